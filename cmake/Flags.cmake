@@ -1,0 +1,25 @@
+set(CMAKE_CXX_STANDARD 20)
+set(CMAKE_CXX_STANDARD_REQUIRED ON)
+set(CMAKE_CXX_EXTENSIONS OFF)
+set(CMAKE_POSITION_INDEPENDENT_CODE ON)
+set(CMAKE_LINK_DEPENDS_NO_SHARED ON)
+set(CMAKE_EXPORT_COMPILE_COMMANDS ON)
+set(CMAKE_BUILD_WITH_INSTALL_RPATH OFF)
+set(KESTRUM_FLAGS "-O1 -g1" CACHE STRING "optimisation, debug and sanitizer flags of the preset")
+
+# The system's own libraries keep default visibility: a type or a function must have one identity in the whole process.
+string(CONCAT warnings "-Wall -Wextra -Werror -Wno-invalid-offsetof -Wno-missing-field-initializers "
+  "-Wno-unused-parameter -Wno-missing-braces -Wno-undefined-func-template")
+# Paths inside the objects are relative, so that all worktrees and clones share the compiler cache.
+string(CONCAT prefixes "-ffile-prefix-map=${CMAKE_BINARY_DIR}=build -ffile-prefix-map=${CMAKE_SOURCE_DIR}=.")
+set(CMAKE_CXX_FLAGS "${CMAKE_CXX_FLAGS} ${KESTRUM_FLAGS} ${warnings} ${prefixes} -fno-fast-math -ffp-contract=off")
+set(linking "-fuse-ld=mold -Wl,--no-as-needed")
+set(CMAKE_SHARED_LINKER_FLAGS "${linking}")
+set(CMAKE_MODULE_LINKER_FLAGS "-fuse-ld=mold")
+set(CMAKE_EXE_LINKER_FLAGS "${linking}")
+
+find_program(CCACHE ccache)
+if(CCACHE)
+  set(CMAKE_CXX_COMPILER_LAUNCHER ${CMAKE_COMMAND} -E env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_DEPEND=1
+    CCACHE_PCH_EXTSUM=1 CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime ${CCACHE})
+endif()

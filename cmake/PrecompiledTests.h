@@ -1,0 +1,3 @@
+#include "Precompiled.h"
+
+#include <gtest/gtest.h>

@@ -1,0 +1,27 @@
+# Sourced by ./run, ./test and ./bench: installs what a fresh Debian 12 lacks and builds a preset.
+packages="git cmake ninja-build ccache mold pkgconf clang-19 lld-19 libclang-rt-19-dev llvm-19 libfmt-dev libgtest-dev
+libbenchmark-dev libcurl4-openssl-dev zlib1g-dev libssl-dev libicu-dev liblua5.4-dev libbox2d-dev libbullet-dev
+libopenal-dev libsndfile1-dev libpng-dev libturbojpeg0-dev libsdl2-dev libfreetype-dev libharfbuzz-dev libfribidi-dev
+fonts-dejavu-core fonts-droid-fallback fonts-tlwg-loma-ttf libglu1-mesa-dev libegl-dev libgles-dev libegl-mesa0
+libgl1-mesa-dri rapidjson-dev nlohmann-json3-dev xvfb zip unzip"
+
+install_missing() {
+  local missing
+  missing=$(dpkg-query -W -f='${Package} ${db:Status-Status}\n' $packages 2>/dev/null | awk '$2 == "installed" {print $1}' |
+    sort -u | comm -13 - <(tr ' ' '\n' <<<"$packages" | sort -u))
+  missing=$(xargs <<<"$missing")
+  [ -z "$missing" ] && return
+  echo "installing: $missing"
+  local sudo=
+  [ "$(id -u)" = 0 ] || sudo=sudo
+  $sudo apt-get update -qq
+  DEBIAN_FRONTEND=noninteractive $sudo apt-get install -y -qq --no-install-recommends $missing >/dev/null
+}
+
+# build PRESET [TARGET...]
+build() {
+  local preset=$1
+  shift
+  [ -f "build/$preset/build.ninja" ] || cmake --preset "$preset" >/dev/null
+  ninja -C "build/$preset" -j "${JOBS:-$(nproc)}" --quiet "$@"
+}

@@ -1,0 +1,127 @@
+#include "engine/core/Box.h"
+
+#include <charconv>
+
+#include "engine/core/Exception.h"
+
+namespace rt {
+
+static const Type& ObjectRef() { return TypeOf<Ref<Object>>(); }
+
+void Box::Construct(const Type& type, void* value, bool copy) {
+  switch (type.GetKind()) {
+    case Kind::Ref:
+    case Kind::WeakRef: {
+      Ref<Object> object;
+      if (type.GetKind() == Kind::Ref) object = type.GetContainer().get(value);
+      else object = type.GetContainer().get(value);
+      if (object.IsNull()) return;
+      ::new (static_cast<void*>(_inline)) Ref<Object>(std::move(object));
+      _type = &ObjectRef();
+      return;
+    }
+    case Kind::Optional:
+      if (void* inner = type.GetContainer().at(value, 0)) Construct(type.GetContainer().element(), inner, copy);
+      return;
+    case Kind::Box: {
+      const Box& other = *static_cast<const Box*>(value);
+      if (other._type) Construct(*other._type, const_cast<void*>(other.GetData()), true);
+      return;
+    }
+    default: break;
+  }
+  void* place = _inline;
+  if (type.GetSize() > kInline) place = _heap = ::operator new(type.GetSize(), std::align_val_t(16));
+  try {
+    if (!copy && type.GetOps().move) type.GetOps().move(place, value);
+    else if (type.GetOps().copy) type.GetOps().copy(place, value);
+    else throw NotSupportedException("a value of " + std::string(type.GetFullName()) + " cannot be copied");
+  } catch (...) {
+    if (type.GetSize() > kInline) ::operator delete(place, std::align_val_t(16));
+    throw;
+  }
+  _type = &type;
+}
+
+Box::Box(const Box& other) {
+  if (other._type) Construct(*other._type, const_cast<void*>(other.GetData()), true);
+}
+
+Box::Box(Box&& other) noexcept {
+  if (!other._type) return;
+  if (other._type->GetSize() > kInline) {
+    _heap = other._heap;
+    _type = std::exchange(other._type, nullptr);
+    return;
+  }
+  other._type->GetOps().move(_inline, other._inline);
+  _type = other._type;
+  other.Clear();
+}
+
+Box& Box::operator=(Box other) noexcept {
+  Clear();
+  ::new (static_cast<void*>(this)) Box(std::move(other));
+  return *this;
+}
+
+void Box::Clear() {
+  if (!_type) return;
+  const Type* type = std::exchange(_type, nullptr);
+  bool heap = type->GetSize() > kInline;
+  void* place = heap ? _heap : _inline;
+  type->GetOps().destroy(place);
+  if (heap) ::operator delete(place, std::align_val_t(16));
+}
+
+const Type* Box::GetType() const {
+  const Object* object = GetObject();
+  return object ? &object->GetType() : _type;
+}
+
+Object* Box::GetObject() const {
+  return _type == &ObjectRef() ? reinterpret_cast<const Ref<Object>*>(_inline)->GetObject() : nullptr;
+}
+
+bool Box::operator==(const Box& other) const {
+  if (_type != other._type) return false;
+  return !_type || (_type->GetOps().equals && _type->GetOps().equals(GetData(), other.GetData()));
+}
+
+template <class T>
+static std::string NumberText(const void* value) {
+  char text[400];
+  return {text, std::to_chars(text, text + sizeof text, *static_cast<const T*>(value)).ptr};
+}
+
+std::string Box::ToString() const {
+  if (!_type) return {};
+  if (const Object* object = GetObject()) return object->ToString();
+  const void* value = GetData();
+  switch (_type->GetKind()) {
+    case Kind::Bool: return *static_cast<const bool*>(value) ? "True" : "False";
+    case Kind::Int8: return NumberText<int8_t>(value);
+    case Kind::UInt8: return NumberText<uint8_t>(value);
+    case Kind::Int16: return NumberText<int16_t>(value);
+    case Kind::Char:
+    case Kind::UInt16: return NumberText<uint16_t>(value);
+    case Kind::Int32: return NumberText<int32_t>(value);
+    case Kind::UInt32: return NumberText<uint32_t>(value);
+    case Kind::Int64: return NumberText<int64_t>(value);
+    case Kind::UInt64: return NumberText<uint64_t>(value);
+    case Kind::Float: return NumberText<float>(value);
+    case Kind::Double: return NumberText<double>(value);
+    case Kind::String: return *static_cast<const std::string*>(value);
+    case Kind::Enum: return EnumText(*_type, value);
+    default: return std::string(_type->GetFullName());
+  }
+}
+
+void Box::ThrowCast(const Type& wanted) const {
+  const Type* own = GetType();
+  const Type& target = wanted.GetKind() == Kind::Ref ? wanted.GetContainer().element() : wanted;
+  throw InvalidCastException("cannot cast " + std::string(own ? own->GetFullName() : "none") + " to " +
+                             std::string(target.GetFullName()));
+}
+
+}  // namespace rt

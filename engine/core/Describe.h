@@ -1,0 +1,194 @@
+#pragma once
+// Writes a class's description, in its .cpp file and outside all namespaces:
+//
+//   RT_CLASS(Kestrum::Nimbo::StageConf, RT_BASES(Kestrum::Nimbo::ConfBase, Kestrum::Nimbo::ISavable),
+//     RT_FIELD(initState), RT_FIELD(owner).With(KSJsonIgnore), RT_FIELD(template_).As("template"),
+//     RT_PROPERTY(Range), RT_METHOD(Destory).Hidden())
+//
+// RT_PROPERTY(X) takes GetX and SetX, RT_GETTER(X) GetX alone. Methods and fields may be static. Records and interfaces
+// use the same macro. A class nested in another is written with its full C++ name.
+#include <tuple>
+
+#include "engine/core/Box.h"
+
+namespace rt {
+namespace detail {
+
+template <class R, class = void>
+struct ResultType {
+  static constexpr TypeFn fn = &TypeOf<std::decay_t<R>>;
+};
+template <class R>
+struct ResultType<R, std::enable_if_t<std::is_void_v<R>>> {
+  static constexpr TypeFn fn = nullptr;
+};
+
+template <class... A>
+struct Parameters {
+  static constexpr TypeFn list[sizeof...(A) + 1] = {&TypeOf<std::decay_t<A>>..., nullptr};
+};
+
+void CheckArguments(std::span<Box> arguments, size_t count);
+template <class T>
+T Unbox(Box& box) {
+  if constexpr (std::is_same_v<T, Box>) return box;
+  else return box.Get<T>();
+}
+
+template <auto F, class C, class R, class... A>
+constexpr Member MakeMethod(const char* name, MemberKind kind) {
+  Member member;
+  member.kind = kind;
+  member.name = name;
+  member.type = ResultType<R>::fn;
+  member.parameters = Parameters<A...>::list;
+  member.parameterCount = sizeof...(A);
+  member.invoke = [](void* self, std::span<Box> arguments) -> Box {
+    CheckArguments(arguments, sizeof...(A));
+    auto call = [&]<size_t... I>(std::index_sequence<I...>) -> R {
+      if constexpr (std::is_void_v<C>) return F(Unbox<std::decay_t<A>>(arguments[I])...);
+      else return (static_cast<C*>(self)->*F)(Unbox<std::decay_t<A>>(arguments[I])...);
+    };
+    if constexpr (std::is_void_v<R>) {
+      call(std::index_sequence_for<A...>());
+      return {};
+    } else {
+      return Box(call(std::index_sequence_for<A...>()));
+    }
+  };
+  return member;
+}
+
+template <class Self, auto F>
+struct Method;
+template <class Self, class C, class R, class... A, R (C::*F)(A...)>
+struct Method<Self, F> {
+  static constexpr Member Make(const char* name) { return MakeMethod<F, Self, R, A...>(name, MemberKind::Method); }
+};
+template <class Self, class C, class R, class... A, R (C::*F)(A...) const>
+struct Method<Self, F> {
+  static constexpr Member Make(const char* name) { return MakeMethod<F, Self, R, A...>(name, MemberKind::Method); }
+};
+template <class Self, class R, class... A, R (*F)(A...)>
+struct Method<Self, F> {
+  static constexpr Member Make(const char* name) { return MakeMethod<F, void, R, A...>(name, MemberKind::StaticMethod); }
+};
+
+template <class C, class T>
+T FieldTypeOf(T C::*);
+template <class T>
+T FieldTypeOf(T*);
+
+template <class Self, class T>
+constexpr Member MakeField(const char* name, size_t offset) {
+  Member member;
+  member.kind = MemberKind::Field;
+  member.name = name;
+  member.offset = offset;
+  member.type = &TypeOf<std::remove_cv_t<T>>;
+  member.readOnly = std::is_const_v<T>;
+  return member;
+}
+
+template <class Self, auto Get, auto Set>
+constexpr Member MakeProperty(const char* name) {
+  using T = std::decay_t<decltype((std::declval<Self&>().*Get)())>;
+  Member member;
+  member.kind = MemberKind::Property;
+  member.name = name;
+  member.type = &TypeOf<T>;
+  member.get = [](const void* self) -> Box { return Box((static_cast<Self*>(const_cast<void*>(self))->*Get)()); };
+  if constexpr (std::is_null_pointer_v<decltype(Set)>) {
+    member.readOnly = true;
+  } else {
+    member.set = [](void* self, const Box& value) {
+      Box copy = value;
+      (static_cast<Self*>(self)->*Set)(Unbox<T>(copy));
+    };
+  }
+  return member;
+}
+
+template <class Self, class First, class... Rest>
+struct Bases {
+  static constexpr Member Make() {
+    Member member = MakeBase<Self, First>();
+    if constexpr (sizeof...(Rest) > 0) member.more = &Bases<Self, Rest...>::value;
+    return member;
+  }
+  static constexpr Member value = Make();
+};
+
+template <class T>
+Type::Init DescribeInit(const char* name, std::span<const Member> members) {
+  Type::Init init;
+  init.name = name;
+  init.members = members;
+  if constexpr (requires(T* p) { p->AsObject(); }) {
+    init.kind = Kind::Object;
+    init.size = sizeof(T);
+    init.alignment = alignof(T);
+    init.isAbstract = std::is_abstract_v<T>;
+    init.isInterface = !std::derived_from<T, Object>;
+    if constexpr (std::derived_from<T, Object>) {
+      init.fromObject = [](Object* object) -> void* { return static_cast<T*>(object); };
+      if constexpr (!std::is_abstract_v<T> && std::is_default_constructible_v<T>)
+        init.make = []() -> Ref<Object> { return New<T>(); };
+    }
+  } else {
+    init = MakeInit<T>(Kind::Record, name);
+    if constexpr (requires(const T& a) { { a == a } -> std::convertible_to<bool>; })
+      init.ops = MakeComparableOps<T>();
+    init.members = members;
+  }
+  return init;
+}
+
+struct Registration {
+  Registration(TypeFn type, const char* name);
+};
+
+}  // namespace detail
+
+#define RT_CLASS(T, ...)                                                                         \
+  template <>                                                                                    \
+  struct rt::Describe<T> {                                                                       \
+    using Self = T;                                                                              \
+    static std::span<const ::rt::Member> Members() {                                             \
+      static constexpr ::rt::Member members[] = {::rt::Member() __VA_OPT__(, ) __VA_ARGS__};     \
+      return std::span(members).subspan(1);                                                      \
+    }                                                                                            \
+  };                                                                                             \
+  const ::rt::Type& T::StaticType() {                                                            \
+    static const ::rt::Type type([] {                                                            \
+      auto init = ::rt::detail::DescribeInit<T>(#T, ::rt::Describe<T>::Members());               \
+      init.code = reinterpret_cast<const void*>(&::rt::Describe<T>::Members);                    \
+      return init;                                                                               \
+    }());                                                                                        \
+    return type;                                                                                 \
+  }                                                                                              \
+  static const ::rt::detail::Registration RT_JOIN(rtRegistration, __COUNTER__)(&T::StaticType, #T)
+#define RT_JOIN(a, b) RT_JOIN2(a, b)
+#define RT_JOIN2(a, b) a##b
+
+#define RT_BASES(...) ::rt::detail::Bases<Self, __VA_ARGS__>::value
+#define RT_FIELD(x) ::rt::detail::MakeField<Self, decltype(Self::x)>(#x, __builtin_offsetof(Self, x))
+#define RT_STATIC_FIELD(x) ::rt::detail::MakeStaticField<decltype(Self::x)>(#x, &Self::x)
+#define RT_PROPERTY(X) ::rt::detail::MakeProperty<Self, &Self::Get##X, &Self::Set##X>(#X)
+#define RT_GETTER(X) ::rt::detail::MakeProperty<Self, &Self::Get##X, nullptr>(#X)
+#define RT_METHOD(X) ::rt::detail::Method<Self, &Self::X>::Make(#X)
+// One of several methods of a name: RT_OVERLOAD(Play, void (Self::*)(int)).
+#define RT_OVERLOAD(X, ...) ::rt::detail::Method<Self, static_cast<__VA_ARGS__>(&Self::X)>::Make(#X)
+// A mark on the class itself: RT_MARK(SceneEntrance, "hall").
+#define RT_MARK(tag, ...) ::rt::Member().With(tag __VA_OPT__(, ) __VA_ARGS__)
+
+namespace detail {
+template <class T>
+constexpr Member MakeStaticField(const char* name, const volatile void* address) {
+  Member member = MakeField<void, T>(name, 0);
+  member.kind = MemberKind::StaticField;
+  member.address = const_cast<void*>(address);
+  return member;
+}
+}  // namespace detail
+}  // namespace rt

@@ -1,0 +1,72 @@
+#include "engine/core/Exception.h"
+
+#include <cxxabi.h>
+#include <dlfcn.h>
+#include <execinfo.h>
+
+namespace rt {
+
+Exception::Exception(std::string message, std::exception_ptr inner)
+    : _message(std::move(message)), _inner(std::move(inner)), _frameCount(backtrace(_frames, 24)) {}
+
+static std::string Demangle(const char* name) {
+  int status = 0;
+  char* text = abi::__cxa_demangle(name, nullptr, nullptr, &status);
+  std::string result = text && status == 0 ? text : name;
+  std::free(text);
+  return result;
+}
+
+std::string Exception::GetStackTrace() const {
+  std::string text;
+  // The first frame is this class's own constructor.
+  for (int i = 1; i < _frameCount; ++i) {
+    Dl_info info;
+    if (!dladdr(_frames[i], &info) || !info.dli_sname) continue;
+    if (!text.empty()) text += '\n';
+    text += "  at " + Demangle(info.dli_sname);
+  }
+  return text;
+}
+
+std::string Exception::ToString() const {
+  std::string text(GetTypeName());
+  if (!_message.empty()) text += ": " + _message;
+  if (_inner) text += "\n ---> " + ToText(_inner) + "\n   --- end of inner error ---";
+  if (std::string trace = GetStackTrace(); !trace.empty()) text += '\n' + trace;
+  return text;
+}
+
+std::string ToText(const std::exception_ptr& error) {
+  if (!error) return {};
+  try {
+    std::rethrow_exception(error);
+  } catch (const Exception& e) {
+    return e.ToString();
+  } catch (const std::exception& e) {
+    return Demangle(typeid(e).name()) + ": " + e.what();
+  } catch (...) {
+    return "Exception: unknown error";
+  }
+}
+
+std::string MessageOf(const std::exception_ptr& error) {
+  std::string text;
+  WithError<std::exception>(error, [&](const std::exception& e) { text = e.what(); });
+  return text;
+}
+
+std::string TypeNameOf(const std::exception_ptr& error) {
+  if (!error) return {};
+  try {
+    std::rethrow_exception(error);
+  } catch (const Exception& e) {
+    return std::string(e.GetTypeName());
+  } catch (const std::exception& e) {
+    return Demangle(typeid(e).name());
+  } catch (...) {
+    return "Exception";
+  }
+}
+
+}  // namespace rt

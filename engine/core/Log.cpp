@@ -1,0 +1,185 @@
+#include "engine/core/Log.h"
+
+#include <cstdio>
+
+#include "engine/core/Describe.h"
+#include "engine/core/Event.h"
+#include "engine/text/Format.h"
+
+namespace rt {
+namespace {
+
+struct Line {
+  LogType type;
+  std::string text;
+  std::string trace;
+};
+
+struct State {
+  std::recursive_mutex lock;
+  std::vector<LogListener> listeners;
+  std::vector<LogListener> mainThreadListeners;
+  std::deque<Line> waiting;
+  Ref<LogHandler> handler;
+  std::atomic<bool> console{true};
+  std::atomic<int> captures{0};
+};
+State& Instance() {
+  static State* state = new State;
+  return *state;
+}
+
+class ConsoleHandler : public Object, public LogHandler {
+  RT_LOCAL_OBJECT(ConsoleHandler, LogHandler)
+  void LogFormat(LogType type, Object*, std::string_view format, std::span<const Box> args) override {
+    bool plain = format == "{0}" && args.size() == 1;
+    WriteLog(type, plain ? args[0].ToString() : Format(format, args), {});
+  }
+  void LogException(const std::exception_ptr& error, Object*) override {
+    std::string text = ToText(error);
+    size_t end = text.find('\n');
+    WriteLog(LogType::Exception, text.substr(0, end), end == std::string::npos ? "" : text.substr(end + 1));
+  }
+};
+
+void Call(const std::vector<LogListener>& listeners, const Line& line) {
+  // A failing listener must not log its own failure for ever.
+  static thread_local int depth = 0;
+  if (depth > 8) return;
+  ++depth;
+  for (const LogListener& listener : listeners) {
+    try {
+      listener(line.text, line.trace, line.type);
+    } catch (const std::exception& e) {
+      std::fprintf(stderr, "a log listener failed: %s\n", e.what());
+    }
+  }
+  --depth;
+}
+
+template <class T>
+void RemoveLast(std::vector<T>& list, const T& item) {
+  auto found = std::find(list.rbegin(), list.rend(), item);
+  if (found != list.rend()) list.erase(std::next(found).base());
+}
+
+void LogText(LogType type, std::string_view text, Object* context) {
+  Box arg(text);
+  GetLogHandler()->LogFormat(type, context, "{0}", std::span(&arg, 1));
+}
+
+}  // namespace
+
+void Log(std::string_view text, Object* context) { LogText(LogType::Log, text, context); }
+void LogWarning(std::string_view text, Object* context) { LogText(LogType::Warning, text, context); }
+void LogError(std::string_view text, Object* context) { LogText(LogType::Error, text, context); }
+void LogException(const std::exception_ptr& error, Object* context) { GetLogHandler()->LogException(error, context); }
+void LogFormat(LogType type, Object* context, std::string_view format, std::span<const Box> args) {
+  GetLogHandler()->LogFormat(type, context, format, args);
+}
+
+void WriteLog(LogType type, std::string_view text, std::string_view trace) {
+  State& state = Instance();
+  Line line{type, std::string(text), std::string(trace)};
+  std::vector<LogListener> listeners;
+  {
+    std::lock_guard guard(state.lock);
+    listeners = state.listeners;
+    if (!state.mainThreadListeners.empty()) state.waiting.push_back(line);
+  }
+  if (state.console && state.captures == 0) {
+    std::FILE* out = type == LogType::Log ? stdout : stderr;
+    std::string whole = line.text + (line.trace.empty() ? "" : "\n" + line.trace) + "\n";
+    std::fwrite(whole.data(), 1, whole.size(), out);
+  }
+  Call(listeners, line);
+}
+
+Ref<LogHandler> GetLogHandler() {
+  std::lock_guard guard(Instance().lock);
+  if (Instance().handler.IsNull()) Instance().handler = New<ConsoleHandler>();
+  return Instance().handler;
+}
+void SetLogHandler(Ref<LogHandler> handler) {
+  std::lock_guard guard(Instance().lock);
+  std::swap(Instance().handler, handler);
+}
+
+void AddLogListener(LogListener listener) {
+  std::lock_guard guard(Instance().lock);
+  Instance().listeners.push_back(std::move(listener));
+}
+void RemoveLogListener(const LogListener& listener) {
+  std::lock_guard guard(Instance().lock);
+  RemoveLast(Instance().listeners, listener);
+}
+void AddMainThreadLogListener(LogListener listener) {
+  std::lock_guard guard(Instance().lock);
+  Instance().mainThreadListeners.push_back(std::move(listener));
+}
+void RemoveMainThreadLogListener(const LogListener& listener) {
+  std::lock_guard guard(Instance().lock);
+  RemoveLast(Instance().mainThreadListeners, listener);
+}
+
+void DeliverLogs() {
+  std::deque<Line> lines;
+  std::vector<LogListener> listeners;
+  {
+    std::lock_guard guard(Instance().lock);
+    lines.swap(Instance().waiting);
+    listeners = Instance().mainThreadListeners;
+  }
+  for (const Line& line : lines) Call(listeners, line);
+}
+
+void SetLogToConsole(bool on) { Instance().console = on; }
+
+struct LogCapture::State : Object {
+  RT_LOCAL_OBJECT(State)
+  void Add(const std::string& text, const std::string& trace, LogType type) {
+    std::lock_guard guard(lock);
+    entries.push_back({type, text, trace});
+  }
+  mutable std::mutex lock;
+  std::vector<Entry> entries;
+};
+
+LogCapture::LogCapture() : _state(New<State>()) {
+  ++Instance().captures;
+  AddLogListener({_state, &State::Add});
+}
+LogCapture::~LogCapture() {
+  RemoveLogListener({_state, &State::Add});
+  --Instance().captures;
+}
+std::vector<LogCapture::Entry> LogCapture::GetEntries() const {
+  std::lock_guard guard(_state->lock);
+  return _state->entries;
+}
+std::vector<std::string> LogCapture::Lines() const {
+  std::vector<std::string> lines;
+  for (const Entry& entry : GetEntries()) lines.push_back(entry.text);
+  return lines;
+}
+std::vector<std::string> LogCapture::Lines(LogType type) const {
+  std::vector<std::string> lines;
+  for (const Entry& entry : GetEntries()) {
+    if (entry.type == type) lines.push_back(entry.text);
+  }
+  return lines;
+}
+bool LogCapture::Contains(std::string_view part) const {
+  for (const Entry& entry : GetEntries()) {
+    if (entry.text.find(part) != std::string::npos) return true;
+  }
+  return false;
+}
+void LogCapture::Clear() {
+  std::lock_guard guard(_state->lock);
+  _state->entries.clear();
+}
+
+}  // namespace rt
+
+RT_CLASS(rt::LogHandler);

@@ -1,0 +1,74 @@
+#pragma once
+#include <span>
+#include <string>
+#include <string_view>
+
+#include "engine/core/Box.h"
+#include "engine/core/Delegate.h"
+#include "engine/core/Enum.h"
+#include "engine/core/Exception.h"
+
+namespace rt {
+
+enum class LogType { Error = 0, Assert = 1, Warning = 2, Log = 3, Exception = 4 };
+RT_ENUM(LogType, Error, Assert, Warning, Log, Exception)
+
+// Where the engine's log ends up. Replaceable as a whole; a plain text arrives as the only argument of "{0}".
+class LogHandler : public Interface {
+ public:
+  RT_INTERFACE(LogHandler)
+  virtual void LogFormat(LogType type, Object* context, std::string_view format, std::span<const Box> args) = 0;
+  virtual void LogException(const std::exception_ptr& error, Object* context) = 0;
+};
+
+// The engine's console, under all loggers of the system.
+void Log(std::string_view text, Object* context = nullptr);
+void LogWarning(std::string_view text, Object* context = nullptr);
+void LogError(std::string_view text, Object* context = nullptr);
+void LogFormat(LogType type, Object* context, std::string_view format, std::span<const Box> args);
+// Passes one finished line on: to the events below and to the console. Handlers end here.
+void WriteLog(LogType type, std::string_view text, std::string_view trace);
+
+Ref<LogHandler> GetLogHandler();
+// None restores the engine's own.
+void SetLogHandler(Ref<LogHandler> handler);
+
+using LogListener = Action<const std::string& /*text*/, const std::string& /*trace*/, LogType>;
+// Called at once on the thread that logs. Listeners may log themselves.
+void AddLogListener(LogListener listener);
+void RemoveLogListener(const LogListener& listener);
+// Called on the main thread, at the next turn of the main loop.
+void AddMainThreadLogListener(LogListener listener);
+void RemoveMainThreadLogListener(const LogListener& listener);
+// Delivers what the main-thread listeners still have to hear. The main loop calls it.
+void DeliverLogs();
+
+// Whether lines go to standard output as well; tests switch it off.
+void SetLogToConsole(bool on);
+
+// Collects what is logged while it lives, and keeps it from the console.
+//
+//   rt::LogCapture log;  ...  EXPECT_EQ(log.Lines(LogType::Error), std::vector<std::string>{"[PKR] no index"});
+class LogCapture {
+ public:
+  struct Entry {
+    LogType type;
+    std::string text;
+    std::string trace;
+  };
+  LogCapture();
+  ~LogCapture();
+  LogCapture(const LogCapture&) = delete;
+
+  std::vector<Entry> GetEntries() const;
+  std::vector<std::string> Lines() const;
+  std::vector<std::string> Lines(LogType type) const;
+  bool Contains(std::string_view part) const;
+  void Clear();
+
+ private:
+  struct State;
+  Ref<State> _state;
+};
+
+}  // namespace rt

@@ -1,0 +1,98 @@
+#pragma once
+#include <cstddef>
+#include <functional>
+#include <initializer_list>
+#include <stdexcept>
+#include <unordered_map>
+#include <utility>
+#include <vector>
+
+namespace rt {
+
+// A map that is walked in the order in which its keys were first inserted; a replaced value keeps its place. Entries
+// lie in one array: positions are stable until a removal, which keeps the order of the rest and costs its length.
+template <class K, class V>
+class OrderedMap {
+ public:
+  using value_type = std::pair<K, V>;
+  using iterator = typename std::vector<value_type>::iterator;
+  using const_iterator = typename std::vector<value_type>::const_iterator;
+
+  OrderedMap() = default;
+  OrderedMap(std::initializer_list<value_type> entries) {
+    for (auto& entry : entries) (*this)[entry.first] = entry.second;
+  }
+
+  size_t size() const { return _entries.size(); }
+  bool empty() const { return _entries.empty(); }
+  iterator begin() { return _entries.begin(); }
+  iterator end() { return _entries.end(); }
+  const_iterator begin() const { return _entries.begin(); }
+  const_iterator end() const { return _entries.end(); }
+
+  iterator find(const K& key) { return begin() + IndexOf(key); }
+  const_iterator find(const K& key) const { return begin() + IndexOf(key); }
+  bool contains(const K& key) const { return IndexOf(key) != size(); }
+  V& operator[](const K& key) {
+    size_t index = IndexOf(key);
+    if (index == size()) Append(key, V());
+    return _entries[index].second;
+  }
+  V& at(const K& key) {
+    size_t index = IndexOf(key);
+    if (index == size()) throw std::out_of_range("the key is not in the map");
+    return _entries[index].second;
+  }
+  const V& at(const K& key) const { return const_cast<OrderedMap*>(this)->at(key); }
+  // False, and nothing changed, when the key is there already.
+  bool insert(K key, V value) {
+    if (contains(key)) return false;
+    Append(std::move(key), std::move(value));
+    return true;
+  }
+  bool erase(const K& key) {
+    auto at = find(key);
+    if (at == end()) return false;
+    erase(at);
+    return true;
+  }
+  iterator erase(const_iterator at) {
+    auto next = _entries.erase(at);
+    Reindex();
+    return next;
+  }
+  void clear() {
+    _entries.clear();
+    _index.clear();
+  }
+  bool operator==(const OrderedMap& other) const { return _entries == other._entries; }
+
+ private:
+  // Small maps are searched as they lie; the index comes with the ninth entry.
+  static constexpr size_t kSmall = 8;
+
+  size_t IndexOf(const K& key) const {
+    if (_index.empty()) {
+      size_t i = 0;
+      while (i < _entries.size() && !(_entries[i].first == key)) ++i;
+      return i;
+    }
+    auto found = _index.find(key);
+    return found == _index.end() ? _entries.size() : found->second;
+  }
+  void Append(K key, V value) {
+    _entries.emplace_back(std::move(key), std::move(value));
+    if (!_index.empty()) _index.emplace(_entries.back().first, _entries.size() - 1);
+    else if (_entries.size() > kSmall) Reindex();
+  }
+  void Reindex() {
+    _index.clear();
+    if (_entries.size() <= kSmall) return;
+    for (size_t i = 0; i < _entries.size(); ++i) _index.emplace(_entries[i].first, i);
+  }
+
+  std::vector<value_type> _entries;
+  std::unordered_map<K, size_t> _index;
+};
+
+}  // namespace rt

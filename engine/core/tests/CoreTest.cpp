@@ -1,0 +1,209 @@
+#include "engine/core/Delegate.h"
+#include "engine/core/Describe.h"
+#include "engine/core/Enum.h"
+#include "engine/core/Event.h"
+#include "engine/core/Log.h"
+
+namespace core_test {
+
+enum class Mood { Calm, Wild = 7 };
+RT_ENUM(Mood, Calm, Wild)
+
+struct Point {
+  RT_RECORD(Point)
+  int x = 1;
+  float y = 2;
+  bool operator==(const Point&) const = default;
+};
+
+class ISavable : public rt::Interface {
+  RT_INTERFACE(ISavable)
+  virtual int Save() = 0;
+};
+
+constexpr rt::Tag Hide{"Hide"};
+
+class Base : public rt::Object {
+  RT_OBJECT(Base)
+  std::string name = "base";
+};
+
+class Thing : public Base, public ISavable {
+  RT_OBJECT(Thing)
+  int Save() override { return count; }
+  float GetRange() const { return _range; }
+  void SetRange(float v) { _range = v; }
+  int count = 3;
+  std::vector<Point> points;
+  rt::Ref<Base> friend_;
+  rt::OrderedMap<std::string, int> ages;
+  Mood mood = Mood::Wild;
+  static inline int made = 0;
+
+ private:
+  int Destory(int code, const std::string& text) { return code + static_cast<int>(text.size()); }
+  float _range = 0.5f;
+};
+
+}  // namespace core_test
+
+RT_CLASS(core_test::Point, RT_FIELD(x), RT_FIELD(y));
+RT_CLASS(core_test::ISavable, RT_METHOD(Save));
+RT_CLASS(core_test::Base, RT_FIELD(name));
+RT_CLASS(core_test::Thing, RT_BASES(core_test::Base, core_test::ISavable), RT_FIELD(count).With(core_test::Hide),
+         RT_FIELD(points), RT_FIELD(friend_).As("friend"), RT_FIELD(ages), RT_FIELD(mood), RT_PROPERTY(Range),
+         RT_STATIC_FIELD(made), RT_METHOD(Destory).Hidden());
+
+namespace core_test {
+using namespace rt;
+
+TEST(Object, AnEndedObjectIsAbsentButReadable) {
+  class Ending : public Object {
+    RT_LOCAL_OBJECT(Ending)
+    using Object::MarkDestroyed;
+    int value = 5;
+  };
+  int64_t before = Object::GetLiveCount();
+  {
+    Ref<Ending> ref = New<Ending>();
+    WeakRef<Ending> weak = ref;
+    ref->MarkDestroyed();
+    EXPECT_FALSE(ref);
+    EXPECT_FALSE(ref.IsNull());
+    EXPECT_EQ(ref->value, 5);
+    EXPECT_FALSE(weak.Lock());
+    EXPECT_TRUE(weak.IsAlive());
+    ref = nullptr;
+    EXPECT_TRUE(weak.Lock().IsNull());
+    EXPECT_THROW(ref->value = 1, NullReferenceException);
+  }
+  EXPECT_EQ(Object::GetLiveCount(), before);
+}
+
+TEST(Object, MayReferToItselfWhileItIsMadeAndUnmade) {
+  class Selfish : public Object {
+    RT_LOCAL_OBJECT(Selfish)
+    Selfish() : self(this) { Ref<Object> other = New<Thing>(); }
+    ~Selfish() override { Ref<Object> temporary(this); }
+    WeakRef<Selfish> self;
+  };
+  Ref<Selfish> ref = New<Selfish>();
+  EXPECT_EQ(ref->self.Lock(), ref);
+}
+
+class Stranger : public Object {
+  RT_LOCAL_OBJECT(Stranger)
+};
+
+TEST(Type, DescribesMembersBasesAndValues) {
+  const Type& type = *Type::Find("core_test.Thing");
+  EXPECT_EQ(&type, &Thing::StaticType());
+  EXPECT_EQ(type.GetName(), "Thing");
+  EXPECT_EQ(type.GetBase(), &Base::StaticType());
+
+  Ref<Object> object = type.Make();
+  Ref<ISavable> savable = Cast<ISavable>(object);
+  ASSERT_TRUE(savable);
+  EXPECT_EQ(savable->Save(), 3);
+  EXPECT_FALSE(Cast<Thing>(New<Base>()));
+  Ref<Thing> thing = Cast<Thing>(savable);
+
+  auto write = [&](const char* name, Box value, MemberKind kind = MemberKind::Field) {
+    Type::Found found = type.FindMember(name, kind);
+    ASSERT_TRUE(found) << name;
+    found->Set(Type::Cast(object.Get(), *found.owner), value);
+  };
+  write("name", "x");
+  write("count", 9);
+  write("friend", object);
+  write("Range", 2.5f, MemberKind::Property);
+  EXPECT_EQ(thing->name + std::to_string(thing->count), "x9");
+  EXPECT_EQ(thing->friend_, thing);
+  EXPECT_EQ(thing->GetRange(), 2.5f);
+  EXPECT_THROW(write("count", 9.0f), InvalidCastException);
+  EXPECT_THROW(write("friend", New<Stranger>()), InvalidCastException);
+  thing->friend_ = nullptr;
+
+  Box arguments[] = {4, "abc"};
+  EXPECT_EQ(Type::Invoke(*object, "Destory", arguments).Get<int>(), 7);
+  EXPECT_THROW(Type::Invoke(*object, "Destory"), ArgumentException);
+  EXPECT_THROW(Type::Invoke(*object, "Destroy"), MissingMemberException);
+  EXPECT_TRUE(type.FindField("count")->Find(Hide));
+  EXPECT_EQ(EnumName(Mood::Wild), "Wild");
+  EXPECT_EQ(ParseEnum<Mood>("wild", true), Mood::Wild);
+  EXPECT_EQ(ParseEnum<Mood>("wild"), std::nullopt);
+}
+
+TEST(Box, KeepsTheExactType) {
+  Box number = 5;
+  EXPECT_TRUE(number.Is<int>());
+  EXPECT_FALSE(number.Is<int64_t>());
+  EXPECT_THROW(number.Get<float>(), InvalidCastException);
+  Box list = std::vector<Point>{{1, 2}, {3, 4}};
+  Box copy = list;
+  EXPECT_EQ(copy, list);
+  copy.TryGet<std::vector<Point>>()->at(1).x = 8;
+  EXPECT_FALSE(copy == list);
+  Box object = New<Thing>();
+  EXPECT_TRUE(object.Is<Base>());
+  EXPECT_TRUE(object.Is<ISavable>());
+  EXPECT_EQ(object.GetType(), &Thing::StaticType());
+  EXPECT_TRUE(object.Get<Ref<ISavable>>());
+  EXPECT_TRUE(Box(Ref<Thing>()).IsEmpty());
+  EXPECT_EQ(Box(std::optional<int>(4)), Box(4));
+  EXPECT_EQ(Box(true).ToString(), "True");
+}
+
+class Counter : public Object {
+  RT_LOCAL_OBJECT(Counter)
+  void Add(int n) { total += n; }
+  void Other(int n) { total -= n; }
+  int total = 0;
+};
+
+TEST(Delegate, IsEqualByFunctionAndTarget) {
+  Ref<Counter> a = New<Counter>(), b = New<Counter>();
+  Action<int> add{a, &Counter::Add};
+  EXPECT_EQ(add, (Action<int>{a.Get(), &Counter::Add}));
+  EXPECT_EQ(add, (Action<int>{WeakRef(a), &Counter::Add}));
+  EXPECT_FALSE(add == (Action<int>{b, &Counter::Add}));
+  EXPECT_FALSE(add == (Action<int>{a, &Counter::Other}));
+  auto make = [&] { return Action<int>([&a](int n) { a->total = n; }); };
+  Action<int> lambda = make(), copy = lambda;
+  EXPECT_EQ(lambda, copy);
+  EXPECT_FALSE(lambda == make());
+  EXPECT_THROW(Action<int>()(1), NullReferenceException);
+}
+
+TEST(Delegate, HoldsItsTargetAsAsked) {
+  Ref<Counter> target = New<Counter>();
+  Delegate<void(int)> weak{WeakRef(target), &Counter::Add}, strong{target, &Counter::Add};
+  Counter* raw = target.Get();
+  target = nullptr;
+  weak(2);
+  strong(3);
+  EXPECT_EQ(raw->total, 5);
+  strong = nullptr;
+  weak(2);
+  EXPECT_TRUE(weak.GetTarget().IsNull());
+}
+
+TEST(Event, SurvivesFailingAndChangingListeners) {
+  LogCapture log;
+  rt::Event<int> event;
+  std::string calls;
+  Action<int> last = [&](int) { calls += "c"; };
+  event.Add([&](int) {
+    calls += "a";
+    event.Remove(last);
+    event.Add([&](int) { calls += "d"; });
+    throw InvalidOperationException("no");
+  });
+  event.Add([&](int) { calls += "b"; });
+  event.Add(last);
+  event.Raise(1);
+  EXPECT_EQ(calls, "ab");
+  EXPECT_EQ(log.Lines(LogType::Exception), std::vector<std::string>{"InvalidOperationException: no"});
+}
+
+}  // namespace core_test

@@ -1,0 +1,50 @@
+#include "engine/math/Vector.h"
+
+#include "engine/core/Describe.h"
+
+namespace rt {
+
+bool Approximately(float a, float b) {
+  return std::abs(b - a) < std::max(1e-6f * std::max(std::abs(a), std::abs(b)), 8 * std::numeric_limits<float>::denorm_min());
+}
+int ToInt(double value) { return value > -2147483649.0 && value < 2147483648.0 ? static_cast<int>(value) : INT32_MIN; }
+int ToInt(float value) { return ToInt(static_cast<double>(value)); }
+int RoundToInt(float value) { return ToInt(std::nearbyint(static_cast<double>(value))); }
+float Repeat(float value, float length) {
+  float rest = value - std::floor(value / length) * length;
+  return rest < 0 ? 0 : rest > length ? length : rest;
+}
+
+template <class V>
+static V Normalize(V v) {
+  float length = v.Magnitude();
+  return length > 1e-5f ? v / length : V();
+}
+Vector2 Vector2::Normalized() const { return Normalize(*this); }
+Vector3 Vector3::Normalized() const { return Normalize(*this); }
+
+template <class V>
+static float AngleBetween(V from, V to) {
+  double lengths = std::sqrt(static_cast<double>(from.SqrMagnitude()) * to.SqrMagnitude());
+  if (lengths < 1e-15) return 0;
+  return static_cast<float>(std::acos(std::clamp(Dot(from, to) / lengths, -1.0, 1.0))) * kRadToDeg;
+}
+float Angle(Vector2 from, Vector2 to) { return AngleBetween(from, to); }
+float Angle(Vector3 from, Vector3 to) { return AngleBetween(from, to); }
+float SignedAngle(Vector2 from, Vector2 to) {
+  float angle = Angle(from, to);
+  return from.x * to.y - from.y * to.x < 0 ? -angle : angle;
+}
+Vector3 MoveTowards(Vector3 current, Vector3 target, float step) {
+  Vector3 way = target - current;
+  float distance = way.Magnitude();
+  return distance <= step || distance == 0 ? target : current + way / distance * step;
+}
+
+}  // namespace rt
+
+RT_CLASS(rt::Vector2, RT_FIELD(x), RT_FIELD(y));
+RT_CLASS(rt::Vector3, RT_FIELD(x), RT_FIELD(y), RT_FIELD(z));
+RT_CLASS(rt::Vector4, RT_FIELD(x), RT_FIELD(y), RT_FIELD(z), RT_FIELD(w));
+RT_CLASS(rt::Vector2Int, RT_FIELD(x), RT_FIELD(y));
+RT_CLASS(rt::Vector3Int, RT_FIELD(x), RT_FIELD(y), RT_FIELD(z));

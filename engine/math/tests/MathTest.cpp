@@ -1,0 +1,69 @@
+#include "engine/math/Color.h"
+#include "engine/math/Matrix.h"
+
+namespace rt {
+
+static void ExpectNear(Vector3 a, Vector3 b, float tolerance = 1e-4f) {
+  EXPECT_NEAR(a.x, b.x, tolerance);
+  EXPECT_NEAR(a.y, b.y, tolerance);
+  EXPECT_NEAR(a.z, b.z, tolerance);
+}
+
+TEST(Quaternion, EulerTurnsAboutZThenXThenY) {
+  // A quarter about z takes x to y; then one about x takes y to z; then one about y takes z to x.
+  ExpectNear(Quaternion::Euler(90, 90, 90) * Vector3::Right(), Vector3::Right());
+  ExpectNear(Quaternion::Euler(0, 90, 0) * Vector3::Forward(), Vector3::Right());
+  ExpectNear(Quaternion::Euler(90, 0, 0) * Vector3::Forward(), {0, -1, 0});
+}
+
+TEST(Quaternion, EulerAnglesReadBackAsTheSameRotation) {
+  for (Vector3 angles : {Vector3{0, 0, 0}, {10, 20, 30}, {350, 190, 270}, {90, 40, 0}, {270, 15, 0}, {45, 359, 180}}) {
+    Quaternion q = Quaternion::Euler(angles);
+    Vector3 read = q.GetEulerAngles();
+    EXPECT_GE(std::min({read.x, read.y, read.z}), 0);
+    EXPECT_LT(std::max({read.x, read.y, read.z}), 360);
+    EXPECT_LT(Angle(Quaternion::Euler(read), q), 0.1f) << angles.x << " " << angles.y << " " << angles.z;
+  }
+  ExpectNear(Quaternion::Euler(-10, 0, 0).GetEulerAngles(), {350, 0, 0}, 1e-3f);
+}
+
+TEST(Quaternion, LookRotationAndFromTo) {
+  for (Vector3 to : {Vector3{1, 2, 3}, {0, 0, -1}, {0, 1, 0}, {-1, 0, 0}}) {
+    ExpectNear(Quaternion::LookRotation(to) * Vector3::Forward(), to.Normalized());
+    ExpectNear(Quaternion::FromTo({1, 0, 0}, to) * Vector3::Right(), to.Normalized());
+  }
+  ExpectNear(Quaternion::LookRotation({1, 0, 0}) * Vector3::Up(), Vector3::Up());
+}
+
+TEST(Matrix, InverseAndPartsOfATransform) {
+  Matrix4x4 m = Matrix4x4::TRS({1, 2, 3}, Quaternion::Euler(20, 100, 250), {2, 3, 0.5f});
+  Vector3 p{4, -5, 6};
+  ExpectNear(m.Inverse().MultiplyPoint(m.MultiplyPoint(p)), p);
+  ExpectNear(m.GetLossyScale(), {2, 3, 0.5f});
+  EXPECT_LT(Angle(m.GetRotation(), Quaternion::Euler(20, 100, 250)), 0.1f);
+  EXPECT_EQ(Matrix4x4().Inverse(), Matrix4x4());
+  Matrix4x4 projection = Matrix4x4::Perspective(60, 1.5f, 0.3f, 100);
+  EXPECT_NEAR(projection.MultiplyPoint({0, 0, -0.3f}).z, -1, 1e-4f);
+  EXPECT_NEAR(projection.MultiplyPoint({0, 0, -100}).z, 1, 1e-4f);
+}
+
+TEST(Numbers, EdgesAreDefined) {
+  EXPECT_EQ(ToInt(-2.9f), -2);
+  EXPECT_EQ(ToInt(3e9f), INT32_MIN);
+  EXPECT_EQ(ToInt(std::nanf("")), INT32_MIN);
+  EXPECT_EQ(RoundToInt(2.5f), 2);
+  EXPECT_EQ(Vector3({1e-6f, 0, 0}).Normalized(), Vector3());
+  EXPECT_FALSE((Vector3{1, 0, 0}) == (Vector3{1 + 1e-6f, 0, 0}));
+  EXPECT_TRUE(NearlyEqual(Vector3{1, 0, 0}, Vector3{1 + 1e-6f, 0, 0}));
+}
+
+TEST(Color, TextForms) {
+  EXPECT_EQ(Color::Parse("#fff"), Color::White());
+  EXPECT_EQ(Color::Parse("#FF800040")->ToHtmlRGBA(), "FF800040");
+  EXPECT_EQ(Color::Parse("Red"), (Color{1, 0, 0, 1}));
+  EXPECT_EQ(Color::Parse("#ggg"), std::nullopt);
+  EXPECT_EQ(Color::Parse("nocolour"), std::nullopt);
+  EXPECT_EQ((Color{0.5f, 2, -1, 1}).To32(), (Color32{128, 255, 0, 255}));
+}
+
+}  // namespace rt
