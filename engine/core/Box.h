@@ -20,7 +20,8 @@ class Box {
     requires(!std::is_same_v<std::decay_t<T>, Box> && !std::is_array_v<std::remove_reference_t<T>> &&
              !std::is_pointer_v<std::decay_t<T>>)
   Box(T&& value) {
-    Construct(TypeOf<std::decay_t<T>>(), &value, std::is_lvalue_reference_v<T> || std::is_const_v<T>);
+    Construct(TypeOf<std::decay_t<T>>(), const_cast<void*>(static_cast<const void*>(&value)),
+              std::is_lvalue_reference_v<T> || std::is_const_v<T>);
   }
   template <class T>
     requires std::is_convertible_v<T*, const Object*>

@@ -1,5 +1,6 @@
 #include "engine/core/Delegate.h"
 #include "engine/core/Describe.h"
+#include "engine/core/EngineObject.h"
 #include "engine/core/Enum.h"
 #include "engine/core/Event.h"
 #include "engine/core/Log.h"
@@ -78,6 +79,19 @@ TEST(Object, AnEndedObjectIsAbsentButReadable) {
     EXPECT_THROW(ref->value = 1, NullReferenceException);
   }
   EXPECT_EQ(Object::GetLiveCount(), before);
+}
+
+class Picture : public rt::EngineObject {
+  RT_LOCAL_OBJECT(Picture, rt::EngineObject)
+};
+
+TEST(EngineObject, HasANameAndANumberOfItsOwn) {
+  auto a = rt::New<Picture>(), b = rt::New<Picture>();
+  EXPECT_NE(a->GetInstanceID(), b->GetInstanceID());
+  a->SetName("leaf");
+  a->DestroyImmediate();
+  EXPECT_FALSE(a);
+  EXPECT_EQ(a->ToString(), "leaf (Picture)");
 }
 
 TEST(Object, MayReferToItselfWhileItIsMadeAndUnmade) {
