@@ -1,0 +1,62 @@
+#include "engine/device/Application.h"
+
+#include "engine/device/Preferences.h"
+
+namespace rt {
+namespace {
+struct Life {
+  bool paused = false;
+  bool focused = true;
+  bool quitting = false;
+};
+Life life;
+}  // namespace
+
+Event<bool> Application::onPause;
+Event<bool> Application::onFocus;
+Event<> Application::onQuit;
+Event<> Application::onLowMemory;
+
+Application& Application::Get() {
+  static Application application;
+  return application;
+}
+
+const std::string& Application::GetQualityName() const {
+  static const std::string none;
+  return qualityLevel >= 0 && size_t(qualityLevel) < qualityNames.size() ? qualityNames[qualityLevel] : none;
+}
+
+void Application::SetPaused(bool paused) {
+  if (std::exchange(life.paused, paused) != paused) onPause.Raise(paused);
+}
+
+void Application::SetFocused(bool focused) {
+  if (std::exchange(life.focused, focused) != focused) onFocus.Raise(focused);
+}
+
+bool Application::IsPaused() { return life.paused; }
+bool Application::IsFocused() { return life.focused; }
+bool Application::IsQuitting() { return life.quitting; }
+
+void Application::Quit() {
+  if (std::exchange(life.quitting, true)) return;
+  onQuit.Raise();
+  try {
+    Preferences::Save();
+  } catch (...) {
+    LogException(std::current_exception());
+  }
+}
+
+void Application::Reset() {
+  life = {};
+  Get() = {};
+}
+
+BuildConstants& BuildConstants::Get() {
+  static BuildConstants constants;
+  return constants;
+}
+
+}  // namespace rt

@@ -1,0 +1,22 @@
+#include "engine/device/Device.h"
+
+#include <unistd.h>
+
+#include <fstream>
+
+namespace rt {
+
+Device& Device::Get() {
+  static Device device;
+  return device;
+}
+
+MemoryUse GetMemoryUse() {
+  std::ifstream file("/proc/self/statm");
+  int64_t total = 0, resident = 0, shared = 0, code = 0, unused = 0, data = 0;
+  file >> total >> resident >> shared >> code >> unused >> data;
+  int64_t page = sysconf(_SC_PAGESIZE);
+  return {data * page, (resident - shared) * page};
+}
+
+}  // namespace rt

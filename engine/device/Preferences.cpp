@@ -1,0 +1,120 @@
+#include "engine/device/Preferences.h"
+
+#include <charconv>
+#include <filesystem>
+#include <fstream>
+#include <map>
+#include <optional>
+#include <variant>
+
+#include "engine/core/Exception.h"
+#include "engine/core/Log.h"
+
+// The file holds one value a line: its kind (i, f, s), a tab, the key, a tab, the value.
+namespace rt {
+namespace {
+
+using Value = std::variant<int32_t, float, std::string>;
+constexpr char kKinds[] = "ifs";
+std::map<std::string, Value, std::less<>> values;
+std::string filePath;
+
+std::string Escape(std::string_view text) {
+  std::string result;
+  for (char c : text) {
+    if (c == '\\') result += "\\\\";
+    else if (c == '\t') result += "\\t";
+    else if (c == '\n') result += "\\n";
+    else result += c;
+  }
+  return result;
+}
+
+std::string Unescape(std::string_view text) {
+  std::string result;
+  for (size_t i = 0; i < text.size(); ++i) {
+    if (text[i] != '\\' || i + 1 == text.size()) result += text[i];
+    else if (char c = text[++i]; c == 't') result += '\t';
+    else result += c == 'n' ? '\n' : c;
+  }
+  return result;
+}
+
+template <class T>
+std::optional<Value> ParseNumber(std::string_view text) {
+  T number{};
+  auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
+  if (error != std::errc() || end != text.data() + text.size()) return std::nullopt;
+  return number;
+}
+
+std::optional<Value> ParseValue(char kind, std::string_view text) {
+  switch (kind) {
+    case 'i': return ParseNumber<int32_t>(text);
+    case 'f': return ParseNumber<float>(text);
+    case 's': return Unescape(text);
+    default: return std::nullopt;
+  }
+}
+
+std::string ToLine(const std::string& key, const Value& value) {
+  char number[32];
+  std::string text;
+  if (auto* s = std::get_if<std::string>(&value)) text = Escape(*s);
+  else if (auto* i = std::get_if<int32_t>(&value)) text.assign(number, std::to_chars(number, std::end(number), *i).ptr);
+  else text.assign(number, std::to_chars(number, std::end(number), std::get<float>(value)).ptr);
+  return std::string(1, kKinds[value.index()]) + '\t' + Escape(key) + '\t' + text + '\n';
+}
+
+template <class T, class F>
+T Read(std::string_view key, F fallback) {
+  auto found = values.find(key);
+  const T* value = found == values.end() ? nullptr : std::get_if<T>(&found->second);
+  return value ? *value : T(fallback);
+}
+
+}  // namespace
+
+void Preferences::Open(std::string path) {
+  filePath = std::move(path);
+  values.clear();
+  std::ifstream file(filePath, std::ios::binary);
+  std::string line;
+  while (std::getline(file, line)) {
+    size_t tab = line.find('\t', 2);
+    std::optional<Value> value;
+    if (line.size() > 2 && line[1] == '\t' && tab != line.npos)
+      value = ParseValue(line[0], std::string_view(line).substr(tab + 1));
+    if (value) values[Unescape(std::string_view(line).substr(2, tab - 2))] = std::move(*value);
+    else LogWarning("Preferences: a damaged line is left out");
+  }
+}
+
+bool Preferences::HasKey(std::string_view key) { return values.contains(key); }
+int32_t Preferences::GetInt(std::string_view key, int32_t fallback) { return Read<int32_t>(key, fallback); }
+float Preferences::GetFloat(std::string_view key, float fallback) { return Read<float>(key, fallback); }
+std::string Preferences::GetString(std::string_view key, std::string_view fallback) {
+  return Read<std::string>(key, fallback);
+}
+void Preferences::SetInt(std::string_view key, int32_t value) { values[std::string(key)] = value; }
+void Preferences::SetFloat(std::string_view key, float value) { values[std::string(key)] = value; }
+void Preferences::SetString(std::string_view key, std::string_view value) {
+  values[std::string(key)] = std::string(value);
+}
+void Preferences::DeleteKey(std::string_view key) {
+  if (auto found = values.find(key); found != values.end()) values.erase(found);
+}
+void Preferences::DeleteAll() { values.clear(); }
+
+void Preferences::Save() {
+  if (filePath.empty()) return;
+  std::string part = filePath + ".part";
+  std::ofstream file(part, std::ios::binary);
+  for (auto& [key, value] : values) file << ToLine(key, value);
+  file.close();
+  std::error_code error;
+  if (file) std::filesystem::rename(part, filePath, error);
+  if (!file || error) throw IOException("The preferences could not be written to " + filePath);
+}
+
+}  // namespace rt

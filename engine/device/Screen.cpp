@@ -1,0 +1,20 @@
+#include "engine/device/Screen.h"
+
+#include "engine/core/Exception.h"
+
+namespace rt {
+
+Screen& Screen::Get() {
+  static Screen screen;
+  return screen;
+}
+
+void Screen::SetResolution(int newWidth, int newHeight, bool fullScreen) {
+  if (newWidth < 1) throw ArgumentOutOfRangeException("width");
+  if (newHeight < 1) throw ArgumentOutOfRangeException("height");
+  width = newWidth;
+  height = newHeight;
+  isFullScreen = fullScreen;
+}
+
+}  // namespace rt
