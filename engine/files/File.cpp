@@ -1,0 +1,174 @@
+#include "engine/files/File.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <cerrno>
+
+#include "engine/core/Exception.h"
+#include "engine/core/Type.h"
+#include "engine/files/FileError.h"
+#include "engine/files/Path.h"
+
+namespace rt::File {
+namespace {
+
+struct stat InfoOf(const std::string& path) {
+  struct stat info;
+  if (stat(path.c_str(), &info) != 0) ThrowFileError(errno, path);
+  return info;
+}
+
+FileTime ToFileTime(timespec time) {
+  auto since = std::chrono::seconds(time.tv_sec) + std::chrono::nanoseconds(time.tv_nsec);
+  return FileTime(std::chrono::duration_cast<FileTime::duration>(since));
+}
+
+timespec ToSystem(FileTime time) {
+  auto since = time.time_since_epoch();
+  auto seconds = std::chrono::floor<std::chrono::seconds>(since);
+  return {seconds.count(), std::chrono::duration_cast<std::chrono::nanoseconds>(since - seconds).count()};
+}
+
+void SetTimes(const std::string& path, timespec access, timespec write) {
+  timespec times[] = {access, write};
+  if (utimensat(AT_FDCWD, path.c_str(), times, 0) != 0) ThrowFileError(errno, path);
+}
+
+// Throws when somebody holds the file exclusively.
+void CheckFree(const std::string& path) {
+  int file = open(path.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC);
+  if (file < 0) return;  // absent, or not ours to read: what follows tells
+  try {
+    LockFile(file, false, path);
+  } catch (...) {
+    close(file);
+    throw;
+  }
+  close(file);
+}
+
+std::span<const uint8_t> BytesOf(std::string_view text) {
+  return {reinterpret_cast<const uint8_t*>(text.data()), text.size()};
+}
+
+std::string Join(std::span<const std::string> lines) {
+  std::string text;
+  for (const std::string& line : lines) text.append(line).append("\n");
+  return text;
+}
+
+void SyncFolder(const std::string& folder) {
+  int file = open(folder.empty() ? "." : folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+  if (file < 0) ThrowFileError(errno, folder);
+  fsync(file);
+  close(file);
+}
+
+}  // namespace
+
+bool Exists(const std::string& path) {
+  struct stat info;
+  return stat(path.c_str(), &info) == 0 && !S_ISDIR(info.st_mode);
+}
+
+int64_t GetSize(const std::string& path) {
+  struct stat info = InfoOf(path);
+  if (S_ISDIR(info.st_mode)) throw FileNotFoundException("'" + path + "' is a folder");
+  return info.st_size;
+}
+
+FileTime GetLastWriteTime(const std::string& path) { return ToFileTime(InfoOf(path).st_mtim); }
+FileTime GetLastAccessTime(const std::string& path) { return ToFileTime(InfoOf(path).st_atim); }
+void SetLastWriteTime(const std::string& path, FileTime time) { SetTimes(path, {0, UTIME_OMIT}, ToSystem(time)); }
+void SetLastAccessTime(const std::string& path, FileTime time) { SetTimes(path, ToSystem(time), {0, UTIME_OMIT}); }
+
+Ref<FileStream> OpenRead(const std::string& path) { return New<FileStream>(path, FileMode::Open, FileAccess::Read); }
+
+std::vector<uint8_t> ReadAllBytes(const std::string& path) { return OpenRead(path)->ReadToEnd(); }
+std::string ReadAllText(const std::string& path) { return DecodeText(ReadAllBytes(path)); }
+
+std::string DecodeText(std::span<const uint8_t> bytes) {
+  if (bytes.size() >= 3 && bytes[0] == 0xEF && bytes[1] == 0xBB && bytes[2] == 0xBF) bytes = bytes.subspan(3);
+  return std::string(bytes.begin(), bytes.end());
+}
+
+std::vector<std::string> ReadAllLines(const std::string& path) {
+  std::string text = ReadAllText(path);
+  std::vector<std::string> lines;
+  for (size_t start = 0; start < text.size();) {
+    size_t end = std::min(text.find_first_of("\r\n", start), text.size());
+    lines.push_back(text.substr(start, end - start));
+    start = end + (text.compare(end, 2, "\r\n") == 0 ? 2 : 1);
+  }
+  return lines;
+}
+
+void WriteAllBytes(const std::string& path, std::span<const uint8_t> bytes) {
+  New<FileStream>(path, FileMode::Create, FileAccess::Write)->Write(bytes);
+}
+void WriteAllText(const std::string& path, std::string_view text) { WriteAllBytes(path, BytesOf(text)); }
+void WriteAllLines(const std::string& path, std::span<const std::string> lines) { WriteAllText(path, Join(lines)); }
+
+void AppendAllText(const std::string& path, std::string_view text) {
+  New<FileStream>(path, FileMode::Append, FileAccess::Write)->Write(BytesOf(text));
+}
+void AppendAllLines(const std::string& path, std::span<const std::string> lines) { AppendAllText(path, Join(lines)); }
+
+void ReplaceAllBytes(const std::string& path, std::span<const uint8_t> bytes, bool toDisk) {
+  static std::atomic<uint32_t> count;
+  std::string temporary = path + "." + std::to_string(getpid()) + "-" + std::to_string(++count) + ".new";
+  auto file = New<FileStream>(temporary, FileMode::CreateNew, FileAccess::Write);
+  try {
+    file->Write(bytes);
+    if (toDisk) file->FlushToDisk();
+    file->Close();
+    Move(temporary, path, true);
+  } catch (...) {
+    unlink(temporary.c_str());
+    throw;
+  }
+  if (toDisk) SyncFolder(Path::GetDirectoryName(path));
+}
+void ReplaceAllText(const std::string& path, std::string_view text, bool toDisk) {
+  ReplaceAllBytes(path, BytesOf(text), toDisk);
+}
+
+void Copy(const std::string& from, const std::string& to, bool overwrite) {
+  auto source = OpenRead(from);
+  // Exclusive, so that a file is never emptied by being copied onto itself.
+  auto target = New<FileStream>(to, overwrite ? FileMode::Create : FileMode::CreateNew, FileAccess::Write,
+                                FileSharing::Exclusive);
+  try {
+    source->CopyTo(*target, 1 << 20);
+  } catch (...) {
+    unlink(to.c_str());
+    throw;
+  }
+}
+
+void Move(const std::string& from, const std::string& to, bool overwrite) {
+  if (!Exists(from)) ThrowFileError(ENOENT, from);
+  CheckFree(from);
+  if (overwrite) CheckFree(to);
+  if (renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), overwrite ? 0 : RENAME_NOREPLACE) == 0) return;
+  if (errno == EXDEV) {
+    Copy(from, to, overwrite);
+    unlink(from.c_str());
+    return;
+  }
+  if (errno != EINVAL || overwrite) ThrowFileError(errno, errno == ENOENT || errno == ENOTDIR ? to : from);
+  // A file system that cannot refuse to replace.
+  if (access(to.c_str(), F_OK) == 0) ThrowFileError(EEXIST, to);
+  if (rename(from.c_str(), to.c_str()) != 0) ThrowFileError(errno, from);
+}
+
+bool Delete(const std::string& path) {
+  CheckFree(path);
+  if (unlink(path.c_str()) == 0) return true;
+  if (errno == ENOENT || errno == ENOTDIR) return false;
+  ThrowFileError(errno, path);
+}
+
+}  // namespace rt::File
