@@ -1,8 +1,23 @@
 #include "engine/core/EngineObject.h"
 
+#include <vector>
+
 #include "engine/core/Describe.h"
+#include "engine/core/Exception.h"
+
+RT_CLASS(rt::EngineObject, RT_PROPERTY(Name).As("name"), RT_GETTER(InstanceID), RT_PROPERTY(HideFlags).As("hideFlags"));
 
 namespace rt {
+namespace {
+
+struct Waiting {
+  Ref<EngineObject> object;
+  double delay;
+  double due;  // known from the end of the frame in which the wait began
+};
+std::vector<Waiting> waiting;
+
+}  // namespace
 
 static std::atomic<int> lastInstanceID{0};
 
@@ -12,6 +27,29 @@ std::string EngineObject::ToString() const { return GetName() + " (" + std::stri
 
 void EngineObject::DestroyImmediate() { MarkDestroyed(); }
 
-}  // namespace rt
+void Destroy(const Ref<EngineObject>& object, double delay) {
+  if (object) waiting.push_back({object, std::max(delay, 0.0), -1});
+}
 
-RT_CLASS(rt::EngineObject, RT_PROPERTY(Name), RT_GETTER(InstanceID));
+void DestroyImmediate(const Ref<EngineObject>& object) {
+  if (!object) return;
+  Ref<EngineObject> kept = object;
+  kept->DestroyImmediate();
+}
+
+void DestroyDue(double time) {
+  // What is handed in by the clean-up of others still goes in this frame.
+  for (size_t i = 0; i < waiting.size(); ++i) {
+    if (waiting[i].due < 0) waiting[i].due = time + waiting[i].delay;
+    if (waiting[i].due > time) continue;
+    Ref<EngineObject> object = std::move(waiting[i].object);
+    try {
+      DestroyImmediate(object);
+    } catch (...) {
+      LogException(std::current_exception(), object.Get());
+    }
+  }
+  std::erase_if(waiting, [](const Waiting& entry) { return entry.object.IsNull(); });
+}
+
+}  // namespace rt

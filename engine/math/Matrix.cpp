@@ -129,7 +129,7 @@ Quaternion Matrix4x4::GetRotation() const {
   return q.Normalized();
 }
 
-Bounds Transform(const Matrix4x4& matrix, const Bounds& b) {
+Bounds TransformBounds(const Matrix4x4& matrix, const Bounds& b) {
   Bounds result{matrix.MultiplyPoint3x4(b.center), {}};
   for (int row = 0; row < 3; ++row) {
     (&result.extents.x)[row] = std::abs(matrix.At(row, 0)) * b.extents.x + std::abs(matrix.At(row, 1)) * b.extents.y +

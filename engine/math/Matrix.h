@@ -38,6 +38,6 @@ struct Matrix4x4 {
 };
 
 // The box along the axes around a moved box.
-Bounds Transform(const Matrix4x4& matrix, const Bounds& bounds);
+Bounds TransformBounds(const Matrix4x4& matrix, const Bounds& bounds);
 
 }  // namespace rt

@@ -1,0 +1,27 @@
+#include "engine/scene/Component.h"
+
+#include "engine/core/Describe.h"
+#include "engine/scene/Lifecycle.h"
+
+RT_CLASS(rt::Component, RT_BASES(rt::EngineObject), RT_PROPERTY(Enabled).As("enabled"), RT_GETTER(SceneObject),
+         RT_GETTER(Transform));
+
+namespace rt {
+
+const Ref<Transform>& Component::GetTransform() const { return _sceneObject->GetTransform(); }
+
+const std::string& Component::GetName() const { return _sceneObject.IsNull() ? EngineObject::GetName() : _sceneObject->GetName(); }
+
+void Component::SetName(const std::string& name) { _sceneObject->SetName(name); }
+
+void Component::SetEnabled(bool enabled) {
+  if (enabled == _enabled) return;
+  _enabled = enabled;
+  if (!_sceneObject) return;
+  Ref<Component> kept = this;
+  enabled ? Lifecycle::Wake(*this) : Lifecycle::Sleep(*this);
+}
+
+void Component::DestroyImmediate() { Lifecycle::DestroyComponent(*this); }
+
+}  // namespace rt

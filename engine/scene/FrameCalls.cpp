@@ -1,0 +1,132 @@
+#include "engine/scene/FrameCalls.h"
+
+#include "engine/core/Describe.h"
+#include "engine/scene/Overrides.h"
+#include "engine/scene/SceneManager.h"
+
+RT_CLASS(rt::Behaviour, RT_BASES(rt::Component));
+
+namespace rt {
+namespace {
+
+CallList starts(0), physicsSteps(1), frames(2), lateFrames(3);
+
+// Behaviours that left while calls were running: one of them may be the one that is being called.
+int running = 0;
+std::vector<Ref<Behaviour>> kept;
+
+struct Running {
+  Running() { ++running; }
+  ~Running() {
+    if (--running == 0) std::exchange(kept, {});
+  }
+};
+
+}  // namespace
+
+void CallList::Add(Behaviour& behaviour) {
+  uint32_t& place = behaviour._places[_number];
+  if (place != Behaviour::kNowhere) return;
+  place = uint32_t(_items.size());
+  _items.push_back(&behaviour);
+  _isSorted = false;
+}
+
+void CallList::Remove(Behaviour& behaviour) {
+  uint32_t place = std::exchange(behaviour._places[_number], Behaviour::kNowhere);
+  if (place == Behaviour::kNowhere) return;
+  _items[place] = nullptr;
+  ++_gaps;
+}
+
+void CallList::Tidy() {
+  if (_gaps) std::erase(_items, nullptr);
+  if (!_isSorted) {
+    auto key = [](const Behaviour* b) {
+      return std::tuple(b->_order, b->GetSceneObject()->_activeSince, b->GetInstanceID());
+    };
+    auto isEarlier = [&](const Behaviour* a, const Behaviour* b) { return key(a) < key(b); };
+    if (!std::is_sorted(_items.begin(), _items.end(), isEarlier)) std::sort(_items.begin(), _items.end(), isEarlier);
+  }
+  if (_gaps || !_isSorted) {
+    for (size_t i = 0; i < _items.size(); ++i) _items[i]->_places[_number] = uint32_t(i);
+  }
+  _gaps = 0;
+  _isSorted = true;
+}
+
+template <class Call>
+void CallList::Run(Call call) {
+  Tidy();
+  Running mark;
+  // One guard around the loop, entered again after an error, costs nothing per call.
+  for (size_t i = 0, end = _items.size(); i < end;) {
+    try {
+      for (; i < end; ++i) {
+        if (_items[i]) call(*_items[i]);
+      }
+    } catch (...) {
+      LogException(std::current_exception(), _items[i++]);
+    }
+  }
+}
+
+void Behaviour::Enter() { FrameCalls::Enter(*this); }
+void Behaviour::Leave() { FrameCalls::Leave(*this); }
+
+void FrameCalls::Enter(Behaviour& b) {
+  static const Ref<Behaviour> plain = New<Behaviour>();
+  auto overrides = [&](void (Behaviour::*call)()) { return VirtualTarget(b, call) != VirtualTarget(*plain, call); };
+  if (!b._started) {
+    if (overrides(&Behaviour::OnStarted)) starts.Add(b);
+    else b._started = true;
+  }
+  if (overrides(&Behaviour::OnPhysicsStep)) physicsSteps.Add(b);
+  if (overrides(&Behaviour::OnFrame)) frames.Add(b);
+  if (overrides(&Behaviour::OnLateFrame)) lateFrames.Add(b);
+}
+
+void FrameCalls::Leave(Behaviour& b) {
+  for (CallList* list : {&starts, &physicsSteps, &frames, &lateFrames}) list->Remove(b);
+  if (running) kept.push_back(&b);
+}
+
+void FrameCalls::Start() {
+  starts.Run([](Behaviour& b) {
+    starts.Remove(b);
+    b._started = true;
+    b.OnStarted();
+  });
+}
+
+// Whoever came into being during the starts waits for its own.
+void FrameCalls::PhysicsStep() {
+  Start();
+  physicsSteps.Run([](Behaviour& b) { if (b._started) b.OnPhysicsStep(); });
+}
+void FrameCalls::Frame() {
+  Start();
+  frames.Run([](Behaviour& b) { if (b._started) b.OnFrame(); });
+}
+void FrameCalls::LateFrame() {
+  Start();
+  lateFrames.Run([](Behaviour& b) { if (b._started) b.OnLateFrame(); });
+}
+
+template <class Call>
+void FrameCalls::Send(Call call) {
+  for (const Ref<Behaviour>& behaviour : SceneManager::FindComponents<Behaviour>()) {
+    if (!behaviour) continue;
+    try {
+      call(*behaviour);
+    } catch (...) {
+      LogException(std::current_exception(), behaviour.Get());
+    }
+  }
+}
+
+void FrameCalls::SendPaused(bool paused) { Send([&](Behaviour& b) { b.OnPaused(paused); }); }
+void FrameCalls::SendFocused(bool focused) { Send([&](Behaviour& b) { b.OnFocused(focused); }); }
+void FrameCalls::SendQuitting() { Send([](Behaviour& b) { b.OnQuitting(); }); }
+
+}  // namespace rt

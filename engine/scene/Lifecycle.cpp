@@ -1,0 +1,185 @@
+#include "engine/scene/Lifecycle.h"
+
+#include <charconv>
+#include <map>
+
+#include "engine/core/Log.h"
+#include "engine/scene/Behaviour.h"
+#include "engine/scene/Scene.h"
+
+namespace rt {
+
+const Tag ExecutionOrder{"ExecutionOrder"};
+
+namespace {
+
+template <class F>
+void Guarded(Component& component, F call) {
+  try {
+    call();
+  } catch (...) {
+    LogException(std::current_exception(), &component);
+  }
+}
+
+int16_t OrderOf(const Type& type) {
+  int order = 0;
+  if (const char* text = type.Find(ExecutionOrder)) std::from_chars(text, text + std::strlen(text), order);
+  return int16_t(order);
+}
+
+// Components of one order keep theirs.
+void SortByClassOrder(std::vector<Ref<Component>>& components, int16_t Component::* order) {
+  auto hasOrder = [&](const Ref<Component>& component) { return component.Get()->*order != 0; };
+  if (std::none_of(components.begin(), components.end(), hasOrder)) return;
+  std::map<int16_t, std::vector<Ref<Component>>> groups;
+  for (Ref<Component>& component : components) groups[component.Get()->*order].push_back(std::move(component));
+  components.clear();
+  for (auto& [_, group] : groups) components.insert(components.end(), group.begin(), group.end());
+}
+
+template <class F>
+void ForEachBelow(SceneObject& object, F& use) {
+  use(object);
+  for (const Ref<Transform>& child : object.GetTransform()->GetChildren()) ForEachBelow(*child->GetSceneObject(), use);
+}
+
+}  // namespace
+
+void Lifecycle::Attach(SceneObject& object, const Ref<Component>& component) {
+  component->_sceneObject = &object;
+  component->_order = OrderOf(component->GetType());
+  object._components.push_back(component);
+}
+
+void Lifecycle::ReplaceTransform(SceneObject& object, const Ref<Transform>& by) {
+  Ref<Transform> old = object._transform;
+  Sleep(*old);
+  by->_sceneObject = &object;
+  by->_position = old->_position;
+  by->_rotation = old->_rotation;
+  by->_scale = old->_scale;
+  by->_parent = old->_parent;
+  by->_scene = old->_scene;
+  by->_children = std::move(old->_children);
+  for (const Ref<Transform>& child : by->_children.GetItems()) child->_parent = by.Get();
+  if (by->_parent || by->_scene) by->GetSiblings().Replace(*old, *by);
+  object._transform = by;
+  object._components[0] = by;
+  old->MarkDestroyed();
+  old->_parent = nullptr;
+  old->_scene = nullptr;
+  old->_children = {};
+}
+
+void Lifecycle::Wake(Component& c) {
+  auto isDue = [&] { return !c.IsDestroyed() && c._sceneObject->_activeInHierarchy; };
+  if (!isDue()) return;
+  if (!c._created) {
+    c._created = true;
+    Guarded(c, [&] { c.OnCreated(); });
+  }
+  if (!isDue() || !c._enabled || c._entered) return;
+  c._entered = true;
+  c.Enter();
+  Guarded(c, [&] { c.OnEnabled(); });
+}
+
+void Lifecycle::Sleep(Component& c) {
+  if (!c._entered) return;
+  c._entered = false;
+  c.Leave();
+  Guarded(c, [&] { c.OnDisabled(); });
+}
+
+void Lifecycle::UpdateActivity(SceneObject& top) {
+  const Transform& place = *top._transform;
+  bool active = top._activeSelf && !top._ending &&
+                (place._parent ? place._parent->GetSceneObject()->_activeInHierarchy : place._scene != nullptr);
+  if (active == top._activeInHierarchy) return;
+
+  // All flags first: a callback sees the whole tree in its new state.
+  static uint64_t activations = 0;
+  std::vector<Ref<Component>> changed;
+  auto visit = [&](auto& self, SceneObject& object) -> void {
+    if (object._activeInHierarchy == active) return;
+    object._activeInHierarchy = active;
+    if (active) object._activeSince = ++activations;
+    changed.insert(changed.end(), object._components.begin(), object._components.end());
+    for (const Ref<Transform>& child : object._transform->GetChildren()) {
+      if (child->GetSceneObject()->_activeSelf) self(self, *child->GetSceneObject());
+    }
+  };
+  visit(visit, top);
+  SortByClassOrder(changed, &Component::_order);
+  for (const Ref<Component>& component : changed) {
+    // An earlier callback may have turned things round again.
+    if (component->_sceneObject->_activeInHierarchy != active) continue;
+    active ? Wake(*component) : Sleep(*component);
+  }
+}
+
+void Lifecycle::MoveTo(Transform& transform, Transform* parent, Scene* scene) {
+  Ref<Transform> kept = &transform;
+  if (transform._parent || transform._scene) transform.GetSiblings().Remove(transform);
+  transform._parent = parent;
+  transform._scene = parent ? nullptr : scene;
+  if (parent || scene) transform.GetSiblings().Add(transform);
+}
+
+void Lifecycle::SendParentChanged(SceneObject& object) {
+  std::vector<Ref<Component>> components;
+  auto collect = [&](SceneObject& each) {
+    components.insert(components.end(), each._components.begin(), each._components.end());
+  };
+  ForEachBelow(object, collect);
+  for (const Ref<Component>& component : components) {
+    if (component->_created && !component->IsDestroyed()) Guarded(*component, [&] { component->OnParentChanged(); });
+  }
+}
+
+void Lifecycle::DestroyObject(SceneObject& top) {
+  if (top._ending) return;
+  std::vector<Ref<Component>> components;
+  auto begin = [&](SceneObject& object) {
+    object._ending = true;
+    object._activeInHierarchy = false;
+    components.insert(components.end(), object._components.begin(), object._components.end());
+  };
+  ForEachBelow(top, begin);
+  for (const Ref<Component>& component : components) Sleep(*component);
+  for (const Ref<Component>& component : components) {
+    if (component->_created && !component->IsDestroyed()) Guarded(*component, [&] { component->OnDestroyed(); });
+  }
+
+  // Callbacks may have added to the tree; what they added goes too, without ever having been active.
+  std::vector<Ref<SceneObject>> objects;
+  auto collect = [&](SceneObject& object) { objects.push_back(&object); };
+  ForEachBelow(top, collect);
+  MoveTo(*top._transform, nullptr, nullptr);
+  for (const Ref<SceneObject>& object : objects) {
+    for (const Ref<Component>& component : object->_components) component->MarkDestroyed();
+    object->MarkDestroyed();
+    object->_ending = true;
+    object->_transform->_children = {};
+    object->_transform->_parent = nullptr;
+    // Here the circles of objects and components end.
+    object->_transform = nullptr;
+    object->_components.clear();
+  }
+}
+
+void Lifecycle::DestroyComponent(Component& component) {
+  SceneObject* object = component._sceneObject.Get();
+  if (object && object->_transform.Get() == &component) {
+    return LogError("A Transform goes only with its object: " + object->GetName(), object);
+  }
+  if (object && !object->_ending) {
+    Sleep(component);
+    if (component._created) Guarded(component, [&] { component.OnDestroyed(); });
+    std::erase_if(object->_components, [&](const Ref<Component>& each) { return each.Get() == &component; });
+  }
+  component.MarkDestroyed();
+}
+
+}  // namespace rt

@@ -1,0 +1,26 @@
+#pragma once
+#include "engine/scene/SceneObject.h"
+
+namespace rt {
+
+// The ways of scene objects and components between being made and being destroyed. What SceneObject, Component and
+// Transform do to each other is here, so that the order of the callbacks can be read in one place.
+class Lifecycle {
+ public:
+  // Puts a component on an object, without any call.
+  static void Attach(SceneObject& object, const Ref<Component>& component);
+  // The new one takes over the old one's place in the tree and its placement.
+  static void ReplaceTransform(SceneObject& object, const Ref<Transform>& by);
+  // OnCreated and OnEnabled, as far as they are due. The caller keeps the component.
+  static void Wake(Component& component);
+  // OnDisabled, if it is due.
+  static void Sleep(Component& component);
+  // Brings an object and all below it up to date after an active flag or a parent has changed.
+  static void UpdateActivity(SceneObject& object);
+  static void MoveTo(Transform& transform, Transform* parent, Scene* scene);
+  static void SendParentChanged(SceneObject& object);
+  static void DestroyObject(SceneObject& object);
+  static void DestroyComponent(Component& component);
+};
+
+}  // namespace rt

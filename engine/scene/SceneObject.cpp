@@ -1,0 +1,121 @@
+#include "engine/scene/SceneObject.h"
+
+#include "engine/core/Describe.h"
+#include "engine/core/Log.h"
+#include "engine/scene/Lifecycle.h"
+#include "engine/scene/SceneManager.h"
+
+RT_CLASS(rt::SceneObject, RT_BASES(rt::EngineObject), RT_PROPERTY(Layer).As("layer"), RT_PROPERTY(Tag).As("tag"),
+         RT_GETTER(ActiveSelf).As("activeSelf"), RT_GETTER(ActiveInHierarchy).As("activeInHierarchy"),
+         RT_GETTER(Transform).As("transform"), RT_METHOD(SetActive));
+
+namespace rt {
+
+SceneObject::SceneObject(const std::string& name) {
+  SetName(name);
+  _transform = New<Transform>();
+  Lifecycle::Attach(*this, _transform);
+  Lifecycle::MoveTo(*_transform, nullptr, SceneManager::GetActiveScene().Get());
+  Lifecycle::UpdateActivity(*this);
+}
+
+Ref<Scene> SceneObject::GetScene() const { return _transform ? _transform->GetRoot()->_scene : nullptr; }
+
+void SceneObject::SetActive(bool active) {
+  if (_activeSelf == active || IsDestroyed()) return;
+  _activeSelf = active;
+  Lifecycle::UpdateActivity(*this);
+}
+
+void SceneObject::SetLayer(int layer) {
+  if (layer < 0 || layer > 31) throw ArgumentOutOfRangeException("layer", "A layer is a number from 0 to 31.");
+  _layer = layer;
+}
+
+Ref<Component> SceneObject::AddComponent(const Type& type) {
+  if (!type.IsSubclassOf(Component::StaticType())) {
+    throw ArgumentException(std::string(type.GetFullName()) + " is no component", "type");
+  }
+  if (IsDestroyed()) throw InvalidOperationException("The scene object is destroyed: " + GetName());
+  Ref<Component> component = Cast<Component>(type.Make());
+  if (type.IsSubclassOf(Transform::StaticType())) {
+    Lifecycle::ReplaceTransform(*this, Cast<Transform>(component));
+  } else {
+    Lifecycle::Attach(*this, component);
+  }
+  Lifecycle::Wake(*component);
+  return component;
+}
+
+Ref<Component> SceneObject::GetComponent(const Type& type) const {
+  for (const Ref<Component>& component : _components) {
+    if (component->GetType().IsSubclassOf(type)) return component;
+  }
+  return nullptr;
+}
+std::vector<Ref<Component>> SceneObject::GetComponents(const Type& type) const {
+  std::vector<Ref<Component>> result;
+  for (const Ref<Component>& component : _components) {
+    if (component->GetType().IsSubclassOf(type)) result.push_back(component);
+  }
+  return result;
+}
+
+Ref<Component> SceneObject::GetComponentInChildren(const Type& type, bool includeInactive) const {
+  if (IsDestroyed() || !(includeInactive || _activeInHierarchy)) return nullptr;
+  if (Ref<Component> own = GetComponent(type)) return own;
+  for (const Ref<Transform>& child : _transform->GetChildren()) {
+    if (Ref<Component> found = child->GetSceneObject()->GetComponentInChildren(type, includeInactive)) return found;
+  }
+  return nullptr;
+}
+std::vector<Ref<Component>> SceneObject::GetComponentsInChildren(const Type& type, bool includeInactive) const {
+  std::vector<Ref<Component>> result;
+  auto visit = [&](auto& self, const SceneObject& object) -> void {
+    if (object.IsDestroyed() || !(includeInactive || object._activeInHierarchy)) return;
+    for (const Ref<Component>& component : object._components) {
+      if (component->GetType().IsSubclassOf(type)) result.push_back(component);
+    }
+    for (const Ref<Transform>& child : object._transform->GetChildren()) self(self, *child->GetSceneObject());
+  };
+  visit(visit, *this);
+  return result;
+}
+Ref<Component> SceneObject::GetComponentInParent(const Type& type, bool includeInactive) const {
+  for (Ref<Transform> up = _transform; up; up = up->GetParent()) {
+    const SceneObject& object = *up->GetSceneObject();
+    if (!(includeInactive || object._activeInHierarchy)) continue;
+    if (Ref<Component> found = object.GetComponent(type)) return found;
+  }
+  return nullptr;
+}
+
+Ref<SceneObject> SceneObject::Find(std::string_view nameOrPath) {
+  if (nameOrPath.starts_with('/')) {
+    nameOrPath.remove_prefix(1);
+    size_t end = nameOrPath.find('/');
+    for (const Ref<SceneObject>& root : SceneManager::GetAllRoots()) {
+      if (!root->_activeInHierarchy || root->GetName() != nameOrPath.substr(0, end)) continue;
+      if (end == std::string_view::npos) return root;
+      Ref<Transform> found = root->_transform->Find(nameOrPath.substr(end + 1));
+      if (found && found->GetSceneObject()->_activeInHierarchy) return found->GetSceneObject();
+    }
+    return nullptr;
+  }
+  auto visit = [&](auto& self, const Ref<SceneObject>& object) -> Ref<SceneObject> {
+    if (!object->_activeInHierarchy) return nullptr;
+    if (object->GetName() == nameOrPath) return object;
+    for (const Ref<Transform>& child : object->_transform->GetChildren()) {
+      if (Ref<SceneObject> found = self(self, child->GetSceneObject())) return found;
+    }
+    return nullptr;
+  };
+  for (const Ref<SceneObject>& root : SceneManager::GetAllRoots()) {
+    if (Ref<SceneObject> found = visit(visit, root)) return found;
+  }
+  return nullptr;
+}
+
+void SceneObject::DestroyImmediate() { Lifecycle::DestroyObject(*this); }
+
+}  // namespace rt
