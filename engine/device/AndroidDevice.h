@@ -35,7 +35,9 @@ struct AndroidDevice {
 
   bool HasPermission(const std::string& permission) const { return grantedPermissions.contains(permission); }
   void RequestPermissions(std::vector<std::string> permissions, int code);
-  bool ShouldExplainPermission(const std::string& permission) const { return explainedPermissions.contains(permission); }
+  bool ShouldExplainPermission(const std::string& permission) const {
+    return explainedPermissions.contains(permission);
+  }
   void PressBack() { ++backPresses; }
   // Throws for an action that nothing on the device takes.
   void StartActivity(const std::string& action, std::optional<int> code = {});

@@ -9,10 +9,49 @@ namespace rt {
 
 // The numbers are stored and exchanged with scripts.
 enum class SystemLanguage {
-  Afrikaans, Arabic, Basque, Belarusian, Bulgarian, Catalan, Chinese, Czech, Danish, Dutch, English, Estonian, Faroese,
-  Finnish, French, German, Greek, Hebrew, Hungarian, Icelandic, Indonesian, Italian, Japanese, Korean, Latvian,
-  Lithuanian, Norwegian, Polish, Portuguese, Romanian, Russian, SerboCroatian, Slovak, Slovenian, Spanish, Swedish,
-  Thai, Turkish, Ukrainian, Vietnamese, ChineseSimplified, ChineseTraditional, Unknown
+  Afrikaans,
+  Arabic,
+  Basque,
+  Belarusian,
+  Bulgarian,
+  Catalan,
+  Chinese,
+  Czech,
+  Danish,
+  Dutch,
+  English,
+  Estonian,
+  Faroese,
+  Finnish,
+  French,
+  German,
+  Greek,
+  Hebrew,
+  Hungarian,
+  Icelandic,
+  Indonesian,
+  Italian,
+  Japanese,
+  Korean,
+  Latvian,
+  Lithuanian,
+  Norwegian,
+  Polish,
+  Portuguese,
+  Romanian,
+  Russian,
+  SerboCroatian,
+  Slovak,
+  Slovenian,
+  Spanish,
+  Swedish,
+  Thai,
+  Turkish,
+  Ukrainian,
+  Vietnamese,
+  ChineseSimplified,
+  ChineseTraditional,
+  Unknown
 };
 RT_ENUM(SystemLanguage, Afrikaans, Arabic, Basque, Belarusian, Bulgarian, Catalan, Chinese, Czech, Danish, Dutch,
         English, Estonian, Faroese, Finnish, French, German, Greek, Hebrew, Hungarian, Icelandic, Indonesian, Italian,
@@ -40,7 +79,7 @@ struct Device {
   int systemMemory = 8192;        // MB
   float batteryLevel = 1;         // 0 to 1
   bool is64Bit = true;
-  int thermalStatus = 0;          // 0 normal, 1 about to be throttled, 2 throttled
+  int thermalStatus = 0;  // 0 normal, 1 about to be throttled, 2 throttled
   int64_t freeDiskSpace = int64_t{32} << 30;
   int64_t totalDiskSpace = int64_t{128} << 30;
   SystemLanguage systemLanguage = SystemLanguage::English;

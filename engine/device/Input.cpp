@@ -65,20 +65,33 @@ class State {
   bool Apply(const FeedEvent& event) {
     bool asTouch = mouseMakesTouches && event.id == 0;
     switch (event.kind) {
-      case FeedEvent::TouchDown: return Press(event.id, event.value);
-      case FeedEvent::TouchMove: return Move(event.id, event.value);
-      case FeedEvent::TouchUp: return Release(event.id, TouchPhase::Ended);
-      case FeedEvent::TouchCancel: return Release(event.id, TouchPhase::Canceled);
+      case FeedEvent::TouchDown:
+        return Press(event.id, event.value);
+      case FeedEvent::TouchMove:
+        return Move(event.id, event.value);
+      case FeedEvent::TouchUp:
+        return Release(event.id, TouchPhase::Ended);
+      case FeedEvent::TouchCancel:
+        return Release(event.id, TouchPhase::Canceled);
       case FeedEvent::MouseMove:
-        if (std::any_of(buttons.begin(), buttons.end(), [](const Switch& button) { return button.changed; })) return false;
+        if (std::any_of(buttons.begin(), buttons.end(), [](const Switch& button) { return button.changed; }))
+          return false;
         mouse = event.value;
         return !asTouch || Move(0, mouse);
-      case FeedEvent::MouseDown: return asTouch ? Press(0, mouse) : buttons[event.id].Set(true);
-      case FeedEvent::MouseUp: return asTouch ? Release(0, TouchPhase::Ended) : buttons[event.id].Set(false);
-      case FeedEvent::Scroll: scroll += event.value; return true;
-      case FeedEvent::KeyDown: return keys[KeyCode(event.id)].Set(true);
-      case FeedEvent::KeyUp: return keys[KeyCode(event.id)].Set(false);
-      case FeedEvent::Axis: axes[event.name] = event.value.x; return true;
+      case FeedEvent::MouseDown:
+        return asTouch ? Press(0, mouse) : buttons[event.id].Set(true);
+      case FeedEvent::MouseUp:
+        return asTouch ? Release(0, TouchPhase::Ended) : buttons[event.id].Set(false);
+      case FeedEvent::Scroll:
+        scroll += event.value;
+        return true;
+      case FeedEvent::KeyDown:
+        return keys[KeyCode(event.id)].Set(true);
+      case FeedEvent::KeyUp:
+        return keys[KeyCode(event.id)].Set(false);
+      case FeedEvent::Axis:
+        axes[event.name] = event.value.x;
+        return true;
     }
     return true;
   }
@@ -90,7 +103,8 @@ class State {
 
   bool Press(int finger, Vector2 position) {
     if (Touch* touch = Find(finger)) return touch->phase < TouchPhase::Ended;
-    bool another = std::any_of(touches.begin(), touches.end(), [](const Touch& t) { return t.phase < TouchPhase::Ended; });
+    bool another =
+        std::any_of(touches.begin(), touches.end(), [](const Touch& t) { return t.phase < TouchPhase::Ended; });
     if (another && !multiTouch) return true;
     if (finger == 0 && mouseMakesTouches) {
       if (!buttons[0].Set(true)) return false;

@@ -9,8 +9,8 @@ namespace rt {
 //
 //   InputFeed::TouchDown(0, {100, 50});  InputFeed::TouchUp(0);
 //
-// Everything waits for the next frame. Nothing gets lost there: a finger shows one phase a frame and a button or key one
-// change, and what comes too early is left for the frame after with all that follows it.
+// Everything waits for the next frame. Nothing gets lost there: a finger shows one phase a frame and a button or key
+// one change, and what comes too early is left for the frame after with all that follows it.
 class InputFeed {
  public:
   static void TouchDown(int finger, Vector2 position);

@@ -22,10 +22,14 @@ std::string filePath;
 std::string Escape(std::string_view text) {
   std::string result;
   for (char c : text) {
-    if (c == '\\') result += "\\\\";
-    else if (c == '\t') result += "\\t";
-    else if (c == '\n') result += "\\n";
-    else result += c;
+    if (c == '\\')
+      result += "\\\\";
+    else if (c == '\t')
+      result += "\\t";
+    else if (c == '\n')
+      result += "\\n";
+    else
+      result += c;
   }
   return result;
 }
@@ -33,9 +37,12 @@ std::string Escape(std::string_view text) {
 std::string Unescape(std::string_view text) {
   std::string result;
   for (size_t i = 0; i < text.size(); ++i) {
-    if (text[i] != '\\' || i + 1 == text.size()) result += text[i];
-    else if (char c = text[++i]; c == 't') result += '\t';
-    else result += c == 'n' ? '\n' : c;
+    if (text[i] != '\\' || i + 1 == text.size())
+      result += text[i];
+    else if (char c = text[++i]; c == 't')
+      result += '\t';
+    else
+      result += c == 'n' ? '\n' : c;
   }
   return result;
 }
@@ -50,19 +57,26 @@ std::optional<Value> ParseNumber(std::string_view text) {
 
 std::optional<Value> ParseValue(char kind, std::string_view text) {
   switch (kind) {
-    case 'i': return ParseNumber<int32_t>(text);
-    case 'f': return ParseNumber<float>(text);
-    case 's': return Unescape(text);
-    default: return std::nullopt;
+    case 'i':
+      return ParseNumber<int32_t>(text);
+    case 'f':
+      return ParseNumber<float>(text);
+    case 's':
+      return Unescape(text);
+    default:
+      return std::nullopt;
   }
 }
 
 std::string ToLine(const std::string& key, const Value& value) {
   char number[32];
   std::string text;
-  if (auto* s = std::get_if<std::string>(&value)) text = Escape(*s);
-  else if (auto* i = std::get_if<int32_t>(&value)) text.assign(number, std::to_chars(number, std::end(number), *i).ptr);
-  else text.assign(number, std::to_chars(number, std::end(number), std::get<float>(value)).ptr);
+  if (auto* s = std::get_if<std::string>(&value))
+    text = Escape(*s);
+  else if (auto* i = std::get_if<int32_t>(&value))
+    text.assign(number, std::to_chars(number, std::end(number), *i).ptr);
+  else
+    text.assign(number, std::to_chars(number, std::end(number), std::get<float>(value)).ptr);
   return std::string(1, kKinds[value.index()]) + '\t' + Escape(key) + '\t' + text + '\n';
 }
 
@@ -85,8 +99,10 @@ void Preferences::Open(std::string path) {
     std::optional<Value> value;
     if (line.size() > 2 && line[1] == '\t' && tab != line.npos)
       value = ParseValue(line[0], std::string_view(line).substr(tab + 1));
-    if (value) values[Unescape(std::string_view(line).substr(2, tab - 2))] = std::move(*value);
-    else LogWarning("Preferences: a damaged line is left out");
+    if (value)
+      values[Unescape(std::string_view(line).substr(2, tab - 2))] = std::move(*value);
+    else
+      LogWarning("Preferences: a damaged line is left out");
   }
 }
 
