@@ -10,6 +10,7 @@
 #include <tuple>
 
 #include "engine/core/Box.h"
+#include "engine/core/Delegate.h"
 
 namespace rt {
 namespace detail {
@@ -149,6 +150,18 @@ struct Registration {
 };
 
 }  // namespace detail
+
+// Calls a delegate with boxed arguments, as Type::Invoke does a method.
+template <class R, class... A>
+Box DynamicInvoke(const Delegate<R(A...)>& delegate, std::span<Box> arguments) {
+  detail::CheckArguments(arguments, sizeof...(A));
+  auto call = [&]<size_t... I>(std::index_sequence<I...>) -> R {
+    return delegate(detail::Unbox<std::decay_t<A>>(arguments[I])...);
+  };
+  if constexpr (!std::is_void_v<R>) return Box(call(std::index_sequence_for<A...>()));
+  call(std::index_sequence_for<A...>());
+  return {};
+}
 
 #define RT_CLASS(T, ...)                                                                         \
   template <>                                                                                    \

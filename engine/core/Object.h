@@ -82,6 +82,7 @@ class Object {
 };
 
 // The base of interfaces: what a Ref<IThing> needs to find its object. RT_OBJECT of the implementing class answers it.
+// An interface that others extend is inherited `public virtual` by them and by its classes, so that there is one of it.
 class Interface {
  public:
   virtual Object& AsObject() = 0;
@@ -102,11 +103,12 @@ class Interface {
                                                                    \
  public:
 
-// For interfaces and for plain data records.
-#define RT_INTERFACE(Self)                \
- public:                                  \
-  using RtSelf = Self;                    \
-  static const ::rt::Type& StaticType();
+#define RT_INTERFACE(Self)               \
+ public:                                 \
+  using RtSelf = Self;                   \
+  static const ::rt::Type& StaticType(); \
+  ::rt::Object& AsObject() override = 0;
+
 // In a class template, or a class that nobody looks up by name: no RT_CLASS is needed.
 #define RT_LOCAL_OBJECT(Self, ...)                                     \
  public:                                                               \

@@ -31,15 +31,16 @@ Type::Type(const Init& init) : _init(init), _module(&Module::OfCode(init.code)) 
   _name = _fullName.substr(_fullName.rfind('.') + 1);
   if (init.kind != Kind::Object && init.kind != Kind::Record) return;
 
-  _ancestors.push_back({this, 0});
-  // Any address serves to learn where the bases lie.
-  char* self = reinterpret_cast<char*>(uintptr_t{1} << 20);
-  for (const Member& line : init.members) {
+  _ancestors.push_back({this, 0, nullptr});
+  AddBasesOf(0);
+}
+
+void Type::AddBasesOf(size_t heir) {
+  for (const Member& line : _ancestors[heir].type->_init.members) {
     for (const Member* base = &line; base && base->kind == MemberKind::Base; base = base->more) {
-      ptrdiff_t offset = static_cast<char*>(base->up(self)) - self;
-      for (const Ancestor& further : base->type().GetAncestors()) {
-        if (!IsSubclassOf(*further.type)) _ancestors.push_back({further.type, offset + further.offset});
-      }
+      if (IsSubclassOf(base->type())) continue;
+      _ancestors.push_back({&base->type(), heir, base->up});
+      AddBasesOf(_ancestors.size() - 1);
     }
   }
 }
@@ -84,9 +85,13 @@ Type::Found Type::FindMethod(std::string_view name) const {
   return found ? found : FindMember(name, MemberKind::StaticMethod);
 }
 
+void* Type::Climb(void* self, size_t ancestor) const {
+  return ancestor == 0 ? self : _ancestors[ancestor].up(Climb(self, _ancestors[ancestor].heir));
+}
+
 void* Type::Adjust(void* self, const Type& to) const {
-  for (const Ancestor& ancestor : _ancestors) {
-    if (ancestor.type == &to) return static_cast<char*>(self) + ancestor.offset;
+  for (size_t i = 0; i < _ancestors.size(); ++i) {
+    if (_ancestors[i].type == &to) return Climb(self, i);
   }
   return nullptr;
 }

@@ -132,7 +132,8 @@ class Type {
  public:
   struct Ancestor {
     const Type* type;
-    ptrdiff_t offset;  // from the class itself
+    size_t heir;              // the ancestor that names this one as its base
+    void* (*up)(void* heir);  // virtual bases have no fixed place, so the way there is a call
   };
   struct Init {
     Kind kind = Kind::Opaque;
@@ -190,7 +191,7 @@ class Type {
 
   // The object as the class `to`, one of its own or its bases; null when it is no such class.
   static void* Cast(Object* object, const Type& to);
-  // From a pointer to this class to one of its bases.
+  // From a pointer to a living object of this class to one of its bases.
   void* Adjust(void* self, const Type& to) const;
   // Calls a method by name on an object, whatever its visibility. MissingMemberException where there is none.
   static Box Invoke(Object& object, std::string_view method, std::span<Box> arguments = {});
@@ -204,6 +205,9 @@ class Type {
   static std::vector<const Type*> FindSubclasses(const Type& base);
 
  private:
+  void AddBasesOf(size_t heir);
+  void* Climb(void* self, size_t ancestor) const;
+
   Init _init;
   std::string _fullName;
   std::string _name;

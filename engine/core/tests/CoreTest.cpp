@@ -24,6 +24,16 @@ class ISavable : public rt::Interface {
 
 constexpr rt::Tag Hide{"Hide"};
 
+class IStore : public virtual ISavable {
+  RT_INTERFACE(IStore)
+};
+class IShelf : public virtual ISavable {
+  RT_INTERFACE(IShelf)
+};
+class IShop : public virtual IStore, public virtual IShelf {
+  RT_INTERFACE(IShop)
+};
+
 class Base : public rt::Object {
   RT_OBJECT(Base)
   std::string name = "base";
@@ -46,11 +56,26 @@ class Thing : public Base, public ISavable {
   float _range = 0.5f;
 };
 
+class Stall : public Base, public virtual ISavable {
+  RT_OBJECT(Stall)
+  int Save() override { return coins; }
+  int coins = 4;
+};
+class CornerShop : public Stall, public virtual IShop {
+  RT_OBJECT(CornerShop)
+  int apples = 9;
+};
+
 }  // namespace core_test
 
 RT_CLASS(core_test::Point, RT_FIELD(x), RT_FIELD(y));
 RT_CLASS(core_test::ISavable, RT_METHOD(Save));
+RT_CLASS(core_test::IStore, RT_BASES(core_test::ISavable));
+RT_CLASS(core_test::IShelf, RT_BASES(core_test::ISavable));
+RT_CLASS(core_test::IShop, RT_BASES(core_test::IStore, core_test::IShelf));
 RT_CLASS(core_test::Base, RT_FIELD(name));
+RT_CLASS(core_test::Stall, RT_BASES(core_test::Base, core_test::ISavable), RT_FIELD(coins));
+RT_CLASS(core_test::CornerShop, RT_BASES(core_test::Stall, core_test::IShop), RT_FIELD(apples));
 RT_CLASS(core_test::Thing, RT_BASES(core_test::Base, core_test::ISavable), RT_FIELD(count).With(core_test::Hide),
          RT_FIELD(points), RT_FIELD(friend_).As("friend"), RT_FIELD(ages), RT_FIELD(mood), RT_PROPERTY(Range),
          RT_STATIC_FIELD(made), RT_METHOD(Destory).Hidden());
@@ -103,6 +128,22 @@ TEST(Object, MayReferToItselfWhileItIsMadeAndUnmade) {
   };
   Ref<Selfish> ref = New<Selfish>();
   EXPECT_EQ(ref->self.Lock(), ref);
+}
+
+TEST(Type, AnInterfaceReachedOnSeveralWaysIsOne) {
+  Ref<CornerShop> shop = New<CornerShop>();
+  for (const Type* type : {&ISavable::StaticType(), &IStore::StaticType(), &IShelf::StaticType(), &IShop::StaticType()})
+    EXPECT_TRUE(Type::Cast(shop.Get(), *type));
+  Ref<IShop> cast = Cast<IShop>(Ref<Object>(shop));
+  Ref<ISavable> savable = cast;
+  EXPECT_EQ(savable->Save(), 4);
+  EXPECT_EQ(Cast<ISavable>(cast).Get(), savable.Get());
+  EXPECT_EQ(Cast<CornerShop>(savable)->apples, 9);
+
+  const Type& type = CornerShop::StaticType();
+  type.FindField("apples")->Set(shop.Get(), 2);
+  EXPECT_EQ(shop->apples, 2);
+  EXPECT_EQ(type.FindField("coins")->Get(Type::Cast(shop.Get(), Stall::StaticType())), Box(4));
 }
 
 class Stranger : public Object {

@@ -1,0 +1,11 @@
+#include "foundation/plainkit/IDestroyable.h"
+
+#include "engine/core/Describe.h"
+
+namespace Plainkit {
+
+bool IsValid(const rt::Ref<IDestroyable>& obj) { return !obj.IsNull() && !obj->GetDestroyed(); }
+
+}  // namespace Plainkit
+
+RT_CLASS(Plainkit::IDestroyable, RT_BASES(rt::IDisposable));
