@@ -1,8 +1,8 @@
 #include "engine/core/Box.h"
 
-#include <charconv>
-
 #include "engine/core/Exception.h"
+#include "engine/text/Number.h"
+#include "engine/text/Text.h"
 
 namespace rt {
 
@@ -88,33 +88,20 @@ bool Box::operator==(const Box& other) const {
   return !_type || (_type->GetOps().equals && _type->GetOps().equals(GetData(), other.GetData()));
 }
 
-template <class T>
-static std::string NumberText(const void* value) {
-  char text[400];
-  return {text, std::to_chars(text, text + sizeof text, *static_cast<const T*>(value)).ptr};
-}
-
 std::string Box::ToString() const {
   if (!_type) return {};
   if (const Object* object = GetObject()) return object->ToString();
   const void* value = GetData();
   switch (_type->GetKind()) {
     case Kind::Bool: return *static_cast<const bool*>(value) ? "True" : "False";
-    case Kind::Int8: return NumberText<int8_t>(value);
-    case Kind::UInt8: return NumberText<uint8_t>(value);
-    case Kind::Int16: return NumberText<int16_t>(value);
-    case Kind::Char:
-    case Kind::UInt16: return NumberText<uint16_t>(value);
-    case Kind::Int32: return NumberText<int32_t>(value);
-    case Kind::UInt32: return NumberText<uint32_t>(value);
-    case Kind::Int64: return NumberText<int64_t>(value);
-    case Kind::UInt64: return NumberText<uint64_t>(value);
-    case Kind::Float: return NumberText<float>(value);
-    case Kind::Double: return NumberText<double>(value);
+    case Kind::Char: return ToUtf8({static_cast<const char16_t*>(value), 1});
     case Kind::String: return *static_cast<const std::string*>(value);
     case Kind::Enum: return EnumText(*_type, value);
-    default: return std::string(_type->GetFullName());
+    default: break;
   }
+  if (_type->IsNumber()) return FormatNumber(*_type, value, {});
+  if (_type->GetOps().text) return _type->GetOps().text(value, {});
+  return std::string(_type->GetFullName());
 }
 
 void Box::ThrowCast(const Type& wanted) const {

@@ -140,6 +140,8 @@ Type::Init DescribeInit(const char* name, std::span<const Member> members) {
     init = MakeInit<T>(Kind::Record, name);
     if constexpr (requires(const T& a) { { a == a } -> std::convertible_to<bool>; })
       init.ops = MakeComparableOps<T>();
+    if constexpr (requires(const T& a) { { a.ToText(std::string_view()) } -> std::same_as<std::string>; })
+      init.ops.text = [](const void* value, std::string_view format) { return static_cast<const T*>(value)->ToText(format); };
     init.members = members;
   }
   return init;

@@ -44,6 +44,8 @@ struct ValueOps {
   void (*assign)(void* to, const void* from) = nullptr;
   void (*destroy)(void* value) = nullptr;
   bool (*equals)(const void* a, const void* b) = nullptr;
+  // For records with a ToText(format): what logs and composite formats show.
+  std::string (*text)(const void* value, std::string_view format) = nullptr;
 };
 
 // What containers, references and optionals add. `element` is the item's, the target's or the value's type.
