@@ -37,6 +37,15 @@ std::string Exception::ToString() const {
   return text;
 }
 
+static std::string JoinMessages(const std::vector<std::exception_ptr>& errors) {
+  std::string text = "One or more errors occurred.";
+  for (const std::exception_ptr& error : errors) text += " (" + MessageOf(error) + ")";
+  return text;
+}
+
+AggregateException::AggregateException(std::vector<std::exception_ptr> errors)
+    : Exception(JoinMessages(errors), errors.empty() ? nullptr : errors[0]), _inners(std::move(errors)) {}
+
 std::string ToText(const std::exception_ptr& error) {
   if (!error) return {};
   try {

@@ -1,7 +1,9 @@
 #pragma once
 #include <exception>
+#include <memory>
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace rt {
 
@@ -95,8 +97,33 @@ RT_EXCEPTION(DirectoryNotFoundException, IOException);
 RT_EXCEPTION(EndOfStreamException, IOException);
 RT_EXCEPTION(FileLoadException, IOException);
 RT_EXCEPTION(SocketException, Exception);
+
 // A call was cancelled: not a failure, and told apart from one.
-RT_EXCEPTION(OperationCanceledException, Exception);
+class CancelToken;  // engine/tasks/CancelToken.h
+class OperationCanceledException : public Exception {
+ public:
+  explicit OperationCanceledException(std::string message = "The operation was canceled.",
+                                      std::exception_ptr inner = nullptr)
+      : Exception(std::move(message), std::move(inner)) {}
+  explicit OperationCanceledException(const CancelToken& token);
+  std::string_view GetTypeName() const override { return "OperationCanceledException"; }
+  // What cancelled it; a token that is never cancelled where that is not known.
+  const CancelToken& GetToken() const;
+
+ private:
+  std::shared_ptr<const CancelToken> _token;
+};
+
+// Several failures in one: each handler was called, and these are the errors of those that failed.
+class AggregateException : public Exception {
+ public:
+  explicit AggregateException(std::vector<std::exception_ptr> errors);
+  std::string_view GetTypeName() const override { return "AggregateException"; }
+  const std::vector<std::exception_ptr>& GetInners() const { return _inners; }
+
+ private:
+  std::vector<std::exception_ptr> _inners;
+};
 
 // The full text of any stored error, also of one from outside the hierarchy.
 std::string ToText(const std::exception_ptr& error);

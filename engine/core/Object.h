@@ -68,6 +68,8 @@ class Object {
   Object();
   virtual ~Object();
   void MarkDestroyed() { _destroyed.store(true, std::memory_order_relaxed); }
+  // More than one Ref holds it.
+  bool IsShared() const { return _counts->strong.load(std::memory_order_acquire) > 1; }
 
  private:
   friend void detail::ReleaseStrong(Object*);

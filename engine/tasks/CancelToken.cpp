@@ -1,0 +1,170 @@
+#include "engine/tasks/CancelToken.h"
+
+#include "engine/core/Describe.h"
+#include "engine/tasks/Time.h"
+
+namespace rt {
+namespace {
+
+struct TimedCancel {
+  double due;
+  Ref<CancelSource> source;
+};
+struct TimedCancels {
+  std::mutex lock;
+  std::vector<TimedCancel> list;
+
+  // A source's old time is given back, since releasing the last reference to it must not happen under the lock.
+  std::vector<TimedCancel> Take(auto&& matches) {
+    std::vector<TimedCancel> taken;
+    std::lock_guard guard(lock);
+    std::erase_if(list, [&](TimedCancel& timed) {
+      if (!matches(timed)) return false;
+      taken.push_back(std::move(timed));
+      return true;
+    });
+    return taken;
+  }
+};
+TimedCancels& Timed() {
+  static TimedCancels* timed = new TimedCancels;
+  return *timed;
+}
+
+}  // namespace
+
+OperationCanceledException::OperationCanceledException(const CancelToken& token)
+    : Exception("The operation was canceled."), _token(std::make_shared<CancelToken>(token)) {}
+
+const CancelToken& OperationCanceledException::GetToken() const {
+  static const CancelToken none;
+  return _token ? *_token : none;
+}
+
+void CancelRegistration::Unregister() {
+  if (Ref<CancelSource> source = _source.Lock()) source->Unregister(_id);
+}
+
+CancelToken CancelToken::Cancelled() {
+  Ref<CancelSource> source = New<CancelSource>();
+  source->Cancel();
+  return source->GetToken();
+}
+
+bool CancelToken::IsCancelled() const { return !_source.IsNull() && _source->IsCancelled(); }
+
+void CancelToken::ThrowIfCancelled() const {
+  if (IsCancelled()) throw OperationCanceledException(*this);
+}
+
+CancelRegistration CancelToken::Register(Action<> callback) const {
+  return _source.IsNull() ? CancelRegistration() : _source->Register(std::move(callback));
+}
+
+CancelSource::~CancelSource() {
+  for (CancelRegistration& link : _links) link.Unregister();
+}
+
+Ref<CancelSource> CancelSource::Linked(std::vector<CancelToken> tokens) {
+  Ref<CancelSource> source = New<CancelSource>();
+  for (const CancelToken& token : tokens) {
+    source->_links.push_back(token.Register({WeakRef(source), &CancelSource::CancelLinked}));
+  }
+  return source;
+}
+
+void CancelSource::CancelLinked() {
+  if (!_disposed) Cancel();
+}
+
+CancelToken CancelSource::GetToken() {
+  ThrowIfDisposed();
+  return CancelToken(Ref(this));
+}
+
+void CancelSource::Cancel() {
+  ThrowIfDisposed();
+  {
+    std::lock_guard guard(_lock);
+    if (_cancelled.exchange(true, std::memory_order_acq_rel)) return;
+  }
+  std::vector<std::exception_ptr> errors;
+  while (true) {
+    // One at a time: a callback may take back another.
+    Action<> call;
+    {
+      std::lock_guard guard(_lock);
+      if (_callbacks.empty()) break;
+      call = std::move(_callbacks.front().call);
+      _callbacks.erase(_callbacks.begin());
+    }
+    try {
+      call();
+    } catch (...) {
+      errors.push_back(std::current_exception());
+    }
+  }
+  if (!errors.empty()) throw AggregateException(std::move(errors));
+}
+
+void CancelSource::CancelAfter(double seconds) {
+  ThrowIfDisposed();
+  Ref<CancelSource> self(this);
+  auto previous = Timed().Take([&](TimedCancel& timed) { return timed.source == self; });
+  if (seconds < 0 || IsCancelled()) return;
+  std::lock_guard guard(Timed().lock);
+  Timed().list.push_back({Time::GetRealTime() + seconds, std::move(self)});
+}
+
+void CancelSource::Dispose() {
+  if (_disposed.exchange(true)) return;
+  Ref<CancelSource> self(this);
+  auto previous = Timed().Take([&](TimedCancel& timed) { return timed.source == self; });
+  std::vector<Callback> callbacks;
+  {
+    std::lock_guard guard(_lock);
+    callbacks.swap(_callbacks);
+  }
+  for (CancelRegistration& link : std::exchange(_links, {})) link.Unregister();
+}
+
+CancelRegistration CancelSource::Register(Action<> callback) {
+  {
+    std::lock_guard guard(_lock);
+    if (!_cancelled) {
+      if (_disposed) return {};
+      _callbacks.push_back({_nextId, std::move(callback)});
+      return CancelRegistration(Ref(this), _nextId++);
+    }
+  }
+  callback();
+  return {};
+}
+
+void CancelSource::Unregister(int64_t id) {
+  Action<> released;
+  std::lock_guard guard(_lock);
+  auto found = std::find_if(_callbacks.begin(), _callbacks.end(), [&](Callback& callback) { return callback.id == id; });
+  if (found == _callbacks.end()) return;
+  released = std::move(found->call);
+  _callbacks.erase(found);
+}
+
+void CancelSource::ThrowIfDisposed() const {
+  if (_disposed) throw ObjectDisposedException("The CancelSource has been disposed.");
+}
+
+void detail::CancelTimedSources() {
+  double now = Time::GetRealTime();
+  for (TimedCancel& timed : Timed().Take([&](TimedCancel& timed) { return timed.due <= now + Time::kTolerance; })) {
+    try {
+      timed.source->Cancel();
+    } catch (...) {
+      LogException(std::current_exception());
+    }
+  }
+}
+
+}  // namespace rt
+
+RT_CLASS(rt::CancelSource);

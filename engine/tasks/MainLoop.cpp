@@ -1,0 +1,116 @@
+#include "engine/tasks/MainLoop.h"
+
+#include "engine/core/Exception.h"
+#include "engine/core/Log.h"
+#include "engine/tasks/CancelToken.h"
+#include "engine/tasks/RoutineRunner.h"
+#include "engine/tasks/Threads.h"
+#include "engine/tasks/Time.h"
+
+namespace rt {
+namespace {
+
+using Phases = std::vector<LoopPhase>;
+
+template <LoopPoint P>
+void RunWaits() {
+  detail::RunWaits(P);
+  detail::StepRoutines(P);
+}
+
+Phases MakePhases() {
+  return {
+      {MainLoop::kEarlyUpdate, {{"Logs", &DeliverLogs}}},
+      {MainLoop::kPhysicsUpdate, {{MainLoop::kPhysicsWaits, &RunWaits<LoopPoint::PhysicsStep>}}, true},
+      {MainLoop::kUpdate,
+       {{"TimedCancels", &detail::CancelTimedSources},
+        {MainLoop::kWaits, &RunWaits<LoopPoint::Update>},
+        {MainLoop::kRoutines, &RunWaits<LoopPoint::Routines>},
+        {MainLoop::kPosted, &detail::RunPosted},
+        {MainLoop::kLastUpdate, &RunWaits<LoopPoint::LastUpdate>}}},
+      {MainLoop::kLateUpdate, {}},
+      {MainLoop::kPostLateUpdate, {{MainLoop::kEndOfFrame, &RunWaits<LoopPoint::EndOfFrame>}}},
+  };
+}
+
+struct State {
+  // A running frame keeps the list that it began with.
+  std::shared_ptr<const Phases> phases = std::make_shared<Phases>(MakePhases());
+  bool running = false;
+  bool loaded = false;
+  std::vector<Action<>> loadHooks;
+};
+State& Instance() {
+  static State* state = new State;
+  return *state;
+}
+
+void Call(const Action<>& action) {
+  try {
+    action();
+  } catch (...) {
+    LogException(std::current_exception());
+  }
+}
+
+void Edit(std::string_view name, auto&& edit) {
+  Phases phases = MainLoop::GetPhases();
+  for (LoopPhase& phase : phases) {
+    if (phase.name != name) continue;
+    edit(phase.steps);
+    return MainLoop::SetPhases(std::move(phases));
+  }
+  throw ArgumentException("the main loop has no phase " + std::string(name), "phase");
+}
+
+}  // namespace
+
+const Phases& MainLoop::GetPhases() { return *Instance().phases; }
+void MainLoop::SetPhases(Phases phases) { Instance().phases = std::make_shared<Phases>(std::move(phases)); }
+
+void MainLoop::AddFirst(std::string_view phase, LoopStep step) {
+  Edit(phase, [&](auto& steps) { steps.insert(steps.begin(), std::move(step)); });
+}
+void MainLoop::AddLast(std::string_view phase, LoopStep step) {
+  Edit(phase, [&](auto& steps) { steps.push_back(std::move(step)); });
+}
+void MainLoop::AddBefore(std::string_view phase, std::string_view other, LoopStep step) {
+  Edit(phase, [&](auto& steps) {
+    auto found = std::find_if(steps.begin(), steps.end(), [&](const LoopStep& each) { return each.name == other; });
+    if (found == steps.end()) throw ArgumentException("the phase has no step " + std::string(other), "other");
+    steps.insert(found, std::move(step));
+  });
+}
+void MainLoop::Remove(std::string_view phase, std::string_view step) {
+  Edit(phase, [&](auto& steps) { std::erase_if(steps, [&](const LoopStep& each) { return each.name == step; }); });
+}
+
+void MainLoop::RunFrame() {
+  State& state = Instance();
+  if (std::exchange(state.running, true)) throw InvalidOperationException("a frame is already running");
+  std::shared_ptr<const Phases> phases = state.phases;
+  Time::BeginFrame();
+  for (const LoopPhase& phase : *phases) {
+    while (!phase.atPhysicsRate || Time::BeginPhysicsStep()) {
+      for (const LoopStep& step : phase.steps) Call(step.run);
+      if (!phase.atPhysicsRate) break;
+    }
+  }
+  state.running = false;
+}
+
+void MainLoop::Reset() {
+  SetPhases(MakePhases());
+  Time::Reset();
+}
+
+void MainLoop::AddLoadHook(Action<> hook) {
+  if (Instance().loaded) Call(hook);
+  else Instance().loadHooks.push_back(std::move(hook));
+}
+void MainLoop::RunLoadHooks() {
+  if (std::exchange(Instance().loaded, true)) return;
+  for (Action<>& hook : std::exchange(Instance().loadHooks, {})) Call(hook);
+}
+
+}  // namespace rt

@@ -1,0 +1,81 @@
+#pragma once
+#include <type_traits>
+
+#include "engine/core/Delegate.h"
+#include "engine/tasks/TaskSource.h"
+
+namespace rt {
+
+// The thread on which the program started, runs its frames and lets tasks go on.
+bool IsMainThread();
+// Calls the action on the main thread at the next turn of its loop, in the order of posting. From any thread.
+void PostToMainThread(Action<> action);
+
+// While one lives, something outside the main thread is at work and will post to it. Loops that move their own clock,
+// as those of tests, then wait for it in place of running empty frames.
+class OutsideWork {
+ public:
+  OutsideWork();
+  OutsideWork(const OutsideWork&) : OutsideWork() {}
+  ~OutsideWork();
+  static int GetCount();
+};
+
+namespace detail {
+
+// Work for a pool thread. It goes back to the main thread to be destroyed, so that what it holds dies there.
+class WorkerJob : public Object {
+  RT_LOCAL_OBJECT(WorkerJob)
+  virtual void Run() = 0;
+
+ private:
+  OutsideWork _work;
+};
+void PostToWorker(Ref<WorkerJob> job);
+
+template <class F, class R>
+class WorkerCall : public WorkerJob {
+  RT_LOCAL_OBJECT(WorkerCall, WorkerJob)
+  WorkerCall(F work, TaskSource<R> source, CancelToken token)
+      : _work(std::move(work)), _source(std::move(source)), _token(std::move(token)) {}
+  void Run() override {
+    TaskSource<R> source = std::exchange(_source, nullptr);
+    try {
+      _token.ThrowIfCancelled();
+      if constexpr (std::is_void_v<R>) {
+        _work();
+        source.TrySetResult();
+      } else {
+        source.TrySetResult(_work());
+      }
+    } catch (...) {
+      source.TrySetError(std::current_exception());
+    }
+  }
+
+ private:
+  F _work;
+  TaskSource<R> _source;
+  CancelToken _token;
+};
+
+// The main thread's inbox.
+void PostWake(Ref<TaskState> task);
+void RunPosted();
+// Sleeps until something is posted or no outside work is left; false when the time ran out first.
+bool WaitForPost(double seconds);
+
+}  // namespace detail
+
+// Runs a function on a pool thread. `co_await` gives its result, back on the main thread. When the token is cancelled
+// before the function begins, it is not called.
+template <class F>
+auto RunOnWorker(F work, CancelToken token = {}) -> Task<std::decay_t<std::invoke_result_t<F&>>> {
+  using R = std::decay_t<std::invoke_result_t<F&>>;
+  TaskSource<R> source;
+  Task<R> task = source.GetTask();
+  detail::PostToWorker(New<detail::WorkerCall<F, R>>(std::move(work), std::move(source), std::move(token)));
+  return task;
+}
+
+}  // namespace rt

@@ -1,0 +1,112 @@
+#include "engine/tasks/Time.h"
+
+#include <chrono>
+#include <thread>
+
+#include "engine/core/Exception.h"
+
+namespace rt {
+namespace {
+
+struct Clocks {
+  float deltaTime = 0;
+  float unscaledDeltaTime = 0;
+  float smoothDeltaTime = 0;
+  double time = 0;
+  double unscaledTime = 0;
+  double sceneLoadTime = 0;
+  double physicsTime = 0;
+  int64_t frameCount = 0;
+  bool inPhysicsStep = false;
+
+  float timeScale = 1;
+  float physicsStep = 0.02f;
+  float maximumDeltaTime = 0.33333334f;
+  int targetFrameRate = 0;
+  int captureFrameRate = 0;
+  double frameStart = 0;
+};
+Clocks clocks;
+
+const std::chrono::steady_clock::time_point processStart = std::chrono::steady_clock::now();
+std::atomic<bool> isManual{false};
+std::atomic<double> manualTime{0};
+
+void RequirePositive(float value, const char* name) {
+  if (!(value > 0)) throw ArgumentOutOfRangeException(name);
+}
+
+}  // namespace
+
+float Time::GetDeltaTime() { return clocks.inPhysicsStep ? clocks.physicsStep : clocks.deltaTime; }
+float Time::GetUnscaledDeltaTime() { return clocks.unscaledDeltaTime; }
+float Time::GetSmoothDeltaTime() { return clocks.smoothDeltaTime; }
+double Time::GetTime() { return clocks.inPhysicsStep ? clocks.physicsTime : clocks.time; }
+double Time::GetUnscaledTime() { return clocks.unscaledTime; }
+double Time::GetTimeSinceSceneLoad() { return clocks.time - clocks.sceneLoadTime; }
+int64_t Time::GetFrameCount() { return clocks.frameCount; }
+double Time::GetRealTime() {
+  if (isManual) return manualTime;
+  return std::chrono::duration<double>(std::chrono::steady_clock::now() - processStart).count();
+}
+
+float Time::GetTimeScale() { return clocks.timeScale; }
+void Time::SetTimeScale(float scale) {
+  if (!(scale >= 0)) throw ArgumentOutOfRangeException("timeScale");
+  clocks.timeScale = scale;
+}
+float Time::GetPhysicsStep() { return clocks.physicsStep; }
+void Time::SetPhysicsStep(float seconds) {
+  RequirePositive(seconds, "physicsStep");
+  clocks.physicsStep = seconds;
+}
+float Time::GetMaximumDeltaTime() { return clocks.maximumDeltaTime; }
+void Time::SetMaximumDeltaTime(float seconds) {
+  RequirePositive(seconds, "maximumDeltaTime");
+  clocks.maximumDeltaTime = seconds;
+}
+int Time::GetTargetFrameRate() { return clocks.targetFrameRate; }
+void Time::SetTargetFrameRate(int rate) { clocks.targetFrameRate = rate; }
+int Time::GetCaptureFrameRate() { return clocks.captureFrameRate; }
+void Time::SetCaptureFrameRate(int rate) { clocks.captureFrameRate = rate; }
+
+void Time::MarkSceneLoaded() { clocks.sceneLoadTime = clocks.time; }
+
+void Time::UseManualClock(bool on) {
+  manualTime = GetRealTime();
+  isManual = on;
+  clocks.frameStart = GetRealTime();
+}
+void Time::MoveManualClock(double seconds) { manualTime = manualTime + seconds; }
+
+void Time::Reset() {
+  clocks = {};
+  clocks.frameStart = GetRealTime();
+}
+
+void Time::BeginFrame() {
+  double now = GetRealTime();
+  if (clocks.targetFrameRate > 0 && !isManual) {
+    double early = clocks.frameStart + 1.0 / clocks.targetFrameRate - now;
+    if (early > 0) std::this_thread::sleep_for(std::chrono::duration<double>(early));
+    now = GetRealTime();
+  }
+  double passed = now - std::exchange(clocks.frameStart, now);
+  if (clocks.captureFrameRate > 0) passed = 1.0 / clocks.captureFrameRate;
+  double scaled = std::min(passed, static_cast<double>(clocks.maximumDeltaTime)) * clocks.timeScale;
+  clocks.unscaledTime += passed;
+  clocks.unscaledDeltaTime = static_cast<float>(passed);
+  clocks.time += scaled;
+  clocks.deltaTime = static_cast<float>(scaled);
+  bool isFirst = clocks.frameCount++ == 0;
+  clocks.smoothDeltaTime = isFirst ? clocks.deltaTime : clocks.smoothDeltaTime * 0.8f + clocks.deltaTime * 0.2f;
+}
+
+bool Time::BeginPhysicsStep() {
+  double next = clocks.physicsTime + clocks.physicsStep;
+  clocks.inPhysicsStep = next <= clocks.time + kTolerance;
+  if (clocks.inPhysicsStep) clocks.physicsTime = next;
+  return clocks.inPhysicsStep;
+}
+
+}  // namespace rt
