@@ -5,8 +5,10 @@
 namespace rt {
 
 void AsyncOperation::AddCompleted(Listener listener) {
-  if (_done) listener(Ref(this));
-  else _completed.Add(std::move(listener));
+  if (_done)
+    listener(Ref(this));
+  else
+    _completed.Add(std::move(listener));
 }
 
 Task<> AsyncOperation::GetTask() {

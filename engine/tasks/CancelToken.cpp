@@ -144,7 +144,8 @@ CancelRegistration CancelSource::Register(Action<> callback) {
 void CancelSource::Unregister(int64_t id) {
   Action<> released;
   std::lock_guard guard(_lock);
-  auto found = std::find_if(_callbacks.begin(), _callbacks.end(), [&](Callback& callback) { return callback.id == id; });
+  auto found =
+      std::find_if(_callbacks.begin(), _callbacks.end(), [&](Callback& callback) { return callback.id == id; });
   if (found == _callbacks.end()) return;
   released = std::move(found->call);
   _callbacks.erase(found);

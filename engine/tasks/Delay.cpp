@@ -7,15 +7,18 @@ namespace rt {
 namespace {
 
 detail::Link& WaitersAt(LoopPoint point) {
-  static detail::Link* points = new detail::Link[5];
+  static detail::Link* points = new detail::Link[kLoopPoints];
   return points[static_cast<int>(point)];
 }
 
 double Now(Clock clock) {
   switch (clock) {
-    case Clock::Scaled: return Time::GetTime();
-    case Clock::Unscaled: return Time::GetUnscaledTime();
-    default: return Time::GetRealTime();
+    case Clock::Scaled:
+      return Time::GetTime();
+    case Clock::Unscaled:
+      return Time::GetUnscaledTime();
+    default:
+      return Time::GetRealTime();
   }
 }
 
@@ -49,12 +52,17 @@ void detail::RunWaits(LoopPoint point) {
   }
 }
 
+void detail::DropWaits() {
+  for (int point = 0; point < kLoopPoints; ++point) {
+    Link& head = WaitersAt(static_cast<LoopPoint>(point));
+    while (!head.IsAlone()) static_cast<Waiter*>(head.GetNext())->Release().destroy();
+  }
+}
+
 LoopWait Delay(double seconds, Clock clock, CancelToken token) {
   if (clock == Clock::Frames) return DelayFrames(static_cast<int64_t>(seconds), std::move(token));
-  return LoopWait({.frame = Time::GetFrameCount() + 1,
-                   .clock = clock,
-                   .time = Now(clock) + seconds,
-                   .token = std::move(token)});
+  return LoopWait(
+      {.frame = Time::GetFrameCount() + 1, .clock = clock, .time = Now(clock) + seconds, .token = std::move(token)});
 }
 
 LoopWait DelayFrames(int64_t frames, CancelToken token) {

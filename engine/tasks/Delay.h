@@ -10,11 +10,14 @@ RT_ENUM(Clock, Scaled, Unscaled, Real, Frames)
 
 // Where in a frame waiting code goes on. Routines come after the components' per-frame calls.
 enum class LoopPoint { PhysicsStep, Update, Routines, LastUpdate, EndOfFrame };
+constexpr int kLoopPoints = 5;
 RT_ENUM(LoopPoint, PhysicsStep, Update, Routines, LastUpdate, EndOfFrame)
 
 namespace detail {
 // Lets go on who waits for this point. The main loop calls it.
 void RunWaits(LoopPoint point);
+// Destroys the frames of all who wait.
+void DropWaits();
 }  // namespace detail
 
 // A wait for a point of the frame loop. Awaiting it allocates nothing; where a Task is wanted it becomes one. A

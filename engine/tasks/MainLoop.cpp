@@ -100,13 +100,17 @@ void MainLoop::RunFrame() {
 }
 
 void MainLoop::Reset() {
+  detail::DropWaits();
+  detail::StopAllRoutines();
   SetPhases(MakePhases());
   Time::Reset();
 }
 
 void MainLoop::AddLoadHook(Action<> hook) {
-  if (Instance().loaded) Call(hook);
-  else Instance().loadHooks.push_back(std::move(hook));
+  if (Instance().loaded)
+    Call(hook);
+  else
+    Instance().loadHooks.push_back(std::move(hook));
 }
 void MainLoop::RunLoadHooks() {
   if (std::exchange(Instance().loaded, true)) return;

@@ -49,7 +49,7 @@ class MainLoop {
   static void Remove(std::string_view phase, std::string_view step);
 
   static void RunFrame();
-  // The phases, the clocks and their settings as in a fresh process.
+  // The phases, the clocks and their settings as in a fresh process. Who waits for the loop never goes on.
   static void Reset();
 
   // Called once, in the order of adding, when the first scene has loaded. Later ones are called at once.

@@ -47,8 +47,9 @@ int DestroyFramesOf(Module& module) {
   for (detail::TaskProducer& task : tasks) {
     if (!task->Claim()) continue;
     task->Observe();
-    task->Publish(TaskStatus::Cancelled, std::make_exception_ptr(OperationCanceledException(
-                                             "The code of the task was unloaded: " + module.GetName())));
+    task->Publish(
+        TaskStatus::Cancelled,
+        std::make_exception_ptr(OperationCanceledException("The code of the task was unloaded: " + module.GetName())));
   }
   std::lock_guard guard(Frames().lock);
   return static_cast<int>(std::count_if(Frames().all.begin(), Frames().all.end(),

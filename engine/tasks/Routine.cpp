@@ -13,9 +13,7 @@ const Type& TypeResolver<Routine>::Get() {
       return *static_cast<const Routine*>(a) == *static_cast<const Routine*>(b);
     };
     init.container.element = &TypeOf<detail::RoutineFrame>;
-    init.container.get = [](const void* routine) {
-      return static_cast<const Routine*>(routine)->GetFrame().GetObject();
-    };
+    init.container.get = [](const void* routine) { return static_cast<const Routine*>(routine)->GetObject(); };
     init.container.set = [](void* routine, Object* object) {
       Ref<detail::RoutineFrame> frame = Cast<detail::RoutineFrame>(object);
       if (object && !frame) return false;
@@ -30,7 +28,8 @@ const Type& TypeResolver<Routine>::Get() {
 namespace detail {
 
 RoutinePromise::RoutinePromise(Object* self)
-    : _self(self), _moduleFrame(TrackFrame(std::coroutine_handle<RoutinePromise>::from_promise(*this).address(), nullptr)) {}
+    : _self(self),
+      _moduleFrame(TrackFrame(std::coroutine_handle<RoutinePromise>::from_promise(*this).address(), nullptr)) {}
 
 RoutinePromise::~RoutinePromise() {
   if (_moduleFrame) UntrackFrame(_moduleFrame);
@@ -65,8 +64,10 @@ bool RoutineFrame::MoveNext() {
     error = std::current_exception();
   }
   _isRunning = false;
-  if (_frame.done()) _frame.destroy();
-  else if (moduleFrame) SetSuspended(moduleFrame, true);
+  if (_frame.done())
+    _frame.destroy();
+  else if (moduleFrame)
+    SetSuspended(moduleFrame, true);
   if (error) std::rethrow_exception(error);
   return static_cast<bool>(_frame);
 }

@@ -50,7 +50,9 @@ class Routine {
 
   bool MoveNext() const { return _frame->MoveNext(); }
   const Box& GetCurrent() const { return _frame->GetCurrent(); }
-  const Ref<detail::RoutineFrame>& GetFrame() const { return _frame; }
+  // Boxes handle it as a reference.
+  Object* GetObject() const { return _frame.GetObject(); }
+  bool IsNull() const { return _frame.IsNull(); }
 
  private:
   Ref<detail::RoutineFrame> _frame;

@@ -10,7 +10,7 @@ namespace {
 // All running routines by the point of the frame at which they go on, in the order of starting.
 using Routines = std::vector<Ref<RunningRoutine>>;
 Routines& RoutinesAt(LoopPoint point) {
-  static Routines* points = new Routines[5];
+  static Routines* points = new Routines[kLoopPoints];
   return points[static_cast<int>(point)];
 }
 
@@ -107,6 +107,12 @@ void detail::StepRoutines(LoopPoint point) {
     if (!routine->IsRunning() || routine->_point != point) routines[i] = nullptr;
   }
   std::erase_if(routines, [](const auto& routine) { return routine.IsNull(); });
+}
+
+void detail::StopAllRoutines() {
+  for (int point = 0; point < kLoopPoints; ++point) {
+    for (const auto& routine : std::exchange(RoutinesAt(static_cast<LoopPoint>(point)), {})) routine->Stop();
+  }
 }
 
 Ref<RunningRoutine> RoutineRunner::Start(Ref<Enumerator> routine) {

@@ -8,6 +8,7 @@ namespace rt {
 namespace detail {
 // Steps the routines whose turn has come. The main loop calls it.
 void StepRoutines(LoopPoint point);
+void StopAllRoutines();
 }  // namespace detail
 
 // A routine that the frame loop steps. Tasks can await it, other routines yield it.
@@ -30,9 +31,9 @@ class RunningRoutine : public Object {
   bool IsWaitOver() const;
 
   std::vector<Ref<Enumerator>> _steps;  // the routine, and those that it waits for, the innermost last
-  Ref<Object> _operation;  // an engine operation or a routine that was started by itself
+  Ref<Object> _operation;               // an engine operation or a routine that was started by itself
   double _due = 0;
-  int64_t _frame = 0;      // not before this one
+  int64_t _frame = 0;  // not before this one
   LoopPoint _point = LoopPoint::Routines;
   bool _isListed = false;
   bool _isDone = false;

@@ -111,6 +111,9 @@ class [[nodiscard]] Task {
   EndAwaiter End() const { return EndAwaiter(_state); }
 
   const Ref<State>& GetState() const { return _state; }
+  // Boxes handle it as a reference.
+  Object* GetObject() const { return _state.GetObject(); }
+  bool IsNull() const { return _state.IsNull(); }
 
  private:
   Ref<State> _state;
@@ -137,7 +140,7 @@ struct TypeResolver<Task<T>> {
         return *static_cast<const Task<T>*>(a) == *static_cast<const Task<T>*>(b);
       };
       init.container.element = &TypeOf<State>;
-      init.container.get = [](const void* task) { return static_cast<const Task<T>*>(task)->GetState().GetObject(); };
+      init.container.get = [](const void* task) { return static_cast<const Task<T>*>(task)->GetObject(); };
       init.container.set = [](void* task, Object* object) {
         Ref<State> state = Cast<State>(object);
         if (object && !state) return false;
@@ -170,7 +173,7 @@ inline constexpr bool areSafeParameters = true;
 template <class First, class... Rest>
 inline constexpr bool areSafeParameters<First, Rest...> =
     (std::is_reference_v<First> ? isSafeSelf<First> : !isView<First>) &&
-    ((!std::is_reference_v<Rest> && !isView<std::remove_cv_t<Rest>>)&&...);
+    ((!std::is_reference_v<Rest> && !isView<std::remove_cv_t<Rest>>) && ...);
 
 class TaskPromiseBase {
  public:
@@ -208,8 +211,10 @@ class TaskPromiseBase {
 
 template <class First>
 Object* SelfOf(First& first) {
-  if constexpr (ObjectLike<First>) return ObjectOf(&first);
-  else return nullptr;
+  if constexpr (ObjectLike<First>)
+    return ObjectOf(&first);
+  else
+    return nullptr;
 }
 
 template <class T>

@@ -66,8 +66,10 @@ class TaskSource {
 
  private:
   bool Publish(TaskStatus status, std::exception_ptr error = nullptr) const {
-    if (_continuations == Continuations::AtOnce) _producer->Publish(status, std::move(error));
-    else _producer->PublishLater(status, std::move(error));
+    if (_continuations == Continuations::AtOnce)
+      _producer->Publish(status, std::move(error));
+    else
+      _producer->PublishLater(status, std::move(error));
     return true;
   }
   static void Require(bool ended) {

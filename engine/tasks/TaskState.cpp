@@ -27,8 +27,10 @@ void UnobservedError::SetIncludesCancellations(bool on) { Instance().cancellatio
 void UnobservedError::Report(std::exception_ptr error) {
   if (!IsMainThread()) return PostToMainThread([error] { Report(error); });
   if (!Instance().cancellations && IsError<OperationCanceledException>(error)) return;
-  if (Instance().handlers.IsEmpty()) LogException(error);
-  else Instance().handlers.Raise(error);
+  if (Instance().handlers.IsEmpty())
+    LogException(error);
+  else
+    Instance().handlers.Raise(error);
 }
 
 Task<> AsTask(const Box& box) { return Task<>(Cast<detail::TaskState>(box.GetObject())); }
@@ -41,9 +43,13 @@ TaskState::~TaskState() {
 
 void TaskState::Check() {
   switch (GetStatus()) {
-    case TaskStatus::Done: return;
-    case TaskStatus::Pending: throw InvalidOperationException("the task has not ended yet");
-    default: Observe(); std::rethrow_exception(_error);
+    case TaskStatus::Done:
+      return;
+    case TaskStatus::Pending:
+      throw InvalidOperationException("the task has not ended yet");
+    default:
+      Observe();
+      std::rethrow_exception(_error);
   }
 }
 
@@ -61,8 +67,10 @@ void TaskState::Forget() {
 void TaskState::AddWaiter(Waiter& waiter) {
   if (!IsMainThread()) {
     PostToMainThread([self = Ref(this), &waiter] {
-      if (self->IsCompleted()) waiter.Release().resume();
-      else self->AddWaiter(waiter);
+      if (self->IsCompleted())
+        waiter.Release().resume();
+      else
+        self->AddWaiter(waiter);
     });
     return;
   }
@@ -79,8 +87,10 @@ void TaskState::Settle(TaskStatus status, std::exception_ptr error, Link& ready)
   _error = std::move(error);
   _status.store(status, std::memory_order_release);
   if (_error && _forgotten && !_observed.exchange(true)) UnobservedError::Report(_error);
-  if (IsMainThread()) ready.TakeAll(_waiters);
-  else PostWake(Ref(this));
+  if (IsMainThread())
+    ready.TakeAll(_waiters);
+  else
+    PostWake(Ref(this));
 }
 
 void TaskState::Publish(TaskStatus status, std::exception_ptr error) {
@@ -110,8 +120,10 @@ void TaskState::ResumeAll(Link& ready) {
 
 void TaskState::RemoveProducer() {
   if (_producers.fetch_sub(1, std::memory_order_acq_rel) != 1 || _claimed) return;
-  if (IsMainThread()) DropWaiters();
-  else PostToMainThread({Ref(this), &TaskState::DropWaiters});
+  if (IsMainThread())
+    DropWaiters();
+  else
+    PostToMainThread({Ref(this), &TaskState::DropWaiters});
 }
 
 void TaskState::DropWaiters() {

@@ -19,6 +19,7 @@ namespace detail {
 class TaskState : public Object {
   RT_LOCAL_OBJECT(TaskState)
   ~TaskState() override;
+  using Object::IsShared;
 
   TaskStatus GetStatus() const { return _status.load(std::memory_order_acquire); }
   bool IsCompleted() const { return GetStatus() != TaskStatus::Pending; }

@@ -108,8 +108,10 @@ void RunPosted() {
   }
   for (Posted& item : items) {
     try {
-      if (!item.task.IsNull()) TaskState::Wake(std::move(item.task));
-      else if (item.action) std::exchange(item.action, nullptr)();
+      if (!item.task.IsNull())
+        TaskState::Wake(std::move(item.task));
+      else if (item.action)
+        std::exchange(item.action, nullptr)();
       item.released = nullptr;
     } catch (...) {
       LogException(std::current_exception());
