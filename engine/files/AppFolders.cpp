@@ -1,0 +1,34 @@
+#include "engine/files/AppFolders.h"
+
+#include "engine/core/Exception.h"
+#include "engine/files/Directory.h"
+
+namespace rt {
+namespace {
+
+struct {
+  std::string data, persistentData, temporaryCache, streamingAssets;
+} folders;
+
+const std::string& Known(const std::string& folder) {
+  if (folder.empty()) throw InvalidOperationException("The app's folders are not set yet: call AppFolders::Set");
+  return folder;
+}
+
+}  // namespace
+
+void AppFolders::Set(std::string data, std::string persistentData, std::string temporaryCache) {
+  Directory::Create(persistentData);
+  Directory::Create(temporaryCache);
+  std::string streamingAssets = "jar:file://" + data + "!/assets";
+  folders = {std::move(data), std::move(persistentData), std::move(temporaryCache), std::move(streamingAssets)};
+}
+
+void AppFolders::SetStreamingAssets(std::string folder) { folders.streamingAssets = std::move(folder); }
+
+const std::string& AppFolders::GetData() { return Known(folders.data); }
+const std::string& AppFolders::GetPersistentData() { return Known(folders.persistentData); }
+const std::string& AppFolders::GetTemporaryCache() { return Known(folders.temporaryCache); }
+const std::string& AppFolders::GetStreamingAssets() { return Known(folders.streamingAssets); }
+
+}  // namespace rt
