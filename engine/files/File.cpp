@@ -10,6 +10,7 @@
 #include "engine/core/Type.h"
 #include "engine/files/FileError.h"
 #include "engine/files/Path.h"
+#include "engine/text/Text.h"
 
 namespace rt::File {
 namespace {
@@ -20,15 +21,16 @@ struct stat InfoOf(const std::string& path) {
   return info;
 }
 
-FileTime ToFileTime(timespec time) {
-  auto since = std::chrono::seconds(time.tv_sec) + std::chrono::nanoseconds(time.tv_nsec);
-  return FileTime(std::chrono::duration_cast<FileTime::duration>(since));
+constexpr int64_t NanosecondsPerTick = 100;
+
+DateTime ToDateTime(timespec time) {
+  return DateTime::FromUnixSeconds(time.tv_sec) + TimeSpan(time.tv_nsec / NanosecondsPerTick);
 }
 
-timespec ToSystem(FileTime time) {
-  auto since = time.time_since_epoch();
-  auto seconds = std::chrono::floor<std::chrono::seconds>(since);
-  return {seconds.count(), std::chrono::duration_cast<std::chrono::nanoseconds>(since - seconds).count()};
+timespec ToSystem(DateTime time) {
+  int64_t ticks = (time.ToUtc() - DateTime::UnixEpoch()).GetTicks();
+  int64_t fraction = ((ticks % TimeSpan::kSecond) + TimeSpan::kSecond) % TimeSpan::kSecond;
+  return {(ticks - fraction) / TimeSpan::kSecond, fraction * NanosecondsPerTick};
 }
 
 void SetTimes(const std::string& path, timespec access, timespec write) {
@@ -53,7 +55,7 @@ std::span<const uint8_t> BytesOf(std::string_view text) {
   return {reinterpret_cast<const uint8_t*>(text.data()), text.size()};
 }
 
-std::string Join(std::span<const std::string> lines) {
+std::string JoinLines(std::span<const std::string> lines) {
   std::string text;
   for (const std::string& line : lines) text.append(line).append("\n");
   return text;
@@ -79,19 +81,17 @@ int64_t GetSize(const std::string& path) {
   return info.st_size;
 }
 
-FileTime GetLastWriteTime(const std::string& path) { return ToFileTime(InfoOf(path).st_mtim); }
-FileTime GetLastAccessTime(const std::string& path) { return ToFileTime(InfoOf(path).st_atim); }
-void SetLastWriteTime(const std::string& path, FileTime time) { SetTimes(path, {0, UTIME_OMIT}, ToSystem(time)); }
-void SetLastAccessTime(const std::string& path, FileTime time) { SetTimes(path, ToSystem(time), {0, UTIME_OMIT}); }
+DateTime GetLastWriteTime(const std::string& path) { return ToDateTime(InfoOf(path).st_mtim); }
+DateTime GetLastAccessTime(const std::string& path) { return ToDateTime(InfoOf(path).st_atim); }
+void SetLastWriteTime(const std::string& path, DateTime time) { SetTimes(path, {0, UTIME_OMIT}, ToSystem(time)); }
+void SetLastAccessTime(const std::string& path, DateTime time) { SetTimes(path, ToSystem(time), {0, UTIME_OMIT}); }
 
 Ref<FileStream> OpenRead(const std::string& path) { return New<FileStream>(path, FileMode::Open, FileAccess::Read); }
 
 std::vector<uint8_t> ReadAllBytes(const std::string& path) { return OpenRead(path)->ReadToEnd(); }
-std::string ReadAllText(const std::string& path) { return DecodeText(ReadAllBytes(path)); }
-
-std::string DecodeText(std::span<const uint8_t> bytes) {
-  if (bytes.size() >= 3 && bytes[0] == 0xEF && bytes[1] == 0xBB && bytes[2] == 0xBF) bytes = bytes.subspan(3);
-  return std::string(bytes.begin(), bytes.end());
+std::string ReadAllText(const std::string& path) {
+  std::vector<uint8_t> bytes = ReadAllBytes(path);
+  return DecodeText({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
 }
 
 std::vector<std::string> ReadAllLines(const std::string& path) {
@@ -109,12 +109,16 @@ void WriteAllBytes(const std::string& path, std::span<const uint8_t> bytes) {
   New<FileStream>(path, FileMode::Create, FileAccess::Write)->Write(bytes);
 }
 void WriteAllText(const std::string& path, std::string_view text) { WriteAllBytes(path, BytesOf(text)); }
-void WriteAllLines(const std::string& path, std::span<const std::string> lines) { WriteAllText(path, Join(lines)); }
+void WriteAllLines(const std::string& path, std::span<const std::string> lines) {
+  WriteAllText(path, JoinLines(lines));
+}
 
 void AppendAllText(const std::string& path, std::string_view text) {
   New<FileStream>(path, FileMode::Append, FileAccess::Write)->Write(BytesOf(text));
 }
-void AppendAllLines(const std::string& path, std::span<const std::string> lines) { AppendAllText(path, Join(lines)); }
+void AppendAllLines(const std::string& path, std::span<const std::string> lines) {
+  AppendAllText(path, JoinLines(lines));
+}
 
 void ReplaceAllBytes(const std::string& path, std::span<const uint8_t> bytes, bool toDisk) {
   static std::atomic<uint32_t> count;

@@ -1,15 +1,11 @@
 #pragma once
-#include <chrono>
 #include <span>
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "engine/files/FileStream.h"
-
-namespace rt {
-using FileTime = std::chrono::system_clock::time_point;
-}
+#include "engine/text/DateTime.h"
 
 // Work on whole files. Failures are the errors of FileError.h; text is written as UTF-8 without a byte-order mark.
 namespace rt::File {
@@ -17,10 +13,11 @@ namespace rt::File {
 // True for files alone, not for folders.
 bool Exists(const std::string& path);
 int64_t GetSize(const std::string& path);
-FileTime GetLastWriteTime(const std::string& path);
-FileTime GetLastAccessTime(const std::string& path);
-void SetLastWriteTime(const std::string& path, FileTime time);
-void SetLastAccessTime(const std::string& path, FileTime time);
+// In UTC.
+DateTime GetLastWriteTime(const std::string& path);
+DateTime GetLastAccessTime(const std::string& path);
+void SetLastWriteTime(const std::string& path, DateTime time);
+void SetLastAccessTime(const std::string& path, DateTime time);
 
 Ref<FileStream> OpenRead(const std::string& path);
 
@@ -29,7 +26,6 @@ std::vector<uint8_t> ReadAllBytes(const std::string& path);
 std::string ReadAllText(const std::string& path);
 // Lines end in "\n", "\r\n" or "\r".
 std::vector<std::string> ReadAllLines(const std::string& path);
-std::string DecodeText(std::span<const uint8_t> bytes);
 
 void WriteAllBytes(const std::string& path, std::span<const uint8_t> bytes);
 void WriteAllText(const std::string& path, std::string_view text);

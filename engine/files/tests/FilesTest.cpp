@@ -99,6 +99,10 @@ TEST(File, TextAndLines) {
   std::string path = folder.Write("a.txt", "\xEF\xBB\xBF一\r\ntwo\n\nthree\r");
   EXPECT_EQ(File::ReadAllText(path), "一\r\ntwo\n\nthree\r");
   EXPECT_EQ(File::ReadAllLines(path), (std::vector<std::string>{"一", "two", "", "three"}));
+  folder.Write("utf16", std::string_view("\xFF\xFE"
+                                         "a\0\x00\x4E",
+                                         6));
+  EXPECT_EQ(File::ReadAllText(folder / "utf16"), "a一");
   std::vector<std::string> lines{"x", "y"};
   File::WriteAllLines(path, lines);
   File::AppendAllLines(path, lines);
@@ -151,13 +155,13 @@ TEST(File, CopyMoveAndTimes) {
   EXPECT_EQ(File::ReadAllBytes(b), File::ReadAllBytes(a));
   EXPECT_THROW(File::Copy(a, a, true), IOException);
   EXPECT_EQ(File::GetSize(a), 3 << 20);
-  FileTime time(std::chrono::seconds(1'000'000'000));
+  DateTime time = DateTime::FromUnixSeconds(1'000'000'000) + TimeSpan(5);
   File::SetLastWriteTime(a, time);
-  File::SetLastAccessTime(a, time + std::chrono::hours(1));
+  File::SetLastAccessTime(a, time + TimeSpan(TimeSpan::kHour));
   File::Move(a, b, true);
   EXPECT_FALSE(File::Exists(a));
   EXPECT_EQ(File::GetLastWriteTime(b), time);
-  EXPECT_EQ(File::GetLastAccessTime(b), time + std::chrono::hours(1));
+  EXPECT_EQ(File::GetLastAccessTime(b), time + TimeSpan(TimeSpan::kHour));
 }
 
 TEST(FileStream, ReadsWritesGrowsAndShrinks) {
