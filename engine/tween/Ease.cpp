@@ -29,17 +29,28 @@ float Bounce(float t) {
 // The slow beginnings. Back and elastic swing further when both sides share the time.
 float Begin(Ease in, float t, Side side) {
   switch (in) {
-    case Ease::InSine: return 1 - std::cos(t * kPi / 2);
-    case Ease::InQuad: return t * t;
-    case Ease::InCubic: return t * t * t;
-    case Ease::InQuart: return t * t * t * t;
-    case Ease::InQuint: return t * t * t * t * t;
-    case Ease::InExpo: return t == 0 ? 0 : std::exp2(10 * t - 10);
-    case Ease::InCirc: return 1 - std::sqrt(1 - t * t);
-    case Ease::InBack: return Back(t, side == Side::Both ? 1.70158f * 1.525f : 1.70158f);
-    case Ease::InElastic: return side == Side::Both ? Elastic(t, 11.125f, 4.5f) : Elastic(t, 10.75f, 3);
-    case Ease::InBounce: return Bounce(t);
-    default: return t;
+    case Ease::InSine:
+      return 1 - std::cos(t * kPi / 2);
+    case Ease::InQuad:
+      return t * t;
+    case Ease::InCubic:
+      return t * t * t;
+    case Ease::InQuart:
+      return t * t * t * t;
+    case Ease::InQuint:
+      return t * t * t * t * t;
+    case Ease::InExpo:
+      return t == 0 ? 0 : std::exp2(10 * t - 10);
+    case Ease::InCirc:
+      return 1 - std::sqrt(1 - t * t);
+    case Ease::InBack:
+      return Back(t, side == Side::Both ? 1.70158f * 1.525f : 1.70158f);
+    case Ease::InElastic:
+      return side == Side::Both ? Elastic(t, 11.125f, 4.5f) : Elastic(t, 10.75f, 3);
+    case Ease::InBounce:
+      return Bounce(t);
+    default:
+      return t;
   }
 }
 

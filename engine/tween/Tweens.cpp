@@ -51,8 +51,10 @@ void Tweens::Update() {
       tween->Advance(tween->_isUnscaled ? Time::GetUnscaledDeltaTime() : Time::GetDeltaTime());
     } catch (...) {
       std::exception_ptr error = std::current_exception();
-      if (GetSettings().isSafe) LogWarning("A tween ended since its value could not be moved: " + MessageOf(error));
-      else LogException(error);
+      if (GetSettings().isSafe)
+        LogWarning("A tween ended since its value could not be moved: " + MessageOf(error));
+      else
+        LogException(error);
       tween->Kill();
     }
   });
@@ -65,7 +67,9 @@ bool Tweens::IsTweening(const Ref<Object>& target) {
 }
 
 void Tweens::Kill(const Ref<Object>& target, bool complete) {
-  ForEachActive([&](const Ref<Tween>& tween) { if (tween->GetTarget() == target) tween->Kill(complete); });
+  ForEachActive([&](const Ref<Tween>& tween) {
+    if (tween->GetTarget() == target) tween->Kill(complete);
+  });
 }
 
 void Tweens::KillAll(bool complete) {
