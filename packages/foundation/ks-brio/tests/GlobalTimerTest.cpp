@@ -1,5 +1,4 @@
 #include "engine/core/Log.h"
-#include "engine/scene/FrameCalls.h"
 #include "engine/scene/SceneManager.h"
 #include "foundation/ks-brio/GlobalObject.h"
 #include "foundation/ks-brio/GlobalToken.h"
@@ -22,7 +21,6 @@ class GlobalTimers : public testing::Test {
   int frame = 0;
   std::string fired;  // the frames in which something did
 
-  GlobalTimers() { rt::MainLoop::AddFirst(rt::MainLoop::kUpdate, {"Components", &rt::FrameCalls::Frame}); }
   ~GlobalTimers() override {
     BRIO::ClearEverything();
     rt::SceneManager::Reset();
