@@ -8,7 +8,6 @@
 
 #include "engine/core/Exception.h"
 #include "engine/device/InputFeed.h"
-#include "engine/tasks/MainLoop.h"
 
 namespace rt {
 namespace {
@@ -138,7 +137,6 @@ class State {
 };
 
 State state;
-const MainLoop::Provide inputPart(MainLoop::Part::Input, &InputFeed::Advance);
 
 const Switch& Button(int button) {
   if (button < 0 || button >= kButtons) throw ArgumentOutOfRangeException("button");

@@ -1,26 +1,13 @@
 #include "engine/scene/FrameCalls.h"
 
 #include "engine/core/Describe.h"
-#include "engine/device/Application.h"
 #include "engine/scene/Overrides.h"
 #include "engine/scene/SceneManager.h"
-#include "engine/tasks/MainLoop.h"
 
 RT_CLASS(rt::Behaviour, RT_BASES(rt::Component));
 
 namespace rt {
 namespace {
-
-const MainLoop::Provide physicsPart(MainLoop::Part::PhysicsSteps, &FrameCalls::PhysicsStep);
-const MainLoop::Provide framePart(MainLoop::Part::Frames, &FrameCalls::Frame);
-const MainLoop::Provide lateFramePart(MainLoop::Part::LateFrames, &FrameCalls::LateFrame);
-struct ApplicationCalls {
-  ApplicationCalls() {
-    Application::onPause.Add(&FrameCalls::SendPaused);
-    Application::onFocus.Add(&FrameCalls::SendFocused);
-    Application::onQuit.Add(&FrameCalls::SendQuitting);
-  }
-} applicationCalls;
 
 CallList starts(0), physicsSteps(1), frames(2), lateFrames(3);
 

@@ -18,30 +18,17 @@ void RunWaits() {
   detail::StepRoutines(P);
 }
 
-using Part = MainLoop::Part;
-void (*parts[int(Part::LateFrames) + 1])() = {};
-
-template <Part P>
-void RunPart() {
-  if (auto run = parts[int(P)]) run();
-}
-
 Phases MakePhases() {
   return {
-      {MainLoop::kEarlyUpdate, {{"Logs", &DeliverLogs}, {"Input", &RunPart<Part::Input>}}},
-      {MainLoop::kPhysicsUpdate,
-       {{MainLoop::kComponents, &RunPart<Part::PhysicsSteps>},
-        {MainLoop::kPhysics, &RunPart<Part::Physics>},
-        {MainLoop::kPhysicsWaits, &RunWaits<LoopPoint::PhysicsStep>}},
-       true},
+      {MainLoop::kEarlyUpdate, {{"Logs", &DeliverLogs}}},
+      {MainLoop::kPhysicsUpdate, {{MainLoop::kPhysicsWaits, &RunWaits<LoopPoint::PhysicsStep>}}, true},
       {MainLoop::kUpdate,
        {{"TimedCancels", &detail::CancelTimedSources},
         {MainLoop::kWaits, &RunWaits<LoopPoint::Update>},
-        {MainLoop::kComponents, &RunPart<Part::Frames>},
         {MainLoop::kRoutines, &RunWaits<LoopPoint::Routines>},
         {MainLoop::kPosted, &detail::RunPosted},
         {MainLoop::kLastUpdate, &RunWaits<LoopPoint::LastUpdate>}}},
-      {MainLoop::kLateUpdate, {{MainLoop::kComponents, &RunPart<Part::LateFrames>}}},
+      {MainLoop::kLateUpdate, {}},
       {MainLoop::kPostLateUpdate, {{MainLoop::kEndOfFrame, &RunWaits<LoopPoint::EndOfFrame>}}},
   };
 }
@@ -97,8 +84,6 @@ void MainLoop::AddBefore(std::string_view phase, std::string_view other, LoopSte
 void MainLoop::Remove(std::string_view phase, std::string_view step) {
   Edit(phase, [&](auto& steps) { std::erase_if(steps, [&](const LoopStep& each) { return each.name == step; }); });
 }
-
-MainLoop::Provide::Provide(Part part, void (*run)()) { parts[int(part)] = run; }
 
 void MainLoop::RunFrame() {
   State& state = Instance();

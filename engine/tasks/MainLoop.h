@@ -26,16 +26,14 @@ struct LoopPhase {
 class MainLoop {
  public:
   // Phases, each with the engine's own steps in it.
-  static constexpr const char* kEarlyUpdate = "EarlyUpdate";      // Input
-  static constexpr const char* kPhysicsUpdate = "PhysicsUpdate";  // Components, Physics, PhysicsWaits
-  static constexpr const char* kUpdate = "Update";                // Waits, Components, Routines, Posted, LastUpdate
-  static constexpr const char* kLateUpdate = "LateUpdate";        // Components
+  static constexpr const char* kEarlyUpdate = "EarlyUpdate";
+  static constexpr const char* kPhysicsUpdate = "PhysicsUpdate";  // PhysicsWaits
+  static constexpr const char* kUpdate = "Update";                // Waits, Routines, Posted, LastUpdate
+  static constexpr const char* kLateUpdate = "LateUpdate";
   static constexpr const char* kPostLateUpdate = "PostLateUpdate";  // EndOfFrame
   // Steps that others place theirs beside.
   static constexpr const char* kPhysicsWaits = "PhysicsWaits";  // tasks and routines that wait for a physics step
   static constexpr const char* kWaits = "Waits";                // tasks that wait for a frame or a time
-  static constexpr const char* kComponents = "Components";  // the calls of behaviours
-  static constexpr const char* kPhysics = "Physics";        // moves bodies and reports their contacts
   static constexpr const char* kRoutines = "Routines";          // after the components' per-frame calls
   static constexpr const char* kPosted = "Posted";              // what other threads sent
   static constexpr const char* kLastUpdate = "LastUpdate";
@@ -49,13 +47,6 @@ class MainLoop {
   static void AddBefore(std::string_view phase, std::string_view other, LoopStep step);
   // Takes out every step of that name.
   static void Remove(std::string_view phase, std::string_view step);
-
-  // The parts of a frame that the engine's other packages do. Their places in the loop are fixed here, and Reset()
-  // brings them back; a package hangs its own in with a static Provide.
-  enum class Part { Input, PhysicsSteps, Physics, Frames, LateFrames };
-  struct Provide {
-    Provide(Part part, void (*run)());
-  };
 
   static void RunFrame();
   // The phases, the clocks and their settings as in a fresh process. Who waits for the loop never goes on.

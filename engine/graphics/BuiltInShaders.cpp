@@ -1,0 +1,196 @@
+#include "engine/graphics/Shader.h"
+
+namespace rt {
+namespace {
+
+// One colour, for shapes without light or texture.
+constexpr const char* kSolid = R"(
+shader "Solid/Color"
+property color _Color 1 1 1 1
+pass "Draw"
+blend SrcAlpha OneMinusSrcAlpha One OneMinusSrcAlpha
+vertex:
+void main() { gl_Position = ObjectToClip(inPosition.xyz); }
+fragment:
+uniform vec4 _Color;
+out vec4 color;
+void main() { color = _Color; }
+)";
+
+// Texture times colour times the corners' colours.
+#define TEXTURED(NAME, QUEUE, STATE)                       \
+  "shader \"" NAME "\"\nqueue " QUEUE "\n"                 \
+  "property texture _MainTex white\n"                      \
+  "property color _Color 1 1 1 1\n"                        \
+  "pass \"Draw\"\n" STATE                                  \
+  R"(
+vertex:
+uniform vec4 _MainTex_ST, _Color;
+out vec2 uv;
+out vec4 tint;
+void main() {
+  uv = inUV0.xy * _MainTex_ST.xy + _MainTex_ST.zw;
+  tint = inColor * _Color;
+  gl_Position = ObjectToClip(inPosition.xyz);
+}
+fragment:
+uniform sampler2D _MainTex;
+in vec2 uv;
+in vec4 tint;
+out vec4 color;
+void main() { color = texture(_MainTex, uv) * tint; }
+)"
+#define OVER "blend SrcAlpha OneMinusSrcAlpha One OneMinusSrcAlpha\ndepth LessEqual off\n"
+constexpr const char* kUnlit = TEXTURED("Unlit/Texture", "Geometry", "");
+constexpr const char* kUnlitTransparent = TEXTURED("Unlit/Transparent", "Transparent", OVER);
+constexpr const char* kSprite = TEXTURED("Sprites/Default", "Transparent", OVER "cull Off\n");
+constexpr const char* kUI = TEXTURED("UI/Default", "Transparent", OVER "cull Off\n");
+
+// The renderer gives up to eight lights: a position (w 1, with the inverse square of the range in the colour's alpha) or
+// the direction towards the light (w 0).
+#define LIT(NAME, QUEUE, STATE)                            \
+  "shader \"" NAME "\"\nqueue " QUEUE "\n"                 \
+  "property texture _MainTex white\n"                      \
+  "property color _Color 1 1 1 1\n"                        \
+  "property color _EmissionColor 0 0 0 1\n"                \
+  "pass \"Forward\"\ntag LightMode Forward\n" STATE        \
+  R"(
+vertex:
+uniform vec4 _MainTex_ST;
+out vec2 uv;
+out vec3 normal, position;
+out vec4 tint;
+void main() {
+  uv = inUV0.xy * _MainTex_ST.xy + _MainTex_ST.zw;
+  tint = inColor;
+  normal = NormalToWorld(inNormal);
+  position = ObjectToWorld(inPosition.xyz);
+  gl_Position = engine_MatrixVP * vec4(position, 1.0);
+}
+fragment:
+uniform sampler2D _MainTex;
+uniform vec4 _Color, _EmissionColor, engine_AmbientColor;
+uniform vec4 engine_LightPosition[8], engine_LightColor[8];
+uniform int engine_LightCount;
+in vec2 uv;
+in vec3 normal, position;
+in vec4 tint;
+out vec4 color;
+void main() {
+  vec4 surface = texture(_MainTex, uv) * _Color * tint;
+  vec3 n = normalize(normal), light = engine_AmbientColor.rgb;
+  for (int i = 0; i < engine_LightCount; ++i) {
+    vec3 to = engine_LightPosition[i].xyz - position * engine_LightPosition[i].w;
+    float distanceSquared = dot(to, to);
+    float fade = max(1.0 - distanceSquared * engine_LightColor[i].a * engine_LightPosition[i].w, 0.0);
+    light += engine_LightColor[i].rgb * max(dot(n, to * inversesqrt(distanceSquared)), 0.0) * fade * fade;
+  }
+  color = vec4(surface.rgb * light + _EmissionColor.rgb, surface.a);
+}
+)"
+constexpr const char* kLit = LIT("Lit/Simple", "Geometry", "");
+constexpr const char* kLitTransparent = LIT("Lit/Transparent", "Transparent", OVER);
+
+// Letters out of an atlas whose red channel holds how much of a pixel is covered or, with DISTANCE_FIELD, how far it lies
+// inside the outline (0.5 on it). Widths are in those units.
+constexpr const char* kText = R"(
+shader "Text/Default"
+queue Transparent
+property texture _MainTex clear
+property color _Color 1 1 1 1
+property color _OutlineColor 0 0 0 1
+property float _OutlineWidth 0
+property color _GlowColor 0 0 0 0
+pass "Draw"
+blend SrcAlpha OneMinusSrcAlpha One OneMinusSrcAlpha
+depth LessEqual off
+cull Off
+variants _ DISTANCE_FIELD
+vertex:
+uniform vec4 _Color;
+out vec2 uv;
+out vec4 tint;
+void main() {
+  uv = inUV0.xy;
+  tint = inColor * _Color;
+  gl_Position = ObjectToClip(inPosition.xyz);
+}
+fragment:
+uniform sampler2D _MainTex;
+uniform vec4 _OutlineColor, _GlowColor;
+uniform float _OutlineWidth;
+in vec2 uv;
+in vec4 tint;
+out vec4 color;
+#ifdef DISTANCE_FIELD
+vec4 Over(vec4 top, vec4 below) {
+  float a = top.a + below.a * (1.0 - top.a);
+  return vec4((top.rgb * top.a + below.rgb * below.a * (1.0 - top.a)) / max(a, 0.0001), a);
+}
+void main() {
+  float inside = texture(_MainTex, uv).r, soft = max(fwidth(inside) * 0.7, 0.0001);
+  float face = smoothstep(0.5 - soft, 0.5 + soft, inside);
+  float edge = 0.5 - _OutlineWidth;
+  float outline = _OutlineWidth > 0.0 ? smoothstep(edge - soft, edge + soft, inside) : 0.0;
+  float glow = clamp(inside / max(edge, 0.0001), 0.0, 1.0);
+  color = Over(vec4(tint.rgb, tint.a * face),
+               Over(vec4(_OutlineColor.rgb, _OutlineColor.a * tint.a * outline),
+                    vec4(_GlowColor.rgb, _GlowColor.a * tint.a * glow * glow)));
+}
+#else
+void main() { color = vec4(tint.rgb, tint.a * texture(_MainTex, uv).r); }
+#endif
+)";
+
+// Copies a picture over the whole target.
+constexpr const char* kBlit = R"(
+shader "Hidden/Blit"
+property texture _MainTex black
+pass "Copy"
+depth Always off
+cull Off
+vertex:
+out vec2 uv;
+void main() { uv = inUV0.xy; gl_Position = vec4(inPosition.xy, 0.0, 1.0); }
+fragment:
+uniform sampler2D _MainTex;
+in vec2 uv;
+out vec4 color;
+void main() { color = texture(_MainTex, uv); }
+)";
+
+// What lies behind everything, by the direction of view: three colours from above to below.
+constexpr const char* kSkybox = R"(
+shader "Skybox/Gradient"
+queue Background
+property color _SkyColor 0.35 0.55 0.85 1
+property color _HorizonColor 0.8 0.88 0.95 1
+property color _GroundColor 0.4 0.38 0.35 1
+pass "Draw"
+depth LessEqual off
+cull Off
+vertex:
+uniform mat4 glstate_matrix_projection, engine_MatrixInvV;
+out vec3 direction;
+void main() {
+  vec4 view = inverse(glstate_matrix_projection) * vec4(inPosition.xy, 1.0, 1.0);
+  direction = mat3(engine_MatrixInvV) * (view.xyz / view.w);
+  gl_Position = vec4(inPosition.xy, 1.0, 1.0);
+}
+fragment:
+uniform vec4 _SkyColor, _HorizonColor, _GroundColor;
+in vec3 direction;
+out vec4 color;
+void main() {
+  float height = normalize(direction).y;
+  color = mix(_HorizonColor, height > 0.0 ? _SkyColor : _GroundColor, pow(abs(height), 0.6));
+}
+)";
+
+constexpr const char* kAll[] = {kSolid, kUnlit, kUnlitTransparent, kSprite, kUI, kLit, kLitTransparent, kText, kBlit, kSkybox};
+
+}  // namespace
+
+std::span<const char* const> GetBuiltInShaders() { return kAll; }
+
+}  // namespace rt

@@ -1,0 +1,14 @@
+#include "engine/graphics/GraphicsResource.h"
+
+#include "engine/core/Describe.h"
+
+namespace rt {
+
+void GraphicsResource::DestroyImmediate() {
+  Release();
+  EngineObject::DestroyImmediate();
+}
+
+}  // namespace rt
+
+RT_CLASS(rt::GraphicsResource, RT_BASES(rt::EngineObject));

@@ -1,0 +1,219 @@
+#include "engine/graphics/Mesh.h"
+
+#include "engine/core/Describe.h"
+#include "engine/core/Exception.h"
+
+namespace rt {
+namespace {
+
+int SizeOf(const std::vector<VertexElement>& layout) {
+  int size = 0;
+  for (auto& element : layout) size += element.GetSize();
+  return size;
+}
+// Where an attribute begins in a vertex; -1 for one that the layout lacks.
+int OffsetOf(const std::vector<VertexElement>& layout, VertexAttribute attribute) {
+  int offset = 0;
+  for (auto& element : layout) {
+    if (element.attribute == attribute) return offset;
+    offset += element.GetSize();
+  }
+  return -1;
+}
+VertexAttribute UVOf(int channel) {
+  if (channel < 0 || channel > 7) throw ArgumentOutOfRangeException("channel");
+  return static_cast<VertexAttribute>(static_cast<int>(VertexAttribute::UV0) + channel);
+}
+
+}  // namespace
+
+// Lays the vertices out anew and takes over what they have.
+void Mesh::Arrange(const std::vector<VertexElement>& layout, int vertexCount) {
+  if (layout == _layout && vertexCount == _vertexCount) return;
+  int stride = SizeOf(layout);
+  std::vector<uint8_t> vertices(static_cast<size_t>(stride) * vertexCount);
+  int offset = 0;
+  for (auto& element : layout) {
+    int from = std::find(_layout.begin(), _layout.end(), element) == _layout.end() ? -1 : OffsetOf(_layout, element.attribute);
+    for (int i = 0; from >= 0 && i < std::min(vertexCount, _vertexCount); ++i) {
+      std::memcpy(&vertices[static_cast<size_t>(i) * stride + offset], &_vertices[static_cast<size_t>(i) * _stride + from],
+                  element.GetSize());
+    }
+    offset += element.GetSize();
+  }
+  _layout = layout;
+  _stride = stride;
+  _vertexCount = vertexCount;
+  _vertices = std::move(vertices);
+}
+
+void Mesh::SetVertexData(std::vector<VertexElement> layout, std::vector<uint8_t> data) {
+  int stride = SizeOf(layout);
+  if (OffsetOf(layout, VertexAttribute::Position) < 0) throw ArgumentException("Vertices need a position", "layout");
+  if (data.size() % stride) throw ArgumentException("The bytes are no whole number of vertices", "data");
+  int count = static_cast<int>(data.size() / stride);
+  if (count < _vertexCount) {
+    for (auto& part : _subMeshes)
+      CheckIndices(std::span(_indices).subspan(part.firstIndex, part.indexCount), part.baseVertex, count);
+  }
+  _layout = std::move(layout);
+  _stride = stride;
+  _vertexCount = count;
+  _vertices = std::move(data);
+  if (!_boundsGiven) _bounds.reset();
+  MarkChanged();
+}
+
+void Mesh::SetAttribute(VertexElement element, const void* values, size_t count) {
+  bool isPosition = element.attribute == VertexAttribute::Position;
+  int vertexCount = isPosition ? static_cast<int>(count) : _vertexCount;
+  if (!isPosition && count && static_cast<int>(count) != _vertexCount)
+    throw ArgumentException(fmt::format("{} values for {} vertices", count, _vertexCount), "values");
+  if (vertexCount < _vertexCount) {
+    for (auto& part : _subMeshes)
+      CheckIndices(std::span(_indices).subspan(part.firstIndex, part.indexCount), part.baseVertex, vertexCount);
+  }
+  std::vector<VertexElement> layout = _layout;
+  std::erase_if(layout, [&](const VertexElement& e) { return e.attribute == element.attribute; });
+  if (count || isPosition) {
+    auto after = [](const VertexElement& a, const VertexElement& b) { return a.attribute < b.attribute; };
+    layout.insert(std::upper_bound(layout.begin(), layout.end(), element, after), element);
+  }
+  Arrange(layout, vertexCount);
+  int offset = OffsetOf(_layout, element.attribute), size = element.GetSize();
+  for (size_t i = 0; i < count; ++i)
+    std::memcpy(&_vertices[i * _stride + offset], static_cast<const uint8_t*>(values) + i * size, size);
+  if (isPosition && !_boundsGiven) _bounds.reset();
+  MarkChanged();
+}
+
+void Mesh::SetVertices(std::span<const Vector3> v) {
+  SetAttribute({VertexAttribute::Position, VertexFormat::Float32, 3}, v.data(), v.size());
+}
+void Mesh::SetNormals(std::span<const Vector3> v) {
+  SetAttribute({VertexAttribute::Normal, VertexFormat::Float32, 3}, v.data(), v.size());
+}
+void Mesh::SetTangents(std::span<const Vector4> v) {
+  SetAttribute({VertexAttribute::Tangent, VertexFormat::Float32, 4}, v.data(), v.size());
+}
+void Mesh::SetColors(std::span<const Color32> v) {
+  SetAttribute({VertexAttribute::Color, VertexFormat::UNorm8, 4}, v.data(), v.size());
+}
+void Mesh::SetUVs(int channel, std::span<const Vector2> v) {
+  SetAttribute({UVOf(channel), VertexFormat::Float32, 2}, v.data(), v.size());
+}
+void Mesh::SetUVs(int channel, std::span<const Vector4> v) {
+  SetAttribute({UVOf(channel), VertexFormat::Float32, 4}, v.data(), v.size());
+}
+
+template <class V>
+std::vector<V> Mesh::GetAttribute(VertexAttribute attribute) const {
+  constexpr bool bytes = std::is_same_v<V, Color32>;
+  constexpr int wanted = bytes ? 4 : sizeof(V) / 4;
+  int offset = OffsetOf(_layout, attribute);
+  if (offset < 0) return {};
+  VertexElement element = *std::find_if(_layout.begin(), _layout.end(), [&](auto& e) { return e.attribute == attribute; });
+  std::vector<V> values(_vertexCount);
+  for (int i = 0; i < _vertexCount; ++i) {
+    const uint8_t* from = &_vertices[static_cast<size_t>(i) * _stride + offset];
+    float read[4] = {0, 0, 0, 1};
+    for (int c = 0; c < element.components; ++c) {
+      if (element.format == VertexFormat::UNorm8) read[c] = from[c] / 255.0f;
+      else std::memcpy(&read[c], from + c * 4, 4);
+    }
+    if constexpr (bytes) values[i] = Color{read[0], read[1], read[2], read[3]}.To32();
+    else std::memcpy(&values[i], read, wanted * 4);
+  }
+  return values;
+}
+std::vector<Vector3> Mesh::GetVertices() const { return GetAttribute<Vector3>(VertexAttribute::Position); }
+std::vector<Vector3> Mesh::GetNormals() const { return GetAttribute<Vector3>(VertexAttribute::Normal); }
+std::vector<Vector4> Mesh::GetTangents() const { return GetAttribute<Vector4>(VertexAttribute::Tangent); }
+std::vector<Color32> Mesh::GetColors() const { return GetAttribute<Color32>(VertexAttribute::Color); }
+std::vector<Vector2> Mesh::GetUVs(int channel) const { return GetAttribute<Vector2>(UVOf(channel)); }
+
+void Mesh::CheckIndices(std::span<const uint32_t> indices, int baseVertex, int vertexCount) const {
+  for (uint32_t index : indices) {
+    int64_t vertex = static_cast<int64_t>(index) + baseVertex;
+    if (vertex < 0 || vertex >= vertexCount)
+      throw ArgumentOutOfRangeException("indices", fmt::format("Index {} of a mesh with {} vertices", vertex, vertexCount));
+  }
+}
+
+void Mesh::SetIndices(std::span<const int> given, Topology topology, int subMesh, int baseVertex) {
+  if (subMesh < 0 || subMesh >= GetSubMeshCount()) throw ArgumentOutOfRangeException("subMesh");
+  if (topology == Topology::Triangles && given.size() % 3)
+    throw ArgumentException("The number of a triangle list's indices is a multiple of 3", "indices");
+  // A negative index becomes a huge one and is refused.
+  std::vector<uint32_t> indices(given.begin(), given.end());
+  CheckIndices(indices, baseVertex, _vertexCount);
+  SubMesh& part = _subMeshes[subMesh];
+  auto at = _indices.erase(_indices.begin() + part.firstIndex, _indices.begin() + part.firstIndex + part.indexCount);
+  _indices.insert(at, indices.begin(), indices.end());
+  int grown = static_cast<int>(indices.size()) - part.indexCount;
+  part = {topology, part.firstIndex, static_cast<int>(indices.size()), baseVertex};
+  for (int i = subMesh + 1; i < GetSubMeshCount(); ++i) _subMeshes[i].firstIndex += grown;
+  MarkChanged();
+}
+
+std::vector<int> Mesh::GetIndices(int subMesh) const {
+  if (subMesh < 0 || subMesh >= GetSubMeshCount()) throw ArgumentOutOfRangeException("subMesh");
+  auto first = _indices.begin() + _subMeshes[subMesh].firstIndex;
+  return {first, first + _subMeshes[subMesh].indexCount};
+}
+
+void Mesh::SetSubMeshCount(int count) {
+  if (count < 1) throw ArgumentOutOfRangeException("count");
+  if (count < GetSubMeshCount()) _indices.resize(_subMeshes[count].firstIndex);
+  _subMeshes.resize(count, {.firstIndex = static_cast<int>(_indices.size())});
+  MarkChanged();
+}
+
+const Bounds& Mesh::GetBounds() const {
+  if (!_bounds) {
+    std::vector<Vector3> positions = GetVertices();
+    _bounds.emplace();
+    if (!positions.empty()) _bounds->center = positions[0];
+    for (Vector3 position : positions) _bounds->Encapsulate(position);
+  }
+  return *_bounds;
+}
+void Mesh::SetBounds(const Bounds& bounds) {
+  _bounds = bounds;
+  _boundsGiven = true;
+}
+void Mesh::RecalculateBounds() {
+  _bounds.reset();
+  _boundsGiven = false;
+}
+
+void Mesh::RecalculateNormals() {
+  std::vector<Vector3> positions = GetVertices(), normals(positions.size());
+  for (auto& part : _subMeshes) {
+    if (part.topology != Topology::Triangles) continue;
+    for (int i = part.firstIndex; i + 2 < part.firstIndex + part.indexCount; i += 3) {
+      uint32_t corner[3];
+      for (int k = 0; k < 3; ++k) corner[k] = _indices[i + k] + part.baseVertex;
+      Vector3 normal = Cross(positions[corner[1]] - positions[corner[0]], positions[corner[2]] - positions[corner[0]]);
+      for (uint32_t vertex : corner) normals[vertex] += normal;
+    }
+  }
+  for (Vector3& normal : normals) normal = normal.Normalized();
+  SetNormals(normals);
+}
+
+void Mesh::Clear() {
+  _layout.clear();
+  _vertices.clear();
+  _indices.clear();
+  _subMeshes.assign(1, {});
+  _stride = _vertexCount = 0;
+  boneWeights.clear();
+  bindPoses.clear();
+  RecalculateBounds();
+  MarkChanged();
+}
+
+}  // namespace rt
+
+RT_CLASS(rt::Mesh, RT_BASES(rt::GraphicsResource));

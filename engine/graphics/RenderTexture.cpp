@@ -1,0 +1,54 @@
+#include "engine/graphics/RenderTexture.h"
+
+#include "engine/core/Describe.h"
+#include "engine/core/Exception.h"
+
+namespace rt {
+namespace {
+
+struct Idle {
+  Ref<RenderTexture> texture;
+  int frames = 0;
+};
+std::vector<Idle> idle;
+constexpr int kIdleFrames = 4;
+
+}  // namespace
+
+RenderTexture::RenderTexture(const RenderTextureDescriptor& descriptor) : _descriptor(descriptor) {
+  bool colored = descriptor.color != TextureFormat::None;
+  if (IsDepthFormat(descriptor.color) || (!colored && !IsDepthFormat(descriptor.depth)))
+    throw ArgumentException("A render texture needs a colour or a depth format", "descriptor");
+  if (descriptor.slices < 1 || descriptor.samples < 1 || descriptor.mipCount < 1)
+    throw ArgumentOutOfRangeException("descriptor");
+  int levels = std::bit_width(static_cast<unsigned>(std::max(descriptor.width, descriptor.height)));
+  SetSize(descriptor.width, descriptor.height, colored ? descriptor.color : descriptor.depth,
+          descriptor.autoMipMaps ? levels : std::min(descriptor.mipCount, levels));
+  SetFilterMode(descriptor.filterMode);
+  SetWrapMode(descriptor.wrapMode);
+}
+RenderTexture::RenderTexture(int width, int height, TextureFormat color, TextureFormat depth)
+    : RenderTexture(RenderTextureDescriptor{.width = width, .height = height, .color = color, .depth = depth}) {}
+
+Ref<RenderTexture> RenderTexture::GetTemporary(const RenderTextureDescriptor& descriptor) {
+  for (size_t i = idle.size(); i-- > 0;) {
+    Ref<RenderTexture> texture = idle[i].texture;
+    if (!texture || !(texture->GetDescriptor() == descriptor)) continue;
+    idle.erase(idle.begin() + i);
+    texture->SetFilterMode(descriptor.filterMode);
+    texture->SetWrapMode(descriptor.wrapMode);
+    return texture;
+  }
+  return New<RenderTexture>(descriptor);
+}
+void RenderTexture::ReleaseTemporary(const Ref<RenderTexture>& texture) {
+  bool there = std::any_of(idle.begin(), idle.end(), [&](const Idle& entry) { return entry.texture == texture; });
+  if (texture && !there) idle.push_back({texture});
+}
+void RenderTexture::AgeTemporaries() {
+  std::erase_if(idle, [](Idle& entry) { return !entry.texture || ++entry.frames > kIdleFrames; });
+}
+
+}  // namespace rt
+
+RT_CLASS(rt::RenderTexture, RT_BASES(rt::Texture));

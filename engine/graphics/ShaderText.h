@@ -1,0 +1,42 @@
+#pragma once
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/graphics/GraphicsTypes.h"
+
+namespace rt {
+
+// Walks through a shader's text: lines of words, and blocks of code between them.
+class ShaderText {
+ public:
+  ShaderText(std::string_view text, std::string_view fileName) : _text(text), _fileName(fileName) {}
+
+  // The next line's words, texts in quotes as one; false at the end. Empty lines and comments are passed over.
+  bool ReadLine();
+  const std::string& Word(size_t index) const;  // an error where the line is shorter
+  size_t GetWordCount() const { return _words.size(); }
+  float Number(size_t index) const;
+  template <class E>
+  E Value(size_t index) const {
+    std::optional<E> value = ParseEnum<E>(Word(index));
+    if (!value) Refuse("unknown word '" + Word(index) + "'");
+    return *value;
+  }
+  // All that follows up to a line that begins another block, with its line numbers marked for the compiler.
+  std::string ReadCode();
+
+  [[noreturn]] void Refuse(const std::string& reason) const;
+
+ private:
+  std::string_view NextLine() const;
+
+  std::string_view _text;
+  std::string _fileName;
+  std::vector<std::string> _words;
+  size_t _at = 0;
+  int _line = 0;
+};
+
+}  // namespace rt

@@ -1,0 +1,36 @@
+#pragma once
+#include "engine/graphics/Mesh.h"
+#include "engine/graphics/Texture2D.h"
+
+namespace rt {
+
+// A part of a texture with a middle and a size in the world.
+class Sprite : public EngineObject {
+  RT_OBJECT(Sprite)
+  // The rectangle is in pixels from the lower left corner; the pivot is a share of it, (0.5, 0.5) its middle. Borders
+  // (left, bottom, right, top, in pixels) keep their size when the sprite is stretched.
+  Sprite(Ref<Texture2D> texture, Rect rect, Vector2 pivot, float pixelsPerUnit = 100, Vector4 border = {});
+
+  const Ref<Texture2D>& GetTexture() const { return _texture; }
+  const Rect& GetRect() const { return _rect; }
+  // In pixels from the rectangle's corner.
+  Vector2 GetPivot() const { return _pivot * _rect.Size(); }
+  float GetPixelsPerUnit() const { return _pixelsPerUnit; }
+  Vector4 GetBorder() const { return _border; }
+  // In units, around the pivot.
+  Bounds GetBounds() const;
+  // The rectangle in texture coordinates.
+  Rect GetUVRect() const;
+  // What a renderer draws: a quad at the size of the bounds.
+  const Ref<Mesh>& GetMesh();
+
+ private:
+  const Ref<Texture2D> _texture;
+  const Rect _rect;
+  const Vector2 _pivot;
+  const float _pixelsPerUnit;
+  const Vector4 _border;
+  Ref<Mesh> _mesh;
+};
+
+}  // namespace rt

@@ -1,0 +1,209 @@
+#include "engine/core/Log.h"
+#include "engine/graphics/CommandBuffer.h"
+#include "engine/graphics/MeshShapes.h"
+#include "engine/graphics/Sprite.h"
+
+using namespace rt;
+
+static Image MakeImage() {
+  Image image{5, 3, std::vector<Color32>(15, {0, 0, 255, 255})};
+  image.pixels[0] = {255, 0, 0, 255};  // lower left
+  image.pixels[14] = {0, 255, 0, 100};
+  return image;
+}
+
+TEST(Image, SurvivesFilesRowsFromTheBottom) {
+  Image image = MakeImage();
+  std::vector<uint8_t> png = EncodePng(image);
+  EXPECT_EQ(DecodeImage(png, "a").pixels, image.pixels);
+  Image large{16, 16, {}};
+  for (int i = 0; i < 256; ++i) large.pixels.push_back(i < 128 ? Color32{250, 10, 10, 255} : Color32{10, 10, 250, 255});
+  Image seen = DecodeImage(EncodeJpg(large, 90), "b");
+  EXPECT_GT(seen.pixels[0].r, 200);
+  EXPECT_GT(seen.pixels[255].b, 200);
+}
+
+TEST(Image, SaysWhichPictureIsBadAndWhy) {
+  std::vector<uint8_t> png = EncodePng(MakeImage()), jpg = EncodeJpg(MakeImage()), huge = png;
+  huge[16] = 0x7f;  // the width's highest byte
+  struct Case { std::vector<uint8_t> bytes; const char* reason; } cases[] = {
+      {{}, "it is empty"},
+      {{'G', 'I', 'F', '8'}, "it is neither PNG nor JPEG"},
+      {{png.begin(), png.begin() + 50}, ""},
+      {{jpg.begin(), jpg.begin() + 30}, ""},
+      {huge, ""},
+  };
+  for (auto& one : cases) {
+    try {
+      DecodeImage(one.bytes, "leaf.png");
+      ADD_FAILURE() << "accepted: " << one.reason;
+    } catch (const InvalidDataException& error) {
+      EXPECT_TRUE(error.GetMessage().starts_with("The picture 'leaf.png' cannot be read: ")) << error.GetMessage();
+      EXPECT_TRUE(error.GetMessage().ends_with(one.reason)) << error.GetMessage();
+    }
+  }
+}
+
+TEST(Texture2D, TakesOverPicturesAndStaysAsItIsForBadOnes) {
+  LogCapture log;
+  auto texture = New<Texture2D>(1, 1, TextureFormat::ARGB32);
+  texture->SetName("cover");
+  EXPECT_FALSE(texture->LoadImage(std::vector<uint8_t>{1, 2, 3}));
+  EXPECT_TRUE(log.Contains("'cover'"));
+  EXPECT_EQ(texture->GetWidth(), 1);
+  ASSERT_TRUE(texture->LoadImage(EncodePng(MakeImage())));
+  EXPECT_EQ(texture->GetWidth(), 5);
+  EXPECT_EQ(texture->GetPixels(), MakeImage().pixels);
+  EXPECT_EQ(std::vector<uint8_t>(texture->GetRawData().begin(), texture->GetRawData().begin() + 4), (std::vector<uint8_t>{255, 255, 0, 0}));
+  EXPECT_THROW(texture->SetPixels({4, 0, 2, 1}, std::vector<Color32>(2)), ArgumentOutOfRangeException);
+  EXPECT_THROW(texture->SetPixels({0, 0, 2, 1}, std::vector<Color32>(3)), ArgumentException);
+  ASSERT_TRUE(texture->LoadImage(EncodePng(MakeImage()), true));
+  EXPECT_THROW(texture->GetPixels(), InvalidOperationException);
+}
+
+TEST(Texture2D, HalvesItsLevels) {
+  auto texture = New<Texture2D>(4, 2, TextureFormat::R8, true);
+  texture->SetRawData(std::vector<uint8_t>{0, 100, 10, 10, 100, 200, 10, 10});
+  auto& levels = texture->PrepareLevels();
+  ASSERT_EQ(levels.size(), 3u);
+  EXPECT_EQ(levels[1], (std::vector<uint8_t>{100, 10}));
+  EXPECT_EQ(levels[2], (std::vector<uint8_t>{55}));
+}
+
+TEST(Mesh, KeepsItsAttributesTogether) {
+  auto mesh = New<Mesh>();
+  const Vector3 positions[] = {{0, 0, 0}, {0, 1, 0}, {1, 1, 0}};
+  const Vector2 uvs[] = {{0, 0}, {0, 1}, {1, 1}};
+  const Color32 colors[] = {{1, 2, 3, 4}, {5, 6, 7, 8}, {9, 10, 11, 12}};
+  mesh->SetVertices(positions);
+  mesh->SetUVs(0, uvs);
+  mesh->SetColors(colors);
+  EXPECT_EQ(mesh->GetStride(), 12 + 4 + 8);
+  EXPECT_EQ(mesh->GetUVs(0)[2], uvs[2]);
+  EXPECT_EQ(mesh->GetColors()[1], colors[1]);
+  EXPECT_EQ(mesh->GetVertices()[2], positions[2]);
+  EXPECT_TRUE(mesh->GetNormals().empty());
+  EXPECT_EQ(mesh->GetBounds(), Bounds::FromMinMax({0, 0, 0}, {1, 1, 0}));
+
+  mesh->SetTriangles(std::vector{0, 1, 2});
+  mesh->RecalculateNormals();
+  EXPECT_EQ(mesh->GetNormals()[0], (Vector3{0, 0, -1}));  // towards whoever sees the corners run clockwise
+  mesh->SetSubMeshCount(2);
+  mesh->SetTriangles(std::vector{2, 1, 0}, 1);
+  mesh->SetTriangles(std::vector{0, 1, 2, 0, 2, 1}, 0);
+  EXPECT_EQ(mesh->GetTriangles(1), (std::vector{2, 1, 0}));
+
+  EXPECT_THROW(mesh->SetTriangles(std::vector{0, 1, 3}), ArgumentOutOfRangeException);
+  EXPECT_THROW(mesh->SetTriangles(std::vector{0, 1, -1}), ArgumentOutOfRangeException);
+  EXPECT_THROW(mesh->SetTriangles(std::vector{0, 1}), ArgumentException);
+  EXPECT_THROW(mesh->SetUVs(0, std::span(uvs, 2)), ArgumentException);
+  EXPECT_THROW(mesh->SetVertices(std::span(positions, 2)), ArgumentOutOfRangeException);
+  EXPECT_EQ(mesh->GetVertexCount(), 3);
+}
+
+TEST(Sprite, IsAPartOfItsTexture) {
+  auto texture = New<Texture2D>(200, 100);
+  auto sprite = New<Sprite>(texture, Rect{100, 0, 100, 50}, Vector2{0.5f, 0});
+  EXPECT_EQ(sprite->GetBounds(), Bounds::FromMinMax({-0.5f, 0, 0}, {0.5f, 0.5f, 0}));
+  EXPECT_EQ(sprite->GetUVRect(), (Rect{0.5f, 0, 0.5f, 0.5f}));
+  EXPECT_EQ(sprite->GetPivot(), (Vector2{50, 0}));
+  EXPECT_THROW(New<Sprite>(texture, Rect{150, 0, 100, 50}, Vector2()), ArgumentOutOfRangeException);
+}
+
+TEST(Material, HasTheShadersDefaultsAndItsOwnValues) {
+  auto material = New<Material>(Shader::Find("Text/Default"));
+  EXPECT_EQ(material->GetColor(), Color::White());
+  EXPECT_EQ(material->GetTextureScale("_MainTex"), Vector2::One());
+  material->SetTextureOffset("_MainTex", {0.5f, 0});
+  material->SetColor("_GlowColor", {1, 0, 0, 1});
+  auto copy = material->Clone();
+  copy->SetTextureScale("_MainTex", {2, 2});
+  EXPECT_EQ(copy->GetTextureOffset("_MainTex"), (Vector2{0.5f, 0}));
+  EXPECT_EQ(copy->GetColor("_GlowColor"), (Color{1, 0, 0, 1}));
+  EXPECT_EQ(material->GetTextureScale("_MainTex"), Vector2::One());
+  EXPECT_EQ(material->GetRenderQueue(), RenderQueue::Transparent);
+  EXPECT_TRUE(material->HasProperty("_OutlineWidth"));
+  EXPECT_FALSE(material->HasProperty("_Bones"));
+  EXPECT_THROW(New<Material>(Shader::Find("No/Such")), ArgumentNullException);
+}
+
+TEST(Shader, ReadsStatesAndNamesTheWrongLine) {
+  auto shader = Shader::Parse(R"(# a comment
+shader "My/Own"
+queue 2100
+pass "First"
+tag LightMode Forward
+blend One OneMinusSrcAlpha Zero One Max
+depth Greater off
+stencil Equal 3 Replace Keep Zero 15 7
+colors RGB
+cull Front
+offset -1 2
+vertex:
+a
+fragment:
+b
+pass "Second"
+vertex:
+c
+fragment:
+d
+)", "own");
+  const PassState& state = shader->GetPasses()[0].state;
+  EXPECT_EQ(state.blend, (BlendState{BlendFactor::One, BlendFactor::OneMinusSrcAlpha, BlendFactor::Zero, BlendFactor::One, BlendOperation::Max}));
+  EXPECT_EQ(state.depth, (DepthState{CompareFunction::Greater, false}));
+  EXPECT_EQ(state.stencil, (StencilState{true, 3, 15, 7, CompareFunction::Equal, StencilOperation::Replace, StencilOperation::Keep, StencilOperation::Zero}));
+  EXPECT_EQ(state.colorMask, 7);
+  EXPECT_EQ(state.offsetFactor, -1);
+  EXPECT_EQ(shader->GetPasses()[0].vertex, "#line 13\na\n");
+  EXPECT_EQ(shader->FindPass("Second"), 1);
+  EXPECT_EQ(Shader::Find("My/Own"), shader);
+  // It belongs to whoever loaded it.
+  shader = nullptr;
+  EXPECT_FALSE(Shader::Find("My/Own"));
+
+  std::pair<const char*, const char*> cases[] = {
+      {"shader \"A\"\ncolour red\n", "in line 2: unknown word 'colour'"},
+      {"shader \"A\"\npass \"P\"\nblend One Nothing\n", "in line 3: unknown word 'Nothing'"},
+      {"shader \"A\"\nproperty float _X many\n", "in line 2: 'many' is no number"},
+      {"shader \"A\"\nproperty float\n", "in line 2: something is missing after 'float'"},
+      {"shader \"A\n", "in line 1: a quote is open"},
+      {"shader \"A\"\n", "it has no pass"},
+      {"", "it has no name"},
+  };
+  for (auto [text, reason] : cases) {
+    try {
+      Shader::Parse(text, "bad.shader");
+      ADD_FAILURE() << "accepted: " << text;
+    } catch (const InvalidDataException& error) {
+      EXPECT_TRUE(error.GetMessage().starts_with("The shader 'bad.shader' is wrong")) << error.GetMessage();
+      EXPECT_TRUE(error.GetMessage().ends_with(reason)) << error.GetMessage();
+    }
+  }
+}
+
+TEST(CommandBuffer, CanBeReadWithoutADevice) {
+  auto commands = New<CommandBuffer>();
+  auto material = New<Material>(Shader::Find("Solid/Color"));
+  Ref<Mesh> cube = MakeCube();
+  commands->SetRenderTarget(TargetId("_Shadows"), TargetId::CameraTarget());
+  commands->DrawMesh(cube, Matrix4x4::Identity(), material);
+  commands->DrawMesh(cube, Matrix4x4::Identity(), material, 0, 0);
+  EXPECT_EQ(commands->Count<command::DrawMesh>(), 2);
+  EXPECT_EQ(commands->Find<command::SetTargets>()[0]->colors[0].target, TargetId("_Shadows"));
+  EXPECT_THROW(commands->DrawMesh(nullptr, Matrix4x4::Identity(), material), ArgumentNullException);
+  EXPECT_THROW(commands->DrawMesh(cube, Matrix4x4::Identity(), material, 1), ArgumentOutOfRangeException);
+  EXPECT_THROW(commands->SetRenderTarget(std::vector<command::TargetBinding>(5), {}), ArgumentOutOfRangeException);
+  EXPECT_EQ(commands->GetCommands().size(), 3u);
+}
+
+TEST(RenderTexture, TemporariesAreLentAgain) {
+  RenderTextureDescriptor descriptor{.width = 8, .height = 8};
+  auto first = RenderTexture::GetTemporary(descriptor);
+  EXPECT_NE(RenderTexture::GetTemporary(descriptor), first);
+  RenderTexture::ReleaseTemporary(first);
+  RenderTexture::ReleaseTemporary(first);  // given back twice: lent once
+  EXPECT_NE(RenderTexture::GetTemporary({.width = 9, .height = 8}), first);
+  EXPECT_EQ(RenderTexture::GetTemporary(descriptor), first);
+  EXPECT_NE(RenderTexture::GetTemporary(descriptor), first);
+}
