@@ -1,6 +1,7 @@
 #pragma once
 #include <cstddef>
 #include <cstdint>
+#include <memory>
 #include <optional>
 #include <span>
 #include <string>
@@ -130,6 +131,12 @@ struct EnumValue {
   int64_t value;
 };
 
+// What a part of the engine has worked out about a type and keeps with it, so that it goes with the type's module.
+class TypeNote {
+ public:
+  virtual ~TypeNote() = default;
+};
+
 class Type {
  public:
   struct Ancestor {
@@ -205,6 +212,9 @@ class Type {
   static const Type* Find(std::string_view fullName);
   // All registered classes that derive from `base`, in the order of registration.
   static std::vector<const Type*> FindSubclasses(const Type& base);
+
+  // Which fields scenes hold, from engine/scene. Of the main thread.
+  mutable std::unique_ptr<TypeNote> authoredLayout;
 
  private:
   void AddBasesOf(size_t heir);

@@ -11,12 +11,14 @@ RT_CLASS(rt::SceneObject, RT_BASES(rt::EngineObject), RT_PROPERTY(Layer).As("lay
 
 namespace rt {
 
-SceneObject::SceneObject(const std::string& name) {
-  SetName(name);
-  _transform = New<Transform>();
-  Lifecycle::Attach(*this, _transform);
+SceneObject::SceneObject(const std::string& name) : SceneObject(name, New<Transform>()) {
   Lifecycle::MoveTo(*_transform, nullptr, SceneManager::GetActiveScene().Get());
   Lifecycle::UpdateActivity(*this);
+}
+
+SceneObject::SceneObject(const std::string& name, const Ref<Transform>& transform) : _transform(transform) {
+  SetName(name);
+  Lifecycle::Attach(*this, _transform);
 }
 
 Ref<Scene> SceneObject::GetScene() const { return _transform ? _transform->GetRoot()->_scene : nullptr; }
@@ -36,15 +38,16 @@ Ref<Component> SceneObject::AddComponent(const Type& type) {
   if (!type.IsSubclassOf(Component::StaticType())) {
     throw ArgumentException(std::string(type.GetFullName()) + " is no component", "type");
   }
-  if (IsDestroyed()) throw InvalidOperationException("The scene object is destroyed: " + GetName());
   Ref<Component> component = Cast<Component>(type.Make());
-  if (type.IsSubclassOf(Transform::StaticType())) {
-    Lifecycle::ReplaceTransform(*this, Cast<Transform>(component));
-  } else {
-    Lifecycle::Attach(*this, component);
-  }
-  Lifecycle::Wake(*component);
+  Add(component);
   return component;
+}
+
+void SceneObject::Add(const Ref<Component>& component) {
+  if (IsDestroyed()) throw InvalidOperationException("The scene object is destroyed: " + GetName());
+  if (Is<Transform>(component)) Lifecycle::ReplaceTransform(*this, Cast<Transform>(component));
+  else Lifecycle::Attach(*this, component);
+  Lifecycle::Wake(*component);
 }
 
 Ref<Component> SceneObject::GetComponent(const Type& type) const {

@@ -15,6 +15,8 @@ class SceneObject : public EngineObject {
   RT_OBJECT(SceneObject)
  public:
   explicit SceneObject(const std::string& name = "New SceneObject");
+  // In no scene yet, and so without any callback; how content comes into being.
+  SceneObject(const std::string& name, const Ref<Transform>& transform);
 
   const Ref<Transform>& GetTransform() const { return _transform; }
   // None for templates and for what is destroyed.
@@ -35,7 +37,9 @@ class SceneObject : public EngineObject {
   // A Transform class replaces the present one and keeps its place.
   template <class T>
   Ref<T> AddComponent() {
-    return Cast<T>(AddComponent(T::StaticType()));
+    Ref<T> component = New<T>();
+    Add(component);
+    return component;
   }
   Ref<Component> AddComponent(const Type& type);
   template <class T>
@@ -78,6 +82,7 @@ class SceneObject : public EngineObject {
   static Ref<SceneObject> Find(std::string_view nameOrPath);
 
  private:
+  void Add(const Ref<Component>& component);
   friend class Lifecycle;
   friend class CallList;
   friend class Transform;
