@@ -68,6 +68,8 @@ const Type& LocalType(const char* name) {
     init.alignment = alignof(T);
     init.members = std::span(members).subspan(1);
     init.fromObject = [](Object* object) -> void* { return static_cast<T*>(object); };
+    if constexpr (!std::is_abstract_v<T> && std::is_default_constructible_v<T>)
+      init.make = []() -> Ref<Object> { return New<T>(); };
     init.code = reinterpret_cast<const void*>(&LocalType<T, Bases...>);
     return init;
   }());

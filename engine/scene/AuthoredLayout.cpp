@@ -37,6 +37,8 @@ void AuthoredLayout::Add(const Type& type) {
         storage = StorageOf(member.GetType(), byReference, isMarked);
       }
       isPlain = isPlain && storage == Storage::Plain;
+      _hasOwned = _hasOwned || (storage == Storage::Owned && !byReference) ||
+                  (storage == Storage::Record && Of(member.GetType())._hasOwned);
       if (storage != Storage::None) part.fields.push_back({&member, &member.GetType(), storage, byReference});
     }
     if (!part.fields.empty()) _parts.push_back(std::move(part));

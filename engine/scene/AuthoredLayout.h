@@ -42,12 +42,15 @@ class AuthoredLayout : public TypeNote {
   Found Find(std::string_view name) const;
   bool IsEmpty() const { return _isComplete && _parts.empty(); }
   bool IsPlain() const { return _isPlain; }
+  // There are objects inside that must be present after loading.
+  bool HasOwned() const { return _hasOwned; }
 
  private:
   void Add(const Type& type);
   std::vector<Part> _parts;
   bool _isComplete = false;  // false while a type that contains itself is being looked at
   bool _isPlain = false;
+  bool _hasOwned = false;
 };
 
 }  // namespace rt

@@ -2,6 +2,7 @@
 #include <array>
 
 #include "engine/scene/Component.h"
+#include "engine/tasks/RoutineRunner.h"
 
 namespace rt {
 
@@ -12,6 +13,21 @@ namespace rt {
 //   class Door : public rt::Behaviour { RT_OBJECT(Door)  void OnStarted() override;  void OnFrame() override; };
 class Behaviour : public Component {
   RT_OBJECT(Behaviour)
+ public:
+  // Runs the first step at once. Routines end when the object is deactivated or the component is destroyed; on an
+  // inactive object none starts, which is logged as an error.
+  Ref<RunningRoutine> StartRoutine(const Ref<Enumerator>& routine);
+  void StopRoutine(const Ref<Enumerator>& routine);
+  void StopAllRoutines();
+
+  // Calls once after so many seconds of scaled time, or again and again with that interval, whether or not the component
+  // is enabled, until it is destroyed.
+  void CallLater(const Action<>& call, double delay);
+  void CallRepeatedly(const Action<>& call, double delay, double interval);
+  void CancelCalls(const Action<>& call);
+  void CancelAllCalls();
+  bool IsCallWaiting(const Action<>& call) const;
+
  protected:
   // Once, after the code that made it has returned and before its first call of a frame.
   virtual void OnStarted() {}
@@ -25,13 +41,23 @@ class Behaviour : public Component {
 
   void Enter() override;
   void Leave() override;
+  void Rest(bool forGood) override;
 
  private:
   friend class FrameCalls;
+  struct LaterCall {
+    Action<> call;
+    double due;
+    double interval;  // 0: once
+  };
+  void MakeLaterCalls(double time);
+  void AddLaterCall(LaterCall call);
   friend class CallList;
   static constexpr uint32_t kNowhere = UINT32_MAX;
   std::array<uint32_t, 4> _places{kNowhere, kNowhere, kNowhere, kNowhere};  // in the call lists
   bool _started = false;
+  Ref<RoutineRunner> _routines;
+  std::vector<LaterCall> _laterCalls;
 };
 
 // The mark for RT_MARK(ExecutionOrder, "-100"): lower classes are created, started and called first. Default 0.

@@ -51,6 +51,8 @@ class Component : public EngineObject {
   // Enters and leaves the engine's lists, just before OnEnabled and OnDisabled.
   virtual void Enter() {}
   virtual void Leave() {}
+  // The object was deactivated, or the component destroyed: what runs by itself ends.
+  virtual void Rest(bool forGood) {}
 
  private:
   friend class SceneObject;

@@ -1,19 +1,31 @@
 #include "engine/scene/FrameCalls.h"
 
-#include "engine/core/Describe.h"
+#include "engine/device/Application.h"
 #include "engine/scene/Overrides.h"
 #include "engine/scene/SceneManager.h"
+#include "engine/tasks/MainLoop.h"
+#include "engine/tasks/Time.h"
 
-RT_CLASS(rt::Behaviour, RT_BASES(rt::Component));
 
 namespace rt {
 namespace {
+
+const MainLoop::OwnStep loopSteps[] = {
+    {MainLoop::kPhysicsUpdate, MainLoop::kPhysicsWaits, {"Components", &FrameCalls::PhysicsStep}},
+    {MainLoop::kUpdate, MainLoop::kRoutines, {"Components", &FrameCalls::Frame}},
+    {MainLoop::kLateUpdate, "", {"Components", &FrameCalls::LateFrame}},
+    // Before the cameras draw, so that nobody sees the old beside the new.
+    {MainLoop::kPostLateUpdate, MainLoop::kEndOfFrame, {"Destroy", [] { DestroyDue(Time::GetTime()); }}},
+};
 
 CallList starts(0), physicsSteps(1), frames(2), lateFrames(3);
 
 // Behaviours that left while calls were running: one of them may be the one that is being called.
 int running = 0;
 std::vector<Ref<Behaviour>> kept;
+
+// Those with calls to make later.
+std::vector<Ref<Behaviour>> callers;
 
 struct Running {
   Running() { ++running; }
@@ -71,10 +83,15 @@ void CallList::Run(Call call) {
   }
 }
 
-void Behaviour::Enter() { FrameCalls::Enter(*this); }
-void Behaviour::Leave() { FrameCalls::Leave(*this); }
+void FrameCalls::ListenToApplication() {
+  Application::onPause.Add(&SendPaused);
+  Application::onFocus.Add(&SendFocused);
+  Application::onQuit.Add(&SendQuitting);
+}
 
 void FrameCalls::Enter(Behaviour& b) {
+  static const bool listens = (ListenToApplication(), true);
+  (void)listens;
   static const Ref<Behaviour> plain = New<Behaviour>();
   auto overrides = [&](void (Behaviour::*call)()) { return VirtualTarget(b, call) != VirtualTarget(*plain, call); };
   if (!b._started) {
@@ -90,6 +107,8 @@ void FrameCalls::Leave(Behaviour& b) {
   for (CallList* list : {&starts, &physicsSteps, &frames, &lateFrames}) list->Remove(b);
   if (running) kept.push_back(&b);
 }
+
+void FrameCalls::AddCaller(Behaviour& behaviour) { callers.push_back(&behaviour); }
 
 void FrameCalls::Start() {
   starts.Run([](Behaviour& b) {
@@ -107,10 +126,18 @@ void FrameCalls::PhysicsStep() {
 void FrameCalls::Frame() {
   Start();
   frames.Run([](Behaviour& b) { if (b._started) b.OnFrame(); });
+  MakeLaterCalls();
 }
 void FrameCalls::LateFrame() {
   Start();
   lateFrames.Run([](Behaviour& b) { if (b._started) b.OnLateFrame(); });
+}
+
+void FrameCalls::MakeLaterCalls() {
+  double time = Time::GetTime() + Time::kTolerance;
+  // Calls may add and destroy behaviours.
+  for (const Ref<Behaviour>& behaviour : std::vector(callers)) behaviour->MakeLaterCalls(time);
+  std::erase_if(callers, [](const Ref<Behaviour>& behaviour) { return behaviour->_laterCalls.empty(); });
 }
 
 template <class Call>

@@ -35,8 +35,11 @@ class FrameCalls {
 
  private:
   friend class Behaviour;
+  static void ListenToApplication();
+  static void MakeLaterCalls();
   static void Enter(Behaviour& behaviour);
   static void Leave(Behaviour& behaviour);
+  static void AddCaller(Behaviour& behaviour);
   static void Start();
   template <class Call>
   static void Send(Call call);

@@ -115,7 +115,12 @@ void Lifecycle::UpdateActivity(SceneObject& top) {
   for (const Ref<Component>& component : changed) {
     // An earlier callback may have turned things round again.
     if (component->_sceneObject->_activeInHierarchy != active) continue;
-    active ? Wake(*component) : Sleep(*component);
+    if (active) {
+      Wake(*component);
+    } else {
+      Sleep(*component);
+      component->Rest(false);
+    }
   }
 }
 
@@ -158,7 +163,10 @@ void Lifecycle::DestroyObject(SceneObject& top) {
   ForEachBelow(top, collect);
   MoveTo(*top._transform, nullptr, nullptr);
   for (const Ref<SceneObject>& object : objects) {
-    for (const Ref<Component>& component : object->_components) component->MarkDestroyed();
+    for (const Ref<Component>& component : object->_components) {
+      component->Rest(true);
+      component->MarkDestroyed();
+    }
     object->MarkDestroyed();
     object->_ending = true;
     object->_transform->_children = {};
@@ -179,6 +187,7 @@ void Lifecycle::DestroyComponent(Component& component) {
     if (component._created) Guarded(component, [&] { component.OnDestroyed(); });
     std::erase_if(object->_components, [&](const Ref<Component>& each) { return each.Get() == &component; });
   }
+  component.Rest(true);
   component.MarkDestroyed();
 }
 

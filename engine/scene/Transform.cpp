@@ -2,10 +2,13 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
+#include "engine/scene/Authored.h"
 #include "engine/scene/Lifecycle.h"
 #include "engine/scene/Scene.h"
 
-RT_CLASS(rt::Transform, RT_BASES(rt::Component), RT_PROPERTY(LocalPosition).As("localPosition"),
+RT_CLASS(rt::Transform, RT_BASES(rt::Component), RT_FIELD(_position).As("localPosition").Hidden().With(Serialized),
+         RT_FIELD(_rotation).As("localRotation").Hidden().With(Serialized),
+         RT_FIELD(_scale).As("localScale").Hidden().With(Serialized), RT_PROPERTY(LocalPosition).As("localPosition"),
          RT_PROPERTY(LocalRotation).As("localRotation"), RT_PROPERTY(LocalEulerAngles).As("localEulerAngles"),
          RT_PROPERTY(LocalScale).As("localScale"), RT_PROPERTY(Position).As("position"),
          RT_PROPERTY(Rotation).As("rotation"), RT_PROPERTY(EulerAngles).As("eulerAngles"),

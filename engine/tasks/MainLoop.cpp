@@ -18,8 +18,26 @@ void RunWaits() {
   detail::StepRoutines(P);
 }
 
+struct OwnStepEntry {
+  std::string phase;
+  std::string other;
+  LoopStep step;
+};
+std::vector<OwnStepEntry>& OwnSteps() {
+  static std::vector<OwnStepEntry> steps;
+  return steps;
+}
+
+void Insert(std::vector<LoopStep>& steps, std::string_view other, LoopStep step) {
+  auto found = std::find_if(steps.begin(), steps.end(), [&](const LoopStep& each) { return each.name == other; });
+  if (found == steps.end() && !other.empty()) {
+    throw ArgumentException("the phase has no step " + std::string(other), "other");
+  }
+  steps.insert(found, std::move(step));
+}
+
 Phases MakePhases() {
-  return {
+  Phases phases = {
       {MainLoop::kEarlyUpdate, {{"Logs", &DeliverLogs}}},
       {MainLoop::kPhysicsUpdate, {{MainLoop::kPhysicsWaits, &RunWaits<LoopPoint::PhysicsStep>}}, true},
       {MainLoop::kUpdate,
@@ -31,6 +49,12 @@ Phases MakePhases() {
       {MainLoop::kLateUpdate, {}},
       {MainLoop::kPostLateUpdate, {{MainLoop::kEndOfFrame, &RunWaits<LoopPoint::EndOfFrame>}}},
   };
+  for (const OwnStepEntry& entry : OwnSteps()) {
+    for (LoopPhase& phase : phases) {
+      if (phase.name == entry.phase) Insert(phase.steps, entry.other, entry.step);
+    }
+  }
+  return phases;
 }
 
 struct State {
@@ -75,11 +99,10 @@ void MainLoop::AddLast(std::string_view phase, LoopStep step) {
   Edit(phase, [&](auto& steps) { steps.push_back(std::move(step)); });
 }
 void MainLoop::AddBefore(std::string_view phase, std::string_view other, LoopStep step) {
-  Edit(phase, [&](auto& steps) {
-    auto found = std::find_if(steps.begin(), steps.end(), [&](const LoopStep& each) { return each.name == other; });
-    if (found == steps.end()) throw ArgumentException("the phase has no step " + std::string(other), "other");
-    steps.insert(found, std::move(step));
-  });
+  Edit(phase, [&](auto& steps) { Insert(steps, other, std::move(step)); });
+}
+MainLoop::OwnStep::OwnStep(const char* phase, const char* other, LoopStep step) {
+  OwnSteps().push_back({phase, other, std::move(step)});
 }
 void MainLoop::Remove(std::string_view phase, std::string_view step) {
   Edit(phase, [&](auto& steps) { std::erase_if(steps, [&](const LoopStep& each) { return each.name == step; }); });

@@ -45,6 +45,11 @@ class MainLoop {
   static void AddFirst(std::string_view phase, LoopStep step);
   static void AddLast(std::string_view phase, LoopStep step);
   static void AddBefore(std::string_view phase, std::string_view other, LoopStep step);
+  // A step that belongs to the engine itself: every fresh list of phases has it. Made while the program starts, by
+  // static objects of engine packages; `other` empty: it goes last.
+  struct OwnStep {
+    OwnStep(const char* phase, const char* other, LoopStep step);
+  };
   // Takes out every step of that name.
   static void Remove(std::string_view phase, std::string_view step);
 

@@ -1,69 +1,284 @@
-#include <gtest/gtest.h>
-
 #include "engine/core/Log.h"
-#include "engine/scene/FrameCalls.h"
+#include "engine/device/Application.h"
+#include "engine/scene/Copy.h"
 #include "engine/scene/SceneManager.h"
+#include "engine/scene/tests/Probe.h"
+#include "engine/tasks/Waits.h"
+#include "tests/support/TestLoop.h"
 
+namespace scene_tests {
 namespace {
 
 using namespace rt;
 
-std::vector<std::string> calls;
-
-class Probe : public Behaviour {
-  RT_OBJECT(Probe)
-  std::string label = "probe";
-  bool fails = false;
-
- private:
-  void Note(const char* what) {
-    calls.push_back(label + " " + what);
-    if (fails) throw InvalidOperationException(what);
+Routine CountSteps() {
+  for (;;) {
+    calls.push_back("step");
+    co_yield nullptr;
   }
-  void OnCreated() override { Note("created"); }
-  void OnEnabled() override { Note("enabled"); }
-  void OnStarted() override { Note("started"); }
-  void OnPhysicsStep() override { Note("step"); }
-  void OnFrame() override { Note("frame"); }
-  void OnLateFrame() override { Note("late"); }
-  void OnDisabled() override { Note("disabled"); }
-  void OnDestroyed() override { Note("destroyed"); }
-};
+}
 
 class SceneObjectTest : public testing::Test {
  protected:
-  void SetUp() override { calls.clear(); }
-  void TearDown() override { SceneManager::Reset(); }
-  static std::vector<std::string> Take() { return std::exchange(calls, {}); }
+  SceneObjectTest() { calls.clear(); }
+  ~SceneObjectTest() override {
+    SceneManager::Reset();
+    calls.clear();
+  }
+  static Ref<Probe> AddProbe(const Ref<SceneObject>& object, const std::string& label) {
+    Ref<Probe> probe = object->AddComponent<Probe>();
+    probe->label = label;
+    Take();
+    return probe;
+  }
+  TestLoop loop;
 };
-using Lines = std::vector<std::string>;
 
-}  // namespace
-
-#include "engine/core/Describe.h"
-RT_CLASS(Probe, RT_BASES(rt::Behaviour), RT_FIELD(label), RT_FIELD(fails));
-
-namespace {
-
-TEST_F(SceneObjectTest, ComponentRunsThroughItsCallbacksInOrder) {
+TEST_F(SceneObjectTest, ComponentRunsThroughItsCallsInOrder) {
   auto object = New<SceneObject>("door");
   auto probe = object->AddComponent<Probe>();
   EXPECT_EQ(Take(), (Lines{"probe created", "probe enabled"}));
-  FrameCalls::PhysicsStep();
-  FrameCalls::Frame();
-  FrameCalls::LateFrame();
+  loop.Step(0.02);
   EXPECT_EQ(Take(), (Lines{"probe started", "probe step", "probe frame", "probe late"}));
+
   object->SetActive(false);
-  FrameCalls::Frame();
+  loop.Step();
+  EXPECT_EQ(Take(), (Lines{"probe disabled"}));
   object->SetActive(true);
-  EXPECT_EQ(Take(), (Lines{"probe disabled", "probe enabled"}));
+  EXPECT_EQ(Take(), (Lines{"probe enabled"}));
+
   Destroy(object);
   EXPECT_TRUE(object);
-  DestroyDue(0);
-  EXPECT_EQ(Take(), (Lines{"probe disabled", "probe destroyed"}));
+  loop.Step(0);
+  EXPECT_EQ(Take(), (Lines{"probe frame", "probe late", "probe disabled", "probe destroyed"}));
   EXPECT_FALSE(object);
   EXPECT_FALSE(probe);
-  EXPECT_EQ(probe->label, "probe");
+  EXPECT_FALSE(probe.IsNull());
+  EXPECT_EQ(probe->GetName(), "door");
+  EXPECT_THROW(probe->GetTransform()->GetPosition(), NullReferenceException);
+}
+
+TEST_F(SceneObjectTest, InactiveObjectsComponentsWakeWithIt) {
+  auto object = New<SceneObject>("door");
+  object->SetActive(false);
+  auto probe = object->AddComponent<Probe>();
+  loop.Step(0.02);
+  EXPECT_EQ(Take(), Lines{});
+  probe->SetEnabled(false);
+  object->SetActive(true);
+  EXPECT_EQ(Take(), Lines{"probe created"});
+  probe->SetEnabled(true);
+  loop.Step(0);
+  EXPECT_EQ(Take(), (Lines{"probe enabled", "probe started", "probe frame", "probe late"}));
+
+  // One that never was active has nothing to end.
+  auto other = New<SceneObject>("other");
+  other->SetActive(false);
+  other->AddComponent<Probe>();
+  DestroyImmediate(other);
+  EXPECT_EQ(Take(), Lines{});
+}
+
+TEST_F(SceneObjectTest, CallsFollowClassOrderThenObjectsThenComponents) {
+  auto a = New<SceneObject>("a");
+  auto b = New<SceneObject>("b");
+  AddProbe(b, "b1");
+  AddProbe(a, "a1");
+  AddProbe(b, "b2");
+  a->AddComponent<EarlyProbe>()->label = "early";
+  loop.Step(0);
+  Take();
+  loop.Step(0);
+  EXPECT_EQ(Take(), (Lines{"early frame", "a1 frame", "b1 frame", "b2 frame", "early late", "a1 late", "b1 late", "b2 late"}));
+
+  // A component that comes back keeps its place beside its neighbours.
+  b->GetComponent<Probe>()->SetEnabled(false);
+  b->GetComponent<Probe>()->SetEnabled(true);
+  Take();
+  loop.Step(0);
+  EXPECT_EQ(Take()[2], "b1 frame");
+
+  auto copy = Copy(a);
+  EXPECT_EQ(Take(), (Lines{"early created", "early enabled", "a1 created", "a1 enabled"}));
+}
+
+TEST_F(SceneObjectTest, ErrorsStopNothingButTheirOwnCall) {
+  LogCapture log;
+  for (std::string call : {"created", "enabled", "started", "frame", "disabled", "destroyed"}) {
+    auto original = New<SceneObject>("door");
+    original->SetActive(false);
+    AddProbe(original, "bad")->failsIn = call;
+    AddProbe(original, "good");
+    auto object = Copy(original);
+    object->SetActive(true);
+    loop.Step(0);
+    DestroyImmediate(object);
+    for (const char* label : {"bad", "good"}) {
+      Lines all;
+      for (const char* each : {"created", "enabled", "started", "frame", "late", "disabled", "destroyed"}) {
+        all.push_back(std::string(label) + " " + each);
+      }
+      Lines heard = calls;
+      std::erase_if(heard, [&](const std::string& line) { return !line.starts_with(label); });
+      EXPECT_EQ(heard, all) << call;
+    }
+    Take();
+    EXPECT_TRUE(log.Contains("InvalidOperationException: " + call));
+  }
+}
+
+TEST_F(SceneObjectTest, CallbacksMayChangeTheirOwnWorld) {
+  auto object = New<SceneObject>("door");
+  auto first = AddProbe(object, "first");
+  auto second = AddProbe(object, "second");
+  // Destroying itself and the next one on the spot.
+  first->actsIn = "frame";
+  first->act = [&] { DestroyImmediate(object); };
+  WeakRef<Probe> weak = first;
+  first = nullptr;
+  loop.Step(0);
+  EXPECT_EQ(Take(), (Lines{"first started", "second started", "first frame", "first disabled", "second disabled",
+                           "first destroyed", "second destroyed"}));
+  EXPECT_FALSE(second);
+
+  // Whoever is made during the frame starts before its first call.
+  auto maker = AddProbe(New<SceneObject>("maker"), "maker");
+  maker->actsIn = "frame";
+  maker->act = [&] { New<SceneObject>("made")->AddComponent<Probe>()->label = "made"; };
+  loop.Step(0);
+  EXPECT_EQ(Take(), (Lines{"maker started", "maker frame", "probe created", "probe enabled", "made started", "maker late",
+                           "made late"}));
+
+  // Deactivated by an earlier neighbour during activation: not woken any more.
+  auto parent = New<SceneObject>("parent");
+  parent->SetActive(false);
+  auto closer = AddProbe(parent, "closer");
+  AddProbe(parent, "later");
+  closer->actsIn = "enabled";
+  closer->act = [&] { parent->SetActive(false); };
+  parent->SetActive(true);
+  EXPECT_EQ(Take(), (Lines{"closer created", "closer enabled", "closer disabled"}));
+}
+
+TEST_F(SceneObjectTest, DestroysAtTheEndOfTheFrameOrLater) {
+  auto now = New<SceneObject>("now"), later = New<SceneObject>("later");
+  Ref<Probe> part = AddProbe(later, "part");
+  Destroy(now);
+  Destroy(later, 1.5);
+  Destroy(nullptr);
+  loop.Step(1);
+  EXPECT_FALSE(now);
+  loop.Pass(1.4);
+  EXPECT_TRUE(later);
+  Destroy(part);
+  loop.Pass(0.2);
+  EXPECT_FALSE(later);
+
+  // The world stands still, and so do waits.
+  auto still = New<SceneObject>("still");
+  Time::SetTimeScale(0);
+  Destroy(still, 0.1);
+  loop.Pass(1);
+  EXPECT_TRUE(still);
+}
+
+TEST_F(SceneObjectTest, DestroyedReferencesStayKeys) {
+  auto object = New<SceneObject>("door");
+  std::unordered_map<Ref<SceneObject>, int> map{{object, 1}};
+  Ref<SceneObject> same = object, never;
+  DestroyImmediate(object);
+  DestroyImmediate(object);
+  EXPECT_EQ(map[same], 1);
+  EXPECT_TRUE(!same && !never && !same.IsNull() && never.IsNull());
+}
+
+TEST_F(SceneObjectTest, RoutinesEndWithActivityAndLaterCallsWithTheComponent) {
+  auto object = New<SceneObject>("door");
+  auto probe = AddProbe(object, "p");
+  probe->StartRoutine(CountSteps());
+  loop.Step(0);
+  EXPECT_EQ(Take(), (Lines{"step", "p started", "p frame", "step", "p late"}));
+  probe->SetEnabled(false);
+  loop.Step(0);
+  EXPECT_EQ(Take(), (Lines{"p disabled", "step"}));
+  object->SetActive(false);
+  loop.Step(0);
+  object->SetActive(true);
+  loop.Step(0);
+  EXPECT_EQ(Take(), Lines{});
+  object->SetActive(false);
+  {
+    LogCapture log;
+    EXPECT_FALSE(probe->StartRoutine(CountSteps()));
+    EXPECT_EQ(log.Lines(LogType::Error).size(), 1u);
+  }
+
+  static int times;
+  times = 0;
+  Action<> tick = [] { ++times; };
+  probe->CallRepeatedly(tick, 1, 0.5);
+  loop.Pass(0.9);
+  EXPECT_EQ(times, 0);
+  loop.Pass(1.2);
+  EXPECT_EQ(times, 3);
+  probe->CancelCalls(tick);
+  probe->CallLater(tick, 0.5);
+  EXPECT_TRUE(probe->IsCallWaiting(tick));
+  loop.Pass(1);
+  EXPECT_EQ(times, 4);
+  probe->CallLater(tick, 0.5);
+  DestroyImmediate(object);
+  loop.Pass(1);
+  EXPECT_EQ(times, 4);
+}
+
+TEST_F(SceneObjectTest, FindsObjectsAndComponents) {
+  auto hall = New<SceneObject>("hall"), lamp = New<SceneObject>("lamp"), bulb = New<SceneObject>("bulb");
+  lamp->GetTransform()->SetParent(hall->GetTransform());
+  bulb->GetTransform()->SetParent(lamp->GetTransform());
+  auto onBulb = AddProbe(bulb, "bulb"), onHall = AddProbe(hall, "hall");
+  EXPECT_EQ(SceneObject::Find("bulb"), bulb);
+  EXPECT_EQ(SceneObject::Find("/hall/lamp/bulb"), bulb);
+  EXPECT_TRUE(SceneObject::Find("/lamp").IsNull());
+  EXPECT_EQ(hall->GetTransform()->Find("lamp/bulb"), bulb->GetTransform());
+  EXPECT_TRUE(hall->GetTransform()->Find("bulb").IsNull());
+  EXPECT_EQ(hall->GetComponentsInChildren<Behaviour>(), (std::vector<Ref<Behaviour>>{onHall, onBulb}));
+  EXPECT_EQ(lamp->GetComponentInParent<Probe>(), onHall);
+  EXPECT_EQ(lamp->GetComponentInChildren<Component>(), lamp->GetTransform());
+  EXPECT_EQ(SceneManager::FindComponent<Probe>(), onHall);
+
+  lamp->SetActive(false);
+  EXPECT_TRUE(SceneObject::Find("bulb").IsNull());
+  EXPECT_EQ(hall->GetTransform()->Find("lamp/bulb"), bulb->GetTransform());
+  EXPECT_EQ(hall->GetComponentsInChildren<Probe>().size(), 1u);
+  EXPECT_EQ(hall->GetComponentsInChildren<Probe>(true).size(), 2u);
+  EXPECT_EQ(SceneManager::FindComponents<Probe>(true).size(), 2u);
+}
+
+TEST_F(SceneObjectTest, HearsOfItsParentAndOfTheApp) {
+  auto hall = New<SceneObject>("hall"), lamp = New<SceneObject>("lamp");
+  auto probe = AddProbe(lamp, "p");
+  lamp->GetTransform()->SetParent(hall->GetTransform());
+  New<SceneObject>("house")->GetTransform();
+  hall->GetTransform()->SetParent(SceneObject::Find("house")->GetTransform());
+  EXPECT_EQ(Take(), (Lines{"p parent", "p parent"}));
+  Application::SetPaused(true);
+  hall->SetActive(false);
+  Application::SetPaused(false);
+  EXPECT_EQ(Take(), (Lines{"p paused", "p disabled"}));
+}
+
+TEST_F(SceneObjectTest, ObjectsAreFreedWithTheirLastReference) {
+  int64_t before = Object::GetLiveCount();
+  {
+    auto hall = New<SceneObject>("hall"), lamp = New<SceneObject>("lamp");
+    lamp->GetTransform()->SetParent(hall->GetTransform());
+    AddProbe(lamp, "p");
+    DestroyImmediate(hall);
+    EXPECT_FALSE(lamp);
+  }
+  EXPECT_LE(Object::GetLiveCount(), before + 2);  // the scene, and the plain behaviour that others are compared with
 }
 
 }  // namespace
+}  // namespace scene_tests

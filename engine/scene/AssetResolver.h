@@ -1,0 +1,19 @@
+#pragma once
+#include <string>
+
+#include "engine/core/EngineObject.h"
+
+namespace rt {
+
+// Finds the assets that content refers to by address, and the addresses of assets when content is written. Where the
+// content comes from decides who does it: a bundle, a folder of files, a test.
+class AssetResolver : public Interface {
+ public:
+  RT_INTERFACE(AssetResolver)
+  // None when there is no such asset of that type; a component's type asks for it on a template.
+  virtual Ref<EngineObject> Resolve(std::string_view address, const Type& type) = 0;
+  // "" for what has none.
+  virtual std::string GetAddress(EngineObject& asset) = 0;
+};
+
+}  // namespace rt

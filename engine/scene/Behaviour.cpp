@@ -1,0 +1,73 @@
+#include "engine/scene/Behaviour.h"
+
+#include "engine/core/Describe.h"
+#include "engine/core/Log.h"
+#include "engine/scene/FrameCalls.h"
+#include "engine/tasks/Time.h"
+
+RT_CLASS(rt::Behaviour, RT_BASES(rt::Component));
+
+namespace rt {
+
+void Behaviour::Enter() { FrameCalls::Enter(*this); }
+void Behaviour::Leave() { FrameCalls::Leave(*this); }
+
+void Behaviour::Rest(bool forGood) {
+  if (!_routines.IsNull()) _routines->StopAll();
+  if (forGood) _laterCalls.clear();
+}
+
+Ref<RunningRoutine> Behaviour::StartRoutine(const Ref<Enumerator>& routine) {
+  if (IsDestroyed() || !GetSceneObject()->GetActiveInHierarchy()) {
+    LogError("A routine cannot start, the object is inactive: " + ToString(), this);
+    return nullptr;
+  }
+  if (_routines.IsNull()) _routines = New<RoutineRunner>();
+  return _routines->Start(routine);
+}
+void Behaviour::StopRoutine(const Ref<Enumerator>& routine) {
+  if (!_routines.IsNull()) _routines->Stop(routine);
+}
+void Behaviour::StopAllRoutines() {
+  if (!_routines.IsNull()) _routines->StopAll();
+}
+
+void Behaviour::CallLater(const Action<>& call, double delay) { AddLaterCall({call, Time::GetTime() + delay, 0}); }
+void Behaviour::CallRepeatedly(const Action<>& call, double delay, double interval) {
+  if (!(interval > 0)) throw ArgumentOutOfRangeException("interval", "The interval of repeated calls is above zero.");
+  AddLaterCall({call, Time::GetTime() + delay, interval});
+}
+void Behaviour::AddLaterCall(LaterCall call) {
+  if (IsDestroyed()) return;
+  if (_laterCalls.empty()) FrameCalls::AddCaller(*this);
+  _laterCalls.push_back(std::move(call));
+}
+void Behaviour::CancelCalls(const Action<>& call) {
+  std::erase_if(_laterCalls, [&](const LaterCall& each) { return each.call == call; });
+}
+void Behaviour::CancelAllCalls() { _laterCalls.clear(); }
+bool Behaviour::IsCallWaiting(const Action<>& call) const {
+  return std::any_of(_laterCalls.begin(), _laterCalls.end(), [&](const LaterCall& each) { return each.call == call; });
+}
+
+void Behaviour::MakeLaterCalls(double time) {
+  std::vector<Action<>> due;
+  for (LaterCall& each : _laterCalls) {
+    if (each.due > time) continue;
+    due.push_back(each.call);
+    // A long frame is not made up for by a row of calls.
+    if (each.interval > 0) each.due = std::max(each.due + each.interval, time);
+    else each.due = -1;
+  }
+  std::erase_if(_laterCalls, [](const LaterCall& each) { return each.due == -1; });
+  for (const Action<>& call : due) {
+    if (IsDestroyed()) return;
+    try {
+      call();
+    } catch (...) {
+      LogException(std::current_exception(), this);
+    }
+  }
+}
+
+}  // namespace rt

@@ -1,0 +1,161 @@
+#include "engine/scene/Copier.h"
+
+#include "engine/scene/Authored.h"
+#include "engine/scene/AuthoredLayout.h"
+#include "engine/scene/Copy.h"
+#include "engine/scene/Lifecycle.h"
+#include "engine/scene/SceneManager.h"
+
+namespace rt {
+namespace {
+
+// Objects that hold objects of their own class: deeper ones are taken for an endless row.
+constexpr int kDeepestOwned = 10;
+
+template <class F>
+void CallBack(Object& object, F call) {
+  if (!object.GetType().IsSubclassOf(ISaveCallbacks::StaticType())) return;
+  try {
+    call(*Cast<ISaveCallbacks>(&object));
+  } catch (...) {
+    LogException(std::current_exception(), &object);
+  }
+}
+
+}  // namespace
+
+Ref<SceneObject> Copier::CopyTree(SceneObject& original) {
+  Ref<SceneObject> copy = MakeTree(original);
+  for (auto& [from, to] : _components) CopyFields(*from, *to);
+  return copy;
+}
+
+Ref<SceneObject> Copier::MakeTree(SceneObject& original) {
+  Ref<Transform> transform = Cast<Transform>(MakeComponent(*original.GetTransform()));
+  Ref<SceneObject> copy = New<SceneObject>(original.GetName(), transform);
+  copy->SetActive(original.GetActiveSelf());
+  copy->SetLayer(original.GetLayer());
+  copy->SetTag(original.GetTag());
+  _copies[&original] = copy;
+  for (const Ref<Component>& component : original.GetAllComponents()) {
+    if (component == original.GetTransform()) continue;
+    if (Ref<Component> made = MakeComponent(*component)) Lifecycle::Attach(*copy, made);
+  }
+  for (const Ref<Transform>& child : original.GetTransform()->GetChildren()) {
+    Lifecycle::MoveTo(*MakeTree(*child->GetSceneObject())->GetTransform(), transform.Get(), nullptr);
+  }
+  return copy;
+}
+
+Ref<Component> Copier::MakeComponent(Component& original) {
+  Ref<Component> copy;
+  try {
+    copy = Cast<Component>(original.GetType().Make());
+  } catch (...) {
+    return LogException(std::current_exception(), &original), nullptr;
+  }
+  copy->SetEnabled(original.GetEnabled());
+  _copies[&original] = copy;
+  _components.emplace_back(&original, copy);
+  return copy;
+}
+
+void Copier::CopyFields(Object& from, Object& to) {
+  CallBack(from, [](ISaveCallbacks& callbacks) { callbacks.BeforeSave(); });
+  const Type& type = from.GetType();
+  CopyFields(type, Type::Cast(&from, type), Type::Cast(&to, type));
+  if (type.IsSubclassOf(ISaveCallbacks::StaticType())) _loaded.push_back(&to);
+}
+
+void Copier::CopyFields(const Type& type, const void* from, void* to) {
+  for (const AuthoredLayout::Part& part : AuthoredLayout::Of(type).GetParts()) {
+    void* source = type.Adjust(const_cast<void*>(from), *part.owner);
+    void* target = type.Adjust(to, *part.owner);
+    for (const AuthoredField& field : part.fields) {
+      CopyValue(*field.type, field.member->AddressIn(source), field.member->AddressIn(target), field.byReference);
+    }
+  }
+}
+
+void Copier::CopyValue(const Type& type, const void* from, void* to, bool byReference) {
+  const ContainerOps& ops = type.GetContainer();
+  void* source = const_cast<void*>(from);
+  switch (AuthoredLayout::StorageOf(type, byReference, true)) {
+    case Storage::None: break;
+    case Storage::Plain: type.GetOps().assign(to, from); break;
+    case Storage::Record: CopyFields(type, from, to); break;
+    case Storage::List:
+    case Storage::Optional: {
+      size_t size = ops.size(from);
+      if (!ops.fixedSize) ops.resize(to, 0), ops.resize(to, size);
+      for (size_t i = 0; i < size; ++i) CopyValue(ops.element(), ops.at(source, i), ops.at(to, i), byReference);
+      break;
+    }
+    case Storage::Map:
+      ops.resize(to, 0);
+      for (size_t i = 0; i < ops.size(from); ++i) {
+        CopyValue(ops.element(), ops.at(source, i), ops.insert(to, ops.keyAt(from, i)), byReference);
+      }
+      break;
+    case Storage::Reference: {
+      Ref<Object> target = ops.get(from);
+      auto copy = _copies.find(target.Get());
+      ops.set(to, copy != _copies.end() ? copy->second.Get() : target.Get());
+      break;
+    }
+    case Storage::Owned: CopyOwned(type, from, to, byReference); break;
+  }
+}
+
+void Copier::CopyOwned(const Type& type, const void* from, void* to, bool byReference) {
+  const ContainerOps& ops = type.GetContainer();
+  Ref<Object> original = ops.get(from);
+  if (!original) {
+    if (byReference) ops.set(to, nullptr);
+    return;
+  }
+  // One that several fields refer to stays one.
+  if (auto copy = _copies.find(original.Get()); copy != _copies.end()) return (void)ops.set(to, copy->second.Get());
+  if (!byReference && _depth >= kDeepestOwned) return;
+  Ref<Object> copy = ops.get(to);
+  if (!copy || &copy->GetType() != &original->GetType()) copy = original->GetType().Make();
+  _copies[original.Get()] = copy;
+  ++_depth;
+  CopyFields(*original, *copy);
+  --_depth;
+  ops.set(to, copy.Get());
+}
+
+void Copier::Finish() {
+  for (const Ref<Object>& object : std::exchange(_loaded, {})) {
+    CallBack(*object, [](ISaveCallbacks& callbacks) { callbacks.AfterLoad(); });
+  }
+}
+
+static Ref<SceneObject> Copy(const Ref<SceneObject>& original, const Ref<Transform>& parent, auto place) {
+  if (!original) throw ArgumentNullException("original", "The object to copy is absent or destroyed.");
+  Copier copier;
+  Ref<SceneObject> copy = copier.CopyTree(*original);
+  copier.Finish();
+  Lifecycle::MoveTo(*copy->GetTransform(), parent ? parent.Get() : nullptr, SceneManager::GetActiveScene().Get());
+  place(*copy->GetTransform());
+  Lifecycle::UpdateActivity(*copy);
+  return copy;
+}
+
+Ref<SceneObject> Copy(const Ref<SceneObject>& original, const Ref<Transform>& parent) {
+  return Copy(original, parent, [](Transform&) {});
+}
+Ref<SceneObject> Copy(const Ref<SceneObject>& original, Vector3 position, Quaternion rotation,
+                      const Ref<Transform>& parent) {
+  return Copy(original, parent, [&](Transform& transform) { transform.SetPositionAndRotation(position, rotation); });
+}
+
+void CopyAuthoredFields(const Object& from, Object& to) {
+  if (!to.GetType().IsSubclassOf(from.GetType())) throw ArgumentException("the classes differ", "to");
+  Copier copier;
+  copier.CopyFields(const_cast<Object&>(from), to);
+  copier.Finish();
+}
+
+}  // namespace rt

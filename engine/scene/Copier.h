@@ -1,0 +1,30 @@
+#pragma once
+#include <unordered_map>
+
+#include "engine/scene/SceneObject.h"
+
+namespace rt {
+
+// One act of copying: makes the objects, then fills them, so that references between them lead to the copies.
+class Copier {
+ public:
+  // The copy is in no scene yet.
+  Ref<SceneObject> CopyTree(SceneObject& original);
+  void CopyFields(Object& from, Object& to);
+  // Calls AfterLoad. Before it, nothing that was copied may be used.
+  void Finish();
+
+ private:
+  Ref<SceneObject> MakeTree(SceneObject& original);
+  Ref<Component> MakeComponent(Component& original);
+  void CopyFields(const Type& type, const void* from, void* to);
+  void CopyValue(const Type& type, const void* from, void* to, bool byReference);
+  void CopyOwned(const Type& type, const void* from, void* to, bool byReference);
+
+  std::vector<std::pair<Ref<Component>, Ref<Component>>> _components;  // original and copy
+  std::unordered_map<Object*, Ref<Object>> _copies;
+  std::vector<Ref<Object>> _loaded;
+  int _depth = 0;
+};
+
+}  // namespace rt
