@@ -30,6 +30,7 @@ void AuthoredLayout::Add(const Type& type) {
     Part part{ancestors[i].type, {}};
     for (const Member& member : part.owner->GetOwnMembers()) {
       if (member.kind != MemberKind::Field) continue;
+      if (!member.readOnly && MayRefer(member.GetType())) _references.emplace_back(part.owner, &member);
       bool isMarked = member.Find(Serialized);
       bool byReference = member.Find(ByReference);
       Storage storage = Storage::None;
@@ -69,6 +70,40 @@ Storage AuthoredLayout::StorageOf(const Type& type, bool byReference, bool isMar
     case Kind::Box:
     case Kind::Opaque: return Storage::None;
     default: return Storage::Plain;
+  }
+}
+
+bool AuthoredLayout::MayRefer(const Type& type) {
+  switch (type.GetKind()) {
+    case Kind::Ref: return true;
+    case Kind::Record: return !Of(type)._references.empty();
+    case Kind::List:
+    case Kind::Map:
+    case Kind::Optional: return MayRefer(type.GetContainer().element());
+    default: return false;
+  }
+}
+
+void AuthoredLayout::DropDead(const Type& type, void* value) {
+  const ContainerOps& ops = type.GetContainer();
+  if (type.GetKind() == Kind::Ref) {
+    Object* target = ops.get(value);
+    if (target && target->IsDestroyed()) ops.set(value, nullptr);
+  } else if (type.GetKind() == Kind::Record) {
+    for (auto [owner, member] : Of(type)._references) {
+      DropDead(member->GetType(), member->AddressIn(type.Adjust(value, *owner)));
+    }
+  } else {
+    for (size_t i = 0, size = ops.size(value); i < size; ++i) DropDead(ops.element(), ops.at(value, i));
+  }
+}
+
+void AuthoredLayout::DropDeadReferences(Object& object) {
+  const Type& type = object.GetType();
+  void* self = nullptr;
+  for (auto [owner, member] : Of(type)._references) {
+    if (!self) self = Type::Cast(&object, type);
+    DropDead(member->GetType(), member->AddressIn(type.Adjust(self, *owner)));
   }
 }
 

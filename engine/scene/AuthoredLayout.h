@@ -45,9 +45,16 @@ class AuthoredLayout : public TypeNote {
   // There are objects inside that must be present after loading.
   bool HasOwned() const { return _hasOwned; }
 
+  // Clears the references to destroyed objects in all described fields. Whoever is destroyed itself needs them no more,
+  // and two that refer to each other would otherwise keep each other in memory for ever.
+  static void DropDeadReferences(Object& object);
+
  private:
   void Add(const Type& type);
+  static bool MayRefer(const Type& type);
+  static void DropDead(const Type& type, void* value);
   std::vector<Part> _parts;
+  std::vector<std::pair<const Type*, const Member*>> _references;  // fields with references somewhere inside
   bool _isComplete = false;  // false while a type that contains itself is being looked at
   bool _isPlain = false;
   bool _hasOwned = false;

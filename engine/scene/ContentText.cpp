@@ -32,7 +32,8 @@ class ContentParser {
       if (line.ends_with('\r')) line.remove_suffix(1);
       size_t indent = line.find_first_not_of(' ');
       if (indent == std::string_view::npos || line[indent] == '#') continue;
-      ParseLine(int(indent), line.substr(indent));
+      if (line[indent] == '\t') _content._problems.push_back({_line, "tabs cannot indent, use spaces"});
+      else ParseLine(int(indent), line.substr(indent));
     }
   }
 
@@ -54,7 +55,6 @@ class ContentParser {
     size_t before = _nodes.size();
     _rest = line;
     try {
-      if (_rest[0] == '\t') throw Damage{"tabs cannot indent, use spaces"};
       if (_blocks.size() > kDeepestBlock) throw Damage{"too deeply nested"};
       bool isItem = _rest[0] == '-' && (_rest.size() == 1 || _rest[1] == ' ');
       uint32_t node = isItem ? ParseItem() : ParseEntry();

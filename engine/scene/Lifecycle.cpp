@@ -4,6 +4,7 @@
 #include <map>
 
 #include "engine/core/Log.h"
+#include "engine/scene/AuthoredLayout.h"
 #include "engine/scene/Behaviour.h"
 #include "engine/scene/Scene.h"
 
@@ -92,30 +93,29 @@ void Lifecycle::Sleep(Component& c) {
   Guarded(c, [&] { c.OnDisabled(); });
 }
 
-void Lifecycle::UpdateActivity(SceneObject& top) {
-  const Transform& place = *top._transform;
-  bool active = top._activeSelf && !top._ending &&
-                (place._parent ? place._parent->GetSceneObject()->_activeInHierarchy : place._scene != nullptr);
-  if (active == top._activeInHierarchy) return;
-
-  // All flags first: a callback sees the whole tree in its new state.
+void Lifecycle::UpdateActivity(std::span<SceneObject* const> objects) {
   static uint64_t activations = 0;
   std::vector<Ref<Component>> changed;
-  auto visit = [&](auto& self, SceneObject& object) -> void {
+  // All flags first: a callback sees the whole tree in its new state.
+  auto visit = [&](auto& self, SceneObject& object, bool active) -> void {
     if (object._activeInHierarchy == active) return;
     object._activeInHierarchy = active;
     if (active) object._activeSince = ++activations;
     changed.insert(changed.end(), object._components.begin(), object._components.end());
     for (const Ref<Transform>& child : object._transform->GetChildren()) {
-      if (child->GetSceneObject()->_activeSelf) self(self, *child->GetSceneObject());
+      if (child->GetSceneObject()->_activeSelf) self(self, *child->GetSceneObject(), active);
     }
   };
-  visit(visit, top);
+  for (SceneObject* object : objects) {
+    const Transform& place = *object->_transform;
+    visit(visit, *object,
+          object->_activeSelf && !object->_ending &&
+              (place._parent ? place._parent->GetSceneObject()->_activeInHierarchy : place._scene != nullptr));
+  }
   SortByClassOrder(changed, &Component::_order);
   for (const Ref<Component>& component : changed) {
-    // An earlier callback may have turned things round again.
-    if (component->_sceneObject->_activeInHierarchy != active) continue;
-    if (active) {
+    // As things are now: an earlier callback may have turned them round again.
+    if (component->_sceneObject->_activeInHierarchy) {
       Wake(*component);
     } else {
       Sleep(*component);
@@ -175,6 +175,7 @@ void Lifecycle::DestroyObject(SceneObject& top) {
     object->_transform = nullptr;
     object->_components.clear();
   }
+  for (const Ref<Component>& component : components) AuthoredLayout::DropDeadReferences(*component);
 }
 
 void Lifecycle::DestroyComponent(Component& component) {
@@ -189,6 +190,7 @@ void Lifecycle::DestroyComponent(Component& component) {
   }
   component.Rest(true);
   component.MarkDestroyed();
+  AuthoredLayout::DropDeadReferences(component);
 }
 
 }  // namespace rt

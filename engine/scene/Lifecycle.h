@@ -1,4 +1,6 @@
 #pragma once
+#include <span>
+
 #include "engine/scene/SceneObject.h"
 
 namespace rt {
@@ -16,7 +18,12 @@ class Lifecycle {
   // OnDisabled, if it is due.
   static void Sleep(Component& component);
   // Brings an object and all below it up to date after an active flag or a parent has changed.
-  static void UpdateActivity(SceneObject& object);
+  static void UpdateActivity(SceneObject& object) {
+    SceneObject* one = &object;
+    UpdateActivity(std::span(&one, 1));
+  }
+  // Several that wake together do so in the order of their classes.
+  static void UpdateActivity(std::span<SceneObject* const> objects);
   static void MoveTo(Transform& transform, Transform* parent, Scene* scene);
   static void SendParentChanged(SceneObject& object);
   static void DestroyObject(SceneObject& object);

@@ -3,6 +3,9 @@
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
 #include "engine/scene/Lifecycle.h"
+#include "engine/scene/SceneLoading.h"
+#include "engine/tasks/MainLoop.h"
+#include "engine/tasks/Time.h"
 
 RT_CLASS(rt::Scene, RT_GETTER(Name).As("name"), RT_GETTER(Path).As("path"), RT_GETTER(IsLoaded).As("isLoaded"));
 
@@ -17,6 +20,14 @@ namespace {
 std::vector<Ref<Scene>> scenes;
 Ref<Scene> active;
 Ref<Scene> persistent;
+std::vector<Ref<SceneProvider>> providers;
+
+void DestroyObjects(const Scene& scene) {
+  // Clean-up may make new objects; they go as well, unless it never ends.
+  for (int round = 0; round < 100 && scene.GetRootCount() > 0; ++round) {
+    for (const Ref<SceneObject>& root : scene.GetRootObjects()) DestroyImmediate(root);
+  }
+}
 
 }  // namespace
 
@@ -32,7 +43,7 @@ Ref<Scene> SceneManager::GetActiveScene() {
 }
 
 bool SceneManager::SetActiveScene(const Ref<Scene>& scene) {
-  if (!scene || !scene->_isLoaded) return false;
+  if (!scene || !scene->_isLoaded || scene->_isUnloading) return false;
   if (scene == active) return true;
   Ref<Scene> old = std::exchange(active, scene);
   ActiveSceneChanged.Raise(old, scene);
@@ -53,6 +64,99 @@ Ref<Scene> SceneManager::CreateScene(const std::string& name) {
   scene->_isLoaded = true;
   scenes.push_back(scene);
   return scene;
+}
+
+void SceneManager::AddProvider(const Ref<SceneProvider>& provider) { providers.push_back(provider); }
+void SceneManager::RemoveProvider(const Ref<SceneProvider>& provider) { std::erase(providers, provider); }
+
+SceneSource SceneManager::FindSource(std::string_view nameOrPath) {
+  for (size_t i = providers.size(); i-- > 0;) {
+    if (std::optional<SceneSource> source = providers[i]->Find(nameOrPath)) return *std::move(source);
+  }
+  for (std::string_view name : {"__Empty__", "__Loading__", "__Launch__"}) {
+    if (nameOrPath == name) return {std::string(name), std::string(name) + ".scene", nullptr, nullptr};
+  }
+  throw ArgumentException("There is no scene " + std::string(nameOrPath), "nameOrPath");
+}
+
+Ref<Scene> SceneManager::LoadScene(std::string_view nameOrPath, LoadSceneMode mode) {
+  auto operation = New<SceneOperation>(SceneSource{std::string(nameOrPath), "", nullptr, nullptr}, mode);
+  try {
+    operation->_source = FindSource(nameOrPath);
+    SceneLoading::FinishNow(operation);
+  } catch (...) {
+    SceneLoading::Fail(*operation, std::current_exception());
+  }
+  return operation->GetScene();
+}
+
+Ref<SceneOperation> SceneManager::LoadSceneAsync(std::string_view nameOrPath, LoadSceneMode mode) {
+  try {
+    return LoadSceneAsync(FindSource(nameOrPath), mode);
+  } catch (...) {
+    auto operation = New<SceneOperation>(SceneSource{std::string(nameOrPath), "", nullptr, nullptr}, mode);
+    SceneLoading::Fail(*operation, std::current_exception());
+    return operation;
+  }
+}
+
+Ref<SceneOperation> SceneManager::LoadSceneAsync(SceneSource source, LoadSceneMode mode) {
+  auto operation = New<SceneOperation>(std::move(source), mode);
+  SceneLoading::Add(operation);
+  return operation;
+}
+
+Ref<AsyncOperation> SceneManager::UnloadSceneAsync(const Ref<Scene>& scene) {
+  if (!scene || !scene->_isLoaded || scenes.size() == 1) {
+    LogWarning("The scene cannot be unloaded: " + (scene ? scene->GetName() : "none"));
+    return nullptr;
+  }
+  return SceneLoading::AddUnload(scene);
+}
+
+Ref<Scene> SceneManager::Activate(const SceneSource& source, std::vector<Ref<SceneObject>> roots, LoadSceneMode mode) {
+  Ref<Scene> scene = New<Scene>(source.name, source.path.empty() ? source.name : source.path);
+  std::vector<SceneObject*> objects;
+  for (const Ref<SceneObject>& root : roots) {
+    Lifecycle::MoveTo(*root->GetTransform(), nullptr, scene.Get());
+    objects.push_back(root.Get());
+  }
+
+  Ref<Scene> old = active;
+  std::vector<Ref<Scene>> gone;
+  if (mode == LoadSceneMode::Single) {
+    gone = scenes;
+    for (const Ref<Scene>& each : gone) each->_isUnloading = true;
+    for (const Ref<Scene>& each : gone) DestroyObjects(*each);
+    scenes.clear();
+    Time::MarkSceneLoaded();
+  }
+  scenes.push_back(scene);
+  scene->_isLoaded = true;
+  if (!gone.empty() || !active) active = scene;
+  for (const Ref<Scene>& each : gone) EndScene(each);
+
+  Lifecycle::UpdateActivity(objects);
+  if (active == scene && old != scene) ActiveSceneChanged.Raise(old, scene);
+  SceneLoaded.Raise(scene, mode);
+  MainLoop::RunLoadHooks();
+  return scene;
+}
+
+void SceneManager::EndScene(const Ref<Scene>& scene) {
+  scene->_isLoaded = false;
+  scene->MarkDestroyed();
+  SceneUnloaded.Raise(scene);
+}
+
+void SceneManager::Unload(const Ref<Scene>& scene) {
+  // Another load may have been quicker, or left nothing else.
+  if (!scene->_isLoaded || scenes.size() == 1) return;
+  scene->_isUnloading = true;
+  DestroyObjects(*scene);
+  std::erase(scenes, scene);
+  if (active == scene) SetActiveScene(scenes.front());
+  EndScene(scene);
 }
 
 void SceneManager::MoveToScene(const Ref<SceneObject>& object, const Ref<Scene>& scene) {
@@ -104,6 +208,8 @@ std::vector<Ref<Component>> SceneManager::FindComponents(const Type& type, bool 
 }
 
 void SceneManager::Reset() {
+  SceneLoading::Clear();
+  providers.clear();
   for (const Ref<SceneObject>& root : GetAllRoots()) DestroyImmediate(root);
   for (const Ref<Scene>& scene : scenes) scene->MarkDestroyed();
   scenes.clear();

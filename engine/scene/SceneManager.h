@@ -1,11 +1,8 @@
 #pragma once
 #include "engine/core/Event.h"
-#include "engine/scene/Scene.h"
+#include "engine/scene/SceneOperation.h"
 
 namespace rt {
-
-enum class LoadSceneMode { Single, Additive };
-RT_ENUM(LoadSceneMode, Single, Additive)
 
 // The loaded scenes. One of them is active: new objects are made there.
 class SceneManager {
@@ -18,6 +15,18 @@ class SceneManager {
   static Ref<Scene> GetSceneByName(std::string_view name);
 
   static Ref<Scene> CreateScene(const std::string& name);
+
+  // By name or path, from the providers; "__Empty__", "__Loading__" and "__Launch__" are always there. The scenes that
+  // are left go first, objects with all their callbacks; then those of the new one wake, then the events are raised.
+  // At once: none, and an error in the log, when the scene cannot be loaded.
+  static Ref<Scene> LoadScene(std::string_view nameOrPath, LoadSceneMode mode = LoadSceneMode::Single);
+  static Ref<SceneOperation> LoadSceneAsync(std::string_view nameOrPath, LoadSceneMode mode = LoadSceneMode::Single);
+  static Ref<SceneOperation> LoadSceneAsync(SceneSource source, LoadSceneMode mode);
+  // In the next frame. None for a scene that is not loaded and for the last one.
+  static Ref<AsyncOperation> UnloadSceneAsync(const Ref<Scene>& scene);
+  static void AddProvider(const Ref<SceneProvider>& provider);
+  static void RemoveProvider(const Ref<SceneProvider>& provider);
+
   // Root objects alone can be moved. ArgumentException for a scene that is not loaded or is being unloaded.
   static void MoveToScene(const Ref<SceneObject>& object, const Ref<Scene>& scene);
   // From now on the root object survives scene loads.
@@ -45,6 +54,13 @@ class SceneManager {
 
   // Destroys everything and starts again with one empty scene. For the end of the app, and for tests.
   static void Reset();
+
+ private:
+  friend class SceneLoading;
+  static SceneSource FindSource(std::string_view nameOrPath);
+  static Ref<Scene> Activate(const SceneSource& source, std::vector<Ref<SceneObject>> roots, LoadSceneMode mode);
+  static void Unload(const Ref<Scene>& scene);
+  static void EndScene(const Ref<Scene>& scene);
 };
 
 }  // namespace rt

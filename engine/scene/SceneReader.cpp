@@ -173,6 +173,10 @@ void SceneReader::ReadFields(const Type& type, void* self, const Node& node) {
 void SceneReader::ReadField(const Type& type, void* self, const Node& node, std::vector<const void*>& seen) {
   if (auto [owner, field] = AuthoredLayout::Of(type).Find(node.key); field) {
     void* place = field->member->AddressIn(type.Adjust(self, *owner));
+    // What was read first may be waited for by references: it stays.
+    if (std::find(seen.begin(), seen.end(), place) != seen.end()) {
+      return (void)Complain(node, Quoted(node.key) + " is there twice");
+    }
     seen.push_back(place);
     ReadValue(*field->type, place, node, field->byReference);
     return;
@@ -309,6 +313,7 @@ bool SceneReader::ReadMap(const Type& type, void* to, const Node& node, bool byR
       void* value = ops.insert(to, key.Get());
       if (fill) ReadValue(ops.element(), value, entry, byReference);
     }
+    if (ops.size(to) != _content.CountChildren(node)) return Complain(node, "a key is there twice");
   }
   return true;
 }

@@ -1,0 +1,25 @@
+#pragma once
+#include "engine/scene/SceneOperation.h"
+
+namespace rt {
+
+// The loads and unloads that are under way, one after the other.
+class SceneLoading {
+ public:
+  static void Add(const Ref<SceneOperation>& operation);
+  // Activates everything that was begun before, allowed or not, then this one.
+  static void FinishNow(const Ref<SceneOperation>& operation);
+  static Ref<AsyncOperation> AddUnload(const Ref<Scene>& scene);
+  // Logs the error and ends the operation with it.
+  static void Fail(SceneOperation& operation, std::exception_ptr error);
+  // Once a frame.
+  static void Step();
+  static void Clear();
+
+ private:
+  static void Begin(SceneOperation& operation);
+  static void Load(SceneOperation& operation);
+  static void Activate(SceneOperation& operation);
+};
+
+}  // namespace rt

@@ -1,0 +1,16 @@
+#include "engine/scene/tests/Furniture.h"
+
+#include "engine/core/Describe.h"
+
+using namespace rt;
+RT_CLASS(scene_tests::Drawer, RT_FIELD(label), RT_FIELD(depth), RT_FIELD(content));
+RT_CLASS(scene_tests::Step, RT_FIELD(seconds));
+RT_CLASS(scene_tests::Say, RT_BASES(scene_tests::Step), RT_FIELD(text));
+RT_CLASS(scene_tests::Finish, RT_BASES(rt::ISaveCallbacks), RT_MARK(Serializable), RT_FIELD(colour),
+         RT_FIELD(shown).With(NotSerialized));
+RT_CLASS(scene_tests::Picture, RT_BASES(rt::EngineObject), RT_FIELD(width), RT_FIELD(finish));
+RT_CLASS(scene_tests::Cupboard, RT_BASES(rt::Behaviour, rt::ISaveCallbacks), RT_FIELD(count).Formerly("amount"),
+         RT_FIELD(weight), RT_FIELD(title), RT_FIELD(wood), RT_FIELD(size), RT_FIELD(colour), RT_FIELD(numbers),
+         RT_FIELD(points), RT_FIELD(bytes), RT_FIELD(drawers), RT_FIELD(lamp), RT_FIELD(neighbour), RT_FIELD(picture),
+         RT_FIELD(finish), RT_FIELD(first).With(ByReference), RT_FIELD(steps).With(ByReference),
+         RT_FIELD(prices).With(Serialized), RT_FIELD(runs).With(NotSerialized), RT_FIELD(_secret).Hidden());
