@@ -1,75 +1,91 @@
-#include "engine/device/Screen.h"
 #include "engine/scene/Camera.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/device/Screen.h"
 #include "engine/scene/SceneManager.h"
 
-using namespace rt;
+namespace rt {
+namespace {
 
 class CameraTest : public testing::Test {
  protected:
-  CameraTest() {
-    SceneManager::Reset();
-    Screen::Get().width = 800;
-    Screen::Get().height = 400;
-  }
+  CameraTest() { Screen::Get() = {.width = 800, .height = 400}; }
   ~CameraTest() override {
     SceneManager::Reset();
-    Screen::Get() = Screen();
+    Screen::Get() = {};
+    DeviceConvention::Get() = {};
   }
-  static Ref<Camera> Make(const char* name) { return New<SceneObject>(name)->AddComponent<Camera>(); }
-  static void ExpectNear(Vector3 a, Vector3 b, float tolerance = 1e-3f) {
-    EXPECT_LT(Distance(a, b), tolerance) << fmt::format("({}, {}, {}) for ({}, {}, {})", a.x, a.y, a.z, b.x, b.y, b.z);
-  }
+  static void ExpectNear(Vector3 a, Vector3 b, float tolerance = 1e-3f) { EXPECT_LT(Distance(a, b), tolerance) << a.x << " " << a.y << " " << a.z; }
+  Ref<Camera> camera = New<SceneObject>("eye")->AddComponent<Camera>();
 };
 
-TEST_F(CameraTest, ConvertsBetweenWorldAndScreen) {
-  Ref<Camera> camera = Make("eye");
+TEST_F(CameraTest, LooksAlongItsForward) {
   camera->GetTransform()->SetPosition({0, 0, -10});
-  camera->fieldOfView = 90;
-  // At a distance of 10 it sees 20 units from bottom to top.
   ExpectNear(camera->WorldToScreenPoint({0, 0, 0}), {400, 200, 10});
-  ExpectNear(camera->WorldToScreenPoint({10, 10, 0}), {600, 400, 10});
-  ExpectNear(camera->ScreenToWorldPoint({600, 400, 10}), {10, 10, 0});
-  ExpectNear(camera->ScreenToWorldPoint({600, 400, 0}), {0, 0, -10});
-  Ray ray = camera->ScreenPointToRay({400, 400});
-  ExpectNear(ray.direction, Vector3{0, 1, 1}.Normalized(), 1e-5f);
-  ExpectNear(ray.origin, {0, 0.3f, -9.7f});
+  // 60 degrees high: tan 30 at distance 10.
+  ExpectNear(camera->WorldToScreenPoint({0, 5.7735f, 0}), {400, 400, 10});
+  EXPECT_GT(camera->WorldToScreenPoint({1, 0, 0}).x, 400);
+  EXPECT_LT(camera->WorldToScreenPoint({0, 0, -20}).z, 0);
 
-  camera->isOrthographic = true;
-  camera->rect = {0.5f, 0, 0.5f, 1};
-  ExpectNear(camera->WorldToScreenPoint({0, 5, 3}), {600, 400, 13});
-  ExpectNear(camera->ScreenPointToRay({800, 200}).GetPoint(0.7f), {5, 0, -9});
-
-  // Also turned, moved and with a target of its own.
-  camera->isOrthographic = false;
-  camera->targetTexture = New<RenderTexture>(100, 50);
-  camera->GetTransform()->SetPositionAndRotation({3, -2, 5}, Quaternion::Euler(20, 130, 10));
-  Vector3 point = camera->GetTransform()->TransformPoint({1, 2, 30});
-  ExpectNear(camera->ScreenToWorldPoint(camera->WorldToScreenPoint(point)), point);
-  EXPECT_EQ(camera->GetPixelRect(), (Rect{50, 0, 50, 50}));
+  camera->SetIsOrthographic(true);
+  ExpectNear(camera->WorldToScreenPoint({10, 5, 90}), {800, 400, 100});
 }
 
-TEST_F(CameraTest, MatricesStayAsSetUntilReset) {
-  Ref<Camera> camera = Make("eye");
-  Matrix4x4 own = Matrix4x4::Ortho(0, 100, 0, 50, 0, 10), usual = camera->GetProjectionMatrix();
-  camera->SetProjectionMatrix(own);
-  camera->SetWorldToCameraMatrix(Matrix4x4::Identity());
-  ExpectNear(camera->WorldToViewportPoint({50, 50, -4}), {0.5f, 1, 4});
-  ExpectNear(camera->ViewportToWorldPoint({0.5f, 1, 4}), {50, 50, -4});
-  camera->ResetProjectionMatrix();
-  EXPECT_EQ(camera->GetProjectionMatrix(), usual);
+TEST_F(CameraTest, ScreenAndWorldGoBothWays) {
+  camera->GetTransform()->SetPosition({1, 2, 3});
+  camera->GetTransform()->SetEulerAngles({20, 130, 5});
+  camera->GetTransform()->SetLocalScale({2, 3, 4});
+  camera->SetRect({0.5f, 0, 0.5f, 1});
+  for (bool orthographic : {false, true}) {
+    camera->SetIsOrthographic(orthographic);
+    for (Vector3 point : {Vector3{400, 0, 1}, {700, 300, 500}, {10, 399, 0.5f}}) {
+      ExpectNear(camera->WorldToScreenPoint(camera->ScreenToWorldPoint(point)), point, 0.02f);
+      Ray ray = camera->ScreenPointToRay(point);
+      EXPECT_NEAR(ray.direction.Magnitude(), 1, 1e-5);
+      Vector3 along = camera->WorldToScreenPoint(ray.GetPoint(20));
+      ExpectNear({along.x, along.y, 0}, {point.x, point.y, 0}, 0.02f);
+      EXPECT_NEAR(camera->WorldToScreenPoint(ray.origin).z, camera->GetNearClipPlane(), 1e-3);
+    }
+  }
 }
 
-TEST_F(CameraTest, AreFoundByDepthAndTag) {
-  Ref<Camera> back = Make("back"), front = Make("front"), same = Make("same");
-  front->depth = 5;
-  EXPECT_EQ(Camera::GetAll(), (std::vector{back, same, front}));
-  EXPECT_FALSE(Camera::GetMain());
-  front->GetSceneObject()->SetTag(Camera::kMainTag);
-  same->GetSceneObject()->SetTag(Camera::kMainTag);
-  EXPECT_EQ(Camera::GetMain(), front);
-  front->GetSceneObject()->SetActive(false);
-  EXPECT_EQ(Camera::GetMain(), same);
-  same->DestroyImmediate();
-  EXPECT_FALSE(Camera::GetMain());
-  EXPECT_EQ(Camera::GetAll(), std::vector{back});
+TEST_F(CameraTest, ObliqueNearPlaneCutsWhereItIsPut) {
+  // The plane through z = -5 of view space that looks away from the eye, tilted.
+  Vector3 normal = Vector3{0, 0.6f, -0.8f};
+  Vector4 plane{normal.x, normal.y, normal.z, -Dot(normal, Vector3{0, 0, -5})};
+  Matrix4x4 oblique = camera->CalculateObliqueMatrix(plane);
+  for (Vector3 on : {Vector3{0, 0, -5}, {3, 4, -2}}) {
+    Vector4 clip = oblique * Vector4{on.x, on.y, on.z, 1};
+    EXPECT_NEAR(clip.z / clip.w, -1, 1e-4);
+  }
+  Vector4 plain = camera->GetProjectionMatrix() * Vector4{1, 2, -9, 1}, cut = oblique * Vector4{1, 2, -9, 1};
+  EXPECT_EQ(plain.x / plain.w, cut.x / cut.w);
 }
+
+TEST_F(CameraTest, ProjectionFollowsTheDevice) {
+  auto depthOf = [&](float distance) {
+    Vector4 clip = Camera::ToDeviceProjection(camera->GetProjectionMatrix(), true) * Vector4{0, 1, -distance, 1};
+    return Vector2{clip.z / clip.w, clip.y};
+  };
+  EXPECT_NEAR(depthOf(0.3f).x, -1, 1e-4);
+  DeviceConvention::Get() = {true, true};
+  EXPECT_NEAR(depthOf(0.3f).x, 1, 1e-4);
+  EXPECT_NEAR(depthOf(1000).x, 0, 1e-4);
+  EXPECT_LT(depthOf(1).y, 0);
+}
+
+TEST_F(CameraTest, MainOneIsTaggedAndSeeing) {
+  EXPECT_TRUE(Camera::GetMain().IsNull());
+  camera->GetSceneObject()->SetTag("MainCamera");
+  EXPECT_EQ(Camera::GetMain(), camera);
+  auto first = New<SceneObject>("first")->AddComponent<Camera>();
+  first->SetDepth(-1);
+  EXPECT_EQ(Camera::GetAll(), (std::vector<Ref<Camera>>{first, camera}));
+  camera->GetSceneObject()->SetActive(false);
+  EXPECT_TRUE(Camera::GetMain().IsNull());
+  EXPECT_EQ(Camera::GetAll().size(), 1u);
+}
+
+}  // namespace
+}  // namespace rt
