@@ -54,7 +54,8 @@ AnimationCurve AnimationCurve::EaseInOut(float timeStart, float valueStart, floa
 int AnimationCurve::AddKey(float time, float value) { return AddKey(Keyframe{time, value, 0, 0, true}); }
 
 int AnimationCurve::AddKey(const Keyframe& key) {
-  auto place = std::lower_bound(keys.begin(), keys.end(), key.time, [](const Keyframe& k, float t) { return k.time < t; });
+  auto place =
+      std::lower_bound(keys.begin(), keys.end(), key.time, [](const Keyframe& k, float t) { return k.time < t; });
   if (place != keys.end() && place->time == key.time) return -1;
   size_t index = keys.insert(place, key) - keys.begin();
   for (size_t i = index ? index - 1 : 0; i < std::min(index + 2, keys.size()); ++i) Smooth(keys, i);

@@ -8,6 +8,7 @@
 
 #include "engine/core/Exception.h"
 #include "engine/device/InputFeed.h"
+#include "engine/tasks/MainLoop.h"
 
 namespace rt {
 namespace {
@@ -137,6 +138,7 @@ class State {
 };
 
 State state;
+const MainLoop::OwnStep inputStep(MainLoop::kEarlyUpdate, "", {"Input", &InputFeed::Advance});
 
 const Switch& Button(int button) {
   if (button < 0 || button >= kButtons) throw ArgumentOutOfRangeException("button");

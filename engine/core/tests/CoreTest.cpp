@@ -1,9 +1,12 @@
+#include <thread>
+
 #include "engine/core/Delegate.h"
 #include "engine/core/Describe.h"
 #include "engine/core/EngineObject.h"
 #include "engine/core/Enum.h"
 #include "engine/core/Event.h"
 #include "engine/core/Log.h"
+#include "engine/core/ThreadSafeEvent.h"
 
 namespace core_test {
 
@@ -259,6 +262,39 @@ TEST(Event, SurvivesFailingAndChangingListeners) {
   event.Raise(1);
   EXPECT_EQ(calls, "ab");
   EXPECT_EQ(log.Lines(LogType::Exception), std::vector<std::string>{"InvalidOperationException: no"});
+}
+
+TEST(ThreadSafeEvent, CallsThoseWhoWereThereWhenTheRaiseBegan) {
+  ThreadSafeEvent<int> event;
+  LogCapture log;
+  int sum = 0;
+  Action<int> add = [&](int x) { sum += x; };
+  event.Add([](int) { throw InvalidOperationException("deaf"); });
+  event.Add([&](int) {
+    event.Remove(add);
+    event.Add([&](int x) { sum += 100 * x; });
+  });
+  event.Add(add);
+  event.Raise(1);
+  EXPECT_EQ(sum, 1);
+  EXPECT_TRUE(log.Contains("deaf"));
+  event.Raise(2);
+  EXPECT_EQ(sum, 201);
+
+  event.Clear();
+  std::vector<std::thread> threads;
+  for (int i = 0; i < 4; ++i) {
+    threads.emplace_back([&] {
+      for (int k = 0; k < 100; ++k) {
+        Action<int> mine = [k](int) { (void)k; };
+        event.Add(mine);
+        event.Raise(k);
+        event.Remove(mine);
+      }
+    });
+  }
+  for (std::thread& thread : threads) thread.join();
+  EXPECT_TRUE(event.IsEmpty());
 }
 
 }  // namespace core_test

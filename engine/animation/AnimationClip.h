@@ -1,0 +1,40 @@
+#pragma once
+#include "engine/animation/AnimationCurve.h"
+#include "engine/core/EngineObject.h"
+
+namespace rt {
+
+// At its time the function of that name is called on the components beside the animator. It may take nothing, the int,
+// the float, the text, or this record.
+struct AnimationEvent {
+  RT_RECORD(AnimationEvent)
+  float time = 0;  // seconds
+  std::string functionName;
+  std::string stringParameter;
+  int intParameter = 0;
+  float floatParameter = 0;
+  bool operator==(const AnimationEvent&) const = default;
+};
+
+// Moves one number of an object: "localPosition.x" of the component "rt.Transform" on the child "arm/hand". Without a
+// component the property is "active", the scene object's own flag.
+struct AnimationTrack {
+  RT_RECORD(AnimationTrack)
+  std::string path;  // from the animator's object; "" is that one
+  std::string component;
+  std::string property;
+  AnimationCurve curve;
+};
+
+class AnimationClip : public EngineObject {
+  RT_OBJECT(AnimationClip)
+  float length = 0;  // seconds
+  bool isLooping = false;
+  std::vector<AnimationTrack> tracks;
+  // By rising time. Whoever plays the clip hears all of them.
+  std::vector<AnimationEvent> events;
+
+  void AddEvent(AnimationEvent event);
+};
+
+}  // namespace rt

@@ -1,0 +1,194 @@
+#include "engine/animation/Animator.h"
+
+#include <cmath>
+
+#include "engine/core/Describe.h"
+#include "engine/core/Log.h"
+#include "engine/tasks/Time.h"
+
+RT_CLASS(rt::Animator, RT_BASES(rt::Behaviour), RT_MARK(rt::ExecutionOrder, "-30000"), RT_FIELD(controller),
+         RT_FIELD(speed));
+
+namespace rt {
+namespace {
+
+constexpr float kShortestLoop = 0.001f;
+
+bool IsWithin(std::string_view statePath, std::string_view group) {
+  return group.empty() ||
+         (statePath.starts_with(group) && (statePath.size() == group.size() || statePath[group.size()] == '.'));
+}
+
+Ref<StateMachineBehaviour> Copy(const StateMachineBehaviour& original) {
+  Ref<Object> copy = original.GetType().Make();
+  for (const Type::Ancestor& base : original.GetType().GetAncestors()) {
+    for (const Member& member : base.type->GetOwnMembers()) {
+      if (member.kind != MemberKind::Field) continue;
+      auto in = [&](const Object* object) {
+        return member.AddressIn(Type::Cast(const_cast<Object*>(object), *base.type));
+      };
+      member.GetType().GetOps().assign(in(copy.Get()), in(&original));
+    }
+  }
+  return Cast<StateMachineBehaviour>(copy);
+}
+
+// What an event hands to a method that takes one value.
+std::optional<Box> ArgumentFor(const Type& wanted, const AnimationEvent& event) {
+  if (&wanted == &TypeOf<std::string>()) return event.stringParameter;
+  if (&wanted == &TypeOf<int>()) return event.intParameter;
+  if (&wanted == &TypeOf<float>()) return event.floatParameter;
+  if (&wanted == &TypeOf<AnimationEvent>()) return event;
+  return std::nullopt;
+}
+
+}  // namespace
+
+void Animator::Play(std::string_view name, float normalizedTime) {
+  const AnimatorState* state = controller ? controller->FindState(name) : nullptr;
+  if (!state) return LogWarning("The animator has no state " + std::string(name), this);
+  _next = *state;
+  _nextTime = normalizedTime;
+}
+
+AnimatorStateInfo Animator::GetCurrentState() const {
+  AnimatorStateInfo info;
+  if (!_state) return info;
+  info.pathHash = AnimatorController::HashPath(AnimatorController::GetFullPath(_state->path));
+  if (!_state->clip) return info;
+  info.length = _state->clip->length;
+  info.isLooping = _state->clip->isLooping;
+  if (info.length > 0) info.normalizedTime = float(_time / info.length);
+  return info;
+}
+
+void Animator::OnDisabled() {
+  _state.reset();
+  _targets.clear();
+}
+
+void Animator::OnLateFrame() {
+  if (!_state && !_next && controller && !controller->states.empty()) _next = controller->states.front();
+  if (_next) {
+    EnterState(*std::exchange(_next, std::nullopt), std::exchange(_nextTime, 0.f));
+  } else if (_state) {
+    Advance(Time::GetDeltaTime() * speed * _state->speed);
+  }
+}
+
+const std::vector<AnimatorListener>& Animator::MakeListeners() {
+  if (!(_listenersOf == controller)) {
+    _listenersOf = controller;
+    _listeners.clear();
+    if (controller) _listeners = controller->listeners;
+    for (AnimatorListener& listener : _listeners)
+      if (listener.behaviour) listener.behaviour = Copy(*listener.behaviour);
+  }
+  return _listeners;
+}
+
+template <class Call>
+void Animator::Tell(std::string_view statePath, Call call) {
+  for (const AnimatorListener& listener : std::vector(MakeListeners())) {
+    if (!listener.behaviour || !IsWithin(statePath, listener.path)) continue;
+    try {
+      call(*listener.behaviour, listener.path);
+    } catch (...) {
+      LogException(std::current_exception(), this);
+    }
+  }
+}
+
+void Animator::EnterState(AnimatorState state, float normalizedTime) {
+  std::string before = _state ? _state->path : "";
+  auto hash = [](const std::string& path) {
+    return AnimatorController::HashPath(AnimatorController::GetFullPath(path));
+  };
+  if (_state) {
+    AnimatorStateInfo left = GetCurrentState();
+    Tell(before, [&](StateMachineBehaviour& behaviour, const std::string& path) {
+      behaviour.OnStateExit(*this, left);
+      if (path != before && !IsWithin(state.path, path)) behaviour.OnStateMachineExit(*this, hash(path));
+    });
+  }
+  bool isFirst = !_state;
+  _state = state;
+  _targets.clear();
+  _time = 0;
+  if (state.clip) {
+    _time = double(normalizedTime) * state.clip->length;
+    for (const AnimationTrack& track : state.clip->tracks) _targets.emplace_back(*GetSceneObject(), track);
+  }
+  Tell(state.path, [&](StateMachineBehaviour& behaviour, const std::string& path) {
+    if (path != state.path && (isFirst || !IsWithin(before, path))) behaviour.OnStateMachineEnter(*this, hash(path));
+    behaviour.OnStateEnter(*this, GetCurrentState());
+  });
+  Apply();
+  SendEvents(-1, _time);
+}
+
+void Animator::Advance(float seconds) {
+  double from = _time;
+  _time = std::max(0.0, _time + seconds);
+  if (_state->clip) {
+    bool canLoop = _state->clip->isLooping && _state->clip->length >= kShortestLoop;
+    if (!canLoop) _time = std::min(_time, double(_state->clip->length));
+    Apply();
+    SendEvents(from, _time);
+    if (!_state) return;
+  }
+  Tell(_state->path, [&](StateMachineBehaviour& behaviour, const std::string&) {
+    behaviour.OnStateUpdate(*this, GetCurrentState());
+  });
+}
+
+void Animator::Apply() {
+  // What is set may switch the animator off.
+  Ref<AnimationClip> clip = _state ? _state->clip : nullptr;
+  if (!clip) return;
+  bool canLoop = clip->isLooping && clip->length >= kShortestLoop;
+  float time = float(canLoop ? std::fmod(_time, clip->length) : _time);
+  for (size_t i = 0; i < std::min(_targets.size(), clip->tracks.size()); ++i)
+    _targets[i].Set(clip->tracks[i].curve.Evaluate(time));
+}
+
+void Animator::SendEvents(double from, double to) {
+  if (!_state || !_state->clip || _state->clip->events.empty()) return;
+  // A listener may change the list, or what is playing.
+  const std::vector<AnimationEvent> events = _state->clip->events;
+  double length = _state->clip->length;
+  bool canLoop = _state->clip->isLooping && length >= kShortestLoop;
+  double start = canLoop ? std::floor(std::max(from, 0.0) / length) * length : 0;
+  for (; start <= to; start += length) {
+    for (const AnimationEvent& event : events) {
+      double time = start + event.time;
+      if (time <= from || time > to) continue;
+      SendEvent(event);
+      if (_next || !_state) return;
+    }
+    if (!canLoop) return;
+  }
+}
+
+void Animator::SendEvent(const AnimationEvent& event) {
+  bool isHeard = false;
+  for (const Ref<Component>& component : std::vector(GetSceneObject()->GetAllComponents())) {
+    Type::Found method = component->GetType().FindMethod(event.functionName);
+    if (!method || method->parameterCount > 1) continue;
+    std::vector<Box> arguments;
+    if (method->parameterCount == 1) {
+      std::optional<Box> argument = ArgumentFor(method->parameters[0](), event);
+      if (!argument) continue;
+      arguments.push_back(std::move(*argument));
+    }
+    isHeard = true;
+    try {
+      Type::Invoke(*component, event.functionName, arguments);
+    } catch (...) {
+      LogException(std::current_exception(), component.Get());
+    }
+  }
+  if (!isHeard) LogError("No component of \"" + GetName() + "\" takes the animation event " + event.functionName, this);
+}
+
+}  // namespace rt

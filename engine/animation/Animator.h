@@ -1,0 +1,51 @@
+#pragma once
+#include "engine/animation/AnimatorController.h"
+#include "engine/animation/TrackTarget.h"
+#include "engine/scene/Behaviour.h"
+
+namespace rt {
+
+// Plays the states of its controller on its object and what lies below it, between all OnFrame and all OnLateFrame.
+class Animator : public Behaviour {
+  RT_OBJECT(Animator)
+  Ref<AnimatorController> controller;
+  float speed = 1;
+
+  // From the next frame on; it begins anew when that state is playing already. A warning when there is none.
+  void Play(std::string_view state, float normalizedTime = 0);
+  // All zero while nothing plays.
+  AnimatorStateInfo GetCurrentState() const;
+  // This animator's own listeners of a class.
+  template <class T>
+  std::vector<Ref<T>> GetListeners() {
+    std::vector<Ref<T>> result;
+    for (const AnimatorListener& listener : MakeListeners())
+      if (auto behaviour = Cast<T>(listener.behaviour)) result.push_back(behaviour);
+    return result;
+  }
+
+ protected:
+  void OnLateFrame() override;
+  void OnDisabled() override;
+
+ private:
+  const std::vector<AnimatorListener>& MakeListeners();
+  void EnterState(AnimatorState state, float normalizedTime);
+  void Advance(float seconds);
+  void Apply();
+  // Those after `from`, up to `to`.
+  void SendEvents(double from, double to);
+  void SendEvent(const AnimationEvent& event);
+  template <class Call>
+  void Tell(std::string_view statePath, Call call);
+
+  std::vector<AnimatorListener> _listeners;
+  Ref<AnimatorController> _listenersOf;
+  std::optional<AnimatorState> _state;
+  std::optional<AnimatorState> _next;
+  float _nextTime = 0;
+  std::vector<TrackTarget> _targets;
+  double _time = 0;  // in the clip, over all its loops
+};
+
+}  // namespace rt

@@ -1,0 +1,89 @@
+#include "engine/animation/TrackTarget.h"
+
+#include "engine/core/Box.h"
+#include "engine/core/Log.h"
+
+namespace rt {
+namespace {
+
+void WriteNumber(const Type& type, void* to, float value) {
+  switch (type.GetKind()) {
+    case Kind::Float:
+      *static_cast<float*>(to) = value;
+      break;
+    case Kind::Double:
+      *static_cast<double*>(to) = value;
+      break;
+    case Kind::Int32:
+      *static_cast<int32_t*>(to) = RoundToInt(value);
+      break;
+    case Kind::Bool:
+      *static_cast<bool*>(to) = value != 0;
+      break;
+    default:
+      break;
+  }
+}
+
+bool IsWritable(const Type& type) {
+  Kind kind = type.GetKind();
+  return kind == Kind::Float || kind == Kind::Double || kind == Kind::Int32 || kind == Kind::Bool;
+}
+
+void Write(std::span<const Member* const> members, void* self, float value) {
+  const Member& member = *members.front();
+  auto write = [&](void* place) {
+    if (members.size() == 1)
+      WriteNumber(member.GetType(), place, value);
+    else
+      Write(members.subspan(1), place, value);
+  };
+  if (void* place = member.AddressIn(self)) return write(place);
+  Box whole = member.Get(self);
+  write(whole.GetData());
+  member.Set(self, whole);
+}
+
+}  // namespace
+
+TrackTarget::TrackTarget(const SceneObject& root, const AnimationTrack& track) {
+  if (Find(root, track)) return;
+  _object = nullptr;
+  LogError("The animation finds no " + track.property + " of " + track.component + " on \"" + root.GetName() + "/" +
+           track.path + "\"");
+}
+
+bool TrackTarget::Find(const SceneObject& root, const AnimationTrack& track) {
+  Ref<Transform> place = track.path.empty() ? root.GetTransform() : root.GetTransform()->Find(track.path);
+  if (!place) return false;
+  if (track.component.empty()) {
+    _object = place->GetSceneObject();
+    return track.property == "active";
+  }
+  const Type* type = Type::Find(track.component);
+  if (type) _object = place->GetSceneObject()->GetComponent(*type);
+  if (!_object) return false;
+  type = &_object->GetType();
+  std::string_view rest = track.property;
+  while (true) {
+    std::string_view name = rest.substr(0, rest.find('.'));
+    Type::Found found = type->FindField(name);
+    if (!found) found = type->FindMember(name, MemberKind::Property);
+    if (!found || found->readOnly) return false;
+    if (_members.empty()) _owner = found.owner;
+    _members.push_back(found.member);
+    type = &found->GetType();
+    if (name.size() == rest.size()) return IsWritable(*type);
+    rest.remove_prefix(name.size() + 1);
+  }
+}
+
+void TrackTarget::Set(float value) const {
+  if (!_object) return;
+  if (_members.empty())
+    static_cast<SceneObject*>(_object.Get())->SetActive(value != 0);
+  else
+    Write(_members, Type::Cast(_object.Get(), *_owner), value);
+}
+
+}  // namespace rt

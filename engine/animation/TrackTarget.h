@@ -1,0 +1,22 @@
+#pragma once
+#include "engine/animation/AnimationClip.h"
+#include "engine/scene/SceneObject.h"
+
+namespace rt {
+
+// The number that a track moves, found once by its names.
+class TrackTarget {
+ public:
+  // An error in the log, and no effect, when the object has nothing of those names.
+  TrackTarget(const SceneObject& root, const AnimationTrack& track);
+  void Set(float value) const;
+
+ private:
+  bool Find(const SceneObject& root, const AnimationTrack& track);
+
+  Ref<Object> _object;
+  const Type* _owner = nullptr;
+  std::vector<const Member*> _members;  // from the object down to the number; none for the active flag
+};
+
+}  // namespace rt

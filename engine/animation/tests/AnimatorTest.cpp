@@ -1,0 +1,175 @@
+#include "engine/animation/Animator.h"
+#include "engine/animation/Director.h"
+#include "engine/core/Describe.h"
+#include "engine/core/Log.h"
+#include "engine/scene/SceneManager.h"
+#include "tests/support/TestLoop.h"
+
+namespace rt {
+
+static std::vector<std::string> heard;
+
+class Hearer : public Behaviour, public NotificationReceiver {
+  RT_OBJECT(Hearer)
+  void Plain() { heard.push_back("plain"); }
+  void Number(int n) { heard.push_back(fmt::format("int {}", n)); }
+  void Text(std::string text) {
+    heard.push_back("text " + text);
+    if (text == "stop") SetAnimatorEnabled(false);
+    if (text == "fail") throw InvalidOperationException("heard");
+  }
+  void Whole(AnimationEvent event) { heard.push_back("record " + event.functionName); }
+  void SetAnimatorEnabled(bool on) { GetComponent<Animator>()->SetEnabled(on); }
+  void OnNotify(const Ref<Playable>& origin, const Ref<PlayableNotification>& notification,
+                const Box& context) override {
+    heard.push_back(
+        fmt::format("{} at {} with {}", notification->GetNotificationID(), origin->time, context.ToString()));
+  }
+};
+
+class StateTracker : public StateMachineBehaviour {
+  RT_OBJECT(StateTracker)
+  std::string name;
+  void Note(const char* what, int32_t hash) {
+    for (const char* path : {"Base Layer.Open", "Base Layer.Door.Shut", "Base Layer.Door"})
+      if (AnimatorController::HashPath(path) == hash) heard.push_back(name + " " + what + " " + (path + 11));
+  }
+  void OnStateEnter(Animator&, const AnimatorStateInfo& info) override { Note("enters", info.pathHash); }
+  void OnStateUpdate(Animator&, const AnimatorStateInfo& info) override { Note("updates", info.pathHash); }
+  void OnStateExit(Animator&, const AnimatorStateInfo& info) override { Note("leaves", info.pathHash); }
+  void OnStateMachineEnter(Animator&, int32_t hash) override { Note("enters group", hash); }
+  void OnStateMachineExit(Animator&, int32_t hash) override { Note("leaves group", hash); }
+};
+
+class Marker : public Object, public PlayableNotification {
+  RT_LOCAL_OBJECT(Marker, PlayableNotification)
+  std::string GetNotificationID() const override { return "marker"; }
+};
+
+}  // namespace rt
+RT_CLASS(rt::Hearer, RT_BASES(rt::Behaviour, rt::NotificationReceiver), RT_METHOD(Plain), RT_METHOD(Number),
+         RT_METHOD(Text).Hidden(), RT_METHOD(Whole));
+RT_CLASS(rt::StateTracker, RT_BASES(rt::StateMachineBehaviour), RT_FIELD(name));
+
+namespace rt {
+
+struct AnimatorTest : testing::Test {
+  using Heard = std::vector<std::string>;
+  TestLoop loop;
+  Ref<AnimationClip> clip = New<AnimationClip>();
+  Ref<Animator> animator;
+  AnimatorTest() {
+    heard.clear();
+    clip->length = 1;
+    auto object = New<SceneObject>("fan");
+    New<SceneObject>("blade")->GetTransform()->SetParent(object->GetTransform());
+    object->AddComponent<Hearer>();
+    animator = object->AddComponent<Animator>();
+    animator->controller = New<AnimatorController>();
+    animator->controller->states = {{"Open", clip}, {"Door.Shut", clip}};
+  }
+  ~AnimatorTest() { SceneManager::Reset(); }
+  Heard Take() { return std::exchange(heard, {}); }
+};
+
+TEST_F(AnimatorTest, MovesPropertiesOfTheObjectsBelow) {
+  clip->tracks = {{"", "rt.Transform", "localPosition.x", AnimationCurve::Linear(0, 10, 1, 20)},
+                  {"blade", "", "active", AnimationCurve::Constant(0, 1, 0)}};
+  Ref<Transform> transform = animator->GetTransform();
+  loop.Step(0.1);
+  EXPECT_EQ(transform->GetLocalPosition(), (Vector3{10, 0, 0}));
+  EXPECT_FALSE(transform->GetChild(0)->GetSceneObject()->GetActiveSelf());
+  loop.Step(0.25);
+  EXPECT_FLOAT_EQ(transform->GetLocalPosition().x, 12.5f);
+  loop.Pass(2);
+  EXPECT_EQ(transform->GetLocalPosition().x, 20);
+  EXPECT_EQ(animator->GetCurrentState().normalizedTime, 1);
+}
+
+TEST_F(AnimatorTest, ATrackWithoutATargetIsReportedOnce) {
+  clip->tracks = {{"", "rt.Transform", "localPosition.q", {}}, {"nobody", "", "active", {}}, {"", "rt.None", "x", {}}};
+  LogCapture log;
+  loop.Pass(0.5);
+  EXPECT_EQ(log.Lines(LogType::Error).size(), 3u);
+}
+
+TEST_F(AnimatorTest, EventsCallMethodsWithWhatTheyTake) {
+  clip->AddEvent({0.5f, "Text", "b"});
+  clip->AddEvent({0, "Plain"});
+  clip->AddEvent({0.25f, "Number", "", 7});
+  clip->AddEvent({1, "Whole"});
+  loop.Step(0.1);
+  EXPECT_EQ(Take(), (Heard{"plain"}));
+  loop.Step(0.3);
+  loop.Step(0.3);
+  EXPECT_EQ(Take(), (Heard{"int 7", "text b"}));
+  loop.Pass(3);
+  EXPECT_EQ(Take(), (Heard{"record Whole"})) << "the end is played, once";
+
+  clip->events = {{0, "Nobody"}, {0, "Text", "fail"}};
+  animator->Play("Open");
+  LogCapture log;
+  loop.Pass(0.1);
+  EXPECT_EQ(log.Lines(LogType::Error).size(), 1u);
+  EXPECT_EQ(log.Lines(LogType::Exception).size(), 1u);
+}
+
+TEST_F(AnimatorTest, EveryPassOfALoopHasItsEvents) {
+  clip->isLooping = true;
+  clip->length = 0.1f;
+  clip->events = {{0, "Number", "", 0}, {0.05f, "Number", "", 1}, {0.1f, "Number", "", 2}};
+  loop.Step(0.01);
+  Take();
+  loop.Step(0.26);
+  EXPECT_EQ(Take(), (Heard{"int 1", "int 2", "int 0", "int 1", "int 2", "int 0", "int 1"}));
+}
+
+TEST_F(AnimatorTest, AListenerMaySwitchTheAnimatorOff) {
+  clip->events = {{0, "Text", "stop"}, {0, "Plain"}};
+  loop.Pass(0.1);
+  EXPECT_EQ(Take(), (Heard{"text stop"}));
+  animator->SetEnabled(true);
+  clip->events = {{0, "Plain"}};
+  loop.Pass(0.1);
+  EXPECT_EQ(Take(), (Heard{"plain"})) << "begins with the first state again";
+}
+
+TEST_F(AnimatorTest, StatesAndGroupsTellTheirListeners) {
+  auto all = New<StateTracker>(), group = New<StateTracker>();
+  all->name = "all";
+  group->name = "door";
+  animator->controller->listeners = {{"", all}, {"Door", group}};
+  EXPECT_EQ(animator->GetListeners<StateTracker>().size(), 2u);
+  EXPECT_FALSE(animator->GetListeners<StateTracker>()[0] == all) << "a copy of its own";
+  loop.Step(0.1);
+  loop.Step(0.1);
+  EXPECT_EQ(Take(), (Heard{"all enters Open", "all updates Open"}));
+  animator->Play("Shut");
+  loop.Step(0.1);
+  EXPECT_EQ(Take(),
+            (Heard{"all leaves Open", "all enters Door.Shut", "door enters group Door", "door enters Door.Shut"}));
+  animator->Play("Base Layer.Open");
+  loop.Step(0.1);
+  EXPECT_EQ(Take(),
+            (Heard{"all leaves Door.Shut", "door leaves Door.Shut", "door leaves group Door", "all enters Open"}));
+  LogCapture log;
+  animator->Play("Nowhere");
+  EXPECT_EQ(log.Lines(LogType::Warning), (Heard{"The animator has no state Nowhere"}));
+}
+
+TEST_F(AnimatorTest, TheDirectorTellsReceiversAndKeepsTime) {
+  auto director = animator->GetSceneObject()->AddComponent<Director>();
+  director->GetRoot()->duration = 1;
+  loop.Step(0.25);
+  loop.Step(0.25);
+  director->Notify(New<Marker>(), 5);
+  EXPECT_EQ(Take(), (Heard{"marker at 0.5 with 5"}));
+  animator->GetComponent<Hearer>()->SetEnabled(false);
+  director->Notify(New<Marker>());
+  EXPECT_EQ(Take(), Heard());
+  loop.Pass(1);
+  EXPECT_EQ(director->GetRoot()->time, 1);
+  EXPECT_FALSE(director->IsPlaying());
+}
+
+}  // namespace rt

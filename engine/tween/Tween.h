@@ -1,0 +1,70 @@
+#pragma once
+#include "engine/core/Event.h"
+#include "engine/scene/SceneObject.h"
+#include "engine/tween/Ease.h"
+
+namespace rt {
+
+enum class LoopType { Restart, BackAndForth };
+RT_ENUM(LoopType, Restart, BackAndForth)
+
+// A value on its way, or whatever else runs through a time. It is active until it is killed, which happens by itself at
+// its end and when its target or linked object is destroyed; an active one keeps itself.
+class Tween : public Object {
+  RT_OBJECT(Tween)
+
+  Event<> onComplete;  // reached its end
+  Event<> onKill;      // always the last call
+
+  // Settings, made before it begins; each gives the tween back.
+  Tween* SetEase(Ease ease);
+  Tween* SetDelay(float seconds);
+  Tween* SetLoops(int count, LoopType type = LoopType::Restart);  // below 0: endless
+  Tween* SetUnscaled(bool unscaled = true);                       // ignores the time scale
+  Tween* SetTarget(Ref<Object> target);                           // what Tweens::Kill and IsTweening know it by
+  Tween* SetLink(Ref<SceneObject> object);
+
+  bool IsActive() const { return _isActive; }
+  bool IsPaused() const { return _isPaused; }
+  const Ref<Object>& GetTarget() const { return _target; }
+  float GetDuration() const { return _duration; }  // of one loop
+  double GetElapsed() const { return _elapsed; }   // over all loops, without the delay
+
+  void Pause() { _isPaused = true; }
+  void Play() { _isPaused = false; }
+  // Shows that moment at once, paused or not. The delay counts as over; the end completes nothing.
+  void GoTo(double seconds);
+  // Jumps to the end; an endless one just ends where it is.
+  void Complete();
+  void Kill(bool complete = false);
+
+ protected:
+  explicit Tween(float duration) : _duration(std::max(duration, 0.f)) {}
+  // Once, before the first Apply: the moment to read where the way begins.
+  virtual void Begin() {}
+  // Eased progress through one loop.
+  virtual void Apply(float progress) = 0;
+
+ private:
+  friend class Tweens;
+  bool IsEndless() const { return _loops < 0; }
+  double GetTotal() const { return double(_duration) * _loops; }
+  bool IsOrphan() const;
+  void Advance(float seconds);
+
+  float _duration;
+  float _delay = 0;
+  double _elapsed = 0;
+  int _loops = 1;
+  LoopType _loopType = LoopType::Restart;
+  Ease _ease;
+  bool _isUnscaled = false;
+  bool _isActive = true;
+  bool _isPaused = false;
+  bool _hasBegun = false;
+  int64_t _createdFrame;
+  Ref<Object> _target;
+  Ref<SceneObject> _link;
+};
+
+}  // namespace rt

@@ -1,0 +1,25 @@
+#include "foundation/ks-brio/GlobalObject.h"
+
+#include "engine/scene/SceneManager.h"
+#include "foundation/ks-brio/UnsafeGlobalTimerScript.h"
+
+namespace Kestrum::Brio {
+
+rt::Ref<rt::SceneObject> GlobalObject::_ins;
+
+void GlobalObject::Initialize() {
+  if (_ins) return;
+  _ins = rt::New<rt::SceneObject>("{Kestrum.Brio}");
+  rt::SceneManager::KeepAcrossLoads(_ins);
+}
+
+void GlobalObject::Destory() {
+  if (auto object = std::exchange(_ins, nullptr)) object->DestroyImmediate();
+}
+
+void BRIO::ClearEverything() {
+  GlobalObject::Destory();
+  UnsafeGlobalTimerScript::Destroy();
+}
+
+}  // namespace Kestrum::Brio

@@ -1,0 +1,69 @@
+#include "foundation/plainkit/LoggerMan.h"
+
+#include "foundation/plainkit/Logger.h"
+
+namespace Plainkit {
+
+LogHandlerCreater LogFactory::defaultHandlerCreater = [](const std::string&) -> rt::Ref<ILogHandler> {
+  return rt::New<DefaultLogHandler>();
+};
+LogLevel LogFactory::defaultLogLevel = LogLevel::Debug;
+
+rt::ThreadSafeEvent<const rt::Ref<Logger>&> LoggerMan::LoggerCreated;
+rt::ThreadSafeEvent<const rt::Ref<Logger>&> LoggerMan::LoggerDestroyed;
+rt::ThreadSafeEvent<> LoggerMan::GlobalEnableChanged;
+bool LoggerMan::_globalEnabled = true;
+std::vector<rt::Ref<Logger>> LoggerMan::_loggers;
+
+void LoggerMan::SetGlobalEnabled(bool value) {
+  if (std::exchange(_globalEnabled, value) != value) GlobalEnableChanged.Raise();
+}
+
+std::vector<rt::Ref<Logger>> LoggerMan::GetLoggers() { return _loggers; }
+
+rt::Ref<Logger> LoggerMan::GetLogger(const std::string& name) {
+  CheckName(name);
+  for (const rt::Ref<Logger>& logger : _loggers) {
+    if (logger->GetName() == name) return logger;
+  }
+  return nullptr;
+}
+
+rt::Ref<Logger> LoggerMan::GetOrCreateLogger(const std::string& name, const LogHandlerCreater& logHandlerCreater) {
+  return GetOrCreateLogger(name, LogFactory::defaultLogLevel, logHandlerCreater);
+}
+rt::Ref<Logger> LoggerMan::GetOrCreateLogger(const std::string& name, LogLevel defaultLogLevel,
+                                             const LogHandlerCreater& logHandlerCreater) {
+  if (auto logger = GetLogger(name)) return logger;
+  return rt::New<Logger>(name, MakeHandler(name, logHandlerCreater), defaultLogLevel);
+}
+
+void LoggerMan::Add(const rt::Ref<Logger>& logger) {
+  if (logger.IsNull()) throw rt::ArgumentNullException("logger");
+  _loggers.push_back(logger);
+  LoggerCreated.Raise(logger);
+}
+
+void LoggerMan::Remove(const rt::Ref<Logger>& logger) {
+  if (logger.IsNull()) return;
+  auto found = std::find(_loggers.begin(), _loggers.end(), logger);
+  if (found != _loggers.end()) _loggers.erase(found);
+  LoggerDestroyed.Raise(logger);
+}
+
+void LoggerMan::Cleanup() {
+  auto loggers = _loggers;
+  for (auto logger = loggers.rbegin(); logger != loggers.rend(); ++logger) (*logger)->Dispose();
+}
+
+void LoggerMan::CheckName(const std::string& name) {
+  if (name.empty()) throw rt::ArgumentNullException("name");
+}
+
+rt::Ref<ILogHandler> LoggerMan::MakeHandler(const std::string& name, const LogHandlerCreater& creater) {
+  CheckName(name);
+  if (rt::Ref<ILogHandler> handler = creater ? creater(name) : nullptr) return handler;
+  return LogFactory::defaultHandlerCreater(name);
+}
+
+}  // namespace Plainkit
