@@ -45,14 +45,14 @@ class AuthoredLayout : public TypeNote {
   // There are objects inside that must be present after loading.
   bool HasOwned() const { return _hasOwned; }
 
-  // Clears the references to destroyed objects in all described fields. Whoever is destroyed itself needs them no more,
-  // and two that refer to each other would otherwise keep each other in memory for ever.
-  static void DropDeadReferences(Object& object);
+  // Clears the references to destroyed objects in all described fields, and the listeners of the object's own events.
+  // Whoever is destroyed needs them no more, and two that refer to each other would keep each other in memory for ever.
+  static void DropDeadReferences(Object& object, int depth = 10);
 
  private:
   void Add(const Type& type);
   static bool MayRefer(const Type& type);
-  static void DropDead(const Type& type, void* value);
+  static void DropDead(const Type& type, void* value, int depth);
   std::vector<Part> _parts;
   std::vector<std::pair<const Type*, const Member*>> _references;  // fields with references somewhere inside
   bool _isComplete = false;  // false while a type that contains itself is being looked at

@@ -1,10 +1,14 @@
 #include "engine/scene/Copier.h"
 
+#include "engine/core/Describe.h"
 #include "engine/scene/Authored.h"
 #include "engine/scene/AuthoredLayout.h"
 #include "engine/scene/Copy.h"
 #include "engine/scene/Lifecycle.h"
 #include "engine/scene/SceneManager.h"
+#include "engine/tasks/Threads.h"
+
+RT_CLASS(rt::CopyOperation, RT_BASES(rt::AsyncOperation));
 
 namespace rt {
 namespace {
@@ -150,6 +154,20 @@ Ref<SceneObject> Copy(const Ref<SceneObject>& original, Vector3 position, Quater
                       const Ref<Transform>& parent) {
   return Copy(original, parent, [&](Transform& transform) { transform.SetPositionAndRotation(position, rotation); });
 }
+
+Ref<CopyOperation> CopyAsync(const Ref<SceneObject>& original, const Ref<Transform>& parent) {
+  if (!original) throw ArgumentNullException("original", "The object to copy is absent or destroyed.");
+  auto operation = New<CopyOperation>(original, parent);
+  PostToMainThread({operation, &CopyOperation::Run});
+  return operation;
+}
+void CopyOperation::Run() {
+  // A parent that went in between takes the copy with it.
+  if (!IsDone() && _original && (_parent || _parent.IsNull())) _result.push_back(Copy(_original, _parent));
+  Complete();
+}
+void CopyOperation::Cancel() { Complete(); }
+std::string CopyOperation::ToString() const { return "CopyOperation (" + _original->GetName() + ")"; }
 
 void CopyAuthoredFields(const Object& from, Object& to) {
   if (!to.GetType().IsSubclassOf(from.GetType())) throw ArgumentException("the classes differ", "to");

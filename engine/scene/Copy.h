@@ -1,5 +1,6 @@
 #pragma once
 #include "engine/scene/SceneObject.h"
+#include "engine/tasks/AsyncOperation.h"
 
 namespace rt {
 
@@ -18,6 +19,25 @@ Ref<T> Copy(const Ref<T>& original, const Ref<Transform>& parent = nullptr) {
   while (original->GetSceneObject()->GetAllComponents()[place] != original) ++place;
   return Cast<T>(Copy(original->GetSceneObject(), parent)->GetAllComponents()[place]);
 }
+
+// A copy that is made in a later turn of the main loop, so that whoever asks for it is not held up.
+class CopyOperation : public AsyncOperation {
+  RT_OBJECT(CopyOperation)
+  CopyOperation(const Ref<SceneObject>& original, const Ref<Transform>& parent) : _original(original), _parent(parent) {}
+  // Nothing is made then, unless it already was.
+  void Cancel();
+  // The copies; empty when it was cancelled, or the original was gone.
+  const std::vector<Ref<SceneObject>>& GetResult() const { return _result; }
+  std::string ToString() const override;
+
+ private:
+  friend Ref<CopyOperation> CopyAsync(const Ref<SceneObject>&, const Ref<Transform>&);
+  void Run();
+  Ref<SceneObject> _original;
+  Ref<Transform> _parent;
+  std::vector<Ref<SceneObject>> _result;
+};
+Ref<CopyOperation> CopyAsync(const Ref<SceneObject>& original, const Ref<Transform>& parent = nullptr);
 
 // The authored fields of one object onto another of the same class or one derived from it.
 void CopyAuthoredFields(const Object& from, Object& to);

@@ -2,6 +2,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
+#include "engine/scene/CallByName.h"
 #include "engine/scene/Lifecycle.h"
 #include "engine/scene/SceneManager.h"
 
@@ -117,6 +118,34 @@ Ref<SceneObject> SceneObject::Find(std::string_view nameOrPath) {
     if (Ref<SceneObject> found = visit(visit, root)) return found;
   }
   return nullptr;
+}
+
+bool SceneObject::Deliver(std::string_view method, const Box& argument) {
+  bool isHeard = false;
+  for (const Ref<Component>& component : std::vector(_components)) {
+    if (!component || !component->GetType().FindMethod(method)) continue;
+    isHeard = true;
+    try {
+      CallByName(*component, method, std::span(&argument, 1));
+    } catch (...) {
+      LogException(std::current_exception(), component.Get());
+    }
+  }
+  return isHeard;
+}
+
+void SceneObject::SendMessage(std::string_view method, const Box& argument, bool requireReceiver) {
+  if (Deliver(method, argument) || !requireReceiver) return;
+  LogError("Nothing on " + GetName() + " receives " + std::string(method), this);
+}
+void SceneObject::SendMessageUpwards(std::string_view method, const Box& argument, bool requireReceiver) {
+  bool isHeard = false;
+  for (Ref<Transform> up = _transform; up; up = up->GetParent()) {
+    isHeard = up->GetSceneObject()->Deliver(method, argument) || isHeard;
+  }
+  if (!isHeard && requireReceiver) {
+    LogError("Nothing on " + GetName() + " or above it receives " + std::string(method), this);
+  }
 }
 
 void SceneObject::DestroyImmediate() { Lifecycle::DestroyObject(*this); }

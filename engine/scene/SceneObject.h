@@ -1,4 +1,5 @@
 #pragma once
+#include "engine/core/Box.h"
 #include "engine/core/Exception.h"
 #include "engine/scene/Component.h"
 
@@ -78,11 +79,17 @@ class SceneObject : public EngineObject {
   Ref<Component> GetComponentInParent(const Type& type, bool includeInactive = false) const;
   const std::vector<Ref<Component>>& GetAllComponents() const { return _components; }
 
+  // Calls the method of that name on every component that has one, with the argument if it takes one; then, upwards, on
+  // the objects above. Errors are logged, as is the lack of a receiver where one is required.
+  void SendMessage(std::string_view method, const Box& argument = {}, bool requireReceiver = false);
+  void SendMessageUpwards(std::string_view method, const Box& argument = {}, bool requireReceiver = false);
+
   // The first active object in the loaded scenes with that name, or at that "/path" from a root.
   static Ref<SceneObject> Find(std::string_view nameOrPath);
 
  private:
   void Add(const Ref<Component>& component);
+  bool Deliver(std::string_view method, const Box& argument);
   friend class Lifecycle;
   friend class CallList;
   friend class Transform;

@@ -175,6 +175,58 @@ TEST_F(ContentTest, DataAssetsHaveTheSameForm) {
   EXPECT_EQ(asset->finish->shown, "plain");
 }
 
+TEST_F(ContentTest, DataAssetsAreEnabledAndEnd) {
+  auto menu = DataAsset::Load(ContentText("scene_tests.Menu today\n  dish: fish\n", "menu.asset"), assets);
+  auto copy = Cast<Menu>(menu->Copy()), fresh = DataAsset::Create<Menu>();
+  EXPECT_EQ(copy->GetName() + " " + copy->heard.at(0), "today enabled fish");
+  EXPECT_EQ(fresh->heard.at(0), "enabled soup");
+  DestroyImmediate(fresh);
+  DestroyImmediate(fresh);
+  EXPECT_EQ(fresh->heard, (std::vector<std::string>{"enabled soup", "disabled", "destroyed"}));
+}
+
+TEST_F(ContentTest, AuthoredEventsCallByName) {
+  LogCapture log;
+  auto bell = Read(R"(
+object bell &bell
+  scene_tests.Bell &own
+    onRing:
+      calls:
+        - {target: &own method: Say argument: hello}
+        - {target: &own method: Break}
+        - {target: &own method: Volume argument: 7}
+        - {target: &own method: Sing}
+        - {target: &bell method: SetActive argument: false}
+    onCount:
+      calls: [{target: &own method: Add passesArgument: true} {target: &own method: Say passesArgument: true}]
+)")[0]->GetComponent<Bell>();
+  Action<> listener = {bell, &Bell::Ring};
+  bell->onRing->AddListener(listener);
+  bell->onRing->Invoke();
+  bell->onCount->Invoke(3);
+  EXPECT_EQ(bell->heard, (std::vector<std::string>{"hello", "volume 7", "ring", "+3", "3"}));
+  EXPECT_FALSE(bell->GetSceneObject()->GetActiveSelf());
+  EXPECT_EQ(log.Lines(), (std::vector<std::string>{"InvalidOperationException: broken", "There is no Sing on bell (Bell)"}));
+}
+
+TEST_F(ContentTest, MessagesReachMethodsByName) {
+  LogCapture log;
+  auto tower = New<SceneObject>("tower"), room = New<SceneObject>("room");
+  room->GetTransform()->SetParent(tower->GetTransform());
+  auto upper = tower->AddComponent<Bell>(), lower = room->AddComponent<Bell>(), second = room->AddComponent<Bell>();
+  room->SendMessage("Break");
+  room->SendMessage("Ring", 5);
+  room->SendMessage("Say", "hi", true);
+  room->SendMessageUpwards("Add", "12");
+  room->SendMessage("Dance");
+  room->SendMessageUpwards("Dance", 1, true);
+  EXPECT_EQ(lower->heard, (std::vector<std::string>{"ring", "hi", "+12"}));
+  EXPECT_EQ(second->heard, lower->heard);
+  EXPECT_EQ(upper->heard, std::vector<std::string>{"+12"});
+  EXPECT_EQ(log.Lines(LogType::Error), std::vector<std::string>{"Nothing on room or above it receives Dance"});
+  EXPECT_EQ(log.Lines(LogType::Exception).size(), 2u);
+}
+
 TEST_F(ContentTest, DamageIsNamedWithItsLineAndTheRestLoads) {
   struct Case {
     const char* line;

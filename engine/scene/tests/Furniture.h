@@ -1,7 +1,9 @@
 #pragma once
 #include "engine/math/Color.h"
 #include "engine/scene/Authored.h"
+#include "engine/scene/AuthoredEvent.h"
 #include "engine/scene/Behaviour.h"
+#include "engine/scene/DataAsset.h"
 
 // Classes with every kind of authored field.
 namespace scene_tests {
@@ -38,6 +40,30 @@ class Picture : public rt::EngineObject {
   RT_OBJECT(Picture)
   int width = 0;
   rt::Ref<Finish> finish;
+};
+
+class Menu : public rt::DataAsset {
+  RT_OBJECT(Menu)
+  std::string dish = "soup";
+  std::vector<std::string> heard;
+
+ private:
+  void OnEnabled() override { heard.push_back("enabled " + dish); }
+  void OnDisabled() override { heard.push_back("disabled"); }
+  void OnDestroyed() override { heard.push_back("destroyed"); }
+};
+
+class Bell : public rt::Behaviour {
+  RT_OBJECT(Bell)
+  rt::Ref<rt::AuthoredEvent<>> onRing = rt::New<rt::AuthoredEvent<>>();
+  rt::Ref<rt::AuthoredEvent<int>> onCount = rt::New<rt::AuthoredEvent<int>>();
+  std::vector<std::string> heard;
+  void Say(std::string text) { heard.push_back(text); }
+  void Add(int number) { heard.push_back("+" + std::to_string(number)); }
+  void Ring() { heard.push_back("ring"); }
+  void Break() { throw rt::InvalidOperationException("broken"); }
+  int GetVolume() const { return 0; }
+  void SetVolume(int volume) { heard.push_back("volume " + std::to_string(volume)); }
 };
 
 class Cupboard : public rt::Behaviour, public rt::ISaveCallbacks {

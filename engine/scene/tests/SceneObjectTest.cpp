@@ -268,6 +268,18 @@ TEST_F(SceneObjectTest, HearsOfItsParentAndOfTheApp) {
   EXPECT_EQ(Take(), (Lines{"p paused", "p disabled"}));
 }
 
+TEST_F(SceneObjectTest, CopiesLaterUnlessCancelled) {
+  auto original = New<SceneObject>("lamp");
+  auto copy = CopyAsync(original), cancelled = CopyAsync(original), orphan = CopyAsync(original, New<SceneObject>("hall")->GetTransform());
+  cancelled->Cancel();
+  DestroyImmediate(SceneObject::Find("hall"));
+  loop.Run(copy->GetTask());
+  loop.Run(orphan->GetTask());
+  ASSERT_EQ(copy->GetResult().size(), 1u);
+  EXPECT_EQ(copy->GetResult()[0]->GetName(), "lamp");
+  EXPECT_TRUE(cancelled->IsDone() && cancelled->GetResult().empty() && orphan->GetResult().empty());
+}
+
 TEST_F(SceneObjectTest, ObjectsAreFreedWithTheirLastReference) {
   int64_t before = Object::GetLiveCount();
   {

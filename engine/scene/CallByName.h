@@ -1,0 +1,13 @@
+#pragma once
+#include <span>
+#include <string_view>
+
+#include "engine/core/Box.h"
+
+namespace rt {
+
+// Calls the method of that name on an object, or sets its property of that name. A method without parameters takes any
+// arguments; numbers and texts are converted to what it asks for. False when there is neither; its errors pass through.
+bool CallByName(Object& object, std::string_view name, std::span<const Box> arguments);
+
+}  // namespace rt
