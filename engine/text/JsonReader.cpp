@@ -1,0 +1,202 @@
+#include "engine/text/JsonReader.h"
+
+#include <charconv>
+
+#include "engine/core/Exception.h"
+#include "engine/text/Text.h"
+
+namespace rt {
+
+JsonReader::JsonReader(std::string_view text) : _document(std::make_shared<JsonDocument>()) {
+  if (text.size() >= UINT32_MAX) throw NotSupportedException("the JSON text is larger than 4 GB");
+  // Room for the quote and for the last eight bytes to be looked at.
+  char* copy = static_cast<char*>(std::malloc(text.size() + 16));
+  if (!copy) throw std::bad_alloc();
+  _document->_text.reset(copy);
+  if (!text.empty()) std::memcpy(copy, text.data(), text.size());
+  std::memset(copy + text.size(), '"', 16);
+  _at = copy;
+  _end = copy + text.size();
+  _capacity = std::max<size_t>(text.size() / 16, 16);
+  _values = static_cast<JsonValue*>(std::malloc(_capacity * sizeof(JsonValue)));
+  if (!_values) throw std::bad_alloc();
+  _document->_values.reset(_values);
+}
+
+void JsonReader::Resize(size_t capacity) {
+  void* memory = std::realloc(static_cast<void*>(_values), capacity * sizeof(JsonValue));
+  if (!memory) throw std::bad_alloc();
+  static_cast<void>(_document->_values.release());
+  _document->_values.reset(_values = static_cast<JsonValue*>(memory));
+  _capacity = capacity;
+}
+
+std::shared_ptr<const JsonDocument> JsonReader::Finish() {
+  Resize(_size);
+  return std::move(_document);
+}
+
+void JsonReader::AddReal(double value) {
+  JsonValue& real = Append();
+  real._kind = JsonKind::Real;
+  real._real = value;
+}
+
+// Four hexadecimal digits, or -1.
+static int HexUnit(const char* at, const char* end) {
+  if (end - at < 4) return -1;
+  int unit = 0;
+  auto [stop, error] = std::from_chars(at, at + 4, unit, 16);
+  return error == std::errc() && stop == at + 4 && *at != '-' ? unit : -1;
+}
+
+// Writes one 16-bit unit behind `out`; a second half joins the first one that it follows.
+static char* WriteUnit(char* start, char* out, int unit) {
+  auto byte = [&](int i) { return static_cast<unsigned char>(out[i]); };
+  if (unit >= 0xDC00 && unit < 0xE000 && out - start >= 3 && byte(-3) == 0xED && byte(-2) >= 0xA0 && byte(-2) < 0xB0) {
+    int first = 0xD000 | (byte(-2) & 0x3F) << 6 | (byte(-1) & 0x3F);
+    int c = 0x10000 + ((first - 0xD800) << 10) + (unit - 0xDC00);
+    out[-3] = static_cast<char>(0xF0 | c >> 18);
+    out[-2] = static_cast<char>(0x80 | (c >> 12 & 0x3F));
+    out[-1] = static_cast<char>(0x80 | (c >> 6 & 0x3F));
+    *out++ = static_cast<char>(0x80 | (c & 0x3F));
+    return out;
+  }
+  if (unit < 0x80) {
+    *out++ = static_cast<char>(unit);
+    return out;
+  }
+  if (unit < 0x800) {
+    *out++ = static_cast<char>(0xC0 | unit >> 6);
+  } else {
+    *out++ = static_cast<char>(0xE0 | unit >> 12);
+    *out++ = static_cast<char>(0x80 | (unit >> 6 & 0x3F));
+  }
+  *out++ = static_cast<char>(0x80 | (unit & 0x3F));
+  return out;
+}
+
+JsonReader::TextEnd JsonReader::ReadEscapedText(char* at, bool lenient) {
+  char* start = _at;
+  // No escape is shorter than what it stands for, so the text shrinks where it lies.
+  char* out = at;
+  while (at < _end && *at == '\\') {
+    char letter = ++at < _end ? *at : '\0';
+    if (at < _end) ++at;
+    switch (letter) {
+      case '"':
+      case '\\':
+      case '/':
+        *out++ = letter;
+        break;
+      case 'b':
+        *out++ = '\b';
+        break;
+      case 'f':
+        *out++ = '\f';
+        break;
+      case 'n':
+        *out++ = '\n';
+        break;
+      case 'r':
+        *out++ = '\r';
+        break;
+      case 't':
+        *out++ = '\t';
+        break;
+      case 'u': {
+        int unit = HexUnit(at, _end);
+        if (unit < 0) {
+          _at = at;
+          return TextEnd::BadUnicode;
+        }
+        out = WriteUnit(start, out, unit);
+        at += 4;
+        break;
+      }
+      default:
+        if (!lenient) {
+          _at = at;
+          return TextEnd::BadEscape;
+        }
+        // A dropped character may have more bytes than one.
+        while (at < _end && (*at & 0xC0) == 0x80) ++at;
+    }
+    char* next = std::min(FindQuoteOrEscape(at), _end);
+    std::memmove(out, at, next - at);
+    out += next - at;
+    at = next;
+  }
+  bool closed = at < _end;
+  AddText(start, out);
+  _at = at + closed;
+  return closed ? TextEnd::Closed : TextEnd::Open;
+}
+
+JsonReader::NumberShape JsonReader::ReadNumber() {
+  static constexpr double kPowers[] = {1e0,  1e1,  1e2,  1e3,  1e4,  1e5,  1e6,  1e7,  1e8,  1e9,  1e10, 1e11,
+                                       1e12, 1e13, 1e14, 1e15, 1e16, 1e17, 1e18, 1e19, 1e20, 1e21, 1e22};
+  NumberShape shape;
+  const char* start = _at;
+  char* at = _at;
+  bool negative = *at == '-';
+  at += negative;
+  uint64_t digits = 0;
+  auto isDigit = [&] { return static_cast<unsigned char>(*at - '0') < 10; };
+  const char* first = at;
+  while (*at == '0') ++at;
+  const char* counted = at;
+  for (; isDigit(); ++at) digits = digits * 10 + (*at - '0');
+  shape.hasDigits = at > first;
+  int64_t length = at - counted;
+  int64_t exponent = 0;
+  if (*at == '.') {
+    shape.hasPoint = true;
+    const char* point = ++at;
+    if (!digits)
+      while (*at == '0') ++at;
+    const char* fraction = at;
+    for (; isDigit(); ++at) digits = digits * 10 + (*at - '0');
+    shape.hasDigits |= at > point;
+    length += at - fraction;
+    exponent = point - at;
+  }
+  if ((*at | 32) == 'e' && shape.hasDigits) {
+    char* mark = at++;
+    bool down = *at == '-';
+    if (down || *at == '+') ++at;
+    if (isDigit()) {
+      shape.hasExponent = true;
+      int64_t power = 0;
+      for (; isDigit(); ++at) power = std::min<int64_t>(power * 10 + (*at - '0'), 1'000'000);
+      exponent += down ? -power : power;
+    } else {
+      at = mark;
+    }
+  }
+  _at = at;
+  if (!shape.hasDigits) return shape;
+
+  // Nineteen digits always fit; a twentieth may.
+  bool exact = length <= 19 || (length == 20 && *counted == '1' && digits >= 10'000'000'000'000'000'000u);
+  if (!shape.hasPoint && !shape.hasExponent && exact && (!negative || digits <= uint64_t{1} << 63)) {
+    JsonValue& value = Append();
+    value._kind = negative || digits <= INT64_MAX ? JsonKind::Integer : JsonKind::Unsigned;
+    value._integer = static_cast<int64_t>(negative ? 0 - digits : digits);
+    shape.tooLarge = value._kind == JsonKind::Unsigned;
+    return shape;
+  }
+  shape.tooLarge = !shape.hasPoint && !shape.hasExponent;
+  double real = 0;
+  if (length <= 19 && digits <= uint64_t{1} << 53 && exponent >= -22 && exponent <= 22) {
+    // Both are exact, so the one rounding of this step is right.
+    real = exponent < 0 ? static_cast<double>(digits) / kPowers[-exponent]
+                        : static_cast<double>(digits) * kPowers[exponent];
+  } else if (std::from_chars(start + negative, at, real).ec != std::errc()) {
+    real = exponent + length > 0 ? INFINITY : 0;
+  }
+  AddReal(negative ? -real : real);
+  return shape;
+}
+
+}  // namespace rt
