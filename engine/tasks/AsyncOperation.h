@@ -11,7 +11,8 @@ class AsyncOperation : public Object {
   RT_OBJECT(AsyncOperation)
   using Listener = Action<const Ref<AsyncOperation>&>;
 
-  bool IsDone() const { return _done; }
+  // An operation that ends off the main thread may answer true before its listeners hear of it.
+  virtual bool IsDone() const { return _done; }
   // From 0 to 1.
   virtual float GetProgress() const { return _progress; }
   // Hears of the end; at once when it is done already.

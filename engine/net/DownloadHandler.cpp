@@ -1,0 +1,54 @@
+#include "engine/net/DownloadHandler.h"
+
+#include "engine/core/Describe.h"
+#include "engine/core/Exception.h"
+#include "engine/files/Directory.h"
+#include "engine/files/File.h"
+#include "engine/files/Path.h"
+#include "engine/text/Text.h"
+
+RT_CLASS(rt::DownloadHandler);
+RT_CLASS(rt::DownloadBuffer, RT_BASES(rt::DownloadHandler));
+RT_CLASS(rt::DownloadFile, RT_BASES(rt::DownloadHandler));
+RT_CLASS(rt::DownloadScript, RT_BASES(rt::DownloadHandler));
+
+namespace rt {
+
+std::string DownloadBuffer::GetText() const {
+  return DecodeText({reinterpret_cast<const char*>(_bytes.data()), _bytes.size()});
+}
+
+void DownloadBuffer::Begin(int64_t length) {
+  // A server may state anything: beyond this the memory grows with what really comes.
+  constexpr int64_t MostTrusted = 256 << 20;
+  if (length > 0) _bytes.reserve(static_cast<size_t>(std::min(length, MostTrusted)));
+}
+
+bool DownloadBuffer::Receive(std::span<const uint8_t> bytes) {
+  _bytes.insert(_bytes.end(), bytes.begin(), bytes.end());
+  return true;
+}
+
+void DownloadFile::Begin(int64_t) {
+  if (std::string folder = Path::GetDirectoryName(_path); !folder.empty()) Directory::Create(folder);
+  _file = New<FileStream>(_path, FileMode::Create, FileAccess::Write);
+}
+
+bool DownloadFile::Receive(std::span<const uint8_t> bytes) {
+  _file->Write(bytes);
+  return true;
+}
+
+void DownloadFile::Finish() { std::exchange(_file, nullptr)->Close(); }
+
+void DownloadFile::Fail() {
+  if (!_file) return;
+  Finish();
+  File::Delete(_path);
+}
+
+DownloadScript::DownloadScript(size_t bufferSize) : _bufferSize(bufferSize) {
+  if (bufferSize == 0) throw ArgumentOutOfRangeException("bufferSize");
+}
+
+}  // namespace rt

@@ -1,0 +1,82 @@
+#pragma once
+#include <cstdint>
+#include <optional>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "engine/core/Object.h"
+
+namespace rt {
+
+// Takes the body of an answer. A request calls these in the order Begin, Receive for each piece, then Finish or Fail;
+// on its own thread, unless the handler asks for the main thread. An error thrown by one of them ends the request with
+// a data-processing error of that text.
+class DownloadHandler : public Object {
+  RT_OBJECT(DownloadHandler)
+
+  virtual bool NeedsMainThread() const { return false; }
+  // Whether the text that comes with a failure, such as status 404, is a body too.
+  virtual bool TakesFailures() const { return false; }
+  // The largest piece for Receive.
+  virtual size_t GetPieceSize() const { return SIZE_MAX; }
+  // Its own idea of how far it is, from 0 to 1; else the request counts the bytes of the answer.
+  virtual std::optional<float> GetProgress() const { return {}; }
+
+  // The answer's head is known; a negative length is unknown.
+  virtual void Begin(int64_t length) {}
+  // False stops the request.
+  virtual bool Receive(std::span<const uint8_t> bytes) = 0;
+  virtual void Finish() {}
+  virtual void Fail() {}
+};
+
+// Keeps the body in memory. Classes above it may turn it into something else in Finish().
+class DownloadBuffer : public DownloadHandler {
+  RT_OBJECT(DownloadBuffer)
+  const std::vector<uint8_t>& GetBytes() const { return _bytes; }
+  std::vector<uint8_t> TakeBytes() { return std::move(_bytes); }
+  // As UTF-8, or what its byte-order mark says.
+  std::string GetText() const;
+
+  bool TakesFailures() const override { return true; }
+  void Begin(int64_t length) override;
+  bool Receive(std::span<const uint8_t> bytes) override;
+
+ private:
+  std::vector<uint8_t> _bytes;
+};
+
+class FileStream;
+
+// Writes the body into a file, whose folder is made when it is missing. A request that fails leaves no file, and one
+// that never got a good answer leaves an older file as it was.
+class DownloadFile : public DownloadHandler {
+  RT_OBJECT(DownloadFile)
+  explicit DownloadFile(std::string path) : _path(std::move(path)) {}
+
+  void Begin(int64_t length) override;
+  bool Receive(std::span<const uint8_t> bytes) override;
+  void Finish() override;
+  void Fail() override;
+
+ private:
+  std::string _path;
+  Ref<FileStream> _file;
+};
+
+// Base of handlers that scripts write: called on the main thread, in pieces that fit the buffer size.
+//
+//   class Counter : public rt::DownloadScript { bool Receive(...) override { count += bytes.size(); return true; } ...
+//   };
+class DownloadScript : public DownloadHandler {
+  RT_OBJECT(DownloadScript)
+  explicit DownloadScript(size_t bufferSize = 65536);
+  bool NeedsMainThread() const override { return true; }
+  size_t GetPieceSize() const override { return _bufferSize; }
+
+ private:
+  size_t _bufferSize;
+};
+
+}  // namespace rt

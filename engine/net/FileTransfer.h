@@ -1,0 +1,31 @@
+#pragma once
+#include "engine/files/Stream.h"
+#include "engine/net/Transfer.h"
+
+namespace rt {
+
+// Reads a file by its address, a piece at a time, between which the network thread does its other work.
+class FileTransfer : public Transfer {
+  RT_LOCAL_OBJECT(FileTransfer, Transfer)
+  FileTransfer(TransferRequest request, Ref<TransferListener> listener)
+      : Transfer(std::move(request), std::move(listener)) {}
+
+  bool IsWaiting() const { return _waiting; }
+  void ReadSome();
+
+ protected:
+  void Begin() override;
+  void Continue() override { _waiting = false; }
+  void Drop() override;
+
+ private:
+  TransferHead Open();
+
+  Ref<FileTransfer> _self;  // while it reads
+  Ref<Stream> _stream;
+  std::vector<uint8_t> _piece;
+  size_t _filled = 0;
+  bool _waiting = false;
+};
+
+}  // namespace rt

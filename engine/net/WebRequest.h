@@ -1,0 +1,97 @@
+#pragma once
+#include "engine/net/DownloadHandler.h"
+#include "engine/net/Transfer.h"
+#include "engine/tasks/AsyncOperation.h"
+#include "engine/tasks/Threads.h"
+
+namespace rt {
+
+enum class WebResult { InProgress, Success, ConnectionError, ProtocolError, DataProcessingError };
+RT_ENUM(WebResult, InProgress, Success, ConnectionError, ProtocolError, DataProcessingError)
+
+// Asks a web server, or reads a file by its address: "http://", "https://", "file://", "jar:file://…!/assets/…".
+//
+//   auto request = rt::WebRequest::Get(url);
+//   co_await request->Send();
+//   if (request->GetResult() == rt::WebResult::Success) Use(request->GetText());
+//
+// Bodies go into memory, into a file, or to a handler of one's own. Unless that handler needs the main thread, IsDone()
+// turns true without any frame being run, so a caller may sleep until it does; listeners and tasks always hear of it on
+// the main thread. What is not wanted any more is aborted: letting go of a request does not stop it.
+class WebRequest : public AsyncOperation, public TransferListener {
+  RT_OBJECT(WebRequest)
+  // Without a handler the body is dropped.
+  explicit WebRequest(std::string url, std::string method = "GET", Ref<DownloadHandler> handler = nullptr);
+  // Into memory.
+  static Ref<WebRequest> Get(std::string url);
+  static Ref<WebRequest> Head(std::string url);
+  static Ref<WebRequest> Post(std::string url, std::vector<uint8_t> body, std::string contentType);
+
+  void SetHeader(std::string name, std::string value) { _request.headers.Set(std::move(name), std::move(value)); }
+  // For the whole request. It then fails with "request timeout". None for 0, as at the start.
+  void SetTimeout(double seconds) { _request.timeout = seconds; }
+  // Once; throws an ArgumentException for headers that cannot be sent.
+  Ref<WebRequest> Send();
+  // Ends it within milliseconds, with a connection error. Nothing happens when it is done or was never sent.
+  void Abort();
+
+  const std::string& GetUrl() const { return _url; }
+  const Ref<DownloadHandler>& GetHandler() const { return _handler; }
+
+  // From any thread, at any time.
+  bool IsDone() const override { return _settled.load(std::memory_order_acquire); }
+  WebResult GetResult() const { return IsDone() ? _result : WebResult::InProgress; }
+  // Empty while there is none.
+  std::string GetError() const { return IsDone() ? _error : std::string(); }
+  // 0 until there is an answer. Known, with the headers, before the handler gets its first piece.
+  int GetResponseCode() const;
+  std::optional<std::string> GetResponseHeader(std::string_view name) const;
+  HttpHeaders GetResponseHeaders() const;
+  int64_t GetDownloadedBytes() const { return _received.load(std::memory_order_relaxed); }
+  float GetProgress() const override;
+
+  // Of a request into memory.
+  const std::vector<uint8_t>& GetBytes() const { return Buffer().GetBytes(); }
+  std::string GetText() const { return Buffer().GetText(); }
+
+ private:
+  void OnHead(TransferHead head) override;
+  bool OnBody(std::span<const uint8_t> bytes) override;
+  void OnEnd(TransferEnd end, std::string error, Ref<TransferListener> self) override;
+
+  DownloadBuffer& Buffer() const;
+  bool WantsBody() const;
+  bool IsForMainThread() const { return _handler && _handler->NeedsMainThread(); }
+  // For a handler on the main thread: gives it what has arrived, and the end when that has come.
+  void Deliver();
+  void Feed(std::span<const uint8_t> bytes);
+  // Ends the handler's work and settles.
+  void Conclude(TransferEnd end, std::string error);
+  // The outcome is known. Only the first one counts.
+  void Settle(WebResult result, std::string error);
+  void EndOnMainThread();
+
+  const std::string _url;
+  TransferRequest _request;
+  const Ref<DownloadHandler> _handler;
+  std::optional<OutsideWork> _outsideWork;
+  bool _handlerBegun = false;  // touched by the handler's thread alone
+
+  mutable std::mutex _lock;
+  Ref<Transfer> _transfer;
+  TransferHead _head;
+  // For a handler on the main thread.
+  std::vector<uint8_t> _arrived;
+  bool _posted = false;   // the main thread has been asked to deliver
+  bool _resting = false;  // the transfer waits until there is room
+  std::optional<std::pair<TransferEnd, std::string>> _end;
+
+  std::atomic<int64_t> _received{0};
+  std::atomic<int64_t> _length{-1};
+  // Written before the flag is set, read after it.
+  WebResult _result = WebResult::InProgress;
+  std::string _error;
+  std::atomic<bool> _settled{false};
+};
+
+}  // namespace rt

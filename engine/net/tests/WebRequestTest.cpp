@@ -1,0 +1,298 @@
+#include "engine/net/WebRequest.h"
+
+#include <sys/resource.h>
+
+#include <csignal>
+#include <thread>
+
+#include "engine/core/Exception.h"
+#include "engine/files/Archive.h"
+#include "engine/files/File.h"
+#include "engine/files/FileStream.h"
+#include "engine/files/ZipWriter.h"
+#include "tests/support/HttpServer.h"
+#include "tests/support/TempFolder.h"
+#include "tests/support/TestLoop.h"
+
+using namespace rt;
+
+namespace {
+
+std::string Pattern(size_t size) {
+  std::string text(size, 0);
+  for (size_t i = 0; i < size; ++i) text[i] = static_cast<char>('a' + i * 7 % 23 + i / 1000 % 3);
+  return text;
+}
+
+// Counts what it gets, and who calls.
+class Script : public DownloadScript {
+  RT_LOCAL_OBJECT(Script, DownloadScript)
+  explicit Script(size_t bufferSize = 1000, size_t stopsAt = SIZE_MAX)
+      : DownloadScript(bufferSize), _stopsAt(stopsAt) {}
+  void Begin(int64_t length) override { calls += "begin " + std::to_string(length); }
+  bool Receive(std::span<const uint8_t> bytes) override {
+    EXPECT_TRUE(IsMainThread());
+    EXPECT_LE(bytes.size(), GetPieceSize());
+    text.append(bytes.begin(), bytes.end());
+    if (onPiece) onPiece();
+    return text.size() < _stopsAt;
+  }
+  void Finish() override { calls += " finish"; }
+  void Fail() override { calls += " fail"; }
+  std::optional<float> GetProgress() const override { return 0.25f; }
+
+  std::string text, calls;
+  std::function<void()> onPiece;
+
+ private:
+  size_t _stopsAt;
+};
+
+class WebRequestTest : public testing::Test {
+ protected:
+  // Without a frame, as code does that cannot wait otherwise.
+  static void SleepUntilDone(const Ref<WebRequest>& request) {
+    for (int i = 0; i < 20'000 && !request->IsDone(); ++i) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+  }
+
+  test::TempFolder folder;
+  test::HttpServer server{folder.GetPath()};
+  TestLoop loop;
+};
+
+Task<std::string> Fetch(std::string url) {
+  auto request = WebRequest::Get(url);
+  co_await request->Send();
+  co_return request->GetError() + request->GetText();
+}
+
+}  // namespace
+
+TEST_F(WebRequestTest, FetchesIntoMemory) {
+  std::string content = Pattern(700'000);
+  folder.Write("图 1.bin", content);
+  EXPECT_EQ(loop.Run(Fetch(server.GetUrl("/") + "图 1.bin")), content);
+  server.Answer("/moved", {.status = 302, .headers = {{"Location", "/%E5%9B%BE%201.bin"}, {"X-Old", "1"}}});
+  auto request = WebRequest::Get(server.GetUrl("/moved"));
+  request->SetHeader("Range", "bytes=10-19");
+  request->SetHeader("If-Range", "\"other\"");
+  request->Send();
+  EXPECT_THROW(request->Send(), InvalidOperationException);
+  SleepUntilDone(request);
+  EXPECT_EQ(request->GetText(), content);
+  EXPECT_EQ(request->GetResponseCode(), 200);
+  EXPECT_EQ(request->GetResponseHeader("accept-ranges"), "bytes");
+  EXPECT_FALSE(request->GetResponseHeader("X-Old"));
+  EXPECT_EQ(request->GetDownloadedBytes(), 700'000);
+  EXPECT_EQ(request->GetProgress(), 1);
+  auto last = server.GetRequests().back();
+  EXPECT_EQ(last.headers.Get("Range"), "bytes=10-19");
+  EXPECT_FALSE(last.headers.Get("Accept-Encoding"));
+}
+
+TEST_F(WebRequestTest, ResultsAndTexts) {
+  folder.Write("a", "0123456789");
+  server.Answer("/gone", {.status = 410, .body = "it went"});
+  server.Answer("/loop", {.status = 301, .headers = {{"Location", "/loop"}}});
+  server.Answer("/file", {.status = 302, .headers = {{"Location", "file:///etc/passwd"}}});
+  std::string free = "http://127.0.0.1:1/";
+  struct {
+    std::string url;
+    LocalFault fault;
+    WebResult result;
+    std::string error;
+    int code;
+    std::string body;
+  } cases[] = {
+      {server.GetUrl("/a"), {}, WebResult::Success, "", 200, "0123456789"},
+      {server.GetUrl("/gone"), {}, WebResult::ProtocolError, "HTTP/1.1 410 Status", 410, "it went"},
+      {server.GetUrl("/none"), {}, WebResult::ProtocolError, "HTTP/1.1 404 Not Found", 404, "404 Not Found\n"},
+      {server.GetUrl("/loop"), {}, WebResult::ConnectionError, "Number of redirects hit maximum amount", 0, ""},
+      {server.GetUrl("/file"), {}, WebResult::ConnectionError, "Unsupported protocol", 0, ""},
+      {server.GetUrl("/a"),
+       {.resetAfter = 4},
+       WebResult::ConnectionError,
+       "Failure when receiving data from the peer",
+       200,
+       "0123"},
+      {server.GetUrl("/a"),
+       {.contentLength = 20},
+       WebResult::ConnectionError,
+       "Transferred a partial file",
+       200,
+       "0123456789"},
+      {server.GetUrl("/a"), {.stallAfter = 3}, WebResult::ConnectionError, "request timeout", 200, "012"},
+      {free, {}, WebResult::ConnectionError, "Couldn't connect to server", 0, ""},
+      {"gopher://x", {}, WebResult::ConnectionError, "Unsupported protocol", 0, ""},
+      {"", {}, WebResult::ConnectionError, "URL using bad/illegal format or missing URL", 0, ""},
+      {"file://" + folder / "a", {}, WebResult::Success, "", 200, "0123456789"},
+      {"file://" + folder / "b", {}, WebResult::ProtocolError, "Could not find '" + folder / "b" + "'", 404, ""},
+  };
+  for (auto& c : cases) {
+    server.Misbehave("*", c.fault, 1);
+    auto request = WebRequest::Get(c.url);
+    request->SetTimeout(c.fault.stallAfter > 0 ? 0.1 : 20);
+    loop.Run(request->Send()->GetTask());
+    EXPECT_EQ(EnumName(request->GetResult()), EnumName(c.result)) << c.url;
+    EXPECT_EQ(request->GetError(), c.error) << c.url;
+    EXPECT_EQ(request->GetResponseCode(), c.code) << c.url;
+    EXPECT_EQ(request->GetText(), c.body) << c.url;
+    server.Behave();
+  }
+}
+
+TEST_F(WebRequestTest, PostAndHead) {
+  server.Answer("/log", [](const LocalRequest& request) {
+    return LocalAnswer{.body = request.headers.Get("Content-Type").value() + std::to_string(request.body.size())};
+  });
+  auto post = WebRequest::Post(server.GetUrl("/log"), std::vector<uint8_t>(3 << 20), "application/json")->Send();
+  auto empty = WebRequest::Post(server.GetUrl("/log"), {}, "text/plain")->Send();
+  folder.Write("a", "12345");
+  auto head = WebRequest::Head(server.GetUrl("/a"))->Send();
+  auto fileHead = WebRequest::Head("file://" + folder / "a")->Send();
+  for (auto& request : {post, empty, head, fileHead}) SleepUntilDone(request);
+  EXPECT_EQ(post->GetText(), "application/json3145728");
+  EXPECT_EQ(empty->GetText(), "text/plain0");
+  EXPECT_EQ(head->GetResult(), WebResult::Success);
+  EXPECT_EQ(head->GetResponseHeader("Content-Length"), "5");
+  EXPECT_EQ(fileHead->GetResponseHeader("Content-Length"), "5");
+  EXPECT_THROW(head->GetText(), NotSupportedException);
+  auto broken = WebRequest::Get(server.GetUrl("/a"));
+  broken->SetHeader("X", "1\r\nHost: other");
+  EXPECT_THROW(broken->Send(), ArgumentException);
+}
+
+TEST_F(WebRequestTest, DoneWhileTheMainThreadSleepsEventsOnTheLoop) {
+  auto zip = New<FileStream>(folder / "base.apk", FileMode::Create, FileAccess::Write);
+  std::string content = Pattern(900'000);
+  ZipWriter writer(zip);
+  writer.Add("assets/x#.bin", {reinterpret_cast<const uint8_t*>(content.data()), content.size()});
+  writer.Finish();
+  std::string url = "jar:file://" + folder / "base.apk" + "!/assets/x%23.bin", target = folder / "new/deep/x.tmp";
+  auto request = New<WebRequest>(url, "GET", New<DownloadFile>(target));
+  int heard = 0;
+  request->AddCompleted([&](const Ref<AsyncOperation>& operation) {
+    EXPECT_TRUE(IsMainThread());
+    EXPECT_EQ(operation, request);
+    ++heard;
+  });
+  SleepUntilDone(request->Send());
+  EXPECT_EQ(request->GetError(), "");
+  EXPECT_EQ(File::ReadAllText(target), content);
+  EXPECT_EQ(heard, 0);
+  loop.Step();
+  EXPECT_EQ(heard, 1);
+  Archive::CloseShared();
+}
+
+TEST_F(WebRequestTest, FilesAreWholeOrAbsent) {
+  std::string target = folder / "target";
+  auto fetch = [&](const std::string& url, LocalFault fault) {
+    server.Misbehave("*", fault);
+    auto request = New<WebRequest>(url, "GET", New<DownloadFile>(target));
+    SleepUntilDone(request->Send());
+    server.Behave();
+    return request;
+  };
+  folder.Write("a", "new content");
+  File::WriteAllText(target, "old");
+  EXPECT_EQ(fetch(server.GetUrl("/none"), {})->GetResult(), WebResult::ProtocolError);
+  EXPECT_EQ(File::ReadAllText(target), "old") << "an error page or nothing came in its place";
+  EXPECT_EQ(fetch(server.GetUrl("/a"), {.resetAfter = 5})->GetResult(), WebResult::ConnectionError);
+  EXPECT_FALSE(File::Exists(target)) << "a part may be taken for the whole";
+  EXPECT_EQ(fetch(server.GetUrl("/a"), {})->GetResult(), WebResult::Success);
+  EXPECT_EQ(File::ReadAllText(target), "new content");
+
+  target = folder / "a/below a file";
+  auto refused = fetch(server.GetUrl("/a"), {});
+  EXPECT_EQ(refused->GetResult(), WebResult::DataProcessingError);
+  EXPECT_EQ(refused->GetError(), "'" + folder / "a" + "' exists already");
+}
+
+TEST_F(WebRequestTest, FullDiskIsADataError) {
+  folder.Write("a", Pattern(1 << 20));
+  // Stands in for the disk: no file grows beyond 100 KB.
+  auto before = std::signal(SIGXFSZ, SIG_IGN);
+  rlimit limit;
+  getrlimit(RLIMIT_FSIZE, &limit);
+  rlimit small = {100'000, limit.rlim_max};
+  setrlimit(RLIMIT_FSIZE, &small);
+  auto request = New<WebRequest>(server.GetUrl("/a"), "GET", New<DownloadFile>(folder / "b"));
+  SleepUntilDone(request->Send());
+  setrlimit(RLIMIT_FSIZE, &limit);
+  std::signal(SIGXFSZ, before);
+  EXPECT_EQ(request->GetResult(), WebResult::DataProcessingError);
+  EXPECT_EQ(request->GetError(), "'" + folder / "b" + "': File too large");
+  EXPECT_FALSE(File::Exists(folder / "b"));
+}
+
+TEST_F(WebRequestTest, ScriptsGetPiecesOnTheMainThread) {
+  std::string content = Pattern(9'000'000);  // more than may wait for the main thread
+  folder.Write("a", content);
+  for (std::string url : {server.GetUrl("/a"), "file://" + folder / "a"}) {
+    auto script = New<Script>(81920);
+    auto request = New<WebRequest>(url, "GET", script);
+    script->onPiece = [&] { EXPECT_EQ(request->GetResponseCode(), 200); };
+    request->Send();
+    EXPECT_EQ(request->GetProgress(), 0.25f);
+    std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    EXPECT_FALSE(request->IsDone());
+    loop.Run(request->GetTask());
+    EXPECT_EQ(request->GetError(), "");
+    EXPECT_TRUE(script->text == content);
+    EXPECT_EQ(script->calls, "begin 9000000 finish");
+  }
+}
+
+TEST_F(WebRequestTest, ScriptsCanRefuseAndAbort) {
+  folder.Write("a", Pattern(50'000));
+  auto run = [&](const Ref<Script>& script, LocalFault fault = {}, std::string path = "/a") {
+    server.Misbehave("*", fault);
+    auto request = New<WebRequest>(server.GetUrl(path), "GET", script);
+    bool aborts = !!script->onPiece;
+    if (aborts) script->onPiece = [&] { request->Abort(); };
+    loop.Run(request->Send()->GetTask());
+    script->onPiece = nullptr;
+    server.Behave();
+    return EnumName(request->GetResult()) + ", " + request->GetError() + ", " + std::to_string(script->text.size()) +
+           ", " + script->calls;
+  };
+  EXPECT_EQ(run(New<Script>(1000, 3000)),
+            "DataProcessingError, The handler stopped the request, 3000, begin 50000 fail");
+  auto thrower = New<Script>(1000);
+  thrower->onPiece = [] {};
+  EXPECT_EQ(run(thrower), "ConnectionError, Request aborted, 1000, begin 50000 fail");
+  // What came before a break is delivered: downloads go on from there.
+  EXPECT_EQ(run(New<Script>(), {.resetAfter = 2500}),
+            "ConnectionError, Failure when receiving data from the peer, 2500, begin 50000 fail");
+  EXPECT_EQ(run(New<Script>(), {}, "/none"), "ProtocolError, HTTP/1.1 404 Not Found, 0, ");
+}
+
+TEST_F(WebRequestTest, AbortEndsAStalledBodyAtOnce) {
+  folder.Write("a", Pattern(1000));
+  server.Misbehave("/a", {.stallAfter = 500});
+  auto request = WebRequest::Get(server.GetUrl("/a"));
+  request->Abort();
+  EXPECT_FALSE(request->IsDone());
+  request->Send();
+  while (request->GetDownloadedBytes() < 500) std::this_thread::yield();
+  EXPECT_EQ(request->GetProgress(), 0.5f);
+  auto start = std::chrono::steady_clock::now();
+  std::thread([&] { request->Abort(); }).join();
+  SleepUntilDone(request);
+  EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::milliseconds(500));
+  EXPECT_EQ(request->GetError(), "Request aborted");
+}
+
+TEST_F(WebRequestTest, ManyAtATime) {
+  std::vector<Ref<WebRequest>> requests;
+  for (int i = 0; i < 60; ++i) {
+    std::string name = std::to_string(i);
+    folder.Write(name, name + Pattern(static_cast<size_t>(i) * 1000));
+    requests.push_back(WebRequest::Get(i % 3 ? server.GetUrl("/" + name) : "file://" + folder / name)->Send());
+  }
+  for (int i = 0; i < 60; ++i) {
+    SleepUntilDone(requests[i]);
+    EXPECT_EQ(requests[i]->GetText(), std::to_string(i) + Pattern(static_cast<size_t>(i) * 1000));
+  }
+}
