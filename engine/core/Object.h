@@ -149,6 +149,11 @@ class Ref {
   Ref(const Ref<U>& other) : _pointer(other._pointer), _object(other._object) {
     Add();
   }
+  // Nothing is left behind: the last reference may have to go on another thread.
+  template <class U>
+    requires(!std::same_as<U, T> && std::convertible_to<U*, T*>)
+  Ref(Ref<U>&& other) noexcept
+      : _pointer(std::exchange(other._pointer, nullptr)), _object(std::exchange(other._object, nullptr)) {}
   ~Ref() {
     if (_object) detail::ReleaseStrong(_object);
   }
