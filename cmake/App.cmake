@@ -1,5 +1,6 @@
 # app_package(LIBS ...): the folder is a package of its room; all .cpp below it, its tests/*.cpp as one test program.
-# app_game(): the folder is a game's code module. app_program(name LIBS ...): a program of tools/, host/ or bench/.
+# app_game(name METADATA AppId=hall ...): the folder is a game's code module, games/<name>.dll.bytes in the build folder.
+# Tests that load it say app_package(GAMES name). app_program(name LIBS ...): a program of tools/, host/ or bench/.
 
 # One header compiled in advance for everything, one more for tests. Packages include it by a relative-safe path,
 # with a checksum file that stands for it in the compiler cache.
@@ -42,7 +43,7 @@ function(app_sources result folder)
 endfunction()
 
 function(app_package)
-  cmake_parse_arguments(ARG "" "" "LIBS;TEST_LIBS" ${ARGN})
+  cmake_parse_arguments(ARG "" "" "LIBS;TEST_LIBS;GAMES" ${ARGN})
   file(RELATIVE_PATH path ${CMAKE_SOURCE_DIR} ${CMAKE_CURRENT_SOURCE_DIR})
   string(REGEX REPLACE "^packages/" "" path ${path})
   string(REGEX REPLACE "/.*" "" room ${path})
@@ -59,6 +60,9 @@ function(app_package)
   file(GLOB tests CONFIGURE_DEPENDS tests/*.cpp)
   if(tests)
     app_test(${name} ${path} ${room} "${tests}" "${ARG_LIBS};${ARG_TEST_LIBS}")
+    foreach(game IN LISTS ARG_GAMES)
+      add_dependencies(${name}.test ${game}.game)
+    endforeach()
   endif()
 endfunction()
 
@@ -88,6 +92,57 @@ function(app_room room)
   endforeach()
   target_link_libraries(${room} PRIVATE ${libs} PUBLIC ${ARG_USES} lib::fmt Threads::Threads)
   set_target_properties(${room} PROPERTIES OUTPUT_NAME kestrum-${room} LIBRARY_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/lib)
+endfunction()
+
+# The platform's headers. Games see them at default visibility, so that what they define has one identity in the whole
+# process, while a game's own classes are hidden and never mixed up with namesakes: each header has a small one in front.
+file(GLOB_RECURSE headers RELATIVE ${CMAKE_SOURCE_DIR} CONFIGURE_DEPENDS engine/*.h packages/*.h)
+list(FILTER headers EXCLUDE REGEX "/tests/")
+foreach(header IN LISTS headers)
+  string(REGEX REPLACE "^packages/" "" name ${header})
+  if(NOT EXISTS ${CMAKE_BINARY_DIR}/visible/${name})
+    file(WRITE ${CMAKE_BINARY_DIR}/visible/${name}
+      "#pragma GCC visibility push(default)\n#include_next \"${name}\"\n#pragma GCC visibility pop\n")
+  endif()
+endforeach()
+
+# One small object in the engine and in every game: a changed header compiles it again and links them, no more.
+add_custom_command(OUTPUT ${CMAKE_BINARY_DIR}/Stamp.cpp DEPENDS ${headers} ${CMAKE_SOURCE_DIR}/cmake/stamp.sh
+  COMMAND ${CMAKE_SOURCE_DIR}/cmake/stamp.sh ${CMAKE_BINARY_DIR}/Stamp.cpp
+    "${CMAKE_CXX_COMPILER_VERSION} ${CMAKE_CXX_STANDARD} ${KESTRUM_FLAGS}"
+  WORKING_DIRECTORY ${CMAKE_SOURCE_DIR} COMMENT "Stamp of the platform" VERBATIM)
+add_library(stamp OBJECT ${CMAKE_BINARY_DIR}/Stamp.cpp)
+set_property(GLOBAL APPEND PROPERTY room-engine stamp)
+
+# ENTRY names the class that the loader insists on, with or without its namespace.
+function(app_game name)
+  cmake_parse_arguments(ARG "" "VERSION;ENTRY" "METADATA;LIBS" ${ARGN})
+  if(NOT ARG_VERSION)
+    set(ARG_VERSION 1.0.0.0)
+  endif()
+  if(NOT ARG_ENTRY)
+    set(ARG_ENTRY AppBehaviour)
+  endif()
+  set(description "")
+  foreach(pair IN ITEMS "name=${name}" "version=${ARG_VERSION}" "entry=${ARG_ENTRY}" LISTS ARG_METADATA)
+    string(REGEX MATCH "^([^=]+)=(.*)$" match "${pair}")
+    string(APPEND description "\n    \"${CMAKE_MATCH_1}\\0\" \"${CMAKE_MATCH_2}\\0\"")
+  endforeach()
+  configure_file(${CMAKE_SOURCE_DIR}/cmake/Module.cpp.in ${CMAKE_CURRENT_BINARY_DIR}/Module.cpp @ONLY)
+
+  app_sources(sources ${CMAKE_CURRENT_SOURCE_DIR})
+  add_library(${name}.game MODULE ${sources})
+  target_include_directories(${name}.game PRIVATE ${CMAKE_BINARY_DIR}/visible ${CMAKE_SOURCE_DIR} ${CMAKE_SOURCE_DIR}/packages)
+  app_use_precompiled(${name}.game pch)
+  target_compile_options(${name}.game PRIVATE -fvisibility=hidden)
+  target_sources(${name}.game PRIVATE ${CMAKE_CURRENT_BINARY_DIR}/Module.cpp $<TARGET_OBJECTS:stamp>)
+  # The platform is in the process already, wherever its libraries lie: nothing of it is linked.
+  target_link_libraries(${name}.game PRIVATE ${ARG_LIBS})
+  set(folder ${CMAKE_BINARY_DIR}/games)
+  set_target_properties(${name}.game PROPERTIES PREFIX "" OUTPUT_NAME ${name} LIBRARY_OUTPUT_DIRECTORY ${folder})
+  # The image ends with its checksum and length, as gzip writes them.
+  add_custom_command(TARGET ${name}.game POST_BUILD WORKING_DIRECTORY ${folder} VERBATIM
+    COMMAND sh -c "{ cat ${name}.so; gzip -1c ${name}.so | tail -c 8; } > ${name}.dll.bytes")
 endfunction()
 
 # A program of tools/, host/ or bench/: all .cpp of its folder, linked against the named rooms and libraries.

@@ -6,15 +6,16 @@
 
 namespace rt {
 
+static std::align_val_t AlignmentOf(const Type& type) {
+  return std::align_val_t(std::max(type.GetAlignment(), alignof(std::max_align_t)));
+}
 static const Type& ObjectRef() { return TypeOf<Ref<Object>>(); }
 
 void Box::Construct(const Type& type, void* value, bool copy) {
   switch (type.GetKind()) {
     case Kind::Ref:
     case Kind::WeakRef: {
-      Ref<Object> object;
-      if (type.GetKind() == Kind::Ref) object = type.GetContainer().get(value);
-      else object = type.GetContainer().get(value);
+      Ref<Object> object = type.GetContainer().get(value);
       if (object.IsNull()) return;
       ::new (static_cast<void*>(_inline)) Ref<Object>(std::move(object));
       _type = &ObjectRef();
@@ -31,16 +32,17 @@ void Box::Construct(const Type& type, void* value, bool copy) {
     default: break;
   }
   void* place = _inline;
-  if (type.GetSize() > kInline) place = _heap = ::operator new(type.GetSize(), std::align_val_t(16));
+  if (!FitsInline(type)) place = _heap = ::operator new(type.GetSize(), AlignmentOf(type));
   try {
     if (!copy && type.GetOps().move) type.GetOps().move(place, value);
     else if (type.GetOps().copy) type.GetOps().copy(place, value);
     else throw NotSupportedException("a value of " + std::string(type.GetFullName()) + " cannot be copied");
   } catch (...) {
-    if (type.GetSize() > kInline) ::operator delete(place, std::align_val_t(16));
+    if (!FitsInline(type)) ::operator delete(place, AlignmentOf(type));
     throw;
   }
   _type = &type;
+  if (type.IsUnloadable()) ++type._boxed;
 }
 
 Box::Box(const Box& other) {
@@ -49,14 +51,13 @@ Box::Box(const Box& other) {
 
 Box::Box(Box&& other) noexcept {
   if (!other._type) return;
-  if (other._type->GetSize() > kInline) {
+  _type = std::exchange(other._type, nullptr);
+  if (FitsInline(*_type)) {
+    _type->GetOps().move(_inline, other._inline);
+    _type->GetOps().destroy(other._inline);
+  } else {
     _heap = other._heap;
-    _type = std::exchange(other._type, nullptr);
-    return;
   }
-  other._type->GetOps().move(_inline, other._inline);
-  _type = other._type;
-  other.Clear();
 }
 
 Box& Box::operator=(Box other) noexcept {
@@ -68,10 +69,11 @@ Box& Box::operator=(Box other) noexcept {
 void Box::Clear() {
   if (!_type) return;
   const Type* type = std::exchange(_type, nullptr);
-  bool heap = type->GetSize() > kInline;
-  void* place = heap ? _heap : _inline;
+  bool fits = FitsInline(*type);
+  void* place = fits ? _inline : _heap;
   type->GetOps().destroy(place);
-  if (heap) ::operator delete(place, std::align_val_t(16));
+  if (!fits) ::operator delete(place, AlignmentOf(*type));
+  if (type->IsUnloadable()) --type->_boxed;
 }
 
 const Type* Box::GetType() const {

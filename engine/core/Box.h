@@ -37,7 +37,7 @@ class Box {
   // An object's own class; null for an empty box.
   const Type* GetType() const;
   // The value in place; for an object the address of a Ref<Object>.
-  const void* GetData() const { return _type && _type->GetSize() > kInline ? _heap : _inline; }
+  const void* GetData() const { return _type && !FitsInline(*_type) ? _heap : _inline; }
   void* GetData() { return const_cast<void*>(std::as_const(*this).GetData()); }
   // The object inside, null for other values. A destroyed object is still given.
   Object* GetObject() const;
@@ -81,6 +81,7 @@ class Box {
 
  private:
   static constexpr size_t kInline = 32;
+  static bool FitsInline(const Type& type) { return type.GetSize() <= kInline && type.GetAlignment() <= 8; }
   void Construct(const Type& type, void* value, bool copy);
   void Clear();
   [[noreturn]] void ThrowCast(const Type& wanted) const;

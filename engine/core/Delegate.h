@@ -1,5 +1,7 @@
 #pragma once
+#include <atomic>
 #include <cstring>
+#include <utility>
 
 #include "engine/core/Module.h"
 #include "engine/core/Type.h"
@@ -11,67 +13,110 @@ class Delegate;
 
 namespace detail {
 
+struct ModuleBinding;
+
 // What all delegates share. Identity is the function and the address that it is called on.
 class DelegateBase {
  public:
   DelegateBase() = default;
-  DelegateBase(const DelegateBase& other) : DelegateBase(other, Plain()) { Hold(); }
-  DelegateBase(DelegateBase&& other) noexcept : DelegateBase(other, Plain()) {
-    other._call = nullptr;
-    other._hold = Kind::None;
-  }
+  DelegateBase(const DelegateBase& other) : _own(other._own), _shared(other._shared) { Hold(); }
+  DelegateBase(DelegateBase&& other) noexcept
+      : _own(std::exchange(other._own, Binding())), _shared(std::exchange(other._shared, nullptr)) {}
   ~DelegateBase() { Release(); }
-  DelegateBase& operator=(DelegateBase other) noexcept;
+  DelegateBase& operator=(DelegateBase other) noexcept {
+    std::swap(_own, other._own);
+    std::swap(_shared, other._shared);
+    return *this;
+  }
 
-  explicit operator bool() const { return _call; }
+  // There is something to call. False again once the code was unloaded; a call then does nothing.
+  explicit operator bool() const { return GetBinding().call; }
+  // A call would do nothing: the delegate is null, or what it called is gone.
+  bool IsSilent() const;
+  // Never set, as opposed to gone.
+  bool IsNull() const { return !_shared && !_own.call; }
   bool operator==(const DelegateBase& other) const;
   size_t GetHashCode() const;
   // The object that the function is called on; none for free functions and lambdas, or once it is gone.
   Ref<Object> GetTarget() const;
-  // The code that the function lies in.
-  Module& GetModule() const { return _module ? *_module : Module::Platform(); }
+  // The module that the delegate goes with: that of the code, or of the target's class.
+  Module& GetModule() const;
 
  protected:
-  enum class Kind : uint8_t { None, Strong, Weak, Closure };
+  enum class Kind : uint64_t { None, Strong, Weak, Closure };  // as wide as the rest: no unset bytes are copied
+  struct Binding {
+    void (*call)() = nullptr;
+    void* self = nullptr;
+    std::byte function[16] = {};
+    Object* object = nullptr;
+    Counts* counts = nullptr;
+    Kind hold = Kind::None;
+
+    void Hold();
+    void Release();
+  };
+  // Keeps the target through a call.
+  class Keeper {
+   public:
+    explicit Keeper(const Binding& binding) {
+      if (binding.hold != Kind::None) Keep(binding);
+    }
+    ~Keeper() {
+      if (_object) ReleaseStrong(_object);
+    }
+    Keeper(const Keeper&) = delete;
+    bool IsGone() const { return _gone; }
+
+   private:
+    void Keep(const Binding& binding);
+    Object* _object = nullptr;
+    bool _gone = false;
+  };
 
   template <class F>
   void Bind(F function, void* self, Object* target, Kind hold, void (*call)(), const void* code) {
-    static_assert(sizeof function <= sizeof _function);
-    std::memcpy(_function, &function, sizeof function);
-    _self = self;
-    _object = target;
-    _call = call;
-    _module = &Module::OfCode(code);
-    _hold = hold;
-    Hold();
+    static_assert(sizeof function <= sizeof _own.function);
+    std::memcpy(_own.function, &function, sizeof function);
+    _own.self = self;
+    _own.object = target;
+    _own.call = call;
+    _own.hold = hold;
+    _own.Hold();
+    Assign(code);
   }
-  // Keeps the target through a call; false when it is gone.
-  bool Keep(Ref<Object>& target) const;
-
-  void (*_call)() = nullptr;
-  void* _self = nullptr;
-  std::byte _function[16] = {};
+  const Binding& GetBinding() const;
 
  private:
-  struct Plain {};
-  DelegateBase(const DelegateBase& other, Plain)
-      : _call(other._call), _self(other._self), _object(other._object), _counts(other._counts), _module(other._module),
-        _hold(other._hold) {
-    std::memcpy(_function, other._function, sizeof _function);
-  }
+  friend class ::rt::Module;
+  friend struct ModuleBinding;
+  // Hands the binding to the code module that it refers to, if there is one.
+  void Assign(const void* code);
   void Hold();
   void Release();
+  // Takes one binding away from a module; false when none is left.
+  static bool CutOne(Module& module, Binding& cut);
 
-  Object* _object = nullptr;
-  Counts* _counts = nullptr;
-  Module* _module = nullptr;
-  Kind _hold = Kind::None;
+  Binding _own;
+  ModuleBinding* _shared = nullptr;
 };
 
+// A binding that refers to a code module. All copies of the delegate share it, and the module knows it: nobody else
+// holds an address of the module, which can therefore go at any time.
+struct ModuleBinding : DelegateBase::Binding {
+  std::atomic<uint32_t> uses{1};
+  Module* module = nullptr;
+};
+
+inline const DelegateBase::Binding& DelegateBase::GetBinding() const { return _shared ? *_shared : _own; }
+
 // A lambda with captures lives in an object of its own: copies of the delegate share it and stay equal.
+class ClosureBase : public Object {
+  RT_LOCAL_OBJECT(ClosureBase)
+};
 template <class F>
-class Closure : public Object {
-  RT_LOCAL_OBJECT(Closure)
+class Closure : public ClosureBase {
+ public:
+  using RtSelf = Closure;
   explicit Closure(F f) : function(std::move(f)) {}
   F function;
 };
@@ -99,20 +144,20 @@ class Delegate<R(A...)> : public detail::DelegateBase {
     };
     Bind(function, nullptr, nullptr, Kind::None, reinterpret_cast<void (*)()>(call), reinterpret_cast<void*>(function));
   }
-  template <class T, class M>
-    requires std::is_member_function_pointer_v<M>
-  Delegate(T* target, M method) {
-    BindMethod(target, method, Kind::Strong);
+  template <class T, class C, class F>
+    requires std::is_function_v<F>
+  Delegate(T* target, F C::*method) {
+    BindMethod<C>(target, method, Kind::Strong);
   }
-  template <class T, class M>
-    requires std::is_member_function_pointer_v<M>
-  Delegate(const Ref<T>& target, M method) {
-    BindMethod(target.Get(), method, Kind::Strong);
+  template <class T, class C, class F>
+    requires std::is_function_v<F>
+  Delegate(const Ref<T>& target, F C::*method) {
+    BindMethod<C>(target.Get(), method, Kind::Strong);
   }
-  template <class T, class M>
-    requires std::is_member_function_pointer_v<M>
-  Delegate(const WeakRef<T>& target, M method) {
-    BindMethod(target.Lock().Get(), method, Kind::Weak);
+  template <class T, class C, class F>
+    requires std::is_function_v<F>
+  Delegate(const WeakRef<T>& target, F C::*method) {
+    BindMethod<C>(target.Lock().Get(), method, Kind::Weak);
   }
   // Lambdas, with and without captures.
   template <class F>
@@ -131,16 +176,19 @@ class Delegate<R(A...)> : public detail::DelegateBase {
     }
   }
 
-  // Once a weakly held target is gone nothing is called, and the result is R's default.
+  // Once the weakly held target or the code is gone nothing is called, and the result is R's default.
   R operator()(A... args) const {
-    if (!_call) [[unlikely]]
-      detail::ThrowNullReference();
+    const Binding& binding = GetBinding();
+    if (!binding.call) [[unlikely]] {
+      if (IsNull()) detail::ThrowNullReference();
+      return R();
+    }
+    Keeper keeper(binding);
+    if (keeper.IsGone()) return R();
     // The call works on copies: the function may drop this very delegate.
-    Ref<Object> target;
-    if (!Keep(target)) return R();
-    std::byte function[sizeof _function];
-    std::memcpy(function, _function, sizeof function);
-    return reinterpret_cast<Call>(_call)(_self, function, std::forward<A>(args)...);
+    std::byte function[sizeof binding.function];
+    std::memcpy(function, binding.function, sizeof function);
+    return reinterpret_cast<Call>(binding.call)(binding.self, function, std::forward<A>(args)...);
   }
 
  private:
@@ -150,11 +198,12 @@ class Delegate<R(A...)> : public detail::DelegateBase {
     std::memcpy(&function, bytes, sizeof function);
     return function;
   }
-  template <class T, class M>
-  void BindMethod(T* target, M method, Kind hold) {
+  // Called as the class that declares the method: a base and a derived class then make equal delegates.
+  template <class C, class M>
+  void BindMethod(C* target, M method, Kind hold) {
     if (!target) detail::ThrowNullReference();
     Call call = [](void* self, const std::byte* bytes, A... args) -> R {
-      return (static_cast<T*>(self)->*Read<M>(bytes))(std::forward<A>(args)...);
+      return (static_cast<C*>(self)->*Read<M>(bytes))(std::forward<A>(args)...);
     };
     Bind(method, target, ObjectOf(target), hold, reinterpret_cast<void (*)()>(call), reinterpret_cast<void*>(call));
   }

@@ -148,7 +148,7 @@ Type::Init DescribeInit(const char* name, std::span<const Member> members) {
 }
 
 struct Registration {
-  Registration(TypeFn type, const char* name);
+  explicit Registration(TypeFn type);
 };
 
 }  // namespace detail
@@ -175,14 +175,10 @@ Box DynamicInvoke(const Delegate<R(A...)>& delegate, std::span<Box> arguments) {
     }                                                                                            \
   };                                                                                             \
   const ::rt::Type& T::StaticType() {                                                            \
-    static const ::rt::Type type([] {                                                            \
-      auto init = ::rt::detail::DescribeInit<T>(#T, ::rt::Describe<T>::Members());               \
-      init.code = reinterpret_cast<const void*>(&::rt::Describe<T>::Members);                    \
-      return init;                                                                               \
-    }());                                                                                        \
+    static const ::rt::Type type(::rt::detail::DescribeInit<T>(#T, ::rt::Describe<T>::Members())); \
     return type;                                                                                 \
   }                                                                                              \
-  static const ::rt::detail::Registration RT_JOIN(rtRegistration, __COUNTER__)(&T::StaticType, #T)
+  static const ::rt::detail::Registration RT_JOIN(rtRegistration, __COUNTER__)(&T::StaticType)
 #define RT_JOIN(a, b) RT_JOIN2(a, b)
 #define RT_JOIN2(a, b) a##b
 

@@ -7,9 +7,9 @@
 
 namespace rt {
 
-
 // The engine's own events. A raise calls the listeners that were there when it began, each in a guard of its own;
 // adding and removing are allowed at any time. A removed listener whose turn has not come is not called any more.
+// Listeners whose target or code is gone leave by themselves.
 template <class... A>
 class Event {
  public:
@@ -30,7 +30,7 @@ class Event {
     for (auto& listener : _listeners) listener = nullptr;
   }
   bool IsEmpty() const {
-    return std::none_of(_listeners.begin(), _listeners.end(), [](auto& listener) { return bool(listener); });
+    return std::all_of(_listeners.begin(), _listeners.end(), [](auto& listener) { return listener.IsSilent(); });
   }
 
   void Raise(A... args) {
@@ -38,14 +38,12 @@ class Event {
     for (size_t i = 0, count = _listeners.size(); i < count; ++i) {
       if (!_listeners[i]) continue;
       try {
-        // A copy, since adding a listener may move the list.
-        Action<A...> listener = _listeners[i];
-        listener(args...);
+        _listeners[i](args...);
       } catch (...) {
         LogException(std::current_exception(), nullptr);
       }
     }
-    if (--_raising == 0) std::erase_if(_listeners, [](auto& listener) { return !listener; });
+    if (--_raising == 0) std::erase_if(_listeners, [](auto& listener) { return listener.IsSilent(); });
   }
 
  private:

@@ -9,7 +9,22 @@ namespace rt {
 Exception::Exception(std::string message, std::exception_ptr inner)
     : _message(std::move(message)), _inner(std::move(inner)), _frameCount(backtrace(_frames, 24)) {}
 
-static std::string Demangle(const char* name) {
+// An error may outlive the game that threw it. Its code must therefore lie in the platform, also when nobody here
+// throws that kind.
+template <class... E>
+static std::vector<std::exception_ptr> MakeAll() {
+  return {std::make_exception_ptr(E())...};
+}
+[[gnu::used]] static const auto keepInPlatform =
+    &MakeAll<Exception, ArgumentException, ArgumentNullException, ArgumentOutOfRangeException, NullReferenceException,
+             InvalidOperationException, ObjectDisposedException, NotSupportedException, NotImplementedException,
+             InvalidCastException, IndexOutOfRangeException, KeyNotFoundException, ArithmeticException,
+             DivideByZeroException, OverflowException, FormatException, InvalidDataException, TimeoutException,
+             StackOverflowException, AmbiguousMatchException, MissingMemberException, UnauthorizedAccessException,
+             IOException, FileNotFoundException, DirectoryNotFoundException, EndOfStreamException, FileLoadException,
+             SocketException, OperationCanceledException>;
+
+std::string Demangle(const char* name) {
   int status = 0;
   char* text = abi::__cxa_demangle(name, nullptr, nullptr, &status);
   std::string result = text && status == 0 ? text : name;

@@ -125,6 +125,9 @@ class AggregateException : public Exception {
   std::vector<std::exception_ptr> _inners;
 };
 
+// A function's or type's name as it is written, from the compiler's form of it.
+std::string Demangle(const char* name);
+
 // The full text of any stored error, also of one from outside the hierarchy.
 std::string ToText(const std::exception_ptr& error);
 // Its message alone, and its type's name.

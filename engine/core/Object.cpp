@@ -7,25 +7,27 @@
 namespace rt {
 namespace detail {
 
-thread_local Counts* pendingCounts = nullptr;
+constinit thread_local Counts* pendingCounts = nullptr;
 static std::atomic<int64_t> liveCount{0};
 
-void* Allocate(size_t size, size_t alignment, Counts** counts) {
+void* Allocate(size_t size, size_t alignment, const Type& type, Counts** counts) {
   static_assert(sizeof(Counts) == 16);
-  size_t offset = std::max(sizeof(Counts), alignment);
+  bool tracked = type.IsUnloadable();
   alignment = std::max(alignment, alignof(std::max_align_t));
+  size_t header = sizeof(Counts) + (tracked ? sizeof(ModuleEntry) : 0);
+  size_t offset = (header + alignment - 1) / alignment * alignment;
   char* start = static_cast<char*>(::operator new(offset + size, std::align_val_t(alignment)));
+  if (tracked) ::new (start) ModuleEntry;
   *counts = ::new (start + offset - sizeof(Counts)) Counts;
   (*counts)->offset = static_cast<uint32_t>(offset);
+  (*counts)->alignment = static_cast<uint16_t>(alignment);
+  (*counts)->tracked = tracked;
   return start + offset;
 }
 
-static void Free(Counts* counts) {
-  char* object = reinterpret_cast<char*>(counts + 1);
-  // Larger alignments are powers of two and equal the offset then.
-  size_t alignment = std::max<size_t>(counts->offset, alignof(std::max_align_t));
-  ::operator delete(object - counts->offset, std::align_val_t(alignment));
-}
+static void* StartOf(Counts* counts) { return reinterpret_cast<char*>(counts + 1) - counts->offset; }
+
+static void Free(Counts* counts) { ::operator delete(StartOf(counts), std::align_val_t(counts->alignment)); }
 
 void AbortAllocation(Counts* counts) {
   // A constructor that threw may have handed out weak references to itself.
@@ -37,7 +39,7 @@ void ReleaseStrong(Object* object) {
   Counts* counts = object->_counts;
   if (counts->strong.fetch_sub(1, std::memory_order_acq_rel) != 1 || counts->dying) return;
   counts->dying = true;
-  if (counts->tracked) Module::Untrack(object);
+  if (counts->tracked) object->GetType().GetModule().Remove(*static_cast<ModuleEntry*>(StartOf(counts)));
   object->~Object();
   ReleaseWeak(counts);
 }
@@ -54,11 +56,10 @@ bool TryAddStrong(Counts* counts) {
   return false;
 }
 
-void Track(Object* object, const Type& type) {
-  Module& module = type.GetModule();
-  if (!module.IsUnloadable()) return;
-  object->_counts->tracked = true;
-  module.Track(object);
+void Track(Counts* counts, Object* object, const Type& type) {
+  auto* entry = static_cast<ModuleEntry*>(StartOf(counts));
+  entry->object = object;
+  type.GetModule().Add(*entry);
 }
 
 void ThrowNullReference() { throw NullReferenceException(); }

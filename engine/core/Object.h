@@ -28,22 +28,29 @@ namespace detail {
 // Lies in front of every object and outlives it while a WeakRef remains.
 struct Counts {
   std::atomic<uint32_t> strong{1};
-  std::atomic<uint32_t> weak{1};  // one for all strong ones together
-  uint32_t offset = 0;            // from the start of the allocation to the object
-  bool tracked = false;           // the object belongs to a code module that can be unloaded
+  std::atomic<uint32_t> weak{1};   // one for all strong ones together
+  uint32_t offset = 0;             // from the start of the allocation to the object
+  uint16_t alignment = 0;          // of the allocation
+  bool tracked = false;            // the object stands in the list of a code module that can be unloaded
   std::atomic<bool> dying{false};  // its destructor runs: it can be used there, but no longer kept
+};
+// Starts the allocation of an object whose class lies in a code module that can be unloaded.
+struct ModuleEntry {
+  ModuleEntry* previous = nullptr;
+  ModuleEntry* next = nullptr;
+  Object* object = nullptr;
 };
 template <class T, class... Bases>
 const Type& LocalType(const char* name);  // in Type.h
-void* Allocate(size_t size, size_t alignment, Counts** counts);
+void* Allocate(size_t size, size_t alignment, const Type& type, Counts** counts);
 void AbortAllocation(Counts* counts);
 void ReleaseStrong(Object* object);
 void ReleaseWeak(Counts* counts);
 bool TryAddStrong(Counts* counts);
 class DelegateBase;
-void Track(Object* object, const Type& type);
+void Track(Counts* counts, Object* object, const Type& type);
 [[noreturn]] void ThrowNullReference();
-extern thread_local Counts* pendingCounts;
+extern constinit thread_local Counts* pendingCounts;
 }  // namespace detail
 
 // The base of everything that is made by New<T>() and held by Ref<T>.
@@ -73,8 +80,8 @@ class Object {
 
  private:
   friend void detail::ReleaseStrong(Object*);
-  friend void detail::Track(Object*, const Type&);
   friend class detail::DelegateBase;
+  friend class Module;
   template <class T>
   friend class Ref;
   template <class T>
@@ -189,6 +196,7 @@ class Ref {
   friend class Ref;
   template <class U>
   friend class WeakRef;
+  friend class Module;
   void Add() {
     if (_object) _object->_counts->strong.fetch_add(1, std::memory_order_relaxed);
   }
@@ -269,8 +277,9 @@ WeakRef(const Ref<T>&) -> WeakRef<T>;
 template <class T, class... A>
 Ref<T> New(A&&... args) {
   static_assert(std::same_as<typename T::RtSelf, T>, "write RT_OBJECT(Name) in the class that New makes");
+  const Type& type = T::StaticType();
   detail::Counts* counts;
-  void* memory = detail::Allocate(sizeof(T), alignof(T), &counts);
+  void* memory = detail::Allocate(sizeof(T), alignof(T), type, &counts);
   detail::Counts* outer = std::exchange(detail::pendingCounts, counts);
   T* object;
   try {
@@ -281,7 +290,7 @@ Ref<T> New(A&&... args) {
     throw;
   }
   detail::pendingCounts = outer;
-  detail::Track(object, T::StaticType());
+  if (counts->tracked) detail::Track(counts, object, type);
   return Ref<T>::Adopt(object, object);
 }
 

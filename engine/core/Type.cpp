@@ -21,31 +21,37 @@ const Type& Object::StaticType() {
   return type;
 }
 
-Type::Type(const Init& init) : _init(init), _module(&Module::OfCode(init.code)) {
+Type::Type(const Init& init) : _init(init), _memory(new Memory), _module(Module::FindUnloadable(this)) {
+  static_assert(std::is_trivially_destructible_v<Type>);
+  std::string& fullName = _memory->fullName;
   for (std::string_view rest = init.name; !rest.empty();) {
     size_t end = rest.find("::");
     std::string_view part = rest.substr(0, end);
-    if (!part.empty()) _fullName += (_fullName.empty() ? "" : ".") + std::string(part);
+    if (!part.empty()) fullName += (fullName.empty() ? "" : ".") + std::string(part);
     rest = end == std::string_view::npos ? std::string_view() : rest.substr(end + 2);
   }
+  _fullName = fullName;
   _name = _fullName.substr(_fullName.rfind('.') + 1);
+  // A code module may be the first to ask for a type of the platform; the text that it passed would go with it.
+  _init.name = nullptr;
+  if (_module) _module->Add(*this);
   if (init.kind != Kind::Object && init.kind != Kind::Record) return;
 
-  _ancestors.push_back({this, 0, nullptr});
-  AddBasesOf(0);
+  AddAncestor({this, 0, nullptr});
 }
 
-void Type::AddBasesOf(size_t heir) {
-  for (const Member& line : _ancestors[heir].type->_init.members) {
+void Type::AddAncestor(const Ancestor& ancestor) {
+  size_t heir = _ancestors.size();
+  _memory->ancestors.push_back(ancestor);
+  _ancestors = _memory->ancestors;
+  for (const Member& line : ancestor.type->_init.members) {
     for (const Member* base = &line; base && base->kind == MemberKind::Base; base = base->more) {
-      if (IsSubclassOf(base->type())) continue;
-      _ancestors.push_back({&base->type(), heir, base->up});
-      AddBasesOf(_ancestors.size() - 1);
+      if (!IsSubclassOf(base->type())) AddAncestor({&base->type(), heir, base->up});
     }
   }
 }
 
-Type::~Type() = default;
+Module& Type::GetModule() const { return _module ? *_module : Module::Platform(); }
 
 const Type* Type::GetBase() const {
   for (const Ancestor& ancestor : _ancestors) {
@@ -110,7 +116,7 @@ Box Type::Invoke(Object& object, std::string_view method, std::span<Box> argumen
 }
 
 Ref<Object> Type::Make() const {
-  if (!_init.make) throw NotSupportedException("cannot make a " + _fullName + " without arguments");
+  if (!_init.make) throw NotSupportedException("cannot make a " + _memory->fullName + " without arguments");
   return _init.make();
 }
 

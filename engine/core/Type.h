@@ -1,4 +1,5 @@
 #pragma once
+#include <atomic>
 #include <cstddef>
 #include <cstdint>
 #include <memory>
@@ -87,12 +88,10 @@ struct Member {
 
   constexpr Member With(const Tag& tag, const char* text = "") const {
     Member copy = *this;
-    for (int i = 0; i < 3; ++i) {
-      if (copy.tags[i]) continue;
-      copy.tags[i] = &tag;
-      copy.tagTexts[i] = text;
-      break;
-    }
+    int count = 0;
+    while (copy.tags[count]) ++count;  // a fourth mark does not compile
+    copy.tags[count] = &tag;
+    copy.tagTexts[count] = text;
     return copy;
   }
   constexpr Member As(const char* givenName) const {
@@ -157,10 +156,10 @@ class Type {
     Ref<Object> (*make)() = nullptr;          // without arguments; absent for abstract classes
     bool isAbstract = false;
     bool isInterface = false;
-    const void* code = nullptr;               // an address inside the module that the type comes from
   };
+  // Descriptions are static and have no destructor: objects may ask for theirs until the process ends. One that lies in
+  // a code module belongs to it and goes with it.
   explicit Type(const Init& init);
-  ~Type();
   Type(const Type&) = delete;
 
   Kind GetKind() const { return _init.kind; }
@@ -169,7 +168,9 @@ class Type {
   std::string_view GetFullName() const { return _fullName; }
   size_t GetSize() const { return _init.size; }
   size_t GetAlignment() const { return _init.alignment; }
-  Module& GetModule() const { return *_module; }
+  Module& GetModule() const;
+  // It lies in a code module that can be unloaded.
+  bool IsUnloadable() const { return _module; }
   const ValueOps& GetOps() const { return _init.ops; }
   const ContainerOps& GetContainer() const { return _init.container; }
   bool IsAbstract() const { return _init.isAbstract; }
@@ -214,17 +215,26 @@ class Type {
   static std::vector<const Type*> FindSubclasses(const Type& base);
 
   // Which fields scenes hold, from engine/scene. Of the main thread.
-  mutable std::unique_ptr<TypeNote> authoredLayout;
+  std::unique_ptr<TypeNote>& GetAuthoredLayout() const { return _memory->authoredLayout; }
 
  private:
-  void AddBasesOf(size_t heir);
+  friend class Box;
+  friend class Module;
+  struct Memory {
+    std::string fullName;
+    std::vector<Ancestor> ancestors;
+    std::unique_ptr<TypeNote> authoredLayout;
+  };
+  void AddAncestor(const Ancestor& ancestor);
   void* Climb(void* self, size_t ancestor) const;
 
   Init _init;
-  std::string _fullName;
-  std::string _name;
-  Module* _module;
-  std::vector<Ancestor> _ancestors;
+  Memory* _memory;  // what the following point into
+  std::string_view _fullName;
+  std::string_view _name;
+  std::span<const Ancestor> _ancestors;
+  Module* _module;  // null for the platform
+  mutable std::atomic<int32_t> _boxed{0};  // boxes that hold a value of it; counted for code modules
 };
 
 // The name of an enumeration's value, its number where it has none; and the value of a name or number.

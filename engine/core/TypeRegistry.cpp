@@ -4,19 +4,16 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Exception.h"
+#include "engine/core/Module.h"
 
 namespace rt {
 namespace {
 
-struct Entry {
-  TypeFn type;
-  const char* name;  // as written, in the code that brought it
-};
 struct Registry {
   std::recursive_mutex lock;
-  std::vector<Entry> entries;
-  // Dotted names of the entries so far seen; made on the first look-up after a change.
-  std::unordered_map<std::string, TypeFn> byName;
+  std::vector<TypeFn> entries;
+  // Full names of the first entries, as many as `indexed` says; the rest is taken in by the next look-up.
+  std::unordered_map<std::string_view, const Type*> byName;
   size_t indexed = 0;
 };
 Registry& Instance() {
@@ -24,45 +21,49 @@ Registry& Instance() {
   return *registry;
 }
 
-bool Lies(TypeFn type, const void* start, const void* end) {
-  auto* code = reinterpret_cast<const char*>(type);
-  return code >= start && code < end;
+template <class F>
+std::vector<const Type*> Select(F accepts) {
+  std::lock_guard guard(Instance().lock);
+  std::vector<const Type*> result;
+  for (TypeFn entry : Instance().entries) {
+    if (const Type& type = entry(); accepts(type)) result.push_back(&type);
+  }
+  return result;
 }
 
 }  // namespace
 
-detail::Registration::Registration(TypeFn type, const char* name) {
+detail::Registration::Registration(TypeFn type) {
   std::lock_guard guard(Instance().lock);
-  Instance().entries.push_back({type, name});
+  Instance().entries.push_back(type);
 }
 
 const Type* TypeRegistry::Find(std::string_view fullName) {
   Registry& registry = Instance();
   std::lock_guard guard(registry.lock);
   for (; registry.indexed < registry.entries.size(); ++registry.indexed) {
-    const Entry& entry = registry.entries[registry.indexed];
-    registry.byName.emplace(std::string(entry.type().GetFullName()), entry.type);
+    const Type& type = registry.entries[registry.indexed]();
+    registry.byName.emplace(type.GetFullName(), &type);
   }
-  auto found = registry.byName.find(std::string(fullName));
-  return found == registry.byName.end() ? nullptr : &found->second();
+  auto found = registry.byName.find(fullName);
+  return found == registry.byName.end() ? nullptr : found->second;
 }
 
-std::vector<const Type*> TypeRegistry::All() { return Between(nullptr, reinterpret_cast<const void*>(UINTPTR_MAX)); }
-
-std::vector<const Type*> TypeRegistry::Between(const void* start, const void* end) {
-  std::lock_guard guard(Instance().lock);
-  std::vector<const Type*> result;
-  for (const Entry& entry : Instance().entries) {
-    if (Lies(entry.type, start, end)) result.push_back(&entry.type());
-  }
-  return result;
+std::vector<const Type*> TypeRegistry::All() {
+  return Select([](const Type&) { return true; });
 }
 
-void TypeRegistry::RemoveBetween(const void* start, const void* end) {
+std::vector<const Type*> TypeRegistry::Of(const Module& module) {
+  return Select([&](const Type& type) { return &type.GetModule() == &module; });
+}
+
+void TypeRegistry::Remove(const Module& module) {
   Registry& registry = Instance();
   std::lock_guard guard(registry.lock);
-  std::erase_if(registry.entries, [&](const Entry& entry) { return Lies(entry.type, start, end); });
-  registry.byName.clear();
+  std::erase_if(registry.entries, [&](TypeFn entry) { return &entry().GetModule() == &module; });
+  // Nothing of the module stays behind in spare memory, where a search for it would come upon it.
+  registry.entries.shrink_to_fit();
+  registry.byName = {};
   registry.indexed = 0;
 }
 

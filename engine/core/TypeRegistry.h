@@ -12,9 +12,8 @@ class TypeRegistry {
  public:
   static const Type* Find(std::string_view fullName);
   static std::vector<const Type*> All();
-  // Those whose descriptions lie between two addresses.
-  static std::vector<const Type*> Between(const void* start, const void* end);
-  static void RemoveBetween(const void* start, const void* end);
+  static std::vector<const Type*> Of(const Module& module);
+  static void Remove(const Module& module);
 };
 
 }  // namespace rt

@@ -70,7 +70,6 @@ const Type& LocalType(const char* name) {
     init.fromObject = [](Object* object) -> void* { return static_cast<T*>(object); };
     if constexpr (!std::is_abstract_v<T> && std::is_default_constructible_v<T>)
       init.make = []() -> Ref<Object> { return New<T>(); };
-    init.code = reinterpret_cast<const void*>(&LocalType<T, Bases...>);
     return init;
   }());
   return type;

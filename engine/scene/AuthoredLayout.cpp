@@ -15,13 +15,13 @@ const Tag ByReference{"ByReference"};
 const Tag Serializable{"Serializable"};
 
 const AuthoredLayout& AuthoredLayout::Of(const Type& type) {
-  if (!type.authoredLayout) {
+  if (!type.GetAuthoredLayout()) {
     auto* layout = new AuthoredLayout;
-    type.authoredLayout.reset(layout);
+    type.GetAuthoredLayout().reset(layout);
     layout->Add(type);
     layout->_isComplete = true;
   }
-  return static_cast<const AuthoredLayout&>(*type.authoredLayout);
+  return static_cast<const AuthoredLayout&>(*type.GetAuthoredLayout());
 }
 
 void AuthoredLayout::Add(const Type& type) {

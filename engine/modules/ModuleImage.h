@@ -1,0 +1,21 @@
+#pragma once
+#include <cstdint>
+#include <span>
+#include <string>
+
+#include "engine/core/Module.h"
+
+namespace rt {
+
+// What the image of a code module says of itself, read without running any of it.
+struct ModuleImage {
+  std::span<const uint8_t> library;  // the shared object, without the checksum behind it
+  Module::Info info;
+  std::string entryClass;  // that it promises to bring, with or without namespace
+  std::string stamp;       // of the platform that it was built for
+
+  // InvalidDataException for what is no sound image. The result points into the given bytes.
+  static ModuleImage Read(std::span<const uint8_t> bytes);
+};
+
+}  // namespace rt
