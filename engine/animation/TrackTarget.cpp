@@ -67,8 +67,8 @@ bool TrackTarget::Find(const SceneObject& root, const AnimationTrack& track) {
   std::string_view rest = track.property;
   while (true) {
     std::string_view name = rest.substr(0, rest.find('.'));
-    Type::Found found = type->FindField(name);
-    if (!found) found = type->FindMember(name, MemberKind::Property);
+    Type::Found found = type->FindMember(name, MemberKind::Property);
+    if (!found) found = type->FindField(name);
     if (!found || found->readOnly) return false;
     if (_members.empty()) _owner = found.owner;
     _members.push_back(found.member);

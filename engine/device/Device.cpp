@@ -1,5 +1,6 @@
 #include "engine/device/Device.h"
 
+#include <malloc.h>
 #include <unistd.h>
 
 #include <fstream>
@@ -16,7 +17,8 @@ MemoryUse GetMemoryUse() {
   int64_t total = 0, resident = 0, shared = 0, code = 0, unused = 0, data = 0;
   file >> total >> resident >> shared >> code >> unused >> data;
   int64_t page = sysconf(_SC_PAGESIZE);
-  return {data * page, (resident - shared) * page};
+  struct mallinfo2 heap = mallinfo2();
+  return {data * page, (resident - shared) * page, int64_t(heap.uordblks + heap.hblkhd)};
 }
 
 }  // namespace rt

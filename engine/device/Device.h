@@ -109,8 +109,9 @@ struct Device {
 
 // Memory of this process, in bytes.
 struct MemoryUse {
-  int64_t reserved = 0;
-  int64_t allocated = 0;
+  int64_t reserved = 0;   // from the system
+  int64_t allocated = 0;  // really filled
+  int64_t heap = 0;       // in use by the program's objects; the address sanitizer hides it
 };
 MemoryUse GetMemoryUse();
 

@@ -1,0 +1,48 @@
+#pragma once
+#include "engine/math/Vector.h"
+#include "engine/scene/Component.h"
+
+namespace rt {
+
+class RigidBody2D;
+
+// In the space of the collider's object.
+struct ColliderShape2D {
+  enum class Kind { Box, Circle };
+  Kind kind = Kind::Box;
+  Vector2 offset;
+  Vector2 size;  // of a circle: its diameter twice
+  bool operator==(const ColliderShape2D&) const = default;
+};
+
+// As Collider, in the world of 2D physics, which knows x, y and the rotation about z. The two worlds do not touch.
+class Collider2D : public Component {
+  RT_OBJECT(Collider2D)
+  bool isTrigger = false;
+
+  virtual ColliderShape2D GetShape() const = 0;
+  Ref<RigidBody2D> GetAttachedBody() const;
+
+ protected:
+  void Enter() override;
+  void Leave() override;
+  void OnParentChanged() override;
+};
+
+class BoxCollider2D : public Collider2D {
+  RT_OBJECT(BoxCollider2D)
+  Vector2 offset;
+  Vector2 size = Vector2::One();
+  ColliderShape2D GetShape() const override { return {ColliderShape2D::Kind::Box, offset, size}; }
+};
+
+class CircleCollider2D : public Collider2D {
+  RT_OBJECT(CircleCollider2D)
+  Vector2 offset;
+  float radius = 0.5f;
+  ColliderShape2D GetShape() const override {
+    return {ColliderShape2D::Kind::Circle, offset, Vector2::One() * (radius * 2)};
+  }
+};
+
+}  // namespace rt

@@ -1,0 +1,66 @@
+#include "engine/physics/Physics.h"
+
+#include <cmath>
+
+#include "engine/core/Describe.h"
+#include "engine/physics/PhysicsWorld.h"
+#include "engine/physics/PhysicsWorld2D.h"
+#include "engine/physics/SolidSet.h"
+#include "engine/tasks/MainLoop.h"
+#include "engine/tasks/Time.h"
+
+RT_CLASS(rt::Collider, RT_BASES(rt::Component), RT_FIELD(isTrigger), RT_GETTER(Bounds).As("bounds"),
+         RT_GETTER(AttachedBody).As("attachedBody"));
+RT_CLASS(rt::BoxCollider, RT_BASES(rt::Collider), RT_FIELD(center), RT_FIELD(size));
+RT_CLASS(rt::SphereCollider, RT_BASES(rt::Collider), RT_FIELD(center), RT_FIELD(radius));
+RT_CLASS(rt::RigidBody, RT_BASES(rt::Component), RT_FIELD(mass), RT_FIELD(useGravity), RT_FIELD(isKinematic),
+         RT_FIELD(velocity).Hidden(), RT_FIELD(angularVelocity).Hidden());
+RT_CLASS(rt::ContactPoint, RT_FIELD(point), RT_FIELD(normal));
+RT_CLASS(rt::Collision, RT_FIELD(collider), RT_FIELD(body), RT_FIELD(object), RT_FIELD(contacts));
+RT_CLASS(rt::CollisionReceiver);
+RT_CLASS(rt::TriggerReceiver);
+RT_CLASS(rt::RayHit, RT_FIELD(collider), RT_FIELD(transform), RT_FIELD(point), RT_FIELD(normal), RT_FIELD(distance));
+
+namespace rt {
+namespace {
+const MainLoop::Provide physicsPart(MainLoop::Part::Physics, [] {
+  PhysicsWorld::Get().Step(Time::GetPhysicsStep());
+  PhysicsWorld2D::Get().Step(Time::GetPhysicsStep());
+});
+}  // namespace
+
+Bounds Collider::GetBounds() const {
+  ColliderShape shape = GetShape();
+  const Transform& transform = *GetTransform();
+  Vector3 scale = transform.GetLossyScale();
+  Vector3 half = Vector3{shape.size.x * scale.x, shape.size.y * scale.y, shape.size.z * scale.z} / 2;
+  auto absolute = [](Vector3 v) { return Vector3{std::abs(v.x), std::abs(v.y), std::abs(v.z)}; };
+  half = absolute(half);
+  if (shape.kind == ColliderShape::Kind::Sphere) {
+    half = Vector3::One() * std::max({half.x, half.y, half.z});
+  } else {
+    half = absolute(transform.GetRight()) * half.x + absolute(transform.GetUp()) * half.y +
+           absolute(transform.GetForward()) * half.z;
+  }
+  return {transform.TransformPoint(shape.center), half};
+}
+
+Ref<RigidBody> Collider::GetAttachedBody() const { return FindAttachedBody<RigidBody>(*this); }
+
+void Collider::Enter() { PhysicsWorld::Get().Add(*this); }
+void Collider::Leave() { PhysicsWorld::Get().Remove(*this); }
+void Collider::OnParentChanged() { PhysicsWorld::Get().Move(*this); }
+void RigidBody::Enter() { PhysicsWorld::Get().Add(*this); }
+void RigidBody::Leave() { PhysicsWorld::Get().Remove(*this); }
+
+Vector3 Physics::GetGravity() { return PhysicsWorld::Get().gravity; }
+void Physics::SetGravity(Vector3 gravity) { PhysicsWorld::Get().gravity = gravity; }
+LayerPairs& Physics::GetLayerPairs() { return PhysicsWorld::Get().layers; }
+bool Physics::GetRaysHitTriggers() { return PhysicsWorld::Get().raysHitTriggers; }
+void Physics::SetRaysHitTriggers(bool on) { PhysicsWorld::Get().raysHitTriggers = on; }
+
+std::vector<RayHit> Physics::RaycastAll(const Ray& ray, float maxDistance, uint32_t layers) {
+  return PhysicsWorld::Get().Raycast(ray, maxDistance, layers);
+}
+
+}  // namespace rt

@@ -1,0 +1,35 @@
+#pragma once
+#include <limits>
+
+#include "engine/physics/Collision.h"
+#include "engine/physics/LayerPairs.h"
+
+namespace rt {
+
+struct RayHit {
+  RT_RECORD(RayHit)
+  Ref<Collider> collider;
+  Ref<Transform> transform;  // of the collider's body, if it has one
+  Vector3 point, normal;
+  float distance = 0;
+};
+
+// The 3D physics of all loaded scenes. The main loop steps it after the behaviours' physics steps.
+class Physics {
+ public:
+  static constexpr float kEndless = std::numeric_limits<float>::infinity();
+  static constexpr uint32_t kDefaultRayLayers = ~(1u << 2);
+
+  static Vector3 GetGravity();
+  static void SetGravity(Vector3 gravity);
+  static LayerPairs& GetLayerPairs();
+  // Whether rays report triggers; they do at first.
+  static bool GetRaysHitTriggers();
+  static void SetRaysHitTriggers(bool on);
+
+  // Everything along the ray, in no order. A collider that the ray begins in is not hit.
+  static std::vector<RayHit> RaycastAll(const Ray& ray, float maxDistance = kEndless,
+                                        uint32_t layers = kDefaultRayLayers);
+};
+
+}  // namespace rt

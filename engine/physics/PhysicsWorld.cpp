@@ -1,0 +1,398 @@
+#include "engine/physics/PhysicsWorld.h"
+
+#include <BulletCollision/CollisionDispatch/btCompoundCompoundCollisionAlgorithm.h>
+#include <btBulletDynamicsCommon.h>
+
+#include <cmath>
+
+#include "engine/physics/ContactLog.h"
+#include "engine/physics/SolidSet.h"
+
+namespace rt {
+namespace {
+
+// A contact begins when the surfaces are this near, and ends when the simulation lets go of it.
+constexpr float kContactGap = 0.01f;
+constexpr float kSmallestExtent = 1e-4f;
+constexpr float kSmallestMass = 1e-4f;
+
+btVector3 ToBullet(Vector3 v) { return {v.x, v.y, v.z}; }
+btQuaternion ToBullet(Quaternion q) { return {q.x, q.y, q.z, q.w}; }
+Vector3 FromBullet(const btVector3& v) { return {v.x(), v.y(), v.z()}; }
+Quaternion FromBullet(const btQuaternion& q) { return {q.x(), q.y(), q.z(), q.w()}; }
+bool IsFinite(Vector3 v) { return std::isfinite(v.x) && std::isfinite(v.y) && std::isfinite(v.z); }
+
+struct Pose {
+  Vector3 position;
+  Quaternion rotation = Quaternion::Identity();
+};
+btTransform ToBullet(const Pose& pose) { return btTransform(ToBullet(pose.rotation), ToBullet(pose.position)); }
+
+// A collider's shape with the scale of the world, as it lies in its solid.
+struct PlacedShape {
+  ColliderShape::Kind kind{};
+  Vector3 extents;
+  Pose pose;
+
+  float GetVolume() const { return extents.x * extents.y * extents.z; }
+  bool IsLike(const PlacedShape& other, float tolerance) const {
+    auto isNear = [&](Vector3 a, Vector3 b) { return (a - b).SqrMagnitude() <= tolerance * tolerance; };
+    return kind == other.kind && isNear(extents, other.extents) && isNear(pose.position, other.pose.position) &&
+           std::abs(Dot(pose.rotation, other.pose.rotation)) > 1 - 1e-5f;
+  }
+};
+
+PlacedShape Place(const Collider& collider, const Pose& solid) {
+  ColliderShape shape = collider.GetShape();
+  const Transform& transform = *collider.GetTransform();
+  Vector3 scale = transform.GetLossyScale();
+  auto extent = [](float size, float scale) { return std::max(std::abs(size * scale) / 2, kSmallestExtent); };
+  PlacedShape placed{shape.kind,
+                     {extent(shape.size.x, scale.x), extent(shape.size.y, scale.y), extent(shape.size.z, scale.z)}};
+  if (shape.kind == ColliderShape::Kind::Sphere)
+    placed.extents = Vector3::One() * std::max({placed.extents.x, placed.extents.y, placed.extents.z});
+  Quaternion toSolid = solid.rotation.Inverse();
+  placed.pose.position = toSolid * (transform.TransformPoint(shape.center) - solid.position);
+  placed.pose.rotation = toSolid * transform.GetRotation();
+  return placed;
+}
+
+using Part = SolidPart<Collider, PlacedShape>;
+
+btDiscreteDynamicsWorld* simulation;
+
+// A sleeping body would not notice that what it lies on has gone.
+void WakeNeighbours(const btCollisionObject& object) {
+  btDispatcher& dispatcher = *simulation->getDispatcher();
+  for (int i = 0; i < dispatcher.getNumManifolds(); ++i) {
+    const btPersistentManifold& manifold = *dispatcher.getManifoldByIndexInternal(i);
+    if (manifold.getBody0() == &object) manifold.getBody1()->activate();
+    if (manifold.getBody1() == &object) manifold.getBody0()->activate();
+  }
+}
+
+struct Solid;
+
+// One thing in Bullet: the parts of a solid that let nothing through, or its triggers.
+struct Shell {
+  Solid* solid = nullptr;
+  bool isTrigger = false;
+  std::vector<Part*> parts;  // in the order of the compound's children
+  std::vector<std::unique_ptr<btCollisionShape>> shapes;
+  std::unique_ptr<btCompoundShape> compound;
+  std::unique_ptr<btCollisionObject> object;
+  ~Shell() { TakeOut(); }
+  bool IsInWorld() const { return object && object->getBroadphaseHandle(); }
+  void TakeOut();
+};
+
+void Shell::TakeOut() {
+  if (!IsInWorld()) return;
+  WakeNeighbours(*object);
+  simulation->removeCollisionObject(object.get());
+}
+
+struct Solid {
+  explicit Solid(RigidBody* body) : body(body) {}
+  RigidBody* body;
+  bool isStale = true;
+  std::vector<Part> parts;
+  uint32_t version = 0;
+  Vector3 massCenter;
+  // As last handed to Bullet, or read from it.
+  Vector3 velocity, angularVelocity;
+  float mass = 0;
+  bool isKinematic = false, useGravity = false;
+  Shell matter, triggers;
+
+  bool IsDynamic() const { return body && !isKinematic; }
+  // Of a solid with a body that has been built.
+  btRigidBody& GetRigid() const { return *btRigidBody::upcast(matter.object.get()); }
+  const Transform& GetAnchor() const { return body ? *body->GetTransform() : *parts.front().collider->GetTransform(); }
+};
+
+const Shell& ShellOf(const void* object) {
+  return *static_cast<const Shell*>(static_cast<const btCollisionObject*>(object)->getUserPointer());
+}
+
+// Which things Bullet looks at as a pair.
+struct PairRules : btOverlapFilterCallback {
+  bool needBroadphaseCollision(btBroadphaseProxy* a, btBroadphaseProxy* b) const override {
+    const Shell &first = ShellOf(a->m_clientObject), &second = ShellOf(b->m_clientObject);
+    if (first.solid == second.solid) return false;
+    if (first.isTrigger || second.isTrigger) return first.solid->body || second.solid->body;
+    return first.solid->IsDynamic() || second.solid->IsDynamic();
+  }
+};
+
+bool LayersMeet(const btCollisionShape* a, const btCollisionShape* b) {
+  auto layerOf = [](const btCollisionShape* shape) { return static_cast<Part*>(shape->getUserPointer())->layer; };
+  return PhysicsWorld::Get().layers.Get(layerOf(a), layerOf(b));
+}
+
+std::unique_ptr<btCollisionShape> MakeShape(Part& part) {
+  std::unique_ptr<btCollisionShape> shape;
+  if (part.placed.kind == ColliderShape::Kind::Sphere)
+    shape = std::make_unique<btSphereShape>(part.placed.extents.x);
+  else
+    shape = std::make_unique<btBoxShape>(ToBullet(part.placed.extents));
+  shape->setUserPointer(&part);
+  return shape;
+}
+
+struct AllHits : btCollisionWorld::RayResultCallback {
+  Ray ray;
+  float length;
+  uint32_t layers;
+  bool hitTriggers;
+  std::vector<RayHit> hits;
+
+  bool needsCollision(btBroadphaseProxy* proxy) const override {
+    return hitTriggers || !ShellOf(proxy->m_clientObject).isTrigger;
+  }
+  btScalar addSingleResult(btCollisionWorld::LocalRayResult& result, bool) override {
+    const Shell& shell = ShellOf(result.m_collisionObject);
+    const Part& part = *shell.parts[result.m_localShapeInfo->m_triangleIndex];
+    if (layers >> part.layer & 1) {
+      float distance = result.m_hitFraction * length;
+      hits.push_back({part.collider, shell.solid->GetAnchor().GetSceneObject()->GetTransform(), ray.GetPoint(distance),
+                      FromBullet(result.m_hitNormalLocal), distance});
+    }
+    return m_closestHitFraction;
+  }
+};
+
+}  // namespace
+
+struct PhysicsWorld::Inside {
+  btDefaultCollisionConfiguration configuration;
+  btCollisionDispatcher dispatcher{&configuration};
+  btDbvtBroadphase broadphase;
+  btSequentialImpulseConstraintSolver solver;
+  btDiscreteDynamicsWorld world{&dispatcher, &broadphase, &solver, &configuration};
+  PairRules pairRules;
+  uint32_t layersVersion = 0;
+  Vector3 gravity;
+  SolidSet<Solid, Collider, RigidBody> solids;
+  ContactLog<Collision, CollisionReceiver, TriggerReceiver> contacts;
+
+  Inside() {
+    simulation = &world;
+    world.getPairCache()->setOverlapFilterCallback(&pairRules);
+    gCompoundCompoundChildShapePairCallback = &LayersMeet;
+  }
+
+  // Brings what has changed in the scenes into the simulation.
+  void Update(const LayerPairs& layers) {
+    solids.Settle();
+    bool layersChanged = std::exchange(layersVersion, layers.GetVersion()) != layers.GetVersion();
+    for (auto& solid : solids.GetSolids()) {
+      Pose pose{solid->GetAnchor().GetPosition(), solid->GetAnchor().GetRotation()};
+      if (!IsFinite(pose.position)) {
+        solid->matter.TakeOut();
+        solid->triggers.TakeOut();
+        solid->isStale = true;
+        continue;
+      }
+      solid->isStale |= layersChanged;
+      float tolerance = 1e-5f * (1 + pose.position.Magnitude());
+      for (Part& part : solid->parts)
+        solid->isStale |= part.Update([&](const Collider& collider) { return Place(collider, pose); }, tolerance);
+      Compare(*solid);
+      if (solid->isStale)
+        Build(*solid, pose);
+      else if (solid->version != solid->GetAnchor().GetVersion())
+        Move(*solid, pose);
+      if (solid->IsDynamic()) SetVelocity(*solid);
+    }
+  }
+
+  void Compare(Solid& solid) {
+    if (!solid.body) return;
+    const RigidBody& body = *solid.body;
+    if (solid.mass == body.mass && solid.isKinematic == body.isKinematic && solid.useGravity == body.useGravity) return;
+    solid.mass = body.mass;
+    solid.isKinematic = body.isKinematic;
+    solid.useGravity = body.useGravity;
+    solid.isStale = true;
+  }
+
+  void Build(Solid& solid, const Pose& pose) {
+    solid.isStale = false;
+    solid.version = solid.GetAnchor().GetVersion();
+    solid.massCenter = {};
+    float volume = 0;
+    for (const Part& part : solid.parts) {
+      if (part.isTrigger || !solid.IsDynamic()) continue;
+      solid.massCenter += part.placed.pose.position * part.placed.GetVolume();
+      volume += part.placed.GetVolume();
+    }
+    if (volume > 0) solid.massCenter = solid.massCenter / volume;
+    Build(solid, solid.matter, {pose.position + pose.rotation * solid.massCenter, pose.rotation}, false);
+    Build(solid, solid.triggers, pose, true);
+  }
+
+  void Build(Solid& solid, Shell& shell, const Pose& pose, bool isTrigger) {
+    shell.TakeOut();
+    shell.solid = &solid;
+    shell.isTrigger = isTrigger;
+    auto old = std::exchange(shell.compound, std::make_unique<btCompoundShape>());
+    auto oldShapes = std::exchange(shell.shapes, {});
+    shell.parts.clear();
+    for (Part& part : solid.parts) {
+      if (part.isTrigger != isTrigger) continue;
+      Vector3 position = part.placed.pose.position - (isTrigger ? Vector3() : solid.massCenter);
+      shell.parts.push_back(&part);
+      shell.shapes.push_back(MakeShape(part));
+      shell.compound->addChildShape(ToBullet(Pose{position, part.placed.pose.rotation}), shell.shapes.back().get());
+    }
+    bool isBody = solid.body && !isTrigger;
+    if (shell.parts.empty() && !isBody) return shell.object.reset();
+    if (!shell.object) {
+      if (isBody)
+        shell.object = std::make_unique<btRigidBody>(0, nullptr, nullptr);
+      else
+        shell.object = std::make_unique<btCollisionObject>();
+      shell.object->setUserPointer(&shell);
+    }
+    btTransform place = ToBullet(pose);
+    shell.object->setCollisionShape(shell.compound.get());
+    shell.object->setWorldTransform(place);
+    shell.object->setInterpolationWorldTransform(place);
+    if (isBody) return AddBody(solid, shell);
+    if (isTrigger)
+      shell.object->setCollisionFlags(btCollisionObject::CF_STATIC_OBJECT | btCollisionObject::CF_NO_CONTACT_RESPONSE);
+    world.addCollisionObject(shell.object.get(), -1, -1);
+  }
+
+  void AddBody(Solid& solid, Shell& shell) {
+    float mass = solid.IsDynamic() ? std::max(solid.mass, kSmallestMass) : 0;
+    btVector3 inertia(mass, mass, mass);
+    if (mass > 0 && !shell.parts.empty()) shell.compound->calculateLocalInertia(mass, inertia);
+    btRigidBody& body = solid.GetRigid();
+    body.setMassProps(mass, inertia);
+    body.updateInertiaTensor();
+    int flags = body.getCollisionFlags() & ~btCollisionObject::CF_KINEMATIC_OBJECT;
+    body.setCollisionFlags(solid.isKinematic ? int(btCollisionObject::CF_KINEMATIC_OBJECT) : flags);
+    body.forceActivationState(solid.isKinematic ? DISABLE_DEACTIVATION : ACTIVE_TAG);
+    body.setFlags(solid.useGravity ? 0 : BT_DISABLE_WORLD_GRAVITY);
+    world.addRigidBody(&body, -1, -1);
+    body.setGravity(solid.useGravity ? ToBullet(gravity) : btVector3(0, 0, 0));
+  }
+
+  // The scene has moved it.
+  void Move(Solid& solid, const Pose& pose) {
+    solid.version = solid.GetAnchor().GetVersion();
+    if (btCollisionObject* object = solid.matter.object.get()) {
+      btTransform place = ToBullet(Pose{pose.position + pose.rotation * solid.massCenter, pose.rotation});
+      object->setWorldTransform(place);
+      // A kinematic body's way since the last step is its velocity.
+      if (solid.IsDynamic()) object->setInterpolationWorldTransform(place);
+      object->activate();
+      WakeNeighbours(*object);
+      world.updateSingleAabb(object);
+    }
+    MoveTriggers(solid, pose);
+  }
+
+  void MoveTriggers(Solid& solid, const Pose& pose) {
+    if (!solid.triggers.object) return;
+    solid.triggers.object->setWorldTransform(ToBullet(pose));
+    world.updateSingleAabb(solid.triggers.object.get());
+  }
+
+  static void SetVelocity(Solid& solid) {
+    btRigidBody& rigid = solid.GetRigid();
+    RigidBody& body = *solid.body;
+    if (solid.velocity == body.velocity && solid.angularVelocity == body.angularVelocity) return;
+    if (!IsFinite(body.velocity) || !IsFinite(body.angularVelocity)) return;
+    rigid.setLinearVelocity(ToBullet(body.velocity));
+    rigid.setAngularVelocity(ToBullet(body.angularVelocity));
+    rigid.activate();
+    solid.velocity = body.velocity;
+    solid.angularVelocity = body.angularVelocity;
+  }
+
+  void SetGravity(Vector3 newGravity) {
+    if (gravity == newGravity) return;
+    gravity = newGravity;
+    for (auto& solid : solids.GetSolids())
+      if (solid->matter.object) solid->matter.object->activate();
+    world.setGravity(ToBullet(gravity));
+  }
+
+  // Brings what the simulation has moved into the scenes.
+  void Publish() {
+    for (auto& solid : solids.GetSolids()) {
+      if (!solid->IsDynamic() || !solid->matter.IsInWorld() || !solid->matter.object->isActive()) continue;
+      btRigidBody& rigid = solid->GetRigid();
+      Pose pose;
+      pose.rotation = FromBullet(rigid.getOrientation());
+      pose.position = FromBullet(rigid.getCenterOfMassPosition()) - pose.rotation * solid->massCenter;
+      solid->body->GetTransform()->SetPositionAndRotation(pose.position, pose.rotation);
+      solid->version = solid->GetAnchor().GetVersion();
+      solid->velocity = solid->body->velocity = FromBullet(rigid.getLinearVelocity());
+      solid->angularVelocity = solid->body->angularVelocity = FromBullet(rigid.getAngularVelocity());
+      MoveTriggers(*solid, pose);
+    }
+  }
+
+  void ReportContacts() {
+    for (int i = 0; i < dispatcher.getNumManifolds(); ++i) {
+      const btPersistentManifold& manifold = *dispatcher.getManifoldByIndexInternal(i);
+      const Shell &first = ShellOf(manifold.getBody0()), &second = ShellOf(manifold.getBody1());
+      bool isTrigger = first.isTrigger || second.isTrigger;
+      for (int j = 0; j < manifold.getNumContacts(); ++j) {
+        const btManifoldPoint& point = manifold.getContactPoint(j);
+        Collider& a = *first.parts[point.m_index0]->collider;
+        Collider& b = *second.parts[point.m_index1]->collider;
+        if (point.getDistance() > (isTrigger ? 0 : kContactGap) && (isTrigger || !contacts.IsTouching(a, b))) continue;
+        contacts.Report(a, b, {{FromBullet(point.getPositionWorldOnB()), FromBullet(point.m_normalWorldOnB)}},
+                        isTrigger);
+      }
+    }
+  }
+};
+
+PhysicsWorld& PhysicsWorld::Get() {
+  static PhysicsWorld* world = new PhysicsWorld;
+  return *world;
+}
+
+PhysicsWorld::PhysicsWorld() : _inside(new Inside) {}
+
+void PhysicsWorld::Add(Collider& collider) { _inside->solids.Add(collider); }
+void PhysicsWorld::Remove(Collider& collider) { _inside->solids.Remove(collider); }
+void PhysicsWorld::Move(Collider& collider) { _inside->solids.Move(collider); }
+void PhysicsWorld::Add(RigidBody& body) { _inside->solids.Add(body); }
+void PhysicsWorld::Remove(RigidBody& body) { _inside->solids.Remove(body); }
+
+void PhysicsWorld::Step(float seconds) {
+  Inside& inside = *_inside;
+  if (inside.solids.IsEmpty() && inside.contacts.IsEmpty()) return;
+  inside.SetGravity(gravity);
+  inside.Update(layers);
+  inside.world.stepSimulation(seconds, 0);
+  inside.ReportContacts();
+  inside.Publish();
+  inside.contacts.Send();
+}
+
+std::vector<RayHit> PhysicsWorld::Raycast(const Ray& ray, float maxDistance, uint32_t layerMask) {
+  _inside->Update(layers);
+  btVector3 low, high;
+  _inside->broadphase.getBroadphaseAabb(low, high);
+  // As far as there is anything at all.
+  Vector3 start = ray.origin;
+  float reach = Distance(start, FromBullet(low + high) * 0.5f) + FromBullet(high - low).Magnitude();
+  AllHits hits;
+  hits.ray = ray;
+  hits.length = std::min(maxDistance, reach + 1);
+  hits.layers = layerMask;
+  hits.hitTriggers = raysHitTriggers;
+  if (!IsFinite(start) || !IsFinite(ray.direction) || !(hits.length > 0)) return {};
+  _inside->world.rayTest(ToBullet(start), ToBullet(ray.GetPoint(hits.length)), hits);
+  return std::move(hits.hits);
+}
+
+}  // namespace rt

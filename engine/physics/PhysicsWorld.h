@@ -1,0 +1,31 @@
+#pragma once
+#include "engine/physics/Physics.h"
+
+namespace rt {
+
+// What stands behind Physics: keeps the bodies and colliders of the scenes in step with the simulation. Colliders and
+// bodies enter and leave by themselves.
+class PhysicsWorld {
+ public:
+  static PhysicsWorld& Get();
+
+  void Add(Collider& collider);
+  void Remove(Collider& collider);
+  void Move(Collider& collider);
+  void Add(RigidBody& body);
+  void Remove(RigidBody& body);
+
+  void Step(float seconds);
+  std::vector<RayHit> Raycast(const Ray& ray, float maxDistance, uint32_t layers);
+
+  Vector3 gravity{0, -9.81f, 0};
+  LayerPairs layers;
+  bool raysHitTriggers = true;
+
+ private:
+  PhysicsWorld();
+  struct Inside;
+  Inside* _inside;  // kept for good: components may leave it very late
+};
+
+}  // namespace rt

@@ -1,0 +1,275 @@
+#include "engine/physics/PhysicsWorld2D.h"
+
+#include <box2d.h>
+
+#include <cmath>
+
+#include "engine/physics/ContactLog.h"
+#include "engine/physics/SolidSet.h"
+
+namespace rt {
+namespace {
+
+constexpr int kVelocityRounds = 8, kPositionRounds = 3;
+// Box2D ends the program over flat shapes.
+constexpr float kSmallestExtent = 0.005f;
+
+b2Vec2 ToBox(Vector2 v) { return {v.x, v.y}; }
+Vector2 FromBox(b2Vec2 v) { return {v.x, v.y}; }
+
+struct Pose2D {
+  Vector2 position;
+  float angle = 0;  // radians
+  bool IsFinite() const { return std::isfinite(position.x + position.y + angle); }
+};
+
+Pose2D PoseOf(const Transform& transform) {
+  Vector3 right = transform.GetRight();
+  return {transform.GetPosition().XY(), std::atan2(right.y, right.x)};
+}
+
+struct PlacedShape2D {
+  ColliderShape2D::Kind kind{};
+  Vector2 extents;
+  Pose2D pose;
+
+  bool IsLike(const PlacedShape2D& other, float tolerance) const {
+    auto isNear = [&](Vector2 a, Vector2 b) { return (a - b).SqrMagnitude() <= tolerance * tolerance; };
+    return kind == other.kind && isNear(extents, other.extents) && isNear(pose.position, other.pose.position) &&
+           std::cos(pose.angle - other.pose.angle) > 1 - 1e-5f;
+  }
+};
+
+PlacedShape2D Place(const Collider2D& collider, const Pose2D& solid) {
+  ColliderShape2D shape = collider.GetShape();
+  const Transform& transform = *collider.GetTransform();
+  Vector3 scale = transform.GetLossyScale();
+  auto extent = [](float size, float scale) { return std::max(std::abs(size * scale) / 2, kSmallestExtent); };
+  PlacedShape2D placed{shape.kind, {extent(shape.size.x, scale.x), extent(shape.size.y, scale.y)}};
+  if (shape.kind == ColliderShape2D::Kind::Circle)
+    placed.extents = Vector2::One() * std::max(placed.extents.x, placed.extents.y);
+  Vector2 center = transform.TransformPoint({shape.offset.x, shape.offset.y, 0}).XY();
+  placed.pose = {FromBox(b2MulT(b2Rot(solid.angle), ToBox(center - solid.position))),
+                 PoseOf(transform).angle - solid.angle};
+  return placed;
+}
+
+using Part = SolidPart<Collider2D, PlacedShape2D>;
+
+struct Solid {
+  explicit Solid(RigidBody2D* body) : body(body) {}
+  ~Solid() { TakeOut(); }
+  RigidBody2D* body;
+  bool isStale = true;
+  std::vector<Part> parts;
+  uint32_t version = 0;
+  b2Body* object = nullptr;
+  Pose2D pose;  // as in the scene
+  // As last handed to Box2D, or read from it.
+  Vector2 velocity;
+  float angularVelocity = 0;
+
+  const Transform& GetAnchor() const { return body ? *body->GetTransform() : *parts.front().collider->GetTransform(); }
+  bool CanMove() const { return body && body->kind != BodyKind2D::Static; }
+  void TakeOut() {
+    if (object) object->GetWorld()->DestroyBody(object);
+    object = nullptr;
+  }
+};
+
+Part& PartOf(b2Fixture& fixture) { return *reinterpret_cast<Part*>(fixture.GetUserData().pointer); }
+Solid& SolidOf(b2Fixture& fixture) { return *reinterpret_cast<Solid*>(fixture.GetBody()->GetUserData().pointer); }
+
+struct LayerFilter : b2ContactFilter {
+  bool ShouldCollide(b2Fixture* a, b2Fixture* b) override {
+    return PhysicsWorld2D::Get().layers.Get(PartOf(*a).layer, PartOf(*b).layer);
+  }
+};
+
+b2BodyType TypeOf(const Solid& solid) {
+  if (!solid.CanMove()) return b2_staticBody;
+  return solid.body->kind == BodyKind2D::Dynamic ? b2_dynamicBody : b2_kinematicBody;
+}
+
+}  // namespace
+
+struct PhysicsWorld2D::Inside {
+  LayerFilter filter;
+  b2World world{{0, 0}};
+  uint32_t layersVersion = 0;
+  SolidSet<Solid, Collider2D, RigidBody2D> solids;
+  ContactLog<Collision2D, CollisionReceiver2D, TriggerReceiver2D> contacts;
+
+  Inside() { world.SetContactFilter(&filter); }
+
+  void Update(const LayerPairs& layers) {
+    solids.Settle();
+    bool layersChanged = std::exchange(layersVersion, layers.GetVersion()) != layers.GetVersion();
+    for (auto& solid : solids.GetSolids()) {
+      if (solid->isStale || solid->version != solid->GetAnchor().GetVersion()) solid->pose = PoseOf(solid->GetAnchor());
+      if (!solid->pose.IsFinite()) {
+        solid->TakeOut();
+        solid->isStale = true;
+        continue;
+      }
+      float tolerance = 1e-5f * (1 + solid->pose.position.Magnitude());
+      solid->isStale |= layersChanged || !solid->object || solid->object->GetType() != TypeOf(*solid);
+      for (Part& part : solid->parts)
+        solid->isStale |= part.Update([&](const Collider2D& c) { return Place(c, solid->pose); }, tolerance);
+      if (solid->isStale)
+        Build(*solid);
+      else if (solid->version != solid->GetAnchor().GetVersion())
+        Move(*solid);
+      if (solid->CanMove()) SetMotion(*solid);
+    }
+  }
+
+  void Build(Solid& solid) {
+    solid.isStale = false;
+    solid.version = solid.GetAnchor().GetVersion();
+    b2BodyDef definition;
+    definition.type = TypeOf(solid);
+    definition.position = ToBox(solid.pose.position);
+    definition.angle = solid.pose.angle;
+    definition.linearVelocity = ToBox(solid.velocity);
+    definition.angularVelocity = solid.angularVelocity * kDegToRad;
+    definition.userData.pointer = reinterpret_cast<uintptr_t>(&solid);
+    solid.TakeOut();
+    solid.object = world.CreateBody(&definition);
+    for (Part& part : solid.parts) {
+      b2PolygonShape box;
+      b2CircleShape circle;
+      b2Vec2 center = ToBox(part.placed.pose.position);
+      b2FixtureDef fixture;
+      if (part.placed.kind == ColliderShape2D::Kind::Circle) {
+        circle.m_p = center;
+        circle.m_radius = part.placed.extents.x;
+        fixture.shape = &circle;
+      } else {
+        box.SetAsBox(part.placed.extents.x, part.placed.extents.y, center, part.placed.pose.angle);
+        fixture.shape = &box;
+      }
+      fixture.density = 1;
+      fixture.isSensor = part.isTrigger;
+      fixture.userData.pointer = reinterpret_cast<uintptr_t>(&part);
+      solid.object->CreateFixture(&fixture);
+    }
+  }
+
+  // The scene has moved it.
+  static void Move(Solid& solid) {
+    solid.version = solid.GetAnchor().GetVersion();
+    solid.object->SetTransform(ToBox(solid.pose.position), solid.pose.angle);
+    solid.object->SetAwake(true);
+    for (b2ContactEdge* edge = solid.object->GetContactList(); edge; edge = edge->next) edge->other->SetAwake(true);
+  }
+
+  static void SetMotion(Solid& solid) {
+    const RigidBody2D& body = *solid.body;
+    if (solid.object->GetGravityScale() != body.gravityScale) {
+      solid.object->SetGravityScale(body.gravityScale);
+      solid.object->SetAwake(true);
+    }
+    if (solid.velocity == body.velocity && solid.angularVelocity == body.angularVelocity) return;
+    if (!std::isfinite(body.velocity.x + body.velocity.y + body.angularVelocity)) return;
+    solid.object->SetLinearVelocity(ToBox(body.velocity));
+    solid.object->SetAngularVelocity(body.angularVelocity * kDegToRad);
+    solid.velocity = body.velocity;
+    solid.angularVelocity = body.angularVelocity;
+  }
+
+  void SetGravity(Vector2 gravity) {
+    if (FromBox(world.GetGravity()) == gravity) return;
+    world.SetGravity(ToBox(gravity));
+    for (b2Body* body = world.GetBodyList(); body; body = body->GetNext()) body->SetAwake(true);
+  }
+
+  void Publish() {
+    for (auto& solid : solids.GetSolids()) {
+      if (!solid->CanMove() || !solid->object || !solid->object->IsAwake()) continue;
+      Pose2D pose{FromBox(solid->object->GetPosition()), solid->object->GetAngle()};
+      if (pose.position != solid->pose.position || pose.angle != solid->pose.angle) {
+        // Depth, and whatever turns the object out of the plane, stay as they are.
+        Transform& transform = *solid->body->GetTransform();
+        Quaternion turn = Quaternion::AngleAxis((pose.angle - solid->pose.angle) * kRadToDeg, Vector3::Forward());
+        transform.SetPositionAndRotation({pose.position.x, pose.position.y, transform.GetPosition().z},
+                                         turn * transform.GetRotation());
+        solid->pose = pose;
+        solid->version = transform.GetVersion();
+      }
+      solid->velocity = solid->body->velocity = FromBox(solid->object->GetLinearVelocity());
+      solid->angularVelocity = solid->body->angularVelocity = solid->object->GetAngularVelocity() * kRadToDeg;
+    }
+  }
+
+  void ReportContacts() {
+    for (b2Contact* contact = world.GetContactList(); contact; contact = contact->GetNext()) {
+      b2Fixture &a = *contact->GetFixtureA(), &b = *contact->GetFixtureB();
+      if (!contact->IsTouching() || a.IsSensor() || b.IsSensor()) continue;
+      b2WorldManifold manifold;
+      contact->GetWorldManifold(&manifold);
+      std::vector<ContactPoint2D> points;
+      for (int i = 0; i < contact->GetManifold()->pointCount; ++i)
+        points.push_back({FromBox(manifold.points[i]), -FromBox(manifold.normal)});
+      contacts.Report(*PartOf(a).collider, *PartOf(b).collider, points, false);
+    }
+  }
+
+  // Box2D looks at pairs with a dynamic body alone, but triggers also see kinematic ones.
+  void ReportTriggers() {
+    for (auto& solid : solids.GetSolids()) {
+      if (!solid->object) continue;
+      for (b2Fixture* fixture = solid->object->GetFixtureList(); fixture; fixture = fixture->GetNext())
+        if (fixture->IsSensor()) ReportInside(*fixture);
+    }
+  }
+
+  void ReportInside(b2Fixture& trigger) {
+    struct Query : b2QueryCallback {
+      std::vector<b2Fixture*> found;
+      bool ReportFixture(b2Fixture* fixture) override {
+        found.push_back(fixture);
+        return true;
+      }
+    } query;
+    b2AABB area;
+    trigger.GetShape()->ComputeAABB(&area, trigger.GetBody()->GetTransform(), 0);
+    world.QueryAABB(&query, area);
+    for (b2Fixture* other : query.found) {
+      if (&SolidOf(*other) == &SolidOf(trigger) || !(SolidOf(*other).CanMove() || SolidOf(trigger).CanMove())) continue;
+      Collider2D &own = *PartOf(trigger).collider, &visitor = *PartOf(*other).collider;
+      bool isSecondReport = other->IsSensor() && own.GetInstanceID() > visitor.GetInstanceID();
+      if (isSecondReport || !filter.ShouldCollide(&trigger, other)) continue;
+      if (b2TestOverlap(trigger.GetShape(), 0, other->GetShape(), 0, trigger.GetBody()->GetTransform(),
+                        other->GetBody()->GetTransform()))
+        contacts.Report(own, visitor, {}, true);
+    }
+  }
+};
+
+PhysicsWorld2D& PhysicsWorld2D::Get() {
+  static PhysicsWorld2D* world = new PhysicsWorld2D;
+  return *world;
+}
+
+PhysicsWorld2D::PhysicsWorld2D() : _inside(new Inside) {}
+
+void PhysicsWorld2D::Add(Collider2D& collider) { _inside->solids.Add(collider); }
+void PhysicsWorld2D::Remove(Collider2D& collider) { _inside->solids.Remove(collider); }
+void PhysicsWorld2D::Move(Collider2D& collider) { _inside->solids.Move(collider); }
+void PhysicsWorld2D::Add(RigidBody2D& body) { _inside->solids.Add(body); }
+void PhysicsWorld2D::Remove(RigidBody2D& body) { _inside->solids.Remove(body); }
+
+void PhysicsWorld2D::Step(float seconds) {
+  Inside& inside = *_inside;
+  if (inside.solids.IsEmpty() && inside.contacts.IsEmpty()) return;
+  inside.SetGravity(gravity);
+  inside.Update(layers);
+  inside.world.Step(seconds, kVelocityRounds, kPositionRounds);
+  inside.ReportContacts();
+  inside.ReportTriggers();
+  inside.Publish();
+  inside.contacts.Send();
+}
+
+}  // namespace rt

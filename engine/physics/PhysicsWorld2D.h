@@ -1,0 +1,28 @@
+#pragma once
+#include "engine/physics/Physics2D.h"
+
+namespace rt {
+
+// What stands behind Physics2D, as PhysicsWorld does behind Physics.
+class PhysicsWorld2D {
+ public:
+  static PhysicsWorld2D& Get();
+
+  void Add(Collider2D& collider);
+  void Remove(Collider2D& collider);
+  void Move(Collider2D& collider);
+  void Add(RigidBody2D& body);
+  void Remove(RigidBody2D& body);
+
+  void Step(float seconds);
+
+  Vector2 gravity{0, -9.81f};
+  LayerPairs layers;
+
+ private:
+  PhysicsWorld2D();
+  struct Inside;
+  Inside* _inside;  // kept for good: components may leave it very late
+};
+
+}  // namespace rt

@@ -1,0 +1,112 @@
+#pragma once
+#include <algorithm>
+#include <memory>
+#include <vector>
+
+#include "engine/scene/SceneObject.h"
+
+namespace rt {
+
+// A collider as its solid was last built with it. Placed is its shape in the space of the solid, in world units.
+template <class Collider, class Placed>
+struct SolidPart {
+  explicit SolidPart(Collider* collider) : collider(collider) {}
+
+  // Takes over what has changed; true when the solid has to be built anew for it. Turning and moving a whole solid
+  // leaves its parts where they are, but for rounding.
+  template <class Place>
+  bool Update(Place place, float tolerance) {
+    auto newShape = collider->GetShape();
+    uint32_t newVersion = collider->GetTransform()->GetVersion();
+    int newLayer = collider->GetSceneObject()->GetLayer();
+    bool isOther = layer != newLayer || isTrigger != collider->isTrigger;
+    if (!isOther && version == newVersion && shape == newShape) return false;
+    version = newVersion;
+    layer = newLayer;
+    isTrigger = collider->isTrigger;
+    shape = newShape;
+    Placed newPlaced = place(*collider);
+    if (!isOther && newPlaced.IsLike(placed, tolerance)) return false;
+    placed = newPlaced;
+    return true;
+  }
+
+  Collider* collider;
+  int layer = -1;
+  bool isTrigger = false;
+  Placed placed;
+
+ private:
+  uint32_t version = 0;  // of its transform
+  decltype(std::declval<Collider>().GetShape()) shape;
+};
+
+// Which colliders make up which solid thing: those below a body move together, one without a body stands alone. Solid
+// is a struct with `Body* body`, `bool isStale` and `parts`.
+template <class Solid, class Collider, class Body>
+class SolidSet {
+ public:
+  // By the time of their coming.
+  const std::vector<std::unique_ptr<Solid>>& GetSolids() const { return _solids; }
+  bool IsEmpty() const { return _solids.empty() && _homeless.empty(); }
+
+  void Add(Collider& collider) { _homeless.push_back(&collider); }
+  // False for one that is not in it.
+  bool Remove(Collider& collider) {
+    if (std::erase(_homeless, &collider)) return true;
+    for (auto& solid : _solids) {
+      if (!std::erase_if(solid->parts, [&](auto& part) { return part.collider == &collider; })) continue;
+      solid->isStale = true;
+      if (!solid->body) Drop(*solid);
+      return true;
+    }
+    return false;
+  }
+  // Its place in the tree has changed.
+  void Move(Collider& collider) {
+    if (Remove(collider)) Add(collider);
+  }
+  void Add(Body& body) {
+    _solids.push_back(std::make_unique<Solid>(&body));
+    for (const Ref<Collider>& collider : body.template GetComponentsInChildren<Collider>()) Move(*collider);
+  }
+  void Remove(Body& body) {
+    Solid* solid = Find(&body);
+    for (auto& part : solid->parts) _homeless.push_back(part.collider);
+    Drop(*solid);
+  }
+
+  // Gives every new or moved collider its solid.
+  void Settle() {
+    for (Collider* collider : std::exchange(_homeless, {})) {
+      Solid* solid = Find(collider->GetAttachedBody().Get());
+      if (!solid) solid = _solids.emplace_back(std::make_unique<Solid>(nullptr)).get();
+      solid->parts.emplace_back(collider);
+      solid->isStale = true;
+    }
+  }
+
+ private:
+  Solid* Find(const Body* body) const {
+    auto found = std::find_if(_solids.begin(), _solids.end(), [&](auto& s) { return body && s->body == body; });
+    return found == _solids.end() ? nullptr : found->get();
+  }
+  void Drop(Solid& solid) {
+    std::erase_if(_solids, [&](auto& each) { return each.get() == &solid; });
+  }
+
+  std::vector<std::unique_ptr<Solid>> _solids;
+  std::vector<Collider*> _homeless;
+};
+
+// The nearest body on the collider's object or above it that takes part in the physics.
+template <class Body>
+Ref<Body> FindAttachedBody(const Component& collider) {
+  for (Ref<Transform> place = collider.GetTransform(); place; place = place->GetParent()) {
+    Ref<Body> body = place->template GetComponent<Body>();
+    if (body && body->IsActiveAndEnabled()) return body;
+  }
+  return nullptr;
+}
+
+}  // namespace rt

@@ -1,0 +1,104 @@
+#include "engine/core/Describe.h"
+#include "engine/physics/Physics2D.h"
+#include "engine/scene/Behaviour.h"
+#include "engine/scene/SceneManager.h"
+#include "tests/support/TestLoop.h"
+
+namespace rt {
+
+class ContactEar2D : public Behaviour, public CollisionReceiver2D, public TriggerReceiver2D {
+  RT_OBJECT(ContactEar2D)
+  static inline std::vector<std::string> heard;
+  static inline Ref<Collision2D> last;
+  void Note(const char* what, const std::string& other) { heard.push_back(GetName() + " " + what + " " + other); }
+  void OnCollisionEnter(const Ref<Collision2D>& c) override {
+    last = c;
+    Note("hits", c->object->GetName());
+  }
+  void OnCollisionExit(const Ref<Collision2D>& c) override { Note("leaves", c->object->GetName()); }
+  void OnTriggerEnter(const Ref<Collider2D>& c) override { Note("sees enter", c->GetName()); }
+  void OnTriggerExit(const Ref<Collider2D>& c) override { Note("sees leave", c->GetName()); }
+};
+
+}  // namespace rt
+RT_CLASS(rt::ContactEar2D, RT_BASES(rt::Behaviour, rt::CollisionReceiver2D, rt::TriggerReceiver2D));
+
+namespace rt {
+
+struct Physics2DTest : testing::Test {
+  using Heard = std::vector<std::string>;
+  TestLoop loop;
+  Physics2DTest() { ContactEar2D::heard.clear(); }
+  ~Physics2DTest() {
+    ContactEar2D::last = nullptr;
+    SceneManager::Reset();
+    Physics2D::GetLayerPairs().Set(0, 0, true);
+  }
+  static Ref<BoxCollider2D> Box(const std::string& name, Vector3 position, Vector2 size = Vector2::One()) {
+    auto object = New<SceneObject>(name);
+    object->GetTransform()->SetPosition(position);
+    object->AddComponent<ContactEar2D>();
+    auto box = object->AddComponent<BoxCollider2D>();
+    box->size = size;
+    return box;
+  }
+  static Heard Take() { return std::exchange(ContactEar2D::heard, {}); }
+};
+
+TEST_F(Physics2DTest, ABodyFallsOntoTheFloorAndRests) {
+  auto floor = Box("floor", {0, -0.5f, 3}, {10, 1});
+  auto box = Box("box", {0, 1, 7});
+  box->GetTransform()->SetRotation(Quaternion::Euler(0, 180, 0));
+  auto body = box->GetSceneObject()->AddComponent<RigidBody2D>();
+  loop.Pass(3);
+  Vector3 place = box->GetTransform()->GetPosition();
+  EXPECT_NEAR(place.y, 0.5f, 0.03f);
+  EXPECT_EQ(place.z, 7);
+  EXPECT_NEAR(box->GetTransform()->GetForward().z, -1, 1e-3f) << "still turned away";
+  EXPECT_EQ(Take(), (Heard{"floor hits box", "box hits floor"}));
+  EXPECT_FALSE(ContactEar2D::last->body);
+  ASSERT_FALSE(ContactEar2D::last->contacts.empty());
+  EXPECT_GT(ContactEar2D::last->contacts[0].normal.y, 0.99f);
+
+  body->velocity = {0, 5};
+  loop.Pass(0.2);
+  EXPECT_EQ(Take(), (Heard{"floor leaves box", "box leaves floor"}));
+  floor->GetTransform()->SetPosition({0, -9, 0});
+  loop.Pass(2);
+  EXPECT_LT(box->GetTransform()->GetPosition().y, -1);
+}
+
+TEST_F(Physics2DTest, TriggersSeeKinematicBodiesAndEachOther) {
+  auto zone = Box("zone", {0, 0, 0}, {4, 4});
+  zone->isTrigger = true;
+  Box("static", {0, 0, 0});
+  auto visitor = Box("visitor", {10, 0, 0});
+  visitor->isTrigger = true;
+  auto body = visitor->GetSceneObject()->AddComponent<RigidBody2D>();
+  body->kind = BodyKind2D::Kinematic;
+  loop.Pass(0.1);
+  EXPECT_EQ(Take(), Heard());
+  visitor->GetTransform()->SetPosition({2, 0, 0});
+  loop.Pass(0.1);
+  EXPECT_EQ(Take(), (Heard{"zone sees enter visitor", "visitor sees enter zone"}));
+  body->velocity = {20, 0};
+  loop.Pass(0.5);
+  EXPECT_NEAR(visitor->GetTransform()->GetPosition().x, 12, 0.5f);
+  EXPECT_EQ(Take(), (Heard{"zone sees leave visitor", "visitor sees leave zone"}));
+}
+
+TEST_F(Physics2DTest, LayersFlatShapesAndWrongNumbers) {
+  Box("floor", {0, -0.5f, 0}, {10, 0});
+  auto box = Box("box", {0, 1, 0});
+  box->GetSceneObject()->AddComponent<RigidBody2D>();
+  Physics2D::GetLayerPairs().Set(0, 0, false);
+  Box("lost", {NAN, 0, 0})->GetSceneObject()->AddComponent<RigidBody2D>();
+  loop.Pass(1);
+  EXPECT_LT(box->GetTransform()->GetPosition().y, -1);
+  Physics2D::GetLayerPairs().Set(0, 0, true);
+  box->GetTransform()->SetPosition({0, 1, 0});
+  loop.Pass(1.5);
+  EXPECT_NEAR(box->GetTransform()->GetPosition().y, 0, 0.05f);
+}
+
+}  // namespace rt

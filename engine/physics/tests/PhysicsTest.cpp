@@ -1,0 +1,229 @@
+#include <algorithm>
+
+#include "engine/core/Describe.h"
+#include "engine/core/Log.h"
+#include "engine/physics/Physics.h"
+#include "engine/scene/Behaviour.h"
+#include "engine/scene/SceneManager.h"
+#include "tests/support/TestLoop.h"
+
+namespace rt {
+
+// Notes what its object is told: "floor enter box".
+class ContactEar : public Behaviour, public CollisionReceiver, public TriggerReceiver {
+  RT_OBJECT(ContactEar)
+  static inline std::vector<std::string> heard;
+  static inline Ref<Collision> last;
+  bool isQuiet = false;  // about contacts that last
+  void Note(const char* what, const std::string& other) { heard.push_back(GetName() + " " + what + " " + other); }
+  void OnCollisionEnter(const Ref<Collision>& c) override {
+    last = c;
+    Note("hits", c->object->GetName());
+  }
+  void OnCollisionStay(const Ref<Collision>& c) override {
+    if (!isQuiet) Note("touches", c->object->GetName());
+  }
+  void OnCollisionExit(const Ref<Collision>& c) override { Note("leaves", c->object->GetName()); }
+  void OnTriggerEnter(const Ref<Collider>& c) override { Note("sees enter", c->GetName()); }
+  void OnTriggerStay(const Ref<Collider>& c) override {
+    if (!isQuiet) Note("sees", c->GetName());
+  }
+  void OnTriggerExit(const Ref<Collider>& c) override { Note(c ? "sees leave" : "sees end", c->GetName()); }
+};
+
+}  // namespace rt
+RT_CLASS(rt::ContactEar, RT_BASES(rt::Behaviour, rt::CollisionReceiver, rt::TriggerReceiver));
+
+namespace rt {
+
+struct PhysicsTest : testing::Test {
+  using Heard = std::vector<std::string>;
+  TestLoop loop;
+  PhysicsTest() { ContactEar::heard.clear(); }
+  ~PhysicsTest() {
+    ContactEar::last = nullptr;
+    SceneManager::Reset();
+    Physics::SetGravity({0, -9.81f, 0});
+    for (int i = 0; i < 32; ++i)
+      for (int j = 0; j < 32; ++j) Physics::GetLayerPairs().Set(i, j, true);
+  }
+  static Ref<BoxCollider> Box(const std::string& name, Vector3 position, Vector3 size = Vector3::One()) {
+    auto object = New<SceneObject>(name);
+    object->GetTransform()->SetPosition(position);
+    auto box = object->AddComponent<BoxCollider>();
+    box->size = size;
+    return box;
+  }
+  static Ref<BoxCollider> Listen(const Ref<BoxCollider>& box) {
+    box->GetSceneObject()->AddComponent<ContactEar>()->isQuiet = true;
+    return box;
+  }
+  static Ref<RigidBody> Body(const Ref<BoxCollider>& box, bool isKinematic = false) {
+    auto body = box->GetSceneObject()->AddComponent<RigidBody>();
+    body->isKinematic = isKinematic;
+    return body;
+  }
+  static Heard Take() { return std::exchange(ContactEar::heard, {}); }
+  static Heard HitNames(const Ray& ray, float distance = Physics::kEndless,
+                        uint32_t layers = Physics::kDefaultRayLayers) {
+    Heard names;
+    for (const RayHit& hit : Physics::RaycastAll(ray, distance, layers)) names.push_back(hit.collider->GetName());
+    std::sort(names.begin(), names.end());
+    return names;
+  }
+};
+
+TEST_F(PhysicsTest, ARayHitsAllInItsWay) {
+  Box("near", {0, 0, 5});
+  Box("far", {0, 0, 30000}, {100, 100, 2});
+  Box("beside", {3, 0, 5});
+  Box("hidden", {0, 0, 8})->GetSceneObject()->SetLayer(2);
+  Box("around", {0, 0, 0}, {3, 3, 3});
+  Box("off", {0, 0, 7})->SetEnabled(false);
+  auto trigger = Box("trigger", {0, 0, 9});
+  trigger->isTrigger = true;
+  Ray ray{{0.2f, 0, 0}, {0, 0, 1}};
+  EXPECT_EQ(HitNames(ray), (Heard{"far", "near", "trigger"}));
+  EXPECT_EQ(HitNames(ray, 6), (Heard{"near"}));
+  EXPECT_EQ(HitNames(ray, 100, 1u << 2), (Heard{"hidden"}));
+  Physics::SetRaysHitTriggers(false);
+  EXPECT_EQ(HitNames(ray, 100), (Heard{"near"}));
+  Physics::SetRaysHitTriggers(true);
+
+  auto hits = Physics::RaycastAll(ray, 6);
+  EXPECT_NEAR(hits[0].distance, 4.5f, 1e-4f);
+  EXPECT_NEAR((hits[0].point - Vector3{0.2f, 0, 4.5f}).Magnitude(), 0, 1e-4f);
+  EXPECT_NEAR((hits[0].normal - Vector3{0, 0, -1}).Magnitude(), 0, 1e-3f);
+}
+
+TEST_F(PhysicsTest, RaysSeeChangesAtOnce) {
+  auto box = Box("box", {0, 0, 5});
+  Ray ray{{0, 0, 0}, {0, 0, 1}};
+  EXPECT_EQ(HitNames(ray).size(), 1u);
+  box->GetTransform()->SetPosition({2, 0, 5});
+  EXPECT_EQ(HitNames(ray).size(), 0u);
+  box->size.x = 5;
+  EXPECT_EQ(HitNames(ray).size(), 1u);
+  box->GetTransform()->SetLocalScale({0.1f, 1, 1});
+  EXPECT_EQ(HitNames(ray).size(), 0u);
+  box->center.x = -20;
+  EXPECT_EQ(HitNames(ray).size(), 1u);
+  box->GetSceneObject()->SetActive(false);
+  EXPECT_EQ(HitNames(ray).size(), 0u);
+}
+
+TEST_F(PhysicsTest, BoundsOfATurnedBox) {
+  auto box = Box("box", {1, 2, 3}, {2, 4, 6});
+  box->center = {1, 0, 0};
+  box->GetTransform()->SetRotation(Quaternion::Euler(0, 90, 0));
+  Bounds bounds = box->GetBounds();
+  EXPECT_NEAR((bounds.center - Vector3{1, 2, 2}).Magnitude(), 0, 1e-5f);
+  EXPECT_NEAR((bounds.Size() - Vector3{6, 4, 2}).Magnitude(), 0, 1e-5f);
+}
+
+TEST_F(PhysicsTest, ABodyFallsOntoTheFloorAndRests) {
+  Listen(Box("floor", {0, -0.5f, 0}, {10, 1, 10}));
+  auto box = Listen(Box("box", {0, 1, 0}));
+  auto body = Body(box);
+  loop.Pass(0.1);
+  EXPECT_LT(body->velocity.y, -0.5f);
+  loop.Pass(4);
+  EXPECT_NEAR(box->GetTransform()->GetPosition().y, 0.5f, 0.02f);
+  EXPECT_EQ(Take(), (Heard{"floor hits box", "box hits floor"})) << "one contact, however long it rests";
+  // Both sides of the contact, the box being told last: its normal leads away from the floor.
+  EXPECT_FALSE(ContactEar::last->body);
+  EXPECT_EQ(ContactEar::last->object->GetName(), "floor");
+  ASSERT_FALSE(ContactEar::last->contacts.empty());
+  EXPECT_GT(ContactEar::last->contacts[0].normal.y, 0.99f);
+
+  SceneObject::Find("floor")->DestroyImmediate();
+  loop.Pass(1);
+  EXPECT_LT(box->GetTransform()->GetPosition().y, -1) << "wakes when the floor goes";
+  EXPECT_EQ(Take(), (Heard{"box leaves floor"}));
+}
+
+TEST_F(PhysicsTest, ContactsLastStepByStep) {
+  Physics::SetGravity({});
+  auto box = Box("box", {0, 0.5f, 0});
+  Box("floor", {0, -0.5f, 0}, {10, 1, 10})->GetSceneObject()->AddComponent<ContactEar>();
+  auto body = Body(box);
+  loop.Step(0.02);
+  loop.Step(0.02);
+  loop.Step(0.02);
+  EXPECT_EQ(Take(), (Heard{"floor hits box", "floor touches box", "floor touches box"}));
+  body->velocity = {0, 10, 0};
+  loop.Pass(0.1);
+  EXPECT_EQ(Take().back(), "floor leaves box");
+}
+
+TEST_F(PhysicsTest, TriggersReportWhoIsInside) {
+  auto zone = Listen(Box("zone", {0, 0, 0}, {4, 4, 4}));
+  zone->isTrigger = true;
+  Box("static", {0, 0, 0});
+  auto visitor = Listen(Box("visitor", {10, 0, 0}));
+  loop.Pass(0.1);
+  EXPECT_EQ(Take(), Heard()) << "nobody moves";
+  Body(visitor, true);
+  visitor->GetTransform()->SetPosition({1, 0, 0});
+  loop.Pass(0.1);
+  EXPECT_EQ(Take(), (Heard{"zone sees enter visitor", "visitor sees enter zone"}));
+  visitor->GetTransform()->SetPosition({10, 0, 0});
+  loop.Pass(0.1);
+  EXPECT_EQ(Take(), (Heard{"zone sees leave visitor", "visitor sees leave zone"}));
+  visitor->GetTransform()->SetPosition({1, 0, 0});
+  loop.Pass(0.1);
+  Take();
+  visitor->GetSceneObject()->DestroyImmediate();
+  loop.Pass(0.1);
+  EXPECT_EQ(Take(), (Heard{"zone sees end visitor"}));
+}
+
+TEST_F(PhysicsTest, LayersThatDoNotMeet) {
+  Box("floor", {0, -0.5f, 0}, {10, 1, 10})->GetSceneObject()->SetLayer(31);
+  auto box = Box("box", {0, 0.6f, 0});
+  Body(box);
+  Physics::GetLayerPairs().Set(0, 31, false);
+  EXPECT_FALSE(Physics::GetLayerPairs().Get(31, 0));
+  loop.Pass(1);
+  EXPECT_LT(box->GetTransform()->GetPosition().y, -1);
+  Physics::GetLayerPairs().Set(31, 0, true);
+  box->GetTransform()->SetPosition({0, 0.6f, 0});
+  loop.Pass(1);
+  EXPECT_NEAR(box->GetTransform()->GetPosition().y, 0.5f, 0.02f);
+  EXPECT_THROW(Physics::GetLayerPairs().Set(0, 32, true), ArgumentOutOfRangeException);
+}
+
+TEST_F(PhysicsTest, CollidersBelowABodyMoveWithIt) {
+  Box("floor", {0, -0.5f, 0}, {20, 1, 20});
+  auto top = Box("top", {0, 3, 0});
+  auto leg = Box("leg", {0, 2, 0}, {0.5f, 1, 0.5f});
+  leg->GetTransform()->SetParent(top->GetTransform());
+  auto body = Body(top);
+  EXPECT_EQ(leg->GetAttachedBody(), body);
+  loop.Pass(3);
+  EXPECT_GT(top->GetTransform()->GetPosition().y, 1) << "stands on its leg, or lies on it";
+  for (const RayHit& hit : Physics::RaycastAll({{0, 10, 0}, {0, -1, 0}}))
+    EXPECT_EQ(hit.transform, hit.collider->GetName() == "floor" ? hit.collider->GetTransform() : top->GetTransform());
+
+  leg->GetTransform()->SetParent(nullptr);
+  EXPECT_FALSE(leg->GetAttachedBody());
+  leg->GetTransform()->SetPosition({5, 5, 0});
+  loop.Pass(0.5);
+  EXPECT_EQ(leg->GetTransform()->GetPosition(), (Vector3{5, 5, 0})) << "on its own it stands still";
+}
+
+TEST_F(PhysicsTest, WrongNumbersDoNoHarm) {
+  auto lost = Box("lost", {NAN, 0, 0});
+  Body(lost);
+  auto flat = Box("flat", {0, 0, 5}, {1, 1, 0});
+  auto light = Body(flat);
+  light->mass = 0;
+  light->useGravity = false;
+  loop.Pass(0.1);
+  EXPECT_EQ(HitNames({{0, 0, 0}, {0, 0, 1}}), (Heard{"flat"}));
+  EXPECT_TRUE(HitNames({{NAN, 0, 0}, {0, 0, 1}}).empty());
+  lost->GetTransform()->SetPosition({0, 0, 3});
+  EXPECT_EQ(HitNames({{0, 0, 0}, {0, 0, 1}}), (Heard{"flat", "lost"}));
+}
+
+}  // namespace rt
