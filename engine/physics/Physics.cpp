@@ -23,10 +23,11 @@ RT_CLASS(rt::RayHit, RT_FIELD(collider), RT_FIELD(transform), RT_FIELD(point), R
 
 namespace rt {
 namespace {
-const MainLoop::Provide physicsPart(MainLoop::Part::Physics, [] {
+void Step() {
   PhysicsWorld::Get().Step(Time::GetPhysicsStep());
   PhysicsWorld2D::Get().Step(Time::GetPhysicsStep());
-});
+}
+const MainLoop::OwnStep physicsStep(MainLoop::kPhysicsUpdate, MainLoop::kPhysicsWaits, {"Physics", &Step});
 }  // namespace
 
 Bounds Collider::GetBounds() const {

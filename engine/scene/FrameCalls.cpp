@@ -11,7 +11,7 @@ namespace rt {
 namespace {
 
 const MainLoop::OwnStep loopSteps[] = {
-    {MainLoop::kPhysicsUpdate, MainLoop::kPhysicsWaits, {"Components", &FrameCalls::PhysicsStep}},
+    {MainLoop::kPhysicsUpdate, MainLoop::kSimulation, {"Components", &FrameCalls::PhysicsStep}},
     {MainLoop::kUpdate, MainLoop::kRoutines, {"Components", &FrameCalls::Frame}},
     {MainLoop::kLateUpdate, "", {"Components", &FrameCalls::LateFrame}},
     // Before the cameras draw, so that nobody sees the old beside the new.

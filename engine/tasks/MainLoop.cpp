@@ -39,7 +39,9 @@ void Insert(std::vector<LoopStep>& steps, std::string_view other, LoopStep step)
 Phases MakePhases() {
   Phases phases = {
       {MainLoop::kEarlyUpdate, {{"Logs", &DeliverLogs}}},
-      {MainLoop::kPhysicsUpdate, {{MainLoop::kPhysicsWaits, &RunWaits<LoopPoint::PhysicsStep>}}, true},
+      {MainLoop::kPhysicsUpdate,
+       {{MainLoop::kSimulation, [] {}}, {MainLoop::kPhysicsWaits, &RunWaits<LoopPoint::PhysicsStep>}},
+       true},
       {MainLoop::kUpdate,
        {{"TimedCancels", &detail::CancelTimedSources},
         {MainLoop::kWaits, &RunWaits<LoopPoint::Update>},

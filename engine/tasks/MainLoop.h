@@ -27,11 +27,12 @@ class MainLoop {
  public:
   // Phases, each with the engine's own steps in it.
   static constexpr const char* kEarlyUpdate = "EarlyUpdate";
-  static constexpr const char* kPhysicsUpdate = "PhysicsUpdate";  // PhysicsWaits
+  static constexpr const char* kPhysicsUpdate = "PhysicsUpdate";  // Simulation, PhysicsWaits
   static constexpr const char* kUpdate = "Update";                // Waits, Routines, Posted, LastUpdate
   static constexpr const char* kLateUpdate = "LateUpdate";
   static constexpr const char* kPostLateUpdate = "PostLateUpdate";  // EndOfFrame
   // Steps that others place theirs beside.
+  static constexpr const char* kSimulation = "Simulation";      // nothing itself: components go before, physics behind
   static constexpr const char* kPhysicsWaits = "PhysicsWaits";  // tasks and routines that wait for a physics step
   static constexpr const char* kWaits = "Waits";                // tasks that wait for a frame or a time
   static constexpr const char* kRoutines = "Routines";          // after the components' per-frame calls
