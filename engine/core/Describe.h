@@ -179,6 +179,24 @@ Box DynamicInvoke(const Delegate<R(A...)>& delegate, std::span<Box> arguments) {
     return type;                                                                                 \
   }                                                                                              \
   static const ::rt::detail::Registration RT_JOIN(rtRegistration, __COUNTER__)(&T::StaticType)
+// The same for class templates, written inside them in place of RT_OBJECT and RT_RECORD, and behind the members:
+//
+//   template <class T>
+//   struct Pair { T a, b;  RT_TEMPLATE_RECORD(Pair, RT_FIELD(a), RT_FIELD(b)) };
+#define RT_TEMPLATE_RECORD(Name, ...)                                                                              \
+  using RtSelf = Name;                                                                                             \
+  using Self = Name;                                                                                               \
+  static const ::rt::Type& StaticType() {                                                                          \
+    static constexpr ::rt::Member members[] = {::rt::Member() __VA_OPT__(, ) __VA_ARGS__};                         \
+    static const ::rt::Type type(::rt::detail::DescribeInit<Name>(#Name, std::span(members).subspan(1)));          \
+    return type;                                                                                                   \
+  }
+#define RT_TEMPLATE_OBJECT(Name, ...)                                 \
+ public:                                                              \
+  RT_TEMPLATE_RECORD(Name, __VA_ARGS__)                               \
+  const ::rt::Type& GetType() const override { return StaticType(); } \
+  ::rt::Object& AsObject() override { return *this; }
+
 #define RT_JOIN(a, b) RT_JOIN2(a, b)
 #define RT_JOIN2(a, b) a##b
 

@@ -1,0 +1,3 @@
+#include "foundation/plainkit/JsonWrappers.h"
+
+RT_CLASS(Plainkit::IRawWrapper);

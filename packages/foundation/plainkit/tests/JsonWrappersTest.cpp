@@ -1,0 +1,27 @@
+#include "foundation/plainkit/JsonWrappers.h"
+#include "foundation/plainkit/LogHandler.h"
+
+namespace plainkit_test {
+using namespace Plainkit;
+
+using Levels = DictWrapper<std::string, LogLevel>;
+
+TEST(JsonWrappers, KeepTheOrderAndRefuseRepeatedKeys) {
+  rt::OrderedMap<std::string, LogLevel> levels = {{"b", LogLevel::Error}, {"a", LogLevel::Info}};
+  auto wrapper = Levels::FromDictionary(levels);
+  EXPECT_EQ(wrapper->entries[0].key, "b");
+  EXPECT_EQ(wrapper->ToDictionary(), levels);
+  wrapper->entries.push_back({"a", LogLevel::Debug});
+  EXPECT_THROW(wrapper->ToDictionary(), rt::ArgumentException);
+}
+
+TEST(JsonWrappers, GiveTheirContentWithoutTheirTypes) {
+  rt::Ref<IRawWrapper> raw = ArrayWrapper<int>::FromArray({1, 2});
+  EXPECT_EQ(raw->GetRaw(), rt::Box(std::vector<int>{1, 2}));
+  EXPECT_THROW(raw->SetRaw(std::vector<float>{1}), rt::InvalidCastException);
+  EXPECT_EQ(raw->GetRaw(), rt::Box(std::vector<int>{1, 2}));
+  raw->SetRaw(nullptr);
+  EXPECT_EQ(rt::Cast<ArrayWrapper<int>>(raw)->ToList().size(), 0u);
+}
+
+}  // namespace plainkit_test
