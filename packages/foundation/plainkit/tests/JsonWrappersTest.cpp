@@ -1,3 +1,4 @@
+#include "engine/text/Json.h"
 #include "foundation/plainkit/JsonWrappers.h"
 #include "foundation/plainkit/LogHandler.h"
 
@@ -13,6 +14,15 @@ TEST(JsonWrappers, KeepTheOrderAndRefuseRepeatedKeys) {
   EXPECT_EQ(wrapper->ToDictionary(), levels);
   wrapper->entries.push_back({"a", LogLevel::Debug});
   EXPECT_THROW(wrapper->ToDictionary(), rt::ArgumentException);
+}
+
+TEST(JsonWrappers, AreWrittenAndReadByTheEngine) {
+  auto wrapper = Levels::FromDictionary({{"b", LogLevel::Error}, {"a", LogLevel::Info}});
+  std::string text = R"({"entries":[{"key":"b","value":3},{"key":"a","value":1}]})";
+  EXPECT_EQ(rt::ToJson(wrapper), text);
+  auto read = rt::FromJson<rt::Ref<Levels>>(text);
+  EXPECT_EQ(read->ToDictionary(), wrapper->ToDictionary());
+  EXPECT_EQ(rt::ToJson(ArrayWrapper<int>::FromArray({1, 2})), R"({"values":[1,2]})");
 }
 
 TEST(JsonWrappers, GiveTheirContentWithoutTheirTypes) {
