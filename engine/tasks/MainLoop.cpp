@@ -129,6 +129,7 @@ void MainLoop::Reset() {
   detail::StopAllRoutines();
   SetPhases(MakePhases());
   Time::Reset();
+  Instance().loaded = false;
 }
 
 void MainLoop::AddLoadHook(Action<> hook) {

@@ -5,7 +5,8 @@
 namespace rt {
 namespace detail {
 
-struct ModuleFrame {
+struct ModuleFrame : Link {
+  ModuleFrame(Module* module, void* frame, TaskState* task) : module(module), frame(frame), task(task) {}
   Module* module;
   void* frame;
   TaskState* task;
@@ -20,17 +21,22 @@ using detail::ModuleFrame;
 
 struct ModuleFrames {
   std::mutex lock;
-  std::vector<ModuleFrame*> all;
+  detail::Link all;
 };
 ModuleFrames& Frames() {
   static ModuleFrames* frames = new ModuleFrames;
   return *frames;
 }
 
-ModuleFrame* FindSuspended(Module& module) {
+// The module's next suspended frame. Counts those before it that are not.
+ModuleFrame* FindSuspended(Module& module, int& others) {
   std::lock_guard guard(Frames().lock);
-  for (ModuleFrame* frame : Frames().all) {
-    if (frame->module == &module && frame->suspended) return frame;
+  others = 0;
+  for (detail::Link* each = Frames().all.GetNext(); each != &Frames().all; each = each->GetNext()) {
+    auto* frame = static_cast<ModuleFrame*>(each);
+    if (frame->module != &module) continue;
+    if (frame->suspended) return frame;
+    ++others;
   }
   return nullptr;
 }
@@ -39,7 +45,8 @@ ModuleFrame* FindSuspended(Module& module) {
 
 int DestroyFramesOf(Module& module) {
   std::vector<detail::TaskProducer> tasks;
-  while (ModuleFrame* frame = FindSuspended(module)) {
+  int others;
+  while (ModuleFrame* frame = FindSuspended(module, others)) {
     if (frame->task) tasks.emplace_back(Ref(frame->task));
     frame->suspended = false;
     std::coroutine_handle<>::from_address(frame->frame).destroy();
@@ -51,9 +58,7 @@ int DestroyFramesOf(Module& module) {
         TaskStatus::Cancelled,
         std::make_exception_ptr(OperationCanceledException("The code of the task was unloaded: " + module.GetName())));
   }
-  std::lock_guard guard(Frames().lock);
-  return static_cast<int>(std::count_if(Frames().all.begin(), Frames().all.end(),
-                                        [&](ModuleFrame* frame) { return frame->module == &module; }));
+  return others;
 }
 
 namespace detail {
@@ -61,17 +66,14 @@ namespace detail {
 ModuleFrame* TrackFrame(void* frame, TaskState* task) {
   Module& module = Module::OfCode(*static_cast<void**>(frame));
   if (!module.IsUnloadable()) return nullptr;
-  ModuleFrame* tracked = new ModuleFrame{&module, frame, task};
+  ModuleFrame* tracked = new ModuleFrame(&module, frame, task);
   std::lock_guard guard(Frames().lock);
-  Frames().all.push_back(tracked);
+  tracked->JoinBefore(Frames().all);
   return tracked;
 }
 
 void UntrackFrame(ModuleFrame* frame) {
-  {
-    std::lock_guard guard(Frames().lock);
-    std::erase(Frames().all, frame);
-  }
+  std::lock_guard guard(Frames().lock);
   delete frame;
 }
 

@@ -46,6 +46,9 @@ class [[nodiscard]] Task {
   }
   // What a faulted or cancelled task ended with, null for others.
   std::exception_ptr GetError() const { return _state->GetError(); }
+  // Blocks this thread until the task has ended. On the main thread that is for work on other threads alone: whatever
+  // has to go on here never would.
+  void Wait() const { _state->Wait(); }
   // Nobody is going to await it: its error is reported as soon as it fails.
   void Forget() const { _state->Forget(); }
 

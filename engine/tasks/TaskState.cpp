@@ -83,10 +83,15 @@ TaskStatus TaskState::StatusOf(const std::exception_ptr& error) {
   return IsError<OperationCanceledException>(error) ? TaskStatus::Cancelled : TaskStatus::Faulted;
 }
 
-void TaskState::Settle(TaskStatus status, std::exception_ptr error, Link& ready) {
+void TaskState::Store(TaskStatus status, std::exception_ptr error) {
   _error = std::move(error);
   _status.store(status, std::memory_order_release);
+  _status.notify_all();
   if (_error && _forgotten && !_observed.exchange(true)) UnobservedError::Report(_error);
+}
+
+void TaskState::Settle(TaskStatus status, std::exception_ptr error, Link& ready) {
+  Store(status, std::move(error));
   if (IsMainThread())
     ready.TakeAll(_waiters);
   else

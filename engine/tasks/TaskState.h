@@ -27,6 +27,8 @@ class TaskState : public Object {
   void Check();
   std::exception_ptr GetError();
   void Forget();
+  // Blocks the thread until it has ended.
+  void Wait() { _status.wait(TaskStatus::Pending, std::memory_order_acquire); }
   // Its error counts as seen.
   void Observe() { _observed.store(true, std::memory_order_relaxed); }
 
@@ -35,6 +37,8 @@ class TaskState : public Object {
   // Ending has two steps, since a result is stored between them. Claim() is true for the first caller alone.
   bool Claim() { return !_claimed.exchange(true, std::memory_order_acq_rel); }
   void Publish(TaskStatus status, std::exception_ptr error = nullptr);
+  // The same without letting go on who waits.
+  void Store(TaskStatus status, std::exception_ptr error = nullptr);
   // The same, but those who wait go on at the next turn of the main loop.
   void PublishLater(TaskStatus status, std::exception_ptr error = nullptr);
   // Lets all go on who wait. The reference is given up first: they may be the last ones to need the task.

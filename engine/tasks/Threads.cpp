@@ -9,9 +9,9 @@ namespace rt {
 namespace {
 
 struct Posted {
-  Ref<detail::TaskState> task;  // lets its waiters go on
   Action<> action;
-  Ref<Object> released;
+  Ref<detail::TaskState> task;  // without an action: who waits for it goes on
+  Ref<Object> released;         // dies here
 };
 struct Inbox {
   std::mutex lock;
@@ -36,24 +36,24 @@ const std::thread::id mainThread = std::this_thread::get_id();
 
 // Threads are added while all are busy, since jobs may block on files, up to a limit.
 struct Pool {
-  static constexpr int kMaxThreads = 32;
+  static constexpr size_t kMaxThreads = 32;
   std::mutex lock;
   std::condition_variable arrived;
   std::deque<Ref<detail::WorkerJob>> jobs;
-  int threads = 0;
-  int idle = 0;
+  std::deque<Ref<detail::WorkerJob>> running;  // one place for each thread
+  size_t idle = 0;
 
-  void Run() {
+  void Run(Ref<detail::WorkerJob>& job) {
     std::unique_lock guard(lock);
     while (true) {
       ++idle;
       arrived.wait(guard, [this] { return !jobs.empty(); });
       --idle;
-      Ref<detail::WorkerJob> job = std::move(jobs.front());
+      job = std::move(jobs.front());
       jobs.pop_front();
       guard.unlock();
-      job->Run();
-      Main().Post({.released = std::move(job)});
+      Ref<detail::TaskState> task = job->Run();
+      Main().Post({.task = std::move(task), .released = std::move(job)});
       guard.lock();
     }
   }
@@ -91,9 +91,8 @@ void PostToWorker(Ref<WorkerJob> job) {
   Pool& pool = Workers();
   std::lock_guard guard(pool.lock);
   pool.jobs.push_back(std::move(job));
-  if (static_cast<int>(pool.jobs.size()) > pool.idle && pool.threads < Pool::kMaxThreads) {
-    ++pool.threads;
-    std::thread([&pool] { pool.Run(); }).detach();
+  if (pool.jobs.size() > pool.idle && pool.running.size() < Pool::kMaxThreads) {
+    std::thread([&pool, &job = pool.running.emplace_back()] { pool.Run(job); }).detach();
   }
   pool.arrived.notify_one();
 }
@@ -108,11 +107,11 @@ void RunPosted() {
   }
   for (Posted& item : items) {
     try {
-      if (!item.task.IsNull())
-        TaskState::Wake(std::move(item.task));
-      else if (item.action)
-        std::exchange(item.action, nullptr)();
       item.released = nullptr;
+      if (item.action)
+        std::exchange(item.action, nullptr)();
+      else
+        TaskState::Wake(std::move(item.task));
     } catch (...) {
       LogException(std::current_exception());
     }

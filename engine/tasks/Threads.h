@@ -26,7 +26,8 @@ namespace detail {
 // Work for a pool thread. It goes back to the main thread to be destroyed, so that what it holds dies there.
 class WorkerJob : public Object {
   RT_LOCAL_OBJECT(WorkerJob)
-  virtual void Run() = 0;
+  // Gives the task that it ended.
+  virtual Ref<TaskState> Run() = 0;
 
  private:
   OutsideWork _work;
@@ -36,27 +37,28 @@ void PostToWorker(Ref<WorkerJob> job);
 template <class F, class R>
 class WorkerCall : public WorkerJob {
   RT_LOCAL_OBJECT(WorkerCall, WorkerJob)
-  WorkerCall(F work, TaskSource<R> source, CancelToken token)
-      : _work(std::move(work)), _source(std::move(source)), _token(std::move(token)) {}
-  void Run() override {
-    TaskSource<R> source = std::exchange(_source, nullptr);
+  WorkerCall(F work, CancelToken token) : _work(std::move(work)), _token(std::move(token)) {}
+  Task<R> GetTask() const { return Task<R>(_state); }
+  Ref<TaskState> Run() override {
+    _state->Claim();
     try {
       _token.ThrowIfCancelled();
-      if constexpr (std::is_void_v<R>) {
+      if constexpr (std::is_void_v<R>)
         _work();
-        source.TrySetResult();
-      } else {
-        source.TrySetResult(_work());
-      }
+      else
+        _state->value.emplace(_work());
+      _state->Store(TaskStatus::Done);
     } catch (...) {
-      source.TrySetError(std::current_exception());
+      _state->Store(TaskState::StatusOf(std::current_exception()), std::current_exception());
     }
+    return _state;
   }
 
  private:
   F _work;
-  TaskSource<R> _source;
   CancelToken _token;
+  Ref<typename TaskStateOf<R>::type> _state = New<typename TaskStateOf<R>::type>();
+  TaskProducer _producer{_state};
 };
 
 // The main thread's inbox.
@@ -72,9 +74,9 @@ bool WaitForPost(double seconds);
 template <class F>
 auto RunOnWorker(F work, CancelToken token = {}) -> Task<std::decay_t<std::invoke_result_t<F&>>> {
   using R = std::decay_t<std::invoke_result_t<F&>>;
-  TaskSource<R> source;
-  Task<R> task = source.GetTask();
-  detail::PostToWorker(New<detail::WorkerCall<F, R>>(std::move(work), std::move(source), std::move(token)));
+  auto call = New<detail::WorkerCall<F, R>>(std::move(work), std::move(token));
+  Task<R> task = call->GetTask();
+  detail::PostToWorker(std::move(call));
   return task;
 }
 

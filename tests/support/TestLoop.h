@@ -22,7 +22,9 @@ class TestLoop {
     Time::UseManualClock(true);
     MainLoop::Reset();
   }
+  // Work that is still going on elsewhere ends first, so that the next test finds none.
   ~TestLoop() {
+    RunUntil([] { return OutsideWork::GetCount() == 0; });
     Time::UseManualClock(false);
     MainLoop::Reset();
   }

@@ -110,6 +110,7 @@ TEST(Time, KeepsToTheTargetFrameRate) {
 }
 
 TEST(MainLoop, RunsLoadHooksOnce) {
+  TestLoop loop;
   std::string calls;
   MainLoop::AddLoadHook([&] { calls += "a"; });
   EXPECT_EQ(calls, "");

@@ -188,6 +188,15 @@ TEST(Worker, RunsElsewhereAndComesBack) {
   EXPECT_THROW(loop.Run(RunOnWorker([] { return 1; }, CancelToken::Cancelled())), OperationCanceledException);
 }
 
+TEST(Worker, CanBeWaitedForWithoutFrames) {
+  Task<int> task = RunOnWorker([] {
+    std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    return 4;
+  });
+  task.Wait();
+  EXPECT_EQ(task.GetResult(), 4);
+}
+
 TEST(Worker, WhatItHoldsDiesOnTheMainThread) {
   struct Witness : Object {
     RT_LOCAL_OBJECT(Witness)
@@ -198,7 +207,7 @@ TEST(Worker, WhatItHoldsDiesOnTheMainThread) {
   TestLoop loop;
   bool isFine = false;
   for (int i = 0; i < 20; ++i) {
-    loop.Run(RunOnWorker([witness = New<Witness>(&isFine)] {}));
+    RunOnWorker([witness = New<Witness>(&isFine)] {}).Forget();
     ASSERT_TRUE(loop.RunUntil([] { return OutsideWork::GetCount() == 0; }));
     ASSERT_TRUE(isFine);
   }
