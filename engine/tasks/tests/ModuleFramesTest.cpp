@@ -31,12 +31,20 @@ Task<int> Unload(Module* module, int* count) {
   co_return DestroyFramesOf(*module);
 }
 
+// This program's own code plays a module from the first call on; that of WhenAll lies in the engine.
+Module& ThisProgram() {
+  static Ref<Module>* module = new Ref([] {
+    Ref<Module> game = New<Module>(Module::Info{.name = "game"});
+    game->Enter(&__executable_start, &etext);
+    return game;
+  }());
+  return **module;
+}
+
 TEST(ModuleFrames, GoWithTheirModule) {
   TestLoop loop;
   int count = 0;
-  // This program's own code plays the module; WhenAll's lies in the engine. Its classes refer to the module from now
-  // on.
-  static Module& module = *new Module({.name = "game", .codeStart = &__executable_start, .codeEnd = &etext});
+  Module& module = ThisProgram();
   TaskSource<> source;
   Ref<RoutineRunner> runner = New<RoutineRunner>();
   Ref<RunningRoutine> blinking = runner->Start(Blink(&count));
