@@ -7,7 +7,7 @@
 RT_CLASS(rt::AnimationEvent, RT_FIELD(time), RT_FIELD(functionName), RT_FIELD(stringParameter), RT_FIELD(intParameter),
          RT_FIELD(floatParameter));
 RT_CLASS(rt::AnimationTrack, RT_FIELD(path), RT_FIELD(component), RT_FIELD(property), RT_FIELD(curve));
-RT_CLASS(rt::AnimationClip, RT_BASES(rt::EngineObject), RT_FIELD(length), RT_FIELD(isLooping), RT_FIELD(tracks),
+RT_CLASS(rt::AnimationClip, RT_BASES(rt::DataAsset), RT_FIELD(length), RT_FIELD(isLooping), RT_FIELD(tracks),
          RT_FIELD(events));
 
 namespace rt {

@@ -1,6 +1,6 @@
 #pragma once
 #include "engine/animation/AnimationCurve.h"
-#include "engine/core/EngineObject.h"
+#include "engine/scene/DataAsset.h"
 
 namespace rt {
 
@@ -26,7 +26,7 @@ struct AnimationTrack {
   AnimationCurve curve;
 };
 
-class AnimationClip : public EngineObject {
+class AnimationClip : public DataAsset {
   RT_OBJECT(AnimationClip)
   float length = 0;  // seconds
   bool isLooping = false;

@@ -4,6 +4,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
+#include "engine/scene/Copy.h"
 #include "engine/tasks/Time.h"
 
 RT_CLASS(rt::Animator, RT_BASES(rt::Behaviour), RT_MARK(rt::ExecutionOrder, "-30000"), RT_FIELD(controller),
@@ -19,18 +20,10 @@ bool IsWithin(std::string_view statePath, std::string_view group) {
          (statePath.starts_with(group) && (statePath.size() == group.size() || statePath[group.size()] == '.'));
 }
 
-Ref<StateMachineBehaviour> Copy(const StateMachineBehaviour& original) {
-  Ref<Object> copy = original.GetType().Make();
-  for (const Type::Ancestor& base : original.GetType().GetAncestors()) {
-    for (const Member& member : base.type->GetOwnMembers()) {
-      if (member.kind != MemberKind::Field) continue;
-      auto in = [&](const Object* object) {
-        return member.AddressIn(Type::Cast(const_cast<Object*>(object), *base.type));
-      };
-      member.GetType().GetOps().assign(in(copy.Get()), in(&original));
-    }
-  }
-  return Cast<StateMachineBehaviour>(copy);
+Ref<StateMachineBehaviour> CopyOf(const StateMachineBehaviour& original) {
+  Ref<StateMachineBehaviour> copy = Cast<StateMachineBehaviour>(original.GetType().Make());
+  CopyAuthoredFields(original, *copy);
+  return copy;
 }
 
 // What an event hands to a method that takes one value.
@@ -82,7 +75,7 @@ const std::vector<AnimatorListener>& Animator::MakeListeners() {
     _listeners.clear();
     if (controller) _listeners = controller->listeners;
     for (AnimatorListener& listener : _listeners)
-      if (listener.behaviour) listener.behaviour = Copy(*listener.behaviour);
+      if (listener.behaviour) listener.behaviour = CopyOf(*listener.behaviour);
   }
   return _listeners;
 }

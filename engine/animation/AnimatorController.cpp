@@ -3,11 +3,12 @@
 #include <algorithm>
 
 #include "engine/core/Describe.h"
+#include "engine/scene/Authored.h"
 
-RT_CLASS(rt::StateMachineBehaviour);
+RT_CLASS(rt::StateMachineBehaviour, RT_MARK(rt::Serializable));
 RT_CLASS(rt::AnimatorState, RT_FIELD(path), RT_FIELD(clip), RT_FIELD(speed));
-RT_CLASS(rt::AnimatorListener, RT_FIELD(path), RT_FIELD(behaviour));
-RT_CLASS(rt::AnimatorController, RT_BASES(rt::EngineObject), RT_FIELD(states), RT_FIELD(listeners));
+RT_CLASS(rt::AnimatorListener, RT_FIELD(path), RT_FIELD(behaviour).With(rt::ByReference));
+RT_CLASS(rt::AnimatorController, RT_BASES(rt::DataAsset), RT_FIELD(states), RT_FIELD(listeners));
 
 namespace rt {
 

@@ -39,7 +39,7 @@ struct AnimatorListener {
 };
 
 // What an animator can play. It begins with the first state.
-class AnimatorController : public EngineObject {
+class AnimatorController : public DataAsset {
   RT_OBJECT(AnimatorController)
   std::vector<AnimatorState> states;
   std::vector<AnimatorListener> listeners;

@@ -2,6 +2,7 @@
 #include "engine/animation/Director.h"
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
+#include "engine/scene/ContentText.h"
 #include "engine/scene/SceneManager.h"
 #include "tests/support/TestLoop.h"
 
@@ -155,6 +156,21 @@ TEST_F(AnimatorTest, StatesAndGroupsTellTheirListeners) {
   LogCapture log;
   animator->Play("Nowhere");
   EXPECT_EQ(log.Lines(LogType::Warning), (Heard{"The animator has no state Nowhere"}));
+}
+
+TEST_F(AnimatorTest, ControllersAreAuthored) {
+  ContentText text(R"(rt.AnimatorController fan
+  states:
+    - {path: Open speed: 2}
+  listeners:
+    - {path: Open behaviour: !rt.StateTracker {name: authored}}
+)",
+                   "fan.asset");
+  LogCapture log;
+  animator->controller = Cast<AnimatorController>(DataAsset::Load(text, nullptr));
+  EXPECT_EQ(log.Lines(), Heard());
+  loop.Step(0.1);
+  EXPECT_EQ(Take(), (Heard{"authored enters Open"}));
 }
 
 TEST_F(AnimatorTest, TheDirectorTellsReceiversAndKeepsTime) {
