@@ -1,6 +1,4 @@
 #pragma once
-#include <unordered_map>
-
 #include "engine/scene/SceneObject.h"
 
 namespace rt {
@@ -22,7 +20,7 @@ class Copier {
   void CopyOwned(const Type& type, const void* from, void* to, bool byReference);
 
   std::vector<std::pair<Ref<Component>, Ref<Component>>> _components;  // original and copy
-  std::unordered_map<Object*, Ref<Object>> _copies;
+  OrderedMap<Object*, Ref<Object>> _copies;
   std::vector<Ref<Object>> _loaded;
   int _depth = 0;
 };

@@ -96,6 +96,7 @@ void Lifecycle::Sleep(Component& c) {
 void Lifecycle::UpdateActivity(std::span<SceneObject* const> objects) {
   static uint64_t activations = 0;
   std::vector<Ref<Component>> changed;
+  changed.reserve(objects.size() * 4);
   // All flags first: a callback sees the whole tree in its new state.
   auto visit = [&](auto& self, SceneObject& object, bool active) -> void {
     if (object._activeInHierarchy == active) return;
@@ -145,29 +146,35 @@ void Lifecycle::SendParentChanged(SceneObject& object) {
 
 void Lifecycle::DestroyObject(SceneObject& top) {
   if (top._ending) return;
-  std::vector<Ref<Component>> components;
-  auto begin = [&](SceneObject& object) {
-    object._ending = true;
-    object._activeInHierarchy = false;
-    components.insert(components.end(), object._components.begin(), object._components.end());
-  };
-  ForEachBelow(top, begin);
-  for (const Ref<Component>& component : components) Sleep(*component);
-  for (const Ref<Component>& component : components) {
-    if (component->_created && !component->IsDestroyed()) Guarded(*component, [&] { component->OnDestroyed(); });
-  }
-
-  // Callbacks may have added to the tree; what they added goes too, without ever having been active.
   std::vector<Ref<SceneObject>> objects;
   auto collect = [&](SceneObject& object) { objects.push_back(&object); };
   ForEachBelow(top, collect);
-  MoveTo(*top._transform, nullptr, nullptr);
   for (const Ref<SceneObject>& object : objects) {
-    for (const Ref<Component>& component : object->_components) {
-      component->Rest(true);
-      component->MarkDestroyed();
+    object->_ending = true;
+    object->_activeInHierarchy = false;
+  }
+  // Nothing is taken off an object that ends, so its components can be counted through while callbacks run.
+  auto forEachComponent = [&](auto use) {
+    for (const Ref<SceneObject>& object : objects) {
+      for (size_t i = 0; i < object->_components.size(); ++i) use(*object->_components[i]);
     }
-    object->MarkDestroyed();
+  };
+  forEachComponent([](Component& component) { Sleep(component); });
+  forEachComponent([](Component& component) {
+    if (component._created && !component.IsDestroyed()) Guarded(component, [&] { component.OnDestroyed(); });
+  });
+
+  // Callbacks may have added to the tree; what they added goes too, without ever having been active.
+  objects.clear();
+  ForEachBelow(top, collect);
+  MoveTo(*top._transform, nullptr, nullptr);
+  forEachComponent([](Component& component) {
+    component.Rest(true);
+    component.MarkDestroyed();
+  });
+  for (const Ref<SceneObject>& object : objects) object->MarkDestroyed();
+  forEachComponent([](Component& component) { AuthoredLayout::DropDeadReferences(component); });
+  for (const Ref<SceneObject>& object : objects) {
     object->_ending = true;
     object->_transform->_children = {};
     object->_transform->_parent = nullptr;
@@ -175,7 +182,6 @@ void Lifecycle::DestroyObject(SceneObject& top) {
     object->_transform = nullptr;
     object->_components.clear();
   }
-  for (const Ref<Component>& component : components) AuthoredLayout::DropDeadReferences(*component);
 }
 
 void Lifecycle::DestroyComponent(Component& component) {
@@ -183,7 +189,8 @@ void Lifecycle::DestroyComponent(Component& component) {
   if (object && object->_transform.Get() == &component) {
     return LogError("A Transform goes only with its object: " + object->GetName(), object);
   }
-  if (object && !object->_ending) {
+  if (object && object->_ending) return;  // it goes with its object
+  if (object) {
     Sleep(component);
     if (component._created) Guarded(component, [&] { component.OnDestroyed(); });
     std::erase_if(object->_components, [&](const Ref<Component>& each) { return each.Get() == &component; });
