@@ -3,9 +3,11 @@
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
 #include "engine/scene/FrameCalls.h"
+#include "engine/scene/ParticleListener.h"
 #include "engine/tasks/Time.h"
 
 RT_CLASS(rt::Behaviour, RT_BASES(rt::Component));
+RT_CLASS(rt::IParticleListener);
 
 namespace rt {
 

@@ -34,6 +34,8 @@ class Behaviour : public Component {
   virtual void OnPhysicsStep() {}
   virtual void OnFrame() {}
   virtual void OnLateFrame() {}
+  // The pass that draws simple panels over everything, after the cameras; it may come several times a frame.
+  virtual void OnImmediateGui() {}
 
   virtual void OnPaused(bool paused) {}
   virtual void OnFocused(bool focused) {}
@@ -54,7 +56,7 @@ class Behaviour : public Component {
   void AddLaterCall(LaterCall call);
   friend class CallList;
   static constexpr uint32_t kNowhere = UINT32_MAX;
-  std::array<uint32_t, 4> _places{kNowhere, kNowhere, kNowhere, kNowhere};  // in the call lists
+  std::array<uint32_t, 5> _places{kNowhere, kNowhere, kNowhere, kNowhere, kNowhere};  // in the call lists
   bool _started = false;
   Ref<RoutineRunner> _routines;
   std::vector<LaterCall> _laterCalls;

@@ -11,14 +11,13 @@ namespace rt {
 namespace {
 
 const MainLoop::OwnStep loopSteps[] = {
-    {MainLoop::kPhysicsUpdate, MainLoop::kSimulation, {"Components", &FrameCalls::PhysicsStep}},
+    {MainLoop::kPhysicsUpdate, MainLoop::kPhysicsWaits, {"Components", &FrameCalls::PhysicsStep}},
     {MainLoop::kUpdate, MainLoop::kRoutines, {"Components", &FrameCalls::Frame}},
     {MainLoop::kLateUpdate, "", {"Components", &FrameCalls::LateFrame}},
-    // Before the cameras draw, so that nobody sees the old beside the new.
-    {MainLoop::kPostLateUpdate, MainLoop::kEndOfFrame, {"Destroy", [] { DestroyDue(Time::GetTime()); }}},
+    {MainLoop::kPostLateUpdate, MainLoop::kEndOfFrame, {"ImmediateGui", &FrameCalls::ImmediateGui}},
 };
 
-CallList starts(0), physicsSteps(1), frames(2), lateFrames(3);
+CallList starts(0), physicsSteps(1), frames(2), lateFrames(3), guiPasses(4);
 
 // Behaviours that left while calls were running: one of them may be the one that is being called.
 int running = 0;
@@ -101,10 +100,11 @@ void FrameCalls::Enter(Behaviour& b) {
   if (overrides(&Behaviour::OnPhysicsStep)) physicsSteps.Add(b);
   if (overrides(&Behaviour::OnFrame)) frames.Add(b);
   if (overrides(&Behaviour::OnLateFrame)) lateFrames.Add(b);
+  if (overrides(&Behaviour::OnImmediateGui)) guiPasses.Add(b);
 }
 
 void FrameCalls::Leave(Behaviour& b) {
-  for (CallList* list : {&starts, &physicsSteps, &frames, &lateFrames}) list->Remove(b);
+  for (CallList* list : {&starts, &physicsSteps, &frames, &lateFrames, &guiPasses}) list->Remove(b);
   if (running) kept.push_back(&b);
 }
 
@@ -138,6 +138,10 @@ void FrameCalls::MakeLaterCalls() {
   // Calls may add and destroy behaviours.
   for (const Ref<Behaviour>& behaviour : std::vector(callers)) behaviour->MakeLaterCalls(time);
   std::erase_if(callers, [](const Ref<Behaviour>& behaviour) { return behaviour->_laterCalls.empty(); });
+}
+
+void FrameCalls::ImmediateGui() {
+  guiPasses.Run([](Behaviour& b) { if (b._started) b.OnImmediateGui(); });
 }
 
 template <class Call>

@@ -29,6 +29,7 @@ class FrameCalls {
   static void PhysicsStep();
   static void Frame();
   static void LateFrame();
+  static void ImmediateGui();
   static void SendPaused(bool paused);
   static void SendFocused(bool focused);
   static void SendQuitting();

@@ -1,5 +1,6 @@
 #include "engine/tasks/MainLoop.h"
 
+#include "engine/core/EngineObject.h"
 #include "engine/core/Exception.h"
 #include "engine/core/Log.h"
 #include "engine/tasks/CancelToken.h"
@@ -37,24 +38,35 @@ void Insert(std::vector<LoopStep>& steps, std::string_view other, LoopStep step)
 }
 
 Phases MakePhases() {
+  // Steps without a function are the places of other packages, see OwnStep.
   Phases phases = {
-      {MainLoop::kEarlyUpdate, {{"Logs", &DeliverLogs}}},
+      {MainLoop::kEarlyUpdate, {{"Scenes", nullptr}, {"Logs", &DeliverLogs}, {"Input", nullptr}}},
       {MainLoop::kPhysicsUpdate,
-       {{MainLoop::kSimulation, [] {}}, {MainLoop::kPhysicsWaits, &RunWaits<LoopPoint::PhysicsStep>}},
+       {{"Components", nullptr}, {"Physics", nullptr}, {MainLoop::kPhysicsWaits, &RunWaits<LoopPoint::PhysicsStep>}},
        true},
       {MainLoop::kUpdate,
        {{"TimedCancels", &detail::CancelTimedSources},
         {MainLoop::kWaits, &RunWaits<LoopPoint::Update>},
+        {"Components", nullptr},
         {MainLoop::kRoutines, &RunWaits<LoopPoint::Routines>},
         {MainLoop::kPosted, &detail::RunPosted},
         {MainLoop::kLastUpdate, &RunWaits<LoopPoint::LastUpdate>}}},
-      {MainLoop::kLateUpdate, {}},
-      {MainLoop::kPostLateUpdate, {{MainLoop::kEndOfFrame, &RunWaits<LoopPoint::EndOfFrame>}}},
+      {MainLoop::kLateUpdate, {{"Components", nullptr}}},
+      // What is destroyed goes before the cameras draw, so that nobody sees the old beside the new.
+      {MainLoop::kPostLateUpdate,
+       {{"Destroy", [] { DestroyDue(Time::GetTime()); }},
+        {"Render", nullptr},
+        {MainLoop::kEndOfFrame, &RunWaits<LoopPoint::EndOfFrame>}}},
   };
-  for (const OwnStepEntry& entry : OwnSteps()) {
-    for (LoopPhase& phase : phases) {
-      if (phase.name == entry.phase) Insert(phase.steps, entry.other, entry.step);
+  for (LoopPhase& phase : phases) {
+    for (const OwnStepEntry& entry : OwnSteps()) {
+      if (phase.name != entry.phase) continue;
+      auto isPlace = [&](const LoopStep& step) { return step.name == entry.step.name; };
+      auto place = std::find_if(phase.steps.begin(), phase.steps.end(), isPlace);
+      if (place != phase.steps.end()) place->run = entry.step.run;
+      else Insert(phase.steps, entry.other, entry.step);
     }
+    std::erase_if(phase.steps, [](const LoopStep& step) { return !step.run; });
   }
   return phases;
 }

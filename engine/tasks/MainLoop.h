@@ -32,7 +32,6 @@ class MainLoop {
   static constexpr const char* kLateUpdate = "LateUpdate";
   static constexpr const char* kPostLateUpdate = "PostLateUpdate";  // EndOfFrame
   // Steps that others place theirs beside.
-  static constexpr const char* kSimulation = "Simulation";      // nothing itself: components go before, physics behind
   static constexpr const char* kPhysicsWaits = "PhysicsWaits";  // tasks and routines that wait for a physics step
   static constexpr const char* kWaits = "Waits";                // tasks that wait for a frame or a time
   static constexpr const char* kRoutines = "Routines";          // after the components' per-frame calls
@@ -47,7 +46,8 @@ class MainLoop {
   static void AddLast(std::string_view phase, LoopStep step);
   static void AddBefore(std::string_view phase, std::string_view other, LoopStep step);
   // A step that belongs to the engine itself: every fresh list of phases has it. Made while the program starts, by
-  // static objects of engine packages; `other` empty: it goes last.
+  // static objects of engine packages. "Input", "Scenes", "Components", "Physics" and "Render" have their fixed places;
+  // others go before `other`, or last when that is empty.
   struct OwnStep {
     OwnStep(const char* phase, const char* other, LoopStep step);
   };
