@@ -47,7 +47,8 @@ constexpr const char* kSprite = TEXTURED("Sprites/Default", "Transparent", OVER 
 constexpr const char* kUI = TEXTURED("UI/Default", "Transparent", OVER "cull Off\n");
 
 // The renderer gives up to eight lights: a position (w 1, with the inverse square of the range in the colour's alpha) or
-// the direction towards the light (w 0).
+// the direction towards the light (w 0). A cone has the direction that it shines in, and the cosine of half its angle;
+// that is -2 for all others.
 #define LIT(NAME, QUEUE, STATE)                            \
   "shader \"" NAME "\"\nqueue " QUEUE "\n"                 \
   "property texture _MainTex white\n"                      \
@@ -70,7 +71,7 @@ void main() {
 fragment:
 uniform sampler2D _MainTex;
 uniform vec4 _Color, _EmissionColor, engine_AmbientColor;
-uniform vec4 engine_LightPosition[8], engine_LightColor[8];
+uniform vec4 engine_LightPosition[8], engine_LightColor[8], engine_LightCone[8];
 uniform int engine_LightCount;
 in vec2 uv;
 in vec3 normal, position;
@@ -83,7 +84,10 @@ void main() {
     vec3 to = engine_LightPosition[i].xyz - position * engine_LightPosition[i].w;
     float distanceSquared = dot(to, to);
     float fade = max(1.0 - distanceSquared * engine_LightColor[i].a * engine_LightPosition[i].w, 0.0);
-    light += engine_LightColor[i].rgb * max(dot(n, to * inversesqrt(distanceSquared)), 0.0) * fade * fade;
+    to *= inversesqrt(distanceSquared);
+    vec4 cone = engine_LightCone[i];
+    float inside = cone.w < -1.0 ? 1.0 : smoothstep(cone.w, mix(cone.w, 1.0, 0.2), dot(-to, cone.xyz));
+    light += engine_LightColor[i].rgb * max(dot(n, to), 0.0) * fade * fade * inside;
   }
   color = vec4(surface.rgb * light + _EmissionColor.rgb, surface.a);
 }

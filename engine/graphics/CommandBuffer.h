@@ -29,6 +29,7 @@ class CommandBuffer : public Object {
     return static_cast<int>(Find<T>().size());
   }
   void Clear() { _commands.clear(); }
+  void Append(const CommandBuffer& other) { _commands.insert(_commands.end(), other._commands.begin(), other._commands.end()); }
 
   // Targets. A texture bound as colour brings its own depth along unless another one is named.
   void GetTemporaryRT(PropertyId id, const RenderTextureDescriptor& descriptor) { Add(command::GetTemporary{id.value, descriptor}); }

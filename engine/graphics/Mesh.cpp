@@ -214,6 +214,22 @@ void Mesh::Clear() {
   MarkChanged();
 }
 
+Ref<Mesh> Mesh::Clone() const {
+  auto copy = New<Mesh>();
+  copy->SetName(GetName());
+  copy->_layout = _layout;
+  copy->_vertices = _vertices;
+  copy->_stride = _stride;
+  copy->_vertexCount = _vertexCount;
+  copy->_indices = _indices;
+  copy->_subMeshes = _subMeshes;
+  copy->_bounds = _bounds;
+  copy->_boundsGiven = _boundsGiven;
+  copy->boneWeights = boneWeights;
+  copy->bindPoses = bindPoses;
+  return copy;
+}
+
 }  // namespace rt
 
 RT_CLASS(rt::Mesh, RT_BASES(rt::GraphicsResource));

@@ -85,6 +85,7 @@ class Mesh : public GraphicsResource {
   std::vector<Matrix4x4> bindPoses;
 
   void Clear();
+  Ref<Mesh> Clone() const;
 
  private:
   void SetAttribute(VertexElement element, const void* values, size_t count);

@@ -65,6 +65,7 @@ TEST_F(Picture, ShowsLitMeshesAndSpritesInSpace) {
   commands->SetGlobal("engine_LightCount", 2);
   commands->SetGlobal("engine_LightPosition", std::vector<Vector4>{{-0.5f, 0.7f, -0.5f, 0}, {0, 0.5f, -1.5f, 1}});
   commands->SetGlobal("engine_LightColor", std::vector<Vector4>{{0.8f, 0.8f, 0.8f, 0}, {0, 0.3f, 1, 0.25f}});
+  commands->SetGlobal("engine_LightCone", std::vector<Vector4>(2, {0, 0, 0, -2}));
   commands->SetGlobal("engine_AmbientColor", Vector4{0.2f, 0.2f, 0.2f, 1});
   commands->DrawMesh(MakeCube(), At(-1.1f, 0, 0, 1.4f, {0, 30, 0}), MakeMaterial("Lit/Simple", {1, 0, 0, 1}));
   commands->DrawMesh(MakeSphere(), At(1.1f, 0, 0, 1.6f), MakeMaterial("Lit/Simple", Color::White()));

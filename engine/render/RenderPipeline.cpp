@@ -1,0 +1,112 @@
+#include "engine/render/RenderPipeline.h"
+
+#include "engine/core/Describe.h"
+#include "engine/device/Screen.h"
+#include "engine/graphics/GraphicsDevice.h"
+#include "engine/render/SimplePipeline.h"
+#include "engine/tasks/Time.h"
+
+namespace rt {
+namespace {
+
+struct State {
+  Ref<RenderPipelineAsset> asset;
+  Ref<RenderPipelineAsset> madeBy;  // the asset of the present pipeline
+  Ref<RenderPipeline> pipeline;
+  std::map<const Type*, Ref<RenderPipelineGlobalSettings>> settings;
+  RenderContext context;
+};
+State& GetState() {
+  static State state;
+  return state;
+}
+
+void DisposePipeline(State& state) {
+  if (state.pipeline) state.pipeline->Dispose();
+  state.pipeline = nullptr;
+}
+
+RenderPipeline& UsePipeline(State& state) {
+  if (state.pipeline && state.madeBy == state.asset && state.madeBy.IsNull() == !state.asset) return *state.pipeline;
+  DisposePipeline(state);
+  state.madeBy = state.asset ? state.asset : nullptr;
+  if (state.asset) state.pipeline = state.asset->CreatePipeline();
+  if (!state.pipeline) state.pipeline = New<SimplePipeline>();
+  return *state.pipeline;
+}
+
+// Frame values that all shaders may use.
+Ref<CommandBuffer> MakeFrameValues() {
+  static const PropertyId time("_Time");
+  auto commands = New<CommandBuffer>();
+  auto t = static_cast<float>(Time::GetTime());
+  commands->SetGlobal(time, Vector4{t / 20, t, t * 2, t * 3});
+  return commands;
+}
+
+void DrawOverlay(RenderContext& context) {
+  auto commands = New<CommandBuffer>();
+  commands->SetCameraTarget(nullptr);
+  if (!RenderLoop::DrawingOverlay.IsEmpty()) {
+    commands->SetRenderTarget(TargetId::CameraTarget());
+    RenderLoop::DrawingOverlay.Raise(*commands);
+  }
+  context.Execute(*commands);
+  context.Submit();
+}
+
+}  // namespace
+
+Event<CommandBuffer&> RenderLoop::DrawingOverlay;
+
+Ref<RenderPipelineAsset> RenderLoop::GetDefaultPipeline() { return GetState().asset; }
+void RenderLoop::SetDefaultPipeline(const Ref<RenderPipelineAsset>& asset) { GetState().asset = asset; }
+
+void RenderLoop::SetGlobalSettings(const Type& pipeline, const Ref<RenderPipelineGlobalSettings>& settings) {
+  if (settings) GetState().settings[&pipeline] = settings;
+  else GetState().settings.erase(&pipeline);
+}
+Ref<RenderPipelineGlobalSettings> RenderLoop::GetGlobalSettings(const Type& pipeline) {
+  auto found = GetState().settings.find(&pipeline);
+  return found == GetState().settings.end() ? nullptr : found->second;
+}
+
+void RenderLoop::RenderFrame() {
+  State& state = GetState();
+  bool draws = GraphicsDevice::Exists();
+  if (draws) GraphicsDevice::Get().SetScreenSize(Screen::Get().width, Screen::Get().height);
+  state.context.BeginFrame();
+  state.context.Execute(*MakeFrameValues());
+  try {
+    UsePipeline(state).Render(state.context, Camera::GetAll());
+  } catch (...) {
+    LogException(std::current_exception());
+  }
+  DrawOverlay(state.context);
+  Visibility::EndFrame();
+  if (draws) GraphicsDevice::Get().EndFrame();
+}
+
+void RenderLoop::Render(const Ref<Camera>& camera) {
+  if (!camera) throw ArgumentNullException("camera");
+  State& state = GetState();
+  UsePipeline(state).Render(state.context, {camera});
+  state.context.Submit();
+}
+
+const CommandBuffer& RenderLoop::GetCommands() { return *GetState().context.GetSubmitted(); }
+
+void RenderLoop::Reset() {
+  State& state = GetState();
+  DisposePipeline(state);
+  state.asset = state.madeBy = nullptr;
+  state.settings.clear();
+  DrawingOverlay.Clear();
+  RenderSettings::Get() = {};
+}
+
+}  // namespace rt
+
+RT_CLASS(rt::RenderPipeline);
+RT_CLASS(rt::RenderPipelineAsset, RT_BASES(rt::EngineObject));
+RT_CLASS(rt::RenderPipelineGlobalSettings, RT_BASES(rt::EngineObject));

@@ -1,0 +1,80 @@
+#include "engine/render/Renderer.h"
+
+#include "engine/core/Describe.h"
+#include "engine/graphics/CommandBuffer.h"
+#include "engine/scene/Camera.h"
+
+namespace rt {
+namespace {
+
+std::vector<Renderer*> active;
+std::vector<Ref<Renderer>> visible;
+int64_t frame = 0;
+
+template <class Call>
+void Tell(Renderer& renderer, Call call) {
+  if (!renderer.GetSceneObject()) return;
+  // A copy: listeners may add and remove components.
+  for (auto& listener : renderer.GetSceneObject()->GetComponents<IRendererListener>()) {
+    try {
+      if (listener) call(*listener);
+    } catch (...) {
+      LogException(std::current_exception(), listener.GetObject());
+    }
+  }
+}
+
+}  // namespace
+
+void Renderer::Enter() { active.push_back(this); }
+void Renderer::Leave() { std::erase(active, this); }
+const std::vector<Renderer*>& Renderer::GetActive() { return active; }
+
+void Renderer::SetSharedMaterials(std::vector<Ref<Material>> materials) {
+  _materials = std::move(materials);
+  _isOwn.assign(_materials.size(), false);
+}
+Ref<Material> Renderer::GetMaterial() { return GetMaterials().empty() ? nullptr : _materials[0]; }
+const std::vector<Ref<Material>>& Renderer::GetMaterials() {
+  for (size_t i = 0; i < _materials.size(); ++i) {
+    if (_isOwn[i] || !_materials[i]) continue;
+    _materials[i] = _materials[i]->Clone();
+    _isOwn[i] = true;
+  }
+  return _materials;
+}
+
+void Renderer::Record(CommandBuffer& commands, const Ref<Material>& material, int pass) {
+  std::vector<RendererDraw> draws;
+  CollectDraws(draws);
+  for (auto& draw : draws) commands.DrawMesh(draw.mesh, draw.matrix, material ? material : draw.material, draw.subMesh, pass, draw.values);
+}
+
+void Visibility::See(Renderer& renderer, const Ref<Camera>& camera) {
+  renderer._seenInFrame = frame;
+  if (!renderer._visible) {
+    renderer._visible = true;
+    visible.push_back(&renderer);
+    Tell(renderer, [](IRendererListener& listener) { listener.OnVisible(true); });
+  }
+  Tell(renderer, [&](IRendererListener& listener) { listener.OnWillRender(camera); });
+}
+
+void Visibility::EndFrame() {
+  std::vector<Ref<Renderer>> gone;
+  std::erase_if(visible, [&](const Ref<Renderer>& renderer) {
+    if (renderer->_seenInFrame == frame && renderer) return false;
+    gone.push_back(renderer);
+    return true;
+  });
+  ++frame;
+  for (auto& renderer : gone) {
+    renderer->_visible = false;
+    if (renderer) Tell(*renderer, [](IRendererListener& listener) { listener.OnVisible(false); });
+  }
+}
+
+}  // namespace rt
+
+RT_CLASS(rt::IRendererListener);
+RT_CLASS(rt::Renderer, RT_BASES(rt::Component), RT_PROPERTY(SharedMaterials), RT_PROPERTY(SortingLayerID), RT_PROPERTY(SortingOrder));

@@ -1,0 +1,58 @@
+#include "engine/render/SimplePipeline.h"
+
+#include "engine/core/Describe.h"
+
+namespace rt {
+
+void SimplePipeline::Render(RenderContext& context, const std::vector<Ref<Camera>>& cameras) {
+  for (auto& camera : cameras) {
+    Rect pixels = camera->GetPixelRect();
+    if (pixels.width < 1 || pixels.height < 1) continue;
+    CullingResults visible = context.Cull(camera);
+    if (!camera) continue;  // a listener has ended it
+    context.SetupCamera(camera);
+    auto commands = New<CommandBuffer>();
+    Clear(*commands, *camera);
+    SetLights(*commands, visible);
+    context.Execute(*commands);
+    context.DrawRenderers(visible, {.lastQueue = RenderQueue::LastOpaque, .sorting = SortOpaque});
+    if (camera->clear == CameraClear::Skybox) context.DrawSkybox();
+    context.DrawRenderers(visible, {.firstQueue = RenderQueue::LastOpaque + 1, .sorting = SortTransparent});
+    context.Submit();
+  }
+}
+
+void SimplePipeline::Clear(CommandBuffer& commands, const Camera& camera) {
+  if (camera.clear == CameraClear::Nothing) return;
+  // A camera clears its own part of the target alone.
+  Rect pixels = camera.GetPixelRect();
+  commands.EnableScissorRect({RoundToInt(pixels.x), RoundToInt(pixels.y), RoundToInt(pixels.width), RoundToInt(pixels.height)});
+  commands.ClearRenderTarget(true, camera.clear != CameraClear::Depth, camera.background);
+  commands.DisableScissorRect();
+}
+
+void SimplePipeline::SetLights(CommandBuffer& commands, const CullingResults& visible) {
+  static const PropertyId count("engine_LightCount"), positions("engine_LightPosition"), colors("engine_LightColor"),
+      cones("engine_LightCone"), ambient("engine_AmbientColor");
+  constexpr size_t kMost = 8;  // as many as the shaders take
+  std::vector<Vector4> position, color, cone;
+  for (auto& light : visible.lights) {
+    if (position.size() == kMost) break;
+    bool everywhere = light.type == LightType::Directional;
+    Vector3 forward = light.localToWorld.MultiplyVector(Vector3::Forward()).Normalized();
+    Vector3 from = everywhere ? -forward : light.localToWorld.GetPosition();
+    position.push_back({from.x, from.y, from.z, everywhere ? 0.0f : 1.0f});
+    float range = std::max(light.range, 1e-3f);
+    color.push_back({light.finalColor.r, light.finalColor.g, light.finalColor.b, 1 / (range * range)});
+    cone.push_back({forward.x, forward.y, forward.z, light.type == LightType::Spot ? std::cos(light.spotAngle * kDegToRad / 2) : -2});
+  }
+  commands.SetGlobal(count, static_cast<int>(position.size()));
+  commands.SetGlobal(positions, std::move(position));
+  commands.SetGlobal(colors, std::move(color));
+  commands.SetGlobal(cones, std::move(cone));
+  commands.SetGlobalColor(ambient, RenderSettings::Get().ambientLight);
+}
+
+}  // namespace rt
+
+RT_CLASS(rt::SimplePipeline, RT_BASES(rt::RenderPipeline));

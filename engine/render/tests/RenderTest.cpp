@@ -1,0 +1,234 @@
+#include "engine/core/Describe.h"
+#include "engine/core/Log.h"
+#include "engine/device/Screen.h"
+#include "engine/graphics/GraphicsDevice.h"
+#include "engine/graphics/MeshShapes.h"
+#include "engine/render/MeshRenderer.h"
+#include "engine/render/RenderPipeline.h"
+#include "engine/render/SortingLayers.h"
+#include "engine/render/SpriteRenderer.h"
+#include "engine/scene/SceneManager.h"
+
+using namespace rt;
+
+namespace render_test {
+
+// Writes down what it hears.
+class Listener : public Component, public ICameraListener, public IRendererListener {
+  RT_OBJECT(Listener)
+ public:
+  void OnPreCull() override { lines.push_back("cull"); }
+  void OnPreRender() override { lines.push_back("render"); }
+  void OnWillRender(const Ref<Camera>& camera) override { lines.push_back("seen by " + camera->GetName()); }
+  void OnVisible(bool visible) override { lines.push_back(visible ? "visible" : "invisible"); }
+  static std::vector<std::string> Take() { return std::exchange(lines, {}); }
+  static std::vector<std::string> lines;
+};
+std::vector<std::string> Listener::lines;
+
+class Pipeline : public RenderPipeline {
+  RT_OBJECT(Pipeline)
+ public:
+  void Render(RenderContext& context, const std::vector<Ref<Camera>>& cameras) override {
+    for (auto& camera : cameras) {
+      CullingResults visible = context.Cull(camera);
+      context.SetupCamera(camera);
+      context.DrawRenderers(visible, {.passTags = {"Shadows"}});
+      context.DrawRenderers(visible, {.overrideMaterial = New<Material>(Shader::Find("Solid/Color"))});
+      context.Submit();
+    }
+  }
+  void Dispose() override { ++disposed; }
+  static int disposed;
+};
+int Pipeline::disposed = 0;
+class PipelineAsset : public RenderPipelineAsset {
+  RT_OBJECT(PipelineAsset)
+ public:
+  Ref<RenderPipeline> CreatePipeline() override { return New<Pipeline>(); }
+};
+
+class RenderTest : public testing::Test {
+ protected:
+  RenderTest() {
+    SceneManager::Reset();
+    Screen::Get().width = Screen::Get().height = 256;
+    camera = Add<Camera>("eye", {0, 0, -5});
+    camera->clear = CameraClear::SolidColor;
+    camera->background = {0, 0, 1, 1};
+  }
+  ~RenderTest() override {
+    SceneManager::Reset();
+    RenderLoop::Reset();
+    SortingLayers::SetNames({});
+    Screen::Get() = Screen();
+    EXPECT_EQ(log.Lines(LogType::Error), std::vector<std::string>());
+    Listener::Take();
+  }
+  template <class T>
+  static Ref<T> Add(const char* name, Vector3 position, float size = 1) {
+    auto object = New<SceneObject>(name);
+    object->GetTransform()->SetPosition(position);
+    object->GetTransform()->SetLocalScale({size, size, size});
+    return object->AddComponent<T>();
+  }
+  static Ref<MeshRenderer> AddMesh(const char* name, Vector3 position, const char* shader, Color color, float size = 1) {
+    auto renderer = Add<MeshRenderer>(name, position, size);
+    renderer->GetSceneObject()->AddComponent<MeshFilter>()->mesh = MakeCube();
+    renderer->SetSharedMaterial(New<Material>(Shader::Find(shader)));
+    renderer->GetSharedMaterial()->SetColor(color);
+    return renderer;
+  }
+  static Image DrawFrame() {
+    GraphicsDevice::Get();
+    RenderLoop::RenderFrame();
+    return GraphicsDevice::Get().ReadPixels(TargetId::CameraTarget());
+  }
+  static Color32 PixelOf(const Image& image, int x, int y) { return image.pixels[static_cast<size_t>(y) * image.width + x]; }
+  // The x positions of what was drawn, in order.
+  static std::vector<int> GetDrawnOrder() {
+    std::vector<int> order;
+    for (auto draw : RenderLoop::GetCommands().Find<command::DrawMesh>()) order.push_back(RoundToInt(draw->matrix.GetPosition().x * 10));
+    return order;
+  }
+
+  LogCapture log;
+  Ref<Camera> camera;
+};
+
+TEST_F(RenderTest, DrawsAScene) {
+  camera->GetTransform()->SetPositionAndRotation({0, 2.5f, -6}, Quaternion::Euler(20, 0, 0));
+  camera->clear = CameraClear::Skybox;
+  RenderSettings::Get().skybox = New<Material>(Shader::Find("Skybox/Gradient"));
+  auto sun = Add<Light>("sun", {});
+  sun->type = LightType::Directional;
+  sun->GetTransform()->SetEulerAngles({50, 30, 0});
+  auto lamp = Add<Light>("lamp", {2.2f, 1, -1.5f});
+  lamp->color = {1, 0.5f, 0, 1};
+  lamp->range = 3;
+  auto spot = Add<Light>("spot", {-2, 3, -2});
+  spot->type = LightType::Spot;
+  spot->color = {0, 1, 0, 1};
+  spot->intensity = 2;
+  spot->GetTransform()->SetEulerAngles({90, 0, 0});
+  AddMesh("floor", {0, -10.5f, 0}, "Lit/Simple", {0.7f, 0.7f, 0.7f, 1}, 20);
+  AddMesh("box", {-1.2f, 0.2f, 0}, "Lit/Simple", {1, 0.3f, 0.3f, 1})->GetTransform()->SetEulerAngles({0, 40, 0});
+  auto ball = AddMesh("ball", {1.2f, 0.2f, 0}, "Lit/Simple", Color::White(), 1.4f);
+  ball->GetComponent<MeshFilter>()->mesh = MakeSphere();
+  auto leaf = Add<SpriteRenderer>("leaf", {0, 0.6f, -1.5f});
+  leaf->sprite = New<Sprite>(New<Texture2D>(Image{1, 1, {{255, 255, 0, 255}}}), Rect{0, 0, 1, 1}, Vector2{0.5f, 0.5f}, 1.5f);
+  leaf->color = {1, 1, 1, 0.5f};
+  Image image = DrawFrame();
+  WritePng(image, "/tmp/graphics/render.png");
+}
+
+TEST_F(RenderTest, SortsOpaqueFromTheFrontAndTransparentByLayerAndFromTheBack) {
+  SortingLayers::SetNames({"Below", "Default", "Above"});
+  AddMesh("", {0.1f, 0, 5}, "Unlit/Texture", Color::White());
+  AddMesh("", {0.2f, 0, 0}, "Unlit/Texture", Color::White());
+  AddMesh("", {0.3f, 0, 0}, "Unlit/Transparent", Color::White());
+  AddMesh("", {0.4f, 0, 5}, "Unlit/Transparent", Color::White());
+  AddMesh("", {0.5f, 0, 5}, "Unlit/Transparent", Color::White())->SetSortingOrder(1);
+  AddMesh("", {0.6f, 0, 9}, "Unlit/Transparent", Color::White())->SetSortingLayerID(SortingLayers::GetId("Above"));
+  AddMesh("", {0.7f, 0, -1}, "Unlit/Transparent", Color::White())->SetSortingLayerID(SortingLayers::GetId("Below"));
+  AddMesh("", {0.8f, 0, 5}, "Unlit/Transparent", Color::White())->GetSharedMaterial()->SetRenderQueue(RenderQueue::Geometry);
+  AddMesh("", {0.9f, 0, -20}, "Unlit/Texture", Color::White());  // behind the camera
+  AddMesh("", {1, 0, 0}, "Unlit/Texture", Color::White())->GetSceneObject()->SetLayer(3);
+  camera->cullingMask = ~(1u << 3);
+  RenderLoop::RenderFrame();
+  EXPECT_EQ(GetDrawnOrder(), (std::vector{2, 1, 8, 7, 4, 3, 5, 6}));
+}
+
+TEST_F(RenderTest, TellsWhatCamerasSee) {
+  camera->GetSceneObject()->AddComponent<Listener>();
+  auto box = AddMesh("box", {}, "Unlit/Texture", Color::White());
+  box->GetSceneObject()->AddComponent<Listener>();
+  using Lines = std::vector<std::string>;
+  RenderLoop::RenderFrame();
+  EXPECT_EQ(Listener::Take(), (Lines{"cull", "visible", "seen by eye", "render"}));
+  EXPECT_TRUE(box->GetIsVisible());
+  RenderLoop::RenderFrame();
+  EXPECT_EQ(Listener::Take(), (Lines{"cull", "seen by eye", "render"}));
+  box->GetTransform()->SetPosition({100, 0, 0});
+  RenderLoop::RenderFrame();
+  EXPECT_EQ(Listener::Take(), (Lines{"cull", "render", "invisible"}));
+  box->GetTransform()->SetPosition({});
+  RenderLoop::RenderFrame();
+  Listener::Take();
+  box->GetSceneObject()->SetActive(false);
+  RenderLoop::RenderFrame();
+  EXPECT_EQ(Listener::Take(), (Lines{"cull", "render", "invisible"}));
+  EXPECT_FALSE(box->GetIsVisible());
+}
+
+TEST_F(RenderTest, CamerasDrawInDepthOrderIntoTheirParts) {
+  AddMesh("box", {}, "Unlit/Texture", {1, 0, 0, 1}, 3);
+  auto second = Add<Camera>("second", {0, 50, 0});
+  second->depth = 1;
+  second->rect = {0.5f, 0, 0.5f, 0.5f};
+  second->clear = CameraClear::SolidColor;
+  second->background = {0, 1, 0, 1};
+  auto third = Add<Camera>("third", {0, 0, -5});
+  third->targetTexture = New<RenderTexture>(16, 16);
+  third->clear = CameraClear::SolidColor;
+  third->depth = 2;
+  Image image = DrawFrame();
+  EXPECT_EQ(PixelOf(image, 100, 128), (Color32{255, 0, 0, 255}));
+  EXPECT_EQ(PixelOf(image, 128, 127), (Color32{0, 255, 0, 255}));
+  EXPECT_EQ(PixelOf(image, 130, 130), (Color32{255, 0, 0, 255}));
+  EXPECT_EQ(PixelOf(image, 1, 1), (Color32{0, 0, 255, 255}));
+  Image small = GraphicsDevice::Get().ReadPixels(third->targetTexture);
+  EXPECT_EQ(PixelOf(small, 8, 8), (Color32{255, 0, 0, 255}));
+  EXPECT_EQ(PixelOf(small, 0, 0), (Color32{0, 0, 0, 255}));
+}
+
+TEST_F(RenderTest, BonesMoveSkinnedMeshes) {
+  auto skin = Add<SkinnedMeshRenderer>("skin", {50, 0, 0});
+  skin->mesh = MakeQuad();
+  skin->SetSharedMaterial(New<Material>(Shader::Find("Unlit/Texture")));
+  auto left = New<SceneObject>("left")->GetTransform(), right = New<SceneObject>("right")->GetTransform();
+  skin->bones = {left, right};
+  skin->rootBone = left;
+  skin->mesh->bindPoses = {Matrix4x4::Identity(), Matrix4x4::Identity()};
+  for (Vector3 vertex : skin->mesh->GetVertices()) skin->mesh->boneWeights.push_back({{vertex.x < 0 ? 0 : 1, 0}, {1, 0}});
+  right->SetPosition({1, 0, 0});
+  RenderLoop::RenderFrame();
+  auto draws = RenderLoop::GetCommands().Find<command::DrawMesh>();
+  ASSERT_EQ(draws.size(), 1u);
+  EXPECT_EQ(draws[0]->matrix, Matrix4x4::Identity());
+  EXPECT_EQ(draws[0]->mesh->GetBounds(), Bounds::FromMinMax({-0.5f, -0.5f, 0}, {1.5f, 0.5f, 0}));
+  EXPECT_EQ(skin->mesh->GetBounds().Max().x, 0.5f);
+}
+
+TEST_F(RenderTest, OwnMaterialsAreCopiesOfTheShared) {
+  auto shared = New<Material>(Shader::Find("Unlit/Texture"));
+  auto a = AddMesh("a", {}, "Unlit/Texture", {}), b = AddMesh("b", {}, "Unlit/Texture", {});
+  a->SetSharedMaterial(shared);
+  b->SetSharedMaterial(shared);
+  a->GetMaterial()->SetColor({1, 0, 0, 1});
+  EXPECT_EQ(a->GetMaterial(), a->GetSharedMaterial());
+  EXPECT_EQ(shared->GetColor(), Color::White());
+  EXPECT_EQ(b->GetSharedMaterial(), shared);
+}
+
+TEST_F(RenderTest, ContentBringsItsOwnPipeline) {
+  AddMesh("box", {}, "Lit/Simple", Color::White());
+  auto asset = New<PipelineAsset>();
+  RenderLoop::SetDefaultPipeline(asset);
+  RenderLoop::RenderFrame();
+  auto draws = RenderLoop::GetCommands().Find<command::DrawMesh>();
+  ASSERT_EQ(draws.size(), 1u);
+  EXPECT_EQ(draws[0]->material->GetShader()->GetName(), "Solid/Color");
+  RenderLoop::RenderFrame();
+  EXPECT_EQ(Pipeline::disposed, 0);
+  asset->DestroyImmediate();  // the engine's own takes over
+  RenderLoop::RenderFrame();
+  EXPECT_EQ(Pipeline::disposed, 1);
+  EXPECT_EQ(RenderLoop::GetCommands().Find<command::DrawMesh>()[0]->material->GetShader()->GetName(), "Lit/Simple");
+}
+
+}  // namespace render_test
+
+RT_CLASS(render_test::Listener, RT_BASES(rt::Component, rt::ICameraListener, rt::IRendererListener));
+RT_CLASS(render_test::Pipeline, RT_BASES(rt::RenderPipeline));
+RT_CLASS(render_test::PipelineAsset, RT_BASES(rt::RenderPipelineAsset));
