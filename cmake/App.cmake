@@ -73,7 +73,7 @@ function(app_test name path room tests libs)
   app_use_precompiled(${name}.test pch-tests)
   set_property(GLOBAL APPEND PROPERTY app-tests ${name}.test)
   set_property(TARGET ${name}.test PROPERTY app-room ${room})
-  target_link_libraries(${name}.test PRIVATE ${libs} lib::fmt gtest Threads::Threads)
+  target_link_libraries(${name}.test PRIVATE ${libs} lib::fmt Threads::Threads)
   set_target_properties(${name}.test PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/tests)
   add_test(NAME ${path} COMMAND ${name}.test WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
   set_tests_properties(${path} PROPERTIES TIMEOUT 600 ENVIRONMENT

@@ -4,10 +4,13 @@
 #include "engine/device/Screen.h"
 #include "engine/graphics/GraphicsDevice.h"
 #include "engine/render/SimplePipeline.h"
+#include "engine/tasks/MainLoop.h"
 #include "engine/tasks/Time.h"
 
 namespace rt {
 namespace {
+
+const MainLoop::OwnStep loopStep(MainLoop::kPostLateUpdate, MainLoop::kEndOfFrame, {"Render", &RenderLoop::RenderFrame});
 
 struct State {
   Ref<RenderPipelineAsset> asset;

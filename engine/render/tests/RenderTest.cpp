@@ -8,6 +8,7 @@
 #include "engine/render/SortingLayers.h"
 #include "engine/render/SpriteRenderer.h"
 #include "engine/scene/SceneManager.h"
+#include "tests/support/TestLoop.h"
 
 using namespace rt;
 
@@ -118,8 +119,19 @@ TEST_F(RenderTest, DrawsAScene) {
   auto leaf = Add<SpriteRenderer>("leaf", {0, 0.6f, -1.5f});
   leaf->sprite = New<Sprite>(New<Texture2D>(Image{1, 1, {{255, 255, 0, 255}}}), Rect{0, 0, 1, 1}, Vector2{0.5f, 0.5f}, 1.5f);
   leaf->color = {1, 1, 1, 0.5f};
-  Image image = DrawFrame();
-  WritePng(image, "/tmp/graphics/render.png");
+  GraphicsDevice::Get();
+  TestLoop().Step();
+  Image image = GraphicsDevice::Get().ReadPixels(TargetId::CameraTarget());
+
+  Color32 sky = PixelOf(image, 128, 250), floor = PixelOf(image, 128, 60);
+  EXPECT_GT(sky.b, sky.r + 50);
+  EXPECT_NEAR(floor.r, floor.b, 20);
+  EXPECT_GT(PixelOf(image, 40, 56).g, PixelOf(image, 40, 56).r + 40);    // under the green spot
+  EXPECT_GT(PixelOf(image, 220, 70).r, PixelOf(image, 220, 70).b + 40);  // under the orange lamp
+  Color32 lit = PixelOf(image, 70, 120), shaded = PixelOf(image, 98, 120), through = PixelOf(image, 128, 117);
+  EXPECT_GT(lit.r, shaded.r + 80);
+  EXPECT_GT(through.r, through.b + 80);
+  EXPECT_GT(through.b, 50);  // the floor shines through
 }
 
 TEST_F(RenderTest, SortsOpaqueFromTheFrontAndTransparentByLayerAndFromTheBack) {
