@@ -2,6 +2,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Exception.h"
+#include "engine/core/Log.h"
 
 namespace rt {
 namespace {
@@ -53,6 +54,31 @@ Ref<Texture> Material::GetTexture(PropertyId id) const {
   return ValueOr(values.Find(id), TextureValue()).target.texture;
 }
 
+void Material::BeforeSave() {
+  _shaderName = _shader ? _shader->GetName() : "";
+  _floats.clear();
+  _vectors.clear();
+  _textures.clear();
+  _keywords.clear();
+  for (auto& [id, value] : values.GetEntries()) {
+    const std::string& name = PropertyId(id).GetName();
+    if (auto number = std::get_if<float>(&value)) _floats[name] = *number;
+    if (auto number = std::get_if<int>(&value)) _floats[name] = static_cast<float>(*number);
+    if (auto vector = std::get_if<Vector4>(&value)) _vectors[name] = *vector;
+    if (auto texture = std::get_if<TextureValue>(&value)) _textures[name] = texture->target.texture;
+  }
+  for (int id : keywords.GetIds()) _keywords.push_back(PropertyId(id).GetName());
+}
+
+void Material::AfterLoad() {
+  _shader = Shader::Find(_shaderName);
+  if (!_shader) LogError(fmt::format("The material '{}' needs the shader '{}', which nobody knows", GetName(), _shaderName), this);
+  for (auto& [name, value] : _floats) SetFloat(name, value);
+  for (auto& [name, value] : _vectors) SetVector(name, value);
+  for (auto& [name, value] : _textures) SetTexture(name, value);
+  for (auto& name : _keywords) keywords.Enable(name);
+}
+
 static Vector4 ScaleOffset(const Material& material, PropertyId texture) {
   return material.values.Get(GetScaleOffsetId(texture), Vector4{1, 1, 0, 0});
 }
@@ -75,4 +101,7 @@ void Material::SetTextureOffset(PropertyId id, Vector2 offset) {
 
 }  // namespace rt
 
-RT_CLASS(rt::Material, RT_BASES(rt::EngineObject), RT_PROPERTY(Shader), RT_PROPERTY(RenderQueue));
+RT_CLASS(rt::Material, RT_BASES(rt::EngineObject, rt::ISaveCallbacks), RT_FIELD(_shaderName).As("shader").Hidden().With(Serialized),
+         RT_FIELD(_renderQueue).As("renderQueue").Hidden().With(Serialized), RT_FIELD(_floats).As("floats").Hidden().With(Serialized),
+         RT_FIELD(_vectors).As("vectors").Hidden().With(Serialized), RT_FIELD(_textures).As("textures").Hidden().With(Serialized),
+         RT_FIELD(_keywords).As("keywords").Hidden().With(Serialized), RT_PROPERTY(Shader), RT_PROPERTY(RenderQueue));

@@ -1,5 +1,6 @@
 #pragma once
 #include "engine/graphics/Shader.h"
+#include "engine/scene/Authored.h"
 
 namespace rt {
 
@@ -7,8 +8,9 @@ namespace rt {
 //
 //   auto material = New<Material>(Shader::Find("Sprites/Default"));
 //   material->SetColor("_Color", Color::White());
-class Material : public EngineObject {
+class Material : public EngineObject, public ISaveCallbacks {
   RT_OBJECT(Material)
+  Material() = default;  // for content, which names the shader
   explicit Material(Ref<Shader> shader);
   Ref<Material> Clone() const;
 
@@ -45,6 +47,9 @@ class Material : public EngineObject {
   Ref<Texture> GetMainTexture() const { return GetTexture("_MainTex"); }
   void SetMainTexture(const Ref<Texture>& texture) { SetTexture("_MainTex", texture); }
 
+  void BeforeSave() override;
+  void AfterLoad() override;
+
   // What has been set, and the keywords that are on.
   ShaderValues values;
   KeywordSet keywords;
@@ -54,6 +59,13 @@ class Material : public EngineObject {
 
   Ref<Shader> _shader;
   int _renderQueue = -1;
+
+  // The same as content has it, only good while saving and loading.
+  std::string _shaderName;
+  OrderedMap<std::string, float> _floats;
+  OrderedMap<std::string, Vector4> _vectors;  // colours too
+  OrderedMap<std::string, Ref<Texture>> _textures;
+  std::vector<std::string> _keywords;
 };
 
 // The property that holds a texture's scale (x, y) and offset (z, w): its name with "_ST".

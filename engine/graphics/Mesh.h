@@ -6,6 +6,7 @@
 #include "engine/graphics/GraphicsTypes.h"
 #include "engine/math/Color.h"
 #include "engine/math/Matrix.h"
+#include "engine/scene/Authored.h"
 
 namespace rt {
 
@@ -26,15 +27,25 @@ struct SubMesh {
 };
 
 struct BoneWeight {
+  RT_RECORD(BoneWeight)
   std::array<int, 4> bones{};
   std::array<float, 4> weights{};
+};
+
+// A mesh as content has it.
+struct MeshContent {
+  RT_RECORD(MeshContent)
+  std::vector<Vector3> vertices, normals;
+  std::vector<Color32> colors;
+  std::vector<Vector2> uvs;
+  std::vector<std::vector<int>> triangles;  // of each sub-mesh
 };
 
 // Corners and the triangles between them. The front of a triangle is where its corners run clockwise.
 //
 // Vertices are records of the layout's elements, one after the other. They are written whole with SetVertexData, or
 // attribute by attribute with the typed setters, which keep the layout themselves.
-class Mesh : public GraphicsResource {
+class Mesh : public GraphicsResource, public ISaveCallbacks {
   RT_OBJECT(Mesh)
   Mesh() = default;
 
@@ -87,6 +98,9 @@ class Mesh : public GraphicsResource {
   void Clear();
   Ref<Mesh> Clone() const;
 
+  void BeforeSave() override;
+  void AfterLoad() override;
+
  private:
   void SetAttribute(VertexElement element, const void* values, size_t count);
   template <class V>
@@ -101,6 +115,7 @@ class Mesh : public GraphicsResource {
   std::vector<SubMesh> _subMeshes{1};
   mutable std::optional<Bounds> _bounds;
   bool _boundsGiven = false;
+  MeshContent _content;  // only good while saving and loading
 };
 
 }  // namespace rt

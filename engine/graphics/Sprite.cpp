@@ -7,11 +7,15 @@ namespace rt {
 
 Sprite::Sprite(Ref<Texture2D> texture, Rect rect, Vector2 pivot, float pixelsPerUnit, Vector4 border)
     : _texture(std::move(texture)), _rect(rect), _pivot(pivot), _pixelsPerUnit(pixelsPerUnit), _border(border) {
+  AfterLoad();
+}
+
+void Sprite::AfterLoad() {
   if (!_texture) throw ArgumentNullException("texture");
-  bool inside = rect.x >= 0 && rect.y >= 0 && rect.width > 0 && rect.height > 0 &&
-                rect.Max().x <= static_cast<float>(_texture->GetWidth()) && rect.Max().y <= static_cast<float>(_texture->GetHeight());
+  bool inside = _rect.x >= 0 && _rect.y >= 0 && _rect.width > 0 && _rect.height > 0 &&
+                _rect.Max().x <= static_cast<float>(_texture->GetWidth()) && _rect.Max().y <= static_cast<float>(_texture->GetHeight());
   if (!inside) throw ArgumentOutOfRangeException("rect", "The rectangle lies outside the texture");
-  if (!(pixelsPerUnit > 0)) throw ArgumentOutOfRangeException("pixelsPerUnit");
+  if (!(_pixelsPerUnit > 0)) throw ArgumentOutOfRangeException("pixelsPerUnit");
 }
 
 Bounds Sprite::GetBounds() const {
@@ -40,4 +44,7 @@ const Ref<Mesh>& Sprite::GetMesh() {
 
 }  // namespace rt
 
-RT_CLASS(rt::Sprite, RT_BASES(rt::EngineObject));
+RT_CLASS(rt::Sprite, RT_BASES(rt::EngineObject, rt::ISaveCallbacks), RT_FIELD(_texture).As("texture").Hidden().With(Serialized),
+         RT_FIELD(_rect).As("rect").Hidden().With(Serialized), RT_FIELD(_pivot).As("pivot").Hidden().With(Serialized),
+         RT_FIELD(_pixelsPerUnit).As("pixelsPerUnit").Hidden().With(Serialized),
+         RT_FIELD(_border).As("border").Hidden().With(Serialized));

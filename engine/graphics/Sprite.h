@@ -1,12 +1,14 @@
 #pragma once
 #include "engine/graphics/Mesh.h"
 #include "engine/graphics/Texture2D.h"
+#include "engine/scene/Authored.h"
 
 namespace rt {
 
 // A part of a texture with a middle and a size in the world.
-class Sprite : public EngineObject {
+class Sprite : public EngineObject, public ISaveCallbacks {
   RT_OBJECT(Sprite)
+  Sprite() = default;  // for content
   // The rectangle is in pixels from the lower left corner; the pivot is a share of it, (0.5, 0.5) its middle. Borders
   // (left, bottom, right, top, in pixels) keep their size when the sprite is stretched.
   Sprite(Ref<Texture2D> texture, Rect rect, Vector2 pivot, float pixelsPerUnit = 100, Vector4 border = {});
@@ -24,12 +26,15 @@ class Sprite : public EngineObject {
   // What a renderer draws: a quad at the size of the bounds.
   const Ref<Mesh>& GetMesh();
 
+  void BeforeSave() override {}
+  void AfterLoad() override;
+
  private:
-  const Ref<Texture2D> _texture;
-  const Rect _rect;
-  const Vector2 _pivot;
-  const float _pixelsPerUnit;
-  const Vector4 _border;
+  Ref<Texture2D> _texture;
+  Rect _rect;
+  Vector2 _pivot{0.5f, 0.5f};
+  float _pixelsPerUnit = 100;
+  Vector4 _border;
   Ref<Mesh> _mesh;
 };
 

@@ -25,7 +25,7 @@ CullingResults Cull(const Ref<Camera>& camera) {
   CullingResults result{camera, {}, {}};
   Frustum frustum(camera->GetProjectionMatrix() * camera->GetWorldToCameraMatrix());
   for (Renderer* renderer : Renderer::GetActive()) {
-    bool inMask = camera->cullingMask >> renderer->GetSceneObject()->GetLayer() & 1;
+    bool inMask = static_cast<uint32_t>(camera->GetCullingMask()) >> renderer->GetSceneObject()->GetLayer() & 1;
     if (inMask && frustum.Touches(renderer->GetBounds())) result.renderers.push_back(renderer);
   }
 

@@ -63,7 +63,7 @@ void RenderContext::SetupCamera(const Ref<Camera>& camera) {
   static const PropertyId position("_WorldSpaceCameraPos");
   Tell(*camera, [](ICameraListener& listener) { listener.OnPreRender(); });
   Rect pixels = camera->GetPixelRect();
-  _commands->SetCameraTarget(camera->targetTexture);
+  _commands->SetCameraTarget(camera->GetTargetTexture());
   _commands->SetRenderTarget(TargetId::CameraTarget());
   _commands->SetViewport({RoundToInt(pixels.x), RoundToInt(pixels.y), RoundToInt(pixels.width), RoundToInt(pixels.height)});
   _commands->SetViewProjection(camera->GetWorldToCameraMatrix(), camera->GetProjectionMatrix());
@@ -81,7 +81,7 @@ void RenderContext::DrawRenderers(const CullingResults& visible, const DrawSetti
     own.clear();
     renderer->CollectDraws(own);
     Vector3 center = renderer->GetBounds().center;
-    float distance = visible.camera->isOrthographic ? -view.MultiplyPoint3x4(center).z : Distance(center, eye);
+    float distance = visible.camera->GetIsOrthographic() ? -view.MultiplyPoint3x4(center).z : Distance(center, eye);
     for (auto& draw : own) {
       int queue = draw.material->GetRenderQueue();
       if (queue < settings.firstQueue || queue > settings.lastQueue) continue;

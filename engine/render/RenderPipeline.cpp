@@ -111,5 +111,5 @@ void RenderLoop::Reset() {
 }  // namespace rt
 
 RT_CLASS(rt::RenderPipeline);
-RT_CLASS(rt::RenderPipelineAsset, RT_BASES(rt::EngineObject));
-RT_CLASS(rt::RenderPipelineGlobalSettings, RT_BASES(rt::EngineObject));
+RT_CLASS(rt::RenderPipelineAsset, RT_BASES(rt::DataAsset));
+RT_CLASS(rt::RenderPipelineGlobalSettings, RT_BASES(rt::DataAsset));

@@ -1,6 +1,7 @@
 #pragma once
 #include "engine/core/Event.h"
 #include "engine/render/RenderContext.h"
+#include "engine/scene/DataAsset.h"
 
 namespace rt {
 
@@ -14,14 +15,14 @@ class RenderPipeline : public Object {
 };
 
 // Content that makes a pipeline.
-class RenderPipelineAsset : public EngineObject {
+class RenderPipelineAsset : public DataAsset {
   RT_OBJECT(RenderPipelineAsset)
  public:
   virtual Ref<RenderPipeline> CreatePipeline() = 0;
 };
 
 // Settings that all pipelines of a class share.
-class RenderPipelineGlobalSettings : public EngineObject {
+class RenderPipelineGlobalSettings : public DataAsset {
   RT_OBJECT(RenderPipelineGlobalSettings)
 };
 

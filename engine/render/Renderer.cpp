@@ -2,6 +2,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/graphics/CommandBuffer.h"
+#include "engine/scene/Authored.h"
 #include "engine/scene/Camera.h"
 
 namespace rt {
@@ -36,6 +37,7 @@ void Renderer::SetSharedMaterials(std::vector<Ref<Material>> materials) {
 }
 Ref<Material> Renderer::GetMaterial() { return GetMaterials().empty() ? nullptr : _materials[0]; }
 const std::vector<Ref<Material>>& Renderer::GetMaterials() {
+  _isOwn.resize(_materials.size());  // those from content are shared
   for (size_t i = 0; i < _materials.size(); ++i) {
     if (_isOwn[i] || !_materials[i]) continue;
     _materials[i] = _materials[i]->Clone();
@@ -77,4 +79,7 @@ void Visibility::EndFrame() {
 }  // namespace rt
 
 RT_CLASS(rt::IRendererListener);
-RT_CLASS(rt::Renderer, RT_BASES(rt::Component), RT_PROPERTY(SharedMaterials), RT_PROPERTY(SortingLayerID), RT_PROPERTY(SortingOrder));
+RT_CLASS(rt::Renderer, RT_BASES(rt::Component), RT_FIELD(_materials).As("materials").Hidden().With(Serialized),
+         RT_FIELD(_sortingLayerID).As("sortingLayerID").Hidden().With(Serialized),
+         RT_FIELD(_sortingOrder).As("sortingOrder").Hidden().With(Serialized), RT_PROPERTY(SharedMaterials),
+         RT_PROPERTY(SortingLayerID), RT_PROPERTY(SortingOrder));

@@ -16,18 +16,18 @@ void SimplePipeline::Render(RenderContext& context, const std::vector<Ref<Camera
     SetLights(*commands, visible);
     context.Execute(*commands);
     context.DrawRenderers(visible, {.lastQueue = RenderQueue::LastOpaque, .sorting = SortOpaque});
-    if (camera->clear == CameraClear::Skybox) context.DrawSkybox();
+    if (camera->GetClearFlags() == CameraClear::Skybox) context.DrawSkybox();
     context.DrawRenderers(visible, {.firstQueue = RenderQueue::LastOpaque + 1, .sorting = SortTransparent});
     context.Submit();
   }
 }
 
 void SimplePipeline::Clear(CommandBuffer& commands, const Camera& camera) {
-  if (camera.clear == CameraClear::Nothing) return;
+  if (camera.GetClearFlags() == CameraClear::Nothing) return;
   // A camera clears its own part of the target alone.
   Rect pixels = camera.GetPixelRect();
   commands.EnableScissorRect({RoundToInt(pixels.x), RoundToInt(pixels.y), RoundToInt(pixels.width), RoundToInt(pixels.height)});
-  commands.ClearRenderTarget(true, camera.clear != CameraClear::Depth, camera.background);
+  commands.ClearRenderTarget(true, camera.GetClearFlags() != CameraClear::Depth, camera.GetBackgroundColor());
   commands.DisableScissorRect();
 }
 

@@ -2,6 +2,8 @@
 #include "engine/graphics/CommandBuffer.h"
 #include "engine/graphics/MeshShapes.h"
 #include "engine/graphics/Sprite.h"
+#include "engine/scene/SceneReader.h"
+#include "engine/scene/SceneWriter.h"
 
 using namespace rt;
 
@@ -206,4 +208,50 @@ TEST(RenderTexture, TemporariesAreLentAgain) {
   EXPECT_NE(RenderTexture::GetTemporary({.width = 9, .height = 8}), first);
   EXPECT_EQ(RenderTexture::GetTemporary(descriptor), first);
   EXPECT_NE(RenderTexture::GetTemporary(descriptor), first);
+}
+
+namespace {
+
+class Textures : public Object, public AssetResolver {
+  RT_LOCAL_OBJECT(Textures, AssetResolver)
+  Ref<EngineObject> Resolve(std::string_view address, const Type&) override { return address == "leaf.png" ? leaf : nullptr; }
+  std::string GetAddress(EngineObject& asset) override { return &asset == leaf.Get() ? "leaf.png" : ""; }
+  Ref<Texture2D> leaf = New<Texture2D>(4, 4);
+};
+
+}  // namespace
+
+TEST(Content, HoldsMaterialsMeshesAndSprites) {
+  auto textures = New<Textures>();
+  auto reload = [&]<class T>(const Ref<T>& asset) {
+    return Cast<T>(SceneReader(ContentText(SceneWriter(textures).WriteAsset(*asset), "test"), textures).ReadAsset());
+  };
+  auto material = New<Material>(Shader::Find("Unlit/Texture"));
+  material->SetColor({1, 0, 0.5f, 1});
+  material->SetMainTexture(textures->leaf);
+  material->keywords.Enable("FOG");
+  auto loaded = reload(material);
+  EXPECT_EQ(loaded->GetShader(), material->GetShader());
+  EXPECT_TRUE(loaded->values == material->values);
+  EXPECT_TRUE(loaded->keywords.Contains("FOG"));
+
+  Ref<Mesh> cube = MakeCube();
+  cube->SetSubMeshCount(2);
+  cube->SetTriangles(std::vector{0, 1, 2}, 1);
+  auto mesh = reload(cube);
+  EXPECT_EQ(mesh->GetVertices(), cube->GetVertices());
+  EXPECT_EQ(mesh->GetNormals(), cube->GetNormals());
+  EXPECT_EQ(mesh->GetTriangles(0), cube->GetTriangles(0));
+  EXPECT_EQ(mesh->GetTriangles(1), cube->GetTriangles(1));
+
+  auto sprite = reload(New<Sprite>(textures->leaf, Rect{1, 1, 2, 3}, Vector2{0, 1}, 50.0f));
+  EXPECT_EQ(sprite->GetRect(), (Rect{1, 1, 2, 3}));
+  EXPECT_EQ(sprite->GetPivot(), (Vector2{0, 3}));
+
+  // Wrong content is reported, and the rest goes on.
+  LogCapture log;
+  SceneReader(ContentText("rt.Material paint\n  shader: \"No/Such\"\n", "paint.asset"), textures).ReadAsset();
+  EXPECT_TRUE(log.Contains("'No/Such'"));
+  SceneReader(ContentText("rt.Mesh rock\n  content: {vertices: [(0 0 0)] triangles: [(0 1 2)]}\n", "rock.asset"), textures).ReadAsset();
+  EXPECT_TRUE(log.Contains("Index 1 of a mesh with 1 vertices"));
 }

@@ -55,8 +55,8 @@ class RenderTest : public testing::Test {
     SceneManager::Reset();
     Screen::Get().width = Screen::Get().height = 256;
     camera = Add<Camera>("eye", {0, 0, -5});
-    camera->clear = CameraClear::SolidColor;
-    camera->background = {0, 0, 1, 1};
+    camera->SetClearFlags(CameraClear::SolidColor);
+    camera->SetBackgroundColor({0, 0, 1, 1});
   }
   ~RenderTest() override {
     SceneManager::Reset();
@@ -99,7 +99,7 @@ class RenderTest : public testing::Test {
 
 TEST_F(RenderTest, DrawsAScene) {
   camera->GetTransform()->SetPositionAndRotation({0, 2.5f, -6}, Quaternion::Euler(20, 0, 0));
-  camera->clear = CameraClear::Skybox;
+  camera->SetClearFlags(CameraClear::Skybox);
   RenderSettings::Get().skybox = New<Material>(Shader::Find("Skybox/Gradient"));
   auto sun = Add<Light>("sun", {});
   sun->type = LightType::Directional;
@@ -146,7 +146,7 @@ TEST_F(RenderTest, SortsOpaqueFromTheFrontAndTransparentByLayerAndFromTheBack) {
   AddMesh("", {0.8f, 0, 5}, "Unlit/Transparent", Color::White())->GetSharedMaterial()->SetRenderQueue(RenderQueue::Geometry);
   AddMesh("", {0.9f, 0, -20}, "Unlit/Texture", Color::White());  // behind the camera
   AddMesh("", {1, 0, 0}, "Unlit/Texture", Color::White())->GetSceneObject()->SetLayer(3);
-  camera->cullingMask = ~(1u << 3);
+  camera->SetCullingMask(~(1 << 3));
   RenderLoop::RenderFrame();
   EXPECT_EQ(GetDrawnOrder(), (std::vector{2, 1, 8, 7, 4, 3, 5, 6}));
 }
@@ -176,20 +176,21 @@ TEST_F(RenderTest, TellsWhatCamerasSee) {
 TEST_F(RenderTest, CamerasDrawInDepthOrderIntoTheirParts) {
   AddMesh("box", {}, "Unlit/Texture", {1, 0, 0, 1}, 3);
   auto second = Add<Camera>("second", {0, 50, 0});
-  second->depth = 1;
-  second->rect = {0.5f, 0, 0.5f, 0.5f};
-  second->clear = CameraClear::SolidColor;
-  second->background = {0, 1, 0, 1};
+  second->SetDepth(1);
+  second->SetRect({0.5f, 0, 0.5f, 0.5f});
+  second->SetClearFlags(CameraClear::SolidColor);
+  second->SetBackgroundColor({0, 1, 0, 1});
   auto third = Add<Camera>("third", {0, 0, -5});
-  third->targetTexture = New<RenderTexture>(16, 16);
-  third->clear = CameraClear::SolidColor;
-  third->depth = 2;
+  third->SetTargetTexture(New<RenderTexture>(16, 16));
+  third->SetClearFlags(CameraClear::SolidColor);
+  third->SetBackgroundColor(Color::Black());
+  third->SetDepth(2);
   Image image = DrawFrame();
   EXPECT_EQ(PixelOf(image, 100, 128), (Color32{255, 0, 0, 255}));
   EXPECT_EQ(PixelOf(image, 128, 127), (Color32{0, 255, 0, 255}));
   EXPECT_EQ(PixelOf(image, 130, 130), (Color32{255, 0, 0, 255}));
   EXPECT_EQ(PixelOf(image, 1, 1), (Color32{0, 0, 255, 255}));
-  Image small = GraphicsDevice::Get().ReadPixels(third->targetTexture);
+  Image small = GraphicsDevice::Get().ReadPixels(third->GetTargetTexture());
   EXPECT_EQ(PixelOf(small, 8, 8), (Color32{255, 0, 0, 255}));
   EXPECT_EQ(PixelOf(small, 0, 0), (Color32{0, 0, 0, 255}));
 }
