@@ -40,6 +40,8 @@ void HttpExchange::OnEnd(TransferEnd end, std::string error, Ref<TransferListene
   if (auto waiting = std::exchange(_response, nullptr)) {
     if (end == TransferEnd::TimedOut)
       waiting.TrySetError(OperationCanceledException("request timeout"));
+    else if (end == TransferEnd::Aborted)
+      waiting.TrySetCancelled();
     else
       waiting.TrySetError(HttpRequestException(error));
   }

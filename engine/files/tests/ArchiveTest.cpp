@@ -1,5 +1,3 @@
-#include <sys/wait.h>
-
 #include <thread>
 
 #include "engine/core/Exception.h"
@@ -145,6 +143,29 @@ TEST_F(ArchiveTest, HostileArchivesEndInErrors) {
   Bytes twice = MakeZip({{"name", Content(100, 1)}, {"nam2", Content(100, 1)}}, false);
   Put(twice, twice.size() - 22 - 50 + 42, 0);
   EXPECT_THROW(Archive::Open(Save(twice)), InvalidDataException);
+}
+
+// The same archive with its numbers where those of large archives stand.
+TEST_F(ArchiveTest, LargeNumbers) {
+  Bytes bytes = MakeZip({{"name", ToBytes("contents")}}, false);
+  Bytes end(bytes.end() - 22, bytes.end());
+  bytes.resize(bytes.size() - 22);
+  for (size_t field : {20, 24, 42}) Put(bytes, 42 + field, 0xFFFFFFFFu);
+  Put(bytes, 42 + 30, uint16_t{28});
+  auto append = [&](auto... values) {
+    (bytes.insert(bytes.end(), reinterpret_cast<uint8_t*>(&values),
+                  reinterpret_cast<uint8_t*>(&values) + sizeof values),
+     ...);
+  };
+  append(uint16_t{1}, uint16_t{24}, uint64_t{8}, uint64_t{8}, uint64_t{0});
+  uint64_t directorySize = bytes.size() - 42, record = bytes.size();
+  append(0x06064b50, uint64_t{44}, uint32_t{0}, uint64_t{0}, uint64_t{1}, uint64_t{1}, directorySize, uint64_t{42});
+  append(0x07064b50, 0, record, 1);
+  for (size_t field : {12, 16}) Put(end, field, 0xFFFFFFFFu);
+  bytes.insert(bytes.end(), end.begin(), end.end());
+  EXPECT_EQ(Archive::Open(Save(bytes))->OpenEntry("name")->ReadToEnd(), ToBytes("contents"));
+  Put(bytes, record + 40, uint64_t{1} << 63);
+  EXPECT_THROW(Archive::Open(Save(bytes)), InvalidDataException);
 }
 
 TEST_F(ArchiveTest, NoDamageCrashes) {

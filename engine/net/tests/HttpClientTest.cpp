@@ -2,6 +2,7 @@
 
 #include <thread>
 
+#include "engine/core/Log.h"
 #include "engine/files/MemoryStream.h"
 #include "tests/support/HttpServer.h"
 #include "tests/support/TempFolder.h"
@@ -52,6 +53,7 @@ TEST_F(HttpClientTest, FailuresByTheirKind) {
 }
 
 TEST_F(HttpClientTest, CancelledOrClosedWhileItStalls) {
+  LogCapture log;
   server.Misbehave("/a", {.delay = 60});
   auto source = New<CancelSource>();
   auto waiting = HttpClient().SendAsync({.url = server.GetUrl("/a")}, source->GetToken());
@@ -67,4 +69,6 @@ TEST_F(HttpClientTest, CancelledOrClosedWhileItStalls) {
   std::this_thread::sleep_for(std::chrono::milliseconds(5));
   response->Close();
   EXPECT_THROW(loop.Run(reading), ObjectDisposedException);
+  loop.Step();
+  EXPECT_EQ(log.Lines(), std::vector<std::string>());
 }

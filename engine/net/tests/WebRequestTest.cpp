@@ -10,6 +10,8 @@
 #include "engine/files/File.h"
 #include "engine/files/FileStream.h"
 #include "engine/files/ZipWriter.h"
+#include "engine/graphics/Texture2D.h"
+#include "engine/net/DownloadTexture.h"
 #include "tests/support/HttpServer.h"
 #include "tests/support/TempFolder.h"
 #include "tests/support/TestLoop.h"
@@ -282,6 +284,24 @@ TEST_F(WebRequestTest, AbortEndsAStalledBodyAtOnce) {
   SleepUntilDone(request);
   EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::milliseconds(500));
   EXPECT_EQ(request->GetError(), "Request aborted");
+}
+
+TEST_F(WebRequestTest, Pictures) {
+  std::vector<uint8_t> png = EncodePng({2, 1, {{255, 0, 0, 255}, {0, 0, 255, 128}}});
+  folder.Write("a.png", {reinterpret_cast<const char*>(png.data()), png.size()});
+  folder.Write("b.png", "no picture");
+  auto fetch = [&](const char* path, const Ref<DownloadTexture>& handler) {
+    auto request = New<WebRequest>(server.GetUrl(path), "GET", handler);
+    SleepUntilDone(request->Send());
+    return request->GetResult();
+  };
+  auto good = New<DownloadTexture>(), bad = New<DownloadTexture>(), none = New<DownloadTexture>();
+  EXPECT_EQ(fetch("/a.png", good), WebResult::Success);
+  EXPECT_EQ(good->GetTexture()->GetPixels()[1], Color32(0, 0, 255, 128));
+  EXPECT_EQ(good->GetTexture(), good->GetTexture());
+  EXPECT_EQ(fetch("/b.png", bad), WebResult::DataProcessingError);
+  EXPECT_EQ(fetch("/none", none), WebResult::ProtocolError);
+  EXPECT_FALSE(bad->GetTexture());
 }
 
 TEST_F(WebRequestTest, ManyAtATime) {
