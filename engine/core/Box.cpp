@@ -45,6 +45,26 @@ void Box::Construct(const Type& type, void* value, bool copy) {
   if (type.IsUnloadable()) ++type._boxed;
 }
 
+Box Box::Of(const Type& type) {
+  const ValueOps& ops = type.GetOps();
+  if (!ops.construct || !ops.copy)
+    throw NotSupportedException("cannot make a " + std::string(type.GetFullName()) + " without arguments");
+  // References and the like lie in a box as what they hold.
+  if (type.GetKind() == Kind::Ref || type.GetKind() == Kind::WeakRef || type.GetKind() == Kind::Optional ||
+      type.GetKind() == Kind::Box)
+    return {};
+  Box box;
+  if (type.GetSize() > kInline) box._heap = ::operator new(type.GetSize(), std::align_val_t(16));
+  try {
+    ops.construct(type.GetSize() > kInline ? box._heap : box._inline);
+  } catch (...) {
+    if (type.GetSize() > kInline) ::operator delete(box._heap, std::align_val_t(16));
+    throw;
+  }
+  box._type = &type;
+  return box;
+}
+
 Box::Box(const Box& other) {
   if (other._type) Construct(*other._type, const_cast<void*>(other.GetData()), true);
 }

@@ -28,6 +28,8 @@ class Box {
   Box(T* object) : Box(Ref<T>(object)) {}
   // Copies a value that is known by its description.
   Box(const Type& type, const void* value) { Construct(type, const_cast<void*>(value), true); }
+  // A new value of the type, as it is made without arguments. NotSupportedException where it cannot be.
+  static Box Of(const Type& type);
   Box(const Box& other);
   Box(Box&& other) noexcept;
   ~Box() { Clear(); }

@@ -33,6 +33,8 @@ void CheckArguments(std::span<Box> arguments, size_t count);
 template <class T>
 T Unbox(Box& box) {
   if constexpr (std::is_same_v<T, Box>) return box;
+  else if constexpr (requires(T t) { t.reset(); typename T::value_type; })  // an optional
+    return box.IsEmpty() ? T() : T(Unbox<typename T::value_type>(box));
   else return box.Get<T>();
 }
 

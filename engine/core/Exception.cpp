@@ -93,4 +93,8 @@ std::string TypeNameOf(const std::exception_ptr& error) {
   }
 }
 
+namespace detail {
+void ThrowKeyNotFound() { throw KeyNotFoundException("The given key was not present in the dictionary."); }
+}  // namespace detail
+
 }  // namespace rt

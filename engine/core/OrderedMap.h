@@ -2,12 +2,15 @@
 #include <cstddef>
 #include <functional>
 #include <initializer_list>
-#include <stdexcept>
 #include <unordered_map>
 #include <utility>
 #include <vector>
 
 namespace rt {
+
+namespace detail {
+[[noreturn]] void ThrowKeyNotFound();
+}
 
 // A map that is walked in the order in which its keys were first inserted; a replaced value keeps its place. Entries
 // lie in one array: positions are stable until a removal, which keeps the order of the rest and costs its length.
@@ -38,9 +41,10 @@ class OrderedMap {
     if (index == size()) Append(key, V());
     return _entries[index].second;
   }
+  // KeyNotFoundException for a missing key.
   V& at(const K& key) {
     size_t index = IndexOf(key);
-    if (index == size()) throw std::out_of_range("the key is not in the map");
+    if (index == size()) detail::ThrowKeyNotFound();
     return _entries[index].second;
   }
   const V& at(const K& key) const { return const_cast<OrderedMap*>(this)->at(key); }

@@ -6,6 +6,7 @@
 #include "engine/core/Exception.h"
 #include "engine/core/Module.h"
 #include "engine/core/TypeRegistry.h"
+#include "engine/text/Text.h"
 
 namespace rt {
 
@@ -152,23 +153,31 @@ void Member::Set(void* self, const Box& value) const {
   void* place = AddressIn(self);
   if (readOnly || (!place && !set)) throw NotSupportedException(std::string(name) + " cannot be written");
   if (!place) return set(self, value);
-  const Type& own = type();
-  switch (own.GetKind()) {
+  try {
+    type().Assign(place, value);
+  } catch (const InvalidCastException& error) {
+    throw InvalidCastException(std::string(name) + ": " + error.GetMessage());
+  }
+}
+
+void Type::Assign(void* place, const Box& value) const {
+  const ContainerOps& container = _init.container;
+  switch (GetKind()) {
     case Kind::Ref:
     case Kind::WeakRef:
-      if ((value.IsEmpty() || value.GetObject()) && own.GetContainer().set(place, value.GetObject())) return;
+      if ((value.IsEmpty() || value.GetObject()) && container.set(place, value.GetObject())) return;
       break;
     case Kind::Optional:
-      if (value.IsEmpty()) return own.GetContainer().resize(place, 0);
-      if (value.GetType() != &own.GetContainer().element()) break;
-      own.GetContainer().resize(place, 1);
-      return own.GetContainer().element().GetOps().assign(own.GetContainer().at(place, 0), value.GetData());
+      if (value.IsEmpty()) return container.resize(place, 0);
+      if (value.GetType() != &container.element()) break;
+      container.resize(place, 1);
+      return container.element().GetOps().assign(container.at(place, 0), value.GetData());
     case Kind::Box: *static_cast<Box*>(place) = value; return;
     default:
-      if (value.GetType() == &own && own.GetOps().assign) return own.GetOps().assign(place, value.GetData());
+      if (value.GetType() == this && _init.ops.assign) return _init.ops.assign(place, value.GetData());
   }
   throw InvalidCastException("cannot write " + std::string(value.GetType() ? value.GetType()->GetFullName() : "none") +
-                             " to " + name + " of type " + std::string(own.GetFullName()));
+                             " to a " + _fullName);
 }
 
 static int64_t EnumValueAt(const Type& type, const void* value) {
@@ -191,13 +200,15 @@ std::string EnumText(const Type& type, const void* value) {
   return std::to_string(number);
 }
 
-static bool EqualsIgnoringCase(std::string_view a, std::string_view b) {
-  return std::ranges::equal(a, b, [](unsigned char x, unsigned char y) { return std::tolower(x) == std::tolower(y); });
-}
-
 std::optional<int64_t> EnumNumber(const Type& type, std::string_view text, bool ignoreCase) {
+  text = Trim(text);
   for (const EnumValue& entry : type.GetValues()) {
     if (ignoreCase ? EqualsIgnoringCase(entry.name, text) : entry.name == text) return entry.value;
+  }
+  if (size_t comma = text.find(','); comma != std::string_view::npos) {
+    std::optional<int64_t> first = EnumNumber(type, text.substr(0, comma), ignoreCase);
+    std::optional<int64_t> rest = EnumNumber(type, text.substr(comma + 1), ignoreCase);
+    return first && rest ? std::optional(*first | *rest) : std::nullopt;
   }
   int64_t number = 0;
   auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);

@@ -203,6 +203,8 @@ class Type {
   static void* Cast(Object* object, const Type& to);
   // From a pointer to a living object of this class to one of its bases.
   void* Adjust(void* self, const Type& to) const;
+  // Writes a boxed value over one of this type; none empties what can be empty. InvalidCastException for another type's.
+  void Assign(void* place, const Box& value) const;
   // Calls a method by name on an object, whatever its visibility. MissingMemberException where there is none.
   static Box Invoke(Object& object, std::string_view method, std::span<Box> arguments = {});
 
@@ -237,7 +239,8 @@ class Type {
   mutable std::atomic<int32_t> _boxed{0};  // boxes that hold a value of it; counted for code modules
 };
 
-// The name of an enumeration's value, its number where it has none; and the value of a name or number.
+// The name of an enumeration's value, its number where it has none; and the value of a name, of several with commas
+// between them, or of a number.
 std::string EnumText(const Type& type, const void* value);
 std::optional<int64_t> EnumNumber(const Type& type, std::string_view text, bool ignoreCase);
 

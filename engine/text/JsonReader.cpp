@@ -3,6 +3,7 @@
 #include <charconv>
 
 #include "engine/core/Exception.h"
+#include "engine/core/OrderedMap.h"
 #include "engine/text/Text.h"
 
 namespace rt {
@@ -34,6 +35,31 @@ void JsonReader::Resize(size_t capacity) {
 std::shared_ptr<const JsonDocument> JsonReader::Finish() {
   Resize(_size);
   return std::move(_document);
+}
+
+void JsonReader::DropRepeats(size_t place) {
+  std::vector<const JsonValue*> keys;
+  keys.reserve(_values[place].GetSize());
+  for (const JsonValue *at = _values + place + 1, *end = _values + _size; at < end; at = at[1].Next())
+    keys.push_back(at);
+  auto isSame = [](const JsonValue* a, const JsonValue* b) { return a->AsText() == b->AsText(); };
+  bool repeats = false;
+  if (keys.size() <= 24) {
+    for (size_t i = 1; i < keys.size(); ++i)
+      for (size_t k = 0; k < i; ++k) repeats |= isSame(keys[i], keys[k]);
+  } else {
+    std::unordered_set<std::string_view> texts;
+    for (const JsonValue* key : keys) repeats |= !texts.insert(key->AsText()).second;
+  }
+  if (!repeats) return;
+
+  OrderedMap<std::string_view, const JsonValue*> last;
+  for (const JsonValue* key : keys) last[key->AsText()] = key;
+  std::vector<JsonValue> kept;
+  for (auto& [text, key] : last) kept.insert(kept.end(), key, key[1].Next());
+  std::copy(kept.begin(), kept.end(), _values + place + 1);
+  _size = place + 1 + kept.size();
+  Close(place, last.size());
 }
 
 void JsonReader::AddReal(double value) {

@@ -28,6 +28,26 @@ class JsonReader {
     _values[place]._length = static_cast<uint32_t>(length);
     _values[place]._span = _size - place;
   }
+  // The same for an object whose keys passed through `Note`: of members with equal keys the first keeps its place and
+  // the last its value.
+  struct Keys {
+    size_t count = 0;
+    uint64_t seen = 0;
+    bool mayRepeat = false;
+  };
+  void Note(Keys& keys) {
+    const JsonValue& key = _values[_size - 1];
+    uint64_t mark = key._length;
+    if (mark) mark += key._text[0] * 5 + key._text[mark - 1] * 11;
+    mark = uint64_t{1} << (mark & 63);
+    keys.mayRepeat |= (keys.seen & mark) != 0;
+    keys.seen |= mark;
+    ++keys.count;
+  }
+  void Close(size_t place, const Keys& keys) {
+    Close(place, keys.count);
+    if (keys.mayRepeat) DropRepeats(place);
+  }
   void Drop(size_t place) {
     _size = place;
     Add(JsonKind::Missing);
@@ -70,6 +90,7 @@ class JsonReader {
   static char* FindQuoteOrEscape(char* at);
   TextEnd ReadEscapedText(char* firstEscape, bool lenient);
   void Resize(size_t capacity);
+  void DropRepeats(size_t place);
 
   std::shared_ptr<JsonDocument> _document;
   JsonValue* _values = nullptr;

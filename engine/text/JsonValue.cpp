@@ -23,11 +23,10 @@ double JsonValue::AsReal(double fallback) const {
 }
 
 const JsonValue* JsonValue::Find(std::string_view key) const {
-  const JsonValue* found = nullptr;
   for (Member member : Members()) {
-    if (member.key == key) found = &member.value;
+    if (member.key == key) return &member.value;
   }
-  return found;
+  return nullptr;
 }
 
 const JsonValue& JsonValue::operator[](std::string_view key) const {
@@ -110,24 +109,25 @@ class StrictReader : public JsonReader {
   }
   void ReadObject(int depth) {
     if (depth == kMaxDepth) Fail("an end to the nesting");
-    size_t place = Open(JsonKind::Object), count = 0;
+    size_t place = Open(JsonKind::Object);
+    Keys keys;
     ++_at;
     SkipBlanks();
     if (*_at != '}') {
       for (;; ++_at) {
         SkipBlanks();
         ReadString();
+        Note(keys);
         SkipBlanks();
         Expect(':', "\":\"");
         SkipBlanks();
         ReadValue(depth + 1);
-        ++count;
         SkipBlanks();
         if (*_at != ',') break;
       }
     }
     Expect('}', "\",\" or \"}\"");
-    Close(place, count);
+    Close(place, keys);
   }
 
   std::string_view _text;

@@ -45,7 +45,7 @@ class JsonValue {
 
   // Items of an array or members of an object; 0 for others.
   size_t GetSize() const { return _kind >= JsonKind::Array ? _length : 0; }
-  // The last member of that name, or null.
+  // The member of that name, or null. Where a text repeats a key, its last value counts.
   const JsonValue* Find(std::string_view key) const;
   // A null value where there is no such member.
   const JsonValue& operator[](std::string_view key) const;

@@ -118,7 +118,7 @@ TEST(Json, DocumentsAreWalkedByKeyAndOrder) {
   auto document =
       JsonDocument::Parse(R"({"a":[1,[2,3],{"x":4}],"b":-1.5e3,"b":true,"t":"\ud83d\ude00 \ud83d","n":[]})");
   const JsonValue& root = document->GetRoot();
-  EXPECT_EQ(root.GetSize(), 5);
+  EXPECT_EQ(root.GetSize(), 4);
   std::string kinds;
   for (const JsonValue& item : root["a"].Items()) kinds += std::to_string(static_cast<int>(item.GetKind()));
   EXPECT_EQ(kinds, "489");
@@ -126,6 +126,18 @@ TEST(Json, DocumentsAreWalkedByKeyAndOrder) {
   EXPECT_EQ(root["t"].AsText(), "😀 " + SliceUnits("😀", 0, 1));
   EXPECT_TRUE(root["n"]["none"]["at all"].IsNull());
   EXPECT_EQ(root["n"].AsInteger(9), 9);
+}
+
+TEST(Json, ARepeatedKeyKeepsItsPlaceAndTheLastValue) {
+  for (int count : {1, 3, 40}) {
+    std::string between;
+    for (int i = 0; i < count; ++i) between += ",\"k" + std::to_string(i) + "\":" + std::to_string(i);
+    std::string text = "{\"a\":[1,2]" + between + ",\"a\":0,\"z\":1,\"a\":{\"x\":3},\"z\":[]}";
+    std::string expected = "{\"a\":{\"x\":3}" + between + ",\"z\":[]}";
+    auto document = JsonDocument::Parse(text);
+    EXPECT_EQ(ToJson(ToBox(document->GetRoot())), expected);
+    EXPECT_EQ(document->GetRoot().GetSize(), count + 2);
+  }
 }
 
 TEST(JsonWriter, WritesTheShortestRealThatReadsBack) {
