@@ -55,7 +55,7 @@ bool Raycast(const Bounds& bounds, const Ray& ray, float& enter) {
 
 RT_CLASS(rt::Rect, RT_FIELD(x), RT_FIELD(y), RT_FIELD(width), RT_FIELD(height));
 RT_CLASS(rt::RectInt, RT_FIELD(x), RT_FIELD(y), RT_FIELD(width), RT_FIELD(height));
-RT_CLASS(rt::Bounds, RT_FIELD(center), RT_FIELD(extents));
+RT_CLASS(rt::Bounds, RT_FIELD(center), RT_FIELD(extents), RT_PROPERTY(Size).As("size"));
 RT_CLASS(rt::BoundsInt, RT_FIELD(position), RT_FIELD(size));
 RT_CLASS(rt::Ray, RT_FIELD(origin), RT_FIELD(direction));
 RT_CLASS(rt::Plane, RT_FIELD(normal), RT_FIELD(distance));

@@ -32,9 +32,10 @@ struct Bounds {
   bool operator==(const Bounds&) const = default;
   static Bounds FromMinMax(Vector3 min, Vector3 max) { return {(min + max) * 0.5f, (max - min) * 0.5f}; }
   static Bounds FromSize(Vector3 center, Vector3 size) { return {center, size * 0.5f}; }
+  Vector3 GetSize() const { return extents * 2; }
+  void SetSize(Vector3 size) { extents = size * 0.5f; }
   Vector3 Min() const { return center - extents; }
   Vector3 Max() const { return center + extents; }
-  Vector3 Size() const { return extents * 2; }
   bool Contains(Vector3 point) const;
   bool Intersects(const Bounds& other) const;
   Vector3 ClosestPoint(Vector3 point) const;

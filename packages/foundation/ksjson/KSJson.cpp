@@ -1,0 +1,47 @@
+#include "foundation/ksjson/KSJson.h"
+
+#include "engine/core/Log.h"
+#include "engine/text/Text.h"
+#include "foundation/ksjson/KSJsonException.h"
+#include "foundation/ksjson/KSJsonParser.h"
+#include "foundation/ksjson/KSJsonSerializer.h"
+
+namespace Kestrum::Brio {
+
+// Lets the family's own error pass and wraps any other in one.
+template <class Error, class F>
+static auto WrapErrors(F&& call) {
+  try {
+    return call();
+  } catch (const Error&) {
+    throw;
+  } catch (...) {
+    throw Error(std::current_exception());
+  }
+}
+
+rt::Ref<KSJsonObject> KSJson::Deserialize(std::string_view json, const rt::Ref<KSJsonOptions>& options) {
+  if (rt::IsBlank(json)) return nullptr;
+  return WrapErrors<KSJsonDeserializeException>([&] { return KSJsonParser::ParseWrapped(json, options); });
+}
+rt::Ref<KSJsonObject> KSJson::DeserializeSafeMode(std::string_view json, const rt::Ref<KSJsonOptions>& options) {
+  return LogErrors([&] { return Deserialize(json, options); });
+}
+
+rt::Box KSJson::DeserializeWithoutWrapper(std::string_view json, const rt::Ref<KSJsonOptions>& options) {
+  if (rt::IsBlank(json)) return {};
+  return WrapErrors<KSJsonDeserializeException>([&] { return KSJsonParser::Parse(json, true, options); });
+}
+rt::Box KSJson::DeserializeWithoutWrapperSafeMode(std::string_view json, const rt::Ref<KSJsonOptions>& options) {
+  return LogErrors([&] { return DeserializeWithoutWrapper(json, options); });
+}
+
+std::string KSJson::Serialize(const rt::Type& type, const void* obj, const rt::Ref<KSJsonOptions>& options) {
+  return WrapErrors<KSJsonSerializeException>([&] { return KSJsonSerializer::Serialize(type, obj, options); });
+}
+
+void KSJson::ClearEverything() { KSJsonSerializer::Clear(); }
+
+void KSJson::LogCaughtError() { rt::LogError(rt::ToText(std::current_exception())); }
+
+}  // namespace Kestrum::Brio

@@ -1,0 +1,322 @@
+#include "foundation/ksjson/KSJsonConverter.h"
+
+#include "engine/core/Exception.h"
+#include "engine/text/Decimal.h"
+#include "engine/text/Text.h"
+#include "foundation/ksjson/KSJsonParser.h"
+#include "foundation/ksjson/KSJsonSerializer.h"
+#include "foundation/ksjson/TimeUtil.h"
+
+namespace Kestrum::Brio {
+
+using rt::Box;
+using rt::Kind;
+using rt::Type;
+
+static void Reset(const Type& type, void* place) {
+  type.GetOps().destroy(place);
+  type.GetOps().construct(place);
+}
+
+Box KSJsonConverter::Make(const KSJsonSource& source, const Type& type) {
+  switch (type.GetKind()) {
+    case Kind::Object:
+      return Box(MakeObject(source, type));
+    case Kind::Ref:
+    case Kind::WeakRef:
+      return Box(MakeObject(source, type.GetContainer().element()));
+    case Kind::Optional:
+      return source.IsNone() ? Box() : Make(source, type.GetContainer().element());
+    case Kind::Box:
+      return source.Unwrap();
+    default:
+      break;
+  }
+  Box result = Box::Of(type);
+  Convert(source, type, result.GetData(), true);
+  return result;
+}
+
+void KSJsonConverter::Convert(const KSJsonSource& source, const Type& type, void* place, bool isFresh) {
+  if (!KSJsonParser::ValueConverters.empty() && ConvertByHandler(source, type, place)) return;
+  const rt::ContainerOps& container = type.GetContainer();
+  switch (type.GetKind()) {
+    case Kind::Bool:
+      *static_cast<bool*>(place) = source.ToBool();
+      break;
+    case Kind::Char:
+      *static_cast<char16_t*>(place) = source.ToCharacter();
+      break;
+    case Kind::Int8:
+      *static_cast<int8_t*>(place) = source.ToInteger<int8_t>();
+      break;
+    case Kind::UInt8:
+      *static_cast<uint8_t*>(place) = source.ToInteger<uint8_t>();
+      break;
+    case Kind::Int16:
+      *static_cast<int16_t*>(place) = source.ToInteger<int16_t>();
+      break;
+    case Kind::UInt16:
+      *static_cast<uint16_t*>(place) = source.ToInteger<uint16_t>();
+      break;
+    case Kind::Int32:
+      *static_cast<int32_t*>(place) = source.ToInteger<int32_t>();
+      break;
+    case Kind::UInt32:
+      *static_cast<uint32_t*>(place) = source.ToInteger<uint32_t>();
+      break;
+    case Kind::Int64:
+      *static_cast<int64_t*>(place) = source.ToInteger<int64_t>();
+      break;
+    case Kind::UInt64:
+      *static_cast<uint64_t*>(place) = source.ToInteger<uint64_t>();
+      break;
+    case Kind::Float:
+      *static_cast<float*>(place) = source.ToFloat();
+      break;
+    case Kind::Double:
+      *static_cast<double*>(place) = source.ToReal();
+      break;
+    case Kind::String:
+      if (const rt::JsonValue* json = source.GetJson(); json && json->IsText())
+        *static_cast<std::string*>(place) = json->AsText();
+      else
+        *static_cast<std::string*>(place) = source.ToText().value_or("");
+      break;
+    case Kind::Enum:
+      return ConvertEnum(source, type, place);
+    case Kind::Record:
+      return ConvertRecord(source, type, place, isFresh);
+    case Kind::Optional:
+      container.resize(place, 0);
+      if (source.IsNone()) break;
+      container.resize(place, 1);
+      return Convert(source, container.element(), container.at(place, 0), true);
+    case Kind::Ref:
+    case Kind::WeakRef:
+      container.set(place, MakeObject(source, container.element()).Get());
+      break;
+    case Kind::Box:
+      *static_cast<Box*>(place) = source.Unwrap();
+      break;
+    case Kind::List:
+      return container.fixedSize ? ConvertArray(source, type, place) : ConvertList(source, type, place);
+    case Kind::Map:
+      return ConvertDictionary(source, type, place);
+    default:
+      throw rt::NotSupportedException("no JSON value can become a " + std::string(type.GetFullName()));
+  }
+}
+
+bool KSJsonConverter::ConvertByHandler(const KSJsonSource& source, const Type& type, void* place) {
+  for (const rt::Ref<IKSJsonValueConverter>& converter : KSJsonParser::ValueConverters) {
+    if (!converter->Convertable(type)) continue;
+    type.Assign(place, converter->Convert(type, source.ToHeld()));
+    return true;
+  }
+  return false;
+}
+
+void KSJsonConverter::ConvertEnum(const KSJsonSource& source, const Type& type, void* place) {
+  std::optional<std::string> text = source.ToText();
+  std::optional<int64_t> number = text ? rt::EnumNumber(type, *text, false) : std::nullopt;
+  if (!number)
+    throw rt::ArgumentException("\"" + text.value_or("null") + "\" is no " + std::string(type.GetFullName()));
+  std::memcpy(place, &*number, type.GetSize());
+}
+
+void KSJsonConverter::ConvertRecord(const KSJsonSource& source, const Type& type, void* place, bool isFresh) {
+  if (&type == &rt::TimeSpan::StaticType()) {
+    *static_cast<rt::TimeSpan*>(place) = rt::TimeSpan::FromMilliseconds(source.ToReal());
+  } else if (&type == &rt::DateTime::StaticType()) {
+    *static_cast<rt::DateTime*>(place) = MakeDateTime(source);
+  } else if (&type == &rt::Decimal::StaticType()) {
+    *static_cast<rt::Decimal*>(place) = source.ToDecimal();
+  } else if (source.IsDictionary()) {
+    auto* handler = FindHandler(KSJsonParser::DeserializeHandlers, type);
+    Box instance = handler ? handler->Instantiate(type) : Box();
+    if (!instance.IsEmpty())
+      type.Assign(place, instance);
+    else if (!isFresh)
+      Reset(type, place);
+    FillMembers(source, type, place);
+  } else if (source.GetHeld() && source.GetHeld()->GetType() == &type) {
+    type.Assign(place, *source.GetHeld());
+  } else if (!isFresh) {
+    Reset(type, place);
+  }
+}
+
+void KSJsonConverter::ConvertItem(const KSJsonSource& source, const Type& type, const Type* itemType, void* place) {
+  if (itemType && itemType != &type)
+    type.Assign(place, Make(source, *itemType));
+  else
+    Convert(source, type, place, true);
+}
+
+void KSJsonConverter::ConvertArray(const KSJsonSource& source, const Type& type, void* place) {
+  Reset(type, place);
+  if (!source.IsList()) return;
+  const rt::ContainerOps& array = type.GetContainer();
+  size_t i = 0;
+  source.ForEachItem([&](const KSJsonSource& item) {
+    if (i < array.fixedSize) Convert(item, array.element(), array.at(place, i++), true);
+  });
+}
+
+void KSJsonConverter::ConvertList(const KSJsonSource& source, const Type& type, void* place) {
+  const rt::ContainerOps& list = type.GetContainer();
+  list.resize(place, 0);
+  if (!source.IsList()) return;
+  try {
+    const Type* itemType = nullptr;
+    if (auto* handler = FindHandler(KSJsonParser::DeserializeHandlers, type))
+      itemType = handler->ExtractGenericArgument(type, _context).at(0);
+    list.resize(place, source.GetSize());
+    size_t i = 0;
+    source.ForEachItem(
+        [&](const KSJsonSource& item) { ConvertItem(item, list.element(), itemType, list.at(place, i++)); });
+  } catch (...) {
+    rt::LogException(std::current_exception());
+    list.resize(place, 0);
+  }
+}
+
+void KSJsonConverter::ConvertDictionary(const KSJsonSource& source, const Type& type, void* place) {
+  const rt::ContainerOps& map = type.GetContainer();
+  map.resize(place, 0);
+  if (!source.IsDictionary()) return;
+  // Keys stay text, whatever the dictionary asks for.
+  if (map.key().GetKind() != Kind::String)
+    throw rt::InvalidCastException("a JSON object cannot become a dictionary with keys of type " +
+                                   std::string(map.key().GetFullName()));
+  try {
+    const Type* valueType = nullptr;
+    if (auto* handler = FindHandler(KSJsonParser::DeserializeHandlers, type))
+      valueType = handler->ExtractGenericArgument(type, _context).at(1);
+    source.ForEachMember([&](std::string_view key, const KSJsonSource& value) {
+      std::string name(key);
+      ConvertItem(value, map.element(), valueType, map.insert(place, &name));
+    });
+  } catch (...) {
+    rt::LogException(std::current_exception());
+    map.resize(place, 0);
+  }
+}
+
+rt::Ref<rt::Object> KSJsonConverter::MakeObject(const KSJsonSource& source, const Type& type) {
+  if (source.IsNone()) return nullptr;
+  auto* handler = FindHandler(KSJsonParser::DeserializeHandlers, type);
+  if (&type == &KSJsonObject::StaticType() ||
+      (handler && &handler->GetDeserializeType(type) == &KSJsonObject::StaticType()))
+    return rt::New<KSJsonObject>(source.ToHeld());
+  bool isHeld = &type == &KSJsonList::StaticType() || &type == &KSJsonDictionary::StaticType();
+  if (!source.IsDictionary() || isHeld) {
+    Box held = source.ToHeld();
+    rt::Object* object = held.GetObject();
+    return object && rt::Type::Cast(object, type) ? rt::Ref(object) : nullptr;
+  }
+  rt::Ref<rt::Object> object;
+  if (handler) object = handler->Instantiate(type).Get<rt::Ref<rt::Object>>();
+  if (object.IsNull()) object = type.Make();
+  FillMembers(source, type, Type::Cast(object.Get(), type));
+  return object;
+}
+
+rt::DateTime KSJsonConverter::MakeDateTime(const KSJsonSource& source) {
+  using Format = KSJsonOptions::DateTimeFormat;
+  const KSJsonOptions* options = source.GetOptions();
+  if (options && !options->customDatetimeFromatString.empty())
+    return rt::DateTime::ParseExact(source.ToText().value_or(""), options->customDatetimeFromatString);
+  Format format = options ? options->datetimeFormat : Format::Unix;
+  if (format == Format::UnixMilliseconds) {
+    double seconds = std::trunc(source.ToReal() / 1000);
+    if (!(std::abs(seconds) < 0x1p32)) throw rt::OverflowException("the time stamp is too large");
+    return TimeUtil::FromTimeStamp(static_cast<uint32_t>(static_cast<int64_t>(seconds)));
+  }
+  if (format == Format::RFC1123 || format == Format::Sortable || format == Format::Universal)
+    return rt::DateTime::TryParse(source.ToText().value_or(""), true).value_or(rt::DateTime());
+  return TimeUtil::FromTimeStamp(source.ToInteger<uint32_t>());
+}
+
+namespace {
+
+using MemberInfo = KSJsonConversionContext::MemberInfo;
+using TypeCache = KSJsonConversionContext::TypeCache;
+
+// Which value of a JSON object belongs to which member of a record.
+class MemberValues {
+ public:
+  MemberValues(const KSJsonSource& source, const TypeCache& cache, bool isFast) : _values(cache.members.size()) {
+    // The keys mostly come in the order of the members, so each is looked for behind the last one first.
+    size_t count = cache.members.size(), next = 0;
+    bool hasProperties = cache.fieldCount < count;
+    _lower.resize(hasProperties && !isFast ? count : 0);
+    source.ForEachMember([&](std::string_view key, const KSJsonSource& value) {
+      for (size_t looked = 0; looked < count; ++looked) {
+        size_t i = next + looked < count ? next + looked : next + looked - count;
+        if (cache.members[i].name != key) continue;
+        _values[i] = value;
+        next = i + 1 < count ? i + 1 : 0;
+        break;
+      }
+      if (_lower.empty()) return;
+      for (size_t i = cache.fieldCount; i < count; ++i) {
+        if (cache.members[i].lowerName == key) _lower[i] = value;
+      }
+    });
+    for (size_t i = 0; i < count && !isFast; ++i) {
+      if (!cache.members[i].ignoresCase) continue;
+      _values[i].reset();
+      if (!_lower.empty()) _lower[i].reset();
+      source.ForEachMember([&](std::string_view key, const KSJsonSource& value) {
+        if (!_values[i] && rt::EqualsIgnoringCase(key, cache.members[i].name)) _values[i] = value;
+      });
+    }
+  }
+  const KSJsonSource* Find(size_t i) const {
+    if (_values[i]) return &*_values[i];
+    return !_lower.empty() && _lower[i] ? &*_lower[i] : nullptr;
+  }
+
+ private:
+  std::vector<std::optional<KSJsonSource>> _values;
+  std::vector<std::optional<KSJsonSource>> _lower;  // under a property's name that begins in lower case
+};
+
+}  // namespace
+
+void KSJsonConverter::FillMembers(const KSJsonSource& source, const Type& type, void* self) {
+  const TypeCache& cache = _context.GetTypeCache(type);
+  const KSJsonOptions* options = source.GetOptions();
+  bool isFast = options && options->fastMode;
+  MemberValues values(source, cache, isFast);
+  for (size_t i = 0; i < cache.members.size(); ++i) {
+    const MemberInfo& info = cache.members[i];
+    if ((info.isIgnored && !isFast) || info.member->readOnly) continue;
+    if (options && !options->ignoredNames.empty() &&
+        std::ranges::find(options->ignoredNames, info.name) != options->ignoredNames.end())
+      continue;
+    const KSJsonSource* value = values.Find(i);
+    if (!value && !(options && options->forceSetDefaultValue)) continue;
+    void* owner = info.owner == &type ? self : type.Adjust(self, *info.owner);
+    if (void* place = info.member->AddressIn(owner)) {
+      if (value) {
+        Convert(*value, *info.type, place, false);
+        continue;
+      }
+      Box initial = KSJsonSerializer::GetDefaultValue(*info.type);
+      if (initial.IsEmpty())
+        Reset(*info.type, place);
+      else
+        info.type->Assign(place, initial);
+    } else {
+      Box changed = value ? Make(*value, *info.type) : KSJsonSerializer::GetDefaultValue(*info.type);
+      bool needsValue = changed.IsEmpty() && (info.type->GetKind() == Kind::String ||
+                                              info.type->GetKind() == Kind::List || info.type->GetKind() == Kind::Map);
+      info.member->Set(owner, needsValue ? Box::Of(*info.type) : changed);
+    }
+  }
+}
+
+}  // namespace Kestrum::Brio
