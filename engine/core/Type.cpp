@@ -177,7 +177,7 @@ void Type::Assign(void* place, const Box& value) const {
       if (value.GetType() == this && _init.ops.assign) return _init.ops.assign(place, value.GetData());
   }
   throw InvalidCastException("cannot write " + std::string(value.GetType() ? value.GetType()->GetFullName() : "none") +
-                             " to a " + _fullName);
+                             " to a " + std::string(_fullName));
 }
 
 static int64_t EnumValueAt(const Type& type, const void* value) {
