@@ -52,11 +52,20 @@ void SceneLoading::Step() {
     SceneManager::Unload(unload->scene);
     unload->Complete();
   }
-  if (operations.empty()) return;
+  while (StepFirst() && SceneManager::GetLoadingPriority() == LoadingPriority::High) {
+  }
+}
+
+bool SceneLoading::StepFirst() {
+  if (operations.empty()) return false;
   Ref<SceneOperation> first = operations.front();
+  if (!first->_content && !first->_isLoaded) Begin(*first);
+  bool canLoad = !first->_isLoaded && first->_content.IsCompleted();
+  if (!canLoad && !(first->_isLoaded && first->_allowActivation)) return false;
   try {
-    if (!first->_isLoaded && first->_content.IsCompleted()) Load(*first);
-    if (first->_isLoaded && first->_allowActivation) {
+    if (canLoad) {
+      Load(*first);
+    } else {
       operations.pop_front();
       Activate(*first);
     }
@@ -64,7 +73,7 @@ void SceneLoading::Step() {
     if (!operations.empty() && operations.front() == first) operations.pop_front();
     Fail(*first, std::current_exception());
   }
-  if (!operations.empty() && !operations.front()->_content) Begin(*operations.front());
+  return true;
 }
 
 void SceneLoading::FinishNow(const Ref<SceneOperation>& operation) {

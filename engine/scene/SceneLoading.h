@@ -17,6 +17,8 @@ class SceneLoading {
   static void Clear();
 
  private:
+  // Does what is due of the first one; false when nothing is.
+  static bool StepFirst();
   static void Begin(SceneOperation& operation);
   static void Load(SceneOperation& operation);
   static void Activate(SceneOperation& operation);

@@ -21,6 +21,7 @@ std::vector<Ref<Scene>> scenes;
 Ref<Scene> active;
 Ref<Scene> persistent;
 std::vector<Ref<SceneProvider>> providers;
+LoadingPriority priority = LoadingPriority::Normal;
 
 void DestroyObjects(const Scene& scene) {
   // Clean-up may make new objects; they go as well, unless it never ends.
@@ -65,6 +66,9 @@ Ref<Scene> SceneManager::CreateScene(const std::string& name) {
   scenes.push_back(scene);
   return scene;
 }
+
+LoadingPriority SceneManager::GetLoadingPriority() { return priority; }
+void SceneManager::SetLoadingPriority(LoadingPriority value) { priority = value; }
 
 void SceneManager::AddProvider(const Ref<SceneProvider>& provider) { providers.push_back(provider); }
 void SceneManager::RemoveProvider(const Ref<SceneProvider>& provider) { std::erase(providers, provider); }
@@ -210,6 +214,7 @@ std::vector<Ref<Component>> SceneManager::FindComponents(const Type& type, bool 
 void SceneManager::Reset() {
   SceneLoading::Clear();
   providers.clear();
+  priority = LoadingPriority::Normal;
   for (const Ref<SceneObject>& root : GetAllRoots()) DestroyImmediate(root);
   for (const Ref<Scene>& scene : scenes) scene->MarkDestroyed();
   scenes.clear();

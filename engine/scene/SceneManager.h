@@ -4,6 +4,9 @@
 
 namespace rt {
 
+enum class LoadingPriority { Normal, High };
+RT_ENUM(LoadingPriority, Normal, High)
+
 // The loaded scenes. One of them is active: new objects are made there.
 class SceneManager {
  public:
@@ -24,6 +27,9 @@ class SceneManager {
   static Ref<SceneOperation> LoadSceneAsync(SceneSource source, LoadSceneMode mode);
   // In the next frame. None for a scene that is not loaded and for the last one.
   static Ref<AsyncOperation> UnloadSceneAsync(const Ref<Scene>& scene);
+  // High: as much of the loading in one frame as can be done, in place of one step a frame.
+  static LoadingPriority GetLoadingPriority();
+  static void SetLoadingPriority(LoadingPriority priority);
   static void AddProvider(const Ref<SceneProvider>& provider);
   static void RemoveProvider(const Ref<SceneProvider>& provider);
 
