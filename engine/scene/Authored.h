@@ -9,7 +9,7 @@
 //     RT_FIELD(openCount).With(NotSerialized), RT_FIELD(steps).With(ByReference))
 namespace rt {
 
-extern const Tag Serialized;     // also a hidden field, a map or an optional value
+extern const Tag Serialized;  // also a hidden field, a map or an optional value
 extern const Tag NotSerialized;
 // The field, or each item of the list, may be absent, and of any class that fits: its name is stored with it.
 extern const Tag ByReference;

@@ -9,8 +9,11 @@ namespace rt {
 // How a value lies in authored content.
 enum class Storage : uint8_t {
   None,
-  Plain,      // copied as it is: no reference and no run-time state inside
-  Record, List, Optional, Map,
+  Plain,  // copied as it is: no reference and no run-time state inside
+  Record,
+  List,
+  Optional,
+  Map,
   Reference,  // to an engine object
   Owned,      // an object that belongs to the field
 };

@@ -20,8 +20,8 @@ class Behaviour : public Component {
   void StopRoutine(const Ref<Enumerator>& routine);
   void StopAllRoutines();
 
-  // Calls once after so many seconds of scaled time, or again and again with that interval, whether or not the component
-  // is enabled, until it is destroyed.
+  // Calls once after so many seconds of scaled time, or again and again with that interval, whether or not the
+  // component is enabled, until it is destroyed.
   void CallLater(const Action<>& call, double delay);
   void CallRepeatedly(const Action<>& call, double delay, double interval);
   void CancelCalls(const Action<>& call);

@@ -10,7 +10,8 @@ RT_CLASS(rt::Camera, RT_BASES(rt::Component), RT_FIELD(_fieldOfView).As("fieldOf
          RT_FIELD(_orthographic).As("orthographic").Hidden().With(Serialized),
          RT_FIELD(_orthographicSize).As("orthographicSize").Hidden().With(Serialized),
          RT_FIELD(_near).As("nearClipPlane").Hidden().With(Serialized),
-         RT_FIELD(_far).As("farClipPlane").Hidden().With(Serialized), RT_FIELD(_rect).As("rect").Hidden().With(Serialized),
+         RT_FIELD(_far).As("farClipPlane").Hidden().With(Serialized),
+         RT_FIELD(_rect).As("rect").Hidden().With(Serialized),
          RT_FIELD(_targetTexture).As("targetTexture").Hidden().With(Serialized),
          RT_FIELD(_depth).As("depth").Hidden().With(Serialized),
          RT_FIELD(_cullingMask).As("cullingMask").Hidden().With(Serialized),
@@ -56,7 +57,8 @@ std::vector<Ref<Camera>> Camera::GetAll() {
 Matrix4x4 Camera::GetWorldToCameraMatrix() const {
   if (_view) return *_view;
   // The scale of the object does not count.
-  Matrix4x4 view = Matrix4x4::TRS(GetTransform()->GetPosition(), GetTransform()->GetRotation(), Vector3::One()).Inverse();
+  Matrix4x4 view =
+      Matrix4x4::TRS(GetTransform()->GetPosition(), GetTransform()->GetRotation(), Vector3::One()).Inverse();
   view.SetRow(2, view.GetRow(2) * -1);
   return view;
 }
@@ -116,7 +118,9 @@ Ray Camera::ViewportPointToRay(Vector3 point, Eye eye) const {
   Vector3 start = ViewportToWorldPoint({point.x, point.y, _near}, eye);
   return Ray::Towards(start, ViewportToWorldPoint({point.x, point.y, _near + std::max(_near, 1.0f)}, eye) - start);
 }
-Ray Camera::ScreenPointToRay(Vector3 point, Eye eye) const { return ViewportPointToRay(ScreenToViewportPoint(point), eye); }
+Ray Camera::ScreenPointToRay(Vector3 point, Eye eye) const {
+  return ViewportPointToRay(ScreenToViewportPoint(point), eye);
+}
 
 Matrix4x4 Camera::CalculateObliqueMatrix(Vector4 plane) const {
   Matrix4x4 projection = GetProjectionMatrix();

@@ -10,7 +10,9 @@ namespace rt {
 
 const Ref<Transform>& Component::GetTransform() const { return _sceneObject->GetTransform(); }
 
-const std::string& Component::GetName() const { return _sceneObject.IsNull() ? EngineObject::GetName() : _sceneObject->GetName(); }
+const std::string& Component::GetName() const {
+  return _sceneObject.IsNull() ? EngineObject::GetName() : _sceneObject->GetName();
+}
 
 void Component::SetName(const std::string& name) { _sceneObject->SetName(name); }
 

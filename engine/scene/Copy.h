@@ -5,8 +5,8 @@
 namespace rt {
 
 // A copy of a scene object or template, with all below it and their components. Authored fields are copied, references
-// within the copied tree then lead to the copies; run-time state begins as the constructors leave it. The copy keeps its
-// name, active flag and local placement. Without a parent it comes to the root of the active scene. OnCreated and
+// within the copied tree then lead to the copies; run-time state begins as the constructors leave it. The copy keeps
+// its name, active flag and local placement. Without a parent it comes to the root of the active scene. OnCreated and
 // OnEnabled have run when the call returns, if the copy is active.
 Ref<SceneObject> Copy(const Ref<SceneObject>& original, const Ref<Transform>& parent = nullptr);
 Ref<SceneObject> Copy(const Ref<SceneObject>& original, Vector3 position, Quaternion rotation,
@@ -23,7 +23,8 @@ Ref<T> Copy(const Ref<T>& original, const Ref<Transform>& parent = nullptr) {
 // A copy that is made in a later turn of the main loop, so that whoever asks for it is not held up.
 class CopyOperation : public AsyncOperation {
   RT_OBJECT(CopyOperation)
-  CopyOperation(const Ref<SceneObject>& original, const Ref<Transform>& parent) : _original(original), _parent(parent) {}
+  CopyOperation(const Ref<SceneObject>& original, const Ref<Transform>& parent)
+      : _original(original), _parent(parent) {}
   // Nothing is made then, unless it already was.
   void Cancel();
   // The copies; empty when it was cancelled, or the original was gone.

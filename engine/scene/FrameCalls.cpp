@@ -6,7 +6,6 @@
 #include "engine/tasks/MainLoop.h"
 #include "engine/tasks/Time.h"
 
-
 namespace rt {
 namespace {
 
@@ -121,16 +120,22 @@ void FrameCalls::Start() {
 // Whoever came into being during the starts waits for its own.
 void FrameCalls::PhysicsStep() {
   Start();
-  physicsSteps.Run([](Behaviour& b) { if (b._started) b.OnPhysicsStep(); });
+  physicsSteps.Run([](Behaviour& b) {
+    if (b._started) b.OnPhysicsStep();
+  });
 }
 void FrameCalls::Frame() {
   Start();
-  frames.Run([](Behaviour& b) { if (b._started) b.OnFrame(); });
+  frames.Run([](Behaviour& b) {
+    if (b._started) b.OnFrame();
+  });
   MakeLaterCalls();
 }
 void FrameCalls::LateFrame() {
   Start();
-  lateFrames.Run([](Behaviour& b) { if (b._started) b.OnLateFrame(); });
+  lateFrames.Run([](Behaviour& b) {
+    if (b._started) b.OnLateFrame();
+  });
 }
 
 void FrameCalls::MakeLaterCalls() {
@@ -141,7 +146,9 @@ void FrameCalls::MakeLaterCalls() {
 }
 
 void FrameCalls::ImmediateGui() {
-  guiPasses.Run([](Behaviour& b) { if (b._started) b.OnImmediateGui(); });
+  guiPasses.Run([](Behaviour& b) {
+    if (b._started) b.OnImmediateGui();
+  });
 }
 
 template <class Call>
@@ -156,8 +163,14 @@ void FrameCalls::Send(Call call) {
   }
 }
 
-void FrameCalls::SendPaused(bool paused) { Send([&](Behaviour& b) { b.OnPaused(paused); }); }
-void FrameCalls::SendFocused(bool focused) { Send([&](Behaviour& b) { b.OnFocused(focused); }); }
-void FrameCalls::SendQuitting() { Send([](Behaviour& b) { b.OnQuitting(); }); }
+void FrameCalls::SendPaused(bool paused) {
+  Send([&](Behaviour& b) { b.OnPaused(paused); });
+}
+void FrameCalls::SendFocused(bool focused) {
+  Send([&](Behaviour& b) { b.OnFocused(focused); });
+}
+void FrameCalls::SendQuitting() {
+  Send([](Behaviour& b) { b.OnQuitting(); });
+}
 
 }  // namespace rt

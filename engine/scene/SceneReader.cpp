@@ -225,14 +225,16 @@ bool SceneReader::ReadValue(const Type& type, void* to, const Node& node, bool b
       *static_cast<std::string*>(to) = ContentText::Unescape(node.text);
       return true;
     case Kind::Enum: {
-      auto number = node.kind == Kinds::Word || node.kind == Kinds::Text ? EnumNumber(type, node.text, false) : std::nullopt;
+      auto number =
+          node.kind == Kinds::Word || node.kind == Kinds::Text ? EnumNumber(type, node.text, false) : std::nullopt;
       if (!number) return isNo(std::string(type.GetName()).c_str());
       std::memcpy(to, &*number, type.GetSize());
       return true;
     }
     case Kind::Record:
       if (node.kind == Kinds::Fields) return ReadFields(type, to, node), true;
-      if ((node.kind == Kinds::Text || node.kind == Kinds::Word) && (&type == &TypeOf<Color>() || &type == &TypeOf<Color32>())) {
+      if ((node.kind == Kinds::Text || node.kind == Kinds::Word) &&
+          (&type == &TypeOf<Color>() || &type == &TypeOf<Color32>())) {
         std::optional<Color> color = Color::Parse(node.text);
         if (!color) return isNo("colour");
         if (&type == &TypeOf<Color>()) *static_cast<Color*>(to) = *color;
@@ -264,10 +266,12 @@ bool SceneReader::ReadValue(const Type& type, void* to, const Node& node, bool b
              ReadValue(type.GetContainer().element(), type.GetContainer().at(to, 0), node, byReference);
     case Kind::Ref:
     case Kind::WeakRef:
-      return AuthoredLayout::StorageOf(type, byReference) == Storage::Reference ? ReadReference(type, to, node)
-                                                                              : ReadOwned(type, to, node, byReference);
+      return AuthoredLayout::StorageOf(type, byReference) == Storage::Reference
+                 ? ReadReference(type, to, node)
+                 : ReadOwned(type, to, node, byReference);
     default:
-      if (node.kind == Kinds::Word && ParseNumber(node.text, kSign | kPoint | kExponent, type, to) == ParseResult::Good) {
+      if (node.kind == Kinds::Word &&
+          ParseNumber(node.text, kSign | kPoint | kExponent, type, to) == ParseResult::Good) {
         return true;
       }
       return isNo(std::string(type.GetName()).c_str());
@@ -364,7 +368,8 @@ void SceneReader::ExpectAfterLoad(Object* object) {
 
 void SceneReader::SetLabel(const Node& node, Object* object) {
   if (node.label.empty()) return;
-  if (!_labels.try_emplace(node.label, object).second) Complain(node, "&" + std::string(node.label) + " is there twice");
+  if (!_labels.try_emplace(node.label, object).second)
+    Complain(node, "&" + std::string(node.label) + " is there twice");
 }
 
 void SceneReader::Connect(const Open& open) {

@@ -7,8 +7,8 @@
 
 namespace rt {
 
-// Makes objects from their text. What is damaged, or of a class that nobody knows, is logged with file and line and left
-// out; the rest is made.
+// Makes objects from their text. What is damaged, or of a class that nobody knows, is logged with file and line and
+// left out; the rest is made.
 class SceneReader {
  public:
   SceneReader(const ContentText& content, const Ref<AssetResolver>& assets);

@@ -13,7 +13,9 @@ namespace {
 // Keys and names stand bare where they can.
 std::string Word(std::string_view text) {
   bool isBare = !text.empty() && text[0] != '-' && text[0] != '#';
-  for (char c : text) isBare = isBare && (std::isalnum(static_cast<unsigned char>(c)) || std::string_view("_-.+").find(c) != std::string_view::npos);
+  for (char c : text)
+    isBare = isBare && (std::isalnum(static_cast<unsigned char>(c)) ||
+                        std::string_view("_-.+").find(c) != std::string_view::npos);
   return isBare ? std::string(text) : "\"" + ContentText::Escape(text) + "\"";
 }
 
@@ -242,7 +244,8 @@ void SceneWriter::WriteReference(EngineObject* target) {
     return;
   }
   std::string address = _assets.IsNull() ? "" : _assets->GetAddress(*target);
-  if (address.empty()) LogWarning("Left out, since it lies neither in the content nor at an address: " + target->ToString(), target);
+  if (address.empty())
+    LogWarning("Left out, since it lies neither in the content nor at an address: " + target->ToString(), target);
   _text += address.empty() ? " none" : " @\"" + ContentText::Escape(address) + "\"";
 }
 

@@ -16,7 +16,9 @@ class CameraTest : public testing::Test {
     Screen::Get() = {};
     DeviceConvention::Get() = {};
   }
-  static void ExpectNear(Vector3 a, Vector3 b, float tolerance = 1e-3f) { EXPECT_LT(Distance(a, b), tolerance) << a.x << " " << a.y << " " << a.z; }
+  static void ExpectNear(Vector3 a, Vector3 b, float tolerance = 1e-3f) {
+    EXPECT_LT(Distance(a, b), tolerance) << a.x << " " << a.y << " " << a.z;
+  }
   Ref<Camera> camera = New<SceneObject>("eye")->AddComponent<Camera>();
 };
 

@@ -199,14 +199,16 @@ object bell &bell
         - {target: &bell method: SetActive argument: false}
     onCount:
       calls: [{target: &own method: Add passesArgument: true} {target: &own method: Say passesArgument: true}]
-)")[0]->GetComponent<Bell>();
+)")[0]
+                  ->GetComponent<Bell>();
   Action<> listener = {bell, &Bell::Ring};
   bell->onRing->AddListener(listener);
   bell->onRing->Invoke();
   bell->onCount->Invoke(3);
   EXPECT_EQ(bell->heard, (std::vector<std::string>{"hello", "volume 7", "ring", "+3", "3"}));
   EXPECT_FALSE(bell->GetSceneObject()->GetActiveSelf());
-  EXPECT_EQ(log.Lines(), (std::vector<std::string>{"InvalidOperationException: broken", "There is no Sing on bell (Bell)"}));
+  EXPECT_EQ(log.Lines(),
+            (std::vector<std::string>{"InvalidOperationException: broken", "There is no Sing on bell (Bell)"}));
 }
 
 TEST_F(ContentTest, MessagesReachMethodsByName) {

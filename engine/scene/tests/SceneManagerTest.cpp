@@ -15,9 +15,8 @@ class Scenes : public Object, public SceneProvider {
     std::string text(name);
     if (name == "bad") return SceneSource{text, "", []() -> std::string { throw IOException("no disk"); }, nullptr};
     if (!name.starts_with("hall")) return std::nullopt;
-    return SceneSource{text, "Scenes/" + text + ".scene", [text] {
-      return "object " + text + "\n  scene_tests.Probe\n    label: " + text;
-    }, nullptr};
+    return SceneSource{text, "Scenes/" + text + ".scene",
+                       [text] { return "object " + text + "\n  scene_tests.Probe\n    label: " + text; }, nullptr};
   }
 };
 
@@ -93,7 +92,8 @@ TEST_F(SceneManagerTest, LoadsNowActivatesLater) {
 }
 
 TEST_F(SceneManagerTest, UnloadsOneOfSeveral) {
-  Ref<Scene> first = SceneManager::LoadScene("hall1"), second = SceneManager::LoadScene("hall2", LoadSceneMode::Additive);
+  Ref<Scene> first = SceneManager::LoadScene("hall1"),
+             second = SceneManager::LoadScene("hall2", LoadSceneMode::Additive);
   EXPECT_EQ(SceneManager::GetActiveScene(), first);
   New<SceneObject>("mover");
   SceneManager::MoveToScene(SceneObject::Find("mover"), second);

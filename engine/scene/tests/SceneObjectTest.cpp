@@ -89,7 +89,8 @@ TEST_F(SceneObjectTest, CallsFollowClassOrderThenObjectsThenComponents) {
   loop.Step(0);
   Take();
   loop.Step(0);
-  EXPECT_EQ(Take(), (Lines{"early frame", "a1 frame", "b1 frame", "b2 frame", "early late", "a1 late", "b1 late", "b2 late"}));
+  EXPECT_EQ(Take(),
+            (Lines{"early frame", "a1 frame", "b1 frame", "b2 frame", "early late", "a1 late", "b1 late", "b2 late"}));
 
   // A component that comes back keeps its place beside its neighbours.
   b->GetComponent<Probe>()->SetEnabled(false);
@@ -146,8 +147,8 @@ TEST_F(SceneObjectTest, CallbacksMayChangeTheirOwnWorld) {
   maker->actsIn = "frame";
   maker->act = [&] { New<SceneObject>("made")->AddComponent<Probe>()->label = "made"; };
   loop.Step(0);
-  EXPECT_EQ(Take(), (Lines{"maker started", "maker frame", "probe created", "probe enabled", "made started", "maker late",
-                           "made late"}));
+  EXPECT_EQ(Take(), (Lines{"maker started", "maker frame", "probe created", "probe enabled", "made started",
+                           "maker late", "made late"}));
 
   // Deactivated by an earlier neighbour during activation: not woken any more.
   auto parent = New<SceneObject>("parent");
@@ -270,7 +271,8 @@ TEST_F(SceneObjectTest, HearsOfItsParentAndOfTheApp) {
 
 TEST_F(SceneObjectTest, CopiesLaterUnlessCancelled) {
   auto original = New<SceneObject>("lamp");
-  auto copy = CopyAsync(original), cancelled = CopyAsync(original), orphan = CopyAsync(original, New<SceneObject>("hall")->GetTransform());
+  auto copy = CopyAsync(original), cancelled = CopyAsync(original),
+       orphan = CopyAsync(original, New<SceneObject>("hall")->GetTransform());
   cancelled->Cancel();
   DestroyImmediate(SceneObject::Find("hall"));
   loop.Run(copy->GetTask());
