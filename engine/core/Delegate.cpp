@@ -68,11 +68,6 @@ bool DelegateBase::CutOne(Module& module, Binding& cut) {
   return true;
 }
 
-bool DelegateBase::IsSilent() const {
-  const Binding& binding = GetBinding();
-  return !binding.call || (binding.hold == Kind::Weak && binding.counts->strong.load(std::memory_order_relaxed) == 0);
-}
-
 bool DelegateBase::operator==(const DelegateBase& other) const {
   const Binding& a = GetBinding();
   const Binding& b = other.GetBinding();

@@ -32,7 +32,10 @@ class DelegateBase {
   // There is something to call. False again once the code was unloaded; a call then does nothing.
   explicit operator bool() const { return GetBinding().call; }
   // A call would do nothing: the delegate is null, or what it called is gone.
-  bool IsSilent() const;
+  bool IsSilent() const {
+    const Binding& binding = GetBinding();
+    return !binding.call || (binding.hold == Kind::Weak && binding.counts->strong.load(std::memory_order_relaxed) == 0);
+  }
   // Never set, as opposed to gone.
   bool IsNull() const { return !_shared && !_own.call; }
   bool operator==(const DelegateBase& other) const;
@@ -85,6 +88,8 @@ class DelegateBase {
     Assign(code);
   }
   const Binding& GetBinding() const;
+  // What can be called without keeping the target, since this delegate keeps it; null where it does not.
+  const Binding* GetKept() const { return !_shared && _own.call && _own.hold != Kind::Weak ? &_own : nullptr; }
 
  private:
   friend class ::rt::Module;
@@ -189,6 +194,12 @@ class Delegate<R(A...)> : public detail::DelegateBase {
     std::byte function[sizeof binding.function];
     std::memcpy(function, binding.function, sizeof function);
     return reinterpret_cast<Call>(binding.call)(binding.self, function, std::forward<A>(args)...);
+  }
+  // The same, several times faster, for those who leave this very delegate alone until the call has returned.
+  R CallInPlace(A... args) const {
+    const Binding* kept = GetKept();
+    if (!kept) return (*this)(std::forward<A>(args)...);
+    return reinterpret_cast<Call>(kept->call)(kept->self, kept->function, std::forward<A>(args)...);
   }
 
  private:

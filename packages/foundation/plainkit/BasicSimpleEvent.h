@@ -48,7 +48,7 @@ class BasicSimpleEvent : public rt::Object {
     }
     for (size_t i = 0; i < _owners.size(); ++i) {
       if (!IsValid(_owners[i].owner)) {
-        _ownerGone = true;
+        _someGone = true;
         continue;
       }
       const std::vector<TAct>& listeners = _owners[i].listeners;
@@ -80,9 +80,11 @@ class BasicSimpleEvent : public rt::Object {
   }
 
   // False when the listener failed.
-  static bool Call(const TAct& listener, A&... args) {
+  bool Call(const TAct& listener, A&... args) {
+    _someGone |= listener.IsSilent();
     try {
-      listener(args...);
+      // The lists stay as they are until the trigger ends.
+      listener.CallInPlace(args...);
       return true;
     } catch (...) {
       rt::LogException(std::current_exception());
@@ -100,8 +102,17 @@ class BasicSimpleEvent : public rt::Object {
     }
     if (_depth > 0) return;
     if (_cleared) Clear();
-    if (std::exchange(_ownerGone, false)) DropOwners([](auto& group) { return !IsValid(group.owner); });
+    if (_someGone) DropGone();
     if (!_pendingListeners.empty()) ApplyPending();
+  }
+
+  // Owners that are destroyed, and listeners whose target or code is.
+  void DropGone() {
+    _someGone = false;
+    auto isSilent = [](const TAct& listener) { return listener.IsSilent(); };
+    std::erase_if(_listeners, isSilent);
+    for (OwnerListeners& group : _owners) std::erase_if(group.listeners, isSilent);
+    DropOwners([](const OwnerListeners& group) { return group.listeners.empty() || !IsValid(group.owner); });
   }
 
   void ApplyPending() {
@@ -172,7 +183,7 @@ class BasicSimpleEvent : public rt::Object {
   int _depth = 0;
   bool _removingAll = false;  // asked for during the running trigger
   bool _cleared = false;      // by a trigger that ended inside others
-  bool _ownerGone = false;
+  bool _someGone = false;     // found by the running trigger
 };
 
 }  // namespace Plainkit
