@@ -1,0 +1,21 @@
+#pragma once
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/math/Vector.h"
+
+namespace Kestrum::Zaziv {
+
+// Hosts answer with a JSON text as it is, with one inside a JSON string, or with its quotes escaped by hand. These are
+// the texts to try, the likeliest first.
+std::vector<std::string> UnwrapHostJson(const std::string& answer);
+std::string TrimQuotes(std::string_view text);
+// From the whole numbers "screenWidth" and "screenHeight"; none when one is missing. A text that is no JSON object is
+// an error.
+std::optional<rt::Vector2Int> ReadScreenSize(const std::string& json);
+// For logs: the child's id and request headers give way to "***", also in JSON within JSON.
+std::string HideSecrets(std::string_view text);
+
+}  // namespace Kestrum::Zaziv

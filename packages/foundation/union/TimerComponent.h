@@ -1,0 +1,32 @@
+#pragma once
+#include "engine/scene/Behaviour.h"
+
+namespace Kestrum::Zaziv {
+
+// Timers in scaled time on one scene object. It sleeps while it has none.
+class TimerComponent : public rt::Behaviour {
+  RT_OBJECT(TimerComponent)
+
+  // Calls back every `duration` seconds, `maxTimes` times; without end when that is negative.
+  uint32_t Add(float duration, rt::Action<> onComplete, int maxTimes);
+  bool HasTimer(uint32_t id) const;
+  void Remove(uint32_t id);
+
+ protected:
+  void OnFrame() override;
+
+ private:
+  struct Timer {
+    uint32_t ID;
+    float Duration;
+    int MaxTimes;
+    rt::Action<> OnComplete;
+    int m_LoopCount = 0;
+    float m_ElapsedTime = 0;
+    bool Update(float deltaTime);  // true: it has finished
+  };
+  std::vector<Timer> m_Timers;
+  uint32_t m_NextId = 1;
+};
+
+}  // namespace Kestrum::Zaziv

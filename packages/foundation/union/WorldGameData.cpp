@@ -1,0 +1,50 @@
+#include "foundation/union/WorldGameData.h"
+
+#include "engine/core/Describe.h"
+#include "engine/core/Log.h"
+#include "engine/text/Json.h"
+#include "foundation/union/HostJson.h"
+#include "foundation/union/crash-report/CrashReportHelper.h"
+
+namespace Kestrum::Zaziv {
+
+std::optional<WorldGameData> WorldGameData::Parse(const std::string& json) {
+  if (json.empty()) return {};
+  try {
+    auto document = rt::JsonDocument::Parse(json);
+    if (!document->GetRoot().IsObject()) throw rt::FormatException("the load parameters are no JSON object");
+    WorldGameData data;
+    rt::FillFromJson(document->GetRoot(), rt::TypeOf<WorldGameData>(), &data);
+    // Some hosts send numbers where texts are meant, and the other way round.
+    auto takeText = [&](const char* name, std::string& field) {
+      const rt::JsonValue& value = document->GetRoot()[name];
+      if (value.IsNumber()) field = rt::ToBox(value).ToString();
+    };
+    takeText("babyID", data.babyID);
+    takeText("ident", data.ident);
+    takeText("packType", data.packType);
+    takeText("packageType", data.packageType);
+    if (document->GetRoot()["first"].AsText() == "1") data.first = 1;
+    return data;
+  } catch (...) {
+    rt::LogException(std::current_exception());
+    return {};
+  }
+}
+
+void WorldGameData::Dump() const {
+  // The line reaches the crash reporter: the child's id stays here.
+  std::string child = babyID.empty() ? "" : "***";
+  CrashReport::CrashReportHelper::PrintLog("[UN] LoadGame. title:" + title + ", ident: " + ident + ", babyID:" + child +
+                                           ", scene:" + scene + ", packType:" + packType + ", language:" + language +
+                                           ", @params:" + HideSecrets(params));
+}
+
+}  // namespace Kestrum::Zaziv
+
+RT_CLASS(Kestrum::Zaziv::WorldGameData::SubGameData, RT_FIELD(ident), RT_FIELD(pkgPath), RT_FIELD(soundPath));
+RT_CLASS(Kestrum::Zaziv::WorldGameData, RT_FIELD(babyID), RT_FIELD(ident), RT_FIELD(title), RT_FIELD(titleImagePath),
+         RT_FIELD(titleAudioPath), RT_FIELD(subpkgPath), RT_FIELD(language), RT_FIELD(endReward), RT_FIELD(first),
+         RT_FIELD(isFilterAd), RT_FIELD(gameDataPath), RT_FIELD(scene), RT_FIELD(packType), RT_FIELD(packageType),
+         RT_FIELD(graftType), RT_FIELD(commonDataPath), RT_FIELD(gameRecordDataPath), RT_FIELD(params),
+         RT_FIELD(pkgPaths));

@@ -1,0 +1,400 @@
+#include "engine/core/Describe.h"
+#include "engine/core/Log.h"
+#include "engine/device/Application.h"
+#include "engine/device/Screen.h"
+#include "engine/host/ScriptedHost.h"
+#include "engine/scene/SceneManager.h"
+#include "engine/tasks/Delay.h"
+#include "foundation/union/DidavUrezi.h"
+#include "foundation/union/DizerUzevudu.h"
+#include "foundation/union/HostJson.h"
+#include "foundation/union/ProductUtils.h"
+#include "foundation/union/crash-report/CrashReportHelper.h"
+#include "foundation/union/natives/GameStatusSender.h"
+#include "foundation/union/natives/RouteAsync.h"
+#include "foundation/union/natives/RoutingProtocol.h"
+#include "tests/support/TempAppFolders.h"
+#include "tests/support/TestLoop.h"
+
+namespace Kestrum::Zaziv {
+
+// A game that writes down what is asked of it.
+class TestLauncher : public rt::Object, public Launcher::IFrameworkLauncher {
+  RT_OBJECT(TestLauncher)
+  static inline std::string steps;
+  static inline bool failsToExit = false;
+
+  std::string GetGameType() const override { return _gameType; }
+  void SetGameType(const std::string& value) override { _gameType = value; }
+  rt::Task<> PreloadAsync() override {
+    steps += "preload ";
+    co_return;
+  }
+  rt::Task<> LoadGameAsync(NativeMessage, rt::CancelToken token) override {
+    steps += "load ";
+    co_await rt::Delay(0.2, rt::Clock::Scaled, token);
+    steps += "loaded ";
+  }
+  rt::Task<> StartGameAsync(NativeMessage, rt::CancelToken) override {
+    steps += "start ";
+    co_return;
+  }
+  rt::Task<> ExitGameAsync(NativeMessage) override {
+    steps += "exit ";
+    if (failsToExit) throw rt::InvalidOperationException("stuck");
+    co_return;
+  }
+
+ private:
+  std::string _gameType;
+};
+
+}  // namespace Kestrum::Zaziv
+
+// The frame launcher finds the entry type by this name; the 3D app brings the real one.
+namespace App::Launcher {
+struct LauncherEntrance {
+  RT_RECORD(LauncherEntrance)
+ private:
+  static rt::Ref<Kestrum::Zaziv::Launcher::IFrameworkLauncher> GetLauncher(Kestrum::Zaziv::WorldGameData data) {
+    Kestrum::Zaziv::TestLauncher::steps += data.ident + ": ";
+    return rt::New<Kestrum::Zaziv::TestLauncher>();
+  }
+};
+}  // namespace App::Launcher
+
+RT_CLASS(Kestrum::Zaziv::TestLauncher, RT_BASES(Kestrum::Zaziv::Launcher::IFrameworkLauncher));
+RT_CLASS(App::Launcher::LauncherEntrance, RT_METHOD(GetLauncher).Hidden());
+
+namespace Kestrum::Zaziv {
+namespace {
+
+using Natives::RouteAsync;
+using Natives::RoutingProtocol;
+using rt::ScriptedHost;
+
+const std::string kHall = R"({"ident":"hall","packType":"2","babyID":"77","params":"{\"SupportBabyID\":true}"})";
+
+class Union : public testing::Test {
+ protected:
+  Union() {
+    rt::HostApp::Set(host);
+    host->Answer("base/getAppConfig", R"({"versionName":"1.2","ram":4096,"language":"en","productId":3001})");
+    host->Answer("business/gameSoundSetting", R"({"bgVolume":0.5,"soundEffectVolume":0.8})");
+    TestLauncher::steps.clear();
+    TestLauncher::failsToExit = false;
+  }
+  ~Union() override {
+    DizerUzevudu::ClearEverything();
+    rt::SceneManager::Reset();
+    rt::HostApp::Set(nullptr);
+  }
+  void Start() {
+    DizerUzevudu::InitDizerUzevudu();
+    loop.Step();
+  }
+
+  test::TempAppFolders folders;
+  rt::LogCapture log;
+  rt::TestLoop loop;
+  rt::Ref<ScriptedHost> host = rt::New<ScriptedHost>();
+};
+
+TEST_F(Union, StartLoadStartExitTwiceInTheHostsEyes) {
+  Start();
+  EXPECT_EQ(host->GetMilestones(),
+            (std::vector<std::string>{"10.10.0266 Dozari.Framework.Init.OK", "10.10.0366 DizerUzevudu.Init.OK"}));
+  EXPECT_EQ(host->GetStatuses(), std::vector<std::string>{"0"});
+  for (int round = 0; round < 2; ++round) {
+    host->ClearCalls();
+    TestLauncher::steps.clear();
+    ScriptedHost::SendAction("LoadGame", kHall);
+    ScriptedHost::SendAction("StartGame", "go");
+    loop.Pass(1);
+    ScriptedHost::SendAction("ExitGame", "bye");
+    loop.Pass(1);
+    EXPECT_EQ(TestLauncher::steps, "hall: preload load loaded start exit ");
+    EXPECT_EQ(host->GetStatuses(), (std::vector<std::string>{"1", "100"}));
+    EXPECT_EQ(host->GetMilestones(),
+              (std::vector<std::string>{
+                  "20.010.0100 LoadGame.Enter", "20.010.0400 LoadGame.Start", "20.020.0100 OnLoadGame.0 | Init",
+                  "20.020.0200 OnLoadGame.1 | pack=2", "20.020.0300 OnLoadGame.2 | Preload",
+                  "20.020.0400 OnLoadGame.3 | Load.Game",
+                  "30.010.0100 StartGame | actionType: CommonAction, action: StartGame, params: go",
+                  "30.010.0200 StartGame.Start", "20.800.0100 OnLoadGame.4 | Load.Game.OK",
+                  "30.900.9999 StartGame.Over!", "20.800.9999 OnLoadGame.OK", "20.900.9999 LoadGame.Over",
+                  "50.010.0100 ExitGame | actionType: CommonAction, action: ExitGame, params: bye",
+                  "50.010.0200 ExitGame.Start", "50.010.0300 InvokeExitGame.Start", "50.800.9999 InvokeExitGame.Over!",
+                  "50.900.9999 ExitGame.Over!"}));
+  }
+  EXPECT_EQ(DidavUrezi::SoundVolume, 0.8f);
+  EXPECT_EQ(DidavUrezi::GetBabyID(), "77");
+  EXPECT_TRUE(ProductUtils::IsScience());
+  EXPECT_EQ(log.Lines(rt::LogType::Exception), std::vector<std::string>());
+  for (const std::string& line : log.Lines()) EXPECT_EQ(line.find("77"), std::string::npos) << line;
+}
+
+TEST_F(Union, SecondLoadsAreIgnoredOrEndTheFirst) {
+  Start();
+  ScriptedHost::SendAction("LoadGame", kHall);
+  loop.Pass(0.5);
+  host->ClearCalls();
+  ScriptedHost::SendAction("LoadGame", kHall);
+  EXPECT_EQ(host->GetMilestones().back(), "20.010.0200 LoadGame.Quickly | dt=0.500");
+  loop.Pass(3);
+  TestLauncher::steps.clear();
+  TestLauncher::failsToExit = true;
+  ScriptedHost::SendAction("LoadGame", kHall);
+  loop.Pass(0.4);
+  EXPECT_EQ(TestLauncher::steps, "exit ");
+  loop.Pass(0.5);
+  EXPECT_EQ(TestLauncher::steps, "exit hall: preload load loaded ");
+  EXPECT_EQ(host->GetStatuses(), std::vector<std::string>{"1"});
+}
+
+TEST_F(Union, FailuresReachTheHost) {
+  Start();
+  host->ClearCalls();
+  ScriptedHost::SendAction("LoadGame", R"({"ident":"hall","packType":"4"})");
+  EXPECT_EQ(host->GetStatuses().back(), "404");
+  EXPECT_TRUE(log.Contains("Unknown pack type: 4"));
+  // A start that waits for the failed load ends with the next exit.
+  ScriptedHost::SendAction("StartGame");
+  loop.Pass(2);
+  ScriptedHost::SendAction("ExitGame");
+  loop.Step();
+  EXPECT_EQ(host->GetStatuses().back(), "100");
+
+  // An exit while a load runs ends it quietly.
+  log.Clear();
+  ScriptedHost::SendAction("LoadGame", kHall);
+  loop.Pass(0.1);
+  ScriptedHost::SendAction("ExitGame");
+  loop.Pass(1);
+  EXPECT_TRUE(log.Contains("[UN] LoadGame canceled: "));
+  EXPECT_EQ(log.Lines(rt::LogType::Exception), std::vector<std::string>());
+
+  // A game that would not end is no success, and its handlers go all the same.
+  loop.Pass(1);
+  ScriptedHost::SendAction("LoadGame", kHall);
+  loop.Pass(1);
+  bool heard = false;
+  DizerUzevudu::MessageReceiver->AddWeakHandler("Game", "tap", [&](const NativeMessage&) { heard = true; });
+  TestLauncher::failsToExit = true;
+  ScriptedHost::SendAction("ExitGame");
+  loop.Step();
+  EXPECT_EQ(host->GetStatuses().back(), "404");
+  ScriptedHost::SendMessage("Game", "tap", "");
+  EXPECT_FALSE(heard);
+}
+
+TEST_F(Union, StartUpRunsOnce) {
+  Start();
+  auto launcher = DizerUzevudu::FrameLauncher;
+  DizerUzevudu::InitDizerUzevudu();
+  EXPECT_EQ(DizerUzevudu::FrameLauncher, launcher);
+  EXPECT_EQ(log.Lines().back(), "[UN] Call InitDizerUzevudu multiple times: 2");
+  rt::Task<> empty = DizerUzevudu::GotoEmptySceneAsync(3);
+  loop.Run(empty);
+  EXPECT_EQ(rt::SceneManager::GetActiveScene()->GetName(), "__Empty__");
+  EXPECT_TRUE(DizerUzevudu::ObjectHandler);
+}
+
+TEST_F(Union, MessagesGoStrongThenWeakThenToTheFallback) {
+  DizerUzevudu::InitNativeHandler();
+  auto& receiver = *DizerUzevudu::MessageReceiver;
+  std::string calls;
+  auto write = [&](const char* name) { return [&calls, name](const NativeMessage&) { calls += name; }; };
+  bool fails = false;
+  EXPECT_TRUE(receiver.AddHandler("A", "x", [&](const NativeMessage&) {
+    calls += "strong ";
+    if (fails) throw rt::InvalidOperationException("no");
+  }));
+  EXPECT_FALSE(receiver.AddHandler("A", "x", write("second ")));
+  EXPECT_FALSE(receiver.AddWeakHandler("A", "x", write("weak ")));
+  EXPECT_TRUE(log.Contains("AddWeakHandler: A.x 已存在强回调!"));
+  EXPECT_TRUE(receiver.AddWeakHandler("A", "y", write("weak ")));
+  receiver.Fallback = write("fallback ");
+
+  ScriptedHost::SendMessage("A", "x", "");
+  ScriptedHost::SendMessage("A", "y", "");
+  fails = true;
+  ScriptedHost::SendMessage("A", "x", "");
+  EXPECT_EQ(calls, "strong weak strong fallback ");
+  receiver.RemoveWeakHandlers("A", "y");
+  ScriptedHost::SendMessage("A", "y", "");
+  EXPECT_EQ(calls, "strong weak strong fallback fallback ");
+
+  std::optional<NativeMessage> named;
+  receiver.AddHandler(NativeMessage::None, std::nullopt, [&](const NativeMessage& message) { named = message; });
+  ScriptedHost::SendCallback("FOLD_SCREEN_CHANGE", "{}");
+  EXPECT_EQ(named->action, "FOLD_SCREEN_CHANGE");
+  EXPECT_TRUE(named->IsActionNull);
+
+  log.Clear();
+  receiver.E3D_NCI("");
+  receiver.E3D_NCI("{not json");
+  EXPECT_EQ(log.Lines(rt::LogType::Error), std::vector<std::string>{"传参为空!"});
+  EXPECT_EQ(log.Lines(rt::LogType::Exception).size(), 1u);
+}
+
+TEST_F(Union, HubAndTimersOfTheBridge) {
+  DizerUzevudu::InitNativeHandler();
+  int total = 0;
+  MessengerHub::Callback add = [&](const rt::Box& value) { total += value.Get<int>(); };
+  DizerUzevudu::MessengerHub->Subscribe("c", "e", add);
+  DizerUzevudu::MessengerHub->Subscribe("c", "e", add);
+  DizerUzevudu::ObjectHandler->SendMessage("OnHubMessage", MessengerHub::Message{"c", "e", 5});
+  DizerUzevudu::MessengerHub->Unsubscribe("c", "e", add);
+  DizerUzevudu::MessengerHub->Broadcast("c", "e", 5);
+  EXPECT_EQ(total, 5);
+
+  int three = 0, endless = 0;
+  uint32_t loopId = DizerUzevudu::MessageReceiver->AddTimer(0.1f, [&] { ++endless; }, -1);
+  uint32_t id = DizerUzevudu::MessageReceiver->AddTimer(0.1f, [&] { ++three; }, 3);
+  uint32_t never = DizerUzevudu::MessageReceiver->AddTimer(0.1f, [&] { ++three; }, 0);
+  loop.Step();
+  EXPECT_FALSE(DizerUzevudu::MessageReceiver->HasTimer(never));
+  loop.Pass(2);
+  EXPECT_EQ(three, 3);
+  EXPECT_GT(endless, 10);
+  EXPECT_FALSE(DizerUzevudu::MessageReceiver->HasTimer(id));
+  DizerUzevudu::MessageReceiver->RemoveTimer(loopId);
+  EXPECT_FALSE(DizerUzevudu::MessageReceiver->HasTimer(loopId));
+}
+
+TEST_F(Union, RoutesAnswerOrFail) {
+  host->Answer("util/a", " True ");
+  host->Answer("util/b", "yes");
+  host->Answer("util/none", std::nullopt);
+  host->Fail("util/no", 2);
+  host->AnswerRaw("util/broken", "<html>");
+  host->AnswerRaw("util/empty", "");
+  bool value = false;
+  EXPECT_TRUE(RoutingProtocol::Route("util/a", value, {{"n", 5}, {"on", true}, {"gone", nullptr}}));
+  EXPECT_TRUE(value);
+  EXPECT_EQ(host->GetCalls("util/a"), std::vector<std::string>{R"({"n":"5","on":"True","gone":""})"});
+  EXPECT_FALSE(RoutingProtocol::Route("kestrum://util/b", value));
+  EXPECT_TRUE(RoutingProtocol::Invoke("util/none").success);
+  EXPECT_FALSE(RoutingProtocol::Invoke("util/no").success);
+  EXPECT_FALSE(RoutingProtocol::Invoke("util/broken").success);
+  EXPECT_FALSE(RoutingProtocol::Invoke("util/empty").success);
+  EXPECT_TRUE(log.Contains("[Routing] 应用层openprotocol接口返回有误！kestrum://util/empty"));
+
+  // What the host does not know is asked for once.
+  EXPECT_FALSE(RoutingProtocol::Invoke("util/unknown").success);
+  EXPECT_FALSE(RoutingProtocol::Invoke("util/unknown", {{"a", 1}}).success);
+  EXPECT_EQ(host->GetCalls("util/unknown").size(), 1u);
+  RoutingProtocol::Clear();
+  RoutingProtocol::Invoke("util/unknown");
+  EXPECT_EQ(host->GetCalls("util/unknown").size(), 2u);
+}
+
+TEST_F(Union, QueuedRoutesKeepTheirOrderAndKinds) {
+  RouteAsync::Send("util/one", {{"n", 1}, {"on", true}});
+  RouteAsync::SendDict("util/two", {{"n", 2}});
+  RouteAsync::SendPairs("util/three", {"a", "1", "b", ""});
+  RouteAsync::SendPairs("util/three", {"a", "1", "b"});
+  RouteAsync::Destory();
+  RouteAsync::Send("util/four");
+  RouteAsync::Destory();
+  std::string calls;
+  for (const ScriptedHost::Call& call : host->GetCalls()) {
+    calls += call.route + call.arguments + " ";
+    EXPECT_FALSE(call.isMainThread);
+  }
+  EXPECT_EQ(calls, R"(util/one{"n":1,"on":true} util/two{"n":"2"} util/three{"a":"1"} util/four )");
+  EXPECT_TRUE(log.Contains("[Route] keyValuePairs is invalid, 3 % 2!= 0"));
+}
+
+TEST_F(Union, ConfigurationReadsInEveryFormThatHostsSend) {
+  struct Case {
+    std::optional<std::string> answer;
+    int ram;
+    std::string language;
+  };
+  host->Answer("base/getLanguage", "\"fr\"");
+  for (const Case& c : {Case{R"({"ram":4096,"language":"en","cpuMaxFreqKHz":2000})", 4096, "en"},
+                        Case{R"("{\"ram\":4096,\"language\":\"en\"}")", 4096, "en"},
+                        Case{R"({\"ram\":4096,\"language\":\"en\"})", 4096, "en"},
+                        Case{R"({"deviceModel":"7\" tablet","ram":1})", 1, "fr"}, Case{"[1]", 2048, "fr"},
+                        Case{std::nullopt, 2048, ""}}) {
+    DidavUrezi::SetAppConfig(nullptr);
+    host->Answer("base/getAppConfig", c.answer);
+    Launcher::FrameLauncher::InitAppConfig();
+    EXPECT_EQ(DidavUrezi::GetAppConfig()->ram, c.ram) << c.answer.value_or("none");
+    EXPECT_EQ(DidavUrezi::GetAppConfig()->language, c.language) << c.answer.value_or("none");
+    EXPECT_EQ(DidavUrezi::GetAppConfig()->cpuMaxFreqKHz, 0);
+  }
+}
+
+TEST_F(Union, ChildIdsAreKeptOnlyWhenValid) {
+  DidavUrezi::SetBabyID(" \"123\" ");
+  EXPECT_EQ(DidavUrezi::GetBabyID(), "");
+  DidavUrezi::SupportBabyID = true;
+  DidavUrezi::SetBabyID(" \"123\" ");
+  EXPECT_EQ(DidavUrezi::GetBabyID(), "123");
+  DidavUrezi::SetBabyID("0");
+  EXPECT_EQ(DidavUrezi::GetBabyID(), "");
+}
+
+TEST_F(Union, TheExitTokenIsFreshAfterEachExit) {
+  rt::CancelToken token = DidavUrezi::GetGameExitToken();
+  token.Register([] { throw rt::InvalidOperationException("late"); });
+  DidavUrezi::BeginGameExit();
+  DidavUrezi::BeginGameExit();
+  EXPECT_TRUE(token.IsCancelled() && DidavUrezi::GameExiting());
+  DidavUrezi::EndGameExit();
+  EXPECT_FALSE(DidavUrezi::GameExiting());
+  EXPECT_FALSE(token == DidavUrezi::GetGameExitToken());
+}
+
+TEST_F(Union, ScreenSizesAreTakenInLandscape) {
+  rt::Screen::Get() = {};
+  DidavUrezi::TrySetResolution(R"({"screenWidth":1080,"screenHeight":2340})", 10);
+  EXPECT_EQ(rt::Screen::Get().width, 2340);
+  DidavUrezi::TrySetResolution(2335, 1085, true, 10);
+  EXPECT_EQ(rt::Screen::Get().width, 2340);
+  DidavUrezi::TrySetResolution(R"({"screenWidth":"a"})", 10);
+  EXPECT_TRUE(log.Contains("JSON格式错误！ {\"screenWidth\":\"a\"}"));
+  rt::Screen::Get() = {};
+}
+
+TEST_F(Union, LoggedExceptionsReachTheCrashReporter) {
+  CrashReport::CrashReportHelper::PrintLog("too early");
+  CrashReport::CrashReportHelper::Initialize();
+  DidavUrezi::SetAppConfig(rt::New<AppConfig>());
+  auto logException = [](const std::string& text, const std::string& trace = "Foo.Bar (System.Int count)") {
+    rt::WriteLog(rt::LogType::Exception, text, trace);
+  };
+  logException("NullReferenceException: Object reference not set");
+  logException("something odd");
+  logException(
+      "BadException: why\n--- Begin StackTrace ---\nA::B (float speed, rt::Vector3 way)\n--- End StackTrace ---");
+  logException("IOException: Disk is full");
+  rt::LogError("only an error");
+  std::string frames;
+  for (int i = 0; i < 40; ++i) frames += "Frame" + std::to_string(i) + "\nstd::function<void ()>\n";
+  logException("LongException: x", frames);
+  RouteAsync::Destory();
+
+  std::vector<std::string> reports = host->GetCalls("crashreport/reportException");
+  ASSERT_EQ(reports.size(), 4u);
+  EXPECT_NE(reports[0].find(R"("name":"NullReferenceException","reason":"Object reference not set")"),
+            std::string::npos);
+  EXPECT_NE(reports[1].find(R"("name":"EngineLogException","reason":"something odd")"), std::string::npos);
+  EXPECT_NE(reports[2].find(R"("reason":"why","stacktrace":"A..B (float, E..Vector3)\n")"), std::string::npos)
+      << reports[2];
+  EXPECT_NE(reports[3].find("Frame14\\n\""), std::string::npos) << reports[3];
+  EXPECT_EQ(host->GetCalls("crashreport/printLog").size(), 0u);
+}
+
+TEST(HostJson, HidesWhatIsNobodysBusiness) {
+  EXPECT_EQ(HideSecrets(R"({"babyID":"77","a":1})"), R"({"babyID":"***","a":1})");
+  EXPECT_EQ(HideSecrets(R"({"params":"{\"babyID\":\"77\",\"x\":2}"})"), R"({"params":"{\"babyID\":\"***\",\"x\":2}"})");
+  EXPECT_EQ(HideSecrets(R"({"headers":{"Token":"abc","o":{}},"url":"u"})"), R"({"headers":***,"url":"u"})");
+  EXPECT_EQ(HideSecrets("kestrum://account/getBabyID"), "kestrum://account/getBabyID");
+}
+
+}  // namespace
+}  // namespace Kestrum::Zaziv
