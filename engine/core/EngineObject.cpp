@@ -49,7 +49,8 @@ void DestroyDue(double time) {
       LogException(std::current_exception(), object.Get());
     }
   }
-  std::erase_if(waiting, [](const Waiting& entry) { return entry.object.IsNull(); });
+  // Those that went before their time are let go of as well.
+  std::erase_if(waiting, [](const Waiting& entry) { return !entry.object; });
 }
 
 }  // namespace rt

@@ -87,19 +87,24 @@ void FrameCalls::ListenToApplication() {
   Application::onQuit.Add(&SendQuitting);
 }
 
+static bool Overrides(const Behaviour& behaviour, void (Behaviour::*call)()) {
+  static const Ref<Behaviour> plain = New<Behaviour>();
+  return VirtualTarget(behaviour, call) != VirtualTarget(*plain, call);
+}
+
 void FrameCalls::Enter(Behaviour& b) {
   static const bool listens = (ListenToApplication(), true);
   (void)listens;
-  static const Ref<Behaviour> plain = New<Behaviour>();
-  auto overrides = [&](void (Behaviour::*call)()) { return VirtualTarget(b, call) != VirtualTarget(*plain, call); };
-  if (!b._started) {
-    if (overrides(&Behaviour::OnStarted)) starts.Add(b);
-    else b._started = true;
-  }
-  if (overrides(&Behaviour::OnPhysicsStep)) physicsSteps.Add(b);
-  if (overrides(&Behaviour::OnFrame)) frames.Add(b);
-  if (overrides(&Behaviour::OnLateFrame)) lateFrames.Add(b);
-  if (overrides(&Behaviour::OnImmediateGui)) guiPasses.Add(b);
+  if (!b._started && Overrides(b, &Behaviour::OnStarted)) starts.Add(b);
+  else EnterFrames(b);
+}
+
+void FrameCalls::EnterFrames(Behaviour& b) {
+  b._started = true;
+  if (Overrides(b, &Behaviour::OnPhysicsStep)) physicsSteps.Add(b);
+  if (Overrides(b, &Behaviour::OnFrame)) frames.Add(b);
+  if (Overrides(b, &Behaviour::OnLateFrame)) lateFrames.Add(b);
+  if (Overrides(b, &Behaviour::OnImmediateGui)) guiPasses.Add(b);
 }
 
 void FrameCalls::Leave(Behaviour& b) {
@@ -112,30 +117,27 @@ void FrameCalls::AddCaller(Behaviour& behaviour) { callers.push_back(&behaviour)
 void FrameCalls::Start() {
   starts.Run([](Behaviour& b) {
     starts.Remove(b);
-    b._started = true;
+    EnterFrames(b);
     b.OnStarted();
   });
 }
 
-// Whoever came into being during the starts waits for its own.
+// Whoever comes into being during the starts waits for its own.
 void FrameCalls::PhysicsStep() {
   Start();
-  physicsSteps.Run([](Behaviour& b) {
-    if (b._started) b.OnPhysicsStep();
-  });
+  physicsSteps.Run([](Behaviour& b) { b.OnPhysicsStep(); });
 }
 void FrameCalls::Frame() {
   Start();
-  frames.Run([](Behaviour& b) {
-    if (b._started) b.OnFrame();
-  });
+  frames.Run([](Behaviour& b) { b.OnFrame(); });
   MakeLaterCalls();
 }
 void FrameCalls::LateFrame() {
   Start();
-  lateFrames.Run([](Behaviour& b) {
-    if (b._started) b.OnLateFrame();
-  });
+  lateFrames.Run([](Behaviour& b) { b.OnLateFrame(); });
+}
+void FrameCalls::ImmediateGui() {
+  guiPasses.Run([](Behaviour& b) { b.OnImmediateGui(); });
 }
 
 void FrameCalls::MakeLaterCalls() {
@@ -143,12 +145,6 @@ void FrameCalls::MakeLaterCalls() {
   // Calls may add and destroy behaviours.
   for (const Ref<Behaviour>& behaviour : std::vector(callers)) behaviour->MakeLaterCalls(time);
   std::erase_if(callers, [](const Ref<Behaviour>& behaviour) { return behaviour->_laterCalls.empty(); });
-}
-
-void FrameCalls::ImmediateGui() {
-  guiPasses.Run([](Behaviour& b) {
-    if (b._started) b.OnImmediateGui();
-  });
 }
 
 template <class Call>

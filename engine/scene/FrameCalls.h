@@ -39,6 +39,8 @@ class FrameCalls {
   static void ListenToApplication();
   static void MakeLaterCalls();
   static void Enter(Behaviour& behaviour);
+  // From its start on.
+  static void EnterFrames(Behaviour& behaviour);
   static void Leave(Behaviour& behaviour);
   static void AddCaller(Behaviour& behaviour);
   static void Start();

@@ -50,6 +50,7 @@ void ForEachBelow(SceneObject& object, F& use) {
 void Lifecycle::Attach(SceneObject& object, const Ref<Component>& component) {
   component->_sceneObject = &object;
   component->_order = OrderOf(component->GetType());
+  if (object._components.empty()) object._components.reserve(4);
   object._components.push_back(component);
 }
 

@@ -175,6 +175,14 @@ TEST_F(SceneObjectTest, DestroysAtTheEndOfTheFrameOrLater) {
   loop.Pass(0.2);
   EXPECT_FALSE(later);
 
+  // What went before its time is not kept until then.
+  auto early = New<SceneObject>("early");
+  WeakRef<SceneObject> weak = early;
+  Destroy(early, 100);
+  DestroyImmediate(std::exchange(early, nullptr));
+  loop.Step();
+  EXPECT_FALSE(weak.IsAlive());
+
   // The world stands still, and so do waits.
   auto still = New<SceneObject>("still");
   Time::SetTimeScale(0);
