@@ -1,6 +1,6 @@
 # app_package(LIBS ...): the folder is a package of its room; all .cpp below it, its tests/*.cpp as one test program.
 # app_game(name METADATA AppId=hall ...): the folder is a game's code module, games/<name>.dll.bytes in the build folder.
-# Tests that load it say app_package(GAMES name). app_program(name LIBS ...): a program of tools/, host/ or bench/.
+# Tests that load it say app_package(GAMES name). app_program(name LIBS ...): a program of tools/, host/ or benchmarks/.
 
 # One header compiled in advance for everything, one more for tests. Packages include it by a relative-safe path,
 # with a checksum file that stands for it in the compiler cache.
@@ -145,7 +145,7 @@ function(app_game name)
     COMMAND sh -c "{ cat ${name}.so; gzip -1c ${name}.so | tail -c 8; } > ${name}.dll.bytes")
 endfunction()
 
-# A program of tools/, host/ or bench/: all .cpp of its folder, linked against the named rooms and libraries.
+# A program of tools/, host/ or benchmarks/: all .cpp of its folder, linked against the named rooms and libraries.
 function(app_program name)
   cmake_parse_arguments(ARG "" "" "LIBS" ${ARGN})
   app_sources(sources ${CMAKE_CURRENT_SOURCE_DIR})

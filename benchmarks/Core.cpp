@@ -1,0 +1,93 @@
+#include <functional>
+
+#include "benchmarks/Allocations.h"
+#include "engine/core/Describe.h"
+#include "engine/core/Event.h"
+
+namespace bench {
+
+class Listener : public rt::Object {
+  RT_OBJECT(Listener)
+  void OnEvent(int value) { sum += value; }
+  int64_t sum = 0;
+  float range = 1;
+};
+
+}  // namespace bench
+
+RT_CLASS(bench::Listener, RT_FIELD(sum), RT_FIELD(range));
+
+namespace {
+
+using bench::Listener;
+constexpr int kListeners = 10;
+
+void RaiseVectorOfFunctions(benchmark::State& state) {
+  Allocations allocations(state);
+  std::vector<std::function<void(int)>> listeners;
+  auto listener = rt::New<Listener>();
+  for (int i = 0; i < kListeners; ++i) listeners.push_back([listener](int value) { listener->OnEvent(value); });
+  for (auto _ : state) {
+    for (auto& each : listeners) each(1);
+  }
+  benchmark::DoNotOptimize(listener->sum);
+}
+BENCHMARK(RaiseVectorOfFunctions);
+
+template <bool Weak>
+void RaiseEvent(benchmark::State& state) {
+  rt::Event<int> event;
+  auto listener = rt::New<Listener>();
+  for (int i = 0; i < kListeners; ++i) {
+    if (Weak) event.Add({rt::WeakRef(listener), &Listener::OnEvent});
+    else event.Add({listener, &Listener::OnEvent});
+  }
+  Allocations allocations(state);
+  for (auto _ : state) event.Raise(1);
+  benchmark::DoNotOptimize(listener->sum);
+}
+BENCHMARK(RaiseEvent<false>)->Name("RaiseEvent");
+BENCHMARK(RaiseEvent<true>)->Name("RaiseEventToWeakListeners");
+
+void CallDelegate(benchmark::State& state) {
+  auto listener = rt::New<Listener>();
+  rt::Action<int> action{listener, &Listener::OnEvent};
+  Allocations allocations(state);
+  for (auto _ : state) action(1);
+  benchmark::DoNotOptimize(listener->sum);
+}
+BENCHMARK(CallDelegate);
+
+void NewObject(benchmark::State& state) {
+  Allocations allocations(state);
+  for (auto _ : state) benchmark::DoNotOptimize(rt::New<Listener>());
+}
+BENCHMARK(NewObject);
+void MakeShared(benchmark::State& state) {
+  struct Plain {
+    virtual ~Plain() = default;
+    int64_t sum = 0;
+    float range = 1;
+  };
+  Allocations allocations(state);
+  for (auto _ : state) benchmark::DoNotOptimize(std::make_shared<Plain>());
+}
+BENCHMARK(MakeShared);
+
+void ReadField(benchmark::State& state) {
+  auto listener = rt::New<Listener>();
+  for (auto _ : state) {
+    benchmark::DoNotOptimize(listener);
+    benchmark::DoNotOptimize(listener->range);
+  }
+}
+BENCHMARK(ReadField);
+void ReadFieldThroughDescriptor(benchmark::State& state) {
+  auto listener = rt::New<Listener>();
+  rt::Type::Found field = Listener::StaticType().FindField("range");
+  Allocations allocations(state);
+  for (auto _ : state) benchmark::DoNotOptimize(field->Get(listener.Get()).Get<float>());
+}
+BENCHMARK(ReadFieldThroughDescriptor);
+
+}  // namespace
