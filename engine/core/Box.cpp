@@ -11,7 +11,23 @@ static std::align_val_t AlignmentOf(const Type& type) {
 }
 static const Type& ObjectRef() { return TypeOf<Ref<Object>>(); }
 
+// Numbers are most of what is boxed, and need no functions of their own.
+static bool IsNumber(const Type& type) { return type.GetKind() <= Kind::Double; }
+static void CopyNumber(const Type& type, void* to, const void* from) {
+  switch (type.GetSize()) {
+    case 1: std::memcpy(to, from, 1); break;
+    case 2: std::memcpy(to, from, 2); break;
+    case 4: std::memcpy(to, from, 4); break;
+    default: std::memcpy(to, from, 8);
+  }
+}
+
 void Box::Construct(const Type& type, void* value, bool copy) {
+  if (IsNumber(type)) {
+    CopyNumber(type, _inline, value);
+    _type = &type;
+    return;
+  }
   switch (type.GetKind()) {
     case Kind::Ref:
     case Kind::WeakRef: {
@@ -72,7 +88,9 @@ Box::Box(const Box& other) {
 Box::Box(Box&& other) noexcept {
   if (!other._type) return;
   _type = std::exchange(other._type, nullptr);
-  if (FitsInline(*_type)) {
+  if (IsNumber(*_type)) {
+    CopyNumber(*_type, _inline, other._inline);
+  } else if (FitsInline(*_type)) {
     _type->GetOps().move(_inline, other._inline);
     _type->GetOps().destroy(other._inline);
   } else {
@@ -89,6 +107,7 @@ Box& Box::operator=(Box other) noexcept {
 void Box::Clear() {
   if (!_type) return;
   const Type* type = std::exchange(_type, nullptr);
+  if (IsNumber(*type)) return;
   bool fits = FitsInline(*type);
   void* place = fits ? _inline : _heap;
   type->GetOps().destroy(place);

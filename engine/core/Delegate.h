@@ -181,6 +181,12 @@ class Delegate<R(A...)> : public detail::DelegateBase {
     }
   }
 
+  // The same, several times faster, for callers who keep this delegate as it is until the call has returned.
+  R CallKept(A... args) const {
+    const Binding& binding = GetBinding();
+    if (!binding.call || binding.hold == Kind::Weak) return (*this)(std::forward<A>(args)...);
+    return reinterpret_cast<Call>(binding.call)(binding.self, binding.function, std::forward<A>(args)...);
+  }
   // Once the weakly held target or the code is gone nothing is called, and the result is R's default.
   R operator()(A... args) const {
     const Binding& binding = GetBinding();

@@ -14,40 +14,47 @@ template <class... A>
 class Event {
  public:
   void Add(Action<A...> listener) {
-    if (listener) _listeners.push_back(std::move(listener));
+    if (listener) _listeners.push_back({std::move(listener)});
   }
   // Takes away the last equal one.
   void Remove(const Action<A...>& listener) {
     for (size_t i = _listeners.size(); i-- > 0;) {
-      if (!(_listeners[i] == listener)) continue;
+      Entry& entry = _listeners[i];
+      if (entry.isRemoved || !(entry.call == listener)) continue;
       if (_raising == 0) _listeners.erase(_listeners.begin() + i);
-      else _listeners[i] = nullptr;
+      else entry.isRemoved = true;
       return;
     }
   }
   void Clear() {
     if (_raising == 0) return _listeners.clear();
-    for (auto& listener : _listeners) listener = nullptr;
+    for (Entry& entry : _listeners) entry.isRemoved = true;
   }
   bool IsEmpty() const {
-    return std::all_of(_listeners.begin(), _listeners.end(), [](auto& listener) { return listener.IsSilent(); });
+    return std::all_of(_listeners.begin(), _listeners.end(), [](const Entry& entry) { return entry.IsOver(); });
   }
 
   void Raise(A... args) {
     ++_raising;
     for (size_t i = 0, count = _listeners.size(); i < count; ++i) {
-      if (!_listeners[i]) continue;
+      if (_listeners[i].isRemoved) continue;
       try {
-        _listeners[i](args...);
+        // The list lets go of nobody before the raise is over.
+        _listeners[i].call.CallKept(args...);
       } catch (...) {
         LogException(std::current_exception(), nullptr);
       }
     }
-    if (--_raising == 0) std::erase_if(_listeners, [](auto& listener) { return listener.IsSilent(); });
+    if (--_raising == 0) std::erase_if(_listeners, [](const Entry& entry) { return entry.IsOver(); });
   }
 
  private:
-  std::vector<Action<A...>> _listeners;
+  struct Entry {
+    Action<A...> call;
+    bool isRemoved = false;
+    bool IsOver() const { return isRemoved || call.IsSilent(); }
+  };
+  std::vector<Entry> _listeners;
   int _raising = 0;
 };
 

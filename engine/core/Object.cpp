@@ -8,7 +8,30 @@ namespace rt {
 namespace detail {
 
 constinit thread_local Counts* pendingCounts = nullptr;
-static std::atomic<int64_t> liveCount{0};
+
+// Each thread counts for itself: one counter for all would cost more than the rest of making an object.
+struct LiveCounts {
+  std::mutex lock;
+  std::vector<std::atomic<int64_t>*> threads;
+
+  std::atomic<int64_t>* AddThread() {
+    std::lock_guard guard(lock);
+    return threads.emplace_back(new std::atomic<int64_t>(0));
+  }
+};
+static LiveCounts& Live() {
+  static LiveCounts* counts = new LiveCounts;
+  return *counts;
+}
+static void CountLive(int change) {
+  static constinit thread_local std::atomic<int64_t>* own = nullptr;
+  if (!own) [[unlikely]]
+    own = Live().AddThread();
+  own->store(own->load(std::memory_order_relaxed) + change, std::memory_order_relaxed);
+}
+
+// The plain operator new is several times faster than the aligned one, and does for nearly all classes.
+static constexpr bool IsPlain(size_t alignment) { return alignment <= __STDCPP_DEFAULT_NEW_ALIGNMENT__; }
 
 void* Allocate(size_t size, size_t alignment, const Type& type, Counts** counts) {
   static_assert(sizeof(Counts) == 16);
@@ -16,7 +39,9 @@ void* Allocate(size_t size, size_t alignment, const Type& type, Counts** counts)
   alignment = std::max(alignment, alignof(std::max_align_t));
   size_t header = sizeof(Counts) + (tracked ? sizeof(ModuleEntry) : 0);
   size_t offset = (header + alignment - 1) / alignment * alignment;
-  char* start = static_cast<char*>(::operator new(offset + size, std::align_val_t(alignment)));
+  size_t whole = offset + size;
+  char* start = static_cast<char*>(IsPlain(alignment) ? ::operator new(whole)
+                                                      : ::operator new(whole, std::align_val_t(alignment)));
   if (tracked) ::new (start) ModuleEntry;
   *counts = ::new (start + offset - sizeof(Counts)) Counts;
   (*counts)->offset = static_cast<uint32_t>(offset);
@@ -27,7 +52,10 @@ void* Allocate(size_t size, size_t alignment, const Type& type, Counts** counts)
 
 static void* StartOf(Counts* counts) { return reinterpret_cast<char*>(counts + 1) - counts->offset; }
 
-static void Free(Counts* counts) { ::operator delete(StartOf(counts), std::align_val_t(counts->alignment)); }
+static void Free(Counts* counts) {
+  if (IsPlain(counts->alignment)) ::operator delete(StartOf(counts));
+  else ::operator delete(StartOf(counts), std::align_val_t(counts->alignment));
+}
 
 void AbortAllocation(Counts* counts) {
   // A constructor that threw may have handed out weak references to itself.
@@ -37,7 +65,13 @@ void AbortAllocation(Counts* counts) {
 
 void ReleaseStrong(Object* object) {
   Counts* counts = object->_counts;
-  if (counts->strong.fetch_sub(1, std::memory_order_acq_rel) != 1 || counts->dying) return;
+  // Where nobody else can see the object, counting needs no care.
+  if (counts->strong.load(std::memory_order_acquire) == 1 && counts->weak.load(std::memory_order_acquire) == 1 &&
+      !counts->dying) {
+    counts->strong.store(0, std::memory_order_relaxed);
+  } else if (counts->strong.fetch_sub(1, std::memory_order_acq_rel) != 1 || counts->dying) {
+    return;
+  }
   counts->dying = true;
   if (counts->tracked) object->GetType().GetModule().Remove(*static_cast<ModuleEntry*>(StartOf(counts)));
   object->~Object();
@@ -45,7 +79,9 @@ void ReleaseStrong(Object* object) {
 }
 
 void ReleaseWeak(Counts* counts) {
-  if (counts->weak.fetch_sub(1, std::memory_order_acq_rel) == 1) Free(counts);
+  if (counts->weak.load(std::memory_order_acquire) == 1 || counts->weak.fetch_sub(1, std::memory_order_acq_rel) == 1) {
+    Free(counts);
+  }
 }
 
 bool TryAddStrong(Counts* counts) {
@@ -68,13 +104,18 @@ void ThrowNullReference() { throw NullReferenceException(); }
 
 Object::Object() : _counts(std::exchange(detail::pendingCounts, nullptr)) {
   if (!_counts) throw InvalidOperationException("objects are made by New<T>()");
-  detail::liveCount.fetch_add(1, std::memory_order_relaxed);
+  detail::CountLive(1);
 }
 
-Object::~Object() { detail::liveCount.fetch_sub(1, std::memory_order_relaxed); }
+Object::~Object() { detail::CountLive(-1); }
 
 std::string Object::ToString() const { return std::string(GetType().GetFullName()); }
 
-int64_t Object::GetLiveCount() { return detail::liveCount.load(std::memory_order_relaxed); }
+int64_t Object::GetLiveCount() {
+  std::lock_guard guard(detail::Live().lock);
+  int64_t count = 0;
+  for (auto* thread : detail::Live().threads) count += thread->load(std::memory_order_relaxed);
+  return count;
+}
 
 }  // namespace rt

@@ -47,7 +47,7 @@ int DestroyFramesOf(Module& module) {
   std::vector<detail::TaskProducer> tasks;
   int others;
   while (ModuleFrame* frame = FindSuspended(module, others)) {
-    if (frame->task) tasks.emplace_back(Ref(frame->task));
+    if (frame->task) tasks.push_back(detail::TaskProducer::Join(frame->task));
     frame->suspended = false;
     std::coroutine_handle<>::from_address(frame->frame).destroy();
   }

@@ -124,7 +124,7 @@ void TaskState::ResumeAll(Link& ready) {
 }
 
 void TaskState::RemoveProducer() {
-  if (_producers.fetch_sub(1, std::memory_order_acq_rel) != 1 || _claimed) return;
+  if (_claimed || _producers.fetch_sub(1, std::memory_order_acq_rel) != 1) return;
   if (IsMainThread())
     DropWaiters();
   else
@@ -149,7 +149,7 @@ std::coroutine_handle<> TaskPromiseBase::Finish(std::coroutine_handle<> frame) n
   std::exception_ptr error = std::move(_error);
   frame.destroy();
   Link ready;
-  producer->Claim();
+  producer->ClaimFirst();
   producer->Settle(TaskState::StatusOf(error), std::move(error), ready);
   producer = {};
   // The last one goes on in place of this frame, so that long chains of tasks need no stack.

@@ -35,6 +35,7 @@ class TaskState : public Object {
   void AddWaiter(Waiter& waiter);
 
   // Ending has two steps, since a result is stored between them. Claim() is true for the first caller alone.
+  void ClaimFirst() { _claimed.store(true, std::memory_order_relaxed); }
   bool Claim() { return !_claimed.exchange(true, std::memory_order_acq_rel); }
   void Publish(TaskStatus status, std::exception_ptr error = nullptr);
   // The same without letting go on who waits.
@@ -46,6 +47,8 @@ class TaskState : public Object {
 
   // Those who can still end the task. When the last one goes without having done it, nobody can ever go on who waits,
   // and their frames are destroyed.
+  // The first one comes before anybody else knows the task.
+  void AddFirstProducer() { _producers.store(1, std::memory_order_relaxed); }
   void AddProducer() { _producers.fetch_add(1, std::memory_order_relaxed); }
   void RemoveProducer();
 
@@ -85,8 +88,18 @@ struct TaskStateOf<void> {
 class TaskProducer {
  public:
   TaskProducer() = default;
-  explicit TaskProducer(Ref<TaskState> state) : _state(std::move(state)) { Add(); }
-  TaskProducer(const TaskProducer& other) : _state(other._state) { Add(); }
+  // The first one of a new task.
+  explicit TaskProducer(Ref<TaskState> state) : _state(std::move(state)) { _state->AddFirstProducer(); }
+  // One more.
+  static TaskProducer Join(TaskState* state) {
+    TaskProducer producer;
+    producer._state = state;
+    state->AddProducer();
+    return producer;
+  }
+  TaskProducer(const TaskProducer& other) : _state(other._state) {
+    if (!_state.IsNull()) _state->AddProducer();
+  }
   TaskProducer(TaskProducer&&) = default;
   TaskProducer& operator=(TaskProducer other) noexcept {
     std::swap(_state, other._state);
@@ -100,9 +113,6 @@ class TaskProducer {
   const Ref<TaskState>& GetState() const { return _state; }
 
  private:
-  void Add() {
-    if (!_state.IsNull()) _state->AddProducer();
-  }
   Ref<TaskState> _state;
 };
 

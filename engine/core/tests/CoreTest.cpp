@@ -7,6 +7,7 @@
 #include "engine/core/Event.h"
 #include "engine/core/Log.h"
 #include "engine/core/ThreadSafeEvent.h"
+#include "tests/support/Allocations.h"
 
 namespace core_test {
 
@@ -47,6 +48,7 @@ class Thing : public Base, public ISavable {
   int Save() override { return count; }
   float GetRange() const { return _range; }
   void SetRange(float v) { _range = v; }
+  void Count(int value) { count += value; }
   int count = 3;
   std::vector<Point> points;
   rt::Ref<Base> friend_;
@@ -262,6 +264,39 @@ TEST(Event, SurvivesFailingAndChangingListeners) {
   event.Raise(1);
   EXPECT_EQ(calls, "ab");
   EXPECT_EQ(log.Lines(LogType::Exception), std::vector<std::string>{"InvalidOperationException: no"});
+}
+
+TEST(Event, KeepsAListenerThatLeavesThroughItsCall) {
+  struct Leaving : Object {
+    RT_LOCAL_OBJECT(Leaving)
+    void OnEvent(int value) {
+      event->Clear();
+      for (int i = 0; i < 100; ++i) event->Add([](int) {});
+      sum += value;
+    }
+    rt::Event<int>* event = nullptr;
+    int sum = 0;
+  };
+  rt::Event<int> event;
+  Ref<Leaving> leaving = New<Leaving>();
+  leaving->event = &event;
+  event.Add({leaving, &Leaving::OnEvent});
+  WeakRef<Leaving> weak = leaving;
+  leaving = nullptr;
+  event.Raise(3);
+  EXPECT_FALSE(weak.IsAlive());
+}
+
+TEST(Event, RaisesWithoutAllocating) {
+  rt::Event<int> event;
+  Ref<Thing> thing = New<Thing>();
+  Action<int> each[] = {{thing, &Thing::Count}, {WeakRef(thing), &Thing::Count}, [&](int value) { thing->Count(value); }};
+  for (auto& listener : each) event.Add(listener);
+  int64_t before = test_support::CountAllocations();
+  event.Raise(2);
+  for (auto& listener : each) listener(2);
+  EXPECT_EQ(test_support::CountAllocations(), before);
+  EXPECT_EQ(thing->count, 15);
 }
 
 TEST(ThreadSafeEvent, CallsThoseWhoWereThereWhenTheRaiseBegan) {
