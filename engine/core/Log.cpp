@@ -19,7 +19,7 @@ struct State {
   std::recursive_mutex lock;
   std::vector<LogListener> listeners;
   std::vector<LogListener> mainThreadListeners;
-  std::deque<Line> waiting;
+  std::vector<Line> waiting;
   Ref<LogHandler> handler;
   std::atomic<bool> console{true};
   std::atomic<int> captures{0};
@@ -123,7 +123,7 @@ void RemoveMainThreadLogListener(const LogListener& listener) {
 }
 
 void DeliverLogs() {
-  std::deque<Line> lines;
+  std::vector<Line> lines;
   std::vector<LogListener> listeners;
   {
     std::lock_guard guard(Instance().lock);
