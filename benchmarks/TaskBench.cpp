@@ -3,6 +3,7 @@
 #include "benchmarks/Allocations.h"
 #include "engine/tasks/Delay.h"
 #include "engine/tasks/MainLoop.h"
+#include "engine/tasks/ParallelFor.h"
 #include "engine/tasks/RoutineRunner.h"
 #include "engine/tasks/TaskSource.h"
 
@@ -112,5 +113,13 @@ void CompleteAwaitedTask(benchmark::State& state) {
   }
 }
 BENCHMARK(CompleteAwaitedTask);
+
+void SmallParallelLoop(benchmark::State& state) {
+  std::vector<float> values(10'000, 1);
+  for (auto _ : state) {
+    rt::ParallelFor(values.size(), 1000, [&](int i) { values[i] = std::sqrt(values[i] + i); });
+  }
+}
+BENCHMARK(SmallParallelLoop)->UseRealTime();
 
 }  // namespace

@@ -63,8 +63,10 @@ Phases MakePhases() {
       if (phase.name != entry.phase) continue;
       auto isPlace = [&](const LoopStep& step) { return step.name == entry.step.name; };
       auto place = std::find_if(phase.steps.begin(), phase.steps.end(), isPlace);
-      if (place != phase.steps.end()) place->run = entry.step.run;
-      else Insert(phase.steps, entry.other, entry.step);
+      if (place != phase.steps.end())
+        place->run = entry.step.run;
+      else
+        Insert(phase.steps, entry.other, entry.step);
     }
     std::erase_if(phase.steps, [](const LoopStep& step) { return !step.run; });
   }

@@ -53,7 +53,10 @@ struct Pool {
       jobs.pop_front();
       guard.unlock();
       Ref<detail::TaskState> task = job->Run();
-      Main().Post({.task = std::move(task), .released = std::move(job)});
+      if (task.IsNull())
+        job = nullptr;
+      else
+        Main().Post({.task = std::move(task), .released = std::move(job)});
       guard.lock();
     }
   }

@@ -23,14 +23,11 @@ class OutsideWork {
 
 namespace detail {
 
-// Work for a pool thread. It goes back to the main thread to be destroyed, so that what it holds dies there.
+// Work for a pool thread.
 class WorkerJob : public Object {
   RT_LOCAL_OBJECT(WorkerJob)
-  // Gives the task that it ended.
+  // Gives the task that it ended, if any. The job then goes to the main thread, so that what it holds dies there.
   virtual Ref<TaskState> Run() = 0;
-
- private:
-  OutsideWork _work;
 };
 void PostToWorker(Ref<WorkerJob> job);
 
@@ -57,6 +54,7 @@ class WorkerCall : public WorkerJob {
  private:
   F _work;
   CancelToken _token;
+  OutsideWork _outsideWork;
   Ref<typename TaskStateOf<R>::type> _state = New<typename TaskStateOf<R>::type>();
   TaskProducer _producer{_state};
 };

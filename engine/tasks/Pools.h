@@ -1,0 +1,82 @@
+#pragma once
+#include <algorithm>
+#include <bit>
+#include <mutex>
+#include <vector>
+
+// Lists and arrays to use again, for code that runs every frame and must not allocate. Any thread may borrow.
+namespace rt {
+namespace detail {
+
+// Vectors that wait for their next use, a shelf for each kind.
+template <class T, size_t Shelves>
+class VectorPool {
+ public:
+  static std::vector<T> Take(size_t shelf) {
+    VectorPool& pool = Instance();
+    std::lock_guard guard(pool._lock);
+    auto& vectors = pool._shelves[shelf];
+    if (vectors.empty()) return {};
+    std::vector<T> vector = std::move(vectors.back());
+    vectors.pop_back();
+    return vector;
+  }
+  static void Return(size_t shelf, std::vector<T> vector) {
+    VectorPool& pool = Instance();
+    std::lock_guard guard(pool._lock);
+    auto& vectors = pool._shelves[shelf];
+    if (vectors.size() < 32) vectors.push_back(std::move(vector));
+  }
+
+ private:
+  static VectorPool& Instance() {
+    static VectorPool pool;
+    return pool;
+  }
+  std::mutex _lock;
+  std::vector<std::vector<T>> _shelves[Shelves];
+};
+
+}  // namespace detail
+
+// An empty list for as long as this lives:  PooledList<int> found;  found->push_back(3);
+template <class T>
+class PooledList {
+  using Pool = detail::VectorPool<T, 1>;
+
+ public:
+  PooledList() : _list(Pool::Take(0)) {}
+  ~PooledList() {
+    _list.clear();
+    Pool::Return(0, std::move(_list));
+  }
+  PooledList(const PooledList&) = delete;
+  std::vector<T>& operator*() { return _list; }
+  std::vector<T>* operator->() { return &_list; }
+
+ private:
+  std::vector<T> _list;
+};
+
+// An array for as long as this lives. It may be longer than asked for and holds what its last user left in it.
+template <class T>
+class PooledArray {
+  using Pool = detail::VectorPool<T, 65>;
+
+ public:
+  explicit PooledArray(size_t minimumLength)
+      : _shelf(std::bit_width(std::max<size_t>(minimumLength, 16) - 1)), _array(Pool::Take(_shelf)) {
+    if (_array.empty()) _array.resize(size_t(1) << _shelf);
+  }
+  ~PooledArray() { Pool::Return(_shelf, std::move(_array)); }
+  PooledArray(const PooledArray&) = delete;
+  size_t size() const { return _array.size(); }
+  T* data() { return _array.data(); }
+  T& operator[](size_t index) { return _array[index]; }
+
+ private:
+  size_t _shelf;
+  std::vector<T> _array;
+};
+
+}  // namespace rt
