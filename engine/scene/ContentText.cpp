@@ -1,5 +1,6 @@
 #include "engine/scene/ContentText.h"
 
+#include <array>
 #include <charconv>
 
 #include "engine/core/Exception.h"
@@ -12,7 +13,13 @@ constexpr int kDeepest = 100;  // brackets within brackets
 constexpr size_t kDeepestBlock = 500;
 
 bool IsBlankSign(char c) { return c == ' ' || c == ',' || c == '\t'; }
-bool EndsWord(char c) { return IsBlankSign(c) || std::string_view("()[]{}\"&!:").find(c) != std::string_view::npos; }
+// Looked up for every sign of a text.
+constexpr auto kWordEnds = [] {
+  std::array<bool, 256> ends{};
+  for (char c : std::string_view(" ,\t()[]{}\"&!:")) ends[uint8_t(c)] = true;
+  return ends;
+}();
+bool EndsWord(char c) { return kWordEnds[uint8_t(c)]; }
 
 }  // namespace
 
@@ -238,7 +245,7 @@ class ContentParser {
 
 ContentText::ContentText(std::string text, std::string file)
     : _text(std::make_unique<const std::string>(std::move(text))), _file(std::move(file)) {
-  _nodes.reserve(_text->size() / 24);
+  _nodes.reserve(_text->size() / 12);
   ContentParser(*this).Parse();
 }
 
