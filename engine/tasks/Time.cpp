@@ -8,23 +8,39 @@
 namespace rt {
 namespace {
 
-struct Clocks {
-  float deltaTime = 0;
-  float unscaledDeltaTime = 0;
-  float smoothDeltaTime = 0;
-  double time = 0;
-  double unscaledTime = 0;
-  double sceneLoadTime = 0;
-  double physicsTime = 0;
-  int64_t frameCount = 0;
-  bool inPhysicsStep = false;
+// The main thread writes, and any thread may read.
+template <class T>
+class Shared {
+ public:
+  Shared(T value) : _value(value) {}
+  Shared(const Shared& other) : _value(T(other)) {}
+  Shared& operator=(const Shared& other) {
+    _value.store(other, std::memory_order_relaxed);
+    return *this;
+  }
+  operator T() const { return _value.load(std::memory_order_relaxed); }
 
-  float timeScale = 1;
-  float physicsStep = 0.02f;
-  float maximumDeltaTime = 0.33333334f;
-  int targetFrameRate = 0;
-  int captureFrameRate = 0;
-  double frameStart = 0;
+ private:
+  std::atomic<T> _value;
+};
+
+struct Clocks {
+  Shared<float> deltaTime = 0;
+  Shared<float> unscaledDeltaTime = 0;
+  Shared<float> smoothDeltaTime = 0;
+  Shared<double> time = 0;
+  Shared<double> unscaledTime = 0;
+  Shared<double> sceneLoadTime = 0;
+  Shared<double> physicsTime = 0;
+  Shared<int64_t> frameCount = 0;
+  Shared<bool> inPhysicsStep = false;
+
+  Shared<float> timeScale = 1;
+  Shared<float> physicsStep = 0.02f;
+  Shared<float> maximumDeltaTime = 0.33333334f;
+  Shared<int> targetFrameRate = 0;
+  Shared<int> captureFrameRate = 0;
+  Shared<double> frameStart = 0;
 };
 Clocks clocks;
 
@@ -91,15 +107,17 @@ void Time::BeginFrame() {
     if (early > 0) std::this_thread::sleep_for(std::chrono::duration<double>(early));
     now = GetRealTime();
   }
-  double passed = now - std::exchange(clocks.frameStart, now);
+  double passed = now - clocks.frameStart;
+  clocks.frameStart = now;
   if (clocks.captureFrameRate > 0) passed = 1.0 / clocks.captureFrameRate;
   double scaled = std::min(passed, static_cast<double>(clocks.maximumDeltaTime)) * clocks.timeScale;
-  clocks.unscaledTime += passed;
+  clocks.unscaledTime = clocks.unscaledTime + passed;
   clocks.unscaledDeltaTime = static_cast<float>(passed);
-  clocks.time += scaled;
+  clocks.time = clocks.time + scaled;
   clocks.deltaTime = static_cast<float>(scaled);
-  bool isFirst = clocks.frameCount++ == 0;
-  clocks.smoothDeltaTime = isFirst ? clocks.deltaTime : clocks.smoothDeltaTime * 0.8f + clocks.deltaTime * 0.2f;
+  clocks.frameCount = clocks.frameCount + 1;
+  float weight = clocks.frameCount == 1 ? 1.0f : 0.2f;
+  clocks.smoothDeltaTime = clocks.smoothDeltaTime * (1 - weight) + clocks.deltaTime * weight;
 }
 
 bool Time::BeginPhysicsStep() {

@@ -20,6 +20,13 @@ Task<> Note(Texts* texts, std::string name, Task<int> task) {
   texts->push_back(name + " got " + std::to_string(value));
 }
 
+// What would be gone when a task goes on does not compile as a parameter; its own object and plain lambdas do.
+static_assert(detail::areSafeParameters<Object&, std::string, const char*, Task<int>>);
+static_assert(!detail::areSafeParameters<const std::string&>);
+static_assert(!detail::areSafeParameters<Object&, std::string_view>);
+static_assert(!detail::areSafeParameters<int, std::span<int>>);
+static_assert(!detail::areSafeParameters<int, Object&>);
+
 TEST(Task, StartsAtOnceAndServesAllWhoAwaitItInOrder) {
   TestLoop loop;
   EXPECT_EQ(Give(3, 0).GetStatus(), TaskStatus::Done);
