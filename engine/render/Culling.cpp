@@ -26,7 +26,7 @@ CullingResults Cull(const Ref<Camera>& camera) {
   Frustum frustum(camera->GetProjectionMatrix() * camera->GetWorldToCameraMatrix());
   for (Renderer* renderer : Renderer::GetActive()) {
     bool inMask = static_cast<uint32_t>(camera->GetCullingMask()) >> renderer->GetSceneObject()->GetLayer() & 1;
-    if (inMask && frustum.Touches(renderer->GetBounds())) result.renderers.push_back(renderer);
+    if (inMask && renderer->IsSeenBy(*camera) && frustum.Touches(renderer->GetBounds())) result.renderers.push_back(renderer);
   }
 
   Vector3 eye = camera->GetTransform()->GetPosition();

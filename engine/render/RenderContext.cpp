@@ -32,7 +32,7 @@ std::array<int64_t, 5> KeyOf(const Renderer& renderer, const Material& material,
   // In steps of a tenth and more, so that equal materials can stay together.
   if (sorting & SortFrontToBack) key[2] = static_cast<int64_t>(std::log2(std::max(distance, 0.01f)) * 8);
   if (sorting & SortBackToFront) key[2] = -static_cast<int64_t>(distance * 1024);
-  if (sorting & SortByState) key[3] = material.GetInstanceID();
+  if (sorting & SortByState) key[3] = renderer.KeepsOrder() ? renderer.GetInstanceID() : material.GetInstanceID();
   key[4] = static_cast<int64_t>(place);
   return key;
 }

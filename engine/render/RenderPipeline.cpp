@@ -52,6 +52,10 @@ void DrawOverlay(RenderContext& context) {
   commands->SetCameraTarget(nullptr);
   if (!RenderLoop::DrawingOverlay.IsEmpty()) {
     commands->SetRenderTarget(TargetId::CameraTarget());
+    // Without a camera nobody has taken away the last frame.
+    auto drawsOnScreen = [](const Ref<Camera>& camera) { return !camera->GetTargetTexture(); };
+    std::vector<Ref<Camera>> cameras = Camera::GetAll();
+    if (std::none_of(cameras.begin(), cameras.end(), drawsOnScreen)) commands->ClearRenderTarget(true, true, Color::Black());
     RenderLoop::DrawingOverlay.Raise(*commands);
   }
   context.Execute(*commands);

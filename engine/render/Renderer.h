@@ -38,6 +38,10 @@ class Renderer : public Component {
   virtual Bounds GetBounds() const = 0;
   // What is to be drawn. Called for each camera that sees the renderer.
   virtual void CollectDraws(std::vector<RendererDraw>& draws) = 0;
+  // Some are there for one camera alone.
+  virtual bool IsSeenBy(const Camera& camera) const { return true; }
+  // Its draws stay in the order in which it gives them; else equal materials may come together.
+  virtual bool KeepsOrder() const { return false; }
 
   // Shared materials belong to all who use them. Asking for a material of the renderer's own copies the shared one the
   // first time, so that changes stay with this object.

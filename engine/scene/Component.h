@@ -42,6 +42,8 @@ class Component : public EngineObject {
   Ref<T> GetComponentInParent(bool includeInactive = false) const;
 
  protected:
+  // Code has put it on its object, which may be inactive: the moment to add what it cannot do without.
+  virtual void OnAdded() {}
   virtual void OnCreated() {}
   virtual void OnEnabled() {}
   virtual void OnDisabled() {}

@@ -72,6 +72,8 @@ void Lifecycle::ReplaceTransform(SceneObject& object, const Ref<Transform>& by) 
   old->_parent = nullptr;
   old->_scene = nullptr;
   old->_children = {};
+  by->OnLocalPositionSet();
+  for (const Ref<Transform>& child : by->_children.GetItems()) child->OnParentSet();
 }
 
 void Lifecycle::Wake(Component& c) {
@@ -132,6 +134,7 @@ void Lifecycle::MoveTo(Transform& transform, Transform* parent, Scene* scene) {
   transform._parent = parent;
   transform._scene = parent ? nullptr : scene;
   if (parent || scene) transform.GetSiblings().Add(transform);
+  if (parent) transform.OnParentSet();
 }
 
 void Lifecycle::SendParentChanged(SceneObject& object) {

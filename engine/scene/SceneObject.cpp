@@ -48,6 +48,7 @@ void SceneObject::Add(const Ref<Component>& component) {
   if (IsDestroyed()) throw InvalidOperationException("The scene object is destroyed: " + GetName());
   if (Is<Transform>(component)) Lifecycle::ReplaceTransform(*this, Cast<Transform>(component));
   else Lifecycle::Attach(*this, component);
+  component->OnAdded();
   Lifecycle::Wake(*component);
 }
 

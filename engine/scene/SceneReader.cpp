@@ -67,13 +67,17 @@ bool SceneReader::Complain(const Node& node, const std::string& text) const {
   return false;
 }
 
-const Type* SceneReader::FindClass(std::string_view name, const Type& base, const Node& node) {
+const Type* SceneReader::LookUpClass(std::string_view name) {
   auto [entry, isNew] = _classes.try_emplace(name, nullptr);
   if (isNew) {
     entry->second = Type::Find(name);
     if (!entry->second) entry->second = Type::Find("rt." + std::string(name));
   }
-  const Type* type = entry->second;
+  return entry->second;
+}
+
+const Type* SceneReader::FindClass(std::string_view name, const Type& base, const Node& node) {
+  const Type* type = LookUpClass(name);
   if (!type) Complain(node, "there is no class " + std::string(name));
   else if (!type->IsSubclassOf(base)) Complain(node, std::string(name) + " is no " + std::string(base.GetName()));
   else return type;
@@ -112,7 +116,7 @@ Ref<SceneObject> SceneReader::ReadObject(const Node& node) {
   for (const Node& part : _content.GetChildren(node)) {
     if (part.kind != Kinds::Element || part.text == "object") continue;
     if (part.text == "Transform") break;
-    const Type* type = _classes.contains(part.text) ? _classes[part.text] : Type::Find(part.text);
+    const Type* type = LookUpClass(part.text);
     if (!type || !type->IsSubclassOf(Transform::StaticType())) continue;
     transform = Cast<Transform>(type->Make());
     break;

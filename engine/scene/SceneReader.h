@@ -44,6 +44,8 @@ class SceneReader {
   void SetLabel(const Node& node, Object* object);
   void Connect(const Open& open);
   void Finish();
+  // None for an unknown name; the engine's own classes also go without their "rt.".
+  const Type* LookUpClass(std::string_view name);
   const Type* FindClass(std::string_view name, const Type& base, const Node& node);
 
   const ContentText& _content;

@@ -30,9 +30,13 @@ void Transform::Invalidate() {
   for (const Ref<Transform>& child : _children.GetItems()) child->Invalidate();
 }
 
-void Transform::SetLocalPosition(Vector3 position) {
+void Transform::Place(Vector3 position) {
   _position = position;
   Invalidate();
+}
+void Transform::SetLocalPosition(Vector3 position) {
+  Place(position);
+  OnLocalPositionSet();
 }
 void Transform::SetLocalRotation(Quaternion rotation) {
   _rotation = rotation.Normalized();
@@ -136,6 +140,7 @@ void Transform::SetParent(const Ref<Transform>& parent, bool keepWorldPlacement)
       return Dot(back * (to ? to->InverseTransformVector(edge) : edge), axis);
     };
     _scale = {length({1, 0, 0}), length({0, 1, 0}), length({0, 0, 1})};
+    OnLocalPositionSet();
   }
   Invalidate();
   Lifecycle::UpdateActivity(*GetSceneObject());

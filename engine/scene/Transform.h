@@ -5,6 +5,7 @@
 
 namespace rt {
 
+class RectTransform;
 class Scene;
 
 enum class Space { World, Self };
@@ -77,9 +78,19 @@ class Transform : public Component {
   // Changes whenever its placement in the world may have.
   uint32_t GetVersion() const { return _version; }
 
+  // The same object when it is a rectangle of a user interface, else null.
+  virtual RectTransform* AsRect() { return nullptr; }
+  const RectTransform* AsRect() const { return const_cast<Transform*>(this)->AsRect(); }
+
  protected:
   // Forgets what was computed of the world placement, here and below.
   void Invalidate();
+  // For transforms whose place follows from their parent's size: they hang below another one now, or their local
+  // position was set.
+  virtual void OnParentSet() {}
+  virtual void OnLocalPositionSet() {}
+  // Sets the local position without that call.
+  void Place(Vector3 position);
 
  private:
   friend class Lifecycle;

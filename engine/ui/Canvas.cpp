@@ -1,0 +1,307 @@
+#include "engine/ui/Canvas.h"
+
+#include "engine/core/Describe.h"
+#include "engine/device/Screen.h"
+#include "engine/render/RenderPipeline.h"
+#include "engine/render/SortingLayers.h"
+#include "engine/scene/Camera.h"
+#include "engine/tasks/MainLoop.h"
+#include "engine/ui/CanvasGroup.h"
+#include "engine/ui/CanvasScaler.h"
+#include "engine/ui/Graphic.h"
+#include "engine/ui/RectMask.h"
+
+namespace rt {
+namespace {
+
+std::vector<Canvas*> canvases;
+
+// Once before the scripts of a frame run, so that they find the sizes of this frame's screen, and once before it is drawn.
+const MainLoop::OwnStep loopSteps[] = {
+    {MainLoop::kEarlyUpdate, "", {"PlaceCanvases", &Canvas::PlaceCanvases}},
+    {MainLoop::kPostLateUpdate, "Render", {"Canvases", &Canvas::ForceUpdateCanvases}}};
+
+// What a transform adds to the placement of the one above it. Most elements are neither turned nor scaled.
+Matrix4x4 Below(const Matrix4x4& parent, const Transform& child) {
+  Vector3 place = child.GetLocalPosition();
+  if (child.GetLocalRotation() == Quaternion::Identity() && child.GetLocalScale() == Vector3::One()) {
+    Matrix4x4 moved = parent;
+    Vector3 to = parent.MultiplyPoint3x4(place);
+    moved.At(0, 3) = to.x, moved.At(1, 3) = to.y, moved.At(2, 3) = to.z;
+    return moved;
+  }
+  return parent * Matrix4x4::TRS(place, child.GetLocalRotation(), child.GetLocalScale());
+}
+
+Rect MoveRect(const Matrix4x4& matrix, const Rect& rect) {
+  Bounds moved = TransformBounds(matrix, Bounds::FromMinMax({rect.x, rect.y, 0}, {rect.Max().x, rect.Max().y, 0}));
+  return {moved.Min().x, moved.Min().y, moved.GetSize().x, moved.GetSize().y};
+}
+Rect Intersect(const Rect& a, const Rect& b) {
+  Vector2 min{std::max(a.x, b.x), std::max(a.y, b.y)};
+  return {min.x, min.y, std::max(std::min(a.Max().x, b.Max().x) - min.x, 0.0f),
+          std::max(std::min(a.Max().y, b.Max().y) - min.y, 0.0f)};
+}
+
+// What an element has from those above it.
+struct Inherited {
+  Matrix4x4 toCanvas;
+  float alpha = 1;
+  bool takesHits = true;
+  std::optional<Rect> clip;
+
+  void Join(const CanvasGroup& group) {
+    alpha = group.ignoreParentGroups ? group.alpha : alpha * group.alpha;
+    takesHits = group.blocksRaycasts && (takesHits || group.ignoreParentGroups);
+  }
+};
+
+void Find(const Canvas& canvas, Transform& at, Inherited state, std::vector<CanvasElement>& found) {
+  if (RectTransform* rect = at.AsRect()) {
+    const RectTransform::Elements& elements = rect->elements;
+    if (elements.canvas && elements.canvas != &canvas && elements.canvas->GetOverrideSorting()) return;
+    if (elements.group) state.Join(*elements.group);
+    if (elements.graphic) {
+      bool isCut = elements.graphic->GetMaskable();
+      found.push_back({elements.graphic, state.toCanvas, state.alpha, state.takesHits, isCut ? state.clip : std::nullopt});
+    }
+    if (elements.mask) {
+      Rect shown = MoveRect(state.toCanvas, rect->GetRect());
+      state.clip = state.clip ? Intersect(*state.clip, shown) : shown;
+    }
+  }
+  for (const Ref<Transform>& child : at.GetChildren()) {
+    if (!child->GetSceneObject()->GetActiveSelf()) continue;
+    Inherited below = state;
+    below.toCanvas = Below(state.toCanvas, *child);
+    Find(canvas, *child, below, found);
+  }
+}
+
+}  // namespace
+
+void Canvas::PlaceCanvases() {
+  CanvasScaler::ApplyAll();
+  for (size_t i = 0; i < canvases.size(); ++i) canvases[i]->Fit();
+}
+
+void Canvas::OnAdded() { RectTransform::Of(*GetSceneObject()); }
+void Canvas::Enter() {
+  RectTransform::Of(*GetSceneObject()).elements.canvas = this;
+  canvases.push_back(this);
+  Fit();
+}
+void Canvas::Leave() {
+  Canvas*& place = RectTransform::Of(*GetSceneObject()).elements.canvas;
+  if (place == this) place = nullptr;
+  std::erase(canvases, this);
+  if (std::exchange(_isSeenByCameras, false)) Renderer::Leave();
+}
+
+void Canvas::SetMode(CanvasMode mode) {
+  _mode = mode;
+  Fit();
+}
+void Canvas::SetWorldCamera(const Ref<rt::Camera>& camera) {
+  _worldCamera = camera;
+  Fit();
+}
+void Canvas::SetPlaneDistance(float distance) {
+  _planeDistance = distance;
+  Fit();
+}
+void Canvas::SetScaleFactor(float factor) {
+  if (factor <= 0) throw ArgumentOutOfRangeException("factor", "A canvas's scale is above 0.");
+  _scaleFactor = factor;
+  Fit();
+}
+
+Ref<Canvas> Canvas::GetRootCanvas() const {
+  const Canvas* top = this;
+  for (const Transform* up = GetTransform().Get(); up; up = up->GetParent().Get()) {
+    if (up->AsRect() && up->AsRect()->elements.canvas) top = up->AsRect()->elements.canvas;
+  }
+  return const_cast<Canvas*>(top);
+}
+Ref<Canvas> Canvas::GetDrawingCanvas() const {
+  for (const Transform* up = GetTransform().Get(); up; up = up->GetParent().Get()) {
+    Canvas* canvas = up->AsRect() ? up->AsRect()->elements.canvas : nullptr;
+    if (canvas && canvas->DrawsItself()) return canvas;
+  }
+  return const_cast<Canvas*>(this);
+}
+CanvasMode Canvas::GetEffectiveMode() const {
+  Ref<Canvas> root = GetRootCanvas();
+  return root->_mode == CanvasMode::Camera && !root->_worldCamera ? CanvasMode::Overlay : root->_mode;
+}
+Ref<Camera> Canvas::GetEventCamera() const {
+  if (GetEffectiveMode() == CanvasMode::Overlay) return nullptr;
+  Ref<Canvas> root = GetRootCanvas();
+  return root->_worldCamera ? root->_worldCamera : Camera::GetMain();
+}
+
+Rect Canvas::GetPixelRect() const {
+  Ref<Canvas> root = GetRootCanvas();
+  switch (GetEffectiveMode()) {
+    case CanvasMode::Overlay: return {0, 0, float(Screen::Get().width), float(Screen::Get().height)};
+    case CanvasMode::Camera: return root->_worldCamera->GetPixelRect();
+    case CanvasMode::World: break;
+  }
+  return root->GetTransform()->AsRect()->GetRect();
+}
+
+void Canvas::Fit() {
+  RectTransform* rect = GetTransform() ? GetTransform()->AsRect() : nullptr;
+  if (!rect || !rect->elements.canvas) return;  // not active yet
+  CanvasMode mode = GetEffectiveMode();
+  bool isSeen = mode != CanvasMode::Overlay && DrawsItself();
+  if (isSeen != _isSeenByCameras) {
+    if (isSeen) Renderer::Enter();
+    else Renderer::Leave();
+    _isSeenByCameras = isSeen;
+  }
+  if (!GetIsRoot() || mode == CanvasMode::World) return;
+
+  Rect pixels = GetPixelRect();
+  Vector2 middle = pixels.Center();
+  Vector3 place{middle.x, middle.y, 0};
+  Quaternion rotation = Quaternion::Identity();
+  float scale = _scaleFactor;
+  if (mode == CanvasMode::Camera) {
+    rotation = _worldCamera->GetTransform()->GetRotation();
+    place = _worldCamera->ScreenToWorldPoint({middle.x, middle.y, _planeDistance});
+    Vector3 top = _worldCamera->ScreenToWorldPoint({middle.x, pixels.Max().y, _planeDistance});
+    scale *= pixels.height > 0 ? Distance(top, place) * 2 / pixels.height : 0;
+  }
+  Vector2 size = pixels.Size() / _scaleFactor;
+  if (rect->GetPivot() != Vector2{0.5f, 0.5f}) rect->SetPivot({0.5f, 0.5f});
+  if (rect->GetAnchorMin() != rect->GetAnchorMax()) rect->SetAnchors({0.5f, 0.5f}, {0.5f, 0.5f});
+  if (rect->GetSizeDelta() != size) rect->SetSizeDelta(size);
+  Vector3 scales{scale, scale, scale};
+  if (Ref<Transform> parent = rect->GetParent()) {
+    Vector3 above = parent->GetLossyScale();
+    scales = {above.x ? scale / above.x : 0, above.y ? scale / above.y : 0, above.z ? scale / above.z : 0};
+  }
+  if (rect->GetLocalScale() != scales) rect->SetLocalScale(scales);
+  if (rect->GetPosition() != place) rect->SetPosition(place);
+  if (rect->GetRotation() != rotation) rect->SetRotation(rotation);
+}
+
+Vector2 Canvas::PixelAdjustPoint(Vector2 point) const {
+  if (!GetRootCanvas()->_pixelPerfect || GetEffectiveMode() == CanvasMode::World) return point;
+  return {std::round(point.x), std::round(point.y)};
+}
+Rect Canvas::GetPixelAdjustedRect(const RectTransform& element) const {
+  Rect rect = element.GetRect();
+  if (!GetRootCanvas()->_pixelPerfect || GetEffectiveMode() == CanvasMode::World) return rect;
+  Ref<rt::Camera> camera = GetEventCamera();
+  auto adjust = [&](Vector2 corner) {
+    Vector3 world = element.TransformPoint({corner.x, corner.y, 0});
+    Vector3 screen = camera ? camera->WorldToScreenPoint(world) : world;
+    Vector3 whole{std::round(screen.x), std::round(screen.y), screen.z};
+    return element.InverseTransformPoint(camera ? camera->ScreenToWorldPoint(whole) : whole).XY();
+  };
+  Vector2 min = adjust(rect.Min()), max = adjust(rect.Max());
+  return {min.x, min.y, max.x - min.x, max.y - min.y};
+}
+
+std::vector<Ref<Canvas>> Canvas::GetDrawn() {
+  std::vector<std::tuple<int, int, size_t>> order;  // the last is the place in the list
+  for (size_t i = 0; i < canvases.size(); ++i) {
+    const Canvas& canvas = *canvases[i];
+    if (!canvas.DrawsItself()) continue;
+    order.emplace_back(SortingLayers::GetOrder(canvas.GetSortingLayerID()), canvas.GetSortingOrder(), i);
+  }
+  std::sort(order.begin(), order.end());
+  std::vector<Ref<Canvas>> drawn;
+  for (auto& [layer, number, place] : order) drawn.push_back(canvases[place]);
+  return drawn;
+}
+
+std::vector<CanvasElement> Canvas::FindElements() const {
+  Inherited state{Matrix4x4::Identity()};
+  // A canvas that draws itself still has the groups above it.
+  std::vector<const CanvasGroup*> groups;
+  for (Ref<Transform> up = GetTransform()->GetParent(); up; up = up->GetParent()) {
+    if (up->AsRect() && up->AsRect()->elements.group) groups.push_back(up->AsRect()->elements.group);
+  }
+  for (size_t i = groups.size(); i-- > 0;) state.Join(*groups[i]);
+  std::vector<CanvasElement> found;
+  Find(*this, *GetTransform(), state, found);
+  return found;
+}
+
+void Canvas::UpdateMesh() {
+  std::vector<CanvasMesh::Item> items;
+  float scale = GetRootCanvas()->_scaleFactor;
+  bool isSnapped = GetRootCanvas()->_pixelPerfect && GetEffectiveMode() != CanvasMode::World;
+  for (CanvasElement& element : FindElements()) {
+    if (element.alpha <= 0) continue;
+    const UIGeometry& geometry = element.graphic->GetGeometry(scale);
+    if (geometry.parts.empty()) continue;
+    if (isSnapped) {
+      // The element moves as a whole, so that its lower left corner lies on the grid.
+      Rect rect = element.graphic->GetRectTransform()->GetRect();
+      Vector3 corner = element.toCanvas.MultiplyPoint3x4({rect.x, rect.y, 0});
+      Vector2 half = GetTransform()->AsRect()->GetSize() * 0.5f;
+      auto way = [&](float at, float middle) { return std::round((at + middle) * scale) / scale - middle - at; };
+      element.toCanvas.At(0, 3) += way(corner.x, half.x);
+      element.toCanvas.At(1, 3) += way(corner.y, half.y);
+    }
+    items.push_back({&geometry, element.graphic->GetVersion(), element.graphic->GetDrawnMaterial(), element.toCanvas,
+                     element.alpha, element.clip});
+  }
+  _mesh.Update(std::move(items));
+}
+
+void Canvas::ForceUpdateCanvases() {
+  PlaceCanvases();
+  bool hasOverlay = false;
+  for (const Ref<Canvas>& canvas : GetDrawn()) {
+    canvas->UpdateMesh();
+    hasOverlay |= canvas->GetEffectiveMode() == CanvasMode::Overlay;
+  }
+  // Anew each time: whoever resets the render loop takes away the listener.
+  RenderLoop::DrawingOverlay.Remove(&DrawOverlays);
+  if (hasOverlay) RenderLoop::DrawingOverlay.Add(&DrawOverlays);
+}
+
+void Canvas::DrawOverlays(CommandBuffer& commands) {
+  const Screen& screen = Screen::Get();
+  commands.SetViewport({0, 0, screen.width, screen.height});
+  commands.SetViewProjection(Matrix4x4::Identity(), Matrix4x4::Ortho(0, screen.width, 0, screen.height, -10000, 10000));
+  // What the cameras have drawn lies behind all of it.
+  commands.OverrideState(DepthState{CompareFunction::Always, false}, std::nullopt);
+  std::vector<RendererDraw> draws;
+  for (const Ref<Canvas>& canvas : GetDrawn()) {
+    if (canvas->GetEffectiveMode() == CanvasMode::Overlay) canvas->CollectDraws(draws);
+  }
+  for (const RendererDraw& draw : draws) {
+    commands.DrawMesh(draw.mesh, draw.matrix, draw.material, draw.subMesh, CommandBuffer::kAllPasses, draw.values);
+  }
+  commands.OverrideState(std::nullopt, std::nullopt);
+}
+
+Bounds Canvas::GetBounds() const {
+  return TransformBounds(GetTransform()->GetLocalToWorldMatrix(), _mesh.GetBounds());
+}
+void Canvas::CollectDraws(std::vector<RendererDraw>& draws) {
+  const Matrix4x4& matrix = GetTransform()->GetLocalToWorldMatrix();
+  for (const RendererDraw& draw : _mesh.GetDraws()) draws.emplace_back(draw).matrix = matrix;
+}
+bool Canvas::IsSeenBy(const rt::Camera& camera) const {
+  return GetEffectiveMode() != CanvasMode::Camera || GetRootCanvas()->_worldCamera.Get() == &camera;
+}
+
+}  // namespace rt
+
+RT_CLASS(rt::Canvas, RT_BASES(rt::Renderer), RT_FIELD(_mode).As("mode").Hidden().With(Serialized),
+         RT_FIELD(_worldCamera).As("worldCamera").Hidden().With(Serialized),
+         RT_FIELD(_planeDistance).As("planeDistance").Hidden().With(Serialized),
+         RT_FIELD(_scaleFactor).As("scaleFactor").Hidden().With(Serialized),
+         RT_FIELD(_referencePixelsPerUnit).As("referencePixelsPerUnit").Hidden().With(Serialized),
+         RT_FIELD(_pixelPerfect).As("pixelPerfect").Hidden().With(Serialized),
+         RT_FIELD(_overrideSorting).As("overrideSorting").Hidden().With(Serialized), RT_PROPERTY(Mode).As("mode"),
+         RT_PROPERTY(WorldCamera).As("worldCamera"), RT_PROPERTY(PlaneDistance).As("planeDistance"),
+         RT_PROPERTY(ScaleFactor).As("scaleFactor"), RT_PROPERTY(PixelPerfect).As("pixelPerfect"),
+         RT_PROPERTY(OverrideSorting).As("overrideSorting"), RT_GETTER(IsRoot).As("isRootCanvas"));

@@ -1,0 +1,53 @@
+#include "engine/ui/CanvasScaler.h"
+
+#include "engine/core/Describe.h"
+#include "engine/scene/Authored.h"
+#include "engine/ui/Canvas.h"
+
+namespace rt {
+
+static std::vector<CanvasScaler*> scalers;
+
+void CanvasScaler::ApplyAll() {
+  for (CanvasScaler* scaler : scalers) scaler->Apply();
+}
+
+void CanvasScaler::Enter() {
+  scalers.push_back(this);
+  Apply();
+}
+void CanvasScaler::Leave() { std::erase(scalers, this); }
+
+void CanvasScaler::Apply() {
+  if (!GetSceneObject() || !IsActiveAndEnabled()) return;
+  Ref<Canvas> canvas = GetComponent<Canvas>();
+  if (!canvas || !canvas->IsActiveAndEnabled() || !canvas->GetIsRoot()) return;
+  canvas->SetReferencePixelsPerUnit(_referencePixelsPerUnit);
+  if (canvas->GetEffectiveMode() == CanvasMode::World) return;
+  float scale = _scaleMode == ScaleMode::ConstantPixelSize ? _scaleFactor : CalculateScale(canvas->GetPixelRect().Size());
+  if (scale > 0 && scale != canvas->GetScaleFactor()) canvas->SetScaleFactor(scale);
+}
+
+float CanvasScaler::CalculateScale(Vector2 screen) const {
+  if (screen.x <= 0 || screen.y <= 0 || _referenceResolution.x <= 0 || _referenceResolution.y <= 0) return 1;
+  Vector2 ratio{screen.x / _referenceResolution.x, screen.y / _referenceResolution.y};
+  switch (_screenMatchMode) {
+    case ScreenMatchMode::Expand: return std::min(ratio.x, ratio.y);
+    case ScreenMatchMode::Shrink: return std::max(ratio.x, ratio.y);
+    case ScreenMatchMode::MatchWidthOrHeight: break;
+  }
+  // Between the logarithms: half way, twice as wide and half as high give the design's own scale.
+  auto width = float(std::log2(double(ratio.x))), height = float(std::log2(double(ratio.y)));
+  return std::pow(2.0f, Lerp(width, height, _matchWidthOrHeight));
+}
+
+}  // namespace rt
+
+RT_CLASS(rt::CanvasScaler, RT_BASES(rt::Component), RT_FIELD(_scaleMode).As("scaleMode").Hidden().With(Serialized),
+         RT_FIELD(_scaleFactor).As("scaleFactor").Hidden().With(Serialized),
+         RT_FIELD(_referenceResolution).As("referenceResolution").Hidden().With(Serialized),
+         RT_FIELD(_screenMatchMode).As("screenMatchMode").Hidden().With(Serialized),
+         RT_FIELD(_matchWidthOrHeight).As("matchWidthOrHeight").Hidden().With(Serialized),
+         RT_FIELD(_referencePixelsPerUnit).As("referencePixelsPerUnit").Hidden().With(Serialized),
+         RT_PROPERTY(ScaleMode).As("scaleMode"), RT_PROPERTY(ReferenceResolution).As("referenceResolution"),
+         RT_PROPERTY(ScreenMatchMode).As("screenMatchMode"), RT_PROPERTY(MatchWidthOrHeight).As("matchWidthOrHeight"));

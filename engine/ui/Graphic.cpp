@@ -1,0 +1,54 @@
+#include "engine/ui/Graphic.h"
+
+#include "engine/core/Describe.h"
+#include "engine/ui/Canvas.h"
+
+namespace rt {
+
+Ref<Canvas> Graphic::GetCanvas() const { return GetComponentInParent<Canvas>(); }
+
+void Graphic::SetColor(Color color) {
+  if (color == _color) return;
+  _color = color;
+  MarkChanged();
+}
+void Graphic::SetAlpha(float alpha) { SetColor({_color.r, _color.g, _color.b, alpha}); }
+
+void Graphic::OnAdded() { RectTransform::Of(*GetSceneObject()); }
+void Graphic::Enter() {
+  RectTransform::Of(*GetSceneObject()).elements.graphic = this;
+  MarkChanged();
+}
+void Graphic::Leave() {
+  Graphic*& place = RectTransform::Of(*GetSceneObject()).elements.graphic;
+  if (place == this) place = nullptr;
+}
+
+const UIGeometry& Graphic::GetGeometry(float pixelsPerUnit) {
+  static uint64_t versions = 0;
+  Rect rect = GetRectTransform()->GetRect();
+  if (!_isChanged && rect == _builtRect && pixelsPerUnit == _builtScale) return _geometry;
+  _isChanged = false;
+  _builtRect = rect;
+  _builtScale = pixelsPerUnit;
+  _version = ++versions;
+  // The memory of the last one serves the new one.
+  for (UIGeometry::Part& part : _geometry.parts) part.corners.clear();
+  Build(_geometry, rect, pixelsPerUnit);
+  std::erase_if(_geometry.parts, [](const UIGeometry::Part& part) { return part.corners.empty(); });
+  return _geometry;
+}
+
+Ref<Material> Graphic::GetDrawnMaterial() const {
+  static const Ref<Material> common = New<Material>(Shader::Find("UI/Default"));
+  return _material ? _material : common;
+}
+
+}  // namespace rt
+
+RT_CLASS(rt::Graphic, RT_BASES(rt::Component), RT_FIELD(_color).As("color").Hidden().With(Serialized),
+         RT_FIELD(_material).As("material").Hidden().With(Serialized),
+         RT_FIELD(_raycastTarget).As("raycastTarget").Hidden().With(Serialized),
+         RT_FIELD(_maskable).As("maskable").Hidden().With(Serialized), RT_PROPERTY(Color).As("color"),
+         RT_PROPERTY(Alpha).As("alpha"), RT_PROPERTY(Material).As("material"),
+         RT_PROPERTY(RaycastTarget).As("raycastTarget"), RT_PROPERTY(Maskable).As("maskable"));

@@ -1,0 +1,57 @@
+#pragma once
+#include "engine/graphics/Material.h"
+#include "engine/ui/RectTransform.h"
+#include "engine/ui/UIGeometry.h"
+
+namespace rt {
+
+// An element of a canvas that is drawn in its rectangle, and takes hits there. One object carries one.
+class Graphic : public Component {
+  RT_OBJECT(Graphic)
+ public:
+  // Tints all of it.
+  Color GetColor() const { return _color; }
+  void SetColor(Color color);
+  float GetAlpha() const { return _color.a; }
+  void SetAlpha(float alpha);
+  // None: that of its class.
+  const Ref<Material>& GetMaterial() const { return _material; }
+  void SetMaterial(const Ref<Material>& material) { _material = material; }
+  // Whether pointers can hit it, and whether masks cut it.
+  bool GetRaycastTarget() const { return _raycastTarget; }
+  void SetRaycastTarget(bool on) { _raycastTarget = on; }
+  bool GetMaskable() const { return _maskable; }
+  void SetMaskable(bool on) { _maskable = on; }
+
+  // None while content has it on an object without a rectangle.
+  RectTransform* GetRectTransform() const { return GetTransform() ? GetTransform()->AsRect() : nullptr; }
+  // The canvas that it is drawn by.
+  Ref<Canvas> GetCanvas() const;
+
+  // What is drawn has to be built anew before the next frame; the rectangle's own changes are noticed without it.
+  void MarkChanged() { _isChanged = true; }
+
+  // For the canvas, which draws with so many pixels to a unit. The version changes with the geometry.
+  const UIGeometry& GetGeometry(float pixelsPerUnit);
+  uint64_t GetVersion() const { return _version; }
+  virtual Ref<Material> GetDrawnMaterial() const;
+
+ protected:
+  virtual void Build(UIGeometry& geometry, const Rect& rect, float pixelsPerUnit) = 0;
+  void OnAdded() override;
+  void Enter() override;
+  void Leave() override;
+
+ private:
+  Color _color = Color::White();
+  Ref<Material> _material;
+  bool _raycastTarget = true, _maskable = true;
+
+  UIGeometry _geometry;
+  Rect _builtRect;
+  float _builtScale = 0;
+  bool _isChanged = true;
+  uint64_t _version = 0;
+};
+
+}  // namespace rt

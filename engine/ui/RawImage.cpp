@@ -1,0 +1,29 @@
+#include "engine/ui/RawImage.h"
+
+#include "engine/core/Describe.h"
+
+namespace rt {
+
+void RawImage::SetTexture(const Ref<Texture>& texture) {
+  _texture = texture;
+  MarkChanged();
+}
+void RawImage::SetUVRect(Rect rect) {
+  _uvRect = rect;
+  MarkChanged();
+}
+void RawImage::SetNativeSize() {
+  RectTransform* rect = GetRectTransform();
+  if (!_texture || !rect) return;
+  rect->SetAnchorMax(rect->GetAnchorMin());
+  rect->SetSizeDelta(Vector2{float(_texture->GetWidth()), float(_texture->GetHeight())} * _uvRect.Size());
+}
+void RawImage::Build(UIGeometry& geometry, const Rect& rect, float) {
+  AddQuad(geometry.Use(_texture), rect, _uvRect, GetColor().To32());
+}
+
+}  // namespace rt
+
+RT_CLASS(rt::RawImage, RT_BASES(rt::Graphic), RT_FIELD(_texture).As("texture").Hidden().With(Serialized),
+         RT_FIELD(_uvRect).As("uvRect").Hidden().With(Serialized), RT_PROPERTY(Texture).As("texture"),
+         RT_PROPERTY(UVRect).As("uvRect"), RT_METHOD(SetNativeSize));

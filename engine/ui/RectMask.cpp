@@ -1,0 +1,19 @@
+#include "engine/ui/RectMask.h"
+
+#include "engine/core/Describe.h"
+#include "engine/ui/RectTransform.h"
+
+namespace rt {
+
+void RectMask::OnAdded() { RectTransform::Of(*GetSceneObject()); }
+void RectMask::Enter() {
+  RectTransform::Of(*GetSceneObject()).elements.mask = this;
+}
+void RectMask::Leave() {
+  RectMask*& place = RectTransform::Of(*GetSceneObject()).elements.mask;
+  if (place == this) place = nullptr;
+}
+
+}  // namespace rt
+
+RT_CLASS(rt::RectMask, RT_BASES(rt::Component));

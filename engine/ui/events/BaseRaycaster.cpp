@@ -1,0 +1,16 @@
+#include "engine/ui/events/BaseRaycaster.h"
+
+#include "engine/core/Describe.h"
+#include "engine/scene/Camera.h"
+
+namespace rt {
+
+static std::vector<BaseRaycaster*> active;
+
+const std::vector<BaseRaycaster*>& BaseRaycaster::GetActive() { return active; }
+void BaseRaycaster::Enter() { active.push_back(this); }
+void BaseRaycaster::Leave() { std::erase(active, this); }
+
+}  // namespace rt
+
+RT_CLASS(rt::BaseRaycaster, RT_BASES(rt::Component), RT_GETTER(EventCamera).As("eventCamera"));

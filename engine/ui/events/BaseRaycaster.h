@@ -1,0 +1,22 @@
+#pragma once
+#include "engine/ui/events/EventData.h"
+
+namespace rt {
+
+// Finds what lies under a pointer: one kind of things, seen through one camera. The event system asks all active ones.
+class BaseRaycaster : public Component {
+  RT_OBJECT(BaseRaycaster)
+ public:
+  static const std::vector<BaseRaycaster*>& GetActive();
+
+  // None looks at the screen itself, which lies in front of everything.
+  virtual Ref<Camera> GetEventCamera() const = 0;
+  // Adds what it finds.
+  virtual void Raycast(const Ref<PointerEventData>& eventData, std::vector<RaycastResult>& results) = 0;
+
+ protected:
+  void Enter() override;
+  void Leave() override;
+};
+
+}  // namespace rt

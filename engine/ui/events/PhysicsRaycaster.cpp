@@ -1,0 +1,42 @@
+#include "engine/ui/events/PhysicsRaycaster.h"
+
+#include "engine/core/Describe.h"
+#include "engine/physics/Collider.h"
+#include "engine/physics/Physics.h"
+#include "engine/scene/Camera.h"
+
+namespace rt {
+
+Ref<Camera> PhysicsRaycaster::GetEventCamera() const {
+  Ref<Camera> own = GetComponent<Camera>();
+  return own ? own : Camera::GetMain();
+}
+
+void PhysicsRaycaster::Raycast(const Ref<PointerEventData>& eventData, std::vector<RaycastResult>& results) {
+  Ref<Camera> camera = GetEventCamera();
+  Vector2 point = eventData->position;
+  if (!camera || !camera->GetPixelRect().Contains(point)) return;
+  Ray ray = camera->ScreenPointToRay({point.x, point.y, 0});
+  // The ray leaves the view at the far plane, which is farther away along slanted rays.
+  float along = Dot(ray.direction, camera->GetTransform()->GetForward());
+  float reach = along > 0 ? (camera->GetFarClipPlane() - camera->GetNearClipPlane()) / along : Physics::kEndless;
+  uint32_t seen = layers & uint32_t(camera->GetCullingMask()) & Physics::kDefaultRayLayers;
+  std::vector<RayHit> hits = Physics::RaycastAll(ray, reach, seen);
+  std::sort(hits.begin(), hits.end(), [](const RayHit& a, const RayHit& b) { return a.distance < b.distance; });
+  for (const RayHit& hit : hits) {
+    RaycastResult result;
+    result.object = hit.collider->GetSceneObject();
+    result.module = this;
+    result.distance = hit.distance;
+    result.index = int(results.size());
+    result.worldPosition = hit.point;
+    result.worldNormal = hit.normal;
+    result.screenPosition = point;
+    result.displayIndex = camera->targetDisplay;
+    results.push_back(std::move(result));
+  }
+}
+
+}  // namespace rt
+
+RT_CLASS(rt::PhysicsRaycaster, RT_BASES(rt::BaseRaycaster), RT_FIELD(layers));

@@ -1,0 +1,121 @@
+#include "engine/ui/events/PointerInputModule.h"
+
+#include "engine/core/Describe.h"
+#include "engine/ui/events/BaseRaycaster.h"
+#include "engine/ui/events/EventSystem.h"
+#include "engine/ui/events/SendEvent.h"
+
+namespace rt {
+
+bool PointerInputModule::IsPointerOverObject(int pointerId) const {
+  Ref<PointerEventData> data = GetLastPointerEventData(pointerId);
+  return data && data->pointerEnter;
+}
+std::string PointerInputModule::ToString() const {
+  std::string text = BaseInputModule::ToString();
+  for (auto& [id, data] : _pointers) text += fmt::format("\nPointer {}: {}", id, data->ToString());
+  return text;
+}
+
+PointerInputModule::PointerRecord PointerInputModule::GetPointerData(int id, bool create) {
+  auto found = _pointers.find(id);
+  if (found != _pointers.end()) return {found->second};
+  if (!create) return {};
+  auto data = New<PointerEventData>(GetEventSystem());
+  data->pointerId = id;
+  _pointers[id] = data;
+  return {data, true};
+}
+Ref<PointerEventData> PointerInputModule::GetLastPointerEventData(int id) const {
+  auto found = _pointers.find(id);
+  return found == _pointers.end() ? nullptr : found->second;
+}
+
+void PointerInputModule::Raycast(const Ref<PointerEventData>& data) {
+  GetEventSystem()->RaycastAll(data, m_RaycastResultCache);
+  data->pointerCurrentRaycast = FindFirstRaycast(m_RaycastResultCache);
+  m_RaycastResultCache.clear();
+}
+
+PointerInputModule::PointerRecord PointerInputModule::GetTouchPointerEventData(const Touch& touch) {
+  PointerRecord record = GetPointerData(touch.fingerId, true);
+  PointerEventData& data = *record.data;
+  data.Reset();
+  record.pressed = record.isNew || touch.phase == TouchPhase::Began;
+  record.released = touch.phase == TouchPhase::Ended || touch.phase == TouchPhase::Canceled;
+  data.delta = record.pressed ? Vector2() : touch.position - data.position;
+  data.position = touch.position;
+  data.button = PointerButton::Left;
+  // A touch that the system takes away ends over nothing, so that it is no click.
+  if (touch.phase == TouchPhase::Canceled) data.pointerCurrentRaycast = {};
+  else Raycast(record.data);
+  return record;
+}
+
+PointerInputModule::MouseState PointerInputModule::GetMousePointerEventData() {
+  MouseState state{GetPointerData(kMouseLeftId, true), GetPointerData(kMouseRightId, true),
+                   GetPointerData(kMouseMiddleId, true)};
+  PointerEventData& left = *state.left.data;
+  left.Reset();
+  Vector2 position = Input::GetMousePosition();
+  left.delta = state.left.isNew ? Vector2() : position - left.position;
+  left.position = position;
+  left.scrollDelta = Input::GetScrollDelta();
+  Raycast(state.left.data);
+  int button = 0;
+  for (PointerRecord* record : {&state.left, &state.right, &state.middle}) {
+    PointerEventData& data = *record->data;
+    if (button > 0) {
+      data.Reset();
+      data.position = left.position;
+      data.delta = left.delta;
+      data.scrollDelta = left.scrollDelta;
+      data.pointerCurrentRaycast = left.pointerCurrentRaycast;
+    }
+    data.button = PointerButton(button);
+    record->pressed = Input::GetMouseButtonDown(button);
+    record->released = Input::GetMouseButtonUp(button);
+    ++button;
+  }
+  return state;
+}
+
+void PointerInputModule::ProcessMove(const Ref<PointerEventData>& data) {
+  HandlePointerExitAndEnter(data, data->pointerCurrentRaycast.object);
+}
+
+bool PointerInputModule::ShouldStartDrag(Vector2 pressPosition, Vector2 position, float threshold, bool useDragThreshold) {
+  return !useDragThreshold || (pressPosition - position).SqrMagnitude() >= threshold * threshold;
+}
+
+void PointerInputModule::ProcessDrag(const Ref<PointerEventData>& data) {
+  if (!data->IsPointerMoving() || !data->pointerDrag) return;
+  float threshold = float(GetEventSystem()->pixelDragThreshold);
+  if (!data->dragging && ShouldStartDrag(data->pressPosition, data->position, threshold, data->useDragThreshold)) {
+    SendEvent(data->pointerDrag, &IBeginDragHandler::OnBeginDrag, data);
+    data->dragging = true;
+  }
+  if (!data->dragging) return;
+  // Whoever took the press but does not drag is let go: it gets no click any more.
+  if (data->GetPointerPress() != data->pointerDrag) {
+    SendEvent(data->GetPointerPress(), &IPointerUpHandler::OnPointerUp, data);
+    data->eligibleForClick = false;
+    data->SetPointerPress(nullptr);
+    data->rawPointerPress = nullptr;
+  }
+  SendEvent(data->pointerDrag, &IDragHandler::OnDrag, data);
+}
+
+void PointerInputModule::ClearSelection() {
+  for (auto& [id, data] : std::exchange(_pointers, {})) HandlePointerExitAndEnter(data, nullptr);
+  if (Ref<EventSystem> system = GetEventSystem()) system->SetSelectedObject(nullptr, GetBaseEventData());
+}
+
+void PointerInputModule::DeselectIfSelectionChanged(const Ref<SceneObject>& currentOver, const Ref<BaseEventData>& data) {
+  Ref<EventSystem> system = GetEventSystem();
+  if (FindEventHandler<ISelectHandler>(currentOver) != system->GetSelectedObject()) system->SetSelectedObject(nullptr, data);
+}
+
+}  // namespace rt
+
+RT_CLASS(rt::PointerInputModule, RT_BASES(rt::BaseInputModule));

@@ -1,0 +1,55 @@
+#pragma once
+#include <map>
+
+#include "engine/device/Input.h"
+#include "engine/ui/events/BaseInputModule.h"
+
+namespace rt {
+
+// Keeps the record of each pointer, and knows the steps that all modules with pointers share.
+class PointerInputModule : public BaseInputModule {
+  RT_OBJECT(PointerInputModule)
+ public:
+  // Touches have their finger ids, from 0 up. Each mouse button is a pointer of its own.
+  static constexpr int kMouseLeftId = 90, kMouseRightId = 91, kMouseMiddleId = 92;
+
+  bool IsPointerOverObject(int pointerId) const override;
+  std::string ToString() const override;
+
+ protected:
+  struct PointerRecord {
+    Ref<PointerEventData> data;
+    bool isNew = false;
+    bool pressed = false, released = false;  // in this frame
+  };
+  struct MouseState {
+    PointerRecord left, right, middle;
+  };
+
+  // None when there is none and `create` is off.
+  PointerRecord GetPointerData(int id, bool create);
+  Ref<PointerEventData> GetLastPointerEventData(int id) const;
+  void RemovePointerData(const Ref<PointerEventData>& data) { _pointers.erase(data->pointerId); }
+  const std::map<int, Ref<PointerEventData>>& GetPointers() const { return _pointers; }
+
+  // Brings the record up to date with this frame's input, what it hits included.
+  PointerRecord GetTouchPointerEventData(const Touch& touch);
+  MouseState GetMousePointerEventData();
+
+  // Enter and exit.
+  virtual void ProcessMove(const Ref<PointerEventData>& data);
+  // Begins the drag when the pointer has moved far enough from its press, and moves what it drags.
+  virtual void ProcessDrag(const Ref<PointerEventData>& data);
+  static bool ShouldStartDrag(Vector2 pressPosition, Vector2 position, float threshold, bool useDragThreshold);
+
+  // All pointers leave what they are over and are forgotten, and nothing is selected.
+  void ClearSelection();
+  // Nothing stays selected but what the pointer is over.
+  void DeselectIfSelectionChanged(const Ref<SceneObject>& currentOver, const Ref<BaseEventData>& data);
+
+ private:
+  void Raycast(const Ref<PointerEventData>& data);
+  std::map<int, Ref<PointerEventData>> _pointers;
+};
+
+}  // namespace rt

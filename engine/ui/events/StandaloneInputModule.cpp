@@ -1,0 +1,180 @@
+#include "engine/ui/events/StandaloneInputModule.h"
+
+#include "engine/core/Describe.h"
+#include "engine/tasks/Time.h"
+#include "engine/ui/events/BaseRaycaster.h"
+#include "engine/ui/events/EventSystem.h"
+#include "engine/ui/events/SendEvent.h"
+
+namespace rt {
+
+// Clicks that follow each other faster are counted together.
+static constexpr float kMultipleClickTime = 0.3f;
+
+void StandaloneInputModule::UpdateModule() {
+  if (GetEventSystem()->IsFocused()) {
+    _lastMousePosition = _mousePosition;
+    _mousePosition = Input::GetMousePosition();
+    return;
+  }
+  // A drag ends with the user's attention: its release may never be seen.
+  if (_lastPointer && _lastPointer->pointerDrag && _lastPointer->dragging) ProcessRelease(_lastPointer, false);
+  _lastPointer = nullptr;
+}
+
+bool StandaloneInputModule::ShouldActivateModule() {
+  if (!BaseInputModule::ShouldActivateModule()) return false;
+  return forceModuleActive || GetButtonDown(submitButton) || GetButtonDown(cancelButton) ||
+         GetAxisRaw(horizontalAxis) != 0 || GetAxisRaw(verticalAxis) != 0 || _mousePosition != _lastMousePosition ||
+         Input::GetMouseButtonDown(0) || Input::GetTouchCount() > 0;
+}
+void StandaloneInputModule::ActivateModule() {
+  Ref<EventSystem> system = GetEventSystem();
+  if (!system->IsFocused()) return;
+  _mousePosition = _lastMousePosition = Input::GetMousePosition();
+  if (!system->GetSelectedObject()) system->SetSelectedObject(system->firstSelectedObject, GetBaseEventData());
+}
+void StandaloneInputModule::DeactivateModule() { ClearSelection(); }
+
+void StandaloneInputModule::Process() {
+  Ref<EventSystem> system = GetEventSystem();
+  if (!system->IsFocused()) return;
+  bool used = SendUpdateEventToSelectedObject();
+  if (!ProcessTouchEvents() && Input::IsMousePresent()) ProcessMouseEvent();
+  if (!system->sendNavigationEvents) return;
+  if (!used) used = SendMoveEventToSelectedObject();
+  if (!used) SendSubmitEventToSelectedObject();
+}
+
+bool StandaloneInputModule::ProcessTouchEvents() {
+  for (const Touch& touch : std::vector(Input::GetTouches())) {
+    PointerRecord record = GetTouchPointerEventData(touch);
+    if (record.pressed) ProcessPress(record.data, true);
+    if (record.released) ProcessRelease(record.data, true);
+    _lastPointer = record.data;
+    if (record.released) {
+      RemovePointerData(record.data);
+    } else {
+      ProcessMove(record.data);
+      ProcessDrag(record.data);
+    }
+  }
+  return Input::GetTouchCount() > 0;
+}
+
+void StandaloneInputModule::ProcessMouseEvent() {
+  MouseState mouse = GetMousePointerEventData();
+  ProcessMouseButton(mouse.left);
+  ProcessMove(mouse.left.data);
+  ProcessDrag(mouse.left.data);
+  for (const PointerRecord* record : {&mouse.right, &mouse.middle}) {
+    ProcessMouseButton(*record);
+    ProcessDrag(record->data);
+  }
+  const Ref<PointerEventData>& left = mouse.left.data;
+  if (left->IsScrolling()) SendEventUp(left->pointerCurrentRaycast.object, &IScrollHandler::OnScroll, left);
+}
+void StandaloneInputModule::ProcessMouseButton(const PointerRecord& record) {
+  if (record.pressed) ProcessPress(record.data, false);
+  if (record.released) ProcessRelease(record.data, false);
+  _lastPointer = record.data;
+}
+
+void StandaloneInputModule::ProcessPress(const Ref<PointerEventData>& data, bool isTouch) {
+  Ref<SceneObject> over = data->pointerCurrentRaycast.object;
+  data->eligibleForClick = true;
+  data->delta = {};
+  data->dragging = false;
+  data->useDragThreshold = true;
+  data->pressPosition = data->position;
+  data->pointerPressRaycast = data->pointerCurrentRaycast;
+  DeselectIfSelectionChanged(over, data);
+  if (isTouch) HandlePointerExitAndEnter(data, over);
+
+  Ref<SceneObject> clicked = FindEventHandler<IPointerClickHandler>(over);
+  Ref<SceneObject> pressed = SendEventUp(over, &IPointerDownHandler::OnPointerDown, data);
+  if (!pressed) pressed = clicked;
+  auto time = float(Time::GetUnscaledTime());
+  bool isRepeated = pressed && pressed == data->GetLastPress() && time - data->clickTime < kMultipleClickTime;
+  data->clickCount = isRepeated ? data->clickCount + 1 : 1;
+  data->clickTime = time;
+  data->SetPointerPress(pressed);
+  data->rawPointerPress = over;
+  data->pointerClick = clicked;
+
+  data->pointerDrag = FindEventHandler<IDragHandler>(over);
+  SendEvent(data->pointerDrag, &IInitializePotentialDragHandler::OnInitializePotentialDrag, data);
+}
+
+void StandaloneInputModule::ProcessRelease(const Ref<PointerEventData>& data, bool isTouch) {
+  Ref<SceneObject> over = data->pointerCurrentRaycast.object;
+  SendEvent(data->GetPointerPress(), &IPointerUpHandler::OnPointerUp, data);
+  Ref<SceneObject> clicked = FindEventHandler<IPointerClickHandler>(over);
+  if (data->eligibleForClick && clicked && clicked == data->pointerClick) {
+    SendEvent(clicked, &IPointerClickHandler::OnPointerClick, data);
+  }
+  bool wasDragging = data->dragging && data->pointerDrag;
+  if (wasDragging) SendEventUp(over, &IDropHandler::OnDrop, data);
+  data->eligibleForClick = false;
+  data->SetPointerPress(nullptr);
+  data->rawPointerPress = nullptr;
+  data->pointerClick = nullptr;
+  if (wasDragging) SendEvent(data->pointerDrag, &IEndDragHandler::OnEndDrag, data);
+  data->dragging = false;
+  data->pointerDrag = nullptr;
+  // A mouse goes on hovering.
+  if (isTouch) HandlePointerExitAndEnter(data, nullptr);
+}
+
+bool StandaloneInputModule::SendUpdateEventToSelectedObject() {
+  Ref<SceneObject> selected = GetEventSystem()->GetSelectedObject();
+  if (!selected) return false;
+  Ref<BaseEventData> data = GetBaseEventData();
+  SendEvent(selected, &IUpdateSelectedHandler::OnUpdateSelected, data);
+  return data->GetUsed();
+}
+
+Vector2 StandaloneInputModule::GetRawMoveVector() const {
+  Vector2 move{GetAxisRaw(horizontalAxis), GetAxisRaw(verticalAxis)};
+  auto sign = [](float value) { return float((value > 0) - (value < 0)); };
+  if (GetButtonDown(horizontalAxis)) move.x = sign(move.x);
+  if (GetButtonDown(verticalAxis)) move.y = sign(move.y);
+  return move;
+}
+
+bool StandaloneInputModule::SendMoveEventToSelectedObject() {
+  double time = Time::GetUnscaledTime();
+  Vector2 move = GetRawMoveVector();
+  if (move == Vector2()) {
+    _consecutiveMoves = 0;
+    return false;
+  }
+  bool isSimilar = Dot(move, _lastMoveVector) > 0;
+  double pause = isSimilar && _consecutiveMoves == 1 ? repeatDelay : 1 / double(inputActionsPerSecond);
+  if (_consecutiveMoves > 0 && time <= _lastMoveTime + pause) return false;
+  Ref<AxisEventData> data = GetAxisEventData(move.x, move.y);
+  if (data->moveDir == MoveDirection::None) {
+    _consecutiveMoves = 0;
+    return false;
+  }
+  SendEvent(GetEventSystem()->GetSelectedObject(), &IMoveHandler::OnMove, data);
+  _consecutiveMoves = isSimilar ? _consecutiveMoves + 1 : 1;
+  _lastMoveTime = time;
+  _lastMoveVector = move;
+  return data->GetUsed();
+}
+
+bool StandaloneInputModule::SendSubmitEventToSelectedObject() {
+  Ref<SceneObject> selected = GetEventSystem()->GetSelectedObject();
+  if (!selected) return false;
+  Ref<BaseEventData> data = GetBaseEventData();
+  if (GetButtonDown(submitButton)) SendEvent(selected, &ISubmitHandler::OnSubmit, data);
+  if (GetButtonDown(cancelButton)) SendEvent(selected, &ICancelHandler::OnCancel, data);
+  return data->GetUsed();
+}
+
+}  // namespace rt
+
+RT_CLASS(rt::StandaloneInputModule, RT_BASES(rt::PointerInputModule), RT_FIELD(horizontalAxis), RT_FIELD(verticalAxis),
+         RT_FIELD(submitButton), RT_FIELD(cancelButton), RT_FIELD(inputActionsPerSecond), RT_FIELD(repeatDelay),
+         RT_FIELD(forceModuleActive));

@@ -1,0 +1,46 @@
+#pragma once
+#include "engine/ui/events/PointerInputModule.h"
+
+namespace rt {
+
+// Touches, mouse and navigation keys.
+//
+// A press sends: deselect, enter (touches), pointer down, initialize potential drag. A release sends: pointer up, click,
+// drop, end drag, exit (touches).
+class StandaloneInputModule : public PointerInputModule {
+  RT_OBJECT(StandaloneInputModule)
+ public:
+  std::string horizontalAxis = "Horizontal", verticalAxis = "Vertical", submitButton = "Submit", cancelButton = "Cancel";
+  float inputActionsPerSecond = 10;  // while a direction is held
+  float repeatDelay = 0.5f;          // seconds before it repeats at all
+  bool forceModuleActive = false;
+
+  void UpdateModule() override;
+  bool ShouldActivateModule() override;
+  void ActivateModule() override;
+  void DeactivateModule() override;
+  void Process() override;
+
+ protected:
+  bool ProcessTouchEvents();  // false without touches
+  void ProcessMouseEvent();
+  void ProcessPress(const Ref<PointerEventData>& data, bool isTouch);
+  void ProcessRelease(const Ref<PointerEventData>& data, bool isTouch);
+
+  // These tell whether somebody has used the event.
+  bool SendUpdateEventToSelectedObject();
+  bool SendMoveEventToSelectedObject();
+  bool SendSubmitEventToSelectedObject();
+
+ private:
+  void ProcessMouseButton(const PointerRecord& record);
+  Vector2 GetRawMoveVector() const;
+
+  Ref<PointerEventData> _lastPointer;
+  Vector2 _lastMousePosition, _mousePosition;
+  Vector2 _lastMoveVector;
+  int _consecutiveMoves = 0;
+  double _lastMoveTime = 0;
+};
+
+}  // namespace rt

@@ -1,0 +1,318 @@
+#include "engine/core/Describe.h"
+#include "engine/physics/Collider.h"
+#include "engine/scene/Camera.h"
+#include "engine/ui/CanvasGroup.h"
+#include "engine/ui/HitArea.h"
+#include "engine/ui/RectMask.h"
+#include "engine/ui/events/EventSystem.h"
+#include "engine/ui/events/GraphicRaycaster.h"
+#include "engine/ui/events/PhysicsRaycaster.h"
+#include "engine/ui/events/SendEvent.h"
+#include "engine/ui/events/StandaloneInputModule.h"
+#include "engine/ui/tests/UIFixture.h"
+
+using namespace rt;
+
+namespace ui_test {
+
+// Writes down what happens to its object.
+struct Diary {
+  static std::string Take() { return std::exchange(text, {}); }
+  static void Write(const Component& component, std::string_view what) {
+    if (!text.empty()) text += ", ";
+    text += fmt::format("{} {}", component.GetName(), what);
+  }
+  static std::string text;
+};
+std::string Diary::text;
+using Pointer = Ref<PointerEventData>;
+using Base = Ref<BaseEventData>;
+
+class Hover : public Component, public IPointerEnterHandler, public IPointerExitHandler {
+  RT_OBJECT(Hover)
+  void OnPointerEnter(const Pointer&) override { Diary::Write(*this, "enter"); }
+  void OnPointerExit(const Pointer&) override { Diary::Write(*this, "exit"); }
+};
+class Press : public Component, public IPointerDownHandler, public IPointerUpHandler {
+  RT_OBJECT(Press)
+  void OnPointerDown(const Pointer& e) override { Diary::Write(*this, fmt::format("down {}", e->pointerId)); }
+  void OnPointerUp(const Pointer& e) override { Diary::Write(*this, e->dragging ? "up dragging" : "up"); }
+};
+class Click : public Component, public IPointerClickHandler {
+  RT_OBJECT(Click)
+  void OnPointerClick(const Pointer& e) override { Diary::Write(*this, fmt::format("click {}", e->clickCount)); }
+};
+class DragAndDrop : public Component,
+                    public IInitializePotentialDragHandler,
+                    public IBeginDragHandler,
+                    public IDragHandler,
+                    public IEndDragHandler {
+  RT_OBJECT(DragAndDrop)
+  void OnInitializePotentialDrag(const Pointer&) override { Diary::Write(*this, "potential"); }
+  void OnBeginDrag(const Pointer&) override { Diary::Write(*this, "begin"); }
+  void OnDrag(const Pointer& e) override { Diary::Write(*this, fmt::format("drag {}", e->delta.x)); }
+  void OnEndDrag(const Pointer&) override { Diary::Write(*this, "end"); }
+};
+class DropAndScroll : public Component, public IDropHandler, public IScrollHandler {
+  RT_OBJECT(DropAndScroll)
+  void OnDrop(const Pointer& e) override { Diary::Write(*this, "drop of " + e->pointerDrag->GetName()); }
+  void OnScroll(const Pointer& e) override { Diary::Write(*this, fmt::format("scroll {}", e->scrollDelta.y)); }
+};
+class Selected : public Component,
+                 public IUpdateSelectedHandler,
+                 public ISelectHandler,
+                 public IDeselectHandler,
+                 public IMoveHandler,
+                 public ISubmitHandler,
+                 public ICancelHandler {
+  RT_OBJECT(Selected)
+  void OnUpdateSelected(const Base&) override { ++updates; }
+  void OnSelect(const Base&) override { Diary::Write(*this, "select"); }
+  void OnDeselect(const Base&) override { Diary::Write(*this, "deselect"); }
+  void OnMove(const Ref<AxisEventData>& e) override { Diary::Write(*this, EnumName(e->moveDir)); }
+  void OnSubmit(const Base&) override { Diary::Write(*this, "submit"); }
+  void OnCancel(const Base&) override { Diary::Write(*this, "cancel"); }
+  int updates = 0;
+};
+class Filter : public Component, public ICanvasRaycastFilter {
+  RT_OBJECT(Filter)
+  bool IsRaycastLocationValid(Vector2 point, const Ref<Camera>&) override { return point.x < 60; }
+};
+
+class EventSystemTest : public UIFixture {
+ protected:
+  EventSystemTest() {
+    canvas->GetSceneObject()->AddComponent<GraphicRaycaster>();
+    system = New<SceneObject>("events")->AddComponent<EventSystem>();
+    system->GetSceneObject()->AddComponent<StandaloneInputModule>();
+    InputFeed::SetMousePresent(false);
+    InputFeed::SetMouseMakesTouches(false);
+    panel = AddImage("panel", {10, 10, 100, 100})->GetSceneObject();
+    icon = AddImage("icon", {10, 10, 40, 40}, Color::White(), panel->GetTransform())->GetSceneObject();
+    Diary::Take();
+  }
+  ~EventSystemTest() override { Diary::Take(); }
+  std::string Frame() {
+    loop.Step();
+    return Diary::Take();
+  }
+  std::string GetHits(Vector2 point) {
+    auto data = New<PointerEventData>(system);
+    data->position = point;
+    std::vector<RaycastResult> results;
+    system->RaycastAll(data, results);
+    std::string names;
+    for (const RaycastResult& result : results) names += result.object->GetName() + " ";
+    return names;
+  }
+
+  Ref<EventSystem> system;
+  Ref<SceneObject> panel, icon;
+};
+
+TEST_F(EventSystemTest, PressesAndReleasesInOrder) {
+  panel->AddComponent<Hover>();
+  panel->AddComponent<Press>();
+  panel->AddComponent<Click>();
+  panel->AddComponent<DragAndDrop>();
+  icon->AddComponent<Hover>();
+  icon->AddComponent<Selected>();
+  system->SetSelectedObject(icon);
+  EXPECT_EQ(Diary::Take(), "icon select");
+
+  InputFeed::TouchDown(0, {80, 80});
+  EXPECT_EQ(Frame(), "icon deselect, panel enter, panel down 0, panel potential");
+  InputFeed::TouchMove(0, {86, 80});  // not far enough to drag
+  EXPECT_EQ(Frame(), "");
+  InputFeed::TouchMove(0, {30, 30});
+  EXPECT_EQ(Frame(), "icon enter, panel begin, panel drag -56");
+  EXPECT_EQ(Frame(), "");
+  InputFeed::TouchUp(0);
+  EXPECT_EQ(Frame(), "panel up dragging, panel click 1, panel end, icon exit, panel exit");
+
+  // Released elsewhere, or taken away: no click.
+  InputFeed::TouchDown(3, {80, 80});
+  EXPECT_EQ(Frame(), "panel enter, panel down 3, panel potential");
+  InputFeed::TouchMove(3, {200, 200});
+  EXPECT_EQ(Frame(), "panel exit, panel begin, panel drag 120");
+  InputFeed::TouchUp(3);
+  EXPECT_EQ(Frame(), "panel up dragging, panel end");
+  InputFeed::TouchDown(0, {80, 80});
+  Frame();
+  InputFeed::TouchCancel(0);
+  EXPECT_EQ(Frame(), "panel up, panel exit");
+}
+
+TEST_F(EventSystemTest, ADragTakesThePressFromTheButton) {
+  panel->AddComponent<DragAndDrop>();
+  icon->AddComponent<Press>();
+  icon->AddComponent<Click>();
+  auto basket = AddImage("basket", {150, 150, 50, 50})->GetSceneObject();
+  basket->AddComponent<DropAndScroll>();
+  InputFeed::TouchDown(0, {30, 30});
+  InputFeed::TouchMove(0, {160, 160});
+  EXPECT_EQ(Frame(), "icon down 0, panel potential");
+  EXPECT_EQ(Frame(), "panel begin, icon up dragging, panel drag 130");
+  InputFeed::TouchUp(0);
+  EXPECT_EQ(Frame(), "basket drop of panel, panel end");
+
+  // A disabled handler gets nothing, and the next one upwards is found.
+  icon->GetComponent<Press>()->SetEnabled(false);
+  panel->AddComponent<Press>();
+  InputFeed::TouchDown(0, {30, 30});
+  EXPECT_EQ(Frame(), "panel down 0, panel potential");
+}
+
+TEST_F(EventSystemTest, MouseButtonsAreThreePointers) {
+  InputFeed::SetMousePresent(true);
+  panel->AddComponent<Hover>();
+  panel->AddComponent<Press>();
+  panel->AddComponent<Click>();
+  panel->AddComponent<DropAndScroll>();
+  InputFeed::MouseMove({80, 80});
+  EXPECT_EQ(Frame(), "panel enter");
+  EXPECT_TRUE(system->IsPointerOverObject());
+  for (int click = 1; click <= 2; ++click) {
+    InputFeed::MouseDown(0);
+    EXPECT_EQ(Frame(), "panel down 90");
+    InputFeed::MouseUp(0);
+    EXPECT_EQ(Frame(), fmt::format("panel up, panel click {}", click));
+  }
+  loop.Pass(0.5);
+  InputFeed::MouseDown(1);
+  InputFeed::MouseDown(2);
+  EXPECT_EQ(Frame(), "panel down 91, panel down 92");
+  InputFeed::MouseUp(1);
+  EXPECT_EQ(Frame(), "panel up, panel click 1");
+  InputFeed::Scroll({0, 2});
+  EXPECT_EQ(Frame(), "panel scroll 2");
+  InputFeed::MouseMove({200, 200});
+  EXPECT_EQ(Frame(), "panel exit");
+  EXPECT_FALSE(system->IsPointerOverObject());
+}
+
+TEST_F(EventSystemTest, KeysGoToTheSelectedObject) {
+  auto selected = panel->AddComponent<Selected>();
+  system->firstSelectedObject = panel;
+  InputFeed::KeyDown(KeyCode::RightArrow);
+  EXPECT_EQ(Frame(), "panel select, panel Right");
+  EXPECT_EQ(selected->updates, 1);
+  loop.Pass(0.45);
+  EXPECT_EQ(Diary::Take(), "");
+  loop.Pass(0.3);  // after half a second it repeats ten times a second
+  EXPECT_EQ(Diary::Take(), "panel Right, panel Right, panel Right");
+  InputFeed::KeyUp(KeyCode::RightArrow);
+  InputFeed::KeyDown(KeyCode::Return);
+  EXPECT_EQ(Frame(), "panel submit");
+  InputFeed::KeyDown(KeyCode::Escape);
+  EXPECT_EQ(Frame(), "panel cancel");
+  system->sendNavigationEvents = false;
+  InputFeed::KeyDown(KeyCode::LeftArrow);
+  EXPECT_EQ(Frame(), "");
+}
+
+TEST_F(EventSystemTest, WhatIsInFrontIsHitFirst) {
+  auto cover = AddImage("cover", {0, 0, 60, 60});
+  EXPECT_EQ(GetHits({30, 30}), "cover icon panel ");
+  cover->SetRaycastTarget(false);
+  EXPECT_EQ(GetHits({30, 30}), "icon panel ");
+  EXPECT_EQ(GetHits({65, 65}), "panel ");
+  EXPECT_EQ(GetHits({110, 60}), "");
+
+  auto group = icon->AddComponent<CanvasGroup>();
+  group->blocksRaycasts = false;
+  EXPECT_EQ(GetHits({30, 30}), "panel ");
+  group->blocksRaycasts = true;
+  panel->AddComponent<Filter>();
+  EXPECT_EQ(GetHits({59, 30}), "icon panel ");
+  EXPECT_EQ(GetHits({61, 30}), "");
+  panel->GetComponent<Filter>()->SetEnabled(false);
+
+  auto area = Add<HitArea>("outside", {-10, 0, 200, 10}, panel->GetTransform());
+  EXPECT_EQ(GetHits({150, 15}), "outside ");
+  auto mask = panel->AddComponent<RectMask>();
+  EXPECT_EQ(GetHits({150, 15}), "");
+  EXPECT_EQ(GetHits({15, 15}), "outside panel ");
+  mask->SetEnabled(false);
+
+  // A canvas that is sorted in front, and one without a raycaster.
+  auto second = New<SceneObject>("second")->AddComponent<Canvas>();
+  AddImage("lower", {0, 0, 60, 60}, Color::White(), second->GetTransform());
+  EXPECT_EQ(GetHits({30, 30}), "icon panel ");
+  second->GetSceneObject()->AddComponent<GraphicRaycaster>();
+  second->SetSortingOrder(-1);
+  EXPECT_EQ(GetHits({30, 30}), "icon panel lower ");
+  second->SetSortingOrder(1);
+  EXPECT_EQ(GetHits({30, 30}), "lower icon panel ");
+}
+
+TEST_F(EventSystemTest, CollidersAreHitBehindTheCanvas) {
+  auto eye = New<SceneObject>("eye")->AddComponent<Camera>();
+  eye->GetSceneObject()->AddComponent<PhysicsRaycaster>();
+  eye->GetTransform()->SetPosition({0, 0, -5});
+  auto makeBox = [](const char* name, float z) {
+    auto box = New<SceneObject>(name);
+    box->GetTransform()->SetPosition({0, 0, z});
+    box->AddComponent<BoxCollider>()->size = {8, 8, 1};
+    return box;
+  };
+  makeBox("far", 4);
+  auto near = makeBox("near", 1);
+  near->AddComponent<Click>();
+  EXPECT_EQ(GetHits({30, 30}), "icon panel near far ");
+  InputFeed::TouchDown(0, {200, 128});
+  Frame();
+  InputFeed::TouchUp(0);
+  EXPECT_EQ(Frame(), "near click 1");
+  near->SetLayer(2);
+  EXPECT_EQ(GetHits({200, 128}), "far ");
+}
+
+TEST_F(EventSystemTest, ADragEndsWithTheAttention) {
+  panel->AddComponent<DragAndDrop>();
+  InputFeed::TouchDown(0, {80, 80});
+  InputFeed::TouchMove(0, {30, 30});
+  Frame();
+  Frame();
+  Application::SetFocused(false);
+  EXPECT_EQ(Frame(), "panel end");
+  InputFeed::TouchMove(0, {80, 80});
+  EXPECT_EQ(Frame(), "");
+}
+
+// Which of two modules works is up to them; a component of any class can take events.
+class OtherModule : public PointerInputModule {
+  RT_OBJECT(OtherModule)
+  bool ShouldActivateModule() override { return wants; }
+  void ActivateModule() override { Diary::Write(*this, "activate"); }
+  void DeactivateModule() override { Diary::Write(*this, "deactivate"); }
+  void Process() override { Diary::Write(*this, "process"); }
+  bool wants = false;
+};
+
+TEST_F(EventSystemTest, ModulesTakeTurns) {
+  auto other = system->GetSceneObject()->AddComponent<OtherModule>();
+  EXPECT_EQ(Frame(), "");
+  EXPECT_TRUE(Is<StandaloneInputModule>(system->GetCurrentInputModule()));
+  other->wants = true;
+  EXPECT_EQ(Frame(), "events activate, events process");
+  InputFeed::TouchDown(0, {80, 80});  // the first one has the first word
+  EXPECT_EQ(Frame(), "events deactivate");
+  system->GetComponent<StandaloneInputModule>()->SetEnabled(false);
+  EXPECT_EQ(Frame(), "events activate, events process");
+  system->SetEnabled(false);
+  EXPECT_EQ(Diary::Take(), "events deactivate");
+  EXPECT_FALSE(EventSystem::GetCurrent());
+}
+
+}  // namespace ui_test
+
+RT_CLASS(ui_test::Hover, RT_BASES(Component, IPointerEnterHandler, IPointerExitHandler));
+RT_CLASS(ui_test::Press, RT_BASES(Component, IPointerDownHandler, IPointerUpHandler));
+RT_CLASS(ui_test::Click, RT_BASES(Component, IPointerClickHandler));
+RT_CLASS(ui_test::DragAndDrop, RT_BASES(Component, IInitializePotentialDragHandler, IBeginDragHandler, IDragHandler, IEndDragHandler));
+RT_CLASS(ui_test::DropAndScroll, RT_BASES(Component, IDropHandler, IScrollHandler));
+RT_CLASS(ui_test::Selected, RT_BASES(Component, IUpdateSelectedHandler, ISelectHandler, IDeselectHandler, IMoveHandler,
+                                     ISubmitHandler, ICancelHandler));
+RT_CLASS(ui_test::Filter, RT_BASES(Component, ICanvasRaycastFilter));
+RT_CLASS(ui_test::OtherModule, RT_BASES(PointerInputModule));
