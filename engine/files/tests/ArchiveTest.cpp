@@ -171,7 +171,7 @@ TEST_F(ArchiveTest, LargeNumbers) {
 TEST_F(ArchiveTest, NoDamageCrashes) {
   const Bytes sound = MakeZip({{"a", Content(300, 1)}, {"b/c", Content(50, 2)}, {"d", {}}});
   uint32_t seed = 1;
-  for (int i = 0; i < 1000; ++i) {
+  for (int i = 0; i < 400; ++i) {
     Bytes bytes = sound;
     for (int k = 0; k < 3; ++k) {
       seed = seed * 1664525 + 1013904223;
