@@ -5,9 +5,9 @@
 namespace Kestrum::Nimbo::AppStarter {
 namespace {
 
-constexpr const char* kDescriptions[] = {
-    "",       "阿拉伯语", "德语",   "英语",   "西班牙语", "法语",     "意大利语", "印度语", "印尼语", "日语",
-    "韩语",   "马来语",   "波兰语", "葡萄牙语", "俄语",   "泰语",     "土耳其语", "越南语", "简体",   "繁体"};
+constexpr const char* kDescriptions[] = {"",       "阿拉伯语", "德语",     "英语",   "西班牙语", "法语",   "意大利语",
+                                         "印度语", "印尼语",   "日语",     "韩语",   "马来语",   "波兰语", "葡萄牙语",
+                                         "俄语",   "泰语",     "土耳其语", "越南语", "简体",     "繁体"};
 constexpr int kLast = static_cast<int>(Languages::ZHT);
 static_assert(std::size(kDescriptions) == kLast + 1);
 

@@ -77,12 +77,10 @@ Ease::Evaluator Ease::InOutBack = Make([](float t) {
   return (Square(2 * t - 2) * ((c2 + 1) * (2 * t - 2) + c2) + 2) / 2;
 });
 
-Ease::Evaluator Ease::InElastic = Make([](float t) {
-  return t == 0 || t == 1 ? t : -std::exp2(10 * t - 10) * std::sin((10 * t - 10.75f) * c4);
-});
-Ease::Evaluator Ease::OutElastic = Make([](float t) {
-  return t == 0 || t == 1 ? t : std::exp2(-10 * t) * std::sin((10 * t - 0.75f) * c4) + 1;
-});
+Ease::Evaluator Ease::InElastic =
+    Make([](float t) { return t == 0 || t == 1 ? t : -std::exp2(10 * t - 10) * std::sin((10 * t - 10.75f) * c4); });
+Ease::Evaluator Ease::OutElastic =
+    Make([](float t) { return t == 0 || t == 1 ? t : std::exp2(-10 * t) * std::sin((10 * t - 0.75f) * c4) + 1; });
 Ease::Evaluator Ease::InOutElastic = Make([](float t) {
   if (t == 0 || t == 1) return t;
   float wave = std::sin((20 * t - 11.125f) * c5) / 2;
@@ -91,9 +89,8 @@ Ease::Evaluator Ease::InOutElastic = Make([](float t) {
 
 Ease::Evaluator Ease::InBounce = Make([](float t) { return 1 - Bounce(1 - t); });
 Ease::Evaluator Ease::OutBounce = Make(Bounce);
-Ease::Evaluator Ease::InOutBounce = Make([](float t) {
-  return t < 0.5f ? (1 - Bounce(1 - 2 * t)) / 2 : (1 + Bounce(2 * t - 1)) / 2;
-});
+Ease::Evaluator Ease::InOutBounce =
+    Make([](float t) { return t < 0.5f ? (1 - Bounce(1 - 2 * t)) / 2 : (1 + Bounce(2 * t - 1)) / 2; });
 
 }  // namespace Kestrum::Brio
 

@@ -30,21 +30,21 @@ class AnimationCurveEvaluator : public rt::Object, public IEaseEvaluator {
 class Ease {
  public:
   using Evaluator = const rt::Ref<IEaseEvaluator>;
-  static Evaluator Linear, InSine, OutSine, InOutSine, InQuad, OutQuad, InOutQuad, InCubic, OutCubic, InOutCubic, InQuart,
-      OutQuart, InOutQuart, InQuint, OutQuint, InOutQuint, InExpo, OutExpo, InOutExpo, InCirc, OutCirc, InOutCirc, InBack,
-      OutBack, InOutBack, InElastic, OutElastic, InOutElastic, InBounce, OutBounce, InOutBounce;
+  static Evaluator Linear, InSine, OutSine, InOutSine, InQuad, OutQuad, InOutQuad, InCubic, OutCubic, InOutCubic,
+      InQuart, OutQuart, InOutQuart, InQuint, OutQuint, InOutQuint, InExpo, OutExpo, InOutExpo, InCirc, OutCirc,
+      InOutCirc, InBack, OutBack, InOutBack, InElastic, OutElastic, InOutElastic, InBounce, OutBounce, InOutBounce;
 
   // All of them in the order above. Authored content knows a curve by its number, which is its place here plus 1.
   static std::span<Evaluator> GetAll();
   static rt::Ref<IEaseEvaluator> AnimationCurve(rt::AnimationCurve curve);
 
   static constexpr float PI = 3.1415927f;
-  static constexpr float c1 = 1.70158f;    // how far the back curves overshoot
+  static constexpr float c1 = 1.70158f;  // how far the back curves overshoot
   static constexpr float c2 = c1 * 1.525f;
   static constexpr float c3 = c1 + 1;
   static constexpr float c4 = 2 * PI / 3;  // periods of the elastic curves
   static constexpr float c5 = 2 * PI / 4.5f;
-  static constexpr float n1 = 7.5625f;     // the bounce's parabola and its segments
+  static constexpr float n1 = 7.5625f;  // the bounce's parabola and its segments
   static constexpr float d1 = 2.75f;
 };
 

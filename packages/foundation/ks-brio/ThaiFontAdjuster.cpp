@@ -16,10 +16,14 @@ char16_t ToneVariant(char16_t tone, char16_t first) { return first + (tone - kFi
 
 char16_t LeftVariant(char16_t upperVowel) {
   switch (upperVowel) {
-    case 0x0E31: return 0xF710;
-    case 0x0E47: return 0xF712;
-    case kNikhahit: return kLeftNikhahit;
-    default: return 0xF701 + (upperVowel - 0x0E34);
+    case 0x0E31:
+      return 0xF710;
+    case 0x0E47:
+      return 0xF712;
+    case kNikhahit:
+      return kLeftNikhahit;
+    default:
+      return 0xF701 + (upperVowel - 0x0E34);
   }
 }
 

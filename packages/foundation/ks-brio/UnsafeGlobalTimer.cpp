@@ -7,8 +7,8 @@ namespace {
 
 using Script = UnsafeGlobalTimerScript;
 
-rt::Ref<UnsafeGlobalTimer::ID> Add(const rt::Ref<rt::Object>& refObj, rt::Action<> action, bool isInterval, float timeout,
-                                   const char* timeoutName, float timeNow) {
+rt::Ref<UnsafeGlobalTimer::ID> Add(const rt::Ref<rt::Object>& refObj, rt::Action<> action, bool isInterval,
+                                   float timeout, const char* timeoutName, float timeNow) {
   if (!action) throw rt::ArgumentNullException("action");
   if (!(timeout >= 0)) throw rt::ArgumentOutOfRangeException(timeoutName);
   return Script::GetInstance()->Add(

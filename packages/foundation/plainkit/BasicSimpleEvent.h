@@ -10,8 +10,8 @@ namespace Plainkit {
 // The listener lists under both families of simple events, Plainkit's and Kestrum::Brio's, which differ in the owners
 // that they know and in what a trigger inside a trigger does.
 //
-// A listener may be bound to an owner: it is called only while the owner is valid, and dropped by the first trigger that
-// finds the owner destroyed. Changes asked for during a trigger wait for its end, additions before removals.
+// A listener may be bound to an owner: it is called only while the owner is valid, and dropped by the first trigger
+// that finds the owner destroyed. Changes asked for during a trigger wait for its end, additions before removals.
 template <class IDestroyable, class... A>
 class BasicSimpleEvent : public rt::Object {
  public:
@@ -33,8 +33,10 @@ class BasicSimpleEvent : public rt::Object {
   }
   // During a trigger this also drops what that trigger has added so far.
   void RemoveAllListeners() {
-    if (_depth > 0) _removingAll = true;
-    else Clear();
+    if (_depth > 0)
+      _removingAll = true;
+    else
+      Clear();
   }
 
  protected:
@@ -130,9 +132,12 @@ class BasicSimpleEvent : public rt::Object {
   }
 
   void Change(PendingListener change) {
-    if (_depth > 0) _pendingListeners.push_back(std::move(change));
-    else if (change.pendingMode == PendingMode::Add) SafeAddListener(change.refObj, change.action);
-    else SafeRemoveListener(change.refObj, change.action);
+    if (_depth > 0)
+      _pendingListeners.push_back(std::move(change));
+    else if (change.pendingMode == PendingMode::Add)
+      SafeAddListener(change.refObj, change.action);
+    else
+      SafeRemoveListener(change.refObj, change.action);
   }
 
   void SafeAddListener(const rt::Ref<IDestroyable>& owner, const TAct& action) {

@@ -16,8 +16,10 @@ class LiveRange {
         : _container(&container), _index(index), _size(container.size()) {}
     decltype(auto) operator*() const {
       const auto& item = _container->begin()[_index];
-      if constexpr (requires { item.*Member; }) return (item.*Member);
-      else return (item);
+      if constexpr (requires { item.*Member; })
+        return (item.*Member);
+      else
+        return (item);
     }
     Iterator& operator++() {
       if (_container->size() != _size) throw rt::InvalidOperationException("the collection has changed during a walk");

@@ -9,10 +9,14 @@ namespace {
 rt::LogType ToLogType(LogLevel level) {
   if (level <= LogLevel::Info) return rt::LogType::Log;
   switch (level) {
-    case LogLevel::Warning: return rt::LogType::Warning;
-    case LogLevel::Error: return rt::LogType::Error;
-    case LogLevel::Exception: return rt::LogType::Exception;
-    default: throw rt::NotSupportedException("logLevel");
+    case LogLevel::Warning:
+      return rt::LogType::Warning;
+    case LogLevel::Error:
+      return rt::LogType::Error;
+    case LogLevel::Exception:
+      return rt::LogType::Exception;
+    default:
+      throw rt::NotSupportedException("logLevel");
   }
 }
 

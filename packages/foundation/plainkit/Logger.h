@@ -4,8 +4,8 @@
 
 namespace Plainkit {
 
-// A named channel of messages with a minimum level and a handler of its own. Made, it is registered with LoggerMan, which
-// keeps it until Dispose(). A message that is not wanted costs a test: its arguments are not even looked at.
+// A named channel of messages with a minimum level and a handler of its own. Made, it is registered with LoggerMan,
+// which keeps it until Dispose(). A message that is not wanted costs a test: its arguments are not even looked at.
 //
 //   auto logger = LoggerMan::GetOrCreateLogger("Quests");
 //   logger->Info("started");                      any value or object; braces stay as they are
@@ -30,34 +30,46 @@ class Logger : public rt::Object, public rt::IDisposable {
   bool CheckCanLog(LogLevel level) const { return LoggerMan::GetGlobalEnabled() && _logLevel <= level; }
 
   template <class... A>
-  void Debug(const A&... message) { Log(LogLevel::Debug, message...); }
+  void Debug(const A&... message) {
+    Log(LogLevel::Debug, message...);
+  }
   template <class... A>
-  void Info(const A&... message) { Log(LogLevel::Info, message...); }
+  void Info(const A&... message) {
+    Log(LogLevel::Info, message...);
+  }
   template <class... A>
-  void Warning(const A&... message) { Log(LogLevel::Warning, message...); }
+  void Warning(const A&... message) {
+    Log(LogLevel::Warning, message...);
+  }
   template <class... A>
-  void Error(const A&... message) { Log(LogLevel::Error, message...); }
+  void Error(const A&... message) {
+    Log(LogLevel::Error, message...);
+  }
   // The error's full text.
   void Exception(const std::exception_ptr& ex, rt::Object* obj = nullptr);
 
   template <class First, class... Rest>
   void Log(LogLevel logLevel, const First& first, const Rest&... rest) {
     if (!CheckCanLog(logLevel)) return;
-    if constexpr (sizeof...(Rest) > 0 && requires { ContextOf(first); }) Write(logLevel, ContextOf(first), rest...);
-    else Write(logLevel, nullptr, first, rest...);
+    if constexpr (sizeof...(Rest) > 0 && requires { ContextOf(first); })
+      Write(logLevel, ContextOf(first), rest...);
+    else
+      Write(logLevel, nullptr, first, rest...);
   }
 
  private:
   static rt::Object* ContextOf(rt::Object* obj) { return obj; }
   template <class T>
-  static rt::Object* ContextOf(const rt::Ref<T>& obj) { return obj.GetObject(); }
+  static rt::Object* ContextOf(const rt::Ref<T>& obj) {
+    return obj.GetObject();
+  }
 
   void Write(LogLevel logLevel, rt::Object* obj, std::string_view message) {
     _logHandler->Log(_name, logLevel, message, std::nullopt, obj);
   }
   template <class T>
-    requires(!std::is_convertible_v<const T&, std::string_view>)
-  void Write(LogLevel logLevel, rt::Object* obj, const T& message) {
+  requires(!std::is_convertible_v<const T&, std::string_view>) void Write(LogLevel logLevel, rt::Object* obj,
+                                                                          const T& message) {
     Write(logLevel, obj, std::string_view(rt::Box(message).ToString()));
   }
   void Write(LogLevel logLevel, rt::Object* obj, std::string_view format, const std::vector<rt::Box>& objs) {

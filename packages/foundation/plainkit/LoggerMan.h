@@ -30,7 +30,8 @@ class LoggerMan {
   static std::vector<rt::Ref<Logger>> GetLoggers();
   static rt::Ref<Logger> GetLogger(const std::string& name);
   // The level and the creator serve a new logger alone.
-  static rt::Ref<Logger> GetOrCreateLogger(const std::string& name, const LogHandlerCreater& logHandlerCreater = nullptr);
+  static rt::Ref<Logger> GetOrCreateLogger(const std::string& name,
+                                           const LogHandlerCreater& logHandlerCreater = nullptr);
   static rt::Ref<Logger> GetOrCreateLogger(const std::string& name, LogLevel defaultLogLevel,
                                            const LogHandlerCreater& logHandlerCreater = nullptr);
 

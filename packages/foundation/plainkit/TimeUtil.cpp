@@ -8,9 +8,7 @@ namespace Plainkit {
 uint32_t TimeUtil::ToTimeStamp(const rt::DateTime& dt) { return static_cast<uint32_t>(dt.ToUnixSeconds()); }
 uint64_t TimeUtil::ToTimeStampMill(const rt::DateTime& dt) { return static_cast<uint64_t>(dt.ToUnixMilliseconds()); }
 
-rt::DateTime TimeUtil::FromTimeStamp(uint32_t timeStamp) {
-  return rt::DateTime::FromUnixSeconds(timeStamp).ToLocal();
-}
+rt::DateTime TimeUtil::FromTimeStamp(uint32_t timeStamp) { return rt::DateTime::FromUnixSeconds(timeStamp).ToLocal(); }
 rt::DateTime TimeUtil::FromTimeStampMill(uint64_t timeStamp) {
   constexpr uint64_t kMost = std::numeric_limits<int64_t>::max() / rt::TimeSpan::kMillisecond;
   if (timeStamp > kMost) throw rt::ArgumentOutOfRangeException("timeStamp");

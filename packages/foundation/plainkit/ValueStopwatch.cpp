@@ -7,9 +7,7 @@
 namespace Plainkit {
 namespace {
 
-int64_t GetTimestamp() {
-  return std::chrono::nanoseconds(std::chrono::steady_clock::now().time_since_epoch()).count();
-}
+int64_t GetTimestamp() { return std::chrono::nanoseconds(std::chrono::steady_clock::now().time_since_epoch()).count(); }
 
 }  // namespace
 

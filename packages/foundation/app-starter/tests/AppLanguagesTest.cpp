@@ -6,8 +6,8 @@ using namespace Kestrum::Nimbo::AppStarter;
 
 TEST(AppLanguages, ListTheirCodesInOrder) {
   EXPECT_EQ(AppLanguages::ToList(true),
-            (std::vector<std::string>{"ar", "de", "en", "es", "fr", "it", "hi", "id", "ja", "ko", "ms", "pl", "pt", "ru",
-                                      "th", "tr", "vi", "zh", "zht"}));
+            (std::vector<std::string>{"ar", "de", "en", "es", "fr", "it", "hi", "id", "ja", "ko", "ms", "pl", "pt",
+                                      "ru", "th", "tr", "vi", "zh", "zht"}));
   auto files = AppLanguages::ToArray(false, ".json");
   EXPECT_EQ(files.front(), "AR.json");
   EXPECT_EQ(files.back(), "ZHT.json");

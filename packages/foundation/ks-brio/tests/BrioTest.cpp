@@ -129,15 +129,24 @@ TEST(Easing, HasTheKnownValues) {
     const Ref<IEaseEvaluator>& ease;
     float from, to, t, expected;
   } cases[] = {
-      {Ease::Linear, 10, 20, 0.25f, 12.5f},     {Ease::InSine, 0, 1, 0.5f, 0.2928932f},
-      {Ease::OutQuad, 0, 1, 1.5f, 0.75f},       {Ease::InCubic, 0, 1, 0.5f, 0.125f},
-      {Ease::InOutQuart, 0, 1, 0.25f, 0.03125f}, {Ease::InQuint, 0, 1, 0.5f, 0.03125f},
-      {Ease::InExpo, 0, 1, 0.5f, 0.03125f},     {Ease::InOutExpo, 0, 1, 0.25f, 0.015625f},
-      {Ease::InCirc, 0, 1, 0.6f, 0.2f},         {Ease::InBack, 0, 1, 0.2f, -0.04645056f},
-      {Ease::OutBack, 0, 1, 0.5f, 1.0876975f},  {Ease::InOutBack, 0, 1, 0.25f, -0.09968184f},
-      {Ease::OutElastic, 0, 1, 0.5f, 1.015625f}, {Ease::InOutElastic, 0, 1, 0.25f, 0.01196953f},
-      {Ease::OutBounce, 0, 1, 0.5f, 0.765625f}, {Ease::InOutBounce, 0, 1, 0.5f, 0.5f},
-      {Ease::InOutBack, 7, 7, 0.3f, 7},         {Ease::AnimationCurve(rt::AnimationCurve::Linear(0, 0, 1, 2)), 1, 2, 0.5f, 2},
+      {Ease::Linear, 10, 20, 0.25f, 12.5f},
+      {Ease::InSine, 0, 1, 0.5f, 0.2928932f},
+      {Ease::OutQuad, 0, 1, 1.5f, 0.75f},
+      {Ease::InCubic, 0, 1, 0.5f, 0.125f},
+      {Ease::InOutQuart, 0, 1, 0.25f, 0.03125f},
+      {Ease::InQuint, 0, 1, 0.5f, 0.03125f},
+      {Ease::InExpo, 0, 1, 0.5f, 0.03125f},
+      {Ease::InOutExpo, 0, 1, 0.25f, 0.015625f},
+      {Ease::InCirc, 0, 1, 0.6f, 0.2f},
+      {Ease::InBack, 0, 1, 0.2f, -0.04645056f},
+      {Ease::OutBack, 0, 1, 0.5f, 1.0876975f},
+      {Ease::InOutBack, 0, 1, 0.25f, -0.09968184f},
+      {Ease::OutElastic, 0, 1, 0.5f, 1.015625f},
+      {Ease::InOutElastic, 0, 1, 0.25f, 0.01196953f},
+      {Ease::OutBounce, 0, 1, 0.5f, 0.765625f},
+      {Ease::InOutBounce, 0, 1, 0.5f, 0.5f},
+      {Ease::InOutBack, 7, 7, 0.3f, 7},
+      {Ease::AnimationCurve(rt::AnimationCurve::Linear(0, 0, 1, 2)), 1, 2, 0.5f, 2},
   };
   for (auto& c : cases) EXPECT_NEAR(c.ease->Evaluate(c.from, c.to, c.t), c.expected, 2e-6) << &c - cases;
 }

@@ -62,10 +62,13 @@ TEST_F(GlobalTimers, StandStillWithTheTimeButNotTheFrames) {
 
 TEST_F(GlobalTimers, MayBeAddedAndRemovedByOneAnother) {
   Ref<UnsafeGlobalTimer::ID> later;
-  UnsafeGlobalTimer::AddTimeout(key, [&] {
-    UnsafeGlobalTimer::Remove(later);
-    UnsafeGlobalTimer::AddTimeout(key, Note("new"), 0);
-  }, 0);
+  UnsafeGlobalTimer::AddTimeout(
+      key,
+      [&] {
+        UnsafeGlobalTimer::Remove(later);
+        UnsafeGlobalTimer::AddTimeout(key, Note("new"), 0);
+      },
+      0);
   later = UnsafeGlobalTimer::AddFrameLoop(key, Note("later"));
   EXPECT_EQ(Run(2), "new1 ");
 }
@@ -87,10 +90,13 @@ TEST_F(GlobalTimers, AreRemovedByKeyAndByAction) {
 
 TEST_F(GlobalTimers, FireAgainWhenTheyFailed) {
   rt::LogCapture log;
-  UnsafeGlobalTimer::AddTimeout(key, [this] {
-    Note("bad")();
-    if (frame < 3) throw rt::InvalidOperationException("not yet");
-  }, 0);
+  UnsafeGlobalTimer::AddTimeout(
+      key,
+      [this] {
+        Note("bad")();
+        if (frame < 3) throw rt::InvalidOperationException("not yet");
+      },
+      0);
   UnsafeGlobalTimer::AddFrameLoop(key, Note("f"));
   EXPECT_EQ(Run(4), "bad1 bad2 bad3 f3 f4 ");
   EXPECT_EQ(log.Lines(rt::LogType::Exception).size(), 2u);

@@ -118,7 +118,8 @@ TEST_F(Loggers, AreRegisteredUntilTheyAreDisposed) {
   };
   EXPECT_EQ(LoggerMan::GetOrCreateLogger("A", LogLevel::Error, unwanted), a);
   EXPECT_EQ(a->GetLogLevel(), LogLevel::Debug);
-  auto b = LoggerMan::GetOrCreateLogger("B", LogLevel::Error, [](const std::string&) { return rt::Ref<ILogHandler>(); });
+  auto b =
+      LoggerMan::GetOrCreateLogger("B", LogLevel::Error, [](const std::string&) { return rt::Ref<ILogHandler>(); });
   EXPECT_EQ(b->GetLogLevel(), LogLevel::Error);
   EXPECT_FALSE(b->GetLogHandler().IsNull());
   EXPECT_EQ(LoggerMan::GetLoggers().size(), 3u);

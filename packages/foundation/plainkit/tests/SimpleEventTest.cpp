@@ -110,9 +110,9 @@ TEST_F(SimpleEvents, ApplyChangesOfATriggerAtItsEndAdditionsFirst) {
   event.AddListener(a);
   event.AddListener(b);
   auto change = [this] {
-    event.RemoveListener(b);    // there once: still called now, and there once afterwards
+    event.RemoveListener(b);  // there once: still called now, and there once afterwards
     event.AddListener(b);
-    event.RemoveListener(c);    // not there: stays away
+    event.RemoveListener(c);  // not there: stays away
     event.AddListener(c);
     event.AddListener(owner, d);
   };

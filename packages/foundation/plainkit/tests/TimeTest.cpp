@@ -18,8 +18,10 @@ class TimeStamps : public testing::Test {
   void SetUp() override { SetZone("CST-8"); }
   void TearDown() override { SetZone(nullptr); }
   static void SetZone(const char* zone) {
-    if (zone) setenv("TZ", zone, 1);
-    else unsetenv("TZ");
+    if (zone)
+      setenv("TZ", zone, 1);
+    else
+      unsetenv("TZ");
     tzset();
   }
 };
