@@ -88,8 +88,6 @@ class DelegateBase {
     Assign(code);
   }
   const Binding& GetBinding() const;
-  // What can be called without keeping the target, since this delegate keeps it; null where it does not.
-  const Binding* GetKept() const { return !_shared && _own.call && _own.hold != Kind::Weak ? &_own : nullptr; }
 
  private:
   friend class ::rt::Module;
@@ -200,12 +198,6 @@ class Delegate<R(A...)> : public detail::DelegateBase {
     std::byte function[sizeof binding.function];
     std::memcpy(function, binding.function, sizeof function);
     return reinterpret_cast<Call>(binding.call)(binding.self, function, std::forward<A>(args)...);
-  }
-  // The same, several times faster, for those who leave this very delegate alone until the call has returned.
-  R CallInPlace(A... args) const {
-    const Binding* kept = GetKept();
-    if (!kept) return (*this)(std::forward<A>(args)...);
-    return reinterpret_cast<Call>(kept->call)(kept->self, kept->function, std::forward<A>(args)...);
   }
 
  private:

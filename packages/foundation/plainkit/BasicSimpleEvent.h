@@ -86,7 +86,7 @@ class BasicSimpleEvent : public rt::Object {
     _someGone |= listener.IsSilent();
     try {
       // The lists stay as they are until the trigger ends.
-      listener.CallInPlace(args...);
+      listener.CallKept(args...);
       return true;
     } catch (...) {
       rt::LogException(std::current_exception());

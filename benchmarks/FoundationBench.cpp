@@ -1,0 +1,45 @@
+#include <benchmark/benchmark.h>
+
+#include "benchmarks/Allocations.h"
+#include "foundation/plainkit/Destroyable.h"
+
+// A simple event beside the least that can call ten listeners.
+namespace {
+
+class Listener : public rt::Object {
+  RT_LOCAL_OBJECT(Listener)
+  void OnScore(int score) { sum += score; }
+  int64_t sum = 0;
+};
+constexpr int kListeners = 10;
+
+void CallTenFunctions(benchmark::State& state) {
+  std::vector<std::function<void(int)>> functions;
+  auto listener = rt::New<Listener>();
+  for (int i = 0; i < kListeners; ++i) functions.push_back([listener](int score) { listener->OnScore(score); });
+  Allocations allocations(state);
+  for (auto _ : state) {
+    for (auto& function : functions) function(1);
+  }
+  benchmark::DoNotOptimize(listener->sum);
+}
+BENCHMARK(CallTenFunctions);
+
+template <bool Owned>
+void TriggerSimpleEvent(benchmark::State& state) {
+  auto event = rt::New<Plainkit::SimpleEventOf<int>>();
+  auto listener = rt::New<Listener>();
+  for (int i = 0; i < kListeners; ++i) {
+    if (Owned)
+      event->AddListener(rt::New<Plainkit::SimpleDestroyable>(), {listener, &Listener::OnScore});
+    else
+      event->AddListener({listener, &Listener::OnScore});
+  }
+  Allocations allocations(state);
+  for (auto _ : state) event->Trigger(1);
+  benchmark::DoNotOptimize(listener->sum);
+}
+BENCHMARK(TriggerSimpleEvent<false>)->Name("TriggerSimpleEvent");
+BENCHMARK(TriggerSimpleEvent<true>)->Name("TriggerSimpleEventOfTenOwners");
+
+}  // namespace
