@@ -136,6 +136,9 @@ class Closure : public ClosureBase {
 template <class R, class... A>
 class Delegate<R(A...)> : public detail::DelegateBase {
   using Call = R (*)(void* self, const std::byte* function, A... args);
+  // So that a call may choose between overloads that take callbacks with and without arguments.
+  template <class M, class T>
+  static constexpr bool Fits = std::is_member_function_pointer_v<M> && std::is_invocable_r_v<R, M, T*, A...>;
 
  public:
   Delegate() = default;
@@ -148,17 +151,17 @@ class Delegate<R(A...)> : public detail::DelegateBase {
     Bind(function, nullptr, nullptr, Kind::None, reinterpret_cast<void (*)()>(call), reinterpret_cast<void*>(function));
   }
   template <class T, class C, class F>
-    requires std::is_function_v<F>
+    requires Fits<F C::*, T>
   Delegate(T* target, F C::*method) {
     BindMethod<C>(target, method, Kind::Strong);
   }
   template <class T, class C, class F>
-    requires std::is_function_v<F>
+    requires Fits<F C::*, T>
   Delegate(const Ref<T>& target, F C::*method) {
     BindMethod<C>(target.Get(), method, Kind::Strong);
   }
   template <class T, class C, class F>
-    requires std::is_function_v<F>
+    requires Fits<F C::*, T>
   Delegate(const WeakRef<T>& target, F C::*method) {
     BindMethod<C>(target.Lock().Get(), method, Kind::Weak);
   }

@@ -1,0 +1,91 @@
+#include "sub-apps/frwk/data/SECSData.h"
+
+#include "engine/core/Describe.h"
+#include "engine/core/Log.h"
+#include "engine/text/Format.h"
+#include "engine/text/Text.h"
+
+namespace Ferrowick {
+namespace {
+
+// Gives the list the items of another kind of list.
+void CopyItems(const rt::Box& value, rt::Box& list) {
+  if (!value.GetType() || value.GetType()->GetKind() != rt::Kind::List)
+    throw rt::InvalidCastException("the value is no list");
+  const rt::ContainerOps& from = value.GetType()->GetContainer();
+  const rt::ContainerOps& to = list.GetType()->GetContainer();
+  size_t size = from.size(value.GetData());
+  if (!to.fixedSize) to.resize(list.GetData(), size);
+  else if (to.fixedSize != size) throw rt::InvalidCastException("the list has another length");
+  for (size_t i = 0; i < size; ++i) {
+    rt::Box item(from.element(), from.at(const_cast<void*>(value.GetData()), i));
+    to.element().Assign(to.at(list.GetData(), i), item);
+  }
+}
+
+}  // namespace
+
+void SECSDataItem::InitCache() {
+  if (!std::exchange(_inited, true)) FieldCache = SECSDataItemField::ConvertAll(fields);
+}
+
+void SECSDataItem::CheckFieldNames(const std::vector<std::string>& names) const {
+  for (const SECSDataItemField& field : fields) {
+    if (std::find(names.begin(), names.end(), field.fieldName) == names.end())
+      rt::LogError("名为：" + typeName + "的SECSData包含了目标类型不存在的字段名：" + field.fieldName);
+  }
+}
+
+void SECSData::OnCreated() {
+  for (SECSDataItem& entry : entries) entry.InitCache();
+}
+
+SECSDataItem* SECSData::GetData(const std::string& typeFullName, const std::string& name) {
+  std::string shortName = typeFullName.substr(typeFullName.rfind('.') + 1);
+  shortName = shortName.substr(shortName.rfind('+') + 1);
+  for (const std::string& typeName : {typeFullName, shortName}) {
+    auto found = std::find_if(entries.begin(), entries.end(), [&](const SECSDataItem& entry) {
+      return entry.typeName == typeName && (rt::IsBlank(name) || entry.compName == name);
+    });
+    if (found != entries.end()) return &*found;
+  }
+  return nullptr;
+}
+
+void SECSData::WriteInto(rt::Object& component, const std::string& name) {
+  std::string className(component.GetType().GetFullName());
+  SECSDataItem* item = GetData(className, name);
+  if (!item) return;
+  const InjectFieldInfo& info = InjectCache::GetCacheFields(component.GetType());
+  item->CheckFieldNames(info.names);
+  item->InitCache();
+  for (const SECSDataItemField& field : item->fields) {
+    const rt::Type::Found* target = info.Find(field.fieldName);
+    if (!target) continue;
+    const rt::Box& value = item->FieldCache[field.fieldName];
+    if (field.type == FieldType::Object && !field.objRef) {
+      rt::LogWarning("className: " + className + ", fieldName: " + field.fieldName + ", go: " + GetName() + "  is null");
+      continue;
+    }
+    try {
+      Write(*target, component, value);
+    } catch (...) {
+      throw rt::InvalidCastException(
+          rt::Format("className: {0}\nfieldName: {1}\ngo: {2}", className, field.fieldName, GetSceneObject()),
+          std::current_exception());
+    }
+  }
+}
+
+void SECSData::Write(const rt::Type::Found& field, rt::Object& component, const rt::Box& value) {
+  void* self = rt::Type::Cast(&component, *field.owner);
+  if (field->GetType().GetKind() != rt::Kind::List) return field->Set(self, value);
+  rt::Box list = field->Get(self);
+  CopyItems(value, list);
+  field->Set(self, list);
+}
+
+}  // namespace Ferrowick
+
+RT_CLASS(Ferrowick::SECSDataItem, RT_FIELD(typeName), RT_FIELD(compName), RT_FIELD(fields));
+RT_CLASS(Ferrowick::SECSData, RT_BASES(rt::Component), RT_FIELD(entries));

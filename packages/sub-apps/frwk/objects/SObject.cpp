@@ -1,0 +1,63 @@
+#include "sub-apps/frwk/objects/SObject.h"
+
+#include "engine/core/Describe.h"
+#include "sub-apps/frwk/objects/SECSLimiter.h"
+
+namespace Ferrowick {
+
+SObject::SObject() : __instanceId__(SECSLimiter::GetInstanceID()) {}
+
+void SObject::PrepareDispose() {
+  if (_didPrepareDispose) return;
+  rt::Ref<SObject> self(this);
+  CallPrepareHooks();
+}
+
+void SObject::Dispose() {
+  if (_destroyed) return;
+  rt::Ref<SObject> self(this);
+  try {
+    PrepareDispose();
+  } catch (...) {
+    rt::LogException(std::current_exception());
+  }
+  CallDisposeHooks();
+}
+
+void SObject::CallPrepareHooks() {
+  try {
+    BeforeOnPrepareDispose();
+    OnPrepareDispose();
+    AfterOnPrepareDispose();
+  } catch (...) {
+    rt::LogException(std::current_exception());
+  }
+  _didPrepareDispose = true;
+}
+
+void SObject::CallDisposeHooks() {
+  _destroyed = true;
+  try {
+    BeforeOnDispose();
+    OnDispose();
+    AfterOnDispose();
+  } catch (...) {
+    rt::LogException(std::current_exception());
+  }
+}
+
+void SObjectInternal::Dispose() {
+  rt::Ref<SObjectInternal> self(this);
+  _destroyed = true;
+  try {
+    OnDispose();
+  } catch (...) {
+    rt::LogException(std::current_exception());
+  }
+}
+
+}  // namespace Ferrowick
+
+RT_CLASS(Ferrowick::ISObject, RT_BASES(rt::IDisposable));
+RT_CLASS(Ferrowick::SObject, RT_BASES(Ferrowick::ISObject));
+RT_CLASS(Ferrowick::SObjectInternal, RT_BASES(Ferrowick::ISObject));

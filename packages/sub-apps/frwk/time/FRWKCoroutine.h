@@ -1,0 +1,62 @@
+#pragma once
+#include <vector>
+
+#include "engine/tasks/Routine.h"
+#include "sub-apps/frwk/objects/Owner.h"
+#include "sub-apps/frwk/objects/SObject.h"
+#include "sub-apps/frwk/time/Yielder.h"
+
+namespace Ferrowick {
+
+class FRWKTime;
+
+// Steps routines in the time of one node, each until it ends or its owner is destroyed:
+//
+//   rt::Routine Lamp::Blink() { for (;;) { co_yield Coro::Wait(0.5f); Toggle(); } }
+//   runner->Add(lamp, lamp->Blink());
+class FRWKCoroutine : public SObjectInternal {
+  RT_OBJECT(FRWKCoroutine)
+ public:
+  // Stands for one routine.
+  class CoroutineID : public rt::Object {
+    RT_LOCAL_OBJECT(CoroutineID)
+   public:
+    explicit CoroutineID(const rt::Ref<rt::Object>& owner) : refObj(owner) {}
+    const rt::WeakRef<rt::Object> refObj;
+  };
+
+  explicit FRWKCoroutine(rt::Ref<FRWKTime> time);
+
+  // Its first step comes in the run after the next one.
+  rt::Ref<CoroutineID> Add(const rt::Ref<rt::Object>& refObj, rt::Ref<rt::Enumerator> routine);
+  void Remove(const rt::Ref<CoroutineID>& id);
+  void RemoveAll(const rt::Ref<rt::Object>& refObj);
+
+  // Lets `t` seconds of a wait pass, and tells whether it goes on. There may be none.
+  static bool CheckNeedsWait(const rt::Ref<IYielder>& yielder, float t);
+
+ protected:
+  void OnDispose() override;
+
+ private:
+  struct RoutineData {
+    rt::Ref<CoroutineID> ID;
+    Owner owner;
+    rt::Ref<rt::Enumerator> Routine;
+    rt::Ref<IYielder> Yielder;
+    bool IsErased = false;
+  };
+  void Run(float t);
+  void DropErased();
+  // False when the routine has ended.
+  bool Step(size_t index, float t);
+  template <class F>
+  void Erase(F matches);
+
+  rt::Ref<FRWKTime> _time;
+  std::vector<RoutineData> _datas;
+  std::vector<RoutineData> _appends;  // they become active at the end of a run
+  std::vector<rt::Ref<CoroutineID>> _eraseds;
+};
+
+}  // namespace Ferrowick

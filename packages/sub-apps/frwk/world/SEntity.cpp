@@ -1,0 +1,333 @@
+#include "sub-apps/frwk/world/SEntity.h"
+
+#include <mutex>
+
+#include "engine/core/Describe.h"
+#include "engine/core/Log.h"
+#include "engine/text/Text.h"
+#include "sub-apps/frwk/data/FRWKObjectRegistry.h"
+#include "sub-apps/frwk/events/SceneObjectExtensions.h"
+#include "sub-apps/frwk/time/FRWKCoroutine.h"
+#include "sub-apps/frwk/time/FRWKTime.h"
+#include "sub-apps/frwk/time/TimeHandlers.h"
+#include "sub-apps/frwk/world/FRWKTunnel.h"
+#include "sub-apps/frwk/world/SArea.h"
+#include "sub-apps/frwk/world/SComp.h"
+#include "sub-apps/frwk/world/SEntityRef.h"
+#include "sub-apps/frwk/world/SScene.h"
+
+namespace Ferrowick {
+
+// Memory for all walks of one kind.
+struct SEntity::WalkStack {
+  std::recursive_mutex lock;
+  std::vector<rt::Ref<SEntity>> entities;
+};
+SEntity::WalkStack SEntity::recursionStack, SEntity::disposeRecursionStack, SEntity::prepareDisposeRecursionStack;
+
+// The entities that one walk has still to visit. A walk that begins inside another one uses the stack above it.
+class SEntity::Walk {
+ public:
+  Walk(WalkStack& stack, SEntity& start) : _guard(stack.lock), _entities(stack.entities), _bottom(_entities.size()) {
+    _entities.push_back(&start);
+  }
+  ~Walk() {
+    if (!IsOver()) _entities.resize(_bottom);
+  }
+  bool IsOver() const { return _entities.size() <= _bottom; }
+  const rt::Ref<SEntity>& GetTop() const { return _entities.back(); }
+  void Push(const rt::Ref<SEntity>& entity) { _entities.push_back(entity); }
+  rt::Ref<SEntity> Pop() {
+    rt::Ref<SEntity> top = std::move(_entities.back());
+    _entities.pop_back();
+    return top;
+  }
+
+ private:
+  std::lock_guard<std::recursive_mutex> _guard;
+  std::vector<rt::Ref<SEntity>>& _entities;
+  const size_t _bottom;
+};
+
+SEntity::SEntity(std::string id, Unplaced) : id(std::move(id)) {
+  if (!rt::IsBlank(this->id)) SetSceneObject(FRWKObjectRegistry::GetByID(this->id));
+}
+SEntity::SEntity(std::string id) : SEntity(std::move(id), Unplaced()) {
+  if (rt::Ref<SScene> scene = FRWKTunnel::GetCurrentScene(); !scene.IsNull()) scene->AddEntity(rt::Ref(this));
+}
+SEntity::~SEntity() = default;
+
+const SEntity& SEntity::GetRoot() const {
+  const SEntity* root = this;
+  for (auto parent = GetParentEntity(); !parent.IsNull(); parent = parent->GetParentEntity()) root = parent.Get();
+  return *root;
+}
+rt::Ref<SArea> SEntity::GetParentArea() const { return GetRoot()._parentArea.Lock(); }
+rt::Ref<SScene> SEntity::GetParentScene() const {
+  rt::Ref<SArea> area = GetParentArea();
+  return area.IsNull() ? nullptr : area->GetScene();
+}
+rt::Ref<FRWKTime> SEntity::GetTime() const {
+  rt::Ref<SArea> area = GetParentArea();
+  return area.IsNull() ? nullptr : area->GetTime();
+}
+rt::Ref<FRWKCoroutine> SEntity::GetCoroutine() const {
+  rt::Ref<SArea> area = GetParentArea();
+  return area.IsNull() ? nullptr : area->GetCoroutine();
+}
+rt::Ref<SignalMan> SEntity::GetSceneSignal() const {
+  rt::Ref<SArea> area = GetParentArea();
+  return area.IsNull() ? nullptr : area->GetSceneSignal();
+}
+
+void SEntity::SetSceneObject(const rt::Ref<rt::SceneObject>& value) {
+  if (value ? value == _sceneObject : !_sceneObject) return;
+  if (_sceneObject) SceneObjectExtensions::EntityRef(_sceneObject, nullptr);
+  _sceneObject = value;
+  if (_sceneObject) SceneObjectExtensions::EntityRef(_sceneObject, rt::Ref(this));
+}
+
+void SEntity::UpdateSceneObjectReference() {
+  rt::Ref<SEntity> parent = GetParentEntity();
+  if (parent.IsNull() || !parent->_sceneObject || rt::IsBlank(id)) return;
+  SetSceneObject(FRWKObjectRegistry::GetByName(parent->_sceneObject, std::span(&id, 1)));
+}
+
+rt::Ref<SEntity> SEntity::AddChild(const std::string& childId) {
+  if (GetParentEntity().IsNull() && _parentArea.Lock().IsNull())
+    throw rt::NotSupportedException("当前SEntity：" + id + "属于孤儿状态，不允许添加Child");
+  rt::Ref<SEntity> child = Empty(childId);
+  AddChild(child);
+  return child;
+}
+
+void SEntity::AddChild(const rt::Ref<SEntity>& entity) {
+  if (entity.Get() == this) return rt::LogError("不能将自己添加为Child！");
+  entity->LeavePlace();
+  entity->_parentArea = nullptr;
+  _children.push_back(entity);
+  entity->_parentEntity = this;
+  entity->_assembled = true;
+}
+
+void SEntity::LeavePlace() {
+  rt::Ref<SEntity> self(this);
+  rt::Ref<SArea> area = GetParentArea();
+  if (!area.IsNull() && !area->GetDestroyed()) area->RemoveEntity(self);
+  rt::Ref<SEntity> parent = GetParentEntity();
+  if (!parent.IsNull() && !parent->GetDestroyed()) parent->RemoveChild(self);
+  _parentEntity = nullptr;
+}
+
+void SEntity::RemoveChild(const rt::Ref<SEntity>& entity) {
+  if (entity.Get() == this) return;
+  _childrenToRemove.push_back(entity);
+  if (!_updateEnabled) ApplyRemovedChildren();
+}
+
+void SEntity::SetParent(const rt::Ref<SEntity>& entity) {
+  if (auto parent = GetParentEntity(); !parent.IsNull()) parent->RemoveChild(rt::Ref(this));
+  if (!entity.IsNull()) entity->AddChild(rt::Ref(this));
+}
+
+void SEntity::SetArea(const rt::Ref<SArea>& a) {
+  if (!a.IsNull()) a->AddEntity(rt::Ref(this));
+}
+
+void SEntity::IntoArea(const rt::Ref<SArea>& area) {
+  rt::Ref<SArea> oldArea = _parentArea.Lock();
+  _parentArea = area;
+  if (!area.IsNull() && !_assembled) Assemble();
+  if (!oldArea.IsNull() && !oldArea->GetDestroyed() && oldArea != area) oldArea->RemoveEntity(rt::Ref(this));
+  ResetUpdateCycle(oldArea, area);
+}
+
+void SEntity::Assemble() {
+  _assembled = true;
+  auto actions = std::exchange(_compInitActions, {});
+  for (auto& [comp, assemble] : actions) {
+    try {
+      assemble(comp);
+    } catch (...) {
+      rt::LogException(std::current_exception());
+    }
+  }
+}
+
+void SEntity::ResetUpdateCycle(const rt::Ref<SArea>& oldArea, const rt::Ref<SArea>& newArea) {
+  if (!oldArea.IsNull() && !oldArea->GetDestroyed()) oldArea->StopEntity(*this);
+  if (!GetParentEntity().IsNull() || !_updateEnabled) return;
+  if (!_updateLoop.IsNull()) _updateLoop->Dispose();
+  _updateLoop = nullptr;
+  if (newArea.IsNull() || newArea->GetTime().IsNull()) return;
+  _updateLoop = newArea->GetTime()->AddFrameLoop(this, {this, &SEntity::StepTree});
+  rt::Cast<TimeSystem::FRWKTimeHandlerBase>(_updateLoop)->__hidden__ = true;
+}
+
+rt::Ref<SEntity> SEntity::EnableUpdate() {
+  if (!_updateEnabled) {
+    _updateEnabled = true;
+    ResetUpdateCycle(nullptr, GetParentArea());
+  }
+  return this;
+}
+
+void SEntity::SetCancelUpdate(bool value) {
+  if (value == _cancelUpdate) return;
+  _cancelUpdate = value;
+  rt::Ref<SArea> area = GetParentArea();
+  if (!value) return ResetUpdateCycle(nullptr, area);
+  if (!area.IsNull()) area->Rest(rt::Ref(this));
+  ResetUpdateCycle(area, nullptr);
+}
+
+void SEntity::StepTree(float t) {
+  if (IsSteppedFromAbove()) return;
+  Walk walk(recursionStack, *this);
+  while (!walk.IsOver()) {
+    rt::Ref<SEntity> entity = walk.Pop();
+    entity->Step(t);
+    for (size_t i = entity->_children.size(); i-- > 0;) walk.Push(entity->_children[i]);
+  }
+}
+
+// A root that became a child keeps its own loop, which goes on as long as its new root has none.
+bool SEntity::IsSteppedFromAbove() const {
+  for (auto parent = GetParentEntity(); !parent.IsNull(); parent = parent->GetParentEntity()) {
+    if (!parent->_updateLoop.IsNull() && parent->_updateLoop->GetIsRunning()) return true;
+  }
+  return false;
+}
+
+void SEntity::Step(float t) {
+  ApplyRemovedComponents();
+  _isStepping = true;
+  // Components that are added meanwhile take part.
+  for (size_t i = 0; i < _comps.size(); ++i) {
+    rt::Ref<SCompBase> comp = _comps[i];
+    if (comp->GetDestroyed()) {
+      _compsToRemove.push_back(comp);
+    } else if (comp->updateEnabled) {
+      try {
+        comp->Tick(t);
+      } catch (...) {
+        rt::LogException(std::current_exception());
+      }
+    }
+  }
+  _isStepping = false;
+  ApplyRemovedChildren();
+}
+
+// Takes the first of each away, beginning with what was given up last.
+template <class T>
+static void RemoveEach(std::vector<rt::Ref<T>>& list, std::vector<rt::Ref<T>>& removed) {
+  for (; !removed.empty(); removed.pop_back()) {
+    auto found = std::find(list.begin(), list.end(), removed.back());
+    if (found != list.end()) list.erase(found);
+  }
+}
+void SEntity::ApplyRemovedComponents() { RemoveEach(_comps, _compsToRemove); }
+void SEntity::ApplyRemovedChildren() { RemoveEach(_children, _childrenToRemove); }
+
+void SEntity::RemoveComponent(const rt::Ref<SCompBase>& sCompBase) {
+  _compsToRemove.push_back(sCompBase);
+  if (!_updateEnabled && !_isStepping) ApplyRemovedComponents();
+}
+
+template <class F>
+void SEntity::EndTree(WalkStack& stack, bool SEntity::* checked, F end) {
+  Walk walk(stack, *this);
+  while (!walk.IsOver()) {
+    rt::Ref<SEntity> entity = walk.GetTop();
+    bool wasChecked = std::exchange(entity.Get()->*checked, true);
+    if (wasChecked || entity->_children.empty()) {
+      walk.Pop();
+      end(*entity);
+    } else {
+      for (const rt::Ref<SEntity>& child : entity->_children) walk.Push(child);
+    }
+  }
+}
+
+void SEntity::PrepareDispose() {
+  EndTree(prepareDisposeRecursionStack, &SEntity::_prepareDisposeChecked, [](SEntity& entity) {
+    if (!entity._didPrepareDispose) entity.CallPrepareHooks();
+  });
+}
+
+void SEntity::Dispose() {
+  EndTree(disposeRecursionStack, &SEntity::_disposeChecked, [this](SEntity& entity) {
+    // One that another entity's end has already ended.
+    if (&entity != this && entity.GetDestroyed()) return;
+    entity.PrepareDispose();
+    entity.CallDisposeHooks();
+  });
+}
+
+void SEntity::OnPrepareDispose() {
+  for (size_t i = _comps.size(); i-- > 0;) {
+    if (i < _comps.size()) rt::Ref(_comps[i])->PrepareDispose();
+  }
+}
+
+void SEntity::OnDispose() {
+  for (size_t i = _comps.size(); i-- > 0;) {
+    if (i < _comps.size()) rt::Ref(_comps[i])->Dispose();
+  }
+  _comps.clear();
+  _compsToRemove.clear();
+
+  rt::Ref<SEntity> parent = GetParentEntity();
+  if (!parent.IsNull() && !parent->GetDestroyed()) parent->RemoveChild(rt::Ref(this));
+  else if (!GetParentArea().IsNull()) IntoArea(nullptr);
+
+  if (!_sceneObject) return;
+  ::SceneObjectExtensions::UnHandleAllMonoEvents(_sceneObject);
+  SceneObjectExtensions::EntityRef(_sceneObject, nullptr);
+}
+
+void SEntity::ClearEverything() {
+  for (WalkStack* stack : {&recursionStack, &disposeRecursionStack, &prepareDisposeRecursionStack}) {
+    std::lock_guard guard(stack->lock);
+    stack->entities = {};
+  }
+}
+
+bool SEntity::CheckSComp(const rt::Type& t) const {
+  if (GetParentEntity().IsNull() && _parentArea.Lock().IsNull())
+    throw rt::NotSupportedException("当前SEntity：" + id + "属于孤儿状态，不允许添加Component");
+  std::string name(t.GetFullName());
+  if (t.IsAbstract() || t.IsInterface()) {
+    rt::LogError("无法实例化：" + name);
+    return false;
+  }
+  if (!t.IsSubclassOf(SECSLimiter::GetCompType())) {
+    rt::LogError("当前类型" + name + "不是SComp的子类，不受支持！");
+    return false;
+  }
+  return true;
+}
+
+rt::Ref<SCompBase> SEntity::AddComp(const rt::Type& t, rt::Action<const rt::Ref<SCompBase>&> onAssemble) {
+  if (!CheckSComp(t)) return nullptr;
+  rt::Ref<SCompBase> comp = SCompBase::Create(t);
+  _comps.push_back(comp);
+  comp->SetParent(rt::Ref(this));
+  if (!onAssemble) return comp;
+  if (!_assembled) {
+    rt::Log("not assembled");
+    _compInitActions.emplace_back(comp, std::move(onAssemble));
+    return comp;
+  }
+  try {
+    onAssemble(comp);
+  } catch (...) {
+    rt::LogException(std::current_exception());
+  }
+  return comp;
+}
+
+}  // namespace Ferrowick
+
+RT_CLASS(Ferrowick::SEntity, RT_BASES(Ferrowick::SObject), RT_FIELD(id));

@@ -1,0 +1,37 @@
+#include "sub-apps/frwk/world/SSubScene.h"
+
+#include "sub-apps/frwk/world/SWorld.h"
+
+namespace Ferrowick {
+
+using Kestrum::Nimbo::SubAppSys::IRunningApps;
+
+rt::Ref<SScene> SSubScene::__currentScene__;
+
+rt::Ref<SScene> SSubScene::Launch(const std::string& fullSceneTypeName) {
+  if (GetHasCurrent()) return CheckCurrent(__currentScene__->GetType().GetFullName() == fullSceneTypeName);
+  return Start(fullSceneTypeName);
+}
+
+rt::Ref<SScene> SSubScene::CheckCurrent(bool isTheSame) {
+  if (!isTheSame) throw rt::InvalidOperationException("当前SubScene还在运行，无法创建新的SubScene");
+  return __currentScene__;
+}
+
+rt::Ref<SScene> SSubScene::Start(const std::string& fullSceneTypeName) {
+  rt::Ref<IRunningApps> apps = IRunningApps::Current;
+  auto domain = apps.IsNull() ? nullptr : apps->GetHotfixDomain(apps->GetAppId());
+  __currentScene__ = SWorld::AddSubScene(domain, fullSceneTypeName);
+  return __currentScene__;
+}
+
+void SSubScene::UnloadCurrent() {
+  if (GetHasCurrent()) SWorld::UnloadSubScene(__currentScene__);
+  __currentScene__ = nullptr;
+}
+
+void SSubScene::Forget(const SScene& scene) {
+  if (__currentScene__.Get() == &scene) __currentScene__ = nullptr;
+}
+
+}  // namespace Ferrowick

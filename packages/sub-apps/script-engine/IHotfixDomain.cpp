@@ -1,0 +1,5 @@
+#include "sub-apps/script-engine/IHotfixDomain.h"
+
+#include "engine/core/Describe.h"
+
+RT_CLASS(Kestrum::Nimbo::ScriptEngine::IHotfixDomain);

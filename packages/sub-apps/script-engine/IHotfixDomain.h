@@ -1,0 +1,25 @@
+#pragma once
+#include "engine/core/Enum.h"
+#include "engine/core/Module.h"
+
+namespace Kestrum::Nimbo::ScriptEngine {
+
+// How far a game's code has come.
+enum class DomainState { Created, Started, PrepareDispose, Disposing, Disposed };
+RT_ENUM(DomainState, Created, Started, PrepareDispose, Disposing, Disposed)
+
+// A game's loaded code, as the scene runtime sees it.
+class IHotfixDomain : public rt::Interface {
+ public:
+  RT_INTERFACE(IHotfixDomain)
+  virtual const std::string& GetAppId() const = 0;
+  virtual DomainState GetState() const = 0;
+  // None once the code was released.
+  virtual rt::Ref<rt::Module> GetAssembly() const = 0;
+  virtual const std::string& GetAssemblyFullName() const = 0;
+  // By full name. None for an unknown one, and once the code was released.
+  virtual const rt::Type* GetType(const std::string& typeName) const = 0;
+  virtual rt::Ref<rt::Object> CreateInstance(const rt::Type& type) const = 0;
+};
+
+}  // namespace Kestrum::Nimbo::ScriptEngine
