@@ -23,7 +23,8 @@ class ISceneLauncher : public rt::Interface {
   RT_INTERFACE(ISceneLauncher)
   static rt::Ref<ISceneLauncher> Current;
 
-  // Makes the scene that a running game has registered under the name the current one. None when there is no such scene.
+  // Makes the scene that a running game has registered under the name the current one. None when there is no such
+  // scene.
   virtual rt::Ref<ILaunchedScene> TryLaunch(const std::string& sceneName) = 0;
   // Stops what the present scenes do, while everything in them still exists.
   virtual void PrepareSwitchScene() = 0;
@@ -35,10 +36,9 @@ class ISceneLauncher : public rt::Interface {
 
 // What the scene runtime asks of the sub-app system.
 class IRunningApps : public rt::Interface {
-  using Domain = rt::Ref<ScriptEngine::IHotfixDomain>;
-
  public:
   RT_INTERFACE(IRunningApps)
+  using Domain = rt::Ref<ScriptEngine::IHotfixDomain>;
   static rt::Ref<IRunningApps> Current;
 
   // The app that the host has started, and the sub-app that runs now ("" without one).

@@ -8,8 +8,8 @@ namespace Ferrowick {
 
 class RegisterObject;
 
-// Finds scene objects that carry a RegisterObject: by an id that is theirs alone in the whole app, or by a path of names
-// from another registered object.
+// Finds scene objects that carry a RegisterObject: by an id that is theirs alone in the whole app, or by a path of
+// names from another registered object.
 class FRWKObjectRegistry {
  public:
   // One registered object among others, as they are nested in the scene.

@@ -3,8 +3,8 @@
 
 namespace Ferrowick {
 
-// Makes its scene object known to the registry under an id, a name or both. Inactive objects are registered together with
-// the nearest active one above them.
+// Makes its scene object known to the registry under an id, a name or both. Inactive objects are registered together
+// with the nearest active one above them.
 class RegisterObject : public rt::Component {
   RT_OBJECT(RegisterObject)
  public:

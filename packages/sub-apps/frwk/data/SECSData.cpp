@@ -15,8 +15,10 @@ void CopyItems(const rt::Box& value, rt::Box& list) {
   const rt::ContainerOps& from = value.GetType()->GetContainer();
   const rt::ContainerOps& to = list.GetType()->GetContainer();
   size_t size = from.size(value.GetData());
-  if (!to.fixedSize) to.resize(list.GetData(), size);
-  else if (to.fixedSize != size) throw rt::InvalidCastException("the list has another length");
+  if (!to.fixedSize)
+    to.resize(list.GetData(), size);
+  else if (to.fixedSize != size)
+    throw rt::InvalidCastException("the list has another length");
   for (size_t i = 0; i < size; ++i) {
     rt::Box item(from.element(), from.at(const_cast<void*>(value.GetData()), i));
     to.element().Assign(to.at(list.GetData(), i), item);
@@ -64,7 +66,8 @@ void SECSData::WriteInto(rt::Object& component, const std::string& name) {
     if (!target) continue;
     const rt::Box& value = item->FieldCache[field.fieldName];
     if (field.type == FieldType::Object && !field.objRef) {
-      rt::LogWarning("className: " + className + ", fieldName: " + field.fieldName + ", go: " + GetName() + "  is null");
+      rt::LogWarning("className: " + className + ", fieldName: " + field.fieldName + ", go: " + GetName() +
+                     "  is null");
       continue;
     }
     try {
@@ -83,6 +86,12 @@ void SECSData::Write(const rt::Type::Found& field, rt::Object& component, const 
   rt::Box list = field->Get(self);
   CopyItems(value, list);
   field->Set(self, list);
+}
+
+// Values may refer to this very object.
+void SECSData::Rest(bool forGood) {
+  if (!forGood) return;
+  for (SECSDataItem& entry : entries) entry.FieldCache.clear();
 }
 
 }  // namespace Ferrowick

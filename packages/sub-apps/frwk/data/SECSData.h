@@ -12,14 +12,12 @@ struct SECSDataItem {
   std::string compName;  // the component's own name, or nothing
   std::vector<SECSDataItemField> fields;
   rt::OrderedMap<std::string, rt::Box> FieldCache;
+  bool _inited = false;
 
   // Works the values out, once.
   void InitCache();
   // Complains of fields that the class does not have.
   void CheckFieldNames(const std::vector<std::string>& names) const;
-
- private:
-  bool _inited = false;
 };
 
 // Carries what authors have set for the components of the entity that stands for its scene object.
@@ -35,6 +33,7 @@ class SECSData : public rt::Component {
 
  protected:
   void OnCreated() override;
+  void Rest(bool forGood) override;
 
  private:
   void Write(const rt::Type::Found& field, rt::Object& component, const rt::Box& value);

@@ -18,10 +18,14 @@ class Reader {
 
   template <class T>
   T Read(const std::string& text) const {
-    if constexpr (std::is_same_v<T, uint8_t>) return ReadBool(text);
-    else if constexpr (std::is_same_v<T, rt::Color>) return ReadColor(text);
-    else if constexpr (std::is_arithmetic_v<T>) return ReadNumber<T>(text);
-    else return ReadVector<T>(text);
+    if constexpr (std::is_same_v<T, uint8_t>)
+      return ReadBool(text);
+    else if constexpr (std::is_same_v<T, rt::Color>)
+      return ReadColor(text);
+    else if constexpr (std::is_arithmetic_v<T>)
+      return ReadNumber<T>(text);
+    else
+      return ReadVector<T>(text);
   }
   template <class T>
   std::vector<T> ReadAll(const std::vector<std::string>& texts) const {
@@ -87,24 +91,42 @@ class Reader {
 rt::Box SECSDataItemField::ConvertVal(const SECSDataItemField& field) {
   Reader reader(field.fieldName);
   switch (field.type) {
-    case FieldType::Int: return reader.Read<int>(field.value);
-    case FieldType::Float: return reader.Read<float>(field.value);
-    case FieldType::Bool: return Reader::ReadBool(field.value);
-    case FieldType::String: return field.value;
-    case FieldType::Vector2: return reader.Read<rt::Vector2>(field.value);
-    case FieldType::Vector3: return reader.Read<rt::Vector3>(field.value);
-    case FieldType::Vector4: return reader.Read<rt::Vector4>(field.value);
-    case FieldType::Object: return field.objRef;
-    case FieldType::IntArray: return reader.ReadAll<int>(field.valueArr);
-    case FieldType::FloatArray: return reader.ReadAll<float>(field.valueArr);
-    case FieldType::BoolArray: return reader.ReadAll<uint8_t>(field.valueArr);
-    case FieldType::StringArray: return field.valueArr;
-    case FieldType::Vector2Array: return reader.ReadAll<rt::Vector2>(field.valueArr);
-    case FieldType::Vector3Array: return reader.ReadAll<rt::Vector3>(field.valueArr);
-    case FieldType::Vector4Array: return reader.ReadAll<rt::Vector4>(field.valueArr);
-    case FieldType::ObjectArray: return field.objRefArr;
-    case FieldType::Color: return reader.Read<rt::Color>(field.value);
-    case FieldType::ColorArray: return reader.ReadAll<rt::Color>(field.valueArr);
+    case FieldType::Int:
+      return reader.Read<int>(field.value);
+    case FieldType::Float:
+      return reader.Read<float>(field.value);
+    case FieldType::Bool:
+      return Reader::ReadBool(field.value);
+    case FieldType::String:
+      return field.value;
+    case FieldType::Vector2:
+      return reader.Read<rt::Vector2>(field.value);
+    case FieldType::Vector3:
+      return reader.Read<rt::Vector3>(field.value);
+    case FieldType::Vector4:
+      return reader.Read<rt::Vector4>(field.value);
+    case FieldType::Object:
+      return field.objRef;
+    case FieldType::IntArray:
+      return reader.ReadAll<int>(field.valueArr);
+    case FieldType::FloatArray:
+      return reader.ReadAll<float>(field.valueArr);
+    case FieldType::BoolArray:
+      return reader.ReadAll<uint8_t>(field.valueArr);
+    case FieldType::StringArray:
+      return field.valueArr;
+    case FieldType::Vector2Array:
+      return reader.ReadAll<rt::Vector2>(field.valueArr);
+    case FieldType::Vector3Array:
+      return reader.ReadAll<rt::Vector3>(field.valueArr);
+    case FieldType::Vector4Array:
+      return reader.ReadAll<rt::Vector4>(field.valueArr);
+    case FieldType::ObjectArray:
+      return field.objRefArr;
+    case FieldType::Color:
+      return reader.Read<rt::Color>(field.value);
+    case FieldType::ColorArray:
+      return reader.ReadAll<rt::Color>(field.valueArr);
   }
   throw rt::IndexOutOfRangeException("a field cannot be of type " + std::to_string(int(field.type)));
 }
@@ -112,8 +134,10 @@ rt::Box SECSDataItemField::ConvertVal(const SECSDataItemField& field) {
 rt::OrderedMap<std::string, rt::Box> SECSDataItemField::ConvertAll(const std::vector<SECSDataItemField>& fields) {
   rt::OrderedMap<std::string, rt::Box> values;
   for (const SECSDataItemField& field : fields) {
-    if (values.contains(field.fieldName)) rt::LogError("SECSData中包含重复的fieldName：" + field.fieldName);
-    else values.insert(field.fieldName, ConvertVal(field));
+    if (values.contains(field.fieldName))
+      rt::LogError("SECSData中包含重复的fieldName：" + field.fieldName);
+    else
+      values.insert(field.fieldName, ConvertVal(field));
   }
   return values;
 }

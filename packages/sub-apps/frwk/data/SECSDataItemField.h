@@ -8,9 +8,24 @@
 namespace Ferrowick {
 
 enum class FieldType {
-  Int, Float, Bool, String, Vector2, Vector3, Vector4, Object,
-  IntArray, FloatArray, BoolArray, StringArray, Vector2Array, Vector3Array, Vector4Array, ObjectArray,
-  Color, ColorArray,
+  Int,
+  Float,
+  Bool,
+  String,
+  Vector2,
+  Vector3,
+  Vector4,
+  Object,
+  IntArray,
+  FloatArray,
+  BoolArray,
+  StringArray,
+  Vector2Array,
+  Vector3Array,
+  Vector4Array,
+  ObjectArray,
+  Color,
+  ColorArray,
 };
 RT_ENUM(FieldType, Int, Float, Bool, String, Vector2, Vector3, Vector4, Object, IntArray, FloatArray, BoolArray,
         StringArray, Vector2Array, Vector3Array, Vector4Array, ObjectArray, Color, ColorArray)

@@ -19,6 +19,11 @@ void SSimpleData::OnCreated() {
   if (!_inited) ReInit();
 }
 
+// Values may refer to this very object.
+void SSimpleData::Rest(bool forGood) {
+  if (forGood) _cache.clear();
+}
+
 }  // namespace Ferrowick
 
 RT_CLASS(Ferrowick::SSimpleData, RT_BASES(rt::Component), RT_FIELD(fields));

@@ -16,6 +16,7 @@ class SSimpleData : public rt::Component {
 
  protected:
   void OnCreated() override;
+  void Rest(bool forGood) override;
 
  private:
   rt::OrderedMap<std::string, rt::Box> _cache;

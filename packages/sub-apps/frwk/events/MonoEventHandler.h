@@ -35,11 +35,11 @@ class MonoEventHandler : public rt::Behaviour {
 };
 
 // An event of a handler, with its getter.
-#define FRWK_EVENT(Event, Name)                                 \
- public:                                                        \
-  const rt::Ref<Event>& Get##Name() const { return _##Name; }   \
-                                                                \
- private:                                                       \
+#define FRWK_EVENT(Event, Name)                               \
+ public:                                                      \
+  const rt::Ref<Event>& Get##Name() const { return _##Name; } \
+                                                              \
+ private:                                                     \
   const rt::Ref<Event> _##Name = MakeEvent<Event>();
 
 }  // namespace Ferrowick::MonoEvents

@@ -10,15 +10,15 @@
 using namespace Ferrowick::MonoEvents;
 
 // Which event of which component each pair of operations is about.
-#define FRWK_HANDLE(Operation, Handler, Event, ...)                                                        \
-  void SceneObjectExtensions::Handle##Operation(const Object& sceneObject, rt::Action<__VA_ARGS__> action) { \
+#define FRWK_HANDLE(Operation, Handler, Event, ...)                                                           \
+  void SceneObjectExtensions::Handle##Operation(const Object& sceneObject, rt::Action<__VA_ARGS__> action) {  \
     if (sceneObject) sceneObject->GetOrAddComponent<Handler>()->Get##Event()->AddListener(std::move(action)); \
   }
-#define FRWK_LISTEN(Operation, Handler, Event, ...)                                                                 \
-  FRWK_HANDLE(Operation, Handler, Event, __VA_ARGS__)                                                               \
+#define FRWK_LISTEN(Operation, Handler, Event, ...)                                                                   \
+  FRWK_HANDLE(Operation, Handler, Event, __VA_ARGS__)                                                                 \
   void SceneObjectExtensions::UnHandle##Operation(const Object& sceneObject, const rt::Action<__VA_ARGS__>& action) { \
-    auto handler = sceneObject ? sceneObject->GetComponent<Handler>() : nullptr;                                    \
-    if (handler) handler->Get##Event()->RemoveListener(action);                                                     \
+    auto handler = sceneObject ? sceneObject->GetComponent<Handler>() : nullptr;                                      \
+    if (handler) handler->Get##Event()->RemoveListener(action);                                                       \
   }
 
 FRWK_LISTEN(StartEvent, MonoEventStart, StartEvent)

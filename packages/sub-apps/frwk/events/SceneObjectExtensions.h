@@ -1,5 +1,6 @@
 #pragma once
 #include "engine/core/Box.h"
+#include "engine/core/Delegate.h"
 #include "engine/scene/SceneObject.h"
 
 // Listens to the engine's calls to a scene object without a component of one's own:
@@ -9,7 +10,7 @@
 // For absent objects nothing happens.
 class SceneObjectExtensions {
   using Object = rt::Ref<rt::SceneObject>;
-#define FRWK_LISTEN(Event, ...)                                                    \
+#define FRWK_LISTEN(Event, ...)                                                         \
   static void Handle##Event(const Object& sceneObject, rt::Action<__VA_ARGS__> action); \
   static void UnHandle##Event(const Object& sceneObject, const rt::Action<__VA_ARGS__>& action);
 

@@ -1,6 +1,7 @@
 #include "sub-apps/frwk/objects/SObject.h"
 
 #include "engine/core/Describe.h"
+#include "engine/core/Exception.h"
 #include "sub-apps/frwk/objects/SECSLimiter.h"
 
 namespace Ferrowick {

@@ -2,6 +2,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
+#include "sub-apps/frwk/objects/TakeOut.h"
 #include "sub-apps/frwk/time/FRWKTime.h"
 #include "sub-apps/frwk/time/TimeHandlers.h"
 
@@ -16,8 +17,7 @@ rt::Ref<FRWKCoroutine::CoroutineID> FRWKCoroutine::Add(const rt::Ref<rt::Object>
                                                        rt::Ref<rt::Enumerator> routine) {
   if (routine.IsNull()) throw rt::ArgumentNullException("routine");
   Owner owner(refObj);
-  if (!owner.IsSupported())
-    rt::LogError("传入不支持的refObj,当前针对FRWKCoroutine的操作即将被移除释放");
+  if (!owner.IsSupported()) rt::LogError("传入不支持的refObj,当前针对FRWKCoroutine的操作即将被移除释放");
   auto id = rt::New<CoroutineID>(refObj);
   if (!GetDestroyed()) _appends.push_back({id, std::move(owner), std::move(routine)});
   return id;
@@ -82,15 +82,12 @@ void FRWKCoroutine::DropErased() {
   if (_eraseds.empty()) return;
   std::vector<rt::Ref<CoroutineID>> erased;
   erased.swap(_eraseds);
-  // The routines end only after the lists are whole again: what they hold may come back here.
-  std::vector<RoutineData> ended;
-  for (auto* list : {&_datas, &_appends}) {
-    auto end = std::stable_partition(list->begin(), list->end(), [&](RoutineData& data) {
-      return std::find(erased.begin(), erased.end(), data.ID) == erased.end();
-    });
-    std::move(end, list->end(), std::back_inserter(ended));
-    list->erase(end, list->end());
-  }
+  auto isErased = [&](const RoutineData& data) {
+    return std::find(erased.begin(), erased.end(), data.ID) != erased.end();
+  };
+  // Both lists are whole before any routine ends.
+  auto active = TakeOut(_datas, isErased);
+  auto pending = TakeOut(_appends, isErased);
 }
 
 void FRWKCoroutine::OnDispose() {

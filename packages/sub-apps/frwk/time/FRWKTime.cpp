@@ -4,6 +4,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
+#include "sub-apps/frwk/objects/TakeOut.h"
 #include "sub-apps/frwk/time/FRWKCoroutine.h"
 #include "sub-apps/frwk/time/TimeHandlers.h"
 
@@ -17,8 +18,7 @@ FRWKTime::FRWKTime(const rt::Ref<rt::Object>& refObj, OperateMode mode) : _refOb
 FRWKTime::~FRWKTime() = default;
 
 void FRWKTime::CheckObj(const Owner& owner) {
-  if (!owner.IsSupported())
-    rt::LogError("传入不支持的refObj,当前针对FRWKTime的操作将不会运行，且会在下一帧被移除释放");
+  if (!owner.IsSupported()) rt::LogError("传入不支持的refObj,当前针对FRWKTime的操作将不会运行，且会在下一帧被移除释放");
 }
 
 rt::Ref<FRWKTime> FRWKTime::GetTime(const rt::Ref<rt::Object>& obj) {
@@ -77,7 +77,8 @@ void FRWKTime::Check(const rt::Ref<rt::Object>& obj, const rt::Ref<rt::Object>& 
   if (!checker) throw rt::ArgumentNullException("checker");
   if (!onComplete) throw rt::ArgumentNullException("onComplete");
   CheckObj(Owner(obj));
-  Add(rt::New<CheckTimeHandler>(obj, target, std::move(checker), std::move(onComplete), std::move(onTimeout), timeLimit),
+  Add(rt::New<CheckTimeHandler>(obj, target, std::move(checker), std::move(onComplete), std::move(onTimeout),
+                                timeLimit),
       true);
 }
 
@@ -123,8 +124,10 @@ void FRWKTime::Run(OperateType type, float t) {
   DropDeadChildren();
   for (size_t i = 0; i < _children.size(); ++i) {
     rt::Ref<FRWKTime> child = _children[i];
-    if (child->_refObj.IsDestroyed()) _hasDeadChildren = true;
-    else child->Run(type, child->_timeScale * t);
+    if (child->_refObj.IsDestroyed())
+      _hasDeadChildren = true;
+    else
+      child->Run(type, child->_timeScale * t);
   }
 }
 
@@ -165,10 +168,7 @@ void FRWKTime::UpdatePhases() {
 
 void FRWKTime::DropDeadChildren() {
   if (!std::exchange(_hasDeadChildren, false)) return;
-  auto end = std::stable_partition(_children.begin(), _children.end(),
-                                   [](auto& child) { return !child->_refObj.IsDestroyed(); });
-  std::vector<rt::Ref<FRWKTime>> dead(std::make_move_iterator(end), std::make_move_iterator(_children.end()));
-  _children.erase(end, _children.end());
+  auto dead = TakeOut(_children, [](auto& child) { return child->_refObj.IsDestroyed(); });
   for (const rt::Ref<FRWKTime>& child : dead) child->LetGo();
 }
 
@@ -177,9 +177,7 @@ bool FRWKTime::IsEnabled(bool FRWKTime::* flag) const {
   return std::any_of(_children.begin(), _children.end(), [&](auto& child) { return child->IsEnabled(flag); });
 }
 
-bool FRWKTime::IsOver() const {
-  return GetDestroyed() || (_mode == OperateMode::Attached && _refObj.IsDestroyed());
-}
+bool FRWKTime::IsOver() const { return GetDestroyed() || (_mode == OperateMode::Attached && _refObj.IsDestroyed()); }
 
 void FRWKTime::OnDispose() {
   // The lists stay in place meanwhile: who is told of the end may still ask for the tree.

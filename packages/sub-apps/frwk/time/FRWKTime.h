@@ -17,8 +17,8 @@ class FRWKTimeHandlerBase;
 enum class OperateMode { Attached, Instructed };
 RT_ENUM(OperateMode, Attached, Instructed)
 
-// A node of the time tree. It calls its handlers, then runs its child nodes with its own time multiplied by their scale,
-// so that slowing down or pausing a scene is one number:
+// A node of the time tree. It calls its handlers, then runs its child nodes with its own time multiplied by their
+// scale, so that slowing down or pausing a scene is one number:
 //
 //   Ref<ITimeHandler> blink = time->AddInterval(this, {this, &Lamp::Blink}, 0.5f);
 //   time->SetTimeScale(0.5f);      the lamp blinks once a second

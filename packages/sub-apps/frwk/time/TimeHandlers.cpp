@@ -1,6 +1,7 @@
 #include "sub-apps/frwk/time/TimeHandlers.h"
 
 #include "engine/core/Describe.h"
+#include "engine/core/Exception.h"
 
 namespace Ferrowick::TimeSystem {
 

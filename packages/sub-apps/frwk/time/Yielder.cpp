@@ -93,8 +93,10 @@ class EnumeratorYielder : public rt::Object, public IYielder {
     if (_isDone) return;
     if (!_yielder.IsNull() && _yielder->GetKeepWaiting()) return _yielder->Process(t);
     _yielder = nullptr;
-    if (_enumerator->MoveNext()) _yielder = CoroutineResultConverter::ConvertResult(_enumerator->GetCurrent());
-    else _isDone = true;
+    if (_enumerator->MoveNext())
+      _yielder = CoroutineResultConverter::ConvertResult(_enumerator->GetCurrent());
+    else
+      _isDone = true;
   }
   bool GetKeepWaiting() override { return !_isDone; }
 

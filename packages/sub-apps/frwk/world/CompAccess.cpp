@@ -38,9 +38,8 @@ rt::Ref<SComp> CompAccess::AddComp(const rt::Type& t, std::vector<rt::Box> args)
   if (entity.IsNull() || !entity->CheckSComp(t)) return nullptr;
   if (!t.IsSubclassOf(SComp::StaticType()))
     throw rt::InvalidCastException(std::string(t.GetFullName()) + " is no SComp");
-  return rt::Cast<SComp>(entity->AddComp(t, [args = std::move(args)](const rt::Ref<SCompBase>& comp) {
-    rt::Cast<SComp>(comp)->Assemble(args);
-  }));
+  return rt::Cast<SComp>(entity->AddComp(
+      t, [args = std::move(args)](const rt::Ref<SCompBase>& comp) { rt::Cast<SComp>(comp)->Assemble(args); }));
 }
 
 template <class F>

@@ -2,6 +2,7 @@
 #include <vector>
 
 #include "engine/core/Box.h"
+#include "engine/core/Delegate.h"
 #include "sub-apps/frwk/objects/SObject.h"
 
 namespace Ferrowick {
@@ -23,9 +24,8 @@ class CompAccess {
     if constexpr (std::is_base_of_v<SComp, T>) {
       return rt::Cast<T>(AddComp(T::StaticType(), std::vector<rt::Box>{rt::Box(std::move(args))...}));
     } else {
-      return rt::Cast<T>(Make(T::StaticType(), [args...](const rt::Ref<SCompBase>& comp) {
-        rt::Cast<T>(comp)->Assemble(args...);
-      }));
+      return rt::Cast<T>(
+          Make(T::StaticType(), [args...](const rt::Ref<SCompBase>& comp) { rt::Cast<T>(comp)->Assemble(args...); }));
     }
   }
   rt::Ref<SComp> AddComp(const rt::Type& t, std::vector<rt::Box> args = {});

@@ -37,8 +37,7 @@ void SArea::IntoScene(const rt::Ref<SScene>& scene) {
 }
 
 void SArea::CheckScene() const {
-  if (GetScene().IsNull())
-    throw rt::NotSupportedException("当前SArea:" + _name + "属于孤儿状态，还不能添加新的Entity");
+  if (GetScene().IsNull()) throw rt::NotSupportedException("当前SArea:" + _name + "属于孤儿状态，还不能添加新的Entity");
 }
 
 rt::Ref<SEntity> SArea::AddEntity(const std::string& id) {

@@ -11,7 +11,7 @@ class SComp : public SCompBase {
   void Assemble(std::vector<rt::Box> args);
 
  protected:
-  SComp() = default;
+  ~SComp() override = 0;  // only classes derived from it can be made
   virtual void Awaken(std::vector<rt::Box> args) {}
 };
 

@@ -89,6 +89,8 @@ void SCompBase::AfterOnDispose() {
   if (!entity.IsNull() && !entity->GetDestroyed()) entity->RemoveComponent(rt::Ref(this));
 }
 
+SComp::~SComp() = default;
+
 void SComp::Assemble(std::vector<rt::Box> args) {
   if (PreAssemble()) Awaken(std::move(args));
 }

@@ -7,6 +7,7 @@
 #include "engine/text/Text.h"
 #include "sub-apps/frwk/data/FRWKObjectRegistry.h"
 #include "sub-apps/frwk/events/SceneObjectExtensions.h"
+#include "sub-apps/frwk/objects/SECSLimiter.h"
 #include "sub-apps/frwk/time/FRWKCoroutine.h"
 #include "sub-apps/frwk/time/FRWKTime.h"
 #include "sub-apps/frwk/time/TimeHandlers.h"
@@ -279,8 +280,10 @@ void SEntity::OnDispose() {
   _compsToRemove.clear();
 
   rt::Ref<SEntity> parent = GetParentEntity();
-  if (!parent.IsNull() && !parent->GetDestroyed()) parent->RemoveChild(rt::Ref(this));
-  else if (!GetParentArea().IsNull()) IntoArea(nullptr);
+  if (!parent.IsNull() && !parent->GetDestroyed())
+    parent->RemoveChild(rt::Ref(this));
+  else if (!GetParentArea().IsNull())
+    IntoArea(nullptr);
 
   if (!_sceneObject) return;
   ::SceneObjectExtensions::UnHandleAllMonoEvents(_sceneObject);

@@ -6,8 +6,10 @@ namespace Ferrowick {
 
 void SEntityRef::BreakRef(const rt::Ref<rt::SceneObject>& go, bool destroyRefScriptImmediately) {
   for (auto& link : go->GetComponentsInChildren<SEntityRef>()) {
-    if (destroyRefScriptImmediately) link->DestroyImmediate();
-    else link->_target = nullptr;
+    if (destroyRefScriptImmediately)
+      link->DestroyImmediate();
+    else
+      link->_target = nullptr;
   }
 }
 

@@ -5,8 +5,10 @@
 namespace Ferrowick {
 
 void SObjectDieTogether::AddObject(const rt::Ref<SObject>& so) {
-  if (_disposed) so->Dispose();
-  else _list.push_back(so);
+  if (_disposed)
+    so->Dispose();
+  else
+    _list.push_back(so);
 }
 
 void SObjectDieTogether::RemoveObject(const rt::Ref<SObject>& so) {

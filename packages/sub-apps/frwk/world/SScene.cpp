@@ -108,8 +108,10 @@ void SScene::RemoveArea(const rt::Ref<SArea>& a) {
 rt::Ref<SEntity> SScene::AddEntity(const std::string& id, const std::string& areaName) {
   if (_didPrepareDispose) rt::LogError("当前场景正在销毁中,此处创建新的Entity可能会引起错误!");
   rt::Ref<SEntity> entity = SEntity::Empty(id);
-  if (rt::IsBlank(areaName)) AddEntity(entity);
-  else GetOrCreateArea(areaName)->AddEntity(entity);
+  if (rt::IsBlank(areaName))
+    AddEntity(entity);
+  else
+    GetOrCreateArea(areaName)->AddEntity(entity);
   return entity;
 }
 

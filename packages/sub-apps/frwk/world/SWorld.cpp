@@ -154,7 +154,8 @@ rt::Ref<SScene> SWorld::AddSubScene(const Domain& domain, const std::string& sce
   const rt::Type* type = domain->GetType(sceneTypeName);
   if (!type) throw rt::NullReferenceException("[SWorld] 找不到名为\"" + sceneTypeName + "\"的类");
   if (domain->GetState() != Kestrum::Nimbo::ScriptEngine::DomainState::Started)
-    throw rt::Exception(rt::Format("[SWorld] 子包 {0} 域状态异常 {1}，无法启动场景", domain->GetAppId(), domain->GetState()));
+    throw rt::Exception(
+        rt::Format("[SWorld] 子包 {0} 域状态异常 {1}，无法启动场景", domain->GetAppId(), domain->GetState()));
   rt::Ref<rt::Object> instance = domain->CreateInstance(*type);
   rt::Ref<SScene> scene = rt::Cast<SScene>(instance);
   if (scene.IsNull()) {

@@ -20,8 +20,7 @@ SignalMan::SignalMan(rt::Ref<FRWKTime> time) {
 void SignalMan::Detect(const rt::Type& t, const rt::Ref<rt::Object>& refObj, AnyDelegate action) {
   if (refObj.IsNull()) return rt::LogError("refObj不允许为空，取消Detect");
   Owner owner(refObj);
-  if (!owner.IsSupported())
-    rt::Log("refObj既不继承SObject，也不继承SObjectInternal，这样不能享受资源释放保障！");
+  if (!owner.IsSupported()) rt::Log("refObj既不继承SObject，也不继承SObjectInternal，这样不能享受资源释放保障！");
   std::shared_ptr<Listeners>& listeners = _listeners[&t];
   if (!listeners) listeners = std::make_shared<Listeners>();
   listeners->push_back({std::move(owner), std::move(action)});

@@ -55,8 +55,10 @@ class SignalMan : public SObject {
     auto listeners = Find(rt::TypeOf<T>());
     for (size_t i = 0; listeners && i < listeners->size(); ++i) {
       AnyDelegate action = (*listeners)[i].action;
-      if (auto* withInfo = action.template As<void(Info<T>)>()) (*withInfo)(info);
-      else if (auto* plain = action.template As<void()>()) (*plain)();
+      if (auto* withInfo = action.template As<void(Info<T>)>())
+        (*withInfo)(info);
+      else if (auto* plain = action.template As<void()>())
+        (*plain)();
     }
   }
 
