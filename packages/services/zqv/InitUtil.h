@@ -1,0 +1,33 @@
+#pragma once
+#include <string>
+
+#include "engine/core/Object.h"
+
+namespace ZQV {
+
+// How every facade starts its service on first use:
+//
+//   bool Sys::CheckInit() {
+//     if (InitUtil::CheckInit(_initialized, "Sys")) InitUtil::CheckNull(_perf, "Sys", "Perf");
+//     return _initialized;
+//   }
+//   bool Sys::Has(...) { return CheckInit() && _perf && _perf->Has(...); }
+class InitUtil {
+ public:
+  // Runs the service's start-up action unless it has succeeded before; a failed one is tried again by the next call.
+  static bool CheckInit(bool& initialized, const char* moduleName) {
+    return initialized || Start(initialized, moduleName);
+  }
+  // Reports what the start-up should have put in place.
+  template <class T>
+  static void CheckNull(const rt::Ref<T>& object, const char* moduleName, const char* fieldName) {
+    if (!object) [[unlikely]]
+      ReportNull(moduleName, fieldName);
+  }
+
+ private:
+  static bool Start(bool& initialized, const char* moduleName);
+  static void ReportNull(const char* moduleName, const char* fieldName);
+};
+
+}  // namespace ZQV
