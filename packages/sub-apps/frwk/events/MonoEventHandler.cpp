@@ -1,6 +1,7 @@
 #include "sub-apps/frwk/events/MonoEventHandler.h"
 
 #include "engine/core/Describe.h"
+#include "sub-apps/frwk/events/DragEvents.h"
 #include "sub-apps/frwk/events/LifeEvents.h"
 #include "sub-apps/frwk/events/PhysicsEvents.h"
 #include "sub-apps/frwk/events/RenderingEvents.h"
@@ -31,6 +32,7 @@ FRWK_HANDLER(MonoEventOnBecameVisibleInvisible, rt::IRendererListener);
 FRWK_HANDLER(MonoEventOnWillRenderObject, rt::IRendererListener);
 FRWK_HANDLER(MonoEventOnPreCull, rt::ICameraListener);
 FRWK_HANDLER(MonoEventOnPreRender, rt::ICameraListener);
+FRWK_HANDLER(MonoEventDrag, rt::IBeginDragHandler, rt::IDragHandler, rt::IEndDragHandler);
 FRWK_HANDLER(MonoEventParticleCollisionEvent, rt::IParticleListener);
 FRWK_HANDLER(MonoEventPhysicsCollisionEnter, rt::CollisionReceiver);
 FRWK_HANDLER(MonoEventPhysicsCollisionStay, rt::CollisionReceiver);

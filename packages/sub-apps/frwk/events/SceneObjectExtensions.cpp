@@ -1,9 +1,11 @@
 #include "sub-apps/frwk/events/SceneObjectExtensions.h"
 
 #include "engine/core/Describe.h"
+#include "sub-apps/frwk/events/DragEvents.h"
 #include "sub-apps/frwk/events/LifeEvents.h"
 #include "sub-apps/frwk/events/PhysicsEvents.h"
 #include "sub-apps/frwk/events/RenderingEvents.h"
+#include "sub-apps/frwk/events/UIProxies.h"
 #include "sub-apps/frwk/world/SEntity.h"
 #include "sub-apps/frwk/world/SEntityRef.h"
 
@@ -52,10 +54,28 @@ FRWK_LISTEN(OnPreRenderEvent, MonoEventOnPreRender, PreRenderEvent)
 FRWK_LISTEN(OnDrawGizmosEvent, MonoEventOnDrawGizmos, OnDrawGizmosEvent)
 FRWK_LISTEN(OnDrawGizmosSelectedEvent, MonoEventOnDrawGizmos, OnDrawGizmosSelectedEvent)
 FRWK_LISTEN(OnGUI, MonoEventOnGUI, OnGUIEvent)
+FRWK_LISTEN(OnBeginDrag, MonoEventDrag, OnBeginDragEvent, rt::Box)
+FRWK_LISTEN(OnDrag, MonoEventDrag, OnDragEvent, rt::Box)
+FRWK_LISTEN(OnEndDrag, MonoEventDrag, OnEndDragEvent, rt::Box)
 
 void SceneObjectExtensions::UnHandleAllMonoEvents(const Object& sceneObject) {
   if (!sceneObject) return;
   for (auto& handler : sceneObject->GetComponents<MonoEventHandler>()) handler->UnHandleAll();
+}
+
+using Ferrowick::UIProxies::UIEventHandleManager;
+
+void SceneObjectExtensions::HandleUIEvents(const Object& sceneObject, std::span<const UIEventHandleData> datas) {
+  UIEventHandleManager::RegisterHandlers(sceneObject, datas);
+}
+void SceneObjectExtensions::HandleUIEvent(const Object& sceneObject, const UIEventHandleData& data) {
+  UIEventHandleManager::RegisterHandler(sceneObject, data);
+}
+void SceneObjectExtensions::UnHandleUIEvents(const Object& sceneObject, std::span<const UIEventHandleData> datas) {
+  UIEventHandleManager::UnRegisterHandlers(sceneObject, datas);
+}
+void SceneObjectExtensions::UnHandleUIEvent(const Object& sceneObject, const UIEventHandleData& data) {
+  UIEventHandleManager::UnRegisterHandler(sceneObject, data);
 }
 
 namespace Ferrowick {

@@ -1,7 +1,13 @@
 #pragma once
+#include <span>
+
 #include "engine/core/Box.h"
 #include "engine/core/Delegate.h"
 #include "engine/scene/SceneObject.h"
+
+namespace Ferrowick::UIProxies {
+struct UIEventHandleData;
+}
 
 // Listens to the engine's calls to a scene object without a component of one's own:
 //
@@ -50,9 +56,20 @@ class SceneObjectExtensions {
   FRWK_LISTEN(OnDrawGizmosEvent)
   FRWK_LISTEN(OnDrawGizmosSelectedEvent)
   FRWK_LISTEN(OnGUI)
+  // With the pointer's event data.
+  FRWK_LISTEN(OnBeginDrag, rt::Box)
+  FRWK_LISTEN(OnDrag, rt::Box)
+  FRWK_LISTEN(OnEndDrag, rt::Box)
 #undef FRWK_LISTEN
 
   static void UnHandleAllMonoEvents(const Object& sceneObject);
+
+  // Events of the UI, see sub-apps/frwk/events/UIProxies.h. These are not among the "mono events".
+  using UIEventHandleData = Ferrowick::UIProxies::UIEventHandleData;
+  static void HandleUIEvents(const Object& sceneObject, std::span<const UIEventHandleData> datas);
+  static void HandleUIEvent(const Object& sceneObject, const UIEventHandleData& data);
+  static void UnHandleUIEvents(const Object& sceneObject, std::span<const UIEventHandleData> datas);
+  static void UnHandleUIEvent(const Object& sceneObject, const UIEventHandleData& data);
 };
 
 namespace Ferrowick {

@@ -5,6 +5,8 @@ namespace Ferrowick {
 
 // A callback of whatever signature, for those who tell them apart when they call. Equal ones call the same function on
 // the same object.
+//
+//   AnyDelegate a(this, &Hud::OnClick), b([](int count) { ... });
 class AnyDelegate {
  public:
   AnyDelegate() = default;
@@ -13,6 +15,12 @@ class AnyDelegate {
   AnyDelegate(rt::Delegate<R(A...)> delegate) {
     if (!delegate.IsNull()) _held = rt::New<Held<R(A...)>>(std::move(delegate));
   }
+
+  template <class T, class C, class R, class... A>
+  AnyDelegate(const T& target, R (C::*method)(A...)) : AnyDelegate(rt::Delegate<R(A...)>(target, method)) {}
+  template <class F>
+    requires(!std::is_base_of_v<rt::detail::DelegateBase, F> && requires { &F::operator(); })
+  AnyDelegate(F function) : AnyDelegate(Wrap(std::move(function), &F::operator())) {}
 
   bool IsNull() const { return _held.IsNull(); }
   // The callback itself; null when it has another signature.
@@ -30,6 +38,14 @@ class AnyDelegate {
   }
 
  private:
+  template <class F, class R, class... A>
+  static rt::Delegate<R(A...)> Wrap(F function, R (F::*)(A...) const) {
+    return function;
+  }
+  template <class F, class R, class... A>
+  static rt::Delegate<R(A...)> Wrap(F function, R (F::*)(A...)) {
+    return function;
+  }
   class HeldBase : public rt::Object {
     RT_LOCAL_OBJECT(HeldBase)
    public:
