@@ -14,9 +14,12 @@ CallForm FormOf(UIEventName name) {
     case UIEventName::Desecelct:
     case UIEventName::Select:
     case UIEventName::Submit:
-    case UIEventName::UpdateSelected: return CallForm::Base;
-    case UIEventName::Move: return CallForm::Dynamic;
-    default: return CallForm::Pointer;
+    case UIEventName::UpdateSelected:
+      return CallForm::Base;
+    case UIEventName::Move:
+      return CallForm::Dynamic;
+    default:
+      return CallForm::Pointer;
   }
 }
 
@@ -40,12 +43,23 @@ rt::Ref<UIProxyBase> Add(rt::SceneObject& object) {
 }
 // In the order of the names.
 constexpr rt::Ref<UIProxyBase> (*makers[])(rt::SceneObject&) = {
-    &Add<UIProxyBeginDrag>,    &Add<UIProxyCancel>,       &Add<UIProxyDeselect>,
-    &Add<UIProxyDrag>,         &Add<UIProxyDrop>,         &Add<UIProxyEndDrag>,
-    &Add<UIProxyInitializePotentialDrag>, &Add<UIProxyMove>, &Add<UIProxyPointerClick>,
-    &Add<UIProxyPointerDown>,  &Add<UIProxyPointerEnter>, &Add<UIProxyPointerExit>,
-    &Add<UIProxyPointerUp>,    &Add<UIProxyScroll>,       &Add<UIProxySelect>,
-    &Add<UIProxySubmit>,       &Add<UIProxyUpdateSelected>,
+    &Add<UIProxyBeginDrag>,
+    &Add<UIProxyCancel>,
+    &Add<UIProxyDeselect>,
+    &Add<UIProxyDrag>,
+    &Add<UIProxyDrop>,
+    &Add<UIProxyEndDrag>,
+    &Add<UIProxyInitializePotentialDrag>,
+    &Add<UIProxyMove>,
+    &Add<UIProxyPointerClick>,
+    &Add<UIProxyPointerDown>,
+    &Add<UIProxyPointerEnter>,
+    &Add<UIProxyPointerExit>,
+    &Add<UIProxyPointerUp>,
+    &Add<UIProxyScroll>,
+    &Add<UIProxySelect>,
+    &Add<UIProxySubmit>,
+    &Add<UIProxyUpdateSelected>,
 };
 
 }  // namespace
@@ -111,9 +125,8 @@ void UIProxyBase::Trigger(rt::Box eventData) {
 
 }  // namespace Ferrowick::UIProxies
 
-#define FRWK_UI_PROXY(Event)                                                               \
-  RT_CLASS(Ferrowick::UIProxies::UIProxy##Event, RT_BASES(Ferrowick::UIProxies::UIProxyBase, \
-                                                          rt::I##Event##Handler))
+#define FRWK_UI_PROXY(Event) \
+  RT_CLASS(Ferrowick::UIProxies::UIProxy##Event, RT_BASES(Ferrowick::UIProxies::UIProxyBase, rt::I##Event##Handler))
 
 RT_CLASS(Ferrowick::UIProxies::UIEventHandleManager, RT_BASES(rt::Component));
 RT_CLASS(Ferrowick::UIProxies::UIProxyBase, RT_BASES(rt::Component));

@@ -83,11 +83,11 @@ class UIProxyBase : public rt::Component {
   rt::WeakRef<UIEventHandleManager> _manager;
 };
 
-#define FRWK_UI_PROXY(Event, Name, Data)                                                          \
-  class UIProxy##Event : public UIProxyBase, public rt::I##Event##Handler {                       \
-    RT_OBJECT(UIProxy##Event)                                                                     \
-    UIEventName GetEventName() const override { return UIEventName::Name; }                       \
-    void On##Event(const rt::Ref<rt::Data>& eventData) override { Trigger(eventData); }           \
+#define FRWK_UI_PROXY(Event, Name, Data)                                                \
+  class UIProxy##Event : public UIProxyBase, public rt::I##Event##Handler {             \
+    RT_OBJECT(UIProxy##Event)                                                           \
+    UIEventName GetEventName() const override { return UIEventName::Name; }             \
+    void On##Event(const rt::Ref<rt::Data>& eventData) override { Trigger(eventData); } \
   };
 FRWK_UI_PROXY(BeginDrag, BeginDrag, PointerEventData)
 FRWK_UI_PROXY(Cancel, Cancel, BaseEventData)

@@ -75,7 +75,8 @@ TEST_F(UI, TheFirstCallbackBringsAnEventSystem) {
 }
 
 TEST_F(UI, DragsArePassedOn) {
-  Extensions::HandleOnBeginDrag(button, [](rt::Box data) { calls.push_back(data.Is<rt::PointerEventData>() ? "begin" : ""); });
+  Extensions::HandleOnBeginDrag(button,
+                                [](rt::Box data) { calls.push_back(data.Is<rt::PointerEventData>() ? "begin" : ""); });
   Extensions::HandleOnEndDrag(button, [](rt::Box) { calls.push_back("end"); });
   auto pointer = New<rt::PointerEventData>(nullptr);
   EXPECT_EQ(Send(&rt::IBeginDragHandler::OnBeginDrag, pointer), (Lines{"begin"}));

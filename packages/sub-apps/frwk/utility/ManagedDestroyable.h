@@ -4,8 +4,8 @@
 
 namespace Ferrowick {
 
-// Lets an object of this runtime own listeners of Kestrum::Brio's events: it counts as destroyed once that object is, or
-// when it has ended itself.
+// Lets an object of this runtime own listeners of Kestrum::Brio's events: it counts as destroyed once that object is,
+// or when it has ended itself.
 class ManagedDestroyableObject : public Kestrum::Brio::Destroyable {
   RT_OBJECT(ManagedDestroyableObject)
  public:
