@@ -88,6 +88,8 @@ class DelegateBase {
     Assign(code);
   }
   const Binding& GetBinding() const;
+  // What this delegate alone keeps callable; null where it does not, or where a module may be unloaded meanwhile.
+  const Binding* GetKept() const { return _own.call && _own.hold != Kind::Weak ? &_own : nullptr; }
 
  private:
   friend class ::rt::Module;
@@ -182,12 +184,6 @@ class Delegate<R(A...)> : public detail::DelegateBase {
     }
   }
 
-  // The same, several times faster, for callers who keep this delegate as it is until the call has returned.
-  R CallKept(A... args) const {
-    const Binding& binding = GetBinding();
-    if (!binding.call || binding.hold == Kind::Weak) return (*this)(std::forward<A>(args)...);
-    return reinterpret_cast<Call>(binding.call)(binding.self, binding.function, std::forward<A>(args)...);
-  }
   // Once the weakly held target or the code is gone nothing is called, and the result is R's default.
   R operator()(A... args) const {
     const Binding& binding = GetBinding();
@@ -195,15 +191,20 @@ class Delegate<R(A...)> : public detail::DelegateBase {
       if (IsNull()) detail::ThrowNullReference();
       return R();
     }
+    // The function may drop this very delegate, and its target with it.
     Keeper keeper(binding);
-    if (keeper.IsGone()) return R();
-    // The call works on copies: the function may drop this very delegate.
-    std::byte function[sizeof binding.function];
-    std::memcpy(function, binding.function, sizeof function);
-    return reinterpret_cast<Call>(binding.call)(binding.self, function, std::forward<A>(args)...);
+    return keeper.IsGone() ? R() : CallOn(binding, std::forward<A>(args)...);
+  }
+  // The same, several times faster, for callers who keep this delegate until the call has returned.
+  R CallKept(A... args) const {
+    const Binding* kept = GetKept();
+    return kept ? CallOn(*kept, std::forward<A>(args)...) : (*this)(std::forward<A>(args)...);
   }
 
  private:
+  static R CallOn(const Binding& binding, A... args) {
+    return reinterpret_cast<Call>(binding.call)(binding.self, binding.function, std::forward<A>(args)...);
+  }
   template <class F>
   static F Read(const std::byte* bytes) {
     F function;

@@ -21,14 +21,17 @@ class Event {
     for (size_t i = _listeners.size(); i-- > 0;) {
       Entry& entry = _listeners[i];
       if (entry.isRemoved || !(entry.call == listener)) continue;
-      if (_raising == 0) _listeners.erase(_listeners.begin() + i);
-      else entry.isRemoved = true;
+      entry.isRemoved = true;
+      if (_raising > 0) return;
+      // It dies last: what it held may come back to this event.
+      Action<A...> removed = std::move(entry.call);
+      _listeners.erase(_listeners.begin() + i);
       return;
     }
   }
   void Clear() {
-    if (_raising == 0) return _listeners.clear();
     for (Entry& entry : _listeners) entry.isRemoved = true;
+    if (_raising == 0) DropRemoved();
   }
   bool IsEmpty() const {
     return std::all_of(_listeners.begin(), _listeners.end(), [](const Entry& entry) { return entry.IsOver(); });
@@ -45,7 +48,7 @@ class Event {
         LogException(std::current_exception(), nullptr);
       }
     }
-    if (--_raising == 0) std::erase_if(_listeners, [](const Entry& entry) { return entry.IsOver(); });
+    if (--_raising == 0) DropRemoved();
   }
 
  private:
@@ -54,6 +57,15 @@ class Event {
     bool isRemoved = false;
     bool IsOver() const { return isRemoved || call.IsSilent(); }
   };
+  void DropRemoved() {
+    // They die last, as above. Most raises find none, and must not allocate.
+    std::vector<Entry> removed;
+    for (Entry& entry : _listeners) {
+      if (entry.IsOver()) removed.push_back(std::exchange(entry, {.isRemoved = true}));
+    }
+    if (!removed.empty()) std::erase_if(_listeners, [](const Entry& entry) { return entry.isRemoved; });
+  }
+
   std::vector<Entry> _listeners;
   int _raising = 0;
 };

@@ -57,6 +57,13 @@ void Call(const std::vector<LogListener>& listeners, const Line& line) {
   --depth;
 }
 
+// Those of unloaded games and of owners that are gone make room at the same time.
+void Add(std::vector<LogListener>& list, LogListener listener) {
+  std::lock_guard guard(Instance().lock);
+  std::erase_if(list, [](const LogListener& other) { return other.IsSilent(); });
+  list.push_back(std::move(listener));
+}
+
 template <class T>
 void RemoveLast(std::vector<T>& list, const T& item) {
   auto found = std::find(list.rbegin(), list.rend(), item);
@@ -105,18 +112,12 @@ void SetLogHandler(Ref<LogHandler> handler) {
   std::swap(Instance().handler, handler);
 }
 
-void AddLogListener(LogListener listener) {
-  std::lock_guard guard(Instance().lock);
-  Instance().listeners.push_back(std::move(listener));
-}
+void AddLogListener(LogListener listener) { Add(Instance().listeners, std::move(listener)); }
 void RemoveLogListener(const LogListener& listener) {
   std::lock_guard guard(Instance().lock);
   RemoveLast(Instance().listeners, listener);
 }
-void AddMainThreadLogListener(LogListener listener) {
-  std::lock_guard guard(Instance().lock);
-  Instance().mainThreadListeners.push_back(std::move(listener));
-}
+void AddMainThreadLogListener(LogListener listener) { Add(Instance().mainThreadListeners, std::move(listener)); }
 void RemoveMainThreadLogListener(const LogListener& listener) {
   std::lock_guard guard(Instance().lock);
   RemoveLast(Instance().mainThreadListeners, listener);

@@ -17,7 +17,10 @@ class ThreadSafeEvent {
  public:
   void Add(Action<A...> listener) {
     if (!listener) return;
-    Edit([&](List& list) { list.push_back(std::move(listener)); });
+    Edit([&](List& list) {
+      std::erase_if(list, [](const Action<A...>& other) { return other.IsSilent(); });
+      list.push_back(std::move(listener));
+    });
   }
   // Takes away the last equal one.
   void Remove(const Action<A...>& listener) {

@@ -8,7 +8,6 @@
 #include <cstdio>
 
 #include "engine/core/Exception.h"
-#include "engine/core/Module.h"
 
 #if __has_feature(address_sanitizer)
 #include <sanitizer/allocator_interface.h>
@@ -18,13 +17,12 @@
 namespace rt {
 namespace {
 
-// "rt::Type::Invoke(...)", or "hall+0x4a20" for the functions of a game, which have no names at run time.
+// "rt::Type::Invoke(...)", or "hall.so+0x4a20" for the functions of a game, which have no names at run time.
 std::string NameOfCode(const void* address) {
   Dl_info info;
   if (!dladdr(address, &info)) return "unknown code";
   if (info.dli_sname) return Demangle(info.dli_sname);
-  Module& module = Module::OfCode(address);
-  std::string file = module.IsUnloadable() ? module.GetName() : info.dli_fname;
+  std::string_view file = info.dli_fname;
   return fmt::format("{}+{:#x}", file.substr(file.rfind('/') + 1),
                      static_cast<const char*>(address) - static_cast<char*>(info.dli_fbase));
 }
@@ -121,7 +119,7 @@ std::vector<std::string> FindPointersInto(const CodeRange& code, const std::vect
     std::string holder = block ? DescribeMaker(block) : DescribeVariable(place);
     if (holder.empty()) return;
     if (block) holder = fmt::format("{} bytes made by {}", __sanitizer_get_allocated_size(block), holder);
-    lines.push_back(fmt::format("{}, for the address +{:#x}", holder, value - low + 1));
+    lines.push_back(holder + " for " + NameOfCode(reinterpret_cast<void*>(value)));
   };
   std::FILE* maps = std::fopen("/proc/self/maps", "r");
   int memory = open("/proc/self/mem", O_RDONLY | O_CLOEXEC);

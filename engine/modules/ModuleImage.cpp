@@ -105,6 +105,7 @@ ModuleImage ModuleImage::Read(std::span<const uint8_t> bytes) {
     if (name == "name") image.info.name = value;
     else if (name == "version") image.info.fullName = image.info.name + ", Version=" + value;
     else if (name == "entry") image.entryClass = value;
+    else if (name == "file") image.file = value;
     else image.info.metadata.emplace_back(std::move(name), std::move(value));
   }
   Check(!image.info.name.empty(), "it has no name");

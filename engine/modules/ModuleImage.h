@@ -12,6 +12,7 @@ struct ModuleImage {
   std::span<const uint8_t> library;  // the shared object, without the checksum behind it
   Module::Info info;
   std::string entryClass;  // that it promises to bring, with or without namespace
+  std::string file;        // with its symbols, as it was built
   std::string stamp;       // of the platform that it was built for
 
   // InvalidDataException for what is no sound image. The result points into the given bytes.

@@ -27,34 +27,11 @@ struct Opened {
   void* library = nullptr;    // of dlopen
   void* dsoHandle = nullptr;  // under which its static variables wait for their destruction
   CodeRange code;
+  std::string file;
 };
 std::vector<Opened>& All() {
   static auto* all = new std::vector<Opened>;
   return *all;
-}
-
-// Where the library that an address lies in is mapped; empty when there is none.
-CodeRange FindLibrary(const void* address) {
-  struct Search {
-    const char* address;
-    CodeRange found;
-  } search{static_cast<const char*>(address), {}};
-  dl_iterate_phdr(
-      [](dl_phdr_info* info, size_t, void* data) {
-        auto* search = static_cast<Search*>(data);
-        CodeRange range{reinterpret_cast<const char*>(UINTPTR_MAX), nullptr};
-        for (int i = 0; i < info->dlpi_phnum; ++i) {
-          const ElfW(Phdr)& segment = info->dlpi_phdr[i];
-          if (segment.p_type != PT_LOAD) continue;
-          auto* start = reinterpret_cast<const char*>(info->dlpi_addr + segment.p_vaddr);
-          range = {std::min(range.start, start), std::max(range.end, start + segment.p_memsz)};
-        }
-        if (!range.Contains(search->address)) return 0;
-        search->found = range;
-        return 1;
-      },
-      &search);
-  return search.found;
 }
 
 // The module that is being opened: its code reports here first.
@@ -69,7 +46,8 @@ std::string MakePath(int file) {
   return path + "/" + std::to_string(file);
 }
 
-void* Open(std::span<const uint8_t> library, const std::string& name) {
+void Open(Opened& opened, std::span<const uint8_t> library) {
+  const std::string& name = opened.module->GetName();
   int file = memfd_create(name.c_str(), MFD_CLOEXEC);
   if (file < 0) throw IOException("no file in memory for module " + name + ": " + std::strerror(errno));
   for (size_t written = 0; written < library.size();) {
@@ -82,11 +60,16 @@ void* Open(std::span<const uint8_t> library, const std::string& name) {
     }
     written += count;
   }
-  void* handle = dlopen(MakePath(file).c_str(), RTLD_NOW | RTLD_LOCAL);
-  std::string error = handle ? "" : dlerror();
+  opening = &opened;
+  // An error that a static variable throws must not pass through the loader, which would keep its locks.
+  opened.library = [&]() noexcept { return dlopen(MakePath(file).c_str(), RTLD_NOW | RTLD_LOCAL); }();
+  opening = nullptr;
+  std::string error = opened.library ? "" : dlerror();
   close(file);
-  if (!handle) throw FileLoadException("module " + name + " does not fit this platform: " + error);
-  return handle;
+  if (!opened.library) throw FileLoadException("module " + name + " does not fit this platform: " + error);
+  if (opened.dsoHandle) return;
+  dlclose(opened.library);
+  throw InvalidDataException("module " + name + " does not report to the platform");
 }
 
 bool HasClass(const Module& module, std::string_view name) {
@@ -140,23 +123,14 @@ Ref<Module> ModuleLoader::Load(std::span<const uint8_t> bytes) {
     throw FileLoadException("module " + name + " was built for another platform: " + image.stamp + ", not " + rtStamp);
 
   // What had to stay behind earlier may have been released since.
-  for (const Opened& left : std::vector(All())) {
-    if (!left.module) Unload(left.module);
+  std::vector<Ref<Module>> left;
+  for (const Opened& opened : All()) {
+    if (!opened.module) left.push_back(opened.module);
   }
+  for (const Ref<Module>& module : left) Unload(module);
 
-  Opened opened{.module = New<Module>(image.info)};
-  Opened* outer = std::exchange(opening, &opened);
-  try {
-    opened.library = Open(image.library, name);
-  } catch (...) {
-    opening = outer;
-    throw;
-  }
-  opening = outer;
-  if (!opened.dsoHandle) {
-    dlclose(opened.library);
-    throw InvalidDataException("module " + name + " does not report to the platform");
-  }
+  Opened opened{.module = New<Module>(image.info), .file = image.file};
+  Open(opened, image.library);
   All().push_back(opened);
   opened.module->List();
   if (!HasClass(*opened.module, image.entryClass)) {
@@ -176,7 +150,8 @@ std::optional<ModuleLoader::UnloadReport> ModuleLoader::Unload(const Ref<Module>
     std::erase_if(All(), [&](const Opened& each) { return each.module == module; });
     opened.module->Leave();
     dlclose(opened.library);
-    if (FindLibrary(opened.code.start).start == opened.code.start)
+    dl_find_object remaining;
+    if (_dl_find_object(opened.dsoHandle, &remaining) == 0)
       holders.push_back("the system's loader, as for a thread_local with a destructor");
   }
   bool succeeded = holders.empty();
@@ -186,9 +161,13 @@ std::optional<ModuleLoader::UnloadReport> ModuleLoader::Unload(const Ref<Module>
 
 // Called by the module itself, before its static variables are made.
 void EnterModule(void* dsoHandle) {
+  dl_find_object library;
+  if (!opening || _dl_find_object(dsoHandle, &library) != 0) return;
   opening->dsoHandle = dsoHandle;
-  opening->code = FindLibrary(dsoHandle);
+  opening->code = {static_cast<char*>(library.dlfo_map_start), static_cast<char*>(library.dlfo_map_end)};
   opening->module->Enter(opening->code.start, opening->code.end);
+  // Error reports look for the names of functions in the file that the loader knows the library by.
+  std::free(std::exchange(library.dlfo_link_map->l_name, strdup(opening->file.c_str())));
 }
 
 }  // namespace rt

@@ -11,6 +11,11 @@
 
 namespace core_test {
 
+// Needs an address of its own kind, as vector registers do.
+struct alignas(32) Wide {
+  float values[8] = {};
+};
+
 enum class Mood { Calm, Wild = 7 };
 RT_ENUM(Mood, Calm, Wild)
 
@@ -72,6 +77,9 @@ class CornerShop : public Stall, public virtual IShop {
 };
 
 }  // namespace core_test
+
+template <>
+struct rt::TypeResolver<core_test::Wide> : rt::OpaqueType<core_test::Wide> {};
 
 RT_CLASS(core_test::Point, RT_FIELD(x), RT_FIELD(y));
 RT_CLASS(core_test::ISavable, RT_METHOD(Save));
@@ -204,6 +212,7 @@ TEST(Box, KeepsTheExactType) {
   EXPECT_EQ(copy, list);
   copy.TryGet<std::vector<Point>>()->at(1).x = 8;
   EXPECT_FALSE(copy == list);
+  EXPECT_EQ(reinterpret_cast<uintptr_t>(Box(Wide()).GetData()) % 32, 0);
   Box object = New<Thing>();
   EXPECT_TRUE(object.Is<Base>());
   EXPECT_TRUE(object.Is<ISavable>());
@@ -228,6 +237,11 @@ TEST(Delegate, IsEqualByFunctionAndTarget) {
   EXPECT_EQ(add, (Action<int>{WeakRef(a), &Counter::Add}));
   EXPECT_FALSE(add == (Action<int>{b, &Counter::Add}));
   EXPECT_FALSE(add == (Action<int>{a, &Counter::Other}));
+  class Special : public Counter {
+    RT_LOCAL_OBJECT(Special, Counter)
+  };
+  Ref<Special> special = New<Special>();
+  EXPECT_EQ((Action<int>{special, &Special::Add}), (Action<int>{Ref<Counter>(special), &Counter::Add}));
   auto make = [&] { return Action<int>([&a](int n) { a->total = n; }); };
   Action<int> lambda = make(), copy = lambda;
   EXPECT_EQ(lambda, copy);
@@ -246,6 +260,40 @@ TEST(Delegate, HoldsItsTargetAsAsked) {
   strong = nullptr;
   weak(2);
   EXPECT_TRUE(weak.GetTarget().IsNull());
+}
+
+TEST(Event, ForgetsListenersWhoseOwnerIsGone) {
+  rt::Event<int> event;
+  Ref<Counter> owner = New<Counter>();
+  event.Add({WeakRef(owner), &Counter::Add});
+  event.Raise(2);
+  EXPECT_EQ(owner->total, 2);
+  EXPECT_FALSE(event.IsEmpty());
+  owner = nullptr;
+  EXPECT_TRUE(event.IsEmpty());
+}
+
+TEST(Event, KeepsAListenerThatRemovesItself) {
+  rt::Event<> event;
+  std::string calls;
+  Action<> once;
+  once = [&, text = std::string(100, 'x')] {
+    event.Remove(once);
+    once = nullptr;
+    calls += text;
+  };
+  event.Add(once);
+  // Its end comes back to the event.
+  struct Leaver {
+    ~Leaver() { event.Clear(); }
+    rt::Event<>& event;
+  };
+  event.Add([kept = std::make_shared<Leaver>(event)] {});
+  event.Raise();
+  event.Raise();
+  EXPECT_EQ(calls, std::string(100, 'x'));
+  event.Clear();
+  EXPECT_TRUE(event.IsEmpty());
 }
 
 TEST(Event, SurvivesFailingAndChangingListeners) {

@@ -1,23 +1,235 @@
+#include <elf.h>
+#include <malloc.h>
+#include <sanitizer/allocator_interface.h>
+#include <zlib.h>
+
+#include <filesystem>
+#include <fstream>
+#include <random>
+
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
+#include "engine/modules/ModuleImage.h"
 #include "engine/modules/ModuleLoader.h"
 #include "tests/support/Games.h"
+#include "tests/support/TestLoop.h"
 
 namespace rt {
+namespace {
 
-TEST(Modules, First) {
+Ref<Object> MakeEntry(const Ref<Module>& module) { return module->FindType("Hotfix_hall.AppBehaviour")->Make(); }
+
+Box Call(const Ref<Module>& module, const char* method, std::vector<Box> arguments = {}) {
+  return Type::Invoke(*MakeEntry(module), method, arguments);
+}
+
+int Start(const Ref<Module>& module) {
+  return Call(module, "Start", {module->GetName(), 5}).Get<Task<int>>().GetResult();
+}
+
+// A failed unloading shows as its lines.
+std::string Unload(const Ref<Module>& module, ModuleLoader::UnloadOptions options = {}) {
+  std::optional<ModuleLoader::UnloadReport> report = ModuleLoader::Unload(module, options);
+  if (!report) return "not loaded";
+  std::string lines = report->succeeded ? "" : "failed";
+  for (const std::string& line : report->holders) lines += "; " + line;
+  return lines;
+}
+
+struct Resources {
+  int64_t objects = Object::GetLiveCount();
+  size_t files = std::distance(std::filesystem::directory_iterator("/proc/self/fd"), {});
+  size_t mappings = 0;  // of files; others are the heap's
+  Resources() {
+    std::ifstream maps("/proc/self/maps");
+    for (std::string line; std::getline(maps, line);) mappings += line.find('/') != std::string::npos;
+  }
+  bool operator==(const Resources&) const = default;
+};
+
+int64_t GetUsedHeap() {
+#if __has_feature(address_sanitizer)
+  return __sanitizer_get_current_allocated_bytes();
+#else
+  return mallinfo2().uordblks;
+#endif
+}
+
+TEST(Modules, ComeAndGoAThousandTimes) {
+  LogCapture log;
   std::vector<uint8_t> image = ReadGame("hall");
-  for (int i = 0; i < 300; ++i) {
+  std::optional<Resources> before;
+  int64_t heap = 0;
+  for (int i = 0; i < 1001; ++i) {
     Ref<Module> hall = ModuleLoader::Load(image);
-    Ref<Object> entry = hall->FindType("Hotfix_hall.AppBehaviour")->Make();
-    Box arguments[] = {"hall", nullptr};
-    EXPECT_EQ(Type::Invoke(*entry, "Start", arguments).Get<int>(), 1);
-    entry = nullptr;
-    auto report = ModuleLoader::Unload(hall, {.searchMemory = getenv("S") != nullptr});
-    ASSERT_TRUE(report);
-    for (auto& line : report->holders) puts(line.c_str());
-    EXPECT_TRUE(report->succeeded);
+    // Static state is new each time, and the three listeners of this life alone have heard the line.
+    ASSERT_EQ(Start(hall), 13);
+    ASSERT_EQ(Unload(hall, {.searchMemory = i % 50 == 0}), "");
+    ASSERT_FALSE(hall);
+    hall = nullptr;
+    EXPECT_EQ(log.Lines(), std::vector<std::string>{"hall starts 5 in hall"});
+    log.Clear();
+    if (i > 0) continue;
+    before.emplace();
+    heap = GetUsedHeap();
+  }
+  EXPECT_EQ(*before, Resources());
+  // The sanitizer itself keeps some 200 bytes of each load.
+  EXPECT_LT(GetUsedHeap() - heap, 250'000);
+}
+
+TEST(Modules, TellWhoNeedsThemAndGoLater) {
+  TestLoop loop;
+  std::vector<uint8_t> image = ReadGame("hall");
+  struct Case {
+    const char* what;
+    const char* line;
+  };
+  for (Case each : {Case{"object", "1 living Hotfix_hall.Door"}, Case{"value", "1 boxed List"},
+                    Case{"work", "work on another thread"},
+#if __has_feature(address_sanitizer)
+                    Case{"address", "40 bytes made by engine.modules.test+"}
+#endif
+       }) {
+    Ref<Module> hall = ModuleLoader::Load(image);
+    auto kept = std::make_unique<Box>(Call(hall, "Leave", {each.what}));
+    EXPECT_NE(Unload(hall).find(each.line), std::string::npos) << each.what << Unload(hall);
+    // The system sees no more of it all the same.
+    EXPECT_EQ(Module::All().size(), 1);
+    EXPECT_EQ(Type::Find("Hotfix_hall.Door"), nullptr);
+    loop.RunUntil([] { return OutsideWork::GetCount() == 0; });
+    kept = nullptr;
+    EXPECT_EQ(Unload(hall), "") << each.what;
+    EXPECT_EQ(Unload(hall), "not loaded");
   }
 }
 
+TEST(Modules, StayWhileTheyRun) {
+  LogCapture log;
+  Ref<Module> hall = ModuleLoader::Load(ReadGame("hall"));
+  std::string during;
+  LogListener unload = [&](const std::string& text, const std::string&, LogType) {
+    if (text == "called") during = Unload(hall);
+  };
+  AddLogListener(unload);
+  Call(hall, "Leave", {"call"});
+  RemoveLogListener(unload);
+  EXPECT_TRUE(during.starts_with("failed; a running call of hall.so+")) << during;
+  // The next loading frees what was left behind.
+  WeakRef<Module> first = hall;
+  hall = ModuleLoader::Load(ReadGame("hall"));
+  EXPECT_FALSE(first.IsAlive());
+  EXPECT_EQ(Unload(hall), "");
+
+  hall = ModuleLoader::Load(ReadGame("hall"));
+  Call(hall, "Leave", {"thread"});
+  EXPECT_NE(Unload(hall).find("thread_local"), std::string::npos);
+}
+
+TEST(Modules, LeaveErrorsAndValuesOfThePlatformUsable) {
+  Ref<Module> hall = ModuleLoader::Load(ReadGame("hall"));
+  auto numbers = std::make_unique<Box>(Call(hall, "GetNumbers"));
+  std::exception_ptr error;
+  try {
+    Call(hall, "Fail");
+  } catch (...) {
+    error = std::current_exception();
+  }
+  EXPECT_EQ(Unload(hall), "");
+  EXPECT_EQ(numbers->Get<std::vector<int>>(), (std::vector<int>{1, 2, 0}));
+  EXPECT_EQ(TypeNameOf(error) + MessageOf(error), "SocketExceptionlost");
+}
+
+TEST(Modules, AreToldApart) {
+  Ref<Module> hall = ModuleLoader::Load(ReadGame("hall")), twin = ModuleLoader::Load(ReadGame("twin"));
+  EXPECT_EQ(Module::All(), (std::vector<Ref<Module>>{&Module::Platform(), hall, twin}));
+  EXPECT_EQ(hall->GetMetadata("AppId"), "hall");
+  EXPECT_EQ(hall->GetMetadata("SegmentName"), "east");
+  EXPECT_EQ(hall->GetFullName(), "hall, Version=1.0.0.0");
+  EXPECT_EQ(hall->GetHash(), Module::HashOf("hall"));
+
+  LogCapture log;
+  EXPECT_EQ(Start(hall), 13);
+  EXPECT_EQ(Start(twin), 13);
+  Ref<Object> door = twin->FindType("Hotfix_hall.Door")->Make();
+  EXPECT_EQ(&door->GetType().GetModule(), twin.Get());
+  EXPECT_FALSE(door->GetType().IsSubclassOf(*hall->FindType("Hotfix_hall.Door")));
+  EXPECT_EQ(Type::Find("Hotfix_hall.Door"), hall->FindType("Hotfix_hall.Door"));
+  EXPECT_EQ(Unload(hall), "");
+  EXPECT_EQ(Type::Find("Hotfix_hall.Door"), &door->GetType());
+  door = nullptr;
+  EXPECT_EQ(Unload(twin), "");
+}
+
+// Gives an altered image the checksum that belongs to it.
+std::vector<uint8_t> Seal(std::vector<uint8_t> image) {
+  uint32_t length = image.size() - 8, checksum = crc32(0, image.data(), length);
+  std::memcpy(image.data() + length, &checksum, 4);
+  std::memcpy(image.data() + length + 4, &length, 4);
+  return image;
+}
+
+std::vector<uint8_t> Replace(std::vector<uint8_t> image, std::string_view from, std::string_view to) {
+  auto found = std::search(image.begin(), image.end(), from.begin(), from.end());
+  std::copy(to.begin(), to.end(), found);
+  return Seal(image);
+}
+
+TEST(Modules, AreRefusedWhenTheyAreNotSound) {
+  const std::vector<uint8_t> hall = ReadGame("hall");
+  std::vector<uint8_t> flipped = hall, longer = hall;
+  flipped[hall.size() / 2] ^= 1;
+  longer.push_back(0);
+  std::string stamp = ModuleImage::Read(hall).stamp;
+  struct Case {
+    std::vector<uint8_t> image;
+    const char* reason;
+  };
+  Case cases[] = {{{}, "no library"},
+                  {{hall.begin(), hall.end() - 5000}, "cut off"},
+                  {longer, "something was added"},
+                  {flipped, "it is damaged"},
+                  {Replace(hall, "kestrum.module", "kestrum.nodule"), "no metadata"},
+                  {Replace(hall, stamp, "0000"), "built for another platform"},
+                  {ReadGame("bare"), "module bare lacks its entry class AppBehaviour"},
+                  {ReadGame("lost"), "NobodyWroteThis"}};
+  Resources before;
+  for (const Case& each : cases) {
+    std::string message;
+    try {
+      ModuleLoader::Load(each.image);
+    } catch (const Exception& error) {
+      message = error.GetMessage();
+    }
+    EXPECT_NE(message.find(each.reason), std::string::npos) << each.reason << ": " << message;
+  }
+  EXPECT_EQ(Resources(), before);
+  EXPECT_EQ(Module::All().size(), 1);
+}
+
+// Whatever the headers say, reading them stays inside the image.
+TEST(Modules, HaveNoHeadersThatLeadAstray) {
+  const std::vector<uint8_t> hall = ReadGame("hall");
+  Elf64_Ehdr header;
+  std::memcpy(&header, hall.data(), sizeof header);
+  std::mt19937 random(5);
+  int refused = 0;
+  for (int i = 0; i < 500; ++i) {
+    std::vector<uint8_t> image = hall;
+    size_t tables[] = {4, header.e_phoff, header.e_shoff};
+    size_t sizes[] = {sizeof header - 4, header.e_phnum * sizeof(Elf64_Phdr), header.e_shnum * sizeof(Elf64_Shdr)};
+    for (int changes = 1 + random() % 3; changes > 0; --changes) {
+      size_t table = random() % 3;
+      image[tables[table] + random() % sizes[table]] = random() % 4 ? random() : 0xff;
+    }
+    try {
+      ModuleImage::Read(Seal(image));
+    } catch (const InvalidDataException&) {
+      ++refused;
+    }
+  }
+  EXPECT_GT(refused, 50);
+}
+
+}  // namespace
 }  // namespace rt
