@@ -61,13 +61,20 @@ class RecordWriter {
         if (Object* object = container.get(value)) return WriteObject(*object);
         return _out.Raw("null");
       case Kind::List:
-        return Enclose('[', ']', container.size(value),
-                       [&](size_t i) { Write(container.element(), container.at(const_cast<void*>(value), i)); });
+        Open('[');
+        for (size_t i = 0, size = container.size(value); i < size; ++i) {
+          Separate(i == 0);
+          Write(container.element(), container.at(const_cast<void*>(value), i));
+        }
+        return Close(']', container.size(value) == 0);
       case Kind::Map:
-        return Enclose('{', '}', container.size(value), [&](size_t i) {
+        Open('{');
+        for (size_t i = 0, size = container.size(value); i < size; ++i) {
+          Separate(i == 0);
           WriteKey(Box(container.key(), container.keyAt(value, i)).ToString());
           Write(container.element(), container.at(const_cast<void*>(value), i));
-        });
+        }
+        return Close('}', container.size(value) == 0);
       default:
         return _out.Raw("null");
     }
@@ -77,36 +84,37 @@ class RecordWriter {
   void WriteObject(Object& object) { WriteFields(object.GetType(), Type::Cast(&object, object.GetType())); }
 
   void WriteFields(const Type& type, const void* value) {
+    Open('{');
+    bool isFirst = true;
     // Those of the first base come first.
-    std::vector<std::pair<const Member*, const void*>> fields;
     for (const Type::Ancestor& ancestor : std::views::reverse(type.GetAncestors())) {
       void* self = type.Adjust(const_cast<void*>(value), *ancestor.type);
       for (const Member& line : ancestor.type->GetOwnMembers()) {
-        if (IsWritten(line)) fields.emplace_back(&line, line.AddressIn(self));
+        if (!IsWritten(line)) continue;
+        Separate(std::exchange(isFirst, false));
+        WriteKey(line.name);
+        Write(line.GetType(), line.AddressIn(self));
       }
     }
-    Enclose('{', '}', fields.size(), [&](size_t i) {
-      WriteKey(fields[i].first->name);
-      Write(fields[i].first->GetType(), fields[i].second);
-    });
+    Close('}', isFirst);
   }
 
   void WriteKey(std::string_view name) {
     _out.Text(name);
     _out.Raw(_indented ? ": " : ":");
   }
-  template <class F>
-  void Enclose(char open, char close, size_t count, F&& write) {
+  void Open(char bracket) {
     if (++_depth > 1000) throw InvalidOperationException("the record is nested too deeply or contains itself");
-    _out.Raw(open);
-    for (size_t i = 0; i < count; ++i) {
-      if (i) _out.Raw(',');
-      BreakLine();
-      write(i);
-    }
+    _out.Raw(bracket);
+  }
+  void Separate(bool isFirst) {
+    if (!isFirst) _out.Raw(',');
+    BreakLine();
+  }
+  void Close(char bracket, bool isEmpty) {
     --_depth;
-    if (count) BreakLine();
-    _out.Raw(close);
+    if (!isEmpty) BreakLine();
+    _out.Raw(bracket);
   }
   void BreakLine() {
     if (!_indented) return;

@@ -37,24 +37,31 @@ std::shared_ptr<const JsonDocument> JsonReader::Finish() {
   return std::move(_document);
 }
 
-void JsonReader::DropRepeats(size_t place) {
-  std::vector<const JsonValue*> keys;
-  keys.reserve(_values[place].GetSize());
-  for (const JsonValue *at = _values + place + 1, *end = _values + _size; at < end; at = at[1].Next())
-    keys.push_back(at);
-  auto isSame = [](const JsonValue* a, const JsonValue* b) { return a->AsText() == b->AsText(); };
-  bool repeats = false;
-  if (keys.size() <= 24) {
-    for (size_t i = 1; i < keys.size(); ++i)
-      for (size_t k = 0; k < i; ++k) repeats |= isSame(keys[i], keys[k]);
-  } else {
-    std::unordered_set<std::string_view> texts;
-    for (const JsonValue* key : keys) repeats |= !texts.insert(key->AsText()).second;
+// Whether two keys of an object are equal. A few are compared as they lie.
+static bool HasRepeats(const JsonValue& object) {
+  std::array<std::string_view, 24> few;
+  if (object.GetSize() > few.size()) {
+    std::unordered_set<std::string_view> keys;
+    for (JsonValue::Member member : object.Members()) {
+      if (!keys.insert(member.key).second) return true;
+    }
+    return false;
   }
-  if (!repeats) return;
+  size_t count = 0;
+  for (JsonValue::Member member : object.Members()) {
+    for (size_t i = 0; i < count; ++i) {
+      if (few[i] == member.key) return true;
+    }
+    few[count++] = member.key;
+  }
+  return false;
+}
 
+void JsonReader::DropRepeats(size_t place) {
+  if (!HasRepeats(_values[place])) return;
   OrderedMap<std::string_view, const JsonValue*> last;
-  for (const JsonValue* key : keys) last[key->AsText()] = key;
+  for (const JsonValue *key = _values + place + 1, *end = _values + _size; key < end; key = key[1].Next())
+    last[key->AsText()] = key;
   std::vector<JsonValue> kept;
   for (auto& [text, key] : last) kept.insert(kept.end(), key, key[1].Next());
   std::copy(kept.begin(), kept.end(), _values + place + 1);

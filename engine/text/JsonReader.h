@@ -37,9 +37,14 @@ class JsonReader {
   };
   void Note(Keys& keys) {
     const JsonValue& key = _values[_size - 1];
-    uint64_t mark = key._length;
-    if (mark) mark += key._text[0] * 5 + key._text[mark - 1] * 11;
-    mark = uint64_t{1} << (mark & 63);
+    // The first eight bytes, without what lies behind a shorter key, and the last one.
+    uint64_t mark = 0;
+    if (key._length) {
+      std::memcpy(&mark, key._text, 8);
+      if (key._length < 8) mark <<= 64 - 8 * key._length;
+      mark += key._length + key._text[key._length - 1];
+    }
+    mark = uint64_t{1} << (mark * 0x9E3779B97F4A7C15 >> 58);
     keys.mayRepeat |= (keys.seen & mark) != 0;
     keys.seen |= mark;
     ++keys.count;

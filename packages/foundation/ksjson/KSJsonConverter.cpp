@@ -12,6 +12,7 @@ namespace Kestrum::Brio {
 using rt::Box;
 using rt::Kind;
 using rt::Type;
+using TypeCache = KSJsonConversionContext::TypeCache;
 
 static void Reset(const Type& type, void* place) {
   type.GetOps().destroy(place);
@@ -239,70 +240,52 @@ rt::DateTime KSJsonConverter::MakeDateTime(const KSJsonSource& source) {
   return TimeUtil::FromTimeStamp(source.ToInteger<uint32_t>());
 }
 
-namespace {
-
-using MemberInfo = KSJsonConversionContext::MemberInfo;
-using TypeCache = KSJsonConversionContext::TypeCache;
-
-// Which value of a JSON object belongs to which member of a record.
-class MemberValues {
- public:
-  MemberValues(const KSJsonSource& source, const TypeCache& cache, bool isFast) : _values(cache.members.size()) {
+// Looks up the values of a record's members. They lie on the shared stack: first each member's own, then those under a
+// property's name that begins in lower case.
+void KSJsonConverter::FindMemberValues(const KSJsonSource& source, const TypeCache& cache, bool isFast) {
+  size_t count = cache.members.size(), next = 0, base = _found.size();
+  _found.resize(base + 2 * count);
+  KSJsonSource *own = &_found[base], *lower = own + count;
+  source.ForEachMember([&](std::string_view key, const KSJsonSource& value) {
     // The keys mostly come in the order of the members, so each is looked for behind the last one first.
-    size_t count = cache.members.size(), next = 0;
-    bool hasProperties = cache.fieldCount < count;
-    _lower.resize(hasProperties && !isFast ? count : 0);
-    source.ForEachMember([&](std::string_view key, const KSJsonSource& value) {
-      for (size_t looked = 0; looked < count; ++looked) {
-        size_t i = next + looked < count ? next + looked : next + looked - count;
-        if (cache.members[i].name != key) continue;
-        _values[i] = value;
-        next = i + 1 < count ? i + 1 : 0;
-        break;
-      }
-      if (_lower.empty()) return;
-      for (size_t i = cache.fieldCount; i < count; ++i) {
-        if (cache.members[i].lowerName == key) _lower[i] = value;
-      }
-    });
-    for (size_t i = 0; i < count && !isFast; ++i) {
-      if (!cache.members[i].ignoresCase) continue;
-      _values[i].reset();
-      if (!_lower.empty()) _lower[i].reset();
-      source.ForEachMember([&](std::string_view key, const KSJsonSource& value) {
-        if (!_values[i] && rt::EqualsIgnoringCase(key, cache.members[i].name)) _values[i] = value;
-      });
+    for (size_t looked = 0; looked < count; ++looked) {
+      size_t i = next + looked < count ? next + looked : next + looked - count;
+      if (cache.members[i].name != key) continue;
+      own[i] = value;
+      next = i + 1 < count ? i + 1 : 0;
+      break;
     }
+    for (size_t i = cache.fieldCount; i < count && !isFast; ++i) {
+      if (cache.members[i].lowerName == key) lower[i] = value;
+    }
+  });
+  for (size_t i = 0; i < count && !isFast; ++i) {
+    if (!cache.members[i].ignoresCase) continue;
+    own[i] = lower[i] = KSJsonSource();
+    source.ForEachMember([&](std::string_view key, const KSJsonSource& value) {
+      if (!own[i].IsPresent() && rt::EqualsIgnoringCase(key, cache.members[i].name)) own[i] = value;
+    });
   }
-  const KSJsonSource* Find(size_t i) const {
-    if (_values[i]) return &*_values[i];
-    return !_lower.empty() && _lower[i] ? &*_lower[i] : nullptr;
-  }
-
- private:
-  std::vector<std::optional<KSJsonSource>> _values;
-  std::vector<std::optional<KSJsonSource>> _lower;  // under a property's name that begins in lower case
-};
-
-}  // namespace
+}
 
 void KSJsonConverter::FillMembers(const KSJsonSource& source, const Type& type, void* self) {
   const TypeCache& cache = _context.GetTypeCache(type);
   const KSJsonOptions* options = source.GetOptions();
   bool isFast = options && options->fastMode;
-  MemberValues values(source, cache, isFast);
-  for (size_t i = 0; i < cache.members.size(); ++i) {
-    const MemberInfo& info = cache.members[i];
+  size_t base = _found.size(), count = cache.members.size();
+  FindMemberValues(source, cache, isFast);
+  for (size_t i = 0; i < count; ++i) {
+    const KSJsonConversionContext::MemberInfo& info = cache.members[i];
     if ((info.isIgnored && !isFast) || info.member->readOnly) continue;
     if (options && !options->ignoredNames.empty() &&
         std::ranges::find(options->ignoredNames, info.name) != options->ignoredNames.end())
       continue;
-    const KSJsonSource* value = values.Find(i);
-    if (!value && !(options && options->forceSetDefaultValue)) continue;
+    KSJsonSource value = _found[base + i].IsPresent() ? _found[base + i] : _found[base + count + i];
+    if (!value.IsPresent() && !(options && options->forceSetDefaultValue)) continue;
     void* owner = info.owner == &type ? self : type.Adjust(self, *info.owner);
     if (void* place = info.member->AddressIn(owner)) {
-      if (value) {
-        Convert(*value, *info.type, place, false);
+      if (value.IsPresent()) {
+        Convert(value, *info.type, place, false);
         continue;
       }
       Box initial = KSJsonSerializer::GetDefaultValue(*info.type);
@@ -311,12 +294,13 @@ void KSJsonConverter::FillMembers(const KSJsonSource& source, const Type& type, 
       else
         info.type->Assign(place, initial);
     } else {
-      Box changed = value ? Make(*value, *info.type) : KSJsonSerializer::GetDefaultValue(*info.type);
+      Box changed = value.IsPresent() ? Make(value, *info.type) : KSJsonSerializer::GetDefaultValue(*info.type);
       bool needsValue = changed.IsEmpty() && (info.type->GetKind() == Kind::String ||
                                               info.type->GetKind() == Kind::List || info.type->GetKind() == Kind::Map);
       info.member->Set(owner, needsValue ? Box::Of(*info.type) : changed);
     }
   }
+  _found.resize(base);
 }
 
 }  // namespace Kestrum::Brio

@@ -25,9 +25,11 @@ class KSJsonConverter {
   void ConvertItem(const KSJsonSource& source, const rt::Type& type, const rt::Type* itemType, void* place);
   rt::Ref<rt::Object> MakeObject(const KSJsonSource& source, const rt::Type& type);
   rt::DateTime MakeDateTime(const KSJsonSource& source);
+  void FindMemberValues(const KSJsonSource& source, const KSJsonConversionContext::TypeCache& cache, bool isFast);
   void FillMembers(const KSJsonSource& source, const rt::Type& type, void* self);
 
   KSJsonConversionContext _context;
+  std::vector<KSJsonSource> _found;  // the members' values of all records that are being filled
 };
 
 }  // namespace Kestrum::Brio

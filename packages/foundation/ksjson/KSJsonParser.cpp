@@ -32,7 +32,19 @@ class Reader : public rt::JsonReader {
     return rt::IsWhiteSpace(rt::NextCharacter(next, _end)) ? next - _at : 0;
   }
   bool IsAtWordBreak() const {
-    return _at >= _end || BlankLength() || KSJsonParser::WORD_BREAK.find(*_at) != std::string_view::npos;
+    if (_at >= _end) return true;
+    switch (*_at) {
+      case '{':
+      case '}':
+      case '[':
+      case ']':
+      case ',':
+      case ':':
+      case '"':
+        return true;
+      default:
+        return BlankLength() > 0;
+    }
   }
   std::string_view ReadWord() {
     const char* start = _at;
@@ -42,6 +54,7 @@ class Reader : public rt::JsonReader {
 
   // A text that breaks off in white space only lacks its last tokens; one that breaks off elsewhere is an error.
   void SkipBlanks() {
+    if (_at < _end && *_at > ' ') return;
     if (_at >= _end && !_endsInBlanks) throw KSJsonDeserializeException();
     while (size_t length = _at < _end ? BlankLength() : 0) {
       _at += length;
@@ -89,6 +102,8 @@ class Reader : public rt::JsonReader {
     return word == "false" ? TOKEN::FALSE : word == "true" ? TOKEN::TRUE : word == "null" ? TOKEN::NULL_ : TOKEN::NONE;
   }
 
+  bool IsAt(char c) const { return *_at == c && _at < _end; }
+
   void ReadValue(TOKEN token, int depth) {
     switch (token) {
       case TOKEN::CURLY_OPEN:
@@ -113,8 +128,8 @@ class Reader : public rt::JsonReader {
   // Whatever stands here counts as the opening quote.
   void ReadString() {
     if (_at < _end) {
-      const char* next = _at;
-      rt::NextCharacter(next, _end);
+      const char* next = _at + 1;
+      if (*_at != '"') rt::NextCharacter(next = _at, _end);
       _at += next - _at;
     }
     if (ReadText(true) == TextEnd::BadUnicode)
@@ -139,15 +154,23 @@ class Reader : public rt::JsonReader {
     size_t place = Open(JsonKind::Object);
     Keys keys;
     for (++_at;;) {
-      TOKEN token = NextToken();
-      if (token == TOKEN::COMMA) continue;
-      if (token == TOKEN::CURLY_CLOSE) return Close(place, keys);
-      if (token == TOKEN::NONE) return Drop(place);
+      SkipBlanks();
+      if (!IsAt('"')) {
+        TOKEN token = NextToken();
+        if (token == TOKEN::COMMA) continue;
+        if (token == TOKEN::CURLY_CLOSE) return Close(place, keys);
+        if (token == TOKEN::NONE) return Drop(place);
+      }
       ReadString();
       Note(keys);
-      if (NextToken() != TOKEN::COLON) return Drop(place);
+      SkipBlanks();
+      if (!IsAt(':') && NextToken() != TOKEN::COLON) return Drop(place);
       ++_at;
-      ReadValue(NextToken(), depth + 1);
+      SkipBlanks();
+      if (IsAt('"'))
+        ReadString();
+      else
+        ReadValue(NextToken(), depth + 1);
     }
   }
 

@@ -10,6 +10,8 @@ using rt::JsonKind;
 using rt::Kind;
 
 KSJsonSource::KSJsonSource(const KSJsonObject* wrapper) {
+  static const rt::Box none{};
+  _held = &none;
   if (!wrapper) return;
   _json = wrapper->_json;
   _document = &wrapper->_document;

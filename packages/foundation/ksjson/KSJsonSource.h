@@ -7,7 +7,7 @@ namespace Kestrum::Brio {
 // A value on its way to be converted or written: still in its document, or held by a wrapper or the caller.
 class KSJsonSource {
  public:
-  KSJsonSource() = default;  // none
+  KSJsonSource() = default;  // not even none
   KSJsonSource(const KSJsonObject* wrapper);
   KSJsonSource(const rt::JsonValue& json, const std::shared_ptr<const rt::JsonDocument>& document,
                const rt::Ref<KSJsonOptions>& options)
@@ -17,6 +17,7 @@ class KSJsonSource {
   const rt::JsonValue* GetJson() const { return _json; }
   const rt::Box* GetHeld() const { return _held; }
 
+  bool IsPresent() const { return _json || _held; }
   bool IsNone() const { return _json ? _json->IsNull() : !_held || _held->IsEmpty(); }
   // What the reader makes of arrays and objects, as opposed to a caller's own containers.
   const KSJsonList* GetList() const;
