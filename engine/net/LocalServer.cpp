@@ -21,6 +21,7 @@
 
 #include "engine/core/Exception.h"
 #include "engine/files/Path.h"
+#include "engine/text/Text.h"
 
 namespace rt {
 namespace {
@@ -98,21 +99,6 @@ std::string HttpDate(time_t time) {
 
 bool MatchesPath(std::string_view path, std::string_view pattern) {
   return pattern.ends_with('*') ? path.starts_with(pattern.substr(0, pattern.size() - 1)) : path == pattern;
-}
-
-std::string Unescape(std::string_view text) {
-  std::string result;
-  for (size_t i = 0; i < text.size(); ++i) {
-    uint8_t value;
-    if (text[i] == '%' && i + 2 < text.size() &&
-        std::from_chars(&text[i + 1], &text[i + 1] + 2, value, 16).ptr == &text[i + 1] + 2) {
-      result += static_cast<char>(value);
-      i += 2;
-    } else {
-      result += text[i];
-    }
-  }
-  return result;
 }
 
 // "bytes=first-last", "bytes=first-" or "bytes=-count". None: no range, or one that is to be ignored.
@@ -278,7 +264,7 @@ class LocalServer::Core {
     request.method = first.substr(0, space);
     std::string_view target = first.substr(space + 1, last - space - 1);
     size_t mark = std::min(target.find('?'), target.size());
-    request.path = Unescape(target.substr(0, mark));
+    request.path = UnescapeUrl(target.substr(0, mark));
     if (mark < target.size()) request.query = target.substr(mark + 1);
     while (!head.empty()) {
       std::string_view text = line();

@@ -2,6 +2,8 @@
 
 #include <unicode/uchar.h>
 
+#include <charconv>
+
 namespace rt {
 
 static bool IsFirstHalf(char32_t c) { return c >= 0xD800 && c < 0xDC00; }
@@ -98,6 +100,38 @@ std::string Replace(std::string_view text, std::string_view what, std::string_vi
     result += with;
   }
   return result.append(text.substr(start));
+}
+
+std::optional<bool> TryParseBool(std::string_view text) {
+  text = Trim(text);
+  if (EqualsIgnoringCase(text, "True")) return true;
+  return EqualsIgnoringCase(text, "False") ? std::optional(false) : std::nullopt;
+}
+
+std::string EscapeUrl(std::string_view text, std::string_view keep) {
+  constexpr std::string_view kPlain = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789-._~";
+  std::string result;
+  for (char c : text) {
+    if (kPlain.find(c) != std::string_view::npos || keep.find(c) != std::string_view::npos)
+      result += c;
+    else
+      result += fmt::format("%{:02X}", static_cast<unsigned char>(c));
+  }
+  return result;
+}
+
+std::string UnescapeUrl(std::string_view text) {
+  std::string result;
+  for (size_t i = 0; i < text.size(); ++i) {
+    unsigned char byte = 0;
+    const char* digits = text.data() + i + 1;
+    if (text[i] == '%' && i + 2 < text.size() && std::from_chars(digits, digits + 2, byte, 16).ptr == digits + 2)
+      i += 2;
+    else
+      byte = text[i];
+    result += static_cast<char>(byte);
+  }
+  return result;
 }
 
 char32_t NextCharacter(const char*& at, const char* end) {

@@ -1,4 +1,5 @@
 #pragma once
+#include <optional>
 #include <span>
 #include <string>
 #include <string_view>
@@ -25,6 +26,14 @@ bool EndsWithIgnoringCase(std::string_view text, std::string_view end);
 std::vector<std::string> Split(std::string_view text, std::string_view separator, bool dropEmpty = false);
 std::string Join(std::string_view separator, std::span<const std::string> parts);
 std::string Replace(std::string_view text, std::string_view what, std::string_view with);
+
+// "True" and "False" in any case, with white space around.
+std::optional<bool> TryParseBool(std::string_view text);
+
+// For a part of an address: every byte but letters, digits and - . _ ~ as "%" and two digits, unless it is among
+// `keep`.
+std::string EscapeUrl(std::string_view text, std::string_view keep = {});
+std::string UnescapeUrl(std::string_view text);
 
 // One character, moving `at` behind it. A byte that starts none gives U+FFFD.
 char32_t NextCharacter(const char*& at, const char* end);

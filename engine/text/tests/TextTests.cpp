@@ -40,6 +40,15 @@ TEST(Text, TrimsSplitsAndComparesInAnyScript) {
   EXPECT_EQ(ToLower("ÀB字"), "àb字");
 }
 
+TEST(Text, PassesThroughAddresses) {
+  EXPECT_EQ(EscapeUrl("a b&c=é/~#"), "a%20b%26c%3D%C3%A9%2F~%23");
+  EXPECT_EQ(EscapeUrl("/a b", "/"), "/a%20b");
+  EXPECT_EQ(UnescapeUrl(EscapeUrl("100% é\n+")), "100% é\n+");
+  EXPECT_EQ(UnescapeUrl("%zz%4%"), "%zz%4%");
+  EXPECT_EQ(TryParseBool(" TRUE\n"), true);
+  EXPECT_EQ(TryParseBool("yes"), std::nullopt);
+}
+
 TEST(Text, FollowsTheMarkOfAFile) {
   using namespace std::string_view_literals;
   for (std::string_view bytes : {"é😀"sv, "\xEF\xBB\xBFé😀"sv, "\xFF\xFE\xE9\0\x3D\xD8\0\xDE"sv,

@@ -104,6 +104,17 @@ class Reader : public rt::JsonReader {
 
   bool IsAt(char c) const { return *_at == c && _at < _end; }
 
+  // The most frequent values are known by their first character and need no token.
+  bool ReadPlainValue() {
+    if (IsAt('"'))
+      ReadString();
+    else if (*_at == '-' || (*_at >= '0' && *_at <= '9'))
+      ReadNumberWord();
+    else
+      return false;
+    return true;
+  }
+
   void ReadValue(TOKEN token, int depth) {
     switch (token) {
       case TOKEN::CURLY_OPEN:
@@ -167,10 +178,7 @@ class Reader : public rt::JsonReader {
       if (!IsAt(':') && NextToken() != TOKEN::COLON) return Drop(place);
       ++_at;
       SkipBlanks();
-      if (IsAt('"'))
-        ReadString();
-      else
-        ReadValue(NextToken(), depth + 1);
+      if (!ReadPlainValue()) ReadValue(NextToken(), depth + 1);
     }
   }
 
@@ -178,11 +186,14 @@ class Reader : public rt::JsonReader {
     CheckDepth(depth);
     size_t place = Open(JsonKind::Array), count = 0;
     for (++_at;;) {
-      TOKEN token = NextToken();
-      if (token == TOKEN::COMMA) continue;
-      if (token == TOKEN::SQUARED_CLOSE) return Close(place, count);
-      if (token == TOKEN::NONE) return Drop(place);
-      ReadValue(token, depth + 1);
+      SkipBlanks();
+      if (!ReadPlainValue()) {
+        TOKEN token = NextToken();
+        if (token == TOKEN::COMMA) continue;
+        if (token == TOKEN::SQUARED_CLOSE) return Close(place, count);
+        if (token == TOKEN::NONE) return Drop(place);
+        ReadValue(token, depth + 1);
+      }
       ++count;
     }
   }

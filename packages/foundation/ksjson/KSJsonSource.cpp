@@ -152,11 +152,10 @@ bool KSJsonSource::ToBool() const {
     case Scalar::Other:
       ThrowCast("a bool");
     case Scalar::Text: {
-      std::string_view text = rt::Trim(scalar.text);
-      bool isTrue = rt::EqualsIgnoringCase(text, "True");
-      if (!isTrue && !rt::EqualsIgnoringCase(text, "False"))
+      std::optional<bool> value = rt::TryParseBool(scalar.text);
+      if (!value)
         throw rt::FormatException("\"" + std::string(scalar.text.substr(0, 100)) + "\" is neither True nor False");
-      return isTrue;
+      return *value;
     }
     default:
       return scalar.integer != 0 || scalar.real != 0;
@@ -165,6 +164,10 @@ bool KSJsonSource::ToBool() const {
 
 template <class T>
 T KSJsonSource::ToInteger() const {
+  if (_json && _json->GetKind() == JsonKind::Integer) {
+    int64_t integer = _json->AsInteger();
+    if (std::in_range<T>(integer)) return static_cast<T>(integer);
+  }
   Scalar scalar = ToScalar();
   __int128 number = 0;
   switch (scalar.kind) {
@@ -201,6 +204,7 @@ template uint64_t KSJsonSource::ToInteger() const;
 constexpr int kRealText = rt::kInteger | rt::kPoint | rt::kExponent;
 
 double KSJsonSource::ToReal() const {
+  if (_json && _json->GetKind() == JsonKind::Real) return _json->AsReal();
   Scalar scalar = ToScalar();
   switch (scalar.kind) {
     case Scalar::Other:
