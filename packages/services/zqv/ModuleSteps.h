@@ -5,7 +5,7 @@ namespace ZQV::Impl {
 
 // What a service brings to start-up and to the reset. It enters itself, in one of its .cpp files:
 //
-//   static const ::ZQV::Impl::ModuleSteps steps("Cast", Bootstrapper::Execute, Cleaner::Execute);
+//   static const ::ZQV::Impl::ModuleSteps steps("Cast", Bootstrapper::Execute, ::ZQV::Cast::ClearEverything);
 //
 // The newest one of a name counts as long as it exists: tests lay their own over it.
 class ModuleSteps {

@@ -1,0 +1,60 @@
+#pragma once
+#include <map>
+
+#include "services/zqv/cast/Cast.h"
+
+namespace ZQV::Impl::Cast::Default {
+
+class Caster : public rt::Object, public ::ZQV::Cast::ICaster {
+  using Key = ::ZQV::Cast::Key;
+  using Handler = ::ZQV::Cast::Handler;
+  using Answer = ::ZQV::Cast::Answer;
+  using IQueryProcessor = ::ZQV::Cast::IQueryProcessor;
+
+  RT_OBJECT(Caster)
+  explicit Caster(std::string name) : _name(std::move(name)) {}
+
+  const std::string& GetName() const override { return _name; }
+  void Add(const Key& key, const Handler& handler) override;
+  void Remove(const Key& key, const Handler& handler) override;
+  void Remove(const Key& key) override;
+  bool Send(const Key& key, const rt::Box& data) override;
+
+  rt::Ref<Answer> Query(const Key& key, const rt::Box& data) override;
+  rt::Task<rt::Ref<Answer>> QueryAsync(Key key, rt::CancelToken token, rt::Box data) override;
+  void QueryCallback(const Key& key, rt::Action<const rt::Ref<Answer>&> callback, const rt::Box& data) override;
+  void AddQueryProcessor(const Key& key, rt::Ref<IQueryProcessor> processor) override;
+  void RemoveQueryProcessor(const Key& key) override;
+
+  void Purge() override { ClearAll(); }
+  void Clear(int32_t assemblyHash) override;
+  void ClearAll() override;
+  // Everybody who listens and answers.
+  std::string ToString() const override;
+
+ private:
+  struct CasterInfo {
+    int32_t assemblyHash = 0;
+    Handler handler;  // none: removed during a send
+  };
+  struct QueryInfo {
+    int32_t assemblyHash;
+    rt::Ref<IQueryProcessor> processor;
+  };
+  using CasterInfos = std::vector<CasterInfo>;
+
+  rt::Ref<Answer> Query(bool isAsync, const std::string& key, const rt::Box& data, const rt::CancelToken& token);
+
+  const std::string _name;
+  uint8_t m_InvokeCount = 0;
+  // Shared with the sends that walk them.
+  std::map<std::string, std::shared_ptr<CasterInfos>> m_EventInfos;
+  std::map<std::string, QueryInfo> m_QueryInfos;
+};
+
+class CasterFactory : public rt::Object, public ::ZQV::Cast::ICasterFactory {
+  RT_OBJECT(CasterFactory)
+  rt::Ref<::ZQV::Cast::ICaster> CreateInstance(const std::string& name) override { return rt::New<Caster>(name); }
+};
+
+}  // namespace ZQV::Impl::Cast::Default
