@@ -53,6 +53,7 @@ class SArea : public SObject {
   void IntoScene(const rt::Ref<SScene>& scene);
   // Ends the entity's routines and time handlers here.
   void StopEntity(SEntity& entity);
+  bool IsEmpty() const { return _entities.empty() && _resting.empty(); }
   // The entity left the list because its updates were cancelled. It still ends with the area.
   void Rest(const rt::Ref<SEntity>& entity);
 

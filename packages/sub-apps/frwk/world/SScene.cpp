@@ -91,7 +91,7 @@ rt::Ref<SArea> SScene::GetOrCreateArea(const std::string& name) {
 void SScene::RemoveArea(const std::string& name, bool force) {
   for (size_t i = _areas.size(); i-- > 1;) {
     if (_areas[i]->GetName() != name) continue;
-    if (force || _areas[i]->GetEntityCount() == 0) rt::Ref(_areas[i])->Dispose();
+    if (force || _areas[i]->IsEmpty()) rt::Ref(_areas[i])->Dispose();
     return;
   }
 }
