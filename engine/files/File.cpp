@@ -61,6 +61,12 @@ std::string JoinLines(std::span<const std::string> lines) {
   return text;
 }
 
+// A name beside the file that nobody else uses.
+std::string TemporaryFor(const std::string& path) {
+  static std::atomic<uint32_t> count;
+  return path + "." + std::to_string(getpid()) + "-" + std::to_string(++count) + ".new";
+}
+
 void SyncFolder(const std::string& folder) {
   int file = open(folder.empty() ? "." : folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
   if (file < 0) ThrowFileError(errno, folder);
@@ -94,16 +100,7 @@ std::string ReadAllText(const std::string& path) {
   return DecodeText({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
 }
 
-std::vector<std::string> ReadAllLines(const std::string& path) {
-  std::string text = ReadAllText(path);
-  std::vector<std::string> lines;
-  for (size_t start = 0; start < text.size();) {
-    size_t end = std::min(text.find_first_of("\r\n", start), text.size());
-    lines.push_back(text.substr(start, end - start));
-    start = end + (text.compare(end, 2, "\r\n") == 0 ? 2 : 1);
-  }
-  return lines;
-}
+std::vector<std::string> ReadAllLines(const std::string& path) { return SplitLines(ReadAllText(path)); }
 
 void WriteAllBytes(const std::string& path, std::span<const uint8_t> bytes) {
   New<FileStream>(path, FileMode::Create, FileAccess::Write)->Write(bytes);
@@ -121,8 +118,7 @@ void AppendAllLines(const std::string& path, std::span<const std::string> lines)
 }
 
 void ReplaceAllBytes(const std::string& path, std::span<const uint8_t> bytes, bool toDisk) {
-  static std::atomic<uint32_t> count;
-  std::string temporary = path + "." + std::to_string(getpid()) + "-" + std::to_string(++count) + ".new";
+  std::string temporary = TemporaryFor(path);
   auto file = New<FileStream>(temporary, FileMode::CreateNew, FileAccess::Write);
   try {
     file->Write(bytes);
@@ -158,7 +154,15 @@ void Move(const std::string& from, const std::string& to, bool overwrite) {
   if (overwrite) CheckFree(to);
   if (renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), overwrite ? 0 : RENAME_NOREPLACE) == 0) return;
   if (errno == EXDEV) {
-    Copy(from, to, overwrite);
+    // To another disk. The target still changes in one step.
+    std::string temporary = TemporaryFor(to);
+    Copy(from, temporary);
+    try {
+      Move(temporary, to, overwrite);
+    } catch (...) {
+      unlink(temporary.c_str());
+      throw;
+    }
     unlink(from.c_str());
     return;
   }

@@ -82,6 +82,16 @@ std::vector<std::string> Split(std::string_view text, std::string_view separator
   return parts;
 }
 
+std::vector<std::string> SplitLines(std::string_view text) {
+  std::vector<std::string> lines;
+  for (size_t start = 0; start < text.size();) {
+    size_t end = std::min(text.find_first_of("\r\n", start), text.size());
+    lines.emplace_back(text.substr(start, end - start));
+    start = end + (text.substr(end, 2) == "\r\n" ? 2 : 1);
+  }
+  return lines;
+}
+
 std::string Join(std::string_view separator, std::span<const std::string> parts) {
   std::string result;
   for (size_t i = 0; i < parts.size(); ++i) {

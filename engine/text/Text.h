@@ -24,6 +24,8 @@ bool StartsWithIgnoringCase(std::string_view text, std::string_view start);
 bool EndsWithIgnoringCase(std::string_view text, std::string_view end);
 
 std::vector<std::string> Split(std::string_view text, std::string_view separator, bool dropEmpty = false);
+// Lines end in "\n", "\r\n" or "\r"; the last one may do without.
+std::vector<std::string> SplitLines(std::string_view text);
 std::string Join(std::string_view separator, std::span<const std::string> parts);
 std::string Replace(std::string_view text, std::string_view what, std::string_view with);
 

@@ -202,6 +202,9 @@ size_t ApkImpl::FindDirectory(const std::string& path, std::string& directory) c
 }
 
 rt::Ref<rt::Archive> ApkImpl::GetArchive(int zipIndex) {
+  // Files are copied out on worker threads too.
+  static std::mutex lock;
+  std::lock_guard guard(lock);
   rt::Ref<rt::Archive>& archive = _archives[zipIndex];
   if (!archive) archive = rt::Archive::Open(_cache.zipPaths[zipIndex]);
   return archive;
@@ -281,12 +284,7 @@ std::string PackageAssetsLoader::ReadAllText(const std::string& path) {
 }
 
 std::vector<std::string> PackageAssetsLoader::ReadAllLines(const std::string& path) {
-  std::string text = rt::Replace(rt::Replace(ReadAllText(path), "\r\n", "\n"), "\r", "\n");
-  if (text.ends_with('\n'))
-    text.pop_back();
-  else if (text.empty())
-    return {};
-  return rt::Split(text, "\n");
+  return rt::SplitLines(ReadAllText(path));
 }
 
 std::vector<std::string> PackageAssetsLoader::GetFiles(const std::string& path, const std::string& pattern,

@@ -1,0 +1,22 @@
+#include "foundation/core3d/CoreToken.h"
+
+#include "foundation/plainkit/CancellationTokenSourceExtensions.h"
+
+namespace Kestrum::Zaziv::Core3D {
+
+static rt::Ref<rt::CancelSource> m_TokenSource;
+
+void CoreToken::Initialize() {
+  ClearEverything();
+  m_TokenSource = rt::New<rt::CancelSource>();
+}
+
+void CoreToken::ClearEverything() { ::Plainkit::Terminate(std::exchange(m_TokenSource, nullptr)); }
+
+rt::Ref<rt::CancelSource> CoreToken::Create(std::vector<rt::CancelToken> tokens) {
+  if (!m_TokenSource) throw rt::InvalidOperationException("CoreToken::Initialize has not run yet");
+  tokens.insert(tokens.begin(), m_TokenSource->GetToken());
+  return rt::CancelSource::Linked(std::move(tokens));
+}
+
+}  // namespace Kestrum::Zaziv::Core3D

@@ -1,0 +1,86 @@
+#include "services/zqv/fidi/FileCopier.h"
+
+#include <thread>
+
+#include "engine/core/Log.h"
+#include "engine/files/File.h"
+#include "engine/files/Path.h"
+#include "engine/net/WebRequest.h"
+#include "foundation/union/package-reader/PackageAssetsLoader.h"
+#include "foundation/union/package-reader/PathHelper.h"
+#include "services/zqv/fidi/FileDirectoryProvider.h"
+
+namespace ZQV {
+
+using ::Kestrum::Zaziv::PackageReader::PackageAssetsLoader;
+using ::Kestrum::Zaziv::PackageReader::PathHelper;
+using Provider = FileDirectoryProvider;
+
+namespace {
+
+constexpr const char* TEMP = ".temp";
+
+std::string Quote(const std::string& path) { return "\"" + path + "\""; }
+
+void CopyFromPackage(const std::string& from, const std::string& relative, const std::string& to) {
+  rt::Directory::Create(rt::Path::GetDirectoryName(to));
+  std::string address = PathHelper::ToWebRequestUrl(PackageAssetsLoader::GetInfoOrThrow(relative).readPath);
+  std::string temporary = to + TEMP;
+  auto request = rt::New<rt::WebRequest>(address, "GET", rt::New<rt::DownloadFile>(temporary));
+  request->Send();
+  while (!request->IsDone()) std::this_thread::sleep_for(std::chrono::microseconds(100));
+  if (std::string error = request->GetError(); !error.empty()) {
+    rt::LogError(error + ", " + address + "\nCopy failed from " + Quote(from) + " to " + Quote(to));
+    rt::Log("webrequest copy failed, trying to copy with packagereader:\n" + Quote(from) + " to " + Quote(to));
+    auto target = rt::New<rt::FileStream>(temporary, rt::FileMode::Create, rt::FileAccess::Write);
+    PackageAssetsLoader::OpenRead(relative)->CopyTo(*target);
+  }
+  if (!rt::File::Exists(temporary))
+    throw rt::IOException("无法从StreamingAsset路径" + from + "拷贝资源到目标地点：" + to);
+  rt::File::Move(temporary, to, true);
+}
+
+void CopyOrMoveFile(const std::string& from, const std::string& to, bool copy) {
+  bool inPackage;
+  std::string relative = Provider::NormalizePath(from, inPackage);
+  if (inPackage) return CopyFromPackage(from, relative, to);
+  try {
+    Provider::CreateDirectory(rt::Path::GetDirectoryName(to));
+    if (!rt::File::Exists(from)) return;
+    if (copy) {
+      // Beside the target, since only there it can take its place in one step.
+      rt::File::Copy(from, to + TEMP, true);
+      rt::File::Move(to + TEMP, to, true);
+    } else {
+      rt::File::Move(from, to, true);
+    }
+  } catch (...) {
+    rt::LogException(std::current_exception());
+  }
+}
+
+void CopyOrMoveAction(const std::string& from, const std::string& to, bool copy) {
+  if (!Provider::Exists(from).IsDirectory) return CopyOrMoveFile(from, to, copy);
+  rt::Directory::Create(to);
+  size_t prefix = from.size() + (from.ends_with('/') ? 0 : 1);
+  for (const std::string& file : Provider::GetFiles(from, "*", FiDi::Search::AllBelow))
+    CopyOrMoveFile(file, to + "/" + file.substr(prefix), copy);
+  // A file that could not be moved stays, and its folder with it.
+  if (!copy && Provider::GetFiles(from, "*", FiDi::Search::AllBelow).empty()) rt::Directory::Delete(from);
+}
+
+void Start(const std::string& from, const std::string& to, bool copy) {
+  if (Provider::IsStreamingAssetPath(to) || (!copy && Provider::IsStreamingAssetPath(from)))
+    throw rt::NotSupportedException("StreamingAssets文件夹是只读的");
+  FiDi::ExistsResult target = Provider::Exists(to);
+  if (target.IsFile && Provider::Exists(from).IsDirectory)
+    throw rt::NotSupportedException(copy ? "无法将文件夹拷贝至文件" : "无法将文件夹移动至文件");
+  CopyOrMoveAction(from, target.IsDirectory ? to + "/" + rt::Path::GetFileName(from) : to, copy);
+}
+
+}  // namespace
+
+void FileCopier::Copy(const std::string& from, const std::string& to) { Start(from, to, true); }
+void FileCopier::Move(const std::string& from, const std::string& to) { Start(from, to, false); }
+
+}  // namespace ZQV

@@ -1,0 +1,62 @@
+#pragma once
+#include "engine/core/Disposable.h"
+#include "engine/files/Stream.h"
+#include "engine/tasks/CancelToken.h"
+#include "engine/tasks/Task.h"
+#include "services/zqv/fidi/ILoaderStep.h"
+#include "services/zqv/fidi/SingleEnd.h"
+
+namespace ZQV::Defaults {
+
+// Copies one file of the application package to where it can be read like any other. Used once:
+//
+//   auto loader = rt::New<FinalStreamingAssetsLoader>("subapp/hall/a.ogg");
+//   loader->BeginRead();
+//   while (!loader->IsDone()) co_await rt::NextTurn();       or loader->ForceCompleteSync();
+//   ... loader->GetException(), loader->GetLoadedStream() ...
+//   loader->Dispose();
+class FinalStreamingAssetsLoader : public rt::Object, public rt::IDisposable {
+  RT_OBJECT(FinalStreamingAssetsLoader)
+  // Without a cache path the copy goes to the loader's own cache.
+  explicit FinalStreamingAssetsLoader(std::string relativePath, std::string cachePath = {});
+
+  // Without the use of the cache its files are deleted.
+  static void Init(bool useCache);
+  static std::string GetBasePath(bool hash);
+  static std::string GetCachePath(const std::string& path);
+  // Whether the loader's own cache has the package's file. A copy from before an update of the app is deleted.
+  static bool HasCurrentCopy(const std::string& relativePath);
+
+  // Opens the copy too. The stream belongs to the caller.
+  void BeginRead(rt::CancelToken token = {}) { Begin(std::move(token), true); }
+  void BeginCache(rt::CancelToken token = {}) { Begin(std::move(token), false); }
+  // Finishes on this thread what has begun.
+  void ForceCompleteSync();
+
+  // From any thread. The members below are known once it is done.
+  bool IsDone() const { return _end.IsPublished(); }
+  std::exception_ptr GetException() const { return _exception; }
+  const rt::Ref<rt::Stream>& GetLoadedStream() const { return _loadedStream; }
+  const std::string& GetTargetFilePath() const { return _toPath; }
+  // Ends a load that is still going on.
+  void Dispose() override;
+
+ private:
+  void Begin(rt::CancelToken token, bool openFileOnEnd);
+  rt::Task<> FollowSteps();
+  void OnLoadComplete();
+  void SetIsDone(std::exception_ptr exception);
+  void Publish(std::exception_ptr exception);
+
+  const std::string _fromPath;
+  const std::string _toPath;
+  rt::Ref<ILoaderStep> _loadStep;
+  bool _openFileOnEnd = false;
+  bool _isLoading = false;
+  rt::Ref<rt::CancelSource> _tokenSrc;
+  SingleEnd _end;
+  std::exception_ptr _exception;
+  rt::Ref<rt::Stream> _loadedStream;
+};
+
+}  // namespace ZQV::Defaults
