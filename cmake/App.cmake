@@ -75,7 +75,8 @@ function(app_test name path room tests libs)
   set_property(TARGET ${name}.test PROPERTY app-room ${room})
   target_link_libraries(${name}.test PRIVATE ${libs} lib::fmt Threads::Threads)
   # Exported, so that games which tests load share types with them, and traces show names.
-  set_target_properties(${name}.test PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/tests ENABLE_EXPORTS ON)
+  set_target_properties(${name}.test PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/tests)
+  target_link_options(${name}.test PRIVATE -rdynamic)
   add_test(NAME ${path} COMMAND ${name}.test WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
   set_tests_properties(${path} PROPERTIES TIMEOUT 600 ENVIRONMENT
     "LSAN_OPTIONS=use_stacks=0:suppressions=${CMAKE_SOURCE_DIR}/cmake/leaks.txt:print_suppressions=0;ASAN_OPTIONS=detect_stack_use_after_return=0:detect_odr_violation=0;UBSAN_OPTIONS=print_stacktrace=1")

@@ -118,7 +118,7 @@ TEST_F(PhysicsTest, BoundsOfATurnedBox) {
   box->GetTransform()->SetRotation(Quaternion::Euler(0, 90, 0));
   Bounds bounds = box->GetBounds();
   EXPECT_NEAR((bounds.center - Vector3{1, 2, 2}).Magnitude(), 0, 1e-5f);
-  EXPECT_NEAR((bounds.Size() - Vector3{6, 4, 2}).Magnitude(), 0, 1e-5f);
+  EXPECT_NEAR((bounds.GetSize() - Vector3{6, 4, 2}).Magnitude(), 0, 1e-5f);
 }
 
 TEST_F(PhysicsTest, ABodyFallsOntoTheFloorAndRests) {
