@@ -9,6 +9,7 @@
 #include "engine/ui/CanvasGroup.h"
 #include "engine/ui/CanvasScaler.h"
 #include "engine/ui/Graphic.h"
+#include "engine/ui/Layout.h"
 #include "engine/ui/RectMask.h"
 
 namespace rt {
@@ -16,7 +17,8 @@ namespace {
 
 std::vector<Canvas*> canvases;
 
-// Once before the scripts of a frame run, so that they find the sizes of this frame's screen, and once before it is drawn.
+// Once before the scripts of a frame run, so that they find the sizes of this frame's screen, and once before it is
+// drawn.
 const MainLoop::OwnStep loopSteps[] = {
     {MainLoop::kEarlyUpdate, "", {"PlaceCanvases", &Canvas::PlaceCanvases}},
     {MainLoop::kPostLateUpdate, "Render", {"Canvases", &Canvas::ForceUpdateCanvases}}};
@@ -33,10 +35,6 @@ Matrix4x4 Below(const Matrix4x4& parent, const Transform& child) {
   return parent * Matrix4x4::TRS(place, child.GetLocalRotation(), child.GetLocalScale());
 }
 
-Rect MoveRect(const Matrix4x4& matrix, const Rect& rect) {
-  Bounds moved = TransformBounds(matrix, Bounds::FromMinMax({rect.x, rect.y, 0}, {rect.Max().x, rect.Max().y, 0}));
-  return {moved.Min().x, moved.Min().y, moved.GetSize().x, moved.GetSize().y};
-}
 Rect Intersect(const Rect& a, const Rect& b) {
   Vector2 min{std::max(a.x, b.x), std::max(a.y, b.y)};
   return {min.x, min.y, std::max(std::min(a.Max().x, b.Max().x) - min.x, 0.0f),
@@ -63,7 +61,8 @@ void Find(const Canvas& canvas, Transform& at, Inherited state, std::vector<Canv
     if (elements.group) state.Join(*elements.group);
     if (elements.graphic) {
       bool isCut = elements.graphic->GetMaskable();
-      found.push_back({elements.graphic, state.toCanvas, state.alpha, state.takesHits, isCut ? state.clip : std::nullopt});
+      found.push_back(
+          {elements.graphic, state.toCanvas, state.alpha, state.takesHits, isCut ? state.clip : std::nullopt});
     }
     if (elements.mask) {
       Rect shown = MoveRect(state.toCanvas, rect->GetRect());
@@ -143,9 +142,12 @@ Ref<Camera> Canvas::GetEventCamera() const {
 Rect Canvas::GetPixelRect() const {
   Ref<Canvas> root = GetRootCanvas();
   switch (GetEffectiveMode()) {
-    case CanvasMode::Overlay: return {0, 0, float(Screen::Get().width), float(Screen::Get().height)};
-    case CanvasMode::Camera: return root->_worldCamera->GetPixelRect();
-    case CanvasMode::World: break;
+    case CanvasMode::Overlay:
+      return {0, 0, float(Screen::Get().width), float(Screen::Get().height)};
+    case CanvasMode::Camera:
+      return root->_worldCamera->GetPixelRect();
+    case CanvasMode::World:
+      break;
   }
   return root->GetTransform()->AsRect()->GetRect();
 }
@@ -156,8 +158,10 @@ void Canvas::Fit() {
   CanvasMode mode = GetEffectiveMode();
   bool isSeen = mode != CanvasMode::Overlay && DrawsItself();
   if (isSeen != _isSeenByCameras) {
-    if (isSeen) Renderer::Enter();
-    else Renderer::Leave();
+    if (isSeen)
+      Renderer::Enter();
+    else
+      Renderer::Leave();
     _isSeenByCameras = isSeen;
   }
   if (!GetIsRoot() || mode == CanvasMode::World) return;
@@ -234,10 +238,11 @@ std::vector<CanvasElement> Canvas::FindElements() const {
 void Canvas::UpdateMesh() {
   std::vector<CanvasMesh::Item> items;
   float scale = GetRootCanvas()->_scaleFactor;
-  bool isSnapped = GetRootCanvas()->_pixelPerfect && GetEffectiveMode() != CanvasMode::World;
+  bool isInWorld = GetEffectiveMode() == CanvasMode::World;
+  bool isSnapped = GetRootCanvas()->_pixelPerfect && !isInWorld;
   for (CanvasElement& element : FindElements()) {
     if (element.alpha <= 0) continue;
-    const UIGeometry& geometry = element.graphic->GetGeometry(scale);
+    const UIGeometry& geometry = element.graphic->GetGeometry(isInWorld ? 0 : scale);
     if (geometry.parts.empty()) continue;
     if (isSnapped) {
       // The element moves as a whole, so that its lower left corner lies on the grid.
@@ -256,6 +261,7 @@ void Canvas::UpdateMesh() {
 
 void Canvas::ForceUpdateCanvases() {
   PlaceCanvases();
+  Layout::Update();
   bool hasOverlay = false;
   for (const Ref<Canvas>& canvas : GetDrawn()) {
     canvas->UpdateMesh();
@@ -282,9 +288,7 @@ void Canvas::DrawOverlays(CommandBuffer& commands) {
   commands.OverrideState(std::nullopt, std::nullopt);
 }
 
-Bounds Canvas::GetBounds() const {
-  return TransformBounds(GetTransform()->GetLocalToWorldMatrix(), _mesh.GetBounds());
-}
+Bounds Canvas::GetBounds() const { return TransformBounds(GetTransform()->GetLocalToWorldMatrix(), _mesh.GetBounds()); }
 void Canvas::CollectDraws(std::vector<RendererDraw>& draws) {
   const Matrix4x4& matrix = GetTransform()->GetLocalToWorldMatrix();
   for (const RendererDraw& draw : _mesh.GetDraws()) draws.emplace_back(draw).matrix = matrix;

@@ -16,9 +16,7 @@ bool CanvasGroup::IsInteractable(const SceneObject& object) {
 }
 
 void CanvasGroup::OnAdded() { RectTransform::Of(*GetSceneObject()); }
-void CanvasGroup::Enter() {
-  RectTransform::Of(*GetSceneObject()).elements.group = this;
-}
+void CanvasGroup::Enter() { RectTransform::Of(*GetSceneObject()).elements.group = this; }
 void CanvasGroup::Leave() {
   CanvasGroup*& place = RectTransform::Of(*GetSceneObject()).elements.group;
   if (place == this) place = nullptr;

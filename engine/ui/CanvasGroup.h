@@ -8,8 +8,8 @@ class CanvasGroup : public Component {
   RT_OBJECT(CanvasGroup)
  public:
   float alpha = 1;
-  bool interactable = true;     // buttons react
-  bool blocksRaycasts = true;   // pointers can hit the elements
+  bool interactable = true;    // buttons react
+  bool blocksRaycasts = true;  // pointers can hit the elements
   bool ignoreParentGroups = false;
 
   // What all groups on the object and above it say together.

@@ -6,13 +6,8 @@ namespace {
 // How many batches an element may look back for one of its kind.
 constexpr size_t kFarthestBatch = 16;
 
-Rect AreaOf(const std::vector<UIVertex>& corners) {
-  Vector2 min = corners[0].position.XY(), max = min;
-  for (const UIVertex& corner : corners) {
-    min = {std::min(min.x, corner.position.x), std::min(min.y, corner.position.y)};
-    max = {std::max(max.x, corner.position.x), std::max(max.y, corner.position.y)};
-  }
-  return {min.x, min.y, max.x - min.x, max.y - min.y};
+bool Contains(const Rect& whole, const Rect& part) {
+  return part.x >= whole.x && part.y >= whole.y && part.Max().x <= whole.Max().x && part.Max().y <= whole.Max().y;
 }
 Rect Join(const Rect& a, const Rect& b) {
   Vector2 min{std::min(a.x, b.x), std::min(a.y, b.y)};
@@ -43,19 +38,29 @@ void Clip(std::vector<UIVertex>& corners, const Rect& clip) {
   std::vector<UIVertex> kept;
   for (size_t i = 0; i < corners.size(); i += 4) {
     std::vector<UIVertex> shape(corners.begin() + i, corners.begin() + i + 4);
-    Rect area = AreaOf(shape);
-    bool within = area.x >= clip.x && area.y >= clip.y && area.Max().x <= clip.Max().x && area.Max().y <= clip.Max().y;
-    if (!within) {
+    if (!Contains(clip, AreaOf(shape))) {
       CutEdge(shape, [&](Vector3 p) { return p.x - clip.x; });
       CutEdge(shape, [&](Vector3 p) { return clip.Max().x - p.x; });
       CutEdge(shape, [&](Vector3 p) { return p.y - clip.y; });
       CutEdge(shape, [&](Vector3 p) { return clip.Max().y - p.y; });
     }
     for (size_t corner = 2; corner < shape.size(); corner += 2) {
-      kept.insert(kept.end(), {shape[0], shape[corner - 1], shape[corner], shape[std::min(corner + 1, shape.size() - 1)]});
+      kept.insert(kept.end(),
+                  {shape[0], shape[corner - 1], shape[corner], shape[std::min(corner + 1, shape.size() - 1)]});
     }
   }
   corners = std::move(kept);
+}
+
+// Into the canvas's space. Gives the place behind the last corner.
+UIVertex* Move(const CanvasMesh::Item& item, const std::vector<UIVertex>& corners, UIVertex* to) {
+  float alpha = Clamp01(item.alpha);
+  for (const UIVertex& corner : corners) {
+    *to = {item.matrix.MultiplyPoint3x4(corner.position), corner.color, corner.uv};
+    if (alpha != 1) to->color.a = uint8_t(std::lround(corner.color.a * alpha));
+    ++to;
+  }
+  return to;
 }
 
 }  // namespace
@@ -63,26 +68,27 @@ void Clip(std::vector<UIVertex>& corners, const Rect& clip) {
 void CanvasMesh::Update(std::vector<Item> items) {
   if (items == _items) return;
   _items = std::move(items);
-  _batches.clear();
   for (const Item& item : _items) {
     for (const UIGeometry::Part& part : item.geometry->parts) Add(item, part);
   }
   Write();
+  _batches.clear();
 }
 
 void CanvasMesh::Add(const Item& item, const UIGeometry::Part& part) {
-  _moved = part.corners;
-  const Matrix4x4& m = item.matrix;
-  for (UIVertex& corner : _moved) {
-    corner.position = m.MultiplyPoint3x4(corner.position);
-    if (item.alpha != 1) corner.color.a = uint8_t(std::lround(corner.color.a * Clamp01(item.alpha)));
+  Rect area = MoveRect(item.matrix, part.area);
+  Piece piece{&item, &part, {}};
+  if (item.clip && !Contains(*item.clip, area)) {
+    piece.cut.resize(part.corners.size());
+    Move(item, part.corners, piece.cut.data());
+    Clip(piece.cut, *item.clip);
+    if (piece.cut.empty()) return;
+    area = AreaOf(piece.cut);
   }
-  if (item.clip) Clip(_moved, *item.clip);
-  if (_moved.empty()) return;
-  Rect area = AreaOf(_moved);
   Batch& batch = FindBatch(item, part.texture, area);
   batch.areas.push_back(area);
-  batch.corners.insert(batch.corners.end(), _moved.begin(), _moved.end());
+  batch.cornerCount += piece.cut.empty() ? part.corners.size() : piece.cut.size();
+  batch.pieces.push_back(std::move(piece));
 }
 
 CanvasMesh::Batch& CanvasMesh::FindBatch(const Item& item, const Ref<Texture>& texture, const Rect& area) {
@@ -96,7 +102,7 @@ CanvasMesh::Batch& CanvasMesh::FindBatch(const Item& item, const Ref<Texture>& t
     auto covers = [&](const Rect& other) { return other.Overlaps(area); };
     if (covers(batch.area) && std::any_of(batch.areas.begin(), batch.areas.end(), covers)) break;
   }
-  return _batches.emplace_back(Batch{item.material, texture, area, {}, {}});
+  return _batches.emplace_back(Batch{item.material, texture, area, {}, {}, 0});
 }
 
 void CanvasMesh::Write() {
@@ -106,24 +112,38 @@ void CanvasMesh::Write() {
                                                  {VertexAttribute::UV0, VertexFormat::Float32, 2}};
   _draws.clear();
   _bounds = {};
-  if (_batches.empty()) return;
+  size_t total = 0, largest = 0;
+  for (const Batch& batch : _batches) {
+    total += batch.cornerCount;
+    largest = std::max(largest, batch.cornerCount);
+  }
+  if (total == 0) return;
+  std::vector<uint8_t> bytes(total * sizeof(UIVertex));
+  auto corner = reinterpret_cast<UIVertex*>(bytes.data());
+  for (const Batch& batch : _batches) {
+    for (const Piece& piece : batch.pieces) {
+      if (piece.cut.empty())
+        corner = Move(*piece.item, piece.part->corners, corner);
+      else
+        corner = std::copy(piece.cut.begin(), piece.cut.end(), corner);
+    }
+  }
   // A new mesh each time: commands of the last frame may still refer to the old one.
   auto mesh = New<Mesh>();
-  std::vector<UIVertex> corners;
-  for (const Batch& batch : _batches) corners.insert(corners.end(), batch.corners.begin(), batch.corners.end());
-  mesh->SetVertexData(layout, std::span<const UIVertex>(corners));
+  mesh->SetVertexData(layout, std::move(bytes));
   mesh->SetSubMeshCount(int(_batches.size()));
 
-  std::vector<int> indices;
+  // Two triangles for each four corners, the same for all batches.
+  static std::vector<int> indices;
+  for (int first = int(indices.size()) / 6 * 4; first < int(largest); first += 4) {
+    indices.insert(indices.end(), {first, first + 1, first + 2, first, first + 2, first + 3});
+  }
   int firstCorner = 0;
   for (size_t i = 0; i < _batches.size(); ++i) {
     const Batch& batch = _batches[i];
-    int count = int(batch.corners.size());
-    for (int corner = int(indices.size()) / 6 * 4; corner < count; corner += 4) {
-      indices.insert(indices.end(), {corner, corner + 1, corner + 2, corner, corner + 2, corner + 3});
-    }
-    mesh->SetIndices(std::span(indices).subspan(0, count / 4 * 6), Topology::Triangles, int(i), firstCorner);
-    firstCorner += count;
+    mesh->SetIndices(std::span(indices).subspan(0, batch.cornerCount / 4 * 6), Topology::Triangles, int(i),
+                     firstCorner);
+    firstCorner += int(batch.cornerCount);
     std::shared_ptr<ShaderValues> values;
     if (batch.texture) {
       values = std::make_shared<ShaderValues>();

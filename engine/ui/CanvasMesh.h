@@ -6,8 +6,8 @@
 
 namespace rt {
 
-// The elements of a canvas in as few draws as their order allows: those with the same material and texture come together
-// where nothing that lies between them overlaps.
+// The elements of a canvas in as few draws as their order allows: those with the same material and texture come
+// together where nothing that lies between them overlaps.
 class CanvasMesh {
  public:
   struct Item {
@@ -27,20 +27,25 @@ class CanvasMesh {
   const Bounds& GetBounds() const { return _bounds; }
 
  private:
+  struct Piece {
+    const Item* item;
+    const UIGeometry::Part* part;
+    std::vector<UIVertex> cut;  // in its place, and moved already, where a mask leaves only some of it
+  };
   struct Batch {
     Ref<Material> material;
     Ref<Texture> texture;
     Rect area;
     std::vector<Rect> areas;
-    std::vector<UIVertex> corners;
+    std::vector<Piece> pieces;
+    size_t cornerCount = 0;
   };
   void Add(const Item& item, const UIGeometry::Part& part);
   Batch& FindBatch(const Item& item, const Ref<Texture>& texture, const Rect& area);
   void Write();
 
   std::vector<Item> _items;
-  std::vector<Batch> _batches;
-  std::vector<UIVertex> _moved;
+  std::vector<Batch> _batches;  // while they are written
   std::vector<RendererDraw> _draws;
   Bounds _bounds;
 };

@@ -24,7 +24,8 @@ void CanvasScaler::Apply() {
   if (!canvas || !canvas->IsActiveAndEnabled() || !canvas->GetIsRoot()) return;
   canvas->SetReferencePixelsPerUnit(_referencePixelsPerUnit);
   if (canvas->GetEffectiveMode() == CanvasMode::World) return;
-  float scale = _scaleMode == ScaleMode::ConstantPixelSize ? _scaleFactor : CalculateScale(canvas->GetPixelRect().Size());
+  float scale =
+      _scaleMode == ScaleMode::ConstantPixelSize ? _scaleFactor : CalculateScale(canvas->GetPixelRect().Size());
   if (scale > 0 && scale != canvas->GetScaleFactor()) canvas->SetScaleFactor(scale);
 }
 
@@ -32,9 +33,12 @@ float CanvasScaler::CalculateScale(Vector2 screen) const {
   if (screen.x <= 0 || screen.y <= 0 || _referenceResolution.x <= 0 || _referenceResolution.y <= 0) return 1;
   Vector2 ratio{screen.x / _referenceResolution.x, screen.y / _referenceResolution.y};
   switch (_screenMatchMode) {
-    case ScreenMatchMode::Expand: return std::min(ratio.x, ratio.y);
-    case ScreenMatchMode::Shrink: return std::max(ratio.x, ratio.y);
-    case ScreenMatchMode::MatchWidthOrHeight: break;
+    case ScreenMatchMode::Expand:
+      return std::min(ratio.x, ratio.y);
+    case ScreenMatchMode::Shrink:
+      return std::max(ratio.x, ratio.y);
+    case ScreenMatchMode::MatchWidthOrHeight:
+      break;
   }
   // Between the logarithms: half way, twice as wide and half as high give the design's own scale.
   auto width = float(std::log2(double(ratio.x))), height = float(std::log2(double(ratio.y)));

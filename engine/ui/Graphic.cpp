@@ -14,6 +14,11 @@ void Graphic::SetColor(Color color) {
 }
 void Graphic::SetAlpha(float alpha) { SetColor({_color.r, _color.g, _color.b, alpha}); }
 
+void Graphic::SetMaterial(const Ref<Material>& material) {
+  _material = material;
+  MarkChanged();
+}
+
 void Graphic::OnAdded() { RectTransform::Of(*GetSceneObject()); }
 void Graphic::Enter() {
   RectTransform::Of(*GetSceneObject()).elements.graphic = this;
@@ -35,7 +40,7 @@ const UIGeometry& Graphic::GetGeometry(float pixelsPerUnit) {
   // The memory of the last one serves the new one.
   for (UIGeometry::Part& part : _geometry.parts) part.corners.clear();
   Build(_geometry, rect, pixelsPerUnit);
-  std::erase_if(_geometry.parts, [](const UIGeometry::Part& part) { return part.corners.empty(); });
+  _geometry.Finish();
   return _geometry;
 }
 

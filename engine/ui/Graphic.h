@@ -16,7 +16,7 @@ class Graphic : public Component {
   void SetAlpha(float alpha);
   // None: that of its class.
   const Ref<Material>& GetMaterial() const { return _material; }
-  void SetMaterial(const Ref<Material>& material) { _material = material; }
+  void SetMaterial(const Ref<Material>& material);
   // Whether pointers can hit it, and whether masks cut it.
   bool GetRaycastTarget() const { return _raycastTarget; }
   void SetRaycastTarget(bool on) { _raycastTarget = on; }
@@ -31,7 +31,8 @@ class Graphic : public Component {
   // What is drawn has to be built anew before the next frame; the rectangle's own changes are noticed without it.
   void MarkChanged() { _isChanged = true; }
 
-  // For the canvas, which draws with so many pixels to a unit. The version changes with the geometry.
+  // For the canvas, which draws with so many pixels to a unit; 0 where that depends on the distance. The version
+  // changes with the geometry.
   const UIGeometry& GetGeometry(float pixelsPerUnit);
   uint64_t GetVersion() const { return _version; }
   virtual Ref<Material> GetDrawnMaterial() const;

@@ -6,9 +6,7 @@
 namespace rt {
 
 void RectMask::OnAdded() { RectTransform::Of(*GetSceneObject()); }
-void RectMask::Enter() {
-  RectTransform::Of(*GetSceneObject()).elements.mask = this;
-}
+void RectMask::Enter() { RectTransform::Of(*GetSceneObject()).elements.mask = this; }
 void RectMask::Leave() {
   RectMask*& place = RectTransform::Of(*GetSceneObject()).elements.mask;
   if (place == this) place = nullptr;

@@ -87,8 +87,10 @@ void RectTransform::SetSize(Axis axis, float size) {
   const RectTransform* parent = GetParentRect();
   Vector2 between = parent ? parent->GetSize() * (_anchorMax - _anchorMin) : Vector2();
   Vector2 delta = _sizeDelta;
-  if (axis == Axis::Horizontal) delta.x = size - between.x;
-  else delta.y = size - between.y;
+  if (axis == Axis::Horizontal)
+    delta.x = size - between.x;
+  else
+    delta.y = size - between.y;
   if (delta != _sizeDelta) SetSizeDelta(delta);
 }
 

@@ -15,14 +15,15 @@ class CanvasGroup;
 class Graphic;
 class RectMask;
 
-// The place of a user interface's element: a rectangle that hangs on its parent's. Its edges keep their distance from the
-// anchors, which are shares of the parent's size from the lower left corner. The pivot is a share of its own size: there
-// it turns and is scaled, and there its local origin is.
+// The place of a user interface's element: a rectangle that hangs on its parent's. Its edges keep their distance from
+// the anchors, which are shares of the parent's size from the lower left corner. The pivot is a share of its own size:
+// there it turns and is scaled, and there its local origin is.
 //
 //   panel->SetAnchors({0, 0}, {1, 1});  panel->SetSizeDelta({-20, -20});     fills the parent but for 10 on each side
 //   icon->SetAnchors({1, 1}, {1, 1});   icon->SetAnchoredPosition({-30, -30});
 //
-// Under a parent without a rectangle it hangs on that one's origin.
+// Under a parent without a rectangle it hangs on that one's origin. In content the anchored position says where it is;
+// of the local one only z counts.
 class RectTransform : public Transform, public ISaveCallbacks {
   RT_OBJECT(RectTransform)
  public:

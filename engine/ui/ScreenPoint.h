@@ -4,8 +4,8 @@
 #include "engine/math/Shapes.h"
 #include "engine/scene/Transform.h"
 
-// Between the screen and the plane of an element. Screen points are in pixels from the bottom left; the camera is the one
-// that the element is seen through, none for those of overlay canvases.
+// Between the screen and the plane of an element. Screen points are in pixels from the bottom left; the camera is the
+// one that the element is seen through, none for those of overlay canvases.
 namespace rt {
 
 class Camera;

@@ -3,7 +3,7 @@
 
 #include "engine/graphics/Texture.h"
 #include "engine/math/Color.h"
-#include "engine/math/Shapes.h"
+#include "engine/math/Matrix.h"
 
 namespace rt {
 
@@ -13,11 +13,21 @@ struct UIVertex {
   Vector2 uv;
 };
 
+inline Rect AreaOf(const std::vector<UIVertex>& corners) {
+  Vector2 min = corners[0].position.XY(), max = min;
+  for (const UIVertex& corner : corners) {
+    min = {std::min(min.x, corner.position.x), std::min(min.y, corner.position.y)};
+    max = {std::max(max.x, corner.position.x), std::max(max.y, corner.position.y)};
+  }
+  return {min.x, min.y, max.x - min.x, max.y - min.y};
+}
+
 // What an element draws, in its own space: quads of four corners each, one set for each texture.
 struct UIGeometry {
   struct Part {
     Ref<Texture> texture;  // none: white
     std::vector<UIVertex> corners;
+    Rect area;  // around them; Finish() sets it
   };
   std::vector<Part> parts;
 
@@ -26,7 +36,12 @@ struct UIGeometry {
     for (Part& part : parts) {
       if (part.texture == texture) return part.corners;
     }
-    return parts.emplace_back(Part{texture, {}}).corners;
+    return parts.emplace_back(Part{texture, {}, {}}).corners;
+  }
+  // Once all is there.
+  void Finish() {
+    std::erase_if(parts, [](const Part& part) { return part.corners.empty(); });
+    for (Part& part : parts) part.area = AreaOf(part.corners);
   }
 };
 
@@ -36,6 +51,12 @@ inline void AddQuad(std::vector<UIVertex>& corners, const Rect& area, const Rect
                                  {{a.x, b.y, 0}, color, {s.x, t.y}},
                                  {{b.x, b.y, 0}, color, {t.x, t.y}},
                                  {{b.x, a.y, 0}, color, {t.x, s.y}}});
+}
+
+// The rectangle around a moved one.
+inline Rect MoveRect(const Matrix4x4& matrix, const Rect& rect) {
+  Bounds moved = TransformBounds(matrix, Bounds::FromMinMax({rect.x, rect.y, 0}, {rect.Max().x, rect.Max().y, 0}));
+  return {moved.Min().x, moved.Min().y, moved.GetSize().x, moved.GetSize().y};
 }
 
 }  // namespace rt

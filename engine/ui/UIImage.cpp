@@ -5,6 +5,12 @@
 
 namespace rt {
 
+void UIImage::SetSprite(const Ref<Sprite>& sprite) {
+  if (sprite == _sprite) return;
+  Change(_sprite, sprite);
+  if (RectTransform* rect = GetRectTransform()) Layout::MarkForRebuild(rect);
+}
+
 float UIImage::GetUnitsPerPixel() const {
   Ref<Canvas> canvas = GetCanvas();
   float reference = canvas ? canvas->GetReferencePixelsPerUnit() : 100;
@@ -16,6 +22,12 @@ void UIImage::SetNativeSize() {
   if (!_sprite || !rect) return;
   rect->SetAnchorMax(rect->GetAnchorMin());
   rect->SetSizeDelta(GetNativeSize());
+}
+
+LayoutSize UIImage::GetLayoutSize(Axis axis) {
+  if (!_sprite) return {};
+  Vector2 size = GetNativeSize();
+  return {0, axis == Axis::Horizontal ? size.x : size.y};
 }
 
 void UIImage::Build(UIGeometry& geometry, const Rect& rect, float) {
@@ -30,8 +42,8 @@ void UIImage::Build(UIGeometry& geometry, const Rect& rect, float) {
 
   bool isHorizontal = _fillMethod == FillMethod::Horizontal;
   auto part = [&](Rect whole) {
-    float Rect::*start = isHorizontal ? &Rect::x : &Rect::y;
-    float Rect::*length = isHorizontal ? &Rect::width : &Rect::height;
+    float Rect::* start = isHorizontal ? &Rect::x : &Rect::y;
+    float Rect::* length = isHorizontal ? &Rect::width : &Rect::height;
     if (_fillReversed) whole.*start += whole.*length * (1 - _fillAmount);
     whole.*length *= _fillAmount;
     return whole;
@@ -88,7 +100,8 @@ void UIImage::BuildRadial(std::vector<UIVertex>& corners, const Rect& rect, cons
 
 }  // namespace rt
 
-RT_CLASS(rt::UIImage, RT_BASES(rt::Graphic), RT_FIELD(_sprite).As("sprite").Hidden().With(Serialized),
+RT_CLASS(rt::UIImage, RT_BASES(rt::Graphic, rt::ILayoutElement),
+         RT_FIELD(_sprite).As("sprite").Hidden().With(Serialized),
          RT_FIELD(_imageType).As("type").Hidden().With(Serialized),
          RT_FIELD(_fillAmount).As("fillAmount").Hidden().With(Serialized),
          RT_FIELD(_fillMethod).As("fillMethod").Hidden().With(Serialized),

@@ -1,6 +1,7 @@
 #pragma once
 #include "engine/graphics/Sprite.h"
 #include "engine/ui/Graphic.h"
+#include "engine/ui/Layout.h"
 
 namespace rt {
 
@@ -11,11 +12,11 @@ enum class FillMethod { Horizontal, Vertical, Radial };
 RT_ENUM(FillMethod, Horizontal, Vertical, Radial)
 
 // Shows a sprite; without one, a plain rectangle. (Image is a decoded picture.)
-class UIImage : public Graphic {
+class UIImage : public Graphic, public ILayoutElement {
   RT_OBJECT(UIImage)
  public:
   const Ref<Sprite>& GetSprite() const { return _sprite; }
-  void SetSprite(const Ref<Sprite>& sprite) { Change(_sprite, sprite); }
+  void SetSprite(const Ref<Sprite>& sprite);
   ImageType GetImageType() const { return _imageType; }
   void SetImageType(ImageType type) { Change(_imageType, type); }
   // From 0 to 1, for Filled.
@@ -30,6 +31,7 @@ class UIImage : public Graphic {
   // Pixels to units, as the canvas has it.
   Vector2 GetNativeSize() const;
   void SetNativeSize();
+  LayoutSize GetLayoutSize(Axis axis) override;
 
  protected:
   void Build(UIGeometry& geometry, const Rect& rect, float pixelsPerUnit) override;

@@ -35,7 +35,8 @@ RaycastResult BaseInputModule::FindFirstRaycast(const std::vector<RaycastResult>
   return {};
 }
 
-void BaseInputModule::HandlePointerExitAndEnter(const Ref<PointerEventData>& eventData, const Ref<SceneObject>& newTarget) {
+void BaseInputModule::HandlePointerExitAndEnter(const Ref<PointerEventData>& eventData,
+                                                const Ref<SceneObject>& newTarget) {
   if (eventData->pointerEnter && newTarget && eventData->pointerEnter == newTarget) return;
   auto isStillOver = [&](const Ref<SceneObject>& object) {
     return object && newTarget && newTarget->GetTransform()->IsChildOf(object->GetTransform());

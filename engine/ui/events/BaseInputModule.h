@@ -35,8 +35,8 @@ class BaseInputModule : public Behaviour {
   Ref<AxisEventData> GetAxisEventData(float x, float y, float deadZone = 0.6f);
   Ref<BaseEventData> GetBaseEventData();
 
-  // Named axes and buttons of navigation: "Horizontal", "Vertical", "Submit" and "Cancel" are the usual keys; other axes
-  // are as the device feeds them.
+  // Named axes and buttons of navigation: "Horizontal", "Vertical", "Submit" and "Cancel" are the usual keys; other
+  // axes are as the device feeds them.
   static float GetAxisRaw(std::string_view axis);  // -1 to 1
   static bool GetButtonDown(std::string_view button);
 };

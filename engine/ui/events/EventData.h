@@ -60,11 +60,11 @@ class PointerEventData : public BaseEventData {
   Vector2 position, delta, pressPosition, scrollDelta;
 
   RaycastResult pointerCurrentRaycast, pointerPressRaycast;
-  Ref<SceneObject> pointerEnter;      // that it is over
+  Ref<SceneObject> pointerEnter;          // that it is over
   std::vector<Ref<SceneObject>> hovered;  // the same and all above it that got the enter event
-  Ref<SceneObject> rawPointerPress;   // that it went down on, handler or not
-  Ref<SceneObject> pointerClick;      // that gets the click
-  Ref<SceneObject> pointerDrag;       // that gets the drag
+  Ref<SceneObject> rawPointerPress;       // that it went down on, handler or not
+  Ref<SceneObject> pointerClick;          // that gets the click
+  Ref<SceneObject> pointerDrag;           // that gets the drag
   // That took the press, and the one before it.
   const Ref<SceneObject>& GetPointerPress() const { return _pointerPress; }
   void SetPointerPress(const Ref<SceneObject>& object);

@@ -76,7 +76,9 @@ void EventSystem::RaycastAll(const Ref<PointerEventData>& eventData, std::vector
 }
 
 bool EventSystem::IsPointerOverObject() const { return IsPointerOverObject(PointerInputModule::kMouseLeftId); }
-bool EventSystem::IsPointerOverObject(int pointerId) const { return _module && _module->IsPointerOverObject(pointerId); }
+bool EventSystem::IsPointerOverObject(int pointerId) const {
+  return _module && _module->IsPointerOverObject(pointerId);
+}
 
 void EventSystem::ChangeModule(const Ref<BaseInputModule>& module) {
   if (module == _module && !module == !_module) return;
@@ -89,7 +91,8 @@ void EventSystem::OnFrame() {
   if (systems.front() != this) return;
   std::vector<Ref<BaseInputModule>> modules = GetEventHandlers<BaseInputModule>(GetSceneObject());
   for (auto& module : modules) module->UpdateModule();
-  auto wanted = std::find_if(modules.begin(), modules.end(), [](auto& module) { return module->ShouldActivateModule(); });
+  auto wanted =
+      std::find_if(modules.begin(), modules.end(), [](auto& module) { return module->ShouldActivateModule(); });
   if (wanted != modules.end()) {
     ChangeModule(*wanted);
   } else if (std::find(modules.begin(), modules.end(), _module) == modules.end()) {

@@ -10,7 +10,8 @@ namespace rt {
 //   system->AddComponent<EventSystem>();  system->AddComponent<StandaloneInputModule>();
 //   canvas->GetSceneObject()->AddComponent<GraphicRaycaster>();
 //
-// Each frame, before other behaviours, all modules are updated, the first that wants to be is active, and it does the work.
+// Each frame, before other behaviours, all modules are updated, the first that wants to be is active, and it does the
+// work.
 class EventSystem : public Behaviour {
   RT_OBJECT(EventSystem)
  public:
@@ -19,7 +20,7 @@ class EventSystem : public Behaviour {
   // Makes it the first.
   static void SetCurrent(const Ref<EventSystem>& system);
 
-  Ref<SceneObject> firstSelectedObject;    // selected when a module starts and nothing else is
+  Ref<SceneObject> firstSelectedObject;  // selected when a module starts and nothing else is
   bool sendNavigationEvents = true;
   int pixelDragThreshold = 10;  // how far a pressed pointer moves until it drags
 

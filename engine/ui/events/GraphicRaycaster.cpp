@@ -55,7 +55,8 @@ void GraphicRaycaster::Raycast(const Ref<PointerEventData>& eventData, std::vect
     result.module = this;
     result.worldPosition = rect.TransformPoint({local->x, local->y, 0});
     result.worldNormal = -rect.GetForward();
-    result.distance = camera ? Distance(camera->ScreenPointToRay({point.x, point.y, 0}).origin, result.worldPosition) : 0;
+    result.distance =
+        camera ? Distance(camera->ScreenPointToRay({point.x, point.y, 0}).origin, result.worldPosition) : 0;
     result.index = int(results.size());
     result.depth = int(i);
     result.sortingLayer = canvas->GetSortingLayerID();

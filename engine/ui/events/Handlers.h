@@ -8,10 +8,10 @@
 //     void OnPointerClick(const rt::Ref<rt::PointerEventData>& eventData) override;
 namespace rt {
 
-#define RT_EVENT_HANDLER(Event, Data)                     \
-  class I##Event##Handler : public Interface {            \
-   public:                                                \
-    RT_INTERFACE(I##Event##Handler)                       \
+#define RT_EVENT_HANDLER(Event, Data)                       \
+  class I##Event##Handler : public Interface {              \
+   public:                                                  \
+    RT_INTERFACE(I##Event##Handler)                         \
     virtual void On##Event(const Ref<Data>& eventData) = 0; \
   };
 

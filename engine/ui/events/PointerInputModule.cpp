@@ -47,8 +47,10 @@ PointerInputModule::PointerRecord PointerInputModule::GetTouchPointerEventData(c
   data.position = touch.position;
   data.button = PointerButton::Left;
   // A touch that the system takes away ends over nothing, so that it is no click.
-  if (touch.phase == TouchPhase::Canceled) data.pointerCurrentRaycast = {};
-  else Raycast(record.data);
+  if (touch.phase == TouchPhase::Canceled)
+    data.pointerCurrentRaycast = {};
+  else
+    Raycast(record.data);
   return record;
 }
 
@@ -84,7 +86,8 @@ void PointerInputModule::ProcessMove(const Ref<PointerEventData>& data) {
   HandlePointerExitAndEnter(data, data->pointerCurrentRaycast.object);
 }
 
-bool PointerInputModule::ShouldStartDrag(Vector2 pressPosition, Vector2 position, float threshold, bool useDragThreshold) {
+bool PointerInputModule::ShouldStartDrag(Vector2 pressPosition, Vector2 position, float threshold,
+                                         bool useDragThreshold) {
   return !useDragThreshold || (pressPosition - position).SqrMagnitude() >= threshold * threshold;
 }
 
@@ -111,9 +114,11 @@ void PointerInputModule::ClearSelection() {
   if (Ref<EventSystem> system = GetEventSystem()) system->SetSelectedObject(nullptr, GetBaseEventData());
 }
 
-void PointerInputModule::DeselectIfSelectionChanged(const Ref<SceneObject>& currentOver, const Ref<BaseEventData>& data) {
+void PointerInputModule::DeselectIfSelectionChanged(const Ref<SceneObject>& currentOver,
+                                                    const Ref<BaseEventData>& data) {
   Ref<EventSystem> system = GetEventSystem();
-  if (FindEventHandler<ISelectHandler>(currentOver) != system->GetSelectedObject()) system->SetSelectedObject(nullptr, data);
+  if (FindEventHandler<ISelectHandler>(currentOver) != system->GetSelectedObject())
+    system->SetSelectedObject(nullptr, data);
 }
 
 }  // namespace rt

@@ -21,7 +21,8 @@ std::vector<Ref<H>> GetEventHandlers(const Ref<SceneObject>& object) {
 
 // False when nothing there handles it.
 template <class H, class D>
-bool SendEvent(const Ref<SceneObject>& object, void (H::*event)(const Ref<D>&), const std::type_identity_t<Ref<D>>& data) {
+bool SendEvent(const Ref<SceneObject>& object, void (H::*event)(const Ref<D>&),
+               const std::type_identity_t<Ref<D>>& data) {
   std::vector<Ref<H>> handlers = GetEventHandlers<H>(object);
   for (const Ref<H>& handler : handlers) {
     if (!handler) continue;  // an earlier one has destroyed it

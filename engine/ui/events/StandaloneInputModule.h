@@ -5,12 +5,13 @@ namespace rt {
 
 // Touches, mouse and navigation keys.
 //
-// A press sends: deselect, enter (touches), pointer down, initialize potential drag. A release sends: pointer up, click,
-// drop, end drag, exit (touches).
+// A press sends: deselect, enter (touches), pointer down, initialize potential drag. A release sends: pointer up,
+// click, drop, end drag, exit (touches).
 class StandaloneInputModule : public PointerInputModule {
   RT_OBJECT(StandaloneInputModule)
  public:
-  std::string horizontalAxis = "Horizontal", verticalAxis = "Vertical", submitButton = "Submit", cancelButton = "Cancel";
+  std::string horizontalAxis = "Horizontal", verticalAxis = "Vertical", submitButton = "Submit",
+              cancelButton = "Cancel";
   float inputActionsPerSecond = 10;  // while a direction is held
   float repeatDelay = 0.5f;          // seconds before it repeats at all
   bool forceModuleActive = false;

@@ -98,8 +98,10 @@ TEST_F(CanvasTest, FitsTheScreen) {
     float match, wanted;
   };
   const Case cases[] = {
-      {960, 1080, ScreenMatchMode::MatchWidthOrHeight, 0, 0.5f}, {960, 1080, ScreenMatchMode::MatchWidthOrHeight, 1, 1},
-      {960, 2160, ScreenMatchMode::MatchWidthOrHeight, 0.5f, 1}, {960, 2160, ScreenMatchMode::Expand, 0, 0.5f},
+      {960, 1080, ScreenMatchMode::MatchWidthOrHeight, 0, 0.5f},
+      {960, 1080, ScreenMatchMode::MatchWidthOrHeight, 1, 1},
+      {960, 2160, ScreenMatchMode::MatchWidthOrHeight, 0.5f, 1},
+      {960, 2160, ScreenMatchMode::Expand, 0, 0.5f},
       {960, 2160, ScreenMatchMode::Shrink, 0, 2},
   };
   for (const Case& c : cases) {

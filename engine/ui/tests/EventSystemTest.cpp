@@ -1,10 +1,13 @@
 #include "engine/core/Describe.h"
 #include "engine/physics/Collider.h"
 #include "engine/scene/Camera.h"
+#include "engine/ui/Button.h"
 #include "engine/ui/CanvasGroup.h"
+#include "engine/ui/Gui.h"
 #include "engine/ui/HitArea.h"
 #include "engine/ui/RectMask.h"
 #include "engine/ui/events/EventSystem.h"
+#include "engine/ui/events/EventTrigger.h"
 #include "engine/ui/events/GraphicRaycaster.h"
 #include "engine/ui/events/PhysicsRaycaster.h"
 #include "engine/ui/events/SendEvent.h"
@@ -280,6 +283,96 @@ TEST_F(EventSystemTest, ADragEndsWithTheAttention) {
   EXPECT_EQ(Frame(), "");
 }
 
+TEST_F(EventSystemTest, ButtonsAreClickedAndSubmitted) {
+  auto button = panel->AddComponent<Button>();
+  int clicks = 0;
+  button->onClick->AddListener([&] { ++clicks; });
+  auto click = [&] {
+    InputFeed::TouchDown(0, {30, 30});
+    InputFeed::TouchUp(0);
+    Frame(), Frame();
+    return clicks;
+  };
+  EXPECT_EQ(click(), 1);
+  EXPECT_EQ(system->GetSelectedObject(), panel);
+  InputFeed::KeyDown(KeyCode::Return);
+  Frame();
+  EXPECT_EQ(clicks, 2);
+  button->interactable = false;
+  EXPECT_EQ(click(), 2);
+  button->interactable = true;
+  auto group = canvas->GetSceneObject()->AddComponent<CanvasGroup>();
+  group->interactable = false;
+  EXPECT_EQ(click(), 2);
+  panel->AddComponent<CanvasGroup>()->ignoreParentGroups = true;
+  EXPECT_EQ(click(), 3);
+}
+
+class Trigger : public EventTrigger {
+  RT_OBJECT(Trigger)
+  void OnPointerUp(const Pointer&) override { Diary::Write(*this, "own up"); }
+};
+TEST_F(EventSystemTest, TriggersDoWhatIsPutOnThem) {
+  auto trigger = panel->AddComponent<Trigger>();
+  for (EventTriggerType kind :
+       {EventTriggerType::PointerDown, EventTriggerType::PointerUp, EventTriggerType::PointerClick}) {
+    trigger->triggers.emplace_back().eventID = kind;
+    trigger->triggers.back().callback->AddListener([=](Base e) {
+      Diary::Write(*trigger, fmt::format("{} at {}", EnumName(kind), Cast<PointerEventData>(e)->position.x));
+    });
+  }
+  InputFeed::TouchDown(0, {30, 30});
+  InputFeed::TouchUp(0);
+  EXPECT_EQ(Frame(), "panel PointerDown at 30");
+  EXPECT_EQ(Frame(), "panel own up, panel PointerClick at 30");
+}
+
+// A window that can be dragged about, with a button in it.
+class Tool : public Behaviour {
+  RT_OBJECT(Tool)
+  void OnImmediateGui() override { place = Gui::Window(3, place, {this, &Tool::DrawWindow}, "Tool"); }
+  void DrawWindow(int) {
+    GuiStyle red = Gui::GetLabelStyle();
+    red.textColor = {1, 0, 0, 1};
+    Gui::Label({0, 20, 100, 20}, "IIIIIIIIII", red);
+    if (Gui::Button({10, 50, 40, 20}, "OK"))
+      Diary::Write(*this, "OK");
+    else
+      Gui::DragWindow();
+  }
+  Rect place{20, 30, 100, 80};
+};
+TEST_F(EventSystemTest, ToolsHaveWindows) {
+  canvas->GetSceneObject()->SetActive(false);
+  InputFeed::SetMousePresent(true);
+  auto tool = New<SceneObject>("tool")->AddComponent<Tool>();
+  Image image = DrawFrame();
+  const std::vector<Gui::DrawnText>& texts = Gui::GetDrawnTexts();
+  ASSERT_EQ(texts.size(), 3u);
+  EXPECT_EQ(texts[1].text, "IIIIIIIIII");
+  EXPECT_EQ(texts[1].place, (Rect{20, 50, 100, 20}));
+  int red = 0;
+  for (int x = 20; x < 60; ++x) red = std::max(red, int(PixelOf(image, x, 256 - 58).r));
+  EXPECT_GT(red, 150);
+
+  InputFeed::MouseMove({40, 256 - 90});
+  InputFeed::MouseDown(0);
+  EXPECT_EQ(Frame(), "tool OK");
+  InputFeed::MouseUp(0);
+  Frame();
+  InputFeed::MouseMove({100, 256 - 100});
+  InputFeed::MouseDown(0);
+  Frame();
+  InputFeed::MouseMove({130, 256 - 90});
+  Frame();
+  EXPECT_EQ(tool->place, (Rect{50, 20, 100, 80}));
+  InputFeed::MouseUp(0);
+  Frame();
+  InputFeed::MouseMove({0, 0});
+  Frame();
+  EXPECT_EQ(tool->place, (Rect{50, 20, 100, 80}));
+}
+
 // Which of two modules works is up to them; a component of any class can take events.
 class OtherModule : public PointerInputModule {
   RT_OBJECT(OtherModule)
@@ -310,9 +403,12 @@ TEST_F(EventSystemTest, ModulesTakeTurns) {
 RT_CLASS(ui_test::Hover, RT_BASES(Component, IPointerEnterHandler, IPointerExitHandler));
 RT_CLASS(ui_test::Press, RT_BASES(Component, IPointerDownHandler, IPointerUpHandler));
 RT_CLASS(ui_test::Click, RT_BASES(Component, IPointerClickHandler));
-RT_CLASS(ui_test::DragAndDrop, RT_BASES(Component, IInitializePotentialDragHandler, IBeginDragHandler, IDragHandler, IEndDragHandler));
+RT_CLASS(ui_test::DragAndDrop,
+         RT_BASES(Component, IInitializePotentialDragHandler, IBeginDragHandler, IDragHandler, IEndDragHandler));
 RT_CLASS(ui_test::DropAndScroll, RT_BASES(Component, IDropHandler, IScrollHandler));
 RT_CLASS(ui_test::Selected, RT_BASES(Component, IUpdateSelectedHandler, ISelectHandler, IDeselectHandler, IMoveHandler,
                                      ISubmitHandler, ICancelHandler));
 RT_CLASS(ui_test::Filter, RT_BASES(Component, ICanvasRaycastFilter));
+RT_CLASS(ui_test::Trigger, RT_BASES(EventTrigger));
+RT_CLASS(ui_test::Tool, RT_BASES(Behaviour));
 RT_CLASS(ui_test::OtherModule, RT_BASES(PointerInputModule));

@@ -1,0 +1,63 @@
+#include "engine/ui/Fitters.h"
+
+#include "engine/core/Describe.h"
+
+namespace rt {
+
+void ContentSizeFitter::SetHorizontalFit(FitMode fit) {
+  _horizontalFit = fit;
+  MarkChanged();
+}
+void ContentSizeFitter::SetVerticalFit(FitMode fit) {
+  _verticalFit = fit;
+  MarkChanged();
+}
+void ContentSizeFitter::Arrange(Axis axis) {
+  FitMode fit = axis == Axis::Horizontal ? _horizontalFit : _verticalFit;
+  if (fit == FitMode::Unconstrained) return;
+  LayoutSize size = Layout::GetSize(GetRect(), axis);
+  GetRect().SetSize(axis, fit == FitMode::MinSize ? size.min : size.preferred);
+}
+
+void AspectRatioFitter::SetAspectMode(AspectMode mode) {
+  _aspectMode = mode;
+  MarkChanged();
+}
+void AspectRatioFitter::SetAspectRatio(float ratio) {
+  if (ratio == _aspectRatio) return;
+  _aspectRatio = std::clamp(ratio, 0.001f, 1000.0f);
+  MarkChanged();
+}
+void AspectRatioFitter::Arrange(Axis axis) {
+  RectTransform& rect = GetRect();
+  switch (_aspectMode) {
+    case AspectMode::None:
+      return;
+    case AspectMode::WidthControlsHeight:
+      if (axis == Axis::Vertical) rect.SetSize(axis, rect.GetSize().x / _aspectRatio);
+      return;
+    case AspectMode::HeightControlsWidth:
+      if (axis == Axis::Horizontal) rect.SetSize(axis, rect.GetSize().y * _aspectRatio);
+      return;
+    case AspectMode::FitInParent:
+    case AspectMode::EnvelopeParent:
+      break;
+  }
+  Vector2 room = rect.GetParentRect() ? rect.GetParentRect()->GetSize() : Vector2();
+  bool isWide = room.x < room.y * _aspectRatio;  // wider than the parent
+  bool keepsWidth = isWide == (_aspectMode == AspectMode::FitInParent);
+  rect.SetAnchors({0, 0}, {1, 1});
+  rect.SetAnchoredPosition({});
+  rect.SetSize(Axis::Horizontal, keepsWidth ? room.x : room.y * _aspectRatio);
+  rect.SetSize(Axis::Vertical, keepsWidth ? room.x / _aspectRatio : room.y);
+}
+
+}  // namespace rt
+
+RT_CLASS(rt::ContentSizeFitter, RT_BASES(rt::LayoutController),
+         RT_FIELD(_horizontalFit).As("horizontalFit").Hidden().With(Serialized),
+         RT_FIELD(_verticalFit).As("verticalFit").Hidden().With(Serialized));
+RT_CLASS(rt::AspectRatioFitter, RT_BASES(rt::LayoutController),
+         RT_FIELD(_aspectMode).As("aspectMode").Hidden().With(Serialized),
+         RT_FIELD(_aspectRatio).As("aspectRatio").Hidden().With(Serialized),
+         RT_PROPERTY(AspectRatio).As("aspectRatio"));

@@ -1,0 +1,45 @@
+#pragma once
+#include "engine/ui/Layout.h"
+
+namespace rt {
+
+enum class FitMode { Unconstrained, MinSize, PreferredSize };
+RT_ENUM(FitMode, Unconstrained, MinSize, PreferredSize)
+
+// Makes its rectangle as large as its content asks for.
+class ContentSizeFitter : public LayoutController {
+  RT_OBJECT(ContentSizeFitter)
+ public:
+  FitMode GetHorizontalFit() const { return _horizontalFit; }
+  void SetHorizontalFit(FitMode fit);
+  FitMode GetVerticalFit() const { return _verticalFit; }
+  void SetVerticalFit(FitMode fit);
+
+  void Arrange(Axis axis) override;
+  bool ArrangesItself() const override { return true; }
+
+ private:
+  FitMode _horizontalFit = FitMode::Unconstrained, _verticalFit = FitMode::Unconstrained;
+};
+
+enum class AspectMode { None, WidthControlsHeight, HeightControlsWidth, FitInParent, EnvelopeParent };
+RT_ENUM(AspectMode, None, WidthControlsHeight, HeightControlsWidth, FitInParent, EnvelopeParent)
+
+// Keeps its rectangle's width to height.
+class AspectRatioFitter : public LayoutController {
+  RT_OBJECT(AspectRatioFitter)
+ public:
+  AspectMode GetAspectMode() const { return _aspectMode; }
+  void SetAspectMode(AspectMode mode);
+  float GetAspectRatio() const { return _aspectRatio; }
+  void SetAspectRatio(float ratio);
+
+  void Arrange(Axis axis) override;
+  bool ArrangesItself() const override { return true; }
+
+ private:
+  AspectMode _aspectMode = AspectMode::None;
+  float _aspectRatio = 1;
+};
+
+}  // namespace rt

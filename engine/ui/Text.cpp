@@ -1,0 +1,104 @@
+#include "engine/ui/Text.h"
+
+#include "engine/core/Describe.h"
+#include "engine/fonts/TextSettings.h"
+
+namespace rt {
+namespace {
+
+const PropertyId kField("DISTANCE_FIELD"), kFace("_Color"), kOutline("_OutlineColor"), kOutlineWidth("_OutlineWidth");
+// Larger letters are drawn from fields, which take less room than their pictures would.
+constexpr float kLargestPicture = 128;
+
+Ref<Material> MakeMaterial(bool isField) {
+  auto material = New<Material>(Shader::Find("Text/Default"));
+  if (isField) material->keywords.Enable(kField);
+  return material;
+}
+
+}  // namespace
+
+void Text::MarkTextChanged() {
+  MarkChanged();
+  if (RectTransform* rect = GetRectTransform()) Layout::MarkForRebuild(rect);
+}
+void Text::SetAlignment(TextAnchor alignment) {
+  _alignment = alignment;
+  MarkChanged();
+}
+void Text::SetIsTruncated(bool on) {
+  _isTruncated = on;
+  MarkChanged();
+}
+void Text::SetMaxVisibleCharacters(int count) {
+  _maxVisibleCharacters = count;
+  MarkChanged();
+}
+
+Ref<Material> Text::GetFontMaterial() {
+  if (!GetMaterial()) SetMaterial(MakeMaterial(true));
+  return GetMaterial();
+}
+Ref<Material> Text::GetDrawnMaterial() const {
+  static const Ref<Material> picture = MakeMaterial(false), field = MakeMaterial(true);
+  if (GetMaterial()) return GetMaterial();
+  return _isField ? field : picture;
+}
+Color32 Text::GetFaceColor() const { return GetDrawnMaterial()->GetColor(kFace).To32(); }
+void Text::SetFaceColor(Color32 color) { GetFontMaterial()->SetColor(kFace, Color::From32(color)); }
+Color32 Text::GetOutlineColor() const { return GetDrawnMaterial()->GetColor(kOutline).To32(); }
+void Text::SetOutlineColor(Color32 color) { GetFontMaterial()->SetColor(kOutline, Color::From32(color)); }
+float Text::GetOutlineWidth() const { return GetDrawnMaterial()->GetFloat(kOutlineWidth); }
+void Text::SetOutlineWidth(float width) { GetFontMaterial()->SetFloat(kOutlineWidth, std::clamp(width, 0.0f, 0.5f)); }
+
+const TextLayout& Text::LayOut(float width) {
+  TextFormat format{_font ? _font : TextSettings::Get().GetDefaultFont(),
+                    {_fontSize, _fontStyle, {}},
+                    _richText,
+                    _lineSpacing,
+                    width};
+  LaidOut& last = std::isinf(width) ? _endless : _wrapped;
+  if (last.format != format || last.text != _text) last = {format, _text, TextLayout(_text, format)};
+  return last.layout;
+}
+
+float Text::GetPreferredWidth() { return LayOut(std::numeric_limits<float>::infinity()).GetWidth(); }
+float Text::GetPreferredHeight() {
+  RectTransform* rect = GetRectTransform();
+  bool isBroken = _wrapsLines && rect;
+  return LayOut(isBroken ? rect->GetSize().x : std::numeric_limits<float>::infinity()).GetHeight();
+}
+LayoutSize Text::GetLayoutSize(Axis axis) {
+  return {0, axis == Axis::Horizontal ? GetPreferredWidth() : GetPreferredHeight()};
+}
+
+void Text::Build(UIGeometry& geometry, const Rect& rect, float pixelsPerUnit) {
+  if (_fontSize <= 0 || _text.empty()) return;
+  bool hasRoom = !_wrapsLines || rect.width >= GetPreferredWidth();
+  const TextLayout& layout = LayOut(hasRoom ? std::numeric_limits<float>::infinity() : rect.width);
+  _isField = pixelsPerUnit <= 0 || _fontSize * pixelsPerUnit > kLargestPicture;
+  if (GetMaterial()) _isField = GetMaterial()->keywords.Contains(kField);
+  TextPlacement placement{rect, _alignment, GetColor()};
+  if (pixelsPerUnit > 0) placement.pixelsPerUnit = pixelsPerUnit;
+  placement.asField = _isField;
+  placement.isTruncated = _isTruncated;
+  placement.visibleUnits = _maxVisibleCharacters;
+  AddText(geometry, layout, placement);
+}
+
+}  // namespace rt
+
+RT_CLASS(rt::Text, RT_BASES(rt::Graphic, rt::ILayoutElement), RT_FIELD(_text).As("text").Hidden().With(Serialized),
+         RT_FIELD(_font).As("font").Hidden().With(Serialized),
+         RT_FIELD(_fontSize).As("fontSize").Hidden().With(Serialized),
+         RT_FIELD(_fontStyle).As("fontStyle").Hidden().With(Serialized),
+         RT_FIELD(_alignment).As("alignment").Hidden().With(Serialized),
+         RT_FIELD(_lineSpacing).As("lineSpacing").Hidden().With(Serialized),
+         RT_FIELD(_richText).As("richText").Hidden().With(Serialized),
+         RT_FIELD(_wrapsLines).As("wrapsLines").Hidden().With(Serialized),
+         RT_FIELD(_isTruncated).As("isTruncated").Hidden().With(Serialized),
+         RT_FIELD(_maxVisibleCharacters).As("maxVisibleCharacters").Hidden().With(Serialized),
+         RT_PROPERTY(Text).As("text"), RT_PROPERTY(FontSize).As("fontSize"), RT_PROPERTY(Alignment).As("alignment"),
+         RT_PROPERTY(MaxVisibleCharacters).As("maxVisibleCharacters"), RT_PROPERTY(FaceColor).As("faceColor"),
+         RT_PROPERTY(OutlineColor).As("outlineColor"), RT_PROPERTY(OutlineWidth).As("outlineWidth"),
+         RT_GETTER(PreferredWidth).As("preferredWidth"), RT_GETTER(PreferredHeight).As("preferredHeight"));

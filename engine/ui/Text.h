@@ -1,0 +1,85 @@
+#pragma once
+#include "engine/ui/Graphic.h"
+#include "engine/ui/Layout.h"
+#include "engine/ui/TextGeometry.h"
+
+namespace rt {
+
+// Shows a text in its rectangle, in any script. See ReadMarkup for the tags that it may contain.
+class Text : public Graphic, public ILayoutElement {
+  RT_OBJECT(Text)
+ public:
+  const std::string& GetText() const { return _text; }
+  void SetText(const std::string& text) { Change(_text, text); }
+  // None: the default one of the TextSettings.
+  const Ref<Font>& GetFont() const { return _font; }
+  void SetFont(const Ref<Font>& font) { Change(_font, font); }
+  float GetFontSize() const { return _fontSize; }
+  void SetFontSize(float size) { Change(_fontSize, std::max(size, 0.0f)); }
+  FontStyle GetFontStyle() const { return _fontStyle; }
+  void SetFontStyle(FontStyle style) { Change(_fontStyle, style); }
+  TextAnchor GetAlignment() const { return _alignment; }
+  void SetAlignment(TextAnchor alignment);
+  float GetLineSpacing() const { return _lineSpacing; }
+  void SetLineSpacing(float spacing) { Change(_lineSpacing, spacing); }
+  // Whether tags count; whether lines are broken at the rectangle's edge; whether lines below it are left out.
+  bool GetRichText() const { return _richText; }
+  void SetRichText(bool on) { Change(_richText, on); }
+  bool GetWrapsLines() const { return _wrapsLines; }
+  void SetWrapsLines(bool on) { Change(_wrapsLines, on); }
+  bool GetIsTruncated() const { return _isTruncated; }
+  void SetIsTruncated(bool on);
+  // In 16-bit units of the text without its tags; lines stay where they are.
+  int GetMaxVisibleCharacters() const { return _maxVisibleCharacters; }
+  void SetMaxVisibleCharacters(int count);
+
+  // Of the text's own material, which is made when one of these is set or the material itself is asked for. The
+  // outline's width is a share of a letter's reach, up to 0.5; the material's "_GlowColor" shines around it.
+  Ref<Material> GetFontMaterial();
+  Color32 GetFaceColor() const;
+  void SetFaceColor(Color32 color);
+  Color32 GetOutlineColor() const;
+  void SetOutlineColor(Color32 color);
+  float GetOutlineWidth() const;
+  void SetOutlineWidth(float width);
+
+  // What the whole text takes: on lines as long as they are, and as high as it is at the present width.
+  float GetPreferredWidth();
+  float GetPreferredHeight();
+  LayoutSize GetLayoutSize(Axis axis) override;
+
+  Ref<Material> GetDrawnMaterial() const override;
+
+ protected:
+  void Build(UIGeometry& geometry, const Rect& rect, float pixelsPerUnit) override;
+
+ private:
+  template <class T>
+  void Change(T& setting, const T& value) {
+    if (setting == value) return;
+    setting = value;
+    MarkTextChanged();
+  }
+  void MarkTextChanged();
+  const TextLayout& LayOut(float width);
+
+  std::string _text;
+  Ref<Font> _font;
+  float _fontSize = 14;
+  FontStyle _fontStyle = FontStyle::Normal;
+  TextAnchor _alignment = TextAnchor::UpperLeft;
+  float _lineSpacing = 1;
+  bool _richText = true, _wrapsLines = true, _isTruncated = false;
+  int _maxVisibleCharacters = INT32_MAX;
+
+  // The last two: one for the rectangle, and one without an end for the preferred width.
+  struct LaidOut {
+    TextFormat format;
+    std::string text;
+    TextLayout layout;
+  };
+  LaidOut _wrapped, _endless;
+  bool _isField = false;
+};
+
+}  // namespace rt
