@@ -26,6 +26,8 @@ void AppFolders::Set(std::string data, std::string persistentData, std::string t
 
 void AppFolders::SetStreamingAssets(std::string folder) { folders.streamingAssets = std::move(folder); }
 
+bool AppFolders::AreSet() { return !folders.data.empty(); }
+
 const std::string& AppFolders::GetData() { return Known(folders.data); }
 const std::string& AppFolders::GetPersistentData() { return Known(folders.persistentData); }
 const std::string& AppFolders::GetTemporaryCache() { return Known(folders.temporaryCache); }

@@ -11,6 +11,7 @@ class AppFolders {
   static void Set(std::string data, std::string persistentData, std::string temporaryCache);
   // For files that do not lie in the package.
   static void SetStreamingAssets(std::string folder);
+  static bool AreSet();
 
   static const std::string& GetData();
   static const std::string& GetPersistentData();

@@ -12,6 +12,7 @@ Sprite::Sprite(Ref<Texture2D> texture, Rect rect, Vector2 pivot, float pixelsPer
 
 void Sprite::AfterLoad() {
   if (!_texture) throw ArgumentNullException("texture");
+  if (_rect == Rect()) _rect = {0, 0, static_cast<float>(_texture->GetWidth()), static_cast<float>(_texture->GetHeight())};
   bool inside = _rect.x >= 0 && _rect.y >= 0 && _rect.width > 0 && _rect.height > 0 &&
                 _rect.Max().x <= static_cast<float>(_texture->GetWidth()) && _rect.Max().y <= static_cast<float>(_texture->GetHeight());
   if (!inside) throw ArgumentOutOfRangeException("rect", "The rectangle lies outside the texture");

@@ -9,8 +9,9 @@ namespace rt {
 class Sprite : public EngineObject, public ISaveCallbacks {
   RT_OBJECT(Sprite)
   Sprite() = default;  // for content
-  // The rectangle is in pixels from the lower left corner; the pivot is a share of it, (0.5, 0.5) its middle. Borders
-  // (left, bottom, right, top, in pixels) keep their size when the sprite is stretched.
+  // The rectangle is in pixels from the lower left corner, an empty one stands for the whole texture; the pivot is a
+  // share of it, (0.5, 0.5) its middle. Borders (left, bottom, right, top, in pixels) keep their size when the sprite is
+  // stretched.
   Sprite(Ref<Texture2D> texture, Rect rect, Vector2 pivot, float pixelsPerUnit = 100, Vector4 border = {});
 
   const Ref<Texture2D>& GetTexture() const { return _texture; }

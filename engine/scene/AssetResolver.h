@@ -14,6 +14,8 @@ class AssetResolver : public Interface {
   virtual Ref<EngineObject> Resolve(std::string_view address, const Type& type) = 0;
   // "" for what has none.
   virtual std::string GetAddress(EngineObject& asset) = 0;
+  // What the content stands for exists, though its references are still open: others may refer back to it.
+  virtual void Announce(const Ref<EngineObject>& asset) {}
 };
 
 }  // namespace rt

@@ -249,6 +249,14 @@ ContentText::ContentText(std::string text, std::string file)
   ContentParser(*this).Parse();
 }
 
+std::vector<std::string> ContentText::GetAddresses() const {
+  std::vector<std::string> result;
+  for (const ContentNode& node : _nodes) {
+    if (node.kind == ContentNode::Kind::Address) result.push_back(Unescape(node.text));
+  }
+  return result;
+}
+
 size_t ContentText::CountChildren(const ContentNode& node) const {
   size_t count = 0;
   for (uint32_t at = node.firstChild; at; at = _nodes[at].next) ++count;

@@ -77,6 +77,8 @@ class ContentText {
   };
   Range GetChildren(const ContentNode& node) const { return {{*this, node.firstChild}, {*this, 0}}; }
   size_t CountChildren(const ContentNode& node) const;
+  // Of all assets that the content refers to, as often as it does.
+  std::vector<std::string> GetAddresses() const;
 
   // What stands between quotes, with its escapes (\n \t \" \\ \u{1F600}) put in place.
   static std::string Unescape(std::string_view text);

@@ -29,7 +29,9 @@ std::vector<Ref<SceneUnload>> unloads;
 const MainLoop::OwnStep loopStep{MainLoop::kEarlyUpdate, "Logs", {"Scenes", &SceneLoading::Step}};
 
 std::shared_ptr<ContentText> Parse(const SceneSource& source) {
-  return std::make_shared<ContentText>(source.read ? source.read() : std::string(), source.path);
+  auto content = std::make_shared<ContentText>(source.read ? source.read() : std::string(), source.path);
+  if (source.prepare) source.prepare(*content);
+  return content;
 }
 
 }  // namespace
@@ -79,36 +81,75 @@ bool SceneLoading::StepFirst() {
 void SceneLoading::FinishNow(const Ref<SceneOperation>& operation) {
   for (Ref<SceneOperation>& each : std::exchange(operations, {})) FinishNow(each);
   try {
-    if (!operation->_isLoaded) {
-      if (!operation->_content || !operation->_content.IsCompleted()) {
-        operation->_content = Task<std::shared_ptr<ContentText>>::FromResult(Parse(operation->_source));
-      }
-      Load(*operation);
-    }
+    LoadNow(*operation);
     Activate(*operation);
   } catch (...) {
     Fail(*operation, std::current_exception());
   }
 }
 
+void SceneLoading::WaitFor(const Ref<SceneOperation>& operation) {
+  while (!operation->IsDone() && !operations.empty() && operations.front() != operation) {
+    Ref<SceneOperation> first = operations.front();
+    operations.pop_front();
+    auto rest = std::exchange(operations, {});
+    FinishNow(first);
+    operations.insert(operations.begin(), rest.begin(), rest.end());
+  }
+  if (operation->IsDone() || operations.empty()) return;
+  try {
+    LoadNow(*operation);
+    if (!operation->_allowActivation) return;
+    operations.pop_front();
+    Activate(*operation);
+  } catch (...) {
+    if (!operations.empty() && operations.front() == operation) operations.pop_front();
+    Fail(*operation, std::current_exception());
+  }
+}
+
+void SceneOperation::WaitForCompletion() { SceneLoading::WaitFor(Ref(this)); }
+void SceneOperation::Cancel() { SceneLoading::Cancel(Ref(this)); }
+
+void SceneLoading::Cancel(const Ref<SceneOperation>& operation) {
+  if (std::erase(operations, operation) == 0) return;
+  for (const Ref<SceneObject>& root : std::exchange(operation->_roots, {})) DestroyImmediate(root);
+  End(*operation, std::make_exception_ptr(OperationCanceledException("The scene is not wanted any more")));
+}
+
+void SceneLoading::LoadNow(SceneOperation& operation) {
+  if (operation._isLoaded) return;
+  if (!operation._content || !operation._content.IsCompleted()) {
+    operation._content = Task<std::shared_ptr<ContentText>>::FromResult(Parse(operation._source));
+  }
+  Load(operation);
+}
+
 void SceneLoading::Load(SceneOperation& operation) {
   std::shared_ptr<ContentText> content = operation._content.GetResult();
   operation._roots = SceneReader(*content, operation._source.assets).ReadObjects();
   operation._content = nullptr;
+  const SceneSource& source = operation._source;
+  operation._scene = New<Scene>(source.name, source.path.empty() ? source.name : source.path);
   operation._isLoaded = true;
   operation.SetProgress(0.9f);
   operation._loaded.TrySetResult();
 }
 
 void SceneLoading::Activate(SceneOperation& operation) {
-  operation._scene = SceneManager::Activate(operation._source, std::exchange(operation._roots, {}), operation._mode);
+  SceneManager::Activate(operation._scene, std::exchange(operation._roots, {}), operation._mode);
   operation.SetProgress(1);
   operation.Complete();
 }
 
 void SceneLoading::Fail(SceneOperation& operation, std::exception_ptr error) {
   LogError("The scene " + operation._source.name + " cannot be loaded: " + ToText(error));
+  End(operation, error);
+}
+
+void SceneLoading::End(SceneOperation& operation, std::exception_ptr error) {
   operation._error = error;
+  operation._scene = nullptr;
   operation._loaded.TrySetResult();
   operation.Complete();
 }

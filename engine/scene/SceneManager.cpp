@@ -118,8 +118,7 @@ Ref<AsyncOperation> SceneManager::UnloadSceneAsync(const Ref<Scene>& scene) {
   return SceneLoading::AddUnload(scene);
 }
 
-Ref<Scene> SceneManager::Activate(const SceneSource& source, std::vector<Ref<SceneObject>> roots, LoadSceneMode mode) {
-  Ref<Scene> scene = New<Scene>(source.name, source.path.empty() ? source.name : source.path);
+void SceneManager::Activate(const Ref<Scene>& scene, const std::vector<Ref<SceneObject>>& roots, LoadSceneMode mode) {
   std::vector<SceneObject*> objects;
   for (const Ref<SceneObject>& root : roots) {
     Lifecycle::MoveTo(*root->GetTransform(), nullptr, scene.Get());
@@ -144,7 +143,6 @@ Ref<Scene> SceneManager::Activate(const SceneSource& source, std::vector<Ref<Sce
   if (active == scene && old != scene) ActiveSceneChanged.Raise(old, scene);
   SceneLoaded.Raise(scene, mode);
   MainLoop::RunLoadHooks();
-  return scene;
 }
 
 void SceneManager::EndScene(const Ref<Scene>& scene) {

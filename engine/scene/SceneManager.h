@@ -64,7 +64,7 @@ class SceneManager {
  private:
   friend class SceneLoading;
   static SceneSource FindSource(std::string_view nameOrPath);
-  static Ref<Scene> Activate(const SceneSource& source, std::vector<Ref<SceneObject>> roots, LoadSceneMode mode);
+  static void Activate(const Ref<Scene>& scene, const std::vector<Ref<SceneObject>>& roots, LoadSceneMode mode);
   static void Unload(const Ref<Scene>& scene);
   static void EndScene(const Ref<Scene>& scene);
 };

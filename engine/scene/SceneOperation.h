@@ -25,11 +25,15 @@ class SceneOperation : public AsyncOperation {
   bool IsLoaded() const { return _isLoaded; }
   // Ends when the scene is loaded, or has failed.
   Task<> GetLoadedTask() const { return _loaded.GetTask(); }
-  // The scene once it is activated.
+  // None before it is loaded; its objects come into it when it is activated.
   const Ref<Scene>& GetScene() const { return _scene; }
   // Why there will be no scene. An operation that failed is done.
   std::exception_ptr GetError() const { return _error; }
   LoadSceneMode GetMode() const { return _mode; }
+  // Loads it on the spot, and activates it if that is allowed. What was begun before goes first, allowed or not.
+  void WaitForCompletion();
+  // Ends it with an OperationCanceledException, unless it is activated.
+  void Cancel();
 
  private:
   friend class SceneManager;

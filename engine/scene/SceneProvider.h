@@ -6,6 +6,8 @@
 
 namespace rt {
 
+class ContentText;
+
 // Where a scene comes from.
 struct SceneSource {
   std::string name;
@@ -13,6 +15,8 @@ struct SceneSource {
   // Gives the content's text, from any thread; throws where it cannot.
   Delegate<std::string()> read;
   Ref<AssetResolver> assets;
+  // Gets the parsed content, on the same thread as the reading: time to prepare the assets that it refers to.
+  Action<const ContentText&> prepare;
 };
 
 // Knows scenes by name or path. SceneManager asks the providers in turn, the latest first.

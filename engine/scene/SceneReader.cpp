@@ -90,6 +90,7 @@ std::vector<Ref<SceneObject>> SceneReader::ReadObjects() {
     if (node.kind == Kinds::Element && node.text == "object") roots.push_back(ReadObject(node));
     else if (node.kind != Kinds::Element || node.text != "scene") Complain(node, "only objects stand here");
   }
+  if (!roots.empty() && !_assets.IsNull()) _assets->Announce(roots.front());
   Finish();
   return roots;
 }
@@ -101,6 +102,7 @@ Ref<EngineObject> SceneReader::ReadAsset() {
     if (!type) return nullptr;
     Ref<EngineObject> asset = Cast<EngineObject>(type->Make());
     asset->SetName(ContentText::Unescape(node.argument));
+    if (!_assets.IsNull()) _assets->Announce(asset);
     SetLabel(node, asset.Get());
     ReadFields(*type, Type::Cast(asset.Get(), *type), node);
     ExpectAfterLoad(asset.Get());
@@ -327,9 +329,12 @@ bool SceneReader::ReadMap(const Type& type, void* to, const Node& node, bool byR
 }
 
 bool SceneReader::ReadReference(const Type& type, void* to, const Node& node) {
-  if (node.kind == Kinds::Label) return _open.push_back({&type, to, &node}), true;
+  if (node.kind == Kinds::Label || node.kind == Kinds::Address) return _open.push_back({&type, to, &node}), true;
   if (IsWord(node, "none")) return type.GetContainer().set(to, nullptr);
-  if (node.kind != Kinds::Address) return Complain(node, "&label, @\"address\" or none is expected");
+  return Complain(node, "&label, @\"address\" or none is expected");
+}
+
+bool SceneReader::FindAsset(const Type& type, void* to, const Node& node) {
   std::string address = ContentText::Unescape(node.text);
   const Type& wanted = type.GetContainer().element();
   Ref<EngineObject> asset;
@@ -377,6 +382,7 @@ void SceneReader::SetLabel(const Node& node, Object* object) {
 }
 
 void SceneReader::Connect(const Open& open) {
+  if (open.node->kind == Kinds::Address) return (void)FindAsset(*open.type, open.place, *open.node);
   auto found = _labels.find(open.node->text);
   if (found == _labels.end()) return (void)Complain(*open.node, "there is no &" + std::string(open.node->text));
   Ref<Object> target = found->second;

@@ -38,6 +38,7 @@ class SceneReader {
   bool ReadList(const Type& type, void* to, const Node& node, bool byReference);
   bool ReadMap(const Type& type, void* to, const Node& node, bool byReference);
   bool ReadReference(const Type& type, void* to, const Node& node);
+  bool FindAsset(const Type& type, void* to, const Node& node);
   bool ReadOwned(const Type& type, void* to, const Node& node, bool byReference);
   bool Complain(const Node& node, const std::string& text) const;
   void ExpectAfterLoad(Object* object);

@@ -1,0 +1,274 @@
+#include "engine/assets/AssetBundle.h"
+
+#include "engine/assets/AssetPreparer.h"
+#include "engine/assets/Resources.h"
+#include "engine/core/Describe.h"
+#include "engine/core/Log.h"
+#include "engine/files/Path.h"
+#include "engine/graphics/Shader.h"
+#include "engine/scene/ContentText.h"
+#include "engine/scene/SceneManager.h"
+#include "engine/scene/UnusedAssets.h"
+#include "engine/tasks/Delay.h"
+#include "engine/tasks/Threads.h"
+
+RT_CLASS(rt::AssetBundle, RT_BASES(rt::EngineObject, rt::AssetResolver, rt::SceneProvider));
+RT_CLASS(rt::LoadOperation, RT_BASES(rt::AsyncOperation));
+RT_CLASS(rt::AssetRequest, RT_BASES(rt::LoadOperation));
+RT_CLASS(rt::BundleRequest, RT_BASES(rt::LoadOperation));
+RT_CLASS(rt::BundleLoader);
+
+namespace rt {
+namespace {
+
+constexpr std::string_view kScene = "rt.Scene";
+
+std::vector<Ref<AssetBundle>> bundles;  // all that are open
+
+bool IsClass(const AssetEntry& entry, const Type& type) {
+  const Type* own = Type::Find(entry.type);
+  if (!own) return false;
+  return own->IsSubclassOf(type) || (own == &SceneObject::StaticType() && type.IsSubclassOf(Component::StaticType()));
+}
+
+// They hold themselves in circles, or are looked up by name: nobody can tell whether they are in use.
+bool StaysWithBundle(const Ref<EngineObject>& asset) { return Is<SceneObject>(asset) || Is<Shader>(asset); }
+
+}  // namespace
+
+// What an asset's content asks while the asset is made.
+class AssetMaking : public Object, public AssetResolver {
+  RT_LOCAL_OBJECT(AssetMaking, AssetResolver)
+  AssetMaking(const Ref<AssetBundle>& bundle, size_t place) : _bundle(bundle), _place(place) {}
+  Ref<EngineObject> Resolve(std::string_view address, const Type& type) override { return _bundle->Resolve(address, type); }
+  std::string GetAddress(EngineObject& asset) override { return _bundle->GetAddress(asset); }
+  void Announce(const Ref<EngineObject>& asset) override { _bundle->_assets[_place] = asset; }
+
+ private:
+  Ref<AssetBundle> _bundle;
+  size_t _place;
+};
+
+class AssetLoading : public AssetRequest {
+  RT_LOCAL_OBJECT(AssetLoading, AssetRequest)
+  AssetLoading(const Ref<AssetBundle>& bundle, const std::string& name, const Type& type)
+      : _bundle(bundle), _name(name), _type(type) {}
+
+  void Start() {
+    std::optional<size_t> place = _bundle->FindPlace(_name, _type);
+    if (!place || _bundle->_assets[*place]) return Finish();
+    _preparing = RunOnWorker([preparer = _bundle->_preparer, place = *place] { preparer->PrepareAll(place); });
+    Follow().Forget();
+  }
+  void WaitForCompletion() override { Finish(); }
+  Ref<EngineObject> GetAsset() override {
+    Finish();
+    return _asset;
+  }
+
+ private:
+  Task<> Follow() {
+    co_await LastUpdate();  // never inside the call that asks, however quick the other thread is
+    co_await _preparing.End();
+    Finish();
+  }
+  void Finish() {
+    if (IsDone()) return;
+    try {
+      std::optional<size_t> place = _bundle->FindPlace(_name, _type);
+      if (!place) throw FileNotFoundException(_bundle->GetPath() + " has no " + std::string(_type.GetName()) + " " + _name);
+      _asset = _bundle->Make(*place, _type);
+    } catch (...) {
+      LogError(MessageOf(std::current_exception()));
+      return Fail(std::current_exception());
+    }
+    Complete();
+  }
+
+  Ref<AssetBundle> _bundle;
+  std::string _name;
+  const Type& _type;
+  Task<> _preparing;
+  Ref<EngineObject> _asset;
+};
+
+AssetBundle::AssetBundle(const std::shared_ptr<const BundleContent>& content)
+    : _path(content->GetPath()), _appId(content->GetAppId()), _preparer(std::make_shared<AssetPreparer>(content)) {
+  static const bool isListening = (UnusedAssets::Releasing.Add(&ReleaseUnused), true);
+  (void)isListening;
+  SetName(Path::GetFileName(_path));
+  _assets.resize(content->GetEntries().size());
+}
+
+Ref<AssetBundle> AssetBundle::Open(std::shared_ptr<const BundleContent> content) {
+  auto bundle = New<AssetBundle>(content);
+  bundles.push_back(bundle);
+  AssetPreparer::Open(bundle->_preparer);
+  auto isScene = [](const AssetEntry& entry) { return entry.type == kScene; };
+  if (std::ranges::any_of(content->GetEntries(), isScene)) SceneManager::AddProvider(bundle);
+  // Materials ask for them by name.
+  for (const AssetEntry& entry : content->GetEntries()) {
+    if (entry.type == Shader::StaticType().GetFullName()) bundle->LoadAsset<Shader>(entry.name);
+  }
+  return bundle;
+}
+
+std::vector<std::string> AssetBundle::GetAssetNames() const {
+  std::vector<std::string> names;
+  if (!_preparer) return names;
+  for (const AssetEntry& entry : _preparer->GetContent().GetEntries()) {
+    if (names.empty() || names.back() != entry.name) names.emplace_back(entry.name);
+  }
+  return names;
+}
+
+bool AssetBundle::Contains(std::string_view name) const {
+  return _preparer && !_preparer->GetContent().Find(name).empty();
+}
+
+std::optional<size_t> AssetBundle::FindPlace(std::string_view name, const Type& type) const {
+  if (!_preparer) return std::nullopt;
+  const BundleContent& content = _preparer->GetContent();
+  for (const AssetEntry& entry : content.Find(name)) {
+    if (IsClass(entry, type)) return size_t(&entry - content.GetEntries().data());
+  }
+  return std::nullopt;
+}
+
+Ref<EngineObject> AssetBundle::Make(size_t place) {
+  if (_assets[place]) return _assets[place];
+  if (std::ranges::count(_making, place)) throw InvalidDataException(_preparer->Describe(place) + " needs itself");
+  _making.push_back(place);
+  Ref<EngineObject> asset;
+  try {
+    asset = _preparer->Take(place).make(New<AssetMaking>(this, place));
+    if (!asset) throw InvalidDataException(_preparer->Describe(place) + " holds no asset");
+  } catch (const std::exception& error) {
+    _making.pop_back();
+    _assets[place] = nullptr;
+    std::string name = _preparer->Describe(place), problem = error.what();
+    if (problem.starts_with(name)) throw;
+    throw InvalidDataException(name + ": " + problem, std::current_exception());
+  }
+  _making.pop_back();
+  std::string_view name = _preparer->GetContent().GetEntries()[place].name;
+  if (asset->GetName().empty()) asset->SetName(Path::GetFileNameWithoutExtension(name));
+  _preparer->SetMade(place, true);
+  return _assets[place] = asset;
+}
+
+Ref<EngineObject> AssetBundle::Make(size_t place, const Type& type) {
+  Ref<EngineObject> asset = Make(place);
+  if (!type.IsSubclassOf(Component::StaticType())) return asset;
+  Ref<Component> component = Cast<SceneObject>(asset)->GetComponent(type);
+  if (!component) throw InvalidDataException(_preparer->Describe(place) + " has no " + std::string(type.GetName()));
+  return component;
+}
+
+Ref<EngineObject> AssetBundle::LoadAsset(std::string_view name, const Type& type) {
+  std::optional<size_t> place = FindPlace(name, type);
+  if (!place) return nullptr;
+  try {
+    return Make(*place, type);
+  } catch (...) {
+    LogError(MessageOf(std::current_exception()));
+    return nullptr;
+  }
+}
+
+Ref<AssetRequest> AssetBundle::LoadAssetAsync(const std::string& name, const Type& type) {
+  auto request = New<AssetLoading>(this, name, type);
+  request->Start();
+  return request;
+}
+
+Ref<EngineObject> AssetBundle::Resolve(std::string_view address, const Type& type) {
+  if (std::optional<size_t> place = FindPlace(address, type)) return Make(*place, type);
+  for (size_t i = bundles.size(); i-- > 0;) {
+    Ref<AssetBundle> other = bundles[i];
+    if (other.Get() == this || other->_appId != _appId) continue;
+    if (std::optional<size_t> place = other->FindPlace(address, type)) return other->Make(*place, type);
+  }
+  return Resources::Load(address, type);
+}
+
+std::string AssetBundle::GetAddress(EngineObject& asset) {
+  for (const Ref<AssetBundle>& bundle : bundles) {
+    if (bundle->_appId != _appId) continue;
+    for (size_t i = 0; i < bundle->_assets.size(); ++i) {
+      if (bundle->_assets[i].Get() == &asset) return std::string(bundle->_preparer->GetContent().GetEntries()[i].name);
+    }
+  }
+  return "";
+}
+
+SceneSource AssetBundle::GetScene(std::string_view path) {
+  if (_preparer) {
+    for (const AssetEntry& entry : _preparer->GetContent().Find(path)) {
+      if (entry.type != kScene) continue;
+      auto read = [preparer = _preparer, &entry] {
+        Bytes buffer;
+        ByteView bytes = preparer->GetContent().Read(entry, buffer);
+        return std::string(bytes.begin(), bytes.end());
+      };
+      auto prepare = [preparer = _preparer](const ContentText& text) { preparer->PrepareAll(text.GetAddresses()); };
+      return {Path::GetFileNameWithoutExtension(path), std::string(path), read, Ref(this), prepare};
+    }
+  }
+  throw InvalidDataException(_path + " has no scene " + std::string(path));
+}
+
+std::optional<SceneSource> AssetBundle::Find(std::string_view nameOrPath) {
+  if (!_preparer) return std::nullopt;
+  for (const AssetEntry& entry : _preparer->GetContent().GetEntries()) {
+    if (entry.type != kScene) continue;
+    if (entry.name == nameOrPath || Path::GetFileNameWithoutExtension(entry.name) == nameOrPath) return GetScene(entry.name);
+  }
+  return std::nullopt;
+}
+
+void AssetBundle::Unload(bool destroyLoadedObjects) {
+  if (IsDestroyed()) return;
+  Ref<AssetBundle> self(this);
+  std::erase(bundles, self);
+  SceneManager::RemoveProvider(self);
+  AssetPreparer::Close(_preparer);
+  _preparer = nullptr;
+  EngineObject::DestroyImmediate();
+  for (const Ref<EngineObject>& asset : std::exchange(_assets, {})) {
+    if (destroyLoadedObjects) rt::DestroyImmediate(asset);
+  }
+}
+
+void AssetBundle::Close() {
+  std::vector<Ref<EngineObject>> assets = _assets;
+  Unload(false);
+  for (const Ref<EngineObject>& asset : assets) {
+    if (Is<SceneObject>(asset)) rt::DestroyImmediate(asset);
+  }
+}
+
+void AssetBundle::ReleaseUnused() {
+  struct Kept {
+    AssetBundle* bundle;
+    size_t place;
+    WeakRef<EngineObject> asset;
+  };
+  std::vector<Kept> kept;
+  std::vector<Ref<AssetBundle>> all = bundles;
+  for (const Ref<AssetBundle>& bundle : all) {
+    bundle->_preparer->Clear();
+    for (size_t i = 0; i < bundle->_assets.size(); ++i) {
+      Ref<EngineObject>& asset = bundle->_assets[i];
+      if (asset && !StaysWithBundle(asset)) kept.push_back({bundle.Get(), i, std::exchange(asset, nullptr)});
+    }
+  }
+  // Only what others hold is still there.
+  for (const Kept& each : kept) {
+    Ref<EngineObject> asset = each.asset.Lock();
+    if (!asset) each.bundle->_preparer->SetMade(each.place, false);
+    each.bundle->_assets[each.place] = asset;
+  }
+}
+
+}  // namespace rt

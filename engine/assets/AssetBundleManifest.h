@@ -1,0 +1,22 @@
+#pragma once
+#include "engine/scene/DataAsset.h"
+
+namespace rt {
+
+// Which bundles were made together, and what each needs. It is the asset "AssetBundleManifest" of the bundle
+// "AssetBundles" that lies beside them.
+class AssetBundleManifest : public DataAsset {
+  RT_OBJECT(AssetBundleManifest)
+  struct Bundle {
+    RT_RECORD(Bundle)
+    std::string name;
+    std::vector<std::string> dependencies;  // all, in the order in which to load them
+  };
+  std::vector<Bundle> bundles;
+
+  std::vector<std::string> GetAllAssetBundles() const;
+  // Empty for a bundle that is not in it.
+  std::vector<std::string> GetAllDependencies(std::string_view bundle) const;
+};
+
+}  // namespace rt

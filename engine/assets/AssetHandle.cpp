@@ -1,0 +1,87 @@
+#include "engine/assets/AssetHandle.h"
+
+#include <unordered_set>
+
+#include "engine/assets/AssetBundle.h"
+#include "engine/assets/Assets.h"
+#include "engine/assets/OpenBundle.h"
+#include "engine/core/Describe.h"
+
+RT_CLASS(rt::AssetHandle, RT_BASES(rt::LoadOperation));
+
+namespace rt {
+
+AssetStatus AssetHandle::GetStatus() const {
+  if (!IsDone()) return AssetStatus::Loading;
+  return GetError() ? AssetStatus::Failed : AssetStatus::Succeeded;
+}
+
+void AssetHandle::Start(const std::vector<Ref<AssetLocation>>& bundles) {
+  Assets::handles.insert(this);
+  try {
+    for (const Ref<AssetLocation>& location : bundles) _bundles.push_back(OpenBundle::Use(location));
+  } catch (...) {
+    return Fail(std::current_exception());
+  }
+  std::vector<Ref<OpenBundle>> opening = _bundles;
+  for (const Ref<OpenBundle>& bundle : opening) bundle->GetRequest()->AddCompleted({this, &AssetHandle::Continue});
+  Continue(nullptr);
+}
+
+void AssetHandle::Continue(const Ref<AsyncOperation>&) {
+  if (_hasBegun || IsDone()) return;
+  for (const Ref<OpenBundle>& bundle : _bundles) {
+    if (!bundle->GetRequest()->IsDone()) return;
+  }
+  for (const Ref<OpenBundle>& bundle : _bundles) {
+    if (std::exception_ptr error = bundle->GetRequest()->GetError()) return Fail(error);
+  }
+  _hasBegun = true;
+  if (_isReleased) return Succeed(nullptr);
+  try {
+    Begin();
+  } catch (...) {
+    Fail(std::current_exception());
+  }
+}
+
+void AssetHandle::WaitForCompletion() {
+  Ref<AssetHandle> self(this);
+  if (!_hasBegun) {
+    std::vector<Ref<OpenBundle>> bundles = _bundles;
+    for (const Ref<OpenBundle>& bundle : bundles) bundle->GetRequest()->WaitForCompletion();
+    Continue(nullptr);
+  }
+  if (!IsDone()) FinishNow();
+}
+
+void AssetHandle::Succeed(const Ref<Object>& result) {
+  if (IsDone()) return;
+  if (_isReleased) return Fail(std::make_exception_ptr(OperationCanceledException("It was released before it was loaded")));
+  _result = result;
+  Complete();
+}
+
+void AssetHandle::Fail(std::exception_ptr error) {
+  if (IsDone()) return;
+  _bundles.clear();
+  Ref<AssetHandle> self(this);
+  Assets::handles.erase(self);
+  LoadOperation::Fail(std::move(error));
+}
+
+void AssetHandle::Release() {
+  if (std::exchange(_isReleased, true)) return;
+  Ref<AssetHandle> self(this);
+  if (!IsDone()) return;
+  _result = nullptr;
+  _bundles.clear();
+  Assets::handles.erase(self);
+}
+
+Ref<AssetBundle> AssetHandle::GetBundle() const {
+  if (_bundles.empty()) throw InvalidOperationException("This location is in no bundle");
+  return _bundles.back()->GetRequest()->GetAssetBundle();
+}
+
+}  // namespace rt

@@ -1,0 +1,175 @@
+#include "engine/assets/Assets.h"
+
+#include "engine/assets/AssetBundle.h"
+#include "engine/core/Log.h"
+#include "engine/files/FileAddress.h"
+#include "engine/files/Path.h"
+#include "engine/tasks/Delay.h"
+#include "engine/tasks/Threads.h"
+
+namespace rt {
+namespace {
+
+std::string currentApp;
+bool ignoreAppId = false;
+std::vector<Ref<Catalog>> catalogs;
+Assets::IdTransform idTransform;
+Ref<BundleLoader> bundleLoader;
+
+class CatalogLoad : public AssetHandle {
+  RT_LOCAL_OBJECT(CatalogLoad, AssetHandle)
+  explicit CatalogLoad(std::string path) : _path(std::move(path)) {}
+  using AssetHandle::Start;
+
+ protected:
+  void Begin() override {
+    _catalog = RunOnWorker([path = _path] {
+      std::vector<uint8_t> bytes = FileAddress(path).ReadAllBytes();
+      return Catalog::Parse({reinterpret_cast<const char*>(bytes.data()), bytes.size()}, path);
+    });
+    Follow().Forget();
+  }
+  void FinishNow() override {
+    _catalog.Wait();
+    Finish();
+  }
+
+ private:
+  Task<> Follow() {
+    co_await LastUpdate();
+    co_await _catalog.End();
+    Finish();
+  }
+  void Finish() {
+    if (IsDone()) return;
+    if (std::exception_ptr error = _catalog.GetError()) {
+      LogError("The catalog " + _path + " cannot be loaded: " + MessageOf(error));
+      return Fail(error);
+    }
+    if (IsValid()) Assets::AddCatalog(_catalog.GetResult());
+    Succeed(_catalog.GetResult());
+  }
+  std::string _path;
+  Task<Ref<Catalog>> _catalog;
+};
+
+class AssetLoad : public AssetHandle {
+  RT_LOCAL_OBJECT(AssetLoad, AssetHandle)
+  AssetLoad(std::string name, const Type& type) : _name(std::move(name)), _type(type) {}
+  using AssetHandle::Start;
+
+ protected:
+  void Begin() override {
+    _request = GetBundle()->LoadAssetAsync(_name, _type);
+    _request->AddCompleted({this, &AssetLoad::OnLoaded});
+  }
+  void FinishNow() override { _request->WaitForCompletion(); }
+
+ private:
+  void OnLoaded(const Ref<AsyncOperation>&) {
+    if (_request->GetError()) Fail(_request->GetError());
+    else Succeed(_request->GetAsset());
+    _request = nullptr;
+  }
+  std::string _name;
+  const Type& _type;
+  Ref<AssetRequest> _request;
+};
+
+class BundleLoad : public AssetHandle {
+  RT_LOCAL_OBJECT(BundleLoad, AssetHandle)
+  using AssetHandle::Start;
+
+ protected:
+  void Begin() override { Succeed(GetBundle()); }
+};
+
+const Ref<AssetLocation>& Check(const Ref<AssetLocation>& location) {
+  if (!location) throw ArgumentNullException("location");
+  return location;
+}
+
+}  // namespace
+
+std::unordered_set<Ref<AssetHandle>> Assets::handles;
+
+void Assets::Start(const std::string& appId) { currentApp = appId; }
+
+void Assets::TearDown() {
+  auto all = handles;
+  for (const Ref<AssetHandle>& handle : all) handle->Release();
+  ClearCatalogs();
+  currentApp.clear();
+}
+
+Ref<AssetHandle> Assets::LoadCatalogAsync(const std::string& path) {
+  auto handle = New<CatalogLoad>(path);
+  handle->Start({});
+  return handle;
+}
+
+void Assets::AddCatalog(const Ref<Catalog>& catalog) { catalogs.push_back(catalog); }
+void Assets::RemoveCatalog(const Ref<Catalog>& catalog) { std::erase(catalogs, catalog); }
+void Assets::ClearCatalogs() { catalogs.clear(); }
+const std::vector<Ref<Catalog>>& Assets::GetCatalogs() { return catalogs; }
+
+bool Assets::GetIgnoreAppId() { return ignoreAppId; }
+void Assets::SetIgnoreAppId(bool ignore) { ignoreAppId = ignore; }
+
+Ref<AssetLocation> Assets::Find(const std::string& address, const std::string& appId, const Type* type) {
+  const std::string& wanted = appId.empty() ? currentApp : appId;
+  for (size_t i = catalogs.size(); i-- > 0;) {
+    if (!ignoreAppId && catalogs[i]->GetAppId() != wanted) continue;
+    if (Ref<AssetLocation> location = catalogs[i]->Find(address, type)) return location;
+  }
+  return nullptr;
+}
+
+Ref<AssetHandle> Assets::LoadAsync(const Ref<AssetLocation>& location, const Type& type) {
+  auto handle = New<AssetLoad>(Check(location)->GetInternalId(), type);
+  handle->Start(location->GetDependencies());
+  return handle;
+}
+
+Ref<AssetHandle> Assets::LoadBundleAsync(const Ref<AssetLocation>& location) {
+  std::vector<Ref<AssetLocation>> bundles = Check(location)->GetDependencies();
+  bundles.push_back(location);
+  auto handle = New<BundleLoad>();
+  handle->Start(bundles);
+  return handle;
+}
+
+Ref<SceneHandle> Assets::LoadSceneAsync(const Ref<AssetLocation>& location, LoadSceneMode mode, bool activateOnLoad) {
+  auto handle = New<SceneHandle>(Check(location)->GetInternalId(), mode, activateOnLoad);
+  handle->Start(location->GetDependencies());
+  return handle;
+}
+
+Ref<SceneHandle> Assets::LoadSceneAsync(const std::string& address, const std::string& appId, LoadSceneMode mode,
+                                        bool activateOnLoad) {
+  if (Ref<AssetLocation> location = Find<Scene>(address, appId)) return LoadSceneAsync(location, mode, activateOnLoad);
+  auto handle = New<SceneHandle>(address, mode, activateOnLoad);
+  handle->Fail(std::make_exception_ptr(KeyNotFoundException("The app " + appId + " has no scene " + address)));
+  return handle;
+}
+
+const Assets::IdTransform& Assets::GetIdTransform() { return idTransform; }
+void Assets::SetIdTransform(IdTransform transform) { idTransform = std::move(transform); }
+const Ref<BundleLoader>& Assets::GetBundleLoader() { return bundleLoader; }
+void Assets::SetBundleLoader(const Ref<BundleLoader>& loader) { bundleLoader = loader; }
+
+Ref<BundleRequest> Assets::OpenBundleFile(const Ref<AssetLocation>& location) {
+  const std::string& id = location->GetInternalId();
+  std::string path = idTransform ? idTransform(location) : id;
+  if (bundleLoader) return bundleLoader->LoadBundleAsync(location->GetAppId(), path, location->GetCrc());
+  // Nobody knows the app's folders: the bundle lies beside its catalog.
+  if (path == id && id.starts_with('/')) {
+    for (const Ref<Catalog>& catalog : catalogs) {
+      if (catalog->GetAppId() != location->GetAppId() || !catalog->HasBundle(id)) continue;
+      path = Path::CombineInside(Path::GetDirectoryName(catalog->GetPath()), id.substr(1));
+    }
+  }
+  return AssetBundle::LoadAsync(path, location->GetCrc());
+}
+
+}  // namespace rt

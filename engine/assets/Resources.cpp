@@ -1,0 +1,75 @@
+#include "engine/assets/Resources.h"
+
+#include <unistd.h>
+
+#include <map>
+
+#include "engine/assets/AssetBundle.h"
+#include "engine/assets/ContentFolder.h"
+#include "engine/files/AppFolders.h"
+#include "engine/files/Directory.h"
+#include "engine/files/Path.h"
+
+namespace rt {
+namespace {
+
+// Apart from the bundles of apps: what these refer to is found here too, but not the other way.
+constexpr const char* kAppId = "resources";
+
+struct Folder {
+  Ref<AssetBundle> bundle;
+  std::multimap<std::string, std::string, std::less<>> names;  // by path with and without the ending
+};
+std::vector<Folder> folders;  // the latest last
+bool isKnown = false;
+
+std::string GetProgramFolder() {
+  char path[4096];
+  ssize_t length = readlink("/proc/self/exe", path, sizeof path);
+  return length <= 0 ? "" : Path::GetDirectoryName({path, size_t(length)});
+}
+
+void Open(const std::string& address) {
+  Folder folder{AssetBundle::Open(std::make_shared<ContentFolder>(address, kAppId)), {}};
+  for (const std::string& name : folder.bundle->GetAssetNames()) {
+    folder.names.emplace(name, name);
+    folder.names.emplace(name.substr(0, name.size() - Path::GetExtension(name).size()), name);
+  }
+  folders.push_back(std::move(folder));
+}
+
+void FindFolders() {
+  isKnown = true;
+  std::string built = Path::Combine(GetProgramFolder(), "../resources");
+  if (Directory::Exists(built)) {
+    for (const std::string& package : Directory::GetDirectories(built)) Open(package);
+  }
+  if (!AppFolders::AreSet()) return;
+  std::string shipped = AppFolders::GetStreamingAssets() + "/resources";
+  if (ContentFolder::Exists(shipped)) Open(shipped);
+}
+
+}  // namespace
+
+Ref<EngineObject> Resources::Load(std::string_view path, const Type& type) {
+  if (!isKnown) FindFolders();
+  for (size_t i = folders.size(); i-- > 0;) {
+    auto [first, last] = folders[i].names.equal_range(path);
+    for (auto name = first; name != last; ++name) {
+      if (Ref<EngineObject> asset = folders[i].bundle->LoadAsset(name->second, type)) return asset;
+    }
+  }
+  return nullptr;
+}
+
+void Resources::AddFolder(const std::string& address) {
+  if (!isKnown) FindFolders();
+  Open(address);
+}
+
+void Resources::Clear() {
+  for (const Folder& folder : std::exchange(folders, {})) folder.bundle->Unload(true);
+  isKnown = false;
+}
+
+}  // namespace rt

@@ -1,0 +1,248 @@
+#include "engine/assets/AssetReaders.h"
+#include "engine/assets/TextAsset.h"
+#include "engine/assets/tests/Content.h"
+#include "engine/core/Describe.h"
+#include "engine/files/ZipWriter.h"
+#include "engine/scene/UnusedAssets.h"
+#include "tests/support/HttpServer.h"
+
+RT_CLASS(asset_tests::Card, RT_BASES(rt::DataAsset), RT_FIELD(title), RT_FIELD(picture), RT_FIELD(next));
+RT_CLASS(asset_tests::Lamp, RT_BASES(rt::Behaviour), RT_FIELD(sprite), RT_FIELD(spare), RT_FIELD(sameSpare));
+
+namespace asset_tests {
+
+using BundleTest = ContentTest;
+
+const std::vector<std::pair<std::string, std::string>> kHall = {
+    {"pictures/lamp.png", MakePng(4, 2)},
+    {"texts/rules.txt", "Be kind."},
+    {"shaders/glow.shader", "shader \"Hall/Glow\"\nproperty color _Color 1 0 0 1\npass \"Draw\"\nvertex:\nvoid main() {}\n"
+                            "fragment:\nvoid main() {}\n"},
+    {"glow.asset", "Material Glow\n  shader: \"Hall/Glow\"\n  textures:\n    _MainTex: @\"pictures/lamp.png\"\n"},
+    {"first.asset", "asset_tests.Card First\n  title: one\n  picture: @\"pictures/lamp.png\"\n  next: @\"second.asset\"\n"},
+    {"second.asset", "asset_tests.Card Second\n  title: two\n  next: @\"first.asset\"\n"},
+    {"lamp.template",
+     "object Lamp\n  asset_tests.Lamp\n    sprite: @\"pictures/lamp.png\"\n    spare: @\"lamp.template\"\n"
+     "    sameSpare: @\"lamp.template\"\n"},
+    {"night.scene", "object Moon\n  asset_tests.Lamp\n    sprite: @\"pictures/lamp.png\"\n"},
+};
+
+TEST_F(BundleTest, HoldsEveryKindOfAsset) {
+  auto bundle = Open("hall", "hall", kHall);
+  ASSERT_TRUE(bundle);
+  EXPECT_EQ(bundle->GetAppId(), "hall");
+  EXPECT_EQ(bundle->GetAssetNames().size(), kHall.size());
+  auto texture = bundle->LoadAsset<Texture2D>("pictures/lamp.png");
+  ASSERT_TRUE(texture);
+  EXPECT_EQ(texture->GetWidth(), 4);
+  EXPECT_EQ(texture->GetName(), "lamp");
+  EXPECT_EQ(bundle->LoadAsset<Texture>("pictures/lamp.png"), texture) << "an asset is made once";
+  auto sprite = bundle->LoadAsset<Sprite>("pictures/lamp.png");
+  EXPECT_EQ(sprite->GetTexture(), texture);
+  EXPECT_EQ(sprite->GetRect(), (Rect{0, 0, 4, 2}));
+  EXPECT_EQ(bundle->LoadAsset<TextAsset>("texts/rules.txt")->GetText(), "Be kind.");
+  auto material = bundle->LoadAsset<Material>("glow.asset");
+  EXPECT_EQ(material->GetShader(), bundle->LoadAsset<Shader>("shaders/glow.shader"));
+  EXPECT_EQ(material->GetMainTexture(), texture);
+
+  // Assets that refer to each other, and a template to itself.
+  auto first = bundle->LoadAsset<Card>("first.asset");
+  EXPECT_EQ(first->picture, texture);
+  EXPECT_EQ(first->next->title, "two");
+  EXPECT_EQ(first->next->next, first);
+  auto lamp = bundle->LoadAsset<SceneObject>("lamp.template");
+  EXPECT_EQ(lamp->GetComponent<Lamp>()->spare, lamp);
+  EXPECT_EQ(lamp->GetComponent<Lamp>()->sameSpare, bundle->LoadAsset<Lamp>("lamp.template"));
+
+  EXPECT_FALSE(bundle->LoadAsset<Texture2D>("texts/rules.txt"));
+  EXPECT_FALSE(bundle->LoadAsset<Texture2D>("pictures/lam"));
+  EXPECT_EQ(bundle->GetAddress(*texture), "pictures/lamp.png");
+}
+
+TEST_F(BundleTest, ComesFromAnywhere) {
+  for (auto& [path, text] : kHall) app.Write("hall/" + path, text);
+  Bytes bytes = PackFolder(app / "hall", "hall");
+  std::string file = app.Write("served/hall.bundle", TextOf(bytes));
+  app.Write("app/base.apk/assets/hall.bundle", TextOf(bytes));
+  ZipWriter zip(New<FileStream>(app / "hall#1.apk", FileMode::Create, FileAccess::Write));
+  zip.Add("assets/plain.bundle", bytes, false);
+  zip.Add("assets/packed.bundle", bytes, true);
+  for (auto& [path, text] : kHall) zip.Add("assets/hall/" + path, ByteView(text));
+  zip.Finish();
+  test::HttpServer server(app / "served");
+
+  std::string package = "jar:file://" + (app / "hall%231.apk") + "!/assets/";
+  for (const std::string& address :
+       {file, "file://" + file, app / "hall", package + "plain.bundle", package + "packed.bundle", package + "hall",
+        "jar:file://" + (app / "app/base.apk") + "!/assets/hall.bundle", server.GetUrl("/hall.bundle")}) {
+    SCOPED_TRACE(address);
+    auto request = AssetBundle::LoadAsync(address);
+    ASSERT_TRUE(loop.RunUntil([&] { return request->IsDone(); }));
+    for (const Ref<AssetBundle>& bundle : {request->GetAssetBundle(), AssetBundle::Load(address)}) {
+      ASSERT_TRUE(bundle);
+      auto lamp = bundle->LoadAsset<Lamp>("lamp.template");
+      EXPECT_EQ(lamp->sprite->GetTexture()->GetHeight(), 2);
+      bundle->Unload(true);
+      EXPECT_FALSE(lamp);
+    }
+  }
+  auto stream = File::OpenRead(file);
+  auto bundle = AssetBundle::Load(stream);
+  EXPECT_TRUE(bundle->LoadAsset<Card>("first.asset"));
+  bundle->Unload(true);
+  EXPECT_FALSE(stream->CanRead()) << "the stream is closed with the bundle";
+}
+
+TEST_F(BundleTest, DownloadsAreKept) {
+  app.Write("served/hall.bundle", TextOf(PackBundle("hall", {{"a.txt", "rt.TextAsset", {1, 2, 3}}})));
+  test::HttpServer server(app / "served");
+  std::string url = server.GetUrl("/hall.bundle");
+  uint32_t crc = BundleFile("hall", ByteSource::Open(app / "served/hall.bundle")).GetCrc();
+  for (int i = 0; i < 2; ++i) {
+    auto bundle = AssetBundle::Load(url, crc);
+    ASSERT_TRUE(bundle);
+    bundle->Unload(true);
+  }
+  EXPECT_EQ(server.GetRequests().size(), 1u);
+  AssetBundle::ClearDownloads();
+  AssetBundle::Load(url, crc)->Unload(true);
+  EXPECT_EQ(server.GetRequests().size(), 2u);
+
+  LogCapture log;
+  EXPECT_FALSE(AssetBundle::Load(url, crc + 1));
+  EXPECT_TRUE(log.Contains("checksum"));
+  EXPECT_FALSE(AssetBundle::Load(server.GetUrl("/none.bundle")));
+  EXPECT_TRUE(log.Contains("none.bundle"));
+}
+
+// Whatever a file holds, it is refused or gives assets that are whole.
+TEST_F(BundleTest, DamageIsFound) {
+  Bytes sound = PackBundle("hall", {{"a.txt", "rt.TextAsset", {1, 2, 3}}, {"b.txt", "rt.TextAsset", {4, 5}}});
+  auto check = [&](const Bytes& bytes) {
+    LogCapture log;
+    auto bundle = AssetBundle::Load(app.Write("hall.bundle", TextOf(bytes)));
+    if (bundle) {
+      int missing = !bundle->LoadAsset<TextAsset>("a.txt") + !bundle->LoadAsset<TextAsset>("b.txt");
+      bundle->Unload(true);
+      EXPECT_EQ(missing, 1);
+    }
+    EXPECT_TRUE(log.Contains("hall.bundle"));
+  };
+  for (size_t length = 0; length < sound.size(); ++length) check({sound.begin(), sound.begin() + ptrdiff_t(length)});
+  for (size_t i = 0; i < sound.size(); ++i) {
+    for (uint8_t change : {0x01, 0x80, 0xFF}) {
+      Bytes damaged = sound;
+      damaged[i] ^= change;
+      check(damaged);
+    }
+  }
+}
+
+TEST_F(BundleTest, DamagedAssetsAreNamed) {
+  auto bundle = Open("hall", "hall",
+                     {{"lamp.png", "no picture"},
+                      {"two.template", "object A\nobject B\n"},
+                      {"strange.asset", "hall.Nobody X\n"},
+                      {"card.asset", "asset_tests.Card X\n  title: good\n  picture: @\"lamp.png\"\n  next: @\"none.asset\"\n"}});
+  for (auto& [name, type] : std::initializer_list<std::pair<const char*, const Type&>>{
+           {"lamp.png", Texture2D::StaticType()}, {"two.template", SceneObject::StaticType()}}) {
+    LogCapture log;
+    EXPECT_FALSE(bundle->LoadAsset(name, type));
+    EXPECT_TRUE(log.Contains(name)) << name;
+    auto request = bundle->LoadAssetAsync(name, type);
+    EXPECT_TRUE(loop.RunUntil([&] { return request->IsDone(); }));
+    EXPECT_TRUE(request->GetError());
+  }
+  EXPECT_FALSE(bundle->LoadAsset<EngineObject>("strange.asset"));
+  LogCapture log;
+  EXPECT_EQ(bundle->LoadAsset<Card>("card.asset")->title, "good");
+  EXPECT_TRUE(log.Contains("card.asset:3")) << "the picture";
+  EXPECT_TRUE(log.Contains("card.asset:4")) << "the next card";
+}
+
+TEST_F(BundleTest, ReferencesLeadToBundlesOfTheSameApp) {
+  auto other = Open("other", "town", {{"second.asset", "asset_tests.Card Wrong\n"}});
+  auto common = Open("common", "hall", {{"second.asset", "asset_tests.Card Second\n"}});
+  auto cards = Open("cards", "hall", {{"first.asset", "asset_tests.Card First\n  next: @\"second.asset\"\n"}});
+  auto request = cards->LoadAssetAsync<Card>("first.asset");
+  ASSERT_TRUE(loop.RunUntil([&] { return request->IsDone(); }));
+  EXPECT_EQ(Cast<Card>(request->GetAsset())->next, common->LoadAsset<Card>("second.asset"));
+}
+
+TEST_F(BundleTest, UnloadsWithOrWithoutItsObjects) {
+  auto bundle = Open("hall", "hall", kHall);
+  auto texture = bundle->LoadAsset<Texture2D>("pictures/lamp.png");
+  bundle->Unload(false);
+  EXPECT_FALSE(bundle);
+  EXPECT_TRUE(texture);
+  EXPECT_FALSE(bundle->LoadAsset<Texture2D>("pictures/lamp.png"));
+  bundle->Unload(true);
+  EXPECT_TRUE(texture);
+
+  bundle = Keep(AssetBundle::Load(app / "hall.bundle"));
+  auto again = bundle->LoadAsset<Texture2D>("pictures/lamp.png");
+  EXPECT_NE(again, texture);
+  bundle->Unload(true);
+  EXPECT_FALSE(again);
+}
+
+TEST_F(BundleTest, LetsGoOfWhatNobodyUses) {
+  auto bundle = Open("hall", "hall", kHall);
+  WeakRef<Texture2D> texture = bundle->LoadAsset<Texture2D>("pictures/lamp.png");
+  WeakRef<TextAsset> text = bundle->LoadAsset<TextAsset>("texts/rules.txt");
+  auto material = bundle->LoadAsset<Material>("glow.asset");
+  loop.Run(UnusedAssets::ReleaseAsync()->GetTask());
+  EXPECT_FALSE(text.IsAlive());
+  EXPECT_TRUE(texture.IsAlive()) << "the material holds it";
+  EXPECT_EQ(bundle->LoadAsset<Material>("glow.asset"), material);
+  material = nullptr;
+  loop.Run(UnusedAssets::ReleaseAsync()->GetTask());
+  EXPECT_FALSE(texture.IsAlive());
+  EXPECT_TRUE(bundle->LoadAsset<Material>("glow.asset")->GetShader()) << "shaders stay";
+}
+
+TEST_F(BundleTest, LoadsAssetsInTheBackground) {
+  auto bundle = Open("hall", "hall", kHall);
+  auto request = bundle->LoadAssetAsync<Card>("first.asset");
+  EXPECT_FALSE(request->IsDone());
+  auto early = bundle->LoadAssetAsync<Lamp>("lamp.template");
+  auto lamp = Cast<Lamp>(early->GetAsset());
+  EXPECT_TRUE(early->IsDone()) << "who cannot wait gets it at once";
+  loop.Run(request->GetTask());
+  EXPECT_EQ(Cast<Card>(request->GetAsset())->picture, lamp->sprite->GetTexture());
+  EXPECT_TRUE(bundle->LoadAssetAsync<Card>("first.asset")->IsDone()) << "it is there already";
+
+  LogCapture log;
+  auto late = bundle->LoadAssetAsync<Material>("glow.asset");
+  bundle->Unload(true);
+  loop.Run(late->GetTask());
+  EXPECT_FALSE(late->GetAsset());
+  EXPECT_TRUE(late->GetError());
+}
+
+TEST_F(BundleTest, GivesScenesToTheSceneManager) {
+  auto bundle = Open("hall", "hall", kHall);
+  auto load = SceneManager::LoadSceneAsync("night");
+  loop.Run(load->GetTask());
+  ASSERT_TRUE(load->GetScene());
+  EXPECT_EQ(load->GetScene()->GetPath(), "night.scene");
+  EXPECT_TRUE(SceneObject::Find("Moon")->GetComponent<Lamp>()->sprite);
+  bundle->Unload(false);
+  LogCapture log;
+  EXPECT_FALSE(SceneManager::LoadScene("night"));
+}
+
+TEST_F(BundleTest, ReadsTypesOfGames) {
+  AssetReaders::Add("asset_tests.Card", ".card", [](ByteView bytes, const std::string&) -> PreparedAsset {
+    return {[title = std::string(bytes.begin(), bytes.end())](const Ref<AssetResolver>&) -> Ref<EngineObject> {
+      auto card = DataAsset::Create<Card>();
+      card->title = title;
+      return card;
+    }};
+  });
+  auto bundle = Open("hall", "hall", {{"queen.card", "Queen"}});
+  EXPECT_EQ(bundle->LoadAsset<Card>("queen.card")->title, "Queen");
+  AssetReaders::Add("asset_tests.Card", "", nullptr);
+}
+
+}  // namespace asset_tests
