@@ -11,8 +11,8 @@
 //   Settings settings = rt::FromJson<Settings>(text);
 //
 // Reading keeps the defaults of what the text does not mention, passes over what the record does not know and leaves a
-// field whose value is of another kind. Text that is no JSON throws a FormatException which tells where. Documents of
-// unknown shape are read through JsonDocument.
+// field whose value is of another kind. Dates, versions and the like have no public fields and are not kept. Text that
+// is no JSON throws a FormatException which tells where. Documents of unknown shape are read through JsonDocument.
 namespace rt {
 
 std::string ToJson(const Type& type, const void* value, bool indented);
