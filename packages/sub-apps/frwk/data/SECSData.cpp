@@ -4,6 +4,7 @@
 #include "engine/core/Log.h"
 #include "engine/text/Format.h"
 #include "engine/text/Text.h"
+#include "services/zqv/log/Log.h"
 
 namespace Ferrowick {
 namespace {
@@ -66,8 +67,8 @@ void SECSData::WriteInto(rt::Object& component, const std::string& name) {
     if (!target) continue;
     const rt::Box& value = item->FieldCache[field.fieldName];
     if (field.type == FieldType::Object && !field.objRef) {
-      rt::LogWarning("className: " + className + ", fieldName: " + field.fieldName + ", go: " + GetName() +
-                     "  is null");
+      ZQV::Log::Warning("className: " + className + ", fieldName: " + field.fieldName + ", go: " + GetName() +
+                        "  is null");
       continue;
     }
     try {

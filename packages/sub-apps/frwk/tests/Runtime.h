@@ -2,6 +2,9 @@
 #include "engine/core/Log.h"
 #include "engine/scene/SceneManager.h"
 #include "foundation/ks-brio/Destroyable.h"
+#include "services/zqv/Bootstrapper.h"
+#include "services/zqv/Cleaner.h"
+#include "services/zqv/ModuleSteps.h"
 #include "sub-apps/frwk/time/FRWKCoroutine.h"
 #include "sub-apps/frwk/time/FRWKTime.h"
 #include "sub-apps/frwk/world/FRWKStartup.h"
@@ -27,11 +30,14 @@ class Runtime : public testing::Test {
 
   Runtime() {
     Take();
+    ZQV::Impl::ModuleSteps::AddStarts();
     FRWKStartup::Run();
   }
   ~Runtime() override {
     FRWKStartup::ClearEverything();
     rt::SceneManager::Reset();
+    ZQV::Impl::Cleaner::Execute();
+    ZQV::Bootstrapper::ClearEverything();
   }
   const Ref<FRWKTime>& Root() { return FRWKStartup::GetRootTime(); }
   Lines Errors() { return log.Lines(rt::LogType::Error); }

@@ -1,3 +1,4 @@
+#include "services/zqv/cast/Cast.h"
 #include "sub-apps/frwk/launching/FRWKSceneLauncher.h"
 #include "sub-apps/frwk/tests/Things.h"
 
@@ -130,13 +131,17 @@ TEST_F(Scenes, KeepTheirEntitiesInAreas) {
 TEST_F(Scenes, AreReadyByThemselvesOrWhenTheySaySo) {
   Ref<Hall> hall = New<Hall>();
   Ref<Attic> attic = New<Attic>();
+  ZQV::Cast::Get("game")->Add(
+      "SceneReady", [](const rt::Box& scene) { calls.push_back("ready " + std::string(scene.GetType()->GetName())); });
   SWorld::SwitchScene("game", hall);
   EXPECT_TRUE(hall->GetIsReady());
   SWorld::SwitchScene("game", attic);
   EXPECT_FALSE(attic->GetIsReady());
+  Take();
   attic->Ready("game");
   attic->Ready("game");
   EXPECT_TRUE(attic->GetIsReady());
+  EXPECT_EQ(Take(), (Lines{"ready Attic"}));
   EXPECT_THROW(attic->Ready(""), rt::ArgumentException);
 }
 

@@ -2,6 +2,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Exception.h"
+#include "services/zqv/log/Log.h"
 
 namespace Ferrowick::TimeSystem {
 
@@ -32,7 +33,7 @@ void TimeoutHandler::Handle(float t) {
   try {
     _action();
   } catch (...) {
-    rt::LogException(std::current_exception());
+    ZQV::Log::Exception(std::current_exception());
   }
 }
 

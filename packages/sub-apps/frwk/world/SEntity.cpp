@@ -5,6 +5,7 @@
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
 #include "engine/text/Text.h"
+#include "services/zqv/log/Log.h"
 #include "sub-apps/frwk/data/FRWKObjectRegistry.h"
 #include "sub-apps/frwk/events/SceneObjectExtensions.h"
 #include "sub-apps/frwk/objects/SECSLimiter.h"
@@ -319,7 +320,7 @@ rt::Ref<SCompBase> SEntity::AddComp(const rt::Type& t, rt::Action<const rt::Ref<
   comp->SetParent(rt::Ref(this));
   if (!onAssemble) return comp;
   if (!_assembled) {
-    rt::Log("not assembled");
+    ZQV::Log::Info("not assembled");
     _compInitActions.emplace_back(comp, std::move(onAssemble));
     return comp;
   }

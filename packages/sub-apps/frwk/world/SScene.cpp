@@ -4,6 +4,7 @@
 #include "engine/core/Log.h"
 #include "engine/text/Text.h"
 #include "foundation/union/crash-report/CrashReportHelper.h"
+#include "services/zqv/cast/Cast.h"
 #include "sub-apps/frwk/data/InjectCache.h"
 #include "sub-apps/frwk/time/FRWKCoroutine.h"
 #include "sub-apps/frwk/time/FRWKTime.h"
@@ -48,6 +49,7 @@ void SScene::Ready(const std::string& appId) {
   std::string className(GetType().GetFullName());
   if (appId.empty()) throw rt::ArgumentException("3D: Ready 子包ID不能为空. sceneType: " + className);
   if (std::exchange(_isReady, true)) return;
+  if (auto caster = ZQV::Cast::Get(appId)) caster->Send("SceneReady", rt::Ref(this));
   CrashReportHelper::PrintLog("[3D] SScene IsReady: Sent 1. " + appId + ", " + className);
 }
 
