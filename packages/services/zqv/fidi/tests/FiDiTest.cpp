@@ -296,13 +296,16 @@ TEST_F(LoaderTest, EndsOnceWhateverHappens) {
   EXPECT_TRUE(rt::IsError<rt::OperationCanceledException>(cancelled->GetException()));
   EXPECT_FALSE(rt::File::Exists(copy));
 
-  auto disposed = Make("subapp/list.txt");
-  disposed->BeginCache();
-  disposed->Dispose();
-  EXPECT_TRUE(rt::IsError<rt::ObjectDisposedException>(disposed->GetException()));
-  disposed->BeginCache();
-  loop.Pass(0.1);
-  EXPECT_TRUE(rt::IsError<rt::ObjectDisposedException>(disposed->GetException()));
+  // Small files may be there before the call returns.
+  for (int i = 0; i < 10; ++i) {
+    auto loader = Make("subapp/list.txt");
+    loader->BeginCache();
+    bool wasDone = loader->IsDone();
+    loader->Dispose();
+    loader->BeginCache();
+    loop.Pass(0.1);
+    EXPECT_EQ(rt::IsError<rt::ObjectDisposedException>(loader->GetException()), !wasDone);
+  }
 }
 
 // Other threads may finish what the main thread began, and open files of the package themselves.
