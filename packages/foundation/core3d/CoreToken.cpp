@@ -1,6 +1,6 @@
 #include "foundation/core3d/CoreToken.h"
 
-#include "foundation/plainkit/CancellationTokenSourceExtensions.h"
+#include "foundation/core3d/extensions/CancellationTokenSourceExtensions.h"
 
 namespace Kestrum::Zaziv::Core3D {
 
@@ -11,7 +11,14 @@ void CoreToken::Initialize() {
   m_TokenSource = rt::New<rt::CancelSource>();
 }
 
-void CoreToken::ClearEverything() { ::Plainkit::Terminate(std::exchange(m_TokenSource, nullptr)); }
+void CoreToken::ClearEverything() {
+  // A callback that fails must not keep the next app from getting a source of its own.
+  try {
+    SafeDispose(std::exchange(m_TokenSource, nullptr));
+  } catch (...) {
+    rt::LogException(std::current_exception());
+  }
+}
 
 rt::Ref<rt::CancelSource> CoreToken::Create(std::vector<rt::CancelToken> tokens) {
   if (!m_TokenSource) throw rt::InvalidOperationException("CoreToken::Initialize has not run yet");

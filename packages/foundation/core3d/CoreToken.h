@@ -10,7 +10,7 @@ class CoreToken {
   static void Initialize();
   static void ClearEverything();
   // Cancelled with the app's own source and with each of the tokens. The caller disposes it. Throws an
-  // InvalidOperationException before Initialize().
+  // InvalidOperationException outside of the time between Initialize() and ClearEverything().
   static rt::Ref<rt::CancelSource> Create(std::vector<rt::CancelToken> tokens = {});
 };
 

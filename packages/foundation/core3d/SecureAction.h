@@ -96,8 +96,7 @@ class SecureDelegate<R(A...)> : public rt::Object, public ISecureAction {
         m_Token(std::move(token)),
         m_TargetRef(reference) {
     if (m_Callback.IsNull()) throw rt::ArgumentNullException(isFunction ? "func" : "action");
-    if (m_Token.CanBeCancelled())
-      m_Registration = m_Token.Register({rt::WeakRef(this), &SecureDelegate::OnCancelled});
+    if (m_Token.CanBeCancelled()) m_Registration = m_Token.Register({rt::WeakRef(this), &SecureDelegate::OnCancelled});
   }
   static rt::Ref<SecureDelegate> Register(rt::Ref<SecureDelegate> created) {
     SecureActionUtils::Add(created->m_AssemblyHash, created);
@@ -107,8 +106,10 @@ class SecureDelegate<R(A...)> : public rt::Object, public ISecureAction {
   bool HasCallback() const { return m_Callback && !m_Token.IsCancelled(); }
   // Any thread may cancel, but what the callback holds is of the main thread.
   void OnCancelled() {
-    if (rt::IsMainThread()) Dispose();
-    else rt::PostToMainThread({rt::WeakRef(this), &SecureDelegate::Dispose});
+    if (rt::IsMainThread())
+      Dispose();
+    else
+      rt::PostToMainThread({rt::WeakRef(this), &SecureDelegate::Dispose});
   }
 
   const int32_t m_AssemblyHash;

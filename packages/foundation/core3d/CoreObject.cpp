@@ -1,0 +1,45 @@
+#include "foundation/core3d/CoreObject.h"
+
+#include "engine/core/Describe.h"
+#include "engine/core/Log.h"
+#include "engine/scene/SceneManager.h"
+#include "engine/text/Format.h"
+#include "foundation/core3d/Core3DUtils.h"
+
+namespace Kestrum::Zaziv::Core3D {
+
+void CoreObject::Initialize() {
+  if (Ins) return;
+  Core3DUtils::Initialize();
+  auto object = rt::New<rt::SceneObject>("__Core3D__");
+  rt::SceneManager::KeepAcrossLoads(object);
+  Ins = object->AddComponent<CoreObject>();
+}
+
+void CoreObject::ClearEverything() {
+  if (Ins) GetGO()->DestroyImmediate();
+  Ins = nullptr;
+}
+
+void CoreObject::OnFocused(bool focused) {
+  rt::Log(rt::Format("OnApplicationFocus: {0}", focused));
+  OnAppFocus.Raise(focused);
+}
+void CoreObject::OnPaused(bool paused) {
+  rt::Log(rt::Format("OnApplicationPause: {0}", paused));
+  OnAppPause.Raise(paused);
+}
+void CoreObject::OnQuitting() {
+  rt::Log("OnApplicationQuit");
+  OnAppQuit.Raise(true);
+}
+
+void CoreObject::OnDestroyed() {
+  OnAppPause.Clear();
+  OnAppFocus.Clear();
+  OnAppQuit.Clear();
+}
+
+}  // namespace Kestrum::Zaziv::Core3D
+
+RT_CLASS(Kestrum::Zaziv::Core3D::CoreObject, RT_BASES(rt::Behaviour));

@@ -1,0 +1,118 @@
+#include "foundation/core3d/CoreTimer.h"
+
+#include <cmath>
+
+#include "engine/core/Describe.h"
+#include "engine/core/Log.h"
+#include "engine/tasks/Time.h"
+#include "foundation/core3d/CoreObject.h"
+
+namespace Kestrum::Zaziv::Core3D {
+
+uint32_t CoreTimer::AddTimeout(rt::Action<> action, float timeout, rt::CancelToken token) {
+  return Add(nullptr, {.interval = timeout, .onlyOnce = true, .action = std::move(action), .token = std::move(token)});
+}
+uint32_t CoreTimer::AddTimeout(const Owner& refObj, rt::Action<> action, float timeout, rt::CancelToken token) {
+  return Add(&refObj, {.interval = timeout, .onlyOnce = true, .action = std::move(action), .token = std::move(token)});
+}
+uint32_t CoreTimer::AddInterval(rt::Action<> action, float interval, bool runAtStart, rt::CancelToken token) {
+  return Add(nullptr, {.time = runAtStart ? interval : 0,
+                       .interval = interval,
+                       .action = std::move(action),
+                       .token = std::move(token)});
+}
+uint32_t CoreTimer::AddInterval(const Owner& refObj, rt::Action<> action, float interval, bool runAtStart,
+                                rt::CancelToken token) {
+  return Add(&refObj, {.time = runAtStart ? interval : 0,
+                       .interval = interval,
+                       .action = std::move(action),
+                       .token = std::move(token)});
+}
+uint32_t CoreTimer::AddFrameLoop(rt::Action<> action, rt::CancelToken token) {
+  return Add(nullptr, {.action = std::move(action), .token = std::move(token)});
+}
+uint32_t CoreTimer::AddFrameLoop(const Owner& refObj, rt::Action<> action, rt::CancelToken token) {
+  return Add(&refObj, {.action = std::move(action), .token = std::move(token)});
+}
+
+uint32_t CoreTimer::Add(const Owner* refObj, Timer timer) {
+  if (timer.action.IsNull()) throw rt::ArgumentNullException("action");
+  if (!(timer.interval >= 0)) throw rt::ArgumentOutOfRangeException(timer.onlyOnce ? "timeout" : "interval");
+  if (timer.token.IsCancelled()) return 0;
+  rt::Ref<CoreTimer> instance = GetInstance();
+  timer.id = ++s_ID;
+  timer.target = refObj ? *refObj : instance;
+  instance->m_Timers.push_back(std::move(timer));
+  return s_ID;
+}
+
+void CoreTimer::Remove(uint32_t id) {
+  if (id == 0) return;
+  if (rt::Ref<CoreTimer> instance = GetInstance()) instance->MarkRemoved(id);
+}
+void CoreTimer::Remove(const rt::Action<>& action) {
+  if (action.IsNull()) return;
+  rt::Ref<CoreTimer> instance = GetInstance();
+  if (!instance) return;
+  auto found = std::ranges::find(instance->m_Timers, action, &Timer::action);
+  if (found != instance->m_Timers.end()) instance->MarkRemoved(found->id);
+}
+void CoreTimer::RemoveAll(const Owner& refObj) {
+  if (refObj.IsNull()) return;
+  rt::Ref<CoreTimer> instance = GetInstance();
+  if (!instance) return;
+  for (const Timer& timer : instance->m_Timers) {
+    if (timer.target == rt::WeakRef(refObj)) instance->MarkRemoved(timer.id);
+  }
+}
+void CoreTimer::MarkRemoved(uint32_t id) {
+  if (!IsRemoved(id)) m_Removes.push_back(id);
+}
+
+rt::Ref<CoreTimer> CoreTimer::GetInstance() {
+  if (!CoreObject::Ins) {
+    rt::LogError("CoreTimer.Instance: CoreObject.Ins is null");
+    return nullptr;
+  }
+  if (!m_Instance) m_Instance = CoreObject::GetGO()->AddComponent<CoreTimer>();
+  return m_Instance;
+}
+
+bool CoreTimer::Timer::Advance(float deltaTime) {
+  if (!onlyOnce && interval <= 0) return true;
+  time += deltaTime;
+  if (time <= interval) return false;
+  time = std::fmod(time, interval);
+  return true;
+}
+
+void CoreTimer::OnFrame() {
+  std::erase_if(m_Timers, [this](const Timer& timer) { return IsRemoved(timer.id); });
+  m_Removes.clear();
+  // By position: callbacks may add timers, which then have their turn as well.
+  for (size_t i = 0; i < m_Timers.size(); ++i) {
+    Timer& timer = m_Timers[i];
+    uint32_t id = timer.id;
+    if (IsRemoved(id)) continue;
+    if (timer.token.IsCancelled()) {
+      MarkRemoved(id);
+      continue;
+    }
+    if (!timer.Advance(rt::Time::GetDeltaTime())) continue;
+    bool onlyOnce = timer.onlyOnce;
+    try {
+      timer.action();
+    } catch (...) {
+      rt::LogException(std::current_exception());
+    }
+    if (onlyOnce) MarkRemoved(id);
+  }
+}
+
+void CoreTimer::OnDestroyed() {
+  if (m_Instance == rt::Ref(this)) m_Instance = nullptr;
+}
+
+}  // namespace Kestrum::Zaziv::Core3D
+
+RT_CLASS(Kestrum::Zaziv::Core3D::CoreTimer, RT_BASES(rt::Behaviour));
