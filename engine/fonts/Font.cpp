@@ -8,10 +8,8 @@ RT_CLASS(rt::Font, RT_BASES(rt::EngineObject), RT_FIELD(fallbacks));
 namespace rt {
 
 Ref<Font> Font::FromBytes(std::span<const uint8_t> bytes, const std::string& name) {
-  auto face = std::make_shared<FontFace>(bytes, name);
-  auto font = New<Font>();
+  auto font = New<Font>(std::make_shared<const FontFace>(bytes, name));
   font->SetName(name);
-  font->_face = std::move(face);
   return font;
 }
 

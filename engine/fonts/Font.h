@@ -12,6 +12,7 @@ namespace rt {
 class Font : public EngineObject {
   RT_OBJECT(Font)
  public:
+  explicit Font(std::shared_ptr<const FontFace> face) : _face(std::move(face)) {}
   // TrueType or OpenType. An InvalidDataException names a damaged font, an IOException a missing one.
   static Ref<Font> FromBytes(std::span<const uint8_t> bytes, const std::string& name);
   static Ref<Font> FromFile(const std::string& path);

@@ -62,11 +62,17 @@ const TextLayout& Text::LayOut(float width) {
   return last.layout;
 }
 
+const TextLayout& Text::LayOutWithin(float width) {
+  // A rectangle that was made to fit may have lost a little to rounding.
+  constexpr float kTolerance = 0.01f;
+  bool hasRoom = !_wrapsLines || width + kTolerance >= GetPreferredWidth();
+  return LayOut(hasRoom ? std::numeric_limits<float>::infinity() : width);
+}
+
 float Text::GetPreferredWidth() { return LayOut(std::numeric_limits<float>::infinity()).GetWidth(); }
 float Text::GetPreferredHeight() {
   RectTransform* rect = GetRectTransform();
-  bool isBroken = _wrapsLines && rect;
-  return LayOut(isBroken ? rect->GetSize().x : std::numeric_limits<float>::infinity()).GetHeight();
+  return LayOutWithin(rect ? rect->GetSize().x : 0).GetHeight();
 }
 LayoutSize Text::GetLayoutSize(Axis axis) {
   return {0, axis == Axis::Horizontal ? GetPreferredWidth() : GetPreferredHeight()};
@@ -74,8 +80,6 @@ LayoutSize Text::GetLayoutSize(Axis axis) {
 
 void Text::Build(UIGeometry& geometry, const Rect& rect, float pixelsPerUnit) {
   if (_fontSize <= 0 || _text.empty()) return;
-  bool hasRoom = !_wrapsLines || rect.width >= GetPreferredWidth();
-  const TextLayout& layout = LayOut(hasRoom ? std::numeric_limits<float>::infinity() : rect.width);
   _isField = pixelsPerUnit <= 0 || _fontSize * pixelsPerUnit > kLargestPicture;
   if (GetMaterial()) _isField = GetMaterial()->keywords.Contains(kField);
   TextPlacement placement{rect, _alignment, GetColor()};
@@ -83,7 +87,7 @@ void Text::Build(UIGeometry& geometry, const Rect& rect, float pixelsPerUnit) {
   placement.asField = _isField;
   placement.isTruncated = _isTruncated;
   placement.visibleUnits = _maxVisibleCharacters;
-  AddText(geometry, layout, placement);
+  AddText(geometry, LayOutWithin(rect.width), placement);
 }
 
 }  // namespace rt

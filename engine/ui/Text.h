@@ -62,6 +62,7 @@ class Text : public Graphic, public ILayoutElement {
   }
   void MarkTextChanged();
   const TextLayout& LayOut(float width);
+  const TextLayout& LayOutWithin(float width);
 
   std::string _text;
   Ref<Font> _font;

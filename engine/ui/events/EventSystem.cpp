@@ -81,7 +81,7 @@ bool EventSystem::IsPointerOverObject(int pointerId) const {
 }
 
 void EventSystem::ChangeModule(const Ref<BaseInputModule>& module) {
-  if (module == _module && !module == !_module) return;
+  if (module == _module) return;
   if (_module) _module->DeactivateModule();
   _module = module;
   if (_module) _module->ActivateModule();
