@@ -1,0 +1,94 @@
+#include "engine/core/Log.h"
+#include "foundation/union/DidavUrezi.h"
+#include "services/zqv/Bootstrapper.h"
+#include "services/zqv/Cleaner.h"
+#include "services/zqv/ModuleSteps.h"
+#include "services/zqv/cheat/AutomationCheatProvider.h"
+#include "services/zqv/cheat/EmptyCheatProvider.h"
+
+namespace cheat_test {
+using ::Kestrum::Zaziv::DidavUrezi;
+using rt::New;
+using rt::Ref;
+using ZQV::Cheat;
+using Entry = Cheat::Entry;
+using Function = Entry::Function;
+
+TEST(CheatEntry, KnowsItsTypeItsValueAndItsFunctions) {
+  EXPECT_FALSE(Entry::IntField("a", 5)->Functions.contains(Function::ValueChangeDelta));
+  EXPECT_EQ(Entry::IntField("a", 5, {}, false, 5)->Functions.at(Function::ValueChangeDelta), rt::Box(5));
+  EXPECT_FALSE(Entry::FloatField("a", 5, {}, false, 1.00001f)->Functions.contains(Function::ValueChangeDelta));
+  auto number = Entry::FloatField("a", 5)->SetValueChangeDelta(2)->SetRangeLimit(1, 9);
+  EXPECT_EQ(number->Functions.at(Function::ValueChangeDelta), rt::Box(2));
+  EXPECT_EQ(number->Functions.at(Function::LimitRange).Get<Cheat::FunctionRange>().Max, 9);
+  for (auto& entry : {Entry::StringField("a", "b"), Entry::BoolField("a", true), Entry::Button("a", [] {})})
+    EXPECT_THROW(entry->SetRangeLimit(1, 9), rt::NotSupportedException);
+  EXPECT_THROW(Entry::Button("a", nullptr), rt::ArgumentNullException);
+}
+
+TEST(CheatEntry, TakesValuesOfItsTypeAlone) {
+  std::string heard;
+  auto note = [&](auto value) { heard += rt::Box(value).ToString() + " "; };
+  auto flag = Entry::BoolField("a", false, rt::Action<bool>(note));
+  auto integer = Entry::IntField("a", 1, rt::Action<int32_t>(note));
+  auto text = Entry::StringField("a", "b", rt::Action<std::string>(note));
+  EXPECT_FALSE(flag->SetValue("true") || flag->SetValue({}) || integer->SetValue("7") || integer->SetValue({}));
+  EXPECT_THROW(integer->SetValue(7.5f), rt::InvalidCastException);
+  EXPECT_THROW(text->SetValue(7), rt::InvalidCastException);
+  EXPECT_EQ(heard, "");
+  EXPECT_TRUE(flag->SetValue(true) && integer->SetValue(7) && text->SetValue("c"));
+  EXPECT_EQ(heard, "True 7 c ");
+  EXPECT_EQ(integer->Value, rt::Box(7));
+  EXPECT_FALSE(Entry::FloatField("a", 5)->SetValue(6.0f) || Entry::ListOptionsField("a", "b", {"b"})->SetValue("b"));
+  EXPECT_FALSE(flag->Press());
+}
+
+class CheatTest : public testing::Test {
+ protected:
+  void SetUp() override {
+    ZQV::Impl::ModuleSteps::AddStarts();
+    DidavUrezi::AutomationEnabled = true;
+  }
+  void TearDown() override {
+    ZQV::Impl::Cleaner::Execute();
+    ZQV::Bootstrapper::ClearEverything();
+    DidavUrezi::AutomationEnabled = false;
+  }
+  Ref<Entry> Note(std::string name) {
+    return Entry::Button(name, [this, name] { calls += name + " "; });
+  }
+  rt::LogCapture log;
+  std::string calls;
+};
+
+TEST_F(CheatTest, AutomaticTestsPressAndSetByName) {
+  EXPECT_FALSE(Cheat::GetGroupNIMBO());
+  Cheat::RemoveGroup("Default");
+  auto coins = Entry::IntField("Coins", 1);
+  Cheat::AddCheats({Note("Reload"), Note("reload"), coins});
+  EXPECT_TRUE(Cheat::Invoke("Default", "RELOAD"));
+  EXPECT_FALSE(Cheat::Invoke("default", "Reload"));
+  EXPECT_FALSE(Cheat::Invoke("Default", "Coins"));
+  EXPECT_FALSE(Cheat::SetValue("Default", "Coins", "5"));
+  EXPECT_EQ(coins->Value, rt::Box(1));
+  EXPECT_EQ(calls, "Reload ");
+
+  auto extra = Note("Extra");
+  Cheat::AddCheatGroup("More", {extra});
+  Cheat::GetGroup("More")->InsertCheat(coins, 0);
+  EXPECT_TRUE(Cheat::Invoke("More", "Extra"));
+  Cheat::RemoveCheats({extra, coins});
+  EXPECT_FALSE(Cheat::Invoke("More", "Extra") || Cheat::SetValue("Default", "Coins", 5));
+}
+
+TEST_F(CheatTest, ClearingKeepsTheProvidersOwnGroup) {
+  for (const char* group : {"Automation", "More", "Default"}) Cheat::AddCheatGroup(group, {Note("Go")});
+  Cheat::Clear();
+  EXPECT_TRUE(Cheat::Invoke("Automation", "Go"));
+  EXPECT_FALSE(Cheat::Invoke("More", "Go") || Cheat::Invoke("Default", "Go"));
+  DidavUrezi::AutomationEnabled = false;
+  EXPECT_FALSE(Cheat::Invoke("Automation", "Go"));
+  EXPECT_TRUE(rt::Is<ZQV::Impl::Cheat::EmptyCheatGroup>(Cheat::GetGroup("Automation")));
+}
+
+}  // namespace cheat_test
