@@ -1,5 +1,6 @@
 #include "foundation/union/package-reader/PackageAssetsLoader.h"
 
+#include "engine/assets/AssetBundle.h"
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
 #include "engine/device/Device.h"
@@ -263,6 +264,15 @@ bool PackageAssetsLoader::DirectoryExists(const std::string& path) {
 ReadInfo PackageAssetsLoader::GetInfoOrThrow(const std::string& path) {
   const EntryInfo& entry = s_impl.FindOrThrow(path);
   return {s_impl.GetReadPath(entry), entry.size};
+}
+
+rt::Ref<rt::AssetBundle> PackageAssetsLoader::LoadAssetBundle(const std::string& path, uint32_t crc) {
+  rt::Ref<Sampler::Clocker> scope = TimeSampler::Get("[PKR] LoadAssetBundle: " + path);
+  return rt::AssetBundle::Load(GetInfoOrThrow(path).readPath, crc);
+}
+rt::Ref<rt::BundleRequest> PackageAssetsLoader::LoadAssetBundleAsync(const std::string& path, uint32_t crc) {
+  rt::Ref<Sampler::Clocker> scope = TimeSampler::Get("[PKR] LoadAssetBundle: " + path);
+  return rt::AssetBundle::LoadAsync(GetInfoOrThrow(path).readPath, crc);
 }
 
 rt::Ref<rt::Stream> PackageAssetsLoader::OpenRead(const std::string& path) {

@@ -6,6 +6,11 @@
 #include "engine/files/Directory.h"
 #include "engine/files/Stream.h"
 
+namespace rt {
+class AssetBundle;
+class BundleRequest;
+}  // namespace rt
+
 namespace Kestrum::Zaziv::PackageReader {
 
 // One file of the application package.
@@ -46,6 +51,9 @@ class PackageAssetsLoader {
   static bool FileExists(const std::string& path);
   static bool DirectoryExists(const std::string& path);
   static ReadInfo GetInfoOrThrow(const std::string& path);
+  // Straight from the package. A bundle with another checksum is refused; 0 takes any.
+  static rt::Ref<rt::AssetBundle> LoadAssetBundle(const std::string& path, uint32_t crc);
+  static rt::Ref<rt::BundleRequest> LoadAssetBundleAsync(const std::string& path, uint32_t crc);
   static rt::Ref<rt::Stream> OpenRead(const std::string& path);
   static std::string ReadAllText(const std::string& path);
   static std::vector<std::string> ReadAllLines(const std::string& path);

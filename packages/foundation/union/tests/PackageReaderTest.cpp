@@ -1,3 +1,6 @@
+#include "engine/assets/AssetBundle.h"
+#include "engine/assets/BundleFile.h"
+#include "engine/assets/TextAsset.h"
 #include "engine/core/Exception.h"
 #include "engine/core/Log.h"
 #include "engine/files/AppFolders.h"
@@ -8,6 +11,7 @@
 #include "foundation/union/package-reader/PackageAssetsLoader.h"
 #include "foundation/union/package-reader/PathHelper.h"
 #include "tests/support/TempFolder.h"
+#include "tests/support/TestLoop.h"
 
 namespace Kestrum::Zaziv::PackageReader {
 namespace {
@@ -70,6 +74,23 @@ class Package : public testing::Test {
   test::TempFolder folder;
   rt::LogCapture log;
 };
+
+TEST_F(Package, OpensBundlesWhereTheyLie) {
+  rt::TestLoop loop;
+  rt::Bytes hall = rt::PackBundle("hall", {{"rules.txt", "rt.TextAsset", {'B', 'e', ' ', 'k', 'i', 'n', 'd'}}});
+  Write("split_hall.apk", {{"assets/subapp/hall/hall.bundle", std::string(hall.begin(), hall.end())}});
+  rt::File::Delete(folder / "data/_pkr.cache");
+  Restart();
+  for (bool async : {false, true}) {
+    auto bundle = async ? PackageAssetsLoader::LoadAssetBundleAsync("subapp/hall/hall.bundle", 0)->GetAssetBundle()
+                        : PackageAssetsLoader::LoadAssetBundle("subapp/hall/hall.bundle", 0);
+    ASSERT_TRUE(bundle);
+    EXPECT_EQ(bundle->LoadAsset<rt::TextAsset>("rules.txt")->GetText(), "Be kind");
+    bundle->Unload(true);
+  }
+  EXPECT_FALSE(PackageAssetsLoader::LoadAssetBundle("subapp/hall/hall.bundle", 1));
+  EXPECT_THROW(PackageAssetsLoader::LoadAssetBundle("subapp/none.bundle", 0), rt::FileNotFoundException);
+}
 
 TEST_F(Package, ReadsAndListsFilesOfAllArchives) {
   for (int start = 0; start < 2; ++start) {

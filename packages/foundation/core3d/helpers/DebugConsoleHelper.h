@@ -1,0 +1,64 @@
+#pragma once
+#include <string>
+#include <vector>
+
+#include "engine/core/Box.h"
+#include "engine/core/Delegate.h"
+
+namespace Kestrum::Zaziv::Core3D {
+
+// One line of the debug console: a button that calls a method, or a field that shows and changes a property.
+struct DebugOption {
+  RT_RECORD(DebugOption)
+  std::string name;
+  std::string category;
+  int priority = 0;  // means nothing among sub-options
+  rt::Ref<rt::Object> target;
+  rt::Type::Found method;
+  rt::Type::Found property;
+  std::vector<rt::Box> extras;
+};
+using DebugOptions = std::vector<DebugOption>;
+using SystemInfoGetter = rt::Delegate<rt::Box()>;
+
+// The in-game debug console. Without it, which is the rule, nothing here has an effect.
+class DebugConsoleHelper {
+ public:
+  static void Initialize();
+  static void ClearEverything();
+
+  static bool IsDebugPanelVisible();
+  static bool SetDebugPanelVisible(bool visible);
+
+  static bool IsTabMode(const std::string& tabName);
+  static int GetControlCount(const std::string& tabName);
+  static bool TryAddCheatTab(const std::string& tabName, int sortIndex);
+  static void SortTabs(const std::string& tabName, int sortIndex);
+  static bool RemoveTab(const std::string& tabName);
+  static void OpenTabOptions();
+
+  // False for an empty name or no options.
+  static bool AddOptions(const std::string& tabName, const DebugOptions& options);
+  static bool RemoveOptions(const std::string& tabName, const DebugOptions& options);
+  static DebugOptions GetOptions(const std::string& tabName, const std::string& optionName);
+  static bool ClearOptions(const std::string& tabName, const std::string& optionName);
+  static void PinOptions(const DebugOptions& options);
+  static void UnPinOptions(const DebugOptions& options);
+  static void AddContainer(const DebugOptions& options);
+  static void RemoveContainer(const DebugOptions& options);
+  static void ShowSubOptions(const DebugOptions& options, bool showPanel);
+
+  // Lines of the page on the system.
+  static void AddSystemInfo(const std::string& category, const std::string& name, const SystemInfoGetter& value,
+                            bool isPrivate);
+  static void InsertSystemInfo(const std::string& category, int index, const std::string& name,
+                               const SystemInfoGetter& value, bool isPrivate);
+  static void RemoveSystemInfo(const std::string& category);
+  static void RemoveSystemInfo(const std::string& category, const std::string& name);
+};
+
+}  // namespace Kestrum::Zaziv::Core3D
+
+template <>
+struct rt::TypeResolver<Kestrum::Zaziv::Core3D::SystemInfoGetter>
+    : rt::OpaqueType<Kestrum::Zaziv::Core3D::SystemInfoGetter> {};
