@@ -1,5 +1,6 @@
 # app_package(LIBS ...): the folder is a package of its room; all .cpp below it, its tests/*.cpp as one test program.
-# app_game(name METADATA AppId=hall ...): the folder is a game's code module, games/<name>.dll.bytes in the build folder.
+# app_game(name METADATA AppId=hall ...): the folder is a game's code module, games/<name>.dll.bytes in the build folder;
+# what lies in its folder "content" becomes the bundles and catalogs in games/<name>/.
 # Tests that load it say app_package(GAMES name). app_program(name LIBS ...): a program of tools/, host/ or benchmarks/.
 
 # One header compiled in advance for everything, one more for tests. Packages include it by a relative-safe path,
@@ -56,6 +57,12 @@ function(app_package)
     app_use_precompiled(${name}.o pch)
     set_property(GLOBAL APPEND PROPERTY room-${room} ${name}.o)
     set_property(GLOBAL APPEND PROPERTY room-libs-${room} ${ARG_LIBS})
+  endif()
+  # What the engine's Resources find.
+  file(GLOB resources CONFIGURE_DEPENDS ${CMAKE_CURRENT_SOURCE_DIR}/resources)
+  if(resources)
+    file(MAKE_DIRECTORY ${CMAKE_BINARY_DIR}/resources)
+    file(CREATE_LINK ${resources} ${CMAKE_BINARY_DIR}/resources/${name} SYMBOLIC)
   endif()
   file(GLOB tests CONFIGURE_DEPENDS tests/*.cpp)
   if(tests)
@@ -117,9 +124,21 @@ add_custom_command(OUTPUT ${CMAKE_BINARY_DIR}/Stamp.cpp DEPENDS ${headers} ${CMA
 add_library(stamp OBJECT ${CMAKE_BINARY_DIR}/Stamp.cpp)
 set_property(GLOBAL APPEND PROPERTY room-engine stamp)
 
-# ENTRY names the class that the loader insists on, with or without its namespace.
+# Packs the folder "content". TYPES .song=Kestrum.Hall.Song names the class of the game's own that reads such files.
+function(app_content name app_id)
+  cmake_parse_arguments(ARG "" "" "TYPES" ${ARGN})
+  list(TRANSFORM ARG_TYPES PREPEND "--type;")
+  set(output ${CMAKE_BINARY_DIR}/games/${name})
+  file(GLOB_RECURSE files CONFIGURE_DEPENDS ${CMAKE_CURRENT_SOURCE_DIR}/content/*)
+  add_custom_command(OUTPUT ${output}/catalog.json DEPENDS kestrum-pack ${files} COMMENT "Content of ${name}" VERBATIM
+    COMMAND ${CMAKE_COMMAND} -E rm -rf ${output}
+    COMMAND kestrum-pack --app ${app_id} ${ARG_TYPES} ${CMAKE_CURRENT_SOURCE_DIR}/content ${output})
+  add_custom_target(${name}.content DEPENDS ${output}/catalog.json)
+endfunction()
+
+# ENTRY names the class that the loader insists on, with or without its namespace. TYPES are those of app_content.
 function(app_game name)
-  cmake_parse_arguments(ARG "" "VERSION;ENTRY" "METADATA;LIBS" ${ARGN})
+  cmake_parse_arguments(ARG "" "VERSION;ENTRY" "METADATA;LIBS;TYPES" ${ARGN})
   if(NOT ARG_VERSION)
     set(ARG_VERSION 1.0.0.0)
   endif()
@@ -144,6 +163,15 @@ function(app_game name)
   # The platform is in the process already, wherever its libraries lie: nothing of it is linked.
   target_link_libraries(${name}.game PRIVATE ${ARG_LIBS})
   set_target_properties(${name}.game PROPERTIES PREFIX "" OUTPUT_NAME ${name} LIBRARY_OUTPUT_DIRECTORY ${folder})
+  file(GLOB content CONFIGURE_DEPENDS ${CMAKE_CURRENT_SOURCE_DIR}/content)
+  if(content)
+    set(app_id ${name})
+    if("${ARG_METADATA}" MATCHES "(^|;)AppId=([^;]*)")
+      set(app_id ${CMAKE_MATCH_2})
+    endif()
+    app_content(${name} ${app_id} TYPES ${ARG_TYPES})
+    add_dependencies(${name}.game ${name}.content)
+  endif()
   # The image ends with its checksum and length, as gzip writes them.
   add_custom_command(TARGET ${name}.game POST_BUILD WORKING_DIRECTORY ${folder} VERBATIM
     COMMAND sh -c "{ cat ${name}.so; gzip -1c ${name}.so | tail -c 8; } > ${name}.dll.bytes")

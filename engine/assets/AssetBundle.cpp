@@ -147,7 +147,7 @@ Ref<EngineObject> AssetBundle::Make(size_t place) {
     _making.pop_back();
     _assets[place] = nullptr;
     std::string name = _preparer->Describe(place), problem = error.what();
-    if (problem.starts_with(name)) throw;
+    if (problem.find(name) != std::string::npos) throw;
     throw InvalidDataException(name + ": " + problem, std::current_exception());
   }
   _making.pop_back();

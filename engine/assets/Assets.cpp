@@ -162,12 +162,10 @@ Ref<BundleRequest> Assets::OpenBundleFile(const Ref<AssetLocation>& location) {
   const std::string& id = location->GetInternalId();
   std::string path = idTransform ? idTransform(location) : id;
   if (bundleLoader) return bundleLoader->LoadBundleAsync(location->GetAppId(), path, location->GetCrc());
-  // Nobody knows the app's folders: the bundle lies beside its catalog.
-  if (path == id && id.starts_with('/')) {
-    for (const Ref<Catalog>& catalog : catalogs) {
-      if (catalog->GetAppId() != location->GetAppId() || !catalog->HasBundle(id)) continue;
-      path = Path::CombineInside(Path::GetDirectoryName(catalog->GetPath()), id.substr(1));
-    }
+  // Nobody knows the app's folders: it lies where its first catalog does.
+  auto first = std::ranges::find_if(catalogs, [&](auto& each) { return each->GetAppId() == location->GetAppId(); });
+  if (path == id && id.starts_with('/') && first != catalogs.end()) {
+    path = Path::CombineInside(Path::GetDirectoryName((*first)->GetPath()), id.substr(1));
   }
   return AssetBundle::LoadAsync(path, location->GetCrc());
 }

@@ -78,12 +78,4 @@ Ref<AssetLocation> Catalog::Find(const std::string& address, const Type* type) c
   return found->second;
 }
 
-bool Catalog::HasBundle(const std::string& internalId) const {
-  for (auto& [name, location] : _locations) {
-    if (location->GetProviderId() != AssetLocation::kBundle) return false;
-    if (location->GetInternalId() == internalId) return true;
-  }
-  return false;
-}
-
 }  // namespace rt

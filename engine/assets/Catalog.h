@@ -11,7 +11,7 @@ struct CatalogContent;
 class Catalog : public Object {
   RT_OBJECT(Catalog)
   // From JSON. InvalidDataException, naming the path, for what is no sound catalog. Bundles are looked for in the folder
-  // of that path, unless the app finds them itself.
+  // of the app's first catalog, unless the app finds them itself.
   static Ref<Catalog> Parse(std::string_view text, const std::string& path);
   Catalog(const CatalogContent& content, std::string path);
 
@@ -27,7 +27,6 @@ class Catalog : public Object {
   const OrderedMap<std::string, Ref<AssetLocation>>& GetLocations() const { return _locations; }
   // None when there is none. With a type, one that provides it.
   Ref<AssetLocation> Find(const std::string& address, const Type* type = nullptr) const;
-  bool HasBundle(const std::string& internalId) const;
 
  private:
   void Add(const Ref<AssetLocation>& location);

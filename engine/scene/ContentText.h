@@ -77,6 +77,8 @@ class ContentText {
   };
   Range GetChildren(const ContentNode& node) const { return {{*this, node.firstChild}, {*this, 0}}; }
   size_t CountChildren(const ContentNode& node) const;
+  // All nodes, in the order of the text, the root first.
+  const std::vector<ContentNode>& GetNodes() const { return _nodes; }
   // Of all assets that the content refers to, as often as it does.
   std::vector<std::string> GetAddresses() const;
 

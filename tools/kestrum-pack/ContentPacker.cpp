@@ -1,0 +1,201 @@
+#include "tools/kestrum-pack/ContentPacker.h"
+
+#include "engine/assets/AssetBundleManifest.h"
+#include "engine/assets/AssetReaders.h"
+#include "engine/assets/ContentFolder.h"
+#include "engine/assets/Resources.h"
+#include "engine/core/Exception.h"
+#include "engine/files/Directory.h"
+#include "engine/files/File.h"
+#include "engine/files/Path.h"
+#include "engine/graphics/Shader.h"
+#include "engine/scene/ContentText.h"
+#include "engine/scene/SceneWriter.h"
+#include "engine/text/Json.h"
+
+using namespace rt;
+
+namespace {
+
+constexpr std::string_view kLanguageFolder = "res#lang_";
+
+bool IsPlainFile(std::string_view name) { return name.starts_with("video/") || name.starts_with("static/"); }
+
+bool IsText(std::string_view name) {
+  std::string ending = Path::GetExtension(name);
+  return ending == ".asset" || ending == ".template" || ending == ".scene";
+}
+
+std::string TextOf(const Bytes& bytes) { return {bytes.begin(), bytes.end()}; }
+Bytes BytesOf(const std::string& text) { return {text.begin(), text.end()}; }
+
+uint32_t GetCrc(const Bytes& bundle) { return BundleFile("", ByteSource::Of(bundle)).GetCrc(); }
+
+}  // namespace
+
+ContentPacker::ContentPacker(std::string appId, std::string content)
+    : _appId(std::move(appId)), _content(std::move(content)) {}
+
+void ContentPacker::Read() {
+  _parts.push_back({});
+  for (const std::string& folder : Directory::GetDirectories(_content, std::string(kLanguageFolder) + "*")) {
+    std::string name = Path::GetFileName(folder);
+    _parts.push_back({name.substr(kLanguageFolder.size()), name + "/", {}});
+  }
+  for (size_t part = 0; part < _parts.size(); ++part) ReadPart(part);
+  for (const Bundle& bundle : _bundles) {
+    for (const AssetToPack& asset : bundle.assets) Check(bundle, asset);
+  }
+  for (size_t i = 0; i < _bundles.size(); ++i) {
+    for (const AssetToPack& asset : _bundles[i].assets) Connect(i, asset);
+  }
+}
+
+void ContentPacker::ReadPart(size_t part) {
+  const std::string& folder = _parts[part].folder;
+  ContentFolder content(Path::Combine(_content, folder));
+  for (const AssetEntry& entry : content.GetEntries()) {
+    std::string name(entry.name);
+    if (folder.empty() && name.starts_with(kLanguageFolder)) continue;
+    if (IsPlainFile(name)) {
+      if (entry.type != "rt.Sprite") _parts[part].files.push_back({name, "/" + folder + name});
+      continue;
+    }
+    std::string file = Path::Combine(_content, folder, name);
+    if (name.ends_with(".bundle")) _problems.push_back(file + ": this ending is for bundles alone");
+    if (entry.type.empty()) _problems.push_back(file + ": this is no asset");
+    Bytes buffer;
+    ByteView bytes = content.Read(entry, buffer);
+    size_t bundle = FindBundle(part, name);
+    _bundleOf.try_emplace(name, bundle);
+    _bundles[bundle].assets.push_back({name, std::string(entry.type), {bytes.begin(), bytes.end()}});
+  }
+}
+
+size_t ContentPacker::FindBundle(size_t part, std::string_view asset) {
+  size_t end = asset.find('/');
+  std::string name = end == std::string_view::npos ? "main" : std::string(asset.substr(0, end));
+  name = _parts[part].folder + name + ".bundle";
+  auto found = std::ranges::find(_bundles, name, &Bundle::name);
+  if (found == _bundles.end()) found = _bundles.insert(found, {name, part, {}, {}});
+  return size_t(found - _bundles.begin());
+}
+
+std::string ContentPacker::Describe(const Bundle& bundle, const AssetToPack& asset) const {
+  return Path::Combine(_content, _parts[bundle.part].folder, asset.name);
+}
+
+// Pictures, fonts and the like must be whole; the classes of the app itself are not known here.
+void ContentPacker::Check(const Bundle& bundle, const AssetToPack& asset) {
+  if (IsText(asset.name) || !Type::Find(asset.type)) return;
+  std::string file = Describe(bundle, asset);
+  try {
+    PreparedAsset prepared = AssetReaders::Prepare(asset.type, asset.bytes, file);
+    if (asset.type == "rt.Shader") _bundleOfShader[prepared.make(nullptr)->GetName()] = size_t(&bundle - _bundles.data());
+  } catch (const std::exception& error) {
+    std::string problem = error.what();
+    _problems.push_back(problem.find(file) != std::string::npos ? problem : file + ": " + problem);
+  }
+}
+
+void ContentPacker::Connect(size_t bundle, const AssetToPack& asset) {
+  if (!IsText(asset.name)) return;
+  ContentText text(TextOf(asset.bytes), Describe(_bundles[bundle], asset));
+  auto at = [&](uint32_t line) { return text.GetFile() + ":" + std::to_string(line) + ": "; };
+  for (const ContentText::Problem& problem : text.GetProblems()) _problems.push_back(at(problem.line) + problem.text);
+  for (const ContentNode& node : text.GetNodes()) {
+    if (node.kind == ContentNode::Kind::Address) {
+      std::string address = ContentText::Unescape(node.text);
+      auto found = _bundleOf.find(address);
+      if (found != _bundleOf.end()) {
+        _bundles[bundle].needs.insert(found->second);
+        size_t part = _bundles[found->second].part;
+        if (part != 0 && part != _bundles[bundle].part)
+          _problems.push_back(at(node.line) + "\"" + address + "\" is there for one language only");
+      } else if (!Resources::Load(address, EngineObject::StaticType())) {
+        _problems.push_back(at(node.line) + "there is no asset \"" + address + "\"");
+      }
+    } else if (node.key == "shader") {
+      auto found = _bundleOfShader.find(ContentText::Unescape(node.text));
+      if (found != _bundleOfShader.end()) _bundles[bundle].needs.insert(found->second);
+    }
+  }
+}
+
+void ContentPacker::AddNeeds(size_t bundle, std::vector<size_t>& order, std::set<size_t>& seen) const {
+  if (!seen.insert(bundle).second) return;
+  for (size_t need : _bundles[bundle].needs) AddNeeds(need, order, seen);
+  order.push_back(bundle);
+}
+
+// All other bundles that it needs, each after those that it needs itself.
+std::vector<size_t> ContentPacker::GetAllNeeds(size_t bundle) const {
+  std::vector<size_t> order;
+  std::set<size_t> seen;
+  AddNeeds(bundle, order, seen);
+  order.pop_back();
+  return order;
+}
+
+CatalogContent ContentPacker::MakeCatalog(size_t part, const std::vector<uint32_t>& crcs) const {
+  CatalogContent catalog;
+  catalog.format = CatalogContent::kFormat;
+  catalog.appId = _appId;
+  catalog.id = part == 0 ? "main" : _parts[part].language;
+  for (size_t i = 1; i < _parts.size(); ++i) {
+    if (part == 0 || part == i) catalog.languages.push_back(_parts[i].language);
+  }
+  catalog.binary = part == 0 && _parts.size() > 1;
+  catalog.files = _parts[part].files;
+
+  std::set<size_t> listed;
+  for (size_t i = 0; i < _bundles.size(); ++i) {
+    if (_bundles[i].part != part) continue;
+    listed.insert(i);
+    for (size_t need : GetAllNeeds(i)) listed.insert(need);
+  }
+  for (size_t i : listed) {
+    CatalogContent::Bundle bundle{_bundles[i].name, "/" + _bundles[i].name, crcs[i], {}};
+    for (size_t need : GetAllNeeds(i)) bundle.dependencies.push_back(_bundles[need].name);
+    catalog.bundles.push_back(std::move(bundle));
+    if (_bundles[i].part != part) continue;
+    for (const AssetToPack& asset : _bundles[i].assets) {
+      // One entry for all that is to be had at an address.
+      if (catalog.assets.empty() || catalog.assets.back().name != asset.name) {
+        catalog.assets.push_back({asset.name, {}, _bundles[i].name});
+      }
+      catalog.assets.back().types.push_back(asset.type);
+    }
+  }
+  return catalog;
+}
+
+size_t ContentPacker::Write(const std::string& output) const {
+  auto write = [&](const std::string& name, const Bytes& bytes) {
+    std::string path = Path::Combine(output, name);
+    Directory::Create(Path::GetDirectoryName(path));
+    File::WriteAllBytes(path, bytes);
+  };
+  auto manifest = DataAsset::Create<AssetBundleManifest>();
+  std::vector<uint32_t> crcs;
+  for (size_t i = 0; i < _bundles.size(); ++i) {
+    Bytes bytes = PackBundle(_appId, _bundles[i].assets);
+    crcs.push_back(GetCrc(bytes));
+    write(_bundles[i].name, bytes);
+    AssetBundleManifest::Bundle& bundle = manifest->bundles.emplace_back();
+    bundle.name = _bundles[i].name;
+    for (size_t need : GetAllNeeds(i)) bundle.dependencies.push_back(_bundles[need].name);
+  }
+  std::string text = SceneWriter(nullptr).WriteAsset(*manifest);
+  write("AssetBundles", PackBundle(_appId, {{"AssetBundleManifest", "rt.AssetBundleManifest", BytesOf(text)}}));
+  for (size_t part = 0; part < _parts.size(); ++part) {
+    const auto& [language, folder, files] = _parts[part];
+    std::string name = part == 0 ? "catalog.json" : folder + language + "_catalog.json";
+    write(name, BytesOf(ToJson(MakeCatalog(part, crcs), true)));
+    for (const CatalogContent::File& file : files) {
+      std::string path = file.path.substr(1);
+      write(path, File::ReadAllBytes(Path::Combine(_content, path)));
+    }
+  }
+  return _bundles.size();
+}

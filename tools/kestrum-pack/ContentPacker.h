@@ -1,0 +1,52 @@
+#pragma once
+#include <set>
+
+#include "engine/assets/BundleFile.h"
+#include "engine/assets/CatalogContent.h"
+
+// Makes what an app loads of the folder that its content is written in.
+//
+// The files of each folder at the top become a bundle of the folder's name, those beside these folders "main.bundle".
+// An asset's address is its path in the folder. What lies below "video" or "static" stays a file of its own, and is in
+// the catalog too. A folder "res#lang_en" holds the content for a language, which gets a catalog of its own; there
+// addresses begin behind that folder, by custom with "en_".
+class ContentPacker {
+ public:
+  ContentPacker(std::string appId, std::string content);
+
+  // Reads everything. What is wrong is told with file and line, and nothing can be written then.
+  void Read();
+  const std::vector<std::string>& GetProblems() const { return _problems; }
+  // The bundles, catalogs and plain files, and "AssetBundles" with the manifest. Gives the number of bundles.
+  size_t Write(const std::string& output) const;
+
+ private:
+  // The content for all languages, or for one.
+  struct Part {
+    std::string language;
+    std::string folder;  // "" or "res#lang_en/"
+    std::vector<rt::CatalogContent::File> files;
+  };
+  struct Bundle {
+    std::string name;  // its path in the output
+    size_t part;
+    std::vector<rt::AssetToPack> assets;
+    std::set<size_t> needs;  // other bundles
+  };
+
+  void ReadPart(size_t part);
+  size_t FindBundle(size_t part, std::string_view asset);
+  void Check(const Bundle& bundle, const rt::AssetToPack& asset);
+  void Connect(size_t bundle, const rt::AssetToPack& asset);
+  void AddNeeds(size_t bundle, std::vector<size_t>& order, std::set<size_t>& seen) const;
+  std::vector<size_t> GetAllNeeds(size_t bundle) const;
+  rt::CatalogContent MakeCatalog(size_t part, const std::vector<uint32_t>& crcs) const;
+  std::string Describe(const Bundle& bundle, const rt::AssetToPack& asset) const;
+
+  std::string _appId, _content;
+  std::vector<Part> _parts;
+  std::vector<Bundle> _bundles;
+  std::unordered_map<std::string, size_t> _bundleOf;        // by address
+  std::unordered_map<std::string, size_t> _bundleOfShader;  // by the shader's name
+  std::vector<std::string> _problems;
+};

@@ -1,0 +1,52 @@
+#include <cstdio>
+
+#include "engine/assets/AssetReaders.h"
+#include "engine/assets/Resources.h"
+#include "engine/core/Exception.h"
+#include "tools/kestrum-pack/ContentPacker.h"
+
+namespace {
+
+constexpr const char* kUsage =
+    "usage: kestrum-pack --app ID [--type .song=Kestrum.Hall.Song]... CONTENT OUTPUT\n"
+    "Makes bundles and catalogs for the app of the files in the folder CONTENT. --type names the class of the app's own\n"
+    "that reads the files with an ending.\n";
+
+int Pack(const std::string& appId, const std::string& content, const std::string& output) {
+  ContentPacker packer(appId, content);
+  packer.Read();
+  for (const std::string& problem : packer.GetProblems()) std::fprintf(stderr, "%s\n", problem.c_str());
+  if (!packer.GetProblems().empty()) return 1;
+  size_t count = packer.Write(output);
+  std::printf("%s: %zu bundle%s\n", output.c_str(), count, count == 1 ? "" : "s");
+  return 0;
+}
+
+}  // namespace
+
+int main(int count, char** arguments) {
+  std::string appId;
+  std::vector<std::string> folders;
+  for (int i = 1; i < count; ++i) {
+    std::string argument = arguments[i];
+    if (argument == "--app" && i + 1 < count) {
+      appId = arguments[++i];
+    } else if (argument == "--type" && i + 1 < count) {
+      std::string type = arguments[++i];
+      size_t mark = type.find('=');
+      if (type[0] != '.' || mark == std::string::npos) return std::fputs(kUsage, stderr), 2;
+      rt::AssetReaders::Add(type.substr(mark + 1), type.substr(0, mark), nullptr);
+    } else {
+      folders.push_back(argument);
+    }
+  }
+  if (appId.empty() || folders.size() != 2 || folders[0].starts_with('-')) return std::fputs(kUsage, stderr), 2;
+  int result = 1;
+  try {
+    result = Pack(appId, folders[0], folders[1]);
+  } catch (...) {
+    std::fprintf(stderr, "%s\n", rt::MessageOf(std::current_exception()).c_str());
+  }
+  rt::Resources::Clear();
+  return result;
+}
