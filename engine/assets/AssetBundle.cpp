@@ -23,7 +23,8 @@ namespace {
 
 constexpr std::string_view kScene = "rt.Scene";
 
-std::vector<Ref<AssetBundle>> bundles;  // all that are open
+// All that are open. They stay when the program ends, since assets may need other parts of the engine to go.
+std::vector<Ref<AssetBundle>>& bundles = *new std::vector<Ref<AssetBundle>>;
 
 bool IsClass(const AssetEntry& entry, const Type& type) {
   const Type* own = Type::Find(entry.type);
@@ -40,9 +41,13 @@ bool StaysWithBundle(const Ref<EngineObject>& asset) { return Is<SceneObject>(as
 class AssetMaking : public Object, public AssetResolver {
   RT_LOCAL_OBJECT(AssetMaking, AssetResolver)
   AssetMaking(const Ref<AssetBundle>& bundle, size_t place) : _bundle(bundle), _place(place) {}
-  Ref<EngineObject> Resolve(std::string_view address, const Type& type) override { return _bundle->Resolve(address, type); }
+  Ref<EngineObject> Resolve(std::string_view address, const Type& type) override {
+    return _bundle->Resolve(address, type);
+  }
   std::string GetAddress(EngineObject& asset) override { return _bundle->GetAddress(asset); }
-  void Announce(const Ref<EngineObject>& asset) override { _bundle->_assets[_place] = asset; }
+  void Announce(const Ref<EngineObject>& asset) override {
+    if (_bundle) _bundle->_assets[_place] = asset;
+  }
 
  private:
   Ref<AssetBundle> _bundle;
@@ -76,7 +81,8 @@ class AssetLoading : public AssetRequest {
     if (IsDone()) return;
     try {
       std::optional<size_t> place = _bundle->FindPlace(_name, _type);
-      if (!place) throw FileNotFoundException(_bundle->GetPath() + " has no " + std::string(_type.GetName()) + " " + _name);
+      if (!place)
+        throw FileNotFoundException(_bundle->GetPath() + " has no " + std::string(_type.GetName()) + " " + _name);
       _asset = _bundle->Make(*place, _type);
     } catch (...) {
       LogError(MessageOf(std::current_exception()));
@@ -139,19 +145,22 @@ Ref<EngineObject> AssetBundle::Make(size_t place) {
   if (_assets[place]) return _assets[place];
   if (std::ranges::count(_making, place)) throw InvalidDataException(_preparer->Describe(place) + " needs itself");
   _making.push_back(place);
+  std::shared_ptr<AssetPreparer> preparer = _preparer;
   Ref<EngineObject> asset;
   try {
-    asset = _preparer->Take(place).make(New<AssetMaking>(this, place));
-    if (!asset) throw InvalidDataException(_preparer->Describe(place) + " holds no asset");
+    asset = preparer->Take(place).make(New<AssetMaking>(this, place));
+    if (!asset) throw InvalidDataException("it holds no asset");
+    // What the asset itself does when it is loaded may go as far as that.
+    if (!_preparer) throw ObjectDisposedException("its bundle was unloaded meanwhile");
   } catch (const std::exception& error) {
     _making.pop_back();
-    _assets[place] = nullptr;
-    std::string name = _preparer->Describe(place), problem = error.what();
+    if (_preparer) _assets[place] = nullptr;
+    std::string name = preparer->Describe(place), problem = error.what();
     if (problem.find(name) != std::string::npos) throw;
     throw InvalidDataException(name + ": " + problem, std::current_exception());
   }
   _making.pop_back();
-  std::string_view name = _preparer->GetContent().GetEntries()[place].name;
+  std::string_view name = preparer->GetContent().GetEntries()[place].name;
   if (asset->GetName().empty()) asset->SetName(Path::GetFileNameWithoutExtension(name));
   _preparer->SetMade(place, true);
   return _assets[place] = asset;
@@ -222,7 +231,8 @@ std::optional<SceneSource> AssetBundle::Find(std::string_view nameOrPath) {
   if (!_preparer) return std::nullopt;
   for (const AssetEntry& entry : _preparer->GetContent().GetEntries()) {
     if (entry.type != kScene) continue;
-    if (entry.name == nameOrPath || Path::GetFileNameWithoutExtension(entry.name) == nameOrPath) return GetScene(entry.name);
+    if (entry.name == nameOrPath || Path::GetFileNameWithoutExtension(entry.name) == nameOrPath)
+      return GetScene(entry.name);
   }
   return std::nullopt;
 }

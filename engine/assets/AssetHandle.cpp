@@ -57,7 +57,8 @@ void AssetHandle::WaitForCompletion() {
 
 void AssetHandle::Succeed(const Ref<Object>& result) {
   if (IsDone()) return;
-  if (_isReleased) return Fail(std::make_exception_ptr(OperationCanceledException("It was released before it was loaded")));
+  if (_isReleased)
+    return Fail(std::make_exception_ptr(OperationCanceledException("It was released before it was loaded")));
   _result = result;
   Complete();
 }

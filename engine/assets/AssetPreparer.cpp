@@ -32,7 +32,8 @@ std::string AssetPreparer::Describe(size_t asset) const {
 void AssetPreparer::FindPlaces(const std::string& address, std::vector<Place>& places) {
   auto add = [&](const std::shared_ptr<AssetPreparer>& bundle) {
     auto found = bundle->_content->Find(address);
-    for (const AssetEntry& entry : found) places.push_back({bundle, size_t(&entry - bundle->_content->GetEntries().data())});
+    for (const AssetEntry& entry : found)
+      places.push_back({bundle, size_t(&entry - bundle->_content->GetEntries().data())});
     return !found.empty();
   };
   if (add(shared_from_this())) return;

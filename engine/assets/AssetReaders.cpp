@@ -6,6 +6,7 @@
 #include "engine/assets/TextAsset.h"
 #include "engine/core/Exception.h"
 #include "engine/files/Path.h"
+#include "engine/fonts/Font.h"
 #include "engine/graphics/Shader.h"
 #include "engine/graphics/Texture2D.h"
 #include "engine/scene/ContentText.h"
@@ -60,6 +61,16 @@ PreparedAsset ReadShader(ByteView bytes, const std::string& name) {
           {}};
 }
 
+PreparedAsset ReadFont(ByteView bytes, const std::string& name) {
+  auto copy = std::make_shared<Bytes>(bytes.begin(), bytes.end());
+  return {[copy, name](const Ref<AssetResolver>&) -> Ref<EngineObject> {
+            Ref<Font> font = Font::FromBytes(*copy, name);
+            font->SetName("");  // the bundle names it
+            return font;
+          },
+          {}};
+}
+
 using Make = Ref<EngineObject> (*)(const ContentText& content, const Ref<AssetResolver>& assets);
 template <Make make>
 PreparedAsset ReadText(ByteView bytes, const std::string& name) {
@@ -83,6 +94,7 @@ Ref<EngineObject> MakeTemplate(const ContentText& content, const Ref<AssetResolv
 const AssetReaders::Own own[] = {
     {"rt.Texture2D", ".png .jpg .jpeg", &ReadPicture},
     {"rt.Shader", ".shader", &ReadShader},
+    {"rt.Font", ".ttf .otf", &ReadFont},
     {"rt.SceneObject", ".template", &ReadText<&MakeTemplate>},
     {"rt.Scene", ".scene", nullptr},  // SceneManager loads these
     {"rt.DataAsset", "", &ReadText<&MakeDataAsset>},

@@ -21,7 +21,8 @@ struct PreparedAsset {
 //   rt::AssetReaders::Add("Kestrum.Hall.Song", ".song", &ReadSong);
 //
 // A reader serves the classes derived from its own too, as far as they have none themselves. The engine knows pictures,
-// shaders, templates, everything that is written as text (data assets, materials, meshes, sprites), and plain files.
+// shaders, fonts, templates, everything that is written as text (data assets, materials, meshes, sprites), and plain
+// files.
 class AssetReaders {
  public:
   // The name is for messages. The bytes are gone after the call.

@@ -67,8 +67,10 @@ class AssetLoad : public AssetHandle {
 
  private:
   void OnLoaded(const Ref<AsyncOperation>&) {
-    if (_request->GetError()) Fail(_request->GetError());
-    else Succeed(_request->GetAsset());
+    if (_request->GetError())
+      Fail(_request->GetError());
+    else
+      Succeed(_request->GetAsset());
     _request = nullptr;
   }
   std::string _name;
@@ -91,7 +93,8 @@ const Ref<AssetLocation>& Check(const Ref<AssetLocation>& location) {
 
 }  // namespace
 
-std::unordered_set<Ref<AssetHandle>> Assets::handles;
+// They stay when the program ends, as the bundles do.
+std::unordered_set<Ref<AssetHandle>>& Assets::handles = *new std::unordered_set<Ref<AssetHandle>>;
 
 void Assets::Start(const std::string& appId) { currentApp = appId; }
 

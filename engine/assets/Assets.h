@@ -62,7 +62,7 @@ class Assets {
   friend class AssetHandle;
   friend class OpenBundle;
   static Ref<BundleRequest> OpenBundleFile(const Ref<AssetLocation>& location);
-  static std::unordered_set<Ref<AssetHandle>> handles;  // not yet released
+  static std::unordered_set<Ref<AssetHandle>>& handles;  // not yet released
 };
 
 }  // namespace rt

@@ -6,12 +6,12 @@ namespace rt {
 
 struct CatalogContent;
 
-// What can be found by address: the assets, scenes and files of an app, or of a part of one. Assets::AddCatalog makes it
-// count.
+// What can be found by address: the assets, scenes and files of an app, or of a part of one. Assets::AddCatalog makes
+// it count.
 class Catalog : public Object {
   RT_OBJECT(Catalog)
-  // From JSON. InvalidDataException, naming the path, for what is no sound catalog. Bundles are looked for in the folder
-  // of the app's first catalog, unless the app finds them itself.
+  // From JSON. InvalidDataException, naming the path, for what is no sound catalog. Bundles are looked for in the
+  // folder of the app's first catalog, unless the app finds them itself.
   static Ref<Catalog> Parse(std::string_view text, const std::string& path);
   Catalog(const CatalogContent& content, std::string path);
 

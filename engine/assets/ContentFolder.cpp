@@ -68,7 +68,7 @@ ByteView ContentFolder::ReadEntry(const AssetEntry& entry, Bytes& buffer) const 
                          "\"\n  texture: @\"" + ContentText::Escape(entry.name) + "\"\n";
     buffer.assign(sprite.begin(), sprite.end());
   } else {
-    buffer = _archive->ReadEntry(size_t(entry.offset));
+    buffer = _archive->OpenEntry(size_t(entry.offset))->ReadToEnd();  // a file may have changed since
   }
   return buffer;
 }

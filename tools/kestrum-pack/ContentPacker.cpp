@@ -90,8 +90,8 @@ void ContentPacker::Check(const Bundle& bundle, const AssetToPack& asset) {
   if (IsText(asset.name) || !Type::Find(asset.type)) return;
   std::string file = Describe(bundle, asset);
   try {
-    PreparedAsset prepared = AssetReaders::Prepare(asset.type, asset.bytes, file);
-    if (asset.type == "rt.Shader") _bundleOfShader[prepared.make(nullptr)->GetName()] = size_t(&bundle - _bundles.data());
+    Ref<EngineObject> made = AssetReaders::Prepare(asset.type, asset.bytes, file).make(nullptr);
+    if (Is<Shader>(made)) _bundleOfShader[made->GetName()] = size_t(&bundle - _bundles.data());
   } catch (const std::exception& error) {
     std::string problem = error.what();
     _problems.push_back(problem.find(file) != std::string::npos ? problem : file + ": " + problem);

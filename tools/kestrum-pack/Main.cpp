@@ -9,7 +9,8 @@ namespace {
 
 constexpr const char* kUsage =
     "usage: kestrum-pack --app ID [--type .song=Kestrum.Hall.Song]... CONTENT OUTPUT\n"
-    "Makes bundles and catalogs for the app of the files in the folder CONTENT. --type names the class of the app's own\n"
+    "Makes bundles and catalogs for the app of the files in the folder CONTENT. --type names the class of the app's "
+    "own\n"
     "that reads the files with an ending.\n";
 
 int Pack(const std::string& appId, const std::string& content, const std::string& output) {

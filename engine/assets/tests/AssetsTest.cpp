@@ -201,7 +201,8 @@ TEST_F(AssetsTest, TheAppFindsAndOpensItsBundles) {
   auto loader = New<Loader>();
   Assets::SetBundleLoader(loader);
   EXPECT_EQ(Load<Card>("card.asset")->GetStatus(), AssetStatus::Succeeded);
-  EXPECT_EQ(loader->asked, (std::vector<std::string>{"hall " + folder + "/common.bundle 0", "hall " + folder + "/hall.bundle 7"}));
+  EXPECT_EQ(loader->asked,
+            (std::vector<std::string>{"hall " + folder + "/common.bundle 0", "hall " + folder + "/hall.bundle 7"}));
 
   Assets::TearDown();
   LoadCatalog();
@@ -269,7 +270,8 @@ TEST_F(AssetsTest, ScenesLoadAtOnce) {
 TEST_F(AssetsTest, ResourcesAreFoundWithoutTheirEnding) {
   app.Write("app/base.apk/assets/resources/Perf/Whitelist.json", "{}");
   app.Write("app/base.apk/assets/resources/Perf/Whitelist.png", MakePng(1, 1));
-  app.Write("app/base.apk/assets/resources/Printer.template", "object Printer\n  asset_tests.Lamp\n    sprite: @\"Perf/Whitelist.png\"\n");
+  app.Write("app/base.apk/assets/resources/Printer.template",
+            "object Printer\n  asset_tests.Lamp\n    sprite: @\"Perf/Whitelist.png\"\n");
   Resources::Clear();
   EXPECT_EQ(Resources::Load<TextAsset>("Perf/Whitelist")->GetText(), "{}");
   EXPECT_TRUE(Resources::Load<Sprite>("Perf/Whitelist"));

@@ -3,6 +3,7 @@
 #include "engine/assets/tests/Content.h"
 #include "engine/core/Describe.h"
 #include "engine/files/ZipWriter.h"
+#include "engine/fonts/Font.h"
 #include "engine/scene/UnusedAssets.h"
 #include "tests/support/HttpServer.h"
 
@@ -13,13 +14,24 @@ namespace asset_tests {
 
 using BundleTest = ContentTest;
 
+// Closes everything as soon as it is there.
+class LastCard : public Card {
+  RT_OBJECT(LastCard)
+  void OnEnabled() override {
+    for (const Ref<AssetBundle>& bundle : toUnload) bundle->Unload(true);
+  }
+  inline static std::vector<Ref<AssetBundle>> toUnload;
+};
+
 const std::vector<std::pair<std::string, std::string>> kHall = {
     {"pictures/lamp.png", MakePng(4, 2)},
     {"texts/rules.txt", "Be kind."},
-    {"shaders/glow.shader", "shader \"Hall/Glow\"\nproperty color _Color 1 0 0 1\npass \"Draw\"\nvertex:\nvoid main() {}\n"
-                            "fragment:\nvoid main() {}\n"},
+    {"shaders/glow.shader",
+     "shader \"Hall/Glow\"\nproperty color _Color 1 0 0 1\npass \"Draw\"\nvertex:\nvoid main() {}\n"
+     "fragment:\nvoid main() {}\n"},
     {"glow.asset", "Material Glow\n  shader: \"Hall/Glow\"\n  textures:\n    _MainTex: @\"pictures/lamp.png\"\n"},
-    {"first.asset", "asset_tests.Card First\n  title: one\n  picture: @\"pictures/lamp.png\"\n  next: @\"second.asset\"\n"},
+    {"first.asset",
+     "asset_tests.Card First\n  title: one\n  picture: @\"pictures/lamp.png\"\n  next: @\"second.asset\"\n"},
     {"second.asset", "asset_tests.Card Second\n  title: two\n  next: @\"first.asset\"\n"},
     {"lamp.template",
      "object Lamp\n  asset_tests.Lamp\n    sprite: @\"pictures/lamp.png\"\n    spare: @\"lamp.template\"\n"
@@ -28,10 +40,13 @@ const std::vector<std::pair<std::string, std::string>> kHall = {
 };
 
 TEST_F(BundleTest, HoldsEveryKindOfAsset) {
-  auto bundle = Open("hall", "hall", kHall);
+  auto files = kHall;
+  files.emplace_back("title.ttf", TextOf(File::ReadAllBytes("/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf")));
+  auto bundle = Open("hall", "hall", files);
   ASSERT_TRUE(bundle);
   EXPECT_EQ(bundle->GetAppId(), "hall");
-  EXPECT_EQ(bundle->GetAssetNames().size(), kHall.size());
+  EXPECT_EQ(bundle->GetAssetNames().size(), files.size());
+  EXPECT_EQ(bundle->LoadAsset<Font>("title.ttf")->GetName(), "title");
   auto texture = bundle->LoadAsset<Texture2D>("pictures/lamp.png");
   ASSERT_TRUE(texture);
   EXPECT_EQ(texture->GetWidth(), 4);
@@ -139,11 +154,12 @@ TEST_F(BundleTest, DamageIsFound) {
 }
 
 TEST_F(BundleTest, DamagedAssetsAreNamed) {
-  auto bundle = Open("hall", "hall",
-                     {{"lamp.png", "no picture"},
-                      {"two.template", "object A\nobject B\n"},
-                      {"strange.asset", "hall.Nobody X\n"},
-                      {"card.asset", "asset_tests.Card X\n  title: good\n  picture: @\"lamp.png\"\n  next: @\"none.asset\"\n"}});
+  auto bundle =
+      Open("hall", "hall",
+           {{"lamp.png", "no picture"},
+            {"two.template", "object A\nobject B\n"},
+            {"strange.asset", "hall.Nobody X\n"},
+            {"card.asset", "asset_tests.Card X\n  title: good\n  picture: @\"lamp.png\"\n  next: @\"none.asset\"\n"}});
   for (auto& [name, type] : std::initializer_list<std::pair<const char*, const Type&>>{
            {"lamp.png", Texture2D::StaticType()}, {"two.template", SceneObject::StaticType()}}) {
     LogCapture log;
@@ -184,6 +200,16 @@ TEST_F(BundleTest, UnloadsWithOrWithoutItsObjects) {
   EXPECT_NE(again, texture);
   bundle->Unload(true);
   EXPECT_FALSE(again);
+}
+
+TEST_F(BundleTest, AnAssetMayUnloadItsBundle) {
+  auto bundle = Open("hall", "hall", {{"last.asset", "asset_tests.LastCard Last\n  next: @\"last.asset\"\n"}});
+  LogCapture log;
+  LastCard::toUnload = {bundle};
+  EXPECT_FALSE(bundle->LoadAsset<Card>("last.asset"));
+  LastCard::toUnload.clear();
+  EXPECT_TRUE(log.Contains("last.asset"));
+  EXPECT_FALSE(bundle);
 }
 
 TEST_F(BundleTest, LetsGoOfWhatNobodyUses) {
@@ -246,3 +272,5 @@ TEST_F(BundleTest, ReadsTypesOfGames) {
 }
 
 }  // namespace asset_tests
+
+RT_CLASS(asset_tests::LastCard, RT_BASES(asset_tests::Card));

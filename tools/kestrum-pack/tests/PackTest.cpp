@@ -3,9 +3,9 @@
 #include <cstdio>
 #include <filesystem>
 
+#include "engine/assets/AssetBundle.h"
 #include "engine/assets/AssetBundleManifest.h"
 #include "engine/assets/Assets.h"
-#include "engine/assets/AssetBundle.h"
 #include "engine/assets/TextAsset.h"
 #include "engine/files/Directory.h"
 #include "engine/files/File.h"
@@ -61,9 +61,11 @@ std::string MakePng() {
 TEST_F(PackTest, WhatItMakesCanBeLoaded) {
   Write("rules.txt", "Be kind.");
   Write("night.scene", "object Moon\n");
-  Write("looks/glow.asset", "Material Glow\n  shader: \"Hall/Glow\"\n  textures:\n    _MainTex: @\"pictures/lamp.png\"\n");
+  Write("looks/glow.asset",
+        "Material Glow\n  shader: \"Hall/Glow\"\n  textures:\n    _MainTex: @\"pictures/lamp.png\"\n");
   Write("pictures/lamp.png", MakePng());
-  Write("shaders/glow.shader", "shader \"Hall/Glow\"\npass \"Draw\"\nvertex:\nvoid main() {}\nfragment:\nvoid main() {}\n");
+  Write("shaders/glow.shader",
+        "shader \"Hall/Glow\"\npass \"Draw\"\nvertex:\nvoid main() {}\nfragment:\nvoid main() {}\n");
   Write("songs/moon.song", "la");
   Write("video/film.mp4", "film");
   Write("res#lang_en/en_rules.txt", "Be kind!");
