@@ -1,0 +1,188 @@
+#include "services/zqv/dl/DL.h"
+
+#include "engine/core/Describe.h"
+#include "engine/graphics/Texture2D.h"
+#include "services/zqv/InitUtil.h"
+
+RT_CLASS(ZQV::DL::ComplexDownloadOptions);
+RT_CLASS(ZQV::DL::IDownloadDetail, RT_BASES(ZQV::IYieldableAndAwaitable, rt::IDisposable));
+RT_CLASS(ZQV::DL::IDownloadDetailResult, RT_BASES(ZQV::DL::IDownloadDetail));
+RT_CLASS(ZQV::DL::IDownloadQueue, RT_BASES(ZQV::DL::IDownloadDetail));
+RT_CLASS(ZQV::DL::IDownloadManager);
+RT_CLASS(ZQV::DL::IDownloadProviderComplex);
+RT_CLASS(ZQV::DL::IDownloadProviderSimple);
+RT_CLASS(ZQV::DL::IDownloadProviderQueue);
+RT_CLASS(ZQV::DL::IDownloadStatistics);
+
+namespace ZQV {
+
+namespace {
+
+bool _initialized = false;
+rt::Ref<DL::IDownloadStatistics> _statistics;
+rt::Ref<DL::IDownloadProviderComplex> _complexDownloader;
+rt::Ref<DL::IDownloadProviderSimple> _simpleDownloader;
+rt::Ref<DL::IDownloadProviderQueue> _queueDownloader;
+rt::Ref<DL::IDownloadManager> _manager;
+
+template <class T>
+void TrySet(rt::Ref<T>& service, rt::Ref<T> value) {
+  if (!service) service = std::move(value);
+}
+
+std::string ToText(const DL::Bytes& bytes) { return {bytes.begin(), bytes.end()}; }
+
+}  // namespace
+
+DL::DownloadErrorException::DownloadErrorException(ErrorType errorType, const std::string& message,
+                                                   std::exception_ptr innerException)
+    : rt::Exception("[" + rt::EnumName(errorType) + "] " + message, std::move(innerException)), _errorType(errorType) {}
+
+void DL::ComplexDownloadOptions::EnableMultiThread(int threadCount) {
+  ThreadCount = threadCount;
+  if (threadCount > 1) Resumable = true;
+}
+
+int64_t DL::GetSize(const std::string& url) { return CheckInit() ? _simpleDownloader->GetSize(url) : 0; }
+
+std::optional<DL::Bytes> DL::GetBytes(const std::string& url) {
+  return CheckInit() ? _simpleDownloader->DownloadBytes(url) : std::nullopt;
+}
+
+std::optional<std::string> DL::GetString(const std::string& url) {
+  auto bytes = GetBytes(url);
+  return bytes ? std::optional(ToText(*bytes)) : std::nullopt;
+}
+
+rt::Ref<rt::Texture2D> DL::GetTexture(const std::string& url) {
+  auto bytes = GetBytes(url);
+  if (!bytes) return nullptr;
+  auto texture = rt::New<rt::Texture2D>(1, 1);
+  texture->SetName(url);
+  texture->LoadImage(*bytes, true);
+  return texture;
+}
+
+rt::Task<int64_t> DL::GetSizeAsync(const std::string& url) {
+  return CheckInit() ? _simpleDownloader->GetSizeAsync(url) : nullptr;
+}
+
+rt::Task<rt::Ref<DL::IDownloadDetailResult>> DL::GetUrlAsync(const std::string& url) {
+  return CheckInit() ? _simpleDownloader->DownloadBytesAsync(url) : nullptr;
+}
+
+void DL::GetUrlCallback(const std::string& url, rt::Action<const rt::Ref<IDownloadDetailResult>&> callback) {
+  if (CheckInit())
+    _simpleDownloader->DownloadBytesCallback(url, std::move(callback));
+  else if (callback)
+    callback(nullptr);
+}
+
+rt::Ref<DL::IDownloadDetailResult> DL::GetUrlDetail(const std::string& url) {
+  return CheckInit() ? _simpleDownloader->DownloadBytesDetail(url) : nullptr;
+}
+
+rt::Ref<DL::IDownloadDetail> DL::DownloadFile(const std::string& url, const std::string& destPath,
+                                              rt::Ref<ComplexDownloadOptions> options) {
+  if (!CheckInit()) return nullptr;
+  if (!options) options = rt::New<ComplexDownloadOptions>();
+  return _complexDownloader->DownloadComplex(url, destPath, std::move(options));
+}
+
+rt::Ref<DL::IDownloadQueue> DL::QueueFiles(std::vector<QueueItem> items, const std::string& defaultDirectory,
+                                           rt::Ref<ComplexDownloadOptions> defaultOptions) {
+  if (!CheckInit()) return nullptr;
+  return _queueDownloader->Queue(std::move(items), defaultDirectory, std::move(defaultOptions));
+}
+
+rt::Task<rt::Ref<DL::IDownloadQueue>> DL::QueueFilesAsync(std::vector<QueueItem> items, std::string defaultDirectory,
+                                                          rt::Ref<ComplexDownloadOptions> defaultOptions) {
+  auto queue = QueueFiles(std::move(items), defaultDirectory, std::move(defaultOptions));
+  co_await queue;
+  co_return queue;
+}
+
+void DL::QueueFilesCallback(std::vector<QueueItem> items, const std::string& defaultDirectory,
+                            rt::Action<const rt::Ref<IDownloadQueue>&> callback,
+                            rt::Ref<ComplexDownloadOptions> defaultOptions) {
+  auto queue = QueueFiles(std::move(items), defaultDirectory, std::move(defaultOptions));
+  if (!callback) return;
+  GeneralAwaiter(queue).OnCompleted([callback, queue] { callback(queue); });
+}
+
+const rt::Ref<DL::IDownloadManager>& DL::GetManager() { return _manager; }
+const rt::Ref<DL::IDownloadStatistics>& DL::GetStatistics() { return _statistics; }
+
+void DL::SetDownloadStatistics(rt::Ref<IDownloadStatistics> statistics) { _statistics = std::move(statistics); }
+void DL::SetDownloadProviderComplex(rt::Ref<IDownloadProviderComplex> provider) {
+  _complexDownloader = std::move(provider);
+}
+void DL::SetDownloadProviderSimple(rt::Ref<IDownloadProviderSimple> provider) {
+  _simpleDownloader = std::move(provider);
+}
+void DL::SetDownloadProviderQueue(rt::Ref<IDownloadProviderQueue> provider) { _queueDownloader = std::move(provider); }
+void DL::SetDownloadManager(rt::Ref<IDownloadManager> manager) { _manager = std::move(manager); }
+
+void DL::TrySetDownloadStatistics(rt::Ref<IDownloadStatistics> statistics) {
+  TrySet(_statistics, std::move(statistics));
+}
+void DL::TrySetDownloadProviderComplex(rt::Ref<IDownloadProviderComplex> provider) {
+  TrySet(_complexDownloader, std::move(provider));
+}
+void DL::TrySetDownloadProviderSimple(rt::Ref<IDownloadProviderSimple> provider) {
+  TrySet(_simpleDownloader, std::move(provider));
+}
+void DL::TrySetDownloadProviderQueue(rt::Ref<IDownloadProviderQueue> provider) {
+  TrySet(_queueDownloader, std::move(provider));
+}
+void DL::TrySetDownloadManager(rt::Ref<IDownloadManager> manager) { TrySet(_manager, std::move(manager)); }
+
+bool DL::CheckInit() {
+  if (InitUtil::CheckInit(_initialized, "DL")) {
+    InitUtil::CheckNull(_statistics, "DL", "_statistics");
+    InitUtil::CheckNull(_complexDownloader, "DL", "_complexDownloader");
+    InitUtil::CheckNull(_simpleDownloader, "DL", "_simpleDownloader");
+    InitUtil::CheckNull(_queueDownloader, "DL", "_queueDownloader");
+    InitUtil::CheckNull(_manager, "DL", "Manager");
+  }
+  return _initialized;
+}
+
+void DL::ClearEverything() {
+  _initialized = false;
+  _statistics = nullptr;
+  _complexDownloader = nullptr;
+  _simpleDownloader = nullptr;
+  _queueDownloader = nullptr;
+  if (auto manager = std::exchange(_manager, nullptr)) manager->Clean(CleanMode::All);
+}
+
+std::optional<DL::Bytes> DownloadDetailExtensions::ResultBytes(const rt::Ref<DL::IDownloadDetailResult>& detail) {
+  const rt::Box& raw = detail->GetResultRaw();
+  if (raw.IsEmpty()) return {};
+  if (auto bytes = raw.TryGet<DL::Bytes>()) return *bytes;
+  if (auto text = raw.TryGet<std::string>()) return DL::Bytes(text->begin(), text->end());
+  throw rt::NotSupportedException("ResultRaw");
+}
+
+std::optional<std::string> DownloadDetailExtensions::ResultString(const rt::Ref<DL::IDownloadDetailResult>& detail) {
+  const rt::Box& raw = detail->GetResultRaw();
+  if (raw.IsEmpty()) return {};
+  if (auto text = raw.TryGet<std::string>()) return *text;
+  if (auto bytes = raw.TryGet<DL::Bytes>()) return ToText(*bytes);
+  throw rt::NotSupportedException("ResultRaw");
+}
+
+rt::Ref<rt::Texture2D> DownloadDetailExtensions::ResultTexture(const rt::Ref<DL::IDownloadDetailResult>& detail,
+                                                               bool nonReadable) {
+  const rt::Box& raw = detail->GetResultRaw();
+  if (raw.IsEmpty()) return nullptr;
+  if (raw.Is<rt::Texture2D>()) return raw.Get<rt::Ref<rt::Texture2D>>();
+  auto bytes = raw.TryGet<DL::Bytes>();
+  if (!bytes) throw rt::NotSupportedException("ResultRaw");
+  auto texture = rt::New<rt::Texture2D>(1, 1);
+  texture->SetName(detail->GetUrl());
+  return texture->LoadImage(*bytes, nonReadable) ? texture : nullptr;
+}
+
+}  // namespace ZQV

@@ -1,0 +1,149 @@
+#include "services/zqv/request/Request.h"
+
+#include "engine/core/Log.h"
+#include "engine/host/ScriptedHost.h"
+#include "foundation/ksjson/KSJson.h"
+#include "foundation/union/natives/RoutingProtocol.h"
+#include "services/zqv/Bootstrapper.h"
+#include "services/zqv/request/HttpRequestManager.h"
+#include "services/zqv/request/Response.h"
+#include "tests/support/HttpServer.h"
+#include "tests/support/TestLoop.h"
+
+namespace request_test {
+using namespace ZQV;
+using rt::New;
+using rt::Ref;
+
+class RequestTest : public testing::Test {
+ protected:
+  void SetUp() override {
+    rt::HostApp::Set(host);
+    Bootstrapper::Add("Request", [] {});
+  }
+  void TearDown() override {
+    Request::ClearEverything();
+    Bootstrapper::ClearEverything();
+    ::Kestrum::Zaziv::Natives::RoutingProtocol::ClearEverything();
+    rt::HostApp::Set(nullptr);
+  }
+  template <class T>
+  Ref<Request::IResponse<T>> Finish(const Ref<Request::IResponse<T>>& response) {
+    EXPECT_TRUE(loop.RunUntil([&] { return response->IsDone(); }));
+    return response;
+  }
+
+  rt::LogCapture log;
+  rt::TestLoop loop;
+  Ref<rt::ScriptedHost> host = New<rt::ScriptedHost>();
+  test::HttpServer server;
+};
+
+TEST_F(RequestTest, QueryValuesCannotAddParameters) {
+  struct Case {
+    std::string url;
+    Request::StringMap query;
+    std::string expected;
+  };
+  for (const Case& c : std::vector<Case>{{"a?x=1", {{"k", "v w"}}, "a?x=1&k=v%20w"},
+                                         {"a", {}, "a"},
+                                         {"a", {{"path", "b/c"}, {"z", ""}}, "a?path=b/c&z="},
+                                         {"a", {{"name", "x&admin=1#top?"}}, "a?name=x%26admin%3D1%23top%3F"},
+                                         {"a", {{"k=1&j", "1+1"}}, "a?k%3D1%26j=1%2B1"},
+                                         {"a", {{"q", "é"}}, "a?q=%C3%A9"}})
+    EXPECT_EQ(HttpRequestManager::QueryStringCombine(c.url, c.query), c.expected);
+}
+
+TEST_F(RequestTest, SendsWhatItIsGivenAndHandsBackTheAnswer) {
+  server.Answer("/echo", [](const rt::LocalRequest& request) {
+    return rt::LocalAnswer{.body = request.method + " " + request.query + " " + request.headers.Get("X-Who").value_or("") +
+                                   " " + request.headers.Get("Content-Type").value_or("") + " " + request.body};
+  });
+  std::string url = server.GetUrl("/echo");
+  EXPECT_EQ(Finish(Request::HttpGet(url, {{"a", "1"}}, {{"X-Who", "me"}}))->GetResult(), "GET a=1 me  ");
+  using Body = Request::RequestBody;
+  std::vector<int> numbers{1, 2};
+  Body json = Body::Json(numbers);
+  numbers.clear();
+  struct Case {
+    Body body;
+    std::string expected;
+  };
+  for (const Case& c : std::vector<Case>{{json, "application/json [1,2]"},
+                                         {{Request::BodyType::Json, std::vector<int>{3}}, "application/json [3]"},
+                                         {Body::FormUrlEncode({{"a", "b&c"}}),
+                                          "application/x-www-form-urlencoded a=b%26c"},
+                                         {Body::Raw("text"), "text/plain text"},
+                                         {Body::Binary({'x', 'y'}), " xy"}})
+    EXPECT_EQ(Finish(Request::HttpPost(url, {}, c.body))->GetResult(), "POST   " + c.expected);
+}
+
+TEST_F(RequestTest, FailuresComeWithTheirCode) {
+  server.Answer("/gone", {.status = 404, .body = "no such page"});
+  auto gone = loop.Run(Request::HttpGetAsync(server.GetUrl("/gone"), {}));
+  EXPECT_EQ(gone->GetCode(), 404);
+  EXPECT_EQ(rt::MessageOf(gone->GetException()), "no such page");
+  EXPECT_EQ(gone->GetResult(), "");
+
+  server.Answer("/slow", {.body = "late"});
+  server.Misbehave("/slow", {.delay = 20});
+  EXPECT_EQ(Finish(Request::HttpGet(server.GetUrl("/slow"), {}, {}, 0.1f))->GetCode(), 997);
+  EXPECT_EQ(Finish(Request::HttpGet("http://127.0.0.1:1/"))->GetCode(), 998);
+
+  auto source = New<rt::CancelSource>();
+  auto waiting = Request::HttpGetAsync(server.GetUrl("/slow"), source->GetToken());
+  source->Cancel();
+  EXPECT_EQ(loop.Run(waiting)->GetCode(), 999);
+  EXPECT_THROW(loop.Run(Request::HttpGetAsync(server.GetUrl("/slow"), source->GetToken())),
+               rt::OperationCanceledException);
+
+  auto unfit = Request::HttpPost(server.GetUrl("/post"), {}, Request::RequestBody{Request::BodyType::Raw, 5});
+  EXPECT_TRUE(unfit->IsDone());
+  EXPECT_EQ(unfit->GetCode(), 999);
+  EXPECT_TRUE(server.GetRequests("/post").empty());
+  EXPECT_THROW(Request::HttpGet("file:///etc/passwd"), rt::FormatException);
+  EXPECT_THROW(Request::HttpGet(server.GetUrl("/a"), {}, {{"X", "a\r\nY: b"}}), rt::ArgumentException);
+}
+
+TEST_F(RequestTest, OnlyTheFirstOutcomeOfAResponseCounts) {
+  auto response = New<Response<std::string>>();
+  int calls = 0;
+  rt::Action<> count = [&] { ++calls; };
+  response->AddComplete(count);
+  response->Cancel();
+  response->SetResult("late", 200);
+  response->AddComplete(count);
+  EXPECT_EQ(calls, 1);
+  EXPECT_EQ(response->GetCode(), 999);
+  EXPECT_TRUE(rt::IsError<rt::OperationCanceledException>(response->GetException()));
+}
+
+TEST_F(RequestTest, RoutesAnswerInTheTypeThatIsWanted) {
+  bool flag = false;
+  int32_t number = 7;
+  int64_t large = 0;
+  Ref<Request::KSJsonObject> json;
+  std::optional<std::string> text;
+  host->Answer("a/b", "true ");
+  EXPECT_TRUE(Request::Route("kestrum://a/b", flag) && flag);
+  EXPECT_FALSE(Request::Route("a/b", number));
+  EXPECT_EQ(number, 0);
+  host->Answer("a/b", " 5000000000");
+  EXPECT_TRUE(Request::Route("a/b", large));
+  EXPECT_EQ(large, 5'000'000'000);
+  EXPECT_FALSE(Request::Route("a/b", number));
+  host->Answer("a/b", "");
+  EXPECT_FALSE(Request::Route("a/b", flag) || Request::Route("a/b", large));
+  EXPECT_TRUE(Request::Route("a/b", text));
+  EXPECT_TRUE(Request::Route("a/b", json) && !json);
+  host->Answer("a/b", R"({"x":[1]})");
+  EXPECT_EQ(Request::OpenProtocol("a/b").data->ToString(), R"({"x":[1]})");
+  log.Clear();
+  host->Answer("a/b", "ok");
+  EXPECT_EQ(Request::OpenProtocol("a/b").data->AsString(), "ok");
+  EXPECT_EQ(log.Lines(rt::LogType::Warning).size(), 1u);
+  host->Fail("a/b", 0);
+  EXPECT_FALSE(Request::Route("a/b", text) || Request::Route("a/b", json));
+}
+
+}  // namespace request_test
