@@ -84,22 +84,36 @@ bool Cheat::Entry::Press() const {
 }
 
 bool Cheat::Entry::SetValue(const rt::Box& val) {
-  if (_type == EntryType::Bool) return val.Is<bool>() && Take(val, val.Get<bool>());
-  if (_type == EntryType::Integer) {
-    bool isNumber = !val.IsEmpty() && val.GetType()->IsNumber() && !val.Is<char16_t>();
-    return isNumber && Take(val, val.Get<int32_t>());
+  if (_type == EntryType::Bool) {
+    if (!val.Is<bool>()) return false;
+  } else if (_type == EntryType::Integer) {
+    if (val.IsEmpty() || !val.GetType()->IsNumber() || val.Is<char16_t>()) return false;
+    val.Get<int32_t>();
+  } else if (_type == EntryType::String) {
+    if (!val.IsEmpty()) val.Get<std::string>();
+  } else {
+    return false;
   }
-  if (_type == EntryType::String) return Take(val, val.IsEmpty() ? std::string() : val.Get<std::string>());
-  return false;
+  Change(val);
+  return true;
 }
 
+namespace {
 template <class T>
-bool Cheat::Entry::Take(const rt::Box& val, const T& changed) {
+void Notify(rt::Object* changed, const rt::Box& val) {
+  if (auto action = rt::Cast<SecureAction<T>>(changed)) action->SafeInvoke(val.GetOr(T()));
+}
+}  // namespace
+
+void Cheat::Entry::Change(rt::Box val) {
   Value = val;
   auto found = Functions.find(Function::ValueChangeNotify);
-  if (found == Functions.end()) return true;
-  if (auto notify = rt::Cast<SecureAction<T>>(found->second.GetObject())) notify->SafeInvoke(changed);
-  return true;
+  if (found == Functions.end()) return;
+  rt::Object* changed = found->second.GetObject();
+  Notify<bool>(changed, val);
+  Notify<int32_t>(changed, val);
+  Notify<float>(changed, val);
+  Notify<std::string>(changed, val);
 }
 
 bool Cheat::IsShown() { return IsReady() && _provider->IsShown(); }

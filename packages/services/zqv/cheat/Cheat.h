@@ -69,14 +69,14 @@ class Cheat {
     // InvalidCastException for an Integer's other numbers, and for a String's other values.
     bool Press() const;
     bool SetValue(const rt::Box& val);
+    // Takes a value of the entry's type and tells who wants to know.
+    void Change(rt::Box val);
 
    private:
     template <class T>
     static rt::Ref<Entry> Make(EntryType type, std::string name, T val, rt::Action<T> propertyChange, bool readOnly,
                                bool uiPinned);
     rt::Ref<Entry> SetNumberFunction(Function function, rt::Box value);
-    template <class T>
-    bool Take(const rt::Box& val, const T& changed);
 
     std::string _name;
     bool _readOnly = false;

@@ -1,8 +1,11 @@
 #include "engine/device/Application.h"
+#include "foundation/core3d/helpers/DebugConsoleHelper.h"
 #include "foundation/union/DidavUrezi.h"
 #include "services/zqv/ModuleSteps.h"
 #include "services/zqv/cheat/AutomationCheatProvider.h"
+#include "services/zqv/cheat/DebugConsoleCheatProvider.h"
 #include "services/zqv/cheat/EmptyCheatProvider.h"
+#include "services/zqv/sys/Sys.h"
 
 namespace ZQV::Impl::Cheat {
 
@@ -13,10 +16,17 @@ struct Bootstrapper {
   static rt::Ref<::ZQV::Cheat::ICheatProvider> Choose() {
     const rt::Application& app = rt::Application::Get();
     if (!app.isPlaying) return rt::New<EmptyCheatProvider>();
+    if (app.isEditor || ::ZQV::Sys::GetInfo()->IsDebugBuild()) return rt::New<DebugConsoleCheatProvider>();
     if (::Kestrum::Zaziv::DidavUrezi::AutomationEnabled) return rt::New<AutomationCheatProvider>();
     return rt::New<EmptyCheatProvider>();
   }
 };
-static const ModuleSteps steps("Cheat", Bootstrapper::Execute, ::ZQV::Cheat::ClearEverything);
+struct Cleaner {
+  static void Execute() {
+    ::ZQV::Cheat::ClearEverything();
+    ::Kestrum::Zaziv::Core3D::DebugConsoleHelper::ClearEverything();
+  }
+};
+static const ModuleSteps steps("Cheat", Bootstrapper::Execute, Cleaner::Execute);
 
 }  // namespace ZQV::Impl::Cheat

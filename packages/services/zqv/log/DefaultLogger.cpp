@@ -2,6 +2,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/text/Text.h"
+#include "foundation/core3d/AppCfg3D.h"
 #include "foundation/union/DidavUrezi.h"
 
 RT_CLASS(ZQV::Impl::Log::Default::DefaultLogger, RT_BASES(ZQV::ILogger));
@@ -9,10 +10,12 @@ RT_CLASS(ZQV::Impl::Log::Default::DefaultLogger, RT_BASES(ZQV::ILogger));
 namespace ZQV::Impl::Log::Default {
 
 using ::Kestrum::Zaziv::DidavUrezi;
+using ::Kestrum::Zaziv::Core3D::AppCfg3D;
 
 bool DefaultLogger::MatchLevel(LogLevel level) const {
-  if (DidavUrezi::CheatEnabled) return true;
-  return level >= _logLevel;
+  if (DidavUrezi::CheatEnabled || level >= _logLevel) return true;
+  auto config = AppCfg3D::Default;
+  return config && config->LogLevel >= 0 && int32_t(level) >= config->LogLevel;
 }
 
 void DefaultLogger::Info(const rt::Box& content, rt::Color color, rt::Object*) {

@@ -1,10 +1,17 @@
+#include "engine/assets/Resources.h"
 #include "engine/core/Log.h"
+#include "engine/device/Application.h"
+#include "foundation/core3d/helpers/DebugConsoleHelper.h"
 #include "foundation/union/DidavUrezi.h"
+#include "foundation/union/DizerUzevudu.h"
 #include "services/zqv/Bootstrapper.h"
 #include "services/zqv/Cleaner.h"
 #include "services/zqv/ModuleSteps.h"
 #include "services/zqv/cheat/AutomationCheatProvider.h"
 #include "services/zqv/cheat/EmptyCheatProvider.h"
+#include "tests/support/Games.h"
+#include "tests/support/TempAppFolders.h"
+#include "tests/support/TestLoop.h"
 
 namespace cheat_test {
 using ::Kestrum::Zaziv::DidavUrezi;
@@ -48,6 +55,7 @@ class CheatTest : public testing::Test {
   void SetUp() override {
     ZQV::Impl::ModuleSteps::AddStarts();
     DidavUrezi::AutomationEnabled = true;
+    DidavUrezi::SetAppConfig(New<::Kestrum::Zaziv::AppConfig>());
   }
   void TearDown() override {
     ZQV::Impl::Cleaner::Execute();
@@ -89,6 +97,86 @@ TEST_F(CheatTest, ClearingKeepsTheProvidersOwnGroup) {
   DidavUrezi::AutomationEnabled = false;
   EXPECT_FALSE(Cheat::Invoke("Automation", "Go"));
   EXPECT_TRUE(rt::Is<ZQV::Impl::Cheat::EmptyCheatGroup>(Cheat::GetGroup("Automation")));
+}
+
+// With a console that shows itself as text.
+class DebugConsoleTest : public CheatTest {
+ protected:
+  void SetUp() override {
+    CheatTest::SetUp();
+    rt::Application::Get().isDebugBuild = true;
+    std::vector<uint8_t> image = ReadGame("console");
+    folders.Write("app/base.apk/assets/resources/android/com.kestrum.e3d.debug-console.dll.bytes",
+                  {(const char*)image.data(), image.size()});
+    rt::Resources::Clear();
+    ::Kestrum::Zaziv::DizerUzevudu::InitNativeHandler();
+    ::Kestrum::Zaziv::Core3D::DebugConsoleHelper::Initialize();
+  }
+  void TearDown() override {
+    CheatTest::TearDown();
+    ::Kestrum::Zaziv::DizerUzevudu::ClearEverything();
+    rt::Resources::Clear();
+    rt::Application::Get().isDebugBuild = false;
+  }
+  rt::Box Ask(const char* operation, std::vector<rt::Box> arguments = {}) {
+    const rt::Type* console = rt::Type::Find("Kestrum.E3D.DebugConsole.DebugConsoleUtils");
+    return console->FindMethod(operation)->invoke(nullptr, arguments);
+  }
+  std::string Screen() { return Ask("Describe").ToString(); }
+  rt::TestLoop loop;
+  test::TempAppFolders folders;
+};
+
+TEST_F(DebugConsoleTest, ShowsEntriesThatPeopleUse) {
+  std::string heard;
+  auto coins = Entry::IntField("Coins", 5, rt::Action<int32_t>([&](int32_t value) { heard += std::to_string(value); }),
+                               false, 1, true);
+  auto song = Entry::ListOptionsField("Song", "a", {"a", "b"});
+  Cheat::AddCheats({coins, song, Note("Reload")});
+  Cheat::GetGroupNIMBO()->AddCheat(Entry::BoolField("Log", false));
+  EXPECT_EQ(Screen(),
+            "Options[Default.Coins=5 Default.Song=a|a|b Default.Reload NIMBO.Log=False ] pinned[Default.Coins=5 ]");
+
+  Ask("Use", {"Coins", 7});
+  Ask("Use", {"Coins", 7});
+  Ask("Use", {"Reload", nullptr});
+  EXPECT_TRUE(Cheat::SetValue("Default", "coins", 8));
+  EXPECT_EQ(heard, "78");
+  EXPECT_EQ(calls, "Reload ");
+  Cheat::RemoveCheat(song);
+  EXPECT_EQ(Screen(), "Options[Default.Coins=8 Default.Reload NIMBO.Log=False ] pinned[Default.Coins=8 ]");
+  Cheat::RemoveCheat(coins);
+  Cheat::Clear();
+  EXPECT_FALSE(Cheat::Invoke("Default", "Reload"));
+  EXPECT_EQ(Screen(), "Options[NIMBO.Log=False ] pinned[]");
+
+  EXPECT_FALSE(Cheat::IsShown());
+  Cheat::Show();
+  EXPECT_TRUE(Cheat::IsShown());
+  Cheat::Hide();
+}
+
+TEST_F(DebugConsoleTest, TabsWaitForThePanelToOpen) {
+  auto first = Cheat::GetGroup("Hall", "Doors", true);
+  first->SetSortIndex(3);
+  auto second = Cheat::GetGroup("Hall", "Lamps", true);
+  EXPECT_EQ(second->GetSortIndex(), 3);
+  auto open = Note("Open");
+  first->AddCheat(open);
+  second->AddCheat(Note("Light"));
+  for (int i = 0; i < 2; ++i) {
+    EXPECT_EQ(Screen(), "Options[] pinned[]");
+    Cheat::Show();
+    EXPECT_EQ(Screen(), "Options[] pinned[] Hall@3[Doors.Open Lamps.Light ]");
+    Cheat::Hide();
+  }
+  Cheat::Show();
+  second->AddCheat(Note("Dim"));
+  EXPECT_EQ(Screen(), "Options[] pinned[] Hall@3[Doors.Open Lamps.Light Lamps.Dim ]");
+  Cheat::RemoveCheat(open);
+  second->Clear();
+  EXPECT_EQ(Screen(), "Options[] pinned[]");
+  Cheat::Hide();
 }
 
 }  // namespace cheat_test
