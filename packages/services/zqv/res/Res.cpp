@@ -7,7 +7,7 @@
 #include "services/zqv/InitUtil.h"
 
 RT_CLASS(ZQV::Res::IRes);
-RT_CLASS(ZQV::Res::ISceneRes);
+RT_CLASS(ZQV::ISceneRes);
 RT_CLASS(ZQV::Res::IResourceManager, RT_BASES(rt::IDisposable));
 RT_CLASS(ZQV::Res::IResourceManagerFactory);
 RT_CLASS(ZQV::Res::IResIndexer);

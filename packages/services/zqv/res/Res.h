@@ -10,6 +10,14 @@ class AssetLocation;
 
 namespace ZQV {
 
+// A loaded scene. Scene switches pass it on without knowing more of it.
+class ISceneRes : public rt::Interface {
+ public:
+  RT_INTERFACE(ISceneRes)
+  virtual void Activate() = 0;
+  virtual rt::Task<> ActivateAsync() = 0;
+};
+
 // Assets and scenes by address. Each resource manager loads for one app and is known by a name; what really loads is
 // put in place by the asset kit.
 //
@@ -34,12 +42,7 @@ class Res {
     }
   };
 
-  class ISceneRes : public rt::Interface {
-   public:
-    RT_INTERFACE(ISceneRes)
-    virtual void Activate() = 0;
-    virtual rt::Task<> ActivateAsync() = 0;
-  };
+  using ISceneRes = ::ZQV::ISceneRes;
 
   class IResourceManager : public virtual rt::IDisposable {
    public:

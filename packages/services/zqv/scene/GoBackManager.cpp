@@ -1,0 +1,111 @@
+#include "services/zqv/scene/GoBackManager.h"
+
+#include "engine/core/Describe.h"
+#include "engine/core/Log.h"
+#include "engine/text/Format.h"
+#include "services/zqv/scene/ISubApps.h"
+#include "services/zqv/scene/SubAppStartupSceneSwitchSession.h"
+
+RT_CLASS(ZQV::Impl::Scene::Nimbo::SceneGoBackInfo, RT_BASES(ZQV::Scene::IGoBackInfo));
+RT_CLASS(ZQV::Impl::Scene::Nimbo::GoBackManager, RT_BASES(ZQV::Scene::ISceneGoBackManager));
+
+namespace ZQV::Impl::Scene::Nimbo {
+
+namespace {
+rt::Ref<ISubApp> GetCurrentSubApp() { return ISubApps::Current ? ISubApps::Current->GetCurrentSubApp() : nullptr; }
+}  // namespace
+
+std::string SceneGoBackInfo::ToString() const {
+  return _sceneName + ", " + std::string(rt::EnumName(_tag)) + ", " + (_appId.empty() ? "null" : _appId);
+}
+
+GoBackManager::Session GoBackManager::GoBack(Facade::Tag tag, Facade::Animation anim) {
+  if (Facade::IsSwitching()) throw Facade::SwitchSceneAlreadyStartedException();
+  return GoBackInternal([&](const Info& info) { return info->GetTag() >= tag || _stack.empty(); }, std::move(anim));
+}
+
+GoBackManager::Session GoBackManager::GoRoot(Facade::Animation anim) {
+  if (Facade::IsSwitching()) throw Facade::SwitchSceneAlreadyStartedException();
+  return GoBackInternal([&](const Info&) { return _stack.empty(); }, std::move(anim));
+}
+
+GoBackManager::Session GoBackManager::GoBackInternal(const rt::Delegate<bool(const Info&)>& match,
+                                                     Facade::Animation anim) {
+  while (!_stack.empty()) {
+    Info info = Pop();
+    if (match(info)) return MakeSession(info, std::move(anim));
+  }
+  return nullptr;
+}
+
+GoBackManager::Session GoBackManager::MakeSession(const Info& target, Facade::Animation anim) {
+  // The scene that is left won't come onto the way back.
+  _current = nullptr;
+  const std::string& appId = target->GetAppId();
+  rt::Ref<ISubApp> subApp = GetCurrentSubApp();
+  if (appId.empty() || !subApp || subApp->GetAppId() == appId)
+    return Facade::GetOrCreateSessionToken(appId, target->GetSceneName(), {}, target->GetTag(), std::move(anim));
+  rt::Log(rt::Format("[GoBackManager] 返回到上一个子包。appId: {0}, sceneName: {1}, tag: {2}", appId,
+                     target->GetSceneName(), rt::EnumName(target->GetTag())));
+  return rt::New<SubAppStartupSceneSwitchSession>(appId, target->GetSceneName(), target->GetTag(), std::move(anim));
+}
+
+rt::Ref<GoBackManager::Facade::IGoBackInfo> GoBackManager::Peek(Facade::Tag tag) {
+  auto found = std::find_if(_stack.rbegin(), _stack.rend(), [&](const Info& info) { return info->GetTag() >= tag; });
+  return found == _stack.rend() ? nullptr : *found;
+}
+
+void GoBackManager::Clear() {
+  _stack.clear();
+  _current = nullptr;
+  rt::Log("[GoBackManager] Clear.");
+}
+
+void GoBackManager::SetCurrentScene(const std::string& sceneName, Facade::Tag tag) {
+  rt::Ref<ISubApp> subApp = GetCurrentSubApp();
+  SetCurrentScene(subApp && !subApp->GetIsUnloaded() ? subApp->GetAppId() : "", sceneName, tag);
+}
+
+void GoBackManager::SetCurrentScene(const std::string& appId, const std::string& sceneName, Facade::Tag tag) {
+  Info previous = std::exchange(_current, rt::New<SceneGoBackInfo>(appId, sceneName, tag));
+  if (!previous) return;
+  Push(std::move(previous));
+  CompactStack();
+}
+
+void GoBackManager::TagCurrentScene(Facade::Tag tag) {
+  if (!_current) return;
+  _current->SetTag(tag);
+  CompactStack();
+}
+
+GoBackManager::Info GoBackManager::Pop() { return Pop(1); }
+
+GoBackManager::Info GoBackManager::Pop(int count) {
+  if (count < 1) return nullptr;
+  if (_stack.empty()) throw rt::IndexOutOfRangeException("the way back is empty");
+  size_t rest = _stack.size() - std::min(size_t(count), _stack.size());
+  Info last = _stack[rest];
+  _stack.resize(rest);
+  return last;
+}
+
+void GoBackManager::CompactStack() {
+  if (_stack.empty() || !_current) return;
+  int anchor = TraceSource(_current);
+  if (anchor < 0) return;
+  const Info& info = _stack[anchor];
+  bool isSame = info->GetAppId() == _current->GetAppId() && info->GetSceneName() == _current->GetSceneName();
+  _stack.resize(isSame ? anchor : anchor + 1);
+}
+
+int GoBackManager::TraceSource(const Info& current) const {
+  for (int i = int(_stack.size()); i-- > 0;) {
+    const Info& info = _stack[i];
+    if (info->GetAppId() != current->GetAppId() || info->GetTag() > current->GetTag()) return i;
+    if (info->GetTag() == current->GetTag() && info->GetSceneName() == current->GetSceneName()) return i;
+  }
+  return -1;
+}
+
+}  // namespace ZQV::Impl::Scene::Nimbo
