@@ -95,6 +95,8 @@ rt::Task<rt::Ref<ISceneRes>> SceneSwitchSession::LoadTarget(rt::CancelToken toke
   std::string loadAppId = std::exchange(_redirectAppId, "");
   if (loadAppId.empty()) loadAppId = _appId;
   token.ThrowIfCancelled();
+  // From here on another target would be reported and remembered, but not loaded.
+  _targetSceneChosen = true;
   rt::Ref<Facade::ISceneActivator> activator = co_await _loader->Load(loadAppId, _targetScene, _loadSceneMode);
 
   std::exception_ptr cancellation;
@@ -113,7 +115,6 @@ rt::Task<rt::Ref<ISceneRes>> SceneSwitchSession::LoadTarget(rt::CancelToken toke
 rt::Task<> SceneSwitchSession::ShowTarget(rt::Ref<Facade::ISceneActivator> activator, std::string loadAppId,
                                           rt::CancelToken token) {
   token.ThrowIfCancelled();
-  _targetSceneLoaded = true;
   co_await Animate(&Facade::ISwitchSceneAnimation::LoadingToTargetPhase, token);
   token.ThrowIfCancelled();
   co_await Activate(activator);
@@ -208,7 +209,7 @@ rt::Task<> SceneSwitchSession::DoEnd(rt::CancelToken token) {
 }
 
 void SceneSwitchSession::Redirect(const std::string& appId, const std::string& sceneName, Facade::Tag sceneTag) {
-  if (_targetSceneLoaded) throw rt::NotSupportedException("重定向时机太晚，目标场景已经加载完毕。");
+  if (_targetSceneChosen) throw rt::NotSupportedException("重定向时机太晚，目标场景已经加载完毕。");
   _redirectAppId = appId;
   _targetScene = sceneName;
   _tag = sceneTag;

@@ -39,7 +39,7 @@ class SceneSwitchSession : public SceneSwitchSessionBase {
   Facade::Animation _anim;
   rt::Ref<Facade::ISceneLoader> _loader;
   bool _endSignalSent = false;
-  bool _targetSceneLoaded = false;
+  bool _targetSceneChosen = false;
   bool _targetSceneActivated = false;
   std::string _redirectAppId;
 };
