@@ -1,0 +1,30 @@
+#include "services/analytics/Analytics.h"
+
+namespace Kestrum::Nimbo::Product {
+
+namespace {
+rt::Ref<UmengAnalytics> _umeng;
+rt::Ref<ZephraAnalytics> _zephra;
+rt::Ref<ZephraAnalyticsV2> _zephraV2;
+rt::Ref<QastelAnalytics> _qastel;
+
+template <class T>
+const rt::Ref<T>& GetOrNew(rt::Ref<T>& facade) {
+  if (!facade) facade = rt::New<T>();
+  return facade;
+}
+}  // namespace
+
+rt::Ref<UmengAnalytics> Analytics::GetUmeng() { return GetOrNew(_umeng); }
+rt::Ref<ZephraAnalytics> Analytics::GetZephra() { return GetOrNew(_zephra); }
+rt::Ref<ZephraAnalyticsV2> Analytics::GetZephraV2() { return GetOrNew(_zephraV2); }
+rt::Ref<QastelAnalytics> Analytics::GetQastel() { return GetOrNew(_qastel); }
+
+void Analytics::ClearEverything() {
+  _umeng = nullptr;
+  _qastel = nullptr;
+  if (_zephra) _zephra->Dispose();
+  _zephra = nullptr;
+}
+
+}  // namespace Kestrum::Nimbo::Product
