@@ -1,6 +1,7 @@
 #pragma once
 #include "engine/core/Enum.h"
 #include "engine/core/Module.h"
+#include "engine/tasks/Task.h"
 
 namespace Kestrum::Nimbo::ScriptEngine {
 
@@ -20,6 +21,21 @@ class IHotfixDomain : public rt::Interface {
   // By full name. None for an unknown one, and once the code was released.
   virtual const rt::Type* GetType(const std::string& typeName) const = 0;
   virtual rt::Ref<rt::Object> CreateInstance(const rt::Type& type) const = 0;
+};
+
+// Finds the code of apps for the scene runtime. Whoever loads it fills this in when it starts, and takes it back when
+// it is cleared.
+class IHotfixDomains : public rt::Interface {
+ public:
+  RT_INTERFACE(IHotfixDomains)
+  static rt::Ref<IHotfixDomains> Current;
+
+  // An app's own code, and its resident code. None while it is not loaded.
+  virtual rt::Ref<IHotfixDomain> GetHotfixDomain(const std::string& appId) = 0;
+  virtual rt::Ref<IHotfixDomain> GetDamonDomain(const std::string& appId) = 0;
+  // None for an app without resident code.
+  virtual rt::Task<rt::Ref<IHotfixDomain>> LoadDaemonAsync(std::string appId) = 0;
+  virtual rt::Task<> UnloadDaemon(std::string appId) = 0;
 };
 
 }  // namespace Kestrum::Nimbo::ScriptEngine

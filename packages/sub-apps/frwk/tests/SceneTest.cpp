@@ -4,34 +4,11 @@
 
 namespace frwk_tests {
 
-using Kestrum::Nimbo::SubAppSys::IRunningApps;
 using Kestrum::Nimbo::SubAppSys::ISceneLauncher;
 
-// One running game.
-class Apps : public rt::Object, public IRunningApps {
-  RT_LOCAL_OBJECT(Apps, IRunningApps)
- public:
-  using IRunningApps::Domain;
-  Ref<GameCode> domain = New<GameCode>();
-  std::string GetAppId() override { return domain->appId; }
-  std::string GetCurrentSubAppId() override { return domain->appId; }
-  Domain GetHotfixDomain(const std::string& appId) override {
-    return appId == domain->appId ? Domain(domain) : nullptr;
-  }
-  Domain GetDamonDomain(const std::string&) override { return nullptr; }
-  rt::Task<Domain> LoadDaemonAsync(std::string) override { return rt::Task<Domain>::FromResult(nullptr); }
-  rt::Task<> UnloadDaemon(std::string) override { return rt::Task<>::Completed(); }
-};
-
-class Scenes : public Runtime {
+class Scenes : public RunningApp {
  protected:
-  Ref<Apps> apps = New<Apps>();
-  Scenes() { IRunningApps::Current = apps; }
-  ~Scenes() override {
-    SWorld::UnloadAllScenes();
-    FRWKSceneLauncher::ClearEverything();
-    IRunningApps::Current = nullptr;
-  }
+  ~Scenes() override { FRWKSceneLauncher::ClearEverything(); }
   Lines Milestones() {
     Lines result;
     for (const std::string& line : log.Lines()) {
@@ -65,7 +42,7 @@ TEST_F(Scenes, SwitchInAFixedOrder) {
 }
 
 TEST_F(Scenes, UndeadOnesOutliveSwitches) {
-  auto undead = rt::Cast<UndeadScene>(SWorld::InitializeUndeadScene(apps->domain));
+  auto undead = rt::Cast<UndeadScene>(SWorld::InitializeUndeadScene(domains->game));
   auto guest = New<SignalMan>(Root());
   undead->FinalCleanup->AddObject(guest);
   SWorld::SwitchScene("game", New<Hall>());
@@ -73,7 +50,7 @@ TEST_F(Scenes, UndeadOnesOutliveSwitches) {
   EXPECT_FALSE(undead->GetDestroyed());
   EXPECT_EQ(SWorld::GetUndeadScenes().size(), 1u);
 
-  SWorld::InitializeUndeadScene(apps->domain);
+  SWorld::InitializeUndeadScene(domains->game);
   EXPECT_TRUE(log.Contains("热更程序中不允许存在多个UndeadScene!"));
   SWorld::UnloadUndeadScene(undead);
   EXPECT_TRUE(guest->GetDestroyed());
@@ -81,7 +58,7 @@ TEST_F(Scenes, UndeadOnesOutliveSwitches) {
   SWorld::GetUndeadScenes()[0]->Dispose();
   SWorld::PrepareSwitchScene();
   EXPECT_TRUE(SWorld::GetUndeadScenes().empty());
-  SWorld::InitializeUndeadScene(apps->domain);
+  SWorld::InitializeUndeadScene(domains->game);
   SWorld::UnloadAllScenes();
   EXPECT_TRUE(SWorld::GetUndeadScenes().empty());
 }
@@ -99,7 +76,7 @@ TEST_F(Scenes, RunOneSubSceneBesideTheCurrentOne) {
 
   EXPECT_THROW(SSubScene::Launch("frwk_tests.Cellar"), rt::NullReferenceException);
   EXPECT_THROW(SSubScene::Launch("frwk_tests.Probe"), rt::Exception);
-  apps->domain->state = GameCode::State::Created;
+  domains->game->state = GameCode::State::Created;
   try {
     SSubScene::Launch<Attic>();
     FAIL();
@@ -147,9 +124,9 @@ TEST_F(Scenes, AreReadyByThemselvesOrWhenTheySaySo) {
 
 TEST_F(Scenes, AreLaunchedByTheNamesOfLoadedScenes) {
   Ref<ISceneLauncher> scenes = ISceneLauncher::Current;
-  FRWKSceneLauncher::AddLaunchInfo(apps->domain, "hall", &Hall::StaticType());
-  FRWKSceneLauncher::AddLaunchInfo(apps->domain, "Town/Hall.scene", &Garden::StaticType());
-  FRWKSceneLauncher::AddLaunchInfo(apps->domain, "HALL", &Attic::StaticType());
+  FRWKSceneLauncher::AddLaunchInfo(domains->game, "hall", &Hall::StaticType());
+  FRWKSceneLauncher::AddLaunchInfo(domains->game, "Town/Hall.scene", &Garden::StaticType());
+  FRWKSceneLauncher::AddLaunchInfo(domains->game, "HALL", &Attic::StaticType());
   EXPECT_EQ(Errors().back(), "[AddLaunchInfo] 程序集Hotfix_game已存在场景HALL，无法重复添加！");
   struct {
     const char* name;
@@ -172,7 +149,7 @@ TEST_F(Scenes, AreLaunchedByTheNamesOfLoadedScenes) {
   other->fullName = "Hotfix_other";
   other->assembly = nullptr;
   FRWKSceneLauncher::AddLaunchInfo(other, "cellar", &Hall::StaticType());
-  FRWKSceneLauncher::AddLaunchInfo(apps->domain, "probe", &Probe::StaticType());
+  FRWKSceneLauncher::AddLaunchInfo(domains->game, "probe", &Probe::StaticType());
   EXPECT_THROW(scenes->TryLaunch("cellar"), rt::Exception);
   EXPECT_THROW(scenes->TryLaunch("probe"), rt::Exception);
   FRWKSceneLauncher::Clear("Hotfix_game");

@@ -1,10 +1,13 @@
 #include "sub-apps/frwk/world/SSubScene.h"
 
+#include "foundation/core3d/AppCfg3D.h"
 #include "sub-apps/frwk/world/SWorld.h"
+#include "sub-apps/script-engine/IHotfixDomain.h"
 
 namespace Ferrowick {
 
-using Kestrum::Nimbo::SubAppSys::IRunningApps;
+using Kestrum::Nimbo::ScriptEngine::IHotfixDomains;
+using Kestrum::Zaziv::Core3D::AppCfg3D;
 
 rt::Ref<SScene> SSubScene::__currentScene__;
 
@@ -19,8 +22,8 @@ rt::Ref<SScene> SSubScene::CheckCurrent(bool isTheSame) {
 }
 
 rt::Ref<SScene> SSubScene::Start(const std::string& fullSceneTypeName) {
-  rt::Ref<IRunningApps> apps = IRunningApps::Current;
-  auto domain = apps.IsNull() ? nullptr : apps->GetHotfixDomain(apps->GetAppId());
+  rt::Ref<IHotfixDomains> domains = IHotfixDomains::Current;
+  auto domain = domains.IsNull() ? nullptr : domains->GetHotfixDomain(AppCfg3D::Default->GetAppId());
   __currentScene__ = SWorld::AddSubScene(domain, fullSceneTypeName);
   return __currentScene__;
 }

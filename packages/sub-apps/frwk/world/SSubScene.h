@@ -1,4 +1,5 @@
 #pragma once
+#include "engine/core/Type.h"
 #include "sub-apps/frwk/world/SScene.h"
 
 namespace Ferrowick {

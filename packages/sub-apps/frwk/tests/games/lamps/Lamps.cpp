@@ -37,7 +37,9 @@ class Lamp : public Ferrowick::SGComp<std::string> {
   }
   void Tick(float) override { ++_ticks; }
   void OnFrame() { ++_frames; }
-  void OnDispose() override { rt::Log(_ticks > 0 && _frames > 0 ? "the lamp had its frames" : "the lamp had no frames"); }
+  void OnDispose() override {
+    rt::Log(_ticks > 0 && _frames > 0 ? "the lamp had its frames" : "the lamp had no frames");
+  }
 
   std::string _colour;
   int _ticks = 0, _frames = 0;

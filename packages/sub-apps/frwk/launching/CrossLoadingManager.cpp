@@ -1,0 +1,30 @@
+#include "sub-apps/frwk/launching/CrossLoadingManager.h"
+
+#include "foundation/core3d/AppCfg3D.h"
+#include "services/zqv/log/Log.h"
+#include "sub-apps/script-engine/IHotfixDomain.h"
+
+namespace Ferrowick {
+
+using Kestrum::Nimbo::ScriptEngine::IHotfixDomains;
+using Kestrum::Zaziv::Core3D::AppCfg3D;
+
+ZQV::Scene::Animation CrossLoadingManager::_curAnim;
+
+void CrossLoadingManager::Initialize(ZQV::Scene::Animation defaultAnim) {
+  _curAnim = defaultAnim.IsNull() ? ZQV::Scene::GetDefaultSwitchSceneAnimation() : defaultAnim;
+  ZQV::Scene::Animation own = MakeDaemonAnimation();
+  if (own.IsNull()) return;
+  _curAnim = own;
+  ZQV::Scene::SetDefaultSwitchSceneAnimation(own);
+  ZQV::Log::Info("CrossLoading转场动画加载成功！，当前实例为：" + own->AsObject().ToString());
+}
+
+ZQV::Scene::Animation CrossLoadingManager::MakeDaemonAnimation() {
+  auto domains = IHotfixDomains::Current;
+  auto domain = domains.IsNull() ? nullptr : domains->GetDamonDomain(AppCfg3D::Default->GetAppId());
+  const rt::Type* type = domain.IsNull() ? nullptr : domain->GetType("CrossLoading.LoadingAnimation");
+  return type ? rt::Cast<ZQV::Scene::ISwitchSceneAnimation>(domain->CreateInstance(*type)) : nullptr;
+}
+
+}  // namespace Ferrowick

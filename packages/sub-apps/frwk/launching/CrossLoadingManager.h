@@ -1,0 +1,19 @@
+#pragma once
+#include "services/zqv/scene/Scene.h"
+
+namespace Ferrowick {
+
+// Chooses what the child sees between two scenes: the animation that the app's resident code brings along, else the
+// given one, else that of the scene service.
+class CrossLoadingManager {
+ public:
+  static void Initialize(ZQV::Scene::Animation defaultAnim = nullptr);
+  static const ZQV::Scene::Animation& GetCurrentSwitchAnimation() { return _curAnim; }
+  static void ClearEverything() { _curAnim = nullptr; }
+
+ private:
+  static ZQV::Scene::Animation MakeDaemonAnimation();
+  static ZQV::Scene::Animation _curAnim;
+};
+
+}  // namespace Ferrowick

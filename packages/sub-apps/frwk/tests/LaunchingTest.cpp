@@ -1,0 +1,101 @@
+#include "engine/core/Describe.h"
+#include "services/zqv/res/Res.h"
+#include "services/zqv/scene/ISubApps.h"
+#include "sub-apps/frwk/launching/CrossLoadingManager.h"
+#include "sub-apps/frwk/launching/DaemonAssembly.h"
+#include "sub-apps/frwk/launching/SSceneHelper.h"
+#include "sub-apps/frwk/tests/Things.h"
+
+namespace CrossLoading {
+
+class LoadingAnimation : public rt::Object, public ZQV::Scene::ISwitchSceneAnimation {
+  RT_OBJECT(LoadingAnimation)
+  rt::Task<> CurrentToLoadingPhase() override { return rt::Task<>::Completed(); }
+  rt::Task<> LoadingPhaseComplete() override { return rt::Task<>::Completed(); }
+  rt::Task<> LoadingToTargetPhase() override { return rt::Task<>::Completed(); }
+  rt::Task<> TargetPhaseComplete() override { return rt::Task<>::Completed(); }
+};
+
+}  // namespace CrossLoading
+
+namespace frwk_tests {
+
+using ZQV::Scene;
+
+TEST_F(RunningApp, ItsResidentCodeBringsTheAnimationBetweenScenes) {
+  auto given = New<CrossLoading::LoadingAnimation>();
+  auto standard = Scene::GetDefaultSwitchSceneAnimation();
+  CrossLoadingManager::Initialize();
+  EXPECT_EQ(CrossLoadingManager::GetCurrentSwitchAnimation(), standard);
+  CrossLoadingManager::Initialize(given);
+  EXPECT_EQ(CrossLoadingManager::GetCurrentSwitchAnimation(), given);
+  EXPECT_EQ(Scene::GetDefaultSwitchSceneAnimation(), standard);
+
+  loop.Run(DaemonAssembly::TryLoadAssemblyAsync());
+  CrossLoadingManager::Initialize(given);
+  auto own = CrossLoadingManager::GetCurrentSwitchAnimation();
+  EXPECT_TRUE(rt::Is<CrossLoading::LoadingAnimation>(own));
+  EXPECT_FALSE(own == given);
+  EXPECT_EQ(Scene::GetDefaultSwitchSceneAnimation(), own);
+  CrossLoadingManager::ClearEverything();
+  loop.Run(DaemonAssembly::ClearEverything());
+  EXPECT_EQ(Take(), (Lines{"load game", "unload game"}));
+}
+
+// A loaded scene, and what loads it.
+class LoadedScene : public rt::Object,
+                    public ZQV::ISceneRes,
+                    public ZQV::Res::IRes,
+                    public Scene::ISceneActivator,
+                    public virtual rt::IDisposable {
+  RT_LOCAL_OBJECT(LoadedScene, ZQV::ISceneRes, ZQV::Res::IRes, Scene::ISceneActivator, rt::IDisposable)
+  const std::string name;
+  explicit LoadedScene(std::string sceneName) : name(std::move(sceneName)) {}
+
+  Ref<ZQV::ISceneRes> GetSceneRes() const override { return const_cast<LoadedScene*>(this); }
+  bool IsAsyncOperation() const override { return false; }
+  void Activate() override {}
+  rt::Task<> ActivateAsync() override { return rt::Task<>::Completed(); }
+  const std::string& GetAssetName() const override { return name; }
+  bool IsLoaded() const override { return true; }
+  Ref<rt::Object> GetResult() const override { return rt::SceneManager::GetActiveScene(); }
+  std::exception_ptr GetException() const override { return nullptr; }
+  void Dispose() override { calls.push_back("unload " + name); }
+};
+class Loader : public rt::Object, public Scene::ISceneLoader {
+  RT_LOCAL_OBJECT(Loader, Scene::ISceneLoader)
+  rt::Task<Ref<Scene::ISceneActivator>> Load(std::string appId, std::string sceneName, rt::LoadSceneMode) override {
+    co_return New<LoadedScene>(appId + "/" + sceneName);
+  }
+};
+
+class SubApps : public rt::Object, public ZQV::Impl::Scene::ISubApps, public ZQV::Impl::Scene::ISubApp {
+  using ISubApp = ZQV::Impl::Scene::ISubApp;
+  RT_LOCAL_OBJECT(SubApps, ZQV::Impl::Scene::ISubApps, ZQV::Impl::Scene::ISubApp)
+ public:
+  std::string appId = "game";
+  Ref<ISubApp> GetCurrentSubApp() override { return this; }
+  Ref<ISubApp> CreateSubApp(const std::string&) override { return nullptr; }
+  const std::string& GetAppId() const override { return appId; }
+  bool GetIsStarted() const override { return true; }
+  bool GetIsUnloaded() const override { return false; }
+  rt::Task<> StartupAsync(std::string, rt::CancelToken, Scene::Animation) override { return rt::Task<>::Completed(); }
+};
+
+TEST_F(RunningApp, LoadsSubScenesTogetherWithTheirScenes) {
+  Scene::SetInstance(New<Loader>());
+  EXPECT_THROW(loop.Run(SSceneHelper::EasyLaunchSubScene<Garden>("scenes/garden")), rt::ArgumentException);
+  ZQV::Impl::Scene::ISubApps::Current = New<SubApps>();
+  auto garden = loop.Run(SSceneHelper::EasyLaunchSubScene("frwk_tests.Garden", "scenes/garden"));
+  EXPECT_TRUE(rt::Is<Garden>(garden->CurrentSubScene));
+  EXPECT_EQ(SScene::GetCurrent(), garden->CurrentSubScene);
+  Take();
+  garden->Unload();
+  EXPECT_EQ(Take(), (Lines{"Garden prepare", "Garden dispose", "unload game/scenes/garden"}));
+  EXPECT_THROW(garden->Unload(), rt::InvalidOperationException);
+  ZQV::Impl::Scene::ISubApps::Current = nullptr;
+}
+
+}  // namespace frwk_tests
+
+RT_CLASS(CrossLoading::LoadingAnimation, RT_BASES(ZQV::Scene::ISwitchSceneAnimation));
