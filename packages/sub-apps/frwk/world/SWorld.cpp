@@ -88,7 +88,8 @@ void SWorld::OnSceneLoaded(const rt::Ref<rt::Scene>& scene, rt::LoadSceneMode mo
   rt::Log(rt::Format("[SWorld] OnSceneLoaded {0} {1}", scene->GetPath(), mode));
 }
 void SWorld::OnActiveSceneChanged(const rt::Ref<rt::Scene>& from, const rt::Ref<rt::Scene>& to) {
-  rt::Log("[SWorld] OnSceneLoaded " + (from.IsNull() ? "" : from->GetPath()) + " ==> " + to->GetPath());
+  auto pathOf = [](const rt::Ref<rt::Scene>& scene) { return scene.IsNull() ? std::string() : scene->GetPath(); };
+  rt::Log("[SWorld] OnSceneLoaded " + pathOf(from) + " ==> " + pathOf(to));
 }
 void SWorld::OnSceneUnloaded(const rt::Ref<rt::Scene>& scene) {
   rt::Log("[SWorld] OnSceneUnloaded " + scene->GetPath());
