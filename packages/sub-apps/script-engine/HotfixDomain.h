@@ -1,0 +1,64 @@
+#pragma once
+#include "engine/tasks/Task.h"
+#include "sub-apps/script-engine/IHotfixDomain.h"
+
+namespace Kestrum::Nimbo::ScriptEngine {
+
+// The loaded code of one app: it starts the entry class in it, and has it clean up before the code goes.
+class HotfixDomain : public rt::Object, public IHotfixDomain {
+  RT_OBJECT(HotfixDomain)
+  // ArgumentException for code that was made for another app.
+  HotfixDomain(std::string appId, std::string alias, rt::Ref<rt::Module> assembly, bool isHotUpdateRuntime);
+  // The same check of what an image says of itself, before any of its code runs.
+  static void CheckAppId(const std::string& appId, const rt::Module::Info& assembly);
+
+  const std::string& GetAppId() const override { return _appId; }
+  const std::string& GetAlias() const { return _alias; }
+  rt::Ref<rt::Module> GetAssembly() const override { return _assembly; }
+  // The number that services keep their marks and handlers of this code by.
+  int32_t GetAssemblyHash() const { return _assemblyHash; }
+  const std::string& GetAssemblyName() const { return _assemblyName; }
+  const std::string& GetAssemblyFullName() const override { return _assemblyFullName; }
+  // Loaded from bytes, not found in the process.
+  bool GetIsHotUpdateRuntime() const { return _isHotUpdateRuntime; }
+  const std::string& GetSegmentName() const { return _segmentName; }
+  bool GetIsSegment() const { return !_segmentName.empty(); }
+  DomainState GetState() const override { return _state; }
+  void SetState(DomainState value) { _state = value; }
+  // Its end has begun.
+  bool GetIsGenericDisposed() const { return _state >= DomainState::PrepareDispose; }
+  std::string ToString() const override;
+
+  const rt::Type* GetType(const std::string& typeName) const override;
+  rt::Ref<rt::Object> CreateInstance(const std::string& typeName) const;
+  rt::Ref<rt::Object> CreateInstance(const rt::Type& type) const override;
+  [[noreturn]] const rt::Type* GetSSceneType() const;
+  // Where the entry class is looked for first.
+  std::string GetAppBehaviourClassName() const;
+
+  // Calls Start(appId, startupOptions) of the entry class. Only the state tells whether it succeeded.
+  rt::Task<> StartAsync(rt::Box startupOptions);
+  // Calls Destory() of a new entry object, so what is to be released has to be static. Also ends all tweens.
+  rt::Task<> PreDispose();
+  void PostDispose() { _assembly = nullptr; }
+  void HotfixCleanup();
+  static void InvokeAotCleanup();
+
+  bool IsDaemon = false;  // stays when the app's other code goes
+
+ private:
+  // Null, with an error in the log, when it is missing.
+  const rt::Type* FindEntry(const char* purpose) const;
+
+  const std::string _appId;
+  const std::string _alias;
+  rt::Ref<rt::Module> _assembly;
+  const int32_t _assemblyHash;
+  const std::string _assemblyName;
+  const std::string _assemblyFullName;
+  const bool _isHotUpdateRuntime;
+  const std::string _segmentName;
+  DomainState _state = DomainState::Created;
+};
+
+}  // namespace Kestrum::Nimbo::ScriptEngine

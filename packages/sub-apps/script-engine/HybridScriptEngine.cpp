@@ -1,0 +1,65 @@
+#include "sub-apps/script-engine/HybridScriptEngine.h"
+
+#include "engine/core/Describe.h"
+#include "engine/core/Log.h"
+#include "engine/modules/ModuleImage.h"
+#include "engine/modules/ModuleLoader.h"
+#include "foundation/app-starter/HotUpdateRuntime.h"
+#include "foundation/union-sampler/TimeSampler.h"
+#include "foundation/union/crash-report/CrashReportHelper.h"
+#include "sub-apps/script-engine/DomainManager.h"
+
+RT_CLASS(Kestrum::Nimbo::ScriptEngine::HybridScriptEngine, RT_BASES(Kestrum::Nimbo::ScriptEngine::IScriptEngine));
+
+namespace Kestrum::Nimbo::ScriptEngine {
+
+namespace {
+void Report(const std::string& message) {
+  Zaziv::CrashReport::CrashReportHelper::PrintLog("[3D] " + std::string(AppStarter::HotUpdateRuntimeName) + " " + message);
+}
+}  // namespace
+
+rt::Task<rt::Ref<HotfixDomain>> HybridScriptEngine::LoadDomainAsync(std::string appId, std::string alias) {
+  const std::vector<uint8_t> image = co_await Agent->LoadDllBytes(appId, alias);
+  if (image.empty()) {
+    if (alias == DomainManager::DAEMON_FILENAME) co_return nullptr;
+    throw rt::Exception("[HybridScriptEngine] 无法加载名为" + alias + "的程序集，读取的内容为空");
+  }
+  Report("Load Assembly " + alias);
+  auto scope = Zaziv::Sampler::TimeSampler::Get("Load Assembly " + alias);
+  HotfixDomain::CheckAppId(appId, rt::ModuleImage::Read(image).info);
+  auto domain = rt::New<HotfixDomain>(appId, alias, rt::ModuleLoader::Load(image), true);
+  scope->Dispose();
+  co_return domain;
+}
+
+rt::Task<> HybridScriptEngine::UnloadDomainAsync(rt::Ref<HotfixDomain> domain) {
+  if (!domain) throw rt::ArgumentNullException("domain");
+  if (!domain->GetIsHotUpdateRuntime()) co_return;
+  Report("OnUnloadDomainBefore " + domain->GetAssemblyFullName());
+  try {
+    co_await Agent->OnUnloadDomainBefore(domain);
+  } catch (...) {
+    rt::LogException(std::current_exception());
+  }
+  UnloadAssembly(domain->GetAssembly());
+  Report("OnUnloadDomainCompleted " + domain->GetAssemblyFullName());
+  try {
+    co_await Agent->OnUnloadDomainCompleted(domain);
+  } catch (...) {
+    rt::LogException(std::current_exception());
+  }
+}
+
+void HybridScriptEngine::UnloadAssembly(const rt::Ref<rt::Module>& assembly) {
+  if (!assembly) return rt::Log("[HybridScriptEngine] assembly is null");
+  const std::string name = assembly->GetFullName();
+  Report("Unload Assembly " + name);
+  auto report = rt::ModuleLoader::Unload(assembly);
+  if (!report || report->succeeded) return Report("Unload Assembly " + name + " OK.");
+  for (const std::string& line : report->holders)
+    rt::LogException(std::make_exception_ptr(rt::Exception(AppStarter::HotUpdateRuntimeLogPrefix + line)));
+  rt::LogError("[HybridScriptEngine] Failed to unload assembly: " + name);
+}
+
+}  // namespace Kestrum::Nimbo::ScriptEngine

@@ -1,0 +1,26 @@
+#pragma once
+#include "sub-apps/script-engine/IScriptEngine.h"
+
+namespace Kestrum::Nimbo::ScriptEngine {
+
+// Loads the images that the app's agent reads.
+class HybridScriptEngine : public rt::Object, public IScriptEngine {
+  RT_OBJECT(HybridScriptEngine)
+  explicit HybridScriptEngine(rt::Ref<IScriptEngineAgent> agent) : Agent(std::move(agent)) {}
+  rt::Ref<IScriptEngineAgent> GetAgent() const override { return Agent; }
+
+  // None for an app without resident code. Code that is damaged, or built for another app or platform, is refused
+  // before any of it runs.
+  rt::Task<rt::Ref<HotfixDomain>> LoadDomainAsync(std::string appId, std::string alias) override;
+  // Who still refers to the code is logged; it then stays in memory.
+  rt::Task<> UnloadDomainAsync(rt::Ref<HotfixDomain> domain) override;
+  static void UnloadAssembly(const rt::Ref<rt::Module>& assembly);
+  // Only kept: unloading always looks for who still refers to the code.
+  static void SetUnloadValidation(bool enabled) { unloadValidation = enabled; }
+
+ private:
+  static inline bool unloadValidation = true;
+  const rt::Ref<IScriptEngineAgent> Agent;
+};
+
+}  // namespace Kestrum::Nimbo::ScriptEngine

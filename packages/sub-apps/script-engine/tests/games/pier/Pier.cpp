@@ -1,0 +1,11 @@
+#include "engine/core/Describe.h"
+#include "engine/core/Log.h"
+
+namespace Hotfix_quay_pier {
+class AppBehaviour : public rt::Object {
+  RT_OBJECT(AppBehaviour)
+  void Destory() { rt::Log("pier ends"); }
+};
+}  // namespace Hotfix_quay_pier
+
+RT_CLASS(Hotfix_quay_pier::AppBehaviour, RT_METHOD(Destory));
