@@ -1,0 +1,365 @@
+#include <random>
+#include <thread>
+
+#include "engine/core/Log.h"
+#include "engine/crypto/Hash.h"
+#include "engine/files/Directory.h"
+#include "engine/files/File.h"
+#include "engine/host/ScriptedHost.h"
+#include "foundation/core3d/CoreToken.h"
+#include "foundation/ks-brio/Destroyable.h"
+#include "foundation/ksjson/KSJson.h"
+#include "foundation/union/natives/RouteAsync.h"
+#include "foundation/union/natives/RoutingProtocol.h"
+#include "services/zqv/Bootstrapper.h"
+#include "services/zqv/Cleaner.h"
+#include "services/zqv/ModuleSteps.h"
+#include "services/zqv/dl/DL.h"
+#include "tests/support/HttpServer.h"
+#include "tests/support/TempFolder.h"
+#include "tests/support/TestLoop.h"
+
+namespace download_test {
+using namespace ZQV;
+using ErrorType = DL::ErrorType;
+using Detail = rt::Ref<DL::IDownloadDetail>;
+using rt::LocalFault;
+using rt::New;
+using rt::Ref;
+
+std::string RandomText(size_t size, uint32_t seed) {
+  std::mt19937 random(seed);
+  std::string text(size, '\0');
+  for (char& c : text) c = static_cast<char>(random());
+  return text;
+}
+
+std::string Md5(const std::string& text) { return rt::ToHex(rt::Hash::Of(rt::HashKind::Md5, text)); }
+
+class DownloadTest : public testing::Test {
+ protected:
+  void SetUp() override {
+    rt::HostApp::Set(host);
+    ::Kestrum::Zaziv::Core3D::CoreToken::Initialize();
+    Bootstrapper::ClearEverything();
+    Impl::ModuleSteps::AddStarts();
+    ASSERT_TRUE(DL::CheckInit());
+    DL::GetStatistics()->GetOnDataTraffic().Add(countTraffic);
+    // The first event of a download comes between the question for the file and its transfer.
+    DL::GetManager()->GetOnProgress()->AddListener([this](Detail) {
+      if (auto act = std::exchange(beforeTransfer, nullptr)) act();
+    });
+    server.emplace(folder / "server");
+  }
+  void TearDown() override {
+    server.reset();
+    DL::GetStatistics()->GetOnDataTraffic().Remove(countTraffic);
+    Impl::Cleaner::Execute();
+    Bootstrapper::ClearEverything();
+    ::Kestrum::Zaziv::Core3D::CoreToken::ClearEverything();
+    ::Kestrum::Zaziv::Natives::RouteAsync::ClearEverything();
+    ::Kestrum::Zaziv::Natives::RoutingProtocol::ClearEverything();
+    rt::HostApp::Set(nullptr);
+  }
+
+  void Serve(const std::string& name, const std::string& content) { folder.Write("server/" + name, content); }
+  Ref<DL::ComplexDownloadOptions> Checked(const std::string& content, int threadCount = 1) {
+    return New<DL::ComplexDownloadOptions>("md5", Md5(content), true, threadCount);
+  }
+  Detail Start(Ref<DL::ComplexDownloadOptions> options = nullptr) {
+    return DL::DownloadFile(server->GetUrl("/big?version=1"), path, std::move(options));
+  }
+  // The fault is that of the transfer alone.
+  Detail Start(LocalFault fault, Ref<DL::ComplexDownloadOptions> options = nullptr, int times = 1) {
+    beforeTransfer = [this, fault, times] { server->Misbehave("/big", fault, times); };
+    return Start(std::move(options));
+  }
+  Detail Finish(const Detail& detail) {
+    EXPECT_TRUE(loop.RunUntil([&] { return detail->IsDone(); }, 10000));
+    server->Behave();
+    return detail;
+  }
+  static std::optional<ErrorType> ErrorOf(const Detail& detail) {
+    std::optional<ErrorType> type;
+    rt::WithError<DL::DownloadErrorException>(detail->GetException(), [&](auto& e) { type = e.GetErrorType(); });
+    EXPECT_EQ(type.has_value(), detail->GetException() != nullptr) << rt::ToText(detail->GetException());
+    return type;
+  }
+  int64_t SizeOnDisk() { return rt::File::Exists(path) ? rt::File::GetSize(path) : 0; }
+  std::vector<std::string> Ranges() {
+    std::vector<std::string> ranges;
+    for (auto& request : server->GetRequests("/big")) {
+      if (request.method == "GET") ranges.push_back(request.headers.Get("Range").value_or("all"));
+    }
+    std::ranges::sort(ranges);
+    return ranges;
+  }
+  // What the host has heard of downloads, once there are so many.
+  std::vector<Ref<::Kestrum::Brio::KSJsonDictionary>> Records(size_t count) {
+    for (int i = 0; i < 300 && host->GetCalls("analysis/qastelRecordEvent").size() < count; ++i)
+      std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    std::vector<Ref<::Kestrum::Brio::KSJsonDictionary>> records;
+    for (const std::string& call : host->GetCalls("analysis/qastelRecordEvent"))
+      records.push_back(::Kestrum::Brio::KSJson::Deserialize(call)->AsDictionary()->at("customMap")->AsDictionary());
+    return records;
+  }
+
+  rt::LogCapture log;
+  rt::TestLoop loop;
+  test::TempFolder folder;
+  std::string path = folder / "client/big";
+  std::optional<test::HttpServer> server;
+  Ref<rt::ScriptedHost> host = New<rt::ScriptedHost>();
+  std::function<void()> beforeTransfer;
+  int64_t traffic = 0;
+  rt::Action<int> countTraffic = [this](int count) { traffic += count; };
+};
+
+TEST_F(DownloadTest, GoesOnWhereItStoodAfterEveryKindOfFailure) {
+  std::string content = RandomText(4'000'000, 1);
+  Serve("big", content);
+  host->Answer("custom/getDns", "10.0.0.1");
+
+  auto cut = Finish(Start({.resetAfter = 1'000'000}, Checked(content)));
+  EXPECT_EQ(ErrorOf(cut), ErrorType::NetworkError);
+  EXPECT_EQ(cut->GetStatus(), DL::DownloadStatus::Failed);
+  int64_t afterCut = SizeOnDisk();
+  EXPECT_GT(afterCut, 0);
+  EXPECT_EQ(traffic, afterCut);
+
+  EXPECT_EQ(ErrorOf(Finish(Start({.status = 503}, Checked(content)))), ErrorType::HttpError);
+  EXPECT_EQ(SizeOnDisk(), afterCut);
+
+  auto silent = Start({.stallAfter = 1'500'000}, Checked(content));
+  EXPECT_TRUE(loop.RunUntil([&] { return SizeOnDisk() == afterCut + 1'500'000; }));
+  loop.Pass(29);
+  EXPECT_FALSE(silent->IsDone());
+  loop.Pass(2);
+  EXPECT_EQ(ErrorOf(Finish(silent)), ErrorType::Timeout);
+
+  server->ForgetRequests();
+  auto last = Finish(Start({.bytesPerSecond = 20'000'000}, Checked(content)));
+  EXPECT_EQ(ErrorOf(last), std::nullopt);
+  EXPECT_EQ(last->GetProgress(), 1);
+  EXPECT_EQ(Ranges(), std::vector{fmt::format("bytes={}-3999999", afterCut + 1'500'000)});
+  EXPECT_EQ(Md5(rt::File::ReadAllText(path)), Md5(content));
+  EXPECT_EQ(rt::Directory::GetFiles(folder / "client").size(), 1u);
+  EXPECT_EQ(traffic, 4'000'000);
+
+  auto records = Records(4);
+  ASSERT_EQ(records.size(), 4u);
+  auto& record = *records.back();
+  EXPECT_EQ(record.at("url")->AsString(), server->GetUrl("/big"));
+  EXPECT_EQ(record.at("code")->AsInt(), 200);
+  EXPECT_EQ(record.at("dns")->AsString(), "10.0.0.1");
+  EXPECT_EQ(record.at("type")->AsString(), "res");
+  EXPECT_NEAR(record.at("size")->AsInt(), 2'500'000 - afterCut, 4);
+}
+
+TEST_F(DownloadTest, NeverMixesTwoVersionsOfAFile) {
+  std::string first = RandomText(1'000'000, 1), second = RandomText(1'000'000, 2), longer = RandomText(1'200'000, 3);
+  struct Case {
+    const char* what;
+    std::string later;       // what the server has in the end
+    bool changesAfterProbe;  // else before
+    LocalFault fault;
+  };
+  for (int threads : {1, 3}) {
+    for (const Case& c : std::vector<Case>{{"changed meanwhile", second, false, {}},
+                                           {"changed after the probe", second, true, {}},
+                                           {"longer after the probe", longer, true, {}},
+                                           {"ranges ignored", first, false, {.withoutRanges = true}}}) {
+      SCOPED_TRACE(std::string(c.what) + (threads > 1 ? ", in parts" : ""));
+      rt::Directory::Delete(folder / "client");
+      Serve("big", first);
+      auto options = [&] { return New<DL::ComplexDownloadOptions>(threads); };
+      EXPECT_TRUE(ErrorOf(Finish(Start({.resetAfter = 200'000}, options(), threads))));
+
+      if (!c.changesAfterProbe) Serve("big", c.later);
+      beforeTransfer = [&] {
+        if (c.changesAfterProbe) Serve("big", c.later);
+        if (c.fault.withoutRanges) server->Misbehave("/big", c.fault);
+      };
+      auto next = Finish(Start(options()));
+      // In parts it needs the whole truth about the file first.
+      if (threads > 1 && (c.changesAfterProbe || c.fault.withoutRanges)) {
+        EXPECT_EQ(ErrorOf(next), ErrorType::HttpError);
+        EXPECT_FALSE(rt::File::Exists(path));
+        next = Finish(Start(options()));
+      }
+      EXPECT_EQ(ErrorOf(next), std::nullopt);
+      EXPECT_EQ(Md5(rt::File::ReadAllText(path)), Md5(c.later));
+    }
+  }
+}
+
+TEST_F(DownloadTest, PartsResumeOneByOne) {
+  std::string content = RandomText(900'000, 4);
+  Serve("big", content);
+  auto failed = Finish(Start({.delay = 0.1, .resetAfter = 100'000}, Checked(content, 3), 3));
+  EXPECT_EQ(ErrorOf(failed), ErrorType::NetworkError);
+  EXPECT_FALSE(rt::File::Exists(path));
+  EXPECT_EQ(Ranges(), (std::vector<std::string>{"bytes=0-299999", "bytes=300000-599999", "bytes=600000-899999"}));
+  int64_t present = 0;
+  for (const char* part : {".0", ".1", ".2"}) present += rt::File::GetSize(path + part);
+  EXPECT_GT(present, 100);
+
+  traffic = 0;
+  EXPECT_EQ(ErrorOf(Finish(Start(Checked(content, 2)))), std::nullopt);
+  EXPECT_EQ(Md5(rt::File::ReadAllText(path)), Md5(content));
+  EXPECT_EQ(rt::Directory::GetFiles(folder / "client").size(), 1u);
+  EXPECT_LT(traffic, 900'000);
+
+  // A file that is there and right is not transferred again, in whatever way.
+  server->ForgetRequests();
+  for (int threads : {1, 3}) EXPECT_EQ(ErrorOf(Finish(Start(Checked(content, threads)))), std::nullopt);
+  EXPECT_TRUE(Ranges().empty());
+  rt::File::WriteAllText(path, RandomText(900'000, 5));
+  EXPECT_EQ(ErrorOf(Finish(Start(Checked(content, 3)))), std::nullopt);
+  EXPECT_EQ(Md5(rt::File::ReadAllText(path)), Md5(content));
+}
+
+TEST_F(DownloadTest, WrongFilesDoNotStay) {
+  std::string content = RandomText(50'000, 6), other = RandomText(50'000, 7);
+  Serve("big", content);
+  for (int threads : {1, 2}) {
+    EXPECT_EQ(ErrorOf(Finish(Start(Checked(other, threads)))), ErrorType::ChecksumMismatch);
+    EXPECT_TRUE(rt::Directory::GetFiles(folder / "client").empty());
+    // An older file of the same size cannot be told from the new one without a checksum.
+    rt::File::WriteAllText(path, other);
+    EXPECT_EQ(ErrorOf(Finish(Start(New<DL::ComplexDownloadOptions>(threads)))), std::nullopt);
+    EXPECT_EQ(Md5(rt::File::ReadAllText(path)), Md5(content));
+  }
+  EXPECT_EQ(ErrorOf(Finish(Start(New<DL::ComplexDownloadOptions>("sha512", "00")))), ErrorType::ChecksumMismatch);
+}
+
+TEST_F(DownloadTest, ServersWithoutRangesOrSize) {
+  std::string content = RandomText(50'000, 8);
+  Serve("big", content);
+  folder.Write("client/big", "an old one");
+  server->Misbehave("/big", {.withoutRanges = true});
+  EXPECT_EQ(ErrorOf(Finish(Start(Checked(content, 4)))), std::nullopt);
+  EXPECT_EQ(Md5(rt::File::ReadAllText(path)), Md5(content));
+  EXPECT_EQ(Ranges(), std::vector<std::string>{"all"});
+  EXPECT_TRUE(log.Contains("服务端不支持断点续传和多线程下载功能 for: " + server->GetUrl("/big?version=1")));
+
+  server->Misbehave("/big", {.contentLength = -1});
+  EXPECT_EQ(ErrorOf(Finish(Start())), ErrorType::ContentIncomplete);
+  EXPECT_EQ(Md5(rt::File::ReadAllText(path)), Md5(content));
+}
+
+TEST_F(DownloadTest, EndsWithAnErrorThatSaysWhy) {
+  auto missing = Finish(Start());
+  EXPECT_EQ(ErrorOf(missing), ErrorType::HttpError);
+  EXPECT_EQ(missing->GetHttpCode(), 404);
+
+  Serve("big", RandomText(1'000'000, 9));
+  auto owner = New<::Kestrum::Brio::SimpleDestroyable>();
+  int failures = 0;
+  auto stopped = Start({.stallAfter = 0});
+  stopped->SetCallbacks(owner, nullptr, [&](bool success) { failures += !success; });
+  EXPECT_TRUE(loop.RunUntil([&] { return !Ranges().empty(); }));
+  stopped->Stop();
+  EXPECT_EQ(ErrorOf(stopped), ErrorType::Cancelled);
+  EXPECT_EQ(stopped->GetStatus(), DL::DownloadStatus::Stopped);
+  EXPECT_EQ(failures, 1);
+  server->Behave();
+
+  auto slow = Start({.stallAfter = 200'000});
+  EXPECT_TRUE(loop.RunUntil([&] { return SizeOnDisk() == 200'000; }));
+  loop.Pass(4.8);
+  EXPECT_FALSE(slow->IsDone());
+  loop.Pass(0.5);
+  EXPECT_EQ(ErrorOf(slow), ErrorType::TooSlow);
+  server->Behave();
+
+  // Whoever hears of the end may try again at once.
+  Detail again, broken = Start({.resetAfter = 0});
+  broken->AddComplete([&] { again = Start(); });
+  Finish(broken);
+  EXPECT_NE(again, broken);
+  EXPECT_EQ(ErrorOf(Finish(again)), std::nullopt);
+
+  folder.Write("client/file", "");
+  auto blocked = DL::DownloadFile(server->GetUrl("/big"), folder / "client/file/below");
+  EXPECT_EQ(ErrorOf(Finish(blocked)), ErrorType::StorageIOError);
+}
+
+TEST_F(DownloadTest, OneDownloadAtATimeWritesAFile) {
+  std::string content = RandomText(3'000'000, 10), other = RandomText(200'000, 11);
+  Serve("big", content);
+  Serve("other", other);
+  auto first = Start({.stallAfter = 2'900'000});
+  EXPECT_EQ(Start(), first);
+  EXPECT_TRUE(loop.RunUntil([&] { return SizeOnDisk() == 2'900'000; }));
+  auto second = DL::DownloadFile(server->GetUrl("/other"), path);
+  EXPECT_NE(second, first);
+  EXPECT_TRUE(loop.RunUntil([&] { return log.Contains("同样路径有文件正在下载: " + path); }));
+  // The second one waits longer than its own time-out and the look at its speed would allow.
+  while (!first->IsDone()) loop.Step(0.1);
+  EXPECT_EQ(ErrorOf(first), ErrorType::Timeout);
+  EXPECT_EQ(ErrorOf(Finish(second)), std::nullopt);
+  EXPECT_EQ(Md5(rt::File::ReadAllText(path)), Md5(other));
+}
+
+TEST_F(DownloadTest, QueuesAreToldAsOneDownload) {
+  Serve("a/one.zip", RandomText(1'000, 12));
+  Serve("two", RandomText(3'000, 13));
+  auto owner = New<::Kestrum::Brio::SimpleDestroyable>();
+  std::vector<float> progress;
+  auto queue = DL::QueueFiles({server->GetUrl("/a/one.zip?x=/y"), {server->GetUrl("/two"), "sub/second"}},
+                              folder / "queue", nullptr);
+  queue->SetCallbacks(owner, [&](float value) { progress.push_back(value); }, nullptr);
+  EXPECT_TRUE(loop.RunUntil([&] { return queue->IsDone(); }));
+  EXPECT_EQ(queue->GetException(), nullptr);
+  EXPECT_EQ(rt::File::GetSize(folder / "queue/one.zip"), 1'000);
+  EXPECT_EQ(rt::File::GetSize(folder / "queue/sub/second"), 3'000);
+  EXPECT_TRUE(std::ranges::is_sorted(progress));
+  EXPECT_EQ(std::ranges::count(progress, 0.25f), 2);  // the end of the first and the start of the second
+  EXPECT_EQ(progress.back(), 1);
+
+  auto run = [&](std::vector<DL::QueueItem> items) {
+    auto ended = loop.Run(DL::QueueFilesAsync(std::move(items), folder / "queue"));
+    return ErrorOf(ended);
+  };
+  EXPECT_EQ(run({}), ErrorType::DataEmpty);
+  EXPECT_EQ(run({server->GetUrl("/missing"), server->GetUrl("/two")}), ErrorType::HttpError);
+  EXPECT_EQ(run({{server->GetUrl("/two"), "../outside"}}), ErrorType::InternalError);
+  EXPECT_FALSE(rt::File::Exists(folder / "outside"));
+
+  server->Misbehave("/two", {.delay = 60});
+  auto stopped = DL::QueueFiles({server->GetUrl("/two")}, folder / "queue");
+  stopped->Stop();
+  EXPECT_EQ(ErrorOf(stopped), ErrorType::Cancelled);
+  EXPECT_EQ(stopped->GetCurrentIndex(), -1);
+}
+
+TEST_F(DownloadTest, SmallFilesComeIntoMemory) {
+  Serve("hello", "hello");
+  server->Answer("/bad", {.status = 400, .body = "twelve bytes"});
+  std::string url = server->GetUrl("/hello"), bad = server->GetUrl("/bad");
+  EXPECT_EQ(DL::GetString(url), "hello");
+  EXPECT_EQ(traffic, 5);
+  EXPECT_EQ(DL::GetString(bad), std::nullopt);
+  EXPECT_EQ(DL::GetSize(url), 5);
+  EXPECT_EQ(DL::GetSize(bad), -1);
+  EXPECT_EQ(loop.Run(DL::GetSizeAsync(url)), 5);
+  EXPECT_EQ(loop.Run(DL::GetSizeAsync(bad)), 0);
+  EXPECT_EQ(DownloadDetailExtensions::ResultString(loop.Run(DL::GetUrlAsync(url))), "hello");
+  auto failed = loop.Run(DL::GetUrlAsync(bad));
+  EXPECT_EQ(ErrorOf(failed), ErrorType::HttpError);
+  EXPECT_TRUE(failed->GetResultRaw().IsEmpty());
+
+  std::string heard;
+  DL::GetUrlCallback(url, [&](const Ref<DL::IDownloadDetailResult>& detail) {
+    heard = DownloadDetailExtensions::ResultString(detail).value_or("");
+  });
+  EXPECT_TRUE(loop.RunUntil([&] { return heard == "hello"; }));
+  auto stopped = DL::GetUrlDetail(url);
+  stopped->Stop();
+  EXPECT_EQ(stopped->GetStatus(), DL::DownloadStatus::Stopped);
+  loop.Pass(0.1);
+  EXPECT_EQ(ErrorOf(stopped), ErrorType::Cancelled);
+}
+
+}  // namespace download_test
