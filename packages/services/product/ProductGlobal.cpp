@@ -1,0 +1,62 @@
+#include "services/product/ProductGlobal.h"
+
+#include "engine/core/Log.h"
+#include "engine/scene/SceneManager.h"
+#include "foundation/core3d/Core3DUtils.h"
+#include "foundation/core3d/natives/NativeCallbackInterface.h"
+#include "foundation/union/DidavUrezi.h"
+#include "foundation/union/DizerUzevudu.h"
+#include "foundation/union/natives/GameStatusSender.h"
+#include "services/ads/Ads.h"
+#include "services/analytics/Analytics.h"
+#include "services/product/KSServerDataRequest.h"
+#include "services/zqv/aud/Aud.h"
+
+namespace Kestrum::Nimbo::Product {
+
+using Zaziv::NativeMessage;
+
+void ProductGlobal::Initialize() {
+  if (RootSceneObject) return;
+  RootSceneObject = rt::New<rt::SceneObject>("[ProductGlobal]");
+  rt::SceneManager::KeepAcrossLoads(RootSceneObject);
+  Zaziv::Core3D::NativeCallbackInterface::Initialize();
+  auto answer = [](const char* type, const char* action, Zaziv::NativeMessageHandler handler) {
+    Zaziv::DizerUzevudu::MessageReceiver->AddWeakHandler(type, action, std::move(handler), true);
+  };
+  answer(NativeMessage::CommonCallback, NativeMessage::CommonCallback_ScreenUpdate, &OnScreenUpdate);
+  answer(NativeMessage::CommonCallback, NativeMessage::CommonCallback_GamePauseExit, &OnGamePauseExit);
+  answer(NativeMessage::CommonAction, "WillPauseGame", &OnWillPauseGame);
+  Analytics::GetZephra()->Event("NIMBO_STARTUP", "25");
+}
+
+void ProductGlobal::ClearEverything() {
+  if (RootSceneObject) RootSceneObject->DestroyImmediate();
+  RootSceneObject = nullptr;
+  Ads::ClearEverything();
+  KSServerDataRequest::ClearEverything();
+  Zaziv::Core3D::NativeCallbackInterface::ClearEverything();
+}
+
+void ProductGlobal::OnScreenUpdate(const NativeMessage& message) {
+  Zaziv::DidavUrezi::TrySetResolution(message.params, 10);
+}
+
+void ProductGlobal::OnGamePauseExit(const NativeMessage& message) {
+  if (message.params.empty()) return rt::LogError("OnGamePauseExit 参数为空");
+  if (message.params != "exit") return;
+  rt::Log("OnGamePauseExit 应用层退出，停止所有声音");
+  for (const auto& channel : ::ZQV::Aud::GetChannels()) {
+    channel->StopAll(true, false);
+    ::ZQV::Aud::RemoveChannel(channel);
+  }
+}
+
+void ProductGlobal::OnWillPauseGame(const NativeMessage&) {
+  if (Zaziv::Core3D::Core3DUtils::CanQuitGame)
+    Zaziv::Natives::GameStatusSender::SendGameStatus(Zaziv::Natives::GameStatus::GameAllowPause);
+  else
+    rt::Log("[OnWillPauseGame] CanQuitGame is false");
+}
+
+}  // namespace Kestrum::Nimbo::Product

@@ -1,0 +1,321 @@
+#include "engine/core/Log.h"
+#include "engine/device/Device.h"
+#include "engine/device/Screen.h"
+#include "engine/host/ScriptedHost.h"
+#include "engine/scene/SceneManager.h"
+#include "foundation/core3d/Core3DUtils.h"
+#include "foundation/core3d/CoreObject.h"
+#include "foundation/core3d/CoreToken.h"
+#include "foundation/ksjson/KSJson.h"
+#include "foundation/union/DidavUrezi.h"
+#include "foundation/union/DizerUzevudu.h"
+#include "foundation/union/natives/RouteAsync.h"
+#include "foundation/union/natives/RoutingProtocol.h"
+#include "services/product/GameCenter.h"
+#include "services/product/KSServerDataRequest.h"
+#include "services/product/LegacyFunctions.h"
+#include "services/product/ProductGlobal.h"
+#include "services/zqv/Bootstrapper.h"
+#include "services/zqv/Cleaner.h"
+#include "services/zqv/ModuleSteps.h"
+#include "services/zqv/aud/Aud.h"
+#include "tests/support/TempAppFolders.h"
+#include "tests/support/TestLoop.h"
+
+namespace Kestrum::Nimbo::Product {
+namespace {
+
+using Brio::KSJson;
+using Zaziv::DizerUzevudu;
+using Request = KSServerDataRequest;
+using Lines = std::vector<std::string>;
+
+class ProductTest : public testing::Test {
+ protected:
+  ProductTest() {
+    rt::HostApp::Set(host);
+    host->Answer("ad/removeBanner", "");
+    Zaziv::DidavUrezi::SetAppConfig(rt::New<Zaziv::AppConfig>());
+    DizerUzevudu::InitNativeHandler();
+    Start();
+  }
+  ~ProductTest() override {
+    Stop();
+    DizerUzevudu::ClearEverything();
+    rt::SceneManager::Reset();
+    rt::Device::Get() = {};
+    rt::HostApp::Set(nullptr);
+  }
+  void Start() {
+    Zaziv::Core3D::CoreToken::Initialize();
+    Zaziv::Core3D::CoreObject::Initialize();
+    ::ZQV::Impl::ModuleSteps::AddStarts();
+    ProductGlobal::Initialize();
+  }
+  void Stop() {
+    ProductGlobal::ClearEverything();
+    ::ZQV::Impl::Cleaner::Execute();
+    Zaziv::Core3D::CoreObject::ClearEverything();
+    Zaziv::Core3D::CoreToken::ClearEverything();
+  }
+
+  // The keys of the attempts that have reached the host.
+  Lines GetKeys(const std::string& route = "base/getRequest") {
+    Lines keys;
+    for (const std::string& arguments : host->GetCalls(route))
+      keys.push_back(*KSJson::Deserialize(arguments)->AsDictionary()->at("callback_key")->AsString());
+    return keys;
+  }
+  static void Answer(const std::string& key, const std::string& response, int wraps = 0) {
+    std::string payload = "{\"" + key + "\":" + response + "}";
+    while (wraps-- > 0) payload = KSJson::Serialize(payload);
+    rt::ScriptedHost::Send(DizerUzevudu::OBJECT_NAME, "SERVER_DATA_EXCHANGE_CALLBACK", payload);
+  }
+  rt::Ref<Request> Get(const rt::Box& params = {}, const Request::Options& options = {}) {
+    return Request::Get("https://a/", "/list", params, onSuccess, onFail, options);
+  }
+  std::string Take() { return std::exchange(results, ""); }
+
+  test::TempAppFolders folders;
+  rt::LogCapture log;
+  rt::TestLoop loop;
+  rt::Ref<rt::ScriptedHost> host = rt::New<rt::ScriptedHost>();
+  std::string results;
+  Request::OnSuccess onSuccess = [this](const Request::Json& data) {
+    results += "ok:" + (data ? data->ToString() : "none") + " ";
+  };
+  Request::OnFail onFail = [this](const KSServerRequestFailInfo& fail) {
+    results += std::to_string(fail.status) + ":" + fail.info + ":" + fail.statusString + " ";
+  };
+};
+
+TEST_F(ProductTest, HandsTheHostWhatItNeedsToAsk) {
+  host->Answer("base/getRequest", "");
+  host->Answer("base/postRequest", "");
+  Get(rt::OrderedMap<std::string, std::string>{{"age", "5"}}, {.headers = {{"h", "1"}}, .productInfo = "unused"});
+  Request::Post("https://a", "save", "{\"x\":1}", onSuccess, onFail, {.productInfo = "p"});
+  EXPECT_EQ(host->GetCalls("base/getRequest")[0],
+            R"({"url":"https://a/list","headers":"{\"h\":\"1\"}","callback_obj":"NativePluginEventHandler",)"
+            R"("callback_method":"SERVER_DATA_EXCHANGE_CALLBACK","callback_key":")" +
+                GetKeys()[0] + R"(","get_params":"{\"age\":\"5\"}"})");
+  EXPECT_EQ(host->GetCalls("base/postRequest")[0],
+            R"({"url":"https://a/save","headers":"{}","callback_obj":"NativePluginEventHandler",)"
+            R"("callback_method":"SERVER_DATA_EXCHANGE_CALLBACK","callback_key":")" +
+                GetKeys("base/postRequest")[0] + R"(","post_params":"{\"x\":1}","gameProductInfo":"p"})");
+}
+
+TEST_F(ProductTest, UnderstandsBothKindsOfAnswers) {
+  host->Answer("base/getRequest", "");
+  struct Case {
+    const char* response;
+    const char* result;  // "" for another attempt
+    int wraps = 0;
+  };
+  const Case cases[] = {
+      {R"({"resultCode":"0","resultMessage":"","data":{"a":1}})", R"(ok:{"a":1} )"},
+      {R"({"resultCode":0,"resultMessage":"fine"})", "ok:none "},
+      {R"({"resultCode":"400","resultMessage":"bad"})", "400:bad:400 "},
+      {R"({"resultCode":"x1","resultMessage":"odd"})", "400:odd:x1 "},
+      {R"({"resultCode":"7","resultMessage":"busy"})", ""},
+      {R"({"status":1,"data":[2]})", "ok:[2] ", 2},
+      {R"({"status":0,"info":"no"})", ""},
+      {R"({"hello":1})", "999:无法获取状态及信息: "},
+  };
+  for (const Case& c : cases) {
+    host->ClearCalls();
+    auto request = Get();
+    Answer(GetKeys()[0], c.response, c.wraps);
+    EXPECT_EQ(Take(), c.result) << c.response;
+    EXPECT_EQ(request->IsDone(), *c.result != 0);
+    EXPECT_EQ(GetKeys().size(), *c.result ? 1u : 2u);
+  }
+  for (const char* payload : {"{", "5", "", "\"\""})
+    rt::ScriptedHost::Send(DizerUzevudu::OBJECT_NAME, "SERVER_DATA_EXCHANGE_CALLBACK", payload);
+  EXPECT_EQ(Take(), "");
+}
+
+TEST_F(ProductTest, TriesAgainAfterATimeOutAndForgetsOldKeys) {
+  host->Answer("base/getRequest", "");
+  Get({}, {.timeout = 1});
+  loop.Pass(2.9);
+  EXPECT_EQ(GetKeys().size(), 1u);
+  loop.Pass(0.3);
+  ASSERT_EQ(GetKeys().size(), 2u);
+  Answer(GetKeys()[0], R"({"status":1})");
+  EXPECT_EQ(Take(), "");
+  Answer(GetKeys()[1], R"({"status":1})");
+  EXPECT_EQ(Take(), "ok:none ");
+  Answer(GetKeys()[1], R"({"status":1})");
+  EXPECT_EQ(Take(), "");
+
+  host->ClearCalls();
+  Get({}, {.timeout = 0});
+  loop.Pass(12);
+  EXPECT_EQ(GetKeys().size(), 3u);
+  EXPECT_EQ(Take(), "990:请求超时: ");
+  Zaziv::Natives::RouteAsync::Destory();
+  EXPECT_EQ(host->GetCalls("analysis/qastelRecordEvent"),
+            Lines{R"({"eventName":"NIMBO_KSSVR_REQ_ERR","customMap":)"
+                  R"({"url":"https://a/list","info":"请求超时","statusString":"","status":"990"}})"});
+}
+
+TEST_F(ProductTest, EndsOnceWhenItIsCancelledOrRefused) {
+  host->Fail("base/getRequest", 0);
+  Get();
+  EXPECT_EQ(Take(), "999:应用层访问错误！: ");
+  EXPECT_EQ(GetKeys().size(), 1u);
+
+  host->ClearCalls();
+  host->Answer("base/getRequest", "");
+  auto source = rt::New<rt::CancelSource>();
+  Get({}, {.token = source->GetToken()});
+  source->Cancel();
+  EXPECT_EQ(Take(), "991:请求被取消: ");
+  Answer(GetKeys()[0], R"({"status":1})");
+  EXPECT_THROW(Get({}, {.token = source->GetToken()}), rt::OperationCanceledException);
+  EXPECT_EQ(Take(), "");
+
+  // A callback may start the next request while all are being cancelled.
+  Get();
+  Get();
+  Request::ClearEverything();
+  EXPECT_EQ(Take(), "991:请求被取消: 991:请求被取消: ");
+}
+
+TEST_F(ProductTest, HearsAHostThatAnswersAtOnce) {
+  host->AnswerWith("base/getRequest", [](const std::string& arguments) {
+    Answer(*KSJson::Deserialize(arguments)->AsDictionary()->at("callback_key")->AsString(), R"({"status":1})");
+    return std::optional<std::string>("");
+  });
+  EXPECT_TRUE(Get()->IsDone());
+  EXPECT_EQ(Take(), "ok:none ");
+}
+
+TEST_F(ProductTest, KnowsTheServers) {
+  for (auto [value, stored] : {std::pair(5, 2), {-1, 0}, {2, 2}}) {
+    Request::SetServerMode(value);
+    EXPECT_EQ(Request::GetServerMode(), stored);
+  }
+  EXPECT_EQ(Request::GetMainstayBaseUrl("games"), "https://games." + Request::MainstayDomain + "/");
+  EXPECT_EQ(Request::CombineUrl("a", "/b"), "a/b");
+  EXPECT_EQ(Request::CombineUrl("a/", "b"), "a/b");
+  // No value can add a parameter.
+  EXPECT_EQ(Request::StitchQueryString("u?x=1", {{"k", "v&admin=1"}}), "u?x=1&k=v%26admin%3D1");
+  EXPECT_EQ(Request::StitchQueryString("u", {}), "u");
+}
+
+TEST_F(ProductTest, AsksTheHostForOlderGames) {
+  using Legacy = LegacyFunctions;
+  struct Case {
+    const char* key;
+    const char* answer;
+    const char* result;
+  };
+  for (const Case& c : {Case{"welcome_re_state", "", "2"},
+                        {"welcome_re_state", "0", "0"},
+                        {"welcome_re_state", "3", "3"},
+                        {"ad", "", "1"},
+                        {"ad", "0", "0"},
+                        {"ad", "3", "1"}}) {
+    host->Answer("base/getStringForKey", c.answer);
+    EXPECT_EQ(Legacy::GetStringForKey(c.key), c.result);
+  }
+  host->Answer("util/getSDAvailableSizeByte", "3145728");
+  for (auto [text, size] : {std::pair("128 GB", 128000),
+                            {"57.22 GB", 57220},
+                            {"2 TB", 2000000},
+                            {"1.5 TB", 1500000},
+                            {"500 MB", 3},
+                            {"GB", 3},
+                            {"", 3}}) {
+    host->Answer("base/getSDTotalSize", text);
+    EXPECT_EQ(Legacy::GetSDTotalSizeInMB(), size) << text;
+  }
+  host->Answer("util/getSDAvailableSizeByte", "much");
+  EXPECT_EQ(Legacy::GetSDCardAvailableSizeInMB(), -1);
+
+  host->Answer("base/getLanguage", "\"fr\"");
+  EXPECT_EQ(Legacy::GetLanguage(), "fr");
+  host->Answer("base/getLanguage", "");
+  using enum rt::SystemLanguage;
+  for (auto [language, code] :
+       {std::pair(English, "en"), {Portuguese, "pt"}, {ChineseTraditional, "zht"}, {French, "fr"}}) {
+    rt::Device::Get().systemLanguage = language;
+    EXPECT_EQ(Legacy::GetLanguage(), code);
+  }
+  host->Answer("business/getAppAge", "old");
+  EXPECT_EQ(Legacy::GetAppAge(), 5);
+
+  host->Answer("apk/isAppInstalled", R"({"a":true,"b":false})");
+  EXPECT_TRUE(Legacy::IsAppInstalled("a"));
+  EXPECT_EQ(host->GetCalls("apk/isAppInstalled"), Lines{R"({"appKeys":["a"]})"});
+  EXPECT_FALSE(Legacy::IsAppInstalled("b"));
+  EXPECT_FALSE(Legacy::IsAppInstalled("c"));
+  host->Answer("apk/isAppInstalled", "true");
+  EXPECT_FALSE(Legacy::IsAppInstalled("a"));
+}
+
+TEST_F(ProductTest, ShowsEachCountryItsAgreement) {
+  host->Answer("account/showOverseaAgreement", "");
+  host->Answer("account/showPrivacyAgreement", "");
+  for (bool foreign : {true, false}) {
+    host->Answer("base/isInternationalApp", foreign ? "true" : "false");
+    host->Answer("business/isDomesticChannelInternationalApp", "false");
+    Stop();
+    Start();
+    host->ClearCalls();
+    GameCenter::ShowPrivacyAgreement();
+    EXPECT_EQ(host->GetCalls("account/showOverseaAgreement").size(), foreign ? 1u : 0u);
+    EXPECT_EQ(host->GetCalls("account/showPrivacyAgreement").size(), foreign ? 0u : 1u);
+    EXPECT_EQ(GameCenter::GetCommonNeedShowParentCenter(), !foreign);
+  }
+}
+
+struct Sounds : rt::Object, ::ZQV::Aud::IAudioChannelManager {
+  RT_LOCAL_OBJECT(Sounds, ::ZQV::Aud::IAudioChannelManager)
+  struct Channel : rt::Object, ::ZQV::Aud::IAudioChannel {
+    RT_LOCAL_OBJECT(Channel, ::ZQV::Aud::IAudioChannel)
+    void StopAll(bool force, bool invokeCompleteEvent) override { isSilent = force && !invokeCompleteEvent; }
+    bool isSilent = false;
+  };
+  ::ZQV::Aud::Channels GetChannels() const override { return channels; }
+  void Remove(const rt::Ref<::ZQV::Aud::IAudioChannel>& channel) override { std::erase(channels, channel); }
+  ::ZQV::Aud::Channels channels;
+};
+
+TEST_F(ProductTest, AnswersWhatTheHostAsksOfEveryGame) {
+  auto root = ProductGlobal::RootSceneObject;
+  ProductGlobal::Initialize();
+  EXPECT_EQ(ProductGlobal::RootSceneObject, root);
+
+  host->ClearCalls();
+  rt::ScriptedHost::SendAction("WillPauseGame");
+  EXPECT_EQ(host->GetStatuses(), Lines{"14"});
+  Zaziv::Core3D::Core3DUtils::CanQuitGame = false;
+  rt::ScriptedHost::SendAction("WillPauseGame");
+  Zaziv::Core3D::Core3DUtils::CanQuitGame = true;
+  EXPECT_EQ(host->GetStatuses().size(), 1u);
+
+  auto sounds = rt::New<Sounds>();
+  auto music = rt::New<Sounds::Channel>();
+  sounds->channels = {music, rt::New<Sounds::Channel>()};
+  ::ZQV::Aud::SetInstance(sounds);
+  rt::ScriptedHost::SendMessage("CommonCallback", "game_pause_exit", "stay");
+  EXPECT_EQ(sounds->channels.size(), 2u);
+  rt::ScriptedHost::SendMessage("CommonCallback", "game_pause_exit", "exit");
+  EXPECT_EQ(sounds->channels.size(), 0u);
+  EXPECT_TRUE(music->isSilent);
+
+  rt::ScriptedHost::SendMessage("CommonCallback", "ScreenUpdate", R"({"screenWidth":2000,"screenHeight":1000})");
+  EXPECT_EQ(rt::Screen::Get().width, 2000);
+
+  host->ClearCalls();
+  ProductGlobal::ClearEverything();
+  EXPECT_FALSE(root);
+  EXPECT_EQ(host->GetCalls("ad/removeBanner").size(), 1u);
+  ProductGlobal::Initialize();
+  EXPECT_TRUE(ProductGlobal::RootSceneObject);
+}
+
+}  // namespace
+}  // namespace Kestrum::Nimbo::Product
