@@ -1,0 +1,55 @@
+#include "sub-apps/sub-app-system/integrity-checking/SubAppIntegrityChecker.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "engine/core/Describe.h"
+#include "engine/core/Exception.h"
+#include "foundation/core3d/CoreTimer.h"
+
+namespace Kestrum::Nimbo::SubAppSys::IntegiryChecking {
+
+using ::Kestrum::Zaziv::Core3D::CoreTimer;
+
+namespace {
+
+rt::Ref<ICheckProvider> provider;
+std::vector<rt::Ref<ICheckProcess>> running;
+uint32_t timer = 0;  // looks for finished checks, while there are any
+
+void StopTimer() {
+  if (timer) CoreTimer::Remove(std::exchange(timer, 0));
+}
+
+void OnTimer() {
+  std::erase_if(running, [](const rt::Ref<ICheckProcess>& check) { return check->IsDone(); });
+  if (running.empty()) StopTimer();
+}
+
+}  // namespace
+
+void SubAppIntegrityChecker::SetCheckProvider(rt::Ref<ICheckProvider> value) { provider = std::move(value); }
+
+rt::Ref<ICheckProcess> SubAppIntegrityChecker::Check(const std::string& appId) {
+  if (!provider) throw rt::NullReferenceException("please call SetInstance first");
+  auto known = std::ranges::find(running, appId, [](const rt::Ref<ICheckProcess>& check) { return check->GetAppId(); });
+  if (known != running.end()) return *known;
+  rt::Ref<ICheckProcess> check = provider->CreateChecker(appId);
+  if (!check)
+    throw rt::NullReferenceException("Cannot create ICheckProcess from ICheckProvider: " +
+                                     std::string(provider->AsObject().GetType().GetName()));
+  running.push_back(check);
+  if (!timer) timer = CoreTimer::AddInterval(OnTimer, 1, true);
+  return check;
+}
+
+void SubAppIntegrityChecker::ClearEverything() {
+  provider = nullptr;
+  running.clear();
+  StopTimer();
+}
+
+}  // namespace Kestrum::Nimbo::SubAppSys::IntegiryChecking
+
+RT_CLASS(Kestrum::Nimbo::SubAppSys::IntegiryChecking::ICheckProcess);
+RT_CLASS(Kestrum::Nimbo::SubAppSys::IntegiryChecking::ICheckProvider);

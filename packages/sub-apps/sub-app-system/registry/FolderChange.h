@@ -1,0 +1,33 @@
+#pragma once
+#include <string>
+#include <vector>
+
+namespace Kestrum::Nimbo::SubAppSys {
+
+// Holds a folder's mark while its content is replaced or deleted, however long that takes:
+//
+//   FolderChange change(folder);
+//   Unpack(archive, folder);
+//   change.Finish();                 only a finished change takes the mark away
+//
+// What a failure or the end of the process leaves behind stays marked, and counts as broken.
+class FolderChange {
+ public:
+  explicit FolderChange(std::string folder);
+  ~FolderChange();
+  FolderChange(const FolderChange&) = delete;
+  void Finish();
+  // Removes the folder with all that belongs to the sub-app, the mark last. A folder that holds the app's data besides
+  // stays, with everything else in it.
+  void DeleteFolder();
+
+  // What lies directly in a folder and belongs to the sub-app there, without the mark.
+  static std::vector<std::string> GetContent(const std::string& folder);
+  // From any thread.
+  static bool IsGoingOn(const std::string& folder);
+
+ private:
+  const std::string _folder;
+};
+
+}  // namespace Kestrum::Nimbo::SubAppSys

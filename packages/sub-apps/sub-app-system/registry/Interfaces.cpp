@@ -1,0 +1,6 @@
+#include "engine/core/Describe.h"
+#include "sub-apps/sub-app-system/registry/ISubAppFileLoadingService.h"
+#include "sub-apps/sub-app-system/registry/ISubAppInstallUpdateChecker.h"
+
+RT_CLASS(Kestrum::Nimbo::SubAppSys::ISubAppInstallUpdateChecker);
+RT_CLASS(Kestrum::Nimbo::SubAppSys::ISubAppFileLoadingService);

@@ -1,0 +1,129 @@
+#pragma once
+#include "sub-apps/sub-app-system/registry/ISubAppFileLoadingService.h"
+#include "sub-apps/sub-app-system/registry/ISubAppInstallUpdateChecker.h"
+#include "sub-apps/sub-app-system/registry/SubAppManUtil.h"
+
+namespace Kestrum::Nimbo::SubAppSys {
+
+// What the app knows of one sub-app on disk: its folders and files, and whether it is installed, up to date and
+// playable. SubAppMan makes the records and keeps them.
+//
+//   auto data = SubAppMan::GetData("hall", true);
+//   if (data->CheckPlayable(true, SegmentsDownloadPolicy::None)) auto bytes = data->ReadAllBytes("catalog.json");
+class SubAppManagementData : public rt::Object {
+  RT_OBJECT(SubAppManagementData)
+  using Checkers = std::vector<rt::Ref<ISubAppInstallUpdateChecker>>;
+  using FileHashes = SubAppManUtil::FileHashes;
+  using Segments = std::vector<std::string>;
+  using Path = std::optional<std::string>;
+
+  // In a check true stands for High and false for Medium.
+  struct Accuracy {
+    Accuracy(CheckAccuracy accuracy) : value(accuracy) {}
+    template <std::same_as<bool> T>
+    Accuracy(T accurately) : value(accurately ? CheckAccuracy::High : CheckAccuracy::Medium) {}
+    CheckAccuracy value;
+  };
+
+  explicit SubAppManagementData(std::string appId, Checkers checkers = {});
+
+  const std::string& GetAppId() const { return _appId; }
+  // Present, and complete enough to be used.
+  bool GetExists() const { return _exists; }
+  const std::string& GetWritableFolder() const { return _writableFolder; }
+  // Copies of files that lie in the package.
+  const std::string& GetCacheFolder() const { return _cacheFolder; }
+  // The parts that are installed. Who changes it calls SaveFileHashes.
+  FileHashes& GetIntegrityFileHashes();
+  // None for a sub-app that does not exist.
+  const rt::Ref<SubAppStructInfo>& GetStructInfo() const { return _structInfo; }
+  const rt::Ref<SubAppVersionInfo>& GetVersionInfo() const { return _versionInfo; }
+  // That of the package when a part of the sub-app lies there.
+  const rt::Ref<SubAppStructInfo>& GetEmbededStructInfoFirst() const {
+    return _embededStructInfo ? _embededStructInfo : _structInfo;
+  }
+  const Checkers& GetCheckers() const { return _checkers; }
+
+  // Reads everything from disk. Nothing changes while a check goes on, or while the folder is being changed.
+  void RefreshInfo(RefreshFlag flags = RefreshFlag::All);
+  void LoadVersionInfo();
+  void ReloadFileHashes();
+  void SaveFileHashes();
+
+  // Where a file can be read: in the writable folder, the cache folder or the package. Paths are relative to the
+  // sub-app's folder; full ones inside it are made so.
+  Path GetExistingFilePath(const std::string& relativePath) const;
+  bool FileExists(const std::string& relativePath) const { return GetExistingFilePath(relativePath).has_value(); }
+  // As a plain file, copied out of the package if need be.
+  Path GetBetterPerfFilePathSync(const std::string& relativePath);
+  rt::Task<Path> GetBetterPerfFilePathAsync(std::string relativePath, rt::CancelToken token = {});
+  std::string ConvertFromAbsPath(const std::string& path) const;
+  static std::string CombinePath(const std::string& folder, const std::string& relativePath);
+
+  rt::Ref<rt::Stream> OpenRead(const std::string& relativePath);
+  rt::Task<rt::Ref<rt::Stream>> OpenReadAsync(std::string relativePath, rt::CancelToken token = {});
+  std::vector<uint8_t> ReadAllBytes(const std::string& relativePath);
+  rt::Task<std::vector<uint8_t>> ReadAllBytesAsync(std::string relativePath, rt::CancelToken token = {});
+
+  void DeleteSegment(const std::string& segment) { DeleteSegments({segment}); }
+  rt::Task<> DeleteSegmentAsync(std::string segment) { return DeleteSegmentsAsync({std::move(segment)}); }
+  void DeleteSegments(const Segments& segments);
+  rt::Task<> DeleteSegmentsAsync(Segments segments);
+  void DeleteAllSegments();
+  rt::Task<> DeleteAllSegmentsAsync();
+
+  // On one distribution channel a sub-app without the current language falls back to another of its own.
+  static bool NeedBackLanguage();
+  const std::string& GetBackLanguage();
+  void SetBackLanguage(const std::string& language);
+  // The path is that of the catalog, or of the last one that was looked for.
+  bool HasLanguageCatalog(const std::string& language, std::string& catalogPath) const;
+
+  // Of the whole sub-app, or of segments: one answer for each. With alsoCheckBase the sub-app without segments is
+  // judged first. NotSupportedException for a structure that is missing or too old.
+  bool CheckIsInstalled(Accuracy accuracy, SegmentsDownloadPolicy policy);
+  bool CheckIsInstalled(const std::string& segment, Accuracy accuracy, bool alsoCheckBase);
+  std::vector<bool> CheckIsInstalled(const Segments& segments, Accuracy accuracy, bool alsoCheckBase);
+  bool CheckNeedsUpdate(Accuracy accuracy, SegmentsDownloadPolicy policy);
+  bool CheckNeedsUpdate(const std::string& segment, Accuracy accuracy, bool alsoCheckBase);
+  std::vector<bool> CheckNeedsUpdate(const Segments& segments, Accuracy accuracy, bool alsoCheckBase);
+  // Installed, and in no need of an update.
+  bool CheckPlayable(Accuracy accuracy, SegmentsDownloadPolicy policy);
+  bool CheckPlayable(const std::string& segment, Accuracy accuracy, bool alsoCheckBase);
+  std::vector<bool> CheckPlayable(const Segments& segments, Accuracy accuracy, bool alsoCheckBase);
+  bool CheckPlayableAll(const Segments& segments, Accuracy accuracy, bool alsoCheckBase);
+  // What the sub-app's own files say about a segment.
+  bool SegmentHashExists(const std::string& segment, const std::string& language);
+
+ private:
+  class CheckScope;
+  using Names = std::span<const std::string>;
+  using Answers = std::span<bool>;
+
+  void ReadPackagePart();
+  void CheckEssentialFiles(bool versionLoaded, bool structureLoaded);
+  std::string FindBackLanguage() const;
+  std::string NameCheck(const char* check, Names segments = {}) const;
+  void RequireNewStructure(const char* check, Names segments = {}) const;
+  bool HasCommonSegment() const;
+  void JudgeInstalled(Names segments, Answers answers, CheckAccuracy accuracy, bool alsoCheckBase);
+  void JudgeNeedsUpdate(Names segments, Answers answers, CheckAccuracy accuracy, bool alsoCheckBase);
+  void JudgePlayable(Names segments, Answers answers, CheckAccuracy accuracy, bool alsoCheckBase);
+  std::vector<std::string> PrepareDeletion(const Segments& segments);
+  std::vector<std::string> PrepareDeletionOfAll();
+
+  const std::string _appId;
+  const Checkers _checkers;
+  int _runningChecks = 0;
+  bool _exists = false;
+  std::string _writableFolder;
+  std::string _cacheFolder;
+  std::string _readOnlyFolder;  // in the package
+  std::optional<FileHashes> _integrityFileHashes;
+  rt::Ref<SubAppStructInfo> _structInfo;
+  rt::Ref<SubAppStructInfo> _embededStructInfo;
+  rt::Ref<SubAppVersionInfo> _versionInfo;
+  std::optional<std::string> _backLanguage;
+};
+
+}  // namespace Kestrum::Nimbo::SubAppSys

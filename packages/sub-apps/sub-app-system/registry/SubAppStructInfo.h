@@ -1,0 +1,57 @@
+#pragma once
+#include <optional>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "engine/core/Object.h"
+
+namespace Kestrum::Nimbo::SubAppSys {
+
+// What a sub-app's structure file says: which parts it has, and the hashes that their archives should have. Hashes go
+// by key: "code"; else "x2_" or "x4_", the fidelity, and the key of a part: "default", a language, or a segment's key.
+// A key without fidelity, other than "code", has two.
+class SubAppStructInfo : public rt::Object {
+  RT_OBJECT(SubAppStructInfo)
+  static constexpr const char* FILE_NAME = "app.struct.json";
+
+  std::string appId;
+  int32_t fileVersion = 0;
+  std::vector<std::string> languages;
+  std::vector<std::string> langSegmentKeys;  // segments,
+  std::vector<int32_t> langSegmentValues;    // and the languages of each as bits
+  std::vector<std::string> embededSegments;  // those that lie in the package
+  std::string resourceType;                  // "normal", "partial", "legacy" or "legacy-partial"
+  int32_t embededType = 0;                   // fidelity of what lies in the package: 1 is "x4", all else "x2"
+  std::vector<std::string> presetFileHashKeys;
+  std::vector<std::string> presetFileHashValues;
+
+  bool IsNormal() const { return resourceType.empty() || resourceType == "normal"; }
+  // A part of the files lies in the package.
+  bool IsPartial() const { return resourceType == "partial" || resourceType == "legacy-partial"; }
+  // Too old to be checked for installation and updates.
+  bool IsLegacy() const { return resourceType == "legacy" || resourceType == "legacy-partial"; }
+
+  std::optional<std::string> TryGetPresetFileHashValue(const std::string& key) const;
+  std::string GetPresetFileHashValue(const std::string& key) const;  // "" when there is none
+  // InvalidOperationException for a key with two.
+  std::string GetFileHash(const std::string& key) const;
+  std::string GetFileHash(const std::string& key, bool isX2) const;
+  // That of "x2" and that of "x4". InvalidOperationException for a key with one.
+  std::pair<std::string, std::string> GetFile2Hashes(const std::string& key) const;
+
+  // True as well for a part that has no preset hash.
+  bool CheckHashMatches(const std::string& key, const std::string& hash) const;
+  // The part lies in the package and nobody has recorded its hash ("" or "?").
+  bool CheckIsEmbeddedResourceWithEmptyHash(const std::string& key, const std::string& hash) const;
+  bool CheckEmbeddedHashMatches(const std::string& key, const std::string& hash) const;
+  // By the key of a part, or a segment's name.
+  bool IsEmbeddedResource(const std::string& key) const;
+
+  std::optional<int32_t> TryGetSegmentLanguageValue(const std::string& segment) const;
+
+ private:
+  bool CheckFileHashInternal(const std::string& key, const std::string& hash) const;
+};
+
+}  // namespace Kestrum::Nimbo::SubAppSys

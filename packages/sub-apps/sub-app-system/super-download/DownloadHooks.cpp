@@ -1,0 +1,35 @@
+#include "sub-apps/sub-app-system/super-download/DownloadHooks.h"
+
+#include "engine/core/Describe.h"
+#include "engine/core/Exception.h"
+
+namespace Kestrum::Nimbo::SubAppSys::SuperDownload {
+
+using Answer = rt::Task<std::exception_ptr>;
+
+std::exception_ptr FuncDownloadableMiddleware::Downloadable(const Entry& entry) {
+  return _func ? _func(entry) : nullptr;
+}
+Answer FuncDownloadableMiddleware::DownloadableAsync(Entry, rt::CancelToken) { throw rt::NotSupportedException(); }
+
+std::exception_ptr AsyncFuncDownloadableMiddleware::Downloadable(const Entry&) { throw rt::NotSupportedException(); }
+Answer AsyncFuncDownloadableMiddleware::DownloadableAsync(Entry entry, rt::CancelToken token) {
+  return _func ? _func(entry, token) : Answer::FromResult(nullptr);
+}
+
+std::exception_ptr ActionStageHandler::OnStage(const rt::Ref<IDownloadEntry>& entry) {
+  return _func ? _func(entry) : nullptr;
+}
+
+}  // namespace Kestrum::Nimbo::SubAppSys::SuperDownload
+
+RT_CLASS(Kestrum::Nimbo::SubAppSys::SuperDownload::IDownloadEntry,
+         RT_BASES(Kestrum::Brio::IDestroyable, ZQV::IYieldableAndAwaitable));
+RT_CLASS(Kestrum::Nimbo::SubAppSys::SuperDownload::IDownloadableMiddleware);
+RT_CLASS(Kestrum::Nimbo::SubAppSys::SuperDownload::IDownloadStageHandler);
+RT_CLASS(Kestrum::Nimbo::SubAppSys::SuperDownload::FuncDownloadableMiddleware,
+         RT_BASES(Kestrum::Nimbo::SubAppSys::SuperDownload::IDownloadableMiddleware));
+RT_CLASS(Kestrum::Nimbo::SubAppSys::SuperDownload::AsyncFuncDownloadableMiddleware,
+         RT_BASES(Kestrum::Nimbo::SubAppSys::SuperDownload::IDownloadableMiddleware));
+RT_CLASS(Kestrum::Nimbo::SubAppSys::SuperDownload::ActionStageHandler,
+         RT_BASES(Kestrum::Nimbo::SubAppSys::SuperDownload::IDownloadStageHandler));

@@ -1,0 +1,26 @@
+#include "sub-apps/sub-app-system/super-download/SubAppSuperDownloadMan.h"
+
+#include "engine/core/Describe.h"
+
+namespace Kestrum::Nimbo::SubAppSys::SuperDownload {
+
+static rt::Ref<ISubAppSuperDownloadProvider> current;
+static rt::Ref<IDownloaderFactory> factory;
+
+const rt::Ref<ISubAppSuperDownloadProvider>& SubAppSuperDownloadMan::GetCurrent() { return current; }
+void SubAppSuperDownloadMan::SetCurrent(rt::Ref<ISubAppSuperDownloadProvider> value) { current = std::move(value); }
+const rt::Ref<IDownloaderFactory>& SubAppSuperDownloadMan::GetFactory() { return factory; }
+void SubAppSuperDownloadMan::SetFactory(rt::Ref<IDownloaderFactory> value) { factory = std::move(value); }
+
+void SubAppSuperDownloadMan::ClearEverything() {
+  if (auto queue = current) queue->CancelAll();
+  current = nullptr;
+  factory = nullptr;
+}
+
+}  // namespace Kestrum::Nimbo::SubAppSys::SuperDownload
+
+RT_CLASS(Kestrum::Nimbo::SubAppSys::SuperDownload::ISubAppSuperDownloader,
+         RT_BASES(rt::IDisposable, ZQV::IYieldableAndAwaitable));
+RT_CLASS(Kestrum::Nimbo::SubAppSys::SuperDownload::IDownloaderFactory);
+RT_CLASS(Kestrum::Nimbo::SubAppSys::SuperDownload::ISubAppSuperDownloadProvider);
