@@ -25,6 +25,8 @@ void ThrowFileError(int error, const std::string& path) {
     case EPERM:
     case EROFS:
       throw UnauthorizedAccessException("Access to " + quoted + " is denied");
+    case ENOSPC:
+      throw IOException("Disk full. Path " + quoted);
     case EEXIST:
       throw IOException(quoted + " exists already");
     default:

@@ -27,6 +27,10 @@ bool StaysInside(std::string_view relative) {
   return true;
 }
 
+bool IsFileName(std::string_view name) {
+  return StaysInside(name) && name != "." && name.find_first_of("/\\") == std::string_view::npos;
+}
+
 std::string CombineInside(std::string_view folder, std::string_view relative) {
   if (!StaysInside(relative))
     throw IOException("'" + std::string(relative) + "' would lie outside the folder '" + std::string(folder) + "'");

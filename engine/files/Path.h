@@ -28,6 +28,8 @@ bool IsAbsolute(std::string_view path);
 // Absolute, without "." and "..", and without doubled separators. Links are not followed.
 std::string GetFullPath(std::string_view path);
 
+// One name, not a way through folders.
+bool IsFileName(std::string_view name);
 // Characters that no file name can hold.
 std::string_view GetInvalidFileNameChars();
 // "*" stands for any run of characters, "?" for one.

@@ -63,6 +63,8 @@ TEST(Path, NamesFromOutsideStayInside) {
   EXPECT_FALSE(Path::StaysInside(std::string_view("a\0b", 3)));
   EXPECT_THROW(Path::CombineInside("/data", "../x"), IOException);
   EXPECT_EQ(Path::CombineInside("/data", "x"), "/data/x");
+  for (std::string_view name : {"a", ".a", "a..b"}) EXPECT_TRUE(Path::IsFileName(name)) << name;
+  for (std::string_view name : {"", ".", "..", "a/b", "a/", "a\\b"}) EXPECT_FALSE(Path::IsFileName(name)) << name;
 }
 
 TEST(Path, Patterns) {
@@ -88,6 +90,8 @@ TEST(File, ErrorsTellWhatIsMissing) {
   EXPECT_EQ(TypeOfError([&] { Directory::GetFiles(missing); }), "DirectoryNotFoundException");
   EXPECT_EQ(TypeOfError([&] { Directory::Create(folder / "file/x"); }), "DirectoryNotFoundException");
   EXPECT_NE(MessageOfError([&] { File::GetSize(missing); }).find(missing), std::string::npos);
+  auto full = New<FileStream>("/dev/full", FileMode::Open, FileAccess::Write);
+  EXPECT_EQ(MessageOfError([&] { full->Write(std::vector<uint8_t>(1)); }), "Disk full. Path '/dev/full'");
   EXPECT_FALSE(File::Delete(inMissing));
   EXPECT_FALSE(Directory::Delete(missing));
   EXPECT_FALSE(File::Exists(folder.GetPath()));
@@ -162,6 +166,20 @@ TEST(File, CopyMoveAndTimes) {
   EXPECT_FALSE(File::Exists(a));
   EXPECT_EQ(File::GetLastWriteTime(b), time);
   EXPECT_EQ(File::GetLastAccessTime(b), time + TimeSpan(TimeSpan::kHour));
+}
+
+TEST(File, MovesToAnotherDisk) {
+  test::TempFolder folder;
+  // Memory, while temporary folders usually are not.
+  std::string there = "/dev/shm/kestrum-files-test-" + std::to_string(getpid());
+  File::WriteAllText(there, "old");
+  EXPECT_THROW(File::Move(folder.Write("a", "new"), there), IOException);
+  EXPECT_EQ(File::ReadAllText(there), "old");
+  File::Move(folder / "a", there, true);
+  EXPECT_FALSE(File::Exists(folder / "a"));
+  EXPECT_EQ(File::ReadAllText(there), "new");
+  EXPECT_EQ(Directory::GetFiles("/dev/shm", Path::GetFileName(there) + "*").size(), 1u);
+  File::Delete(there);
 }
 
 TEST(FileStream, ReadsWritesGrowsAndShrinks) {

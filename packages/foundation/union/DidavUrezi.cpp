@@ -6,6 +6,7 @@
 #include "engine/core/Log.h"
 #include "engine/device/Application.h"
 #include "engine/device/Screen.h"
+#include "engine/files/Path.h"
 #include "engine/physics/Physics.h"
 #include "engine/physics/Physics2D.h"
 #include "engine/text/Format.h"
@@ -52,7 +53,10 @@ void DidavUrezi::SetBabyID(std::string value) {
   value = rt::Replace(rt::Trim(value), "\"", "");
   s_babyID = IsValidBabyID(value) ? value : "";
 }
-bool DidavUrezi::IsValidBabyID(const std::string& id) { return SupportBabyID && !rt::IsBlank(id) && id != "0"; }
+// It names a folder.
+bool DidavUrezi::IsValidBabyID(const std::string& id) {
+  return SupportBabyID && !rt::IsBlank(id) && id != "0" && rt::Path::IsFileName(id);
+}
 
 bool DidavUrezi::IsDebugBuild() { return rt::Application::Get().isDebugBuild; }
 bool DidavUrezi::IsReleaseDebug() { return GetAppConfig() && GetAppConfig()->isDebug; }

@@ -1,0 +1,26 @@
+#pragma once
+#include "engine/scene/Behaviour.h"
+#include "engine/scene/Scene.h"
+
+namespace ZQV::Impl::Save {
+
+// Lives on the core object and writes changed regions in the background, unless the saving policy leaves that to
+// others.
+class CachedDataSaver : public rt::Behaviour {
+  RT_OBJECT(CachedDataSaver)
+  static void Initiate();
+  static void ClearEverything();
+
+ protected:
+  void OnCreated() override;
+  void OnPaused(bool paused) override;
+  void OnDestroyed() override;
+
+ private:
+  void TrySave();
+  void OnActiveSceneChanged(const rt::Ref<rt::Scene>& from, const rt::Ref<rt::Scene>& to) { TrySave(); }
+
+  static inline rt::Ref<CachedDataSaver> _ins;
+};
+
+}  // namespace ZQV::Impl::Save

@@ -1,0 +1,484 @@
+#include "services/zqv/save/Save.h"
+
+#include "engine/core/Describe.h"
+#include "engine/core/Log.h"
+#include "engine/device/AndroidDevice.h"
+#include "engine/device/Application.h"
+#include "engine/files/Directory.h"
+#include "engine/files/File.h"
+#include "engine/files/MemoryStream.h"
+#include "engine/scene/SceneManager.h"
+#include "foundation/core3d/CoreObject.h"
+#include "foundation/ksjson/KSJsonObject.h"
+#include "foundation/union/DidavUrezi.h"
+#include "services/zqv/Bootstrapper.h"
+#include "services/zqv/ModuleSteps.h"
+#include "services/zqv/save/AESEncryptionProvider.h"
+#include "services/zqv/save/KSJsonRegionProvider.h"
+#include "services/zqv/save/tests/KilledSaves.h"
+#include "services/zqv/sys/Sys.h"
+#include "tests/support/TempAppFolders.h"
+#include "tests/support/TestLoop.h"
+
+namespace save_test {
+
+struct Player {
+  RT_RECORD(Player)
+  std::string name;
+  std::vector<int> stars;
+  bool operator==(const Player&) const = default;
+};
+
+}  // namespace save_test
+
+RT_CLASS(save_test::Player, RT_FIELD(name), RT_FIELD(stars));
+
+namespace save_test {
+
+using namespace ZQV;
+using Impl::Save::AESEncryptionProvider;
+using ::Kestrum::Zaziv::DidavUrezi;
+using ::Kestrum::Zaziv::Core3D::CoreObject;
+using Policy = Save::SavingPolicy;
+using RegionRef = rt::Ref<Save::IRegion>;
+
+constexpr const char* kKeyText = "kestrum-save-test-key-0123456789";
+
+// The service as the launcher starts it.
+class SaveTest : public testing::Test {
+ protected:
+  explicit SaveTest(bool isDozari = false) {
+    rt::BuildConstants::Get().isDozari = isDozari;
+    rt::AndroidDevice::Get().metaData = {{"SaveDefaultKey", rt::ToBase64(kKeyText)},
+                                         {"SaveSaltMultiplier", int(2654435761u)}};
+    CoreObject::Initialize();
+    Impl::ModuleSteps::AddStarts();
+    Bootstrapper::Add("Sys", [] {});
+    log.Clear();
+  }
+  ~SaveTest() override {
+    Impl::ModuleSteps::Find("Save")->GetCleanUp()();
+    Sys::ClearEverything();
+    Bootstrapper::ClearEverything();
+    CoreObject::ClearEverything();
+    rt::SceneManager::Reset();
+    DidavUrezi::ClearEverything();
+    rt::AndroidDevice::Get() = {};
+    rt::BuildConstants::Get() = {};
+  }
+
+  static rt::Ref<Save::IRegionProvider> Provider() { return Save::GetProvider(); }
+  static RegionRef Progress() { return Save::GetRegions()->Get("hall", "progress"); }
+  // What a new process finds when the last one ended without a word.
+  static void Restart() { Save::ClearEverything(); }
+  std::string Path(const std::string& relative) { return app / ("data/" + relative); }
+  bool Exists(const std::string& relative) { return rt::File::Exists(Path(relative)); }
+  void SaveLevel(int level) {
+    Progress()->SetValue("level", level);
+    Provider()->Save();
+  }
+  bool HasReported() { return log.Contains("[LoadRegion] 无法加载: progress，子包id：hall"); }
+
+  test::TempAppFolders app;
+  rt::LogCapture log;
+  rt::TestLoop loop;
+  std::string file = Path("appdata/hall/progress.zqvd");
+};
+
+TEST_F(SaveTest, ValuesComeBackAsTheyWere) {
+  const std::vector<uint8_t> bytes = {0, 255, 7};
+  const Player player = {"小明 \"M\"", {1, 2}};
+  RegionRef region = Progress();
+  EXPECT_EQ(region->GetValue<int>("int"), 0);
+  EXPECT_EQ(region->GetValue<std::optional<std::string>>("text"), std::nullopt);
+  region->SetValue("int", -5);
+  region->SetValue("long", int64_t(1) << 40);
+  region->SetValue("float", 0.1f);
+  region->SetValue("bool", true);
+  region->SetValue("text", "");
+  region->SetValue("bytes", bytes);
+  region->SetValue("none", {});
+  region->SetValue("list", std::vector<std::vector<int>>{{1, 2}, {}});
+  region->SetValue("map", rt::OrderedMap<std::string, float>{{"b", 1.5f}, {"a", 2.f}});
+  region->SetValue("player", player);
+  for (bool isSaved : {false, true}) {
+    if (isSaved) {
+      Provider()->Save();
+      Restart();
+      region = Progress();
+    }
+    EXPECT_EQ(region->GetValue<int>("int"), -5);
+    EXPECT_EQ(region->GetValue<std::string>("int"), "-5");
+    EXPECT_EQ(region->GetValue<int64_t>("long"), int64_t(1) << 40);
+    EXPECT_EQ(region->GetValue<float>("float"), 0.1f);
+    EXPECT_TRUE(region->GetValue<bool>("bool"));
+    EXPECT_EQ(region->GetValue<std::optional<std::string>>("text"), "");
+    EXPECT_EQ(region->GetValue<std::vector<uint8_t>>("bytes"), bytes);
+    EXPECT_TRUE(region->Has("none"));
+    EXPECT_EQ(region->GetValue<int>("none"), 0);
+    EXPECT_EQ(region->GetValue<std::vector<std::vector<int>>>("list"), (std::vector<std::vector<int>>{{1, 2}, {}}));
+    EXPECT_EQ(region->TDictValue<float>("map"), (rt::OrderedMap<std::string, float>{{"b", 1.5f}, {"a", 2.f}}));
+    EXPECT_EQ(region->TDictValue<int>("list"), std::nullopt);
+    EXPECT_EQ(region->TListValue<int>("map"), std::nullopt);
+    EXPECT_EQ((*region->TDictValue("map", rt::TypeOf<int>()))["b"], rt::Box(2));
+    EXPECT_EQ(region->GetValue<Player>("player"), player);
+    EXPECT_EQ(region->GetKeys()[9], "player");
+  }
+  EXPECT_ANY_THROW(region->GetValue<int>("map"));
+  EXPECT_THROW(region->SetValue(" ", 1), rt::ArgumentNullException);
+  region->Delete("int");
+  Provider()->Save();
+  Restart();
+  EXPECT_FALSE(Progress()->Has("int"));
+}
+
+TEST_F(SaveTest, AnEncryptedRegionSurvivesARestartAndTheLossOfItsFile) {
+  auto encryption = Save::GetEncryptionProvider();
+  RegionRef region = Provider()->GetEncrpytedRegion("hall", "progress", encryption);
+  region->SetValue("secret", "open sesame");
+  SaveLevel(1);
+  Restart();
+  EXPECT_TRUE(Progress()->GetEncrypt());
+  EXPECT_EQ(Progress()->GetValue<std::string>("secret"), "open sesame");
+  SaveLevel(2);
+  std::string content = rt::File::ReadAllText(file);
+  EXPECT_TRUE(content.starts_with("zqvd"));
+  EXPECT_EQ(content.find("sesame"), std::string::npos);
+
+  for (const char* damage : {"", "no save at all", content.c_str()}) {
+    SaveLevel(2);
+    SaveLevel(3);
+    if (*damage)
+      rt::File::WriteAllText(file, damage);
+    else
+      rt::File::Delete(file);
+    Restart();
+    EXPECT_TRUE(Save::GetRegions()->Has("hall", "progress"));
+    EXPECT_EQ(Progress()->GetValue<std::string>("secret"), "open sesame");
+    EXPECT_EQ(Progress()->GetValue<int>("level"), 2);
+  }
+}
+
+// Wherever a file breaks off, the version before is there, and stays there.
+TEST_F(SaveTest, DamagedFilesNeverReplaceTheirBackup) {
+  Progress()->SetValue("list", std::vector<Player>{{"a", {1}}, {"b", {2, 3}}});
+  SaveLevel(1);
+  SaveLevel(2);
+  const std::string good = rt::File::ReadAllText(file), backup = rt::File::ReadAllText(file + ".bak");
+  for (size_t length = 0; length < good.size(); ++length) {
+    rt::File::WriteAllText(file, good.substr(0, length));
+    Restart();
+    ASSERT_EQ(Progress()->GetValue<int>("level"), 1) << good.substr(0, length);
+    ASSERT_TRUE(HasReported());
+    log.Clear();
+  }
+  SaveLevel(3);
+  EXPECT_EQ(rt::File::ReadAllText(file + ".bak"), backup);
+  EXPECT_EQ(rt::File::ReadAllText(file + ".damaged"), good.substr(0, good.size() - 1));
+  Restart();
+  EXPECT_EQ(Progress()->GetValue<int>("level"), 3);
+  EXPECT_FALSE(HasReported());
+
+  rt::File::WriteAllText(file, "{");
+  rt::File::WriteAllText(file + ".bak", "");
+  Restart();
+  EXPECT_TRUE(Progress()->GetKeys().empty());
+  EXPECT_TRUE(HasReported());
+}
+
+TEST_F(SaveTest, AProcessKilledWhileSavingLosesNoMoreThanTheChange) {
+  test::KilledSaves saves(20260);
+  for (int i = 0; i < 25; ++i) ASSERT_EQ(saves.KillOne(), "") << "kill " << i;
+}
+
+TEST_F(SaveTest, PoliciesDecideWhenChangesAreWritten) {
+  auto savedLevel = [&] {
+    std::string text = rt::File::Exists(file) ? rt::File::ReadAllText(file) : "";
+    return text.empty() ? 0 : text[text.find("level") + 7] - '0';
+  };
+  RegionRef region = Progress();
+  loop.Pass(0.1);
+  region->SetValue("level", 1);
+  loop.Pass(9);
+  EXPECT_EQ(savedLevel(), 0);
+  loop.Pass(1.1);
+  EXPECT_EQ(savedLevel(), 1);
+  region->SetValue("level", 2);
+  rt::Application::SetPaused(true);
+  EXPECT_EQ(savedLevel(), 2);
+  region->SetValue("level", 3);
+  rt::Application::SetPaused(false);
+  EXPECT_EQ(savedLevel(), 2);
+  rt::SceneManager::SetActiveScene(rt::SceneManager::CreateScene("other"));
+  EXPECT_EQ(savedLevel(), 3);
+
+  Provider()->SetSavingPolicy(Policy::Manual);
+  region->SetValue("level", 4);
+  rt::Application::SetPaused(true);
+  loop.Pass(11);
+  EXPECT_EQ(savedLevel(), 3);
+  Provider()->Save();
+  EXPECT_EQ(savedLevel(), 4);
+
+  Provider()->SetSavingPolicy(Policy::Immediate);
+  region->SetValue("level", 5);
+  EXPECT_EQ(savedLevel(), 5);
+
+  // The reset writes what is left.
+  Provider()->SetSavingPolicy(Policy::Cached);
+  region->SetValue("level", 6);
+  Impl::ModuleSteps::Find("Save")->GetCleanUp()();
+  EXPECT_EQ(savedLevel(), 6);
+  EXPECT_NE(Progress(), region);
+}
+
+TEST_F(SaveTest, RegionsOpenOnceAndCloseWhenDisposed) {
+  RegionRef region = Progress();
+  EXPECT_EQ(Progress(), region);
+  EXPECT_NE(Save::GetRegions()->Get("progress"), region);
+  EXPECT_EQ(Provider()->GetEncrpytedRegion("hall", "progress", Save::GetEncryptionProvider()), region);
+  EXPECT_FALSE(region->GetEncrypt());
+
+  region->SetValue("level", 1);
+  region->Dispose();
+  RegionRef next = Progress();
+  EXPECT_NE(next, region);
+  EXPECT_EQ(next->GetValue<int>("level"), 1);
+  next->SetValue("level", 2);
+  region->Dispose();
+  EXPECT_EQ(Progress(), next);
+
+  // A disposed region whose file cannot be written is not lost.
+  Provider()->Save();
+  rt::Directory::Create(file + ".tmp/x");
+  next->SetValue("level", 3);
+  next->Dispose();
+  EXPECT_EQ(log.Lines(rt::LogType::Exception).size(), 2u);  // the write, and what is in its way
+  rt::Directory::Delete(file + ".tmp");
+  Provider()->Save();
+  Restart();
+  EXPECT_EQ(Progress()->GetValue<int>("level"), 3);
+}
+
+TEST_F(SaveTest, NamesCannotLeaveTheFolder) {
+  auto provider = Provider();
+  for (const char* name : {"..", "../x", "a/b", "a\\b", "/x", "."}) {
+    EXPECT_THROW(provider->Get(name), rt::ArgumentException) << name;
+    EXPECT_THROW(provider->Get(name, "progress"), rt::ArgumentException) << name;
+    EXPECT_THROW(provider->DeleteRegion("hall", name), rt::ArgumentException) << name;
+    EXPECT_THROW(loop.Run(provider->WarmRegionAsync(name)), rt::ArgumentException) << name;
+  }
+  EXPECT_THROW(provider->Get("", "progress"), rt::ArgumentNullException);
+  EXPECT_THROW(provider->Get("hall", " "), rt::ArgumentNullException);
+  provider->Get(".nimbo", ".nimbo");
+}
+
+TEST_F(SaveTest, WarmRegionsAreReadAhead) {
+  SaveLevel(4);
+  Restart();
+  loop.Run(Provider()->WarmRegionAsync("hall", "progress"));
+  rt::File::Delete(file);
+  EXPECT_EQ(Progress()->GetValue<int>("level"), 4);
+
+  // Whoever asks meanwhile gets the same region.
+  SaveLevel(5);
+  for (int i = 0; i < 20; ++i) {
+    Restart();
+    rt::Task<> first = Provider()->WarmRegionAsync("hall", "progress");
+    rt::Task<> second = Provider()->WarmRegionAsync("hall", "progress");
+    RegionRef region = Progress();
+    EXPECT_EQ(region->GetValue<int>("level"), 5);
+    loop.Run(first);
+    loop.Run(second);
+    EXPECT_EQ(Progress(), region);
+  }
+  Restart();
+  Provider()->WarmRegionAsync("hall", "progress").Forget();
+}
+
+TEST_F(SaveTest, FilesAreFoundListedAndDeleted) {
+  // Where apps' regions once were.
+  app.Write("data/appdata/progress.zqvd", R"({"level":7})");
+  EXPECT_FALSE(Save::GetRegions()->Has("hall", "progress"));
+  EXPECT_EQ(Progress()->GetValue<int>("level"), 7);
+  SaveLevel(8);
+  SaveLevel(9);
+  // The old one is not taken for this app's once it has files of its own.
+  rt::File::Delete(file);
+  Restart();
+  EXPECT_EQ(Progress()->GetValue<int>("level"), 8);
+  SaveLevel(9);
+  EXPECT_EQ(Save::GetRegions()->GetRegionNames(), (std::vector<std::string>{"progress", "progress", "progress.zqvd"}));
+
+  Provider()->DeleteRegion("hall", "progress");
+  EXPECT_TRUE(Save::GetRegions()->GetRegionNames().empty());
+  EXPECT_TRUE(Save::GetRegions()->Has("hall", "progress"));
+  SaveLevel(10);
+  EXPECT_TRUE(Exists("appdata/hall/progress.zqvd"));
+  Provider()->DeleteAll();
+  Restart();
+  EXPECT_FALSE(Save::GetRegions()->Has("hall", "progress"));
+}
+
+// A device without room.
+class FullDevice : public rt::Object, public Sys::IInfo {
+ public:
+  RT_LOCAL_OBJECT(FullDevice, rt::Object, Sys::IInfo)
+  std::string GetLanguage() override { return ""; }
+  std::string GetRegion() override { return ""; }
+  std::string GetLastLanguage() override { return ""; }
+  std::string GetChannel() override { return ""; }
+  rt::Ref<Sys::IChannelInfo> GetChannelInfo() override { return nullptr; }
+  bool IsDebugBuild() override { return false; }
+  std::string GetBundleId() override { return ""; }
+  bool IsHarmonyOS() override { return false; }
+  bool IsAndroidPlatform() override { return true; }
+  bool IsIOSPlatform() override { return false; }
+  bool IsEditor() override { return false; }
+  bool HasFreeDiskSpace() override { return false; }
+  int32_t GetFreeDiskSpace() override { return 0; }
+  int32_t GetTotalDiskSpace() override { return 1; }
+  bool IsPortrait() override { return false; }
+  bool GetSupport64Bit() override { return true; }
+  bool IsPureEdition() override { return false; }
+  bool IsReleaseDebug() override { return false; }
+  bool IsPreviewMode() override { return false; }
+  Sys::NetworkInfoValue GetNetworkInfo() override { return Sys::NetworkInfoValue::Disconnected; }
+  int32_t GetFreeMemoryMB() override { return 1; }
+  void AddDebugInfo(const std::string&, const std::string&, const std::string&) override {}
+  void AddDebugInfo(const std::string&, rt::Delegate<std::string()>, const std::string&) override {}
+  void InsertDebugInfo(const std::string&, const std::string&, int32_t, const std::string&) override {}
+  void InsertDebugInfo(const std::string&, rt::Delegate<std::string()>, int32_t, const std::string&) override {}
+  void RemoveDebugInfo(const std::string&) override {}
+  void RemoveDebugInfo(const std::string&, const std::string&) override {}
+};
+
+class FullDisk : public rt::Object, public Save::IEncryptionProvider {
+ public:
+  RT_LOCAL_OBJECT(FullDisk, rt::Object, Save::IEncryptionProvider)
+  bool IsEncrypted(const rt::Ref<rt::Stream>&) override { return false; }
+  void Encrypt(const rt::Ref<rt::Stream>& stream, const std::string&) override {
+    stream->Write(rt::ByteView("half"));
+    throw rt::IOException("Disk full. Path 'x'");
+  }
+  std::string Decrypt(const rt::Ref<rt::Stream>&) override { return ""; }
+};
+
+TEST_F(SaveTest, AFullDiskCostsNoSaves) {
+  SaveLevel(1);
+  EXPECT_FALSE(rt::File::Exists(file + ".bakk"));
+  Sys::SetInstance(rt::New<FullDevice>());
+  SaveLevel(2);
+  SaveLevel(3);
+  rt::File::Delete(file);
+  rt::File::Delete(file + ".bak");
+  Restart();
+  EXPECT_EQ(Progress()->GetValue<int>("level"), 1);
+
+  // No room for the new version: the file stays, and the change waits.
+  SaveLevel(4);
+  log.Clear();
+  Progress()->SetEncrypt(true);
+  Progress()->SetCustomEncryptionProvider(rt::New<FullDisk>());
+  SaveLevel(5);
+  EXPECT_TRUE(log.Lines(rt::LogType::Exception).empty());
+  EXPECT_TRUE(log.Contains("Disk full"));
+  EXPECT_EQ(rt::File::ReadAllText(file), R"({"level":4})");
+  Progress()->SetEncrypt(false);
+  Provider()->Save();
+  EXPECT_EQ(rt::File::ReadAllText(file), R"({"level":5})");
+}
+
+class ChildrenTest : public SaveTest {
+ protected:
+  ChildrenTest() : SaveTest(true) { DidavUrezi::SupportBabyID = true; }
+  void Switch(const std::string& child) { Provider()->SwitchBabyID(child); }
+  int Level() { return Progress()->GetValue<int>("level"); }
+};
+
+TEST_F(ChildrenTest, EveryChildHasItsOwnSaves) {
+  Switch("anna");
+  SaveLevel(1);
+  Progress()->SetValue("level", 2);  // not saved yet
+  // A new child begins with what is open.
+  Switch("ben");
+  EXPECT_EQ(Level(), 2);
+  SaveLevel(3);
+  Switch("anna");
+  EXPECT_EQ(Level(), 2);
+  Save::GetRegions()->Get("hall", "painting")->SetValue("colour", "red");
+  Switch("ben");
+  EXPECT_EQ(Level(), 3);
+  EXPECT_FALSE(Save::GetRegions()->Get("hall", "painting")->Has("colour"));
+  Switch("../ben");
+  EXPECT_EQ(DidavUrezi::GetBabyID(), "");
+  EXPECT_EQ(Level(), 0);
+  Restart();
+  DidavUrezi::SetBabyID("anna");
+  EXPECT_EQ(Level(), 2);
+
+  DidavUrezi::SupportBabyID = false;
+  Switch("ben");
+  EXPECT_EQ(DidavUrezi::GetBabyID(), "anna");
+  EXPECT_TRUE(log.Contains("不支持切换babyID"));
+}
+
+TEST_F(ChildrenTest, TheFirstChildTakesOverWhatWasSavedBefore) {
+  app.Write("data/appdata/hall/progress.zqvd", R"({"level":5})");
+  app.Write("data/appdata/settings.zqvd", R"({"sound":1})");
+  app.Write("data/anna/appdata/settings.zqvd", R"({"sound":2})");
+  // The app was killed when only a part of it had arrived.
+  app.Write("data/ben/appdata.taken/hall/progress.zqvd", R"({"level":6})");
+  app.Write("data/ben/appdata/hall/painting.zqvd", R"({"level":7})");
+
+  DidavUrezi::SetBabyID("anna");
+  EXPECT_EQ(Level(), 5);
+  EXPECT_EQ(Save::GetRegions()->Get("settings")->GetValue<int>("sound"), 2);
+  EXPECT_FALSE(rt::Directory::Exists(Path("appdata")));
+  Restart();
+  DidavUrezi::SetBabyID("ben");
+  EXPECT_EQ(Level(), 6);
+  EXPECT_TRUE(Exists("ben/appdata/hall/painting.zqvd"));
+  EXPECT_FALSE(rt::Directory::Exists(Path("ben/appdata.taken")));
+}
+
+std::string Decrypt(AESEncryptionProvider& provider, const rt::Bytes& file) {
+  return provider.Decrypt(rt::New<rt::MemoryStream>(file));
+}
+rt::Bytes Encrypt(AESEncryptionProvider& provider, const std::string& text) {
+  auto stream = rt::New<rt::MemoryStream>();
+  provider.Encrypt(stream, text);
+  return stream->TakeBytes();
+}
+
+TEST_F(SaveTest, EncryptedFilesKeepTheirLayout) {
+  // Made by other means, with the vector 00 01 … 0f.
+  auto file = [](const char* ciphertext) {
+    rt::Bytes bytes = rt::FromHex("7a717664" + std::string(88, '7') + "0f0e0d0c0b0a09080706050403020100" +
+                                  std::string(16, '7') + ciphertext);
+    return bytes;
+  };
+  auto plain = rt::New<AESEncryptionProvider>();
+  auto salted = rt::New<AESEncryptionProvider>(rt::Bytes(), "child-7");
+  auto custom = rt::New<AESEncryptionProvider>(rt::Bytes(32, 1));
+  EXPECT_EQ(Decrypt(*plain, file("e7959a65051e2d648bd0c31604b615b8")), R"({"level":3})");
+  EXPECT_EQ(Decrypt(*salted, file("12b40eef7522cbe9910457dd60cd6b34")), "salted");
+
+  rt::Bytes empty = Encrypt(*custom, "");
+  EXPECT_EQ(empty.size(), 88u);
+  EXPECT_EQ(empty[41], 0);
+  EXPECT_NE(Encrypt(*custom, ""), empty);
+  EXPECT_EQ(Decrypt(*custom, empty), "");
+  EXPECT_ANY_THROW(Decrypt(*plain, empty));
+  EXPECT_TRUE(plain->IsEncrypted(rt::New<rt::MemoryStream>(empty)));
+  empty.resize(71);
+  EXPECT_FALSE(plain->IsEncrypted(rt::New<rt::MemoryStream>(empty)));
+  EXPECT_FALSE(plain->IsEncrypted(rt::New<rt::MemoryStream>(rt::Bytes(100, '{'))));
+
+  rt::AndroidDevice::Get().metaData.reset();
+  auto without = rt::New<AESEncryptionProvider>();
+  EXPECT_THROW(Encrypt(*without, "x"), rt::InvalidOperationException);
+  EXPECT_THROW(rt::New<AESEncryptionProvider>(rt::Bytes(32, 1), "salt"), rt::InvalidOperationException);
+}
+
+}  // namespace save_test
