@@ -16,6 +16,7 @@
 #include "services/analytics/Analytics.h"
 #include "services/zqv/log/Log.h"
 #include "services/zqv/request/HttpRequestManager.h"
+#include "services/zqv/save/Save.h"
 #include "services/zqv/sys/Sys.h"
 
 RT_CLASS(Kestrum::Nimbo::Product::KSServerDataRequest);
@@ -27,6 +28,7 @@ using Zaziv::Core3D::CoreTimer;
 using Zaziv::Core3D::CoreToken;
 
 namespace {
+constexpr const char* SERVER_URL_INDEX_KEY = "serverUrlIndex";
 constexpr const char* CALLBACK_NAME = "SERVER_DATA_EXCHANGE_CALLBACK";
 constexpr const char* kCancelled = "请求被取消";
 constexpr const char* kTimedOut = "请求超时";
@@ -35,6 +37,7 @@ constexpr float kSweepSeconds = 3;
 bool _initialized = false;
 int _serverMode = 0;
 uint32_t _sweepTimer = 0;
+rt::Ref<::ZQV::Save::IRegion> _region;
 rt::Ref<::ZQV::ILogger> _logger;
 std::vector<rt::Ref<KSServerDataRequest>> _inFlight;
 
@@ -62,8 +65,15 @@ std::optional<std::string> Find(const rt::Ref<Brio::KSJsonDictionary>& members, 
 void KSServerDataRequest::Initialize() {
   if (_initialized) return;
   _logger = ::ZQV::Log::GetLogger("KSServerDataRequest", ::ZQV::LogLevel::Info);
-  auto info = ::ZQV::Sys::GetInfo();
-  _serverMode = info && info->IsDebugBuild() ? 0 : 1;
+  auto regions = ::ZQV::Save::GetRegions();
+  _region = regions ? regions->Get(".nimbo", ".nimbo") : nullptr;
+  if (_region && _region->Has(SERVER_URL_INDEX_KEY)) {
+    _serverMode = std::clamp(_region->GetValue<int>(SERVER_URL_INDEX_KEY), 0, 2);
+  } else {
+    auto info = ::ZQV::Sys::GetInfo();
+    _serverMode = info && info->IsDebugBuild() ? 0 : 1;
+    if (_region) _region->SetValue(SERVER_URL_INDEX_KEY, _serverMode);
+  }
   _sweepTimer = CoreTimer::AddInterval(&CheckTimeouts, kSweepSeconds);
   Zaziv::Core3D::NativeCallbackInterface::SetNativeHandler(CALLBACK_NAME, &OnServerData);
   _initialized = true;
@@ -76,6 +86,7 @@ int KSServerDataRequest::GetServerMode() {
 void KSServerDataRequest::SetServerMode(int value) {
   Initialize();
   _serverMode = std::clamp(value, 0, 2);
+  if (_region) _region->SetValue(SERVER_URL_INDEX_KEY, _serverMode);
 }
 
 std::string KSServerDataRequest::GetMainstayBaseUrl(const std::string& subDomain, int, bool endWithSlash) {
@@ -278,6 +289,8 @@ void KSServerDataRequest::ClearEverything() {
   if (Zaziv::Core3D::CoreObject::Ins) CoreTimer::Remove(_sweepTimer);
   _sweepTimer = 0;
   _initialized = false;
+  if (_region) _region->Dispose();
+  _region = nullptr;
   _logger = nullptr;
 }
 

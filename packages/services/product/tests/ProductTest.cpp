@@ -191,9 +191,11 @@ TEST_F(ProductTest, HearsAHostThatAnswersAtOnce) {
   EXPECT_EQ(Take(), "ok:none ");
 }
 
-TEST_F(ProductTest, KnowsTheServers) {
+TEST_F(ProductTest, RemembersTheServerMode) {
   for (auto [value, stored] : {std::pair(5, 2), {-1, 0}, {2, 2}}) {
     Request::SetServerMode(value);
+    Stop();
+    Start();
     EXPECT_EQ(Request::GetServerMode(), stored);
   }
   EXPECT_EQ(Request::GetMainstayBaseUrl("games"), "https://games." + Request::MainstayDomain + "/");
