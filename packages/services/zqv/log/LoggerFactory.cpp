@@ -27,13 +27,34 @@ namespace Default {
 
 namespace {
 rt::OrderedMap<std::string, rt::WeakRef<ILogger>> _loggers;
+rt::Ref<::ZQV::Save::IRegion> _save;
+
+// The saves log too while they start, and their loggers do without.
+void TryOpenSave() {
+  static bool isOpening = false;
+  if (_save || isOpening) return;
+  isOpening = true;
+  try {
+    _save = LoggerFactory::OpenSettings();
+  } catch (...) {
+    rt::LogException(std::current_exception());
+  }
+  isOpening = false;
+}
+}  // namespace
+
+rt::Ref<::ZQV::Save::IRegion> LoggerFactory::OpenSettings() {
+  auto regions = ::ZQV::Save::GetRegions();
+  return regions ? regions->Get(".nimbo", "appLoggerSettings") : nullptr;
 }
 
 rt::Ref<ILogger> LoggerFactory::CreateLogger(const std::string& name, LogLevel logLevel) {
+  TryOpenSave();
   if (auto found = _loggers.find(name); found != _loggers.end()) {
     if (auto logger = found->second.Lock()) return logger;
     _loggers.erase(found);
   }
+  if (_save && _save->Has(name)) logLevel = LogLevel(_save->GetValue<int32_t>(name));
   auto logger = rt::New<DefaultLogger>(name, logLevel);
   _loggers[name] = rt::WeakRef<ILogger>(logger);
   return logger;
@@ -51,7 +72,10 @@ std::vector<rt::Ref<ILogger>> LoggerFactory::GetValidLoggers(bool sort) {
   return loggers;
 }
 
-void LoggerFactory::ClearEverything() { _loggers.clear(); }
+void LoggerFactory::ClearEverything() {
+  _save = nullptr;
+  _loggers.clear();
+}
 
 }  // namespace Default
 }  // namespace ZQV::Impl::Log

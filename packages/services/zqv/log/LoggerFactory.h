@@ -1,15 +1,19 @@
 #pragma once
 #include "services/zqv/log/Log.h"
+#include "services/zqv/save/Save.h"
 
 namespace ZQV::Impl::Log::Default {
 
 // Makes one logger for each tag and knows it as long as somebody else keeps it.
 class LoggerFactory : public rt::Object, public ILoggerFactory {
   RT_OBJECT(LoggerFactory)
-  // The level is for a new logger without a stored one.
+  // The level is for a new logger that has none stored.
   rt::Ref<ILogger> CreateLogger(const std::string& name, LogLevel logLevel) override;
 
+  // Those that somebody keeps; by tag if wanted.
   static std::vector<rt::Ref<ILogger>> GetValidLoggers(bool sort);
+  // The stored levels, by tag.
+  static rt::Ref<::ZQV::Save::IRegion> OpenSettings();
   static void ClearEverything();
 };
 
