@@ -11,6 +11,11 @@ namespace ZQV::Impl::Save {
 using ::Kestrum::Zaziv::DidavUrezi;
 using ::Kestrum::Zaziv::Core3D::AppCfg3D;
 
+namespace {
+// The clean-up must not ask the facade, which would start the service.
+rt::WeakRef<FileBasedRegionProvider> _provider;
+}  // namespace
+
 struct Bootstrapper {
   static void Execute() {
     ::ZQV::Save::TrySetRegionProvider(MakeProvider());
@@ -20,9 +25,14 @@ struct Bootstrapper {
 
  private:
   static rt::Ref<::ZQV::Save::IRegionProvider> MakeProvider() {
-    if (!AppCfg3D::IsDozari()) return rt::New<KSJson::KSJsonRegionProvider>();
+    if (!AppCfg3D::IsDozari()) {
+      auto provider = rt::New<KSJson::KSJsonRegionProvider>();
+      _provider = provider;
+      return provider;
+    }
     auto provider = rt::New<KSJson::VuvovoVARavuZovoriZirivodu>();
     if (AppCfg3D::IsScience() || DidavUrezi::SupportBabyID) provider->TryCopyOldData();
+    _provider = provider;
     return provider;
   }
 };
@@ -31,7 +41,7 @@ struct Cleaner {
   static void Execute() {
     CachedDataSaver::ClearEverything();
     // Regions that are still being read ask for the encryption.
-    if (auto provider = rt::Cast<FileBasedRegionProvider>(::ZQV::Save::GetProvider())) provider->FinishWarmUps();
+    if (auto provider = _provider.Lock()) provider->FinishWarmUps();
     ::ZQV::Save::ClearEverything();
   }
 };

@@ -9,6 +9,7 @@
 #include "services/zqv/cast/Cast.h"
 #include "services/zqv/cheat/Cheat.h"
 #include "services/zqv/log/Log.h"
+#include "services/zqv/save/Save.h"
 #include "services/zqv/sys/Sys.h"
 #include "services/zqv/temp-data/TempData.h"
 #include "tests/support/TempAppFolders.h"
@@ -35,6 +36,7 @@ TEST(Reset, LeavesNothingOfAnyService) {
          {"Log", "Save", "Cheat", "Sys", "Res", "Cast", "DL", "Scene", "Aud", "Request", "TempData"}) {
       if (Impl::ModuleSteps::Find(name)) EXPECT_TRUE(Bootstrapper::Execute(name)) << name;
     }
+    EXPECT_TRUE(Save::GetRegions());
     EXPECT_FALSE(TempData::Has("coins"));
     TempData::SetInt("coins", 5);
     EXPECT_FALSE(Cast::TrySend("Hall", "Quit"));
