@@ -53,8 +53,16 @@ class Res {
     virtual const std::string& GetName() const = 0;
     virtual bool GetDisposed() const = 0;
 
-    virtual bool HasAsset(const std::string& assetUrl) = 0;
-    virtual rt::Task<bool> HasAssetAsync(std::string assetUrl) = 0;
+    virtual bool HasAsset(const rt::Type* type, const std::string& assetUrl) = 0;
+    virtual rt::Task<bool> HasAssetAsync(const rt::Type* type, std::string assetUrl) = 0;
+    template <class T>
+    bool HasAsset(const std::string& assetUrl) {
+      return HasAsset(&T::StaticType(), assetUrl);
+    }
+    template <class T>
+    rt::Task<bool> HasAssetAsync(std::string assetUrl) {
+      return HasAssetAsync(&T::StaticType(), std::move(assetUrl));
+    }
     virtual rt::Ref<IRes> Load(const rt::Type* type, const std::string& assetUrl, ReleasePolicy releasePolicy) = 0;
     virtual rt::Task<rt::Ref<IRes>> LoadAsync(const rt::Type* type, std::string assetUrl, rt::CancelToken token,
                                               ReleasePolicy releasePolicy) = 0;

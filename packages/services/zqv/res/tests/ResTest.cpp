@@ -22,8 +22,8 @@ struct Manager : rt::Object, Res::IResourceManager {
   const std::string& GetAppId() const override { return appId; }
   const std::string& GetName() const override { return name; }
   bool GetDisposed() const override { return false; }
-  bool HasAsset(const std::string&) override { return false; }
-  rt::Task<bool> HasAssetAsync(std::string) override { co_return false; }
+  bool HasAsset(const rt::Type*, const std::string&) override { return false; }
+  rt::Task<bool> HasAssetAsync(const rt::Type*, std::string) override { co_return false; }
   Ref<Res::IRes> Load(const rt::Type*, const std::string&, Res::ReleasePolicy) override { return nullptr; }
   rt::Task<Ref<Res::IRes>> LoadAsync(const rt::Type*, std::string, rt::CancelToken, Res::ReleasePolicy) override {
     co_return nullptr;

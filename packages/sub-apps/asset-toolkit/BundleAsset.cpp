@@ -1,0 +1,51 @@
+#include "sub-apps/asset-toolkit/BundleAsset.h"
+
+#include "engine/core/Describe.h"
+#include "sub-apps/asset-toolkit/AssetKit.h"
+
+RT_CLASS(Kestrum::Nimbo::AssetToolkit::IAsset);
+RT_CLASS(Kestrum::Nimbo::AssetToolkit::IAssetKit);
+RT_CLASS(Kestrum::Nimbo::AssetToolkit::BundleAsset,
+         RT_BASES(Kestrum::Nimbo::AssetToolkit::IAsset, ZQV::Res::IRes, rt::IDisposable));
+
+namespace Kestrum::Nimbo::AssetToolkit {
+
+rt::Ref<BundleAsset> BundleAsset::Empty(const rt::Ref<IAssetKit>& assetKit, std::string fullName, std::string appId,
+                                        std::exception_ptr ex) {
+  auto asset = rt::New<BundleAsset>(assetKit, std::move(fullName), std::move(appId));
+  asset->_isReleased = true;
+  asset->_otherException = std::move(ex);
+  return asset;
+}
+
+void BundleAsset::SetHandle(const rt::Ref<rt::AssetHandle>& handle) {
+  rt::Ref<rt::AssetHandle> earlier = std::exchange(_handle, handle);
+  if (earlier && !(earlier == handle)) earlier->Release();
+}
+
+void BundleAsset::Cleanup() {
+  _isDone = false;
+  if (_isReleased || !_handle || !_handle->IsValid()) return;
+  AssetKit::LogInfo("释放AB资源: " + _fullName);
+  _isReleased = true;
+  _handle->Release();
+}
+
+void BundleAsset::Release() {
+  if (auto kit = _assetKit.Lock())
+    kit->UnloadAsset(this);
+  else
+    Cleanup();
+}
+
+std::exception_ptr BundleAsset::GetException() const {
+  return _otherException || !_handle ? _otherException : _handle->GetError();
+}
+
+rt::Ref<rt::Object> BundleAsset::GetAsset() const {
+  if (_handle && _handle->IsValid()) return _handle->GetResult();
+  AssetKit::LogError("调用无效的资源: " + _fullName);
+  return nullptr;
+}
+
+}  // namespace Kestrum::Nimbo::AssetToolkit
