@@ -7,11 +7,11 @@ namespace ZQV {
 
 // How every facade starts its service on first use:
 //
-//   bool Sys::CheckInit() {
-//     if (InitUtil::CheckInit(_initialized, "Sys")) InitUtil::CheckNull(_perf, "Sys", "Perf");
+//   bool TempData::CheckInit() {
+//     if (InitUtil::CheckInit(_initialized, "TempData")) InitUtil::CheckNull(_provider, "TempData", "_provider");
 //     return _initialized;
 //   }
-//   bool Sys::Has(...) { return CheckInit() && _perf && _perf->Has(...); }
+//   bool TempData::Has(const std::string& key) { return CheckInit() && _provider && _provider->Has(key); }
 class InitUtil {
  public:
   // Runs the service's start-up action unless it has succeeded before; a failed one is tried again by the next call.

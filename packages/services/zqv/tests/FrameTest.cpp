@@ -1,5 +1,6 @@
 #include "engine/core/Event.h"
 #include "engine/core/Log.h"
+#include "foundation/core3d/SecureAction.h"
 #include "foundation/ks-brio/Destroyable.h"
 #include "services/zqv/Bootstrapper.h"
 #include "services/zqv/Cleaner.h"
@@ -168,6 +169,21 @@ TEST(CompleteCallbacks, GoDeadWithTheirOwner) {
   operation->Finish();
   add(alive, "late");
   EXPECT_EQ(calls, "alive! late! ");
+}
+
+TEST(CompleteCallbacks, GoDeadWithTheirModule) {
+  using Callback = ::Kestrum::Zaziv::Core3D::SecureAction<Ref<Operation>>;
+  rt::LogCapture log;
+  auto operation = New<Operation>();
+  std::string calls;
+  Ref<Callback> callbacks[] = {Callback::Create([&](Ref<Operation>) { calls += "gone "; }),
+                               Callback::Create([](Ref<Operation>) { throw rt::IOException("not me"); }),
+                               Callback::Create([&](Ref<Operation>) { calls += "alive "; })};
+  for (auto& callback : callbacks) IYieldableAndAwaitableExtensions::AddCompleteCallback(operation, callback);
+  callbacks[0]->Dispose();
+  operation->Finish();
+  EXPECT_EQ(calls, "alive ");
+  EXPECT_EQ(log.Lines(LogType::Exception).size(), 1u);
 }
 
 struct Evaluator : rt::Object, IEaseEvaluator {
