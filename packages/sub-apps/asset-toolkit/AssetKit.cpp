@@ -200,14 +200,10 @@ AssetKit::Asset AssetKit::LoadFromCache(const std::string& key, LoadType loadTyp
 
 AssetKit::Asset AssetKit::CompleteLoadAsset(const Ref<rt::AssetHandle>& handle, const std::string& key,
                                             LoadType loadType) {
+  // Another load of the same may have been quicker. Who wanted to keep the asset goes on keeping it.
   Asset& finished = _finishedBundles[key];
-  if (!finished) {
-    finished = New<BundleAsset>(this, key, _appId);
-    finished->SetLoadType(loadType);
-  } else if (loadType == LoadType::Manual) {
-    // Another load of the same was quicker. Who wanted to keep the asset goes on keeping it.
-    finished->SetLoadType(loadType);
-  }
+  if (!finished) finished = New<BundleAsset>(this, key, _appId);
+  if (loadType == LoadType::Manual) finished->SetLoadType(loadType);
   Asset asset = finished;
   asset->SetIsDone(true);
   asset->SetScenePath(GetActiveScenePath());
@@ -254,8 +250,8 @@ void AssetKit::UnloadAsset(const std::string& abPath, const std::string& appId) 
 void AssetKit::UnloadAsset(const rt::Type* type, const std::string& abPath, const std::string& appId) {
   if (abPath.empty()) return;
   for (const std::string& name : _languages.BuildAddressNames(abPath)) {
-    auto found = _finishedBundles.find(GetKey(name, *type, appId));
-    if (found != _finishedBundles.end()) UnloadAsset(Ref<IAsset>(found->second));
+    const std::string key = GetKey(name, *type, appId);
+    UnloadFinished([&](const BundleAsset& asset) { return asset.GetFullName() == key; });
   }
 }
 
@@ -265,8 +261,7 @@ void AssetKit::UnloadAsset(const Ref<IAsset>& asset) {
 
 void AssetKit::UnloadFollowSceneAssets(const std::optional<std::string>& currentScenePath) {
   auto follows = [&](const BundleAsset& asset) {
-    return asset.GetLoadType() == LoadType::Follow &&
-           asset.GetScenePath() == currentScenePath.value_or(asset.GetScenePath());
+    return asset.GetLoadType() == LoadType::Follow && (!currentScenePath || asset.GetScenePath() == *currentScenePath);
   };
   std::vector<Asset> dropped;
   std::erase_if(_loadingBundles, [&](const Asset& asset) {

@@ -49,7 +49,7 @@ class HallTest : public testing::Test {
     for (std::string file : {"song.txt", "song-two.txt", "fr_hello.txt"}) Write("hall.bundle/" + file, file);
     Write("scenes.bundle/day.scene", "object Sun\n");
     Write("scenes.bundle/night.scene", "object Moon\n");
-    Write("en.bundle/en_hello.txt", "Hello!");
+    for (std::string file : {"en_hello.txt", "en_moon.txt"}) Write("en.bundle/" + file, file);
     rt::CatalogContent content = Describe("main", "hall.bundle", {"song.txt", "song-two.txt", "fr_hello.txt"});
     content.languages = {"fr", "en", "zh"};
     content.bundles.push_back({"scenes.bundle", "/scenes.bundle"});
@@ -57,7 +57,7 @@ class HallTest : public testing::Test {
       content.assets.push_back({scene, {"rt.Scene"}, "scenes.bundle"});
     content.files = {{"film.mp4", "/film.mp4"}};
     mainCatalog = Write("catalog.json", rt::ToJson(content, true));
-    rt::CatalogContent english = Describe("en", "en.bundle", {"en_hello.txt"});
+    rt::CatalogContent english = Describe("en", "en.bundle", {"en_hello.txt", "en_moon.txt"});
     english.binary = true;
     englishCatalog = Write("en.json", rt::ToJson(english, true));
   }
