@@ -18,10 +18,17 @@ namespace {
 std::mutex lock;
 std::multiset<std::string> folders;
 
+// Without a "/" at its end.
+std::string Normalize(const std::string& folder) {
+  std::string full = rt::Path::GetFullPath(folder);
+  if (full.ends_with('/')) full.pop_back();
+  return full;
+}
+
 // The app's own data lies in it, or further down.
 bool IsShared(const std::string& folder) {
-  auto holds = [prefix = rt::Path::GetFullPath(folder) + "/"](const std::string& other) {
-    return (rt::Path::GetFullPath(other) + "/").starts_with(prefix);
+  auto holds = [prefix = Normalize(folder) + "/"](const std::string& other) {
+    return (Normalize(other) + "/").starts_with(prefix);
   };
   return holds(rt::AppFolders::GetPersistentData()) || holds(rt::AppFolders::GetTemporaryCache());
 }
@@ -44,7 +51,7 @@ bool IsPartOfSubApp(const std::string& name) {
 
 }  // namespace
 
-FolderChange::FolderChange(std::string folder) : _folder(rt::Path::GetFullPath(folder)) {
+FolderChange::FolderChange(std::string folder) : _folder(Normalize(folder)) {
   {
     std::scoped_lock guard(lock);
     folders.insert(_folder);
@@ -77,7 +84,7 @@ std::vector<std::string> FolderChange::GetContent(const std::string& folder) {
 
 bool FolderChange::IsGoingOn(const std::string& folder) {
   std::scoped_lock guard(lock);
-  return folders.contains(rt::Path::GetFullPath(folder));
+  return folders.contains(Normalize(folder));
 }
 
 }  // namespace Kestrum::Nimbo::SubAppSys

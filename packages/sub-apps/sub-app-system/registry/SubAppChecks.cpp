@@ -2,13 +2,11 @@
 #include "engine/core/Exception.h"
 #include "foundation/ksjson/KSJson.h"
 #include "services/zqv/sys/Sys.h"
-#include "sub-apps/sub-app-system/registry/SubAppMan.h"
+#include "sub-apps/sub-app-system/registry/RegistryLog.h"
 
 namespace Kestrum::Nimbo::SubAppSys {
 
 static const std::string commonSegment = SubAppManUtil::COMMON_SEGMENT;
-
-static void Info(const std::string& text) { SubAppMan::GetLogger()->Info(text); }
 
 // An accurate check reads the record anew, but never under a check that is going on.
 class SubAppManagementData::CheckScope {
@@ -43,7 +41,7 @@ bool SubAppManagementData::CheckIsInstalled(Accuracy accuracy, SegmentsDownloadP
   static constexpr const char* kCheck = "CheckIsInstalled";
   CheckScope scope(*this, accuracy.value);
   auto refuse = [this](const std::string& reason) {
-    Info(NameCheck(kCheck) + reason);
+    RegistryLog::Info(NameCheck(kCheck) + reason);
     return false;
   };
   if (!_exists) return refuse("子包不存在。");
@@ -66,7 +64,7 @@ void SubAppManagementData::JudgeInstalled(Names segments, Answers answers, Check
   static constexpr const char* kCheck = "CheckIsInstalled";
   CheckScope scope(*this, accuracy);
   std::ranges::fill(answers, false);
-  if (!_exists) return Info(NameCheck(kCheck) + "子包不存在。");
+  if (!_exists) return RegistryLog::Info(NameCheck(kCheck) + "子包不存在。");
   if (alsoCheckBase && !CheckIsInstalled(accuracy, SegmentsDownloadPolicy::None)) return;
   RequireNewStructure(kCheck, segments);
   if (HasCommonSegment()) {
@@ -86,7 +84,7 @@ bool SubAppManagementData::SegmentHashExists(const std::string& segment, const s
     return GetIntegrityFileHashes().contains(SubAppManUtil::BuildSegmentIdentifier(segment, part));
   };
   auto refuse = [&](const std::string& reason) {
-    Info("SegmentHashExists(" + _appId + ", " + segment + ") " + reason);
+    RegistryLog::Info("SegmentHashExists(" + _appId + ", " + segment + ") " + reason);
     return false;
   };
   if (!has("")) return refuse("片段校验码不存在");
@@ -98,7 +96,7 @@ bool SubAppManagementData::CheckNeedsUpdate(Accuracy accuracy, SegmentsDownloadP
   static constexpr const char* kCheck = "CheckNeedsUpdate";
   CheckScope scope(*this, accuracy.value);
   if (!_exists) {
-    Info(NameCheck(kCheck) + "子包不存在。");
+    RegistryLog::Info(NameCheck(kCheck) + "子包不存在。");
     return false;
   }
   RequireNewStructure(kCheck);
@@ -110,20 +108,22 @@ void SubAppManagementData::JudgeNeedsUpdate(Names segments, Answers answers, Che
   static constexpr const char* kCheck = "CheckNeedsUpdate";
   CheckScope scope(*this, accuracy);
   std::ranges::fill(answers, false);
-  if (!_exists) return Info(NameCheck(kCheck) + "子包不存在。");
+  if (!_exists) return RegistryLog::Info(NameCheck(kCheck) + "子包不存在。");
   if (alsoCheckBase && CheckNeedsUpdate(accuracy, SegmentsDownloadPolicy::None))
-    return Info(NameCheck(kCheck, segments) + "子包版本过低，应当先升级子包才能下载片段");
+    return RegistryLog::Info(NameCheck(kCheck, segments) + "子包版本过低，应当先升级子包才能下载片段");
   RequireNewStructure(kCheck, segments);
   bool common = false;
   for (const auto& checker : _checkers) checker->NeedsUpdate({&commonSegment, 1}, {&common, 1}, accuracy);
-  if (common) return std::ranges::fill(answers, true), void();
-  for (const auto& checker : _checkers) checker->NeedsUpdate(segments, answers, accuracy);
+  if (common)
+    std::ranges::fill(answers, true);
+  else
+    for (const auto& checker : _checkers) checker->NeedsUpdate(segments, answers, accuracy);
 }
 
 bool SubAppManagementData::CheckPlayable(Accuracy accuracy, SegmentsDownloadPolicy policy) {
   CheckScope scope(*this, accuracy.value);
   if (accuracy.value != CheckAccuracy::Low && SubAppManUtil::HasUnsafeMark(_writableFolder, true)) {
-    Info("出现解压验证文件，子包" + _appId + "暂时不可玩");
+    RegistryLog::Info("出现解压验证文件，子包" + _appId + "暂时不可玩");
     return false;
   }
   return CheckIsInstalled(accuracy, policy) && !CheckNeedsUpdate(accuracy, policy);
@@ -146,32 +146,37 @@ bool SubAppManagementData::CheckPlayableAll(const Segments& segments, Accuracy a
   });
 }
 
-// Judges one segment without a list, and several through one.
-template <class Judge>
-static bool AskOne(const std::string& segment, Judge judge) {
+bool SubAppManagementData::AskOne(Judge judge, const std::string& segment, Accuracy accuracy, bool alsoCheckBase) {
   bool answer = false;
-  judge(std::span(&segment, 1), std::span(&answer, 1));
+  (this->*judge)({&segment, 1}, {&answer, 1}, accuracy.value, alsoCheckBase);
   return answer;
 }
-template <class Judge>
-static std::vector<bool> AskEach(const std::vector<std::string>& segments, Judge judge) {
+std::vector<bool> SubAppManagementData::AskEach(Judge judge, const Segments& segments, Accuracy accuracy,
+                                                bool alsoCheckBase) {
   auto answers = std::make_unique<bool[]>(segments.size());
-  judge(std::span(segments), std::span(answers.get(), segments.size()));
+  (this->*judge)(segments, {answers.get(), segments.size()}, accuracy.value, alsoCheckBase);
   return std::vector<bool>(answers.get(), answers.get() + segments.size());
 }
 
-#define SEGMENT_CHECKS(Check, Judge)                                                                               \
-  bool SubAppManagementData::Check(const std::string& segment, Accuracy accuracy, bool alsoCheckBase) {            \
-    return AskOne(segment,                                                                                         \
-                  [&](Names names, Answers answers) { Judge(names, answers, accuracy.value, alsoCheckBase); });    \
-  }                                                                                                                \
-  std::vector<bool> SubAppManagementData::Check(const Segments& segments, Accuracy accuracy, bool alsoCheckBase) { \
-    return AskEach(segments,                                                                                       \
-                   [&](Names names, Answers answers) { Judge(names, answers, accuracy.value, alsoCheckBase); });   \
-  }
-SEGMENT_CHECKS(CheckIsInstalled, JudgeInstalled)
-SEGMENT_CHECKS(CheckNeedsUpdate, JudgeNeedsUpdate)
-SEGMENT_CHECKS(CheckPlayable, JudgePlayable)
-#undef SEGMENT_CHECKS
+bool SubAppManagementData::CheckIsInstalled(const std::string& segment, Accuracy accuracy, bool alsoCheckBase) {
+  return AskOne(&SubAppManagementData::JudgeInstalled, segment, accuracy, alsoCheckBase);
+}
+std::vector<bool> SubAppManagementData::CheckIsInstalled(const Segments& segments, Accuracy accuracy,
+                                                         bool alsoCheckBase) {
+  return AskEach(&SubAppManagementData::JudgeInstalled, segments, accuracy, alsoCheckBase);
+}
+bool SubAppManagementData::CheckNeedsUpdate(const std::string& segment, Accuracy accuracy, bool alsoCheckBase) {
+  return AskOne(&SubAppManagementData::JudgeNeedsUpdate, segment, accuracy, alsoCheckBase);
+}
+std::vector<bool> SubAppManagementData::CheckNeedsUpdate(const Segments& segments, Accuracy accuracy,
+                                                         bool alsoCheckBase) {
+  return AskEach(&SubAppManagementData::JudgeNeedsUpdate, segments, accuracy, alsoCheckBase);
+}
+bool SubAppManagementData::CheckPlayable(const std::string& segment, Accuracy accuracy, bool alsoCheckBase) {
+  return AskOne(&SubAppManagementData::JudgePlayable, segment, accuracy, alsoCheckBase);
+}
+std::vector<bool> SubAppManagementData::CheckPlayable(const Segments& segments, Accuracy accuracy, bool alsoCheckBase) {
+  return AskEach(&SubAppManagementData::JudgePlayable, segments, accuracy, alsoCheckBase);
+}
 
 }  // namespace Kestrum::Nimbo::SubAppSys

@@ -13,6 +13,7 @@
 #include "services/zqv/fidi/FiDi.h"
 #include "sub-apps/sub-app-system/integrity-checking/SubAppIntegrityChecker.h"
 #include "sub-apps/sub-app-system/registry/FolderChange.h"
+#include "sub-apps/sub-app-system/registry/RegistryLog.h"
 
 namespace Kestrum::Nimbo::SubAppSys {
 
@@ -40,15 +41,12 @@ struct State {
 State state;
 std::string rootDataFolder;  // else the persistent data folder
 
-void Info(const std::string& text) { SubAppMan::GetLogger()->Info(text); }
-void Warning(const std::string& text) { SubAppMan::GetLogger()->Warning(text); }
-
 const std::vector<SubAppMan::EmbededSubAppInfo>& GetEmbededInfos() {
   if (state.embeded) return *state.embeded;
   state.embeded.emplace();
   for (const std::string& folder :
        FiDi::GetDirectories(PathHelper::Combine({SubAppManUtil::GetStreamingAssetDataPath(), kSubAppFolder}))) {
-    Info(folder);
+    RegistryLog::Info(folder);
     state.embeded->push_back({rt::Path::GetFileName(folder), SubAppManUtil::LoadVersion(folder)});
   }
   return *state.embeded;
@@ -88,7 +86,7 @@ rt::Task<> SubAppMan::Initialize() {
 void SubAppMan::HandleBuiltInMain() {
   const std::string& appId = AppCfg3D::Default->GetAppId();
   state.defaultInfo = {appId, SubAppManUtil::LoadVersion(GetStreamingFolderForEmbededSubApp(appId))};
-  Info(rt::Format("默认子包版本(在StreamingAsset中): {0}", state.defaultInfo->Version->ToString()));
+  RegistryLog::Info(rt::Format("默认子包版本(在StreamingAsset中): {0}", state.defaultInfo->Version->ToString()));
   CreatePartialSubApp(*state.defaultInfo);
 }
 
@@ -116,7 +114,7 @@ SubAppMan::Data SubAppMan::GetData(const std::string& id, bool createIfMissing) 
   Data data = rt::New<SubAppManagementData>(appId, CreateCheckers());
   std::string folder = GetWritableFolder(appId);
   if (IsLeftBroken(folder) && OwnsFolder(appId)) {
-    Info("出现解压验证文件，子包" + appId + "损坏的可能性很大，遂删除该子包。" + folder);
+    RegistryLog::Info("出现解压验证文件，子包" + appId + "损坏的可能性很大，遂删除该子包。" + folder);
     FolderChange(folder).DeleteFolder();
   }
   data->RefreshInfo();
@@ -183,7 +181,7 @@ void SubAppMan::CreatePartialSubApp(const std::string& appId) {
 void SubAppMan::CreatePartialSubApp(const EmbededSubAppInfo& info) {
   const std::string& appId = info.AppId;
   Data data = GetData(appId, true);
-  if (!OwnsFolder(appId)) return Warning("内置子包" + appId + "没有自己的目录，无法安装");
+  if (!OwnsFolder(appId)) return RegistryLog::Warning("内置子包" + appId + "没有自己的目录，无法安装");
   std::string source = GetStreamingFolderForEmbededSubApp(appId);
   if (!FiDi::DirectoryExists(source)) throw rt::DirectoryNotFoundException(source);
   rt::Ref<SubAppStructInfo> builtIn = SubAppManUtil::ReadStructureInfo(source);
@@ -197,12 +195,12 @@ void SubAppMan::CreatePartialSubApp(const EmbededSubAppInfo& info) {
   if (data->GetExists()) {
     const rt::Ref<SubAppVersionInfo>& local = data->GetVersionInfo();
     if (!FiDi::FileExists(versionFile) || info.Version->GreaterThan(local, true)) {
-      Info(rt::Format("内置子包{0}版本号:{1}高于本地子包版本号:{2}，删除本地缓存", appId, info.Version->ToString(),
-                      local->GetVersion()));
+      RegistryLog::Info(rt::Format("内置子包{0}版本号:{1}高于本地子包版本号:{2}，删除本地缓存", appId,
+                                   info.Version->ToString(), local->GetVersion()));
       CleanOldVersionFiles(data, builtIn);
     }
   } else if (!FiDi::GetFiles(folder).empty()) {
-    Info("发现极旧的子包版本，删除旧版本资源文件中");
+    RegistryLog::Info("发现极旧的子包版本，删除旧版本资源文件中");
     FolderChange(folder).DeleteFolder();
   }
 
@@ -213,12 +211,12 @@ void SubAppMan::CreatePartialSubApp(const EmbededSubAppInfo& info) {
   if (save) {
     chosen->resourceType = type;
     SubAppManUtil::SaveStructureInfo(chosen, folder);
-    Info("内置子包" + appId + "的结构文件已更新");
+    RegistryLog::Info("内置子包" + appId + "的结构文件已更新");
   }
   std::string builtInVersion = PathHelper::Combine({source, SubAppVersionInfo::FILE_NAME});
   if (!FiDi::FileExists(versionFile) && FiDi::FileExists(builtInVersion)) {
     rt::File::ReplaceAllBytes(versionFile, FiDi::ReadAllBytes(builtInVersion));
-    Info("内置子包" + appId + "的版本号文件已拷贝");
+    RegistryLog::Info("内置子包" + appId + "的版本号文件已拷贝");
     save = true;
   }
   if (save) data->RefreshInfo();
@@ -227,10 +225,10 @@ void SubAppMan::CreatePartialSubApp(const EmbededSubAppInfo& info) {
 void SubAppMan::UpdateBuiltInInfo(const Data& data) {
   const std::string& appId = data->GetAppId();
   const EmbededSubAppInfo* info = FindEmbededInfo(appId);
-  if (!info) return Warning("未找到内置子包: " + appId);
+  if (!info) return RegistryLog::Warning("未找到内置子包: " + appId);
   CreatePartialSubApp(EmbededSubAppInfo(*info));
   if (data->GetExists() || !OwnsFolder(appId)) return;
-  Info("发现子包文件缺失，正在删除子包：" + rt::Path::GetFileName(data->GetWritableFolder()));
+  RegistryLog::Info("发现子包文件缺失，正在删除子包：" + rt::Path::GetFileName(data->GetWritableFolder()));
   FolderChange(data->GetWritableFolder()).DeleteFolder();
   data->RefreshInfo();
 }
@@ -262,7 +260,7 @@ void SubAppMan::RemoveAllUnsafeSegments(const Data& data) {
   for (const std::string& parent : {data->GetWritableFolder(), data->GetCacheFolder()}) {
     for (const std::string& folder : FiDi::GetDirectories(PathHelper::Combine({parent, "segments"}))) {
       if (!IsLeftBroken(folder)) continue;
-      Info("发现片段文件夹：" + folder + "存在解压验证文件，损坏的概率很大，遂删除。。");
+      RegistryLog::Info("发现片段文件夹：" + folder + "存在解压验证文件，损坏的概率很大，遂删除。。");
       data->DeleteSegment(rt::Path::GetFileName(folder));
       found = true;
     }
@@ -272,16 +270,16 @@ void SubAppMan::RemoveAllUnsafeSegments(const Data& data) {
 
 // None when there is nothing to delete.
 SubAppMan::Data SubAppMan::FindForDelete(const std::string& appId) {
-  Info("正在删除子包：" + appId);
+  RegistryLog::Info("正在删除子包：" + appId);
   Data data = GetData(appId, true);
   if (data->GetExists() && OwnsFolder(appId)) return data;
-  Info("子包" + appId + "不存在，或没有自己的目录");
+  RegistryLog::Info("子包" + appId + "不存在，或没有自己的目录");
   return nullptr;
 }
 void SubAppMan::EndDelete(const Data& data) {
   data->RefreshInfo();
   if (FindEmbededInfo(data->GetAppId())) CreatePartialSubApp(data->GetAppId());
-  Info("子包删除完毕：" + data->GetAppId());
+  RegistryLog::Info("子包删除完毕：" + data->GetAppId());
 }
 
 void SubAppMan::Delete(const std::string& appId) {

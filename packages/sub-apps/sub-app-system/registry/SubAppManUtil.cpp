@@ -18,7 +18,7 @@
 #include "services/zqv/fidi/FiDi.h"
 #include "services/zqv/sys/Sys.h"
 #include "sub-apps/sub-app-system/registry/FolderChange.h"
-#include "sub-apps/sub-app-system/registry/SubAppMan.h"
+#include "sub-apps/sub-app-system/registry/RegistryLog.h"
 
 namespace Kestrum::Nimbo::SubAppSys {
 
@@ -119,7 +119,7 @@ rt::Ref<SubAppStructInfo> SubAppManUtil::ReadStructureInfo(const std::string& fo
 }
 void SubAppManUtil::SaveStructureInfo(const rt::Ref<SubAppStructInfo>& info, const std::string& folder,
                                       const std::string& fileName) {
-  if (!HasUnsafeMark(folder, true)) Save(folder, fileName, rt::ToJson(*info));
+  if (!HasUnsafeMark(folder, true)) Save(folder, fileName, rt::ToJson(info));
 }
 
 std::optional<SubAppManUtil::FileHashes> SubAppManUtil::ReadIntegrityHashData(const std::string& folder,
@@ -134,7 +134,7 @@ std::optional<SubAppManUtil::FileHashes> SubAppManUtil::ReadIntegrityHashData(co
     for (auto& [key, value] : *members) hashes[key] = value ? value->AsString().value_or("") : "";
     return hashes;
   } catch (...) {
-    SubAppMan::GetLogger()->Error(ZQV::LoggedError{std::current_exception()});
+    RegistryLog::Error(ZQV::LoggedError{std::current_exception()});
     return {};
   }
 }
@@ -148,7 +148,7 @@ void SubAppManUtil::CreateUnsafeMark(const std::string& folder) {
     Save(folder, UNSAFE_FILE, rt::DateTime::Now().ToText("s"));
   } catch (const rt::IOException&) {
   }
-  SubAppMan::GetLogger()->Info("解压标签文件已创建: " + folder);
+  RegistryLog::Info("解压标签文件已创建: " + folder);
 }
 void SubAppManUtil::RemoveUnsafeMark(const std::string& folder) {
   std::string path = Join(folder, UNSAFE_FILE);
@@ -217,7 +217,7 @@ bool SubAppManUtil::CheckSegmentSupportsLang(int32_t bits, const std::optional<s
   if (language == "default") return false;
   auto bit = languageBits.find(language);
   if (bit != languageBits.end()) return bits >> bit->second & 1;
-  SubAppMan::GetLogger()->Error("不支持的语言：" + language);
+  RegistryLog::Error("不支持的语言：" + language);
   return false;
 }
 bool SubAppManUtil::CheckSegmentSupportsLang(const rt::Ref<SubAppStructInfo>& info, const std::string& segment,
@@ -246,6 +246,8 @@ rt::Task<std::optional<std::string>> SubAppManUtil::GetVideoRootPathAsync(std::s
                                                                           std::optional<std::string> language) {
   Data data = SubAppMan::GetData(appId, true);
   for (const std::string& folder : VideoFolders(language)) {
+    std::string own = SubAppManagementData::CombinePath(data->GetWritableFolder(), folder);
+    if (data->GetExists() && FiDi::DirectoryExists(own)) co_return own;
     std::optional<std::string> path = co_await data->GetBetterPerfFilePathAsync(folder, token);
     if (path) co_return path;
   }

@@ -4,6 +4,7 @@
 #include "engine/core/Exception.h"
 #include "engine/core/Log.h"
 #include "engine/files/MemoryStream.h"
+#include "engine/files/Path.h"
 #include "engine/tasks/Threads.h"
 #include "engine/text/Format.h"
 #include "engine/text/Text.h"
@@ -13,7 +14,7 @@
 #include "services/zqv/fidi/FiDi.h"
 #include "services/zqv/sys/Sys.h"
 #include "sub-apps/sub-app-system/registry/FolderChange.h"
-#include "sub-apps/sub-app-system/registry/SubAppMan.h"
+#include "sub-apps/sub-app-system/registry/RegistryLog.h"
 
 namespace Kestrum::Nimbo::SubAppSys {
 
@@ -22,9 +23,6 @@ using ::Kestrum::Zaziv::PackageReader::PathHelper;
 using ZQV::FiDi;
 
 namespace {
-
-void Info(const std::string& text) { SubAppMan::GetLogger()->Info(text); }
-void Error(const std::string& text) { SubAppMan::GetLogger()->Error(text); }
 
 std::vector<uint8_t> ReadWhole(const rt::Ref<rt::Stream>& stream) {
   struct Closer {
@@ -49,6 +47,12 @@ bool StripFolder(std::string& path, const std::string& folder) {
   return true;
 }
 
+// None for a path that leads out of the sub-app's folder: nothing is copied there.
+rt::Ref<ISubAppFileLoadingService> FindCopier(std::string_view relativePath) {
+  while (relativePath.starts_with('/')) relativePath.remove_prefix(1);
+  return rt::Path::StaysInside(relativePath) ? SubAppMan::GetFileService() : nullptr;
+}
+
 }  // namespace
 
 SubAppManagementData::SubAppManagementData(std::string appId, Checkers checkers)
@@ -69,7 +73,7 @@ void SubAppManagementData::RefreshInfo(RefreshFlag flags) {
   rt::Log(refresh + ", WritableFolder: " + _writableFolder);
   rt::Log(refresh + ", CacheFolder : " + _cacheFolder);
   if (SubAppManUtil::HasUnsafeMark(_writableFolder, true))
-    return Error("当前子包：" + _appId + "，正在被修改中(大概率正在下载），无法刷新数据");
+    return RegistryLog::Error("当前子包：" + _appId + "，正在被修改中(大概率正在下载），无法刷新数据");
 
   _exists = FiDi::DirectoryExists(_writableFolder);
   _integrityFileHashes.emplace();
@@ -77,17 +81,17 @@ void SubAppManagementData::RefreshInfo(RefreshFlag flags) {
   _embededStructInfo = nullptr;
   _readOnlyFolder.clear();
   _versionInfo = nullptr;
-  if (!_exists) return Info("子包：" + _appId + "，存放目录不存在：" + _writableFolder);
+  if (!_exists) return RegistryLog::Info("子包：" + _appId + "，存放目录不存在：" + _writableFolder);
 
   if (Has(flags, RefreshFlag::StructInfo)) {
     _structInfo = SubAppManUtil::ReadStructureInfo(_writableFolder);
     if (!_structInfo) {
-      Info("子包：" + _appId + "，结构文件不存在");
+      RegistryLog::Info("子包：" + _appId + "，结构文件不存在");
       _exists = false;
     }
   }
-  Info(rt::Format("[3D] SubAppManagementData Check Exists: {0}, appId: {1}, folderName: {2}", _exists, _appId,
-                  _writableFolder));
+  RegistryLog::Info(rt::Format("[3D] SubAppManagementData Check Exists: {0}, appId: {1}, folderName: {2}", _exists,
+                               _appId, _writableFolder));
   if (!_exists) return;
   if (_structInfo && _structInfo->IsPartial()) ReadPackagePart();
   if (Has(flags, RefreshFlag::VersionInfo)) LoadVersionInfo();
@@ -101,32 +105,32 @@ void SubAppManagementData::RefreshInfo(RefreshFlag flags) {
 
 void SubAppManagementData::ReadPackagePart() {
   _readOnlyFolder = SubAppMan::GetStreamingFolderForEmbededSubApp(_appId);
-  Info("子包" + _appId + "为半内置结构,已获取内置子包资源路径:" + _readOnlyFolder);
+  RegistryLog::Info("子包" + _appId + "为半内置结构,已获取内置子包资源路径:" + _readOnlyFolder);
   _embededStructInfo = SubAppManUtil::ReadStructureInfo(_readOnlyFolder);
   if (_embededStructInfo) {
     _embededStructInfo->resourceType = "partial";
     return;
   }
-  Error("子包" + _appId + "的内置资源已经无法读取到，将会改为普通子包类型");
+  RegistryLog::Error("子包" + _appId + "的内置资源已经无法读取到，将会改为普通子包类型");
   _structInfo->resourceType = "normal";
   SubAppManUtil::SaveStructureInfo(_structInfo, _writableFolder);
 }
 
 void SubAppManagementData::LoadVersionInfo() {
   Path path = GetBetterPerfFilePathSync(SubAppVersionInfo::FILE_NAME);
-  if (!path) Info("子包：" + _appId + "，版本文件不存在");
+  if (!path) RegistryLog::Info("子包：" + _appId + "，版本文件不存在");
   _versionInfo = path ? SubAppManUtil::LoadVersionAtPath(*path) : rt::New<SubAppVersionInfo>();
 }
 
 void SubAppManagementData::ReloadFileHashes() {
-  if (_writableFolder.empty()) return Error(_appId + "数据尚未初始化");
+  if (_writableFolder.empty()) return RegistryLog::Error(_appId + "数据尚未初始化");
   std::optional<FileHashes> hashes;
   if (_exists) hashes = SubAppManUtil::ReadIntegrityHashData(_writableFolder);
   _integrityFileHashes = std::move(hashes).value_or(FileHashes());
 }
 
 void SubAppManagementData::SaveFileHashes() {
-  if (!_integrityFileHashes) return Error(_appId + "子包fileHashes为空，无法保存");
+  if (!_integrityFileHashes) return RegistryLog::Error(_appId + "子包fileHashes为空，无法保存");
   SubAppManUtil::SaveIntegrityHashData(*_integrityFileHashes, _writableFolder);
 }
 
@@ -169,15 +173,14 @@ SubAppManagementData::Path SubAppManagementData::GetExistingFilePath(const std::
 SubAppManagementData::Path SubAppManagementData::GetBetterPerfFilePathSync(const std::string& relativePath) {
   if (!_exists) return {};
   std::string relative = ConvertFromAbsPath(relativePath);
-  if (const auto& files = SubAppMan::GetFileService()) files->MakeSureFileReady(this, relative);
+  if (auto files = FindCopier(relative)) files->MakeSureFileReady(this, relative);
   return GetExistingFilePath(relative);
 }
 rt::Task<SubAppManagementData::Path> SubAppManagementData::GetBetterPerfFilePathAsync(std::string relativePath,
                                                                                       rt::CancelToken token) {
   if (!_exists) co_return std::nullopt;
   std::string relative = ConvertFromAbsPath(relativePath);
-  if (rt::Ref<ISubAppFileLoadingService> files = SubAppMan::GetFileService())
-    co_await files->MakeSureFileReadyAsync(this, relative, token);
+  if (auto files = FindCopier(relative)) co_await files->MakeSureFileReadyAsync(this, relative, token);
   co_return GetExistingFilePath(relative);
 }
 
@@ -203,7 +206,7 @@ std::vector<std::string> SubAppManagementData::PrepareDeletion(const Segments& s
   std::vector<std::string> folders;
   if (segments.empty()) return folders;
   if (!SubAppMan::OwnsFolder(_appId)) {
-    Error("子包id:" + _appId + "没有自己的目录，无法删除片段");
+    RegistryLog::Error("子包id:" + _appId + "没有自己的目录，无法删除片段");
     return folders;
   }
   for (const std::string& name : segments) {
@@ -214,10 +217,10 @@ std::vector<std::string> SubAppManagementData::PrepareDeletion(const Segments& s
       if (!FiDi::DirectoryExists(folder)) folder = folderIn(_cacheFolder);
     }
     if (!folder.empty() && FiDi::DirectoryExists(folder)) {
-      Info("子包id:" + _appId + "删除片段" + name);
+      RegistryLog::Info("子包id:" + _appId + "删除片段" + name);
       folders.push_back(folder);
     } else {
-      Info("子包id:" + _appId + "找不到片段" + name + ",无法删除");
+      RegistryLog::Info("子包id:" + _appId + "找不到片段" + name + ",无法删除");
     }
     if (!_integrityFileHashes) continue;
     _integrityFileHashes->erase(SubAppManUtil::BuildSegmentIdentifier(name));
@@ -232,11 +235,11 @@ std::vector<std::string> SubAppManagementData::PrepareDeletionOfAll() {
   std::vector<std::string> folders;
   if (SubAppMan::OwnsFolder(_appId)) folders = FiDi::GetDirectories(PathHelper::Combine({_writableFolder, "segments"}));
   if (folders.empty()) {
-    Info("子包id:" + _appId + "没有可删除的片段");
+    RegistryLog::Info("子包id:" + _appId + "没有可删除的片段");
     return folders;
   }
   if (DidavUrezi::CheatEnabled)
-    for (const std::string& folder : folders) Info("子包id:" + _appId + "删除片段" + folder);
+    for (const std::string& folder : folders) RegistryLog::Info("子包id:" + _appId + "删除片段" + folder);
   if (_integrityFileHashes) {
     FileHashes others;
     for (auto& [key, hash] : *_integrityFileHashes)

@@ -99,6 +99,8 @@ class SubAppManagementData : public rt::Object {
   class CheckScope;
   using Names = std::span<const std::string>;
   using Answers = std::span<bool>;
+  using Judge = void (SubAppManagementData::*)(Names segments, Answers answers, CheckAccuracy accuracy,
+                                               bool alsoCheckBase);
 
   void ReadPackagePart();
   void CheckEssentialFiles(bool versionLoaded, bool structureLoaded);
@@ -109,6 +111,8 @@ class SubAppManagementData : public rt::Object {
   void JudgeInstalled(Names segments, Answers answers, CheckAccuracy accuracy, bool alsoCheckBase);
   void JudgeNeedsUpdate(Names segments, Answers answers, CheckAccuracy accuracy, bool alsoCheckBase);
   void JudgePlayable(Names segments, Answers answers, CheckAccuracy accuracy, bool alsoCheckBase);
+  bool AskOne(Judge judge, const std::string& segment, Accuracy accuracy, bool alsoCheckBase);
+  std::vector<bool> AskEach(Judge judge, const Segments& segments, Accuracy accuracy, bool alsoCheckBase);
   std::vector<std::string> PrepareDeletion(const Segments& segments);
   std::vector<std::string> PrepareDeletionOfAll();
 

@@ -1,6 +1,7 @@
 #include "sub-apps/sub-app-system/super-download/SubAppSuperDownloadMan.h"
 
 #include "engine/core/Describe.h"
+#include "sub-apps/sub-app-system/super-download/ISubAppDownloadDetail.h"
 
 namespace Kestrum::Nimbo::SubAppSys::SuperDownload {
 
@@ -24,3 +25,4 @@ RT_CLASS(Kestrum::Nimbo::SubAppSys::SuperDownload::ISubAppSuperDownloader,
          RT_BASES(rt::IDisposable, ZQV::IYieldableAndAwaitable));
 RT_CLASS(Kestrum::Nimbo::SubAppSys::SuperDownload::IDownloaderFactory);
 RT_CLASS(Kestrum::Nimbo::SubAppSys::SuperDownload::ISubAppSuperDownloadProvider);
+RT_CLASS(Kestrum::Nimbo::SubAppSys::ISubAppDownloadDetail, RT_BASES(rt::IDisposable, ZQV::IYieldableAndAwaitable));

@@ -1,0 +1,17 @@
+#pragma once
+#include "sub-apps/sub-app-system/registry/SubAppMan.h"
+
+// The registry's log. Silent while the log service is not up, as late in the app's clean-up.
+namespace Kestrum::Nimbo::SubAppSys::RegistryLog {
+
+inline void Info(const std::string& text) {
+  if (auto logger = SubAppMan::GetLogger()) logger->Info(text);
+}
+inline void Warning(const std::string& text) {
+  if (auto logger = SubAppMan::GetLogger()) logger->Warning(text);
+}
+inline void Error(const rt::Box& content) {
+  if (auto logger = SubAppMan::GetLogger()) logger->Error(content);
+}
+
+}  // namespace Kestrum::Nimbo::SubAppSys::RegistryLog
