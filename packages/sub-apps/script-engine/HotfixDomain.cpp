@@ -53,8 +53,9 @@ HotfixDomain::HotfixDomain(std::string appId, std::string alias, rt::Ref<rt::Mod
 }
 
 std::string HotfixDomain::ToString() const {
-  return rt::Format("AppId: {0}, FileName: {1}, AssemblyName: {2}, AssemblyHash: {3}, AssemblyFullName: {4}, State: {5}",
-                    _appId, _alias, _assemblyName, _assemblyHash, _assemblyFullName, _state);
+  return rt::Format(
+      "AppId: {0}, FileName: {1}, AssemblyName: {2}, AssemblyHash: {3}, AssemblyFullName: {4}, State: {5}", _appId,
+      _alias, _assemblyName, _assemblyHash, _assemblyFullName, _state);
 }
 
 const rt::Type* HotfixDomain::GetSSceneType() const {
@@ -87,8 +88,8 @@ std::string HotfixDomain::GetAppBehaviourClassName() const {
 const rt::Type* HotfixDomain::FindEntry(const char* purpose) const {
   if (const rt::Type* own = _assembly->FindType(GetAppBehaviourClassName())) return own;
   if (const rt::Type* common = _assembly->FindType(kCommonEntry)) return common;
-  rt::LogError(rt::Format("[HotfixDomain] 无法找到类型：{0} in {1} for {2}. {3}", kCommonEntry, _appId, purpose,
-                          _assemblyName));
+  rt::LogError(
+      rt::Format("[HotfixDomain] 无法找到类型：{0} in {1} for {2}. {3}", kCommonEntry, _appId, purpose, _assemblyName));
   return nullptr;
 }
 

@@ -15,7 +15,8 @@ namespace Kestrum::Nimbo::ScriptEngine {
 
 namespace {
 void Report(const std::string& message) {
-  Zaziv::CrashReport::CrashReportHelper::PrintLog("[3D] " + std::string(AppStarter::HotUpdateRuntimeName) + " " + message);
+  Zaziv::CrashReport::CrashReportHelper::PrintLog("[3D] " + std::string(AppStarter::HotUpdateRuntimeName) + " " +
+                                                  message);
 }
 }  // namespace
 
@@ -55,7 +56,7 @@ void HybridScriptEngine::UnloadAssembly(const rt::Ref<rt::Module>& assembly) {
   if (!assembly) return rt::Log("[HybridScriptEngine] assembly is null");
   const std::string name = assembly->GetFullName();
   Report("Unload Assembly " + name);
-  auto report = rt::ModuleLoader::Unload(assembly);
+  auto report = rt::ModuleLoader::Unload(assembly, {.searchMemory = unloadValidation});
   if (!report || report->succeeded) return Report("Unload Assembly " + name + " OK.");
   for (const std::string& line : report->holders)
     rt::LogException(std::make_exception_ptr(rt::Exception(AppStarter::HotUpdateRuntimeLogPrefix + line)));

@@ -15,7 +15,7 @@ class HybridScriptEngine : public rt::Object, public IScriptEngine {
   // Who still refers to the code is logged; it then stays in memory.
   rt::Task<> UnloadDomainAsync(rt::Ref<HotfixDomain> domain) override;
   static void UnloadAssembly(const rt::Ref<rt::Module>& assembly);
-  // Only kept: unloading always looks for who still refers to the code.
+  // Whether all memory is searched as well for references to code that goes. Living objects are always looked for.
   static void SetUnloadValidation(bool enabled) { unloadValidation = enabled; }
 
  private:

@@ -29,7 +29,8 @@ class Agent : public rt::Object, public IScriptEngineAgent {
 
  private:
   rt::Task<> Call(std::string name, rt::Ref<HotfixDomain> domain) {
-    calls.push_back(name + " " + domain->GetAssemblyName() + (DomainManager::Exist("quay", "hotfix") ? "" : ", unknown"));
+    calls.push_back(name + " " + domain->GetAssemblyName() +
+                    (DomainManager::Exist("quay", "hotfix") ? "" : ", unknown"));
     if (fails) throw rt::Exception("hook");
     co_return;
   }
@@ -43,7 +44,8 @@ class Domains : public testing::Test {
 
   Domains() {
     DomainManager::StartEngine(rt::New<HybridScriptEngine>(agent));
-    for (const char* app : {"quay", "quay.fails", "quay-empty", "other"}) agent->images[app + std::string("/hotfix")] = ReadGame("quay");
+    for (const char* app : {"quay", "quay.fails", "quay-empty", "other"})
+      agent->images[app + std::string("/hotfix")] = ReadGame("quay");
   }
   ~Domains() override {
     DomainManager::ClearEverything();
@@ -105,9 +107,13 @@ TEST_F(Domains, OutliveBadEntryClasses) {
     Lines errors;
   };
   for (const Case& each : {
-           Case{"quay.fails", "Hotfix_quay_fails.AppBehaviour", DomainState::Disposing,
+           Case{"quay.fails",
+                "Hotfix_quay_fails.AppBehaviour",
+                DomainState::Disposing,
                 {"Exception: no water", "Exception: still no water"}},
-           Case{"quay-empty", "Hotfix_quay_empty.AppBehaviour", DomainState::Disposing,
+           Case{"quay-empty",
+                "Hotfix_quay_empty.AppBehaviour",
+                DomainState::Disposing,
                 {"[HotfixDomain] 无法找到方法：Startup in Hotfix_quay_empty.AppBehaviour for Startup. quay",
                  "[HotfixDomain] 无法找到方法：Destory in Hotfix_quay_empty.AppBehaviour for Destory"}},
            Case{"other", "Hotfix_other.AppBehaviour", DomainState::Disposed, {}},
@@ -176,7 +182,8 @@ TEST_F(Domains, CanBeFoundInTheProcess) {
   rt::Ref<MonoScriptEngine> mono = rt::New<MonoScriptEngine>(agent);
   EXPECT_TRUE(loop.Run(mono->LoadDomainAsync("quay", "hotfix")).IsNull());
   EXPECT_EQ(Fail(mono->LoadDomainAsync("quay", "quay")), "[MonoScriptEngine] 无法加载名为quay的程序集");
-  rt::Ref<rt::Module> assembly = rt::New<rt::Module>(rt::Module::Info{"Hotfix", "Hotfix, Version=2", {{"AppId", "quay"}}});
+  rt::Ref<rt::Module> assembly =
+      rt::New<rt::Module>(rt::Module::Info{"Hotfix", "Hotfix, Version=2", {{"AppId", "quay"}}});
   assembly->List();
   rt::Ref<HotfixDomain> domain = loop.Run(mono->LoadDomainAsync("quay", "hotfix"));
   EXPECT_EQ(domain->GetAssemblyFullName(), "Hotfix, Version=2");

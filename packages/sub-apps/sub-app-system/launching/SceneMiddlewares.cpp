@@ -1,0 +1,132 @@
+#include "sub-apps/sub-app-system/launching/SceneMiddlewares.h"
+
+#include "engine/core/Describe.h"
+#include "engine/core/Log.h"
+#include "engine/scene/SceneManager.h"
+#include "engine/tasks/Delay.h"
+#include "engine/tasks/Time.h"
+#include "engine/text/Format.h"
+#include "foundation/union/crash-report/CrashReportHelper.h"
+#include "services/zqv/log/Log.h"
+#include "sub-apps/script-engine/DomainManager.h"
+#include "sub-apps/sub-app-system/SceneLaunching.h"
+#include "sub-apps/sub-app-system/launching/SubAppSystem.h"
+
+RT_CLASS(Kestrum::Nimbo::SubAppSys::FRWKPrepareDisposeCurrentSceneMiddleware,
+         RT_BASES(ZQV::Scene::ISwitchSceneMiddleware));
+RT_CLASS(Kestrum::Nimbo::SubAppSys::FRWKDisposeCurrentSceneMiddleware, RT_BASES(ZQV::Scene::ISwitchSceneMiddleware));
+RT_CLASS(Kestrum::Nimbo::SubAppSys::FRWKSceneSwitchingMiddleware, RT_BASES(ZQV::Scene::ISwitchSceneMiddleware));
+
+namespace Kestrum::Nimbo::SubAppSys {
+
+using Phase = ZQV::Scene::MiddlewareProcessPhase;
+using Session = rt::Ref<ZQV::Scene::ISwitchSession>;
+using ScriptEngine::DomainManager;
+using ScriptEngine::HotfixDomain;
+using Zaziv::CrashReport::CrashReportHelper;
+
+namespace {
+
+bool IsAdditive(const Session& session) { return session->GetLoadSceneMode() == rt::LoadSceneMode::Additive; }
+
+bool IsStartOfSubApp(const Session& session) {
+  return std::ranges::any_of(SubAppSystem::GetLoadedSubApps(),
+                             [&](const rt::Ref<SubApp>& subApp) { return subApp->GetSwitchSession() == session; });
+}
+
+// Hears a scene say that it is ready, as long as this exists.
+class ReadyListener {
+ public:
+  ReadyListener(const rt::Ref<SubApp>& subApp, const std::string& names)
+      : _appId(subApp->GetAppId()), _ear(rt::New<Ear>()) {
+    _ear->names = names;
+    subApp->GetCaster()->Add("SceneReady", {_ear, &Ear::OnReady});
+  }
+  ~ReadyListener() { ZQV::Cast::TryRemove(_appId, "SceneReady", {_ear, &Ear::OnReady}); }
+  ReadyListener(const ReadyListener&) = delete;
+  bool IsReady() const { return _ear->isReady; }
+
+ private:
+  struct Ear : rt::Object {
+    RT_LOCAL_OBJECT(Ear)
+    void OnReady() {
+      CrashReportHelper::PrintLog("[3D] SScene IsReady: Sent 2. " + names);
+      isReady = true;
+    }
+    std::string names;
+    bool isReady = false;
+  };
+  const std::string _appId;
+  const rt::Ref<Ear> _ear;
+};
+
+rt::Task<> WaitUntilReady(rt::Ref<SubApp> subApp, rt::Ref<HotfixDomain> domain, rt::Ref<ILaunchedScene> scene,
+                          std::string names, rt::CancelToken token) {
+  const ReadyListener listener(subApp, names);
+  const double start = rt::Time::GetRealTime();
+  CrashReportHelper::PrintLog("[3D] SScene IsReady: Waiting. " + names);
+  while (!listener.IsReady()) {
+    token.ThrowIfCancelled();
+    if (domain->GetIsGenericDisposed()) {
+      rt::Log("[3D] SScene IsReady: Domain disposed. " + names);
+      break;
+    }
+    if (scene->GetIsReady()) {
+      rt::Log("[3D] SScene IsReady: True. " + names);
+      break;
+    }
+    ZQV::Log::Info("[3D] SScene IsReady: Checking. " + names);
+    int seconds = int(rt::Time::GetRealTime() - start);
+    bool complains = seconds >= 10 && seconds % 3 == 0;
+    if (complains) ZQV::Log::Error("[3D] SScene IsReady: 场景尚未发送Ready通知! " + names);
+    co_await rt::Delay(complains ? 0.55 : 0.1, rt::Clock::Unscaled, token);
+  }
+}
+
+}  // namespace
+
+Phase FRWKPrepareDisposeCurrentSceneMiddleware::GetProcessPhase() const { return Phase::BeforeUnloadPrevious; }
+void FRWKPrepareDisposeCurrentSceneMiddleware::Process(const Session& session) {
+  if (!IsAdditive(session) && ISceneLauncher::Current) ISceneLauncher::Current->PrepareSwitchScene();
+}
+rt::Task<> FRWKPrepareDisposeCurrentSceneMiddleware::ProcessAsync(Session, rt::CancelToken) {
+  throw rt::NotSupportedException();
+}
+
+Phase FRWKDisposeCurrentSceneMiddleware::GetProcessPhase() const { return Phase::AfterUnloadPrevious; }
+void FRWKDisposeCurrentSceneMiddleware::Process(const Session& session) {
+  if (!IsAdditive(session) && ISceneLauncher::Current) ISceneLauncher::Current->EndScenes();
+}
+rt::Task<> FRWKDisposeCurrentSceneMiddleware::ProcessAsync(Session, rt::CancelToken) {
+  throw rt::NotSupportedException();
+}
+
+Phase FRWKSceneSwitchingMiddleware::GetProcessPhase() const { return Phase::AfterLoadTarget; }
+void FRWKSceneSwitchingMiddleware::Process(const Session&) { throw rt::NotImplementedException(); }
+
+rt::Task<> FRWKSceneSwitchingMiddleware::ProcessAsync(Session session, rt::CancelToken token) {
+  if (IsAdditive(session) || IsStartOfSubApp(session)) co_return;
+  const std::string target = session->GetTargetScene();
+  bool hasAsked = false;
+  std::vector<rt::Ref<SubApp>> subApps = SubAppSystem::GetLoadedSubApps();
+  for (; !subApps.empty(); subApps.pop_back()) {
+    rt::Ref<SubApp> subApp = subApps.back();
+    if (subApp->GetState() != SubApp::StateValue::Running) continue;
+    rt::Ref<HotfixDomain> domain = DomainManager::GetHotfixDomain(subApp->GetAppId());
+    if (!domain) continue;
+    hasAsked = true;
+    token.ThrowIfCancelled();
+    const std::string names = subApp->GetAppId() + ", " + target;
+    ZQV::Log::Info("[3D] SScene IsReady: Try launch scene. " + names);
+    rt::Ref<ILaunchedScene> scene = ISceneLauncher::Current ? ISceneLauncher::Current->TryLaunch(target) : nullptr;
+    if (!scene) continue;
+    if (domain->GetState() != ScriptEngine::DomainState::Started)
+      throw rt::Exception(rt::Format("子包 {0} 域状态异常 {1}，无法启动场景", subApp->GetAppId(), domain->GetState()));
+    if (!scene->GetIsReady()) co_await WaitUntilReady(subApp, domain, scene, names, token);
+    ZQV::Log::Info("[3D] SScene IsReady: Complete. " + names);
+    co_return;
+  }
+  if (hasAsked) ZQV::Log::Error("当前运行的所有子包程序集中没有对应场景的可执行代码. scenePath: " + target);
+}
+
+}  // namespace Kestrum::Nimbo::SubAppSys

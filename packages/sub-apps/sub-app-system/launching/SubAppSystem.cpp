@@ -1,0 +1,196 @@
+#include "sub-apps/sub-app-system/launching/SubAppSystem.h"
+
+#include "engine/core/Describe.h"
+#include "engine/core/Log.h"
+#include "engine/tasks/Time.h"
+#include "engine/text/Format.h"
+#include "foundation/core3d/SubAppInfo.h"
+#include "services/zqv/log/Log.h"
+#include "sub-apps/sub-app-system/launching/SceneMiddlewares.h"
+#include "sub-apps/sub-app-system/registry/SubAppMan.h"
+
+RT_CLASS(Kestrum::Nimbo::SubAppSys::ISubAppStageHandler);
+RT_CLASS(Kestrum::Nimbo::SubAppSys::ISubAppLoader);
+RT_CLASS(Kestrum::Nimbo::SubAppSys::ISubAppResPreloader);
+RT_CLASS(Kestrum::Nimbo::SubAppSys::ISubAppCastingHandler);
+RT_CLASS(Kestrum::Nimbo::SubAppSys::ISubAppManager);
+RT_CLASS(Kestrum::Nimbo::SubAppSys::ISubAppInfoCaching);
+
+namespace Kestrum::Nimbo::SubAppSys {
+
+using Zaziv::Core3D::SubAppInfo;
+
+namespace {
+
+// Answers what scene switches ask.
+class ForSceneSwitches : public rt::Object, public ZQV::Impl::Scene::ISubApps {
+  RT_LOCAL_OBJECT(ForSceneSwitches, ZQV::Impl::Scene::ISubApps)
+  rt::Ref<ZQV::Impl::Scene::ISubApp> GetCurrentSubApp() override { return SubAppSystem::GetCurrentSubApp(); }
+  rt::Ref<ZQV::Impl::Scene::ISubApp> CreateSubApp(const std::string& appId) override {
+    return SubAppSystem::CreateSubApp(appId, SubAppLaunchMode::Single);
+  }
+};
+
+rt::Ref<SubApp> CreateLogged(const std::string& appId, SubAppLaunchMode mode) {
+  rt::Ref<SubApp> subApp = SubAppSystem::CreateSubApp(appId, mode);
+  if (!subApp) ZQV::Log::Error("不存在subAppId名为：\"" + appId + "\"的子包");
+  return subApp;
+}
+
+void ChooseEntry(const rt::Ref<SubApp>& subApp, int entryIndex) {
+  const auto& setting = subApp->GetAppSetting();
+  if (setting && entryIndex >= 0 && size_t(entryIndex) < setting->entries.size())
+    subApp->GetLaunchArgs()->EntryResKey = setting->entries[entryIndex].resKey;
+}
+
+rt::Task<> LogErrors(rt::Task<> task) {
+  try {
+    co_await std::move(task);
+  } catch (...) {
+    rt::LogException(std::current_exception());
+  }
+}
+
+rt::Task<> LaunchByIndex(std::string appId, SubAppSystem::Animation animation, SubAppLaunchMode mode, int entryIndex) {
+  rt::Log(rt::Format("[SubAppSystem] Launch. appId：{0}, mode：{1}, entryIndex：{2}", appId, mode, entryIndex));
+  rt::Ref<SubApp> subApp = CreateLogged(appId, mode);
+  if (!subApp) co_return;
+  ChooseEntry(subApp, entryIndex);
+  co_await subApp->StartupAsync(std::move(animation));
+}
+
+rt::Task<> LaunchByKey(std::string appId, std::string resKey, SubAppSystem::Animation animation,
+                       SubAppLaunchMode mode) {
+  rt::Ref<SubApp> subApp = CreateLogged(appId, mode);
+  if (!subApp) co_return;
+  if (!resKey.empty()) subApp->GetLaunchArgs()->EntryResKey = resKey;
+  co_await subApp->StartupAsync(std::move(animation));
+}
+
+rt::Task<> LaunchFromFolder(std::string appId, std::string customPath, SubAppSystem::RelationPaths relationPaths,
+                            SubAppSystem::Animation animation, int entryIndex) {
+  if (ZQV::Scene::HasSession()) ZQV::Scene::GetCurrentSession()->Dispose();
+  SubAppMan::CustomDataFolder = customPath;
+  SubAppMan::RelationSubPaths = std::move(relationPaths);
+  SubAppMan::GetData(appId, true)->RefreshInfo();
+  rt::Ref<SubApp> subApp = CreateLogged(appId, SubAppLaunchMode::Single);
+  if (!subApp) co_return;
+  ChooseEntry(subApp, entryIndex);
+  rt::Ref<Brio::KSJsonDictionary>& options = subApp->GetLaunchArgs()->Options;
+  if (!options) options = rt::New<Brio::KSJsonDictionary>();
+  if (!options->insert("custom_path", rt::New<Brio::KSJsonObject>(SubAppMan::CustomDataFolder)))
+    throw rt::ArgumentException("The launch options hold \"custom_path\" already: " + appId);
+  co_await subApp->StartupAsync(std::move(animation));
+}
+
+}  // namespace
+
+void SubAppSystem::AddGlobalStageHandler(const rt::Ref<ISubAppStageHandler>& handler) {
+  if (!handler) throw rt::ArgumentNullException("handler");
+  if (std::ranges::find(StageHandlers, handler) == StageHandlers.end()) StageHandlers.push_back(handler);
+}
+void SubAppSystem::RemoveGlobalStageHandler(const rt::Ref<ISubAppStageHandler>& handler) {
+  if (handler) std::erase(StageHandlers, handler);
+}
+
+const rt::Ref<ISubAppLoader>& SubAppSystem::GetSubAppLoader() {
+  if (!_subAppLoader) throw rt::NullReferenceException("请提前设置好SubAppLoader");
+  return _subAppLoader;
+}
+
+void SubAppSystem::Initialize() {
+  ZQV::Scene::AddDefaultMiddleware(rt::New<FRWKSceneSwitchingMiddleware>());
+  ZQV::Scene::AddDefaultMiddleware(rt::New<FRWKPrepareDisposeCurrentSceneMiddleware>());
+  ZQV::Scene::AddDefaultMiddleware(rt::New<FRWKDisposeCurrentSceneMiddleware>());
+  ZQV::Impl::Scene::ISubApps::Current = rt::New<ForSceneSwitches>();
+}
+
+void SubAppSystem::ClearEverything() {
+  StageHandlers.clear();
+  _loadedSubApps.clear();
+  _subAppLoader = nullptr;
+  SubAppResPreloader = nullptr;
+  SubAppCastingHandler = nullptr;
+  Manager = nullptr;
+  _lastLaunchArgs = nullptr;
+  ZQV::Impl::Scene::ISubApps::Current = nullptr;
+}
+
+rt::Ref<SubApp> SubAppSystem::GetSubApp(const std::string& appId) {
+  if (appId.empty()) throw rt::ArgumentNullException("appId");
+  if (appId == "main") throw rt::NotSupportedException("禁止使用\"main\"作为子包id，必须使用全称，如10.main等等");
+  auto found =
+      std::ranges::find(_loadedSubApps, appId, [](const rt::Ref<SubApp>& subApp) { return subApp->GetAppId(); });
+  return found == _loadedSubApps.end() ? nullptr : *found;
+}
+
+bool SubAppSystem::IsSubAppValid(const rt::Ref<SubApp>& subApp) {
+  return subApp && subApp->GetState() < SubApp::StateValue::Unloaded;
+}
+
+void SubAppSystem::Launch(const std::string& appId, Animation animation, SubAppLaunchMode mode, int entryIndex) {
+  LogErrors(LaunchByIndex(appId, std::move(animation), mode, entryIndex)).Forget();
+}
+void SubAppSystem::Launch(const std::string& appId, const std::string& resKey, Animation animation,
+                          SubAppLaunchMode mode) {
+  LogErrors(LaunchByKey(appId, resKey, std::move(animation), mode)).Forget();
+}
+void SubAppSystem::LaunchCustom(const std::string& appId, const std::string& customPath, RelationPaths relationPaths,
+                                Animation animation, int entryIndex) {
+  LogErrors(LaunchFromFolder(appId, customPath, std::move(relationPaths), std::move(animation), entryIndex)).Forget();
+}
+
+rt::Ref<SubApp> SubAppSystem::CreateSubApp(const std::string& appId, SubAppLaunchMode launchMode) {
+  rt::Ref<SubApp> subApp = GetSubAppLoader()->LoadApp(appId, launchMode);
+  if (subApp) _loadedSubApps.push_back(subApp);
+  return subApp;
+}
+
+rt::Task<> SubAppSystem::TrySwitch(rt::Ref<SubApp> subApp) {
+  if (!subApp) throw rt::ArgumentNullException("subApp");
+  if (std::ranges::find(_loadedSubApps, subApp) == _loadedSubApps.end())
+    throw rt::InvalidOperationException("当前subapp并不存在与LoadedSubApps列表当初，请排查");
+  _lastLaunchArgs = _currentSubApp ? _currentSubApp->GetLaunchArgs() : nullptr;
+  _currentSubApp = subApp;
+  if (IsCurrentValid()) {
+    SubAppInfo::CurrentSubAppId = subApp->GetAppId();
+    rt::Ref<SubAppVersionInfo> version = subApp->GetVersionInfo();
+    SubAppInfo::CurrentSubAppVersion = version ? version->GetVersion() : "";
+  }
+  if (subApp->GetLaunchMode() == SubAppLaunchMode::Multiple) co_return;
+
+  for (size_t i = _loadedSubApps.size(); i-- > 0;) {
+    if (i >= _loadedSubApps.size() || !IsSubAppValid(subApp)) continue;
+    rt::Ref<SubApp> other = _loadedSubApps[i];
+    if (other == subApp || other->GetLaunchMode() == SubAppLaunchMode::Multiple) continue;
+    co_await other->UnloadAsync();
+  }
+}
+
+rt::Task<bool> SubAppSystem::UnloadAsync(std::string appId) {
+  rt::Ref<SubApp> subApp = GetSubApp(appId);
+  if (!subApp) co_return false;
+  co_await UnloadAsync(std::move(subApp));
+  co_return true;
+}
+
+rt::Task<> SubAppSystem::UnloadAsync(rt::Ref<SubApp> subApp) {
+  rt::Time::SetTimeScale(1);
+  if (IsSubAppValid(subApp)) {
+    co_await subApp->UnloadAsyncInternal();
+    rt::Log("[SubAppSystem] UnloadAsyncInternal returned. appId=" + subApp->GetAppId());
+  }
+  std::erase(_loadedSubApps, subApp);
+  if (!subApp || !(subApp == _currentSubApp)) co_return;
+  _currentSubApp = nullptr;
+  SubAppInfo::CurrentSubAppId = SubAppInfo::CurrentSubAppVersion = "null";
+}
+
+bool SubAppSystem::Unload(const std::string& appId) {
+  rt::Ref<SubApp> subApp = GetSubApp(appId);
+  if (subApp) Unload(subApp);
+  return bool(subApp);
+}
+void SubAppSystem::Unload(const rt::Ref<SubApp>& subApp) { LogErrors(UnloadAsync(subApp)).Forget(); }
+
+}  // namespace Kestrum::Nimbo::SubAppSys

@@ -1,0 +1,72 @@
+#pragma once
+#include "sub-apps/sub-app-system/launching/SubApp.h"
+
+namespace Kestrum::Nimbo::SubAppSys {
+
+// Launches sub-apps, knows those that are loaded and which of them is the current one, and unloads them.
+//
+//   SubAppSystem::Initialize();
+//   SubAppSystem::SetSubAppLoader(rt::New<MyLoader>());   and the other services
+//   SubAppSystem::Launch("hall");
+class SubAppSystem {
+ public:
+  using Animation = SubApp::Animation;
+  using RelationPaths = rt::OrderedMap<std::string, std::string>;
+
+  // What a sub-app hears on its channel before it is unloaded.
+  static constexpr const char* MESSAGE_PREPARE_UNLOAD = "SubAppSystem.PrepareUnload";
+
+  // Copied into every sub-app made from now on.
+  static inline std::vector<rt::Ref<ISubAppStageHandler>> StageHandlers;
+  static void AddGlobalStageHandler(const rt::Ref<ISubAppStageHandler>& handler);
+  static void RemoveGlobalStageHandler(const rt::Ref<ISubAppStageHandler>& handler);
+
+  // NullReferenceException while there is none. The other services may be absent.
+  static const rt::Ref<ISubAppLoader>& GetSubAppLoader();
+  static void SetSubAppLoader(rt::Ref<ISubAppLoader> loader) { _subAppLoader = std::move(loader); }
+  static inline rt::Ref<ISubAppResPreloader> SubAppResPreloader;
+  static inline rt::Ref<ISubAppCastingHandler> SubAppCastingHandler;
+  static inline rt::Ref<ISubAppManager> Manager;
+
+  // From now on scene switches end and launch the scenes of sub-apps.
+  static void Initialize();
+  // Unloads nothing.
+  static void ClearEverything();
+
+  // In the order of their making.
+  static const std::vector<rt::Ref<SubApp>>& GetLoadedSubApps() { return _loadedSubApps; }
+  static rt::Ref<SubApp> GetSubApp(const std::string& appId);
+  // The one that started last, until it is unloaded.
+  static const rt::Ref<SubApp>& GetCurrentSubApp() { return _currentSubApp; }
+  static const rt::Ref<SubAppLaunchArgs>& GetLastLaunchArgs() { return _lastLaunchArgs; }
+  static bool IsCurrentValid() { return IsSubAppValid(_currentSubApp); }
+  static bool IsSubAppValid(const rt::Ref<SubApp>& subApp);
+
+  // These return at once, and log what goes wrong. The entry is chosen by its number or by its scene; one that does not
+  // exist leaves the sub-app's own choice.
+  static void Launch(const std::string& appId, Animation animation = nullptr,
+                     SubAppLaunchMode mode = SubAppLaunchMode::Single, int entryIndex = -1);
+  static void Launch(const std::string& appId, const std::string& resKey, Animation animation, SubAppLaunchMode mode);
+  // From another data folder, which all sub-apps have from then on. Ends a scene switch that is under way.
+  static void LaunchCustom(const std::string& appId, const std::string& customPath, RelationPaths relationPaths = {},
+                           Animation animation = nullptr, int entryIndex = -1);
+
+  // None when the loader makes none. It is to be started with SubApp::StartupAsync.
+  static rt::Ref<SubApp> CreateSubApp(const std::string& appId, SubAppLaunchMode launchMode);
+  // Makes it the current one. Launched in single mode, it unloads all others that were so.
+  static rt::Task<> TrySwitch(rt::Ref<SubApp> subApp);
+
+  // False when it is not loaded.
+  static rt::Task<bool> UnloadAsync(std::string appId);
+  static rt::Task<> UnloadAsync(rt::Ref<SubApp> subApp);
+  static bool Unload(const std::string& appId);
+  static void Unload(const rt::Ref<SubApp>& subApp);
+
+ private:
+  static inline std::vector<rt::Ref<SubApp>> _loadedSubApps;
+  static inline rt::Ref<ISubAppLoader> _subAppLoader;
+  static inline rt::Ref<SubApp> _currentSubApp;
+  static inline rt::Ref<SubAppLaunchArgs> _lastLaunchArgs;
+};
+
+}  // namespace Kestrum::Nimbo::SubAppSys

@@ -1,0 +1,198 @@
+#include "foundation/core3d/SubAppInfo.h"
+#include "sub-apps/sub-app-system/launching/WaitForSceneReadyContext.h"
+#include "sub-apps/sub-app-system/tests/Launcher.h"
+
+namespace launch_test {
+
+TEST_F(Launches, StartAGameAndReplaceItByTheNext) {
+  Ref<SubApp> mill = Launch("mill");
+  EXPECT_TRUE(log.Contains("mill starts as mill at level 5"));
+  EXPECT_EQ(mill->GetDomain()->GetState(), Kestrum::Nimbo::ScriptEngine::DomainState::Started);
+  EXPECT_EQ(Kestrum::Zaziv::Core3D::SubAppInfo::CurrentSubAppId, "mill");
+  EXPECT_TRUE(ZQV::Cast::GetDefault()->Send("wind"));
+  Lines milestones = host->GetMilestones();
+  std::erase_if(milestones, [](const std::string& line) { return line.starts_with("20.070.0"); });
+  EXPECT_EQ(milestones, Lines({"20.050.0100 SubApp.Startup.Begin | app=mill",
+                               "20.050.0500 SubApp.SceneSession.Create | app=mill scene=Wheel",
+                               "20.050.0600 SubApp.SceneSession.Begin | app=mill scene=Wheel",
+                               "20.050.0800 SubApp.Domain | app=mill", "20.050.0900 SubApp.Domain.OK | app=mill",
+                               "20.050.0700 SubApp.SceneSession.OK | app=mill scene=Wheel",
+                               "20.070.2999 Launch SubApp OK | mill, " + mill->GetVersionInfo()->ToString()}));
+
+  Ref<SubApp> cove = Launch("cove");
+  EXPECT_EQ(Errors(), Lines());
+  EXPECT_EQ(GetLoaded(), Lines{"cove"});
+  EXPECT_EQ(SubAppSystem::GetCurrentSubApp(), cove);
+  EXPECT_EQ(SubAppSystem::GetLastLaunchArgs(), mill->GetLaunchArgs());
+  EXPECT_EQ(mill->GetState(), SubApp::StateValue::Unloaded);
+  EXPECT_FALSE(mill->GetDomain());
+  EXPECT_EQ(rt::Module::All().size(), 2);
+  EXPECT_FALSE(DomainManager::Exist("mill", "hotfix"));
+  EXPECT_EQ(Ferrowick::FRWKSceneLauncher::GetLaunchInfos().size(), 1);
+  EXPECT_TRUE(ZQV::Cast::Get("mill", false).IsNull());
+  EXPECT_FALSE(ZQV::Cast::GetDefault()->Send("wind"));
+  EXPECT_EQ(rt::Tweens::GetActiveCount(), 0);
+
+  // The same game again, while it still runs.
+  Ref<SubApp> again = Launch("cove");
+  EXPECT_EQ(GetLoaded(), Lines{"cove"});
+  EXPECT_EQ(again->GetDomain(), DomainManager::GetHotfixDomain("cove"));
+  EXPECT_EQ(Errors(), Lines());
+  Leave();
+  EXPECT_EQ(Errors(), Lines());
+  EXPECT_FALSE(loop.Run(SubAppSystem::UnloadAsync("cove")));
+  EXPECT_EQ(Kestrum::Zaziv::Core3D::SubAppInfo::CurrentSubAppId, "null");
+}
+
+TEST_F(Launches, LeaveNothingBehindInTwoHundred) {
+  int64_t before = 0;
+  for (int i = 0; i < 200; ++i) {
+    HybridScriptEngine::SetUnloadValidation(i % 25 < 2);  // it takes its time
+    Launch(i % 2 ? "cove" : "mill");
+    ASSERT_EQ(Errors(), Lines());
+    host->ClearCalls();
+    ZQV::Scene::GetGoBackManager()->Clear();  // the child's way back grows
+    if (i == 1) before = rt::Object::GetLiveCount();
+  }
+  HybridScriptEngine::SetUnloadValidation(true);
+  EXPECT_EQ(rt::Object::GetLiveCount(), before);
+}
+
+// Whatever goes wrong: the reason is logged, the loading screen goes, and the next launch succeeds.
+TEST_F(Launches, ThatFailMakeRoomForTheNext) {
+  struct Case {
+    const char* appId;
+    const char* error;
+  };
+  for (const Case& each : {Case{"lost", "hotfix.dll.bytes"}, Case{"holey", "no such scene"}}) {
+    log.Clear();
+    SubAppSystem::Launch(each.appId);
+    Ref<SubApp> subApp = SubAppSystem::GetLoadedSubApps().back();
+    EXPECT_TRUE(loop.RunUntil([&] { return !log.Lines(rt::LogType::Exception).empty(); }));
+    EXPECT_NE(log.Lines(rt::LogType::Exception).back().find(each.error), std::string::npos) << each.appId;
+    EXPECT_FALSE(ZQV::Scene::HasSession()) << each.appId;
+    EXPECT_FALSE(subApp->GetSwitchSession());
+    EXPECT_EQ(subApp->GetState(), SubApp::StateValue::Starting);
+    EXPECT_EQ(log.Contains("无法通过SubAppSystem加载名为：" + subApp->GetAppId() + " 的程序集！"), true) << each.appId;
+    Launch("cove");
+    EXPECT_EQ(GetLoaded(), Lines{"cove"});
+  }
+  log.Clear();
+  SubAppSystem::Launch("nobody");
+  EXPECT_EQ(log.Lines(rt::LogType::Error), Lines{"不存在subAppId名为：\"nobody\"的子包"});
+  SubAppSystem::Launch("bare");
+  EXPECT_TRUE(log.Contains("[3D] 当前subapp: bare 没有找到入口场景!"));
+}
+
+struct StageHandler : rt::Object, ISubAppStageHandler {
+  RT_LOCAL_OBJECT(StageHandler, ISubAppStageHandler)
+  StageHandler(SubAppStageValue stage, bool isAsync, std::string error = "")
+      : stage(stage), isAsync(isAsync), error(error) {}
+  SubAppStageValue GetStage() const override { return stage; }
+  bool IsAsync() const override { return isAsync; }
+  void Handle(const Ref<SubApp>& subApp) override {
+    calls.push_back(std::string(rt::EnumName(stage)) + " " + std::string(rt::EnumName(subApp->GetState())));
+    if (!error.empty()) throw rt::Exception(error);
+  }
+  rt::Task<> HandleAsync(Ref<SubApp> subApp, rt::CancelToken) override {
+    co_await rt::NextFrame();
+    Handle(subApp);
+  }
+  const SubAppStageValue stage;
+  const bool isAsync;
+  const std::string error;
+  static inline Lines calls;
+};
+
+TEST_F(Launches, PassTheirStages) {
+  using Stage = SubAppStageValue;
+  StageHandler::calls.clear();
+  SubAppSystem::AddGlobalStageHandler(New<StageHandler>(Stage::Started, false, "first of two"));
+  for (Stage stage : {Stage::Destroyed, Stage::Destroying, Stage::Started, Stage::PrepareStarted,
+                      Stage::StartSceneLoading, Stage::StartDomainLoading, Stage::Starting, Stage::BeforeStart}) {
+    SubAppSystem::AddGlobalStageHandler(New<StageHandler>(stage, int(stage) % 2));
+  }
+  Ref<SubApp> cove = Launch("cove");
+  EXPECT_TRUE(loop.RunUntil([&] { return StageHandler::calls.size() == 7; }));
+  cove->OnDispose.Add([](Ref<SubApp>) { StageHandler::calls.push_back("disposed"); });
+  cove->OnDispose.Add([](Ref<SubApp>) { throw rt::Exception("a listener"); });
+  Leave();
+  EXPECT_EQ(StageHandler::calls, Lines({"BeforeStart Starting", "Starting Starting", "StartDomainLoading Starting",
+                                        "StartSceneLoading Starting", "PrepareStarted Starting", "Started Running",
+                                        "Started Running", "Destroying Running", "disposed", "Destroyed Running"}));
+  EXPECT_EQ(Errors(), Lines({"Exception: first of two", "Exception: a listener"}));
+
+  loader->noSceneSwitching = true;
+  host->ClearCalls();
+  StageHandler::calls.clear();
+  Launch("cove");
+  EXPECT_EQ(StageHandler::calls[0], "Starting Starting");
+  EXPECT_EQ(host->GetMilestones()[1], "20.050.0200 SubApp.CurrentScene.Resolve | app=cove");
+}
+
+TEST_F(Launches, ChooseTheirEntry) {
+  struct Case {
+    const char* startScene;
+    const char* key;
+    int index;
+    const char* scene;
+  };
+  for (const Case& each :
+       {Case{"", "", -1, "Beach"}, Case{"", "", 1, "Cave"}, Case{"", "", 2, "Beach"}, Case{"", "cave", -1, "Cave"},
+        Case{"CAVE", "Beach", -1, "Cave"}, Case{"hall", "Cave", -1, "Beach"}}) {
+    DidavUrezi::StartScene = each.startScene;
+    if (*each.key)
+      SubAppSystem::Launch("cove", each.key, nullptr, SubAppLaunchMode::Single);
+    else
+      SubAppSystem::Launch("cove", nullptr, SubAppLaunchMode::Single, each.index);
+    Ref<SubApp> cove = SubAppSystem::GetLoadedSubApps().back();
+    EXPECT_TRUE(loop.RunUntil([&] { return cove->GetState() == SubApp::StateValue::Running; }));
+    loop.RunUntil([] { return !ZQV::Scene::HasSession(); });
+    EXPECT_EQ(rt::SceneManager::GetActiveScene()->GetName(), each.scene);
+  }
+  DidavUrezi::StartScene.clear();
+}
+
+TEST_F(Launches, UnloadOnlyWhatRanAlone) {
+  Ref<SubApp> failed = SubAppSystem::CreateSubApp("lost", SubAppLaunchMode::Single);
+  Launch("mill", SubAppLaunchMode::Multiple);
+  EXPECT_EQ(GetLoaded(), Lines({"lost", "mill"}));
+  log.Clear();
+  // The other game still runs, but the first scene is launched once.
+  Launch("cove");
+  EXPECT_EQ(GetLoaded(), Lines({"mill", "cove"}));
+  loop.Run(ZQV::Scene::DirectSwitchAsync("cove", "Cave"));
+  Lines lines = log.Lines();
+  EXPECT_EQ(std::ranges::count(lines, "cave launched"), 1);
+  EXPECT_TRUE(log.Contains("[3D] SScene IsReady: Complete. cove, Cave"));
+
+  // A running game's scene that takes its time holds the switch up until it is ready.
+  log.Clear();
+  loop.Run(ZQV::Scene::DirectSwitchAsync("mill", "Wheel"));
+  EXPECT_TRUE(log.Contains("[3D] SScene IsReady: Waiting. cove, Wheel"));
+  EXPECT_TRUE(Ferrowick::SWorld::GetCurrentScene()->GetIsReady());
+  loop.Run(ZQV::Scene::DirectSwitchAsync("cove", "nowhere"));
+  EXPECT_EQ(Errors(), Lines{"当前运行的所有子包程序集中没有对应场景的可执行代码. scenePath: nowhere"});
+  EXPECT_TRUE(failed->GetIsUnloaded());
+}
+
+TEST_F(Launches, RefuseWhatIsNoSubApp) {
+  EXPECT_THROW(SubAppSystem::GetSubApp(""), rt::ArgumentNullException);
+  EXPECT_THROW(SubAppSystem::GetSubApp("main"), rt::NotSupportedException);
+  EXPECT_THROW(loop.Run(SubAppSystem::TrySwitch(loader->LoadApp("cove", SubAppLaunchMode::Single))),
+               rt::InvalidOperationException);
+  SubAppSystem::ClearEverything();
+  EXPECT_THROW(SubAppSystem::GetSubAppLoader(), rt::NullReferenceException);
+}
+
+TEST_F(Launches, WaitForAScene) {
+  auto caster = ZQV::Cast::Get("cove");
+  rt::Task<> waiting = New<WaitForSceneReadyContext>(caster)->WaitForCompletion();
+  loop.Pass(14);
+  EXPECT_EQ(Errors(), Lines{"当前场景尚未发送Ready()通知，请检查场景准备代码！"});
+  caster->Send("SceneReady");
+  loop.Run(waiting);
+  EXPECT_FALSE(caster->Send("SceneReady"));
+}
+
+}  // namespace launch_test
