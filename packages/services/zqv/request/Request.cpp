@@ -74,9 +74,7 @@ Request::JsonResponse Request::KSServerPost(const std::string& url, const String
 rt::Task<Request::JsonResponse> Request::KSServerGetAsync(const std::string& url, rt::CancelToken token,
                                                           const StringMap& queryString, const StringMap& header,
                                                           float timeout) {
-  if (!CheckInit()) return nullptr;
-  rt::Box getParams = queryString.empty() ? rt::Box() : rt::Box(queryString);
-  return _serverRequestManager->Get1Async(url, std::move(getParams), header, timeout, std::move(token));
+  return CheckInit() ? _serverRequestManager->GetAsync(url, queryString, header, timeout, std::move(token)) : nullptr;
 }
 rt::Task<Request::JsonResponse> Request::KSServerPostAsync(const std::string& url, rt::CancelToken token,
                                                            const StringMap& queryString,
@@ -90,8 +88,8 @@ rt::Task<Request::JsonResponse> Request::KSServerPostAsync(const std::string& ur
                                                            const std::optional<RequestBody>& requestBody,
                                                            const StringMap& header, float timeout) {
   if (!CheckInit()) return nullptr;
-  return _serverRequestManager->PostAsync(url, gameProductInfo, queryString, requestBody, header, timeout,
-                                          std::move(token));
+  return _serverRequestManager->PostAsync(url, queryString, requestBody, header, timeout, std::move(token),
+                                          IKSServerRequestManager::DEFAULT_RETRY_TIMES, gameProductInfo);
 }
 
 void Request::Route(const std::string& url, const RouteArguments& args) { RoutingProtocol::Invoke(url, args); }

@@ -64,43 +64,29 @@ class Request {
   using TextResponse = rt::Ref<IResponse<std::string>>;
   using JsonResponse = rt::Ref<IResponse<rt::Ref<KSJsonObject>>>;
 
-  // Has the host app ask the business server. The time-out, in seconds, is that of each attempt; `retryTimes` is how
-  // many attempts there may be.
+  // Has the host app ask the business server. Wrong arguments throw, or fail the task.
   class IKSServerRequestManager : public rt::Interface {
    public:
     using Body = std::optional<RequestBody>;
+    // How many attempts there may be, each with the time-out of its own.
+    static constexpr int DEFAULT_RETRY_TIMES = 3;
 
     RT_INTERFACE(IKSServerRequestManager)
     virtual JsonResponse Post(const std::string& url, const StringMap& queryString, const Body& requestBody,
-                              const StringMap& header, float timeout) = 0;
-    virtual JsonResponse Post(const std::string& url, const StringMap& gameProductInfo, const StringMap& queryString,
-                              const Body& requestBody, const StringMap& header, float timeout) = 0;
+                              const StringMap& header, float timeout, int retryTimes = DEFAULT_RETRY_TIMES,
+                              const StringMap& gameProductInfo = {}) = 0;
     virtual JsonResponse Get(const std::string& url, const StringMap& queryString, const StringMap& header,
-                             float timeout) = 0;
-    virtual JsonResponse Get1(const std::string& url, const rt::Box& getParams, const StringMap& header,
-                              float timeout) = 0;
-    virtual rt::Task<JsonResponse> PostAsync(std::string url, StringMap queryString, Body requestBody, StringMap header,
-                                             float timeout, rt::CancelToken token) = 0;
-    virtual rt::Task<JsonResponse> PostAsync(std::string url, StringMap gameProductInfo, StringMap queryString,
-                                             Body requestBody, StringMap header, float timeout,
-                                             rt::CancelToken token) = 0;
-    virtual rt::Task<JsonResponse> Get1Async(std::string url, rt::Box getParams, StringMap header, float timeout,
-                                             rt::CancelToken token) = 0;
-    virtual JsonResponse Post(const std::string& url, const StringMap& queryString, const Body& requestBody,
-                              const StringMap& header, float timeout, int retryTimes) = 0;
-    virtual JsonResponse Get(const std::string& url, const StringMap& queryString, const StringMap& header,
-                             float timeout, int retryTimes) = 0;
+                             float timeout, int retryTimes = DEFAULT_RETRY_TIMES) = 0;
+    // The parameters are a text or any value that becomes JSON.
     virtual JsonResponse Get1(const std::string& url, const rt::Box& getParams, const StringMap& header, float timeout,
-                              int retryTimes) = 0;
+                              int retryTimes = DEFAULT_RETRY_TIMES) = 0;
     virtual rt::Task<JsonResponse> PostAsync(std::string url, StringMap queryString, Body requestBody, StringMap header,
-                                             float timeout, int retryTimes, rt::CancelToken token) = 0;
-    virtual rt::Task<JsonResponse> PostAsync(std::string url, StringMap gameProductInfo, StringMap queryString,
-                                             Body requestBody, StringMap header, float timeout, int retryTimes,
-                                             rt::CancelToken token) = 0;
+                                             float timeout, rt::CancelToken token, int retryTimes = DEFAULT_RETRY_TIMES,
+                                             StringMap gameProductInfo = {}) = 0;
     virtual rt::Task<JsonResponse> GetAsync(std::string url, StringMap queryString, StringMap header, float timeout,
-                                            int retryTimes, rt::CancelToken token) = 0;
+                                            rt::CancelToken token, int retryTimes = DEFAULT_RETRY_TIMES) = 0;
     virtual rt::Task<JsonResponse> Get1Async(std::string url, rt::Box getParams, StringMap header, float timeout,
-                                             int retryTimes, rt::CancelToken token) = 0;
+                                             rt::CancelToken token, int retryTimes = DEFAULT_RETRY_TIMES) = 0;
   };
 
   // All but the routes give none where the service cannot start.

@@ -2,12 +2,20 @@
 
 #include "engine/core/Log.h"
 #include "engine/host/ScriptedHost.h"
+#include "foundation/core3d/CoreObject.h"
+#include "foundation/core3d/CoreToken.h"
 #include "foundation/ksjson/KSJson.h"
+#include "foundation/union/DidavUrezi.h"
+#include "foundation/union/DizerUzevudu.h"
 #include "foundation/union/natives/RoutingProtocol.h"
+#include "services/product/ProductGlobal.h"
 #include "services/zqv/Bootstrapper.h"
+#include "services/zqv/Cleaner.h"
+#include "services/zqv/ModuleSteps.h"
 #include "services/zqv/request/HttpRequestManager.h"
 #include "services/zqv/request/Response.h"
 #include "tests/support/HttpServer.h"
+#include "tests/support/TempAppFolders.h"
 #include "tests/support/TestLoop.h"
 
 namespace request_test {
@@ -144,6 +152,104 @@ TEST_F(RequestTest, RoutesAnswerInTheTypeThatIsWanted) {
   EXPECT_EQ(log.Lines(rt::LogType::Warning).size(), 1u);
   host->Fail("a/b", 0);
   EXPECT_FALSE(Request::Route("a/b", text) || Request::Route("a/b", json));
+}
+
+// The host app asks the business server and answers later.
+class ServerRequestTest : public testing::Test {
+ protected:
+  using StringMap = Request::StringMap;
+
+  ServerRequestTest() {
+    rt::HostApp::Set(host);
+    host->Answer("ad/removeBanner", "");
+    for (const char* route : {"base/getRequest", "base/postRequest"}) host->Answer(route, "");
+    ::Kestrum::Zaziv::DidavUrezi::SetAppConfig(New<::Kestrum::Zaziv::AppConfig>());
+    ::Kestrum::Zaziv::DizerUzevudu::InitNativeHandler();
+    ::Kestrum::Zaziv::Core3D::CoreToken::Initialize();
+    ::Kestrum::Zaziv::Core3D::CoreObject::Initialize();
+    Impl::ModuleSteps::AddStarts();
+    ::Kestrum::Nimbo::Product::ProductGlobal::Initialize();
+  }
+  ~ServerRequestTest() override {
+    ::Kestrum::Nimbo::Product::ProductGlobal::ClearEverything();
+    Impl::Cleaner::Execute();
+    Bootstrapper::ClearEverything();
+    ::Kestrum::Zaziv::Core3D::CoreObject::ClearEverything();
+    ::Kestrum::Zaziv::Core3D::CoreToken::ClearEverything();
+    ::Kestrum::Zaziv::DizerUzevudu::ClearEverything();
+    rt::HostApp::Set(nullptr);
+  }
+
+  // What the host was asked with, oldest first.
+  std::string Asked(const std::string& route, const char* argument, size_t attempt = 0) {
+    auto calls = host->GetCalls(route);
+    if (attempt >= calls.size()) return "not asked";
+    auto arguments = ::Kestrum::Brio::KSJson::Deserialize(calls[attempt])->AsDictionary();
+    return arguments->contains(argument) ? arguments->at(argument)->AsString().value_or("") : "absent";
+  }
+  void Answer(const std::string& route, size_t attempt, const std::string& reply) {
+    rt::ScriptedHost::Send("NativePluginEventHandler", "SERVER_DATA_EXCHANGE_CALLBACK",
+                           "{\"" + Asked(route, "callback_key", attempt) + "\":" + reply + "}");
+  }
+
+  test::TempAppFolders folders;
+  rt::LogCapture log;
+  rt::TestLoop loop;
+  Ref<rt::ScriptedHost> host = New<rt::ScriptedHost>();
+};
+
+TEST_F(ServerRequestTest, TimesOutIsTriedAgainAndSucceeds) {
+  auto waiting = Request::KSServerGetAsync("https://server/api/list", {}, {{"age", "5"}}, {{"X", "1"}}, 5);
+  EXPECT_EQ(Asked("base/getRequest", "url"), "https://server/api/list");
+  EXPECT_EQ(Asked("base/getRequest", "get_params"), R"({"age":"5"})");
+  EXPECT_EQ(Asked("base/getRequest", "headers"), R"({"X":"1"})");
+  loop.Pass(9.1);
+  EXPECT_EQ(host->GetCalls("base/getRequest").size(), 2u);
+  EXPECT_FALSE(waiting.IsCompleted());
+  Answer("base/getRequest", 0, R"({"status":1,"data":"too late"})");
+  EXPECT_FALSE(waiting.IsCompleted());
+  Answer("base/getRequest", 1, R"({"status":1,"data":{"games":[7]}})");
+  auto response = loop.Run(waiting);
+  EXPECT_EQ(response->GetException(), nullptr);
+  EXPECT_EQ(response->GetCode(), 0);
+  EXPECT_EQ(response->GetResult()->ToString(), R"({"games":[7]})");
+
+  auto unanswered = Request::KSServerGet("https://server/api/list", {}, {}, 1);
+  loop.Pass(12);
+  EXPECT_EQ(host->GetCalls("base/getRequest").size(), 5u);
+  EXPECT_EQ(unanswered->GetCode(), 990);
+  EXPECT_EQ(rt::MessageOf(unanswered->GetException()), "请求超时");
+}
+
+TEST_F(ServerRequestTest, PostsCarryTheirQueryInTheAddress) {
+  auto response = Request::KSServerPost("https://server/api/check?v=1", {{"name", "x&admin=1"}},
+                                        Request::RequestBody::JsonString(R"({"a":1})"));
+  EXPECT_EQ(Asked("base/postRequest", "url"), "https://server/api/check?v=1&name=x%26admin%3D1");
+  EXPECT_EQ(Asked("base/postRequest", "post_params"), R"({"a":1})");
+  EXPECT_EQ(Asked("base/postRequest", "gameProductInfo"), "absent");
+  Answer("base/postRequest", 0, R"({"resultCode":"400","resultMessage":"no"})");
+  EXPECT_EQ(response->GetCode(), 400);
+  EXPECT_EQ(response->GetCodeString(), "400");
+  EXPECT_EQ(rt::MessageOf(response->GetException()), "no");
+  EXPECT_FALSE(response->GetResult());
+
+  auto source = New<rt::CancelSource>();
+  auto waiting = Request::KSServerPostAsync("https://server/api/", {{"id", "3"}}, source->GetToken());
+  EXPECT_EQ(Asked("base/postRequest", "post_params", 1), "");
+  EXPECT_EQ(Asked("base/postRequest", "gameProductInfo", 1), R"({"id":"3"})");
+  source->Cancel();
+  EXPECT_EQ(loop.Run(waiting)->GetCode(), 991);
+  EXPECT_THROW(loop.Run(Request::KSServerPostAsync("https://server/api/", source->GetToken())),
+               rt::OperationCanceledException);
+}
+
+TEST_F(ServerRequestTest, RefusesWhatCannotBeAsked) {
+  EXPECT_THROW(Request::KSServerGet(""), rt::ArgumentNullException);
+  for (const char* url : {"list", "/list"}) EXPECT_THROW(Request::KSServerGet(url), rt::FormatException);
+  EXPECT_THROW(Request::KSServerPost("a/b", {}, Request::RequestBody::Raw("text")), rt::FormatException);
+  EXPECT_THROW(loop.Run(Request::KSServerGetAsync("", {})), rt::ArgumentNullException);
+  host->Fail("base/getRequest", 0);
+  EXPECT_EQ(Request::KSServerGet("a/b")->GetCode(), 999);
 }
 
 }  // namespace request_test
