@@ -206,7 +206,9 @@ void SubAppMan::CreatePartialSubApp(const EmbededSubAppInfo& info) {
 
   rt::Ref<SubAppStructInfo> local = SubAppManUtil::ReadStructureInfo(folder);
   rt::Ref<SubAppStructInfo> chosen = local ? local : builtIn;
-  std::string type = chosen->IsNormal() ? "partial" : chosen->IsPartial() ? chosen->resourceType : "legacy-partial";
+  std::string type = chosen->resourceType;
+  if (chosen->IsNormal()) type = "partial";
+  if (type == "legacy") type = "legacy-partial";
   bool save = !local || type != chosen->resourceType;
   if (save) {
     chosen->resourceType = type;
@@ -268,14 +270,13 @@ void SubAppMan::RemoveAllUnsafeSegments(const Data& data) {
   if (found) data->RefreshInfo();
 }
 
-// None when there is nothing to delete.
-SubAppMan::Data SubAppMan::FindForDelete(const std::string& appId) {
+SubAppMan::Data SubAppMan::BeginDelete(const std::string& appId) {
   RegistryLog::Info("正在删除子包：" + appId);
   Data data = GetData(appId, true);
-  if (data->GetExists() && OwnsFolder(appId)) return data;
-  RegistryLog::Info("子包" + appId + "不存在，或没有自己的目录");
-  return nullptr;
+  data->RefreshInfo();  // its folder may be another one by now
+  return data;
 }
+bool SubAppMan::HasFilesOfItsOwn(const Data& data) { return data->GetExists() && OwnsFolder(data->GetAppId()); }
 void SubAppMan::EndDelete(const Data& data) {
   data->RefreshInfo();
   if (FindEmbededInfo(data->GetAppId())) CreatePartialSubApp(data->GetAppId());
@@ -283,15 +284,13 @@ void SubAppMan::EndDelete(const Data& data) {
 }
 
 void SubAppMan::Delete(const std::string& appId) {
-  Data data = FindForDelete(appId);
-  if (!data) return;
-  FolderChange(data->GetWritableFolder()).DeleteFolder();
+  Data data = BeginDelete(appId);
+  if (HasFilesOfItsOwn(data)) FolderChange(data->GetWritableFolder()).DeleteFolder();
   EndDelete(data);
 }
 rt::Task<> SubAppMan::DeleteAsync(std::string appId) {
-  Data data = FindForDelete(appId);
-  if (!data) co_return;
-  {
+  Data data = BeginDelete(appId);
+  if (HasFilesOfItsOwn(data)) {
     auto change = std::make_shared<FolderChange>(data->GetWritableFolder());
     co_await rt::RunOnWorker([change] { change->DeleteFolder(); });
   }

@@ -90,7 +90,8 @@ class SubAppMan {
   static void UpdateBuiltInInfo(const Data& data);
   static void CleanOldVersionFiles(const Data& data, const rt::Ref<SubAppStructInfo>& builtIn);
   static void RemoveAllUnsafeSegments(const Data& data);
-  static Data FindForDelete(const std::string& appId);
+  static Data BeginDelete(const std::string& appId);
+  static bool HasFilesOfItsOwn(const Data& data);
   static void EndDelete(const Data& data);
 };
 

@@ -136,12 +136,14 @@ TEST_F(SubAppManTest, NoIdLeadsOutOfItsFolder) {
 
 TEST_F(SubAppManTest, InFusionModeTheHostNamesTheFolders) {
   rt::BuildConstants::Get().isDozari = true;
+  Package({{"subapp/pier", "1.0.0"}, {"subapp/yard", "1.0.0"}});
   Install("host/main");
   Install("host/hall");
   SubAppMan::ClearEverything();
   SubAppMan::SetSubAppFileLoadingService(rt::New<test::PlainFileService>());
   SubAppMan::CustomDataFolder = Data("host/main");
   SubAppMan::RelationSubPaths["hall"] = Data("host/hall");
+  SubAppMan::RelationSubPaths["pier"] = Data("host/pier");
   loop.Run(SubAppMan::Initialize());
   EXPECT_TRUE(SubAppMan::GetDefaultSubAppData()->GetExists());
   EXPECT_EQ(SubAppMan::GetWritableFolder("hall"), Data("host/hall"));
@@ -149,6 +151,10 @@ TEST_F(SubAppManTest, InFusionModeTheHostNamesTheFolders) {
   EXPECT_TRUE(SubAppMan::OwnsFolder("hall"));
   EXPECT_FALSE(SubAppMan::OwnsFolder("yard"));
   EXPECT_TRUE(SubAppMan::GetData("hall", true)->GetExists());
+  EXPECT_TRUE(SubAppMan::GetData("pier", true)->GetStructInfo()->IsPartial());
+  // Without a folder of its own nothing of it comes to where another one lies.
+  SubAppMan::GetData("yard", true);
+  EXPECT_EQ(Text("host/main/app.struct.json"), SubApp("", "1.0.0")[0].second);
 
   SubAppMan::DeleteAll();
   EXPECT_FALSE(SubAppMan::GetDefaultSubAppData()->GetExists());
