@@ -13,5 +13,8 @@ inline void Warning(const std::string& text) {
 inline void Error(const rt::Box& content) {
   if (auto logger = SubAppMan::GetLogger()) logger->Error(content);
 }
+inline void Exception(const std::exception_ptr& error) {
+  if (auto logger = SubAppMan::GetLogger()) logger->Exception(error);
+}
 
 }  // namespace Kestrum::Nimbo::SubAppSys::RegistryLog

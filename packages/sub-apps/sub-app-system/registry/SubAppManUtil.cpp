@@ -17,6 +17,7 @@
 #include "foundation/union/package-reader/PathHelper.h"
 #include "services/zqv/fidi/FiDi.h"
 #include "services/zqv/sys/Sys.h"
+#include "sub-apps/sub-app-system/launching/SubAppSystem.h"
 #include "sub-apps/sub-app-system/registry/FolderChange.h"
 #include "sub-apps/sub-app-system/registry/RegistryLog.h"
 
@@ -210,6 +211,17 @@ SubAppManUtil::LaunchOptions SubAppManUtil::ReadLaunchOptionsInternal(const std:
   rt::Log(std::string("[SubAppManUtil] launchOptions.json read ") + (options ? "success" : "failed") + ". path：" +
           path);
   return options;
+}
+
+int32_t SubAppManUtil::GetCurrentSubAppJitFlags() {
+  if (!SubAppSystem::IsCurrentValid()) return 0;
+  try {
+    const LaunchOptions& options = SubAppSystem::GetCurrentSubApp()->GetLaunchArgs()->Options;
+    return options && options->contains("jitFlags") ? options->at("jitFlags")->AsInt() : 0;
+  } catch (...) {
+    RegistryLog::Exception(std::current_exception());
+    return 0;
+  }
 }
 
 bool SubAppManUtil::CheckSegmentSupportsLang(int32_t bits, const std::optional<std::string>& wanted) {

@@ -55,6 +55,8 @@ class SubAppManUtil {
   static LaunchOptions ReadLaunchOptions(const Data& data);
   static LaunchOptions ReadLaunchOptionsById(const std::string& appId);
   static LaunchOptions ReadLaunchOptionsInternal(const std::string& path);
+  // The launch option "jitFlags" of the sub-app that runs, else 0.
+  static int32_t GetCurrentSubAppJitFlags();
 
   // No language stands for the current one. What all languages share supports none of them.
   static bool CheckSegmentSupportsLang(const rt::Ref<SubAppStructInfo>& info, const std::string& segment,

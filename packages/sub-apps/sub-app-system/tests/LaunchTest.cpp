@@ -9,6 +9,7 @@ TEST_F(Launches, StartAGameAndReplaceItByTheNext) {
   EXPECT_TRUE(log.Contains("mill starts as mill at level 5"));
   EXPECT_EQ(mill->GetDomain()->GetState(), Kestrum::Nimbo::ScriptEngine::DomainState::Started);
   EXPECT_EQ(Kestrum::Zaziv::Core3D::SubAppInfo::CurrentSubAppId, "mill");
+  EXPECT_EQ(SubAppManUtil::GetCurrentSubAppJitFlags(), 3);
   EXPECT_TRUE(ZQV::Cast::GetDefault()->Send("wind"));
   Lines milestones = host->GetMilestones();
   std::erase_if(milestones, [](const std::string& line) { return line.starts_with("20.070.0"); });
@@ -42,6 +43,7 @@ TEST_F(Launches, StartAGameAndReplaceItByTheNext) {
   EXPECT_EQ(Errors(), Lines());
   EXPECT_FALSE(loop.Run(SubAppSystem::UnloadAsync("cove")));
   EXPECT_EQ(Kestrum::Zaziv::Core3D::SubAppInfo::CurrentSubAppId, "null");
+  EXPECT_EQ(SubAppManUtil::GetCurrentSubAppJitFlags(), 0);
 }
 
 TEST_F(Launches, LeaveNothingBehindInTwoHundred) {

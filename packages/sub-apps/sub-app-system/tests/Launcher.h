@@ -103,6 +103,7 @@ struct AppLoader : rt::Object, ISubAppLoader {
     args->NoSceneSwitching = noSceneSwitching;
     args->Options = New<Kestrum::Brio::KSJsonDictionary>();
     (*args->Options)["level"] = New<Kestrum::Brio::KSJsonObject>(5);
+    (*args->Options)["jitFlags"] = New<Kestrum::Brio::KSJsonObject>(3);
     return New<SubApp>(appId, mode, args);
   }
   std::map<std::string, Lines> scenes = {
