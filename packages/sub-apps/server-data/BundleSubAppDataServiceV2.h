@@ -4,8 +4,8 @@
 
 namespace App::Main {
 
-// The app's data service. It starts with what was kept on disk or came with the app, and asks the server in steps: after
-// a failure the next request goes on from the step that failed.
+// The app's data service. It starts with what was kept on disk or came with the app, and asks the server in steps:
+// after a failure the next request goes on from the step that failed.
 class BundleSubAppDataServiceV2 : public rt::Object, public ISubAppDataService {
   RT_OBJECT(BundleSubAppDataServiceV2)
   BundleSubAppDataServiceV2();
@@ -23,8 +23,8 @@ class BundleSubAppDataServiceV2 : public rt::Object, public ISubAppDataService {
   void LoadLocalData();
   bool IsOutdated(const BundleSubAppDataModel& data) const;
   void UpdateCheckers();
+  rt::Task<> RequestAndLog();
   rt::Task<bool> RunSteps(rt::CancelToken token);
-  rt::Task<> RunStepsFromCurrent(rt::CancelToken token);
 
   const rt::Ref<ZQV::ILogger> _logger;
   rt::Ref<BundleSubAppDataModel> _serverData;

@@ -1,0 +1,173 @@
+#include "sub-apps/server-data/loading/DataLoadingSteps.h"
+
+#include <algorithm>
+
+#include "engine/core/Describe.h"
+#include "engine/tasks/Threads.h"
+#include "engine/text/Text.h"
+#include "engine/text/Version.h"
+#include "foundation/core3d/AppCfg3D.h"
+#include "foundation/ksjson/KSJson.h"
+#include "services/zqv/dl/DL.h"
+#include "services/zqv/request/Request.h"
+#include "services/zqv/sys/Sys.h"
+#include "sub-apps/server-data/SubAppDataHelper.h"
+#include "sub-apps/server-data/SubAppDataService.h"
+#include "sub-apps/sub-app-system/registry/SubAppMan.h"
+
+namespace App::Main {
+
+using ::Kestrum::Brio::KSJson;
+using ::Kestrum::Brio::KSJsonObject;
+using ::Kestrum::Nimbo::SubAppSys::SubAppMan;
+using ::Kestrum::Zaziv::Core3D::AppCfg3D;
+
+namespace {
+
+constexpr float kTimeout = 15;
+
+const std::string& GetMainVersion() { return SubAppMan::GetDefaultSubAppData()->GetVersionInfo()->GetVersion(); }
+
+// The server knows main versions in steps of ten builds: 3.12.50 for 3.12.57.
+std::string GetCoarseMainVersion() {
+  rt::Version version = rt::Version::Parse(GetMainVersion());
+  return rt::Version(version.GetMajor(), version.GetMinor(), std::max(version.GetBuild(), 0) / 10 * 10).ToText();
+}
+
+ZQV::Request::StringMap MakeQuery() {
+  return {{"PackageCode", SubAppDataHelper::GetAppId()},
+          {"DimensionID", "2"},
+          {"ZuRezara3RVerCode", GetCoarseMainVersion()},
+          {"ResourceTypeCode", SubAppDataHelper::GetFidelityString(true)},
+          {"Lang", ZQV::Sys::GetInfo()->GetLanguage()}};
+}
+
+// The answer's data as T. None when it is something else, which is logged.
+template <class T>
+rt::Task<rt::Ref<T>> Ask(std::string api, ZQV::Request::StringMap query, rt::Ref<ZQV::ILogger> logger,
+                         rt::CancelToken token) {
+  auto response =
+      co_await ZQV::Request::KSServerGetAsync(SubAppDataHelper::GetServerUrl() + api, token, query, {}, kTimeout);
+  if (auto error = response->GetException()) std::rethrow_exception(error);
+  rt::Ref<KSJsonObject> answer = response->GetResult();
+  rt::Ref<T> data = answer && answer->IsDictionary() ? answer->To<rt::Ref<T>>() : nullptr;
+  if (!data)
+    logger->Exception(std::make_exception_ptr(
+        rt::InvalidCastException("无法将服务器的数据转为" + std::string(rt::TypeOf<T>().GetName()))));
+  co_return data;
+}
+
+// In the order of `servers`, and without those that are not among them.
+std::vector<FileUrl> Reorder(const std::vector<FileUrl>& urls, const std::vector<FileUrl>& servers,
+                             const FileDomains& domains) {
+  std::vector<FileUrl> result;
+  for (const FileUrl& server : servers) {
+    if (!domains.contains(server.cloudID)) continue;
+    auto found =
+        std::find_if(urls.begin(), urls.end(), [&](const FileUrl& url) { return url.cloudID == server.cloudID; });
+    if (found != urls.end()) result.push_back(*found);
+  }
+  return result;
+}
+
+}  // namespace
+
+rt::Task<bool> DataLoadingStep1GetDataList::Run(rt::Ref<rt::Object>, rt::Ref<ZQV::ILogger> logger,
+                                                rt::CancelToken token) {
+  _data =
+      co_await Ask<BundleSubAppResponseData>("MatrixPackage/GetMatrixSubPackageDataList", MakeQuery(), logger, token);
+  co_return !_data.IsNull();
+}
+
+rt::Ref<SubAppModel> DataLoadingStep2V2GetSegmentData::FindUnchanged(const SubPackageData& data) const {
+  auto cached = _localCache ? _localCache->Find(data.packageIdent) : nullptr;
+  if (!cached || cached->SegmentResources.empty()) return nullptr;
+  bool isSame = rt::EqualsIgnoringCase(cached->SegmentResMD5, data.subPackageFileInfo.ancillaryFileMd5Value);
+  return isSame ? cached : nullptr;
+}
+
+rt::Task<bool> DataLoadingStep2V2GetSegmentData::Run(rt::Ref<rt::Object> lastStepStateObject,
+                                                     rt::Ref<ZQV::ILogger> logger, rt::CancelToken token) {
+  auto response = rt::Cast<BundleSubAppResponseData>(lastStepStateObject);
+  if (!response) throw rt::NotSupportedException("lastStepStateObject");
+  const FileDomains domains = MapFileDomains(response->fileDomainList);
+  for (; _currentIndex < response->subPackageData.size(); ++_currentIndex) {
+    SubPackageData& data = response->subPackageData[_currentIndex];
+    if (data.subPackageFileInfo.ancillaryFileMd5Value.empty()) continue;
+    if (auto cached = FindUnchanged(data)) {
+      _unchanged.push_back(cached);
+      continue;
+    }
+    logger->Info("开始获取子包：" + data.name + "的片段资源");
+    Segments segments = co_await FetchSegments(data.subPackageFileInfo, domains, logger, token);
+    token.ThrowIfCancelled();
+    data.subPackageAncillaryFileData = std::move(segments);
+  }
+
+  auto model = response->ToDataModel();
+  const auto& main = SubAppMan::GetDefaultSubAppData();
+  model->MainVersion = main && main->GetVersionInfo() ? GetMainVersion() : "0.0.0";
+  for (const auto& cached : _unchanged)
+    if (auto subApp = model->Find(cached->Id)) subApp->SegmentResources = cached->SegmentResources;
+  _model = model;
+  co_return true;
+}
+
+rt::Task<DataLoadingStep2V2GetSegmentData::Segments> DataLoadingStep2V2GetSegmentData::FetchSegments(
+    SubPackageFileData info, FileDomains domains, rt::Ref<ZQV::ILogger> logger, rt::CancelToken token) {
+  std::exception_ptr error;
+  for (const FileUrl& server : info.ancillaryFileData) {
+    auto domain = domains.find(server.cloudID);
+    if (domain == domains.end()) continue;
+    std::string url = domain->second + server.fileUrl;
+    logger->Info("正在请求片段数据文件：" + url);
+    auto file = co_await ZQV::DL::GetUrlAsync(url);
+    if (!file) break;
+    error = file->GetException();
+    if (error) continue;
+    std::string text = ZQV::DownloadDetailExtensions::ResultString(file).value_or("");
+    auto parse = [text, info, domains] {
+      auto document = KSJson::Deserialize<BundleSegmentFilesResponseDataV2>(text);
+      for (SegmentFileData& segment : document.subPackageAncillaryFileData)
+        segment.fileUrlData = Reorder(segment.fileUrlData, info.ancillaryFileData, domains);
+      return std::move(document.subPackageAncillaryFileData);
+    };
+    co_return co_await rt::RunOnWorker(parse, token);
+  }
+  if (error) std::rethrow_exception(error);
+  throw rt::InvalidCastException("无法将服务器的数据转为BundleSubAppResponseData");
+}
+
+rt::Task<bool> DataLoadingStep3GetVerData::Run(rt::Ref<rt::Object> lastStepStateObject, rt::Ref<ZQV::ILogger> logger,
+                                               rt::CancelToken token) {
+  _model = rt::Cast<BundleSubAppDataModel>(lastStepStateObject);
+  if (!_model) throw rt::NotSupportedException("lastStepStateObject");
+  auto newest = _model->Find(SubAppDataHelper::GetServerSubAppId(AppCfg3D::Default->GetAppId()));
+  if (!newest) co_return true;
+  SubAppDataService::LatestData = newest;
+  logger->Info("默认子包最新的版本号:" + newest->VersionCode);
+  const std::string wanted = GetCoarseMainVersion();
+  if (wanted == newest->VersionCode) co_return true;
+
+  logger->Info("开始获取默认子包目标版本号数据:" + wanted);
+  ZQV::Request::StringMap query = MakeQuery();
+  query["SubPackageID"] = newest->Guid;
+  query["PackageVerCode"] = wanted;
+  auto answer =
+      co_await Ask<VersionedBundleSubAppResponseData>("MatrixPackage/GetMatrixSubPackageVerData", query, logger, token);
+  if (!answer) co_return false;
+  auto versioned = answer->ToDataModel();
+  for (auto& subApp : _model->SubApps) {
+    if (subApp->Guid != newest->Guid) continue;
+    subApp = versioned;
+    break;
+  }
+  logger->Info("默认子包的数据版本数据被覆写为：" + versioned->VersionCode);
+  co_return true;
+}
+
+}  // namespace App::Main
+
+RT_CLASS(App::Main::DataLoadingStep1GetDataList, RT_BASES(App::Main::IDataLoadingStep));
+RT_CLASS(App::Main::DataLoadingStep2V2GetSegmentData, RT_BASES(App::Main::IDataLoadingStep));
+RT_CLASS(App::Main::DataLoadingStep3GetVerData, RT_BASES(App::Main::IDataLoadingStep));
