@@ -3,9 +3,13 @@
 #include <cstdlib>
 
 #include "engine/core/Log.h"
+#include "engine/crypto/Cipher.h"
+#include "engine/crypto/Hash.h"
+#include "engine/device/AndroidDevice.h"
 #include "engine/device/Preferences.h"
 #include "engine/files/AppFolders.h"
 #include "engine/files/Directory.h"
+#include "engine/files/File.h"
 #include "engine/files/Path.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/tasks/MainLoop.h"
@@ -19,6 +23,14 @@ std::string MakeTemporaryFolder() {
   std::string path = "/tmp/kestrum-XXXXXX";
   if (!mkdtemp(path.data())) throw rt::IOException("cannot make a folder in /tmp");
   return path;
+}
+
+// Every installation has keys of its own for encrypted saves. They last as long as its files.
+void InstallSaveKeys(const std::string& storage) {
+  std::string path = rt::Path::Combine(storage, "save.key");
+  if (!rt::File::Exists(path)) rt::File::ReplaceAllText(path, rt::ToBase64(rt::RandomBytes(32)));
+  std::string key = rt::File::ReadAllText(path);
+  rt::AndroidDevice::Get().metaData = {{"SaveDefaultKey", key}, {"SaveSaltMultiplier", int(rt::Crc32(key))}};
 }
 
 // The configuration of an ordinary phone.
@@ -47,6 +59,7 @@ Stage::Stage(Options options)
     rt::Directory::Create(rt::Path::Combine(package, "assets"));
   }
   rt::AppFolders::Set(package, rt::Path::Combine(_storage, "files"), rt::Path::Combine(_storage, "cache"));
+  InstallSaveKeys(_storage);
   rt::Preferences::Open(rt::Path::Combine(_storage, "preferences"));
 
   _host->Answer("base/getAppConfig", AppConfiguration(options.language));

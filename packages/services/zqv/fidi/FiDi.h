@@ -42,7 +42,7 @@ class FiDi {
   using Bytes = std::vector<uint8_t>;
   using Lines = std::vector<std::string>;
 
-  // Once, when the app starts: before it only paths without a root can be used.
+  // When the app's folders are known: before it only paths without a root can be used.
   static void Initialize();
 
   static std::string GetAbsolutePath(const std::string& path, PathType pathType = PathType::None);

@@ -73,7 +73,6 @@ FileMode ModeFor(bool createIfNotExists) { return createIfNotExists ? FileMode::
 }  // namespace
 
 void FileDirectoryProvider::Initialize() {
-  if (!_streamingAssetsPath.empty()) return;
   _persistantDataPath = rt::AppFolders::GetPersistentData();
   _tempCachePath = rt::AppFolders::GetTemporaryCache();
   _streamingAssetsPath = rt::AppFolders::GetStreamingAssets();

@@ -35,6 +35,7 @@ void WebRequestCacheStep::Begin() {
 
 rt::Task<> WebRequestCacheStep::WaitWebRequestComplete() {
   try {
+    _token.ThrowIfCancelled();
     while (!IsDone() && !_webRequest->IsDone()) co_await rt::NextTurn(rt::LoopPoint::Update, _token);
     OnStepComplete();
   } catch (...) {

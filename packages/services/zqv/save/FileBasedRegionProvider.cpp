@@ -9,6 +9,7 @@
 #include "engine/tasks/Threads.h"
 #include "engine/text/Text.h"
 #include "foundation/union/DidavUrezi.h"
+#include "services/analytics/Analytics.h"
 #include "services/zqv/IYieldableAndAwaitable.h"
 #include "services/zqv/cheat/Cheat.h"
 #include "services/zqv/sys/Sys.h"
@@ -18,6 +19,7 @@ RT_CLASS(ZQV::Impl::Save::FileBasedRegionProvider, RT_BASES(ZQV::Save::IRegionPr
 
 namespace ZQV::Impl::Save {
 
+using ::Kestrum::Nimbo::Product::Analytics;
 using ::Kestrum::Zaziv::DidavUrezi;
 
 namespace {
@@ -128,7 +130,10 @@ bool FileBasedRegionProvider::LoadRegion(std::string folder, RegionId id, rt::Re
       damaged.push_back(version);
     }
   }
-  if (!damaged.empty()) rt::LogError("[LoadRegion] 无法加载: " + id.name + "，子包id：" + id.appId);
+  if (!damaged.empty()) {
+    rt::PostToMainThread([] { Analytics::GetZephra()->Event("NIMBO_SAVE", "存档损坏"); });
+    rt::LogError("[LoadRegion] 无法加载: " + id.name + "，子包id：" + id.appId);
+  }
   return !damaged.empty() && damaged[0] == kVersions[0];
 }
 

@@ -145,8 +145,9 @@ void KSJsonRegion::ReadFrom(const Ref<rt::Stream>& stream) {
   Ref<KSJsonObject> value;
   try {
     value = Json::Deserialize(text, Options());
-    // What breaks off in the middle is nothing to the reader.
-    if (!value) throw rt::InvalidDataException("the JSON text is not complete");
+    // What breaks off in the middle is nothing to the reader, and it finds a number or a word in many a damaged text.
+    if (!value || (!value->AsDictionary() && !value->AsList()))
+      throw rt::InvalidDataException("the text is no complete JSON object");
   } catch (...) {
     throw rt::InvalidDataException("无法序列化对象，可能被损坏或上次保存失败导致，重置存储内容，涉及对象：" + _key,
                                    std::current_exception());

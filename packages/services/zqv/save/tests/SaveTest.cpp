@@ -2,15 +2,20 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
+#include "engine/crypto/Cipher.h"
 #include "engine/device/AndroidDevice.h"
 #include "engine/device/Application.h"
 #include "engine/files/Directory.h"
 #include "engine/files/File.h"
 #include "engine/files/MemoryStream.h"
+#include "engine/host/ScriptedHost.h"
 #include "engine/scene/SceneManager.h"
 #include "foundation/core3d/CoreObject.h"
 #include "foundation/ksjson/KSJsonObject.h"
 #include "foundation/union/DidavUrezi.h"
+#include "foundation/union/natives/RouteAsync.h"
+#include "foundation/union/natives/RoutingProtocol.h"
+#include "services/analytics/Analytics.h"
 #include "services/zqv/Bootstrapper.h"
 #include "services/zqv/ModuleSteps.h"
 #include "services/zqv/save/AESEncryptionProvider.h"
@@ -37,8 +42,11 @@ namespace save_test {
 
 using namespace ZQV;
 using Impl::Save::AESEncryptionProvider;
+using ::Kestrum::Nimbo::Product::Analytics;
 using ::Kestrum::Zaziv::DidavUrezi;
 using ::Kestrum::Zaziv::Core3D::CoreObject;
+using ::Kestrum::Zaziv::Natives::RouteAsync;
+using ::Kestrum::Zaziv::Natives::RoutingProtocol;
 using Policy = Save::SavingPolicy;
 using RegionRef = rt::Ref<Save::IRegion>;
 
@@ -47,13 +55,13 @@ constexpr const char* kKeyText = "kestrum-save-test-key-0123456789";
 // The service as the launcher starts it.
 class SaveTest : public testing::Test {
  protected:
-  explicit SaveTest(bool isDozari = false) {
-    rt::BuildConstants::Get().isDozari = isDozari;
+  SaveTest() {
     rt::AndroidDevice::Get().metaData = {{"SaveDefaultKey", rt::ToBase64(kKeyText)},
                                          {"SaveSaltMultiplier", int(2654435761u)}};
+    rt::HostApp::Set(host);
+    DidavUrezi::SetAppConfig(rt::New<::Kestrum::Zaziv::AppConfig>());
     CoreObject::Initialize();
     Impl::ModuleSteps::AddStarts();
-    Bootstrapper::Add("Sys", [] {});
     log.Clear();
   }
   ~SaveTest() override {
@@ -63,8 +71,11 @@ class SaveTest : public testing::Test {
     CoreObject::ClearEverything();
     rt::SceneManager::Reset();
     DidavUrezi::ClearEverything();
+    Analytics::ClearEverything();
+    RouteAsync::ClearEverything();
+    RoutingProtocol::ClearEverything();
+    rt::HostApp::Set(nullptr);
     rt::AndroidDevice::Get() = {};
-    rt::BuildConstants::Get() = {};
   }
 
   static rt::Ref<Save::IRegionProvider> Provider() { return Save::GetProvider(); }
@@ -82,6 +93,7 @@ class SaveTest : public testing::Test {
   test::TempAppFolders app;
   rt::LogCapture log;
   rt::TestLoop loop;
+  rt::Ref<rt::ScriptedHost> host = rt::New<rt::ScriptedHost>();
   std::string file = Path("appdata/hall/progress.zqvd");
 };
 
@@ -179,11 +191,15 @@ TEST_F(SaveTest, DamagedFilesNeverReplaceTheirBackup) {
   EXPECT_EQ(Progress()->GetValue<int>("level"), 3);
   EXPECT_FALSE(HasReported());
 
-  rt::File::WriteAllText(file, "{");
+  rt::File::WriteAllText(file, "12 monkeys");
   rt::File::WriteAllText(file + ".bak", "");
   Restart();
+  host->ClearCalls();
   EXPECT_TRUE(Progress()->GetKeys().empty());
   EXPECT_TRUE(HasReported());
+  loop.Step();
+  RouteAsync::Destory();
+  EXPECT_EQ(host->GetCalls("analysis/zephraRecordEvent").back(), R"({"var1":"NIMBO_SAVE","var2":"存档损坏"})");
 }
 
 TEST_F(SaveTest, AProcessKilledWhileSavingLosesNoMoreThanTheChange) {
@@ -320,39 +336,6 @@ TEST_F(SaveTest, FilesAreFoundListedAndDeleted) {
   EXPECT_FALSE(Save::GetRegions()->Has("hall", "progress"));
 }
 
-// A device without room.
-class FullDevice : public rt::Object, public Sys::IInfo {
- public:
-  RT_LOCAL_OBJECT(FullDevice, rt::Object, Sys::IInfo)
-  std::string GetLanguage() override { return ""; }
-  std::string GetRegion() override { return ""; }
-  std::string GetLastLanguage() override { return ""; }
-  std::string GetChannel() override { return ""; }
-  rt::Ref<Sys::IChannelInfo> GetChannelInfo() override { return nullptr; }
-  bool IsDebugBuild() override { return false; }
-  std::string GetBundleId() override { return ""; }
-  bool IsHarmonyOS() override { return false; }
-  bool IsAndroidPlatform() override { return true; }
-  bool IsIOSPlatform() override { return false; }
-  bool IsEditor() override { return false; }
-  bool HasFreeDiskSpace() override { return false; }
-  int32_t GetFreeDiskSpace() override { return 0; }
-  int32_t GetTotalDiskSpace() override { return 1; }
-  bool IsPortrait() override { return false; }
-  bool GetSupport64Bit() override { return true; }
-  bool IsPureEdition() override { return false; }
-  bool IsReleaseDebug() override { return false; }
-  bool IsPreviewMode() override { return false; }
-  Sys::NetworkInfoValue GetNetworkInfo() override { return Sys::NetworkInfoValue::Disconnected; }
-  int32_t GetFreeMemoryMB() override { return 1; }
-  void AddDebugInfo(const std::string&, const std::string&, const std::string&) override {}
-  void AddDebugInfo(const std::string&, rt::Delegate<std::string()>, const std::string&) override {}
-  void InsertDebugInfo(const std::string&, const std::string&, int32_t, const std::string&) override {}
-  void InsertDebugInfo(const std::string&, rt::Delegate<std::string()>, int32_t, const std::string&) override {}
-  void RemoveDebugInfo(const std::string&) override {}
-  void RemoveDebugInfo(const std::string&, const std::string&) override {}
-};
-
 class FullDisk : public rt::Object, public Save::IEncryptionProvider {
  public:
   RT_LOCAL_OBJECT(FullDisk, rt::Object, Save::IEncryptionProvider)
@@ -367,7 +350,7 @@ class FullDisk : public rt::Object, public Save::IEncryptionProvider {
 TEST_F(SaveTest, AFullDiskCostsNoSaves) {
   SaveLevel(1);
   EXPECT_FALSE(rt::File::Exists(file + ".bakk"));
-  Sys::SetInstance(rt::New<FullDevice>());
+  host->Answer("util/getSDAvailableSizeByte", "0");
   SaveLevel(2);
   SaveLevel(3);
   rt::File::Delete(file);
@@ -391,7 +374,7 @@ TEST_F(SaveTest, AFullDiskCostsNoSaves) {
 
 class ChildrenTest : public SaveTest {
  protected:
-  ChildrenTest() : SaveTest(true) { DidavUrezi::SupportBabyID = true; }
+  ChildrenTest() { DidavUrezi::SupportBabyID = true; }
   void Switch(const std::string& child) { Provider()->SwitchBabyID(child); }
   int Level() { return Progress()->GetValue<int>("level"); }
 };
@@ -469,7 +452,7 @@ TEST_F(SaveTest, EncryptedFilesKeepTheirLayout) {
   EXPECT_EQ(empty[41], 0);
   EXPECT_NE(Encrypt(*custom, ""), empty);
   EXPECT_EQ(Decrypt(*custom, empty), "");
-  EXPECT_ANY_THROW(Decrypt(*plain, empty));
+  EXPECT_THROW(Decrypt(*custom, file("e7959a65051e2d648bd0c31604b615b8")), rt::CryptographicException);
   EXPECT_TRUE(plain->IsEncrypted(rt::New<rt::MemoryStream>(empty)));
   empty.resize(71);
   EXPECT_FALSE(plain->IsEncrypted(rt::New<rt::MemoryStream>(empty)));
