@@ -64,9 +64,7 @@ struct Setting {
     rt::File::WriteAllText(kFolder + "/server/big", content);
   }
   std::string GetUrl() const { return server->GetUrl("/big"); }
-  bool IsRight() const {
-    return rt::ToHex(rt::Hash::Of(rt::HashKind::Md5, rt::File::ReadAllBytes(target))) == md5;
-  }
+  bool IsRight() const { return rt::ToHex(rt::Hash::Of(rt::HashKind::Md5, rt::File::ReadAllBytes(target))) == md5; }
 
   rt::Ref<DL::IDownloadDetail> Download(rt::Ref<DL::ComplexDownloadOptions> options) const {
     auto detail = DL::DownloadFile(GetUrl(), target, std::move(options));

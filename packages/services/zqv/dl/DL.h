@@ -24,8 +24,8 @@ namespace ZQV {
 //   co_await file;
 //   if (file->GetException()) ...                    a DL::DownloadErrorException in nearly every case
 //
-// A download that fails never throws: its Exception, its Status and the callbacks tell. What was received stays on disk,
-// and the next download of the same file goes on from there.
+// A download that fails never throws: its Exception, its Status and the callbacks tell. What was received stays on
+// disk, and the next download of the same file goes on from there.
 class DL {
  public:
   using Bytes = std::vector<uint8_t>;
@@ -60,7 +60,8 @@ class DL {
   // Its message is "[Timeout] ..." with the type in front.
   class DownloadErrorException : public rt::Exception {
    public:
-    DownloadErrorException(ErrorType errorType, const std::string& message, std::exception_ptr innerException = nullptr);
+    DownloadErrorException(ErrorType errorType, const std::string& message,
+                           std::exception_ptr innerException = nullptr);
     std::string_view GetTypeName() const override { return "DownloadErrorException"; }
     ErrorType GetErrorType() const { return _errorType; }
 
@@ -108,8 +109,8 @@ class DL {
         : Url(std::move(url)), FileName(std::move(fileName)), Options(std::move(options)) {}
 
     std::string Url;
-    std::string FileName;       // blank: the last part of the address
-    std::string DestDirectory;  // for callers; the queue has one directory for all
+    std::string FileName;                     // blank: the last part of the address
+    std::string DestDirectory;                // for callers; the queue has one directory for all
     rt::Ref<ComplexDownloadOptions> Options;  // none: those of the queue
   };
 
@@ -249,8 +250,8 @@ class DL {
   static void ClearEverything();
 };
 
-// Read what a finished download into memory has brought; none when there is nothing. NotSupportedException for a content
-// of another kind.
+// Read what a finished download into memory has brought; none when there is nothing. NotSupportedException for a
+// content of another kind.
 class DownloadDetailExtensions {
  public:
   static std::optional<DL::Bytes> ResultBytes(const rt::Ref<DL::IDownloadDetailResult>& detail);

@@ -69,6 +69,7 @@ rt::Task<> DownloadQueue::Run(rt::Ref<DownloadTokens> tokens) {
     tokens->ThrowIfCancellationRequested();
     _currentIndex = static_cast<int>(i);
     co_await DownloadItem(_items[i], tokens);
+    ++_currentIndex;
   }
 }
 

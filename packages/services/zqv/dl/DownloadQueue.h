@@ -10,7 +10,8 @@ class DownloadQueue : public rt::Object, public ::ZQV::DL::IDownloadQueue {
   using QueueItem = ::ZQV::DL::QueueItem;
   using ComplexDownloadOptions = ::ZQV::DL::ComplexDownloadOptions;
 
-  DownloadQueue(std::vector<QueueItem> items, std::string destDirectory, rt::Ref<ComplexDownloadOptions> defaultOptions);
+  DownloadQueue(std::vector<QueueItem> items, std::string destDirectory,
+                rt::Ref<ComplexDownloadOptions> defaultOptions);
 
   // Once. Ends with the queue.
   rt::Task<> Start();

@@ -13,7 +13,6 @@ class IWebRequestDownloader : public virtual rt::IDisposable {
   virtual std::optional<float> GetOriginProgress() const = 0;
   virtual std::exception_ptr GetException() const = 0;
   virtual bool IsDone() const = 0;
-  virtual int GetHttpCode() const = 0;
   // The task fails only when it was cancelled; other failures are its exception.
   virtual rt::Task<> Start(std::string eTag, int64_t contentLength, bool resumable,
                            rt::Ref<DownloadTokens> downloadToken) = 0;

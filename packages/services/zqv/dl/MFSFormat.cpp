@@ -53,11 +53,9 @@ MFSPartData MFSPartHelper::ReadHeader(const rt::Ref<rt::Stream>& stream) {
 MFSPartData MFSPartHelper::WriteHeader(const rt::Ref<rt::Stream>& stream, const MFSPartData& data) {
   if (!stream) throw rt::ArgumentException("stream");
   if (!stream->CanWrite() || !stream->CanSeek()) throw rt::NotSupportedException("无法写入目标Stream");
-  if (stream->GetLength() >= 1)
-    throw rt::NotSupportedException("目标Stream已经有内容了，不支持重新写入头部信息");
+  if (stream->GetLength() >= 1) throw rt::NotSupportedException("目标Stream已经有内容了，不支持重新写入头部信息");
   std::string eTag = data.ETag.value_or("");
-  if (eTag.size() > 255)
-    throw rt::NotSupportedException("ETag转化成UTF8字节数组的字符串长度大于最大值255");
+  if (eTag.size() > 255) throw rt::NotSupportedException("ETag转化成UTF8字节数组的字符串长度大于最大值255");
   std::vector<uint8_t> head(HEAD_SIZE_CONST + eTag.size());
   head[0] = SIGNATURE_0, head[1] = SIGNATURE_1, head[2] = SIGNATURE_2;
   std::memcpy(&head[3], &data.Start, 8);

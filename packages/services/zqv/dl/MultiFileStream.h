@@ -7,8 +7,8 @@
 
 namespace ZQV::Impl::DL {
 
-// A download in several parts, each in a file of its own beside the destination. It is written at positions of the whole
-// file, by any thread; each part goes on from where an earlier attempt has left it. Finish() joins the parts.
+// A download in several parts, each in a file of its own beside the destination. It is written at positions of the
+// whole file, by any thread; each part goes on from where an earlier attempt has left it. Finish() joins the parts.
 //
 //   auto file = rt::New<MultiFileStream>(path, MFSHeadData{3, size, eTag}, true);
 //   file->Write(file->GetSectionPosition(1), bytes);

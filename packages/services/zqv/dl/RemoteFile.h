@@ -12,9 +12,11 @@ struct RemoteFile {
   bool isPart = false;
   bool takesRanges = false;
 
+  bool IsResumable() const { return takesRanges && size >= 1; }
   static RemoteFile Read(const rt::WebRequest& request);
+  // An answer without tag and date is judged by the size alone.
   bool IsVersion(const std::string& otherTag, int64_t otherSize) const {
-    return eTag == otherTag && (size < 0 || size == otherSize);
+    return (eTag == otherTag || eTag == std::to_string(size)) && (size < 0 || size == otherSize);
   }
 };
 

@@ -38,8 +38,8 @@ rt::Task<> WaitOtherDetail(rt::Ref<::ZQV::DL::IDownloadDetail> detail) { co_awai
 
 void WebRequestDownloadDetail::Start(rt::CancelToken cancellationToken) {
   if (_isDone || (_downloadToken && !_downloadToken->IsCancellationRequested())) return;
-  _downloadToken = rt::New<DownloadTokens>(std::move(cancellationToken),
-                                           static_cast<int>(::ZQV::DL::defaultRequestTimeout * 1000));
+  _downloadToken =
+      rt::New<DownloadTokens>(std::move(cancellationToken), static_cast<int>(::ZQV::DL::defaultRequestTimeout * 1000));
   Run(_downloadToken).Forget();
 }
 
@@ -60,24 +60,34 @@ rt::Task<> WebRequestDownloadDetail::Run(rt::Ref<DownloadTokens> tokens) {
 rt::Task<> WebRequestDownloadDetail::Download(rt::Ref<DownloadTokens> tokens) {
   RemoteFile file = co_await Probe(tokens);
   RaiseProgress();
-  bool resumable = file.takesRanges && file.size >= 1;
-  bool multiThread = resumable && _options->ThreadCount >= 2;
-  if (!resumable && (_options->Resumable || _options->ThreadCount >= 2))
+  bool multiThread = file.IsResumable() && _options->ThreadCount >= 2;
+  if (!file.IsResumable() && (_options->Resumable || _options->ThreadCount >= 2))
     ::ZQV::Log::Warning("服务端不支持断点续传和多线程下载功能 for: " + _url);
   co_await WaitForTurn(tokens);
 
-  if (multiThread)
-    _downloader = rt::New<WebRequestDownloaderMultiThread>(_url, _destinationPath, _options);
-  else
-    _downloader = rt::New<WebRequestDownloaderSingleThread>(_url, _destinationPath, _options);
   _options->OutputInfo = {file.eTag, file.size};
   _infoContentLength = file.size;
-  co_await WatchDownloader(_downloader->Start(file.eTag, file.size, resumable, tokens), tokens);
-  tokens->ThrowIfCancellationRequested();
-  _exception = _downloader->GetException();
-  if (_exception) _httpCode = _downloader->GetHttpCode();
-  DisposeDownloader();
+  if (multiThread) {
+    auto parts = rt::New<WebRequestDownloaderMultiThread>(_url, _destinationPath, _options);
+    co_await Transfer(parts, file, tokens);
+    // The file was changed after the probe, or ranges are not what they seem: it still can be had as a whole.
+    multiThread = !parts->IsRefused();
+  }
+  if (!multiThread) {
+    auto whole = rt::New<WebRequestDownloaderSingleThread>(_url, _destinationPath, _options);
+    co_await Transfer(whole, file, tokens);
+  }
   CollectDownloadInfo("");
+}
+
+rt::Task<> WebRequestDownloadDetail::Transfer(rt::Ref<IWebRequestDownloader> downloader, RemoteFile file,
+                                              rt::Ref<DownloadTokens> tokens) {
+  _downloader = downloader;
+  _exception = nullptr;
+  co_await WatchDownloader(downloader->Start(file.eTag, file.size, file.IsResumable(), tokens), tokens);
+  tokens->ThrowIfCancellationRequested();
+  _exception = downloader->GetException();
+  DisposeDownloader();
 }
 
 rt::Task<RemoteFile> WebRequestDownloadDetail::Probe(rt::Ref<DownloadTokens> tokens) {
@@ -184,7 +194,7 @@ void WebRequestDownloadDetail::DisposeDownloader() {
   auto downloader = std::exchange(_downloader, nullptr);
   if (!downloader) return;
   auto origin = downloader->GetOriginProgress();
-  _infoTransferred = origin ? static_cast<double>(downloader->GetProgress()) - *origin : 0;
+  if (origin) _infoTransferred += static_cast<double>(downloader->GetProgress()) - *origin;
   downloader->Dispose();
 }
 

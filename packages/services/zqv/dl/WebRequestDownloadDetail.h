@@ -8,8 +8,8 @@
 namespace ZQV::Impl::DL {
 
 // The download of one file to disk: asks the server what it has and allows, waits for its turn at the destination, has
-// a downloader bring the file, and tells everybody how it went. Once, whatever happens, it ends and reports the download
-// to the analytics.
+// a downloader bring the file, and tells everybody how it went. Once, whatever happens, it ends and reports the
+// download to the analytics.
 class WebRequestDownloadDetail : public rt::Object, public ::ZQV::DL::IDownloadDetail {
   RT_OBJECT(WebRequestDownloadDetail)
   WebRequestDownloadDetail(std::string url, std::string destinationPath,
@@ -44,6 +44,8 @@ class WebRequestDownloadDetail : public rt::Object, public ::ZQV::DL::IDownloadD
   // What the server says of the file. Throws when it cannot be had.
   rt::Task<RemoteFile> Probe(rt::Ref<DownloadTokens> tokens);
   rt::Task<> WaitForTurn(rt::Ref<DownloadTokens> tokens);
+  // Leaves its failure as the exception.
+  rt::Task<> Transfer(rt::Ref<IWebRequestDownloader> downloader, RemoteFile file, rt::Ref<DownloadTokens> tokens);
   rt::Task<> WatchDownloader(rt::Task<> work, rt::Ref<DownloadTokens> tokens);
   bool IsTooSlow(double seconds) const;
   void RaiseProgress();

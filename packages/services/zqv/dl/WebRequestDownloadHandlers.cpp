@@ -59,7 +59,8 @@ void WebRequestDownloadHandler::ReportTraffic() {
 WebRequestSingleThreadDownloadHandler::WebRequestSingleThreadDownloadHandler(rt::Ref<NormalDownloadStream> dlStream,
                                                                              int64_t downloaded, int64_t length,
                                                                              rt::Ref<DownloadTokens> downloadToken)
-    : WebRequestDownloadHandler(downloaded, length, std::move(downloadToken)), _dlStream(Checked(std::move(dlStream))) {}
+    : WebRequestDownloadHandler(downloaded, length, std::move(downloadToken)),
+      _dlStream(Checked(std::move(dlStream))) {}
 
 bool WebRequestSingleThreadDownloadHandler::Accept(const RemoteFile& answer) {
   const MFSHeadData& head = _dlStream->GetHead();

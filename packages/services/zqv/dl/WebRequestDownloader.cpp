@@ -82,8 +82,8 @@ void WebRequestDownloader::End(bool manually) {
   _stopped = manually;
   auto request = std::exchange(_webRequest, nullptr);
   _isDone = true;
-  _exception = std::make_exception_ptr(
-      ::ZQV::DL::DownloadErrorException(ErrorType::Cancelled, "用户主动取消了本次下载操作。"));
+  _exception =
+      std::make_exception_ptr(::ZQV::DL::DownloadErrorException(ErrorType::Cancelled, "用户主动取消了本次下载操作。"));
   if (request) request->Abort();
   TriggerDone(rt::Ref(this));
 }

@@ -34,7 +34,8 @@ rt::Task<> WebRequestDownloaderMultiThread::FetchPart(int index, rt::Ref<Downloa
   MFSHeadData head = _fileStream->GetHeadData().value();
   int64_t written = _fileStream->GetSectionPosition(index, true);
   if (written >= part.Length) co_return;
-  auto handler = rt::New<WebRequestMultiThreadDownloadHandler>(_fileStream, part.Start, written, part.Length, downloadToken);
+  auto handler =
+      rt::New<WebRequestMultiThreadDownloadHandler>(_fileStream, part.Start, written, part.Length, downloadToken);
   auto request = _threads[static_cast<size_t>(index)] = rt::New<rt::WebRequest>(_url, "GET", handler);
   AskForRange(*request, head.ETag, head.Size, part.Start + written, part.Start + part.Length - 1);
   try {
@@ -42,6 +43,7 @@ rt::Task<> WebRequestDownloaderMultiThread::FetchPart(int index, rt::Ref<Downloa
   } catch (...) {
     if (_firstFailure) co_return;
     _firstFailure = std::current_exception();
+    _refused = handler->IsRefused();
     Abort();
   }
 }

@@ -10,6 +10,9 @@ class WebRequestDownloaderMultiThread : public WebRequestFileDownloader {
                                   rt::Ref<::ZQV::DL::ComplexDownloadOptions> options)
       : WebRequestFileDownloader(std::move(url), std::move(destPath), std::move(options)) {}
 
+  // The server has sent something else than the parts that it had promised.
+  bool IsRefused() const { return _refused; }
+
  protected:
   rt::Task<> Run(std::string eTag, int64_t contentLength, bool resumable,
                  rt::Ref<DownloadTokens> downloadToken) override;
@@ -23,6 +26,7 @@ class WebRequestDownloaderMultiThread : public WebRequestFileDownloader {
   rt::Ref<MultiFileStream> _fileStream;
   std::vector<rt::Ref<rt::WebRequest>> _threads;  // none for a part that was there already
   std::exception_ptr _firstFailure;
+  bool _refused = false;
 };
 
 }  // namespace ZQV::Impl::DL

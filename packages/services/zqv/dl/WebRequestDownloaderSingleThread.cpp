@@ -1,7 +1,6 @@
 #include "services/zqv/dl/WebRequestDownloaderSingleThread.h"
 
 #include "engine/files/File.h"
-#include "engine/tasks/Threads.h"
 
 namespace ZQV::Impl::DL {
 
@@ -36,14 +35,9 @@ rt::Task<> WebRequestDownloaderSingleThread::OpenFile(std::string eTag, int64_t 
   _fileStream = rt::New<NormalDownloadStream>(_destPath, std::move(eTag), contentLength);
   auto verifier = ChecksumVerifierFactory::Create(_options->ChecksumType);
   if (!verifier) co_return;
-  if (_fileStream->GetLength() == 0) {
-    _fileStream->SetChecksumVerifier(verifier);
-    co_return;
-  }
   // What an earlier attempt has left is read for it.
-  co_await rt::RunOnWorker([stream = _fileStream, verifier] { stream->SetChecksumVerifier(verifier); });
-  ThrowIfDone(*downloadToken);
-  downloadToken->ResetTimeout();
+  co_await RunLong([stream = _fileStream, verifier] { return stream->SetChecksumVerifier(verifier), true; },
+                   downloadToken);
 }
 
 rt::Task<bool> WebRequestDownloaderSingleThread::FetchRest(bool resumable, rt::Ref<DownloadTokens> downloadToken) {

@@ -10,8 +10,6 @@ class WebRequestDownloaderSingleThread : public WebRequestFileDownloader {
                                    rt::Ref<::ZQV::DL::ComplexDownloadOptions> options)
       : WebRequestFileDownloader(std::move(url), std::move(destPath), std::move(options)) {}
 
-  int GetHttpCode() const override { return _request ? _request->GetResponseCode() : -1; }
-
  protected:
   rt::Task<> Run(std::string eTag, int64_t contentLength, bool resumable,
                  rt::Ref<DownloadTokens> downloadToken) override;

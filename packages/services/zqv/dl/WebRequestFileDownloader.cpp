@@ -2,7 +2,6 @@
 
 #include "engine/core/Describe.h"
 #include "engine/files/File.h"
-#include "engine/tasks/Threads.h"
 #include "engine/text/Text.h"
 
 RT_CLASS(ZQV::Impl::DL::IWebRequestDownloader, RT_BASES(rt::IDisposable));
@@ -10,9 +9,6 @@ RT_CLASS(ZQV::Impl::DL::IWebRequestDownloader, RT_BASES(rt::IDisposable));
 namespace ZQV::Impl::DL {
 
 namespace {
-
-// So that a long join or hash is not taken for a silent server.
-constexpr int kNoTimeout = std::numeric_limits<int>::max();
 
 std::string HashFile(const std::string& path, IChecksumVerifier& verifier) {
   auto file = rt::File::OpenRead(path);
@@ -65,11 +61,8 @@ void WebRequestFileDownloader::ThrowIfDone(const DownloadTokens& downloadToken) 
 rt::Task<bool> WebRequestFileDownloader::IsThereAlready(int64_t contentLength, rt::Ref<DownloadTokens> downloadToken) {
   auto verifier = ChecksumVerifierFactory::Create(_options->ChecksumType);
   if (!verifier || !rt::File::Exists(_destPath) || rt::File::GetSize(_destPath) < contentLength) co_return false;
-  downloadToken->ResetTimeout(kNoTimeout);
   std::string result =
-      co_await rt::RunOnWorker([path = _destPath, verifier] { return HashFile(path, *verifier); }, downloadToken->GetToken());
-  ThrowIfDone(*downloadToken);
-  downloadToken->ResetTimeout();
+      co_await RunLong([path = _destPath, verifier] { return HashFile(path, *verifier); }, downloadToken);
   bool isRight = MatchesChecksum(_options->ChecksumType, _options->Checksum, result);
   if (isRight) {
     MultiFileStream::DeleteParts(_destPath);
@@ -106,10 +99,7 @@ rt::Task<> WebRequestFileDownloader::Transfer(rt::Ref<rt::WebRequest> request,
 
 rt::Task<> WebRequestFileDownloader::Finish(rt::Ref<DownloadStream> stream, rt::Ref<DownloadTokens> downloadToken) {
   _finishing = true;
-  downloadToken->ResetTimeout(kNoTimeout);
-  std::optional<std::string> result =
-      co_await rt::RunOnWorker([stream] { return stream->Finish(); }, downloadToken->GetToken());
-  ThrowIfDone(*downloadToken);
+  std::optional<std::string> result = co_await RunLong([stream] { return stream->Finish(); }, downloadToken);
   if (MatchesChecksum(_options->ChecksumType, _options->Checksum, result)) co_return;
   rt::File::Delete(_destPath);
   throw DownloadErrorException(ErrorType::ChecksumMismatch, "校验码验证失败");

@@ -1,4 +1,5 @@
 #pragma once
+#include "engine/tasks/Threads.h"
 #include "services/zqv/dl/ChecksumVerifiers.h"
 #include "services/zqv/dl/IWebRequestDownloader.h"
 #include "services/zqv/dl/WebRequestDownloadHandlers.h"
@@ -13,7 +14,6 @@ class WebRequestFileDownloader : public rt::Object, public IWebRequestDownloader
   std::optional<float> GetOriginProgress() const override { return _originProgress; }
   std::exception_ptr GetException() const override { return _exception; }
   bool IsDone() const override { return _isDone; }
-  int GetHttpCode() const override { return -1; }
   rt::Task<> Start(std::string eTag, int64_t contentLength, bool resumable,
                    rt::Ref<DownloadTokens> downloadToken) override;
   void Stop() override;
@@ -33,6 +33,15 @@ class WebRequestFileDownloader : public rt::Object, public IWebRequestDownloader
   // Ends the requests and closes the file.
   virtual void Release() = 0;
 
+  // On a worker thread. However long it takes, it is not mistaken for a silent server.
+  template <class F>
+  auto RunLong(F work, rt::Ref<DownloadTokens> downloadToken) -> rt::Task<std::invoke_result_t<F&>> {
+    downloadToken->ResetTimeout(std::numeric_limits<int>::max());
+    auto result = co_await rt::RunOnWorker(std::move(work), downloadToken->GetToken());
+    ThrowIfDone(*downloadToken);
+    downloadToken->ResetTimeout();
+    co_return result;
+  }
   // Whether the destination holds the wanted file, as only its checksum can tell. A wrong one is deleted.
   rt::Task<bool> IsThereAlready(int64_t contentLength, rt::Ref<DownloadTokens> downloadToken);
   // Sends it and waits for its end. Throws what went wrong.

@@ -45,7 +45,8 @@ void CheckUrl(const std::string& url) {
 }
 
 Options MakeOptions(const StringMap& header, float timeout, rt::CancelToken token, int retryTimes) {
-  return {.headers = header, .timeout = timeout, .token = std::move(token), .retryTimes = std::clamp(retryTimes, 0, 255)};
+  return {
+      .headers = header, .timeout = timeout, .token = std::move(token), .retryTimes = std::clamp(retryTimes, 0, 255)};
 }
 
 KSServerDataRequest::OnSuccess Succeed(const rt::Ref<Pending>& response) {

@@ -47,8 +47,8 @@ class Request {
     static RequestBody Binary(std::vector<uint8_t> bytes) { return {BodyType::Binary, std::move(bytes)}; }
   };
 
-  // An answer that is still to come. Code is the HTTP status; 997 cancelled or timed out, 998 no answer, 999 given up by
-  // the caller. The business server's: 0 for success, else its own status, 990 timed out, 991 cancelled.
+  // An answer that is still to come. Code is the HTTP status; 997 cancelled or timed out, 998 no answer, 999 given up
+  // by the caller. The business server's: 0 for success, else its own status, 990 timed out, 991 cancelled.
   template <class T>
   class IResponse : public virtual IYieldableAndAwaitable {
    public:

@@ -15,6 +15,9 @@
 #include "services/zqv/Cleaner.h"
 #include "services/zqv/ModuleSteps.h"
 #include "services/zqv/dl/DL.h"
+#include "services/zqv/dl/DownloadTokens.h"
+#include "services/zqv/dl/HttpDownloader.h"
+#include "services/zqv/dl/WebRequestDownloader.h"
 #include "tests/support/HttpServer.h"
 #include "tests/support/TempFolder.h"
 #include "tests/support/TestLoop.h"
@@ -180,15 +183,9 @@ TEST_F(DownloadTest, NeverMixesTwoVersionsOfAFile) {
         if (c.changesAfterProbe) Serve("big", c.later);
         if (c.fault.withoutRanges) server->Misbehave("/big", c.fault);
       };
-      auto next = Finish(Start(options()));
-      // In parts it needs the whole truth about the file first.
-      if (threads > 1 && (c.changesAfterProbe || c.fault.withoutRanges)) {
-        EXPECT_EQ(ErrorOf(next), ErrorType::HttpError);
-        EXPECT_FALSE(rt::File::Exists(path));
-        next = Finish(Start(options()));
-      }
-      EXPECT_EQ(ErrorOf(next), std::nullopt);
+      EXPECT_EQ(ErrorOf(Finish(Start(options()))), std::nullopt);
       EXPECT_EQ(Md5(rt::File::ReadAllText(path)), Md5(c.later));
+      EXPECT_EQ(rt::Directory::GetFiles(folder / "client").size(), 1u);
     }
   }
 }
@@ -334,6 +331,24 @@ TEST_F(DownloadTest, QueuesAreToldAsOneDownload) {
   EXPECT_EQ(stopped->GetCurrentIndex(), -1);
 }
 
+TEST_F(DownloadTest, TokensTellSilenceFromCancellation) {
+  using Impl::DL::DownloadTokens;
+  auto parent = New<rt::CancelSource>();
+  auto tokens = New<DownloadTokens>(parent->GetToken(), 1000), child = tokens->GetChild();
+  loop.Pass(0.9);
+  tokens->ResetTimeout();
+  loop.Pass(0.9);
+  EXPECT_FALSE(tokens->IsCancellationRequested());
+  EXPECT_TRUE(child->IsTimedout());
+  auto other = tokens->GetChild();
+  parent->Cancel();
+  EXPECT_TRUE(tokens->IsCancellationRequested() && other->IsCancellationRequested());
+  EXPECT_FALSE(tokens->IsTimedout() || other->IsTimedout());
+  tokens->Dispose();
+  EXPECT_EQ(tokens->GetChild(), tokens);
+  EXPECT_THROW(tokens->ThrowIfCancellationRequested(), rt::OperationCanceledException);
+}
+
 TEST_F(DownloadTest, SmallFilesComeIntoMemory) {
   Serve("hello", "hello");
   server->Answer("/bad", {.status = 400, .body = "twelve bytes"});
@@ -355,6 +370,16 @@ TEST_F(DownloadTest, SmallFilesComeIntoMemory) {
     heard = DownloadDetailExtensions::ResultString(detail).value_or("");
   });
   EXPECT_TRUE(loop.RunUntil([&] { return heard == "hello"; }));
+  using namespace Impl::DL;
+  EXPECT_EQ(loop.Run(HttpDownloader::GetAsync(url)), (DL::Bytes{'h', 'e', 'l', 'l', 'o'}));
+  EXPECT_EQ(loop.Run(HttpDownloader::GetAsync(bad)), std::nullopt);
+  auto text = New<WebRequestDownloader>(url, DLType::String);
+  rt::Routine routine = text->StartRoutine();
+  EXPECT_TRUE(loop.RunUntil([&] { return !routine.MoveNext(); }));
+  EXPECT_EQ(text->GetResultRaw(), rt::Box("hello"));
+  auto picture = New<WebRequestDownloader>(url, DLType::Texture);
+  EXPECT_EQ(ErrorOf(loop.Run(picture->StartAsync())), ErrorType::ContentIncomplete);
+
   auto stopped = DL::GetUrlDetail(url);
   stopped->Stop();
   EXPECT_EQ(stopped->GetStatus(), DL::DownloadStatus::Stopped);

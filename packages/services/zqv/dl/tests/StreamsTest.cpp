@@ -23,11 +23,12 @@ TEST(Verifiers, GiveTheKnownChecksums) {
     Ref<IChecksumVerifier> verifier;
     std::string text, expected;
   };
-  for (const Case& c : std::vector<Case>{{New<ChecksumVerifierCRC32>(), "123456789", "376e6e7"},
-                                         {New<ChecksumVerifierCRC32>(), "abc", "9b73448c"},
-                                         {New<ChecksumVerifierCRC32>(), "", "ffffffff"},
-                                         {New<ChecksumVerifierMD5>(), "abc", "900150983cd24fb0d6963f7d28e17f72"},
-                                         {New<ChecksumVerifierSHA1>(), "abc", "a9993e364706816aba3e25717850c26c9cd0d89d"}}) {
+  for (const Case& c :
+       std::vector<Case>{{New<ChecksumVerifierCRC32>(), "123456789", "376e6e7"},
+                         {New<ChecksumVerifierCRC32>(), "abc", "9b73448c"},
+                         {New<ChecksumVerifierCRC32>(), "", "ffffffff"},
+                         {New<ChecksumVerifierMD5>(), "abc", "900150983cd24fb0d6963f7d28e17f72"},
+                         {New<ChecksumVerifierSHA1>(), "abc", "a9993e364706816aba3e25717850c26c9cd0d89d"}}) {
     for (char letter : c.text) c.verifier->Write(Bytes({&letter, 1}));
     EXPECT_EQ(c.verifier->GetResult(), c.expected);
   }
@@ -59,9 +60,26 @@ TEST_F(MultiFileStreamTest, WritesItsFilesByteForByte) {
   file->Write(2, Bytes("cdef"));  // the end of the first part and the start of the second
   file->Close();
   EXPECT_EQ(rt::File::ReadAllText(path + ".head"), "3\n10\nv1\n");
-  EXPECT_EQ(Hex(path + ".0"), "5a444c" "0000000000000000" "0400000000000000" "02" "7631" "00006364");
-  EXPECT_EQ(Hex(path + ".1"), "5a444c" "0400000000000000" "0400000000000000" "02" "7631" "6566");
-  EXPECT_EQ(Hex(path + ".2"), "5a444c" "0800000000000000" "0200000000000000" "02" "7631");
+  EXPECT_EQ(Hex(path + ".0"),
+            "5a444c"
+            "0000000000000000"
+            "0400000000000000"
+            "02"
+            "7631"
+            "00006364");
+  EXPECT_EQ(Hex(path + ".1"),
+            "5a444c"
+            "0400000000000000"
+            "0400000000000000"
+            "02"
+            "7631"
+            "6566");
+  EXPECT_EQ(Hex(path + ".2"),
+            "5a444c"
+            "0800000000000000"
+            "0200000000000000"
+            "02"
+            "7631");
 
   file = Open(7, 10);  // the parts that are there stay in use
   EXPECT_EQ(file->GetSectionCount(), 3);

@@ -64,8 +64,9 @@ TEST_F(RequestTest, QueryValuesCannotAddParameters) {
 
 TEST_F(RequestTest, SendsWhatItIsGivenAndHandsBackTheAnswer) {
   server.Answer("/echo", [](const rt::LocalRequest& request) {
-    return rt::LocalAnswer{.body = request.method + " " + request.query + " " + request.headers.Get("X-Who").value_or("") +
-                                   " " + request.headers.Get("Content-Type").value_or("") + " " + request.body};
+    return rt::LocalAnswer{.body = request.method + " " + request.query + " " +
+                                   request.headers.Get("X-Who").value_or("") + " " +
+                                   request.headers.Get("Content-Type").value_or("") + " " + request.body};
   });
   std::string url = server.GetUrl("/echo");
   EXPECT_EQ(Finish(Request::HttpGet(url, {{"a", "1"}}, {{"X-Who", "me"}}))->GetResult(), "GET a=1 me  ");
@@ -77,12 +78,12 @@ TEST_F(RequestTest, SendsWhatItIsGivenAndHandsBackTheAnswer) {
     Body body;
     std::string expected;
   };
-  for (const Case& c : std::vector<Case>{{json, "application/json [1,2]"},
-                                         {{Request::BodyType::Json, std::vector<int>{3}}, "application/json [3]"},
-                                         {Body::FormUrlEncode({{"a", "b&c"}}),
-                                          "application/x-www-form-urlencoded a=b%26c"},
-                                         {Body::Raw("text"), "text/plain text"},
-                                         {Body::Binary({'x', 'y'}), " xy"}})
+  for (const Case& c :
+       std::vector<Case>{{json, "application/json [1,2]"},
+                         {{Request::BodyType::Json, std::vector<int>{3}}, "application/json [3]"},
+                         {Body::FormUrlEncode({{"a", "b&c"}}), "application/x-www-form-urlencoded a=b%26c"},
+                         {Body::Raw("text"), "text/plain text"},
+                         {Body::Binary({'x', 'y'}), " xy"}})
     EXPECT_EQ(Finish(Request::HttpPost(url, {}, c.body))->GetResult(), "POST   " + c.expected);
 }
 
