@@ -5,6 +5,7 @@
 #include "engine/text/Version.h"
 #include "foundation/core3d/AppCfg3D.h"
 #include "services/zqv/dl/DL.h"
+#include "services/zqv/request/KSServerRequestManager.h"
 #include "services/zqv/sys/Sys.h"
 #include "sub-apps/server-data/AppMainSubAppInstallUpdateChecker.h"
 #include "sub-apps/server-data/SubAppDataHelper.h"
@@ -76,8 +77,7 @@ rt::Task<bool> BundleSubAppDataServiceV2::RequestAsync(rt::CancelToken token) {
     co_return co_await RunSteps(token);
   } catch (const ZQV::DL::DownloadErrorException& error) {
     _logger->Info(error.ToString());
-  } catch (const rt::Exception& error) {
-    if (error.GetTypeName() != "KSServerRequestException") throw;
+  } catch (const ZQV::Impl::Request::KSServerRequestException& error) {
     _logger->Info(error.ToString());
   }
   co_return false;

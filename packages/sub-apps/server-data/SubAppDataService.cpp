@@ -1,5 +1,6 @@
 #include "sub-apps/server-data/SubAppDataService.h"
 
+#include "engine/core/Describe.h"
 #include "engine/core/Log.h"
 #include "engine/tasks/Delay.h"
 #include "foundation/core3d/AppCfg3D.h"
@@ -106,3 +107,5 @@ void SubAppDataService::ClearEverything() {
 }
 
 }  // namespace App::Main
+
+RT_CLASS(App::Main::ISubAppDataService);

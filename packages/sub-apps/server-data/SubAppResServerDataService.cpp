@@ -86,7 +86,6 @@ rt::Task<> LoadDataInternal(std::string appId, rt::Ref<DataHolder> holder) {
     co_return;
   }
   auto file = co_await ZQV::DL::GetUrlAsync(*requestUrl + SubAppStructInfo::FILE_NAME);
-  if (!file) throw rt::InvalidOperationException("没有下载服务");
   if (auto error = file->GetException()) std::rethrow_exception(error);
 
   auto json =

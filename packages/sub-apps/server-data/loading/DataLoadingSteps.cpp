@@ -122,7 +122,6 @@ rt::Task<DataLoadingStep2V2GetSegmentData::Segments> DataLoadingStep2V2GetSegmen
     std::string url = domain->second + server.fileUrl;
     logger->Info("正在请求片段数据文件：" + url);
     auto file = co_await ZQV::DL::GetUrlAsync(url);
-    if (!file) break;
     error = file->GetException();
     if (error) continue;
     std::string text = ZQV::DownloadDetailExtensions::ResultString(file).value_or("");
@@ -168,6 +167,7 @@ rt::Task<bool> DataLoadingStep3GetVerData::Run(rt::Ref<rt::Object> lastStepState
 
 }  // namespace App::Main
 
+RT_CLASS(App::Main::IDataLoadingStep);
 RT_CLASS(App::Main::DataLoadingStep1GetDataList, RT_BASES(App::Main::IDataLoadingStep));
 RT_CLASS(App::Main::DataLoadingStep2V2GetSegmentData, RT_BASES(App::Main::IDataLoadingStep));
 RT_CLASS(App::Main::DataLoadingStep3GetVerData, RT_BASES(App::Main::IDataLoadingStep));

@@ -1,0 +1,67 @@
+#pragma once
+#include "engine/device/Device.h"
+#include "engine/host/ScriptedHost.h"
+#include "engine/tasks/Threads.h"
+#include "foundation/core3d/CoreObject.h"
+#include "foundation/ksjson/KSJson.h"
+#include "foundation/union/DizerUzevudu.h"
+#include "services/product/ProductGlobal.h"
+#include "services/zqv/Cleaner.h"
+#include "services/zqv/ModuleSteps.h"
+#include "services/zqv/sys/Perf.h"
+#include "sub-apps/server-data/SubAppDataHelper.h"
+#include "sub-apps/server-data/SubAppDataService.h"
+#include "sub-apps/sub-app-system/tests/SubAppFolders.h"
+#include "tests/support/HttpServer.h"
+
+namespace test {
+
+struct Phone : Device {
+  RT_LOCAL_OBJECT(Phone, Device)
+  std::string GetLastLanguage() override { return lastLanguage; }
+  std::string lastLanguage = "en";
+};
+
+// An app whose host asks the business server for it: `replies` has the answers' data by the last part of the address,
+// and an answer of "" is a refusal.
+class ServerDataFixture : public SubAppFolders {
+ protected:
+  ServerDataFixture() {
+    rt::HostApp::Set(host);
+    host->AnswerWith("base/getRequest", [this](const std::string& text) {
+      auto arguments = Kestrum::Brio::KSJson::Deserialize(text)->AsDictionary();
+      std::string url = arguments->at("url")->AsString().value();
+      asked.emplace_back(url, arguments->at("get_params")->AsString().value());
+      std::string data = replies[url.substr(url.rfind('/') + 1)];
+      std::string reply =
+          data.empty() ? R"({"resultCode":"500","resultMessage":"no"})" : R"({"status":1,"data":)" + data + "}";
+      std::string message = "{\"" + arguments->at("callback_key")->AsString().value() + "\":" + reply + "}";
+      rt::PostToMainThread(
+          [message] { rt::ScriptedHost::Send("NativePluginEventHandler", "SERVER_DATA_EXCHANGE_CALLBACK", message); });
+      return std::optional<std::string>("");
+    });
+    Kestrum::Zaziv::DizerUzevudu::InitNativeHandler();
+    Kestrum::Zaziv::Core3D::CoreObject::Initialize();
+    ZQV::Impl::ModuleSteps::AddStarts();
+    ZQV::Sys::SetInstance(rt::Ref<ZQV::Sys::IInfo>(phone));
+    Kestrum::Nimbo::Product::ProductGlobal::Initialize();
+    App::Main::SubAppDataHelper::ForceUseX4();
+    rt::Device::Get().reachability = rt::NetworkReachability::Local;
+  }
+  ~ServerDataFixture() override {
+    App::Main::SubAppDataService::ClearEverything();
+    SubAppMan::ClearEverything();
+    Kestrum::Nimbo::Product::ProductGlobal::ClearEverything();
+    ZQV::Impl::Cleaner::Execute();
+    Kestrum::Zaziv::Core3D::CoreObject::ClearEverything();
+    Kestrum::Zaziv::DizerUzevudu::ClearEverything();
+    rt::HostApp::Set(nullptr);
+  }
+
+  rt::Ref<Phone> phone = rt::New<Phone>();
+  rt::Ref<rt::ScriptedHost> host = rt::New<rt::ScriptedHost>();
+  std::map<std::string, std::string> replies;
+  std::vector<std::pair<std::string, std::string>> asked;  // addresses and parameters
+};
+
+}  // namespace test
