@@ -170,8 +170,9 @@ rt::Ref<SubAppModel> BundleSubAppDataModel::Find(const std::string& appId) const
   return nullptr;
 }
 
-rt::Ref<ZQV::ILogger> BundleSubAppDataModel::GetLogger() {
-  return ZQV::Log::GetLogger("BundleSubAppDataModel", ZQV::LogLevel::Error);
+const rt::Ref<ZQV::ILogger>& BundleSubAppDataModel::GetLogger() {
+  if (!_logger) _logger = ZQV::Log::GetLogger("BundleSubAppDataModel", ZQV::LogLevel::Error);
+  return _logger;
 }
 
 }  // namespace App::Main

@@ -79,7 +79,12 @@ class BundleSubAppDataModel : public rt::Object {
 
   rt::Ref<SubAppModel> Find(const std::string& appId) const;
 
-  static rt::Ref<ZQV::ILogger> GetLogger();
+  // Says what is downloaded and why, at the level Info. It can be set in the debug console.
+  static const rt::Ref<ZQV::ILogger>& GetLogger();
+  static void ClearEverything() { _logger = nullptr; }
+
+ private:
+  static inline rt::Ref<ZQV::ILogger> _logger;
 };
 
 }  // namespace App::Main

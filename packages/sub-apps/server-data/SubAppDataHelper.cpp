@@ -151,6 +151,9 @@ void SubAppDataHelper::DeleteServerData(const std::string& path) {
   FiDi::DeleteFile(path.empty() ? GetCachePath() : path);
 }
 
-void SubAppDataHelper::ClearEverything() { state = {}; }
+void SubAppDataHelper::ClearEverything() {
+  state = {};
+  BundleSubAppDataModel::ClearEverything();
+}
 
 }  // namespace App::Main

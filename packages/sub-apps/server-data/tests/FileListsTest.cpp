@@ -67,6 +67,22 @@ TEST_F(FileListsTest, ListWhatDiffersFromTheInstalled) {
   EXPECT_TRUE(model->GetDownloadFiles("en", hall, false).empty());
 }
 
+TEST_F(FileListsTest, SayWhatIsDownloadedWhereItIsWanted) {
+  Install("subapp/hall", "1.1.0");
+  auto hall = StartHall();
+  auto model = Hall("1.2.0");
+  Kestrum::Zaziv::DidavUrezi::CheatEnabled = true;
+  log.Clear();
+  (void)model->GetDownloadFiles("en", hall, false);
+  EXPECT_FALSE(log.Contains("GetDownloadFiles Self: "));
+  BundleSubAppDataModel::GetLogger()->SetLogLevel(ZQV::LogLevel::Info);
+  (void)model->GetDownloadFiles("en", hall, false);
+  Kestrum::Zaziv::DidavUrezi::CheatEnabled = false;
+  for (const char* text :
+       {R"(GetDownloadFiles Self: {"Guid":)", R"(IntegrityFileHashes: {"default":"A0","en":"E0"})", R"("Key":"code")"})
+    EXPECT_TRUE(log.Contains(text)) << text;
+}
+
 TEST_F(FileListsTest, SegmentsAreFoundByNameAndByKey) {
   auto hall = StartHall();
   for (int others : {0, 20}) {

@@ -1,4 +1,5 @@
 #include "engine/text/Text.h"
+#include "services/product/KSServerDataRequest.h"
 #include "sub-apps/server-data/BundleSubAppDataServiceV2.h"
 #include "sub-apps/server-data/tests/ServerDataFixture.h"
 
@@ -112,6 +113,18 @@ TEST_F(LoadingTest, WhatWasKeptIsUsedUnlessItIsOutdated) {
     EXPECT_EQ(service->IsPresetData(), c.isPreset);
     if (*c.expected) EXPECT_TRUE(service->GetData(c.expected));
   }
+}
+
+TEST_F(LoadingTest, TheServerGoesByTheMode) {
+  using Kestrum::Nimbo::Product::KSServerDataRequest;
+  const std::string hosts[] = {SubAppDataHelper::TestHost, SubAppDataHelper::ProductionHost,
+                               SubAppDataHelper::ProductionHost};
+  for (int mode : {0, 1, 2}) {
+    KSServerDataRequest::SetServerMode(mode);
+    EXPECT_EQ(SubAppDataHelper::GetServerUrl(), "https://" + hosts[mode] + ".kestrum.example/");
+  }
+  rt::BuildConstants::Get().isDozari = true;
+  EXPECT_EQ(SubAppDataHelper::GetAppId(), "com.kestrum.vosset.union");
 }
 
 // Answers as it is told.
