@@ -9,12 +9,15 @@
 #include "foundation/ksjson/KSJson.h"
 #include "foundation/union/DidavUrezi.h"
 #include "foundation/union/DizerUzevudu.h"
+#include "foundation/union/natives/GameStatusSender.h"
 #include "foundation/union/natives/RouteAsync.h"
 #include "foundation/union/natives/RoutingProtocol.h"
 #include "services/product/GameCenter.h"
 #include "services/product/KSServerDataRequest.h"
 #include "services/product/LegacyFunctions.h"
+#include "services/product/ParentVerification.h"
 #include "services/product/ProductGlobal.h"
+#include "services/product/Welcome.h"
 #include "services/zqv/Bootstrapper.h"
 #include "services/zqv/Cleaner.h"
 #include "services/zqv/ModuleSteps.h"
@@ -317,6 +320,53 @@ TEST_F(ProductTest, AnswersWhatTheHostAsksOfEveryGame) {
   EXPECT_EQ(host->GetCalls("ad/removeBanner").size(), 1u);
   ProductGlobal::Initialize();
   EXPECT_TRUE(ProductGlobal::RootSceneObject);
+}
+
+TEST_F(ProductTest, OpensOneParentalGateAtATime) {
+  host->Answer("business/showVerify", "");
+  auto show = [this](std::string name) {
+    ParentVerification::Show(
+        ParentVerification::Type::WifiVerify, [this, name] { results += name + " passed "; },
+        [this, name] { results += name + " refused "; });
+  };
+  auto answer = [](const char* payload) {
+    rt::ScriptedHost::Send(DizerUzevudu::OBJECT_NAME, "VERIFY_CALLBACK", payload);
+  };
+  show("a");
+  show("b");
+  EXPECT_EQ(Take(), "b refused ");
+  answer("1");
+  EXPECT_EQ(Take(), "a passed ");
+  show("c");
+  answer("0");
+  EXPECT_EQ(Take(), "c refused ");
+  show("d");
+  ParentVerification::Clear();
+  answer("1");
+  EXPECT_EQ(Take(), "");
+  EXPECT_EQ(host->GetCalls("business/showVerify"), Lines(3, R"({"kind":"3","place":"0","showAdState":"1"})"));
+}
+
+TEST_F(ProductTest, TellsTheHostOfTheWelcomeSceneOnceTheGameHasStarted) {
+  Zaziv::Natives::GameStatusSender::IsGameStarted = false;
+  Welcome::LeaveScene();
+  Welcome::Enter();
+  Welcome::Leave();
+  Welcome::EnterScene();
+  Welcome::EnterScene();
+  loop.Pass(1);
+  EXPECT_EQ(host->GetStatuses(), Lines{});
+  Zaziv::Natives::GameStatusSender::IsGameStarted = true;
+  loop.Pass(0.3);
+  EXPECT_EQ(host->GetStatuses(), Lines{"6"});
+  Welcome::Enter();
+  loop.Pass(0.1);
+  Welcome::Leave();
+  Welcome::LeaveScene();
+  Welcome::Leave();
+  EXPECT_EQ(host->GetStatuses(), (Lines{"6", "5", "4", "3"}));
+  Welcome::ClearEverything();
+  Zaziv::Natives::GameStatusSender::IsGameStarted = false;
 }
 
 }  // namespace

@@ -1,0 +1,131 @@
+#include "app-3d/launcher/AppCleaner.h"
+
+#include "app-3d/launcher/AppLauncher.h"
+#include "app-3d/launcher/AutoWelcome.h"
+#include "app-3d/launcher/BasicLaunchProcedure.h"
+#include "engine/core/Log.h"
+#include "engine/tasks/TaskState.h"
+#include "engine/tween/Tweens.h"
+#include "foundation/app-starter/AppLogHandler.h"
+#include "foundation/app-starter/AppStartupSystem.h"
+#include "foundation/core3d/CoreObject.h"
+#include "foundation/core3d/CoreToken.h"
+#include "foundation/core3d/SecureActionUtils.h"
+#include "foundation/core3d/back-job-system/BackgroundJobs.h"
+#include "foundation/core3d/helpers/InspectorHelpers.h"
+#include "foundation/ks-brio/GlobalObject.h"
+#include "foundation/ksjson/KSJson.h"
+#include "foundation/plainkit/LoggerMan.h"
+#include "foundation/union/DizerUzevudu.h"
+#include "foundation/union/natives/GameStatusSender.h"
+#include "services/analytics/Analytics.h"
+#include "services/product/ParentVerification.h"
+#include "services/product/ProductGlobal.h"
+#include "services/product/Welcome.h"
+#include "services/zqv/Bootstrapper.h"
+#include "services/zqv/Cleaner.h"
+#include "sub-apps/asset-toolkit/AssetBundleManager.h"
+#include "sub-apps/asset-toolkit/AssetKit.h"
+#include "sub-apps/frwk/launching/CrossLoadingManager.h"
+#include "sub-apps/frwk/launching/DaemonAssembly.h"
+#include "sub-apps/frwk/launching/FRWKSceneLauncher.h"
+#include "sub-apps/frwk/world/FRWKStartup.h"
+#include "sub-apps/script-engine/DomainManager.h"
+#include "sub-apps/sub-app-system/launching/SubAppSystem.h"
+#include "sub-apps/sub-app-system/registry/SubAppMan.h"
+#include "sub-apps/sub-app-system/super-download/SubAppSuperDownloadMan.h"
+
+namespace App::Main {
+
+using namespace Kestrum::Nimbo::AppStarter;
+using namespace Kestrum::Nimbo::SubAppSys;
+using namespace Kestrum::Zaziv::Core3D;
+using namespace Kestrum::Nimbo;
+
+// In the order of adding.
+constexpr int kPriority = -1;
+
+rt::Task<> AppCleaner::StartAsync() {
+  if (AppCleanerSystem::State != AppCleanerSystem::Status::Unknown) {
+    rt::LogError("No Need To Clean Again");
+    co_return;
+  }
+  AppCleanerSystem::State = AppCleanerSystem::Status::Begining;
+  AppCleanerSystem::CompletionSource = rt::TaskSource<bool>();
+  AppStartupSystem::State = AppStartupSystem::StateValue::NotStarted;
+  rt::Log("AppCleaner开始运行！");
+  auto sweeper = rt::New<Sweeper>();
+  BuildFront(sweeper);
+  BuildMiddle(sweeper);
+  BuildBack(sweeper);
+  Postprocess(sweeper);
+  co_await sweeper->RunAsync();
+  AppCleanerSystem::State = AppCleanerSystem::Status::Ended;
+  AppCleanerSystem::CompletionSource.TrySetResult(true);
+}
+
+void AppCleaner::BuildFront(const rt::Ref<Sweeper>& sweeper) {
+  sweeper->Front("CoreToken", &CoreToken::ClearEverything, kPriority);
+  sweeper->Front(
+      "AssetBundleManager",
+      [] {
+        Ferrowick::CrossLoadingManager::ClearEverything();
+        AssetToolkit::AssetBundleManager::Cleanup();
+      },
+      kPriority);
+  sweeper->Back("DaemonAssembly", &Ferrowick::DaemonAssembly::ClearEverything, kPriority);
+}
+
+void AppCleaner::BuildMiddle(const rt::Ref<Sweeper>& sweeper) {
+  sweeper->Middle("LoggerMan.Cleanup", &Plainkit::LoggerMan::Cleanup, kPriority);
+  sweeper->Middle("SubAppSuperDownloadMan", &SuperDownload::SubAppSuperDownloadMan::ClearEverything, kPriority);
+  sweeper->Middle("BackgroundJobs", &BackgroundJobs::ClearEverything, kPriority);
+}
+
+void AppCleaner::BuildBack(const rt::Ref<Sweeper>& sweeper) {
+  sweeper->Back("FRWKSceneLauncher", &Ferrowick::FRWKSceneLauncher::ClearEverything, kPriority);
+  sweeper->Back("AppLauncher", &AppLauncher::ClearEverything, kPriority);
+  sweeper->Back("FRWKStartup", &Ferrowick::FRWKStartup::ClearEverything, kPriority);
+  sweeper->Back("SubAppSystem", &SubAppSystem::ClearEverything, kPriority);
+  sweeper->Back("SubAppMan", &SubAppMan::ClearEverything, kPriority);
+  sweeper->Back("ProductGlobal", &ClearProduct, kPriority);
+  sweeper->Back("Analytics", &Product::Analytics::ClearEverything, kPriority);
+  sweeper->Back("DomainManager", &ScriptEngine::DomainManager::ClearEverything, kPriority);
+  sweeper->Back("Brio", &Kestrum::Brio::BRIO::ClearEverything, kPriority);
+  sweeper->Back("KSJson", &Kestrum::Brio::KSJson::ClearEverything, kPriority);
+  sweeper->Back("AssetKit", &AssetToolkit::AssetKit::ClearEverything, kPriority);
+  sweeper->Back("Tweens", &ClearTweens, kPriority);
+  sweeper->Back("ZQV", &ZQV::Impl::Cleaner::Execute, kPriority);
+  sweeper->Back("ZQV Bootstrapper", &ZQV::Bootstrapper::ClearEverything, kPriority);
+  sweeper->Back("AppLogHandler", &AppLogHandler::ClearEverything, kPriority);
+  sweeper->Back("AppStartupSystem", &AppStartupSystem::Reset, kPriority);
+  sweeper->Back("MessengerHub", &ClearMessengerHub, kPriority);
+  sweeper->Back("CoreObject", &CoreObject::ClearEverything, kPriority);
+}
+
+void AppCleaner::Postprocess(const rt::Ref<Sweeper>& sweeper) {
+  sweeper->Back("com.kestrum.e3d.runtime-inspector", &RuntimeInspectorHelper::ClearEverything, kPriority);
+  sweeper->Back(
+      "TaskLoop", [] { rt::UnobservedError::RemoveHandler(&BasicLaunchProcedure::OnUnobservedTaskException); },
+      kPriority);
+  sweeper->Back("SecureActionUtils", &SecureActionUtils::ClearEverything, kPriority);
+}
+
+void AppCleaner::ClearProduct() {
+  AutoWelcome::ClearEverything();
+  Product::Welcome::ClearEverything();
+  Product::ParentVerification::Clear();
+  Kestrum::Zaziv::Natives::GameStatusSender::IsGameStarted = false;
+  Product::ProductGlobal::ClearEverything();
+}
+
+void AppCleaner::ClearTweens() {
+  rt::Tweens::KillAll();
+  rt::TweenDriver::DestroyInstance();
+}
+
+void AppCleaner::ClearMessengerHub() {
+  if (auto& hub = Kestrum::Zaziv::DizerUzevudu::MessengerHub) hub->Clear();
+}
+
+}  // namespace App::Main

@@ -1,0 +1,70 @@
+#include "app-3d/launcher/AppMainScriptEngineAgent.h"
+
+#include "app-3d/launcher/Guarded.h"
+#include "engine/core/Describe.h"
+#include "engine/tasks/Delay.h"
+#include "foundation/core3d/AppCfg3D.h"
+#include "foundation/core3d/SecureActionUtils.h"
+#include "foundation/core3d/natives/NativeCallbackInterface.h"
+#include "foundation/ksjson/KSJsonSerializer.h"
+#include "foundation/plainkit/LoggerMan.h"
+#include "foundation/union/DidavUrezi.h"
+#include "foundation/union/DizerUzevudu.h"
+#include "services/zqv/cast/Cast.h"
+#include "services/zqv/fidi/FiDi.h"
+#include "sub-apps/frwk/launching/FRWKSceneLauncher.h"
+#include "sub-apps/script-engine/DomainManager.h"
+#include "sub-apps/sub-app-system/registry/SubAppMan.h"
+
+namespace App::Main {
+
+using Kestrum::Nimbo::ScriptEngine::DomainManager;
+using Kestrum::Nimbo::SubAppSys::SubAppMan;
+using Kestrum::Zaziv::Core3D::AppCfg3D;
+
+namespace {
+
+// Callbacks of dead code do nothing.
+void MarkDead(int32_t assemblyHash, bool dead) {
+  rt::Module::SetDead(assemblyHash, dead);
+  ZQV::Cast::SetDead(assemblyHash, dead);
+  Kestrum::Zaziv::Core3D::SecureActionUtils::SetDead(assemblyHash, dead);
+}
+
+}  // namespace
+
+rt::Task<std::vector<uint8_t>> AppMainScriptEngineAgent::LoadDllBytes(std::string appId, std::string fileName) {
+  const std::string file = fileName + ".dll.bytes";
+  const bool isDaemon = fileName == DomainManager::DAEMON_FILENAME;
+  const SubAppMan::Data data = SubAppMan::GetData(isDaemon ? AppCfg3D::Default->GetAppId() : appId, true);
+  if (!isDaemon && !data->FileExists(file)) throw rt::FileNotFoundException("找不到子包的热更程序集：" + file);
+  const std::optional<std::string> path = co_await data->GetBetterPerfFilePathAsync(file);
+  if (path && !path->empty()) co_return co_await ZQV::FiDi::ReadAllBytesAsync(*path);
+  if (!isDaemon) throw rt::FileNotFoundException("子包[" + appId + "]无法加载热更程序集！");
+  co_return std::vector<uint8_t>();
+}
+
+rt::Task<> AppMainScriptEngineAgent::OnDomainLoaded(Domain domain) {
+  MarkDead(domain->GetAssemblyHash(), false);
+  return rt::Task<>::Completed();
+}
+
+rt::Task<> AppMainScriptEngineAgent::OnUnloadDomainBefore(Domain domain) {
+  // The code is unloaded whatever happens here, so every service has to hear of it.
+  Guarded([] { Kestrum::Zaziv::DizerUzevudu::MessageReceiver->ClearWeakHandlers(); });
+  Guarded(&Kestrum::Zaziv::Core3D::NativeCallbackInterface::ClearHandlers);
+  Guarded(&Plainkit::LoggerMan::Cleanup);
+  Guarded(&Kestrum::Zaziv::DidavUrezi::RsetCollisionMatrix);
+  Guarded([&] { Ferrowick::FRWKSceneLauncher::Clear(domain->GetAssemblyFullName()); });
+  Guarded([&] { MarkDead(domain->GetAssemblyHash(), true); });
+  // What is just being called comes to its end.
+  co_await rt::Delay(0.2, rt::Clock::Real);
+  if (domain->GetIsHotUpdateRuntime())
+    Kestrum::Brio::KSJsonSerializer::RemoveCachedTypes(domain->GetAssemblyFullName());
+}
+
+rt::Task<> AppMainScriptEngineAgent::OnUnloadDomainCompleted(Domain) { return rt::Task<>::Completed(); }
+
+}  // namespace App::Main
+
+RT_CLASS(App::Main::AppMainScriptEngineAgent, RT_BASES(Kestrum::Nimbo::ScriptEngine::IScriptEngineAgent));

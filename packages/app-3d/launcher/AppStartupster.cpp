@@ -1,0 +1,65 @@
+#include "app-3d/launcher/AppStartupster.h"
+
+#include "app-3d/launcher/DozariLaunchProcedure.h"
+#include "app-3d/launcher/Guarded.h"
+#include "engine/core/Describe.h"
+#include "engine/text/Format.h"
+#include "foundation/app-starter/AppLogHandler.h"
+#include "foundation/plainkit/ValueStopwatch.h"
+#include "foundation/union/DidavUrezi.h"
+
+namespace App::Main {
+
+using Kestrum::Zaziv::DidavUrezi;
+
+void AppStartupster::Add(SectionInfo section) {
+  if (section.Action || section.TaskFunc) m_SectionInfos.push_back(std::move(section));
+}
+
+rt::Ref<ILaunchProcedure> AppStartupster::GetProcedure(const std::string& appId, const std::string& customPath,
+                                                       const RelationPaths& relationSubPaths) {
+  auto procedure = rt::New<DozariLaunchProcedure>(appId, customPath, relationSubPaths);
+  rt::Log("[3D] AppStartupster GetProcedure: " + std::string(procedure->GetType().GetFullName()));
+  return procedure;
+}
+
+rt::Task<> AppStartupster::RunAsync(std::string appId, std::string customPath, RelationPaths relationSubPaths,
+                                    rt::CancelToken token) {
+  if (appId.empty()) throw rt::ArgumentException("子包id不允许为空", "appId");
+  rt::Log("[3D] AppStartupster Start appId: " + appId);
+  AppId = appId;
+  Kestrum::Nimbo::AppStarter::AppLogHandler::Initialize();
+  rt::Ref<ILaunchProcedure> procedure = GetProcedure(appId, customPath, relationSubPaths);
+  procedure->Build(this);
+  AddSection([procedure] { procedure->Launch(); }, "Procedure Launch");
+  DidavUrezi::SendGameState3D("20.030.1010 AppStartup.Procedure | app=" + appId);
+  co_await RunSections(std::move(token));
+  DidavUrezi::SendGameState3D("20.030.2666 AppStartup.OK | app=" + appId);
+}
+
+rt::Task<> AppStartupster::RunSections(rt::CancelToken token) {
+  float total = 0;
+  std::string summary = "==========用时统计==========";
+  for (int i = 0; i < int(m_SectionInfos.size()) && !token.IsCancelled(); ++i) {
+    const SectionInfo section = m_SectionInfos[i];
+    const std::string step = rt::Format("20.030.{0:D4} AppStartup.Step | {1}, {2}", 2010 + 10 * i, i, section.Name);
+    auto watch = Plainkit::ValueStopwatch::StartNew();
+    DidavUrezi::SendGameState3D(step);
+    if (section.Action)
+      Guarded([&] { section.Action(); });
+    else
+      co_await GuardedAsync(section.TaskFunc);
+    const int64_t elapsed = watch.GetElapsedTicks() / rt::TimeSpan::kMillisecond;
+    total += float(elapsed);
+    summary += rt::Format("\n{0}ms, {1}", elapsed, section.Name);
+    DidavUrezi::SendGameState3D(rt::Format("{0}, {1}ms", step, elapsed));
+  }
+  rt::Log(summary);
+  rt::Log(rt::Format("[3D] AppStartup.Step Over. Total Time: {0}ms", total));
+  m_SectionInfos.clear();
+}
+
+}  // namespace App::Main
+
+RT_CLASS(App::Main::ILaunchProcedure);
+RT_CLASS(App::Main::AppStartupster);

@@ -1,0 +1,96 @@
+#include "app-3d/launcher/AutoWelcome.h"
+
+#include "app-3d/launcher/StageHandlers.h"
+#include "engine/core/Describe.h"
+#include "engine/core/Log.h"
+#include "engine/text/Format.h"
+#include "services/product/Welcome.h"
+#include "services/zqv/log/Log.h"
+#include "sub-apps/sub-app-system/launching/SubAppSystem.h"
+
+namespace App::Main {
+
+using Kestrum::Nimbo::Product::Welcome;
+using Kestrum::Nimbo::SubAppSys::SubAppSystem;
+
+namespace {
+
+using Phase = ZQV::Scene::MiddlewareProcessPhase;
+using Session = rt::Ref<ZQV::Scene::ISwitchSession>;
+
+class AutoWelcomeEnterMiddleware : public rt::Object, public ZQV::Scene::ISwitchSceneMiddleware {
+  RT_LOCAL_OBJECT(AutoWelcomeEnterMiddleware, ZQV::Scene::ISwitchSceneMiddleware)
+  Phase GetProcessPhase() const override { return Phase::Complete; }
+  bool IsAsyncProcess() const override { return false; }
+  void Process(const Session& session) override { AutoWelcome::TryEnter(session->GetTargetScene()); }
+  rt::Task<> ProcessAsync(Session, rt::CancelToken) override { throw rt::NotSupportedException(); }
+};
+
+class AutoWelcomeLeaveMiddleware : public rt::Object, public ZQV::Scene::ISwitchSceneMiddleware {
+  RT_LOCAL_OBJECT(AutoWelcomeLeaveMiddleware, ZQV::Scene::ISwitchSceneMiddleware)
+  Phase GetProcessPhase() const override { return Phase::BeforeLoadTarget; }
+  bool IsAsyncProcess() const override { return false; }
+  void Process(const Session& session) override { AutoWelcome::TryLeave(session->GetTargetScene()); }
+  rt::Task<> ProcessAsync(Session, rt::CancelToken) override { throw rt::NotSupportedException(); }
+};
+
+class AutoWelcomeStartingStageHandler : public AppStageHandler {
+  RT_LOCAL_OBJECT(AutoWelcomeStartingStageHandler, AppStageHandler)
+  SubAppStageValue GetStage() const override { return SubAppStageValue::Starting; }
+  void Handle(const rt::Ref<SubApp>&) override {
+    if (Welcome::SceneEntered && Welcome::IsShown) AutoWelcome::TryLeave();
+  }
+};
+
+}  // namespace
+
+void AutoWelcome::Install() {
+  ZQV::Scene::AddDefaultMiddleware(rt::New<AutoWelcomeEnterMiddleware>());
+  ZQV::Scene::AddDefaultMiddleware(rt::New<AutoWelcomeLeaveMiddleware>());
+  SubAppSystem::AddGlobalStageHandler(rt::New<AutoWelcomeStartingStageHandler>());
+}
+
+void AutoWelcome::Init(const rt::Ref<SubApp>& subApp) {
+  _defaultSubAppId = subApp->GetAppId();
+  const auto& setting = subApp->GetAppSetting();
+  _defaultResKey = setting && !setting->entries.empty() ? setting->entries.front().resKey : "";
+  ZQV::Log::Info("[3D] AutoWelcome.Init. appId: " + _defaultSubAppId + ", DefaultResKey: " + _defaultResKey);
+}
+
+bool AutoWelcome::CheckDisabled() {
+  if (_enterMode != EnterMode::Disabled) return false;
+  rt::Log("AutoWelcome.Disabled");
+  return true;
+}
+
+bool AutoWelcome::IsDefaultSubApp(const rt::Ref<SubApp>& subApp) { return subApp->GetAppId() == _defaultSubAppId; }
+
+void AutoWelcome::TryEnter(const std::string& targetScene) {
+  rt::Log("AutoWelcome.TryEnter, targetScene: " + targetScene);
+  if (targetScene != _defaultResKey || !SubAppSystem::IsCurrentValid()) return;
+  if (!IsDefaultSubApp(SubAppSystem::GetCurrentSubApp())) return;
+  Welcome::EnterScene();
+  if (CheckDisabled()) return;
+  if (_enterMode == EnterMode::Skip)
+    Welcome::Skip();
+  else
+    Welcome::Enter();
+}
+
+void AutoWelcome::TryLeave(const std::string& targetScene) {
+  const rt::Ref<SubApp> current = SubAppSystem::GetCurrentSubApp();
+  rt::Log(rt::Format("AutoWelcome.TryLeave, targetScene: {0}, CurrentSubApp:{1}", targetScene,
+                     current ? current->GetAppId() : ""));
+  if (!targetScene.empty()) _leaveResKey = targetScene;
+  if (!SubAppSystem::IsCurrentValid()) return;
+  if (_leaveResKey == _defaultResKey && IsDefaultSubApp(current)) return;
+  Welcome::LeaveScene();
+  if (!CheckDisabled() && _enterMode == EnterMode::Normal) Welcome::Leave();
+}
+
+void AutoWelcome::ClearEverything() {
+  _enterMode = EnterMode::Normal;
+  _defaultResKey = _defaultSubAppId = _leaveResKey = "";
+}
+
+}  // namespace App::Main

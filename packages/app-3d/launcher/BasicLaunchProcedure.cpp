@@ -1,0 +1,129 @@
+#include "app-3d/launcher/BasicLaunchProcedure.h"
+
+#include "app-3d/launcher/AppMainScriptEngineAgent.h"
+#include "app-3d/launcher/AutoWelcome.h"
+#include "app-3d/launcher/StageHandlers.h"
+#include "app-3d/launcher/SwitchSceneGCMiddleware.h"
+#include "app-3d/launcher/ZQVLauncher.h"
+#include "engine/core/Describe.h"
+#include "engine/core/Log.h"
+#include "engine/fonts/TextSettings.h"
+#include "engine/tasks/TaskState.h"
+#include "foundation/core3d/CoreObject.h"
+#include "foundation/core3d/CoreToken.h"
+#include "foundation/core3d/back-job-system/BackgroundJobs.h"
+#include "foundation/core3d/helpers/InspectorHelpers.h"
+#include "foundation/ks-brio/GlobalObject.h"
+#include "foundation/union/DidavUrezi.h"
+#include "services/product/ProductGlobal.h"
+#include "services/zqv/log/Log.h"
+#include "services/zqv/scene/Scene.h"
+#include "services/zqv/sys/Sys.h"
+#include "sub-apps/frwk/world/FRWKStartup.h"
+#include "sub-apps/script-engine/DomainManager.h"
+#include "sub-apps/script-engine/HybridScriptEngine.h"
+#include "sub-apps/sub-app-system/launching/SubAppSystem.h"
+#include "sub-apps/sub-app-system/registry/SubAppMan.h"
+
+namespace App::Main {
+
+using namespace Kestrum::Nimbo::SubAppSys;
+using namespace Kestrum::Zaziv::Core3D;
+using Kestrum::Nimbo::ScriptEngine::DomainManager;
+using Kestrum::Zaziv::DidavUrezi;
+
+namespace {
+// The place of a service that this build lacks. The sections' numbers count it.
+void Missing() {}
+}  // namespace
+
+BasicLaunchProcedure::BasicLaunchProcedure(std::string appId, std::string customPath, RelationPaths relationPaths)
+    : m_CustomPath(std::move(customPath)), m_RelationPaths(std::move(relationPaths)), _appId(std::move(appId)) {}
+
+void BasicLaunchProcedure::Build(const Startupster& startupster) {
+  PreBuild(startupster);
+  OnBuild(startupster);
+  PostBuild(startupster);
+}
+
+void BasicLaunchProcedure::PreBuild(const Startupster& startupster) {
+  startupster->AddSection(&InitTaskLoop, "TaskLoop");
+  startupster->AddSection(&CoreToken::Initialize, "CoreToken");
+  startupster->AddSection(&CoreObject::Initialize, "CoreObject");
+  startupster->AddSection([id = startupster->AppId] { ZQVLauncher::Execute(id); }, "ZQVLauncher");
+  startupster->AddSection(&Kestrum::Brio::GlobalObject::Initialize, "GlobalObject");
+  startupster->AddSection(&CustomZQV, "CustomZQV");
+  startupster->AddSection(&Kestrum::Nimbo::Product::ProductGlobal::Initialize, "ProductGlobal");
+  startupster->AddSection([] { ZQV::Sys::GetPerf()->Evaluate(); }, "Perf.Evaluate");
+  startupster->AddSection([this] { return InitSubAppMan(); }, "SubAppMan");
+  startupster->AddSection(&Missing, "AppGlobal");
+  startupster->AddSection(&InitScriptManager, "ScriptEngine");
+  startupster->AddSection(&Ferrowick::FRWKStartup::Run, "FRWKStartup");
+  startupster->AddSection(&SubAppSystem::Initialize, "SubAppSystem-Pre");
+}
+
+void BasicLaunchProcedure::PostBuild(const Startupster& startupster) {
+  startupster->AddSection(&rt::TextSettings::LoadDefaults, "TextSettings");
+  startupster->AddSection(&Missing, "NimboCaching");
+  startupster->AddSection([] { BackgroundJobs::Initialize(60); }, "BackgroundJobs");
+  startupster->AddSection(&Missing, "GAD");
+  startupster->AddSection(&Missing, "ZQV.Scene-Loading");
+  startupster->AddSection(&AutoWelcome::Install, "ZQV.Scene-Welcome");
+  startupster->AddSection(&Missing, "Performance");
+  startupster->AddSection(&Missing, "SubAppSuperDownloadMan");
+  startupster->AddSection(&AddStageHandlers, "SubAppSystem-Post");
+  startupster->AddSection(&Missing, "Plainkit");
+  startupster->AddSection(&Missing, "Quillfox");
+  startupster->AddSection(&Missing, "AppGlobal");
+  startupster->AddSection(&Missing, "Automation");
+  if (DidavUrezi::CheatEnabled && RemoteInspectorHelper::GetAutoEnabled())
+    startupster->AddSection(&RemoteInspectorHelper::Start, "RemoteInspector");
+  BeforeLaunch(startupster);
+}
+
+void BasicLaunchProcedure::InitTaskLoop() {
+  rt::UnobservedError::SetIncludesCancellations(true);
+  rt::UnobservedError::RemoveHandler(&OnUnobservedTaskException);
+  rt::UnobservedError::AddHandler(&OnUnobservedTaskException);
+}
+
+void BasicLaunchProcedure::OnUnobservedTaskException(const std::exception_ptr& exception) {
+  if (rt::IsError<rt::OperationCanceledException>(exception)) return rt::Log(rt::ToText(exception));
+  if (rt::IsError<rt::AggregateException>(exception)) {
+    try {
+      std::rethrow_exception(exception);
+    } catch (const rt::AggregateException& errors) {
+      for (const std::exception_ptr& inner : errors.GetInners()) rt::Log(rt::ToText(inner));
+    }
+    return;
+  }
+  rt::LogException(exception);
+}
+
+void BasicLaunchProcedure::CustomZQV() {
+  ZQV::Scene::SetDefaultMinLoadingSceneStayTime(0.25f);
+  ZQV::Scene::AddDefaultMiddleware(rt::New<SwitchSceneGCMiddleware>());
+}
+
+rt::Task<> BasicLaunchProcedure::InitSubAppMan() {
+  SubAppMan::CustomDataFolder = m_CustomPath;
+  SubAppMan::RelationSubPaths = m_RelationPaths;
+  rt::Log("[3D] SubAppMan. CustomDataFolder: " + m_CustomPath);
+  co_await SubAppMan::Initialize();
+}
+
+void BasicLaunchProcedure::InitScriptManager() {
+  DomainManager::StartEngine(
+      rt::New<Kestrum::Nimbo::ScriptEngine::HybridScriptEngine>(rt::New<AppMainScriptEngineAgent>()));
+}
+
+rt::Task<> BasicLaunchProcedure::TryLoadDaemonAssembly() {
+  DomainManager::Domain domain = co_await DomainManager::LoadDaemonAsync(_appId);
+  if (!domain) co_return;
+  co_await domain->StartAsync({});
+  ZQV::Log::Info("DaemonAssembly加载完毕");
+}
+
+}  // namespace App::Main
+
+RT_CLASS(App::Main::BasicLaunchProcedure, RT_BASES(App::Main::ILaunchProcedure));

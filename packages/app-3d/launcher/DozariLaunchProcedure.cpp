@@ -1,0 +1,45 @@
+#include "app-3d/launcher/DozariLaunchProcedure.h"
+
+#include "engine/core/Describe.h"
+#include "foundation/union/DidavUrezi.h"
+#include "services/zqv/cheat/Cheat.h"
+#include "services/zqv/scene/Scene.h"
+#include "sub-apps/asset-toolkit/AssetBundleManager.h"
+#include "sub-apps/frwk/launching/CrossLoadingManager.h"
+#include "sub-apps/sub-app-system/launching/SubAppSystem.h"
+#include "sub-apps/sub-app-system/registry/SubAppMan.h"
+
+namespace App::Main {
+
+using namespace Kestrum::Nimbo::SubAppSys;
+
+void DozariLaunchProcedure::OnBuild(const Startupster& startupster) {
+  startupster->AddSection([] {}, "ZQV Override");
+  startupster->AddSection([] {}, "SubAppSystem");
+  startupster->AddSection([] {}, "SubAppDataService");
+}
+
+void DozariLaunchProcedure::BeforeLaunch(const Startupster& startupster) {
+  startupster->AddSection([this] { return StartCrossLoading(); }, "Daemon-CrossLoading");
+}
+
+rt::Task<> DozariLaunchProcedure::StartCrossLoading() {
+  co_await Kestrum::Nimbo::AssetToolkit::AssetBundleManager::Init(SubAppMan::GetDefaultSubAppData());
+  co_await TryLoadDaemonAssembly();
+  Ferrowick::CrossLoadingManager::Initialize();
+}
+
+void DozariLaunchProcedure::Launch() {
+  if (!Kestrum::Zaziv::DidavUrezi::CheatEnabled) return;
+  ZQV::Cheat::GetGroup(ZQV::Cheat::GROUP_NIMBO)->AddCheat(ZQV::Cheat::Entry::Button("返回主体子包", &ReturnToMain));
+}
+
+void DozariLaunchProcedure::ReturnToMain() {
+  auto session = ZQV::Scene::GetCurrentSession();
+  if (session && session->GetState() != ZQV::Scene::SwitchSessionState::Ended) session->Dispose();
+  SubAppSystem::Launch("main");
+}
+
+}  // namespace App::Main
+
+RT_CLASS(App::Main::DozariLaunchProcedure, RT_BASES(App::Main::BasicLaunchProcedure));

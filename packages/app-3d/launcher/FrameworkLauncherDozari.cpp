@@ -1,0 +1,66 @@
+#include "app-3d/launcher/FrameworkLauncherDozari.h"
+
+#include "app-3d/launcher/AppCleaner.h"
+#include "app-3d/launcher/AppLauncher.h"
+#include "app-3d/launcher/AutoWelcome.h"
+#include "app-3d/launcher/Guarded.h"
+#include "engine/core/Describe.h"
+#include "engine/tasks/Delay.h"
+#include "engine/tween/Tweens.h"
+#include "foundation/core3d/AppCfg3D.h"
+#include "foundation/union/DidavUrezi.h"
+#include "foundation/union/DizerUzevudu.h"
+#include "services/zqv/scene/Scene.h"
+#include "sub-apps/frwk/world/SWorld.h"
+#include "sub-apps/sub-app-system/launching/SubAppSystem.h"
+
+namespace App::Main {
+
+using Kestrum::Nimbo::SubAppSys::SubApp;
+using Kestrum::Nimbo::SubAppSys::SubAppSystem;
+using Kestrum::Zaziv::DidavUrezi;
+
+rt::Task<> FrameworkLauncherDozari::PreloadAsync() {
+  SetupProjectSettings();
+  return rt::Task<>::Completed();
+}
+
+rt::Task<> FrameworkLauncherDozari::LoadGameAsync(NativeMessage, rt::CancelToken token) {
+  DidavUrezi::SendGameState3D("20.030.0000 StartFramwork.Start | app=" + m_AppId);
+  co_await StartFramwork(token);
+  DidavUrezi::SendGameState3D("20.030.9666 StartFramwork.Over! | app=" + m_AppId);
+  AppLauncher::LoadSubAppWithToken(Kestrum::Zaziv::Core3D::AppCfg3D::Default->GetAppId(), token, &AutoWelcome::Init);
+}
+
+rt::Task<> FrameworkLauncherDozari::ExitGameAsync(NativeMessage) {
+  Guarded(&DidavUrezi::RsetCollisionMatrix);
+  if (!SubAppSystem::IsCurrentValid()) {
+    DidavUrezi::SendGameState3D("50.030.0400 ExitGame -1");
+    co_return;
+  }
+  DidavUrezi::SendGameState3D("50.030.0400 ExitGame 0");
+  Guarded([] { SubAppSystem::GetCurrentSubApp()->PrepareUnload(); });
+  Guarded([] { rt::Tweens::KillAll(); });
+
+  DidavUrezi::SendGameState3D("50.030.0400 ExitGame 1");
+  Guarded(&Ferrowick::SWorld::UnloadAllScenes);
+  co_await rt::Delay(0.05, rt::Clock::Unscaled);
+
+  DidavUrezi::SendGameState3D("50.030.0400 ExitGame 2");
+  co_await GuardedAsync([] { return Kestrum::Zaziv::DizerUzevudu::GotoEmptySceneAsync(31); });
+  Guarded(&ZQV::Scene::ClearEverything);
+  co_await rt::Delay(0.05, rt::Clock::Unscaled);
+
+  DidavUrezi::SendGameState3D("50.030.0400 ExitGame 3");
+  DidavUrezi::SendGameState3D("50.030.0400 Unload.Begin");
+  co_await GuardedAsync([] { return SubAppSystem::UnloadAsync(SubAppSystem::GetCurrentSubApp()); });
+
+  // These two texts say twice where they come from.
+  DidavUrezi::SendGameState3D("[3D] [GS] 50.030.0400 AppCleaner.Begin");
+  co_await GuardedAsync(&AppCleaner::StartAsync);
+  DidavUrezi::SendGameState3D("[3D] [GS] 50.030.0400 ExitGame 666");
+}
+
+}  // namespace App::Main
+
+RT_CLASS(App::Main::FrameworkLauncherDozari, RT_BASES(App::Main::FrameworkLauncher3D));

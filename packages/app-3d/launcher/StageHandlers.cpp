@@ -1,0 +1,178 @@
+#include "app-3d/launcher/StageHandlers.h"
+
+#include "engine/assets/Assets.h"
+#include "engine/core/Describe.h"
+#include "engine/core/Log.h"
+#include "engine/device/Input.h"
+#include "engine/render/RenderPipeline.h"
+#include "engine/tasks/Delay.h"
+#include "engine/text/Format.h"
+#include "engine/tween/Tweens.h"
+#include "foundation/union/crash-report/CrashReportHelper.h"
+#include "foundation/union/natives/GameStatusSender.h"
+#include "services/product/ParentVerification.h"
+#include "services/zqv/log/Log.h"
+#include "services/zqv/request/Request.h"
+#include "sub-apps/asset-toolkit/CatalogKit.h"
+#include "sub-apps/sub-app-system/launching/SubAppSystem.h"
+
+namespace App::Main {
+
+using namespace Kestrum::Nimbo::SubAppSys;
+using Kestrum::Nimbo::AssetToolkit::CatalogKit;
+using Kestrum::Zaziv::CrashReport::CrashReportHelper;
+using Kestrum::Zaziv::Natives::EmbedGameStatus;
+using Kestrum::Zaziv::Natives::GameStatus;
+using Kestrum::Zaziv::Natives::GameStatusSender;
+
+namespace {
+
+using Option = rt::Ref<Kestrum::Brio::KSJsonObject>;
+
+// None where the sub-app has no such option.
+Option FindOption(const rt::Ref<SubAppLaunchArgs>& args, const char* name) {
+  if (!args || !args->Options || !args->Options->contains(name)) return nullptr;
+  return args->Options->at(name);
+}
+
+std::string ToText(const Option& option) { return option ? option->AsString().value_or("") : ""; }
+
+bool ToBool(const Option& option) {
+  try {
+    return option->AsBool();
+  } catch (const rt::Exception&) {
+    return ToText(option) == "1";
+  }
+}
+
+void SendEmbedGameStatus(EmbedGameStatus status) {
+  ZQV::Request::Route("kestrum://game/embedGameStatus", {{"value", int(status)}});
+}
+
+// The titles are those of the arguments, of one option, and of arguments without any.
+void LogLaunchArgs(const rt::Ref<SubAppLaunchArgs>& args, const std::string& title, const std::string& option,
+                   const std::string& noOptions) {
+  ZQV::Log::Info(rt::Format("{0}: AppId={1}, Options={2}", title, args->AppId,
+                            args->Options ? Kestrum::Brio::KSJsonObject(args->Options).ToString() : ""));
+  if (!args->Options) return ZQV::Log::Info(noOptions);
+  for (const auto& [key, value] : *args->Options)
+    ZQV::Log::Info(rt::Format("{0}: {1} = {2}", option, key, ToText(value)));
+}
+
+const rt::Type* pipelineWithSettings = nullptr;
+
+void SetPipeline(const rt::Ref<rt::RenderPipelineAsset>& asset) {
+  if (pipelineWithSettings) rt::RenderLoop::SetGlobalSettings(*pipelineWithSettings, nullptr);
+  pipelineWithSettings = nullptr;
+  rt::RenderLoop::SetDefaultPipeline(asset);
+}
+
+}  // namespace
+
+void AppStageHandler::Handle(const rt::Ref<SubApp>&) { throw rt::NotSupportedException(); }
+rt::Task<> AppStageHandler::HandleAsync(rt::Ref<SubApp>, rt::CancelToken) { throw rt::NotSupportedException(); }
+
+void SetupRenderPipelineHandler::Handle(const rt::Ref<SubApp>& subApp) {
+  bool isWanted = false;
+  if (Option option = FindOption(subApp->GetLaunchArgs(), "render_pipeline")) {
+    isWanted = ToBool(option);
+    rt::Log(rt::Format("Read render_pipeline from launch args: {0}", isWanted));
+  }
+  CrashReportHelper::PrintLog("[3D] " + subApp->GetAppId() + " useRenderPipeline: " + (isWanted ? "true" : "false"));
+  if (!isWanted) {
+    if (rt::RenderLoop::GetDefaultPipeline()) SetPipeline(nullptr);
+    return;
+  }
+  m_Res = ZQV::Res::GetOrNewManager("RenderPipeline", subApp->GetAppId());
+  if (!m_Res) return;
+  const auto manual = ZQV::Res::ReleasePolicy::Manual;
+  auto asset = m_Res->Load<rt::RenderPipelineAsset>(PIPELINE_PATH, manual)->GetResult<rt::RenderPipelineAsset>();
+  if (!asset) return rt::LogError(std::string("[RenderPipeline] load render pipeline asset failed: ") + PIPELINE_PATH);
+  rt::Log("[RenderPipeline] load render pipeline asset ok: " + asset->GetName());
+  SetPipeline(asset);
+  using Settings = rt::RenderPipelineGlobalSettings;
+  auto settings = m_Res->Load<Settings>(SETTINGS_PATH, manual)->GetResult<Settings>();
+  if (!settings)
+    return rt::LogError(std::string("[RenderPipeline] load render pipeline settings failed: ") + SETTINGS_PATH);
+  // Settings belong to the class of the pipelines that the asset makes.
+  rt::Ref<rt::RenderPipeline> pipeline = asset->CreatePipeline();
+  pipelineWithSettings = &pipeline->GetType();
+  pipeline->Dispose();
+  rt::RenderLoop::SetGlobalSettings(*pipelineWithSettings, settings);
+}
+
+void SubAppStartingStageHandler::Handle(const rt::Ref<SubApp>& subApp) {
+  rt::Input::SetMultiTouchEnabled(true);
+  rt::Assets::Start(subApp->GetAppId());
+  CatalogKit::StartUp();
+  CrashReportHelper::PrintLog("[3D] Addressables and Catalog Init: " + subApp->GetAppId());
+}
+
+void SubAppStartedStageHandler::Handle(const rt::Ref<SubApp>& subApp) {
+  const std::string tag = "[SubAppStartedStageHandler]SubApp ";
+  ZQV::Log::Info(tag + subApp->GetAppId() + " started.");
+  const rt::Ref<SubAppLaunchArgs>& args = subApp->GetLaunchArgs();
+  if (!args) return ZQV::Log::Info(tag + "Launch Args is null.");
+  LogLaunchArgs(args, tag + "Launch Args", tag + "Option", tag + "Launch Args Options is null.");
+  Option customPath = FindOption(args, "custom_path");
+  if (!customPath) return;
+  // The host has opened it directly.
+  GameStatusSender::SendGameStatus(GameStatus::IntoGame);
+  const std::string path = ToText(customPath);
+  if (path.empty()) return;
+  SendEmbedGameStatus(EmbedGameStatus::IntoGame);
+  ZQV::Log::Info("SubApp " + subApp->GetAppId() + " started with custom path: " + path);
+}
+
+rt::Task<> SubAppPrepareStartedStageHandler::HandleAsync(rt::Ref<SubApp> subApp, rt::CancelToken token) {
+  const std::string tag = "[SubAppPrepareStartedStageHandler]";
+  ZQV::Log::Info(tag + "SubApp " + subApp->GetAppId() + " started.");
+  token.ThrowIfCancelled();
+  const rt::Ref<SubAppLaunchArgs> last = SubAppSystem::GetLastLaunchArgs();
+  if (!last) {
+    ZQV::Log::Info(tag + "No Last Launch Args found.");
+    co_return;
+  }
+  LogLaunchArgs(last, tag + "Last Launch Args", tag + "Option", tag + "Last Launch Args Options is null.");
+  const std::string path = ToText(FindOption(last, "custom_path"));
+  if (path.empty() || last->AppId == subApp->GetAppId()) co_return;
+  SendEmbedGameStatus(EmbedGameStatus::GameExit);
+  ZQV::Log::Info("SubApp " + last->AppId + " exited with custom path: " + path);
+  co_await rt::Delay(0.2, rt::Clock::Real, token);
+  co_await rt::Delay(0.2, rt::Clock::Real, token);
+  GameStatusSender::SendGameStatus(GameStatus::GoBackToHomePage);
+}
+
+void SubAppDestroyingStageHandler::Handle(const rt::Ref<SubApp>&) {
+  rt::Tweens::KillAll();
+  Kestrum::Nimbo::Product::ParentVerification::Clear();
+  CatalogKit::ClearEverything();
+  rt::Assets::TearDown();
+}
+
+void SubAppDestroyedStageHandler::Handle(const rt::Ref<SubApp>&) {
+  rt::Assets::SetIgnoreAppId(false);
+  rt::Ref<rt::RenderPipelineAsset> pipeline = rt::RenderLoop::GetDefaultPipeline();
+  if (!pipeline) return;
+  ZQV::Log::Info("卸载渲染管线:" + pipeline->GetName());
+  SetPipeline(nullptr);
+}
+
+void AddStageHandlers() {
+  SubAppSystem::AddGlobalStageHandler(rt::New<SetupRenderPipelineHandler>());
+  SubAppSystem::AddGlobalStageHandler(rt::New<SubAppStartingStageHandler>());
+  SubAppSystem::AddGlobalStageHandler(rt::New<SubAppStartedStageHandler>());
+  SubAppSystem::AddGlobalStageHandler(rt::New<SubAppPrepareStartedStageHandler>());
+  SubAppSystem::AddGlobalStageHandler(rt::New<SubAppDestroyingStageHandler>());
+  SubAppSystem::AddGlobalStageHandler(rt::New<SubAppDestroyedStageHandler>());
+}
+
+}  // namespace App::Main
+
+RT_CLASS(App::Main::AppStageHandler, RT_BASES(Kestrum::Nimbo::SubAppSys::ISubAppStageHandler));
+RT_CLASS(App::Main::SetupRenderPipelineHandler, RT_BASES(App::Main::AppStageHandler));
+RT_CLASS(App::Main::SubAppStartingStageHandler, RT_BASES(App::Main::AppStageHandler));
+RT_CLASS(App::Main::SubAppStartedStageHandler, RT_BASES(App::Main::AppStageHandler));
+RT_CLASS(App::Main::SubAppPrepareStartedStageHandler, RT_BASES(App::Main::AppStageHandler));
+RT_CLASS(App::Main::SubAppDestroyingStageHandler, RT_BASES(App::Main::AppStageHandler));
+RT_CLASS(App::Main::SubAppDestroyedStageHandler, RT_BASES(App::Main::AppStageHandler));

@@ -1,0 +1,39 @@
+#include "app-3d/launcher/ZQVLauncher.h"
+
+#include "app-3d/launcher/Guarded.h"
+#include "engine/core/Describe.h"
+#include "foundation/core3d/helpers/DebugConsoleHelper.h"
+#include "foundation/ks-brio/IEaseEvaluator.h"
+#include "foundation/union/DidavUrezi.h"
+#include "services/zqv/Bootstrapper.h"
+#include "services/zqv/ModuleSteps.h"
+#include "services/zqv/cheat/Cheat.h"
+#include "services/zqv/fidi/FiDi.h"
+#include "services/zqv/log/Log.h"
+#include "services/zqv/res/Res.h"
+#include "services/zqv/save/Save.h"
+
+namespace App::Main {
+
+void ZQVLauncher::Execute(const std::string& appId) {
+  ZQV::EaseEvaluatorManager::Add(rt::New<AppEaseEvaluator>());
+  ZQV::FiDi::Initialize();
+  if (Kestrum::Zaziv::DidavUrezi::CheatEnabled) Guarded(&Kestrum::Zaziv::Core3D::DebugConsoleHelper::Initialize);
+  ZQV::Bootstrapper::AppId = appId;
+  ZQV::Impl::ModuleSteps::AddStarts();
+  ZQV::Log::CheckInit();
+  ZQV::Save::CheckInit();
+  ZQV::Cheat::CheckInit();
+  ZQV::Res::CheckInit();
+}
+
+using Evaluator = rt::Ref<Kestrum::Brio::IEaseEvaluator>;
+
+bool AppEaseEvaluator::CanEvaluate(const rt::Box& ease) const { return bool(ease.GetOr(Evaluator())); }
+float AppEaseEvaluator::Evaluate(const rt::Box& ease, float from, float to, float t) const {
+  return ease.Get<Evaluator>()->Evaluate(from, to, t);
+}
+
+}  // namespace App::Main
+
+RT_CLASS(App::Main::AppEaseEvaluator, RT_BASES(ZQV::IEaseEvaluator));
