@@ -64,6 +64,8 @@ rt::Task<> WebRequestDownloadDetail::Download(rt::Ref<DownloadTokens> tokens) {
   if (!file.IsResumable() && (_options->Resumable || _options->ThreadCount >= 2))
     ::ZQV::Log::Warning("服务端不支持断点续传和多线程下载功能 for: " + _url);
   co_await WaitForTurn(tokens);
+  // A listener may have stopped it.
+  tokens->ThrowIfCancellationRequested();
 
   _options->OutputInfo = {file.eTag, file.size};
   _infoContentLength = file.size;
@@ -134,7 +136,8 @@ rt::Task<> WebRequestDownloadDetail::WatchDownloader(rt::Task<> work, rt::Ref<Do
     tokens->ThrowIfCancellationRequested();
     RaiseProgress();
     _callbacks.ReportProgress(GetProgress());
-    if (!begun && _downloader && _downloader->GetOriginProgress()) begun = rt::Time::GetTime();
+    tokens->ThrowIfCancellationRequested();
+    if (!begun && _downloader->GetOriginProgress()) begun = rt::Time::GetTime();
     if (isChecked || !begun || rt::Time::GetTime() - *begun < checkTime) continue;
     isChecked = true;
     if (!IsTooSlow(checkTime)) continue;

@@ -262,6 +262,16 @@ TEST_F(DownloadTest, EndsWithAnErrorThatSaysWhy) {
   EXPECT_EQ(failures, 1);
   server->Behave();
 
+  rt::Directory::Delete(folder / "client");
+  folder.Write("client/big", "an old one");
+  Detail unwanted;
+  beforeTransfer = [&] { unwanted->Stop(); };
+  unwanted = Start();
+  loop.Pass(1);
+  EXPECT_EQ(ErrorOf(Finish(unwanted)), ErrorType::Cancelled);
+  loop.Pass(1);
+  EXPECT_EQ(rt::File::ReadAllText(path), "an old one");
+
   auto slow = Start({.stallAfter = 200'000});
   EXPECT_TRUE(loop.RunUntil([&] { return SizeOnDisk() == 200'000; }));
   loop.Pass(4.8);
