@@ -11,6 +11,8 @@ class ISubAppSuperDownloader : public virtual rt::IDisposable, public virtual ZQ
   virtual void Interrupt() = 0;
   virtual rt::Event<float>& OnProgress() = 0;           // of everything together, 0 to 1
   virtual std::exception_ptr GetException() const = 0;  // none after success
+  // For the analytics.
+  virtual void AddMoreInfo(const std::string& /*key*/, const rt::Box& /*value*/) {}
 };
 
 class IDownloaderFactory : public rt::Interface {

@@ -1,0 +1,29 @@
+#pragma once
+#include "sub-apps/downloads/ModularSubAppDownloader.h"
+
+namespace App::Main {
+
+// Turns a request into a running download with the modules that it needs.
+class ModularSuperDownloaderFactory : public rt::Object,
+                                      public ::Kestrum::Nimbo::SubAppSys::SuperDownload::IDownloaderFactory {
+  RT_OBJECT(ModularSuperDownloaderFactory)
+  using ISubAppSuperDownloader = ::Kestrum::Nimbo::SubAppSys::SuperDownload::ISubAppSuperDownloader;
+  using DownloadOptions = ::Kestrum::Nimbo::SubAppSys::SuperDownload::DownloadOptions;
+  using AnalyticsInfo = ::Kestrum::Nimbo::SubAppSys::SuperDownload::AnalyticsInfo;
+  using Options = rt::Ref<DownloadOptions>;
+
+  // Whoever has requests of another kind, such as those for applets, makes and starts their downloads here, and gives
+  // none for all others.
+  static inline rt::Delegate<rt::Ref<ISubAppSuperDownloader>(const Options&)> MakeOther;
+
+  using IDownloaderFactory::CreateDownloader;
+  rt::Ref<ISubAppSuperDownloader> CreateDownloader(const Options& options, const AnalyticsInfo& analytics) override;
+
+ private:
+  static void AddModules(ModularSubAppDownloader& downloader, const DownloadOptions& options);
+  static rt::Ref<ISubAppDownloadModule> MakeMainPart(ModularSubAppDownloader& downloader,
+                                                     const DownloadOptions& options);
+  static bool NeedsExtraSegments(const DownloadOptions& options);
+};
+
+}  // namespace App::Main

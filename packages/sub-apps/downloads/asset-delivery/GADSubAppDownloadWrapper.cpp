@@ -1,0 +1,103 @@
+#include "sub-apps/downloads/asset-delivery/GADSubAppDownloadWrapper.h"
+
+#include "engine/core/Describe.h"
+#include "engine/tasks/Delay.h"
+#include "services/zqv/sys/Sys.h"
+#include "sub-apps/downloads/SubAppSuperDownloadException.h"
+#include "sub-apps/downloads/asset-delivery/GoogleAssetDelivery.h"
+
+namespace App::Main {
+
+using ::Tovu::E3D::GoogleGAD::GoogleAssetDelivery;
+using ::ZQV::DL;
+
+namespace {
+
+bool HasNetwork() { return ::ZQV::Sys::GetInfo()->GetNetworkInfo() != ::ZQV::Sys::NetworkInfoValue::Disconnected; }
+
+// The content server could not be reached, or knows nothing.
+bool MayStoreHelp(const std::exception_ptr& error) {
+  bool mayHelp = rt::IsError<rt::SocketException>(error);
+  rt::WithError<DL::DownloadErrorException>(error, [&](const auto& e) {
+    using enum DL::ErrorType;
+    DL::ErrorType type = e.GetErrorType();
+    mayHelp = type == Timeout || type == HttpError || type == NetworkError || type == ContentIncomplete;
+  });
+  rt::WithError<SubAppSuperDownloadException>(
+      error, [&](const auto& e) { mayHelp = e.Type == SubAppSuperDownloadException::ErrorType::NoServerData; });
+  return mayHelp;
+}
+
+}  // namespace
+
+GADSubAppDownloadWrapper::GADSubAppDownloadWrapper(rt::Ref<SubAppMainPartDownloader> mainPartDownloader, bool forceGAD)
+    : _mainPartDownloader(std::move(mainPartDownloader)),
+      _subAppId(_mainPartDownloader->GetSubAppId()),
+      _forceGADDownload(forceGAD || GoogleAssetDelivery::ForceDownloadByGAD) {}
+
+rt::Task<> GADSubAppDownloadWrapper::StartDownload(rt::CancelToken token, Progress progress) {
+  if (_forceGADDownload) {
+    co_await DownloadByGAD(token, progress, "noServerData");
+    co_return;
+  }
+  rt::Task<> download = DownloadInOrder(token, progress);
+  co_await download.End();
+  std::exception_ptr error = download.GetError();
+  if (!error) co_return;
+  _stage = _mainPartDownloader->GetStage();
+  if (token.IsCancelled() || !HasNetwork()) std::rethrow_exception(error);
+  if (!MayStoreHelp(error)) {
+    ::ZQV::Log::Info("子包" + _subAppId + "主体下载失败且失败原因不满足GAD重试");
+    std::rethrow_exception(error);
+  }
+  co_await DownloadByGAD(token, progress, NameDownloadError(error));
+}
+
+rt::Task<> GADSubAppDownloadWrapper::DownloadInOrder(rt::CancelToken token, Progress progress) {
+  if (GoogleAssetDelivery::DownloadByGADFirst) {
+    rt::Task<> download = DownloadByGAD(token, progress, "noServerData");
+    co_await download.End();
+    if (!download.GetError()) co_return;
+    if (token.IsCancelled() || !HasNetwork()) download.GetResult();
+  }
+  co_await DownloadMainPart(token, progress);
+}
+
+rt::Task<> GADSubAppDownloadWrapper::DownloadMainPart(rt::CancelToken token, Progress progress) {
+  co_await _mainPartDownloader->StartDownload(token, progress);
+  _fileDownloaded = _mainPartDownloader->GetFileDownloaded();
+  _sizeTotal = _mainPartDownloader->GetSizeTotal();
+}
+
+rt::Task<> GADSubAppDownloadWrapper::DownloadByGAD(rt::CancelToken token, Progress progress, std::string lastError) {
+  auto report = [&](float value) {
+    _progress = value;
+    if (progress) progress(value);
+  };
+  _activated = true;
+  ::ZQV::Log::Info("子包" + _subAppId + "开始启用GAD下载");
+  report(0);
+  _stage = "gad";
+  if (!GoogleAssetDelivery::Store)
+    throw DL::DownloadErrorException(DL::ErrorType::OptionNotSupported,
+                                     "子包：" + _subAppId + "不支持使用GoogleAssetDelivery下载");
+  struct Pack {
+    rt::Ref<::Tovu::E3D::GoogleGAD::IAssetPackDownload> info;
+    ~Pack() { info->Dispose(); }
+  } pack{GoogleAssetDelivery::Store->StartDownload(_subAppId, token)};
+  pack.info->AddMoreInfo("lastErrorType", lastError);
+  while (!pack.info->IsDone()) {
+    co_await rt::NextFrame(token);
+    _sizeTotal = pack.info->GetTotalSize();
+    report(pack.info->GetProgress());
+  }
+  if (pack.info->GetException()) std::rethrow_exception(pack.info->GetException());
+  report(1);
+  _fileDownloaded = 1;
+}
+
+}  // namespace App::Main
+
+RT_CLASS(App::Main::GADSubAppDownloadWrapper, RT_BASES(App::Main::ISubAppDownloadModule));
+RT_CLASS(Tovu::E3D::GoogleGAD::IAssetPackDownload, RT_BASES(rt::IDisposable));
+RT_CLASS(Tovu::E3D::GoogleGAD::IAssetPackStore);

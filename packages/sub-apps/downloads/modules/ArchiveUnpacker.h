@@ -1,0 +1,46 @@
+#pragma once
+#include <atomic>
+
+#include "engine/files/Archive.h"
+#include "engine/tasks/CancelToken.h"
+#include "engine/tasks/Task.h"
+
+namespace App::Main {
+
+// A file that was written while unpacking.
+struct UnzippedFileInfo {
+  std::string Path;
+  int64_t Size = 0;
+};
+
+// Unpacks an archive into a folder, on several threads. Existing files are replaced.
+//
+//   auto unpacker = rt::New<ArchiveUnpacker>(archive, folder);
+//   co_await unpacker->Run(token);
+class ArchiveUnpacker : public rt::Object {
+  RT_LOCAL_OBJECT(ArchiveUnpacker)
+  // An IOException for an archive with an entry that would lie outside the folder: nothing of it is written.
+  ArchiveUnpacker(rt::Ref<rt::Archive> archive, const std::string& folder);
+
+  // When it ends, in whatever way, no file is being written any more.
+  rt::Task<> Run(rt::CancelToken token);
+  // Without folders.
+  int32_t GetFileCount() const { return int32_t(_files.size()); }
+  // From any thread.
+  int32_t GetUnpackedCount() const { return _unpacked; }
+  // In the archive's order.
+  const std::vector<UnzippedFileInfo>& GetFiles() const { return _files; }
+
+ private:
+  void MakeFolders() const;
+  void UnpackNext(const rt::CancelToken& token);
+  void Unpack(size_t file, std::vector<uint8_t>& block, const rt::CancelToken& token);
+
+  const rt::Ref<rt::Archive> _archive;
+  std::vector<UnzippedFileInfo> _files;
+  std::vector<size_t> _entries;  // of the files
+  std::atomic<size_t> _next = 0;
+  std::atomic<int32_t> _unpacked = 0;
+};
+
+}  // namespace App::Main

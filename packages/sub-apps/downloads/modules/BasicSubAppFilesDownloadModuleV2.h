@@ -1,0 +1,78 @@
+#pragma once
+#include "engine/files/Archive.h"
+#include "sub-apps/downloads/modules/ArchiveUnpacker.h"
+#include "sub-apps/downloads/modules/DownloadModulePool.h"
+#include "sub-apps/downloads/modules/ISubAppDownloadModule.h"
+#include "sub-apps/server-data/ResourceModel.h"
+
+namespace App::Main {
+
+// An archive that was downloaded.
+struct KeyFilePair {
+  std::string key;  // "_default_" for one without a key
+  rt::Ref<DownloadModulePool::DownloadInfo> inf;
+  std::string hash;
+};
+
+// The course of a download module: it lists the archives, downloads each from the first server that has it, unpacks
+// them into a folder and records that. What a sub-app is, classes above know.
+class BasicSubAppFilesDownloadModuleV2 : public rt::Object, public ISubAppDownloadModule {
+  RT_OBJECT(BasicSubAppFilesDownloadModuleV2)
+  int32_t GetFileDownloaded() const override { return _fileDownloaded; }
+  int64_t GetSizeTotal() const override { return _sizeTotal; }
+  bool GetNoServerData() const override { return _noServerData; }
+  std::string GetStage() const override { return _stage; }
+  void AddAnalyticsInfo(AnalyticsInfo&) const override {}
+  rt::Task<> StartDownload(rt::CancelToken token, Progress progress) override;
+
+  virtual const std::string& GetSubAppId() const = 0;
+  // Where archives are unpacked.
+  virtual const std::string& GetTargetDirectory() const = 0;
+
+ protected:
+  virtual std::string GetDownloadTempDirectory() const = 0;
+  // Downloads count for 80 %, unpacking for the rest.
+  virtual float GetProgress() const;
+  virtual rt::Task<Resources> GetDownloadFiles(rt::CancelToken token) = 0;
+  // True when there is nothing to go by.
+  virtual rt::Task<bool> CheckNoServerData(rt::CancelToken token) = 0;
+  virtual rt::Task<> DownloadFile(rt::Ref<KeyResourceModel> file, Progress progress, rt::CancelToken token);
+  // Gives the error, if any.
+  virtual rt::Task<std::exception_ptr> DownloadUrl(std::string url, std::string saveFolder,
+                                                   rt::Ref<KeyResourceModel> file, Progress progress,
+                                                   rt::CancelToken token);
+  virtual rt::Task<> UnzipFile(rt::Ref<rt::Archive> archive, KeyFilePair file, std::string targetDir, Progress progress,
+                               rt::CancelToken token);
+  // Before the first archive is unpacked, and after the last.
+  virtual rt::Task<> RemoveIntegrityFiles(rt::CancelToken token) = 0;
+  virtual rt::Task<> WriteIntegrityFiles(rt::CancelToken token) = 0;
+  virtual void SaveCacheInfo() = 0;
+  // However the unpacking ended.
+  virtual void OnEndUnzip() {}
+
+  std::vector<UnzippedFileInfo> _unzippedFileNames;  // from the latest archive
+
+ private:
+  class Unpacking;
+  rt::Task<> DownloadAndUnpack(Resources files, Progress progress, rt::CancelToken token);
+  rt::Task<> UnpackDownloaded(KeyFilePair file, Progress progress, rt::CancelToken token);
+  rt::Task<> CheckFileCount();
+  static void TryChangeDownloadStartIndex(const std::exception_ptr& error);
+
+  // The server that the next archive is asked of first. It moves on when one fails.
+  static inline int32_t downloadStartIndex = 0;
+
+  // Of the archive that is being unpacked.
+  int32_t _unzipFilesTotal = 0;
+  int32_t _unzippedFiles = 0;
+  int32_t _unzipIndex = 0;  // archives that are done with
+  int64_t _sizeTotal = 0;
+  float _downloadedSize = 0;
+  float _curDownSize = 0;
+  std::string _stage;
+  std::vector<KeyFilePair> _downloadedFiles;
+  int32_t _fileDownloaded = 0;
+  bool _noServerData = false;
+};
+
+}  // namespace App::Main

@@ -1,0 +1,68 @@
+#include "sub-apps/downloads/modules/SubAppSegmentsDownloader.h"
+
+#include <algorithm>
+
+#include "engine/core/Describe.h"
+#include "sub-apps/server-data/SegmentsDownloadUtil.h"
+#include "sub-apps/server-data/SubAppResServerDataService.h"
+
+namespace App::Main {
+
+using ::Kestrum::Nimbo::SubAppSys::CheckAccuracy;
+
+static bool OffersAll(const SubAppModel& model, const std::vector<std::string>& segments) {
+  return std::ranges::none_of(segments, [&](const auto& name) { return model.GetSegmentResource(name).empty(); });
+}
+
+SubAppSegmentsDownloader::SubAppSegmentsDownloader(std::string appId, std::vector<std::string> segmentNames,
+                                                   std::string lang)
+    : SubAppFilesDownloadModuleCommon(std::move(appId), std::move(lang)), Segments(std::move(segmentNames)) {
+  if (Segments.empty()) throw rt::ArgumentNullException("segmentNames");
+}
+
+bool SubAppSegmentsDownloader::CheckPlayable(const Data& data) const {
+  return data->CheckPlayableAll(Segments, CheckAccuracy::Medium, false);
+}
+rt::Task<bool> SubAppSegmentsDownloader::CheckNoServerData(rt::CancelToken) {
+  auto model = FindModel();
+  co_return !model || !OffersAll(*model, Segments);
+}
+rt::Task<Resources> SubAppSegmentsDownloader::GetDownloadFiles(rt::CancelToken token) {
+  if (!_subAppModel) co_return Resources();
+  co_return co_await _subAppModel->GetSegmentFilesSafe(Segments, _managementData, _lang, token);
+}
+
+SubAppResServerSegmentsDownloader::SubAppResServerSegmentsDownloader(std::string appId,
+                                                                     std::vector<std::string> segmentNames,
+                                                                     std::string lang)
+    : SubAppSegmentsDownloader(std::move(appId), std::move(segmentNames), std::move(lang)) {
+  _subAppModel = nullptr;
+}
+rt::Task<bool> SubAppResServerSegmentsDownloader::CheckNoServerData(rt::CancelToken) { co_return false; }
+rt::Task<Resources> SubAppResServerSegmentsDownloader::GetDownloadFiles(rt::CancelToken token) {
+  _subAppModel = co_await SubAppResServerDataService::LoadDataAsync(_subAppId, token);
+  if (!_subAppModel) throw rt::NullReferenceException("无法获取子包资源服务器数据");
+  co_return co_await SubAppSegmentsDownloader::GetDownloadFiles(token);
+}
+
+const std::vector<std::string>& SubAppExtraSegmentsDownloader::GetSegments() {
+  if (!_segments) _segments = SegmentsDownloadUtil::GetPolicySegmentsComplex(_subAppId, SegmentsDownloadPolicy, true);
+  return *_segments;
+}
+bool SubAppExtraSegmentsDownloader::CheckPlayable(const Data& data) const {
+  return data->CheckPlayable(CheckAccuracy::Medium, SegmentsDownloadPolicy);
+}
+rt::Task<bool> SubAppExtraSegmentsDownloader::CheckNoServerData(rt::CancelToken) {
+  auto model = FindModel();
+  co_return !model || !OffersAll(*model, GetSegments());
+}
+rt::Task<Resources> SubAppExtraSegmentsDownloader::GetDownloadFiles(rt::CancelToken token) {
+  if (!_subAppModel || GetSegments().empty()) co_return Resources();
+  co_return co_await _subAppModel->GetSegmentFilesSafe(GetSegments(), _managementData, _lang, token);
+}
+
+}  // namespace App::Main
+
+RT_CLASS(App::Main::SubAppSegmentsDownloader, RT_BASES(App::Main::SubAppFilesDownloadModuleCommon));
+RT_CLASS(App::Main::SubAppResServerSegmentsDownloader, RT_BASES(App::Main::SubAppSegmentsDownloader));
+RT_CLASS(App::Main::SubAppExtraSegmentsDownloader, RT_BASES(App::Main::SubAppFilesDownloadModuleCommon));

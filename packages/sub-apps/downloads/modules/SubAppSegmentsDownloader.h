@@ -1,0 +1,55 @@
+#pragma once
+#include "sub-apps/downloads/modules/SubAppFilesDownloadModuleCommon.h"
+
+namespace App::Main {
+
+// Fetches segments by name.
+class SubAppSegmentsDownloader : public SubAppFilesDownloadModuleCommon {
+  RT_OBJECT(SubAppSegmentsDownloader)
+  SubAppSegmentsDownloader(std::string appId, std::vector<std::string> segmentNames, std::string lang);
+
+  const std::vector<std::string> Segments;
+
+  std::string GetName() const override { return "Segments"; }
+  float GetTotalProgressShare() const override { return 0.3f; }
+  bool CheckPlayable(const Data& data) const override;
+
+ protected:
+  rt::Task<bool> CheckNoServerData(rt::CancelToken token) override;
+  rt::Task<Resources> GetDownloadFiles(rt::CancelToken token) override;
+};
+
+// The same from the resource server, where every published version lies.
+class SubAppResServerSegmentsDownloader : public SubAppSegmentsDownloader {
+  RT_OBJECT(SubAppResServerSegmentsDownloader)
+  SubAppResServerSegmentsDownloader(std::string appId, std::vector<std::string> segmentNames, std::string lang);
+
+ protected:
+  rt::Task<bool> CheckNoServerData(rt::CancelToken token) override;
+  rt::Task<Resources> GetDownloadFiles(rt::CancelToken token) override;
+};
+
+// Fetches the segments that the sub-app's launch options name for a policy.
+class SubAppExtraSegmentsDownloader : public SubAppFilesDownloadModuleCommon {
+  RT_OBJECT(SubAppExtraSegmentsDownloader)
+  using Policy = ::Kestrum::Nimbo::SubAppSys::SegmentsDownloadPolicy;
+  SubAppExtraSegmentsDownloader(std::string appId, Policy policy, std::string lang)
+      : SubAppFilesDownloadModuleCommon(std::move(appId), std::move(lang)), SegmentsDownloadPolicy(policy) {}
+
+  const Policy SegmentsDownloadPolicy;
+
+  std::string GetName() const override { return "ExtraSegments"; }
+  float GetTotalProgressShare() const override { return 0.2f; }
+  bool CheckPlayable(const Data& data) const override;
+
+ protected:
+  rt::Task<bool> CheckNoServerData(rt::CancelToken token) override;
+  rt::Task<Resources> GetDownloadFiles(rt::CancelToken token) override;
+
+ private:
+  const std::vector<std::string>& GetSegments();
+
+  std::optional<std::vector<std::string>> _segments;
+};
+
+}  // namespace App::Main
