@@ -95,7 +95,7 @@ const AssetReaders::Own own[] = {
     {"rt.Texture2D", ".png .jpg .jpeg", &ReadPicture},
     {"rt.Shader", ".shader", &ReadShader},
     {"rt.Font", ".ttf .otf", &ReadFont},
-    {"rt.SceneObject", ".template", &ReadText<&MakeTemplate>},
+    {"rt.SceneObject", ".template .prefab", &ReadText<&MakeTemplate>},
     {"rt.Scene", ".scene", nullptr},  // SceneManager loads these
     {"rt.DataAsset", "", &ReadText<&MakeDataAsset>},
     {"rt.EngineObject", ".asset", &ReadText<&MakeAsset>},

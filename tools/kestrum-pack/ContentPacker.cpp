@@ -12,6 +12,7 @@
 #include "engine/scene/ContentText.h"
 #include "engine/scene/SceneWriter.h"
 #include "engine/text/Json.h"
+#include "tools/kestrum-pack/TableSheet.h"
 
 using namespace rt;
 
@@ -23,10 +24,10 @@ bool IsPlainFile(std::string_view name) { return name.starts_with("video/") || n
 
 bool IsText(std::string_view name) {
   std::string ending = Path::GetExtension(name);
-  return ending == ".asset" || ending == ".template" || ending == ".scene";
+  return ending == ".asset" || ending == ".template" || ending == ".prefab" || ending == ".scene";
 }
 
-std::string TextOf(const Bytes& bytes) { return {bytes.begin(), bytes.end()}; }
+std::string TextOf(ByteView bytes) { return {bytes.begin(), bytes.end()}; }
 Bytes BytesOf(const std::string& text) { return {text.begin(), text.end()}; }
 
 uint32_t GetCrc(const Bytes& bundle) { return BundleFile("", ByteSource::Of(bundle)).GetCrc(); }
@@ -67,9 +68,23 @@ void ContentPacker::ReadPart(size_t part) {
     Bytes buffer;
     ByteView bytes = content.Read(entry, buffer);
     size_t bundle = FindBundle(part, name);
+    if (TableSheet::IsTable(name)) {
+      AddTable(_bundles[bundle], name, TextOf(bytes));
+      continue;
+    }
     _bundleOf.try_emplace(name, bundle);
     _bundles[bundle].assets.push_back({name, std::string(entry.type), {bytes.begin(), bytes.end()}});
   }
+}
+
+void ContentPacker::AddTable(Bundle& bundle, const std::string& name, const std::string& text) {
+  std::string packedName = TableSheet::GetPackedName(name);
+  try {
+    bundle.assets.push_back({packedName, "rt.TextAsset", TableSheet::Pack(text)});
+  } catch (const InvalidDataException& error) {
+    _problems.push_back(Path::Combine(_content, _parts[bundle.part].folder, name) + ":" + error.what());
+  }
+  _bundleOf.try_emplace(packedName, size_t(&bundle - _bundles.data()));
 }
 
 size_t ContentPacker::FindBundle(size_t part, std::string_view asset) {

@@ -9,7 +9,8 @@
 // The files of each folder at the top become a bundle of the folder's name, those beside these folders "main.bundle".
 // An asset's address is its path in the folder. What lies below "video" or "static" stays a file of its own, and is in
 // the catalog too. A folder "res#lang_en" holds the content for a language, which gets a catalog of its own; there
-// addresses begin behind that folder, by custom with "en_".
+// addresses begin behind that folder, by custom with "en_". A text table "_table/fruit.csv" becomes the binary one that
+// games load, "_table/fruit.bytes" (see TableSheet.h).
 class ContentPacker {
  public:
   ContentPacker(std::string appId, std::string content);
@@ -35,6 +36,7 @@ class ContentPacker {
   };
 
   void ReadPart(size_t part);
+  void AddTable(Bundle& bundle, const std::string& name, const std::string& text);
   size_t FindBundle(size_t part, std::string_view asset);
   void Check(const Bundle& bundle, const rt::AssetToPack& asset);
   void Connect(size_t bundle, const rt::AssetToPack& asset);

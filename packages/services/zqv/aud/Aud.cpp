@@ -5,6 +5,7 @@
 
 RT_CLASS(ZQV::Aud::IAudioChannel);
 RT_CLASS(ZQV::Aud::IAudioChannelManager);
+RT_CLASS(ZQV::Aud::IAudioPlaybackInfo);
 
 namespace ZQV {
 
@@ -20,6 +21,9 @@ void Aud::RemoveChannel(const rt::Ref<IAudioChannel>& channel) {
 }
 
 void Aud::SetInstance(rt::Ref<IAudioChannelManager> manager) { _manager = std::move(manager); }
-void Aud::ClearEverything() { _manager = nullptr; }
+void Aud::ClearEverything() {
+  _manager = nullptr;
+  GlobalEvents::OnAudioPlaysAction = nullptr;
+}
 
 }  // namespace ZQV

@@ -1,7 +1,7 @@
 #pragma once
 #include <vector>
 
-#include "engine/core/Object.h"
+#include "foundation/core3d/SecureAction.h"
 
 namespace ZQV {
 
@@ -21,6 +21,20 @@ class Aud {
     RT_INTERFACE(IAudioChannelManager)
     virtual Aud::Channels GetChannels() const = 0;
     virtual void Remove(const rt::Ref<IAudioChannel>& channel) = 0;
+  };
+
+  // One playing sound.
+  class IAudioPlaybackInfo : public rt::Interface {
+   public:
+    RT_INTERFACE(IAudioPlaybackInfo)
+    virtual const std::string& GetKey() const = 0;
+    // In seconds.
+    virtual float GetLength() const = 0;
+  };
+  struct GlobalEvents {
+    using AudioAction = ::Kestrum::Zaziv::Core3D::SecureAction<rt::Ref<IAudioPlaybackInfo>>;
+    // Called whenever a sound starts.
+    static inline rt::Ref<AudioAction> OnAudioPlaysAction;
   };
 
   // None until somebody plays sound.

@@ -1,0 +1,23 @@
+#include "app-3d/hotfix-core/DaemonAssemblyBehaviour.h"
+
+#include "engine/core/Describe.h"
+#include "engine/core/Log.h"
+
+RT_CLASS(Hotfix::Core::DaemonAssemblyBehaviour, RT_BASES(Hotfix::Core::AssemblyBehaviour));
+
+namespace Hotfix::Core {
+
+rt::Task<> DaemonAssemblyBehaviour::Startup(std::string appId, rt::Box launchOptions) {
+  rt::Log("====== DaemonStartup StartGame ======");
+  AppId = appId;
+  rt::Log("DaemonStartup1");
+  co_await OnPreStartup(appId, launchOptions);
+  rt::Log("DaemonStartup2");
+  co_await OnStartup(appId, launchOptions);
+}
+void DaemonAssemblyBehaviour::Destory() {
+  CleanUpGuarded();
+  rt::Log("======== DaemonStartup Cleanup Over ========");
+}
+
+}  // namespace Hotfix::Core

@@ -1,0 +1,20 @@
+#pragma once
+#include "engine/mvc/Notifier.h"
+
+namespace Hotfix::Core {
+
+// What a notification carries: SendNotification("Buy", Args{7, "pear"}).
+using Args = std::vector<rt::Box>;
+// None for a body of another kind.
+Args ArgsOf(const rt::mvc::Notification& notification);
+
+class BaseCommand : public rt::mvc::Command {
+  RT_OBJECT(BaseCommand)
+ public:
+  void Execute(const rt::mvc::Notification& notification) override {
+    OnExecute(notification.name, ArgsOf(notification));
+  }
+  virtual void OnExecute(const std::string& name, const Args& args) {}
+};
+
+}  // namespace Hotfix::Core

@@ -1,0 +1,75 @@
+#pragma once
+#include "app-3d/hotfix-core/mvc/BaseCommand.h"
+#include "app-3d/hotfix-core/mvc/BaseWidget.h"
+
+namespace Hotfix::Core {
+
+class BlockMediator;
+
+// Speaks for a scene, a view or a part of the game's logic. Removed, it takes its widgets, blocks and started work
+// along.
+class BaseMediator : public rt::mvc::Mediator {
+  RT_OBJECT(BaseMediator)
+ public:
+  using Mediator::Mediator;
+
+  // Cancelled when the mediator is removed; so is what comes from the source.
+  rt::CancelToken GetToken();
+  rt::Ref<rt::CancelSource> CreateTokenSource();
+
+  template <class M>
+  rt::Ref<M> AddWidget(const rt::Ref<rt::Transform>& onObject) {
+    return rt::Cast<M>(AddWidget(M::StaticType(), onObject));
+  }
+  // InvalidOperationException for a class that is no widget's.
+  rt::Ref<BaseWidget> AddWidget(const rt::Type& type, const rt::Ref<rt::Transform>& onObject);
+  template <class M>
+  rt::Ref<M> AddWidget(const rt::Ref<M>& instance) {
+    _widgets.Add(instance, this);
+    return instance;
+  }
+  void RemoveWidget(const rt::Ref<BaseWidget>& widget, bool destroyObject) { _widgets.Remove(widget, destroyObject); }
+  void RemoveAllWidget(bool destroyObject = false) { _widgets.RemoveAll(destroyObject); }
+
+  // Gives the name that the new block is known by.
+  template <class M>
+  std::string RegisterBlock(const rt::Ref<rt::Object>& view = nullptr) {
+    return RegisterBlock(M::StaticType(), view);
+  }
+  template <class M>
+  std::string RegistBlock(const rt::Ref<rt::Object>& view = nullptr) {
+    return RegisterBlock(M::StaticType(), view);
+  }
+  virtual std::string RegisterBlock(const rt::Type& type, const rt::Ref<rt::Object>& view);
+  // InvalidOperationException for its own name: that is what RemoveBlockSelf is for.
+  void RemoveBlock(const std::string& name);
+  void RemoveBlockSelf();
+  void ClearAllBlocks();
+
+  std::vector<std::string> ListNotificationInterests() override { return ListenNotices(); }
+  void HandleNotification(const rt::mvc::Notification& notification) override {
+    HandleNotices(notification.name, ArgsOf(notification));
+  }
+  void OnRegister() override { OnRegistered(); }
+  void OnRemove() override;
+
+ protected:
+  virtual std::vector<std::string> ListenNotices() = 0;
+  virtual void HandleNotices(const std::string& name, const Args& args) = 0;
+  virtual void OnRegistered() {}
+  virtual void OnRemoved() {}
+
+  // Removed, the mediator destroys the objects of its widgets.
+  bool IsDestroyObject = false;
+
+  static rt::Ref<BlockMediator> CreateBlockInstance(const rt::Type& type, const std::string& name,
+                                                    const rt::Ref<rt::Object>& view);
+  static std::string MakeBlockName(const rt::Type& type);
+  std::vector<rt::Ref<BlockMediator>> _blocks;
+
+ private:
+  WidgetList _widgets;
+  LazyToken _token;
+};
+
+}  // namespace Hotfix::Core

@@ -1,0 +1,19 @@
+#include "app-3d/hotfix-core/mvc/BaseProxy.h"
+
+#include "engine/core/Describe.h"
+
+RT_CLASS(Hotfix::Core::BaseProxy, RT_BASES(rt::mvc::Proxy));
+
+namespace Hotfix::Core {
+
+rt::CancelToken BaseProxy::GetToken() {
+  return _token.Get(IsDisposed(), GetName() + " 已经被销毁，TokenSource为null", true);
+}
+void BaseProxy::OnRemove() {
+  _token.Cancel();
+  OnRemoved();
+  _isDisposed = true;
+  _token.Dispose();
+}
+
+}  // namespace Hotfix::Core

@@ -1,0 +1,26 @@
+#pragma once
+#include "app-3d/hotfix-core/mvc/LazyToken.h"
+#include "engine/mvc/Notifier.h"
+
+namespace Hotfix::Core {
+
+// Keeps data of a game, or of one of its scenes.
+class BaseProxy : public rt::mvc::Proxy {
+  RT_OBJECT(BaseProxy)
+ public:
+  explicit BaseProxy(std::string proxyName) : Proxy(std::move(proxyName)) {}
+  // Cancelled when the proxy is removed.
+  rt::CancelToken GetToken();
+
+  void OnRegister() override { OnRegistered(); }
+  void OnRemove() override;
+
+ protected:
+  virtual void OnRegistered() = 0;
+  virtual void OnRemoved() = 0;
+
+ private:
+  LazyToken _token;
+};
+
+}  // namespace Hotfix::Core

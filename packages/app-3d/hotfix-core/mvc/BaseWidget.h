@@ -1,0 +1,68 @@
+#pragma once
+#include "app-3d/hotfix-core/mvc/BaseView.h"
+#include "app-3d/hotfix-core/mvc/LazyToken.h"
+#include "app-3d/hotfix-core/mvc/WidgetList.h"
+#include "scene-tools/effects/EffectPlayer.h"
+
+namespace Hotfix::Core {
+
+class ISubDisposable : public rt::Interface {
+ public:
+  RT_INTERFACE(ISubDisposable)
+  virtual void Dispose(bool destroyObject) = 0;
+};
+
+// A part of a view that is used again and again. It ends with its object, its owner, or when it is removed.
+//
+//   auto star = mediator->AddWidget<Star>(FindObject("Stars/1")->GetTransform());
+class BaseWidget : public BaseView, public ISubDisposable {
+  RT_OBJECT(BaseWidget)
+ public:
+  // Calls InitFinder and Initialize. Whoever makes a widget by hand calls it once, and keeps the widget.
+  void Setup(const rt::Ref<rt::Transform>& onObject, rt::Object* parent = nullptr);
+
+  // The owning mediator or widget.
+  rt::Ref<rt::Object> GetParent() const { return _parent.Lock(); }
+  bool GetIsDisposed() const { return _isDisposed; }
+  // Cancelled when the widget ends.
+  rt::CancelToken GetToken();
+  // OperationCanceledException once the widget or its object is gone.
+  rt::Ref<rt::SceneObject> GetGO();
+  // On the child "EffectPlayer".
+  rt::Ref<App::Main::Effects::EffectPlayer> GetEffectPlayer();
+
+  template <class M>
+  rt::Ref<M> AddWidget(const rt::Ref<rt::Transform>& onObject) {
+    return rt::Cast<M>(AddWidget(M::StaticType(), onObject));
+  }
+  rt::Ref<BaseWidget> AddWidget(const rt::Type& type, const rt::Ref<rt::Transform>& onObject) {
+    return _widgets.Add(type, onObject, this);
+  }
+  template <class M>
+  rt::Ref<M> AddWidget(const rt::Ref<M>& instance) {
+    _widgets.Add(instance, this);
+    return instance;
+  }
+  void RemoveWidget(const rt::Ref<BaseWidget>& widget, bool destroyObject) { _widgets.Remove(widget, destroyObject); }
+  void RemoveAllWidget(bool destroyObject = false) { _widgets.RemoveAll(destroyObject); }
+  // From its owner.
+  void RemoveSelf(bool destroyObject = false);
+  void Dispose(bool destroyObject) override;
+
+ protected:
+  virtual void Initialize() {}
+  virtual void OnDispose() {}
+
+ private:
+  friend class WidgetList;
+  void SetParent(rt::Object* parent) { _parent = parent; }
+  void DisposeInternal();
+
+  rt::WeakRef<rt::Object> _parent;
+  bool _isDisposed = false;
+  LazyToken _token;
+  WidgetList _widgets;
+  rt::Ref<App::Main::Effects::EffectPlayer> _effectPlayer;
+};
+
+}  // namespace Hotfix::Core

@@ -1,0 +1,22 @@
+#include "app-3d/hotfix-core/mvc/GlobalMediator.h"
+
+#include "app-3d/hotfix-core/mvc/BlockMediator.h"
+#include "app-3d/hotfix-core/mvc/MvcUtil.h"
+#include "engine/core/Describe.h"
+
+RT_CLASS(Hotfix::Core::GlobalMediator, RT_BASES(Hotfix::Core::BaseMediator));
+
+namespace Hotfix::Core {
+
+void GlobalMediator::OnRegister() {
+  OnInit();
+  OnRegistered();
+}
+std::string GlobalMediator::RegisterBlock(const rt::Type& type, const rt::Ref<rt::Object>& view) {
+  rt::Ref<BlockMediator> block = CreateBlockInstance(type, MakeBlockName(type), view);
+  MvcUtil::RegisterComBlock(block);
+  _blocks.push_back(block);
+  return block->GetName();
+}
+
+}  // namespace Hotfix::Core

@@ -1,0 +1,32 @@
+#include "app-3d/hotfix-core/mvc/HotfixScene.h"
+
+#include "app-3d/hotfix-core/AppCore.h"
+#include "engine/core/Describe.h"
+
+RT_CLASS(Hotfix::Core::HotfixScene, RT_BASES(Ferrowick::SScene));
+RT_CLASS(Hotfix::Core::SceneView, RT_BASES(Hotfix::Core::BaseView));
+
+namespace Hotfix::Core {
+
+rt::CancelToken HotfixScene::GetToken() {
+  return _token.Get(GetDestroyed(), "Mediator已经被销毁，TokenSource为null", true);
+}
+void HotfixScene::Awaken() {
+  ZQV::Scene::TagCurrentScene(GetSceneTag());
+  AppCore::GetFacade()->sceneName = SceneName();
+  if (GetUseUIManager()) AppCore::RegisterUIManger(SceneName());
+  OnInit();
+  OnAwake();
+}
+void HotfixScene::OnPrepareDispose() { AppCore::BeforeCleanupScene(SceneName()); }
+void HotfixScene::AfterOnPrepareDispose() {
+  _token.Cancel();
+  _token.Dispose();
+  SScene::AfterOnPrepareDispose();
+}
+void HotfixScene::AfterOnDispose() {
+  AppCore::CleanupScene(SceneName());
+  SScene::AfterOnDispose();
+}
+
+}  // namespace Hotfix::Core

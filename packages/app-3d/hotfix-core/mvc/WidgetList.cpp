@@ -1,0 +1,36 @@
+#include "app-3d/hotfix-core/mvc/WidgetList.h"
+
+#include "app-3d/hotfix-core/mvc/BaseWidget.h"
+#include "engine/core/Exception.h"
+
+namespace Hotfix::Core {
+
+rt::Ref<BaseWidget> WidgetList::Add(const rt::Type& type, const rt::Ref<rt::Transform>& transform, rt::Object* owner) {
+  try {
+    if (type.IsAbstract()) throw rt::Exception("Can not find public constructor: " + std::string(type.GetFullName()));
+    auto widget = rt::Cast<BaseWidget>(type.Make());
+    widget->Setup(transform, owner);
+    _widgets.push_back(widget);
+    return widget;
+  } catch (...) {
+    rt::LogException(std::current_exception());
+    return nullptr;
+  }
+}
+void WidgetList::Add(const rt::Ref<BaseWidget>& widget, rt::Object* owner) {
+  if (widget.IsNull()) return;
+  widget->SetParent(owner);
+  _widgets.push_back(widget);
+}
+void WidgetList::Remove(const rt::Ref<BaseWidget>& widget, bool destroyObject) {
+  auto found = std::ranges::find(_widgets, widget);
+  if (found == _widgets.end()) return;
+  rt::Ref<BaseWidget> removed = *found;
+  _widgets.erase(found);
+  removed->Dispose(destroyObject);
+}
+void WidgetList::RemoveAll(bool destroyObject) {
+  for (const rt::Ref<BaseWidget>& widget : std::exchange(_widgets, {})) widget->Dispose(destroyObject);
+}
+
+}  // namespace Hotfix::Core

@@ -1,0 +1,22 @@
+#include "app-3d/localization/LocalizationManager.h"
+
+#include "engine/core/Describe.h"
+
+RT_CLASS(App::Main::ILocalizable, RT_BASES(rt::IDisposable));
+
+namespace App::Main {
+
+namespace {
+rt::Ref<ILocalizable> _current;
+}
+
+const rt::Ref<ILocalizable>& LocalizationManager::GetCurrent() { return _current; }
+void LocalizationManager::Init(rt::Ref<ILocalizable> localizable) { _current = std::move(localizable); }
+void LocalizationManager::ClearUp() {
+  if (rt::Ref<ILocalizable> last = std::exchange(_current, nullptr)) last->Dispose();
+}
+std::string LocalizationManager::GetText(const std::string& id, const std::string& language) {
+  return _current ? _current->GetText(id, language) : "";
+}
+
+}  // namespace App::Main

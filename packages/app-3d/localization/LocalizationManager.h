@@ -1,0 +1,27 @@
+#pragma once
+#include <string>
+
+#include "engine/core/Disposable.h"
+
+namespace App::Main {
+
+// Knows texts by key and language. Without a language it chooses one.
+class ILocalizable : public virtual rt::IDisposable {
+ public:
+  RT_INTERFACE(ILocalizable)
+  virtual const std::string& GetDebugName() const = 0;
+  virtual std::string GetText(const std::string& id, const std::string& language) = 0;
+};
+
+// Holds the texts of the running game.
+class LocalizationManager {
+ public:
+  static const rt::Ref<ILocalizable>& GetCurrent();
+  // In place of another one, which is left as it is.
+  static void Init(rt::Ref<ILocalizable> localizable);
+  static void ClearUp();
+  // Empty while no game runs.
+  static std::string GetText(const std::string& id, const std::string& language = {});
+};
+
+}  // namespace App::Main
