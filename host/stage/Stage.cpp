@@ -74,6 +74,7 @@ Stage::Stage(Options options)
   _host->Answer("util/getAvailMemory", "2048");
   _host->Answer("util/getSDAvailableSizeByte", "34359738368");
   _host->Answer("util/showToast", std::nullopt);
+  _host->Answer("ad/removeBanner", std::nullopt);
   rt::HostApp::Set(_host);
 }
 

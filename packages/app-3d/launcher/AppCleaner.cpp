@@ -31,6 +31,7 @@
 #include "sub-apps/frwk/launching/FRWKSceneLauncher.h"
 #include "sub-apps/frwk/world/FRWKStartup.h"
 #include "sub-apps/script-engine/DomainManager.h"
+#include "sub-apps/server-data/SubAppDataService.h"
 #include "sub-apps/sub-app-system/launching/SubAppSystem.h"
 #include "sub-apps/sub-app-system/registry/SubAppMan.h"
 #include "sub-apps/sub-app-system/super-download/SubAppSuperDownloadMan.h"
@@ -73,6 +74,7 @@ void AppCleaner::BuildFront(const rt::Ref<Sweeper>& sweeper) {
         AssetToolkit::AssetBundleManager::Cleanup();
       },
       kPriority);
+  sweeper->Front("SubAppDataService", &SubAppDataService::ClearEverything, kPriority);
   sweeper->Back("DaemonAssembly", &Ferrowick::DaemonAssembly::ClearEverything, kPriority);
 }
 

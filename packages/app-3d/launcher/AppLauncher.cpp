@@ -45,8 +45,16 @@ class SceneSwitchAnimation : public rt::Object, public ZQV::Scene::ISwitchSceneA
   rt::Task<> TargetPhaseComplete() override {
     co_await rt::LastUpdate();
     co_await rt::LastUpdate();
+    const rt::Ref<SubApp> subApp = SubAppSystem::GetCurrentSubApp();
+    if (HasFailed(subApp)) co_return;
     GameStatusSender::GameStarted();
-    if (SubAppSystem::GetCurrentSubApp()) SubAppSystem::GetCurrentSubApp()->GetCaster()->Send(MessageNames::GameStart);
+    if (subApp) subApp->GetCaster()->Send(MessageNames::GameStart);
+  }
+
+ private:
+  // The loading screen also goes when a start has failed. Nobody waits for its scene any more then.
+  static bool HasFailed(const rt::Ref<SubApp>& subApp) {
+    return subApp && subApp->GetState() == SubApp::StateValue::Starting && !subApp->GetSwitchSession();
   }
 };
 
@@ -56,7 +64,7 @@ void AppLauncher::LoadSubApp(const std::string& appId, Callback onLoaded, Callba
   LoadSubAppAsync(appId, std::move(onLoaded), std::move(onStarted)).Forget();
 }
 
-rt::Task<> AppLauncher::LoadSubAppAsync(std::string appId, Callback onLoaded, Callback onStarted) {
+rt::Task<rt::Ref<SubApp>> AppLauncher::LoadSubAppAsync(std::string appId, Callback onLoaded, Callback onStarted) {
   return LoadSubAppAsyncInternal(std::move(appId), {}, std::move(onLoaded), std::move(onStarted));
 }
 
@@ -65,20 +73,26 @@ void AppLauncher::LoadSubAppWithToken(const std::string& appId, rt::CancelToken 
 }
 
 rt::Task<> AppLauncher::LoadAndReport(std::string appId, rt::CancelToken token, Callback onLoaded) {
-  try {
-    co_await LoadSubAppAsyncInternal(appId, token, std::move(onLoaded), {});
-    DidavUrezi::SendGameState3D("20.999.9999 AppLauncher.LoadSubApp.OK | app=" + appId);
-  } catch (const rt::OperationCanceledException& cancelled) {
-    Kestrum::Zaziv::CrashReport::CrashReportHelper::PrintLog("子包加载被取消. " + cancelled.GetMessage());
-  } catch (...) {
-    // Without this the host would wait for the game for ever. After its exit message it waits for that alone.
-    if (!token.IsCancelled()) GameStatusSender::SendGameStatus(GameStatus::Error);
-    throw;
+  rt::Task<rt::Ref<SubApp>> launch = LoadSubAppAsyncInternal(appId, token, std::move(onLoaded), {});
+  co_await launch.End();
+  if (launch.GetStatus() == rt::TaskStatus::Cancelled) {
+    Kestrum::Zaziv::CrashReport::CrashReportHelper::PrintLog("子包加载被取消. " + rt::MessageOf(launch.GetError()));
+    co_return;
   }
+  const bool isRunning = !launch.GetError() && launch.GetResult();
+  if (isRunning) {
+    DidavUrezi::SendGameState3D("20.999.9999 AppLauncher.LoadSubApp.OK | app=" + appId);
+  } else {
+    // Without this the host would wait for the game for ever. First it hears that its load is over; and once it has
+    // said exit it waits for that alone.
+    co_await rt::NextTurn();
+    if (!token.IsCancelled()) GameStatusSender::SendGameStatus(GameStatus::Error);
+  }
+  launch.GetResult();
 }
 
-rt::Task<> AppLauncher::LoadSubAppAsyncInternal(std::string appId, rt::CancelToken token, Callback onLoaded,
-                                                Callback onStarted) {
+rt::Task<rt::Ref<SubApp>> AppLauncher::LoadSubAppAsyncInternal(std::string appId, rt::CancelToken token,
+                                                               Callback onLoaded, Callback onStarted) {
   const std::string sample = "AppLauncher.LoadSubApp: " + appId;
   TimeSampler::Begin(sample);
   DidavUrezi::SendGameState3D("20.040.0010 AppLauncher.Init | app=" + appId);
@@ -87,7 +101,7 @@ rt::Task<> AppLauncher::LoadSubAppAsyncInternal(std::string appId, rt::CancelTok
   DidavUrezi::SendGameState3D("20.040.0020 AppLauncher.CreateSubApp | app=" + appId);
   ReportStartup("40");
   rt::Ref<SubApp> subApp = SubAppSystem::CreateSubApp(appId, SubAppLaunchMode::Single);
-  if (!subApp) co_return;
+  if (!subApp) co_return nullptr;
   if (onLoaded) onLoaded(subApp);
 
   DidavUrezi::SendGameState3D("20.040.0030 AppLauncher.Startup | app=" + appId);
@@ -106,6 +120,7 @@ rt::Task<> AppLauncher::LoadSubAppAsyncInternal(std::string appId, rt::CancelTok
   if (onStarted) onStarted(subApp);
   DidavUrezi::SendGameState3D("20.040.0066 AppLauncher.OK | app=" + appId);
   TimeSampler::End(sample);
+  co_return subApp;
 }
 
 rt::Task<> AppLauncher::InitFramework() {

@@ -16,12 +16,13 @@ class AppLauncher {
   static void LoadSubApp(const std::string& appId, Callback onLoaded = {}, Callback onStarted = {});
   // The host hears of a launch that fails. One that is cancelled only leaves a line in the log.
   static void LoadSubAppWithToken(const std::string& appId, rt::CancelToken token, Callback onLoaded = {});
-  static rt::Task<> LoadSubAppAsync(std::string appId, Callback onLoaded = {}, Callback onStarted = {});
+  // None when there is no such sub-app.
+  static rt::Task<rt::Ref<SubApp>> LoadSubAppAsync(std::string appId, Callback onLoaded = {}, Callback onStarted = {});
   static void ClearEverything();
 
  private:
-  static rt::Task<> LoadSubAppAsyncInternal(std::string appId, rt::CancelToken token, Callback onLoaded,
-                                            Callback onStarted);
+  static rt::Task<rt::Ref<SubApp>> LoadSubAppAsyncInternal(std::string appId, rt::CancelToken token, Callback onLoaded,
+                                                           Callback onStarted);
   static rt::Task<> LoadAndReport(std::string appId, rt::CancelToken token, Callback onLoaded);
   static rt::Task<> InitFramework();
   static rt::Task<> WaitForSplash(std::string appId, rt::CancelToken token);

@@ -19,9 +19,16 @@
 #include "services/zqv/log/Log.h"
 #include "services/zqv/scene/Scene.h"
 #include "services/zqv/sys/Sys.h"
+#include "sub-apps/downloads/ModularSuperDownloaderFactory.h"
+#include "sub-apps/downloads/queue/BasicDownloadableMiddleware.h"
+#include "sub-apps/downloads/queue/SubAppSuperDownloadProvider.h"
 #include "sub-apps/frwk/world/FRWKStartup.h"
 #include "sub-apps/script-engine/DomainManager.h"
 #include "sub-apps/script-engine/HybridScriptEngine.h"
+#include "sub-apps/server-data/AppMainSubAppInstallUpdateChecker.h"
+#include "sub-apps/server-data/BundleSubAppDataServiceV2.h"
+#include "sub-apps/server-data/SubAppDataHelper.h"
+#include "sub-apps/server-data/SubAppDataService.h"
 #include "sub-apps/sub-app-system/launching/SubAppSystem.h"
 #include "sub-apps/sub-app-system/registry/SubAppMan.h"
 
@@ -70,7 +77,7 @@ void BasicLaunchProcedure::PostBuild(const Startupster& startupster) {
   startupster->AddSection(&Missing, "ZQV.Scene-Loading");
   startupster->AddSection(&AutoWelcome::Install, "ZQV.Scene-Welcome");
   startupster->AddSection(&Missing, "Performance");
-  startupster->AddSection(&Missing, "SubAppSuperDownloadMan");
+  startupster->AddSection(&InitDownloads, "SubAppSuperDownloadMan");
   startupster->AddSection(&AddStageHandlers, "SubAppSystem-Post");
   startupster->AddSection(&Missing, "Plainkit");
   startupster->AddSection(&Missing, "Quillfox");
@@ -106,10 +113,23 @@ void BasicLaunchProcedure::CustomZQV() {
 }
 
 rt::Task<> BasicLaunchProcedure::InitSubAppMan() {
+  SubAppMan::AddCheckerFactoryMethod(
+      []() -> rt::Ref<ISubAppInstallUpdateChecker> { return rt::New<AppMainSubAppInstallUpdateChecker>(); });
   SubAppMan::CustomDataFolder = m_CustomPath;
   SubAppMan::RelationSubPaths = m_RelationPaths;
   rt::Log("[3D] SubAppMan. CustomDataFolder: " + m_CustomPath);
   co_await SubAppMan::Initialize();
+  SubAppDataHelper::Init();
+  SubAppDataService::SetInstance(rt::New<BundleSubAppDataServiceV2>());
+}
+
+void BasicLaunchProcedure::InitDownloads() {
+  const bool isSlow = ZQV::Sys::GetPerf()->GetOverall() < ZQV::Sys::PerfLevel::Average;
+  auto provider = rt::New<SubAppSuperDownloadProvider>();
+  provider->SetConcurrentDownloadNumber(isSlow ? 1 : 2);
+  provider->AddDownloadableMiddleware(rt::New<BasicDownloadableMiddleware>());
+  SuperDownload::SubAppSuperDownloadMan::SetCurrent(provider);
+  SuperDownload::SubAppSuperDownloadMan::SetFactory(rt::New<ModularSuperDownloaderFactory>());
 }
 
 void BasicLaunchProcedure::InitScriptManager() {

@@ -35,6 +35,7 @@ class BasicLaunchProcedure : public rt::Object, public ILaunchProcedure {
   static void CustomZQV();
   rt::Task<> InitSubAppMan();
   static void InitScriptManager();
+  static void InitDownloads();
 
   const std::string _appId;
 };

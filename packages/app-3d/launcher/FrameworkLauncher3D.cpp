@@ -1,5 +1,6 @@
 #include "app-3d/launcher/FrameworkLauncher3D.h"
 
+#include "app-3d/launcher/AppCleaner.h"
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
 #include "engine/tasks/Time.h"
@@ -20,6 +21,8 @@ void FrameworkLauncher3D::SetupProjectSettings() {
 }
 
 rt::Task<> FrameworkLauncher3D::RunStartup(rt::CancelToken token) {
+  // An exit that comes before the first game has begun leaves the services as they are.
+  if (AppStartupSystem::IsPlaying()) co_await AppCleaner::StartAsync();
   AppStartupSystem::State = AppStartupSystem::StateValue::Starting;
   AppCleanerSystem::State = AppCleanerSystem::Status::Unknown;
   co_await rt::New<AppStartupster>()->RunAsync(m_AppId, m_CustomPath, m_RelationPaths, std::move(token));

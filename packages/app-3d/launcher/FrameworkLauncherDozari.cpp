@@ -27,12 +27,15 @@ rt::Task<> FrameworkLauncherDozari::PreloadAsync() {
 
 rt::Task<> FrameworkLauncherDozari::LoadGameAsync(NativeMessage, rt::CancelToken token) {
   DidavUrezi::SendGameState3D("20.030.0000 StartFramwork.Start | app=" + m_AppId);
-  co_await StartFramwork(token);
+  _startup = StartFramwork(token);
+  co_await _startup;
   DidavUrezi::SendGameState3D("20.030.9666 StartFramwork.Over! | app=" + m_AppId);
   AppLauncher::LoadSubAppWithToken(Kestrum::Zaziv::Core3D::AppCfg3D::Default->GetAppId(), token, &AutoWelcome::Init);
 }
 
 rt::Task<> FrameworkLauncherDozari::ExitGameAsync(NativeMessage) {
+  // A start-up that still runs ends with its present section. It must not run on into that of the next game.
+  co_await _startup.End();
   Guarded(&DidavUrezi::RsetCollisionMatrix);
   if (!SubAppSystem::IsCurrentValid()) {
     DidavUrezi::SendGameState3D("50.030.0400 ExitGame -1");

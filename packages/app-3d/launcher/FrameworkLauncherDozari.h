@@ -15,6 +15,7 @@ class FrameworkLauncherDozari : public FrameworkLauncher3D {
 
  private:
   rt::Task<> StartFramwork(rt::CancelToken token) { return RunStartup(std::move(token)); }
+  rt::Task<> _startup = rt::Task<>::Completed();
 };
 
 }  // namespace App::Main

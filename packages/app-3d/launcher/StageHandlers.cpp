@@ -53,7 +53,7 @@ void SendEmbedGameStatus(EmbedGameStatus status) {
 void LogLaunchArgs(const rt::Ref<SubAppLaunchArgs>& args, const std::string& title, const std::string& option,
                    const std::string& noOptions) {
   ZQV::Log::Info(rt::Format("{0}: AppId={1}, Options={2}", title, args->AppId,
-                            args->Options ? Kestrum::Brio::KSJsonObject(args->Options).ToString() : ""));
+                            args->Options ? rt::New<Kestrum::Brio::KSJsonObject>(args->Options)->ToString() : ""));
   if (!args->Options) return ZQV::Log::Info(noOptions);
   for (const auto& [key, value] : *args->Options)
     ZQV::Log::Info(rt::Format("{0}: {1} = {2}", option, key, ToText(value)));
