@@ -280,11 +280,16 @@ struct Sounds : rt::Object, ::ZQV::Aud::IAudioChannelManager {
   RT_LOCAL_OBJECT(Sounds, ::ZQV::Aud::IAudioChannelManager)
   struct Channel : rt::Object, ::ZQV::Aud::IAudioChannel {
     RT_LOCAL_OBJECT(Channel, ::ZQV::Aud::IAudioChannel)
+    const std::string& GetName() const override { return name; }
+    float GetVolume() const override { return 1; }
+    void SetVolume(float) override {}
     void StopAll(bool force, bool invokeCompleteEvent) override { isSilent = force && !invokeCompleteEvent; }
+    std::string name;
     bool isSilent = false;
   };
   ::ZQV::Aud::Channels GetChannels() const override { return channels; }
   void Remove(const rt::Ref<::ZQV::Aud::IAudioChannel>& channel) override { std::erase(channels, channel); }
+  void SetGroupVolume(const std::string&, float) override {}
   ::ZQV::Aud::Channels channels;
 };
 

@@ -11,6 +11,9 @@ class Aud {
   class IAudioChannel : public rt::Interface {
    public:
     RT_INTERFACE(IAudioChannel)
+    virtual const std::string& GetName() const = 0;
+    virtual float GetVolume() const = 0;
+    virtual void SetVolume(float value) = 0;
     // Forced, sounds end without fading.
     virtual void StopAll(bool force = false, bool invokeCompleteEvent = true) = 0;
   };
@@ -21,6 +24,8 @@ class Aud {
     RT_INTERFACE(IAudioChannelManager)
     virtual Aud::Channels GetChannels() const = 0;
     virtual void Remove(const rt::Ref<IAudioChannel>& channel) = 0;
+    // Of all channels that play into the mixer's group.
+    virtual void SetGroupVolume(const std::string& group, float volume) = 0;
   };
 
   // One playing sound.
@@ -40,9 +45,16 @@ class Aud {
   // None until somebody plays sound.
   static Channels GetChannels();
   static void RemoveChannel(const rt::Ref<IAudioChannel>& channel);
+  // From 0 to 1, for everything of a kind.
+  static void SetBgmVolume(float volume) { SetGroupVolume("bgm", volume); }
+  static void SetSoundVolume(float volume) { SetGroupVolume("sound", volume); }
+  static void SetVoiceVolume(float volume) { SetGroupVolume("voice", volume); }
 
   static void SetInstance(rt::Ref<IAudioChannelManager> manager);
   static void ClearEverything();
+
+ private:
+  static void SetGroupVolume(const std::string& group, float volume);
 };
 
 }  // namespace ZQV

@@ -1,0 +1,107 @@
+#include "app-3d/app-services/AppCheats.h"
+
+#include <cmath>
+
+#include "app-3d/app-services/AppGlobal.h"
+#include "engine/core/Describe.h"
+#include "engine/device/Preferences.h"
+#include "foundation/core3d/AppCfg3D.h"
+#include "foundation/core3d/helpers/DebugConsoleHelper.h"
+#include "foundation/core3d/helpers/InspectorHelpers.h"
+#include "foundation/union/DidavUrezi.h"
+#include "services/zqv/cheat/Cheat.h"
+#include "services/zqv/log/DebugConsoleLoggerSettings.h"
+#include "services/zqv/log/Log.h"
+#include "services/zqv/sys/Sys.h"
+#include "sub-apps/server-data/SubAppResServerDataService.h"
+
+RT_CLASS(App::Main::VolumeSettingsWrapper, RT_PROPERTY(Value));
+
+namespace App::Main {
+
+using namespace Kestrum::Zaziv::Core3D;
+using Kestrum::Zaziv::DidavUrezi;
+using ZQV::Cheat;
+
+namespace {
+
+constexpr const char* kPerfLevel = "PerfLevel";  // in the preferences; start-up reads it
+constexpr const char* kDefaultLevel = "Default";
+
+void SwitchRemoteInspector(bool on) {
+  RemoteInspectorHelper::SetAutoEnabled(on);
+  if (on && !RemoteInspectorHelper::IsStarted()) RemoteInspectorHelper::Start();
+  Cheat::Hide();
+}
+
+}  // namespace
+
+void AppCheats::AddCheats() {
+  auto openInspector = [] {
+    RuntimeInspectorHelper::OpenInspector();
+    Cheat::Hide();
+  };
+  Cheat::GetGroup(Cheat::GROUP_NIMBO)
+      ->AddCheats({
+          Cheat::Entry::Button("层级检视器", openInspector),
+          Cheat::Entry::BoolField("远程检视器", RemoteInspectorHelper::GetAutoEnabled(), &SwitchRemoteInspector),
+          Cheat::Entry::Button("音量管理", &ShowVolumeSettings),
+          Cheat::Entry::Button("LogLevel管理", &ZQV::Impl::Log::Default::DebugConsoleLoggerSettings::ShowSettings),
+          Cheat::Entry::BoolField("从资源服务器下载片段", SubAppResServerDataService::GetDownloadSegmentFromResServer(),
+                                  &SubAppResServerDataService::SetDownloadSegmentFromResServer),
+      });
+  AddLogLevelCheat();
+  AddSwitchPrefLevelCheat();
+}
+
+void AppCheats::AddLogLevelCheat() {
+  using ZQV::LogLevel;
+  const std::vector<std::string> names = {"None", "Info", "Warning", "Error", "Exception"};
+  std::string present(rt::EnumName(LogLevel(AppCfg3D::Default->LogLevel)));
+  if (std::ranges::find(names, present) == names.end()) present = "None";
+  auto choose = [](const std::string& name) {
+    if (auto level = rt::ParseEnum<LogLevel>(name)) AppCfg3D::Default->LogLevel = int(*level);
+  };
+  if (auto group = Cheat::GetGroupNIMBO())
+    group->AddCheat(Cheat::Entry::ListOptionsField("全局LogLevel", present, names, choose));
+}
+
+void AppCheats::AddSwitchPrefLevelCheat() {
+  using ZQV::Sys;
+  const int32_t stored = rt::Preferences::GetInt(kPerfLevel, -1);
+  const std::string present = stored == -1 ? kDefaultLevel : std::string(rt::EnumName(Sys::PerfLevel(stored)));
+  auto choose = [](const std::string& name) {
+    if (name == kDefaultLevel)
+      rt::Preferences::SetInt(kPerfLevel, -1);
+    else if (auto level = rt::ParseEnum<Sys::PerfLevel>(name); level && *level != Sys::PerfLevel::None)
+      rt::Preferences::SetInt(kPerfLevel, int32_t(*level));
+  };
+  if (auto group = Cheat::GetGroupNIMBO())
+    group->AddCheat(Cheat::Entry::ListOptionsField("切换性能指标（重启生效）", present,
+                                                   {kDefaultLevel, "Poor", "Average", "Good"}, choose));
+}
+
+void AppCheats::ShowVolumeSettings() {
+  DebugOptions options;
+  for (const char* key : {"Master", "Bgm", "Sound", "Voice"}) {
+    options.push_back({.name = key,
+                       .category = "number",
+                       .target = rt::New<VolumeSettingsWrapper>(key),
+                       .property = VolumeSettingsWrapper::StaticType().FindMember("Value", rt::MemberKind::Property)});
+  }
+  DebugConsoleHelper::ShowSubOptions(options, true);
+}
+
+float VolumeSettingsWrapper::GetValue() const {
+  return mKey == "Bgm" ? DidavUrezi::BgmVolume : DidavUrezi::SoundVolume;
+}
+
+void VolumeSettingsWrapper::SetValue(float value) {
+  const float volume = std::min(std::abs(value), 1.0f);
+  const bool isMaster = mKey == "Master";
+  if (isMaster || mKey == "Bgm") DidavUrezi::BgmVolume = volume;
+  if (isMaster || mKey == "Sound" || mKey == "Voice") DidavUrezi::SoundVolume = volume;
+  AppGlobal::UpdateAudioMixerVolume();
+}
+
+}  // namespace App::Main

@@ -1,0 +1,29 @@
+#pragma once
+#include "engine/core/Object.h"
+
+namespace App::Main {
+
+// The 3D app's part of the debug panel.
+class AppCheats {
+ public:
+  static void AddCheats();
+  static void ShowVolumeSettings();
+
+ private:
+  static void AddLogLevelCheat();
+  static void AddSwitchPrefLevelCheat();
+};
+
+// One of the host's volumes as the debug console changes it: "Master", "Bgm", "Sound" or "Voice".
+class VolumeSettingsWrapper : public rt::Object {
+  RT_OBJECT(VolumeSettingsWrapper)
+  explicit VolumeSettingsWrapper(std::string key) : mKey(std::move(key)) {}
+  float GetValue() const;
+  // By its magnitude, 1 at most.
+  void SetValue(float value);
+
+ private:
+  const std::string mKey;
+};
+
+}  // namespace App::Main

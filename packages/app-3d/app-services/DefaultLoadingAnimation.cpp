@@ -1,0 +1,39 @@
+#include "app-3d/app-services/DefaultLoadingAnimation.h"
+
+#include "app-3d/app-services/DefaultLoadingView.h"
+#include "engine/assets/Resources.h"
+#include "engine/core/Describe.h"
+#include "engine/scene/Copy.h"
+#include "engine/scene/SceneManager.h"
+#include "engine/scene/Transform.h"
+#include "engine/tasks/Delay.h"
+
+RT_CLASS(App::Main::DefaultLoadingAnimation, RT_BASES(ZQV::Scene::ISwitchSceneAnimation));
+
+namespace App::Main {
+
+rt::Task<> DefaultLoadingAnimation::CurrentToLoadingPhase() {
+  // A switch that failed has left its cover behind.
+  if (!_view || _view->IsOver()) {
+    if (!_pref) _pref = rt::Resources::Load<rt::SceneObject>(PATH);
+    _root = rt::Copy(_pref);
+    rt::SceneManager::KeepAcrossLoads(_root);
+    _root->GetTransform()->SetPosition({1500, 1500, 1500});
+    _view = rt::New<DefaultLoadingView>(_root);
+    _view->Start();
+  }
+  const rt::Ref<DefaultLoadingView> view = _view;
+  while (view->stage < 1 && !view->IsOver()) co_await rt::Delay(0.05, rt::Clock::Unscaled);
+}
+
+rt::Task<> DefaultLoadingAnimation::TargetPhaseComplete() {
+  if (_view) _view->SetCompleted();
+  _view = nullptr;
+  return rt::Task<>::Completed();
+}
+
+void DefaultLoadingAnimation::SetProgress(float progress) {
+  if (_view) _view->SetProgress(progress);
+}
+
+}  // namespace App::Main

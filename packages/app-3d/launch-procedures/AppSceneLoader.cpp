@@ -1,0 +1,40 @@
+#include "app-3d/launch-procedures/AppSceneLoader.h"
+
+#include "engine/core/Describe.h"
+#include "engine/core/Log.h"
+#include "engine/scene/SceneManager.h"
+#include "engine/text/Format.h"
+#include "services/zqv/log/Log.h"
+#include "services/zqv/res/Res.h"
+#include "sub-apps/sub-app-system/launching/SubAppSystem.h"
+
+RT_CLASS(App::Main::AppSceneLoader, RT_BASES(ZQV::Scene::ISceneLoader));
+RT_CLASS(App::Main::BundleSceneActivator, RT_BASES(ZQV::Scene::ISceneActivator));
+
+namespace App::Main {
+
+using Kestrum::Nimbo::SubAppSys::SubAppSystem;
+using ZQV::Res;
+
+rt::Task<rt::Ref<ZQV::Scene::ISceneActivator>> AppSceneLoader::Load(std::string appId, std::string sceneName,
+                                                                    rt::LoadSceneMode loadSceneMode) {
+  if (appId.empty() && SubAppSystem::GetCurrentSubApp()) appId = SubAppSystem::GetCurrentSubApp()->GetAppId();
+  rt::Ref<Res::IResourceManager> manager = Res::GetOrNewManager("App", appId);
+  rt::Ref<ZQV::ISceneRes> scene =
+      co_await manager->LoadSceneAsync(sceneName, false, loadSceneMode == rt::LoadSceneMode::Additive);
+  auto res = rt::Cast<Res::IRes>(scene);
+  if (res && res->IsLoaded()) co_return rt::New<BundleSceneActivator>(scene);
+  if (res && res->GetException())
+    ZQV::Log::Error(rt::Format("加载失败： {0} ==> {1}", sceneName, rt::ToText(res->GetException())));
+  co_return nullptr;
+}
+
+rt::Task<> BundleSceneActivator::ActivateAsync() {
+  auto res = rt::Cast<Res::IRes>(SceneRes);
+  const std::string name = res ? res->GetAssetName() : "";
+  rt::Log("=========== [Bundle] 异步激活场景开始：" + name + " ==============");
+  co_await SceneRes->ActivateAsync();
+  rt::Log("=========== [Bundle] 异步激活场景结束：" + name + " ==============");
+}
+
+}  // namespace App::Main

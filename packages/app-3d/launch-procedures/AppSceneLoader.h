@@ -1,0 +1,26 @@
+#pragma once
+#include "services/zqv/scene/Scene.h"
+
+namespace App::Main {
+
+// Loads a sub-app's scenes from its bundles, to be activated later.
+class AppSceneLoader : public rt::Object, public ZQV::Scene::ISceneLoader {
+  RT_OBJECT(AppSceneLoader)
+  // Of the current sub-app where none is named. None, and an error in the log, when there is no such scene.
+  rt::Task<rt::Ref<ZQV::Scene::ISceneActivator>> Load(std::string appId, std::string sceneName,
+                                                      rt::LoadSceneMode loadSceneMode) override;
+};
+
+class BundleSceneActivator : public rt::Object, public ZQV::Scene::ISceneActivator {
+  RT_OBJECT(BundleSceneActivator)
+  explicit BundleSceneActivator(rt::Ref<ZQV::ISceneRes> sceneRes) : SceneRes(std::move(sceneRes)) {}
+  rt::Ref<ZQV::ISceneRes> GetSceneRes() const override { return SceneRes; }
+  bool IsAsyncOperation() const override { return true; }
+  void Activate() override {}
+  rt::Task<> ActivateAsync() override;
+
+ private:
+  const rt::Ref<ZQV::ISceneRes> SceneRes;
+};
+
+}  // namespace App::Main

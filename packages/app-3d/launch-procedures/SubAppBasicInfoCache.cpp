@@ -1,0 +1,74 @@
+#include "app-3d/launch-procedures/SubAppBasicInfoCache.h"
+
+#include <random>
+
+#include "engine/core/Describe.h"
+#include "engine/tasks/Time.h"
+#include "engine/text/Format.h"
+
+RT_CLASS(App::Main::SubAppBasicInfoCache);
+RT_CLASS(App::Main::SubAppBasicInfoCache::Info);
+RT_CLASS(App::Main::SubAppBasicInfoCache::InfoData, RT_BASES(App::Main::SubAppBasicInfoCache::Info));
+RT_CLASS(App::Main::SubAppBasicInfoCache::InstallUpdateInfo, RT_BASES(App::Main::SubAppBasicInfoCache::Info));
+
+namespace App::Main {
+
+namespace {
+
+// Entries that came together do not go together.
+double GetNextExpireTime() {
+  static std::minstd_rand random(std::random_device{}());
+  std::uniform_real_distribution<double> share(0.8, 1.2);
+  return rt::Time::GetRealTime() + SubAppBasicInfoCache::EXPIRE_SECONDS * share(random);
+}
+
+}  // namespace
+
+SubAppBasicInfoCache::Info::Info(std::string label, LoggerFn loggerFn)
+    : _label(std::move(label)), _loggerFn(std::move(loggerFn)), _expireTime(GetNextExpireTime()) {}
+
+bool SubAppBasicInfoCache::Info::GetExpired() const { return rt::Time::GetRealTime() > _expireTime; }
+
+void SubAppBasicInfoCache::Info::Set(std::optional<bool>& fact, bool value, const char* kind) {
+  fact = value;
+  _loggerFn(rt::Format("设置子包信息缓存({0}), {1}: {2}", kind, _label, value));
+}
+
+SubAppBasicInfoCache::LoggerFn SubAppBasicInfoCache::GetLoggerFn() const {
+  return [logger = _logger](const std::string& text) {
+    if (logger)
+      logger->Info(text);
+    else
+      ZQV::Log::Info(text);
+  };
+}
+
+void SubAppBasicInfoCache::Purge() {
+  Log("清除子包信息缓存");
+  _cacheDb.clear();
+}
+
+rt::Ref<SubAppBasicInfoCache::InfoData> SubAppBasicInfoCache::GetSubAppInfo(const std::string& id) {
+  auto& info = _cacheDb[id];
+  if (!info || info->GetExpired()) info = rt::New<InfoData>(id, GetLoggerFn());
+  return info;
+}
+
+rt::Ref<SubAppBasicInfoCache::InstallUpdateInfo> SubAppBasicInfoCache::GetSegmentInfo(const std::string& id,
+                                                                                      const std::string& segment) {
+  auto& info = GetSubAppInfo(id)->segments[segment];
+  if (!info || info->GetExpired()) info = rt::New<InstallUpdateInfo>(id, segment, GetLoggerFn());
+  return info;
+}
+
+void SubAppBasicInfoCache::RemoveCache(const std::string& id) {
+  Log("删除子包信息缓存: " + id);
+  _cacheDb.erase(id);
+}
+
+void SubAppBasicInfoCache::RemoveCache(const std::string& id, const std::string& segment) {
+  Log("删除子包信息缓存: " + id + "|" + segment);
+  GetSubAppInfo(id)->segments.erase(segment);
+}
+
+}  // namespace App::Main
