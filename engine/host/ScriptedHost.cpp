@@ -116,10 +116,9 @@ Box ScriptedHost::CallStatic(const std::string& className, const std::string& me
 
   constexpr std::string_view scheme = "kestrum://";
   if (!value.starts_with(scheme)) return WriteReply(404, {});
-  size_t question = value.find('?');
+  size_t question = std::min(value.find('?'), value.size());
   std::string route = value.substr(scheme.size(), question - scheme.size());
-  std::string json = question == std::string::npos ? "" : value.substr(question + 1);
-  if (question == std::string::npos) route = value.substr(scheme.size());
+  std::string json = question < value.size() ? value.substr(question + 1) : "";
   {
     std::lock_guard guard(_lock);
     _calls.push_back({route, json, IsMainThread()});

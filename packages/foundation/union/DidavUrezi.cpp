@@ -169,6 +169,12 @@ int DidavUrezi::GetNotchSize() {
 
 rt::Rect DidavUrezi::GetSafeArea() { return rt::Screen::Get().GetSafeArea(); }
 
+static float ReadVolume(const rt::JsonValue& settings, std::string_view name) {
+  const rt::JsonValue& volume = settings[name];
+  if (!volume.IsNull() && !volume.IsNumber()) throw rt::FormatException(std::string(name) + " is no number");
+  return float(volume.AsReal());
+}
+
 bool DidavUrezi::TryParseSoundSettings(const std::string& json, SoundSettings& settings) {
   settings = {};
   if (json.empty()) return false;
@@ -177,8 +183,7 @@ bool DidavUrezi::TryParseSoundSettings(const std::string& json, SoundSettings& s
     try {
       auto document = rt::JsonDocument::Parse(text);
       if (!document->GetRoot().IsObject()) throw rt::FormatException("no JSON object: " + json);
-      settings.bgVolume = float(document->GetRoot()["bgVolume"].AsReal());
-      settings.soundEffectVolume = float(document->GetRoot()["soundEffectVolume"].AsReal());
+      settings = {ReadVolume(document->GetRoot(), "bgVolume"), ReadVolume(document->GetRoot(), "soundEffectVolume")};
       return true;
     } catch (...) {
       error = std::current_exception();

@@ -35,32 +35,28 @@ std::optional<rt::Vector2Int> ReadScreenSize(const std::string& json) {
   return rt::Vector2Int{int(width.AsInteger()), int(height.AsInteger())};
 }
 
+// Where the value that begins there ends.
+static size_t EndOfValue(std::string_view text, size_t value) {
+  if (value == text.size() || text[value] != '{') return std::min(text.find_first_of("\\\",}", value), text.size());
+  int depth = 0;
+  for (size_t i = value; i < text.size(); ++i) {
+    depth += text[i] == '{' ? 1 : text[i] == '}' ? -1 : 0;
+    if (depth == 0) return i + 1;
+  }
+  return text.size();
+}
+
 std::string HideSecrets(std::string_view text) {
-  static constexpr std::string_view kSecrets[] = {"babyID", "headers"};
   std::string result(text);
-  for (std::string_view name : kSecrets) {
+  for (std::string_view name : {"babyID", "headers"}) {
     for (size_t at = 0; (at = result.find(name, at)) != std::string::npos;) {
       at += name.size();
-      // Back over the quote, which JSON within JSON escapes, to the colon and the value.
-      size_t value = result.find_first_not_of("\\\" ", at);
-      if (value == std::string::npos || result[value] != ':') continue;
-      value = result.find_first_not_of(": ", value);
-      if (value == std::string::npos) break;
-      size_t end = value;
-      if (result[value] == '{') {
-        for (int depth = 0; end < result.size(); ++end) {
-          depth += result[end] == '{' ? 1 : result[end] == '}' ? -1 : 0;
-          if (depth == 0) break;
-        }
-        ++end;
-      } else {
-        value = result.find_first_not_of("\\\"", value);
-        if (value == std::string::npos) break;
-        end = result.find_first_of("\\\",}", value);
-      }
-      end = std::min(end, result.size());
-      if (end > value) result.replace(value, end - value, "***");
-      at = value;
+      // Over the quotes, which JSON within JSON escapes, to the colon and the value.
+      size_t colon = result.find_first_not_of("\\\" ", at);
+      if (colon == std::string::npos || result[colon] != ':') continue;
+      at = std::min(result.find_first_not_of(": \\\"", colon), result.size());
+      size_t end = EndOfValue(result, at);
+      if (end > at) result.replace(at, end - at, "***");
     }
   }
   return result;

@@ -5,6 +5,7 @@
 #include "engine/text/Json.h"
 #include "foundation/union-sampler/TimeSampler.h"
 #include "foundation/union/DidavUrezi.h"
+#include "foundation/union/HostJson.h"
 
 namespace Kestrum::Zaziv {
 
@@ -21,7 +22,7 @@ static bool Call(const NativeMessageHandler& handler, const NativeMessage& messa
 void NativeMessageReceiver::E3D_NCI(const std::string& data) {
   if (data.empty()) return rt::LogError("传参为空!");
   rt::Ref<AppConfig> config = DidavUrezi::GetAppConfig();
-  if (!config || config->isDebug) rt::Log("[UN] [E3D_NCI] " + data);
+  if (!config || config->isDebug) rt::Log("[UN] [E3D_NCI] " + HideSecrets(data));
 
   NativeMessage message;
   try {

@@ -3,7 +3,6 @@
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
 #include "engine/text/Json.h"
-#include "foundation/union/HostJson.h"
 #include "foundation/union/crash-report/CrashReportHelper.h"
 
 namespace Kestrum::Zaziv {
@@ -33,11 +32,9 @@ std::optional<WorldGameData> WorldGameData::Parse(const std::string& json) {
 }
 
 void WorldGameData::Dump() const {
-  // The line reaches the crash reporter: the child's id stays here.
-  std::string child = babyID.empty() ? "" : "***";
-  CrashReport::CrashReportHelper::PrintLog("[UN] LoadGame. title:" + title + ", ident: " + ident + ", babyID:" + child +
+  CrashReport::CrashReportHelper::PrintLog("[UN] LoadGame. title:" + title + ", ident: " + ident + ", babyID:" + babyID +
                                            ", scene:" + scene + ", packType:" + packType + ", language:" + language +
-                                           ", @params:" + HideSecrets(params));
+                                           ", @params:" + params);
 }
 
 }  // namespace Kestrum::Zaziv

@@ -1,6 +1,7 @@
 #include "foundation/union/crash-report/CrashReportHelper.h"
 
 #include "engine/core/Log.h"
+#include "foundation/union/HostJson.h"
 #include "foundation/union/crash-report/CrashReportAgent.h"
 #include "foundation/union/natives/RouteAsync.h"
 
@@ -19,8 +20,9 @@ void CrashReportHelper::Initialize() {
 }
 
 void CrashReportHelper::PrintLog(int logType, const std::string& message) {
-  rt::Log(message);
-  if (s_initialized) RouteAsync::Send("kestrum://crashreport/printLog", {{"logType", logType}, {"message", message}});
+  std::string line = HideSecrets(message);
+  rt::Log(line);
+  if (s_initialized) RouteAsync::Send("kestrum://crashreport/printLog", {{"logType", logType}, {"message", line}});
 }
 
 void CrashReportHelper::PutUserData(const std::string& key, const std::string& value) {

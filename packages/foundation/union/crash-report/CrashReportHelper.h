@@ -4,6 +4,7 @@
 namespace Kestrum::Zaziv::CrashReport {
 
 // Feeds the host app's crash reporter. Until Initialize nothing is sent; lines still reach the engine's log.
+// The child's id and request headers are left out of lines.
 class CrashReportHelper {
  public:
   static void Initialize();

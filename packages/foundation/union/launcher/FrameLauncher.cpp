@@ -60,11 +60,13 @@ void FrameLauncher::Initialize() {
 void FrameLauncher::Dispose() {
   rt::Application::onLowMemory.Remove(&OnLowMemory);
   if (m_TokenSource) m_TokenSource->Cancel();
+  ResetAll();
   Launcher = nullptr;
 }
 
 void FrameLauncher::ResetAll() {
-  // A start that waits for a load which has failed would wait for ever.
+  // A start that waits for a load which has failed would wait for ever. The host has heard of that failure already.
+  m_Token = rt::CancelToken::Cancelled();
   if (LoadGameSource) LoadGameSource.TrySetCancelled();
   IsLoadGame = IsStartGame = false;
   LoadGameMessage = StartGameMessage = ExitGameMessage = std::nullopt;
@@ -107,7 +109,7 @@ rt::Ref<IFrameworkLauncher> FrameLauncher::TryGetLauncher(const rt::Type* launch
                                                           const std::optional<WorldGameData>& gameData) {
   if (!launcherType) throw rt::ArgumentException("launcherType is null", "launcherType");
   rt::Type::Found factory = launcherType->FindMember("GetLauncher", rt::MemberKind::StaticMethod);
-  rt::Box argument = gameData;
+  rt::Box argument = gameData.value_or(WorldGameData());
   rt::Box launcher = factory ? factory->invoke(nullptr, std::span(&argument, 1)) : rt::Box();
   if (launcher.IsEmpty()) throw rt::Exception("没有找到框架启动器：LauncherEntrance.GetLauncher");
   return launcher.Get<rt::Ref<IFrameworkLauncher>>();
@@ -298,6 +300,8 @@ rt::Task<> FrameLauncherDozari::OnLoadGame(NativeMessage message, std::optional<
   co_await Launcher->PreloadAsync();
   DidavUrezi::SendGameState("20.020.0400 OnLoadGame.3 | Load.Game");
   co_await Launcher->LoadGameAsync(message, token);
+  // It may have been told to exit meanwhile.
+  token.ThrowIfCancelled();
   DidavUrezi::SendGameState("20.800.0100 OnLoadGame.4 | Load.Game.OK");
   LoadGameSource.TrySetResult(true);
   if (Launcher->GetGameType() == WorldGameData::PACK_3D) GameStatusSender::SendGameStatus(GameStatus::GameLoaded);

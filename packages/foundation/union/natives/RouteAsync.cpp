@@ -16,39 +16,34 @@ constexpr std::chrono::milliseconds kPause{100};
 
 class Sender {
  public:
-  ~Sender() { Stop(); }
-
   void Add(std::string protocol) {
-    std::lock_guard guard(_lock);
-    if (!_running) {
-      // The last thread may still be sending what was queued before it was stopped.
-      if (_thread.joinable()) _thread.join();
-      _running = true;
-      _thread = std::thread(&Sender::Run, this);
-      rt::Log("[Route] Init RouteAsync OK");
-    }
-    _queue.push_back(std::move(protocol));
-    _signal.notify_all();
-  }
-
-  void Stop() {
-    std::thread thread;
+    bool starts;
     {
       std::lock_guard guard(_lock);
-      _running = false;
-      _signal.notify_all();
-      thread.swap(_thread);
+      _queue.push_back(std::move(protocol));
+      starts = !_thread.joinable();
+      if (starts) _thread = std::jthread([this](std::stop_token stop) { Run(stop); });
     }
-    if (thread.joinable()) thread.join();
+    _signal.notify_all();
+    if (starts) rt::Log("[Route] Init RouteAsync OK");
+  }
+
+  // Returns when the thread has sent what is queued.
+  void Stop() {
+    std::jthread thread;  // waited for after the lock is free
+    std::lock_guard guard(_lock);
+    thread.swap(_thread);
   }
 
  private:
-  void Run() {
+  void Run(const std::stop_token& stop) {
+    // One that was told to stop may still be sending.
+    std::lock_guard turn(_turn);
     rt::Ref<rt::HostApp> app = rt::HostApp::Get();
     if (app) app->AttachThread();
     std::unique_lock lock(_lock);
     while (true) {
-      _signal.wait(lock, [this] { return !_queue.empty() || !_running; });
+      _signal.wait(lock, stop, [this] { return !_queue.empty(); });
       while (!_queue.empty()) {
         std::string protocol = std::move(_queue.front());
         _queue.pop_front();
@@ -56,8 +51,8 @@ class Sender {
         Send(protocol);
         lock.lock();
       }
-      if (!_running) break;
-      _signal.wait_for(lock, kPause, [this] { return !_running; });
+      if (stop.stop_requested()) break;
+      _signal.wait_for(lock, stop, kPause, [] { return false; });
     }
     lock.unlock();
     if (app) app->DetachThread();
@@ -73,11 +68,11 @@ class Sender {
     }
   }
 
+  std::mutex _turn;
   std::mutex _lock;
-  std::condition_variable _signal;
+  std::condition_variable_any _signal;
   std::deque<std::string> _queue;
-  std::thread _thread;
-  bool _running = false;
+  std::jthread _thread;
 };
 
 Sender& Instance() {

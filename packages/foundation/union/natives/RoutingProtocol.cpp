@@ -11,6 +11,8 @@ namespace Kestrum::Zaziv::Natives {
 namespace {
 
 constexpr std::string_view kScheme = "kestrum://";
+// Its answer is kept from the log.
+constexpr std::string_view kChildId = "account/getBabyID";
 
 std::set<std::string, std::less<>> m_Missings;
 std::set<std::string, std::less<>> m_LogDisableds = {"util/setCrashTag"};
@@ -42,8 +44,11 @@ RoutingCode RoutingProtocol::TryInvoke(std::string url, const RouteArguments& ar
     // It has been logged where the host was called.
     return RoutingCode::Failed;
   }
-  if (!m_LogDisableds.contains(std::string_view(url).substr(kScheme.size())))
-    rt::Log("[Routing] protocol: " + HideSecrets(protocol) + ", message: " + HideSecrets(reply));
+  std::string_view route = std::string_view(url).substr(kScheme.size());
+  if (!m_LogDisableds.contains(route)) {
+    std::string message = route == kChildId ? "***" : HideSecrets(reply);
+    rt::Log("[Routing] protocol: " + HideSecrets(protocol) + ", message: " + message);
+  }
   if (reply.empty()) {
     rt::LogError("[Routing] 应用层openprotocol接口返回有误！" + HideSecrets(protocol));
     return RoutingCode::Failed;

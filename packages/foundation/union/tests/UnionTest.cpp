@@ -23,6 +23,7 @@ class TestLauncher : public rt::Object, public Launcher::IFrameworkLauncher {
   RT_OBJECT(TestLauncher)
   static inline std::string steps;
   static inline bool failsToExit = false;
+  static inline bool hearsCancel = true;
 
   std::string GetGameType() const override { return _gameType; }
   void SetGameType(const std::string& value) override { _gameType = value; }
@@ -32,7 +33,7 @@ class TestLauncher : public rt::Object, public Launcher::IFrameworkLauncher {
   }
   rt::Task<> LoadGameAsync(NativeMessage, rt::CancelToken token) override {
     steps += "load ";
-    co_await rt::Delay(0.2, rt::Clock::Scaled, token);
+    co_await rt::Delay(0.2, rt::Clock::Scaled, hearsCancel ? token : rt::CancelToken());
     steps += "loaded ";
   }
   rt::Task<> StartGameAsync(NativeMessage, rt::CancelToken) override {
@@ -83,6 +84,7 @@ class Union : public testing::Test {
     host->Answer("business/gameSoundSetting", R"({"bgVolume":0.5,"soundEffectVolume":0.8})");
     TestLauncher::steps.clear();
     TestLauncher::failsToExit = false;
+    TestLauncher::hearsCancel = true;
   }
   ~Union() override {
     DizerUzevudu::ClearEverything();
@@ -158,12 +160,13 @@ TEST_F(Union, FailuresReachTheHost) {
   ScriptedHost::SendAction("LoadGame", R"({"ident":"hall","packType":"4"})");
   EXPECT_EQ(host->GetStatuses().back(), "404");
   EXPECT_TRUE(log.Contains("Unknown pack type: 4"));
-  // A start that waits for the failed load ends with the next exit.
+  // A start that waits for the failed load ends quietly with the next exit.
+  host->ClearCalls();
   ScriptedHost::SendAction("StartGame");
   loop.Pass(2);
   ScriptedHost::SendAction("ExitGame");
   loop.Step();
-  EXPECT_EQ(host->GetStatuses().back(), "100");
+  EXPECT_EQ(host->GetStatuses(), std::vector<std::string>{"100"});
 
   // An exit while a load runs ends it quietly.
   log.Clear();
@@ -186,6 +189,31 @@ TEST_F(Union, FailuresReachTheHost) {
   EXPECT_EQ(host->GetStatuses().back(), "404");
   ScriptedHost::SendMessage("Game", "tap", "");
   EXPECT_FALSE(heard);
+}
+
+TEST_F(Union, AGameThatLoadsOnAfterItsExitIsNotReportedAsLoaded) {
+  Start();
+  TestLauncher::hearsCancel = false;
+  ScriptedHost::SendAction("LoadGame", kHall);
+  loop.Pass(0.1);
+  host->ClearCalls();
+  ScriptedHost::SendAction("ExitGame");
+  ScriptedHost::SendAction("StartGame");
+  loop.Pass(1);
+  EXPECT_EQ(TestLauncher::steps, "hall: preload load exit loaded ");
+  EXPECT_EQ(host->GetStatuses(), std::vector<std::string>{"100"});
+}
+
+TEST_F(Union, AnAppWithOneKindOfGameBindsItsLauncherAtTheStart) {
+  DizerUzevudu::InitNativeHandler();
+  auto launcher = rt::New<Launcher::FrameLauncher3D>();
+  launcher->Initialize();
+  loop.Run(launcher->StartAsync());
+  ScriptedHost::SendAction("LoadGame", kHall);
+  loop.Pass(1);
+  EXPECT_EQ(TestLauncher::steps, ": preload load loaded ");
+  EXPECT_EQ(host->GetStatuses(), (std::vector<std::string>{"0", "1"}));
+  launcher->Dispose();
 }
 
 TEST_F(Union, StartUpRunsOnce) {
@@ -307,6 +335,24 @@ TEST_F(Union, QueuedRoutesKeepTheirOrderAndKinds) {
   EXPECT_TRUE(log.Contains("[Route] keyValuePairs is invalid, 3 % 2!= 0"));
 }
 
+TEST_F(Union, RoutesQueuedWhileTheSenderStopsAreSentAfterTheOthers) {
+  std::atomic<bool> sending = false;
+  host->AnswerWith("util/slow", [&](const std::string&) {
+    sending = true;
+    std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    RouteAsync::Send("util/late");
+    return std::nullopt;
+  });
+  RouteAsync::Send("util/slow");
+  RouteAsync::Send("util/next");
+  while (!sending) std::this_thread::yield();
+  RouteAsync::Destory();
+  RouteAsync::Destory();
+  std::string calls;
+  for (const ScriptedHost::Call& call : host->GetCalls()) calls += call.route + " ";
+  EXPECT_EQ(calls, "util/slow util/next util/late ");
+}
+
 TEST_F(Union, ConfigurationReadsInEveryFormThatHostsSend) {
   struct Case {
     std::optional<std::string> answer;
@@ -336,6 +382,11 @@ TEST_F(Union, ChildIdsAreKeptOnlyWhenValid) {
   EXPECT_EQ(DidavUrezi::GetBabyID(), "123");
   DidavUrezi::SetBabyID("0");
   EXPECT_EQ(DidavUrezi::GetBabyID(), "");
+
+  host->Answer("account/getBabyID", "4711");
+  DidavUrezi::InitBabyID("123");
+  EXPECT_EQ(DidavUrezi::GetBabyID(), "4711");
+  EXPECT_FALSE(log.Contains("4711"));
 }
 
 TEST_F(Union, TheExitTokenIsFreshAfterEachExit) {
@@ -347,6 +398,17 @@ TEST_F(Union, TheExitTokenIsFreshAfterEachExit) {
   DidavUrezi::EndGameExit();
   EXPECT_FALSE(DidavUrezi::GameExiting());
   EXPECT_FALSE(token == DidavUrezi::GetGameExitToken());
+}
+
+TEST_F(Union, SoundSettingsAreNumbersOrNone) {
+  SoundSettings sound;
+  EXPECT_TRUE(DidavUrezi::TryParseSoundSettings(R"("{\"bgVolume\":0.5,\"soundEffectVolume\":1}")", sound));
+  EXPECT_EQ(sound.bgVolume, 0.5f);
+  EXPECT_EQ(sound.soundEffectVolume, 1);
+  for (const char* json : {"", "[]", R"({"bgVolume":"loud","soundEffectVolume":1})"}) {
+    EXPECT_FALSE(DidavUrezi::TryParseSoundSettings(json, sound)) << json;
+    EXPECT_EQ(sound.soundEffectVolume, 0);
+  }
 }
 
 TEST_F(Union, ScreenSizesAreTakenInLandscape) {
@@ -393,6 +455,8 @@ TEST(HostJson, HidesWhatIsNobodysBusiness) {
   EXPECT_EQ(HideSecrets(R"({"babyID":"77","a":1})"), R"({"babyID":"***","a":1})");
   EXPECT_EQ(HideSecrets(R"({"params":"{\"babyID\":\"77\",\"x\":2}"})"), R"({"params":"{\"babyID\":\"***\",\"x\":2}"})");
   EXPECT_EQ(HideSecrets(R"({"headers":{"Token":"abc","o":{}},"url":"u"})"), R"({"headers":***,"url":"u"})");
+  EXPECT_EQ(HideSecrets(R"({"headers":"{\"Token\":\"abc\"}","url":"u"})"), R"({"headers":"***","url":"u"})");
+  EXPECT_EQ(HideSecrets("title:x, babyID:77, scene:, babyID:, a:1"), "title:x, babyID:***, scene:, babyID:, a:1");
   EXPECT_EQ(HideSecrets("kestrum://account/getBabyID"), "kestrum://account/getBabyID");
 }
 
