@@ -1,3 +1,4 @@
+#include "sub-apps/downloads/modules/ArchiveUnpacker.h"
 #include "sub-apps/downloads/tests/ContentServer.h"
 
 namespace downloads_test {
@@ -30,6 +31,42 @@ TEST_F(InstallTest, AMissingSubAppInstalls) {
   EXPECT_TRUE(Finish(again));
   EXPECT_TRUE(files.GetRequests().empty());
   EXPECT_EQ(GetRecords().size(), 1u);
+}
+
+TEST_F(InstallTest, AManualRequestDisplacesAnAutomaticOneThatGoesOnLater) {
+  Publish({"hall", "pool"}, "1.0.0");
+  StartApp();
+  int64_t size = int64_t(Zip("default", "1.0.0").size());
+  files.Misbehave("/hall/default.zip", {.stallAfter = size / 2}, 2);  // asked for its head first
+  auto hall = Add("hall");
+  ASSERT_TRUE(loop.RunUntil([&] { return hall->GetProgress() > 0.2f; }, 20000));
+  auto pool = Add("pool", Mode::Manual);
+  ASSERT_TRUE(Finish(pool)) << rt::ToText(pool->GetException());
+  EXPECT_FALSE(hall->IsDone());
+  files.Behave();
+  ASSERT_TRUE(Finish(hall)) << rt::ToText(hall->GetException());
+  EXPECT_TRUE(IsPlayable("hall") && IsPlayable("pool"));
+  // What had arrived was not asked for again.
+  EXPECT_TRUE(files.GetRequests("/hall/default.zip").back().headers.Get("Range"));
+}
+
+TEST_F(InstallTest, DamagedAndHostileArchivesAreRefused) {
+  Publish({"hall"}, "1.0.0");
+  StartApp();
+  std::string code = Zip("code", "1.0.0");
+  files.Answer("/hall/code.zip", {.body = rt::Replace(code, "hotfix.dll.bytes 1", "hotfix.dll.bytes 6")});
+  auto entry = Add("hall");
+  EXPECT_FALSE(Finish(entry));
+  EXPECT_FALSE(Exists("subapp/hall/hotfix.dll.bytes"));
+
+  auto bytes = rt::New<rt::MemoryStream>();
+  rt::ZipWriter zip(bytes);
+  zip.Add("a.txt", {});
+  zip.Add("../../evil.txt", {});
+  zip.Finish();
+  Folder().Write("cache/evil.zip", std::string(bytes->GetBytes().begin(), bytes->GetBytes().end()));
+  EXPECT_THROW(rt::New<App::Main::ArchiveUnpacker>(rt::Archive::Open(Folder() / "cache/evil.zip"), Data("subapp/hall")),
+               rt::IOException);
 }
 
 }  // namespace downloads_test
