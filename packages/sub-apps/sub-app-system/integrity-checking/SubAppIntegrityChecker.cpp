@@ -37,7 +37,7 @@ rt::Ref<ICheckProcess> SubAppIntegrityChecker::Check(const std::string& appId) {
   rt::Ref<ICheckProcess> check = provider->CreateChecker(appId);
   if (!check)
     throw rt::NullReferenceException("Cannot create ICheckProcess from ICheckProvider: " +
-                                     std::string(provider->AsObject().GetType().GetName()));
+                                     std::string(provider->AsObject().GetType().GetFullName()));
   running.push_back(check);
   if (!timer) timer = CoreTimer::AddInterval(OnTimer, 1, true);
   return check;

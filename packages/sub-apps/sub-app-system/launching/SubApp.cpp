@@ -81,6 +81,14 @@ rt::Task<> SubApp::StartupAsync(rt::CancelToken token, Animation animation) {
   rt::Time::SetTimeScale(1);
   if (_state != StateValue::Loaded) co_return;
   _state = StateValue::Starting;
+  co_await Try(Start(std::move(token), std::move(animation)));
+  if (!_startupError) co_return;
+  // An unload does not wait for the start: what came after it goes now.
+  if (_state == StateValue::Unloaded) co_await ReleaseContent();
+  std::rethrow_exception(std::exchange(_startupError, nullptr));
+}
+
+rt::Task<> SubApp::Start(rt::CancelToken token, Animation animation) {
   if (!_appSetting) throw rt::NullReferenceException("The sub-app has no settings: " + _appId);
   _appSetting->ApplyCollisionMatrix();
   Report("20.050.0100 SubApp.Startup.Begin");
@@ -141,7 +149,7 @@ rt::Task<> SubApp::Try(rt::Task<> step) {
   try {
     co_await std::move(step);
   } catch (...) {
-    _startupError = std::current_exception();
+    if (!_startupError) _startupError = std::current_exception();
   }
 }
 
@@ -158,8 +166,14 @@ rt::Task<> SubApp::StartupBeforeSceneLoads(std::string sceneName) {
   co_await SubAppSystem::TrySwitch(this);
   co_await HandleStage(SubAppStageValue::Starting, DidavUrezi::GetGameExitToken());
   if (SubAppSystem::SubAppResPreloader) co_await SubAppSystem::SubAppResPreloader->Preload(this);
+  ThrowIfUnloaded();
   co_await HandleStage(SubAppStageValue::StartDomainLoading, DidavUrezi::GetGameExitToken());
   co_await LoadAndStartDomain();
+}
+
+void SubApp::ThrowIfUnloaded() const {
+  if (_state == StateValue::Unloaded)
+    throw rt::InvalidOperationException("The sub-app was unloaded while it started: " + _appId);
 }
 
 rt::Task<> SubApp::LoadAndStartDomain() {
@@ -176,6 +190,7 @@ rt::Task<> SubApp::LoadAndStartDomain() {
     std::rethrow_exception(error ? error : std::make_exception_ptr(rt::Exception(message)));
   }
   m_DomainRef = domain;
+  ThrowIfUnloaded();
   if (SubAppSystem::SubAppCastingHandler) SubAppSystem::SubAppCastingHandler->AddListeners(GetCaster());
   Report("20.050.0800 SubApp.Domain");
   rt::Task<> started = domain->StartAsync(_launchArgs->Options);
@@ -185,8 +200,7 @@ rt::Task<> SubApp::LoadAndStartDomain() {
 }
 
 rt::Task<> SubApp::StartupAfterSceneLoaded(std::string sceneName) {
-  if (!m_DomainRef.IsAlive())
-    throw rt::InvalidOperationException("The sub-app was unloaded while it started: " + _appId);
+  ThrowIfUnloaded();
   co_await HandleStage(SubAppStageValue::StartSceneLoading, DidavUrezi::GetGameExitToken());
   rt::Ref<ILaunchedScene> scene = ISceneLauncher::Current ? ISceneLauncher::Current->TryLaunch(sceneName) : nullptr;
   if (!scene) {
@@ -267,6 +281,10 @@ rt::Task<> SubApp::UnloadAsyncInternal() {
 rt::Task<> SubApp::Release() {
   co_await HandleStage(SubAppStageValue::Destroying, {});
   OnDispose.Raise(this);
+  co_await ReleaseContent();
+}
+
+rt::Task<> SubApp::ReleaseContent() {
   if (SubAppSystem::SubAppResPreloader) co_await SubAppSystem::SubAppResPreloader->UnloadAll(this);
   if (!m_DomainRef.IsAlive()) co_return;
   m_DomainRef = nullptr;

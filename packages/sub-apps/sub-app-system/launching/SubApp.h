@@ -66,17 +66,20 @@ class SubApp : public rt::Object, public ZQV::Impl::Scene::ISubApp {
   rt::Task<> StartupAsync(std::string entryResKey, rt::CancelToken token, Animation animation) override;
 
  private:
+  rt::Task<> Start(rt::CancelToken token, Animation animation);
   rt::Task<> SwitchToEntry(std::string sceneKey, rt::CancelToken token, Animation animation);
   // Keeps the error of a step.
   rt::Task<> Try(rt::Task<> step);
   rt::Task<> PrepareStart(rt::CancelToken token);
   rt::Task<> StartupBeforeSceneLoads(std::string sceneName);
+  void ThrowIfUnloaded() const;
   rt::Task<> LoadAndStartDomain();
   rt::Task<> StartupAfterSceneLoaded(std::string sceneName);
   rt::Task<> EndStartupSession();
   void EndStartupSessionByEvent();
   rt::Task<> HandleStage(SubAppStageValue stage, rt::CancelToken token);
   rt::Task<> Release();
+  rt::Task<> ReleaseContent();
   void Report(const std::string& milestone, const std::string& scene = "") const;
   std::string GetVersionText() const;
 

@@ -11,13 +11,13 @@ TEST_F(Launches, StartAGameAndReplaceItByTheNext) {
   EXPECT_EQ(Kestrum::Zaziv::Core3D::SubAppInfo::CurrentSubAppId, "mill");
   EXPECT_EQ(SubAppManUtil::GetCurrentSubAppJitFlags(), 3);
   EXPECT_TRUE(ZQV::Cast::GetDefault()->Send("wind"));
-  Lines milestones = host->GetMilestones();
+  Lines milestones = app.host->GetMilestones();
   std::erase_if(milestones, [](const std::string& line) { return line.starts_with("20.070.0"); });
   EXPECT_EQ(milestones, Lines({"20.050.0100 SubApp.Startup.Begin | app=mill",
-                               "20.050.0500 SubApp.SceneSession.Create | app=mill scene=Wheel",
-                               "20.050.0600 SubApp.SceneSession.Begin | app=mill scene=Wheel",
+                               "20.050.0500 SubApp.SceneSession.Create | app=mill scene=Wheel.scene",
+                               "20.050.0600 SubApp.SceneSession.Begin | app=mill scene=Wheel.scene",
                                "20.050.0800 SubApp.Domain | app=mill", "20.050.0900 SubApp.Domain.OK | app=mill",
-                               "20.050.0700 SubApp.SceneSession.OK | app=mill scene=Wheel",
+                               "20.050.0700 SubApp.SceneSession.OK | app=mill scene=Wheel.scene",
                                "20.070.2999 Launch SubApp OK | mill, " + mill->GetVersionInfo()->ToString()}));
 
   Ref<SubApp> cove = Launch("cove");
@@ -30,6 +30,7 @@ TEST_F(Launches, StartAGameAndReplaceItByTheNext) {
   EXPECT_EQ(rt::Module::All().size(), 2);
   EXPECT_FALSE(DomainManager::Exist("mill", "hotfix"));
   EXPECT_EQ(Ferrowick::FRWKSceneLauncher::GetLaunchInfos().size(), 1);
+  EXPECT_EQ(CatalogKit::GetCatalogDic().size(), 1);
   EXPECT_TRUE(ZQV::Cast::Get("mill", false).IsNull());
   EXPECT_FALSE(ZQV::Cast::GetDefault()->Send("wind"));
   EXPECT_EQ(rt::Tweens::GetActiveCount(), 0);
@@ -52,7 +53,7 @@ TEST_F(Launches, LeaveNothingBehindInTwoHundred) {
     HybridScriptEngine::SetUnloadValidation(i % 25 < 2);  // it takes its time
     Launch(i % 2 ? "cove" : "mill");
     ASSERT_EQ(Errors(), Lines());
-    host->ClearCalls();
+    app.host->ClearCalls();
     ZQV::Scene::GetGoBackManager()->Clear();  // the child's way back grows
     if (i == 1) before = rt::Object::GetLiveCount();
   }
@@ -66,7 +67,7 @@ TEST_F(Launches, ThatFailMakeRoomForTheNext) {
     const char* appId;
     const char* error;
   };
-  for (const Case& each : {Case{"lost", "hotfix.dll.bytes"}, Case{"holey", "no such scene"}}) {
+  for (const Case& each : {Case{"lost", "no library"}, Case{"holey", "Missing.scene"}}) {
     log.Clear();
     SubAppSystem::Launch(each.appId);
     Ref<SubApp> subApp = SubAppSystem::GetLoadedSubApps().back();
@@ -75,7 +76,7 @@ TEST_F(Launches, ThatFailMakeRoomForTheNext) {
     EXPECT_FALSE(ZQV::Scene::HasSession()) << each.appId;
     EXPECT_FALSE(subApp->GetSwitchSession());
     EXPECT_EQ(subApp->GetState(), SubApp::StateValue::Starting);
-    EXPECT_EQ(log.Contains("无法通过SubAppSystem加载名为：" + subApp->GetAppId() + " 的程序集！"), true) << each.appId;
+    EXPECT_EQ(log.Contains("无法通过SubAppSystem加载名为：lost 的程序集！"), subApp->GetAppId() == "lost");
     Launch("cove");
     EXPECT_EQ(GetLoaded(), Lines{"cove"});
   }
@@ -84,6 +85,42 @@ TEST_F(Launches, ThatFailMakeRoomForTheNext) {
   EXPECT_EQ(log.Lines(rt::LogType::Error), Lines{"不存在subAppId名为：\"nobody\"的子包"});
   SubAppSystem::Launch("bare");
   EXPECT_TRUE(log.Contains("[3D] 当前subapp: bare 没有找到入口场景!"));
+}
+
+// At every moment of a start: whether it is cancelled or the game unloaded, the way is free for the next one.
+TEST_F(Launches, CanBeBrokenOffAtAnyTime) {
+  int64_t before = 0;
+  HybridScriptEngine::SetUnloadValidation(false);
+  Launch("mill");
+  for (int frames = 0; frames < 40; ++frames) {
+    for (bool cancels : {true, false}) {
+      Ref<SubApp> mill = SubAppSystem::CreateSubApp("mill", SubAppLaunchMode::Single);
+      auto source = New<rt::CancelSource>();
+      rt::Task<> start = mill->StartupAsync(source->GetToken(), nullptr);
+      for (int i = 0; i < frames; ++i) loop.Step();
+      if (cancels) {
+        source->Cancel();
+      } else {
+        Ferrowick::SWorld::UnloadAllScenes();
+        loop.Run(mill->UnloadAsync());
+      }
+      ASSERT_TRUE(loop.RunUntil([&] { return start.IsCompleted() && !ZQV::Scene::HasSession(); })) << frames;
+      start.GetError();
+      source->Dispose();
+      Launch("cove");
+      ASSERT_EQ(GetLoaded(), Lines{"cove"}) << frames;
+      ASSERT_EQ(rt::Module::All().size(), 2) << frames;
+      ASSERT_TRUE(ZQV::Cast::Get("mill", false).IsNull()) << frames;
+    }
+    Launch("cove");  // the system remembers how the last game was launched
+    loop.Pass(0.5);
+    log.Clear();
+    app.host->ClearCalls();
+    ZQV::Scene::GetGoBackManager()->Clear();
+    if (frames == 0) before = rt::Object::GetLiveCount();
+  }
+  HybridScriptEngine::SetUnloadValidation(true);
+  EXPECT_EQ(rt::Object::GetLiveCount(), before);
 }
 
 struct StageHandler : rt::Object, ISubAppStageHandler {
@@ -124,12 +161,12 @@ TEST_F(Launches, PassTheirStages) {
                                         "Started Running", "Destroying Running", "disposed", "Destroyed Running"}));
   EXPECT_EQ(Errors(), Lines({"Exception: first of two", "Exception: a listener"}));
 
-  loader->noSceneSwitching = true;
-  host->ClearCalls();
+  app.loader->noSceneSwitching = true;
+  app.host->ClearCalls();
   StageHandler::calls.clear();
   Launch("cove");
   EXPECT_EQ(StageHandler::calls[0], "Starting Starting");
-  EXPECT_EQ(host->GetMilestones()[1], "20.050.0200 SubApp.CurrentScene.Resolve | app=cove");
+  EXPECT_EQ(app.host->GetMilestones()[1], "20.050.0200 SubApp.CurrentScene.Resolve | app=cove");
 }
 
 TEST_F(Launches, ChooseTheirEntry) {
@@ -139,9 +176,9 @@ TEST_F(Launches, ChooseTheirEntry) {
     int index;
     const char* scene;
   };
-  for (const Case& each :
-       {Case{"", "", -1, "Beach"}, Case{"", "", 1, "Cave"}, Case{"", "", 2, "Beach"}, Case{"", "cave", -1, "Cave"},
-        Case{"CAVE", "Beach", -1, "Cave"}, Case{"hall", "Cave", -1, "Beach"}}) {
+  for (const Case& each : {Case{"", "", -1, "Beach"}, Case{"", "", 1, "Cave"}, Case{"", "", 3, "Beach"},
+                           Case{"", "cave.scene", -1, "Cave"}, Case{"CAVE.scene", "Beach.scene", -1, "Cave"},
+                           Case{"hall", "Cave.scene", -1, "Beach"}}) {
     DidavUrezi::StartScene = each.startScene;
     if (*each.key)
       SubAppSystem::Launch("cove", each.key, nullptr, SubAppLaunchMode::Single);
@@ -163,25 +200,25 @@ TEST_F(Launches, UnloadOnlyWhatRanAlone) {
   // The other game still runs, but the first scene is launched once.
   Launch("cove");
   EXPECT_EQ(GetLoaded(), Lines({"mill", "cove"}));
-  loop.Run(ZQV::Scene::DirectSwitchAsync("cove", "Cave"));
+  loop.Run(ZQV::Scene::DirectSwitchAsync("cove", "Cave.scene"));
   Lines lines = log.Lines();
   EXPECT_EQ(std::ranges::count(lines, "cave launched"), 1);
-  EXPECT_TRUE(log.Contains("[3D] SScene IsReady: Complete. cove, Cave"));
+  EXPECT_TRUE(log.Contains("[3D] SScene IsReady: Complete. cove, Cave.scene"));
 
   // A running game's scene that takes its time holds the switch up until it is ready.
   log.Clear();
-  loop.Run(ZQV::Scene::DirectSwitchAsync("mill", "Wheel"));
-  EXPECT_TRUE(log.Contains("[3D] SScene IsReady: Waiting. cove, Wheel"));
+  loop.Run(ZQV::Scene::DirectSwitchAsync("mill", "Wheel.scene"));
+  EXPECT_TRUE(log.Contains("[3D] SScene IsReady: Waiting. cove, Wheel.scene"));
   EXPECT_TRUE(Ferrowick::SWorld::GetCurrentScene()->GetIsReady());
-  loop.Run(ZQV::Scene::DirectSwitchAsync("cove", "nowhere"));
-  EXPECT_EQ(Errors(), Lines{"当前运行的所有子包程序集中没有对应场景的可执行代码. scenePath: nowhere"});
+  loop.Run(ZQV::Scene::DirectSwitchAsync("cove", "Sand.scene"));
+  EXPECT_EQ(Errors(), Lines{"当前运行的所有子包程序集中没有对应场景的可执行代码. scenePath: Sand.scene"});
   EXPECT_TRUE(failed->GetIsUnloaded());
 }
 
 TEST_F(Launches, RefuseWhatIsNoSubApp) {
   EXPECT_THROW(SubAppSystem::GetSubApp(""), rt::ArgumentNullException);
   EXPECT_THROW(SubAppSystem::GetSubApp("main"), rt::NotSupportedException);
-  EXPECT_THROW(loop.Run(SubAppSystem::TrySwitch(loader->LoadApp("cove", SubAppLaunchMode::Single))),
+  EXPECT_THROW(loop.Run(SubAppSystem::TrySwitch(app.loader->LoadApp("cove", SubAppLaunchMode::Single))),
                rt::InvalidOperationException);
   SubAppSystem::ClearEverything();
   EXPECT_THROW(SubAppSystem::GetSubAppLoader(), rt::NullReferenceException);
