@@ -1,5 +1,6 @@
 #include "app-3d/launcher/AppCleaner.h"
 
+#include "app-3d/app-services/AppGlobal.h"
 #include "app-3d/launcher/AppLauncher.h"
 #include "app-3d/launcher/AutoWelcome.h"
 #include "app-3d/launcher/BasicLaunchProcedure.h"
@@ -88,6 +89,7 @@ void AppCleaner::BuildBack(const rt::Ref<Sweeper>& sweeper) {
   sweeper->Back("FRWKSceneLauncher", &Ferrowick::FRWKSceneLauncher::ClearEverything, kPriority);
   sweeper->Back("AppLauncher", &AppLauncher::ClearEverything, kPriority);
   sweeper->Back("FRWKStartup", &Ferrowick::FRWKStartup::ClearEverything, kPriority);
+  sweeper->Back("AppGlobal", &AppGlobal::ClearEverything, kPriority);
   sweeper->Back("SubAppSystem", &SubAppSystem::ClearEverything, kPriority);
   sweeper->Back("SubAppMan", &SubAppMan::ClearEverything, kPriority);
   sweeper->Back("ProductGlobal", &ClearProduct, kPriority);

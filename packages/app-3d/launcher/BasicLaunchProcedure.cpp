@@ -1,5 +1,9 @@
 #include "app-3d/launcher/BasicLaunchProcedure.h"
 
+#include "app-3d/app-services/AppGlobal.h"
+#include "app-3d/app-services/DefaultLoadingAnimation.h"
+#include "app-3d/launch-procedures/AppMainAssetKitTelemetryReporter.h"
+#include "app-3d/launch-procedures/AppSceneLoader.h"
 #include "app-3d/launcher/AppMainScriptEngineAgent.h"
 #include "app-3d/launcher/AutoWelcome.h"
 #include "app-3d/launcher/StageHandlers.h"
@@ -19,6 +23,7 @@
 #include "services/zqv/log/Log.h"
 #include "services/zqv/scene/Scene.h"
 #include "services/zqv/sys/Sys.h"
+#include "sub-apps/asset-toolkit/AssetKitTelemetry.h"
 #include "sub-apps/downloads/ModularSuperDownloaderFactory.h"
 #include "sub-apps/downloads/queue/BasicDownloadableMiddleware.h"
 #include "sub-apps/downloads/queue/SubAppSuperDownloadProvider.h"
@@ -63,7 +68,7 @@ void BasicLaunchProcedure::PreBuild(const Startupster& startupster) {
   startupster->AddSection(&Kestrum::Nimbo::Product::ProductGlobal::Initialize, "ProductGlobal");
   startupster->AddSection([] { ZQV::Sys::GetPerf()->Evaluate(); }, "Perf.Evaluate");
   startupster->AddSection([this] { return InitSubAppMan(); }, "SubAppMan");
-  startupster->AddSection(&Missing, "AppGlobal");
+  startupster->AddSection(&AppGlobal::Initialize, "AppGlobal");
   startupster->AddSection(&InitScriptManager, "ScriptEngine");
   startupster->AddSection(&Ferrowick::FRWKStartup::Run, "FRWKStartup");
   startupster->AddSection(&SubAppSystem::Initialize, "SubAppSystem-Pre");
@@ -81,7 +86,7 @@ void BasicLaunchProcedure::PostBuild(const Startupster& startupster) {
   startupster->AddSection(&AddStageHandlers, "SubAppSystem-Post");
   startupster->AddSection(&Missing, "Plainkit");
   startupster->AddSection(&Missing, "Quillfox");
-  startupster->AddSection(&Missing, "AppGlobal");
+  startupster->AddSection(&AppGlobal::Startup, "AppGlobal");
   startupster->AddSection(&Missing, "Automation");
   if (DidavUrezi::CheatEnabled && RemoteInspectorHelper::GetAutoEnabled())
     startupster->AddSection(&RemoteInspectorHelper::Start, "RemoteInspector");
@@ -108,7 +113,10 @@ void BasicLaunchProcedure::OnUnobservedTaskException(const std::exception_ptr& e
 }
 
 void BasicLaunchProcedure::CustomZQV() {
+  Kestrum::Nimbo::AssetToolkit::AssetKitTelemetry::SetReporter(rt::New<AppMainAssetKitTelemetryReporter>());
+  ZQV::Scene::SetDefaultSwitchSceneAnimation(rt::New<DefaultLoadingAnimation>());
   ZQV::Scene::SetDefaultMinLoadingSceneStayTime(0.25f);
+  ZQV::Scene::SetInstance(rt::Ref<ZQV::Scene::ISceneLoader>(rt::New<AppSceneLoader>()));
   ZQV::Scene::AddDefaultMiddleware(rt::New<SwitchSceneGCMiddleware>());
 }
 

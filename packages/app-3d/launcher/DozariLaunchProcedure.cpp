@@ -1,5 +1,11 @@
 #include "app-3d/launcher/DozariLaunchProcedure.h"
 
+#include "app-3d/app-services/DefaultLoadingAnimation.h"
+#include "app-3d/launch-procedures/BundleCastingHandler.h"
+#include "app-3d/launch-procedures/BundlePreloadingResLoader.h"
+#include "app-3d/launch-procedures/BundleSubAppLoader.h"
+#include "app-3d/launch-procedures/BundleSubAppManager.h"
+#include "app-3d/launch-procedures/GoBackManagers.h"
 #include "engine/core/Describe.h"
 #include "foundation/union/DidavUrezi.h"
 #include "services/zqv/cheat/Cheat.h"
@@ -14,9 +20,19 @@ namespace App::Main {
 using namespace Kestrum::Nimbo::SubAppSys;
 
 void DozariLaunchProcedure::OnBuild(const Startupster& startupster) {
-  startupster->AddSection([] {}, "ZQV Override");
-  startupster->AddSection([] {}, "SubAppSystem");
+  startupster->AddSection(
+      [] { ZQV::Scene::SetInstance(rt::Ref<ZQV::Scene::ISceneGoBackManager>(rt::New<BundleGoBackManager>())); },
+      "ZQV Override");
+  startupster->AddSection(&InstallSubAppServices, "SubAppSystem");
+  // Once the server's data has come, the main sub-app would look for its own update. This build has none.
   startupster->AddSection([] {}, "SubAppDataService");
+}
+
+void DozariLaunchProcedure::InstallSubAppServices() {
+  SubAppSystem::SetSubAppLoader(rt::New<BundleSubAppLoader>());
+  SubAppSystem::SubAppResPreloader = rt::New<BundlePreloadingResLoader>();
+  SubAppSystem::Manager = rt::New<BundleSubAppManager>();
+  SubAppSystem::SubAppCastingHandler = rt::New<BundleCastingHandler>();
 }
 
 void DozariLaunchProcedure::BeforeLaunch(const Startupster& startupster) {
@@ -26,7 +42,7 @@ void DozariLaunchProcedure::BeforeLaunch(const Startupster& startupster) {
 rt::Task<> DozariLaunchProcedure::StartCrossLoading() {
   co_await Kestrum::Nimbo::AssetToolkit::AssetBundleManager::Init(SubAppMan::GetDefaultSubAppData());
   co_await TryLoadDaemonAssembly();
-  Ferrowick::CrossLoadingManager::Initialize();
+  Ferrowick::CrossLoadingManager::Initialize(rt::New<DefaultLoadingAnimation>());
 }
 
 void DozariLaunchProcedure::Launch() {

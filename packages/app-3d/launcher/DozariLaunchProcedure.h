@@ -16,6 +16,7 @@ class DozariLaunchProcedure : public BasicLaunchProcedure {
 
  private:
   rt::Task<> StartCrossLoading();
+  static void InstallSubAppServices();
   static void ReturnToMain();
 };
 
