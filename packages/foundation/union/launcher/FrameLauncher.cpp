@@ -149,6 +149,8 @@ rt::Task<> FrameLauncher::LoadSteps(NativeMessage message) {
     ExitGameSource.TrySetResult(true);
     ResetAll();
     co_await rt::Delay(0.5, rt::Clock::Unscaled);
+    // The host has asked for another game meanwhile.
+    if (m_LoadGameTime != now) co_return;
   }
   IsLoadGame = true;
   IsExitGame = false;
@@ -217,6 +219,11 @@ rt::Task<> FrameLauncher::OnExitGame(NativeMessage message) {
 }
 
 rt::Task<> FrameLauncher::InvokeExitGameAsync(NativeMessage message) {
+  if (!m_Exit || m_Exit.IsCompleted()) m_Exit = ExitLauncherAsync(std::move(message));
+  return m_Exit;
+}
+
+rt::Task<> FrameLauncher::ExitLauncherAsync(NativeMessage message) {
   if (!Launcher) {
     CrashReportHelper::PrintLog("[UN] Launcher is Null");
     co_return;

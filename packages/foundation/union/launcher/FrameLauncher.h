@@ -44,6 +44,7 @@ class FrameLauncher : public rt::Object {
   virtual rt::Task<> OnExitGame(NativeMessage message);
 
   rt::Task<> RunSingleAsync(rt::Ref<IFrameworkLauncher> launcher);
+  // A game is left once: who asks for it meanwhile waits for the same end.
   rt::Task<> InvokeExitGameAsync(NativeMessage message);
   void ResetAll();
 
@@ -61,10 +62,12 @@ class FrameLauncher : public rt::Object {
   rt::Task<> StartSteps(NativeMessage message);
   rt::Task<> ExitAsync(NativeMessage message);
   rt::Task<> ExitSteps(NativeMessage message);
+  rt::Task<> ExitLauncherAsync(NativeMessage message);
   void ReportFailure(const std::exception_ptr& error, const char* flow) const;
   void OnAppFocus(bool focused);
 
   rt::Ref<rt::CancelSource> m_TokenSource;
+  rt::Task<> m_Exit;
   double m_LoadGameTime = -1;
 };
 

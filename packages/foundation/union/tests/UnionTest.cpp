@@ -24,6 +24,7 @@ class TestLauncher : public rt::Object, public Launcher::IFrameworkLauncher {
   static inline std::string steps;
   static inline bool failsToExit = false;
   static inline bool hearsCancel = true;
+  static inline double exitTime = 0;
 
   std::string GetGameType() const override { return _gameType; }
   void SetGameType(const std::string& value) override { _gameType = value; }
@@ -43,7 +44,7 @@ class TestLauncher : public rt::Object, public Launcher::IFrameworkLauncher {
   rt::Task<> ExitGameAsync(NativeMessage) override {
     steps += "exit ";
     if (failsToExit) throw rt::InvalidOperationException("stuck");
-    co_return;
+    if (exitTime > 0) co_await rt::Delay(exitTime);
   }
 
  private:
@@ -85,6 +86,7 @@ class Union : public testing::Test {
     TestLauncher::steps.clear();
     TestLauncher::failsToExit = false;
     TestLauncher::hearsCancel = true;
+    TestLauncher::exitTime = 0;
   }
   ~Union() override {
     DizerUzevudu::ClearEverything();
@@ -202,6 +204,24 @@ TEST_F(Union, AGameThatLoadsOnAfterItsExitIsNotReportedAsLoaded) {
   loop.Pass(1);
   EXPECT_EQ(TestLauncher::steps, "hall: preload load exit loaded ");
   EXPECT_EQ(host->GetStatuses(), std::vector<std::string>{"100"});
+}
+
+TEST_F(Union, LoadsDuringAnExitWaitForItsEndAndTheLastOneCounts) {
+  Start();
+  ScriptedHost::SendAction("LoadGame", kHall);
+  loop.Pass(1);
+  host->ClearCalls();
+  TestLauncher::steps.clear();
+  TestLauncher::exitTime = 3;
+  ScriptedHost::SendAction("ExitGame");
+  loop.Pass(0.5);
+  ScriptedHost::SendAction("LoadGame", kHall);
+  loop.Pass(1.5);
+  ScriptedHost::SendAction("LoadGame", R"({"ident":"reef","packType":"2"})");
+  EXPECT_EQ(TestLauncher::steps, "exit ");
+  loop.Pass(3);
+  EXPECT_EQ(TestLauncher::steps, "exit reef: preload load loaded ");
+  EXPECT_EQ(host->GetStatuses(), (std::vector<std::string>{"100", "1"}));
 }
 
 TEST_F(Union, AnAppWithOneKindOfGameBindsItsLauncherAtTheStart) {
