@@ -46,6 +46,35 @@ constexpr const char* kUnlitTransparent = TEXTURED("Unlit/Transparent", "Transpa
 constexpr const char* kSprite = TEXTURED("Sprites/Default", "Transparent", OVER "cull Off\n");
 constexpr const char* kUI = TEXTURED("UI/Default", "Transparent", OVER "cull Off\n");
 
+// Corners that begin at one place are moved apart by the second coordinates, on the plane of the camera.
+constexpr const char* kParticles = R"(
+shader "Particles/Default"
+queue Transparent
+property texture _MainTex white
+property color _Color 1 1 1 1
+pass "Draw"
+blend SrcAlpha OneMinusSrcAlpha One OneMinusSrcAlpha
+depth LessEqual off
+cull Off
+vertex:
+uniform mat4 engine_MatrixV, glstate_matrix_projection;
+uniform vec4 _Color;
+out vec2 uv;
+out vec4 tint;
+void main() {
+  uv = inUV0.xy;
+  tint = inColor * _Color;
+  vec4 place = engine_MatrixV * vec4(ObjectToWorld(inPosition.xyz), 1.0);
+  gl_Position = glstate_matrix_projection * (place + vec4(inUV1.xy, 0.0, 0.0));
+}
+fragment:
+uniform sampler2D _MainTex;
+in vec2 uv;
+in vec4 tint;
+out vec4 color;
+void main() { color = texture(_MainTex, uv) * tint; }
+)";
+
 // The renderer gives up to eight lights: a position (w 1, with the inverse square of the range in the colour's alpha) or
 // the direction towards the light (w 0). A cone has the direction that it shines in, and the cosine of half its angle;
 // that is -2 for all others.
@@ -191,7 +220,8 @@ void main() {
 }
 )";
 
-constexpr const char* kAll[] = {kSolid, kUnlit, kUnlitTransparent, kSprite, kUI, kLit, kLitTransparent, kText, kBlit, kSkybox};
+constexpr const char* kAll[] = {kSolid, kUnlit,          kUnlitTransparent, kSprite, kUI,    kParticles,
+                                   kLit,   kLitTransparent, kText,             kBlit,   kSkybox};
 
 }  // namespace
 

@@ -63,5 +63,11 @@ void Physics::SetRaysHitTriggers(bool on) { PhysicsWorld::Get().raysHitTriggers 
 std::vector<RayHit> Physics::RaycastAll(const Ray& ray, float maxDistance, uint32_t layers) {
   return PhysicsWorld::Get().Raycast(ray, maxDistance, layers);
 }
+std::optional<RayHit> Physics::Raycast(const Ray& ray, float maxDistance, uint32_t layers) {
+  std::vector<RayHit> hits = RaycastAll(ray, maxDistance, layers);
+  auto nearest = std::ranges::min_element(hits, {}, &RayHit::distance);
+  if (nearest == hits.end()) return {};
+  return std::move(*nearest);
+}
 
 }  // namespace rt

@@ -1,5 +1,6 @@
 #pragma once
 #include <limits>
+#include <optional>
 
 #include "engine/physics/Collision.h"
 #include "engine/physics/LayerPairs.h"
@@ -30,6 +31,9 @@ class Physics {
   // Everything along the ray, in no order. A collider that the ray begins in is not hit.
   static std::vector<RayHit> RaycastAll(const Ray& ray, float maxDistance = kEndless,
                                         uint32_t layers = kDefaultRayLayers);
+  // The nearest of them.
+  static std::optional<RayHit> Raycast(const Ray& ray, float maxDistance = kEndless,
+                                       uint32_t layers = kDefaultRayLayers);
 };
 
 }  // namespace rt

@@ -1,5 +1,8 @@
+#include <set>
+
 #include "engine/math/Color.h"
 #include "engine/math/Matrix.h"
+#include "engine/math/Random.h"
 
 namespace rt {
 
@@ -55,6 +58,22 @@ TEST(Numbers, EdgesAreDefined) {
   EXPECT_EQ(Vector3({1e-6f, 0, 0}).Normalized(), Vector3());
   EXPECT_FALSE((Vector3{1, 0, 0}) == (Vector3{1 + 1e-6f, 0, 0}));
   EXPECT_TRUE(NearlyEqual(Vector3{1, 0, 0}, Vector3{1 + 1e-6f, 0, 0}));
+}
+
+TEST(Random, ReachesItsEndsAndNoMore) {
+  std::set<int> up, down;
+  for (int i = 0; i < 1000; ++i) {
+    up.insert(Random::Range(-1, 3));
+    down.insert(Random::Range(3, -1));
+    EXPECT_LT(Random::Range(INT32_MIN, INT32_MAX), INT32_MAX);
+    float number = Random::Range(2.f, 2.5f), value = Random::GetValue();
+    EXPECT_TRUE(number >= 2 && number <= 2.5f && value >= 0 && value <= 1);
+    EXPECT_LE(Random::InsideUnitSphere().Magnitude(), 1);
+    EXPECT_NEAR(Random::OnUnitSphere().Magnitude(), 1, 1e-6f);
+  }
+  EXPECT_EQ(up, (std::set<int>{-1, 0, 1, 2}));
+  EXPECT_EQ(down, (std::set<int>{0, 1, 2, 3}));
+  EXPECT_EQ(Random::Range(7, 7), 7);
 }
 
 TEST(Color, TextForms) {

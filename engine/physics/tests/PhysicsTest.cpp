@@ -90,6 +90,9 @@ TEST_F(PhysicsTest, ARayHitsAllInItsWay) {
   EXPECT_EQ(HitNames(ray, 100), (Heard{"near"}));
   Physics::SetRaysHitTriggers(true);
 
+  EXPECT_EQ(Physics::Raycast(ray)->collider->GetName(), "near");
+  EXPECT_FALSE(Physics::Raycast(ray, 4));
+
   auto hits = Physics::RaycastAll(ray, 6);
   EXPECT_NEAR(hits[0].distance, 4.5f, 1e-4f);
   EXPECT_NEAR((hits[0].point - Vector3{0.2f, 0, 4.5f}).Magnitude(), 0, 1e-4f);

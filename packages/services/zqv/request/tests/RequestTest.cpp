@@ -13,6 +13,7 @@
 #include "services/zqv/Cleaner.h"
 #include "services/zqv/ModuleSteps.h"
 #include "services/zqv/request/HttpRequestManager.h"
+#include "services/zqv/request/LazyProtocol.h"
 #include "services/zqv/request/Response.h"
 #include "tests/support/HttpServer.h"
 #include "tests/support/TempAppFolders.h"
@@ -153,6 +154,26 @@ TEST_F(RequestTest, RoutesAnswerInTheTypeThatIsWanted) {
   EXPECT_EQ(log.Lines(rt::LogType::Warning).size(), 1u);
   host->Fail("a/b", 0);
   EXPECT_FALSE(Request::Route("a/b", text) || Request::Route("a/b", json));
+}
+
+TEST_F(RequestTest, LazyRoutesAreAskedAgainWhenTheirAnswerIsOld) {
+  auto ask = [&](LazyProtocol& protocol) {
+    auto [success, data] = protocol.GetValue({{"n", 1}});
+    return (success ? "" : "failed ") + data.value_or("none") + " " + std::to_string(host->GetCalls("a/b").size());
+  };
+  host->Answer("a/b", "one");
+  LazyProtocol protocol("kestrum://a/b", 5);
+  EXPECT_EQ(ask(protocol), "one 1");
+  host->Fail("a/b", 0);
+  rt::Time::MoveManualClock(5);
+  EXPECT_EQ(ask(protocol), "one 1");
+  rt::Time::MoveManualClock(0.1);
+  EXPECT_EQ(ask(protocol), "failed none 2");
+  host->Answer("a/b", "two");
+  EXPECT_EQ(ask(protocol), "failed none 2");
+  protocol.SetRefreshTimeout(-1);
+  EXPECT_EQ(ask(protocol), "two 3");
+  EXPECT_EQ(ask(protocol), "two 4");
 }
 
 // The host app asks the business server and answers later.

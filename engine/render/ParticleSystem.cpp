@@ -1,0 +1,196 @@
+#include "engine/render/ParticleSystem.h"
+
+#include "engine/core/Describe.h"
+#include "engine/core/Log.h"
+#include "engine/math/Random.h"
+#include "engine/physics/Physics.h"
+#include "engine/scene/ParticleListener.h"
+#include "engine/tasks/MainLoop.h"
+#include "engine/tasks/Time.h"
+
+namespace rt {
+namespace {
+
+const MainLoop::OwnStep loopStep(MainLoop::kPostLateUpdate, "Render", {"Particles", &ParticleSystem::StepAll});
+
+std::vector<ParticleSystem*> active;
+
+}  // namespace
+
+ParticleSystem::ParticleSystem() {
+  static Ref<Material> common;
+  if (!common) common = New<Material>(Shader::Find("Particles/Default"));
+  SetSharedMaterial(common);
+}
+
+template <class Call>
+void ParticleSystem::ForAll(bool withChildren, Call call) const {
+  if (!withChildren) return call(const_cast<ParticleSystem&>(*this));
+  for (const Ref<ParticleSystem>& system : GetComponentsInChildren<ParticleSystem>(true)) call(*system);
+}
+
+void ParticleSystem::Play(bool withChildren) {
+  ForAll(withChildren, [](ParticleSystem& system) {
+    if (system._isPlaying || !system.IsActiveAndEnabled()) return;
+    system._isPlaying = true;
+    system._time = system._due = 0;
+  });
+}
+void ParticleSystem::Stop(bool withChildren) {
+  ForAll(withChildren, [](ParticleSystem& system) { system._isPlaying = false; });
+}
+void ParticleSystem::Clear(bool withChildren) {
+  ForAll(withChildren, [](ParticleSystem& system) {
+    system._particles.clear();
+    system._isMeshStale = true;
+  });
+}
+bool ParticleSystem::IsAlive(bool withChildren) const {
+  bool isAlive = false;
+  ForAll(withChildren,
+         [&](ParticleSystem& system) { isAlive |= system._isPlaying || !system._particles.empty(); });
+  return isAlive;
+}
+
+void ParticleSystem::Enter() {
+  Renderer::Enter();
+  active.push_back(this);
+  if (playOnStart) Play(false);
+}
+void ParticleSystem::Leave() {
+  std::erase(active, this);
+  Stop(false);
+  Clear(false);
+  Renderer::Leave();
+}
+
+void ParticleSystem::StepAll() {
+  float seconds = Time::GetDeltaTime();
+  if (seconds <= 0) return;
+  // Listeners may add and remove systems.
+  std::vector<Ref<ParticleSystem>> systems(active.begin(), active.end());
+  for (const Ref<ParticleSystem>& system : systems) {
+    if (system && system->IsActiveAndEnabled()) system->Step(seconds);
+  }
+}
+
+void ParticleSystem::Step(float seconds) {
+  if (!_isPlaying && _particles.empty()) return;
+  _isMeshStale = true;
+  Move(seconds);
+  Emit(seconds);
+}
+
+void ParticleSystem::Emit(float seconds) {
+  while (_isPlaying) {
+    if (_time == 0) Add(burst);
+    float part = std::min(seconds, std::max(duration - _time, 0.f));
+    _due += part * std::max(rate, 0.f);
+    int count = ToInt(std::min(_due, static_cast<float>(std::max(maxParticles, 0))));
+    _due -= std::floor(_due);
+    Add(count);
+    _time += part;
+    seconds -= part;
+    if (_time < duration) return;
+    _time = 0;
+    if (!isLooping) _isPlaying = false;
+    if (seconds <= 0 || part <= 0) return;
+  }
+}
+
+void ParticleSystem::Add(int count) {
+  const Transform& place = *GetTransform();
+  float slope = std::tan(std::clamp(spread, 0.f, 89.f) * kDegToRad);
+  for (; count > 0 && GetParticleCount() < maxParticles; --count) {
+    Vector2 aside = Random::InsideUnitSphere().XY() * slope;
+    Vector3 direction = Vector3{aside.x, aside.y, 1}.Normalized();
+    _particles.push_back({place.GetPosition() + Random::InsideUnitSphere() * radius,
+                          place.GetRotation() * direction * speed, 0});
+  }
+}
+
+void ParticleSystem::Move(float seconds) {
+  Vector3 fall = Physics::GetGravity() * (gravityFactor * seconds);
+  std::vector<Ref<SceneObject>> others;
+  for (Particle& particle : _particles) {
+    particle.age += seconds;
+    particle.velocity += fall;
+    if (collides) Hit(particle, seconds, others);
+    particle.position += particle.velocity * seconds;
+  }
+  std::erase_if(_particles, [&](const Particle& particle) { return !(particle.age < lifetime); });
+  TellOf(others);
+}
+
+void ParticleSystem::Hit(Particle& particle, float seconds, std::vector<Ref<SceneObject>>& others) const {
+  Ray way = Ray::Towards(particle.position, particle.velocity);
+  std::optional<RayHit> hit = Physics::Raycast(way, particle.velocity.Magnitude() * seconds + size / 2);
+  if (!hit || hit->collider->isTrigger) return;
+  particle.velocity = (particle.velocity - hit->normal * (2 * Dot(particle.velocity, hit->normal))) * bounce;
+  Ref<SceneObject> other = hit->transform->GetSceneObject();
+  if (std::find(others.begin(), others.end(), other) == others.end()) others.push_back(other);
+}
+
+void ParticleSystem::TellOf(const std::vector<Ref<SceneObject>>& others) {
+  auto tell = [](const Ref<SceneObject>& object, const Ref<SceneObject>& other) {
+    if (!object) return;
+    for (auto& listener : object->GetComponents<IParticleListener>()) {
+      try {
+        if (listener) listener->OnParticleHit(other);
+      } catch (...) {
+        LogException(std::current_exception(), listener.GetObject());
+      }
+    }
+  };
+  Ref<SceneObject> own = GetSceneObject();
+  for (const Ref<SceneObject>& other : others) {
+    tell(other, own);
+    tell(own, other);
+  }
+}
+
+Bounds ParticleSystem::GetBounds() const {
+  if (_particles.empty()) return {GetTransform()->GetPosition(), {}};
+  Bounds bounds{_particles[0].position, {}};
+  for (const Particle& particle : _particles) bounds.Encapsulate(particle.position);
+  bounds.extents += Vector3::One() * (size * 0.7072f);
+  return bounds;
+}
+
+void ParticleSystem::CollectDraws(std::vector<RendererDraw>& draws) {
+  Ref<Material> material = GetSharedMaterial();
+  if (_particles.empty() || !material) return;
+  if (std::exchange(_isMeshStale, false)) {
+    // Four corners at the same place; the shader moves them apart on the camera's plane.
+    static constexpr Vector2 corners[] = {{0, 0}, {0, 1}, {1, 1}, {1, 0}};
+    std::vector<Vector3> positions;
+    std::vector<Vector2> uvs, ways;
+    std::vector<Color32> colors;
+    std::vector<int> triangles;
+    for (const Particle& particle : _particles) {
+      int first = static_cast<int>(positions.size());
+      Color32 color = Lerp(startColor, endColor, particle.age / lifetime).To32();
+      for (Vector2 corner : corners) {
+        positions.push_back(particle.position);
+        uvs.push_back(corner);
+        ways.push_back((corner - Vector2{0.5f, 0.5f}) * size);
+        colors.push_back(color);
+      }
+      for (int corner : {0, 1, 2, 0, 2, 3}) triangles.push_back(first + corner);
+    }
+    _mesh = New<Mesh>();
+    _mesh->SetVertices(positions);
+    _mesh->SetUVs(0, uvs);
+    _mesh->SetUVs(1, ways);
+    _mesh->SetColors(colors);
+    _mesh->SetTriangles(triangles);
+  }
+  draws.push_back({_mesh, 0, material, Matrix4x4::Identity(), nullptr});
+}
+
+}  // namespace rt
+
+RT_CLASS(rt::ParticleSystem, RT_BASES(rt::Renderer), RT_FIELD(duration), RT_FIELD(isLooping), RT_FIELD(playOnStart),
+         RT_FIELD(rate), RT_FIELD(burst), RT_FIELD(maxParticles), RT_FIELD(spread), RT_FIELD(radius),
+         RT_FIELD(lifetime), RT_FIELD(speed), RT_FIELD(size), RT_FIELD(startColor), RT_FIELD(endColor),
+         RT_FIELD(gravityFactor), RT_FIELD(collides), RT_FIELD(bounce));

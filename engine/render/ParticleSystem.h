@@ -1,0 +1,75 @@
+#pragma once
+#include "engine/render/Renderer.h"
+
+namespace rt {
+
+// Sends out small pictures that fly off along its forward axis, age and vanish. They move in the world by themselves,
+// wherever their sender goes, once a frame before the cameras draw.
+//
+//   auto sparks = object->AddComponent<rt::ParticleSystem>();  sparks->isLooping = false;  sparks->rate = 50;
+class ParticleSystem : public Renderer {
+  RT_OBJECT(ParticleSystem)
+ public:
+  ParticleSystem();
+
+  float duration = 5;  // of one pass, in seconds
+  bool isLooping = true;
+  bool playOnStart = true;  // whenever it is enabled
+  float rate = 10;          // particles a second
+  int burst = 0;            // so many at once when a pass begins
+  int maxParticles = 1000;
+  float spread = 25;  // the largest angle from the forward axis, in degrees
+  float radius = 0;   // they begin within this distance
+  float lifetime = 5;
+  float speed = 5;
+  float size = 1;
+  Color startColor = Color::White(), endColor = Color::White();
+  float gravityFactor = 0;
+  // They bounce off colliders, and components on both objects hear of it as IParticleListener.
+  bool collides = false;
+  float bounce = 1;  // the part of the speed that is left
+
+  // From the beginning of a pass, unless it is playing.
+  void Play(bool withChildren = true);
+  // Sends out no more; what flies goes on.
+  void Stop(bool withChildren = true);
+  // Takes away what flies.
+  void Clear(bool withChildren = true);
+  bool IsPlaying() const { return _isPlaying; }
+  // Playing, or something still flies.
+  bool IsAlive(bool withChildren = true) const;
+  int GetParticleCount() const { return static_cast<int>(_particles.size()); }
+
+  Bounds GetBounds() const override;
+  void CollectDraws(std::vector<RendererDraw>& draws) override;
+
+  // The main loop calls it.
+  static void StepAll();
+
+ protected:
+  void Enter() override;
+  void Leave() override;
+
+ private:
+  struct Particle {
+    Vector3 position, velocity;
+    float age;
+  };
+  template <class Call>
+  void ForAll(bool withChildren, Call call) const;
+  void Step(float seconds);
+  void Emit(float seconds);
+  void Add(int count);
+  void Move(float seconds);
+  void Hit(Particle& particle, float seconds, std::vector<Ref<SceneObject>>& others) const;
+  void TellOf(const std::vector<Ref<SceneObject>>& others);
+
+  std::vector<Particle> _particles;  // the oldest first
+  bool _isPlaying = false;
+  float _time = 0;  // in the pass
+  float _due = 0;   // the part of a particle that is to come
+  Ref<Mesh> _mesh;
+  bool _isMeshStale = true;
+};
+
+}  // namespace rt
