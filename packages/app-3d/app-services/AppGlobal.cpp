@@ -174,9 +174,9 @@ bool AppGlobal::IsRootSubApp() {
 void AppGlobal::TryEvaluatePerf(const std::string& subAppId) {
   const auto path = SubAppMan::GetData(subAppId, true)->GetExistingFilePath("perf-whitelist.json");
   if (!path) return;
-  ZQV::Impl::Sys::Perf::Nimbo::Whitelist whitelist;
-  rt::FillFromJson(ZQV::FiDi::ReadAllText(*path), whitelist);
-  const ZQV::Sys::PerfLevel level = whitelist.TryGetLevel(rt::Device::Get().model);
+  auto whitelist = rt::New<ZQV::Impl::Sys::Perf::Nimbo::Whitelist>();
+  rt::FillFromJson(ZQV::FiDi::ReadAllText(*path), *whitelist);
+  const ZQV::Sys::PerfLevel level = whitelist->TryGetLevel(rt::Device::Get().model);
   if (level != ZQV::Sys::PerfLevel::None) ZQV::Sys::GetPerf()->SetPerfLevel(level);
 }
 
