@@ -67,6 +67,7 @@ TEST_F(PackTest, WhatItMakesCanBeLoaded) {
   Write("shaders/glow.shader",
         "shader \"Hall/Glow\"\npass \"Draw\"\nvertex:\nvoid main() {}\nfragment:\nvoid main() {}\n");
   Write("songs/moon.song", "la");
+  Write("_table/Fruit.csv", "# sweet\nKEY,NAME,PRICE\n1,\"pear, \"\"big\"\"\",2\r\n2,fig\n");
   Write("video/film.mp4", "film");
   Write("res#lang_en/en_rules.txt", "Be kind!");
   Write("res#lang_en/en_glow.asset", "Material Glow\n  shader: \"Hall/Glow\"\n");
@@ -83,6 +84,8 @@ TEST_F(PackTest, WhatItMakesCanBeLoaded) {
   EXPECT_TRUE(Assets::Find<Scene>("night.scene", "hall"));
   EXPECT_EQ(Assets::Find("songs/moon.song", "hall")->GetResourceTypes(), std::vector<std::string>{"Hall.Song"});
   EXPECT_EQ(File::ReadAllText(folder / "packed" + Assets::Find("video/film.mp4", "hall")->GetInternalId()), "film");
+  EXPECT_EQ(Load<TextAsset>("_table/fruit.bytes")->GetText(),
+            std::string("\2\0\0\0\3\0\0\0\1\0001\13\0pear, \"big\"\1\0002\1\0002\3\0fig\0\0", 37));
   EXPECT_FALSE(Assets::Find("en_rules.txt", "hall"));
 
   LoadCatalog("packed/res#lang_en/en_catalog.json");
@@ -125,8 +128,10 @@ TEST_F(PackTest, TellsWhatIsWrongAndWhere) {
   Write("bad.shader", "shade\n");
   Write("main.asset", "Material A\n  textures: {_MainTex: @\"en_lamp.png\"}\n");
   Write("res#lang_en/en_lamp.png", MakePng());
+  Write("_table/twice.csv", "KEY\n1\n\"2\n\"\n1\n");
   EXPECT_EQ(PackContent(), 1);
-  for (const char* part : {"content/lamp.png", "content/night.scene:3: there is no asset \"none.asset\"",
+  for (const char* part : {"content/_table/twice.csv:5: the key \"1\" is there twice", "content/lamp.png",
+                           "content/night.scene:3: there is no asset \"none.asset\"",
                            "content/empty.asset: this is no asset", "content/bad.shader", "content/main.asset:2: "}) {
     EXPECT_NE(output.find(part), std::string::npos) << part << "\n" << output;
   }

@@ -9,7 +9,6 @@ namespace Hotfix::Core {
 class BlockMediator : public BaseMediator {
   RT_OBJECT(BlockMediator)
  public:
-  // Asked at the registration, and again for the names at the removal.
   virtual Proxies RegisterProxies() = 0;
   virtual CommandTypes RegisterCommandTypes() = 0;
 };

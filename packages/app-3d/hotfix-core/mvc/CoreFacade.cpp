@@ -3,6 +3,7 @@
 #include "app-3d/hotfix-core/mvc/BlockMediator.h"
 #include "app-3d/hotfix-core/mvc/SceneMediator.h"
 #include "app-3d/hotfix-core/mvc/ViewMediator.h"
+#include "app-3d/launcher/Guarded.h"
 #include "engine/core/Describe.h"
 #include "services/zqv/log/Log.h"
 
@@ -11,6 +12,7 @@ RT_CLASS(Hotfix::Core::CoreFacade, RT_BASES(rt::mvc::Facade));
 
 namespace Hotfix::Core {
 
+using App::Main::Guarded;
 using rt::Cast;
 using rt::Ref;
 using rt::mvc::Mediator;
@@ -120,23 +122,35 @@ void CoreFacade::RegisterBlockMediator(const Ref<BlockMediator>& block) {
     return Log::Error("注册Block失败. sceneName: " + sceneName + " mediatorName: " + block->GetName());
   if (m_MediatorBundles[sceneName].blocks.contains(block->GetName()))
     return Log::Error("重复注册逻辑块Mediator：" + block->GetName());
-  RegisterSceneProxy(block->RegisterProxies());
-  RegisterSceneCommand(block->RegisterCommandTypes());
+  BlockParts parts = RegisterParts(*block);
+  for (const Ref<Proxy>& proxy : parts.proxies) m_SceneProxyMap[sceneName][proxy->GetName()] = proxy;
+  for (const auto& [name, type] : parts.commands) m_SceneCmdMap[sceneName][name] = type;
   if (!RegisterMediator(block)) return;
   m_MediatorBundles[sceneName].blocks[block->GetName()] = block;
+  m_BlockParts[block->GetName()] = std::move(parts);
   block->OnRegister();
 }
 void CoreFacade::RegisterComBlock(const Ref<BlockMediator>& block) {
   if (WarnIfDisposed()) return;
-  for (const Ref<Proxy>& proxy : block->RegisterProxies()) RegisterProxy(proxy);
-  for (const auto& [name, type] : block->RegisterCommandTypes()) RegisterCommand(name, *type);
-  if (RegisterMediator(block)) block->OnRegister();
+  BlockParts parts = RegisterParts(*block);
+  if (!RegisterMediator(block)) return;
+  m_BlockParts[block->GetName()] = std::move(parts);
+  block->OnRegister();
+}
+// What another block or scene has registered already stays theirs.
+CoreFacade::BlockParts CoreFacade::RegisterParts(BlockMediator& block) {
+  BlockParts parts{block.RegisterProxies(), {}};
+  std::erase_if(parts.proxies, [this](const Ref<Proxy>& proxy) { return !TryRegisterProxy(proxy); });
+  for (const auto& [name, type] : block.RegisterCommandTypes()) {
+    if (TryRegisterCommand(name, *type)) parts.commands[name] = type;
+  }
+  return parts;
 }
 void CoreFacade::RemoveBlockMediator(const std::string& name) {
-  auto block = Cast<BlockMediator>(RemoveMediator(name));
-  if (!block) return;
-  for (const Ref<Proxy>& proxy : block->RegisterProxies()) RemoveProxy(proxy->GetName());
-  for (const auto& [notification, type] : block->RegisterCommandTypes()) RemoveCommand(notification);
+  if (!Cast<BlockMediator>(RemoveMediator(name))) return;
+  BlockParts parts = TakeOut(m_BlockParts, name);
+  for (const Ref<Proxy>& proxy : parts.proxies) RemoveProxy(proxy->GetName());
+  for (const auto& [notification, type] : parts.commands) RemoveCommand(notification);
 }
 
 void CoreFacade::OnViewMediatorPrepareDispose(const std::string& mediatorName) {
@@ -152,17 +166,18 @@ void CoreFacade::BeforeCleanupScene(const std::string& scene) {
   if (WarnIfDisposed() || !m_MediatorBundles.contains(scene)) return;
   auto mediators = m_MediatorBundles[scene].mediators;  // they may remove each other
   for (auto& [name, mediator] : mediators) {
-    if (auto view = Cast<ViewMediator>(mediator)) view->OnPrepareDispose();
+    if (auto view = Cast<ViewMediator>(mediator)) Guarded([&] { view->OnPrepareDispose(); });
   }
   for (auto& [name, mediator] : mediators) {
-    if (auto own = Cast<SceneMediator>(mediator)) own->OnPrepareDispose();
+    if (auto own = Cast<SceneMediator>(mediator)) Guarded([&] { own->OnPrepareDispose(); });
   }
 }
 void CoreFacade::CleanupScene(const std::string& scene) {
   if (WarnIfDisposed()) return;
   for (const auto& [name, type] : TakeOut(m_SceneCmdMap, scene)) Facade::RemoveCommand(name);
-  for (const auto& [name, mediator] : TakeOut(m_MediatorBundles, scene).mediators) Facade::RemoveMediator(name);
-  for (const auto& [name, proxy] : TakeOut(m_SceneProxyMap, scene)) Facade::RemoveProxy(name);
+  for (const auto& [name, mediator] : TakeOut(m_MediatorBundles, scene).mediators)
+    Guarded([&] { Facade::RemoveMediator(name); });
+  for (const auto& [name, proxy] : TakeOut(m_SceneProxyMap, scene)) Guarded([&] { Facade::RemoveProxy(name); });
 }
 void CoreFacade::Dispose() {
   if (WarnIfDisposed()) return;
@@ -170,6 +185,7 @@ void CoreFacade::Dispose() {
   m_SceneCmdMap.clear();
   m_SceneProxyMap.clear();
   m_MediatorBundles.clear();
+  m_BlockParts.clear();
   Facade::Dispose();
 }
 

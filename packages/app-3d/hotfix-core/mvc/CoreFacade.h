@@ -74,12 +74,18 @@ class CoreFacade : public rt::mvc::Facade {
     rt::OrderedMap<std::string, rt::Ref<rt::mvc::Mediator>> mediators;
     rt::OrderedMap<std::string, rt::Ref<BlockMediator>> blocks;
   };
+  struct BlockParts {
+    Proxies proxies;
+    CommandTypes commands;
+  };
+  BlockParts RegisterParts(BlockMediator& block);
   bool TryRegisterProxy(const rt::Ref<rt::mvc::Proxy>& proxy);
   bool TryRegisterCommand(const std::string& name, const rt::Type& type);
 
   rt::OrderedMap<std::string, CommandTypes> m_SceneCmdMap;
   SceneProxies m_SceneProxyMap;
   rt::OrderedMap<std::string, MediatorBundle> m_MediatorBundles;
+  rt::OrderedMap<std::string, BlockParts> m_BlockParts;  // what was accepted of each
   rt::Ref<ICoreFacade> m_Facade;
 };
 

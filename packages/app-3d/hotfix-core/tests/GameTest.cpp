@@ -1,107 +1,15 @@
-#include <filesystem>
-
-#include "app-3d/hotfix-core/AppCore.h"
-#include "engine/assets/Assets.h"
+#include "app-3d/hotfix-core/tests/Meadow.h"
 #include "engine/ui/Button.h"
 #include "engine/ui/Text.h"
-#include "foundation/core3d/CoreObject.h"
-#include "foundation/core3d/CoreToken.h"
-#include "foundation/union/DizerUzevudu.h"
-#include "sub-apps/asset-toolkit/CatalogKit.h"
-#include "sub-apps/sub-app-system/tests/Launcher.h"
+#include "engine/video/MediaPlayer.h"
+#include "services/zqv/aud/Aud.h"
 
-namespace {
+namespace hotfix_core_test {
 
-using namespace launch_test;
-using Hotfix::Core::AppCore;
-using Hotfix::Core::HotfixStatus;
-using Kestrum::Nimbo::AssetToolkit::CatalogKit;
-using Kestrum::Zaziv::DizerUzevudu;
-
-struct Preloader : rt::Object, ISubAppResPreloader {
-  RT_LOCAL_OBJECT(Preloader, ISubAppResPreloader)
-  rt::Task<> Preload(Ref<SubApp> subApp) override {
-    auto folder = SubAppMan::GetData(subApp->GetAppId(), true)->GetWritableFolder();
-    co_await CatalogKit::LoadCatalogAsync(folder + "/catalog.json", subApp->GetAppId());
-  }
-  rt::Task<> UnloadAll(Ref<SubApp> subApp) override {
-    CatalogKit::RemoveCatalog(subApp->GetAppId());
-    co_return;
-  }
-};
-
-// The meadow, launched as the app does it.
-class Meadow : public testing::Test {
- protected:
-  rt::TestLoop loop;
-  rt::LogCapture log;
-  test::TempAppFolders folders;
-  Ref<rt::ScriptedHost> host = New<rt::ScriptedHost>();
-  Ref<AppLoader> loader = New<AppLoader>();
-
-  Meadow() {
-    host->Answer("util/getSDAvailableSizeByte", "1000000000");
-    rt::HostApp::Set(host);
-    rt::SceneManager::Reset();
-    Kestrum::Zaziv::Core3D::AppCfg3D::InitWithAppId("world.main");
-    Kestrum::Zaziv::Core3D::CoreObject::Initialize();
-    Kestrum::Zaziv::Core3D::CoreToken::Initialize();
-    DidavUrezi::IsPreview = true;
-    auto config = New<Kestrum::Zaziv::AppConfig>();
-    config->language = DidavUrezi::Language = "fr";
-    DidavUrezi::SetAppConfig(config);
-    DizerUzevudu::InitNativeHandler();
-    ZQV::Impl::ModuleSteps::AddStarts();
-    CatalogKit::StartUp();
-    ZQV::Scene::SetInstance(Ref<ZQV::Scene::ISceneLoader>(New<SceneLoader>()));
-    Ferrowick::FRWKStartup::Run();
-    DomainManager::StartEngine(New<HybridScriptEngine>(New<Agent>()));
-    SubAppSystem::Initialize();
-    SubAppSystem::SetSubAppLoader(loader);
-    SubAppSystem::SubAppResPreloader = New<Preloader>();
-    loader->scenes = {{"meadow", {"Field"}}};
-
-    auto build = std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path();
-    std::filesystem::copy(build / "games/meadow", folders / "meadow", std::filesystem::copy_options::recursive);
-    std::vector<uint8_t> image = ReadGame("meadow");
-    folders.Write("meadow/hotfix.dll.bytes", {reinterpret_cast<const char*>(image.data()), image.size()});
-    folders.Write("meadow/app.struct.json", R"({"appId":"meadow"})");
-    folders.Write("meadow/app.settings.json", "{}");
-    folders.Write("meadow/app.version.json", R"({"version":"1.0.0","revision":"1"})");
-    SubAppMan::RelationSubPaths["meadow"] = folders / "meadow";
-  }
-  ~Meadow() override {
-    SubAppSystem::ClearEverything();
-    DomainManager::ClearEverything();
-    SubAppMan::ClearEverything();
-    Ferrowick::FRWKStartup::ClearEverything();
-    ZQV::Impl::Cleaner::Execute();
-    CatalogKit::ClearEverything();
-    rt::Assets::TearDown();
-    Kestrum::Zaziv::Core3D::CoreToken::ClearEverything();
-    Kestrum::Zaziv::Core3D::CoreObject::ClearEverything();
-    DidavUrezi::ClearEverything();
-    DizerUzevudu::ClearEverything();
-    rt::SceneManager::Reset();
-    rt::HostApp::Set(nullptr);
-  }
-  Lines GetWindows(const std::string& layer) {
-    Lines names;
-    auto container = rt::SceneObject::Find("/UI_Root/Container/" + layer);
-    for (const Ref<rt::Transform>& child : container->GetTransform()->GetChildren()) names.push_back(child->GetName());
-    return names;
-  }
-};
-
-TEST_F(Meadow, OpensItsWindowsAndStartsAfreshTheSecondTime) {
-  for (int round = 0; round < 2; ++round) {
-    host->ClearCalls();
-    log.Clear();
-    SubAppSystem::Launch("meadow");
-    ASSERT_TRUE(loop.RunUntil([] {
-      return SubAppSystem::GetCurrentSubApp() &&
-             SubAppSystem::GetCurrentSubApp()->GetState() == SubApp::StateValue::Running;
-    }));
+TEST_F(Meadow, OpensItsWindowsAndStartsAfreshEachTime) {
+  int64_t liveObjects = 0;
+  for (int round = 0; round < 3; ++round) {
+    Launch();
     Lines milestones = host->GetMilestones();
     std::erase_if(milestones, [](const std::string& line) { return !line.starts_with("20.060."); });
     EXPECT_EQ(milestones, Lines({"20.060.0100 HotfixAssembly.1 | meadow", "20.060.0200 HotfixAssembly.2 | meadow",
@@ -141,8 +49,7 @@ TEST_F(Meadow, OpensItsWindowsAndStartsAfreshTheSecondTime) {
     EXPECT_EQ(log.Lines(rt::LogType::Error), Lines());
 
     rt::CancelToken token = AppCore::GetToken();
-    Ferrowick::SWorld::UnloadAllScenes();
-    loop.Run(SubAppSystem::GetCurrentSubApp()->UnloadAsync());
+    Leave();
     EXPECT_TRUE(token.IsCancelled());
     EXPECT_TRUE(log.Contains("purse goes with 6"));
     EXPECT_TRUE(log.Contains("meadow closes with 0 visitors"));
@@ -151,7 +58,53 @@ TEST_F(Meadow, OpensItsWindowsAndStartsAfreshTheSecondTime) {
     EXPECT_TRUE(AppCore::GetRes().IsNull());
     EXPECT_EQ(log.Lines(rt::LogType::Error), Lines());
     EXPECT_EQ(rt::Module::All().size(), 1);
+    host->ClearCalls();
+    ZQV::Scene::GetGoBackManager()->Clear();
+    if (round == 1) liveObjects = rt::Object::GetLiveCount();
+    if (round == 2) EXPECT_EQ(rt::Object::GetLiveCount(), liveObjects);
+    EXPECT_EQ(dataService->requests, 1) << "once in a run of the app";
   }
 }
 
-}  // namespace
+TEST_F(Meadow, MayChooseAnotherSceneForItsStart) {
+  loader->options["redirect"] = "Brook.scene";
+  loader->options["noSubAppData"] = true;
+  Launch();
+  EXPECT_TRUE(log.Contains("[CheckRedirect] 检测到子包初始化入口重定向至：meadow, Brook.scene"));
+  EXPECT_EQ(rt::SceneManager::GetActiveScene()->GetName(), "Brook");
+  EXPECT_TRUE(log.Contains("the brook murmurs"));
+  EXPECT_EQ(dataService->requests, 0);
+  Leave();
+}
+
+struct Sound : rt::Object, ZQV::Aud::IAudioPlaybackInfo {
+  RT_LOCAL_OBJECT(Sound, ZQV::Aud::IAudioPlaybackInfo)
+  explicit Sound(std::string key) : key(std::move(key)) {}
+  const std::string& GetKey() const override { return key; }
+  float GetLength() const override { return 2; }
+  const std::string key;
+};
+struct Printer : rt::Object, ZQV::IScreenPrinter {
+  RT_LOCAL_OBJECT(Printer, ZQV::IScreenPrinter)
+  void PrintScreen(const ZQV::PrintScreenOptions& options) override { printed.push_back(options); }
+  void Clear(std::optional<ZQV::PrintScreenType>) override {}
+  std::vector<ZQV::PrintScreenOptions> printed;
+};
+
+TEST_F(Meadow, ShowsWhatItsVoicesSay) {
+  Launch();
+  auto printer = New<Printer>();
+  ZQV::Log::SetScreenPrinter(printer);
+  for (const char* key : {"voice/hello.ogg", "$voice/missing.ogg", "$voice/hello.ogg"})
+    ZQV::Aud::GlobalEvents::OnAudioPlaysAction->Invoke(New<Sound>(key));
+  EXPECT_EQ(printer->printed, std::vector({ZQV::PrintScreenOptions{"Salut !", ZQV::PrintScreenType::Subtitle, 0, 5}}));
+  EXPECT_TRUE(log.Contains("voice表格中不存在主键：missing"));
+
+  auto player = New<rt::SceneObject>("player")->AddComponent<rt::MediaPlayer>();
+  EXPECT_FALSE(AppCore::OpenMedia(player, "video/film.mp4"));
+  Leave();
+  ZQV::Aud::GlobalEvents::OnAudioPlaysAction->Invoke(New<Sound>("$voice/hello.ogg"));
+  EXPECT_EQ(printer->printed.size(), 1);
+}
+
+}  // namespace hotfix_core_test

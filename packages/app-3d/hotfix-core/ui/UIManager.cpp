@@ -2,6 +2,7 @@
 
 #include "app-3d/hotfix-core/AppCore.h"
 #include "app-3d/hotfix-core/mvc/MvcUtil.h"
+#include "app-3d/launcher/Guarded.h"
 #include "engine/core/Describe.h"
 #include "engine/device/Screen.h"
 #include "engine/scene/Camera.h"
@@ -252,7 +253,7 @@ void UIManager::CloseAll() {
       if (std::ranges::count(all, profile) == 0) all.push_back(profile);
     }
   }
-  for (const Profile& profile : all) Close(profile);
+  for (const Profile& profile : all) App::Main::Guarded([&] { Close(profile); });
   // What is still being loaded does not appear any more.
   _viewCaches.clear();
   _viewStack.clear();

@@ -95,14 +95,31 @@ class Field : public HotfixScene {
   const Ref<UIProfile> _tip = New<UIProfile>("windows/tip.template", UISchema::Popup, TipView::StaticType());
 };
 
+// A scene without windows.
+class Brook : public HotfixScene {
+  RT_OBJECT(Brook)
+  ZQV::Scene::Tag GetSceneTag() const override { return ZQV::Scene::Tag::Normal; }
+  bool GetUseUIManager() const override { return false; }
+  std::string SceneName() const override { return "Brook"; }
+
+ protected:
+  void OnInit() override {}
+  void OnAwake() override { rt::Log("the brook murmurs"); }
+};
+
 class AppBehaviour : public HotfixAssemblyBehaviour {
   RT_OBJECT(AppBehaviour)
   int visitors = 0;
 
  protected:
   Ref<ICoreFacade> CreateAppFacade() override { return nullptr; }
-  void InitAppScenes(SceneTypes& automatic, SceneTypes&) override { automatic["field"] = &Field::StaticType(); }
-  rt::Task<> OnStartup(std::string appId, rt::Box) override {
+  void InitAppScenes(SceneTypes& automatic, SceneTypes& manual) override {
+    automatic["field"] = &Field::StaticType();
+    manual["brook"] = &Brook::StaticType();
+  }
+  rt::Task<> OnStartup(std::string appId, rt::Box launchOptions) override {
+    auto options = launchOptions.Get<Ref<Kestrum::Brio::KSJsonDictionary>>();
+    if (options->contains("redirect")) _redirectOptions.emplace(appId, options->at("redirect")->AsString().value());
     ++visitors;
     rt::Log(appId + " opens with " + std::to_string(AppCore::GetDataSave()->GetValue<int>("visits")) + " visits and " +
             (AppCore::GetTempData()->Has("dew") ? "dew" : "no dew"));
@@ -125,4 +142,5 @@ RT_CLASS(Hotfix_meadow::BasketView, RT_BASES(Hotfix::Core::WindowView));
 RT_CLASS(Hotfix_meadow::TipView, RT_BASES(Hotfix::Core::WindowView));
 RT_CLASS(Hotfix_meadow::FieldMediator, RT_BASES(Hotfix::Core::SceneMediator));
 RT_CLASS(Hotfix_meadow::Field, RT_BASES(Hotfix::Core::HotfixScene));
+RT_CLASS(Hotfix_meadow::Brook, RT_BASES(Hotfix::Core::HotfixScene));
 RT_CLASS(Hotfix_meadow::AppBehaviour, RT_BASES(Hotfix::Core::HotfixAssemblyBehaviour));

@@ -1,0 +1,211 @@
+#include "app-3d/hotfix-core/mvc/BaseProxy.h"
+#include "app-3d/hotfix-core/mvc/MvcUtil.h"
+#include "app-3d/hotfix-core/tests/Meadow.h"
+#include "engine/core/Describe.h"
+
+namespace hotfix_core_test {
+
+using namespace Hotfix::Core;
+
+Lines calls;
+Lines Take() { return std::exchange(calls, {}); }
+
+struct Speaker : ViewMediator {
+  RT_LOCAL_OBJECT(Speaker, ViewMediator)
+  explicit Speaker(const Ref<WindowView>& view) : ViewMediator("Speaker", view) {}
+  void OnInitData() override { calls.push_back("data"); }
+  void OnInitWidget() override { calls.push_back("widget"); }
+  void OnRegistered() override { calls.push_back("registered"); }
+  void OnShowed() override { calls.push_back("showed"); }
+  void OnInitCompleted() override { calls.push_back("completed"); }
+  void OnDisable() override { calls.push_back("disabled"); }
+  void OnPrepareDispose() override { calls.push_back("prepare"); }
+  void OnRemoved() override { calls.push_back("removed"); }
+  bool OnKeyEventBack() override { return takesKey; }
+  std::vector<std::string> ListenNotices() override { return {}; }
+  void HandleNotices(const std::string&, const Args&) override {}
+  static inline bool takesKey = false;
+};
+struct SpokenView : WindowView {
+  RT_LOCAL_OBJECT(SpokenView, WindowView)
+  void InitMediator() override { MvcUtil::InitViewMediator(this, New<Speaker>(this)); }
+};
+template <int>
+struct PlainView : WindowView {
+  RT_LOCAL_OBJECT(PlainView, WindowView)
+};
+
+// The app core with the meadow's content, without its code.
+class Windows : public Meadow {
+ protected:
+  Windows() {
+    loop.Run(CatalogKit::LoadCatalogAsync(folders / "meadow/catalog.json", "meadow"));
+    rt::SceneManager::SetActiveScene(rt::SceneManager::CreateScene("Field"));
+    AppCore::SetStatus(HotfixStatus::Running);
+    AppCore::InitCore("meadow", nullptr);
+    AppCore::GetFacade()->sceneName = "Field";
+    AppCore::RegisterUIManger("Field");
+    ui = AppCore::GetUI();
+    Take();
+  }
+  ~Windows() override { AppCore::ClearUp(); }
+  template <class View>
+  static Ref<UIProfile> Make(UISchema schema, UIMaskType mask = UIMaskType::None,
+                             const char* asset = "windows/tip.template") {
+    return New<UIProfile>(asset, schema, View::StaticType(), mask);
+  }
+  Ref<UIManager> ui;
+};
+
+TEST_F(Windows, TellTheirMediatorsOfEachStep) {
+  auto window = Make<SpokenView>(UISchema::Normal);
+  EXPECT_TRUE(ui->Show(window));
+  EXPECT_EQ(Take(), Lines({"data", "widget", "registered", "showed", "completed"}));
+  EXPECT_TRUE(ui->IsShowing(window));
+  ui->Hide(window);
+  EXPECT_TRUE(ui->Exists(window) && !ui->IsShowing(window));
+  EXPECT_TRUE(ui->Show(window));
+  EXPECT_EQ(Take(), Lines({"disabled", "showed"}));
+
+  Speaker::takesKey = true;
+  EXPECT_TRUE(ui->CloseTopView());
+  EXPECT_TRUE(ui->IsShowing(window));
+  Speaker::takesKey = window->CanAndroidBack = false;
+  EXPECT_TRUE(ui->CloseTopView());
+  EXPECT_TRUE(ui->IsShowing(window));
+  window->CanAndroidBack = true;
+  EXPECT_TRUE(ui->CloseTopView());
+  EXPECT_FALSE(ui->CloseTopView());
+  loop.Step();
+  EXPECT_EQ(Take(), Lines({"prepare", "removed"}));
+  EXPECT_FALSE(ui->HasViewInCaches(window));
+  EXPECT_EQ(GetWindows("WindowLayer"), Lines());
+}
+
+TEST_F(Windows, MakePopUpsGiveWay) {
+  auto first = Make<PlainView<1>>(UISchema::Popup), second = Make<PlainView<2>>(UISchema::Popup);
+  auto lasting = Make<PlainView<3>>(UISchema::Popup);
+  first->IsClosePopView = second->IsClosePopView = true;
+  for (auto& each : {first, second, lasting}) ui->Show(each);
+  auto plain = Make<PlainView<4>>(UISchema::Normal);
+  ui->Show(plain);
+  EXPECT_TRUE(ui->Exists(first) && !ui->IsShowing(first)) << "hidden, and there when it is shown again";
+  for (auto& each : {first, second, lasting}) EXPECT_TRUE(ui->Show(each));
+
+  ui->SetGuideStatus(true);
+  auto masked = Make<PlainView<5>>(UISchema::Full, UIMaskType::TransparentModal);
+  ui->Show(masked);
+  EXPECT_TRUE(ui->IsShowing(first));
+  ui->Close(masked);
+  ui->SetGuideStatus(false);
+  ui->Show(masked);
+  EXPECT_FALSE(ui->Exists(first) || ui->Exists(second));
+  EXPECT_TRUE(ui->IsShowing(lasting));
+
+  UISchema replacing = UISchema::Full;
+  replacing.attachMode = UIAttachMode::Replace;
+  ui->Show(Make<PlainView<6>>(replacing));
+  loop.Step();
+  EXPECT_FALSE(ui->Exists(masked));
+  EXPECT_EQ(GetWindows("FullLayer"), Lines{"UI_Pop_Tip"}) << "and no mask";
+}
+
+TEST_F(Windows, ThatCannotLoadDontStandInTheWay) {
+  auto missing = Make<PlainView<1>>(UISchema::Normal, UIMaskType::None, "windows/none.template");
+  EXPECT_FALSE(ui->Show(missing));
+  EXPECT_TRUE(log.Contains("Load UI Prefab failed: windows/none.template"));
+  missing->assetName = "windows/tip.template";
+  EXPECT_FALSE(ui->Show(missing)) << "not before it is closed";
+  ui->Close(missing);
+  EXPECT_FALSE(ui->CloseTopView()) << "the back key is free again";
+  EXPECT_TRUE(ui->Show(missing));
+
+  auto late = Make<PlainView<2>>(UISchema::Normal, UIMaskType::None, "windows/basket.template");
+  rt::Task<bool> showing = ui->ShowAsync(late);
+  EXPECT_FALSE(showing.IsCompleted());
+  ui->CloseAll();
+  EXPECT_FALSE(loop.Run(showing));
+  EXPECT_EQ(GetWindows("WindowLayer"), Lines());
+  AppCore::SetStatus(HotfixStatus::Disposing);
+  EXPECT_FALSE(ui->Show(late));
+}
+
+struct Store : BaseProxy {
+  RT_LOCAL_OBJECT(Store, BaseProxy)
+  explicit Store(std::string name) : BaseProxy(std::move(name)) {}
+  void OnRegistered() override {}
+  void OnRemoved() override { throw rt::Exception("stuck"); }
+};
+struct Block : BlockMediator {
+  RT_LOCAL_OBJECT(Block, BlockMediator)
+  Proxies RegisterProxies() override { return {New<Store>("shared")}; }
+  CommandTypes RegisterCommandTypes() override { return {{"Shared", &BaseCommand::StaticType()}}; }
+  std::vector<std::string> ListenNotices() override { return {}; }
+  void HandleNotices(const std::string&, const Args&) override {}
+};
+struct SceneSpeaker : SceneMediator {
+  RT_LOCAL_OBJECT(SceneSpeaker, SceneMediator)
+  explicit SceneSpeaker(std::string name) : SceneMediator(std::move(name)) {}
+  Proxies RegisterProxies() override { return {New<Store>(GetName() + " store")}; }
+  CommandTypes RegisterCommandTypes() override { return {{"Act in " + GetName(), &BaseCommand::StaticType()}}; }
+  void OnRegistered() override { calls.push_back("registered"); }
+  void ManualBindUI() override { calls.push_back("bind"); }
+  void OnFinalCall() override { calls.push_back("final"); }
+  std::vector<std::string> ListenNotices() override { return {}; }
+  void HandleNotices(const std::string&, const Args&) override {}
+};
+
+TEST_F(Windows, ScenesTakeAlongWhatIsTheirs) {
+  Ref<CoreFacade> facade = AppCore::GetFacade();
+  auto day = New<SceneSpeaker>("Day"), night = New<SceneSpeaker>("Night");
+  facade->sceneName = "Day";
+  facade->RegisterBlockMediator(New<Block>());
+  EXPECT_TRUE(log.Contains("注册Block失败. sceneName: Day mediatorName: "));
+  MvcUtil::InitSceneMediator(New<SceneView>(), day);
+  EXPECT_EQ(Take(), Lines({"registered", "bind", "final"}));
+  facade->sceneName = "Night";
+  MvcUtil::InitSceneMediator(New<SceneView>(), night);
+  facade->RegisterSceneProxy(New<Store>("Day store"));
+  EXPECT_TRUE(log.Contains("Register proxy repeated: Day store"));
+
+  // Of two blocks of a kind the first one owns what both would register.
+  std::string first = night->RegisterBlock<Block>(), second = night->RegistBlock<Block>();
+  EXPECT_NE(first, second);
+  night->RemoveBlock(second);
+  EXPECT_TRUE(facade->HasProxy("shared") && facade->HasCommand("Shared"));
+  EXPECT_THROW(night->RemoveBlock("Night"), rt::InvalidOperationException);
+
+  rt::CancelToken token = night->GetToken();
+  facade->CleanupScene("Night");
+  EXPECT_TRUE(token.IsCancelled() && night->GetToken().IsCancelled());
+  for (const char* name : {"Night store", "shared"}) EXPECT_FALSE(facade->HasProxy(name)) << name;
+  for (const char* name : {"Act in Night", "Shared"}) EXPECT_FALSE(facade->HasCommand(name)) << name;
+  EXPECT_TRUE(facade->HasProxy("Day store") && facade->HasCommand("Act in Day") && facade->HasMediator("Day"));
+}
+
+struct Part : BaseWidget {
+  RT_LOCAL_OBJECT(Part, BaseWidget)
+  void OnDispose() override { calls.push_back("end of " + sceneObject->GetName()); }
+};
+
+TEST_F(Windows, WidgetsEndWithTheirObjectOrOwner) {
+  auto speaker = New<SceneSpeaker>("Day");
+  auto outer = New<rt::SceneObject>("outer"), inner = New<rt::SceneObject>("inner"),
+       other = New<rt::SceneObject>("other");
+  Ref<Part> part = speaker->AddWidget<Part>(outer->GetTransform());
+  part->AddWidget<Part>(inner->GetTransform());
+  Ref<Part> last = speaker->AddWidget<Part>(other->GetTransform());
+  rt::CancelToken token = part->GetToken();
+  rt::DestroyImmediate(outer);
+  EXPECT_EQ(Take(), Lines({"end of inner", "end of outer"}));
+  EXPECT_TRUE(token.IsCancelled());
+  EXPECT_THROW(part->GetGO(), rt::OperationCanceledException);
+  part->Dispose(true);
+  last->RemoveSelf(true);
+  EXPECT_EQ(Take(), Lines{"end of other"});
+  loop.Step();
+  EXPECT_TRUE(inner && !other);
+  EXPECT_THROW(speaker->AddWidget(SceneView::StaticType(), inner->GetTransform()), rt::InvalidOperationException);
+}
+
+}  // namespace hotfix_core_test
