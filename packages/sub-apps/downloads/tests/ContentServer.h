@@ -119,9 +119,12 @@ class ContentServer : public ServerDataFixture {
   }
   // Empty when every file on disk is that of the version, else the first one that is not.
   static std::string FindWrongFile(const std::string& appId, const std::string& version) {
+    return FindWrongFileIn("subapp/" + appId, version);
+  }
+  static std::string FindWrongFileIn(const std::string& folder, const std::string& version) {
     for (const char* archive : {"default", "code", "en"})
       for (const std::string& file : FilesOf(archive)) {
-        std::string path = "subapp/" + appId + "/" + file;
+        std::string path = folder + "/" + file;
         if (!Exists(path) || Text(path) != Content(file, version)) return file;
       }
     return "";

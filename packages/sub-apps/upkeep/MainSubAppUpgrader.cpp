@@ -1,0 +1,34 @@
+#include "sub-apps/upkeep/MainSubAppUpgrader.h"
+
+#include "engine/core/Describe.h"
+#include "engine/files/File.h"
+#include "engine/files/Path.h"
+#include "sub-apps/server-data/SubAppDataHelper.h"
+
+namespace App::Main {
+
+using ::Kestrum::Nimbo::SubAppSys::SubAppManUtil;
+
+MainSubAppUpgrader::MainSubAppUpgrader(const Data& data, rt::Ref<SubAppModel> model, std::string targetDirectory)
+    : SubAppMainPartDownloader(data->GetAppId(), false, "") {
+  _managementData = data;
+  _subAppModel = std::move(model);
+  _targetDir = std::move(targetDirectory);
+}
+
+rt::Task<> MainSubAppUpgrader::RemoveIntegrityFiles(rt::CancelToken token) {
+  co_await WaitForOthers(token);
+  // An update that waits there is no longer whole.
+  _integrityHashes.clear();
+  rt::File::Delete(rt::Path::Combine(_targetDir, SubAppManUtil::HASH_FILE));
+}
+
+rt::Task<> MainSubAppUpgrader::WriteIntegrityFiles(rt::CancelToken token) {
+  co_await SubAppMainPartDownloader::WriteIntegrityFiles(token);
+  SubAppManUtil::SaveIntegrityHashData(_integrityHashes, _targetDir);
+  rt::File::Delete(rt::Path::Combine(_targetDir, SubAppDataHelper::CACHE_FILE_NAME));
+}
+
+}  // namespace App::Main
+
+RT_CLASS(App::Main::MainSubAppUpgrader, RT_BASES(App::Main::SubAppMainPartDownloader));

@@ -1,0 +1,105 @@
+#include "sub-apps/upkeep/file-loading/AppMainSubAppFileLoadingService.h"
+
+#include "engine/assets/AssetBundle.h"
+#include "engine/assets/Assets.h"
+#include "engine/core/Describe.h"
+#include "engine/files/Path.h"
+#include "engine/tasks/Delay.h"
+#include "foundation/union/DidavUrezi.h"
+#include "services/zqv/fidi/FiDi.h"
+#include "sub-apps/sub-app-system/registry/SubAppManagementData.h"
+#include "sub-apps/upkeep/file-loading/AppMainAssetBundleLoader.h"
+
+namespace App::Main {
+
+using ::ZQV::FiDi;
+
+AppMainSubAppFileLoadingService::AppMainSubAppFileLoadingService() { rt::Assets::SetBundleLoader(this); }
+
+const rt::Ref<::ZQV::ILogger>& AppMainSubAppFileLoadingService::GetLogMaker() {
+  static rt::Ref<::ZQV::ILogger> logMaker;
+  if (!logMaker) logMaker = ::ZQV::Log::GetLogger("FileLoadingService", ::ZQV::LogLevel::Error);
+  return logMaker;
+}
+
+bool AppMainSubAppFileLoadingService::CheckFileExists(const std::string& path) {
+  if (!FiDi::FileExists(path)) return false;
+  if (FiDi::GetFileSize(path) > 0) return true;
+  FiDi::DeleteFile(path);
+  return false;
+}
+
+bool AppMainSubAppFileLoadingService::IsJarFile(const std::string& path) {
+  return ::Kestrum::Zaziv::DidavUrezi::IsAndroid() && path.starts_with("jar:");
+}
+
+std::optional<std::string> AppMainSubAppFileLoadingService::FindFile(const Data& data, const std::string& path) {
+  std::optional<std::string> existing = data->GetExistingFilePath(path);
+  // Behind an empty copy there is the file in the package.
+  if (existing && existing->starts_with(data->GetCacheFolder()) && !CheckFileExists(*existing))
+    return data->GetExistingFilePath(path);
+  return existing;
+}
+
+AppMainSubAppFileLoadingService::Loader AppMainSubAppFileLoadingService::GetStreamInternal(const Data& data,
+                                                                                           const std::string& path,
+                                                                                           bool forceIntoMemory) {
+  std::optional<std::string> existing = FindFile(data, path);
+  if (!existing) throw rt::FileNotFoundException(path);
+  bool isPackaged = IsJarFile(*existing);
+  if (isPackaged && forceIntoMemory) return AppMainFileStreamLoader::Run(rt::New<LoadIntoMemoryStep>(*existing));
+  std::string target = isPackaged ? rt::Path::CombineInside(data->GetCacheFolder(), path) : *existing;
+  return AppMainFileStreamLoader::Run(rt::New<TryCopyAndReadStep>(*existing, target));
+}
+
+rt::Ref<rt::Stream> AppMainSubAppFileLoadingService::TakeStream(const Loader& loader) {
+  if (loader->GetException()) std::rethrow_exception(loader->GetException());
+  return loader->GetLoadedStream();
+}
+
+rt::Ref<rt::Stream> AppMainSubAppFileLoadingService::OpenRead(const Data& data, const std::string& path,
+                                                              bool forceIntoMemory) {
+  Loader loader = GetStreamInternal(data, path, forceIntoMemory);
+  loader->WaitForCompletion();
+  return TakeStream(loader);
+}
+rt::Task<rt::Ref<rt::Stream>> AppMainSubAppFileLoadingService::OpenReadAsync(Data data, std::string path,
+                                                                             bool forceIntoMemory,
+                                                                             rt::CancelToken token) {
+  Loader loader = GetStreamInternal(data, path, forceIntoMemory);
+  while (!loader->IsDone()) co_await rt::NextFrame(token);
+  co_return TakeStream(loader);
+}
+
+AppMainSubAppFileLoadingService::Loader AppMainSubAppFileLoadingService::DoMakeSure(const Data& data,
+                                                                                    const std::string& path) {
+  std::optional<std::string> existing = FindFile(data, path);
+  GetLogMaker()->Info(data->GetAppId() + " rel:" + path + ", existing: " + existing.value_or(""));
+  if (!existing || !IsJarFile(*existing)) return nullptr;
+  return AppMainFileStreamLoader::Run(
+      rt::New<TryCopyFileStep>(*existing, rt::Path::CombineInside(data->GetCacheFolder(), path)));
+}
+
+void AppMainSubAppFileLoadingService::MakeSureFileReady(const Data& data, const std::string& path) {
+  if (Loader loader = DoMakeSure(data, path)) loader->WaitForCompletion();
+}
+rt::Task<> AppMainSubAppFileLoadingService::MakeSureFileReadyAsync(Data data, std::string path, rt::CancelToken token) {
+  Loader loader = DoMakeSure(data, path);
+  while (loader && !loader->IsDone()) co_await rt::NextFrame(token);
+}
+
+rt::Ref<rt::AssetBundle> AppMainSubAppFileLoadingService::LoadBundle(const std::string& appId, const std::string& path,
+                                                                     uint32_t crc) {
+  auto request = LoadBundleAsync(appId, path, crc);
+  request->WaitForCompletion();
+  return request->GetAssetBundle();
+}
+rt::Ref<rt::BundleRequest> AppMainSubAppFileLoadingService::LoadBundleAsync(const std::string& appId,
+                                                                            const std::string& path, uint32_t) {
+  return AppMainAssetBundleLoader::GetLoader(appId, path);
+}
+
+}  // namespace App::Main
+
+RT_CLASS(App::Main::AppMainSubAppFileLoadingService,
+         RT_BASES(Kestrum::Nimbo::SubAppSys::ISubAppFileLoadingService, rt::BundleLoader));

@@ -1,0 +1,43 @@
+#pragma once
+#include "engine/assets/BundleRequest.h"
+#include "services/zqv/log/Log.h"
+#include "sub-apps/sub-app-system/registry/ISubAppFileLoadingService.h"
+#include "sub-apps/upkeep/file-loading/FileStreamLoaders.h"
+
+namespace App::Main {
+
+// Opens the files of sub-apps wherever they lie. What lies in the package is copied out once, into the sub-app's cache
+// folder, or read into memory. Once made, it also opens all asset bundles.
+//
+//   SubAppMan::SetSubAppFileLoadingService(rt::New<AppMainSubAppFileLoadingService>());
+class AppMainSubAppFileLoadingService : public rt::Object,
+                                        public ::Kestrum::Nimbo::SubAppSys::ISubAppFileLoadingService,
+                                        public rt::BundleLoader {
+  RT_OBJECT(AppMainSubAppFileLoadingService)
+  AppMainSubAppFileLoadingService();
+  static const rt::Ref<::ZQV::ILogger>& GetLogMaker();
+
+  rt::Ref<rt::Stream> OpenRead(const Data& data, const std::string& path, bool forceIntoMemory) override;
+  rt::Task<rt::Ref<rt::Stream>> OpenReadAsync(Data data, std::string path, bool forceIntoMemory,
+                                              rt::CancelToken token) override;
+  // Failures show when the file is looked up again.
+  void MakeSureFileReady(const Data& data, const std::string& path) override;
+  rt::Task<> MakeSureFileReadyAsync(Data data, std::string path, rt::CancelToken token) override;
+
+  rt::Ref<rt::AssetBundle> LoadBundle(const std::string& appId, const std::string& path, uint32_t crc) override;
+  rt::Ref<rt::BundleRequest> LoadBundleAsync(const std::string& appId, const std::string& path, uint32_t crc) override;
+
+  // An empty file is what a failed copy has left: it is deleted, and doesn't count.
+  static bool CheckFileExists(const std::string& path);
+  static bool IsJarFile(const std::string& path);
+
+ private:
+  using Loader = rt::Ref<AppMainFileStreamLoader>;
+  static std::optional<std::string> FindFile(const Data& data, const std::string& path);
+  static Loader GetStreamInternal(const Data& data, const std::string& path, bool forceIntoMemory);
+  // None when there is nothing to do.
+  static Loader DoMakeSure(const Data& data, const std::string& path);
+  static rt::Ref<rt::Stream> TakeStream(const Loader& loader);
+};
+
+}  // namespace App::Main

@@ -1,0 +1,172 @@
+#include "sub-apps/upkeep/file-loading/FileStreamLoaders.h"
+
+#include <set>
+#include <thread>
+
+#include "engine/core/Log.h"
+#include "engine/files/File.h"
+#include "engine/files/MemoryStream.h"
+#include "foundation/union/package-reader/PackageAssetsLoader.h"
+#include "foundation/union/package-reader/PathHelper.h"
+#include "services/zqv/fidi/FiDi.h"
+#include "sub-apps/upkeep/file-loading/AppMainSubAppFileLoadingService.h"
+
+namespace App::Main {
+
+using ::Kestrum::Zaziv::PackageReader::PackageAssetsLoader;
+using ::Kestrum::Zaziv::PackageReader::PathHelper;
+using ::ZQV::FiDi;
+using FileLoading = AppMainSubAppFileLoadingService;
+
+void IFileStreamLoader::Finish(std::exception_ptr error) {
+  rt::Ref<IFileStreamLoader> self(this);
+  _exception = std::move(error);
+  _isDone = true;
+  OnComplete.Raise(self);
+  OnComplete.Clear();
+}
+
+void IFileStreamLoadingStep::Send(const rt::Ref<rt::WebRequest>& request) {
+  _request = request;
+  request->AddCompleted([self = rt::Ref(this)](const auto&) { self->EndRequest(); });
+  request->Send();
+}
+
+void IFileStreamLoadingStep::EndRequest() {
+  // Whoever could not wait has done it before the request told so.
+  if (auto request = std::exchange(_request, nullptr)) OnRequestEnded(request);
+}
+
+void IFileStreamLoadingStep::WaitForCompletion() {
+  if (IsDone()) return;
+  while (!_request->IsDone()) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+  EndRequest();
+}
+
+rt::Ref<AppMainFileStreamLoader> AppMainFileStreamLoader::Run(rt::Ref<IFileStreamLoadingStep> step) {
+  if (!step) throw rt::ArgumentNullException("step");
+  auto loader = rt::New<AppMainFileStreamLoader>();
+  loader->_step = std::move(step);
+  loader->_step->Start();
+  loader->GoOn();
+  return loader;
+}
+
+void AppMainFileStreamLoader::GoOn() {
+  while (!IsDone() && _step->IsDone()) {
+    rt::Ref<IFileStreamLoadingStep> finished = _step;
+    if (!finished->GetException() && finished->GetLoadedStream()) {
+      _loadedStream = finished->GetLoadedStream();
+      return Finish();
+    }
+    _step = finished->NextStep();
+    if (!_step) return Finish(finished->GetException());
+    _step->Start();
+  }
+  if (!IsDone()) _step->OnComplete.Add({this, &AppMainFileStreamLoader::OnStepCompleted});
+}
+
+void AppMainFileStreamLoader::WaitForCompletion() {
+  while (!IsDone()) rt::Ref<IFileStreamLoadingStep>(_step)->WaitForCompletion();
+}
+
+namespace {
+
+// Under a name of its own, since somebody else may be copying the same file.
+class TemporaryNames {
+ public:
+  static std::string Take(const std::string& target) {
+    std::string name = target;
+    do name += ".tmp";
+    while (!GetUsed().insert(name).second);
+    return name;
+  }
+  static void GiveBack(const std::string& name) { GetUsed().erase(name); }
+
+ private:
+  static std::set<std::string>& GetUsed() {
+    static std::set<std::string> used;
+    return used;
+  }
+};
+
+}  // namespace
+
+void CopyFileStep::Start() {
+  try {
+    if (FileLoading::CheckFileExists(_persistantFilePath) || !FileLoading::IsJarFile(_existingFilePath)) {
+      OnFileCopied();
+      return Finish();
+    }
+    FileLoading::GetLogMaker()->Info("正在将文件从\n" + _existingFilePath + "\n拷贝到:\n" + _persistantFilePath);
+    FiDi::CreateParentDirectory(_persistantFilePath);
+  } catch (...) {
+    return Finish(std::current_exception());
+  }
+  _temporaryFilePath = TemporaryNames::Take(_persistantFilePath);
+  Send(rt::New<rt::WebRequest>(PathHelper::ToWebRequestUrl(_existingFilePath), "GET",
+                               rt::New<rt::DownloadFile>(_temporaryFilePath)));
+}
+
+void CopyFileStep::OnRequestEnded(const rt::Ref<rt::WebRequest>& request) {
+  std::exception_ptr error;
+  try {
+    TakeCopy(request);
+    OnFileCopied();
+  } catch (...) {
+    error = std::current_exception();
+  }
+  TemporaryNames::GiveBack(_temporaryFilePath);
+  Finish(error);
+}
+
+void CopyFileStep::TakeCopy(const rt::Ref<rt::WebRequest>& request) {
+  if (request->GetResult() != rt::WebResult::Success)
+    throw rt::IOException(request->GetError() + "\n" + request->GetUrl());
+  if (FileLoading::CheckFileExists(_persistantFilePath)) {
+    rt::File::Delete(_temporaryFilePath);
+    return;
+  }
+  if (!FileLoading::CheckFileExists(_temporaryFilePath))
+    throw rt::IOException("大概率因为空间不足的原因无法完成文件拷贝:\n" + request->GetUrl());
+  rt::File::Move(_temporaryFilePath, _persistantFilePath, true);
+}
+
+void TryCopyAndReadStep::OnFileCopied() {
+  if (FileLoading::CheckFileExists(_persistantFilePath)) _loadedStream = rt::File::OpenRead(_persistantFilePath);
+}
+rt::Ref<IFileStreamLoadingStep> TryCopyAndReadStep::NextStep() const {
+  if (_loadedStream) return nullptr;
+  return rt::New<LoadIntoMemoryStep>(_existingFilePath);
+}
+
+void LoadIntoMemoryStep::Start() {
+  if (FileLoading::IsJarFile(_filePath)) {
+    FileLoading::GetLogMaker()->Info("正在将压缩流文件转成内存流: " + _filePath);
+    return Send(rt::WebRequest::Get(PathHelper::ToWebRequestUrl(_filePath)));
+  }
+  try {
+    _loadedStream = rt::File::OpenRead(_filePath);
+  } catch (...) {
+    return Finish(std::current_exception());
+  }
+  Finish();
+}
+
+void LoadIntoMemoryStep::OnRequestEnded(const rt::Ref<rt::WebRequest>& request) {
+  std::exception_ptr error;
+  try {
+    if (request->GetResult() == rt::WebResult::Success) {
+      _loadedStream = rt::New<rt::MemoryStream>(request->GetBytes());
+    } else {
+      rt::LogError(request->GetError() + "\n" + request->GetUrl());
+      bool isPackaged = false;
+      _loadedStream = PackageAssetsLoader::OpenRead(FiDi::NormalizePath(_filePath, isPackaged));
+    }
+  } catch (...) {
+    error = std::current_exception();
+  }
+  Finish(error);
+}
+
+}  // namespace App::Main
