@@ -10,11 +10,14 @@
 #include "engine/text/Json.h"
 #include "engine/text/Text.h"
 #include "host/stage/Stage.h"
+#include "sub-apps/sub-app-system/launching/SubAppSystem.h"
 #include "tests/support/Games.h"
 #include "tests/support/TestLoop.h"
 
 namespace {
 
+using Kestrum::Nimbo::SubAppSys::SubApp;
+using Kestrum::Nimbo::SubAppSys::SubAppSystem;
 using Lines = std::vector<std::string>;
 
 // What a game that is over must not have left behind.
@@ -41,6 +44,9 @@ struct Remains {
 class VisitTest : public testing::Test {
  protected:
   VisitTest() {
+    Install("isle", "beach.scene");
+    Install("reef", "cave.scene");
+    stage.GetHost().Answer("game/embedGameStatus", "");
     stage.Start();
     loop.Step();
     stage.GetHost().ClearCalls();
@@ -49,26 +55,27 @@ class VisitTest : public testing::Test {
   std::string GetPath(const std::string& game, const std::string& file = "") {
     return rt::Path::Combine(stage.GetStorage(), "games", game, file);
   }
-  // The isle, under any name.
-  void Install(const std::string& game, const std::string& scene = "beach.scene") {
-    const std::string built = rt::Path::Combine(GetBuiltGames(), "isle");
+  void Install(const std::string& game, const std::string& scene) {
+    const std::string built = rt::Path::Combine(GetBuiltGames(), game);
+    rt::Directory::Delete(GetPath(game));
     rt::Directory::Create(GetPath(game));
     for (const std::string& file : rt::Directory::GetFiles(built))
       rt::File::Copy(file, GetPath(game, rt::Path::GetFileName(file)));
-    rt::File::WriteAllBytes(GetPath(game, "hotfix.dll.bytes"), ReadGame("isle"));
+    rt::File::WriteAllBytes(GetPath(game, "hotfix.dll.bytes"), ReadGame(game));
     rt::File::WriteAllText(GetPath(game, "app.struct.json"), R"({"appId":")" + game + R"("})");
     rt::File::WriteAllText(GetPath(game, "app.version.json"), R"({"version":"1.2.0","revision":"7"})");
     rt::File::WriteAllText(GetPath(game, "app.settings.json"),
-                           R"({"entries":[{"label":"Beach","resKey":")" + scene + R"("}]})");
+                           R"({"entries":[{"label":"Home","resKey":")" + scene + R"("}]})");
   }
 
-  void LoadGame(const std::string& game) {
+  void LoadIsle() {
     loop.Pass(1.1);  // no second tap
     using Values = rt::OrderedMap<std::string, rt::Box>;
-    std::vector<rt::Box> folders = {Values{{"ident", game}, {"pkgPath", GetPath(game)}}};
-    rt::ScriptedHost::SendAction("LoadGame", rt::ToJson(Values{{"ident", game},
-                                                               {"packType", "2"},
-                                                               {"subpkgPath", GetPath(game)},
+    std::vector<rt::Box> folders = {Values{{"ident", std::string("isle")}, {"pkgPath", GetPath("isle")}},
+                                    Values{{"ident", std::string("reef")}, {"pkgPath", GetPath("reef")}}};
+    rt::ScriptedHost::SendAction("LoadGame", rt::ToJson(Values{{"ident", std::string("isle")},
+                                                               {"packType", std::string("2")},
+                                                               {"subpkgPath", GetPath("isle")},
                                                                {"params", std::string(R"({"CheatEnabled":true})")},
                                                                {"pkgPaths", folders}}));
   }
@@ -97,17 +104,31 @@ class VisitTest : public testing::Test {
     EXPECT_TRUE(RunUntilHeard("50.900.9999 ExitGame.Over!"));
     loop.Pass(1);
   }
-  void Play() {
-    LoadGame("isle");
+  void Enter() {
+    LoadIsle();
     EXPECT_TRUE(RunUntilHeard("20.070.0000 SceneSwitch.Middlewares.Ended | BeforeLoadTarget"));
     loop.Pass(1);
     EXPECT_EQ(stage.GetHost().GetStatuses(), Lines{"1"});
     rt::ScriptedHost::SendAction("StartGame");
     EXPECT_TRUE(RunUntilHeard("20.999.9999 AppLauncher.LoadSubApp.OK"));
     loop.Pass(1);
+  }
+  void Play() {
+    Enter();
     Exit();
     // Loaded, started, on its home page, under the welcome overlay, gone.
     EXPECT_EQ(stage.GetHost().GetStatuses(), (Lines{"1", "2", "6", "5", "100"}));
+  }
+  // The statuses that the host hears when the child goes on to another game.
+  Lines GoTo(const std::string& game, rt::Action<> launch) {
+    stage.GetHost().ClearCalls();
+    launch();
+    EXPECT_TRUE(loop.RunUntil([&] {
+      const auto& current = SubAppSystem::GetCurrentSubApp();
+      return current && current->GetAppId() == game && current->GetState() == SubApp::StateValue::Running;
+    }));
+    loop.Pass(1);
+    return stage.GetHost().GetStatuses();
   }
 
   rt::TestLoop loop;
@@ -121,7 +142,6 @@ class VisitTest : public testing::Test {
 };
 
 TEST_F(VisitTest, TheSecondVisitIsLikeTheFirst) {
-  Install("isle");
   Play();
   const Remains first;
   const Lines milestones = GetMilestones();
@@ -141,41 +161,71 @@ TEST_F(VisitTest, TheSecondVisitIsLikeTheFirst) {
 }
 
 TEST_F(VisitTest, TheHostHearsOfAGameThatCannotRun) {
-  Install("isle");
   Play();
   const Remains clean;
-  Install("torn");
-  rt::File::WriteAllText(GetPath("torn", "hotfix.dll.bytes"), "no code");
-  Install("lost", "moon.scene");
-  Install("bare");
-  rt::File::Delete(GetPath("bare", "app.settings.json"));
-  for (const char* game : {"torn", "lost", "bare"}) {
-    SCOPED_TRACE(game);
+  struct {
+    const char* file;
+    const char* text;
+  } cases[] = {{"hotfix.dll.bytes", "no code"},
+               {"app.settings.json", R"({"entries":[{"label":"Moon","resKey":"moon.scene"}]})"},
+               {"app.settings.json", "["}};
+  for (const auto& damage : cases) {
+    SCOPED_TRACE(damage.text);
+    rt::File::WriteAllText(GetPath("isle", damage.file), damage.text);
     stage.GetHost().ClearCalls();
-    LoadGame(game);
+    LoadIsle();
     rt::ScriptedHost::SendAction("StartGame");
     EXPECT_TRUE(RunUntilStatus("404"));
     Exit();
     EXPECT_EQ(stage.GetHost().GetStatuses(), (Lines{"1", "404", "100"}));
+
+    Install("isle", "beach.scene");
     stage.GetHost().ClearCalls();
     Play();
     EXPECT_EQ(Remains(), clean);
   }
 }
 
+TEST_F(VisitTest, ABrokenServiceDoesNotKeepTheGameAway) {
+  rt::File::WriteAllText(GetPath("isle", "daemon.dll.bytes"), "no code");
+  Play();
+  EXPECT_EQ(log.Lines(rt::LogType::Exception).size(), 1u);
+}
+
 TEST_F(VisitTest, TheChildMayLeaveAtAnyMoment) {
-  Install("isle");
   Play();
   const Remains clean;
   for (int frames : {0, 1, 2, 3, 5, 8, 12, 20}) {
     SCOPED_TRACE(frames);
     stage.GetHost().ClearCalls();
-    LoadGame("isle");
+    LoadIsle();
     for (int i = 0; i < frames; ++i) loop.RunUntil([&, done = false]() mutable { return std::exchange(done, true); });
     Exit();
     stage.GetHost().ClearCalls();
     Play();
     EXPECT_EQ(Remains(), clean);
+  }
+}
+
+TEST_F(VisitTest, TheChildGoesFromGameToGame) {
+  std::optional<Remains> first;
+  for (int visit = 0; visit < 2; ++visit) {
+    stage.GetHost().ClearCalls();
+    Enter();
+    // The overlay goes, and the home page; then they are back.
+    EXPECT_EQ(GoTo("reef", [] { SubAppSystem::Launch("reef"); }), (Lines{"4", "3"}));
+    EXPECT_EQ(GoTo("isle", [] { SubAppSystem::Launch("isle"); }), (Lines{"6", "5"}));
+
+    // A game that the host opens on its own.
+    const SubAppSystem::RelationPaths paths = {{"isle", GetPath("isle")}};
+    EXPECT_EQ(GoTo("reef", [&] { SubAppSystem::LaunchCustom("reef", GetPath("reef"), paths); }),
+              (Lines{"4", "3", "3"}));
+    EXPECT_EQ(stage.GetHost().GetCalls("game/embedGameStatus"), Lines{R"({"value":"3"})"});
+    EXPECT_EQ(GoTo("isle", [] { SubAppSystem::Launch("isle"); }), (Lines{"6", "6", "5"}));
+    EXPECT_EQ(stage.GetHost().GetCalls("game/embedGameStatus"), Lines{R"({"value":"10"})"});
+    Exit();
+    if (first) EXPECT_EQ(Remains(), *first);
+    first = Remains();
   }
 }
 

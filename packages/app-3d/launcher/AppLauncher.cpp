@@ -29,8 +29,10 @@ namespace {
 
 void ReportStartup(const char* step) { Kestrum::Nimbo::Product::Analytics::GetZephra()->Event("NIMBO_STARTUP", step); }
 
+}  // namespace
+
 // Holds the first scene back until the host says start.
-class SceneSwitchAnimation : public rt::Object, public ZQV::Scene::ISwitchSceneAnimation {
+class AppLauncher::SceneSwitchAnimation : public rt::Object, public ZQV::Scene::ISwitchSceneAnimation {
   RT_LOCAL_OBJECT(SceneSwitchAnimation, ZQV::Scene::ISwitchSceneAnimation)
   rt::Task<> CurrentToLoadingPhase() override { return rt::Task<>::Completed(); }
   rt::Task<> LoadingPhaseComplete() override {
@@ -46,19 +48,18 @@ class SceneSwitchAnimation : public rt::Object, public ZQV::Scene::ISwitchSceneA
     co_await rt::LastUpdate();
     co_await rt::LastUpdate();
     const rt::Ref<SubApp> subApp = SubAppSystem::GetCurrentSubApp();
-    if (HasFailed(subApp)) co_return;
+    if (!HasStarted(subApp)) co_return;
     GameStatusSender::GameStarted();
-    if (subApp) subApp->GetCaster()->Send(MessageNames::GameStart);
+    subApp->GetCaster()->Send(MessageNames::GameStart);
   }
 
  private:
-  // The loading screen also goes when a start has failed. Nobody waits for its scene any more then.
-  static bool HasFailed(const rt::Ref<SubApp>& subApp) {
-    return subApp && subApp->GetState() == SubApp::StateValue::Starting && !subApp->GetSwitchSession();
+  // The loading screen also goes when a start has failed, or when the child has left meanwhile.
+  bool HasStarted(const rt::Ref<SubApp>& subApp) const {
+    if (!subApp || _animation.IsNull() || &_animation->AsObject() != this) return false;
+    return subApp->GetState() != SubApp::StateValue::Starting || subApp->GetSwitchSession();
   }
 };
-
-}  // namespace
 
 void AppLauncher::LoadSubApp(const std::string& appId, Callback onLoaded, Callback onStarted) {
   LoadSubAppAsync(appId, std::move(onLoaded), std::move(onStarted)).Forget();

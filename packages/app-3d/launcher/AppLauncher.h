@@ -21,6 +21,7 @@ class AppLauncher {
   static void ClearEverything();
 
  private:
+  class SceneSwitchAnimation;
   static rt::Task<rt::Ref<SubApp>> LoadSubAppAsyncInternal(std::string appId, rt::CancelToken token, Callback onLoaded,
                                                            Callback onStarted);
   static rt::Task<> LoadAndReport(std::string appId, rt::CancelToken token, Callback onLoaded);

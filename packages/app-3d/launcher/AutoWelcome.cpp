@@ -84,8 +84,9 @@ void AutoWelcome::TryLeave(const std::string& targetScene) {
   if (!targetScene.empty()) _leaveResKey = targetScene;
   if (!SubAppSystem::IsCurrentValid()) return;
   if (_leaveResKey == _defaultResKey && IsDefaultSubApp(current)) return;
-  Welcome::LeaveScene();
+  // The overlay goes first: it counts only as long as the child is there.
   if (!CheckDisabled() && _enterMode == EnterMode::Normal) Welcome::Leave();
+  Welcome::LeaveScene();
 }
 
 void AutoWelcome::ClearEverything() {

@@ -2,11 +2,14 @@
 #include "app-3d/launcher/DozariLaunchProcedure.h"
 #include "app-3d/launcher/FrameworkLauncherDozari.h"
 #include "app-3d/launcher/LauncherEntrance.h"
+#include "app-3d/launcher/StageHandlers.h"
 #include "engine/core/Log.h"
 #include "engine/files/File.h"
 #include "engine/host/ScriptedHost.h"
+#include "foundation/app-starter/AppLogHandler.h"
 #include "foundation/core3d/AppCfg3D.h"
 #include "foundation/union/DidavUrezi.h"
+#include "sub-apps/sub-app-system/registry/SubAppMan.h"
 #include "tests/support/TempAppFolders.h"
 #include "tests/support/TestLoop.h"
 
@@ -19,8 +22,13 @@ using Lines = std::vector<std::string>;
 
 class LauncherTest : public testing::Test {
  protected:
-  LauncherTest() { rt::HostApp::Set(host); }
+  LauncherTest() {
+    rt::HostApp::Set(host);
+    Kestrum::Zaziv::Core3D::AppCfg3D::InitWithAppId("isle");
+  }
   ~LauncherTest() override {
+    Kestrum::Nimbo::AppStarter::AppLogHandler::ClearEverything();
+    Kestrum::Nimbo::SubAppSys::SubAppMan::ClearEverything();
     DidavUrezi::ClearEverything();
     rt::HostApp::Set(nullptr);
   }
@@ -122,6 +130,25 @@ TEST_F(LauncherTest, KeepsEverySectionInItsPlace) {
                           "ZQV.Scene-Loading", "ZQV.Scene-Welcome",  "Performance",    "SubAppSuperDownloadMan",
                           "SubAppSystem-Post", "Plainkit",           "Quillfox",       "AppGlobal",
                           "Automation",        "Daemon-CrossLoading"}));
+}
+
+TEST_F(LauncherTest, SubAppsAskForTheirRenderPipeline) {
+  using namespace Kestrum::Nimbo::SubAppSys;
+  using Kestrum::Brio::KSJsonObject;
+  auto wantsOne = [&](const rt::Box& option) {
+    auto args = rt::New<SubAppLaunchArgs>();
+    args->AppId = "isle";
+    args->Options = rt::New<Kestrum::Brio::KSJsonDictionary>();
+    if (!option.IsEmpty()) (*args->Options)["render_pipeline"] = rt::New<KSJsonObject>(option);
+    log.Clear();
+    rt::New<SetupRenderPipelineHandler>()->Handle(rt::New<SubApp>("isle", SubAppLaunchMode::Single, args));
+    return std::ranges::count(log.Lines(), "[3D] isle useRenderPipeline: true") == 1;
+  };
+  for (const rt::Box& yes : {rt::Box(true), rt::Box(std::string("True")), rt::Box(1), rt::Box(std::string("1"))})
+    EXPECT_TRUE(wantsOne(yes)) << yes.ToString();
+  for (const rt::Box& no :
+       {rt::Box(), rt::Box(false), rt::Box(std::string("yes")), rt::Box(std::string("0")), rt::Box(0)})
+    EXPECT_FALSE(wantsOne(no)) << no.ToString();
 }
 
 }  // namespace
