@@ -11,28 +11,19 @@ namespace {
 
 constexpr int kMaxFrames = 15;
 
-// Stack traces of this platform name C++ functions. Types get their everyday names, the engine's its letter.
+// How stack traces of this platform spell everyday types, wherever in a frame.
+constexpr std::pair<std::string_view, std::string_view> kLongNames[] = {
+    {"std::__cxx11::basic_string<char, std::char_traits<char>, std::allocator<char> >", "string"},
+    {"std::basic_string_view<char, std::char_traits<char> >", "string"},
+    {"std::vector<unsigned char, std::allocator<unsigned char> >", "byte[]"},
+    {"std::__exception_ptr::exception_ptr", "error"},
+};
+// Types of parameters that have names. The engine's own get its letter.
 constexpr std::pair<std::string_view, std::string_view> kShortNames[] = {
-    {"std::__cxx11::basic_string<char, std::char_traits<char>, std::allocator<char>>", "string"},
-    {"std::basic_string_view<char, std::char_traits<char>>", "string"},
-    {"unsigned int", "uint"},
-    {"unsigned long", "ulong"},
-    {"unsigned short", "ushort"},
-    {"unsigned char", "byte"},
-    {"signed char", "sbyte"},
-    {"char16_t", "char"},
-    {"std::exception_ptr", "error"},
-    {"std::byte", "byte"},
-    {"std::vector<unsigned char, std::allocator<unsigned char>>", "byte[]"},
-    {"rt::Box", "object"},
-    {"rt::Decimal", "decimal"},
-    {"rt::DateTime", "DateTime"},
-    {"rt::TimeSpan", "TimeSpan"},
-    {"rt::Guid", "Guid"},
-    {"rt::Version", "Version"},
-    {"int64_t", "long"},
-    {"uint64_t", "ulong"},
-    {"int32_t", "int"},
+    {"unsigned int", "uint"},   {"unsigned long", "ulong"},   {"unsigned short", "ushort"}, {"unsigned char", "byte"},
+    {"signed char", "sbyte"},   {"char16_t", "char"},         {"std::byte", "byte"},        {"rt::Box", "object"},
+    {"rt::Decimal", "decimal"}, {"rt::DateTime", "DateTime"}, {"rt::TimeSpan", "TimeSpan"}, {"rt::Guid", "Guid"},
+    {"rt::Version", "Version"}, {"int64_t", "long"},          {"uint64_t", "ulong"},        {"int32_t", "int"},
     {"uint32_t", "uint"},
 };
 constexpr std::string_view kEngineNamespace = "rt::";
@@ -85,6 +76,7 @@ std::optional<std::string> FilterFrame(std::string_view line) {
     if (line.starts_with(start)) return {};
   }
   std::string frame = rt::Replace(line, "(at <00000000000000000000000000000000>.0)", "");
+  for (auto& [name, shortName] : kLongNames) frame = rt::Replace(frame, name, shortName);
   return ShortenParameters(std::string(rt::TrimEnd(frame)));
 }
 

@@ -450,7 +450,10 @@ TEST_F(Union, LoggedExceptionsReachTheCrashReporter) {
     rt::WriteLog(rt::LogType::Exception, text, trace);
   };
   logException("NullReferenceException: Object reference not set");
-  logException("something odd");
+  logException(
+      "something odd",
+      "  at rt::Exception::Exception()\n"
+      "  at Hall::Open(std::__cxx11::basic_string<char, std::char_traits<char>, std::allocator<char> > const&)");
   logException(
       "BadException: why\n--- Begin StackTrace ---\nA::B (float speed, rt::Vector3 way)\n--- End StackTrace ---");
   logException("IOException: Disk is full");
@@ -465,6 +468,7 @@ TEST_F(Union, LoggedExceptionsReachTheCrashReporter) {
   EXPECT_NE(reports[0].find(R"("name":"NullReferenceException","reason":"Object reference not set")"),
             std::string::npos);
   EXPECT_NE(reports[1].find(R"("name":"EngineLogException","reason":"something odd")"), std::string::npos);
+  EXPECT_NE(reports[1].find(R"("stacktrace":"at Hall..Open(string const&)\n")"), std::string::npos) << reports[1];
   EXPECT_NE(reports[2].find(R"("reason":"why","stacktrace":"A..B (float, E..Vector3)\n")"), std::string::npos)
       << reports[2];
   EXPECT_NE(reports[3].find("Frame14\\n\""), std::string::npos) << reports[3];
