@@ -49,7 +49,6 @@ class VisitTest : public testing::Test {
     stage.GetHost().Answer("game/embedGameStatus", "");
     stage.Start();
     loop.Step();
-    stage.GetHost().ClearCalls();
   }
 
   std::string GetPath(const std::string& game, const std::string& file = "") {
@@ -68,14 +67,16 @@ class VisitTest : public testing::Test {
                            R"({"entries":[{"label":"Home","resKey":")" + scene + R"("}]})");
   }
 
-  void LoadIsle() {
+  void Load(const std::string& game) {
     loop.Pass(1.1);  // no second tap
+    stage.GetHost().ClearCalls();
     using Values = rt::OrderedMap<std::string, rt::Box>;
-    std::vector<rt::Box> folders = {Values{{"ident", std::string("isle")}, {"pkgPath", GetPath("isle")}},
-                                    Values{{"ident", std::string("reef")}, {"pkgPath", GetPath("reef")}}};
-    rt::ScriptedHost::SendAction("LoadGame", rt::ToJson(Values{{"ident", std::string("isle")},
+    std::vector<rt::Box> folders;
+    for (const char* other : {"isle", "reef"})
+      folders.push_back(Values{{"ident", std::string(other)}, {"pkgPath", GetPath(other)}});
+    rt::ScriptedHost::SendAction("LoadGame", rt::ToJson(Values{{"ident", game},
                                                                {"packType", std::string("2")},
-                                                               {"subpkgPath", GetPath("isle")},
+                                                               {"subpkgPath", GetPath(game)},
                                                                {"params", std::string(R"({"CheatEnabled":true})")},
                                                                {"pkgPaths", folders}}));
   }
@@ -104,8 +105,8 @@ class VisitTest : public testing::Test {
     EXPECT_TRUE(RunUntilHeard("50.900.9999 ExitGame.Over!"));
     loop.Pass(1);
   }
-  void Enter() {
-    LoadIsle();
+  void Enter(const std::string& game = "isle") {
+    Load(game);
     EXPECT_TRUE(RunUntilHeard("20.070.0000 SceneSwitch.Middlewares.Ended | BeforeLoadTarget"));
     loop.Pass(1);
     EXPECT_EQ(stage.GetHost().GetStatuses(), Lines{"1"});
@@ -154,10 +155,30 @@ TEST_F(VisitTest, TheSecondVisitIsLikeTheFirst) {
   EXPECT_EQ(std::ranges::count(log.Lines(), "the isle is seen"), 1);
   EXPECT_EQ(std::ranges::count(log.Lines(), "the isle sinks"), 1);
 
-  stage.GetHost().ClearCalls();
   Play();
   EXPECT_EQ(GetMilestones(), milestones);
   EXPECT_EQ(Remains(), first);
+}
+
+// One that is built as games are, with windows, texts, saves and a way to start.
+TEST_F(VisitTest, AWholeGameLeavesNothing) {
+  Install("meadow", "field.scene");
+  std::optional<Remains> first;
+  for (int visit = 0; visit < 2; ++visit) {
+    log.Clear();
+    Enter("meadow");
+    for (const char* window : {"basket", "tip"}) {
+      EXPECT_TRUE(ZQV::Cast::TrySend("meadow", window));
+      loop.Pass(1);
+    }
+    EXPECT_TRUE(log.Contains("picked 3"));
+    Exit();
+    EXPECT_TRUE(log.Contains("purse goes with 3"));
+    if (first) EXPECT_EQ(Remains(), *first);
+    first = Remains();
+  }
+  EXPECT_EQ(first->modules, 1u);
+  EXPECT_EQ(first->mappedCode, 0);
 }
 
 TEST_F(VisitTest, TheHostHearsOfAGameThatCannotRun) {
@@ -172,15 +193,13 @@ TEST_F(VisitTest, TheHostHearsOfAGameThatCannotRun) {
   for (const auto& damage : cases) {
     SCOPED_TRACE(damage.text);
     rt::File::WriteAllText(GetPath("isle", damage.file), damage.text);
-    stage.GetHost().ClearCalls();
-    LoadIsle();
+    Load("isle");
     rt::ScriptedHost::SendAction("StartGame");
     EXPECT_TRUE(RunUntilStatus("404"));
     Exit();
     EXPECT_EQ(stage.GetHost().GetStatuses(), (Lines{"1", "404", "100"}));
 
     Install("isle", "beach.scene");
-    stage.GetHost().ClearCalls();
     Play();
     EXPECT_EQ(Remains(), clean);
   }
@@ -197,11 +216,9 @@ TEST_F(VisitTest, TheChildMayLeaveAtAnyMoment) {
   const Remains clean;
   for (int frames : {0, 1, 2, 3, 5, 8, 12, 20}) {
     SCOPED_TRACE(frames);
-    stage.GetHost().ClearCalls();
-    LoadIsle();
+    Load("isle");
     for (int i = 0; i < frames; ++i) loop.RunUntil([&, done = false]() mutable { return std::exchange(done, true); });
     Exit();
-    stage.GetHost().ClearCalls();
     Play();
     EXPECT_EQ(Remains(), clean);
   }
@@ -210,7 +227,6 @@ TEST_F(VisitTest, TheChildMayLeaveAtAnyMoment) {
 TEST_F(VisitTest, TheChildGoesFromGameToGame) {
   std::optional<Remains> first;
   for (int visit = 0; visit < 2; ++visit) {
-    stage.GetHost().ClearCalls();
     Enter();
     // The overlay goes, and the home page; then they are back.
     EXPECT_EQ(GoTo("reef", [] { SubAppSystem::Launch("reef"); }), (Lines{"4", "3"}));

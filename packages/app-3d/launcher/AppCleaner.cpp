@@ -5,7 +5,6 @@
 #include "app-3d/launcher/AutoWelcome.h"
 #include "app-3d/launcher/BasicLaunchProcedure.h"
 #include "engine/core/Log.h"
-#include "engine/tasks/TaskState.h"
 #include "engine/tween/Tweens.h"
 #include "foundation/app-starter/AppLogHandler.h"
 #include "foundation/app-starter/AppStartupSystem.h"
@@ -109,9 +108,7 @@ void AppCleaner::BuildBack(const rt::Ref<Sweeper>& sweeper) {
 
 void AppCleaner::Postprocess(const rt::Ref<Sweeper>& sweeper) {
   sweeper->Back("com.kestrum.e3d.runtime-inspector", &RuntimeInspectorHelper::ClearEverything, kPriority);
-  sweeper->Back(
-      "TaskLoop", [] { rt::UnobservedError::RemoveHandler(&BasicLaunchProcedure::OnUnobservedTaskException); },
-      kPriority);
+  sweeper->Back("TaskLoop", &BasicLaunchProcedure::ClearTaskLoop, kPriority);
   sweeper->Back("SecureActionUtils", &SecureActionUtils::ClearEverything, kPriority);
 }
 

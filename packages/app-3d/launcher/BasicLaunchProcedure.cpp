@@ -99,6 +99,11 @@ void BasicLaunchProcedure::InitTaskLoop() {
   rt::UnobservedError::AddHandler(&OnUnobservedTaskException);
 }
 
+void BasicLaunchProcedure::ClearTaskLoop() {
+  rt::UnobservedError::RemoveHandler(&OnUnobservedTaskException);
+  rt::UnobservedError::SetIncludesCancellations(false);
+}
+
 void BasicLaunchProcedure::OnUnobservedTaskException(const std::exception_ptr& exception) {
   if (rt::IsError<rt::OperationCanceledException>(exception)) return rt::Log(rt::ToText(exception));
   if (rt::IsError<rt::AggregateException>(exception)) {

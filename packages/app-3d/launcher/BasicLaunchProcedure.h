@@ -17,6 +17,8 @@ class BasicLaunchProcedure : public rt::Object, public ILaunchProcedure {
 
   // Errors and cancellations of tasks that nobody awaited.
   static void OnUnobservedTaskException(const std::exception_ptr& exception);
+  // They go to the engine's log again.
+  static void ClearTaskLoop();
 
  protected:
   virtual void PostBuild(const Startupster& startupster);
