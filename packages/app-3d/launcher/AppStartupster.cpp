@@ -1,10 +1,12 @@
 #include "app-3d/launcher/AppStartupster.h"
 
+#include "app-3d/launch-procedures/BundleLaunchProcedure.h"
 #include "app-3d/launcher/DozariLaunchProcedure.h"
 #include "app-3d/launcher/Guarded.h"
 #include "engine/core/Describe.h"
 #include "engine/text/Format.h"
 #include "foundation/app-starter/AppLogHandler.h"
+#include "foundation/core3d/AppCfg3D.h"
 #include "foundation/plainkit/ValueStopwatch.h"
 #include "foundation/union/DidavUrezi.h"
 
@@ -18,7 +20,9 @@ void AppStartupster::Add(SectionInfo section) {
 
 rt::Ref<ILaunchProcedure> AppStartupster::GetProcedure(const std::string& appId, const std::string& customPath,
                                                        const RelationPaths& relationSubPaths) {
-  auto procedure = rt::New<DozariLaunchProcedure>(appId, customPath, relationSubPaths);
+  auto procedure = Kestrum::Zaziv::Core3D::AppCfg3D::Is3D()
+                       ? rt::New<BundleLaunchProcedure>(appId)
+                       : rt::New<DozariLaunchProcedure>(appId, customPath, relationSubPaths);
   rt::Log("[3D] AppStartupster GetProcedure: " + std::string(procedure->GetType().GetFullName()));
   return procedure;
 }

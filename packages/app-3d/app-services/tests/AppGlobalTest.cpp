@@ -1,0 +1,130 @@
+#include "app-3d/app-services/AppGlobal.h"
+
+#include "app-3d/app-services/AppCheats.h"
+#include "engine/device/AndroidDevice.h"
+#include "engine/device/Application.h"
+#include "engine/device/Device.h"
+#include "foundation/core3d/natives/NativeCallbackInterface.h"
+#include "foundation/union/crash-report/CrashReportHelper.h"
+#include "foundation/union/natives/RouteAsync.h"
+#include "services/zqv/aud/Aud.h"
+#include "services/zqv/cheat/Cheat.h"
+#include "services/zqv/sys/Sys.h"
+#include "sub-apps/sub-app-system/tests/Launcher.h"
+
+namespace App::Main {
+namespace {
+
+using namespace launch_test;
+
+// The loudspeaker.
+struct Speaker : rt::Object, ZQV::Aud::IAudioChannelManager {
+  RT_LOCAL_OBJECT(Speaker, ZQV::Aud::IAudioChannelManager)
+  struct Channel : rt::Object, ZQV::Aud::IAudioChannel {
+    RT_LOCAL_OBJECT(Channel, ZQV::Aud::IAudioChannel)
+    explicit Channel(std::string name) : name(std::move(name)) {}
+    const std::string& GetName() const override { return name; }
+    float GetVolume() const override { return volume; }
+    void SetVolume(float value) override { volume = value; }
+    void StopAll(bool, bool) override {}
+    const std::string name;
+    float volume = 1;
+  };
+  ZQV::Aud::Channels GetChannels() const override { return {song, steps}; }
+  void Remove(const Ref<ZQV::Aud::IAudioChannel>&) override {}
+  void SetGroupVolume(const std::string& group, float volume) override { groups[group] = volume; }
+  const Ref<Channel> song = New<Channel>("hall.BGM"), steps = New<Channel>("hall.steps");
+  std::map<std::string, float> groups;
+};
+
+class AppGlobalTest : public Launches {
+ protected:
+  AppGlobalTest() {
+    rt::AndroidDevice::Get().metaData = {{"SaveDefaultKey", "a2V5"}, {"SaveSaltMultiplier", 3}};
+    DidavUrezi::SetAppConfig(New<Kestrum::Zaziv::AppConfig>());
+    Kestrum::Zaziv::CrashReport::CrashReportHelper::Initialize();
+    ZQV::Aud::SetInstance(speaker);
+  }
+  ~AppGlobalTest() override {
+    AppGlobal::ClearEverything();
+    Kestrum::Zaziv::Core3D::NativeCallbackInterface::ClearEverything();
+    Kestrum::Zaziv::CrashReport::CrashReportHelper::ClearEverything();
+    rt::Application::Reset();
+    rt::Device::Get() = {};
+    DidavUrezi::BgmVolume = DidavUrezi::SoundVolume = 1;
+  }
+  void Start() {
+    AppGlobal::ClearEverything();
+    AppGlobal::Initialize();
+    AppGlobal::Startup();
+  }
+  bool HasCall(const std::string& route, const std::string& text) {
+    Kestrum::Zaziv::Natives::RouteAsync::Destory();  // waits for what is on its way
+    return std::ranges::any_of(app.host->GetCalls(route),
+                               [&](const std::string& call) { return call.find(text) != call.npos; });
+  }
+  static void TellVolumes(const std::string& params) {
+    Kestrum::Zaziv::NativeMessage message;
+    message.actionType = "CommonAction";
+    message.action = "GameSoundSetting";
+    message.params = params;
+    Kestrum::Zaziv::Core3D::NativeCallbackInterface::InvokeCallback(message);
+  }
+  const Ref<Speaker> speaker = New<Speaker>();
+};
+
+TEST_F(AppGlobalTest, RemembersTheVersionBefore) {
+  Start();
+  EXPECT_TRUE(HasCall("util/setCrashTag", "NO_SET"));
+  EXPECT_TRUE(HasCall("analysis/qastelRecordEvent", "NIMBO_SYS_INFO"));
+  app.host->ClearCalls();
+  rt::Application::Get().version = "1.1.0";
+  for (int i = 0; i < 2; ++i) {
+    Start();
+    EXPECT_TRUE(HasCall("util/setCrashTag", "1.0.0"));
+    EXPECT_FALSE(HasCall("analysis/qastelRecordEvent", "NIMBO_SYS_INFO"));
+    app.host->ClearCalls();
+  }
+}
+
+TEST_F(AppGlobalTest, AsksForTheUserOnce) {
+  app.host->Answer("account/getBaseHeadInfo", R"("{\"OpenID\":\"bear\"}")");
+  EXPECT_EQ(AppGlobal::GetOpenID(), "bear");
+  EXPECT_EQ(AppGlobal::GetOpenID(), "bear");
+  EXPECT_EQ(app.host->GetCalls("account/getBaseHeadInfo"), Lines{R"({"headKeys":["OpenID"]})"});
+  AppGlobal::ClearEverything();
+  for (const char* unusable : {"5", "bear", R"("bear")", "[1]", "{}"}) {
+    app.host->Answer("account/getBaseHeadInfo", unusable);
+    EXPECT_EQ(AppGlobal::GetOpenID(), "") << "the next user is another one: " << unusable;
+    AppGlobal::ClearEverything();
+  }
+}
+
+TEST_F(AppGlobalTest, SoundIsAsLoudAsTheHostSays) {
+  Start();
+  TellVolumes(R"({"bgVolume":0.25,"soundEffectVolume":0.5})");
+  EXPECT_EQ(speaker->song->volume, 0.25f);
+  EXPECT_EQ(speaker->steps->volume, 0.5f);
+  EXPECT_EQ(speaker->groups, (std::map<std::string, float>{{"bgm", 0.25f}, {"sound", 0.5f}, {"voice", 0.5f}}));
+
+  auto bgm = New<VolumeSettingsWrapper>("Bgm");
+  bgm->SetValue(-0.5f);
+  EXPECT_EQ(bgm->GetValue(), 0.5f);
+  New<VolumeSettingsWrapper>("Master")->SetValue(3);
+  EXPECT_EQ(speaker->groups, (std::map<std::string, float>{{"bgm", 1}, {"sound", 1}, {"voice", 1}}));
+}
+
+TEST_F(AppGlobalTest, ASubAppMayKnowTheDeviceBetter) {
+  rt::Device::Get().model = "Bear 5";
+  ZQV::Sys::GetPerf()->SetPerfLevel(ZQV::Sys::PerfLevel::Average);
+  AppGlobal::TryEvaluatePerf("cove");
+  EXPECT_EQ(ZQV::Sys::GetPerf()->GetOverall(), ZQV::Sys::PerfLevel::Average);
+  folders.Write("cove/perf-whitelist.json", R"({"Goods":["Bear 5"],"PoorRegexs":["^Bear"]})");
+  AppGlobal::TryEvaluatePerf("cove");
+  EXPECT_EQ(ZQV::Sys::GetPerf()->GetOverall(), ZQV::Sys::PerfLevel::Good);
+  folders.Write("cove/perf-whitelist.json", "{");
+  EXPECT_ANY_THROW(AppGlobal::TryEvaluatePerf("cove"));
+}
+
+}  // namespace
+}  // namespace App::Main
