@@ -4,6 +4,7 @@
 #include "foundation/app-starter/HotUpdateRuntime.h"
 #include "foundation/union-sampler/TimeSampler.h"
 #include "foundation/union/DidavUrezi.h"
+#include "foundation/union/crash-report/CrashReportAgent.h"
 
 namespace Kestrum::Nimbo::AppStarter {
 
@@ -31,7 +32,10 @@ void AppLogHandler::LogFormat(rt::LogType type, rt::Object* context, std::string
 }
 
 void AppLogHandler::LogException(const std::exception_ptr& error, rt::Object* context) {
-  if (DidavUrezi::CheatEnabled) _previous->LogException(error, context);
+  if (DidavUrezi::CheatEnabled)
+    _previous->LogException(error, context);
+  else
+    ::Kestrum::Zaziv::CrashReport::CrashReportAgent::ReportException(error);
 }
 
 bool AppLogHandler::CheckIsHotUpdateRuntimeError(std::span<const rt::Box> args) {

@@ -4,7 +4,7 @@
 namespace Kestrum::Nimbo::AppStarter {
 
 // Stands before the engine's log handler: nothing is logged unless the cheat switch is on, and error lines about a
-// game's code count as exceptions.
+// game's code count as exceptions. The host's crash reporter hears of exceptions all the same.
 class AppLogHandler : public rt::Object, public rt::LogHandler {
   RT_OBJECT(AppLogHandler)
   // Puts one in place, over the handler that the engine then has. A second call does nothing.

@@ -1,10 +1,15 @@
+#include "engine/host/ScriptedHost.h"
 #include "foundation/app-starter/AppLogHandler.h"
 #include "foundation/app-starter/HotUpdateRuntime.h"
 #include "foundation/union/DidavUrezi.h"
+#include "foundation/union/crash-report/CrashReportHelper.h"
+#include "foundation/union/natives/RouteAsync.h"
 
 namespace app_starter_test {
 using namespace Kestrum::Nimbo::AppStarter;
 using Kestrum::Zaziv::DidavUrezi;
+using Kestrum::Zaziv::CrashReport::CrashReportHelper;
+using Kestrum::Zaziv::Natives::RouteAsync;
 using rt::LogType;
 using Lines = std::vector<std::string>;
 
@@ -37,6 +42,26 @@ TEST_F(AppLogHandlers, KeepTheLogSilentWithoutTheCheatSwitch) {
 
   AppLogHandler::ClearEverything();
   EXPECT_EQ(rt::GetLogHandler(), before);
+}
+
+TEST_F(AppLogHandlers, LeaveExceptionsToTheCrashReporter) {
+  auto host = rt::New<rt::ScriptedHost>();
+  rt::HostApp::Set(host);
+  CrashReportHelper::Initialize();
+  DidavUrezi::SetAppConfig(rt::New<Kestrum::Zaziv::AppConfig>());
+  AppLogHandler::Initialize();
+  for (bool isLogged : {false, true}) {
+    DidavUrezi::CheatEnabled = isLogged;
+    host->ClearCalls();
+    rt::LogException(std::make_exception_ptr(rt::InvalidOperationException("stuck")));
+    RouteAsync::Destory();
+    std::vector<std::string> reports = host->GetCalls("crashreport/reportException");
+    ASSERT_EQ(reports.size(), 1u) << isLogged;
+    EXPECT_NE(reports[0].find(R"("name":"InvalidOperationException","reason":"stuck")"), std::string::npos);
+  }
+  CrashReportHelper::ClearEverything();
+  DidavUrezi::ClearEverything();
+  rt::HostApp::Set(nullptr);
 }
 
 TEST_F(AppLogHandlers, TurnErrorsAboutGameCodeIntoExceptions) {

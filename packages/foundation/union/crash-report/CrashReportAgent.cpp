@@ -173,6 +173,12 @@ void CrashReportAgent::Initialize() {
   rt::AddLogListener(&OnLog);
 }
 
+void CrashReportAgent::ReportException(const std::exception_ptr& error) {
+  std::string text = rt::ToText(error);
+  size_t end = std::min(text.find('\n'), text.size());
+  OnLog(text.substr(0, end), text.substr(std::min(end + 1, text.size())), rt::LogType::Exception);
+}
+
 void CrashReportAgent::PrintLog(LogSeverity severity, const std::string& format, std::vector<rt::Box> args) {
   if (format.empty()) return;
   CrashReportHelper::PrintLog(ToHostType(severity),

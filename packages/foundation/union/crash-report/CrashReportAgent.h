@@ -13,6 +13,8 @@ RT_ENUM(LogSeverity, Log, LogDebug, LogInfo, LogWarning, LogAssert, LogError, Lo
 class CrashReportAgent {
  public:
   static void Initialize();
+  // For one that is kept out of the log.
+  static void ReportException(const std::exception_ptr& error);
   static void PrintLog(LogSeverity severity, const std::string& format, std::vector<rt::Box> args = {});
   static void ClearEverything();
 };
