@@ -80,8 +80,8 @@ class ContentServer : public ServerDataFixture {
         hashes += ",\"" + Md5(Zip(archive, version)) + "\"";
       files.Answer("/" + appId + "/app.struct.json",
                    {.body = "{\"appId\":\"" + appId + R"(","resourceType":"normal","languages":["en"],)" +
-                            R"("presetFileHashKeys":["code","x2_default","x4_default","x2_en","x4_en"],)" +
-                            "\"presetFileHashValues\":[" + hashes.substr(1) + "]}"});
+                            R"("presetFileHashKeys":["code","x2_default","x4_default","x2_en","x4_en")" + moreKeys +
+                            "]," + "\"presetFileHashValues\":[" + hashes.substr(1) + moreHashes + "]}"});
     }
     AnswerList(appIds, version, files.GetUrl("/"));
   }
@@ -139,6 +139,8 @@ class ContentServer : public ServerDataFixture {
   }
 
   HttpServer files;
+  // Of further parts, for the structure files: ",\"key\"" each.
+  std::string moreKeys, moreHashes;
   rt::Ref<App::Main::SubAppSuperDownloadProvider> queue = rt::New<App::Main::SubAppSuperDownloadProvider>();
 };
 

@@ -1,0 +1,171 @@
+#include <benchmark/benchmark.h>
+
+#include "engine/core/Log.h"
+#include "engine/crypto/Hash.h"
+#include "engine/device/Application.h"
+#include "engine/device/Device.h"
+#include "engine/files/AppFolders.h"
+#include "engine/files/Directory.h"
+#include "engine/files/File.h"
+#include "engine/files/ZipWriter.h"
+#include "engine/host/ScriptedHost.h"
+#include "engine/net/LocalServer.h"
+#include "engine/tasks/MainLoop.h"
+#include "engine/tasks/Threads.h"
+#include "engine/tasks/Time.h"
+#include "foundation/core3d/AppCfg3D.h"
+#include "foundation/core3d/CoreToken.h"
+#include "foundation/union/DidavUrezi.h"
+#include "foundation/union/package-reader/PackageAssetsLoader.h"
+#include "services/zqv/Bootstrapper.h"
+#include "services/zqv/Cleaner.h"
+#include "services/zqv/ModuleSteps.h"
+#include "services/zqv/fidi/FiDi.h"
+#include "sub-apps/downloads/ModularSuperDownloaderFactory.h"
+#include "sub-apps/downloads/queue/SubAppSuperDownloadProvider.h"
+#include "sub-apps/server-data/SubAppDataService.h"
+#include "sub-apps/sub-app-system/registry/SubAppMan.h"
+
+// Installing a sub-app whose archive holds 2,000 files, from the request to the end, against unzip alone.
+namespace {
+
+using namespace App::Main;
+using Kestrum::Nimbo::SubAppSys::SubAppDownloadMode;
+using Kestrum::Nimbo::SubAppSys::SubAppMan;
+using Kestrum::Nimbo::SubAppSys::SuperDownload::DownloadOptions;
+using Kestrum::Nimbo::SubAppSys::SuperDownload::SubAppSuperDownloadMan;
+using Kestrum::Zaziv::DidavUrezi;
+
+const std::string kFolder = "/tmp/kestrum-bench-install";
+
+// 2,000 files of 8 KB in 40 folders, of which half can be packed away.
+void WriteContent(const std::string& path) {
+  rt::ZipWriter zip(rt::New<rt::FileStream>(path, rt::FileMode::Create, rt::FileAccess::Write));
+  uint32_t random = 1;
+  for (int i = 0; i < 2000; ++i) {
+    rt::Bytes bytes(8192);
+    for (size_t k = 0; k < bytes.size() / 2; ++k) bytes[k] = uint8_t((random = random * 1664525 + 1013904223) >> 24);
+    zip.Add("bundles/" + std::to_string(i % 40) + "/" + std::to_string(i), bytes);
+  }
+  zip.Add("catalog.json", rt::ByteView("{}"));
+  zip.Finish();
+}
+void WriteCode(const std::string& path) {
+  rt::ZipWriter zip(rt::New<rt::FileStream>(path, rt::FileMode::Create, rt::FileAccess::Write));
+  zip.Add("app.version.json", rt::ByteView(R"({"version":"1.0.0"})"));
+  for (const char* name : {"app.settings.json", "hotfix.dll.bytes"}) zip.Add(name, rt::ByteView("{}"));
+  zip.Finish();
+}
+
+struct Catalog : rt::Object, ISubAppDataService {
+  RT_LOCAL_OBJECT(Catalog, ISubAppDataService)
+  bool HasData() override { return true; }
+  bool HasServerData() override { return true; }
+  bool IsPresetData() override { return false; }
+  void Request() override {}
+  rt::Task<bool> RequestAsync() override { co_return true; }
+  rt::Task<bool> RequestAsync(rt::CancelToken) override { co_return true; }
+  rt::Ref<SubAppModel> GetData(const std::string& appId) override { return appId == "hall" ? hall : nullptr; }
+  void Terminate() override {}
+  rt::Ref<SubAppModel> hall = rt::New<SubAppModel>();
+};
+
+// A server with the sub-app, and as much of the app as its installation needs.
+struct App3D {
+  rt::Ref<SubAppSuperDownloadProvider> queue;
+  rt::LocalServer server{kFolder + "/server"};
+
+  App3D() {
+    rt::SetLogToConsole(false);
+    rt::Time::UseManualClock(true);
+    rt::AppFolders::Set(kFolder + "/app", kFolder + "/data", kFolder + "/cache");
+    rt::HostApp::Set(rt::New<rt::ScriptedHost>());
+    rt::BuildConstants::Get().isDozari = false;
+    rt::Device::Get().reachability = rt::NetworkReachability::Local;
+    Kestrum::Zaziv::Core3D::CoreToken::Initialize();
+    Kestrum::Zaziv::Core3D::AppCfg3D::InitWithAppId("eworld.main");
+    DidavUrezi::SetAppConfig(rt::New<Kestrum::Zaziv::AppConfig>());
+    Kestrum::Zaziv::PackageReader::PackageAssetsLoader::Initialize();
+    ZQV::FiDi::Initialize();
+    ZQV::Impl::ModuleSteps::AddStarts();
+    auto catalog = rt::New<Catalog>();
+    catalog->hall->Id = "hall";
+    catalog->hall->VersionCode = "1.0.0";
+    catalog->hall->DefaultResource = Describe("default");
+    catalog->hall->CodeResource = Describe("code");
+    server.Answer("/app.struct.json", {.body = R"({"appId":"hall","resourceType":"normal"})"});
+    catalog->hall->StructFileUrls = {server.GetUrl("/app.struct.json")};
+    SubAppDataService::SetInstance(catalog);
+    queue = rt::New<SubAppSuperDownloadProvider>();
+    SubAppSuperDownloadMan::SetCurrent(queue);
+    SubAppSuperDownloadMan::SetFactory(rt::New<ModularSuperDownloaderFactory>());
+  }
+  ~App3D() {
+    SubAppSuperDownloadMan::ClearEverything();
+    SubAppDataService::ClearEverything();
+    SubAppMan::ClearEverything();
+    ZQV::Impl::Cleaner::Execute();
+    ZQV::Bootstrapper::ClearEverything();
+    Kestrum::Zaziv::PackageReader::PackageAssetsLoader::ClearEverything();
+    DidavUrezi::SetAppConfig(nullptr);
+    Kestrum::Zaziv::Core3D::AppCfg3D::Default = nullptr;
+    Kestrum::Zaziv::Core3D::CoreToken::ClearEverything();
+    rt::BuildConstants::Get() = {};
+    rt::HostApp::Set(nullptr);
+    rt::Time::UseManualClock(false);
+    rt::MainLoop::Reset();
+    rt::SetLogToConsole(true);
+  }
+
+  rt::Ref<KeyResourceModel> Describe(const std::string& key) const {
+    auto bytes = rt::File::ReadAllBytes(kFolder + "/server/" + key + ".zip");
+    return rt::New<KeyResourceModel>(key, rt::ToHex(rt::Hash::Of(rt::HashKind::Md5, bytes)), int64_t(bytes.size()),
+                                     std::vector{server.GetUrl("/" + key + ".zip")});
+  }
+  std::exception_ptr Install() {
+    auto entry = queue->AddDownload(DownloadOptions::ForSubApp("hall", false, SubAppDownloadMode::Manual), false);
+    while (!entry->IsDone()) {
+      // Frames without pauses between them: what counts is the work.
+      bool isFree = rt::OutsideWork::GetCount() == 0 || rt::detail::WaitForPost(0.001);
+      rt::Time::MoveManualClock(isFree ? 1.0 / 60 : 0);
+      rt::MainLoop::RunFrame();
+    }
+    return entry->GetException();
+  }
+};
+
+struct Content {
+  Content() {
+    rt::Directory::Delete(kFolder);
+    for (const char* folder : {"/server", "/app/assets"}) rt::Directory::Create(kFolder + folder);
+    WriteContent(kFolder + "/server/default.zip");
+    WriteCode(kFolder + "/server/code.zip");
+  }
+  ~Content() { rt::Directory::Delete(kFolder); }
+};
+
+void InstallSubApp(benchmark::State& state) {
+  Content content;
+  App3D app;
+  for (auto _ : state) {
+    if (std::exception_ptr error = app.Install()) return state.SkipWithError(rt::ToText(error).c_str());
+    state.PauseTiming();
+    SubAppMan::Delete("hall");
+    state.ResumeTiming();
+  }
+}
+BENCHMARK(InstallSubApp)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+void Unzip(benchmark::State& state) {
+  Content content;
+  const std::string command = "unzip -q " + kFolder + "/server/default.zip -d " + kFolder + "/unzipped";
+  for (auto _ : state) {
+    if (std::system(command.c_str()) != 0) return state.SkipWithError("unzip has failed");
+    state.PauseTiming();
+    rt::Directory::Delete(kFolder + "/unzipped");
+    state.ResumeTiming();
+  }
+}
+BENCHMARK(Unzip)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+}  // namespace
