@@ -22,6 +22,7 @@
 #include "scene-tools/back-key/EscapeHandler.h"
 #include "services/ads/Ads.h"
 #include "services/analytics/Analytics.h"
+#include "services/product/Welcome.h"
 #include "services/zqv/aud/Aud.h"
 #include "services/zqv/cast/Cast.h"
 #include "services/zqv/fidi/FiDi.h"
@@ -76,7 +77,9 @@ void OnSoundSetting(const NativeMessage& message) {
 
 // What the host draws would cover the debug panel.
 void OnDebuggerVisibilityChanged(const rt::Box& isVisible) {
-  if (isVisible.GetOr(false)) Kestrum::Nimbo::Product::Ads::ClearEverything();
+  if (!isVisible.GetOr(false)) return;
+  if (Kestrum::Nimbo::Product::Welcome::IsShown) Kestrum::Nimbo::Product::Welcome::Leave();
+  Kestrum::Nimbo::Product::Ads::ClearEverything();
 }
 
 std::string GetPerfName() { return std::string(rt::EnumName(ZQV::Sys::GetPerf()->GetOverall())); }

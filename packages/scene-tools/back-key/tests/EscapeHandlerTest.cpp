@@ -8,6 +8,7 @@
 #include "foundation/core3d/CoreObject.h"
 #include "foundation/core3d/natives/NativeCallbackInterface.h"
 #include "foundation/union/DidavUrezi.h"
+#include "foundation/union/DizerUzevudu.h"
 #include "services/zqv/Cleaner.h"
 #include "services/zqv/ModuleSteps.h"
 #include "services/zqv/scene/Scene.h"
@@ -34,6 +35,8 @@ class EscapeHandlerTest : public testing::Test {
     rt::AndroidDevice::Get().metaData = {{"SaveDefaultKey", "a2V5"}, {"SaveSaltMultiplier", 3}};
     DidavUrezi::SetAppConfig(rt::New<Kestrum::Zaziv::AppConfig>());
     rt::SceneManager::Reset();
+    Kestrum::Zaziv::DizerUzevudu::InitNativeHandler();
+    Kestrum::Zaziv::Core3D::NativeCallbackInterface::Initialize();
     Kestrum::Zaziv::Core3D::CoreObject::Initialize();
     ZQV::Impl::ModuleSteps::AddStarts();
     DidavUrezi::IsPreview = true;
@@ -45,6 +48,8 @@ class EscapeHandlerTest : public testing::Test {
     EscapeHandler::ClearEverything();
     ZQV::Impl::Cleaner::Execute();
     Kestrum::Zaziv::Core3D::CoreObject::ClearEverything();
+    Kestrum::Zaziv::Core3D::NativeCallbackInterface::ClearEverything();
+    Kestrum::Zaziv::DizerUzevudu::ClearEverything();
     DidavUrezi::ClearEverything();
     rt::HostApp::Set(nullptr);
   }
@@ -112,12 +117,14 @@ TEST_F(EscapeHandlerTest, TheHostAndTheKeyBothPress) {
   EXPECT_EQ(asked, "a");
   loop.Pass(1);
   EXPECT_EQ(asked, "a") << "a key that stays down is one press";
+  rt::ScriptedHost::Send("NativePluginEventHandler", "OnBackPress", "");
+  EXPECT_EQ(asked, "aa");
   EscapeHandler::ClearEverything();
   rt::InputFeed::KeyUp(rt::KeyCode::Escape);
   loop.Step();
   rt::InputFeed::KeyDown(rt::KeyCode::Escape);
   loop.Pass(1);
-  EXPECT_EQ(asked, "a");
+  EXPECT_EQ(asked, "aa");
 }
 
 TEST_F(EscapeHandlerTest, NothingHappensDuringASceneSwitch) {
