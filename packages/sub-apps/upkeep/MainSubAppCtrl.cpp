@@ -64,6 +64,7 @@ void MainSubAppCtrl::Log(const std::string& text) {
 
 void MainSubAppCtrl::ClearEverything() {
   Updated = false;
+  _isDownloading = false;
   SubAppDataService::LatestData = nullptr;
   _logger = nullptr;
 }
@@ -106,8 +107,11 @@ rt::Task<> MainSubAppCtrl::CheckUpdateFromServer(bool force) {
   }
   auto upgrader =
       rt::New<MainSubAppUpgrader>(GetMainData(), latest, ResourceRootFromPersistantData(UPDATE_FOLDER_NAME));
+  // Two at a time would take each other's archives.
+  if (std::exchange(_isDownloading, true)) co_return;
   rt::Task<> download = upgrader->StartDownload({}, {});
   co_await download.End();
+  _isDownloading = false;
   if (download.GetStatus() == rt::TaskStatus::Faulted)
     ::ZQV::Log::Error(::ZQV::LoggedError{download.GetError()});
   else if (download.GetStatus() == rt::TaskStatus::Done)

@@ -39,6 +39,7 @@ class MainSubAppCtrl {
   static rt::Task<> CopyUpdate(FileHashes update);
 
   static inline rt::Ref<::ZQV::ILogger> _logger;
+  static inline bool _isDownloading = false;
 };
 
 }  // namespace App::Main

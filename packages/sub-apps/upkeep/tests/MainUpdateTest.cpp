@@ -59,7 +59,9 @@ TEST_F(MainUpdateTest, IsDownloadedBesideAndAppliedAtTheNextStart) {
   loop.Run(MainSubAppCtrl::CheckUpdateFromServer(false), 20000);
   EXPECT_FALSE(Exists("app-launch.new"));
   Offer("1.3.0");
-  loop.Run(MainSubAppCtrl::CheckUpdateFromServer(false), 20000);
+  auto check = MainSubAppCtrl::CheckUpdateFromServer(false);
+  loop.Run(MainSubAppCtrl::CheckUpdateFromServer(true), 20000);  // leaves it to the first
+  loop.Run(check, 20000);
   ASSERT_TRUE(Exists("app-launch.new/integrity.dat"));
   EXPECT_TRUE(Exists("app-launch.new/app.struct.json"));
   EXPECT_EQ(GetVersion(), "1.2.5");
