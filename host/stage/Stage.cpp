@@ -13,6 +13,7 @@
 #include "engine/files/Path.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/tasks/MainLoop.h"
+#include "engine/text/DateTime.h"
 #include "engine/text/Json.h"
 #include "foundation/union/DizerUzevudu.h"
 
@@ -33,14 +34,14 @@ void InstallSaveKeys(const std::string& storage) {
   rt::AndroidDevice::Get().metaData = {{"SaveDefaultKey", key}, {"SaveSaltMultiplier", int(rt::Crc32(key))}};
 }
 
-// The configuration of an ordinary phone.
+// The configuration of an ordinary phone. People work on the package, so every start takes it for a new one.
 std::string AppConfiguration(const std::string& language) {
   return rt::ToJson(rt::OrderedMap<std::string, rt::Box>{{"versionName", "1.0.0"},
                                                          {"versionCode", 1},
                                                          {"packageName", "com.vosset.kestrum"},
                                                          {"channel", "desktop"},
                                                          {"ram", 4096},
-                                                         {"lastPackTime", 1},
+                                                         {"lastPackTime", rt::DateTime::UtcNow().ToUnixSeconds()},
                                                          {"productId", "2001"},
                                                          {"country", "US"},
                                                          {"language", language}});
@@ -71,7 +72,7 @@ Stage::Stage(Options options)
   _host->Answer("util/getNotchSize", "0");
   _host->Answer("util/needLimitMemoryUsage", "false");
   _host->Answer("util/supportBundle", "false");
-  _host->Answer("util/getAvailMemory", "2048");
+  _host->Answer("util/getAvailMemory", "2147483648");
   _host->Answer("util/getSDAvailableSizeByte", "34359738368");
   _host->Answer("util/showToast", std::nullopt);
   _host->Answer("ad/removeBanner", std::nullopt);

@@ -9,8 +9,6 @@
 
 namespace Kestrum::Zaziv::PackageReader {
 
-static bool IsSeparator(char c) { return c == '/' || c == '\\'; }
-
 std::string PathHelper::NormalizeRelativePath(std::string_view relative, bool forceTrailingSlash) {
   if (relative.empty()) throw rt::ArgumentException("Empty or null", "relative");
   enum NormalizeState { PrevSlash, PrevDot, PrevDoubleDot, NothingSpecial } state = PrevSlash;
@@ -21,7 +19,7 @@ std::string PathHelper::NormalizeRelativePath(std::string_view relative, bool fo
   for (size_t i = 0; i <= input.size(); ++i) {
     bool atEnd = i == input.size();
     char c = atEnd ? '/' : input[i];
-    if (IsSeparator(c)) {
+    if (IsDirectorySeparator(c)) {
       if (state == PrevDoubleDot) {
         if (result == "/")
           throw rt::IOException("Invalid path: double dot error (before " + std::to_string(i) +
@@ -38,14 +36,16 @@ std::string PathHelper::NormalizeRelativePath(std::string_view relative, bool fo
     } else {
       if (state == PrevDot) result += '.';
       if (state == PrevDoubleDot) result += "..";
-      // What no file name can hold.
-      if (rt::Path::GetInvalidFileNameChars().find(c) != std::string_view::npos)
-        throw rt::IOException("Invalid characters:" + std::string(relative));
+      if (!IsValidCharacter(c)) throw rt::IOException("Invalid characters:" + std::string(relative));
       result += c;
       state = NothingSpecial;
     }
   }
   return result;
+}
+
+bool PathHelper::IsValidCharacter(char c) {
+  return static_cast<unsigned char>(c) >= 32 && std::string_view("\"<>|:*?").find(c) == std::string_view::npos;
 }
 
 std::string PathHelper::WildcardToRegex(std::string_view pattern) {
@@ -70,16 +70,17 @@ std::string PathHelper::GetDirectoryName(std::string_view path) {
 }
 
 std::string PathHelper::FixTrailingDirectorySeparators(std::string_view path) {
-  if (path.size() < 2 || !IsSeparator(path.back()) || !IsSeparator(path[path.size() - 2])) return std::string(path);
+  if (path.size() < 2 || !IsDirectorySeparator(path.back()) || !IsDirectorySeparator(path[path.size() - 2]))
+    return std::string(path);
   char last = path.back();
-  while (!path.empty() && IsSeparator(path.back())) path.remove_suffix(1);
+  while (!path.empty() && IsDirectorySeparator(path.back())) path.remove_suffix(1);
   return std::string(path) + last;
 }
 
 std::string PathHelper::CombineSlash(std::string_view a, std::string_view b) {
   if (b.empty()) return std::string(a);
   if (a.empty() || b.starts_with('/')) return std::string(b);
-  return std::string(a) + (IsSeparator(a.back()) ? "" : "/") + std::string(b);
+  return std::string(a) + (IsDirectorySeparator(a.back()) ? "" : "/") + std::string(b);
 }
 
 std::string PathHelper::ToWebRequestUrl(std::string_view path) {

@@ -11,8 +11,12 @@ namespace Kestrum::Zaziv::PackageReader {
 // Paths of files in the application package. An index name begins with "/" and is what follows "assets" in the archive.
 class PathHelper {
  public:
-  // From a path relative to the streaming files. "." and ".." are resolved; climbing out is an IOException.
+  // From a path relative to the streaming files. "." and ".." are resolved. An IOException for one that climbs out, or
+  // has a character that no path has.
   static std::string NormalizeRelativePath(std::string_view relative, bool forceTrailingSlash);
+  static bool IsDirectorySeparator(char c) { return c == '/' || c == '\\'; }
+  // False for control characters and for "<>|:*?
+  static bool IsValidCharacter(char c);
   // "^name$" with "*" as ".*" and "?" as ".", to be matched ignoring case.
   static std::string WildcardToRegex(std::string_view pattern);
   // Up to and with the last "/" before the final part: "/a/" for "/a/b.txt" and for "/a/b/". Empty without one.

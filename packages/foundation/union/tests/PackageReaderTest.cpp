@@ -25,12 +25,15 @@ TEST(PathHelper, NormalizesRelativePaths) {
                                                                                           {"/a//b/", "/a/b/"},
                                                                                           {"...", "/..."},
                                                                                           {".a/..b", "/.a/..b"},
+                                                                                          {"歌/é", "/歌/é"},
                                                                                           {"a/..", "/"}}) {
     std::string result = PathHelper::NormalizeRelativePath(path, false);
     EXPECT_EQ(result, std::string(expected) == "/a/b/" ? "/a/b/" : expected) << path;
   }
   EXPECT_EQ(PathHelper::NormalizeRelativePath("a/b", true), "/a/b/");
   EXPECT_THROW(PathHelper::NormalizeRelativePath("../a", false), rt::IOException);
+  EXPECT_THROW(PathHelper::NormalizeRelativePath("a/*.json", false), rt::IOException);
+  EXPECT_THROW(PathHelper::NormalizeRelativePath("a\nb", false), rt::IOException);
   EXPECT_THROW(PathHelper::NormalizeRelativePath("", false), rt::ArgumentException);
   EXPECT_EQ(PathHelper::GetDirectoryName("/a/b/"), "/a/");
   EXPECT_EQ(PathHelper::FixTrailingDirectorySeparators("a//"), "a/");
