@@ -11,6 +11,7 @@
 #include "foundation/core3d/AppCfg3D.h"
 #include "foundation/ksjson/KSJson.h"
 #include "foundation/union/DidavUrezi.h"
+#include "foundation/union/HostJson.h"
 #include "foundation/union/package-reader/PackageAssetsLoader.h"
 
 namespace App::Launcher {
@@ -55,7 +56,7 @@ void TryClearGameDataCache(const std::string& appId) {
 
 void OnDozariParams(const std::string& params) {
   if (params.empty()) return;
-  rt::Log("[UN] OnDozariParams params: " + params);
+  rt::Log("[UN] OnDozariParams params: " + Kestrum::Zaziv::HideSecrets(params));
   try {
     AppCfg3D::Default->Params = KSJson::Deserialize(params);
     AppCfg3D::Default->OnParseParams();

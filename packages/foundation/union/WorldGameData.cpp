@@ -2,7 +2,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
-#include "engine/text/Json.h"
+#include "foundation/ksjson/KSJson.h"
 #include "foundation/union/crash-report/CrashReportHelper.h"
 
 namespace Kestrum::Zaziv {
@@ -10,21 +10,10 @@ namespace Kestrum::Zaziv {
 std::optional<WorldGameData> WorldGameData::Parse(const std::string& json) {
   if (json.empty()) return {};
   try {
-    auto document = rt::JsonDocument::Parse(json);
-    if (!document->GetRoot().IsObject()) throw rt::FormatException("the load parameters are no JSON object");
-    WorldGameData data;
-    rt::FillFromJson(document->GetRoot(), rt::TypeOf<WorldGameData>(), &data);
-    // Some hosts send numbers where texts are meant, and the other way round.
-    auto takeText = [&](const char* name, std::string& field) {
-      const rt::JsonValue& value = document->GetRoot()[name];
-      if (value.IsNumber()) field = rt::ToBox(value).ToString();
-    };
-    takeText("babyID", data.babyID);
-    takeText("ident", data.ident);
-    takeText("packType", data.packType);
-    takeText("packageType", data.packageType);
-    if (document->GetRoot()["first"].AsText() == "1") data.first = 1;
-    return data;
+    // Hosts send numbers where texts are meant, and the other way round: this reader converts them.
+    rt::Ref<Brio::KSJsonObject> parameters = Brio::KSJson::Deserialize(json);
+    if (!parameters || !parameters->IsDictionary()) throw rt::FormatException("the load parameters are no JSON object");
+    return parameters->To(rt::TypeOf<WorldGameData>()).Get<WorldGameData>();
   } catch (...) {
     rt::LogException(std::current_exception());
     return {};
@@ -32,9 +21,9 @@ std::optional<WorldGameData> WorldGameData::Parse(const std::string& json) {
 }
 
 void WorldGameData::Dump() const {
-  CrashReport::CrashReportHelper::PrintLog("[UN] LoadGame. title:" + title + ", ident: " + ident + ", babyID:" + babyID +
-                                           ", scene:" + scene + ", packType:" + packType + ", language:" + language +
-                                           ", @params:" + params);
+  CrashReport::CrashReportHelper::PrintLog("[UN] LoadGame. title:" + title + ", ident: " + ident +
+                                           ", babyID:" + babyID + ", scene:" + scene + ", packType:" + packType +
+                                           ", language:" + language + ", @params:" + params);
 }
 
 }  // namespace Kestrum::Zaziv

@@ -394,6 +394,17 @@ TEST_F(Union, ConfigurationReadsInEveryFormThatHostsSend) {
   }
 }
 
+TEST_F(Union, LoadParametersReadInEveryKindThatHostsSend) {
+  auto data = WorldGameData::Parse(
+      R"({"ident":12,"packType":2,"first":"1","isFilterAd":true,"title":null,"pkgPaths":[{"ident":7,"pkgPath":"/a"}]})");
+  ASSERT_TRUE(data);
+  EXPECT_EQ(data->ident + data->packType + data->isFilterAd + data->title, "122True");
+  EXPECT_TRUE(data->NeedClearGameDataCache() && data->IsPack3D());
+  EXPECT_EQ(data->pkgPaths.at(0).ident, "7");
+  for (const char* text : {"", "[1]", "{\"ident\":", "hall"}) EXPECT_FALSE(WorldGameData::Parse(text)) << text;
+  EXPECT_EQ(log.Lines(rt::LogType::Exception).size(), 3u);
+}
+
 TEST_F(Union, ChildIdsAreKeptOnlyWhenValid) {
   DidavUrezi::SetBabyID(" \"123\" ");
   EXPECT_EQ(DidavUrezi::GetBabyID(), "");
