@@ -1,6 +1,7 @@
 # app_package(LIBS ...): the folder is a package of its room; all .cpp below it, its tests/*.cpp as one test program.
 # app_game(name METADATA AppId=hall ...): the folder is a game's code module, games/<name>.dll.bytes in the build folder;
-# what lies in its folder "content" becomes the bundles and catalogs in games/<name>/.
+# what lies in its folder "content" becomes the bundles and catalogs in games/<name>/. app_game_part(name): code and
+# content that games share, each with a copy of its own: app_game(hall PARTS name).
 # Tests that load it say app_package(GAMES name). app_program(name LIBS ...): a program of tools/, host/ or benchmarks/.
 
 # One header compiled in advance for everything, one more for tests. Packages include it by a relative-safe path,
@@ -125,20 +126,47 @@ add_library(stamp OBJECT ${CMAKE_BINARY_DIR}/Stamp.cpp)
 set_property(GLOBAL APPEND PROPERTY room-engine stamp)
 
 # Packs the folder "content". TYPES .song=Kestrum.Hall.Song names the class of the game's own that reads such files.
+# PARTS are folders with further content.
 function(app_content name app_id)
-  cmake_parse_arguments(ARG "" "" "TYPES" ${ARGN})
+  cmake_parse_arguments(ARG "" "" "TYPES;PARTS" ${ARGN})
   list(TRANSFORM ARG_TYPES PREPEND "--type;")
   set(output ${CMAKE_BINARY_DIR}/games/${name})
-  file(GLOB_RECURSE files CONFIGURE_DEPENDS ${CMAKE_CURRENT_SOURCE_DIR}/content/*)
+  set(content ${CMAKE_CURRENT_SOURCE_DIR}/content)
+  file(GLOB_RECURSE files CONFIGURE_DEPENDS ${content}/*)
+  set(gather "")
+  if(ARG_PARTS)
+    set(folders ${ARG_PARTS} ${content})
+    set(content ${CMAKE_CURRENT_BINARY_DIR}/content)
+    set(gather COMMAND ${CMAKE_COMMAND} -E rm -rf ${content})
+    foreach(folder IN LISTS folders)
+      list(APPEND gather COMMAND ${CMAKE_COMMAND} -E copy_directory ${folder} ${content})
+      file(GLOB_RECURSE more CONFIGURE_DEPENDS ${folder}/*)
+      list(APPEND files ${more})
+    endforeach()
+  endif()
   add_custom_command(OUTPUT ${output}/catalog.json DEPENDS kestrum-pack ${files} COMMENT "Content of ${name}" VERBATIM
+    ${gather}
     COMMAND ${CMAKE_COMMAND} -E rm -rf ${output}
-    COMMAND kestrum-pack --app ${app_id} ${ARG_TYPES} ${CMAKE_CURRENT_SOURCE_DIR}/content ${output})
+    COMMAND kestrum-pack --app ${app_id} ${ARG_TYPES} ${content} ${output})
   add_custom_target(${name}.content DEPENDS ${output}/catalog.json)
+endfunction()
+
+# Compiled as games are.
+function(app_use_platform target)
+  target_include_directories(${target} PRIVATE ${CMAKE_BINARY_DIR}/visible ${CMAKE_SOURCE_DIR} ${CMAKE_SOURCE_DIR}/packages)
+  app_use_precompiled(${target} pch)
+  target_compile_options(${target} PRIVATE -fvisibility=hidden)
+endfunction()
+
+function(app_game_part name)
+  app_sources(sources ${CMAKE_CURRENT_SOURCE_DIR})
+  add_library(${name} OBJECT ${sources})
+  app_use_platform(${name})
 endfunction()
 
 # ENTRY names the class that the loader insists on, with or without its namespace. TYPES are those of app_content.
 function(app_game name)
-  cmake_parse_arguments(ARG "" "VERSION;ENTRY" "METADATA;LIBS;TYPES" ${ARGN})
+  cmake_parse_arguments(ARG "" "VERSION;ENTRY" "METADATA;LIBS;TYPES;PARTS" ${ARGN})
   if(NOT ARG_VERSION)
     set(ARG_VERSION 1.0.0.0)
   endif()
@@ -156,12 +184,10 @@ function(app_game name)
 
   app_sources(sources ${CMAKE_CURRENT_SOURCE_DIR})
   add_library(${name}.game MODULE ${sources})
-  target_include_directories(${name}.game PRIVATE ${CMAKE_BINARY_DIR}/visible ${CMAKE_SOURCE_DIR} ${CMAKE_SOURCE_DIR}/packages)
-  app_use_precompiled(${name}.game pch)
-  target_compile_options(${name}.game PRIVATE -fvisibility=hidden)
+  app_use_platform(${name}.game)
   target_sources(${name}.game PRIVATE ${CMAKE_CURRENT_BINARY_DIR}/Module.cpp $<TARGET_OBJECTS:stamp>)
   # The platform is in the process already, wherever its libraries lie: nothing of it is linked.
-  target_link_libraries(${name}.game PRIVATE ${ARG_LIBS})
+  target_link_libraries(${name}.game PRIVATE ${ARG_LIBS} ${ARG_PARTS})
   set_target_properties(${name}.game PROPERTIES PREFIX "" OUTPUT_NAME ${name} LIBRARY_OUTPUT_DIRECTORY ${folder})
   file(GLOB content CONFIGURE_DEPENDS ${CMAKE_CURRENT_SOURCE_DIR}/content)
   if(content)
@@ -169,7 +195,8 @@ function(app_game name)
     if("${ARG_METADATA}" MATCHES "(^|;)AppId=([^;]*)")
       set(app_id ${CMAKE_MATCH_2})
     endif()
-    app_content(${name} ${app_id} TYPES ${ARG_TYPES})
+    list(TRANSFORM ARG_PARTS REPLACE "(.+)" "${CMAKE_SOURCE_DIR}/games/\\1/content")
+    app_content(${name} ${app_id} TYPES ${ARG_TYPES} PARTS ${ARG_PARTS})
     add_dependencies(${name}.game ${name}.content)
   endif()
   # The image ends with its checksum and length, as gzip writes them.

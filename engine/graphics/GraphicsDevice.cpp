@@ -21,6 +21,7 @@ void GraphicsDevice::Execute(const CommandBuffer& commands) { _executor->Run(com
 void GraphicsDevice::EndFrame() { _executor->EndFrame(); }
 
 void GraphicsDevice::SetScreenSize(int width, int height) { _executor->SetScreenSize(width, height); }
+void GraphicsDevice::SetScreenSamples(int samples) { _executor->SetScreenSamples(samples); }
 const Ref<RenderTexture>& GraphicsDevice::GetScreen() const { return _executor->GetScreen(); }
 
 void GraphicsDevice::Present() {

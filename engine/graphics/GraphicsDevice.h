@@ -23,6 +23,8 @@ class GraphicsDevice {
   void EndFrame();
 
   void SetScreenSize(int width, int height);
+  // More than 1 for smooth edges.
+  void SetScreenSamples(int samples);
   const Ref<RenderTexture>& GetScreen() const;
   bool HasWindow() const { return _window; }
   // Copies the screen to the window; the window's owner then swaps its buffers.

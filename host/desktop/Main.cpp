@@ -1,24 +1,33 @@
-// The desktop host: plays the phone's app, in a window where there is a display, else for a picture.
+// The desktop host: plays the phone's app with the sample games on it. Where there is a display, in a window; else a
+// script makes a short visit, and leaves pictures of it.
 #include <cstdio>
 #include <cstdlib>
-#include <optional>
+#include <filesystem>
 
 #include "engine/core/Log.h"
 #include "engine/device/Application.h"
+#include "engine/files/Directory.h"
 #include "engine/graphics/GraphicsDevice.h"
 #include "engine/tasks/MainLoop.h"
 #include "engine/tasks/Time.h"
 #include "host/desktop/Window.h"
-#include "host/stage/Stage.h"
+#include "host/stage/Visit.h"
 
 namespace {
 
 bool HasDisplay() { return std::getenv("DISPLAY") || std::getenv("WAYLAND_DISPLAY"); }
 
-void PlayInWindow() {
-  host::Window window("Kestrum", 1280, 720);
-  rt::GraphicsDevice::Get();
+// Edges are smooth, and a frame takes as long as a phone's.
+void PrepareDrawing() {
+  rt::GraphicsDevice::Get().SetScreenSamples(4);
   rt::Time::SetTargetFrameRate(60);
+}
+
+void PlayInWindow(host::Stage& stage) {
+  host::Window window("Kestrum", 1280, 720);
+  PrepareDrawing();
+  rt::MainLoop::RunFrame();
+  stage.LoadGame("hall");
   while (window.ReadInput() && !rt::Application::IsQuitting()) {
     rt::MainLoop::RunFrame();
     window.Show();
@@ -26,26 +35,36 @@ void PlayInWindow() {
   rt::Application::Quit();
 }
 
-void DrawOnce(const std::string& path) {
-  rt::GraphicsDevice::Get();
-  for (int i = 0; i < 3; ++i) rt::MainLoop::RunFrame();
-  rt::WritePng(rt::TargetId::CameraTarget(), path);
-  std::printf("no display: see %s\n", path.c_str());
+void PlayVisit(host::Stage& stage, const std::string& pictures) {
+  rt::Directory::Create(pictures);
+  PrepareDrawing();
+  rt::MainLoop::RunFrame();
+  int count = 0;
+  host::Visit visit(stage, &rt::MainLoop::RunFrame, [&](const std::string& scene) {
+    std::string path = pictures + "/" + std::to_string(++count) + "-" + scene + ".png";
+    rt::WritePng(rt::TargetId::CameraTarget(), path);
+    std::printf("picture: %s\n", path.c_str());
+  });
+  visit.Run();
+  std::printf("no display: pictures of a short visit are in %s\n", pictures.c_str());
   rt::Application::Quit();
 }
 
 }  // namespace
 
 int main() {
-  rt::SetLogToConsole(std::getenv("KESTRUM_LOG") != nullptr);
+  const bool logs = std::getenv("KESTRUM_LOG") != nullptr;
+  rt::SetLogToConsole(logs);
   try {
-    host::Stage stage({});
-    stage.GetHost().onProgress = [](const std::string& text) { std::printf("%s\n", text.c_str()); };
+    const std::filesystem::path built = std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path();
+    // A game takes a moment to download, as it does on a phone.
+    host::Stage stage({.games = built / "games", .installed = {"hall"}, .offered = {"pond"}, .downloadSeconds = 2, .cheats = logs});
+    stage.onProgress = [](const std::string& text) { std::printf("%s\n", text.c_str()); };
     stage.Start();
     if (HasDisplay())
-      PlayInWindow();
+      PlayInWindow(stage);
     else
-      DrawOnce("build/host.png");
+      PlayVisit(stage, "build/visit");
     return 0;
   } catch (...) {
     std::fprintf(stderr, "%s\n", rt::ToText(std::current_exception()).c_str());

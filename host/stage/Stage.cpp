@@ -1,11 +1,14 @@
 #include "host/stage/Stage.h"
 
+#include <algorithm>
 #include <cstdlib>
 
 #include "engine/core/Log.h"
 #include "engine/crypto/Cipher.h"
 #include "engine/crypto/Hash.h"
 #include "engine/device/AndroidDevice.h"
+#include "engine/device/Application.h"
+#include "engine/device/Device.h"
 #include "engine/device/Preferences.h"
 #include "engine/files/AppFolders.h"
 #include "engine/files/Directory.h"
@@ -13,9 +16,12 @@
 #include "engine/files/Path.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/tasks/MainLoop.h"
+#include "engine/tasks/Threads.h"
 #include "engine/text/DateTime.h"
 #include "engine/text/Json.h"
 #include "foundation/union/DizerUzevudu.h"
+#include "foundation/union/WorldGameData.h"
+#include "foundation/union/natives/GameStatus.h"
 
 namespace host {
 namespace {
@@ -53,7 +59,8 @@ Stage::Stage(Options options)
     : _storage(options.storage.empty() ? MakeTemporaryFolder() : options.storage),
       _isTemporary(options.storage.empty()),
       _host(rt::New<rt::ScriptedHost>()),
-      _server(std::make_unique<rt::LocalServer>(options.content)) {
+      _server(std::make_unique<rt::LocalServer>(options.content)),
+      _options(options) {
   std::string package = options.package;
   if (package.empty()) {
     package = rt::Path::Combine(_storage, "app", "base.apk");
@@ -67,6 +74,8 @@ Stage::Stage(Options options)
   _host->Answer("base/getLanguage", options.language);
   _host->Answer("base/getCountry", "US");
   _host->Answer("base/isInternationalApp", "false");
+  _host->Answer("business/isDomesticChannelInternationalApp", "false");
+  _host->Answer("custom/getDns", "127.0.0.1");
   _host->Answer("business/gameSoundSetting", R"({"bgVolume":1.0,"soundEffectVolume":1.0})");
   _host->Answer("util/hasNotch", "false");
   _host->Answer("util/getNotchSize", "0");
@@ -77,6 +86,19 @@ Stage::Stage(Options options)
   _host->Answer("util/showToast", std::nullopt);
   _host->Answer("ad/removeBanner", std::nullopt);
   rt::HostApp::Set(_host);
+  _host->AnswerWith("base/exit", [](const std::string&) {
+    rt::Application::Quit();
+    return std::nullopt;
+  });
+  _host->onProgress = [this](const std::string& text) { OnProgress(text); };
+  if (options.games.empty()) return;
+
+  rt::Device::Get().reachability = rt::NetworkReachability::Local;
+  _games = std::make_unique<GameShelf>(options.games, rt::Path::Combine(_storage, "games"), *_host, *_server);
+  for (const std::string& id : options.installed) {
+    if (!rt::Directory::Exists(_games->GetFolder(id))) _games->Install(id);
+  }
+  for (const std::string& id : options.offered) _games->Offer(id, options.downloadSeconds);
 }
 
 Stage::~Stage() {
@@ -89,6 +111,37 @@ Stage::~Stage() {
 void Stage::Start() {
   rt::MainLoop::AddLoadHook(&Kestrum::Zaziv::DizerUzevudu::InitDizerUzevudu);
   rt::SceneManager::LoadScene("__Launch__");
+}
+
+void Stage::LoadGame(const std::string& id) {
+  _loaded = id;
+  Kestrum::Zaziv::WorldGameData data;
+  data.ident = id;
+  data.packType = Kestrum::Zaziv::WorldGameData::PACK_3D;
+  data.language = _options.language;
+  if (_options.cheats) data.params = R"({"CheatEnabled":true})";
+  data.subpkgPath = _games->GetFolder(id);
+  // Without a folder of its own a game would lie among the folders of all.
+  for (const auto& games : {_options.installed, _options.offered})
+    for (const std::string& game : games) data.pkgPaths.push_back({game, _games->GetFolder(game), {}});
+  rt::ScriptedHost::SendAction("LoadGame", rt::ToJson(data));
+}
+
+void Stage::ExitGame() { rt::ScriptedHost::SendAction("ExitGame"); }
+
+void Stage::OnProgress(const std::string& text) {
+  if (onProgress) onProgress(text);
+  if (_loaded.empty()) return;  // somebody else plays the host app
+  using Kestrum::Zaziv::Natives::GameStatus;
+  auto is = [&](GameStatus status) { return text == "status " + std::to_string(int(status)); };
+  if (is(GameStatus::GameLoaded)) rt::PostToMainThread([] { rt::ScriptedHost::SendAction("StartGame"); });
+  if (is(GameStatus::GameExit)) rt::PostToMainThread([this] { ExitGame(); });
+  if (is(GameStatus::Error)) rt::PostToMainThread([this] { OnFailure(); });
+}
+
+// A main world that fails itself is not tried again and again.
+void Stage::OnFailure() {
+  if (_loaded != _options.installed[0]) LoadGame(_options.installed[0]);
 }
 
 }  // namespace host

@@ -3,14 +3,16 @@
 
 #include "engine/host/ScriptedHost.h"
 #include "engine/net/LocalServer.h"
+#include "engine/tasks/Task.h"
+#include "host/stage/GameShelf.h"
 
 namespace host {
 
 // Everything around the system on a phone: the folders of an installed app, the host app with its usual answers, and
 // the server that content comes from. Make one before the first frame, then Start().
 //
-//   host::Stage stage({.package = "build/asan/app"});
-//   stage.Start();  ...  rt::ScriptedHost::SendAction("LoadGame", ...);  rt::MainLoop::RunFrame();
+//   host::Stage stage({.games = "build/asan/games", .installed = {"hall"}, .offered = {"pond"}});
+//   stage.Start();  ...  stage.LoadGame("hall");  rt::MainLoop::RunFrame();
 class Stage {
  public:
   struct Options {
@@ -18,6 +20,11 @@ class Stage {
     std::string content;  // what the server serves
     std::string storage;  // where the app keeps its files; a temporary folder when empty
     std::string language = "en";
+    std::string games;                   // the folder that games are built into; none: there are no games
+    std::vector<std::string> installed;  // those that the phone has, the main world first
+    std::vector<std::string> offered;    // those that it can install from the server
+    double downloadSeconds = 0;          // so long the server takes for each of them
+    bool cheats = false;                 // the app logs, and has its debug console
   };
   explicit Stage(Options options);
   ~Stage();
@@ -31,11 +38,25 @@ class Stage {
   // Loads the first scene, on which the system starts itself.
   void Start();
 
+  // What the host app sends. As soon as a game is loaded it also sends that it may start, and when one fails it goes back
+  // to the main world.
+  void LoadGame(const std::string& id);
+  void ExitGame();
+
+  // Hears every milestone and status as it comes, on the thread that reports it.
+  std::function<void(const std::string& text)> onProgress;
+
  private:
+  void OnProgress(const std::string& text);
+  void OnFailure();
+
   std::string _storage;
   bool _isTemporary;
   rt::Ref<rt::ScriptedHost> _host;
   std::unique_ptr<rt::LocalServer> _server;
+  std::unique_ptr<GameShelf> _games;
+  const Options _options;
+  std::string _loaded;
 };
 
 }  // namespace host

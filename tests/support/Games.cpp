@@ -4,9 +4,12 @@
 #include <fstream>
 #include <stdexcept>
 
+std::string GetBuiltGames() {
+  return std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path() / "games";
+}
+
 std::vector<uint8_t> ReadGame(const std::string& name) {
-  auto folder = std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path() / "games";
-  std::ifstream file(folder / (name + ".dll.bytes"), std::ios::binary);
+  std::ifstream file(std::filesystem::path(GetBuiltGames()) / (name + ".dll.bytes"), std::ios::binary);
   if (!file) throw std::runtime_error("game " + name + " is not built: name it in app_package(GAMES ...)");
   return {std::istreambuf_iterator<char>(file), {}};
 }

@@ -1,44 +1,20 @@
-#include <filesystem>
-#include <fstream>
-
 #include "engine/core/Log.h"
-#include "engine/core/Module.h"
 #include "engine/files/Directory.h"
 #include "engine/files/File.h"
 #include "engine/files/Path.h"
-#include "engine/scene/SceneManager.h"
 #include "engine/text/Json.h"
 #include "engine/text/Text.h"
 #include "host/stage/Stage.h"
 #include "sub-apps/sub-app-system/launching/SubAppSystem.h"
 #include "tests/support/Games.h"
 #include "tests/support/TestLoop.h"
+#include "tests/visit/Remains.h"
 
 namespace {
 
 using Kestrum::Nimbo::SubAppSys::SubApp;
 using Kestrum::Nimbo::SubAppSys::SubAppSystem;
 using Lines = std::vector<std::string>;
-
-// What a game that is over must not have left behind.
-struct Remains {
-  int64_t objects = rt::Object::GetLiveCount();
-  int64_t files = std::distance(std::filesystem::directory_iterator("/proc/self/fd"), {});
-  size_t modules = rt::Module::All().size();
-  Lines sceneObjects;
-  int mappedCode = 0;
-
-  Remains() {
-    for (const auto& root : rt::SceneManager::GetAllRoots()) sceneObjects.push_back(root->GetName());
-    std::ifstream maps("/proc/self/maps");
-    for (std::string line; std::getline(maps, line);) mappedCode += line.find("memfd:") != line.npos;
-  }
-  bool operator==(const Remains&) const = default;
-  friend void PrintTo(const Remains& r, std::ostream* out) {
-    *out << r.objects << " objects, " << r.files << " files, " << r.modules << " modules, " << r.mappedCode
-         << " pieces of code, " << testing::PrintToString(r.sceneObjects);
-  }
-};
 
 // A phone with games on it, and the host app's part in a visit.
 class VisitTest : public testing::Test {
@@ -135,11 +111,6 @@ class VisitTest : public testing::Test {
   rt::TestLoop loop;
   rt::LogCapture log;
   host::Stage stage{{}};
-
- private:
-  static std::string GetBuiltGames() {
-    return std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path() / "games";
-  }
 };
 
 TEST_F(VisitTest, TheSecondVisitIsLikeTheFirst) {

@@ -100,9 +100,10 @@ std::string ContentPacker::Describe(const Bundle& bundle, const AssetToPack& ass
   return Path::Combine(_content, _parts[bundle.part].folder, asset.name);
 }
 
-// Pictures, fonts and the like must be whole; the classes of the app itself are not known here.
+// Pictures, fonts and the like must be whole; the classes of the app itself are not known here. A picture's sprite is
+// written as text, and refers to it.
 void ContentPacker::Check(const Bundle& bundle, const AssetToPack& asset) {
-  if (IsText(asset.name) || !Type::Find(asset.type)) return;
+  if (IsText(asset.name) || asset.type == "rt.Sprite" || !Type::Find(asset.type)) return;
   std::string file = Describe(bundle, asset);
   try {
     Ref<EngineObject> made = AssetReaders::Prepare(asset.type, asset.bytes, file).make(nullptr);

@@ -52,7 +52,17 @@ Executor::Executor()
 
 void Executor::SetScreenSize(int width, int height) {
   if (_screen && _screen->GetWidth() == width && _screen->GetHeight() == height) return;
-  _screen = New<RenderTexture>(width, height);
+  MakeScreen(width, height);
+}
+
+void Executor::SetScreenSamples(int samples) {
+  _screenSamples = samples;
+  MakeScreen(_screen->GetWidth(), _screen->GetHeight());
+}
+
+void Executor::MakeScreen(int width, int height) {
+  _screen = New<RenderTexture>(
+      RenderTextureDescriptor{.width = width, .height = height, .depth = TextureFormat::D24S8, .samples = _screenSamples});
   _screen->SetName("Screen");
 }
 

@@ -14,6 +14,7 @@ class Executor {
   void EndFrame();
 
   void SetScreenSize(int width, int height);
+  void SetScreenSamples(int samples);
   const Ref<RenderTexture>& GetScreen() const { return _screen; }
   // The texture behind a name; none where there is nothing.
   Ref<Texture> Find(const TargetId& id) const;
@@ -26,6 +27,7 @@ class Executor {
   // The places where a value is looked for, first to last.
   using Sources = std::array<const ShaderValues*, 4>;
 
+  void MakeScreen(int width, int height);
   void Do(const command::GetTemporary& c);
   void Do(const command::ReleaseTemporary& c);
   void Do(const command::SetCameraTarget& c) { _cameraTarget = c.texture; }
@@ -60,6 +62,7 @@ class Executor {
 
   Targets _targets;
   Ref<RenderTexture> _screen, _cameraTarget;
+  int _screenSamples = 1;
   std::map<int, Ref<RenderTexture>> _temporaries;
   std::optional<PassState> _state;
   std::optional<DepthState> _depthOverride;

@@ -17,7 +17,7 @@
 namespace rt {
 namespace {
 
-Ref<Object> MakeEntry(const Ref<Module>& module) { return module->FindType("Hotfix_hall.AppBehaviour")->Make(); }
+Ref<Object> MakeEntry(const Ref<Module>& module) { return module->FindType("Hotfix_lodge.AppBehaviour")->Make(); }
 
 Box Call(const Ref<Module>& module, const char* method, std::vector<Box> arguments = {}) {
   return Type::Invoke(*MakeEntry(module), method, arguments);
@@ -57,17 +57,17 @@ int64_t GetUsedHeap() {
 
 TEST(Modules, ComeAndGoAThousandTimes) {
   LogCapture log;
-  std::vector<uint8_t> image = ReadGame("hall");
+  std::vector<uint8_t> image = ReadGame("lodge");
   std::optional<Resources> before;
   int64_t heap = 0;
   for (int i = 0; i < 1001; ++i) {
-    Ref<Module> hall = ModuleLoader::Load(image);
+    Ref<Module> lodge = ModuleLoader::Load(image);
     // Static state is new each time, and the three listeners of this life alone have heard the line.
-    ASSERT_EQ(Start(hall), 13);
-    ASSERT_EQ(Unload(hall, {.searchMemory = i % 50 == 0}), "");
-    ASSERT_FALSE(hall);
-    hall = nullptr;
-    EXPECT_EQ(log.Lines(), std::vector<std::string>{"hall starts 5 in hall"});
+    ASSERT_EQ(Start(lodge), 13);
+    ASSERT_EQ(Unload(lodge, {.searchMemory = i % 50 == 0}), "");
+    ASSERT_FALSE(lodge);
+    lodge = nullptr;
+    EXPECT_EQ(log.Lines(), std::vector<std::string>{"lodge starts 5 in lodge"});
     log.Clear();
     if (i > 0) continue;
     before.emplace();
@@ -80,83 +80,83 @@ TEST(Modules, ComeAndGoAThousandTimes) {
 
 TEST(Modules, TellWhoNeedsThemAndGoLater) {
   TestLoop loop;
-  std::vector<uint8_t> image = ReadGame("hall");
+  std::vector<uint8_t> image = ReadGame("lodge");
   struct Case {
     const char* what;
     const char* line;
   };
-  for (Case each : {Case{"object", "1 living Hotfix_hall.Door"}, Case{"value", "1 boxed List"},
+  for (Case each : {Case{"object", "1 living Hotfix_lodge.Door"}, Case{"value", "1 boxed List"},
                     Case{"work", "work on another thread"},
 #if __has_feature(address_sanitizer)
                     Case{"address", "40 bytes made by engine.modules.test+"}
 #endif
        }) {
-    Ref<Module> hall = ModuleLoader::Load(image);
-    auto kept = std::make_unique<Box>(Call(hall, "Leave", {each.what}));
-    EXPECT_NE(Unload(hall).find(each.line), std::string::npos) << each.what << Unload(hall);
+    Ref<Module> lodge = ModuleLoader::Load(image);
+    auto kept = std::make_unique<Box>(Call(lodge, "Leave", {each.what}));
+    EXPECT_NE(Unload(lodge).find(each.line), std::string::npos) << each.what << Unload(lodge);
     // The system sees no more of it all the same.
     EXPECT_EQ(Module::All().size(), 1);
-    EXPECT_EQ(Type::Find("Hotfix_hall.Door"), nullptr);
+    EXPECT_EQ(Type::Find("Hotfix_lodge.Door"), nullptr);
     loop.RunUntil([] { return OutsideWork::GetCount() == 0; });
     kept = nullptr;
-    EXPECT_EQ(Unload(hall), "") << each.what;
-    EXPECT_EQ(Unload(hall), "not loaded");
+    EXPECT_EQ(Unload(lodge), "") << each.what;
+    EXPECT_EQ(Unload(lodge), "not loaded");
   }
 }
 
 TEST(Modules, StayWhileTheyRun) {
   LogCapture log;
-  Ref<Module> hall = ModuleLoader::Load(ReadGame("hall"));
+  Ref<Module> lodge = ModuleLoader::Load(ReadGame("lodge"));
   std::string during;
   LogListener unload = [&](const std::string& text, const std::string&, LogType) {
-    if (text == "called") during = Unload(hall);
+    if (text == "called") during = Unload(lodge);
   };
   AddLogListener(unload);
-  Call(hall, "Leave", {"call"});
+  Call(lodge, "Leave", {"call"});
   RemoveLogListener(unload);
-  EXPECT_TRUE(during.starts_with("failed; a running call of hall.so+")) << during;
+  EXPECT_TRUE(during.starts_with("failed; a running call of lodge.so+")) << during;
   // The next loading frees what was left behind.
-  WeakRef<Module> first = hall;
-  hall = ModuleLoader::Load(ReadGame("hall"));
+  WeakRef<Module> first = lodge;
+  lodge = ModuleLoader::Load(ReadGame("lodge"));
   EXPECT_FALSE(first.IsAlive());
-  EXPECT_EQ(Unload(hall), "");
+  EXPECT_EQ(Unload(lodge), "");
 
-  hall = ModuleLoader::Load(ReadGame("hall"));
-  Call(hall, "Leave", {"thread"});
-  EXPECT_NE(Unload(hall).find("thread_local"), std::string::npos);
+  lodge = ModuleLoader::Load(ReadGame("lodge"));
+  Call(lodge, "Leave", {"thread"});
+  EXPECT_NE(Unload(lodge).find("thread_local"), std::string::npos);
 }
 
 TEST(Modules, LeaveErrorsAndValuesOfThePlatformUsable) {
-  Ref<Module> hall = ModuleLoader::Load(ReadGame("hall"));
-  auto numbers = std::make_unique<Box>(Call(hall, "GetNumbers"));
+  Ref<Module> lodge = ModuleLoader::Load(ReadGame("lodge"));
+  auto numbers = std::make_unique<Box>(Call(lodge, "GetNumbers"));
   std::exception_ptr error;
   try {
-    Call(hall, "Fail");
+    Call(lodge, "Fail");
   } catch (...) {
     error = std::current_exception();
   }
-  EXPECT_EQ(Unload(hall), "");
+  EXPECT_EQ(Unload(lodge), "");
   EXPECT_EQ(numbers->Get<std::vector<int>>(), (std::vector<int>{1, 2, 0}));
   EXPECT_EQ(TypeNameOf(error) + MessageOf(error), "SocketExceptionlost");
 }
 
 TEST(Modules, AreToldApart) {
-  Ref<Module> hall = ModuleLoader::Load(ReadGame("hall")), twin = ModuleLoader::Load(ReadGame("twin"));
-  EXPECT_EQ(Module::All(), (std::vector<Ref<Module>>{&Module::Platform(), hall, twin}));
-  EXPECT_EQ(hall->GetMetadata("AppId"), "hall");
-  EXPECT_EQ(hall->GetMetadata("SegmentName"), "east");
-  EXPECT_EQ(hall->GetFullName(), "hall, Version=1.0.0.0");
-  EXPECT_EQ(hall->GetHash(), Module::HashOf("hall"));
+  Ref<Module> lodge = ModuleLoader::Load(ReadGame("lodge")), twin = ModuleLoader::Load(ReadGame("twin"));
+  EXPECT_EQ(Module::All(), (std::vector<Ref<Module>>{&Module::Platform(), lodge, twin}));
+  EXPECT_EQ(lodge->GetMetadata("AppId"), "lodge");
+  EXPECT_EQ(lodge->GetMetadata("SegmentName"), "east");
+  EXPECT_EQ(lodge->GetFullName(), "lodge, Version=1.0.0.0");
+  EXPECT_EQ(lodge->GetHash(), Module::HashOf("lodge"));
 
   LogCapture log;
-  EXPECT_EQ(Start(hall), 13);
+  EXPECT_EQ(Start(lodge), 13);
   EXPECT_EQ(Start(twin), 13);
-  Ref<Object> door = twin->FindType("Hotfix_hall.Door")->Make();
+  Ref<Object> door = twin->FindType("Hotfix_lodge.Door")->Make();
   EXPECT_EQ(&door->GetType().GetModule(), twin.Get());
-  EXPECT_FALSE(door->GetType().IsSubclassOf(*hall->FindType("Hotfix_hall.Door")));
-  EXPECT_EQ(Type::Find("Hotfix_hall.Door"), hall->FindType("Hotfix_hall.Door"));
-  EXPECT_EQ(Unload(hall), "");
-  EXPECT_EQ(Type::Find("Hotfix_hall.Door"), &door->GetType());
+  EXPECT_FALSE(door->GetType().IsSubclassOf(*lodge->FindType("Hotfix_lodge.Door")));
+  EXPECT_EQ(Type::Find("Hotfix_lodge.Door"), lodge->FindType("Hotfix_lodge.Door"));
+  EXPECT_EQ(Unload(lodge), "");
+  EXPECT_EQ(Type::Find("Hotfix_lodge.Door"), &door->GetType());
   door = nullptr;
   EXPECT_EQ(Unload(twin), "");
 }
@@ -176,21 +176,21 @@ std::vector<uint8_t> Replace(std::vector<uint8_t> image, std::string_view from, 
 }
 
 TEST(Modules, AreRefusedWhenTheyAreNotSound) {
-  const std::vector<uint8_t> hall = ReadGame("hall");
-  std::vector<uint8_t> flipped = hall, longer = hall;
-  flipped[hall.size() / 2] ^= 1;
+  const std::vector<uint8_t> lodge = ReadGame("lodge");
+  std::vector<uint8_t> flipped = lodge, longer = lodge;
+  flipped[lodge.size() / 2] ^= 1;
   longer.push_back(0);
-  std::string stamp = ModuleImage::Read(hall).stamp;
+  std::string stamp = ModuleImage::Read(lodge).stamp;
   struct Case {
     std::vector<uint8_t> image;
     const char* reason;
   };
   Case cases[] = {{{}, "no library"},
-                  {{hall.begin(), hall.end() - 5000}, "cut off"},
+                  {{lodge.begin(), lodge.end() - 5000}, "cut off"},
                   {longer, "something was added"},
                   {flipped, "it is damaged"},
-                  {Replace(hall, "kestrum.module", "kestrum.nodule"), "no metadata"},
-                  {Replace(hall, stamp, "0000"), "built for another platform"},
+                  {Replace(lodge, "kestrum.module", "kestrum.nodule"), "no metadata"},
+                  {Replace(lodge, stamp, "0000"), "built for another platform"},
                   {ReadGame("bare"), "module bare lacks its entry class AppBehaviour"},
                   {ReadGame("lost"), "NobodyWroteThis"}};
   Resources before;
@@ -209,13 +209,13 @@ TEST(Modules, AreRefusedWhenTheyAreNotSound) {
 
 // Whatever the headers say, reading them stays inside the image.
 TEST(Modules, HaveNoHeadersThatLeadAstray) {
-  const std::vector<uint8_t> hall = ReadGame("hall");
+  const std::vector<uint8_t> lodge = ReadGame("lodge");
   Elf64_Ehdr header;
-  std::memcpy(&header, hall.data(), sizeof header);
+  std::memcpy(&header, lodge.data(), sizeof header);
   std::mt19937 random(5);
   int refused = 0;
   for (int i = 0; i < 500; ++i) {
-    std::vector<uint8_t> image = hall;
+    std::vector<uint8_t> image = lodge;
     size_t tables[] = {4, header.e_phoff, header.e_shoff};
     size_t sizes[] = {sizeof header - 4, header.e_phnum * sizeof(Elf64_Phdr), header.e_shnum * sizeof(Elf64_Shdr)};
     for (int changes = 1 + random() % 3; changes > 0; --changes) {

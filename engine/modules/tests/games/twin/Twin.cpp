@@ -1,2 +1,2 @@
 // The same classes in another game.
-#include "engine/modules/tests/games/hall/Hall.cpp"
+#include "engine/modules/tests/games/lodge/Lodge.cpp"

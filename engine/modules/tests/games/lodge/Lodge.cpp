@@ -16,7 +16,7 @@ struct ModuleImage {
 ModuleImage ModuleImage::Read(std::span<const uint8_t> bytes) { return {bytes.size()}; }
 }  // namespace rt
 
-namespace Hotfix_hall {
+namespace Hotfix_lodge {
 
 struct Score {
   RT_RECORD(Score)
@@ -75,8 +75,8 @@ class AppBehaviour : public rt::Object {
   static inline rt::Routine routine;
 };
 
-}  // namespace Hotfix_hall
+}  // namespace Hotfix_lodge
 
-RT_CLASS(Hotfix_hall::Score, RT_FIELD(points));
-RT_CLASS(Hotfix_hall::Door, RT_FIELD(heard));
-RT_CLASS(Hotfix_hall::AppBehaviour, RT_METHOD(Start).Hidden(), RT_METHOD(Leave), RT_METHOD(GetNumbers), RT_METHOD(Fail));
+RT_CLASS(Hotfix_lodge::Score, RT_FIELD(points));
+RT_CLASS(Hotfix_lodge::Door, RT_FIELD(heard));
+RT_CLASS(Hotfix_lodge::AppBehaviour, RT_METHOD(Start).Hidden(), RT_METHOD(Leave), RT_METHOD(GetNumbers), RT_METHOD(Fail));

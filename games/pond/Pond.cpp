@@ -1,0 +1,56 @@
+#include "games/pond/Pond.h"
+
+#include "app-3d/hotfix-core/AppCore.h"
+#include "engine/core/Describe.h"
+#include "engine/tasks/Delay.h"
+#include "engine/tween/Tweens.h"
+#include "engine/ui/Button.h"
+#include "scene-tools/back-key/EscapeHandler.h"
+#include "sub-apps/sub-app-system/launching/SubAppSystem.h"
+
+namespace Hotfix_pond {
+
+using namespace Hotfix::Core;
+
+void HudWindow::InitFinder() { FindWidget<rt::Button>(transform, "Home")->onClick->AddListener(&Pond::GoHome); }
+
+Pond::Pond() : _hud(rt::New<UIProfile>("windows/hud.template", UISchema::HUD, HudWindow::StaticType())) {}
+
+void Pond::OnAwake() {
+  _bubble = rt::SceneObject::Find("/Bubble")->GetComponent<Toybox::Bubble>();
+  _stars = rt::SceneObject::Find("/Stars")->GetComponent<Toybox::Burst>();
+  _frog = rt::SceneObject::Find("/Frog")->GetComponent<Toybox::Friend>();
+  _frog->onTouched.Add({rt::WeakRef(this), &Pond::OnFrogTouched});
+  for (const rt::Ref<rt::Transform>& leaf : rt::SceneObject::Find("/Leaves")->GetTransform()->GetChildren())
+    leaf->GetComponent<rt::Button>()->onClick->AddListener([this, leaf] { OnLeafTouched(leaf); });
+  App::Main::EscapeHandler::RegisterHandler({rt::WeakRef(this), &Pond::OnBackKey}, GetToken());
+  AppCore::GetUI()->Show(_hud);
+}
+
+void Pond::GoHome() { ::Kestrum::Nimbo::SubAppSys::SubAppSystem::Launch("hall"); }
+bool Pond::OnBackKey() {
+  GoHome();
+  return true;
+}
+
+void Pond::OnFrogTouched(const rt::Ref<Toybox::Friend>& frog) {
+  _bubble->Say(AppCore::GetText(frog->greeting), frog->GetTransform()->TransformPoint({1, 2.3f, -0.6f}));
+}
+
+void Pond::OnLeafTouched(const rt::Ref<rt::Transform>& leaf) {
+  if (!_frog->IsHopping()) Wake(leaf, GetToken()).Forget();
+}
+
+rt::Task<> Pond::Wake(rt::Ref<rt::Transform> leaf, rt::CancelToken token) {
+  _frog->HopTo(leaf->GetPosition() + rt::Vector3{0, 0.1f, -0.1f});
+  while (_frog->IsHopping()) co_await rt::NextFrame(token);
+  rt::Ref<rt::Transform> glow = leaf->Find("Lily/Glow");
+  _stars->Play(glow->GetPosition());
+  glow->GetSceneObject()->SetActive(true);
+  rt::Tweens::Scale(leaf->Find("Lily"), rt::Vector3::One() * 1.5f, 0.4f)->SetEase(rt::Ease::OutBack);
+}
+
+}  // namespace Hotfix_pond
+
+RT_CLASS(Hotfix_pond::HudWindow, RT_BASES(Hotfix::Core::WindowView));
+RT_CLASS(Hotfix_pond::Pond, RT_BASES(Hotfix::Core::HotfixScene));

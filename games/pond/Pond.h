@@ -1,0 +1,43 @@
+#pragma once
+#include "app-3d/hotfix-core/mvc/HotfixScene.h"
+#include "app-3d/hotfix-core/ui/UIProfile.h"
+#include "games/toybox/Bubble.h"
+#include "games/toybox/Burst.h"
+#include "games/toybox/Friend.h"
+
+namespace Hotfix_pond {
+
+class Pond;
+
+// What to do here, and the way home.
+class HudWindow : public Hotfix::Core::WindowView {
+  RT_OBJECT(HudWindow)
+  void InitFinder() override;
+};
+
+// The frog hops to the leaf that is touched, and wakes its water lily.
+class Pond : public Hotfix::Core::HotfixScene {
+  RT_OBJECT(Pond)
+  Pond();
+  ZQV::Scene::Tag GetSceneTag() const override { return ZQV::Scene::Tag::Module; }
+  std::string SceneName() const override { return "pond"; }
+
+  static void GoHome();
+
+ protected:
+  void OnInit() override {}
+  void OnAwake() override;
+
+ private:
+  bool OnBackKey();
+  void OnLeafTouched(const rt::Ref<rt::Transform>& leaf);
+  void OnFrogTouched(const rt::Ref<Toybox::Friend>& frog);
+  rt::Task<> Wake(rt::Ref<rt::Transform> leaf, rt::CancelToken token);
+
+  rt::Ref<Toybox::Friend> _frog;
+  rt::Ref<Toybox::Bubble> _bubble;
+  rt::Ref<Toybox::Burst> _stars;
+  const rt::Ref<Hotfix::Core::UIProfile> _hud;
+};
+
+}  // namespace Hotfix_pond

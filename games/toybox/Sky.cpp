@@ -1,0 +1,15 @@
+#include "games/toybox/Sky.h"
+
+#include "engine/core/Describe.h"
+#include "engine/render/RenderContext.h"
+
+namespace Toybox {
+
+void Sky::OnEnabled() { rt::RenderSettings::Get().skybox = material; }
+void Sky::OnDisabled() {
+  if (rt::RenderSettings::Get().skybox == material) rt::RenderSettings::Get().skybox = nullptr;
+}
+
+}  // namespace Toybox
+
+RT_CLASS(Toybox::Sky, RT_BASES(rt::Component), RT_FIELD(material));

@@ -1,0 +1,46 @@
+#pragma once
+#include <string>
+#include <vector>
+
+#include "engine/host/ScriptedHost.h"
+#include "engine/net/LocalServer.h"
+#include "sub-apps/server-data/BundleSubAppResponseData.h"
+
+namespace host {
+
+// The games that app_game() has built: some are on the phone, the others are offered by the maker's server.
+class GameShelf {
+ public:
+  // `built` is the folder that games are built into, `phone` the one in which the phone keeps them.
+  GameShelf(std::string built, std::string phone, rt::ScriptedHost& host, rt::LocalServer& server);
+
+  // Puts a game on the phone, as the app's own installer leaves it.
+  void Install(const std::string& id) const;
+  // On the server, which takes so many seconds for it.
+  void Offer(const std::string& id, double seconds = 0);
+
+  // Every game has one of its own, installed or not.
+  std::string GetFolder(const std::string& id) const;
+
+ private:
+  struct File {
+    std::string name;
+    std::vector<uint8_t> bytes;
+  };
+  std::vector<File> ReadContent(const std::string& id) const;
+  std::vector<File> ReadCode(const std::string& id) const;
+  std::string Answer(const std::string& request) const;
+  // An archive on the server.
+  struct Offered {
+    std::string hash;
+    int64_t size;
+    std::vector<App::Main::FileUrl> urls;
+  };
+  Offered Serve(const std::string& name, std::vector<uint8_t> bytes);
+
+  const std::string _built, _phone;
+  rt::LocalServer& _server;
+  const rt::Ref<App::Main::BundleSubAppResponseData> _offers = rt::New<App::Main::BundleSubAppResponseData>();
+};
+
+}  // namespace host
