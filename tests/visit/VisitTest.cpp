@@ -1,3 +1,4 @@
+#include "engine/assets/Assets.h"
 #include "engine/core/Log.h"
 #include "engine/files/Directory.h"
 #include "engine/files/File.h"
@@ -121,6 +122,7 @@ TEST_F(VisitTest, TheSecondVisitIsLikeTheFirst) {
   EXPECT_EQ(milestones.back(), "50.900.9999 ExitGame.Over!");
   EXPECT_EQ(first.modules, 1u);
   EXPECT_EQ(first.mappedCode, 0);
+  EXPECT_FALSE(rt::Assets::GetBundleLoader());
   EXPECT_EQ(first.sceneObjects, Lines{"NativePluginEventHandler"});
   EXPECT_EQ(log.Lines(rt::LogType::Exception), Lines{});
   EXPECT_EQ(std::ranges::count(log.Lines(), "the isle is seen"), 1);

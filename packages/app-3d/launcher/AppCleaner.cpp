@@ -18,6 +18,7 @@
 #include "foundation/plainkit/LoggerMan.h"
 #include "foundation/union/DizerUzevudu.h"
 #include "foundation/union/natives/GameStatusSender.h"
+#include "scene-tools/effects/EffectManager.h"
 #include "services/analytics/Analytics.h"
 #include "services/product/ParentVerification.h"
 #include "services/product/ProductGlobal.h"
@@ -35,6 +36,8 @@
 #include "sub-apps/sub-app-system/launching/SubAppSystem.h"
 #include "sub-apps/sub-app-system/registry/SubAppMan.h"
 #include "sub-apps/sub-app-system/super-download/SubAppSuperDownloadMan.h"
+#include "sub-apps/upkeep/MainSubAppCtrl.h"
+#include "sub-apps/upkeep/file-loading/AppMainSubAppFileLoadingService.h"
 
 namespace App::Main {
 
@@ -89,13 +92,21 @@ void AppCleaner::BuildBack(const rt::Ref<Sweeper>& sweeper) {
   sweeper->Back("AppLauncher", &AppLauncher::ClearEverything, kPriority);
   sweeper->Back("FRWKStartup", &Ferrowick::FRWKStartup::ClearEverything, kPriority);
   sweeper->Back("AppGlobal", &AppGlobal::ClearEverything, kPriority);
+  sweeper->Back("MainSubAppCtrl", &MainSubAppCtrl::ClearEverything, kPriority);
   sweeper->Back("SubAppSystem", &SubAppSystem::ClearEverything, kPriority);
-  sweeper->Back("SubAppMan", &SubAppMan::ClearEverything, kPriority);
+  sweeper->Back(
+      "SubAppMan",
+      [] {
+        SubAppMan::ClearEverything();
+        AppMainSubAppFileLoadingService::ClearEverything();
+      },
+      kPriority);
   sweeper->Back("ProductGlobal", &ClearProduct, kPriority);
   sweeper->Back("Analytics", &Product::Analytics::ClearEverything, kPriority);
   sweeper->Back("DomainManager", &ScriptEngine::DomainManager::ClearEverything, kPriority);
   sweeper->Back("Brio", &Kestrum::Brio::BRIO::ClearEverything, kPriority);
   sweeper->Back("KSJson", &Kestrum::Brio::KSJson::ClearEverything, kPriority);
+  sweeper->Back("EffectManager", &EffectManager::ClearUp, kPriority);
   sweeper->Back("AssetKit", &AssetToolkit::AssetKit::ClearEverything, kPriority);
   sweeper->Back("Tweens", &ClearTweens, kPriority);
   sweeper->Back("ZQV", &ZQV::Impl::Cleaner::Execute, kPriority);

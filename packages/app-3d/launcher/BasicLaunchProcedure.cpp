@@ -36,6 +36,8 @@
 #include "sub-apps/server-data/SubAppDataService.h"
 #include "sub-apps/sub-app-system/launching/SubAppSystem.h"
 #include "sub-apps/sub-app-system/registry/SubAppMan.h"
+#include "sub-apps/upkeep/MainSubAppCtrl.h"
+#include "sub-apps/upkeep/file-loading/AppMainSubAppFileLoadingService.h"
 
 namespace App::Main {
 
@@ -126,12 +128,14 @@ void BasicLaunchProcedure::CustomZQV() {
 }
 
 rt::Task<> BasicLaunchProcedure::InitSubAppMan() {
+  SubAppMan::SetSubAppFileLoadingService(rt::New<AppMainSubAppFileLoadingService>());
   SubAppMan::AddCheckerFactoryMethod(
       []() -> rt::Ref<ISubAppInstallUpdateChecker> { return rt::New<AppMainSubAppInstallUpdateChecker>(); });
   SubAppMan::CustomDataFolder = m_CustomPath;
   SubAppMan::RelationSubPaths = m_RelationPaths;
   rt::Log("[3D] SubAppMan. CustomDataFolder: " + m_CustomPath);
   co_await SubAppMan::Initialize();
+  if (!DidavUrezi::IsPreview) co_await MainSubAppCtrl::Initialize();
   SubAppDataHelper::Init();
   SubAppDataService::SetInstance(rt::New<BundleSubAppDataServiceV2>());
 }

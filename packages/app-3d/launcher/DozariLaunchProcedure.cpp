@@ -12,8 +12,10 @@
 #include "services/zqv/scene/Scene.h"
 #include "sub-apps/asset-toolkit/AssetBundleManager.h"
 #include "sub-apps/frwk/launching/CrossLoadingManager.h"
+#include "sub-apps/server-data/SubAppDataService.h"
 #include "sub-apps/sub-app-system/launching/SubAppSystem.h"
 #include "sub-apps/sub-app-system/registry/SubAppMan.h"
+#include "sub-apps/upkeep/MainSubAppCtrl.h"
 
 namespace App::Main {
 
@@ -24,8 +26,17 @@ void DozariLaunchProcedure::OnBuild(const Startupster& startupster) {
       [] { ZQV::Scene::SetInstance(rt::Ref<ZQV::Scene::ISceneGoBackManager>(rt::New<BundleGoBackManager>())); },
       "ZQV Override");
   startupster->AddSection(&InstallSubAppServices, "SubAppSystem");
-  // Once the server's data has come, the main sub-app would look for its own update. This build has none.
-  startupster->AddSection([] {}, "SubAppDataService");
+  startupster->AddSection(&ListenForSubAppData, "SubAppDataService");
+}
+
+void DozariLaunchProcedure::ListenForSubAppData() {
+  SubAppDataService::OnServiceStopped.Remove(&OnSubAppDataUpdated);
+  SubAppDataService::OnServiceStopped.Add(&OnSubAppDataUpdated);
+}
+
+void DozariLaunchProcedure::OnSubAppDataUpdated(bool changed) {
+  SubAppDataService::OnServiceStopped.Remove(&OnSubAppDataUpdated);
+  if (changed) MainSubAppCtrl::CheckUpdate();
 }
 
 void DozariLaunchProcedure::InstallSubAppServices() {

@@ -17,6 +17,9 @@ class DozariLaunchProcedure : public BasicLaunchProcedure {
  private:
   rt::Task<> StartCrossLoading();
   static void InstallSubAppServices();
+  static void ListenForSubAppData();
+  // The first time that the server's data has come, the main sub-app looks for its own update.
+  static void OnSubAppDataUpdated(bool changed);
   static void ReturnToMain();
 };
 

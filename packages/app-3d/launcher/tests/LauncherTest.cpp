@@ -4,12 +4,17 @@
 #include "app-3d/launcher/LauncherEntrance.h"
 #include "app-3d/launcher/StageHandlers.h"
 #include "engine/core/Log.h"
+#include "engine/device/Application.h"
 #include "engine/files/File.h"
 #include "engine/host/ScriptedHost.h"
 #include "foundation/app-starter/AppLogHandler.h"
 #include "foundation/core3d/AppCfg3D.h"
 #include "foundation/union/DidavUrezi.h"
+#include "services/zqv/Bootstrapper.h"
+#include "services/zqv/log/LoggerFactory.h"
+#include "sub-apps/server-data/SubAppDataService.h"
 #include "sub-apps/sub-app-system/registry/SubAppMan.h"
+#include "sub-apps/upkeep/MainSubAppCtrl.h"
 #include "tests/support/TempAppFolders.h"
 #include "tests/support/TestLoop.h"
 
@@ -114,6 +119,24 @@ TEST_F(LauncherTest, ACancelledStartupRunsNoSection) {
   EXPECT_EQ(host->GetMilestones(),
             (Lines{"20.030.1010 AppStartup.Procedure | app=isle", "20.030.2666 AppStartup.OK | app=isle"}));
   EXPECT_THROW(loop.Run(rt::New<AppStartupster>()->RunAsync("", "", {}, {})), rt::ArgumentException);
+}
+
+TEST_F(LauncherTest, TheFirstDataOfTheServerStartOneLookForAnUpdate) {
+  rt::BuildConstants::Get().isDozari = false;
+  ZQV::Bootstrapper::Add("Log",
+                         [] { ZQV::Log::TrySetLoggerFactory(rt::New<ZQV::Impl::Log::Default::LoggerFactory>()); });
+  auto startupster = rt::New<AppStartupster>();
+  auto procedure = rt::New<DozariLaunchProcedure>("isle", "", AppStartupster::RelationPaths());
+  for (int i = 0; i < 2; ++i) procedure->Build(startupster);
+  for (const SectionInfo& section : startupster->GetSections())
+    if (section.Name == "SubAppDataService") section.Action();
+  for (int i = 0; i < 2; ++i) SubAppDataService::OnServiceStopped.Raise(true);
+  EXPECT_EQ(
+      std::ranges::count_if(log.Lines(), [](auto& line) { return line.find("开始检测主体子包更新") != line.npos; }), 1);
+  MainSubAppCtrl::ClearEverything();
+  ZQV::Log::ClearEverything();
+  ZQV::Bootstrapper::ClearEverything();
+  rt::BuildConstants::Get() = {};
 }
 
 // Whoever reads the host's reports knows the sections by these numbers.

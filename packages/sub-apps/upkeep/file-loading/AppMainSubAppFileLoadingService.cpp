@@ -17,9 +17,13 @@ using ::ZQV::FiDi;
 AppMainSubAppFileLoadingService::AppMainSubAppFileLoadingService() { rt::Assets::SetBundleLoader(this); }
 
 const rt::Ref<::ZQV::ILogger>& AppMainSubAppFileLoadingService::GetLogMaker() {
-  static rt::Ref<::ZQV::ILogger> logMaker;
-  if (!logMaker) logMaker = ::ZQV::Log::GetLogger("FileLoadingService", ::ZQV::LogLevel::Error);
-  return logMaker;
+  if (!_logMaker) _logMaker = ::ZQV::Log::GetLogger("FileLoadingService", ::ZQV::LogLevel::Error);
+  return _logMaker;
+}
+
+void AppMainSubAppFileLoadingService::ClearEverything() {
+  rt::Assets::SetBundleLoader(nullptr);
+  _logMaker = nullptr;
 }
 
 bool AppMainSubAppFileLoadingService::CheckFileExists(const std::string& path) {

@@ -16,6 +16,8 @@ class AppMainSubAppFileLoadingService : public rt::Object,
   RT_OBJECT(AppMainSubAppFileLoadingService)
   AppMainSubAppFileLoadingService();
   static const rt::Ref<::ZQV::ILogger>& GetLogMaker();
+  // The engine opens the bundles again.
+  static void ClearEverything();
 
   rt::Ref<rt::Stream> OpenRead(const Data& data, const std::string& path, bool forceIntoMemory) override;
   rt::Task<rt::Ref<rt::Stream>> OpenReadAsync(Data data, std::string path, bool forceIntoMemory,
@@ -38,6 +40,8 @@ class AppMainSubAppFileLoadingService : public rt::Object,
   // None when there is nothing to do.
   static Loader DoMakeSure(const Data& data, const std::string& path);
   static rt::Ref<rt::Stream> TakeStream(const Loader& loader);
+
+  static inline rt::Ref<::ZQV::ILogger> _logMaker;
 };
 
 }  // namespace App::Main
