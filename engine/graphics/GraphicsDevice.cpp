@@ -20,6 +20,11 @@ GraphicsDevice::GraphicsDevice() : _window(gl::UseContext()) { _executor = std::
 void GraphicsDevice::Execute(const CommandBuffer& commands) { _executor->Run(commands.GetCommands()); }
 void GraphicsDevice::EndFrame() { _executor->EndFrame(); }
 
+bool GraphicsDevice::IsSoftware() const {
+  std::string_view name = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
+  return name.find("llvmpipe") != name.npos || name.find("softpipe") != name.npos;
+}
+
 void GraphicsDevice::SetScreenSize(int width, int height) { _executor->SetScreenSize(width, height); }
 void GraphicsDevice::SetScreenSamples(int samples) { _executor->SetScreenSamples(samples); }
 const Ref<RenderTexture>& GraphicsDevice::GetScreen() const { return _executor->GetScreen(); }

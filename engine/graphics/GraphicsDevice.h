@@ -22,6 +22,9 @@ class GraphicsDevice {
   // Ends the frame: temporary targets that nobody released go back, and the textures bound last are finished.
   void EndFrame();
 
+  // Pictures are drawn by the processor: what a graphics card does on the side costs time.
+  bool IsSoftware() const;
+
   void SetScreenSize(int width, int height);
   // More than 1 for smooth edges.
   void SetScreenSamples(int samples);

@@ -25,7 +25,7 @@ void Hall::OnAwake() {
 
 void Hall::OnFriendTouched(const rt::Ref<Toybox::Friend>& who) {
   rt::Vector3 head = who->GetTransform()->TransformPoint({0, 1.5f, -0.6f});
-  _hearts->Play(head);
+  _hearts->Play(head + rt::Vector3{0, 0.3f, 0});
   _bubble->Say(AppCore::GetText(who->greeting), head + rt::Vector3{0.5f, 0.5f, 0});
 }
 

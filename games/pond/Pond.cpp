@@ -42,7 +42,7 @@ void Pond::OnLeafTouched(const rt::Ref<rt::Transform>& leaf) {
 }
 
 rt::Task<> Pond::Wake(rt::Ref<rt::Transform> leaf, rt::CancelToken token) {
-  _frog->HopTo(leaf->GetPosition() + rt::Vector3{0, 0.1f, -0.1f});
+  _frog->HopTo(leaf->GetPosition() + rt::Vector3{-0.35f, 0.1f, -0.1f});
   while (_frog->IsHopping()) co_await rt::NextFrame(token);
   rt::Ref<rt::Transform> glow = leaf->Find("Lily/Glow");
   _stars->Play(glow->GetPosition());

@@ -17,7 +17,7 @@ void Burst::Play(rt::Vector3 place) {
     object->AddComponent<rt::SpriteRenderer>()->sprite = picture;
     // Spread like a fan, every other one slower.
     float angle = (float(i) + 0.5f) / float(count) * rt::kPi;
-    _pieces.push_back({object, rt::Vector3{std::cos(angle) * 1.7f, 1.2f + std::sin(angle) * 1.6f, -0.5f} * (i % 2 ? 1 : 0.7f)});
+    _pieces.push_back({object, rt::Vector3{std::cos(angle) * 2.6f, 0.6f + std::sin(angle) * 2, -0.5f} * (i % 2 ? 1 : 0.7f)});
   }
 }
 
@@ -27,7 +27,7 @@ void Burst::OnFrame() {
     piece.age += seconds;
     piece.speed *= std::max(1 - 1.5f * seconds, 0.0f);
     piece.object->GetTransform()->Translate(piece.speed * seconds, rt::Space::World);
-    float size = std::sin(rt::Clamp01(piece.age / kSeconds) * rt::kPi) * 0.8f;
+    float size = std::sin(rt::Clamp01(piece.age / kSeconds) * rt::kPi) * 0.5f;
     piece.object->GetTransform()->SetLocalScale({size, size, 1});
     if (piece.age >= kSeconds) rt::Destroy(piece.object);
   }

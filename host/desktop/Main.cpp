@@ -8,6 +8,7 @@
 #include "engine/device/Application.h"
 #include "engine/files/Directory.h"
 #include "engine/graphics/GraphicsDevice.h"
+#include "engine/render/RenderPipeline.h"
 #include "engine/tasks/MainLoop.h"
 #include "engine/tasks/Time.h"
 #include "host/desktop/Window.h"
@@ -17,15 +18,12 @@ namespace {
 
 bool HasDisplay() { return std::getenv("DISPLAY") || std::getenv("WAYLAND_DISPLAY"); }
 
-// Edges are smooth, and a frame takes as long as a phone's.
-void PrepareDrawing() {
-  rt::GraphicsDevice::Get().SetScreenSamples(4);
-  rt::Time::SetTargetFrameRate(60);
-}
+constexpr int kSmooth = 4;  // samples
 
 void PlayInWindow(host::Stage& stage) {
   host::Window window("Kestrum", 1280, 720);
-  PrepareDrawing();
+  if (!rt::GraphicsDevice::Get().IsSoftware()) rt::GraphicsDevice::Get().SetScreenSamples(kSmooth);
+  rt::Time::SetTargetFrameRate(60);
   rt::MainLoop::RunFrame();
   stage.LoadGame("hall");
   while (window.ReadInput() && !rt::Application::IsQuitting()) {
@@ -35,14 +33,24 @@ void PlayInWindow(host::Stage& stage) {
   rt::Application::Quit();
 }
 
+// The present frame once more, with smooth edges.
+void WritePicture(const std::string& path) {
+  rt::GraphicsDevice& device = rt::GraphicsDevice::Get();
+  device.SetScreenSamples(kSmooth);
+  rt::RenderLoop::RenderFrame();
+  rt::WritePng(rt::TargetId::CameraTarget(), path);
+  device.SetScreenSamples(1);
+}
+
 void PlayVisit(host::Stage& stage, const std::string& pictures) {
   rt::Directory::Create(pictures);
-  PrepareDrawing();
+  rt::GraphicsDevice::Get();
+  rt::Time::SetTargetFrameRate(60);
   rt::MainLoop::RunFrame();
   int count = 0;
   host::Visit visit(stage, &rt::MainLoop::RunFrame, [&](const std::string& scene) {
     std::string path = pictures + "/" + std::to_string(++count) + "-" + scene + ".png";
-    rt::WritePng(rt::TargetId::CameraTarget(), path);
+    WritePicture(path);
     std::printf("picture: %s\n", path.c_str());
   });
   visit.Run();
