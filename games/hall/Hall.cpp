@@ -17,9 +17,12 @@ Hall::Hall()
 void Hall::OnAwake() {
   _bubble = rt::SceneObject::Find("/Bubble")->GetComponent<Toybox::Bubble>();
   _hearts = rt::SceneObject::Find("/Hearts")->GetComponent<Toybox::Burst>();
-  for (const rt::Ref<Toybox::Friend>& who : rt::SceneObject::Find("/Friends")->GetComponentsInChildren<Toybox::Friend>())
+  for (const rt::Ref<Toybox::Friend>& who :
+       rt::SceneObject::Find("/Friends")->GetComponentsInChildren<Toybox::Friend>())
     who->onTouched.Add({rt::WeakRef(this), &Hall::OnFriendTouched});
-  rt::SceneObject::Find("/House/Door")->GetComponent<rt::Button>()->onClick->AddListener({rt::WeakRef(this), &Hall::OnKnock});
+  rt::SceneObject::Find("/House/Door")
+      ->GetComponent<rt::Button>()
+      ->onClick->AddListener({rt::WeakRef(this), &Hall::OnKnock});
   AppCore::GetUI()->Show(_hud);
 }
 

@@ -22,7 +22,9 @@ void Bubble::Say(const std::string& words, rt::Vector3 place) {
   CallLater({this, &Bubble::Hide}, 2.6);
 }
 
-void Bubble::Hide() { rt::Tweens::Scale(GetTransform(), {}, 0.2f)->SetEase(rt::Ease::InBack)->SetTarget(GetTransform()); }
+void Bubble::Hide() {
+  rt::Tweens::Scale(GetTransform(), {}, 0.2f)->SetEase(rt::Ease::InBack)->SetTarget(GetTransform());
+}
 
 }  // namespace Toybox
 

@@ -17,7 +17,8 @@ void Burst::Play(rt::Vector3 place) {
     object->AddComponent<rt::SpriteRenderer>()->sprite = picture;
     // Spread like a fan, every other one slower.
     float angle = (float(i) + 0.5f) / float(count) * rt::kPi;
-    _pieces.push_back({object, rt::Vector3{std::cos(angle) * 2.6f, 0.6f + std::sin(angle) * 2, -0.5f} * (i % 2 ? 1 : 0.7f)});
+    _pieces.push_back(
+        {object, rt::Vector3{std::cos(angle) * 2.6f, 0.6f + std::sin(angle) * 2, -0.5f} * (i % 2 ? 1 : 0.7f)});
   }
 }
 

@@ -44,7 +44,8 @@ class Modeller {
       float around = u * 2 * rt::kPi, up = (v - 0.5f) * rt::kPi;
       float c = std::cos(up), s = std::sin(up), x = std::cos(around), z = std::sin(around);
       Vector3 position{Power(c, edge) * Power(x, side), Power(s, edge), Power(c, edge) * Power(z, side)};
-      Vector3 normal{Power(c, 2 - edge) * Power(x, 2 - side), Power(s, 2 - edge), Power(c, 2 - edge) * Power(z, 2 - side)};
+      Vector3 normal{Power(c, 2 - edge) * Power(x, 2 - side), Power(s, 2 - edge),
+                     Power(c, 2 - edge) * Power(z, 2 - side)};
       if (_part->shape == Shape::Dome && s < 0) {
         position.y *= 0.12f;
         normal.y -= 2;
@@ -69,7 +70,8 @@ class Modeller {
       Vector3 out{std::sin(angle), -std::cos(angle), 0}, along{std::cos(angle), std::sin(angle), 0};
       Vector3 normal = (out * std::cos(round) + Vector3{0, 0, std::sin(round)}) * width +
                        along * std::copysign(std::sqrt(1 - width * width), angle);
-      return Corner{out * (0.5f - radius) + (out * std::cos(round) + Vector3{0, 0, std::sin(round)}) * (radius * width), normal};
+      return Corner{out * (0.5f - radius) + (out * std::cos(round) + Vector3{0, 0, std::sin(round)}) * (radius * width),
+                    normal};
     });
   }
 

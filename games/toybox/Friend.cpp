@@ -50,10 +50,11 @@ void Friend::OnFrame() {
 
   _blink -= seconds;
   if (_blink < 0) _blink = 2.2f + std::fmod(_time * 1.7f, 2.0f);
-  if (eyes) eyes->SetLocalScale({1, _blink < kBlinkSeconds || (IsHopping() && _hop > 0.25f && _hop < 0.75f) ? 0.15f : 1, 1});
+  if (eyes)
+    eyes->SetLocalScale({1, _blink < kBlinkSeconds || (IsHopping() && _hop > 0.25f && _hop < 0.75f) ? 0.15f : 1, 1});
 }
 
 }  // namespace Toybox
 
-RT_CLASS(Toybox::Friend, RT_BASES(rt::Behaviour, rt::IPointerClickHandler), RT_FIELD(body), RT_FIELD(eyes), RT_FIELD(shadow),
-         RT_FIELD(hopHeight), RT_FIELD(rhythm), RT_FIELD(greeting));
+RT_CLASS(Toybox::Friend, RT_BASES(rt::Behaviour, rt::IPointerClickHandler), RT_FIELD(body), RT_FIELD(eyes),
+         RT_FIELD(shadow), RT_FIELD(hopHeight), RT_FIELD(rhythm), RT_FIELD(greeting));

@@ -9,8 +9,8 @@ namespace Toybox {
 class Friend : public rt::Behaviour, public rt::IPointerClickHandler {
   RT_OBJECT(Friend)
  public:
-  rt::Ref<rt::Transform> body;  // what is squeezed and stretched
-  rt::Ref<rt::Transform> eyes;  // what is closed
+  rt::Ref<rt::Transform> body;    // what is squeezed and stretched
+  rt::Ref<rt::Transform> eyes;    // what is closed
   rt::Ref<rt::Transform> shadow;  // what stays on the ground
   float hopHeight = 0.9f;
   float rhythm = 1;  // everybody breathes at a different pace

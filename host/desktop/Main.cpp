@@ -26,7 +26,7 @@ void PlayInWindow(host::Stage& stage) {
   rt::Time::SetTargetFrameRate(60);
   rt::MainLoop::RunFrame();
   stage.LoadGame("hall");
-  while (window.ReadInput() && !rt::Application::IsQuitting()) {
+  while (window.ReadInput() && !stage.HasExited() && !rt::Application::IsQuitting()) {
     rt::MainLoop::RunFrame();
     window.Show();
   }
@@ -66,7 +66,8 @@ int main() {
   try {
     const std::filesystem::path built = std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path();
     // A game takes a moment to download, as it does on a phone.
-    host::Stage stage({.games = built / "games", .installed = {"hall"}, .offered = {"pond"}, .downloadSeconds = 2, .cheats = logs});
+    host::Stage stage(
+        {.games = built / "games", .installed = {"hall"}, .offered = {"pond"}, .downloadSeconds = 2, .cheats = logs});
     stage.onProgress = [](const std::string& text) { std::printf("%s\n", text.c_str()); };
     stage.Start();
     if (HasDisplay())

@@ -80,7 +80,8 @@ void GameShelf::Offer(const std::string& id, double seconds) {
   auto& info = game.subPackageFileInfo;
   info.subPackageVerCode = kVersion;
   Offered archive = Serve(id + ".content.zip", Zip(content));
-  if (seconds > 0) _server.Misbehave("/" + id + ".content.zip", {.bytesPerSecond = int64_t(double(archive.size) / seconds)});
+  if (seconds > 0)
+    _server.Misbehave("/" + id + ".content.zip", {.bytesPerSecond = int64_t(double(archive.size) / seconds)});
   info.fileMD5 = archive.hash, info.fileSize = archive.size, info.fileUrlData = archive.urls;
   archive = Serve(id + ".code.zip", Zip(ReadCode(id)));
   info.codeFileMD5 = archive.hash, info.codeFileSize = archive.size, info.codeFileUrlData = archive.urls;

@@ -15,6 +15,7 @@
 #include "engine/files/File.h"
 #include "engine/files/Path.h"
 #include "engine/scene/SceneManager.h"
+#include "engine/tasks/Delay.h"
 #include "engine/tasks/MainLoop.h"
 #include "engine/tasks/Threads.h"
 #include "engine/text/DateTime.h"
@@ -102,6 +103,7 @@ Stage::Stage(Options options)
 }
 
 Stage::~Stage() {
+  _end->Cancel();
   Kestrum::Zaziv::DizerUzevudu::ClearEverything();
   rt::SceneManager::Reset();
   rt::HostApp::Set(nullptr);
@@ -113,8 +115,7 @@ void Stage::Start() {
   rt::SceneManager::LoadScene("__Launch__");
 }
 
-void Stage::LoadGame(const std::string& id) {
-  _loaded = id;
+std::string Stage::WriteLoadMessage(const std::string& id) const {
   Kestrum::Zaziv::WorldGameData data;
   data.ident = id;
   data.packType = Kestrum::Zaziv::WorldGameData::PACK_3D;
@@ -124,24 +125,35 @@ void Stage::LoadGame(const std::string& id) {
   // Without a folder of its own a game would lie among the folders of all.
   for (const auto& games : {_options.installed, _options.offered})
     for (const std::string& game : games) data.pkgPaths.push_back({game, _games->GetFolder(game), {}});
-  rt::ScriptedHost::SendAction("LoadGame", rt::ToJson(data));
+  return rt::ToJson(data);
+}
+
+void Stage::LoadGame(const std::string& id) {
+  _playsHostApp = true;
+  _hasExited = false;
+  _isMainWorldSound = id != _options.installed[0];
+  rt::ScriptedHost::SendAction("LoadGame", WriteLoadMessage(id));
+}
+// Two loads in one second are taken for one tap too many.
+rt::Task<> Stage::LoadLater(std::string message, rt::CancelToken token) {
+  co_await rt::Delay(1.5, rt::Clock::Real, token);
+  rt::ScriptedHost::SendAction("LoadGame", message);
 }
 
 void Stage::ExitGame() { rt::ScriptedHost::SendAction("ExitGame"); }
 
 void Stage::OnProgress(const std::string& text) {
   if (onProgress) onProgress(text);
-  if (_loaded.empty()) return;  // somebody else plays the host app
+  if (!_playsHostApp) return;
   using Kestrum::Zaziv::Natives::GameStatus;
   auto is = [&](GameStatus status) { return text == "status " + std::to_string(int(status)); };
   if (is(GameStatus::GameLoaded)) rt::PostToMainThread([] { rt::ScriptedHost::SendAction("StartGame"); });
   if (is(GameStatus::GameExit)) rt::PostToMainThread([this] { ExitGame(); });
-  if (is(GameStatus::Error)) rt::PostToMainThread([this] { OnFailure(); });
-}
-
-// A main world that fails itself is not tried again and again.
-void Stage::OnFailure() {
-  if (_loaded != _options.installed[0]) LoadGame(_options.installed[0]);
+  if (is(GameStatus::ExitSuccess)) _hasExited = true;
+  if (is(GameStatus::GameStart)) _isMainWorldSound = true;
+  // A main world that has not even begun is not tried again and again.
+  if (is(GameStatus::Error) && _isMainWorldSound.exchange(false))
+    LoadLater(WriteLoadMessage(_options.installed[0]), _end->GetToken()).Forget();
 }
 
 }  // namespace host

@@ -1,8 +1,10 @@
 #pragma once
+#include <atomic>
 #include <memory>
 
 #include "engine/host/ScriptedHost.h"
 #include "engine/net/LocalServer.h"
+#include "engine/tasks/CancelToken.h"
 #include "engine/tasks/Task.h"
 #include "host/stage/GameShelf.h"
 
@@ -38,17 +40,20 @@ class Stage {
   // Loads the first scene, on which the system starts itself.
   void Start();
 
-  // What the host app sends. As soon as a game is loaded it also sends that it may start, and when one fails it goes back
-  // to the main world.
+  // What the host app sends. As soon as a game is loaded it also sends that it may start, and when one fails it goes
+  // back to the main world.
   void LoadGame(const std::string& id);
   void ExitGame();
+  // The game has ended, at the host's wish or its own.
+  bool HasExited() const { return _hasExited; }
 
   // Hears every milestone and status as it comes, on the thread that reports it.
   std::function<void(const std::string& text)> onProgress;
 
  private:
   void OnProgress(const std::string& text);
-  void OnFailure();
+  std::string WriteLoadMessage(const std::string& id) const;
+  static rt::Task<> LoadLater(std::string message, rt::CancelToken token);
 
   std::string _storage;
   bool _isTemporary;
@@ -56,7 +61,9 @@ class Stage {
   std::unique_ptr<rt::LocalServer> _server;
   std::unique_ptr<GameShelf> _games;
   const Options _options;
-  std::string _loaded;
+  bool _playsHostApp = false;  // else a test does
+  std::atomic<bool> _isMainWorldSound = true, _hasExited = false;
+  const rt::Ref<rt::CancelSource> _end = rt::New<rt::CancelSource>();
 };
 
 }  // namespace host

@@ -22,7 +22,8 @@ constexpr double kPatience = 60;
 rt::Vector2 FindOnScreen(const rt::SceneObject& object) {
   const rt::Ref<rt::Transform>& transform = object.GetTransform();
   // Windows lie over everything, and their place is one on the screen.
-  if (rt::RectTransform* rect = transform->AsRect()) return rect->TransformPoint({rect->GetRect().Center().x, rect->GetRect().Center().y, 0}).XY();
+  if (rt::RectTransform* rect = transform->AsRect())
+    return rect->TransformPoint({rect->GetRect().Center().x, rect->GetRect().Center().y, 0}).XY();
   auto collider = object.GetComponent<rt::Collider>();
   rt::Vector3 middle = collider ? collider->GetBounds().center : transform->GetPosition();
   return rt::Camera::GetMain()->WorldToScreenPoint(middle).XY();
@@ -68,9 +69,8 @@ void Visit::Run() {
   _onScene("home");
   _stage.ExitGame();
   WaitForStatus(int(GameStatus::ExitSuccess));
-  WaitFor("the end of the exit", [&] {
-    return std::ranges::count(_stage.GetHost().GetMilestones(), "50.900.9999 ExitGame.Over!") > 0;
-  });
+  WaitFor("the end of the exit",
+          [&] { return std::ranges::count(_stage.GetHost().GetMilestones(), "50.900.9999 ExitGame.Over!") > 0; });
 }
 
 void Visit::Pass(double seconds) {
@@ -86,9 +86,8 @@ void Visit::WaitForObject(const std::string& path) {
   WaitFor(path, [&] { return bool(rt::SceneObject::Find(path)); });
 }
 void Visit::WaitForStatus(int status) {
-  WaitFor("the status " + std::to_string(status), [&] {
-    return std::ranges::count(_stage.GetHost().GetStatuses(), std::to_string(status)) > 0;
-  });
+  WaitFor("the status " + std::to_string(status),
+          [&] { return std::ranges::count(_stage.GetHost().GetStatuses(), std::to_string(status)) > 0; });
 }
 
 void Visit::Touch(const std::string& path) {

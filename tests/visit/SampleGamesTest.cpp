@@ -1,7 +1,11 @@
 #include "engine/core/Log.h"
 #include "engine/files/Directory.h"
+#include "engine/files/File.h"
 #include "engine/files/Path.h"
+#include "engine/scene/SceneObject.h"
+#include "engine/ui/Text.h"
 #include "host/stage/Visit.h"
+#include "sub-apps/sub-app-system/launching/SubAppSystem.h"
 #include "tests/support/Games.h"
 #include "tests/support/TestLoop.h"
 #include "tests/visit/Remains.h"
@@ -22,7 +26,8 @@ Lines WithoutTimes(Lines milestones) {
 TEST(SampleGamesTest, TheSecondVisitIsLikeTheFirst) {
   rt::TestLoop loop;
   rt::LogCapture log;
-  host::Stage stage({.games = GetBuiltGames(), .installed = {"hall"}, .offered = {"pond"}, .cheats = true});
+  host::Stage stage(
+      {.language = "fr", .games = GetBuiltGames(), .installed = {"hall"}, .offered = {"pond"}, .cheats = true});
   stage.Start();
   loop.Step();
   // Time stands still while something is loaded or downloaded.
@@ -31,7 +36,14 @@ TEST(SampleGamesTest, TheSecondVisitIsLikeTheFirst) {
   auto visit = [&] {
     Lines scenes;
     stage.GetHost().ClearCalls();
-    host::Visit(stage, runFrame, [&](const std::string& scene) { scenes.push_back(scene); }).Run();
+    Lines hints;
+    auto onScene = [&](const std::string& scene) {
+      scenes.push_back(scene);
+      auto hint = rt::SceneObject::Find("/UI_Root/Container/HUDLayer/UI_Hud/Hint/Label");
+      if (scene == "hall" || scene == "pond") hints.push_back(hint->GetComponent<rt::Text>()->GetText());
+    };
+    host::Visit(stage, runFrame, onScene).Run();
+    EXPECT_EQ(hints, (Lines{"Touche un ami ou frappe à la porte !", "Touche une feuille et réveille son nénuphar !"}));
     loop.Pass(1.1);  // no second tap
     EXPECT_EQ(scenes, (Lines{"hall", "friend", "door", "installation", "pond", "frog", "home"}));
     EXPECT_EQ(stage.GetHost().GetStatuses().front(), "1");
@@ -51,6 +63,36 @@ TEST(SampleGamesTest, TheSecondVisitIsLikeTheFirst) {
   EXPECT_TRUE(rt::Directory::Delete(pond));
   EXPECT_EQ(visit(), milestones);
   EXPECT_EQ(Remains(), first);
+}
+
+// The pond is damaged, or not there. Whether the host or the hall has opened it, the child finds itself at home.
+TEST(SampleGamesTest, AGameThatFailsLeadsBackToTheMainWorld) {
+  rt::TestLoop loop;
+  host::Stage stage({.games = GetBuiltGames(), .installed = {"hall", "pond"}});
+  const std::string code = rt::Path::Combine(stage.GetStorage(), "games/pond/hotfix.dll.bytes");
+  auto count = [&](const char* status) { return std::ranges::count(stage.GetHost().GetStatuses(), status); };
+  auto isHome = [&] { return count("2") == 1 && rt::SceneObject::Find("/Friends/Bunny"); };
+  stage.Start();
+  loop.Step();
+  rt::File::WriteAllText(code, "no code");
+  for (bool isThere : {true, false}) {
+    if (!isThere) rt::Directory::Delete(rt::Path::GetDirectoryName(code));
+    stage.GetHost().ClearCalls();
+    stage.LoadGame("pond");
+    EXPECT_TRUE(loop.RunUntil(isHome));
+    EXPECT_EQ(count("404"), 1);
+    if (isThere) {
+      loop.Pass(2);
+      stage.GetHost().ClearCalls();
+      Kestrum::Nimbo::SubAppSys::SubAppSystem::Launch("pond");
+      EXPECT_TRUE(loop.RunUntil([&] { return count("404") == 1; }));
+      EXPECT_TRUE(loop.RunUntil(isHome));
+    }
+    loop.Pass(2);
+    stage.ExitGame();
+    EXPECT_TRUE(loop.RunUntil([&] { return stage.HasExited(); }));
+    loop.Pass(2);
+  }
 }
 
 }  // namespace

@@ -8,7 +8,8 @@ Shape Circle(Vector2 middle, float radius) {
 Shape RoundBox(Vector2 middle, Vector2 size, float radius) {
   return [=](Vector2 p) {
     Vector2 out{std::abs(p.x - middle.x) - size.x / 2 + radius, std::abs(p.y - middle.y) - size.y / 2 + radius};
-    return Vector2{std::max(out.x, 0.0f), std::max(out.y, 0.0f)}.Magnitude() + std::min(std::max(out.x, out.y), 0.0f) - radius;
+    return Vector2{std::max(out.x, 0.0f), std::max(out.y, 0.0f)}.Magnitude() + std::min(std::max(out.x, out.y), 0.0f) -
+           radius;
   };
 }
 Shape Heart(Vector2 middle, float size) {
@@ -42,7 +43,9 @@ void Canvas::Fill(const Shape& shape, rt::Color bottom, rt::Color top, float sof
       rt::Color32& pixel = _image.pixels[size_t(y) * _image.width + x];
       rt::Color below = rt::Color::From32(pixel);
       float alpha = cover + below.a * (1 - cover), share = cover / alpha;
-      pixel = rt::Color{rt::Lerp(below.r, color.r, share), rt::Lerp(below.g, color.g, share), rt::Lerp(below.b, color.b, share), alpha}.To32();
+      pixel = rt::Color{rt::Lerp(below.r, color.r, share), rt::Lerp(below.g, color.g, share),
+                        rt::Lerp(below.b, color.b, share), alpha}
+                  .To32();
     }
   }
 }

@@ -56,7 +56,8 @@ Canvas StarPicture() {
 Canvas HomePicture() {
   Canvas canvas(96, 96);
   canvas.Fill(RoundBox({48, 30}, {46, 48}, 12), Tint(1, 0.9f, 0.76f), Tint(1, 0.97f, 0.9f));
-  canvas.Fill(Both(Circle({48, 44}, 44), RoundBox({48, 70}, {96, 56}, 10)), Tint(0.93f, 0.27f, 0.25f), Tint(1, 0.5f, 0.36f));
+  canvas.Fill(Both(Circle({48, 44}, 44), RoundBox({48, 70}, {96, 56}, 10)), Tint(0.93f, 0.27f, 0.25f),
+              Tint(1, 0.5f, 0.36f));
   for (rt::Vector2 spot : {rt::Vector2{28, 56}, {50, 70}, {70, 54}}) canvas.Fill(Circle(spot, 7), kWhite);
   canvas.Fill(RoundBox({48, 18}, {20, 30}, 10), Tint(0.58f, 0.36f, 0.72f));
   return canvas;
@@ -85,7 +86,8 @@ Canvas PondPicture() {
     canvas.Fill(Circle({x + 1, 99}, 5.5f), Tint(0.2f, 0.13f, 0.2f));
     canvas.Fill(Circle({x + 3, 102}, 2), kWhite);
   }
-  canvas.Fill(Both(Without(Circle({96, 82}, 13), Circle({96, 87}, 13)), RoundBox({96, 70}, {40, 20}, 2)), Tint(0.25f, 0.35f, 0.2f));
+  canvas.Fill(Both(Without(Circle({96, 82}, 13), Circle({96, 87}, 13)), RoundBox({96, 70}, {40, 20}, 2)),
+              Tint(0.25f, 0.35f, 0.2f));
   canvas.Fill(Circle({74, 80}, 5), Tint(1, 0.6f, 0.6f, 0.7f), 3);
   canvas.Fill(Circle({118, 80}, 5), Tint(1, 0.6f, 0.6f, 0.7f), 3);
   return canvas;

@@ -8,6 +8,7 @@
 #include "app-3d/launch-procedures/GoBackManagers.h"
 #include "engine/core/Describe.h"
 #include "foundation/union/DidavUrezi.h"
+#include "foundation/union/natives/GameStatusSender.h"
 #include "services/zqv/cheat/Cheat.h"
 #include "services/zqv/scene/Scene.h"
 #include "sub-apps/asset-toolkit/AssetBundleManager.h"
@@ -20,6 +21,8 @@
 namespace App::Main {
 
 using namespace Kestrum::Nimbo::SubAppSys;
+using Kestrum::Zaziv::Natives::GameStatus;
+using Kestrum::Zaziv::Natives::GameStatusSender;
 
 void DozariLaunchProcedure::OnBuild(const Startupster& startupster) {
   startupster->AddSection(
@@ -44,6 +47,8 @@ void DozariLaunchProcedure::InstallSubAppServices() {
   SubAppSystem::SubAppResPreloader = rt::New<BundlePreloadingResLoader>();
   SubAppSystem::Manager = rt::New<BundleSubAppManager>();
   SubAppSystem::SubAppCastingHandler = rt::New<BundleCastingHandler>();
+  // The child would look at a world without life.
+  SubAppSystem::OnLaunchFailed = [] { GameStatusSender::SendGameStatus(GameStatus::Error); };
 }
 
 void DozariLaunchProcedure::BeforeLaunch(const Startupster& startupster) {

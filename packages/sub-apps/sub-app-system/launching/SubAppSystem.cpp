@@ -44,11 +44,13 @@ void ChooseEntry(const rt::Ref<SubApp>& subApp, int entryIndex) {
 }
 
 rt::Task<> LogErrors(rt::Task<> task) {
-  try {
-    co_await std::move(task);
-  } catch (...) {
-    rt::LogException(std::current_exception());
-  }
+  co_await task.End();
+  if (!task.GetError()) co_return;
+  rt::LogException(task.GetError());
+  const rt::Ref<SubApp>& current = SubAppSystem::GetCurrentSubApp();
+  const bool isRunning = current && current->GetState() == SubApp::StateValue::Running;
+  if (SubAppSystem::OnLaunchFailed && !isRunning && task.GetStatus() != rt::TaskStatus::Cancelled)
+    SubAppSystem::OnLaunchFailed();
 }
 
 rt::Task<> LaunchByIndex(std::string appId, SubAppSystem::Animation animation, SubAppLaunchMode mode, int entryIndex) {
@@ -112,6 +114,7 @@ void SubAppSystem::ClearEverything() {
   SubAppResPreloader = nullptr;
   SubAppCastingHandler = nullptr;
   Manager = nullptr;
+  OnLaunchFailed = nullptr;
   _lastLaunchArgs = nullptr;
   ZQV::Impl::Scene::ISubApps::Current = nullptr;
 }

@@ -42,6 +42,8 @@ class SubAppSystem {
   static bool IsCurrentValid() { return IsSubAppValid(_currentSubApp); }
   static bool IsSubAppValid(const rt::Ref<SubApp>& subApp);
 
+  // A launch has failed that nobody waits for, and the sub-app before it is gone already.
+  static inline rt::Action<> OnLaunchFailed;
   // These return at once, and log what goes wrong. The entry is chosen by its number or by its scene; one that does not
   // exist leaves the sub-app's own choice.
   static void Launch(const std::string& appId, Animation animation = nullptr,
