@@ -14,6 +14,8 @@ namespace rt {
 namespace {
 
 constexpr float kShortestLoop = 0.001f;
+// More in one frame are left out: nobody sees them, and each has its events.
+constexpr int kMostLoops = 100;
 
 bool IsWithin(std::string_view statePath, std::string_view group) {
   return group.empty() ||
@@ -122,10 +124,11 @@ void Animator::EnterState(AnimatorState state, float normalizedTime) {
 
 void Animator::Advance(float seconds) {
   double from = _time;
-  _time = std::max(0.0, _time + seconds);
+  if (std::isfinite(seconds)) _time = std::max(0.0, _time + seconds);
   if (_state->clip) {
-    bool canLoop = _state->clip->isLooping && _state->clip->length >= kShortestLoop;
-    if (!canLoop) _time = std::min(_time, double(_state->clip->length));
+    double length = _state->clip->length;
+    bool canLoop = _state->clip->isLooping && length >= kShortestLoop;
+    _time = std::min(_time, canLoop ? from + length * kMostLoops : length);
     Apply();
     SendEvents(from, _time);
     if (!_state) return;

@@ -4,7 +4,7 @@
 
 namespace rt {
 
-static uint8_t ToByte(float value) { return static_cast<uint8_t>(std::nearbyint(Clamp01(value) * 255)); }
+static uint8_t ToByte(float value) { return static_cast<uint8_t>(RoundToInt(Clamp01(value) * 255)); }
 Color32 Color::To32() const { return {ToByte(r), ToByte(g), ToByte(b), ToByte(a)}; }
 Color Color::From32(Color32 c) { return {c.r / 255.0f, c.g / 255.0f, c.b / 255.0f, c.a / 255.0f}; }
 

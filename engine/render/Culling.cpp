@@ -13,7 +13,7 @@ Frustum::Frustum(const Matrix4x4& m) {
 bool Frustum::Touches(const Bounds& b) const {
   for (const Plane& plane : _planes) {
     float reach = std::abs(plane.normal.x) * b.extents.x + std::abs(plane.normal.y) * b.extents.y + std::abs(plane.normal.z) * b.extents.z;
-    if (plane.DistanceTo(b.center) < -reach) return false;
+    if (!(plane.DistanceTo(b.center) >= -reach)) return false;  // nor is anything seen that is at no place at all
   }
   return true;
 }

@@ -29,6 +29,8 @@ std::array<int64_t, 5> KeyOf(const Renderer& renderer, const Material& material,
   std::array<int64_t, 5> key{};
   if (sorting & SortByLayer) key[0] = SortingLayers::GetOrder(renderer.GetSortingLayerID()) * (int64_t{1} << 32) + renderer.GetSortingOrder();
   if (sorting & SortByQueue) key[1] = material.GetRenderQueue();
+  constexpr float farthest = 1e12f;
+  distance = distance > -farthest ? std::min(distance, farthest) : -farthest;  // also what is no number
   // In steps of a tenth and more, so that equal materials can stay together.
   if (sorting & SortFrontToBack) key[2] = static_cast<int64_t>(std::log2(std::max(distance, 0.01f)) * 8);
   if (sorting & SortBackToFront) key[2] = -static_cast<int64_t>(distance * 1024);

@@ -37,6 +37,7 @@ void UIImage::Build(UIGeometry& geometry, const Rect& rect, float) {
     return BuildSliced(corners, rect, uv);
   }
   if (_imageType != ImageType::Filled) return AddQuad(corners, rect, uv, GetColor().To32());
+  _fillAmount = Clamp01(_fillAmount);  // content may say anything
   if (_fillAmount <= 0) return;
   if (_fillMethod == FillMethod::Radial) return BuildRadial(corners, rect, uv);
 
