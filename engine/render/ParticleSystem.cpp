@@ -13,6 +13,8 @@ namespace {
 
 const MainLoop::OwnStep loopStep(MainLoop::kPostLateUpdate, "Render", {"Particles", &ParticleSystem::StepAll});
 
+constexpr float kShortestPass = 0.01f;
+
 std::vector<ParticleSystem*> active;
 
 }  // namespace
@@ -82,25 +84,27 @@ void ParticleSystem::Step(float seconds) {
 }
 
 void ParticleSystem::Emit(float seconds) {
+  float pass = duration > kShortestPass ? duration : kShortestPass;
   while (_isPlaying) {
     if (_time == 0) Add(burst);
-    float part = std::min(seconds, std::max(duration - _time, 0.f));
+    float part = std::min(seconds, std::max(pass - _time, 0.f));
     _due += part * std::max(rate, 0.f);
     int count = ToInt(std::min(_due, static_cast<float>(std::max(maxParticles, 0))));
     _due -= std::floor(_due);
     Add(count);
     _time += part;
     seconds -= part;
-    if (_time < duration) return;
+    if (_time < pass) return;
     _time = 0;
     if (!isLooping) _isPlaying = false;
-    if (seconds <= 0 || part <= 0) return;
+    if (seconds <= 0) return;
   }
 }
 
 void ParticleSystem::Add(int count) {
   const Transform& place = *GetTransform();
   float slope = std::tan(std::clamp(spread, 0.f, 89.f) * kDegToRad);
+  if (!(lifetime > 0)) return;
   for (; count > 0 && GetParticleCount() < maxParticles; --count) {
     Vector2 aside = Random::InsideUnitSphere().XY() * slope;
     Vector3 direction = Vector3{aside.x, aside.y, 1}.Normalized();

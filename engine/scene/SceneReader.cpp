@@ -105,7 +105,7 @@ Ref<EngineObject> SceneReader::ReadAsset() {
     if (!_assets.IsNull()) _assets->Announce(asset);
     SetLabel(node, asset.Get());
     ReadFields(*type, Type::Cast(asset.Get(), *type), node);
-    ExpectAfterLoad(asset.Get());
+    ExpectAfterLoad(node, asset.Get());
     Finish();
     return asset;
   }
@@ -167,7 +167,7 @@ void SceneReader::ReadComponent(SceneObject& object, const Node& node) {
   }
   SetLabel(node, component.Get());
   ReadFields(*type, Type::Cast(component.Get(), *type), node);
-  ExpectAfterLoad(component.Get());
+  ExpectAfterLoad(node, component.Get());
 }
 
 void SceneReader::ReadFields(const Type& type, void* self, const Node& node) {
@@ -367,12 +367,12 @@ bool SceneReader::ReadOwned(const Type& type, void* to, const Node& node, bool b
   }
   SetLabel(node, object.Get());
   ReadFields(*wanted, Type::Cast(object.Get(), *wanted), node);
-  ExpectAfterLoad(object.Get());
+  ExpectAfterLoad(node, object.Get());
   return true;
 }
 
-void SceneReader::ExpectAfterLoad(Object* object) {
-  if (object->GetType().IsSubclassOf(ISaveCallbacks::StaticType())) _loaded.push_back(object);
+void SceneReader::ExpectAfterLoad(const Node& node, Object* object) {
+  if (object->GetType().IsSubclassOf(ISaveCallbacks::StaticType())) _loaded.emplace_back(object, node.line);
 }
 
 void SceneReader::SetLabel(const Node& node, Object* object) {
@@ -399,11 +399,13 @@ void SceneReader::Connect(const Open& open) {
 void SceneReader::Finish() {
   for (const Open& open : _open) Connect(open);
   _open.clear();
-  for (const Ref<Object>& object : std::exchange(_loaded, {})) {
+  for (const auto& [object, line] : std::exchange(_loaded, {})) {
     try {
       Cast<ISaveCallbacks>(object)->AfterLoad();
     } catch (...) {
-      LogException(std::current_exception(), object.Get());
+      std::exception_ptr error = std::current_exception();
+      std::string place = _content.GetFile() + ":" + std::to_string(line) + ": ";
+      LogException(std::make_exception_ptr(InvalidDataException(place + MessageOf(error), error)), object.Get());
     }
   }
 }

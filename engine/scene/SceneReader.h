@@ -41,7 +41,7 @@ class SceneReader {
   bool FindAsset(const Type& type, void* to, const Node& node);
   bool ReadOwned(const Type& type, void* to, const Node& node, bool byReference);
   bool Complain(const Node& node, const std::string& text) const;
-  void ExpectAfterLoad(Object* object);
+  void ExpectAfterLoad(const Node& node, Object* object);
   void SetLabel(const Node& node, Object* object);
   void Connect(const Open& open);
   void Finish();
@@ -53,7 +53,7 @@ class SceneReader {
   Ref<AssetResolver> _assets;
   std::unordered_map<std::string_view, Ref<Object>> _labels;
   std::vector<Open> _open;
-  std::vector<Ref<Object>> _loaded;  // to be told so, the inner ones first
+  std::vector<std::pair<Ref<Object>, uint32_t>> _loaded;  // to be told so, the inner ones first
   std::unordered_map<std::string_view, const Type*> _classes;
   int _depth = 0;  // of objects that are made because they must be there
 };

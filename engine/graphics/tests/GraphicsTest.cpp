@@ -253,5 +253,5 @@ TEST(Content, HoldsMaterialsMeshesAndSprites) {
   SceneReader(ContentText("rt.Material paint\n  shader: \"No/Such\"\n", "paint.asset"), textures).ReadAsset();
   EXPECT_TRUE(log.Contains("'No/Such'"));
   SceneReader(ContentText("rt.Mesh rock\n  content: {vertices: [(0 0 0)] triangles: [(0 1 2)]}\n", "rock.asset"), textures).ReadAsset();
-  EXPECT_TRUE(log.Contains("Index 1 of a mesh with 1 vertices"));
+  EXPECT_TRUE(log.Contains("rock.asset:1: Index 1 of a mesh with 1 vertices"));
 }

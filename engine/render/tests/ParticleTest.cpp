@@ -82,8 +82,10 @@ TEST_F(ParticleTest, OddSettingsDoNoHarm) {
   particles->lifetime = 0;
   loop.Step(0.1);
   EXPECT_EQ(particles->GetParticleCount(), 0);
-  particles->duration = std::nanf("");
-  loop.Step(0.1);
+  for (float wrong : {1e-40f, -1.f, std::nanf("")}) {
+    particles->duration = wrong;
+    loop.Step(0.1);
+  }
   particles->duration = 1;
   particles->lifetime = 1;
   loop.Step(0.1);
