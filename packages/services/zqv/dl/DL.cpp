@@ -1,5 +1,6 @@
 #include "services/zqv/dl/DL.h"
 
+#include "engine/audio/AudioClip.h"
 #include "engine/core/Describe.h"
 #include "engine/graphics/Texture2D.h"
 #include "services/zqv/InitUtil.h"
@@ -80,6 +81,19 @@ void DL::GetUrlCallback(const std::string& url, rt::Action<const rt::Ref<IDownlo
 
 rt::Ref<DL::IDownloadDetailResult> DL::GetUrlDetail(const std::string& url) {
   return CheckInit() ? _simpleDownloader->DownloadBytesDetail(url) : nullptr;
+}
+
+rt::Task<rt::Ref<rt::AudioClip>> DL::GetAudioAsync(std::string url, bool streaming) {
+  if (!CheckInit()) co_return nullptr;
+  auto detail = co_await _simpleDownloader->DownloadAudioClipAsync(std::move(url), streaming);
+  co_return detail->GetException() ? nullptr : DownloadDetailExtensions::ResultAudio(detail);
+}
+
+void DL::GetAudioCallback(const std::string& url, rt::Action<const rt::Ref<IDownloadDetailResult>&> callback) {
+  auto detail = CheckInit() ? _simpleDownloader->DownloadAudioClip(url, false) : nullptr;
+  if (!callback) return;
+  if (!detail) return callback(nullptr);
+  GeneralAwaiter(detail).OnCompleted([callback, detail] { callback(detail); });
 }
 
 rt::Ref<DL::IDownloadDetail> DL::DownloadFile(const std::string& url, const std::string& destPath,
@@ -183,6 +197,13 @@ rt::Ref<rt::Texture2D> DownloadDetailExtensions::ResultTexture(const rt::Ref<DL:
   auto texture = rt::New<rt::Texture2D>(1, 1);
   texture->SetName(detail->GetUrl());
   return texture->LoadImage(*bytes, nonReadable) ? texture : nullptr;
+}
+
+rt::Ref<rt::AudioClip> DownloadDetailExtensions::ResultAudio(const rt::Ref<DL::IDownloadDetailResult>& detail) {
+  const rt::Box& raw = detail->GetResultRaw();
+  if (raw.IsEmpty()) return nullptr;
+  if (raw.Is<rt::AudioClip>()) return raw.Get<rt::Ref<rt::AudioClip>>();
+  throw rt::NotSupportedException("ResultRaw");
 }
 
 }  // namespace ZQV

@@ -12,8 +12,9 @@
 #include "services/zqv/IYieldableAndAwaitable.h"
 
 namespace rt {
+class AudioClip;
 class Texture2D;
-}
+}  // namespace rt
 
 namespace ZQV {
 
@@ -139,7 +140,7 @@ class DL {
   class IDownloadDetailResult : public virtual IDownloadDetail {
    public:
     RT_INTERFACE(IDownloadDetailResult)
-    // Bytes, a text or a texture; none after a failure. DownloadDetailExtensions read it.
+    // Bytes, a text, a texture or an audio clip; none after a failure. DownloadDetailExtensions read it.
     virtual const rt::Box& GetResultRaw() const = 0;
   };
 
@@ -182,6 +183,9 @@ class DL {
     virtual rt::Ref<IDownloadDetailResult> DownloadBytesDetail(const std::string& url) = 0;
     virtual void DownloadBytesCallback(const std::string& url,
                                        rt::Action<const rt::Ref<IDownloadDetailResult>&> callback) = 0;
+    // Clips are decoded whole: whether one is wanted as a stream makes no difference yet.
+    virtual rt::Ref<IDownloadDetailResult> DownloadAudioClip(const std::string& url, bool streaming) = 0;
+    virtual rt::Task<rt::Ref<IDownloadDetailResult>> DownloadAudioClipAsync(std::string url, bool streaming) = 0;
   };
 
   class IDownloadProviderQueue : public rt::Interface {
@@ -217,6 +221,9 @@ class DL {
   static rt::Task<rt::Ref<IDownloadDetailResult>> GetUrlAsync(const std::string& url);
   static void GetUrlCallback(const std::string& url, rt::Action<const rt::Ref<IDownloadDetailResult>&> callback);
   static rt::Ref<IDownloadDetailResult> GetUrlDetail(const std::string& url);
+  // A failed download gives no clip; the callback gets the download itself.
+  static rt::Task<rt::Ref<rt::AudioClip>> GetAudioAsync(std::string url, bool streaming = false);
+  static void GetAudioCallback(const std::string& url, rt::Action<const rt::Ref<IDownloadDetailResult>&> callback);
 
   // Whoever asks for a file that is being downloaded to the same place gets that download, with its options.
   static rt::Ref<IDownloadDetail> DownloadFile(const std::string& url, const std::string& destPath,
@@ -258,6 +265,7 @@ class DownloadDetailExtensions {
   static std::optional<std::string> ResultString(const rt::Ref<DL::IDownloadDetailResult>& detail);
   static rt::Ref<rt::Texture2D> ResultTexture(const rt::Ref<DL::IDownloadDetailResult>& detail,
                                               bool nonReadable = false);
+  static rt::Ref<rt::AudioClip> ResultAudio(const rt::Ref<DL::IDownloadDetailResult>& detail);
 };
 
 }  // namespace ZQV

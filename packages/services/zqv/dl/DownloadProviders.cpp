@@ -64,6 +64,15 @@ void DownloadProviderSimple::DownloadBytesCallback(const std::string& url, rt::A
   if (callback) GeneralAwaiter(downloader).OnCompleted([callback, downloader] { callback(downloader); });
 }
 
+DownloadProviderSimple::Result DownloadProviderSimple::DownloadAudioClip(const std::string& url, bool) {
+  auto downloader = rt::New<WebRequestDownloader>(url, DLType::Audio);
+  downloader->Start();
+  return downloader;
+}
+rt::Task<DownloadProviderSimple::Result> DownloadProviderSimple::DownloadAudioClipAsync(std::string url, bool) {
+  return rt::New<WebRequestDownloader>(std::move(url), DLType::Audio)->StartAsync();
+}
+
 rt::Ref<::ZQV::DL::IDownloadQueue> DownloadProviderQueue::Queue(
     std::vector<::ZQV::DL::QueueItem> items, const std::string& defaultDir,
     rt::Ref<::ZQV::DL::ComplexDownloadOptions> defaultOptions) {

@@ -20,6 +20,8 @@ class DownloadProviderSimple : public rt::Object, public ::ZQV::DL::IDownloadPro
   rt::Task<Result> DownloadBytesAsync(std::string url) override;
   Result DownloadBytesDetail(const std::string& url) override;
   void DownloadBytesCallback(const std::string& url, rt::Action<const Result&> callback) override;
+  Result DownloadAudioClip(const std::string& url, bool streaming) override;
+  rt::Task<Result> DownloadAudioClipAsync(std::string url, bool streaming) override;
 };
 
 class DownloadProviderQueue : public rt::Object, public ::ZQV::DL::IDownloadProviderQueue {

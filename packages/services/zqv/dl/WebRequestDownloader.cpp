@@ -2,6 +2,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/graphics/Texture2D.h"
+#include "engine/net/DownloadAudioClip.h"
 #include "engine/net/DownloadTexture.h"
 
 RT_CLASS(ZQV::Impl::DL::WebRequestDownloader, RT_BASES(ZQV::DL::IDownloadDetailResult));
@@ -12,8 +13,12 @@ using ErrorType = ::ZQV::DL::ErrorType;
 
 bool WebRequestDownloader::Send() {
   if (_webRequest || _isDone) return false;
-  _webRequest = _type == DLType::Texture ? rt::New<rt::WebRequest>(_url, "GET", rt::New<rt::DownloadTexture>())
-                                         : rt::WebRequest::Get(_url);
+  if (_type == DLType::Texture)
+    _webRequest = rt::New<rt::WebRequest>(_url, "GET", rt::New<rt::DownloadTexture>());
+  else if (_type == DLType::Audio)
+    _webRequest = rt::New<rt::WebRequest>(_url, "GET", rt::New<rt::DownloadAudioClip>());
+  else
+    _webRequest = rt::WebRequest::Get(_url);
   _webRequest->Send();
   return true;
 }
@@ -74,6 +79,8 @@ void WebRequestDownloader::TakeResult() {
     _resultRaw = _webRequest->GetText();
   else if (_type == DLType::Texture)
     _resultRaw = rt::Cast<rt::DownloadTexture>(_webRequest->GetHandler())->GetTexture();
+  else if (_type == DLType::Audio)
+    _resultRaw = rt::Cast<rt::DownloadAudioClip>(_webRequest->GetHandler())->GetClip();
   else
     _resultRaw = rt::Cast<rt::DownloadBuffer>(_webRequest->GetHandler())->TakeBytes();
 }

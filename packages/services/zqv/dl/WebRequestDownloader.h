@@ -5,8 +5,8 @@
 
 namespace ZQV::Impl::DL {
 
-enum class DLType { Bytes = 0, String = 1, Texture = 2 };
-RT_ENUM(DLType, Bytes, String, Texture)
+enum class DLType { Bytes = 0, String = 1, Texture = 2, Audio = 3 };
+RT_ENUM(DLType, Bytes, String, Texture, Audio)
 
 // Brings the content of an address into memory, once.
 class WebRequestDownloader : public rt::Object, public ::ZQV::DL::IDownloadDetailResult {

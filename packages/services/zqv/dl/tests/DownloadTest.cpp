@@ -1,6 +1,8 @@
 #include <random>
 #include <thread>
 
+#include "engine/audio/AudioClip.h"
+#include "engine/audio/tests/WavBytes.h"
 #include "engine/core/Log.h"
 #include "engine/crypto/Hash.h"
 #include "engine/files/Directory.h"
@@ -389,6 +391,16 @@ TEST_F(DownloadTest, SmallFilesComeIntoMemory) {
   EXPECT_EQ(text->GetResultRaw(), rt::Box("hello"));
   auto picture = New<WebRequestDownloader>(url, DLType::Texture);
   EXPECT_EQ(ErrorOf(loop.Run(picture->StartAsync())), ErrorType::ContentIncomplete);
+
+  server->Answer("/a.wav", {.body = test::WavBytes(4000)});
+  Ref<rt::AudioClip> clip = loop.Run(DL::GetAudioAsync(server->GetUrl("/a.wav")));
+  ASSERT_TRUE(clip);
+  EXPECT_EQ(clip->GetLength(), 0.5f);
+  EXPECT_FALSE(loop.Run(DL::GetAudioAsync(url)));
+  bool hasFailed = false;
+  DL::GetAudioCallback(url,
+                       [&](const Ref<DL::IDownloadDetailResult>& detail) { hasFailed = !!detail->GetException(); });
+  EXPECT_TRUE(loop.RunUntil([&] { return hasFailed; }));
 
   auto stopped = DL::GetUrlDetail(url);
   stopped->Stop();
