@@ -1,5 +1,7 @@
 #include "engine/text/JsonWriter.h"
 
+#include "engine/core/Type.h"
+
 #include <charconv>
 
 #include "engine/text/Text.h"
@@ -14,6 +16,46 @@ void JsonWriter::Grow(size_t size) {
   _start = memory;
   _at = memory + used;
   _end = memory + capacity;
+}
+
+bool JsonWriter::Number(Kind kind, const void* value) {
+  switch (kind) {
+    case Kind::Bool:
+      Raw(*static_cast<const bool*>(value) ? "true" : "false");
+      return true;
+    case Kind::Int8:
+      Integer(*static_cast<const int8_t*>(value));
+      return true;
+    case Kind::UInt8:
+      Integer(*static_cast<const uint8_t*>(value));
+      return true;
+    case Kind::Int16:
+      Integer(*static_cast<const int16_t*>(value));
+      return true;
+    case Kind::UInt16:
+      Integer(*static_cast<const uint16_t*>(value));
+      return true;
+    case Kind::Int32:
+      Integer(*static_cast<const int32_t*>(value));
+      return true;
+    case Kind::UInt32:
+      Integer(*static_cast<const uint32_t*>(value));
+      return true;
+    case Kind::Int64:
+      Integer(*static_cast<const int64_t*>(value));
+      return true;
+    case Kind::UInt64:
+      Unsigned(*static_cast<const uint64_t*>(value));
+      return true;
+    case Kind::Float:
+      Real(*static_cast<const float*>(value));
+      return true;
+    case Kind::Double:
+      Real(*static_cast<const double*>(value));
+      return true;
+    default:
+      return false;
+  }
 }
 
 void JsonWriter::Integer(int64_t value) {

@@ -5,6 +5,8 @@
 
 namespace rt {
 
+enum class Kind : uint8_t;
+
 // Puts JSON text together piece by piece; commas, brackets and blanks are the caller's.
 class JsonWriter {
  public:
@@ -27,6 +29,8 @@ class JsonWriter {
   // hold, NaN null.
   void Real(double value);
   void Real(float value);
+  // A described truth value or number in its own form; false, and nothing written, for every other kind.
+  bool Number(Kind kind, const void* value);
   // Between quotes and escaped; what lies beyond ASCII too if asked, as 16-bit units.
   void Text(std::string_view text, bool escapeAll = false);
 

@@ -130,31 +130,10 @@ class Writer {
 
   void Write(const Type& type, const void* value) {
     const rt::ContainerOps& container = type.GetContainer();
+    if (_out.Number(type.GetKind(), value)) return;
     switch (type.GetKind()) {
-      case Kind::Bool:
-        return _out.Raw(*static_cast<const bool*>(value) ? "true" : "false");
       case Kind::Char:
         return WriteText(rt::ToUtf8({static_cast<const char16_t*>(value), 1}));
-      case Kind::Int8:
-        return _out.Integer(*static_cast<const int8_t*>(value));
-      case Kind::UInt8:
-        return _out.Integer(*static_cast<const uint8_t*>(value));
-      case Kind::Int16:
-        return _out.Integer(*static_cast<const int16_t*>(value));
-      case Kind::UInt16:
-        return _out.Integer(*static_cast<const uint16_t*>(value));
-      case Kind::Int32:
-        return _out.Integer(*static_cast<const int32_t*>(value));
-      case Kind::UInt32:
-        return _out.Integer(*static_cast<const uint32_t*>(value));
-      case Kind::Int64:
-        return _out.Integer(*static_cast<const int64_t*>(value));
-      case Kind::UInt64:
-        return _out.Unsigned(*static_cast<const uint64_t*>(value));
-      case Kind::Float:
-        return _out.Real(*static_cast<const float*>(value));
-      case Kind::Double:
-        return _out.Real(*static_cast<const double*>(value));
       case Kind::String:
         return WriteText(*static_cast<const std::string*>(value));
       case Kind::Enum:
