@@ -6,9 +6,10 @@ fonts-dejavu-core fonts-droid-fallback fonts-tlwg-loma-ttf libglu1-mesa-dev libe
 libgl1-mesa-dri rapidjson-dev nlohmann-json3-dev xvfb zip unzip"
 
 install_missing() {
-  local missing
-  missing=$(dpkg-query -W -f='${Package} ${db:Status-Status}\n' $packages 2>/dev/null | awk '$2 == "installed" {print $1}' |
-    sort -u | comm -13 - <(tr ' ' '\n' <<<"$packages" | sort -u))
+  local installed missing
+  # Asked for all that it knows: a name that it has never heard of makes dpkg-query fail.
+  installed=$(dpkg-query -W -f='${Package} ${db:Status-Status}\n' | awk '$2 == "installed" {print $1}' | sort -u)
+  missing=$(tr ' ' '\n' <<<"$packages" | sort -u | comm -23 - <(echo "$installed"))
   missing=$(xargs <<<"$missing")
   [ -z "$missing" ] && return
   echo "installing: $missing"
