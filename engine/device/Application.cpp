@@ -10,6 +10,14 @@ struct Life {
   bool quitting = false;
 };
 Life life;
+
+void SavePreferences() {
+  try {
+    Preferences::Save();
+  } catch (...) {
+    LogException(std::current_exception());
+  }
+}
 }  // namespace
 
 Event<bool> Application::onPause;
@@ -28,7 +36,10 @@ const std::string& Application::GetQualityName() const {
 }
 
 void Application::SetPaused(bool paused) {
-  if (std::exchange(life.paused, paused) != paused) onPause.Raise(paused);
+  if (std::exchange(life.paused, paused) == paused) return;
+  onPause.Raise(paused);
+  // A phone ends an app in the background without telling it.
+  if (paused) SavePreferences();
 }
 
 void Application::SetFocused(bool focused) {
@@ -42,11 +53,7 @@ bool Application::IsQuitting() { return life.quitting; }
 void Application::Quit() {
   if (std::exchange(life.quitting, true)) return;
   onQuit.Raise();
-  try {
-    Preferences::Save();
-  } catch (...) {
-    LogException(std::current_exception());
-  }
+  SavePreferences();
 }
 
 void Application::Reset() {

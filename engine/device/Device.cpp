@@ -13,6 +13,7 @@ Device& Device::Get() {
 }
 
 MemoryUse GetMemoryUse() {
+  if (Device::Get().memoryUse) return *Device::Get().memoryUse;
   std::ifstream file("/proc/self/statm");
   int64_t total = 0, resident = 0, shared = 0, code = 0, unused = 0, data = 0;
   file >> total >> resident >> shared >> code >> unused >> data;

@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -65,6 +66,13 @@ RT_ENUM(DeviceType, Unknown, Handheld, Console, Desktop)
 enum class NetworkReachability { None = 0, Carrier = 1, Local = 2 };
 RT_ENUM(NetworkReachability, None, Carrier, Local)
 
+// Memory of this process, in bytes.
+struct MemoryUse {
+  int64_t reserved = 0;   // from the system
+  int64_t allocated = 0;  // really filled
+  int64_t heap = 0;       // in use by the program's objects; the address sanitizer hides it
+};
+
 // What is known of the phone. Every fact can be set; `Device::Get() = {}` restores the defaults.
 struct Device {
   static Device& Get();
@@ -84,6 +92,7 @@ struct Device {
   int64_t totalDiskSpace = int64_t{128} << 30;
   SystemLanguage systemLanguage = SystemLanguage::English;
   NetworkReachability reachability = NetworkReachability::Local;
+  std::optional<MemoryUse> memoryUse;  // read it with GetMemoryUse()
 
   bool hasLocation = true;
   bool hasAccelerometer = true;
@@ -107,12 +116,7 @@ struct Device {
   void OpenPage(std::string address) { openedPages.push_back(std::move(address)); }
 };
 
-// Memory of this process, in bytes.
-struct MemoryUse {
-  int64_t reserved = 0;   // from the system
-  int64_t allocated = 0;  // really filled
-  int64_t heap = 0;       // in use by the program's objects; the address sanitizer hides it
-};
+// What the device was told to say, else what is measured now.
 MemoryUse GetMemoryUse();
 
 }  // namespace rt

@@ -94,16 +94,22 @@ void Preferences::Open(std::string path) {
   values.clear();
   std::ifstream file(filePath, std::ios::binary);
   std::string line;
-  while (std::getline(file, line)) {
+  int damaged = 0, firstDamaged = 0;
+  for (int number = 1; std::getline(file, line); ++number) {
     size_t tab = line.find('\t', 2);
     std::optional<Value> value;
     if (line.size() > 2 && line[1] == '\t' && tab != line.npos)
       value = ParseValue(line[0], std::string_view(line).substr(tab + 1));
     if (value)
       values[Unescape(std::string_view(line).substr(2, tab - 2))] = std::move(*value);
-    else
-      LogWarning("Preferences: a damaged line is left out");
+    else if (damaged++ == 0)
+      firstDamaged = number;
   }
+  if (damaged > 0)
+    LogWarning(fmt::format("{}:{}: the preferences are damaged; lines left out: {}", filePath, firstDamaged, damaged));
+  std::error_code error;
+  if (!file.eof() && std::filesystem::exists(filePath, error))
+    LogWarning(filePath + ": the preferences cannot be read");
 }
 
 bool Preferences::HasKey(std::string_view key) { return values.contains(key); }

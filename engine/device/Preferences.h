@@ -21,7 +21,8 @@ class Preferences {
   static void SetString(std::string_view key, std::string_view value);
   static void DeleteKey(std::string_view key);
   static void DeleteAll();
-  // Writes the file, whole or not at all. IOException when that fails.
+  // Writes the file, whole or not at all. IOException when that fails. The app does so itself when it goes to the
+  // background and when it quits.
   static void Save();
 };
 

@@ -48,7 +48,14 @@ TEST_F(PreferencesTest, DamagedLinesCostOnlyThemselves) {
   EXPECT_EQ(Preferences::GetInt("good"), 5);
   EXPECT_EQ(Preferences::GetFloat("last"), 2.5f);
   EXPECT_FALSE(Preferences::HasKey("bad"));
-  EXPECT_EQ(log.Lines(LogType::Warning).size(), 4u);
+  EXPECT_EQ(log.Lines(LogType::Warning),
+            std::vector<std::string>{path + ":2: the preferences are damaged; lines left out: 4"});
+
+  log.Clear();
+  Preferences::Open(folder / "none");
+  EXPECT_TRUE(log.Lines().empty()) << "as at the first start";
+  Preferences::Open(folder);
+  EXPECT_TRUE(log.Contains(folder.string())) << "it cannot be read";
 }
 
 TEST_F(PreferencesTest, AFailedSaveIsAnErrorAndKeepsTheOldFile) {
@@ -75,6 +82,16 @@ TEST_F(PreferencesTest, QuittingRaisesOnceAndSaves) {
   EXPECT_EQ(Preferences::GetInt("quits"), 1);
 }
 
+TEST_F(PreferencesTest, GoingToTheBackgroundSaves) {
+  Action<bool> listener = [](bool paused) { Preferences::SetInt("paused", paused); };
+  Application::onPause.Add(listener);
+  Application::SetPaused(true);
+  Application::onPause.Remove(listener);
+  Application::Reset();
+  Preferences::Open(path);
+  EXPECT_EQ(Preferences::GetInt("paused"), 1);
+}
+
 TEST(Application, PauseAndFocusAreToldOnChange) {
   std::vector<std::string> events;
   Action<bool> pause = [&](bool on) { events.push_back(on ? "pause" : "resume"); };
@@ -98,6 +115,9 @@ TEST(Device, LanguageNumbersAndMemory) {
   EXPECT_EQ(int(SystemLanguage::ChineseTraditional), 41);
   EXPECT_GT(GetMemoryUse().allocated, 0);
   EXPECT_GT(GetMemoryUse().reserved, 0);
+  Device::Get().memoryUse = MemoryUse{.heap = 5 << 20};
+  EXPECT_EQ(GetMemoryUse().heap, 5 << 20);
+  Device::Get() = {};
 }
 
 TEST(Screen, SafeAreaFollowsTheSizeUntilItHasItsOwn) {
