@@ -32,7 +32,9 @@ FileAddress::FileAddress(std::string_view address) {
   if (!isAddress) return;
   for (size_t at = 0; (at = _path.find("%23", at)) != std::string::npos; ++at) _path.replace(at, 3, "#");
   if (!inPackage) return;
-  size_t mark = _path.find("!/");
+  // The name of a folder above the package may end in "!" too.
+  size_t mark = _path.find("!/assets/");
+  if (mark == std::string::npos) mark = _path.find("!/");
   if (mark == std::string::npos || mark + 2 == _path.size())
     throw ArgumentException("The address 'jar:file://" + _path + "' names no file in a package", "address");
   _entry = _path.substr(mark + 2);

@@ -233,6 +233,8 @@ TEST(AppFolders, AddressesReachFilesFoldersAndPackages) {
   EXPECT_EQ(read("jar:file://" + app / "app/split.apk" + "!/assets/a%23b%20.txt"), "in an archive");
   EXPECT_THROW(read("jar:file://" + app / "app/split.apk" + "!/assets/none"), FileNotFoundException);
   EXPECT_THROW(read("jar:file://" + app / "app/split.apk"), ArgumentException);
+  app.Write("wow!/base.apk/assets/b!/c.txt", "behind the first mark");
+  EXPECT_EQ(read("jar:file://" + app / "wow!/base.apk" + "!/assets/b!/c.txt"), "behind the first mark");
 
   std::string plain = app.Write("c%23d", "plain");
   EXPECT_EQ(read(plain), "plain");
