@@ -29,6 +29,14 @@ class DownloadHandler : public Object {
   virtual bool Receive(std::span<const uint8_t> bytes) = 0;
   virtual void Finish() {}
   virtual void Fail() {}
+
+ protected:
+  // Of its request, for messages.
+  const std::string& GetUrl() const { return _url; }
+
+ private:
+  friend class WebRequest;
+  std::string _url;
 };
 
 // Keeps the body in memory. Classes above it may turn it into something else in Finish().

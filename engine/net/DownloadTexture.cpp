@@ -7,7 +7,7 @@ RT_CLASS(rt::DownloadTexture, RT_BASES(rt::DownloadBuffer));
 
 namespace rt {
 
-void DownloadTexture::Finish() { _image = DecodeImage(GetBytes(), "downloaded picture"); }
+void DownloadTexture::Finish() { _image = DecodeImage(GetBytes(), GetUrl()); }
 
 Ref<Texture2D> DownloadTexture::GetTexture() {
   if (_texture.IsNull() && _image.width > 0) _texture = New<Texture2D>(std::exchange(_image, {}));

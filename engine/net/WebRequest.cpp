@@ -19,6 +19,7 @@ WebRequest::WebRequest(std::string url, std::string method, Ref<DownloadHandler>
     : _url(std::move(url)), _handler(std::move(handler)) {
   _request.url = _url;
   _request.method = std::move(method);
+  if (_handler) _handler->_url = _url;
 }
 
 Ref<WebRequest> WebRequest::Get(std::string url) {

@@ -5,12 +5,14 @@
 #include <csignal>
 #include <thread>
 
+#include "engine/audio/tests/WavBytes.h"
 #include "engine/core/Exception.h"
 #include "engine/files/Archive.h"
 #include "engine/files/File.h"
 #include "engine/files/FileStream.h"
 #include "engine/files/ZipWriter.h"
 #include "engine/graphics/Texture2D.h"
+#include "engine/net/DownloadAudioClip.h"
 #include "engine/net/DownloadTexture.h"
 #include "tests/support/HttpServer.h"
 #include "tests/support/TempFolder.h"
@@ -302,6 +304,26 @@ TEST_F(WebRequestTest, Pictures) {
   EXPECT_EQ(fetch("/b.png", bad), WebResult::DataProcessingError);
   EXPECT_EQ(fetch("/none", none), WebResult::ProtocolError);
   EXPECT_FALSE(bad->GetTexture());
+}
+
+TEST_F(WebRequestTest, Sounds) {
+  std::string url = "file://" + folder.Write("a.wav", test::WavBytes(4000));
+  for (bool streaming : {false, true}) {
+    auto sound = New<DownloadAudioClip>(streaming);
+    EXPECT_FALSE(sound->GetClip());
+    SleepUntilDone(New<WebRequest>(url, "GET", sound)->Send());
+    EXPECT_EQ(sound->GetClip()->GetLength(), 0.5f);
+  }
+}
+
+TEST_F(WebRequestTest, WhatCannotBeDecodedIsNamed) {
+  folder.Write("junk", "neither a picture nor a sound");
+  for (auto& handler : {Ref<DownloadHandler>(New<DownloadTexture>()), Ref<DownloadHandler>(New<DownloadAudioClip>())}) {
+    auto request = New<WebRequest>(server.GetUrl("/junk"), "GET", handler);
+    SleepUntilDone(request->Send());
+    EXPECT_EQ(request->GetResult(), WebResult::DataProcessingError);
+    EXPECT_NE(request->GetError().find(server.GetUrl("/junk")), std::string::npos) << request->GetError();
+  }
 }
 
 TEST_F(WebRequestTest, ManyAtATime) {
