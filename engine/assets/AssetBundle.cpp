@@ -23,6 +23,9 @@ namespace {
 
 constexpr std::string_view kScene = "rt.Scene";
 
+// An asset is made inside the one that refers to it, which takes stack.
+constexpr size_t kLongestChain = 500;
+
 // All that are open. They stay when the program ends, since assets may need other parts of the engine to go.
 std::vector<Ref<AssetBundle>>& bundles = *new std::vector<Ref<AssetBundle>>;
 
@@ -144,6 +147,10 @@ std::optional<size_t> AssetBundle::FindPlace(std::string_view name, const Type& 
 Ref<EngineObject> AssetBundle::Make(size_t place) {
   if (_assets[place]) return _assets[place];
   if (std::ranges::count(_making, place)) throw InvalidDataException(_preparer->Describe(place) + " needs itself");
+  size_t chain = 0;
+  for (const Ref<AssetBundle>& bundle : bundles) chain += bundle->_making.size();
+  if (chain >= kLongestChain)
+    throw InvalidDataException(_preparer->Describe(place) + " ends too long a chain of assets that need each other");
   _making.push_back(place);
   std::shared_ptr<AssetPreparer> preparer = _preparer;
   Ref<EngineObject> asset;
@@ -168,8 +175,12 @@ Ref<EngineObject> AssetBundle::Make(size_t place) {
 
 Ref<EngineObject> AssetBundle::Make(size_t place, const Type& type) {
   Ref<EngineObject> asset = Make(place);
-  if (!type.IsSubclassOf(Component::StaticType())) return asset;
-  Ref<Component> component = Cast<SceneObject>(asset)->GetComponent(type);
+  if (asset->GetType().IsSubclassOf(type)) return asset;
+  // The table names a class, but an asset's text does so once more.
+  Ref<SceneObject> object = Cast<SceneObject>(asset);
+  if (!object || !type.IsSubclassOf(Component::StaticType()))
+    throw InvalidDataException(_preparer->Describe(place) + " is no " + std::string(type.GetName()));
+  Ref<Component> component = object->GetComponent(type);
   if (!component) throw InvalidDataException(_preparer->Describe(place) + " has no " + std::string(type.GetName()));
   return component;
 }

@@ -1,6 +1,7 @@
 #include "engine/assets/Assets.h"
 
 #include "engine/assets/AssetBundle.h"
+#include "engine/assets/BundleOpening.h"
 #include "engine/core/Log.h"
 #include "engine/files/FileAddress.h"
 #include "engine/files/Path.h"
@@ -21,35 +22,53 @@ class CatalogLoad : public AssetHandle {
   explicit CatalogLoad(std::string path) : _path(std::move(path)) {}
   using AssetHandle::Start;
 
+  void Release() override {
+    if (_download) _download->Abort();
+    AssetHandle::Release();
+  }
+
  protected:
   void Begin() override {
-    _catalog = RunOnWorker([path = _path] {
-      std::vector<uint8_t> bytes = FileAddress(path).ReadAllBytes();
-      return Catalog::Parse({reinterpret_cast<const char*>(bytes.data()), bytes.size()}, path);
-    });
+    if (IsOnline(_path)) _download = WebRequest::Get(_path)->Send();
     Follow().Forget();
   }
   void FinishNow() override {
+    SleepUntilDone(_download);
+    BeginReading();
     _catalog.Wait();
     Finish();
   }
 
  private:
+  void BeginReading() {
+    if (_catalog) return;
+    _catalog = RunOnWorker([path = _path, download = _download] {
+      if (download && download->GetResult() != WebResult::Success) throw IOException(download->GetError());
+      std::vector<uint8_t> bytes = download ? download->GetBytes() : FileAddress(path).ReadAllBytes();
+      return Catalog::Parse({reinterpret_cast<const char*>(bytes.data()), bytes.size()}, path);
+    });
+  }
   Task<> Follow() {
+    if (_download) co_await _download;
+    BeginReading();
     co_await LastUpdate();
     co_await _catalog.End();
     Finish();
   }
   void Finish() {
     if (IsDone()) return;
-    if (std::exception_ptr error = _catalog.GetError()) {
+    _download = nullptr;
+    std::exception_ptr error = _catalog.GetError();
+    if (!IsValid()) return Succeed(nullptr);
+    if (error) {
       LogError("The catalog " + _path + " cannot be loaded: " + MessageOf(error));
       return Fail(error);
     }
-    if (IsValid()) Assets::AddCatalog(_catalog.GetResult());
+    Assets::AddCatalog(_catalog.GetResult());
     Succeed(_catalog.GetResult());
   }
   std::string _path;
+  Ref<WebRequest> _download;
   Task<Ref<Catalog>> _catalog;
 };
 
@@ -89,6 +108,15 @@ class BundleLoad : public AssetHandle {
 const Ref<AssetLocation>& Check(const Ref<AssetLocation>& location) {
   if (!location) throw ArgumentNullException("location");
   return location;
+}
+
+// The address of a file that lies in a catalog's folder.
+std::string FindBeside(const std::string& catalog, std::string_view name) {
+  if (!IsOnline(catalog)) return Path::CombineInside(Path::GetDirectoryName(catalog), name);
+  // A server would get only what stands before the "#" of "res#lang_en/main.bundle".
+  std::string escaped;
+  for (char c : name) escaped += c == '#' ? "%23" : c == '%' ? "%25" : c == '?' ? "%3F" : std::string(1, c);
+  return Path::CombineInside(Path::GetDirectoryName(catalog.substr(0, catalog.find('?'))), escaped);
 }
 
 }  // namespace
@@ -167,9 +195,8 @@ Ref<BundleRequest> Assets::OpenBundleFile(const Ref<AssetLocation>& location) {
   if (bundleLoader) return bundleLoader->LoadBundleAsync(location->GetAppId(), path, location->GetCrc());
   // Nobody knows the app's folders: it lies where its first catalog does.
   auto first = std::ranges::find_if(catalogs, [&](auto& each) { return each->GetAppId() == location->GetAppId(); });
-  if (path == id && id.starts_with('/') && first != catalogs.end()) {
-    path = Path::CombineInside(Path::GetDirectoryName((*first)->GetPath()), id.substr(1));
-  }
+  if (path == id && id.starts_with('/') && first != catalogs.end())
+    path = FindBeside((*first)->GetPath(), id.substr(1));
   return AssetBundle::LoadAsync(path, location->GetCrc());
 }
 

@@ -20,7 +20,8 @@ class Assets {
   // Releases everything and forgets all catalogs. What others have installed below stays.
   static void TearDown();
 
-  // The result is a Catalog, which counts from then on; releasing the handle changes nothing about that.
+  // From any address that a bundle may have. The result is a Catalog, which counts from then on; releasing the handle
+  // changes nothing about that.
   static Ref<AssetHandle> LoadCatalogAsync(const std::string& path);
   static void AddCatalog(const Ref<Catalog>& catalog);
   static void RemoveCatalog(const Ref<Catalog>& catalog);

@@ -25,8 +25,6 @@ Content OpenFile(const std::string& address, uint32_t crc) {
   return std::make_shared<BundleFile>(address, ByteSource::Open(address), crc);
 }
 
-bool IsOnline(const std::string& address) { return address.starts_with("http://") || address.starts_with("https://"); }
-
 std::string GetDownloadFolder() { return Path::Combine(AppFolders::GetTemporaryCache(), "bundles"); }
 
 // One that was downloaded before, if it is still the same.
@@ -36,6 +34,20 @@ Content FindDownloaded(const std::string& file, const std::string& url, uint32_t
     return std::make_shared<BundleFile>(url, ByteSource::Open(file), crc);
   } catch (const std::exception&) {
     return nullptr;
+  }
+}
+
+// Every asset is read once: what is kept is never fetched again, so damage must show now.
+Content KeepDownloaded(const std::string& part, const std::string& file, const std::string& url, uint32_t crc) {
+  try {
+    auto content = std::make_shared<BundleFile>(url, ByteSource::Open(part), crc);
+    Bytes buffer;
+    for (const AssetEntry& entry : content->GetEntries()) content->Read(entry, buffer);
+    File::Move(part, file, true);
+    return content;
+  } catch (...) {
+    File::Delete(part);
+    throw;
   }
 }
 
@@ -49,10 +61,7 @@ Ref<BundleOpening> Download(const std::string& url, uint32_t crc) {
   // Under a name of its own, since an older one may be open.
   static std::atomic<int> count = 0;
   std::string part = file + "." + std::to_string(getpid()) + "." + std::to_string(++count);
-  auto request = New<BundleOpening>(url, [=] {
-    File::Move(part, file, true);
-    return Content(std::make_shared<BundleFile>(url, ByteSource::Open(file), crc));
-  });
+  auto request = New<BundleOpening>(url, [=] { return KeepDownloaded(part, file, url, crc); });
   request->Start(New<WebRequest>(url, "GET", New<DownloadFile>(part))->Send());
   return request;
 }
@@ -74,6 +83,12 @@ Delegate<Content()> FromStream(const Ref<Stream>& stream, std::string& name, uin
 }
 
 }  // namespace
+
+bool IsOnline(const std::string& address) { return address.starts_with("http://") || address.starts_with("https://"); }
+
+void SleepUntilDone(const Ref<WebRequest>& download) {
+  while (download && !download->IsDone()) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+}
 
 void BundleOpening::Start(const Ref<WebRequest>& download) {
   _download = download;
@@ -99,7 +114,7 @@ Task<> BundleOpening::Follow() {
 
 void BundleOpening::WaitForCompletion() {
   if (IsDone()) return;
-  while (_download && !_download->IsDone()) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+  SleepUntilDone(_download);
   BeginOpening();
   _content.Wait();
   Finish();

@@ -2,6 +2,7 @@
 
 #include "engine/assets/AssetReaders.h"
 #include "engine/core/Exception.h"
+#include "engine/core/Log.h"
 #include "engine/files/Directory.h"
 #include "engine/files/FileAddress.h"
 #include "engine/files/Path.h"
@@ -50,7 +51,12 @@ ContentFolder::ContentFolder(const std::string& address, const std::string& appI
 
 void ContentFolder::Add(size_t file, std::string_view name) {
   std::string& type = _types.emplace_back(AssetReaders::GetTypeOfFile(name));
-  if (type.empty()) type = ReadClass(_archive->ReadEntry(file));
+  try {
+    if (type.empty()) type = ReadClass(_archive->ReadEntry(file));
+  } catch (const std::exception& error) {
+    // Without a class nobody finds it; the other files stay usable.
+    LogError(_path + ": " + std::string(name) + " cannot be read: " + error.what());
+  }
   _entries.push_back({name, type, _archive->GetEntries()[file].size, int64_t(file)});
   if (type == kTexture) _entries.push_back({name, kSprite, 0, -1});
 }

@@ -6,6 +6,7 @@
 
 #include "engine/assets/AssetBundle.h"
 #include "engine/assets/ContentFolder.h"
+#include "engine/core/Log.h"
 #include "engine/files/AppFolders.h"
 #include "engine/files/Directory.h"
 #include "engine/files/Path.h"
@@ -46,7 +47,11 @@ void FindFolders() {
   }
   if (!AppFolders::AreSet()) return;
   std::string shipped = AppFolders::GetStreamingAssets() + "/resources";
-  if (ContentFolder::Exists(shipped)) Open(shipped);
+  try {
+    if (ContentFolder::Exists(shipped)) Open(shipped);
+  } catch (...) {
+    LogError("The resources in " + shipped + " cannot be opened: " + MessageOf(std::current_exception()));
+  }
 }
 
 }  // namespace

@@ -4,7 +4,10 @@
 #include "engine/assets/Resources.h"
 #include "engine/assets/TextAsset.h"
 #include "engine/assets/tests/Content.h"
+#include "engine/files/AppFolders.h"
+#include "engine/files/ZipWriter.h"
 #include "engine/text/Json.h"
+#include "tests/support/HttpServer.h"
 
 namespace asset_tests {
 
@@ -106,6 +109,66 @@ TEST_F(AssetsTest, UnsoundCatalogsAreNamed) {
     EXPECT_EQ(handle->GetStatus(), AssetStatus::Failed) << text;
     EXPECT_TRUE(log.Contains("broken.json")) << text;
   }
+  EXPECT_TRUE(Assets::GetCatalogs().empty());
+}
+
+TEST_F(AssetsTest, CatalogsComeFromAnywhereAndTheirBundlesWithThem) {
+  // As the folders of languages are named.
+  content.bundles[0].path = "/res#lang_en/common%20.bundle";
+  std::pair<std::string, std::string> files[] = {
+      {"catalog.json", ToJson(content)},
+      {"hall.bundle", TextOf(File::ReadAllBytes(app / "hall.bundle"))},
+      {"res#lang_en/common%20.bundle", TextOf(File::ReadAllBytes(app / "common.bundle"))}};
+  ZipWriter zip(New<FileStream>(app / "hall.apk", FileMode::Create, FileAccess::Write));
+  for (auto& [name, bytes] : files) {
+    app.Write("served/hall/" + name, bytes);
+    zip.Add("assets/plain/" + name, ByteView(bytes), false);
+    zip.Add("assets/packed/" + name, ByteView(bytes), true);
+  }
+  zip.Finish();
+  test::HttpServer server(app / "served");
+
+  std::string file = app / "served/hall/catalog.json", package = "jar:file://" + (app / "hall.apk") + "!/assets/";
+  for (const std::string& address :
+       {file, "file://" + file, package + "plain/catalog.json", package + "packed/catalog.json",
+        server.GetUrl("/hall/catalog.json"), server.GetUrl("/hall/catalog.json") + "?from=a/b"}) {
+    for (bool atOnce : {false, true}) {
+      SCOPED_TRACE(address + (atOnce ? " at once" : ""));
+      auto finish = [&](const Ref<AssetHandle>& handle) {
+        atOnce ? handle->WaitForCompletion() : loop.Run(handle->GetTask());
+        return handle;
+      };
+      ASSERT_EQ(finish(Assets::LoadCatalogAsync(address))->GetStatus(), AssetStatus::Succeeded);
+      auto card = finish(Assets::LoadAsync<Card>(Assets::Find("card.asset", "hall")))->GetResult<Card>();
+      ASSERT_TRUE(card);
+      EXPECT_TRUE(card->picture);
+      Assets::TearDown();
+    }
+  }
+}
+
+TEST_F(AssetsTest, CatalogsThatDoNotArrive) {
+  app.Write("served/catalog.json", ToJson(content));
+  test::HttpServer server(app / "served");
+  std::string url = server.GetUrl("/catalog.json");
+  for (auto& [fault, reason] :
+       {std::pair{LocalFault{.status = 503}, "503"}, {LocalFault{.resetAfter = 20}, "receiving"}}) {
+    server.Misbehave("*", fault, 1);
+    LogCapture log;
+    auto handle = Assets::LoadCatalogAsync(url);
+    loop.Run(handle->GetTask());
+    EXPECT_EQ(handle->GetStatus(), AssetStatus::Failed);
+    EXPECT_TRUE(log.Contains(url));
+    EXPECT_TRUE(log.Contains(reason));
+  }
+  // Who gives up ends the download, and hears of no failure.
+  server.Misbehave("*", {.stallAfter = 20});
+  LogCapture log;
+  auto stalled = Assets::LoadCatalogAsync(url);
+  stalled->Release();
+  loop.Run(stalled->GetTask());
+  EXPECT_TRUE(IsError<OperationCanceledException>(stalled->GetError()));
+  EXPECT_TRUE(log.Lines().empty());
   EXPECT_TRUE(Assets::GetCatalogs().empty());
 }
 
@@ -282,6 +345,28 @@ TEST_F(AssetsTest, ResourcesAreFoundWithoutTheirEnding) {
   // The content of apps may use them.
   auto bundle = Open("cards", "hall", {{"card.asset", "asset_tests.Card Card\n  picture: @\"Perf/Whitelist\"\n"}});
   EXPECT_TRUE(bundle->LoadAsset<Card>("card.asset")->picture);
+}
+
+TEST_F(AssetsTest, ResourcesOfADamagedPackageAreMissing) {
+  ZipWriter zip(New<FileStream>(app / "sound.apk", FileMode::Create, FileAccess::Write));
+  zip.Add("assets/resources/card.asset", ByteView(std::string("asset_tests.Card Spoilt\n")), false);
+  zip.Add("assets/resources/rules.txt", ByteView(std::string("Be kind.")), false);
+  zip.Finish();
+  std::string sound = TextOf(File::ReadAllBytes(app / "sound.apk")), spoilt = sound;
+  spoilt[spoilt.find("Spoilt")] = 's';
+  auto install = [&](const std::string& name, const std::string& bytes) {
+    AppFolders::Set(app.Write(name, bytes), app / "data", app / "cache");
+    Resources::Clear();
+  };
+
+  LogCapture log;
+  install("cut.apk", sound.substr(0, sound.size() / 2));
+  EXPECT_FALSE(Resources::Load<TextAsset>("rules"));
+  EXPECT_TRUE(log.Contains("cut.apk"));
+  install("spoilt.apk", spoilt);
+  EXPECT_FALSE(Resources::Load<Card>("card"));
+  EXPECT_TRUE(log.Contains("card.asset"));
+  EXPECT_TRUE(Resources::Load<TextAsset>("rules")) << "one damaged file costs only itself";
 }
 
 }  // namespace asset_tests

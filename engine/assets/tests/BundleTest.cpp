@@ -2,6 +2,8 @@
 #include "engine/assets/TextAsset.h"
 #include "engine/assets/tests/Content.h"
 #include "engine/core/Describe.h"
+#include "engine/files/AppFolders.h"
+#include "engine/files/Directory.h"
 #include "engine/files/ZipWriter.h"
 #include "engine/fonts/Font.h"
 #include "engine/scene/UnusedAssets.h"
@@ -101,6 +103,13 @@ TEST_F(BundleTest, ComesFromAnywhere) {
       EXPECT_FALSE(lamp);
     }
   }
+  uint32_t crc = BundleFile(file, ByteSource::Of(bytes)).GetCrc();
+  for (const std::string& address : {file, package + "plain.bundle", package + "packed.bundle"}) {
+    LogCapture log;
+    EXPECT_TRUE(Keep(AssetBundle::Load(address, crc))) << address;
+    EXPECT_FALSE(AssetBundle::Load(address, crc + 1)) << address;
+    EXPECT_FALSE(AssetBundle::LoadAsync(address, crc + 1)->GetAssetBundle()) << address;
+  }
   auto stream = File::OpenRead(file);
   auto bundle = AssetBundle::Load(stream);
   EXPECT_TRUE(bundle->LoadAsset<Card>("first.asset"));
@@ -128,6 +137,22 @@ TEST_F(BundleTest, DownloadsAreKept) {
   EXPECT_TRUE(log.Contains("checksum"));
   EXPECT_FALSE(AssetBundle::Load(server.GetUrl("/none.bundle")));
   EXPECT_TRUE(log.Contains("none.bundle"));
+}
+
+TEST_F(BundleTest, ADamagedDownloadIsNotKept) {
+  std::string sound = TextOf(PackBundle("hall", {{"a.txt", "rt.TextAsset", {1, 2, 3}}})), damaged = sound;
+  damaged.back() ^= 1;  // in the asset: the table and its checksum are whole
+  uint32_t crc = BundleFile("hall", ByteSource::Open(app.Write("hall.bundle", sound))).GetCrc();
+  test::HttpServer server;
+  std::string url = server.GetUrl("/hall.bundle");
+
+  LogCapture log;
+  server.Answer("/hall.bundle", {.body = damaged});
+  EXPECT_FALSE(Keep(AssetBundle::Load(url, crc)));
+  EXPECT_TRUE(log.Contains(url));
+  EXPECT_TRUE(Directory::GetFiles(AppFolders::GetTemporaryCache(), "*", Directory::Search::AllBelow).empty());
+  server.Answer("/hall.bundle", {.body = sound});
+  EXPECT_TRUE(Keep(AssetBundle::Load(url, crc))->LoadAsset<TextAsset>("a.txt"));
 }
 
 // Whatever a file holds, it is refused or gives assets that are whole.
@@ -174,6 +199,26 @@ TEST_F(BundleTest, DamagedAssetsAreNamed) {
   EXPECT_EQ(bundle->LoadAsset<Card>("card.asset")->title, "good");
   EXPECT_TRUE(log.Contains("card.asset:3")) << "the picture";
   EXPECT_TRUE(log.Contains("card.asset:4")) << "the next card";
+}
+
+TEST_F(BundleTest, AssetsOfAnotherClassAndEndlessChainsAreErrors) {
+  std::vector<AssetToPack> assets;
+  auto add = [&](const std::string& name, const char* type, const std::string& text) {
+    assets.push_back({name, type, {text.begin(), text.end()}});
+  };
+  add("wrong", "rt.Sprite", "asset_tests.Card Card\n");
+  for (int i = 0; i < 5000; ++i)
+    add(std::to_string(i), "asset_tests.Card", "asset_tests.Card Card\n  next: @\"" + std::to_string(i + 1) + "\"\n");
+  auto bundle = Keep(AssetBundle::Load(app.Write("hall.bundle", TextOf(PackBundle("hall", assets)))));
+
+  LogCapture log;
+  auto request = bundle->LoadAssetAsync<Sprite>("wrong");
+  EXPECT_FALSE(request->GetAsset());
+  EXPECT_TRUE(log.Contains("hall.bundle: wrong"));
+  int length = 0;
+  for (auto card = bundle->LoadAsset<Card>("0"); card; card = card->next) ++length;
+  EXPECT_EQ(length, 500);
+  EXPECT_TRUE(log.Contains("hall.bundle: 500"));
 }
 
 TEST_F(BundleTest, ReferencesLeadToBundlesOfTheSameApp) {
