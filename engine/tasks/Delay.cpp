@@ -1,5 +1,6 @@
 #include "engine/tasks/Delay.h"
 
+#include "engine/tasks/ModuleFrames.h"
 #include "engine/tasks/Threads.h"
 #include "engine/tasks/Time.h"
 
@@ -48,7 +49,7 @@ void detail::RunWaits(LoopPoint point) {
     // What goes on may take any other out of the ring; the place kept here stays.
     next.JoinBefore(*each->GetNext());
     LoopWait& wait = static_cast<LoopWait&>(*each);
-    if (wait.IsOver()) wait.Release().resume();
+    if (wait.IsOver()) ReleaseToResume(wait).resume();
   }
 }
 

@@ -72,6 +72,20 @@ ModuleFrame* TrackFrame(void* frame, TaskState* task) {
   return tracked;
 }
 
+std::coroutine_handle<> ReleaseToResume(Waiter& waiter) {
+  std::coroutine_handle<> next = waiter.Release();
+  Module& module = Module::OfCode(*static_cast<void**>(next.address()));
+  if (!module.IsUnloadable() || !Module::IsDead(module.GetHash())) return next;
+  std::lock_guard guard(Frames().lock);
+  for (Link* each = Frames().all.GetNext(); each != &Frames().all; each = each->GetNext()) {
+    auto* frame = static_cast<ModuleFrame*>(each);
+    if (frame->frame != next.address()) continue;
+    frame->suspended = true;
+    return std::noop_coroutine();
+  }
+  return next;
+}
+
 void UntrackFrame(ModuleFrame* frame) {
   std::lock_guard guard(Frames().lock);
   delete frame;

@@ -12,6 +12,9 @@ int DestroyFramesOf(Module& module);
 namespace detail {
 // Remembers a new frame when its code can be unloaded, else gives null. A frame begins with the address of its code.
 ModuleFrame* TrackFrame(void* frame, TaskState* task);
+// Takes a waiter off its ring and gives the coroutine to go on with. One whose module is marked dead does not go on: it
+// stays suspended until the module's frames are destroyed.
+std::coroutine_handle<> ReleaseToResume(Waiter& waiter);
 }  // namespace detail
 
 }  // namespace rt

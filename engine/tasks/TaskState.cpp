@@ -68,7 +68,7 @@ void TaskState::AddWaiter(Waiter& waiter) {
   if (!IsMainThread()) {
     PostToMainThread([self = Ref(this), &waiter] {
       if (self->IsCompleted())
-        waiter.Release().resume();
+        ReleaseToResume(waiter).resume();
       else
         self->AddWaiter(waiter);
     });
@@ -120,7 +120,7 @@ void TaskState::Wake(Ref<TaskState> task) {
 }
 
 void TaskState::ResumeAll(Link& ready) {
-  while (!ready.IsAlone()) static_cast<Waiter*>(ready.GetNext())->Release().resume();
+  while (!ready.IsAlone()) ReleaseToResume(*static_cast<Waiter*>(ready.GetNext())).resume();
 }
 
 void TaskState::RemoveProducer() {
@@ -154,7 +154,7 @@ std::coroutine_handle<> TaskPromiseBase::Finish(std::coroutine_handle<> frame) n
   producer = {};
   // The last one goes on in place of this frame, so that long chains of tasks need no stack.
   while (!ready.IsAlone()) {
-    std::coroutine_handle<> next = static_cast<Waiter*>(ready.GetNext())->Release();
+    std::coroutine_handle<> next = ReleaseToResume(*static_cast<Waiter*>(ready.GetNext()));
     if (ready.IsAlone()) return next;
     next.resume();
   }
