@@ -17,7 +17,7 @@ constexpr int kMachine = EM_X86_64;
 constexpr int kMachine = EM_AARCH64;
 #endif
 
-[[noreturn]] void Refuse(const std::string& reason) { throw InvalidDataException("not a sound module image: " + reason); }
+[[noreturn]] void Refuse(const std::string& reason) { throw InvalidDataException(reason); }
 void Check(bool holds, const char* reason) {
   if (!holds) Refuse(reason);
 }
@@ -85,12 +85,10 @@ std::string TakeText(std::span<const uint8_t>& bytes) {
   return text;
 }
 
-}  // namespace
-
-ModuleImage ModuleImage::Read(std::span<const uint8_t> bytes) {
+ModuleImage ReadImage(std::span<const uint8_t> bytes) {
   ModuleImage image;
   image.library = Unseal(bytes);
-  auto header = rt::Read<Elf64_Ehdr>(image.library, 0, "the header");
+  auto header = Read<Elf64_Ehdr>(image.library, 0, "the header");
   Check(header.e_ident[EI_CLASS] == ELFCLASS64 && header.e_ident[EI_DATA] == ELFDATA2LSB && header.e_machine == kMachine,
         "it is made for another machine");
   Check(header.e_type == ET_DYN, "no library");
@@ -110,6 +108,16 @@ ModuleImage ModuleImage::Read(std::span<const uint8_t> bytes) {
   }
   Check(!image.info.name.empty(), "it has no name");
   return image;
+}
+
+}  // namespace
+
+ModuleImage ModuleImage::Read(std::span<const uint8_t> bytes, const std::string& source) {
+  try {
+    return ReadImage(bytes);
+  } catch (const InvalidDataException& error) {
+    throw InvalidDataException(source + " is no sound module image: " + error.GetMessage());
+  }
 }
 
 }  // namespace rt

@@ -15,8 +15,9 @@ struct ModuleImage {
   std::string file;        // with its symbols, as it was built
   std::string stamp;       // of the platform that it was built for
 
-  // InvalidDataException for what is no sound image. The result points into the given bytes.
-  static ModuleImage Read(std::span<const uint8_t> bytes);
+  // InvalidDataException for what is no sound image, naming the file that the bytes are from. The result points into
+  // them.
+  static ModuleImage Read(std::span<const uint8_t> bytes, const std::string& source = "this");
 };
 
 }  // namespace rt

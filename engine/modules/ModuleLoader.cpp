@@ -116,8 +116,8 @@ std::vector<std::string> Dismantle(const Opened& opened, bool searchMemory) {
 
 }  // namespace
 
-Ref<Module> ModuleLoader::Load(std::span<const uint8_t> bytes) {
-  ModuleImage image = ModuleImage::Read(bytes);
+Ref<Module> ModuleLoader::Load(std::span<const uint8_t> bytes, const std::string& source) {
+  ModuleImage image = ModuleImage::Read(bytes, source);
   const std::string& name = image.info.name;
   if (image.stamp != rtStamp)
     throw FileLoadException("module " + name + " was built for another platform: " + image.stamp + ", not " + rtStamp);

@@ -21,8 +21,9 @@ namespace rt {
 class ModuleLoader {
  public:
   // The image is checked before any of its code runs. InvalidDataException when it is damaged or lacks its metadata or
-  // its entry class, FileLoadException when it does not fit this platform; nothing stays loaded then.
-  static Ref<Module> Load(std::span<const uint8_t> image);
+  // its entry class, FileLoadException when it does not fit this platform; nothing stays loaded then. Errors name
+  // the module, or where it is too damaged for that, `source`: the file that the bytes are from.
+  static Ref<Module> Load(std::span<const uint8_t> image, const std::string& source = "this");
 
   struct UnloadOptions {
     // Looks through the heap and all global variables for addresses of the module when nothing else refers to it. Only

@@ -11,6 +11,7 @@
 #include "engine/core/Log.h"
 #include "engine/modules/ModuleImage.h"
 #include "engine/modules/ModuleLoader.h"
+#include "engine/tasks/Delay.h"
 #include "tests/support/Games.h"
 #include "tests/support/TestLoop.h"
 
@@ -126,6 +127,32 @@ TEST(Modules, StayWhileTheyRun) {
   EXPECT_NE(Unload(lodge).find("thread_local"), std::string::npos);
 }
 
+TEST(Modules, MarkedDeadTheirTasksGoNoFurther) {
+  TestLoop loop;
+  LogCapture log;
+  Ref<Module> lodge = ModuleLoader::Load(ReadGame("lodge")), twin = ModuleLoader::Load(ReadGame("twin"));
+  TaskSource<> source;
+  std::vector<Task<>> tasks;
+  for (const Ref<Module>& module : {twin, lodge}) {
+    // Woken by the loop, by a source, and by the end of another task.
+    tasks.push_back(Call(module, "Tick").Get<Task<>>());
+    tasks.push_back(Call(module, "Follow", {source.GetTask()}).Get<Task<>>());
+    tasks.push_back(Call(module, "Follow", {Task<>(NextFrame())}).Get<Task<>>());
+  }
+  EXPECT_FALSE(Module::IsDead(lodge->GetHash()));
+  Module::SetDead(lodge->GetHash(), true);
+  source.SetResult();
+  loop.Step();
+  EXPECT_EQ(log.Lines(), (std::vector<std::string>{"followed", "tick", "followed"})) << "those of the twin";
+
+  EXPECT_EQ(Unload(lodge), "");
+  EXPECT_EQ(Unload(twin), "");
+  for (size_t i = 3; i < 6; ++i) EXPECT_EQ(tasks[i].GetStatus(), TaskStatus::Cancelled) << i;
+  EXPECT_TRUE(Module::IsDead(Module::HashOf("lodge"))) << "the mark outlives the module";
+  Module::SetDead(Module::HashOf("lodge"), false);
+  EXPECT_FALSE(Module::IsDead(Module::HashOf("lodge")));
+}
+
 TEST(Modules, LeaveErrorsAndValuesOfThePlatformUsable) {
   Ref<Module> lodge = ModuleLoader::Load(ReadGame("lodge"));
   auto numbers = std::make_unique<Box>(Call(lodge, "GetNumbers"));
@@ -155,7 +182,17 @@ TEST(Modules, AreToldApart) {
   EXPECT_EQ(&door->GetType().GetModule(), twin.Get());
   EXPECT_FALSE(door->GetType().IsSubclassOf(*lodge->FindType("Hotfix_lodge.Door")));
   EXPECT_EQ(Type::Find("Hotfix_lodge.Door"), lodge->FindType("Hotfix_lodge.Door"));
+  auto findInGames = [] {
+    std::vector<std::string> names;
+    for (const Type* type : Type::FindSubclasses(Object::StaticType())) {
+      if (type->IsUnloadable()) names.push_back(type->GetModule().GetName() + " " + std::string(type->GetName()));
+    }
+    return names;
+  };
+  EXPECT_EQ(findInGames(),
+            (std::vector<std::string>{"lodge Door", "lodge AppBehaviour", "twin Door", "twin AppBehaviour"}));
   EXPECT_EQ(Unload(lodge), "");
+  EXPECT_EQ(findInGames(), (std::vector<std::string>{"twin Door", "twin AppBehaviour"}));
   EXPECT_EQ(Type::Find("Hotfix_lodge.Door"), &door->GetType());
   door = nullptr;
   EXPECT_EQ(Unload(twin), "");
@@ -188,7 +225,7 @@ TEST(Modules, AreRefusedWhenTheyAreNotSound) {
   Case cases[] = {{{}, "no library"},
                   {{lodge.begin(), lodge.end() - 5000}, "cut off"},
                   {longer, "something was added"},
-                  {flipped, "it is damaged"},
+                  {flipped, "games/hotfix.dll.bytes is no sound module image: it is damaged"},
                   {Replace(lodge, "kestrum.module", "kestrum.nodule"), "no metadata"},
                   {Replace(lodge, stamp, "0000"), "built for another platform"},
                   {ReadGame("bare"), "module bare lacks its entry class AppBehaviour"},
@@ -197,7 +234,7 @@ TEST(Modules, AreRefusedWhenTheyAreNotSound) {
   for (const Case& each : cases) {
     std::string message;
     try {
-      ModuleLoader::Load(each.image);
+      ModuleLoader::Load(each.image, "games/hotfix.dll.bytes");
     } catch (const Exception& error) {
       message = error.GetMessage();
     }

@@ -28,7 +28,7 @@ rt::Task<rt::Ref<HotfixDomain>> HybridScriptEngine::LoadDomainAsync(std::string 
   }
   Report("Load Assembly " + alias);
   auto scope = Zaziv::Sampler::TimeSampler::Get("Load Assembly " + alias);
-  HotfixDomain::CheckAppId(appId, rt::ModuleImage::Read(image).info);
+  HotfixDomain::CheckAppId(appId, rt::ModuleImage::Read(image, appId + "/" + alias + ".dll.bytes").info);
   auto domain = rt::New<HotfixDomain>(appId, alias, rt::ModuleLoader::Load(image), true);
   scope->Dispose();
   co_return domain;

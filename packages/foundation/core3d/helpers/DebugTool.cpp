@@ -45,7 +45,7 @@ rt::Ref<rt::Module> DebugTool::LoadModule() const {
       return nullptr;
     }
     try {
-      module = rt::ModuleLoader::Load(resource->GetBytes());
+      module = rt::ModuleLoader::Load(resource->GetBytes(), rt::Format("{0}.dll", _identity.packageId));
     } catch (...) {
       rt::LogException(std::current_exception());
     }

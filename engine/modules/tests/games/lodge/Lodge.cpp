@@ -10,10 +10,10 @@
 // Has a namesake in the platform, which must not answer in its place.
 namespace rt {
 struct ModuleImage {
-  static ModuleImage Read(std::span<const uint8_t> bytes);
+  static ModuleImage Read(std::span<const uint8_t> bytes, const std::string& source = "");
   size_t size;
 };
-ModuleImage ModuleImage::Read(std::span<const uint8_t> bytes) { return {bytes.size()}; }
+ModuleImage ModuleImage::Read(std::span<const uint8_t> bytes, const std::string&) { return {bytes.size()}; }
 }  // namespace rt
 
 namespace Hotfix_lodge {
@@ -52,6 +52,17 @@ class AppBehaviour : public rt::Object {
     while (true) co_yield nullptr;
   }
 
+  rt::Task<> Follow(rt::Task<> task) {
+    co_await task;
+    rt::Log("followed");
+  }
+  rt::Task<> Tick() {
+    while (true) {
+      co_await rt::NextFrame();
+      rt::Log("tick");
+    }
+  }
+
   // Gives the platform something to keep that needs the module.
   rt::Box Leave(std::string what) {
     if (what == "object") return rt::New<Door>();
@@ -79,4 +90,5 @@ class AppBehaviour : public rt::Object {
 
 RT_CLASS(Hotfix_lodge::Score, RT_FIELD(points));
 RT_CLASS(Hotfix_lodge::Door, RT_FIELD(heard));
-RT_CLASS(Hotfix_lodge::AppBehaviour, RT_METHOD(Start).Hidden(), RT_METHOD(Leave), RT_METHOD(GetNumbers), RT_METHOD(Fail));
+RT_CLASS(Hotfix_lodge::AppBehaviour, RT_METHOD(Start).Hidden(), RT_METHOD(Leave), RT_METHOD(GetNumbers),
+         RT_METHOD(Fail), RT_METHOD(Follow), RT_METHOD(Tick));
