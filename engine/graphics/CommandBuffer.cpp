@@ -2,6 +2,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Exception.h"
+#include "engine/graphics/MeshShapes.h"
 
 namespace rt {
 
@@ -30,6 +31,12 @@ void CommandBuffer::DrawMesh(const Ref<Mesh>& mesh, const Matrix4x4& matrix, con
   Need(material, "material");
   if (subMesh < 0 || subMesh >= mesh->GetSubMeshCount()) throw ArgumentOutOfRangeException("subMesh");
   Add(command::DrawMesh{mesh, material, matrix, subMesh, pass, std::move(values)});
+}
+
+void CommandBuffer::DrawFullScreen(const Ref<Material>& material, int pass) {
+  static Ref<Mesh> triangle;
+  if (!triangle) triangle = MakeFullScreenTriangle();
+  DrawMesh(triangle, Matrix4x4::Identity(), material, 0, pass);
 }
 
 void CommandBuffer::DrawMeshInstanced(const Ref<Mesh>& mesh, int subMesh, const Ref<Material>& material, int pass,

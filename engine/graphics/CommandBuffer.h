@@ -62,6 +62,9 @@ class CommandBuffer : public Object {
   // Draws. ArgumentNullException for a missing mesh or material; one that is destroyed before its turn is passed over.
   void DrawMesh(const Ref<Mesh>& mesh, const Matrix4x4& matrix, const Ref<Material>& material, int subMesh = 0,
                 int pass = kAllPasses, Values values = nullptr);
+  // One triangle over the whole viewport. Its positions are clip coordinates, its first texture coordinates run from 0
+  // to 1 across what is seen.
+  void DrawFullScreen(const Ref<Material>& material, int pass = kAllPasses);
   void DrawMeshInstanced(const Ref<Mesh>& mesh, int subMesh, const Ref<Material>& material, int pass,
                          std::span<const Matrix4x4> matrices, Values values = nullptr);
   void DrawProcedural(const Ref<GraphicsBuffer>& indices, const Matrix4x4& matrix, const Ref<Material>& material, int pass,

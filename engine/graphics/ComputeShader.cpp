@@ -18,7 +18,7 @@ Ref<ComputeShader> ComputeShader::Parse(std::string_view source, std::string_vie
       shared = text.ReadCode();
     } else if (word == "kernel") {
       ComputeKernel kernel{.name = text.Word(1)};
-      for (int i = 0; i < 3; ++i) kernel.groupSize[i] = static_cast<int>(text.Number(2 + i));
+      for (int i = 0; i < 3; ++i) kernel.groupSize[i] = text.Integer(2 + i, 1, 1024);
       kernel.code = shared + text.ReadCode();
       shader->_kernels.push_back(std::move(kernel));
     } else {

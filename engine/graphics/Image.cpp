@@ -33,6 +33,7 @@ Image DecodePng(std::span<const uint8_t> bytes, std::string_view name) {
   Image image;
   Allocate(image, png.width, png.height, name);
   png.format = PNG_FORMAT_RGBA;
+  png.flags |= PNG_IMAGE_FLAG_16BIT_sRGB;  // or 16 bits are taken for linear light, and come out too bright
   // A negative step fills the rows from the last to the first.
   if (!png_image_finish_read(&png, nullptr, image.pixels.data(), -image.width * 4, nullptr)) Refuse(name, png.message);
   return image;
@@ -44,6 +45,12 @@ struct Jpeg {
   tjhandle handle;
 };
 
+// No end mark follows the beginning of its last scan. The decoder would only warn, and fill the rest with grey.
+bool IsCutOff(std::span<const uint8_t> jpg) {
+  std::string_view text(reinterpret_cast<const char*>(jpg.data()), jpg.size());
+  return text.find("\xff\xd9", text.rfind("\xff\xda")) == text.npos;
+}
+
 Image DecodeJpg(std::span<const uint8_t> bytes, std::string_view name) {
   Jpeg jpeg(tjInitDecompress());
   int width = 0, height = 0, sampling = 0, space = 0;
@@ -54,6 +61,7 @@ Image DecodeJpg(std::span<const uint8_t> bytes, std::string_view name) {
   auto pixels = reinterpret_cast<unsigned char*>(image.pixels.data());
   int failed = tjDecompress2(jpeg.handle, bytes.data(), bytes.size(), pixels, width, 0, height, TJPF_RGBA, TJFLAG_BOTTOMUP);
   if (failed && tjGetErrorCode(jpeg.handle) != TJERR_WARNING) Refuse(name, tjGetErrorStr2(jpeg.handle));
+  if (failed && IsCutOff(bytes)) Refuse(name, "it is cut off");
   if (failed) LogWarning(fmt::format("The picture '{}' is damaged: {}", name, tjGetErrorStr2(jpeg.handle)));
   return image;
 }

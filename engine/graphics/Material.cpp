@@ -2,7 +2,6 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Exception.h"
-#include "engine/core/Log.h"
 
 namespace rt {
 namespace {
@@ -22,7 +21,8 @@ Material::Material(Ref<Shader> shader) : _shader(std::move(shader)) {
 }
 
 Ref<Material> Material::Clone() const {
-  auto copy = New<Material>(_shader);
+  auto copy = New<Material>();
+  copy->_shader = _shader;
   copy->SetName(GetName());
   copy->values = values;
   copy->keywords = keywords;
@@ -72,11 +72,13 @@ void Material::BeforeSave() {
 
 void Material::AfterLoad() {
   _shader = Shader::Find(_shaderName);
-  if (!_shader) LogError(fmt::format("The material '{}' needs the shader '{}', which nobody knows", GetName(), _shaderName), this);
   for (auto& [name, value] : _floats) SetFloat(name, value);
   for (auto& [name, value] : _vectors) SetVector(name, value);
   for (auto& [name, value] : _textures) SetTexture(name, value);
   for (auto& name : _keywords) keywords.Enable(name);
+  if (_shader) return;
+  throw InvalidDataException(
+      fmt::format("The material '{}' needs the shader '{}', which nobody knows", GetName(), _shaderName));
 }
 
 static Vector4 ScaleOffset(const Material& material, PropertyId texture) {

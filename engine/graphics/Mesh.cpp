@@ -242,6 +242,24 @@ void Mesh::AfterLoad() {
   SetUVs(0, content.uvs);
   SetSubMeshCount(std::max(static_cast<int>(content.triangles.size()), 1));
   for (size_t i = 0; i < content.triangles.size(); ++i) SetTriangles(content.triangles[i], static_cast<int>(i));
+  CheckBoneWeights();
+}
+
+void Mesh::CheckBoneWeights() {
+  auto isSound = [&](const BoneWeight& weight) {
+    float total = 0;
+    for (int k = 0; k < 4; ++k) {
+      if (weight.weights[k] == 0) continue;
+      if (weight.weights[k] < 0 || static_cast<size_t>(weight.bones[k]) >= bindPoses.size()) return false;
+      total += weight.weights[k];
+    }
+    return total > 0 && std::isfinite(total);
+  };
+  if (boneWeights.empty() || (std::ssize(boneWeights) == _vertexCount && std::ranges::all_of(boneWeights, isSound)))
+    return;
+  boneWeights.clear();
+  throw InvalidDataException(
+      fmt::format("The bone weights do not fit {} vertices and {} bind poses", _vertexCount, bindPoses.size()));
 }
 
 }  // namespace rt

@@ -92,6 +92,7 @@ class Mesh : public GraphicsResource, public ISaveCallbacks {
   void RecalculateNormals();
 
   // What bones need that move the mesh: each vertex's bones, and each bone's inverse placement when they were bound.
+  // Changed weights count once the vertices have been set again.
   std::vector<BoneWeight> boneWeights;
   std::vector<Matrix4x4> bindPoses;
 
@@ -106,6 +107,7 @@ class Mesh : public GraphicsResource, public ISaveCallbacks {
   template <class V>
   std::vector<V> GetAttribute(VertexAttribute attribute) const;
   void Arrange(const std::vector<VertexElement>& layout, int vertexCount);
+  void CheckBoneWeights();
   void CheckIndices(std::span<const uint32_t> indices, int baseVertex, int vertexCount) const;
 
   std::vector<VertexElement> _layout;

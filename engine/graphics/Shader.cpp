@@ -43,7 +43,7 @@ class ShaderReader {
     if (word == "AlphaTest") return RenderQueue::AlphaTest;
     if (word == "Transparent") return RenderQueue::Transparent;
     if (word == "Overlay") return RenderQueue::Overlay;
-    return static_cast<int>(_text.Number(1));
+    return _text.Integer(1, 0, 5000);
   }
 
   void ReadProperty() {
@@ -56,7 +56,7 @@ class ShaderReader {
     } else if (type == "float") {
       defaults.Set(name, _text.Number(3));
     } else if (type == "int") {
-      defaults.Set(name, static_cast<int>(_text.Number(3)));
+      defaults.Set(name, _text.Integer(3, INT32_MIN, INT32_MAX));
     } else if (type == "color" || type == "vector") {
       defaults.Set(name, Vector4{_text.Number(3), _text.Number(4), _text.Number(5), _text.Number(6)});
     } else {
@@ -100,15 +100,15 @@ class ShaderReader {
   void ReadStencil(StencilState& stencil) {
     stencil.enabled = true;
     stencil.test = _text.Value<CompareFunction>(1);
-    stencil.reference = static_cast<uint8_t>(_text.Number(2));
+    stencil.reference = static_cast<uint8_t>(_text.Integer(2, 0, 255));
     stencil.pass = _text.Value<StencilOperation>(3);
     if (_text.GetWordCount() > 4) {
       stencil.fail = _text.Value<StencilOperation>(4);
       stencil.depthFail = _text.Value<StencilOperation>(5);
     }
     if (_text.GetWordCount() > 6) {
-      stencil.readMask = static_cast<uint8_t>(_text.Number(6));
-      stencil.writeMask = static_cast<uint8_t>(_text.Number(7));
+      stencil.readMask = static_cast<uint8_t>(_text.Integer(6, 0, 255));
+      stencil.writeMask = static_cast<uint8_t>(_text.Integer(7, 0, 255));
     }
   }
 
@@ -148,6 +148,7 @@ KnownShaders& GetKnownShaders() {
 
 Ref<Shader> Shader::Parse(std::string_view text, std::string_view fileName) {
   auto shader = New<Shader>();
+  shader->_fileName = fileName;
   ShaderReader(*shader, text, fileName).Read();
   GetKnownShaders().byName[shader->GetName()] = shader;
   return shader;

@@ -51,6 +51,7 @@ class Shader : public GraphicsResource {
   // A built-in one or one that was read; none for an unknown name.
   static Ref<Shader> Find(std::string_view name);
 
+  const std::string& GetFileName() const { return _fileName; }
   const std::vector<ShaderPass>& GetPasses() const { return _passes; }
   int FindPass(std::string_view name) const;  // -1: none
   // What the shader's properties are until a material says otherwise.
@@ -60,6 +61,7 @@ class Shader : public GraphicsResource {
 
  private:
   friend class ShaderReader;
+  std::string _fileName;
   std::vector<ShaderPass> _passes;
   ShaderValues _defaults;
   OrderedMap<std::string, std::string> _tags;

@@ -47,6 +47,15 @@ float ShaderText::Number(size_t index) const {
   return value;
 }
 
+int ShaderText::Integer(size_t index, int least, int most) const {
+  const std::string& word = Word(index);
+  int value = 0;
+  auto result = std::from_chars(word.data(), word.data() + word.size(), value);
+  if (result.ec != std::errc() || result.ptr != word.data() + word.size() || value < least || value > most)
+    Refuse(fmt::format("'{}' is no whole number from {} to {}", word, least, most));
+  return value;
+}
+
 std::string ShaderText::ReadCode() {
   std::string code = fmt::format("#line {}\n", _line + 1);
   while (_at < _text.size()) {

@@ -18,6 +18,7 @@ class ShaderText {
   const std::string& Word(size_t index) const;  // an error where the line is shorter
   size_t GetWordCount() const { return _words.size(); }
   float Number(size_t index) const;
+  int Integer(size_t index, int least, int most) const;
   template <class E>
   E Value(size_t index) const {
     std::optional<E> value = ParseEnum<E>(Word(index));

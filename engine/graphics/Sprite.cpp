@@ -25,6 +25,7 @@ Bounds Sprite::GetBounds() const {
 }
 
 Rect Sprite::GetUVRect() const {
+  if (_texture.IsNull()) return {0, 0, 1, 1};  // damaged content, which was reported
   float width = static_cast<float>(_texture->GetWidth()), height = static_cast<float>(_texture->GetHeight());
   return {_rect.x / width, _rect.y / height, _rect.width / width, _rect.height / height};
 }

@@ -1,6 +1,7 @@
 #include "engine/graphics/gl/Programs.h"
 
 #include "engine/core/Log.h"
+#include "engine/graphics/gl/Textures.h"
 
 namespace rt::gl {
 namespace {
@@ -166,6 +167,10 @@ std::unique_ptr<Program> Build(const std::string& title, std::span<const std::pa
     return nullptr;
   }
   FindUniforms(*result);
+  if (result->samplers.size() > kWorkUnit) {
+    LogError(fmt::format("The {} reads more than {} textures", title, kWorkUnit));
+    return nullptr;
+  }
   FindBlocks(*result);
   return result;
 }
@@ -207,7 +212,7 @@ Program* Prepare(Shader& shader, int passIndex, const KeywordSet& own, const Key
   }
   const std::pair<GLenum, std::string> stages[] = {{GL_VERTEX_SHADER, kPrecision + defines + kVertexStart + pass.vertex},
                                                    {GL_FRAGMENT_SHADER, kPrecision + defines + pass.fragment}};
-  std::string title = fmt::format("shader '{}', pass '{}'", shader.GetName(), pass.name);
+  std::string title = fmt::format("shader '{}' in '{}', pass '{}'", shader.GetName(), shader.GetFileName(), pass.name);
   return (variants[{passIndex, variant}] = Build(title, stages)).get();
 }
 

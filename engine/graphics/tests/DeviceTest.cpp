@@ -37,7 +37,7 @@ class Picture : public testing::Test {
     return Matrix4x4::TRS({x, y, z}, Quaternion::Euler(angles), {size, size, size});
   }
 
-  void DrawScreen(const Ref<Material>& material) { commands->DrawMesh(MakeFullScreenTriangle(), Matrix4x4::Identity(), material); }
+  void DrawScreen(const Ref<Material>& material) { commands->DrawFullScreen(material); }
 
   LogCapture log;
   Ref<RenderTexture> target = New<RenderTexture>(256, 256);
@@ -312,6 +312,28 @@ void main() { imageStore(Result, ivec2(gl_GlobalInvocationID.xy), vec4(float(_Fa
   EXPECT_THROW(shader->FindKernel("Cube"), KeyNotFoundException);
 }
 
+TEST_F(Picture, AGlobalMatrixReachesAFullScreenDraw) {
+  const char* code = "uniform mat4 _Move;\nvoid main() { color = _Move * vec4(uv, 0.0, 1.0); }";
+  ShaderGlobals::GetValues().Set(PropertyId("_Move").value, At(0, 0, 0.2f, 0.5f));
+  commands->DrawFullScreen(New<Material>(Shader::Parse(ScreenShader("shader \"Test/Moved\"", code), "moved")), 0);
+  Image image = Draw();
+  ExpectNear(PixelOf(image, 0, 255), {0, 127, 51, 255});
+  ExpectNear(PixelOf(image, 255, 0), {127, 0, 51, 255});
+}
+
+TEST_F(Picture, RefusesAShaderWithMoreTexturesThanItCanBind) {
+  std::string samplers, sum;
+  for (int i = 0; i < 32; ++i) {
+    samplers += fmt::format("uniform sampler2D t{};\n", i);
+    sum += fmt::format("+ texture(t{}, uv)", i);
+  }
+  std::string code = samplers + "void main() { color = " + sum + "; }";
+  DrawScreen(New<Material>(Shader::Parse(ScreenShader("shader \"Test/Greedy\"", code), "greedy.shader")));
+  ExpectNear(PixelOf(Draw(), 64, 128), kBackground);
+  EXPECT_TRUE(log.Contains("greedy.shader"));
+  log.Clear();
+}
+
 TEST_F(Picture, GoesOnAfterWrongShadersAndDeadResources) {
   auto broken = New<Material>(Shader::Parse(ScreenShader("shader \"Test/Broken\"", "void main() { color = nothing; }"), "broken"));
   DrawScreen(broken);
@@ -324,7 +346,7 @@ TEST_F(Picture, GoesOnAfterWrongShadersAndDeadResources) {
   Image image = Draw();
   ExpectNear(PixelOf(image, 64, 128), {255, 0, 0, 255});
   ASSERT_EQ(log.Lines(LogType::Error).size(), 1u);
-  EXPECT_TRUE(log.Contains("shader 'Test/Broken', pass 'Draw'"));
+  EXPECT_TRUE(log.Contains("shader 'Test/Broken' in 'broken', pass 'Draw'"));
   EXPECT_TRUE(log.Contains(":11(")) << log.Lines()[0];
   log.Clear();
 

@@ -25,14 +25,25 @@ TEST(Image, SurvivesFilesRowsFromTheBottom) {
   EXPECT_GT(seen.pixels[255].b, 200);
 }
 
+TEST(Image, SixteenBitsAreAsBrightAsEight) {
+  // One grey pixel of 0x4040, and no word about its colour space.
+  const uint8_t png[] = {137, 80,  78,  71,  13,  10, 26, 10,  0,   0,  0,   13,  73,  72,  68, 82,  0,
+                         0,   0,   1,   0,   0,   0,  1,  16,  0,   0,  0,   0,   106, 238, 71, 22,  0,
+                         0,   0,   11,  73,  68,  65, 84, 120, 156, 99, 112, 112, 0,   0,   0,  195, 0,
+                         129, 223, 223, 130, 230, 0,  0,  0,   0,   73, 69,  78,  68,  174, 66, 96,  130};
+  EXPECT_EQ(DecodeImage(png, "a").pixels[0], (Color32{64, 64, 64, 255}));
+}
+
 TEST(Image, SaysWhichPictureIsBadAndWhy) {
   std::vector<uint8_t> png = EncodePng(MakeImage()), jpg = EncodeJpg(MakeImage()), huge = png;
   huge[16] = 0x7f;  // the width's highest byte
-  struct Case { std::vector<uint8_t> bytes; const char* reason; } cases[] = {
+  struct Case { std::vector<uint8_t> bytes; const char* reason;
+  } cases[] = {
       {{}, "it is empty"},
       {{'G', 'I', 'F', '8'}, "it is neither PNG nor JPEG"},
       {{png.begin(), png.begin() + 50}, ""},
       {{jpg.begin(), jpg.begin() + 30}, ""},
+      {{jpg.begin(), jpg.end() - 10}, "it is cut off"},
       {huge, ""},
   };
   for (auto& one : cases) {
@@ -169,6 +180,8 @@ d
       {"shader \"A\"\npass \"P\"\nblend One Nothing\n", "in line 3: unknown word 'Nothing'"},
       {"shader \"A\"\nproperty float _X many\n", "in line 2: 'many' is no number"},
       {"shader \"A\"\nproperty float\n", "in line 2: something is missing after 'float'"},
+      {"shader \"A\"\nqueue nan\n", "in line 2: 'nan' is no whole number from 0 to 5000"},
+      {"shader \"A\"\npass \"P\"\nstencil Equal 300 Keep\n", "in line 3: '300' is no whole number from 0 to 255"},
       {"shader \"A\n", "in line 1: a quote is open"},
       {"shader \"A\"\n", "it has no pass"},
       {"", "it has no name"},
@@ -251,7 +264,15 @@ TEST(Content, HoldsMaterialsMeshesAndSprites) {
   // Wrong content is reported, and the rest goes on.
   LogCapture log;
   SceneReader(ContentText("rt.Material paint\n  shader: \"No/Such\"\n", "paint.asset"), textures).ReadAsset();
-  EXPECT_TRUE(log.Contains("'No/Such'"));
+  EXPECT_TRUE(log.Contains("paint.asset:1: The material 'paint' needs the shader 'No/Such'"));
+  for (const char* skin : {"boneWeights: [{weights: (1 0 0 0)} {weights: (1 0 0 0)}]",
+                           "boneWeights: [{bones: (1 0 0 0) weights: (1 0 0 0)}]", "boneWeights: [{}]"}) {
+    log.Clear();
+    ContentText text(fmt::format("Mesh elf\n  content: {{vertices: [(0 0 0)]}}\n  bindPoses: [{{}}]\n  {}\n", skin),
+                     "elf.asset");
+    EXPECT_TRUE(Cast<Mesh>(SceneReader(text, textures).ReadAsset())->boneWeights.empty()) << skin;
+    EXPECT_TRUE(log.Contains("elf.asset:1: The bone weights")) << skin;
+  }
   SceneReader(ContentText("rt.Mesh rock\n  content: {vertices: [(0 0 0)] triangles: [(0 1 2)]}\n", "rock.asset"), textures).ReadAsset();
   EXPECT_TRUE(log.Contains("rock.asset:1: Index 1 of a mesh with 1 vertices"));
 }

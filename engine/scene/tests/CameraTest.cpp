@@ -75,6 +75,7 @@ TEST_F(CameraTest, ProjectionFollowsTheDevice) {
   EXPECT_NEAR(depthOf(0.3f).x, 1, 1e-4);
   EXPECT_NEAR(depthOf(1000).x, 0, 1e-4);
   EXPECT_LT(depthOf(1).y, 0);
+  EXPECT_GT(Camera::ToDeviceProjection(camera->GetProjectionMatrix(), false).At(1, 1), 0) << "the screen is not turned";
 }
 
 TEST_F(CameraTest, MainOneIsTaggedAndSeeing) {
