@@ -12,6 +12,23 @@ void AddParts(const Ref<Mesh>& mesh, const Matrix4x4& matrix, const std::vector<
   }
 }
 
+// Calls use(matrix number, share) with shares that add up to 1.
+template <class Use>
+void ForEachShare(const BoneWeight& weight, size_t boneCount, Use use) {
+  auto counts = [&](int k) { return weight.weights[k] > 0 && static_cast<size_t>(weight.bones[k]) < boneCount; };
+  float total = 0;
+  for (int k = 0; k < 4; ++k) total += counts(k) ? weight.weights[k] : 0;
+  if (total == 0) return use(boneCount, 1.0f);
+  for (int k = 0; k < 4; ++k) {
+    if (counts(k)) use(weight.bones[k], weight.weights[k] / total);
+  }
+}
+
+void Include(std::optional<Bounds>& box, const Bounds& more) {
+  if (box) return box->Encapsulate(more);
+  box = more;
+}
+
 }  // namespace
 
 Bounds MeshRenderer::GetBounds() const {
@@ -24,40 +41,66 @@ void MeshRenderer::CollectDraws(std::vector<RendererDraw>& draws) {
   if (filter && filter->mesh) AddParts(filter->mesh, GetTransform()->GetLocalToWorldMatrix(), GetSharedMaterials(), draws);
 }
 
+bool SkinnedMeshRenderer::IsSkinned() const {
+  return !bones.empty() && mesh->bindPoses.size() == bones.size() && !mesh->boneWeights.empty() &&
+         mesh->boneWeights.size() == static_cast<size_t>(mesh->GetVertexCount());
+}
+
+std::vector<Matrix4x4> SkinnedMeshRenderer::GetMatrices() const {
+  std::vector<Matrix4x4> matrices(bones.size() + 1, GetTransform()->GetLocalToWorldMatrix());
+  for (size_t i = 0; i < bones.size(); ++i) {
+    if (bones[i]) matrices[i] = bones[i]->GetLocalToWorldMatrix() * mesh->bindPoses[i];
+  }
+  return matrices;
+}
+
+void SkinnedMeshRenderer::Bind() const {
+  if (_bound == mesh && _boundVersion == mesh->GetVersion() && _boxes.size() == bones.size() + 1) return;
+  _bound = mesh;
+  _boundVersion = mesh->GetVersion();
+  _moved = nullptr;
+  _boxes.assign(bones.size() + 1, std::nullopt);
+  std::vector<Vector3> positions = mesh->GetVertices();
+  for (size_t i = 0; i < positions.size(); ++i) {
+    ForEachShare(mesh->boneWeights[i], bones.size(), [&](size_t bone, float) {
+      Include(_boxes[bone], {positions[i], {}});
+    });
+  }
+}
+
 Bounds SkinnedMeshRenderer::GetBounds() const {
-  const Ref<Transform>& frame = rootBone ? rootBone : GetTransform();
-  return mesh ? TransformBounds(frame->GetLocalToWorldMatrix(), mesh->GetBounds()) : Bounds{frame->GetPosition(), {}};
+  if (!mesh) return {GetTransform()->GetPosition(), {}};
+  if (!IsSkinned()) return TransformBounds(GetTransform()->GetLocalToWorldMatrix(), mesh->GetBounds());
+  // A vertex lies between the places that its bones give it, so these boxes hold it and no vertex has to be moved.
+  Bind();
+  std::vector<Matrix4x4> matrices = GetMatrices();
+  std::optional<Bounds> all;
+  for (size_t i = 0; i < matrices.size(); ++i) {
+    if (_boxes[i]) Include(all, TransformBounds(matrices[i], *_boxes[i]));
+  }
+  return *all;
 }
 
 void SkinnedMeshRenderer::CollectDraws(std::vector<RendererDraw>& draws) {
   if (!mesh) return;
-  bool moves = !bones.empty() && mesh->bindPoses.size() == bones.size() &&
-               mesh->boneWeights.size() == static_cast<size_t>(mesh->GetVertexCount());
-  if (!moves) return AddParts(mesh, GetTransform()->GetLocalToWorldMatrix(), GetSharedMaterials(), draws);
+  if (!IsSkinned()) return AddParts(mesh, GetTransform()->GetLocalToWorldMatrix(), GetSharedMaterials(), draws);
   MoveByBones();
   AddParts(_moved, Matrix4x4::Identity(), GetSharedMaterials(), draws);
 }
 
 void SkinnedMeshRenderer::MoveByBones() {
-  if (!_moved || !(_movedFrom == mesh) || _movedVersion != mesh->GetVersion()) {
-    _moved = mesh->Clone();
-    _movedFrom = mesh;
-    _movedVersion = mesh->GetVersion();
-  }
-  std::vector<Matrix4x4> matrices(bones.size(), GetTransform()->GetLocalToWorldMatrix());
-  for (size_t i = 0; i < bones.size(); ++i) {
-    if (bones[i]) matrices[i] = bones[i]->GetLocalToWorldMatrix() * mesh->bindPoses[i];
-  }
+  Bind();
+  std::vector<Matrix4x4> matrices = GetMatrices();
+  if (_moved && matrices == _movedBy) return;
+  _movedBy = std::move(matrices);
+  if (!_moved) _moved = mesh->Clone();
   std::vector<Vector3> positions = mesh->GetVertices(), normals = mesh->GetNormals();
   for (size_t i = 0; i < positions.size(); ++i) {
-    const BoneWeight& weight = mesh->boneWeights[i];
     Vector3 position, normal;
-    for (int k = 0; k < 4; ++k) {
-      if (weight.weights[k] == 0 || static_cast<size_t>(weight.bones[k]) >= matrices.size()) continue;
-      const Matrix4x4& matrix = matrices[weight.bones[k]];
-      position += matrix.MultiplyPoint3x4(positions[i]) * weight.weights[k];
-      if (!normals.empty()) normal += matrix.MultiplyVector(normals[i]) * weight.weights[k];
-    }
+    ForEachShare(mesh->boneWeights[i], bones.size(), [&](size_t bone, float share) {
+      position += _movedBy[bone].MultiplyPoint3x4(positions[i]) * share;
+      if (!normals.empty()) normal += _movedBy[bone].MultiplyVector(normals[i]) * share;
+    });
     positions[i] = position;
     if (!normals.empty()) normals[i] = normal;
   }

@@ -24,16 +24,25 @@ class SkinnedMeshRenderer : public Renderer {
  public:
   Ref<Mesh> mesh;
   std::vector<Ref<Transform>> bones;  // by the numbers in the mesh's bone weights
-  Ref<Transform> rootBone;            // the mesh's box moves along with it; none: with the object
+  Ref<Transform> rootBone;            // the top of the skeleton
 
+  // Around the mesh as its bones hold it now.
   Bounds GetBounds() const override;
   void CollectDraws(std::vector<RendererDraw>& draws) override;
 
  private:
+  bool IsSkinned() const;
+  // From the mesh into the world: one for each bone, then the object's own for vertices that no bone moves.
+  std::vector<Matrix4x4> GetMatrices() const;
+  // Makes anew what follows from the mesh, when that has changed.
+  void Bind() const;
   void MoveByBones();
-  Ref<Mesh> _moved;  // in the world's coordinates
-  Ref<Mesh> _movedFrom;
-  uint32_t _movedVersion = 0;
+
+  mutable Ref<Mesh> _bound;
+  mutable uint32_t _boundVersion = 0;
+  mutable std::vector<std::optional<Bounds>> _boxes;  // around the vertices that each matrix moves
+  mutable Ref<Mesh> _moved;                           // in the world's coordinates
+  std::vector<Matrix4x4> _movedBy;
 };
 
 }  // namespace rt

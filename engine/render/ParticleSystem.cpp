@@ -14,6 +14,7 @@ namespace {
 const MainLoop::OwnStep loopStep(MainLoop::kPostLateUpdate, "Render", {"Particles", &ParticleSystem::StepAll});
 
 constexpr float kShortestPass = 0.01f;
+constexpr int kMostParticles = 100000;  // of one system, whatever content asks for
 
 std::vector<ParticleSystem*> active;
 
@@ -105,7 +106,7 @@ void ParticleSystem::Add(int count) {
   const Transform& place = *GetTransform();
   float slope = std::tan(std::clamp(spread, 0.f, 89.f) * kDegToRad);
   if (!(lifetime > 0)) return;
-  for (; count > 0 && GetParticleCount() < maxParticles; --count) {
+  for (; count > 0 && GetParticleCount() < std::min(maxParticles, kMostParticles); --count) {
     Vector2 aside = Random::InsideUnitSphere().XY() * slope;
     Vector3 direction = Vector3{aside.x, aside.y, 1}.Normalized();
     _particles.push_back({place.GetPosition() + Random::InsideUnitSphere() * radius,
@@ -128,8 +129,11 @@ void ParticleSystem::Move(float seconds) {
 
 void ParticleSystem::Hit(Particle& particle, float seconds, std::vector<Ref<SceneObject>>& others) const {
   Ray way = Ray::Towards(particle.position, particle.velocity);
-  std::optional<RayHit> hit = Physics::Raycast(way, particle.velocity.Magnitude() * seconds + size / 2);
-  if (!hit || hit->collider->isTrigger) return;
+  std::optional<RayHit> hit;
+  for (const RayHit& each : Physics::RaycastAll(way, particle.velocity.Magnitude() * seconds + size / 2)) {
+    if (!each.collider->isTrigger && (!hit || each.distance < hit->distance)) hit = each;
+  }
+  if (!hit) return;
   particle.velocity = (particle.velocity - hit->normal * (2 * Dot(particle.velocity, hit->normal))) * bounce;
   Ref<SceneObject> other = hit->transform->GetSceneObject();
   if (std::find(others.begin(), others.end(), other) == others.end()) others.push_back(other);

@@ -2,7 +2,6 @@
 
 #include "engine/core/Describe.h"
 #include "engine/graphics/GraphicsDevice.h"
-#include "engine/graphics/MeshShapes.h"
 #include "engine/render/SortingLayers.h"
 
 namespace rt {
@@ -10,9 +9,10 @@ namespace {
 
 template <class Call>
 void Tell(Camera& camera, Call call) {
+  if (!camera.GetSceneObject()) return;
   for (auto& listener : camera.GetSceneObject()->GetComponents<ICameraListener>()) {
     try {
-      if (listener) call(*listener);
+      if (listener && Cast<Component>(listener)->IsActiveAndEnabled()) call(*listener);
     } catch (...) {
       LogException(std::current_exception(), listener.GetObject());
     }
@@ -54,16 +54,21 @@ void RenderContext::Submit() {
 
 CullingResults RenderContext::Cull(const Ref<Camera>& camera) {
   Tell(*camera, [](ICameraListener& listener) { listener.OnPreCull(); });
+  if (!camera) return {camera, {}, {}};
   CullingResults results = rt::Cull(camera);
-  for (auto& renderer : results.renderers) Visibility::See(*renderer, camera);
-  // Who hears of being drawn may switch itself off.
-  std::erase_if(results.renderers, [](const Ref<Renderer>& renderer) { return !renderer || !renderer->IsActiveAndEnabled(); });
+  // Who hears of being drawn may switch itself off, or others.
+  auto isOff = [](const Ref<Renderer>& renderer) { return !renderer || !renderer->IsActiveAndEnabled(); };
+  for (auto& renderer : results.renderers) {
+    if (!isOff(renderer)) Visibility::See(*renderer, camera);
+  }
+  std::erase_if(results.renderers, isOff);
   return results;
 }
 
 void RenderContext::SetupCamera(const Ref<Camera>& camera) {
   static const PropertyId position("_WorldSpaceCameraPos");
   Tell(*camera, [](ICameraListener& listener) { listener.OnPreRender(); });
+  if (!camera) return;
   Rect pixels = camera->GetPixelRect();
   _commands->SetCameraTarget(camera->GetTargetTexture());
   _commands->SetRenderTarget(TargetId::CameraTarget());
@@ -74,6 +79,7 @@ void RenderContext::SetupCamera(const Ref<Camera>& camera) {
 }
 
 void RenderContext::DrawRenderers(const CullingResults& visible, const DrawSettings& settings) {
+  if (!visible.camera) return;
   Matrix4x4 view = visible.camera->GetWorldToCameraMatrix();
   Vector3 eye = visible.camera->GetTransform()->GetPosition();
   std::vector<SortedDraw> draws;
@@ -81,10 +87,16 @@ void RenderContext::DrawRenderers(const CullingResults& visible, const DrawSetti
   for (auto& renderer : visible.renderers) {
     if (!renderer || !(settings.layerMask >> renderer->GetSceneObject()->GetLayer() & 1)) continue;
     own.clear();
-    renderer->CollectDraws(own);
+    try {
+      renderer->CollectDraws(own);
+    } catch (...) {
+      LogException(std::current_exception(), renderer.Get());
+      continue;
+    }
     Vector3 center = renderer->GetBounds().center;
     float distance = visible.camera->GetIsOrthographic() ? -view.MultiplyPoint3x4(center).z : Distance(center, eye);
     for (auto& draw : own) {
+      if (!draw.material->GetShader()) continue;
       int queue = draw.material->GetRenderQueue();
       if (queue < settings.firstQueue || queue > settings.lastQueue) continue;
       draws.push_back({KeyOf(*renderer, *draw.material, distance, settings.sorting, draws.size()), std::move(draw)});
@@ -110,9 +122,7 @@ void RenderContext::DrawRenderers(const CullingResults& visible, const DrawSetti
 }
 
 void RenderContext::DrawSkybox() {
-  static Ref<Mesh> screen;
-  if (!screen) screen = MakeFullScreenTriangle();
-  if (RenderSettings::Get().skybox) _commands->DrawMesh(screen, Matrix4x4::Identity(), RenderSettings::Get().skybox);
+  if (RenderSettings::Get().skybox) _commands->DrawFullScreen(RenderSettings::Get().skybox);
 }
 
 }  // namespace rt

@@ -4,7 +4,7 @@
 
 namespace rt {
 
-// Implemented by components beside a camera that want to hear of its work.
+// Implemented by components beside a camera that want to hear of its work while they are enabled.
 class ICameraListener : public Interface {
  public:
   RT_INTERFACE(ICameraListener)

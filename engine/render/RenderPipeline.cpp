@@ -25,17 +25,24 @@ State& GetState() {
 }
 
 void DisposePipeline(State& state) {
-  if (state.pipeline) state.pipeline->Dispose();
-  state.pipeline = nullptr;
+  try {
+    if (Ref<RenderPipeline> old = std::exchange(state.pipeline, nullptr)) old->Dispose();
+  } catch (...) {
+    LogException(std::current_exception(), state.madeBy.Get());
+  }
 }
 
-RenderPipeline& UsePipeline(State& state) {
-  if (state.pipeline && state.madeBy == state.asset && state.madeBy.IsNull() == !state.asset) return *state.pipeline;
+Ref<RenderPipeline> UsePipeline(State& state) {
+  if (state.pipeline && state.madeBy == state.asset && state.madeBy.IsNull() == !state.asset) return state.pipeline;
   DisposePipeline(state);
   state.madeBy = state.asset ? state.asset : nullptr;
-  if (state.asset) state.pipeline = state.asset->CreatePipeline();
+  try {
+    if (state.asset) state.pipeline = state.asset->CreatePipeline();
+  } catch (...) {
+    LogException(std::current_exception(), state.madeBy.Get());
+  }
   if (!state.pipeline) state.pipeline = New<SimplePipeline>();
-  return *state.pipeline;
+  return state.pipeline;
 }
 
 // Frame values that all shaders may use.
@@ -85,7 +92,7 @@ void RenderLoop::RenderFrame() {
   state.context.BeginFrame();
   state.context.Execute(*MakeFrameValues());
   try {
-    UsePipeline(state).Render(state.context, Camera::GetAll());
+    UsePipeline(state)->Render(state.context, Camera::GetAll());
   } catch (...) {
     LogException(std::current_exception());
   }
@@ -97,7 +104,7 @@ void RenderLoop::RenderFrame() {
 void RenderLoop::Render(const Ref<Camera>& camera) {
   if (!camera) throw ArgumentNullException("camera");
   State& state = GetState();
-  UsePipeline(state).Render(state.context, {camera});
+  UsePipeline(state)->Render(state.context, {camera});
   state.context.Submit();
 }
 

@@ -13,12 +13,12 @@ std::vector<Ref<Renderer>> visible;
 int64_t frame = 0;
 
 template <class Call>
-void Tell(Renderer& renderer, Call call) {
+void Tell(Renderer& renderer, bool alsoDisabled, Call call) {
   if (!renderer.GetSceneObject()) return;
   // A copy: listeners may add and remove components.
   for (auto& listener : renderer.GetSceneObject()->GetComponents<IRendererListener>()) {
     try {
-      if (listener) call(*listener);
+      if (listener && (alsoDisabled || Cast<Component>(listener)->IsActiveAndEnabled())) call(*listener);
     } catch (...) {
       LogException(std::current_exception(), listener.GetObject());
     }
@@ -34,6 +34,11 @@ const std::vector<Renderer*>& Renderer::GetActive() { return active; }
 void Renderer::SetSharedMaterials(std::vector<Ref<Material>> materials) {
   _materials = std::move(materials);
   _isOwn.assign(_materials.size(), false);
+}
+void Renderer::SetSharedMaterial(const Ref<Material>& material) {
+  if (_materials.empty()) return SetSharedMaterials({material});
+  _materials[0] = material;
+  if (!_isOwn.empty()) _isOwn[0] = false;
 }
 Ref<Material> Renderer::GetMaterial() { return GetMaterials().empty() ? nullptr : _materials[0]; }
 const std::vector<Ref<Material>>& Renderer::GetMaterials() {
@@ -57,9 +62,9 @@ void Visibility::See(Renderer& renderer, const Ref<Camera>& camera) {
   if (!renderer._visible) {
     renderer._visible = true;
     visible.push_back(&renderer);
-    Tell(renderer, [](IRendererListener& listener) { listener.OnVisible(true); });
+    Tell(renderer, true, [](IRendererListener& listener) { listener.OnVisible(true); });
   }
-  Tell(renderer, [&](IRendererListener& listener) { listener.OnWillRender(camera); });
+  Tell(renderer, false, [&](IRendererListener& listener) { listener.OnWillRender(camera); });
 }
 
 void Visibility::EndFrame() {
@@ -72,7 +77,7 @@ void Visibility::EndFrame() {
   ++frame;
   for (auto& renderer : gone) {
     renderer->_visible = false;
-    if (renderer) Tell(*renderer, [](IRendererListener& listener) { listener.OnVisible(false); });
+    Tell(*renderer, true, [](IRendererListener& listener) { listener.OnVisible(false); });
   }
 }
 

@@ -21,7 +21,7 @@ struct RendererDraw {
 class IRendererListener : public Interface {
  public:
   RT_INTERFACE(IRendererListener)
-  // Before each camera that sees the object.
+  // Before each camera that sees the object; not for a disabled component.
   virtual void OnWillRender(const Ref<Camera>& camera) {}
   // Some camera sees it now, or none any more.
   virtual void OnVisible(bool visible) {}
@@ -48,7 +48,7 @@ class Renderer : public Component {
   const std::vector<Ref<Material>>& GetSharedMaterials() const { return _materials; }
   void SetSharedMaterials(std::vector<Ref<Material>> materials);
   Ref<Material> GetSharedMaterial() const { return _materials.empty() ? nullptr : _materials[0]; }
-  void SetSharedMaterial(const Ref<Material>& material) { SetSharedMaterials({material}); }
+  void SetSharedMaterial(const Ref<Material>& material);  // the first; the others stay
   Ref<Material> GetMaterial();
   const std::vector<Ref<Material>>& GetMaterials();
   void SetMaterial(const Ref<Material>& material) { SetSharedMaterial(material); }

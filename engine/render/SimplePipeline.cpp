@@ -5,12 +5,17 @@
 namespace rt {
 
 void SimplePipeline::Render(RenderContext& context, const std::vector<Ref<Camera>>& cameras) {
-  for (auto& camera : cameras) {
+  // Listeners may end or switch off any camera, at any of its steps. One that is off from the start was asked for.
+  std::vector<bool> wasOn;
+  for (auto& camera : cameras) wasOn.push_back(camera->IsActiveAndEnabled());
+  for (size_t i = 0; i < cameras.size(); ++i) {
+    const Ref<Camera>& camera = cameras[i];
+    if (!camera || (wasOn[i] && !camera->IsActiveAndEnabled())) continue;
     Rect pixels = camera->GetPixelRect();
     if (pixels.width < 1 || pixels.height < 1) continue;
     CullingResults visible = context.Cull(camera);
-    if (!camera) continue;  // a listener has ended it
     context.SetupCamera(camera);
+    if (!camera) continue;
     auto commands = New<CommandBuffer>();
     Clear(*commands, *camera);
     SetLights(*commands, visible);

@@ -18,7 +18,7 @@ Bounds SpriteRenderer::GetBounds() const {
 void SpriteRenderer::CollectDraws(std::vector<RendererDraw>& draws) {
   static const PropertyId mainTexture("_MainTex"), tint("_Color");
   Ref<Material> material = GetSharedMaterial();
-  if (!sprite || !material) return;
+  if (!sprite || !sprite->GetTexture() || !material) return;
   auto values = std::make_shared<ShaderValues>();
   values->SetTexture(mainTexture, sprite->GetTexture());
   values->SetColor(tint, color * material->GetColor(tint));

@@ -27,6 +27,25 @@ class Listener : public Component, public ICameraListener, public IRendererListe
 };
 std::vector<std::string> Listener::lines;
 
+// Does something once, in the middle of a camera's work.
+class Meddler : public Component, public ICameraListener, public IRendererListener {
+  RT_OBJECT(Meddler)
+ public:
+  std::function<void()> act;
+  void OnPreCull() override {
+    std::exchange(act, [] {})();
+  }
+  void OnVisible(bool) override {
+    std::exchange(act, [] {})();
+  }
+};
+
+class BrokenRenderer : public MeshRenderer {
+  RT_OBJECT(BrokenRenderer)
+ public:
+  void CollectDraws(std::vector<RendererDraw>&) override { throw InvalidOperationException("no draws"); }
+};
+
 class Pipeline : public RenderPipeline {
   RT_OBJECT(Pipeline)
  public:
@@ -47,6 +66,21 @@ class PipelineAsset : public RenderPipelineAsset {
   RT_OBJECT(PipelineAsset)
  public:
   Ref<RenderPipeline> CreatePipeline() override { return New<Pipeline>(); }
+};
+
+class BrokenPipeline : public Pipeline {
+  RT_OBJECT(BrokenPipeline)
+ public:
+  void Dispose() override { throw InvalidOperationException("no end"); }
+};
+class BrokenPipelineAsset : public RenderPipelineAsset {
+  RT_OBJECT(BrokenPipelineAsset)
+ public:
+  bool canCreate = true;
+  Ref<RenderPipeline> CreatePipeline() override {
+    if (!canCreate) throw InvalidOperationException("no beginning");
+    return New<BrokenPipeline>();
+  }
 };
 
 class RenderTest : public testing::Test {
@@ -173,6 +207,52 @@ TEST_F(RenderTest, TellsWhatCamerasSee) {
   EXPECT_FALSE(box->GetIsVisible());
 }
 
+TEST_F(RenderTest, DisabledListenersHearOfNoCameraAndADestroyedRendererIsOutOfSight) {
+  camera->GetSceneObject()->AddComponent<Listener>()->SetEnabled(false);
+  auto box = AddMesh("box", {}, "Unlit/Texture", Color::White());
+  box->GetSceneObject()->AddComponent<Listener>()->SetEnabled(false);
+  RenderLoop::RenderFrame();
+  box->DestroyImmediate();
+  RenderLoop::RenderFrame();
+  EXPECT_EQ(Listener::Take(), (std::vector<std::string>{"visible", "invisible"}));
+}
+
+TEST_F(RenderTest, ListenersMayEndCamerasAndRenderersWhoseTurnIsToCome) {
+  auto doomed = Add<Camera>("doomed", {0, 0, -5}), destroyed = Add<Camera>("destroyed", {0, 0, -5}),
+       disabled = Add<Camera>("disabled", {0, 0, -5});
+  camera->SetDepth(1);
+  doomed->GetSceneObject()->AddComponent<Meddler>()->act = [&] {
+    destroyed->GetSceneObject()->DestroyImmediate();
+    disabled->SetEnabled(false);
+    doomed->GetSceneObject()->DestroyImmediate();
+  };
+  auto first = AddMesh("first", {0.1f, 0, 0}, "Unlit/Texture", Color::White());
+  auto second = AddMesh("second", {0.2f, 0, 0}, "Unlit/Texture", Color::White());
+  first->GetSceneObject()->AddComponent<Meddler>()->act = [&] { second->SetEnabled(false); };
+  second->GetSceneObject()->AddComponent<Listener>();
+  RenderLoop::RenderFrame();
+  EXPECT_EQ(GetDrawnOrder(), std::vector{1});
+  EXPECT_EQ(Listener::Take(), std::vector<std::string>());
+  EXPECT_EQ(log.Lines(), std::vector<std::string>());
+}
+
+TEST_F(RenderTest, WhatCannotBeDrawnTakesNothingElseAlong) {
+  auto shaderless = AddMesh("shaderless", {}, "Unlit/Texture", Color::White());
+  shaderless->GetSharedMaterial()->SetShader(nullptr);
+  shaderless->GetSharedMaterial()->SetRenderQueue(RenderQueue::Geometry);
+  EXPECT_NO_THROW(shaderless->GetMaterial()->SetColor(Color::Black()));
+  Add<SpriteRenderer>("textureless", {})->sprite = New<Sprite>();
+  AddMesh("sound", {0.1f, 0, 0}, "Unlit/Transparent", Color::White());
+  RenderLoop::RenderFrame();
+  EXPECT_EQ(GetDrawnOrder(), std::vector{1});
+  EXPECT_EQ(log.Lines(), std::vector<std::string>());
+
+  Add<BrokenRenderer>("broken", {});
+  RenderLoop::RenderFrame();
+  EXPECT_EQ(GetDrawnOrder(), std::vector{1});
+  EXPECT_TRUE(log.Contains("no draws"));
+}
+
 TEST_F(RenderTest, CamerasDrawInDepthOrderIntoTheirParts) {
   AddMesh("box", {}, "Unlit/Texture", {1, 0, 0, 1}, 3);
   auto second = Add<Camera>("second", {0, 50, 0});
@@ -213,6 +293,34 @@ TEST_F(RenderTest, BonesMoveSkinnedMeshes) {
   EXPECT_EQ(skin->mesh->GetBounds().Max().x, 0.5f);
 }
 
+TEST_F(RenderTest, TheBoundsOfASkinnedMeshAreWhereItsBonesPutIt) {
+  auto skin = Add<SkinnedMeshRenderer>("skin", {});
+  skin->mesh = MakeQuad();
+  skin->SetSharedMaterial(New<Material>(Shader::Find("Unlit/Texture")));
+  // Bound where they stand, away from the mesh's origin.
+  auto hip = New<SceneObject>("hip")->GetTransform(), head = New<SceneObject>("head")->GetTransform();
+  hip->SetPosition({0, -0.5f, 0});
+  head->SetPosition({0, 0.5f, 0});
+  skin->rootBone = hip;
+  const Bounds atRest = skin->mesh->GetBounds();
+  EXPECT_EQ(skin->GetBounds(), atRest) << "without bones it is drawn at its object";
+  skin->bones = {hip, head};
+  skin->mesh->bindPoses = {hip->GetWorldToLocalMatrix(), head->GetWorldToLocalMatrix()};
+  for (Vector3 vertex : skin->mesh->GetVertices()) skin->mesh->boneWeights.push_back({{vertex.y < 0 ? 0 : 1}, {1}});
+  EXPECT_EQ(skin->GetBounds(), atRest);
+
+  for (float height : {1.f, 2.f}) {
+    hip->SetPosition({0, -100, 0});
+    head->SetPosition({0, height, 0});
+    const Bounds stretched = Bounds::FromMinMax({-0.5f, -100, 0}, {0.5f, height, 0});
+    EXPECT_EQ(skin->GetBounds(), stretched);
+    RenderLoop::RenderFrame();
+    auto draws = RenderLoop::GetCommands().Find<command::DrawMesh>();
+    ASSERT_EQ(draws.size(), 1u) << "the head is in sight";
+    EXPECT_EQ(draws[0]->mesh->GetBounds(), stretched);
+  }
+}
+
 TEST_F(RenderTest, OwnMaterialsAreCopiesOfTheShared) {
   auto shared = New<Material>(Shader::Find("Unlit/Texture"));
   auto a = AddMesh("a", {}, "Unlit/Texture", {}), b = AddMesh("b", {}, "Unlit/Texture", {});
@@ -222,6 +330,10 @@ TEST_F(RenderTest, OwnMaterialsAreCopiesOfTheShared) {
   EXPECT_EQ(a->GetMaterial(), a->GetSharedMaterial());
   EXPECT_EQ(shared->GetColor(), Color::White());
   EXPECT_EQ(b->GetSharedMaterial(), shared);
+  Ref<Material> own = a->GetMaterial();
+  b->SetSharedMaterials({shared, shared});
+  b->SetSharedMaterial(own);
+  EXPECT_EQ(b->GetSharedMaterials(), (std::vector{own, shared})) << "the other parts keep theirs";
 }
 
 TEST_F(RenderTest, ContentBringsItsOwnPipeline) {
@@ -240,8 +352,34 @@ TEST_F(RenderTest, ContentBringsItsOwnPipeline) {
   EXPECT_EQ(RenderLoop::GetCommands().Find<command::DrawMesh>()[0]->material->GetShader()->GetName(), "Lit/Simple");
 }
 
+TEST_F(RenderTest, TheEnginesOwnPipelineStandsInForOneThatFails) {
+  AddMesh("box", {}, "Lit/Simple", Color::White());
+  auto endless = New<BrokenPipelineAsset>(), unborn = New<BrokenPipelineAsset>();
+  unborn->canCreate = false;
+  for (auto& asset : {endless, unborn, unborn}) {
+    RenderLoop::SetDefaultPipeline(asset);
+    RenderLoop::RenderFrame();
+    EXPECT_EQ(GetDrawnOrder().size(), 1u);
+  }
+  EXPECT_EQ(log.Lines(LogType::Exception).size(), 2u);
+  EXPECT_TRUE(log.Contains("no end") && log.Contains("no beginning"));
+}
+
+TEST_F(RenderTest, GlobalSettingsBelongToAPipelinesClass) {
+  auto settings = New<RenderPipelineGlobalSettings>();
+  RenderLoop::SetGlobalSettings(Pipeline::StaticType(), settings);
+  EXPECT_EQ(RenderLoop::GetGlobalSettings(Pipeline::StaticType()), settings);
+  EXPECT_FALSE(RenderLoop::GetGlobalSettings(BrokenPipeline::StaticType()));
+  RenderLoop::SetGlobalSettings(Pipeline::StaticType(), nullptr);
+  EXPECT_FALSE(RenderLoop::GetGlobalSettings(Pipeline::StaticType()));
+}
+
 }  // namespace render_test
 
 RT_CLASS(render_test::Listener, RT_BASES(rt::Component, rt::ICameraListener, rt::IRendererListener));
 RT_CLASS(render_test::Pipeline, RT_BASES(rt::RenderPipeline));
 RT_CLASS(render_test::PipelineAsset, RT_BASES(rt::RenderPipelineAsset));
+RT_CLASS(render_test::Meddler, RT_BASES(rt::Component, rt::ICameraListener, rt::IRendererListener));
+RT_CLASS(render_test::BrokenRenderer, RT_BASES(rt::MeshRenderer));
+RT_CLASS(render_test::BrokenPipeline, RT_BASES(render_test::Pipeline));
+RT_CLASS(render_test::BrokenPipelineAsset, RT_BASES(rt::RenderPipelineAsset));
