@@ -3,6 +3,8 @@
 #include <cmath>
 
 #include "engine/core/Describe.h"
+#include "engine/core/Log.h"
+#include "engine/tween/Tweens.h"
 
 RT_CLASS(rt::Tween);
 
@@ -51,28 +53,45 @@ void Tween::GoTo(double seconds) {
   Apply(Evaluate(_ease, float(progress)));
 }
 
+void Tween::Show(double seconds) {
+  try {
+    GoTo(seconds);
+  } catch (...) {
+    std::exception_ptr error = std::current_exception();
+    if (Tweens::GetSettings().isSafe)
+      LogWarning("A tween ended since its value could not be moved: " + MessageOf(error));
+    else
+      LogException(error);
+    Kill();
+  }
+}
+
 void Tween::Advance(float seconds) {
   if (_isPaused) return;
   if (_delay > seconds) {
     _delay -= seconds;
     return;
   }
-  GoTo(_elapsed + seconds - _delay);
-  if (!IsEndless() && _elapsed >= GetTotal()) Complete();
+  Show(_elapsed + seconds - _delay);
+  if (!IsEndless() && _elapsed >= GetTotal()) End(true);
 }
 
 void Tween::Complete() {
-  if (!_isActive) return;
-  if (!IsEndless()) {
-    if (_elapsed < GetTotal() || !_hasBegun) GoTo(GetTotal());
-    onComplete.Raise();
-  }
-  Kill();
+  if (IsEndless() || IsOrphan()) return Kill();
+  if (_elapsed < GetTotal() || !_hasBegun) Show(GetTotal());
+  End(true);
 }
 
-void Tween::Kill(bool complete) {
-  if (complete) return Complete();
-  if (std::exchange(_isActive, false)) onKill.Raise();
+void Tween::Kill(bool complete) { complete ? Complete() : End(false); }
+
+void Tween::End(bool isComplete) {
+  // Over before anybody hears of it: listeners may kill or complete all tweens.
+  if (!std::exchange(_isActive, false)) return;
+  Ref<Tween> kept = this;
+  if (isComplete) onComplete.Raise();
+  onKill.Raise();
+  onComplete.Clear();
+  onKill.Clear();
 }
 
 }  // namespace rt

@@ -13,7 +13,7 @@ RT_ENUM(LoopType, Restart, BackAndForth)
 class Tween : public Object {
   RT_OBJECT(Tween)
 
-  Event<> onComplete;  // reached its end
+  Event<> onComplete;  // reached its end, and is no longer active
   Event<> onKill;      // always the last call
 
   // Settings, made before it begins; each gives the tween back.
@@ -34,7 +34,7 @@ class Tween : public Object {
   void Play() { _isPaused = false; }
   // Shows that moment at once, paused or not. The delay counts as over; the end completes nothing.
   void GoTo(double seconds);
-  // Jumps to the end; an endless one just ends where it is.
+  // Jumps to the end; an endless one, or one that has lost its object, just ends where it is.
   void Complete();
   void Kill(bool complete = false);
 
@@ -50,7 +50,10 @@ class Tween : public Object {
   bool IsEndless() const { return _loops < 0; }
   double GetTotal() const { return double(_duration) * _loops; }
   bool IsOrphan() const;
+  // GoTo that reports a failing getter or setter, and ends the tween.
+  void Show(double seconds);
   void Advance(float seconds);
+  void End(bool isComplete);
 
   float _duration;
   float _delay = 0;

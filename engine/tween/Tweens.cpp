@@ -1,7 +1,6 @@
 #include "engine/tween/Tweens.h"
 
 #include "engine/core/Describe.h"
-#include "engine/core/Log.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/tasks/Time.h"
 
@@ -47,16 +46,7 @@ void Tweens::Update() {
   ForEachActive([](const Ref<Tween>& tween) {
     if (tween->IsOrphan()) return tween->Kill();
     if (tween->_createdFrame == Time::GetFrameCount()) return;
-    try {
-      tween->Advance(tween->_isUnscaled ? Time::GetUnscaledDeltaTime() : Time::GetDeltaTime());
-    } catch (...) {
-      std::exception_ptr error = std::current_exception();
-      if (GetSettings().isSafe)
-        LogWarning("A tween ended since its value could not be moved: " + MessageOf(error));
-      else
-        LogException(error);
-      tween->Kill();
-    }
+    tween->Advance(tween->_isUnscaled ? Time::GetUnscaledDeltaTime() : Time::GetDeltaTime());
   });
   std::erase_if(tweens, [](const Ref<Tween>& tween) { return !tween->IsActive(); });
 }

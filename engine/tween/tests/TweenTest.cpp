@@ -141,6 +141,38 @@ TEST_F(TweenTest, AFailingSetterEndsItsTweenAlone) {
   Tweens::GetSettings() = {};
 }
 
+TEST_F(TweenTest, CompletingAllGoesOnAfterOneThatFailsOrHasLostItsObject) {
+  Tweens::To([] { return 0.f; }, [](float) { throw InvalidOperationException("gone"); }, 1.f, 1);
+  auto link = New<SceneObject>();
+  Move(99, 1)->SetLink(link);
+  link->DestroyImmediate();
+  Move(10, 1);
+  LogCapture log;
+  EXPECT_NO_THROW(Tweens::KillAll(true));
+  EXPECT_EQ(log.Lines(LogType::Warning).size(), 1u);
+  EXPECT_EQ(value, 10);
+  EXPECT_EQ(completed, 1);
+  EXPECT_EQ(killed, 2);
+  EXPECT_EQ(Tweens::GetActiveCount(), 0);
+}
+
+TEST_F(TweenTest, CompletesOnceAndThenIsKilledWhateverListenersDo) {
+  for (bool complete : {false, true}) {
+    std::string calls;
+    Ref<Tween> tween = Move(10, 0.1f);
+    tween->onComplete.Add([&] {
+      if (calls.size() < 3) calls += 'a', Tweens::KillAll(complete);
+    });
+    // A listener that holds its tween must not keep it for ever.
+    tween->onComplete.Add([&calls, tween] { calls += 'b'; });
+    tween->onKill.Add([&] { calls += 'k'; });
+    WeakRef<Tween> weak = std::exchange(tween, nullptr);
+    loop.Pass(0.2);
+    EXPECT_EQ(calls, "abk");
+    EXPECT_FALSE(weak.Lock());
+  }
+}
+
 TEST_F(TweenTest, TheDriverCanBeDestroyedByName) {
   Move(10, 1);
   EXPECT_TRUE(Tweens::GetRoot());
