@@ -1,5 +1,6 @@
 #pragma once
 #include "engine/animation/AnimationCurve.h"
+#include "engine/scene/Authored.h"
 #include "engine/scene/DataAsset.h"
 
 namespace rt {
@@ -26,7 +27,7 @@ struct AnimationTrack {
   AnimationCurve curve;
 };
 
-class AnimationClip : public DataAsset {
+class AnimationClip : public DataAsset, public ISaveCallbacks {
   RT_OBJECT(AnimationClip)
   float length = 0;  // seconds
   bool isLooping = false;
@@ -35,6 +36,10 @@ class AnimationClip : public DataAsset {
   std::vector<AnimationEvent> events;
 
   void AddEvent(AnimationEvent event);
+
+  void BeforeSave() override {}
+  // Leaves out what cannot be played, and says so.
+  void AfterLoad() override;
 };
 
 }  // namespace rt

@@ -13,13 +13,15 @@ namespace {
 
 float Slope(const Keyframe& a, const Keyframe& b) { return (b.value - a.value) / (b.time - a.time); }
 
-void Smooth(std::vector<Keyframe>& keys, size_t index) {
-  Keyframe& key = keys[index];
-  if (!key.isSmooth) return;
+// The key with the slopes that count.
+Keyframe Smoothed(const std::vector<Keyframe>& keys, size_t index) {
+  Keyframe key = keys[index];
+  if (!key.isSmooth) return key;
   bool hasLeft = index > 0, hasRight = index + 1 < keys.size();
   float left = hasLeft ? Slope(keys[index - 1], key) : 0;
   float right = hasRight ? Slope(key, keys[index + 1]) : 0;
   key.inTangent = key.outTangent = hasLeft && hasRight ? (left + right) / 2 : left + right;
+  return key;
 }
 
 // The cubic with the given values and slopes at both keys.
@@ -54,11 +56,12 @@ AnimationCurve AnimationCurve::EaseInOut(float timeStart, float valueStart, floa
 int AnimationCurve::AddKey(float time, float value) { return AddKey(Keyframe{time, value, 0, 0, true}); }
 
 int AnimationCurve::AddKey(const Keyframe& key) {
+  if (!std::isfinite(key.time)) return -1;
   auto place =
       std::lower_bound(keys.begin(), keys.end(), key.time, [](const Keyframe& k, float t) { return k.time < t; });
   if (place != keys.end() && place->time == key.time) return -1;
   size_t index = keys.insert(place, key) - keys.begin();
-  for (size_t i = index ? index - 1 : 0; i < std::min(index + 2, keys.size()); ++i) Smooth(keys, i);
+  for (size_t i = index ? index - 1 : 0; i < std::min(index + 2, keys.size()); ++i) keys[i] = Smoothed(keys, i);
   return int(index);
 }
 
@@ -67,7 +70,9 @@ float AnimationCurve::Evaluate(float time) const {
   auto next = std::upper_bound(keys.begin(), keys.end(), time, [](float t, const Keyframe& k) { return t < k.time; });
   if (next == keys.begin()) return keys.front().value;
   if (next == keys.end()) return keys.back().value;
-  return Hermite(next[-1], *next, time);
+  // Smooth keys of content have not been through AddKey.
+  size_t index = next - keys.begin();
+  return Hermite(Smoothed(keys, index - 1), Smoothed(keys, index), time);
 }
 
 }  // namespace rt

@@ -27,7 +27,7 @@ struct AnimationCurve {
   // Flat at both ends.
   static AnimationCurve EaseInOut(float timeStart, float valueStart, float timeEnd, float valueEnd);
 
-  // The place of the new key, or -1 when there is one at that time already.
+  // The place of the new key, or -1 when there is one at that time already or the time is not finite.
   int AddKey(float time, float value);  // smooth
   int AddKey(const Keyframe& key);
   void Clear() { keys.clear(); }

@@ -43,7 +43,7 @@ void Animator::Play(std::string_view name, float normalizedTime) {
   const AnimatorState* state = controller ? controller->FindState(name) : nullptr;
   if (!state) return LogWarning("The animator has no state " + std::string(name), this);
   _next = *state;
-  _nextTime = normalizedTime;
+  _nextTime = std::isfinite(normalizedTime) ? normalizedTime : 0;
 }
 
 AnimatorStateInfo Animator::GetCurrentState() const {
@@ -63,6 +63,7 @@ void Animator::OnDisabled() {
 }
 
 void Animator::OnLateFrame() {
+  if (!(_stateOf == controller)) OnDisabled();
   if (!_state && !_next && controller && !controller->states.empty()) _next = controller->states.front();
   if (_next) {
     EnterState(*std::exchange(_next, std::nullopt), std::exchange(_nextTime, 0.f));
@@ -83,7 +84,7 @@ const std::vector<AnimatorListener>& Animator::MakeListeners() {
 }
 
 template <class Call>
-void Animator::Tell(std::string_view statePath, Call call) {
+void Animator::Tell(std::string statePath, Call call) {
   for (const AnimatorListener& listener : std::vector(MakeListeners())) {
     if (!listener.behaviour || !IsWithin(statePath, listener.path)) continue;
     try {
@@ -105,21 +106,23 @@ void Animator::EnterState(AnimatorState state, float normalizedTime) {
       behaviour.OnStateExit(*this, left);
       if (path != before && !IsWithin(state.path, path)) behaviour.OnStateMachineExit(*this, hash(path));
     });
+    if (!_state) return;  // a listener has switched the animator off
   }
   bool isFirst = !_state;
   _state = state;
+  _stateOf = controller;
   _targets.clear();
   _time = 0;
   if (state.clip) {
     _time = double(normalizedTime) * state.clip->length;
-    for (const AnimationTrack& track : state.clip->tracks) _targets.emplace_back(*GetSceneObject(), track);
+    for (const AnimationTrack& track : state.clip->tracks) _targets.emplace_back(*GetSceneObject(), *state.clip, track);
   }
   Tell(state.path, [&](StateMachineBehaviour& behaviour, const std::string& path) {
     if (path != state.path && (isFirst || !IsWithin(before, path))) behaviour.OnStateMachineEnter(*this, hash(path));
     behaviour.OnStateEnter(*this, GetCurrentState());
   });
   Apply();
-  SendEvents(-1, _time);
+  SendEvents(std::nextafter(_time, -INFINITY), _time);
 }
 
 void Animator::Advance(float seconds) {
@@ -151,7 +154,8 @@ void Animator::Apply() {
 void Animator::SendEvents(double from, double to) {
   if (!_state || !_state->clip || _state->clip->events.empty()) return;
   // A listener may change the list, or what is playing.
-  const std::vector<AnimationEvent> events = _state->clip->events;
+  const Ref<AnimationClip> clip = _state->clip;
+  const std::vector<AnimationEvent> events = clip->events;
   double length = _state->clip->length;
   bool canLoop = _state->clip->isLooping && length >= kShortestLoop;
   double start = canLoop ? std::floor(std::max(from, 0.0) / length) * length : 0;
@@ -159,16 +163,17 @@ void Animator::SendEvents(double from, double to) {
     for (const AnimationEvent& event : events) {
       double time = start + event.time;
       if (time <= from || time > to) continue;
-      SendEvent(event);
+      SendEvent(*clip, event);
       if (_next || !_state) return;
     }
     if (!canLoop) return;
   }
 }
 
-void Animator::SendEvent(const AnimationEvent& event) {
+void Animator::SendEvent(const AnimationClip& clip, const AnimationEvent& event) {
   bool isHeard = false;
   for (const Ref<Component>& component : std::vector(GetSceneObject()->GetAllComponents())) {
+    if (!component) continue;
     Type::Found method = component->GetType().FindMethod(event.functionName);
     if (!method || method->parameterCount > 1) continue;
     std::vector<Box> arguments;
@@ -184,7 +189,10 @@ void Animator::SendEvent(const AnimationEvent& event) {
       LogException(std::current_exception(), component.Get());
     }
   }
-  if (!isHeard) LogError("No component of \"" + GetName() + "\" takes the animation event " + event.functionName, this);
+  if (isHeard) return;
+  LogError(fmt::format("No component of \"{}\" takes the event {} of the clip '{}'", GetName(), event.functionName,
+                       clip.GetName()),
+           this);
 }
 
 }  // namespace rt

@@ -35,13 +35,15 @@ class Animator : public Behaviour {
   void Apply();
   // Those after `from`, up to `to`.
   void SendEvents(double from, double to);
-  void SendEvent(const AnimationEvent& event);
+  void SendEvent(const AnimationClip& clip, const AnimationEvent& event);
+  // The path is a copy: a listener may end the state.
   template <class Call>
-  void Tell(std::string_view statePath, Call call);
+  void Tell(std::string statePath, Call call);
 
   std::vector<AnimatorListener> _listeners;
   Ref<AnimatorController> _listenersOf;
   std::optional<AnimatorState> _state;
+  Ref<AnimatorController> _stateOf;
   std::optional<AnimatorState> _next;
   float _nextTime = 0;
   std::vector<TrackTarget> _targets;

@@ -21,7 +21,9 @@ std::vector<Ref<AnimationClip>> AnimatorController::GetClips() const {
 
 const AnimatorState* AnimatorController::FindState(std::string_view name) const {
   for (const AnimatorState& state : states)
-    if (state.path == name || state.GetName() == name || GetFullPath(state.path) == name) return &state;
+    if (state.path == name || GetFullPath(state.path) == name) return &state;
+  for (const AnimatorState& state : states)
+    if (state.GetName() == name) return &state;
   return nullptr;
 }
 

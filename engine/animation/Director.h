@@ -4,6 +4,13 @@
 
 namespace rt {
 
+// What a timeline says to the components of an object: a marker that was passed, for one.
+class PlayableNotification : public Interface {
+ public:
+  RT_INTERFACE(PlayableNotification)
+  virtual std::string GetNotificationID() const = 0;
+};
+
 // Something that runs through a time of its own. What is sent while it plays names it as the origin; listeners may move
 // it or change its speed.
 class Playable : public Object {
@@ -11,13 +18,18 @@ class Playable : public Object {
   double time = 0;  // seconds
   double duration = 0;
   double speed = 1;
-};
 
-// What a timeline says to the components of an object: a marker that was passed, for one.
-class PlayableNotification : public Interface {
- public:
-  RT_INTERFACE(PlayableNotification)
-  virtual std::string GetNotificationID() const = 0;
+  struct TimedNotification {
+    double time;
+    Ref<PlayableNotification> notification;
+    Box context;
+  };
+  // It is sent whenever the play runs forward over that time; those of one time in the order in which they were added.
+  void AddNotification(double time, Ref<PlayableNotification> notification, Box context = {});
+  const std::vector<TimedNotification>& GetNotifications() const { return _notifications; }
+
+ private:
+  std::vector<TimedNotification> _notifications;  // by rising time
 };
 
 class NotificationReceiver : public Interface {
@@ -27,8 +39,8 @@ class NotificationReceiver : public Interface {
                         const Box& context) = 0;
 };
 
-// Plays a timeline on its object. It moves the root's time between all OnFrame and all OnLateFrame and stops at the
-// end.
+// Plays a timeline on its object. It moves the root's time between all OnFrame and all OnLateFrame, sends the
+// notifications that it passes, and stops at the end.
 class Director : public Behaviour {
   RT_OBJECT(Director)
   bool playOnStart = true;
@@ -36,7 +48,7 @@ class Director : public Behaviour {
 
   const Ref<Playable>& GetRoot() const { return _root; }
   bool IsPlaying() const { return _isPlaying; }
-  void Play() { _isPlaying = true; }
+  void Play();  // from the beginning when it stands at the end
   void Pause() { _isPlaying = false; }
   void Stop();  // back to the beginning
   // Tells all receivers among the enabled components of the object.
@@ -47,6 +59,9 @@ class Director : public Behaviour {
   void OnLateFrame() override;
 
  private:
+  // Those from `from` on and before `to`. False when a receiver has taken over: it moved the time, or destroyed us.
+  bool SendNotifications(double from, double to);
+
   Ref<Playable> _root = New<Playable>();
   bool _isPlaying = false;
 };

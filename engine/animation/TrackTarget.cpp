@@ -46,11 +46,11 @@ void Write(std::span<const Member* const> members, void* self, float value) {
 
 }  // namespace
 
-TrackTarget::TrackTarget(const SceneObject& root, const AnimationTrack& track) {
+TrackTarget::TrackTarget(const SceneObject& root, const AnimationClip& clip, const AnimationTrack& track) {
   if (Find(root, track)) return;
   _object = nullptr;
-  LogError("The animation finds no " + track.property + " of " + track.component + " on \"" + root.GetName() + "/" +
-           track.path + "\"");
+  LogError("The clip '" + clip.GetName() + "' finds no " + track.property + " of " + track.component + " on \"" +
+           root.GetName() + "/" + track.path + "\"");
 }
 
 bool TrackTarget::Find(const SceneObject& root, const AnimationTrack& track) {

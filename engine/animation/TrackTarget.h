@@ -8,7 +8,7 @@ namespace rt {
 class TrackTarget {
  public:
   // An error in the log, and no effect, when the object has nothing of those names.
-  TrackTarget(const SceneObject& root, const AnimationTrack& track);
+  TrackTarget(const SceneObject& root, const AnimationClip& clip, const AnimationTrack& track);
   void Set(float value) const;
 
  private:

@@ -25,6 +25,7 @@ TEST(AnimationCurve, Values) {
       {"constant", AnimationCurve::Constant(0, 1, 7), 0.3f, 7},
       {"given slopes", ramp, 0.3f, 0.3f},
       {"held by an infinite slope", steps, 0.99f, 2},
+      {"smooth keys as content has them", {{{0, 0, 0, 0, true}, {2, 4, 0, 0, true}}}, 0.5f, 1},
       {"keys added out of order", bump, 0.5f, 1},
       {"on the way back", bump, 0.75f, 0.5f},
   };
@@ -41,6 +42,7 @@ TEST(AnimationCurve, SmoothKeysFollowTheirNeighboursAndGivenSlopesStay) {
   EXPECT_EQ(curve.keys[2].outTangent, -2);
   EXPECT_EQ(curve.keys[0].outTangent, 3);
   EXPECT_EQ(curve.AddKey(2, 9), -1) << "one key a time";
+  EXPECT_EQ(curve.AddKey(NAN, 9), -1);
   EXPECT_EQ(curve.keys.size(), 3u);
 }
 

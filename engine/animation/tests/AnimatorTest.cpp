@@ -25,7 +25,9 @@ class Hearer : public Behaviour, public NotificationReceiver {
                 const Box& context) override {
     heard.push_back(
         fmt::format("{} at {} with {}", notification->GetNotificationID(), origin->time, context.ToString()));
+    if (jumpTo) origin->time = *std::exchange(jumpTo, std::nullopt);
   }
+  std::optional<double> jumpTo;
 };
 
 class StateTracker : public StateMachineBehaviour {
@@ -42,6 +44,14 @@ class StateTracker : public StateMachineBehaviour {
   void OnStateMachineExit(Animator&, int32_t hash) override { Note("leaves group", hash); }
 };
 
+// Switches the animator off in one of its calls.
+class Saboteur : public StateMachineBehaviour {
+  RT_OBJECT(Saboteur)
+  bool atExit = false;
+  void OnStateUpdate(Animator& animator, const AnimatorStateInfo&) override { animator.SetEnabled(atExit); }
+  void OnStateExit(Animator& animator, const AnimatorStateInfo&) override { animator.SetEnabled(false); }
+};
+
 class Marker : public Object, public PlayableNotification {
   RT_LOCAL_OBJECT(Marker, PlayableNotification)
   std::string GetNotificationID() const override { return "marker"; }
@@ -51,6 +61,7 @@ class Marker : public Object, public PlayableNotification {
 RT_CLASS(rt::Hearer, RT_BASES(rt::Behaviour, rt::NotificationReceiver), RT_METHOD(Plain), RT_METHOD(Number),
          RT_METHOD(Text).Hidden(), RT_METHOD(Whole));
 RT_CLASS(rt::StateTracker, RT_BASES(rt::StateMachineBehaviour), RT_FIELD(name));
+RT_CLASS(rt::Saboteur, RT_BASES(rt::StateMachineBehaviour), RT_FIELD(atExit));
 
 namespace rt {
 
@@ -158,6 +169,66 @@ TEST_F(AnimatorTest, StatesAndGroupsTellTheirListeners) {
   EXPECT_EQ(log.Lines(LogType::Warning), (Heard{"The animator has no state Nowhere"}));
 }
 
+TEST_F(AnimatorTest, APathComesBeforeTheNameOfAStateInAGroup) {
+  animator->controller->states = {{"Door.Open", clip}, {"Open", clip}};
+  EXPECT_EQ(animator->controller->FindState("Open")->path, "Open");
+}
+
+TEST_F(AnimatorTest, PlayingFromTheMiddleLeavesOutEarlierEvents) {
+  clip->events = {{0.25f, "Number", "", 1}, {0.5f, "Number", "", 2}, {0.75f, "Number", "", 3}};
+  animator->Play("Open", 0.5f);
+  loop.Pass(1);
+  EXPECT_EQ(Take(), (Heard{"int 2", "int 3"}));
+}
+
+TEST_F(AnimatorTest, AnotherControllerBeginsWithItsFirstState) {
+  loop.Step(0.1);
+  animator->controller = New<AnimatorController>();
+  animator->controller->states = {{"Spin", clip}};
+  loop.Step(0.1);
+  EXPECT_EQ(animator->GetCurrentState().pathHash, AnimatorController::HashPath("Base Layer.Spin"));
+}
+
+TEST_F(AnimatorTest, DamagedClipsNameTheirFileAndKeepWhatIsSound) {
+  struct {
+    const char *fields, *reason;
+  } cases[] = {
+      {"length: nan", "its length"},
+      {"length: -1", "its length"},
+      {"events: [{time: nan functionName: Plain}]", "event Plain"},
+      {"tracks: [{property: active curve: {keys: [{time: 1} {time: 0}]}}]", "track active"},
+      {"tracks: [{property: active curve: {keys: [{time: 0 value: nan}]}}]", "track active"},
+  };
+  auto load = [](const std::string& fields) {
+    return Cast<AnimationClip>(DataAsset::Load(ContentText("AnimationClip c\n  " + fields, "c.asset"), nullptr));
+  };
+  for (auto& c : cases) {
+    LogCapture log;
+    Ref<AnimationClip> loaded = load(c.fields);
+    EXPECT_TRUE(log.Contains("c.asset:1: ") && log.Contains(c.reason)) << c.fields;
+    EXPECT_TRUE(loaded->length == 0 && loaded->tracks.empty() && loaded->events.empty()) << c.fields;
+  }
+  EXPECT_EQ(load("events: [{time: 2} {time: 1}]")->events[0].time, 1) << "authors need not sort them";
+}
+
+TEST_F(AnimatorTest, AStatesListenerMaySwitchTheAnimatorOff) {
+  clip->events = {{0, "Plain"}};
+  for (bool atExit : {true, false}) {
+    auto saboteur = New<Saboteur>();
+    saboteur->atExit = atExit;
+    const char* path = "A state whose name needs memory of its own";
+    animator->controller = New<AnimatorController>();
+    animator->controller->states = {{path}, {"Open", clip}};
+    animator->controller->listeners = {{path, saboteur}, {path, New<StateTracker>()}};
+    animator->SetEnabled(true);
+    loop.Step(0.1);
+    if (atExit) animator->Play("Open");
+    loop.Step(0.1);
+    EXPECT_EQ(animator->GetCurrentState().pathHash, 0);
+    EXPECT_EQ(Take(), Heard());
+  }
+}
+
 TEST_F(AnimatorTest, ControllersAreAuthored) {
   ContentText text(R"(rt.AnimatorController fan
   states:
@@ -186,6 +257,27 @@ TEST_F(AnimatorTest, TheDirectorTellsReceiversAndKeepsTime) {
   loop.Pass(1);
   EXPECT_EQ(director->GetRoot()->time, 1);
   EXPECT_FALSE(director->IsPlaying());
+}
+
+TEST_F(AnimatorTest, TheDirectorSendsWhatThePlayPasses) {
+  auto director = animator->GetSceneObject()->AddComponent<Director>();
+  director->GetRoot()->duration = 0.625;
+  director->GetRoot()->AddNotification(0.625, New<Marker>(), 3);
+  director->GetRoot()->AddNotification(0, New<Marker>(), 1);
+  director->GetRoot()->AddNotification(0.25, New<Marker>(), 2);
+  auto play = [&](int frames) {
+    while (frames-- > 0) loop.Step(0.25);
+    return Take();
+  };
+  EXPECT_EQ(play(5), (Heard{"marker at 0.25 with 1", "marker at 0.5 with 2", "marker at 0.625 with 3"}));
+
+  director->Play();
+  EXPECT_EQ(play(2).size(), 2u) << "from the beginning";
+  animator->GetComponent<Hearer>()->jumpTo = 0.25;
+  EXPECT_EQ(play(2), (Heard{"marker at 0.625 with 3", "marker at 0.5 with 2"})) << "a jump at the end goes on playing";
+
+  director->isLooping = true;
+  EXPECT_EQ(play(1), (Heard{"marker at 0.125 with 3", "marker at 0.125 with 1"}));
 }
 
 }  // namespace rt
