@@ -1,8 +1,9 @@
 #include "engine/core/Exception.h"
 
 #include <cxxabi.h>
-#include <dlfcn.h>
 #include <execinfo.h>
+
+#include "engine/core/StackTrace.h"
 
 namespace rt {
 
@@ -33,15 +34,8 @@ std::string Demangle(const char* name) {
 }
 
 std::string Exception::GetStackTrace() const {
-  std::string text;
   // The first frame is this class's own constructor.
-  for (int i = 1; i < _frameCount; ++i) {
-    Dl_info info;
-    if (!dladdr(_frames[i], &info) || !info.dli_sname) continue;
-    if (!text.empty()) text += '\n';
-    text += "  at " + Demangle(info.dli_sname);
-  }
-  return text;
+  return DescribeFrames(std::span(_frames, _frameCount).subspan(std::min(_frameCount, 1)), StackTraceMode::Full);
 }
 
 std::string Exception::ToString() const {

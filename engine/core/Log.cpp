@@ -23,22 +23,34 @@ struct State {
   Ref<LogHandler> handler;
   std::atomic<bool> console{true};
   std::atomic<int> captures{0};
+  // By the number of the type.
+  std::atomic<StackTraceMode> traces[5] = {StackTraceMode::ScriptOnly, StackTraceMode::ScriptOnly,
+                                           StackTraceMode::ScriptOnly, StackTraceMode::None,
+                                           StackTraceMode::ScriptOnly};
 };
 State& Instance() {
   static State* state = new State;
   return *state;
 }
 
+std::atomic<StackTraceMode>& TraceModeOf(LogType type) {
+  auto& modes = Instance().traces;
+  if (size_t(type) >= std::size(modes)) throw ArgumentOutOfRangeException("type");
+  return modes[size_t(type)];
+}
+
 class ConsoleHandler : public Object, public LogHandler {
   RT_LOCAL_OBJECT(ConsoleHandler, LogHandler)
   void LogFormat(LogType type, Object*, std::string_view format, std::span<const Box> args) override {
     bool plain = format == "{0}" && args.size() == 1;
-    WriteLog(type, plain ? args[0].ToString() : Format(format, args), {});
+    WriteLog(type, plain ? args[0].ToString() : Format(format, args), GetCurrentStackTrace(TraceModeOf(type)));
   }
   void LogException(const std::exception_ptr& error, Object*) override {
-    std::string text = ToText(error);
-    size_t end = text.find('\n');
-    WriteLog(LogType::Exception, text.substr(0, end), end == std::string::npos ? "" : text.substr(end + 1));
+    const std::string text = ToText(error), message = MessageOf(error);
+    // The message may have several lines itself.
+    const size_t end = text.find('\n', TypeNameOf(error).size() + (message.empty() ? 0 : 2 + message.size()));
+    const bool traces = end != std::string::npos && TraceModeOf(LogType::Exception) != StackTraceMode::None;
+    WriteLog(LogType::Exception, text.substr(0, end), traces ? text.substr(end + 1) : "");
   }
 };
 
@@ -96,11 +108,16 @@ void WriteLog(LogType type, std::string_view text, std::string_view trace) {
   }
   if (state.console && state.captures == 0) {
     std::FILE* out = type == LogType::Log ? stdout : stderr;
-    std::string whole = line.text + (line.trace.empty() ? "" : "\n" + line.trace) + "\n";
+    // Under every line a trace would bury the log.
+    const bool traces = !line.trace.empty() && type != LogType::Log && type != LogType::Warning;
+    std::string whole = line.text + (traces ? "\n" + line.trace : "") + "\n";
     std::fwrite(whole.data(), 1, whole.size(), out);
   }
   Call(listeners, line);
 }
+
+StackTraceMode GetStackTraceMode(LogType type) { return TraceModeOf(type); }
+void SetStackTraceMode(LogType type, StackTraceMode mode) { TraceModeOf(type) = mode; }
 
 Ref<LogHandler> GetLogHandler() {
   std::lock_guard guard(Instance().lock);

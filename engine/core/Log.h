@@ -7,6 +7,7 @@
 #include "engine/core/Delegate.h"
 #include "engine/core/Enum.h"
 #include "engine/core/Exception.h"
+#include "engine/core/StackTrace.h"
 
 namespace rt {
 
@@ -28,6 +29,11 @@ void LogError(std::string_view text, Object* context = nullptr);
 void LogFormat(LogType type, Object* context, std::string_view format, std::span<const Box> args);
 // Passes one finished line on: to the events below and to the console. Handlers end here.
 void WriteLog(LogType type, std::string_view text, std::string_view trace);
+
+// The trace that the engine's own handler gives to lines of a type: at first none to plain lines, and ScriptOnly to all
+// others. A logged exception brings its own, which is passed on whole unless the mode is None.
+StackTraceMode GetStackTraceMode(LogType type);
+void SetStackTraceMode(LogType type, StackTraceMode mode);
 
 Ref<LogHandler> GetLogHandler();
 // None restores the engine's own.

@@ -72,6 +72,8 @@ rt::Ref<Kestrum::Zaziv::Launcher::IFrameworkLauncher> LauncherEntrance::GetLaunc
     AppCfg3D::InitWithLines(Kestrum::Zaziv::PackageReader::PackageAssetsLoader::ReadAllLines("brio.cfg"));
     return rt::New<Main::FrameworkLauncher3D>(AppCfg3D::Default->GetAppId());
   }
+  for (rt::LogType type : {rt::LogType::Log, rt::LogType::Assert, rt::LogType::Warning})
+    rt::SetStackTraceMode(type, rt::StackTraceMode::ScriptOnly);
   AppCfg3D::RawAppId = gameData.ident;
   AppCfg3D::MapAppId.reset();
   const std::string appId = TryRedirectAppId(gameData);

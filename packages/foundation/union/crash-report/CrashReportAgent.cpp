@@ -97,7 +97,7 @@ std::string CleanStackTrace(const std::string& stackTrace) {
 
 void Report(const std::string& name, const std::string& reason, std::string stackTrace) {
   if (name.empty()) return;
-  if (stackTrace.empty()) stackTrace = rt::Exception().GetStackTrace();
+  if (stackTrace.empty()) stackTrace = rt::GetCurrentStackTrace();
   if (stackTrace.empty()) {
     stackTrace = "Empty";
   } else {
