@@ -52,6 +52,13 @@ void ScriptedHost::AnswerMethod(const std::string& method, std::function<Box(con
   _methods[method] = std::move(answerer);
 }
 
+std::string ScriptedHost::ReadArgument(const std::string& arguments, std::string_view name) {
+  if (arguments.empty()) return {};
+  const auto document = JsonDocument::Parse(arguments);
+  const JsonValue& value = document->GetRoot()[name];
+  return value.IsNull() ? "" : ToBox(value).ToString();
+}
+
 std::vector<ScriptedHost::Call> ScriptedHost::GetCalls() const {
   std::lock_guard guard(_lock);
   return _calls;
@@ -69,8 +76,7 @@ std::vector<std::string> ScriptedHost::GetStatuses() const {
 }
 std::vector<std::string> ScriptedHost::GetMilestones() const {
   std::vector<std::string> texts;
-  for (const std::string& arguments : GetCalls(kMilestones))
-    texts.emplace_back(JsonDocument::Parse(arguments)->GetRoot()["customInfo"].AsText());
+  for (const std::string& arguments : GetCalls(kMilestones)) texts.push_back(ReadArgument(arguments, "customInfo"));
   return texts;
 }
 void ScriptedHost::ClearCalls() {
@@ -97,7 +103,10 @@ Box ScriptedHost::CallStatic(const std::string& className, const std::string& me
   std::function<Box(const std::vector<Box>&)> other;
   {
     std::lock_guard guard(_lock);
-    if (auto found = _methods.find(method); found != _methods.end()) other = found->second;
+    if (auto found = _methods.find(method); found != _methods.end()) {
+      other = found->second;
+      _calls.push_back({method, ToJson(arguments), IsMainThread()});
+    }
   }
   if (other) return other(arguments);
   if (className != kClass || method != kMethod || arguments.size() != 2)
@@ -123,8 +132,7 @@ Box ScriptedHost::CallStatic(const std::string& className, const std::string& me
     std::lock_guard guard(_lock);
     _calls.push_back({route, json, IsMainThread()});
   }
-  if (route == kMilestones && onProgress)
-    onProgress(std::string(JsonDocument::Parse(json)->GetRoot()["customInfo"].AsText()));
+  if (route == kMilestones && onProgress) onProgress(ReadArgument(json, "customInfo"));
   return Reply(route, json);
 }
 

@@ -31,7 +31,7 @@ class ScriptedHost : public Object, public HostApp {
   void AnswerRaw(const std::string& route, std::string reply);
   // From now on it is a route that the app does not know: status 404, as for every other.
   void Forget(const std::string& route);
-  // Other static methods of its classes.
+  // Other static methods of its classes. Their calls are recorded with the method's name as the route.
   void AnswerMethod(const std::string& method, std::function<Box(const std::vector<Box>&)> answerer);
 
   struct Call {
@@ -39,6 +39,9 @@ class ScriptedHost : public Object, public HostApp {
     std::string arguments;  // JSON text
     bool isMainThread = true;
   };
+  // One of a call's arguments as text, whether it came as a text or as a number or truth value; "" when it is not
+  // there.
+  static std::string ReadArgument(const std::string& arguments, std::string_view name);
   std::vector<Call> GetCalls() const;
   // The arguments of all calls of one route, in order.
   std::vector<std::string> GetCalls(const std::string& route) const;

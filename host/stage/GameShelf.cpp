@@ -9,18 +9,15 @@
 #include "engine/files/Path.h"
 #include "engine/files/ZipWriter.h"
 #include "engine/tasks/Threads.h"
-#include "engine/text/Json.h"
 #include "foundation/ksjson/KSJson.h"
 
 namespace host {
 namespace {
 
-constexpr const char* kVersion = "1.0.0";
 constexpr const char* kStructure = "app.struct.json";
 constexpr int kCloud = 1;  // our one server
 
-template <class Files>
-std::vector<uint8_t> Zip(const Files& files) {
+std::vector<uint8_t> Zip(const GameFiles& files) {
   auto stream = rt::New<rt::MemoryStream>();
   rt::ZipWriter zip(stream);
   for (const auto& file : files) zip.Add(file.name, file.bytes);
@@ -33,19 +30,21 @@ std::vector<uint8_t> Zip(const Files& files) {
 GameShelf::GameShelf(std::string built, std::string phone, rt::ScriptedHost& host, rt::LocalServer& server)
     : _built(std::move(built)), _phone(std::move(phone)), _server(server) {
   _offers->fileDomainList = {{kCloud, server.GetUrl("/")}};
-  host.AnswerWith("base/getRequest", [this](const std::string& request) {
+  auto answerLater = [this](const std::string& request) {
     std::string message = Answer(request);
     rt::PostToMainThread(
         [message] { rt::ScriptedHost::Send("NativePluginEventHandler", "SERVER_DATA_EXCHANGE_CALLBACK", message); });
     return std::optional<std::string>("");
-  });
+  };
+  host.AnswerWith("base/getRequest", answerLater);
+  host.AnswerWith("base/postRequest", answerLater);
 }
 
 std::string GameShelf::GetFolder(const std::string& id) const { return rt::Path::Combine(_phone, id); }
 
-std::vector<GameShelf::File> GameShelf::ReadContent(const std::string& id) const {
+GameFiles GameShelf::ReadContent(const std::string& id) const {
   std::string folder = rt::Path::Combine(_built, id);
-  std::vector<File> files;
+  GameFiles files;
   for (const std::string& path : rt::Directory::GetFiles(folder, "*", rt::Directory::Search::AllBelow))
     files.push_back({path.substr(folder.size() + 1), rt::File::ReadAllBytes(path)});
   auto add = [&](const char* name, const std::string& text) { files.push_back({name, {text.begin(), text.end()}}); };
@@ -54,19 +53,17 @@ std::vector<GameShelf::File> GameShelf::ReadContent(const std::string& id) const
   add("app.settings.json", "{\"entries\":[{\"label\":\"" + id + "\",\"resKey\":\"scenes/" + id + ".scene\"}]}");
   return files;
 }
-std::vector<GameShelf::File> GameShelf::ReadCode(const std::string& id) const {
+GameFiles GameShelf::ReadCode(const std::string& id) const {
   return {{"hotfix.dll.bytes", rt::File::ReadAllBytes(rt::Path::Combine(_built, id + ".dll.bytes"))}};
 }
 
-void GameShelf::Install(const std::string& id) const {
-  for (const std::vector<File>& files : {ReadContent(id), ReadCode(id)}) {
-    for (const File& file : files) {
-      std::string path = rt::Path::Combine(GetFolder(id), file.name);
-      rt::Directory::Create(rt::Path::GetDirectoryName(path));
-      rt::File::WriteAllBytes(path, file.bytes);
-    }
-  }
+GameFiles GameShelf::ReadAll(const std::string& id) const {
+  GameFiles files = ReadContent(id);
+  std::ranges::move(ReadCode(id), std::back_inserter(files));
+  return files;
 }
+
+void GameShelf::Install(const std::string& id) const { WriteFiles(ReadAll(id), GetFolder(id)); }
 
 GameShelf::Offered GameShelf::Serve(const std::string& name, std::vector<uint8_t> bytes) {
   _server.Answer("/" + name, {.body = std::string(bytes.begin(), bytes.end())});
@@ -74,7 +71,7 @@ GameShelf::Offered GameShelf::Serve(const std::string& name, std::vector<uint8_t
 }
 
 void GameShelf::Offer(const std::string& id, double seconds) {
-  std::vector<File> content = ReadContent(id);
+  GameFiles content = ReadContent(id);
   App::Main::SubPackageData game;
   game.subPackageID = game.packageIdent = game.name = id;
   auto& info = game.subPackageFileInfo;
@@ -85,13 +82,13 @@ void GameShelf::Offer(const std::string& id, double seconds) {
   info.fileMD5 = archive.hash, info.fileSize = archive.size, info.fileUrlData = archive.urls;
   archive = Serve(id + ".code.zip", Zip(ReadCode(id)));
   info.codeFileMD5 = archive.hash, info.codeFileSize = archive.size, info.codeFileUrlData = archive.urls;
-  info.configFileData = Serve(id + ".struct.json", std::ranges::find(content, kStructure, &File::name)->bytes).urls;
+  info.configFileData = Serve(id + ".struct.json", std::ranges::find(content, kStructure, &GameFile::name)->bytes).urls;
   _offers->subPackageData.push_back(game);
 }
 
 // Whatever is asked, the answer is the list of all games.
 std::string GameShelf::Answer(const std::string& request) const {
-  std::string key(rt::JsonDocument::Parse(request)->GetRoot()["callback_key"].AsText());
+  std::string key = rt::ScriptedHost::ReadArgument(request, "callback_key");
   return "{\"" + key + "\":{\"status\":1,\"data\":" + Kestrum::Brio::KSJson::Serialize(_offers) + "}}";
 }
 

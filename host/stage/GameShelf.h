@@ -4,6 +4,7 @@
 
 #include "engine/host/ScriptedHost.h"
 #include "engine/net/LocalServer.h"
+#include "host/stage/GameFiles.h"
 #include "sub-apps/server-data/BundleSubAppResponseData.h"
 
 namespace host {
@@ -11,6 +12,8 @@ namespace host {
 // The games that app_game() has built: some are on the phone, the others are offered by the maker's server.
 class GameShelf {
  public:
+  static constexpr const char* kVersion = "1.0.0";  // of every game
+
   // `built` is the folder that games are built into, `phone` the one in which the phone keeps them.
   GameShelf(std::string built, std::string phone, rt::ScriptedHost& host, rt::LocalServer& server);
 
@@ -19,16 +22,13 @@ class GameShelf {
   // On the server, which takes so many seconds for it.
   void Offer(const std::string& id, double seconds = 0);
 
+  GameFiles ReadAll(const std::string& id) const;
   // Every game has one of its own, installed or not.
   std::string GetFolder(const std::string& id) const;
 
  private:
-  struct File {
-    std::string name;
-    std::vector<uint8_t> bytes;
-  };
-  std::vector<File> ReadContent(const std::string& id) const;
-  std::vector<File> ReadCode(const std::string& id) const;
+  GameFiles ReadContent(const std::string& id) const;
+  GameFiles ReadCode(const std::string& id) const;
   std::string Answer(const std::string& request) const;
   // An archive on the server.
   struct Offered {

@@ -7,7 +7,6 @@
 #include "engine/crypto/Cipher.h"
 #include "engine/crypto/Hash.h"
 #include "engine/device/AndroidDevice.h"
-#include "engine/device/Application.h"
 #include "engine/device/Device.h"
 #include "engine/device/Preferences.h"
 #include "engine/files/AppFolders.h"
@@ -18,13 +17,16 @@
 #include "engine/tasks/Delay.h"
 #include "engine/tasks/MainLoop.h"
 #include "engine/tasks/Threads.h"
-#include "engine/text/DateTime.h"
 #include "engine/text/Json.h"
 #include "foundation/union/DizerUzevudu.h"
 #include "foundation/union/WorldGameData.h"
 #include "foundation/union/natives/GameStatus.h"
+#include "host/stage/UsualAnswers.h"
 
 namespace host {
+
+using Tovu::E3D::GoogleGAD::GoogleAssetDelivery;
+
 namespace {
 
 std::string MakeTemporaryFolder() {
@@ -39,19 +41,6 @@ void InstallSaveKeys(const std::string& storage) {
   if (!rt::File::Exists(path)) rt::File::ReplaceAllText(path, rt::ToBase64(rt::RandomBytes(32)));
   std::string key = rt::File::ReadAllText(path);
   rt::AndroidDevice::Get().metaData = {{"SaveDefaultKey", key}, {"SaveSaltMultiplier", int(rt::Crc32(key))}};
-}
-
-// The configuration of an ordinary phone. People work on the package, so every start takes it for a new one.
-std::string AppConfiguration(const std::string& language) {
-  return rt::ToJson(rt::OrderedMap<std::string, rt::Box>{{"versionName", "1.0.0"},
-                                                         {"versionCode", 1},
-                                                         {"packageName", "com.vosset.kestrum"},
-                                                         {"channel", "desktop"},
-                                                         {"ram", 4096},
-                                                         {"lastPackTime", rt::DateTime::UtcNow().ToUnixSeconds()},
-                                                         {"productId", "2001"},
-                                                         {"country", "US"},
-                                                         {"language", language}});
 }
 
 }  // namespace
@@ -71,26 +60,8 @@ Stage::Stage(Options options)
   InstallSaveKeys(_storage);
   rt::Preferences::Open(rt::Path::Combine(_storage, "preferences"));
 
-  _host->Answer("base/getAppConfig", AppConfiguration(options.language));
-  _host->Answer("base/getLanguage", options.language);
-  _host->Answer("base/getCountry", "US");
-  _host->Answer("base/isInternationalApp", "false");
-  _host->Answer("business/isDomesticChannelInternationalApp", "false");
-  _host->Answer("custom/getDns", "127.0.0.1");
-  _host->Answer("business/gameSoundSetting", R"({"bgVolume":1.0,"soundEffectVolume":1.0})");
-  _host->Answer("util/hasNotch", "false");
-  _host->Answer("util/getNotchSize", "0");
-  _host->Answer("util/needLimitMemoryUsage", "false");
-  _host->Answer("util/supportBundle", "false");
-  _host->Answer("util/getAvailMemory", "2147483648");
-  _host->Answer("util/getSDAvailableSizeByte", "34359738368");
-  _host->Answer("util/showToast", std::nullopt);
-  _host->Answer("ad/removeBanner", std::nullopt);
+  GiveUsualAnswers(*_host, options.language);
   rt::HostApp::Set(_host);
-  _host->AnswerWith("base/exit", [](const std::string&) {
-    rt::Application::Quit();
-    return std::nullopt;
-  });
   _host->onProgress = [this](const std::string& text) { OnProgress(text); };
   if (options.games.empty()) return;
 
@@ -100,6 +71,12 @@ Stage::Stage(Options options)
     if (!rt::Directory::Exists(_games->GetFolder(id))) _games->Install(id);
   }
   for (const std::string& id : options.offered) _games->Offer(id, options.downloadSeconds);
+  if (options.inStore.empty()) return;
+
+  _store = rt::New<PackStore>(rt::Path::Combine(_storage, "store"), *_host);
+  for (const std::string& id : options.inStore)
+    _store->Offer(id, {GameShelf::kVersion, _games->ReadAll(id), _games->GetFolder(id), options.downloadSeconds});
+  GoogleAssetDelivery::Store = _store;
 }
 
 Stage::~Stage() {
@@ -107,6 +84,7 @@ Stage::~Stage() {
   Kestrum::Zaziv::DizerUzevudu::ClearEverything();
   rt::SceneManager::Reset();
   rt::HostApp::Set(nullptr);
+  GoogleAssetDelivery::Store = nullptr;
   if (_isTemporary) rt::Directory::Delete(_storage);
 }
 

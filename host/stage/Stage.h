@@ -7,6 +7,7 @@
 #include "engine/tasks/CancelToken.h"
 #include "engine/tasks/Task.h"
 #include "host/stage/GameShelf.h"
+#include "host/stage/PackStore.h"
 
 namespace host {
 
@@ -25,7 +26,8 @@ class Stage {
     std::string games;                   // the folder that games are built into; none: there are no games
     std::vector<std::string> installed;  // those that the phone has, the main world first
     std::vector<std::string> offered;    // those that it can install from the server
-    double downloadSeconds = 0;          // so long the server takes for each of them
+    std::vector<std::string> inStore;    // those of them that the app's store has too; none: the store delivers nothing
+    double downloadSeconds = 0;          // so long each of them takes
     bool cheats = false;                 // the app logs, and has its debug console
   };
   explicit Stage(Options options);
@@ -34,6 +36,7 @@ class Stage {
 
   rt::ScriptedHost& GetHost() { return *_host; }
   rt::LocalServer& GetServer() { return *_server; }
+  PackStore& GetStore() { return *_store; }
   // The app's own files, which last as long as the storage folder.
   const std::string& GetStorage() const { return _storage; }
 
@@ -60,6 +63,7 @@ class Stage {
   rt::Ref<rt::ScriptedHost> _host;
   std::unique_ptr<rt::LocalServer> _server;
   std::unique_ptr<GameShelf> _games;
+  rt::Ref<PackStore> _store;
   const Options _options;
   bool _playsHostApp = false;  // else a test does
   std::atomic<bool> _isMainWorldSound = true, _hasExited = false;

@@ -1,0 +1,17 @@
+#pragma once
+#include <cstdint>
+#include <string>
+#include <vector>
+
+namespace host {
+
+struct GameFile {
+  std::string name;  // below the game's folder
+  std::vector<uint8_t> bytes;
+};
+using GameFiles = std::vector<GameFile>;
+
+// With the folders that they need.
+void WriteFiles(const GameFiles& files, const std::string& folder);
+
+}  // namespace host

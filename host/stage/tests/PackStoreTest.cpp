@@ -1,0 +1,100 @@
+#include "engine/core/Log.h"
+#include "engine/device/Device.h"
+#include "engine/files/Directory.h"
+#include "engine/files/File.h"
+#include "foundation/union/natives/RoutingProtocol.h"
+#include "host/stage/PackStore.h"
+#include "tests/support/TempFolder.h"
+#include "tests/support/TestLoop.h"
+
+namespace host {
+namespace {
+
+using Kestrum::Zaziv::Natives::RoutingProtocol;
+
+class PackStoreTest : public testing::Test {
+ protected:
+  PackStoreTest() {
+    rt::HostApp::Set(app);
+    store->Offer("s1.pond-x", pack);
+  }
+  ~PackStoreTest() override {
+    rt::HostApp::Set(nullptr);
+    rt::Device::Get() = {};
+  }
+  // "state progress errorCode", after the order.
+  std::string Ask(const std::string& order = "getFullDownloadInfo", const std::string& key = "s1_pond_x") {
+    const std::string answer = RoutingProtocol::Invoke("kestrum://bundle/" + order, {{"key", key}}).data.value();
+    auto read = [&](const char* name) { return rt::ScriptedHost::ReadArgument(answer, name); };
+    if (read("state") != "-1") EXPECT_EQ(read("totalSize"), "5");
+    return read("state") + " " + read("progress") + " " + read("errorCode");
+  }
+
+  rt::TestLoop loop;
+  rt::LogCapture log;
+  test::TempFolder folder;
+  const PackStore::Pack pack{"1.0.0", {{"a.txt", {1, 2}}, {"res#lang_en/b.txt", {3, 4, 5}}}, folder / "game", 4, true};
+  const rt::Ref<rt::ScriptedHost> app = rt::New<rt::ScriptedHost>();
+  const rt::Ref<PackStore> store = rt::New<PackStore>(folder / "store", *app);
+};
+
+TEST_F(PackStoreTest, APackArrivesInItsTimeAndLiesThereUntilItIsCancelled) {
+  EXPECT_EQ(Ask("startDownload", "../other"), "-1 0 0");
+  loop.Pass(1);
+  EXPECT_EQ(Ask(), "1 0 0");
+  Ask("startDownload");
+  loop.Pass(1);
+  EXPECT_EQ(Ask(), "3 25 0");
+  Ask("pauseDownload");
+  loop.Pass(5);
+  EXPECT_EQ(Ask(), "4 25 0");
+  Ask("startDownload");
+  loop.Pass(2);
+  EXPECT_EQ(Ask(), "3 75 0");
+  const std::string root = store->GetResourceRoot("s1.pond-x");
+  EXPECT_FALSE(rt::Directory::Exists(root));
+  loop.Pass(2);
+  EXPECT_EQ(Ask(), "5 100 0");
+  EXPECT_EQ(rt::File::ReadAllBytes(root + "/res_lang_en/b.txt"), pack.files[1].bytes);
+  EXPECT_EQ(Ask("cancelDownload"), "4 0 0");
+  EXPECT_FALSE(rt::Directory::Exists(root));
+}
+
+TEST_F(PackStoreTest, ItWaitsForWifiAndFailsOnDemand) {
+  rt::NetworkReachability& network = rt::Device::Get().reachability;
+  store->Fail("s1.pond-x", -10);
+  network = rt::NetworkReachability::Carrier;
+  Ask("startDownload");
+  loop.Pass(9);
+  EXPECT_EQ(Ask(), "7 0 0");
+  network = rt::NetworkReachability::None;
+  EXPECT_EQ(Ask(), "4 0 -6");
+  network = rt::NetworkReachability::Local;
+  Ask("startDownload");
+  loop.Pass(9);
+  EXPECT_EQ(Ask(), "4 50 -10");
+  Ask("startDownload");
+  loop.Pass(2.1);
+  EXPECT_EQ(Ask(), "5 100 0");
+}
+
+TEST_F(PackStoreTest, OnlyAWholeDownloadReachesTheGamesFolder) {
+  auto fetch = [&](const std::string& id, rt::CancelToken token = {}) {
+    auto download = store->StartDownload(id, token);
+    EXPECT_TRUE(loop.RunUntil([&] { return download->IsDone(); }));
+    download->Dispose();
+    return download->GetException() ? rt::MessageOf(download->GetException()) : "done";
+  };
+  EXPECT_EQ(fetch("other"), "[OptionNotSupported] the store has no other");
+  auto source = rt::New<rt::CancelSource>();
+  source->CancelAfter(1);
+  EXPECT_EQ(fetch("s1.pond-x", source->GetToken()), "The operation was canceled.");
+  store->Fail("s1.pond-x", -10);
+  EXPECT_EQ(fetch("s1.pond-x"), "[InternalError] -10");
+  EXPECT_FALSE(rt::Directory::Exists(pack.target));
+  EXPECT_EQ(fetch("s1.pond-x"), "done");
+  EXPECT_EQ(rt::File::ReadAllBytes(pack.target + "/res#lang_en/b.txt"), pack.files[1].bytes);
+}
+
+}  // namespace
+}  // namespace host
