@@ -42,7 +42,8 @@ TEST_F(HttpClientTest, WorkersReadTheBodyAsItComes) {
 
 TEST_F(HttpClientTest, FailuresByTheirKind) {
   EXPECT_THROW(HttpClient().Send({.url = "http://127.0.0.1:1/"}), HttpRequestException);
-  EXPECT_THROW(Send({.delay = 10}, "/a", 0.05), OperationCanceledException);
+  // Under a path of its own: a request that was given up may still arrive, and take the fault meant for the next.
+  EXPECT_THROW(Send({.delay = 10}, "/late", 0.05), OperationCanceledException);
   auto broken = Send({.resetAfter = 1000});
   std::vector<uint8_t> bytes(1000);
   broken->ReadExactly(bytes);
@@ -54,15 +55,14 @@ TEST_F(HttpClientTest, FailuresByTheirKind) {
 
 TEST_F(HttpClientTest, CancelledOrClosedWhileItStalls) {
   LogCapture log;
-  server.Misbehave("/a", {.delay = 60});
+  server.Misbehave("/late", {.delay = 60});
   auto source = New<CancelSource>();
-  auto waiting = HttpClient().SendAsync({.url = server.GetUrl("/a")}, source->GetToken());
+  auto waiting = HttpClient().SendAsync({.url = server.GetUrl("/late")}, source->GetToken());
   loop.Step();
   source->Cancel();
   EXPECT_THROW(loop.Run(waiting), OperationCanceledException);
-  EXPECT_THROW(loop.Run(HttpClient().SendAsync({.url = server.GetUrl("/a")}, source->GetToken())),
+  EXPECT_THROW(loop.Run(HttpClient().SendAsync({.url = server.GetUrl("/late")}, source->GetToken())),
                OperationCanceledException);
-  server.Behave();
 
   auto response = Send({.stallAfter = 10});
   auto reading = RunOnWorker([=] { return response->ReadToEnd().size(); });
