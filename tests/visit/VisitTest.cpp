@@ -1,8 +1,10 @@
+#include "app-3d/hotfix-core/AppCore.h"
 #include "engine/assets/Assets.h"
 #include "engine/core/Log.h"
 #include "engine/files/Directory.h"
 #include "engine/files/File.h"
 #include "engine/files/Path.h"
+#include "engine/render/SortingLayers.h"
 #include "engine/text/Json.h"
 #include "engine/text/Text.h"
 #include "host/stage/Stage.h"
@@ -13,6 +15,7 @@
 
 namespace {
 
+using Hotfix::Core::AppCore;
 using Kestrum::Nimbo::SubAppSys::SubApp;
 using Kestrum::Nimbo::SubAppSys::SubAppSystem;
 using Lines = std::vector<std::string>;
@@ -145,6 +148,13 @@ TEST_F(VisitTest, AWholeGameLeavesNothing) {
       loop.Pass(1);
     }
     EXPECT_TRUE(log.Contains("picked 3"));
+    int below = rt::SortingLayers::GetOrder(0);
+    for (int layer : {AppCore::GetBottomSortingLayerID(), AppCore::GetFullSortingLayerID(),
+                      AppCore::GetWindowSortingLayerID(), AppCore::GetPopupSortingLayerID(),
+                      AppCore::GetGuideSortingLayerID(), AppCore::GetToastSortingLayerID(),
+                      AppCore::GetSystemSortingLayerID(), AppCore::GetLoadingSortingLayerID(),
+                      AppCore::GetTopSortingLayerID()})
+      EXPECT_EQ(rt::SortingLayers::GetOrder(layer), ++below);
     Exit();
     EXPECT_TRUE(log.Contains("purse goes with 3"));
     if (first) EXPECT_EQ(Remains(), *first);

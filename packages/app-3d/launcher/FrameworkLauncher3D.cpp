@@ -3,6 +3,7 @@
 #include "app-3d/launcher/AppCleaner.h"
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
+#include "engine/render/SortingLayers.h"
 #include "engine/tasks/Time.h"
 #include "foundation/app-starter/AppStartupSystem.h"
 #include "foundation/union/DidavUrezi.h"
@@ -18,6 +19,8 @@ FrameworkLauncher3D::FrameworkLauncher3D(std::string appId, std::string customPa
 void FrameworkLauncher3D::SetupProjectSettings() {
   rt::Time::SetMaximumDeltaTime(1.f / 3);
   Kestrum::Zaziv::DidavUrezi::ResetAllCollisionRelations();
+  rt::SortingLayers::SetNames({"Bottom Layer", "Full Layer", "Window Layer", "Popup Layer", "Guide Layer",
+                               "Toast Layer", "System Layer", "Loading Layer", "Top Layer"});
 }
 
 rt::Task<> FrameworkLauncher3D::RunStartup(rt::CancelToken token) {
