@@ -14,7 +14,8 @@ float Random::GetValue() { return static_cast<float>(Next() >> 8) / 0xFFFFFF; }
 
 float Random::Range(float from, float to) {
   float t = GetValue();
-  return from * (1 - t) + to * t;
+  // Rounding must not lead past an end.
+  return std::clamp(from * (1 - t) + to * t, std::min(from, to), std::max(from, to));
 }
 
 int Random::Range(int from, int to) {

@@ -123,6 +123,8 @@ template <class V>
 V LerpUnclamped(V a, V b, float t) {
   return a + (b - a) * t;
 }
+// Turns by that part of the angle between them, from 0 to 1, while the length changes evenly.
+Vector3 Slerp(Vector3 a, Vector3 b, float t);
 // At most `step` nearer to the target, never past it.
 Vector3 MoveTowards(Vector3 current, Vector3 target, float step);
 

@@ -38,6 +38,20 @@ TEST(Quaternion, LookRotationAndFromTo) {
   ExpectNear(Quaternion::LookRotation({1, 0, 0}) * Vector3::Up(), Vector3::Up());
 }
 
+TEST(Slerp, TurnsEvenly) {
+  EXPECT_LT(Angle(Slerp(Quaternion::Euler(0, 10, 0), Quaternion::Euler(0, 110, 0), 0.4f), Quaternion::Euler(0, 50, 0)),
+            0.1f);
+  ExpectNear(Slerp(Vector3{1, 0, 0}, Vector3{0, 4, 0}, 1 / 3.f), {std::sqrt(3.f), 1, 0});
+  ExpectNear(Slerp(Vector3{1, 0, 0}, Vector3{0, 4, 0}, 2), {0, 4, 0});
+  ExpectNear(Slerp(Vector3(), Vector3{0, 4, 0}, 0.5f), {0, 2, 0});
+  ExpectNear(Slerp(Vector3{0, 2, 0}, Vector3{0, 4, 0}, 0.5f), {0, 3, 0});
+  for (Vector3 from : {Vector3::Up(), Vector3::Forward()}) {
+    Vector3 turned = Slerp(from, -from, 0.4f);
+    EXPECT_NEAR(Angle(from, turned), 72, 1e-3f);
+    EXPECT_NEAR(turned.Magnitude(), 1, 1e-5f);
+  }
+}
+
 TEST(Matrix, InverseAndPartsOfATransform) {
   Matrix4x4 m = Matrix4x4::TRS({1, 2, 3}, Quaternion::Euler(20, 100, 250), {2, 3, 0.5f});
   Vector3 p{4, -5, 6};
@@ -56,6 +70,9 @@ TEST(Numbers, EdgesAreDefined) {
   EXPECT_EQ(ToInt(std::nanf("")), INT32_MIN);
   EXPECT_EQ(RoundToInt(2.5f), 2);
   EXPECT_EQ(Vector3({1e-6f, 0, 0}).Normalized(), Vector3());
+  EXPECT_EQ(Vector3({1e-5f, 0, 0}).Normalized(), Vector3());
+  EXPECT_EQ(Vector3({2e-5f, 0, 0}).Normalized(), Vector3::Right());
+  EXPECT_FALSE(NearlyEqual(Vector3(), Vector3{1.1e-5f, 0, 0}));
   EXPECT_FALSE((Vector3{1, 0, 0}) == (Vector3{1 + 1e-6f, 0, 0}));
   EXPECT_TRUE(NearlyEqual(Vector3{1, 0, 0}, Vector3{1 + 1e-6f, 0, 0}));
 }
@@ -74,6 +91,7 @@ TEST(Random, ReachesItsEndsAndNoMore) {
   EXPECT_EQ(up, (std::set<int>{-1, 0, 1, 2}));
   EXPECT_EQ(down, (std::set<int>{0, 1, 2, 3}));
   EXPECT_EQ(Random::Range(7, 7), 7);
+  for (int i = 0; i < 1000; ++i) ASSERT_EQ(Random::Range(0.1f, 0.1f), 0.1f);
 }
 
 TEST(Color, TextForms) {
