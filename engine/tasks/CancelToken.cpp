@@ -9,6 +9,7 @@ namespace {
 struct TimedCancel {
   double due;
   Ref<CancelSource> source;
+  bool IsDue(double now) const { return due <= now + Time::kTolerance; }
 };
 struct TimedCancels {
   std::mutex lock;
@@ -24,6 +25,14 @@ struct TimedCancels {
       return true;
     });
     return taken;
+  }
+  std::vector<Ref<CancelSource>> GetDue(double now) {
+    std::vector<Ref<CancelSource>> sources;
+    std::lock_guard guard(lock);
+    for (const TimedCancel& timed : list) {
+      if (timed.IsDue(now)) sources.push_back(timed.source);
+    }
+    return sources;
   }
 };
 TimedCancels& Timed() {
@@ -157,9 +166,11 @@ void CancelSource::ThrowIfDisposed() const {
 
 void detail::CancelTimedSources() {
   double now = Time::GetRealTime();
-  for (TimedCancel& timed : Timed().Take([&](TimedCancel& timed) { return timed.due <= now + Time::kTolerance; })) {
+  // One at a time: a callback may dispose another source or give it more time. Those that it adds wait a frame.
+  for (const Ref<CancelSource>& source : Timed().GetDue(now)) {
+    if (Timed().Take([&](TimedCancel& timed) { return timed.source == source && timed.IsDue(now); }).empty()) continue;
     try {
-      timed.source->Cancel();
+      source->Cancel();
     } catch (...) {
       LogException(std::current_exception());
     }

@@ -94,6 +94,19 @@ TEST(CancelSource, CancelsAfterRealTime) {
   spared->CancelAfter(-1);
   loop.Step(1);
   EXPECT_FALSE(spared->IsCancelled());
+
+  // The first of three that are due in one frame takes the time of the others away.
+  Ref<CancelSource> first = New<CancelSource>(), disposed = New<CancelSource>();
+  first->GetToken().Register([&] {
+    disposed->Dispose();
+    spared->CancelAfter(5);
+  });
+  for (auto& each : {first, disposed, spared}) each->CancelAfter(0.1);
+  log.Clear();
+  loop.Step(1);
+  EXPECT_FALSE(spared->IsCancelled());
+  EXPECT_TRUE(log.Lines().empty());
+  spared->Dispose();
 }
 
 TEST(CancelToken, EndsWaits) {
