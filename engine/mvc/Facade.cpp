@@ -99,6 +99,7 @@ Ref<Mediator> Facade::RetrieveMediator(const std::string& name) const { return F
 
 void Facade::SendNotification(const std::string& name, Box body, const std::string& type) {
   if (WarnIfDisposed()) return;
+  Ref<Facade> kept = this;  // a listener may end the core
   Notification notification{name, std::move(body), type};
   auto guarded = [](auto&& action) {
     try {
@@ -114,7 +115,7 @@ void Facade::SendNotification(const std::string& name, Box body, const std::stri
       command->Execute(notification);
     });
   }
-  auto found = _interested.find(name);
+  auto found = _interested.find(notification.name);
   if (found == _interested.end()) return;
   for (const Ref<Mediator>& mediator : std::vector(found->second)) {
     // One that was removed meanwhile hears nothing more.
