@@ -41,7 +41,7 @@ void Behaviour::CallRepeatedly(const Action<>& call, double delay, double interv
 }
 void Behaviour::AddLaterCall(LaterCall call) {
   if (IsDestroyed()) return;
-  if (_laterCalls.empty()) FrameCalls::AddCaller(*this);
+  if (!std::exchange(_isCaller, true)) FrameCalls::AddCaller(*this);
   _laterCalls.push_back(std::move(call));
 }
 void Behaviour::CancelCalls(const Action<>& call) {
@@ -53,17 +53,18 @@ bool Behaviour::IsCallWaiting(const Action<>& call) const {
 }
 
 void Behaviour::MakeLaterCalls(double time) {
-  std::vector<Action<>> due;
-  for (LaterCall& each : _laterCalls) {
-    if (each.due > time) continue;
-    due.push_back(each.call);
+  for (LaterCall& each : _laterCalls) each.isDue = each.due <= time;
+  // One at a time: a call may take back others, and those that it adds wait for the next frame.
+  for (;;) {
+    auto next = std::find_if(_laterCalls.begin(), _laterCalls.end(), [](const LaterCall& each) { return each.isDue; });
+    if (next == _laterCalls.end()) return;
+    Action<> call = next->call;
+    next->isDue = false;
     // A long frame is not made up for by a row of calls.
-    if (each.interval > 0) each.due = std::max(each.due + each.interval, time);
-    else each.due = -1;
-  }
-  std::erase_if(_laterCalls, [](const LaterCall& each) { return each.due == -1; });
-  for (const Action<>& call : due) {
-    if (IsDestroyed()) return;
+    if (next->interval > 0)
+      next->due = std::max(next->due + next->interval, time);
+    else
+      _laterCalls.erase(next);
     try {
       call();
     } catch (...) {

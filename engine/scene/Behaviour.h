@@ -50,7 +50,8 @@ class Behaviour : public Component {
   struct LaterCall {
     Action<> call;
     double due;
-    double interval;  // 0: once
+    double interval;     // 0: once
+    bool isDue = false;  // its turn comes in this frame
   };
   void MakeLaterCalls(double time);
   void AddLaterCall(LaterCall call);
@@ -58,6 +59,7 @@ class Behaviour : public Component {
   static constexpr uint32_t kNowhere = UINT32_MAX;
   std::array<uint32_t, 5> _places{kNowhere, kNowhere, kNowhere, kNowhere, kNowhere};  // in the call lists
   bool _started = false;
+  bool _isCaller = false;  // in the list of those with calls to make later
   Ref<RoutineRunner> _routines;
   std::vector<LaterCall> _laterCalls;
 };

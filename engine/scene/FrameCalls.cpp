@@ -144,7 +144,8 @@ void FrameCalls::MakeLaterCalls() {
   double time = Time::GetTime() + Time::kTolerance;
   // Calls may add and destroy behaviours.
   for (const Ref<Behaviour>& behaviour : std::vector(callers)) behaviour->MakeLaterCalls(time);
-  std::erase_if(callers, [](const Ref<Behaviour>& behaviour) { return behaviour->_laterCalls.empty(); });
+  for (const Ref<Behaviour>& behaviour : callers) behaviour->_isCaller = !behaviour->_laterCalls.empty();
+  std::erase_if(callers, [](const Ref<Behaviour>& behaviour) { return !behaviour->_isCaller; });
 }
 
 template <class Call>
