@@ -34,6 +34,13 @@ Ref<SceneObject> Copier::CopyTree(SceneObject& original) {
   return copy;
 }
 
+Ref<Component> Copier::GetCopyOf(const Ref<Component>& original) const {
+  for (const auto& [from, to] : _components) {
+    if (from == original) return to;
+  }
+  return nullptr;
+}
+
 Ref<SceneObject> Copier::MakeTree(SceneObject& original) {
   Ref<Transform> transform = Cast<Transform>(MakeComponent(*original.GetTransform()));
   Ref<SceneObject> copy = New<SceneObject>(original.GetName(), transform);
@@ -136,23 +143,30 @@ void Copier::Finish() {
   }
 }
 
-static Ref<SceneObject> Copy(const Ref<SceneObject>& original, const Ref<Transform>& parent, auto place) {
+static Ref<SceneObject> Copy(const Ref<SceneObject>& original, const Ref<Transform>& parent, auto beforeWaking) {
   if (!original) throw ArgumentNullException("original", "The object to copy is absent or destroyed.");
   Copier copier;
   Ref<SceneObject> copy = copier.CopyTree(*original);
   copier.Finish();
   Lifecycle::MoveTo(*copy->GetTransform(), parent ? parent.Get() : nullptr, SceneManager::GetActiveScene().Get());
-  place(*copy->GetTransform());
+  beforeWaking(*copy->GetTransform(), copier);
   Lifecycle::UpdateActivity(*copy);
   return copy;
 }
 
 Ref<SceneObject> Copy(const Ref<SceneObject>& original, const Ref<Transform>& parent) {
-  return Copy(original, parent, [](Transform&) {});
+  return Copy(original, parent, [](Transform&, const Copier&) {});
 }
 Ref<SceneObject> Copy(const Ref<SceneObject>& original, Vector3 position, Quaternion rotation,
                       const Ref<Transform>& parent) {
-  return Copy(original, parent, [&](Transform& transform) { transform.SetPositionAndRotation(position, rotation); });
+  return Copy(original, parent,
+              [&](Transform& transform, const Copier&) { transform.SetPositionAndRotation(position, rotation); });
+}
+Ref<Component> CopyWithObject(const Ref<Component>& original, const Ref<Transform>& parent) {
+  Ref<Component> copy;
+  Copy(original ? original->GetSceneObject() : nullptr, parent,
+       [&](Transform&, const Copier& copier) { copy = copier.GetCopyOf(original); });
+  return copy;
 }
 
 Ref<CopyOperation> CopyAsync(const Ref<SceneObject>& original, const Ref<Transform>& parent) {

@@ -8,6 +8,8 @@ class Copier {
  public:
   // The copy is in no scene yet.
   Ref<SceneObject> CopyTree(SceneObject& original);
+  // None for a component that could not be made.
+  Ref<Component> GetCopyOf(const Ref<Component>& original) const;
   void CopyFields(Object& from, Object& to);
   // Calls AfterLoad. Before it, nothing that was copied may be used.
   void Finish();

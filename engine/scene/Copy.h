@@ -12,12 +12,12 @@ Ref<SceneObject> Copy(const Ref<SceneObject>& original, const Ref<Transform>& pa
 Ref<SceneObject> Copy(const Ref<SceneObject>& original, Vector3 position, Quaternion rotation,
                       const Ref<Transform>& parent = nullptr);
 // Copies the component's whole object and gives the component there.
+Ref<Component> CopyWithObject(const Ref<Component>& original, const Ref<Transform>& parent);
 template <class T>
   requires(std::derived_from<T, Component>)
 Ref<T> Copy(const Ref<T>& original, const Ref<Transform>& parent = nullptr) {
-  size_t place = 0;
-  while (original->GetSceneObject()->GetAllComponents()[place] != original) ++place;
-  return Cast<T>(Copy(original->GetSceneObject(), parent)->GetAllComponents()[place]);
+  Ref<Component> copy = CopyWithObject(original, parent);
+  return static_cast<T*>(copy.Get());
 }
 
 // A copy that is made in a later turn of the main loop, so that whoever asks for it is not held up.
