@@ -84,6 +84,14 @@ const Type* SceneReader::FindClass(std::string_view name, const Type& base, cons
   return nullptr;
 }
 
+Ref<Object> SceneReader::Make(const Type& type, const Node& node) const {
+  try {
+    return type.Make();
+  } catch (...) {
+    return Complain(node, ToText(std::current_exception())), nullptr;
+  }
+}
+
 std::vector<Ref<SceneObject>> SceneReader::ReadObjects() {
   std::vector<Ref<SceneObject>> roots;
   for (const Node& node : _content.GetChildren(_content.GetRoot())) {
@@ -100,7 +108,11 @@ Ref<EngineObject> SceneReader::ReadAsset() {
     if (node.kind != Kinds::Element || node.text == "object" || node.text == "scene") continue;
     const Type* type = FindClass(node.text, EngineObject::StaticType(), node);
     if (!type) return nullptr;
-    Ref<EngineObject> asset = Cast<EngineObject>(type->Make());
+    if (type->IsSubclassOf(Component::StaticType()) || type == &SceneObject::StaticType()) {
+      return Complain(node, std::string(node.text) + " is no asset"), nullptr;
+    }
+    Ref<EngineObject> asset = Cast<EngineObject>(Make(*type, node));
+    if (!asset) return nullptr;
     asset->SetName(ContentText::Unescape(node.argument));
     if (!_assets.IsNull()) _assets->Announce(asset);
     SetLabel(node, asset.Get());
@@ -120,7 +132,7 @@ Ref<SceneObject> SceneReader::ReadObject(const Node& node) {
     if (part.text == "Transform") break;
     const Type* type = LookUpClass(part.text);
     if (!type || !type->IsSubclassOf(Transform::StaticType())) continue;
-    transform = Cast<Transform>(type->Make());
+    transform = Cast<Transform>(Make(*type, part));
     break;
   }
   Ref<SceneObject> object =
@@ -158,11 +170,8 @@ void SceneReader::ReadComponent(SceneObject& object, const Node& node) {
     component = object.GetTransform();
     if (&component->GetType() != type) return (void)Complain(node, "an object has one Transform");
   } else {
-    try {
-      component = Cast<Component>(type->Make());
-    } catch (...) {
-      return (void)Complain(node, ToText(std::current_exception()));
-    }
+    component = Cast<Component>(Make(*type, node));
+    if (!component) return;
     Lifecycle::Attach(object, component);
   }
   SetLabel(node, component.Get());

@@ -48,6 +48,8 @@ class SceneReader {
   // None for an unknown name; the engine's own classes also go without their "rt.".
   const Type* LookUpClass(std::string_view name);
   const Type* FindClass(std::string_view name, const Type& base, const Node& node);
+  // None, and a complaint, for a class that cannot be made.
+  Ref<Object> Make(const Type& type, const Node& node) const;
 
   const ContentText& _content;
   Ref<AssetResolver> _assets;

@@ -185,6 +185,15 @@ TEST_F(ContentTest, DataAssetsAreEnabledAndEnd) {
   EXPECT_EQ(fresh->heard, (std::vector<std::string>{"enabled soup", "disabled", "destroyed"}));
 }
 
+TEST_F(ContentTest, WhatCannotBeAnAssetIsRefusedWithItsFile) {
+  for (std::string name : {"SceneObject", "Transform", "EngineObject", "Kestrum.Gone"}) {
+    LogCapture log;
+    EXPECT_FALSE(SceneReader(ContentText(name + " a", "a.asset"), assets).ReadAsset()) << name;
+    EXPECT_TRUE(log.Contains("a.asset:1: ")) << name;
+  }
+  EXPECT_TRUE(SceneManager::GetAllRoots().empty());
+}
+
 TEST_F(ContentTest, AuthoredEventsCallByName) {
   LogCapture log;
   auto bell = Read(R"(
