@@ -62,8 +62,9 @@ class Component : public EngineObject {
   friend class CallList;
   Ref<SceneObject> _sceneObject;
   bool _enabled = true;
-  bool _created = false;  // OnCreated has run
+  bool _created = false;  // between OnCreated and OnDestroyed
   bool _entered = false;  // between OnEnabled and OnDisabled
+  bool _ending = false;   // its destruction has begun: it wakes no more
   int16_t _order = 0;     // its class's ExecutionOrder
 };
 

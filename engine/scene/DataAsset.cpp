@@ -46,7 +46,7 @@ Ref<DataAsset> DataAsset::Copy() const {
 }
 
 void DataAsset::DestroyImmediate() {
-  if (IsDestroyed()) return;
+  if (std::exchange(_ending, true)) return;
   if (std::exchange(_isEnabled, false)) Call(&DataAsset::OnDisabled);
   Call(&DataAsset::OnDestroyed);
   EngineObject::DestroyImmediate();

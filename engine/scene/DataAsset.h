@@ -30,6 +30,7 @@ class DataAsset : public EngineObject {
  private:
   void Call(void (DataAsset::*callback)());
   bool _isEnabled = false;
+  bool _ending = false;
 };
 
 }  // namespace rt

@@ -14,6 +14,9 @@ const Tag ExecutionOrder{"ExecutionOrder"};
 
 namespace {
 
+// Clean-up that brings ever more to clean up is cut short.
+constexpr int kMostRounds = 100;
+
 template <class F>
 void Guarded(Component& component, F call) {
   try {
@@ -73,11 +76,14 @@ void Lifecycle::ReplaceTransform(SceneObject& object, const Ref<Transform>& by) 
   old->_scene = nullptr;
   old->_children = {};
   by->OnLocalPositionSet();
-  for (const Ref<Transform>& child : by->_children.GetItems()) child->OnParentSet();
+  for (const Ref<Transform>& child : by->_children.GetItems()) {
+    child->Invalidate();
+    child->OnParentSet();
+  }
 }
 
 void Lifecycle::Wake(Component& c) {
-  auto isDue = [&] { return !c.IsDestroyed() && c._sceneObject->_activeInHierarchy; };
+  auto isDue = [&] { return !c._ending && !c.IsDestroyed() && c._sceneObject->_activeInHierarchy; };
   if (!isDue()) return;
   if (!c._created) {
     c._created = true;
@@ -96,6 +102,13 @@ void Lifecycle::Sleep(Component& c) {
   Guarded(c, [&] { c.OnDisabled(); });
 }
 
+void Lifecycle::End(Component& c) {
+  c._ending = true;
+  if (std::exchange(c._created, false)) Guarded(c, [&] { c.OnDestroyed(); });
+  // Whoever awaits one of its routines goes on here, while the tree is whole.
+  c.Rest(false);
+}
+
 void Lifecycle::UpdateActivity(std::span<SceneObject* const> objects) {
   static uint64_t activations = 0;
   std::vector<Ref<Component>> changed;
@@ -111,6 +124,7 @@ void Lifecycle::UpdateActivity(std::span<SceneObject* const> objects) {
     }
   };
   for (SceneObject* object : objects) {
+    if (object->IsDestroyed()) continue;
     const Transform& place = *object->_transform;
     visit(visit, *object,
           object->_activeSelf && !object->_ending &&
@@ -134,10 +148,12 @@ void Lifecycle::MoveTo(Transform& transform, Transform* parent, Scene* scene) {
   transform._parent = parent;
   transform._scene = parent ? nullptr : scene;
   if (parent || scene) transform.GetSiblings().Add(transform);
+  transform.Invalidate();
   if (parent) transform.OnParentSet();
 }
 
 void Lifecycle::SendParentChanged(SceneObject& object) {
+  if (object.IsDestroyed()) return;
   std::vector<Ref<Component>> components;
   auto collect = [&](SceneObject& each) {
     components.insert(components.end(), each._components.begin(), each._components.end());
@@ -151,26 +167,29 @@ void Lifecycle::SendParentChanged(SceneObject& object) {
 void Lifecycle::DestroyObject(SceneObject& top) {
   if (top._ending) return;
   std::vector<Ref<SceneObject>> objects;
-  auto collect = [&](SceneObject& object) { objects.push_back(&object); };
-  ForEachBelow(top, collect);
-  for (const Ref<SceneObject>& object : objects) {
-    object->_ending = true;
-    object->_activeInHierarchy = false;
-  }
-  // Nothing is taken off an object that ends, so its components can be counted through while callbacks run.
   auto forEachComponent = [&](auto use) {
     for (const Ref<SceneObject>& object : objects) {
-      for (size_t i = 0; i < object->_components.size(); ++i) use(*object->_components[i]);
+      // Callbacks may add to the list, or empty it by destroying an object further up.
+      for (size_t i = 0; i < object->_components.size(); ++i) use(*Ref(object->_components[i]));
     }
   };
-  forEachComponent([](Component& component) { Sleep(component); });
-  forEachComponent([](Component& component) {
-    if (component._created && !component.IsDestroyed()) Guarded(component, [&] { component.OnDestroyed(); });
-  });
+  // What callbacks put into the tree goes too, in the next round.
+  for (int round = 0;; ++round) {
+    bool isAnyLeft = false;
+    auto collect = [&](SceneObject& object) {
+      objects.push_back(&object);
+      object._ending = true;
+      object._activeInHierarchy = false;
+      for (const Ref<Component>& component : object._components) isAnyLeft = isAnyLeft || component->_created;
+    };
+    objects.clear();
+    ForEachBelow(top, collect);
+    if (!isAnyLeft || round == kMostRounds) break;
+    forEachComponent(&Sleep);
+    forEachComponent(&End);
+    if (top.IsDestroyed()) return;
+  }
 
-  // Callbacks may have added to the tree; what they added goes too, without ever having been active.
-  objects.clear();
-  ForEachBelow(top, collect);
   MoveTo(*top._transform, nullptr, nullptr);
   forEachComponent([](Component& component) {
     component.Rest(true);
@@ -179,7 +198,6 @@ void Lifecycle::DestroyObject(SceneObject& top) {
   for (const Ref<SceneObject>& object : objects) object->MarkDestroyed();
   forEachComponent([](Component& component) { AuthoredLayout::DropDeadReferences(component); });
   for (const Ref<SceneObject>& object : objects) {
-    object->_ending = true;
     object->_transform->_children = {};
     object->_transform->_parent = nullptr;
     // Here the circles of objects and components end.
@@ -194,10 +212,12 @@ void Lifecycle::DestroyComponent(Component& component) {
     return LogError("A Transform goes only with its object: " + object->GetName(), object);
   }
   if (object && object->_ending) return;  // it goes with its object
+  if (std::exchange(component._ending, true)) return;
+  Ref<Component> kept = &component;
   if (object) {
     Sleep(component);
-    if (component._created) Guarded(component, [&] { component.OnDestroyed(); });
-    std::erase_if(object->_components, [&](const Ref<Component>& each) { return each.Get() == &component; });
+    End(component);
+    std::erase(object->_components, kept);
   }
   component.Rest(true);
   component.MarkDestroyed();

@@ -28,6 +28,10 @@ class Lifecycle {
   static void SendParentChanged(SceneObject& object);
   static void DestroyObject(SceneObject& object);
   static void DestroyComponent(Component& component);
+
+ private:
+  // OnDestroyed, if it is due.
+  static void End(Component& component);
 };
 
 }  // namespace rt

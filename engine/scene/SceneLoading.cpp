@@ -28,8 +28,10 @@ std::vector<Ref<SceneUnload>> unloads;
 
 const MainLoop::OwnStep loopStep{MainLoop::kEarlyUpdate, "Logs", {"Scenes", &SceneLoading::Step}};
 
+const std::string& PathOf(const SceneSource& source) { return source.path.empty() ? source.name : source.path; }
+
 std::shared_ptr<ContentText> Parse(const SceneSource& source) {
-  auto content = std::make_shared<ContentText>(source.read ? source.read() : std::string(), source.path);
+  auto content = std::make_shared<ContentText>(source.read ? source.read() : std::string(), PathOf(source));
   if (source.prepare) source.prepare(*content);
   return content;
 }
@@ -99,8 +101,8 @@ void SceneLoading::WaitFor(const Ref<SceneOperation>& operation) {
   if (operation->IsDone() || operations.empty()) return;
   try {
     LoadNow(*operation);
-    if (!operation->_allowActivation) return;
-    operations.pop_front();
+    // Who waited for it to be loaded may have activated or cancelled it.
+    if (!operation->_allowActivation || std::erase(operations, operation) == 0) return;
     Activate(*operation);
   } catch (...) {
     if (!operations.empty() && operations.front() == operation) operations.pop_front();
@@ -130,7 +132,7 @@ void SceneLoading::Load(SceneOperation& operation) {
   operation._roots = SceneReader(*content, operation._source.assets).ReadObjects();
   operation._content = nullptr;
   const SceneSource& source = operation._source;
-  operation._scene = New<Scene>(source.name, source.path.empty() ? source.name : source.path);
+  operation._scene = New<Scene>(source.name, PathOf(source));
   operation._isLoaded = true;
   operation.SetProgress(0.9f);
   operation._loaded.TrySetResult();

@@ -23,10 +23,21 @@ Ref<Scene> persistent;
 std::vector<Ref<SceneProvider>> providers;
 LoadingPriority priority = LoadingPriority::Normal;
 
-void DestroyObjects(const Scene& scene) {
-  // Clean-up may make new objects; they go as well, unless it never ends.
-  for (int round = 0; round < 100 && scene.GetRootCount() > 0; ++round) {
-    for (const Ref<SceneObject>& root : scene.GetRootObjects()) DestroyImmediate(root);
+// Clean-up may make new objects, also in a scene that was through; they go as well, unless it never ends.
+void DestroyRoots(auto getRoots) {
+  for (int round = 0; round < 100; ++round) {
+    std::vector<Ref<SceneObject>> roots = getRoots();
+    if (roots.empty()) return;
+    for (const Ref<SceneObject>& root : roots) DestroyImmediate(root);
+  }
+}
+
+// No object may outlast its scene as a root of it, not even one in whose last callback the scene is ended.
+void TakeRootsOut(const Scene& scene) {
+  while (scene.GetRootCount() > 0) {
+    Ref<SceneObject> root = scene.GetRootObjects().back();
+    Lifecycle::MoveTo(*root->GetTransform(), nullptr, nullptr);
+    DestroyImmediate(root);
   }
 }
 
@@ -47,7 +58,8 @@ bool SceneManager::SetActiveScene(const Ref<Scene>& scene) {
   if (!scene || !scene->_isLoaded || scene->_isUnloading) return false;
   if (scene == active) return true;
   Ref<Scene> old = std::exchange(active, scene);
-  ActiveSceneChanged.Raise(old, scene);
+  // As a copy: `scene` may lie in a list that listeners change.
+  ActiveSceneChanged.Raise(old, Ref(scene));
   return true;
 }
 
@@ -121,19 +133,26 @@ Ref<AsyncOperation> SceneManager::UnloadSceneAsync(const Ref<Scene>& scene) {
 void SceneManager::Activate(const Ref<Scene>& scene, const std::vector<Ref<SceneObject>>& roots, LoadSceneMode mode) {
   std::vector<SceneObject*> objects;
   for (const Ref<SceneObject>& root : roots) {
+    if (!root) continue;
     Lifecycle::MoveTo(*root->GetTransform(), nullptr, scene.Get());
     objects.push_back(root.Get());
   }
 
-  Ref<Scene> old = active;
   std::vector<Ref<Scene>> gone;
   if (mode == LoadSceneMode::Single) {
-    gone = scenes;
-    for (const Ref<Scene>& each : gone) each->_isUnloading = true;
-    for (const Ref<Scene>& each : gone) DestroyObjects(*each);
-    scenes.clear();
+    // Scenes that the clean-up loads go with the others.
+    DestroyRoots([] {
+      std::vector<Ref<SceneObject>> left;
+      for (const Ref<Scene>& each : scenes) {
+        each->_isUnloading = true;
+        std::ranges::move(each->GetRootObjects(), std::back_inserter(left));
+      }
+      return left;
+    });
+    gone = std::exchange(scenes, {});
     Time::MarkSceneLoaded();
   }
+  Ref<Scene> old = active;
   scenes.push_back(scene);
   scene->_isLoaded = true;
   if (!gone.empty() || !active) active = scene;
@@ -141,12 +160,14 @@ void SceneManager::Activate(const Ref<Scene>& scene, const std::vector<Ref<Scene
 
   Lifecycle::UpdateActivity(objects);
   if (active == scene && old != scene) ActiveSceneChanged.Raise(old, scene);
-  SceneLoaded.Raise(scene, mode);
+  // A callback may have loaded another in its place by now.
+  if (scene) SceneLoaded.Raise(scene, mode);
   MainLoop::RunLoadHooks();
 }
 
 void SceneManager::EndScene(const Ref<Scene>& scene) {
-  scene->_isLoaded = false;
+  if (!std::exchange(scene->_isLoaded, false)) return;
+  TakeRootsOut(*scene);
   scene->MarkDestroyed();
   SceneUnloaded.Raise(scene);
 }
@@ -155,7 +176,7 @@ void SceneManager::Unload(const Ref<Scene>& scene) {
   // Another load may have been quicker, or left nothing else.
   if (!scene->_isLoaded || scenes.size() == 1) return;
   scene->_isUnloading = true;
-  DestroyObjects(*scene);
+  DestroyRoots([&] { return scene->GetRootObjects(); });
   std::erase(scenes, scene);
   if (active == scene) SetActiveScene(scenes.front());
   EndScene(scene);
@@ -213,11 +234,15 @@ void SceneManager::Reset() {
   SceneLoading::Clear();
   providers.clear();
   priority = LoadingPriority::Normal;
-  for (const Ref<SceneObject>& root : GetAllRoots()) DestroyImmediate(root);
-  for (const Ref<Scene>& scene : scenes) scene->MarkDestroyed();
-  scenes.clear();
+  DestroyRoots(&GetAllRoots);
+  std::vector<Ref<Scene>> gone = std::exchange(scenes, {});
+  if (persistent) gone.push_back(std::exchange(persistent, nullptr));
   active = nullptr;
-  persistent = nullptr;
+  for (const Ref<Scene>& scene : gone) {
+    scene->_isLoaded = false;
+    TakeRootsOut(*scene);
+    scene->MarkDestroyed();
+  }
   SceneLoaded.Clear();
   SceneUnloaded.Clear();
   ActiveSceneChanged.Clear();

@@ -21,6 +21,7 @@ class SceneManager {
 
   // By name or path, from the providers; "__Empty__", "__Loading__" and "__Launch__" are always there. The scenes that
   // are left go first, objects with all their callbacks; then those of the new one wake, then the events are raised.
+  // Callbacks may load scenes themselves; one loaded by an object that is being cleared away goes with it.
   // At once: none, and an error in the log, when the scene cannot be loaded.
   static Ref<Scene> LoadScene(std::string_view nameOrPath, LoadSceneMode mode = LoadSceneMode::Single);
   static Ref<SceneOperation> LoadSceneAsync(std::string_view nameOrPath, LoadSceneMode mode = LoadSceneMode::Single);

@@ -11,6 +11,20 @@ RT_CLASS(rt::SceneObject, RT_BASES(rt::EngineObject), RT_PROPERTY(Layer).As("lay
          RT_GETTER(Transform).As("transform"), RT_METHOD(SetActive));
 
 namespace rt {
+namespace {
+
+// The path begins with the name of `top`.
+Ref<SceneObject> FindActive(const Ref<SceneObject>& top, std::string_view path) {
+  size_t end = path.find('/');
+  if (!top->GetActiveInHierarchy() || top->GetName() != path.substr(0, end)) return nullptr;
+  if (end == std::string_view::npos) return top;
+  for (const Ref<Transform>& child : top->GetTransform()->GetChildren()) {
+    if (Ref<SceneObject> found = FindActive(child->GetSceneObject(), path.substr(end + 1))) return found;
+  }
+  return nullptr;
+}
+
+}  // namespace
 
 SceneObject::SceneObject(const std::string& name) : SceneObject(name, New<Transform>()) {
   Lifecycle::MoveTo(*_transform, nullptr, SceneManager::GetActiveScene().Get());
@@ -97,13 +111,8 @@ Ref<Component> SceneObject::GetComponentInParent(const Type& type, bool includeI
 
 Ref<SceneObject> SceneObject::Find(std::string_view nameOrPath) {
   if (nameOrPath.starts_with('/')) {
-    nameOrPath.remove_prefix(1);
-    size_t end = nameOrPath.find('/');
     for (const Ref<SceneObject>& root : SceneManager::GetAllRoots()) {
-      if (!root->_activeInHierarchy || root->GetName() != nameOrPath.substr(0, end)) continue;
-      if (end == std::string_view::npos) return root;
-      Ref<Transform> found = root->_transform->Find(nameOrPath.substr(end + 1));
-      if (found && found->GetSceneObject()->_activeInHierarchy) return found->GetSceneObject();
+      if (Ref<SceneObject> found = FindActive(root, nameOrPath.substr(1))) return found;
     }
     return nullptr;
   }

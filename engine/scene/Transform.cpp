@@ -125,6 +125,7 @@ void Transform::SetParent(const Ref<Transform>& parent, bool keepWorldPlacement)
   if (to && to->IsChildOf(this)) {
     return LogError("Cannot move " + GetName() + " below itself: " + to->GetName(), this);
   }
+  Ref<Transform> kept = this;  // a callback may destroy it
   Scene* scene = GetSceneObject()->GetScene().Get();
   Vector3 position = GetPosition();
   Quaternion rotation = GetRotation();

@@ -32,6 +32,8 @@ class Probe : public rt::Behaviour {
   void OnDestroyed() override { Note("destroyed"); }
   void OnParentChanged() override { Note("parent"); }
   void OnPaused(bool paused) override { Note(paused ? "paused" : "resumed"); }
+  void OnFocused(bool focused) override { Note(focused ? "focused" : "unfocused"); }
+  void OnQuitting() override { Note("quitting"); }
 };
 
 class EarlyProbe : public Probe {

@@ -14,11 +14,17 @@ class Scenes : public Object, public SceneProvider {
   std::optional<SceneSource> Find(std::string_view name) override {
     std::string text(name);
     if (name == "bad") return SceneSource{text, "", []() -> std::string { throw IOException("no disk"); }, nullptr};
+    if (name == "torn") return SceneSource{text, "", [] { return std::string("object a\n  No.Such"); }, nullptr};
     if (!name.starts_with("hall")) return std::nullopt;
     return SceneSource{text, "Scenes/" + text + ".scene",
                        [text] { return "object " + text + "\n  scene_tests.Probe\n    label: " + text; }, nullptr};
   }
 };
+
+Task<> Overtake(Ref<SceneOperation> load, std::string scene) {
+  co_await load->GetLoadedTask();
+  SceneManager::LoadScene(scene);
+}
 
 class SceneManagerTest : public testing::Test {
  protected:
@@ -91,6 +97,25 @@ TEST_F(SceneManagerTest, LoadsNowActivatesLater) {
   EXPECT_EQ(SceneManager::GetActiveScene()->GetName(), "hall5");
 }
 
+TEST_F(SceneManagerTest, HighPrioritySavesAFrameAndTheSceneClockStartsAnew) {
+  MainLoop::AddLoadHook([] { calls.push_back("hook"); });
+  SceneManager::LoadScene("hall1");
+  EXPECT_EQ(Take().back(), "hook");
+  for (LoadingPriority priority : {LoadingPriority::Normal, LoadingPriority::High}) {
+    SceneManager::SetLoadingPriority(priority);
+    loop.Step(0.25);
+    auto load = SceneManager::LoadSceneAsync("hall2");
+    loop.Run(load->GetLoadedTask());
+    EXPECT_EQ(load->IsDone(), priority == LoadingPriority::High);
+    loop.Run(load->GetTask());
+    EXPECT_EQ(Time::GetTimeSinceSceneLoad(), 0);
+  }
+  loop.Step(0.25);
+  SceneManager::LoadScene("hall3", LoadSceneMode::Additive);
+  EXPECT_NEAR(Time::GetTimeSinceSceneLoad(), 0.25, 1e-6);
+  EXPECT_EQ(std::count(calls.begin(), calls.end(), "hook"), 0);
+}
+
 TEST_F(SceneManagerTest, UnloadsOneOfSeveral) {
   Ref<Scene> first = SceneManager::LoadScene("hall1"),
              second = SceneManager::LoadScene("hall2", LoadSceneMode::Additive);
@@ -110,6 +135,37 @@ TEST_F(SceneManagerTest, UnloadsOneOfSeveral) {
   EXPECT_TRUE(SceneManager::UnloadSceneAsync(second).IsNull());
 }
 
+TEST_F(SceneManagerTest, TakesNothingInWhileItUnloads) {
+  auto keeper = New<SceneObject>("keeper");
+  SceneManager::KeepAcrossLoads(keeper);
+  Ref<Scene> scene = SceneManager::LoadScene("hall1");
+  auto probe = SceneManager::FindComponent<Probe>();
+  probe->actsIn = "destroyed";
+  probe->act = [&] { SceneManager::MoveToScene(keeper, scene); };
+  LogCapture log;
+  SceneManager::LoadScene("hall2");
+  EXPECT_TRUE(log.Contains("ArgumentException: The scene is not loaded or is being unloaded"));
+  EXPECT_TRUE(keeper);
+}
+
+TEST_F(SceneManagerTest, ListenersAndWaitersMayLoadScenesThemselves) {
+  LogCapture log;
+  SceneManager::LoadScene("hall1");
+  SceneManager::SceneUnloaded.Add([](const Ref<Scene>& scene) {
+    if (scene->GetName() == "hall1") SceneManager::LoadScene("hall3");
+  });
+  Take();
+  SceneManager::LoadScene("hall2");
+  EXPECT_EQ(Take(), (Lines{"hall1 disabled", "hall1 destroyed", "unloaded hall1", "unloaded hall2", "hall3 created",
+                           "hall3 enabled", "active hall2 > hall3", "loaded hall3 Single"}));
+
+  auto load = SceneManager::LoadSceneAsync("hall4");
+  Overtake(load, "hall5").Forget();
+  load->WaitForCompletion();
+  EXPECT_EQ(SceneManager::GetActiveScene()->GetName(), "hall5");
+  EXPECT_EQ(log.Lines(), Lines{});
+}
+
 TEST_F(SceneManagerTest, MissingAndBrokenScenesFailAndLeaveTheOthers) {
   SceneManager::LoadScene("hall1");
   LogCapture log;
@@ -122,6 +178,8 @@ TEST_F(SceneManagerTest, MissingAndBrokenScenesFailAndLeaveTheOthers) {
   EXPECT_EQ(SceneManager::GetActiveScene()->GetName(), "hall1");
   loop.Run(SceneManager::LoadSceneAsync("hall2")->GetTask());
   EXPECT_EQ(SceneManager::GetActiveScene()->GetName(), "hall2");
+  EXPECT_EQ(SceneManager::LoadScene("torn")->GetRootCount(), 1);
+  EXPECT_TRUE(log.Contains("torn:2: there is no class No.Such"));
 }
 
 }  // namespace

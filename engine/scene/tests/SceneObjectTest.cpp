@@ -241,6 +241,50 @@ TEST_F(SceneObjectTest, RoutinesEndWithActivityAndLaterCallsWithTheComponent) {
   EXPECT_EQ(times, 4);
 }
 
+TEST_F(SceneObjectTest, LaterCallsMayCancelAndRenewEachOther) {
+  auto probe = AddProbe(New<SceneObject>("door"), "p");
+  probe->SetEnabled(false);
+  Take();
+  Action<> hide = [] { calls.push_back("hide"); };
+  probe->CallLater([&] { probe->CancelCalls(hide); }, 0.1);
+  probe->CallLater(hide, 0.1);
+  loop.Step(0.2);
+  EXPECT_EQ(Take(), Lines{});
+
+  // However often it was asked for and taken back, a call comes once a frame.
+  probe->CallLater(hide, 1);
+  probe->CancelAllCalls();
+  probe->CallRepeatedly(hide, 0, 0.01);
+  loop.Step(0.2);
+  EXPECT_EQ(Take(), Lines{"hide"});
+  probe->CancelAllCalls();
+
+  Action<> again = [&] {
+    calls.push_back("again");
+    probe->CallLater(again, 0);
+  };
+  probe->CallLater(again, 0);
+  for (int i = 0; i < 4; ++i) loop.Step();
+  EXPECT_EQ(Take().size(), 4u);
+}
+
+TEST_F(SceneObjectTest, CopyOfAComponentIsItsTwinWhateverWakingDoes) {
+  // As the second of a kind does of which there must be one alone.
+  class Shy : public Behaviour {
+    RT_LOCAL_OBJECT(Shy, Behaviour)
+    void OnCreated() override {
+      if (!GetTransform()->GetParent()) return;
+      DestroyImmediate();
+    }
+  };
+  auto original = New<SceneObject>("door"), hall = New<SceneObject>("hall");
+  original->AddComponent<Shy>();
+  auto first = AddProbe(original, "first"), second = AddProbe(original, "second");
+  EXPECT_EQ(Copy(first, hall->GetTransform())->label, "first");
+  DestroyImmediate(second);
+  EXPECT_THROW(Copy(second), ArgumentNullException);
+}
+
 TEST_F(SceneObjectTest, FindsObjectsAndComponents) {
   auto hall = New<SceneObject>("hall"), lamp = New<SceneObject>("lamp"), bulb = New<SceneObject>("bulb");
   lamp->GetTransform()->SetParent(hall->GetTransform());
@@ -262,6 +306,11 @@ TEST_F(SceneObjectTest, FindsObjectsAndComponents) {
   EXPECT_EQ(hall->GetComponentsInChildren<Probe>().size(), 1u);
   EXPECT_EQ(hall->GetComponentsInChildren<Probe>(true).size(), 2u);
   EXPECT_EQ(SceneManager::FindComponents<Probe>(true).size(), 2u);
+
+  // An inactive namesake hides nobody.
+  auto spare = New<SceneObject>("lamp");
+  spare->GetTransform()->SetParent(hall->GetTransform());
+  EXPECT_EQ(SceneObject::Find("/hall/lamp"), spare);
 }
 
 TEST_F(SceneObjectTest, HearsOfItsParentAndOfTheApp) {
@@ -271,6 +320,10 @@ TEST_F(SceneObjectTest, HearsOfItsParentAndOfTheApp) {
   New<SceneObject>("house")->GetTransform();
   hall->GetTransform()->SetParent(SceneObject::Find("house")->GetTransform());
   EXPECT_EQ(Take(), (Lines{"p parent", "p parent"}));
+  Application::SetFocused(false);
+  Application::Quit();
+  Application::Reset();
+  EXPECT_EQ(Take(), (Lines{"p unfocused", "p quitting"}));
   Application::SetPaused(true);
   hall->SetActive(false);
   Application::SetPaused(false);
