@@ -55,10 +55,8 @@ class State {
     for (Touch& touch : touches) touch.phase = TouchPhase::Stationary;
     for (Switch& button : buttons) button.changed = false;
     for (auto& [key, state] : keys) state.changed = false;
-    scroll = {};
-    Vector2 before = mouse;
+    scroll = mouseMotion = {};
     while (!waiting.empty() && Apply(waiting.front())) waiting.pop_front();
-    mouseMotion = mouse - before;
   }
 
  private:
@@ -77,7 +75,7 @@ class State {
       case FeedEvent::MouseMove:
         if (std::any_of(buttons.begin(), buttons.end(), [](const Switch& button) { return button.changed; }))
           return false;
-        mouse = event.value;
+        MoveMouse(event.value);
         return !asTouch || Move(0, mouse);
       case FeedEvent::MouseDown:
         return asTouch ? Press(0, mouse) : buttons[event.id].Set(true);
@@ -97,6 +95,8 @@ class State {
     return true;
   }
 
+  void MoveMouse(Vector2 position) { mouseMotion += position - std::exchange(mouse, position); }
+
   Touch* Find(int finger) {
     auto found = std::find_if(touches.begin(), touches.end(), [&](const Touch& t) { return t.fingerId == finger; });
     return found == touches.end() ? nullptr : &*found;
@@ -109,7 +109,7 @@ class State {
     if (another && !multiTouch) return true;
     if (finger == 0 && mouseMakesTouches) {
       if (!buttons[0].Set(true)) return false;
-      mouse = position;
+      mouse = position;  // no motion: the finger has not come along the screen
     }
     auto place = std::find_if(touches.begin(), touches.end(), [&](const Touch& t) { return t.fingerId > finger; });
     touches.insert(place, {finger, TouchPhase::Began, position});
@@ -123,7 +123,7 @@ class State {
     if (touch->position == position) return true;
     touch->phase = TouchPhase::Moved;
     touch->position = position;
-    if (finger == 0 && mouseMakesTouches) mouse = position;
+    if (finger == 0 && mouseMakesTouches) MoveMouse(position);
     return true;
   }
 

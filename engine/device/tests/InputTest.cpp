@@ -71,6 +71,18 @@ TEST_F(InputTest, MouseAndFirstFingerAreOne) {
   EXPECT_TRUE(Input::GetMouseButtonDown(0));
 }
 
+TEST_F(InputTest, TheAxesFollowAFingerButNotItsLanding) {
+  auto nextAxes = [] {
+    InputFeed::Advance();
+    return Vector2{Input::GetAxis("Mouse X"), Input::GetAxis("Mouse Y")};
+  };
+  InputFeed::TouchDown(0, {500, 300});
+  EXPECT_EQ(nextAxes(), Vector2());
+  InputFeed::TouchMove(0, {480, 340});
+  EXPECT_EQ(nextAxes(), (Vector2{-1, 2}));
+  EXPECT_EQ(nextAxes(), Vector2());
+}
+
 TEST_F(InputTest, TheMouseAloneMakesNoTouches) {
   InputFeed::SetMouseMakesTouches(false);
   InputFeed::MouseMove({5, 5});
