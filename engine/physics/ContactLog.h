@@ -15,12 +15,12 @@ class ContactLog {
 
  public:
   bool IsEmpty() const { return _pairs.empty(); }
-  bool IsTouching(const Collider& a, const Collider& b) const { return _pairs.contains(KeyOf(a, b)); }
+  bool IsTouching(const Collider& a, const Collider& b) const { return _pairs.contains(KeyOf(a, b, false)); }
 
   // They touch in this step. Normals lead away from b. Several reports of a pair add up.
   void Report(Collider& a, Collider& b, const Points& points, bool isTrigger) {
     bool isSwapped = a.GetInstanceID() > b.GetInstanceID();
-    auto [place, isNew] = _pairs.try_emplace(KeyOf(a, b));
+    auto [place, isNew] = _pairs.try_emplace(KeyOf(a, b, isTrigger));
     Pair& pair = place->second;
     if (isNew) {
       pair.a = MakeSide(isSwapped ? b : a);
@@ -70,8 +70,10 @@ class ContactLog {
     bool isOld = false;
   };
 
-  static std::pair<int, int> KeyOf(const Collider& a, const Collider& b) {
-    return std::minmax({a.GetInstanceID(), b.GetInstanceID()});
+  // When one of the two becomes a trigger, or ceases to be one, their contact ends and another one begins.
+  using Key = std::pair<std::pair<int, int>, bool>;
+  static Key KeyOf(const Collider& a, const Collider& b, bool isTrigger) {
+    return {std::minmax({a.GetInstanceID(), b.GetInstanceID()}), isTrigger};
   }
   static Side MakeSide(Collider& collider) {
     auto body = collider.GetAttachedBody();
@@ -129,7 +131,7 @@ class ContactLog {
       receiver.OnTriggerExit(other);
   }
 
-  std::map<std::pair<int, int>, Pair> _pairs;
+  std::map<Key, Pair> _pairs;
 };
 
 }  // namespace rt

@@ -55,7 +55,10 @@ void RigidBody::Enter() { PhysicsWorld::Get().Add(*this); }
 void RigidBody::Leave() { PhysicsWorld::Get().Remove(*this); }
 
 Vector3 Physics::GetGravity() { return PhysicsWorld::Get().gravity; }
-void Physics::SetGravity(Vector3 gravity) { PhysicsWorld::Get().gravity = gravity; }
+void Physics::SetGravity(Vector3 gravity) {
+  if (!PhysicsLimits::IsWithin(gravity, PhysicsLimits::kRate)) throw ArgumentOutOfRangeException("gravity");
+  PhysicsWorld::Get().gravity = gravity;
+}
 LayerPairs& Physics::GetLayerPairs() { return PhysicsWorld::Get().layers; }
 bool Physics::GetRaysHitTriggers() { return PhysicsWorld::Get().raysHitTriggers; }
 void Physics::SetRaysHitTriggers(bool on) { PhysicsWorld::Get().raysHitTriggers = on; }

@@ -22,7 +22,7 @@ class Physics {
   static constexpr uint32_t kDefaultRayLayers = ~(1u << 2);
 
   static Vector3 GetGravity();
-  static void SetGravity(Vector3 gravity);
+  static void SetGravity(Vector3 gravity);  // ArgumentOutOfRangeException beyond the PhysicsLimits
   static LayerPairs& GetLayerPairs();
   // Whether rays report triggers; they do at first.
   static bool GetRaysHitTriggers();

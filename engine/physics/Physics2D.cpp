@@ -25,7 +25,10 @@ void RigidBody2D::Enter() { PhysicsWorld2D::Get().Add(*this); }
 void RigidBody2D::Leave() { PhysicsWorld2D::Get().Remove(*this); }
 
 Vector2 Physics2D::GetGravity() { return PhysicsWorld2D::Get().gravity; }
-void Physics2D::SetGravity(Vector2 gravity) { PhysicsWorld2D::Get().gravity = gravity; }
+void Physics2D::SetGravity(Vector2 gravity) {
+  if (!PhysicsLimits::IsWithin(gravity, PhysicsLimits::kRate)) throw ArgumentOutOfRangeException("gravity");
+  PhysicsWorld2D::Get().gravity = gravity;
+}
 LayerPairs& Physics2D::GetLayerPairs() { return PhysicsWorld2D::Get().layers; }
 
 }  // namespace rt

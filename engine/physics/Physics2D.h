@@ -8,7 +8,7 @@ namespace rt {
 class Physics2D {
  public:
   static Vector2 GetGravity();
-  static void SetGravity(Vector2 gravity);
+  static void SetGravity(Vector2 gravity);  // ArgumentOutOfRangeException beyond the PhysicsLimits
   static LayerPairs& GetLayerPairs();
 };
 

@@ -11,6 +11,8 @@
 namespace rt {
 namespace {
 
+using PhysicsLimits::IsWithin;
+
 // A contact begins when the surfaces are this near, and ends when the simulation lets go of it.
 constexpr float kContactGap = 0.01f;
 constexpr float kSmallestExtent = 1e-4f;
@@ -35,6 +37,10 @@ struct PlacedShape {
   Pose pose;
 
   float GetVolume() const { return extents.x * extents.y * extents.z; }
+  bool IsWithinLimits() const {
+    return IsWithin(extents, PhysicsLimits::kSize) && IsWithin(pose.position, PhysicsLimits::kSize) &&
+           std::isfinite(Dot(pose.rotation, pose.rotation));
+  }
   bool IsLike(const PlacedShape& other, float tolerance) const {
     auto isNear = [&](Vector3 a, Vector3 b) { return (a - b).SqrMagnitude() <= tolerance * tolerance; };
     return kind == other.kind && isNear(extents, other.extents) && isNear(pose.position, other.pose.position) &&
@@ -95,7 +101,7 @@ void Shell::TakeOut() {
 struct Solid {
   explicit Solid(RigidBody* body) : body(body) {}
   RigidBody* body;
-  bool isStale = true;
+  bool isStale = true, isWild = false;
   std::vector<Part> parts;
   uint32_t version = 0;
   Vector3 massCenter;
@@ -109,7 +115,22 @@ struct Solid {
   // Of a solid with a body that has been built.
   btRigidBody& GetRigid() const { return *btRigidBody::upcast(matter.object.get()); }
   const Transform& GetAnchor() const { return body ? *body->GetTransform() : *parts.front().collider->GetTransform(); }
+  void TakeOut() {
+    matter.TakeOut();
+    triggers.TakeOut();
+  }
 };
+
+const char* FindFault(const Solid& solid, const Pose& pose) {
+  if (!IsWithin(pose.position, PhysicsLimits::kPlace) || !std::isfinite(Dot(pose.rotation, pose.rotation)))
+    return "its place";
+  const RigidBody* body = solid.body;
+  if (!body || body->isKinematic) return nullptr;
+  if (!IsWithin(body->mass, PhysicsLimits::kMass)) return "its mass";
+  if (!IsWithin(body->velocity, PhysicsLimits::kRate) || !IsWithin(body->angularVelocity, PhysicsLimits::kRate))
+    return "its velocity";
+  return nullptr;
+}
 
 const Shell& ShellOf(const void* object) {
   return *static_cast<const Shell*>(static_cast<const btCollisionObject*>(object)->getUserPointer());
@@ -140,6 +161,40 @@ std::unique_ptr<btCollisionShape> MakeShape(Part& part) {
   return shape;
 }
 
+// Where a ray, given in the shape's own space, enters it; none from the inside.
+struct Entry {
+  float distance;
+  btVector3 normal;
+};
+std::optional<Entry> Enter(const PlacedShape& shape, const btVector3& origin, const btVector3& direction) {
+  btVector3 extents = ToBullet(shape.extents);
+  if (shape.kind == ColliderShape::Kind::Sphere) {
+    float nearest = -origin.dot(direction);
+    float depth = extents.x() * extents.x() - (origin + direction * nearest).length2();
+    if (depth < 0) return {};
+    float distance = nearest - std::sqrt(depth);
+    if (distance < 0) return {};
+    return Entry{distance, (origin + direction * distance) / extents.x()};
+  }
+  Entry entry{-Physics::kEndless, {0, 0, 0}};
+  float exit = Physics::kEndless;
+  for (int axis = 0; axis < 3; ++axis) {
+    if (direction[axis] == 0) {
+      if (std::abs(origin[axis]) > extents[axis]) return {};
+      continue;
+    }
+    float side = direction[axis] > 0 ? -1 : 1;
+    float distance = (side * extents[axis] - origin[axis]) / direction[axis];
+    exit = std::min(exit, (-side * extents[axis] - origin[axis]) / direction[axis]);
+    if (distance <= entry.distance) continue;
+    entry = {distance, {0, 0, 0}};
+    entry.normal[axis] = side;
+  }
+  if (entry.distance < 0 || entry.distance > exit) return {};
+  return entry;
+}
+
+// Bullet finds what a ray comes near, but stops up to 0.01 short of the surface: far from it along a slanted ray.
 struct AllHits : btCollisionWorld::RayResultCallback {
   Ray ray;
   float length;
@@ -152,11 +207,13 @@ struct AllHits : btCollisionWorld::RayResultCallback {
   }
   btScalar addSingleResult(btCollisionWorld::LocalRayResult& result, bool) override {
     const Shell& shell = ShellOf(result.m_collisionObject);
-    const Part& part = *shell.parts[result.m_localShapeInfo->m_triangleIndex];
-    if (layers >> part.layer & 1) {
-      float distance = result.m_hitFraction * length;
-      hits.push_back({part.collider, shell.solid->GetAnchor().GetSceneObject()->GetTransform(), ray.GetPoint(distance),
-                      FromBullet(result.m_hitNormalLocal), distance});
+    int child = result.m_localShapeInfo->m_triangleIndex;
+    const Part& part = *shell.parts[child];
+    btTransform place = shell.object->getWorldTransform() * shell.compound->getChildTransform(child);
+    auto entry = Enter(part.placed, place.invXform(ToBullet(ray.origin)), ToBullet(ray.direction) * place.getBasis());
+    if (entry && entry->distance <= length && (layers >> part.layer & 1)) {
+      hits.push_back({part.collider, shell.solid->GetAnchor().GetSceneObject()->GetTransform(),
+                      ray.GetPoint(entry->distance), FromBullet(place.getBasis() * entry->normal), entry->distance});
     }
     return m_closestHitFraction;
   }
@@ -188,16 +245,11 @@ struct PhysicsWorld::Inside {
     bool layersChanged = std::exchange(layersVersion, layers.GetVersion()) != layers.GetVersion();
     for (auto& solid : solids.GetSolids()) {
       Pose pose{solid->GetAnchor().GetPosition(), solid->GetAnchor().GetRotation()};
-      if (!IsFinite(pose.position)) {
-        solid->matter.TakeOut();
-        solid->triggers.TakeOut();
-        solid->isStale = true;
-        continue;
-      }
       solid->isStale |= layersChanged;
       float tolerance = 1e-5f * (1 + pose.position.Magnitude());
       for (Part& part : solid->parts)
         solid->isStale |= part.Update([&](const Collider& collider) { return Place(collider, pose); }, tolerance);
+      if (LeaveOutIfWild(*solid, FindFault(*solid, pose))) continue;
       Compare(*solid);
       if (solid->isStale)
         Build(*solid, pose);
@@ -305,7 +357,6 @@ struct PhysicsWorld::Inside {
     btRigidBody& rigid = solid.GetRigid();
     RigidBody& body = *solid.body;
     if (solid.velocity == body.velocity && solid.angularVelocity == body.angularVelocity) return;
-    if (!IsFinite(body.velocity) || !IsFinite(body.angularVelocity)) return;
     rigid.setLinearVelocity(ToBullet(body.velocity));
     rigid.setAngularVelocity(ToBullet(body.angularVelocity));
     rigid.activate();
@@ -386,12 +437,12 @@ std::vector<RayHit> PhysicsWorld::Raycast(const Ray& ray, float maxDistance, uin
   Vector3 start = ray.origin;
   float reach = Distance(start, FromBullet(low + high) * 0.5f) + FromBullet(high - low).Magnitude();
   AllHits hits;
-  hits.ray = ray;
+  hits.ray = Ray::Towards(start, ray.direction);
   hits.length = std::min(maxDistance, reach + 1);
   hits.layers = layerMask;
   hits.hitTriggers = raysHitTriggers;
-  if (!IsFinite(start) || !IsFinite(ray.direction) || !(hits.length > 0)) return {};
-  _inside->world.rayTest(ToBullet(start), ToBullet(ray.GetPoint(hits.length)), hits);
+  if (!IsFinite(start) || !(hits.ray.direction.SqrMagnitude() > 0) || !(hits.length > 0)) return {};
+  _inside->world.rayTest(ToBullet(start), ToBullet(hits.ray.GetPoint(hits.length)), hits);
   return std::move(hits.hits);
 }
 

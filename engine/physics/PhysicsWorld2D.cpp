@@ -10,6 +10,8 @@
 namespace rt {
 namespace {
 
+using PhysicsLimits::IsWithin;
+
 constexpr int kVelocityRounds = 8, kPositionRounds = 3;
 // Box2D ends the program over flat shapes.
 constexpr float kSmallestExtent = 0.005f;
@@ -20,7 +22,7 @@ Vector2 FromBox(b2Vec2 v) { return {v.x, v.y}; }
 struct Pose2D {
   Vector2 position;
   float angle = 0;  // radians
-  bool IsFinite() const { return std::isfinite(position.x + position.y + angle); }
+  bool IsNearerThan(float limit) const { return IsWithin(position, limit) && std::isfinite(angle); }
 };
 
 Pose2D PoseOf(const Transform& transform) {
@@ -33,6 +35,9 @@ struct PlacedShape2D {
   Vector2 extents;
   Pose2D pose;
 
+  bool IsWithinLimits() const {
+    return IsWithin(extents, PhysicsLimits::kSize) && pose.IsNearerThan(PhysicsLimits::kSize);
+  }
   bool IsLike(const PlacedShape2D& other, float tolerance) const {
     auto isNear = [&](Vector2 a, Vector2 b) { return (a - b).SqrMagnitude() <= tolerance * tolerance; };
     return kind == other.kind && isNear(extents, other.extents) && isNear(pose.position, other.pose.position) &&
@@ -60,7 +65,7 @@ struct Solid {
   explicit Solid(RigidBody2D* body) : body(body) {}
   ~Solid() { TakeOut(); }
   RigidBody2D* body;
-  bool isStale = true;
+  bool isStale = true, isWild = false;
   std::vector<Part> parts;
   uint32_t version = 0;
   b2Body* object = nullptr;
@@ -77,6 +82,16 @@ struct Solid {
   }
 };
 
+const char* FindFault(const Solid& solid) {
+  if (!solid.pose.IsNearerThan(PhysicsLimits::kPlace)) return "its place";
+  if (!solid.CanMove()) return nullptr;
+  const RigidBody2D& body = *solid.body;
+  if (!IsWithin(body.gravityScale, PhysicsLimits::kRate)) return "its gravity scale";
+  if (!IsWithin(body.velocity, PhysicsLimits::kRate) || !IsWithin(body.angularVelocity, PhysicsLimits::kRate))
+    return "its velocity";
+  return nullptr;
+}
+
 Part& PartOf(b2Fixture& fixture) { return *reinterpret_cast<Part*>(fixture.GetUserData().pointer); }
 Solid& SolidOf(b2Fixture& fixture) { return *reinterpret_cast<Solid*>(fixture.GetBody()->GetUserData().pointer); }
 
@@ -85,6 +100,31 @@ struct LayerFilter : b2ContactFilter {
     return PhysicsWorld2D::Get().layers.Get(PartOf(*a).layer, PartOf(*b).layer);
   }
 };
+
+// A unit of area weighs 1. Box2D's own sums lose a small shape far from the body's origin to rounding, and end the
+// program over it.
+void SetMass(Solid& solid) {
+  if (solid.parts.empty()) return;
+  auto isCircle = [](const PlacedShape2D& shape) { return shape.kind == ColliderShape2D::Kind::Circle; };
+  auto massOf = [&](const PlacedShape2D& shape) {
+    return shape.extents.x * shape.extents.y * (isCircle(shape) ? kPi : 4);
+  };
+  float mass = 0, inertia = 0;
+  Vector2 center;
+  for (const Part& part : solid.parts) {
+    mass += massOf(part.placed);
+    center += part.placed.pose.position * massOf(part.placed);
+  }
+  center = center / mass;
+  for (const Part& part : solid.parts) {
+    float own = part.placed.extents.SqrMagnitude() / (isCircle(part.placed) ? 4 : 3);
+    inertia += massOf(part.placed) * (own + (part.placed.pose.position - center).SqrMagnitude());
+  }
+  // It is handed over as seen from the origin, and something must be left when that is taken back.
+  float shift = mass * center.SqrMagnitude();
+  b2MassData data{mass, ToBox(center), shift + std::max(inertia, shift * 1e-5f)};
+  solid.object->SetMassData(&data);
+}
 
 b2BodyType TypeOf(const Solid& solid) {
   if (!solid.CanMove()) return b2_staticBody;
@@ -107,15 +147,11 @@ struct PhysicsWorld2D::Inside {
     bool layersChanged = std::exchange(layersVersion, layers.GetVersion()) != layers.GetVersion();
     for (auto& solid : solids.GetSolids()) {
       if (solid->isStale || solid->version != solid->GetAnchor().GetVersion()) solid->pose = PoseOf(solid->GetAnchor());
-      if (!solid->pose.IsFinite()) {
-        solid->TakeOut();
-        solid->isStale = true;
-        continue;
-      }
       float tolerance = 1e-5f * (1 + solid->pose.position.Magnitude());
       solid->isStale |= layersChanged || !solid->object || solid->object->GetType() != TypeOf(*solid);
       for (Part& part : solid->parts)
         solid->isStale |= part.Update([&](const Collider2D& c) { return Place(c, solid->pose); }, tolerance);
+      if (LeaveOutIfWild(*solid, FindFault(*solid))) continue;
       if (solid->isStale)
         Build(*solid);
       else if (solid->version != solid->GetAnchor().GetVersion())
@@ -149,11 +185,11 @@ struct PhysicsWorld2D::Inside {
         box.SetAsBox(part.placed.extents.x, part.placed.extents.y, center, part.placed.pose.angle);
         fixture.shape = &box;
       }
-      fixture.density = 1;
       fixture.isSensor = part.isTrigger;
       fixture.userData.pointer = reinterpret_cast<uintptr_t>(&part);
       solid.object->CreateFixture(&fixture);
     }
+    SetMass(solid);
   }
 
   // The scene has moved it.
@@ -171,7 +207,6 @@ struct PhysicsWorld2D::Inside {
       solid.object->SetAwake(true);
     }
     if (solid.velocity == body.velocity && solid.angularVelocity == body.angularVelocity) return;
-    if (!std::isfinite(body.velocity.x + body.velocity.y + body.angularVelocity)) return;
     solid.object->SetLinearVelocity(ToBox(body.velocity));
     solid.object->SetAngularVelocity(body.angularVelocity * kDegToRad);
     solid.velocity = body.velocity;

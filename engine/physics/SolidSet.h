@@ -3,6 +3,7 @@
 #include <memory>
 #include <vector>
 
+#include "engine/physics/Limits.h"
 #include "engine/scene/SceneObject.h"
 
 namespace rt {
@@ -40,6 +41,23 @@ struct SolidPart {
   uint32_t version = 0;  // of its transform
   decltype(std::declval<Collider>().GetShape()) shape;
 };
+
+// Takes a solid out of its simulation while `fault` names something that is wrong with it, and says so once.
+template <class Solid>
+bool LeaveOutIfWild(Solid& solid, const char* fault) {
+  const Component* culprit = &solid.GetAnchor();
+  for (auto& part : solid.parts) {
+    if (fault || part.placed.IsWithinLimits()) continue;
+    fault = "the size or centre of its collider";
+    culprit = part.collider;
+  }
+  bool wasWild = std::exchange(solid.isWild, fault != nullptr);
+  if (!fault) return false;
+  solid.TakeOut();
+  solid.isStale = true;
+  if (!wasWild) PhysicsLimits::ReportLeftOut(*culprit, fault);
+  return true;
+}
 
 // Which colliders make up which solid thing: those below a body move together, one without a body stands alone. Solid
 // is a struct with `Body* body`, `bool isStale` and `parts`.

@@ -1,4 +1,5 @@
 #include "engine/core/Describe.h"
+#include "engine/core/Log.h"
 #include "engine/physics/Physics2D.h"
 #include "engine/scene/Behaviour.h"
 #include "engine/scene/SceneManager.h"
@@ -10,11 +11,14 @@ class ContactEar2D : public Behaviour, public CollisionReceiver2D, public Trigge
   RT_OBJECT(ContactEar2D)
   static inline std::vector<std::string> heard;
   static inline Ref<Collision2D> last;
+  int touches = 0, visits = 0;  // steps in which they lasted
   void Note(const char* what, const std::string& other) { heard.push_back(GetName() + " " + what + " " + other); }
   void OnCollisionEnter(const Ref<Collision2D>& c) override {
     last = c;
     Note("hits", c->object->GetName());
   }
+  void OnCollisionStay(const Ref<Collision2D>&) override { ++touches; }
+  void OnTriggerStay(const Ref<Collider2D>&) override { ++visits; }
   void OnCollisionExit(const Ref<Collision2D>& c) override { Note("leaves", c->object->GetName()); }
   void OnTriggerEnter(const Ref<Collider2D>& c) override { Note("sees enter", c->GetName()); }
   void OnTriggerExit(const Ref<Collider2D>& c) override { Note("sees leave", c->GetName()); }
@@ -85,6 +89,56 @@ TEST_F(Physics2DTest, TriggersSeeKinematicBodiesAndEachOther) {
   loop.Pass(0.5);
   EXPECT_NEAR(visitor->GetTransform()->GetPosition().x, 12, 0.5f);
   EXPECT_EQ(Take(), (Heard{"zone sees leave visitor", "visitor sees leave zone"}));
+}
+
+TEST_F(Physics2DTest, ContactsLastStepByStep) {
+  Box("floor", {0, -0.5f, 0}, {10, 1});
+  Box("zone", {0, 0, 0}, {4, 4})->isTrigger = true;
+  auto box = Box("box", {0, 0.5f, 0});
+  box->GetSceneObject()->AddComponent<RigidBody2D>();
+  for (int step = 0; step < 100; ++step) loop.Step(0.02);  // it falls asleep on the way
+  EXPECT_EQ(box->GetComponent<ContactEar2D>()->touches, 99);
+  EXPECT_EQ(box->GetComponent<ContactEar2D>()->visits, 99);
+}
+
+TEST_F(Physics2DTest, ASmallShapeFarFromItsBodyFalls) {
+  for (float offset : {30.0f, 77.7f, 123.4f, 1000.0f}) {
+    auto crumb = New<SceneObject>("crumb")->AddComponent<CircleCollider2D>();
+    crumb->radius = 0.01f;
+    crumb->offset = {offset, 0};
+    crumb->GetSceneObject()->AddComponent<RigidBody2D>();
+    loop.Pass(1);
+    EXPECT_NEAR(crumb->GetTransform()->GetPosition().y, -5, 0.3f) << offset;
+  }
+}
+
+TEST_F(Physics2DTest, WildThingsAreNamedOnceAndLeftOut) {
+  using Spoil = void (*)(BoxCollider2D&, RigidBody2D&);
+  const Spoil cases[] = {
+      [](BoxCollider2D& box, RigidBody2D&) { box.size.x = NAN; },
+      [](BoxCollider2D& box, RigidBody2D&) { box.size.y = 1e30f; },
+      [](BoxCollider2D& box, RigidBody2D&) { box.offset.x = INFINITY; },
+      [](BoxCollider2D& box, RigidBody2D&) {
+        box.GetTransform()->SetPosition({1e30f, 0, 0});
+      },
+      [](BoxCollider2D&, RigidBody2D& body) { body.gravityScale = NAN; },
+      [](BoxCollider2D&, RigidBody2D& body) { body.angularVelocity = 1e38f; },
+  };
+  Box("floor", {0, -0.5f, 0}, {10, 1});
+  auto box = Box("box", {0, 0.5f, 0});
+  box->GetSceneObject()->AddComponent<RigidBody2D>();
+  for (const Spoil& spoil : cases) {
+    SCOPED_TRACE(&spoil - cases);
+    LogCapture log;
+    auto wild = Box("wild", {0, 1.5f, 0});
+    spoil(*wild, *wild->GetSceneObject()->AddComponent<RigidBody2D>());
+    loop.Pass(0.1);
+    EXPECT_NEAR(box->GetTransform()->GetPosition().y, 0.5f, 0.03f);
+    ASSERT_EQ(log.Lines(LogType::Error).size(), 1u);
+    EXPECT_NE(log.Lines(LogType::Error)[0].find("wild"), std::string::npos);
+    wild->GetSceneObject()->DestroyImmediate();
+  }
+  EXPECT_THROW(Physics2D::SetGravity({0, NAN}), ArgumentOutOfRangeException);
 }
 
 TEST_F(Physics2DTest, LayersFlatShapesAndWrongNumbers) {

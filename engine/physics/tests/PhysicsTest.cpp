@@ -99,6 +99,30 @@ TEST_F(PhysicsTest, ARayHitsAllInItsWay) {
   EXPECT_NEAR((hits[0].normal - Vector3{0, 0, -1}).Magnitude(), 0, 1e-3f);
 }
 
+TEST_F(PhysicsTest, RaysAreExactInAWideWorld) {
+  Box("mountain", {90000, 0, 0});
+  Box("bead", {0, 0, 5}, Vector3::One() * 0.02f);
+  auto ball = New<SceneObject>("ball");
+  ball->GetTransform()->SetPosition({3, 0, 5});
+  ball->AddComponent<SphereCollider>();
+  EXPECT_EQ(HitNames({{0.009f, 0, 0}, {0, 0, 1}}), (Heard{"bead"}));
+  EXPECT_EQ(HitNames({{0.011f, 0, 0}, {0, 0, 1}}), Heard());
+  auto hit = Physics::Raycast({{3.3f, 0, 0}, {0, 0, 1}});
+  ASSERT_TRUE(hit);
+  EXPECT_NEAR(hit->distance, 4.6f, 1e-4f);
+  EXPECT_NEAR((hit->normal - Vector3{0.6f, 0, -0.8f}).Magnitude(), 0, 1e-4f);
+  EXPECT_FALSE(Physics::Raycast({{3.355f, 0.355f, 0}, {0, 0, 1}})) << "just past it";
+  EXPECT_FALSE(Physics::Raycast({{3, 0, 4.6f}, {0, 0, 1}})) << "from the inside";
+
+  // Onto a table at a flat angle, with a direction that is no unit long.
+  Box("table", {0, -10.5f, 50}, {10, 1, 20})->GetTransform()->SetRotation(Quaternion::Euler(0, 0, 180));
+  hit = Physics::Raycast({{1, -9.5f, 0}, {0, -1, 100}});
+  ASSERT_TRUE(hit);
+  EXPECT_NEAR((hit->point - Vector3{1, -10, 50}).Magnitude(), 0, 1e-3f);
+  EXPECT_NEAR(hit->distance, 50.0025f, 1e-3f);
+  EXPECT_NEAR(hit->normal.y, 1, 1e-5f);
+}
+
 TEST_F(PhysicsTest, RaysSeeChangesAtOnce) {
   auto box = Box("box", {0, 0, 5});
   Ray ray{{0, 0, 0}, {0, 0, 1}};
@@ -181,6 +205,21 @@ TEST_F(PhysicsTest, TriggersReportWhoIsInside) {
   EXPECT_EQ(Take(), (Heard{"zone sees end visitor"}));
 }
 
+TEST_F(PhysicsTest, AFloorThatBecomesATriggerEndsTheContact) {
+  auto floor = Box("floor", {0, -2, 0}, {10, 4, 10});
+  auto ear = floor->GetSceneObject()->AddComponent<ContactEar>();
+  Body(Box("box", {0, 0.5f, 0}));
+  loop.Pass(0.1);
+  floor->isTrigger = true;
+  ear->isQuiet = true;
+  Take();
+  loop.Pass(0.1);
+  EXPECT_EQ(Take(), (Heard{"floor leaves box", "floor sees enter box"}));
+  ear->isQuiet = false;
+  loop.Step(0.02);
+  EXPECT_EQ(Take(), (Heard{"floor sees box"}));
+}
+
 TEST_F(PhysicsTest, LayersThatDoNotMeet) {
   Box("floor", {0, -0.5f, 0}, {10, 1, 10})->GetSceneObject()->SetLayer(31);
   auto box = Box("box", {0, 0.6f, 0});
@@ -227,6 +266,36 @@ TEST_F(PhysicsTest, WrongNumbersDoNoHarm) {
   EXPECT_TRUE(HitNames({{NAN, 0, 0}, {0, 0, 1}}).empty());
   lost->GetTransform()->SetPosition({0, 0, 3});
   EXPECT_EQ(HitNames({{0, 0, 0}, {0, 0, 1}}), (Heard{"flat", "lost"}));
+}
+
+TEST_F(PhysicsTest, WildThingsAreNamedOnceAndLeftOut) {
+  using Spoil = void (*)(BoxCollider&, RigidBody&);
+  const Spoil cases[] = {
+      [](BoxCollider& box, RigidBody&) { box.size.x = NAN; },
+      [](BoxCollider& box, RigidBody&) { box.size.y = 1e30f; },
+      [](BoxCollider& box, RigidBody&) { box.center.z = INFINITY; },
+      [](BoxCollider& box, RigidBody&) {
+        box.GetTransform()->SetPosition({1e30f, 0, 0});
+      },
+      [](BoxCollider&, RigidBody& body) { body.mass = NAN; },
+      [](BoxCollider&, RigidBody& body) { body.velocity.x = 1e38f; },
+  };
+  Box("floor", {0, -0.5f, 0}, {10, 1, 10});
+  auto box = Box("box", {0, 0.5f, 0});
+  Body(box);
+  for (const Spoil& spoil : cases) {
+    SCOPED_TRACE(&spoil - cases);
+    LogCapture log;
+    auto wild = Box("wild", {0, 1.5f, 0});
+    spoil(*wild, *Body(wild));
+    loop.Pass(0.1);
+    EXPECT_EQ(HitNames({{0, 9, 0}, {0, -1, 0}}), (Heard{"box", "floor"}));
+    EXPECT_NEAR(box->GetTransform()->GetPosition().y, 0.5f, 0.02f);
+    ASSERT_EQ(log.Lines(LogType::Error).size(), 1u);
+    EXPECT_NE(log.Lines(LogType::Error)[0].find("wild"), std::string::npos);
+    wild->GetSceneObject()->DestroyImmediate();
+  }
+  EXPECT_THROW(Physics::SetGravity({0, NAN, 0}), ArgumentOutOfRangeException);
 }
 
 }  // namespace rt
