@@ -8,6 +8,7 @@
 #include FT_OUTLINE_H
 
 #include "engine/core/Exception.h"
+#include "engine/core/Log.h"
 
 namespace rt {
 namespace {
@@ -25,6 +26,8 @@ FT_Library GetLibrary() {
 
 // How much heavier than its regular form bold is, as a share of the font size.
 constexpr float kBoldStrength = 1 / 28.0f;
+// In font sizes. No sound glyph reaches farther from its pen, and drawing one that does could take gigabytes.
+constexpr int kFarthestReach = 16;
 
 uint32_t ReadNumber(const uint8_t* at, int size) {
   uint32_t number = 0;
@@ -109,13 +112,24 @@ std::vector<ShapedGlyph> FontFace::Shape(std::u16string_view text, size_t start,
   return glyphs;
 }
 
+GlyphPicture FontFace::ReportDamage(uint32_t glyph) const {
+  if (!std::exchange(_isDamageKnown, true))
+    LogError(fmt::format("The font {} is damaged: its glyph {} cannot be drawn", _name, glyph));
+  return {};
+}
+
 GlyphPicture FontFace::Draw(uint32_t glyph, int pixelSize, FontStyle style, bool asField) const {
   GlyphPicture picture;
   FT_Set_Pixel_Sizes(_face, 0, FT_UInt(pixelSize));
   // Heights are fitted to the pixels, widths stay as they were laid out.
   FT_Int32 flags = asField ? FT_LOAD_NO_HINTING : FT_LOAD_FORCE_AUTOHINT | FT_LOAD_TARGET_LIGHT;
-  if (FT_Load_Glyph(_face, glyph, flags | FT_LOAD_NO_BITMAP)) return picture;
+  if (FT_Load_Glyph(_face, glyph, flags | FT_LOAD_NO_BITMAP)) return ReportDamage(glyph);
   FT_GlyphSlot slot = _face->glyph;
+  if (slot->outline.n_points == 0) return picture;
+  FT_BBox box;
+  FT_Outline_Get_CBox(&slot->outline, &box);
+  if (std::max({-box.xMin, -box.yMin, box.xMax, box.yMax}) > FT_Pos(pixelSize) * 64 * kFarthestReach)
+    return ReportDamage(glyph);
   if (int(style) & int(FontStyle::Bold)) {
     auto strength = FT_Pos(kBoldStrength * pixelSize * 64);
     FT_Outline_Embolden(&slot->outline, strength);
@@ -125,7 +139,7 @@ GlyphPicture FontFace::Draw(uint32_t glyph, int pixelSize, FontStyle style, bool
     FT_Matrix slant{0x10000, 0x3800, 0, 0x10000};
     FT_Outline_Transform(&slot->outline, &slant);
   }
-  if (FT_Render_Glyph(slot, asField ? FT_RENDER_MODE_SDF : FT_RENDER_MODE_NORMAL)) return picture;
+  if (FT_Render_Glyph(slot, asField ? FT_RENDER_MODE_SDF : FT_RENDER_MODE_NORMAL)) return ReportDamage(glyph);
   const FT_Bitmap& bitmap = slot->bitmap;
   picture.width = int(bitmap.width);
   picture.height = int(bitmap.rows);

@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <memory>
 #include <span>
 #include <string>
 #include <string_view>
@@ -33,7 +34,7 @@ struct GlyphPicture {
 };
 
 // An opened font file: where the letters' shapes come from.
-class FontFace {
+class FontFace : public std::enable_shared_from_this<FontFace> {
  public:
   static constexpr int kFieldReach = 8;
 
@@ -52,10 +53,12 @@ class FontFace {
   // The glyphs of a part of the text in one script and direction, from left to right.
   std::vector<ShapedGlyph> Shape(std::u16string_view text, size_t start, size_t length, uint32_t script,
                                  bool rightToLeft) const;
+  // Empty for a damaged glyph; the first of them is an error in the log.
   GlyphPicture Draw(uint32_t glyph, int pixelSize, FontStyle style, bool asField) const;
 
  private:
   void CheckTables(std::span<const uint8_t> bytes) const;
+  GlyphPicture ReportDamage(uint32_t glyph) const;
 
   std::string _name;
   int _id;
@@ -63,6 +66,7 @@ class FontFace {
   hb_font_t* _shaper = nullptr;
   FT_FaceRec_* _face = nullptr;
   float _ascent = 0, _descent = 0;
+  mutable bool _isDamageKnown = false;
 };
 
 }  // namespace rt

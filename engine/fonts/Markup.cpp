@@ -7,6 +7,9 @@
 namespace rt {
 namespace {
 
+constexpr size_t kLongestTag = 64;
+constexpr float kLargestSize = 1e5f;
+
 // Changes the style as the tag says; false when it is no tag.
 bool Apply(std::string_view tag, LetterStyle& style) {
   size_t equals = tag.find('=');
@@ -22,7 +25,8 @@ bool Apply(std::string_view tag, LetterStyle& style) {
   }
   float size = 0;
   auto end = std::from_chars(value.data(), value.data() + value.size(), size).ptr;
-  if (name != "size" || value.empty() || end != value.data() + value.size() || size <= 0) return false;
+  if (name != "size" || value.empty() || end != value.data() + value.size()) return false;
+  if (!(size > 0 && size <= kLargestSize)) return false;
   style.size = size;
   return true;
 }
@@ -49,7 +53,7 @@ StyledText ReadMarkup(std::string_view text, const LetterStyle& style) {
     result.text += ToUtf16(text.substr(0, start));
     if (start == std::string_view::npos) break;
     text.remove_prefix(start);
-    size_t end = text.find('>');
+    size_t end = text.substr(0, kLongestTag).find('>');
     std::string_view tag = text.substr(1, end == std::string_view::npos ? 0 : end - 1);
     LetterStyle next = current;
     if (!tag.empty() && tag[0] == '/' && !open.empty() && open.back().name == tag.substr(1)) {

@@ -57,6 +57,8 @@ class TextComposer {
     FindRuns();
     _advances.assign(length + 1, 0);
     for (Run& run : _runs) {
+      if (auto face = run.face->shared_from_this(); !std::ranges::count(_layout._faces, face))
+        _layout._faces.push_back(face);
       run.glyphs = run.face->Shape(_paragraph, run.start, run.end - run.start, run.script, run.level & 1);
       for (const ShapedGlyph& glyph : run.glyphs) _advances[glyph.unit] += glyph.advance * run.style.size;
     }
@@ -138,6 +140,17 @@ class TextComposer {
     return places;
   }
 
+  // A run may be as long as the whole text. Its glyphs are in the order of their units, or in the opposite one.
+  static std::span<const ShapedGlyph> GetGlyphsBetween(const Run& run, size_t start, size_t end) {
+    bool isBackwards = run.level & 1;
+    auto find = [&](size_t unit) {
+      return std::ranges::partition_point(run.glyphs,
+                                          [&](const ShapedGlyph& g) { return (g.unit < unit) != isBackwards; });
+    };
+    auto from = find(isBackwards ? end : start);
+    return {from, std::max(from, find(isBackwards ? start : end))};
+  }
+
   // The glyphs of a part of the paragraph, from left to right.
   void AddLine(size_t start, size_t end) {
     size_t last = end;
@@ -145,8 +158,9 @@ class TextComposer {
     std::vector<const Run*> runs;
     std::vector<UBiDiLevel> levels;
     float largest = 0;
-    for (const Run& run : _runs) {
-      if (run.end <= start || run.start >= std::max(last, start + 1)) continue;
+    auto first = std::ranges::partition_point(_runs, [&](const Run& run) { return run.end <= start; });
+    for (const Run& run : std::span(first, _runs.end())) {
+      if (run.start >= std::max(last, start + 1)) break;
       largest = std::max(largest, run.style.size);
       runs.push_back(&run);
       levels.push_back(run.level);
@@ -167,8 +181,7 @@ class TextComposer {
     float baseline = line.top - face.GetAscent() * largest;
     for (int32_t index : order) {
       const Run& run = *runs[index];
-      for (const ShapedGlyph& glyph : run.glyphs) {
-        if (glyph.unit < start || glyph.unit >= last) continue;
+      for (const ShapedGlyph& glyph : GetGlyphsBetween(run, start, last)) {
         float size = run.style.size;
         _layout._glyphs.push_back({run.face, glyph.glyph, uint32_t(_offset + glyph.unit), line.width + glyph.x * size,
                                    baseline + glyph.y * size, run.style});

@@ -43,7 +43,8 @@ class TextLayout {
 
  private:
   friend class TextComposer;
-  Ref<Font> _font;  // keeps the faces
+  Ref<Font> _font;
+  std::vector<std::shared_ptr<const FontFace>> _faces;  // those of the glyphs; the font may drop its fallbacks
   std::vector<Glyph> _glyphs;
   std::vector<Line> _lines;
 };

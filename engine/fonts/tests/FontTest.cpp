@@ -1,4 +1,5 @@
 #include "engine/core/Exception.h"
+#include "engine/core/Log.h"
 #include "engine/files/File.h"
 #include "engine/fonts/GlyphAtlas.h"
 #include "engine/fonts/TextLayout.h"
@@ -107,6 +108,7 @@ TEST(FontTest, TagsStyleWhatTheyEnclose) {
   EXPECT_EQ(read("<size=30><i>a</i></size>"), "[a 30 2 -][ 20 0 -]");
   EXPECT_EQ(read("<color=\"red\">a"), "[a 20 0 FF0000]");
   EXPECT_EQ(read("1 < 2 <x> </b> <size=big> <color=>"), "[1 < 2 <x> </b> <size=big> <color=> 20 0 -]");
+  EXPECT_EQ(read("<size=nan><size=inf><size=0><size=1e30>"), "[<size=nan><size=inf><size=0><size=1e30> 20 0 -]");
 }
 
 TEST(FontTest, DamagedFontsAreNamed) {
@@ -127,6 +129,20 @@ TEST(FontTest, DamagedFontsAreNamed) {
     }
   }
   EXPECT_THROW(Font::FromFile("/nowhere/a.ttf"), IOException);
+}
+
+TEST(FontTest, DamagedLettersAreNamedOnce) {
+  std::vector<uint8_t> bytes = File::ReadAllBytes("/usr/share/fonts/truetype/tlwg/Loma.ttf");
+  auto entry = std::ranges::search(bytes, std::string_view("glyf")).begin();
+  auto number = [&](int at) { return entry[at] << 24 | entry[at + 1] << 16 | entry[at + 2] << 8 | entry[at + 3]; };
+  std::fill_n(bytes.begin() + number(8), number(12), 0x7F);
+  TextFormat format{Font::FromBytes(bytes, "font/title.ttf")};
+  LogCapture log;
+  TextLayout layout("abc", format);
+  for (const TextLayout::Glyph& glyph : layout.GetGlyphs())
+    EXPECT_TRUE(glyph.face->Draw(glyph.glyph, 20, FontStyle::Normal, false).pixels.empty());
+  ASSERT_EQ(log.Lines(LogType::Error).size(), 1u);
+  EXPECT_NE(log.Lines(LogType::Error)[0].find("font/title.ttf"), std::string::npos);
 }
 
 TEST(FontTest, GlyphsAreDrawnOnce) {
