@@ -31,6 +31,7 @@ void Graphic::Leave() {
 
 const UIGeometry& Graphic::GetGeometry(float pixelsPerUnit) {
   static uint64_t versions = 0;
+  LookForChanges();
   Rect rect = GetRectTransform()->GetRect();
   if (!_isChanged && rect == _builtRect && pixelsPerUnit == _builtScale) return _geometry;
   _isChanged = false;

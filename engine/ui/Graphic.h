@@ -39,6 +39,8 @@ class Graphic : public Component {
 
  protected:
   virtual void Build(UIGeometry& geometry, const Rect& rect, float pixelsPerUnit) = 0;
+  // Asked before each use of the geometry: the moment to notice changes that nobody announces.
+  virtual void LookForChanges() {}
   void OnAdded() override;
   void Enter() override;
   void Leave() override;

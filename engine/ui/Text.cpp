@@ -51,12 +51,19 @@ void Text::SetOutlineColor(Color32 color) { GetFontMaterial()->SetColor(kOutline
 float Text::GetOutlineWidth() const { return GetDrawnMaterial()->GetFloat(kOutlineWidth); }
 void Text::SetOutlineWidth(float width) { GetFontMaterial()->SetFloat(kOutlineWidth, std::clamp(width, 0.0f, 0.5f)); }
 
+const Ref<Font>& Text::GetDrawnFont() const { return _font ? _font : TextSettings::Get().GetDefaultFont(); }
+
+void Text::LookForChanges() {
+  if (_text.empty()) return;
+  int face = GetDrawnFont()->GetFace().GetId();
+  int before = std::exchange(_drawnFace, face);
+  if (before != 0 && before != face) MarkTextChanged();
+  bool isRightAligned = TextSettings::Get().isRightAlignedForArabic;
+  if (std::exchange(_wasRightAligned, isRightAligned) != isRightAligned) MarkChanged();
+}
+
 const TextLayout& Text::LayOut(float width) {
-  TextFormat format{_font ? _font : TextSettings::Get().GetDefaultFont(),
-                    {_fontSize, _fontStyle, {}},
-                    _richText,
-                    _lineSpacing,
-                    width};
+  TextFormat format{GetDrawnFont(), {_fontSize, _fontStyle, {}}, _richText, _lineSpacing, width};
   LaidOut& last = std::isinf(width) ? _endless : _wrapped;
   if (last.format != format || last.text != _text) last = {format, _text, TextLayout(_text, format)};
   return last.layout;

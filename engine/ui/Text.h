@@ -52,6 +52,7 @@ class Text : public Graphic, public ILayoutElement {
 
  protected:
   void Build(UIGeometry& geometry, const Rect& rect, float pixelsPerUnit) override;
+  void LookForChanges() override;
 
  private:
   template <class T>
@@ -61,6 +62,7 @@ class Text : public Graphic, public ILayoutElement {
     MarkTextChanged();
   }
   void MarkTextChanged();
+  const Ref<Font>& GetDrawnFont() const;
   const TextLayout& LayOut(float width);
   const TextLayout& LayOutWithin(float width);
 
@@ -81,6 +83,9 @@ class Text : public Graphic, public ILayoutElement {
   };
   LaidOut _wrapped, _endless;
   bool _isField = false;
+  // What the TextSettings made of it when it was last drawn.
+  int _drawnFace = 0;
+  bool _wasRightAligned = false;
 };
 
 }  // namespace rt

@@ -5,6 +5,9 @@
 
 namespace rt {
 
+// In pixels. Larger letters are stretched: the atlas has no room for their pictures.
+static constexpr float kLargestGlyph = 256;
+
 void AddText(UIGeometry& geometry, const TextLayout& layout, const TextPlacement& placement) {
   const Rect& rect = placement.rect;
   float pixels = placement.pixelsPerUnit;
@@ -18,11 +21,14 @@ void AddText(UIGeometry& geometry, const TextLayout& layout, const TextPlacement
     for (size_t i = line.firstGlyph; i < line.firstGlyph + line.glyphCount; ++i) {
       const TextLayout::Glyph& glyph = layout.GetGlyphs()[i];
       if (int64_t(glyph.unit) >= placement.visibleUnits) continue;
-      int size = std::max(int(std::lround(glyph.style.size * pixels)), 1);
+      float wanted = glyph.style.size * pixels;
+      if (!(wanted > 0)) continue;
+      int size = int(std::lround(std::clamp(wanted, 1.0f, kLargestGlyph)));
       const AtlasGlyph& drawn =
           GlyphAtlas::Get().Find(*glyph.face, glyph.glyph, size, glyph.style.style, placement.asField);
       if (!drawn.page) continue;
-      float unit = placement.asField ? glyph.style.size / GlyphAtlas::kFieldSize : 1 / pixels;
+      float unit = placement.asField ? glyph.style.size / GlyphAtlas::kFieldSize
+                                     : std::max(wanted / kLargestGlyph, 1.0f) / pixels;
       Rect area{wholePixel(left + glyph.x) + drawn.area.x * unit, wholePixel(top + glyph.y) + drawn.area.y * unit,
                 drawn.area.width * unit, drawn.area.height * unit};
       Color color = placement.color;

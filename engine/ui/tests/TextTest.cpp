@@ -60,7 +60,6 @@ TEST_F(TextTest, StandsWhereItIsAligned) {
   text->SetText("سلام");
   EXPECT_LT(GetDrawnArea(DrawFrame()).x, 60);
   TextSettings::Get().isRightAlignedForArabic = true;
-  text->MarkChanged();
   area = GetDrawnArea(DrawFrame());
   EXPECT_NEAR(area.x + area.width, 169, 2);
   TextSettings::LoadDefaults();
@@ -116,6 +115,38 @@ TEST_F(TextTest, ColoursFadeAndOutlinesGlow) {
   EXPECT_LT(edge.b, 60);
   text->GetFontMaterial()->SetColor("_GlowColor", {1, 1, 1, 1});
   EXPECT_GT(GetDrawnArea(DrawFrame()).width, area.width + 2);
+}
+
+TEST_F(TextTest, LettersOfAnySizeAreDrawnInTime) {
+  Ref<Text> text = AddText("<size=1500>█</size>", {-200, -400, 2000, 1000});
+  EXPECT_EQ(PixelOf(DrawFrame(), 128, 128), (Color32{255, 255, 255, 255}));
+  text->SetText("<size=30000>█▉▊▋</size>");
+  DrawFrame();
+}
+
+TEST_F(TextTest, FontsAreReplaced) {
+  Ref<Text> text = AddText("HHHHH", {10, 10, 240, 100});
+  int builtIn = GetDrawnArea(DrawFrame()).width;
+  Ref<Font> narrow = Font::FromFile("/usr/share/fonts/truetype/tlwg/Loma.ttf");
+  text->SetFont(narrow);
+  int own = GetDrawnArea(DrawFrame()).width;
+  EXPECT_NE(own, builtIn);
+  text->SetFont(nullptr);
+  EXPECT_EQ(GetDrawnArea(DrawFrame()).width, builtIn);
+  // Also for texts that are shown already.
+  TextSettings::Get().defaultFont = narrow;
+  EXPECT_EQ(GetDrawnArea(DrawFrame()).width, own);
+  TextSettings::LoadDefaults();
+  EXPECT_EQ(GetDrawnArea(DrawFrame()).width, builtIn);
+
+  // A text outlives a font that it has borrowed letters from.
+  narrow->fallbacks = {Font::FromFile("/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf")};
+  text->SetFont(narrow);
+  text->SetText("Жук");
+  int borrowed = GetDrawnArea(DrawFrame()).width;
+  narrow->fallbacks.clear();
+  text->SetAlpha(0.99f);
+  EXPECT_NEAR(GetDrawnArea(DrawFrame()).width, borrowed, 1);
 }
 
 // Counts how often it is asked to arrange.
