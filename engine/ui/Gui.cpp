@@ -22,7 +22,11 @@ struct State {
 };
 State& Use() {
   static State state;
-  if (std::exchange(state.frame, Time::GetFrameCount()) != Time::GetFrameCount()) state.texts.clear();
+  if (std::exchange(state.frame, Time::GetFrameCount()) == Time::GetFrameCount()) return state;
+  state.texts.clear();
+  // The window may have been away when it was let go.
+  bool isStillHeld = Input::GetMouseButton(0) ? !Input::GetMouseButtonDown(0) : Input::GetMouseButtonUp(0);
+  if (!isStillHeld) state.dragged.reset();
   return state;
 }
 
@@ -77,7 +81,6 @@ Rect Gui::Window(int id, Rect place, const Action<int>& draw, const std::string&
   if (state.dragged == id) {
     Vector2 corner = GetPointer() - state.grip;
     place.x = corner.x, place.y = corner.y;
-    if (!Input::GetMouseButton(0)) state.dragged.reset();
   }
   DrawBox(place, kWindowColor);
   struct Inside {

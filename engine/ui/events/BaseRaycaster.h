@@ -13,6 +13,8 @@ class BaseRaycaster : public Component {
   virtual Ref<Camera> GetEventCamera() const = 0;
   // Adds what it finds.
   virtual void Raycast(const Ref<PointerEventData>& eventData, std::vector<RaycastResult>& results) = 0;
+  // The place of its canvas in the order of drawing; -1 without one. Raycasters of one canvas share their depths.
+  virtual int GetDrawOrder() const { return -1; }
 
  protected:
   void Enter() override;

@@ -14,23 +14,32 @@ namespace {
 
 std::vector<EventSystem*> systems;
 
-// What is in front comes first.
 struct Candidate {
-  explicit Candidate(RaycastResult found) : result(std::move(found)) {
+  explicit Candidate(RaycastResult found) : drawOrder(found.module->GetDrawOrder()), result(std::move(found)) {
     Ref<Camera> camera = result.module->GetEventCamera();
     key = {camera ? -camera->GetDepth() : -std::numeric_limits<float>::infinity(),
-           float(-SortingLayers::GetOrder(result.sortingLayer)), float(-result.sortingOrder)};
+           -SortingLayers::GetOrder(result.sortingLayer), -int64_t(result.sortingOrder)};
   }
-  bool operator<(const Candidate& other) const {
-    const RaycastResult &a = result, &b = other.result;
-    if (key != other.key) return key < other.key;
-    // Depths can only be compared within one canvas.
-    if (a.module == b.module && a.depth != b.depth) return a.depth > b.depth;
-    return std::pair(a.distance, a.index) < std::pair(b.distance, b.index);
+  bool SharesDepthsWith(const Candidate& other) const {
+    return key == other.key && (drawOrder < 0 ? result.module == other.result.module : drawOrder == other.drawOrder);
   }
-  std::array<float, 3> key;
+  std::tuple<float, int, int64_t> key;
+  int drawOrder;
   RaycastResult result;
 };
+
+// What is in front comes first.
+void Sort(std::vector<Candidate>& all) {
+  std::ranges::sort(
+      all, {}, [](const Candidate& c) { return std::tuple(c.key, c.result.distance, -c.drawOrder, c.result.index); });
+  // Within a canvas the depth counts, not the distance. One comparison of both would be no order, so the elements of
+  // each canvas trade the places that they have got.
+  for (size_t i = 0; i < all.size(); ++i) {
+    for (size_t j = i + 1; j < all.size(); ++j) {
+      if (all[j].result.depth > all[i].result.depth && all[i].SharesDepthsWith(all[j])) std::swap(all[i], all[j]);
+    }
+  }
+}
 
 }  // namespace
 
@@ -66,12 +75,14 @@ void EventSystem::SetSelectedObject(const Ref<SceneObject>& object, Ref<BaseEven
 
 void EventSystem::RaycastAll(const Ref<PointerEventData>& eventData, std::vector<RaycastResult>& results) {
   results.clear();
-  for (BaseRaycaster* raycaster : std::vector(BaseRaycaster::GetActive())) {
-    if (raycaster->IsActiveAndEnabled()) raycaster->Raycast(eventData, results);
+  const std::vector<BaseRaycaster*>& active = BaseRaycaster::GetActive();
+  for (const auto& raycaster : std::vector<Ref<BaseRaycaster>>(active.begin(), active.end())) {
+    if (raycaster && raycaster->IsActiveAndEnabled()) raycaster->Raycast(eventData, results);
   }
+  std::erase_if(results, [](const RaycastResult& result) { return !result.IsHit(); });
   std::vector<Candidate> sorted;
   for (RaycastResult& result : results) sorted.emplace_back(std::move(result));
-  std::sort(sorted.begin(), sorted.end());
+  Sort(sorted);
   for (size_t i = 0; i < sorted.size(); ++i) results[i] = std::move(sorted[i].result);
 }
 

@@ -1,6 +1,7 @@
 #include "engine/ui/events/GraphicRaycaster.h"
 
 #include "engine/core/Describe.h"
+#include "engine/core/Log.h"
 #include "engine/scene/Camera.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Graphic.h"
@@ -14,7 +15,12 @@ namespace {
 bool PassesFilters(const SceneObject& object, const Canvas& canvas, Vector2 point, const Ref<Camera>& camera) {
   for (Ref<Transform> up = object.GetTransform(); up; up = up->GetParent()) {
     for (const Ref<ICanvasRaycastFilter>& filter : up->GetComponents<ICanvasRaycastFilter>()) {
-      if (Cast<Component>(filter)->IsActiveAndEnabled() && !filter->IsRaycastLocationValid(point, camera)) return false;
+      try {
+        if (!filter || !Cast<Component>(filter)->IsActiveAndEnabled()) continue;
+        if (!filter->IsRaycastLocationValid(point, camera)) return false;
+      } catch (...) {
+        LogException(std::current_exception(), filter.GetObject());
+      }
     }
     if (up == canvas.GetTransform()) break;
   }
@@ -28,6 +34,13 @@ Ref<Camera> GraphicRaycaster::GetEventCamera() const {
   return canvas ? canvas->GetEventCamera() : nullptr;
 }
 
+int GraphicRaycaster::GetDrawOrder() const {
+  Ref<Canvas> canvas = GetComponent<Canvas>();
+  if (!canvas) return -1;
+  std::vector<Ref<Canvas>> drawn = Canvas::GetDrawn();
+  return int(std::find(drawn.begin(), drawn.end(), canvas->GetDrawingCanvas()) - drawn.begin());
+}
+
 void GraphicRaycaster::Raycast(const Ref<PointerEventData>& eventData, std::vector<RaycastResult>& results) {
   Ref<Canvas> canvas = GetComponent<Canvas>();
   if (!canvas || !canvas->IsActiveAndEnabled()) return;
@@ -38,6 +51,7 @@ void GraphicRaycaster::Raycast(const Ref<PointerEventData>& eventData, std::vect
   std::optional<Vector2> onCanvas = ScreenPointToLocalPoint(*canvas->GetTransform(), point, camera);
   if (!onCanvas) return;
 
+  std::vector<RaycastResult> found;
   std::vector<CanvasElement> elements = canvas->FindElements();
   for (size_t i = elements.size(); i-- > 0;) {
     const CanvasElement& element = elements[i];
@@ -48,7 +62,6 @@ void GraphicRaycaster::Raycast(const Ref<PointerEventData>& eventData, std::vect
     if (!local || !rect.GetRect().Contains(*local)) continue;
     // A canvas below this one may have a raycaster of its own.
     if (element.graphic->GetComponentInParent<GraphicRaycaster>().Get() != this) continue;
-    if (!PassesFilters(*element.graphic->GetSceneObject(), *canvas, point, camera)) continue;
 
     RaycastResult result;
     result.object = element.graphic->GetSceneObject();
@@ -57,11 +70,16 @@ void GraphicRaycaster::Raycast(const Ref<PointerEventData>& eventData, std::vect
     result.worldNormal = -rect.GetForward();
     result.distance =
         camera ? Distance(camera->ScreenPointToRay({point.x, point.y, 0}).origin, result.worldPosition) : 0;
-    result.index = int(results.size());
     result.depth = int(i);
     result.sortingLayer = canvas->GetSortingLayerID();
     result.sortingOrder = canvas->GetSortingOrder();
     result.screenPosition = point;
+    found.push_back(std::move(result));
+  }
+  // Only now: filters are free to destroy elements.
+  for (RaycastResult& result : found) {
+    if (!result.object || !PassesFilters(*result.object, *canvas, point, camera)) continue;
+    result.index = int(results.size());
     results.push_back(std::move(result));
   }
 }

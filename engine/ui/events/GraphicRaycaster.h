@@ -11,6 +11,7 @@ class GraphicRaycaster : public BaseRaycaster {
  public:
   Ref<Camera> GetEventCamera() const override;
   void Raycast(const Ref<PointerEventData>& eventData, std::vector<RaycastResult>& results) override;
+  int GetDrawOrder() const override;
 };
 
 }  // namespace rt

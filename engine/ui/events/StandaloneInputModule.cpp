@@ -18,8 +18,11 @@ void StandaloneInputModule::UpdateModule() {
     return;
   }
   // A drag ends with the user's attention: its release may never be seen.
-  if (_lastPointer && _lastPointer->pointerDrag && _lastPointer->dragging) ProcessRelease(_lastPointer, false);
-  _lastPointer = nullptr;
+  for (auto& [id, data] : std::map(GetPointers())) {
+    if (!data->dragging) continue;
+    data->eligibleForClick = false;
+    ProcessRelease(data, false);
+  }
 }
 
 bool StandaloneInputModule::ShouldActivateModule() {
@@ -51,7 +54,6 @@ bool StandaloneInputModule::ProcessTouchEvents() {
     PointerRecord record = GetTouchPointerEventData(touch);
     if (record.pressed) ProcessPress(record.data, true);
     if (record.released) ProcessRelease(record.data, true);
-    _lastPointer = record.data;
     if (record.released) {
       RemovePointerData(record.data);
     } else {
@@ -77,7 +79,6 @@ void StandaloneInputModule::ProcessMouseEvent() {
 void StandaloneInputModule::ProcessMouseButton(const PointerRecord& record) {
   if (record.pressed) ProcessPress(record.data, false);
   if (record.released) ProcessRelease(record.data, false);
-  _lastPointer = record.data;
 }
 
 void StandaloneInputModule::ProcessPress(const Ref<PointerEventData>& data, bool isTouch) {

@@ -37,7 +37,6 @@ class StandaloneInputModule : public PointerInputModule {
   void ProcessMouseButton(const PointerRecord& record);
   Vector2 GetRawMoveVector() const;
 
-  Ref<PointerEventData> _lastPointer;
   Vector2 _lastMousePosition, _mousePosition;
   Vector2 _lastMoveVector;
   int _consecutiveMoves = 0;

@@ -22,7 +22,7 @@ class CanvasTest : public UIFixture {
 
 TEST_F(CanvasTest, RectanglesHangOnTheirAnchors) {
   RectTransform& panel = RectTransform::Of(*AddImage("panel", {20, 30, 100, 60})->GetSceneObject());
-  EXPECT_EQ(WorldRect(panel), (Rect{20, 30, 100, 60}));
+  EXPECT_EQ(panel.GetWorldCorners(), (std::array<Vector3, 4>{{{20, 30, 0}, {20, 90, 0}, {120, 90, 0}, {120, 30, 0}}}));
   RectTransform& child = RectTransform::Of(*AddImage("child", {}, {}, &panel)->GetSceneObject());
   struct Case {
     Vector2 anchorMin, anchorMax, pivot, position, size;

@@ -79,7 +79,11 @@ class Selected : public Component,
 };
 class Filter : public Component, public ICanvasRaycastFilter {
   RT_OBJECT(Filter)
-  bool IsRaycastLocationValid(Vector2 point, const Ref<Camera>&) override { return point.x < 60; }
+  bool IsRaycastLocationValid(Vector2 point, const Ref<Camera>&) override {
+    if (whenAsked) std::exchange(whenAsked, {})();
+    return point.x < 60;
+  }
+  std::function<void()> whenAsked;
 };
 
 class EventSystemTest : public UIFixture {
@@ -249,6 +253,36 @@ TEST_F(EventSystemTest, WhatIsInFrontIsHitFirst) {
   EXPECT_EQ(GetHits({30, 30}), "lower icon panel ");
 }
 
+TEST_F(EventSystemTest, CanvasesOfOneOrderAreHitAsTheyAreDrawn) {
+  auto nested = Add<Canvas>("nested", {0, 0, 60, 60});
+  nested->GetSceneObject()->AddComponent<GraphicRaycaster>();
+  AddImage("inner", {0, 0, 60, 60}, Color::White(), nested->GetTransform());
+  AddImage("cover", {0, 0, 60, 60});
+  EXPECT_EQ(GetHits({30, 30}), "cover inner icon panel ");
+
+  auto second = New<SceneObject>("second")->AddComponent<Canvas>();
+  second->GetSceneObject()->AddComponent<GraphicRaycaster>();
+  AddImage("dialog", {0, 0, 60, 60}, {1, 0, 0, 1}, second->GetTransform());
+  EXPECT_EQ(PixelOf(DrawFrame(), 30, 30), (Color32{255, 0, 0, 255}));
+  EXPECT_EQ(GetHits({30, 30}), "dialog cover inner icon panel ");
+}
+
+TEST_F(EventSystemTest, AFilterMayFailOrTearThingsDown) {
+  auto second = New<SceneObject>("second")->AddComponent<Canvas>();
+  second->GetSceneObject()->AddComponent<GraphicRaycaster>();
+  second = nullptr;
+  auto filter = AddImage("cover", {0, 0, 60, 60})->GetSceneObject()->AddComponent<Filter>();
+  filter->whenAsked = [] { throw InvalidOperationException("no answer"); };
+  EXPECT_EQ(GetHits({30, 30}), "cover icon panel ");
+  EXPECT_EQ(log.Lines(LogType::Exception).size(), 1u);
+  log.Clear();
+  filter->whenAsked = [&] {
+    DestroyImmediate(icon);
+    DestroyImmediate(SceneObject::Find("second"));
+  };
+  EXPECT_EQ(GetHits({30, 30}), "cover panel ");
+}
+
 TEST_F(EventSystemTest, CollidersAreHitBehindTheCanvas) {
   auto eye = New<SceneObject>("eye")->AddComponent<Camera>();
   eye->GetSceneObject()->AddComponent<PhysicsRaycaster>();
@@ -281,6 +315,40 @@ TEST_F(EventSystemTest, ADragEndsWithTheAttention) {
   EXPECT_EQ(Frame(), "panel end");
   InputFeed::TouchMove(0, {80, 80});
   EXPECT_EQ(Frame(), "");
+}
+
+TEST_F(EventSystemTest, EveryDragEndsWithTheAttentionAndIsNoClick) {
+  panel->AddComponent<DragAndDrop>();
+  panel->AddComponent<Click>();
+  InputFeed::TouchDown(0, {80, 80});
+  InputFeed::TouchDown(1, {200, 200});  // a resting hand
+  InputFeed::TouchMove(0, {30, 30});
+  Frame(), Frame();
+  Application::SetFocused(false);
+  EXPECT_EQ(Frame(), "panel end");
+  InputFeed::TouchUp(0);
+  InputFeed::TouchUp(1);
+  Frame();
+
+  Application::SetFocused(true);
+  InputFeed::SetMousePresent(true);
+  InputFeed::MouseMove({80, 80});
+  InputFeed::MouseDown(0);
+  InputFeed::MouseMove({30, 30});
+  Frame(), Frame();
+  Application::SetFocused(false);
+  EXPECT_EQ(Frame(), "panel end");
+}
+
+TEST_F(EventSystemTest, ADragBeginsAtTheThreshold) {
+  panel->AddComponent<DragAndDrop>();
+  system->pixelDragThreshold = 5;
+  InputFeed::TouchDown(0, {80, 80});
+  Frame();
+  InputFeed::TouchMove(0, {83, 83.9f});
+  EXPECT_EQ(Frame(), "");
+  InputFeed::TouchMove(0, {83, 84});
+  EXPECT_EQ(Frame(), "panel begin, panel drag 0");
 }
 
 TEST_F(EventSystemTest, ButtonsAreClickedAndSubmitted) {
@@ -369,6 +437,18 @@ TEST_F(EventSystemTest, ToolsHaveWindows) {
   InputFeed::MouseUp(0);
   Frame();
   InputFeed::MouseMove({0, 0});
+  Frame();
+  EXPECT_EQ(tool->place, (Rect{50, 20, 100, 80}));
+
+  // Closed while it is held, it does not hang on the pointer when it comes back.
+  InputFeed::MouseMove({130, 256 - 90});
+  InputFeed::MouseDown(0);
+  Frame();
+  tool->SetEnabled(false);
+  InputFeed::MouseUp(0);
+  InputFeed::MouseMove({0, 0});
+  Frame(), Frame();
+  tool->SetEnabled(true);
   Frame();
   EXPECT_EQ(tool->place, (Rect{50, 20, 100, 80}));
 }
