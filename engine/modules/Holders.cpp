@@ -78,6 +78,8 @@ bool IsSystem(const Dl_info& info) {
   return std::strstr(info.dli_fname, "/ld-linux") || std::strstr(info.dli_fname, "/libc.so");
 }
 
+const char* EndOf(const void* block) { return static_cast<const char*>(block) + __sanitizer_get_allocated_size(block); }
+
 // Who made a heap block, the innermost first: "rt::AddLogListener(...) < Hall::Start()". Empty for the system.
 std::string DescribeMaker(const void* block) {
   void* frames[12];
@@ -116,6 +118,8 @@ std::vector<std::string> FindPointersInto(const CodeRange& code, const std::vect
     if (!IsReference(reinterpret_cast<void*>(value), code)) return;
     const void* block = __sanitizer_get_allocated_begin(place);
     if (block && std::ranges::find(ignored, block) != ignored.end()) return;
+    // Behind a block's end lies what an earlier one has left.
+    if (block && static_cast<const char*>(place) + sizeof value > EndOf(block)) return;
     std::string holder = block ? DescribeMaker(block) : DescribeVariable(place);
     if (holder.empty()) return;
     if (block) holder = fmt::format("{} bytes made by {}", __sanitizer_get_allocated_size(block), holder);

@@ -105,6 +105,21 @@ TEST(Modules, TellWhoNeedsThemAndGoLater) {
   }
 }
 
+#if __has_feature(address_sanitizer)
+// The sanitizer's blocks are longer than was asked for, and the rest holds what an earlier owner left there.
+[[clang::no_sanitize("address"), gnu::noinline]] void WriteBehind(volatile uint64_t* block, uint64_t value) {
+  block[3] = value;
+}
+
+TEST(Modules, AreNotHeldByWhatLiesBehindABlock) {
+  TestLoop loop;
+  Ref<Module> lodge = ModuleLoader::Load(ReadGame("lodge"));
+  std::vector<uint64_t> block(3);
+  WriteBehind(block.data(), Call(lodge, "Leave", {"address"}).Get<uint64_t>());
+  EXPECT_EQ(Unload(lodge), "");
+}
+#endif
+
 TEST(Modules, StayWhileTheyRun) {
   LogCapture log;
   Ref<Module> lodge = ModuleLoader::Load(ReadGame("lodge"));
