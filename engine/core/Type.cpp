@@ -205,10 +205,16 @@ std::optional<int64_t> EnumNumber(const Type& type, std::string_view text, bool 
   for (const EnumValue& entry : type.GetValues()) {
     if (ignoreCase ? EqualsIgnoringCase(entry.name, text) : entry.name == text) return entry.value;
   }
-  if (size_t comma = text.find(','); comma != std::string_view::npos) {
-    std::optional<int64_t> first = EnumNumber(type, text.substr(0, comma), ignoreCase);
-    std::optional<int64_t> rest = EnumNumber(type, text.substr(comma + 1), ignoreCase);
-    return first && rest ? std::optional(*first | *rest) : std::nullopt;
+  if (text.find(',') != std::string_view::npos) {
+    int64_t flags = 0;
+    for (size_t start = 0; start <= text.size();) {
+      size_t end = std::min(text.find(',', start), text.size());
+      std::optional<int64_t> flag = EnumNumber(type, text.substr(start, end - start), ignoreCase);
+      if (!flag) return std::nullopt;
+      flags |= *flag;
+      start = end + 1;
+    }
+    return flags;
   }
   int64_t number = 0;
   auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);

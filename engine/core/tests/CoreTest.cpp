@@ -200,6 +200,10 @@ TEST(Type, DescribesMembersBasesAndValues) {
   EXPECT_EQ(EnumName(Mood::Wild), "Wild");
   EXPECT_EQ(ParseEnum<Mood>("wild", true), Mood::Wild);
   EXPECT_EQ(ParseEnum<Mood>("wild"), std::nullopt);
+  std::string flags = "Calm";
+  for (int i = 0; i < 200'000; ++i) flags += i % 2 ? ", 1" : ",6";
+  EXPECT_EQ(ParseEnum<Mood>(flags), Mood::Wild);
+  EXPECT_EQ(ParseEnum<Mood>("Wild,"), std::nullopt);
 }
 
 TEST(Box, KeepsTheExactType) {

@@ -175,6 +175,16 @@ TEST_F(SceneObjectTest, DestroysAtTheEndOfTheFrameOrLater) {
   loop.Pass(0.2);
   EXPECT_FALSE(later);
 
+  // Sums of frame times fall a hair short, which costs no frame.
+  for (int frames = 1; frames < 20; ++frames) {
+    auto timed = New<SceneObject>("timed");
+    Destroy(timed, frames / 10.0);
+    for (int i = 0; i < frames; ++i) loop.Step(0.1);
+    EXPECT_TRUE(timed) << frames;
+    loop.Step(0.1);
+    EXPECT_FALSE(timed) << frames;
+  }
+
   // What went before its time is not kept until then.
   auto early = New<SceneObject>("early");
   WeakRef<SceneObject> weak = early;
