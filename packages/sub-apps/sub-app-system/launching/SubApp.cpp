@@ -84,7 +84,7 @@ rt::Task<> SubApp::StartupAsync(rt::CancelToken token, Animation animation) {
   co_await Try(Start(std::move(token), std::move(animation)));
   if (!_startupError) co_return;
   // An unload does not wait for the start: what came after it goes now.
-  if (_state == StateValue::Unloaded) co_await ReleaseContent();
+  if (_wasReleased) co_await ReleaseContent();
   std::rethrow_exception(std::exchange(_startupError, nullptr));
 }
 
@@ -281,6 +281,7 @@ rt::Task<> SubApp::UnloadAsyncInternal() {
 rt::Task<> SubApp::Release() {
   co_await HandleStage(SubAppStageValue::Destroying, {});
   OnDispose.Raise(this);
+  _wasReleased = true;
   co_await ReleaseContent();
 }
 

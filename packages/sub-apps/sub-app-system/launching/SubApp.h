@@ -89,6 +89,7 @@ class SubApp : public rt::Object, public ZQV::Impl::Scene::ISubApp {
   const std::optional<Zaziv::Core3D::AppSetting> _appSetting;
   const rt::Ref<SubAppManagementData> _data;
   StateValue _state = StateValue::Loaded;
+  bool _wasReleased = false;         // its unload has let go of the content, and may still be going on
   rt::Ref<ZQV::Scene::ISwitchSession> _switchSession;
   std::exception_ptr _startupError;  // kept here, since scene switches only log what goes wrong in their steps
   std::vector<rt::Ref<ISubAppStageHandler>> _stageHandlers;

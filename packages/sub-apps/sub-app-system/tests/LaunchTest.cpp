@@ -123,6 +123,25 @@ TEST_F(Launches, CanBeBrokenOffAtAnyTime) {
   EXPECT_EQ(rt::Object::GetLiveCount(), before);
 }
 
+TEST_F(Launches, ThatFailDuringTheirUnloadLeaveNothing) {
+  Ref<SubApp> mill = SubAppSystem::CreateSubApp("mill", SubAppLaunchMode::Single);
+  rt::Task<> start = mill->StartupAsync(nullptr);
+  struct Linger : rt::Object, ISubAppStageHandler {
+    RT_LOCAL_OBJECT(Linger, ISubAppStageHandler)
+    explicit Linger(rt::Task<> until) : until(std::move(until)) {}
+    SubAppStageValue GetStage() const override { return SubAppStageValue::Destroyed; }
+    bool IsAsync() const override { return true; }
+    void Handle(const Ref<SubApp>&) override {}
+    rt::Task<> HandleAsync(Ref<SubApp>, rt::CancelToken) override { co_await until.End(); }
+    const rt::Task<> until;
+  };
+  mill->AddStageHandler(New<Linger>(start));
+  ASSERT_TRUE(loop.RunUntil([&] { return log.Contains("mill starts as mill"); }));
+  loop.Run(mill->UnloadAsync());
+  EXPECT_TRUE(start.GetError());
+  EXPECT_FALSE(ZQV::Res::FindManager("scenes", "mill"));
+}
+
 struct StageHandler : rt::Object, ISubAppStageHandler {
   RT_LOCAL_OBJECT(StageHandler, ISubAppStageHandler)
   StageHandler(SubAppStageValue stage, bool isAsync, std::string error = "")
