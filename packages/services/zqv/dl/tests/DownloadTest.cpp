@@ -137,6 +137,8 @@ TEST_F(DownloadTest, GoesOnWhereItStoodAfterEveryKindOfFailure) {
 
   auto silent = Start({.stallAfter = 1'500'000}, Checked(content));
   EXPECT_TRUE(loop.RunUntil([&] { return SizeOnDisk() == afterCut + 1'500'000; }));
+  // The silence counts from when the main thread has heard of the last bytes.
+  EXPECT_TRUE(loop.RunUntil([&] { return traffic == afterCut + 1'500'000; }));
   loop.Pass(29);
   EXPECT_FALSE(silent->IsDone());
   loop.Pass(2);
