@@ -7,6 +7,7 @@
 #include "engine/files/Path.h"
 #include "engine/tasks/Delay.h"
 #include "engine/tasks/Threads.h"
+#include "engine/text/Text.h"
 
 namespace rt {
 namespace {
@@ -33,7 +34,7 @@ class CatalogLoad : public AssetHandle {
     Follow().Forget();
   }
   void FinishNow() override {
-    SleepUntilDone(_download);
+    if (_download) _download->SleepUntilDone();
     BeginReading();
     _catalog.Wait();
     Finish();
@@ -114,9 +115,7 @@ const Ref<AssetLocation>& Check(const Ref<AssetLocation>& location) {
 std::string FindBeside(const std::string& catalog, std::string_view name) {
   if (!IsOnline(catalog)) return Path::CombineInside(Path::GetDirectoryName(catalog), name);
   // A server would get only what stands before the "#" of "res#lang_en/main.bundle".
-  std::string escaped;
-  for (char c : name) escaped += c == '#' ? "%23" : c == '%' ? "%25" : c == '?' ? "%3F" : std::string(1, c);
-  return Path::CombineInside(Path::GetDirectoryName(catalog.substr(0, catalog.find('?'))), escaped);
+  return Path::CombineInside(Path::GetDirectoryName(catalog.substr(0, catalog.find('?'))), EscapeUrl(name, "/"));
 }
 
 }  // namespace

@@ -2,8 +2,6 @@
 
 #include <unistd.h>
 
-#include <thread>
-
 #include "engine/assets/BundleFile.h"
 #include "engine/assets/ContentFolder.h"
 #include "engine/core/Log.h"
@@ -86,10 +84,6 @@ Delegate<Content()> FromStream(const Ref<Stream>& stream, std::string& name, uin
 
 bool IsOnline(const std::string& address) { return address.starts_with("http://") || address.starts_with("https://"); }
 
-void SleepUntilDone(const Ref<WebRequest>& download) {
-  while (download && !download->IsDone()) std::this_thread::sleep_for(std::chrono::milliseconds(1));
-}
-
 void BundleOpening::Start(const Ref<WebRequest>& download) {
   _download = download;
   Follow().Forget();
@@ -114,7 +108,7 @@ Task<> BundleOpening::Follow() {
 
 void BundleOpening::WaitForCompletion() {
   if (IsDone()) return;
-  SleepUntilDone(_download);
+  if (_download) _download->SleepUntilDone();
   BeginOpening();
   _content.Wait();
   Finish();

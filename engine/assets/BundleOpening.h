@@ -6,8 +6,6 @@ namespace rt {
 
 // "http://…" or "https://…".
 bool IsOnline(const std::string& address);
-// Without running a frame. Returns at once when there is no download.
-void SleepUntilDone(const Ref<WebRequest>& download);
 
 // Opens a bundle in the background, after its download where there is one.
 class BundleOpening : public BundleRequest {

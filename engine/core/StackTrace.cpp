@@ -3,7 +3,11 @@
 #include <dlfcn.h>
 #include <execinfo.h>
 
+#include <mutex>
+#include <unordered_map>
+
 #include "engine/core/Exception.h"
+#include "engine/core/Module.h"
 
 namespace rt {
 namespace {
@@ -13,6 +17,25 @@ bool IsScript(std::string_view name) {
   if (!name.starts_with("_Z")) return false;
   name.remove_prefix(std::min(name.find_first_not_of("_ZNK"), name.size()));
   return !name.starts_with("2rt") && !name.starts_with("St");
+}
+
+struct Frame {
+  std::string name;  // empty for code without one
+  bool isScript = false;
+};
+
+// Finding a name searches a whole library's symbols, and the log asks for the same ones with every line. A game's
+// addresses are not remembered: the next game gets them.
+Frame LookUp(void* address) {
+  static auto& lock = *new std::mutex;
+  static auto& known = *new std::unordered_map<void*, Frame>;
+  const bool stays = !Module::OfCode(address).IsUnloadable();
+  if (std::lock_guard guard(lock); stays && known.contains(address)) return known.at(address);
+  Dl_info info;
+  if (!dladdr(address, &info)) return {};
+  const Frame frame = info.dli_sname ? Frame{Demangle(info.dli_sname), IsScript(info.dli_sname)} : Frame{};
+  if (std::lock_guard guard(lock); stays) known.emplace(address, frame);
+  return frame;
 }
 
 }  // namespace
@@ -28,12 +51,11 @@ bool IsScript(std::string_view name) {
 std::string DescribeFrames(std::span<void* const> frames, StackTraceMode mode) {
   std::string text;
   if (mode == StackTraceMode::None) return text;
-  for (void* frame : frames) {
-    Dl_info info;
-    if (!dladdr(frame, &info) || !info.dli_sname) continue;
-    if (mode == StackTraceMode::ScriptOnly && !IsScript(info.dli_sname)) continue;
+  for (void* address : frames) {
+    const Frame frame = LookUp(address);
+    if (frame.name.empty() || (mode == StackTraceMode::ScriptOnly && !frame.isScript)) continue;
     if (!text.empty()) text += '\n';
-    text += "  at " + Demangle(info.dli_sname);
+    text += "  at " + frame.name;
   }
   return text;
 }

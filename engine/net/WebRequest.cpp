@@ -1,5 +1,7 @@
 #include "engine/net/WebRequest.h"
 
+#include <thread>
+
 #include "engine/core/Describe.h"
 #include "engine/core/Exception.h"
 
@@ -42,6 +44,10 @@ Ref<WebRequest> WebRequest::Send() {
   _transfer = Transfer::Start(std::move(_request), Ref(this));
   _outsideWork = work;
   return Ref(this);
+}
+
+void WebRequest::SleepUntilDone() const {
+  while (!IsDone()) std::this_thread::sleep_for(std::chrono::milliseconds(1));
 }
 
 void WebRequest::Abort() {

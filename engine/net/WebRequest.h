@@ -34,6 +34,8 @@ class WebRequest : public AsyncOperation, public TransferListener {
   Ref<WebRequest> Send();
   // Ends it within milliseconds, with a connection error. Nothing happens when it is done or was never sent.
   void Abort();
+  // Without running a frame, so not for a handler that needs the main thread.
+  void SleepUntilDone() const;
 
   const std::string& GetUrl() const { return _url; }
   const Ref<DownloadHandler>& GetHandler() const { return _handler; }

@@ -21,6 +21,7 @@
 #include "foundation/union/DizerUzevudu.h"
 #include "foundation/union/WorldGameData.h"
 #include "foundation/union/natives/GameStatus.h"
+#include "host/stage/PackStore.h"
 #include "host/stage/UsualAnswers.h"
 
 namespace host {
@@ -73,10 +74,10 @@ Stage::Stage(Options options)
   for (const std::string& id : options.offered) _games->Offer(id, options.downloadSeconds);
   if (options.inStore.empty()) return;
 
-  _store = rt::New<PackStore>(rt::Path::Combine(_storage, "store"), *_host);
+  auto store = rt::New<PackStore>(rt::Path::Combine(_storage, "store"), *_host);
   for (const std::string& id : options.inStore)
-    _store->Offer(id, {GameShelf::kVersion, _games->ReadAll(id), _games->GetFolder(id), options.downloadSeconds});
-  GoogleAssetDelivery::Store = _store;
+    store->Offer(id, {GameShelf::kVersion, _games->ReadAll(id), _games->GetFolder(id), options.downloadSeconds});
+  GoogleAssetDelivery::Store = store;
 }
 
 Stage::~Stage() {

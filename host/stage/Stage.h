@@ -7,7 +7,6 @@
 #include "engine/tasks/CancelToken.h"
 #include "engine/tasks/Task.h"
 #include "host/stage/GameShelf.h"
-#include "host/stage/PackStore.h"
 
 namespace host {
 
@@ -36,7 +35,6 @@ class Stage {
 
   rt::ScriptedHost& GetHost() { return *_host; }
   rt::LocalServer& GetServer() { return *_server; }
-  PackStore& GetStore() { return *_store; }
   // The app's own files, which last as long as the storage folder.
   const std::string& GetStorage() const { return _storage; }
 
@@ -63,7 +61,6 @@ class Stage {
   rt::Ref<rt::ScriptedHost> _host;
   std::unique_ptr<rt::LocalServer> _server;
   std::unique_ptr<GameShelf> _games;
-  rt::Ref<PackStore> _store;
   const Options _options;
   bool _playsHostApp = false;  // else a test does
   std::atomic<bool> _isMainWorldSound = true, _hasExited = false;

@@ -53,6 +53,10 @@ class TestLoop {
     }
     return true;
   }
+  // One step, in which time stands still while workers are busy and have nothing to tell.
+  void StepWithWorkers() {
+    RunUntil([over = false]() mutable { return std::exchange(over, true); });
+  }
   // Gives the task's result.
   template <class T>
   T Run(const Task<T>& task, int frames = 1000) {

@@ -31,7 +31,7 @@ TEST(SampleGamesTest, TheSecondVisitIsLikeTheFirst) {
   stage.Start();
   loop.Step();
   // Time stands still while something is loaded or downloaded.
-  auto runFrame = [&] { loop.RunUntil([over = false]() mutable { return std::exchange(over, true); }); };
+  auto runFrame = [&] { loop.StepWithWorkers(); };
 
   auto visit = [&] {
     Lines scenes;

@@ -26,7 +26,6 @@ class VisitTest : public testing::Test {
   VisitTest() {
     Install("isle", "beach.scene");
     Install("reef", "cave.scene");
-    stage.GetHost().Answer("game/embedGameStatus", "");
     stage.Start();
     loop.Step();
   }

@@ -73,7 +73,7 @@ TEST_F(StageTest, AParentAnswersTheGate) {
 TEST_F(StageTest, TheStoreBringsTheGameThatTheServerCannot) {
   stage.GetServer().Misbehave("*", {.status = 500});
   Lines scenes;
-  auto runFrame = [&] { loop.RunUntil([over = false]() mutable { return std::exchange(over, true); }); };
+  auto runFrame = [&] { loop.StepWithWorkers(); };
   Visit(stage, runFrame, [&](const std::string& scene) { scenes.push_back(scene); }).Run();
   EXPECT_EQ(std::ranges::count(scenes, "frog"), 1);
   loop.Pass(2);

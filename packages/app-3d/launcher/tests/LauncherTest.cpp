@@ -77,6 +77,14 @@ TEST_F(LauncherTest, FollowsTheRedirectionOfAPackage) {
   EXPECT_ANY_THROW(GetLauncher(data));
 }
 
+TEST_F(LauncherTest, GivesPlainLogLinesATrace) {
+  rt::SetStackTraceMode(rt::LogType::Log, rt::StackTraceMode::None);
+  WorldGameData data;
+  data.ident = "isle";
+  GetLauncher(data);
+  EXPECT_EQ(rt::GetStackTraceMode(rt::LogType::Log), rt::StackTraceMode::ScriptOnly);
+}
+
 TEST_F(LauncherTest, ClearsTheStoredDataOfOneGameAlone) {
   WorldGameData data;
   data.first = 1;

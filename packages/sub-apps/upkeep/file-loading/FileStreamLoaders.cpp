@@ -1,7 +1,6 @@
 #include "sub-apps/upkeep/file-loading/FileStreamLoaders.h"
 
 #include <set>
-#include <thread>
 
 #include "engine/core/Log.h"
 #include "engine/files/File.h"
@@ -39,7 +38,7 @@ void IFileStreamLoadingStep::EndRequest() {
 
 void IFileStreamLoadingStep::WaitForCompletion() {
   if (IsDone()) return;
-  while (!_request->IsDone()) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+  _request->SleepUntilDone();
   EndRequest();
 }
 
