@@ -7,8 +7,6 @@
 #include "engine/crypto/Hash.h"
 #include "engine/files/Directory.h"
 #include "engine/files/File.h"
-#include "engine/host/ScriptedHost.h"
-#include "engine/net/LocalServer.h"
 #include "engine/tasks/MainLoop.h"
 #include "engine/tasks/Threads.h"
 #include "engine/tasks/Time.h"
@@ -17,6 +15,8 @@
 #include "services/zqv/Cleaner.h"
 #include "services/zqv/ModuleSteps.h"
 #include "services/zqv/dl/DL.h"
+#include "stand-ins/LocalServer.h"
+#include "stand-ins/ScriptedHost.h"
 
 // Downloads to disk against plain curl: the same server, the same file of 100 MB.
 namespace {

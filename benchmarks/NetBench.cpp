@@ -4,8 +4,8 @@
 #include "engine/files/Directory.h"
 #include "engine/files/File.h"
 #include "engine/files/Path.h"
-#include "engine/net/LocalServer.h"
 #include "engine/net/WebRequest.h"
+#include "stand-ins/LocalServer.h"
 
 // Web requests against plain curl: the same server, the same files, the body into memory.
 namespace {

@@ -1,10 +1,10 @@
 #include "benchmarks/Allocations.h"
 #include "engine/core/Describe.h"
-#include "engine/scene/Copy.h"
-#include "engine/scene/FrameCalls.h"
 #include "engine/scene/SceneManager.h"
-#include "engine/scene/SceneReader.h"
-#include "engine/scene/SceneWriter.h"
+#include "engine/scene/content/Copy.h"
+#include "engine/scene/content/SceneReader.h"
+#include "engine/scene/content/SceneWriter.h"
+#include "engine/scene/internal/FrameCalls.h"
 
 // Scene objects and components against the same made and called by hand.
 namespace bench {

@@ -3,10 +3,10 @@
 #include <thread>
 
 #include "engine/core/Log.h"
+#include "engine/core/text/Text.h"
 #include "engine/graphics/GraphicsDevice.h"
 #include "engine/scene/SceneObject.h"
 #include "engine/tasks/MainLoop.h"
-#include "engine/text/Text.h"
 #include "host/stage/Stage.h"
 
 namespace {

@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/animation/AnimationCurve.h"
-#include "engine/scene/Authored.h"
-#include "engine/scene/DataAsset.h"
+#include "engine/scene/content/Authored.h"
+#include "engine/scene/content/DataAsset.h"
 
 namespace rt {
 

@@ -4,7 +4,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
-#include "engine/scene/Copy.h"
+#include "engine/scene/content/Copy.h"
 #include "engine/tasks/Time.h"
 
 RT_CLASS(rt::Animator, RT_BASES(rt::Behaviour), RT_MARK(rt::ExecutionOrder, "-30000"), RT_FIELD(controller),

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "engine/core/Describe.h"
-#include "engine/scene/Authored.h"
+#include "engine/scene/content/Authored.h"
 
 RT_CLASS(rt::StateMachineBehaviour, RT_MARK(rt::Serializable));
 RT_CLASS(rt::AnimatorState, RT_FIELD(path), RT_FIELD(clip), RT_FIELD(speed));

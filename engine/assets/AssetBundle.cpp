@@ -6,9 +6,9 @@
 #include "engine/core/Log.h"
 #include "engine/files/Path.h"
 #include "engine/graphics/Shader.h"
-#include "engine/scene/ContentText.h"
 #include "engine/scene/SceneManager.h"
-#include "engine/scene/UnusedAssets.h"
+#include "engine/scene/content/ContentText.h"
+#include "engine/scene/loading/UnusedAssets.h"
 #include "engine/tasks/Delay.h"
 #include "engine/tasks/Threads.h"
 

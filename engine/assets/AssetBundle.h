@@ -3,7 +3,7 @@
 
 #include "engine/assets/BundleRequest.h"
 #include "engine/files/Stream.h"
-#include "engine/scene/SceneProvider.h"
+#include "engine/scene/loading/SceneProvider.h"
 
 namespace rt {
 

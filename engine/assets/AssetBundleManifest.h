@@ -1,5 +1,5 @@
 #pragma once
-#include "engine/scene/DataAsset.h"
+#include "engine/scene/content/DataAsset.h"
 
 namespace rt {
 

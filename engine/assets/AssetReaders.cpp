@@ -9,9 +9,9 @@
 #include "engine/fonts/Font.h"
 #include "engine/graphics/Shader.h"
 #include "engine/graphics/Texture2D.h"
-#include "engine/scene/ContentText.h"
-#include "engine/scene/DataAsset.h"
-#include "engine/scene/SceneReader.h"
+#include "engine/scene/content/ContentText.h"
+#include "engine/scene/content/DataAsset.h"
+#include "engine/scene/content/SceneReader.h"
 
 namespace rt {
 namespace {

@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/core/Delegate.h"
 #include "engine/crypto/Bytes.h"
-#include "engine/scene/AssetResolver.h"
+#include "engine/scene/content/AssetResolver.h"
 
 namespace rt {
 

@@ -3,11 +3,11 @@
 #include "engine/assets/AssetBundle.h"
 #include "engine/assets/BundleOpening.h"
 #include "engine/core/Log.h"
+#include "engine/core/text/Text.h"
 #include "engine/files/FileAddress.h"
 #include "engine/files/Path.h"
 #include "engine/tasks/Delay.h"
 #include "engine/tasks/Threads.h"
-#include "engine/text/Text.h"
 
 namespace rt {
 namespace {

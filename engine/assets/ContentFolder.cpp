@@ -6,7 +6,7 @@
 #include "engine/files/Directory.h"
 #include "engine/files/FileAddress.h"
 #include "engine/files/Path.h"
-#include "engine/scene/ContentText.h"
+#include "engine/scene/content/ContentText.h"
 
 namespace rt {
 namespace {

@@ -1,6 +1,6 @@
 #pragma once
 #include "engine/assets/AssetHandle.h"
-#include "engine/scene/SceneOperation.h"
+#include "engine/scene/loading/SceneOperation.h"
 
 namespace rt {
 

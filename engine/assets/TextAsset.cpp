@@ -1,7 +1,7 @@
 #include "engine/assets/TextAsset.h"
 
 #include "engine/core/Describe.h"
-#include "engine/text/Text.h"
+#include "engine/core/text/Text.h"
 
 RT_CLASS(rt::TextAsset, RT_BASES(rt::EngineObject));
 

@@ -1,8 +1,8 @@
 #include "engine/core/Box.h"
 
 #include "engine/core/Exception.h"
-#include "engine/text/Number.h"
-#include "engine/text/Text.h"
+#include "engine/core/text/Number.h"
+#include "engine/core/text/Text.h"
 
 namespace rt {
 

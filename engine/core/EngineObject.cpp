@@ -4,7 +4,6 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Exception.h"
-#include "engine/tasks/Time.h"
 
 RT_CLASS(rt::EngineObject, RT_PROPERTY(Name).As("name"), RT_GETTER(InstanceID), RT_PROPERTY(HideFlags).As("hideFlags"));
 
@@ -38,11 +37,11 @@ void DestroyImmediate(const Ref<EngineObject>& object) {
   kept->DestroyImmediate();
 }
 
-void DestroyDue(double time) {
+void DestroyDue(double time, double tolerance) {
   // What is handed in by the clean-up of others still goes in this frame.
   for (size_t i = 0; i < waiting.size(); ++i) {
     if (waiting[i].due < 0) waiting[i].due = time + waiting[i].delay;
-    if (waiting[i].due > time + Time::kTolerance) continue;
+    if (waiting[i].due > time + tolerance) continue;
     Ref<EngineObject> object = std::move(waiting[i].object);
     try {
       DestroyImmediate(object);

@@ -40,6 +40,6 @@ class EngineObject : public Object {
 void Destroy(const Ref<EngineObject>& object, double delay = 0);
 void DestroyImmediate(const Ref<EngineObject>& object);
 // Destroys what is due. The main loop calls it at the end of each frame with the scaled time of that frame.
-void DestroyDue(double time);
+void DestroyDue(double time, double tolerance);
 
 }  // namespace rt

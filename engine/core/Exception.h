@@ -137,6 +137,18 @@ std::string TypeNameOf(const std::exception_ptr& error);
 // Writes the error to the engine's log, as every dispatch loop does with what a handler throws.
 void LogException(const std::exception_ptr& error, Object* context = nullptr);
 
+// Makes a call that must not stop what comes after it: what it throws is logged. The call returns nothing, so that no
+// task is dropped unseen; GuardedAsync awaits one.
+template <class F>
+  requires std::is_void_v<std::invoke_result_t<F&>>
+void Guarded(F&& call, Object* context = nullptr) {
+  try {
+    call();
+  } catch (...) {
+    LogException(std::current_exception(), context);
+  }
+}
+
 // Calls `use` with the stored error when it is an E, and tells whether it was.
 template <class E, class F>
 bool WithError(const std::exception_ptr& error, F&& use) {

@@ -4,7 +4,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Event.h"
-#include "engine/text/Format.h"
+#include "engine/core/text/Format.h"
 
 namespace rt {
 namespace {
@@ -22,7 +22,6 @@ struct State {
   std::vector<Line> waiting;
   Ref<LogHandler> handler;
   std::atomic<bool> console{true};
-  std::atomic<int> captures{0};
   // By the number of the type.
   std::atomic<StackTraceMode> traces[5] = {StackTraceMode::ScriptOnly, StackTraceMode::ScriptOnly,
                                            StackTraceMode::ScriptOnly, StackTraceMode::None,
@@ -106,7 +105,7 @@ void WriteLog(LogType type, std::string_view text, std::string_view trace) {
     listeners = state.listeners;
     if (!state.mainThreadListeners.empty()) state.waiting.push_back(line);
   }
-  if (state.console && state.captures == 0) {
+  if (state.console) {
     std::FILE* out = type == LogType::Log ? stdout : stderr;
     // Under every line a trace would bury the log.
     const bool traces = !line.trace.empty() && type != LogType::Log && type != LogType::Warning;
@@ -151,52 +150,7 @@ void DeliverLogs() {
   for (const Line& line : lines) Call(listeners, line);
 }
 
-void SetLogToConsole(bool on) { Instance().console = on; }
-
-struct LogCapture::State : Object {
-  RT_LOCAL_OBJECT(State)
-  void Add(const std::string& text, const std::string& trace, LogType type) {
-    std::lock_guard guard(lock);
-    entries.push_back({type, text, trace});
-  }
-  mutable std::mutex lock;
-  std::vector<Entry> entries;
-};
-
-LogCapture::LogCapture() : _state(New<State>()) {
-  ++Instance().captures;
-  AddLogListener({_state, &State::Add});
-}
-LogCapture::~LogCapture() {
-  RemoveLogListener({_state, &State::Add});
-  --Instance().captures;
-}
-std::vector<LogCapture::Entry> LogCapture::GetEntries() const {
-  std::lock_guard guard(_state->lock);
-  return _state->entries;
-}
-std::vector<std::string> LogCapture::Lines() const {
-  std::vector<std::string> lines;
-  for (const Entry& entry : GetEntries()) lines.push_back(entry.text);
-  return lines;
-}
-std::vector<std::string> LogCapture::Lines(LogType type) const {
-  std::vector<std::string> lines;
-  for (const Entry& entry : GetEntries()) {
-    if (entry.type == type) lines.push_back(entry.text);
-  }
-  return lines;
-}
-bool LogCapture::Contains(std::string_view part) const {
-  for (const Entry& entry : GetEntries()) {
-    if (entry.text.find(part) != std::string::npos) return true;
-  }
-  return false;
-}
-void LogCapture::Clear() {
-  std::lock_guard guard(_state->lock);
-  _state->entries.clear();
-}
+bool SetLogToConsole(bool on) { return Instance().console.exchange(on); }
 
 }  // namespace rt
 

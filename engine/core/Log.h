@@ -49,32 +49,7 @@ void RemoveMainThreadLogListener(const LogListener& listener);
 // Delivers what the main-thread listeners still have to hear. The main loop calls it.
 void DeliverLogs();
 
-// Whether lines go to standard output as well; tests switch it off.
-void SetLogToConsole(bool on);
-
-// Collects what is logged while it lives, and keeps it from the console.
-//
-//   rt::LogCapture log;  ...  EXPECT_EQ(log.Lines(LogType::Error), std::vector<std::string>{"[PKR] no index"});
-class LogCapture {
- public:
-  struct Entry {
-    LogType type;
-    std::string text;
-    std::string trace;
-  };
-  LogCapture();
-  ~LogCapture();
-  LogCapture(const LogCapture&) = delete;
-
-  std::vector<Entry> GetEntries() const;
-  std::vector<std::string> Lines() const;
-  std::vector<std::string> Lines(LogType type) const;
-  bool Contains(std::string_view part) const;
-  void Clear();
-
- private:
-  struct State;
-  Ref<State> _state;
-};
+// Sets whether lines go to standard output as well, and returns the setting that held until now.
+bool SetLogToConsole(bool on);
 
 }  // namespace rt

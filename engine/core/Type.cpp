@@ -6,7 +6,7 @@
 #include "engine/core/Exception.h"
 #include "engine/core/Module.h"
 #include "engine/core/TypeRegistry.h"
-#include "engine/text/Text.h"
+#include "engine/core/text/Text.h"
 
 namespace rt {
 

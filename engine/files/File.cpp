@@ -8,9 +8,9 @@
 
 #include "engine/core/Exception.h"
 #include "engine/core/Type.h"
+#include "engine/core/text/Text.h"
 #include "engine/files/FileError.h"
 #include "engine/files/Path.h"
-#include "engine/text/Text.h"
 
 namespace rt::File {
 namespace {

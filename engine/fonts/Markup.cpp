@@ -2,7 +2,7 @@
 
 #include <charconv>
 
-#include "engine/text/Text.h"
+#include "engine/core/text/Text.h"
 
 namespace rt {
 namespace {

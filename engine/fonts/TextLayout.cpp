@@ -6,8 +6,8 @@
 #include <unicode/uchar.h>
 #include <unicode/utf16.h>
 
+#include "engine/core/text/Text.h"
 #include "engine/fonts/TextSettings.h"
-#include "engine/text/Text.h"
 
 namespace rt {
 

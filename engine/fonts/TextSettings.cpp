@@ -2,7 +2,7 @@
 
 #include <unicode/ushape.h>
 
-#include "engine/text/Text.h"
+#include "engine/core/text/Text.h"
 
 namespace rt {
 

@@ -1,6 +1,6 @@
 #pragma once
 #include "engine/graphics/Shader.h"
-#include "engine/scene/Authored.h"
+#include "engine/scene/content/Authored.h"
 
 namespace rt {
 

@@ -6,7 +6,7 @@
 #include "engine/graphics/GraphicsTypes.h"
 #include "engine/math/Color.h"
 #include "engine/math/Matrix.h"
-#include "engine/scene/Authored.h"
+#include "engine/scene/content/Authored.h"
 
 namespace rt {
 

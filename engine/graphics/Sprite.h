@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/graphics/Mesh.h"
 #include "engine/graphics/Texture2D.h"
-#include "engine/scene/Authored.h"
+#include "engine/scene/content/Authored.h"
 
 namespace rt {
 

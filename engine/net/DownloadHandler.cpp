@@ -2,10 +2,10 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Exception.h"
+#include "engine/core/text/Text.h"
 #include "engine/files/Directory.h"
 #include "engine/files/File.h"
 #include "engine/files/Path.h"
-#include "engine/text/Text.h"
 
 RT_CLASS(rt::DownloadHandler);
 RT_CLASS(rt::DownloadBuffer, RT_BASES(rt::DownloadHandler));

@@ -1,7 +1,7 @@
 #pragma once
+#include "engine/render/Camera.h"
 #include "engine/render/Light.h"
 #include "engine/render/Renderer.h"
-#include "engine/scene/Camera.h"
 
 namespace rt {
 

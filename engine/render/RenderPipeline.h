@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/core/Event.h"
 #include "engine/render/RenderContext.h"
-#include "engine/scene/DataAsset.h"
+#include "engine/scene/content/DataAsset.h"
 
 namespace rt {
 

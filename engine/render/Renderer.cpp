@@ -2,8 +2,8 @@
 
 #include "engine/core/Describe.h"
 #include "engine/graphics/CommandBuffer.h"
-#include "engine/scene/Authored.h"
-#include "engine/scene/Camera.h"
+#include "engine/render/Camera.h"
+#include "engine/scene/content/Authored.h"
 
 namespace rt {
 namespace {

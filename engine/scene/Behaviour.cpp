@@ -2,8 +2,8 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
-#include "engine/scene/FrameCalls.h"
 #include "engine/scene/ParticleListener.h"
+#include "engine/scene/internal/FrameCalls.h"
 #include "engine/tasks/Time.h"
 
 RT_CLASS(rt::Behaviour, RT_BASES(rt::Component));

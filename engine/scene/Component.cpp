@@ -1,7 +1,7 @@
 #include "engine/scene/Component.h"
 
 #include "engine/core/Describe.h"
-#include "engine/scene/Lifecycle.h"
+#include "engine/scene/internal/Lifecycle.h"
 
 RT_CLASS(rt::Component, RT_BASES(rt::EngineObject), RT_PROPERTY(Enabled).As("enabled"), RT_GETTER(SceneObject),
          RT_GETTER(Transform));

@@ -2,8 +2,8 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
-#include "engine/scene/Lifecycle.h"
-#include "engine/scene/SceneLoading.h"
+#include "engine/scene/internal/Lifecycle.h"
+#include "engine/scene/internal/SceneLoading.h"
 #include "engine/tasks/MainLoop.h"
 #include "engine/tasks/Time.h"
 

@@ -2,9 +2,9 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
-#include "engine/scene/CallByName.h"
-#include "engine/scene/Lifecycle.h"
 #include "engine/scene/SceneManager.h"
+#include "engine/scene/internal/CallByName.h"
+#include "engine/scene/internal/Lifecycle.h"
 
 RT_CLASS(rt::SceneObject, RT_BASES(rt::EngineObject), RT_PROPERTY(Layer).As("layer"), RT_PROPERTY(Tag).As("tag"),
          RT_GETTER(ActiveSelf).As("activeSelf"), RT_GETTER(ActiveInHierarchy).As("activeInHierarchy"),

@@ -2,9 +2,9 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
-#include "engine/scene/Authored.h"
-#include "engine/scene/Lifecycle.h"
 #include "engine/scene/Scene.h"
+#include "engine/scene/content/Authored.h"
+#include "engine/scene/internal/Lifecycle.h"
 
 RT_CLASS(rt::Transform, RT_BASES(rt::Component), RT_FIELD(_position).As("localPosition").Hidden().With(Serialized),
          RT_FIELD(_rotation).As("localRotation").Hidden().With(Serialized),

@@ -54,7 +54,7 @@ Phases MakePhases() {
       {MainLoop::kLateUpdate, {{"Components", nullptr}}},
       // What is destroyed goes before the cameras draw, so that nobody sees the old beside the new.
       {MainLoop::kPostLateUpdate,
-       {{"Destroy", [] { DestroyDue(Time::GetTime()); }},
+       {{"Destroy", [] { DestroyDue(Time::GetTime(), Time::kTolerance); }},
         {"Render", nullptr},
         {MainLoop::kEndOfFrame, &RunWaits<LoopPoint::EndOfFrame>}}},
   };

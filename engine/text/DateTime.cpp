@@ -4,8 +4,8 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Exception.h"
+#include "engine/core/text/Text.h"
 #include "engine/text/DatePattern.h"
-#include "engine/text/Text.h"
 
 namespace rt {
 namespace {

@@ -3,9 +3,9 @@
 #include <ranges>
 
 #include "engine/core/Exception.h"
+#include "engine/core/text/Number.h"
+#include "engine/core/text/Text.h"
 #include "engine/text/JsonWriter.h"
-#include "engine/text/Number.h"
-#include "engine/text/Text.h"
 
 namespace rt {
 namespace {

@@ -4,7 +4,7 @@
 
 #include "engine/core/Exception.h"
 #include "engine/core/OrderedMap.h"
-#include "engine/text/Text.h"
+#include "engine/core/text/Text.h"
 
 namespace rt {
 

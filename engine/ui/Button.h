@@ -1,5 +1,5 @@
 #pragma once
-#include "engine/scene/AuthoredEvent.h"
+#include "engine/scene/content/AuthoredEvent.h"
 #include "engine/ui/events/Handlers.h"
 
 namespace rt {

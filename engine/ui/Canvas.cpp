@@ -2,9 +2,9 @@
 
 #include "engine/core/Describe.h"
 #include "engine/device/Screen.h"
+#include "engine/render/Camera.h"
 #include "engine/render/RenderPipeline.h"
 #include "engine/render/SortingLayers.h"
-#include "engine/scene/Camera.h"
 #include "engine/tasks/MainLoop.h"
 #include "engine/ui/CanvasGroup.h"
 #include "engine/ui/CanvasScaler.h"

@@ -1,7 +1,7 @@
 #include "engine/ui/CanvasScaler.h"
 
 #include "engine/core/Describe.h"
-#include "engine/scene/Authored.h"
+#include "engine/scene/content/Authored.h"
 #include "engine/ui/Canvas.h"
 
 namespace rt {

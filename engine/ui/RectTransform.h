@@ -2,8 +2,8 @@
 #include <array>
 
 #include "engine/math/Shapes.h"
-#include "engine/scene/Authored.h"
 #include "engine/scene/Transform.h"
+#include "engine/scene/content/Authored.h"
 
 namespace rt {
 

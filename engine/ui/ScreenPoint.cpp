@@ -1,6 +1,6 @@
 #include "engine/ui/ScreenPoint.h"
 
-#include "engine/scene/Camera.h"
+#include "engine/render/Camera.h"
 #include "engine/ui/RectTransform.h"
 
 namespace rt {

@@ -2,9 +2,9 @@
 #include <string>
 #include <vector>
 
-#include "engine/host/ScriptedHost.h"
-#include "engine/net/LocalServer.h"
 #include "host/stage/GameFiles.h"
+#include "stand-ins/LocalServer.h"
+#include "stand-ins/ScriptedHost.h"
 #include "sub-apps/server-data/BundleSubAppResponseData.h"
 
 namespace host {

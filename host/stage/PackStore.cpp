@@ -3,13 +3,13 @@
 #include <algorithm>
 
 #include "engine/core/Describe.h"
+#include "engine/core/text/Text.h"
 #include "engine/device/Device.h"
 #include "engine/files/Directory.h"
 #include "engine/files/Path.h"
 #include "engine/tasks/Delay.h"
 #include "engine/tasks/Time.h"
 #include "engine/text/Json.h"
-#include "engine/text/Text.h"
 #include "services/zqv/dl/DL.h"
 #include "sub-apps/sub-app-system/registry/SubAppMan.h"
 

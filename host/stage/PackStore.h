@@ -1,8 +1,8 @@
 #pragma once
 #include <map>
 
-#include "engine/host/ScriptedHost.h"
 #include "host/stage/GameFiles.h"
+#include "stand-ins/ScriptedHost.h"
 #include "sub-apps/downloads/asset-delivery/GoogleAssetDelivery.h"
 
 namespace host {

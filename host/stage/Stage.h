@@ -2,11 +2,11 @@
 #include <atomic>
 #include <memory>
 
-#include "engine/host/ScriptedHost.h"
-#include "engine/net/LocalServer.h"
 #include "engine/tasks/CancelToken.h"
 #include "engine/tasks/Task.h"
 #include "host/stage/GameShelf.h"
+#include "stand-ins/LocalServer.h"
+#include "stand-ins/ScriptedHost.h"
 
 namespace host {
 

@@ -1,5 +1,5 @@
 #pragma once
-#include "engine/host/ScriptedHost.h"
+#include "stand-ins/ScriptedHost.h"
 
 namespace host {
 

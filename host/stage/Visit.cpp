@@ -5,7 +5,7 @@
 #include "engine/core/Exception.h"
 #include "engine/device/InputFeed.h"
 #include "engine/physics/Collider.h"
-#include "engine/scene/Camera.h"
+#include "engine/render/Camera.h"
 #include "engine/scene/SceneObject.h"
 #include "engine/tasks/Time.h"
 #include "engine/ui/RectTransform.h"

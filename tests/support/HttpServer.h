@@ -1,5 +1,5 @@
 #pragma once
-#include "engine/net/LocalServer.h"
+#include "stand-ins/LocalServer.h"
 
 namespace test {
 

@@ -1,6 +1,17 @@
 #include <gtest/gtest.h>
 
+#include "engine/core/StateReset.h"
+
+namespace {
+
+struct FreshState : testing::EmptyTestEventListener {
+  void OnTestEnd(const testing::TestInfo&) override { rt::StateReset::RunAll(); }
+};
+
+}  // namespace
+
 int main(int argc, char** argv) {
   testing::InitGoogleTest(&argc, argv);
+  testing::UnitTest::GetInstance()->listeners().Append(new FreshState);
   return RUN_ALL_TESTS();
 }

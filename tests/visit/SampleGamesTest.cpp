@@ -7,6 +7,7 @@
 #include "host/stage/Visit.h"
 #include "sub-apps/sub-app-system/launching/SubAppSystem.h"
 #include "tests/support/Games.h"
+#include "tests/support/LogCapture.h"
 #include "tests/support/TestLoop.h"
 #include "tests/visit/Remains.h"
 

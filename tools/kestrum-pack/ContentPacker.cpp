@@ -9,8 +9,8 @@
 #include "engine/files/File.h"
 #include "engine/files/Path.h"
 #include "engine/graphics/Shader.h"
-#include "engine/scene/ContentText.h"
-#include "engine/scene/SceneWriter.h"
+#include "engine/scene/content/ContentText.h"
+#include "engine/scene/content/SceneWriter.h"
 #include "engine/text/Json.h"
 #include "tools/kestrum-pack/TableSheet.h"
 

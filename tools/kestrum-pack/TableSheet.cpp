@@ -3,7 +3,7 @@
 #include <unordered_set>
 
 #include "engine/core/Exception.h"
-#include "engine/text/Text.h"
+#include "engine/core/text/Text.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include "engine/ads/InGameAd.h"
 #include "engine/ads/InGameAdLoader.h"
 #include "engine/device/Device.h"
-#include "engine/scene/Camera.h"
+#include "engine/render/Camera.h"
 #include "engine/ui/events/EventSystem.h"
 #include "engine/ui/events/GraphicRaycaster.h"
 #include "engine/ui/events/PhysicsRaycaster.h"

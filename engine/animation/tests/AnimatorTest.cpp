@@ -2,8 +2,9 @@
 #include "engine/animation/Director.h"
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
-#include "engine/scene/ContentText.h"
 #include "engine/scene/SceneManager.h"
+#include "engine/scene/content/ContentText.h"
+#include "tests/support/LogCapture.h"
 #include "tests/support/TestLoop.h"
 
 namespace rt {

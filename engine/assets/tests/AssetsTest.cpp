@@ -8,6 +8,7 @@
 #include "engine/files/ZipWriter.h"
 #include "engine/text/Json.h"
 #include "tests/support/HttpServer.h"
+#include "tests/support/LogCapture.h"
 
 namespace asset_tests {
 

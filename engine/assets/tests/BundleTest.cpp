@@ -6,8 +6,9 @@
 #include "engine/files/Directory.h"
 #include "engine/files/ZipWriter.h"
 #include "engine/fonts/Font.h"
-#include "engine/scene/UnusedAssets.h"
+#include "engine/scene/loading/UnusedAssets.h"
 #include "tests/support/HttpServer.h"
+#include "tests/support/LogCapture.h"
 
 RT_CLASS(asset_tests::Card, RT_BASES(rt::DataAsset), RT_FIELD(title), RT_FIELD(picture), RT_FIELD(next));
 RT_CLASS(asset_tests::Lamp, RT_BASES(rt::Behaviour), RT_FIELD(sprite), RT_FIELD(spare), RT_FIELD(sameSpare));

@@ -9,8 +9,8 @@
 #include "engine/graphics/Material.h"
 #include "engine/graphics/Sprite.h"
 #include "engine/scene/Behaviour.h"
-#include "engine/scene/DataAsset.h"
 #include "engine/scene/SceneManager.h"
+#include "engine/scene/content/DataAsset.h"
 #include "tests/support/TempAppFolders.h"
 #include "tests/support/TestLoop.h"
 

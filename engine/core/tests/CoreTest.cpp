@@ -8,6 +8,7 @@
 #include "engine/core/Log.h"
 #include "engine/core/ThreadSafeEvent.h"
 #include "tests/support/Allocations.h"
+#include "tests/support/LogCapture.h"
 
 namespace core_test {
 

@@ -1,6 +1,7 @@
 #include <thread>
 
 #include "engine/core/Log.h"
+#include "tests/support/LogCapture.h"
 #include "tests/support/TestLoop.h"
 
 // Outside the engine's namespace, and with names that traces can show.

@@ -7,6 +7,7 @@
 #include "engine/device/Device.h"
 #include "engine/device/Preferences.h"
 #include "engine/device/Screen.h"
+#include "tests/support/LogCapture.h"
 
 namespace rt {
 namespace {

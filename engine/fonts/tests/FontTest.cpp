@@ -1,10 +1,11 @@
 #include "engine/core/Exception.h"
 #include "engine/core/Log.h"
+#include "engine/core/text/Text.h"
 #include "engine/files/File.h"
 #include "engine/fonts/GlyphAtlas.h"
 #include "engine/fonts/TextLayout.h"
 #include "engine/fonts/TextSettings.h"
-#include "engine/text/Text.h"
+#include "tests/support/LogCapture.h"
 
 namespace rt {
 namespace {

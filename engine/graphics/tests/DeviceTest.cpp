@@ -2,6 +2,7 @@
 #include "engine/graphics/GraphicsDevice.h"
 #include "engine/graphics/MeshShapes.h"
 #include "engine/graphics/Sprite.h"
+#include "tests/support/LogCapture.h"
 
 using namespace rt;
 

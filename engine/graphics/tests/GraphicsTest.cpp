@@ -2,8 +2,9 @@
 #include "engine/graphics/CommandBuffer.h"
 #include "engine/graphics/MeshShapes.h"
 #include "engine/graphics/Sprite.h"
-#include "engine/scene/SceneReader.h"
-#include "engine/scene/SceneWriter.h"
+#include "engine/scene/content/SceneReader.h"
+#include "engine/scene/content/SceneWriter.h"
+#include "tests/support/LogCapture.h"
 
 using namespace rt;
 

@@ -13,6 +13,7 @@
 #include "engine/modules/ModuleLoader.h"
 #include "engine/tasks/Delay.h"
 #include "tests/support/Games.h"
+#include "tests/support/LogCapture.h"
 #include "tests/support/TestLoop.h"
 
 namespace rt {

@@ -2,6 +2,7 @@
 #include "engine/core/Exception.h"
 #include "engine/core/Log.h"
 #include "engine/mvc/Facade.h"
+#include "tests/support/LogCapture.h"
 
 namespace rt::mvc {
 

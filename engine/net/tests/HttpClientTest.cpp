@@ -5,6 +5,7 @@
 #include "engine/core/Log.h"
 #include "engine/files/MemoryStream.h"
 #include "tests/support/HttpServer.h"
+#include "tests/support/LogCapture.h"
 #include "tests/support/TempFolder.h"
 #include "tests/support/TestLoop.h"
 

@@ -3,6 +3,7 @@
 #include "engine/physics/Physics2D.h"
 #include "engine/scene/Behaviour.h"
 #include "engine/scene/SceneManager.h"
+#include "tests/support/LogCapture.h"
 #include "tests/support/TestLoop.h"
 
 namespace rt {

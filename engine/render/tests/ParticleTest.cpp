@@ -3,11 +3,12 @@
 #include "engine/device/Screen.h"
 #include "engine/graphics/GraphicsDevice.h"
 #include "engine/physics/Physics.h"
+#include "engine/render/Camera.h"
 #include "engine/render/ParticleSystem.h"
 #include "engine/render/RenderPipeline.h"
-#include "engine/scene/Camera.h"
 #include "engine/scene/ParticleListener.h"
 #include "engine/scene/SceneManager.h"
+#include "tests/support/LogCapture.h"
 #include "tests/support/TestLoop.h"
 
 namespace particle_test {

@@ -8,6 +8,7 @@
 #include "engine/render/SortingLayers.h"
 #include "engine/render/SpriteRenderer.h"
 #include "engine/scene/SceneManager.h"
+#include "tests/support/LogCapture.h"
 #include "tests/support/TestLoop.h"
 
 using namespace rt;

@@ -3,11 +3,12 @@
 #include <random>
 
 #include "engine/core/Log.h"
-#include "engine/scene/Copy.h"
 #include "engine/scene/SceneManager.h"
-#include "engine/scene/SceneReader.h"
-#include "engine/scene/SceneWriter.h"
+#include "engine/scene/content/Copy.h"
+#include "engine/scene/content/SceneReader.h"
+#include "engine/scene/content/SceneWriter.h"
 #include "engine/scene/tests/Furniture.h"
+#include "tests/support/LogCapture.h"
 
 namespace scene_tests {
 

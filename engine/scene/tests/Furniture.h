@@ -1,9 +1,9 @@
 #pragma once
 #include "engine/math/Color.h"
-#include "engine/scene/Authored.h"
-#include "engine/scene/AuthoredEvent.h"
 #include "engine/scene/Behaviour.h"
-#include "engine/scene/DataAsset.h"
+#include "engine/scene/content/Authored.h"
+#include "engine/scene/content/AuthoredEvent.h"
+#include "engine/scene/content/DataAsset.h"
 
 // Classes with every kind of authored field.
 namespace scene_tests {

@@ -1,6 +1,7 @@
 #include "engine/core/Log.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/scene/tests/Probe.h"
+#include "tests/support/LogCapture.h"
 #include "tests/support/TestLoop.h"
 
 namespace scene_tests {

@@ -1,9 +1,10 @@
 #include "engine/core/Log.h"
 #include "engine/device/Application.h"
-#include "engine/scene/Copy.h"
 #include "engine/scene/SceneManager.h"
+#include "engine/scene/content/Copy.h"
 #include "engine/scene/tests/Probe.h"
 #include "engine/tasks/Waits.h"
+#include "tests/support/LogCapture.h"
 #include "tests/support/TestLoop.h"
 
 namespace scene_tests {

@@ -1,10 +1,11 @@
 #include <gtest/gtest.h>
 
 #include "engine/core/Log.h"
-#include "engine/scene/Authored.h"
 #include "engine/scene/Behaviour.h"
-#include "engine/scene/Copy.h"
 #include "engine/scene/SceneManager.h"
+#include "engine/scene/content/Authored.h"
+#include "engine/scene/content/Copy.h"
+#include "tests/support/LogCapture.h"
 
 namespace scene_tests {
 namespace {

@@ -1,5 +1,6 @@
 #include "engine/core/Log.h"
 #include "engine/tasks/Delay.h"
+#include "tests/support/LogCapture.h"
 #include "tests/support/TestLoop.h"
 
 namespace tasks_test {

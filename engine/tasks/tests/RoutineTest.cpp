@@ -2,6 +2,7 @@
 #include "engine/tasks/AsyncOperation.h"
 #include "engine/tasks/RoutineRunner.h"
 #include "engine/tasks/Waits.h"
+#include "tests/support/LogCapture.h"
 #include "tests/support/TestLoop.h"
 
 namespace tasks_test {

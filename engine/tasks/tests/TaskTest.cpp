@@ -2,6 +2,7 @@
 #include "engine/tasks/Delay.h"
 #include "engine/tasks/Threads.h"
 #include "engine/tasks/WhenAll.h"
+#include "tests/support/LogCapture.h"
 #include "tests/support/TestLoop.h"
 
 namespace tasks_test {

@@ -1,8 +1,8 @@
 #include "engine/core/Enum.h"
 #include "engine/core/Exception.h"
+#include "engine/core/text/Decimal.h"
+#include "engine/core/text/Format.h"
 #include "engine/text/DateTime.h"
-#include "engine/text/Decimal.h"
-#include "engine/text/Format.h"
 
 namespace text_test {
 using namespace rt;

@@ -1,10 +1,10 @@
 #include "engine/core/Describe.h"
 #include "engine/core/Enum.h"
 #include "engine/core/Exception.h"
+#include "engine/core/text/Text.h"
 #include "engine/math/Vector.h"
 #include "engine/text/Json.h"
 #include "engine/text/JsonWriter.h"
-#include "engine/text/Text.h"
 
 namespace json_test {
 

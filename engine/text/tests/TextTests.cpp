@@ -1,4 +1,4 @@
-#include "engine/text/Text.h"
+#include "engine/core/text/Text.h"
 
 namespace text_test {
 using namespace rt;

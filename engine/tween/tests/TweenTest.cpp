@@ -2,6 +2,7 @@
 #include "engine/core/Log.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/tween/Tweens.h"
+#include "tests/support/LogCapture.h"
 #include "tests/support/TestLoop.h"
 
 namespace rt {

@@ -1,7 +1,7 @@
 #include "engine/ui/events/EventData.h"
 
 #include "engine/core/Describe.h"
-#include "engine/scene/Camera.h"
+#include "engine/render/Camera.h"
 #include "engine/ui/events/BaseRaycaster.h"
 #include "engine/ui/events/EventSystem.h"
 #include "engine/ui/events/PointerInputModule.h"

@@ -1,7 +1,7 @@
 #include "engine/ui/events/Handlers.h"
 
 #include "engine/core/Describe.h"
-#include "engine/scene/Camera.h"
+#include "engine/render/Camera.h"
 
 RT_CLASS(rt::IPointerEnterHandler, RT_METHOD(OnPointerEnter));
 RT_CLASS(rt::IPointerExitHandler, RT_METHOD(OnPointerExit));

@@ -3,7 +3,7 @@
 #include "engine/core/Describe.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
-#include "engine/scene/Camera.h"
+#include "engine/render/Camera.h"
 
 namespace rt {
 

@@ -1,5 +1,5 @@
-#include "engine/scene/Camera.h"
-#include "engine/scene/Copy.h"
+#include "engine/render/Camera.h"
+#include "engine/scene/content/Copy.h"
 #include "engine/ui/CanvasGroup.h"
 #include "engine/ui/CanvasScaler.h"
 #include "engine/ui/RawImage.h"

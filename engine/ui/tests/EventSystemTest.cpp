@@ -1,6 +1,6 @@
 #include "engine/core/Describe.h"
 #include "engine/physics/Collider.h"
-#include "engine/scene/Camera.h"
+#include "engine/render/Camera.h"
 #include "engine/ui/Button.h"
 #include "engine/ui/CanvasGroup.h"
 #include "engine/ui/Gui.h"

@@ -2,7 +2,7 @@
 #include "engine/graphics/MeshShapes.h"
 #include "engine/graphics/Sprite.h"
 #include "engine/render/MeshRenderer.h"
-#include "engine/scene/SceneProvider.h"
+#include "engine/scene/loading/SceneProvider.h"
 #include "engine/ui/events/EventSystem.h"
 #include "engine/ui/events/StandaloneInputModule.h"
 #include "engine/ui/tests/UIFixture.h"

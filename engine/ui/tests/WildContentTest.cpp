@@ -2,7 +2,7 @@
 
 #include "engine/assets/AssetBundle.h"
 #include "engine/graphics/Texture2D.h"
-#include "engine/scene/Copy.h"
+#include "engine/scene/content/Copy.h"
 #include "engine/ui/tests/UIFixture.h"
 #include "tests/support/TempFolder.h"
 

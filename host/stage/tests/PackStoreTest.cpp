@@ -4,6 +4,7 @@
 #include "engine/files/File.h"
 #include "foundation/union/natives/RoutingProtocol.h"
 #include "host/stage/PackStore.h"
+#include "tests/support/LogCapture.h"
 #include "tests/support/TempFolder.h"
 #include "tests/support/TestLoop.h"
 

@@ -9,6 +9,7 @@
 #include "host/stage/Visit.h"
 #include "services/product/ParentVerification.h"
 #include "tests/support/Games.h"
+#include "tests/support/LogCapture.h"
 #include "tests/support/TestLoop.h"
 
 namespace host {

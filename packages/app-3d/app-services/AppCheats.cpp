@@ -10,8 +10,8 @@
 #include "foundation/core3d/helpers/InspectorHelpers.h"
 #include "foundation/union/DidavUrezi.h"
 #include "services/zqv/cheat/Cheat.h"
-#include "services/zqv/log/DebugConsoleLoggerSettings.h"
 #include "services/zqv/log/Log.h"
+#include "services/zqv/log/default/DebugConsoleLoggerSettings.h"
 #include "services/zqv/sys/Sys.h"
 #include "sub-apps/server-data/SubAppResServerDataService.h"
 

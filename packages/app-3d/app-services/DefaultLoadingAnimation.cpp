@@ -3,9 +3,9 @@
 #include "app-3d/app-services/DefaultLoadingView.h"
 #include "engine/assets/Resources.h"
 #include "engine/core/Describe.h"
-#include "engine/scene/Copy.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/scene/Transform.h"
+#include "engine/scene/content/Copy.h"
 #include "engine/tasks/Delay.h"
 
 RT_CLASS(App::Main::DefaultLoadingAnimation, RT_BASES(ZQV::Scene::ISwitchSceneAnimation));

@@ -2,7 +2,6 @@
 
 #include "engine/animation/Animator.h"
 #include "engine/core/Describe.h"
-#include "engine/scene/Lifecycle.h"
 #include "engine/scene/Transform.h"
 #include "engine/tasks/Delay.h"
 #include "engine/tasks/Time.h"

@@ -1,10 +1,10 @@
 #include "app-3d/app-services/SceneLoadReporter.h"
 
 #include "engine/core/Log.h"
+#include "engine/core/text/Text.h"
 #include "engine/files/Path.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/tasks/Time.h"
-#include "engine/text/Text.h"
 #include "services/analytics/Analytics.h"
 #include "services/zqv/sys/Sys.h"
 #include "sub-apps/sub-app-system/launching/SubAppSystem.h"

@@ -2,8 +2,8 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
+#include "engine/core/text/Text.h"
 #include "engine/scene/SceneManager.h"
-#include "engine/text/Text.h"
 #include "foundation/core3d/CoreTimer.h"
 #include "foundation/union/crash-report/CrashReportHelper.h"
 #include "services/zqv/scene/Scene.h"

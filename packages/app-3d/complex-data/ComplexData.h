@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/animation/AnimationCurve.h"
 #include "engine/math/Color.h"
-#include "engine/scene/DataAsset.h"
+#include "engine/scene/content/DataAsset.h"
 
 namespace App::Main {
 

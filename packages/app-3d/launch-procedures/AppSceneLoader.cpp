@@ -2,8 +2,8 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
+#include "engine/core/text/Format.h"
 #include "engine/scene/SceneManager.h"
-#include "engine/text/Format.h"
 #include "services/zqv/log/Log.h"
 #include "services/zqv/res/Res.h"
 #include "sub-apps/sub-app-system/launching/SubAppSystem.h"

@@ -5,7 +5,7 @@
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
 #include "engine/core/Module.h"
-#include "engine/text/Format.h"
+#include "engine/core/text/Format.h"
 #include "foundation/core3d/AppCfg3D.h"
 #include "foundation/union-sampler/TimeSampler.h"
 #include "foundation/union/DidavUrezi.h"

@@ -4,7 +4,7 @@
 #include "engine/assets/Assets.h"
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
-#include "engine/scene/UnusedAssets.h"
+#include "engine/scene/loading/UnusedAssets.h"
 #include "services/zqv/log/Log.h"
 #include "services/zqv/res/Res.h"
 #include "services/zqv/sys/Sys.h"

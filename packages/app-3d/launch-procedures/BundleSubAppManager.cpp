@@ -1,10 +1,10 @@
 #include "app-3d/launch-procedures/BundleSubAppManager.h"
 
 #include "engine/core/Describe.h"
+#include "engine/core/text/Format.h"
+#include "engine/core/text/Text.h"
 #include "engine/files/Path.h"
 #include "engine/tasks/Delay.h"
-#include "engine/text/Format.h"
-#include "engine/text/Text.h"
 #include "foundation/union/DidavUrezi.h"
 #include "services/zqv/cheat/Cheat.h"
 #include "services/zqv/fidi/FiDi.h"

@@ -3,8 +3,8 @@
 #include <random>
 
 #include "engine/core/Describe.h"
+#include "engine/core/text/Format.h"
 #include "engine/tasks/Time.h"
-#include "engine/text/Format.h"
 
 RT_CLASS(App::Main::SubAppBasicInfoCache);
 RT_CLASS(App::Main::SubAppBasicInfoCache::Info);

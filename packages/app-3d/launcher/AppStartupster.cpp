@@ -1,10 +1,10 @@
 #include "app-3d/launcher/AppStartupster.h"
 
-#include "app-3d/launch-procedures/BundleLaunchProcedure.h"
+#include "app-3d/launcher/BundleLaunchProcedure.h"
 #include "app-3d/launcher/DozariLaunchProcedure.h"
 #include "app-3d/launcher/Guarded.h"
 #include "engine/core/Describe.h"
-#include "engine/text/Format.h"
+#include "engine/core/text/Format.h"
 #include "foundation/app-starter/AppLogHandler.h"
 #include "foundation/core3d/AppCfg3D.h"
 #include "foundation/plainkit/ValueStopwatch.h"

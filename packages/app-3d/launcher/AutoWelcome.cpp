@@ -3,7 +3,7 @@
 #include "app-3d/launcher/StageHandlers.h"
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
-#include "engine/text/Format.h"
+#include "engine/core/text/Format.h"
 #include "services/product/Welcome.h"
 #include "services/zqv/log/Log.h"
 #include "sub-apps/sub-app-system/launching/SubAppSystem.h"

@@ -1,7 +1,7 @@
 #include "app-3d/launcher/SwitchSceneGCMiddleware.h"
 
 #include "engine/core/Describe.h"
-#include "engine/scene/UnusedAssets.h"
+#include "engine/scene/loading/UnusedAssets.h"
 
 namespace App::Main {
 

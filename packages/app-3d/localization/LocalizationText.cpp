@@ -2,7 +2,7 @@
 
 #include "app-3d/localization/LocalizationManager.h"
 #include "engine/core/Describe.h"
-#include "engine/scene/Authored.h"
+#include "engine/scene/content/Authored.h"
 
 RT_CLASS(App::Main::LocalizationText, RT_BASES(rt::Behaviour), RT_FIELD(_key).As("key").Hidden().With(rt::Serialized));
 

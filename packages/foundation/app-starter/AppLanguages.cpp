@@ -1,6 +1,6 @@
 #include "foundation/app-starter/AppLanguages.h"
 
-#include "engine/text/Text.h"
+#include "engine/core/text/Text.h"
 
 namespace Kestrum::Nimbo::AppStarter {
 namespace {

@@ -1,9 +1,9 @@
 #include "foundation/core3d/AppCfg3D.h"
 
 #include "engine/core/Describe.h"
+#include "engine/core/text/Format.h"
+#include "engine/core/text/Text.h"
 #include "engine/device/Application.h"
-#include "engine/text/Format.h"
-#include "engine/text/Text.h"
 #include "foundation/union/DidavUrezi.h"
 #include "foundation/union/ProductUtils.h"
 #include "foundation/union/crash-report/CrashReportHelper.h"

@@ -2,8 +2,8 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
+#include "engine/core/text/Format.h"
 #include "engine/physics/Physics.h"
-#include "engine/text/Format.h"
 #include "foundation/union/DidavUrezi.h"
 
 namespace Kestrum::Zaziv::Core3D {

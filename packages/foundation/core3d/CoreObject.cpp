@@ -2,8 +2,8 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
+#include "engine/core/text/Format.h"
 #include "engine/scene/SceneManager.h"
-#include "engine/text/Format.h"
 #include "foundation/core3d/Core3DUtils.h"
 
 namespace Kestrum::Zaziv::Core3D {

@@ -1,8 +1,8 @@
 #include "foundation/core3d/SubAppInfo.h"
 
 #include "engine/core/Log.h"
+#include "engine/core/text/Number.h"
 #include "engine/tasks/Time.h"
-#include "engine/text/Number.h"
 #include "foundation/union/DidavUrezi.h"
 #include "foundation/union/natives/RoutingProtocol.h"
 

@@ -1,7 +1,7 @@
 #include "foundation/ksjson/KSJson.h"
 
 #include "engine/core/Log.h"
-#include "engine/text/Text.h"
+#include "engine/core/text/Text.h"
 #include "foundation/ksjson/KSJsonException.h"
 #include "foundation/ksjson/KSJsonParser.h"
 #include "foundation/ksjson/KSJsonSerializer.h"

@@ -1,8 +1,8 @@
 #include "foundation/ksjson/KSJsonConverter.h"
 
 #include "engine/core/Exception.h"
-#include "engine/text/Decimal.h"
-#include "engine/text/Text.h"
+#include "engine/core/text/Decimal.h"
+#include "engine/core/text/Text.h"
 #include "foundation/ksjson/KSJsonParser.h"
 #include "foundation/ksjson/KSJsonSerializer.h"
 #include "foundation/ksjson/TimeUtil.h"

@@ -1,8 +1,8 @@
 #include "foundation/ksjson/KSJsonParser.h"
 
+#include "engine/core/text/Text.h"
 #include "engine/text/Json.h"
 #include "engine/text/JsonReader.h"
-#include "engine/text/Text.h"
 #include "foundation/ksjson/KSJsonException.h"
 
 namespace Kestrum::Brio {

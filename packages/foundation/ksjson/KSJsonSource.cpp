@@ -1,8 +1,8 @@
 #include "foundation/ksjson/KSJsonSource.h"
 
 #include "engine/core/Exception.h"
+#include "engine/core/text/Text.h"
 #include "engine/text/Json.h"
-#include "engine/text/Text.h"
 
 namespace Kestrum::Brio {
 

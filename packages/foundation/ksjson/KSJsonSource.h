@@ -1,5 +1,5 @@
 #pragma once
-#include "engine/text/Decimal.h"
+#include "engine/core/text/Decimal.h"
 #include "foundation/ksjson/KSJsonObject.h"
 
 namespace Kestrum::Brio {

@@ -1,7 +1,7 @@
 #include "foundation/plainkit/TimeUtil.h"
 
 #include "engine/core/Exception.h"
-#include "engine/text/Number.h"
+#include "engine/core/text/Number.h"
 
 namespace Plainkit {
 

@@ -4,8 +4,8 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
+#include "engine/core/text/Format.h"
 #include "engine/tasks/Time.h"
-#include "engine/text/Format.h"
 #include "foundation/union-sampler/TimeSampler.h"
 
 namespace Tovu::E3D::Sweepers {

@@ -1,11 +1,11 @@
 #include "foundation/union-sampler/SystemInfo.h"
 
+#include "engine/core/text/Format.h"
 #include "engine/device/Application.h"
 #include "engine/device/Device.h"
 #include "engine/device/Screen.h"
 #include "engine/physics/Physics.h"
 #include "engine/tasks/Time.h"
-#include "engine/text/Format.h"
 
 namespace Kestrum::Zaziv::Sampler {
 

@@ -2,10 +2,10 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
+#include "engine/core/text/Format.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/tasks/MainLoop.h"
 #include "engine/tasks/Threads.h"
-#include "engine/text/Format.h"
 #include "foundation/union-sampler/TimeSampler.h"
 #include "foundation/union/BuildVersion.h"
 #include "foundation/union/DidavUrezi.h"

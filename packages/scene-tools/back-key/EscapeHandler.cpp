@@ -1,9 +1,9 @@
 #include "scene-tools/back-key/EscapeHandler.h"
 
 #include "engine/core/Log.h"
+#include "engine/core/text/Text.h"
 #include "engine/device/Input.h"
 #include "engine/tasks/Time.h"
-#include "engine/text/Text.h"
 #include "foundation/core3d/CoreTimer.h"
 #include "foundation/core3d/natives/NativeCallbackInterface.h"
 #include "foundation/union/DidavUrezi.h"

@@ -1,7 +1,7 @@
 #include "services/analytics/QastelAnalytics.h"
 
 #include "engine/core/Describe.h"
-#include "engine/text/Text.h"
+#include "engine/core/text/Text.h"
 #include "foundation/union/DidavUrezi.h"
 #include "foundation/union/natives/RouteAsync.h"
 

@@ -1,10 +1,10 @@
 #include "services/product/LegacyFunctions.h"
 
 #include "engine/core/Log.h"
+#include "engine/core/text/Format.h"
+#include "engine/core/text/Number.h"
+#include "engine/core/text/Text.h"
 #include "engine/device/Device.h"
-#include "engine/text/Format.h"
-#include "engine/text/Number.h"
-#include "engine/text/Text.h"
 #include "foundation/ksjson/KSJsonObject.h"
 #include "foundation/union/HostJson.h"
 #include "services/zqv/log/Log.h"

@@ -9,8 +9,8 @@
 #include "foundation/union/natives/GameStatusSender.h"
 #include "services/ads/Ads.h"
 #include "services/analytics/Analytics.h"
-#include "services/product/KSServerDataRequest.h"
 #include "services/zqv/aud/Aud.h"
+#include "services/zqv/request/KSServerDataRequest.h"
 
 namespace Kestrum::Nimbo::Product {
 

@@ -1,7 +1,7 @@
 #include "services/zqv/Cleaner.h"
 
 #include "engine/core/Log.h"
-#include "engine/text/Format.h"
+#include "engine/core/text/Format.h"
 #include "foundation/plainkit/ValueStopwatch.h"
 #include "services/zqv/EaseEvaluatorManager.h"
 #include "services/zqv/ModuleSteps.h"

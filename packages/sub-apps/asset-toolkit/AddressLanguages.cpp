@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "engine/text/Text.h"
+#include "engine/core/text/Text.h"
 #include "foundation/app-starter/AppLanguages.h"
 #include "services/zqv/sys/Sys.h"
 #include "sub-apps/asset-toolkit/CatalogKit.h"

@@ -2,10 +2,10 @@
 
 #include "engine/assets/Assets.h"
 #include "engine/core/Describe.h"
+#include "engine/core/text/Format.h"
+#include "engine/core/text/Text.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/tasks/Delay.h"
-#include "engine/text/Format.h"
-#include "engine/text/Text.h"
 #include "services/zqv/log/Log.h"
 #include "sub-apps/asset-toolkit/AssetKitTelemetry.h"
 

@@ -1,7 +1,7 @@
 // What an asset kit does beside loading assets: scenes, files that are read directly, and preloaded bundles.
 #include "engine/assets/Assets.h"
+#include "engine/core/text/Text.h"
 #include "engine/tasks/Delay.h"
-#include "engine/text/Text.h"
 #include "sub-apps/asset-toolkit/AssetKit.h"
 #include "sub-apps/asset-toolkit/CatalogKitIdTransformer.h"
 #include "sub-apps/sub-app-system/registry/SubAppMan.h"

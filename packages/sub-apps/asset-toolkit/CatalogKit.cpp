@@ -3,7 +3,7 @@
 #include <optional>
 
 #include "engine/assets/Assets.h"
-#include "engine/text/Format.h"
+#include "engine/core/text/Format.h"
 #include "foundation/union/DidavUrezi.h"
 #include "services/zqv/log/Log.h"
 #include "services/zqv/request/Request.h"

@@ -1,7 +1,7 @@
 #include "sub-apps/asset-toolkit/CatalogKitIdTransformer.h"
 
 #include "engine/core/Log.h"
-#include "engine/text/Text.h"
+#include "engine/core/text/Text.h"
 #include "services/zqv/log/Log.h"
 #include "sub-apps/sub-app-system/registry/SubAppMan.h"
 

@@ -1,7 +1,7 @@
 // What a ModularSubAppDownloader tells the analytics.
 #include <algorithm>
 
-#include "engine/text/Text.h"
+#include "engine/core/text/Text.h"
 #include "foundation/core3d/AppCfg3D.h"
 #include "foundation/ksjson/KSJson.h"
 #include "services/analytics/Analytics.h"

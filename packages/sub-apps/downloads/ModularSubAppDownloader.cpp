@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "engine/core/Describe.h"
+#include "engine/core/text/Text.h"
 #include "engine/text/Guid.h"
-#include "engine/text/Text.h"
 #include "foundation/core3d/AppCfg3D.h"
 #include "foundation/core3d/CoreToken.h"
 #include "services/zqv/log/Log.h"

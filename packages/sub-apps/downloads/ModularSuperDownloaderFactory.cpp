@@ -1,7 +1,7 @@
 #include "sub-apps/downloads/ModularSuperDownloaderFactory.h"
 
 #include "engine/core/Describe.h"
-#include "engine/text/Format.h"
+#include "engine/core/text/Format.h"
 #include "engine/text/Version.h"
 #include "foundation/union/DidavUrezi.h"
 #include "services/zqv/log/Log.h"

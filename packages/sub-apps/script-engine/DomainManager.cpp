@@ -2,7 +2,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
-#include "engine/text/Format.h"
+#include "engine/core/text/Format.h"
 
 RT_CLASS(Kestrum::Nimbo::ScriptEngine::IScriptEngineAgent);
 RT_CLASS(Kestrum::Nimbo::ScriptEngine::IScriptEngine);

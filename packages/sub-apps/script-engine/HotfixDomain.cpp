@@ -2,8 +2,8 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
+#include "engine/core/text/Format.h"
 #include "engine/tasks/Delay.h"
-#include "engine/text/Format.h"
 #include "engine/tween/Tweens.h"
 #include "foundation/core3d/AppCfg3D.h"
 

@@ -2,7 +2,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
-#include "engine/text/Text.h"
+#include "engine/core/text/Text.h"
 #include "sub-apps/script-engine/DomainManager.h"
 
 RT_CLASS(Kestrum::Nimbo::ScriptEngine::MonoScriptEngine, RT_BASES(Kestrum::Nimbo::ScriptEngine::IScriptEngine));

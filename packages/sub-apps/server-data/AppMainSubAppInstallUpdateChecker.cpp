@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "engine/core/Describe.h"
-#include "engine/text/Format.h"
+#include "engine/core/text/Format.h"
 #include "engine/text/Version.h"
 #include "foundation/union/package-reader/PathHelper.h"
 #include "services/zqv/fidi/FiDi.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "engine/core/Describe.h"
-#include "engine/text/Text.h"
+#include "engine/core/text/Text.h"
 #include "foundation/ksjson/KSJson.h"
 #include "services/zqv/sys/Sys.h"
 #include "sub-apps/server-data/SubAppDataModelHelper.h"

@@ -1,7 +1,7 @@
 #include "sub-apps/server-data/BundleSubAppDataServiceV2.h"
 
 #include "engine/core/Describe.h"
-#include "engine/text/Format.h"
+#include "engine/core/text/Format.h"
 #include "engine/text/Version.h"
 #include "foundation/core3d/AppCfg3D.h"
 #include "services/zqv/dl/DL.h"

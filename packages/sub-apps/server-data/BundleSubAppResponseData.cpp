@@ -1,7 +1,7 @@
 #include "sub-apps/server-data/BundleSubAppResponseData.h"
 
 #include "engine/core/Describe.h"
-#include "engine/text/Text.h"
+#include "engine/core/text/Text.h"
 
 namespace App::Main {
 

@@ -2,16 +2,16 @@
 
 #include <algorithm>
 
+#include "engine/core/text/Text.h"
 #include "engine/device/Application.h"
 #include "engine/files/AppFolders.h"
-#include "engine/text/Text.h"
 #include "foundation/core3d/AppCfg3D.h"
 #include "foundation/ksjson/KSJson.h"
 #include "foundation/union/DidavUrezi.h"
 #include "foundation/union/package-reader/PathHelper.h"
-#include "services/product/KSServerDataRequest.h"
 #include "services/zqv/cheat/Cheat.h"
 #include "services/zqv/fidi/FiDi.h"
+#include "services/zqv/request/KSServerDataRequest.h"
 #include "services/zqv/sys/Sys.h"
 #include "sub-apps/sub-app-system/registry/SubAppMan.h"
 

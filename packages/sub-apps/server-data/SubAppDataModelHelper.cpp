@@ -1,8 +1,8 @@
 #include "sub-apps/server-data/SubAppDataModelHelper.h"
 
+#include "engine/core/text/Format.h"
+#include "engine/core/text/Text.h"
 #include "engine/tasks/Delay.h"
-#include "engine/text/Format.h"
-#include "engine/text/Text.h"
 #include "engine/text/Version.h"
 #include "foundation/union/package-reader/PathHelper.h"
 #include "sub-apps/sub-app-system/registry/SubAppMan.h"

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
+#include "engine/core/text/Text.h"
 #include "engine/tasks/Delay.h"
 #include "engine/text/Guid.h"
-#include "engine/text/Text.h"
 #include "foundation/app-starter/AppLanguages.h"
 #include "foundation/core3d/AppCfg3D.h"
 #include "foundation/ksjson/KSJson.h"

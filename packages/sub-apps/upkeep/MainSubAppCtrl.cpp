@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
+#include "engine/core/text/Format.h"
 #include "engine/files/Directory.h"
 #include "engine/files/File.h"
 #include "engine/files/Path.h"
 #include "engine/tasks/Threads.h"
-#include "engine/text/Format.h"
 #include "engine/text/Version.h"
 #include "foundation/core3d/AppCfg3D.h"
 #include "foundation/union/DidavUrezi.h"

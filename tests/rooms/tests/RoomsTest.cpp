@@ -1,9 +1,9 @@
 #include <set>
 
+#include "engine/core/text/Text.h"
 #include "engine/files/Directory.h"
 #include "engine/files/File.h"
 #include "engine/text/Regex.h"
-#include "engine/text/Text.h"
 
 // Rooms include only the rooms that CMakeLists.txt lets them use. Test programs may see everything.
 namespace {

@@ -9,6 +9,7 @@
 #include "engine/ui/CanvasGroup.h"
 #include "foundation/core3d/CoreObject.h"
 #include "foundation/core3d/CoreToken.h"
+#include "tests/support/LogCapture.h"
 #include "tests/support/TempAppFolders.h"
 #include "tests/support/TestLoop.h"
 

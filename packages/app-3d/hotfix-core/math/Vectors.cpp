@@ -1,7 +1,7 @@
 #include "app-3d/hotfix-core/math/Vectors.h"
 
 #include "engine/core/Describe.h"
-#include "engine/text/Format.h"
+#include "engine/core/text/Format.h"
 
 RT_CLASS(Hotfix::Core::Vec2, RT_FIELD(x), RT_FIELD(y));
 RT_CLASS(Hotfix::Core::Vec2i, RT_FIELD(x), RT_FIELD(y));

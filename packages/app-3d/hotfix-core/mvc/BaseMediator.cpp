@@ -4,7 +4,7 @@
 #include "app-3d/hotfix-core/mvc/BlockMediator.h"
 #include "app-3d/hotfix-core/mvc/MvcUtil.h"
 #include "engine/core/Describe.h"
-#include "engine/text/Format.h"
+#include "engine/core/text/Format.h"
 #include "engine/text/Guid.h"
 
 RT_CLASS(Hotfix::Core::BaseMediator, RT_BASES(rt::mvc::Mediator));

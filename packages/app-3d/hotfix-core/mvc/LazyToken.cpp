@@ -2,7 +2,7 @@
 
 #include "app-3d/hotfix-core/AppCore.h"
 #include "engine/core/Log.h"
-#include "engine/text/Format.h"
+#include "engine/core/text/Format.h"
 
 namespace Hotfix::Core {
 

@@ -4,8 +4,8 @@
 #include "engine/assets/TextAsset.h"
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
-#include "engine/text/Number.h"
-#include "engine/text/Text.h"
+#include "engine/core/text/Number.h"
+#include "engine/core/text/Text.h"
 
 RT_CLASS(Hotfix::Table::ISheetLoader);
 RT_CLASS(Hotfix::Table::DefaultSheetLoader, RT_BASES(Hotfix::Table::ISheetLoader));

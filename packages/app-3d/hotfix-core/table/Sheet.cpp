@@ -1,8 +1,8 @@
 #include "app-3d/hotfix-core/table/Sheet.h"
 
 #include "engine/core/Describe.h"
-#include "engine/text/Number.h"
-#include "engine/text/Text.h"
+#include "engine/core/text/Number.h"
+#include "engine/core/text/Text.h"
 #include "services/zqv/log/Log.h"
 
 RT_CLASS(Hotfix::Table::BaseSheet);

@@ -7,6 +7,7 @@
 #include "services/zqv/Bootstrapper.h"
 #include "services/zqv/Cleaner.h"
 #include "services/zqv/ModuleSteps.h"
+#include "tests/support/LogCapture.h"
 
 namespace {
 

@@ -1,9 +1,10 @@
-#include "engine/host/ScriptedHost.h"
 #include "foundation/app-starter/AppLogHandler.h"
 #include "foundation/app-starter/HotUpdateRuntime.h"
 #include "foundation/union/DidavUrezi.h"
 #include "foundation/union/crash-report/CrashReportHelper.h"
 #include "foundation/union/natives/RouteAsync.h"
+#include "stand-ins/ScriptedHost.h"
+#include "tests/support/LogCapture.h"
 
 namespace app_starter_test {
 using namespace Kestrum::Nimbo::AppStarter;

@@ -3,10 +3,10 @@
 #include "engine/assets/Resources.h"
 #include "engine/assets/TextAsset.h"
 #include "engine/core/Log.h"
+#include "engine/core/text/Format.h"
 #include "engine/device/Application.h"
 #include "engine/files/Directory.h"
 #include "engine/modules/ModuleLoader.h"
-#include "engine/text/Format.h"
 #include "foundation/core3d/Core3DUtils.h"
 
 namespace Kestrum::Zaziv::Core3D {

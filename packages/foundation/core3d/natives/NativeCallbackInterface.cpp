@@ -1,6 +1,6 @@
 #include "foundation/core3d/natives/NativeCallbackInterface.h"
 
-#include "engine/text/Text.h"
+#include "engine/core/text/Text.h"
 #include "foundation/union/DizerUzevudu.h"
 
 namespace Kestrum::Zaziv::Core3D {

@@ -2,8 +2,8 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
-#include "engine/text/Number.h"
-#include "engine/text/Text.h"
+#include "engine/core/text/Number.h"
+#include "engine/core/text/Text.h"
 #include "foundation/core3d/natives/NativeCallbackInterface.h"
 #include "foundation/ksjson/KSJson.h"
 #include "foundation/union/DidavUrezi.h"

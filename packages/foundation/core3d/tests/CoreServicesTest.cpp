@@ -1,6 +1,5 @@
 #include "engine/core/Log.h"
 #include "engine/device/Application.h"
-#include "engine/host/ScriptedHost.h"
 #include "engine/physics/Physics.h"
 #include "engine/scene/SceneManager.h"
 #include "foundation/core3d/AppCfg3D.h"
@@ -12,6 +11,8 @@
 #include "foundation/core3d/SubAppInfo.h"
 #include "foundation/ksjson/KSJson.h"
 #include "foundation/union/DidavUrezi.h"
+#include "stand-ins/ScriptedHost.h"
+#include "tests/support/LogCapture.h"
 #include "tests/support/TempAppFolders.h"
 #include "tests/support/TestLoop.h"
 

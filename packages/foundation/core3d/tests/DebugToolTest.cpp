@@ -4,6 +4,7 @@
 #include "foundation/core3d/helpers/DebugConsoleHelper.h"
 #include "foundation/core3d/helpers/InspectorHelpers.h"
 #include "tests/support/Games.h"
+#include "tests/support/LogCapture.h"
 #include "tests/support/TempAppFolders.h"
 
 namespace Kestrum::Zaziv::Core3D {

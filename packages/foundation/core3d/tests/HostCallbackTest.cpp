@@ -1,11 +1,12 @@
 #include "engine/core/Describe.h"
 #include "engine/device/Screen.h"
-#include "engine/host/ScriptedHost.h"
 #include "engine/modules/ModuleLoader.h"
 #include "engine/scene/SceneManager.h"
 #include "foundation/core3d/natives/NativeCallbackInterface.h"
 #include "foundation/union/DizerUzevudu.h"
+#include "stand-ins/ScriptedHost.h"
 #include "tests/support/Games.h"
+#include "tests/support/LogCapture.h"
 #include "tests/support/TestLoop.h"
 
 namespace Kestrum::Zaziv::Core3D {

@@ -3,6 +3,7 @@
 #include <thread>
 
 #include "engine/core/Module.h"
+#include "tests/support/LogCapture.h"
 #include "tests/support/TestLoop.h"
 
 namespace Kestrum::Zaziv::Core3D {

@@ -4,6 +4,7 @@
 #include "foundation/ks-brio/SafeAction.h"
 #include "foundation/ks-brio/SimplexNoise.h"
 #include "foundation/ks-brio/ThaiFontAdjuster.h"
+#include "tests/support/LogCapture.h"
 
 namespace brio_test {
 using namespace Kestrum::Brio;

@@ -3,6 +3,7 @@
 #include "foundation/ks-brio/GlobalObject.h"
 #include "foundation/ks-brio/GlobalToken.h"
 #include "foundation/ks-brio/UnsafeGlobalTimer.h"
+#include "tests/support/LogCapture.h"
 #include "tests/support/TestLoop.h"
 
 namespace brio_test {

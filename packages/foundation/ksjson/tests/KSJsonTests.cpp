@@ -1,16 +1,17 @@
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
+#include "engine/core/text/Decimal.h"
+#include "engine/core/text/Text.h"
 #include "engine/math/Color.h"
 #include "engine/math/Quaternion.h"
 #include "engine/math/Shapes.h"
-#include "engine/text/Decimal.h"
 #include "engine/text/Json.h"
-#include "engine/text/Text.h"
 #include "foundation/ksjson/KSJson.h"
 #include "foundation/ksjson/KSJsonException.h"
 #include "foundation/ksjson/KSJsonParser.h"
 #include "foundation/ksjson/KSJsonSerializer.h"
 #include "foundation/ksjson/TimeUtil.h"
+#include "tests/support/LogCapture.h"
 
 namespace ksjson_test {
 using namespace Kestrum::Brio;

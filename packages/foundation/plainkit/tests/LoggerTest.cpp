@@ -1,6 +1,7 @@
 #include "engine/core/EngineObject.h"
 #include "engine/core/Log.h"
 #include "foundation/plainkit/Logger.h"
+#include "tests/support/LogCapture.h"
 
 namespace plainkit_test {
 using namespace Plainkit;

@@ -2,6 +2,7 @@
 #include "foundation/plainkit/Destroyable.h"
 #include "foundation/plainkit/SafeDelegate.h"
 #include "tests/support/Allocations.h"
+#include "tests/support/LogCapture.h"
 
 namespace plainkit_test {
 using namespace Plainkit;

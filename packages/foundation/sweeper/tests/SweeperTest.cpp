@@ -2,6 +2,7 @@
 
 #include "engine/core/Log.h"
 #include "engine/tasks/Delay.h"
+#include "tests/support/LogCapture.h"
 #include "tests/support/TestLoop.h"
 
 namespace Tovu::E3D::Sweepers {

@@ -1,8 +1,8 @@
 #include "foundation/union/crash-report/CrashReportAgent.h"
 
-#include "engine/text/Format.h"
+#include "engine/core/text/Format.h"
+#include "engine/core/text/Text.h"
 #include "engine/text/Regex.h"
-#include "engine/text/Text.h"
 #include "foundation/union/DidavUrezi.h"
 #include "foundation/union/crash-report/CrashReportHelper.h"
 

@@ -1,8 +1,8 @@
 #include "foundation/union/natives/GameStatusSender.h"
 
+#include "engine/core/text/Format.h"
 #include "engine/device/Application.h"
 #include "engine/host/HostApp.h"
-#include "engine/text/Format.h"
 #include "foundation/union/crash-report/CrashReportHelper.h"
 
 namespace Kestrum::Zaziv::Natives {

@@ -2,8 +2,8 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
+#include "engine/core/text/Text.h"
 #include "engine/text/Json.h"
-#include "engine/text/Text.h"
 #include "foundation/union/HostJson.h"
 #include "foundation/union/natives/NativeReflect.h"
 

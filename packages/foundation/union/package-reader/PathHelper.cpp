@@ -1,10 +1,10 @@
 #include "foundation/union/package-reader/PathHelper.h"
 
 #include "engine/core/Exception.h"
+#include "engine/core/text/Text.h"
 #include "engine/files/AppFolders.h"
 #include "engine/files/File.h"
 #include "engine/files/Path.h"
-#include "engine/text/Text.h"
 #include "foundation/union/package-reader/PackageAssetsLoader.h"
 
 namespace Kestrum::Zaziv::PackageReader {

@@ -10,6 +10,7 @@
 #include "foundation/union/DidavUrezi.h"
 #include "foundation/union/package-reader/PackageAssetsLoader.h"
 #include "foundation/union/package-reader/PathHelper.h"
+#include "tests/support/LogCapture.h"
 #include "tests/support/TempFolder.h"
 #include "tests/support/TestLoop.h"
 

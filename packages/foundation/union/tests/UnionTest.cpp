@@ -2,7 +2,6 @@
 #include "engine/core/Log.h"
 #include "engine/device/Application.h"
 #include "engine/device/Screen.h"
-#include "engine/host/ScriptedHost.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/tasks/Delay.h"
 #include "foundation/union/DidavUrezi.h"
@@ -13,6 +12,8 @@
 #include "foundation/union/natives/GameStatusSender.h"
 #include "foundation/union/natives/RouteAsync.h"
 #include "foundation/union/natives/RoutingProtocol.h"
+#include "stand-ins/ScriptedHost.h"
+#include "tests/support/LogCapture.h"
 #include "tests/support/TempAppFolders.h"
 #include "tests/support/TestLoop.h"
 

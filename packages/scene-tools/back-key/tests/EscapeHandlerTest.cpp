@@ -3,7 +3,6 @@
 #include "engine/core/Log.h"
 #include "engine/device/AndroidDevice.h"
 #include "engine/device/InputFeed.h"
-#include "engine/host/ScriptedHost.h"
 #include "engine/scene/SceneManager.h"
 #include "foundation/core3d/CoreObject.h"
 #include "foundation/core3d/natives/NativeCallbackInterface.h"
@@ -12,6 +11,8 @@
 #include "services/zqv/Cleaner.h"
 #include "services/zqv/ModuleSteps.h"
 #include "services/zqv/scene/Scene.h"
+#include "stand-ins/ScriptedHost.h"
+#include "tests/support/LogCapture.h"
 #include "tests/support/TempAppFolders.h"
 #include "tests/support/TestLoop.h"
 

@@ -3,11 +3,12 @@
 #include <functional>
 
 #include "engine/core/Log.h"
-#include "engine/host/ScriptedHost.h"
 #include "foundation/union/DidavUrezi.h"
 #include "foundation/union/DizerUzevudu.h"
 #include "foundation/union/natives/RouteAsync.h"
 #include "foundation/union/natives/RoutingProtocol.h"
+#include "stand-ins/ScriptedHost.h"
+#include "tests/support/LogCapture.h"
 #include "tests/support/TestLoop.h"
 
 namespace Kestrum::Nimbo::Product {

@@ -2,7 +2,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
-#include "engine/text/Format.h"
+#include "engine/core/text/Format.h"
 #include "foundation/ksjson/KSJson.h"
 #include "services/zqv/ModuleSteps.h"
 #include "services/zqv/log/Log.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "engine/core/Describe.h"
-#include "engine/text/Text.h"
+#include "engine/core/text/Text.h"
 #include "foundation/union/DidavUrezi.h"
 #include "services/zqv/cheat/EmptyCheatProvider.h"
 

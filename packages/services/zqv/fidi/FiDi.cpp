@@ -1,9 +1,9 @@
 #include "services/zqv/fidi/FiDi.h"
 
 #include "engine/core/Exception.h"
+#include "engine/core/text/Text.h"
 #include "engine/files/Path.h"
 #include "engine/tasks/Threads.h"
-#include "engine/text/Text.h"
 #include "services/zqv/fidi/FileDirectoryProvider.h"
 
 namespace ZQV {

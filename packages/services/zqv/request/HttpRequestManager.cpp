@@ -1,8 +1,8 @@
 #include "services/zqv/request/HttpRequestManager.h"
 
+#include "engine/core/text/Text.h"
 #include "engine/net/HttpClient.h"
 #include "engine/net/WebRequest.h"
-#include "engine/text/Text.h"
 #include "foundation/ksjson/KSJson.h"
 #include "services/zqv/request/Response.h"
 

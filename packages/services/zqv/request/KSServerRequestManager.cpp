@@ -1,9 +1,9 @@
 #include "services/zqv/request/KSServerRequestManager.h"
 
 #include "foundation/ksjson/KSJson.h"
-#include "services/product/KSServerDataRequest.h"
 #include "services/zqv/ModuleSteps.h"
 #include "services/zqv/request/HttpRequestManager.h"
+#include "services/zqv/request/KSServerDataRequest.h"
 #include "services/zqv/request/Response.h"
 
 RT_CLASS(ZQV::Impl::Request::KSServerRequestManager, RT_BASES(ZQV::Request::IKSServerRequestManager));

@@ -1,8 +1,8 @@
 #include "services/zqv/request/Request.h"
 
 #include "engine/core/Log.h"
-#include "engine/text/Number.h"
-#include "engine/text/Text.h"
+#include "engine/core/text/Number.h"
+#include "engine/core/text/Text.h"
 #include "foundation/ksjson/KSJson.h"
 #include "foundation/ksjson/KSJsonException.h"
 #include "foundation/union/natives/RoutingProtocol.h"

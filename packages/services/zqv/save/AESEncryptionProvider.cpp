@@ -1,10 +1,10 @@
 #include "services/zqv/save/AESEncryptionProvider.h"
 
 #include "engine/core/Describe.h"
+#include "engine/core/text/Text.h"
 #include "engine/crypto/Cipher.h"
 #include "engine/crypto/Hash.h"
 #include "engine/device/AndroidDevice.h"
-#include "engine/text/Text.h"
 
 RT_CLASS(ZQV::Impl::Save::AESEncryptionProvider, RT_BASES(ZQV::Save::IEncryptionProvider));
 

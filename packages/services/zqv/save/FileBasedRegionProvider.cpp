@@ -2,12 +2,12 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
+#include "engine/core/text/Text.h"
 #include "engine/files/AppFolders.h"
 #include "engine/files/Directory.h"
 #include "engine/files/File.h"
 #include "engine/files/Path.h"
 #include "engine/tasks/Threads.h"
-#include "engine/text/Text.h"
 #include "foundation/union/DidavUrezi.h"
 #include "services/analytics/Analytics.h"
 #include "services/zqv/IYieldableAndAwaitable.h"

@@ -1,8 +1,8 @@
 #include "services/zqv/save/KSJsonRegion.h"
 
 #include "engine/core/Describe.h"
+#include "engine/core/text/Text.h"
 #include "engine/crypto/Bytes.h"
-#include "engine/text/Text.h"
 #include "foundation/ksjson/KSJson.h"
 #include "services/zqv/save/KSJsonRegionProvider.h"
 

@@ -2,7 +2,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
-#include "engine/text/Format.h"
+#include "engine/core/text/Format.h"
 #include "services/zqv/scene/ISubApps.h"
 #include "services/zqv/scene/SubAppStartupSceneSwitchSession.h"
 

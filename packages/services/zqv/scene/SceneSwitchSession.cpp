@@ -2,9 +2,9 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
+#include "engine/core/text/Format.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/tasks/Delay.h"
-#include "engine/text/Format.h"
 #include "foundation/union/DidavUrezi.h"
 #include "foundation/union/crash-report/CrashReportHelper.h"
 #include "services/zqv/res/Res.h"

@@ -1,7 +1,7 @@
 #include "services/zqv/scene/SceneSwitchSessionBase.h"
 
 #include "engine/core/Describe.h"
-#include "engine/text/Format.h"
+#include "engine/core/text/Format.h"
 #include "services/zqv/log/Log.h"
 
 RT_CLASS(ZQV::Impl::Scene::Nimbo::SceneSwitchSessionBase, RT_BASES(ZQV::Scene::ISwitchSession));

@@ -1,5 +1,5 @@
 #pragma once
-#include "engine/scene/SceneOperation.h"
+#include "engine/scene/loading/SceneOperation.h"
 #include "services/zqv/scene/MiddlewareSet.h"
 
 namespace ZQV::Impl::Scene::Nimbo {

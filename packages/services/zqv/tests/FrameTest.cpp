@@ -9,6 +9,7 @@
 #include "services/zqv/InitUtil.h"
 #include "services/zqv/ModuleSteps.h"
 #include "services/zqv/NimboHotfixException.h"
+#include "tests/support/LogCapture.h"
 #include "tests/support/TestLoop.h"
 
 namespace zqv_test {

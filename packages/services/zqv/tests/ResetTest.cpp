@@ -1,6 +1,5 @@
 #include "engine/core/Log.h"
 #include "engine/device/Preferences.h"
-#include "engine/host/ScriptedHost.h"
 #include "foundation/core3d/CoreObject.h"
 #include "foundation/union/DidavUrezi.h"
 #include "services/zqv/Bootstrapper.h"
@@ -12,6 +11,8 @@
 #include "services/zqv/save/Save.h"
 #include "services/zqv/sys/Sys.h"
 #include "services/zqv/temp-data/TempData.h"
+#include "stand-ins/ScriptedHost.h"
+#include "tests/support/LogCapture.h"
 #include "tests/support/TempAppFolders.h"
 #include "tests/support/TestLoop.h"
 

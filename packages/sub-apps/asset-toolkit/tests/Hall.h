@@ -4,7 +4,6 @@
 #include "engine/assets/CatalogContent.h"
 #include "engine/assets/TextAsset.h"
 #include "engine/core/Log.h"
-#include "engine/host/ScriptedHost.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/text/Json.h"
 #include "foundation/union/DidavUrezi.h"
@@ -14,8 +13,10 @@
 #include "services/zqv/ModuleSteps.h"
 #include "services/zqv/log/Log.h"
 #include "services/zqv/res/Res.h"
+#include "stand-ins/ScriptedHost.h"
 #include "sub-apps/asset-toolkit/AssetKitTelemetry.h"
 #include "sub-apps/asset-toolkit/CatalogKit.h"
+#include "tests/support/LogCapture.h"
 #include "tests/support/TempAppFolders.h"
 #include "tests/support/TestLoop.h"
 

@@ -1,6 +1,6 @@
 #include "engine/assets/AssetBundleManifest.h"
 #include "engine/assets/BundleFile.h"
-#include "engine/scene/SceneWriter.h"
+#include "engine/scene/content/SceneWriter.h"
 #include "foundation/core3d/AppCfg3D.h"
 #include "sub-apps/asset-toolkit/AssetBundleManager.h"
 #include "sub-apps/asset-toolkit/AssetKit.h"

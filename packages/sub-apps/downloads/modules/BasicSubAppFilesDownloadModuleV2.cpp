@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/core/Describe.h"
+#include "engine/core/text/Format.h"
 #include "engine/crypto/Hash.h"
 #include "engine/files/AppFolders.h"
 #include "engine/files/Directory.h"
@@ -10,7 +11,6 @@
 #include "engine/files/ZipArchive.h"
 #include "engine/tasks/Delay.h"
 #include "engine/tasks/Threads.h"
-#include "engine/text/Format.h"
 #include "services/zqv/log/Log.h"
 #include "services/zqv/sys/Sys.h"
 

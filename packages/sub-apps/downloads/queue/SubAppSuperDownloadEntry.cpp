@@ -1,7 +1,7 @@
 #include "sub-apps/downloads/queue/SubAppSuperDownloadEntry.h"
 
 #include "engine/core/Describe.h"
-#include "engine/text/Format.h"
+#include "engine/core/text/Format.h"
 #include "foundation/ks-brio/SimpleEvent.h"
 #include "foundation/ksjson/KSJson.h"
 #include "services/zqv/dl/DL.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "engine/core/Describe.h"
-#include "engine/text/Format.h"
+#include "engine/core/text/Format.h"
 #include "services/zqv/dl/DL.h"
 #include "sub-apps/downloads/queue/SubAppSuperDownloadEntry.h"
 

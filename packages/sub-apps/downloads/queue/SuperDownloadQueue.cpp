@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "engine/text/Format.h"
+#include "engine/core/text/Format.h"
 
 namespace App::Main {
 

@@ -1,8 +1,8 @@
 #pragma once
+#include "engine/core/text/Text.h"
 #include "engine/crypto/Hash.h"
 #include "engine/files/MemoryStream.h"
 #include "engine/files/ZipWriter.h"
-#include "engine/text/Text.h"
 #include "foundation/union/natives/RouteAsync.h"
 #include "sub-apps/downloads/ModularSuperDownloaderFactory.h"
 #include "sub-apps/downloads/queue/BasicDownloadableMiddleware.h"

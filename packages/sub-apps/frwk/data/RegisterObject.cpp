@@ -2,8 +2,8 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
-#include "engine/scene/Authored.h"
-#include "engine/text/Text.h"
+#include "engine/core/text/Text.h"
+#include "engine/scene/content/Authored.h"
 
 namespace Ferrowick {
 

@@ -2,8 +2,8 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
-#include "engine/text/Format.h"
-#include "engine/text/Text.h"
+#include "engine/core/text/Format.h"
+#include "engine/core/text/Text.h"
 #include "services/zqv/log/Log.h"
 
 namespace Ferrowick {

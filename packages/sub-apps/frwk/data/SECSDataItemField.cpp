@@ -2,9 +2,9 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
+#include "engine/core/text/Number.h"
+#include "engine/core/text/Text.h"
 #include "engine/math/Color.h"
-#include "engine/text/Number.h"
-#include "engine/text/Text.h"
 
 namespace Ferrowick {
 namespace {

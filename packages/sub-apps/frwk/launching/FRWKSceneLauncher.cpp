@@ -1,8 +1,8 @@
 #include "sub-apps/frwk/launching/FRWKSceneLauncher.h"
 
 #include "engine/core/Log.h"
-#include "engine/scene/SceneProvider.h"
-#include "engine/text/Text.h"
+#include "engine/core/text/Text.h"
+#include "engine/scene/loading/SceneProvider.h"
 #include "sub-apps/frwk/world/SWorld.h"
 
 namespace Ferrowick {

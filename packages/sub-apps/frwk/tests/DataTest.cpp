@@ -4,6 +4,7 @@
 #include "sub-apps/frwk/data/SECSData.h"
 #include "sub-apps/frwk/data/SSimpleData.h"
 #include "sub-apps/frwk/tests/Things.h"
+#include "tests/support/LogCapture.h"
 
 namespace frwk_tests {
 

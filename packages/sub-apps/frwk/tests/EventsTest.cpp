@@ -1,6 +1,6 @@
 #include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
-#include "engine/scene/FrameCalls.h"
+#include "engine/scene/internal/FrameCalls.h"
 #include "sub-apps/frwk/events/LifeEvents.h"
 #include "sub-apps/frwk/events/PhysicsEvents.h"
 #include "sub-apps/frwk/events/RenderingEvents.h"

@@ -3,6 +3,7 @@
 #include "engine/tasks/Waits.h"
 #include "sub-apps/frwk/tests/Runtime.h"
 #include "sub-apps/frwk/time/Coro.h"
+#include "tests/support/LogCapture.h"
 
 namespace frwk_tests {
 

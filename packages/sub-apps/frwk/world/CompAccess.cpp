@@ -1,6 +1,6 @@
 #include "sub-apps/frwk/world/CompAccess.h"
 
-#include "engine/text/Text.h"
+#include "engine/core/text/Text.h"
 #include "sub-apps/frwk/world/SComp.h"
 #include "sub-apps/frwk/world/SEntity.h"
 

@@ -2,7 +2,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
-#include "engine/text/Text.h"
+#include "engine/core/text/Text.h"
 #include "sub-apps/frwk/time/FRWKCoroutine.h"
 #include "sub-apps/frwk/time/FRWKTime.h"
 #include "sub-apps/frwk/world/FRWKTunnel.h"

@@ -4,7 +4,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
-#include "engine/text/Text.h"
+#include "engine/core/text/Text.h"
 #include "services/zqv/log/Log.h"
 #include "sub-apps/frwk/data/FRWKObjectRegistry.h"
 #include "sub-apps/frwk/events/SceneObjectExtensions.h"

@@ -2,7 +2,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
-#include "engine/text/Text.h"
+#include "engine/core/text/Text.h"
 #include "foundation/union/crash-report/CrashReportHelper.h"
 #include "services/zqv/cast/Cast.h"
 #include "sub-apps/frwk/data/InjectCache.h"

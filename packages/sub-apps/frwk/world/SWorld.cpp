@@ -3,8 +3,8 @@
 #include <mutex>
 
 #include "engine/core/Log.h"
+#include "engine/core/text/Format.h"
 #include "engine/scene/SceneManager.h"
-#include "engine/text/Format.h"
 #include "foundation/union/DidavUrezi.h"
 #include "foundation/union/crash-report/CrashReportHelper.h"
 #include "sub-apps/frwk/world/FRWKStartup.h"

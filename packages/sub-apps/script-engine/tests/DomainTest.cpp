@@ -5,6 +5,7 @@
 #include "sub-apps/script-engine/HybridScriptEngine.h"
 #include "sub-apps/script-engine/MonoScriptEngine.h"
 #include "tests/support/Games.h"
+#include "tests/support/LogCapture.h"
 #include "tests/support/TestLoop.h"
 
 namespace Kestrum::Nimbo::ScriptEngine {

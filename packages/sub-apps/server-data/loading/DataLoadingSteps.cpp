@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "engine/core/Describe.h"
+#include "engine/core/text/Text.h"
 #include "engine/tasks/Threads.h"
-#include "engine/text/Text.h"
 #include "engine/text/Version.h"
 #include "foundation/core3d/AppCfg3D.h"
 #include "foundation/ksjson/KSJson.h"

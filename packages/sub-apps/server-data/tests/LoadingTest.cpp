@@ -1,5 +1,5 @@
-#include "engine/text/Text.h"
-#include "services/product/KSServerDataRequest.h"
+#include "engine/core/text/Text.h"
+#include "services/zqv/request/KSServerDataRequest.h"
 #include "sub-apps/server-data/BundleSubAppDataServiceV2.h"
 #include "sub-apps/server-data/tests/ServerDataFixture.h"
 

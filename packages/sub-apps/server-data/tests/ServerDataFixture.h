@@ -1,6 +1,5 @@
 #pragma once
 #include "engine/device/Device.h"
-#include "engine/host/ScriptedHost.h"
 #include "engine/tasks/Threads.h"
 #include "foundation/core3d/CoreObject.h"
 #include "foundation/ksjson/KSJson.h"
@@ -9,6 +8,7 @@
 #include "services/zqv/Cleaner.h"
 #include "services/zqv/ModuleSteps.h"
 #include "services/zqv/sys/Perf.h"
+#include "stand-ins/ScriptedHost.h"
 #include "sub-apps/server-data/SubAppDataHelper.h"
 #include "sub-apps/server-data/SubAppDataService.h"
 #include "sub-apps/sub-app-system/tests/SubAppFolders.h"

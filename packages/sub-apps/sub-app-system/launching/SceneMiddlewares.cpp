@@ -2,10 +2,10 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
+#include "engine/core/text/Format.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/tasks/Delay.h"
 #include "engine/tasks/Time.h"
-#include "engine/text/Format.h"
 #include "foundation/union/crash-report/CrashReportHelper.h"
 #include "services/zqv/log/Log.h"
 #include "sub-apps/script-engine/DomainManager.h"

@@ -2,11 +2,11 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
+#include "engine/core/text/Format.h"
+#include "engine/core/text/Text.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/tasks/Delay.h"
 #include "engine/tasks/Time.h"
-#include "engine/text/Format.h"
-#include "engine/text/Text.h"
 #include "engine/tween/Tweens.h"
 #include "foundation/union/BuildVersion.h"
 #include "foundation/union/DidavUrezi.h"

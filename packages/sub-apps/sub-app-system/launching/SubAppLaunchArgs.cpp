@@ -1,7 +1,7 @@
 #include "sub-apps/sub-app-system/launching/SubAppLaunchArgs.h"
 
 #include "engine/core/Describe.h"
-#include "engine/text/Format.h"
+#include "engine/core/text/Format.h"
 
 RT_CLASS(Kestrum::Nimbo::SubAppSys::SubAppEntryData, RT_FIELD(label), RT_FIELD(resKey));
 RT_CLASS(Kestrum::Nimbo::SubAppSys::SubAppLaunchArgs);

@@ -2,8 +2,8 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
+#include "engine/core/text/Format.h"
 #include "engine/tasks/Time.h"
-#include "engine/text/Format.h"
 #include "foundation/core3d/SubAppInfo.h"
 #include "services/zqv/log/Log.h"
 #include "sub-apps/sub-app-system/launching/SceneMiddlewares.h"

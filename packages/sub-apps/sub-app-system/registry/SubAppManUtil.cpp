@@ -3,13 +3,13 @@
 #include <map>
 
 #include "engine/core/Log.h"
+#include "engine/core/text/Text.h"
 #include "engine/files/AppFolders.h"
 #include "engine/files/Directory.h"
 #include "engine/files/File.h"
 #include "engine/files/Path.h"
 #include "engine/text/DateTime.h"
 #include "engine/text/Json.h"
-#include "engine/text/Text.h"
 #include "foundation/app-starter/AppLanguages.h"
 #include "foundation/core3d/AppCfg3D.h"
 #include "foundation/ksjson/KSJson.h"

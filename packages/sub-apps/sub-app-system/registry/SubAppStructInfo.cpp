@@ -4,7 +4,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Exception.h"
-#include "engine/text/Text.h"
+#include "engine/core/text/Text.h"
 #include "sub-apps/sub-app-system/registry/SubAppManUtil.h"
 
 namespace Kestrum::Nimbo::SubAppSys {

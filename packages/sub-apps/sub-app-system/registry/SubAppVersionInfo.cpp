@@ -2,7 +2,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Exception.h"
-#include "engine/text/Number.h"
+#include "engine/core/text/Number.h"
 #include "engine/text/Version.h"
 
 namespace Kestrum::Nimbo::SubAppSys {

@@ -4,6 +4,7 @@
 #include "sub-apps/frwk/world/SWorld.h"
 #include "sub-apps/sub-app-system/tests/LauncherParts.h"
 #include "tests/support/Games.h"
+#include "tests/support/LogCapture.h"
 #include "tests/support/TempAppFolders.h"
 #include "tests/support/TestLoop.h"
 

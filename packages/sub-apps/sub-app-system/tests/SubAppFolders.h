@@ -14,9 +14,10 @@
 #include "foundation/union/package-reader/PackageAssetsLoader.h"
 #include "services/zqv/Bootstrapper.h"
 #include "services/zqv/fidi/FiDi.h"
-#include "services/zqv/log/LoggerFactory.h"
+#include "services/zqv/log/default/LoggerFactory.h"
 #include "services/zqv/sys/BasicInfo.h"
 #include "sub-apps/sub-app-system/registry/SubAppMan.h"
+#include "tests/support/LogCapture.h"
 #include "tests/support/TempFolder.h"
 #include "tests/support/TestLoop.h"
 

@@ -6,6 +6,7 @@
 #include "services/zqv/ModuleSteps.h"
 #include "services/zqv/cast/Cast.h"
 #include "tests/support/Games.h"
+#include "tests/support/LogCapture.h"
 #include "tests/support/TestLoop.h"
 
 namespace cast_test {

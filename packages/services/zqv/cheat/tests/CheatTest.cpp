@@ -10,6 +10,7 @@
 #include "services/zqv/cheat/AutomationCheatProvider.h"
 #include "services/zqv/cheat/EmptyCheatProvider.h"
 #include "tests/support/Games.h"
+#include "tests/support/LogCapture.h"
 #include "tests/support/TempAppFolders.h"
 #include "tests/support/TestLoop.h"
 

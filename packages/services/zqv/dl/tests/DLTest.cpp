@@ -4,6 +4,7 @@
 #include "engine/graphics/Image.h"
 #include "engine/graphics/Texture2D.h"
 #include "services/zqv/Bootstrapper.h"
+#include "tests/support/LogCapture.h"
 
 namespace dl_test {
 using namespace ZQV;

@@ -2,9 +2,10 @@
 #include "engine/files/Directory.h"
 #include "engine/files/File.h"
 #include "engine/files/MemoryStream.h"
-#include "services/zqv/dl/ChecksumVerifiers.h"
-#include "services/zqv/dl/MultiFileStream.h"
-#include "services/zqv/dl/NormalDownloadStream.h"
+#include "services/zqv/dl/internal/streams/ChecksumVerifiers.h"
+#include "services/zqv/dl/internal/streams/MultiFileStream.h"
+#include "services/zqv/dl/internal/streams/NormalDownloadStream.h"
+#include "tests/support/LogCapture.h"
 #include "tests/support/TempFolder.h"
 
 namespace streams_test {

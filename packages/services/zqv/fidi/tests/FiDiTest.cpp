@@ -8,6 +8,7 @@
 #include "foundation/core3d/CoreToken.h"
 #include "foundation/union/package-reader/PackageAssetsLoader.h"
 #include "services/zqv/fidi/FinalStreamingAssetsLoader.h"
+#include "tests/support/LogCapture.h"
 #include "tests/support/TempFolder.h"
 #include "tests/support/TestLoop.h"
 

@@ -9,10 +9,11 @@
 #include "services/zqv/Bootstrapper.h"
 #include "services/zqv/Cleaner.h"
 #include "services/zqv/ModuleSteps.h"
-#include "services/zqv/log/DebugConsoleLoggerSettings.h"
 #include "services/zqv/log/Log.h"
+#include "services/zqv/log/default/DebugConsoleLoggerSettings.h"
 #include "services/zqv/save/Save.h"
 #include "tests/support/Games.h"
+#include "tests/support/LogCapture.h"
 #include "tests/support/TempAppFolders.h"
 #include "tests/support/TestLoop.h"
 

@@ -1,7 +1,6 @@
 #include "services/zqv/request/Request.h"
 
 #include "engine/core/Log.h"
-#include "engine/host/ScriptedHost.h"
 #include "foundation/core3d/CoreObject.h"
 #include "foundation/core3d/CoreToken.h"
 #include "foundation/ksjson/KSJson.h"
@@ -15,7 +14,9 @@
 #include "services/zqv/request/HttpRequestManager.h"
 #include "services/zqv/request/LazyProtocol.h"
 #include "services/zqv/request/Response.h"
+#include "stand-ins/ScriptedHost.h"
 #include "tests/support/HttpServer.h"
+#include "tests/support/LogCapture.h"
 #include "tests/support/TempAppFolders.h"
 #include "tests/support/TestLoop.h"
 

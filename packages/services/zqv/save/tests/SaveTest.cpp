@@ -8,7 +8,6 @@
 #include "engine/files/Directory.h"
 #include "engine/files/File.h"
 #include "engine/files/MemoryStream.h"
-#include "engine/host/ScriptedHost.h"
 #include "engine/scene/SceneManager.h"
 #include "foundation/core3d/CoreObject.h"
 #include "foundation/ksjson/KSJsonObject.h"
@@ -22,6 +21,8 @@
 #include "services/zqv/save/KSJsonRegionProvider.h"
 #include "services/zqv/save/tests/KilledSaves.h"
 #include "services/zqv/sys/Sys.h"
+#include "stand-ins/ScriptedHost.h"
+#include "tests/support/LogCapture.h"
 #include "tests/support/TempAppFolders.h"
 #include "tests/support/TestLoop.h"
 

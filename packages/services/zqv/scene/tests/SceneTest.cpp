@@ -1,15 +1,16 @@
 #include "services/zqv/scene/Scene.h"
 
 #include "engine/core/Log.h"
-#include "engine/host/ScriptedHost.h"
+#include "engine/core/text/Format.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/tasks/Delay.h"
-#include "engine/text/Format.h"
 #include "foundation/union/DidavUrezi.h"
 #include "services/zqv/Cleaner.h"
 #include "services/zqv/ModuleSteps.h"
 #include "services/zqv/res/Res.h"
 #include "services/zqv/scene/ISubApps.h"
+#include "stand-ins/ScriptedHost.h"
+#include "tests/support/LogCapture.h"
 #include "tests/support/TestLoop.h"
 
 namespace scene_test {

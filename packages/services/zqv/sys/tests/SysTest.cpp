@@ -4,7 +4,6 @@
 #include "engine/device/Application.h"
 #include "engine/device/Device.h"
 #include "engine/device/Preferences.h"
-#include "engine/host/ScriptedHost.h"
 #include "foundation/core3d/SubAppInfo.h"
 #include "foundation/union/DidavUrezi.h"
 #include "foundation/union/natives/RoutingProtocol.h"
@@ -14,6 +13,8 @@
 #include "services/zqv/sys/AndroidActivity.h"
 #include "services/zqv/sys/ApplicationMetadata.h"
 #include "services/zqv/sys/Perf.h"
+#include "stand-ins/ScriptedHost.h"
+#include "tests/support/LogCapture.h"
 #include "tests/support/TempAppFolders.h"
 #include "tests/support/TestLoop.h"
 

@@ -4,6 +4,7 @@
 #include "services/zqv/Cleaner.h"
 #include "services/zqv/ModuleSteps.h"
 #include "services/zqv/temp-data/TempData.h"
+#include "tests/support/LogCapture.h"
 
 namespace temp_data_test {
 using ZQV::TempData;

@@ -1,6 +1,6 @@
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
-#include "engine/text/Format.h"
+#include "engine/core/text/Format.h"
 #include "foundation/core3d/helpers/DebugConsoleHelper.h"
 
 using Kestrum::Zaziv::Core3D::DebugOption;

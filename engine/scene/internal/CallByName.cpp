@@ -1,0 +1,49 @@
+#include "engine/scene/internal/CallByName.h"
+
+#include "engine/core/Exception.h"
+#include "engine/core/text/Number.h"
+
+namespace rt {
+namespace {
+
+Box Convert(const Box& value, const Type& wanted) {
+  const Type* type = value.GetType();
+  if (!type || type == &wanted || value.GetObject()) return value;
+  std::string text = value.ToString();
+  switch (wanted.GetKind()) {
+    case Kind::String: return text;
+    case Kind::Bool: return text == "True" || text == "true" || text == "1";
+    case Kind::Enum: {
+      auto number = EnumNumber(wanted, text, false);
+      if (!number) throw FormatException("\"" + text + "\" is no " + std::string(wanted.GetName()));
+      return Box(wanted, &*number);
+    }
+    default: {
+      if (!wanted.IsNumber()) return value;
+      alignas(8) std::byte number[8];
+      ParseResult result = ParseNumber(text, kReal, wanted, number);
+      if (result != ParseResult::Good) ThrowParseError(result, text, wanted);
+      return Box(wanted, number);
+    }
+  }
+}
+
+}  // namespace
+
+bool CallByName(Object& object, std::string_view name, std::span<const Box> arguments) {
+  const Type& type = object.GetType();
+  if (Type::Found method = type.FindMethod(name)) {
+    std::vector<Box> converted;
+    for (size_t i = 0; i < method->parameterCount; ++i) {
+      converted.push_back(i < arguments.size() ? Convert(arguments[i], method->parameters[i]()) : Box());
+    }
+    method->invoke(Type::Cast(&object, *method.owner), converted);
+    return true;
+  }
+  Type::Found property = type.FindMember(name, MemberKind::Property);
+  if (!property || arguments.empty()) return false;
+  property->Set(Type::Cast(&object, *property.owner), Convert(arguments[0], property->GetType()));
+  return true;
+}
+
+}  // namespace rt

@@ -1,0 +1,193 @@
+#include "engine/scene/internal/Copier.h"
+
+#include "engine/core/Describe.h"
+#include "engine/scene/SceneManager.h"
+#include "engine/scene/content/Authored.h"
+#include "engine/scene/content/Copy.h"
+#include "engine/scene/internal/AuthoredLayout.h"
+#include "engine/scene/internal/Lifecycle.h"
+#include "engine/tasks/Threads.h"
+
+RT_CLASS(rt::CopyOperation, RT_BASES(rt::AsyncOperation));
+
+namespace rt {
+namespace {
+
+// Objects that hold objects of their own class: deeper ones are taken for an endless row.
+constexpr int kDeepestOwned = 10;
+
+template <class F>
+void CallBack(Object& object, F call) {
+  if (!object.GetType().IsSubclassOf(ISaveCallbacks::StaticType())) return;
+  try {
+    call(*Cast<ISaveCallbacks>(&object));
+  } catch (...) {
+    LogException(std::current_exception(), &object);
+  }
+}
+
+}  // namespace
+
+Ref<SceneObject> Copier::CopyTree(SceneObject& original) {
+  Ref<SceneObject> copy = MakeTree(original);
+  for (auto& [from, to] : _components) CopyFields(*from, *to);
+  return copy;
+}
+
+Ref<Component> Copier::GetCopyOf(const Ref<Component>& original) const {
+  for (const auto& [from, to] : _components) {
+    if (from == original) return to;
+  }
+  return nullptr;
+}
+
+Ref<SceneObject> Copier::MakeTree(SceneObject& original) {
+  Ref<Transform> transform = Cast<Transform>(MakeComponent(*original.GetTransform()));
+  Ref<SceneObject> copy = New<SceneObject>(original.GetName(), transform);
+  copy->SetActive(original.GetActiveSelf());
+  copy->SetLayer(original.GetLayer());
+  copy->SetTag(original.GetTag());
+  _copies[&original] = copy;
+  for (const Ref<Component>& component : original.GetAllComponents()) {
+    if (component == original.GetTransform()) continue;
+    if (Ref<Component> made = MakeComponent(*component)) Lifecycle::Attach(*copy, made);
+  }
+  for (const Ref<Transform>& child : original.GetTransform()->GetChildren()) {
+    Lifecycle::MoveTo(*MakeTree(*child->GetSceneObject())->GetTransform(), transform.Get(), nullptr);
+  }
+  return copy;
+}
+
+Ref<Component> Copier::MakeComponent(Component& original) {
+  Ref<Component> copy;
+  try {
+    copy = Cast<Component>(original.GetType().Make());
+  } catch (...) {
+    return LogException(std::current_exception(), &original), nullptr;
+  }
+  copy->SetEnabled(original.GetEnabled());
+  _copies[&original] = copy;
+  _components.emplace_back(&original, copy);
+  return copy;
+}
+
+void Copier::CopyFields(Object& from, Object& to) {
+  CallBack(from, [](ISaveCallbacks& callbacks) { callbacks.BeforeSave(); });
+  const Type& type = from.GetType();
+  CopyFields(type, Type::Cast(&from, type), Type::Cast(&to, type));
+  if (type.IsSubclassOf(ISaveCallbacks::StaticType())) _loaded.push_back(&to);
+}
+
+void Copier::CopyFields(const Type& type, const void* from, void* to) {
+  for (const AuthoredLayout::Part& part : AuthoredLayout::Of(type).GetParts()) {
+    void* source = type.Adjust(const_cast<void*>(from), *part.owner);
+    void* target = type.Adjust(to, *part.owner);
+    for (const AuthoredField& field : part.fields) {
+      CopyValue(*field.type, field.member->AddressIn(source), field.member->AddressIn(target), field.byReference);
+    }
+  }
+}
+
+void Copier::CopyValue(const Type& type, const void* from, void* to, bool byReference) {
+  const ContainerOps& ops = type.GetContainer();
+  void* source = const_cast<void*>(from);
+  switch (AuthoredLayout::StorageOf(type, byReference, true)) {
+    case Storage::None: break;
+    case Storage::Plain: type.GetOps().assign(to, from); break;
+    case Storage::Record: CopyFields(type, from, to); break;
+    case Storage::List:
+    case Storage::Optional: {
+      size_t size = ops.size(from);
+      if (!ops.fixedSize) ops.resize(to, 0), ops.resize(to, size);
+      for (size_t i = 0; i < size; ++i) CopyValue(ops.element(), ops.at(source, i), ops.at(to, i), byReference);
+      break;
+    }
+    case Storage::Map:
+      ops.resize(to, 0);
+      for (size_t i = 0; i < ops.size(from); ++i) {
+        CopyValue(ops.element(), ops.at(source, i), ops.insert(to, ops.keyAt(from, i)), byReference);
+      }
+      break;
+    case Storage::Reference: {
+      Ref<Object> target = ops.get(from);
+      auto copy = _copies.find(target.Get());
+      ops.set(to, copy != _copies.end() ? copy->second.Get() : target.Get());
+      break;
+    }
+    case Storage::Owned: CopyOwned(type, from, to, byReference); break;
+  }
+}
+
+void Copier::CopyOwned(const Type& type, const void* from, void* to, bool byReference) {
+  const ContainerOps& ops = type.GetContainer();
+  Ref<Object> original = ops.get(from);
+  if (!original) {
+    if (byReference) ops.set(to, nullptr);
+    return;
+  }
+  // One that several fields refer to stays one.
+  if (auto copy = _copies.find(original.Get()); copy != _copies.end()) return (void)ops.set(to, copy->second.Get());
+  if (!byReference && _depth >= kDeepestOwned) return;
+  Ref<Object> copy = ops.get(to);
+  if (!copy || &copy->GetType() != &original->GetType()) copy = original->GetType().Make();
+  _copies[original.Get()] = copy;
+  ++_depth;
+  CopyFields(*original, *copy);
+  --_depth;
+  ops.set(to, copy.Get());
+}
+
+void Copier::Finish() {
+  for (const Ref<Object>& object : std::exchange(_loaded, {})) {
+    CallBack(*object, [](ISaveCallbacks& callbacks) { callbacks.AfterLoad(); });
+  }
+}
+
+static Ref<SceneObject> Copy(const Ref<SceneObject>& original, const Ref<Transform>& parent, auto beforeWaking) {
+  if (!original) throw ArgumentNullException("original", "The object to copy is absent or destroyed.");
+  Copier copier;
+  Ref<SceneObject> copy = copier.CopyTree(*original);
+  copier.Finish();
+  Lifecycle::MoveTo(*copy->GetTransform(), parent ? parent.Get() : nullptr, SceneManager::GetActiveScene().Get());
+  beforeWaking(*copy->GetTransform(), copier);
+  Lifecycle::UpdateActivity(*copy);
+  return copy;
+}
+
+Ref<SceneObject> Copy(const Ref<SceneObject>& original, const Ref<Transform>& parent) {
+  return Copy(original, parent, [](Transform&, const Copier&) {});
+}
+Ref<SceneObject> Copy(const Ref<SceneObject>& original, Vector3 position, Quaternion rotation,
+                      const Ref<Transform>& parent) {
+  return Copy(original, parent,
+              [&](Transform& transform, const Copier&) { transform.SetPositionAndRotation(position, rotation); });
+}
+Ref<Component> CopyWithObject(const Ref<Component>& original, const Ref<Transform>& parent) {
+  Ref<Component> copy;
+  Copy(original ? original->GetSceneObject() : nullptr, parent,
+       [&](Transform&, const Copier& copier) { copy = copier.GetCopyOf(original); });
+  return copy;
+}
+
+Ref<CopyOperation> CopyAsync(const Ref<SceneObject>& original, const Ref<Transform>& parent) {
+  if (!original) throw ArgumentNullException("original", "The object to copy is absent or destroyed.");
+  auto operation = New<CopyOperation>(original, parent);
+  PostToMainThread({operation, &CopyOperation::Run});
+  return operation;
+}
+void CopyOperation::Run() {
+  // A parent that went in between takes the copy with it.
+  if (!IsDone() && _original && (_parent || _parent.IsNull())) _result.push_back(Copy(_original, _parent));
+  Complete();
+}
+void CopyOperation::Cancel() { Complete(); }
+std::string CopyOperation::ToString() const { return "CopyOperation (" + _original->GetName() + ")"; }
+
+void CopyAuthoredFields(const Object& from, Object& to) {
+  if (!to.GetType().IsSubclassOf(from.GetType())) throw ArgumentException("the classes differ", "to");
+  Copier copier;
+  copier.CopyFields(const_cast<Object&>(from), to);
+  copier.Finish();
+}
+
+}  // namespace rt

@@ -1,0 +1,227 @@
+#include "engine/scene/internal/Lifecycle.h"
+
+#include <charconv>
+#include <map>
+
+#include "engine/core/Log.h"
+#include "engine/scene/Behaviour.h"
+#include "engine/scene/Scene.h"
+#include "engine/scene/internal/AuthoredLayout.h"
+
+namespace rt {
+
+const Tag ExecutionOrder{"ExecutionOrder"};
+
+namespace {
+
+// Clean-up that brings ever more to clean up is cut short.
+constexpr int kMostRounds = 100;
+
+template <class F>
+void Guarded(Component& component, F call) {
+  try {
+    call();
+  } catch (...) {
+    LogException(std::current_exception(), &component);
+  }
+}
+
+int16_t OrderOf(const Type& type) {
+  int order = 0;
+  if (const char* text = type.Find(ExecutionOrder)) std::from_chars(text, text + std::strlen(text), order);
+  return int16_t(order);
+}
+
+// Components of one order keep theirs.
+void SortByClassOrder(std::vector<Ref<Component>>& components, int16_t Component::* order) {
+  auto hasOrder = [&](const Ref<Component>& component) { return component.Get()->*order != 0; };
+  if (std::none_of(components.begin(), components.end(), hasOrder)) return;
+  std::map<int16_t, std::vector<Ref<Component>>> groups;
+  for (Ref<Component>& component : components) groups[component.Get()->*order].push_back(std::move(component));
+  components.clear();
+  for (auto& [_, group] : groups) components.insert(components.end(), group.begin(), group.end());
+}
+
+template <class F>
+void ForEachBelow(SceneObject& object, F& use) {
+  use(object);
+  for (const Ref<Transform>& child : object.GetTransform()->GetChildren()) ForEachBelow(*child->GetSceneObject(), use);
+}
+
+}  // namespace
+
+void Lifecycle::Attach(SceneObject& object, const Ref<Component>& component) {
+  component->_sceneObject = &object;
+  component->_order = OrderOf(component->GetType());
+  if (object._components.empty()) object._components.reserve(4);
+  object._components.push_back(component);
+}
+
+void Lifecycle::ReplaceTransform(SceneObject& object, const Ref<Transform>& by) {
+  Ref<Transform> old = object._transform;
+  Sleep(*old);
+  by->_sceneObject = &object;
+  by->_position = old->_position;
+  by->_rotation = old->_rotation;
+  by->_scale = old->_scale;
+  by->_parent = old->_parent;
+  by->_scene = old->_scene;
+  by->_children = std::move(old->_children);
+  for (const Ref<Transform>& child : by->_children.GetItems()) child->_parent = by.Get();
+  if (by->_parent || by->_scene) by->GetSiblings().Replace(*old, *by);
+  object._transform = by;
+  object._components[0] = by;
+  old->MarkDestroyed();
+  old->_parent = nullptr;
+  old->_scene = nullptr;
+  old->_children = {};
+  by->OnLocalPositionSet();
+  for (const Ref<Transform>& child : by->_children.GetItems()) {
+    child->Invalidate();
+    child->OnParentSet();
+  }
+}
+
+void Lifecycle::Wake(Component& c) {
+  auto isDue = [&] { return !c._ending && !c.IsDestroyed() && c._sceneObject->_activeInHierarchy; };
+  if (!isDue()) return;
+  if (!c._created) {
+    c._created = true;
+    Guarded(c, [&] { c.OnCreated(); });
+  }
+  if (!isDue() || !c._enabled || c._entered) return;
+  c._entered = true;
+  c.Enter();
+  Guarded(c, [&] { c.OnEnabled(); });
+}
+
+void Lifecycle::Sleep(Component& c) {
+  if (!c._entered) return;
+  c._entered = false;
+  c.Leave();
+  Guarded(c, [&] { c.OnDisabled(); });
+}
+
+void Lifecycle::End(Component& c) {
+  c._ending = true;
+  if (std::exchange(c._created, false)) Guarded(c, [&] { c.OnDestroyed(); });
+  // Whoever awaits one of its routines goes on here, while the tree is whole.
+  c.Rest(false);
+}
+
+void Lifecycle::UpdateActivity(std::span<SceneObject* const> objects) {
+  static uint64_t activations = 0;
+  std::vector<Ref<Component>> changed;
+  changed.reserve(objects.size() * 4);
+  // All flags first: a callback sees the whole tree in its new state.
+  auto visit = [&](auto& self, SceneObject& object, bool active) -> void {
+    if (object._activeInHierarchy == active) return;
+    object._activeInHierarchy = active;
+    if (active) object._activeSince = ++activations;
+    changed.insert(changed.end(), object._components.begin(), object._components.end());
+    for (const Ref<Transform>& child : object._transform->GetChildren()) {
+      if (child->GetSceneObject()->_activeSelf) self(self, *child->GetSceneObject(), active);
+    }
+  };
+  for (SceneObject* object : objects) {
+    if (object->IsDestroyed()) continue;
+    const Transform& place = *object->_transform;
+    visit(visit, *object,
+          object->_activeSelf && !object->_ending &&
+              (place._parent ? place._parent->GetSceneObject()->_activeInHierarchy : place._scene != nullptr));
+  }
+  SortByClassOrder(changed, &Component::_order);
+  for (const Ref<Component>& component : changed) {
+    // As things are now: an earlier callback may have turned them round again.
+    if (component->_sceneObject->_activeInHierarchy) {
+      Wake(*component);
+    } else {
+      Sleep(*component);
+      component->Rest(false);
+    }
+  }
+}
+
+void Lifecycle::MoveTo(Transform& transform, Transform* parent, Scene* scene) {
+  Ref<Transform> kept = &transform;
+  if (transform._parent || transform._scene) transform.GetSiblings().Remove(transform);
+  transform._parent = parent;
+  transform._scene = parent ? nullptr : scene;
+  if (parent || scene) transform.GetSiblings().Add(transform);
+  transform.Invalidate();
+  if (parent) transform.OnParentSet();
+}
+
+void Lifecycle::SendParentChanged(SceneObject& object) {
+  if (object.IsDestroyed()) return;
+  std::vector<Ref<Component>> components;
+  auto collect = [&](SceneObject& each) {
+    components.insert(components.end(), each._components.begin(), each._components.end());
+  };
+  ForEachBelow(object, collect);
+  for (const Ref<Component>& component : components) {
+    if (component->_created && !component->IsDestroyed()) Guarded(*component, [&] { component->OnParentChanged(); });
+  }
+}
+
+void Lifecycle::DestroyObject(SceneObject& top) {
+  if (top._ending) return;
+  std::vector<Ref<SceneObject>> objects;
+  auto forEachComponent = [&](auto use) {
+    for (const Ref<SceneObject>& object : objects) {
+      // Callbacks may add to the list, or empty it by destroying an object further up.
+      for (size_t i = 0; i < object->_components.size(); ++i) use(*Ref(object->_components[i]));
+    }
+  };
+  // What callbacks put into the tree goes too, in the next round.
+  for (int round = 0;; ++round) {
+    bool isAnyLeft = false;
+    auto collect = [&](SceneObject& object) {
+      objects.push_back(&object);
+      object._ending = true;
+      object._activeInHierarchy = false;
+      for (const Ref<Component>& component : object._components) isAnyLeft = isAnyLeft || component->_created;
+    };
+    objects.clear();
+    ForEachBelow(top, collect);
+    if (!isAnyLeft || round == kMostRounds) break;
+    forEachComponent(&Sleep);
+    forEachComponent(&End);
+    if (top.IsDestroyed()) return;
+  }
+
+  MoveTo(*top._transform, nullptr, nullptr);
+  forEachComponent([](Component& component) {
+    component.Rest(true);
+    component.MarkDestroyed();
+  });
+  for (const Ref<SceneObject>& object : objects) object->MarkDestroyed();
+  forEachComponent([](Component& component) { AuthoredLayout::DropDeadReferences(component); });
+  for (const Ref<SceneObject>& object : objects) {
+    object->_transform->_children = {};
+    object->_transform->_parent = nullptr;
+    // Here the circles of objects and components end.
+    object->_transform = nullptr;
+    object->_components.clear();
+  }
+}
+
+void Lifecycle::DestroyComponent(Component& component) {
+  SceneObject* object = component._sceneObject.Get();
+  if (object && object->_transform.Get() == &component) {
+    return LogError("A Transform goes only with its object: " + object->GetName(), object);
+  }
+  if (object && object->_ending) return;  // it goes with its object
+  if (std::exchange(component._ending, true)) return;
+  Ref<Component> kept = &component;
+  if (object) {
+    Sleep(component);
+    End(component);
+    std::erase(object->_components, kept);
+  }
+  component.Rest(true);
+  component.MarkDestroyed();
+  AuthoredLayout::DropDeadReferences(component);
+}
+
+}  // namespace rt

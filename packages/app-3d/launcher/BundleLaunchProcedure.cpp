@@ -1,0 +1,27 @@
+#include "app-3d/launcher/BundleLaunchProcedure.h"
+
+#include "app-3d/app-services/AppGlobal.h"
+#include "app-3d/launcher/AppLauncher.h"
+#include "app-3d/launcher/AutoWelcome.h"
+#include "engine/core/Describe.h"
+#include "engine/files/AppFolders.h"
+#include "foundation/union/DidavUrezi.h"
+#include "services/zqv/cheat/Cheat.h"
+
+RT_CLASS(App::Main::BundleLaunchProcedure, RT_BASES(App::Main::DozariLaunchProcedure));
+
+namespace App::Main {
+
+void BundleLaunchProcedure::Launch() {
+  DozariLaunchProcedure::Launch();
+  if (Kestrum::Zaziv::DidavUrezi::CheatEnabled)
+    ZQV::Cheat::GetGroup(ZQV::Cheat::GROUP_NIMBO)
+        ->AddCheat(ZQV::Cheat::Entry::Button("进入测试子包", &EnterTestSubApp));
+  AppLauncher::LoadSubApp(GetAppId(), &AutoWelcome::Init);
+}
+
+void BundleLaunchProcedure::EnterTestSubApp() {
+  AppGlobal::LaunchSubApp(TestSubAppId, rt::AppFolders::GetPersistentData() + "/" + TestSubAppId);
+}
+
+}  // namespace App::Main

@@ -1,0 +1,155 @@
+#include "services/zqv/dl/internal/DownloadQueue.h"
+
+#include <numeric>
+
+#include "engine/core/Describe.h"
+#include "engine/core/text/Text.h"
+#include "engine/files/Directory.h"
+#include "engine/files/Path.h"
+#include "engine/tasks/Delay.h"
+#include "engine/tasks/WhenAll.h"
+#include "services/zqv/dl/internal/HttpDownloader.h"
+#include "services/zqv/dl/internal/WebRequestDownloadDetail.h"
+
+RT_CLASS(ZQV::Impl::DL::DownloadQueue, RT_BASES(ZQV::DL::IDownloadQueue));
+
+namespace ZQV::Impl::DL {
+
+using ErrorType = ::ZQV::DL::ErrorType;
+
+namespace {
+
+std::exception_ptr MakeError(ErrorType type, const std::string& message) {
+  return std::make_exception_ptr(::ZQV::DL::DownloadErrorException(type, message));
+}
+
+std::string FileNameOf(const DownloadQueue::QueueItem& item) {
+  if (!rt::IsBlank(item.FileName)) return item.FileName;
+  return rt::Path::GetFileName(item.Url.substr(0, item.Url.find_first_of("?#")));
+}
+
+rt::Task<> UntilDone(rt::Ref<::ZQV::DL::IDownloadDetail> detail) { co_await detail; }
+
+}  // namespace
+
+DownloadQueue::DownloadQueue(std::vector<QueueItem> items, std::string destDirectory,
+                             rt::Ref<ComplexDownloadOptions> defaultOptions)
+    : _items(std::move(items)),
+      _destDir(std::move(destDirectory)),
+      _defaultOptions(defaultOptions ? std::move(defaultOptions) : rt::New<ComplexDownloadOptions>()) {}
+
+rt::Task<> DownloadQueue::Start() {
+  if (_items.empty() || _tokens || _isDone) {
+    Done(MakeError(ErrorType::DataEmpty, "下载队列为空"));
+    co_return;
+  }
+  rt::Ref<DownloadTokens> tokens = _tokens = rt::New<DownloadTokens>();
+  std::exception_ptr failure;
+  try {
+    co_await Run(tokens);
+  } catch (...) {
+    failure = std::current_exception();
+  }
+  if (rt::IsError<rt::OperationCanceledException>(failure)) {
+    failure = tokens->IsTimedout() ? MakeError(ErrorType::Timeout, "请求超时")
+                                   : MakeError(ErrorType::Cancelled, "下载被取消");
+  } else if (failure && !rt::IsError<::ZQV::DL::DownloadErrorException>(failure)) {
+    rt::LogException(failure);
+    failure = MakeError(ErrorType::InternalError, rt::MessageOf(failure));
+  }
+  tokens->Dispose();
+  Done(failure);
+}
+
+rt::Task<> DownloadQueue::Run(rt::Ref<DownloadTokens> tokens) {
+  rt::Directory::Create(_destDir);
+  co_await MeasureItems(tokens);
+  TriggerProgress(rt::Ref(this));
+  for (size_t i = 0; i < _items.size(); ++i) {
+    tokens->ThrowIfCancellationRequested();
+    _currentIndex = static_cast<int>(i);
+    co_await DownloadItem(_items[i], tokens);
+    ++_currentIndex;
+  }
+}
+
+rt::Task<> DownloadQueue::MeasureItems(rt::Ref<DownloadTokens> tokens) {
+  for (const QueueItem& item : _items) {
+    int64_t size = co_await HttpDownloader::HeadSizeAsync(item.Url, tokens->GetToken());
+    tokens->ThrowIfCancellationRequested();
+    tokens->ResetTimeout();
+    if (size < 1) {
+      _bytes.clear();
+      co_return;
+    }
+    _bytes.push_back(size);
+  }
+}
+
+rt::Task<> DownloadQueue::DownloadItem(QueueItem item, rt::Ref<DownloadTokens> tokens) {
+  // Names may come from a server: none leads out of the directory.
+  std::string path = rt::Path::CombineInside(_destDir, FileNameOf(item));
+  rt::Ref<ComplexDownloadOptions> options = _defaultOptions;
+  if (auto& own = item.Options)
+    options = rt::New<ComplexDownloadOptions>(own->ChecksumType, own->Checksum, own->Resumable, own->ThreadCount);
+  auto detail = rt::New<WebRequestDownloadDetail>(item.Url, path, options);
+  _currentDetail = detail;
+  // The file has a time-out of its own, which only silence lets run out.
+  tokens->ResetTimeout(std::numeric_limits<int>::max());
+  detail->Start(tokens->GetOperatorToken());
+  while (!detail->IsDone()) {
+    UpdateProgress(detail->GetProgress());
+    co_await rt::WhenAny(UntilDone(detail), rt::Delay(0.1));
+    if (_isDone) detail->Dispose();
+    tokens->ThrowIfCancellationRequested();
+  }
+  if (detail->GetException()) std::rethrow_exception(detail->GetException());
+  UpdateProgress(1);
+}
+
+void DownloadQueue::UpdateProgress(float itemProgress) {
+  if (_currentIndex < 0) return;
+  auto index = static_cast<size_t>(_currentIndex);
+  if (_bytes.empty()) {
+    _progress = (static_cast<float>(index) + itemProgress) / static_cast<float>(_items.size());
+  } else {
+    double before = static_cast<double>(std::accumulate(_bytes.begin(), _bytes.begin() + _currentIndex, int64_t()));
+    double all = static_cast<double>(std::accumulate(_bytes.begin(), _bytes.end(), int64_t()));
+    _progress = static_cast<float>((before + std::floor(static_cast<double>(_bytes[index]) * itemProgress)) / all);
+  }
+  _callbacks.ReportProgress(_progress);
+  TriggerProgress(rt::Ref(this));
+}
+
+void DownloadQueue::End(bool manually) {
+  _stopped = manually;
+  if (_tokens) _tokens->Cancel();
+  Done(MakeError(ErrorType::Cancelled, "下载被主动取消"));
+  _currentIndex = -1;
+}
+
+void DownloadQueue::Done(std::exception_ptr exception) {
+  if (std::exchange(_isDone, true)) return;
+  _exception = std::move(exception);
+  rt::Ref<::ZQV::DL::IDownloadDetail> self(this);
+  _complete.Raise();
+  _complete.Clear();
+  TriggerDone(self);
+  if (_callbacks.HasLivingOwner()) _callbacks.ReportDone(!_exception);
+  _callbacks.Drop();
+}
+
+::ZQV::DL::DownloadStatus DownloadQueue::GetStatus() const {
+  using Status = ::ZQV::DL::DownloadStatus;
+  if (_stopped) return Status::Stopped;
+  if (!_isDone) return Status::Running;
+  return _exception ? Status::Failed : Status::Success;
+}
+
+void DownloadQueue::SetCallbacks(rt::Ref<::Kestrum::Brio::IDestroyable> owner, rt::Action<float> onProgress,
+                                 rt::Action<bool> onDone) {
+  if (!_isDone) return _callbacks.Set(std::move(owner), std::move(onProgress), std::move(onDone));
+  if (onDone) onDone(!_exception);
+}
+
+}  // namespace ZQV::Impl::DL

@@ -1,0 +1,242 @@
+#include "services/zqv/dl/internal/WebRequestDownloadDetail.h"
+
+#include "engine/core/Describe.h"
+#include "engine/tasks/Delay.h"
+#include "engine/tasks/Time.h"
+#include "engine/tasks/WhenAll.h"
+#include "foundation/ksjson/KSJson.h"
+#include "services/analytics/Analytics.h"
+#include "services/zqv/dl/internal/DownloadDetailCenter.h"
+#include "services/zqv/dl/internal/transfer/WebRequestDownloaderMultiThread.h"
+#include "services/zqv/dl/internal/transfer/WebRequestDownloaderSingleThread.h"
+#include "services/zqv/log/Log.h"
+#include "services/zqv/request/Request.h"
+
+RT_CLASS(ZQV::Impl::DL::WebRequestDownloadDetail, RT_BASES(ZQV::DL::IDownloadDetail));
+
+namespace ZQV::Impl::DL {
+
+using ::Kestrum::Nimbo::Product::Analytics;
+using DownloadErrorException = ::ZQV::DL::DownloadErrorException;
+
+namespace {
+
+// How long a transfer has until its speed is looked at. Slow networks get more each time.
+float slowCheckTime = 5;
+constexpr float maxSlowCheckTime = 20;
+constexpr double SLOW_BYTES_PER_SEC = 50000;
+
+std::string GetDns() {
+  std::optional<std::string> text;
+  bool answered = ::ZQV::Request::Route("kestrum://custom/getDns", text);
+  return answered && text && !text->empty() ? *text : "无法获取dns";
+}
+
+rt::Task<> WaitOtherDetail(rt::Ref<::ZQV::DL::IDownloadDetail> detail) { co_await detail; }
+
+}  // namespace
+
+void WebRequestDownloadDetail::Start(rt::CancelToken cancellationToken) {
+  if (_isDone || (_downloadToken && !_downloadToken->IsCancellationRequested())) return;
+  _downloadToken =
+      rt::New<DownloadTokens>(std::move(cancellationToken), static_cast<int>(::ZQV::DL::defaultRequestTimeout * 1000));
+  Run(_downloadToken).Forget();
+}
+
+rt::Task<> WebRequestDownloadDetail::Run(rt::Ref<DownloadTokens> tokens) {
+  _infoStartTime = rt::DateTime::Now();
+  std::exception_ptr failure;
+  try {
+    DownloadDetailCenter::AddDetail(rt::Ref(this));
+    co_await Download(tokens);
+  } catch (...) {
+    failure = std::current_exception();
+  }
+  if (_isDone) co_return;
+  if (failure) _exception = Explain(failure, *tokens);
+  Done();
+}
+
+rt::Task<> WebRequestDownloadDetail::Download(rt::Ref<DownloadTokens> tokens) {
+  RemoteFile file = co_await Probe(tokens);
+  RaiseProgress();
+  bool multiThread = file.IsResumable() && _options->ThreadCount >= 2;
+  if (!file.IsResumable() && (_options->Resumable || _options->ThreadCount >= 2))
+    ::ZQV::Log::Warning("服务端不支持断点续传和多线程下载功能 for: " + _url);
+  co_await WaitForTurn(tokens);
+  // A listener may have stopped it.
+  tokens->ThrowIfCancellationRequested();
+
+  _options->OutputInfo = {file.eTag, file.size};
+  _infoContentLength = file.size;
+  if (multiThread) {
+    auto parts = rt::New<WebRequestDownloaderMultiThread>(_url, _destinationPath, _options);
+    co_await Transfer(parts, file, tokens);
+    // The file was changed after the probe, or ranges are not what they seem: it still can be had as a whole.
+    multiThread = !parts->IsRefused();
+  }
+  if (!multiThread) {
+    auto whole = rt::New<WebRequestDownloaderSingleThread>(_url, _destinationPath, _options);
+    co_await Transfer(whole, file, tokens);
+  }
+  CollectDownloadInfo("");
+}
+
+rt::Task<> WebRequestDownloadDetail::Transfer(rt::Ref<IWebRequestDownloader> downloader, RemoteFile file,
+                                              rt::Ref<DownloadTokens> tokens) {
+  _downloader = downloader;
+  _exception = nullptr;
+  co_await WatchDownloader(downloader->Start(file.eTag, file.size, file.IsResumable(), tokens), tokens);
+  tokens->ThrowIfCancellationRequested();
+  _exception = downloader->GetException();
+  DisposeDownloader();
+}
+
+rt::Task<RemoteFile> WebRequestDownloadDetail::Probe(rt::Ref<DownloadTokens> tokens) {
+  auto request = rt::WebRequest::Head(_url);
+  rt::CancelRegistration cancelled = tokens->GetToken().Register({request, &rt::WebRequest::Abort});
+  co_await request->Send();
+  cancelled.Unregister();
+  tokens->ThrowIfCancellationRequested();
+  if (request->GetResult() == rt::WebResult::ProtocolError) {
+    _httpCode = request->GetResponseCode();
+    throw DownloadErrorException(ErrorType::HttpError, request->GetError());
+  }
+  if (request->GetResult() != rt::WebResult::Success)
+    throw DownloadErrorException(ErrorType::NetworkError, request->GetError());
+  tokens->ResetTimeout();
+  _infoResponseCode = request->GetResponseCode();
+  for (auto& [name, value] : request->GetResponseHeaders()) _infoHeader[name] = value;
+  co_return RemoteFile::Read(*request);
+}
+
+rt::Task<> WebRequestDownloadDetail::WaitForTurn(rt::Ref<DownloadTokens> tokens) {
+  rt::Ref<::ZQV::DL::IDownloadDetail> self(this), announced;
+  while (auto other = DownloadDetailCenter::GetDetail(_destinationPath)) {
+    if (other == self) co_return;
+    if (std::exchange(announced, other) != other)
+      ::ZQV::Log::Info("同样路径有文件正在下载: " + _destinationPath + ", 等待其下载完成");
+    if (other->IsDone())
+      co_await rt::Delay(0.1, rt::Clock::Scaled, tokens->GetToken());
+    else
+      co_await rt::WhenAny(WaitOtherDetail(other), rt::Delay(5, rt::Clock::Scaled, tokens->GetToken()));
+    tokens->ThrowIfCancellationRequested();
+    tokens->ResetTimeout();
+  }
+}
+
+rt::Task<> WebRequestDownloadDetail::WatchDownloader(rt::Task<> work, rt::Ref<DownloadTokens> tokens) {
+  std::optional<double> begun;
+  float checkTime = slowCheckTime;
+  bool isChecked = false;
+  while (!work.IsCompleted()) {
+    // The end is not waited for in steps: small files would take longer than their transfer.
+    co_await rt::WhenAny(work, rt::Delay(0.1, rt::Clock::Scaled, tokens->GetToken()));
+    if (work.IsCompleted()) break;
+    tokens->ThrowIfCancellationRequested();
+    RaiseProgress();
+    _callbacks.ReportProgress(GetProgress());
+    tokens->ThrowIfCancellationRequested();
+    if (!begun && _downloader->GetOriginProgress()) begun = rt::Time::GetTime();
+    if (isChecked || !begun || rt::Time::GetTime() - *begun < checkTime) continue;
+    isChecked = true;
+    if (!IsTooSlow(checkTime)) continue;
+    slowCheckTime = std::min(slowCheckTime * 2, maxSlowCheckTime);
+    throw DownloadErrorException(ErrorType::TooSlow, "下载速度缓慢");
+  }
+  work.GetResult();
+}
+
+bool WebRequestDownloadDetail::IsTooSlow(double seconds) const {
+  double share = _downloader->GetProgress() - _downloader->GetOriginProgress().value_or(0);
+  return share * static_cast<double>(_infoContentLength) / seconds < SLOW_BYTES_PER_SEC;
+}
+
+void WebRequestDownloadDetail::RaiseProgress() { TriggerProgress(rt::Ref(this)); }
+
+std::exception_ptr WebRequestDownloadDetail::Explain(const std::exception_ptr& failure,
+                                                     const DownloadTokens& tokens) const {
+  if (rt::IsError<DownloadErrorException>(failure)) return failure;
+  auto make = [&](ErrorType type, const std::string& message) {
+    return std::make_exception_ptr(DownloadErrorException(type, message, failure));
+  };
+  if (!rt::IsError<rt::OperationCanceledException>(failure))
+    return make(ErrorType::InternalError, rt::MessageOf(failure));
+  if (_downloader && _downloader->GetException()) return _downloader->GetException();
+  if (tokens.IsTimedout()) return make(ErrorType::Timeout, "下载超时");
+  std::string trace;
+  rt::WithError<rt::Exception>(failure, [&](const rt::Exception& error) { trace = error.GetStackTrace(); });
+  return make(ErrorType::Cancelled, "下载任务被主动或被动取消： " + rt::MessageOf(failure) + "\n" + trace);
+}
+
+void WebRequestDownloadDetail::Fail(ErrorType type, const std::string& message) {
+  if (_isDone) return;
+  if (!_exception) _exception = std::make_exception_ptr(DownloadErrorException(type, message));
+  Done();
+}
+
+void WebRequestDownloadDetail::Done() {
+  if (std::exchange(_isDone, true)) return;
+  rt::Ref<::ZQV::DL::IDownloadDetail> self(this);
+  // Whoever hears of the end may ask for the same file again at once, and then must not get this download.
+  DisposeDownloader();
+  DownloadDetailCenter::RemoveDetail(self);
+  CollectDownloadInfo(_exception ? rt::MessageOf(_exception) : "");
+  if (_downloadToken) {
+    _downloadToken->Cancel();
+    _downloadToken->Dispose();
+  }
+  _complete.Raise();
+  _complete.Clear();
+  if (_callbacks.HasDeadOwner()) _callbacks.Drop();
+  _callbacks.ReportDone(!_exception);
+  TriggerDone(self);
+}
+
+void WebRequestDownloadDetail::DisposeDownloader() {
+  auto downloader = std::exchange(_downloader, nullptr);
+  if (!downloader) return;
+  auto origin = downloader->GetOriginProgress();
+  if (origin) _infoTransferred += static_cast<double>(downloader->GetProgress()) - *origin;
+  downloader->Dispose();
+}
+
+void WebRequestDownloadDetail::CollectDownloadInfo(const std::string& message) {
+  if (std::exchange(_infoCollected, true)) return;
+  bool withHeader = !_infoHeader.empty() && !message.empty();
+  rt::OrderedMap<std::string, rt::Box> record{
+      {"url", _url.substr(0, _url.find('?'))},
+      {"code", _infoResponseCode},
+      {"header", withHeader ? ::Kestrum::Brio::KSJson::Serialize(_infoHeader) : std::string()},
+      {"size", static_cast<int64_t>(static_cast<double>(_infoContentLength) * _infoTransferred)},
+      {"latency", static_cast<int>((rt::DateTime::Now() - _infoStartTime).GetTotalMilliseconds())},
+      {"message", message},
+      {"dns", GetDns()},
+      {"type", "res"}};
+  Analytics::GetQastel()->Record("netDataRecord", record);
+}
+
+::ZQV::DL::DownloadStatus WebRequestDownloadDetail::GetStatus() const {
+  using Status = ::ZQV::DL::DownloadStatus;
+  if (_stopped) return Status::Stopped;
+  if (!_isDone) return Status::Running;
+  return _exception ? Status::Failed : Status::Success;
+}
+
+float WebRequestDownloadDetail::GetProgress() const {
+  if (_isDone) return _exception ? 0 : 1;
+  return _downloader ? _downloader->GetProgress() : 0;
+}
+
+void WebRequestDownloadDetail::SetCallbacks(rt::Ref<::Kestrum::Brio::IDestroyable> owner, rt::Action<float> onProgress,
+                                            rt::Action<bool> onDone) {
+  if (!_isDone) return _callbacks.Set(std::move(owner), std::move(onProgress), std::move(onDone));
+  if (onDone) onDone(!_exception);
+}
+
+void WebRequestDownloadDetail::Stop() {
+  _stopped = true;
+  Fail(ErrorType::Cancelled, "下载被取消");
+}
+
+}  // namespace ZQV::Impl::DL

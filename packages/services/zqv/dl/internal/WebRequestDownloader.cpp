@@ -1,0 +1,124 @@
+#include "services/zqv/dl/internal/WebRequestDownloader.h"
+
+#include "engine/core/Describe.h"
+#include "engine/graphics/Texture2D.h"
+#include "engine/net/DownloadAudioClip.h"
+#include "engine/net/DownloadTexture.h"
+
+RT_CLASS(ZQV::Impl::DL::WebRequestDownloader, RT_BASES(ZQV::DL::IDownloadDetailResult));
+
+namespace ZQV::Impl::DL {
+
+using ErrorType = ::ZQV::DL::ErrorType;
+
+bool WebRequestDownloader::Send() {
+  if (_webRequest || _isDone) return false;
+  if (_type == DLType::Texture)
+    _webRequest = rt::New<rt::WebRequest>(_url, "GET", rt::New<rt::DownloadTexture>());
+  else if (_type == DLType::Audio)
+    _webRequest = rt::New<rt::WebRequest>(_url, "GET", rt::New<rt::DownloadAudioClip>());
+  else
+    _webRequest = rt::WebRequest::Get(_url);
+  _webRequest->Send();
+  return true;
+}
+
+void WebRequestDownloader::Start() {
+  if (Send()) _webRequest->AddCompleted({this, &WebRequestDownloader::OnCompleted});
+}
+
+rt::Task<rt::Ref<::ZQV::DL::IDownloadDetailResult>> WebRequestDownloader::StartAsync() {
+  if (Send()) {
+    rt::Ref<rt::WebRequest> request = _webRequest;
+    co_await request;
+    OnCompleted(request);
+  }
+  co_return rt::Ref(this);
+}
+
+rt::Routine WebRequestDownloader::StartRoutine() {
+  if (!Send()) co_return;
+  for (rt::Ref<rt::WebRequest> request = _webRequest; !_isDone;) {
+    if (request->IsDone())
+      OnCompleted(request);
+    else
+      TriggerProgress(rt::Ref(this));
+    co_yield nullptr;
+  }
+}
+
+void WebRequestDownloader::OnCompleted(const rt::Ref<rt::AsyncOperation>&) {
+  if (std::exchange(_isDone, true)) return;
+  auto fail = [&](ErrorType type, const char* message) {
+    _exception = std::make_exception_ptr(::ZQV::DL::DownloadErrorException(type, message));
+  };
+  switch (_webRequest->GetResult()) {
+    case rt::WebResult::ProtocolError:
+      fail(ErrorType::HttpError, "http请求错误");
+      break;
+    case rt::WebResult::DataProcessingError:
+      fail(ErrorType::ContentIncomplete, "下载内容不完整");
+      break;
+    case rt::WebResult::Success:
+      TakeResult();
+      break;
+    default:
+      fail(ErrorType::NetworkError, "网络不通畅");
+  }
+  TriggerDone(rt::Ref(this));
+  if (_callbacks.HasLivingOwner()) _callbacks.ReportDone(!_exception);
+  _callbacks.Drop();
+  _complete.Raise();
+  _complete.Clear();
+}
+
+void WebRequestDownloader::TakeResult() {
+  if (auto statistics = ::ZQV::DL::GetStatistics())
+    statistics->GetOnDataTraffic().Raise(static_cast<int>(_webRequest->GetDownloadedBytes()));
+  if (_type == DLType::String)
+    _resultRaw = _webRequest->GetText();
+  else if (_type == DLType::Texture)
+    _resultRaw = rt::Cast<rt::DownloadTexture>(_webRequest->GetHandler())->GetTexture();
+  else if (_type == DLType::Audio)
+    _resultRaw = rt::Cast<rt::DownloadAudioClip>(_webRequest->GetHandler())->GetClip();
+  else
+    _resultRaw = rt::Cast<rt::DownloadBuffer>(_webRequest->GetHandler())->TakeBytes();
+}
+
+void WebRequestDownloader::End(bool manually) {
+  _stopped = manually;
+  auto request = std::exchange(_webRequest, nullptr);
+  _isDone = true;
+  _exception =
+      std::make_exception_ptr(::ZQV::DL::DownloadErrorException(ErrorType::Cancelled, "用户主动取消了本次下载操作。"));
+  if (request) request->Abort();
+  TriggerDone(rt::Ref(this));
+}
+
+std::string WebRequestDownloader::GetDestinationPath() const {
+  throw rt::NotSupportedException("A download into memory has no path");
+}
+rt::Ref<::ZQV::DL::ComplexDownloadOptions> WebRequestDownloader::GetOptions() const {
+  throw rt::NotSupportedException("A download into memory has no options");
+}
+
+::ZQV::DL::DownloadStatus WebRequestDownloader::GetStatus() const {
+  using Status = ::ZQV::DL::DownloadStatus;
+  if (_stopped) return Status::Stopped;
+  if (!_isDone) return Status::Running;
+  return _exception ? Status::Failed : Status::Success;
+}
+
+float WebRequestDownloader::GetProgress() const {
+  if (!_webRequest) return -1;
+  float begun = _isDone && !_exception ? 0 : 0.01f;
+  return std::clamp(_webRequest->GetProgress() + begun, 0.0f, 1.0f);
+}
+
+void WebRequestDownloader::SetCallbacks(rt::Ref<::Kestrum::Brio::IDestroyable> owner, rt::Action<float>,
+                                        rt::Action<bool> onDone) {
+  if (!_isDone) return _callbacks.Set(std::move(owner), nullptr, std::move(onDone));
+  if (onDone) onDone(!_exception);
+}
+
+}  // namespace ZQV::Impl::DL

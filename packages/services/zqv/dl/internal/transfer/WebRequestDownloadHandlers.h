@@ -1,0 +1,74 @@
+#pragma once
+#include "engine/net/DownloadHandler.h"
+#include "services/zqv/dl/internal/streams/MultiFileStream.h"
+#include "services/zqv/dl/internal/streams/NormalDownloadStream.h"
+#include "services/zqv/dl/internal/transfer/DownloadTokens.h"
+#include "services/zqv/dl/internal/transfer/RemoteFile.h"
+
+namespace ZQV::Impl::DL {
+
+// Writes what arrives straight to disk, on the network's thread. The main thread hears how much it was, for the traffic
+// statistics and to keep the download's time-out from running out.
+class WebRequestDownloadHandler : public rt::DownloadHandler {
+  RT_LOCAL_OBJECT(WebRequestDownloadHandler, rt::DownloadHandler)
+
+  // The request that it serves, to be told before that is sent.
+  void SetRequest(const rt::Ref<rt::WebRequest>& request) { _request = request; }
+  // The answer was not the one that was asked for, and nothing of it has been written.
+  bool IsRefused() const { return _refused; }
+  // The first failure. Both can be read once the request is done.
+  const std::exception_ptr& GetException() const { return _exception; }
+
+  std::optional<float> GetProgress() const override;
+  void Begin(int64_t length) override;
+  bool Receive(std::span<const uint8_t> bytes) override;
+
+ protected:
+  WebRequestDownloadHandler(int64_t downloaded, int64_t length, rt::Ref<DownloadTokens> downloadToken);
+  // Whether its bytes are those that come next.
+  virtual bool Accept(const RemoteFile& answer) = 0;
+  virtual void Write(std::span<const uint8_t> bytes) = 0;
+
+  std::atomic<int64_t> _bytesDownloaded;  // of the file or the part, with those of earlier attempts
+  std::atomic<int64_t> _length;
+
+ private:
+  void ReportTraffic();
+
+  rt::WeakRef<rt::WebRequest> _request;
+  const rt::Ref<DownloadTokens> _downloadToken;
+  std::atomic<int> _unreported{0};
+  bool _refused = false;
+  std::exception_ptr _exception;
+};
+
+class WebRequestSingleThreadDownloadHandler : public WebRequestDownloadHandler {
+  RT_LOCAL_OBJECT(WebRequestSingleThreadDownloadHandler, WebRequestDownloadHandler)
+  WebRequestSingleThreadDownloadHandler(rt::Ref<NormalDownloadStream> dlStream, int64_t downloaded, int64_t length,
+                                        rt::Ref<DownloadTokens> downloadToken);
+
+ protected:
+  bool Accept(const RemoteFile& answer) override;
+  void Write(std::span<const uint8_t> bytes) override { _dlStream->Write(bytes); }
+
+ private:
+  const rt::Ref<NormalDownloadStream> _dlStream;
+};
+
+class WebRequestMultiThreadDownloadHandler : public WebRequestDownloadHandler {
+  RT_LOCAL_OBJECT(WebRequestMultiThreadDownloadHandler, WebRequestDownloadHandler)
+  // The start is that of the part in the file, the other numbers count its own bytes.
+  WebRequestMultiThreadDownloadHandler(rt::Ref<MultiFileStream> dlStream, int64_t start, int64_t downloaded,
+                                       int64_t length, rt::Ref<DownloadTokens> downloadToken);
+
+ protected:
+  bool Accept(const RemoteFile& answer) override;
+  void Write(std::span<const uint8_t> bytes) override;
+
+ private:
+  const rt::Ref<MultiFileStream> _dlStream;
+  const int64_t _start;
+  const MFSHeadData _head;
+};
+
+}  // namespace ZQV::Impl::DL

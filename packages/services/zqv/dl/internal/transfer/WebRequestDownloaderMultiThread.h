@@ -1,0 +1,32 @@
+#pragma once
+#include "services/zqv/dl/internal/transfer/WebRequestFileDownloader.h"
+
+namespace ZQV::Impl::DL {
+
+// One request for each part of the file, all at the same time.
+class WebRequestDownloaderMultiThread : public WebRequestFileDownloader {
+  RT_LOCAL_OBJECT(WebRequestDownloaderMultiThread, WebRequestFileDownloader)
+  WebRequestDownloaderMultiThread(std::string url, std::string destPath,
+                                  rt::Ref<::ZQV::DL::ComplexDownloadOptions> options)
+      : WebRequestFileDownloader(std::move(url), std::move(destPath), std::move(options)) {}
+
+  // The server has sent something else than the parts that it had promised.
+  bool IsRefused() const { return _refused; }
+
+ protected:
+  rt::Task<> Run(std::string eTag, int64_t contentLength, bool resumable,
+                 rt::Ref<DownloadTokens> downloadToken) override;
+  float MeasureProgress() const override;
+  void Release() override;
+
+ private:
+  rt::Task<> FetchPart(int index, rt::Ref<DownloadTokens> downloadToken);
+  void Abort();
+
+  rt::Ref<MultiFileStream> _fileStream;
+  std::vector<rt::Ref<rt::WebRequest>> _threads;  // none for a part that was there already
+  std::exception_ptr _firstFailure;
+  bool _refused = false;
+};
+
+}  // namespace ZQV::Impl::DL

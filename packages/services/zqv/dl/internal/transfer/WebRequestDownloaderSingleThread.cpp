@@ -1,0 +1,70 @@
+#include "services/zqv/dl/internal/transfer/WebRequestDownloaderSingleThread.h"
+
+#include "engine/files/File.h"
+
+namespace ZQV::Impl::DL {
+
+rt::Task<> WebRequestDownloaderSingleThread::Run(std::string eTag, int64_t contentLength, bool resumable,
+                                                 rt::Ref<DownloadTokens> downloadToken) {
+  if (contentLength < 0) throw DownloadErrorException(ErrorType::ContentIncomplete, "下载的文件不完整");
+  if (resumable && co_await IsThereAlready(contentLength, downloadToken)) co_return;
+  DropOldFile(contentLength, resumable);
+  co_await OpenFile(eTag, contentLength, downloadToken);
+  if (!co_await FetchRest(resumable, downloadToken)) {
+    DeleteFile();
+    co_await OpenFile(eTag, contentLength, downloadToken);
+    if (!co_await FetchRest(resumable, downloadToken))
+      throw DownloadErrorException(ErrorType::HttpError, "The server does not send the file from its start");
+  }
+  if (_fileStream->GetLength() != _fileStream->GetHead().Size) {
+    DeleteFile();
+    throw DownloadErrorException(ErrorType::ContentIncomplete, "下载的文件不完整");
+  }
+  co_await Finish(_fileStream, downloadToken);
+}
+
+void WebRequestDownloaderSingleThread::DropOldFile(int64_t contentLength, bool resumable) {
+  // A whole file that nobody can check may be an older version of the same size.
+  bool isUnchecked = !MultiFileStream::Exists(_destPath) && rt::File::Exists(_destPath) &&
+                     rt::File::GetSize(_destPath) == contentLength;
+  if (!resumable || isUnchecked) rt::File::Delete(_destPath);
+}
+
+rt::Task<> WebRequestDownloaderSingleThread::OpenFile(std::string eTag, int64_t contentLength,
+                                                      rt::Ref<DownloadTokens> downloadToken) {
+  _fileStream = rt::New<NormalDownloadStream>(_destPath, std::move(eTag), contentLength);
+  auto verifier = ChecksumVerifierFactory::Create(_options->ChecksumType);
+  if (!verifier) co_return;
+  // What an earlier attempt has left is read for it.
+  co_await RunLong([stream = _fileStream, verifier] { return stream->SetChecksumVerifier(verifier), true; },
+                   downloadToken);
+}
+
+rt::Task<bool> WebRequestDownloaderSingleThread::FetchRest(bool resumable, rt::Ref<DownloadTokens> downloadToken) {
+  const MFSHeadData head = _fileStream->GetHead();
+  int64_t downloaded = _fileStream->GetLength();
+  if (downloaded >= head.Size) co_return true;
+  auto handler = rt::New<WebRequestSingleThreadDownloadHandler>(_fileStream, downloaded, head.Size, downloadToken);
+  _request = rt::New<rt::WebRequest>(_url, "GET", handler);
+  if (resumable) AskForRange(*_request, head.ETag, head.Size, downloaded, head.Size - 1);
+  BeginTransfer(static_cast<double>(downloaded) / static_cast<double>(head.Size));
+  try {
+    co_await Transfer(_request, handler, downloadToken);
+  } catch (const DownloadErrorException&) {
+    if (!handler->IsRefused()) throw;
+  }
+  co_return !handler->IsRefused();
+}
+
+void WebRequestDownloaderSingleThread::DeleteFile() {
+  _fileStream->Close();
+  rt::File::Delete(_destPath);
+  rt::File::Delete(_destPath + MFSHeadHelper::HEAD_FILE_SUFFIX);
+}
+
+void WebRequestDownloaderSingleThread::Release() {
+  if (auto request = std::exchange(_request, nullptr)) request->Abort();
+  if (auto stream = std::exchange(_fileStream, nullptr)) stream->Close();
+}
+
+}  // namespace ZQV::Impl::DL

@@ -1,0 +1,108 @@
+#include "services/zqv/dl/internal/transfer/WebRequestFileDownloader.h"
+
+#include "engine/core/Describe.h"
+#include "engine/core/text/Text.h"
+#include "engine/files/File.h"
+
+RT_CLASS(ZQV::Impl::DL::IWebRequestDownloader, RT_BASES(rt::IDisposable));
+
+namespace ZQV::Impl::DL {
+
+namespace {
+
+std::string HashFile(const std::string& path, IChecksumVerifier& verifier) {
+  auto file = rt::File::OpenRead(path);
+  std::vector<uint8_t> buffer(static_cast<size_t>(std::max(::ZQV::DL::downloadBufferSize, 1)));
+  while (size_t count = file->Read(buffer)) verifier.Write(std::span(buffer).first(count));
+  return verifier.GetResult();
+}
+
+}  // namespace
+
+float WebRequestFileDownloader::GetProgress() const {
+  if (_finishing) return 1;
+  return _isDownloading ? MeasureProgress() : _lastProgress;
+}
+
+rt::Task<> WebRequestFileDownloader::Start(std::string eTag, int64_t contentLength, bool resumable,
+                                           rt::Ref<DownloadTokens> downloadToken) {
+  if (_isDownloading) co_return;
+  _isDownloading = true;
+  _isDone = false;
+  std::exception_ptr failure;
+  try {
+    co_await Run(std::move(eTag), contentLength, resumable, downloadToken);
+  } catch (...) {
+    failure = std::current_exception();
+  }
+  if (rt::IsError<rt::OperationCanceledException>(failure)) std::rethrow_exception(failure);
+  if (failure && !_exception) {
+    auto type = rt::IsError<rt::IOException>(failure) ? ErrorType::StorageIOError : ErrorType::InternalError;
+    _exception = rt::IsError<DownloadErrorException>(failure)
+                     ? failure
+                     : std::make_exception_ptr(DownloadErrorException(type, rt::MessageOf(failure), failure));
+  }
+  Stop();
+}
+
+void WebRequestFileDownloader::Stop() {
+  _lastProgress = GetProgress();
+  _isDownloading = false;
+  _isDone = true;
+  Release();
+  _finishing = false;
+}
+
+void WebRequestFileDownloader::ThrowIfDone(const DownloadTokens& downloadToken) const {
+  downloadToken.ThrowIfCancellationRequested();
+  if (_isDone) throw rt::OperationCanceledException("下载已提前结束");
+}
+
+rt::Task<bool> WebRequestFileDownloader::IsThereAlready(int64_t contentLength, rt::Ref<DownloadTokens> downloadToken) {
+  auto verifier = ChecksumVerifierFactory::Create(_options->ChecksumType);
+  if (!verifier || !rt::File::Exists(_destPath) || rt::File::GetSize(_destPath) < contentLength) co_return false;
+  std::string result =
+      co_await RunLong([path = _destPath, verifier] { return HashFile(path, *verifier); }, downloadToken);
+  bool isRight = MatchesChecksum(_options->ChecksumType, _options->Checksum, result);
+  if (isRight) {
+    MultiFileStream::DeleteParts(_destPath);
+    BeginTransfer(1);
+    _finishing = true;
+  } else {
+    rt::File::Delete(_destPath);
+  }
+  co_return isRight;
+}
+
+rt::Task<> WebRequestFileDownloader::Transfer(rt::Ref<rt::WebRequest> request,
+                                              rt::Ref<WebRequestDownloadHandler> handler,
+                                              rt::Ref<DownloadTokens> downloadToken) {
+  ThrowIfDone(*downloadToken);
+  handler->SetRequest(request);
+  rt::CancelRegistration cancelled = downloadToken->GetToken().Register({request, &rt::WebRequest::Abort});
+  co_await request->Send();
+  cancelled.Unregister();
+  ThrowIfDone(*downloadToken);
+  rt::WebResult result = request->GetResult();
+  if (result == rt::WebResult::Success) co_return;
+  std::exception_ptr failure = handler->GetException();
+  if (rt::IsError<DownloadErrorException>(failure)) std::rethrow_exception(failure);
+  if (failure) throw DownloadErrorException(ErrorType::StorageIOError, rt::MessageOf(failure), failure);
+  std::string error = request->GetError();
+  bool isTimeout = rt::EqualsIgnoringCase(error, "request timeout");
+  bool isStatus = result == rt::WebResult::ProtocolError || handler->IsRefused();
+  throw DownloadErrorException(isTimeout  ? ErrorType::Timeout
+                               : isStatus ? ErrorType::HttpError
+                                          : ErrorType::NetworkError,
+                               error);
+}
+
+rt::Task<> WebRequestFileDownloader::Finish(rt::Ref<DownloadStream> stream, rt::Ref<DownloadTokens> downloadToken) {
+  _finishing = true;
+  std::optional<std::string> result = co_await RunLong([stream] { return stream->Finish(); }, downloadToken);
+  if (MatchesChecksum(_options->ChecksumType, _options->Checksum, result)) co_return;
+  rt::File::Delete(_destPath);
+  throw DownloadErrorException(ErrorType::ChecksumMismatch, "校验码验证失败");
+}
+
+}  // namespace ZQV::Impl::DL

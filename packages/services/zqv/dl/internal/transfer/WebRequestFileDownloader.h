@@ -1,0 +1,69 @@
+#pragma once
+#include "engine/tasks/Threads.h"
+#include "services/zqv/dl/internal/streams/ChecksumVerifiers.h"
+#include "services/zqv/dl/internal/transfer/IWebRequestDownloader.h"
+#include "services/zqv/dl/internal/transfer/WebRequestDownloadHandlers.h"
+
+namespace ZQV::Impl::DL {
+
+// What both kinds of downloaders to disk share: their outcome, and the checks of the file.
+class WebRequestFileDownloader : public rt::Object, public IWebRequestDownloader {
+  RT_LOCAL_OBJECT(WebRequestFileDownloader, IWebRequestDownloader)
+
+  float GetProgress() const override;
+  std::optional<float> GetOriginProgress() const override { return _originProgress; }
+  std::exception_ptr GetException() const override { return _exception; }
+  bool IsDone() const override { return _isDone; }
+  rt::Task<> Start(std::string eTag, int64_t contentLength, bool resumable,
+                   rt::Ref<DownloadTokens> downloadToken) override;
+  void Stop() override;
+  void Dispose() override { Stop(); }
+
+ protected:
+  using ErrorType = ::ZQV::DL::ErrorType;
+  using DownloadErrorException = ::ZQV::DL::DownloadErrorException;
+
+  WebRequestFileDownloader(std::string url, std::string destPath, rt::Ref<::ZQV::DL::ComplexDownloadOptions> options)
+      : _url(std::move(url)), _destPath(std::move(destPath)), _options(std::move(options)) {}
+
+  virtual rt::Task<> Run(std::string eTag, int64_t contentLength, bool resumable,
+                         rt::Ref<DownloadTokens> downloadToken) = 0;
+  // While the transfer runs.
+  virtual float MeasureProgress() const = 0;
+  // Ends the requests and closes the file.
+  virtual void Release() = 0;
+
+  // On a worker thread. However long it takes, it is not mistaken for a silent server.
+  template <class F>
+  auto RunLong(F work, rt::Ref<DownloadTokens> downloadToken) -> rt::Task<std::invoke_result_t<F&>> {
+    downloadToken->ResetTimeout(std::numeric_limits<int>::max());
+    auto result = co_await rt::RunOnWorker(std::move(work), downloadToken->GetToken());
+    ThrowIfDone(*downloadToken);
+    downloadToken->ResetTimeout();
+    co_return result;
+  }
+  // Whether the destination holds the wanted file, as only its checksum can tell. A wrong one is deleted.
+  rt::Task<bool> IsThereAlready(int64_t contentLength, rt::Ref<DownloadTokens> downloadToken);
+  // Sends it and waits for its end. Throws what went wrong.
+  rt::Task<> Transfer(rt::Ref<rt::WebRequest> request, rt::Ref<WebRequestDownloadHandler> handler,
+                      rt::Ref<DownloadTokens> downloadToken);
+  // Completes the file on a worker and checks it. A wrong one is deleted: nobody could tell it from a good one later.
+  rt::Task<> Finish(rt::Ref<DownloadStream> stream, rt::Ref<DownloadTokens> downloadToken);
+  void BeginTransfer(double originProgress) { _originProgress = static_cast<float>(originProgress); }
+  // Throws when it was cancelled or stopped meanwhile.
+  void ThrowIfDone(const DownloadTokens& downloadToken) const;
+
+  const std::string _url;
+  const std::string _destPath;
+  const rt::Ref<::ZQV::DL::ComplexDownloadOptions> _options;
+
+ private:
+  bool _isDownloading = false;
+  bool _isDone = false;
+  bool _finishing = false;
+  float _lastProgress = 0;
+  std::optional<float> _originProgress;
+  std::exception_ptr _exception;
+};
+
+}  // namespace ZQV::Impl::DL

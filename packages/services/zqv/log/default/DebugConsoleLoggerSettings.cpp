@@ -1,0 +1,84 @@
+#include "services/zqv/log/default/DebugConsoleLoggerSettings.h"
+
+#include "engine/core/Describe.h"
+#include "engine/device/Preferences.h"
+#include "foundation/core3d/helpers/DebugConsoleHelper.h"
+#include "services/zqv/log/default/LoggerFactory.h"
+
+namespace ZQV::Impl::Log::Default {
+
+using ::Kestrum::Zaziv::Core3D::DebugConsoleHelper;
+using ::Kestrum::Zaziv::Core3D::DebugOption;
+using ::Kestrum::Zaziv::Core3D::DebugOptions;
+using ::ZQV::Save;
+
+// A logger's level, which is stored when it is changed here.
+class LoggerWrapper : public rt::Object {
+  RT_OBJECT(LoggerWrapper)
+  LoggerWrapper(rt::Ref<Save::IRegion> region, rt::Ref<ILogger> logger)
+      : _region(std::move(region)), _logger(std::move(logger)) {}
+  ::ZQV::LogLevel GetLogLevel() const { return _logger->GetLogLevel(); }
+  void SetLogLevel(::ZQV::LogLevel value) {
+    _logger->SetLogLevel(value);
+    _region->SetValue(_logger->GetTag(), int32_t(value));
+    Save::GetProvider()->Save();
+  }
+
+ private:
+  const rt::Ref<Save::IRegion> _region;
+  const rt::Ref<ILogger> _logger;
+};
+
+// A switch among the engine's preferences, where it is a number.
+class StoredSettingBoolWrapper : public rt::Object {
+  RT_OBJECT(StoredSettingBoolWrapper)
+  explicit StoredSettingBoolWrapper(std::string key) : _key(std::move(key)) {}
+  bool GetValue() const { return rt::Preferences::GetInt(_key) > 0; }
+  void SetValue(bool value) { rt::Preferences::SetInt(_key, value); }
+
+ private:
+  const std::string _key;
+};
+
+namespace {
+DebugOption MakeOption(std::string label, std::string kind, const rt::Ref<rt::Object>& target, const char* member) {
+  const rt::Type& type = target->GetType();
+  return {.name = std::move(label),
+          .category = std::move(kind),
+          .target = target,
+          .method = type.FindMethod(member),
+          .property = type.FindMember(member, rt::MemberKind::Property)};
+}
+}  // namespace
+
+void DebugConsoleLoggerSettings::ShowSettings() {
+  rt::Ref<Save::IRegion> region = LoggerFactory::OpenSettings();
+  rt::Ref<ILogger> standard = ::ZQV::Log::GetDefaultLogger();
+  rt::Preferences::SetInt("_TOKEN", 1);
+  DebugOptions options = {
+      MakeOption("裁剪", "bool", rt::New<StoredSettingBoolWrapper>("LogUploader_noContentTrucating"), "Value"),
+      MakeOption("Token", "bool", rt::New<StoredSettingBoolWrapper>("_TOKEN"), "Value"),
+      MakeOption("全部重置", "action", rt::New<DebugConsoleLoggerSettings>(), "ClearAllSettings"),
+      MakeOption("Default", "enum", rt::New<LoggerWrapper>(region, standard), "LogLevel"),
+  };
+  for (const rt::Ref<ILogger>& logger : LoggerFactory::GetValidLoggers(true)) {
+    if (logger == standard) continue;
+    const std::string& tag = logger->GetTag();
+    options.push_back(
+        MakeOption(tag.empty() ? "NoName" : tag, "enum", rt::New<LoggerWrapper>(region, logger), "LogLevel"));
+  }
+  DebugConsoleHelper::ShowSubOptions(options, true);
+}
+
+void DebugConsoleLoggerSettings::ClearAllSettings() {
+  rt::Ref<Save::IRegion> region = LoggerFactory::OpenSettings();
+  for (const std::string& tag : region->GetKeys()) region->Delete(tag);
+  Save::GetProvider()->Save();
+  ::ZQV::Log::Info("重置完毕");
+}
+
+}  // namespace ZQV::Impl::Log::Default
+
+RT_CLASS(ZQV::Impl::Log::Default::DebugConsoleLoggerSettings, RT_METHOD(ClearAllSettings));
+RT_CLASS(ZQV::Impl::Log::Default::LoggerWrapper, RT_PROPERTY(LogLevel));
+RT_CLASS(ZQV::Impl::Log::Default::StoredSettingBoolWrapper, RT_PROPERTY(Value));
