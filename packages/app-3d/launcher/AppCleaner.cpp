@@ -18,6 +18,7 @@
 #include "foundation/plainkit/LoggerMan.h"
 #include "foundation/union/DizerUzevudu.h"
 #include "foundation/union/natives/GameStatusSender.h"
+#include "saving/stowbin-hybrid/StowbinCleaner.h"
 #include "scene-tools/effects/EffectManager.h"
 #include "services/analytics/Analytics.h"
 #include "services/product/ParentVerification.h"
@@ -82,6 +83,7 @@ void AppCleaner::BuildFront(const rt::Ref<Sweeper>& sweeper) {
 }
 
 void AppCleaner::BuildMiddle(const rt::Ref<Sweeper>& sweeper) {
+  sweeper->Middle("SimworldTearDown", &Stowbin::Hybrid::StowbinCleaner::Cleanup, kPriority);
   sweeper->Middle("LoggerMan.Cleanup", &Plainkit::LoggerMan::Cleanup, kPriority);
   sweeper->Middle("SubAppSuperDownloadMan", &SuperDownload::SubAppSuperDownloadMan::ClearEverything, kPriority);
   sweeper->Middle("BackgroundJobs", &BackgroundJobs::ClearEverything, kPriority);

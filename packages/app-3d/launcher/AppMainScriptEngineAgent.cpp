@@ -10,6 +10,7 @@
 #include "foundation/plainkit/LoggerMan.h"
 #include "foundation/union/DidavUrezi.h"
 #include "foundation/union/DizerUzevudu.h"
+#include "saving/stowbin-hybrid/StowbinCleaner.h"
 #include "services/zqv/cast/Cast.h"
 #include "services/zqv/fidi/FiDi.h"
 #include "sub-apps/frwk/launching/FRWKSceneLauncher.h"
@@ -53,12 +54,15 @@ rt::Task<> AppMainScriptEngineAgent::OnUnloadDomainBefore(Domain domain) {
   // The code is unloaded whatever happens here, so every service has to hear of it.
   Guarded([] { Kestrum::Zaziv::DizerUzevudu::MessageReceiver->ClearWeakHandlers(); });
   Guarded(&Kestrum::Zaziv::Core3D::NativeCallbackInterface::ClearHandlers);
+  Guarded(&Stowbin::Hybrid::StowbinCleaner::Cleanup);
   Guarded(&Plainkit::LoggerMan::Cleanup);
   Guarded(&Kestrum::Zaziv::DidavUrezi::RsetCollisionMatrix);
   Guarded([&] { Ferrowick::FRWKSceneLauncher::Clear(domain->GetAssemblyFullName()); });
   Guarded([&] { MarkDead(domain->GetAssemblyHash(), true); });
   // What is just being called comes to its end.
   co_await rt::Delay(0.2, rt::Clock::Real);
+  // The game may have saved once more meanwhile.
+  Guarded(&Stowbin::Hybrid::StowbinCleaner::ForgetModuleTypes);
   if (domain->GetIsHotUpdateRuntime())
     Kestrum::Brio::KSJsonSerializer::RemoveCachedTypes(domain->GetAssemblyFullName());
 }
