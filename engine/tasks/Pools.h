@@ -58,24 +58,35 @@ class PooledList {
   std::vector<T> _list;
 };
 
-// An array for as long as this lives. It may be longer than asked for and holds what its last user left in it.
+// Lends arrays. One may be longer than asked for and holds what its last user left in it.
 template <class T>
-class PooledArray {
+class ArrayPool {
   using Pool = detail::VectorPool<T, 65>;
 
  public:
-  explicit PooledArray(size_t minimumLength)
-      : _shelf(std::bit_width(std::max<size_t>(minimumLength, 16) - 1)), _array(Pool::Take(_shelf)) {
-    if (_array.empty()) _array.resize(size_t(1) << _shelf);
+  static std::vector<T> Rent(size_t minimumLength) {
+    size_t shelf = std::bit_width(std::max<size_t>(minimumLength, 16) - 1);
+    std::vector<T> array = Pool::Take(shelf);
+    if (array.empty()) array.resize(size_t(1) << shelf);
+    return array;
   }
-  ~PooledArray() { Pool::Return(_shelf, std::move(_array)); }
+  static void Return(std::vector<T> array) {
+    if (size_t length = array.size()) Pool::Return(std::bit_width(length) - 1, std::move(array));
+  }
+};
+
+// An array of the ArrayPool for as long as this lives.
+template <class T>
+class PooledArray {
+ public:
+  explicit PooledArray(size_t minimumLength) : _array(ArrayPool<T>::Rent(minimumLength)) {}
+  ~PooledArray() { ArrayPool<T>::Return(std::move(_array)); }
   PooledArray(const PooledArray&) = delete;
   size_t size() const { return _array.size(); }
   T* data() { return _array.data(); }
   T& operator[](size_t index) { return _array[index]; }
 
  private:
-  size_t _shelf;
   std::vector<T> _array;
 };
 
