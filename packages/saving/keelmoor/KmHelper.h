@@ -1,0 +1,16 @@
+#pragma once
+#include "saving/keelmoor/Serializer.h"
+
+namespace Keelmoor {
+
+// Links the nodes of a save tree and finds their way to its root.
+class KmHelper {
+ public:
+  // Makes `parent` the child's parent. NullReferenceException where the child's id is blank.
+  static void SetChild(rt::Ref<ISavable> parent, rt::Ref<ISavable> child);
+  // Returns the serializer of the first root at or above the node, none without one. StackOverflowException where the
+  // chain goes on beyond 100 nodes.
+  static rt::Ref<Serializer> GetSerializer(rt::Ref<ISavable> savable);
+};
+
+}  // namespace Keelmoor

@@ -1,0 +1,60 @@
+#include "saving/keelmoor/KmIdConverter.h"
+
+#include <charconv>
+#include <mutex>
+#include <optional>
+#include <unordered_map>
+
+#include "engine/core/Exception.h"
+#include "engine/core/StateReset.h"
+
+namespace Keelmoor {
+namespace {
+
+class KmIdConverterString : public IKmIdConverter<std::string> {
+  RT_LOCAL_OBJECT(KmIdConverterString)
+  std::string ConvertTo(const std::string& value) const override { return value; }
+  std::string ConvertFrom(std::string_view str) const override { return std::string(str); }
+};
+
+class KmIdConverterInt : public IKmIdConverter<int> {
+  RT_LOCAL_OBJECT(KmIdConverterInt)
+  std::string ConvertTo(const int& value) const override { return std::to_string(value); }
+  int ConvertFrom(std::string_view str) const override {
+    int value = 0;
+    auto [end, error] = std::from_chars(str.data(), str.data() + str.size(), value);
+    if (error == std::errc() && end == str.data() + str.size()) return value;
+    throw rt::FormatException("\"" + std::string(str) + "\" is no decimal 32-bit number.");
+  }
+};
+
+using Converters = std::unordered_map<const rt::Type*, rt::Ref<rt::Object>>;
+std::mutex lock;
+std::optional<Converters> converters;
+const rt::StateReset reset([] { converters.reset(); });
+
+Converters& GetConverters() {
+  if (!converters) {
+    converters = Converters{{&rt::TypeOf<std::string>(), rt::New<KmIdConverterString>()},
+                            {&rt::TypeOf<int>(), rt::New<KmIdConverterInt>()}};
+  }
+  return *converters;
+}
+
+}  // namespace
+
+void KmIdConverter::Set(const rt::Type& key, rt::Ref<rt::Object> converter) {
+  std::lock_guard guard(lock);
+  if (converter)
+    GetConverters()[&key] = std::move(converter);
+  else
+    GetConverters().erase(&key);
+}
+
+rt::Ref<rt::Object> KmIdConverter::Get(const rt::Type& key) {
+  std::lock_guard guard(lock);
+  auto found = GetConverters().find(&key);
+  return found == converters->end() ? nullptr : found->second;
+}
+
+}  // namespace Keelmoor

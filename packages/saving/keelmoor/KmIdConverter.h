@@ -1,0 +1,39 @@
+#pragma once
+#include <string>
+#include <string_view>
+
+#include "engine/core/Type.h"
+
+namespace Keelmoor {
+
+// Turns the keys of a dictionary into the ids of its items, and back.
+template <class T>
+class IKmIdConverter : public rt::Object {
+  RT_LOCAL_OBJECT(IKmIdConverter)
+  virtual std::string ConvertTo(const T& value) const = 0;
+  virtual T ConvertFrom(std::string_view str) const = 0;
+};
+
+// The converter of each exact key type; those of texts and of int are built in. Any thread may use it.
+class KmIdConverter {
+ public:
+  // Replaces an earlier one.
+  template <class T>
+  static void RegisterConverter(rt::Ref<IKmIdConverter<T>> converter) {
+    Set(rt::TypeOf<T>(), std::move(converter));
+  }
+  template <class T>
+  static void UnregisterConverter() {
+    Set(rt::TypeOf<T>(), nullptr);
+  }
+  template <class T>
+  static rt::Ref<IKmIdConverter<T>> GetConverter() {
+    return static_cast<IKmIdConverter<T>*>(Get(rt::TypeOf<T>()).Get());
+  }
+
+ private:
+  static void Set(const rt::Type& key, rt::Ref<rt::Object> converter);
+  static rt::Ref<rt::Object> Get(const rt::Type& key);
+};
+
+}  // namespace Keelmoor

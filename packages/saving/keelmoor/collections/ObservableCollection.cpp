@@ -1,0 +1,47 @@
+#include "saving/keelmoor/collections/ObservableCollection.h"
+
+#include "engine/core/Describe.h"
+#include "saving/keelmoor/KmHelper.h"
+#include "saving/keelmoor/Serializer.h"
+
+RT_CLASS(Keelmoor::ObservableCollection, RT_BASES(Keelmoor::ISavable));
+
+namespace Keelmoor {
+
+ObservableCollection::ObservableCollection(std::string kmid, bool saveSeparately)
+    : _kmid(std::move(kmid)), _saveSeparately(saveSeparately) {
+  if (_kmid.empty()) throw rt::ArgumentNullException("kmid");
+}
+
+void ObservableCollection::SetDirty(bool dirty, bool recursively) {
+  _isDirty = dirty;
+  // A record that moves is written anew at its new place, and only what is dirty below it goes along.
+  if (dirty && recursively) SetItemsDirty();
+}
+
+void ObservableCollection::TrySave(rt::Ref<Serializer> serializer, SerializeContext& ctx) {
+  if (!_isDirty || !GetKmParent()) return;
+  if (!serializer) serializer = FindSerializer();
+  if (!serializer) return;
+  rt::Ref self(this);
+  if (_saveSeparately) {
+    auto segment = ctx.Path->UsePush(_kmid, PathBuilder::Type::Property);
+    TrySaveSeparatelyByEvent(*serializer, ctx);
+  }
+  _isDirty = false;
+}
+
+rt::Ref<Serializer> ObservableCollection::FindSerializer() const { return KmHelper::GetSerializer(GetKmParent()); }
+
+void ObservableCollection::RunInContext(Serializer& serializer, SerializeContext* ctx,
+                                        rt::Action<Serializer&, SerializeContext&> work) {
+  if (ctx) return work(serializer, *ctx);
+  serializer.FreshActionByPolicy(this, [&serializer, work](SerializeContext& fresh) { work(serializer, fresh); });
+}
+
+void ObservableCollection::ClearCollection(Serializer& serializer, SerializeContext* ctx) {
+  if (ctx) return serializer.DeleteAll(*ctx);
+  serializer.FreshDeleteAllByPolicy(this);
+}
+
+}  // namespace Keelmoor
