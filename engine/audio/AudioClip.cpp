@@ -2,6 +2,7 @@
 
 #include <sndfile.h>
 
+#include "engine/assets/AssetReaders.h"
 #include "engine/core/Describe.h"
 #include "engine/core/Exception.h"
 
@@ -34,6 +35,12 @@ constexpr size_t kBlock = 16384;
 // Half an hour in stereo: more is no clip but an attack on the memory.
 constexpr size_t kMostSamples = size_t{2} * 48000 * 1800;
 
+PreparedAsset ReadClip(ByteView bytes, const std::string& name) {
+  auto sound = std::make_shared<Sound>(DecodeSound(bytes, name));
+  return {[sound](const Ref<AssetResolver>&) -> Ref<EngineObject> { return New<AudioClip>(std::move(*sound)); }, {}};
+}
+const AssetReaders::Own reader("rt.AudioClip", ".wav .ogg .mp3", &ReadClip);
+
 }  // namespace
 
 Sound DecodeSound(std::span<const uint8_t> bytes, const std::string& name) {
@@ -52,6 +59,29 @@ Sound DecodeSound(std::span<const uint8_t> bytes, const std::string& name) {
     if (sound.samples.size() > kMostSamples) throw InvalidDataException(name + " is too long for a clip");
   }
   return sound;
+}
+
+std::vector<uint8_t> EncodeWav(const Sound& sound) {
+  std::vector<uint8_t> bytes;
+  auto putText = [&](std::string_view text) { bytes.insert(bytes.end(), text.begin(), text.end()); };
+  auto put = [&](size_t number, int size) {
+    for (int i = 0; i < size; ++i) bytes.push_back(uint8_t(number >> 8 * i));
+  };
+  const size_t size = sound.samples.size() * 2, moment = size_t(sound.channels) * 2;
+  putText("RIFF");
+  put(36 + size, 4);
+  putText("WAVEfmt ");
+  put(16, 4);
+  put(1, 2);  // whole numbers, not compressed
+  put(sound.channels, 2);
+  put(sound.frequency, 4);
+  put(sound.frequency * moment, 4);
+  put(moment, 2);
+  put(16, 2);
+  putText("data");
+  put(size, 4);
+  for (float sample : sound.samples) put(size_t(std::lround(std::clamp(sample, -1.0f, 1.0f) * 32767)), 2);
+  return bytes;
 }
 
 float AudioClip::GetLength() const {

@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <memory>
 #include <span>
 #include <vector>
 
@@ -15,8 +16,12 @@ struct Sound {
 };
 // From the bytes of a WAV, Ogg Vorbis or MP3 file. An InvalidDataException names what they are of.
 Sound DecodeSound(std::span<const uint8_t> bytes, const std::string& name);
+// The bytes of a WAV file with 16 bits a sample; what is louder than 1 is cut.
+std::vector<uint8_t> EncodeWav(const Sound& sound);
 
-// A sound in memory, ready to be played.
+class ClipBuffer;
+
+// A sound in memory, ready to be played. The files .wav, .ogg and .mp3 of a content folder are assets of this class.
 class AudioClip : public EngineObject {
   RT_OBJECT(AudioClip)
   explicit AudioClip(Sound sound) : _sound(std::move(sound)) {}
@@ -26,7 +31,9 @@ class AudioClip : public EngineObject {
   const Sound& GetSound() const { return _sound; }
 
  private:
+  friend class ClipVoice;
   Sound _sound;
+  std::shared_ptr<ClipBuffer> _buffer;  // the mixer's copy, made for the first play
 };
 
 }  // namespace rt
