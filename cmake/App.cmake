@@ -128,7 +128,7 @@ add_library(stamp OBJECT ${CMAKE_BINARY_DIR}/Stamp.cpp)
 set_property(GLOBAL APPEND PROPERTY room-engine stamp)
 
 # Packs the folder "content". TYPES .song=Kestrum.Hall.Song names the class of the game's own that reads such files.
-# PARTS are folders with further content.
+# PARTS are folders with further content. Each file x.tune is played into x.wav first, see tools/kestrum-tunes.
 function(app_content name app_id)
   cmake_parse_arguments(ARG "" "" "TYPES;PARTS" ${ARGN})
   list(TRANSFORM ARG_TYPES PREPEND "--type;")
@@ -136,7 +136,10 @@ function(app_content name app_id)
   set(content ${CMAKE_CURRENT_SOURCE_DIR}/content)
   file(GLOB_RECURSE files CONFIGURE_DEPENDS ${content}/*)
   set(gather "")
-  if(ARG_PARTS)
+  set(tools kestrum-pack)
+  set(tunes ${files})
+  list(FILTER tunes INCLUDE REGEX "\\.tune$")
+  if(ARG_PARTS OR tunes)
     set(folders ${ARG_PARTS} ${content})
     set(content ${CMAKE_CURRENT_BINARY_DIR}/content)
     set(gather COMMAND ${CMAKE_COMMAND} -E rm -rf ${content})
@@ -145,8 +148,10 @@ function(app_content name app_id)
       file(GLOB_RECURSE more CONFIGURE_DEPENDS ${folder}/*)
       list(APPEND files ${more})
     endforeach()
+    list(APPEND tools kestrum-tunes)
+    list(APPEND gather COMMAND kestrum-tunes ${content})
   endif()
-  add_custom_command(OUTPUT ${output}/catalog.json DEPENDS kestrum-pack ${files} COMMENT "Content of ${name}" VERBATIM
+  add_custom_command(OUTPUT ${output}/catalog.json DEPENDS ${tools} ${files} COMMENT "Content of ${name}" VERBATIM
     ${gather}
     COMMAND ${CMAKE_COMMAND} -E rm -rf ${output}
     COMMAND kestrum-pack --app ${app_id} ${ARG_TYPES} ${content} ${output})

@@ -22,7 +22,6 @@ void MixIntoMemory(int64_t moments) {
     if (isSilent) {
       std::fill_n(block, count * 2, 0.0f);
     } else {
-      // A block ends where a delayed sound begins.
       count = std::min(count, Voice::PrepareAll());
       SoundDevice::Render(block, int(count));
       Voice::FollowAll(count);

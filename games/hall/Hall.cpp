@@ -4,6 +4,7 @@
 #include "engine/core/Describe.h"
 #include "engine/ui/Button.h"
 #include "games/hall/PondWindow.h"
+#include "games/toybox/Sounds.h"
 
 namespace Hotfix_hall {
 
@@ -24,15 +25,20 @@ void Hall::OnAwake() {
       ->GetComponent<rt::Button>()
       ->onClick->AddListener({rt::WeakRef(this), &Hall::OnKnock});
   AppCore::GetUI()->Show(_hud);
+  Toybox::PlayMusic("sounds/meadow.wav", GetToken());
 }
 
 void Hall::OnFriendTouched(const rt::Ref<Toybox::Friend>& who) {
   rt::Vector3 head = who->GetTransform()->TransformPoint({0, 1.5f, -0.6f});
+  Toybox::PlaySound("sounds/hello.wav", who->rhythm);
   _hearts->Play(head + rt::Vector3{0, 0.3f, 0});
   _bubble->Say(AppCore::GetText(who->greeting), head + rt::Vector3{0.5f, 0.5f, 0});
 }
 
-void Hall::OnKnock() { AppCore::GetUI()->Show(_pondWindow); }
+void Hall::OnKnock() {
+  Toybox::PlaySound("sounds/knock.wav");
+  AppCore::GetUI()->Show(_pondWindow);
+}
 
 }  // namespace Hotfix_hall
 

@@ -5,6 +5,7 @@
 #include "engine/tasks/Delay.h"
 #include "engine/tween/Tweens.h"
 #include "engine/ui/Button.h"
+#include "games/toybox/Sounds.h"
 #include "scene-tools/back-key/EscapeHandler.h"
 #include "sub-apps/sub-app-system/launching/SubAppSystem.h"
 
@@ -25,6 +26,7 @@ void Pond::OnAwake() {
     leaf->GetComponent<rt::Button>()->onClick->AddListener([this, leaf] { OnLeafTouched(leaf); });
   App::Main::EscapeHandler::RegisterHandler({rt::WeakRef(this), &Pond::OnBackKey}, GetToken());
   AppCore::GetUI()->Show(_hud);
+  Toybox::PlayMusic("sounds/night.wav", GetToken());
 }
 
 void Pond::GoHome() { ::Kestrum::Nimbo::SubAppSys::SubAppSystem::Launch("hall"); }
@@ -34,6 +36,7 @@ bool Pond::OnBackKey() {
 }
 
 void Pond::OnFrogTouched(const rt::Ref<Toybox::Friend>& frog) {
+  Toybox::PlaySound("sounds/croak.wav");
   _bubble->Say(AppCore::GetText(frog->greeting), frog->GetTransform()->TransformPoint({1, 2.3f, -0.6f}));
 }
 
@@ -42,9 +45,11 @@ void Pond::OnLeafTouched(const rt::Ref<rt::Transform>& leaf) {
 }
 
 rt::Task<> Pond::Wake(rt::Ref<rt::Transform> leaf, rt::CancelToken token) {
+  Toybox::PlaySound("sounds/hop.wav");
   _frog->HopTo(leaf->GetPosition() + rt::Vector3{-0.35f, 0.1f, -0.1f});
   while (_frog->IsHopping()) co_await rt::NextFrame(token);
   rt::Ref<rt::Transform> glow = leaf->Find("Lily/Glow");
+  Toybox::PlaySound("sounds/lily.wav");
   _stars->Play(glow->GetPosition());
   glow->GetSceneObject()->SetActive(true);
   rt::Tweens::Scale(leaf->Find("Lily"), rt::Vector3::One() * 1.5f, 0.4f)->SetEase(rt::Ease::OutBack);

@@ -4,9 +4,11 @@
 #include <cstdlib>
 #include <filesystem>
 
+#include "engine/audio/AudioRecorder.h"
 #include "engine/core/Log.h"
 #include "engine/device/Application.h"
 #include "engine/files/Directory.h"
+#include "engine/files/File.h"
 #include "engine/graphics/GraphicsDevice.h"
 #include "engine/render/RenderPipeline.h"
 #include "engine/tasks/MainLoop.h"
@@ -22,6 +24,7 @@ constexpr int kSmooth = 4;  // samples
 
 void PlayInWindow(host::Stage& stage) {
   host::Window window("Kestrum", 1280, 720);
+  rt::AudioOutput::OpenDevice();
   if (!rt::GraphicsDevice::Get().IsSoftware()) rt::GraphicsDevice::Get().SetScreenSamples(kSmooth);
   rt::Time::SetTargetFrameRate(60);
   rt::MainLoop::RunFrame();
@@ -53,8 +56,10 @@ void PlayVisit(host::Stage& stage, const std::string& pictures) {
     WritePicture(path);
     std::printf("picture: %s\n", path.c_str());
   });
+  rt::AudioRecorder recorder;
   visit.Run();
-  std::printf("no display: pictures of a short visit are in %s\n", pictures.c_str());
+  rt::File::WriteAllBytes(pictures + "/visit.wav", rt::EncodeWav(recorder.Take()));
+  std::printf("no display: pictures and the sound of a short visit are in %s\n", pictures.c_str());
   rt::Application::Quit();
 }
 

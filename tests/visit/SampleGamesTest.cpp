@@ -1,10 +1,13 @@
+#include "engine/audio/tests/Ear.h"
 #include "engine/core/Log.h"
+#include "engine/device/Application.h"
 #include "engine/files/Directory.h"
 #include "engine/files/File.h"
 #include "engine/files/Path.h"
 #include "engine/scene/SceneObject.h"
 #include "engine/ui/Text.h"
 #include "host/stage/Visit.h"
+#include "services/zqv/aud/Aud.h"
 #include "sub-apps/sub-app-system/launching/SubAppSystem.h"
 #include "tests/support/Games.h"
 #include "tests/support/LogCapture.h"
@@ -38,8 +41,12 @@ TEST(SampleGamesTest, TheSecondVisitIsLikeTheFirst) {
     Lines scenes;
     stage.GetHost().ClearCalls();
     Lines hints;
+    rt::AudioRecorder recorder;
     auto onScene = [&](const std::string& scene) {
       scenes.push_back(scene);
+      const float peak = test::Heard{recorder.Take().samples}.Peak();
+      if (scene == "friend" || scene == "door" || scene == "frog") EXPECT_GT(peak, 0.25f) << "the touch of " << scene;
+      if (scene == "hall" || scene == "pond") EXPECT_TRUE(peak > 0.005f && peak < 0.25f) << scene << ": " << peak;
       auto hint = rt::SceneObject::Find("/UI_Root/Container/HUDLayer/UI_Hud/Hint/Label");
       if (scene == "hall" || scene == "pond") hints.push_back(hint->GetComponent<rt::Text>()->GetText());
     };
@@ -64,6 +71,34 @@ TEST(SampleGamesTest, TheSecondVisitIsLikeTheFirst) {
   EXPECT_TRUE(rt::Directory::Delete(pond));
   EXPECT_EQ(visit(), milestones);
   EXPECT_EQ(Remains(), first);
+}
+
+// The music is still fading in, one sound is to cross scenes, and another is being loaded.
+TEST(SampleGamesTest, APauseAndTheExitEndEverySound) {
+  rt::TestLoop loop;
+  rt::LogCapture log;
+  host::Stage stage({.games = GetBuiltGames(), .installed = {"hall"}});
+  stage.Start();
+  loop.Step();
+  auto visit = [&] {
+    stage.LoadGame("hall");
+    EXPECT_TRUE(loop.RunUntil([] { return rt::AudioOutput::GetVoiceCount() == 1; }));
+    EXPECT_GT(test::Listen(loop, 0.5).Peak(), 0.005f);
+    rt::Application::SetPaused(true);
+    EXPECT_EQ(test::Listen(loop, 0.1).Peak(), 0);
+    rt::Application::SetPaused(false);
+    ZQV::Aud::GetChannel("door")->Play("sounds/knock.wav", true)->MarkAsCrossSceneAudio();
+    ZQV::Aud::GetChannel("friend")->PlayAsync("sounds/hello.wav", {}, true).Forget();
+    stage.ExitGame();
+    EXPECT_TRUE(loop.RunUntil([&] { return stage.HasExited(); }));
+    EXPECT_EQ(test::Listen(loop, 2).Peak(), 0);
+    EXPECT_FALSE(rt::SceneManager::FindComponent<rt::AudioSource>(true));
+    EXPECT_TRUE(rt::AudioOutput::ConfigurationChanged.IsEmpty());
+    return Remains();
+  };
+  const Remains first = visit();
+  EXPECT_EQ(visit(), first);
+  EXPECT_EQ(log.Lines(rt::LogType::Exception), Lines{});
 }
 
 // The pond is damaged, or not there. Whether the host or the hall has opened it, the child finds itself at home.

@@ -11,6 +11,9 @@ namespace rt {
 namespace {
 
 constexpr float kSpeakerAngle = 30 * kDegToRad;
+constexpr float kSideAngle = 60 * kDegToRad;  // from here on the library plays one channel on one speaker alone
+// The library fades a sound that starts in its middle in over one mix: this keeps that to a millisecond.
+constexpr int64_t kFirstMix = 48;
 constexpr double kLongestDelay = 1e9;  // seconds
 
 // They never end: voices of static objects may come later.
@@ -28,7 +31,7 @@ int Ask(ALuint source, ALenum what) {
 
 // One channel is placed between the speakers; of two, the far one moves over to the near one.
 void SetPan(ALuint source, float pan) {
-  alSource3f(source, AL_POSITION, std::sin(pan * kSpeakerAngle), 0, -std::cos(pan * kSpeakerAngle));
+  alSource3f(source, AL_POSITION, std::sin(pan * kSideAngle), 0, -std::cos(pan * kSideAngle));
   const float angles[] = {(1 - 2 * std::max(pan, 0.0f)) * kSpeakerAngle,
                           (-1 - 2 * std::min(pan, 0.0f)) * kSpeakerAngle};
   alSourcefv(source, AL_STEREO_ANGLES, angles);
@@ -55,8 +58,9 @@ int64_t Voice::PrepareAll() {
     if (voice._source) voice.ApplyLevels(starts);
     if (starts) starting.push_back(voice._source);
   }
-  if (!starting.empty()) alSourcePlayv(ALsizei(starting.size()), starting.data());
-  return nextStart;
+  if (starting.empty()) return nextStart;
+  alSourcePlayv(ALsizei(starting.size()), starting.data());
+  return std::min(nextStart, kFirstMix);
 }
 
 void Voice::FollowAll(int64_t moments) {

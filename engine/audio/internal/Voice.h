@@ -26,8 +26,8 @@ class Voice {
   bool IsPlaying() const { return _isPlaying; }
 
   static int GetCount();
-  // Before a mix: hands over the levels and starts what is due, all at the same sample. Returns the moments until the
-  // next delayed start.
+  // Before a mix: hands over the levels and starts what is due, all at the same sample. Returns how many moments may
+  // be mixed before it has to be called again.
   static int64_t PrepareAll();
   // After a mix of so many moments: reads the positions and ends what is over.
   static void FollowAll(int64_t moments);

@@ -30,6 +30,8 @@ class Audio : public testing::Test {
   Ref<AudioSource> source = New<SceneObject>()->AddComponent<AudioSource>();
 };
 
+constexpr size_t kGlide = 48;  // a sound that starts in its middle rises for so long, against clicks
+
 // Each sample tells where it lies.
 Sound Ramp(int moments, int from = 0) {
   Sound sound{2, AudioOutput::kFrequency, {}};
@@ -37,10 +39,10 @@ Sound Ramp(int moments, int from = 0) {
   return sound;
 }
 // The places in the ramp that were heard, -1 for silence; only the ends of each run.
-std::string Runs(const Heard& heard) {
+std::string Runs(const Heard& heard, size_t skipped = 0) {
   std::string text;
   auto at = [&](size_t i) { return std::lround(heard.samples[i * 2] * 10000) - 1; };
-  for (size_t i = 0, count = heard.samples.size() / 2, begin = 0; i < count; ++i) {
+  for (size_t i = skipped, count = heard.samples.size() / 2, begin = skipped; i < count; ++i) {
     if (i + 1 < count && at(i + 1) == (at(i) < 0 ? -1 : at(i) + 1)) continue;
     text += at(i) < 0 ? fmt::format("({}) ", i + 1 - begin) : fmt::format("{}-{} ", at(begin), at(i));
     begin = i + 1;
@@ -61,14 +63,14 @@ TEST_F(Audio, StartsPausesAndEndsToTheSample) {
   Application::SetPaused(true);
   EXPECT_EQ(Runs(Listen(0.01)), "(480) ");
   Application::SetPaused(false);
-  EXPECT_EQ(Runs(Listen(0.02)), "360-1199 (120) ");
+  EXPECT_EQ(Runs(Listen(0.02), kGlide), "408-1199 (120) ");
   EXPECT_FALSE(source->IsPlaying());
   EXPECT_EQ(source->GetTime(), 0);
 
   source->SetLoop(true);
   source->SetTime(0.02f);
   source->Play();
-  EXPECT_EQ(Runs(Listen(0.01)), "960-1199 0-239 ");
+  EXPECT_EQ(Runs(Listen(0.01), kGlide), "1008-1199 0-239 ");
   EXPECT_FLOAT_EQ(source->GetTime(), 0.005f);
   source->Play();
   EXPECT_EQ(Runs(Listen(0.01)), "0-479 ");
@@ -78,7 +80,7 @@ TEST_F(Audio, StartsPausesAndEndsToTheSample) {
   AudioOutput::CloseDevice();
   AudioOutput::ConfigurationChanged.Remove(listener);
   EXPECT_TRUE(changed);
-  EXPECT_EQ(Runs(Listen(0.01)), "480-959 ");
+  EXPECT_EQ(Runs(Listen(0.01), kGlide), "528-959 ");
 }
 
 TEST_F(Audio, FallsSilent) {

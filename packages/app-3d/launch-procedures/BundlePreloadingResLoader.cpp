@@ -5,6 +5,7 @@
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
 #include "engine/scene/loading/UnusedAssets.h"
+#include "services/zqv/aud/AudioLoaders.h"
 #include "services/zqv/log/Log.h"
 #include "services/zqv/res/Res.h"
 #include "services/zqv/sys/Sys.h"
@@ -71,7 +72,7 @@ rt::Task<> BundlePreloadingResLoader::TryUnloadAll(SubApp subApp) {
   if (!subApp->ResIndexer) co_return;
   for (auto* indexer : {&subApp->ResIndexer, &subApp->InterResIndexer, &subApp->BackResIndexer})
     if (*indexer) Res::RemoveIndexer(std::exchange(*indexer, nullptr));
-  if (auto sounds = Res::FindManager("ZQV.Aud." + subApp->GetAppId(), subApp->GetAppId())) {
+  if (auto sounds = Res::FindManager(ZQV::Impl::Aud::Default::ResourceAudioLoader::kManagerName, subApp->GetAppId())) {
     sounds->UnloadAll(Res::ReleasePolicy::Manual);
     sounds->UnloadAll(Res::ReleasePolicy::OnSceneChange);
   }

@@ -1,6 +1,7 @@
 #include "app-3d/launcher/StageHandlers.h"
 
 #include "engine/assets/Assets.h"
+#include "engine/audio/AudioListener.h"
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
 #include "engine/core/text/Format.h"
@@ -59,6 +60,12 @@ void LogLaunchArgs(const rt::Ref<SubAppLaunchArgs>& args, const std::string& tit
     ZQV::Log::Info(rt::Format("{0}: {1} = {2}", option, key, ToText(value)));
 }
 
+// Nothing is heard while it exists.
+struct Silence {
+  Silence() { rt::AudioListener::SetVolume(0); }
+  ~Silence() { rt::AudioListener::SetVolume(1); }
+};
+
 const rt::Type* pipelineWithSettings = nullptr;
 
 void SetPipeline(const rt::Ref<rt::RenderPipelineAsset>& asset) {
@@ -111,6 +118,7 @@ void SubAppStartingStageHandler::Handle(const rt::Ref<SubApp>& subApp) {
 void SubAppStartedStageHandler::Handle(const rt::Ref<SubApp>& subApp) {
   const std::string tag = "[SubAppStartedStageHandler]SubApp ";
   ZQV::Log::Info(tag + subApp->GetAppId() + " started.");
+  rt::AudioListener::SetVolume(1);
   const rt::Ref<SubAppLaunchArgs>& args = subApp->GetLaunchArgs();
   if (!args) return ZQV::Log::Info(tag + "Launch Args is null.");
   LogLaunchArgs(args, tag + "Launch Args", tag + "Option", tag + "Launch Args Options is null.");
@@ -136,6 +144,7 @@ rt::Task<> SubAppPrepareStartedStageHandler::HandleAsync(rt::Ref<SubApp> subApp,
   LogLaunchArgs(last, tag + "Last Launch Args", tag + "Option", tag + "Last Launch Args Options is null.");
   const std::string path = ToText(FindOption(last, "custom_path"));
   if (path.empty() || last->AppId == subApp->GetAppId()) co_return;
+  const Silence silence;
   SendEmbedGameStatus(EmbedGameStatus::GameExit);
   ZQV::Log::Info("SubApp " + last->AppId + " exited with custom path: " + path);
   co_await rt::Delay(0.2, rt::Clock::Real, token);

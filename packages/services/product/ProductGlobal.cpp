@@ -46,7 +46,7 @@ void ProductGlobal::OnGamePauseExit(const NativeMessage& message) {
   if (message.params.empty()) return rt::LogError("OnGamePauseExit 参数为空");
   if (message.params != "exit") return;
   rt::Log("OnGamePauseExit 应用层退出，停止所有声音");
-  for (const auto& channel : ::ZQV::Aud::GetChannels()) {
+  for (const auto& channel : std::vector(::ZQV::Aud::GetChannels())) {
     channel->StopAll(true, false);
     ::ZQV::Aud::RemoveChannel(channel);
   }

@@ -17,33 +17,12 @@ namespace {
 
 using namespace launch_test;
 
-// The loudspeaker.
-struct Speaker : rt::Object, ZQV::Aud::IAudioChannelManager {
-  RT_LOCAL_OBJECT(Speaker, ZQV::Aud::IAudioChannelManager)
-  struct Channel : rt::Object, ZQV::Aud::IAudioChannel {
-    RT_LOCAL_OBJECT(Channel, ZQV::Aud::IAudioChannel)
-    explicit Channel(std::string name) : name(std::move(name)) {}
-    const std::string& GetName() const override { return name; }
-    float GetVolume() const override { return volume; }
-    void SetVolume(float value) override { volume = value; }
-    void StopAll(bool, bool) override {}
-    const std::string name;
-    float volume = 1;
-  };
-  ZQV::Aud::Channels GetChannels() const override { return {song, steps}; }
-  void Remove(const Ref<ZQV::Aud::IAudioChannel>&) override {}
-  void SetGroupVolume(const std::string& group, float volume) override { groups[group] = volume; }
-  const Ref<Channel> song = New<Channel>("hall.BGM"), steps = New<Channel>("hall.steps");
-  std::map<std::string, float> groups;
-};
-
 class AppGlobalTest : public Launches {
  protected:
   AppGlobalTest() {
     rt::AndroidDevice::Get().metaData = {{"SaveDefaultKey", "a2V5"}, {"SaveSaltMultiplier", 3}};
     DidavUrezi::SetAppConfig(New<Kestrum::Zaziv::AppConfig>());
     Kestrum::Zaziv::CrashReport::CrashReportHelper::Initialize();
-    ZQV::Aud::SetInstance(speaker);
   }
   ~AppGlobalTest() override {
     AppGlobal::ClearEverything();
@@ -70,7 +49,6 @@ class AppGlobalTest : public Launches {
     message.params = params;
     Kestrum::Zaziv::Core3D::NativeCallbackInterface::InvokeCallback(message);
   }
-  const Ref<Speaker> speaker = New<Speaker>();
 };
 
 TEST_F(AppGlobalTest, RemembersTheVersionBefore) {
@@ -102,16 +80,21 @@ TEST_F(AppGlobalTest, AsksForTheUserOnce) {
 
 TEST_F(AppGlobalTest, SoundIsAsLoudAsTheHostSays) {
   Start();
+  auto song = ZQV::Aud::GetChannel("hall.BGM"), steps = ZQV::Aud::GetChannel("hall.steps");
+  auto expectGroups = [](std::map<std::string, float> gains) {
+    for (const auto& [name, gain] : gains)
+      EXPECT_NEAR(ZQV::Aud::GetAudioManager()->GetMixerGroup(name)->GetGain(), gain, 1e-5) << name;
+  };
   TellVolumes(R"({"bgVolume":0.25,"soundEffectVolume":0.5})");
-  EXPECT_EQ(speaker->song->volume, 0.25f);
-  EXPECT_EQ(speaker->steps->volume, 0.5f);
-  EXPECT_EQ(speaker->groups, (std::map<std::string, float>{{"bgm", 0.25f}, {"sound", 0.5f}, {"voice", 0.5f}}));
+  EXPECT_EQ(song->GetVolume(), 0.25f);
+  EXPECT_EQ(steps->GetVolume(), 0.5f);
+  expectGroups({{"bgm", 0.25f}, {"sound", 0.5f}, {"voice", 0.5f}});
 
   auto bgm = New<VolumeSettingsWrapper>("Bgm");
   bgm->SetValue(-0.5f);
   EXPECT_EQ(bgm->GetValue(), 0.5f);
   New<VolumeSettingsWrapper>("Master")->SetValue(3);
-  EXPECT_EQ(speaker->groups, (std::map<std::string, float>{{"bgm", 1}, {"sound", 1}, {"voice", 1}}));
+  expectGroups({{"bgm", 1}, {"sound", 1}, {"voice", 1}});
 }
 
 TEST_F(AppGlobalTest, ASubAppMayKnowTheDeviceBetter) {

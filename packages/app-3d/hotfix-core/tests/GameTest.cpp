@@ -78,13 +78,10 @@ TEST_F(Meadow, MayChooseAnotherSceneForItsStart) {
   Leave();
 }
 
-struct Sound : rt::Object, ZQV::Aud::IAudioPlaybackInfo {
-  RT_LOCAL_OBJECT(Sound, ZQV::Aud::IAudioPlaybackInfo)
-  explicit Sound(std::string key) : key(std::move(key)) {}
-  const std::string& GetKey() const override { return key; }
-  float GetLength() const override { return 2; }
-  const std::string key;
-};
+void Say(const std::string& key) {
+  auto clip = New<rt::AudioClip>(rt::Sound{1, 8000, std::vector<float>(16000)});
+  ZQV::Aud::GetChannel("meadow.voice")->Play(key, clip)->Dispose();
+}
 struct Printer : rt::Object, ZQV::IScreenPrinter {
   RT_LOCAL_OBJECT(Printer, ZQV::IScreenPrinter)
   void PrintScreen(const ZQV::PrintScreenOptions& options) override { printed.push_back(options); }
@@ -96,15 +93,14 @@ TEST_F(Meadow, ShowsWhatItsVoicesSay) {
   Launch();
   auto printer = New<Printer>();
   ZQV::Log::SetScreenPrinter(printer);
-  for (const char* key : {"voice/hello.ogg", "$voice/missing.ogg", "$voice/hello.ogg"})
-    ZQV::Aud::GlobalEvents::OnAudioPlaysAction->Invoke(New<Sound>(key));
+  for (const char* key : {"voice/hello.ogg", "$voice/missing.ogg", "$voice/hello.ogg"}) Say(key);
   EXPECT_EQ(printer->printed, std::vector({ZQV::PrintScreenOptions{"Salut !", ZQV::PrintScreenType::Subtitle, 0, 5}}));
   EXPECT_TRUE(log.Contains("voice表格中不存在主键：missing"));
 
   auto player = New<rt::SceneObject>("player")->AddComponent<rt::MediaPlayer>();
   EXPECT_FALSE(AppCore::OpenMedia(player, "video/film.mp4"));
   Leave();
-  ZQV::Aud::GlobalEvents::OnAudioPlaysAction->Invoke(New<Sound>("$voice/hello.ogg"));
+  Say("$voice/hello.ogg");
   EXPECT_EQ(printer->printed.size(), 1);
 }
 

@@ -1,3 +1,4 @@
+#include "engine/audio/AudioOutput.h"
 #include "engine/core/Log.h"
 #include "engine/device/Device.h"
 #include "engine/device/Screen.h"
@@ -277,23 +278,6 @@ TEST_F(ProductTest, ShowsEachCountryItsAgreement) {
   }
 }
 
-struct Sounds : rt::Object, ::ZQV::Aud::IAudioChannelManager {
-  RT_LOCAL_OBJECT(Sounds, ::ZQV::Aud::IAudioChannelManager)
-  struct Channel : rt::Object, ::ZQV::Aud::IAudioChannel {
-    RT_LOCAL_OBJECT(Channel, ::ZQV::Aud::IAudioChannel)
-    const std::string& GetName() const override { return name; }
-    float GetVolume() const override { return 1; }
-    void SetVolume(float) override {}
-    void StopAll(bool force, bool invokeCompleteEvent) override { isSilent = force && !invokeCompleteEvent; }
-    std::string name;
-    bool isSilent = false;
-  };
-  ::ZQV::Aud::Channels GetChannels() const override { return channels; }
-  void Remove(const rt::Ref<::ZQV::Aud::IAudioChannel>& channel) override { std::erase(channels, channel); }
-  void SetGroupVolume(const std::string&, float) override {}
-  ::ZQV::Aud::Channels channels;
-};
-
 TEST_F(ProductTest, AnswersWhatTheHostAsksOfEveryGame) {
   auto root = ProductGlobal::RootSceneObject;
   ProductGlobal::Initialize();
@@ -307,15 +291,13 @@ TEST_F(ProductTest, AnswersWhatTheHostAsksOfEveryGame) {
   Zaziv::Core3D::Core3DUtils::CanQuitGame = true;
   EXPECT_EQ(host->GetStatuses().size(), 1u);
 
-  auto sounds = rt::New<Sounds>();
-  auto music = rt::New<Sounds::Channel>();
-  sounds->channels = {music, rt::New<Sounds::Channel>()};
-  ::ZQV::Aud::SetInstance(sounds);
+  auto clip = rt::New<rt::AudioClip>(rt::Sound{1, 8000, std::vector<float>(8000)});
+  for (const char* name : {"hall.bgm", "hall.sound"}) ::ZQV::Aud::GetChannel(name)->Play("song", clip);
   rt::ScriptedHost::SendMessage("CommonCallback", "game_pause_exit", "stay");
-  EXPECT_EQ(sounds->channels.size(), 2u);
+  EXPECT_EQ(rt::AudioOutput::GetVoiceCount(), 2);
   rt::ScriptedHost::SendMessage("CommonCallback", "game_pause_exit", "exit");
-  EXPECT_EQ(sounds->channels.size(), 0u);
-  EXPECT_TRUE(music->isSilent);
+  EXPECT_EQ(::ZQV::Aud::GetChannels().size(), 0u);
+  EXPECT_EQ(rt::AudioOutput::GetVoiceCount(), 0);
 
   rt::ScriptedHost::SendMessage("CommonCallback", "ScreenUpdate", R"({"screenWidth":2000,"screenHeight":1000})");
   EXPECT_EQ(rt::Screen::Get().width, 2000);

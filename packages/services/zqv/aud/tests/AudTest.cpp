@@ -1,0 +1,382 @@
+#include "engine/audio/tests/Ear.h"
+#include "engine/scene/SceneManager.h"
+#include "engine/tasks/Delay.h"
+#include "foundation/union/DidavUrezi.h"
+#include "services/zqv/Bootstrapper.h"
+#include "services/zqv/EaseEvaluatorManager.h"
+#include "services/zqv/ModuleSteps.h"
+#include "services/zqv/aud/master/SimpleAudioObjectPool.h"
+#include "services/zqv/cast/Cast.h"
+#include "tests/support/LogCapture.h"
+
+namespace aud_test {
+
+using Kestrum::Zaziv::DidavUrezi;
+using rt::New;
+using rt::Ref;
+using test::Heard;
+using ZQV::Aud;
+using ZQV::Impl::Aud::Master::SimpleAudioObjectPool;
+using Policy = Aud::PlayPolicy;
+
+// The key "500" is a tone of 500 hertz and one second; "500 0.1" is a shorter one.
+struct Tones : rt::Object, Aud::IAudioLoader, Aud::IAudioCrossSceneMarker {
+  RT_LOCAL_OBJECT(Tones, Aud::IAudioLoader, Aud::IAudioCrossSceneMarker)
+  Ref<rt::AudioClip> Load(const std::string& key, const std::string&, bool) override {
+    double hertz, seconds = 1;
+    if (std::sscanf(key.c_str(), "%lf %lf", &hertz, &seconds) < 1) return nullptr;
+    return New<rt::AudioClip>(test::Tone(hertz, seconds));
+  }
+  rt::Task<Ref<rt::AudioClip>> LoadAsync(std::string key, std::string, bool, rt::CancelToken) override {
+    co_await rt::NextFrame();
+    co_return Load(key, "", false);
+  }
+  void HandleReleasePolicy(const std::string& key, Aud::ReleasePolicy) override { calls += "release " + key + ";"; }
+  void MarkCrossScene(const std::string& key) override { calls += "mark " + key + ";"; }
+  void UnmarkCrossScene(const std::string& key) override { calls += "unmark " + key + ";"; }
+  std::string calls;
+};
+
+Ref<Aud::PlayOptions> Fades(float in, float out) {
+  auto options = New<Aud::PlayOptions>();
+  options->FadeOptions = New<Aud::FadeOptions>(in, out);
+  return options;
+}
+
+class Sound : public testing::Test {
+ protected:
+  Sound() {
+    ZQV::Impl::ModuleSteps::AddStarts();
+    ZQV::Bootstrapper::Add("Sys", [] {});
+    Aud::SetAudioLoader(tones);
+    channel = Aud::GetChannel("hall.sound");
+  }
+  // Whatever a test leaves playing ends with the service.
+  ~Sound() override {
+    Aud::ClearEverything();
+    EXPECT_EQ(rt::AudioOutput::GetVoiceCount(), 0);
+    EXPECT_FALSE(rt::SceneManager::FindComponent<rt::AudioSource>(true));
+    rt::SceneManager::Reset();
+    ZQV::Cast::ClearEverything();
+    ZQV::EaseEvaluatorManager::ClearEverything();
+    ZQV::Bootstrapper::ClearEverything();
+    DidavUrezi::BgmVolume = DidavUrezi::SoundVolume = 1;
+  }
+  Heard Listen(double seconds) { return test::Listen(loop, seconds); }
+  Heard Settled() { return test::ListenSettled(loop); }
+  // The amplitude of a tone, so much later.
+  double After(double seconds, double hertz) { return Listen(seconds - 0.01), Listen(0.01).At(hertz); }
+  Aud::Playback Counted(Aud::Playback playback) {
+    playback->GetPlaybackComplete()->AddListener([this](Aud::Playback) { ++completions; });
+    return playback;
+  }
+  static int CountIdle() { return rt::SceneObject::Find("[AudioMasterGlobalPool]")->GetTransform()->GetChildCount(); }
+
+  rt::TestLoop loop;
+  rt::LogCapture log;
+  const Ref<Tones> tones = New<Tones>();
+  Ref<Aud::IAudioChannel> channel;
+  int completions = 0;
+};
+
+TEST_F(Sound, VolumesOfChannelAndMixerMultiply) {
+  channel->SetVolume(0.5f);
+  channel->Play("500", true);
+  Aud::GetChannel("hall.bgm")->Play("700", true);
+  Aud::GetChannel("hall.BGM")->Play("900", true);
+  EXPECT_NEAR(Listen(0.01).At(500), 0.5, 1e-3);
+  Aud::SetSoundVolume(0.5f);
+  Aud::SetBgmVolume(-1);
+  Aud::SetMasterVolume(0);
+  Heard heard = Settled();
+  EXPECT_NEAR(heard.At(500), 0.25, 1e-3);
+  EXPECT_NEAR(heard.At(700), 0, 1e-5);
+  EXPECT_NEAR(heard.At(900), 1, 1e-3) << "in no group";
+  Aud::RemoveChannel("hall.BGM");
+  channel->SetVolume(1.5f);
+  EXPECT_NEAR(Settled().At(500), 0.5, 1e-3);
+  channel->SetMute(true);
+  channel->Play("300", Policy::Multiple);
+  EXPECT_EQ(Settled().Peak(), 0);
+
+  // The next app finds the mixer as it was shipped, and starts at the host's volumes.
+  Aud::ClearEverything();
+  Aud::SetAudioLoader(tones);
+  DidavUrezi::BgmVolume = 0.3f;
+  ASSERT_TRUE(Aud::GetChannel("hall.bgm")->Play("700")->GetSource()->outputGroup);
+  EXPECT_NEAR(Settled().At(700), 0.3, 1e-3);
+  EXPECT_THROW(channel->Play("500"), rt::ObjectDisposedException);
+}
+
+TEST_F(Sound, TwoPlaysGiveWhatThePolicySays) {
+  using enum Aud::MaxNumPlayStrategy;
+  // The first play is "500" at half volume, with priority 5.
+  const struct {
+    Policy policy;
+    const char* second;
+    double at500, at700;
+    int priority = 0, most = 0;
+    Aud::MaxNumPlayStrategy strategy = StopOldest;
+  } cases[] = {
+      {Policy::Default, "500", 0.5, 0},
+      {Policy::IgnoreFromAny, "700", 0.5, 0},
+      {Policy::IgnoreFromSameKey, "500", 0.5, 0},
+      {Policy::IgnoreFromSameKey, "700", 0, 1},
+      {Policy::Interrupt, "500", 1, 0},
+      {Policy::Priority, "700", 0, 1, 3},
+      {Policy::Priority, "700", 0.5, 0, 5},
+      {Policy::Multiple, "500", 1.5, 0},
+      {Policy::Multiple, "500", 1, 0, 0, 1},
+      {Policy::Multiple, "500", 0.5, 0, 0, 1, PreventNewest},
+      {Policy::Multiple, "700", 0.5, 1, 0, 1, PreventNewest},
+      {Policy::MultipleIgnoreSameKey, "500", 0.5, 0},
+      {Policy::MultipleIgnoreSameKey, "700", 0.5, 1},
+      {Policy::MultipleInterruptFromSameKey, "500", 1, 0},
+      {Policy::MultipleInterruptFromSameKey, "700", 0.5, 1},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(&c - cases);
+    auto options = New<Aud::PlayOptions>();
+    options->PlayPolicy = c.policy, options->Priority = 5;
+    options->MaxNumAllowed = int16_t(c.most), options->MaxNumPlayStrategy = c.strategy;
+    channel->Play("500", options)->SetVolume(0.5f);
+    EXPECT_NE(options->PlayPolicy, Policy::Default);
+    Listen(0.02);
+    options->Priority = c.priority;
+    const Aud::Playback second = channel->Play(c.second, options);
+    const Heard heard = Listen(0.02);
+    EXPECT_NEAR(heard.At(500), c.at500, 1e-3);
+    EXPECT_NEAR(heard.At(700), c.at700, 1e-3);
+    EXPECT_EQ(rt::IsError<Aud::AudioNotAbleToPlayException>(second->GetException()), c.at500 + c.at700 == 0.5);
+    channel->Purge();
+    Listen(0.01);
+  }
+  EXPECT_EQ(CountIdle(), 2);
+  EXPECT_EQ(rt::MessageOf(channel->Play("a/b")->GetException()), "[a/b]");
+  EXPECT_THROW(Aud::GetChannel("other", true, nullptr, Policy::Default), rt::ArgumentException);
+}
+
+TEST_F(Sound, FadesInAndOutAndReturnsToThePool) {
+  DidavUrezi::SoundVolume = 0.8f;
+  const Aud::Playback playback = Counted(channel->Play("500 2", Fades(0.4f, 0.5f)));
+  const Ref<rt::AudioSource> source = playback->GetSource();
+  EXPECT_NEAR(After(0.2, 500), 0.4, 0.04);
+  EXPECT_NEAR(After(1.3, 500), 0.8, 1e-3);
+  EXPECT_NEAR(After(0.25, 500), 0.4, 0.02);
+  EXPECT_NEAR(After(0.24, 500), 0.02, 0.02);
+  EXPECT_EQ(completions, 0);
+  Listen(0.03);
+  EXPECT_EQ(completions, 1);
+  EXPECT_TRUE(playback->GetDisposed() && channel->GetAudioList().empty() && !channel->GetCurrentAudio());
+  EXPECT_EQ(CountIdle(), 1);
+  EXPECT_EQ(channel->Play("700")->GetSource(), source);
+  EXPECT_NEAR(After(0.01, 700), 1, 1e-3);
+}
+
+struct Square : rt::Object, ZQV::IEaseEvaluator {
+  RT_LOCAL_OBJECT(Square, ZQV::IEaseEvaluator)
+  bool CanEvaluate(const rt::Box& ease) const override { return ease == rt::Box("square"); }
+  float Evaluate(const rt::Box&, float from, float to, float t) const override { return rt::Lerp(from, to, t * t); }
+};
+
+TEST_F(Sound, PausesAndStopsAlongTheEase) {
+  ZQV::EaseEvaluatorManager::Add(New<Square>());
+  auto options = Fades(0, 0.4f);
+  options->FadeOptions->FadeOutOption = "square";
+  const Aud::Playback playback = Counted(channel->Play("500 5", options));
+  channel->Pause();
+  EXPECT_NEAR(After(0.2, 500), 0.77, 0.025);
+  channel->UnPause();
+  EXPECT_NEAR(After(0.3, 500), 1, 1e-3) << "the pause was taken back in time";
+  channel->Pause();
+  Listen(0.5);
+  rt::AudioOutput::CloseDevice();
+  channel->Play("700", Policy::Multiple);
+  EXPECT_NEAR(After(0.1, 700), 1, 1e-3);
+  EXPECT_NEAR(playback->GetSource()->GetTime(), 0.9, 0.015);
+  channel->UnPause();
+  rt::AudioOutput::CloseDevice();
+  EXPECT_NEAR(After(0.1, 500), 1, 1e-3);
+  EXPECT_NEAR(playback->GetSource()->GetTime(), 1, 0.015);
+
+  ZQV::Cast::GetDefault()->Send("GameSoundSetting", Kestrum::Zaziv::SoundSettings{0.1f, 0.2f});
+  EXPECT_EQ(options->FadeOptions->FadeInVolume, 0.2f);
+  channel->StopAll();
+  EXPECT_NEAR(After(0.2, 500), 0.77, 0.025);
+  EXPECT_EQ(completions, 0);
+  Listen(0.22);
+  EXPECT_EQ(completions, 1);
+  Counted(channel->Play("500", options))->Stop(true, false);
+  EXPECT_EQ(Listen(0.02).Peak(), 0);
+  EXPECT_TRUE(completions == 1 && channel->GetAudioList().empty());
+}
+
+TEST_F(Sound, EachCompletionIsHeardOnceByEveryListener) {
+  const Aud::Playback kept = Counted(channel->Play("500 0.05"));
+  kept->SetAutoDispose(false);
+  Listen(0.2);
+  kept->Restart(0.1f);
+  EXPECT_EQ(Listen(0.1).Peak(), 0);
+  EXPECT_NEAR(Listen(0.05).At(500), 1, 1e-3);
+  EXPECT_EQ(completions, 2);
+
+  const Aud::Playback first = channel->Play("700 0.05", Aud::ReleasePolicy::Smart);
+  first->GetPlaybackComplete()->AddListener([this](Aud::Playback) { channel->Play("900"); });
+  Counted(first);
+  EXPECT_NEAR(After(0.1, 900), 1, 1e-3);
+  EXPECT_EQ(completions, 3);
+  EXPECT_EQ(tones->calls, "release 700 0.05;");
+  EXPECT_TRUE(channel->Play("500 0")->GetDisposed() && channel->GetAudioList().empty());
+}
+
+TEST_F(Sound, OnlyCrossSceneSoundsOutliveTheirScene) {
+  auto crossing = New<Aud::PlayOptions>();
+  crossing->CrossScene = true, crossing->PlayPolicy = Policy::Multiple;
+  const Aud::Playback local = channel->Play("300"), marked = channel->Play("500", Policy::Multiple);
+  marked->MarkAsCrossSceneAudio();
+  auto cancel = New<rt::CancelSource>();
+  auto late = channel->PlayAsync("700", rt::CancelToken()), cancelled = channel->PlayAsync("700", cancel->GetToken());
+  auto welcome = channel->PlayAsync("900", crossing, rt::CancelToken());
+  cancel->Cancel();
+  rt::SceneManager::LoadScene("__Empty__");
+  Listen(0.02);
+  rt::SceneManager::LoadScene("__Loading__");
+  const Heard heard = Settled();
+  for (int hertz : {300, 500, 700, 900}) EXPECT_NEAR(heard.At(hertz), hertz == 500 || hertz == 900, 1e-3) << hertz;
+  EXPECT_TRUE(local->GetDisposed());
+  EXPECT_EQ(rt::MessageOf(late.GetResult()->GetException()), "音频[700]加载过程中场景已切换，取消播放。");
+  EXPECT_THROW(cancelled.GetResult(), rt::OperationCanceledException);
+  marked->Dispose();
+  EXPECT_EQ(tones->calls, "mark 500;unmark 500;");
+}
+
+TEST_F(Sound, APreloadPlaysAgainOnItsOwnSourceAtItsTarget) {
+  EXPECT_EQ(rt::MessageOf(Aud::PreloadAudio("")->GetException()), "key不能为空");
+  EXPECT_FALSE(channel->Play(Aud::PreloadAudio("none")));
+  auto preload = Aud::PreloadAudio("500", true);
+  auto options = New<Aud::PlayOptions>();
+  options->SpacialSettings = {New<rt::SceneObject>()->GetTransform(), 1, 0, 180, {}, 1, 100};
+  options->SpacialSettings.Target->SetPosition({4, 0, 0});
+  for (Policy policy : {Policy::Interrupt, Policy::Interrupt, Policy::Multiple}) {
+    options->PlayPolicy = policy;
+    EXPECT_EQ(channel->Play(preload, options)->GetSource(), preload->GetSource());
+    EXPECT_NEAR(Settled().At(500), 0.25, 1e-3);
+    EXPECT_EQ(channel->GetAudioList().size(), 1u);
+  }
+  preload->Dispose();
+  EXPECT_EQ(Settled().Peak(), 0);
+  EXPECT_TRUE(channel->GetAudioList().empty());
+}
+
+TEST_F(Sound, ThePoolKeepsItsLimits) {
+  auto pool = New<SimpleAudioObjectPool>("toys", 2, 3);
+  const auto parent = rt::SceneObject::Find("[SimpleAudioObjectPool(toys)]")->GetTransform();
+  for (bool expands : {false, true}) {
+    pool->AutoExpand = expands;
+    for (const auto& object : {pool->Get(), pool->Get(), pool->Get(), pool->Get()}) pool->Set(object);
+    EXPECT_EQ(parent->GetChildCount(), 0);
+    loop.Step();
+    EXPECT_EQ(parent->GetChildCount(), expands ? 3 : 2);
+    EXPECT_EQ(log.Contains("缓存池溢出!"), expands);
+  }
+  pool->Set(pool->Get([](const Ref<rt::SceneObject>&) { return false; }));
+  EXPECT_TRUE(log.Contains("无法从池中选中适合的对象"));
+  EXPECT_EQ(parent->GetChildCount(), 3);
+  pool->Dispose();
+  EXPECT_THROW(pool->Get(), rt::ObjectDisposedException);
+  loop.Step();
+  EXPECT_FALSE(parent);
+}
+
+TEST_F(Sound, TracksCrossFadeInStep) {
+  auto player = channel->PlayMultiTrack(Aud::KeyList{{"500 9", Fades(5, 5)}, {"none", nullptr}, {"700 9", nullptr}});
+  auto expect = [&](double later, double at500, double at700) {
+    Listen(later - 0.01);
+    const Heard heard = Listen(0.01);
+    EXPECT_NEAR(heard.At(500), at500, 0.03) << rt::Time::GetTime();
+    EXPECT_NEAR(heard.At(700), at700, 0.03) << rt::Time::GetTime();
+  };
+  auto positionOf = [&](int track) { return channel->GetAudioList().at(track)->GetSource()->GetTime(); };
+  expect(0.5, 0.5, 0);
+  player->SwitchTrack(2);
+  expect(0.25, 0.5, 0.25);
+  expect(0.5, 0.25, 0.75);
+  expect(0.3, 0, 1);
+  EXPECT_EQ(positionOf(0), positionOf(1));
+  player->SetVolume(0.5f);
+  expect(0.03, 0, 0.5);
+  for (bool immediate : {false, true}) {
+    player->Pause(immediate);
+    expect(0.5, 0, immediate ? 0 : 0.25);
+    Listen(0.6);
+    EXPECT_EQ(rt::AudioOutput::GetVoiceCount(), 0);
+    player->UnPause();
+    expect(1.1, 0, 0.5);
+  }
+  channel->GetAudioList()[1]->GetSource()->SetTime(2);
+  player->SyncTracks();
+  Listen(0.1);
+  EXPECT_TRUE(positionOf(0) == 2.1f && positionOf(1) == 2.1f);
+  player->Stop();
+  expect(1.1, 0, 0);
+  player->Restart();
+  expect(0.5, 0, 0.25);
+  EXPECT_EQ(positionOf(0), 0.5f);
+  player->Dispose();
+  Listen(0.01);
+  EXPECT_TRUE(!player && CountIdle() == 2);
+
+  auto abrupt = New<Aud::MultiTrackOptions>();
+  abrupt->fadeDuration = 0;
+  channel->PlayMultiTrack(Aud::ClipList{{"a", tones->Load("500", "", false), nullptr}}, abrupt);
+  expect(0.03, 1, 0);
+}
+
+TEST_F(Sound, ASequencePlaysInOrder) {
+  using enum Aud::SequenceStopStrategy;
+  const std::pair<std::optional<Aud::SequenceStopStrategy>, const char*> cases[] = {{std::nullopt, ".333555777...."},
+                                                                                    {PlayLastSound, ".33.777......."},
+                                                                                    {StopImmeditate, ".33..........."},
+                                                                                    {Normal, ".33..........."}};
+  for (const auto& [strategy, expected] : cases) {
+    auto player = channel->PlaySequence(Aud::KeyList{{"300 0.03", {}}, {"500 0.03", {}}, {"700 0.03", {}}});
+    std::string heard;
+    while (heard.size() < 14) {
+      if (strategy && heard.size() == 3) player->StopSequence(*strategy);
+      const Heard frame = Listen(0.01);
+      heard += frame.At(300) > 0.9 ? '3' : frame.At(500) > 0.9 ? '5' : frame.At(700) > 0.9 ? '7' : '.';
+    }
+    EXPECT_EQ(heard, expected);
+    EXPECT_TRUE(!player && player->GetDisposed());
+  }
+}
+
+TEST_F(Sound, BeatsKeepTimeThroughAMinute) {
+  // A click on every beat, at 132 beats a minute.
+  rt::Sound clicks{1, 22050, std::vector<float>(60 * 22050)};
+  for (int beat = 1; beat < 132; ++beat) clicks.samples[beat * 60 * 22050 / 132] = 1;
+  const auto clip = New<rt::AudioClip>(clicks);
+  auto player = channel->PlayWithTempo("clicks", clip, nullptr, 132);
+  rt::AudioRecorder recorder;
+  std::vector<int> beats;
+  player->GetOnTempo()->AddListener([&](int beat) {
+    beats.push_back(beat);
+    const std::vector<float> heard = recorder.Take().samples;
+    const double sinceClick = double(heard.end() - std::ranges::max_element(heard)) / 2 / 48000;
+    EXPECT_TRUE(sinceClick > 0.059 && sinceClick < 0.061 + 1.0 / 60) << beat << ": " << sinceClick;
+  });
+  loop.Pass(60.1);
+  EXPECT_TRUE(beats.size() == 131 && beats.back() == 131 && !player);
+
+  player = channel->PlayWithTempo("clicks", clip, nullptr, 120, 4, Aud::TempoType::EveryBar);
+  player->GetOnTempo()->AddListener([&](int bar) { beats.push_back(bar); });
+  beats.clear();
+  player->Goto(3, Aud::TempoType::EveryBar);
+  EXPECT_FLOAT_EQ(player->GetSource()->GetTime(), 5.99f);
+  loop.Pass(2.5);
+  player->SyncTempo();
+  loop.Step();
+  EXPECT_EQ(beats, (std::vector{3, 4, 4}));
+}
+
+}  // namespace aud_test
