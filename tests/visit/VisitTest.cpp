@@ -1,5 +1,6 @@
 #include "app-3d/hotfix-core/AppCore.h"
 #include "engine/assets/Assets.h"
+#include "engine/audio/AudioListener.h"
 #include "engine/core/Log.h"
 #include "engine/core/text/Text.h"
 #include "engine/files/Directory.h"
@@ -149,11 +150,10 @@ TEST_F(VisitTest, AWholeGameLeavesNothing) {
     }
     EXPECT_TRUE(log.Contains("picked 3"));
     int below = rt::SortingLayers::GetOrder(0);
-    for (int layer : {AppCore::GetBottomSortingLayerID(), AppCore::GetFullSortingLayerID(),
-                      AppCore::GetWindowSortingLayerID(), AppCore::GetPopupSortingLayerID(),
-                      AppCore::GetGuideSortingLayerID(), AppCore::GetToastSortingLayerID(),
-                      AppCore::GetSystemSortingLayerID(), AppCore::GetLoadingSortingLayerID(),
-                      AppCore::GetTopSortingLayerID()})
+    for (int layer :
+         {AppCore::GetBottomSortingLayerID(), AppCore::GetFullSortingLayerID(), AppCore::GetWindowSortingLayerID(),
+          AppCore::GetPopupSortingLayerID(), AppCore::GetGuideSortingLayerID(), AppCore::GetToastSortingLayerID(),
+          AppCore::GetSystemSortingLayerID(), AppCore::GetLoadingSortingLayerID(), AppCore::GetTopSortingLayerID()})
       EXPECT_EQ(rt::SortingLayers::GetOrder(layer), ++below);
     Exit();
     EXPECT_TRUE(log.Contains("purse goes with 3"));
@@ -220,7 +220,12 @@ TEST_F(VisitTest, TheChildGoesFromGameToGame) {
     EXPECT_EQ(GoTo("reef", [&] { SubAppSystem::LaunchCustom("reef", GetPath("reef"), paths); }),
               (Lines{"4", "3", "3"}));
     EXPECT_EQ(stage.GetHost().GetCalls("game/embedGameStatus"), Lines{R"({"value":"3"})"});
+    float quietest = 1;
+    rt::MainLoop::AddLast(rt::MainLoop::kUpdate,
+                          {"Ear", [&] { quietest = std::min(quietest, rt::AudioListener::GetVolume()); }});
     EXPECT_EQ(GoTo("isle", [] { SubAppSystem::Launch("isle"); }), (Lines{"6", "6", "5"}));
+    rt::MainLoop::Remove(rt::MainLoop::kUpdate, "Ear");
+    EXPECT_TRUE(quietest == 0 && rt::AudioListener::GetVolume() == 1) << "silent while it is left";
     EXPECT_EQ(stage.GetHost().GetCalls("game/embedGameStatus"), Lines{R"({"value":"10"})"});
     Exit();
     if (first) EXPECT_EQ(Remains(), *first);

@@ -1,6 +1,12 @@
 #include "engine/audio/AudioClip.h"
+
+#include <sndfile.h>
+
+#include "engine/audio/tests/Ear.h"
 #include "engine/audio/tests/WavBytes.h"
 #include "engine/core/Exception.h"
+#include "engine/files/File.h"
+#include "tests/support/TempFolder.h"
 
 namespace rt {
 
@@ -16,6 +22,28 @@ TEST(AudioClip, IsDecodedWhole) {
       EXPECT_LT(New<AudioClip>(DecodeSound(bytes.first(size), "a.wav"))->GetLength(), 0.1f);
     } catch (const InvalidDataException& e) {
       EXPECT_TRUE(e.GetMessage().starts_with("a.wav is no sound")) << e.GetMessage();
+    }
+  }
+}
+
+TEST(AudioClip, CompressedFilesKeepTheirToneAndMayBeDamaged) {
+  test::TempFolder folder;
+  const std::string path = folder.Write("tone", "");
+  const Sound tone = test::Tone(500, 0.5);
+  for (int format : {SF_FORMAT_OGG | SF_FORMAT_VORBIS, SF_FORMAT_MPEG | SF_FORMAT_MPEG_LAYER_III}) {
+    SF_INFO info{.samplerate = tone.frequency, .channels = tone.channels, .format = format};
+    SNDFILE* file = sf_open(path.c_str(), SFM_WRITE, &info);
+    sf_write_float(file, tone.samples.data(), std::ssize(tone.samples));
+    sf_close(file);
+    const std::vector<uint8_t> bytes = File::ReadAllBytes(path);
+    const Sound sound = DecodeSound(bytes, "tone");
+    EXPECT_EQ(sound.samples.size(), tone.samples.size());
+    EXPECT_NEAR(test::Heard{sound.samples}.At(500), 1, 0.06);
+    for (size_t size = 0; size < bytes.size(); size += bytes.size() / 12) {
+      try {
+        EXPECT_LT(DecodeSound(std::span(bytes).first(size), "tone").samples.size(), tone.samples.size() + 1);
+      } catch (const InvalidDataException&) {
+      }
     }
   }
 }

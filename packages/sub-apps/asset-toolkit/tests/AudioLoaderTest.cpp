@@ -1,5 +1,6 @@
 #include "engine/audio/tests/Ear.h"
 #include "services/zqv/aud/AudioLoaders.h"
+#include "sub-apps/asset-toolkit/IAsset.h"
 #include "sub-apps/asset-toolkit/tests/Hall.h"
 
 namespace asset_toolkit_test {
@@ -12,13 +13,17 @@ class AudioLoaderTest : public HallTest {
   void SetUp() override {
     HallTest::SetUp();
     const std::vector<uint8_t> wav = rt::EncodeWav(test::Tone(500, 0.05));
-    rt::CatalogContent content = Describe("sounds", "sounds.bundle", {});
+    rt::CatalogContent content = Describe("main", "sounds.bundle", {});
+    content.bundles.push_back({"scenes.bundle", "/scenes.bundle"});
+    for (const char* scene : {"day.scene", "night.scene"})
+      content.assets.push_back({scene, {"rt.Scene"}, "scenes.bundle"});
     for (const std::string name : {"a.wav", "b.wav", "c.wav", "foreign.wav"}) {
       Write("sounds.bundle/" + name, name == "foreign.wav" ? "<html>" : std::string(wav.begin(), wav.end()));
       content.assets.push_back({name, {"rt.AudioClip"}, "sounds.bundle"});
     }
+
+    Write("catalog.json", rt::ToJson(content, true));
     LoadMainCatalog();
-    ASSERT_TRUE(loop.Run(CatalogKit::LoadCatalogAsync(Write("sounds.json", rt::ToJson(content, true)), "hall")));
     loader = New<ZQV::Impl::Aud::Default::SmartAudioLoader>(Res::GetOrNewManager("ZQV.Aud", "hall"), 2, 1);
     channel = Aud::GetChannel("hall.sound", true, loader);
   }
