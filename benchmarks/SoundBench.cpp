@@ -13,7 +13,8 @@
 #include "services/zqv/ModuleSteps.h"
 #include "services/zqv/aud/Aud.h"
 
-// One frame of 32 looping voices: the whole main loop with the facade's playbacks, against the mixing library alone.
+// One frame of 32 looping voices: the main loop, drawing aside, with the facade's playbacks, against the mixing
+// library alone.
 namespace {
 
 using ZQV::Aud;
@@ -61,6 +62,7 @@ BENCHMARK(MixVoicesWithOpenAL)->Unit(benchmark::kMicrosecond);
 void MixVoicesThroughTheFacade(benchmark::State& state) {
   rt::Time::UseManualClock(true);
   rt::MainLoop::Reset();
+  rt::MainLoop::Remove(rt::MainLoop::kPostLateUpdate, "Render");
   ZQV::Impl::ModuleSteps::AddStarts();
   const auto clip = rt::New<rt::AudioClip>(MakeTone());
   const auto options = rt::New<Aud::PlayOptions>();
