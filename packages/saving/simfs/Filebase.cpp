@@ -132,8 +132,9 @@ void CopyFile(Transaction& transaction, const Place& source, const Place& target
 void CopyDirectory(Transaction& transaction, const Directory& source, const Directory& target) {
   Names files;
   source->GetFiles(files, OutPathKind::Relative, false);
-  // The list has the deeper files first. When copying upwards, they would overwrite files that are still to be read.
-  if (source->IsWithin(*target)) std::ranges::sort(files, {}, &std::string::size);
+  // Where one directory holds the other, each file must be read before a copy overwrites it.
+  if (source->IsWithin(*target)) std::ranges::sort(files, std::less(), &std::string::size);
+  if (target->IsWithin(*source)) std::ranges::sort(files, std::greater(), &std::string::size);
   for (const std::string& file : files)
     CopyFile(transaction, GetParentDirectory(source, file), GetParentDirectory(target, file, &transaction));
 }

@@ -160,6 +160,15 @@ TEST_F(SimFSTest, TheFlagsDecideWhatIsAnError) {
   files->Dispose();
 }
 
+TEST_F(SimFSTest, ACopyIntoItsOwnTreeReadsTheOldFiles) {
+  files->WriteAllText("a/x/f", "outer");
+  files->WriteAllText("a/b/x/f", "inner");
+  files->Copy("a", "a/b");
+  EXPECT_EQ(files->ReadAllText("a/b/x/f") + files->ReadAllText("a/b/b/x/f"), "outerinner");
+  files->Copy("a/b", "a");
+  EXPECT_EQ(files->ReadAllText("a/x/f") + files->ReadAllText("a/b/x/f"), "outerinner");
+}
+
 TEST_F(SimFSTest, ListingsAndTexts) {
   files->WriteAllLines("a/b/f", Names{"one", "two"});
   files->AppendAllText("a/b/f", "three\r\nfour");
