@@ -1,0 +1,12 @@
+#include "engine/render/Gizmos.h"
+
+#include "engine/core/StateReset.h"
+
+namespace rt {
+
+static Gizmos gizmos;
+static const StateReset reset([] { gizmos = {}; });
+
+Gizmos& Gizmos::Get() { return gizmos; }
+
+}  // namespace rt
