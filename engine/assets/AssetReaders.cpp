@@ -7,6 +7,7 @@
 #include "engine/core/Exception.h"
 #include "engine/files/Path.h"
 #include "engine/fonts/Font.h"
+#include "engine/graphics/ComputeShader.h"
 #include "engine/graphics/Shader.h"
 #include "engine/graphics/Texture2D.h"
 #include "engine/scene/content/ContentText.h"
@@ -54,9 +55,10 @@ PreparedAsset ReadFile(ByteView bytes, const std::string&) {
   return {[copy](const Ref<AssetResolver>&) -> Ref<EngineObject> { return New<TextAsset>(std::move(*copy)); }, {}};
 }
 
+template <class T>
 PreparedAsset ReadShader(ByteView bytes, const std::string& name) {
   return {[text = TextOf(bytes), name](const Ref<AssetResolver>&) -> Ref<EngineObject> {
-            return Shader::Parse(text, name);
+            return T::Parse(text, name);
           },
           {}};
 }
@@ -93,7 +95,8 @@ Ref<EngineObject> MakeTemplate(const ContentText& content, const Ref<AssetResolv
 
 const AssetReaders::Own own[] = {
     {"rt.Texture2D", ".png .jpg .jpeg", &ReadPicture},
-    {"rt.Shader", ".shader", &ReadShader},
+    {"rt.Shader", ".shader", &ReadShader<Shader>},
+    {"rt.ComputeShader", ".compute", &ReadShader<ComputeShader>},
     {"rt.Font", ".ttf .otf", &ReadFont},
     {"rt.SceneObject", ".template .prefab", &ReadText<&MakeTemplate>},
     {"rt.Scene", ".scene", nullptr},  // SceneManager loads these

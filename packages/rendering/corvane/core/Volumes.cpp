@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <limits>
 
+#include "engine/core/Exception.h"
 #include "engine/render/Camera.h"
+#include "rendering/corvane/core/Core.h"
 
 namespace Corvane::Math {
 namespace {
@@ -11,6 +13,14 @@ namespace {
 constexpr float rt::Vector3::*kAxes[] = {&rt::Vector3::x, &rt::Vector3::y, &rt::Vector3::z};
 // A box thinner than this has no coordinates of its own along that axis.
 constexpr float kFlat = 1e-11f;
+
+// Halves the number of boxes. Index i writes what no other index reads, so both arrays may be the same.
+struct MergeBoxesJob {
+  const Box3D* boxes;
+  Box3D* merged_boxes;
+  int element_count;
+  void Execute(int i) const { merged_boxes[i] = Box3D::Merge(boxes[i], boxes[element_count - 1 - i]); }
+};
 
 }  // namespace
 
@@ -75,6 +85,16 @@ rt::Rect Box3D::GetViewport(const rt::Camera& camera) const {
   low = Max(low, {});
   high = Min(high, rt::Vector3::One());
   return {low.x, low.y, high.x - low.x, high.y - low.y};
+}
+
+void Box3D::Merge(const Box3D* boxes, int box_count, Box3D* result) {
+  if (box_count < 1) throw rt::ArgumentOutOfRangeException("box_count");
+  rt::ScopedArray<Box3D> merged((box_count + 1) / 2, rt::NativeArrayOptions::UninitializedMemory);
+  rt::JobHandle handle;
+  for (; box_count > 2; box_count = (box_count + 1) / 2, boxes = merged.data())
+    handle = Core::ScheduleParallel(MergeBoxesJob{boxes, merged.data(), box_count}, (box_count + 1) / 2, handle);
+  handle.Complete();
+  *result = Merge(boxes[0], boxes[box_count - 1]);
 }
 
 Box3D Box3D::GetLocalBox(const Box3D& child) const {

@@ -57,6 +57,8 @@ struct Box3D {
   static Box3D Merge(const Box3D& lhs, const Box3D& rhs) {
     return {Min(lhs.minimum, rhs.minimum), Max(lhs.maximum, rhs.maximum)};
   }
+  // Writes the union of at least one box, found by jobs, and waits for them.
+  static void Merge(const Box3D* boxes, int box_count, Box3D* result);
 
   // These convert between the world and the box's own coordinates, which run from 0 to 1 across it. A local box is cut
   // to that range; on an axis along which this box is flat, it is 0.

@@ -1,6 +1,7 @@
 #include "rendering/corvane/math/Frames.h"
 
 #include "engine/core/Describe.h"
+#include "rendering/corvane/core/VectorExtensions.h"
 
 namespace Corvane::Math {
 
@@ -19,7 +20,7 @@ rt::Vector2 Ellipse::GetPoint(float t) const {
 }
 
 rt::Vector2 Ellipse::GetPoint(rt::Vector2 unit_circle_point) const {
-  return Matrix2x2(std::cos(rad), -std::sin(rad), std::sin(rad), std::cos(rad)) * (unit_circle_point * radius);
+  return Vector2Extension::Rotate(unit_circle_point * radius, rad);
 }
 
 // Ramanujan's second approximation.
