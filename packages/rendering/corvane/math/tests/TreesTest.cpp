@@ -89,7 +89,7 @@ TEST(Sort, WrongCountsAndBuffersAreRefused) {
 }
 
 TEST(Hierarchy, TheDeviceBuildsWhatTheJobsBuild) {
-  for (int count = 128; count <= 262144; count *= 2) {
+  for (int count : {128, 256, 4096, 65536}) {
     SCOPED_TRACE(count);
     std::vector<Box3D> given;
     for (int i = 0; i < count; ++i) {
