@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "engine/graphics/Material.h"
 #include "rendering/corvane/core/ArrayJobs.h"
 #include "rendering/corvane/core/EventCaster.h"
 #include "rendering/corvane/core/GraphicsInfo.h"
@@ -85,6 +86,19 @@ TEST(EventCaster, WhoIsRemovedDuringADispatchStillGetsIt) {
   for (const auto& receiver : {first, second, first}) Core::GetCaster().Register(receiver);
   for (int i = 0; i < 2; ++i) Core::GetCaster().Dispatch("ON_RENDER_PIPELINE_CHANGE");
   EXPECT_EQ(heard, "aba");
+}
+
+TEST(Core, EnsureKeepsAMaterialUntilItIsDestroyed) {
+  auto shader = rt::Shader::Find("Sprites/Default");
+  rt::Ref<rt::Material> slot;
+  EXPECT_FALSE(Core::Ensure(slot, nullptr, rt::HideFlags::None));
+  auto first = Core::Ensure(slot, shader, rt::HideFlags::None);
+  EXPECT_EQ(Core::Ensure(slot, shader, rt::HideFlags::Hidden), first);
+  EXPECT_EQ(first->GetHideFlags(), rt::HideFlags::Hidden);
+  Core::Ensure(slot, nullptr, rt::HideFlags::None);
+  rt::DestroyDue(0, 1);
+  EXPECT_FALSE(first);
+  EXPECT_TRUE(Core::Ensure(slot, shader, rt::HideFlags::None));
 }
 
 TEST(GraphicsInfo, FallsBackByTheDevice) {

@@ -1,0 +1,127 @@
+#include "rendering/corvane/physics/SoftBody2D.h"
+
+#include "rendering/corvane/core/NativeArrayExtension.h"
+#include "rendering/corvane/math/Triangle.h"
+
+namespace Corvane::Physics {
+
+constexpr auto kPersistent = rt::Allocator::Persistent;
+
+static Math::Triangle2D TriangleOf(const SoftBody2D& body, int t) {
+  return {body.vertices[body.indices[3 * t]], body.vertices[body.indices[3 * t + 1]],
+          body.vertices[body.indices[3 * t + 2]]};
+}
+
+void SoftBody2D::Initialize(std::span<const rt::Vector2> restVertices, std::span<const int> triangles) {
+  std::exchange(originVertices, rt::NativeArray<rt::Vector2>(restVertices, kPersistent)).Dispose();
+  std::exchange(indices, rt::NativeArray<int>(triangles, kPersistent)).Dispose();
+  Setup();
+}
+
+int SoftBody2D::WriteEdgeIndex(std::vector<int>& list, int start, int x, int y) {
+  rt::CheckRange(start, 0, list.size());
+  int at = start;
+  for (; at + 1 < std::ssize(list) && list[at] <= x; at += 2) {
+    if (list[at] < x) start = at;
+    if (list[at] == x && list[at + 1] == y) return start;
+  }
+  list.insert(list.begin() + at, {x, y});
+  return start;
+}
+
+void SoftBody2D::Setup() {
+  ReleaseDerived();
+  int count = originVertices.GetLength(), triangles = indices.GetLength() / 3;
+  vertices = {originVertices, kPersistent};
+  velocities = {count, kPersistent};
+  for (auto* array : {&dynamics, &dynamicWeights, &weights, &m_CurrentWeights}) *array = {count, kPersistent};
+  std::ranges::fill(dynamics, 1);
+  std::ranges::fill(dynamicWeights, 1);
+  areas = {triangles, kPersistent};
+  m_OriginSumArea = 0;
+  std::vector<int> pairs;
+  for (int t = 0; t < triangles; ++t) {
+    m_OriginSumArea += areas[t] = TriangleOf(*this, t).GetArea() + 1e-6f;
+    std::array corners{indices[3 * t], indices[3 * t + 1], indices[3 * t + 2]};
+    std::ranges::sort(corners);
+    for (int corner : corners) weights[corner] += 3 / areas[t];
+    int start = 0;
+    for (auto [a, b] : {std::pair{0, 1}, {0, 2}, {1, 2}}) start = WriteEdgeIndex(pairs, start, corners[a], corners[b]);
+  }
+  edges = {pairs, kPersistent};
+  edgeLengths = {edges.GetLength() / 2, kPersistent};
+  for (int e = 0; e < edgeLengths.GetLength(); ++e)
+    edgeLengths[e] = Distance(vertices[edges[2 * e]], vertices[edges[2 * e + 1]]);
+  m_EdgeDeltas = {edges.GetLength(), kPersistent};
+  m_AreaDeltas = {indices.GetLength(), kPersistent};
+  m_SumArea = {1, kPersistent};
+}
+
+// Each job has its own copy of the body, so the coefficients are those of this moment.
+rt::JobHandle SoftBody2D::Solve(float deltaTime, const rt::JobHandle& dependency) const {
+  if (!(deltaTime > 0) || !vertices.IsCreated()) return dependency;
+  auto prepared =
+      Core::ScheduleParallel([*this, deltaTime](int i) { Prepare(i, deltaTime); }, vertices.GetLength(), dependency);
+  auto edgesSolved =
+      Core::ScheduleParallel([*this, deltaTime](int e) { SolveEdge(e, deltaTime); }, edgeLengths.GetLength(), prepared);
+  auto summed = rt::Schedule([*this] { ComputeArea(); }, prepared);
+  auto areasSolved =
+      Core::ScheduleParallel([*this, deltaTime](int t) { SolveArea(t, deltaTime); }, areas.GetLength(), summed);
+  return rt::Schedule([*this] { EndSolve(); }, rt::JobHandle::Combine(edgesSolved, areasSolved));
+}
+
+void SoftBody2D::Prepare(int i, float deltaTime) const {
+  Math::Segment2D leash{vertices[i], originVertices[i]};
+  leash.ToLength(0, 1, 0, originCompilance, deltaTime);
+  velocities[i] = velocities[i] * deltaTime + (leash.A - vertices[i]);
+  m_CurrentWeights[i] = weights[i] * dynamicWeights[i];
+}
+
+void SoftBody2D::SolveEdge(int e, float deltaTime) const {
+  int a = edges[2 * e], b = edges[2 * e + 1];
+  Math::Segment2D edge{vertices[a], vertices[b]};
+  edge.ToLength(edgeLengths[e], m_CurrentWeights[a], m_CurrentWeights[b], edgeCompilance, deltaTime);
+  m_EdgeDeltas[2 * e] = edge.A - vertices[a];
+  m_EdgeDeltas[2 * e + 1] = edge.B - vertices[b];
+}
+
+void SoftBody2D::ComputeArea() const {
+  m_SumArea[0] = 0;
+  for (int t = 0; t < areas.GetLength(); ++t) m_SumArea[0] += TriangleOf(*this, t).GetArea();
+}
+
+void SoftBody2D::SolveArea(int t, float deltaTime) const {
+  auto weight = [&](int k) { return m_CurrentWeights[indices[3 * t + k]]; };
+  Math::Triangle2D before = TriangleOf(*this, t), after = before;
+  if (m_SumArea[0] > 0)
+    after.ToArea(areas[t] * (m_OriginSumArea / m_SumArea[0]), weight(0), weight(1), weight(2), areaCompilance,
+                 deltaTime);
+  for (int k = 0; k < 3; ++k) m_AreaDeltas[3 * t + k] = after[k] - before[k];
+}
+
+void SoftBody2D::EndSolve() const {
+  for (int k = 0; k < edges.GetLength(); ++k) velocities[edges[k]] += m_EdgeDeltas[k];
+  for (int k = 0; k < indices.GetLength(); ++k) velocities[indices[k]] += m_AreaDeltas[k];
+}
+
+rt::JobHandle SoftBody2D::Apply(float deltaTime, const rt::JobHandle& dependency) const {
+  if (!(deltaTime > 0)) return dependency;
+  auto move = [vertices = vertices, velocities = velocities,
+               velocityFactor = rt::Clamp01(1 - damping) / deltaTime](int i) {
+    vertices[i] += velocities[i];
+    velocities[i] *= velocityFactor;
+  };
+  return Core::ScheduleParallel(move, vertices.GetLength(), dependency);
+}
+
+void SoftBody2D::ReleaseDerived() {
+  NativeArrayExtension::Release(vertices, velocities, dynamics, edges, areas, edgeLengths, weights, dynamicWeights,
+                                m_EdgeDeltas, m_AreaDeltas, m_SumArea, m_CurrentWeights);
+}
+
+void SoftBody2D::Dispose() {
+  NativeArrayExtension::Release(originVertices, indices);
+  ReleaseDerived();
+}
+
+}  // namespace Corvane::Physics

@@ -1,0 +1,65 @@
+#include "rendering/corvane/physics/SoftBody.h"
+
+#include <gtest/gtest.h>
+
+#include "rendering/corvane/mesh/TrianglulationMesh.h"
+#include "rendering/corvane/physics/SoftBody2D.h"
+
+namespace Corvane::Physics {
+namespace {
+
+constexpr float kStep = 1 / 60.f;
+
+TEST(SoftBody, ASqueezedOneComesToRestInItsShape) {
+  std::vector<rt::Vector3> corners{{1, 0, 0}, {-1, 0, 0}, {0, 1, 0}, {0, -1, 0}, {0, 0, 1}, {0, 0, -1}};
+  std::vector faces{0, 2, 4, 2, 1, 4, 1, 3, 4, 3, 0, 4, 2, 0, 5, 1, 2, 5, 3, 1, 5, 0, 3, 5};
+  rt::ScopedArray vertices(rt::NativeArray<rt::Vector3>(corners, rt::Allocator::Temp));
+  rt::ScopedArray indices(rt::NativeArray<int>(faces, rt::Allocator::Temp));
+  Shape::TetrahedronMesh mesh(vertices, indices, 2, 0);
+  SoftBody body;
+  body.Initialize(mesh);
+  mesh.Dispose();
+  ASSERT_GE(body.mesh.GetNumTetrahedrons(), 4);
+  body.damping = 0.1f;
+  body.isFixed[0] = 1;
+  for (auto& vertex : body.mesh.vertices) vertex.y *= 0.6f;
+  float earlier = INFINITY;
+  for (int period = 0; period < 4; ++period) {
+    float motion = 0;
+    for (int step = 0; step < 40; ++step) {
+      body.MoveVertices(kStep);
+      body.SolveTetrahedronEdges(kStep);
+      body.SolveTetrahedronVolumes(kStep);
+      body.UpdateVertices(kStep);
+      for (auto velocity : body.velocities) motion += velocity.SqrMagnitude();
+    }
+    EXPECT_LT(motion, std::exchange(earlier, motion) + 1e-4f);
+  }
+  for (int e = 0; e < body.mesh.GetNumEdges(); ++e)
+    EXPECT_NEAR(body.mesh.GetEdgeLength(e), body.tetrahedronEdgeLengths[e], 0.01);
+  EXPECT_EQ(body.mesh.vertices[0], corners[0]);
+  body.Dispose();
+}
+
+TEST(SoftBody2D, ASqueezedOutlineSettlesBack) {
+  Shape::TrianglulationMesh mesh(std::vector<rt::Vector2>{{0, 0}, {2, 0}, {2.5f, 1}, {1, 2}, {-0.5f, 1.2f}});
+  mesh.Subdivide(0.5f);
+  std::vector<rt::Vector2> vertices;
+  std::vector<int> indices;
+  mesh.GetVertices(vertices);
+  mesh.GetIndices(indices);
+  SoftBody2D body;
+  body.Initialize(vertices, indices);
+  EXPECT_EQ(body.edgeLengths.size(), vertices.size() + indices.size() / 3 - 1);
+  body.originCompilance = body.edgeCompilance = body.areaCompilance = 0.05f;
+  body.damping = 0.1f;
+  for (auto& vertex : body.vertices) vertex.y *= 0.7f;
+  rt::JobHandle steps;
+  for (int step = 0; step < 300; ++step) steps = body.Apply(kStep, body.Solve(kStep, steps));
+  steps.Complete();
+  for (int i = 0; i < body.vertices.GetLength(); ++i) EXPECT_LT(Distance(body.vertices[i], vertices[i]), 1e-3);
+  body.Dispose();
+}
+
+}  // namespace
+}  // namespace Corvane::Physics
