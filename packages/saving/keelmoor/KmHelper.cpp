@@ -1,6 +1,22 @@
 #include "saving/keelmoor/KmHelper.h"
 
+#include <algorithm>
+
 namespace Keelmoor {
+
+void KmHelper::TrySave(rt::Ref<ISavable> savable, std::string_view propName, const rt::Box& value, const rt::Type& type,
+                       std::span<const std::string_view> separatedProperties,
+                       std::span<const std::string_view> separatedCollections) {
+  if (!savable || value.IsEmpty() || propName == "KmId" || std::ranges::count(separatedCollections, propName)) return;
+  bool isSeparated = std::ranges::count(separatedProperties, propName);
+  if (!isSeparated && savable->GetKmParent()) return;
+  rt::Ref<Serializer> serializer = GetSerializer(savable);
+  if (!serializer) return;
+  if (isSeparated)
+    serializer->FreshSaveByPolicy(savable, propName, value, type, PathBuilder::Type::Property);
+  else
+    serializer->FreshSaveByPolicy(savable, savable->AsObject().GetType());
+}
 
 void KmHelper::SetChild(rt::Ref<ISavable> parent, rt::Ref<ISavable> child) {
   if (!child) return;

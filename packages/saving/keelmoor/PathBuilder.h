@@ -38,6 +38,10 @@ class PathBuilder {
     _lengths.pop_back();
     return *this;
   }
+  std::string GetLastSegment() const {
+    if (_lengths.empty()) throw rt::ArgumentOutOfRangeException("segmentIndex");
+    return _text.substr(_lengths.size() == 1 ? 0 : _lengths.back() + 1);
+  }
   const std::string& ToString() const { return _text; }
 
  private:

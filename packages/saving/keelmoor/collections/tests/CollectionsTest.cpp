@@ -69,7 +69,8 @@ TEST_F(Collections, TheOwnersSaveWritesWhatIsDirty) {
   auto apart = root->Own<Nodes>("Apart", ListOf<rt::Ref<Node>>({a, nullptr, b}), true);
   auto inside = root->Own<Numbers>("Inside", ListOf<int>({1}), false);
   PathBuilder path;
-  SerializeContext ctx{&path.Push("root", PathBuilder::Type::Property)};
+  SerializeContext ctx;
+  ctx.Path = &path.Push("root", PathBuilder::Type::Property);
   store->failsToWrite = true;
   EXPECT_THROW(apart->TrySave(nullptr, ctx), rt::IOException);
   EXPECT_EQ(path.ToString(), "root");

@@ -114,24 +114,21 @@ class Store : public Serializer {
   bool queues = false;  // Actions wait for RunJobs.
   bool failsToWrite = false;
 
-  void RunJobs() {
-    for (auto& job : std::exchange(_jobs, {})) job();
-  }
+  void RunJobs() { _jobs->ForceComplete(); }
 
-  void SaveObject(const rt::Box& value, const rt::Type&, SerializeContext& ctx, std::string_view name,
-                  PathBuilder::Type type) override {
-    auto segment = ctx.Path->UsePush(name, type);
-    Save(value.Get<rt::Ref<Node>>(), ctx);
+  rt::Ref<AsyncIO> GetAsyncIO() override { return _jobs; }
+  bool CheckUseAsync() override { return !queues; }
+  void OnGetContext(SerializeContext&, bool) override { ++actions; }
+  void OnSaveObjectFailed(SerializeContext&, std::exception_ptr error) override { std::rethrow_exception(error); }
+  void DoSaveObjectImpl(const rt::Box& value, const rt::Type&, SerializeContext& ctx) override {
+    Write(ctx, TextOf(value.Get<rt::Ref<Test::Node>>()));
   }
-  void DeleteObject(SerializeContext& ctx, std::string_view name, PathBuilder::Type type) override {
-    auto segment = ctx.Path->UsePush(name, type);
-    records.erase(ctx.Path->ToString());
+  rt::Box DoReadImpl(const rt::Type&, SerializeContext& ctx, int&) override {
+    auto found = records.find(ctx.Path->ToString());
+    return found == records.end() ? rt::Box() : rt::Box(rt::New<Test::Node>(std::stoi(found->second)));
   }
-  void DeleteAll(SerializeContext& ctx, std::string_view name, PathBuilder::Type type) override {
-    auto segment = ctx.Path->UsePush(name, type);
-    DeleteAll(ctx);
-  }
-  void DeleteAll(SerializeContext& ctx) override {
+  void DoDelete(SerializeContext& ctx) override { records.erase(ctx.Path->ToString()); }
+  void DoDeleteAll(SerializeContext& ctx) override {
     // The two separators are neighbours, and '0' follows them.
     const std::string& path = ctx.Path->ToString();
     records.erase(records.lower_bound(path + '.'), records.lower_bound(path + '0'));
@@ -141,28 +138,8 @@ class Store : public Serializer {
   void SaveDict(rt::Ref<rt::Object> dictionary, SerializeContext& ctx) override {
     WriteWhole<Dictionary<int, int>>(dictionary, ctx);
   }
-  void FreshSaveByPolicy(rt::Ref<ISavable> data, const rt::Type&) override {
-    FreshActionByPolicy(data, [this, data](SerializeContext& ctx) { Save(rt::Cast<Node>(data), ctx); });
-  }
-  void FreshDeleteAllByPolicy(rt::Ref<ISavable> savable) override {
-    FreshActionByPolicy(savable, [this](SerializeContext& ctx) { DeleteAll(ctx); });
-  }
-  void FreshActionByPolicy(rt::Ref<ISavable> parent, rt::Action<SerializeContext&> action) override {
-    ++actions;
-    _jobs.push_back([path = PathOf(*parent), action]() mutable {
-      SerializeContext ctx{&path};
-      action(ctx);
-    });
-    if (!queues) RunJobs();
-  }
 
  private:
-  static PathBuilder PathOf(const ISavable& node) {
-    rt::Ref<ISavable> parent = node.GetKmParent();
-    PathBuilder path = parent ? PathOf(*parent) : PathBuilder();
-    bool isItem = parent && parent->IsCollection();
-    return path.Push(node.GetKmId(), isItem ? PathBuilder::Type::Collection : PathBuilder::Type::Property);
-  }
   void Write(SerializeContext& ctx, std::string text) {
     if (failsToWrite) throw rt::IOException("The disk is full.");
     written.push_back(ctx.Path->ToString());
@@ -172,13 +149,8 @@ class Store : public Serializer {
   void WriteWhole(const rt::Ref<rt::Object>& container, SerializeContext& ctx) {
     Write(ctx, container ? TextOf(rt::Cast<Container>(container)->items) : "none");
   }
-  void Save(const rt::Ref<Node>& node, SerializeContext& ctx) {
-    Write(ctx, TextOf(node));
-    node->AfterSerialize(*this, ctx);
-    node->SetDirty(false, false);
-  }
 
-  std::vector<rt::Action<>> _jobs;
+  rt::Ref<AsyncIO> _jobs = rt::New<AsyncIO>();
 };
 
 class Root : public Node, public ISerializeRoot {

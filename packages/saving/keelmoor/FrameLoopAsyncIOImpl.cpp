@@ -1,0 +1,44 @@
+#include "saving/keelmoor/FrameLoopAsyncIOImpl.h"
+
+#include "engine/core/Describe.h"
+#include "engine/scene/Behaviour.h"
+#include "engine/scene/SceneManager.h"
+
+namespace Keelmoor::FrameLoop {
+
+class FrameLoopAsyncIOScript : public rt::Behaviour {
+  RT_OBJECT(FrameLoopAsyncIOScript)
+  std::vector<rt::Ref<FrameLoopAsyncIOImpl>> asyncIOList;
+
+  void OnFrame() override {
+    for (auto& queue : std::vector(asyncIOList)) queue->Step();
+  }
+  void OnPaused(bool paused) override {
+    if (paused) OnQuitting();
+  }
+  void OnQuitting() override {
+    for (auto& queue : std::vector(asyncIOList)) queue->ForceComplete();
+  }
+};
+
+FrameLoopAsyncIOImpl::FrameLoopAsyncIOImpl(rt::Ref<rt::SceneObject> parent) {
+  if (!parent) {
+    parent = rt::SceneObject::Find("/EngineAsyncIOImpl");
+    if (!parent) parent = rt::New<rt::SceneObject>("EngineAsyncIOImpl");
+    rt::SceneManager::KeepAcrossLoads(parent);
+  }
+  _parentObject = parent;
+  parent->GetOrAddComponent<FrameLoopAsyncIOScript>()->asyncIOList.push_back(this);
+}
+
+void FrameLoopAsyncIOImpl::Dispose() {
+  rt::Ref self(this);
+  ForceComplete();
+  if (auto parent = GetParentObject()) {
+    if (auto script = parent->GetComponent<FrameLoopAsyncIOScript>()) std::erase(script->asyncIOList, self);
+  }
+}
+
+}  // namespace Keelmoor::FrameLoop
+
+RT_CLASS(Keelmoor::FrameLoop::FrameLoopAsyncIOScript, RT_BASES(rt::Behaviour));
