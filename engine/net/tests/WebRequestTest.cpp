@@ -5,6 +5,7 @@
 #include <csignal>
 #include <thread>
 
+#include "engine/audio/DownloadAudioClip.h"
 #include "engine/audio/tests/WavBytes.h"
 #include "engine/core/Exception.h"
 #include "engine/files/Archive.h"
@@ -12,7 +13,6 @@
 #include "engine/files/FileStream.h"
 #include "engine/files/ZipWriter.h"
 #include "engine/graphics/Texture2D.h"
-#include "engine/net/DownloadAudioClip.h"
 #include "engine/net/DownloadTexture.h"
 #include "tests/support/HttpServer.h"
 #include "tests/support/TempFolder.h"

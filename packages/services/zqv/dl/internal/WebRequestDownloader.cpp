@@ -1,8 +1,8 @@
 #include "services/zqv/dl/internal/WebRequestDownloader.h"
 
+#include "engine/audio/DownloadAudioClip.h"
 #include "engine/core/Describe.h"
 #include "engine/graphics/Texture2D.h"
-#include "engine/net/DownloadAudioClip.h"
 #include "engine/net/DownloadTexture.h"
 
 RT_CLASS(ZQV::Impl::DL::WebRequestDownloader, RT_BASES(ZQV::DL::IDownloadDetailResult));

@@ -1,4 +1,4 @@
-#include "engine/net/DownloadAudioClip.h"
+#include "engine/audio/DownloadAudioClip.h"
 
 #include "engine/core/Describe.h"
 
