@@ -25,32 +25,16 @@ int Floor(float x) {
   return std::abs(cell) < 1e9f ? static_cast<int>(cell) : 0;
 }
 
-float Grad(int hash, float x) {
-  float gradient = 1.0f + (hash & 7);
-  return (hash & 8 ? -gradient : gradient) * x;
-}
-float Grad(int hash, float x, float y) {
-  bool swapped = hash & 4;
-  float u = swapped ? y : x, v = swapped ? x : y;
-  return (hash & 1 ? -u : u) + (hash & 2 ? -2 * v : 2 * v);
-}
-float Grad(int hash, float x, float y, float z) {
-  int h = hash & 15;
-  float u = h < 8 ? x : y;
-  float v = h < 4 ? y : h == 12 || h == 14 ? x : z;
-  return (h & 1 ? -u : u) + (h & 2 ? -v : v);
-}
-
 float Fourth(float t) { return t * t * t * t; }
 
 // What a corner gives at a distance from it: nothing beyond its reach.
 float Corner(float reach, int hash, float x, float y) {
   float t = reach - x * x - y * y;
-  return t < 0 ? 0 : Fourth(t) * Grad(hash, x, y);
+  return t < 0 ? 0 : Fourth(t) * SimplexNoise::Grad(hash, x, y);
 }
 float Corner(float reach, int hash, float x, float y, float z) {
   float t = reach - x * x - y * y - z * z;
-  return t < 0 ? 0 : Fourth(t) * Grad(hash, x, y, z);
+  return t < 0 ? 0 : Fourth(t) * SimplexNoise::Grad(hash, x, y, z);
 }
 
 }  // namespace
@@ -67,6 +51,30 @@ SimplexNoise::Perm SimplexNoise::MakePerm(int seed) {
   Perm perm;
   for (uint8_t& entry : perm) entry = static_cast<uint8_t>(random());
   return perm;
+}
+
+float SimplexNoise::Grad(int hash, float x) {
+  float gradient = 1.0f + (hash & 7);
+  return (hash & 8 ? -gradient : gradient) * x;
+}
+
+float SimplexNoise::Grad(int hash, float x, float y) {
+  bool swapped = hash & 4;
+  float u = swapped ? y : x, v = swapped ? x : y;
+  return (hash & 1 ? -u : u) + (hash & 2 ? -2 * v : 2 * v);
+}
+
+float SimplexNoise::Grad(int hash, float x, float y, float z) {
+  int h = hash & 15;
+  float u = h < 8 ? x : y;
+  float v = h < 4 ? y : h == 12 || h == 14 ? x : z;
+  return (h & 1 ? -u : u) + (h & 2 ? -v : v);
+}
+
+float SimplexNoise::Grad(int hash, float x, float y, float z, float t) {
+  int h = hash & 31;
+  float u = h < 24 ? x : y, v = h < 16 ? y : z, w = h < 8 ? z : t;
+  return (h & 1 ? -u : u) + (h & 2 ? -v : v) + (h & 4 ? -w : w);
 }
 
 int SimplexNoise::Mod(int x, int m) {

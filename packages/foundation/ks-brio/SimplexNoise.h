@@ -16,6 +16,12 @@ class SimplexNoise {
   static float Generate(float x, float y, const Perm& perm = PermOriginal);
   static float Generate(float x, float y, float z, const Perm& perm = PermOriginal);
 
+  // Returns the dot product of an offset with the gradient that the hash picks.
+  static float Grad(int hash, float x);
+  static float Grad(int hash, float x, float y);
+  static float Grad(int hash, float x, float y, float z);
+  static float Grad(int hash, float x, float y, float z, float t);
+
   // The remainder, never negative.
   static int Mod(int x, int m);
 };

@@ -1,0 +1,117 @@
+#include "scripting/quilox/core/CompositeInstruction.h"
+
+#include "engine/core/Describe.h"
+
+RT_CLASS(Quillfox::CompositeInstruction, RT_BASES(Quillfox::Instruction));
+RT_CLASS(Quillfox::NestingInstruction, RT_BASES(Quillfox::Instruction));
+
+namespace Quillfox {
+namespace {
+
+bool Has(StageFlag flags, StageFlag stage) { return (flags & stage) != StageFlag::None; }
+
+}  // namespace
+
+template <class Child, class Own>
+void CompositeInstruction::RunStage(StageFlag stage, Child childStep, Own ownStep) {
+  auto runChildren = [&](bool after) {
+    // By index, and each held for its call: a step may compose the children anew.
+    for (size_t i = 0; i < _instructions.size(); ++i) {
+      const CompositeData& entry = _instructions[i];
+      if (Has(entry.stageFlags, stage) && Has(entry.afterInvokationFlags, stage) == after)
+        childStep(rt::Ref(entry.instruction));
+    }
+  };
+  runChildren(false);
+  ownStep();
+  runChildren(true);
+}
+
+void CompositeInstruction::Initialize(const InitializeContext& ctx, bool onlyEssentials) {
+  BeforeInitialize(ctx, onlyEssentials);
+  if (!_compositeComplete) {
+    _instructions.clear();
+    StartComposition();
+    _compositeComplete = true;
+  }
+  RunStage(
+      StageFlag::Initialize,
+      [&](auto child) { InstructionExtensions::TryInitialize(child, GetRootLogicUnit(), ctx, onlyEssentials); },
+      [&] { Instruction::Initialize(ctx, onlyEssentials); });
+}
+
+void CompositeInstruction::BeforeReInitialize(ReInitializeOptions options) {
+  if (options.Force) _compositeComplete = false;
+}
+
+void CompositeInstruction::Prewarm() {
+  RunStage(
+      StageFlag::Prewarm, [](auto child) { child->Prewarm(); }, [&] { Instruction::Prewarm(); });
+}
+
+EvalResult CompositeInstruction::Evaluate(const TimeSession& time) {
+  bool wasDisposed = GetDestroyed();
+  try {
+    if (GetState() == InstructionState::Ready || GetState() == InstructionState::Ended) BeforeBegin();
+    BeforeEvaluate();
+    EvalResult result;
+    RunStage(
+        StageFlag::Evaluate, [&](auto child) { child->Evaluate(time); },
+        [&] {
+          // A child may have had the unit, and with it this instruction, disposed: that is no fault of the script.
+          result = GetDestroyed() && !wasDisposed ? EvalResult::Failed : Instruction::Evaluate(time);
+        });
+    AfterEvaluate(result);
+    return GetState() == InstructionState::ErrorEncountered ? EvalResult::Failed : DeterminEvalResult(result);
+  } catch (...) {
+    EncounterError(std::current_exception());
+    return EvalResult::Failed;
+  }
+}
+
+EvalResult CompositeInstruction::DeterminEvalResult(EvalResult result) {
+  if (result == EvalResult::Failed || GetDontRespectChildrenFailure()) return result;
+  for (const CompositeData& entry : _instructions) {
+    if (!Has(entry.stageFlags, StageFlag::Evaluate)) continue;
+    EvalResult ofChild = entry.instruction->GetEvalResult();
+    if (ofChild == EvalResult::Failed) return ofChild;
+    if (ofChild == EvalResult::Running) result = ofChild;
+  }
+  return result;
+}
+
+void CompositeInstruction::End() {
+  RunStage(
+      StageFlag::End, [](auto child) { child->End(); }, [&] { Instruction::End(); });
+}
+
+void CompositeInstruction::ResetState() {
+  RunStage(
+      StageFlag::Reset, [](auto child) { child->ResetState(); }, [&] { Instruction::ResetState(); });
+}
+
+CompositeData* CompositeInstruction::Find(const rt::Ref<Instruction>& instr) {
+  auto found = std::ranges::find(_instructions, instr, &CompositeData::instruction);
+  return found == _instructions.end() ? nullptr : &*found;
+}
+
+void CompositeInstruction::AddInstruction(rt::Ref<Instruction> instr, StageFlag stageFlags,
+                                          StageFlag afterInvokationFlags) {
+  if (Find(instr)) throw rt::ArgumentException("重复添加instrcution");
+  _instructions.push_back({stageFlags, afterInvokationFlags, std::move(instr)});
+}
+
+void CompositeInstruction::ChangeStageFlags(const rt::Ref<Instruction>& instr, StageFlag stageFlags) {
+  if (CompositeData* entry = Find(instr)) entry->stageFlags = stageFlags;
+}
+
+void CompositeInstruction::ChangeAfterInvokationFlags(const rt::Ref<Instruction>& instr,
+                                                      StageFlag afterInvokationFlags) {
+  if (CompositeData* entry = Find(instr)) entry->afterInvokationFlags = afterInvokationFlags;
+}
+
+void NestingInstruction::AfterDispose() {
+  for (const rt::Ref<Instruction>& child : std::exchange(_instructions, {})) child->Dispose();
+}
+
+}  // namespace Quillfox

@@ -1,0 +1,46 @@
+#include "scripting/quilox/core/InitializeFields.h"
+
+#include "engine/core/Describe.h"
+#include "engine/scene/content/Authored.h"
+#include "scripting/quilox/core/Attributes.h"
+#include "scripting/quilox/core/Instruction.h"
+
+RT_CLASS(Quillfox::FieldInitializer, RT_BASES(Quillfox::IRequireInitialize), RT_MARK(rt::Serializable));
+
+namespace Quillfox {
+namespace {
+
+bool IsLeftToTheClass(const rt::Type& type) {
+  return std::ranges::any_of(type.GetOwnMembers(), [](const rt::Member& line) {
+    return line.kind == rt::MemberKind::None && line.Find(IgnoreCodeGenerationAttribute);
+  });
+}
+
+// Instructions and units need more than a context, and engine objects are only pointed at.
+bool BelongsToField(const rt::Object* object) {
+  return !rt::Is<Instruction>(object) && !rt::Is<IBasicLogicUnit>(object) && !rt::Is<rt::EngineObject>(object);
+}
+
+void InitializeField(const rt::Member& field, void* owner, const InitializeContext& ctx, bool onlyEssentials) {
+  if (field.kind != rt::MemberKind::Field || field.GetType().GetKind() != rt::Kind::Ref) return;
+  if (field.Find(IgnoreCodeGenerationAttribute)) return;
+  auto value = rt::Cast<IRequireInitialize>(field.GetType().GetContainer().get(field.AddressIn(owner)));
+  if (!value || !BelongsToField(value.GetObject())) return;
+  value->Initialize(ctx.WithName(field.name), onlyEssentials);
+  if (!field.Find(WritableAttribute)) return;
+  if (auto variable = rt::Cast<IVariableReference>(value)) variable->CheckWritable();
+}
+
+}  // namespace
+
+void InitializeFields(rt::Object& owner, const InitializeContext& ctx, bool onlyEssentials) {
+  auto ancestors = owner.GetType().GetAncestors();
+  for (size_t i = ancestors.size(); i-- > 0;) {
+    const rt::Type& type = *ancestors[i].type;
+    if (type.IsInterface() || IsLeftToTheClass(type)) continue;
+    void* self = rt::Type::Cast(&owner, type);
+    for (const rt::Member& field : type.GetOwnMembers()) InitializeField(field, self, ctx, onlyEssentials);
+  }
+}
+
+}  // namespace Quillfox

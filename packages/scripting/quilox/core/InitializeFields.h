@@ -1,0 +1,19 @@
+#pragma once
+#include "scripting/quilox/core/Fwd.h"
+
+namespace Quillfox {
+
+// Initialises the variables and option objects in the described fields of `owner`, each under its field's name: those
+// of the bases first, then in the order of the description. A field marked WritableAttribute is checked right after.
+// Left alone are empty fields, instructions, logic units, and what is marked IgnoreCodeGenerationAttribute.
+void InitializeFields(rt::Object& owner, const InitializeContext& ctx, bool onlyEssentials);
+
+// The base of an authored object that only has to initialise its fields, such as the options of an instruction.
+class FieldInitializer : public rt::Object, public virtual IRequireInitialize {
+  RT_OBJECT(FieldInitializer)
+  void Initialize(const InitializeContext& ctx, bool onlyEssentials) override {
+    InitializeFields(*this, ctx, onlyEssentials);
+  }
+};
+
+}  // namespace Quillfox
