@@ -9,6 +9,7 @@
 
 #include "engine/core/Exception.h"
 #include "engine/core/Log.h"
+#include "engine/files/File.h"
 
 // The file holds one value a line: its kind (i, f, s), a tab, the key, a tab, the value.
 namespace rt {
@@ -130,13 +131,13 @@ void Preferences::DeleteAll() { values.clear(); }
 
 void Preferences::Save() {
   if (filePath.empty()) return;
-  std::string part = filePath + ".part";
-  std::ofstream file(part, std::ios::binary);
-  for (auto& [key, value] : values) file << ToLine(key, value);
-  file.close();
-  std::error_code error;
-  if (file) std::filesystem::rename(part, filePath, error);
-  if (!file || error) throw IOException("The preferences could not be written to " + filePath);
+  std::string text;
+  for (auto& [key, value] : values) text += ToLine(key, value);
+  try {
+    File::ReplaceAllText(filePath, text);
+  } catch (const Exception&) {
+    throw IOException("The preferences could not be written to " + filePath, std::current_exception());
+  }
 }
 
 }  // namespace rt

@@ -10,7 +10,7 @@
 #include "engine/core/Type.h"
 #include "engine/core/text/Text.h"
 #include "engine/files/FileError.h"
-#include "engine/files/Path.h"
+#include "engine/files/FileReplacement.h"
 
 namespace rt::File {
 namespace {
@@ -61,19 +61,6 @@ std::string JoinLines(std::span<const std::string> lines) {
   return text;
 }
 
-// A name beside the file that nobody else uses.
-std::string TemporaryFor(const std::string& path) {
-  static std::atomic<uint32_t> count;
-  return path + "." + std::to_string(getpid()) + "-" + std::to_string(++count) + ".new";
-}
-
-void SyncFolder(const std::string& folder) {
-  int file = open(folder.empty() ? "." : folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
-  if (file < 0) ThrowFileError(errno, folder);
-  fsync(file);
-  close(file);
-}
-
 }  // namespace
 
 bool Exists(const std::string& path) {
@@ -118,18 +105,9 @@ void AppendAllLines(const std::string& path, std::span<const std::string> lines)
 }
 
 void ReplaceAllBytes(const std::string& path, std::span<const uint8_t> bytes, bool toDisk) {
-  std::string temporary = TemporaryFor(path);
-  auto file = New<FileStream>(temporary, FileMode::CreateNew, FileAccess::Write);
-  try {
-    file->Write(bytes);
-    if (toDisk) file->FlushToDisk();
-    file->Close();
-    Move(temporary, path, true);
-  } catch (...) {
-    unlink(temporary.c_str());
-    throw;
-  }
-  if (toDisk) SyncFolder(Path::GetDirectoryName(path));
+  FileReplacement next(path);
+  WriteAllBytes(next.GetPath(), bytes);
+  toDisk ? next.Commit() : Move(next.GetPath(), path, true);
 }
 void ReplaceAllText(const std::string& path, std::string_view text, bool toDisk) {
   ReplaceAllBytes(path, BytesOf(text), toDisk);
@@ -155,14 +133,10 @@ void Move(const std::string& from, const std::string& to, bool overwrite) {
   if (renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), overwrite ? 0 : RENAME_NOREPLACE) == 0) return;
   if (errno == EXDEV) {
     // To another disk. The target still changes in one step.
-    std::string temporary = TemporaryFor(to);
-    Copy(from, temporary);
-    try {
-      Move(temporary, to, overwrite);
-    } catch (...) {
-      unlink(temporary.c_str());
-      throw;
-    }
+    if (!overwrite && Exists(to)) ThrowFileError(EEXIST, to);
+    FileReplacement next(to);
+    Copy(from, next.GetPath());
+    next.Commit();
     unlink(from.c_str());
     return;
   }

@@ -33,10 +33,11 @@ void WriteAllLines(const std::string& path, std::span<const std::string> lines);
 void AppendAllText(const std::string& path, std::string_view text);
 void AppendAllLines(const std::string& path, std::span<const std::string> lines);
 
-// Other readers see the old content or the new one, never a part, also after a crash of the process. With toDisk this
-// holds for a power cut too, and the new content is safe on return.
-void ReplaceAllBytes(const std::string& path, std::span<const uint8_t> bytes, bool toDisk = false);
-void ReplaceAllText(const std::string& path, std::string_view text, bool toDisk = false);
+// Other readers see the old content or the new one, never a part, also after a crash of the process. This holds
+// for a power cut too, and the new content is safe on return, unless toDisk is off. FileReplacement does the same for
+// content that is not in memory.
+void ReplaceAllBytes(const std::string& path, std::span<const uint8_t> bytes, bool toDisk = true);
+void ReplaceAllText(const std::string& path, std::string_view text, bool toDisk = true);
 
 // Both need the target's folder, and throw when the target exists and overwrite is off.
 void Copy(const std::string& from, const std::string& to, bool overwrite = false);

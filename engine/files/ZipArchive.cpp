@@ -6,6 +6,7 @@
 #include <zlib.h>
 
 #include <cerrno>
+#include <cstring>
 
 #include "engine/core/Exception.h"
 #include "engine/core/Type.h"
@@ -23,6 +24,18 @@ T Number(const uint8_t* bytes) {
   T value = 0;
   for (size_t i = sizeof(T); i-- > 0;) value = static_cast<T>(value << 8 | bytes[i]);
   return value;
+}
+
+// Finds the last end record whose comment ends with the bytes, or else the last one that padding follows.
+std::optional<int64_t> FindEndRecord(std::span<const uint8_t> tail) {
+  std::optional<int64_t> padded;
+  for (int64_t at = std::ssize(tail) - EndSize; at >= 0; --at) {
+    if (Number<uint32_t>(&tail[at]) != 0x06054b50) continue;
+    int64_t end = at + EndSize + Number<uint16_t>(&tail[at + 20]);
+    if (end == std::ssize(tail)) return at;
+    if (end < std::ssize(tail) && !padded) padded = at;
+  }
+  return padded;
 }
 
 }  // namespace
@@ -156,15 +169,13 @@ void ZipArchive::ReadDirectory() {
   std::vector<uint8_t> tail(static_cast<size_t>(std::min<int64_t>(_length, EndSize + 0xFFFF)));
   int64_t tailStart = _length - static_cast<int64_t>(tail.size());
   ReadAt(tailStart, tail);
-  int64_t end = static_cast<int64_t>(tail.size()) - EndSize;
-  while (end >= 0 && !(Number<uint32_t>(&tail[end]) == 0x06054b50 &&
-                       end + EndSize + Number<uint16_t>(&tail[end + 20]) == static_cast<int64_t>(tail.size())))
-    --end;
-  if (end < 0) Refuse("it has no list of entries");
-  const uint8_t* record = &tail[end];
+  std::optional<int64_t> end = FindEndRecord(tail);
+  if (!end) Refuse("it has no list of entries");
+  const uint8_t* record = &tail[*end];
+  bool isPadded = *end + EndSize + Number<uint16_t>(record + 20) < std::ssize(tail);
   uint64_t count = Number<uint16_t>(record + 10), size = Number<uint32_t>(record + 12),
            offset = Number<uint32_t>(record + 16);
-  int64_t recordStart = tailStart + end;
+  int64_t recordStart = tailStart + *end;
   // Large archives keep the true numbers in a second record in front of it.
   uint8_t locator[Locator64Size];
   if (recordStart >= Locator64Size + End64Size) {
@@ -183,6 +194,8 @@ void ZipArchive::ReadDirectory() {
   if (size > limit || offset > limit - size || count > size / EntrySize) Refuse("its list of entries lies outside");
   // Bytes in front of the first entry, such as a program's, shift everything.
   int64_t shift = recordStart - static_cast<int64_t>(offset + size);
+  // With bytes on both sides it is an archive that was stored in another one, whose own end is cut off.
+  if (isPadded && shift != 0) Refuse("it has no list of entries");
 
   std::vector<uint8_t> directory(size);
   int64_t directoryStart = recordStart - static_cast<int64_t>(size);
@@ -223,6 +236,8 @@ void ZipArchive::ReadDirectory() {
                   Number<uint16_t>(bytes + 10), Number<uint16_t>(bytes + 8)};
     at += whole;
   }
+  if (size - at >= EntrySize && Number<uint32_t>(&directory[at]) == 0x02014b50)
+    Refuse("it has more entries than it says");
   SetEntries(std::move(entries));
   CheckPlaces(directoryStart);
 }
@@ -248,10 +263,13 @@ void ZipArchive::CheckPlaces(int64_t directory) {
 int64_t ZipArchive::DataStart(size_t index) const {
   const ArchiveEntry& entry = EntryAt(index);
   const Place& place = _places[index];
-  uint8_t header[HeaderSize];
-  ReadAt(place.header, header);
+  std::vector<uint8_t> bytes(HeaderSize + entry.name.size());
+  ReadAt(place.header, bytes);
+  const uint8_t* header = bytes.data();
+  bool isSameName = Number<uint16_t>(header + 26) == entry.name.size() &&
+                    std::memcmp(header + HeaderSize, entry.name.data(), entry.name.size()) == 0;
   int64_t start = place.header + HeaderSize + Number<uint16_t>(header + 26) + Number<uint16_t>(header + 28);
-  if (Number<uint32_t>(header) != 0x04034b50 || entry.packedSize > place.limit - start)
+  if (Number<uint32_t>(header) != 0x04034b50 || !isSameName || entry.packedSize > place.limit - start)
     Refuse("the header of '" + entry.name + "' is wrong");
   return start;
 }

@@ -31,7 +31,7 @@ bool DownloadBuffer::Receive(std::span<const uint8_t> bytes) {
 
 void DownloadFile::Begin(int64_t) {
   if (std::string folder = Path::GetDirectoryName(_path); !folder.empty()) Directory::Create(folder);
-  _file = New<FileStream>(_path, FileMode::Create, FileAccess::Write);
+  _file = New<FileStream>(_next.emplace(_path).GetPath(), FileMode::Create, FileAccess::Write);
 }
 
 bool DownloadFile::Receive(std::span<const uint8_t> bytes) {
@@ -39,12 +39,19 @@ bool DownloadFile::Receive(std::span<const uint8_t> bytes) {
   return true;
 }
 
-void DownloadFile::Finish() { std::exchange(_file, nullptr)->Close(); }
+void DownloadFile::Finish() {
+  _file = nullptr;
+  try {
+    _next->Commit();
+  } catch (...) {
+    Fail();
+    throw;
+  }
+}
 
 void DownloadFile::Fail() {
-  if (!_file) return;
-  Finish();
-  File::Delete(_path);
+  _file = nullptr;
+  _next.reset();
 }
 
 DownloadScript::DownloadScript(size_t bufferSize) : _bufferSize(bufferSize) {

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "engine/core/Object.h"
+#include "engine/files/FileReplacement.h"
 
 namespace rt {
 
@@ -57,8 +58,8 @@ class DownloadBuffer : public DownloadHandler {
 
 class FileStream;
 
-// Writes the body into a file, whose folder is made when it is missing. A request that fails leaves no file, and one
-// that never got a good answer leaves an older file as it was.
+// Writes the body into a file, whose folder is made when it is missing. The file appears when it is complete;
+// a request that fails leaves an older one as it was.
 class DownloadFile : public DownloadHandler {
   RT_OBJECT(DownloadFile)
   explicit DownloadFile(std::string path) : _path(std::move(path)) {}
@@ -70,6 +71,7 @@ class DownloadFile : public DownloadHandler {
 
  private:
   std::string _path;
+  std::optional<FileReplacement> _next;
   Ref<FileStream> _file;
 };
 

@@ -19,7 +19,7 @@ class HttpResponse : public Stream {
       : _exchange(std::move(exchange)), _head(std::move(head)) {}
 
   int GetStatus() const { return _head.status; }
-  bool IsSuccess() const { return _head.status >= 200 && _head.status < 300; }
+  bool IsSuccess() const { return _head.IsSuccess(); }
   const HttpHeaders& GetHeaders() const { return _head.headers; }
   // Of the body; -1 when the server does not state it.
   int64_t GetLength() const override { return _head.length; }
@@ -43,7 +43,8 @@ class HttpResponse : public Stream {
 //   co_await rt::RunOnWorker([response] { response->CopyTo(*file); });
 class HttpClient {
  public:
-  // Seconds until the answer's head must be there. Its body may take as long as it likes.
+  // Seconds until the answer's head must be there. Its body may take as long as it likes, but not fall
+  // silent for longer than the request allows.
   explicit HttpClient(double timeout = 100) : _timeout(timeout) {}
 
   // Ends as soon as the head has arrived. When the time runs out it ends cancelled.

@@ -6,13 +6,14 @@
 
 #include "engine/core/Exception.h"
 #include "engine/core/Type.h"
+#include "engine/core/text/Text.h"
 #include "engine/net/Network.h"
 
 namespace rt {
 namespace {
 
 // Addresses of content hold blanks and letters of every script, which no request may.
-std::string EscapeUrl(std::string_view url) {
+std::string EscapeAddress(std::string_view url) {
   std::string escaped;
   for (char c : url) {
     if (c > ' ' && c < 0x7F)
@@ -34,14 +35,16 @@ void HttpTransfer::Begin() {
   _self = Ref(this);
   _handle = curl_easy_init();
   SetUp();
+  NoteLife();
+  Network::Get().AddWatched(this);
   curl_multi_add_handle(Network::Get().GetConnections(), _handle);
 }
 
 void HttpTransfer::SetUp() {
   auto set = [this](CURLoption option, auto value) { curl_easy_setopt(_handle, option, value); };
-  set(CURLOPT_URL, EscapeUrl(_request.url).c_str());
+  set(CURLOPT_URL, EscapeAddress(_request.url).c_str());
   set(CURLOPT_PROTOCOLS_STR, "http,https");
-  set(CURLOPT_REDIR_PROTOCOLS_STR, "http,https");
+  set(CURLOPT_REDIR_PROTOCOLS_STR, EqualsIgnoringCase(_request.url.substr(0, 6), "https:") ? "https" : "http,https");
   set(CURLOPT_FOLLOWLOCATION, 1L);
   set(CURLOPT_MAXREDIRS, 32L);
   set(CURLOPT_HTTP_VERSION, static_cast<long>(CURL_HTTP_VERSION_1_1));
@@ -69,14 +72,29 @@ void HttpTransfer::SetUp() {
   // A header without value is sent as one, which curl writes with a semicolon.
   for (auto& [name, value] : _request.headers)
     lines = curl_slist_append(lines, (value.empty() ? name + ";" : name + ": " + value).c_str());
+  if (!_request.headers.Get("Accept-Encoding")) lines = curl_slist_append(lines, "Accept-Encoding: identity");
   set(CURLOPT_HTTPHEADER, lines);
   _headerLines = lines;
 }
 
-void HttpTransfer::Continue() { curl_easy_pause(_handle, CURLPAUSE_CONT); }
+void HttpTransfer::Continue() {
+  _resting = false;
+  NoteLife();
+  curl_easy_pause(_handle, CURLPAUSE_CONT);
+}
+
+double HttpTransfer::CheckSilence(std::chrono::steady_clock::time_point now) {
+  curl_off_t sent = 0;
+  curl_easy_getinfo(_handle, CURLINFO_SIZE_UPLOAD_T, &sent);
+  if (std::exchange(_sent, sent) != sent || _resting) NoteLife();
+  double left = _request.silenceTimeout - std::chrono::duration<double>(now - _lastLife).count();
+  if (left <= 0) Finish(CURLE_OPERATION_TIMEDOUT);
+  return left;
+}
 
 void HttpTransfer::Drop() {
   if (_handle) {
+    Network::Get().RemoveWatched(this);
     curl_multi_remove_handle(Network::Get().GetConnections(), _handle);
     curl_easy_cleanup(std::exchange(_handle, nullptr));
     curl_slist_free_all(static_cast<curl_slist*>(std::exchange(_headerLines, nullptr)));
@@ -86,6 +104,7 @@ void HttpTransfer::Drop() {
 
 size_t HttpTransfer::OnHeaderLine(char* data, size_t, size_t size, void* transfer) {
   auto* self = static_cast<HttpTransfer*>(transfer);
+  self->NoteLife();
   std::string_view line(data, size);
   while (line.ends_with('\n') || line.ends_with('\r')) line.remove_suffix(1);
   try {
@@ -116,13 +135,26 @@ void HttpTransfer::EndHead() {
   if (auto length = _head.headers.Get("Content-Length"); length && !_head.headers.Get("Transfer-Encoding"))
     std::from_chars(length->data(), length->data() + length->size(), _head.length);
   if (_request.timeoutForHead) curl_easy_setopt(_handle, CURLOPT_TIMEOUT_MS, 0L);
+  if (_head.IsSuccess() && _request.method != "HEAD") CheckHead();
   GetListener().OnHead(std::exchange(_head, {}));
+}
+
+void HttpTransfer::CheckHead() const {
+  if (_head.status == 206 && !_request.headers.Get("Range"))
+    throw InvalidDataException("The server sent only a part of what was asked for");
+  if (_request.takesPacked || _request.headers.Get("Accept-Encoding")) return;
+  // Servers put other words there too, such as "UTF-8", which pack nothing.
+  for (std::string packing : Split(ToLower(_head.headers.Get("Content-Encoding").value_or("")), ","))
+    for (std::string_view known : {"gzip", "x-gzip", "deflate", "compress", "br", "zstd"})
+      if (Trim(packing) == known) throw InvalidDataException("The server sent its answer packed with " + packing);
 }
 
 size_t HttpTransfer::OnBodyPart(char* data, size_t, size_t size, void* transfer) {
   auto* self = static_cast<HttpTransfer*>(transfer);
   try {
     bool taken = self->GetListener().OnBody({reinterpret_cast<const uint8_t*>(data), size});
+    self->_resting = !taken;
+    self->NoteLife();
     return taken ? size : CURL_WRITEFUNC_PAUSE;
   } catch (const std::exception& error) {
     self->_refusal = error.what();
@@ -137,7 +169,7 @@ void HttpTransfer::Finish(int result) {
     case CURLE_WRITE_ERROR:
       return End(TransferEnd::Refused, std::move(_refusal));
     case CURLE_OPERATION_TIMEDOUT:
-      return End(TransferEnd::TimedOut);
+      return End(TransferEnd::TimedOut, "request timeout");
     default:
       return End(TransferEnd::Failed, curl_easy_strerror(static_cast<CURLcode>(result)));
   }

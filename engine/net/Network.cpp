@@ -3,6 +3,7 @@
 #include <curl/curl.h>
 #include <signal.h>
 
+#include <cmath>
 #include <cstdlib>
 
 #include "engine/core/Exception.h"
@@ -49,12 +50,15 @@ void Network::Run() {
   sigaddset(&pipe, SIGPIPE);
   pthread_sigmask(SIG_BLOCK, &pipe, nullptr);
   while (Obey()) {
+    // Taken first, so that a listener that is slow with one transfer does not make the others seem silent.
+    auto now = std::chrono::steady_clock::now();
     int running;
     curl_multi_perform(_connections, &running);
     EndFinished();
+    double patience = EndSilent(now);
     ReadFiles();
     bool busy = std::ranges::any_of(_files, [](FileTransfer* file) { return !file->IsWaiting(); });
-    curl_multi_poll(_connections, nullptr, 0, busy ? 0 : 60'000, nullptr);
+    curl_multi_poll(_connections, nullptr, 0, busy ? 0 : static_cast<int>(std::ceil(patience * 1000)), nullptr);
   }
 }
 
@@ -75,6 +79,13 @@ bool Network::Obey() {
       transfer->End(TransferEnd::Aborted, "Request aborted");
   }
   return true;
+}
+
+double Network::EndSilent(std::chrono::steady_clock::time_point now) {
+  double patience = 60;
+  // A transfer that ends leaves the list.
+  for (size_t i = _watched.size(); i-- > 0;) patience = std::min(patience, Ref(_watched[i])->CheckSilence(now));
+  return std::max(patience, 0.0);
 }
 
 void Network::ReadFiles() {

@@ -6,6 +6,7 @@
 namespace rt {
 
 class FileTransfer;
+class HttpTransfer;
 
 // The network thread. It starts with the first transfer and ends with the process.
 class Network {
@@ -19,16 +20,21 @@ class Network {
   void* GetConnections() const { return _connections; }
   void AddFile(FileTransfer* file) { _files.push_back(file); }
   void RemoveFile(FileTransfer* file) { std::erase(_files, file); }
+  void AddWatched(HttpTransfer* transfer) { _watched.push_back(transfer); }
+  void RemoveWatched(HttpTransfer* transfer) { std::erase(_watched, transfer); }
 
  private:
   Network();
   void Run();
   // False when the process ends.
   bool Obey();
+  // Ends the transfers that have been silent for too long. Returns the seconds until the next one may be.
+  double EndSilent(std::chrono::steady_clock::time_point now);
   void ReadFiles();
   void EndFinished();
 
   void* _connections;
+  std::vector<HttpTransfer*> _watched;
   std::vector<FileTransfer*> _files;
   std::mutex _lock;
   std::vector<std::pair<Ref<Transfer>, Order>> _orders;

@@ -14,6 +14,9 @@ struct TransferRequest {
   std::vector<uint8_t> body;
   double timeout = 0;           // seconds for the whole transfer, none for 0
   bool timeoutForHead = false;  // the time ends with the answer's head, the body may take longer
+  double silenceTimeout = 100;  // seconds in which no byte comes or goes, after which it has timed out
+  // Whether a body that the server has packed unasked is handed over as it came. Else the transfer ends as Refused.
+  bool takesPacked = false;
 };
 
 // What an answer says before its body. A file answers 200, or 404 when there is none.
@@ -22,6 +25,8 @@ struct TransferHead {
   std::string statusLine;
   HttpHeaders headers;
   int64_t length = -1;  // of the body, negative when unknown
+
+  bool IsSuccess() const { return status >= 200 && status < 300; }
 };
 
 enum class TransferEnd { Whole, Failed, TimedOut, Aborted, Refused };
@@ -29,8 +34,8 @@ enum class TransferEnd { Whole, Failed, TimedOut, Aborted, Refused };
 // Hears of a transfer, on the network thread: it must not wait.
 class TransferListener : public Interface {
  public:
-  // Not called when there is no answer. Redirections are followed, only the last answer counts. An error thrown here or
-  // from OnBody ends the transfer as Refused.
+  // Not called when there is no answer. Redirections are followed, but none from https to http; only the last answer
+  // counts. An error thrown here or from OnBody ends the transfer as Refused.
   virtual void OnHead(TransferHead head) = 0;
   // False takes nothing: the same bytes come again after Resume().
   virtual bool OnBody(std::span<const uint8_t> bytes) = 0;

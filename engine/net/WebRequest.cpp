@@ -85,7 +85,7 @@ DownloadBuffer& WebRequest::Buffer() const {
   throw NotSupportedException("This request does not keep its answer in memory");
 }
 
-bool WebRequest::WantsBody() const { return _handler && (_head.status < 400 || _handler->TakesFailures()); }
+bool WebRequest::WantsBody() const { return _handler && (_head.IsSuccess() || _handler->TakesFailures()); }
 
 void WebRequest::OnHead(TransferHead head) {
   _length = head.length;
@@ -158,9 +158,8 @@ void WebRequest::Feed(std::span<const uint8_t> bytes) {
 
 void WebRequest::Conclude(TransferEnd end, std::string error) {
   WebResult result = end == TransferEnd::Refused ? WebResult::DataProcessingError : WebResult::ConnectionError;
-  if (end == TransferEnd::TimedOut) error = "request timeout";
   if (end == TransferEnd::Whole) {
-    result = _head.status < 400 ? WebResult::Success : WebResult::ProtocolError;
+    result = _head.IsSuccess() ? WebResult::Success : WebResult::ProtocolError;
     if (result == WebResult::ProtocolError) error = _head.statusLine;
   }
   try {

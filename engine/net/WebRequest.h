@@ -15,6 +15,7 @@ RT_ENUM(WebResult, InProgress, Success, ConnectionError, ProtocolError, DataProc
 //   co_await request->Send();
 //   if (request->GetResult() == rt::WebResult::Success) Use(request->GetText());
 //
+// Only a status from 200 to 299 is a success.
 // Bodies go into memory, into a file, or to a handler of one's own. Unless that handler needs the main thread, IsDone()
 // turns true without any frame being run, so a caller may sleep until it does; listeners and tasks always hear of it on
 // the main thread. What is not wanted any more is aborted: letting go of a request does not stop it.
@@ -30,6 +31,10 @@ class WebRequest : public AsyncOperation, public TransferListener {
   void SetHeader(std::string name, std::string value) { _request.headers.Set(std::move(name), std::move(value)); }
   // For the whole request. It then fails with "request timeout". None for 0, as at the start.
   void SetTimeout(double seconds) { _request.timeout = seconds; }
+  // It fails in the same way when no byte comes or goes for so long; 100 seconds at the start.
+  void SetSilenceTimeout(double seconds) { _request.silenceTimeout = seconds; }
+  // Takes a body that the server has packed unasked as it comes: for callers that know its hash. Else it is a failure.
+  void SetTakesPacked(bool takes) { _request.takesPacked = takes; }
   // Once; throws an ArgumentException for headers that cannot be sent.
   Ref<WebRequest> Send();
   // Ends it within milliseconds, with a connection error. Nothing happens when it is done or was never sent.
@@ -43,6 +48,7 @@ class WebRequest : public AsyncOperation, public TransferListener {
   // From any thread, at any time.
   bool IsDone() const override { return _settled.load(std::memory_order_acquire); }
   WebResult GetResult() const { return IsDone() ? _result : WebResult::InProgress; }
+  bool HasTimedOut() const { return GetError() == "request timeout"; }
   // Empty while there is none.
   std::string GetError() const { return IsDone() ? _error : std::string(); }
   // 0 until there is an answer. Known, with the headers, before the handler gets its first piece.

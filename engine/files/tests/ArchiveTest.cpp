@@ -83,6 +83,10 @@ TEST_F(ArchiveTest, OthersReadAndMakeTheSameArchives) {
   EXPECT_EQ(theirs->OpenEntry("dir/图.txt")->ReadToEnd(), ToBytes("hello"));
   EXPECT_TRUE(theirs->GetEntries()[*theirs->Find("dir/")].isFolder);
   EXPECT_THROW(theirs->OpenEntry("none"), FileNotFoundException);
+  // Some packers fill their last block with zeros.
+  Bytes padded = File::ReadAllBytes(made);
+  padded.resize(10240);
+  EXPECT_EQ(Archive::Open(Save(padded))->OpenEntry("dir/图.txt")->ReadToEnd(), ToBytes("hello"));
 }
 
 TEST_F(ArchiveTest, InsideAnotherFile) {
@@ -123,6 +127,13 @@ TEST_F(ArchiveTest, HostileArchivesEndInErrors) {
       {"endless size", [](Bytes& b) { Put(b, 42 + 10, uint16_t{8}), Put(b, 42 + 24, 0x7FFFFFFF); }, "impossible size"},
       {"wrong size", [](Bytes& b) { Put(b, 42 + 24, 7); }, "impossible size"},
       {"header elsewhere", [](Bytes& b) { Put(b, 0, 0); }, "header"},
+      {"another name in the list", [](Bytes& b) { b[42 + 46] ^= 1; }, "header"},
+      {"too few entries", [](Bytes& b) { Put(b, 92 + 8, 0); }, "more entries"},
+      {"cut off behind a stored archive",
+       [](Bytes& b) {
+         b = MakeZip({{"inner", b}}, false), b.resize(170);
+       },
+       "no list"},
       {"long extra field", [](Bytes& b) { Put(b, 28, uint16_t{9}); }, "header"},
       {"changed content", [](Bytes& b) { b[36] ^= 1; }, "checksum"},
       {"not packed", [](Bytes& b) { Put(b, 42 + 10, uint16_t{8}); }, "is damaged"},

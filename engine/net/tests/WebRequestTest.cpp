@@ -91,7 +91,7 @@ TEST_F(WebRequestTest, FetchesIntoMemory) {
   EXPECT_EQ(request->GetProgress(), 1);
   auto last = server.GetRequests().back();
   EXPECT_EQ(last.headers.Get("Range"), "bytes=10-19");
-  EXPECT_FALSE(last.headers.Get("Accept-Encoding"));
+  EXPECT_EQ(last.headers.Get("Accept-Encoding"), "identity");
 }
 
 TEST_F(WebRequestTest, ResultsAndTexts) {
@@ -203,7 +203,7 @@ TEST_F(WebRequestTest, FilesAreWholeOrAbsent) {
   EXPECT_EQ(fetch(server.GetUrl("/none"), {})->GetResult(), WebResult::ProtocolError);
   EXPECT_EQ(File::ReadAllText(target), "old") << "an error page or nothing came in its place";
   EXPECT_EQ(fetch(server.GetUrl("/a"), {.resetAfter = 5})->GetResult(), WebResult::ConnectionError);
-  EXPECT_FALSE(File::Exists(target)) << "a part may be taken for the whole";
+  EXPECT_EQ(File::ReadAllText(target), "old") << "a part has taken the place of the whole";
   EXPECT_EQ(fetch(server.GetUrl("/a"), {})->GetResult(), WebResult::Success);
   EXPECT_EQ(File::ReadAllText(target), "new content");
 
@@ -226,7 +226,8 @@ TEST_F(WebRequestTest, FullDiskIsADataError) {
   setrlimit(RLIMIT_FSIZE, &limit);
   std::signal(SIGXFSZ, before);
   EXPECT_EQ(request->GetResult(), WebResult::DataProcessingError);
-  EXPECT_EQ(request->GetError(), "'" + folder / "b" + "': File too large");
+  EXPECT_TRUE(request->GetError().starts_with("'" + folder / "b") &&
+              request->GetError().ends_with("': File too large"));
   EXPECT_FALSE(File::Exists(folder / "b"));
 }
 
@@ -337,4 +338,28 @@ TEST_F(WebRequestTest, ManyAtATime) {
     SleepUntilDone(requests[i]);
     EXPECT_EQ(requests[i]->GetText(), std::to_string(i) + Pattern(static_cast<size_t>(i) * 1000));
   }
+}
+
+TEST(WebRequestSilence, OnlyASilentServerTimesOut) {
+  TestLoop loop;
+  test::HttpServer server;
+  server.Answer("/file", {.body = Pattern(12'000'000)});
+  auto send = [&](Ref<DownloadHandler> handler) {
+    auto request = New<WebRequest>(server.GetUrl("/file"), "GET", handler);
+    request->SetSilenceTimeout(0.3);
+    return request->Send();
+  };
+  server.Misbehave("/file", {.bytesPerSecond = 20'000'000}, 1);
+  auto slow = send(nullptr);
+  slow->SleepUntilDone();
+  EXPECT_EQ(slow->GetError(), "");
+  // While no frame runs, this transfer rests for its handler.
+  auto resting = send(New<Script>(1 << 20));
+  std::this_thread::sleep_for(std::chrono::milliseconds(600));
+  EXPECT_TRUE(loop.RunUntil([&] { return resting->IsDone(); }));
+  EXPECT_EQ(resting->GetError(), "");
+  server.Misbehave("/file", {.stallAfter = 100}, 1);
+  auto silent = send(nullptr);
+  EXPECT_TRUE(loop.RunUntil([&] { return silent->IsDone(); }));
+  EXPECT_TRUE(silent->HasTimedOut());
 }

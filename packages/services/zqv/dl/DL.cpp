@@ -20,6 +20,7 @@ namespace ZQV {
 namespace {
 
 bool _initialized = false;
+bool _wasUsed = false;
 rt::Ref<DL::IDownloadStatistics> _statistics;
 rt::Ref<DL::IDownloadProviderComplex> _complexDownloader;
 rt::Ref<DL::IDownloadProviderSimple> _simpleDownloader;
@@ -29,6 +30,13 @@ rt::Ref<DL::IDownloadManager> _manager;
 template <class T>
 void TrySet(rt::Ref<T>& service, rt::Ref<T> value) {
   if (!service) service = std::move(value);
+}
+
+// Only the very first use starts the service: downloads that are ending after a reset ask for it too.
+template <class T>
+const rt::Ref<T>& Started(const rt::Ref<T>& service) {
+  if (!_wasUsed) DL::CheckInit();
+  return service;
 }
 
 std::string ToText(const DL::Bytes& bytes) { return {bytes.begin(), bytes.end()}; }
@@ -124,8 +132,8 @@ void DL::QueueFilesCallback(std::vector<QueueItem> items, const std::string& def
   GeneralAwaiter(queue).OnCompleted([callback, queue] { callback(queue); });
 }
 
-const rt::Ref<DL::IDownloadManager>& DL::GetManager() { return _manager; }
-const rt::Ref<DL::IDownloadStatistics>& DL::GetStatistics() { return _statistics; }
+const rt::Ref<DL::IDownloadManager>& DL::GetManager() { return Started(_manager); }
+const rt::Ref<DL::IDownloadStatistics>& DL::GetStatistics() { return Started(_statistics); }
 
 void DL::SetDownloadStatistics(rt::Ref<IDownloadStatistics> statistics) { _statistics = std::move(statistics); }
 void DL::SetDownloadProviderComplex(rt::Ref<IDownloadProviderComplex> provider) {
@@ -152,6 +160,7 @@ void DL::TrySetDownloadProviderQueue(rt::Ref<IDownloadProviderQueue> provider) {
 void DL::TrySetDownloadManager(rt::Ref<IDownloadManager> manager) { TrySet(_manager, std::move(manager)); }
 
 bool DL::CheckInit() {
+  _wasUsed = true;
   if (InitUtil::CheckInit(_initialized, "DL")) {
     InitUtil::CheckNull(_statistics, "DL", "_statistics");
     InitUtil::CheckNull(_complexDownloader, "DL", "_complexDownloader");

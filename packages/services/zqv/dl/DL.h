@@ -26,7 +26,7 @@ namespace ZQV {
 //   if (file->GetException()) ...                    a DL::DownloadErrorException in nearly every case
 //
 // A download that fails never throws: its Exception, its Status and the callbacks tell. What was received stays on
-// disk, and the next download of the same file goes on from there.
+// disk, and the next download of the same file goes on from there. A complete file is replaced only by a complete one.
 class DL {
  public:
   using Bytes = std::vector<uint8_t>;

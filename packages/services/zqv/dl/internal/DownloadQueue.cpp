@@ -11,7 +11,7 @@
 #include "services/zqv/dl/internal/HttpDownloader.h"
 #include "services/zqv/dl/internal/WebRequestDownloadDetail.h"
 
-RT_CLASS(ZQV::Impl::DL::DownloadQueue, RT_BASES(ZQV::DL::IDownloadQueue));
+RT_CLASS(ZQV::Impl::DL::DownloadQueue, RT_BASES(ZQV::Impl::DL::BasicDownloadDetail, ZQV::DL::IDownloadQueue));
 
 namespace ZQV::Impl::DL {
 
@@ -82,7 +82,7 @@ rt::Task<> DownloadQueue::MeasureItems(rt::Ref<DownloadTokens> tokens) {
       _bytes.clear();
       co_return;
     }
-    _bytes.push_back(size);
+    _bytes.push_back(static_cast<double>(size));
   }
 }
 
@@ -113,9 +113,9 @@ void DownloadQueue::UpdateProgress(float itemProgress) {
   if (_bytes.empty()) {
     _progress = (static_cast<float>(index) + itemProgress) / static_cast<float>(_items.size());
   } else {
-    double before = static_cast<double>(std::accumulate(_bytes.begin(), _bytes.begin() + _currentIndex, int64_t()));
-    double all = static_cast<double>(std::accumulate(_bytes.begin(), _bytes.end(), int64_t()));
-    _progress = static_cast<float>((before + std::floor(static_cast<double>(_bytes[index]) * itemProgress)) / all);
+    double before = std::accumulate(_bytes.begin(), _bytes.begin() + _currentIndex, 0.0);
+    double all = std::accumulate(_bytes.begin(), _bytes.end(), 0.0);
+    _progress = static_cast<float>((before + std::floor(_bytes[index] * itemProgress)) / all);
   }
   _callbacks.ReportProgress(_progress);
   TriggerProgress(rt::Ref(this));
@@ -137,19 +137,6 @@ void DownloadQueue::Done(std::exception_ptr exception) {
   TriggerDone(self);
   if (_callbacks.HasLivingOwner()) _callbacks.ReportDone(!_exception);
   _callbacks.Drop();
-}
-
-::ZQV::DL::DownloadStatus DownloadQueue::GetStatus() const {
-  using Status = ::ZQV::DL::DownloadStatus;
-  if (_stopped) return Status::Stopped;
-  if (!_isDone) return Status::Running;
-  return _exception ? Status::Failed : Status::Success;
-}
-
-void DownloadQueue::SetCallbacks(rt::Ref<::Kestrum::Brio::IDestroyable> owner, rt::Action<float> onProgress,
-                                 rt::Action<bool> onDone) {
-  if (!_isDone) return _callbacks.Set(std::move(owner), std::move(onProgress), std::move(onDone));
-  if (onDone) onDone(!_exception);
 }
 
 }  // namespace ZQV::Impl::DL

@@ -1,11 +1,11 @@
 #pragma once
-#include "services/zqv/dl/internal/DownloadCallbacks.h"
+#include "services/zqv/dl/internal/BasicDownloadDetail.h"
 #include "services/zqv/dl/internal/transfer/DownloadTokens.h"
 
 namespace ZQV::Impl::DL {
 
 // Several files one after the other, told as one download. The first that fails ends it.
-class DownloadQueue : public rt::Object, public ::ZQV::DL::IDownloadQueue {
+class DownloadQueue : public BasicDownloadDetail, public ::ZQV::DL::IDownloadQueue {
   RT_OBJECT(DownloadQueue)
   using QueueItem = ::ZQV::DL::QueueItem;
   using ComplexDownloadOptions = ::ZQV::DL::ComplexDownloadOptions;
@@ -20,23 +20,14 @@ class DownloadQueue : public rt::Object, public ::ZQV::DL::IDownloadQueue {
   int GetCurrentIndex() const override { return _currentIndex; }
   rt::Ref<::ZQV::DL::IDownloadDetail> GetCurrentDetail() const override { return _currentDetail; }
 
-  std::string GetKey() const override { return _key.empty() ? GetUrl() : _key; }
-  void SetKey(const std::string& value) override { _key = value; }
   // That of the first item.
   std::string GetUrl() const override { return _items.empty() ? "" : _items.front().Url; }
   std::string GetDestinationPath() const override { return _destDir; }
   rt::Ref<ComplexDownloadOptions> GetOptions() const override { return _defaultOptions; }
-  ::ZQV::DL::DownloadStatus GetStatus() const override;
   float GetProgress() const override { return _progress; }
-  std::exception_ptr GetException() const override { return _exception; }
   int GetHttpCode() const override { return _currentDetail ? _currentDetail->GetHttpCode() : 0; }
   void Stop() override { End(true); }
   void Dispose() override { End(false); }
-  void SetCallbacks(rt::Ref<::Kestrum::Brio::IDestroyable> owner, rt::Action<float> onProgress,
-                    rt::Action<bool> onDone) override;
-  void AddComplete(rt::Action<> handler) override { _complete.Add(std::move(handler)); }
-  void RemoveComplete(const rt::Action<>& handler) override { _complete.Remove(handler); }
-  bool IsDone() const override { return _isDone; }
 
  private:
   rt::Task<> Run(rt::Ref<DownloadTokens> tokens);
@@ -50,17 +41,11 @@ class DownloadQueue : public rt::Object, public ::ZQV::DL::IDownloadQueue {
   const std::vector<QueueItem> _items;
   const std::string _destDir;
   const rt::Ref<ComplexDownloadOptions> _defaultOptions;
-  std::string _key;
-  std::vector<int64_t> _bytes;  // empty when a size is unknown
+  std::vector<double> _bytes;  // empty when a size is unknown
   rt::Ref<DownloadTokens> _tokens;
   rt::Ref<::ZQV::DL::IDownloadDetail> _currentDetail;
   int _currentIndex = -1;
   float _progress = 0;
-  DownloadCallbacks _callbacks;
-  rt::Event<> _complete;
-  std::exception_ptr _exception;
-  bool _isDone = false;
-  bool _stopped = false;
 };
 
 }  // namespace ZQV::Impl::DL

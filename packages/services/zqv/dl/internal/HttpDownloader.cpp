@@ -35,7 +35,7 @@ rt::Task<> Send(rt::Ref<rt::WebRequest> request, rt::CancelToken token) {
 
 std::optional<HttpDownloader::Bytes> HttpDownloader::Get(const std::string& url) {
   try {
-    auto response = rt::HttpClient().Send({.url = url});
+    auto response = rt::HttpClient().Send({.url = url, .silenceTimeout = ::ZQV::DL::defaultRequestTimeout});
     if (response->GetStatus() != 200) return {};
     if (response->GetLength() < 0) throw rt::NotSupportedException("The answer does not state its length: " + url);
     Bytes body = response->ReadToEnd();
@@ -49,7 +49,8 @@ std::optional<HttpDownloader::Bytes> HttpDownloader::Get(const std::string& url)
 
 int64_t HttpDownloader::HeadSize(const std::string& url) {
   try {
-    auto response = rt::HttpClient().Send({.url = url, .method = "HEAD"});
+    auto response =
+        rt::HttpClient().Send({.url = url, .method = "HEAD", .silenceTimeout = ::ZQV::DL::defaultRequestTimeout});
     return response->GetStatus() == 200 ? response->GetLength() : -1;
   } catch (...) {
     rt::LogException(std::current_exception());
@@ -63,6 +64,7 @@ rt::Task<std::optional<HttpDownloader::Bytes>> HttpDownloader::GetAsync(std::str
   try {
     auto request = rt::WebRequest::Get(url);
     request->SetTimeout(kLongest);
+    request->SetSilenceTimeout(::ZQV::DL::defaultRequestTimeout);
     co_await Send(request, source->GetToken());
     if (request->GetResult() != rt::WebResult::Success) throw rt::HttpRequestException(request->GetError());
     Bytes body = rt::Cast<rt::DownloadBuffer>(request->GetHandler())->TakeBytes();
@@ -82,6 +84,7 @@ rt::Task<int64_t> HttpDownloader::HeadSizeAsync(std::string url, rt::CancelToken
   int64_t size = 0;
   try {
     auto request = rt::WebRequest::Head(url);
+    request->SetSilenceTimeout(::ZQV::DL::defaultRequestTimeout);
     co_await Send(request, source->GetToken());
     if (request->GetResult() == rt::WebResult::Success)
       size = rt::TryParse<int64_t>(request->GetResponseHeader("Content-Length").value_or("")).value_or(0);

@@ -12,7 +12,7 @@
 #include "services/zqv/log/Log.h"
 #include "services/zqv/request/Request.h"
 
-RT_CLASS(ZQV::Impl::DL::WebRequestDownloadDetail, RT_BASES(ZQV::DL::IDownloadDetail));
+RT_CLASS(ZQV::Impl::DL::WebRequestDownloadDetail, RT_BASES(ZQV::Impl::DL::BasicDownloadDetail));
 
 namespace ZQV::Impl::DL {
 
@@ -60,26 +60,36 @@ rt::Task<> WebRequestDownloadDetail::Run(rt::Ref<DownloadTokens> tokens) {
 rt::Task<> WebRequestDownloadDetail::Download(rt::Ref<DownloadTokens> tokens) {
   RemoteFile file = co_await Probe(tokens);
   RaiseProgress();
-  bool multiThread = file.IsResumable() && _options->ThreadCount >= 2;
   if (!file.IsResumable() && (_options->Resumable || _options->ThreadCount >= 2))
     ::ZQV::Log::Warning("服务端不支持断点续传和多线程下载功能 for: " + _url);
   co_await WaitForTurn(tokens);
   // A listener may have stopped it.
   tokens->ThrowIfCancellationRequested();
 
-  _options->OutputInfo = {file.eTag, file.size};
-  _infoContentLength = file.size;
-  if (multiThread) {
-    auto parts = rt::New<WebRequestDownloaderMultiThread>(_url, _destinationPath, _options);
-    co_await Transfer(parts, file, tokens);
-    // The file was changed after the probe, or ranges are not what they seem: it still can be had as a whole.
-    multiThread = !parts->IsRefused();
-  }
-  if (!multiThread) {
-    auto whole = rt::New<WebRequestDownloaderSingleThread>(_url, _destinationPath, _options);
-    co_await Transfer(whole, file, tokens);
+  if (std::optional<RemoteFile> other = co_await Fetch(file, tokens)) {
+    // Either the file was changed after the probe, or somebody else has answered, such as the login page of a hotel.
+    std::exception_ptr failure = std::exchange(_exception, nullptr);
+    RemoteFile now = co_await Probe(tokens);
+    if (other->IsVersion(now.eTag, now.size) && now.isWebPage == file.isWebPage)
+      co_await Fetch(now, tokens);
+    else
+      _exception = failure;
   }
   CollectDownloadInfo("");
+}
+
+rt::Task<std::optional<RemoteFile>> WebRequestDownloadDetail::Fetch(RemoteFile file, rt::Ref<DownloadTokens> tokens) {
+  _options->OutputInfo = {file.eTag, file.size};
+  _infoContentLength = file.size;
+  if (file.IsResumable() && _options->ThreadCount >= 2) {
+    auto parts = rt::New<WebRequestDownloaderMultiThread>(_url, _destinationPath, _options);
+    co_await Transfer(parts, file, tokens);
+    // Where ranges are not what they seem, the file still can be had as a whole.
+    if (!parts->IsRefused()) co_return parts->GetOtherFile();
+  }
+  auto whole = rt::New<WebRequestDownloaderSingleThread>(_url, _destinationPath, _options);
+  co_await Transfer(whole, file, tokens);
+  co_return whole->GetOtherFile();
 }
 
 rt::Task<> WebRequestDownloadDetail::Transfer(rt::Ref<IWebRequestDownloader> downloader, RemoteFile file,
@@ -94,6 +104,7 @@ rt::Task<> WebRequestDownloadDetail::Transfer(rt::Ref<IWebRequestDownloader> dow
 
 rt::Task<RemoteFile> WebRequestDownloadDetail::Probe(rt::Ref<DownloadTokens> tokens) {
   auto request = rt::WebRequest::Head(_url);
+  request->SetSilenceTimeout(::ZQV::DL::defaultRequestTimeout);
   rt::CancelRegistration cancelled = tokens->GetToken().Register({request, &rt::WebRequest::Abort});
   co_await request->Send();
   cancelled.Unregister();
@@ -102,6 +113,7 @@ rt::Task<RemoteFile> WebRequestDownloadDetail::Probe(rt::Ref<DownloadTokens> tok
     _httpCode = request->GetResponseCode();
     throw DownloadErrorException(ErrorType::HttpError, request->GetError());
   }
+  if (request->HasTimedOut()) throw DownloadErrorException(ErrorType::Timeout, "下载超时");
   if (request->GetResult() != rt::WebResult::Success)
     throw DownloadErrorException(ErrorType::NetworkError, request->GetError());
   tokens->ResetTimeout();
@@ -208,7 +220,7 @@ void WebRequestDownloadDetail::CollectDownloadInfo(const std::string& message) {
       {"url", _url.substr(0, _url.find('?'))},
       {"code", _infoResponseCode},
       {"header", withHeader ? ::Kestrum::Brio::KSJson::Serialize(_infoHeader) : std::string()},
-      {"size", static_cast<int64_t>(static_cast<double>(_infoContentLength) * _infoTransferred)},
+      {"size", static_cast<int64_t>(std::clamp(static_cast<double>(_infoContentLength) * _infoTransferred, 0.0, 9e18))},
       {"latency", static_cast<int>((rt::DateTime::Now() - _infoStartTime).GetTotalMilliseconds())},
       {"message", message},
       {"dns", GetDns()},
@@ -216,22 +228,9 @@ void WebRequestDownloadDetail::CollectDownloadInfo(const std::string& message) {
   Analytics::GetQastel()->Record("netDataRecord", record);
 }
 
-::ZQV::DL::DownloadStatus WebRequestDownloadDetail::GetStatus() const {
-  using Status = ::ZQV::DL::DownloadStatus;
-  if (_stopped) return Status::Stopped;
-  if (!_isDone) return Status::Running;
-  return _exception ? Status::Failed : Status::Success;
-}
-
 float WebRequestDownloadDetail::GetProgress() const {
   if (_isDone) return _exception ? 0 : 1;
   return _downloader ? _downloader->GetProgress() : 0;
-}
-
-void WebRequestDownloadDetail::SetCallbacks(rt::Ref<::Kestrum::Brio::IDestroyable> owner, rt::Action<float> onProgress,
-                                            rt::Action<bool> onDone) {
-  if (!_isDone) return _callbacks.Set(std::move(owner), std::move(onProgress), std::move(onDone));
-  if (onDone) onDone(!_exception);
 }
 
 void WebRequestDownloadDetail::Stop() {

@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/core/OrderedMap.h"
 #include "engine/text/DateTime.h"
-#include "services/zqv/dl/internal/DownloadCallbacks.h"
+#include "services/zqv/dl/internal/BasicDownloadDetail.h"
 #include "services/zqv/dl/internal/transfer/IWebRequestDownloader.h"
 #include "services/zqv/dl/internal/transfer/RemoteFile.h"
 
@@ -10,7 +10,7 @@ namespace ZQV::Impl::DL {
 // The download of one file to disk: asks the server what it has and allows, waits for its turn at the destination, has
 // a downloader bring the file, and tells everybody how it went. Once, whatever happens, it ends and reports the
 // download to the analytics.
-class WebRequestDownloadDetail : public rt::Object, public ::ZQV::DL::IDownloadDetail {
+class WebRequestDownloadDetail : public BasicDownloadDetail {
   RT_OBJECT(WebRequestDownloadDetail)
   WebRequestDownloadDetail(std::string url, std::string destinationPath,
                            rt::Ref<::ZQV::DL::ComplexDownloadOptions> options)
@@ -18,23 +18,14 @@ class WebRequestDownloadDetail : public rt::Object, public ::ZQV::DL::IDownloadD
 
   void Start(rt::CancelToken cancellationToken = {});
 
-  std::string GetKey() const override { return _key.empty() ? _url : _key; }
-  void SetKey(const std::string& value) override { _key = value; }
   std::string GetUrl() const override { return _url; }
   std::string GetDestinationPath() const override { return _destinationPath; }
   rt::Ref<::ZQV::DL::ComplexDownloadOptions> GetOptions() const override { return _options; }
-  ::ZQV::DL::DownloadStatus GetStatus() const override;
   float GetProgress() const override;
-  std::exception_ptr GetException() const override { return _exception; }
   // Of a failure; -1 for others.
   int GetHttpCode() const override { return _httpCode; }
   void Stop() override;
   void Dispose() override { Stop(); }
-  void SetCallbacks(rt::Ref<::Kestrum::Brio::IDestroyable> owner, rt::Action<float> onProgress,
-                    rt::Action<bool> onDone) override;
-  void AddComplete(rt::Action<> handler) override { _complete.Add(std::move(handler)); }
-  void RemoveComplete(const rt::Action<>& handler) override { _complete.Remove(handler); }
-  bool IsDone() const override { return _isDone; }
 
  private:
   using ErrorType = ::ZQV::DL::ErrorType;
@@ -44,6 +35,8 @@ class WebRequestDownloadDetail : public rt::Object, public ::ZQV::DL::IDownloadD
   // What the server says of the file. Throws when it cannot be had.
   rt::Task<RemoteFile> Probe(rt::Ref<DownloadTokens> tokens);
   rt::Task<> WaitForTurn(rt::Ref<DownloadTokens> tokens);
+  // Brings that version of the file. When the server sends one of another size instead, it fails and returns which.
+  rt::Task<std::optional<RemoteFile>> Fetch(RemoteFile file, rt::Ref<DownloadTokens> tokens);
   // Leaves its failure as the exception.
   rt::Task<> Transfer(rt::Ref<IWebRequestDownloader> downloader, RemoteFile file, rt::Ref<DownloadTokens> tokens);
   rt::Task<> WatchDownloader(rt::Task<> work, rt::Ref<DownloadTokens> tokens);
@@ -60,15 +53,9 @@ class WebRequestDownloadDetail : public rt::Object, public ::ZQV::DL::IDownloadD
   const std::string _url;
   const std::string _destinationPath;
   const rt::Ref<::ZQV::DL::ComplexDownloadOptions> _options;
-  std::string _key;
-  rt::Event<> _complete;
-  DownloadCallbacks _callbacks;
   rt::Ref<IWebRequestDownloader> _downloader;
   rt::Ref<DownloadTokens> _downloadToken;
-  std::exception_ptr _exception;
   int _httpCode = -1;
-  bool _isDone = false;
-  bool _stopped = false;
 
   // For the analytics.
   rt::DateTime _infoStartTime;

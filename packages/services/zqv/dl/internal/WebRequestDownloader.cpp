@@ -5,7 +5,8 @@
 #include "engine/graphics/Texture2D.h"
 #include "engine/net/DownloadTexture.h"
 
-RT_CLASS(ZQV::Impl::DL::WebRequestDownloader, RT_BASES(ZQV::DL::IDownloadDetailResult));
+RT_CLASS(ZQV::Impl::DL::WebRequestDownloader,
+         RT_BASES(ZQV::Impl::DL::BasicDownloadDetail, ZQV::DL::IDownloadDetailResult));
 
 namespace ZQV::Impl::DL {
 
@@ -19,6 +20,7 @@ bool WebRequestDownloader::Send() {
     _webRequest = rt::New<rt::WebRequest>(_url, "GET", rt::New<rt::DownloadAudioClip>());
   else
     _webRequest = rt::WebRequest::Get(_url);
+  _webRequest->SetSilenceTimeout(::ZQV::DL::defaultRequestTimeout);
   _webRequest->Send();
   return true;
 }
@@ -63,7 +65,7 @@ void WebRequestDownloader::OnCompleted(const rt::Ref<rt::AsyncOperation>&) {
       TakeResult();
       break;
     default:
-      fail(ErrorType::NetworkError, "网络不通畅");
+      _webRequest->HasTimedOut() ? fail(ErrorType::Timeout, "下载超时") : fail(ErrorType::NetworkError, "网络不通畅");
   }
   TriggerDone(rt::Ref(this));
   if (_callbacks.HasLivingOwner()) _callbacks.ReportDone(!_exception);
@@ -102,23 +104,10 @@ rt::Ref<::ZQV::DL::ComplexDownloadOptions> WebRequestDownloader::GetOptions() co
   throw rt::NotSupportedException("A download into memory has no options");
 }
 
-::ZQV::DL::DownloadStatus WebRequestDownloader::GetStatus() const {
-  using Status = ::ZQV::DL::DownloadStatus;
-  if (_stopped) return Status::Stopped;
-  if (!_isDone) return Status::Running;
-  return _exception ? Status::Failed : Status::Success;
-}
-
 float WebRequestDownloader::GetProgress() const {
   if (!_webRequest) return -1;
   float begun = _isDone && !_exception ? 0 : 0.01f;
   return std::clamp(_webRequest->GetProgress() + begun, 0.0f, 1.0f);
-}
-
-void WebRequestDownloader::SetCallbacks(rt::Ref<::Kestrum::Brio::IDestroyable> owner, rt::Action<float>,
-                                        rt::Action<bool> onDone) {
-  if (!_isDone) return _callbacks.Set(std::move(owner), nullptr, std::move(onDone));
-  if (onDone) onDone(!_exception);
 }
 
 }  // namespace ZQV::Impl::DL

@@ -20,6 +20,7 @@
 #include "services/zqv/dl/internal/WebRequestDownloader.h"
 #include "services/zqv/dl/internal/transfer/DownloadTokens.h"
 #include "stand-ins/ScriptedHost.h"
+#include "tests/support/BadServers.h"
 #include "tests/support/HttpServer.h"
 #include "tests/support/LogCapture.h"
 #include "tests/support/TempFolder.h"
@@ -195,6 +196,84 @@ TEST_F(DownloadTest, NeverMixesTwoVersionsOfAFile) {
   }
 }
 
+TEST_F(DownloadTest, NoBadServerIsTakenForSuccessOrCostsTheOlderFile) {
+  struct ShortTimeout {
+    float usual = std::exchange(DL::defaultRequestTimeout, 0.15f);
+    ~ShortTimeout() { DL::defaultRequestTimeout = usual; }
+  } shortTimeout;
+  const std::string content = RandomText(30'000, 1), url = server->GetUrl("/big");
+  for (const test::BadServer& bad : test::BadServers(content)) {
+    SCOPED_TRACE(bad.what);
+    for (const std::string& older : {std::string("an old one"), RandomText(30'000, 2)}) {
+      for (int threads : {1, 3}) {
+        rt::Directory::Delete(folder / "client");
+        folder.Write("client/big", older);
+        bad.Serve(*server, "/big", content);
+        auto download = Start(New<DL::ComplexDownloadOptions>(threads));
+        // The loop's clock counts the silence of these.
+        EXPECT_TRUE(loop.RunUntil([&] { return loop.Step(0.002), download->IsDone(); }));
+        EXPECT_TRUE(ErrorOf(download));
+        EXPECT_EQ(Md5(rt::File::ReadAllText(path)), Md5(older));
+      }
+    }
+    EXPECT_TRUE(ErrorOf(Finish(DL::QueueFiles({url, url}, folder / "queue"))));
+    if (bad.looksSound) continue;
+    bad.Serve(*server, "/big", content);
+    EXPECT_EQ(DL::GetBytes(url), std::nullopt);
+    EXPECT_EQ(loop.Run(Impl::DL::HttpDownloader::GetAsync(url)), std::nullopt);
+    EXPECT_TRUE(ErrorOf(Finish(DL::GetUrlDetail(url))));
+  }
+}
+
+TEST_F(DownloadTest, OnlyTheFileThatWasAnnouncedIsTaken) {
+  const std::string content = RandomText(30'000, 1);
+  auto changeTo = [&](rt::LocalAnswer answer, LocalFault fault) {
+    server->Answer("/big", {.body = content});
+    beforeTransfer = [=, this] {
+      server->Answer("/big", answer);
+      server->Misbehave("/big", fault);
+    };
+    return ErrorOf(Finish(Start()));
+  };
+  traffic = 0;
+  EXPECT_EQ(changeTo({.body = RandomText(3'000'000, 2)}, {.contentLength = -1, .withoutRanges = true}),
+            ErrorType::ContentIncomplete);
+  EXPECT_LE(traffic, 30'000);
+  EXPECT_EQ(SizeOnDisk(), 0);
+  // The hotel answers the second probe too.
+  EXPECT_EQ(changeTo({.body = "<html>", .headers = {{"Content-Type", "text/html"}}}, {}), ErrorType::ContentIncomplete);
+
+  // A checksum vouches for a file as it came, whatever the server says of its packing.
+  server->Answer("/big", {.body = content, .headers = {{"Content-Encoding", "gzip"}}});
+  EXPECT_EQ(ErrorOf(Finish(Start(Checked(content)))), std::nullopt);
+  EXPECT_EQ(server->GetRequests().back().headers.Get("Accept-Encoding"), "identity");
+}
+
+TEST_F(DownloadTest, AnUpdateGoesOnBesideTheOlderFileAndLeavesNeighboursAlone) {
+  const std::string content = RandomText(900'000, 1);
+  Serve("big", content);
+  for (bool hasOlder : {true, false}) {
+    for (int threads : {1, 3}) {
+      rt::Directory::Delete(folder / "client");
+      for (const char* name : {"client/big.1", "client/big.20240101"}) folder.Write(name, "a neighbour");
+      if (hasOlder) folder.Write("client/big", "an old one");
+      EXPECT_TRUE(ErrorOf(Finish(Start({.delay = 0.05, .resetAfter = 200'000}, Checked(content, threads), threads))));
+      if (hasOlder) EXPECT_EQ(rt::File::ReadAllText(path), "an old one");
+      traffic = 0;
+      EXPECT_EQ(ErrorOf(Finish(Start(Checked(content, threads)))), std::nullopt);
+      EXPECT_LT(traffic, 900'000);
+      // What is there already is not fetched again, also from a server without ranges.
+      server->ForgetRequests();
+      server->Misbehave("/big", {.withoutRanges = true});
+      EXPECT_EQ(ErrorOf(Finish(Start(Checked(content, threads)))), std::nullopt);
+      EXPECT_TRUE(Ranges().empty());
+      EXPECT_EQ(Md5(rt::File::ReadAllText(path)), Md5(content));
+      for (const char* end : {".1", ".20240101"}) EXPECT_EQ(rt::File::ReadAllText(path + end), "a neighbour");
+      EXPECT_EQ(rt::Directory::GetFiles(folder / "client").size(), 3u);
+    }
+  }
+}
+
 TEST_F(DownloadTest, PartsResumeOneByOne) {
   std::string content = RandomText(900'000, 4);
   Serve("big", content);
@@ -225,6 +304,7 @@ TEST_F(DownloadTest, WrongFilesDoNotStay) {
   std::string content = RandomText(50'000, 6), other = RandomText(50'000, 7);
   Serve("big", content);
   for (int threads : {1, 2}) {
+    rt::Directory::Delete(folder / "client");
     EXPECT_EQ(ErrorOf(Finish(Start(Checked(other, threads)))), ErrorType::ChecksumMismatch);
     EXPECT_TRUE(rt::Directory::GetFiles(folder / "client").empty());
     // An older file of the same size cannot be told from the new one without a checksum.
@@ -278,7 +358,7 @@ TEST_F(DownloadTest, EndsWithAnErrorThatSaysWhy) {
   EXPECT_EQ(rt::File::ReadAllText(path), "an old one");
 
   auto slow = Start({.stallAfter = 200'000});
-  EXPECT_TRUE(loop.RunUntil([&] { return SizeOnDisk() == 200'000; }));
+  EXPECT_TRUE(loop.RunUntil([&] { return slow->GetProgress() == 0.2f; }));
   loop.Pass(4.8);
   EXPECT_FALSE(slow->IsDone());
   loop.Pass(0.5);
@@ -321,7 +401,8 @@ TEST_F(DownloadTest, QueuesAreToldAsOneDownload) {
   std::vector<float> progress;
   auto queue = DL::QueueFiles({server->GetUrl("/a/one.zip?x=/y"), {server->GetUrl("/two"), "sub/second"}},
                               folder / "queue", nullptr);
-  queue->SetCallbacks(owner, [&](float value) { progress.push_back(value); }, nullptr);
+  queue->SetCallbacks(
+      owner, [&](float value) { progress.push_back(value); }, nullptr);
   EXPECT_TRUE(loop.RunUntil([&] { return queue->IsDone(); }));
   EXPECT_EQ(queue->GetException(), nullptr);
   EXPECT_EQ(rt::File::GetSize(folder / "queue/one.zip"), 1'000);

@@ -31,22 +31,24 @@ bool MatchesChecksum(const std::string& type, const std::optional<std::string>& 
                      const std::optional<std::string>& result);
 
 // They start over once their result was taken.
-class ChecksumVerifierMD5 : public rt::Object, public IChecksumVerifier {
-  RT_LOCAL_OBJECT(ChecksumVerifierMD5, IChecksumVerifier)
+class HashVerifier : public rt::Object, public IChecksumVerifier {
+  RT_LOCAL_OBJECT(HashVerifier, IChecksumVerifier)
+  explicit HashVerifier(rt::HashKind kind) : _hash(kind) {}
   void Write(std::span<const uint8_t> bytes) override { _hash.Add({bytes.data(), bytes.size()}); }
   std::string GetResult() override { return rt::ToHex(_hash.Finish()); }
 
  private:
-  rt::Hash _hash{rt::HashKind::Md5};
+  rt::Hash _hash;
 };
 
-class ChecksumVerifierSHA1 : public rt::Object, public IChecksumVerifier {
-  RT_LOCAL_OBJECT(ChecksumVerifierSHA1, IChecksumVerifier)
-  void Write(std::span<const uint8_t> bytes) override { _hash.Add({bytes.data(), bytes.size()}); }
-  std::string GetResult() override { return rt::ToHex(_hash.Finish()); }
+class ChecksumVerifierMD5 : public HashVerifier {
+  RT_LOCAL_OBJECT(ChecksumVerifierMD5, HashVerifier)
+  ChecksumVerifierMD5() : HashVerifier(rt::HashKind::Md5) {}
+};
 
- private:
-  rt::Hash _hash{rt::HashKind::Sha1};
+class ChecksumVerifierSHA1 : public HashVerifier {
+  RT_LOCAL_OBJECT(ChecksumVerifierSHA1, HashVerifier)
+  ChecksumVerifierSHA1() : HashVerifier(rt::HashKind::Sha1) {}
 };
 
 // CRC-32/MPEG-2, written without leading zeros. It goes on after its result was taken.

@@ -25,7 +25,7 @@ std::optional<MFSHeadData> MFSHeadHelper::Read(const std::string& path) {
 void MFSHeadHelper::Write(const std::string& path, const MFSHeadData& data) {
   if (rt::IsBlank(path)) throw rt::ArgumentNullException("path");
   if (std::string folder = rt::Path::GetDirectoryName(path); !folder.empty()) rt::Directory::Create(folder);
-  rt::File::ReplaceAllText(path, fmt::format("{}\n{}\n{}\n", data.ThreadCount, data.Size, data.ETag));
+  rt::File::ReplaceAllText(path, fmt::format("{}\n{}\n{}\n", data.ThreadCount, data.Size, data.ETag), false);
 }
 
 MFSPartData MFSPartHelper::ReadHeader(const rt::Ref<rt::Stream>& stream) {

@@ -10,18 +10,24 @@ namespace ZQV::Impl::DL {
 
 namespace {
 
-int64_t PartSize(const MFSHeadData& head) { return (head.Size + head.ThreadCount - 1) / head.ThreadCount; }
+int64_t PartSize(const MFSHeadData& head) { return (head.Size - 1) / head.ThreadCount + 1; }
 
 // Small files may have room for fewer parts than were asked for.
 MFSHeadData Fitted(MFSHeadData head) {
   if (head.ThreadCount < 1 || head.Size < 1) throw rt::NotSupportedException("目标文件无法读取");
   int64_t size = PartSize(head);
-  head.ThreadCount = static_cast<int>((head.Size + size - 1) / size);
+  head.ThreadCount = static_cast<int>((head.Size - 1) / size + 1);
   return head;
 }
 
 bool IsNumber(std::string_view text) {
   return !text.empty() && text.find_first_not_of("0123456789") == std::string_view::npos;
+}
+
+bool IsPartFile(const std::string& path) {
+  uint8_t start[3];
+  size_t count = rt::File::OpenRead(path)->Read(start);
+  return count == 0 || std::string_view(reinterpret_cast<char*>(start), count) == "ZDL";
 }
 
 }  // namespace
@@ -102,9 +108,12 @@ bool MultiFileStream::Delete(const std::string& fileName) {
 
 void MultiFileStream::DeleteParts(const std::string& fileName) {
   std::string folder = rt::Path::GetDirectoryName(fileName), prefix = rt::Path::GetFileName(fileName) + ".";
-  for (const std::string& path : rt::Directory::GetFiles(folder.empty() ? "." : folder)) {
-    std::string name = rt::Path::GetFileName(path);
-    if (name.starts_with(prefix) && IsNumber(std::string_view(name).substr(prefix.size()))) rt::File::Delete(path);
+  if (ReadHead(fileName)) {
+    for (const std::string& path : rt::Directory::GetFiles(folder.empty() ? "." : folder)) {
+      std::string name = rt::Path::GetFileName(path);
+      if (name.starts_with(prefix) && IsNumber(std::string_view(name).substr(prefix.size())) && IsPartFile(path))
+        rt::File::Delete(path);
+    }
   }
   rt::File::Delete(fileName + MFSHeadHelper::HEAD_FILE_SUFFIX);
 }
@@ -145,7 +154,7 @@ void MultiFileStream::Write(int64_t position, std::span<const uint8_t> bytes) {
     SectionData* section = FindSection(position);
     if (!section) throw rt::IndexOutOfRangeException("部分数据没有被写入成功，可能超出了可写范围");
     size_t count = std::min(bytes.size(), static_cast<size_t>(section->GetEnd() - position));
-    section->Stream->SetPosition(section->Data.HeadSize + position - section->Data.Start);
+    section->Stream->SetPosition(section->Data.HeadSize + (position - section->Data.Start));
     section->Stream->Write(bytes.first(count));
     section->Position = section->Stream->GetPosition() - section->Data.HeadSize;
     position += static_cast<int64_t>(count);
@@ -166,7 +175,7 @@ size_t MultiFileStream::Read(int64_t position, std::span<uint8_t> buffer) {
     if (!section) break;
     std::span<uint8_t> rest = buffer.subspan(done);
     std::span<uint8_t> piece = rest.first(std::min(rest.size(), static_cast<size_t>(section->GetEnd() - position)));
-    section->Stream->SetPosition(section->Data.HeadSize + position - section->Data.Start);
+    section->Stream->SetPosition(section->Data.HeadSize + (position - section->Data.Start));
     size_t filled = 0;
     while (size_t count = section->Stream->Read(piece.subspan(filled))) filled += count;
     std::ranges::fill(piece.subspan(filled), 0);
@@ -213,6 +222,7 @@ std::optional<std::string> MultiFileStream::ExportToDisk(bool deleteSectionFiles
       _sections[i].Stream->Close();
       rt::File::Delete(GetPartPath(i));
     }
+    target->FlushToDisk();
     target->Close();
     if (deleteSectionFiles) rt::File::Delete(GetHeadPath());
   }

@@ -23,7 +23,7 @@ class MultiFileStream : public DownloadStream {
   static std::optional<MFSHeadData> ReadHead(const std::string& fileName);
   // Its parts and its record. False, and nothing is deleted, without a readable record.
   static bool Delete(const std::string& fileName);
-  // The same whatever the record says. The destination itself stays.
+  // The same, but a damaged record is deleted too. The destination and other files of a like name stay.
   static void DeleteParts(const std::string& fileName);
 
   const std::optional<MFSHeadData>& GetHeadData() const { return _headData; }

@@ -76,6 +76,8 @@ std::optional<std::string> NormalDownloadStream::Finish() {
   std::lock_guard guard(_lock);
   std::optional<std::string> result;
   if (_checksumVerifier) result = _checksumVerifier->GetResult();
+  // Without its record the file counts as complete, also after a power cut.
+  GetFile().FlushToDisk();
   GetFile().Close();
   _fs = nullptr;
   rt::File::Delete(GetHeadPath());

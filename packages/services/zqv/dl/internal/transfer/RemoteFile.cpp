@@ -9,6 +9,7 @@ RemoteFile RemoteFile::Read(const rt::WebRequest& request) {
   auto header = [&](const char* name) { return request.GetResponseHeader(name).value_or(""); };
   RemoteFile file;
   file.takesRanges = header("Accept-Ranges").find("bytes") != std::string::npos;
+  file.isWebPage = rt::ToLower(header("Content-Type")).starts_with("text/html");
   file.isPart = request.GetResponseCode() == 206;
   if (file.isPart) {
     // "bytes 300-999/1000"

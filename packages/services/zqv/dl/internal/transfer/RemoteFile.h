@@ -11,6 +11,7 @@ struct RemoteFile {
   int64_t start = 0;  // where in the file the answer's body begins
   bool isPart = false;
   bool takesRanges = false;
+  bool isWebPage = false;
 
   bool IsResumable() const { return takesRanges && size >= 1; }
   static RemoteFile Read(const rt::WebRequest& request);

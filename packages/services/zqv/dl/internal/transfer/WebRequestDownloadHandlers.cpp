@@ -13,6 +13,10 @@ rt::Ref<T> Checked(rt::Ref<T> stream) {
   return stream;
 }
 
+[[noreturn]] void ThrowIncomplete() {
+  throw ::ZQV::DL::DownloadErrorException(::ZQV::DL::ErrorType::ContentIncomplete, "下载的文件不完整");
+}
+
 }  // namespace
 
 WebRequestDownloadHandler::WebRequestDownloadHandler(int64_t downloaded, int64_t length,
@@ -29,7 +33,12 @@ std::optional<float> WebRequestDownloadHandler::GetProgress() const {
 void WebRequestDownloadHandler::Begin(int64_t) {
   try {
     auto request = _request.Lock();
-    _refused = !request || !Accept(RemoteFile::Read(*request));
+    RemoteFile answer = RemoteFile::Read(*request);
+    if (answer.size >= 0 && answer.size != GetFileSize()) {
+      _otherFile = answer;
+      ThrowIncomplete();
+    }
+    _refused = !Accept(answer);
   } catch (...) {
     _exception = std::current_exception();
     throw;
@@ -39,6 +48,7 @@ void WebRequestDownloadHandler::Begin(int64_t) {
 
 bool WebRequestDownloadHandler::Receive(std::span<const uint8_t> bytes) {
   try {
+    if (std::ssize(bytes) > _length - _bytesDownloaded) ThrowIncomplete();
     Write(bytes);
   } catch (...) {
     _exception = std::current_exception();
@@ -67,8 +77,7 @@ bool WebRequestSingleThreadDownloadHandler::Accept(const RemoteFile& answer) {
   if (answer.start != _bytesDownloaded) return false;
   if (answer.IsVersion(head.ETag, head.Size)) return true;
   if (answer.start > 0) return false;
-  // The file was changed after the probe. As nothing has been written yet, the new one is as good.
-  if (answer.size > 0) _length = answer.size;
+  // Another version of the same size is as good, as nothing has been written yet.
   _dlStream->ChangeHead(answer.eTag, _length);
   return true;
 }
@@ -86,13 +95,6 @@ WebRequestMultiThreadDownloadHandler::WebRequestMultiThreadDownloadHandler(rt::R
 
 bool WebRequestMultiThreadDownloadHandler::Accept(const RemoteFile& answer) {
   return answer.isPart && answer.start == _start + _bytesDownloaded && answer.IsVersion(_head.ETag, _head.Size);
-}
-
-void WebRequestMultiThreadDownloadHandler::Write(std::span<const uint8_t> bytes) {
-  // More than was asked for would go into the next part.
-  if (static_cast<int64_t>(bytes.size()) > _length - _bytesDownloaded)
-    throw rt::InvalidDataException("The server sent more than was asked for");
-  _dlStream->Write(_start + _bytesDownloaded, bytes);
 }
 
 }  // namespace ZQV::Impl::DL

@@ -16,7 +16,9 @@ class WebRequestDownloadHandler : public rt::DownloadHandler {
   void SetRequest(const rt::Ref<rt::WebRequest>& request) { _request = request; }
   // The answer was not the one that was asked for, and nothing of it has been written.
   bool IsRefused() const { return _refused; }
-  // The first failure. Both can be read once the request is done.
+  // What the server has sent in place of the file, when that is of another size. Nothing of it has been written.
+  const std::optional<RemoteFile>& GetOtherFile() const { return _otherFile; }
+  // The first failure. All three can be read once the request is done.
   const std::exception_ptr& GetException() const { return _exception; }
 
   std::optional<float> GetProgress() const override;
@@ -25,12 +27,13 @@ class WebRequestDownloadHandler : public rt::DownloadHandler {
 
  protected:
   WebRequestDownloadHandler(int64_t downloaded, int64_t length, rt::Ref<DownloadTokens> downloadToken);
+  virtual int64_t GetFileSize() const = 0;
   // Whether its bytes are those that come next.
   virtual bool Accept(const RemoteFile& answer) = 0;
   virtual void Write(std::span<const uint8_t> bytes) = 0;
 
   std::atomic<int64_t> _bytesDownloaded;  // of the file or the part, with those of earlier attempts
-  std::atomic<int64_t> _length;
+  const int64_t _length;
 
  private:
   void ReportTraffic();
@@ -39,6 +42,7 @@ class WebRequestDownloadHandler : public rt::DownloadHandler {
   const rt::Ref<DownloadTokens> _downloadToken;
   std::atomic<int> _unreported{0};
   bool _refused = false;
+  std::optional<RemoteFile> _otherFile;
   std::exception_ptr _exception;
 };
 
@@ -48,6 +52,7 @@ class WebRequestSingleThreadDownloadHandler : public WebRequestDownloadHandler {
                                         rt::Ref<DownloadTokens> downloadToken);
 
  protected:
+  int64_t GetFileSize() const override { return _length; }
   bool Accept(const RemoteFile& answer) override;
   void Write(std::span<const uint8_t> bytes) override { _dlStream->Write(bytes); }
 
@@ -62,8 +67,9 @@ class WebRequestMultiThreadDownloadHandler : public WebRequestDownloadHandler {
                                        int64_t length, rt::Ref<DownloadTokens> downloadToken);
 
  protected:
+  int64_t GetFileSize() const override { return _head.Size; }
   bool Accept(const RemoteFile& answer) override;
-  void Write(std::span<const uint8_t> bytes) override;
+  void Write(std::span<const uint8_t> bytes) override { _dlStream->Write(_start + _bytesDownloaded, bytes); }
 
  private:
   const rt::Ref<MultiFileStream> _dlStream;

@@ -6,9 +6,8 @@ namespace ZQV::Impl::DL {
 
 rt::Task<> WebRequestDownloaderMultiThread::Run(std::string eTag, int64_t contentLength, bool,
                                                 rt::Ref<DownloadTokens> downloadToken) {
-  if (co_await IsThereAlready(contentLength, downloadToken)) co_return;
   MFSHeadData head{_options->ThreadCount, contentLength, std::move(eTag)};
-  _fileStream = rt::New<MultiFileStream>(_destPath, head, true);
+  _fileStream = rt::New<MultiFileStream>(_workPath, head, true);
   _fileStream->SetChecksumVerifier(ChecksumVerifierFactory::Create(_options->ChecksumType));
   int count = _fileStream->GetSectionCount();
   _threads.resize(static_cast<size_t>(count));
@@ -23,7 +22,7 @@ rt::Task<> WebRequestDownloaderMultiThread::Run(std::string eTag, int64_t conten
   for (int i = 0; i < count; ++i) {
     if (_fileStream->GetSectionPosition(i, true) >= _fileStream->GetSectionHeadData(i).Length) continue;
     _fileStream->Close();
-    MultiFileStream::DeleteParts(_destPath);
+    MultiFileStream::DeleteParts(_workPath);
     throw DownloadErrorException(ErrorType::InternalError, "下载的文件不完整");
   }
   co_await Finish(_fileStream, downloadToken);

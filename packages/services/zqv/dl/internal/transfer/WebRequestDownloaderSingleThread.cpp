@@ -7,7 +7,6 @@ namespace ZQV::Impl::DL {
 rt::Task<> WebRequestDownloaderSingleThread::Run(std::string eTag, int64_t contentLength, bool resumable,
                                                  rt::Ref<DownloadTokens> downloadToken) {
   if (contentLength < 0) throw DownloadErrorException(ErrorType::ContentIncomplete, "下载的文件不完整");
-  if (resumable && co_await IsThereAlready(contentLength, downloadToken)) co_return;
   DropOldFile(contentLength, resumable);
   co_await OpenFile(eTag, contentLength, downloadToken);
   if (!co_await FetchRest(resumable, downloadToken)) {
@@ -25,14 +24,14 @@ rt::Task<> WebRequestDownloaderSingleThread::Run(std::string eTag, int64_t conte
 
 void WebRequestDownloaderSingleThread::DropOldFile(int64_t contentLength, bool resumable) {
   // A whole file that nobody can check may be an older version of the same size.
-  bool isUnchecked = !MultiFileStream::Exists(_destPath) && rt::File::Exists(_destPath) &&
-                     rt::File::GetSize(_destPath) == contentLength;
-  if (!resumable || isUnchecked) rt::File::Delete(_destPath);
+  bool isUnchecked = !MultiFileStream::Exists(_workPath) && rt::File::Exists(_workPath) &&
+                     rt::File::GetSize(_workPath) == contentLength;
+  if (!resumable || isUnchecked) rt::File::Delete(_workPath);
 }
 
 rt::Task<> WebRequestDownloaderSingleThread::OpenFile(std::string eTag, int64_t contentLength,
                                                       rt::Ref<DownloadTokens> downloadToken) {
-  _fileStream = rt::New<NormalDownloadStream>(_destPath, std::move(eTag), contentLength);
+  _fileStream = rt::New<NormalDownloadStream>(_workPath, std::move(eTag), contentLength);
   auto verifier = ChecksumVerifierFactory::Create(_options->ChecksumType);
   if (!verifier) co_return;
   // What an earlier attempt has left is read for it.
@@ -50,7 +49,9 @@ rt::Task<bool> WebRequestDownloaderSingleThread::FetchRest(bool resumable, rt::R
   BeginTransfer(static_cast<double>(downloaded) / static_cast<double>(head.Size));
   try {
     co_await Transfer(_request, handler, downloadToken);
-  } catch (const DownloadErrorException&) {
+  } catch (const DownloadErrorException& error) {
+    // Of a body that is too long, the beginning cannot be trusted either.
+    if (error.GetErrorType() == ErrorType::ContentIncomplete && !GetOtherFile()) DeleteFile();
     if (!handler->IsRefused()) throw;
   }
   co_return !handler->IsRefused();
@@ -58,8 +59,8 @@ rt::Task<bool> WebRequestDownloaderSingleThread::FetchRest(bool resumable, rt::R
 
 void WebRequestDownloaderSingleThread::DeleteFile() {
   _fileStream->Close();
-  rt::File::Delete(_destPath);
-  rt::File::Delete(_destPath + MFSHeadHelper::HEAD_FILE_SUFFIX);
+  rt::File::Delete(_workPath);
+  rt::File::Delete(_workPath + MFSHeadHelper::HEAD_FILE_SUFFIX);
 }
 
 void WebRequestDownloaderSingleThread::Release() {

@@ -3,12 +3,15 @@
 #include "engine/core/Describe.h"
 #include "engine/core/text/Text.h"
 #include "engine/files/File.h"
+#include "engine/files/FileReplacement.h"
 
 RT_CLASS(ZQV::Impl::DL::IWebRequestDownloader, RT_BASES(rt::IDisposable));
 
 namespace ZQV::Impl::DL {
 
 namespace {
+
+constexpr const char* kBeside = ".zdl-next";
 
 std::string HashFile(const std::string& path, IChecksumVerifier& verifier) {
   auto file = rt::File::OpenRead(path);
@@ -31,7 +34,9 @@ rt::Task<> WebRequestFileDownloader::Start(std::string eTag, int64_t contentLeng
   _isDone = false;
   std::exception_ptr failure;
   try {
-    co_await Run(std::move(eTag), contentLength, resumable, downloadToken);
+    _workPath = ChooseWorkPath();
+    if (!co_await IsThereAlready(contentLength, downloadToken))
+      co_await Run(std::move(eTag), contentLength, resumable, downloadToken);
   } catch (...) {
     failure = std::current_exception();
   }
@@ -58,20 +63,27 @@ void WebRequestFileDownloader::ThrowIfDone(const DownloadTokens& downloadToken) 
   if (_isDone) throw rt::OperationCanceledException("下载已提前结束");
 }
 
+std::string WebRequestFileDownloader::ChooseWorkPath() const {
+  // An unfinished download goes on where it lies.
+  if (MultiFileStream::ReadHead(_destPath)) return _destPath;
+  std::string beside = _destPath + kBeside;
+  bool isTaken = rt::File::Exists(_destPath) || MultiFileStream::Exists(beside);
+  for (int part = 0; part < _options->ThreadCount; ++part)
+    isTaken |= rt::File::Exists(_destPath + "." + std::to_string(part));
+  return isTaken ? beside : _destPath;
+}
+
 rt::Task<bool> WebRequestFileDownloader::IsThereAlready(int64_t contentLength, rt::Ref<DownloadTokens> downloadToken) {
   auto verifier = ChecksumVerifierFactory::Create(_options->ChecksumType);
   if (!verifier || !rt::File::Exists(_destPath) || rt::File::GetSize(_destPath) < contentLength) co_return false;
   std::string result =
       co_await RunLong([path = _destPath, verifier] { return HashFile(path, *verifier); }, downloadToken);
-  bool isRight = MatchesChecksum(_options->ChecksumType, _options->Checksum, result);
-  if (isRight) {
-    MultiFileStream::DeleteParts(_destPath);
-    BeginTransfer(1);
-    _finishing = true;
-  } else {
-    rt::File::Delete(_destPath);
-  }
-  co_return isRight;
+  if (!MatchesChecksum(_options->ChecksumType, _options->Checksum, result)) co_return false;
+  MultiFileStream::Delete(_workPath);
+  if (_workPath != _destPath) rt::File::Delete(_workPath);
+  BeginTransfer(1);
+  _finishing = true;
+  co_return true;
 }
 
 rt::Task<> WebRequestFileDownloader::Transfer(rt::Ref<rt::WebRequest> request,
@@ -79,30 +91,35 @@ rt::Task<> WebRequestFileDownloader::Transfer(rt::Ref<rt::WebRequest> request,
                                               rt::Ref<DownloadTokens> downloadToken) {
   ThrowIfDone(*downloadToken);
   handler->SetRequest(request);
+  request->SetTakesPacked(!rt::IsBlank(_options->ChecksumType));
+  // The tokens count the silence, for all parts together; this ends one part that is silent alone for much longer.
+  request->SetSilenceTimeout(::ZQV::DL::defaultRequestTimeout * 4);
   rt::CancelRegistration cancelled = downloadToken->GetToken().Register({request, &rt::WebRequest::Abort});
   co_await request->Send();
   cancelled.Unregister();
   ThrowIfDone(*downloadToken);
   rt::WebResult result = request->GetResult();
   if (result == rt::WebResult::Success) co_return;
+  if (!_otherFile) _otherFile = handler->GetOtherFile();
   std::exception_ptr failure = handler->GetException();
   if (rt::IsError<DownloadErrorException>(failure)) std::rethrow_exception(failure);
   if (failure) throw DownloadErrorException(ErrorType::StorageIOError, rt::MessageOf(failure), failure);
-  std::string error = request->GetError();
-  bool isTimeout = rt::EqualsIgnoringCase(error, "request timeout");
+  bool isTimeout = request->HasTimedOut();
   bool isStatus = result == rt::WebResult::ProtocolError || handler->IsRefused();
   throw DownloadErrorException(isTimeout  ? ErrorType::Timeout
                                : isStatus ? ErrorType::HttpError
                                           : ErrorType::NetworkError,
-                               error);
+                               request->GetError());
 }
 
 rt::Task<> WebRequestFileDownloader::Finish(rt::Ref<DownloadStream> stream, rt::Ref<DownloadTokens> downloadToken) {
   _finishing = true;
   std::optional<std::string> result = co_await RunLong([stream] { return stream->Finish(); }, downloadToken);
-  if (MatchesChecksum(_options->ChecksumType, _options->Checksum, result)) co_return;
-  rt::File::Delete(_destPath);
-  throw DownloadErrorException(ErrorType::ChecksumMismatch, "校验码验证失败");
+  if (!MatchesChecksum(_options->ChecksumType, _options->Checksum, result)) {
+    rt::File::Delete(_workPath);
+    throw DownloadErrorException(ErrorType::ChecksumMismatch, "校验码验证失败");
+  }
+  if (_workPath != _destPath) rt::FileReplacement::MoveIntoPlace(_workPath, _destPath);
 }
 
 }  // namespace ZQV::Impl::DL

@@ -18,14 +18,17 @@ class WebRequestFileDownloader : public rt::Object, public IWebRequestDownloader
                    rt::Ref<DownloadTokens> downloadToken) override;
   void Stop() override;
   void Dispose() override { Stop(); }
+  // What the server has sent in place of the file, when the download has failed for its size.
+  const std::optional<RemoteFile>& GetOtherFile() const { return _otherFile; }
 
  protected:
   using ErrorType = ::ZQV::DL::ErrorType;
   using DownloadErrorException = ::ZQV::DL::DownloadErrorException;
 
   WebRequestFileDownloader(std::string url, std::string destPath, rt::Ref<::ZQV::DL::ComplexDownloadOptions> options)
-      : _url(std::move(url)), _destPath(std::move(destPath)), _options(std::move(options)) {}
+      : _url(std::move(url)), _options(std::move(options)), _destPath(std::move(destPath)) {}
 
+  // Brings the file to the work path, and ends with Finish().
   virtual rt::Task<> Run(std::string eTag, int64_t contentLength, bool resumable,
                          rt::Ref<DownloadTokens> downloadToken) = 0;
   // While the transfer runs.
@@ -42,22 +45,28 @@ class WebRequestFileDownloader : public rt::Object, public IWebRequestDownloader
     downloadToken->ResetTimeout();
     co_return result;
   }
-  // Whether the destination holds the wanted file, as only its checksum can tell. A wrong one is deleted.
-  rt::Task<bool> IsThereAlready(int64_t contentLength, rt::Ref<DownloadTokens> downloadToken);
   // Sends it and waits for its end. Throws what went wrong.
   rt::Task<> Transfer(rt::Ref<rt::WebRequest> request, rt::Ref<WebRequestDownloadHandler> handler,
                       rt::Ref<DownloadTokens> downloadToken);
-  // Completes the file on a worker and checks it. A wrong one is deleted: nobody could tell it from a good one later.
+  // Completes the file on a worker and checks it. A good one takes the destination's place. A wrong one is deleted:
+  // nobody could tell it from a good one later.
   rt::Task<> Finish(rt::Ref<DownloadStream> stream, rt::Ref<DownloadTokens> downloadToken);
   void BeginTransfer(double originProgress) { _originProgress = static_cast<float>(originProgress); }
   // Throws when it was cancelled or stopped meanwhile.
   void ThrowIfDone(const DownloadTokens& downloadToken) const;
 
   const std::string _url;
-  const std::string _destPath;
+  // Where the download is written: the destination itself, unless that would cost a file that is there.
+  std::string _workPath;
   const rt::Ref<::ZQV::DL::ComplexDownloadOptions> _options;
 
  private:
+  std::string ChooseWorkPath() const;
+  // Whether the destination holds the wanted file, as only its checksum can tell.
+  rt::Task<bool> IsThereAlready(int64_t contentLength, rt::Ref<DownloadTokens> downloadToken);
+
+  const std::string _destPath;
+  std::optional<RemoteFile> _otherFile;
   bool _isDownloading = false;
   bool _isDone = false;
   bool _finishing = false;

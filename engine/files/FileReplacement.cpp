@@ -1,0 +1,78 @@
+#include "engine/files/FileReplacement.h"
+
+#include <fcntl.h>
+#include <signal.h>
+#include <unistd.h>
+
+#include <atomic>
+#include <cerrno>
+#include <cstdio>
+#include <mutex>
+#include <set>
+
+#include "engine/files/Directory.h"
+#include "engine/files/File.h"
+#include "engine/files/FileError.h"
+#include "engine/files/Path.h"
+
+namespace rt {
+namespace {
+
+std::string FolderOf(const std::string& path) {
+  std::string folder = Path::GetDirectoryName(path);
+  return folder.empty() ? "." : folder;
+}
+
+// Gives "<target>.<process>-<count>.new".
+std::string NameBeside(const std::string& target) {
+  static std::atomic<uint32_t> count;
+  return target + "." + std::to_string(getpid()) + "-" + std::to_string(++count) + ".new";
+}
+
+bool IsOfEndedProcess(const std::string& path) {
+  std::string mark = Path::GetExtension(Path::GetFileNameWithoutExtension(path));
+  char process[10];
+  int end = 0;
+  std::sscanf(mark.c_str(), ".%9[0-9]-%*[0-9]%n", process, &end);
+  return end > 0 && static_cast<size_t>(end) == mark.size() && kill(std::atoi(process), 0) != 0;
+}
+
+void DeleteLeftoversOnce(const std::string& folder) {
+  static std::mutex lock;
+  static auto& swept = *new std::set<std::string>;  // Files are replaced until the process has ended.
+  std::lock_guard guard(lock);
+  if (!swept.insert(folder).second) return;
+  try {
+    for (const std::string& path : Directory::GetFiles(folder, "*.new"))
+      if (IsOfEndedProcess(path)) unlink(path.c_str());
+  } catch (const std::exception&) {
+    // Writing will tell what is wrong with the folder.
+  }
+}
+
+void FlushToDisk(const std::string& path) {
+  int file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
+  if (file < 0) ThrowFileError(errno, path);
+  int error = fsync(file) == 0 ? 0 : errno;
+  close(file);
+  if (error != 0 && error != EINVAL) ThrowFileError(error, path);
+}
+
+}  // namespace
+
+FileReplacement::FileReplacement(std::string target) : _target(std::move(target)), _path(NameBeside(_target)) {
+  DeleteLeftoversOnce(FolderOf(_target));
+  // An earlier process may have had the same number.
+  unlink(_path.c_str());
+}
+
+FileReplacement::~FileReplacement() { unlink(_path.c_str()); }
+
+void FileReplacement::MoveIntoPlace(const std::string& from, const std::string& target, const std::string& backup) {
+  FlushToDisk(from);
+  if (!backup.empty() && File::Exists(target)) File::Move(target, backup, true);
+  File::Move(from, target, true);
+  FlushToDisk(FolderOf(target));
+}
+
+}  // namespace rt
