@@ -7,6 +7,7 @@
 #include "engine/device/Device.h"
 #include "engine/device/Preferences.h"
 #include "engine/device/Screen.h"
+#include "engine/files/FileStream.h"
 #include "tests/support/LogCapture.h"
 
 namespace rt {
@@ -62,7 +63,7 @@ TEST_F(PreferencesTest, DamagedLinesCostOnlyThemselves) {
 TEST_F(PreferencesTest, AFailedSaveIsAnErrorAndKeepsTheOldFile) {
   Preferences::SetInt("x", 1);
   Preferences::Save();
-  std::filesystem::create_directory(path + ".part");
+  auto inTheWay = New<FileStream>(path, FileMode::Open, FileAccess::Read, FileSharing::Exclusive);
   Preferences::SetInt("x", 2);
   EXPECT_THROW(Preferences::Save(), IOException);
   Preferences::Open(path);

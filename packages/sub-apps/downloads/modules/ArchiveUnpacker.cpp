@@ -15,11 +15,14 @@ static constexpr int threadCount = 4;
 ArchiveUnpacker::ArchiveUnpacker(rt::Ref<rt::Archive> archive, const std::string& folder)
     : _archive(std::move(archive)) {
   const auto& entries = _archive->GetEntries();
+  // Of several entries for one file the last one counts, however they spell its path.
+  auto fileOf = [&](size_t i) { return rt::Path::GetFullPath(rt::Path::CombineInside(folder, entries[i].name)); };
+  std::unordered_map<std::string, size_t> last;
+  for (size_t i = 0; i < entries.size(); ++i)
+    if (!entries[i].isFolder) last[fileOf(i)] = i;
   for (size_t i = 0; i < entries.size(); ++i) {
-    if (entries[i].isFolder) continue;
+    if (entries[i].isFolder || last[fileOf(i)] != i) continue;
     std::string path = rt::Path::CombineInside(folder, entries[i].name);
-    // Of several entries with one name the last one counts.
-    if (_archive->Find(entries[i].name) != i) continue;
     _files.push_back({std::move(path)});
     _entries.push_back(i);
   }
