@@ -1,0 +1,121 @@
+#include "scripting/quilox/logics/CentralizedLogicUnitRunnerScript.h"
+
+#include "engine/core/Describe.h"
+#include "engine/scene/SceneManager.h"
+#include "engine/tasks/Time.h"
+#include "scripting/quilox/core/DLog.h"
+#include "scripting/quilox/logics/LogicUnitMaster.h"
+
+RT_CLASS(Quillfox::CentralizedLogicUnitRunnerScript, RT_BASES(rt::Behaviour));
+
+namespace Quillfox {
+namespace {
+
+using Runner = CentralizedLogicUnitRunnerScript;
+
+constexpr double kPurgeInterval = 30;
+
+void TickUnit(ILogicUnit& unit, const TimeSession& ofFrame) {
+  if (unit.GetState() != LogicUnitState::Running) return;
+  DLog::Guarded([&] {
+    rt::Ref<ITimeSettings> settings = unit.GetTimeSettings();
+    rt::Ref<TimeWatch> watch = settings ? settings->GetWatch() : nullptr;
+    unit.Tick(watch ? watch->CreateTimeSession() : ofFrame);
+  });
+}
+
+}  // namespace
+
+void Runner::Initialize(const rt::Ref<IBasicLogicUnit>& unit, const InitializeContext& ctx) {
+  if (!unit) throw rt::ArgumentNullException("unit");
+  rt::Ref<rt::SceneObject> root;
+  if (!ctx.TryGetSceneObject(root))
+    throw rt::InvalidOperationException("ctx.EngineObject is not able to locate SceneObject");
+  if (auto ticked = rt::Cast<ILogicUnit>(unit)) _orphanUnits.push_back({ticked, root});
+}
+
+void Runner::RemoveUnit(const rt::Ref<ILogicUnit>& unit) {
+  if (!unit) return;
+  for (Units* list : {&_orphanUnits, &_perFrameUnits, &_lateUnits, &_physicsStepUnits}) {
+    auto found = std::ranges::find(list->rbegin(), list->rend(), unit, &RunnerInfo::unit);
+    if (found != list->rend()) return Remove(*found);
+  }
+}
+
+void Runner::Remove(RunnerInfo& info) {
+  RunnerInfo removed = std::move(info);
+  if (_isPassing) _removedUnits.push_back(std::move(removed));
+}
+
+void Runner::PurgeEmptyList() { LogicUnitMaster::PurgeEmptyList(); }
+
+size_t Runner::CountUnits() const {
+  size_t count = 0;
+  for (const Units* list : {&_orphanUnits, &_perFrameUnits, &_lateUnits, &_physicsStepUnits})
+    count += std::ranges::count_if(*list, [](const RunnerInfo& info) { return !info.unit.IsNull(); });
+  return count;
+}
+
+void Runner::OnEnabled() {
+  if (std::exchange(_started, true)) return;
+  rt::SceneManager::ActiveSceneChanged.Add({rt::WeakRef(this), &Runner::OnSceneChanged});
+  CallRepeatedly({rt::WeakRef(this), &Runner::PurgeEmptyList}, kPurgeInterval, kPurgeInterval);
+}
+
+void Runner::OnDestroyed() {
+  rt::SceneManager::ActiveSceneChanged.Remove({rt::WeakRef(this), &Runner::OnSceneChanged});
+  for (Units* list : {&_orphanUnits, &_perFrameUnits, &_lateUnits, &_physicsStepUnits}) {
+    for (size_t i = 0; i < list->size(); ++i) Remove((*list)[i]);
+  }
+}
+
+void Runner::RunPhase(Units& list, LogicUnitTickMode mode) {
+  rt::Ref self(this);
+  _isPassing = true;
+  FixOrphanUnits();
+  TickUnits(list, mode);
+  _isPassing = false;
+  Units removed = std::exchange(_removedUnits, {});
+}
+
+Runner::Units* Runner::FindList(LogicUnitTickMode mode) {
+  switch (mode) {
+    case LogicUnitTickMode::PerFrame:
+      return &_perFrameUnits;
+    case LogicUnitTickMode::Late:
+      return &_lateUnits;
+    case LogicUnitTickMode::PhysicsStep:
+      return &_physicsStepUnits;
+    default:
+      return nullptr;
+  }
+}
+
+void Runner::FixOrphanUnits() {
+  for (size_t i = _orphanUnits.size(); i-- > 0;) {
+    RunnerInfo& info = _orphanUnits[i];
+    if (info.IsDead())
+      Remove(info);
+    else if (Units* list = FindList(info.unit->GetTickMode()))
+      list->push_back(std::move(info));
+  }
+  std::erase_if(_orphanUnits, [](const RunnerInfo& info) { return info.unit.IsNull(); });
+}
+
+void Runner::TickUnits(Units& list, LogicUnitTickMode mode) {
+  const TimeSession ofFrame(1, 1, rt::Time::GetDeltaTime(), rt::Time::GetUnscaledDeltaTime());
+  bool hasGaps = false;
+  // Nothing is added to the list during the pass, and what is removed leaves a gap.
+  for (RunnerInfo& info : list) {
+    if (info.IsDead())
+      Remove(info);
+    else if (info.unit->GetTickMode() != mode)
+      _orphanUnits.push_back(std::move(info));
+    else
+      TickUnit(*info.unit, ofFrame);
+    hasGaps |= info.unit.IsNull();
+  }
+  if (hasGaps) std::erase_if(list, [](const RunnerInfo& info) { return info.unit.IsNull(); });
+}
+
+}  // namespace Quillfox

@@ -1,0 +1,104 @@
+#include "scripting/quilox/logics/LogicContainers.h"
+
+#include "engine/core/Describe.h"
+#include "engine/scene/content/Authored.h"
+#include "engine/tasks/Time.h"
+#include "scripting/quilox/core/DLog.h"
+#include "scripting/quilox/logics/LogicUnitMaster.h"
+
+RT_CLASS(Quillfox::BaseLogicContainer, RT_BASES(Quillfox::ErrorCollectorOwner, Quillfox::ILogicUnitContainer),
+         RT_FIELD(playOnEnable), RT_FIELD(playOnStart), RT_FIELD(pauseOnDisable), RT_FIELD(stopOnDisable),
+         RT_FIELD(restartOnPlay), RT_FIELD(resetOnDisable), RT_METHOD(Run), RT_METHOD(Pause), RT_METHOD(Stop));
+RT_CLASS(Quillfox::SimpleLogicContainer, RT_BASES(Quillfox::SimpleLogicContainerOf<Quillfox::SimpleLogicUnit>),
+         RT_FIELD(_logicUnit).Hidden().With(rt::Serialized));
+RT_CLASS(Quillfox::OneLineLogicContainer, RT_BASES(Quillfox::BaseLogicContainer),
+         RT_FIELD(_logicUnit).Hidden().With(rt::Serialized), RT_METHOD(Goto));
+RT_CLASS(Quillfox::NonStandardLogicUnitContainer,
+         RT_BASES(Quillfox::ErrorCollectorOwner, Quillfox::ILogicUnitContainer));
+RT_CLASS(Quillfox::QuiloxBehaviour, RT_BASES(rt::Behaviour));
+
+namespace Quillfox {
+
+void BaseLogicContainer::OnInitialize(const InitializeContext& ctx, bool onlyEssentials) {
+  rt::Ref<IBasicLogicUnit> unit = GetLogicUnit();
+  unit->Initialize({this, GetErrorCollector()}, onlyEssentials);
+  // A listener of the unit's first state may have destroyed the component.
+  if (!onlyEssentials && !unit->GetDestroyed()) LogicUnitMaster::Register(unit, ctx, unit->GetAllowDuplicateId());
+}
+
+void BaseLogicContainer::OnRelease() { LogicUnitMaster::Unregister(GetLogicUnit(), true); }
+
+void BaseLogicContainer::OnEnabled() {
+  if (!playOnEnable) return;
+  Run();
+  _started = true;
+}
+
+void BaseLogicContainer::OnStarted() {
+  if (!std::exchange(_started, true) && playOnStart) Run();
+}
+
+void BaseLogicContainer::OnDisabled() {
+  if (pauseOnDisable) Pause();
+  if (stopOnDisable) Stop();
+}
+
+rt::Ref<IBasicLogicUnit> BaseLogicContainer::GetUnitOrComplain() const {
+  rt::Ref<IBasicLogicUnit> unit = GetLogicUnit();
+  if (!unit) DLog::LogError(GetName() + ":逻辑单元为空！", GetSceneObject().Get());
+  return unit;
+}
+
+void BaseLogicContainer::Run() {
+  rt::Ref<IBasicLogicUnit> unit = GetUnitOrComplain();
+  if (!unit) return;
+  if (restartOnPlay) unit->Stop();
+  unit->Run();
+}
+
+void BaseLogicContainer::Pause() {
+  rt::Ref<IBasicLogicUnit> unit = GetUnitOrComplain();
+  if (unit && unit->GetState() <= LogicUnitState::Paused) unit->Pause();
+}
+
+void BaseLogicContainer::Stop() {
+  if (rt::Ref<IBasicLogicUnit> unit = GetUnitOrComplain()) unit->Stop();
+}
+
+void BaseLogicContainer::Tick(const TimeSession& session) {
+  if (auto unit = rt::Cast<ILogicUnit>(GetLogicUnit())) unit->Tick(session);
+}
+
+void BaseLogicContainer::Tick(float deltaTime) {
+  float scale = rt::Time::GetTimeScale();
+  Tick(TimeSession(scale, scale, deltaTime, deltaTime));
+}
+
+void OneLineLogicContainer::Goto(float time) {
+  if (auto timed = rt::Cast<ITimebasedInstruction>(_logicUnit->instruction)) timed->Evaluate(time);
+}
+
+void OneLineLogicContainer::OnDisabled() {
+  BaseLogicContainer::OnDisabled();
+  if (resetOnDisable) Goto(0);
+}
+
+void NonStandardLogicUnitContainer::OnInitialize(const InitializeContext& ctx, bool onlyEssentials) {
+  try {
+    OnInitializeContent(ctx, onlyEssentials);
+    rt::Ref<IBasicLogicUnit> unit = GetLogicUnit();
+    unit->Initialize(ctx, onlyEssentials);
+    if (!onlyEssentials && !unit->GetDestroyed()) LogicUnitMaster::Register(unit, ctx, false);
+  } catch (...) {
+    GetErrorCollector()->PushError(rt::New<ComponentError>(std::current_exception(), this));
+  }
+}
+
+void NonStandardLogicUnitContainer::OnRelease() { LogicUnitMaster::Unregister(GetLogicUnit(), true); }
+
+void QuiloxBehaviour::OnEnabled() {
+  if (!std::exchange(_isInitialized, true)) OnIntialize();
+  DoEnable();
+}
+
+}  // namespace Quillfox

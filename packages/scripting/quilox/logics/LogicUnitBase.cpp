@@ -1,0 +1,135 @@
+#include "scripting/quilox/logics/LogicUnitBase.h"
+
+#include "engine/core/Describe.h"
+#include "engine/scene/content/Authored.h"
+#include "scripting/quilox/core/Attributes.h"
+#include "scripting/quilox/core/DLog.h"
+#include "scripting/quilox/signal-system/SignalBus.h"
+
+RT_CLASS(Quillfox::LogicUnitStateChangeSignal, RT_FIELD(Id), RT_FIELD(State));
+RT_CLASS(Quillfox::LogicUnitBase,
+         RT_BASES(Quillfox::PossibleErrorSource<Quillfox::LogicUnitError>, Quillfox::ILogicUnit),
+         RT_MARK(rt::Serializable),
+         RT_FIELD(_useRandomId).Hidden().With(rt::Serialized).With(Quillfox::DescriptionAttribute, "使用随机Id"),
+         RT_FIELD(_id).Hidden().With(rt::Serialized).With(Quillfox::DescriptionAttribute, "逻辑单元ID"),
+         RT_FIELD(_allowDuplicateId)
+             .Hidden()
+             .With(rt::Serialized)
+             .With(Quillfox::DescriptionAttribute, "允许重复id")
+             .Formerly("allowDuplicateId"),
+         RT_FIELD(_name).Hidden().With(rt::Serialized).With(Quillfox::DescriptionAttribute, "逻辑单元名称"),
+         RT_FIELD(_tickMode).Hidden().With(rt::Serialized));
+
+namespace Quillfox {
+namespace {
+
+// A unit that is run again inside its tick is ticked inside that tick. One that does so again waits for the next.
+constexpr int kDeepestTick = 2;
+
+}  // namespace
+
+using enum LogicUnitState;
+
+ZeroAllocTopicString LogicUnitStateChangeSignal::BuildTopic(std::string_view unitId) {
+  return SignalHelper::BuildTopic0Alloc("Quilox", "LogicUnit", unitId, "StateChange");
+}
+
+const std::string& LogicUnitBase::GetName() const {
+  if (!_name) _name = GetType().GetName();
+  return *_name;
+}
+
+void LogicUnitBase::SetState(LogicUnitState value) {
+  if (value == _state || _state == Destroyed) return;
+  _lastState = std::exchange(_state, value);
+  SignalBus::Emit(LogicUnitStateChangeSignal::BuildTopic(_id), LogicUnitStateChangeSignal{_id, value});
+}
+
+void LogicUnitBase::Initialize(const InitializeContext& ctx, bool onlyEssentials) {
+  if (_initialized && !onlyEssentials) return;
+  rt::Ref self(this);
+  Guarded([&] {
+    if (!onlyEssentials && _useRandomId) _id = Util::GenerateRandomId();
+    if (!ctx.IsValid()) throw rt::InvalidOperationException("ctx is invalid");
+    _initialized |= !onlyEssentials;
+    _rootObject = ctx.EngineObject;
+    SetErrorCollector(ctx.ErrorCollector, true);
+    OnInitialize({ctx.EngineObject, GetErrorCollector()}, onlyEssentials);
+    // An instruction that failed meanwhile has left the unit in its error state.
+    if (!onlyEssentials && _state == Created) SetState(Ready);
+  });
+}
+
+void LogicUnitBase::ReInitialize(ReInitializeOptions options) {
+  rt::Ref self(this);
+  Guarded([&] {
+    Stop();
+    OnReInitialize(options);
+  });
+}
+
+void LogicUnitBase::Start(bool evaluateNow) {
+  if (_state == Created || _state == Running || GetDestroyed()) return;
+  rt::Ref self(this);
+  ++_runCount;
+  ForgetCollectedErrors();
+  Guarded([&] {
+    SetState(Running);
+    if (GetDestroyed()) return;
+    OnRun();
+    if (evaluateNow) Tick({});
+  });
+}
+
+void LogicUnitBase::Pause() {
+  if (_state != Running && _state != Stopped) return;
+  rt::Ref self(this);
+  Guarded([&] {
+    SetState(Paused);
+    OnPause();
+  });
+}
+
+void LogicUnitBase::Stop() {
+  if (_state != Running && _state != Paused) return;
+  rt::Ref self(this);
+  try {
+    SetState(Stopped);
+    OnStop();
+  } catch (...) {
+    SetState(Ready);
+    throw;
+  }
+  SetState(Ready);
+}
+
+void LogicUnitBase::Tick(const TimeSession& session) {
+  if (_state != Running || _tickDepth == kDeepestTick) return;
+  ++_tickDepth;
+  try {
+    OnTick(session);
+    --_tickDepth;
+  } catch (...) {
+    --_tickDepth;
+    EncounterError(std::current_exception());
+  }
+}
+
+void LogicUnitBase::EndPass(bool loop, bool evaluateNow) {
+  if (loop && _state != Running && _state != ErrorEncountered) return;
+  Stop();
+  if (loop) Start(evaluateNow);
+}
+
+void LogicUnitBase::Dispose() {
+  if (GetDestroyed()) return;
+  rt::Ref self(this);
+  PossibleErrorSource::Dispose();
+  DLog::Guarded([&] { SetState(Destroyed); });
+}
+
+rt::Ref<Error> LogicUnitBase::DoCreateError(const std::exception_ptr& ex) { return rt::New<LogicUnitError>(ex, this); }
+
+rt::Ref<Error> LogicUnitBase::DoExpandError(rt::Ref<Error> err) { return rt::New<LogicUnitError>(err, this); }
+
+}  // namespace Quillfox
