@@ -1,0 +1,101 @@
+#include "scripting/quilox/blackboard/BlackboardContainers.h"
+
+#include "engine/core/Describe.h"
+#include "engine/core/StateReset.h"
+#include "scripting/quilox/core/Util.h"
+#include "scripting/quilox/core/errors/ErrorCollectors.h"
+
+RT_CLASS(Quillfox::BlackboardComponent, RT_BASES(Quillfox::ErrorCollectorOwner, Quillfox::IBlackboardContainer),
+         RT_FIELD(_val));
+RT_CLASS(Quillfox::SimplyBlackboard, RT_BASES(Quillfox::BlackboardComponent), RT_MARK(rt::ExecutionOrder, "-10"));
+RT_CLASS(Quillfox::SceneBlackboard, RT_BASES(Quillfox::BlackboardComponent), RT_MARK(rt::ExecutionOrder, "-100"));
+RT_CLASS(Quillfox::SceneBlackboardLoader, RT_BASES(Quillfox::ISceneBlackboardLoader));
+RT_CLASS(Quillfox::SharedBlackboard, RT_BASES(rt::DataAsset, Quillfox::IBlackboardContainer), RT_FIELD(_val));
+RT_CLASS(Quillfox::SharedBlackboardRef, RT_BASES(rt::Component, Quillfox::IBlackboardContainer),
+         RT_MARK(rt::ExecutionOrder, "-10"), RT_FIELD(_sharedBlackboard));
+
+namespace Quillfox {
+namespace {
+
+std::unordered_map<rt::Ref<rt::Scene>, rt::Ref<SceneBlackboard>> instances;
+const rt::StateReset reset([] { std::exchange(instances, {}); });
+
+}  // namespace
+
+BlackboardComponent::BlackboardComponent(std::string_view namePrefix)
+    : _val(rt::New<Blackboard>(Util::GenerateId(namePrefix))) {}
+
+void BlackboardComponent::OnInitialize(const InitializeContext& ctx, bool onlyEssentials) {
+  if (_val) _val->Initialize(ctx, onlyEssentials);
+}
+
+// Dropped as well, because a variable in one of its scopes may refer to this component.
+void BlackboardComponent::OnRelease() {
+  if (_val) _val->Dispose();
+  _val = nullptr;
+}
+
+rt::Ref<SceneBlackboard> SceneBlackboard::Get(const rt::Ref<rt::Scene>& scene) {
+  auto found = instances.find(scene);
+  return found == instances.end() ? nullptr : found->second;
+}
+
+void SceneBlackboard::Validate(const rt::Ref<SceneBlackboard>& component) {
+  rt::Ref<rt::Scene> scene = component->GetSceneObject()->GetScene();
+  std::string name = scene.IsNull() ? "" : scene->GetName();
+  if (!scene) throw rt::InvalidOperationException("场景“" + name + "”无效，不能用于单例操作。");
+  if (!instances.emplace(scene, component).second)
+    throw rt::Exception(fmt::format("场景“{}”中有多个“{}”单例。", name, component->GetType().GetFullName()));
+}
+
+// The component is looked for under every scene: its object may have moved since it was created.
+void SceneBlackboard::Destroy(const rt::Ref<SceneBlackboard>& component) {
+  if (std::erase_if(instances, [&](const auto& entry) { return entry.second == component; })) return;
+  if (rt::Ref<rt::Scene> scene = component->GetSceneObject()->GetScene()) {
+    throw rt::Exception(
+        fmt::format("尝试销毁场景“{}”中“{}”单例的无效实例。", scene->GetName(), component->GetType().GetFullName()));
+  }
+}
+
+void SceneBlackboard::OnInitialize(const InitializeContext& ctx, bool onlyEssentials) {
+  Validate(this);
+  BlackboardComponent::OnInitialize(ctx, onlyEssentials);
+}
+
+void SceneBlackboard::OnRelease() {
+  BlackboardComponent::OnRelease();
+  Destroy(this);
+}
+
+void SharedBlackboard::Initialize(bool onlyEssentials) {
+  if (!_val) return;
+  if (!onlyEssentials) _val->ResetInitialized();
+  _val->DisallowDuplicateId();
+  _val->Initialize(GetCurrentContext(), onlyEssentials);
+}
+
+void SharedBlackboard::OnEnabled() {
+  if (!_errorCollector) _errorCollector = CentralErrorProcessor::CreateCollector(this);
+  if (!std::exchange(_initialized, true)) Initialize(false);
+}
+
+void SharedBlackboard::OnDestroyed() {
+  if (_val) _val->Dispose();
+  _val = nullptr;
+  if (_errorCollector) _errorCollector->Dispose();
+}
+
+rt::Ref<Blackboard> SharedBlackboardRef::GetBlackboard() const {
+  return _sharedBlackboard ? _sharedBlackboard->GetBlackboard() : nullptr;
+}
+
+void SharedBlackboardRef::OnCreated() {
+  if (_sharedBlackboard && !_errorCollector)
+    _errorCollector = CentralErrorProcessor::CreateCollector(_sharedBlackboard->GetErrorCollector(), this);
+}
+
+void SharedBlackboardRef::OnDestroyed() {
+  if (_errorCollector) _errorCollector->Dispose();
+}
+
+}  // namespace Quillfox

@@ -1,0 +1,60 @@
+#include "scripting/quilox/blackboard/BlackboardDomain.h"
+
+#include "engine/core/Describe.h"
+#include "engine/core/StateReset.h"
+#include "scripting/quilox/blackboard/VariablesConfig.h"
+
+RT_CLASS(Quillfox::ILongTermBlackboardLoader);
+RT_CLASS(Quillfox::ISceneBlackboardLoader);
+RT_CLASS(Quillfox::DefaultLongTermBlackboardLoader, RT_BASES(Quillfox::ILongTermBlackboardLoader));
+RT_CLASS(Quillfox::BlackboardDomain);
+
+namespace Quillfox {
+namespace {
+
+rt::Ref<BlackboardDomain> current;
+const rt::StateReset reset([] { current = nullptr; });
+
+}  // namespace
+
+rt::Task<rt::Ref<IBlackboardContainer>> DefaultLongTermBlackboardLoader::LoadAsync(std::string) { co_return nullptr; }
+
+BlackboardDomain::BlackboardDomain(std::string name) : _name(std::move(name)) {
+  if (_name.empty()) throw rt::ArgumentNullException("name");
+}
+
+rt::Ref<BlackboardDomain> BlackboardDomain::GetCurrent() { return current; }
+
+void BlackboardDomain::SetCurrent(rt::Ref<BlackboardDomain> domain) { current = std::move(domain); }
+
+std::vector<rt::Ref<BlackboardDomain>> BlackboardDomain::GetDomains() {
+  if (!current) return {};
+  return {current};
+}
+
+rt::Task<> BlackboardDomain::Initialize() {
+  if (_initialized) co_return;
+  struct End {
+    bool& initialized;
+    ~End() { initialized = true; }
+  } end{_initialized};
+  auto loader = VariablesConfig::GetLongTermBBLoader();
+  if (!loader) throw rt::NullReferenceException("请先调用VariablesConfig.SetLongTermBBLoader");
+  auto loaded = loader->GetIsAsyncOperation() ? co_await loader->LoadAsync(_name) : loader->Load(_name);
+  Adopt(_longTerm, std::move(loaded));
+}
+
+rt::Task<> BlackboardDomain::SwitchSceneBlackboard(rt::Ref<rt::Scene> scene) {
+  auto loader = VariablesConfig::GetSceneBBLoader();
+  if (!loader) throw rt::NullReferenceException("请先调用VariablesConfig.SetSceneBBLoader");
+  uint64_t thisSwitch = ++_switches;
+  auto loaded = loader->GetIsAsyncOperation() ? co_await loader->LoadAsync(scene) : loader->Load(scene);
+  if (thisSwitch == _switches) Adopt(_currentScene, std::move(loaded));
+}
+
+void BlackboardDomain::Adopt(rt::Ref<IBlackboardContainer>& slot, rt::Ref<IBlackboardContainer> loaded) {
+  slot = loaded ? std::move(loaded) : rt::New<TempBlackboard>();
+  slot->GetBlackboard()->SetDomain(this);
+}
+
+}  // namespace Quillfox

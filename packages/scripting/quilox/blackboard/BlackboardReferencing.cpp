@@ -1,0 +1,63 @@
+#include "scripting/quilox/blackboard/BlackboardReferencing.h"
+
+#include "scripting/quilox/blackboard/BlackboardDomain.h"
+#include "scripting/quilox/blackboard/BlackboardMaster.h"
+#include "scripting/quilox/variables/Definitions.h"
+#include "scripting/quilox/variables/LogicUnitRef.h"
+
+namespace Quillfox {
+namespace {
+
+rt::Ref<Blackboard> BlackboardOn(const rt::Ref<rt::EngineObject>& target) {
+  auto container = FindOnTarget<IBlackboardContainer>(target);
+  return container ? container->GetBlackboard() : nullptr;
+}
+
+rt::Ref<Blackboard> FindBlackboard(const BlackboardRefInfo& refInfo) {
+  using Place = BlackboardRefInfo::Place;
+  if (refInfo.place == Place::Target) return BlackboardOn(refInfo.targetObject);
+  if (refInfo.place == Place::Id) return BlackboardMaster::Get(refInfo.blackboardId);
+  auto domain = BlackboardDomain::GetCurrent();
+  if (!domain) return nullptr;
+  return refInfo.place == Place::Scene ? domain->GetCurrentScene() : domain->GetLongTerm();
+}
+
+}  // namespace
+
+bool BlackboardGUIRefSolver::CanSolve(const BlackboardRefInfo& refInfo) const {
+  return refInfo.place != BlackboardRefInfo::Place::Custom;
+}
+
+BlackboardRefResult BlackboardGUIRefSolver::Solve(const BlackboardRefInfo& refInfo) {
+  rt::Ref<Blackboard> blackboard = FindBlackboard(refInfo);
+  if (!blackboard || !refInfo.byId) return {blackboard, refInfo.key};
+  return {blackboard, blackboard->GetNameById(refInfo.key).value_or("")};
+}
+
+template <>
+struct StartingSource<rt::Ref<Blackboard>> : std::type_identity<BasicBlackboardRefType> {};
+QUILLFOX_DEFINE_VARIABLE(rt::Ref<Blackboard>)
+
+void BasicBlackboardRefType::Initialize(const InitializeContext&, bool) {
+  if (!FindOnTarget<IBlackboardContainer>(targetObject))
+    throw VariableInvalidException("val不是或不包含IBlackboardContainer组件");
+}
+
+rt::Ref<Blackboard> BasicBlackboardRefType::GetValue() { return BlackboardOn(targetObject); }
+
+bool BasicBlackboardRefType::SetValue(const rt::Ref<Blackboard>& blackboard) {
+  if (blackboard == GetValue()) return false;
+  if (blackboard && !blackboard->GetRootObject()) throw rt::NullReferenceException("RootObject is null");
+  targetObject = blackboard ? blackboard->GetRootObject() : nullptr;
+  NotifyValueChanged();
+  return true;
+}
+
+}  // namespace Quillfox
+
+RT_CLASS(Quillfox::BlackboardRefInfo, RT_FIELD(place), RT_FIELD(targetObject), RT_FIELD(blackboardId), RT_FIELD(key),
+         RT_FIELD(byId));
+RT_CLASS(Quillfox::IBlackboardReferencingSolver);
+RT_CLASS(Quillfox::BlackboardGUIRefSolver, RT_BASES(Quillfox::IBlackboardReferencingSolver));
+RT_CLASS(Quillfox::BasicBlackboardRefType, RT_BASES(Quillfox::IReferenceTypeOf<rt::Ref<Quillfox::Blackboard>>),
+         RT_FIELD(targetObject));

@@ -1,0 +1,128 @@
+#include "scripting/quilox/variables/VariableReferenceBase.h"
+
+#include "engine/core/Describe.h"
+#include "scripting/quilox/variables/List.h"
+
+RT_CLASS(Quillfox::IReferenceType, RT_BASES(Quillfox::IRequireInitialize), RT_MARK(rt::Serializable));
+RT_CLASS(Quillfox::VariableReferenceBase,
+         RT_BASES(Quillfox::PossibleErrorSource<Quillfox::VarRefError>, Quillfox::IRequireInitialize,
+                  Quillfox::IVariableReference, rt::ISaveCallbacks),
+         RT_MARK(rt::Serializable), RT_FIELD(_referenceType).Hidden().With(rt::ByReference));
+
+namespace Quillfox {
+
+void IReferenceType::AddOnValueChanged(rt::Action<> listener) {
+  if (!_onValueChanged) _onValueChanged = std::make_unique<rt::Event<>>();
+  _onValueChanged->Add(std::move(listener));
+}
+
+void IReferenceType::RemoveOnValueChanged(const rt::Action<>& listener) {
+  if (_onValueChanged) _onValueChanged->Remove(listener);
+}
+
+void IReferenceType::RaiseValueChanged() {
+  rt::Ref self(this);
+  _onValueChanged->Raise();
+}
+
+VariableReferenceBase::VariableReferenceBase(rt::Ref<IReferenceType> refType, bool isTyped)
+    : _typedView(isTyped ? refType : nullptr), _referenceType(std::move(refType)) {}
+
+VariableReferenceBase::~VariableReferenceBase() = default;
+
+void VariableReferenceBase::Initialize(const InitializeContext& ctx, bool onlyEssentials) {
+  if (_initialized && !onlyEssentials) return;
+  rt::Ref self(this);
+  _initialized = true;
+  try {
+    _name = ctx.OptionalName.value_or("");
+    if (ctx.IsValid()) SetErrorCollector(ctx.ErrorCollector, true);
+    if (!_referenceType) return;
+    _referenceType->Initialize({ctx.EngineObject, GetErrorCollector()}, onlyEssentials);
+    InitializeVariable(onlyEssentials);
+  } catch (...) {
+    EncounterCurrentError();
+  }
+}
+
+void VariableReferenceBase::InitializeVariable(bool onlyEssentials) {
+  if (&_referenceType->GetValueType() != &GetValueType()) {
+    throw rt::InvalidOperationException(
+        fmt::format("_referenceType must implement IReferenceType<{}>!", GetValueType().GetName()));
+  }
+  _typedView = _referenceType;
+  if (onlyEssentials) return;
+  _isConnected = true;
+  FollowSource();
+}
+
+void VariableReferenceBase::FollowSource() {
+  if (!_isConnected || _subscription || (!_onValueChanged && !_typedEvent)) return;
+  _subscription = {rt::WeakRef(this), &VariableReferenceBase::RefTypeOnValueChanged};
+  _referenceType->AddOnValueChanged(_subscription);
+}
+
+rt::Ref<Plainkit::SimpleEvent> VariableReferenceBase::GetOnValueChanged() {
+  if (!_onValueChanged) _onValueChanged = rt::New<Plainkit::SimpleEvent>();
+  FollowSource();
+  return _onValueChanged;
+}
+
+void VariableReferenceBase::RefTypeOnValueChanged() {
+  if (_onValueChanged) _onValueChanged->Trigger();
+  if (_raiseTypedEvent) _raiseTypedEvent();
+}
+
+rt::Box VariableReferenceBase::GetRawValue() {
+  try {
+    if (_referenceType) return _referenceType->GetRawValue();
+  } catch (...) {
+    EncounterCurrentError();
+  }
+  return {};
+}
+
+void VariableReferenceBase::SetRawValue(const rt::Box& value) {
+  try {
+    if (_referenceType) _referenceType->SetRawValue(value);
+  } catch (...) {
+    EncounterCurrentError();
+  }
+}
+
+void VariableReferenceBase::CheckWritable() const {
+  if (GetIsValid() && GetIsReadOnly()) throw VariableInvalidException("变量" + _name + "无法满足可写的要求");
+}
+
+// Content may have replaced the source that a constructor gave.
+void VariableReferenceBase::AfterLoad() {
+  if (_typedView != _referenceType) _typedView = nullptr;
+}
+
+void VariableReferenceBase::EncounterCurrentError() {
+  rt::Ref self(this);
+  EncounterError(std::current_exception());
+}
+
+rt::Ref<Error> VariableReferenceBase::DoCreateError(const std::exception_ptr& ex) {
+  return rt::New<VarRefError>(ex, _name, this);
+}
+
+rt::Ref<Error> VariableReferenceBase::DoExpandError(rt::Ref<Error> err) {
+  return rt::New<VarRefError>(err, _name, this);
+}
+
+int CountOf(const rt::Box& collection) {
+  if (auto sized = rt::Cast<Collection>(collection.GetObject())) return sized->GetCount();
+  throw rt::NotImplementedException();
+}
+
+bool VariableReferenceExtensions::CheckValid(const rt::Ref<VariableReferenceBase>& vrb, bool writable) {
+  return vrb && vrb->GetIsValid() && !(writable && vrb->GetIsReadOnly());
+}
+
+void VariableReferenceExtensions::CheckWritable(const rt::Ref<VariableReferenceBase>& vrb) {
+  if (vrb) vrb->CheckWritable();
+}
+
+}  // namespace Quillfox

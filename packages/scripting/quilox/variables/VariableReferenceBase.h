@@ -1,0 +1,118 @@
+#pragma once
+#include "engine/scene/content/Authored.h"
+#include "scripting/quilox/core/errors/PossibleErrorSource.h"
+#include "scripting/quilox/variables/ReferenceType.h"
+
+namespace Quillfox {
+
+class VariableInvalidException : public rt::Exception {
+ public:
+  using Exception::Exception;
+  std::string_view GetTypeName() const override { return "VariableInvalidException"; }
+};
+
+// What instructions read and write through: it points at one value source and hides which. It does not throw when the
+// source fails; the failure becomes an error record of its owner, and a read gives the default value. In content:
+//
+//   speed:
+//     _referenceType: !Quillfox.BasicFloatRefType
+//       val: 2.5
+class VariableReferenceBase : public PossibleErrorSource<VarRefError>,
+                              public virtual IRequireInitialize,
+                              public IVariableReference,
+                              public rt::ISaveCallbacks {
+  RT_OBJECT(VariableReferenceBase)
+  // A full pass runs only when it is the first of all, and only that one connects the change events. Passes over the
+  // essentials run every time.
+  void Initialize(const InitializeContext& ctx, bool onlyEssentials) override;
+
+  const rt::Ref<IReferenceType>& GetRefType() const { return _referenceType; }
+  // Returns the name of the field that holds this reference, as the last initialisation gave it.
+  const std::string& GetName() const { return _name; }
+  bool GetIsReadOnly() const { return !_referenceType || _referenceType->GetIsReadOnly(); }
+  bool GetReadOnlyChangable() const { return _referenceType && _referenceType->GetReadOnlyChangable(); }
+  bool GetIsValid() const { return _referenceType && _referenceType->GetIsValid(); }
+  virtual const rt::Type& GetValueType() const = 0;
+  const rt::Type* GetSourceType() const final { return _referenceType ? &_referenceType->GetType() : nullptr; }
+  void CheckWritable() const final;
+
+  rt::Box GetRawValue();
+  void SetRawValue(const rt::Box& value);
+  // Is triggered inside the write that changes the source's value.
+  rt::Ref<Plainkit::SimpleEvent> GetOnValueChanged();
+
+ protected:
+  VariableReferenceBase(rt::Ref<IReferenceType> refType, bool isTyped);
+  ~VariableReferenceBase() override;
+  // Records the exception that is being handled.
+  void EncounterCurrentError();
+  // Listens to the source once an event has been asked for: until then a write costs no call back.
+  void FollowSource();
+
+  rt::Ref<IReferenceType> _typedView;  // the source, once it is known to be of this value type
+  rt::Ref<rt::Object> _typedEvent;
+  rt::Action<> _raiseTypedEvent;
+
+ private:
+  void InitializeVariable(bool onlyEssentials);
+  void RefTypeOnValueChanged();
+  rt::Ref<Error> DoCreateError(const std::exception_ptr& ex) override;
+  rt::Ref<Error> DoExpandError(rt::Ref<Error> err) override;
+  void OnDispose() override {}
+  void BeforeSave() override {}
+  void AfterLoad() override;
+
+  rt::Ref<IReferenceType> _referenceType;
+  std::string _name;
+  rt::Ref<Plainkit::SimpleEvent> _onValueChanged;
+  rt::Action<> _subscription;
+  bool _initialized = false;
+  bool _isConnected = false;  // a full initialisation has succeeded
+};
+
+template <class T>
+class VariableReferenceBaseOf : public VariableReferenceBase {
+  RT_OBJECT(VariableReferenceBaseOf)
+  // Until the reference is initialised these give the default and drop the value, unless it was made with a typed
+  // source.
+  T GetValue();
+  void SetValue(const T& value);
+  const rt::Type& GetValueType() const final;
+
+  // Is triggered after the untyped event of the base, with the value as it is read then.
+  template <class Event = Plainkit::SimpleEventOf<T>>
+  rt::Ref<Event> GetOnValueChanged() {
+    if (!_typedEvent) {
+      auto event = rt::New<Event>();
+      _raiseTypedEvent = [this, event] { event->Trigger(GetValue()); };
+      _typedEvent = event;
+      FollowSource();
+    }
+    return static_cast<Event*>(_typedEvent.Get());
+  }
+
+ protected:
+  using VariableReferenceBase::VariableReferenceBase;
+};
+
+// Returns the size of the list or map in the box. NotImplementedException when it holds neither.
+int CountOf(const rt::Box& collection);
+
+// The base of the references to lists and maps.
+template <class T>
+class SizedVariableReference : public VariableReferenceBaseOf<T> {
+  RT_OBJECT(SizedVariableReference)
+  int GetCount() { return CountOf(this->GetValue()); }
+
+ protected:
+  using VariableReferenceBaseOf<T>::VariableReferenceBaseOf;
+};
+
+struct VariableReferenceExtensions {
+  // Tells whether an optional field is bound, and can be written if that is asked.
+  static bool CheckValid(const rt::Ref<VariableReferenceBase>& vrb, bool writable = false);
+  // Throws VariableInvalidException for a reference that is valid and read-only.
+  static void CheckWritable(const rt::Ref<VariableReferenceBase>& vrb);
+};
+
+}  // namespace Quillfox
