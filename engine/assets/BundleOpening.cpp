@@ -9,6 +9,7 @@
 #include "engine/files/AppFolders.h"
 #include "engine/files/Directory.h"
 #include "engine/files/File.h"
+#include "engine/files/FileReplacement.h"
 #include "engine/files/Path.h"
 #include "engine/tasks/Delay.h"
 #include "engine/tasks/Threads.h"
@@ -41,7 +42,7 @@ Content KeepDownloaded(const std::string& part, const std::string& file, const s
     auto content = std::make_shared<BundleFile>(url, ByteSource::Open(part), crc);
     Bytes buffer;
     for (const AssetEntry& entry : content->GetEntries()) content->Read(entry, buffer);
-    File::Move(part, file, true);
+    FileReplacement::MoveIntoPlace(part, file);
     return content;
   } catch (...) {
     File::Delete(part);

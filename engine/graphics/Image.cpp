@@ -25,6 +25,40 @@ void Allocate(Image& image, int64_t width, int64_t height, std::string_view name
   image.pixels.resize(static_cast<size_t>(width * height));
 }
 
+// The library's simple reader gets interlaced pictures of 16 bits wrong. This does the same by single steps. An error
+// jumps back to the beginning, so nothing here may need a destructor.
+bool ReadPngInSteps(std::span<const uint8_t> bytes, png_bytep* rows, png_image& failure) {
+  auto onError = [](png_structp png, png_const_charp text) {
+    auto& message = static_cast<png_image*>(png_get_error_ptr(png))->message;
+    std::snprintf(message, sizeof message, "%s", text);
+    png_longjmp(png, 1);
+  };
+  png_structp png =
+      png_create_read_struct(PNG_LIBPNG_VER_STRING, &failure, onError, [](png_structp, png_const_charp) {});
+  png_infop info = png_create_info_struct(png);
+  if (!info || setjmp(png_jmpbuf(png))) {
+    png_destroy_read_struct(&png, &info, nullptr);
+    return false;
+  }
+  png_set_read_fn(png, &bytes, [](png_structp png, png_bytep into, size_t count) {
+    auto& rest = *static_cast<std::span<const uint8_t>*>(png_get_io_ptr(png));
+    if (count > rest.size()) png_error(png, "it is cut off");
+    std::memcpy(into, rest.data(), count);
+    rest = rest.subspan(count);
+  });
+  png_read_info(png, info);
+  png_set_expand(png);
+  png_set_scale_16(png);
+  png_set_gray_to_rgb(png);
+  png_set_add_alpha(png, 255, PNG_FILLER_AFTER);
+  png_set_alpha_mode_fixed(png, PNG_ALPHA_PNG, PNG_DEFAULT_sRGB);
+  png_set_interlace_handling(png);
+  png_read_update_info(png, info);
+  png_read_image(png, rows);
+  png_destroy_read_struct(&png, &info, nullptr);
+  return true;
+}
+
 Image DecodePng(std::span<const uint8_t> bytes, std::string_view name) {
   png_image png = {};
   png.version = PNG_IMAGE_VERSION;
@@ -32,6 +66,13 @@ Image DecodePng(std::span<const uint8_t> bytes, std::string_view name) {
   if (!png_image_begin_read_from_memory(&png, bytes.data(), bytes.size())) Refuse(name, png.message);
   Image image;
   Allocate(image, png.width, png.height, name);
+  constexpr size_t kDepthAt = 24, kInterlaceAt = 28;
+  if (bytes[kDepthAt] == 16 && bytes[kInterlaceAt] != PNG_INTERLACE_NONE) {
+    std::vector<png_bytep> rows;
+    for (int y = image.height; y-- > 0;) rows.push_back(reinterpret_cast<png_bytep>(&image.pixels[y * image.width]));
+    if (!ReadPngInSteps(bytes, rows.data(), png)) Refuse(name, png.message);
+    return image;
+  }
   png.format = PNG_FORMAT_RGBA;
   png.flags |= PNG_IMAGE_FLAG_16BIT_sRGB;  // or 16 bits are taken for linear light, and come out too bright
   // A negative step fills the rows from the last to the first.
@@ -59,7 +100,8 @@ Image DecodeJpg(std::span<const uint8_t> bytes, std::string_view name) {
   Image image;
   Allocate(image, width, height, name);
   auto pixels = reinterpret_cast<unsigned char*>(image.pixels.data());
-  int failed = tjDecompress2(jpeg.handle, bytes.data(), bytes.size(), pixels, width, 0, height, TJPF_RGBA, TJFLAG_BOTTOMUP);
+  int failed =
+      tjDecompress2(jpeg.handle, bytes.data(), bytes.size(), pixels, width, 0, height, TJPF_RGBA, TJFLAG_BOTTOMUP);
   if (failed && tjGetErrorCode(jpeg.handle) != TJERR_WARNING) Refuse(name, tjGetErrorStr2(jpeg.handle));
   if (failed && IsCutOff(bytes)) Refuse(name, "it is cut off");
   if (failed) LogWarning(fmt::format("The picture '{}' is damaged: {}", name, tjGetErrorStr2(jpeg.handle)));

@@ -99,7 +99,8 @@ class JsonValue {
 // The values of one text, and the text itself, which they point into.
 class JsonDocument {
  public:
-  // Strict JSON. FormatException, telling where, for anything else.
+  // Reads JSON, and throws a FormatException that tells where for anything else. It tolerates only what has one obvious
+  // value: leading zeros ("012"), a point with digits on one side ("1.", ".5"), and raw control characters in a text.
   static std::shared_ptr<const JsonDocument> Parse(std::string_view text);
   const JsonValue& GetRoot() const { return _values.get()[0]; }
 

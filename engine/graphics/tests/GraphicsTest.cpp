@@ -1,3 +1,5 @@
+#include <png.h>
+
 #include "engine/core/Log.h"
 #include "engine/graphics/CommandBuffer.h"
 #include "engine/graphics/MeshShapes.h"
@@ -35,10 +37,45 @@ TEST(Image, SixteenBitsAreAsBrightAsEight) {
   EXPECT_EQ(DecodeImage(png, "a").pixels[0], (Color32{64, 64, 64, 255}));
 }
 
+// A picture of 32 x 32 pixels with 16 bits a sample. It says nothing of its gamma for 0.
+static std::vector<uint8_t> DeepPng(int colourType, int interlace, double gamma) {
+  std::vector<uint8_t> file, samples(32 * 32 * 8);
+  for (size_t i = 0; i < samples.size(); ++i) samples[i] = static_cast<uint8_t>(i * 2654435761u >> 13);
+  png_structp png = png_create_write_struct(PNG_LIBPNG_VER_STRING, nullptr, nullptr, nullptr);
+  png_infop info = png_create_info_struct(png);
+  auto append = [](png_structp png, png_bytep bytes, size_t count) {
+    std::copy_n(bytes, count, std::back_inserter(*static_cast<std::vector<uint8_t>*>(png_get_io_ptr(png))));
+  };
+  png_set_write_fn(png, &file, append, [](png_structp) {});
+  png_set_IHDR(png, info, 32, 32, 16, colourType, interlace, 0, 0);
+  if (gamma > 0) png_set_gAMA(png, info, gamma);
+  png_bytep rows[32];
+  for (int y = 0; y < 32; ++y) rows[y] = &samples[y * 32 * 8];
+  png_set_rows(png, info, rows);
+  png_write_png(png, info, 0, nullptr);
+  png_destroy_write_struct(&png, &info);
+  return file;
+}
+
+TEST(Image, InterlacingChangesNoPixel) {
+  for (int type : {PNG_COLOR_TYPE_GRAY, PNG_COLOR_TYPE_GA, PNG_COLOR_TYPE_RGB, PNG_COLOR_TYPE_RGBA}) {
+    for (double gamma : {0.0, 1.0}) {
+      std::vector<uint8_t> interlaced = DeepPng(type, PNG_INTERLACE_ADAM7, gamma);
+      EXPECT_TRUE(DecodeImage(interlaced, "a").pixels ==
+                  DecodeImage(DeepPng(type, PNG_INTERLACE_NONE, gamma), "b").pixels)
+          << type << " " << gamma;
+      interlaced.resize(interlaced.size() / 2);
+      EXPECT_THROW(DecodeImage(interlaced, "a"), InvalidDataException);
+    }
+  }
+}
+
 TEST(Image, SaysWhichPictureIsBadAndWhy) {
   std::vector<uint8_t> png = EncodePng(MakeImage()), jpg = EncodeJpg(MakeImage()), huge = png;
   huge[16] = 0x7f;  // the width's highest byte
-  struct Case { std::vector<uint8_t> bytes; const char* reason;
+  struct Case {
+    std::vector<uint8_t> bytes;
+    const char* reason;
   } cases[] = {
       {{}, "it is empty"},
       {{'G', 'I', 'F', '8'}, "it is neither PNG nor JPEG"},
@@ -68,7 +105,8 @@ TEST(Texture2D, TakesOverPicturesAndStaysAsItIsForBadOnes) {
   ASSERT_TRUE(texture->LoadImage(EncodePng(MakeImage())));
   EXPECT_EQ(texture->GetWidth(), 5);
   EXPECT_EQ(texture->GetPixels(), MakeImage().pixels);
-  EXPECT_EQ(std::vector<uint8_t>(texture->GetRawData().begin(), texture->GetRawData().begin() + 4), (std::vector<uint8_t>{255, 255, 0, 0}));
+  EXPECT_EQ(std::vector<uint8_t>(texture->GetRawData().begin(), texture->GetRawData().begin() + 4),
+            (std::vector<uint8_t>{255, 255, 0, 0}));
   EXPECT_THROW(texture->SetPixels({4, 0, 2, 1}, std::vector<Color32>(2)), ArgumentOutOfRangeException);
   EXPECT_THROW(texture->SetPixels({0, 0, 2, 1}, std::vector<Color32>(3)), ArgumentException);
   ASSERT_TRUE(texture->LoadImage(EncodePng(MakeImage()), true));
@@ -162,11 +200,14 @@ vertex:
 c
 fragment:
 d
-)", "own");
+)",
+                              "own");
   const PassState& state = shader->GetPasses()[0].state;
-  EXPECT_EQ(state.blend, (BlendState{BlendFactor::One, BlendFactor::OneMinusSrcAlpha, BlendFactor::Zero, BlendFactor::One, BlendOperation::Max}));
+  EXPECT_EQ(state.blend, (BlendState{BlendFactor::One, BlendFactor::OneMinusSrcAlpha, BlendFactor::Zero,
+                                     BlendFactor::One, BlendOperation::Max}));
   EXPECT_EQ(state.depth, (DepthState{CompareFunction::Greater, false}));
-  EXPECT_EQ(state.stencil, (StencilState{true, 3, 15, 7, CompareFunction::Equal, StencilOperation::Replace, StencilOperation::Keep, StencilOperation::Zero}));
+  EXPECT_EQ(state.stencil, (StencilState{true, 3, 15, 7, CompareFunction::Equal, StencilOperation::Replace,
+                                         StencilOperation::Keep, StencilOperation::Zero}));
   EXPECT_EQ(state.colorMask, 7);
   EXPECT_EQ(state.offsetFactor, -1);
   EXPECT_EQ(shader->GetPasses()[0].vertex, "#line 13\na\n");
@@ -228,7 +269,9 @@ namespace {
 
 class Textures : public Object, public AssetResolver {
   RT_LOCAL_OBJECT(Textures, AssetResolver)
-  Ref<EngineObject> Resolve(std::string_view address, const Type&) override { return address == "leaf.png" ? leaf : nullptr; }
+  Ref<EngineObject> Resolve(std::string_view address, const Type&) override {
+    return address == "leaf.png" ? leaf : nullptr;
+  }
   std::string GetAddress(EngineObject& asset) override { return &asset == leaf.Get() ? "leaf.png" : ""; }
   Ref<Texture2D> leaf = New<Texture2D>(4, 4);
 };
@@ -274,6 +317,8 @@ TEST(Content, HoldsMaterialsMeshesAndSprites) {
     EXPECT_TRUE(Cast<Mesh>(SceneReader(text, textures).ReadAsset())->boneWeights.empty()) << skin;
     EXPECT_TRUE(log.Contains("elf.asset:1: The bone weights")) << skin;
   }
-  SceneReader(ContentText("rt.Mesh rock\n  content: {vertices: [(0 0 0)] triangles: [(0 1 2)]}\n", "rock.asset"), textures).ReadAsset();
+  SceneReader(ContentText("rt.Mesh rock\n  content: {vertices: [(0 0 0)] triangles: [(0 1 2)]}\n", "rock.asset"),
+              textures)
+      .ReadAsset();
   EXPECT_TRUE(log.Contains("rock.asset:1: Index 1 of a mesh with 1 vertices"));
 }

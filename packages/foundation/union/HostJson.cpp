@@ -46,9 +46,35 @@ static size_t EndOfValue(std::string_view text, size_t value) {
   return text.size();
 }
 
+// Where the text that begins there ends: at the next quote that is escaped as often as its opening one.
+static size_t EndOfQuoted(std::string_view text, size_t value) {
+  auto escapesBefore = [&](size_t quote) { return quote - 1 - text.find_last_not_of('\\', quote - 1); };
+  size_t escapes = escapesBefore(value - 1);
+  for (size_t at = value; (at = text.find('"', at)) != std::string_view::npos; ++at)
+    if (escapesBefore(at) % (2 * escapes + 2) == escapes) return at - escapes;
+  return text.size();
+}
+
+bool NamesAccountCallback(std::string_view text) {
+  static constexpr std::string_view kNames[] = {"LoginCallback",
+                                                "LoginStateChange",
+                                                "SetupPasswordCallback",
+                                                "UpdateBabyInfoData",
+                                                "UpdateAccountData",
+                                                "AccountDataChange",
+                                                "BindAccountCallback",
+                                                "BindThirdAccount",
+                                                "ChangePhoneCallback",
+                                                "PhoneCheckResult",
+                                                "PARENT_CENTER_USER_INFO_CHANGE_CALLBACK"};
+  return std::ranges::any_of(kNames, [&](std::string_view name) { return text.find(name) != std::string_view::npos; });
+}
+
 std::string HideSecrets(std::string_view text) {
   std::string result(text);
-  for (std::string_view name : {"babyID", "headers"}) {
+  std::vector<std::string_view> names = {"babyID", "headers", "post_params", "get_params"};
+  if (NamesAccountCallback(text)) names.push_back("params");
+  for (std::string_view name : names) {
     for (size_t at = 0; (at = result.find(name, at)) != std::string::npos;) {
       at += name.size();
       // Over the quotes, which JSON within JSON escapes, to the colon and the value.
@@ -56,6 +82,8 @@ std::string HideSecrets(std::string_view text) {
       if (colon == std::string::npos || result[colon] != ':') continue;
       at = std::min(result.find_first_not_of(": \\\"", colon), result.size());
       size_t end = EndOfValue(result, at);
+      bool isQuoted = result[at - 1] == '"' && std::count(&result[colon], &result[at], '"') == 1;
+      if (isQuoted) end = std::max(end, EndOfQuoted(result, at));
       if (end > at) result.replace(at, end - at, "***");
     }
   }

@@ -15,7 +15,10 @@ std::string TrimQuotes(std::string_view text);
 // From the whole numbers "screenWidth" and "screenHeight"; none when one is missing. A text that is no JSON object is
 // an error.
 std::optional<rt::Vector2Int> ReadScreenSize(const std::string& json);
-// For logs: the child's id and request headers give way to "***", also in JSON within JSON.
+// Whether the text names a callback of the host whose payload holds data of the account.
+bool NamesAccountCallback(std::string_view text);
+// For logs: the child's id, the headers and parameters of requests and the payloads of account callbacks give way to
+// "***", also in JSON within JSON.
 std::string HideSecrets(std::string_view text);
 
 }  // namespace Kestrum::Zaziv

@@ -17,7 +17,8 @@ void NativeMessageHandler::RegistMessageHandler(const std::string& methodName, H
 }
 
 void NativeMessageHandler::InvokeCommonCallback(const std::string& key, const std::string& data) {
-  rt::Log("[3D] Core3D. Native Common Callback. key: " + key + ", data: " + HideSecrets(data));
+  rt::Log("[3D] Core3D. Native Common Callback. key: " + key +
+          ", data: " + (NamesAccountCallback(key) ? "***" : HideSecrets(data)));
   NativeCallbackInterface::InvokeCommonCallback(key, data);
 }
 

@@ -60,6 +60,7 @@ TEST_F(HostCallbacks, ByNameReachTheirHandlers) {
   ScriptedHost::SendMessage("Game", "tap", "");
   EXPECT_EQ(calls, "login 7 verify ok tap ");
   Call("UpdateBabyInfoData", R"({"babyID":"4711"})");
+  Call("SetupPasswordCallback", R"({"password":"4711"})");
   EXPECT_FALSE(log.Contains("4711"));
 
   Callbacks::ClearEverything();

@@ -152,8 +152,11 @@ void ApkImpl::Build(const std::string& cachePath, const std::string& directory) 
   _cache.lastPackTime = HostPackTime();
   CacheInfo stored = _cache;
   for (std::string& path : stored.zipPaths) path = rt::Path::GetFileName(path);
-  rt::File::ReplaceAllText(cachePath, rt::ToJson(stored));
-  rt::Log("[PKR] Save cache to: " + cachePath);
+  // The index is complete in memory: a full disk only makes the next start build it again.
+  rt::Guarded([&] {
+    rt::File::ReplaceAllText(cachePath, rt::ToJson(stored));
+    rt::Log("[PKR] Save cache to: " + cachePath);
+  });
 }
 
 void ApkImpl::Scan(const std::string& path) {

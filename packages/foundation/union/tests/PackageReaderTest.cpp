@@ -133,6 +133,9 @@ TEST_F(Package, TheIndexIsBuiltAgainOnlyWhenTheInstallationChanged) {
   EXPECT_FALSE(builds([] {}));
   EXPECT_TRUE(builds([&] { rt::File::WriteAllText(folder / "data/_pkr.cache", "{\"version\":"); }));
   EXPECT_TRUE(builds([] { DidavUrezi::GetAppConfig()->versionName = ""; }));
+  // A cache that cannot be written does not stop the start.
+  rt::File::Delete(folder / "data/_pkr.cache");
+  EXPECT_FALSE(builds([&] { folder.Write("data/_pkr.cache/in the way", ""); }));
   Write("split_twice.apk", {{"assets/SUBAPP/x", ""}, {"assets/subapp/LIST.json", ""}});
   EXPECT_THROW(Restart(), rt::InvalidOperationException);
 }

@@ -299,9 +299,12 @@ TEST_F(Union, HubAndTimersOfTheBridge) {
   EXPECT_EQ(total, 5);
 
   int three = 0, endless = 0;
-  uint32_t loopId = DizerUzevudu::MessageReceiver->AddTimer(0.1f, [&] { ++endless; }, -1);
-  uint32_t id = DizerUzevudu::MessageReceiver->AddTimer(0.1f, [&] { ++three; }, 3);
-  uint32_t never = DizerUzevudu::MessageReceiver->AddTimer(0.1f, [&] { ++three; }, 0);
+  uint32_t loopId = DizerUzevudu::MessageReceiver->AddTimer(
+      0.1f, [&] { ++endless; }, -1);
+  uint32_t id = DizerUzevudu::MessageReceiver->AddTimer(
+      0.1f, [&] { ++three; }, 3);
+  uint32_t never = DizerUzevudu::MessageReceiver->AddTimer(
+      0.1f, [&] { ++three; }, 0);
   loop.Step();
   EXPECT_FALSE(DizerUzevudu::MessageReceiver->HasTimer(never));
   loop.Pass(2);
@@ -492,6 +495,12 @@ TEST(HostJson, HidesWhatIsNobodysBusiness) {
   EXPECT_EQ(HideSecrets(R"({"params":"{\"babyID\":\"77\",\"x\":2}"})"), R"({"params":"{\"babyID\":\"***\",\"x\":2}"})");
   EXPECT_EQ(HideSecrets(R"({"headers":{"Token":"abc","o":{}},"url":"u"})"), R"({"headers":***,"url":"u"})");
   EXPECT_EQ(HideSecrets(R"({"headers":"{\"Token\":\"abc\"}","url":"u"})"), R"({"headers":"***","url":"u"})");
+  EXPECT_EQ(HideSecrets(R"({"post_params":"{\"pin\":\"a}b\"}","get_params":"","x":1})"),
+            R"({"post_params":"***","get_params":"","x":1})");
+  EXPECT_EQ(HideSecrets(R"({"p":"{\"post_params\":\"a=1,\\\"2\",\"x\":2}"})"),
+            R"({"p":"{\"post_params\":\"***\",\"x\":2}"})");
+  EXPECT_EQ(HideSecrets(R"({"action":"LoginCallback","params":"a,b"})"),
+            R"({"action":"LoginCallback","params":"***"})");
   EXPECT_EQ(HideSecrets("title:x, babyID:77, scene:, babyID:, a:1"), "title:x, babyID:***, scene:, babyID:, a:1");
   EXPECT_EQ(HideSecrets("kestrum://account/getBabyID"), "kestrum://account/getBabyID");
 }

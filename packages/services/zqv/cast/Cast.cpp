@@ -53,6 +53,7 @@ void Cast::Answer::SetResult(rt::Ref<AnswerResult> result) {
   if (_isDone) return;
   _rawResult = std::move(result);
   _isDone = true;
+  rt::Ref<Answer> self(this);  // A listener may let go of it.
   _complete.Raise();
   _complete.Clear();
 }

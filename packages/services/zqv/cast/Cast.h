@@ -25,8 +25,7 @@ class Cast {
     Key(std::string text) : _text(std::move(text)) {}
     Key(const char* text) : _text(text) {}
     template <class E>
-      requires std::is_enum_v<E>
-    Key(E value) : _text(rt::EnumName(value)) {}
+    requires std::is_enum_v<E> Key(E value) : _text(rt::EnumName(value)) {}
     const std::string& GetText() const { return _text; }
 
    private:
@@ -41,11 +40,10 @@ class Cast {
    public:
     Handler() = default;
     template <class F>
-      requires std::is_constructible_v<Plain, F>
-    Handler(F call) : _call(Plain(std::move(call))) {}
+    requires std::is_constructible_v<Plain, F> Handler(F call) : _call(Plain(std::move(call))) {}
     template <class F>
-      requires(!std::is_constructible_v<Plain, F> && std::is_constructible_v<WithData, F>)
-    Handler(F call) : _call(WithData(std::move(call))) {}
+    requires(!std::is_constructible_v<Plain, F> && std::is_constructible_v<WithData, F>) Handler(F call)
+        : _call(WithData(std::move(call))) {}
     // The target is a pointer, a Ref or a WeakRef.
     template <class T, class C>
     Handler(const T& target, void (C::*method)()) : _call(Plain(target, method)) {}
@@ -82,7 +80,7 @@ class Cast {
   class Answer : public rt::Object, public IYieldableAndAwaitable {
     RT_OBJECT(Answer)
     Answer() = default;
-    explicit Answer(rt::Ref<AnswerResult> result) { SetResult(std::move(result)); }
+    explicit Answer(rt::Ref<AnswerResult> result) : _isDone(true), _rawResult(std::move(result)) {}
     void SetResult(rt::Ref<AnswerResult> result);
 
     // From any thread.

@@ -38,10 +38,8 @@ void Caster::Remove(const Key& key, const Handler& handler) {
   CasterInfos& infos = *found->second;
   for (size_t i = infos.size(); i-- > 0;) {
     if (!(infos[i].handler == handler)) continue;
-    if (m_InvokeCount > 0)
-      infos[i] = {};
-    else
-      infos.erase(infos.begin() + i);
+    CasterInfo removed = std::exchange(infos[i], {});
+    if (m_InvokeCount == 0) infos.erase(infos.begin() + i);
     return;
   }
 }
@@ -154,13 +152,19 @@ void Caster::AddQueryProcessor(const Key& key, rt::Ref<IQueryProcessor> processo
   m_QueryInfos[key.GetText()] = {hash, std::move(processor)};
 }
 
-void Caster::RemoveQueryProcessor(const Key& key) { m_QueryInfos.erase(key.GetText()); }
+void Caster::RemoveQueryProcessor(const Key& key) {
+  // What dies may ask this caster, so here and below it dies after it has left the map.
+  auto removed = m_QueryInfos.extract(key.GetText());
+}
 
 void Caster::Clear(int32_t assemblyHash) {
+  CasterInfos removed;
+  auto processors = m_QueryInfos;
   for (auto at = m_EventInfos.begin(); at != m_EventInfos.end();) {
     CasterInfos& infos = *at->second;
     for (CasterInfo& info : infos) {
-      if (info.assemblyHash == assemblyHash || !::ZQV::Cast::IsAlive(info.assemblyHash)) info = {};
+      if (info.assemblyHash == assemblyHash || !::ZQV::Cast::IsAlive(info.assemblyHash))
+        removed.push_back(std::exchange(info, {}));
     }
     // A send counts on the places in its list, and tidies up behind itself.
     if (m_InvokeCount == 0) std::erase_if(infos, [](const CasterInfo& info) { return info.handler.IsNull(); });
@@ -171,7 +175,7 @@ void Caster::Clear(int32_t assemblyHash) {
 
 void Caster::ClearAll() {
   while (!m_EventInfos.empty()) Remove(m_EventInfos.begin()->first);
-  m_QueryInfos.clear();
+  auto removed = std::exchange(m_QueryInfos, {});
 }
 
 std::string Caster::ToString() const {

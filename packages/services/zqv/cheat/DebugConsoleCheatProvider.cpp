@@ -56,12 +56,14 @@ void DebugConsoleCheatProvider::Clear() {
   }
 }
 
-bool DebugConsoleCheatProvider::Invoke(const std::string& groupName, const std::string& name) {
-  auto group = Find(DEFAULT_TAB_NAME, groupName);
+bool DebugConsoleCheatProvider::Invoke(const std::string& tabName, const std::string& groupName,
+                                       const std::string& name) {
+  auto group = Find(tabName, groupName);
   return group && group->Invoke(name);
 }
-bool DebugConsoleCheatProvider::SetValue(const std::string& groupName, const std::string& name, const rt::Box& val) {
-  auto group = Find(DEFAULT_TAB_NAME, groupName);
+bool DebugConsoleCheatProvider::SetValue(const std::string& tabName, const std::string& groupName,
+                                         const std::string& name, const rt::Box& val) {
+  auto group = Find(tabName, groupName);
   return group && group->SetValue(name, val);
 }
 

@@ -26,17 +26,34 @@ class DebugConsoleCheatProvider : public rt::Object, public ::ZQV::Cheat::ICheat
   void RemoveGroup(const std::string& tabName, const std::string& groupName) override;
   void RemoveGroup(const rt::Ref<ICheatGroup>& group) override;
   void AddCheats(const std::string& groupName, const Entries& entries, bool) override {
-    GetGroup(groupName, false)->AddCheats(entries);
+    AddCheats(DEFAULT_TAB_NAME, groupName, entries);
   }
   void AddCheat(const std::string& groupName, const rt::Ref<Entry>& entry, bool) override {
-    GetGroup(groupName, false)->AddCheat(entry);
+    AddCheat(DEFAULT_TAB_NAME, groupName, entry);
   }
-  void RemoveCheats(const std::string& groupName) override { GetGroup(groupName, false)->Clear(); }
+  void RemoveCheats(const std::string& groupName) override { RemoveCheats(DEFAULT_TAB_NAME, groupName); }
   void RemoveCheat(const rt::Ref<Entry>& entry) override { RemoveCheats({entry}); }
   void RemoveCheats(const Entries& entries) override;
   void Clear() override;
-  bool Invoke(const std::string& groupName, const std::string& name) override;
-  bool SetValue(const std::string& groupName, const std::string& name, const rt::Box& val) override;
+  bool Invoke(const std::string& groupName, const std::string& name) override {
+    return Invoke(DEFAULT_TAB_NAME, groupName, name);
+  }
+  bool SetValue(const std::string& groupName, const std::string& name, const rt::Box& val) override {
+    return SetValue(DEFAULT_TAB_NAME, groupName, name, val);
+  }
+
+  // The same for the groups of any tab.
+  void AddCheats(const std::string& tabName, const std::string& groupName, const Entries& entries) {
+    GetGroup(tabName, groupName, false)->AddCheats(entries);
+  }
+  void AddCheat(const std::string& tabName, const std::string& groupName, const rt::Ref<Entry>& entry) {
+    GetGroup(tabName, groupName, false)->AddCheat(entry);
+  }
+  void RemoveCheats(const std::string& tabName, const std::string& groupName) {
+    GetGroup(tabName, groupName, false)->Clear();
+  }
+  bool Invoke(const std::string& tabName, const std::string& groupName, const std::string& name);
+  bool SetValue(const std::string& tabName, const std::string& groupName, const std::string& name, const rt::Box& val);
 
  private:
   rt::Ref<DebugConsoleCheatGroup> Find(const std::string& tabName, const std::string& groupName) const;

@@ -2,6 +2,7 @@
 
 #include "engine/audio/AudioClip.h"
 #include "engine/core/Describe.h"
+#include "engine/core/StateReset.h"
 #include "engine/graphics/Texture2D.h"
 #include "services/zqv/InitUtil.h"
 
@@ -21,6 +22,7 @@ namespace {
 
 bool _initialized = false;
 bool _wasUsed = false;
+const rt::StateReset firstUse([] { _wasUsed = false; });
 rt::Ref<DL::IDownloadStatistics> _statistics;
 rt::Ref<DL::IDownloadProviderComplex> _complexDownloader;
 rt::Ref<DL::IDownloadProviderSimple> _simpleDownloader;

@@ -4,6 +4,7 @@
 
 #include "engine/core/Log.h"
 #include "engine/files/File.h"
+#include "engine/files/FileReplacement.h"
 #include "engine/files/Path.h"
 #include "engine/net/WebRequest.h"
 #include "foundation/union/package-reader/PackageAssetsLoader.h"
@@ -18,26 +19,24 @@ using Provider = FileDirectoryProvider;
 
 namespace {
 
-constexpr const char* TEMP = ".temp";
-
 std::string Quote(const std::string& path) { return "\"" + path + "\""; }
 
 void CopyFromPackage(const std::string& from, const std::string& relative, const std::string& to) {
   rt::Directory::Create(rt::Path::GetDirectoryName(to));
   std::string address = PathHelper::ToWebRequestUrl(PackageAssetsLoader::GetInfoOrThrow(relative).readPath);
-  std::string temporary = to + TEMP;
-  auto request = rt::New<rt::WebRequest>(address, "GET", rt::New<rt::DownloadFile>(temporary));
+  auto request = rt::New<rt::WebRequest>(address, "GET", rt::New<rt::DownloadFile>(to));
   request->Send();
   while (!request->IsDone()) std::this_thread::sleep_for(std::chrono::microseconds(100));
   if (std::string error = request->GetError(); !error.empty()) {
     rt::LogError(error + ", " + address + "\nCopy failed from " + Quote(from) + " to " + Quote(to));
     rt::Log("webrequest copy failed, trying to copy with packagereader:\n" + Quote(from) + " to " + Quote(to));
-    auto target = rt::New<rt::FileStream>(temporary, rt::FileMode::Create, rt::FileAccess::Write);
+    rt::FileReplacement next(to);
+    auto target = rt::New<rt::FileStream>(next.GetPath(), rt::FileMode::Create, rt::FileAccess::Write);
     PackageAssetsLoader::OpenRead(relative)->CopyTo(*target);
+    target->Close();
+    next.Commit();
   }
-  if (!rt::File::Exists(temporary))
-    throw rt::IOException("无法从StreamingAsset路径" + from + "拷贝资源到目标地点：" + to);
-  rt::File::Move(temporary, to, true);
+  if (!rt::File::Exists(to)) throw rt::IOException("无法从StreamingAsset路径" + from + "拷贝资源到目标地点：" + to);
 }
 
 void CopyOrMoveFile(const std::string& from, const std::string& to, bool copy) {
@@ -48,9 +47,9 @@ void CopyOrMoveFile(const std::string& from, const std::string& to, bool copy) {
     Provider::CreateDirectory(rt::Path::GetDirectoryName(to));
     if (!rt::File::Exists(from)) return;
     if (copy) {
-      // Beside the target, since only there it can take its place in one step.
-      rt::File::Copy(from, to + TEMP, true);
-      rt::File::Move(to + TEMP, to, true);
+      rt::FileReplacement next(to);
+      rt::File::Copy(from, next.GetPath());
+      next.Commit();
     } else {
       rt::File::Move(from, to, true);
     }

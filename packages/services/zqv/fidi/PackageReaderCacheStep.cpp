@@ -2,6 +2,7 @@
 
 #include "engine/files/Directory.h"
 #include "engine/files/File.h"
+#include "engine/files/FileReplacement.h"
 #include "engine/files/Path.h"
 #include "engine/tasks/Threads.h"
 #include "foundation/union/package-reader/PackageAssetsLoader.h"
@@ -15,12 +16,12 @@ namespace {
 // The copy appears whole or not at all.
 void CopyFile(const std::string& fromPath, const std::string& toPath) {
   rt::Ref<rt::Stream> source = PackageAssetsLoader::OpenRead(fromPath);
-  std::string temporary = toPath + ".pkr.tmp";
   rt::Directory::Create(rt::Path::GetDirectoryName(toPath));
-  auto target = rt::New<rt::FileStream>(temporary, rt::FileMode::Create, rt::FileAccess::Write);
+  rt::FileReplacement next(toPath);
+  auto target = rt::New<rt::FileStream>(next.GetPath(), rt::FileMode::Create, rt::FileAccess::Write);
   source->CopyTo(*target);
   target->Close();
-  rt::File::Move(temporary, toPath, true);
+  next.Commit();
 }
 
 }  // namespace

@@ -3,8 +3,6 @@
 #include <thread>
 
 #include "engine/core/Log.h"
-#include "engine/files/File.h"
-#include "engine/files/Path.h"
 #include "engine/tasks/Delay.h"
 #include "foundation/union/package-reader/PackageAssetsLoader.h"
 #include "foundation/union/package-reader/PathHelper.h"
@@ -16,14 +14,12 @@ using ::Kestrum::Zaziv::PackageReader::PackageAssetsLoader;
 using ::Kestrum::Zaziv::PackageReader::PathHelper;
 
 WebRequestCacheStep::WebRequestCacheStep(rt::CancelToken token, std::string relativePath, std::string cachePath)
-    : LoaderStep(std::move(token), std::move(relativePath), std::move(cachePath)),
-      _tmpPath(rt::Path::GetFullPath(_toPath) + ".tmp") {}
+    : LoaderStep(std::move(token), std::move(relativePath), std::move(cachePath)) {}
 
 void WebRequestCacheStep::Begin() {
   std::string address = PathHelper::ToWebRequestUrl(PackageAssetsLoader::GetInfoOrThrow(_fromPath).readPath);
   try {
-    rt::File::Delete(_tmpPath);
-    _webRequest = rt::New<rt::WebRequest>(address, "GET", rt::New<rt::DownloadFile>(_tmpPath));
+    _webRequest = rt::New<rt::WebRequest>(address, "GET", rt::New<rt::DownloadFile>(_toPath));
     _webRequest->Send();
   } catch (...) {
     LogRequestFailure();
@@ -62,26 +58,7 @@ void WebRequestCacheStep::OnStepComplete() {
     LogRequestFailure();
     return Publish(nullptr, PackageReaderCacheStep::Start(_token, _fromPath, _toPath));
   }
-  try {
-    MoveToCache();
-    Publish(nullptr);
-  } catch (...) {
-    FallBack(std::current_exception());
-  }
-}
-
-// A copy that somebody else has made meanwhile stays.
-void WebRequestCacheStep::MoveToCache() {
-  try {
-    if (rt::File::Exists(_toPath))
-      rt::File::Delete(_tmpPath);
-    else
-      rt::File::Move(_tmpPath, _toPath);
-  } catch (const rt::IOException& error) {
-    rt::LogError(error.ToString());
-    rt::File::Delete(_tmpPath);
-  }
-  if (!rt::File::Exists(_toPath)) throw rt::IOException("无法将文件" + _fromPath + "拷贝至" + _toPath);
+  Publish(nullptr);
 }
 
 void WebRequestCacheStep::FallBack(std::exception_ptr exception) {

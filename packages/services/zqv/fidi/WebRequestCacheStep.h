@@ -16,11 +16,9 @@ class WebRequestCacheStep : public LoaderStep {
  private:
   rt::Task<> WaitWebRequestComplete();
   void OnStepComplete();
-  void MoveToCache();
   void FallBack(std::exception_ptr exception);
   void LogRequestFailure();
 
-  const std::string _tmpPath;
   rt::Ref<rt::WebRequest> _webRequest;
 };
 

@@ -58,6 +58,7 @@ Content BuildContent(const Request::RequestBody& body) {
 rt::Ref<rt::WebRequest> Prepare(rt::Ref<rt::WebRequest> request, const Request::StringMap& header, double timeout) {
   for (auto& [name, value] : header) request->SetHeader(name, value);
   request->SetTimeout(std::max(timeout, 0.001));
+  request->SetSilenceTimeout(std::max(timeout, kLongest));
   return request;
 }
 
@@ -106,7 +107,7 @@ rt::Task<Request::TextResponse> GetResponse(rt::Ref<Text> response, rt::Ref<rt::
   } else if (request->GetResult() == rt::WebResult::ProtocolError) {
     Fail(response, request->GetText(), request->GetResponseCode());
   } else {
-    Fail(response, request->GetError(), request->GetError() == "request timeout" ? kCancelled : kNoAnswer);
+    Fail(response, request->GetError(), request->HasTimedOut() ? kCancelled : kNoAnswer);
   }
   co_return response;
 }

@@ -44,6 +44,7 @@ class Response : public rt::Object, public Request::IResponse<T> {
     _exception = std::move(exception);
     // From here on everybody may read them.
     _isDone = true;
+    rt::Ref<Response> self(this);  // A listener may let go of it.
     _complete.Raise();
     _complete.Clear();
     _registration.Unregister();

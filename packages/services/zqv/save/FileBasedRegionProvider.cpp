@@ -6,6 +6,8 @@
 #include "engine/files/AppFolders.h"
 #include "engine/files/Directory.h"
 #include "engine/files/File.h"
+#include "engine/files/FileReplacement.h"
+#include "engine/files/MemoryStream.h"
 #include "engine/files/Path.h"
 #include "engine/tasks/Threads.h"
 #include "foundation/union/DidavUrezi.h"
@@ -65,6 +67,22 @@ void KeepFullDiskBackup(const std::string& path) {
     rt::File::ReplaceAllBytes(path + kFullDiskBackup, rt::File::ReadAllBytes(path));
   } catch (const rt::IOException&) {
     // There was no room even for this.
+  }
+}
+
+// Replaces a region's file by what `write` puts into a stream. A failure is logged, and changes nothing.
+template <class F>
+bool WriteFile(const std::string& path, bool isFileDamaged, F write) {
+  try {
+    rt::Directory::Create(rt::Path::GetDirectoryName(path));
+    if (rt::File::Exists(path) && !isFileDamaged) KeepFullDiskBackup(path);
+    write(rt::New<rt::FileStream>(path + kTemporary, rt::FileMode::Create, rt::FileAccess::Write));
+    rt::FileReplacement::MoveIntoPlace(path + kTemporary, path, path + (isFileDamaged ? kDamaged : kBackup));
+    return true;
+  } catch (...) {
+    LogSaveError(std::current_exception());
+    SafeFileDelete(path + kTemporary);
+    return false;
   }
 }
 
@@ -137,33 +155,44 @@ bool FileBasedRegionProvider::LoadRegion(std::string folder, RegionId id, rt::Re
   return !damaged.empty() && damaged[0] == kVersions[0];
 }
 
-rt::Ref<::ZQV::Save::IRegion> FileBasedRegionProvider::GetRegion(const RegionId& id,
-                                                                 const rt::Ref<IEncryptionProvider>& provider) {
-  if (auto open = _openedRegions.find(id); open != _openedRegions.end()) return open->second.region;
-  if (_warmUps.contains(id)) return FinishWarmUp(id);
-  rt::Ref<IFileBasedRegion> region = CreateRegion(id.appId, id.name, provider);
+rt::Ref<::ZQV::Save::IRegion> FileBasedRegionProvider::TryGetRegion(const RegionId& id,
+                                                                    const rt::Ref<IEncryptionProvider>& provider) {
+  if (_warmUps.contains(id)) FinishWarmUp(id);
+  auto found = _openedRegions.find(id);
+  rt::Ref<IFileBasedRegion> region;
+  if (found == _openedRegions.end()) {
+    region = CreateRegion(id.appId, id.name, provider);
+  } else {
+    region = found->second.region;
+    bool mayLackKey = found->second.isFileDamaged && !region->GetChanged() && !region->GetCustomEncryptionProvider();
+    if (!provider || !mayLackKey) return region;
+    // It was opened, or read ahead, without its key.
+    region->SetCustomEncryptionProvider(provider);
+    region->SetEncrypt(true);
+  }
   bool isFileDamaged = LoadRegion(GetFolderPath(), id, region);
-  _openedRegions[id] = {region, isFileDamaged};
+  ReadUnwritten(id, _openedRegions[id] = {region, isFileDamaged});
   return region;
 }
 
 rt::Ref<::ZQV::Save::IRegion> FileBasedRegionProvider::Get(const std::string& regionName) {
-  return GetRegion(IdOf(regionName));
+  return TryGetRegion(IdOf(regionName));
 }
 rt::Ref<::ZQV::Save::IRegion> FileBasedRegionProvider::Get(const std::string& appId, const std::string& regionName) {
-  return GetRegion(IdOf(appId, regionName));
+  return TryGetRegion(IdOf(appId, regionName));
 }
 rt::Ref<::ZQV::Save::IRegion> FileBasedRegionProvider::GetEncrpytedRegion(
     const std::string& regionName, const rt::Ref<IEncryptionProvider>& provider) {
-  return GetRegion(IdOf(regionName), provider);
+  return TryGetRegion(IdOf(regionName), provider);
 }
 rt::Ref<::ZQV::Save::IRegion> FileBasedRegionProvider::GetEncrpytedRegion(
     const std::string& appId, const std::string& regionName, const rt::Ref<IEncryptionProvider>& provider) {
-  return GetRegion(IdOf(appId, regionName), provider);
+  return TryGetRegion(IdOf(appId, regionName), provider);
 }
 
 bool FileBasedRegionProvider::HasRegion(const RegionId& id) const {
-  return _openedRegions.contains(id) || HasFile(GetPath(GetFolderPath(), id));
+  std::string path = GetPath(GetFolderPath(), id);
+  return _openedRegions.contains(id) || _unwritten.contains(path) || HasFile(path);
 }
 bool FileBasedRegionProvider::Has(const std::string& regionName) { return HasRegion(IdOf(regionName)); }
 bool FileBasedRegionProvider::Has(const std::string& appId, const std::string& regionName) {
@@ -206,7 +235,7 @@ rt::Task<> FileBasedRegionProvider::WarmRegion(RegionId id) {
 rt::Ref<::ZQV::Save::IRegion> FileBasedRegionProvider::FinishWarmUp(const RegionId& id) {
   WarmUp warmUp = _warmUps.extract(id).mapped();
   warmUp.isFileDamaged.Wait();
-  _openedRegions[id] = {warmUp.region, warmUp.isFileDamaged.GetResult()};
+  ReadUnwritten(id, _openedRegions[id] = {warmUp.region, warmUp.isFileDamaged.GetResult()});
   return warmUp.region;
 }
 
@@ -216,24 +245,38 @@ void FileBasedRegionProvider::FinishWarmUps() {
 
 bool FileBasedRegionProvider::SaveRegion(const RegionId& id, OpenRegion& open) {
   std::string path = GetPath(GetFolderPath(), id);
-  try {
-    rt::Directory::Create(rt::Path::GetDirectoryName(path));
-    bool exists = rt::File::Exists(path);
-    if (exists && !open.isFileDamaged) KeepFullDiskBackup(path);
-    open.region->WriteTo(rt::New<rt::FileStream>(path + kTemporary, rt::FileMode::Create, rt::FileAccess::Write));
-    if (exists) rt::File::Move(path, path + (open.isFileDamaged ? kDamaged : kBackup), true);
-    rt::File::Move(path + kTemporary, path, true);
-  } catch (...) {
-    LogSaveError(std::current_exception());
-    SafeFileDelete(path + kTemporary);
+  if (!WriteFile(path, open.isFileDamaged, [&](const rt::Ref<rt::Stream>& file) { open.region->WriteTo(file); }))
     return false;
-  }
+  _unwritten.erase(path);
   open.isFileDamaged = false;
   open.region->ResetChangeState();
   return true;
 }
 
+void FileBasedRegionProvider::KeepUnwritten(const std::string& path, const OpenRegion& open) {
+  rt::Guarded([&] {
+    auto memory = rt::New<rt::MemoryStream>();
+    open.region->WriteTo(memory);
+    _unwritten[path] = {memory->TakeBytes(), open.isFileDamaged};
+  });
+}
+
+void FileBasedRegionProvider::ReadUnwritten(const RegionId& id, OpenRegion& open) {
+  auto found = _unwritten.find(GetPath(GetFolderPath(), id));
+  if (found == _unwritten.end()) return;
+  open.isFileDamaged = true;
+  rt::Guarded([&] {
+    open.region->ReadFrom(rt::New<rt::MemoryStream>(found->second.content));
+    open.isFileDamaged = false;
+  });
+}
+
 void FileBasedRegionProvider::Save() {
+  std::erase_if(_unwritten, [](const auto& entry) {
+    const Unwritten& unwritten = entry.second;
+    return WriteFile(entry.first, unwritten.isFileDamaged,
+                     [&](const rt::Ref<rt::Stream>& file) { file->Write(unwritten.content); });
+  });
   for (auto& [id, open] : _openedRegions) {
     if (open.region->GetChanged()) SaveRegion(id, open);
   }
@@ -250,12 +293,14 @@ void FileBasedRegionProvider::DeleteRegion(const std::string& appId, const std::
   std::vector<RegionId> ids = {IdOf(regionName)};
   if (!appId.empty()) ids.push_back(IdOf(appId, regionName));
   for (const RegionId& id : ids) {
+    _unwritten.erase(GetPath(GetFolderPath(), id));
     for (const char* version : {"", kBackup, kFullDiskBackup, kTemporary, kDamaged})
       SafeFileDelete(GetPath(GetFolderPath(), id) + version);
   }
 }
 
 void FileBasedRegionProvider::DeleteAll() {
+  std::erase_if(_unwritten, [&](const auto& entry) { return entry.first.starts_with(GetFolderPath() + "/"); });
   if (!rt::Directory::Exists(GetFolderPath())) return;
   for (const std::string& path : rt::Directory::GetFiles(GetFolderPath(), "*", rt::Directory::Search::AllBelow))
     SafeFileDelete(path);
@@ -276,10 +321,13 @@ void FileBasedRegionProvider::SwitchBabyID(const std::string& babyID) {
                (!rt::Directory::Exists(folder) || rt::Directory::GetDirectories(folder).empty());
   std::vector<rt::Ref<IFileBasedRegion>> kept;
   for (auto& [id, open] : _openedRegions) {
-    if (isNew && !HasFile(GetPath(folder, id)) && !HasFile(GetPath(folder, {"", id.name}))) {
+    if (open.region->GetChanged()) KeepUnwritten(GetPath(before, id), open);
+    std::string path = GetPath(folder, id);
+    if (isNew && !_unwritten.contains(path) && !HasFile(path) && !HasFile(GetPath(folder, {"", id.name}))) {
       kept.push_back(open.region);
     } else {
       open.isFileDamaged = LoadRegion(folder, id, open.region);
+      ReadUnwritten(id, open);
       open.region->ResetChangeState();
     }
   }

@@ -13,7 +13,7 @@ namespace ZQV::Impl::Save {
 //   ….zqvd.tmp                      a version that is being written
 //   ….zqvd.damaged                  a file that could not be read, when a new one took its place
 //
-// A file is only ever replaced by a complete one, so that a crash costs no more than the last change.
+// A file is only ever replaced by a complete one, so that a crash or a power cut costs no more than the last change.
 class FileBasedRegionProvider : public rt::Object, public virtual ::ZQV::Save::IRegionProvider {
   RT_OBJECT(FileBasedRegionProvider)
   using IRegion = ::ZQV::Save::IRegion;
@@ -64,6 +64,11 @@ class FileBasedRegionProvider : public rt::Object, public virtual ::ZQV::Save::I
     rt::Ref<IFileBasedRegion> region;
     bool isFileDamaged = false;  // it must not become the backup
   };
+  // A region of another child that could not be written before the switch.
+  struct Unwritten {
+    std::vector<uint8_t> content;
+    bool isFileDamaged;
+  };
   struct WarmUp {
     rt::Ref<IFileBasedRegion> region;
     rt::Task<bool> isFileDamaged;
@@ -76,14 +81,18 @@ class FileBasedRegionProvider : public rt::Object, public virtual ::ZQV::Save::I
   static void AdoptOldFiles(const std::string& folder, const RegionId& id);
   static bool LoadRegion(std::string folder, RegionId id, rt::Ref<IFileBasedRegion> region);
 
-  rt::Ref<IRegion> GetRegion(const RegionId& id, const rt::Ref<IEncryptionProvider>& provider = nullptr);
+  rt::Ref<IRegion> TryGetRegion(const RegionId& id, const rt::Ref<IEncryptionProvider>& provider = nullptr);
   bool HasRegion(const RegionId& id) const;
   rt::Task<> WarmRegion(RegionId id);
   rt::Ref<IRegion> FinishWarmUp(const RegionId& id);
   bool SaveRegion(const RegionId& id, OpenRegion& open);
+  void KeepUnwritten(const std::string& path, const OpenRegion& open);
+  // Gives a region that was just read from its file the newer content that waits to be written, if there is any.
+  void ReadUnwritten(const RegionId& id, OpenRegion& open);
 
   std::map<RegionId, OpenRegion> _openedRegions;
   std::map<RegionId, WarmUp> _warmUps;
+  std::map<std::string, Unwritten> _unwritten;  // by path
   ::ZQV::Save::SavingPolicy _savingPolicy = ::ZQV::Save::SavingPolicy::Cached;
 };
 

@@ -4,7 +4,7 @@
 
 namespace ZQV::Impl::Save::KSJson {
 
-// A region as a JSON document, whose members are its values. Bytes are stored as Base64.
+// A region as a JSON document, whose members are its values. A value that is bytes is stored as Base64.
 class KSJsonRegion : public rt::Object, public virtual IFileBasedRegion {
   RT_OBJECT(KSJsonRegion)
   using IEncryptionProvider = ::ZQV::Save::IEncryptionProvider;

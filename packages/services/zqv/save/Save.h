@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 #include <optional>
 #include <string>
 #include <vector>
@@ -7,6 +8,7 @@
 #include "engine/core/Enum.h"
 #include "engine/core/OrderedMap.h"
 #include "engine/files/Stream.h"
+#include "engine/tasks/CancelToken.h"
 #include "engine/tasks/Task.h"
 #include "engine/tasks/Waits.h"
 
@@ -38,6 +40,27 @@ class Save {
     virtual void Encrypt(const rt::Ref<rt::Stream>& stream, const std::string& data) = 0;
     virtual std::string Decrypt(const rt::Ref<rt::Stream>& stream) = 0;
   };
+
+  class IRegion;
+
+  // A view of a region whose values all have one type. It keeps the region alive.
+  //
+  //   auto stars = region->GetIntValue();
+  //   stars.Set("level 1", stars.Get("level 1") + 1);
+  template <class T>
+  class IRegionPropertyOf {
+   public:
+    using Reader = std::function<T(const IRegion&, const std::string& key)>;
+    IRegionPropertyOf(rt::Ref<IRegion> region, Reader read) : _rgs(std::move(region)), _read(std::move(read)) {}
+    T Get(const std::string& key) const { return _read(*_rgs, key); }
+    void Set(const std::string& key, const T& value) const;
+
+   private:
+    rt::Ref<IRegion> _rgs;
+    Reader _read;
+  };
+  // The view for a type that is known only when the program runs.
+  using IRegionProperty = IRegionPropertyOf<rt::Box>;
 
   class IRegion : public rt::Interface {
    public:
@@ -79,6 +102,34 @@ class Save {
     virtual std::optional<rt::OrderedMap<std::string, rt::Box>> TDictValue(const std::string& key,
                                                                            const rt::Type& type) const = 0;
 
+    // These views read like the members above, and write with SetValue.
+    template <class T>
+    IRegionPropertyOf<T> TValue() {
+      return {this, [](const IRegion& region, const std::string& key) { return region.GetValue<T>(key); }};
+    }
+    template <class T>
+    IRegionPropertyOf<std::optional<std::vector<T>>> TListValue() {
+      return {this, [](const IRegion& region, const std::string& key) { return region.TListValue<T>(key); }};
+    }
+    template <class T>
+    IRegionPropertyOf<std::optional<rt::OrderedMap<std::string, T>>> TDictValue() {
+      return {this, [](const IRegion& region, const std::string& key) { return region.TDictValue<T>(key); }};
+    }
+    IRegionProperty TValue(const rt::Type& type);
+    IRegionPropertyOf<std::optional<std::vector<rt::Box>>> TListValue(const rt::Type& type);
+    IRegionPropertyOf<std::optional<rt::OrderedMap<std::string, rt::Box>>> TDictValue(const rt::Type& type);
+    IRegionPropertyOf<std::optional<std::string>> GetStringValue();
+    IRegionPropertyOf<int32_t> GetIntValue();
+    IRegionPropertyOf<int64_t> GetLongValue();
+    IRegionPropertyOf<float> GetFloatValue();
+    IRegionPropertyOf<double> GetDoubleValue();
+    IRegionPropertyOf<bool> GetBoolValue();
+    IRegionPropertyOf<std::optional<std::vector<uint8_t>>> GetBytesValue();
+    // These three throw a NotSupportedException that names the view to use in their place.
+    IRegionProperty GetDictValue();
+    IRegionProperty GetListValue();
+    IRegionProperty GetObjectValue();
+
     // Writes it and takes it from the open ones: the next access reads its file again.
     virtual void Dispose() = 0;
 
@@ -110,7 +161,11 @@ class Save {
     virtual rt::Task<> WarmRegionAsync(std::string appId, std::string regionName) = 0;
     virtual rt::Ref<rt::CustomWait> WarmRegionCoroutine(const std::string& regionName) = 0;
     virtual rt::Ref<rt::CustomWait> WarmRegionCoroutine(const std::string& appId, const std::string& regionName) = 0;
-    // The region is written with this encryption, unless it is open already.
+    rt::Ref<IRegion> GetRegion(const std::string& regionName) { return Get(regionName); }
+    rt::Ref<IRegion> GetRegion(const std::string& appId, const std::string& regionName) {
+      return Get(appId, regionName);
+    }
+    // The region is written with this encryption, unless it is open already and could be read without it.
     virtual rt::Ref<IRegion> GetEncrpytedRegion(const std::string& regionName,
                                                 const rt::Ref<IEncryptionProvider>& provider) = 0;
     virtual rt::Ref<IRegion> GetEncrpytedRegion(const std::string& appId, const std::string& regionName,
@@ -121,6 +176,8 @@ class Save {
     virtual void DeleteAll() = 0;
     // Writes what has changed.
     virtual void Save() = 0;
+    // No provider supports it: it throws a NotSupportedException. Callers use Save().
+    virtual rt::Task<> SaveAsync(rt::CancelToken cancellationToken = {});
     // Open regions then hold what is saved for that child; a child without any saves takes over their values.
     virtual void SwitchBabyID(const std::string& babyID) = 0;
   };
@@ -137,5 +194,10 @@ class Save {
   static bool CheckInit();
   static void ClearEverything();
 };
+
+template <class T>
+void Save::IRegionPropertyOf<T>::Set(const std::string& key, const T& value) const {
+  _rgs->SetValue(key, value);
+}
 
 }  // namespace ZQV

@@ -2,6 +2,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
+#include "engine/core/StateReset.h"
 #include "foundation/union/DidavUrezi.h"
 #include "services/zqv/InitUtil.h"
 #include "services/zqv/scene/MiddlewareSet.h"
@@ -21,6 +22,8 @@ namespace ZQV {
 
 namespace {
 bool _initialized = false;
+bool _wasUsed = false;
+const rt::StateReset firstUse([] { _wasUsed = false; });
 rt::Ref<Scene::ISwitchSessionFactory> _sessionFactory;
 rt::Ref<Scene::ISceneLoader> _sceneLoader;
 rt::Ref<Scene::ISceneGoBackManager> _gobackMan;
@@ -28,6 +31,13 @@ Impl::Scene::MiddlewareSet _middlewares;
 float _defaultMinLoadingSceneStayTime = 1;
 Scene::Animation _defaultAnimation;
 rt::Ref<Scene::ISwitchSession> _currentSession;
+
+// Only the very first use starts the service: its own start and its clean-up ask for these too.
+template <class T>
+T Started(const T& service) {
+  if (!_wasUsed) Scene::CheckInit();
+  return service;
+}
 
 template <class T>
 void SetIfAbsent(rt::Ref<T>& slot, rt::Ref<T> value) {
@@ -76,10 +86,10 @@ rt::Task<> Scene::AsyncActionMiddleware::ProcessAsync(rt::Ref<ISwitchSession> se
   return func ? func(std::move(session)) : rt::Task<>::Completed();
 }
 
-rt::Ref<Scene::ISceneGoBackManager> Scene::GetGoBackManager() { return _gobackMan; }
+rt::Ref<Scene::ISceneGoBackManager> Scene::GetGoBackManager() { return Started(_gobackMan); }
 float Scene::GetDefaultMinLoadingSceneStayTime() { return _defaultMinLoadingSceneStayTime; }
 void Scene::SetDefaultMinLoadingSceneStayTime(float value) { _defaultMinLoadingSceneStayTime = value; }
-Scene::Animation Scene::GetDefaultSwitchSceneAnimation() { return _defaultAnimation; }
+Scene::Animation Scene::GetDefaultSwitchSceneAnimation() { return Started(_defaultAnimation); }
 void Scene::SetDefaultSwitchSceneAnimation(Animation animation) { _defaultAnimation = std::move(animation); }
 
 rt::Ref<Scene::ISwitchSession> Scene::GetCurrentSession() { return _currentSession; }
@@ -119,7 +129,7 @@ rt::Ref<Scene::ISwitchSession> Scene::GetOrCreateSessionToken(const std::string&
     throw rt::ArgumentException("[GetOrCreateSessionToken] appId is null or empty. sceneName: " + sceneName);
   if (!CheckInit()) return nullptr;
   if (IsSwitching()) throw SwitchSceneAlreadyStartedException();
-  if (_currentSession) _currentSession->Dispose();
+  if (rt::Ref<ISwitchSession> previous = _currentSession) previous->Dispose();
 
   rt::Ref<ISwitchSession> session = _sessionFactory->Create(appId, sceneName, tag);
   _currentSession = session;
@@ -132,8 +142,8 @@ rt::Ref<Scene::ISwitchSession> Scene::GetOrCreateSessionToken(const std::string&
   return session;
 }
 
-void Scene::OnSwitchingEnd() {
-  if (!_currentSession || _currentSession->GetState() < SwitchSessionState::SceneLoaded) {
+void Scene::OnSwitchingEnd(const rt::Ref<ISwitchSession>& session) {
+  if (_currentSession != session || session->GetState() < SwitchSessionState::SceneLoaded) {
     rt::LogWarning("OnSwitchingEnd: CurrentSession is null or state is not SwitchSessionState.SceneLoaded");
     return;
   }
@@ -203,6 +213,7 @@ void Scene::ForceClear() {
 }
 
 bool Scene::CheckInit() {
+  _wasUsed = true;
   if (InitUtil::CheckInit(_initialized, "Scene")) {
     InitUtil::CheckNull(_sessionFactory, "Scene", "ISwitchSessionFactory");
     InitUtil::CheckNull(_sceneLoader, "Scene", "ISceneLoader");

@@ -315,7 +315,7 @@ class Scene {
     else
       return rt::New<ActionMiddleware>(std::move(process), phase);
   }
-  static void OnSwitchingEnd();
+  static void OnSwitchingEnd(const rt::Ref<ISwitchSession>& session);
 };
 
 }  // namespace ZQV

@@ -28,10 +28,22 @@ class RunToken {
   ~RunToken() { _source->Dispose(); }
   RunToken(const RunToken&) = delete;
   const rt::CancelToken& Get() const { return _token; }
+  const rt::Ref<rt::CancelSource>& GetSource() const { return _source; }
 
  private:
   const rt::Ref<rt::CancelSource> _source;
   const rt::CancelToken _token;
+};
+
+// Holds a flag up until the end of the scope.
+class Raised {
+ public:
+  explicit Raised(bool& flag) : _flag(flag) { _flag = true; }
+  ~Raised() { _flag = false; }
+  Raised(const Raised&) = delete;
+
+ private:
+  bool& _flag;
 };
 
 std::string OrNull(const std::string& text) { return text.empty() ? "null" : text; }
@@ -53,7 +65,9 @@ rt::Task<rt::Ref<ISceneRes>> SceneSwitchSession::Run(rt::LoadSceneMode mode, rt:
   const rt::CancelToken& token = run.Get();
   Report("20.070.0100 SceneSwitch.BeginTask");
   token.ThrowIfCancelled();
-  if (_state != State::Ready) throw Facade::SwitchSceneAlreadyStartedException();
+  if (_state != State::Ready || _isRunning) throw Facade::SwitchSceneAlreadyStartedException();
+  const Raised running(_isRunning);
+  _run = run.GetSource();
   co_await RunPhase(Phase::PrepareUnloadPrevious, token);
   token.ThrowIfCancelled();
   _state = State::Started;
@@ -63,6 +77,7 @@ rt::Task<rt::Ref<ISceneRes>> SceneSwitchSession::Run(rt::LoadSceneMode mode, rt:
   co_await RunPhase(Phase::BeforeUnloadPrevious, token);
   if (mode == rt::LoadSceneMode::Single) co_await GoToLoadingScene(token);
   co_await RunPhase(Phase::AfterUnloadPrevious, token);
+  token.ThrowIfCancelled();
   rt::SceneManager::SetLoadingPriority(rt::LoadingPriority::High);
   if (_anim) Report("20.070.0130 SceneSwitch.BeginTask");
   co_await Animate(&Facade::ISwitchSceneAnimation::LoadingPhaseComplete, token);
@@ -71,6 +86,7 @@ rt::Task<rt::Ref<ISceneRes>> SceneSwitchSession::Run(rt::LoadSceneMode mode, rt:
   rt::Ref<ISceneRes> sceneRes = co_await LoadTarget(token);
   DidavUrezi::SendGameState3D(rt::Format("20.070.0140 SceneSwitch.BeginTask | app={0} target={1} {2}", _appId,
                                          OrNull(_targetScene), _endSignalSent));
+  if (_state == State::Ended) throw rt::OperationCanceledException(token);
   _state = State::SceneLoaded;
   if (GetLeaveLoadingMode() == Facade::LeaveLoadingMode::AfterSceneLoaded || _endSignalSent) {
     Report("20.070.0150 SceneSwitch.BeginTask");
@@ -199,8 +215,17 @@ rt::Task<> SceneSwitchSession::DoEnd(rt::CancelToken token) {
     LogError("当前State：" + std::string(rt::EnumName(_state)) + ",不能结束场景切换!");
     co_return;
   }
+  if (_isEnding) {
+    while (_isEnding) co_await rt::NextFrame();
+    co_return;
+  }
   if (_anim) Report("20.070.0850 SceneSwitch.DoEnd");
-  co_await Animate(&Facade::ISwitchSceneAnimation::TargetPhaseComplete, token);
+  {
+    const Raised ending(_isEnding);
+    co_await Animate(&Facade::ISwitchSceneAnimation::TargetPhaseComplete, token);
+  }
+  // It may have been disposed meanwhile.
+  if (_state == State::Ended) co_return;
   _state = State::Ended;
   Report("20.070.0900 SceneSwitch.DoEnd");
   co_await RunPhase(Phase::Complete, token);
@@ -220,8 +245,10 @@ void SceneSwitchSession::Redirect(const std::string& appId, const std::string& s
 void SceneSwitchSession::Dispose() {
   rt::Log("SceneSwitch.Dispose: " + _appId);
   if (_state == State::Ended) return;
-  if (_anim) _anim->TargetPhaseComplete().Forget();
+  rt::Ref<SceneSwitchSession> self(this);
+  if (_anim && !_isEnding) _anim->TargetPhaseComplete().Forget();
   _state = State::Ended;
+  if (_isRunning) _run->Cancel();
 }
 
 void SceneSwitchSession::Report(const char* milestone) const {

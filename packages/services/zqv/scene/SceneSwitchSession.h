@@ -16,7 +16,7 @@ class SceneSwitchSession : public SceneSwitchSessionBase {
   void Redirect(const std::string& appId, const std::string& sceneName, Facade::Tag sceneTag) override;
   rt::Task<rt::Ref<ISceneRes>> BeginAdditive() override;
   rt::Task<> End() override;
-  // Ends it without its last phase.
+  // Ends it for good, without its last phase. A run that is under way is cancelled.
   void Dispose() override;
 
  private:
@@ -38,6 +38,9 @@ class SceneSwitchSession : public SceneSwitchSessionBase {
 
   Facade::Animation _anim;
   rt::Ref<Facade::ISceneLoader> _loader;
+  rt::Ref<rt::CancelSource> _run;
+  bool _isRunning = false;  // also in the first phase, while the state is still Ready
+  bool _isEnding = false;   // while the last animation plays
   bool _endSignalSent = false;
   bool _targetSceneChosen = false;
   bool _targetSceneActivated = false;

@@ -157,7 +157,8 @@ TEST_F(CastTest, LateAnswersArriveOnceAndNotAfterACancellation) {
   EXPECT_EQ(answer.GetResult()->GetResult()->AsInt(), 5);
 
   std::string heard;
-  caster->QueryCallback("later", [&](const Ref<Cast::Answer>& done) { heard += done->GetResult()->ToString(); }, "x");
+  caster->QueryCallback(
+      "later", [&](const Ref<Cast::Answer>& done) { heard += done->GetResult()->ToString(); }, "x");
   processor->pending->SetResult(six);
   EXPECT_EQ(heard, "6");
 
@@ -223,6 +224,38 @@ TEST_F(CastTest, TheResetEmptiesEverythingAndItStartsAgain) {
   Bootstrapper::ClearEverything();
   Impl::Cleaner::Execute();
   EXPECT_FALSE(Cast::GetDefault());
+}
+
+TEST_F(CastTest, AnAskerMayAskAgainWhenItIsAnswered) {
+  auto caster = Cast::GetDefault();
+  auto processor = New<Processor>(true);
+  caster->AddQueryProcessor("ask", processor);
+  caster->QueryCallback(
+      "ask", [&](const Ref<Cast::Answer>&) { caster->QueryCallback("ask", nullptr, 2); }, 1);
+  processor->pending->SetResult(New<Cast::AnswerResult>(true, 1));
+  EXPECT_FALSE(processor->pending->IsDone());
+}
+
+class FailingAtItsEnd : public Processor {
+  RT_LOCAL_OBJECT(FailingAtItsEnd, Processor)
+  FailingAtItsEnd() : Processor(true) {}
+  ~FailingAtItsEnd() override { pending->SetResult(New<Cast::AnswerResult>(false, nullptr)); }
+};
+
+TEST_F(CastTest, AProcessorThatDiesMayMakeSomebodyAsk) {
+  for (bool all : {true, false}) {
+    auto caster = Cast::Get("Story");
+    int refusals = 0;
+    for (const char* key : {"a", "b", "c"}) {
+      caster->AddQueryProcessor(key, New<FailingAtItsEnd>());
+      auto askAll = [&](const Ref<Cast::Answer>&) {
+        for (const char* other : {"a", "b", "c"}) refusals += !caster->Query(other)->GetException();
+      };
+      caster->QueryCallback(key, askAll, 1);
+    }
+    all ? Cast::Kill("Story") : caster->Clear(FailingAtItsEnd::StaticType().GetModule().GetHash());
+    EXPECT_EQ(refusals, 9);
+  }
 }
 
 }  // namespace cast_test

@@ -8,6 +8,7 @@
 #include "services/zqv/Cleaner.h"
 #include "services/zqv/ModuleSteps.h"
 #include "services/zqv/cheat/AutomationCheatProvider.h"
+#include "services/zqv/cheat/DebugConsoleCheatProvider.h"
 #include "services/zqv/cheat/EmptyCheatProvider.h"
 #include "tests/support/Games.h"
 #include "tests/support/LogCapture.h"
@@ -155,6 +156,17 @@ TEST_F(DebugConsoleTest, ShowsEntriesThatPeopleUse) {
   Cheat::Show();
   EXPECT_TRUE(Cheat::IsShown());
   Cheat::Hide();
+}
+
+TEST_F(DebugConsoleTest, GroupsOfOneNameOnTwoTabsAreTwo) {
+  auto provider = New<ZQV::Impl::Cheat::DebugConsoleCheatProvider>();
+  provider->AddCheat("Tools", "Game", Note("Win"));
+  provider->AddCheats("Tools", "Game", {Entry::IntField("Coins", 1)});
+  EXPECT_FALSE(provider->Invoke("Game", "Win"));
+  EXPECT_TRUE(provider->Invoke("Tools", "Game", "Win"));
+  EXPECT_TRUE(provider->SetValue("Tools", "Game", "Coins", 5));
+  provider->RemoveCheats("Tools", "Game");
+  EXPECT_FALSE(provider->Invoke("Tools", "Game", "Win"));
 }
 
 TEST_F(DebugConsoleTest, TabsWaitForThePanelToOpen) {

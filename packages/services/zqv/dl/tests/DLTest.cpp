@@ -4,6 +4,7 @@
 #include "engine/graphics/Image.h"
 #include "engine/graphics/Texture2D.h"
 #include "services/zqv/Bootstrapper.h"
+#include "services/zqv/ModuleSteps.h"
 #include "tests/support/LogCapture.h"
 
 namespace dl_test {
@@ -78,6 +79,14 @@ TEST(DLTypes, WithoutItsServiceTheFacadeGivesNothing) {
   DL::GetUrlCallback("http://a/b", [&](const Ref<DL::IDownloadDetailResult>& none) { calls += none.IsNull(); });
   DL::QueueFilesCallback({"http://a/b"}, "/tmp", [&](const Ref<DL::IDownloadQueue>& none) { calls += none.IsNull(); });
   EXPECT_EQ(calls, 2);
+}
+
+TEST(DLTypes, AGetterStartsTheServiceOnlyAsItsFirstUse) {
+  Impl::ModuleSteps::AddStarts();
+  EXPECT_TRUE(DL::GetManager());
+  Impl::ModuleSteps::Find("DL")->GetCleanUp()();
+  EXPECT_FALSE(DL::GetStatistics());
+  Bootstrapper::ClearEverything();
 }
 
 }  // namespace dl_test

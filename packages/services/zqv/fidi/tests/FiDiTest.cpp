@@ -264,8 +264,8 @@ class LoaderTest : public FilesTest {
 };
 
 TEST_F(LoaderTest, FallsBackToThePackageReader) {
-  // The request cannot write its temporary file.
-  rt::Directory::Create(copy + ".tmp/x");
+  // The request cannot open the package, which the reader holds open.
+  rt::File::Move(Package(), Package() + ".moved");
   for (bool wait : {false, true}) {
     auto loader = Make("subapp/list.txt");
     loader->BeginRead();
@@ -279,6 +279,26 @@ TEST_F(LoaderTest, FallsBackToThePackageReader) {
     log.Clear();
     rt::File::Delete(copy);
   }
+}
+
+TEST_F(LoaderTest, TwoFirstOpensOfOneFileBothGetAllOfIt) {
+  const std::string content(24'000'000, 'a');
+  WritePackage({{"subapp/big", content}});
+  auto first = Make("subapp/big"), second = Make("subapp/big");
+  first->BeginRead();
+  // The second begins when the first has copied a part.
+  auto hasBegun = [&] {
+    auto files = rt::Directory::GetFiles(Folder() / "cache", "copy.txt*");
+    return !files.empty();
+  };
+  rt::Directory::Create(Folder() / "cache");
+  while (!hasBegun()) std::this_thread::yield();
+  second->BeginRead();
+  for (auto& loader : {first, second}) {
+    loader->ForceCompleteSync();
+    EXPECT_EQ(loader->GetLoadedStream()->GetLength(), std::ssize(content));
+  }
+  EXPECT_EQ(rt::Directory::GetFiles(Folder() / "cache").size(), 1u);
 }
 
 TEST_F(LoaderTest, EndsOnceWhateverHappens) {

@@ -20,7 +20,7 @@ class LoggerWrapper : public rt::Object {
   ::ZQV::LogLevel GetLogLevel() const { return _logger->GetLogLevel(); }
   void SetLogLevel(::ZQV::LogLevel value) {
     _logger->SetLogLevel(value);
-    _region->SetValue(_logger->GetTag(), int32_t(value));
+    _region->SetValue(LoggerFactory::KeyOf(_logger->GetTag()), int32_t(value));
     Save::GetProvider()->Save();
   }
 

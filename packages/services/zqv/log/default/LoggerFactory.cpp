@@ -48,13 +48,16 @@ rt::Ref<::ZQV::Save::IRegion> LoggerFactory::OpenSettings() {
   return regions ? regions->Get(".nimbo", "appLoggerSettings") : nullptr;
 }
 
+std::string LoggerFactory::KeyOf(const std::string& tag) { return rt::IsBlank(tag) ? "<default>" + tag : tag; }
+
 rt::Ref<ILogger> LoggerFactory::CreateLogger(const std::string& name, LogLevel logLevel) {
   TryOpenSave();
   if (auto found = _loggers.find(name); found != _loggers.end()) {
     if (auto logger = found->second.Lock()) return logger;
     _loggers.erase(found);
   }
-  if (_save && _save->Has(name)) logLevel = LogLevel(_save->GetValue<int32_t>(name));
+  if (_save && _save->Has(KeyOf(name)))
+    rt::Guarded([&] { logLevel = LogLevel(_save->GetValue<int32_t>(KeyOf(name))); });
   auto logger = rt::New<DefaultLogger>(name, logLevel);
   _loggers[name] = rt::WeakRef<ILogger>(logger);
   return logger;

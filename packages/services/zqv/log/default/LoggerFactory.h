@@ -14,6 +14,8 @@ class LoggerFactory : public rt::Object, public ILoggerFactory {
   static std::vector<rt::Ref<ILogger>> GetValidLoggers(bool sort);
   // The stored levels, by tag.
   static rt::Ref<::ZQV::Save::IRegion> OpenSettings();
+  // The key of a logger's level among them. Regions take no blank key, which the default logger's tag would be.
+  static std::string KeyOf(const std::string& tag);
   static void ClearEverything();
 };
 

@@ -161,6 +161,7 @@ TEST_F(LogTest, LevelsSetInTheDebugConsoleAreRemembered) {
             "Options[] pinned[] page[bool.裁剪=False bool.Token=True action.全部重置 enum.Default=Info enum.Art=Info "
             "enum.music=Info ]");
   ask("Use", {"music", LogLevel::Error});
+  ask("Use", {"Default", LogLevel::Warning});
   ask("Use", {"裁剪", true});
   EXPECT_EQ(rt::Preferences::GetInt("LogUploader_noContentTrucating"), 1);
   EXPECT_EQ(music->GetLogLevel(), LogLevel::Error);
@@ -172,7 +173,11 @@ TEST_F(LogTest, LevelsSetInTheDebugConsoleAreRemembered) {
   };
   restart();
   EXPECT_EQ(music->GetLogLevel(), LogLevel::Error);
+  EXPECT_EQ(Log::GetDefaultLogger()->GetLogLevel(), LogLevel::Warning);
+  ZQV::Save::GetRegions()->Get(".nimbo", "appLoggerSettings")->SetValue("odd", "no number");
+  EXPECT_EQ(Log::GetLogger("odd", LogLevel::Error)->GetLogLevel(), LogLevel::Error);
   ZQV::Impl::Log::Default::DebugConsoleLoggerSettings::ShowSettings();
+  ask("Use", {"Default", LogLevel::Info});
   ask("Use", {"全部重置", nullptr});
   EXPECT_TRUE(log.Contains("重置完毕"));
   restart();

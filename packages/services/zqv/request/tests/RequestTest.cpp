@@ -15,6 +15,7 @@
 #include "services/zqv/request/LazyProtocol.h"
 #include "services/zqv/request/Response.h"
 #include "stand-ins/ScriptedHost.h"
+#include "tests/support/BadServers.h"
 #include "tests/support/HttpServer.h"
 #include "tests/support/LogCapture.h"
 #include "tests/support/TempAppFolders.h"
@@ -114,6 +115,24 @@ TEST_F(RequestTest, FailuresComeWithTheirCode) {
   EXPECT_TRUE(server.GetRequests("/post").empty());
   EXPECT_THROW(Request::HttpGet("file:///etc/passwd"), rt::FormatException);
   EXPECT_THROW(Request::HttpGet(server.GetUrl("/a"), {}, {{"X", "a\r\nY: b"}}), rt::ArgumentException);
+}
+
+TEST_F(RequestTest, NoBadServerIsTakenForSuccess) {
+  test::HttpServer badServer;
+  const std::string content(1000, 'a');
+  for (const test::BadServer& bad : test::BadServers(content)) {
+    if (bad.looksSound) continue;
+    bad.Serve(badServer, "/file", content);
+    EXPECT_TRUE(loop.Run(HttpRequestManager::GetAsync(badServer.GetUrl("/file"), {}, {}, 0.2f, {}))->GetException())
+        << bad.what;
+  }
+}
+
+TEST_F(RequestTest, AListenerMayLetGoOfItsResponse) {
+  auto response = rt::New<Response<std::string>>();
+  response->AddComplete([&] { response = nullptr; });
+  response->SetResult("done", 200);
+  EXPECT_TRUE(response.IsNull());
 }
 
 TEST_F(RequestTest, OnlyTheFirstOutcomeOfAResponseCounts) {

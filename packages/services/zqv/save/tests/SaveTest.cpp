@@ -32,12 +32,13 @@ struct Player {
   RT_RECORD(Player)
   std::string name;
   std::vector<int> stars;
+  uint64_t seed = 0;
   bool operator==(const Player&) const = default;
 };
 
 }  // namespace save_test
 
-RT_CLASS(save_test::Player, RT_FIELD(name), RT_FIELD(stars));
+RT_CLASS(save_test::Player, RT_FIELD(name), RT_FIELD(stars), RT_FIELD(seed));
 
 namespace save_test {
 
@@ -277,6 +278,55 @@ TEST_F(SaveTest, RegionsOpenOnceAndCloseWhenDisposed) {
   EXPECT_EQ(Progress()->GetValue<int>("level"), 3);
 }
 
+TEST_F(SaveTest, ExtremesComeBackAndCostNoOtherValue) {
+  auto comesBack = [&]<class T>(const T& value) {
+    Progress()->SetValue("other", R"(\" 9223372036854775808)");
+    Progress()->TValue<T>().Set("value", value);
+    EXPECT_EQ(Progress()->TValue<T>().Get("value"), value);
+    Provider()->Save();
+    Restart();
+    EXPECT_EQ(Progress()->TValue<T>().Get("value"), value);
+    EXPECT_EQ(Progress()->GetStringValue().Get("other"), R"(\" 9223372036854775808)");
+    EXPECT_FALSE(HasReported());
+  };
+  const uint64_t large = uint64_t(1) << 63;
+  comesBack(large);
+  comesBack(INT64_MIN);
+  comesBack(std::vector<uint64_t>{1, UINT64_MAX, large, 2});
+  comesBack(std::vector<double>{1e300, -1e-300, 1e22});
+  comesBack(Player{"", {}, large});
+  comesBack(std::vector<rt::Bytes>{{1, 255}, {}});
+  comesBack(rt::OrderedMap<std::string, rt::Bytes>{{"a", {0, 7}}});
+  comesBack(std::optional<rt::Bytes>({3, 4}));
+}
+
+TEST_F(SaveTest, ViewsReadAndWriteValuesOfOneType) {
+  RegionRef region = Provider()->GetRegion("hall", "progress");
+  EXPECT_EQ(region->GetIntValue().Get("none"), 0);
+  EXPECT_EQ(region->GetBytesValue().Get("none"), std::nullopt);
+  region->GetBytesValue().Set("bytes", rt::Bytes{1, 2, 3});
+  EXPECT_EQ(region->GetStringValue().Get("bytes"), "AQID");
+  region->TListValue<int>().Set("list", std::vector{1, 2});
+  EXPECT_EQ(region->TListValue(rt::TypeOf<std::string>()).Get("list"), (std::vector<rt::Box>{"1", "2"}));
+  EXPECT_EQ(region->TDictValue<int>().Get("list"), std::nullopt);
+  region->TValue(rt::TypeOf<int>()).Set("number", 5);
+  EXPECT_EQ(region->GetDoubleValue().Get("number"), 5);
+  EXPECT_THROW(region->GetObjectValue(), rt::NotSupportedException);
+}
+
+TEST_F(SaveTest, ARegionThatWasReadAheadStillTakesItsKey) {
+  auto key = rt::New<AESEncryptionProvider>(rt::Bytes(32, 1));
+  for (int coins : {0, 1, 2}) {
+    if (coins > 0) loop.Run(Provider()->WarmRegionAsync("hall", "purse"));
+    RegionRef purse = Provider()->GetEncrpytedRegion("hall", "purse", key);
+    EXPECT_EQ(purse->GetValue<int>("coins"), coins);
+    purse->SetValue("coins", coins + 1);
+    Provider()->Save();
+    Restart();
+  }
+  EXPECT_FALSE(Exists("appdata/hall/purse.zqvd.damaged"));
+}
+
 TEST_F(SaveTest, NamesCannotLeaveTheFolder) {
   auto provider = Provider();
   for (const char* name : {"..", "../x", "a/b", "a\\b", "/x", "."}) {
@@ -405,6 +455,27 @@ TEST_F(ChildrenTest, EveryChildHasItsOwnSaves) {
   Switch("ben");
   EXPECT_EQ(DidavUrezi::GetBabyID(), "anna");
   EXPECT_TRUE(log.Contains("不支持切换babyID"));
+}
+
+TEST_F(ChildrenTest, WhatCouldNotBeWrittenOutlivesASwitch) {
+  const std::string obstacle = Path("anna/appdata/hall/progress.zqvd.tmp");
+  Switch("ben");
+  SaveLevel(7);
+  Switch("anna");
+  SaveLevel(1);
+  rt::Directory::Create(obstacle);
+  SaveLevel(2);
+  Switch("ben");
+  EXPECT_EQ(Level(), 7);
+  Switch("anna");
+  EXPECT_EQ(Level(), 2);
+  Switch("ben");
+  rt::Directory::Delete(obstacle);
+  Provider()->Save();
+  Restart();
+  EXPECT_EQ(Level(), 7);
+  Switch("anna");
+  EXPECT_EQ(Level(), 2);
 }
 
 TEST_F(ChildrenTest, TheFirstChildTakesOverWhatWasSavedBefore) {

@@ -158,6 +158,46 @@ TEST_F(SceneTest, SwitchesThroughTheLoadingSceneInSixPhases) {
   EXPECT_THROW(loop.Run(session->Begin()), Scene::SwitchSceneAlreadyStartedException);
 }
 
+TEST_F(SceneTest, ADisposedSwitchStaysEndedAndLeavesTheNextAlone) {
+  for (Phase phase : {Phase::PrepareUnloadPrevious, Phase::BeforeUnloadPrevious, Phase::AfterUnloadPrevious,
+                      Phase::BeforeLoadTarget, Phase::AfterLoadTarget}) {
+    SCOPED_TRACE(rt::EnumName(phase));
+    bool isWaiting = false;
+    std::string completed;
+    Session first = Scene::GetOrCreateSession("app", "A");
+    first->AddMiddleware(
+        New<Scene::AsyncActionMiddleware>([&]() -> rt::Task<> { return isWaiting = true, rt::Delay(0.25); }, phase));
+    first->AddCompleteCallback([&] { completed += "A"; });
+    rt::Task<> run = first->Begin();
+    EXPECT_TRUE(loop.RunUntil([&] { return isWaiting; }));
+    EXPECT_THROW(loop.Run(first->Begin()), Scene::SwitchSceneAlreadyStartedException);
+    // One that has not left its first phase gives way by itself.
+    if (phase != Phase::PrepareUnloadPrevious) first->Dispose();
+    Session second = Scene::GetOrCreateSession("app", "B");
+    second->AddCompleteCallback([&] { completed += "B"; });
+    loop.Run(second->Begin());
+    EXPECT_THROW(loop.Run(run), rt::OperationCanceledException);
+    EXPECT_EQ(first->GetState(), State::Ended);
+    EXPECT_EQ(completed, "B");
+    EXPECT_EQ(GetActive(), "B");
+  }
+}
+
+TEST_F(SceneTest, TheLastPhaseRunsOnceOrNotAtAll) {
+  for (bool isDisposed : {false, true}) {
+    int completions = 0;
+    Session session = Scene::GetOrCreateSession("app", "A");
+    session->SetLeaveLoadingMode(Scene::LeaveLoadingMode::Manual);
+    session->AddCompleteCallback([&] { ++completions; });
+    loop.Run(session->Begin());
+    rt::Task<> first = session->End(), second = session->End();
+    if (isDisposed) session->Dispose();
+    loop.Run(second);
+    EXPECT_TRUE(first.IsCompleted());
+    EXPECT_EQ(completions, isDisposed ? 0 : 1);
+  }
+}
+
 TEST_F(SceneTest, GoesBackToTheNearestModuleAndToTheRoot) {
   Switch("app", "home", Scene::Tag::Title);
   Switch("app", "moduleA", Scene::Tag::Module);
@@ -196,7 +236,7 @@ TEST_F(SceneTest, KeepsTheWayBackShort) {
       {"app", "home", Tag::Title, "start moduleB home"},
   };
   auto manager = Scene::GetGoBackManager();
-  EXPECT_FALSE(manager);
+  EXPECT_TRUE(manager);
   ASSERT_TRUE(Scene::CheckInit());
   for (size_t count = 1; count <= steps.size(); ++count) {
     manager = Scene::GetGoBackManager();
