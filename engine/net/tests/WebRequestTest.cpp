@@ -340,26 +340,22 @@ TEST_F(WebRequestTest, ManyAtATime) {
   }
 }
 
-TEST(WebRequestSilence, OnlyASilentServerTimesOut) {
-  TestLoop loop;
-  test::HttpServer server;
-  server.Answer("/file", {.body = Pattern(12'000'000)});
-  auto send = [&](Ref<DownloadHandler> handler) {
-    auto request = New<WebRequest>(server.GetUrl("/file"), "GET", handler);
-    request->SetSilenceTimeout(0.3);
+TEST_F(WebRequestTest, OnlyASilentServerTimesOut) {
+  for (const char* name : {"slow", "silent"}) folder.Write(name, Pattern(20'000));
+  folder.Write("resting", std::string(6'000'000, 'a'));
+  server.Misbehave("/slow", {.bytesPerSecond = 10'000});
+  server.Misbehave("/silent", {.stallAfter = 100});
+  auto send = [&](const char* path, Ref<DownloadHandler> handler) {
+    auto request = New<WebRequest>(server.GetUrl(path), "GET", handler);
+    request->SetSilenceTimeout(1.5);
     return request->Send();
   };
-  server.Misbehave("/file", {.bytesPerSecond = 20'000'000}, 1);
-  auto slow = send(nullptr);
-  slow->SleepUntilDone();
+  // While no frame runs, the transfer that has a script rests for it.
+  auto slow = send("/slow", nullptr), silent = send("/silent", nullptr),
+       resting = send("/resting", New<Script>(1 << 20));
+  SleepUntilDone(slow);
+  EXPECT_TRUE(loop.RunUntil([&] { return resting->IsDone() && silent->IsDone(); }));
   EXPECT_EQ(slow->GetError(), "");
-  // While no frame runs, this transfer rests for its handler.
-  auto resting = send(New<Script>(1 << 20));
-  std::this_thread::sleep_for(std::chrono::milliseconds(600));
-  EXPECT_TRUE(loop.RunUntil([&] { return resting->IsDone(); }));
   EXPECT_EQ(resting->GetError(), "");
-  server.Misbehave("/file", {.stallAfter = 100}, 1);
-  auto silent = send(nullptr);
-  EXPECT_TRUE(loop.RunUntil([&] { return silent->IsDone(); }));
   EXPECT_TRUE(silent->HasTimedOut());
 }

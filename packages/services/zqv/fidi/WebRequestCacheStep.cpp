@@ -18,6 +18,10 @@ WebRequestCacheStep::WebRequestCacheStep(rt::CancelToken token, std::string rela
 
 void WebRequestCacheStep::Begin() {
   std::string address = PathHelper::ToWebRequestUrl(PackageAssetsLoader::GetInfoOrThrow(_fromPath).readPath);
+  if (_token.IsCancelled()) {
+    if (_end.TryClaim()) FallBack(std::make_exception_ptr(rt::OperationCanceledException(_token)));
+    return;
+  }
   try {
     _webRequest = rt::New<rt::WebRequest>(address, "GET", rt::New<rt::DownloadFile>(_toPath));
     _webRequest->Send();
