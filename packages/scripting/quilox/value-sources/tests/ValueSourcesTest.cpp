@@ -4,9 +4,11 @@
 #include "scripting/quilox/blackboard/BlackboardContainers.h"
 #include "scripting/quilox/blackboard/VariablesConfig.h"
 #include "scripting/quilox/core/errors/ErrorCollectors.h"
+#include "scripting/quilox/logics/LogicContainers.h"
 #include "scripting/quilox/value-sources/BlackboardSources.h"
 #include "scripting/quilox/value-sources/MaterialSources.h"
 #include "scripting/quilox/value-sources/MemberSources.h"
+#include "scripting/quilox/value-sources/WeakLogicUnitReferenceRefType.h"
 #include "scripting/quilox/variables/VRef.h"
 #include "tests/support/LogCapture.h"
 #include "tests/support/TestLoop.h"
@@ -97,6 +99,28 @@ TEST_F(ValueSources, ARenderersMaterialIsItsOwnUnlessTheSharedOneIsAskedFor) {
   color->isReadOnly = true;
   Over<ColorRef>(color)->SetValue(rt::Color::White());
   EXPECT_EQ(shared->GetColor(), rt::Color::Black());
+}
+
+TEST_F(ValueSources, AUnitIsFoundByItsContainerOrItsIdWhileItLives) {
+  auto container = root->AddComponent<SimpleLogicContainer>();
+  rt::Ref<IBasicLogicUnit> unit = container->GetLogicUnit();
+  auto source = rt::New<WeakLogicUnitReferenceRefType>(unit->GetId());
+  EXPECT_FALSE(source->GetIsValid());
+  auto byId = Over<LogicUnitRef>(source);
+  auto byUnit = Over<LogicUnitRef>(rt::New<BasicLogicUnitRefType>());
+  auto byContainer = Over<LogicUnitRef>(rt::New<BasicLogicUnitRefType>());
+  byUnit->SetValue(unit);
+  byContainer->SetRawValue(container);
+  byContainer->SetRawValue(root->GetTransform());
+  ASSERT_EQ(collector->GetErrors().size(), 1u);
+  EXPECT_TRUE(rt::IsError<rt::InvalidCastException>(collector->GetErrors()[0]->GetException()));
+  byUnit->SetValue(rt::New<SimpleLogicUnit>());
+  EXPECT_EQ(LastError(), "RootObject is null");
+
+  for (const auto& variable : {byId, byUnit, byContainer})
+    EXPECT_TRUE(variable->GetIsValid() && variable->GetValue() == unit);
+  rt::DestroyImmediate(container);
+  for (const auto& variable : {byId, byUnit, byContainer}) EXPECT_FALSE(variable->GetValue());
 }
 
 TEST_F(ValueSources, ABoundVariableFollowsTheBlackboardThatIsMeantAtTheMoment) {
