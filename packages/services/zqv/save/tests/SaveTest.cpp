@@ -1,5 +1,10 @@
 #include "services/zqv/save/Save.h"
 
+#include <sys/syscall.h>
+#include <unistd.h>
+
+#include <filesystem>
+
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
 #include "engine/crypto/Cipher.h"
@@ -25,6 +30,13 @@
 #include "tests/support/LogCapture.h"
 #include "tests/support/TempAppFolders.h"
 #include "tests/support/TestLoop.h"
+
+// Stands in front of the system's call, so that a test hears what is flushed to the disk.
+static std::function<void(const std::string& name)> onFlush;
+extern "C" int fsync(int file) {
+  if (onFlush) onFlush(std::filesystem::read_symlink("/proc/self/fd/" + std::to_string(file)).filename());
+  return static_cast<int>(syscall(SYS_fsync, file));
+}
 
 namespace save_test {
 
@@ -298,6 +310,15 @@ TEST_F(SaveTest, ExtremesComeBackAndCostNoOtherValue) {
   comesBack(std::vector<rt::Bytes>{{1, 255}, {}});
   comesBack(rt::OrderedMap<std::string, rt::Bytes>{{"a", {0, 7}}});
   comesBack(std::optional<rt::Bytes>({3, 4}));
+}
+
+TEST_F(SaveTest, ANewVersionIsOnTheDiskBeforeTheOldOneGivesWay) {
+  SaveLevel(1);
+  std::string flushes;
+  onFlush = [&](const std::string& name) { flushes += name + " with " + rt::File::ReadAllText(file) + "; "; };
+  SaveLevel(2);
+  onFlush = nullptr;
+  EXPECT_EQ(flushes, R"(progress.zqvd.tmp with {"level":1}; hall with {"level":2}; )");
 }
 
 TEST_F(SaveTest, ViewsReadAndWriteValuesOfOneType) {
