@@ -1,5 +1,8 @@
 #include "services/zqv/fidi/FiDi.h"
 
+#include <filesystem>
+#include <thread>
+
 #include "engine/core/Log.h"
 #include "engine/files/AppFolders.h"
 #include "engine/files/File.h"
@@ -286,13 +289,14 @@ TEST_F(LoaderTest, TwoFirstOpensOfOneFileBothGetAllOfIt) {
   WritePackage({{"subapp/big", content}});
   auto first = Make("subapp/big"), second = Make("subapp/big");
   first->BeginRead();
-  // The second begins when the first has copied a part.
-  auto hasBegun = [&] {
-    auto files = rt::Directory::GetFiles(Folder() / "cache", "copy.txt*");
-    return !files.empty();
+  // The second begins when the first has copied half.
+  auto isHalfWay = [&] {
+    std::error_code gone;
+    for (auto& file : std::filesystem::directory_iterator(Folder() / "cache", gone))
+      if (file.file_size(gone) > content.size() / 2) return true;
+    return false;
   };
-  rt::Directory::Create(Folder() / "cache");
-  while (!hasBegun()) std::this_thread::yield();
+  while (!isHalfWay()) std::this_thread::yield();
   second->BeginRead();
   for (auto& loader : {first, second}) {
     loader->ForceCompleteSync();
