@@ -1,6 +1,7 @@
 #include "engine/render/SimplePipeline.h"
 
 #include "engine/core/Describe.h"
+#include "engine/render/ImageEffect.h"
 
 namespace rt {
 
@@ -24,6 +25,7 @@ void SimplePipeline::Render(RenderContext& context, const std::vector<Ref<Camera
     if (camera->GetClearFlags() == CameraClear::Skybox) context.DrawSkybox();
     context.DrawRenderers(visible, {.firstQueue = RenderQueue::LastOpaque + 1, .sorting = SortTransparent});
     context.Submit();
+    ApplyImageEffects(context, camera);
   }
 }
 

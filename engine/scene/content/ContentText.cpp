@@ -55,7 +55,19 @@ class ContentParser {
     std::string text;
   };
 
+  // Returns where the first field of an item begins that has it on the line of its dash ("- name: lamp"), or 0.
+  static size_t FindFieldBehindDash(std::string_view line) {
+    if (!line.starts_with("- ")) return 0;
+    size_t start = std::min(line.find_first_not_of(' ', 1), line.size()), end = start;
+    while (end < line.size() && !EndsWord(line[end])) ++end;
+    return end > start && end < line.size() && line[end] == ':' ? start : 0;
+  }
+
   void ParseLine(int indent, std::string_view line) {
+    if (size_t field = FindFieldBehindDash(line)) {
+      ParseLine(indent, "-");
+      return ParseLine(indent + int(field), line.substr(field));
+    }
     if (_skipBelow >= 0 && indent > _skipBelow) return;
     _skipBelow = -1;
     while (_blocks.back().indent >= indent) _blocks.pop_back();

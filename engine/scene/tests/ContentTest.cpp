@@ -5,6 +5,7 @@
 #include "engine/core/Log.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/scene/content/Copy.h"
+#include "engine/scene/content/CopyPublicFields.h"
 #include "engine/scene/content/SceneReader.h"
 #include "engine/scene/content/SceneWriter.h"
 #include "engine/scene/tests/Furniture.h"
@@ -61,8 +62,7 @@ object "The \"old\" room" &room
     bytes: "00ff10"
     drawers:
       - {label: spoons depth: 3}
-      -
-        label: "forks"
+      - label: "forks"
         content: &lamp
     lamp: &lamp
     neighbour: &other
@@ -138,6 +138,16 @@ TEST_F(ContentTest, ReadsWritesAndCopiesEveryKindOfField) {
   EXPECT_NE(copied->first, cupboard->first);
   EXPECT_EQ(copied->runs + SecretOf(copied), 0);
   EXPECT_EQ(Copy(cupboard)->GetSceneObject()->GetName(), "The \"old\" room");
+}
+
+TEST_F(ContentTest, PublicFieldsAreAssignedAndWhatTheyReferToIsShared) {
+  auto from = Read(kRoom)[0]->GetComponent<Cupboard>(), to = New<SceneObject>()->AddComponent<Cupboard>();
+  SecretOf(from) = 5;
+  CopyPublicFields(*from, *to);
+  EXPECT_EQ(to->numbers, (std::vector<int>{5, 6, 7}));
+  EXPECT_EQ(to->first, from->first);
+  EXPECT_EQ(SecretOf(to), 0);
+  EXPECT_THROW(CopyPublicFields(*from, *to->GetTransform()), ArgumentException);
 }
 
 TEST_F(ContentTest, SharedObjectsStayShared) {

@@ -1,0 +1,29 @@
+#pragma once
+#include "engine/graphics/Texture.h"
+#include "engine/scene/Scene.h"
+
+namespace rt {
+
+enum class LightmapsMode { NonDirectional, CombinedDirectional };
+RT_ENUM(LightmapsMode, NonDirectional, CombinedDirectional)
+
+// The light that was baked for a part of a scene. The direction map may be absent.
+struct LightmapData {
+  RT_RECORD(LightmapData)
+  Ref<Texture> lightmapColor;
+  Ref<Texture> lightmapDir;
+};
+
+// The settings of one scene's light, for pipelines and components to read. In content it stands on a root object.
+class SceneLighting : public Component {
+  RT_OBJECT(SceneLighting)
+  // Returns that of the scene. A scene without one gets one with the defaults, on a hidden object.
+  static Ref<SceneLighting> Of(const Ref<Scene>& scene);
+  static Ref<SceneLighting> OfActiveScene();
+
+  bool fog = false;
+  std::vector<LightmapData> lightmaps;
+  LightmapsMode lightmapsMode = LightmapsMode::CombinedDirectional;
+};
+
+}  // namespace rt

@@ -1,0 +1,5 @@
+#include "engine/scene/EditorHooks.h"
+
+#include "engine/core/Describe.h"
+
+RT_CLASS(rt::IEditorHooks);
