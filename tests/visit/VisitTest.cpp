@@ -9,6 +9,10 @@
 #include "engine/render/SortingLayers.h"
 #include "engine/text/Json.h"
 #include "host/stage/Stage.h"
+#include "scripting/quilox/blackboard/BlackboardDomain.h"
+#include "scripting/quilox/blackboard/BlackboardMaster.h"
+#include "scripting/quilox/logics/LogicUnitMaster.h"
+#include "scripting/quilox/signal-system/SignalBus.h"
 #include "sub-apps/sub-app-system/launching/SubAppSystem.h"
 #include "tests/support/Games.h"
 #include "tests/support/LogCapture.h"
@@ -137,6 +141,35 @@ TEST_F(VisitTest, TheSecondVisitIsLikeTheFirst) {
   Play();
   EXPECT_EQ(GetMilestones(), milestones);
   EXPECT_EQ(Remains(), first);
+}
+
+// Its own instruction counts up a variable of its scene's blackboard, and listens to the bus.
+TEST_F(VisitTest, AScriptedGameRunsAlikeEachTimeAndLeavesNothing) {
+  Install("grove", "glade.scene");
+  auto expectPlayed = [&](int times) {
+    EXPECT_EQ(std::ranges::count(log.Lines(), "the grove has 7 trees"), times);
+    ASSERT_TRUE(Quillfox::BlackboardDomain::GetCurrent());
+    EXPECT_TRUE(Quillfox::BlackboardDomain::GetCurrent()->GetLongTerm());
+    EXPECT_EQ(Quillfox::BlackboardDomain::GetCurrent()->GetCurrentScene(), Quillfox::BlackboardMaster::Get("glade"));
+    EXPECT_EQ(Quillfox::LogicUnitMaster::GetAll("planting").size(), 1u);
+  };
+  std::optional<Remains> first;
+  for (int visit = 0; visit < 2; ++visit) {
+    log.Clear();
+    Enter("grove");
+    expectPlayed(1);
+    GoTo("reef", [] { SubAppSystem::Launch("reef"); });
+    GoTo("grove", [] { SubAppSystem::Launch("grove"); });
+    expectPlayed(2);
+    Exit();
+    EXPECT_EQ(log.Lines(rt::LogType::Exception), Lines{});
+    EXPECT_EQ(Remains().mappedCode, 0);
+    EXPECT_EQ(Remains().sceneObjects, Lines{"NativePluginEventHandler"});
+    EXPECT_EQ(Quillfox::SignalBus::CountNodes(), 0u);
+    EXPECT_FALSE(Quillfox::BlackboardDomain::GetCurrent());
+    if (first) EXPECT_EQ(Remains(), *first);
+    first = Remains();
+  }
 }
 
 // One that is built as games are, with windows, texts, saves and a way to start.

@@ -20,6 +20,7 @@
 #include "foundation/union/natives/GameStatusSender.h"
 #include "saving/stowbin-hybrid/StowbinCleaner.h"
 #include "scene-tools/effects/EffectManager.h"
+#include "scripting/quilox/logics/QuillfoxStartup.h"
 #include "services/analytics/Analytics.h"
 #include "services/product/ParentVerification.h"
 #include "services/product/ProductGlobal.h"
@@ -84,6 +85,7 @@ void AppCleaner::BuildFront(const rt::Ref<Sweeper>& sweeper) {
 
 void AppCleaner::BuildMiddle(const rt::Ref<Sweeper>& sweeper) {
   sweeper->Middle("SimworldTearDown", &Stowbin::Hybrid::StowbinCleaner::Cleanup, kPriority);
+  sweeper->Middle("QuillfoxCleanup", &Quillfox::QuillfoxStartup::Cleanup, kPriority);
   sweeper->Middle("LoggerMan.Cleanup", &Plainkit::LoggerMan::Cleanup, kPriority);
   sweeper->Middle("SubAppSuperDownloadMan", &SuperDownload::SubAppSuperDownloadMan::ClearEverything, kPriority);
   sweeper->Middle("BackgroundJobs", &BackgroundJobs::ClearEverything, kPriority);

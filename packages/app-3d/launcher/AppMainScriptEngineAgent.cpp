@@ -11,6 +11,7 @@
 #include "foundation/union/DidavUrezi.h"
 #include "foundation/union/DizerUzevudu.h"
 #include "saving/stowbin-hybrid/StowbinCleaner.h"
+#include "scripting/quilox/logics/QuillfoxStartup.h"
 #include "services/zqv/cast/Cast.h"
 #include "services/zqv/fidi/FiDi.h"
 #include "sub-apps/frwk/launching/FRWKSceneLauncher.h"
@@ -54,6 +55,7 @@ rt::Task<> AppMainScriptEngineAgent::OnUnloadDomainBefore(Domain domain) {
   // The code is unloaded whatever happens here, so every service has to hear of it.
   Guarded([] { Kestrum::Zaziv::DizerUzevudu::MessageReceiver->ClearWeakHandlers(); });
   Guarded(&Kestrum::Zaziv::Core3D::NativeCallbackInterface::ClearHandlers);
+  Guarded(&Quillfox::QuillfoxStartup::CleanupOnDomainUnload);
   Guarded(&Stowbin::Hybrid::StowbinCleaner::Cleanup);
   Guarded(&Plainkit::LoggerMan::Cleanup);
   Guarded(&Kestrum::Zaziv::DidavUrezi::RsetCollisionMatrix);
@@ -67,7 +69,9 @@ rt::Task<> AppMainScriptEngineAgent::OnUnloadDomainBefore(Domain domain) {
     Kestrum::Brio::KSJsonSerializer::RemoveCachedTypes(domain->GetAssemblyFullName());
 }
 
-rt::Task<> AppMainScriptEngineAgent::OnUnloadDomainCompleted(Domain) { return rt::Task<>::Completed(); }
+rt::Task<> AppMainScriptEngineAgent::OnUnloadDomainCompleted(Domain) {
+  return Quillfox::QuillfoxStartup::RestoreAfterDomainUnload();
+}
 
 }  // namespace App::Main
 

@@ -19,6 +19,7 @@
 #include "foundation/core3d/helpers/InspectorHelpers.h"
 #include "foundation/ks-brio/GlobalObject.h"
 #include "foundation/union/DidavUrezi.h"
+#include "scripting/quilox/logics/QuillfoxStartup.h"
 #include "services/product/ProductGlobal.h"
 #include "services/zqv/log/Log.h"
 #include "services/zqv/scene/Scene.h"
@@ -87,7 +88,7 @@ void BasicLaunchProcedure::PostBuild(const Startupster& startupster) {
   startupster->AddSection(&InitDownloads, "SubAppSuperDownloadMan");
   startupster->AddSection(&AddStageHandlers, "SubAppSystem-Post");
   startupster->AddSection(&Missing, "Plainkit");
-  startupster->AddSection(&Missing, "Quillfox");
+  startupster->AddSection(&Quillfox::QuillfoxStartup::Initialize, "Quillfox");
   startupster->AddSection(&AppGlobal::Startup, "AppGlobal");
   startupster->AddSection(&Missing, "Automation");
   if (DidavUrezi::CheatEnabled && RemoteInspectorHelper::GetAutoEnabled())

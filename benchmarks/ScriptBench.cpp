@@ -1,0 +1,89 @@
+#include <benchmark/benchmark.h>
+
+#include <lua5.4/lauxlib.h>
+#include <lua5.4/lualib.h>
+
+#include "benchmarks/Allocations.h"
+#include "engine/core/Describe.h"
+#include "engine/scene/SceneManager.h"
+#include "engine/tasks/MainLoop.h"
+#include "scripting/quilox/logics/LogicContainers.h"
+#include "scripting/quilox/variables/VRef.h"
+
+// One frame of 10,000 scripts that each add a number to a variable for ever: as logic units, and as Lua coroutines.
+namespace script_bench {
+
+using namespace Quillfox;
+
+constexpr int kScripts = 10000;
+
+class IN_Add : public BasicInstruction {
+  RT_OBJECT(IN_Add)
+  rt::Ref<IntRef> amount = VRef::Basic::Int(1), sum = VRef::Basic::Int(0);
+
+ protected:
+  EvalResult OnEvaluate(const TimeSession&) override {
+    sum->SetValue(sum->GetValue() + amount->GetValue());
+    return EvalResult::Running;
+  }
+};
+
+void ScriptFrame_LogicUnits(benchmark::State& state) {
+  rt::SceneManager::Reset();
+  rt::Ref<IN_Add> last;
+  for (int i = 0; i < kScripts; ++i) {
+    auto object = rt::New<rt::SceneObject>("script");
+    object->SetActive(false);
+    object->AddComponent<SimpleLogicContainer>()->GetInnerLogicUnit()->AddInstruction(last = rt::New<IN_Add>());
+    object->SetActive(true);
+  }
+  for (int i = 0; i < 2; ++i) rt::MainLoop::RunFrame();
+  int before = last->sum->GetValue();
+  {
+    Allocations allocations(state);
+    for (auto _ : state) rt::MainLoop::RunFrame();
+  }
+  if (last->sum->GetValue() - before != state.iterations()) state.SkipWithError("the units did not run");
+  rt::SceneManager::Reset();
+}
+BENCHMARK(ScriptFrame_LogicUnits)->Unit(benchmark::kMicrosecond);
+
+// The engine's own share of the frame above.
+void ScriptFrame_Empty(benchmark::State& state) {
+  rt::SceneManager::Reset();
+  Allocations allocations(state);
+  for (auto _ : state) rt::MainLoop::RunFrame();
+}
+BENCHMARK(ScriptFrame_Empty)->Unit(benchmark::kMicrosecond);
+
+// They are resumed from here, which is quicker than from a loop in Lua.
+void ScriptFrame_LuaCoroutines(benchmark::State& state) {
+  lua_State* lua = luaL_newstate();
+  luaL_openlibs(lua);
+  luaL_checkstack(lua, kScripts + 10, nullptr);
+  luaL_loadstring(lua, R"(
+    local self, yield = {amount = 1, sum = 0}, coroutine.yield
+    while true do
+      self.sum = self.sum + self.amount
+      yield()
+    end)");
+  std::vector<lua_State*> scripts;
+  for (int i = 0; i < kScripts; ++i) {
+    scripts.push_back(lua_newthread(lua));
+    lua_pushvalue(lua, 1);
+    lua_xmove(lua, scripts.back(), 1);
+  }
+  for (auto _ : state) {
+    for (lua_State* script : scripts) {
+      int results;
+      if (lua_resume(script, lua, 0, &results) != LUA_YIELD) state.SkipWithError("a coroutine has ended");
+    }
+  }
+  lua_close(lua);
+}
+BENCHMARK(ScriptFrame_LuaCoroutines)->Unit(benchmark::kMicrosecond);
+
+}  // namespace script_bench
+
+RT_CLASS(script_bench::IN_Add, RT_BASES(Quillfox::BasicInstruction), RT_FIELD(amount),
+         RT_FIELD(sum).With(Quillfox::WritableAttribute));

@@ -1,0 +1,129 @@
+#include "scripting/quilox/lib/logics/ConditionalRun.h"
+
+#include "engine/core/Describe.h"
+#include "engine/core/text/Text.h"
+#include "engine/scene/content/Authored.h"
+#include "scripting/quilox/core/DLog.h"
+#include "scripting/quilox/logics/LogicUnitMaster.h"
+
+RT_CLASS(Quillfox::Lib::ConditionalRunLogicUnit::ICondition, RT_BASES(Quillfox::IRequireInitialize));
+RT_CLASS(Quillfox::Lib::ConditionalRunLogicUnit::IAction, RT_BASES(Quillfox::IRequireInitialize));
+RT_CLASS(Quillfox::Lib::ConditionalRunLogicUnit, RT_BASES(Quillfox::LogicUnitBase),
+         RT_FIELD(condition).With(rt::ByReference), RT_FIELD(cancelOther), RT_FIELD(inverseResult),
+         RT_FIELD(actionAfterCheck).With(rt::ByReference), RT_FIELD(actionOnSuccess).With(rt::ByReference),
+         RT_FIELD(actionOnFailure).With(rt::ByReference));
+RT_CLASS(Quillfox::Lib::ConditionalRunLogicContainer, RT_BASES(Quillfox::BaseLogicContainer),
+         RT_FIELD(_logicUnit).Hidden().With(rt::Serialized));
+RT_CLASS(Quillfox::Lib::VarRefCondition, RT_BASES(Quillfox::Lib::ConditionalRunLogicUnit::ICondition),
+         RT_FIELD(variable).With(rt::ByReference));
+RT_CLASS(Quillfox::Lib::InstructionInOwnUnit, RT_BASES(Quillfox::IRequireInitialize),
+         RT_FIELD(_instruction).Hidden().With(rt::ByReference));
+RT_CLASS(Quillfox::Lib::RunInstrCondition,
+         RT_BASES(Quillfox::Lib::InstructionInOwnUnit, Quillfox::Lib::ConditionalRunLogicUnit::ICondition));
+RT_CLASS(Quillfox::Lib::RunInstrAction,
+         RT_BASES(Quillfox::Lib::InstructionInOwnUnit, Quillfox::Lib::ConditionalRunLogicUnit::IAction));
+RT_CLASS(Quillfox::Lib::RunLogicUnitAction, RT_BASES(Quillfox::Lib::ConditionalRunLogicUnit::IAction),
+         RT_FIELD(_logicUnit).Hidden().With(rt::Serialized));
+
+namespace Quillfox::Lib {
+
+void ConditionalRunLogicUnit::OnInitialize(const InitializeContext& ctx, bool onlyEssentials) {
+  auto initialize = [&](rt::Ref<IRequireInitialize> field, const char* name) {
+    if (field) field->Initialize(ctx.WithName(name), onlyEssentials);
+  };
+  initialize(inverseResult, "inverseResult");
+  initialize(cancelOther, "cancelOther");
+  initialize(condition, "condition");
+  if (!actionOnSuccess) throw rt::NullReferenceException("actionOnSuccess");
+  initialize(actionOnSuccess, "actionOnSuccess");
+  initialize(actionOnFailure, "actionOnFailure");
+  initialize(actionAfterCheck, "actionAfterCheck");
+}
+
+void ConditionalRunLogicUnit::OnRun() {
+  uint32_t run = GetRunCount();
+  rt::Ref(condition)->BeginCheck();
+  if (run == GetRunCount() && !GetDestroyed() && !condition->IsChecking()) RunActions();
+}
+
+void ConditionalRunLogicUnit::OnTick(const TimeSession&) {
+  if (!condition->IsChecking()) RunActions();
+}
+
+void ConditionalRunLogicUnit::RunActions() {
+  bool succeeded = condition->GetResult() != inverseResult->GetValue();
+  if (rt::Ref<IAction> action = actionAfterCheck) action->Execute();
+  rt::Ref<IAction> chosen = succeeded ? actionOnSuccess : actionOnFailure;
+  rt::Ref<IAction> other = succeeded ? actionOnFailure : actionOnSuccess;
+  if (cancelOther->GetValue() && other) other->Cancel();
+  if (chosen || succeeded) chosen->Execute();
+  Stop();
+}
+
+void ConditionalRunLogicUnit::OnDispose() {
+  if (condition) condition->Dispose();
+  for (const rt::Ref<IAction>& action : {actionAfterCheck, actionOnSuccess, actionOnFailure}) {
+    if (action) action->Dispose();
+  }
+}
+
+void VarRefCondition::Initialize(const InitializeContext& ctx, bool onlyEssentials) {
+  if (variable) variable->Initialize(ctx, onlyEssentials);
+}
+
+bool VarRefCondition::Read() const {
+  if (!variable->GetIsValid()) {
+    if (rt::Ref<Error> error = variable->GetError()) error->Throw();
+    throw VariableInvalidException("The condition's variable is not valid.");
+  }
+  if (auto flag = rt::Cast<BoolRef>(variable)) return flag->GetValue();
+  if (auto number = rt::Cast<IntRef>(variable)) return number->GetValue() > 0;
+  if (auto number = rt::Cast<FloatRef>(variable)) return number->GetValue() > 0;
+  if (auto text = rt::Cast<StringRef>(variable)) return !rt::IsBlank(text->GetValue().value_or(""));
+  throw rt::NotSupportedException("不支持的变量类型：" + std::string(variable->GetType().GetFullName()));
+}
+
+void InstructionInOwnUnit::Initialize(const InitializeContext& ctx, bool onlyEssentials) {
+  if (!_logicUnit) {
+    _logicUnit = rt::New<OneLineInstrLogicUnit>();
+    _logicUnit->instruction = _instruction;
+  }
+  _logicUnit->Initialize(ctx, onlyEssentials);
+  if (!onlyEssentials) LogicUnitMaster::Register(_logicUnit, ctx, false);
+}
+
+void RunInstrCondition::BeginCheck() {
+  _logicUnit->Run();
+  if (!_logicUnit->GetDestroyed()) IsChecking();
+}
+
+bool RunInstrCondition::IsChecking() {
+  if (_logicUnit->GetState() == LogicUnitState::Running) return true;
+  if (_instruction->GetEvalResult() == EvalResult::Running)
+    throw rt::InvalidOperationException("目标指令还在运行：" + std::string(_instruction->GetType().GetFullName()));
+  _result = _instruction->GetEvalResult() == EvalResult::Success;
+  return false;
+}
+
+void RunInstrCondition::Dispose() { LogicUnitMaster::Unregister(_logicUnit, true); }
+
+void RunInstrAction::Dispose() {
+  if (_logicUnit) DLog::Log("disposing: " + _logicUnit->GetId());
+  LogicUnitMaster::Unregister(_logicUnit, true);
+}
+
+void RunLogicUnitAction::Initialize(const InitializeContext& ctx, bool onlyEssentials) {
+  if (_logicUnit) _logicUnit->Initialize(ctx, onlyEssentials);
+}
+
+void RunLogicUnitAction::Execute() {
+  rt::Ref<IBasicLogicUnit> unit = _logicUnit->GetValue();
+  if (!unit) throw rt::NullReferenceException("无法找到可运行的逻辑单元");
+  unit->Run();
+}
+
+void RunLogicUnitAction::Cancel() {
+  if (rt::Ref<IBasicLogicUnit> unit = _logicUnit->GetValue()) unit->Stop();
+}
+
+}  // namespace Quillfox::Lib

@@ -1,0 +1,115 @@
+#pragma once
+#include "scripting/quilox/core/Instruction.h"
+#include "scripting/quilox/variables/VRef.h"
+
+namespace Quillfox::Lib {
+
+// Where validation puts a clip: behind all before it; beside the one before it; or `insertTime` after the start of the
+// nearest one before it that is not inserted itself.
+enum class AddMode { Append, Join, Insert };
+RT_ENUM(AddMode, Append, Join, Insert)
+
+// Both ping-pong modes play every second pass backwards. An instant at a turning point fires twice in PingPong, on
+// arriving and on leaving, and once in PingPongEdge.
+enum class LoopMode { Once, Loop, PingPong, PingPongEdge };
+RT_ENUM(LoopMode, Once, Loop, PingPong, PingPongEdge)
+
+// Where stopping moves the time. The end of an endless loop is that of its current pass.
+enum class StopPolicy { DoNothing, ToStart, ToEnd, ToStopTime };
+RT_ENUM(StopPolicy, DoNothing, ToStart, ToEnd, ToStopTime)
+
+// What a clip whose result is Failed does to the unit.
+enum class FailHandlePolicy { Ignore, Pause, Stop, Error };
+RT_ENUM(FailHandlePolicy, Ignore, Pause, Stop, Error)
+
+// One instruction at a start time. A time-based one covers its duration, any other is an instant.
+class InstructionStackClip : public rt::Object {
+  RT_OBJECT(InstructionStackClip)
+  InstructionStackClip() = default;
+  InstructionStackClip(AddMode addMode, float startTime, rt::Ref<Instruction> instruction)
+      : addMode(addMode), startTime(startTime), instruction(std::move(instruction)) {}
+  float GetLength() const;
+
+  AddMode addMode = AddMode::Append;
+  float startTime = 0;
+  float insertTime = 0;
+  // An ignored clip is neither placed nor played.
+  bool ignore = false;
+  rt::Ref<Instruction> instruction;
+
+ private:
+  friend class InstructionStackCore;
+  bool _isPlaying = false;
+};
+
+// A time line of clips. Moving its time evaluates the clips on the way, in either direction. The "full" times count
+// through all passes, the others within one. Its owner keeps a Ref to it during every call.
+class InstructionStackCore : public rt::Object {
+  RT_OBJECT(InstructionStackCore)
+  // A goto without retrospect fires the instants on its way only when it is shorter than this, in seconds.
+  static constexpr float DELTATIME = 0.034f;
+
+  float duration = 0;
+  float fullDuration = 0;
+  bool useUnscaledTime = false;
+  bool reversePlay = false;
+  LoopMode loopMode = LoopMode::Once;
+  StopPolicy stopPolicy = StopPolicy::DoNothing;
+  FailHandlePolicy failHandlePolicy = FailHandlePolicy::Ignore;
+  // The number of passes: negative for no end, and 0 counts as 1.
+  rt::Ref<IntRef> loops = VRef::Basic::Int(1);
+  rt::Ref<FloatRef> stopTime = VRef::Basic::Float(0);
+  std::vector<rt::Ref<InstructionStackClip>> clips;
+
+  float GetCurrentFullTime() const { return _currentFullTime; }
+  void SetCurrentFullTime(float value) { _currentFullTime = value; }
+  int GetCurrentLoopCount() const { return _currentLoopCount; }
+  void SetCurrentLoopCount(int value) { _currentLoopCount = value; }
+  // Returns the value of `loops`, or 1 when that is not valid.
+  int GetLoops() const { return loops->GetIsValid() ? loops->GetValue() : 1; }
+
+  // Works out the start times from the add modes, and then the durations.
+  void OnValidate();
+  // Works out the durations from the start times as they stand.
+  void UpdateData();
+  void OnDrawGizmosSelected();
+
+  void Initialize(const rt::Ref<IBasicLogicUnit>& logicUnit, const InitializeContext& ctx, bool onlyEssentials);
+  void ReInitialize(const rt::Ref<IBasicLogicUnit>& logicUnit, ReInitializeOptions options);
+  // Resets and prewarms the clips, and goes back to time 0.
+  void Run(const rt::Ref<IBasicLogicUnit>& logicUnit);
+  void Tick(const TimeSession& time);
+  // Moves as the policy says, then ends every clip's instruction.
+  void Stop(StopPolicy policy, float time);
+  void Goto(float fullTime, bool retrospect) { FullProcessClips(fullTime, retrospect, true); }
+  // Moves to the time. Unless it is a goto, clips play only while the unit is running. When a clip runs or moves the
+  // time line itself, that holds, and the rest of this move is dropped.
+  void FullProcessClips(float fullTime, bool retrospect, bool isGoto);
+
+ private:
+  struct Move {
+    bool retrospect;
+    bool isGoto;
+    uint32_t number;
+  };
+  template <class F>
+  void ForEachInstruction(F call);
+  float FindStartTime(size_t index, float runningEnd, float previousStart) const;
+  void SetDuration(float value);
+  int CountPasses() const;
+  bool IsReversed(int pass) const;
+  int MoveThroughPasses(float fullTime, const Move& move);
+  void ProcessPass(int pass, float from, float to, const Move& move);
+  void ProcessClips(float lastTime, float currentTime, const Move& move, bool firesEdge = true);
+  EvalResult ProcessClip(InstructionStackClip& clip, float lastTime, float currentTime, bool firesInstants,
+                         bool firesEdge);
+  bool MayPlay(const Move& move) const;
+  bool CheckNeedsBreak(EvalResult result);
+
+  rt::WeakRef<IBasicLogicUnit> _parent;
+  float _currentFullTime = 0;
+  int _currentLoopCount = 0;
+  uint32_t _lastMove = 0;
+};
+
+}  // namespace Quillfox::Lib

@@ -1,0 +1,47 @@
+#pragma once
+#include "scripting/quilox/core/Instruction.h"
+
+namespace Quillfox::Lib {
+
+// The time keeping of one time-based instruction, which holds it as a member:
+//
+//   TimebasedCore _timeCore{*this};
+//   EvalResult Evaluate(float currentTime) override { return _timeCore.EvaluateAt(*this, currentTime); }
+//   void OnBegin() override { _timeCore.ResetTime(); }
+//   EvalResult OnEvaluate(const TimeSession& time) override {
+//     Show(_timeCore.UpdateTime(time));
+//     return _timeCore.IsEndOfMotion() ? EvalResult::Success : EvalResult::Running;
+//   }
+//
+// The owner's duration and direction are read anew at every step.
+class TimebasedCore {
+ public:
+  explicit TimebasedCore(ITimebasedInstruction& ins) : _ins(&ins) {}
+
+  float GetTimeElapsed() const { return _timeElapsed; }
+  void SetTimeElapsed(float value) { _timeElapsed = value; }
+  float GetTimeSpecified() const { return _timeSpecified; }
+  void SetTimeSpecified(float value) { _timeSpecified = value; }
+  bool GetIsSpecifyingTime() const { return _isSpecifyingTime; }
+  void SetIsSpecifyingTime(bool value) { _isSpecifyingTime = value; }
+
+  // Goes to where a run begins: 0, or the duration in reverse.
+  void ResetTime();
+  // Advances by the tick's time, or goes to the specified time, and returns the normalized time there.
+  float UpdateTime(const TimeSession& time);
+  bool IsEndOfMotion() const;
+
+  // Between these two, UpdateTime goes to that time, which is not clamped.
+  void BeginSpecifyTime(float time);
+  void EndSpecifyTime() { _isSpecifyingTime = false; }
+  // Evaluates the owner once at that time. Throws InvalidStateException when its state does not allow it.
+  EvalResult EvaluateAt(Instruction& owner, float time);
+
+ private:
+  ITimebasedInstruction* _ins;
+  float _timeElapsed = 0;
+  float _timeSpecified = 0;
+  bool _isSpecifyingTime = false;
+};
+
+}  // namespace Quillfox::Lib

@@ -1,0 +1,68 @@
+#include "engine/core/Describe.h"
+#include "engine/core/Log.h"
+#include "scripting/quilox/blackboard/Blackboard.h"
+#include "scripting/quilox/lib/logics/InstructionsRunner.h"
+#include "scripting/quilox/signal-system/SignalBus.h"
+#include "scripting/quilox/variables/VRef.h"
+#include "sub-apps/frwk/launching/FRWKSceneLauncher.h"
+#include "sub-apps/frwk/world/SScene.h"
+#include "sub-apps/script-engine/DomainManager.h"
+
+// A game whose behaviour is authored, with an instruction of its own that never ends.
+namespace Hotfix_grove {
+
+class IN_Plant : public Quillfox::BasicInstruction {
+  RT_OBJECT(IN_Plant)
+  rt::Ref<Quillfox::IntRef> trees;
+  rt::Ref<Quillfox::IntRef> most = Quillfox::VRef::Basic::Int(0);
+
+ protected:
+  void OnBegin() override {
+    Quillfox::SignalBus::Probe("Quilox/Blackboard/glade/VariableChanged", this, {rt::WeakRef(this), &IN_Plant::Count});
+  }
+  Quillfox::EvalResult OnEvaluate(const Quillfox::TimeSession& time) override {
+    if (time.IsValid() && trees->GetValue() < most->GetValue()) trees->SetValue(trees->GetValue() + 1);
+    return Quillfox::EvalResult::Running;
+  }
+
+ private:
+  void Count() {
+    if (trees->GetValue() == most->GetValue()) rt::Log("the grove has " + std::to_string(trees->GetValue()) + " trees");
+  }
+};
+
+class IN_Rustle : public Quillfox::BasicInstruction {
+  RT_OBJECT(IN_Rustle)
+ protected:
+  Quillfox::EvalResult OnEvaluate(const Quillfox::TimeSession&) override { return Quillfox::EvalResult::Running; }
+};
+
+class Glade : public Ferrowick::SScene {
+  RT_OBJECT(Glade)
+
+ private:
+  void Awaken() override {
+    auto runner = Quillfox::Lib::InstructionsRunner::GetUnit(rt::New<rt::SceneObject>("wind"));
+    runner->AddInstruction(rt::New<IN_Rustle>())->AddTickCallback([runner] {});
+  }
+};
+
+class AppBehaviour : public rt::Object {
+  RT_OBJECT(AppBehaviour)
+
+ private:
+  rt::Task<> Start(std::string appId, rt::Box) {
+    Ferrowick::FRWKSceneLauncher::AddLaunchInfo(Kestrum::Nimbo::ScriptEngine::DomainManager::GetHotfixDomain(appId),
+                                                "glade", &Glade::StaticType());
+    return rt::Task<>::Completed();
+  }
+  void Destory() {}
+};
+
+}  // namespace Hotfix_grove
+
+RT_CLASS(Hotfix_grove::IN_Plant, RT_BASES(Quillfox::BasicInstruction),
+         RT_FIELD(trees).With(Quillfox::WritableAttribute), RT_FIELD(most));
+RT_CLASS(Hotfix_grove::IN_Rustle, RT_BASES(Quillfox::BasicInstruction));
+RT_CLASS(Hotfix_grove::Glade, RT_BASES(Ferrowick::SScene));
+RT_CLASS(Hotfix_grove::AppBehaviour, RT_METHOD(Start).Hidden(), RT_METHOD(Destory).Hidden());
