@@ -4,14 +4,30 @@
 
 namespace Keelmoor {
 namespace {
-thread_local const AsyncIO* servedQueue = nullptr;
+
+size_t HashOf(const AsyncJob::Key& key) {
+  return std::hash<std::string>()(key.path) ^ std::hash<void*>()(key.subject.GetObject()) ^ key.extraHashCode;
 }
 
-AsyncJob::AsyncJob(Key key, rt::Delegate<rt::Box()> work, rt::CancelToken token)
-    : _key(std::move(key)), _work(std::move(work)), _token(std::move(token)) {
-  if (!_work) throw rt::ArgumentNullException("action");
-  _cancelReg = _token.Register([done = _done] { done.TrySetCancelled(); });
+rt::Delegate<rt::Box()> WithoutResult(rt::Action<> action) {
+  if (action.IsNull()) throw rt::ArgumentNullException("action");
+  return [action] {
+    action();
+    return rt::Box();
+  };
 }
+
+}  // namespace
+
+AsyncJob::AsyncJob(Key key, rt::Delegate<rt::Box()> valueGetter, rt::CancelToken token)
+    : _key(std::move(key)), _hashCode(HashOf(_key)), _valueGetter(std::move(valueGetter)), _token(std::move(token)) {
+  if (_valueGetter.IsNull()) throw rt::ArgumentNullException("valueGetter");
+  if (_token.CanBeCancelled())
+    _cancelReg = _token.Register([done = _done, token = _token] { done.TrySetCancelled(token); });
+}
+
+AsyncVoidJob::AsyncVoidJob(Key key, rt::Action<> action, rt::CancelToken token)
+    : AsyncJob(std::move(key), WithoutResult(std::move(action)), std::move(token)) {}
 
 void AsyncJob::RunJob() {
   // A cancelled job must not take the work of those it replaced with it.
@@ -21,7 +37,7 @@ void AsyncJob::RunJob() {
   }
   try {
     if (!wanted) throw rt::OperationCanceledException(_token);
-    _result = wanted->_work();
+    _result = wanted->_valueGetter();
   } catch (...) {
     _error = std::current_exception();
   }
@@ -30,6 +46,8 @@ void AsyncJob::RunJob() {
 void AsyncJob::SetComplete() {
   auto complete = [this](AsyncJob& job) {
     job._cancelReg.Unregister();
+    // The token may be in the midst of its callbacks, with the job's own still to come.
+    if (job._token.IsCancelled()) job._done.TrySetCancelled(job._token);
     _error ? job._done.TrySetError(_error) : job._done.TrySetResult(_result);
   };
   complete(*this);
@@ -37,52 +55,96 @@ void AsyncJob::SetComplete() {
 }
 
 AsyncIO::~AsyncIO() {
-  if (_threadedTask.valid()) _threadedTask.wait();
+  if (!_worker.joinable()) return;
+  {
+    Guard guard(_lock);
+    _isEnding = true;
+  }
+  _changed.notify_all();
+  _worker.join();
 }
 
 void AsyncIO::QueueJob(rt::Ref<AsyncJob> job) {
-  {
-    std::lock_guard guard(_lock);
-    const AsyncJob::Key& key = job->_key;
-    auto older = std::find_if(_jobsToRun.rbegin(), _jobsToRun.rend(), [&](const auto& other) {
-      return key.operation.empty() || other->_key.operation != key.operation || other->_key == key;
-    });
-    if (older != _jobsToRun.rend() && !key.operation.empty() && (*older)->_key == key) {
-      job->_joinedJobs = std::exchange((*older)->_joinedJobs, {});
-      job->_joinedJobs.push_back(*older);
-      _jobsToRun.erase(std::next(older).base());
-    }
-    _jobsToRun.push_back(std::move(job));
+  const AsyncJob::Key& key = job->_key;
+  Guard guard(_lock);
+  if (!_jobs.empty() && _jobsToRun.back()->_key.operation != key.operation) _jobs = {};
+  auto [first, last] = _jobs.equal_range(job->_hashCode);
+  auto equal = std::find_if(first, last, [&](const auto& entry) { return (*entry.second)->_key == key; });
+  if (equal != last) {
+    rt::Ref<AsyncJob> older = TakeJob(equal->second);
+    job->_joinedJobs = std::exchange(older->_joinedJobs, {});
+    job->_joinedJobs.push_back(std::move(older));
   }
+  auto place = _jobsToRun.insert(_jobsToRun.end(), std::move(job));
+  if (!key.operation.empty()) _jobs.emplace((*place)->_hashCode, place);
+  guard.unlock();
   AfterQueueJob();
 }
 
-bool AsyncIO::GetHasJobsToRun() const {
-  std::lock_guard guard(_lock);
-  return !_jobsToRun.empty();
-}
-
-rt::Ref<AsyncJob> AsyncIO::TakeJob(bool isStateHeld) {
-  std::lock_guard guard(_lock);
-  if (_jobsToRun.empty() || (_jobsToRun.front()->usesLiveState && !isStateHeld)) return nullptr;
-  rt::Ref<AsyncJob> job = std::move(_jobsToRun.front());
-  _jobsToRun.pop_front();
+rt::Ref<AsyncJob> AsyncIO::TakeJob(Jobs::iterator place) {
+  rt::Ref<AsyncJob> job = std::move(*place);
+  auto [first, last] = _jobs.equal_range(job->_hashCode);
+  auto entry = std::find_if(first, last, [&](const auto& other) { return other.second == place; });
+  if (entry != last) _jobs.erase(entry);
+  _jobsToRun.erase(place);
   return job;
 }
 
-void AsyncIO::RunJobs(bool isStateHeld) {
-  servedQueue = this;
-  while (rt::Ref<AsyncJob> job = TakeJob(isStateHeld)) {
+bool AsyncIO::GetHasJobsToRun() const {
+  Guard guard(_lock);
+  return !_jobsToRun.empty();
+}
+
+bool AsyncIO::GetIsRunningAsyncJob() const {
+  Guard guard(_lock);
+  return _busy.has_value();
+}
+
+bool AsyncIO::IsIdle() const {
+  Guard guard(_lock);
+  return !_busy && _jobsToRun.empty() && _finishedJobs.empty();
+}
+
+bool AsyncIO::CanRunNextJob() const {
+  return !_jobsToRun.empty() && (_waitingThreads > 0 || !_jobsToRun.front()->usesLiveState);
+}
+
+void AsyncIO::RunJobThreaded() {
+  if (_busy || _jobsToRun.empty()) return;
+  if (!_worker.joinable()) _worker = std::thread([this] { Work(); });
+  _busy.emplace();
+  _changed.notify_all();
+}
+
+void AsyncIO::Work() {
+  Guard guard(_lock);
+  while (true) {
+    _changed.wait(guard, [this] { return _busy || _isEnding; });
+    if (!_busy) return;
+    RunJobs(guard);
+    _busy.reset();
+    _changed.notify_all();
+  }
+}
+
+void AsyncIO::RunJobs(Guard& guard) {
+  while (CanRunNextJob()) {
+    rt::Ref<AsyncJob> job = TakeJob(_jobsToRun.begin());
+    int& running = job->usesLiveState ? _runningLiveJobs : _runningOtherJobs;
+    ++running;
+    if (_runningLiveJobs == 0) _changed.notify_all();
+    guard.unlock();
     job->RunJob();
-    std::lock_guard guard(_lock);
+    guard.lock();
+    --running;
     _finishedJobs.push_back(std::move(job));
   }
 }
 
 void AsyncIO::CompleteFinishedJobs() {
   rt::Ref self(this);
-  for (;;) {
-    std::unique_lock guard(_lock);
+  while (true) {
+    Guard guard(_lock);
     if (_finishedJobs.empty()) return;
     rt::Ref<AsyncJob> job = std::move(_finishedJobs.front());
     _finishedJobs.pop_front();
@@ -91,33 +153,27 @@ void AsyncIO::CompleteFinishedJobs() {
   }
 }
 
-void AsyncIO::RunAndWait() {
-  if (_threadedTask.valid()) _threadedTask.get();
-  if (GetHasJobsToRun()) std::async(std::launch::async, [this] { RunJobs(true); }).get();
-}
-
 void AsyncIO::ForceComplete() {
-  if (servedQueue == this) return RunJobs(true);
-  {
-    std::lock_guard guard(_workerLock);
-    RunAndWait();
-  }
+  Guard guard(_lock);
+  if (_worker.get_id() == std::this_thread::get_id()) return RunJobs(guard);
+  RunJobThreaded();
+  ++_waitingThreads;
+  _changed.wait(guard, [this] { return !_busy; });
+  --_waitingThreads;
+  guard.unlock();
   CompleteFinishedJobs();
 }
 
 void AsyncIO::Step() {
-  std::unique_lock worker(_workerLock);
-  if (!_threadedTask.valid() || _threadedTask.wait_for(std::chrono::seconds(0)) == std::future_status::ready) {
-    std::unique_lock guard(_lock);
-    bool waits = !_jobsToRun.empty();
-    bool usesLiveState = waits && _jobsToRun.front()->usesLiveState;
-    guard.unlock();
-    if (usesLiveState)
-      RunAndWait();
-    else if (waits)
-      _threadedTask = std::async(std::launch::async, [this] { RunJobs(false); });
+  Guard guard(_lock);
+  bool holdsStill = !_busy && !_jobsToRun.empty() && _jobsToRun.front()->usesLiveState;
+  RunJobThreaded();
+  if (holdsStill) {
+    ++_waitingThreads;
+    _changed.wait(guard, [this] { return !_busy || (_runningLiveJobs == 0 && _runningOtherJobs > 0); });
+    --_waitingThreads;
   }
-  worker.unlock();
+  guard.unlock();
   CompleteFinishedJobs();
 }
 

@@ -1,26 +1,35 @@
 #pragma once
+#include <condition_variable>
 #include <deque>
-#include <future>
+#include <list>
 #include <mutex>
+#include <optional>
+#include <thread>
+#include <unordered_map>
 
-#include "engine/tasks/TaskSource.h"
+#include "engine/core/Disposable.h"
+#include "engine/tasks/Threads.h"
 
 namespace Keelmoor {
 
-// One piece of work for a save queue. Its task ends when the queue completes it, or at once when it is cancelled.
+// One piece of work for a save queue, queued once. Its task ends with the work's result or error when the queue
+// completes it, or at once when it is cancelled.
 class AsyncJob : public rt::Object {
   RT_LOCAL_OBJECT(AsyncJob)
   // Jobs with equal keys are the same work. One without an operation is like no other.
   struct Key {
-    std::string operation;
-    std::string path;
-    rt::Box subject;
+    const rt::Object* owner = nullptr;  // The serializer or service whose work it is; several may share a queue.
+    std::string operation = {};
+    std::string path = {};
+    rt::Box subject = {};
+    size_t extraHashCode = 0;  // Tells many subjects at one path apart quickly.
     bool operator==(const Key&) const = default;
   };
-  AsyncJob(Key key, rt::Delegate<rt::Box()> work, rt::CancelToken token = {});
+  AsyncJob(Key key, rt::Delegate<rt::Box()> valueGetter, rt::CancelToken token = {});
   rt::Task<rt::Box> GetTask() const { return _done.GetTask(); }
 
-  // The work touches what the main thread changes, so it runs only while that thread waits for it.
+  // The work touches what the main thread changes, so it runs only while that thread waits for it. Work that does not,
+  // as a read or a backup, runs beside the frames. Is set before the job is queued.
   bool usesLiveState = true;
 
  private:
@@ -29,7 +38,8 @@ class AsyncJob : public rt::Object {
   void SetComplete();
 
   Key _key;
-  rt::Delegate<rt::Box()> _work;
+  size_t _hashCode;
+  rt::Delegate<rt::Box()> _valueGetter;
   rt::CancelToken _token;
   rt::CancelRegistration _cancelReg;
   std::vector<rt::Ref<AsyncJob>> _joinedJobs;  // The jobs that this one replaced, the oldest first.
@@ -38,32 +48,62 @@ class AsyncJob : public rt::Object {
   rt::TaskSource<rt::Box> _done;
 };
 
-// Runs jobs on a worker, one at a time and in the order of their coming. Any thread may queue.
-class AsyncIO : public rt::Object {
-  RT_LOCAL_OBJECT(AsyncIO)
-  // The job replaces an equal one that waits, unless another kind of operation was queued between the two.
+// A job without a result.
+//
+//   auto job = rt::New<AsyncVoidJob>(AsyncJob::Key{this, "BackupAsync"}, rt::Action<>(this, &Service::Backup), token);
+//   job->usesLiveState = false;
+//   queue->QueueJob(job);
+//   co_await job;
+class AsyncVoidJob final : public AsyncJob {
+  RT_LOCAL_OBJECT(AsyncVoidJob, AsyncJob)
+  AsyncVoidJob(Key key, rt::Action<> action, rt::CancelToken token = {});
+};
+
+// Runs jobs on a worker thread of its own, one at a time and in the order of their coming. Any thread may queue. By
+// itself it runs them only when it is drained; the drivers that derive from it do so as time passes.
+class AsyncIO : public rt::Object, public virtual rt::IDisposable {
+  RT_LOCAL_OBJECT(AsyncIO, rt::IDisposable)
+  // The job replaces an equal one that waits, unless another kind of operation was queued between the two. The callers
+  // of both get its outcome, the newer one first.
   void QueueJob(rt::Ref<AsyncJob> job);
   bool GetHasJobsToRun() const;
+  bool GetIsRunningAsyncJob() const;
   void CompleteFinishedJobs();
-  // Runs and completes all that is queued. Inside a job it runs the waiting ones and leaves their completion for later.
+  // Runs and completes all that is queued, and blocks meanwhile. Inside a job it runs the waiting ones as far as they
+  // may run now, and leaves their completion for later.
   virtual void ForceComplete();
-  virtual void Dispose() { ForceComplete(); }
+  void Dispose() override { ForceComplete(); }
 
  protected:
   ~AsyncIO() override;
+  // Is called on the thread that queued, outside the lock.
   virtual void AfterQueueJob() {}
   // One turn of a driver on the main thread: has waiting jobs run, and completes the finished ones.
   void Step();
+  // No job waits, runs or is yet to be completed.
+  bool IsIdle() const;
 
  private:
-  void RunJobs(bool isStateHeld);
-  rt::Ref<AsyncJob> TakeJob(bool isStateHeld);
-  void RunAndWait();
+  using Jobs = std::list<rt::Ref<AsyncJob>>;
+  using Guard = std::unique_lock<std::mutex>;
+  // These are called under the lock.
+  rt::Ref<AsyncJob> TakeJob(Jobs::iterator place);
+  bool CanRunNextJob() const;
+  void RunJobThreaded();
+  void RunJobs(Guard& guard);
+
+  void Work();
 
   mutable std::mutex _lock;
-  std::deque<rt::Ref<AsyncJob>> _jobsToRun, _finishedJobs;
-  std::mutex _workerLock;
-  std::future<void> _threadedTask;
+  std::condition_variable _changed;
+  Jobs _jobsToRun;
+  std::unordered_multimap<size_t, Jobs::iterator> _jobs;  // Those that a new job may replace, by their hash.
+  std::deque<rt::Ref<AsyncJob>> _finishedJobs;
+  int _waitingThreads = 0;
+  int _runningLiveJobs = 0, _runningOtherJobs = 0;  // A job that drains the queue has others run inside it.
+  std::optional<rt::OutsideWork> _busy;
+  bool _isEnding = false;
+  std::thread _worker;
 };
 
 }  // namespace Keelmoor

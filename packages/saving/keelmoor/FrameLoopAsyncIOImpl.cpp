@@ -14,9 +14,16 @@ class FrameLoopAsyncIOScript : public rt::Behaviour {
     for (auto& queue : std::vector(asyncIOList)) queue->Step();
   }
   void OnPaused(bool paused) override {
-    if (paused) OnQuitting();
+    if (paused) Drain();
   }
-  void OnQuitting() override {
+  void OnQuitting() override { Drain(); }
+  void OnDestroyed() override {
+    Drain();
+    asyncIOList.clear();
+  }
+
+ private:
+  void Drain() {
     for (auto& queue : std::vector(asyncIOList)) queue->ForceComplete();
   }
 };

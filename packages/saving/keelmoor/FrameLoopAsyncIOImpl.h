@@ -4,7 +4,7 @@
 
 namespace Keelmoor::FrameLoop {
 
-// A save queue that a scene object drives in every frame, and drains when the app pauses or quits.
+// A save queue that a scene object drives in every frame, and drains when the app pauses or quits, or the object ends.
 class FrameLoopAsyncIOImpl : public AsyncIO {
   RT_LOCAL_OBJECT(FrameLoopAsyncIOImpl, AsyncIO)
   // Queues without a parent share one object that outlasts scene loads.

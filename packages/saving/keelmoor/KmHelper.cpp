@@ -1,36 +1,98 @@
 #include "saving/keelmoor/KmHelper.h"
 
-#include <algorithm>
+#include "engine/core/text/Text.h"
 
 namespace Keelmoor {
+namespace {
 
-void KmHelper::TrySave(rt::Ref<ISavable> savable, std::string_view propName, const rt::Box& value, const rt::Type& type,
-                       std::span<const std::string_view> separatedProperties,
-                       std::span<const std::string_view> separatedCollections) {
-  if (!savable || value.IsEmpty() || propName == "KmId" || std::ranges::count(separatedCollections, propName)) return;
-  bool isSeparated = std::ranges::count(separatedProperties, propName);
-  if (!isSeparated && savable->GetKmParent()) return;
-  rt::Ref<Serializer> serializer = GetSerializer(savable);
-  if (!serializer) return;
-  if (isSeparated)
-    serializer->FreshSaveByPolicy(savable, propName, value, type, PathBuilder::Type::Property);
-  else
-    serializer->FreshSaveByPolicy(savable, savable->AsObject().GetType());
+[[noreturn]] void ThrowTooDeep() { throw rt::StackOverflowException("The save tree is too deep."); }
+
+void PushPath(const rt::Ref<ISavable>& node, PathBuilder& path, int depth) {
+  if (!node) return;
+  // No path of so many segments would fit, and parents may form a circle.
+  if (depth > PathBuilder::defaultMaxLength) ThrowTooDeep();
+  rt::Ref<ISavable> parent = node->GetKmParent();
+  PushPath(parent, path, depth + 1);
+  KmHelper::TryThrowOnKmIdEmpty(node);
+  path.Push(node->GetKmId(), KmHelper::GetPathType(parent));
 }
 
-void KmHelper::SetChild(rt::Ref<ISavable> parent, rt::Ref<ISavable> child) {
+}  // namespace
+
+void KmHelper::SetChild(Node parent, Node child) {
   if (!child) return;
-  if (child->GetKmId().find_first_not_of(" \t\n\v\f\r") == std::string::npos) throw rt::NullReferenceException("KmId");
+  if (rt::IsBlank(child->GetKmId())) throw rt::NullReferenceException("KmId");
   child->SetParent(std::move(parent));
 }
 
-rt::Ref<Serializer> KmHelper::GetSerializer(rt::Ref<ISavable> savable) {
+rt::Ref<Serializer> KmHelper::GetSerializer(Node savable) {
   constexpr int kMaxDepth = 100;
   for (int depth = 0; savable; savable = savable->GetKmParent()) {
-    if (++depth > kMaxDepth) throw rt::StackOverflowException("The save tree is too deep.");
+    if (++depth > kMaxDepth) ThrowTooDeep();
     if (auto root = rt::Cast<ISerializeRoot>(savable)) return root->GetSerializer();
   }
   return nullptr;
+}
+
+PathBuilder::Type KmHelper::GetPathType(const Node& obj) {
+  return obj && obj->IsCollection() ? PathBuilder::Type::Collection : PathBuilder::Type::Property;
+}
+
+std::string_view KmHelper::GetSavePathAsSpan(const Node& savable, PathBuilder& pathBuilder) {
+  if (!pathBuilder.IsEmpty()) throw rt::ArgumentNullException("pathBuilder is not empty");
+  PushPath(savable, pathBuilder, 0);
+  return pathBuilder.AsSpan();
+}
+
+std::string_view KmHelper::GetParentPathAsSpan(const Node& savable, PathBuilder& pathBuilder) {
+  return GetSavePathAsSpan(savable ? savable->GetKmParent() : nullptr, pathBuilder);
+}
+
+void KmHelper::TryThrowOnKmIdEmpty(const Node& obj) {
+  if (!obj) throw rt::NullReferenceException("km");
+  if (!obj->GetKmId().empty()) return;
+  if (!obj->GetKmParent()) throw rt::ArgumentException("KmId");
+  PathBuilder path;
+  GetParentPathAsSpan(obj, path);
+  throw rt::ArgumentNullException("The child object of " + path.ToString() + " has a empty KmId");
+}
+
+void KmHelper::SaveChange(const Node& savable, std::string_view propName, const SavedValue& value, bool isSeparated) {
+  if (value.value.IsEmpty()) return;
+  rt::Ref<Serializer> serializer = GetSerializer(savable);
+  if (!serializer) return;
+  if (isSeparated)
+    serializer->FreshSaveByPolicy(savable, propName, value, PathBuilder::Type::Property);
+  else
+    serializer->FreshSaveByPolicy({savable, savable->AsObject().GetType()});
+}
+
+void KmHelper::TryUpdateId(Node savable, std::string_view oldId) {
+  if (auto serializer = GetSerializer(savable)) serializer->FreshUpdateIdByPolicy(savable, oldId);
+}
+
+void KmHelper::TryUpdateOrder(Node savable, int order) {
+  if (auto serializer = GetSerializer(savable)) serializer->FreshUpdateOrderByPolicy(savable, order);
+}
+
+void KmHelper::TrySaveSeperatedProperty(Node savable, Serializer* serializer, SerializeContext& ctx,
+                                        std::string_view propName, const SavedValue& value) {
+  if (savable && serializer && propName != "KmId")
+    serializer->Save(savable, ctx, propName, value, PathBuilder::Type::Property);
+}
+
+void KmHelper::PropertyAfterSerialize(Node child, Serializer& serializer, SerializeContext& ctx,
+                                      std::string_view propName) {
+  if (!child) return;
+  auto segment = ctx.Path->UsePush(propName, PathBuilder::Type::Property);
+  child->AfterSerialize(serializer, ctx);
+}
+
+void KmHelper::PropertyAfterDeserialize(Node child, Serializer& serializer, SerializeContext& ctx,
+                                        std::string_view propName) {
+  if (!child) return;
+  auto segment = ctx.Path->UsePush(propName, PathBuilder::Type::Property);
+  child->AfterDeserialize(serializer, ctx);
 }
 
 }  // namespace Keelmoor

@@ -1,23 +1,70 @@
 #pragma once
+#include <algorithm>
 #include <span>
 
 #include "saving/keelmoor/Serializer.h"
 
 namespace Keelmoor {
 
-// Links the nodes of a save tree and finds their way to its root.
+// What the setters and hooks of savable records call: it links the nodes of a tree, finds their paths and their
+// serializer, and decides what a change writes. Outside a tree with a serializer, changes stay in memory.
 class KmHelper {
  public:
-  // Makes `parent` the child's parent. NullReferenceException where the child's id is blank.
-  static void SetChild(rt::Ref<ISavable> parent, rt::Ref<ISavable> child);
+  using Node = rt::Ref<ISavable>;
+  using Names = std::span<const std::string_view>;
+
+  // T is a class, or the type of a variable, as Ref<Door> or int.
+  template <class T>
+  static constexpr bool CheckIsSavable() {
+    return std::derived_from<T, ISavable> || std::is_convertible_v<T, Node>;
+  }
+  template <class T>
+  static constexpr bool CheckIsSaveWithOrder() {
+    return std::derived_from<T, ISaveWithOrder> || std::is_convertible_v<T, rt::Ref<ISaveWithOrder>>;
+  }
+
+  // Makes `parent` the parent of a savable child, and leaves other values alone. NullReferenceException where the
+  // child's id is blank.
+  static void SetChild(Node parent, Node child);
+  template <class T>
+  requires(!std::is_convertible_v<T, Node>) static void SetChild(Node parent, const T& child) {
+    if constexpr (requires { child.GetObject(); }) SetChild(std::move(parent), rt::Cast<ISavable>(child.GetObject()));
+  }
   // Returns the serializer of the first root at or above the node, none without one. StackOverflowException where the
   // chain goes on beyond 100 nodes.
-  static rt::Ref<Serializer> GetSerializer(rt::Ref<ISavable> savable);
-  // Is called by a record's setters. Saves a separated property alone and a root whole; other changes are left to the
-  // owner, who hears of them. An absent value neither saves nor deletes.
-  static void TrySave(rt::Ref<ISavable> savable, std::string_view propName, const rt::Box& value, const rt::Type& type,
-                      std::span<const std::string_view> separatedProperties,
-                      std::span<const std::string_view> separatedCollections);
+  static rt::Ref<Serializer> GetSerializer(Node savable);
+
+  // Returns the type of the segments that follow the node's own.
+  static PathBuilder::Type GetPathType(const Node& obj);
+  // These fill an empty builder and return its text, which is empty for an absent node.
+  static std::string_view GetSavePathAsSpan(const Node& savable, PathBuilder& pathBuilder);
+  static std::string_view GetParentPathAsSpan(const Node& savable, PathBuilder& pathBuilder);
+  static void TryThrowOnKmIdEmpty(const Node& obj);
+
+  // For a record's setters, and for its handler of a child's change. Saves a separated property alone and a root whole;
+  // other changes are left to the owner, who hears of them. An absent value neither saves nor deletes. The value may
+  // be a SavedValue, which names the declared type.
+  template <class T>
+  static void TrySave(Node savable, std::string_view propName, const T& value, Names separatedProperties,
+                      Names separatedCollections) {
+    if (!savable || propName == "KmId" || std::ranges::count(separatedCollections, propName)) return;
+    bool isSeparated = std::ranges::count(separatedProperties, propName);
+    if (isSeparated || !savable->GetKmParent()) SaveChange(savable, propName, value, isSeparated);
+  }
+  static void TryUpdateId(Node savable, std::string_view oldId);
+  static void TryUpdateOrder(Node savable, int order);
+
+  // For a record's AfterSerialize: writes a separated property, or deletes its record where it is absent.
+  static void TrySaveSeperatedProperty(Node savable, Serializer* serializer, SerializeContext& ctx,
+                                       std::string_view propName, const SavedValue& value);
+  // These carry a pass into a child that lies inside the record's body, for the members that it saves separately.
+  static void PropertyAfterSerialize(Node child, Serializer& serializer, SerializeContext& ctx,
+                                     std::string_view propName);
+  static void PropertyAfterDeserialize(Node child, Serializer& serializer, SerializeContext& ctx,
+                                       std::string_view propName);
+
+ private:
+  static void SaveChange(const Node& savable, std::string_view propName, const SavedValue& value, bool isSeparated);
 };
 
 }  // namespace Keelmoor

@@ -41,7 +41,29 @@ Converters& GetConverters() {
   return *converters;
 }
 
+// Returns the character whose escape the text begins with, or 0.
+char EscapedAt(std::string_view text) {
+  return text.starts_with("%2E") ? '.' : text.starts_with("%2F") ? '/' : text.starts_with("%25") ? '%' : 0;
+}
+
 }  // namespace
+
+std::string EscapeKmId(std::string_view text) {
+  std::string id;
+  for (; !text.empty(); text.remove_prefix(1))
+    id += text[0] == '.' ? "%2E" : text[0] == '/' ? "%2F" : EscapedAt(text) ? "%25" : text.substr(0, 1);
+  return id;
+}
+
+std::string UnescapeKmId(std::string_view id) {
+  std::string text;
+  while (!id.empty()) {
+    char escaped = EscapedAt(id);
+    text += escaped ? escaped : id[0];
+    id.remove_prefix(escaped ? 3 : 1);
+  }
+  return text;
+}
 
 void KmIdConverter::Set(const rt::Type& key, rt::Ref<rt::Object> converter) {
   std::lock_guard guard(lock);

@@ -65,4 +65,12 @@ class ICollectionWrapper : public virtual rt::Interface {
   virtual void SwapSource(rt::Ref<TCollection> source) = 0;
 };
 
+// Marks for the descriptions of savable types. They only document: saving does not read them.
+extern const rt::Tag SavableAttribute;         // on a class; with it may go the next two
+extern const rt::Tag SerializeWithOrder;       // its objects keep a save order
+extern const rt::Tag IsRootObject;             // it is the top of a tree
+extern const rt::Tag SaveSeparatelyAttribute;  // on a member that has a record of its own
+extern const rt::Tag PropertyNameAttribute;    // on a member; the text is the name that it is saved under
+extern const rt::Tag IgnoreAttribute;          // on a member that is not saved
+
 }  // namespace Keelmoor

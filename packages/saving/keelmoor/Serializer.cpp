@@ -1,26 +1,64 @@
 #include "saving/keelmoor/Serializer.h"
 
+#include <fmt/format.h>
+
+#include <charconv>
+
+#include "saving/keelmoor/KmHelper.h"
+
 namespace Keelmoor {
 namespace {
 
-[[noreturn]] void Fail(const std::string& where, SerializeContext& ctx, std::exception_ptr error) {
-  throw KeelmoorSerializeException("serializatin failed on: " + where + ctx.Path->ToString(), error);
+constexpr int kMaxRetained = 10;
+// A damaged order must not make a list of billions.
+constexpr int64_t kMaxAbsentItems = 1 << 16;
+
+[[noreturn]] void Fail(const char* where, SerializeContext& ctx, std::exception_ptr error) {
+  std::string_view path = ctx.Path ? ctx.Path->AsSpan() : "(empty)";
+  throw KeelmoorSerializeException(fmt::format("serializatin failed on: {}{}", where, path), error);
 }
 
-PathBuilder PathOf(const rt::Ref<ISavable>& node) {
-  if (!node) throw rt::ArgumentNullException("path is empty");
-  rt::Ref<ISavable> parent = node->GetKmParent();
-  PathBuilder path = parent ? PathOf(parent) : PathBuilder();
-  if (node->GetKmId().empty()) {
-    if (!parent) throw rt::ArgumentException("KmId");
-    throw rt::ArgumentNullException("The child object of " + path.ToString() + " has a empty KmId");
-  }
-  bool isItem = parent && parent->IsCollection();
-  path.Push(node->GetKmId(), isItem ? PathBuilder::Type::Collection : PathBuilder::Type::Property);
-  return path;
+void Require(bool isThere, const char* name) {
+  if (!isThere) throw rt::ArgumentNullException(name);
 }
+const std::string& RequireId(const rt::Ref<ISavable>& node, const char* name) {
+  Require(node && !node->GetKmId().empty(), name);
+  return node->GetKmId();
+}
+rt::Ref<ISavable> NodeOf(const rt::Box& value) { return rt::Cast<ISavable>(value.GetObject()); }
+
+std::optional<int> IndexOf(std::string_view id) {
+  int index = 0;
+  auto [end, error] = std::from_chars(id.begin(), id.end(), index);
+  return error == std::errc() && end == id.end() ? std::optional(index) : std::nullopt;
+}
+
+// Lets a delegate be the subject of a job.
+struct SameAction {
+  Serializer::Work action;
+  bool operator==(const SameAction&) const = default;
+  RT_TEMPLATE_RECORD(SameAction)
+};
 
 }  // namespace
+
+const rt::Type& SavedValue::Unwrap(const rt::Type& type) {
+  bool isWrapped = type.GetKind() == rt::Kind::Ref || type.GetKind() == rt::Kind::Optional;
+  return isWrapped ? type.GetContainer().element() : type;
+}
+
+Serializer::Serializer()
+    : ContextBuilderPool(rt::New<DefaultImpl::DefaultObjectPool<SerializeContext>>([this] { return CreateContext(); },
+                                                                                   nullptr, kMaxRetained)),
+      PathBuilderPool(rt::New<DefaultImpl::DefaultObjectPool<PathBuilder>>(
+          [] { return std::make_unique<PathBuilder>(); }, &PathBuilder::Clear, kMaxRetained)) {}
+
+rt::Ref<IIdGenerator> Serializer::GetIdGenerator() {
+  if (_idGen) return _idGen;
+  return DefaultImpl::DefaultIdGenerator::GetDefault();
+}
+
+// ---- Failures
 
 void Serializer::DefaultOnActionFailed(SerializeContext& ctx, std::exception_ptr error) {
   Fail("DefaultOnActionFailed, at path:  ", ctx, error);
@@ -34,166 +72,382 @@ void Serializer::OnDeleteFailed(SerializeContext& ctx, std::exception_ptr error)
 void Serializer::OnDeleteAllFailed(SerializeContext& ctx, std::exception_ptr error) {
   Fail("OnDeleteAllFailed, at path: ", ctx, error);
 }
+void Serializer::OnUpdateIdFailed(SerializeContext& ctx, std::exception_ptr error) {
+  Fail("OnUpdateIdFailed, at path:  ", ctx, error);
+}
+void Serializer::OnUpdateOrderFailed(SerializeContext& ctx, std::exception_ptr error) {
+  Fail("OnUpdateOrderFailed, at path:  ", ctx, error);
+}
 
-void Serializer::DoSaveObject(const rt::Box& value, const rt::Type& declared, SerializeContext& ctx) {
-  if (value.IsEmpty()) return DeleteRecord(ctx);
+void Serializer::ThrowUnsupportedKey(const rt::Type& key) {
+  throw rt::NotSupportedException(fmt::format("不支持的Key类型：{}", key.GetFullName()));
+}
+
+template <class F>
+void Serializer::Attempt(SerializeContext& ctx, Hook onFailed, F write) {
+  if (ctx._isReturned) return;
   try {
-    Node node = rt::Cast<ISavable>(value.GetObject());
-    if (node) node->BeforeSerialize(*this);
-    DoSaveObjectImpl(value, declared, ctx);
-    if (!node) return;
-    node->AfterSerialize(*this, ctx);
-    node->SetDirty(false, false);
+    write();
   } catch (...) {
-    OnSaveObjectFailed(ctx, std::current_exception());
+    ctx.Fail();
+    (this->*onFailed)(ctx, std::current_exception());
   }
+}
+
+// ---- The passes
+
+void Serializer::BeforeSerialize(ISavable& obj) { obj.BeforeSerialize(*this); }
+
+void Serializer::AfterSerialize(ISavable& obj, SerializeContext& ctx) {
+  obj.AfterSerialize(*this, ctx);
+  ctx.MarkSaved(&obj);
+}
+
+void Serializer::AfterDeserialize(ISavable& obj, SerializeContext& ctx) {
+  obj.AfterDeserialize(*this, ctx);
+  obj.SetDirty(false, false);
+}
+
+void Serializer::DoSaveObject(const SavedValue& obj, SerializeContext& ctx) {
+  if (obj.value.IsEmpty()) return DeleteRecord(ctx);
+  Attempt(ctx, &Serializer::OnSaveObjectFailed, [&] {
+    Node node = NodeOf(obj.value);
+    if (node) BeforeSerialize(*node);
+    DoSaveObjectImpl(obj.value, *obj.declared, ctx);
+    if (node) AfterSerialize(*node, ctx);
+  });
 }
 
 rt::Box Serializer::DoRead(const rt::Type& declared, SerializeContext& ctx, int& order) {
   rt::Box value = DoReadImpl(declared, ctx, order);
-  if (Node node = rt::Cast<ISavable>(value.GetObject())) {
-    node->SetKmId(ctx.Path->GetLastSegment());
+  if (Node node = NodeOf(value)) {
+    node->SetKmId(ctx.Path->GetSegmentString(-1));
     if (auto ordered = rt::Cast<ISaveWithOrder>(node)) ordered->SetKmOrder(order);
-    node->AfterDeserialize(*this, ctx);
-    node->SetDirty(false, false);
+    AfterDeserialize(*node, ctx);
   }
   return value;
 }
 
-void Serializer::DeleteRecord(SerializeContext& ctx) {
-  try {
-    DoDelete(ctx);
-  } catch (...) {
-    OnDeleteFailed(ctx, std::current_exception());
+rt::Box Serializer::Read(const rt::Type& declared, SerializeContext& ctx) {
+  int order = 0;
+  return DoRead(SavedValue::Unwrap(declared), ctx, order);
+}
+
+std::vector<rt::Box> Serializer::ReadItems(const rt::Type& declared, SerializeContext& ctx, bool isArray) {
+  std::vector<rt::Box> items;
+  std::vector<std::string> ids = DoListItems(ctx);
+  // A list gives orders only where all its items can have one.
+  const rt::Type& type = SavedValue::Unwrap(declared);
+  bool isOrdered = isArray || type.IsSubclassOf(ISaveWithOrder::StaticType());
+  for (const std::string& id : ids) {
+    auto segment = ctx.Path->UsePush(id, Segment::Collection);
+    int order = 0;
+    rt::Box item = DoRead(type, ctx, order);
+    int place = static_cast<int>(items.size());
+    if (isOrdered) place = item.Is<ISaveWithOrder>() ? order : IndexOf(id).value_or(place);
+    if (place < 0 || place >= std::ssize(ids) + kMaxAbsentItems)
+      throw rt::IndexOutOfRangeException(fmt::format("{} cannot be item {}.", ctx.Path->AsSpan(), place));
+    if (place >= std::ssize(items)) items.resize(place + 1);
+    items[place] = std::move(item);
   }
+  return items;
+}
+
+void Serializer::DeleteRecord(SerializeContext& ctx) {
+  Attempt(ctx, &Serializer::OnDeleteFailed, [&] { DoDelete(ctx); });
 }
 
 void Serializer::DeleteAll(SerializeContext& ctx) {
-  try {
-    DoDeleteAll(ctx);
-  } catch (...) {
-    OnDeleteAllFailed(ctx, std::current_exception());
-  }
+  Attempt(ctx, &Serializer::OnDeleteAllFailed, [&] { DoDeleteAll(ctx); });
 }
 
-void Serializer::SaveObject(const rt::Box& value, const rt::Type& declared, SerializeContext& ctx,
-                            std::string_view propName, PathBuilder::Type type) {
-  if (propName.empty()) throw rt::ArgumentNullException("propName");
+void Serializer::WriteOrder(SerializeContext& ctx, int order) {
+  Attempt(ctx, &Serializer::OnUpdateOrderFailed, [&] { DoUpdateOrder(ctx, order); });
+}
+
+// ---- Inside a running action
+
+void Serializer::Save(const SavedValue& savable, SerializeContext& ctx, Segment type) {
+  SaveObject(savable, ctx, RequireId(NodeOf(savable.value), "savable"), type);
+}
+
+void Serializer::Save(Node parent, SerializeContext& ctx, std::string_view propName, const SavedValue& data,
+                      Segment type) {
+  Require(!parent.IsNull(), "data");
+  Require(!propName.empty(), "propName");
+  Require(!ctx.Path->IsEmpty(), "path is empty");
+  SaveObject(data, ctx, propName, type);
+}
+
+void Serializer::SaveObject(const SavedValue& obj, SerializeContext& ctx, std::string_view propName, Segment type) {
+  Require(!propName.empty(), "propName");
   auto segment = ctx.Path->UsePush(propName, type);
-  DoSaveObject(value, declared, ctx);
+  DoSaveObject(obj, ctx);
 }
 
-rt::Box Serializer::ReadObject(const rt::Type& declared, SerializeContext& ctx, std::string_view propName,
-                               PathBuilder::Type type) {
-  auto segment = ctx.Path->UsePush(propName, type);
-  int order = 0;
-  return DoRead(declared, ctx, order);
+void Serializer::Delete(Node data, SerializeContext& ctx, Segment type) {
+  DeleteObject(ctx, RequireId(data, "data"), type);
 }
 
-void Serializer::DeleteObject(SerializeContext& ctx, std::string_view propName, PathBuilder::Type type) {
-  if (propName.empty()) throw rt::ArgumentNullException("propName");
+void Serializer::DeleteObject(SerializeContext& ctx, std::string_view propName, Segment type) {
+  Require(!propName.empty(), "propName");
   auto segment = ctx.Path->UsePush(propName, type);
   DeleteRecord(ctx);
 }
 
-void Serializer::DeleteAll(SerializeContext& ctx, std::string_view propName, PathBuilder::Type type) {
+void Serializer::DeleteAll(Node savable, SerializeContext& ctx, Segment type) {
+  DeleteAll(ctx, RequireId(savable, "savable"), type);
+}
+
+void Serializer::DeleteAll(SerializeContext& ctx, std::string_view propName, Segment type) {
   auto segment = ctx.Path->UsePush(propName, type);
   DeleteAll(ctx);
 }
 
-Serializer::Operation Serializer::Saving(Node data, const rt::Type& declared) {
-  if (!data) throw rt::ArgumentNullException("data");
-  return {"save", PathOf(data), data, [this, data, &declared](SerializeContext& ctx) {
-            DoSaveObject(data, declared, ctx);
-            return rt::Box();
-          }};
+void Serializer::UpdateOrder(Node data, SerializeContext& ctx, int order) {
+  auto segment = ctx.Path->UsePush(RequireId(data, "data"), Segment::Collection);
+  WriteOrder(ctx, order);
 }
 
-Serializer::Operation Serializer::Reading(std::string_view kmid, const rt::Type& declared) {
-  if (kmid.empty()) throw rt::ArgumentNullException("kmid");
-  // Serializers may share a queue, and the ids of their roots.
-  return {"read", PathBuilder().Push(kmid, PathBuilder::Type::Property), rt::Ref<rt::Object>(this),
-          [this, &declared](SerializeContext& ctx) {
-            int order = 0;
-            return DoRead(declared, ctx, order);
-          }};
+bool Serializer::Has(Node data, SerializeContext& ctx) {
+  auto segment = ctx.Path->UsePush(RequireId(data, "data"), Segment::Property);
+  return Has(ctx);
 }
 
-Serializer::Operation Serializer::Acting(Node parent, Work action) {
-  return {"", PathOf(parent), parent, [this, action](SerializeContext& ctx) {
-            try {
-              action(ctx);
-            } catch (...) {
-              DefaultOnActionFailed(ctx, std::current_exception());
-            }
-            return rt::Box();
-          }};
+bool Serializer::HasCollection(SerializeContext& ctx, std::string_view propName) {
+  auto segment = ctx.Path->UsePush(propName, Segment::Property);
+  return HasCollection(ctx);
+}
+
+// ---- What each action of its own checks and does
+
+Serializer::Operation Serializer::Saving(const SavedValue& data) {
+  Node node = NodeOf(data.value);
+  Require(!node.IsNull(), "data");
+  return {.kind = "save", .node = node, .subject = node, .write = [this, data](auto& ctx) { DoSaveObject(data, ctx); }};
+}
+
+Serializer::Operation Serializer::Saving(Node parent, std::string_view propName, const SavedValue& data, Segment type) {
+  Require(!parent.IsNull(), "data");
+  return {.kind = "save",
+          .node = parent,
+          .segment = std::string(propName),
+          .type = type,
+          .subject = data.value,
+          .write = [this, data](auto& ctx) { DoSaveObject(data, ctx); }};
+}
+
+Serializer::Operation Serializer::Acting(Node parent, std::optional<rt::Box> hashCoder, Work action, OnFail onFail) {
+  Require(!parent.IsNull(), "path is empty");
+  auto guarded = [this, action, onFail](SerializeContext& ctx) {
+    try {
+      action(ctx);
+    } catch (...) {
+      ctx.Fail();
+      onFail ? onFail(ctx, std::current_exception()) : DefaultOnActionFailed(ctx, std::current_exception());
+    }
+  };
+  return {.kind = "action",
+          .node = parent,
+          .subject = hashCoder ? *hashCoder : rt::Box(SameAction{action}),
+          .extraHashCode = hashCoder ? 0 : action.GetHashCode(),
+          .write = guarded};
+}
+
+Serializer::Operation Serializer::Deleting(Node data) {
+  Require(!data.IsNull(), "data");
+  return {.kind = "delete", .node = data, .write = [this](auto& ctx) { DeleteRecord(ctx); }};
 }
 
 Serializer::Operation Serializer::DeletingAll(Node savable) {
-  if (!savable) throw rt::ArgumentNullException("savable");
-  return {"delete all", PathOf(savable), savable, [this](SerializeContext& ctx) {
-            DeleteAll(ctx);
-            return rt::Box();
-          }};
+  Require(!savable.IsNull(), "savable");
+  return {.kind = "delete all", .node = savable, .write = [this](auto& ctx) { DeleteAll(ctx); }};
 }
 
-void Serializer::FreshSaveByPolicy(Node parent, std::string_view propName, rt::Box value, const rt::Type& declared,
-                                   PathBuilder::Type type) {
-  RunByPolicy([&]() -> Operation {
-    if (!parent) throw rt::ArgumentNullException("data");
-    return {"save", PathOf(parent).Push(propName, type), value, [this, value, &declared](SerializeContext& ctx) {
-              DoSaveObject(value, declared, ctx);
-              return rt::Box();
-            }};
-  });
+Serializer::Operation Serializer::UpdatingId(Node data, std::string_view oldId) {
+  std::string newId = RequireId(data, "data");
+  Node parent = data->GetKmParent();
+  auto move = [this, oldId = std::string(oldId), newId, type = KmHelper::GetPathType(parent)](SerializeContext& ctx) {
+    Attempt(ctx, &Serializer::OnUpdateIdFailed, [&] { DoUpdateId(ctx, oldId, newId, type); });
+  };
+  // Each rename builds on the one before.
+  return {.kind = "", .node = parent, .write = move};
 }
 
-rt::Box Serializer::Run(Operation operation, bool withUniqueLock) {
-  std::unique_ptr<SerializeContext> ctx = CreateContext();
-  ctx->Path = &operation.path;
-  ctx->UniqueLocked = withUniqueLock;
+Serializer::Operation Serializer::UpdatingOrder(Node data, int order) {
+  RequireId(data, "data");
+  return {.kind = "order", .node = data, .write = [this, order](auto& ctx) { WriteOrder(ctx, order); }};
+}
+
+Serializer::Operation Serializer::Asking(Node data) {
+  RequireId(data, "data");
+  return {.kind = "has", .node = data, .read = [this](auto& ctx) { return rt::Box(Has(ctx)); }};
+}
+
+Serializer::Operation Serializer::Reading(std::string_view kmid, const rt::Type& declared) {
+  Require(!kmid.empty(), "kmid");
+  return {.kind = "read",
+          .node = nullptr,
+          .segment = std::string(kmid),
+          .subject = reinterpret_cast<uint64_t>(&declared),
+          .read = [this, &declared](auto& ctx) { return Read(declared, ctx); }};
+}
+
+// ---- When and where it runs
+
+IObjectPool<PathBuilder>::UsingScope Serializer::BuildPath(const Operation& operation) {
+  auto path = PathBuilderPool->GetScope();
+  KmHelper::GetSavePathAsSpan(operation.node, *path.GetValue());
+  if (operation.segment) path.GetValue()->Push(*operation.segment, operation.type);
+  return path;
+}
+
+void Serializer::ReturnContext(SerializeContext& ctx) {
+  if (std::exchange(ctx._isReturned, true)) return;
+  if (ctx.UniqueLocked) _pathBuilderLocker = false;
+  ctx.ReturnToPool();
+  OnReturnContext(ctx);
+}
+
+rt::Box Serializer::Run(const Operation& operation, PathBuilder& path, bool withUniqueLock) {
+  auto scope = ContextBuilderPool->GetScope();
   if (withUniqueLock && _pathBuilderLocker.exchange(true))
     throw rt::InvalidOperationException("path builder is already in use!");
+  SerializeContext& ctx = *scope.GetValue();
+  ctx.Path = &path;
+  ctx.UniqueLocked = withUniqueLock;
+  if (operation.write) ctx._changed = operation.node;
+
   rt::Box result;
   std::exception_ptr error;
-  try {
-    OnGetContext(*ctx, withUniqueLock);
-    result = operation.work(*ctx);
-  } catch (...) {
-    error = std::current_exception();
-  }
-  if (withUniqueLock) _pathBuilderLocker = false;
-  ctx->Path = nullptr;
-  OnReturnContext(*ctx);
+  auto step = [&](auto call) {
+    try {
+      call();
+    } catch (...) {
+      ctx.Fail();
+      if (error) return rt::LogException(std::current_exception());
+      error = std::current_exception();
+    }
+  };
+  step([&] {
+    ctx.GetFromPool();
+    OnGetContext(ctx, withUniqueLock);
+    if (operation.write) return operation.write(ctx);
+    result = operation.read(ctx);
+  });
+  ctx.Path = nullptr;
+  step([&] { ReturnContext(ctx); });
+  ctx.Reset();
   if (error) std::rethrow_exception(error);
   return result;
 }
 
-rt::Box Serializer::RunSync(Operation operation) {
+rt::Box Serializer::RunSync(const Operation& operation) {
   rt::Ref self(this);
   GetAsyncIO()->ForceComplete();
-  return Run(std::move(operation), true);
+  return Run(operation, *BuildPath(operation).GetValue(), true);
 }
 
 rt::Task<rt::Box> Serializer::RunAsync(const std::function<Operation()>& make, rt::CancelToken token) {
   try {
     Operation operation = make();
-    auto job = rt::New<AsyncJob>(
-        AsyncJob::Key{operation.kind, operation.path.ToString(), operation.subject},
-        [self = rt::Ref(this), operation] { return self->Run(operation, false); }, token);
-    GetAsyncIO()->QueueJob(job);
-    return job->GetTask();
+    auto path = BuildPath(operation);
+    AsyncJob::Key key{this, operation.kind, path.GetValue()->ToString(), operation.subject, operation.extraHashCode};
+    bool writes = !!operation.write;
+    auto work = [self = rt::Ref(this), operation = std::move(operation), path = std::move(path)] {
+      return self->Run(operation, *path.GetValue(), false);
+    };
+    auto job = rt::New<AsyncJob>(std::move(key), std::move(work), std::move(token));
+    job->usesLiveState = writes;
+    rt::Task<rt::Box> task = job->GetTask();
+    GetAsyncIO()->QueueJob(std::move(job));
+    return task;
   } catch (...) {
     return rt::Task<rt::Box>::FromError(std::current_exception());
   }
 }
 
 void Serializer::RunByPolicy(const std::function<Operation()>& make) {
-  if (CheckUseAsync())
-    rt::Guarded([&] { RunSync(make()); });
-  else
-    RunAsync(make, {}).Forget();
+  try {
+    if (!CheckUseAsync()) return RunAsync(make, {}).Forget();
+    RunSync(make());
+  } catch (...) {
+    rt::Task<>::FromError(std::current_exception()).Forget();
+  }
+}
+
+// ---- The three forms of each
+
+void Serializer::FreshSaveSync(const SavedValue& data) { RunSync(Saving(data)); }
+rt::Task<> Serializer::FreshSaveAsync(const SavedValue& data, rt::CancelToken token) {
+  return RunAsync([&] { return Saving(data); }, token);
+}
+void Serializer::FreshSaveByPolicy(const SavedValue& data) {
+  RunByPolicy([&] { return Saving(data); });
+}
+
+void Serializer::FreshSaveSync(Node parent, std::string_view propName, const SavedValue& data, Segment type) {
+  RunSync(Saving(parent, propName, data, type));
+}
+rt::Task<> Serializer::FreshSaveAsync(Node parent, std::string_view propName, const SavedValue& data, Segment type) {
+  return RunAsync([&] { return Saving(parent, propName, data, type); }, {});
+}
+void Serializer::FreshSaveByPolicy(Node parent, std::string_view propName, const SavedValue& data, Segment type) {
+  RunByPolicy([&] { return Saving(parent, propName, data, type); });
+}
+
+void Serializer::FreshActionSync(Node parent, Work action, OnFail onFail) {
+  RunSync(Acting(parent, std::nullopt, action, onFail));
+}
+rt::Task<> Serializer::FreshActionAsync(Node parent, Work action, OnFail onFail, rt::CancelToken token) {
+  return RunAsync([&] { return Acting(parent, std::nullopt, action, onFail); }, token);
+}
+void Serializer::FreshActionByPolicy(Node parent, Work action, OnFail onFail) {
+  RunByPolicy([&] { return Acting(parent, std::nullopt, action, onFail); });
+}
+rt::Task<> Serializer::FreshActionAsync(Node parent, rt::Box hashCoder, Work action, OnFail onFail,
+                                        rt::CancelToken token) {
+  return RunAsync([&] { return Acting(parent, hashCoder, action, onFail); }, token);
+}
+void Serializer::FreshActionByPolicy(Node parent, rt::Box hashCoder, Work action, OnFail onFail) {
+  RunByPolicy([&] { return Acting(parent, hashCoder, action, onFail); });
+}
+
+void Serializer::FreshDeleteSync(Node data) { RunSync(Deleting(data)); }
+rt::Task<> Serializer::FreshDeleteAsync(Node data, rt::CancelToken token) {
+  return RunAsync([&] { return Deleting(data); }, token);
+}
+void Serializer::FreshDeleteByPolicy(Node data) {
+  RunByPolicy([&] { return Deleting(data); });
+}
+
+void Serializer::FreshDeleteAllSync(Node savable) { RunSync(DeletingAll(savable)); }
+rt::Task<> Serializer::FreshDeleteAllAsync(Node savable, rt::CancelToken token) {
+  return RunAsync([&] { return DeletingAll(savable); }, token);
+}
+void Serializer::FreshDeleteAllByPolicy(Node savable) {
+  RunByPolicy([&] { return DeletingAll(savable); });
+}
+
+void Serializer::FreshUpdateIdSync(Node data, std::string_view oldId) { RunSync(UpdatingId(data, oldId)); }
+rt::Task<> Serializer::FreshUpdateIdAsync(Node data, std::string_view oldId, rt::CancelToken token) {
+  return RunAsync([&] { return UpdatingId(data, oldId); }, token);
+}
+void Serializer::FreshUpdateIdByPolicy(Node data, std::string_view oldId) {
+  RunByPolicy([&] { return UpdatingId(data, oldId); });
+}
+
+void Serializer::FreshUpdateOrderSync(Node data, int order) { RunSync(UpdatingOrder(data, order)); }
+rt::Task<> Serializer::FreshUpdateOrderAsync(Node data, int order, rt::CancelToken token) {
+  return RunAsync([&] { return UpdatingOrder(data, order); }, token);
+}
+void Serializer::FreshUpdateOrderByPolicy(Node data, int order) {
+  RunByPolicy([&] { return UpdatingOrder(data, order); });
+}
+
+bool Serializer::FreshHas(Node data) { return Unbox<bool>(RunSync(Asking(data))); }
+rt::Task<bool> Serializer::FreshHasAsync(Node data, rt::CancelToken token) {
+  return Unboxed<bool>(RunAsync([&] { return Asking(data); }, token));
 }
 
 }  // namespace Keelmoor

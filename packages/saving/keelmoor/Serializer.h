@@ -2,8 +2,11 @@
 #include <functional>
 
 #include "saving/keelmoor/AsyncIO.h"
-#include "saving/keelmoor/PathBuilder.h"
-#include "saving/keelmoor/Savable.h"
+#include "saving/keelmoor/IdGenerator.h"
+#include "saving/keelmoor/KmIdConverter.h"
+#include "saving/keelmoor/ObjectPool.h"
+#include "saving/keelmoor/SerializeContext.h"
+#include "saving/keelmoor/SharedCollections.h"
 
 namespace Keelmoor {
 
@@ -13,128 +16,262 @@ RT_EXCEPTION(KeelmoorSerializeException, Exception);
 // Mind the names: with Async the by-policy operations run at once, with Sync they are queued.
 enum class SavePolicy : int32_t { Async = 0, Sync = 1 };
 
-// The state of one action of a serializer.
-class SerializeContext {
- public:
-  virtual ~SerializeContext() = default;
-  PathBuilder* Path = nullptr;
-  bool UniqueLocked = false;
+// A value and the type that it is written as: that of the variable, unless one is named, as in `{child, type}`. What
+// is written as an interface must be read as that interface.
+struct SavedValue {
+  template <class T>
+  SavedValue(const T& value) : SavedValue(value, rt::TypeOf<std::remove_pointer_t<T>>()) {}
+  SavedValue(rt::Box value, const rt::Type& declared) : value(std::move(value)), declared(&Unwrap(declared)) {}
+  // Returns what a Ref or an optional holds, and any other type itself.
+  static const rt::Type& Unwrap(const rt::Type& type);
+
+  rt::Box value;
+  const rt::Type* declared;
 };
 
 // Stores the nodes of a save tree under their save paths. A derived class supplies the storage.
-class Serializer : public rt::Object {
-  RT_LOCAL_OBJECT(Serializer)
+class Serializer : public rt::Object, public virtual rt::IDisposable {
+  RT_LOCAL_OBJECT(Serializer, rt::IDisposable)
   using Work = rt::Action<SerializeContext&>;
+  using OnFail = rt::Action<SerializeContext&, std::exception_ptr>;
   using Node = rt::Ref<ISavable>;
+  using Segment = PathBuilder::Type;
 
+  // Returns the same queue every time.
   virtual rt::Ref<AsyncIO> GetAsyncIO() = 0;
   SavePolicy GetSavePolicy() const { return _savePolicy; }
   void SetSavePolicy(SavePolicy policy) { _savePolicy = policy; }
   // True has by-policy operations run at once.
   virtual bool CheckUseAsync() { return _savePolicy == SavePolicy::Async; }
-  virtual void Dispose() {}
+  // Returns the default one while none is set.
+  virtual rt::Ref<IIdGenerator> GetIdGenerator();
+  virtual void SetIdGenerator(rt::Ref<IIdGenerator> generator) { _idGen = std::move(generator); }
+  void Dispose() override {}
 
-  // These work inside a running action, at the context's path and the segment that they are given.
+  // Makes an object; a savable one gets a new id.
   template <class T>
-  void SaveObject(const rt::Ref<T>& object, SerializeContext& ctx, std::string_view propName, PathBuilder::Type type) {
-    SaveObject(object, rt::TypeOf<T>(), ctx, propName, type);
+  rt::Ref<T> CreateData() {
+    rt::Ref<T> data = rt::New<T>();
+    if constexpr (std::derived_from<T, ISavable>) data->SetKmId(GetIdGenerator()->GetId());
+    return data;
   }
-  // An absent value deletes the record.
-  void SaveObject(const rt::Box& value, const rt::Type& declared, SerializeContext& ctx, std::string_view propName,
-                  PathBuilder::Type type);
-  // Returns an empty box where nothing is stored.
-  rt::Box ReadObject(const rt::Type& declared, SerializeContext& ctx, std::string_view propName,
-                     PathBuilder::Type type);
-  void DeleteObject(SerializeContext& ctx, std::string_view propName, PathBuilder::Type type);
-  // These delete everything below the path.
-  void DeleteAll(SerializeContext& ctx, std::string_view propName, PathBuilder::Type type);
-  void DeleteAll(SerializeContext& ctx);
-  // These write a List or a Dictionary, which may be absent, as one record.
+
+  // ---- Inside a running action. These work at the context's path and the id or name that they are given.
+
+  void Save(const SavedValue& savable, SerializeContext& ctx, Segment type);
+  // In these two, an absent value deletes the record.
+  void Save(Node parent, SerializeContext& ctx, std::string_view propName, const SavedValue& data, Segment type);
+  void SaveObject(const SavedValue& obj, SerializeContext& ctx, std::string_view propName, Segment type);
+  // These write a List or a Dictionary, which may be absent, as one record at the context's path.
   virtual void SaveList(rt::Ref<rt::Object> list, SerializeContext& ctx) = 0;
   virtual void SaveArray(rt::Ref<rt::Object> array, SerializeContext& ctx) = 0;
   virtual void SaveDict(rt::Ref<rt::Object> dictionary, SerializeContext& ctx) = 0;
 
-  // These are actions of their own, at the path that the node has at the call. A Sync form first drains the queue, and
-  // fails inside another one. A ByPolicy form runs at once or as a job, and its failures are only logged.
-  void FreshSaveSync(Node data, const rt::Type& declared) { RunSync(Saving(data, declared)); }
-  rt::Task<> FreshSaveAsync(Node data, const rt::Type& declared, rt::CancelToken token = {}) {
-    return RunAsync([&] { return Saving(data, declared); }, token);
+  void Delete(Node data, SerializeContext& ctx, Segment type);
+  void DeleteObject(SerializeContext& ctx, std::string_view propName, Segment type);
+  // These delete everything below the path.
+  void DeleteAll(Node savable, SerializeContext& ctx, Segment type);
+  void DeleteAll(SerializeContext& ctx, std::string_view propName, Segment type);
+  void DeleteAll(SerializeContext& ctx);
+  void UpdateOrder(Node data, SerializeContext& ctx, int order);
+
+  bool Has(Node data, SerializeContext& ctx);
+  // Tells whether the property is stored item by item.
+  bool HasCollection(SerializeContext& ctx, std::string_view propName);
+  // T is the variable's type, as Ref<Door> or int. Gives its default where nothing is stored.
+  template <class T>
+  T ReadObject(SerializeContext& ctx, std::string_view propName, Segment type) {
+    auto segment = ctx.Path->UsePush(propName, type);
+    return Unbox<T>(Read(rt::TypeOf<T>(), ctx));
+  }
+  // Where nothing is stored, a collection that is saved separately reads as empty, any other as absent. Items with a
+  // save order, and those of arrays, go to their own places, with absent ones between them but none after the last.
+  template <class T>
+  rt::Ref<List<T>> ReadList(SerializeContext& ctx, std::string_view propName, bool saveSeparately) {
+    return ReadSequence<T>(ctx, propName, saveSeparately, false);
   }
   template <class T>
-  void FreshSaveByPolicy(const rt::Ref<T>& data) {
-    FreshSaveByPolicy(data, rt::TypeOf<T>());
+  rt::Ref<List<T>> ReadArray(SerializeContext& ctx, std::string_view propName, bool saveSeparately) {
+    return ReadSequence<T>(ctx, propName, saveSeparately, true);
   }
-  void FreshSaveByPolicy(Node data, const rt::Type& declared) {
-    RunByPolicy([&] { return Saving(data, declared); });
+  template <class TKey, class TValue>
+  rt::Ref<Dictionary<TKey, TValue>> ReadDict(SerializeContext& ctx, std::string_view propName, bool saveSeparately);
+
+  // ---- Actions of their own, at the node's save path.
+  // A Sync form first drains the queue, and fails inside another one. An Async form takes the path at the call and the
+  // node's state when its job runs. A ByPolicy form is one of the two, and its failures are only logged.
+
+  void FreshSaveSync(const SavedValue& data);
+  rt::Task<> FreshSaveAsync(const SavedValue& data, rt::CancelToken token = {});
+  void FreshSaveByPolicy(const SavedValue& data);
+  // These save one property alone, below its owner's path.
+  rt::Task<> FreshSaveAsync(Node parent, std::string_view propName, const SavedValue& data, Segment type);
+  void FreshSaveByPolicy(Node parent, std::string_view propName, const SavedValue& data, Segment type);
+
+  // What the action throws goes to `onFail`, or to DefaultOnActionFailed. Waiting actions merge where they are the same
+  // delegate, or where they were given equal hash coders.
+  void FreshActionSync(Node parent, Work action, OnFail onFail = nullptr);
+  rt::Task<> FreshActionAsync(Node parent, Work action, OnFail onFail = nullptr, rt::CancelToken token = {});
+  void FreshActionByPolicy(Node parent, Work action, OnFail onFail = nullptr);
+  rt::Task<> FreshActionAsync(Node parent, rt::Box hashCoder, Work action, OnFail onFail, rt::CancelToken token);
+  void FreshActionByPolicy(Node parent, rt::Box hashCoder, Work action, OnFail onFail);
+
+  void FreshDeleteSync(Node data);
+  rt::Task<> FreshDeleteAsync(Node data, rt::CancelToken token = {});
+  void FreshDeleteByPolicy(Node data);
+
+  void FreshDeleteAllSync(Node savable);
+  rt::Task<> FreshDeleteAllAsync(Node savable, rt::CancelToken token = {});
+  void FreshDeleteAllByPolicy(Node savable);
+
+  // These move what is stored under `oldId` to the id that the node has at the call.
+  void FreshUpdateIdSync(Node data, std::string_view oldId);
+  rt::Task<> FreshUpdateIdAsync(Node data, std::string_view oldId, rt::CancelToken token = {});
+  void FreshUpdateIdByPolicy(Node data, std::string_view oldId);
+
+  void FreshUpdateOrderSync(Node data, int order);
+  rt::Task<> FreshUpdateOrderAsync(Node data, int order, rt::CancelToken token = {});
+  void FreshUpdateOrderByPolicy(Node data, int order);
+
+  // These tell whether the node's own record is stored.
+  bool FreshHas(Node data);
+  rt::Task<bool> FreshHasAsync(Node data, rt::CancelToken token = {});
+
+  // These read the top of a tree, and give none only where nothing is stored.
+  template <class T>
+  rt::Ref<T> FreshReadSync(std::string_view kmid) {
+    return Unbox<rt::Ref<T>>(RunSync(Reading(kmid, rt::TypeOf<T>())));
+  }
+  template <class T>
+  rt::Task<rt::Ref<T>> FreshReadAsync(std::string_view kmid, rt::CancelToken token = {}) {
+    return Unboxed<rt::Ref<T>>(RunAsync([&] { return Reading(kmid, rt::TypeOf<T>()); }, std::move(token)));
   }
 
-  rt::Box FreshReadSync(std::string_view kmid, const rt::Type& declared) { return RunSync(Reading(kmid, declared)); }
-  rt::Task<rt::Box> FreshReadAsync(std::string_view kmid, const rt::Type& declared, rt::CancelToken token = {}) {
-    return RunAsync([&] { return Reading(kmid, declared); }, token);
-  }
-
-  // Queued actions are never merged.
-  void FreshActionSync(Node parent, Work action) { RunSync(Acting(parent, action)); }
-  rt::Task<> FreshActionAsync(Node parent, Work action, rt::CancelToken token = {}) {
-    return RunAsync([&] { return Acting(parent, action); }, token);
-  }
-  void FreshActionByPolicy(Node parent, Work action) {
-    RunByPolicy([&] { return Acting(parent, action); });
-  }
-
-  void FreshDeleteAllSync(Node savable) { RunSync(DeletingAll(savable)); }
-  rt::Task<> FreshDeleteAllAsync(Node savable, rt::CancelToken token = {}) {
-    return RunAsync([&] { return DeletingAll(savable); }, token);
-  }
-  void FreshDeleteAllByPolicy(Node savable) {
-    RunByPolicy([&] { return DeletingAll(savable); });
-  }
-
-  // Saves one property alone, below its owner's path.
-  void FreshSaveByPolicy(Node parent, std::string_view propName, rt::Box value, const rt::Type& declared,
-                         PathBuilder::Type type);
+  rt::Ref<IObjectPool<SerializeContext>> ContextBuilderPool;
+  rt::Ref<IObjectPool<PathBuilder>> PathBuilderPool;
 
  protected:
-  // These surround each action, on the thread that runs it.
+  Serializer();
+  void FreshSaveSync(Node parent, std::string_view propName, const SavedValue& data, Segment type);
+
   virtual std::unique_ptr<SerializeContext> CreateContext() { return std::make_unique<SerializeContext>(); }
+  // These surround each action, on the thread that runs it; a job that never runs gets no context. What they throw
+  // fails the action.
   virtual void OnGetContext(SerializeContext& ctx, bool withUniqueLock) {}
   virtual void OnReturnContext(SerializeContext& ctx) {}
+  // Frees the lock and calls OnReturnContext, once for each action. A failure hook may call it early, in order to begin
+  // a new action: the failed one then writes no more.
+  virtual void ReturnContext(SerializeContext& ctx);
 
-  // The storage works at the context's path. A read gives an empty box where nothing is stored.
+  // ---- The storage. It works at the context's path, and leaves that as it found it. For an object, `declared` is a
+  // class or an interface, never a Ref.
+
+  // Keeps the order of an ISaveWithOrder with the record.
   virtual void DoSaveObjectImpl(const rt::Box& value, const rt::Type& declared, SerializeContext& ctx) = 0;
+  // Returns an empty box where nothing is stored.
   virtual rt::Box DoReadImpl(const rt::Type& declared, SerializeContext& ctx, int& order) = 0;
+  // Returns the ids of a collection's items, without the records of their members.
+  virtual std::vector<std::string> DoListItems(SerializeContext& ctx) = 0;
+  virtual bool Has(SerializeContext& ctx) = 0;
+  virtual bool HasCollection(SerializeContext& ctx) = 0;
   virtual void DoDelete(SerializeContext& ctx) = 0;
   virtual void DoDeleteAll(SerializeContext& ctx) = 0;
+  // The context stands at the parent, and both ids are segments of that type below it.
+  virtual void DoUpdateId(SerializeContext& ctx, std::string_view oldId, std::string_view newId, Segment type) = 0;
+  virtual void DoUpdateOrder(SerializeContext& ctx, int order) = 0;
 
-  // These throw a KeelmoorSerializeException that names the hook and the path.
+  // These throw a KeelmoorSerializeException that names the hook and the path. Where an override returns instead, the
+  // action goes on, but counts as failed.
   virtual void DefaultOnActionFailed(SerializeContext& ctx, std::exception_ptr error);
   virtual void OnSaveObjectFailed(SerializeContext& ctx, std::exception_ptr error);
   virtual void OnDeleteFailed(SerializeContext& ctx, std::exception_ptr error);
   virtual void OnDeleteAllFailed(SerializeContext& ctx, std::exception_ptr error);
+  virtual void OnUpdateIdFailed(SerializeContext& ctx, std::exception_ptr error);
+  virtual void OnUpdateOrderFailed(SerializeContext& ctx, std::exception_ptr error);
 
-  // The storage, with the value's own hooks around it.
-  void DoSaveObject(const rt::Box& value, const rt::Type& declared, SerializeContext& ctx);
-  rt::Box DoRead(const rt::Type& declared, SerializeContext& ctx, int& order);
+  // The two passes: the storage, with the hooks of a savable value around it.
+  virtual void DoSaveObject(const SavedValue& obj, SerializeContext& ctx);
+  virtual rt::Box DoRead(const rt::Type& declared, SerializeContext& ctx, int& order);
+  virtual void BeforeSerialize(ISavable& obj);
+  virtual void AfterSerialize(ISavable& obj, SerializeContext& ctx);
+  virtual void AfterDeserialize(ISavable& obj, SerializeContext& ctx);
 
  private:
+  // An action of its own, before it is decided when and where it runs.
   struct Operation {
-    std::string kind;
-    PathBuilder path;
-    rt::Box subject;
-    std::function<rt::Box(SerializeContext&)> work;
+    const char* kind;  // Operations of the kind "" never merge.
+    Node node;         // The path is that of this node, if any, and then the segment, if any.
+    std::optional<std::string> segment = {};
+    Segment type = Segment::Property;
+    rt::Box subject = {};
+    size_t extraHashCode = 0;
+    std::function<void(SerializeContext&)> write = {};  // One of these two is set.
+    std::function<rt::Box(SerializeContext&)> read = {};
   };
-  Operation Saving(Node data, const rt::Type& declared);
-  Operation Reading(std::string_view kmid, const rt::Type& declared);
-  Operation Acting(Node parent, Work action);
+  Operation Saving(const SavedValue& data);
+  Operation Saving(Node parent, std::string_view propName, const SavedValue& data, Segment type);
+  Operation Acting(Node parent, std::optional<rt::Box> hashCoder, Work action, OnFail onFail);
+  Operation Deleting(Node data);
   Operation DeletingAll(Node savable);
-  rt::Box Run(Operation operation, bool withUniqueLock);
-  rt::Box RunSync(Operation operation);
+  Operation UpdatingId(Node data, std::string_view oldId);
+  Operation UpdatingOrder(Node data, int order);
+  Operation Asking(Node data);
+  Operation Reading(std::string_view kmid, const rt::Type& declared);
+
+  rt::Box RunSync(const Operation& operation);
   rt::Task<rt::Box> RunAsync(const std::function<Operation()>& make, rt::CancelToken token);
   void RunByPolicy(const std::function<Operation()>& make);
-  void DeleteRecord(SerializeContext& ctx);
+  IObjectPool<PathBuilder>::UsingScope BuildPath(const Operation& operation);
+  rt::Box Run(const Operation& operation, PathBuilder& path, bool withUniqueLock);
 
-  SavePolicy _savePolicy = SavePolicy::Sync;
+  using Hook = void (Serializer::*)(SerializeContext&, std::exception_ptr);
+  template <class F>
+  void Attempt(SerializeContext& ctx, Hook onFailed, F write);
+  void DeleteRecord(SerializeContext& ctx);
+  void WriteOrder(SerializeContext& ctx, int order);
+
+  rt::Box Read(const rt::Type& declared, SerializeContext& ctx);
+  std::vector<rt::Box> ReadItems(const rt::Type& declared, SerializeContext& ctx, bool isArray);
+  template <class T>
+  rt::Ref<List<T>> ReadSequence(SerializeContext& ctx, std::string_view propName, bool saveSeparately, bool isArray);
+  [[noreturn]] static void ThrowUnsupportedKey(const rt::Type& key);
+  template <class T>
+  static T Unbox(const rt::Box& box) {
+    T value{};
+    if (!box.IsEmpty()) rt::TypeOf<T>().Assign(&value, box);
+    return value;
+  }
+  template <class T>
+  static rt::Task<T> Unboxed(rt::Task<rt::Box> task) {
+    co_return Unbox<T>(co_await task);
+  }
+
+  std::atomic<SavePolicy> _savePolicy = SavePolicy::Sync;
   std::atomic<bool> _pathBuilderLocker{false};
+  rt::Ref<IIdGenerator> _idGen;
 };
+
+template <class T>
+rt::Ref<List<T>> Serializer::ReadSequence(SerializeContext& ctx, std::string_view propName, bool saveSeparately,
+                                          bool isArray) {
+  if (!saveSeparately) return ReadObject<rt::Ref<List<T>>>(ctx, propName, Segment::Property);
+  auto segment = ctx.Path->UsePush(propName, Segment::Property);
+  auto list = rt::New<List<T>>();
+  for (const rt::Box& item : ReadItems(rt::TypeOf<T>(), ctx, isArray)) list->items.push_back(Unbox<T>(item));
+  return list;
+}
+
+template <class TKey, class TValue>
+rt::Ref<Dictionary<TKey, TValue>> Serializer::ReadDict(SerializeContext& ctx, std::string_view propName,
+                                                       bool saveSeparately) {
+  auto converter = KmIdConverter::GetConverter<TKey>();
+  if (!converter) ThrowUnsupportedKey(rt::TypeOf<TKey>());
+  if (!saveSeparately) return ReadObject<rt::Ref<Dictionary<TKey, TValue>>>(ctx, propName, Segment::Property);
+  auto segment = ctx.Path->UsePush(propName, Segment::Property);
+  auto dictionary = rt::New<Dictionary<TKey, TValue>>();
+  for (const std::string& id : DoListItems(ctx))
+    dictionary->items[converter->KeyOf(id)] = ReadObject<TValue>(ctx, id, Segment::Collection);
+  return dictionary;
+}
 
 }  // namespace Keelmoor

@@ -28,7 +28,7 @@ void ObservableCollection::TrySave(rt::Ref<Serializer> serializer, SerializeCont
     auto segment = ctx.Path->UsePush(_kmid, PathBuilder::Type::Property);
     TrySaveSeparatelyByEvent(*serializer, ctx);
   }
-  _isDirty = false;
+  ctx.MarkSaved(this);
 }
 
 rt::Ref<Serializer> ObservableCollection::FindSerializer() const { return KmHelper::GetSerializer(GetKmParent()); }

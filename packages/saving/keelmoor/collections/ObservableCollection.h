@@ -33,7 +33,7 @@ class ObservableCollection : public rt::Object, public virtual ISavable {
   void RemovePropertyChanged(const PropertyChangeEventHandler& handler) override { _propertyChanged.Remove(handler); }
 
   // For the owner's AfterSerialize, with the context at the owner: a dirty collection that is saved separately stores
-  // all its content; then it is clean. Without a serializer, that of the tree is taken.
+  // all its content; then it is clean, unless the action fails. Without a serializer, that of the tree is taken.
   void TrySave(rt::Ref<Serializer> serializer, SerializeContext& ctx);
 
  protected:

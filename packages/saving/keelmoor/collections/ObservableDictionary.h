@@ -110,16 +110,16 @@ class DictionaryOperations : public Base, public ICollectionWrapper<Dictionary<T
   }
   void OnItemSet(const TValue& value, const TKey& key) {
     if (!Base::template As<ISavable>(value)) return;
-    this->Label(value, _idConverter->ConvertTo(key), std::nullopt);
+    this->Label(value, _idConverter->IdOf(key), std::nullopt);
     this->TryWatch(value);
   }
   void Vacate(const TValue& value, const TKey& key, Change& change) const {
-    if (Base::template As<ISavable>(value)) change.vacatedIds.push_back(_idConverter->ConvertTo(key));
+    if (Base::template As<ISavable>(value)) change.vacatedIds.push_back(_idConverter->IdOf(key));
   }
   void OnItemGone(const TValue& value) {
     if (!this->TryUnWatch(value) || !_source) return;
     for (auto [key, other] : *this) {
-      if (Base::AreEqual(other, value)) return this->Resettle(value, _idConverter->ConvertTo(key), std::nullopt);
+      if (Base::AreEqual(other, value)) return this->Resettle(value, _idConverter->IdOf(key), std::nullopt);
     }
   }
   void UnwatchAll() {

@@ -98,7 +98,7 @@ class Sequence : public Base, public ICollectionWrapper<List<T>> {
   }
 
   // Lists go by the declared type of their items, arrays ask each item.
-  static constexpr bool kOrderMatters = kIsFixedSize || std::is_convertible_v<T, rt::Ref<ISaveWithOrder>>;
+  static constexpr bool kOrderMatters = kIsFixedSize || KmHelper::CheckIsSaveWithOrder<T>();
 
  private:
   static std::optional<int> OrderAt(int index) { return kOrderMatters ? std::optional(index) : std::nullopt; }

@@ -9,14 +9,13 @@
 namespace Keelmoor::Test {
 namespace {
 
-using Texts = std::vector<std::string>;
 using Nodes = ObservableListSavable<rt::Ref<Node>>;
 using Numbers = ObservableList<int>;
 using Table = ObservableDictionary<std::string, int>;
 
 struct Collections : testing::Test, Tree {
-  void SaveRoot() { store->FreshSaveByPolicy(root, Root::StaticType()); }
-  Texts TakeWritten() { return std::exchange(store->written, {}); }
+  void SaveRoot() { store->FreshSaveByPolicy(root); }
+  Texts TakeWritten() { return store->TakeWritten(); }
   rt::Ref<Node> a = rt::New<Node>(1), b = rt::New<Node>(2), c = rt::New<Node>(3);
 };
 
@@ -71,12 +70,12 @@ TEST_F(Collections, TheOwnersSaveWritesWhatIsDirty) {
   PathBuilder path;
   SerializeContext ctx;
   ctx.Path = &path.Push("root", PathBuilder::Type::Property);
-  store->failsToWrite = true;
+  store->failsAt = "";
   EXPECT_THROW(apart->TrySave(nullptr, ctx), rt::IOException);
   EXPECT_EQ(path.ToString(), "root");
   EXPECT_TRUE(apart->GetIsDirty());
 
-  store->failsToWrite = false;
+  store->failsAt.reset();
   SaveRoot();
   EXPECT_EQ(TakeWritten(), (Texts{"root", "root.Apart/0", "root.Apart/2"}));
   EXPECT_FALSE(apart->GetIsDirty() || inside->GetIsDirty());
@@ -99,18 +98,54 @@ TEST_F(Collections, ListItemsKeepTheirRecordsOverARemovalAndAReload) {
   EXPECT_EQ(TakeWritten(), (Texts{"root.Items/0", "root.Items/1", "root.Items/2"}));
   EXPECT_EQ(store->records, (Records{{"root.Items/1", "2"}, {"root.Items/2", "3"}}));
 
-  auto read = rt::New<List<rt::Ref<Node>>>();
-  for (auto& [path, text] : store->records) {
-    auto& node = read->items.emplace_back(rt::New<Node>(std::stoi(text)));
-    node->SetKmId(path.substr(path.find('/') + 1));
-    node->SetDirty(false, false);
-  }
+  auto read = Read([&](auto& ctx) { return store->ReadList<rt::Ref<Node>>(ctx, "Items", true); });
   root = rt::New<Root>(store);
   list = root->Own<Nodes>("Items", read, true);
   list->Get(0)->SetValue(20);
   list->Add(rt::New<Node>(4));
   list->RemoveAt(1);
   EXPECT_EQ(store->records, (Records{{"root.Items/1", "20"}, {"root.Items/3", "4"}}));
+}
+
+TEST_F(Collections, WhatASwallowedFailureLostGoesWithTheNextSaveOfTheRoot) {
+  root->GetChildren().Add(1, a);
+  a->GetChildren().Add(2, b);
+  SaveRoot();
+  store->swallowsErrors = true;
+  store->failsAt = "root.Children/1.Children/2";
+  b->SetValue(9);
+  SaveRoot();
+  EXPECT_TRUE(a->GetChildren().GetIsDirty());
+  store->failsAt.reset();
+  SaveRoot();
+  EXPECT_EQ(store->records["root.Children/1.Children/2"], "9");
+  EXPECT_FALSE(a->GetChildren().GetIsDirty());
+}
+
+TEST_F(Collections, KeysWithSeparatorsTouchNoOtherRecord) {
+  using Named = ObservableDictionarySavable<std::string, rt::Ref<Node>>;
+  auto named = root->Own<Named>("Named", rt::New<Named::Source>(), true);
+  named->Add("a", a);
+  a->GetChildren().Add(1, b);
+  named->Add("a.Children/1", c);
+  auto read = [&] {
+    return Read([&](auto& ctx) { return store->ReadDict<std::string, rt::Ref<Node>>(ctx, "Named", true); });
+  };
+  EXPECT_EQ(read()->items.at("a")->GetChildren().Get(1)->GetValue(), 2);
+  named->Remove("a");
+  EXPECT_EQ(read()->items.at("a.Children/1")->GetValue(), 3);
+}
+
+TEST_F(Collections, ItemsAreReadToTheirPlacesButNotToAbsurdOnes) {
+  store->records = {{"root.Items/10", "7"}, {"root.Items/2", "8"}};
+  auto array = Read([&](auto& ctx) { return store->ReadArray<rt::Ref<Node>>(ctx, "Items", true); });
+  ASSERT_EQ(array->items.size(), 11u);
+  EXPECT_EQ(array->items[2]->GetValue(), 8);
+  for (auto damaged : {"7@-1", "7@2147483647"}) {
+    store->records["root.Items/10"] = damaged;
+    EXPECT_THROW(Read([&](auto& ctx) { return store->ReadList<rt::Ref<OrderedNode>>(ctx, "Items", true); }),
+                 rt::IndexOutOfRangeException);
+  }
 }
 
 TEST_F(Collections, AChildMovesWithAllBelowItInEitherOrder) {
@@ -135,7 +170,7 @@ TEST_F(Collections, AChildMovesWithAllBelowItInEitherOrder) {
 }
 
 TEST_F(Collections, AQueuedSaveDoesNotReadTheLiveSource) {
-  store->queues = true;
+  store->Queue();
   auto list = root->Own<Numbers>("List", ListOf<int>({}), true);
   auto table = root->Own<ObservableDictionary<int, int>>("Table", rt::New<Dictionary<int, int>>(), true);
   list->Add(1);
@@ -143,7 +178,7 @@ TEST_F(Collections, AQueuedSaveDoesNotReadTheLiveSource) {
   list->RetrieveSource()->items.clear();
   table->RetrieveSource()->items.clear();
   store->RunJobs();
-  EXPECT_EQ(store->records, (Records{{"root.List", "{ 1 }"}, {"root.Table", "{ (1, 2) }"}}));
+  EXPECT_EQ(store->records, (Records{{"root.List", "1 "}, {"root.Table", "1 2 "}}));
 }
 
 TEST_F(Collections, SourcesHaveTheBinaryFormOfTheirItems) {

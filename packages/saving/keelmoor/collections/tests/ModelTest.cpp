@@ -23,7 +23,9 @@ constexpr bool kIsRecord = !std::is_same_v<T, int>;
 template <class T>
 class Row : public Tree {
  protected:
-  explicit Row(int seed) : _random(seed) { store->queues = seed % 2; }
+  explicit Row(int seed) : _random(seed) {
+    if (seed % 2) store->Queue();
+  }
   int Below(size_t limit) { return static_cast<int>(_random() % limit); }
   // Records come with descendants two levels deep, and now and then are absent.
   T Make() {
@@ -51,10 +53,22 @@ class Row : public Tree {
     EXPECT_TRUE(records.emplace(path, TextOf(node)).second) << "two items share " << path;
     for (auto [key, child] : node->GetChildren()) AddRecords(records, path + ".Children/" + std::to_string(key), child);
   }
+  // Returns all that a reload must bring back of an item.
+  static std::string Describe(const T& item) {
+    if constexpr (kIsRecord<T>) {
+      Records records;
+      if (item) AddRecords(records, item->GetKmId(), item);
+      std::string text;
+      for (auto& [path, record] : records) text += path + '=' + record + ' ';
+      return text;
+    } else {
+      return std::to_string(item);
+    }
+  }
   // Tells whether the store has caught up; a queue is mostly left to grow.
   bool Settle() {
-    if (Below(12) == 0) store->FreshSaveByPolicy(root, Root::StaticType());
-    if (store->queues && Below(6) > 0) return false;
+    if (Below(12) == 0) store->FreshSaveByPolicy(root);
+    if (!store->CheckUseAsync() && Below(6) > 0) return false;
     store->RunJobs();
     store->records.erase("root");
     return true;
@@ -86,8 +100,23 @@ class SequenceRow : public Row<T> {
     ASSERT_EQ(_replayed, _model);
     if (this->Settle()) ASSERT_EQ(this->store->records, GetExpectedRecords());
   }
+  void CheckReload() {
+    auto read = this->Read([&](SerializeContext& ctx) {
+      return kIsList ? this->store->template ReadList<T>(ctx, "Items", kIsRecord<T>)
+                     : this->store->template ReadArray<T>(ctx, "Items", kIsRecord<T>);
+    });
+    ASSERT_EQ(DescribeAll(read->items), DescribeAll(_model));
+  }
 
  private:
+  // The store keeps neither absent items at the end, nor the sequence of a list's records that have no order.
+  static Texts DescribeAll(const std::vector<T>& items) {
+    Texts texts;
+    for (const T& item : items) texts.push_back(Row<T>::Describe(item));
+    if (kIsList && kIsRecord<T> && !KmHelper::CheckIsSaveWithOrder<T>()) std::ranges::sort(texts, std::greater());
+    while (!texts.empty() && texts.back().empty()) texts.pop_back();
+    return texts;
+  }
   std::vector<T> MakeSome() {
     std::vector<T> items(Below(5));
     for (T& item : items) item = Make();
@@ -210,8 +239,21 @@ class DictionaryRow : public Row<T> {
     ASSERT_EQ(_replayed, values);
     if (this->Settle()) ASSERT_EQ(this->store->records, GetExpectedRecords());
   }
+  void CheckReload() {
+    auto read =
+        this->Read([&](auto& ctx) { return this->store->template ReadDict<int, T>(ctx, "Items", kIsRecord<T>); });
+    ASSERT_EQ(DescribeAll(read->items), DescribeAll(_model));
+  }
 
  private:
+  // Absent values have no record, and so lose their keys.
+  static std::map<int, std::string> DescribeAll(const auto& items) {
+    std::map<int, std::string> texts;
+    for (auto& [key, value] : items) {
+      if (std::string text = Row<T>::Describe(value); !text.empty()) texts[key] = text;
+    }
+    return texts;
+  }
   void Swap() {
     if (Below(3)) _model = {{Below(12), Make()}, {Below(12), Make()}};
     auto source = rt::New<Dictionary<int, T>>();
@@ -270,6 +312,7 @@ void RunRows() {
     R row(seed);
     for (int step = 0; step < kSteps; ++step) {
       row.Step();
+      if (step % 20 == 19) row.CheckReload();
       ASSERT_FALSE(testing::Test::HasFailure()) << "row " << seed << ", step " << step;
     }
   }

@@ -1,13 +1,14 @@
 #pragma once
 #include <gtest/gtest.h>
 
-#include <map>
+#include <sstream>
 #include <string>
 #include <vector>
 
 #include "saving/keelmoor/collections/ObservableArray.h"
 #include "saving/keelmoor/collections/ObservableDictionary.h"
 #include "saving/keelmoor/collections/ObservableList.h"
+#include "saving/keelmoor/tests/MemoryStore.h"
 
 // A small save tree and a store of texts under it.
 namespace Keelmoor::Test {
@@ -63,7 +64,10 @@ class Node : public rt::Object, public virtual ISavable {
   void AfterSerialize(Serializer& serializer, SerializeContext& ctx) override {
     for (auto& collection : _collections) collection->TrySave(&serializer, ctx);
   }
-  void AfterDeserialize(Serializer&, SerializeContext&) override {}
+  void AfterDeserialize(Serializer& serializer, SerializeContext& ctx) override {
+    _children = Own<Children>("Children", serializer.ReadDict<int, rt::Ref<Node>>(ctx, "Children", true), true);
+    _children->SetDirty(false, false);
+  }
   void AddPropertyChanged(PropertyChangeEventHandler handler) override { _changed.Add(std::move(handler)); }
   void RemovePropertyChanged(const PropertyChangeEventHandler& handler) override { _changed.Remove(handler); }
 
@@ -98,59 +102,44 @@ inline std::string TextOf(const rt::Ref<Node>& node) {
   auto ordered = rt::Cast<ISaveWithOrder>(node);
   return std::to_string(node->GetValue()) + (ordered ? "@" + std::to_string(ordered->GetKmOrder()) : "");
 }
-inline std::string TextOf(const std::vector<int>& items) { return testing::PrintToString(items); }
+inline std::string TextOf(const std::vector<int>& items) {
+  std::string text;
+  for (int item : items) text += std::to_string(item) + ' ';
+  return text;
+}
 inline std::string TextOf(const rt::OrderedMap<int, int>& items) {
-  return testing::PrintToString(std::vector(items.begin(), items.end()));
+  std::string text;
+  for (auto& [key, value] : items) text += TextOf(std::vector{key, value});
+  return text;
 }
 
-using Records = std::map<std::string, std::string>;
-
-// Keeps a text for each path. A delete takes that one record, a delete-all what lies below it.
-class Store : public Serializer {
-  RT_LOCAL_OBJECT(Store, Serializer)
-  Records records;
-  std::vector<std::string> written;
-  int actions = 0;
-  bool queues = false;  // Actions wait for RunJobs.
-  bool failsToWrite = false;
-
-  void RunJobs() { _jobs->ForceComplete(); }
-
-  rt::Ref<AsyncIO> GetAsyncIO() override { return _jobs; }
-  bool CheckUseAsync() override { return !queues; }
-  void OnGetContext(SerializeContext&, bool) override { ++actions; }
-  void OnSaveObjectFailed(SerializeContext&, std::exception_ptr error) override { std::rethrow_exception(error); }
-  void DoSaveObjectImpl(const rt::Box& value, const rt::Type&, SerializeContext& ctx) override {
-    Write(ctx, TextOf(value.Get<rt::Ref<Test::Node>>()));
-  }
-  rt::Box DoReadImpl(const rt::Type&, SerializeContext& ctx, int&) override {
-    auto found = records.find(ctx.Path->ToString());
-    return found == records.end() ? rt::Box() : rt::Box(rt::New<Test::Node>(std::stoi(found->second)));
-  }
-  void DoDelete(SerializeContext& ctx) override { records.erase(ctx.Path->ToString()); }
-  void DoDeleteAll(SerializeContext& ctx) override {
-    // The two separators are neighbours, and '0' follows them.
-    const std::string& path = ctx.Path->ToString();
-    records.erase(records.lower_bound(path + '.'), records.lower_bound(path + '0'));
-  }
-  void SaveList(rt::Ref<rt::Object> list, SerializeContext& ctx) override { WriteWhole<List<int>>(list, ctx); }
-  void SaveArray(rt::Ref<rt::Object> array, SerializeContext& ctx) override { WriteWhole<List<int>>(array, ctx); }
-  void SaveDict(rt::Ref<rt::Object> dictionary, SerializeContext& ctx) override {
-    WriteWhole<Dictionary<int, int>>(dictionary, ctx);
-  }
+// Keeps nodes and containers of numbers as texts that tests can read.
+class Store : public MemoryStore {
+  RT_LOCAL_OBJECT(Store, MemoryStore)
 
  private:
-  void Write(SerializeContext& ctx, std::string text) {
-    if (failsToWrite) throw rt::IOException("The disk is full.");
-    written.push_back(ctx.Path->ToString());
-    records[written.back()] = std::move(text);
+  void OnSaveObjectFailed(SerializeContext&, std::exception_ptr error) override {
+    if (!swallowsErrors) std::rethrow_exception(error);
   }
-  template <class Container>
-  void WriteWhole(const rt::Ref<rt::Object>& container, SerializeContext& ctx) {
-    Write(ctx, container ? TextOf(rt::Cast<Container>(container)->items) : "none");
+  std::string Encode(const rt::Box& value, const rt::Type&) override {
+    if (auto list = rt::Cast<List<int>>(value.GetObject())) return TextOf(list->items);
+    if (auto table = rt::Cast<Dictionary<int, int>>(value.GetObject())) return TextOf(table->items);
+    return std::to_string(value.Get<rt::Ref<Test::Node>>()->GetValue());
+  }
+  rt::Box Decode(const std::string& text, const rt::Type& declared) override {
+    if (&declared == &OrderedNode::StaticType()) return rt::New<OrderedNode>(std::stoi(text));
+    if (&declared == &Test::Node::StaticType()) return rt::New<Test::Node>(std::stoi(text));
+    std::vector<int> numbers;
+    std::istringstream words(text);
+    for (int number; words >> number;) numbers.push_back(number);
+    if (&declared == &List<int>::StaticType()) return rt::New<List<int>>(numbers);
+    auto table = rt::New<Dictionary<int, int>>();
+    for (size_t i = 0; i < numbers.size(); i += 2) table->items[numbers[i]] = numbers[i + 1];
+    return table;
   }
 
-  rt::Ref<AsyncIO> _jobs = rt::New<AsyncIO>();
+ public:
+  bool swallowsErrors = false;
 };
 
 class Root : public Node, public ISerializeRoot {
@@ -170,6 +159,15 @@ rt::Ref<List<T>> ListOf(std::vector<T> items) {
 struct Tree {
   // A waiting job holds its nodes, and the root holds the store.
   ~Tree() { store->RunJobs(); }
+  // Returns what `read` gives in a context that stands at the root.
+  template <class F>
+  auto Read(F read) {
+    std::invoke_result_t<F, SerializeContext&> result;
+    store->FreshActionSync(
+        root, [&](SerializeContext& ctx) { result = read(ctx); },
+        [](SerializeContext&, std::exception_ptr error) { std::rethrow_exception(error); });
+    return result;
+  }
 
   rt::Ref<Store> store = rt::New<Store>();
   rt::Ref<Root> root = rt::New<Root>(store);
