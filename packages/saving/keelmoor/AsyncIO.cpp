@@ -141,6 +141,13 @@ void AsyncIO::RunJobs(Guard& guard) {
   }
 }
 
+void AsyncIO::RunJobs() {
+  Guard guard(_lock);
+  ++_waitingThreads;
+  RunJobs(guard);
+  --_waitingThreads;
+}
+
 void AsyncIO::CompleteFinishedJobs() {
   rt::Ref self(this);
   while (true) {

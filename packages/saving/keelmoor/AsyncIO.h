@@ -80,6 +80,8 @@ class AsyncIO : public rt::Object, public virtual rt::IDisposable {
   virtual void AfterQueueJob() {}
   // One turn of a driver on the main thread: has waiting jobs run, and completes the finished ones.
   void Step();
+  // Runs all waiting jobs on the calling thread, for a driver that never starts the worker.
+  void RunJobs();
   // No job waits, runs or is yet to be completed.
   bool IsIdle() const;
 

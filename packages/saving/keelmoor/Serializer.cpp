@@ -249,9 +249,9 @@ Serializer::Operation Serializer::Acting(Node parent, std::optional<rt::Box> has
   };
   return {.kind = "action",
           .node = parent,
-          .subject = hashCoder ? *hashCoder : rt::Box(SameAction{action}),
-          .extraHashCode = hashCoder ? 0 : action.GetHashCode(),
-          .write = guarded};
+          .subject = hashCoder ? *hashCoder : rt::Box(),
+          .action = hashCoder ? nullptr : action,
+          .write = std::move(guarded)};
 }
 
 Serializer::Operation Serializer::Deleting(Node data) {
@@ -352,7 +352,9 @@ rt::Task<rt::Box> Serializer::RunAsync(const std::function<Operation()>& make, r
   try {
     Operation operation = make();
     auto path = BuildPath(operation);
-    AsyncJob::Key key{this, operation.kind, path.GetValue()->ToString(), operation.subject, operation.extraHashCode};
+    AsyncJob::Key key{this, operation.kind, path.GetValue()->ToString(), operation.subject,
+                      operation.action.GetHashCode()};
+    if (operation.action) key.subject = SameAction{operation.action};
     bool writes = !!operation.write;
     auto work = [self = rt::Ref(this), operation = std::move(operation), path = std::move(path)] {
       return self->Run(operation, *path.GetValue(), false);

@@ -204,7 +204,7 @@ class Serializer : public rt::Object, public virtual rt::IDisposable {
     std::optional<std::string> segment = {};
     Segment type = Segment::Property;
     rt::Box subject = {};
-    size_t extraHashCode = 0;
+    Work action = {};  // Stands in for the subject; it is boxed only when it is queued.
     std::function<void(SerializeContext&)> write = {};  // One of these two is set.
     std::function<rt::Box(SerializeContext&)> read = {};
   };

@@ -113,9 +113,20 @@ inline std::string TextOf(const rt::OrderedMap<int, int>& items) {
   return text;
 }
 
+// Spares the rows of the models their thousands of switches between threads.
+class SameThreadQueue : public AsyncIO {
+  RT_LOCAL_OBJECT(SameThreadQueue, AsyncIO)
+  void ForceComplete() override {
+    RunJobs();
+    CompleteFinishedJobs();
+  }
+};
+
 // Keeps nodes and containers of numbers as texts that tests can read.
 class Store : public MemoryStore {
   RT_LOCAL_OBJECT(Store, MemoryStore)
+  Store() : MemoryStore(rt::New<SameThreadQueue>()) {}
+  bool swallowsErrors = false;
 
  private:
   void OnSaveObjectFailed(SerializeContext&, std::exception_ptr error) override {
@@ -137,9 +148,6 @@ class Store : public MemoryStore {
     for (size_t i = 0; i < numbers.size(); i += 2) table->items[numbers[i]] = numbers[i + 1];
     return table;
   }
-
- public:
-  bool swallowsErrors = false;
 };
 
 class Root : public Node, public ISerializeRoot {
