@@ -207,7 +207,8 @@ TEST_F(VisitTest, TheHostHearsOfAGameThatCannotRun) {
     const char* text;
   } cases[] = {{"hotfix.dll.bytes", "no code"},
                {"app.settings.json", R"({"entries":[{"label":"Moon","resKey":"moon.scene"}]})"},
-               {"app.settings.json", "["}};
+               {"app.settings.json", "["},
+               {"integrity.dat", R"({"default":"!","code":"C2"})"}};
   for (const auto& damage : cases) {
     SCOPED_TRACE(damage.text);
     rt::File::WriteAllText(GetPath("isle", damage.file), damage.text);

@@ -58,6 +58,10 @@ rt::Ref<SubApp> BundleSubAppLoader::LoadApp(const std::string& appId, SubAppLaun
 
 rt::Ref<SubApp> BundleSubAppLoader::LoadSubApp(const std::string& appId, SubAppLaunchMode mode) {
   const SubAppMan::Data data = SubAppMan::GetData(appId, true);
+  if (data->IsUnfinished()) {
+    rt::LogError("[LoadSubApp] 加载子包 " + appId + " 失败!!! 安装或更新尚未完成");
+    return nullptr;
+  }
   auto setting = ReadSetting(data);
   auto args = rt::New<SubAppLaunchArgs>();
   args->AppId = appId;

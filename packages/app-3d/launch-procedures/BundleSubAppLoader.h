@@ -9,7 +9,7 @@ class BundleSubAppLoader : public rt::Object, public Kestrum::Nimbo::SubAppSys::
   using SubApp = Kestrum::Nimbo::SubAppSys::SubApp;
   using SubAppLaunchMode = Kestrum::Nimbo::SubAppSys::SubAppLaunchMode;
   rt::Ref<SubApp> LoadApp(const std::string& appId, SubAppLaunchMode mode) override;
-  // None when the folder names no scene to enter by.
+  // None when the folder names no scene to enter by, or holds a mixture of two versions.
   static rt::Ref<SubApp> LoadSubApp(const std::string& appId, SubAppLaunchMode mode);
 };
 

@@ -1,5 +1,7 @@
 #include "sub-apps/asset-toolkit/CatalogKit.h"
 
+#include <map>
+#include <memory>
 #include <optional>
 
 #include "engine/assets/Assets.h"
@@ -15,6 +17,8 @@ namespace {
 
 rt::Ref<ZQV::ILogger> _logger;
 rt::OrderedMap<std::string, CatalogKit::Maps> _catalogDic;
+// By app id: set when the app's catalogs are removed, for the further ones that are still on their way.
+std::map<std::string, std::shared_ptr<bool>> _removals;
 
 void LogInfo(const std::string& text) {
   if (_logger) _logger->Info(text);
@@ -59,17 +63,19 @@ rt::Task<CatalogKit::Map> CatalogKit::LoadSubCatalogAsync(std::string catalogPat
     if (_logger) _logger->Warning("添加重复的SubAppId: " + appId + "  identifier: " + identifier);
     co_return map;
   }
-  co_return co_await DoLoadCatalogAsync(catalogPath, appId, token);
+  std::shared_ptr<bool>& isRemoved = _removals[appId];
+  if (!isRemoved) isRemoved = std::make_shared<bool>();
+  co_return co_await DoLoadCatalogAsync(catalogPath, appId, token, isRemoved);
 }
 
 rt::Task<CatalogKit::Map> CatalogKit::DoLoadCatalogAsync(std::string catalogPath, std::string appId,
-                                                         rt::CancelToken token) {
+                                                         rt::CancelToken token, std::shared_ptr<bool> isRemoved) {
   rt::Ref<rt::AssetHandle> handle = rt::Assets::LoadCatalogAsync(catalogPath);
   co_await handle;
   Map map = handle->GetResult<rt::Catalog>();
   std::exception_ptr error = handle->GetError();
   handle->Release();
-  if (token.IsCancelled()) {
+  if (token.IsCancelled() || (isRemoved && *isRemoved)) {
     // Nobody would know of it, and its addresses would still be found.
     if (map) rt::Assets::RemoveCatalog(map);
     LogInfo(rt::OperationCanceledException(token).ToString());
@@ -100,6 +106,7 @@ bool CatalogKit::RemoveCatalog(const std::string& appId) {
     rt::Assets::RemoveCatalog(map);
   }
   _catalogDic.erase(found);
+  if (auto removal = _removals.extract(appId)) *removal.mapped() = true;
   return true;
 }
 
@@ -135,6 +142,7 @@ std::vector<rt::Ref<rt::AssetLocation>> CatalogKit::GetAssetBundleLocations(cons
 void CatalogKit::ClearEverything() {
   _logger = nullptr;
   _catalogDic.clear();
+  for (auto& [appId, isRemoved] : std::exchange(_removals, {})) *isRemoved = true;
 }
 
 }  // namespace Kestrum::Nimbo::AssetToolkit

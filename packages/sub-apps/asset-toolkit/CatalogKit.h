@@ -1,4 +1,6 @@
 #pragma once
+#include <memory>
+
 #include "engine/assets/Catalog.h"
 #include "engine/tasks/CancelToken.h"
 #include "engine/tasks/Task.h"
@@ -25,7 +27,7 @@ class CatalogKit {
 
   // None when it cannot be loaded, was cancelled, or the app has catalogs already.
   static rt::Task<Map> LoadCatalogAsync(std::string catalogPath, std::string appId, rt::CancelToken token = {});
-  // One that is loaded already is given as it is.
+  // One that is loaded already is given as it is. None when the app's catalogs are removed meanwhile.
   static rt::Task<Map> LoadSubCatalogAsync(std::string catalogPath, std::string appId, std::string identifier,
                                            rt::CancelToken token = {});
   // All of the app. False when it has none.
@@ -38,7 +40,8 @@ class CatalogKit {
   static void ClearEverything();
 
  private:
-  static rt::Task<Map> DoLoadCatalogAsync(std::string catalogPath, std::string appId, rt::CancelToken token);
+  static rt::Task<Map> DoLoadCatalogAsync(std::string catalogPath, std::string appId, rt::CancelToken token,
+                                          std::shared_ptr<bool> isRemoved = nullptr);
   static void LogError(const std::string& key, const std::string& message, const std::exception_ptr& exception);
 };
 

@@ -4,6 +4,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/text/Text.h"
+#include "engine/text/Version.h"
 #include "foundation/ksjson/KSJson.h"
 #include "services/zqv/sys/Sys.h"
 #include "sub-apps/server-data/SubAppDataModelHelper.h"
@@ -31,6 +32,10 @@ rt::Ref<KeyResourceModel> FindKey(const Resources& resources, const std::string&
 }
 
 }  // namespace
+
+bool SubAppModel::HasSoundVersions() const {
+  return rt::Version::TryParse(VersionCode) && rt::Version::TryParse(LowestMainVersion);
+}
 
 bool SubAppModel::HasTag(const std::string& tag) const {
   return std::find(Tags.begin(), Tags.end(), tag) != Tags.end();

@@ -25,8 +25,8 @@ class SubAppModel : public rt::Object {
   std::string Name;
   std::string CoverImageUrl;
   std::string Entry;
-  std::string VersionCode;
-  std::string LowestMainVersion;  // of the main sub-app, for this version to run
+  std::string VersionCode = "0.0.0";
+  std::string LowestMainVersion = "0.0.0";  // of the main sub-app, for this version to run
   rt::Ref<KeyResourceModel> DefaultResource;
   rt::Ref<KeyResourceModel> CodeResource;
   std::vector<std::string> StructFileUrls;
@@ -36,6 +36,8 @@ class SubAppModel : public rt::Object {
   std::optional<std::string> ExtraData;
   std::vector<std::string> Tags;
 
+  // Whether both version texts can be compared.
+  bool HasSoundVersions() const;
   bool HasTag(const std::string& tag) const;
 
   // The language may be "default" or "code", exactly so. None when there is no such archive.

@@ -5,6 +5,8 @@
 #include "engine/core/text/Text.h"
 #include "engine/device/Application.h"
 #include "engine/files/AppFolders.h"
+#include "engine/files/File.h"
+#include "engine/text/Version.h"
 #include "foundation/core3d/AppCfg3D.h"
 #include "foundation/ksjson/KSJson.h"
 #include "foundation/union/DidavUrezi.h"
@@ -54,9 +56,16 @@ std::string GetPresetPlatform() {
   return "";
 }
 
+bool IsSound(const BundleSubAppDataModel& model) {
+  return (model.MainVersion.empty() || rt::Version::TryParse(model.MainVersion)) &&
+         std::ranges::all_of(model.SubApps, [](const auto& subApp) { return subApp && subApp->HasSoundVersions(); });
+}
+
+// None for what could not be worked with.
 rt::Ref<BundleSubAppDataModel> Parse(std::string_view text) {
   auto json = KSJson::DeserializeSafeMode(text);
-  return json ? json->To<rt::Ref<BundleSubAppDataModel>>() : nullptr;
+  auto model = json ? json->To<rt::Ref<BundleSubAppDataModel>>() : nullptr;
+  return model && IsSound(*model) ? model : nullptr;
 }
 
 rt::Ref<BundleSubAppDataModel> LoadPreset() {
@@ -121,8 +130,8 @@ SubAppDataHelper::LoadedData SubAppDataHelper::LoadServerData() {
   }
   std::string path = GetCachePath();
   if (FiDi::FileExists(path)) {
-    FiDi::Bytes bytes = FiDi::ReadAllBytes(path);
     try {
+      FiDi::Bytes bytes = FiDi::ReadAllBytes(path);
       return {Parse({reinterpret_cast<const char*>(bytes.data()), bytes.size()})};
     } catch (...) {
       GetLogger()->Exception(std::current_exception());
@@ -140,8 +149,8 @@ SubAppDataHelper::LoadedData SubAppDataHelper::LoadServerData() {
 
 void SubAppDataHelper::SaveServerData(const rt::Ref<BundleSubAppDataModel>& model) {
   try {
-    std::string text = KSJson::Serialize(model);
-    FiDi::WriteAllBytes(GetCachePath(), {reinterpret_cast<const uint8_t*>(text.data()), text.size()});
+    FiDi::CreateParentDirectory(GetCachePath());
+    rt::File::ReplaceAllText(GetCachePath(), KSJson::Serialize(model));
   } catch (...) {
     GetLogger()->Exception(std::current_exception());
   }

@@ -31,13 +31,13 @@ bool IsShortName(const std::string& segmentName, SegmentNameMatchMode matchMode)
 // A segment gets a folder of that name. The server must not choose one elsewhere.
 bool HasFolderName(const KeyResourceModel& resource) {
   auto info = resource.GetKeyInfo();
-  return info.IsEmpty() || SubAppManUtil::IsFolderName(info.GetSegmentName());
+  return info.IsEmpty() ? !IsKey(resource.Key) : SubAppManUtil::IsFolderName(info.GetSegmentName());
 }
 
 }  // namespace
 
 int SubAppDataModelHelper::CheckServerDataVersionResult(const Model& model, const Data& data) {
-  if (!data || !data->GetExists()) return 1;
+  if (!data || !data->GetExists() || data->IsUnfinished()) return 1;
   rt::Version server = rt::Version::Parse(model->VersionCode);
   rt::Version local = rt::Version::Parse(data->GetVersionInfo()->GetVersion());
   if (server < local) {
@@ -51,24 +51,22 @@ int SubAppDataModelHelper::CheckServerDataVersionResult(const Model& model, cons
 
 bool SubAppDataModelHelper::CheckNeedsDownload(const Model& model, const Data& data, const std::string& key,
                                                int serverDataVersionResult) {
-  if (!data || !data->GetExists()) return true;
+  if (!data || !data->GetExists() || data->IsUnfinished(key)) return true;
   const auto& hashes = data->GetIntegrityFileHashes();
   auto found = hashes.find(key);
   bool isRecorded = found != hashes.end();
   std::string localHash = isRecorded ? found->second : std::string();
-  const auto& structure = data->GetEmbededStructInfoFirst();
+  const auto& package = data->GetEmbededStructInfoFirst();
+  bool liesInPackage = package->CheckIsEmbeddedResourceWithEmptyHash(key, localHash);
 
   if (serverDataVersionResult <= 0)
-    return structure->IsPartial() ? !structure->CheckEmbeddedHashMatches(key, localHash)
-                                  : !data->GetStructInfo()->CheckHashMatches(key, localHash);
+    return liesInPackage ? !data->IsCurrentInPackage(key) : !data->GetStructInfo()->CheckHashMatches(key, localHash);
 
   std::string caller = "CheckNeedsDownload（" + data->GetAppId() + ", " + key + ") ";
   auto resource = model->GetResourceByFullName(key);
   if (!resource) SubAppMan::GetLogger()->Info(caller + "服务器子包数据不包含当前资源的信息，请检查");
   if (!resource || resource->FileHash.empty()) return false;
-  if (structure->IsPartial() && structure->CheckIsEmbeddedResourceWithEmptyHash(key, localHash) &&
-      structure->CheckEmbeddedHashMatches(key, localHash))
-    return false;
+  if (liesInPackage && package->IsPresetHash(key, resource->FileHash)) return false;
   if (isRecorded && rt::EqualsIgnoringCase(resource->FileHash, localHash)) return false;
   SubAppMan::GetLogger()->Info(caller + "服务器校验码(" + rt::ToUpper(resource->FileHash) + ")与本地(" +
                                (isRecorded ? rt::ToUpper(localHash) : "null") + ")不一致");
@@ -108,7 +106,7 @@ Resources SubAppDataModelHelper::GetDownloadFiles(const Model& model, const Data
     if (resource->Key == lang && appendIfNeeded(resource, lang)) break;
   if (includeAllSegments)
     for (const auto& resource : model->SegmentResources)
-      if (HasFolderName(*resource)) appendIfNeeded(resource, resource->Key);
+      if (IsKey(resource->Key) && HasFolderName(*resource)) appendIfNeeded(resource, resource->Key);
   return result;
 }
 

@@ -17,8 +17,8 @@ class SubAppDataModelHelper {
   using Data = SubAppModel::Data;
   using Names = SubAppModel::Names;
 
-  // -1 when the server's version is older than the installed one, 0 for the same, 1 when it is newer or nothing is
-  // installed.
+  // -1 when the server's version is older than the installed one, 0 for the same, 1 when it is newer or no whole
+  // version is installed.
   static int CheckServerDataVersionResult(const Model& model, const Data& data);
 
   // The base content, the code, one language and, if wanted, every segment.

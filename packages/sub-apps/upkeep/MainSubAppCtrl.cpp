@@ -125,9 +125,9 @@ rt::Task<> MainSubAppCtrl::RestoreBackup() {
   FiDi::DeleteDirectory(ResourceRootFromPersistantData(partialBackup));
   if (!rt::Directory::Exists(backup)) co_return;
   co_await rt::RunOnWorker([=] { ReplaceFolder(live, backup); });
+  GetMainData()->RefreshInfo();
   // The package may have brought a newer one meanwhile.
   SubAppMan::CreatePartialSubApp(AppCfg3D::Default->GetAppId());
-  GetMainData()->RefreshInfo();
 }
 
 std::string MainSubAppCtrl::FindMissingFile(const FileHashes& update) {
@@ -166,12 +166,13 @@ rt::Task<> MainSubAppCtrl::TryCopyFromUpdateFolder() {
     co_await copy.End();
     if (copy.GetError()) {
       rt::LogException(copy.GetError());
-      // The update stays for another try.
       co_await RestoreBackup();
-      co_return;
+      // The update stays for another try, unless the fault is its own.
+      if (!rt::IsError<rt::InvalidDataException>(copy.GetError())) co_return;
+    } else {
+      ::ZQV::Log::Info("主体子包线上更新完毕");
+      Updated = true;
     }
-    ::ZQV::Log::Info("主体子包线上更新完毕");
-    Updated = true;
   }
   FiDi::TryDeleteDirectory(folder);
 }
@@ -187,8 +188,15 @@ rt::Task<> MainSubAppCtrl::CopyUpdate(FileHashes update) {
     rt::Directory::Move(partial, backup);
     CopyFolder(folder, live, SubAppManUtil::HASH_FILE);
   });
+  // As a normal one it would lack the files that stay in the package.
+  if (auto structure = SubAppManUtil::ReadStructureInfo(live)) {
+    structure->MakePartial();
+    SubAppManUtil::SaveStructureInfo(structure, live);
+  }
   SubAppMan::Data data = GetMainData();
   data->RefreshInfo();
+  if (!data->GetExists() || SubAppManUtil::LoadVersion(folder)->GreaterThan(data->GetVersionInfo(), true))
+    throw rt::InvalidDataException("更新后的主体子包不可用");
   for (const auto& [key, hash] : update) data->GetIntegrityFileHashes()[key] = hash;
   data->SaveFileHashes();
   SubAppMan::CreatePartialSubApp(data->GetAppId());

@@ -1,6 +1,7 @@
 #include "sub-apps/upkeep/MainSubAppUpgrader.h"
 
 #include "engine/core/Describe.h"
+#include "engine/files/Directory.h"
 #include "engine/files/File.h"
 #include "engine/files/Path.h"
 #include "sub-apps/server-data/SubAppDataHelper.h"
@@ -18,15 +19,17 @@ MainSubAppUpgrader::MainSubAppUpgrader(const Data& data, rt::Ref<SubAppModel> mo
 
 rt::Task<> MainSubAppUpgrader::RemoveIntegrityFiles(rt::CancelToken token) {
   co_await WaitForOthers(token);
-  // An update that waits there is no longer whole.
+  // An update that waits there would mix with this one.
   _integrityHashes.clear();
   rt::File::Delete(rt::Path::Combine(_targetDir, SubAppManUtil::HASH_FILE));
+  rt::Directory::Delete(_targetDir);
 }
 
-rt::Task<> MainSubAppUpgrader::WriteIntegrityFiles(rt::CancelToken token) {
-  co_await SubAppMainPartDownloader::WriteIntegrityFiles(token);
+rt::Task<> MainSubAppUpgrader::WriteIntegrityFiles(rt::CancelToken) {
+  SaveStructFile();
   SubAppManUtil::SaveIntegrityHashData(_integrityHashes, _targetDir);
   rt::File::Delete(rt::Path::Combine(_targetDir, SubAppDataHelper::CACHE_FILE_NAME));
+  co_return;
 }
 
 }  // namespace App::Main

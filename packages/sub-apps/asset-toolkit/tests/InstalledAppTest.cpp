@@ -119,4 +119,13 @@ TEST_F(InstalledAppTest, BundlesWithoutACatalogBringWhatTheyNeed) {
                rt::InvalidOperationException);
 }
 
+TEST_F(InstalledAppTest, ACatalogThatComesAfterTheUnloadIsDropped) {
+  LoadMainCatalog();
+  auto late = CatalogKit::LoadSubCatalogAsync(englishCatalog, "hall", "en");
+  CatalogKit::RemoveCatalog("hall");
+  EXPECT_FALSE(loop.Run(late));
+  LoadMainCatalog();
+  EXPECT_EQ(CatalogKit::GetCatalogDic().at("hall").size(), 1u);
+}
+
 }  // namespace asset_toolkit_test

@@ -53,6 +53,11 @@ rt::Task<> GADSubAppDownloadWrapper::StartDownload(rt::CancelToken token, Progre
   co_await DownloadByGAD(token, progress, NameDownloadError(error));
 }
 
+rt::Task<bool> GADSubAppDownloadWrapper::CheckDelivered(rt::CancelToken token) {
+  if (_isFromStore) co_return true;
+  co_return co_await _mainPartDownloader->CheckDelivered(token);
+}
+
 rt::Task<> GADSubAppDownloadWrapper::DownloadInOrder(rt::CancelToken token, Progress progress) {
   if (GoogleAssetDelivery::DownloadByGADFirst) {
     rt::Task<> download = DownloadByGAD(token, progress, "noServerData");
@@ -94,6 +99,7 @@ rt::Task<> GADSubAppDownloadWrapper::DownloadByGAD(rt::CancelToken token, Progre
   if (pack.info->GetException()) std::rethrow_exception(pack.info->GetException());
   report(1);
   _fileDownloaded = 1;
+  _isFromStore = true;
 }
 
 }  // namespace App::Main

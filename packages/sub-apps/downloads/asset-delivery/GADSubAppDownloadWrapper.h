@@ -16,6 +16,7 @@ class GADSubAppDownloadWrapper : public rt::Object, public ISubAppDownloadModule
   bool GetNoServerData() const override { return _mainPartDownloader->GetNoServerData(); }
   std::string GetStage() const override { return _stage; }
   bool CheckPlayable(const Data& data) const override { return _mainPartDownloader->CheckPlayable(data); }
+  rt::Task<bool> CheckDelivered(rt::CancelToken token) override;
   void AddAnalyticsInfo(AnalyticsInfo&) const override {}
   rt::Task<> StartDownload(rt::CancelToken token, Progress progress) override;
 
@@ -33,6 +34,7 @@ class GADSubAppDownloadWrapper : public rt::Object, public ISubAppDownloadModule
   const bool _forceGADDownload;
   std::string _stage;
   bool _activated = false;
+  bool _isFromStore = false;  // the store has delivered it, and answers for it
   float _progress = 0;
   int32_t _fileDownloaded = 0;
   int64_t _sizeTotal = 0;

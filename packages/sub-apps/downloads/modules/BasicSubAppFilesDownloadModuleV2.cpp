@@ -7,10 +7,12 @@
 #include "engine/crypto/Hash.h"
 #include "engine/files/AppFolders.h"
 #include "engine/files/Directory.h"
+#include "engine/files/File.h"
 #include "engine/files/Path.h"
 #include "engine/files/ZipArchive.h"
 #include "engine/tasks/Delay.h"
 #include "engine/tasks/Threads.h"
+#include "services/zqv/fidi/FiDi.h"
 #include "services/zqv/log/Log.h"
 #include "services/zqv/sys/Sys.h"
 
@@ -35,6 +37,20 @@ bool HasNetwork() { return ::ZQV::Sys::GetInfo()->GetNetworkInfo() != ::ZQV::Sys
 
 // One of its own for each address: archives of different sub-apps have the same names.
 std::string TemporaryName(const std::string& url) { return rt::ToHex(rt::Hash::Of(rt::HashKind::Md5, url)) + ".zip"; }
+
+std::string TemporaryFolder() { return rt::Path::Combine(rt::AppFolders::GetTemporaryCache(), "dl_temp"); }
+
+// In MB. A file that is replaced gives its room back.
+double MeasureGrowth(const std::vector<rt::Ref<rt::Archive>>& archives, const std::string& folder) {
+  double bytes = 0;
+  for (const rt::Ref<rt::Archive>& archive : archives)
+    for (const rt::ArchiveEntry& entry : archive->GetEntries()) {
+      if (entry.isFolder) continue;
+      std::string path = rt::Path::CombineInside(folder, entry.name);
+      bytes += double(entry.size) - (rt::File::Exists(path) ? double(rt::File::GetSize(path)) : 0);
+    }
+  return bytes / 1e6;
+}
 
 // Of archives with the same hash the first one stays.
 Resources WithoutDuplicates(const Resources& files) {
@@ -120,9 +136,15 @@ rt::Task<> BasicSubAppFilesDownloadModuleV2::DownloadAndUnpack(Resources files, 
   while (DownloadModulePool::GetIns()->IsInUnsafeMode(GetSubAppId())) co_await rt::NextFrame(token);
   {
     Unpacking unpacking(this);
+    std::vector<OpenedArchive> archives, toUnpack;
+    for (const KeyFilePair& file : _downloadedFiles) {
+      archives.push_back(co_await Open(file));
+      if (archives.back().archive) toUnpack.push_back(archives.back());
+    }
+    co_await CheckArchives(std::move(toUnpack), token);
     co_await RemoveIntegrityFiles(token);
-    for (size_t i = _downloadedFiles.size(); i-- > 0; ++_unzipIndex)
-      co_await UnpackDownloaded(_downloadedFiles[i], progress, token);
+    for (; !archives.empty(); archives.pop_back(), ++_unzipIndex)
+      co_await UnpackDownloaded(archives.back(), progress, token);
     co_await WriteIntegrityFiles(token);
     SaveCacheInfo();
   }
@@ -130,8 +152,43 @@ rt::Task<> BasicSubAppFilesDownloadModuleV2::DownloadAndUnpack(Resources files, 
   _stage = "success";
 }
 
-rt::Task<> BasicSubAppFilesDownloadModuleV2::UnpackDownloaded(KeyFilePair file, Progress progress,
+rt::Task<> BasicSubAppFilesDownloadModuleV2::WaitUntilNobodyUnpacks(rt::CancelToken token) const {
+  while (DownloadModulePool::GetIns()->IsInUnsafeMode(GetSubAppId())) co_await rt::NextFrame(token);
+}
+
+rt::Task<OpenedArchive> BasicSubAppFilesDownloadModuleV2::Open(KeyFilePair file) const {
+  OpenedArchive opened{file};
+  if (file.inf->IsHandledProperly(GetTargetDirectory())) co_return opened;
+  opened.archive = co_await rt::RunOnWorker(
+      [path = file.inf->Detail->GetDestinationPath()] { return rt::Ref<rt::Archive>(rt::New<rt::ZipArchive>(path)); });
+  co_return opened;
+}
+
+rt::Task<> BasicSubAppFilesDownloadModuleV2::CheckArchives(std::vector<OpenedArchive> archives, rt::CancelToken token) {
+  std::vector<rt::Ref<rt::Archive>> contents;
+  for (const OpenedArchive& opened : archives) contents.push_back(opened.archive);
+  double needed =
+      co_await rt::RunOnWorker([contents, folder = GetTargetDirectory()] { return MeasureGrowth(contents, folder); });
+  token.ThrowIfCancelled();
+  if (needed > ::ZQV::Sys::GetInfo()->GetFreeDiskSpace())
+    throw DL::DownloadErrorException(DL::ErrorType::StorageIOError, "设备空间不足，无法解压");
+}
+
+void BasicSubAppFilesDownloadModuleV2::DeleteTemporaryFiles(const Resources& files) {
+  std::vector<std::string> left = ::ZQV::FiDi::GetFiles(TemporaryFolder());
+  if (left.empty()) return;
+  for (const auto& file : files)
+    for (const std::string& url : file->DownloadUrls) {
+      if (DownloadModulePool::GetIns()->IsInUse(url)) continue;
+      std::string name = TemporaryName(url);
+      for (const std::string& path : left)
+        if (rt::Path::GetFileName(path).starts_with(name)) rt::File::Delete(path);
+    }
+}
+
+rt::Task<> BasicSubAppFilesDownloadModuleV2::UnpackDownloaded(OpenedArchive opened, Progress progress,
                                                               rt::CancelToken token) {
+  const auto& [file, archive] = opened;
   struct Handle {
     const KeyFilePair& file;
     const std::string folder;
@@ -142,16 +199,15 @@ rt::Task<> BasicSubAppFilesDownloadModuleV2::UnpackDownloaded(KeyFilePair file, 
   while (!file.inf->IsHandledProperly(handle.folder)) {
     co_await file.inf->WaitForChance(handle.folder, token);
     if (!file.inf->BeginHandle(handle.folder, this, token)) continue;
-    std::string path = file.inf->Detail->GetDestinationPath();
-    rt::Ref<rt::Archive> archive =
-        co_await rt::RunOnWorker([path] { return rt::Ref<rt::Archive>(rt::New<rt::ZipArchive>(path)); });
     _unzipFilesTotal = int32_t(std::ranges::count(archive->GetEntries(), false, &rt::ArchiveEntry::isFolder));
     _unzippedFiles = 0;
     _unzippedFileNames.clear();
-    Log::Info("unzipping key: " + file.key + " file: " + path);
+    Log::Info("unzipping key: " + file.key + " file: " + archive->GetPath());
     co_await UnzipFile(archive, file, handle.folder, progress, token);
     file.inf->EndHandle(handle.folder, this);
+    co_return;
   }
+  OnUnzippedElsewhere(file);
 }
 
 rt::Task<> BasicSubAppFilesDownloadModuleV2::CheckFileCount() {
@@ -170,7 +226,7 @@ rt::Task<> BasicSubAppFilesDownloadModuleV2::DownloadFile(rt::Ref<KeyResourceMod
   if (file->Key == "code" && file->FileHash.empty())
     throw DL::DownloadErrorException(DL::ErrorType::DataEmpty, "代码资源没有校验码，拒绝下载");
 
-  std::string saveFolder = rt::Path::Combine(rt::AppFolders::GetTemporaryCache(), "dl_temp");
+  std::string saveFolder = TemporaryFolder();
   int32_t count = int32_t(file->DownloadUrls.size());
   int32_t start = downloadStartIndex % count;
   std::exception_ptr error;
@@ -249,6 +305,9 @@ rt::Task<> BasicSubAppFilesDownloadModuleV2::UnzipFile(rt::Ref<rt::Archive> arch
     _unzippedFiles = unpacker->GetUnpackedCount();
     Report(progress, GetProgress());
   }
+  rt::WithError<rt::IOException>(work.GetError(), [](const rt::IOException& error) {
+    throw DL::DownloadErrorException(DL::ErrorType::StorageIOError, error.what());
+  });
   work.GetResult();
   _unzippedFileNames = unpacker->GetFiles();
 }

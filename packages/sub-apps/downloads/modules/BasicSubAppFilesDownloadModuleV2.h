@@ -14,6 +14,12 @@ struct KeyFilePair {
   std::string hash;
 };
 
+// One that is about to be unpacked.
+struct OpenedArchive {
+  KeyFilePair file;
+  rt::Ref<rt::Archive> archive;
+};
+
 // The course of a download module: it lists the archives, downloads each from the first server that has it, unpacks
 // them into a folder and records that. What a sub-app is, classes above know.
 class BasicSubAppFilesDownloadModuleV2 : public rt::Object, public ISubAppDownloadModule {
@@ -43,6 +49,10 @@ class BasicSubAppFilesDownloadModuleV2 : public rt::Object, public ISubAppDownlo
                                                    rt::CancelToken token);
   virtual rt::Task<> UnzipFile(rt::Ref<rt::Archive> archive, KeyFilePair file, std::string targetDir, Progress progress,
                                rt::CancelToken token);
+  // Before anything on disk changes: throws when the archives must not or cannot be unpacked.
+  virtual rt::Task<> CheckArchives(std::vector<OpenedArchive> archives, rt::CancelToken token);
+  // Another module has unpacked this archive into the same folder.
+  virtual void OnUnzippedElsewhere(const KeyFilePair&) {}
   // Before the first archive is unpacked, and after the last.
   virtual rt::Task<> RemoveIntegrityFiles(rt::CancelToken token) = 0;
   virtual rt::Task<> WriteIntegrityFiles(rt::CancelToken token) = 0;
@@ -50,12 +60,19 @@ class BasicSubAppFilesDownloadModuleV2 : public rt::Object, public ISubAppDownlo
   // However the unpacking ended.
   virtual void OnEndUnzip() {}
 
+  const std::vector<KeyFilePair>& GetDownloadedFiles() const { return _downloadedFiles; }
+  rt::Task<> WaitUntilNobodyUnpacks(rt::CancelToken token) const;
+  // Deletes what a killed process has left of these archives in the temporary folder.
+  static void DeleteTemporaryFiles(const Resources& files);
+
   std::vector<UnzippedFileInfo> _unzippedFileNames;  // from the latest archive
 
  private:
   class Unpacking;
   rt::Task<> DownloadAndUnpack(Resources files, Progress progress, rt::CancelToken token);
-  rt::Task<> UnpackDownloaded(KeyFilePair file, Progress progress, rt::CancelToken token);
+  // Gives no archive for a file that another module has unpacked already.
+  rt::Task<OpenedArchive> Open(KeyFilePair file) const;
+  rt::Task<> UnpackDownloaded(OpenedArchive opened, Progress progress, rt::CancelToken token);
   rt::Task<> CheckFileCount();
   static void TryChangeDownloadStartIndex(const std::exception_ptr& error);
 

@@ -58,6 +58,7 @@ class DownloadModulePool : public rt::Object {
   // The last one stops the download.
   void EndDownload(const rt::Ref<DownloadInfo>& info);
   void EndDownload(const std::string& url);
+  bool IsInUse(const std::string& url) const { return _downloadInfos.contains(url); }
 
   // A sub-app whose archives are being unpacked. After a minute the mode ends by itself, unless it is entered again.
   bool IsInUnsafeMode(const std::string& appId);

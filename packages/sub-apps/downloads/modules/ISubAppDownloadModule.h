@@ -28,6 +28,8 @@ class ISubAppDownloadModule : public rt::Interface {
   virtual std::string GetStage() const = 0;
   // As far as this module's content goes.
   virtual bool CheckPlayable(const Data& data) const = 0;
+  // After a run that has fetched something: whether what was asked for is there now, and can be used.
+  virtual rt::Task<bool> CheckDelivered(rt::CancelToken token) = 0;
   // Adds what the module has to say to the record of the download.
   virtual void AddAnalyticsInfo(AnalyticsInfo& info) const = 0;
 };

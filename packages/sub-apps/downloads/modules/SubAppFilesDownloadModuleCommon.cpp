@@ -36,6 +36,17 @@ void CheckUnpacked(const std::vector<UnzippedFileInfo>& files) {
   }
 }
 
+bool IsSegmentKey(const std::string& key) {
+  size_t dollar = key.find('$');
+  return dollar != std::string::npos && dollar > 0;
+}
+
+// Whether the sub-app's own code would be loaded from this path in its folder.
+bool IsMainCode(const std::string& path) {
+  std::string name = rt::Path::GetFileName(path), folder = rt::Path::GetDirectoryName(path);
+  return (name == "hotfix.dll.bytes" || name == "daemon.dll.bytes") && (folder == "/" || folder == "/_cached");
+}
+
 }  // namespace
 
 SubAppFilesDownloadModuleCommon::SubAppFilesDownloadModuleCommon(std::string appId, std::string lang)
@@ -57,14 +68,39 @@ std::string SubAppFilesDownloadModuleCommon::GetDownloadTempDirectory() const {
   return rt::Path::Combine(rt::AppFolders::GetTemporaryCache(), "dl_temp", _subAppId);
 }
 
+rt::Task<> SubAppFilesDownloadModuleCommon::StartDownload(rt::CancelToken token, Progress progress) {
+  co_await BasicSubAppFilesDownloadModuleV2::StartDownload(token, progress);
+  if (!_subAppModel) co_return;
+  Resources installed;
+  for (const auto& [key, hash] : ReadRecord())
+    if (IsOffered(key, hash)) installed.push_back(_subAppModel->GetResourceByFullName(key));
+  rt::Guarded([&] { DeleteTemporaryFiles(installed); });
+}
+
+rt::Task<bool> SubAppFilesDownloadModuleCommon::CheckDelivered(rt::CancelToken token) {
+  co_await WaitUntilNobodyUnpacks(token);
+  _managementData->RefreshInfo();
+  co_return IsDelivered();
+}
+
+rt::Task<> SubAppFilesDownloadModuleCommon::CheckArchives(std::vector<OpenedArchive> archives, rt::CancelToken token) {
+  for (const auto& [file, archive] : archives)
+    for (const rt::ArchiveEntry& entry : archive->GetEntries()) {
+      std::string path = rt::ToLower(rt::Path::GetFullPath("/" + rt::Replace(entry.name, "\\", "/")));
+      if (path.ends_with(".dll.bytes") && (!IsVouchedFor(file) || (IsSegmentKey(file.key) && IsMainCode(path))))
+        throw DL::DownloadErrorException(DL::ErrorType::Confused, file.key + "不允许包含代码文件：" + entry.name);
+    }
+  co_await BasicSubAppFilesDownloadModuleV2::CheckArchives(std::move(archives), token);
+}
+
 rt::Task<> SubAppFilesDownloadModuleCommon::UnzipFile(rt::Ref<rt::Archive> archive, KeyFilePair file,
                                                       std::string targetDir, Progress progress, rt::CancelToken token) {
   RemoveIntegrityForKey(file);
   CreateUnsafeMark(file);
   rt::Task<> unpacking = BasicSubAppFilesDownloadModuleV2::UnzipFile(archive, file, targetDir, progress, token);
   co_await unpacking.End();
-  // After any other failure the mark stays.
-  if (unpacking.GetStatus() != rt::TaskStatus::Faulted) RemoveUnsafeMark(file);
+  // After a failure the record tells what is missing. A mark that stayed would hold up the next try for a minute.
+  RemoveUnsafeMark(file);
   unpacking.GetResult();
   co_await rt::RunOnWorker([files = _unzippedFileNames] { CheckUnpacked(files); });
   SaveIntegrityForKey(file);
@@ -80,27 +116,52 @@ rt::Task<> SubAppFilesDownloadModuleCommon::WaitForOthers(rt::CancelToken token)
 rt::Task<> SubAppFilesDownloadModuleCommon::RemoveIntegrityFiles(rt::CancelToken token) {
   co_await WaitForOthers(token);
   _managementData->ReloadFileHashes();
-  // What an earlier download has left of a sub-app that never became whole proves nothing.
-  if (!_managementData->GetExists()) ::ZQV::FiDi::DeleteFile(rt::Path::Combine(_targetDir, SubAppManUtil::HASH_FILE));
+  if (_managementData->GetExists()) co_return;
+  // Of a sub-app that never became whole only that counts which the server still offers.
+  FileHashes kept;
+  for (const auto& [key, hash] : ReadRecord())
+    if (hash == SubAppManUtil::UNFINISHED_HASH || IsOffered(key, hash)) kept[key] = hash;
+  WriteRecord(std::move(kept));
 }
 rt::Task<> SubAppFilesDownloadModuleCommon::WriteIntegrityFiles(rt::CancelToken) { co_return; }
-void SubAppFilesDownloadModuleCommon::SaveCacheInfo() { _managementData->SaveFileHashes(); }
+void SubAppFilesDownloadModuleCommon::SaveCacheInfo() { _managementData->ReloadFileHashes(); }
+
+SubAppFilesDownloadModuleCommon::FileHashes SubAppFilesDownloadModuleCommon::ReadRecord() const {
+  return SubAppManUtil::ReadIntegrityHashData(_targetDir).value_or(FileHashes());
+}
+void SubAppFilesDownloadModuleCommon::WriteRecord(FileHashes hashes) {
+  if (hashes != ReadRecord()) SubAppManUtil::SaveIntegrityHashData(hashes, _targetDir);
+  _managementData->GetIntegrityFileHashes() = std::move(hashes);
+}
+
+void SubAppFilesDownloadModuleCommon::Forget(FileHashes& hashes, const std::string& key) const {
+  const auto& package = _managementData->GetEmbededStructInfoFirst();
+  if (package && package->IsEmbeddedResource(key))
+    hashes[key] = SubAppManUtil::UNFINISHED_HASH;
+  else
+    hashes.erase(key);
+}
+
+bool SubAppFilesDownloadModuleCommon::IsOffered(const std::string& key, const std::string& hash) const {
+  auto resource = _subAppModel ? _subAppModel->GetResourceByFullName(key) : nullptr;
+  return resource && rt::EqualsIgnoringCase(resource->FileHash, hash);
+}
 
 void SubAppFilesDownloadModuleCommon::RemoveIntegrityForKey(const KeyFilePair& file) {
-  if (!_managementData->GetExists()) return;
-  _managementData->GetIntegrityFileHashes().erase(file.key);
-  _managementData->SaveFileHashes();
+  FileHashes hashes = ReadRecord();
+  Forget(hashes, file.key);
+  WriteRecord(std::move(hashes));
 }
 void SubAppFilesDownloadModuleCommon::SaveIntegrityForKey(const KeyFilePair& file) {
-  _managementData->GetIntegrityFileHashes()[file.key] = file.hash;
-  _managementData->SaveFileHashes();
+  FileHashes hashes = ReadRecord();
+  hashes[file.key] = file.hash;
+  WriteRecord(std::move(hashes));
 }
 
 void SubAppFilesDownloadModuleCommon::CreateUnsafeMark(const KeyFilePair& file) {
-  size_t dollar = file.key.find('$');
-  bool isSegment = dollar != std::string::npos && dollar > 0;
   _change = std::make_unique<FolderChange>(
-      isSegment ? rt::Path::Combine(_targetDir, SubAppManUtil::GetSegmentSubDirectory(file.key)) : _targetDir);
+      IsSegmentKey(file.key) ? rt::Path::Combine(_targetDir, SubAppManUtil::GetSegmentSubDirectory(file.key))
+                             : _targetDir);
 }
 void SubAppFilesDownloadModuleCommon::RemoveUnsafeMark(const KeyFilePair&) {
   if (!_change) return;

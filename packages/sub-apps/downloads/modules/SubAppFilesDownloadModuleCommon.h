@@ -5,20 +5,27 @@
 
 namespace App::Main {
 
-// Unpacks into a sub-app's folder, under its mark, and records the hash of each archive that has arrived whole.
+// Unpacks into a sub-app's folder, under its mark, and records the hash of each archive that has arrived whole. The
+// record on disk is the one that counts: the sub-app may be read anew at any time, and other modules write there too.
 class SubAppFilesDownloadModuleCommon : public BasicSubAppFilesDownloadModuleV2 {
   RT_OBJECT(SubAppFilesDownloadModuleCommon)
   const std::string& GetSubAppId() const override { return _subAppId; }
   const std::string& GetLanguage() const { return _lang; }
   const std::string& GetTargetDirectory() const override { return _targetDir; }
+  rt::Task<> StartDownload(rt::CancelToken token, Progress progress) override;
+  rt::Task<bool> CheckDelivered(rt::CancelToken token) override;
 
  protected:
+  using FileHashes = ::Kestrum::Nimbo::SubAppSys::SubAppManagementData::FileHashes;
+
   // Without a language it is the device's.
   SubAppFilesDownloadModuleCommon(std::string appId, std::string lang);
 
   std::string GetDownloadTempDirectory() const override;
   rt::Task<> UnzipFile(rt::Ref<rt::Archive> archive, KeyFilePair file, std::string targetDir, Progress progress,
                        rt::CancelToken token) override;
+  rt::Task<> CheckArchives(std::vector<OpenedArchive> archives, rt::CancelToken token) override;
+  void OnUnzippedElsewhere(const KeyFilePair& file) override { SaveIntegrityForKey(file); }
   rt::Task<> RemoveIntegrityFiles(rt::CancelToken token) override;
   rt::Task<> WriteIntegrityFiles(rt::CancelToken token) override;
   void SaveCacheInfo() override;
@@ -30,6 +37,17 @@ class SubAppFilesDownloadModuleCommon : public BasicSubAppFilesDownloadModuleV2 
   virtual void CreateUnsafeMark(const KeyFilePair& file);
   virtual void RemoveUnsafeMark(const KeyFilePair& file);
 
+  // Whether the business server vouches for the archive's hash. No other archive may bring code.
+  virtual bool IsVouchedFor(const KeyFilePair& file) const { return !file.hash.empty(); }
+  // Answers CheckDelivered, once nobody unpacks any more.
+  virtual bool IsDelivered() const { return _managementData->GetExists() && CheckPlayable(_managementData); }
+
+  FileHashes ReadRecord() const;
+  void WriteRecord(FileHashes hashes);
+  // Takes a part out of a record. One that lies in the package too is marked instead, or that would count for it.
+  void Forget(FileHashes& hashes, const std::string& key) const;
+  // Whether the server offers the part with this hash.
+  bool IsOffered(const std::string& key, const std::string& hash) const;
   rt::Task<> WaitForOthers(rt::CancelToken token);
   // What the server says about the sub-app. It may come after this module was made.
   const rt::Ref<SubAppModel>& FindModel();

@@ -1,9 +1,15 @@
 #include "sub-apps/downloads/modules/SubAppMainPartDownloader.h"
 
+#include <algorithm>
+
 #include "engine/core/Describe.h"
+#include "engine/core/text/Text.h"
+#include "engine/files/File.h"
 #include "engine/files/Path.h"
 #include "engine/tasks/Delay.h"
-#include "services/zqv/fidi/FiDi.h"
+#include "engine/text/Json.h"
+#include "services/zqv/sys/Sys.h"
+#include "sub-apps/server-data/SubAppDataModelHelper.h"
 #include "sub-apps/sub-app-system/registry/SubAppMan.h"
 
 namespace App::Main {
@@ -11,13 +17,15 @@ namespace App::Main {
 using ::Kestrum::Nimbo::SubAppSys::CheckAccuracy;
 using ::Kestrum::Nimbo::SubAppSys::SegmentsDownloadPolicy;
 using ::Kestrum::Nimbo::SubAppSys::SubAppMan;
+using ::Kestrum::Nimbo::SubAppSys::SubAppManUtil;
 using ::Kestrum::Nimbo::SubAppSys::SubAppStructInfo;
 using ::ZQV::DL;
-using ::ZQV::FiDi;
 
 static const std::string baseKey = "default";
 static constexpr int structFileTries = 3;
 static constexpr double structFileInterval = 1;
+
+static DL::DownloadErrorException Deleted() { return {DL::ErrorType::Confused, "子包在安装期间被删除"}; }
 
 bool SubAppMainPartDownloader::CheckPlayable(const Data& data) const {
   return data->CheckPlayable(CheckAccuracy::Medium, SegmentsDownloadPolicy::None);
@@ -32,52 +40,142 @@ rt::Task<bool> SubAppMainPartDownloader::CheckNoServerData(rt::CancelToken) {
 
 rt::Task<Resources> SubAppMainPartDownloader::GetDownloadFiles(rt::CancelToken token) {
   if (!_subAppModel) co_return Resources();
+  // The list would leave such a part out, and the other one would be installed alone.
+  if (SubAppDataModelHelper::CheckServerDataVersionResult(_subAppModel, _managementData) > 0 &&
+      !(SubAppModel::IsValidResource(_subAppModel->CodeResource) &&
+        SubAppModel::IsValidResource(_subAppModel->DefaultResource)))
+    throw DL::DownloadErrorException(DL::ErrorType::DataEmpty, "代码或基础资源没有校验码或大小，拒绝下载");
   co_return co_await _subAppModel->GetDownloadFilesSafe(_lang, _managementData, IncludeAllSegments, token);
 }
 
-rt::Task<> SubAppMainPartDownloader::RemoveIntegrityFiles(rt::CancelToken token) {
-  co_await SubAppFilesDownloadModuleCommon::RemoveIntegrityFiles(token);
-  // Whether the sub-app is installed goes by its base content. Between two parts of different versions it is not.
-  auto& hashes = _managementData->GetIntegrityFileHashes();
-  auto base = hashes.find(baseKey);
-  _baseHash = base == hashes.end() ? "" : base->second;
-  RemoveIntegrityForKey({baseKey});
+rt::Task<> SubAppMainPartDownloader::CheckArchives(std::vector<OpenedArchive> archives, rt::CancelToken token) {
+  co_await SubAppFilesDownloadModuleCommon::CheckArchives(archives, token);
+  co_await DownloadStructFile(token);
+  if (_structText.empty() && !CanDoWithoutStructFile(archives))
+    throw DL::DownloadErrorException(DL::ErrorType::DataEmpty, "服务器没有提供app.struct.json文件");
 }
 
-rt::Task<> SubAppMainPartDownloader::WriteIntegrityFiles(rt::CancelToken token) {
-  KeyFilePair base{baseKey};
-  CreateUnsafeMark(base);
-  if (GetFileDownloaded() > 0) co_await DownloadStructFile();
-  RemoveUnsafeMark(base);
-  if (!_baseHash.empty() && !_managementData->GetIntegrityFileHashes().contains(baseKey))
-    SaveIntegrityForKey({.key = baseKey, .hash = _baseHash});
-  if (SubAppMan::IsEmbededSubApp(_subAppId)) SubAppMan::CreatePartialSubApp(_subAppId);
-  co_await SubAppFilesDownloadModuleCommon::WriteIntegrityFiles(token);
-}
-
-rt::Task<> SubAppMainPartDownloader::DownloadStructFile() {
+rt::Task<> SubAppMainPartDownloader::DownloadStructFile(rt::CancelToken token) {
   std::string target = rt::Path::Combine(_targetDir, SubAppStructInfo::FILE_NAME);
   std::exception_ptr error;
+  _structText.clear();
   for (const std::string& url : _subAppModel->StructFileUrls) {
     ::ZQV::Log::Info("正在下载app.struct.json文件, url:" + url + ", dir:" + target);
     for (int i = 0; i < structFileTries; ++i) {
       auto detail = co_await DL::GetUrlAsync(url);
+      token.ThrowIfCancelled();
       error = detail->GetException();
       if (!error) {
         std::string text = ::ZQV::DownloadDetailExtensions::ResultString(detail).value_or("");
-        co_await FiDi::WriteAllTextAsync(target + ".download", text);
-        FiDi::Move(target + ".download", target);
-        co_return;
+        if (SubAppStructInfo::TryParse(text)) {
+          _structText = std::move(text);
+          co_return;
+        }
+        error = std::make_exception_ptr(
+            DL::DownloadErrorException(DL::ErrorType::ContentIncomplete, "无法解析app.struct.json文件：" + url));
       }
-      co_await rt::Delay(structFileInterval, rt::Clock::Unscaled);
+      co_await rt::Delay(structFileInterval, rt::Clock::Unscaled, token);
     }
   }
   if (error) std::rethrow_exception(error);
 }
 
-void SubAppMainPartDownloader::SaveCacheInfo() {
-  SubAppFilesDownloadModuleCommon::SaveCacheInfo();
-  _managementData->RefreshInfo();
+bool SubAppMainPartDownloader::CanDoWithoutStructFile(const std::vector<OpenedArchive>& archives) const {
+  auto bringsOne = [](const OpenedArchive& each) {
+    return each.archive->Find(SubAppStructInfo::FILE_NAME).has_value();
+  };
+  if (std::ranges::any_of(archives, bringsOne)) return true;
+  const auto& installed = _managementData->GetStructInfo();
+  return installed && std::ranges::all_of(GetDownloadedFiles(), [&](const KeyFilePair& file) {
+           return installed->CheckHashMatches(file.key, file.hash);
+         });
+}
+
+rt::Task<> SubAppMainPartDownloader::RemoveIntegrityFiles(rt::CancelToken token) {
+  co_await SubAppFilesDownloadModuleCommon::RemoveIntegrityFiles(token);
+  FileHashes hashes = ReadRecord();
+  auto changesTheGame = [&](const KeyFilePair& file) {
+    return (file.key == baseKey || file.key == "code") && !file.inf->IsHandledProperly(_targetDir);
+  };
+  _isBetweenVersions = SubAppDataModelHelper::CheckServerDataVersionResult(_subAppModel, _managementData) > 0 ||
+                       std::ranges::any_of(GetDownloadedFiles(), changesTheGame);
+  _baseHash = hashes.contains(baseKey) ? hashes.at(baseKey) : "";
+  if (_isBetweenVersions) MarkUnfinished();
+}
+
+void SubAppMainPartDownloader::MarkUnfinished() {
+  SubAppFilesDownloadModuleCommon::SaveIntegrityForKey({.key = baseKey, .hash = SubAppManUtil::UNFINISHED_HASH});
+}
+bool SubAppMainPartDownloader::WasDeleted() const { return _isBetweenVersions && !ReadRecord().contains(baseKey); }
+
+rt::Task<> SubAppMainPartDownloader::UnzipFile(rt::Ref<rt::Archive> archive, KeyFilePair file, std::string targetDir,
+                                               Progress progress, rt::CancelToken token) {
+  if (WasDeleted()) throw Deleted();
+  rt::Task<> unpacking = SubAppFilesDownloadModuleCommon::UnzipFile(archive, file, targetDir, progress, token);
+  co_await unpacking.End();
+  if (!WasDeleted()) co_return unpacking.GetResult();
+  // Files of this archive may have come after the deletion.
+  unpacking.GetError();
+  MarkUnfinished();
+  RemoveIntegrityForKey(file);
+  throw Deleted();
+}
+
+void SubAppMainPartDownloader::RemoveIntegrityForKey(const KeyFilePair& file) {
+  if (file.key != baseKey) SubAppFilesDownloadModuleCommon::RemoveIntegrityForKey(file);
+}
+void SubAppMainPartDownloader::SaveIntegrityForKey(const KeyFilePair& file) {
+  if (file.key == baseKey && _isBetweenVersions)
+    _baseHash = file.hash;
+  else
+    SubAppFilesDownloadModuleCommon::SaveIntegrityForKey(file);
+}
+
+void SubAppMainPartDownloader::SaveStructFile() {
+  if (_structText.empty()) return;
+  std::string text = _structText;
+  // As a normal one it would lack the files of the package, and count as broken.
+  if (const auto& installed = _managementData->GetStructInfo(); installed && installed->IsPartial()) {
+    rt::Ref<SubAppStructInfo> info = SubAppStructInfo::TryParse(text);
+    info->MakePartial();
+    text = rt::ToJson(info);
+  }
+  rt::File::ReplaceAllText(rt::Path::Combine(_targetDir, SubAppStructInfo::FILE_NAME), text);
+}
+
+void SubAppMainPartDownloader::ForgetOutdatedLanguages(FileHashes& hashes) const {
+  rt::Ref<SubAppStructInfo> structure = SubAppManUtil::ReadStructureInfo(_targetDir);
+  if (!structure) return;
+  for (const std::string& language : structure->languages) {
+    if (!hashes.contains(language)) continue;
+    const std::string hash = hashes.at(language);
+    if (!structure->CheckHashMatches(language, hash) && !IsOffered(language, hash)) Forget(hashes, language);
+  }
+}
+
+rt::Task<> SubAppMainPartDownloader::WriteIntegrityFiles(rt::CancelToken token) {
+  if (WasDeleted()) throw Deleted();
+  SaveStructFile();
+  if (_isBetweenVersions) {
+    FileHashes hashes = ReadRecord();
+    ForgetOutdatedLanguages(hashes);
+    hashes[baseKey] = _baseHash;
+    if (_baseHash.empty()) hashes.erase(baseKey);
+    WriteRecord(std::move(hashes));
+  }
+  if (SubAppMan::IsEmbededSubApp(_subAppId)) {
+    _managementData->RefreshInfo();
+    SubAppMan::CreatePartialSubApp(_subAppId);
+  }
+  co_await SubAppFilesDownloadModuleCommon::WriteIntegrityFiles(token);
+}
+
+void SubAppMainPartDownloader::SaveCacheInfo() { _managementData->RefreshInfo(); }
+
+bool SubAppMainPartDownloader::IsDelivered() const {
+  if (_lang == ::ZQV::Sys::GetInfo()->GetLanguage()) return SubAppFilesDownloadModuleCommon::IsDelivered();
+  // Whether it is playable goes by the device's language, which was not asked for.
+  return _managementData->GetExists() && !_managementData->IsUnfinished() && !_managementData->IsUnfinished(_lang);
 }
 
 }  // namespace App::Main

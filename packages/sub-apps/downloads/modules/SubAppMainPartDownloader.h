@@ -4,6 +4,10 @@
 namespace App::Main {
 
 // Fetches what a sub-app cannot do without: its base content, its code and one language, with all segments if wanted.
+//
+// Whatever can be fetched and checked comes before the first file is replaced. From then on the record calls the
+// sub-app unfinished, until the last step puts the hash of the base content there. A further language leaves it
+// playable.
 class SubAppMainPartDownloader : public SubAppFilesDownloadModuleCommon {
   RT_OBJECT(SubAppMainPartDownloader)
   SubAppMainPartDownloader(std::string appId, bool includeAllSegments, std::string lang)
@@ -18,14 +22,31 @@ class SubAppMainPartDownloader : public SubAppFilesDownloadModuleCommon {
  protected:
   rt::Task<bool> CheckNoServerData(rt::CancelToken token) override;
   rt::Task<Resources> GetDownloadFiles(rt::CancelToken token) override;
+  rt::Task<> CheckArchives(std::vector<OpenedArchive> archives, rt::CancelToken token) override;
   rt::Task<> RemoveIntegrityFiles(rt::CancelToken token) override;
+  rt::Task<> UnzipFile(rt::Ref<rt::Archive> archive, KeyFilePair file, std::string targetDir, Progress progress,
+                       rt::CancelToken token) override;
+  void RemoveIntegrityForKey(const KeyFilePair& file) override;
+  void SaveIntegrityForKey(const KeyFilePair& file) override;
   rt::Task<> WriteIntegrityFiles(rt::CancelToken token) override;
   void SaveCacheInfo() override;
+  bool IsDelivered() const override;
+
+  // Puts the structure file that was fetched in place.
+  void SaveStructFile();
 
  private:
-  rt::Task<> DownloadStructFile();
+  rt::Task<> DownloadStructFile(rt::CancelToken token);
+  // Whether the installed structure will do for the archives that came, or one of them brings another.
+  bool CanDoWithoutStructFile(const std::vector<OpenedArchive>& archives) const;
+  void MarkUnfinished();
+  // Whether somebody has deleted the sub-app, and its record with it, since it was marked.
+  bool WasDeleted() const;
+  void ForgetOutdatedLanguages(FileHashes& hashes) const;
 
-  std::string _baseHash;  // of the installed base content, while other parts are replaced
+  std::string _structText;  // empty when the server has none
+  bool _isBetweenVersions = false;
+  std::string _baseHash;  // of the base content on disk, while the record must not name it
 };
 
 }  // namespace App::Main

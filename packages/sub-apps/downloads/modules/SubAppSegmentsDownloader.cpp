@@ -29,7 +29,12 @@ rt::Task<bool> SubAppSegmentsDownloader::CheckNoServerData(rt::CancelToken) {
 }
 rt::Task<Resources> SubAppSegmentsDownloader::GetDownloadFiles(rt::CancelToken token) {
   if (!_subAppModel) co_return Resources();
+  _precedesSubApp = !_managementData->GetExists();
   co_return co_await _subAppModel->GetSegmentFilesSafe(Segments, _managementData, _lang, token);
+}
+bool SubAppSegmentsDownloader::IsDelivered() const {
+  // Segments that come first are recorded, and wait for their sub-app.
+  return _managementData->GetExists() ? CheckPlayable(_managementData) : _precedesSubApp;
 }
 
 SubAppResServerSegmentsDownloader::SubAppResServerSegmentsDownloader(std::string appId,

@@ -17,6 +17,10 @@ class SubAppSegmentsDownloader : public SubAppFilesDownloadModuleCommon {
  protected:
   rt::Task<bool> CheckNoServerData(rt::CancelToken token) override;
   rt::Task<Resources> GetDownloadFiles(rt::CancelToken token) override;
+  bool IsDelivered() const override;
+
+ private:
+  bool _precedesSubApp = false;  // the sub-app itself was not there when the list of files was made
 };
 
 // The same from the resource server, where every published version lies.
@@ -27,6 +31,8 @@ class SubAppResServerSegmentsDownloader : public SubAppSegmentsDownloader {
  protected:
   rt::Task<bool> CheckNoServerData(rt::CancelToken token) override;
   rt::Task<Resources> GetDownloadFiles(rt::CancelToken token) override;
+  // Its hashes come from the server that has the archives.
+  bool IsVouchedFor(const KeyFilePair&) const override { return false; }
 };
 
 // Fetches the segments that the sub-app's launch options name for a policy.

@@ -140,7 +140,7 @@ void SubAppSuperDownloadEntry::End(const std::exception_ptr& error, Retry retry,
   }
   _complete.Raise();
   Call(_onDone);
-  Trigger(Stage::OnDone);
+  rt::Guarded([this] { Trigger(Stage::OnDone); });
   if (then == Then::LeaveQueue) CancelDownload();
 }
 

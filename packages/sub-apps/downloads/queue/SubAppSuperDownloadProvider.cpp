@@ -102,12 +102,14 @@ void SubAppSuperDownloadProvider::StartDownload(const Entry& entry, bool forceDo
     throw DL::DownloadErrorException(DL::ErrorType::InternalError, "entry的IsDownloading状态和队列状态不匹配!");
   std::string text = own->ToString();
   if (entry->IsDownloading()) return Logger->Info("当前Entry正在下载: " + text);
-  if (!TakeSlot(entry, forceDownload)) {
-    _queue.Enqueue(entry);
+  _queue.Enqueue(entry);
+  bool hasSlot = TakeSlot(entry, forceDownload);
+  // The callback of an entry that gave way may have started or cancelled this one.
+  if (!_queue.IsWaiting(entry)) return StartNext();
+  if (!hasSlot) {
     return Logger->Info("已超过同时最大下载量，开始排队: " + text);
   }
   Logger->Info("开始下载Entry: " + text);
-  _queue.Enqueue(entry);
   _queue.MoveToDownloadQueue(entry);
   own->DownloadEngineStart().Forget();
 }
@@ -130,20 +132,31 @@ bool SubAppSuperDownloadProvider::TakeSlot(const Entry& entry, bool forceDownloa
 }
 
 void SubAppSuperDownloadProvider::GiveWay(Entry entry) {
-  CancelDownload(entry, false);
-  _queue.Enqueue(entry);
+  Logger->Info("停止下载Entry: " + Own(entry)->ToString());
+  Interrupt(entry, false);
 }
 
-void SubAppSuperDownloadProvider::CancelDownload(const Entry& entry, bool startNext) {
+void SubAppSuperDownloadProvider::Interrupt(const Entry& entry, bool jumpInLine) {
+  ++_interruptions;
+  rt::Guarded([&] { Own(entry)->DownloadEngineStop(false); });
+  --_interruptions;
+  // Its callback may have given it up.
+  if (!_queue.IsDownloading(entry)) return;
+  _queue.Dequeue(entry);
+  _queue.Enqueue(entry, jumpInLine);
+}
+
+void SubAppSuperDownloadProvider::CancelDownload(const Entry& entry) {
   if (!entry) return;
   auto own = Own(entry);
   Logger->Info("停止下载Entry: " + own->ToString());
-  own->DownloadEngineStop(startNext);
-  _queue.Dequeue(entry);
-  if (startNext) StartNext();
+  own->DownloadEngineStop(true);
+  _queue.Dequeue(own);
+  StartNext();
 }
 
 void SubAppSuperDownloadProvider::StartNext() {
+  if (_isPaused || _interruptions > 0) return;
   const auto& waiting = _queue.GetWaitings();
   if (waiting.empty() || !_queue.CanDownload()) return;
   auto next = std::ranges::find_if(waiting, [this](const Entry& entry) {
@@ -159,18 +172,16 @@ void SubAppSuperDownloadProvider::SetIsPaused(bool paused) {
 }
 
 void SubAppSuperDownloadProvider::PauseAll() {
-  for (const Entry& entry : SuperDownloadQueue::Entries(_queue.GetDownloadings())) {
-    Own(entry)->DownloadEngineStop(false);
-    _queue.Dequeue(entry);
-    _queue.Enqueue(entry, true);
-  }
+  for (const Entry& entry : SuperDownloadQueue::Entries(_queue.GetDownloadings()))
+    if (_isPaused && _queue.IsDownloading(entry)) Interrupt(entry, true);
+  if (!_isPaused) return ResumeAll();  // by a callback
   Logger->Info(rt::Format("下载暂停,当前队列等待个数：{0}", int32_t(_queue.GetAll().size())));
 }
 
 void SubAppSuperDownloadProvider::ResumeAll() {
   const auto& waiting = _queue.GetWaitings();
   Logger->Info(waiting.empty() ? "暂停恢复" : "暂停恢复, 正在重启下载");
-  while (!waiting.empty() && _queue.CanDownload()) StartDownload(Entry(waiting.front()), false);
+  while (!_isPaused && !waiting.empty() && _queue.CanDownload()) StartDownload(Entry(waiting.front()), false);
 }
 
 void SubAppSuperDownloadProvider::CancelAll() {

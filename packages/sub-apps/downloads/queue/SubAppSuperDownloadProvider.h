@@ -49,7 +49,7 @@ class SubAppSuperDownloadProvider : public rt::Object,
     return bool(GetEntry(appId, segment));
   }
   void StartDownload(const Entry& entry, bool forceDownload) override;
-  void CancelDownload(const Entry& entry) override { CancelDownload(entry, true); }
+  void CancelDownload(const Entry& entry) override;
   void CancelAll() override;
 
   void AddStageHandler(const rt::Ref<IDownloadStageHandler>& handler) override;
@@ -69,8 +69,8 @@ class SubAppSuperDownloadProvider : public rt::Object,
   bool TakeSlot(const Entry& entry, bool forceDownload);
   // By value: it leaves the list in which the caller has found it.
   void GiveWay(Entry entry);
-  // With startNext the entry has ended, and the next one follows. Without it, it can go on later.
-  void CancelDownload(const Entry& entry, bool startNext);
+  // Stops a running entry and lets it wait, unless its callback takes it out of the queue.
+  void Interrupt(const Entry& entry, bool jumpInLine);
   void StartNext();
   void PauseAll();
   void ResumeAll();
@@ -82,6 +82,7 @@ class SubAppSuperDownloadProvider : public rt::Object,
   SuperDownloadQueue _queue;
   rt::Ref<rt::CancelSource> _cts;  // of the latest check
   bool _isPaused = false;
+  int _interruptions = 0;  // that are going on: a slot that comes free meanwhile is spoken for
   std::optional<std::string> _priorityTag;
 };
 

@@ -191,4 +191,33 @@ TEST_F(QueueTest, CallbacksGoWithTheirOwner) {
   EXPECT_EQ(calls, 7);
 }
 
+TEST_F(QueueTest, AHandlerThatThrowsAtTheEndBlocksNothing) {
+  queue->AddStageHandler(New<ActionStageHandler>(
+      SubAppSuperDownloadStage::OnDone, [](Entry) -> std::exception_ptr { throw rt::Exception("a handler"); }));
+  Add("a");
+  auto next = Add("b");
+  factory->transfer->End();
+  EXPECT_EQ(Waiting(), "b");
+  EXPECT_TRUE(next->IsDownloading());
+}
+
+TEST_F(QueueTest, AnEntryMayBeGivenUpAtItsInterruption) {
+  for (bool isPause : {true, false}) {
+    SCOPED_TRACE(isPause);
+    factory->started.clear();
+    auto entry = Add("a");
+    Add("b");
+    entry->SetInterruptPolicy(InterruptPolicy::CallEventOnInterrupt);
+    entry->SetCancellationToken({})->SetCallbackDone(
+        [](const Entry& done) { rt::Cast<Kestrum::Brio::Destroyable>(done)->Dispose(); });
+    queue->SetIsPaused(isPause);
+    Add("m", Mode::Manual);
+    EXPECT_EQ(Waiting(), "m b");
+    EXPECT_EQ(factory->started.size(), isPause ? 1u : 2u);
+    queue->SetIsPaused(false);
+    for (int i = 0; i < 2; ++i) factory->transfer->End();
+    EXPECT_EQ(rt::Join(" ", factory->started) + Waiting(), "a m b");
+  }
+}
+
 }  // namespace downloads_test

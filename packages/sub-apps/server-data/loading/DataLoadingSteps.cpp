@@ -4,6 +4,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/text/Text.h"
+#include "engine/crypto/Hash.h"
 #include "engine/tasks/Threads.h"
 #include "engine/text/Version.h"
 #include "foundation/core3d/AppCfg3D.h"
@@ -42,7 +43,22 @@ ZQV::Request::StringMap MakeQuery() {
           {"Lang", ZQV::Sys::GetInfo()->GetLanguage()}};
 }
 
-// The answer's data as T. None when it is something else, which is logged.
+// An entry with a version that cannot be compared would make every check of its sub-app throw.
+bool IsUsable(const SubPackageData& data, ZQV::ILogger& logger) {
+  if (!data.packageIdent.empty() && data.ToSubAppModel()->HasSoundVersions()) return true;
+  logger.Error("忽略无效的子包数据：" + data.packageIdent + " " + data.subPackageFileInfo.subPackageVerCode);
+  return false;
+}
+// These drop what is of no use from an answer, and tell whether anything is left.
+bool KeepUsable(BundleSubAppResponseData& answer, ZQV::ILogger& logger) {
+  std::erase_if(answer.subPackageData, [&](const SubPackageData& data) { return !IsUsable(data, logger); });
+  return !answer.subPackageData.empty();
+}
+bool KeepUsable(VersionedBundleSubAppResponseData& answer, ZQV::ILogger& logger) {
+  return IsUsable(answer.packageData, logger);
+}
+
+// The answer's data as T. None when it is something else or empty, which is logged.
 template <class T>
 rt::Task<rt::Ref<T>> Ask(std::string api, ZQV::Request::StringMap query, rt::Ref<ZQV::ILogger> logger,
                          rt::CancelToken token) {
@@ -51,6 +67,7 @@ rt::Task<rt::Ref<T>> Ask(std::string api, ZQV::Request::StringMap query, rt::Ref
   if (auto error = response->GetException()) std::rethrow_exception(error);
   rt::Ref<KSJsonObject> answer = response->GetResult();
   rt::Ref<T> data = answer && answer->IsDictionary() ? answer->To<rt::Ref<T>>() : nullptr;
+  if (data && !KeepUsable(*data, *logger)) data = nullptr;
   if (!data)
     logger->Exception(std::make_exception_ptr(
         rt::InvalidCastException("无法将服务器的数据转为" + std::string(rt::TypeOf<T>().GetName()))));
@@ -68,6 +85,20 @@ std::vector<FileUrl> Reorder(const std::vector<FileUrl>& urls, const std::vector
     if (found != urls.end()) result.push_back(*found);
   }
   return result;
+}
+
+// The list names the hashes of the segments' archives, so it counts only with the hash that the business server gives.
+std::vector<SegmentFileData> ReadSegments(const ZQV::DL::Bytes& bytes, const std::string& text,
+                                          const SubPackageFileData& info, const FileDomains& domains) {
+  using ZQV::DL;
+  if (!rt::EqualsIgnoringCase(rt::ToHex(rt::Hash::Of(rt::HashKind::Md5, bytes)), info.ancillaryFileMd5Value))
+    throw DL::DownloadErrorException(DL::ErrorType::ChecksumMismatch, "片段数据文件的校验码不一致");
+  auto document = KSJson::Deserialize<BundleSegmentFilesResponseDataV2>(text);
+  if (document.subPackageAncillaryFileData.empty() && info.ancillaryFileCount > 0)
+    throw DL::DownloadErrorException(DL::ErrorType::DataEmpty, "片段数据文件没有任何片段");
+  for (SegmentFileData& segment : document.subPackageAncillaryFileData)
+    segment.fileUrlData = Reorder(segment.fileUrlData, info.ancillaryFileData, domains);
+  return std::move(document.subPackageAncillaryFileData);
 }
 
 }  // namespace
@@ -124,14 +155,12 @@ rt::Task<DataLoadingStep2V2GetSegmentData::Segments> DataLoadingStep2V2GetSegmen
     auto file = co_await ZQV::DL::GetUrlAsync(url);
     error = file->GetException();
     if (error) continue;
+    ZQV::DL::Bytes bytes = ZQV::DownloadDetailExtensions::ResultBytes(file).value_or(ZQV::DL::Bytes());
     std::string text = ZQV::DownloadDetailExtensions::ResultString(file).value_or("");
-    auto parse = [text, info, domains] {
-      auto document = KSJson::Deserialize<BundleSegmentFilesResponseDataV2>(text);
-      for (SegmentFileData& segment : document.subPackageAncillaryFileData)
-        segment.fileUrlData = Reorder(segment.fileUrlData, info.ancillaryFileData, domains);
-      return std::move(document.subPackageAncillaryFileData);
-    };
-    co_return co_await rt::RunOnWorker(parse, token);
+    rt::Task<Segments> reading = rt::RunOnWorker([=] { return ReadSegments(bytes, text, info, domains); }, token);
+    co_await reading.End();
+    if (reading.GetStatus() != rt::TaskStatus::Faulted) co_return reading.GetResult();
+    error = reading.GetError();
   }
   if (error) std::rethrow_exception(error);
   throw rt::InvalidCastException("无法将服务器的数据转为BundleSubAppResponseData");

@@ -1,4 +1,5 @@
 #include "engine/core/text/Text.h"
+#include "engine/crypto/Hash.h"
 #include "services/zqv/request/KSServerDataRequest.h"
 #include "sub-apps/server-data/BundleSubAppDataServiceV2.h"
 #include "sub-apps/server-data/tests/ServerDataFixture.h"
@@ -12,7 +13,10 @@ using Urls = std::vector<std::string>;
 class LoadingTest : public test::ServerDataFixture {
  protected:
   // "SERVER" stands for the address of the first mirror, the second is below it.
-  std::string Fill(const std::string& text) { return rt::Replace(text, "SERVER", files.GetUrl("/")); }
+  std::string Fill(const std::string& text) {
+    std::string hash = rt::ToUpper(rt::ToHex(rt::Hash::Of(rt::HashKind::Md5, segments)));
+    return rt::Replace(rt::Replace(text, "SERVER", files.GetUrl("/")), "LISTHASH", hash);
+  }
   void AnswerList() {
     replies["GetMatrixSubPackageDataList"] = Fill(R"({
       "fileDomainList": [{"cloudID":1,"domainPathUrl":"SERVER"}, {"cloudID":2,"domainPathUrl":"SERVERb/"}],
@@ -20,17 +24,16 @@ class LoadingTest : public test::ServerDataFixture {
         {"subPackageID":"g0","packageIdent":"world.main","subPackageFileInfo":{"subPackageVerCode":"3.13.0"}},
         {"subPackageID":"g1","packageIdent":"plain","subPackageFileInfo":{"subPackageVerCode":"1.0.0"}},
         {"subPackageID":"g2","packageIdent":"hall","name":"大厅","subPackageFileInfo":{"subPackageVerCode":"1.0.0",
-          "ancillaryFileMd5Value":"aB","ancillaryFileData":[{"cloudID":7,"fileUrl":"hall.json"},
+          "ancillaryFileMd5Value":"LISTHASH","ancillaryFileData":[{"cloudID":7,"fileUrl":"hall.json"},
             {"cloudID":1,"fileUrl":"hall.json"},{"cloudID":2,"fileUrl":"hall.json"}]}}]})");
     replies["GetMatrixSubPackageVerData"] =
         R"({"packageData":{"subPackageID":"g0","packageIdent":"world.main","subPackageFileInfo":{"subPackageVerCode":"3.12.50"}}})";
   }
-  void ServeSegments() {
-    files.Answer("/b/hall.json", {.body = R"({"subPackageAncillaryFileData":[{"ancillaryCode":"default[s$intro]",
-      "fileMD5":"5E","fileSize":9,"fileUrlData":[{"cloudID":7,"fileUrl":"i.zip"},{"cloudID":2,"fileUrl":"i.zip"},
-                                                 {"cloudID":1,"fileUrl":"i.zip"}]}]})"});
-  }
+  void ServeSegments() { files.Answer("/b/hall.json", {.body = segments}); }
 
+  std::string segments = R"({"subPackageAncillaryFileData":[{"ancillaryCode":"default[s$intro]",
+      "fileMD5":"5E","fileSize":9,"fileUrlData":[{"cloudID":7,"fileUrl":"i.zip"},{"cloudID":2,"fileUrl":"i.zip"},
+                                                 {"cloudID":1,"fileUrl":"i.zip"}]}]})";
   test::HttpServer files;
 };
 
@@ -73,6 +76,39 @@ TEST_F(LoadingTest, GoesOnFromTheStepThatFailedAndKeepsWhatCame) {
   EXPECT_TRUE(asked.empty());
 }
 
+TEST_F(LoadingTest, OnlyTheListOfSegmentsThatTheServerVouchesForCounts) {
+  Start();
+  AnswerList();
+  for (const std::string& forged : {std::string("{}"), std::string("<html>"), rt::Replace(segments, "5E", "66")}) {
+    SCOPED_TRACE(forged);
+    SubAppDataService::DeleteCache();
+    for (const char* mirror : {"/hall.json", "/b/hall.json"}) files.Answer(mirror, {.body = forged});
+    auto service = New<BundleSubAppDataServiceV2>();
+    EXPECT_FALSE(loop.Run(service->RequestAsync()));
+    EXPECT_FALSE(Exists("subapp/server.dat"));
+    ServeSegments();
+    ASSERT_TRUE(loop.Run(service->RequestAsync()));
+    ASSERT_EQ(service->GetData("hall")->SegmentResources.size(), 1u);
+    EXPECT_EQ(service->GetData("hall")->SegmentResources[0]->FileHash, "5E");
+  }
+}
+
+TEST_F(LoadingTest, EmptyAnswersReplaceNothing) {
+  Start();
+  ServeSegments();
+  for (const char* api : {"GetMatrixSubPackageVerData", "GetMatrixSubPackageDataList"}) {
+    SCOPED_TRACE(api);
+    AnswerList();
+    replies[api] = "{}";
+    auto service = New<BundleSubAppDataServiceV2>();
+    auto request = service->RequestAsync();
+    ASSERT_TRUE(loop.RunUntil([&] { return request.IsCompleted(); }));
+    request.GetError();
+    for (const auto& each : {service, New<BundleSubAppDataServiceV2>()})
+      EXPECT_TRUE(each->GetData("world.main") && each->GetData("hall"));
+  }
+}
+
 TEST_F(LoadingTest, OneRequestAtATimeAndNoneWithoutNetwork) {
   Start();
   AnswerList();
@@ -100,6 +136,9 @@ TEST_F(LoadingTest, WhatWasKeptIsUsedUnlessItIsOutdated) {
       {R"({"SubApps":[{"Id":"hall"}],"MainVersion":"1.0.0"})", "en", "hall", false},
       {"", "en", "", false},
       {"{", "en", "", false},
+      {R"({"SubApps":[{"Id":"world.main","VersionCode":"1.0.0-beta"}],"MainVersion":"1.2.0"})", "en", "", false},
+      {R"({"SubApps":[{"Id":"world.main"}],"MainVersion":"1.0.99999999999"})", "en", "", false},
+      {R"({"SubApps":[null]})", "en", "", false},
   };
   for (auto& c : cases) {
     SCOPED_TRACE(std::string(c.cached) + c.lastLanguage);

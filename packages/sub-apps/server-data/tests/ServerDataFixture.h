@@ -19,7 +19,9 @@ namespace test {
 struct Phone : Device {
   RT_LOCAL_OBJECT(Phone, Device)
   std::string GetLastLanguage() override { return lastLanguage; }
+  int32_t GetFreeDiskSpace() override { return freeMegabytes; }
   std::string lastLanguage = "en";
+  int32_t freeMegabytes = 1000;
 };
 
 // An app whose host asks the business server for it: `replies` has the answers' data by the last part of the address,

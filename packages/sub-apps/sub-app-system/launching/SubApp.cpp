@@ -2,6 +2,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
+#include "engine/core/StateReset.h"
 #include "engine/core/text/Format.h"
 #include "engine/core/text/Text.h"
 #include "engine/scene/SceneManager.h"
@@ -37,6 +38,21 @@ rt::Ref<SubAppLaunchArgs> Require(rt::Ref<SubAppLaunchArgs> launchArgs) {
   if (!launchArgs) throw rt::ArgumentNullException("launchArgs");
   return launchArgs;
 }
+
+std::vector<rt::Ref<rt::CancelSource>> starts;
+const rt::StateReset reset([] { starts.clear(); });
+
+// Counts a start as going on for as long as it lives.
+struct StartScope {
+  explicit StartScope(rt::CancelToken token) : source(rt::CancelSource::Linked({std::move(token)})) {
+    starts.push_back(source);
+  }
+  ~StartScope() {
+    std::erase(starts, source);
+    source->Dispose();
+  }
+  const rt::Ref<rt::CancelSource> source;
+};
 }  // namespace
 
 SubApp::SubApp(std::string appId, SubAppLaunchMode launchMode, rt::Ref<SubAppLaunchArgs> launchArgs)
@@ -81,11 +97,18 @@ rt::Task<> SubApp::StartupAsync(rt::CancelToken token, Animation animation) {
   rt::Time::SetTimeScale(1);
   if (_state != StateValue::Loaded) co_return;
   _state = StateValue::Starting;
-  co_await Try(Start(std::move(token), std::move(animation)));
+  const StartScope start(std::move(token));
+  co_await Try(Start(start.source->GetToken(), std::move(animation)));
   if (!_startupError) co_return;
   // An unload does not wait for the start: what came after it goes now.
   if (_wasReleased) co_await ReleaseContent();
   std::rethrow_exception(std::exchange(_startupError, nullptr));
+}
+
+bool SubApp::IsAnyStartGoingOn() { return !starts.empty(); }
+void SubApp::CancelStarts() {
+  for (const rt::Ref<rt::CancelSource>& source : std::vector(starts))
+    if (std::ranges::count(starts, source)) source->Cancel();
 }
 
 rt::Task<> SubApp::Start(rt::CancelToken token, Animation animation) {
@@ -256,6 +279,8 @@ void SubApp::PrepareUnload() {
 rt::Task<> SubApp::UnloadAsync() { return SubAppSystem::UnloadAsync(this); }
 
 rt::Task<> SubApp::UnloadAsyncInternal() {
+  if (_unloaded) co_return co_await _unloaded.GetTask();
+  _unloaded = rt::TaskSource<>(rt::Continuations::NextTurn);
   std::exception_ptr error;
   try {
     co_await Release();
@@ -275,6 +300,7 @@ rt::Task<> SubApp::UnloadAsyncInternal() {
   rt::Log("[SubApp] Destroyed stage returned. appId=" + _appId);
   _state = StateValue::Unloaded;
   rt::Log("[SubApp] State set to Unloaded. appId=" + _appId);
+  _unloaded.SetResult();
   if (error) std::rethrow_exception(error);
 }
 

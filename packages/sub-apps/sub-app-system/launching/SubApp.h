@@ -1,5 +1,6 @@
 #pragma once
 #include "engine/core/Event.h"
+#include "engine/tasks/TaskSource.h"
 #include "services/zqv/res/Res.h"
 #include "services/zqv/scene/ISubApps.h"
 #include "sub-apps/script-engine/HotfixDomain.h"
@@ -53,10 +54,15 @@ class SubApp : public rt::Object, public ZQV::Impl::Scene::ISubApp {
   // loaded, the loading screen goes, and the task fails with the reason.
   rt::Task<> StartupAsync(Animation animation = nullptr);
   rt::Task<> StartupAsync(rt::CancelToken token, Animation animation);
+  // Whether any sub-app's StartupAsync has not ended yet.
+  static bool IsAnyStartGoingOn();
+  // Asks all of those to end. That takes some frames.
+  static void CancelStarts();
   // Tells its code that the end is near, and keeps messages from it.
   void PrepareUnload();
   rt::Task<> UnloadAsync();
-  // For SubAppSystem::UnloadAsync alone.
+  bool GetIsUnloading() const { return _unloaded && _state != StateValue::Unloaded; }
+  // For SubAppSystem::UnloadAsync alone. A second call waits for the first.
   rt::Task<> UnloadAsyncInternal();
   static void PrintDebugInfo();
 
@@ -89,7 +95,8 @@ class SubApp : public rt::Object, public ZQV::Impl::Scene::ISubApp {
   const std::optional<Zaziv::Core3D::AppSetting> _appSetting;
   const rt::Ref<SubAppManagementData> _data;
   StateValue _state = StateValue::Loaded;
-  bool _wasReleased = false;         // its unload has let go of the content, and may still be going on
+  bool _wasReleased = false;            // its unload has let go of the content, and may still be going on
+  rt::TaskSource<> _unloaded{nullptr};  // there from the beginning of its unload
   rt::Ref<ZQV::Scene::ISwitchSession> _switchSession;
   std::exception_ptr _startupError;  // kept here, since scene switches only log what goes wrong in their steps
   std::vector<rt::Ref<ISubAppStageHandler>> _stageHandlers;

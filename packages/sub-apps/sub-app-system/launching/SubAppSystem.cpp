@@ -2,9 +2,12 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
+#include "engine/core/StateReset.h"
 #include "engine/core/text/Format.h"
+#include "engine/tasks/Delay.h"
 #include "engine/tasks/Time.h"
 #include "foundation/core3d/SubAppInfo.h"
+#include "foundation/union/DidavUrezi.h"
 #include "services/zqv/log/Log.h"
 #include "sub-apps/sub-app-system/launching/SceneMiddlewares.h"
 #include "sub-apps/sub-app-system/registry/SubAppMan.h"
@@ -43,14 +46,40 @@ void ChooseEntry(const rt::Ref<SubApp>& subApp, int entryIndex) {
     subApp->GetLaunchArgs()->EntryResKey = setting->entries[entryIndex].resKey;
 }
 
+int waitingLaunches = 0;  // for earlier starts to end
+const rt::StateReset reset([] { waitingLaunches = 0; });
+
+bool IsAnyLaunchUnderWay() {
+  auto waitsForItsScene = [](const rt::Ref<SubApp>& subApp) {
+    const auto& session = subApp->GetSwitchSession();
+    return session && session->GetState() != ZQV::Scene::SwitchSessionState::Ended;
+  };
+  return waitingLaunches > 0 || SubApp::IsAnyStartGoingOn() ||
+         std::ranges::any_of(SubAppSystem::GetLoadedSubApps(), waitsForItsScene);
+}
+
 rt::Task<> LogErrors(rt::Task<> task) {
   co_await task.End();
-  if (!task.GetError()) co_return;
-  rt::LogException(task.GetError());
+  if (task.GetError()) rt::LogException(task.GetError());
+}
+
+// A failure is reported only when it leaves the child without a game.
+rt::Task<> Watch(rt::Task<> launch) {
+  co_await LogErrors(launch);
+  if (launch.GetStatus() != rt::TaskStatus::Faulted || IsAnyLaunchUnderWay()) co_return;
   const rt::Ref<SubApp>& current = SubAppSystem::GetCurrentSubApp();
   const bool isRunning = current && current->GetState() == SubApp::StateValue::Running;
-  if (SubAppSystem::OnLaunchFailed && !isRunning && task.GetStatus() != rt::TaskStatus::Cancelled)
-    SubAppSystem::OnLaunchFailed();
+  if (SubAppSystem::OnLaunchFailed && !isRunning) SubAppSystem::OnLaunchFailed();
+}
+
+// A start that went on would read from the new folders, and unload the sub-app that replaces it.
+rt::Task<> EndEarlierStarts() {
+  struct Waiting {
+    Waiting() { ++waitingLaunches; }
+    ~Waiting() { --waitingLaunches; }
+  } waiting;
+  const rt::CancelToken exit = Zaziv::DidavUrezi::GetGameExitToken();
+  for (SubApp::CancelStarts(); SubApp::IsAnyStartGoingOn(); SubApp::CancelStarts()) co_await rt::NextFrame(exit);
 }
 
 rt::Task<> LaunchByIndex(std::string appId, SubAppSystem::Animation animation, SubAppLaunchMode mode, int entryIndex) {
@@ -71,6 +100,7 @@ rt::Task<> LaunchByKey(std::string appId, std::string resKey, SubAppSystem::Anim
 
 rt::Task<> LaunchFromFolder(std::string appId, std::string customPath, SubAppSystem::RelationPaths relationPaths,
                             SubAppSystem::Animation animation, int entryIndex) {
+  co_await EndEarlierStarts();
   if (ZQV::Scene::HasSession()) ZQV::Scene::GetCurrentSession()->Dispose();
   SubAppMan::CustomDataFolder = customPath;
   SubAppMan::RelationSubPaths = std::move(relationPaths);
@@ -132,15 +162,15 @@ bool SubAppSystem::IsSubAppValid(const rt::Ref<SubApp>& subApp) {
 }
 
 void SubAppSystem::Launch(const std::string& appId, Animation animation, SubAppLaunchMode mode, int entryIndex) {
-  LogErrors(LaunchByIndex(appId, std::move(animation), mode, entryIndex)).Forget();
+  Watch(LaunchByIndex(appId, std::move(animation), mode, entryIndex)).Forget();
 }
 void SubAppSystem::Launch(const std::string& appId, const std::string& resKey, Animation animation,
                           SubAppLaunchMode mode) {
-  LogErrors(LaunchByKey(appId, resKey, std::move(animation), mode)).Forget();
+  Watch(LaunchByKey(appId, resKey, std::move(animation), mode)).Forget();
 }
 void SubAppSystem::LaunchCustom(const std::string& appId, const std::string& customPath, RelationPaths relationPaths,
                                 Animation animation, int entryIndex) {
-  LogErrors(LaunchFromFolder(appId, customPath, std::move(relationPaths), std::move(animation), entryIndex)).Forget();
+  Watch(LaunchFromFolder(appId, customPath, std::move(relationPaths), std::move(animation), entryIndex)).Forget();
 }
 
 rt::Ref<SubApp> SubAppSystem::CreateSubApp(const std::string& appId, SubAppLaunchMode launchMode) {
@@ -160,6 +190,10 @@ rt::Task<> SubAppSystem::TrySwitch(rt::Ref<SubApp> subApp) {
     rt::Ref<SubAppVersionInfo> version = subApp->GetVersionInfo();
     SubAppInfo::CurrentSubAppVersion = version ? version->GetVersion() : "";
   }
+  // Catalogs, code and channel go by app id: the unload of an earlier run would take this one's away.
+  for (const rt::Ref<SubApp>& other : std::vector(_loadedSubApps))
+    if (!(other == subApp) && other->GetAppId() == subApp->GetAppId() && other->GetIsUnloading())
+      co_await other->UnloadAsync();
   if (subApp->GetLaunchMode() == SubAppLaunchMode::Multiple) co_return;
 
   for (size_t i = _loadedSubApps.size(); i-- > 0;) {

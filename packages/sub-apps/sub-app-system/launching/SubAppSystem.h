@@ -42,14 +42,15 @@ class SubAppSystem {
   static bool IsCurrentValid() { return IsSubAppValid(_currentSubApp); }
   static bool IsSubAppValid(const rt::Ref<SubApp>& subApp);
 
-  // A launch has failed that nobody waits for, and the sub-app before it is gone already.
+  // A launch has failed that nobody waits for, no other is under way, and the sub-app before it is gone already.
   static inline rt::Action<> OnLaunchFailed;
   // These return at once, and log what goes wrong. The entry is chosen by its number or by its scene; one that does not
   // exist leaves the sub-app's own choice.
   static void Launch(const std::string& appId, Animation animation = nullptr,
                      SubAppLaunchMode mode = SubAppLaunchMode::Single, int entryIndex = -1);
   static void Launch(const std::string& appId, const std::string& resKey, Animation animation, SubAppLaunchMode mode);
-  // From another data folder, which all sub-apps have from then on. Ends a scene switch that is under way.
+  // From another data folder, which all sub-apps have from then on. First ends a start or a scene switch that is under
+  // way.
   static void LaunchCustom(const std::string& appId, const std::string& customPath, RelationPaths relationPaths = {},
                            Animation animation = nullptr, int entryIndex = -1);
 
@@ -58,7 +59,7 @@ class SubAppSystem {
   // Makes it the current one. Launched in single mode, it unloads all others that were so.
   static rt::Task<> TrySwitch(rt::Ref<SubApp> subApp);
 
-  // False when it is not loaded.
+  // False when it is not loaded. A call during its unload waits for that.
   static rt::Task<bool> UnloadAsync(std::string appId);
   static rt::Task<> UnloadAsync(rt::Ref<SubApp> subApp);
   static bool Unload(const std::string& appId);

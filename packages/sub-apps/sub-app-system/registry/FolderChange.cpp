@@ -7,6 +7,7 @@
 #include "engine/files/AppFolders.h"
 #include "engine/files/Path.h"
 #include "services/zqv/fidi/FiDi.h"
+#include "sub-apps/sub-app-system/registry/SubAppMan.h"
 #include "sub-apps/sub-app-system/registry/SubAppManUtil.h"
 
 namespace Kestrum::Nimbo::SubAppSys {
@@ -25,12 +26,19 @@ std::string Normalize(const std::string& folder) {
   return full;
 }
 
-// The app's own data lies in it, or further down.
-bool IsShared(const std::string& folder) {
-  auto holds = [prefix = Normalize(folder) + "/"](const std::string& other) {
-    return (Normalize(other) + "/").starts_with(prefix);
-  };
-  return holds(rt::AppFolders::GetPersistentData()) || holds(rt::AppFolders::GetTemporaryCache());
+bool Holds(const std::string& folder, const std::string& other) {
+  return (Normalize(other) + "/").starts_with(Normalize(folder) + "/");
+}
+
+// The folders in this one, or itself, that hold more than one sub-app's files: the app's, the host's, and those that
+// the host has given to other sub-apps.
+std::vector<std::string> FindShared(const std::string& folder) {
+  std::vector<std::string> shared = {rt::AppFolders::GetPersistentData(), rt::AppFolders::GetTemporaryCache(),
+                                     SubAppMan::GetRootDataFolder()};
+  for (const auto& [appId, given] : SubAppMan::RelationSubPaths)
+    if (Normalize(given) != Normalize(folder)) shared.push_back(given);
+  std::erase_if(shared, [&](const std::string& other) { return !Holds(folder, other); });
+  return shared;
 }
 
 bool IsPartOfSubApp(const std::string& name) {
@@ -49,9 +57,20 @@ bool IsPartOfSubApp(const std::string& name) {
          (name.starts_with("launchOptions.") && name.ends_with(".json"));
 }
 
+std::vector<std::string> ListContent(const std::string& folder, const std::vector<std::string>& shared) {
+  std::vector<std::string> content = FiDi::GetFiles(folder);
+  std::ranges::copy(FiDi::GetDirectories(folder), std::back_inserter(content));
+  std::erase_if(content, [&](const std::string& path) {
+    std::string name = rt::Path::GetFileName(path);
+    return name == SubAppManUtil::UNSAFE_FILE || (!shared.empty() && !IsPartOfSubApp(name)) ||
+           std::ranges::any_of(shared, [&](const std::string& other) { return Holds(path, other); });
+  });
+  return content;
+}
+
 }  // namespace
 
-FolderChange::FolderChange(std::string folder) : _folder(Normalize(folder)) {
+FolderChange::FolderChange(std::string folder) : _folder(Normalize(folder)), _shared(FindShared(_folder)) {
   {
     std::scoped_lock guard(lock);
     folders.insert(_folder);
@@ -67,19 +86,13 @@ FolderChange::~FolderChange() {
 void FolderChange::Finish() { SubAppManUtil::RemoveUnsafeMark(_folder); }
 
 void FolderChange::DeleteFolder() {
-  for (const std::string& path : GetContent(_folder)) FiDi::Delete(path);
+  for (const std::string& path : ListContent(_folder, _shared)) FiDi::Delete(path);
   Finish();
-  if (!IsShared(_folder)) FiDi::DeleteDirectory(_folder);
+  if (_shared.empty()) FiDi::DeleteDirectory(_folder);
 }
 
 std::vector<std::string> FolderChange::GetContent(const std::string& folder) {
-  std::vector<std::string> content = FiDi::GetFiles(folder);
-  std::ranges::copy(FiDi::GetDirectories(folder), std::back_inserter(content));
-  std::erase_if(content, [shared = IsShared(folder)](const std::string& path) {
-    std::string name = rt::Path::GetFileName(path);
-    return name == SubAppManUtil::UNSAFE_FILE || (shared && !IsPartOfSubApp(name));
-  });
-  return content;
+  return ListContent(folder, FindShared(folder));
 }
 
 bool FolderChange::IsGoingOn(const std::string& folder) {

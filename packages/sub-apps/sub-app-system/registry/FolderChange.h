@@ -17,8 +17,8 @@ class FolderChange {
   ~FolderChange();
   FolderChange(const FolderChange&) = delete;
   void Finish();
-  // Removes the folder with all that belongs to the sub-app, the mark last. A folder that holds the app's data besides
-  // stays, with everything else in it.
+  // Removes the folder with all that belongs to the sub-app, the mark last. A folder that is the root of all, or holds
+  // the app's data or another sub-app besides, stays, with everything else in it.
   void DeleteFolder();
 
   // What lies directly in a folder and belongs to the sub-app there, without the mark.
@@ -28,6 +28,7 @@ class FolderChange {
 
  private:
   const std::string _folder;
+  const std::vector<std::string> _shared;  // found on the main thread, since the deletion may run on another
 };
 
 }  // namespace Kestrum::Nimbo::SubAppSys

@@ -47,15 +47,16 @@ bool SubAppManagementData::CheckIsInstalled(Accuracy accuracy, SegmentsDownloadP
   if (!_exists) return refuse("子包不存在。");
   RequireNewStructure(kCheck);
   const FileHashes& hashes = GetIntegrityFileHashes();
-  if (!_structInfo->IsPartial() && !hashes.contains("default")) return refuse("default校验码不存在");
-
   std::string language = ZQV::Sys::GetInfo()->GetLanguage();
+  if (IsUnfinished() || IsUnfinished(language)) return refuse("安装或更新尚未完成");
+  if (!hashes.contains("default") && !IsCurrentInPackage("default")) return refuse("default校验码不存在");
+
   auto lists = [](const std::vector<std::string>& texts, const std::string& text) {
     return std::ranges::find(texts, text) != texts.end();
   };
   if (lists(_structInfo->languages, language) && lists(_structInfo->presetFileHashKeys, "x2_" + language) &&
       !hashes.contains(language))
-    return _structInfo->IsPartial() || refuse(language + "语言校验码不存在");
+    return IsCurrentInPackage(language) || refuse(language + "语言校验码不存在");
 
   return std::ranges::all_of(_checkers, [&](auto& checker) { return checker->IsInstalled(policy, accuracy.value); });
 }

@@ -194,7 +194,7 @@ void SubAppMan::CreatePartialSubApp(const EmbededSubAppInfo& info) {
   const std::string versionFile = PathHelper::Combine({folder, SubAppVersionInfo::FILE_NAME});
   if (data->GetExists()) {
     const rt::Ref<SubAppVersionInfo>& local = data->GetVersionInfo();
-    if (!FiDi::FileExists(versionFile) || info.Version->GreaterThan(local, true)) {
+    if (!FiDi::FileExists(versionFile) || data->IsUnfinished() || info.Version->GreaterThan(local, true)) {
       RegistryLog::Info(rt::Format("内置子包{0}版本号:{1}高于本地子包版本号:{2}，删除本地缓存", appId,
                                    info.Version->ToString(), local->GetVersion()));
       CleanOldVersionFiles(data, builtIn);
@@ -207,11 +207,9 @@ void SubAppMan::CreatePartialSubApp(const EmbededSubAppInfo& info) {
   rt::Ref<SubAppStructInfo> local = SubAppManUtil::ReadStructureInfo(folder);
   rt::Ref<SubAppStructInfo> chosen = local ? local : builtIn;
   std::string type = chosen->resourceType;
-  if (chosen->IsNormal()) type = "partial";
-  if (type == "legacy") type = "legacy-partial";
+  chosen->MakePartial();
   bool save = !local || type != chosen->resourceType;
   if (save) {
-    chosen->resourceType = type;
     SubAppManUtil::SaveStructureInfo(chosen, folder);
     RegistryLog::Info("内置子包" + appId + "的结构文件已更新");
   }
@@ -235,7 +233,7 @@ void SubAppMan::UpdateBuiltInInfo(const Data& data) {
   data->RefreshInfo();
 }
 
-// Leaves what a later download can use: the segments, and the record of what is installed.
+// Leaves what a later download can use: the segments, and their hashes in the record.
 void SubAppMan::CleanOldVersionFiles(const Data& data, const rt::Ref<SubAppStructInfo>& builtIn) {
   try {
     FiDi::DeleteDirectory(data->GetCacheFolder());
@@ -251,6 +249,10 @@ void SubAppMan::CleanOldVersionFiles(const Data& data, const rt::Ref<SubAppStruc
       else
         TryDelete("file", path, [](const std::string& file) { rt::File::Delete(file); });
     }
+    auto& hashes = data->GetIntegrityFileHashes();
+    for (const auto& [key, hash] : SubAppManUtil::FileHashes(hashes))
+      if (!SegmentKeyInfo::IsValidSegmentFormat(key)) hashes.erase(key);
+    data->SaveFileHashes();
   } catch (...) {
     rt::LogException(std::current_exception());
   }

@@ -65,8 +65,8 @@ class SubAppMan {
   // Whether a sub-app lies in the package, except for that of the current app. Letter case does not count.
   static bool IsEmbededSubApp(const std::string& appId);
   static std::string GetStreamingFolderForEmbededSubApp(const std::string& appId);
-  // Gives a sub-app of the package its structure and version file in the writable folder. An older version there goes;
-  // downloaded segments and the record of their hashes stay.
+  // Gives a sub-app of the package its structure and version file in the writable folder. An older or half updated
+  // version there goes; downloaded segments and the record of their hashes stay.
   static void CreatePartialSubApp(const std::string& appId);
   static void CreatePartialSubApp(const EmbededSubAppInfo& info);
 

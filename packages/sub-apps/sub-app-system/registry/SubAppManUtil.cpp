@@ -10,6 +10,7 @@
 #include "engine/files/Path.h"
 #include "engine/text/DateTime.h"
 #include "engine/text/Json.h"
+#include "engine/text/Version.h"
 #include "foundation/app-starter/AppLanguages.h"
 #include "foundation/core3d/AppCfg3D.h"
 #include "foundation/ksjson/KSJson.h"
@@ -96,6 +97,7 @@ rt::Ref<SubAppVersionInfo> SubAppManUtil::LoadVersionAtPath(const std::string& p
   if (HasUnsafeMark(FolderOf(path), true)) return version;
   try {
     rt::FillFromJson(FiDi::ReadAllText(path), *version);
+    rt::Version::Parse(version->GetVersion());  // else every later comparison would throw
     return version;
   } catch (...) {
     rt::LogException(std::current_exception());

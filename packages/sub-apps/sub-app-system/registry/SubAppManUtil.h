@@ -21,6 +21,9 @@ class SubAppManUtil {
   using LaunchOptions = rt::Ref<Brio::KSJsonDictionary>;
   using Data = rt::Ref<SubAppManagementData>;
   static constexpr const char* HASH_FILE = "integrity.dat";
+  // Stands in the record in place of a part's hash while the part's files cannot be trusted. In place of the base
+  // content's it says so of the whole sub-app, which is then between two versions.
+  static constexpr const char* UNFINISHED_HASH = "!";
   static constexpr const char* UNSAFE_FILE = "unsafe.mk";
   static constexpr const char* COMMON_SEGMENT = "_segment";
 

@@ -65,6 +65,18 @@ SubAppManagementData::FileHashes& SubAppManagementData::GetIntegrityFileHashes()
   return *_integrityFileHashes;
 }
 
+bool SubAppManagementData::IsUnfinished(const std::string& key) const {
+  return _integrityFileHashes && _integrityFileHashes->contains(key) &&
+         _integrityFileHashes->at(key) == SubAppManUtil::UNFINISHED_HASH;
+}
+
+bool SubAppManagementData::IsCurrentInPackage(const std::string& key) const {
+  if (!_embededStructInfo) return false;
+  std::string x2 = _structInfo->GetFileHash(key, true), x4 = _structInfo->GetFileHash(key, false);
+  return (x2.empty() && x4.empty()) || _embededStructInfo->IsPresetHash(key, x2) ||
+         _embededStructInfo->IsPresetHash(key, x4);
+}
+
 void SubAppManagementData::RefreshInfo(RefreshFlag flags) {
   if (_runningChecks) return;
   _writableFolder = SubAppMan::GetWritableFolder(_appId);

@@ -35,6 +35,10 @@ class SubAppManagementData : public rt::Object {
   const std::string& GetCacheFolder() const { return _cacheFolder; }
   // The parts that are installed. Who changes it calls SaveFileHashes.
   FileHashes& GetIntegrityFileHashes();
+  // Whether the record says that this part was left half replaced. For the base content that means the whole sub-app.
+  bool IsUnfinished(const std::string& key = "default") const;
+  // Whether the package has the part as the installed structure names it. After an update it may have an older one.
+  bool IsCurrentInPackage(const std::string& key) const;
   // None for a sub-app that does not exist.
   const rt::Ref<SubAppStructInfo>& GetStructInfo() const { return _structInfo; }
   const rt::Ref<SubAppVersionInfo>& GetVersionInfo() const { return _versionInfo; }

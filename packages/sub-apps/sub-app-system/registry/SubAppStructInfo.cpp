@@ -5,6 +5,7 @@
 #include "engine/core/Describe.h"
 #include "engine/core/Exception.h"
 #include "engine/core/text/Text.h"
+#include "engine/text/Json.h"
 #include "sub-apps/sub-app-system/registry/SubAppManUtil.h"
 
 namespace Kestrum::Nimbo::SubAppSys {
@@ -25,6 +26,22 @@ std::optional<T> Find(const std::vector<std::string>& keys, const std::vector<T>
 }
 
 }  // namespace
+
+rt::Ref<SubAppStructInfo> SubAppStructInfo::TryParse(std::string_view text) {
+  auto info = rt::New<SubAppStructInfo>();
+  try {
+    rt::FillFromJson(text, *info);
+  } catch (const rt::Exception&) {
+    return nullptr;
+  }
+  bool saysNothing = info->appId.empty() && info->resourceType.empty() && info->presetFileHashKeys.empty();
+  return saysNothing ? nullptr : info;
+}
+
+void SubAppStructInfo::MakePartial() {
+  if (IsNormal()) resourceType = "partial";
+  if (resourceType == "legacy") resourceType = "legacy-partial";
+}
 
 std::optional<std::string> SubAppStructInfo::TryGetPresetFileHashValue(const std::string& key) const {
   return Find(presetFileHashKeys, presetFileHashValues, key);
@@ -54,6 +71,9 @@ bool SubAppStructInfo::CheckFileHashInternal(const std::string& key, const std::
 bool SubAppStructInfo::CheckHashMatches(const std::string& key, const std::string& hash) const {
   if (key == "code") return CheckFileHashInternal(key, hash);
   return CheckFileHashInternal("x2_" + key, hash) || CheckFileHashInternal("x4_" + key, hash);
+}
+bool SubAppStructInfo::IsPresetHash(const std::string& key, const std::string& hash) const {
+  return !hash.empty() && ContainsIgnoringCase({GetFileHash(key, true), GetFileHash(key, false)}, hash);
 }
 bool SubAppStructInfo::CheckIsEmbeddedResourceWithEmptyHash(const std::string& key, const std::string& hash) const {
   return (hash.empty() || hash == "?") && IsEmbeddedResource(key);

@@ -26,11 +26,16 @@ class SubAppStructInfo : public rt::Object {
   std::vector<std::string> presetFileHashKeys;
   std::vector<std::string> presetFileHashValues;
 
+  // Reads a text from outside. None when it is no structure, such as a web page or a server's report of an error.
+  static rt::Ref<SubAppStructInfo> TryParse(std::string_view text);
+
   bool IsNormal() const { return resourceType.empty() || resourceType == "normal"; }
   // A part of the files lies in the package.
   bool IsPartial() const { return resourceType == "partial" || resourceType == "legacy-partial"; }
   // Too old to be checked for installation and updates.
   bool IsLegacy() const { return resourceType == "legacy" || resourceType == "legacy-partial"; }
+  // Makes it that of a sub-app whose other files lie in the package.
+  void MakePartial();
 
   std::optional<std::string> TryGetPresetFileHashValue(const std::string& key) const;
   std::string GetPresetFileHashValue(const std::string& key) const;  // "" when there is none
@@ -42,6 +47,8 @@ class SubAppStructInfo : public rt::Object {
 
   // True as well for a part that has no preset hash.
   bool CheckHashMatches(const std::string& key, const std::string& hash) const;
+  // Whether the part has this preset hash in either fidelity. False for a part that has none.
+  bool IsPresetHash(const std::string& key, const std::string& hash) const;
   // The part lies in the package and nobody has recorded its hash ("" or "?").
   bool CheckIsEmbeddedResourceWithEmptyHash(const std::string& key, const std::string& hash) const;
   bool CheckEmbeddedHashMatches(const std::string& key, const std::string& hash) const;

@@ -1,3 +1,4 @@
+#include "engine/tasks/Delay.h"
 #include "foundation/core3d/SubAppInfo.h"
 #include "sub-apps/sub-app-system/launching/WaitForSceneReadyContext.h"
 #include "sub-apps/sub-app-system/tests/Launcher.h"
@@ -161,6 +162,68 @@ struct StageHandler : rt::Object, ISubAppStageHandler {
   const std::string error;
   static inline Lines calls;
 };
+
+TEST_F(Launches, ThatOverlapEndWithOneGameAndNoFailure) {
+  int failures = 0;
+  SubAppSystem::OnLaunchFailed = [&] { ++failures; };
+  HybridScriptEngine::SetUnloadValidation(false);
+  for (int frames = 0; frames < 24; ++frames) {
+    for (std::string second : {"cove", "mill"}) {
+      SCOPED_TRACE(second + std::to_string(frames));
+      SubAppSystem::Launch("mill");
+      for (int i = 0; i < frames; ++i) loop.StepWithWorkers();
+      if (second == "mill")
+        SubAppSystem::Launch("mill");
+      else
+        SubAppSystem::LaunchCustom("cove", folders / "custom", SubAppMan::RelationSubPaths);
+      ASSERT_TRUE(loop.RunUntil([&] {
+        const Ref<SubApp>& current = SubAppSystem::GetCurrentSubApp();
+        return current && current->GetAppId() == second && current->GetState() == SubApp::StateValue::Running &&
+               !ZQV::Scene::HasSession();
+      }));
+      EXPECT_EQ(rt::SceneManager::GetActiveScene()->GetName(), second == "mill" ? "Wheel" : "Beach");
+      ASSERT_EQ(failures, 0);
+      Leave();
+    }
+  }
+  HybridScriptEngine::SetUnloadValidation(true);
+  SubAppSystem::Launch("lost");
+  EXPECT_TRUE(loop.RunUntil([&] { return failures == 1; }));
+}
+
+// Holds an unload up for half a second.
+struct SlowEnd : StageHandler {
+  RT_LOCAL_OBJECT(SlowEnd, StageHandler)
+  SlowEnd() : StageHandler(SubAppStageValue::Destroying, true) {}
+  rt::Task<> HandleAsync(Ref<SubApp>, rt::CancelToken) override {
+    if (++runs == 1) co_await rt::Delay(0.5, rt::Clock::Unscaled);
+  }
+  int runs = 0;
+};
+
+TEST_F(Launches, WaitForAnUnloadThatIsUnderWay) {
+  for (SubAppLaunchMode mode : {SubAppLaunchMode::Single, SubAppLaunchMode::Multiple}) {
+    auto slow = New<SlowEnd>();
+    Launch("mill", mode)->AddStageHandler(slow);
+    SubAppSystem::Unload("mill");
+    Ref<SubApp> next = Launch("mill", mode);
+    loop.Pass(1);
+    EXPECT_EQ(slow->runs, 1);
+    EXPECT_TRUE(next->GetDomain() && CatalogKit::GetCatalogDic().contains("mill"));
+    Leave();
+  }
+}
+
+TEST_F(Launches, DoNotFailByAnUnloadThatDoes) {
+  struct Stubborn : Preloader {
+    RT_LOCAL_OBJECT(Stubborn, Preloader)
+    rt::Task<> UnloadAll(Ref<SubApp>) override { throw rt::Exception("stays"); }
+  };
+  SubAppSystem::OnLaunchFailed = [] { ADD_FAILURE(); };
+  SubAppSystem::SubAppResPreloader = New<Stubborn>();
+  SubAppSystem::Unload(SubAppSystem::CreateSubApp("mill", SubAppLaunchMode::Single));
+  EXPECT_TRUE(loop.RunUntil([&] { return log.Contains("stays"); }));
+}
 
 TEST_F(Launches, PassTheirStages) {
   using Stage = SubAppStageValue;

@@ -111,13 +111,17 @@ class SubAppFolders : public testing::Test {
             {folder + "/res/en_catalog.json", "{}"}};
   }
   static void Package(const std::vector<std::pair<std::string, std::string>>& subApps) {
+    Files all;
+    for (auto& [folder, version] : subApps) std::ranges::copy(SubApp(folder, version), std::back_inserter(all));
+    PackageFiles(all);
+  }
+  static void PackageFiles(const Files& files) {
     using Kestrum::Zaziv::PackageReader::PackageAssetsLoader;
     PackageAssetsLoader::ClearEverything();
     Folder().Write("app/base.apk", "");
     rt::ZipWriter zip(rt::New<rt::FileStream>(Folder() / "app/base.apk", rt::FileMode::Create, rt::FileAccess::Write));
-    for (auto& [folder, version] : subApps)
-      for (auto& [path, text] : SubApp(folder, version))
-        zip.Add("assets/" + path, std::span(reinterpret_cast<const uint8_t*>(text.data()), text.size()));
+    for (auto& [path, text] : files)
+      zip.Add("assets/" + path, std::span(reinterpret_cast<const uint8_t*>(text.data()), text.size()));
     zip.Finish();
     rt::File::Delete(Folder() / "data/_pkr.cache");
     PackageAssetsLoader::Initialize();

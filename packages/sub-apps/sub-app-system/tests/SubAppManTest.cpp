@@ -39,6 +39,7 @@ TEST_F(SubAppManTest, ASubAppOfThePackageIsInstalledInPart) {
 
 TEST_F(SubAppManTest, ANewerPackageReplacesWhatIsOlderOnDisk) {
   Install("subapp/hall", "1.0.0");
+  Folder().Write("data/subapp/hall/integrity.dat", R"({"default":"A0","default[s$later]":"L0"})");
   Folder().Write("data/subapp/hall/segments/later/a.txt", "a");
   Folder().Write("data/subapp/hall/segments/intro/a.txt", "a");
   Package({{"app-launch", "1.2.0"}, {"subapp/hall", "1.0.1"}});
@@ -48,7 +49,7 @@ TEST_F(SubAppManTest, ANewerPackageReplacesWhatIsOlderOnDisk) {
   EXPECT_FALSE(Exists("subapp/hall/catalog.json"));
   EXPECT_FALSE(Exists("subapp/hall/segments/intro"));
   EXPECT_TRUE(Exists("subapp/hall/segments/later/a.txt"));
-  EXPECT_EQ(hall->GetIntegrityFileHashes().at("default"), "A0");
+  EXPECT_EQ(Text("subapp/hall/integrity.dat"), R"({"default[s$later]":"L0"})");
 
   // An older package leaves the disk alone.
   Package({{"app-launch", "1.2.0"}, {"subapp/hall", "1.0.0"}});
@@ -173,6 +174,31 @@ TEST_F(SubAppManTest, DeletingTheAppsOwnSubAppLeavesTheOtherData) {
   EXPECT_FALSE(Exists("catalog.json"));
   EXPECT_FALSE(Exists("res"));
   EXPECT_EQ(Text("save.json") + Text("subapp/server.dat"), "saveserver");
+}
+
+TEST_F(SubAppManTest, TheHostsFoldersAreNeverDeletedWhole) {
+  rt::BuildConstants::Get().isDozari = true;
+  for (bool isMarked : {false, true}) {
+    SCOPED_TRACE(isMarked);
+    for (const char* folder : {"host", "host/res/hall", "yard", "yard/pier"}) Install(folder);
+    Folder().Write("data/host/photo", "");
+    if (isMarked) Folder().Write("data/host/unsafe.mk", "junk");
+    SubAppMan::ClearEverything();
+    SubAppMan::CustomDataFolder = Data("host");
+    SubAppMan::RelationSubPaths = {
+        {"hall", Data("host/res/hall")}, {"yard", Data("yard")}, {"pier", Data("yard/pier")}};
+    loop.Run(SubAppMan::Initialize());
+    for (const char* id : {"world.main", "yard"}) loop.Run(SubAppMan::DeleteAsync(id));
+    EXPECT_FALSE(Exists("host/catalog.json") || Exists("yard/catalog.json"));
+    for (const char* file : {"host/photo", "host/res/hall/catalog.json", "yard/pier/catalog.json"})
+      EXPECT_TRUE(Exists(file)) << file;
+  }
+}
+
+TEST_F(SubAppManTest, AVersionThatIsNoneCountsAsTheEmptyOne) {
+  Install("app-launch", "1.3.0-rc1");
+  Start();
+  EXPECT_EQ(SubAppMan::GetDefaultSubAppData()->GetVersionInfo()->GetVersion(), "1.2.0");
 }
 
 TEST_F(SubAppManTest, DeletedSubAppsOfThePackageAreThereInPart) {

@@ -14,6 +14,12 @@ namespace App::Main {
 
 using ::ZQV::FiDi;
 
+// Where a packaged file is copied to. A "/" at the beginning of its path stands for the sub-app's folder.
+static std::string FindCopy(const ::Kestrum::Nimbo::SubAppSys::SubAppManagementData& data, std::string_view path) {
+  while (path.starts_with('/')) path.remove_prefix(1);
+  return rt::Path::CombineInside(data.GetCacheFolder(), path);
+}
+
 AppMainSubAppFileLoadingService::AppMainSubAppFileLoadingService() { rt::Assets::SetBundleLoader(this); }
 
 const rt::Ref<::ZQV::ILogger>& AppMainSubAppFileLoadingService::GetLogMaker() {
@@ -52,7 +58,7 @@ AppMainSubAppFileLoadingService::Loader AppMainSubAppFileLoadingService::GetStre
   if (!existing) throw rt::FileNotFoundException(path);
   bool isPackaged = IsJarFile(*existing);
   if (isPackaged && forceIntoMemory) return AppMainFileStreamLoader::Run(rt::New<LoadIntoMemoryStep>(*existing));
-  std::string target = isPackaged ? rt::Path::CombineInside(data->GetCacheFolder(), path) : *existing;
+  std::string target = isPackaged ? FindCopy(*data, path) : *existing;
   return AppMainFileStreamLoader::Run(rt::New<TryCopyAndReadStep>(*existing, target));
 }
 
@@ -80,8 +86,7 @@ AppMainSubAppFileLoadingService::Loader AppMainSubAppFileLoadingService::DoMakeS
   std::optional<std::string> existing = FindFile(data, path);
   GetLogMaker()->Info(data->GetAppId() + " rel:" + path + ", existing: " + existing.value_or(""));
   if (!existing || !IsJarFile(*existing)) return nullptr;
-  return AppMainFileStreamLoader::Run(
-      rt::New<TryCopyFileStep>(*existing, rt::Path::CombineInside(data->GetCacheFolder(), path)));
+  return AppMainFileStreamLoader::Run(rt::New<TryCopyFileStep>(*existing, FindCopy(*data, path)));
 }
 
 void AppMainSubAppFileLoadingService::MakeSureFileReady(const Data& data, const std::string& path) {

@@ -50,6 +50,11 @@ TEST_F(FileLoadingTest, CopiesPackagedFilesOnce) {
   EXPECT_EQ(Text("subapp/hall/_cached/hotfix.dll.bytes"), "code");
 }
 
+TEST_F(FileLoadingTest, APathMayBeginWithASlash) {
+  EXPECT_EQ(hall->ReadAllBytes("/hotfix.dll.bytes").size(), 4u);
+  EXPECT_EQ(hall->GetBetterPerfFilePathSync("/catalog.json"), Data(copy));
+}
+
 TEST_F(FileLoadingTest, ReadsFromThePackageWhereNothingCanBeCopied) {
   Folder().Write("data/subapp/hall/_cached", "in the way");
   EXPECT_EQ(Read(service->OpenRead(hall, "catalog.json", false)), "1.0.0");

@@ -52,9 +52,6 @@ class MainUpdateTest : public test::ContentServer {
 TEST_F(MainUpdateTest, IsDownloadedBesideAndAppliedAtTheNextStart) {
   Package({{"app-launch", "1.2.5"}});
   Restart();
-  // Parts of the package without a hash are never replaced.
-  Folder().Write("data/app-launch/integrity.dat", R"({"default":"D0","code":"C0","en":"E0"})");
-  Restart();
   Offer("1.2.5");
   loop.Run(MainSubAppCtrl::CheckUpdateFromServer(false), 20000);
   EXPECT_FALSE(Exists("app-launch.new"));
@@ -107,6 +104,18 @@ TEST_F(MainUpdateTest, AnInterruptedCopyIsUndoneAndTriedAgain) {
   rt::File::Delete(Data("app-launch/zoo"));
   Restart();
   EXPECT_EQ(GetVersion(), "1.4.0");
+}
+
+TEST_F(MainUpdateTest, WhatLeavesNoWorkingSubAppIsUndone) {
+  Restart();
+  Folder().Write("data/app-launch/segments/mine/a", "a");
+  WriteUpdate("1.3.0");
+  Folder().Write("data/app-launch.new/app.struct.json", "<html>");
+  Restart();
+  EXPECT_FALSE(MainSubAppCtrl::Updated);
+  EXPECT_EQ(GetVersion(), "1.2.0");
+  EXPECT_TRUE(Exists("app-launch/segments/mine/a"));
+  ExpectNothingLeft();
 }
 
 TEST_F(MainUpdateTest, WhatIsIncompleteOrNotNewerIsDropped) {
