@@ -70,7 +70,7 @@ class InstallScenario : public test::ContentServer, public testing::WithParamInt
   static std::string Pack(const Files& content) {
     auto bytes = New<rt::MemoryStream>();
     rt::ZipWriter zip(bytes);
-    for (const auto& [name, text] : content) zip.Add(name, rt::ByteView(text));
+    for (const auto& [name, text] : content) zip.Add(name, rt::ByteView(text), false);
     zip.Finish();
     return {bytes->GetBytes().begin(), bytes->GetBytes().end()};
   }
@@ -188,7 +188,7 @@ class InstallScenario : public test::ContentServer, public testing::WithParamInt
     auto isOver = [&] {
       bool isMarked = Exists(folder + "/unsafe.mk");
       if (std::exchange(wasMarked, isMarked) != isMarked && --moment == 0) Strike(entries.front());
-      if (Is(Trouble::Queried)) IsPlayable(id);
+      if (Is(Trouble::Queried) && !isMarked) ExpectOneVersion("in every frame");
       return queue->GetEntries().empty() && rt::OutsideWork::GetCount() == 0 &&
              !DownloadModulePool::GetIns()->IsInUnsafeMode(id);
     };
@@ -217,9 +217,13 @@ class InstallScenario : public test::ContentServer, public testing::WithParamInt
     for (std::string language : {"en", "zh"}) {
       phone->language = language;
       if (!Record()->CheckIsInstalled(true, Policy::None)) continue;
-      EXPECT_TRUE(Holds({"default", "code", language}, kOld) || Holds({"default", "code", language}, kNew))
-          << when << " in " << language;
+      const std::string& version = Holds({"code"}, kOld) ? kOld : kNew;
+      EXPECT_TRUE(Holds({"default", "code", language}, version)) << when << " in " << language;
+      EXPECT_EQ(Record()->GetStructInfo()->GetFileHash("code"), Md5(Pack(PartFiles("code", version)))) << when;
     }
+    // A launch by the host asks no more than this.
+    if (Record()->GetExists() && !Record()->IsUnfinished())
+      EXPECT_TRUE(Holds({"default", "code"}, kOld) || Holds({"default", "code"}, kNew)) << when;
     phone->language = own;
     EXPECT_FALSE(Exists("pool") || Exists("subapp/pool")) << when;
   }
@@ -297,6 +301,7 @@ const Scenario kScenarios[] = {
     {"TwiceAndTheFirstCancelled", Missing, GameTwice, Cancelled, Succeeds},
     {"Update", Installed, Game, None, Succeeds},
     {"UpdateOfTheCode", Installed, Game, None, Succeeds, true},
+    {"UpdateQueriedInEveryFrame", Installed, Game, Queried, Succeeds},
     {"UpdateCancelled", Installed, Game, Cancelled, Any},
     {"UpdateDeleted", Installed, Game, Deleted, Any},
     {"UpdateInAnotherLanguage", Installed, Game, DeviceInChinese, Succeeds},
@@ -311,6 +316,7 @@ const Scenario kScenarios[] = {
     {"SegmentWithUncheckedCode", Installed, Segment, CodeWithoutHash, OldStays},
     {"PackagedUpdate", Packaged, Game, None, Succeeds},
     {"PackagedUpdateOfTheCode", Packaged, Game, None, Succeeds, true},
+    {"PackagedUpdateQueriedInEveryFrame", Packaged, Game, Queried, Succeeds},
     {"PackagedUpdateCancelled", Packaged, Game, Cancelled, Any},
     {"PackagedUpdateDeleted", Packaged, Game, Deleted, Any},
     {"Main", PackagedMain, SelfUpdate, None, Succeeds},
