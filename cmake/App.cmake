@@ -136,6 +136,7 @@ function(app_content name app_id)
   set(content ${CMAKE_CURRENT_SOURCE_DIR}/content)
   file(GLOB_RECURSE files CONFIGURE_DEPENDS ${content}/*)
   set(gather "")
+  set(origins "")
   set(tools kestrum-pack)
   set(tunes ${files})
   list(FILTER tunes INCLUDE REGEX "\\.tune$")
@@ -144,17 +145,22 @@ function(app_content name app_id)
     set(content ${CMAKE_CURRENT_BINARY_DIR}/content)
     set(gather COMMAND ${CMAKE_COMMAND} -E rm -rf ${content})
     foreach(folder IN LISTS folders)
-      list(APPEND gather COMMAND ${CMAKE_COMMAND} -E copy_directory ${folder} ${content})
+      list(APPEND gather COMMAND ${CMAKE_COMMAND} -E copy_directory ${folder} ${content}
+        COMMAND kestrum-tunes ${folder} ${content})
+      list(APPEND origins --from ${folder})
       file(GLOB_RECURSE more CONFIGURE_DEPENDS ${folder}/*)
       list(APPEND files ${more})
     endforeach()
     list(APPEND tools kestrum-tunes)
-    list(APPEND gather COMMAND kestrum-tunes ${content})
   endif()
-  add_custom_command(OUTPUT ${output}/catalog.json DEPENDS ${tools} ${files} COMMENT "Content of ${name}" VERBATIM
+  # A file that is deleted or renamed makes no other newer, but it changes this list.
+  set(names ${CMAKE_CURRENT_BINARY_DIR}/${name}.content.txt)
+  file(CONFIGURE OUTPUT ${names} CONTENT "@files@" @ONLY)
+  add_custom_command(OUTPUT ${output}/catalog.json DEPENDS ${tools} ${files} ${names}
+    COMMENT "Content of ${name}" VERBATIM
     ${gather}
     COMMAND ${CMAKE_COMMAND} -E rm -rf ${output}
-    COMMAND kestrum-pack --app ${app_id} ${ARG_TYPES} ${content} ${output})
+    COMMAND kestrum-pack --app ${app_id} ${ARG_TYPES} ${origins} ${content} ${output})
   add_custom_target(${name}.content DEPENDS ${output}/catalog.json)
 endfunction()
 
@@ -170,6 +176,9 @@ function(app_game_part name)
   add_library(${name} OBJECT ${sources})
   app_use_platform(${name})
 endfunction()
+
+# Builds the games of games/. Their names are in games/games.txt of the build folder, and the desktop host offers them.
+add_custom_target(all-games)
 
 # ENTRY names the class that the loader insists on, with or without its namespace. TYPES are those of app_content.
 function(app_game name)
@@ -206,6 +215,11 @@ function(app_game name)
     app_content(${name} ${app_id} TYPES ${ARG_TYPES} PARTS ${ARG_PARTS})
     add_dependencies(${name}.game ${name}.content)
   endif()
+  file(RELATIVE_PATH path ${CMAKE_SOURCE_DIR} ${CMAKE_CURRENT_SOURCE_DIR})
+  if(path MATCHES "^games/[^/]+$")
+    add_dependencies(all-games ${name}.game)
+    set_property(GLOBAL APPEND_STRING PROPERTY app-games "${name}\n")
+  endif()
   # The image ends with its checksum and length, as gzip writes them.
   add_custom_command(TARGET ${name}.game POST_BUILD WORKING_DIRECTORY ${folder} VERBATIM
     COMMAND sh -c "{ cat ${name}.so; gzip -1c ${name}.so | tail -c 8; } > ${name}.dll.bytes")
@@ -224,6 +238,9 @@ endfunction()
 
 # What needs all rooms to be known: test programs are linked last.
 function(app_finish)
+  get_property(games GLOBAL PROPERTY app-games)
+  file(WRITE ${CMAKE_BINARY_DIR}/games/games.txt "${games}")
+
   get_property(tests GLOBAL PROPERTY app-tests)
   foreach(test IN LISTS tests)
     get_target_property(room ${test} app-room)

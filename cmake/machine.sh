@@ -24,5 +24,8 @@ build() {
   local preset=$1
   shift
   [ -f "build/$preset/build.ninja" ] || cmake --preset "$preset" >/dev/null
-  ninja -C "build/$preset" -j "${JOBS:-$(nproc)}" --quiet "$@"
+  # On a terminal one line shows the progress; elsewhere it would be a line for each file.
+  local quiet=--quiet
+  if [ -t 1 ] && [ "${1:-}" != build.ninja ]; then quiet=; fi
+  (cd "build/$preset" && ninja -j "${JOBS:-$(nproc)}" $quiet "$@")
 }

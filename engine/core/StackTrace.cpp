@@ -2,6 +2,7 @@
 
 #include <dlfcn.h>
 #include <execinfo.h>
+#include <fmt/format.h>
 
 #include <mutex>
 #include <unordered_map>
@@ -29,10 +30,14 @@ struct Frame {
 Frame LookUp(void* address) {
   static auto& lock = *new std::mutex;
   static auto& known = *new std::unordered_map<void*, Frame>;
-  const bool stays = !Module::OfCode(address).IsUnloadable();
+  const Module& module = Module::OfCode(address);
+  const bool stays = !module.IsUnloadable();
   if (std::lock_guard guard(lock); stays && known.contains(address)) return known.at(address);
   Dl_info info;
   if (!dladdr(address, &info)) return {};
+  // A game's own functions are hidden. The offset is that of the call, which ends where the address returns to.
+  if (!stays && !info.dli_sname)
+    return {fmt::format("{}+{:#x}", module.GetName(), uintptr_t(address) - uintptr_t(info.dli_fbase) - 1), true};
   const Frame frame = info.dli_sname ? Frame{Demangle(info.dli_sname), IsScript(info.dli_sname)} : Frame{};
   if (std::lock_guard guard(lock); stays) known.emplace(address, frame);
   return frame;

@@ -46,6 +46,14 @@ std::string MakePath(int file) {
   return path + "/" + std::to_string(file);
 }
 
+// The platform's stamp has been checked by then, so a missing function is most likely one that the game only declares.
+std::string DescribeOpenError(const std::string& error) {
+  constexpr std::string_view kUndefined = "undefined symbol: ";
+  const size_t at = error.find(kUndefined);
+  if (at == std::string::npos) return " does not fit this platform: " + error;
+  return " uses " + Demangle(error.c_str() + at + kUndefined.size()) + ", which is defined nowhere";
+}
+
 void Open(Opened& opened, std::span<const uint8_t> library) {
   const std::string& name = opened.module->GetName();
   int file = memfd_create(name.c_str(), MFD_CLOEXEC);
@@ -66,7 +74,7 @@ void Open(Opened& opened, std::span<const uint8_t> library) {
   opening = nullptr;
   std::string error = opened.library ? "" : dlerror();
   close(file);
-  if (!opened.library) throw FileLoadException("module " + name + " does not fit this platform: " + error);
+  if (!opened.library) throw FileLoadException("module " + name + DescribeOpenError(error));
   if (opened.dsoHandle) return;
   dlclose(opened.library);
   throw InvalidDataException("module " + name + " does not report to the platform");

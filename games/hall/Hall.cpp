@@ -2,9 +2,12 @@
 
 #include "app-3d/hotfix-core/AppCore.h"
 #include "engine/core/Describe.h"
+#include "engine/scene/content/Copy.h"
 #include "engine/ui/Button.h"
-#include "games/hall/PondWindow.h"
+#include "games/hall/DoorWindow.h"
 #include "games/toybox/Sounds.h"
+#include "scene-tools/back-key/EscapeHandler.h"
+#include "sub-apps/sub-app-system/registry/SubAppMan.h"
 
 namespace Hotfix_hall {
 
@@ -12,7 +15,7 @@ using namespace Hotfix::Core;
 
 Hall::Hall()
     : _hud(rt::New<UIProfile>("windows/hud.template", UISchema::HUD, HudWindow::StaticType())),
-      _pondWindow(rt::New<UIProfile>("windows/pond.template", UISchema::Normal, PondWindow::StaticType(),
+      _doorWindow(rt::New<UIProfile>("windows/door.template", UISchema::Normal, DoorWindow::StaticType(),
                                      UIMaskType::TransparentShut)) {}
 
 void Hall::OnAwake() {
@@ -21,9 +24,9 @@ void Hall::OnAwake() {
   for (const rt::Ref<Toybox::Friend>& who :
        rt::SceneObject::Find("/Friends")->GetComponentsInChildren<Toybox::Friend>())
     who->onTouched.Add({rt::WeakRef(this), &Hall::OnFriendTouched});
-  rt::SceneObject::Find("/House/Door")
-      ->GetComponent<rt::Button>()
-      ->onClick->AddListener({rt::WeakRef(this), &Hall::OnKnock});
+  LeadTo(kPond, rt::SceneObject::Find("/House/Door"));
+  AddCloudDoors();
+  App::Main::EscapeHandler::RegisterHandler({rt::WeakRef(this), &Hall::OnBackKey}, GetToken());
   AppCore::GetUI()->Show(_hud);
   Toybox::PlayMusic("sounds/meadow.wav", GetToken());
 }
@@ -35,10 +38,36 @@ void Hall::OnFriendTouched(const rt::Ref<Toybox::Friend>& who) {
   _bubble->Say(AppCore::GetText(who->greeting), head + rt::Vector3{0.5f, 0.5f, 0});
 }
 
-void Hall::OnKnock() {
-  Toybox::PlaySound("sounds/knock.wav");
-  AppCore::GetUI()->Show(_pondWindow);
+// In one row across the sky. The more there are, the smaller they get.
+void Hall::AddCloudDoors() {
+  constexpr float kRowWidth = 12, kWidestStep = 2.1f, kDoorWidth = 3.9f;
+  std::vector<std::string> games;
+  for (const auto& [game, folder] : Kestrum::Nimbo::SubAppSys::SubAppMan::RelationSubPaths) {
+    if (game != AppCore::GetAppId() && game != kPond) games.push_back(game);
+  }
+  std::ranges::sort(games);
+  auto model = AppCore::GetRes()->Load<rt::SceneObject>("figures/cloud-door.template")->GetResult<rt::SceneObject>();
+  for (size_t i = 0; i < games.size(); ++i) {
+    const float count = float(games.size()), step = std::min(kWidestStep, kRowWidth / count);
+    rt::Ref<rt::SceneObject> door = rt::Copy(model);
+    door->SetName("Door to " + games[i]);
+    door->GetTransform()->SetPosition({(float(i) - (count - 1) / 2) * step, 4.3f, -1});
+    door->GetTransform()->SetLocalScale(rt::Vector3::One() * (step / kDoorWidth));
+    door->GetComponentInChildren<rt::Text>()->SetText(GetTitle(games[i]));
+    LeadTo(games[i], door);
+  }
 }
+
+void Hall::LeadTo(const std::string& game, const rt::Ref<rt::SceneObject>& door) {
+  door->GetComponent<rt::Button>()->onClick->AddListener([this, game] { OnKnock(game); });
+}
+
+void Hall::OnKnock(const std::string& game) {
+  Toybox::PlaySound("sounds/knock.wav");
+  AppCore::GetUI()->Show(_doorWindow, {game});
+}
+
+bool Hall::OnBackKey() { return AppCore::GetUI()->CloseTopView(); }
 
 }  // namespace Hotfix_hall
 

@@ -7,7 +7,8 @@
 
 namespace Hotfix_hall {
 
-// The meadow: friends who answer a touch, and the door to the pond.
+// The meadow: friends who answer a touch, the house with the door to the pond, and a door on a cloud for each other
+// game that the host app knows.
 class Hall : public Hotfix::Core::HotfixScene {
   RT_OBJECT(Hall)
   Hall();
@@ -20,11 +21,14 @@ class Hall : public Hotfix::Core::HotfixScene {
 
  private:
   void OnFriendTouched(const rt::Ref<Toybox::Friend>& who);
-  void OnKnock();
+  void AddCloudDoors();
+  void LeadTo(const std::string& game, const rt::Ref<rt::SceneObject>& door);
+  void OnKnock(const std::string& game);
+  bool OnBackKey();
 
   rt::Ref<Toybox::Bubble> _bubble;
   rt::Ref<Toybox::Burst> _hearts;
-  const rt::Ref<Hotfix::Core::UIProfile> _hud, _pondWindow;
+  const rt::Ref<Hotfix::Core::UIProfile> _hud, _doorWindow;
 };
 
 }  // namespace Hotfix_hall

@@ -1,87 +1,82 @@
-// The desktop host: plays the phone's app with the sample games on it. Where there is a display, in a window; else a
-// script makes a short visit, and leaves pictures of it.
-#include <cstdio>
-#include <cstdlib>
-#include <filesystem>
+// The desktop host: plays the phone's app with the games of games/ on it. See usage.txt.
+#include <fcntl.h>
+#include <sys/file.h>
 
-#include "engine/audio/AudioRecorder.h"
-#include "engine/core/Log.h"
-#include "engine/device/Application.h"
+#include <cstdio>
+
+#include "Usage.h"
+#include "engine/core/text/Text.h"
 #include "engine/files/Directory.h"
 #include "engine/files/File.h"
-#include "engine/graphics/GraphicsDevice.h"
-#include "engine/render/RenderPipeline.h"
-#include "engine/tasks/MainLoop.h"
-#include "engine/tasks/Time.h"
+#include "host/desktop/Session.h"
 #include "host/desktop/Window.h"
-#include "host/stage/Visit.h"
 
 namespace {
 
-bool HasDisplay() { return std::getenv("DISPLAY") || std::getenv("WAYLAND_DISPLAY"); }
+namespace fs = std::filesystem;
+using host::CommandLine;
+using host::Session;
 
-constexpr int kSmooth = 4;  // samples
+enum ExitStatus { kFine = 0, kErrors = 1, kWrongArguments = 2 };
 
-void PlayInWindow(host::Stage& stage) {
-  host::Window window("Kestrum", 1280, 720);
-  rt::AudioOutput::OpenDevice();
-  if (!rt::GraphicsDevice::Get().IsSoftware()) rt::GraphicsDevice::Get().SetScreenSamples(kSmooth);
-  rt::Time::SetTargetFrameRate(60);
-  rt::MainLoop::RunFrame();
-  stage.LoadGame("hall");
-  while (window.ReadInput() && !stage.HasExited() && !rt::Application::IsQuitting()) {
-    rt::MainLoop::RunFrame();
-    window.Show();
+// A second host would replace games and saves under the first. The lock lasts as long as the process.
+void TakeStorage(const std::string& folder) {
+  rt::Directory::Create(folder);
+  const int handle = open(folder.c_str(), O_RDONLY | O_CLOEXEC);
+  if (flock(handle, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK)
+    throw rt::IOException(folder + " is in use by another host; --fresh or --storage starts a second one");
+  std::printf("saves and installed games are kept in %s\n", folder.c_str());
+}
+
+ExitStatus Play(CommandLine line, const std::vector<std::string>& games, const fs::path& output) {
+  std::optional<host::Window> window;
+  try {
+    if (line.WantsWindow()) window.emplace("Kestrum", line.width, line.height);
+  } catch (const rt::NotSupportedException& error) {
+    std::printf("no window: %s\n", error.GetMessage().c_str());
   }
-  rt::Application::Quit();
-}
+  const bool lacksWindow = line.WantsWindow() && !window, visits = lacksWindow && line.game.empty();
+  if (line.game.empty()) line.game = Session::kHall;
+  if (lacksWindow) line.picture = output / "visit" / (line.game + ".png");
+  if (window && !line.fresh && line.storage.empty()) line.storage = output / "phone";
+  if (visits) line.storage.clear();  // it installs the pond
+  if (!line.storage.empty()) TakeStorage(line.storage = fs::absolute(line.storage));
 
-// The present frame once more, with smooth edges.
-void WritePicture(const std::string& path) {
-  rt::GraphicsDevice& device = rt::GraphicsDevice::Get();
-  device.SetScreenSamples(kSmooth);
-  rt::RenderLoop::RenderFrame();
-  rt::WritePng(rt::TargetId::CameraTarget(), path);
-  device.SetScreenSamples(1);
-}
-
-void PlayVisit(host::Stage& stage, const std::string& pictures) {
-  rt::Directory::Create(pictures);
-  rt::GraphicsDevice::Get();
-  rt::Time::SetTargetFrameRate(60);
-  rt::MainLoop::RunFrame();
-  int count = 0;
-  host::Visit visit(stage, &rt::MainLoop::RunFrame, [&](const std::string& scene) {
-    std::string path = pictures + "/" + std::to_string(++count) + "-" + scene + ".png";
-    WritePicture(path);
-    std::printf("picture: %s\n", path.c_str());
-  });
-  rt::AudioRecorder recorder;
-  visit.Run();
-  rt::File::WriteAllBytes(pictures + "/visit.wav", rt::EncodeWav(recorder.Take()));
-  std::printf("no display: pictures and the sound of a short visit are in %s\n", pictures.c_str());
-  rt::Application::Quit();
+  Session session(line, games);
+  if (window) {
+    std::puts("Escape is the back key, F2 writes a picture, F3 prints the objects; --help tells more");
+    session.PlayInWindow(*window, output / "pictures");
+  } else if (visits) {
+    session.PlayVisit(output / "visit");
+  } else {
+    session.PlayUnseen();
+  }
+  return session.HasErrors() ? kErrors : kFine;
 }
 
 }  // namespace
 
-int main() {
-  const bool logs = std::getenv("KESTRUM_LOG") != nullptr;
-  rt::SetLogToConsole(logs);
+int main(int count, char** arguments) {
+  // Else a file that takes both streams would get torn lines.
+  std::setvbuf(stdout, nullptr, _IOLBF, 0);
+  const fs::path built = fs::read_symlink("/proc/self/exe").parent_path().parent_path();
+  CommandLine line;
+  std::vector<std::string> games;
   try {
-    const std::filesystem::path built = std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path();
-    // A game takes a moment to download, as it does on a phone.
-    host::Stage stage(
-        {.games = built / "games", .installed = {"hall"}, .offered = {"pond"}, .downloadSeconds = 2, .cheats = logs});
-    stage.onProgress = [](const std::string& text) { std::printf("%s\n", text.c_str()); };
-    stage.Start();
-    if (HasDisplay())
-      PlayInWindow(stage);
-    else
-      PlayVisit(stage, "build/visit");
-    return 0;
+    line = CommandLine::Parse({arguments + 1, arguments + count});
+    if (line.help) return std::fputs(kUsage, stdout), kFine;
+    if (line.games.empty()) line.games = built / "games";
+    games = rt::File::ReadAllLines(fs::path(line.games) / "games.txt");
+    if (!line.game.empty() && std::ranges::find(games, line.game) == games.end())
+      throw rt::ArgumentException("there is no game \"" + line.game + "\", only " + rt::Join(", ", games));
   } catch (...) {
-    std::fprintf(stderr, "%s\n", rt::ToText(std::current_exception()).c_str());
-    return 1;
+    std::fprintf(stderr, "%s (see ./run --help)\n", rt::MessageOf(std::current_exception()).c_str());
+    return kWrongArguments;
+  }
+  try {
+    return Play(line, games, built.parent_path());
+  } catch (...) {
+    std::fprintf(stderr, "error: %s\n", rt::MessageOf(std::current_exception()).c_str());
+    return kErrors;
   }
 }

@@ -11,6 +11,8 @@
 namespace host {
 namespace {
 
+constexpr uint64_t kToastMilliseconds = 2500;
+
 rt::KeyCode ToKeyCode(SDL_Keycode key) {
   switch (key) {
     case SDLK_UP:
@@ -32,8 +34,15 @@ rt::Vector2 ToScreen(int x, int y) { return {float(x), float(rt::Screen::Get().h
 
 }  // namespace
 
-Window::Window(const std::string& title, int width, int height) {
+Window::Window(const std::string& title, int width, int height) : _title(title) {
   if (SDL_Init(SDL_INIT_VIDEO) != 0) throw rt::NotSupportedException(SDL_GetError());
+  // When it reaches no display, the library makes windows that nobody sees.
+  if (const std::string_view driver = SDL_GetCurrentVideoDriver(); driver != "x11" && driver != "wayland") {
+    SDL_Quit();
+    const char* display = std::getenv("DISPLAY");
+    throw rt::NotSupportedException(display && *display ? "the display " + std::string(display) + " cannot be reached"
+                                                        : "there is no display");
+  }
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_ES);
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 2);
@@ -43,9 +52,8 @@ Window::Window(const std::string& title, int width, int height) {
   if (!_context) {
     std::string error = SDL_GetError();
     SDL_Quit();
-    throw rt::NotSupportedException("no window for drawing: " + error);
+    throw rt::NotSupportedException(error);
   }
-  rt::Screen::Get().SetResolution(width, height, false);
 }
 
 Window::~Window() {
@@ -56,49 +64,64 @@ Window::~Window() {
 
 bool Window::ReadInput() {
   SDL_Event event;
-  while (SDL_PollEvent(&event)) {
-    switch (event.type) {
-      case SDL_QUIT:
-        return false;
-      case SDL_WINDOWEVENT:
-        if (event.window.event == SDL_WINDOWEVENT_SIZE_CHANGED)
-          rt::Screen::Get().SetResolution(event.window.data1, event.window.data2, false);
-        if (event.window.event == SDL_WINDOWEVENT_FOCUS_GAINED) rt::Application::SetFocused(true);
-        if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) rt::Application::SetFocused(false);
-        if (event.window.event == SDL_WINDOWEVENT_MINIMIZED) rt::Application::SetPaused(true);
-        if (event.window.event == SDL_WINDOWEVENT_RESTORED) rt::Application::SetPaused(false);
-        break;
-      case SDL_MOUSEMOTION:
-        rt::InputFeed::MouseMove(ToScreen(event.motion.x, event.motion.y));
-        break;
-      case SDL_MOUSEBUTTONDOWN:
-      case SDL_MOUSEBUTTONUP: {
-        // The right button is the third for them, the second for us.
-        int button = event.button.button == SDL_BUTTON_LEFT ? 0 : event.button.button == SDL_BUTTON_RIGHT ? 1 : 2;
-        rt::InputFeed::MouseMove(ToScreen(event.button.x, event.button.y));
-        if (event.type == SDL_MOUSEBUTTONDOWN)
-          rt::InputFeed::MouseDown(button);
-        else
-          rt::InputFeed::MouseUp(button);
-        break;
-      }
-      case SDL_MOUSEWHEEL:
-        rt::InputFeed::Scroll({float(event.wheel.x), float(event.wheel.y)});
-        break;
-      case SDL_KEYDOWN:
-        if (!event.key.repeat) rt::InputFeed::KeyDown(ToKeyCode(event.key.keysym.sym));
-        break;
-      case SDL_KEYUP:
-        rt::InputFeed::KeyUp(ToKeyCode(event.key.keysym.sym));
-        break;
-    }
+  while (rt::Application::IsPaused() ? SDL_WaitEvent(&event) : SDL_PollEvent(&event)) {
+    if (event.type == SDL_QUIT) return false;
+    Pass(event);
   }
   return true;
+}
+
+void Window::Pass(const SDL_Event& event) {
+  switch (event.type) {
+    case SDL_WINDOWEVENT:
+      if (event.window.event == SDL_WINDOWEVENT_SIZE_CHANGED)
+        rt::Screen::Get().SetResolution(event.window.data1, event.window.data2, false);
+      if (event.window.event == SDL_WINDOWEVENT_FOCUS_GAINED) rt::Application::SetFocused(true);
+      if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) rt::Application::SetFocused(false);
+      if (event.window.event == SDL_WINDOWEVENT_MINIMIZED) rt::Application::SetPaused(true);
+      if (event.window.event == SDL_WINDOWEVENT_RESTORED || event.window.event == SDL_WINDOWEVENT_MAXIMIZED)
+        rt::Application::SetPaused(false);
+      break;
+    case SDL_MOUSEMOTION:
+      rt::InputFeed::MouseMove(ToScreen(event.motion.x, event.motion.y));
+      break;
+    case SDL_MOUSEBUTTONDOWN:
+    case SDL_MOUSEBUTTONUP: {
+      // The right button is the third for them, the second for us.
+      int button = event.button.button == SDL_BUTTON_LEFT ? 0 : event.button.button == SDL_BUTTON_RIGHT ? 1 : 2;
+      rt::InputFeed::MouseMove(ToScreen(event.button.x, event.button.y));
+      if (event.type == SDL_MOUSEBUTTONDOWN)
+        rt::InputFeed::MouseDown(button);
+      else
+        rt::InputFeed::MouseUp(button);
+      break;
+    }
+    case SDL_MOUSEWHEEL:
+      rt::InputFeed::Scroll({float(event.wheel.x), float(event.wheel.y)});
+      break;
+    case SDL_KEYDOWN:
+      if (event.key.repeat) break;
+      if (event.key.keysym.sym == SDLK_F2) return onPictureKey();
+      if (event.key.keysym.sym == SDLK_F3) return onTreeKey();
+      rt::InputFeed::KeyDown(ToKeyCode(event.key.keysym.sym));
+      break;
+    case SDL_KEYUP:
+      rt::InputFeed::KeyUp(ToKeyCode(event.key.keysym.sym));
+      break;
+  }
 }
 
 void Window::Show() {
   rt::GraphicsDevice::Get().Present();
   SDL_GL_SwapWindow(_window);
+  if (_toastEnd == 0 || SDL_GetTicks64() < _toastEnd) return;
+  _toastEnd = 0;
+  SDL_SetWindowTitle(_window, _title.c_str());
+}
+
+void Window::ShowToast(const std::string& text) {
+  _toastEnd = SDL_GetTicks64() + kToastMilliseconds;
+  SDL_SetWindowTitle(_window, text.c_str());
 }
 
 }  // namespace host

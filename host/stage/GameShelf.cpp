@@ -65,6 +65,15 @@ GameFiles GameShelf::ReadAll(const std::string& id) const {
 
 void GameShelf::Install(const std::string& id) const { WriteFiles(ReadAll(id), GetFolder(id)); }
 
+void GameShelf::RemoveIfOutdated(const std::string& id) const {
+  const std::string folder = GetFolder(id);
+  auto isThere = [&](const GameFile& file) {
+    const std::string path = rt::Path::Combine(folder, file.name);
+    return rt::File::Exists(path) && rt::File::ReadAllBytes(path) == file.bytes;
+  };
+  if (rt::Directory::Exists(folder) && !std::ranges::all_of(ReadAll(id), isThere)) rt::Directory::Delete(folder);
+}
+
 GameShelf::Offered GameShelf::Serve(const std::string& name, std::vector<uint8_t> bytes) {
   _server.Answer("/" + name, {.body = std::string(bytes.begin(), bytes.end())});
   return {rt::ToHex(rt::Hash::Of(rt::HashKind::Md5, bytes)), int64_t(bytes.size()), {{kCloud, name}}};

@@ -19,6 +19,8 @@ class GameShelf {
 
   // Puts a game on the phone, as the app's own installer leaves it.
   void Install(const std::string& id) const;
+  // Takes a game off the phone when it has been built anew since it came there. Its saves lie elsewhere, and stay.
+  void RemoveIfOutdated(const std::string& id) const;
   // On the server, which takes so many seconds for it.
   void Offer(const std::string& id, double seconds = 0);
 

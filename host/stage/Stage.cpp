@@ -67,7 +67,9 @@ Stage::Stage(Options options)
   if (options.games.empty()) return;
 
   rt::Device::Get().reachability = rt::NetworkReachability::Local;
-  _games = std::make_unique<GameShelf>(options.games, rt::Path::Combine(_storage, "games"), *_host, *_server);
+  _games = std::make_unique<GameShelf>(options.games, GetInstalledGames(), *_host, *_server);
+  for (const auto& games : {options.installed, options.offered})
+    for (const std::string& id : games) _games->RemoveIfOutdated(id);
   for (const std::string& id : options.installed) {
     if (!rt::Directory::Exists(_games->GetFolder(id))) _games->Install(id);
   }
@@ -88,6 +90,8 @@ Stage::~Stage() {
   GoogleAssetDelivery::Store = nullptr;
   if (_isTemporary) rt::Directory::Delete(_storage);
 }
+
+std::string Stage::GetInstalledGames() const { return rt::Path::Combine(_storage, "games"); }
 
 void Stage::Start() {
   rt::MainLoop::AddLoadHook(&Kestrum::Zaziv::DizerUzevudu::InitDizerUzevudu);

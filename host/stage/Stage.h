@@ -37,6 +37,8 @@ class Stage {
   rt::LocalServer& GetServer() { return *_server; }
   // The app's own files, which last as long as the storage folder.
   const std::string& GetStorage() const { return _storage; }
+  // The folder in it that has one for each installed game.
+  std::string GetInstalledGames() const;
 
   // Loads the first scene, on which the system starts itself.
   void Start();

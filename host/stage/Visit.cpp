@@ -42,13 +42,13 @@ void Visit::Run() {
   _onScene("friend");
   Pass(2.5);
   Touch("/House/Door");
-  WaitForObject("/UI_Root/Container/WindowLayer/UI_Win_Pond/Go");
+  WaitForObject("/UI_Root/Container/WindowLayer/UI_Win_Door/Go");
   Pass(0.5);
   _onScene("door");
-  Touch("/UI_Root/Container/WindowLayer/UI_Win_Pond/Go");
-  WaitForObject("/UI_Root/Container/WindowLayer/UI_Win_Pond/Progress");
+  Touch("/UI_Root/Container/WindowLayer/UI_Win_Door/Go");
+  WaitForObject("/UI_Root/Container/WindowLayer/UI_Win_Door/Progress");
   WaitFor("half of the installation", [] {
-    auto bar = rt::SceneObject::Find("/UI_Root/Container/WindowLayer/UI_Win_Pond/Progress/Bar");
+    auto bar = rt::SceneObject::Find("/UI_Root/Container/WindowLayer/UI_Win_Door/Progress/Bar");
     return !bar || bar->GetTransform()->AsRect()->GetSize().x > 150;
   });
   _onScene("installation");

@@ -10,6 +10,7 @@
 #include "engine/files/Path.h"
 #include "engine/graphics/Shader.h"
 #include "engine/scene/content/ContentText.h"
+#include "engine/scene/content/SceneReader.h"
 #include "engine/scene/content/SceneWriter.h"
 #include "engine/text/Json.h"
 #include "tools/kestrum-pack/TableSheet.h"
@@ -34,8 +35,8 @@ uint32_t GetCrc(const Bytes& bundle) { return BundleFile("", ByteSource::Of(bund
 
 }  // namespace
 
-ContentPacker::ContentPacker(std::string appId, std::string content)
-    : _appId(std::move(appId)), _content(std::move(content)) {}
+ContentPacker::ContentPacker(std::string appId, std::string content, std::vector<std::string> origins)
+    : _appId(std::move(appId)), _content(std::move(content)), _origins(std::move(origins)) {}
 
 void ContentPacker::Read() {
   _parts.push_back({});
@@ -62,7 +63,7 @@ void ContentPacker::ReadPart(size_t part) {
       if (entry.type != "rt.Sprite") _parts[part].files.push_back({name, "/" + folder + name});
       continue;
     }
-    std::string file = Path::Combine(_content, folder, name);
+    std::string file = Describe(part, name);
     if (name.ends_with(".bundle")) _problems.push_back(file + ": this ending is for bundles alone");
     if (entry.type.empty()) _problems.push_back(file + ": this is no asset");
     Bytes buffer;
@@ -80,9 +81,9 @@ void ContentPacker::ReadPart(size_t part) {
 void ContentPacker::AddTable(Bundle& bundle, const std::string& name, const std::string& text) {
   std::string packedName = TableSheet::GetPackedName(name);
   try {
-    bundle.assets.push_back({packedName, "rt.TextAsset", TableSheet::Pack(text)});
+    bundle.assets.push_back({packedName, "rt.TextAsset", TableSheet::Pack(text, TableSheet::GetRequiredColumns(name))});
   } catch (const InvalidDataException& error) {
-    _problems.push_back(Path::Combine(_content, _parts[bundle.part].folder, name) + ":" + error.what());
+    _problems.push_back(Describe(bundle.part, name) + ":" + error.what());
   }
   _bundleOf.try_emplace(packedName, size_t(&bundle - _bundles.data()));
 }
@@ -96,15 +97,18 @@ size_t ContentPacker::FindBundle(size_t part, std::string_view asset) {
   return size_t(found - _bundles.begin());
 }
 
-std::string ContentPacker::Describe(const Bundle& bundle, const AssetToPack& asset) const {
-  return Path::Combine(_content, _parts[bundle.part].folder, asset.name);
+std::string ContentPacker::Describe(size_t part, const std::string& name) const {
+  for (auto origin = _origins.rbegin(); origin != _origins.rend(); ++origin) {
+    if (std::string file = Path::Combine(*origin, _parts[part].folder, name); File::Exists(file)) return file;
+  }
+  return Path::Combine(_content, _parts[part].folder, name);
 }
 
 // Pictures, fonts and the like must be whole; the classes of the app itself are not known here. A picture's sprite is
 // written as text, and refers to it.
 void ContentPacker::Check(const Bundle& bundle, const AssetToPack& asset) {
   if (IsText(asset.name) || asset.type == "rt.Sprite" || !Type::Find(asset.type)) return;
-  std::string file = Describe(bundle, asset);
+  std::string file = Describe(bundle.part, asset.name);
   try {
     Ref<EngineObject> made = AssetReaders::Prepare(asset.type, asset.bytes, file).make(nullptr);
     if (Is<Shader>(made)) _bundleOfShader[made->GetName()] = size_t(&bundle - _bundles.data());
@@ -116,9 +120,10 @@ void ContentPacker::Check(const Bundle& bundle, const AssetToPack& asset) {
 
 void ContentPacker::Connect(size_t bundle, const AssetToPack& asset) {
   if (!IsText(asset.name)) return;
-  ContentText text(TextOf(asset.bytes), Describe(_bundles[bundle], asset));
+  ContentText text(TextOf(asset.bytes), Describe(_bundles[bundle].part, asset.name));
   auto at = [&](uint32_t line) { return text.GetFile() + ":" + std::to_string(line) + ": "; };
-  for (const ContentText::Problem& problem : text.GetProblems()) _problems.push_back(at(problem.line) + problem.text);
+  for (const ContentText::Problem& problem : SceneReader::Check(text))
+    _problems.push_back(at(problem.line) + problem.text);
   for (const ContentNode& node : text.GetNodes()) {
     if (node.kind == ContentNode::Kind::Address) {
       std::string address = ContentText::Unescape(node.text);
@@ -186,7 +191,7 @@ CatalogContent ContentPacker::MakeCatalog(size_t part, const std::vector<uint32_
   return catalog;
 }
 
-size_t ContentPacker::Write(const std::string& output) const {
+void ContentPacker::Write(const std::string& output) const {
   auto write = [&](const std::string& name, const Bytes& bytes) {
     std::string path = Path::Combine(output, name);
     Directory::Create(Path::GetDirectoryName(path));
@@ -213,5 +218,4 @@ size_t ContentPacker::Write(const std::string& output) const {
       write(path, File::ReadAllBytes(Path::Combine(_content, path)));
     }
   }
-  return _bundles.size();
 }

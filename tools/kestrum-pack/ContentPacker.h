@@ -13,13 +13,14 @@
 // games load, "_table/fruit.bytes" (see TableSheet.h).
 class ContentPacker {
  public:
-  ContentPacker(std::string appId, std::string content);
+  // `origins` are the folders that were copied into `content`, one over the other. Problems name the files there.
+  ContentPacker(std::string appId, std::string content, std::vector<std::string> origins);
 
   // Reads everything. What is wrong is told with file and line, and nothing can be written then.
   void Read();
   const std::vector<std::string>& GetProblems() const { return _problems; }
-  // The bundles, catalogs and plain files, and "AssetBundles" with the manifest. Gives the number of bundles.
-  size_t Write(const std::string& output) const;
+  // The bundles, catalogs and plain files, and "AssetBundles" with the manifest.
+  void Write(const std::string& output) const;
 
  private:
   // The content for all languages, or for one.
@@ -43,9 +44,10 @@ class ContentPacker {
   void AddNeeds(size_t bundle, std::vector<size_t>& order, std::set<size_t>& seen) const;
   std::vector<size_t> GetAllNeeds(size_t bundle) const;
   rt::CatalogContent MakeCatalog(size_t part, const std::vector<uint32_t>& crcs) const;
-  std::string Describe(const Bundle& bundle, const rt::AssetToPack& asset) const;
+  std::string Describe(size_t part, const std::string& name) const;
 
   std::string _appId, _content;
+  std::vector<std::string> _origins;
   std::vector<Part> _parts;
   std::vector<Bundle> _bundles;
   std::unordered_map<std::string, size_t> _bundleOf;        // by address

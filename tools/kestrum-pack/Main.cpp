@@ -8,18 +8,16 @@
 namespace {
 
 constexpr const char* kUsage =
-    "usage: kestrum-pack --app ID [--type .song=Kestrum.Hall.Song]... CONTENT OUTPUT\n"
+    "usage: kestrum-pack --app ID [--type .song=Kestrum.Hall.Song]... [--from FOLDER]... CONTENT OUTPUT\n"
     "Makes bundles and catalogs for the app of the files in the folder CONTENT. --type names the class of the app's "
     "own\n"
-    "that reads the files with an ending.\n";
+    "that reads the files with an ending. --from names the folders that were copied into CONTENT, for the messages.\n";
 
-int Pack(const std::string& appId, const std::string& content, const std::string& output) {
-  ContentPacker packer(appId, content);
+int Pack(ContentPacker packer, const std::string& output) {
   packer.Read();
   for (const std::string& problem : packer.GetProblems()) std::fprintf(stderr, "%s\n", problem.c_str());
   if (!packer.GetProblems().empty()) return 1;
-  size_t count = packer.Write(output);
-  std::printf("%s: %zu bundle%s\n", output.c_str(), count, count == 1 ? "" : "s");
+  packer.Write(output);
   return 0;
 }
 
@@ -27,11 +25,13 @@ int Pack(const std::string& appId, const std::string& content, const std::string
 
 int main(int count, char** arguments) {
   std::string appId;
-  std::vector<std::string> folders;
+  std::vector<std::string> folders, origins;
   for (int i = 1; i < count; ++i) {
     std::string argument = arguments[i];
     if (argument == "--app" && i + 1 < count) {
       appId = arguments[++i];
+    } else if (argument == "--from" && i + 1 < count) {
+      origins.push_back(arguments[++i]);
     } else if (argument == "--type" && i + 1 < count) {
       std::string type = arguments[++i];
       size_t mark = type.find('=');
@@ -44,7 +44,7 @@ int main(int count, char** arguments) {
   if (appId.empty() || folders.size() != 2 || folders[0].starts_with('-')) return std::fputs(kUsage, stderr), 2;
   int result = 1;
   try {
-    result = Pack(appId, folders[0], folders[1]);
+    result = Pack({appId, folders[0], origins}, folders[1]);
   } catch (...) {
     std::fprintf(stderr, "%s\n", rt::MessageOf(std::current_exception()).c_str());
   }

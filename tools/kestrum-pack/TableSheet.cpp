@@ -72,11 +72,18 @@ std::string TableSheet::GetPackedName(std::string_view name) {
   return rt::ToLower(name.substr(0, name.size() - 4)) + ".bytes";
 }
 
-rt::Bytes TableSheet::Pack(std::string_view text) {
+std::string_view TableSheet::GetRequiredColumns(std::string_view name) {
+  if (GetPackedName(name) != "_table/localization.bytes") return {};
+  return "KEY,ZH,ZHT,EN,JA,FR,RU,KO,AR,PT,ES,VI,ID,TH,DE,HI,IT,MS,PL,TR";
+}
+
+rt::Bytes TableSheet::Pack(std::string_view text, std::string_view requiredColumns) {
   if (text.starts_with("\xEF\xBB\xBF")) text.remove_prefix(3);
   RowReader reader(text);
   Row columns, row;
   if (!reader.Read(columns)) Fail(1, "the table is empty");
+  if (!requiredColumns.empty() && rt::Join(",", columns) != requiredColumns)
+    Fail(reader.GetLine(), "the columns must be " + std::string(requiredColumns) + "; cells may stay empty");
   rt::Bytes cells;
   int32_t rows = 0;
   std::unordered_set<std::string> keys;

@@ -15,6 +15,9 @@ class TableSheet {
   static bool IsTable(std::string_view name) { return name.starts_with("_table/") && name.ends_with(".csv"); }
   static std::string GetPackedName(std::string_view name);
 
+  // The first line that a table must have because the system itself reads it; empty for a game's own tables.
+  static std::string_view GetRequiredColumns(std::string_view name);
+
   // InvalidDataException with the line for what no game could read.
-  static rt::Bytes Pack(std::string_view text);
+  static rt::Bytes Pack(std::string_view text, std::string_view requiredColumns);
 };

@@ -1,6 +1,7 @@
-// kestrum-tunes FOLDER: puts a WAV file in the place of each .tune file below the folder. The build runs it on its copy
-// of a game's content.
+// kestrum-tunes FOLDER COPY: plays each .tune file below the folder, and puts a WAV file in its place in the copy of
+// that folder. The build runs it on a game's content.
 #include <cstdio>
+#include <cstring>
 
 #include "engine/core/Exception.h"
 #include "engine/files/Directory.h"
@@ -9,11 +10,12 @@
 
 int main(int argc, char** argv) {
   try {
-    if (argc != 2) throw rt::ArgumentException("usage: kestrum-tunes FOLDER");
+    if (argc != 3) throw rt::ArgumentException("usage: kestrum-tunes FOLDER COPY");
     for (const std::string& path : rt::Directory::GetFiles(argv[1], "*.tune", rt::Directory::Search::AllBelow)) {
       const rt::Sound sound = tunes::Play(rt::File::ReadAllText(path), path);
-      rt::File::WriteAllBytes(path.substr(0, path.rfind('.')) + ".wav", rt::EncodeWav(sound));
-      rt::File::Delete(path);
+      const std::string copy = argv[2] + path.substr(std::strlen(argv[1]));
+      rt::File::WriteAllBytes(copy.substr(0, copy.rfind('.')) + ".wav", rt::EncodeWav(sound));
+      rt::File::Delete(copy);
     }
     return 0;
   } catch (...) {

@@ -1,6 +1,7 @@
 #include "engine/scene/content/SceneReader.h"
 
 #include <charconv>
+#include <unordered_set>
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
@@ -62,8 +63,24 @@ SceneReader::SceneReader(const ContentText& content, const Ref<AssetResolver>& a
   }
 }
 
+std::vector<ContentText::Problem> SceneReader::Check(const ContentText& content) {
+  std::vector<ContentText::Problem> problems = content.GetProblems();
+  SceneReader reader(content, &problems);
+  if (content.GetFile().ends_with(".asset")) reader.ReadAsset();
+  else std::ranges::for_each(reader.ReadObjects(), &SceneObject::DestroyImmediate);
+  std::unordered_set<std::string_view> labels;
+  for (const Node& node : content.GetNodes()) labels.insert(node.label);
+  for (const Node& node : content.GetNodes()) {
+    if (node.kind == Kinds::Label && !labels.contains(node.text))
+      reader.Complain(node, "there is no &" + std::string(node.text));
+  }
+  std::ranges::sort(problems, {}, &ContentText::Problem::line);
+  return problems;
+}
+
 bool SceneReader::Complain(const Node& node, const std::string& text) const {
-  LogError(_content.GetFile() + ":" + std::to_string(node.line) + ": " + text);
+  if (_problems) _problems->push_back({node.line, text});
+  else LogError(_content.GetFile() + ":" + std::to_string(node.line) + ": " + text);
   return false;
 }
 
@@ -78,6 +95,7 @@ const Type* SceneReader::LookUpClass(std::string_view name) {
 
 const Type* SceneReader::FindClass(std::string_view name, const Type& base, const Node& node) {
   const Type* type = LookUpClass(name);
+  if (!type && _problems && name.find('.') != name.npos && !name.starts_with("rt.")) return nullptr;
   if (!type) Complain(node, "there is no class " + std::string(name));
   else if (!type->IsSubclassOf(base)) Complain(node, std::string(name) + " is no " + std::string(base.GetName()));
   else return type;
@@ -199,8 +217,9 @@ void SceneReader::ReadField(const Type& type, void* self, const Node& node, std:
   // What has no field of its own may be a property: the enabled flag, Euler angles.
   Type::Found property = type.FindMember(node.key, MemberKind::Property);
   if (!property || property->readOnly || AuthoredLayout::StorageOf(property->GetType(), false) != Storage::Plain) {
-    return LogWarning(_content.GetFile() + ":" + std::to_string(node.line) + ": " + std::string(type.GetFullName()) +
-                      " has no " + Quoted(node.key));
+    const std::string text = std::string(type.GetFullName()) + " has no " + Quoted(node.key);
+    if (_problems) return (void)Complain(node, text);
+    return LogWarning(_content.GetFile() + ":" + std::to_string(node.line) + ": " + text);
   }
   Temporary value(property->GetType());
   if (!ReadValue(property->GetType(), value.Get(), node, false)) return;
@@ -406,6 +425,7 @@ void SceneReader::Connect(const Open& open) {
 }
 
 void SceneReader::Finish() {
+  if (_problems) return;
   for (const Open& open : _open) Connect(open);
   _open.clear();
   for (const auto& [object, line] : std::exchange(_loaded, {})) {

@@ -18,8 +18,15 @@ class SceneReader {
   // The data asset that the text holds, none when it holds none.
   Ref<EngineObject> ReadAsset();
 
+  // Finds what is wrong with a text without its assets and its game, in the order of the lines. An unknown class with a
+  // namespace may be the game's: it is passed over with its fields.
+  static std::vector<ContentText::Problem> Check(const ContentText& content);
+
  private:
   using Node = ContentNode;
+  SceneReader(const ContentText& content, std::vector<ContentText::Problem>* problems)
+      : _content(content), _problems(problems) {}
+
   // A reference that is filled in once everything exists.
   struct Open {
     const Type* type;
@@ -53,6 +60,7 @@ class SceneReader {
 
   const ContentText& _content;
   Ref<AssetResolver> _assets;
+  std::vector<ContentText::Problem>* _problems = nullptr;  // while checking, in place of the log
   std::unordered_map<std::string_view, Ref<Object>> _labels;
   std::vector<Open> _open;
   std::vector<std::pair<Ref<Object>, uint32_t>> _loaded;  // to be told so, the inner ones first

@@ -1,15 +1,19 @@
+#include <filesystem>
 #include <set>
 
 #include "engine/core/Log.h"
+#include "engine/device/InputFeed.h"
 #include "engine/files/Directory.h"
 #include "engine/files/File.h"
 #include "engine/scene/SceneObject.h"
 #include "engine/text/Regex.h"
+#include "engine/ui/Button.h"
 #include "host/stage/UsualAnswers.h"
 #include "host/stage/Visit.h"
 #include "services/product/ParentVerification.h"
 #include "tests/support/Games.h"
 #include "tests/support/LogCapture.h"
+#include "tests/support/TempFolder.h"
 #include "tests/support/TestLoop.h"
 
 namespace host {
@@ -77,6 +81,54 @@ TEST_F(StageTest, TheStoreBringsTheGameThatTheServerCannot) {
   auto runFrame = [&] { loop.StepWithWorkers(); };
   Visit(stage, runFrame, [&](const std::string& scene) { scenes.push_back(scene); }).Run();
   EXPECT_EQ(std::ranges::count(scenes, "frog"), 1);
+  loop.Pass(2);
+}
+
+TEST(LastingStageTest, KeepsADownloadedGameUntilItIsBuiltAnew) {
+  rt::TestLoop loop;
+  rt::LogCapture log;
+  test::TempFolder folder;
+  for (const char* name : {"hall", "hall.dll.bytes", "pond", "pond.dll.bytes"}) {
+    rt::Directory::Create(folder / "built");
+    std::filesystem::copy(GetBuiltGames() + "/" + name, folder / "built/" + name,
+                          std::filesystem::copy_options::recursive);
+  }
+  const Stage::Options options{
+      .storage = folder / "phone", .games = folder / "built", .installed = {"hall"}, .offered = {"pond"}};
+  {
+    Stage stage(options);
+    stage.Start();
+    loop.Step();
+    Visit(
+        stage, [&] { loop.StepWithWorkers(); }, [](const std::string&) {})
+        .Run();
+    loop.Pass(2);
+  }
+  auto hasPond = [&] { return rt::Directory::Exists(Stage(options).GetInstalledGames() + "/pond"); };
+  EXPECT_TRUE(hasPond());
+  folder.Write("built/pond/sounds.bundle", "other sounds");
+  EXPECT_FALSE(hasPond());
+}
+
+TEST_F(StageTest, TheBackKeyClosesTheDoorsWindowBeforeItLeavesTheApp) {
+  constexpr const char* kWindow = "/UI_Root/Container/WindowLayer/UI_Win_Door";
+  auto pressBack = [&] {
+    loop.Pass(1);
+    rt::InputFeed::KeyDown(rt::KeyCode::Escape);
+    rt::InputFeed::KeyUp(rt::KeyCode::Escape);
+    loop.Pass(0.2);
+  };
+  stage.LoadGame("hall");
+  ASSERT_TRUE(loop.RunUntil([] { return bool(rt::SceneObject::Find("/UI_Root/Container/HUDLayer/UI_Hud")); }));
+  rt::SceneObject::Find("/House/Door")->GetComponent<rt::Button>()->onClick->Invoke();
+  ASSERT_TRUE(rt::SceneObject::Find(kWindow));
+  pressBack();
+  EXPECT_FALSE(rt::SceneObject::Find(kWindow));
+  EXPECT_EQ(stage.GetHost().GetCalls("util/showToast").size(), 0u);
+  pressBack();
+  EXPECT_EQ(stage.GetHost().GetCalls("util/showToast").size(), 1u);
+  stage.ExitGame();
+  EXPECT_TRUE(loop.RunUntil([&] { return stage.HasExited(); }));
   loop.Pass(2);
 }
 

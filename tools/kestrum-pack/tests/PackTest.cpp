@@ -7,6 +7,7 @@
 #include "engine/assets/AssetBundleManifest.h"
 #include "engine/assets/Assets.h"
 #include "engine/assets/TextAsset.h"
+#include "engine/core/text/Text.h"
 #include "engine/files/Directory.h"
 #include "engine/files/File.h"
 #include "engine/files/Path.h"
@@ -119,6 +120,33 @@ TEST_F(PackTest, TheBuildRunsIt) {
   auto handle = Assets::LoadCatalogAsync(build / "games/sample/catalog.json");
   handle->WaitForCompletion();
   EXPECT_EQ(Assets::Find("a song.song", "hall")->GetResourceTypes(), std::vector<std::string>{"Hall.Song"});
+}
+
+TEST_F(PackTest, RefusesMistakesThatNeedNoGameToBeSeen) {
+  const std::string scene =
+      "object Star\n"
+      "  SpriteRendrer\n"
+      "  Text\n"
+      "    fontsize: 3\n"
+      "    alignment: Centre\n"
+      "  Hall.Lamp &lamp\n"
+      "    anything: &cuont\n"
+      "    known: &lamp\n";
+  Write("a.scene", scene);
+  Write("_table/localization.csv", "KEY,EN\n1,Hello\n");
+  // The later folder was copied over the earlier.
+  folder.Write("part/a.scene", "");
+  folder.Write("part/_table/localization.csv", "");
+  folder.Write("game/a.scene", "");
+  const std::string at = folder.GetPath();
+  EXPECT_EQ(Pack(fmt::format("--app hall --from {0}/part --from {0}/game {0}/content {0}/packed", at)), 1);
+  EXPECT_EQ(Replace(output, at, ""),
+            "/part/_table/localization.csv:1: the columns must be "
+            "KEY,ZH,ZHT,EN,JA,FR,RU,KO,AR,PT,ES,VI,ID,TH,DE,HI,IT,MS,PL,TR; cells may stay empty\n"
+            "/game/a.scene:2: there is no class SpriteRendrer\n"
+            "/game/a.scene:4: rt.Text has no \"fontsize\"\n"
+            "/game/a.scene:5: \"Centre\" is no TextAnchor\n"
+            "/game/a.scene:7: there is no &cuont\n");
 }
 
 TEST_F(PackTest, TellsWhatIsWrongAndWhere) {

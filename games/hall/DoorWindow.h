@@ -12,12 +12,20 @@ class HudWindow : public Hotfix::Core::WindowView {
   RT_OBJECT(HudWindow)
 };
 
-// The way to the pond: installs that game first if need be, and tells how far that is.
-class PondWindow : public Hotfix::Core::WindowView {
-  RT_OBJECT(PondWindow)
+// Behind the door of the house. The hall has a name for it in every language, and a picture.
+constexpr const char* kPond = "pond";
+
+// What a child reads for a game: for all but the pond, its id.
+std::string GetTitle(const std::string& game);
+
+// The way to a game, whose id it is shown with: installs that game first if need be, and tells how far that is.
+class DoorWindow : public Hotfix::Core::WindowView {
+  RT_OBJECT(DoorWindow)
   void InitFinder() override;
   void InitMediator() override;
 
+  std::string GetGame() const { return data.at(0).Get<std::string>(); }
+  void ShowGame();
   void ShowButton();
   void ShowProgress(float progress);
   void ShowFailure();
@@ -30,9 +38,9 @@ class PondWindow : public Hotfix::Core::WindowView {
   rt::Ref<rt::Text> _title;
 };
 
-class PondMediator : public Hotfix::Core::ViewMediator {
-  RT_OBJECT(PondMediator)
-  explicit PondMediator(const rt::Ref<PondWindow>& window);
+class DoorMediator : public Hotfix::Core::ViewMediator {
+  RT_OBJECT(DoorMediator)
+  explicit DoorMediator(const rt::Ref<DoorWindow>& window);
   void OnInitData() override;
 
  protected:
@@ -45,7 +53,7 @@ class PondMediator : public Hotfix::Core::ViewMediator {
   void OnProgress(Entry entry);
   void OnInstalled(Entry entry);
 
-  const rt::Ref<PondWindow> _window;
+  const rt::Ref<DoorWindow> _window;
 };
 
 }  // namespace Hotfix_hall

@@ -1,0 +1,87 @@
+#include "games/hall/DoorWindow.h"
+
+#include "app-3d/hotfix-core/AppCore.h"
+#include "app-3d/hotfix-core/mvc/MvcUtil.h"
+#include "engine/core/Describe.h"
+#include "engine/core/text/Text.h"
+#include "engine/ui/RectTransform.h"
+#include "engine/ui/UIImage.h"
+#include "sub-apps/sub-app-system/launching/SubAppSystem.h"
+#include "sub-apps/sub-app-system/registry/SubAppMan.h"
+#include "sub-apps/sub-app-system/super-download/SubAppSuperDownloadMan.h"
+
+namespace Hotfix_hall {
+
+using namespace Hotfix::Core;
+using namespace ::Kestrum::Nimbo::SubAppSys;
+using namespace ::Kestrum::Nimbo::SubAppSys::SuperDownload;
+
+std::string GetTitle(const std::string& game) {
+  return game == kPond ? AppCore::GetText("5") : rt::ToUpper(game.substr(0, 1)) + game.substr(1);
+}
+
+void DoorWindow::InitFinder() {
+  go = FindWidget<rt::Button>(transform, "Go");
+  _title = FindWidget<rt::Text>(transform, "Title");
+  _progress = FindObject("Progress", transform);
+  _bar = transform->Find("Progress/Bar");
+}
+void DoorWindow::InitMediator() { MvcUtil::InitViewMediator(this, rt::New<DoorMediator>(this)); }
+
+void DoorWindow::ShowGame() {
+  _title->SetText(GetTitle(GetGame()));
+  const std::string picture = "pictures/" + GetGame() + ".png";
+  if (!AppCore::GetRes()->HasAsset<rt::Sprite>(picture)) return;
+  auto image = FindWidget<rt::UIImage>(transform, "Picture");
+  image->SetSprite(AppCore::GetRes()->Load<rt::Sprite>(picture)->GetResult<rt::Sprite>());
+  image->GetSceneObject()->SetActive(true);
+  FindObject("Emblem", transform)->SetActive(false);
+}
+void DoorWindow::ShowButton() {
+  go->GetSceneObject()->SetActive(true);
+  _progress->SetActive(false);
+}
+void DoorWindow::ShowProgress(float progress) {
+  go->GetSceneObject()->SetActive(false);
+  _progress->SetActive(true);
+  // The bar has round ends, so it never is shorter than it is high.
+  float room = _progress->GetTransform()->AsRect()->GetSize().x - 10;
+  _bar->AsRect()->SetSize(rt::Axis::Horizontal, rt::Lerp(34, room, progress));
+}
+void DoorWindow::ShowFailure() {
+  ShowButton();
+  _title->SetText(AppCore::GetText("8"));
+}
+
+DoorMediator::DoorMediator(const rt::Ref<DoorWindow>& window) : ViewMediator("Door", window), _window(window) {}
+
+void DoorMediator::OnInitData() {
+  _window->ShowGame();
+  _window->go->onClick->AddListener({rt::WeakRef(this), &DoorMediator::OnGo});
+}
+
+void DoorMediator::OnGo() {
+  const std::string game = _window->GetGame();
+  if (SubAppMan::GetData(game, true)->CheckPlayable(CheckAccuracy::Medium, SegmentsDownloadPolicy::None))
+    return SubAppSystem::Launch(game);
+  _window->ShowProgress(0);
+  auto options = DownloadOptions::ForSubApp(game, false, SubAppDownloadMode::Manual);
+  Entry entry = SubAppSuperDownloadMan::GetCurrent()->AddDownload(options, false);
+  entry->SetCancellationToken(GetToken())
+      ->SetCallbackProgress({this, &DoorMediator::OnProgress})
+      ->SetCallbackDone({this, &DoorMediator::OnInstalled});
+}
+
+void DoorMediator::OnProgress(Entry entry) { _window->ShowProgress(entry->GetProgress()); }
+
+void DoorMediator::OnInstalled(Entry entry) {
+  if (entry->GetException()) return _window->ShowFailure();
+  _window->ShowProgress(1);
+  SubAppSystem::Launch(_window->GetGame());
+}
+
+}  // namespace Hotfix_hall
+
+RT_CLASS(Hotfix_hall::HudWindow, RT_BASES(Hotfix::Core::WindowView));
+RT_CLASS(Hotfix_hall::DoorWindow, RT_BASES(Hotfix::Core::WindowView));
+RT_CLASS(Hotfix_hall::DoorMediator, RT_BASES(Hotfix::Core::ViewMediator));

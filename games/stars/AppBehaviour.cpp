@@ -1,0 +1,19 @@
+#include "app-3d/hotfix-core/HotfixAssemblyBehaviour.h"
+#include "engine/core/Describe.h"
+#include "games/stars/MainScene.h"
+
+namespace Hotfix_stars {
+
+// Where the game begins. The system finds this class by its name, and learns here which class runs which scene.
+class AppBehaviour : public Hotfix::Core::HotfixAssemblyBehaviour {
+  RT_OBJECT(AppBehaviour)
+ protected:
+  rt::Ref<Hotfix::Core::ICoreFacade> CreateAppFacade() override { return nullptr; }
+  void InitAppScenes(SceneTypes& automatic, SceneTypes&) override { automatic["stars"] = &MainScene::StaticType(); }
+  rt::Task<> OnStartup(std::string, rt::Box) override { return rt::Task<>::Completed(); }
+  void OnCleanup() override {}
+};
+
+}  // namespace Hotfix_stars
+
+RT_CLASS(Hotfix_stars::AppBehaviour, RT_BASES(Hotfix::Core::HotfixAssemblyBehaviour));

@@ -1,0 +1,50 @@
+#include "games/stars/MainScene.h"
+
+#include "app-3d/hotfix-core/AppCore.h"
+#include "engine/assets/TextAsset.h"
+#include "engine/core/Describe.h"
+#include "engine/core/text/Text.h"
+#include "engine/ui/Text.h"
+#include "scene-tools/back-key/EscapeHandler.h"
+#include "sub-apps/sub-app-system/launching/SubAppSystem.h"
+
+namespace Hotfix_stars {
+
+using Hotfix::Core::AppCore;
+
+void MainScene::OnAwake() {
+  // An asset's address is its path below content/.
+  auto praises = AppCore::GetRes()->Load<rt::TextAsset>("texts/praises.txt")->GetResult<rt::TextAsset>();
+  _praises = rt::Split(praises->GetText(), "\n", true);
+
+  _star = rt::SceneObject::Find("/Star")->GetComponent<Draggable>();
+  _star->onDropped.Add({rt::WeakRef(this), &MainScene::OnDropped});
+  if (AppCore::GetDataSave()->Has("place"))
+    _star->GetTransform()->SetPosition(AppCore::GetDataSave()->GetValue<rt::Vector3>("place"));
+  ShowCount();
+
+  App::Main::EscapeHandler::RegisterHandler(&MainScene::OnBackKey, GetToken());
+}
+
+// The system writes what has changed: every ten seconds, and when the app is left.
+void MainScene::OnDropped() {
+  auto save = AppCore::GetDataSave();
+  save->SetValue("drags", save->GetValue<int>("drags") + 1);
+  save->SetValue("place", _star->GetTransform()->GetPosition());
+  ShowCount();
+}
+
+void MainScene::ShowCount() {
+  const int drags = AppCore::GetDataSave()->GetValue<int>("drags");
+  const std::string praise = _praises.empty() ? "" : _praises[drags % _praises.size()];
+  rt::SceneObject::Find("/Screen/Count")->GetComponent<rt::Text>()->SetText(std::to_string(drags) + " ★ " + praise);
+}
+
+bool MainScene::OnBackKey() {
+  Kestrum::Nimbo::SubAppSys::SubAppSystem::Launch("hall");
+  return true;
+}
+
+}  // namespace Hotfix_stars
+
+RT_CLASS(Hotfix_stars::MainScene, RT_BASES(Hotfix::Core::HotfixScene));

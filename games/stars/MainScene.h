@@ -1,0 +1,27 @@
+#pragma once
+#include "app-3d/hotfix-core/mvc/HotfixScene.h"
+#include "games/stars/Draggable.h"
+
+namespace Hotfix_stars {
+
+// Remembers where the star was put and how often, and praises the child for it.
+class MainScene : public Hotfix::Core::HotfixScene {
+  RT_OBJECT(MainScene)
+  ZQV::Scene::Tag GetSceneTag() const override { return ZQV::Scene::Tag::Module; }
+  std::string SceneName() const override { return "stars"; }
+
+ protected:
+  void OnInit() override {}
+  // The scene's objects are there now.
+  void OnAwake() override;
+
+ private:
+  void OnDropped();
+  void ShowCount();
+  static bool OnBackKey();
+
+  rt::Ref<Draggable> _star;
+  std::vector<std::string> _praises;
+};
+
+}  // namespace Hotfix_stars

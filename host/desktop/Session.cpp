@@ -1,0 +1,178 @@
+#include "host/desktop/Session.h"
+
+#include <cstdio>
+
+#include "engine/audio/AudioRecorder.h"
+#include "engine/core/text/Number.h"
+#include "engine/device/Application.h"
+#include "engine/device/InputFeed.h"
+#include "engine/device/Screen.h"
+#include "engine/files/File.h"
+#include "engine/graphics/GraphicsDevice.h"
+#include "engine/tasks/MainLoop.h"
+#include "engine/tasks/Time.h"
+#include "foundation/union/natives/GameStatus.h"
+#include "host/desktop/Look.h"
+#include "host/desktop/Window.h"
+#include "host/stage/Visit.h"
+#include "services/zqv/scene/Scene.h"
+
+namespace host {
+namespace {
+
+using Kestrum::Zaziv::Natives::GameStatus;
+
+constexpr int kFrameRate = 60;
+constexpr int kDragFrames = 8;
+// In seconds.
+constexpr double kDownload = 2;  // it takes a moment, as on a phone
+constexpr double kLongestStart = 60, kLongestExit = 10;
+
+Stage::Options MakeOptions(const CommandLine& line, const std::vector<std::string>& games) {
+  Stage::Options options{.storage = line.storage,
+                         .language = line.language,
+                         .games = line.games,
+                         .installed = {Session::kHall},
+                         .downloadSeconds = kDownload,
+                         .cheats = true};
+  for (const std::string& id : games) {
+    if (id != Session::kHall) (id == line.game ? options.installed : options.offered).push_back(id);
+  }
+  return options;
+}
+
+bool RunUntil(double seconds, const std::function<bool()>& condition) {
+  for (const double end = rt::Time::GetRealTime() + seconds; !condition(); rt::MainLoop::RunFrame()) {
+    if (rt::Time::GetRealTime() > end) return false;
+  }
+  return true;
+}
+
+bool IsSwitchingScenes() {
+  auto session = ZQV::Scene::GetCurrentSession();
+  return session && session->GetState() != ZQV::Scene::SwitchSessionState::Ended;
+}
+
+std::string FindFreeName(const std::filesystem::path& folder) {
+  for (int number = 1;; ++number) {
+    const std::string path = folder / (std::to_string(number) + ".png");
+    if (!rt::File::Exists(path)) return path;
+  }
+}
+
+}  // namespace
+
+Session::Session(CommandLine line, const std::vector<std::string>& games)
+    : _line(std::move(line)),
+      _stage(MakeOptions(_line, games)),
+      _report(rt::New<Report>(_line.game, _stage.GetInstalledGames(), _line.log)) {
+  _report->Begin();
+  _stage.onProgress = [this](const std::string& text) { OnProgress(text); };
+  _stage.GetHost().AnswerWith("util/showToast", [this](const std::string& arguments) {
+    _toast = rt::ScriptedHost::ReadArgument(arguments, "toastStr");
+    std::printf("toast: %s\n", _toast.c_str());
+    return std::nullopt;
+  });
+}
+
+Session::~Session() { _report->End(); }
+
+void Session::OnProgress(const std::string& text) {
+  constexpr std::string_view kStatus = "status ";
+  std::optional<GameStatus> status;
+  if (text.starts_with(kStatus)) status = GameStatus(rt::TryParse<int>(text.substr(kStatus.size())).value_or(-1));
+  if (_line.milestones) std::puts(status ? ("status " + rt::EnumName(*status)).c_str() : text.c_str());
+  if (status == GameStatus::GameStart) _hasStarted = true;
+  if (status == GameStatus::Error || status == GameStatus::PackError) {
+    _hasFailed = true;
+    _report->Fail("the game could not be started");
+  }
+}
+
+void Session::Start() {
+  rt::Screen::Get().SetResolution(_line.width, _line.height, false);
+  rt::GraphicsDevice::Get();
+  rt::Time::SetTargetFrameRate(kFrameRate);
+  _stage.Start();
+  rt::MainLoop::RunFrame();
+}
+
+void Session::PlayInWindow(Window& window, const std::filesystem::path& pictures) {
+  rt::AudioOutput::OpenDevice();
+  const int samples = rt::GraphicsDevice::Get().IsSoftware() ? 1 : kSmoothSamples;
+  rt::GraphicsDevice::Get().SetScreenSamples(samples);
+  window.onPictureKey = [=] { WritePicture(FindFreeName(pictures), samples); };
+  window.onTreeKey = &PrintTree;
+  Start();
+  _stage.LoadGame(_line.game);
+  while (window.ReadInput() && !_stage.HasExited() && !rt::Application::IsQuitting()) {
+    rt::MainLoop::RunFrame();
+    if (!_toast.empty()) window.ShowToast(std::exchange(_toast, {}));
+    window.Show();
+  }
+  Leave();
+}
+
+void Session::PlayUnseen() {
+  Start();
+  _stage.LoadGame(_line.game);
+  if (WaitForGame()) {
+    // So many frames are the same time in the game on every machine.
+    rt::Time::SetCaptureFrameRate(kFrameRate);
+    for (const CommandLine::Touch& touch : _line.touches) Touch(touch);
+    for (int frame = 0; frame < _line.frames.value_or(kFrameRate); ++frame) rt::MainLoop::RunFrame();
+    if (!_line.picture.empty()) WritePicture(_line.picture);
+    if (_line.tree) PrintTree();
+  }
+  Leave();
+}
+
+bool Session::WaitForGame() {
+  if (RunUntil(kLongestStart, [&] { return _hasFailed || (_hasStarted && !IsSwitchingScenes()); })) return !_hasFailed;
+  _report->Fail("the game's start does not end");
+  return false;
+}
+
+void Session::Touch(CommandLine::Touch touch) {
+  auto at = [&](float share) {
+    const rt::Vector2 place = touch.from + (touch.to - touch.from) * share;
+    return rt::Vector2(place.x, float(_line.height - 1) - place.y);
+  };
+  // What has just been shown can be hit only when it has been drawn.
+  rt::MainLoop::RunFrame();
+  rt::InputFeed::TouchDown(0, at(0));
+  for (int frame = 1; frame <= kDragFrames; ++frame) {
+    rt::MainLoop::RunFrame();
+    rt::InputFeed::TouchMove(0, at(float(frame) / kDragFrames));
+  }
+  rt::MainLoop::RunFrame();
+  rt::InputFeed::TouchUp(0);
+  rt::MainLoop::RunFrame();
+}
+
+void Session::PlayVisit(const std::filesystem::path& folder) {
+  Start();
+  int count = 0;
+  Visit visit(_stage, &rt::MainLoop::RunFrame, [&](const std::string& scene) {
+    WritePicture(folder / (std::to_string(++count) + "-" + scene + ".png"));
+  });
+  rt::AudioRecorder recorder;
+  visit.Run();
+  const std::string sound = folder / "visit.wav";
+  rt::File::WriteAllBytes(sound, rt::EncodeWav(recorder.Take()));
+  std::printf("sound: %s\n", sound.c_str());
+  Leave();
+}
+
+// As on a phone. The pause comes first because it writes the saves, whatever becomes of the game's exit.
+void Session::Leave() {
+  if (!_stage.HasExited()) {
+    rt::Application::SetPaused(true);
+    rt::Application::SetPaused(false);
+    _stage.ExitGame();
+    if (!RunUntil(kLongestExit, [&] { return _stage.HasExited(); })) _report->Fail("the game's exit does not end");
+  }
+  rt::Application::Quit();
+}
+
+}  // namespace host

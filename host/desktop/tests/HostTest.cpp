@@ -1,0 +1,130 @@
+#include <gtest/gtest.h>
+
+#include <cstdio>
+#include <filesystem>
+
+#include "engine/core/text/Text.h"
+#include "engine/files/File.h"
+#include "engine/graphics/Image.h"
+#include "tests/support/Games.h"
+#include "tests/support/TempFolder.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+using Lines = std::vector<std::string>;
+
+// Runs the program as ./run does, on a small screen and in a folder of its own.
+class HostTest : public testing::Test {
+ protected:
+  int Run(const std::string& command) {
+    const std::string whole = fmt::format("cd '{}' && {} 2>errors", folder.GetPath(), command);
+    FILE* pipe = popen(whole.c_str(), "r");
+    output.clear();
+    for (int c; (c = fgetc(pipe)) != EOF;) output += char(c);
+    const int status = WEXITSTATUS(pclose(pipe));
+    errors = rt::File::ReadAllText(folder / "errors");
+    return status;
+  }
+  int Host(const std::string& arguments) { return Run(Program("kestrum-host") + " --size 320x180 " + arguments); }
+  static std::string Program(const char* name) { return fs::path(GetBuiltGames()).parent_path() / "bin" / name; }
+
+  // Into the folder "built", for --games.
+  void CopyGames(const Lines& games) {
+    folder.Write("built/games.txt", rt::Join("\n", games));
+    for (const std::string& game : games) {
+      for (const std::string& name : {game, game + ".dll.bytes"})
+        fs::copy(GetBuiltGames() + "/" + name, folder / "built/" + name, fs::copy_options::recursive);
+    }
+  }
+
+  test::TempFolder folder;
+  std::string output, errors;
+};
+
+testing::AssertionResult Has(const std::string& text, const std::string& part) {
+  if (text.find(part) != text.npos) return testing::AssertionSuccess();
+  return testing::AssertionFailure() << "no \"" << part << "\" in:\n" << text;
+}
+
+TEST_F(HostTest, TheFirstGameDragsAndKeepsItsSavesThroughARebuild) {
+  CopyGames({"hall", "stars"});
+  const std::string stars = "stars --games built --storage phone --frames 2 ";
+  ASSERT_EQ(Host(stars + "--touch 160,90,260,90 --picture shots/a.png"), 0) << errors;
+  EXPECT_EQ(errors, "");
+  EXPECT_EQ(output, "saves and installed games are kept in " + folder / "phone" + "\npicture: shots/a.png\n");
+  const rt::Image picture = rt::DecodeImage(rt::File::ReadAllBytes(folder / "shots/a.png"), "a.png");
+  auto isYellow = [&](int x) { return picture.pixels.at(90 * 320 + x).r > 200; };
+  EXPECT_TRUE(isYellow(260));
+  EXPECT_FALSE(isYellow(160));
+
+  const std::string top = fs::current_path();
+  for (const char* game : {"toybox", "stars"})
+    fs::copy(top + "/games/" + game + "/content", folder / "content", fs::copy_options::recursive);
+  folder.Write("content/texts/praises.txt", "Built anew");
+  ASSERT_EQ(Run(Program("kestrum-pack") + " --app stars content built/stars"), 0) << errors;
+  // The star is where it was left.
+  ASSERT_EQ(Host(stars + "--touch 260,90,100,60 --tree --language fr"), 0) << errors;
+  EXPECT_TRUE(Has(output, "text: \"2 ★ Built anew\""));
+  EXPECT_TRUE(Has(output, "text: \"Déplace l’étoile !\""));
+}
+
+TEST_F(HostTest, TheHallHasADoorForEveryGameAndEachStartsWithoutAWord) {
+  const Lines games = rt::File::ReadAllLines(GetBuiltGames() + "/games.txt");
+  EXPECT_EQ(std::ranges::count(games, "stars"), 1);
+  EXPECT_EQ(std::ranges::count(games, "clumsy"), 0);
+  ASSERT_EQ(Host("--frames 2 --tree --milestones"), 0) << errors;
+  EXPECT_EQ(errors, "");
+  EXPECT_TRUE(Has(output, "\nstatus ExitSuccess\n"));
+  const std::string hall = output;
+  for (const std::string& game : games) {
+    if (game == "hall") continue;
+    if (game != "pond") EXPECT_TRUE(Has(hall, "object \"Door to " + game + "\""));
+    EXPECT_EQ(Host(game + " --frames 5"), 0) << game;
+    EXPECT_EQ(output + errors, "") << game;
+  }
+}
+
+TEST_F(HostTest, TellsEachMistakeOnceWithItsGameAndPlace) {
+  CopyGames({"hall", "clumsy", "hollow"});
+  EXPECT_EQ(Host("clumsy --games built --frames 5"), 1);
+  const std::string source = "  host/desktop/tests/games/clumsy/Clumsy.cpp:";
+  for (const std::string& part : Lines{
+           "clumsy: error: scenes/clumsy.scene:2: there is no class Hotfix_clumsy.Stumblr\n",
+           "clumsy: warning: scenes/clumsy.scene:5: Hotfix_clumsy.Stumbler has no \"speed\"\n",
+           "PARTS toybox",
+           "not awake yet\n  at Hotfix_clumsy::Yard::OnAwake()" + source + "22\n",
+           "  on /Yard/Child (Hotfix_clumsy.Stumbler)\n  at Hotfix_clumsy::Stumbler::OnFrame()" + source + "12\n",
+           " times: clumsy: error: NullReferenceException",
+       })
+    EXPECT_TRUE(Has(errors, part));
+  EXPECT_EQ(errors.find("OnFrame"), errors.rfind("OnFrame"));
+
+  EXPECT_EQ(Host("hollow --games built --frames 5"), 1);
+  EXPECT_TRUE(Has(errors, "hollow: error: the game could not be started"));
+  EXPECT_TRUE(Has(errors, "uses Hotfix_hollow::AppBehaviour::ShowCount(), which is defined nowhere"));
+}
+
+TEST_F(HostTest, SaysSoWhenTheDisplayCannotBeReached) {
+  EXPECT_EQ(
+      Run("env -u WAYLAND_DISPLAY DISPLAY=:4711 timeout 120 " + Program("kestrum-host") + " stars --size 320x180"), 0);
+  EXPECT_TRUE(output.starts_with("no window: the display :4711 cannot be reached\npicture: ")) << output;
+}
+
+TEST_F(HostTest, RefusesWhatItCannotUnderstand) {
+  const std::pair<const char*, const char*> cases[] = {
+      {"strs", "there is no game \"strs\", only "},
+      {"stars pond", "unknown argument \"pond\""},
+      {"--pictur a.png", "unknown argument \"--pictur\""},
+      {"--picture --tree", "--picture needs a value"},
+      {"--size 0x5", "--size takes"},
+      {"--touch 1,2,3", "--touch takes"},
+      {"--language english", "--language takes one of ar de en"},
+  };
+  for (const auto& [arguments, message] : cases) {
+    EXPECT_EQ(Host(arguments), 2) << arguments;
+    EXPECT_TRUE(Has(errors, message));
+  }
+}
+
+}  // namespace

@@ -1,0 +1,38 @@
+// The mistakes of a first game that no build can see.
+#include "app-3d/hotfix-core/HotfixAssemblyBehaviour.h"
+#include "app-3d/hotfix-core/mvc/HotfixScene.h"
+#include "engine/core/Describe.h"
+#include "engine/scene/Behaviour.h"
+
+namespace Hotfix_clumsy {
+
+class Stumbler : public rt::Behaviour {
+  RT_OBJECT(Stumbler)
+ protected:
+  void OnFrame() override { rt::SceneObject::Find("/Nope")->SetActive(false); }
+};
+
+class Yard : public Hotfix::Core::HotfixScene {
+  RT_OBJECT(Yard)
+  ZQV::Scene::Tag GetSceneTag() const override { return ZQV::Scene::Tag::Module; }
+  std::string SceneName() const override { return "clumsy"; }
+
+ protected:
+  void OnInit() override {}
+  void OnAwake() override { throw rt::InvalidOperationException("not awake yet"); }
+};
+
+class AppBehaviour : public Hotfix::Core::HotfixAssemblyBehaviour {
+  RT_OBJECT(AppBehaviour)
+ protected:
+  rt::Ref<Hotfix::Core::ICoreFacade> CreateAppFacade() override { return nullptr; }
+  void InitAppScenes(SceneTypes& automatic, SceneTypes&) override { automatic["clumsy"] = &Yard::StaticType(); }
+  rt::Task<> OnStartup(std::string, rt::Box) override { return rt::Task<>::Completed(); }
+  void OnCleanup() override {}
+};
+
+}  // namespace Hotfix_clumsy
+
+RT_CLASS(Hotfix_clumsy::Stumbler, RT_BASES(rt::Behaviour));
+RT_CLASS(Hotfix_clumsy::Yard, RT_BASES(Hotfix::Core::HotfixScene));
+RT_CLASS(Hotfix_clumsy::AppBehaviour, RT_BASES(Hotfix::Core::HotfixAssemblyBehaviour));
