@@ -67,7 +67,11 @@ void Hall::OnKnock(const std::string& game) {
   AppCore::GetUI()->Show(_doorWindow, {game});
 }
 
-bool Hall::OnBackKey() { return AppCore::GetUI()->CloseTopView(); }
+// From home the way back leads out of the app, not into the game that the child has come from.
+bool Hall::OnBackKey() {
+  ZQV::Scene::GetGoBackManager()->Clear();
+  return AppCore::GetUI()->CloseTopView();
+}
 
 }  // namespace Hotfix_hall
 

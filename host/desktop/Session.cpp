@@ -1,5 +1,8 @@
 #include "host/desktop/Session.h"
 
+#include <fcntl.h>
+#include <unistd.h>
+
 #include <cstdio>
 
 #include "engine/audio/AudioRecorder.h"
@@ -53,6 +56,17 @@ bool IsSwitchingScenes() {
   return session && session->GetState() != ZQV::Scene::SwitchSessionState::Ended;
 }
 
+// On a machine without a sound card the libraries under the engine print a dozen lines.
+void OpenSound() {
+  const int errors = dup(STDERR_FILENO), nowhere = open("/dev/null", O_WRONLY);
+  dup2(nowhere, STDERR_FILENO);
+  const bool isOpen = rt::AudioOutput::OpenDevice();
+  dup2(errors, STDERR_FILENO);
+  close(errors);
+  close(nowhere);
+  if (!isOpen) std::puts("no sound: there is no device for it");
+}
+
 std::string FindFreeName(const std::filesystem::path& folder) {
   for (int number = 1;; ++number) {
     const std::string path = folder / (std::to_string(number) + ".png");
@@ -98,7 +112,7 @@ void Session::Start() {
 }
 
 void Session::PlayInWindow(Window& window, const std::filesystem::path& pictures) {
-  rt::AudioOutput::OpenDevice();
+  OpenSound();
   const int samples = rt::GraphicsDevice::Get().IsSoftware() ? 1 : kSmoothSamples;
   rt::GraphicsDevice::Get().SetScreenSamples(samples);
   window.onPictureKey = [=] { WritePicture(FindFreeName(pictures), samples); };

@@ -32,17 +32,24 @@ rt::KeyCode ToKeyCode(SDL_Keycode key) {
 // Windows count rows from the top.
 rt::Vector2 ToScreen(int x, int y) { return {float(x), float(rt::Screen::Get().height - 1 - y)}; }
 
+// Left to itself, the library falls back on windows that nobody sees.
+void Connect() {
+  std::string problem = "there is no display";
+  for (auto [variable, driver] : {std::pair("DISPLAY", "x11"), std::pair("WAYLAND_DISPLAY", "wayland")}) {
+    const char* display = std::getenv(variable);
+    if (!display || !*display) continue;
+    SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, driver, SDL_HINT_OVERRIDE);
+    if (SDL_Init(SDL_INIT_VIDEO) == 0) return;
+    SDL_Quit();
+    problem = "the display " + std::string(display) + " cannot be reached";
+  }
+  throw rt::NotSupportedException(problem);
+}
+
 }  // namespace
 
 Window::Window(const std::string& title, int width, int height) : _title(title) {
-  if (SDL_Init(SDL_INIT_VIDEO) != 0) throw rt::NotSupportedException(SDL_GetError());
-  // When it reaches no display, the library makes windows that nobody sees.
-  if (const std::string_view driver = SDL_GetCurrentVideoDriver(); driver != "x11" && driver != "wayland") {
-    SDL_Quit();
-    const char* display = std::getenv("DISPLAY");
-    throw rt::NotSupportedException(display && *display ? "the display " + std::string(display) + " cannot be reached"
-                                                        : "there is no display");
-  }
+  Connect();
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_ES);
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 2);
@@ -56,10 +63,10 @@ Window::Window(const std::string& title, int width, int height) : _title(title) 
   }
 }
 
+// The library stays open: it would unload the graphics driver, whose leftovers the leak checker could not name then.
 Window::~Window() {
   SDL_GL_DeleteContext(_context);
   SDL_DestroyWindow(_window);
-  SDL_Quit();
 }
 
 bool Window::ReadInput() {

@@ -42,11 +42,15 @@ GameShelf::GameShelf(std::string built, std::string phone, rt::ScriptedHost& hos
 
 std::string GameShelf::GetFolder(const std::string& id) const { return rt::Path::Combine(_phone, id); }
 
-GameFiles GameShelf::ReadContent(const std::string& id) const {
+GameFiles GameShelf::ReadPacked(const std::string& id) const {
   std::string folder = rt::Path::Combine(_built, id);
   GameFiles files;
   for (const std::string& path : rt::Directory::GetFiles(folder, "*", rt::Directory::Search::AllBelow))
     files.push_back({path.substr(folder.size() + 1), rt::File::ReadAllBytes(path)});
+  return files;
+}
+GameFiles GameShelf::ReadContent(const std::string& id) const {
+  GameFiles files = ReadPacked(id);
   auto add = [&](const char* name, const std::string& text) { files.push_back({name, {text.begin(), text.end()}}); };
   add(kStructure, "{\"appId\":\"" + id + "\",\"resourceType\":\"normal\"}");
   add("app.version.json", std::string("{\"version\":\"") + kVersion + "\",\"revision\":\"1\"}");
@@ -71,7 +75,9 @@ void GameShelf::RemoveIfOutdated(const std::string& id) const {
     const std::string path = rt::Path::Combine(folder, file.name);
     return rt::File::Exists(path) && rt::File::ReadAllBytes(path) == file.bytes;
   };
-  if (rt::Directory::Exists(folder) && !std::ranges::all_of(ReadAll(id), isThere)) rt::Directory::Delete(folder);
+  if (!rt::Directory::Exists(folder)) return;
+  if (!std::ranges::all_of(ReadPacked(id), isThere) || !std::ranges::all_of(ReadCode(id), isThere))
+    rt::Directory::Delete(folder);
 }
 
 GameShelf::Offered GameShelf::Serve(const std::string& name, std::vector<uint8_t> bytes) {

@@ -29,6 +29,8 @@ class GameShelf {
   std::string GetFolder(const std::string& id) const;
 
  private:
+  GameFiles ReadPacked(const std::string& id) const;
+  // With the files that describe a game, which an installation rewrites.
   GameFiles ReadContent(const std::string& id) const;
   GameFiles ReadCode(const std::string& id) const;
   std::string Answer(const std::string& request) const;

@@ -110,7 +110,12 @@ TEST(LastingStageTest, KeepsADownloadedGameUntilItIsBuiltAnew) {
   EXPECT_FALSE(hasPond());
 }
 
-TEST_F(StageTest, TheBackKeyClosesTheDoorsWindowBeforeItLeavesTheApp) {
+TEST(BackKeyTest, LeadsHomeThenClosesTheDoorsWindowThenOutOfTheApp) {
+  rt::TestLoop loop;
+  rt::LogCapture log;
+  Stage stage({.games = GetBuiltGames(), .installed = {"hall", "pond"}});
+  stage.Start();
+  loop.Step();
   constexpr const char* kWindow = "/UI_Root/Container/WindowLayer/UI_Win_Door";
   auto pressBack = [&] {
     loop.Pass(1);
@@ -118,8 +123,11 @@ TEST_F(StageTest, TheBackKeyClosesTheDoorsWindowBeforeItLeavesTheApp) {
     rt::InputFeed::KeyUp(rt::KeyCode::Escape);
     loop.Pass(0.2);
   };
-  stage.LoadGame("hall");
-  ASSERT_TRUE(loop.RunUntil([] { return bool(rt::SceneObject::Find("/UI_Root/Container/HUDLayer/UI_Hud")); }));
+  stage.LoadGame("pond");
+  ASSERT_TRUE(loop.RunUntil([] { return bool(rt::SceneObject::Find("/Frog")); }));
+  pressBack();
+  ASSERT_TRUE(loop.RunUntil([] { return bool(rt::SceneObject::Find("/Friends/Bunny")); }));
+  loop.Pass(1);
   rt::SceneObject::Find("/House/Door")->GetComponent<rt::Button>()->onClick->Invoke();
   ASSERT_TRUE(rt::SceneObject::Find(kWindow));
   pressBack();
