@@ -33,6 +33,8 @@ constexpr KnownLine kKnownLines[] = {
     {"表格列数与类的字段数不相等", LogType::Error, "the table has another number of columns than its class has fields"},
     {"无效的Key", LogType::Error, "the game's content has nothing of the wanted type at this address"},
     {"的程序集！", LogType::Error, "the game's code could not be loaded"},
+    {"无法找到类型：Hotfix.AppBehaviour", LogType::Error, "the entry class must be Hotfix_<id>::AppBehaviour"},
+    {"没有对应场景的可执行代码", LogType::Error, "InitAppScenes names no class for this scene"},
     {"Load ui root fail", LogType::Error, "without it nothing can be touched; PARTS toybox in app_game() brings one"},
 };
 
@@ -88,6 +90,9 @@ void Report::LogException(const std::exception_ptr& error, rt::Object* context) 
 }
 
 void Report::Hear(const std::string& text, const std::string& trace, LogType type) {
+  // Some lines quote an exception with its whole trace.
+  if (const size_t quoted = text.find("\n  at "); quoted != text.npos && !_isWhole)
+    return Hear(text.substr(0, quoted), text.substr(quoted + 1), type);
   std::lock_guard guard(_lock);
   if (rt::IsMainThread()) {
     const auto& games = Kestrum::Nimbo::SubAppSys::SubAppSystem::GetLoadedSubApps();
