@@ -124,7 +124,7 @@ TEST(BackKeyTest, LeadsHomeThenClosesTheDoorsWindowThenOutOfTheApp) {
     loop.Pass(0.2);
   };
   stage.LoadGame("pond");
-  ASSERT_TRUE(loop.RunUntil([] { return bool(rt::SceneObject::Find("/Frog")); }));
+  ASSERT_TRUE(loop.RunUntil([&] { return std::ranges::count(stage.GetHost().GetStatuses(), "2") > 0; }));
   pressBack();
   ASSERT_TRUE(loop.RunUntil([] { return bool(rt::SceneObject::Find("/Friends/Bunny")); }));
   loop.Pass(1);

@@ -1,5 +1,6 @@
 #pragma once
 #include "engine/core/Delegate.h"
+#include "engine/core/StateReset.h"
 #include "engine/tasks/CancelToken.h"
 
 namespace App::Main {
@@ -44,6 +45,7 @@ class EscapeHandler {
   static inline double _lastPress = kNever;      // when the child was last asked to press again
   static inline double _lastBackPress = kNever;  // the last press that counted
   static inline uint32_t _frameLoopId = 0;
+  static const rt::StateReset _reset;
 };
 
 }  // namespace App::Main
