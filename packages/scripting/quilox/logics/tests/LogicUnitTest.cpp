@@ -1,9 +1,12 @@
 #include "engine/scene/content/SceneWriter.h"
+#include "scripting/quilox/blackboard/BlackboardContainers.h"
+#include "scripting/quilox/blackboard/VariablesConfig.h"
 #include "scripting/quilox/core/errors/ErrorCollectors.h"
 #include "scripting/quilox/core/tests/Scripted.h"
 #include "scripting/quilox/logics/CentralizedLogicUnitRunnerScript.h"
 #include "scripting/quilox/logics/LogicContainers.h"
 #include "scripting/quilox/logics/LogicUnitMaster.h"
+#include "scripting/quilox/logics/QuillfoxStartup.h"
 #include "scripting/quilox/signal-system/SignalBus.h"
 #include "tests/support/Allocations.h"
 
@@ -280,6 +283,35 @@ TEST_F(LogicUnitTest, TheRunnerTicksEachInItsPhase) {
   EXPECT_EQ(units["z"]->GetState(), Running);
   LogicUnitMaster::CheckOrphanUnits();
   EXPECT_EQ(CountLogged("发现父对象已经删除了的逻辑单元: "), 4);
+}
+
+TEST_F(LogicUnitTest, TheSceneBlackboardFollowsTheActiveSceneInEveryGame) {
+  loop.Run(QuillfoxStartup::Initialize());
+  Ref<rt::Scene> shop;
+  for (int game = 0; game < 3; ++game) {
+    Ref<BlackboardDomain> domain = BlackboardDomain::GetCurrent();
+    ASSERT_TRUE(domain && domain->GetLongTerm() && domain->GetCurrentScene());
+    shop = rt::SceneManager::CreateScene("shop");
+    auto object = New<rt::SceneObject>("Board");
+    rt::SceneManager::MoveToScene(object, shop);
+    Ref<Blackboard> board = object->AddComponent<SceneBlackboard>()->GetBlackboard();
+    EXPECT_NE(domain->GetCurrentScene(), board);
+    rt::SceneManager::SetActiveScene(shop);
+    EXPECT_EQ(domain->GetCurrentScene(), board);
+
+    std::string id = Simple({})->GetId();
+    QuillfoxStartup::CleanupOnDomainUnload();
+    EXPECT_FALSE(BlackboardDomain::GetCurrent() || LogicUnitMaster::Get(id));
+    loop.Run(QuillfoxStartup::RestoreAfterDomainUnload());
+  }
+  EXPECT_EQ(VariablesConfig::GetBBRefSolvers().size(), 1u);
+
+  auto runner = LogicUnitMaster::GetRunnerScript();
+  QuillfoxStartup::Cleanup();
+  QuillfoxStartup::Cleanup();
+  loop.Run(QuillfoxStartup::RestoreAfterDomainUnload());
+  EXPECT_FALSE(runner || BlackboardDomain::GetCurrent() || VariablesConfig::GetSceneBBLoader());
+  EXPECT_EQ(log.Lines(rt::LogType::Exception), std::vector<std::string>{});
 }
 
 }  // namespace script
