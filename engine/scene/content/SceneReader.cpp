@@ -65,7 +65,7 @@ SceneReader::SceneReader(const ContentText& content, const Ref<AssetResolver>& a
 
 std::vector<ContentText::Problem> SceneReader::Check(const ContentText& content) {
   std::vector<ContentText::Problem> problems = content.GetProblems();
-  SceneReader reader(content, &problems);
+  SceneReader reader(content, problems);
   if (content.GetFile().ends_with(".asset")) reader.ReadAsset();
   else std::ranges::for_each(reader.ReadObjects(), &SceneObject::DestroyImmediate);
   std::unordered_set<std::string_view> labels;

@@ -24,8 +24,8 @@ class SceneReader {
 
  private:
   using Node = ContentNode;
-  SceneReader(const ContentText& content, std::vector<ContentText::Problem>* problems)
-      : _content(content), _problems(problems) {}
+  SceneReader(const ContentText& content, std::vector<ContentText::Problem>& problems)
+      : _content(content), _problems(&problems) {}
 
   // A reference that is filled in once everything exists.
   struct Open {
