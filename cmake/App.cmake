@@ -2,7 +2,8 @@
 # app_game(name METADATA AppId=hall ...): the folder is a game's code module, games/<name>.dll.bytes in the build folder;
 # what lies in its folder "content" becomes the bundles and catalogs in games/<name>/. app_game_part(name): code and
 # content that games share, each with a copy of its own: app_game(hall PARTS name).
-# Tests that load it say app_package(GAMES name). app_program(name LIBS ...): a program of tools/, host/ or benchmarks/.
+# Tests that load it say app_package(GAMES name), those that play the test films app_package(FILMS).
+# app_program(name LIBS ...): a program of tools/, host/ or benchmarks/.
 
 # One header compiled in advance for everything, one more for tests. Packages include it by a relative-safe path,
 # with a checksum file that stands for it in the compiler cache.
@@ -47,7 +48,7 @@ function(app_sources result folder)
 endfunction()
 
 function(app_package)
-  cmake_parse_arguments(ARG "" "" "LIBS;TEST_LIBS;GAMES" ${ARGN})
+  cmake_parse_arguments(ARG "FILMS" "" "LIBS;TEST_LIBS;GAMES" ${ARGN})
   file(RELATIVE_PATH path ${CMAKE_SOURCE_DIR} ${CMAKE_CURRENT_SOURCE_DIR})
   string(REGEX REPLACE "^packages/" "" path ${path})
   string(REGEX REPLACE "/.*" "" room ${path})
@@ -73,6 +74,9 @@ function(app_package)
     foreach(game IN LISTS ARG_GAMES)
       add_dependencies(${name}.test ${game}.game)
     endforeach()
+    if(ARG_FILMS)
+      add_dependencies(${name}.test test.films)
+    endif()
   endif()
 endfunction()
 
@@ -128,7 +132,8 @@ add_library(stamp OBJECT ${CMAKE_BINARY_DIR}/Stamp.cpp)
 set_property(GLOBAL APPEND PROPERTY room-engine stamp)
 
 # Packs the folder "content". TYPES .song=Kestrum.Hall.Song names the class of the game's own that reads such files.
-# PARTS are folders with further content. Each file x.tune is played into x.wav first, see tools/kestrum-tunes.
+# PARTS are folders with further content. Each file x.tune is played into x.wav first, see tools/kestrum-tunes,
+# and each x.film is shot into x.mp4, see tools/kestrum-films.
 function(app_content name app_id)
   cmake_parse_arguments(ARG "" "" "TYPES;PARTS" ${ARGN})
   list(TRANSFORM ARG_TYPES PREPEND "--type;")
@@ -139,7 +144,7 @@ function(app_content name app_id)
   set(origins "")
   set(tools kestrum-pack)
   set(tunes ${files})
-  list(FILTER tunes INCLUDE REGEX "\\.tune$")
+  list(FILTER tunes INCLUDE REGEX "\\.(tune|film)$")
   if(ARG_PARTS OR tunes)
     set(folders ${ARG_PARTS} ${content})
     set(content ${CMAKE_CURRENT_BINARY_DIR}/content)
@@ -151,6 +156,10 @@ function(app_content name app_id)
       file(GLOB_RECURSE more CONFIGURE_DEPENDS ${folder}/*)
       list(APPEND files ${more})
     endforeach()
+    if(files MATCHES "\\.film(;|$)")
+      list(APPEND tools kestrum-films)
+      list(APPEND gather COMMAND kestrum-films ${content})
+    endif()
     list(APPEND tools kestrum-tunes)
   endif()
   # A file that is deleted or renamed makes no other newer, but it changes this list.
@@ -162,6 +171,18 @@ function(app_content name app_id)
     COMMAND ${CMAKE_COMMAND} -E rm -rf ${output}
     COMMAND kestrum-pack --app ${app_id} ${ARG_TYPES} ${origins} ${content} ${output})
   add_custom_target(${name}.content DEPENDS ${output}/catalog.json)
+endfunction()
+
+# The target name.films shoots the .film files of a folder into "films" in the build folder.
+function(app_films name folder)
+  file(GLOB scripts CONFIGURE_DEPENDS ${folder}/*.film)
+  foreach(script IN LISTS scripts)
+    get_filename_component(film ${script} NAME_WE)
+    set(film ${CMAKE_BINARY_DIR}/films/${film}.mp4)
+    add_custom_command(OUTPUT ${film} DEPENDS kestrum-films ${script} COMMAND kestrum-films ${script} ${film} VERBATIM)
+    list(APPEND films ${film})
+  endforeach()
+  add_custom_target(${name}.films DEPENDS ${films})
 endfunction()
 
 # Compiled as games are.

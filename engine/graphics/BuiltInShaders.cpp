@@ -220,8 +220,61 @@ void main() {
 }
 )";
 
+// A film across the whole target. _Place holds its width and height as shares of the target's, and its depth.
+constexpr const char* kFilm = R"(
+shader "Hidden/Film"
+property texture _MainTex black
+property vector _Place 1 1 1 0
+pass "Draw"
+depth LessEqual off
+cull Off
+vertex:
+uniform vec4 _Place;
+out vec2 uv;
+void main() { uv = inUV0.xy; gl_Position = vec4(inPosition.xy * _Place.xy, _Place.z, 1.0); }
+fragment:
+uniform sampler2D _MainTex;
+in vec2 uv;
+out vec4 color;
+void main() {
+  if (max(uv.x, uv.y) > 1.0) discard;
+  color = texture(_MainTex, uv);
+}
+)";
+
+// The coordinates lie in the picture's left half; the right half holds the alpha.
+constexpr const char* kPackedAlpha = R"(
+shader "UI/PackedAlpha"
+queue Transparent
+property texture _MainTex clear
+property color _Color 1 1 1 1
+pass "Draw"
+blend SrcAlpha OneMinusSrcAlpha One OneMinusSrcAlpha
+depth LessEqual off
+cull Off
+vertex:
+uniform vec4 _Color;
+out vec2 uv;
+out vec4 tint;
+void main() {
+  uv = inUV0.xy;
+  tint = inColor * _Color;
+  gl_Position = ObjectToClip(inPosition.xyz);
+}
+fragment:
+uniform sampler2D _MainTex;
+in vec2 uv;
+in vec4 tint;
+out vec4 color;
+void main() {
+  float edge = 0.5 / float(textureSize(_MainTex, 0).x);
+  vec2 left = vec2(clamp(uv.x, edge, 0.5 - edge), uv.y);
+  color = vec4(texture(_MainTex, left).rgb, texture(_MainTex, left + vec2(0.5, 0.0)).g) * tint;
+}
+)";
+
 constexpr const char* kAll[] = {kSolid, kUnlit,          kUnlitTransparent, kSprite, kUI,    kParticles,
-                                   kLit,   kLitTransparent, kText,             kBlit,   kSkybox};
+                                   kLit,   kLitTransparent, kText,             kBlit,   kSkybox, kFilm, kPackedAlpha};
 
 }  // namespace
 

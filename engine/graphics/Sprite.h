@@ -5,6 +5,10 @@
 
 namespace rt {
 
+// Whether a sprite's mesh may leave out what is transparent. The picture is the same, and ours are always rectangles.
+enum class SpriteMeshType { FullRect, Tight };
+RT_ENUM(SpriteMeshType, FullRect, Tight)
+
 // A part of a texture with a middle and a size in the world.
 class Sprite : public EngineObject, public ISaveCallbacks {
   RT_OBJECT(Sprite)
@@ -13,6 +17,9 @@ class Sprite : public EngineObject, public ISaveCallbacks {
   // share of it, (0.5, 0.5) its middle. Borders (left, bottom, right, top, in pixels) keep their size when the sprite is
   // stretched.
   Sprite(Ref<Texture2D> texture, Rect rect, Vector2 pivot, float pixelsPerUnit = 100, Vector4 border = {});
+
+  SpriteMeshType meshType = SpriteMeshType::Tight;
+  int extrusion = 0;  // the pixels that a tight mesh keeps around what is not transparent
 
   const Ref<Texture2D>& GetTexture() const { return _texture; }
   const Rect& GetRect() const { return _rect; }

@@ -88,6 +88,17 @@ void Texture2D::Resize(int width, int height, TextureFormat format) {
   SetSize(width, height, format, mipCount);
   _levels.assign(1, std::vector<uint8_t>(static_cast<size_t>(width) * height * GetBytesPerPixel(format)));
   _levelsCurrent = false;
+  _isResized = true;
+}
+
+void Texture2D::NoteWritten(RectInt area) {
+  constexpr size_t kMostAreas = 1024;
+  const RectInt whole{0, 0, GetWidth(), GetHeight()};
+  if (_written.size() == kMostAreas) area = whole;
+  if (area == whole) _written.clear();
+  _written.push_back(area);
+  _levelsCurrent = false;
+  MarkChanged();
 }
 
 bool Texture2D::LoadImage(std::span<const uint8_t> bytes, bool makeNonReadable) {
@@ -140,6 +151,14 @@ std::vector<Color32> Texture2D::GetPixels(RectInt area) const {
   return pixels;
 }
 
+std::vector<Color> Texture2D::GetColors() const {
+  const Channels channels = NeedChannels(GetFormat());
+  const std::span<const uint8_t> bytes = GetRawData();
+  std::vector<Color> colors;
+  for (size_t at = 0; at < bytes.size(); at += GetBytesPerPixel(GetFormat())) colors.push_back(Read(&bytes[at], channels));
+  return colors;
+}
+
 void Texture2D::SetPixels(RectInt area, std::span<const Color32> pixels) {
   CheckReadable();
   CheckArea(area, "area");
@@ -170,20 +189,25 @@ void Texture2D::SetPixels(RectInt area, std::span<const Color32> pixels) {
       put(channels.alpha, from->a);
     }
   }
-  _levelsCurrent = false;
-  MarkChanged();
+  NoteWritten(area);
 }
 
 std::span<const uint8_t> Texture2D::GetRawData() const {
   CheckReadable();
   return _levels[0];
 }
+void Texture2D::CheckRawSize(size_t size) const {
+  if (size != GetRawData().size()) throw ArgumentException("The number of bytes does not fit the texture", "bytes");
+}
 void Texture2D::SetRawData(std::span<const uint8_t> bytes) {
-  CheckReadable();
-  if (bytes.size() != _levels[0].size()) throw ArgumentException("The number of bytes does not fit the texture", "bytes");
+  CheckRawSize(bytes.size());
   _levels[0].assign(bytes.begin(), bytes.end());
-  _levelsCurrent = false;
-  MarkChanged();
+  NoteWritten({0, 0, GetWidth(), GetHeight()});
+}
+void Texture2D::SwapRawData(std::vector<uint8_t>& bytes) {
+  CheckRawSize(bytes.size());
+  _levels[0].swap(bytes);
+  NoteWritten({0, 0, GetWidth(), GetHeight()});
 }
 
 const std::vector<std::vector<uint8_t>>& Texture2D::PrepareLevels() {
@@ -199,6 +223,8 @@ const std::vector<std::vector<uint8_t>>& Texture2D::PrepareLevels() {
   return _levels;
 }
 void Texture2D::OnUploaded() {
+  _written.clear();
+  _isResized = false;
   if (_readable) _levels.resize(1);
   else _levels = {{}};
   _levelsCurrent = GetMipCount() == 1;

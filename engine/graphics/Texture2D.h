@@ -26,12 +26,16 @@ class Texture2D : public Texture {
   Color GetPixel(int x, int y) const;
   std::vector<Color32> GetPixels(RectInt area) const;
   std::vector<Color32> GetPixels() const { return GetPixels({0, 0, GetWidth(), GetHeight()}); }
+  // All pixels in their full range and precision, as light maps need them.
+  std::vector<Color> GetColors() const;
   void SetPixels(RectInt area, std::span<const Color32> pixels);
   void SetPixels(std::span<const Color32> pixels) { SetPixels({0, 0, GetWidth(), GetHeight()}, pixels); }
   Image ToImage() const { return {GetWidth(), GetHeight(), GetPixels()}; }
   // The largest level alone, without padding between rows.
   std::span<const uint8_t> GetRawData() const;
   void SetRawData(std::span<const uint8_t> bytes);
+  // The same without a copy: the caller gets the old bytes in exchange.
+  void SwapRawData(std::vector<uint8_t>& bytes);
 
   bool IsReadable() const { return _readable; }
   // The pixels are given up as soon as the device has them.
@@ -40,6 +44,9 @@ class Texture2D : public Texture {
   // For the device: the bytes of each level, largest first, and that it has taken them.
   const std::vector<std::vector<uint8_t>>& PrepareLevels();
   void OnUploaded();
+  // For the device: the blocks that were written since. None when it has to make the whole texture anew. What it has
+  // copied into other parts of the texture stays.
+  const std::vector<RectInt>* GetWrittenAreas() const { return _isResized || GetMipCount() > 1 ? nullptr : &_written; }
 
   // Single pixels that stand in for missing textures.
   static Ref<Texture2D> White();
@@ -48,10 +55,14 @@ class Texture2D : public Texture {
 
  private:
   void Resize(int width, int height, TextureFormat format);
+  void NoteWritten(RectInt area);
   void CheckReadable() const;
+  void CheckRawSize(size_t size) const;
   void CheckArea(const RectInt& area, const char* parameter) const;
 
   std::vector<std::vector<uint8_t>> _levels;
+  std::vector<RectInt> _written;
+  bool _isResized = true;
   bool _mipMaps;
   bool _readable = true;
   bool _levelsCurrent = false;

@@ -46,6 +46,8 @@ RenderSettings& RenderSettings::Get() {
   return settings;
 }
 
+Event<const Camera&, CameraPlane, CommandBuffer&> RenderContext::DrawingPlane;
+
 void RenderContext::Submit() {
   if (GraphicsDevice::Exists()) GraphicsDevice::Get().Execute(*_commands);
   _submitted->Append(*_commands);
@@ -105,6 +107,9 @@ void RenderContext::DrawRenderers(const CullingResults& visible, const DrawSetti
   std::vector<uint32_t> order(draws.size());
   std::iota(order.begin(), order.end(), 0);
   std::sort(order.begin(), order.end(), [&](uint32_t a, uint32_t b) { return draws[a].key < draws[b].key; });
+  const bool hasPlanes = !settings.overrideMaterial && settings.firstQueue <= RenderQueue::Transparent &&
+                         RenderQueue::Transparent <= settings.lastQueue;
+  if (hasPlanes) DrawingPlane.Raise(*visible.camera, CameraPlane::Far, *_commands);
   for (uint32_t index : order) {
     const RendererDraw& draw = draws[index].draw;
     if (settings.overrideMaterial) {
@@ -119,6 +124,7 @@ void RenderContext::DrawRenderers(const CullingResults& visible, const DrawSetti
       _commands->DrawMesh(draw.mesh, draw.matrix, draw.material, draw.subMesh, static_cast<int>(pass), draw.values);
     }
   }
+  if (hasPlanes) DrawingPlane.Raise(*visible.camera, CameraPlane::Near, *_commands);
 }
 
 void RenderContext::DrawSkybox() {

@@ -1,4 +1,5 @@
 #pragma once
+#include "engine/core/Event.h"
 #include "engine/graphics/CommandBuffer.h"
 #include "engine/render/Culling.h"
 
@@ -36,6 +37,8 @@ struct DrawSettings {
   int overridePass = 0;
 };
 
+enum class CameraPlane { Far, Near };
+
 // What a render pipeline works with. Commands are collected until Submit().
 class RenderContext {
  public:
@@ -48,6 +51,9 @@ class RenderContext {
   // The camera's target, viewport and matrices.
   void SetupCamera(const Ref<Camera>& camera);
   void DrawRenderers(const CullingResults& visible, const DrawSettings& settings);
+  // What fills a camera's whole view, such as a film, draws itself here. DrawRenderers raises it when it draws the
+  // transparent queue: for the far plane before that, and for the near plane after it.
+  static Event<const Camera&, CameraPlane, CommandBuffer&> DrawingPlane;
   // Nothing without a skybox.
   void DrawSkybox();
 

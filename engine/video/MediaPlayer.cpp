@@ -2,14 +2,51 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
-
-RT_CLASS(rt::MediaPlayer, RT_BASES(rt::Component), RT_FIELD(videoInterface));
+#include "engine/video/internal/FilmPlayback.h"
 
 namespace rt {
 
-bool MediaPlayer::OpenMedia(const std::string& path, bool) {
-  LogWarning("Cannot open " + path + ": films are not supported", this);
-  return false;
+bool MediaPlayer::OpenMedia(const std::string& path, bool play) {
+  _film = std::make_shared<FilmPlayback>(FilmSource::At(path));
+  if (const auto error = _film->OpenNow()) {
+    CloseMedia();
+    LogWarning(*error, this);
+    return false;
+  }
+  if (play) Play();
+  return true;
+}
+
+void MediaPlayer::OnStarted() {
+  if (!_film && !mediaPath.empty()) OpenMedia(mediaPath, autoPlay);
+}
+
+void MediaPlayer::OnDisabled() {
+  if (_film) _film->Hush();
+}
+
+void MediaPlayer::OnDestroyed() {
+  FilmPlayer::OnDestroyed();
+  Events.Clear();
+}
+
+void MediaPlayer::OnHappened(Happening happening) {
+  const Ref self(this);
+  switch (happening) {
+    case Happening::Opened:
+      return Events.Raise(self, MediaEvent::MetaDataReady);
+    case Happening::FirstFrame:
+      return Events.Raise(self, MediaEvent::FirstFrameReady);
+    case Happening::Started:
+      return Events.Raise(self, MediaEvent::Started);
+    case Happening::NewFrame:
+      return;
+    case Happening::EndReached:
+      return loop ? void() : Events.Raise(self, MediaEvent::FinishedPlaying);
+  }
 }
 
 }  // namespace rt
+
+RT_CLASS(rt::MediaPlayer, RT_BASES(rt::FilmPlayer), RT_FIELD(videoInterface), RT_FIELD(alphaPacking),
+         RT_FIELD(mediaPath), RT_FIELD(autoPlay), RT_METHOD(OpenMedia), RT_METHOD(CloseMedia));

@@ -95,6 +95,24 @@ void Upload(Texture2D& source, DeviceTexture& own) {
   source.OnUploaded();
 }
 
+// Brings the device's texture up to date in place, where that is possible.
+void Renew(Texture2D& source, DeviceTexture& own) {
+  const std::vector<RectInt>* areas = source.GetWrittenAreas();
+  if (!areas) return;
+  const uint8_t* pixels = source.PrepareLevels()[0].data();
+  PixelFormat format = GetPixelFormat(source.GetFormat());
+  glBindTexture(own.target, own.texture);
+  glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
+  glPixelStorei(GL_UNPACK_ROW_LENGTH, source.GetWidth());
+  for (const RectInt& a : *areas) {
+    size_t first = (static_cast<size_t>(a.y) * source.GetWidth() + a.x) * GetBytesPerPixel(source.GetFormat());
+    glTexSubImage2D(own.target, 0, a.x, a.y, a.width, a.height, format.layout, format.type, pixels + first);
+  }
+  glPixelStorei(GL_UNPACK_ROW_LENGTH, 0);
+  own.version = source.GetVersion();
+  source.OnUploaded();
+}
+
 Handle<Kind::Renderbuffer> MakeSamples(const RenderTextureDescriptor& d, TextureFormat format) {
   auto buffer = Handle<Kind::Renderbuffer>::Make();
   glBindRenderbuffer(GL_RENDERBUFFER, buffer);
@@ -149,6 +167,9 @@ void ApplySampling(const Texture& source, DeviceTexture& own) {
 DeviceTexture& Prepare(Texture& texture) {
   glActiveTexture(GL_TEXTURE0 + kWorkUnit);
   auto own = static_cast<DeviceTexture*>(texture.deviceObject.get());
+  if (own && own->version != texture.GetVersion()) {
+    if (auto picture = Cast<Texture2D>(&texture)) Renew(*picture, *own);
+  }
   if (!own || own->version != texture.GetVersion()) {
     auto made = std::make_unique<DeviceTexture>();
     if (auto picture = Cast<Texture2D>(&texture)) Upload(*picture, *made);

@@ -2,6 +2,7 @@
 #include "engine/graphics/GraphicsDevice.h"
 #include "engine/graphics/MeshShapes.h"
 #include "engine/graphics/Sprite.h"
+#include "engine/graphics/TextureTools.h"
 #include "tests/support/LogCapture.h"
 
 using namespace rt;
@@ -57,6 +58,31 @@ constexpr Color32 kBackground{51, 51, 77, 255};
 std::string ScreenShader(const std::string& head, const std::string& fragment) {
   return head + "\npass \"Draw\"\ndepth Always off\ncull Off\nvertex:\nout vec2 uv;\nvoid main() { uv = inUV0.xy; gl_Position = "
          "vec4(inPosition.xy, 0.0, 1.0); }\nfragment:\nin vec2 uv;\nlayout(location = 0) out vec4 color;\n" + fragment;
+}
+
+TEST_F(Picture, WritingABlockKeepsWhatTheDeviceCopiedElsewhere) {
+  const Color32 red{255, 0, 0, 255}, green{0, 255, 0, 255}, blue{0, 0, 255, 255};
+  auto page = New<Texture2D>(4, 2);
+  page->SetFilterMode(FilterMode::Point);
+  commands->CopyTexture(New<Texture2D>(Image{1, 1, {red}}), {0, 0, 1, 1}, page, {0, 1});
+  Draw();
+  page->SetPixels({2, 0, 1, 2}, std::array{green, blue});
+  EXPECT_EQ(page->GetColors()[6], Color(0, 0, 1, 1));
+
+  const Image copy = MakeScaledCopy(page, 8, 4)->ToImage();
+  ExpectNear(PixelOf(copy, 1, 3), red);
+  ExpectNear(PixelOf(copy, 5, 0), green);
+  ExpectNear(PixelOf(copy, 4, 2), blue);
+  auto solid = New<Material>(Shader::Parse(R"(shader "Test/Blue"
+pass "Draw"
+cull Off
+vertex:
+void main() { gl_Position = vec4(inPosition.xy, 0.0, 1.0); }
+fragment:
+out vec4 color;
+void main() { color = vec4(0.0, 0.0, 1.0, 1.0); }
+)", "blue"));
+  ExpectNear(PixelOf(MakeScaledCopy(page, 2, 2, solid)->ToImage(), 0, 0), blue);
 }
 
 }  // namespace
