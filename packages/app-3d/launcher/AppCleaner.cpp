@@ -22,6 +22,7 @@
 #include "scene-tools/effects/EffectManager.h"
 #include "scripting/quilox/logics/QuillfoxStartup.h"
 #include "services/analytics/Analytics.h"
+#include "services/caching/NimboCaching.h"
 #include "services/product/ParentVerification.h"
 #include "services/product/ProductGlobal.h"
 #include "services/product/Welcome.h"
@@ -89,6 +90,7 @@ void AppCleaner::BuildMiddle(const rt::Ref<Sweeper>& sweeper) {
   sweeper->Middle("LoggerMan.Cleanup", &Plainkit::LoggerMan::Cleanup, kPriority);
   sweeper->Middle("SubAppSuperDownloadMan", &SuperDownload::SubAppSuperDownloadMan::ClearEverything, kPriority);
   sweeper->Middle("BackgroundJobs", &BackgroundJobs::ClearEverything, kPriority);
+  sweeper->Middle("NimboCaching", &Caching::NimboCaching::ClearEverything, kPriority);
 }
 
 void AppCleaner::BuildBack(const rt::Ref<Sweeper>& sweeper) {

@@ -20,6 +20,7 @@
 #include "foundation/ks-brio/GlobalObject.h"
 #include "foundation/union/DidavUrezi.h"
 #include "scripting/quilox/logics/QuillfoxStartup.h"
+#include "services/caching/CacheItemKinds.h"
 #include "services/product/ProductGlobal.h"
 #include "services/zqv/log/Log.h"
 #include "services/zqv/scene/Scene.h"
@@ -78,8 +79,10 @@ void BasicLaunchProcedure::PreBuild(const Startupster& startupster) {
 }
 
 void BasicLaunchProcedure::PostBuild(const Startupster& startupster) {
+  using ::Kestrum::Nimbo::Caching::DefaultCacheItemFactory;
+  using ::Kestrum::Nimbo::Caching::NimboCaching;
   startupster->AddSection(&rt::TextSettings::LoadDefaults, "TextSettings");
-  startupster->AddSection(&Missing, "NimboCaching");
+  startupster->AddSection([] { NimboCaching::Intiailize(rt::New<DefaultCacheItemFactory>()); }, "NimboCaching");
   startupster->AddSection([] { BackgroundJobs::Initialize(60); }, "BackgroundJobs");
   startupster->AddSection(&Missing, "GAD");
   startupster->AddSection(&Missing, "ZQV.Scene-Loading");

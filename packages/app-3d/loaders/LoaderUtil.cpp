@@ -1,0 +1,144 @@
+#include "app-3d/loaders/LoaderUtil.h"
+
+#include "engine/core/Describe.h"
+#include "engine/scene/content/Copy.h"
+#include "engine/ui/RawImage.h"
+#include "engine/ui/UIImage.h"
+#include "engine/video/MediaDisplay.h"
+#include "services/zqv/sys/Sys.h"
+
+namespace App::Main {
+namespace {
+
+using rt::Ref;
+using rt::SceneObject;
+using rt::Vector2;
+using FillMode = LoaderUtil::FillMode;
+using LoadOptions = LoaderUtil::LoadOptions;
+
+constexpr Vector2 kMiddle{0.5f, 0.5f};
+
+void Place(const Ref<rt::Transform>& container, SceneObject& object, Vector2 size, const LoadOptions& options) {
+  LoaderUtil::ApplyFillMode(container, rt::RectTransform::Of(object), options.fillMode, size * options.sizeScale,
+                            options);
+}
+
+template <class Element>
+Ref<Element> MakeImage(const Ref<rt::Transform>& container, const char* name, Vector2 size,
+                       const LoadOptions& options) {
+  const auto object = rt::New<SceneObject>(name);
+  object->GetTransform()->SetParent(container, false);
+  Place(container, *object, size, options);
+  const auto image = object->AddComponent<Element>();
+  image->SetMaskable(options.imageMaskable);
+  image->SetRaycastTarget(options.imageRaycastTarget);
+  return image;
+}
+
+void SizeVideo(const rt::MediaPlayer& player, SceneObject& object, const LoadOptions& options) {
+  const Ref<rt::Transform> container = object.GetTransform()->GetParent();
+  const rt::RectTransform* outer = container ? container->AsRect() : nullptr;
+  const LoaderUtil::VideoOptions& video = options.videoOptions;
+  Vector2 size{float(player.GetInfo().width), float(player.GetInfo().height)};
+  if (video.predefinedSize != rt::Vector2Int())
+    size = {float(video.predefinedSize.x), float(video.predefinedSize.y)};
+  else if (video.useParentSize && outer)
+    size = outer->GetSizeDelta();
+  rt::RectTransform::Of(object).SetSizeDelta(size * options.sizeScale);
+  Place(container, object, size, options);
+}
+
+bool IsFastEnoughForFilms() {
+  const auto perf = ::ZQV::Sys::GetPerf();
+  return perf && perf->GetOverall() > ::ZQV::Sys::PerfLevel::Poor;
+}
+
+Vector2 KeepShape(Vector2 size, Vector2 room, bool covers) {
+  if (size.x == 0 || size.y == 0) return size;
+  const float aspect = size.x / size.y, roomAspect = room.x / room.y;
+  const bool heightsMeet = covers ? aspect >= roomAspect : aspect <= roomAspect;
+  return heightsMeet ? Vector2{aspect * room.y, room.y} : Vector2{room.x, room.x / aspect};
+}
+
+}  // namespace
+
+Ref<SceneObject> LoaderUtil::LoadIntoContainer(const Container& container, const Ref<rt::Texture>& tex,
+                                               const Options& options) {
+  if (!container) throw rt::ArgumentNullException("container");
+  if (!tex) throw rt::ArgumentNullException("tex");
+  const Vector2 size{float(tex->GetWidth()), float(tex->GetHeight())};
+  const auto image = MakeImage<rt::RawImage>(container, "LoadedTexture", size, options.value_or(LoadOptions()));
+  image->SetTexture(tex);
+  return image->GetSceneObject();
+}
+
+Ref<SceneObject> LoaderUtil::LoadIntoContainer(const Container& container, const Ref<rt::Sprite>& sprite,
+                                               const Options& options) {
+  if (!container) throw rt::ArgumentNullException("container");
+  if (!sprite) throw rt::ArgumentNullException("sprite");
+  const auto image =
+      MakeImage<rt::UIImage>(container, "LoadedSprite", sprite->GetRect().Size(), options.value_or(LoadOptions()));
+  image->SetSprite(sprite);
+  return image->GetSceneObject();
+}
+
+Ref<SceneObject> LoaderUtil::LoadIntoContainer(const Container& container, const Ref<SceneObject>& prefab, bool isUI,
+                                               const Options& options) {
+  if (!container) throw rt::ArgumentNullException("container");
+  if (!prefab) throw rt::ArgumentNullException("prefab");
+  const Ref<SceneObject> instance = rt::Copy(prefab, container);
+  if (!isUI || !instance) return instance;
+  const rt::RectTransform& rect = rt::RectTransform::Of(*instance);
+  const Vector2 preferred = rt::Layout::GetPreferredSize(rect);
+  const bool hasNone = preferred.x * preferred.x + preferred.y * preferred.y < 1e-10f;
+  Place(container, *instance, hasNone ? rect.GetSizeDelta() : preferred, options.value_or(LoadOptions()));
+  return instance;
+}
+
+Ref<SceneObject> LoaderUtil::LoadIntoContainer(const Container& container, const Ref<rt::MediaDisplay>& display,
+                                               const LoadOptions& options) {
+  display->GetTransform()->SetParent(container, false);
+  display->scaleMode = options.fillMode == FillMode::Fill  ? rt::ScaleMode::ScaleAndCrop
+                       : options.fillMode == FillMode::Fit ? rt::ScaleMode::ScaleToFit
+                                                           : rt::ScaleMode::StretchToFill;
+  display->player->volume = options.videoOptions.volume;
+  display->player->loop = options.videoOptions.loop;
+  display->player->Events.Add(
+      [shown = rt::WeakRef(display->GetSceneObject()), options](Ref<rt::MediaPlayer> player, rt::MediaEvent event) {
+        const Ref<SceneObject> object = shown.Lock();
+        if (event == rt::MediaEvent::MetaDataReady && object) SizeVideo(*player, *object, options);
+        if (event == rt::MediaEvent::FirstFrameReady && IsFastEnoughForFilms()) player->Play();
+      });
+  return display->GetSceneObject();
+}
+
+void LoaderUtil::ApplyFillMode(const Container& container, rt::RectTransform& rect, FillMode mode, Vector2 size,
+                               const Options& options) {
+  const rt::RectTransform* outer = container ? container->AsRect() : nullptr;
+  if (!outer) return;
+  auto set = [&](Vector2 anchorMin, Vector2 anchorMax, Vector2 pivot, Vector2 sizeDelta) {
+    rect.SetAnchors(anchorMin, anchorMax);
+    rect.SetPivot(pivot);
+    rect.SetSizeDelta(sizeDelta);
+  };
+  const Vector2 align = options ? options->alignValue : kMiddle;
+  switch (mode) {
+    case FillMode::Fill:
+    case FillMode::Fit:
+      return set(kMiddle, kMiddle, kMiddle, KeepShape(size, outer->GetSizeDelta(), mode == FillMode::Fill));
+    case FillMode::Center:
+      return set(kMiddle, kMiddle, kMiddle, size);
+    case FillMode::Stretch:
+      return set({0, 0}, {1, 1}, kMiddle, {0, 0});
+    case FillMode::Align:
+      set(align, align, align, size);
+      return rect.SetAnchoredPosition({0, 0});
+  }
+}
+
+}  // namespace App::Main
+
+RT_CLASS(App::Main::LoaderUtil::VideoOptions, RT_FIELD(volume), RT_FIELD(loop), RT_FIELD(useParentSize),
+         RT_FIELD(predefinedSize));
+RT_CLASS(App::Main::LoaderUtil::LoadOptions, RT_FIELD(offset), RT_FIELD(fillMode), RT_FIELD(imageRaycastTarget),
+         RT_FIELD(imageMaskable), RT_FIELD(alignValue), RT_FIELD(videoOptions), RT_FIELD(sizeScale));

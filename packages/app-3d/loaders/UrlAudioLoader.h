@@ -1,0 +1,43 @@
+#pragma once
+#include "app-3d/loaders/LoaderBase.h"
+#include "services/zqv/aud/Aud.h"
+
+namespace App::Main {
+
+// A loader whose content is a sound with a source of its own.
+class AudioLoaderBase : public LoaderBase {
+  RT_OBJECT(AudioLoaderBase)
+
+  std::string url;
+  rt::Ref<::ZQV::Aud::IAudioChannel> channel;
+  bool playAfterLoaded = true;  // counts only where there is a channel
+
+  const rt::Ref<::ZQV::Aud::IPreloadAudioInfo>& GetResult() const { return _result; }
+  // Nothing happens before the load is done. Throws without a channel, and the load's error after a failure.
+  void PlayAudio();
+  std::string ToString() const override { return LoaderBase::ToString() + ", Url: " + url; }
+
+ protected:
+  // Makes the result and returns the object of its source, which is not placed under the loader.
+  rt::Ref<rt::SceneObject> TakeClip(const rt::Ref<rt::AudioClip>& clip);
+
+ private:
+  rt::Ref<::ZQV::Aud::IPreloadAudioInfo> _result;
+};
+
+enum class AudioType { Unknown, Mpeg, OggVorbis, Wav };
+RT_ENUM(AudioType, Unknown, Mpeg, OggVorbis, Wav)
+
+// Loads a sound through the URL cache.
+class UrlAudioLoader : public AudioLoaderBase {
+  RT_OBJECT(UrlAudioLoader)
+  AudioType audioType = AudioType::Unknown;  // only kept: the engine tells the kinds apart by their bytes
+
+ protected:
+  rt::Task<rt::Ref<rt::SceneObject>> LoadResource(rt::CancelToken token) override;
+
+ private:
+  rt::Task<rt::Ref<rt::AudioClip>> FetchClip(rt::CancelToken token);
+};
+
+}  // namespace App::Main

@@ -1,0 +1,181 @@
+#include "services/caching/NimboCacheItem.h"
+
+#include "engine/core/Describe.h"
+#include "engine/core/text/Text.h"
+#include "engine/files/File.h"
+#include "engine/tasks/Delay.h"
+#include "engine/tasks/Threads.h"
+#include "foundation/core3d/CoreToken.h"
+#include "foundation/core3d/extensions/CancellationTokenSourceExtensions.h"
+#include "services/caching/NimboCachePool.h"
+#include "services/caching/internal/CacheFiles.h"
+#include "services/zqv/fidi/FiDi.h"
+
+namespace Kestrum::Nimbo::Caching {
+
+using ::Kestrum::Zaziv::Core3D::CoreToken;
+using ::Kestrum::Zaziv::Core3D::SafeDispose;
+using ::ZQV::FiDi;
+
+void NimboCacheOperation::SetIsDone(std::exception_ptr exception) {
+  if (std::exchange(_isDone, true)) return;
+  const rt::Ref self(this);
+  _exception = std::move(exception);
+  _complete.Raise();
+  _complete.Clear();
+}
+
+NimboCacheItem::NimboCacheItem(const rt::Ref<NimboCachePool>& pool, std::string url, std::string filePath)
+    : _url(std::move(url)), _filePath(std::move(filePath)), _pool(pool) {}
+
+void NimboCacheItem::Restore(rt::TimeSpan expireDuration, const std::string& externalChecksum) {
+  if (rt::File::Exists(_filePath)) {
+    if (const auto data = ReadMetaData(_filePath + ".meta", "fileName:" + _filePath)) {
+      _checksum = data->checksum.value_or("");
+      _externalChecksum = data->externalChecksum.value_or("");
+      _expireDuration = data->expire;
+      if (rt::DateTime::UtcNow() - rt::File::GetLastAccessTime(_filePath) > _expireDuration)
+        DeleteCache();
+      else
+        UpdateChecksum(externalChecksum);
+    }
+  }
+  if (!rt::File::Exists(_filePath) && !rt::IsBlank(externalChecksum)) _externalChecksum = externalChecksum;
+  if (expireDuration != rt::TimeSpan()) SetExpireDuration(expireDuration);
+}
+
+bool NimboCacheItem::IsCached() const { return FiDi::FileExists(GetFilePath()); }
+
+void NimboCacheItem::SetExpireDuration(rt::TimeSpan value) {
+  if (std::exchange(_expireDuration, value) != value) UpdateMetaData();
+}
+
+void NimboCacheItem::UpdateMetaData() {
+  rt::OrderedMap<std::string, rt::Box> values{
+      {"url", _url}, {"checksum", TextOrNull(_checksum)}, {"expire", _expireDuration}, {"version", 0}};
+  if (!_externalChecksum.empty()) values["externalChecksum"] = _externalChecksum;
+  WriteMetaData(_filePath + ".meta", values);
+}
+
+void NimboCacheItem::UpdateChecksum(const std::string& checksum) {
+  if (_destroyed || rt::IsBlank(checksum)) return;
+  // A caller who names the source's own checksum means this very copy.
+  if (rt::EqualsIgnoringCase(checksum, _externalChecksum.empty() ? _checksum : _externalChecksum)) return;
+  _externalChecksum = checksum;
+  DropOutdated();
+}
+
+void NimboCacheItem::DropOutdated() {
+  StopCache();
+  DeleteCache();
+  // A copy that could not be deleted keeps its old record, so that its next item tries again.
+  if (!rt::File::Exists(_filePath)) UpdateMetaData();
+}
+
+void NimboCacheItem::DeleteCache() {
+  if (_destroyed) return;
+  try {
+    rt::File::Delete(_filePath);
+    rt::File::Delete(_filePath + ".meta");
+  } catch (const rt::IOException& error) {
+    LogInfo("Delete Cache Failed with IOException: " + _filePath + " -- " + error.GetMessage());
+  }
+}
+
+rt::Ref<NimboCacheOperation> NimboCacheItem::StartCache(rt::CancelToken token) {
+  ThrowIfDestroyed();
+  if (_cacheOperation && !_tokenSrc->IsCancelled()) return _cacheOperation;
+  const auto operation = rt::New<NimboCacheOperation>();
+  if (IsCached()) {
+    operation->SetIsDone(nullptr);
+    return operation;
+  }
+  SafeDispose(std::exchange(_tokenSrc, CoreToken::Create({token})));
+  _cacheOperation = operation;
+  StartCacheTask(_tokenSrc->GetToken()).Forget();
+  return operation;
+}
+
+rt::Task<> NimboCacheItem::StartCacheTask(rt::CancelToken token) {
+  const rt::Ref self(this);
+  const auto operation = _cacheOperation;
+  const auto queue = Queue;
+  std::exception_ptr error;
+  try {
+    if (queue) co_await queue->Wait(self, token);
+    co_await BeginCacheOperation(token);
+  } catch (...) {
+    error = std::current_exception();
+  }
+  if (_cacheOperation == operation) {
+    _cacheOperation = nullptr;
+    std::exchange(_tokenSrc, nullptr)->Dispose();
+  }
+  // Before those who wait go on: they may start this item's next fetch.
+  if (queue) rt::Guarded([&] { queue->Complete(self); });
+  operation->SetIsDone(error);
+}
+
+void NimboCacheItem::StopCache() {
+  _cacheOperation = nullptr;
+  SafeDispose(std::exchange(_tokenSrc, nullptr));
+}
+
+rt::Ref<rt::Stream> NimboCacheItem::TryOpen() const {
+  try {
+    const auto stream = FiDi::Open(GetFilePath(), false);
+    // Few file systems note every use by themselves.
+    if (GetFilePath() == _filePath) rt::File::SetLastAccessTime(_filePath, rt::DateTime::UtcNow());
+    return stream;
+  } catch (...) {
+    if (!IsSharingViolation(std::current_exception())) throw;
+    return nullptr;
+  }
+}
+
+rt::Task<rt::Ref<rt::Stream>> NimboCacheItem::OpenRead(bool autoCache, rt::CancelToken token) {
+  for (int attempt = 0; attempt < 100; ++attempt) {
+    ThrowIfDestroyed();
+    if (IsCached()) {
+      if (auto stream = TryOpen()) co_return stream;
+      co_await rt::Delay(0.1, rt::Clock::Scaled, token);
+      continue;
+    }
+    if (!autoCache) throw rt::InvalidOperationException("文件并未缓存");
+    const auto operation = StartCache(token);
+    co_await operation;
+    if (operation->GetException()) std::rethrow_exception(operation->GetException());
+    token.ThrowIfCancelled();
+  }
+  throw rt::IOException("无法加载缓存文件，目标文件可能被占用了");
+}
+
+rt::Task<std::vector<uint8_t>> NimboCacheItem::ReadAllBytes(bool autoCache, rt::CancelToken token) {
+  const auto stream = co_await OpenRead(autoCache, token);
+  const auto reading = rt::RunOnWorker([stream] { return stream->ReadToEnd(); }, token);
+  co_await reading.End();
+  stream->Close();
+  co_return co_await reading;
+}
+
+rt::Task<std::string> NimboCacheItem::ReadAllText(bool autoCache, rt::CancelToken token) {
+  const auto bytes = co_await ReadAllBytes(autoCache, token);
+  co_return rt::DecodeText({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
+}
+
+void NimboCacheItem::Dispose() {
+  if (std::exchange(_destroyed, true)) return;
+  const rt::Ref self(this);
+  if (const auto pool = _pool.Lock()) pool->CloseFile(*this);
+  StopCache();
+}
+
+void NimboCacheItem::ThrowIfDestroyed() const {
+  if (_destroyed) throw rt::ObjectDisposedException(_url);
+}
+
+}  // namespace Kestrum::Nimbo::Caching
+
+RT_CLASS(Kestrum::Nimbo::Caching::INimboCacheQueue);
+RT_CLASS(Kestrum::Nimbo::Caching::NimboCacheOperation, RT_BASES(ZQV::IYieldableAndAwaitable));
+RT_CLASS(Kestrum::Nimbo::Caching::NimboCacheItem, RT_BASES(rt::IDisposable));

@@ -1,0 +1,104 @@
+#pragma once
+#include "engine/core/Disposable.h"
+#include "engine/core/ThreadSafeEvent.h"
+#include "engine/files/Stream.h"
+#include "engine/tasks/Task.h"
+#include "engine/text/TimeSpan.h"
+#include "services/zqv/IYieldableAndAwaitable.h"
+
+namespace Kestrum::Nimbo::Caching {
+
+class NimboCacheItem;
+class NimboCachePool;
+
+// Decides when fetches may run.
+class INimboCacheQueue : public rt::Interface {
+ public:
+  RT_INTERFACE(INimboCacheQueue)
+  // Ends when the item may start its fetch.
+  virtual rt::Task<> Wait(rt::Ref<NimboCacheItem> item, rt::CancelToken token) = 0;
+  // The item's fetch has ended, in whatever way.
+  virtual void Complete(const rt::Ref<NimboCacheItem>& item) = 0;
+};
+
+// A fetch. Awaiting it throws nothing: its exception tells whether it failed.
+class NimboCacheOperation : public rt::Object, public ::ZQV::IYieldableAndAwaitable {
+  RT_OBJECT(NimboCacheOperation)
+  void AddComplete(rt::Action<> handler) override { _complete.Add(std::move(handler)); }
+  void RemoveComplete(const rt::Action<>& handler) override { _complete.Remove(handler); }
+  bool IsDone() const override { return _isDone; }
+  std::exception_ptr GetException() const { return _exception; }
+  // Only the first call counts.
+  void SetIsDone(std::exception_ptr exception);
+
+ private:
+  rt::ThreadSafeEvent<> _complete;
+  bool _isDone = false;
+  std::exception_ptr _exception;
+};
+
+// One URL in one pool: where its copy lies, and how it is fetched. A copy is whole or absent, and is read without
+// asking anybody. It is deleted when its item is made after too long without use, and when a checksum changes.
+//
+// Once the item is disposed, fetching and reading throw an ObjectDisposedException.
+class NimboCacheItem : public rt::Object, public rt::IDisposable {
+  RT_OBJECT(NimboCacheItem)
+
+  rt::Ref<INimboCacheQueue> Queue;
+
+  const std::string& GetUrl() const { return _url; }
+  virtual std::string GetFilePath() const { return _filePath; }
+  virtual bool IsCached() const;
+  bool GetDestroyed() const { return _destroyed; }
+  rt::TimeSpan GetExpireDuration() const { return _expireDuration; }
+  void SetExpireDuration(rt::TimeSpan value);
+
+  // Joins the fetch that is running, or starts one. For a cached item it is done at once. The token of the caller who
+  // started it cancels it for all.
+  virtual rt::Ref<NimboCacheOperation> StartCache(rt::CancelToken token = {});
+  virtual void StopCache();
+
+  // The caller closes the stream; until then other readers wait, for ten seconds at most. Without `autoCache` a missing
+  // copy is an InvalidOperationException.
+  rt::Task<rt::Ref<rt::Stream>> OpenRead(bool autoCache, rt::CancelToken token = {});
+  rt::Task<std::string> ReadAllText(bool autoCache, rt::CancelToken token = {});
+  rt::Task<std::vector<uint8_t>> ReadAllBytes(bool autoCache, rt::CancelToken token = {});
+
+  // Stops the fetch and deletes the copy when the checksum is not blank and not the one that callers gave last.
+  void UpdateChecksum(const std::string& checksum);
+  // A local file is no copy, and stays.
+  void DeleteCache();
+  // Stops the fetch and takes the item out of its pool. The copy stays.
+  void Dispose() override;
+
+ protected:
+  // The constructor of each kind must call Restore.
+  NimboCacheItem(const rt::Ref<NimboCachePool>& pool, std::string url, std::string filePath);
+  // Reads what is known of the copy, and deletes that if it is stale.
+  void Restore(rt::TimeSpan expireDuration, const std::string& externalChecksum);
+
+  virtual rt::Task<> StartCacheTask(rt::CancelToken token);
+  // Brings the copy into its place, or throws.
+  virtual rt::Task<> BeginCacheOperation(rt::CancelToken token) = 0;
+  virtual void UpdateMetaData();
+  // Stops the fetch and deletes the copy, but keeps the checksums on record.
+  void DropOutdated();
+
+  const std::string _url, _filePath;
+  // What the source says of the copy's version: a server's validator, or the size of a package's file.
+  std::string _checksum;
+
+ private:
+  void ThrowIfDestroyed() const;
+  // None while somebody else has it open.
+  rt::Ref<rt::Stream> TryOpen() const;
+
+  const rt::WeakRef<NimboCachePool> _pool;
+  std::string _externalChecksum;  // what callers say of its version
+  rt::TimeSpan _expireDuration;
+  rt::Ref<NimboCacheOperation> _cacheOperation;
+  rt::Ref<rt::CancelSource> _tokenSrc;
+  bool _destroyed = false;
+};
+
+}  // namespace Kestrum::Nimbo::Caching
