@@ -1,5 +1,5 @@
 #pragma once
-#include <deque>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -25,41 +25,31 @@ struct AdError {
   std::string message;
 };
 
-// Stands in for the service that in-game adverts come from: answers as it was told to, and records what was asked of
-// it. Main thread only; `AdNetwork::Get() = {}` begins afresh.
+// The service that in-game adverts come from. Whoever hosts the engine sets one. Main thread only.
 //
-//   co_await AdNetwork::Initialize();  co_await AdNetwork::InitializeInGameAds();    then see InGameAdLoader
-//   AdNetwork::Get().failures.push_back({AdError::kNoFill, "No fill."});             the next load fails
-struct AdNetwork {
-  static AdNetwork& Get();
+//   Ref<AdNetwork> network = AdNetwork::Get();
+//   co_await network->Initialize();  co_await network->InitializeInGameAds();    then see InGameAdLoader
+class AdNetwork : public Object {
+  RT_OBJECT(AdNetwork)
+  // Returns the network that was set, or none on a device without one.
+  static Ref<AdNetwork> Get();
+  static void Set(Ref<AdNetwork> network);
 
-  std::string version = "1.0.0";
-  bool supportsInGameAds = true;
-  double answerSeconds = 0.2;    // of real time, for each step of the start and each load
-  std::deque<AdError> failures;  // of the next loads
-
-  // The app sets it; it goes with every request.
+  // The app sets this; it goes with every request.
   struct Configuration {
     bool isChildDirected = false;
     std::vector<std::string> testDevices;
   } configuration;
 
-  struct Asked {
-    AdRequest request;
-    Configuration configuration;
-  };
-  std::vector<Asked> requests;
-  std::vector<std::string> impressions, clicks;  // by unit id
-
-  // In this order: InvalidOperationException for the second before the first has ended, NotSupportedException on a
-  // device without in-game adverts.
-  static Task<> Initialize();
-  static Task<> InitializeInGameAds();
-
-  // For the loader: none when there is an advert for it.
-  static Task<std::optional<AdError>> Ask(AdRequest request);
-
-  bool isInitialized = false, hasInGameAds = false;
+  virtual std::string GetVersion() const = 0;
+  virtual Task<> Initialize() = 0;
+  // Fails with InvalidOperationException before Initialize has ended, and with NotSupportedException on a device
+  // without in-game adverts.
+  virtual Task<> InitializeInGameAds() = 0;
+  // Asks for an advert, and returns why there is none, or nothing when there is one.
+  virtual Task<std::optional<AdError>> Ask(AdRequest request) = 0;
+  virtual void ReportImpression(const std::string& unitId) = 0;
+  virtual void ReportClick(const std::string& unitId) = 0;
 };
 
 }  // namespace rt

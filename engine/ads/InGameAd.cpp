@@ -75,13 +75,13 @@ bool InGameAd::IsInView() const {
 void InGameAd::OnFrame() {
   if (!_loader || _wasSeen || !IsInView()) return;
   _wasSeen = true;
-  AdNetwork::Get().impressions.push_back(_loader->GetRequest().unitId);
+  if (auto network = AdNetwork::Get()) network->ReportImpression(_loader->GetRequest().unitId);
   _loader->Impression.Raise(_loader);
 }
 
 void InGameAd::OnPointerClick(const Ref<PointerEventData>&) {
   if (!_loader) return;
-  AdNetwork::Get().clicks.push_back(_loader->GetRequest().unitId);
+  if (auto network = AdNetwork::Get()) network->ReportClick(_loader->GetRequest().unitId);
   _loader->Clicked.Raise(_loader);
 }
 

@@ -6,7 +6,9 @@
 namespace rt {
 
 Task<> InGameAdLoader::LoadAsync() {
-  if (const std::optional<AdError> error = co_await AdNetwork::Ask(_request))
+  std::optional<AdError> error = AdError{AdError::kNotInitialized, "There is no advert network."};
+  if (auto network = AdNetwork::Get()) error = co_await network->Ask(_request);
+  if (error)
     Failed.Raise(*error);
   else
     Loaded.Raise(InGameAd::Make(Ref(this)));

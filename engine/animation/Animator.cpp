@@ -87,11 +87,7 @@ template <class Call>
 void Animator::Tell(std::string statePath, Call call) {
   for (const AnimatorListener& listener : std::vector(MakeListeners())) {
     if (!listener.behaviour || !IsWithin(statePath, listener.path)) continue;
-    try {
-      call(*listener.behaviour, listener.path);
-    } catch (...) {
-      LogException(std::current_exception(), this);
-    }
+    Guarded([&] { call(*listener.behaviour, listener.path); }, this);
   }
 }
 
@@ -183,11 +179,7 @@ void Animator::SendEvent(const AnimationClip& clip, const AnimationEvent& event)
       arguments.push_back(std::move(*argument));
     }
     isHeard = true;
-    try {
-      Type::Invoke(*component, event.functionName, arguments);
-    } catch (...) {
-      LogException(std::current_exception(), component.Get());
-    }
+    Guarded([&] { Type::Invoke(*component, event.functionName, arguments); }, component.Get());
   }
   if (isHeard) return;
   LogError(fmt::format("No component of \"{}\" takes the event {} of the clip '{}'", GetName(), event.functionName,

@@ -65,11 +65,7 @@ void Director::Notify(const Ref<PlayableNotification>& notification, const Box& 
   for (const Ref<Component>& component : GetComponents<Component>()) {
     Ref<NotificationReceiver> receiver = Cast<NotificationReceiver>(component);
     if (!receiver || !component->IsActiveAndEnabled()) continue;
-    try {
-      receiver->OnNotify(_root, notification, context);
-    } catch (...) {
-      LogException(std::current_exception(), component.Get());
-    }
+    Guarded([&] { receiver->OnNotify(_root, notification, context); }, component.Get());
   }
 }
 

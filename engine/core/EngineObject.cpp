@@ -43,11 +43,7 @@ void DestroyDue(double time, double tolerance) {
     if (waiting[i].due < 0) waiting[i].due = time + waiting[i].delay;
     if (waiting[i].due > time + tolerance) continue;
     Ref<EngineObject> object = std::move(waiting[i].object);
-    try {
-      DestroyImmediate(object);
-    } catch (...) {
-      LogException(std::current_exception(), object.Get());
-    }
+    Guarded([&] { DestroyImmediate(object); }, object.Get());
   }
   // Those that went before their time are let go of as well.
   std::erase_if(waiting, [](const Waiting& entry) { return !entry.object; });

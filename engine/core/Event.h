@@ -41,12 +41,12 @@ class Event {
     ++_raising;
     for (size_t i = 0, count = _listeners.size(); i < count; ++i) {
       if (_listeners[i].isRemoved) continue;
-      try {
-        // The list lets go of nobody before the raise is over.
-        _listeners[i].call.CallKept(args...);
-      } catch (...) {
-        LogException(std::current_exception(), nullptr);
-      }
+      Guarded(
+          [&] {
+            // The list lets go of nobody before the raise is over.
+            _listeners[i].call.CallKept(args...);
+          },
+          nullptr);
     }
     if (--_raising == 0) DropRemoved();
   }

@@ -37,11 +37,7 @@ class ThreadSafeEvent {
   void Raise(A... args) const {
     std::shared_ptr<const List> listeners = GetList();
     for (const Action<A...>& listener : *listeners) {
-      try {
-        listener(args...);
-      } catch (...) {
-        LogException(std::current_exception());
-      }
+      Guarded([&] { listener(args...); });
     }
   }
 

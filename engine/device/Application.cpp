@@ -12,11 +12,7 @@ struct Life {
 Life life;
 
 void SavePreferences() {
-  try {
-    Preferences::Save();
-  } catch (...) {
-    LogException(std::current_exception());
-  }
+  Guarded([&] { Preferences::Save(); });
 }
 }  // namespace
 

@@ -101,15 +101,8 @@ void Facade::SendNotification(const std::string& name, Box body, const std::stri
   if (WarnIfDisposed()) return;
   Ref<Facade> kept = this;  // a listener may end the core
   Notification notification{name, std::move(body), type};
-  auto guarded = [](auto&& action) {
-    try {
-      action();
-    } catch (...) {
-      LogException(std::current_exception());
-    }
-  };
   if (auto found = _commands.find(name); found != _commands.end()) {
-    guarded([&] {
+    Guarded([&] {
       Ref<Command> command = Cast<Command>(found->second->Make());
       command->_facade = this;
       command->Execute(notification);
@@ -119,7 +112,7 @@ void Facade::SendNotification(const std::string& name, Box body, const std::stri
   if (found == _interested.end()) return;
   for (const Ref<Mediator>& mediator : std::vector(found->second)) {
     // One that was removed meanwhile hears nothing more.
-    if (RetrieveMediator(mediator->GetName()) == mediator) guarded([&] { mediator->HandleNotification(notification); });
+    if (RetrieveMediator(mediator->GetName()) == mediator) Guarded([&] { mediator->HandleNotification(notification); });
   }
 }
 

@@ -26,7 +26,7 @@ class Network {
  private:
   Network();
   void Run();
-  // False when the process ends.
+  // Carries out the waiting orders to begin, resume or abort transfers. Returns false once the network is closing.
   bool Obey();
   // Ends the transfers that have been silent for too long. Returns the seconds until the next one may be.
   double EndSilent(std::chrono::steady_clock::time_point now);

@@ -86,16 +86,16 @@ class ContactLog {
       if (!object) return;
       for (const Ref<Component>& component : std::vector(object->GetAllComponents())) {
         if (!component || !component->IsActiveAndEnabled()) continue;
-        try {
-          if (pair.isTrigger) {
-            if (auto receiver = Cast<TriggerReceiver>(component)) Call(moment, *receiver, other.collider);
-          } else if (auto receiver = Cast<CollisionReceiver>(component)) {
-            if (collision.IsNull()) collision = Describe(pair, other, isSwapped);
-            Call(moment, *receiver, collision);
-          }
-        } catch (...) {
-          LogException(std::current_exception(), component.Get());
-        }
+        Guarded(
+            [&] {
+              if (pair.isTrigger) {
+                if (auto receiver = Cast<TriggerReceiver>(component)) Call(moment, *receiver, other.collider);
+              } else if (auto receiver = Cast<CollisionReceiver>(component)) {
+                if (collision.IsNull()) collision = Describe(pair, other, isSwapped);
+                Call(moment, *receiver, collision);
+              }
+            },
+            component.Get());
       }
     };
     Ref<SceneObject> own = self.collider->GetSceneObject();

@@ -50,8 +50,7 @@ void ParticleSystem::Clear(bool withChildren) {
 }
 bool ParticleSystem::IsAlive(bool withChildren) const {
   bool isAlive = false;
-  ForAll(withChildren,
-         [&](ParticleSystem& system) { isAlive |= system._isPlaying || !system._particles.empty(); });
+  ForAll(withChildren, [&](ParticleSystem& system) { isAlive |= system._isPlaying || !system._particles.empty(); });
   return isAlive;
 }
 
@@ -109,8 +108,8 @@ void ParticleSystem::Add(int count) {
   for (; count > 0 && GetParticleCount() < std::min(maxParticles, kMostParticles); --count) {
     Vector2 aside = Random::InsideUnitSphere().XY() * slope;
     Vector3 direction = Vector3{aside.x, aside.y, 1}.Normalized();
-    _particles.push_back({place.GetPosition() + Random::InsideUnitSphere() * radius,
-                          place.GetRotation() * direction * speed, 0});
+    _particles.push_back(
+        {place.GetPosition() + Random::InsideUnitSphere() * radius, place.GetRotation() * direction * speed, 0});
   }
 }
 
@@ -143,11 +142,11 @@ void ParticleSystem::TellOf(const std::vector<Ref<SceneObject>>& others) {
   auto tell = [](const Ref<SceneObject>& object, const Ref<SceneObject>& other) {
     if (!object) return;
     for (auto& listener : object->GetComponents<IParticleListener>()) {
-      try {
-        if (listener) listener->OnParticleHit(other);
-      } catch (...) {
-        LogException(std::current_exception(), listener.GetObject());
-      }
+      Guarded(
+          [&] {
+            if (listener) listener->OnParticleHit(other);
+          },
+          listener.GetObject());
     }
   };
   Ref<SceneObject> own = GetSceneObject();

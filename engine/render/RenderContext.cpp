@@ -11,11 +11,11 @@ template <class Call>
 void Tell(Camera& camera, Call call) {
   if (!camera.GetSceneObject()) return;
   for (auto& listener : camera.GetSceneObject()->GetComponents<ICameraListener>()) {
-    try {
-      if (listener && Cast<Component>(listener)->IsActiveAndEnabled()) call(*listener);
-    } catch (...) {
-      LogException(std::current_exception(), listener.GetObject());
-    }
+    Guarded(
+        [&] {
+          if (listener && Cast<Component>(listener)->IsActiveAndEnabled()) call(*listener);
+        },
+        listener.GetObject());
   }
 }
 
@@ -25,9 +25,11 @@ struct SortedDraw {
 };
 
 // Rising keys, so that the one drawn first has the lowest.
-std::array<int64_t, 5> KeyOf(const Renderer& renderer, const Material& material, float distance, int sorting, size_t place) {
+std::array<int64_t, 5> KeyOf(const Renderer& renderer, const Material& material, float distance, int sorting,
+                             size_t place) {
   std::array<int64_t, 5> key{};
-  if (sorting & SortByLayer) key[0] = SortingLayers::GetOrder(renderer.GetSortingLayerID()) * (int64_t{1} << 32) + renderer.GetSortingOrder();
+  if (sorting & SortByLayer)
+    key[0] = SortingLayers::GetOrder(renderer.GetSortingLayerID()) * (int64_t{1} << 32) + renderer.GetSortingOrder();
   if (sorting & SortByQueue) key[1] = material.GetRenderQueue();
   constexpr float farthest = 1e12f;
   distance = distance > -farthest ? std::min(distance, farthest) : -farthest;  // also what is no number
@@ -74,7 +76,8 @@ void RenderContext::SetupCamera(const Ref<Camera>& camera) {
   Rect pixels = camera->GetPixelRect();
   _commands->SetCameraTarget(camera->GetTargetTexture());
   _commands->SetRenderTarget(TargetId::CameraTarget());
-  _commands->SetViewport({RoundToInt(pixels.x), RoundToInt(pixels.y), RoundToInt(pixels.width), RoundToInt(pixels.height)});
+  _commands->SetViewport(
+      {RoundToInt(pixels.x), RoundToInt(pixels.y), RoundToInt(pixels.width), RoundToInt(pixels.height)});
   _commands->SetViewProjection(camera->GetWorldToCameraMatrix(), camera->GetProjectionMatrix());
   Vector3 eye = camera->GetTransform()->GetPosition();
   _commands->SetGlobal(position, Vector4{eye.x, eye.y, eye.z, 1});
@@ -113,7 +116,8 @@ void RenderContext::DrawRenderers(const CullingResults& visible, const DrawSetti
   for (uint32_t index : order) {
     const RendererDraw& draw = draws[index].draw;
     if (settings.overrideMaterial) {
-      _commands->DrawMesh(draw.mesh, draw.matrix, settings.overrideMaterial, draw.subMesh, settings.overridePass, draw.values);
+      _commands->DrawMesh(draw.mesh, draw.matrix, settings.overrideMaterial, draw.subMesh, settings.overridePass,
+                          draw.values);
       continue;
     }
     auto& passes = draw.material->GetShader()->GetPasses();

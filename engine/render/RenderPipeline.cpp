@@ -10,7 +10,8 @@
 namespace rt {
 namespace {
 
-const MainLoop::OwnStep loopStep(MainLoop::kPostLateUpdate, MainLoop::kEndOfFrame, {"Render", &RenderLoop::RenderFrame});
+const MainLoop::OwnStep loopStep(MainLoop::kPostLateUpdate, MainLoop::kEndOfFrame,
+                                 {"Render", &RenderLoop::RenderFrame});
 
 struct State {
   Ref<RenderPipelineAsset> asset;
@@ -25,22 +26,22 @@ State& GetState() {
 }
 
 void DisposePipeline(State& state) {
-  try {
-    if (Ref<RenderPipeline> old = std::exchange(state.pipeline, nullptr)) old->Dispose();
-  } catch (...) {
-    LogException(std::current_exception(), state.madeBy.Get());
-  }
+  Guarded(
+      [&] {
+        if (Ref<RenderPipeline> old = std::exchange(state.pipeline, nullptr)) old->Dispose();
+      },
+      state.madeBy.Get());
 }
 
 Ref<RenderPipeline> UsePipeline(State& state) {
   if (state.pipeline && state.madeBy == state.asset && state.madeBy.IsNull() == !state.asset) return state.pipeline;
   DisposePipeline(state);
   state.madeBy = state.asset ? state.asset : nullptr;
-  try {
-    if (state.asset) state.pipeline = state.asset->CreatePipeline();
-  } catch (...) {
-    LogException(std::current_exception(), state.madeBy.Get());
-  }
+  Guarded(
+      [&] {
+        if (state.asset) state.pipeline = state.asset->CreatePipeline();
+      },
+      state.madeBy.Get());
   if (!state.pipeline) state.pipeline = New<SimplePipeline>();
   return state.pipeline;
 }
@@ -62,7 +63,8 @@ void DrawOverlay(RenderContext& context) {
     // Without a camera nobody has taken away the last frame.
     auto drawsOnScreen = [](const Ref<Camera>& camera) { return !camera->GetTargetTexture(); };
     std::vector<Ref<Camera>> cameras = Camera::GetAll();
-    if (std::none_of(cameras.begin(), cameras.end(), drawsOnScreen)) commands->ClearRenderTarget(true, true, Color::Black());
+    if (std::none_of(cameras.begin(), cameras.end(), drawsOnScreen))
+      commands->ClearRenderTarget(true, true, Color::Black());
     RenderLoop::DrawingOverlay.Raise(*commands);
   }
   context.Execute(*commands);
@@ -77,8 +79,10 @@ Ref<RenderPipelineAsset> RenderLoop::GetDefaultPipeline() { return GetState().as
 void RenderLoop::SetDefaultPipeline(const Ref<RenderPipelineAsset>& asset) { GetState().asset = asset; }
 
 void RenderLoop::SetGlobalSettings(const Type& pipeline, const Ref<RenderPipelineGlobalSettings>& settings) {
-  if (settings) GetState().settings[&pipeline] = settings;
-  else GetState().settings.erase(&pipeline);
+  if (settings)
+    GetState().settings[&pipeline] = settings;
+  else
+    GetState().settings.erase(&pipeline);
 }
 Ref<RenderPipelineGlobalSettings> RenderLoop::GetGlobalSettings(const Type& pipeline) {
   auto found = GetState().settings.find(&pipeline);
@@ -91,11 +95,7 @@ void RenderLoop::RenderFrame() {
   if (draws) GraphicsDevice::Get().SetScreenSize(Screen::Get().width, Screen::Get().height);
   state.context.BeginFrame();
   state.context.Execute(*MakeFrameValues());
-  try {
-    UsePipeline(state)->Render(state.context, Camera::GetAll());
-  } catch (...) {
-    LogException(std::current_exception());
-  }
+  Guarded([&] { UsePipeline(state)->Render(state.context, Camera::GetAll()); });
   DrawOverlay(state.context);
   Visibility::EndFrame();
   if (draws) GraphicsDevice::Get().EndFrame();

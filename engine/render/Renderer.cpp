@@ -17,11 +17,11 @@ void Tell(Renderer& renderer, bool alsoDisabled, Call call) {
   if (!renderer.GetSceneObject()) return;
   // A copy: listeners may add and remove components.
   for (auto& listener : renderer.GetSceneObject()->GetComponents<IRendererListener>()) {
-    try {
-      if (listener && (alsoDisabled || Cast<Component>(listener)->IsActiveAndEnabled())) call(*listener);
-    } catch (...) {
-      LogException(std::current_exception(), listener.GetObject());
-    }
+    Guarded(
+        [&] {
+          if (listener && (alsoDisabled || Cast<Component>(listener)->IsActiveAndEnabled())) call(*listener);
+        },
+        listener.GetObject());
   }
 }
 
@@ -54,7 +54,8 @@ const std::vector<Ref<Material>>& Renderer::GetMaterials() {
 void Renderer::Record(CommandBuffer& commands, const Ref<Material>& material, int pass) {
   std::vector<RendererDraw> draws;
   CollectDraws(draws);
-  for (auto& draw : draws) commands.DrawMesh(draw.mesh, draw.matrix, material ? material : draw.material, draw.subMesh, pass, draw.values);
+  for (auto& draw : draws)
+    commands.DrawMesh(draw.mesh, draw.matrix, material ? material : draw.material, draw.subMesh, pass, draw.values);
 }
 
 void Visibility::See(Renderer& renderer, const Ref<Camera>& camera) {

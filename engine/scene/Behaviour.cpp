@@ -65,11 +65,7 @@ void Behaviour::MakeLaterCalls(double time) {
       next->due = std::max(next->due + next->interval, time);
     else
       _laterCalls.erase(next);
-    try {
-      call();
-    } catch (...) {
-      LogException(std::current_exception(), this);
-    }
+    Guarded([&] { call(); }, this);
   }
 }
 

@@ -60,8 +60,10 @@ Ref<Component> SceneObject::AddComponent(const Type& type) {
 
 void SceneObject::Add(const Ref<Component>& component) {
   if (IsDestroyed()) throw InvalidOperationException("The scene object is destroyed: " + GetName());
-  if (Is<Transform>(component)) Lifecycle::ReplaceTransform(*this, Cast<Transform>(component));
-  else Lifecycle::Attach(*this, component);
+  if (Is<Transform>(component))
+    Lifecycle::ReplaceTransform(*this, Cast<Transform>(component));
+  else
+    Lifecycle::Attach(*this, component);
   component->OnAdded();
   Lifecycle::Wake(*component);
 }
@@ -135,11 +137,7 @@ bool SceneObject::Deliver(std::string_view method, const Box& argument) {
   for (const Ref<Component>& component : std::vector(_components)) {
     if (!component || !component->GetType().FindMethod(method)) continue;
     isHeard = true;
-    try {
-      CallByName(*component, method, std::span(&argument, 1));
-    } catch (...) {
-      LogException(std::current_exception(), component.Get());
-    }
+    Guarded([&] { CallByName(*component, method, std::span(&argument, 1)); }, component.Get());
   }
   return isHeard;
 }

@@ -169,11 +169,7 @@ void detail::CancelTimedSources() {
   // One at a time: a callback may dispose another source or give it more time. Those that it adds wait a frame.
   for (const Ref<CancelSource>& source : Timed().GetDue(now)) {
     if (Timed().Take([&](TimedCancel& timed) { return timed.source == source && timed.IsDue(now); }).empty()) continue;
-    try {
-      source->Cancel();
-    } catch (...) {
-      LogException(std::current_exception());
-    }
+    Guarded([&] { source->Cancel(); });
   }
 }
 

@@ -85,14 +85,6 @@ State& Instance() {
   return *state;
 }
 
-void Call(const Action<>& action) {
-  try {
-    action();
-  } catch (...) {
-    LogException(std::current_exception());
-  }
-}
-
 void Edit(std::string_view name, auto&& edit) {
   Phases phases = MainLoop::GetPhases();
   for (LoopPhase& phase : phases) {
@@ -131,7 +123,7 @@ void MainLoop::RunFrame() {
   Time::BeginFrame();
   for (const LoopPhase& phase : *phases) {
     while (!phase.atPhysicsRate || Time::BeginPhysicsStep()) {
-      for (const LoopStep& step : phase.steps) Call(step.run);
+      for (const LoopStep& step : phase.steps) Guarded(step.run);
       if (!phase.atPhysicsRate) break;
     }
   }
@@ -148,13 +140,13 @@ void MainLoop::Reset() {
 
 void MainLoop::AddLoadHook(Action<> hook) {
   if (Instance().loaded)
-    Call(hook);
+    Guarded(hook);
   else
     Instance().loadHooks.push_back(std::move(hook));
 }
 void MainLoop::RunLoadHooks() {
   if (std::exchange(Instance().loaded, true)) return;
-  for (Action<>& hook : std::exchange(Instance().loadHooks, {})) Call(hook);
+  for (Action<>& hook : std::exchange(Instance().loadHooks, {})) Guarded(hook);
 }
 
 }  // namespace rt

@@ -109,15 +109,13 @@ void RunPosted() {
     items.swap(Main().items);
   }
   for (Posted& item : items) {
-    try {
+    Guarded([&] {
       item.released = nullptr;
       if (item.action)
         std::exchange(item.action, nullptr)();
       else
         TaskState::Wake(std::move(item.task));
-    } catch (...) {
-      LogException(std::current_exception());
-    }
+    });
   }
 }
 

@@ -108,11 +108,11 @@ void Layout::RebuildNow(const Ref<RectTransform>& rect) {
   });
   for (Axis axis : {Axis::Horizontal, Axis::Vertical}) {
     for (const Step& step : steps) {
-      try {
-        if (step.controller) step.controller->Arrange(axis);
-      } catch (...) {
-        LogException(std::current_exception(), step.controller.Get());
-      }
+      Guarded(
+          [&] {
+            if (step.controller) step.controller->Arrange(axis);
+          },
+          step.controller.Get());
     }
   }
   for (const Step& step : steps) {

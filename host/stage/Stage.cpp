@@ -23,6 +23,7 @@
 #include "foundation/union/natives/GameStatus.h"
 #include "host/stage/PackStore.h"
 #include "host/stage/UsualAnswers.h"
+#include "stand-ins/ScriptedAdNetwork.h"
 
 namespace host {
 
@@ -63,6 +64,7 @@ Stage::Stage(Options options)
 
   GiveUsualAnswers(*_host, options.language);
   rt::HostApp::Set(_host);
+  rt::AdNetwork::Set(rt::New<rt::ScriptedAdNetwork>());
   _host->onProgress = [this](const std::string& text) { OnProgress(text); };
   if (options.games.empty()) return;
 
@@ -87,6 +89,7 @@ Stage::~Stage() {
   Kestrum::Zaziv::DizerUzevudu::ClearEverything();
   rt::SceneManager::Reset();
   rt::HostApp::Set(nullptr);
+  rt::AdNetwork::Set(nullptr);
   GoogleAssetDelivery::Store = nullptr;
   if (_isTemporary) rt::Directory::Delete(_storage);
 }

@@ -24,7 +24,7 @@ class TestLoop {
   }
   // Work that is still going on elsewhere ends first, so that the next test finds none.
   ~TestLoop() {
-    RunUntil([] { return OutsideWork::GetCount() == 0; });
+    EXPECT_TRUE(RunUntil([] { return OutsideWork::GetCount() == 0; }));
     Time::UseManualClock(false);
     MainLoop::Reset();
   }
@@ -40,10 +40,10 @@ class TestLoop {
     }
   }
 
-  // False when the condition does not come true within that many frames.
+  // Runs frames until the condition holds. Returns false when it does not come true within that many.
   template <class F>
-    requires std::is_invocable_r_v<bool, F&>
-  bool RunUntil(F&& isOver, int frames = 1000) {
+  requires std::is_invocable_r_v<bool, F&>
+  [[nodiscard]] bool RunUntil(F&& isOver, int frames = 1000) {
     // Half a minute of real time for work outside the main thread is taken for a hang.
     for (int waits = 0; !isOver();) {
       bool posted = OutsideWork::GetCount() == 0 || detail::WaitForPost(0.01);
@@ -55,9 +55,9 @@ class TestLoop {
   }
   // One step, in which time stands still while workers are busy and have nothing to tell.
   void StepWithWorkers() {
-    RunUntil([over = false]() mutable { return std::exchange(over, true); });
+    EXPECT_TRUE(RunUntil([over = false]() mutable { return std::exchange(over, true); }));
   }
-  // Gives the task's result.
+  // Runs frames until the task ends, and returns its result or throws its error.
   template <class T>
   T Run(const Task<T>& task, int frames = 1000) {
     if (!RunUntil([&] { return task.IsCompleted(); }, frames)) throw TimeoutException("the task did not end");

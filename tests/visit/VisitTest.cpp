@@ -65,13 +65,13 @@ class VisitTest : public testing::Test {
                                                                {"params", std::string(R"({"CheatEnabled":true})")},
                                                                {"pkgPaths", folders}}));
   }
-  bool RunUntilHeard(const std::string& start) {
+  [[nodiscard]] bool RunUntilHeard(const std::string& start) {
     return loop.RunUntil([&] {
       return std::ranges::any_of(stage.GetHost().GetMilestones(),
                                  [&](const std::string& text) { return text.starts_with(start); });
     });
   }
-  bool RunUntilStatus(const std::string& status) {
+  [[nodiscard]] bool RunUntilStatus(const std::string& status) {
     return loop.RunUntil([&] { return std::ranges::count(stage.GetHost().GetStatuses(), status) > 0; });
   }
   // What the host has heard, without the times.
@@ -236,7 +236,7 @@ TEST_F(VisitTest, TheChildMayLeaveAtAnyMoment) {
   for (int frames : {0, 1, 2, 3, 5, 8, 12, 20}) {
     SCOPED_TRACE(frames);
     Load("isle");
-    for (int i = 0; i < frames; ++i) loop.RunUntil([&, done = false]() mutable { return std::exchange(done, true); });
+    for (int i = 0; i < frames; ++i) loop.StepWithWorkers();
     Exit();
     Play();
     EXPECT_EQ(Remains(), clean);

@@ -7,6 +7,7 @@
 #include "engine/ui/events/PhysicsRaycaster.h"
 #include "engine/ui/events/StandaloneInputModule.h"
 #include "engine/ui/tests/UIFixture.h"
+#include "stand-ins/ScriptedAdNetwork.h"
 
 namespace rt {
 namespace {
@@ -16,15 +17,15 @@ using Lines = std::vector<std::string>;
 class AdsTest : public UIFixture {
  protected:
   AdsTest() {
-    network = {};
+    AdNetwork::Set(kept);
     Device::Get() = {};
     auto events = New<SceneObject>("events");
     events->AddComponent<EventSystem>();
     events->AddComponent<StandaloneInputModule>();
   }
   void Initialize() {
-    loop.Run(AdNetwork::Initialize());
-    loop.Run(AdNetwork::InitializeInGameAds());
+    loop.Run(network.Initialize());
+    loop.Run(network.InitializeInGameAds());
   }
   // None when the load fails. Nobody keeps the loader.
   Ref<InGameAd> Load(AdRequest request) {
@@ -63,13 +64,14 @@ class AdsTest : public UIFixture {
     return camera;
   }
 
-  AdNetwork& network = AdNetwork::Get();
+  Ref<ScriptedAdNetwork> kept = New<ScriptedAdNetwork>();
+  ScriptedAdNetwork& network = *kept;
   Lines heard;
 };
 
 TEST_F(AdsTest, LoadsFailWithTheirCodes) {
   const AdRequest good{"wall", InGameAdKind::Display3D, {{1, 1}}};
-  EXPECT_THROW(loop.Run(AdNetwork::InitializeInGameAds()), InvalidOperationException);
+  EXPECT_THROW(loop.Run(network.InitializeInGameAds()), InvalidOperationException);
   EXPECT_FALSE(Load(good));
   network.supportsInGameAds = false;
   EXPECT_THROW(Initialize(), NotSupportedException);

@@ -87,10 +87,13 @@ TEST(Modules, TellWhoNeedsThemAndGoLater) {
     const char* what;
     const char* line;
   };
-  for (Case each : {Case{"object", "1 living Hotfix_lodge.Door"}, Case{"value", "1 boxed List"},
-                    Case{"work", "work on another thread"},
+  for (Case each : {
+         Case{"object", "1 living Hotfix_lodge.Door"}, Case{"value", "1 boxed List"},
+             Case{"work", "work on another thread"},
 #if __has_feature(address_sanitizer)
-                    Case{"address", "40 bytes made by engine.modules.test+"}
+             Case {
+           "address", "40 bytes made by engine.modules.test+"
+         }
 #endif
        }) {
     Ref<Module> lodge = ModuleLoader::Load(image);
@@ -99,7 +102,7 @@ TEST(Modules, TellWhoNeedsThemAndGoLater) {
     // The system sees no more of it all the same.
     EXPECT_EQ(Module::All().size(), 1);
     EXPECT_EQ(Type::Find("Hotfix_lodge.Door"), nullptr);
-    loop.RunUntil([] { return OutsideWork::GetCount() == 0; });
+    EXPECT_TRUE(loop.RunUntil([] { return OutsideWork::GetCount() == 0; }));
     kept = nullptr;
     EXPECT_EQ(Unload(lodge), "") << each.what;
     EXPECT_EQ(Unload(lodge), "not loaded");

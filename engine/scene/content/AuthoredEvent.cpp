@@ -15,13 +15,13 @@ void AuthoredEventBase::MakeCalls(std::span<const Box> arguments) {
   for (const AuthoredCall& call : std::vector(calls)) {
     if (!call.target) continue;
     const Box own = call.object.IsNull() ? Box(call.argument) : Box(call.object);
-    try {
-      if (!CallByName(*call.target, call.method, call.passesArgument ? arguments : std::span(&own, 1))) {
-        LogError("There is no " + call.method + " on " + call.target->ToString(), call.target.Get());
-      }
-    } catch (...) {
-      LogException(std::current_exception(), call.target.Get());
-    }
+    Guarded(
+        [&] {
+          if (!CallByName(*call.target, call.method, call.passesArgument ? arguments : std::span(&own, 1))) {
+            LogError("There is no " + call.method + " on " + call.target->ToString(), call.target.Get());
+          }
+        },
+        call.target.Get());
   }
 }
 

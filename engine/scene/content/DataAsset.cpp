@@ -11,11 +11,7 @@ RT_CLASS(rt::DataAsset, RT_BASES(rt::EngineObject));
 namespace rt {
 
 void DataAsset::Call(void (DataAsset::*callback)()) {
-  try {
-    (this->*callback)();
-  } catch (...) {
-    LogException(std::current_exception(), this);
-  }
+  Guarded([&] { (this->*callback)(); }, this);
 }
 
 Ref<DataAsset> DataAsset::Create(const Type& type) {

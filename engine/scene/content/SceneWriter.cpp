@@ -56,11 +56,7 @@ void SceneWriter::NewLine(int indent) { _text += "\n" + std::string(indent, ' ')
 // Marks what is written, and prepares it for that the first time.
 void SceneWriter::WriteLabel(Object* object) {
   if (!std::exchange(_own[object], true) && object->GetType().IsSubclassOf(ISaveCallbacks::StaticType())) {
-    try {
-      Cast<ISaveCallbacks>(object)->BeforeSave();
-    } catch (...) {
-      LogException(std::current_exception(), object);
-    }
+    Guarded([&] { Cast<ISaveCallbacks>(object)->BeforeSave(); }, object);
   }
   auto label = _labels.find(object);
   if (_isFirstPass || label == _labels.end()) return;
@@ -148,12 +144,15 @@ void SceneWriter::WriteValue(const Type& type, const void* value, int indent, bo
   const ContainerOps& ops = type.GetContainer();
   void* source = const_cast<void*>(value);
   switch (AuthoredLayout::StorageOf(type, byReference, true)) {
-    case Storage::None: break;
+    case Storage::None:
+      break;
     case Storage::Plain:
       _text += " ";
       WritePlain(type, value);
       break;
-    case Storage::Record: WriteFields(type, value, indent, nullptr); break;
+    case Storage::Record:
+      WriteFields(type, value, indent, nullptr);
+      break;
     case Storage::List:
       if (ops.size(value) == 0) _text += " []";
       for (size_t i = 0; i < ops.size(value); ++i) {
@@ -163,8 +162,10 @@ void SceneWriter::WriteValue(const Type& type, const void* value, int indent, bo
       }
       break;
     case Storage::Optional:
-      if (ops.size(value) == 0) _text += " none";
-      else WriteValue(ops.element(), ops.at(source, 0), indent, byReference);
+      if (ops.size(value) == 0)
+        _text += " none";
+      else
+        WriteValue(ops.element(), ops.at(source, 0), indent, byReference);
       break;
     case Storage::Map:
       if (ops.size(value) == 0) _text += " {}";
@@ -175,8 +176,12 @@ void SceneWriter::WriteValue(const Type& type, const void* value, int indent, bo
         WriteValue(ops.element(), ops.at(source, i), indent + 2, byReference);
       }
       break;
-    case Storage::Reference: WriteReference(static_cast<EngineObject*>(ops.get(value))); break;
-    case Storage::Owned: WriteOwned(type, ops.get(value), indent, byReference); break;
+    case Storage::Reference:
+      WriteReference(static_cast<EngineObject*>(ops.get(value)));
+      break;
+    case Storage::Owned:
+      WriteOwned(type, ops.get(value), indent, byReference);
+      break;
   }
 }
 
@@ -184,12 +189,20 @@ void SceneWriter::WritePlain(const Type& type, const void* value) {
   const ContainerOps& ops = type.GetContainer();
   void* source = const_cast<void*>(value);
   switch (type.GetKind()) {
-    case Kind::Bool: _text += *static_cast<const bool*>(value) ? "true" : "false"; break;
-    case Kind::String: _text += "\"" + ContentText::Escape(*static_cast<const std::string*>(value)) + "\""; break;
-    case Kind::Enum: _text += EnumText(type, value); break;
+    case Kind::Bool:
+      _text += *static_cast<const bool*>(value) ? "true" : "false";
+      break;
+    case Kind::String:
+      _text += "\"" + ContentText::Escape(*static_cast<const std::string*>(value)) + "\"";
+      break;
+    case Kind::Enum:
+      _text += EnumText(type, value);
+      break;
     case Kind::Optional:
-      if (ops.size(value) == 0) _text += "none";
-      else WritePlain(ops.element(), ops.at(source, 0));
+      if (ops.size(value) == 0)
+        _text += "none";
+      else
+        WritePlain(ops.element(), ops.at(source, 0));
       break;
     case Kind::List:
       if (&type == &TypeOf<std::vector<uint8_t>>()) {
@@ -230,7 +243,8 @@ void SceneWriter::WritePlain(const Type& type, const void* value) {
       _text += inOrder ? ")" : "}";
       break;
     }
-    default: _text += FormatNumber(type, value, {});
+    default:
+      _text += FormatNumber(type, value, {});
   }
 }
 

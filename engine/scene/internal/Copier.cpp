@@ -19,11 +19,7 @@ constexpr int kDeepestOwned = 10;
 template <class F>
 void CallBack(Object& object, F call) {
   if (!object.GetType().IsSubclassOf(ISaveCallbacks::StaticType())) return;
-  try {
-    call(*Cast<ISaveCallbacks>(&object));
-  } catch (...) {
-    LogException(std::current_exception(), &object);
-  }
+  Guarded([&] { call(*Cast<ISaveCallbacks>(&object)); }, &object);
 }
 
 }  // namespace
@@ -92,9 +88,14 @@ void Copier::CopyValue(const Type& type, const void* from, void* to, bool byRefe
   const ContainerOps& ops = type.GetContainer();
   void* source = const_cast<void*>(from);
   switch (AuthoredLayout::StorageOf(type, byReference, true)) {
-    case Storage::None: break;
-    case Storage::Plain: type.GetOps().assign(to, from); break;
-    case Storage::Record: CopyFields(type, from, to); break;
+    case Storage::None:
+      break;
+    case Storage::Plain:
+      type.GetOps().assign(to, from);
+      break;
+    case Storage::Record:
+      CopyFields(type, from, to);
+      break;
     case Storage::List:
     case Storage::Optional: {
       size_t size = ops.size(from);
@@ -114,7 +115,9 @@ void Copier::CopyValue(const Type& type, const void* from, void* to, bool byRefe
       ops.set(to, copy != _copies.end() ? copy->second.Get() : target.Get());
       break;
     }
-    case Storage::Owned: CopyOwned(type, from, to, byReference); break;
+    case Storage::Owned:
+      CopyOwned(type, from, to, byReference);
+      break;
   }
 }
 

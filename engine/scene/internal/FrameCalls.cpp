@@ -152,11 +152,7 @@ template <class Call>
 void FrameCalls::Send(Call call) {
   for (const Ref<Behaviour>& behaviour : SceneManager::FindComponents<Behaviour>()) {
     if (!behaviour) continue;
-    try {
-      call(*behaviour);
-    } catch (...) {
-      LogException(std::current_exception(), behaviour.Get());
-    }
+    Guarded([&] { call(*behaviour); }, behaviour.Get());
   }
 }
 

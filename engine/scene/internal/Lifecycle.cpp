@@ -17,15 +17,6 @@ namespace {
 // Clean-up that brings ever more to clean up is cut short.
 constexpr int kMostRounds = 100;
 
-template <class F>
-void Guarded(Component& component, F call) {
-  try {
-    call();
-  } catch (...) {
-    LogException(std::current_exception(), &component);
-  }
-}
-
 int16_t OrderOf(const Type& type) {
   int order = 0;
   if (const char* text = type.Find(ExecutionOrder)) std::from_chars(text, text + std::strlen(text), order);
@@ -33,7 +24,7 @@ int16_t OrderOf(const Type& type) {
 }
 
 // Components of one order keep theirs.
-void SortByClassOrder(std::vector<Ref<Component>>& components, int16_t Component::* order) {
+void SortByClassOrder(std::vector<Ref<Component>>& components, int16_t Component::*order) {
   auto hasOrder = [&](const Ref<Component>& component) { return component.Get()->*order != 0; };
   if (std::none_of(components.begin(), components.end(), hasOrder)) return;
   std::map<int16_t, std::vector<Ref<Component>>> groups;
@@ -87,24 +78,24 @@ void Lifecycle::Wake(Component& c) {
   if (!isDue()) return;
   if (!c._created) {
     c._created = true;
-    Guarded(c, [&] { c.OnCreated(); });
+    Guarded([&] { c.OnCreated(); }, &c);
   }
   if (!isDue() || !c._enabled || c._entered) return;
   c._entered = true;
   c.Enter();
-  Guarded(c, [&] { c.OnEnabled(); });
+  Guarded([&] { c.OnEnabled(); }, &c);
 }
 
 void Lifecycle::Sleep(Component& c) {
   if (!c._entered) return;
   c._entered = false;
   c.Leave();
-  Guarded(c, [&] { c.OnDisabled(); });
+  Guarded([&] { c.OnDisabled(); }, &c);
 }
 
 void Lifecycle::End(Component& c) {
   c._ending = true;
-  if (std::exchange(c._created, false)) Guarded(c, [&] { c.OnDestroyed(); });
+  if (std::exchange(c._created, false)) Guarded([&] { c.OnDestroyed(); }, &c);
   // Whoever awaits one of its routines goes on here, while the tree is whole.
   c.Rest(false);
 }
@@ -160,7 +151,7 @@ void Lifecycle::SendParentChanged(SceneObject& object) {
   };
   ForEachBelow(object, collect);
   for (const Ref<Component>& component : components) {
-    if (component->_created && !component->IsDestroyed()) Guarded(*component, [&] { component->OnParentChanged(); });
+    if (component->_created && !component->IsDestroyed()) Guarded([&] { component->OnParentChanged(); }, &*component);
   }
 }
 

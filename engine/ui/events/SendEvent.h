@@ -26,11 +26,7 @@ bool SendEvent(const Ref<SceneObject>& object, void (H::*event)(const Ref<D>&),
   std::vector<Ref<H>> handlers = GetEventHandlers<H>(object);
   for (const Ref<H>& handler : handlers) {
     if (!handler) continue;  // an earlier one has destroyed it
-    try {
-      (handler.Get()->*event)(data);
-    } catch (...) {
-      LogException(std::current_exception(), handler.GetObject());
-    }
+    Guarded([&] { (handler.Get()->*event)(data); }, handler.GetObject());
   }
   return !handlers.empty();
 }

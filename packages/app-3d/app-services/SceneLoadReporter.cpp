@@ -83,14 +83,12 @@ void SceneLoadReporter::AfterLoadTarget(const Session& session) {
 
 void SceneLoadReporter::AskGetters() {
   for (const auto& [key, getter] : _additionalInfoGetters) {
-    try {
+    rt::Guarded([&] {
       if (getter->IsValid())
         _data[key] = getter->Invoke();
       else
         _data.erase(key);
-    } catch (...) {
-      rt::LogException(std::current_exception());
-    }
+    });
   }
 }
 

@@ -4,7 +4,6 @@
 #include "app-3d/hotfix-core/mvc/ViewMediator.h"
 #include "app-3d/hotfix-core/table/Finder.h"
 #include "app-3d/hotfix-core/table/LanguageSheets.h"
-#include "app-3d/launcher/Guarded.h"
 #include "app-3d/localization/LocalizationManager.h"
 #include "engine/core/Log.h"
 #include "engine/device/Device.h"
@@ -24,7 +23,6 @@
 
 namespace Hotfix::Core {
 
-using App::Main::Guarded;
 using Kestrum::Zaziv::DidavUrezi;
 using Kestrum::Zaziv::Core3D::CoreToken;
 using Table::Finder;
@@ -184,7 +182,7 @@ void AppCore::ClearUp() {
   }
   core.facade = nullptr;
   core.complexData = nullptr;
-  Guarded([] {
+  rt::Guarded([] {
     if (core.managedDestroyablePool) core.managedDestroyablePool->Dispose();
   });
   OnUIMangerRegistered = nullptr;
@@ -197,7 +195,7 @@ void AppCore::ClearUp() {
   if (core.dataSave) core.dataSave->Dispose();
   if (core.caster) ZQV::Cast::Kill(core.caster);
   if (core.cheatGroup) ZQV::Cheat::RemoveGroup(core.cheatGroup);
-  Guarded([] { Plainkit::Terminate(std::exchange(core.masterTokenSrc, nullptr)); });
+  rt::Guarded([] { Plainkit::Terminate(std::exchange(core.masterTokenSrc, nullptr)); });
   core.token = {};
   core.res = nullptr;
   core.dataSave = nullptr;

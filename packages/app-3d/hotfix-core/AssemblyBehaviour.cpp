@@ -23,11 +23,7 @@ rt::Task<> AssemblyBehaviour::Start(std::string appId, rt::Box launchOptions) {
   return Startup(std::move(appId), std::move(launchOptions));
 }
 void AssemblyBehaviour::CleanUpGuarded() {
-  try {
-    OnCleanup();
-  } catch (...) {
-    rt::LogException(std::current_exception());
-  }
+  rt::Guarded([&] { OnCleanup(); });
 }
 
 }  // namespace Hotfix::Core

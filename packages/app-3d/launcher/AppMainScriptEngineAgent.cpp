@@ -1,6 +1,5 @@
 #include "app-3d/launcher/AppMainScriptEngineAgent.h"
 
-#include "app-3d/launcher/Guarded.h"
 #include "engine/core/Describe.h"
 #include "engine/tasks/Delay.h"
 #include "foundation/core3d/AppCfg3D.h"
@@ -53,18 +52,18 @@ rt::Task<> AppMainScriptEngineAgent::OnDomainLoaded(Domain domain) {
 
 rt::Task<> AppMainScriptEngineAgent::OnUnloadDomainBefore(Domain domain) {
   // The code is unloaded whatever happens here, so every service has to hear of it.
-  Guarded([] { Kestrum::Zaziv::DizerUzevudu::MessageReceiver->ClearWeakHandlers(); });
-  Guarded(&Kestrum::Zaziv::Core3D::NativeCallbackInterface::ClearHandlers);
-  Guarded(&Quillfox::QuillfoxStartup::CleanupOnDomainUnload);
-  Guarded(&Stowbin::Hybrid::StowbinCleaner::Cleanup);
-  Guarded(&Plainkit::LoggerMan::Cleanup);
-  Guarded(&Kestrum::Zaziv::DidavUrezi::RsetCollisionMatrix);
-  Guarded([&] { Ferrowick::FRWKSceneLauncher::Clear(domain->GetAssemblyFullName()); });
-  Guarded([&] { MarkDead(domain->GetAssemblyHash(), true); });
+  rt::Guarded([] { Kestrum::Zaziv::DizerUzevudu::MessageReceiver->ClearWeakHandlers(); });
+  rt::Guarded(&Kestrum::Zaziv::Core3D::NativeCallbackInterface::ClearHandlers);
+  rt::Guarded(&Quillfox::QuillfoxStartup::CleanupOnDomainUnload);
+  rt::Guarded(&Stowbin::Hybrid::StowbinCleaner::Cleanup);
+  rt::Guarded(&Plainkit::LoggerMan::Cleanup);
+  rt::Guarded(&Kestrum::Zaziv::DidavUrezi::RsetCollisionMatrix);
+  rt::Guarded([&] { Ferrowick::FRWKSceneLauncher::Clear(domain->GetAssemblyFullName()); });
+  rt::Guarded([&] { MarkDead(domain->GetAssemblyHash(), true); });
   // What is just being called comes to its end.
   co_await rt::Delay(0.2, rt::Clock::Real);
   // The game may have saved once more meanwhile.
-  Guarded(&Stowbin::Hybrid::StowbinCleaner::ForgetModuleTypes);
+  rt::Guarded(&Stowbin::Hybrid::StowbinCleaner::ForgetModuleTypes);
   if (domain->GetIsHotUpdateRuntime())
     Kestrum::Brio::KSJsonSerializer::RemoveCachedTypes(domain->GetAssemblyFullName());
 }

@@ -2,9 +2,9 @@
 
 #include "app-3d/launcher/BundleLaunchProcedure.h"
 #include "app-3d/launcher/DozariLaunchProcedure.h"
-#include "app-3d/launcher/Guarded.h"
 #include "engine/core/Describe.h"
 #include "engine/core/text/Format.h"
+#include "engine/tasks/GuardedAsync.h"
 #include "foundation/app-starter/AppLogHandler.h"
 #include "foundation/core3d/AppCfg3D.h"
 #include "foundation/plainkit/ValueStopwatch.h"
@@ -50,9 +50,9 @@ rt::Task<> AppStartupster::RunSections(rt::CancelToken token) {
     auto watch = Plainkit::ValueStopwatch::StartNew();
     DidavUrezi::SendGameState3D(step);
     if (section.Action)
-      Guarded([&] { section.Action(); });
+      rt::Guarded([&] { section.Action(); });
     else
-      co_await GuardedAsync(section.TaskFunc);
+      co_await rt::GuardedAsync(section.TaskFunc);
     const int64_t elapsed = watch.GetElapsedTicks() / rt::TimeSpan::kMillisecond;
     total += float(elapsed);
     summary += rt::Format("\n{0}ms, {1}", elapsed, section.Name);

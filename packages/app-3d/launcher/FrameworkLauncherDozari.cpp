@@ -3,9 +3,9 @@
 #include "app-3d/launcher/AppCleaner.h"
 #include "app-3d/launcher/AppLauncher.h"
 #include "app-3d/launcher/AutoWelcome.h"
-#include "app-3d/launcher/Guarded.h"
 #include "engine/core/Describe.h"
 #include "engine/tasks/Delay.h"
+#include "engine/tasks/GuardedAsync.h"
 #include "engine/tween/Tweens.h"
 #include "foundation/core3d/AppCfg3D.h"
 #include "foundation/union/DidavUrezi.h"
@@ -36,31 +36,31 @@ rt::Task<> FrameworkLauncherDozari::LoadGameAsync(NativeMessage, rt::CancelToken
 rt::Task<> FrameworkLauncherDozari::ExitGameAsync(NativeMessage) {
   // A start-up that still runs ends with its present section. It must not run on into that of the next game.
   co_await _startup.End();
-  Guarded(&DidavUrezi::RsetCollisionMatrix);
+  rt::Guarded(&DidavUrezi::RsetCollisionMatrix);
   if (!SubAppSystem::IsCurrentValid()) {
     DidavUrezi::SendGameState3D("50.030.0400 ExitGame -1");
     co_return;
   }
   DidavUrezi::SendGameState3D("50.030.0400 ExitGame 0");
-  Guarded([] { SubAppSystem::GetCurrentSubApp()->PrepareUnload(); });
-  Guarded([] { rt::Tweens::KillAll(); });
+  rt::Guarded([] { SubAppSystem::GetCurrentSubApp()->PrepareUnload(); });
+  rt::Guarded([] { rt::Tweens::KillAll(); });
 
   DidavUrezi::SendGameState3D("50.030.0400 ExitGame 1");
-  Guarded(&Ferrowick::SWorld::UnloadAllScenes);
+  rt::Guarded(&Ferrowick::SWorld::UnloadAllScenes);
   co_await rt::Delay(0.05, rt::Clock::Unscaled);
 
   DidavUrezi::SendGameState3D("50.030.0400 ExitGame 2");
-  co_await GuardedAsync([] { return Kestrum::Zaziv::DizerUzevudu::GotoEmptySceneAsync(31); });
-  Guarded(&ZQV::Scene::ClearEverything);
+  co_await rt::GuardedAsync([] { return Kestrum::Zaziv::DizerUzevudu::GotoEmptySceneAsync(31); });
+  rt::Guarded(&ZQV::Scene::ClearEverything);
   co_await rt::Delay(0.05, rt::Clock::Unscaled);
 
   DidavUrezi::SendGameState3D("50.030.0400 ExitGame 3");
   DidavUrezi::SendGameState3D("50.030.0400 Unload.Begin");
-  co_await GuardedAsync([] { return SubAppSystem::UnloadAsync(SubAppSystem::GetCurrentSubApp()); });
+  co_await rt::GuardedAsync([] { return SubAppSystem::UnloadAsync(SubAppSystem::GetCurrentSubApp()); });
 
   // These two texts say twice where they come from.
   DidavUrezi::SendGameState3D("[3D] [GS] 50.030.0400 AppCleaner.Begin");
-  co_await GuardedAsync(&AppCleaner::StartAsync);
+  co_await rt::GuardedAsync(&AppCleaner::StartAsync);
   DidavUrezi::SendGameState3D("[3D] [GS] 50.030.0400 ExitGame 666");
 }
 

@@ -57,12 +57,10 @@ void TryClearGameDataCache(const std::string& appId) {
 void OnDozariParams(const std::string& params) {
   if (params.empty()) return;
   rt::Log("[UN] OnDozariParams params: " + Kestrum::Zaziv::HideSecrets(params));
-  try {
+  rt::Guarded([&] {
     AppCfg3D::Default->Params = KSJson::Deserialize(params);
     AppCfg3D::Default->OnParseParams();
-  } catch (...) {
-    rt::LogException(std::current_exception());
-  }
+  });
 }
 
 }  // namespace

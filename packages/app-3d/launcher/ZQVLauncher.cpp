@@ -1,6 +1,5 @@
 #include "app-3d/launcher/ZQVLauncher.h"
 
-#include "app-3d/launcher/Guarded.h"
 #include "engine/core/Describe.h"
 #include "foundation/core3d/helpers/DebugConsoleHelper.h"
 #include "foundation/ks-brio/IEaseEvaluator.h"
@@ -18,7 +17,7 @@ namespace App::Main {
 void ZQVLauncher::Execute(const std::string& appId) {
   ZQV::EaseEvaluatorManager::Add(rt::New<AppEaseEvaluator>());
   ZQV::FiDi::Initialize();
-  if (Kestrum::Zaziv::DidavUrezi::CheatEnabled) Guarded(&Kestrum::Zaziv::Core3D::DebugConsoleHelper::Initialize);
+  if (Kestrum::Zaziv::DidavUrezi::CheatEnabled) rt::Guarded(&Kestrum::Zaziv::Core3D::DebugConsoleHelper::Initialize);
   ZQV::Bootstrapper::AppId = appId;
   ZQV::Impl::ModuleSteps::AddStarts();
   ZQV::Log::CheckInit();

@@ -100,11 +100,7 @@ void CoreTimer::OnFrame() {
     }
     if (!timer.Advance(rt::Time::GetDeltaTime())) continue;
     bool onlyOnce = timer.onlyOnce;
-    try {
-      timer.action();
-    } catch (...) {
-      rt::LogException(std::current_exception());
-    }
+    rt::Guarded([&] { timer.action(); });
     if (onlyOnce) MarkRemoved(id);
   }
 }

@@ -13,11 +13,7 @@ void CoreToken::Initialize() {
 
 void CoreToken::ClearEverything() {
   // A callback that fails must not keep the next app from getting a source of its own.
-  try {
-    SafeDispose(std::exchange(m_TokenSource, nullptr));
-  } catch (...) {
-    rt::LogException(std::current_exception());
-  }
+  rt::Guarded([&] { SafeDispose(std::exchange(m_TokenSource, nullptr)); });
 }
 
 rt::Ref<rt::CancelSource> CoreToken::Create(std::vector<rt::CancelToken> tokens) {

@@ -13,21 +13,19 @@ class SafeAction : public ::Plainkit::BasicSafeDelegate<IDestroyable, void(A...)
       : ::Plainkit::BasicSafeDelegate<IDestroyable, void(A...)>(obj, std::move(action)) {}
 
   void Invoke(A... args) {
-    Guarded([&](auto& callable) { callable(std::forward<A>(args)...); });
+    CallIfAlive([&](auto& callable) { callable(std::forward<A>(args)...); });
   }
   // With arguments that are known only at run time.
   void DynamicInvoke(std::span<rt::Box> args) {
-    Guarded([&](auto& callable) { rt::DynamicInvoke(callable, args); });
+    CallIfAlive([&](auto& callable) { rt::DynamicInvoke(callable, args); });
   }
 
  private:
   template <class F>
-  void Guarded(F call) {
-    try {
+  void CallIfAlive(F call) {
+    rt::Guarded([&] {
       if (auto callable = this->GetCallable()) call(callable);
-    } catch (...) {
-      rt::LogException(std::current_exception());
-    }
+    });
   }
 };
 

@@ -16,12 +16,10 @@ class BasicDestroyable : public rt::Object, public virtual IDestroyable {
     if (_diposing) return;
     _diposing = true;
     rt::Ref<BasicDestroyable> self(this);
-    try {
+    rt::Guarded([&] {
       OnDispose();
       _onDestroy->Trigger();
-    } catch (...) {
-      rt::LogException(std::current_exception());
-    }
+    });
     if (!_onDestroy.IsNull()) _onDestroy->RemoveAllListeners();
     _onDestroy = nullptr;
     SetDestroyed(true);

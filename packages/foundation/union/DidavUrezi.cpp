@@ -80,13 +80,11 @@ void DidavUrezi::HandleGameData(const WorldGameData& gameData) {
 void DidavUrezi::ParseParams(const std::string& params) {
   if (params.empty()) return;
   rt::Log("[UN] ParseParams params: " + HideSecrets(params));
-  try {
+  rt::Guarded([&] {
     auto document = rt::JsonDocument::Parse(params);
     if (!document->GetRoot().IsObject()) throw rt::FormatException("no JSON object");
     SupportBabyID = document->GetRoot()["SupportBabyID"].AsBool(SupportBabyID);
-  } catch (...) {
-    rt::LogException(std::current_exception());
-  }
+  });
 }
 
 void DidavUrezi::InitBabyID(const std::string& babyID) {
@@ -113,11 +111,7 @@ void DidavUrezi::BeginGameExit() {
     source = GameExitSource();
   }
   // Outside the lock: callbacks may ask for the token.
-  try {
-    source->Cancel();
-  } catch (...) {
-    rt::LogException(std::current_exception());
-  }
+  rt::Guarded([&] { source->Cancel(); });
 }
 void DidavUrezi::EndGameExit() {
   rt::Ref<rt::CancelSource> old;

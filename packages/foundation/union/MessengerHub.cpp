@@ -38,11 +38,7 @@ void MessengerHub::Broadcast(const std::string& category, const std::string& eve
   if (found == events->second.end()) return;
   // A copy: callbacks may subscribe and unsubscribe.
   for (const Callback& callback : std::vector<Callback>(found->second)) {
-    try {
-      callback(args);
-    } catch (...) {
-      rt::LogException(std::current_exception());
-    }
+    rt::Guarded([&] { callback(args); });
   }
 }
 

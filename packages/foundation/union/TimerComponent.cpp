@@ -24,11 +24,9 @@ bool TimerComponent::Timer::Update(float deltaTime) {
   if (m_ElapsedTime < Duration) return false;
   m_ElapsedTime = 0;
   if (MaxTimes >= 0) ++m_LoopCount;
-  try {
+  rt::Guarded([&] {
     if (OnComplete) OnComplete();
-  } catch (...) {
-    rt::LogException(std::current_exception());
-  }
+  });
   return MaxTimes >= 0 && m_LoopCount >= MaxTimes;
 }
 

@@ -72,14 +72,12 @@ void EscapeHandler::OnBackPress(const std::string& /*data*/) {
   if (session && session->GetState() != ZQV::Scene::SwitchSessionState::Ended)
     return ZQV::Log::Info("当前正在场景跳转，忽略此次返回键请求。");
   if (AskHandlers()) return;
-  try {
+  rt::Guarded([&] {
     if (_defaultHandler)
       _defaultHandler();
     else
       UseDefaultHandler();
-  } catch (...) {
-    rt::LogException(std::current_exception());
-  }
+  });
 }
 
 // A handler may take itself or others away.

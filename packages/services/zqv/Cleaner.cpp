@@ -15,11 +15,7 @@ void Cleaner::Execute() {
     if (!steps) continue;
     auto watch = ::Plainkit::ValueStopwatch::StartNew();
     rt::Log(std::string("[Sweeper] ZQV: ") + name);
-    try {
-      steps->GetCleanUp()();
-    } catch (...) {
-      rt::LogException(std::current_exception());
-    }
+    rt::Guarded([&] { steps->GetCleanUp()(); });
     int64_t elapsed = watch.GetElapsedTicks() / rt::TimeSpan::kMillisecond;
     rt::Log(rt::Format("[Sweeper] ZQV: {0}, Elapsed: {1:F2}ms", name, elapsed));
     total += elapsed;

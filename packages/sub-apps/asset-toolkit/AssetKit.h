@@ -70,7 +70,7 @@ class AssetKit : public rt::Object, public IAssetKit {
   void UnloadAsset(const rt::Ref<IAsset>& asset) override;
   // Of one scene, or of all.
   void UnloadFollowSceneAssets(const std::optional<std::string>& currentScenePath = {});
-  // Of one app, or of all.
+  // Unloads the app's manually loaded assets, or those of every app when `appId` is empty. Loads under way go on.
   void UnloadManualAssets(const std::string& appId = "");
   void UnloadAll();
 

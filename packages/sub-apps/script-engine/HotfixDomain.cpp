@@ -128,12 +128,10 @@ void HotfixDomain::HotfixCleanup() {
   if (!entry) return;
   if (!HasMethod(*entry, "Destory"))
     return rt::LogError(rt::Format("[HotfixDomain] 无法找到方法：Destory in {0} for Destory", entry->GetFullName()));
-  try {
+  rt::Guarded([&] {
     rt::Type::Invoke(*CreateInstance(*entry), "Destory");
     _state = DomainState::Disposed;
-  } catch (...) {
-    rt::LogException(std::current_exception());
-  }
+  });
 }
 
 void HotfixDomain::InvokeAotCleanup() { rt::Tweens::KillAll(); }

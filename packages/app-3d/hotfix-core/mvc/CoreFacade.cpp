@@ -3,7 +3,6 @@
 #include "app-3d/hotfix-core/mvc/BlockMediator.h"
 #include "app-3d/hotfix-core/mvc/SceneMediator.h"
 #include "app-3d/hotfix-core/mvc/ViewMediator.h"
-#include "app-3d/launcher/Guarded.h"
 #include "engine/core/Describe.h"
 #include "services/zqv/log/Log.h"
 
@@ -12,7 +11,6 @@ RT_CLASS(Hotfix::Core::CoreFacade, RT_BASES(rt::mvc::Facade));
 
 namespace Hotfix::Core {
 
-using App::Main::Guarded;
 using rt::Cast;
 using rt::Ref;
 using rt::mvc::Mediator;
@@ -166,18 +164,18 @@ void CoreFacade::BeforeCleanupScene(const std::string& scene) {
   if (WarnIfDisposed() || !m_MediatorBundles.contains(scene)) return;
   auto mediators = m_MediatorBundles[scene].mediators;  // they may remove each other
   for (auto& [name, mediator] : mediators) {
-    if (auto view = Cast<ViewMediator>(mediator)) Guarded([&] { view->OnPrepareDispose(); });
+    if (auto view = Cast<ViewMediator>(mediator)) rt::Guarded([&] { view->OnPrepareDispose(); });
   }
   for (auto& [name, mediator] : mediators) {
-    if (auto own = Cast<SceneMediator>(mediator)) Guarded([&] { own->OnPrepareDispose(); });
+    if (auto own = Cast<SceneMediator>(mediator)) rt::Guarded([&] { own->OnPrepareDispose(); });
   }
 }
 void CoreFacade::CleanupScene(const std::string& scene) {
   if (WarnIfDisposed()) return;
   for (const auto& [name, type] : TakeOut(m_SceneCmdMap, scene)) Facade::RemoveCommand(name);
   for (const auto& [name, mediator] : TakeOut(m_MediatorBundles, scene).mediators)
-    Guarded([&] { Facade::RemoveMediator(name); });
-  for (const auto& [name, proxy] : TakeOut(m_SceneProxyMap, scene)) Guarded([&] { Facade::RemoveProxy(name); });
+    rt::Guarded([&] { Facade::RemoveMediator(name); });
+  for (const auto& [name, proxy] : TakeOut(m_SceneProxyMap, scene)) rt::Guarded([&] { Facade::RemoveProxy(name); });
 }
 void CoreFacade::Dispose() {
   if (WarnIfDisposed()) return;

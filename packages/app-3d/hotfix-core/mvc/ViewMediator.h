@@ -15,7 +15,7 @@ class ViewMediator : public BaseMediator {
   virtual void OnInitData() {}
   virtual void OnInitWidget() {}
   virtual void OnDisable() {}
-  // Everything still exists.
+  // Called before the mediator is removed, while its view and the scene's proxies still exist.
   virtual void OnPrepareDispose() {}
   // Each time that the window is shown; then, once, when all of it is in place.
   virtual void OnShowed() {}

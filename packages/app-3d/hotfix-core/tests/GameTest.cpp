@@ -27,7 +27,8 @@ TEST_F(Meadow, OpensItsWindowsAndStartsAfreshEachTime) {
 
     ZQV::Cast::TrySend("meadow", "basket");
     ZQV::Cast::TrySend("meadow", "tip");
-    loop.RunUntil([this] { return !GetWindows("WindowLayer").empty() && !GetWindows("PopupLayer").empty(); });
+    EXPECT_TRUE(
+        loop.RunUntil([this] { return !GetWindows("WindowLayer").empty() && !GetWindows("PopupLayer").empty(); }));
     loop.Pass(0.5);
     EXPECT_EQ(GetWindows("WindowLayer"), Lines({"BasketView_Mask", "UI_Win_Basket"}));
     EXPECT_EQ(GetWindows("PopupLayer"), Lines({"UI_Pop_Tip"}));

@@ -91,7 +91,7 @@ class Meadow : public testing::Test {
       return SubAppSystem::GetCurrentSubApp() &&
              SubAppSystem::GetCurrentSubApp()->GetState() == SubApp::StateValue::Running;
     }));
-    loop.RunUntil([] { return !ZQV::Scene::HasSession(); });
+    EXPECT_TRUE(loop.RunUntil([] { return !ZQV::Scene::HasSession(); }));
   }
   void Leave() {
     Ferrowick::SWorld::UnloadAllScenes();

@@ -2,7 +2,6 @@
 
 #include "app-3d/hotfix-core/AppCore.h"
 #include "app-3d/hotfix-core/mvc/MvcUtil.h"
-#include "app-3d/launcher/Guarded.h"
 #include "engine/core/Describe.h"
 #include "engine/core/text/Text.h"
 #include "engine/device/Screen.h"
@@ -253,7 +252,7 @@ void UIManager::CloseAll() {
       if (std::ranges::count(all, profile) == 0) all.push_back(profile);
     }
   }
-  for (const Profile& profile : all) App::Main::Guarded([&] { Close(profile); });
+  for (const Profile& profile : all) rt::Guarded([&] { Close(profile); });
   // What is still being loaded does not appear any more.
   _viewCaches.clear();
   _viewStack.clear();

@@ -40,7 +40,7 @@ class BackAndQuitTest : public Launches {
   }
   void Say(MessageNames message, const rt::Box& data = {}) {
     SubAppSystem::GetCurrentSubApp()->GetCaster()->Send(message, data);
-    loop.RunUntil([] { return !Scene::HasSession(); });
+    EXPECT_TRUE(loop.RunUntil([] { return !Scene::HasSession(); }));
     loop.Pass(1);
   }
   static std::string GetPlace() {

@@ -44,11 +44,8 @@ rt::Ref<rt::Module> DebugTool::LoadModule() const {
       rt::LogError(prefix + "Failed to load assembly bytes");
       return nullptr;
     }
-    try {
-      module = rt::ModuleLoader::Load(resource->GetBytes(), rt::Format("{0}.dll", _identity.packageId));
-    } catch (...) {
-      rt::LogException(std::current_exception());
-    }
+    rt::Guarded(
+        [&] { module = rt::ModuleLoader::Load(resource->GetBytes(), rt::Format("{0}.dll", _identity.packageId)); });
   }
   if (!module) {
     rt::LogError(prefix + "Failed to load assembly");

@@ -40,15 +40,6 @@ std::vector<T> Copy(Table<T>& table, const std::string& type, const std::string&
   return found ? *found : std::vector<T>();
 }
 
-template <class F>
-void Guard(F&& call) {
-  try {
-    call();
-  } catch (...) {
-    rt::LogException(std::current_exception());
-  }
-}
-
 bool IsNull(const Handler& handler) {
   return std::visit([](const auto& call) { return call.IsNull(); }, handler);
 }
@@ -58,7 +49,7 @@ void RemoveNow(const Change& change) {
 }
 
 void InvokeOlder(const NativeMessage& message, const std::string& type, const std::string& key) {
-  Guard([&] {
+  rt::Guarded([&] {
     for (const Handler& handler : Copy(_handlers, type, key)) {
       auto params = rt::New<Brio::KSJsonObject>(message.params);
       if (auto* call = std::get_if<NativeCallbackInterface::JsonHandler>(&handler))
@@ -99,7 +90,7 @@ void NativeCallbackInterface::SetNativeHandler(const std::string& methodName, Na
 
 void NativeCallbackInterface::InvokeCallback(const NativeMessage& message) {
   for (const MessageHandler& handler : Copy(m_AotHandlers, message.actionType, message.action))
-    Guard([&] { handler(message); });
+    rt::Guarded([&] { handler(message); });
   for (const auto& handler : Copy(m_HotHandlers, message.actionType, message.action)) handler->SafeInvoke(message);
   InvokeOlder(message);
 }

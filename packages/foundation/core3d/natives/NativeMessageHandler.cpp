@@ -25,11 +25,7 @@ void NativeMessageHandler::InvokeCommonCallback(const std::string& key, const st
 void NativeMessageHandler::InvokeNativeHandler(const std::string& methodName, const std::string& data) {
   auto found = m_Handlers.find(methodName);
   if (found == m_Handlers.end() || !found->second) return;
-  try {
-    found->second(data);
-  } catch (...) {
-    rt::LogException(std::current_exception());
-  }
+  rt::Guarded([&] { found->second(data); });
 }
 
 // Newer hosts send {"x": 1920, "y": 1080}, older ones "1920|1080".

@@ -230,11 +230,7 @@ rt::Task<> FrameLauncher::ExitLauncherAsync(NativeMessage message) {
   }
   DidavUrezi::BeginGameExit();
   if (m_TokenSource && !m_TokenSource->IsCancelled()) {
-    try {
-      m_TokenSource->Cancel();
-    } catch (...) {
-      rt::LogException(std::current_exception());
-    }
+    rt::Guarded([&] { m_TokenSource->Cancel(); });
   }
   DidavUrezi::SendGameState("50.010.0300 InvokeExitGame.Start");
   IsExitGame = true;

@@ -334,11 +334,7 @@ void PackageAssetsLoader::ClearCachesFor3D(bool useCache) {
   const std::string& cache = rt::AppFolders::GetTemporaryCache();
   for (const std::string& folder :
        {rt::Path::Combine(cache, "cachefiles", "__fsal__"), rt::Path::Combine(cache, "cachefiles", "__fsal", "_")}) {
-    try {
-      rt::Directory::Delete(folder);
-    } catch (...) {
-      rt::LogException(std::current_exception());
-    }
+    rt::Guarded([&] { rt::Directory::Delete(folder); });
   }
 }
 

@@ -62,11 +62,7 @@ bool Caster::Send(const Key& key, const rt::Box& data) {
   for (size_t i = 0; i < infos->size(); ++i) {
     CasterInfo info = (*infos)[i];
     if (info.handler.IsNull() || !::ZQV::Cast::IsAlive(info.assemblyHash)) continue;
-    try {
-      info.handler.Invoke(data);
-    } catch (...) {
-      rt::LogException(std::current_exception());
-    }
+    rt::Guarded([&] { info.handler.Invoke(data); });
   }
   if (--m_InvokeCount == 0) std::erase_if(*infos, [](const CasterInfo& info) { return info.handler.IsNull(); });
   return !infos->empty();

@@ -26,13 +26,11 @@ constexpr const char* kReadOnly = "StreamingAssets文件夹是只读的";
 // Deletions never fail towards the caller.
 template <class F>
 void TryDelete(const std::string& path, F work) {
-  try {
+  rt::Guarded([&] {
     if (FileDirectoryProvider::IsStreamingAssetPath(path))
       throw rt::NotSupportedException("StreamingAssets为只读目录，无法删除路径" + path);
     work();
-  } catch (...) {
-    rt::LogException(std::current_exception());
-  }
+  });
 }
 
 // What has to be true before a file is opened. Gives the loader that must run first when the path names a package file
@@ -247,11 +245,7 @@ rt::Task<std::string> FileDirectoryProvider::GetHashAsync(rt::Ref<rt::Stream> st
 }
 
 void FileDirectoryProvider::Copy(const std::string& from, const std::string& to) {
-  try {
-    FileCopier::Copy(from, to);
-  } catch (...) {
-    rt::LogException(std::current_exception());
-  }
+  rt::Guarded([&] { FileCopier::Copy(from, to); });
 }
 rt::Task<> FileDirectoryProvider::CopyAsync(const std::string& from, const std::string& to) {
   return rt::RunOnWorker([from, to] { FileCopier::Copy(from, to); });

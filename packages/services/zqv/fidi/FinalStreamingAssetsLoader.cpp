@@ -29,11 +29,7 @@ namespace {
 constexpr const char* _cachePrefix = "_";
 
 void SafeDelete(const std::string& folder) {
-  try {
-    rt::Directory::Delete(folder);
-  } catch (...) {
-    rt::LogException(std::current_exception());
-  }
+  rt::Guarded([&] { rt::Directory::Delete(folder); });
 }
 
 // The file on disk that holds an entry: its archive, or itself where a folder stands for the archive.

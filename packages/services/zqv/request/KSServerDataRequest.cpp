@@ -228,11 +228,9 @@ void KSServerDataRequest::CheckTimeouts() {
 void KSServerDataRequest::Succeed(const Json& data) {
   if (!isDone) {
     isDone = true;
-    try {
+    rt::Guarded([&] {
       if (onSuccess) onSuccess(data);
-    } catch (...) {
-      rt::LogException(std::current_exception());
-    }
+    });
   }
   Release();
 }
@@ -242,15 +240,13 @@ void KSServerDataRequest::Fail(int status, const std::string& info, const std::s
     isDone = true;
     const bool isCancelled = opToken.IsCancelled();
     LogError(rt::Format("status: {0}\ninfo: {1}\nurl: {2}\ncancelled:{3}", status, info, url, isCancelled));
-    try {
+    rt::Guarded([&] {
       if (status != 991 && !isCancelled) {
         Analytics::GetQastel()->Record(
             "NIMBO_KSSVR_REQ_ERR", {{"url", url}, {"info", info}, {"statusString", statusString}, {"status", status}});
       }
       if (onFail) onFail({status, info, statusString});
-    } catch (...) {
-      rt::LogException(std::current_exception());
-    }
+    });
   }
   Release();
 }
@@ -262,11 +258,9 @@ void KSServerDataRequest::OnCancelled() {
 }
 
 void KSServerDataRequest::CancelAndRelease() {
-  try {
+  rt::Guarded([&] {
     if (!isDone && !opToken.IsCancelled()) opTokenSrc->Cancel();
-  } catch (...) {
-    rt::LogException(std::current_exception());
-  }
+  });
   Fail(991, kCancelled);
 }
 

@@ -97,11 +97,7 @@ void Res::ClearEverything() {
   _resourceManagerFactory = nullptr;
   if (auto managers = std::exchange(_resourceManagers, std::nullopt)) {
     for (const rt::Ref<IResourceManager>& manager : *managers) {
-      try {
-        manager->Dispose();
-      } catch (...) {
-        rt::LogException(std::current_exception());
-      }
+      rt::Guarded([&] { manager->Dispose(); });
     }
   }
   rt::Log("[ZQV] ClearEverything: Res");

@@ -39,11 +39,7 @@ void CheckFileName(const std::string& name, const char* parameter) {
 }
 
 void SafeFileDelete(const std::string& filePath) {
-  try {
-    rt::File::Delete(filePath);
-  } catch (...) {
-    rt::LogException(std::current_exception());
-  }
+  rt::Guarded([&] { rt::File::Delete(filePath); });
 }
 
 // A full disk is no defect of the app.
@@ -132,11 +128,7 @@ void FileBasedRegionProvider::AdoptOldFiles(const std::string& folder, const Reg
 bool FileBasedRegionProvider::LoadRegion(std::string folder, RegionId id, rt::Ref<IFileBasedRegion> region) {
   region->Clear();
   std::vector<const char*> damaged;
-  try {
-    AdoptOldFiles(folder, id);
-  } catch (...) {
-    rt::LogException(std::current_exception());
-  }
+  rt::Guarded([&] { AdoptOldFiles(folder, id); });
   for (const char* version : kVersions) {
     std::string path = GetPath(folder, id) + version;
     if (!rt::File::Exists(path)) continue;

@@ -51,11 +51,7 @@ bool AndroidActivity::ShouldShowRequestPermissionRationale(const std::string& pe
 
 void AndroidActivity::BackPressed() { Require().PressBack(); }
 void AndroidActivity::StartActivity(const std::string& action) {
-  try {
-    Require().StartActivity(action);
-  } catch (...) {
-    rt::LogException(std::current_exception());
-  }
+  rt::Guarded([&] { Require().StartActivity(action); });
 }
 void AndroidActivity::StartActivityForResult(const std::string& action, int requestCode) {
   Require().StartActivity(action, requestCode);

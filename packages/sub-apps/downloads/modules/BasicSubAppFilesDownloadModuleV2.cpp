@@ -72,11 +72,7 @@ class BasicSubAppFilesDownloadModuleV2::Unpacking {
   }
   ~Unpacking() {
     _end->Cancel();
-    try {
-      _module->OnEndUnzip();
-    } catch (...) {
-      rt::LogException(std::current_exception());
-    }
+    rt::Guarded([&] { _module->OnEndUnzip(); });
     DownloadModulePool::GetIns()->LeaveUnsafeMode(_module->GetSubAppId());
   }
   Unpacking(const Unpacking&) = delete;

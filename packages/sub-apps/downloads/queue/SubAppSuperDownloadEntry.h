@@ -71,7 +71,7 @@ class SubAppSuperDownloadEntry : public ::Kestrum::Brio::Destroyable,
   void ForgetOwner();
 
   rt::Task<> Attempt(rt::Ref<rt::CancelSource> source);
-  // False when that has ended the entry.
+  // Calls the start callback and the OnStart hooks. Returns false when a hook failed, which ends the entry.
   bool TellStart();
   void BeginTransfer();
   void ReleaseTransfer();

@@ -35,7 +35,7 @@ class ContentServer : public ServerDataFixture {
   }
   ~ContentServer() override {
     DownloadMan::ClearEverything();
-    loop.RunUntil([] { return rt::OutsideWork::GetCount() == 0; });
+    EXPECT_TRUE(loop.RunUntil([] { return rt::OutsideWork::GetCount() == 0; }));
     loop.Pass(0.1);
   }
 

@@ -111,11 +111,7 @@ void UIEventHandleManager::Trigger(UIEventName name, std::span<rt::Box> args) {
       handler.DynamicInvoke(args);
       continue;
     }
-    try {
-      Call(form, handler, args[0]);
-    } catch (...) {
-      rt::LogException(std::current_exception());
-    }
+    rt::Guarded([&] { Call(form, handler, args[0]); });
   }
 }
 

@@ -17,44 +17,32 @@ void SObject::PrepareDispose() {
 void SObject::Dispose() {
   if (_destroyed) return;
   rt::Ref<SObject> self(this);
-  try {
-    PrepareDispose();
-  } catch (...) {
-    rt::LogException(std::current_exception());
-  }
+  rt::Guarded([&] { PrepareDispose(); });
   CallDisposeHooks();
 }
 
 void SObject::CallPrepareHooks() {
-  try {
+  rt::Guarded([&] {
     BeforeOnPrepareDispose();
     OnPrepareDispose();
     AfterOnPrepareDispose();
-  } catch (...) {
-    rt::LogException(std::current_exception());
-  }
+  });
   _didPrepareDispose = true;
 }
 
 void SObject::CallDisposeHooks() {
   _destroyed = true;
-  try {
+  rt::Guarded([&] {
     BeforeOnDispose();
     OnDispose();
     AfterOnDispose();
-  } catch (...) {
-    rt::LogException(std::current_exception());
-  }
+  });
 }
 
 void SObjectInternal::Dispose() {
   rt::Ref<SObjectInternal> self(this);
   _destroyed = true;
-  try {
-    OnDispose();
-  } catch (...) {
-    rt::LogException(std::current_exception());
-  }
+  rt::Guarded([&] { OnDispose(); });
 }
 
 }  // namespace Ferrowick

@@ -133,11 +133,9 @@ void FRWKTime::Run(OperateType type, float t) {
 
 void FRWKTime::RunHandler(const rt::Ref<Handler>& handler, float t) {
   if (!handler->IsOwnerDestroyed()) {
-    try {
+    rt::Guarded([&] {
       if (handler->GetIsRunning()) handler->Handle(t);
-    } catch (...) {
-      rt::LogException(std::current_exception());
-    }
+    });
     if (!handler->GetComplete()) return;
   }
   _handlersToRemove.push_back(handler);
@@ -172,7 +170,7 @@ void FRWKTime::DropDeadChildren() {
   for (const rt::Ref<FRWKTime>& child : dead) child->LetGo();
 }
 
-bool FRWKTime::IsEnabled(bool FRWKTime::* flag) const {
+bool FRWKTime::IsEnabled(bool FRWKTime::*flag) const {
   if (this->*flag) return true;
   return std::any_of(_children.begin(), _children.end(), [&](auto& child) { return child->IsEnabled(flag); });
 }

@@ -59,12 +59,10 @@ void IntervalHandler::Handle(float t) {
 
 void IntervalHandler::Call() {
   ++_callTimes;
-  try {
+  rt::Guarded([&] {
     if (_counted) _counted(_callTimes);
     if (_plain) _plain();
-  } catch (...) {
-    rt::LogException(std::current_exception());
-  }
+  });
 }
 
 void IntervalHandler::Start() {

@@ -148,11 +148,7 @@ void SEntity::Assemble() {
   _assembled = true;
   auto actions = std::exchange(_compInitActions, {});
   for (auto& [comp, assemble] : actions) {
-    try {
-      assemble(comp);
-    } catch (...) {
-      rt::LogException(std::current_exception());
-    }
+    rt::Guarded([&] { assemble(comp); });
   }
 }
 
@@ -210,11 +206,7 @@ void SEntity::Step(float t) {
     if (comp->GetDestroyed()) {
       _compsToRemove.push_back(comp);
     } else if (comp->updateEnabled) {
-      try {
-        comp->Tick(t);
-      } catch (...) {
-        rt::LogException(std::current_exception());
-      }
+      rt::Guarded([&] { comp->Tick(t); });
     }
   }
   _isStepping = false;
@@ -238,7 +230,7 @@ void SEntity::RemoveComponent(const rt::Ref<SCompBase>& sCompBase) {
 }
 
 template <class F>
-void SEntity::EndTree(WalkStack& stack, bool SEntity::* checked, F end) {
+void SEntity::EndTree(WalkStack& stack, bool SEntity::*checked, F end) {
   Walk walk(stack, *this);
   while (!walk.IsOver()) {
     rt::Ref<SEntity> entity = walk.GetTop();
@@ -324,11 +316,7 @@ rt::Ref<SCompBase> SEntity::AddComp(const rt::Type& t, rt::Action<const rt::Ref<
     _compInitActions.emplace_back(comp, std::move(onAssemble));
     return comp;
   }
-  try {
-    onAssemble(comp);
-  } catch (...) {
-    rt::LogException(std::current_exception());
-  }
+  rt::Guarded([&] { onAssemble(comp); });
   return comp;
 }
 

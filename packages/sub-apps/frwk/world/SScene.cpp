@@ -37,11 +37,7 @@ const rt::Ref<FRWKCoroutine>& SScene::GetCoroutine() {
 void SScene::Assemble(const std::string& appId) {
   _time = SWorld::GetRootTime()->GetTime(this);
   AddArea(SArea::DEFAULT_NAME);
-  try {
-    Awaken();
-  } catch (...) {
-    rt::LogException(std::current_exception());
-  }
+  rt::Guarded([&] { Awaken(); });
   if (_autoReady) Ready(appId);
 }
 

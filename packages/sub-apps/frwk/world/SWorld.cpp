@@ -19,15 +19,6 @@ using Kestrum::Zaziv::DidavUrezi;
 using Kestrum::Zaziv::CrashReport::CrashReportHelper;
 
 // One scene's failure never stops the others.
-template <class F>
-void Guarded(F call) {
-  try {
-    call();
-  } catch (...) {
-    rt::LogException(std::current_exception());
-  }
-}
-
 std::string NameOf(const rt::Ref<SScene>& scene) {
   return scene.IsNull() ? "null" : std::string(scene->GetType().GetName());
 }
@@ -96,8 +87,8 @@ void SWorld::OnSceneUnloaded(const rt::Ref<rt::Scene>& scene) {
 }
 
 void SWorld::PrepareSwitchScene() {
-  for (size_t i = 0; i < _subScenes.size(); ++i) Guarded([scene = _subScenes[i]] { scene->PrepareDispose(); });
-  if (!_currentScene.IsNull()) Guarded([scene = _currentScene] { scene->PrepareDispose(); });
+  for (size_t i = 0; i < _subScenes.size(); ++i) rt::Guarded([scene = _subScenes[i]] { scene->PrepareDispose(); });
+  if (!_currentScene.IsNull()) rt::Guarded([scene = _currentScene] { scene->PrepareDispose(); });
   DropDeadUndeadScenes();
 }
 
@@ -113,11 +104,11 @@ void SWorld::SwitchScene(const std::optional<std::string>& appId, const rt::Ref<
   };
   report("0310 SwitchScene.0", " target=" + NameOf(target));
   PrepareSwitchScene();
-  for (size_t i = 0; i < _subScenes.size(); ++i) Guarded([scene = _subScenes[i]] { scene->Dispose(); });
+  for (size_t i = 0; i < _subScenes.size(); ++i) rt::Guarded([scene = _subScenes[i]] { scene->Dispose(); });
   _subScenes.clear();
 
   report("0320 SwitchScene.1", " current=" + NameOf(_currentScene));
-  if (!_currentScene.IsNull()) Guarded([scene = _currentScene] { scene->Dispose(); });
+  if (!_currentScene.IsNull()) rt::Guarded([scene = _currentScene] { scene->Dispose(); });
   _currentScene = nullptr;
 
   report("0330 SwitchScene.2", " count=" + std::to_string(_undeadScenes.size()));
@@ -138,13 +129,13 @@ void SWorld::SwitchScene(const std::optional<std::string>& appId, const rt::Ref<
 }
 
 void SWorld::Assemble(const rt::Ref<SScene>& scene, const std::string& appId) {
-  Guarded([&] { scene->Assemble(appId); });
+  rt::Guarded([&] { scene->Assemble(appId); });
 }
 
 void SWorld::UnloadAllScenes() {
   SwitchScene();
   for (size_t i = _undeadScenes.size(); i-- > 0;) {
-    if (i < _undeadScenes.size()) Guarded([scene = _undeadScenes[i]] { scene->Dispose(); });
+    if (i < _undeadScenes.size()) rt::Guarded([scene = _undeadScenes[i]] { scene->Dispose(); });
   }
   _undeadScenes.clear();
 }
@@ -179,7 +170,7 @@ rt::Ref<SScene> SWorld::InitializeUndeadScene(const Domain& domain) {
 
 void SWorld::Unload(std::vector<rt::Ref<SScene>>& scenes, const rt::Ref<SScene>& scene) {
   if (scene.IsNull() || std::find(scenes.begin(), scenes.end(), scene) == scenes.end()) return;
-  Guarded([&] { scene->Dispose(); });
+  rt::Guarded([&] { scene->Dispose(); });
   auto last = std::find(scenes.rbegin(), scenes.rend(), scene);
   if (last != scenes.rend()) scenes.erase(std::next(last).base());
 }

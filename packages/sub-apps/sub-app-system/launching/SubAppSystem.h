@@ -30,7 +30,7 @@ class SubAppSystem {
 
   // From now on scene switches end and launch the scenes of sub-apps.
   static void Initialize();
-  // Unloads nothing.
+  // Forgets the services, the stage handlers and the loaded sub-apps, without unloading any sub-app.
   static void ClearEverything();
 
   // In the order of their making.

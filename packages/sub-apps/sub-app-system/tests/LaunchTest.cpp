@@ -268,7 +268,7 @@ TEST_F(Launches, ChooseTheirEntry) {
       SubAppSystem::Launch("cove", nullptr, SubAppLaunchMode::Single, each.index);
     Ref<SubApp> cove = SubAppSystem::GetLoadedSubApps().back();
     EXPECT_TRUE(loop.RunUntil([&] { return cove->GetState() == SubApp::StateValue::Running; }));
-    loop.RunUntil([] { return !ZQV::Scene::HasSession(); });
+    EXPECT_TRUE(loop.RunUntil([] { return !ZQV::Scene::HasSession(); }));
     EXPECT_EQ(rt::SceneManager::GetActiveScene()->GetName(), each.scene);
   }
   DidavUrezi::StartScene.clear();

@@ -32,7 +32,7 @@ class Launches : public testing::Test {
     SubAppSystem::Launch(appId, nullptr, mode);
     Ref<SubApp> subApp = SubAppSystem::GetLoadedSubApps().back();
     EXPECT_TRUE(loop.RunUntil([&] { return subApp->GetState() == SubApp::StateValue::Running; })) << appId;
-    loop.RunUntil([] { return !ZQV::Scene::HasSession(); });
+    EXPECT_TRUE(loop.RunUntil([] { return !ZQV::Scene::HasSession(); }));
     return subApp;
   }
   // As the app does at its exit.

@@ -79,7 +79,7 @@ class SubAppFolders : public testing::Test {
     Package({{"app-launch", "1.2.0"}});
   }
   ~SubAppFolders() override {
-    loop.RunUntil([] { return rt::OutsideWork::GetCount() == 0; });
+    EXPECT_TRUE(loop.RunUntil([] { return rt::OutsideWork::GetCount() == 0; }));
     SubAppMan::ClearEverything();
     ZQV::Sys::ClearEverything();
     ZQV::Log::ClearEverything();

@@ -7,11 +7,7 @@ namespace {
 template <class T>
 void Call(const rt::Action<T>& callback, T value) {
   if (!callback) return;
-  try {
-    callback(value);
-  } catch (...) {
-    rt::LogException(std::current_exception());
-  }
+  rt::Guarded([&] { callback(value); });
 }
 
 }  // namespace

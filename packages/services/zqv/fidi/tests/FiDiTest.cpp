@@ -41,7 +41,7 @@ class FilesTest : public testing::Test {
     log.Clear();
   }
   ~FilesTest() override {
-    loop.RunUntil([] { return rt::OutsideWork::GetCount() == 0; });
+    EXPECT_TRUE(loop.RunUntil([] { return rt::OutsideWork::GetCount() == 0; }));
     CoreToken::ClearEverything();
     PackageAssetsLoader::ClearEverything();
     for (const char* name : {"app", "data", "cache"}) rt::Directory::Delete(Folder() / name);

@@ -34,11 +34,7 @@ void TryOpenSave() {
   static bool isOpening = false;
   if (_save || isOpening) return;
   isOpening = true;
-  try {
-    _save = LoggerFactory::OpenSettings();
-  } catch (...) {
-    rt::LogException(std::current_exception());
-  }
+  rt::Guarded([&] { _save = LoggerFactory::OpenSettings(); });
   isOpening = false;
 }
 }  // namespace
