@@ -1,6 +1,7 @@
 #include "engine/device/AndroidDevice.h"
 
 #include "engine/core/Exception.h"
+#include "engine/core/StateReset.h"
 
 namespace rt {
 
@@ -19,5 +20,7 @@ void AndroidDevice::StartActivity(const std::string& action, std::optional<int> 
   if (missingActivities.contains(action)) throw NotSupportedException("No activity found to handle " + action);
   starts.push_back({action, code});
 }
+
+static const StateReset reset([] { AndroidDevice::Get() = {}; });
 
 }  // namespace rt

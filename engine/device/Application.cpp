@@ -1,5 +1,6 @@
 #include "engine/device/Application.h"
 
+#include "engine/core/StateReset.h"
 #include "engine/device/Preferences.h"
 
 namespace rt {
@@ -61,5 +62,10 @@ BuildConstants& BuildConstants::Get() {
   static BuildConstants constants;
   return constants;
 }
+
+static const StateReset reset([] {
+  Application::Reset();
+  BuildConstants::Get() = {};
+});
 
 }  // namespace rt

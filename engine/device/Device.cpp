@@ -1,5 +1,7 @@
 #include "engine/device/Device.h"
 
+#include "engine/core/StateReset.h"
+
 #include <malloc.h>
 #include <unistd.h>
 
@@ -21,5 +23,7 @@ MemoryUse GetMemoryUse() {
   struct mallinfo2 heap = mallinfo2();
   return {data * page, (resident - shared) * page, int64_t(heap.uordblks + heap.hblkhd)};
 }
+
+static const StateReset reset([] { Device::Get() = {}; });
 
 }  // namespace rt

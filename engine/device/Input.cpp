@@ -7,6 +7,7 @@
 #include <set>
 
 #include "engine/core/Exception.h"
+#include "engine/core/StateReset.h"
 #include "engine/device/InputFeed.h"
 #include "engine/tasks/MainLoop.h"
 
@@ -204,5 +205,7 @@ void InputFeed::SetTouchSupported(bool on) { state.touchSupported = on; }
 void InputFeed::SetMousePresent(bool on) { state.mousePresent = on; }
 void InputFeed::Advance() { state.Advance(); }
 void InputFeed::Reset() { state = {}; }
+
+static const StateReset reset(&InputFeed::Reset);
 
 }  // namespace rt

@@ -9,6 +9,7 @@
 
 #include "engine/core/Exception.h"
 #include "engine/core/Log.h"
+#include "engine/core/StateReset.h"
 #include "engine/files/File.h"
 
 // The file holds one value a line: its kind (i, f, s), a tab, the key, a tab, the value.
@@ -139,5 +140,10 @@ void Preferences::Save() {
     throw IOException("The preferences could not be written to " + filePath, std::current_exception());
   }
 }
+
+static const StateReset reset([] {
+  values.clear();
+  filePath.clear();
+});
 
 }  // namespace rt

@@ -1,6 +1,7 @@
 #include "engine/device/Screen.h"
 
 #include "engine/core/Exception.h"
+#include "engine/core/StateReset.h"
 
 namespace rt {
 
@@ -16,5 +17,7 @@ void Screen::SetResolution(int newWidth, int newHeight, bool fullScreen) {
   height = newHeight;
   isFullScreen = fullScreen;
 }
+
+static const StateReset reset([] { Screen::Get() = {}; });
 
 }  // namespace rt

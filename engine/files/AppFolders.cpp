@@ -1,6 +1,7 @@
 #include "engine/files/AppFolders.h"
 
 #include "engine/core/Exception.h"
+#include "engine/core/StateReset.h"
 #include "engine/files/Directory.h"
 
 namespace rt {
@@ -32,5 +33,7 @@ const std::string& AppFolders::GetData() { return Known(folders.data); }
 const std::string& AppFolders::GetPersistentData() { return Known(folders.persistentData); }
 const std::string& AppFolders::GetTemporaryCache() { return Known(folders.temporaryCache); }
 const std::string& AppFolders::GetStreamingAssets() { return Known(folders.streamingAssets); }
+
+static const StateReset reset([] { folders = {}; });
 
 }  // namespace rt

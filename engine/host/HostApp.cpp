@@ -4,6 +4,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Exception.h"
+#include "engine/core/StateReset.h"
 
 namespace rt {
 
@@ -27,6 +28,8 @@ Box JavaClass::CallStatic(const std::string& method, const std::vector<Box>& arg
   if (app.IsNull()) throw NotSupportedException("there is no host app to call " + _name + "." + method);
   return app->CallStatic(_name, method, arguments);
 }
+
+static const StateReset reset([] { HostApp::Set(nullptr); });
 
 }  // namespace rt
 

@@ -1,6 +1,7 @@
 #include "engine/render/RenderPipeline.h"
 
 #include "engine/core/Describe.h"
+#include "engine/core/StateReset.h"
 #include "engine/device/Screen.h"
 #include "engine/graphics/GraphicsDevice.h"
 #include "engine/render/SimplePipeline.h"
@@ -118,6 +119,8 @@ void RenderLoop::Reset() {
   DrawingOverlay.Clear();
   RenderSettings::Get() = {};
 }
+
+static const StateReset reset(&RenderLoop::Reset);
 
 }  // namespace rt
 

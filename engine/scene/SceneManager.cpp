@@ -2,6 +2,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
+#include "engine/core/StateReset.h"
 #include "engine/scene/internal/Lifecycle.h"
 #include "engine/scene/internal/SceneLoading.h"
 #include "engine/tasks/MainLoop.h"
@@ -247,5 +248,7 @@ void SceneManager::Reset() {
   SceneUnloaded.Clear();
   ActiveSceneChanged.Clear();
 }
+
+static const StateReset reset(&SceneManager::Reset);
 
 }  // namespace rt

@@ -3,6 +3,7 @@
 #include "engine/core/EngineObject.h"
 #include "engine/core/Exception.h"
 #include "engine/core/Log.h"
+#include "engine/core/StateReset.h"
 #include "engine/tasks/CancelToken.h"
 #include "engine/tasks/RoutineRunner.h"
 #include "engine/tasks/Threads.h"
@@ -148,5 +149,7 @@ void MainLoop::RunLoadHooks() {
   if (std::exchange(Instance().loaded, true)) return;
   for (Action<>& hook : std::exchange(Instance().loadHooks, {})) Guarded(hook);
 }
+
+static const StateReset reset(&MainLoop::Reset);
 
 }  // namespace rt

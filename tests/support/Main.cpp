@@ -1,11 +1,15 @@
 #include <gtest/gtest.h>
 
 #include "engine/core/StateReset.h"
+#include "tests/support/LogCapture.h"
 
 namespace {
 
 struct FreshState : testing::EmptyTestEventListener {
-  void OnTestEnd(const testing::TestInfo&) override { rt::StateReset::RunAll(); }
+  void OnTestEnd(const testing::TestInfo&) override {
+    rt::LogCapture quiet;
+    rt::StateReset::RunAll();
+  }
 };
 
 }  // namespace

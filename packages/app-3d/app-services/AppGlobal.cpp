@@ -5,6 +5,7 @@
 #include "app-3d/app-services/SceneLoadReporter.h"
 #include "app-3d/app-services/SceneTagManager.h"
 #include "engine/assets/Assets.h"
+#include "engine/core/StateReset.h"
 #include "engine/core/text/Text.h"
 #include "engine/device/Application.h"
 #include "engine/device/Device.h"
@@ -224,5 +225,12 @@ void AppGlobal::ClearEverything() {
   SceneTagManager::ClearEverything();
   SceneLoadReporter::ClearEverything();
 }
+
+const rt::StateReset AppGlobal::_reset([] {
+  _started = _initialized = false;
+  DataSave = nullptr;
+  m_OpenID.reset();
+  rt::Assets::SetIgnoreAppId(false);
+});
 
 }  // namespace App::Main

@@ -1,5 +1,6 @@
 #pragma once
 #include "engine/core/OrderedMap.h"
+#include "engine/core/StateReset.h"
 #include "services/zqv/save/Save.h"
 
 namespace App::Main {
@@ -39,6 +40,7 @@ class AppGlobal {
   static inline bool _started = false;
   static inline bool _initialized = false;
   static inline std::optional<std::string> m_OpenID;
+  static const rt::StateReset _reset;
 };
 
 }  // namespace App::Main

@@ -1,6 +1,7 @@
 #include "app-3d/app-services/SceneLoadReporter.h"
 
 #include "engine/core/Log.h"
+#include "engine/core/StateReset.h"
 #include "engine/core/text/Text.h"
 #include "engine/files/Path.h"
 #include "engine/scene/SceneManager.h"
@@ -114,5 +115,7 @@ void SceneLoadReporter::ClearEverything() {
   _sessionStarted = false;
   _startTime = _lastStageTime = Now();
 }
+
+static const rt::StateReset reset(&SceneLoadReporter::ClearEverything);
 
 }  // namespace App::Main

@@ -2,6 +2,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
+#include "engine/core/StateReset.h"
 #include "engine/core/text/Text.h"
 #include "engine/scene/SceneManager.h"
 #include "foundation/core3d/CoreTimer.h"
@@ -107,5 +108,7 @@ void SceneTagManager::ClearEverything() {
   CancelFinalize();
   rt::SceneManager::ActiveSceneChanged.Remove(&OnSceneChanged);
 }
+
+static const rt::StateReset reset(&SceneTagManager::ClearEverything);
 
 }  // namespace App::Main

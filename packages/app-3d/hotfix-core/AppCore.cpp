@@ -6,6 +6,7 @@
 #include "app-3d/hotfix-core/table/LanguageSheets.h"
 #include "app-3d/localization/LocalizationManager.h"
 #include "engine/core/Log.h"
+#include "engine/core/StateReset.h"
 #include "engine/device/Device.h"
 #include "engine/fonts/TextSettings.h"
 #include "engine/render/SortingLayers.h"
@@ -282,5 +283,7 @@ rt::Task<bool> AppCore::OpenMediaAsync(rt::Ref<rt::MediaPlayer> player, std::str
   std::string file = co_await resMgr->GetStaticAssetPathAsync(path, token);
   co_return Open(player, file, autoPlay);
 }
+
+static const rt::StateReset reset(&AppCore::ClearUp);
 
 }  // namespace Hotfix::Core

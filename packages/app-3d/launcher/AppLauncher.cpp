@@ -2,6 +2,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
+#include "engine/core/StateReset.h"
 #include "engine/tasks/Delay.h"
 #include "engine/tasks/Time.h"
 #include "foundation/union-sampler/TimeSampler.h"
@@ -148,5 +149,7 @@ void AppLauncher::ClearEverything() {
   _initialized = false;
   _animation = nullptr;
 }
+
+static const rt::StateReset reset(&AppLauncher::ClearEverything);
 
 }  // namespace App::Main

@@ -3,6 +3,7 @@
 #include "app-3d/launcher/StageHandlers.h"
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
+#include "engine/core/StateReset.h"
 #include "engine/core/text/Format.h"
 #include "services/product/Welcome.h"
 #include "services/zqv/log/Log.h"
@@ -93,5 +94,7 @@ void AutoWelcome::ClearEverything() {
   _enterMode = EnterMode::Normal;
   _defaultResKey = _defaultSubAppId = _leaveResKey = "";
 }
+
+static const rt::StateReset reset(&AutoWelcome::ClearEverything);
 
 }  // namespace App::Main

@@ -1,6 +1,7 @@
 #include "app-3d/localization/LocalizationManager.h"
 
 #include "engine/core/Describe.h"
+#include "engine/core/StateReset.h"
 
 RT_CLASS(App::Main::ILocalizable, RT_BASES(rt::IDisposable));
 
@@ -18,5 +19,7 @@ void LocalizationManager::ClearUp() {
 std::string LocalizationManager::GetText(const std::string& id, const std::string& language) {
   return _current ? _current->GetText(id, language) : "";
 }
+
+static const rt::StateReset reset(&LocalizationManager::ClearUp);
 
 }  // namespace App::Main

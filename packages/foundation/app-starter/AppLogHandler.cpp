@@ -1,6 +1,7 @@
 #include "foundation/app-starter/AppLogHandler.h"
 
 #include "engine/core/Describe.h"
+#include "engine/core/StateReset.h"
 #include "foundation/app-starter/HotUpdateRuntime.h"
 #include "foundation/union-sampler/TimeSampler.h"
 #include "foundation/union/DidavUrezi.h"
@@ -44,6 +45,8 @@ bool AppLogHandler::CheckIsHotUpdateRuntimeError(std::span<const rt::Box> args) 
     return text && text->starts_with(HotUpdateRuntimeLogPrefix);
   });
 }
+
+static const rt::StateReset reset(&AppLogHandler::ClearEverything);
 
 }  // namespace Kestrum::Nimbo::AppStarter
 

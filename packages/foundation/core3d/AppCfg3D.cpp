@@ -1,6 +1,7 @@
 #include "foundation/core3d/AppCfg3D.h"
 
 #include "engine/core/Describe.h"
+#include "engine/core/StateReset.h"
 #include "engine/core/text/Format.h"
 #include "engine/core/text/Text.h"
 #include "engine/device/Application.h"
@@ -85,6 +86,12 @@ bool AppCfg3D::IsStandalone() const { return rt::BuildConstants::Get().isStandal
 bool AppCfg3D::IsScience() { return ProductUtils::IsScience(); }
 bool AppCfg3D::IsMatrix() { return ProductUtils::IsMatrix(); }
 bool AppCfg3D::IsWorld() { return ProductUtils::IsWorld(); }
+
+static const rt::StateReset reset([] {
+  AppCfg3D::Default = nullptr;
+  AppCfg3D::RawAppId.clear();
+  AppCfg3D::MapAppId.reset();
+});
 
 }  // namespace Kestrum::Zaziv::Core3D
 

@@ -1,5 +1,6 @@
 #include "foundation/core3d/Core3DUtils.h"
 
+#include "engine/core/StateReset.h"
 #include "engine/device/Application.h"
 #include "engine/files/AppFolders.h"
 
@@ -21,5 +22,11 @@ std::string Core3DUtils::GetPlatformName() {
       return "windows";
   }
 }
+
+static const rt::StateReset reset([] {
+  Core3DUtils::TemporaryCachePath.clear();
+  Core3DUtils::PersistentDataPath.clear();
+  Core3DUtils::CanQuitGame = true;
+});
 
 }  // namespace Kestrum::Zaziv::Core3D

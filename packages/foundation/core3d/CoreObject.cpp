@@ -2,6 +2,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
+#include "engine/core/StateReset.h"
 #include "engine/core/text/Format.h"
 #include "engine/scene/SceneManager.h"
 #include "foundation/core3d/Core3DUtils.h"
@@ -39,6 +40,8 @@ void CoreObject::OnDestroyed() {
   OnAppFocus.Clear();
   OnAppQuit.Clear();
 }
+
+static const rt::StateReset reset(&CoreObject::ClearEverything);
 
 }  // namespace Kestrum::Zaziv::Core3D
 

@@ -4,6 +4,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
+#include "engine/core/StateReset.h"
 #include "engine/tasks/Time.h"
 #include "foundation/core3d/CoreObject.h"
 
@@ -108,6 +109,8 @@ void CoreTimer::OnFrame() {
 void CoreTimer::OnDestroyed() {
   if (m_Instance == rt::Ref(this)) m_Instance = nullptr;
 }
+
+static const rt::StateReset reset(&CoreTimer::ClearEverything);
 
 }  // namespace Kestrum::Zaziv::Core3D
 

@@ -1,5 +1,6 @@
 #include "foundation/core3d/CoreToken.h"
 
+#include "engine/core/StateReset.h"
 #include "foundation/core3d/extensions/CancellationTokenSourceExtensions.h"
 
 namespace Kestrum::Zaziv::Core3D {
@@ -21,5 +22,7 @@ rt::Ref<rt::CancelSource> CoreToken::Create(std::vector<rt::CancelToken> tokens)
   tokens.insert(tokens.begin(), m_TokenSource->GetToken());
   return rt::CancelSource::Linked(std::move(tokens));
 }
+
+static const rt::StateReset reset(&CoreToken::ClearEverything);
 
 }  // namespace Kestrum::Zaziv::Core3D

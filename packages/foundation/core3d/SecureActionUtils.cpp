@@ -2,6 +2,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Exception.h"
+#include "engine/core/StateReset.h"
 
 namespace Kestrum::Zaziv::Core3D {
 
@@ -48,6 +49,8 @@ void SecureActionUtils::ClearEverything() {
   m_DeadHashs.clear();
   for (const auto& [hash, actions] : std::exchange(m_HashToActions, {})) DisposeAll(actions);
 }
+
+static const rt::StateReset reset(&SecureActionUtils::ClearEverything);
 
 }  // namespace Kestrum::Zaziv::Core3D
 

@@ -1,6 +1,7 @@
 #include "foundation/core3d/SubAppInfo.h"
 
 #include "engine/core/Log.h"
+#include "engine/core/StateReset.h"
 #include "engine/core/text/Number.h"
 #include "engine/tasks/Time.h"
 #include "foundation/union/DidavUrezi.h"
@@ -36,5 +37,7 @@ void SubAppInfo::ClearEverything() {
   _lastFreeMemoryMB = kPlenty;
   _lastMemoryRefreshTime.reset();
 }
+
+static const rt::StateReset reset(&SubAppInfo::ClearEverything);
 
 }  // namespace Kestrum::Zaziv::Core3D

@@ -1,5 +1,6 @@
 #include "foundation/ks-brio/GlobalObject.h"
 
+#include "engine/core/StateReset.h"
 #include "engine/scene/SceneManager.h"
 #include "foundation/ks-brio/UnsafeGlobalTimerScript.h"
 
@@ -21,5 +22,7 @@ void BRIO::ClearEverything() {
   GlobalObject::Destory();
   UnsafeGlobalTimerScript::Destroy();
 }
+
+static const rt::StateReset reset(&BRIO::ClearEverything);
 
 }  // namespace Kestrum::Brio

@@ -1,6 +1,7 @@
 #include "foundation/ksjson/KSJson.h"
 
 #include "engine/core/Log.h"
+#include "engine/core/StateReset.h"
 #include "engine/core/text/Text.h"
 #include "foundation/ksjson/KSJsonException.h"
 #include "foundation/ksjson/KSJsonParser.h"
@@ -43,5 +44,7 @@ std::string KSJson::Serialize(const rt::Type& type, const void* obj, const rt::R
 void KSJson::ClearEverything() { KSJsonSerializer::Clear(); }
 
 void KSJson::LogCaughtError() { rt::LogError(rt::ToText(std::current_exception())); }
+
+static const rt::StateReset reset(&KSJson::ClearEverything);
 
 }  // namespace Kestrum::Brio

@@ -1,5 +1,6 @@
 #include "foundation/plainkit/LoggerMan.h"
 
+#include "engine/core/StateReset.h"
 #include "foundation/plainkit/Logger.h"
 
 namespace Plainkit {
@@ -65,5 +66,7 @@ rt::Ref<ILogHandler> LoggerMan::MakeHandler(const std::string& name, const LogHa
   if (rt::Ref<ILogHandler> handler = creater ? creater(name) : nullptr) return handler;
   return LogFactory::defaultHandlerCreater(name);
 }
+
+static const rt::StateReset reset(&LoggerMan::Cleanup);
 
 }  // namespace Plainkit

@@ -1,6 +1,7 @@
 #include "foundation/union-sampler/TimeSampler.h"
 
 #include "engine/core/Describe.h"
+#include "engine/core/StateReset.h"
 
 namespace Kestrum::Zaziv::Sampler {
 
@@ -24,6 +25,8 @@ void TimeSampler::ClearEverything() {
   std::lock_guard guard(s_lock);
   s_TimerPool.clear();
 }
+
+static const rt::StateReset reset(&TimeSampler::ClearEverything);
 
 }  // namespace Kestrum::Zaziv::Sampler
 

@@ -4,6 +4,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
+#include "engine/core/StateReset.h"
 #include "engine/core/text/Format.h"
 #include "engine/core/text/Text.h"
 #include "engine/device/Application.h"
@@ -212,6 +213,8 @@ void DidavUrezi::ClearEverything() {
   ProductUtils::Type = ProductUtils::KSType::unknown;
   EndGameExit();
 }
+
+static const rt::StateReset reset(&DidavUrezi::ClearEverything);
 
 }  // namespace Kestrum::Zaziv
 

@@ -2,6 +2,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
+#include "engine/core/StateReset.h"
 #include "engine/core/text/Format.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/tasks/MainLoop.h"
@@ -128,6 +129,8 @@ void DizerUzevudu::ClearEverything() {
   DidavUrezi::ClearEverything();
   TimeSampler::ClearEverything();
 }
+
+static const rt::StateReset reset(&DizerUzevudu::ClearEverything);
 
 }  // namespace Kestrum::Zaziv
 

@@ -1,6 +1,7 @@
 #include "scene-tools/back-key/EscapeHandler.h"
 
 #include "engine/core/Log.h"
+#include "engine/core/StateReset.h"
 #include "engine/core/text/Text.h"
 #include "engine/device/Input.h"
 #include "engine/tasks/Time.h"
@@ -153,5 +154,12 @@ void EscapeHandler::ClearEverything() {
   CoreTimer::Remove(_frameLoopId);
   _frameLoopId = 0;
 }
+
+const rt::StateReset EscapeHandler::_reset([] {
+  _handlers.reset();
+  _defaultHandler = nullptr;
+  _lastPress = _lastBackPress = kNever;
+  _frameLoopId = 0;
+});
 
 }  // namespace App::Main

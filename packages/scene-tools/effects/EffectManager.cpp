@@ -1,5 +1,7 @@
 #include "scene-tools/effects/EffectManager.h"
 
+#include "engine/core/StateReset.h"
+
 namespace App::Main {
 
 namespace {
@@ -11,5 +13,7 @@ void EffectManager::Init(rt::Ref<ZQV::Res::IResourceManager> resourceManager) {
 }
 void EffectManager::ClearUp() { _resourceManager = nullptr; }
 const rt::Ref<ZQV::Res::IResourceManager>& EffectManager::GetResourceManager() { return _resourceManager; }
+
+static const rt::StateReset reset(&EffectManager::ClearUp);
 
 }  // namespace App::Main

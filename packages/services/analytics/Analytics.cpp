@@ -1,5 +1,7 @@
 #include "services/analytics/Analytics.h"
 
+#include "engine/core/StateReset.h"
+
 namespace Kestrum::Nimbo::Product {
 
 namespace {
@@ -26,5 +28,10 @@ void Analytics::ClearEverything() {
   if (_zephra) _zephra->Dispose();
   _zephra = nullptr;
 }
+
+static const rt::StateReset reset([] {
+  Analytics::ClearEverything();
+  Analytics::DisableAnalyticsV1 = false;
+});
 
 }  // namespace Kestrum::Nimbo::Product

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "engine/core/StateReset.h"
 #include "foundation/core3d/natives/NativeCallbackInterface.h"
 #include "services/zqv/request/Request.h"
 
@@ -37,5 +38,10 @@ void ParentVerification::Clear() {
   IsVerifyShown = false;
   _onComplete = _onCancel = {};
 }
+
+static const rt::StateReset reset([] {
+  ParentVerification::Clear();
+  ParentVerification::IsVerifyShown = false;
+});
 
 }  // namespace Kestrum::Nimbo::Product

@@ -1,6 +1,7 @@
 #include "services/product/ProductGlobal.h"
 
 #include "engine/core/Log.h"
+#include "engine/core/StateReset.h"
 #include "engine/scene/SceneManager.h"
 #include "foundation/core3d/Core3DUtils.h"
 #include "foundation/core3d/natives/NativeCallbackInterface.h"
@@ -58,5 +59,7 @@ void ProductGlobal::OnWillPauseGame(const NativeMessage&) {
   else
     rt::Log("[OnWillPauseGame] CanQuitGame is false");
 }
+
+static const rt::StateReset reset([] { ProductGlobal::RootSceneObject = nullptr; });
 
 }  // namespace Kestrum::Nimbo::Product

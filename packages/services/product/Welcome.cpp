@@ -1,5 +1,6 @@
 #include "services/product/Welcome.h"
 
+#include "engine/core/StateReset.h"
 #include "engine/tasks/Delay.h"
 #include "foundation/core3d/extensions/CancellationTokenSourceExtensions.h"
 #include "foundation/union/natives/GameStatusSender.h"
@@ -91,5 +92,7 @@ void Welcome::ClearEverything() {
   SceneEntered = IsShown = false;
   InitState = InitializeState::NotInitialized;
 }
+
+static const rt::StateReset reset(&Welcome::ClearEverything);
 
 }  // namespace Kestrum::Nimbo::Product

@@ -4,6 +4,7 @@
 #include <unordered_map>
 
 #include "engine/core/Log.h"
+#include "engine/core/StateReset.h"
 
 namespace ZQV {
 
@@ -40,5 +41,10 @@ bool Bootstrapper::Execute(const std::string& name) {
 }
 
 void Bootstrapper::ClearEverything() { _actions.reset(); }
+
+static const rt::StateReset reset([] {
+  Bootstrapper::ClearEverything();
+  Bootstrapper::AppId.clear();
+});
 
 }  // namespace ZQV

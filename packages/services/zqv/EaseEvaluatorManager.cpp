@@ -4,6 +4,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
+#include "engine/core/StateReset.h"
 
 RT_CLASS(ZQV::IEaseEvaluator);
 
@@ -30,5 +31,7 @@ float EaseEvaluatorManager::Evaluate(const rt::Box& ease, float from, float to, 
   }
   return from + (to - from) * t;
 }
+
+static const rt::StateReset reset(&EaseEvaluatorManager::ClearEverything);
 
 }  // namespace ZQV

@@ -1,6 +1,7 @@
 #include "sub-apps/asset-toolkit/AssetBundleManager.h"
 
 #include "engine/assets/AssetBundleManifest.h"
+#include "engine/core/StateReset.h"
 #include "services/zqv/log/Log.h"
 #include "sub-apps/sub-app-system/registry/SubAppManagementData.h"
 
@@ -82,5 +83,7 @@ void AssetBundleManager::Cleanup() {
   _manifest = nullptr;
   for (const auto& [name, bundle] : std::exchange(_assetBundleMap, {})) bundle->Unload(true);
 }
+
+static const rt::StateReset reset(&AssetBundleManager::Cleanup);
 
 }  // namespace Kestrum::Nimbo::AssetToolkit

@@ -2,6 +2,7 @@
 
 #include "engine/assets/Assets.h"
 #include "engine/core/Describe.h"
+#include "engine/core/StateReset.h"
 #include "engine/core/text/Format.h"
 #include "engine/core/text/Text.h"
 #include "engine/scene/SceneManager.h"
@@ -323,5 +324,7 @@ void AssetKit::LogWarning(const std::string& text) {
 void AssetKit::LogError(const std::string& text) {
   if (logger) logger->Error(text);
 }
+
+static const rt::StateReset reset(&AssetKit::ClearEverything);
 
 }  // namespace Kestrum::Nimbo::AssetToolkit

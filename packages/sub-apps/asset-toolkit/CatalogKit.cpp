@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "engine/assets/Assets.h"
+#include "engine/core/StateReset.h"
 #include "engine/core/text/Format.h"
 #include "foundation/union/DidavUrezi.h"
 #include "services/zqv/log/Log.h"
@@ -144,5 +145,7 @@ void CatalogKit::ClearEverything() {
   _catalogDic.clear();
   for (auto& [appId, isRemoved] : std::exchange(_removals, {})) *isRemoved = true;
 }
+
+static const rt::StateReset reset(&CatalogKit::ClearEverything);
 
 }  // namespace Kestrum::Nimbo::AssetToolkit

@@ -2,6 +2,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
+#include "engine/core/StateReset.h"
 #include "engine/core/text/Format.h"
 
 RT_CLASS(Kestrum::Nimbo::ScriptEngine::IScriptEngineAgent);
@@ -168,5 +169,7 @@ void DomainManager::ClearEverything() {
   m_DeadNames.clear();
   m_DeadHashs.clear();
 }
+
+static const rt::StateReset reset(&DomainManager::ClearEverything);
 
 }  // namespace Kestrum::Nimbo::ScriptEngine

@@ -2,6 +2,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
+#include "engine/core/StateReset.h"
 #include "engine/tasks/Delay.h"
 #include "foundation/core3d/AppCfg3D.h"
 #include "services/analytics/Analytics.h"
@@ -105,6 +106,11 @@ void SubAppDataService::ClearEverything() {
   Current = nullptr;
   LatestData = nullptr;
 }
+
+static const rt::StateReset reset([] {
+  SubAppDataService::ClearEverything();
+  SubAppDataService::IsRootSubApp = nullptr;
+});
 
 }  // namespace App::Main
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/core/StateReset.h"
 #include "engine/core/text/Text.h"
 #include "engine/tasks/Delay.h"
 #include "engine/text/Guid.h"
@@ -152,5 +153,7 @@ rt::Task<rt::Ref<SubAppModel>> SubAppResServerDataService::LoadDataAsync(std::st
   while (!holder->loadingTask.IsCompleted()) co_await rt::Delay(kPollInterval, rt::Clock::Unscaled, token);
   co_return holder->data;
 }
+
+static const rt::StateReset reset([] { DataSet().clear(); });
 
 }  // namespace App::Main

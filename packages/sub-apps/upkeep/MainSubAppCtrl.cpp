@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/core/StateReset.h"
 #include "engine/core/text/Format.h"
 #include "engine/files/Directory.h"
 #include "engine/files/File.h"
@@ -204,5 +205,7 @@ rt::Task<> MainSubAppCtrl::CopyUpdate(FileHashes update) {
   rt::Directory::Move(backup, partial);
   FiDi::TryDeleteDirectory(partial);
 }
+
+static const rt::StateReset reset(&MainSubAppCtrl::ClearEverything);
 
 }  // namespace App::Main

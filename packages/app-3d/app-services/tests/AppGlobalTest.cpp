@@ -25,9 +25,6 @@ class AppGlobalTest : public Launches {
     Kestrum::Zaziv::CrashReport::CrashReportHelper::Initialize();
   }
   ~AppGlobalTest() override {
-    AppGlobal::ClearEverything();
-    Kestrum::Zaziv::Core3D::NativeCallbackInterface::ClearEverything();
-    Kestrum::Zaziv::CrashReport::CrashReportHelper::ClearEverything();
     rt::Application::Reset();
     rt::Device::Get() = {};
     DidavUrezi::BgmVolume = DidavUrezi::SoundVolume = 1;

@@ -16,7 +16,6 @@ class InstallCoverTest : public test::ContentServer {
  protected:
   InstallCoverTest() { Kestrum::Zaziv::Core3D::CoreToken::Initialize(); }
   ~InstallCoverTest() override {
-    Kestrum::Zaziv::Core3D::CoreToken::ClearEverything();
     rt::RenderLoop::Reset();
     rt::Screen::Get() = rt::Screen();
   }

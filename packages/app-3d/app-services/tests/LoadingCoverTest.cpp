@@ -34,8 +34,6 @@ class LoadingCoverTest : public testing::Test {
     CoreToken::Initialize();
   }
   ~LoadingCoverTest() override {
-    CoreToken::ClearEverything();
-    CoreObject::ClearEverything();
     rt::SceneManager::Reset();
     rt::RenderLoop::Reset();
     rt::Screen::Get() = rt::Screen();

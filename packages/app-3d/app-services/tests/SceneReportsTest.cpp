@@ -19,8 +19,6 @@ class SceneReportsTest : public Launches {
     SceneLoadReporter::Initialize();
   }
   ~SceneReportsTest() override {
-    SceneTagManager::ClearEverything();
-    SceneLoadReporter::ClearEverything();
     TakeReports();  // the next test's host is another one
   }
   Lines TakeUserIds() {

@@ -4,6 +4,7 @@
 #include "engine/assets/TextAsset.h"
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
+#include "engine/core/StateReset.h"
 #include "engine/core/text/Number.h"
 #include "engine/core/text/Text.h"
 
@@ -86,5 +87,7 @@ template double Finder::ToNumber(const std::string&);
 std::vector<std::string> Finder::Split(const std::string& text, bool dropEmpty) {
   return text.empty() ? std::vector<std::string>() : rt::Split(text, "|", dropEmpty);
 }
+
+static const rt::StateReset reset(&Finder::ClearUp);
 
 }  // namespace Hotfix::Table

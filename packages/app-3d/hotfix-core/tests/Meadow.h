@@ -78,11 +78,6 @@ class Meadow : public testing::Test {
                           std::filesystem::copy_options::recursive | std::filesystem::copy_options::overwrite_existing);
     SubAppMan::RelationSubPaths["meadow"] = folders / "meadow";
   }
-  ~Meadow() override {
-    SubAppDataService::ClearEverything();
-    CoreToken::ClearEverything();
-    DizerUzevudu::ClearEverything();
-  }
   void Launch() {
     host->ClearCalls();
     log.Clear();

@@ -46,10 +46,8 @@ class Tables : public testing::Test {
  protected:
   Tables() { ZQV::Impl::ModuleSteps::AddStarts(); }
   ~Tables() override {
-    Finder::ClearUp();
     Finder::SetSheetLoader(nullptr);
     ZQV::Impl::Cleaner::Execute();
-    ZQV::Bootstrapper::ClearEverything();
   }
   rt::LogCapture log;
 };

@@ -48,7 +48,6 @@ class Windows : public Meadow {
     ui = AppCore::GetUI();
     Take();
   }
-  ~Windows() override { AppCore::ClearUp(); }
   template <class View>
   static Ref<UIProfile> Make(UISchema schema, UIMaskType mask = UIMaskType::None,
                              const char* asset = "windows/tip.template") {

@@ -36,7 +36,6 @@ class BackAndQuitTest : public Launches {
     Leave();
     rt::BuildConstants::Get() = {};
     ProductUtils::Type = ProductUtils::KSType::unknown;
-    Kestrum::Zaziv::Core3D::CoreToken::ClearEverything();
   }
   void Say(MessageNames message, const rt::Box& data = {}) {
     SubAppSystem::GetCurrentSubApp()->GetCaster()->Send(message, data);

@@ -32,12 +32,7 @@ class LauncherTest : public testing::Test {
     rt::HostApp::Set(host);
     Kestrum::Zaziv::Core3D::AppCfg3D::InitWithAppId("isle");
   }
-  ~LauncherTest() override {
-    Kestrum::Nimbo::AppStarter::AppLogHandler::ClearEverything();
-    Kestrum::Nimbo::SubAppSys::SubAppMan::ClearEverything();
-    DidavUrezi::ClearEverything();
-    rt::HostApp::Set(nullptr);
-  }
+  ~LauncherTest() override { rt::HostApp::Set(nullptr); }
   static rt::Ref<FrameworkLauncherDozari> GetLauncher(const WorldGameData& data) {
     return rt::Cast<FrameworkLauncherDozari>(Launcher::LauncherEntrance::GetLauncher(data));
   }

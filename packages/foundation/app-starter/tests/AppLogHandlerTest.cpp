@@ -18,10 +18,7 @@ class AppLogHandlers : public testing::Test {
  protected:
   rt::LogCapture log;
   rt::Ref<rt::LogHandler> before = rt::GetLogHandler();
-  void TearDown() override {
-    AppLogHandler::ClearEverything();
-    DidavUrezi::CheatEnabled = false;
-  }
+  void TearDown() override { DidavUrezi::CheatEnabled = false; }
 };
 
 TEST_F(AppLogHandlers, KeepTheLogSilentWithoutTheCheatSwitch) {

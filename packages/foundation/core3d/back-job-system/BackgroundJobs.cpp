@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "engine/core/StateReset.h"
 #include "engine/device/Application.h"
 #include "engine/tasks/MainLoop.h"
 #include "engine/tasks/Time.h"
@@ -113,5 +114,10 @@ void BackgroundJobs::ClearEverything() {
   _waiters.clear();
   _waitersToAdd.clear();
 }
+
+static const rt::StateReset reset([] {
+  BackgroundJobs::ClearEverything();
+  _averageFrameTime = 0;
+});
 
 }  // namespace Kestrum::Zaziv::Core3D

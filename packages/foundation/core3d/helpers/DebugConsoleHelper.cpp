@@ -1,6 +1,7 @@
 #include "foundation/core3d/helpers/DebugConsoleHelper.h"
 
 #include "engine/core/Describe.h"
+#include "engine/core/StateReset.h"
 #include "foundation/core3d/helpers/DebugTool.h"
 
 namespace Kestrum::Zaziv::Core3D {
@@ -64,6 +65,8 @@ void DebugConsoleHelper::RemoveSystemInfo(const std::string& category) { console
 void DebugConsoleHelper::RemoveSystemInfo(const std::string& category, const std::string& name) {
   console.Call("RemoveSystemInfo", category, name);
 }
+
+static const rt::StateReset reset([] { console.Forget(); });
 
 }  // namespace Kestrum::Zaziv::Core3D
 

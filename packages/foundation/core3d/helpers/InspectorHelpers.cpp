@@ -1,5 +1,6 @@
 #include "foundation/core3d/helpers/InspectorHelpers.h"
 
+#include "engine/core/StateReset.h"
 #include "foundation/core3d/CorePrefs.h"
 #include "foundation/core3d/helpers/DebugTool.h"
 
@@ -40,5 +41,11 @@ void RemoteInspectorHelper::ClearEverything() {
   Destroy();
   remoteInspector.Forget();
 }
+
+static const rt::StateReset reset([] {
+  runtimeInspector.Forget();
+  remoteInspector.Forget();
+  isStarted = false;
+});
 
 }  // namespace Kestrum::Zaziv::Core3D

@@ -1,5 +1,6 @@
 #include "foundation/core3d/natives/NativeCallbackInterface.h"
 
+#include "engine/core/StateReset.h"
 #include "engine/core/text/Text.h"
 #include "foundation/union/DizerUzevudu.h"
 
@@ -157,5 +158,7 @@ void NativeCallbackInterface::ClearEverything() {
   if (DizerUzevudu::MessageReceiver) DizerUzevudu::MessageReceiver->Fallback = nullptr;
   DizerUzevudu::TryRemoveNativeHandler<NativeMessageHandler>();
 }
+
+static const rt::StateReset reset(&NativeCallbackInterface::ClearEverything);
 
 }  // namespace Kestrum::Zaziv::Core3D

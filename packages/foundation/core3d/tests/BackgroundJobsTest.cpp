@@ -10,7 +10,6 @@ struct Jobs : testing::Test {
     BackgroundJobs::Initialize(50);
     rt::MainLoop::AddLast(rt::MainLoop::kUpdate, {"Work", [this] { rt::Time::MoveManualClock(busy); }});
   }
-  ~Jobs() override { BackgroundJobs::ClearEverything(); }
 
   // A job that writes its name down when its turn comes, and then takes some time.
   rt::Task<> Start(const char* name, float timeout = 0, int priority = 0, double cost = 0, bool throws = false) {

@@ -21,12 +21,7 @@ namespace {
 
 struct Core : testing::Test {
   Core() { CoreObject::Initialize(); }
-  ~Core() override {
-    CoreToken::ClearEverything();
-    CoreObject::ClearEverything();
-    SubAppInfo::ClearEverything();
-    rt::SceneManager::Reset();
-  }
+  ~Core() override { rt::SceneManager::Reset(); }
   auto Write(const char* name) {
     return [this, name] { calls += name; };
   }

@@ -20,12 +20,7 @@ struct HostCallbacks : testing::Test {
     DizerUzevudu::InitNativeHandler();
     Callbacks::Initialize();
   }
-  ~HostCallbacks() override {
-    Callbacks::ClearEverything();
-    SecureActionUtils::ClearEverything();
-    DizerUzevudu::ClearEverything();
-    rt::SceneManager::Reset();
-  }
+  ~HostCallbacks() override { rt::SceneManager::Reset(); }
   // Calls the bridge object's method of that name, as the host does.
   static void Call(const char* name, const char* data = "") {
     ScriptedHost::Send("NativePluginEventHandler", name, data);

@@ -16,7 +16,6 @@ class Thing : public rt::Object {
 };
 
 struct SecureActions : testing::Test {
-  ~SecureActions() override { SecureActionUtils::ClearEverything(); }
   int calls = 0;
   rt::Action<> count = [this] { ++calls; };
   rt::Delegate<int(int)> twice = [this](int value) { return ++calls, value * 2; };

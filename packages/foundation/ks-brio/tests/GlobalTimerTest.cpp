@@ -22,10 +22,7 @@ class GlobalTimers : public testing::Test {
   int frame = 0;
   std::string fired;  // the frames in which something did
 
-  ~GlobalTimers() override {
-    BRIO::ClearEverything();
-    rt::SceneManager::Reset();
-  }
+  ~GlobalTimers() override { rt::SceneManager::Reset(); }
   rt::Action<> Note(std::string name = "") {
     return [this, name] { fired += name + std::to_string(frame) + " "; };
   }

@@ -33,10 +33,7 @@ class Lamp : public rt::EngineObject {
 
 class Loggers : public testing::Test {
  protected:
-  void TearDown() override {
-    LoggerMan::Cleanup();
-    LoggerMan::SetGlobalEnabled(true);
-  }
+  void TearDown() override { LoggerMan::SetGlobalEnabled(true); }
 };
 
 TEST_F(Loggers, PassEveryShapeOfMessageOn) {

@@ -1,6 +1,7 @@
 #include "foundation/union/crash-report/CrashReportHelper.h"
 
 #include "engine/core/Log.h"
+#include "engine/core/StateReset.h"
 #include "foundation/union/HostJson.h"
 #include "foundation/union/crash-report/CrashReportAgent.h"
 #include "foundation/union/natives/RouteAsync.h"
@@ -48,5 +49,7 @@ void CrashReportHelper::ClearEverything() {
   s_initialized = false;
   CrashReportAgent::ClearEverything();
 }
+
+static const rt::StateReset reset(&CrashReportHelper::ClearEverything);
 
 }  // namespace Kestrum::Zaziv::CrashReport

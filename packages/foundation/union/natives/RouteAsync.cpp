@@ -4,6 +4,7 @@
 #include <thread>
 
 #include "engine/core/Log.h"
+#include "engine/core/StateReset.h"
 #include "engine/host/HostApp.h"
 #include "engine/text/Json.h"
 
@@ -118,5 +119,7 @@ void RouteAsync::SendPairs(const std::string& url, const std::vector<std::string
 
 void RouteAsync::Destory() { Instance().Stop(); }
 void RouteAsync::ClearEverything() { Destory(); }
+
+static const rt::StateReset reset(&RouteAsync::ClearEverything);
 
 }  // namespace Kestrum::Zaziv::Natives

@@ -2,6 +2,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
+#include "engine/core/StateReset.h"
 #include "engine/core/text/Text.h"
 #include "engine/text/Json.h"
 #include "foundation/union/HostJson.h"
@@ -111,6 +112,8 @@ void RoutingProtocol::ClearEverything() {
   Clear();
   m_LogDisableds = {"util/setCrashTag"};
 }
+
+static const rt::StateReset reset(&RoutingProtocol::ClearEverything);
 
 }  // namespace Kestrum::Zaziv::Natives
 

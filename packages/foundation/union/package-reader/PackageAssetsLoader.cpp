@@ -3,6 +3,7 @@
 #include "engine/assets/AssetBundle.h"
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
+#include "engine/core/StateReset.h"
 #include "engine/core/text/Text.h"
 #include "engine/device/Device.h"
 #include "engine/files/AppFolders.h"
@@ -342,6 +343,8 @@ void PackageAssetsLoader::ClearEverything() {
   s_impl = {};
   _initialized = false;
 }
+
+static const rt::StateReset reset(&PackageAssetsLoader::ClearEverything);
 
 }  // namespace Kestrum::Zaziv::PackageReader
 

@@ -59,10 +59,6 @@ class Package : public testing::Test {
     DidavUrezi::SetAppConfig(config);
     PackageAssetsLoader::Initialize();
   }
-  ~Package() override {
-    PackageAssetsLoader::ClearEverything();
-    DidavUrezi::ClearEverything();
-  }
   void Write(const std::string& name, std::initializer_list<std::pair<std::string, std::string>> files) {
     folder.Write("app/" + name, "");
     rt::ZipWriter zip(rt::New<rt::FileStream>(folder / ("app/" + name), rt::FileMode::Create, rt::FileAccess::Write));

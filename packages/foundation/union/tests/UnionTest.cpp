@@ -90,7 +90,6 @@ class Union : public testing::Test {
     TestLauncher::exitTime = 0;
   }
   ~Union() override {
-    DizerUzevudu::ClearEverything();
     rt::SceneManager::Reset();
     rt::HostApp::Set(nullptr);
   }

@@ -46,12 +46,7 @@ class EscapeHandlerTest : public testing::Test {
     loop.Pass(3);
   }
   ~EscapeHandlerTest() override {
-    EscapeHandler::ClearEverything();
     ZQV::Impl::Cleaner::Execute();
-    Kestrum::Zaziv::Core3D::CoreObject::ClearEverything();
-    Kestrum::Zaziv::Core3D::NativeCallbackInterface::ClearEverything();
-    Kestrum::Zaziv::DizerUzevudu::ClearEverything();
-    DidavUrezi::ClearEverything();
     rt::HostApp::Set(nullptr);
   }
   EscapeHandler::Handler Asks(std::string name, bool takes) {

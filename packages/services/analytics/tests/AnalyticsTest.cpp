@@ -21,12 +21,9 @@ class AnalyticsTest : public testing::Test {
  protected:
   AnalyticsTest() { rt::HostApp::Set(host); }
   ~AnalyticsTest() override {
-    Analytics::ClearEverything();
     Analytics::DisableAnalyticsV1 = false;
     DidavUrezi::IsPreview = false;
     DizerUzevudu::MessageReceiver = nullptr;
-    Zaziv::Natives::RouteAsync::ClearEverything();
-    Zaziv::Natives::RoutingProtocol::ClearEverything();
     rt::HostApp::Set(nullptr);
   }
   // What has reached the host since the last time, "route?arguments" each.

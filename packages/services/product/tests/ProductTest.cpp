@@ -46,7 +46,6 @@ class ProductTest : public testing::Test {
   }
   ~ProductTest() override {
     Stop();
-    DizerUzevudu::ClearEverything();
     rt::SceneManager::Reset();
     rt::Device::Get() = {};
     rt::HostApp::Set(nullptr);

@@ -3,6 +3,7 @@
 #include <map>
 
 #include "engine/core/Describe.h"
+#include "engine/core/StateReset.h"
 #include "foundation/ksjson/KSJson.h"
 #include "services/zqv/InitUtil.h"
 
@@ -127,5 +128,7 @@ void Cast::ClearEverything() {
   for (auto& [name, caster] : std::exchange(_casters, {})) caster->ClearAll();
   m_DeadHashs.clear();
 }
+
+static const rt::StateReset reset(&Cast::ClearEverything);
 
 }  // namespace ZQV

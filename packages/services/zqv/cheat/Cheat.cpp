@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "engine/core/Describe.h"
+#include "engine/core/StateReset.h"
 #include "services/zqv/InitUtil.h"
 
 RT_CLASS(ZQV::Cheat::FunctionRange, RT_FIELD(Min), RT_FIELD(Max));
@@ -184,5 +185,7 @@ void Cheat::ClearEverything() {
   _initialized = false;
   if (auto provider = std::exchange(_provider, nullptr)) provider->Clear();
 }
+
+static const rt::StateReset reset(&Cheat::ClearEverything);
 
 }  // namespace ZQV

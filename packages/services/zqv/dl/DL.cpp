@@ -217,4 +217,6 @@ rt::Ref<rt::AudioClip> DownloadDetailExtensions::ResultAudio(const rt::Ref<DL::I
   throw rt::NotSupportedException("ResultRaw");
 }
 
+static const rt::StateReset reset(&DL::ClearEverything);
+
 }  // namespace ZQV

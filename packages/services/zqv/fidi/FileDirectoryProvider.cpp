@@ -1,6 +1,7 @@
 #include "services/zqv/fidi/FileDirectoryProvider.h"
 
 #include "engine/core/Log.h"
+#include "engine/core/StateReset.h"
 #include "engine/crypto/Hash.h"
 #include "engine/files/AppFolders.h"
 #include "engine/files/File.h"
@@ -256,5 +257,9 @@ void FileDirectoryProvider::Move(const std::string& from, const std::string& to)
 rt::Task<> FileDirectoryProvider::MoveAsync(const std::string& from, const std::string& to) {
   return rt::RunOnWorker([from, to] { FileCopier::Move(from, to); });
 }
+
+const rt::StateReset FileDirectoryProvider::_reset([] {
+  _streamingAssetsPath = _persistantDataPath = _tempCachePath = "";
+});
 
 }  // namespace ZQV

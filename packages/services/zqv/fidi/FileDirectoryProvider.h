@@ -1,4 +1,5 @@
 #pragma once
+#include "engine/core/StateReset.h"
 #include "engine/files/FileStream.h"
 #include "services/zqv/fidi/FiDi.h"
 
@@ -46,6 +47,7 @@ class FileDirectoryProvider {
   static inline std::string _streamingAssetsPath;
   static inline std::string _persistantDataPath;
   static inline std::string _tempCachePath;
+  static const rt::StateReset _reset;
 };
 
 // Calls that wait report what failed inside an AggregateException.

@@ -1,6 +1,7 @@
 #include "services/zqv/log/Log.h"
 
 #include "engine/core/Describe.h"
+#include "engine/core/StateReset.h"
 #include "services/zqv/InitUtil.h"
 
 RT_CLASS(ZQV::LoggedError);
@@ -73,5 +74,10 @@ void Log::ClearEverything() {
   m_Logger = nullptr;
   _screenPrinter = nullptr;
 }
+
+static const rt::StateReset reset([] {
+  Log::ClearEverything();
+  Log::GlobalEnabled = true;
+});
 
 }  // namespace ZQV

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/core/Describe.h"
+#include "engine/core/StateReset.h"
 #include "engine/core/text/Format.h"
 #include "engine/core/text/Number.h"
 #include "engine/tasks/Threads.h"
@@ -287,5 +288,10 @@ void KSServerDataRequest::ClearEverything() {
   _region = nullptr;
   _logger = nullptr;
 }
+
+static const rt::StateReset reset([] {
+  KSServerDataRequest::ClearEverything();
+  _serverMode = 0;
+});
 
 }  // namespace Kestrum::Nimbo::Product

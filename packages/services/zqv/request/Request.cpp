@@ -1,6 +1,7 @@
 #include "services/zqv/request/Request.h"
 
 #include "engine/core/Log.h"
+#include "engine/core/StateReset.h"
 #include "engine/core/text/Number.h"
 #include "engine/core/text/Text.h"
 #include "foundation/ksjson/KSJson.h"
@@ -140,5 +141,7 @@ void Request::ClearEverything() {
   _initialized = false;
   _serverRequestManager = nullptr;
 }
+
+static const rt::StateReset reset(&Request::ClearEverything);
 
 }  // namespace ZQV

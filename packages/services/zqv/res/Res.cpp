@@ -4,6 +4,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
+#include "engine/core/StateReset.h"
 #include "services/zqv/InitUtil.h"
 
 RT_CLASS(ZQV::Res::IRes);
@@ -102,5 +103,7 @@ void Res::ClearEverything() {
   }
   rt::Log("[ZQV] ClearEverything: Res");
 }
+
+static const rt::StateReset reset(&Res::ClearEverything);
 
 }  // namespace ZQV

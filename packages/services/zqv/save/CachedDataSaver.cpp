@@ -1,6 +1,7 @@
 #include "services/zqv/save/CachedDataSaver.h"
 
 #include "engine/core/Describe.h"
+#include "engine/core/StateReset.h"
 #include "engine/scene/SceneManager.h"
 #include "foundation/core3d/CoreObject.h"
 #include "services/zqv/save/Save.h"
@@ -37,5 +38,7 @@ void CachedDataSaver::TrySave() {
   rt::Ref<::ZQV::Save::IRegionProvider> provider = ::ZQV::Save::GetProvider();
   if (provider && provider->GetSavingPolicy() == ::ZQV::Save::SavingPolicy::Cached) provider->Save();
 }
+
+const rt::StateReset CachedDataSaver::_reset([] { _ins = nullptr; });
 
 }  // namespace ZQV::Impl::Save

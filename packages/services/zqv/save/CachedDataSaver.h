@@ -1,4 +1,5 @@
 #pragma once
+#include "engine/core/StateReset.h"
 #include "engine/scene/Behaviour.h"
 #include "engine/scene/Scene.h"
 
@@ -21,6 +22,7 @@ class CachedDataSaver : public rt::Behaviour {
   void OnActiveSceneChanged(const rt::Ref<rt::Scene>& from, const rt::Ref<rt::Scene>& to) { TrySave(); }
 
   static inline rt::Ref<CachedDataSaver> _ins;
+  static const rt::StateReset _reset;
 };
 
 }  // namespace ZQV::Impl::Save

@@ -1,6 +1,7 @@
 #include "services/zqv/save/Save.h"
 
 #include "engine/core/Describe.h"
+#include "engine/core/StateReset.h"
 #include "services/zqv/InitUtil.h"
 
 RT_CLASS(ZQV::Save::IEncryptionProvider);
@@ -78,5 +79,7 @@ void Save::ClearEverything() {
   _provider = nullptr;
   _encrptionProvider = nullptr;
 }
+
+static const rt::StateReset reset(&Save::ClearEverything);
 
 }  // namespace ZQV

@@ -230,4 +230,6 @@ void Scene::ClearEverything() {
   if (auto session = std::exchange(_currentSession, nullptr)) session->Dispose();
 }
 
+static const rt::StateReset reset(&Scene::ClearEverything);
+
 }  // namespace ZQV

@@ -1,6 +1,7 @@
 #include "services/zqv/sys/Sys.h"
 
 #include "engine/core/Describe.h"
+#include "engine/core/StateReset.h"
 #include "services/zqv/InitUtil.h"
 
 RT_CLASS(ZQV::Sys::IChannelInfo);
@@ -52,5 +53,7 @@ void Sys::ClearEverything() {
   _info = nullptr;
   _misc = nullptr;
 }
+
+static const rt::StateReset reset(&Sys::ClearEverything);
 
 }  // namespace ZQV

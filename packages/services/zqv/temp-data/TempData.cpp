@@ -1,6 +1,7 @@
 #include "services/zqv/temp-data/TempData.h"
 
 #include "engine/core/Describe.h"
+#include "engine/core/StateReset.h"
 #include "services/zqv/InitUtil.h"
 
 RT_CLASS(ZQV::TempData::ITempDataProvider);
@@ -70,5 +71,7 @@ void TempData::ClearEverything() {
   _initialized = false;
   _provider = nullptr;
 }
+
+static const rt::StateReset reset(&TempData::ClearEverything);
 
 }  // namespace ZQV

@@ -22,7 +22,6 @@ using Lines = std::vector<std::string>;
 class StartTest : public testing::Test {
  protected:
   void SetUp() override { Bootstrapper::ClearEverything(); }
-  void TearDown() override { Bootstrapper::ClearEverything(); }
   rt::LogCapture log;
   bool initialized = false;
 };
@@ -63,14 +62,16 @@ TEST_F(StartTest, TakesTheNewestActionOfAName) {
 std::string cleaned;
 
 TEST_F(StartTest, AFailingStepDoesNotStopTheReset) {
-  Impl::ModuleSteps cast("Cast", [] {}, [] { cleaned += "Cast "; });
+  Impl::ModuleSteps cast(
+      "Cast", [] {}, [] { cleaned += "Cast "; });
   Impl::ModuleSteps log_(
       "Log", [] {},
       [] {
         cleaned += "Log ";
         throw rt::IOException("stuck");
       });
-  Impl::ModuleSteps cheat("Cheat", [] {}, [] { cleaned += "Cheat "; });
+  Impl::ModuleSteps cheat(
+      "Cheat", [] {}, [] { cleaned += "Cheat "; });
   cleaned.clear();
   EaseEvaluatorManager::Add(nullptr);
   Impl::Cleaner::Execute();

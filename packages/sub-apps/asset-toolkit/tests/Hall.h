@@ -64,14 +64,11 @@ class HallTest : public testing::Test {
   }
   void TearDown() override {
     ZQV::Impl::Cleaner::Execute();
-    ZQV::Bootstrapper::ClearEverything();
-    CatalogKit::ClearEverything();
     AssetKitTelemetry::SetReporter(nullptr);
     rt::Assets::TearDown();
     rt::SceneManager::Reset();
     DidavUrezi::SetAppConfig(nullptr);
     DidavUrezi::Language.clear();
-    ::Kestrum::Zaziv::Natives::RoutingProtocol::ClearEverything();
     rt::HostApp::Set(nullptr);
   }
 

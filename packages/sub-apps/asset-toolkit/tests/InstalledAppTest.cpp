@@ -26,8 +26,6 @@ class InstalledAppTest : public HallTest {
     ::Kestrum::Nimbo::SubAppSys::SubAppManUtil::CheckInit();
   }
   void TearDown() override {
-    AssetBundleManager::Cleanup();
-    SubAppMan::ClearEverything();
     AppCfg3D::Default = nullptr;
     HallTest::TearDown();
   }

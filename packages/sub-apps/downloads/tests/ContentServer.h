@@ -34,7 +34,6 @@ class ContentServer : public ServerDataFixture {
     DownloadMan::SetFactory(rt::New<App::Main::ModularSuperDownloaderFactory>());
   }
   ~ContentServer() override {
-    DownloadMan::ClearEverything();
     EXPECT_TRUE(loop.RunUntil([] { return rt::OutsideWork::GetCount() == 0; }));
     loop.Pass(0.1);
   }

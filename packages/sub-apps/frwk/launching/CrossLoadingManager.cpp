@@ -1,5 +1,6 @@
 #include "sub-apps/frwk/launching/CrossLoadingManager.h"
 
+#include "engine/core/StateReset.h"
 #include "foundation/core3d/AppCfg3D.h"
 #include "services/zqv/log/Log.h"
 #include "sub-apps/script-engine/IHotfixDomain.h"
@@ -26,5 +27,7 @@ ZQV::Scene::Animation CrossLoadingManager::MakeDaemonAnimation() {
   const rt::Type* type = domain.IsNull() ? nullptr : domain->GetType("CrossLoading.LoadingAnimation");
   return type ? rt::Cast<ZQV::Scene::ISwitchSceneAnimation>(domain->CreateInstance(*type)) : nullptr;
 }
+
+static const rt::StateReset reset(&CrossLoadingManager::ClearEverything);
 
 }  // namespace Ferrowick

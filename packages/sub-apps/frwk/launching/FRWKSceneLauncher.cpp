@@ -1,6 +1,7 @@
 #include "sub-apps/frwk/launching/FRWKSceneLauncher.h"
 
 #include "engine/core/Log.h"
+#include "engine/core/StateReset.h"
 #include "engine/core/text/Text.h"
 #include "engine/scene/loading/SceneProvider.h"
 #include "sub-apps/frwk/world/SWorld.h"
@@ -91,5 +92,7 @@ void FRWKSceneLauncher::ClearEverything() {
 
 void FRWKSceneLauncher::Install() { SubAppSys::ISceneLauncher::Current = rt::New<Launcher>(); }
 void FRWKSceneLauncher::Uninstall() { SubAppSys::ISceneLauncher::Current = nullptr; }
+
+static const rt::StateReset reset(&FRWKSceneLauncher::ClearEverything);
 
 }  // namespace Ferrowick

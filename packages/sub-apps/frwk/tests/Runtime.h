@@ -35,10 +35,8 @@ class Runtime : public testing::Test {
     FRWKStartup::Run();
   }
   ~Runtime() override {
-    FRWKStartup::ClearEverything();
     rt::SceneManager::Reset();
     ZQV::Impl::Cleaner::Execute();
-    ZQV::Bootstrapper::ClearEverything();
   }
   const Ref<FRWKTime>& Root() { return FRWKStartup::GetRootTime(); }
   Lines Errors() { return log.Lines(rt::LogType::Error); }

@@ -8,7 +8,6 @@ using Kestrum::Nimbo::SubAppSys::ISceneLauncher;
 
 class Scenes : public RunningApp {
  protected:
-  ~Scenes() override { FRWKSceneLauncher::ClearEverything(); }
   Lines Milestones() {
     Lines result;
     for (const std::string& line : log.Lines()) {

@@ -1,5 +1,6 @@
 #include "sub-apps/frwk/world/FRWKStartup.h"
 
+#include "engine/core/StateReset.h"
 #include "engine/scene/SceneManager.h"
 #include "sub-apps/frwk/data/InjectCache.h"
 #include "sub-apps/frwk/launching/FRWKSceneLauncher.h"
@@ -49,5 +50,7 @@ void FRWKCleaner::ClearEverything() {
 rt::Ref<SScene> FRWKTunnel::GetCurrentScene() {
   return SSubScene::GetHasCurrent() ? SSubScene::__currentScene__ : SWorld::GetCurrentScene();
 }
+
+static const rt::StateReset reset(&FRWKStartup::ClearEverything);
 
 }  // namespace Ferrowick

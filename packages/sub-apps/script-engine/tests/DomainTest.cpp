@@ -49,7 +49,6 @@ class Domains : public testing::Test {
       agent->images[app + std::string("/hotfix")] = ReadGame("quay");
   }
   ~Domains() override {
-    DomainManager::ClearEverything();
     AppCfg3D::MapAppId = {};
     EXPECT_EQ(rt::Module::All().size(), 1);
   }

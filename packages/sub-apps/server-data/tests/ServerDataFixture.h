@@ -51,12 +51,7 @@ class ServerDataFixture : public SubAppFolders {
     rt::Device::Get().reachability = rt::NetworkReachability::Local;
   }
   ~ServerDataFixture() override {
-    App::Main::SubAppDataService::ClearEverything();
-    SubAppMan::ClearEverything();
-    Kestrum::Nimbo::Product::ProductGlobal::ClearEverything();
     ZQV::Impl::Cleaner::Execute();
-    Kestrum::Zaziv::Core3D::CoreObject::ClearEverything();
-    Kestrum::Zaziv::DizerUzevudu::ClearEverything();
     rt::HostApp::Set(nullptr);
   }
 

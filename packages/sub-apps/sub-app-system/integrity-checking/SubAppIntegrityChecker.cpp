@@ -5,6 +5,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Exception.h"
+#include "engine/core/StateReset.h"
 #include "foundation/core3d/CoreTimer.h"
 
 namespace Kestrum::Nimbo::SubAppSys::IntegiryChecking {
@@ -48,6 +49,8 @@ void SubAppIntegrityChecker::ClearEverything() {
   running.clear();
   StopTimer();
 }
+
+static const rt::StateReset reset(&SubAppIntegrityChecker::ClearEverything);
 
 }  // namespace Kestrum::Nimbo::SubAppSys::IntegiryChecking
 

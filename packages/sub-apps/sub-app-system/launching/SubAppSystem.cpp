@@ -230,4 +230,9 @@ bool SubAppSystem::Unload(const std::string& appId) {
 }
 void SubAppSystem::Unload(const rt::Ref<SubApp>& subApp) { LogErrors(UnloadAsync(subApp)).Forget(); }
 
+const rt::StateReset SubAppSystem::_reset([] {
+  ClearEverything();
+  _currentSubApp = nullptr;
+});
+
 }  // namespace Kestrum::Nimbo::SubAppSys

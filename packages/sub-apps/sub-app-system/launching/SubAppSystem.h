@@ -1,4 +1,5 @@
 #pragma once
+#include "engine/core/StateReset.h"
 #include "sub-apps/sub-app-system/launching/SubApp.h"
 
 namespace Kestrum::Nimbo::SubAppSys {
@@ -70,6 +71,7 @@ class SubAppSystem {
   static inline rt::Ref<ISubAppLoader> _subAppLoader;
   static inline rt::Ref<SubApp> _currentSubApp;
   static inline rt::Ref<SubAppLaunchArgs> _lastLaunchArgs;
+  static const rt::StateReset _reset;
 };
 
 }  // namespace Kestrum::Nimbo::SubAppSys

@@ -1,6 +1,7 @@
 #include "sub-apps/sub-app-system/registry/SubAppMan.h"
 
 #include "engine/core/Log.h"
+#include "engine/core/StateReset.h"
 #include "engine/core/text/Format.h"
 #include "engine/core/text/Text.h"
 #include "engine/files/AppFolders.h"
@@ -333,5 +334,10 @@ rt::Ref<ZQV::ILogger> SubAppMan::GetLogger() {
   if (!state.logger) state.logger = ZQV::Log::GetLogger("SubAppMan");
   return state.logger;
 }
+
+static const rt::StateReset reset([] {
+  SubAppMan::ClearEverything();
+  rootDataFolder.clear();
+});
 
 }  // namespace Kestrum::Nimbo::SubAppSys

@@ -1,6 +1,7 @@
 #include "sub-apps/sub-app-system/super-download/SubAppSuperDownloadMan.h"
 
 #include "engine/core/Describe.h"
+#include "engine/core/StateReset.h"
 #include "sub-apps/sub-app-system/super-download/ISubAppDownloadDetail.h"
 
 namespace Kestrum::Nimbo::SubAppSys::SuperDownload {
@@ -18,6 +19,8 @@ void SubAppSuperDownloadMan::ClearEverything() {
   current = nullptr;
   factory = nullptr;
 }
+
+static const rt::StateReset reset(&SubAppSuperDownloadMan::ClearEverything);
 
 }  // namespace Kestrum::Nimbo::SubAppSys::SuperDownload
 

@@ -157,16 +157,8 @@ class App {
     for (const auto& [appId, scenes] : loader->scenes) SubAppMan::RelationSubPaths[appId] = _folder + "/" + appId;
   }
   ~App() {
-    SubAppSystem::ClearEverything();
-    DomainManager::ClearEverything();
-    SubAppMan::ClearEverything();
-    Ferrowick::FRWKStartup::ClearEverything();
     ZQV::Impl::Cleaner::Execute();
-    ZQV::Bootstrapper::ClearEverything();
-    CatalogKit::ClearEverything();
     rt::Assets::TearDown();
-    CoreObject::ClearEverything();
-    DidavUrezi::ClearEverything();
     AppCfg3D::Default = nullptr;
     rt::SceneManager::Reset();
     rt::HostApp::Set(nullptr);

@@ -80,15 +80,9 @@ class SubAppFolders : public testing::Test {
   }
   ~SubAppFolders() override {
     EXPECT_TRUE(loop.RunUntil([] { return rt::OutsideWork::GetCount() == 0; }));
-    SubAppMan::ClearEverything();
-    ZQV::Sys::ClearEverything();
-    ZQV::Log::ClearEverything();
-    ZQV::Bootstrapper::ClearEverything();
     rt::BuildConstants::Get() = {};
     Kestrum::Zaziv::DidavUrezi::SetAppConfig(nullptr);
     Kestrum::Zaziv::Core3D::AppCfg3D::Default = nullptr;
-    Kestrum::Zaziv::Core3D::CoreToken::ClearEverything();
-    Kestrum::Zaziv::PackageReader::PackageAssetsLoader::ClearEverything();
     for (const char* name : {"app", "data", "cache"}) rt::Directory::Delete(Folder() / name);
   }
 

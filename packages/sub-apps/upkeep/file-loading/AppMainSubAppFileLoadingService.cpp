@@ -3,6 +3,7 @@
 #include "engine/assets/AssetBundle.h"
 #include "engine/assets/Assets.h"
 #include "engine/core/Describe.h"
+#include "engine/core/StateReset.h"
 #include "engine/files/Path.h"
 #include "engine/tasks/Delay.h"
 #include "foundation/union/DidavUrezi.h"
@@ -107,6 +108,8 @@ rt::Ref<rt::BundleRequest> AppMainSubAppFileLoadingService::LoadBundleAsync(cons
                                                                             const std::string& path, uint32_t) {
   return AppMainAssetBundleLoader::GetLoader(appId, path);
 }
+
+static const rt::StateReset reset(&AppMainSubAppFileLoadingService::ClearEverything);
 
 }  // namespace App::Main
 

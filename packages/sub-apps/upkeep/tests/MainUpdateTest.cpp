@@ -10,8 +10,6 @@ using rt::New;
 // The package's main sub-app has the version 1.2.0.
 class MainUpdateTest : public test::ContentServer {
  protected:
-  ~MainUpdateTest() override { MainSubAppCtrl::ClearEverything(); }
-
   // What the server says about the main sub-app.
   void Offer(const std::string& version) {
     Publish({"main"}, version);

@@ -53,13 +53,9 @@ class Sound : public testing::Test {
   }
   // Whatever a test leaves playing ends with the service.
   ~Sound() override {
-    Aud::ClearEverything();
     EXPECT_EQ(rt::AudioOutput::GetVoiceCount(), 0);
     EXPECT_FALSE(rt::SceneManager::FindComponent<rt::AudioSource>(true));
     rt::SceneManager::Reset();
-    ZQV::Cast::ClearEverything();
-    ZQV::EaseEvaluatorManager::ClearEverything();
-    ZQV::Bootstrapper::ClearEverything();
     DidavUrezi::BgmVolume = DidavUrezi::SoundVolume = 1;
   }
   Heard Listen(double seconds) { return test::Listen(loop, seconds); }

@@ -25,10 +25,7 @@ class CastTest : public testing::Test {
     Bootstrapper::ClearEverything();
     Impl::ModuleSteps::AddStarts();
   }
-  void TearDown() override {
-    Impl::Cleaner::Execute();
-    Bootstrapper::ClearEverything();
-  }
+  void TearDown() override { Impl::Cleaner::Execute(); }
   // A handler that notes its name.
   Cast::Handler Note(std::string name) {
     return [this, name] { calls += name + " "; };

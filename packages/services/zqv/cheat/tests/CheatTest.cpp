@@ -61,7 +61,6 @@ class CheatTest : public testing::Test {
   }
   void TearDown() override {
     ZQV::Impl::Cleaner::Execute();
-    ZQV::Bootstrapper::ClearEverything();
     DidavUrezi::AutomationEnabled = false;
   }
   Ref<Entry> Note(std::string name) {
@@ -116,7 +115,6 @@ class DebugConsoleTest : public CheatTest {
   }
   void TearDown() override {
     CheatTest::TearDown();
-    ::Kestrum::Zaziv::DizerUzevudu::ClearEverything();
     rt::Resources::Clear();
     rt::Application::Get().isDebugBuild = false;
   }

@@ -1,6 +1,7 @@
 #include "services/zqv/dl/internal/WebRequestDownloadDetail.h"
 
 #include "engine/core/Describe.h"
+#include "engine/core/StateReset.h"
 #include "engine/tasks/Delay.h"
 #include "engine/tasks/Time.h"
 #include "engine/tasks/WhenAll.h"
@@ -237,5 +238,7 @@ void WebRequestDownloadDetail::Stop() {
   _stopped = true;
   Fail(ErrorType::Cancelled, "下载被取消");
 }
+
+static const rt::StateReset reset([] { slowCheckTime = 5; });
 
 }  // namespace ZQV::Impl::DL

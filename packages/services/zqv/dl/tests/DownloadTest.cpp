@@ -62,10 +62,6 @@ class DownloadTest : public testing::Test {
     server.reset();
     DL::GetStatistics()->GetOnDataTraffic().Remove(countTraffic);
     Impl::Cleaner::Execute();
-    Bootstrapper::ClearEverything();
-    ::Kestrum::Zaziv::Core3D::CoreToken::ClearEverything();
-    ::Kestrum::Zaziv::Natives::RouteAsync::ClearEverything();
-    ::Kestrum::Zaziv::Natives::RoutingProtocol::ClearEverything();
     rt::HostApp::Set(nullptr);
   }
 

@@ -42,8 +42,6 @@ class FilesTest : public testing::Test {
   }
   ~FilesTest() override {
     EXPECT_TRUE(loop.RunUntil([] { return rt::OutsideWork::GetCount() == 0; }));
-    CoreToken::ClearEverything();
-    PackageAssetsLoader::ClearEverything();
     for (const char* name : {"app", "data", "cache"}) rt::Directory::Delete(Folder() / name);
   }
   void WritePackage(std::initializer_list<std::pair<std::string, std::string>> files) {

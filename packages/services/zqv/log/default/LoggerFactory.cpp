@@ -4,6 +4,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/OrderedMap.h"
+#include "engine/core/StateReset.h"
 #include "engine/core/text/Text.h"
 #include "services/zqv/ModuleSteps.h"
 #include "services/zqv/log/default/DefaultLogger.h"
@@ -75,6 +76,8 @@ void LoggerFactory::ClearEverything() {
   _save = nullptr;
   _loggers.clear();
 }
+
+static const rt::StateReset reset(&LoggerFactory::ClearEverything);
 
 }  // namespace Default
 }  // namespace ZQV::Impl::Log

@@ -44,9 +44,6 @@ class LogTest : public testing::Test {
     DidavUrezi::CheatEnabled = false;
     AppCfg3D::Default = nullptr;
     ZQV::Impl::Cleaner::Execute();
-    ZQV::Bootstrapper::ClearEverything();
-    CoreObject::ClearEverything();
-    DizerUzevudu::ClearEverything();
     rt::Preferences::DeleteAll();
   }
   rt::TestLoop loop;

@@ -32,12 +32,7 @@ class RequestTest : public testing::Test {
     rt::HostApp::Set(host);
     Bootstrapper::Add("Request", [] {});
   }
-  void TearDown() override {
-    Request::ClearEverything();
-    Bootstrapper::ClearEverything();
-    ::Kestrum::Zaziv::Natives::RoutingProtocol::ClearEverything();
-    rt::HostApp::Set(nullptr);
-  }
+  void TearDown() override { rt::HostApp::Set(nullptr); }
   template <class T>
   Ref<Request::IResponse<T>> Finish(const Ref<Request::IResponse<T>>& response) {
     EXPECT_TRUE(loop.RunUntil([&] { return response->IsDone(); }));
@@ -213,12 +208,7 @@ class ServerRequestTest : public testing::Test {
     ::Kestrum::Nimbo::Product::ProductGlobal::Initialize();
   }
   ~ServerRequestTest() override {
-    ::Kestrum::Nimbo::Product::ProductGlobal::ClearEverything();
     Impl::Cleaner::Execute();
-    Bootstrapper::ClearEverything();
-    ::Kestrum::Zaziv::Core3D::CoreObject::ClearEverything();
-    ::Kestrum::Zaziv::Core3D::CoreToken::ClearEverything();
-    ::Kestrum::Zaziv::DizerUzevudu::ClearEverything();
     rt::HostApp::Set(nullptr);
   }
 

@@ -66,10 +66,7 @@ class ResTest : public testing::Test {
     Manager::disposed.clear();
     Kit::catalogs.clear();
   }
-  void TearDown() override {
-    ZQV::Impl::Cleaner::Execute();
-    ZQV::Bootstrapper::ClearEverything();
-  }
+  void TearDown() override { ZQV::Impl::Cleaner::Execute(); }
   static void Start() {
     auto kit = New<Kit>();
     Res::SetIndexerManager(kit);

@@ -80,14 +80,7 @@ class SaveTest : public testing::Test {
   }
   ~SaveTest() override {
     Impl::ModuleSteps::Find("Save")->GetCleanUp()();
-    Sys::ClearEverything();
-    Bootstrapper::ClearEverything();
-    CoreObject::ClearEverything();
     rt::SceneManager::Reset();
-    DidavUrezi::ClearEverything();
-    Analytics::ClearEverything();
-    RouteAsync::ClearEverything();
-    RoutingProtocol::ClearEverything();
     rt::HostApp::Set(nullptr);
     rt::AndroidDevice::Get() = {};
   }

@@ -92,7 +92,6 @@ class SceneTest : public testing::Test {
   ~SceneTest() override {
     ZQV::Impl::Cleaner::Execute();
     ZQV::Impl::Scene::ISubApps::Current = nullptr;
-    DidavUrezi::ClearEverything();
     SceneManager::Reset();
     rt::HostApp::Set(nullptr);
   }

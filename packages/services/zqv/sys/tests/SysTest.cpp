@@ -41,13 +41,11 @@ class SysTest : public testing::Test {
   }
   void TearDown() override {
     ZQV::Impl::Cleaner::Execute();
-    ZQV::Bootstrapper::ClearEverything();
     rt::Preferences::DeleteAll();
     rt::Device::Get() = {};
     rt::AndroidDevice::Get() = {};
     DidavUrezi::SetAppConfig(nullptr);
     DidavUrezi::Language.clear();
-    RoutingProtocol::ClearEverything();
     rt::HostApp::Set(nullptr);
     rt::Resources::Clear();
   }

@@ -12,10 +12,7 @@ using ZQV::TempData;
 class TempDataTest : public testing::Test {
  protected:
   void SetUp() override { ZQV::Impl::ModuleSteps::AddStarts(); }
-  void TearDown() override {
-    ZQV::Impl::Cleaner::Execute();
-    ZQV::Bootstrapper::ClearEverything();
-  }
+  void TearDown() override { ZQV::Impl::Cleaner::Execute(); }
   rt::LogCapture log;
 };
 

@@ -4,6 +4,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
+#include "engine/core/StateReset.h"
 #include "engine/core/text/Number.h"
 #include "engine/core/text/Text.h"
 
@@ -35,5 +36,7 @@ bool MatchesChecksum(const std::string& type, const std::optional<std::string>& 
 }
 
 std::string ChecksumVerifierCRC32::GetResult() { return rt::ToText(_crc, "x"); }
+
+static const rt::StateReset reset(&ChecksumVerifierFactory::CleanUp);
 
 }  // namespace ZQV::Impl::DL
