@@ -137,6 +137,8 @@ void Module::Leave() {
   _types.clear();
   std::unique_lock guard(Instance().lock);
   std::erase_if(Instance().code, [this](const Code& code) { return code.module.Get() == this; });
+  // Addresses left behind the end would pass for references to the next module that lies there.
+  Instance().code.shrink_to_fit();
   FindBounds(Instance().code);
 }
 

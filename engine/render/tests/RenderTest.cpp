@@ -338,6 +338,7 @@ TEST_F(RenderTest, OwnMaterialsAreCopiesOfTheShared) {
 }
 
 TEST_F(RenderTest, ContentBringsItsOwnPipeline) {
+  Pipeline::disposed = 0;
   AddMesh("box", {}, "Lit/Simple", Color::White());
   auto asset = New<PipelineAsset>();
   RenderLoop::SetDefaultPipeline(asset);

@@ -64,11 +64,10 @@ TEST(Task, KeepsItsObjectAndPassesResultsThatCannotBeCopied) {
     Task<int> LoadTwice() { co_return *co_await Load() + *co_await Load(); }
     int count = 0;
   };
+  TestLoop loop;
+  loop.Step();  // what the first frame of a process makes stays
   int64_t before = Object::GetLiveCount();
-  {
-    TestLoop loop;
-    EXPECT_EQ(loop.Run(New<Loader>()->LoadTwice()), 3);
-  }
+  EXPECT_EQ(loop.Run(New<Loader>()->LoadTwice()), 3);
   EXPECT_EQ(Object::GetLiveCount(), before);
 }
 

@@ -66,7 +66,7 @@ void DebugConsoleHelper::RemoveSystemInfo(const std::string& category, const std
   console.Call("RemoveSystemInfo", category, name);
 }
 
-static const rt::StateReset reset([] { console.Forget(); });
+static const rt::StateReset reset([] { console.Unload(); });
 
 }  // namespace Kestrum::Zaziv::Core3D
 

@@ -23,6 +23,10 @@ void DebugTool::Load() {
   if (!_module) _module = LoadModule();
 }
 
+void DebugTool::Unload() {
+  if (auto module = std::exchange(_module, nullptr)) rt::ModuleLoader::Unload(module, {false, false});
+}
+
 void DebugTool::Start(const char* operation) {
   Load();
   Call(operation, Core3DUtils::GetPlatformName(), UseSourceMode());

@@ -26,6 +26,8 @@ class DebugTool {
   // Logs the start, then loads the tool unless it is there.
   void Load();
   void Forget() { _module = nullptr; }
+  // Forgets the tool and takes its code out of the process. The app itself never does.
+  void Unload();
   // Loads it, and calls the operation that begins its work with the platform's name and whether it lies in source form.
   void Start(const char* operation);
 

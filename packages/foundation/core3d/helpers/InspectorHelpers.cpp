@@ -43,8 +43,8 @@ void RemoteInspectorHelper::ClearEverything() {
 }
 
 static const rt::StateReset reset([] {
-  runtimeInspector.Forget();
-  remoteInspector.Forget();
+  runtimeInspector.Unload();
+  remoteInspector.Unload();
   isStarted = false;
 });
 

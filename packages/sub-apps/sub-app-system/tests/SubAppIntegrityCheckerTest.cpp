@@ -3,6 +3,7 @@
 #include "engine/core/Exception.h"
 #include "foundation/core3d/CoreObject.h"
 #include "foundation/core3d/CoreTimer.h"
+#include "tests/support/TempAppFolders.h"
 #include "tests/support/TestLoop.h"
 
 namespace sub_app_integrity_checker_test {
@@ -32,6 +33,7 @@ class Provider : public rt::Object, public ICheckProvider {
 };
 
 TEST(SubAppIntegrityChecker, RunsOneCheckForEachSubApp) {
+  test::TempAppFolders folders;
   rt::TestLoop loop;
   CoreObject::Initialize();
   EXPECT_THROW(SubAppIntegrityChecker::Check("hall"), rt::NullReferenceException);
@@ -52,8 +54,6 @@ TEST(SubAppIntegrityChecker, RunsOneCheckForEachSubApp) {
   int questions = yard->questions;
   loop.Pass(2);
   EXPECT_EQ(yard->questions, questions);
-  CoreObject::ClearEverything();
-  CoreTimer::ClearEverything();
 }
 
 }  // namespace sub_app_integrity_checker_test

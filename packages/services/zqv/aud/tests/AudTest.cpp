@@ -53,6 +53,7 @@ class Sound : public testing::Test {
   }
   // Whatever a test leaves playing ends with the service.
   ~Sound() override {
+    Aud::ClearEverything();
     EXPECT_EQ(rt::AudioOutput::GetVoiceCount(), 0);
     EXPECT_FALSE(rt::SceneManager::FindComponent<rt::AudioSource>(true));
     rt::SceneManager::Reset();
