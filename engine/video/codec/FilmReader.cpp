@@ -11,7 +11,7 @@ namespace rt::codec {
 namespace {
 
 // No playlists: a film must not make us open other files.
-constexpr const char* kFormats = "mov,matroska,avi";
+constexpr const char* kFormats = "mov,matroska";
 constexpr int kLongestEdge = 4096;
 constexpr double kHighestRate = 240, kLongestFilm = 24 * 3600;
 constexpr int kChannels = FilmFrame::kChannels, kFrequency = FilmFrame::kFrequency;
@@ -41,8 +41,8 @@ class Track {
   // None when the file has no such track that can be decoded.
   const AVStream* GetStream() const { return _stream; }
   double ToSeconds(int64_t time) const { return double(time) * av_q2d(_stream->time_base); }
-  double GetLength() const {
-    return _stream->duration > 0 ? ToSeconds(_stream->duration) : double(_file->duration) / AV_TIME_BASE;
+  double GetLength(double start) const {
+    return _stream->duration > 0 ? ToSeconds(_stream->duration) : double(_file->duration) / AV_TIME_BASE - start;
   }
   // Reads on into the file for what its head does not say.
   void Examine() { Check(avformat_find_stream_info(_file.get(), nullptr)); }
@@ -119,10 +119,11 @@ class Pictures {
   explicit Pictures(const FilmBytes& bytes) : _track(bytes, AVMEDIA_TYPE_VIDEO) {
     const AVStream* stream = _track.GetStream();
     if (!stream) throw std::runtime_error("it has no pictures that can be decoded");
-    if (stream->avg_frame_rate.num <= 0 || stream->codecpar->width <= 0) _track.Examine();
+    if (stream->avg_frame_rate.num <= 0 || stream->codecpar->width <= 0 || stream->start_time == AV_NOPTS_VALUE)
+      _track.Examine();
     if (stream->start_time != AV_NOPTS_VALUE) _start = _track.ToSeconds(stream->start_time);
     _info = {stream->codecpar->width, stream->codecpar->height, av_q2d(stream->avg_frame_rate)};
-    const double length = _track.GetLength();
+    const double length = _track.GetLength(_start);
     if (std::min(_info.width, _info.height) < 1 || std::max(_info.width, _info.height) > kLongestEdge ||
         !(_info.frameRate >= 0.1 && _info.frameRate <= kHighestRate) || !(length > 0 && length <= kLongestFilm) ||
         std::abs(_start) > kLongestFilm)
