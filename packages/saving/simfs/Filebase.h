@@ -106,7 +106,8 @@ class Filebase : public rt::Object, public rt::IDisposable {
   std::string ReadAllText(Path path);
   std::vector<std::string> ReadAllLine(Path path);
 
-  // Copies what is committed into the stream, byte for byte.
+  // Copies what is committed into the stream, byte for byte. After a commit that has failed half-way it writes nothing
+  // and fails with UnsaveChangesMade, so that the mixture does not take the place of a good backup.
   void Backup(const rt::Ref<rt::Stream>& stream, std::span<uint8_t> buffer = {});
   // Flushes the backing stream and commits nothing.
   void Flush();

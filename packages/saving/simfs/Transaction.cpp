@@ -10,6 +10,7 @@ struct Transaction::Records {
   explicit Records(std::pmr::memory_resource* nodes) : blockGroups(nodes), files(nodes) {}
   std::pmr::map<int, BlockGroupTransData> blockGroups;
   std::pmr::map<int, std::unique_ptr<FileTransData>> files;  // by global inode index
+  int64_t nextTurn = 0;
 };
 
 Transaction::Transaction() : _inodeChanges(&_nodes), _records(std::make_unique<Records>(&_nodes)) {}
@@ -88,6 +89,7 @@ void Transaction::FileBeforeChange(int inodeGlobalIndex, int length) {
   if (FindFileChanges(inodeGlobalIndex)) return;
   auto record = _fsMan->GetPooling().TransactionPooling.FileTransDataPool.Get();
   record->storedLength = length;
+  record->turn = _records->nextTurn++;
   _records->files.emplace(inodeGlobalIndex, std::move(record));
 }
 
@@ -150,9 +152,15 @@ void Transaction::SaveDirectories() {
   pool.Return(std::move(dirtyEntries));
 }
 
+// Files go in the order of their first changes, which puts the directories last and each after those below it. A disk
+// that fills up under new content thus stops the commit before any directory names that content.
 void Transaction::SaveFiles() {
   _isSavingFiles = true;
-  for (const auto& [inode, file] : _records->files) {
+  std::pmr::vector<std::pair<int, const FileTransData*>> files(&_nodes);
+  files.reserve(_records->files.size());
+  for (const auto& [inode, file] : _records->files) files.emplace_back(inode, file.get());
+  std::ranges::sort(files, {}, [](const auto& entry) { return entry.second->turn; });
+  for (const auto& [inode, file] : files) {
     if (SimFileStream* open = _fsMan->GetLoadedFileStream(inode)) {
       open->SaveChanges(*this, *file);
       continue;

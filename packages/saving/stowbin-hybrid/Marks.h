@@ -9,8 +9,8 @@
 //   RT_CLASS(App::SlotGroupConf, STOWBIN_RECORD, STOWBIN_FIELD(0, slots).With(Stowbin::Array));
 //
 // A member may be
-// - a number, a bool, an enumeration, a DateTime, or an unmarked struct of only such, which is written as its memory
-//   image with zeros for padding (vectors are);
+// - a number, a bool, an enumeration, a DateTime, or a struct of only such (vectors are), which needs no mark and
+//   is written as its memory image, with zeros for padding, even when it has one;
 // - a std::string, std::vector, std::array or rt::OrderedMap. In a std::optional they can be absent; without one,
 //   "absent" in the data reads as empty;
 // - a marked struct, or a Ref to a marked class or union;
@@ -29,7 +29,8 @@ extern const rt::Tag ObjectForm;
 extern const rt::Tag SharedCollection;
 // On an interface or base class: a union of just the classes that carry a STOWBIN_TAG for it.
 extern const rt::Tag ClosedUnion;
-// On a field that is a std::vector: where it is as long as the data, its items are filled in place instead of replaced.
+// On a field that is a std::vector or shares one: where it is as long as the data, its items are filled in place
+// instead of replaced.
 extern const rt::Tag Array;
 extern const rt::Tag Order;
 extern const rt::Tag UnionTag;

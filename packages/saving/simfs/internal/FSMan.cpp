@@ -73,6 +73,9 @@ int FSMan::GetMaxFileSize() const {
 
 void FSMan::Backup(const rt::Ref<rt::Stream>& target, std::span<uint8_t> buffer) {
   if (!target || !target->CanWrite()) throw rt::ArgumentException("stream is invalid");
+  if (changingTransaction && changingTransaction->IsCommiting())
+    Fail(ExceptionType::UnsaveChangesMade, "transaction {} is only half written",
+         changingTransaction->GetFriendlyName());
   BufferHolder<uint8_t> rented;
   if (buffer.empty()) buffer = (rented = _pooling.RentBuffer()).GetSpan();
   GetIO().SetPosition(0);

@@ -386,7 +386,8 @@ bool SimDirectory::TryMoveChild(Transaction& transaction, std::string_view name,
   ThrowsIfFileIsOpen(index);
   if (namesake >= 0) targetDir.ThrowsIfFileIsOpen(namesake);
   ThrowsIfMoveWouldLose(index, targetDir, replaced);
-  if (replaced < 0) targetDir.ThrowsIfNoRoomFor(targetName);
+  bool fitsItsOwnSlot = &targetDir == this && NewSlotFor(targetName).entryLength <= _entries[index].entryLength;
+  if (replaced < 0 && !fitsItsOwnSlot) targetDir.ThrowsIfNoRoomFor(targetName);
 
   transaction.ClaimChanges(*targetDir._fsMan);
   transaction.ClaimChanges(*_fsMan);

@@ -32,6 +32,8 @@ struct FileTransData {
   int GetMaxLength() const { return writes.GetCount() > 0 ? writes[writes.GetCount() - 1].GetEnd() : 0; }
 
   int storedLength = 0;
+  // Is lower for the files that the transaction has changed earlier.
+  int64_t turn = 0;
   SortedList<WriteOperation, WriteOperationComparer> writes;
 
  private:

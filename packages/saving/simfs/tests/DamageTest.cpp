@@ -73,9 +73,27 @@ TEST(SimFSDamage, ACommitFailsAtEachOfItsWrites) {
     EXPECT_MESSAGE(transaction->Commit(), "[TransactionIsAlreadyCommiting]Commit");
     EXPECT_MESSAGE(transaction->Rollback(), "[TransactionIsAlreadyCommiting]Rollback");
     EXPECT_CODE(files->WriteAllText("later", "x"), InvalidOperation);
+    EXPECT_CODE(files->Backup(rt::New<TestStream>()), UnsaveChangesMade);
     EXPECT_CODE(files->Dispose(), UnsaveChangesMade);
     files->ForceDispose();
     WalkAndChange(stream);
+  }
+}
+
+TEST(SimFSDamage, ADiskThatFillsUpUnderNewContentLeavesTheOldTree) {
+  std::vector<uint8_t> sample = Sample();
+  // The first four writes are those of the two files and the two directories.
+  for (int n = 0; n < 4; ++n) {
+    auto stream = rt::New<TestStream>(sample);
+    auto files = rt::New<Filebase>(stream);
+    Tree before = ReadTree(*files);
+    auto transaction = files->BeginTransaction();
+    for (const char* path : {"fresh/deep/file", "top"}) files->WriteAllText(path, "content", transaction);
+    stream->failAtWrite = stream->writes + n;
+    EXPECT_THROW(transaction->Commit(), rt::IOException);
+    auto reopened = rt::New<Filebase>(stream);
+    EXPECT_EQ(ReadTree(*reopened), before) << n;
+    ExpectNothingLostOrShared(*reopened);
   }
 }
 

@@ -299,6 +299,7 @@ TEST_F(SimFSTest, SlotsAreReusedAndAFullDirectoryRefuses) {
     for (int i = 0; i < 1000; ++i) files->WriteAllText(fmt::format("full/{:240}", i), "", transaction);
   };
   EXPECT_CODE(fill(), FileTooLarge);
+  files->Move(fmt::format("full/{:240}", 0), "full/" + std::string(240, 'r'), kAny, true, transaction, true);
   transaction->Commit();
   Reopen();
   EXPECT_EQ(files->GetFiles("full").size(), 767u);

@@ -39,6 +39,10 @@ class ClassFormatter : public FormatterBase {
   virtual void WriteObject(Writer& writer, rt::Object* object) const = 0;
   // Returns `existing` filled in, a new object where that is null, or none where the data says so.
   virtual rt::Ref<rt::Object> ReadObject(Reader& reader, rt::Object* existing) const = 0;
+  // The same, but an object that stands for a collection is read as an array.
+  virtual rt::Ref<rt::Object> ReadObjectAsArray(Reader& reader, rt::Object* existing) const {
+    return ReadObject(reader, existing);
+  }
 };
 
 // Each of these returns null for a type that is not of its kind.

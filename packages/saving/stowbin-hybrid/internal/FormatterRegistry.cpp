@@ -33,7 +33,7 @@ class NoClassForm final : public ClassFormatter {
 };
 
 std::unique_ptr<Formatter> MakeForVariable(const rt::Type& type) {
-  for (auto make : {MakeValueRecordFormatter, MakeRawFormatter, MakeCollectionFormatter, MakeReferenceFormatter,
+  for (auto make : {MakeRawFormatter, MakeValueRecordFormatter, MakeCollectionFormatter, MakeReferenceFormatter,
                     MakeBoxFormatter}) {
     if (auto formatter = make(type)) return formatter;
   }

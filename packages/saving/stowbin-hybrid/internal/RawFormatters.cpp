@@ -1,4 +1,6 @@
 // Values of a fixed size: numbers, moments, and structs of only such.
+#include <map>
+
 #include "engine/text/DateTime.h"
 #include "saving/stowbin-hybrid/internal/FormatterRegistry.h"
 
@@ -55,12 +57,14 @@ class RawStructFormatter final : public Formatter {
   // Null where a field is not raw, or where the described fields do not make up the struct: the rest would be lost.
   static std::unique_ptr<Formatter> Make(const rt::Type& type) {
     auto formatter = std::make_unique<RawStructFormatter>();
-    size_t end = 0;
+    std::map<size_t, const rt::Type*> fields;  // by their offsets, which is the order of their declarations
     for (const rt::Member& member : type.GetOwnMembers()) {
-      if (member.kind != rt::MemberKind::Field) continue;
-      const rt::Type& field = member.GetType();
-      if (member.offset != RoundUp(end, field.GetAlignment()) || !formatter->Add(field, member.offset)) return nullptr;
-      end = member.offset + field.GetSize();
+      if (member.kind == rt::MemberKind::Field) fields[member.offset] = &member.GetType();
+    }
+    size_t end = 0;
+    for (auto [offset, field] : fields) {
+      if (offset != RoundUp(end, field->GetAlignment()) || !formatter->Add(*field, offset)) return nullptr;
+      end = offset + field->GetSize();
     }
     if (end == 0 || RoundUp(end, type.GetAlignment()) != type.GetSize()) return nullptr;
     formatter->Complete(type);

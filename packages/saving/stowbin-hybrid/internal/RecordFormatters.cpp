@@ -64,13 +64,20 @@ class SharedCollectionFormatter final : public ClassFormatter {
     object ? _collection.Write(writer, CollectionOf(object)) : writer.Put(kAbsentCount);
   }
   rt::Ref<rt::Object> ReadObject(Reader& reader, rt::Object* existing) const override {
-    if (reader.TakeAbsentCount()) return nullptr;
-    rt::Ref<rt::Object> holder = existing ? rt::Ref(existing) : _type.Make();
-    _collection.Read(reader, CollectionOf(holder.Get()));
-    return holder;
+    return ReadWith(&Formatter::Read, reader, existing);
+  }
+  rt::Ref<rt::Object> ReadObjectAsArray(Reader& reader, rt::Object* existing) const override {
+    return ReadWith(&Formatter::ReadAsArray, reader, existing);
   }
 
  private:
+  rt::Ref<rt::Object> ReadWith(void (Formatter::*read)(Reader&, void*) const, Reader& reader,
+                               rt::Object* existing) const {
+    if (reader.TakeAbsentCount()) return nullptr;
+    rt::Ref<rt::Object> holder = existing ? rt::Ref(existing) : _type.Make();
+    (_collection.*read)(reader, CollectionOf(holder.Get()));
+    return holder;
+  }
   void* CollectionOf(rt::Object* holder) const { return _layout.GetFirstMember(SelfOf(holder, _type)); }
 
   const rt::Type& _type;

@@ -14,8 +14,10 @@ class RefFormatter final : public Formatter {
   explicit RefFormatter(const rt::Type& type) : _ops(type.GetContainer()), _class(_ops.element()) {}
   void Write(Writer& writer, const void* value) const override { _class.Get().WriteObject(writer, _ops.get(value)); }
   void Read(Reader& reader, void* value) const override {
-    rt::Ref<rt::Object> object = _class.Get().ReadObject(reader, _ops.get(value));
-    _ops.set(value, object.Get());
+    _ops.set(value, _class.Get().ReadObject(reader, _ops.get(value)).Get());
+  }
+  void ReadAsArray(Reader& reader, void* value) const override {
+    _ops.set(value, _class.Get().ReadObjectAsArray(reader, _ops.get(value)).Get());
   }
   void Clear(void* value) const override { _ops.set(value, nullptr); }
 

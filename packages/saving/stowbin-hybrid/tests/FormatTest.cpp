@@ -38,6 +38,12 @@ Ref<T> Named(const char* name) {
   return property;
 }
 
+struct MarkedButRaw {
+  bool unique;
+  int hash;
+  RT_TEMPLATE_RECORD(MarkedButRaw, RT_MARK(Stowbin::ObjectForm), STOWBIN_FIELD(1, hash), STOWBIN_FIELD(0, unique))
+};
+
 TEST(Format, ValuesHaveTheirBytes) {
   ExpectForm(true, "01");
   ExpectForm(int16_t(-2), "FE FF");
@@ -53,6 +59,7 @@ TEST(Format, ValuesHaveTheirBytes) {
   parent.slot = 2;
   parent.kind = ChildKind::Preset;
   ExpectForm(parent, "02 00 00 00 01 00 00 00");
+  ExpectForm(MarkedButRaw{true, 3}, "01 00*3 03 00*3");
   ExpectForm(Text(), "FF*4");
   ExpectForm(Text(""), "00*4");
   ExpectForm(Text("size"), "FB FF FF FF 04 00 00 00 73 69 7A 65");
@@ -222,6 +229,25 @@ TEST(ReadingInPlace, KeepsRecordsAndArraysOfTheSameLength) {
   EXPECT_EQ(map, (rt::OrderedMap<uint8_t, bool>{{2, true}}));
 }
 
+class SharedSlots : public rt::Object {
+ public:
+  std::vector<Ref<SlotConf>> items = {New<SlotConf>()};
+  RT_TEMPLATE_OBJECT(SharedSlots, RT_MARK(Stowbin::SharedCollection), STOWBIN_FIELD(0, items))
+};
+class Rack : public rt::Object {
+ public:
+  Ref<SharedSlots> array = New<SharedSlots>(), list = New<SharedSlots>();
+  RT_TEMPLATE_OBJECT(Rack, STOWBIN_RECORD, STOWBIN_FIELD(0, array).With(Stowbin::Array), STOWBIN_FIELD(1, list))
+};
+
+TEST(ReadingInPlace, TellsSharedArraysFromSharedLists) {
+  auto rack = New<Rack>();
+  Ref<SlotConf> inArray = rack->array->items[0], inList = rack->list->items[0];
+  StowbinSerializer::Deserialize(Bytes("02 0C 05 01 00*3 03 00 00 04 05 00*3 01 00*3 00"), rack);
+  EXPECT_TRUE(rack->array->items.at(0) == inArray && inArray->index == 5);
+  EXPECT_TRUE(rack->list->items.at(0) != inList);
+}
+
 TEST(ReadingInPlace, AFailureLeavesTheRecordsOwnMembers) {
   std::vector<uint8_t> bytes = Write(Everything::Filled());
   for (size_t size = 0; size < bytes.size(); size += 3) {
@@ -297,11 +323,11 @@ struct HalfDescribed {
   RT_TEMPLATE_RECORD(HalfDescribed, RT_FIELD(kept))
 };
 struct TooManySlots {
-  int value;
+  Text value;
   RT_TEMPLATE_RECORD(TooManySlots, STOWBIN_RECORD, STOWBIN_FIELD(249, value))
 };
 struct SameOrder {
-  int a, b;
+  Text a, b;
   RT_TEMPLATE_RECORD(SameOrder, STOWBIN_RECORD, STOWBIN_FIELD(1, a), STOWBIN_FIELD(1, b))
 };
 
