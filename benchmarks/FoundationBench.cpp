@@ -42,4 +42,18 @@ void TriggerSimpleEvent(benchmark::State& state) {
 BENCHMARK(TriggerSimpleEvent<false>)->Name("TriggerSimpleEvent");
 BENCHMARK(TriggerSimpleEvent<true>)->Name("TriggerSimpleEventOfTenOwners");
 
+// The time for each owner is the same among few and among many.
+void JoinAndLeaveSimpleEvent(benchmark::State& state) {
+  auto event = rt::New<Plainkit::SimpleEventOf<int>>();
+  auto listener = rt::New<Listener>();
+  std::vector<rt::Ref<Plainkit::IDestroyable>> owners(state.range(0));
+  for (auto& owner : owners) owner = rt::New<Plainkit::SimpleDestroyable>();
+  for (auto _ : state) {
+    for (auto& owner : owners) event->AddListener(owner, {listener, &Listener::OnScore});
+    for (auto& owner : owners) event->RemoveListener(owner);
+  }
+  state.SetItemsProcessed(state.iterations() * state.range(0));
+}
+BENCHMARK(JoinAndLeaveSimpleEvent)->Arg(100)->Arg(8000);
+
 }  // namespace

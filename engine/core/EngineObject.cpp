@@ -4,6 +4,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Exception.h"
+#include "engine/core/TakeOut.h"
 
 RT_CLASS(rt::EngineObject, RT_PROPERTY(Name).As("name"), RT_GETTER(InstanceID), RT_PROPERTY(HideFlags).As("hideFlags"));
 
@@ -46,7 +47,7 @@ void DestroyDue(double time, double tolerance) {
     Guarded([&] { DestroyImmediate(object); }, object.Get());
   }
   // Those that went before their time are let go of as well.
-  std::erase_if(waiting, [](const Waiting& entry) { return !entry.object; });
+  TakeOut(waiting, [](const Waiting& entry) { return !entry.object; });
 }
 
 }  // namespace rt

@@ -5,6 +5,7 @@
 #include "engine/core/Describe.h"
 #include "engine/core/Event.h"
 #include "engine/core/text/Format.h"
+#include "engine/core/ErrorText.h"
 
 namespace rt {
 namespace {
@@ -45,11 +46,8 @@ class ConsoleHandler : public Object, public LogHandler {
     WriteLog(type, plain ? args[0].ToString() : Format(format, args), GetCurrentStackTrace(TraceModeOf(type)));
   }
   void LogException(const std::exception_ptr& error, Object*) override {
-    const std::string text = ToText(error), message = MessageOf(error);
-    // The message may have several lines itself.
-    const size_t end = text.find('\n', TypeNameOf(error).size() + (message.empty() ? 0 : 2 + message.size()));
-    const bool traces = end != std::string::npos && TraceModeOf(LogType::Exception) != StackTraceMode::None;
-    WriteLog(LogType::Exception, text.substr(0, end), traces ? text.substr(end + 1) : "");
+    const auto [head, trace] = ErrorText::Of(error);
+    WriteLog(LogType::Exception, head, TraceModeOf(LogType::Exception) != StackTraceMode::None ? trace : "");
   }
 };
 

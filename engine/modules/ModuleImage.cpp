@@ -59,6 +59,23 @@ void CheckSegments(std::span<const uint8_t> library, const Elf64_Ehdr& header) {
   Check(dynamic, "it cannot be linked");
 }
 
+ModuleImage::Initializers FindInitializers(std::span<const uint8_t> library, const Elf64_Ehdr& header) {
+  ModuleImage::Initializers table;
+  for (uint64_t i = 0; i < header.e_phnum; ++i) {
+    auto segment = Read<Elf64_Phdr>(library, header.e_phoff + i * sizeof(Elf64_Phdr), "a program header");
+    if (segment.p_type != PT_DYNAMIC) continue;
+    for (uint64_t at = segment.p_offset; at < segment.p_offset + segment.p_filesz; at += sizeof(Elf64_Dyn)) {
+      auto entry = Read<Elf64_Dyn>(library, at, "an entry for the linker");
+      if (entry.d_tag == DT_INIT_ARRAY) table.address = entry.d_un.d_ptr;
+      if (entry.d_tag != DT_INIT_ARRAYSZ) continue;
+      table.size = entry.d_un.d_val;
+      table.sizePlace = at + offsetof(Elf64_Dyn, d_un);
+    }
+  }
+  Check(table.address && table.size, "it has no initializers");
+  return table;
+}
+
 std::span<const uint8_t> FindSection(std::span<const uint8_t> library, const Elf64_Ehdr& header, std::string_view name) {
   Check(header.e_shentsize == sizeof(Elf64_Shdr) && header.e_shstrndx < header.e_shnum, "no names of sections");
   auto section = [&](uint64_t index) {
@@ -93,6 +110,7 @@ ModuleImage ReadImage(std::span<const uint8_t> bytes) {
         "it is made for another machine");
   Check(header.e_type == ET_DYN, "no library");
   CheckSegments(image.library, header);
+  image.initializers = FindInitializers(image.library, header);
 
   std::span<const uint8_t> description = FindSection(image.library, header, "kestrum.module");
   std::span<const uint8_t> stamp = FindSection(image.library, header, "kestrum.stamp");

@@ -54,30 +54,51 @@ std::string DescribeOpenError(const std::string& error) {
   return " uses " + Demangle(error.c_str() + at + kUndefined.size()) + ", which is defined nowhere";
 }
 
-void Open(Opened& opened, std::span<const uint8_t> library) {
+bool WriteAt(int file, uint64_t place, std::span<const uint8_t> bytes) {
+  while (!bytes.empty()) {
+    const ssize_t count = pwrite(file, bytes.data(), bytes.size(), place);
+    if (count < 0 && errno == EINTR) continue;
+    if (count <= 0) return false;
+    place += count;
+    bytes = bytes.subspan(count);
+  }
+  return true;
+}
+
+// None of the module's code runs yet. An error that a static variable throws must not pass through the system's loader,
+// which would keep its locks, so that loader is told that there are no initializers.
+void Open(Opened& opened, const ModuleImage& image) {
   const std::string& name = opened.module->GetName();
   int file = memfd_create(name.c_str(), MFD_CLOEXEC);
   if (file < 0) throw IOException("no file in memory for module " + name + ": " + std::strerror(errno));
-  for (size_t written = 0; written < library.size();) {
-    ssize_t count = write(file, library.data() + written, library.size() - written);
-    if (count < 0 && errno == EINTR) continue;
-    if (count <= 0) {
-      std::string reason = std::strerror(errno);
-      close(file);
-      throw IOException("module " + name + " does not fit into memory: " + reason);
-    }
-    written += count;
+  const uint8_t zero[sizeof(uint64_t)] = {};
+  if (!WriteAt(file, 0, image.library) || !WriteAt(file, image.initializers.sizePlace, zero)) {
+    std::string reason = std::strerror(errno);
+    close(file);
+    throw IOException("module " + name + " does not fit into memory: " + reason);
   }
-  opening = &opened;
-  // An error that a static variable throws must not pass through the loader, which would keep its locks.
-  opened.library = [&]() noexcept { return dlopen(MakePath(file).c_str(), RTLD_NOW | RTLD_LOCAL); }();
-  opening = nullptr;
+  opened.library = dlopen(MakePath(file).c_str(), RTLD_NOW | RTLD_LOCAL);
   std::string error = opened.library ? "" : dlerror();
   close(file);
   if (!opened.library) throw FileLoadException("module " + name + DescribeOpenError(error));
-  if (opened.dsoHandle) return;
-  dlclose(opened.library);
-  throw InvalidDataException("module " + name + " does not report to the platform");
+}
+
+// Makes the static variables. What one of them throws is given as a text, since the error's class may go with the module.
+std::optional<std::string> Initialize(Opened& opened, const ModuleImage::Initializers& table) {
+  link_map* library;
+  dlinfo(opened.library, RTLD_DI_LINKMAP, &library);
+  using Initializer = void (*)();
+  const std::span initializers(reinterpret_cast<const Initializer*>(library->l_addr + table.address),
+                               table.size / sizeof(Initializer));
+  std::optional<std::string> failure;
+  opening = &opened;
+  try {
+    for (Initializer initialize : initializers) initialize();
+  } catch (...) {
+    failure = TypeNameOf(std::current_exception()) + ": " + MessageOf(std::current_exception());
+  }
+  opening = nullptr;
+  return failure;
 }
 
 bool HasClass(const Module& module, std::string_view name) {
@@ -138,9 +159,18 @@ Ref<Module> ModuleLoader::Load(std::span<const uint8_t> bytes, const std::string
   for (const Ref<Module>& module : left) Unload(module);
 
   Opened opened{.module = New<Module>(image.info), .file = image.file};
-  Open(opened, image.library);
+  Open(opened, image);
+  const std::optional<std::string> failure = Initialize(opened, image.initializers);
+  if (!opened.dsoHandle) {
+    dlclose(opened.library);
+    throw InvalidDataException("module " + name + " does not report to the platform");
+  }
   All().push_back(opened);
   opened.module->List();
+  if (failure) {
+    Unload(opened.module, {.searchMemory = false});
+    throw FileLoadException("module " + name + " failed to make its static variables: " + *failure);
+  }
   if (!HasClass(*opened.module, image.entryClass)) {
     Unload(opened.module, {.searchMemory = false});
     throw InvalidDataException("module " + name + " lacks its entry class " + image.entryClass);

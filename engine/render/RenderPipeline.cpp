@@ -20,6 +20,7 @@ struct State {
   Ref<RenderPipeline> pipeline;
   std::map<const Type*, Ref<RenderPipelineGlobalSettings>> settings;
   RenderContext context;
+  Ref<CommandBuffer> ownCommands = New<CommandBuffer>();  // the loop's own; kept for its memory, and empty between uses
 };
 State& GetState() {
   static State state;
@@ -47,17 +48,21 @@ Ref<RenderPipeline> UsePipeline(State& state) {
   return state.pipeline;
 }
 
-// Frame values that all shaders may use.
-Ref<CommandBuffer> MakeFrameValues() {
-  static const PropertyId time("_Time");
-  auto commands = New<CommandBuffer>();
-  auto t = static_cast<float>(Time::GetTime());
-  commands->SetGlobal(time, Vector4{t / 20, t, t * 2, t * 3});
-  return commands;
+void ExecuteOwnCommands(State& state) {
+  state.context.Execute(*state.ownCommands);
+  state.ownCommands->Clear();
 }
 
-void DrawOverlay(RenderContext& context) {
-  auto commands = New<CommandBuffer>();
+// Frame values that all shaders may use.
+void SetFrameValues(State& state) {
+  static const PropertyId time("_Time");
+  auto t = static_cast<float>(Time::GetTime());
+  state.ownCommands->SetGlobal(time, Vector4{t / 20, t, t * 2, t * 3});
+  ExecuteOwnCommands(state);
+}
+
+void DrawOverlay(State& state) {
+  const Ref<CommandBuffer> commands = state.ownCommands;
   commands->SetCameraTarget(nullptr);
   if (!RenderLoop::DrawingOverlay.IsEmpty()) {
     commands->SetRenderTarget(TargetId::CameraTarget());
@@ -68,8 +73,8 @@ void DrawOverlay(RenderContext& context) {
       commands->ClearRenderTarget(true, true, Color::Black());
     RenderLoop::DrawingOverlay.Raise(*commands);
   }
-  context.Execute(*commands);
-  context.Submit();
+  ExecuteOwnCommands(state);
+  state.context.Submit();
 }
 
 }  // namespace
@@ -95,9 +100,9 @@ void RenderLoop::RenderFrame() {
   bool draws = GraphicsDevice::Exists();
   if (draws) GraphicsDevice::Get().SetScreenSize(Screen::Get().width, Screen::Get().height);
   state.context.BeginFrame();
-  state.context.Execute(*MakeFrameValues());
+  SetFrameValues(state);
   Guarded([&] { UsePipeline(state)->Render(state.context, Camera::GetAll()); });
-  DrawOverlay(state.context);
+  DrawOverlay(state);
   Visibility::EndFrame();
   if (draws) GraphicsDevice::Get().EndFrame();
 }

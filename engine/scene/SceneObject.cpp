@@ -27,8 +27,7 @@ Ref<SceneObject> FindActive(const Ref<SceneObject>& top, std::string_view path) 
 }  // namespace
 
 SceneObject::SceneObject(const std::string& name) : SceneObject(name, New<Transform>()) {
-  Lifecycle::MoveTo(*_transform, nullptr, SceneManager::GetActiveScene().Get());
-  Lifecycle::UpdateActivity(*this);
+  Lifecycle::PlaceNew(*this, SceneManager::GetActiveScene().Get());
 }
 
 SceneObject::SceneObject(const std::string& name, const Ref<Transform>& transform) : _transform(transform) {

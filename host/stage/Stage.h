@@ -47,6 +47,8 @@ class Stage {
   // back to the main world.
   void LoadGame(const std::string& id);
   void ExitGame();
+  // The parameters of "LoadGame", for tests that play the host app themselves.
+  std::string WriteLoadMessage(const std::string& id) const;
   // The game has ended, at the host's wish or its own.
   bool HasExited() const { return _hasExited; }
 
@@ -55,7 +57,6 @@ class Stage {
 
  private:
   void OnProgress(const std::string& text);
-  std::string WriteLoadMessage(const std::string& id) const;
   static rt::Task<> LoadLater(std::string message, rt::CancelToken token);
 
   std::string _storage;

@@ -16,14 +16,14 @@ class Visit {
 
   // From "LoadGame" to the end of "ExitGame". A TimeoutException names what did not happen.
   void Run();
+  // In the middle of an object of the scene, or of a window.
+  void Touch(const std::string& path);
 
  private:
   void Pass(double seconds);
   void WaitFor(const std::string& what, const std::function<bool()>& condition);
   void WaitForObject(const std::string& path);
   void WaitForStatus(int status);
-  // In the middle of an object of the scene, or of a window.
-  void Touch(const std::string& path);
 
   Stage& _stage;
   const std::function<void()> _runFrame;

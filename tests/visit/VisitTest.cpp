@@ -3,6 +3,8 @@
 #include "engine/audio/AudioListener.h"
 #include "engine/core/Log.h"
 #include "engine/core/text/Text.h"
+#include "engine/device/Application.h"
+#include "engine/device/Screen.h"
 #include "engine/files/Directory.h"
 #include "engine/files/File.h"
 #include "engine/files/Path.h"
@@ -13,6 +15,7 @@
 #include "scripting/quilox/blackboard/BlackboardMaster.h"
 #include "scripting/quilox/logics/LogicUnitMaster.h"
 #include "scripting/quilox/signal-system/SignalBus.h"
+#include "services/zqv/cheat/Cheat.h"
 #include "sub-apps/sub-app-system/launching/SubAppSystem.h"
 #include "tests/support/Games.h"
 #include "tests/support/LogCapture.h"
@@ -59,11 +62,12 @@ class VisitTest : public testing::Test {
     std::vector<rt::Box> folders;
     for (const char* other : {"isle", "reef"})
       folders.push_back(Values{{"ident", std::string(other)}, {"pkgPath", GetPath(other)}});
-    rt::ScriptedHost::SendAction("LoadGame", rt::ToJson(Values{{"ident", game},
-                                                               {"packType", std::string("2")},
-                                                               {"subpkgPath", GetPath(game)},
-                                                               {"params", std::string(R"({"CheatEnabled":true})")},
-                                                               {"pkgPaths", folders}}));
+    rt::ScriptedHost::SendAction("LoadGame",
+                                 rt::ToJson(Values{{"ident", game},
+                                                   {"packType", std::string("2")},
+                                                   {"subpkgPath", GetPath(game)},
+                                                   {"params", std::string(R"({"ratio":1e-05,"CheatEnabled":true})")},
+                                                   {"pkgPaths", folders}}));
   }
   [[nodiscard]] bool RunUntilHeard(const std::string& start) {
     return loop.RunUntil([&] {
@@ -241,6 +245,19 @@ TEST_F(VisitTest, TheChildMayLeaveAtAnyMoment) {
     Play();
     EXPECT_EQ(Remains(), clean);
   }
+}
+
+TEST_F(VisitTest, TheHostAndTheTestersAreHeardAfterAChangeOfGames) {
+  rt::Application::Get().isDebugBuild = true;
+  Enter();
+  GoTo("reef", [] { SubAppSystem::Launch("reef"); });
+  const rt::Screen screen = rt::Screen::Get();
+  rt::ScriptedHost::SendMessage("CommonCallback", "ScreenUpdate", R"({"screenWidth":2340,"screenHeight":1080})");
+  EXPECT_EQ(rt::Screen::Get().width, 2340);
+  rt::Screen::Get() = screen;
+  EXPECT_EQ(GoTo("isle", [] { EXPECT_TRUE(ZQV::Cheat::GetGroupNIMBO()->Invoke("返回主体子包")); }), (Lines{"6", "5"}));
+  Exit();
+  rt::Application::Get().isDebugBuild = false;
 }
 
 TEST_F(VisitTest, TheChildGoesFromGameToGame) {

@@ -248,6 +248,7 @@ TEST(Modules, AreRefusedWhenTheyAreNotSound) {
                   {Replace(lodge, "kestrum.module", "kestrum.nodule"), "no metadata"},
                   {Replace(lodge, stamp, "0000"), "built for another platform"},
                   {ReadGame("bare"), "module bare lacks its entry class AppBehaviour"},
+                  {ReadGame("stumbler"), "over the doorstep"},
                   {ReadGame("lost"), "uses Hotfix_lost::NobodyWroteThis(), which is defined nowhere"}};
   Resources before;
   for (const Case& each : cases) {

@@ -10,6 +10,7 @@
 #include "engine/scene/SceneManager.h"
 #include "tests/support/LogCapture.h"
 #include "tests/support/TestLoop.h"
+#include "tests/support/Allocations.h"
 
 using namespace rt;
 
@@ -131,6 +132,14 @@ class RenderTest : public testing::Test {
   LogCapture log;
   Ref<Camera> camera;
 };
+
+TEST_F(RenderTest, AFrameWithNothingToDrawAllocatesNothing) {
+  camera->SetEnabled(false);
+  for (int i = 0; i < 2; ++i) RenderLoop::RenderFrame();
+  const int64_t before = test_support::CountAllocations();
+  RenderLoop::RenderFrame();
+  EXPECT_EQ(test_support::CountAllocations(), before);
+}
 
 TEST_F(RenderTest, DrawsAScene) {
   camera->GetTransform()->SetPositionAndRotation({0, 2.5f, -6}, Quaternion::Euler(20, 0, 0));

@@ -47,6 +47,8 @@ void CallList::Remove(Behaviour& behaviour) {
   if (place == Behaviour::kNowhere) return;
   _items[place] = nullptr;
   ++_gaps;
+  // Objects that come and go between two frames would make the list ever longer.
+  if (!running && _gaps > _items.size() / 2) Tidy();
 }
 
 void CallList::Tidy() {

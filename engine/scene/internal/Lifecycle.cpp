@@ -2,6 +2,7 @@
 
 #include <charconv>
 #include <map>
+#include <memory_resource>
 
 #include "engine/core/Log.h"
 #include "engine/scene/Behaviour.h"
@@ -16,6 +17,8 @@ namespace {
 
 // Clean-up that brings ever more to clean up is cut short.
 constexpr int kMostRounds = 100;
+
+uint64_t activations = 0;
 
 int16_t OrderOf(const Type& type) {
   int order = 0;
@@ -101,7 +104,6 @@ void Lifecycle::End(Component& c) {
 }
 
 void Lifecycle::UpdateActivity(std::span<SceneObject* const> objects) {
-  static uint64_t activations = 0;
   std::vector<Ref<Component>> changed;
   changed.reserve(objects.size() * 4);
   // All flags first: a callback sees the whole tree in its new state.
@@ -133,6 +135,14 @@ void Lifecycle::UpdateActivity(std::span<SceneObject* const> objects) {
   }
 }
 
+void Lifecycle::PlaceNew(SceneObject& object, Scene* scene) {
+  if (!scene) return;
+  object._transform->_scene = scene;
+  scene->_roots.Add(*object._transform);
+  object._activeInHierarchy = true;
+  object._activeSince = ++activations;
+}
+
 void Lifecycle::MoveTo(Transform& transform, Transform* parent, Scene* scene) {
   Ref<Transform> kept = &transform;
   if (transform._parent || transform._scene) transform.GetSiblings().Remove(transform);
@@ -157,11 +167,14 @@ void Lifecycle::SendParentChanged(SceneObject& object) {
 
 void Lifecycle::DestroyObject(SceneObject& top) {
   if (top._ending) return;
-  std::vector<Ref<SceneObject>> objects;
+  // Most trees are small, and need no allocation.
+  std::byte room[256];
+  std::pmr::monotonic_buffer_resource memory(room, sizeof room);
+  std::pmr::vector<Ref<SceneObject>> objects(&memory);
   auto forEachComponent = [&](auto use) {
     for (const Ref<SceneObject>& object : objects) {
       // Callbacks may add to the list, or empty it by destroying an object further up.
-      for (size_t i = 0; i < object->_components.size(); ++i) use(*Ref(object->_components[i]));
+      for (size_t i = 0; i < object->_components.size(); ++i) use(*object->_components[i]);
     }
   };
   // What callbacks put into the tree goes too, in the next round.
@@ -176,13 +189,17 @@ void Lifecycle::DestroyObject(SceneObject& top) {
     objects.clear();
     ForEachBelow(top, collect);
     if (!isAnyLeft || round == kMostRounds) break;
-    forEachComponent(&Sleep);
-    forEachComponent(&End);
+    // A component is kept while its callbacks run. One that was never created has none.
+    forEachComponent([](Component& c) {
+      if (c._entered) Sleep(*Ref(&c));
+    });
+    forEachComponent([](Component& c) { End(c._created ? *Ref(&c) : c); });
     if (top.IsDestroyed()) return;
   }
 
   MoveTo(*top._transform, nullptr, nullptr);
   forEachComponent([](Component& component) {
+    const Ref<Component> kept = &component;
     component.Rest(true);
     component.MarkDestroyed();
   });

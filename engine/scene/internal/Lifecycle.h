@@ -24,6 +24,8 @@ class Lifecycle {
   }
   // Several that wake together do so in the order of their classes.
   static void UpdateActivity(std::span<SceneObject* const> objects);
+  // Makes a new object an active root. It has only a plain Transform yet, which has no callbacks.
+  static void PlaceNew(SceneObject& object, Scene* scene);
   static void MoveTo(Transform& transform, Transform* parent, Scene* scene);
   static void SendParentChanged(SceneObject& object);
   static void DestroyObject(SceneObject& object);

@@ -31,23 +31,25 @@ DefaultLoadingView::DefaultLoadingView(rt::Ref<rt::SceneObject> go) : _root(std:
 }
 
 void DefaultLoadingView::Start() {
-  if (_cts) {
-    _cts->Cancel();
-    _cts->Dispose();
+  if (auto earlier = std::exchange(_cts, Kestrum::Zaziv::Core3D::CoreToken::Create())) {
+    earlier->Cancel();
+    earlier->Dispose();
   }
-  _cts = Kestrum::Zaziv::Core3D::CoreToken::Create();
   const rt::CancelToken token = _cts->GetToken();
   Kestrum::Zaziv::Core3D::CoreTimer::AddFrameLoop(_root, {rt::WeakRef(this), &DefaultLoadingView::Spin}, token);
   Play(token).Forget();
 }
 
 rt::Task<> DefaultLoadingView::Play(rt::CancelToken token) {
-  try {
-    co_await PlayCoroutine(token);
-  } catch (const rt::OperationCanceledException&) {
-    // The app is leaving, and takes the cover along.
+  const rt::Ref<rt::CancelSource> source = _cts;
+  rt::Task<> play = PlayCoroutine(token);
+  co_await play.End();
+  // However it ended, by the app's exit too, the cover goes; unless it was started anew.
+  if (source == _cts) {
+    _isOver = true;
+    rt::Destroy(_root);
   }
-  _isOver = true;
+  if (play.GetStatus() != rt::TaskStatus::Cancelled) play.GetResult();
 }
 
 rt::Task<> DefaultLoadingView::PlayCoroutine(rt::CancelToken token) {

@@ -83,7 +83,9 @@ void SceneLoadReporter::AfterLoadTarget(const Session& session) {
 }
 
 void SceneLoadReporter::AskGetters() {
-  for (const auto& [key, getter] : _additionalInfoGetters) {
+  // A getter may set getters.
+  const auto getters = _additionalInfoGetters;
+  for (const auto& [key, getter] : getters) {
     rt::Guarded([&] {
       if (getter->IsValid())
         _data[key] = getter->Invoke();

@@ -12,6 +12,7 @@
 #include "foundation/union/ProductUtils.h"
 #include "foundation/union/natives/GameStatusSender.h"
 #include "services/zqv/log/Log.h"
+#include "services/zqv/scene/DisposeOnFailure.h"
 #include "services/zqv/sys/Sys.h"
 #include "sub-apps/sub-app-system/launching/MessageNames.h"
 #include "sub-apps/sub-app-system/launching/SubAppSystem.h"
@@ -66,7 +67,7 @@ rt::Task<> BundleCastingHandler::QuitAsync(Scene::Animation animation) {
   if (auto manager = rt::Cast<AppMainGoBackManager>(Scene::GetGoBackManager())) {
     auto session = manager->SubAppGoBack(ChooseQuitAnimation(animation));
     if (session)
-      co_await session->Begin();
+      co_await ZQV::DisposeOnFailure(session, session->Begin());
     else
       rt::Log("OnQuit session is null");
   } else {

@@ -106,7 +106,9 @@ rt::Task<bool> BundleSubAppManager::LoadLanguageCatalog(std::string appId, std::
 bool BundleSubAppManager::RemoveCatalog(const std::string& appId) { return CatalogKit::RemoveCatalog(appId); }
 
 bool BundleSubAppManager::RemoveSubCatalog(const std::string& appId, const std::string& identifier) {
-  return CatalogKit::RemoveSubCatalog(appId, identifier.substr(FindNamePart(identifier)));
+  // By the key that it was loaded under; languages, and files that give the short id, go by the name as it is.
+  const bool byKey = CatalogKit::RemoveSubCatalog(appId, rt::ToLower(identifier));
+  return CatalogKit::RemoveSubCatalog(appId, identifier.substr(FindNamePart(identifier))) || byKey;
 }
 
 bool BundleSubAppManager::IsEmbedded(const SubAppMan::Data& data) {

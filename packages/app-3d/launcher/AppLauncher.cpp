@@ -57,7 +57,7 @@ class AppLauncher::SceneSwitchAnimation : public rt::Object, public ZQV::Scene::
  private:
   // The loading screen also goes when a start has failed, or when the child has left meanwhile.
   bool HasStarted(const rt::Ref<SubApp>& subApp) const {
-    if (!subApp || _animation.IsNull() || &_animation->AsObject() != this) return false;
+    if (DidavUrezi::GameExiting() || !subApp || _animation.IsNull() || &_animation->AsObject() != this) return false;
     return subApp->GetState() != SubApp::StateValue::Starting || subApp->GetSwitchSession();
   }
 };

@@ -11,6 +11,7 @@
 #include "foundation/union/DizerUzevudu.h"
 #include "saving/stowbin-hybrid/StowbinCleaner.h"
 #include "scripting/quilox/logics/QuillfoxStartup.h"
+#include "services/product/ProductGlobal.h"
 #include "services/zqv/cast/Cast.h"
 #include "services/zqv/fidi/FiDi.h"
 #include "sub-apps/frwk/launching/FRWKSceneLauncher.h"
@@ -55,6 +56,7 @@ rt::Task<> AppMainScriptEngineAgent::OnUnloadDomainBefore(Domain domain) {
   rt::Guarded([] { Kestrum::Zaziv::DizerUzevudu::MessageReceiver->ClearWeakHandlers(); });
   rt::Guarded(&Kestrum::Zaziv::Core3D::NativeCallbackInterface::ClearHandlers);
   rt::Guarded(&Quillfox::QuillfoxStartup::CleanupOnDomainUnload);
+  rt::Guarded(&Kestrum::Nimbo::Product::ProductGlobal::AnswerHost);
   rt::Guarded(&Stowbin::Hybrid::StowbinCleaner::Cleanup);
   rt::Guarded(&Plainkit::LoggerMan::Cleanup);
   rt::Guarded(&Kestrum::Zaziv::DidavUrezi::RsetCollisionMatrix);

@@ -7,6 +7,7 @@
 #include "app-3d/launch-procedures/BundleSubAppManager.h"
 #include "app-3d/launch-procedures/GoBackManagers.h"
 #include "engine/core/Describe.h"
+#include "foundation/core3d/AppCfg3D.h"
 #include "foundation/union/DidavUrezi.h"
 #include "foundation/union/natives/GameStatusSender.h"
 #include "services/zqv/cheat/Cheat.h"
@@ -69,7 +70,7 @@ void DozariLaunchProcedure::Launch() {
 void DozariLaunchProcedure::ReturnToMain() {
   auto session = ZQV::Scene::GetCurrentSession();
   if (session && session->GetState() != ZQV::Scene::SwitchSessionState::Ended) session->Dispose();
-  SubAppSystem::Launch("main");
+  SubAppSystem::Launch(Kestrum::Zaziv::Core3D::AppCfg3D::Default->GetAppId());
 }
 
 }  // namespace App::Main

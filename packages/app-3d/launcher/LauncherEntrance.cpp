@@ -48,7 +48,10 @@ void TryClearGameDataCache(const std::string& appId) {
     const std::string folder = rt::Path::Combine(root, "appdata", appId);
     if (!rt::Directory::Exists(folder)) return;
     rt::Directory::Delete(folder);
-    rt::Log("[LauncherEntrance] ClearGameDataCache: " + folder);
+    rt::Log("[LauncherEntrance] ClearGameDataCache: " + Kestrum::Zaziv::HideSecrets(folder));
+  } catch (const rt::IOException& error) {
+    // It names the child's folder.
+    rt::LogException(std::make_exception_ptr(rt::IOException(Kestrum::Zaziv::HideSecrets(error.GetMessage()))));
   } catch (...) {
     rt::LogException(std::current_exception());
   }
@@ -58,7 +61,7 @@ void OnDozariParams(const std::string& params) {
   if (params.empty()) return;
   rt::Log("[UN] OnDozariParams params: " + Kestrum::Zaziv::HideSecrets(params));
   rt::Guarded([&] {
-    AppCfg3D::Default->Params = KSJson::Deserialize(params);
+    AppCfg3D::Default->Params = Kestrum::Zaziv::ReadHostJson(params);
     AppCfg3D::Default->OnParseParams();
   });
 }

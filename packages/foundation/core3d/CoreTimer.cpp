@@ -5,10 +5,14 @@
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
 #include "engine/core/StateReset.h"
+#include "engine/core/TakeOut.h"
 #include "engine/tasks/Time.h"
 #include "foundation/core3d/CoreObject.h"
 
 namespace Kestrum::Zaziv::Core3D {
+
+// Timers that always add another without delay go on in the next frame after so many.
+constexpr int kMaxRounds = 16;
 
 uint32_t CoreTimer::AddTimeout(rt::Action<> action, float timeout, rt::CancelToken token) {
   return Add(nullptr, {.interval = timeout, .onlyOnce = true, .action = std::move(action), .token = std::move(token)});
@@ -42,6 +46,7 @@ uint32_t CoreTimer::Add(const Owner* refObj, Timer timer) {
   if (timer.token.IsCancelled()) return 0;
   rt::Ref<CoreTimer> instance = GetInstance();
   timer.id = ++s_ID;
+  timer.addedInFrame = rt::Time::GetFrameCount();
   timer.target = refObj ? *refObj : instance;
   instance->m_Timers.push_back(std::move(timer));
   return s_ID;
@@ -81,6 +86,8 @@ rt::Ref<CoreTimer> CoreTimer::GetInstance() {
 
 bool CoreTimer::Timer::Advance(float deltaTime) {
   if (!onlyOnce && interval <= 0) return true;
+  // The time of this frame had passed before it came.
+  if (interval > 0 && addedInFrame == rt::Time::GetFrameCount()) return false;
   time += deltaTime;
   if (time <= interval) return false;
   time = std::fmod(time, interval);
@@ -88,22 +95,25 @@ bool CoreTimer::Timer::Advance(float deltaTime) {
 }
 
 void CoreTimer::OnFrame() {
-  std::erase_if(m_Timers, [this](const Timer& timer) { return IsRemoved(timer.id); });
+  auto gone = rt::TakeOut(m_Timers, [this](const Timer& timer) { return IsRemoved(timer.id); });
   m_Removes.clear();
-  // By position: callbacks may add timers, which then have their turn as well.
-  for (size_t i = 0; i < m_Timers.size(); ++i) {
-    Timer& timer = m_Timers[i];
-    uint32_t id = timer.id;
-    if (IsRemoved(id)) continue;
-    if (timer.token.IsCancelled()) {
-      MarkRemoved(id);
-      continue;
-    }
-    if (!timer.Advance(rt::Time::GetDeltaTime())) continue;
-    bool onlyOnce = timer.onlyOnce;
-    rt::Guarded([&] { timer.action(); });
-    if (onlyOnce) MarkRemoved(id);
+  gone.clear();  // what dies with them may add and remove timers
+  // Timers that callbacks add have their turn in the next round.
+  size_t i = 0;
+  for (int round = 0; round < kMaxRounds && i < m_Timers.size(); ++round) {
+    for (const size_t end = m_Timers.size(); i < end && !IsDestroyed(); ++i) Step(m_Timers[i]);
   }
+}
+
+void CoreTimer::Step(Timer& timer) {
+  const uint32_t id = timer.id;
+  if (IsRemoved(id)) return;
+  if (timer.token.IsCancelled()) return MarkRemoved(id);
+  if (!timer.Advance(rt::Time::GetDeltaTime())) return;
+  // The callback may move the list, and `timer` with it.
+  const bool onlyOnce = timer.onlyOnce;
+  rt::Guarded(timer.action);
+  if (onlyOnce) MarkRemoved(id);
 }
 
 void CoreTimer::OnDestroyed() {

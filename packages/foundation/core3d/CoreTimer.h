@@ -46,12 +46,14 @@ class CoreTimer : public rt::Behaviour {
     rt::Action<> action;
     rt::WeakRef<rt::Object> target;
     rt::CancelToken token;
+    int64_t addedInFrame;
 
     bool Advance(float deltaTime);  // true: it is due
   };
   static uint32_t Add(const Owner* refObj, Timer timer);
   bool IsRemoved(uint32_t id) const { return std::ranges::find(m_Removes, id) != m_Removes.end(); }
   void MarkRemoved(uint32_t id);
+  void Step(Timer& timer);
 
   static inline rt::Ref<CoreTimer> m_Instance;
   static inline uint32_t s_ID = 0;

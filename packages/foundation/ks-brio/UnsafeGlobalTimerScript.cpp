@@ -3,11 +3,15 @@
 #include <cmath>
 
 #include "engine/core/Describe.h"
+#include "engine/core/TakeOut.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/tasks/Time.h"
 #include "foundation/ks-brio/GlobalObject.h"
 
 namespace Kestrum::Brio {
+
+// Timers that always add another without delay go on in the next frame after so many.
+constexpr int kMaxRounds = 16;
 
 rt::WeakRef<UnsafeGlobalTimerScript> UnsafeGlobalTimerScript::_instance;
 
@@ -27,34 +31,32 @@ void UnsafeGlobalTimerScript::Destroy() {
 }
 
 rt::Ref<UnsafeGlobalTimer::ID> UnsafeGlobalTimerScript::Add(Data data) {
+  data.addedInFrame = rt::Time::GetFrameCount();
   return _dataList.emplace_back(std::make_unique<Data>(std::move(data)))->id;
 }
 
 void UnsafeGlobalTimerScript::OnFrame() {
-  Purge();
   rt::Ref<UnsafeGlobalTimerScript> self(this);
-  // Timers that are added by others on the way get their turn too. One of them may end this very host.
-  for (size_t i = 0; i < _dataList.size() && !IsDestroyed(); ++i) {
-    Data& data = *_dataList[i];
-    if (data.isRemoved) continue;
-    if (data.timeout > 0) {
-      data.timeNow += rt::Time::GetDeltaTime();
-      if (!(data.timeNow > data.timeout)) continue;
-      data.timeNow = std::fmod(data.timeNow, data.timeout);
-    }
-    data.onTimer();
-    // Not reached by one that failed: it fires again.
-    if (!data.isInterval) data.isRemoved = true;
+  rt::TakeOut(_dataList, [](const auto& data) { return data->isRemoved; });
+  // Timers that others add have their turn in the next round. One of them may end this very host.
+  size_t i = 0;
+  for (int round = 0; round < kMaxRounds && i < _dataList.size(); ++round) {
+    for (const size_t end = _dataList.size(); i < end && !IsDestroyed(); ++i) Step(*_dataList[i]);
   }
 }
 
-void UnsafeGlobalTimerScript::Purge() {
-  // What dies with a timer may add others, so it dies after the list is whole again.
-  std::vector<std::unique_ptr<Data>> gone;
-  for (auto& data : _dataList) {
-    if (data->isRemoved) gone.push_back(std::move(data));
+void UnsafeGlobalTimerScript::Step(Data& data) {
+  if (data.isRemoved) return;
+  if (data.timeout > 0) {
+    // The time of this frame had passed before it came.
+    if (data.addedInFrame == rt::Time::GetFrameCount()) return;
+    data.timeNow += rt::Time::GetDeltaTime();
+    if (!(data.timeNow > data.timeout)) return;
+    data.timeNow = std::fmod(data.timeNow, data.timeout);
   }
-  if (!gone.empty()) std::erase(_dataList, nullptr);
+  data.onTimer();
+  // Not reached by one that failed: it fires again.
+  if (!data.isInterval) data.isRemoved = true;
 }
 
 }  // namespace Kestrum::Brio

@@ -14,6 +14,7 @@ class UnsafeGlobalTimerScript : public rt::Behaviour {
     rt::Action<> onTimer;
     float timeNow = 0;  // since it last fired
     bool isRemoved = false;
+    int64_t addedInFrame = 0;
   };
 
   // Makes the host, and the GlobalObject above it, where they are missing.
@@ -34,7 +35,7 @@ class UnsafeGlobalTimerScript : public rt::Behaviour {
   void OnFrame() override;
 
  private:
-  void Purge();
+  static void Step(Data& data);
 
   static rt::WeakRef<UnsafeGlobalTimerScript> _instance;
   std::vector<std::unique_ptr<Data>> _dataList;

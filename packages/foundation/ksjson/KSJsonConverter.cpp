@@ -19,6 +19,13 @@ static void Reset(const Type& type, void* place) {
   type.GetOps().construct(place);
 }
 
+static rt::Ref<IKSJsonValueConverter> FindConverter(const Type& type) {
+  for (const rt::Ref<IKSJsonValueConverter>& converter : KSJsonParser::ValueConverters) {
+    if (converter->Convertable(type)) return converter;
+  }
+  return nullptr;
+}
+
 Box KSJsonConverter::Make(const KSJsonSource& source, const Type& type) {
   switch (type.GetKind()) {
     case Kind::Object:
@@ -110,12 +117,9 @@ void KSJsonConverter::Convert(const KSJsonSource& source, const Type& type, void
 }
 
 bool KSJsonConverter::ConvertByHandler(const KSJsonSource& source, const Type& type, void* place) {
-  for (const rt::Ref<IKSJsonValueConverter>& converter : KSJsonParser::ValueConverters) {
-    if (!converter->Convertable(type)) continue;
-    type.Assign(place, converter->Convert(type, source.ToHeld()));
-    return true;
-  }
-  return false;
+  const rt::Ref<IKSJsonValueConverter> converter = FindConverter(type);
+  if (converter) type.Assign(place, converter->Convert(type, source.ToHeld()));
+  return bool(converter);
 }
 
 void KSJsonConverter::ConvertEnum(const KSJsonSource& source, const Type& type, void* place) {
@@ -206,6 +210,12 @@ void KSJsonConverter::ConvertDictionary(const KSJsonSource& source, const Type& 
 }
 
 rt::Ref<rt::Object> KSJsonConverter::MakeObject(const KSJsonSource& source, const Type& type) {
+  if (const auto converter = FindConverter(type)) {
+    const Box made = converter->Convert(type, source.ToHeld());
+    if (!made.IsEmpty() && !(made.GetObject() && Type::Cast(made.GetObject(), type)))
+      throw rt::InvalidCastException("a value converter gave no " + std::string(type.GetFullName()));
+    return made.GetObject();
+  }
   if (source.IsNone()) return nullptr;
   auto* handler = FindHandler(KSJsonParser::DeserializeHandlers, type);
   if (&type == &KSJsonObject::StaticType() ||
@@ -245,7 +255,7 @@ rt::DateTime KSJsonConverter::MakeDateTime(const KSJsonSource& source) {
 void KSJsonConverter::FindMemberValues(const KSJsonSource& source, const TypeCache& cache, bool isFast) {
   size_t count = cache.members.size(), next = 0, base = _found.size();
   _found.resize(base + 2 * count);
-  KSJsonSource *own = &_found[base], *lower = own + count;
+  KSJsonSource *own = _found.data() + base, *lower = own + count;
   source.ForEachMember([&](std::string_view key, const KSJsonSource& value) {
     // The keys mostly come in the order of the members, so each is looked for behind the last one first.
     for (size_t looked = 0; looked < count; ++looked) {

@@ -47,7 +47,7 @@ const Box& KSJsonObject::GetRaw() const {
     _obj = list;
   } else if (json->IsObject()) {
     auto dictionary = rt::New<KSJsonDictionary>();
-    for (auto [key, value] : json->Members()) dictionary->insert(std::string(key), wrap(value));
+    for (auto [key, value] : json->Members()) (*dictionary)[std::string(key)] = wrap(value);
     _obj = dictionary;
   } else {
     _obj = rt::ToBox(*json);

@@ -14,7 +14,7 @@ KSJsonSource::KSJsonSource(const KSJsonObject* wrapper) {
   _held = &none;
   if (!wrapper) return;
   _json = wrapper->_json;
-  _document = &wrapper->_document;
+  _wrapper = wrapper;
   _held = _json ? nullptr : &wrapper->_obj;
   _options = &wrapper->_options;
 }
@@ -36,7 +36,13 @@ size_t KSJsonSource::GetSize() const {
 rt::Box KSJsonSource::ToHeld() const {
   if (!_json) return _held ? *_held : rt::Box();
   if (_json->GetKind() < JsonKind::Array) return rt::ToBox(*_json);
-  return rt::New<KSJsonObject>(*_document, *_json, *_options)->GetRaw();
+  return GetWrapper().GetRaw();
+}
+
+const KSJsonObject& KSJsonSource::GetWrapper() const {
+  if (_wrapper) return *_wrapper;
+  const KSJsonObject& parent = _parent->GetWrapper();
+  return *(_key ? parent.AsDictionary()->at(std::string(_key, _place)) : parent.AsList()->at(_place));
 }
 
 rt::Box KSJsonSource::Unwrap() const {

@@ -9,9 +9,6 @@ class KSJsonSource {
  public:
   KSJsonSource() = default;  // not even none
   KSJsonSource(const KSJsonObject* wrapper);
-  KSJsonSource(const rt::JsonValue& json, const std::shared_ptr<const rt::JsonDocument>& document,
-               const rt::Ref<KSJsonOptions>& options)
-      : _json(&json), _document(&document), _options(&options) {}
 
   const KSJsonOptions* GetOptions() const { return _options ? _options->Get() : nullptr; }
   const rt::JsonValue* GetJson() const { return _json; }
@@ -29,7 +26,8 @@ class KSJsonSource {
   template <class F>
   void ForEachItem(F&& use) const {
     if (_json) {
-      for (const rt::JsonValue& item : _json->Items()) use(At(item));
+      size_t index = 0;
+      for (const rt::JsonValue& item : _json->Items()) use(KSJsonSource(*this, item, nullptr, index++));
     } else {
       for (const rt::Ref<KSJsonObject>& item : *GetList()) use(KSJsonSource(item.Get()));
     }
@@ -37,7 +35,7 @@ class KSJsonSource {
   template <class F>
   void ForEachMember(F&& use) const {
     if (_json) {
-      for (auto [key, value] : _json->Members()) use(key, At(value));
+      for (auto [key, value] : _json->Members()) use(key, KSJsonSource(*this, value, key.data(), key.size()));
     } else {
       for (const auto& [key, value] : *GetDictionary()) use(std::string_view(key), KSJsonSource(value.Get()));
     }
@@ -59,14 +57,22 @@ class KSJsonSource {
   std::optional<std::string> ToText() const;
 
  private:
-  KSJsonSource At(const rt::JsonValue& json) const { return {json, *_document, *_options}; }
+  KSJsonSource(const KSJsonSource& parent, const rt::JsonValue& json, const char* key, size_t place)
+      : _json(&json), _options(parent._options), _parent(&parent), _key(key), _place(place) {}
+  // The wrapper that stands for this value. Asking for it makes those on the way to it.
+  const KSJsonObject& GetWrapper() const;
   struct Scalar;
   Scalar ToScalar() const;
 
   const rt::JsonValue* _json = nullptr;
-  const std::shared_ptr<const rt::JsonDocument>* _document = nullptr;
   const rt::Box* _held = nullptr;
   const rt::Ref<KSJsonOptions>* _options = nullptr;
+  // A value of a document comes from a wrapper, or lies in a parent, which outlives it. There `_place` is its index, or
+  // the length of its key.
+  const KSJsonObject* _wrapper = nullptr;
+  const KSJsonSource* _parent = nullptr;
+  const char* _key = nullptr;
+  size_t _place = 0;
 };
 
 }  // namespace Kestrum::Brio

@@ -53,6 +53,7 @@ const std::string& DidavUrezi::GetBabyID() { return s_babyID; }
 void DidavUrezi::SetBabyID(std::string value) {
   value = rt::Replace(rt::Trim(value), "\"", "");
   s_babyID = IsValidBabyID(value) ? value : "";
+  SetSecretFolder(s_babyID);
 }
 // It names a folder.
 bool DidavUrezi::IsValidBabyID(const std::string& id) {
@@ -201,7 +202,7 @@ void DidavUrezi::ResetAllCollisionRelations() {
 
 void DidavUrezi::ClearEverything() {
   SetAppConfig(nullptr);
-  s_babyID.clear();
+  SetBabyID("");
   s_hasNotch = -1;
   SupportBabyID = IsPreview = AutomationEnabled = CheatEnabled = false;
   StartScene.clear();

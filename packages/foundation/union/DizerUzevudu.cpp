@@ -100,7 +100,8 @@ rt::Task<> DizerUzevudu::GotoEmptySceneAsync(int code) {
   CrashReportHelper::PrintLog(rt::Format("[UN] GotoEmptySceneAsync force load start code:{0}", code));
   std::exception_ptr error;
   try {
-    rt::SceneManager::LoadScene(kEmptyScene);
+    if (rt::SceneManager::LoadScene(kEmptyScene).IsNull())
+      throw rt::InvalidOperationException("The empty scene cannot be loaded.");
     if (rt::SceneManager::GetActiveScene()->GetName() == kEmptyScene) loaded.TrySetResult();
   } catch (...) {
     error = std::current_exception();

@@ -1,8 +1,11 @@
 #include "foundation/union/HostJson.h"
 
+#include <mutex>
+
 #include "engine/core/Exception.h"
 #include "engine/core/text/Text.h"
 #include "engine/text/Json.h"
+#include "foundation/ksjson/KSJsonObject.h"
 
 namespace Kestrum::Zaziv {
 
@@ -27,6 +30,11 @@ std::vector<std::string> UnwrapHostJson(const std::string& answer) {
   return texts;
 }
 
+rt::Ref<Brio::KSJsonObject> ReadHostJson(const std::string& json) {
+  auto document = rt::JsonDocument::Parse(json);
+  return rt::New<Brio::KSJsonObject>(document, document->GetRoot(), nullptr);
+}
+
 std::optional<rt::Vector2Int> ReadScreenSize(const std::string& json) {
   auto document = rt::JsonDocument::Parse(json);
   if (!document->GetRoot().IsObject()) throw rt::FormatException("no JSON object: " + json);
@@ -35,24 +43,79 @@ std::optional<rt::Vector2Int> ReadScreenSize(const std::string& json) {
   return rt::Vector2Int{int(width.AsInteger()), int(height.AsInteger())};
 }
 
-// Where the value that begins there ends.
-static size_t EndOfValue(std::string_view text, size_t value) {
-  if (value == text.size() || text[value] != '{') return std::min(text.find_first_of("\\\",}", value), text.size());
-  int depth = 0;
-  for (size_t i = value; i < text.size(); ++i) {
-    depth += text[i] == '{' ? 1 : text[i] == '}' ? -1 : 0;
-    if (depth == 0) return i + 1;
+// JSON within JSON escapes its quotes: they stand behind 0, 1, 3 or 7 backslashes, by how deep they lie. A text that is
+// cut off ends its last value.
+namespace {
+
+constexpr const char* kHidden = "***";
+
+// Any thread logs, also while the process ends.
+struct SecretFolder {
+  std::mutex lock;
+  std::string inPath;
+};
+SecretFolder& GetSecretFolder() {
+  static auto* folder = new SecretFolder;
+  return *folder;
+}
+
+size_t SkipBackslashes(std::string_view text, size_t at) {
+  return std::min(text.find_first_not_of('\\', at), text.size());
+}
+bool IsOneOf(std::string_view text, size_t at, std::string_view letters) {
+  return at < text.size() && letters.find(text[at]) != letters.npos;
+}
+
+size_t SkipSpace(std::string_view text, size_t at) {
+  while (true) {
+    const size_t letter = SkipBackslashes(text, at);
+    if (!IsOneOf(text, letter, letter == at ? " \t\r\n" : "trn")) return at;
+    at = letter + 1;
+  }
+}
+
+// Where the closing quote begins, with its backslashes, of a text whose opening quote had so many.
+size_t EndOfText(std::string_view text, size_t at, size_t escapes) {
+  while (at < text.size()) {
+    const size_t letter = SkipBackslashes(text, at);
+    if (IsOneOf(text, letter, "\"") && (letter - at) % (2 * escapes + 2) == escapes) return letter - escapes;
+    at = letter + 1;
   }
   return text.size();
 }
 
-// Where the text that begins there ends: at the next quote that is escaped as often as its opening one.
-static size_t EndOfQuoted(std::string_view text, size_t value) {
-  auto escapesBefore = [&](size_t quote) { return quote - 1 - text.find_last_not_of('\\', quote - 1); };
-  size_t escapes = escapesBefore(value - 1);
-  for (size_t at = value; (at = text.find('"', at)) != std::string_view::npos; ++at)
-    if (escapesBefore(at) % (2 * escapes + 2) == escapes) return at - escapes;
+size_t EndOfContainer(std::string_view text, size_t at) {
+  for (int depth = 0; at < text.size();) {
+    const size_t letter = SkipBackslashes(text, at), escapes = letter - at;
+    at = IsOneOf(text, letter, "\"") ? EndOfText(text, letter + 1, escapes) + escapes + 1 : letter + 1;
+    if (IsOneOf(text, letter, "{[")) ++depth;
+    if (IsOneOf(text, letter, "}]") && --depth == 0) return at;
+  }
   return text.size();
+}
+
+size_t EndOfWord(std::string_view text, size_t at, std::string_view ends) {
+  while (at < text.size() && !IsOneOf(text, SkipBackslashes(text, at), ends)) at = SkipBackslashes(text, at) + 1;
+  return std::min(at, text.size());
+}
+
+// From where to where the value lies that follows a name; nothing where the name is only a word.
+std::pair<size_t, size_t> FindValue(std::string_view text, size_t at) {
+  if (IsOneOf(text, at, "=")) return {at + 1, EndOfWord(text, at + 1, "\"&# \n")};
+  if (const size_t quote = SkipBackslashes(text, at); IsOneOf(text, quote, "\"")) at = quote + 1;
+  at = SkipSpace(text, at);
+  if (!IsOneOf(text, at, ":")) return {at, at};
+  at = SkipSpace(text, at + 1);
+  if (const size_t quote = SkipBackslashes(text, at); IsOneOf(text, quote, "\""))
+    return {quote + 1, EndOfText(text, quote + 1, quote - at)};
+  return {at, IsOneOf(text, at, "{[") ? EndOfContainer(text, at) : EndOfWord(text, at, "\",}\n")};
+}
+
+}  // namespace
+
+void SetSecretFolder(const std::string& name) {
+  std::lock_guard guard(GetSecretFolder().lock);
+  GetSecretFolder().inPath = name.empty() ? "" : "/" + name + "/";
 }
 
 bool NamesAccountCallback(std::string_view text) {
@@ -76,18 +139,14 @@ std::string HideSecrets(std::string_view text) {
   if (NamesAccountCallback(text)) names.push_back("params");
   for (std::string_view name : names) {
     for (size_t at = 0; (at = result.find(name, at)) != std::string::npos;) {
-      at += name.size();
-      // Over the quotes, which JSON within JSON escapes, to the colon and the value.
-      size_t colon = result.find_first_not_of("\\\" ", at);
-      if (colon == std::string::npos || result[colon] != ':') continue;
-      at = std::min(result.find_first_not_of(": \\\"", colon), result.size());
-      size_t end = EndOfValue(result, at);
-      bool isQuoted = result[at - 1] == '"' && std::count(&result[colon], &result[at], '"') == 1;
-      if (isQuoted) end = std::max(end, EndOfQuoted(result, at));
-      if (end > at) result.replace(at, end - at, "***");
+      const auto [begin, end] = FindValue(result, at + name.size());
+      if (end > begin) result.replace(begin, end - begin, kHidden);
+      at = begin;
     }
   }
-  return result;
+  std::lock_guard guard(GetSecretFolder().lock);
+  const std::string& folder = GetSecretFolder().inPath;
+  return folder.empty() ? result : rt::Replace(result, folder, std::string("/") + kHidden + "/");
 }
 
 }  // namespace Kestrum::Zaziv

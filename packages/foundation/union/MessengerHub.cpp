@@ -2,6 +2,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
+#include "engine/core/TakeOut.h"
 #include "engine/core/text/Format.h"
 
 namespace Kestrum::Zaziv {
@@ -16,20 +17,21 @@ void MessengerHub::Subscribe(const std::string& category, const std::string& eve
 void MessengerHub::Unsubscribe(const std::string& category, const std::string& eventName, const Callback& callback) {
   auto events = m_Handlers.find(category);
   if (!callback || events == m_Handlers.end()) return;
+  std::vector<Callback> gone;
   if (auto found = events->second.find(eventName); found != events->second.end()) {
-    std::erase(found->second, callback);
+    gone = rt::TakeOut(found->second, [&](const Callback& other) { return other == callback; });
     if (found->second.empty()) events->second.erase(found);
   }
   if (events->second.empty()) m_Handlers.erase(events);
 }
 
-void MessengerHub::Unsubscribes(const std::string& category) { m_Handlers.erase(category); }
+void MessengerHub::Unsubscribes(const std::string& category) { rt::TakeOutKey(m_Handlers, category); }
 
 void MessengerHub::Unsubscribes(const std::string& category, const std::string& eventName) {
-  if (auto events = m_Handlers.find(category); events != m_Handlers.end()) events->second.erase(eventName);
+  if (auto events = m_Handlers.find(category); events != m_Handlers.end()) rt::TakeOutKey(events->second, eventName);
 }
 
-void MessengerHub::Clear() { m_Handlers.clear(); }
+void MessengerHub::Clear() { std::exchange(m_Handlers, {}); }
 
 void MessengerHub::Broadcast(const std::string& category, const std::string& eventName, const rt::Box& args) {
   auto events = m_Handlers.find(category);

@@ -2,6 +2,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
+#include "engine/core/TakeOut.h"
 #include "engine/text/Json.h"
 #include "foundation/union-sampler/TimeSampler.h"
 #include "foundation/union/DidavUrezi.h"
@@ -73,10 +74,7 @@ bool NativeMessageReceiver::AddHandler(const std::string& type, const std::optio
 bool NativeMessageReceiver::RemoveHandler(const std::string& type, const std::optional<std::string>& action) {
   auto found = m_Handlers.find(type);
   if (found == m_Handlers.end()) return false;
-  auto entry = std::ranges::find(found->second, action, &StrongHandler::action);
-  if (entry == found->second.end()) return false;
-  found->second.erase(entry);
-  return true;
+  return !rt::TakeOut(found->second, [&](const StrongHandler& entry) { return entry.action == action; }).empty();
 }
 
 bool NativeMessageReceiver::AddWeakHandler(const std::string& type, const std::string& action,
@@ -101,18 +99,19 @@ bool NativeMessageReceiver::RemoveWeakHandler(const std::string& type, const std
   if (actions == m_WeakHandlers.end()) return false;
   auto found = actions->second.find(action);
   if (found == actions->second.end()) return false;
-  std::erase(found->second, handler);
+  rt::TakeOut(found->second, [&](const NativeMessageHandler& other) { return other == handler; });
   return true;
 }
 
 void NativeMessageReceiver::RemoveWeakHandlers(const std::string& type, const std::string& action) {
   auto actions = m_WeakHandlers.find(type);
   if (actions == m_WeakHandlers.end()) return;
-  if (auto found = actions->second.find(action); found != actions->second.end()) found->second.clear();
+  if (auto found = actions->second.find(action); found != actions->second.end()) std::exchange(found->second, {});
 }
 
 void NativeMessageReceiver::ClearWeakHandlers() {
-  m_WeakHandlers.clear();
+  // They die once they are out: what dies with one may come back here.
+  std::exchange(m_WeakHandlers, {});
   rt::Log("[NativeMessageReceiver] Clear Weak Handlers");
 }
 

@@ -1,6 +1,7 @@
 #include "foundation/union/TimerComponent.h"
 
 #include "engine/core/Describe.h"
+#include "engine/core/TakeOut.h"
 #include "engine/tasks/Time.h"
 
 namespace Kestrum::Zaziv {
@@ -15,7 +16,7 @@ bool TimerComponent::HasTimer(uint32_t id) const {
 }
 
 void TimerComponent::Remove(uint32_t id) {
-  if (auto found = std::ranges::find(m_Timers, id, &Timer::ID); found != m_Timers.end()) m_Timers.erase(found);
+  rt::TakeOut(m_Timers, [id](const Timer& timer) { return timer.ID == id; });
 }
 
 bool TimerComponent::Timer::Update(float deltaTime) {
@@ -35,6 +36,7 @@ void TimerComponent::OnFrame() {
   std::vector<uint32_t> ids;
   for (size_t i = m_Timers.size(); i-- > 0;) ids.push_back(m_Timers[i].ID);
   for (uint32_t id : ids) {
+    if (IsDestroyed()) return;
     auto found = std::ranges::find(m_Timers, id, &Timer::ID);
     if (found == m_Timers.end()) continue;
     Timer timer = *found;

@@ -2,7 +2,8 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
-#include "foundation/ksjson/KSJson.h"
+#include "foundation/ksjson/KSJsonObject.h"
+#include "foundation/union/HostJson.h"
 #include "foundation/union/crash-report/CrashReportHelper.h"
 
 namespace Kestrum::Zaziv {
@@ -11,8 +12,12 @@ std::optional<WorldGameData> WorldGameData::Parse(const std::string& json) {
   if (json.empty()) return {};
   try {
     // Hosts send numbers where texts are meant, and the other way round: this reader converts them.
-    rt::Ref<Brio::KSJsonObject> parameters = Brio::KSJson::Deserialize(json);
-    if (!parameters || !parameters->IsDictionary()) throw rt::FormatException("the load parameters are no JSON object");
+    rt::Ref<Brio::KSJsonObject> parameters = ReadHostJson(json);
+    if (!parameters->IsDictionary()) throw rt::FormatException("the load parameters are no JSON object");
+    // An object or a list where a text is meant stands for its JSON text.
+    for (auto& [name, value] : *parameters->AsDictionary()) {
+      if (name != "pkgPaths" && value->IsList()) value = rt::New<Brio::KSJsonObject>(value->ToString());
+    }
     return parameters->To(rt::TypeOf<WorldGameData>()).Get<WorldGameData>();
   } catch (...) {
     rt::LogException(std::current_exception());

@@ -1,5 +1,6 @@
 #include "services/product/GameCenter.h"
 
+#include "engine/device/Application.h"
 #include "services/zqv/log/Log.h"
 #include "services/zqv/request/Request.h"
 #include "services/zqv/sys/Sys.h"
@@ -22,6 +23,7 @@ void GameCenter::ShowParentCenter() {
 }
 
 void GameCenter::ShowPrivacyAgreement() {
+  if (rt::Application::Get().isEditor) return;
   if (IsOversea())
     Request::Route("kestrum://account/showOverseaAgreement");
   else

@@ -19,7 +19,7 @@ void LegacyFunctions::OpenSettings() {
 }
 
 bool LegacyFunctions::IsAppInstalled(const std::string& appkey) {
-  if (appkey.empty()) return false;
+  if (IsEditor() || appkey.empty()) return false;
   const rt::OrderedMap<std::string, std::vector<std::string>> arguments = {{"appKeys", {appkey}}};
   rt::Ref<Brio::KSJsonObject> answer;
   if (!Request::Route("kestrum://apk/isAppInstalled", answer, Request::RouteArguments(arguments)) || !answer)
@@ -40,6 +40,7 @@ void LegacyFunctions::ShowToast(const std::string& text) {
 }
 
 std::string LegacyFunctions::GetLanguage() {
+  if (IsEditor()) return "zh";
   std::optional<std::string> answer;
   Request::Route("kestrum://base/getLanguage", answer);
   const std::string language = Zaziv::TrimQuotes(answer.value_or(""));
@@ -49,6 +50,8 @@ std::string LegacyFunctions::GetLanguage() {
 std::string LegacyFunctions::GetSystemLang() {
   const rt::SystemLanguage language = rt::Device::Get().systemLanguage;
   switch (language) {
+    case rt::SystemLanguage::Indonesian:
+      return "id";
     case rt::SystemLanguage::Portuguese:
       return "pt";
     case rt::SystemLanguage::Spanish:
@@ -77,6 +80,7 @@ void LegacyFunctions::RequestAdList(int adPlace) {
 }
 
 int LegacyFunctions::GetAppAge() {
+  if (IsEditor()) return 5;
   int32_t age = 0;
   if (!Request::Route("kestrum://business/getAppAge", age)) return 5;
   rt::Log(rt::Format("GetAppAge: {0}", age));
@@ -84,12 +88,14 @@ int LegacyFunctions::GetAppAge() {
 }
 
 std::string LegacyFunctions::GetSDTotalSize() {
+  if (IsEditor()) return "50000000";
   std::optional<std::string> size;
   Request::Route("kestrum://base/getSDTotalSize", size);
   return size.value_or("");
 }
 
 int64_t LegacyFunctions::GetSDAvailableSizeByte() {
+  if (IsEditor()) return 1000000000;
   int64_t bytes = 0;
   return Request::Route("kestrum://util/getSDAvailableSizeByte", bytes) ? bytes : -1;
 }
@@ -99,6 +105,7 @@ int LegacyFunctions::GetSDCardAvailableSizeInMB() {
 }
 
 int LegacyFunctions::GetSDTotalSizeInMB() {
+  if (IsEditor()) return 50000000;
   const std::string text = GetSDTotalSize();
   const double unit = text.ends_with("GB") ? 1e3 : text.ends_with("TB") ? 1e6 : 0;
   if (unit != 0) {

@@ -1,5 +1,6 @@
 #pragma once
 #include "engine/core/Exception.h"
+#include "engine/device/Application.h"
 #include "foundation/union/natives/NativeReflect.h"
 #include "services/product/OpenProtocol.h"
 
@@ -37,11 +38,11 @@ class LegacyFunctions {
   // The host's class, called by name.
   static std::string OpenProtocol(const std::string& args);
   static void CallStatic(const std::string& method, const std::vector<rt::Box>& args = {}) {
-    Zaziv::Natives::NativeReflect::CallStatic(method, args);
+    if (!IsEditor()) Zaziv::Natives::NativeReflect::CallStatic(method, args);
   }
   template <class T>
   static T CallStatic(const std::string& method, const std::vector<rt::Box>& args = {}) {
-    return Zaziv::Natives::NativeReflect::CallStatic<T>(method, args);
+    return IsEditor() ? T() : Zaziv::Natives::NativeReflect::CallStatic<T>(method, args);
   }
 
   static void DLApk(const std::string&, const std::string&, int, bool) {}
@@ -75,6 +76,10 @@ class LegacyFunctions {
   static std::string GetKeyChain(const std::string&) { throw rt::NotSupportedException(); }
   static void DeleteKeyChain(const std::string&) { throw rt::NotSupportedException(); }
   static bool IsOpenLocalBox() { throw rt::NotSupportedException(); }
+
+ private:
+  // There is no host app there: questions get fixed answers.
+  static bool IsEditor() { return rt::Application::Get().isEditor; }
 };
 
 }  // namespace Kestrum::Nimbo::Product

@@ -1,6 +1,7 @@
 #include "services/product/OpenProtocol.h"
 
 #include "engine/core/Log.h"
+#include "engine/device/Application.h"
 #include "services/zqv/log/Log.h"
 
 namespace Kestrum::Nimbo::Product {
@@ -13,6 +14,7 @@ void OpenProtocol::ShowClosingAdvertisement() {
 }
 
 std::string OpenProtocol::GetStringForKey(const std::string& key) {
+  if (rt::Application::Get().isEditor) return "";
   std::optional<std::string> answer;
   Request::Route("kestrum://base/getStringForKey", answer, {{"key", key}});
   const std::string value = answer.value_or("");

@@ -22,13 +22,18 @@ void ProductGlobal::Initialize() {
   RootSceneObject = rt::New<rt::SceneObject>("[ProductGlobal]");
   rt::SceneManager::KeepAcrossLoads(RootSceneObject);
   Zaziv::Core3D::NativeCallbackInterface::Initialize();
+  AnswerHost();
+  Analytics::GetZephra()->Event("NIMBO_STARTUP", "25");
+}
+
+void ProductGlobal::AnswerHost() {
+  if (!RootSceneObject) return;
   auto answer = [](const char* type, const char* action, Zaziv::NativeMessageHandler handler) {
     Zaziv::DizerUzevudu::MessageReceiver->AddWeakHandler(type, action, std::move(handler), true);
   };
   answer(NativeMessage::CommonCallback, NativeMessage::CommonCallback_ScreenUpdate, &OnScreenUpdate);
   answer(NativeMessage::CommonCallback, NativeMessage::CommonCallback_GamePauseExit, &OnGamePauseExit);
   answer(NativeMessage::CommonAction, "WillPauseGame", &OnWillPauseGame);
-  Analytics::GetZephra()->Event("NIMBO_STARTUP", "25");
 }
 
 void ProductGlobal::ClearEverything() {

@@ -11,6 +11,8 @@ class ProductGlobal {
   static inline rt::Ref<rt::SceneObject> RootSceneObject;
 
   static void Initialize();
+  // Its handlers are weak ones: whoever drops those of a game calls this to have them back.
+  static void AnswerHost();
   static void ClearEverything();
 
  private:

@@ -1,6 +1,7 @@
 #include "services/product/Welcome.h"
 
 #include "engine/core/StateReset.h"
+#include "engine/device/Application.h"
 #include "engine/tasks/Delay.h"
 #include "foundation/core3d/extensions/CancellationTokenSourceExtensions.h"
 #include "foundation/union/natives/GameStatusSender.h"
@@ -64,7 +65,16 @@ rt::Task<> Welcome::EnterAsync() {
   IsShown = true;
 }
 
+void Welcome::EnterScene() {
+  if (!rt::Application::Get().isEditor) EnterSceneAsync().Forget();
+}
+
+void Welcome::Enter() {
+  if (!rt::Application::Get().isEditor) EnterAsync().Forget();
+}
+
 void Welcome::Leave() {
+  if (rt::Application::Get().isEditor) return;
   Info("Leave 0...");
   End(_overlayTokenSrc);
   Info("Leave 1...");
@@ -75,6 +85,7 @@ void Welcome::Leave() {
 }
 
 void Welcome::LeaveScene() {
+  if (rt::Application::Get().isEditor) return;
   Info("LeaveScene 0...");
   End(_sceneTokenSrc);
   Info("LeaveScene 1...");

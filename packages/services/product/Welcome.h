@@ -15,8 +15,9 @@ class Welcome {
   // These end when it was told, or when a later call of the same kind or a leave came before.
   static rt::Task<> EnterSceneAsync();
   static rt::Task<> EnterAsync();
-  static void EnterScene() { EnterSceneAsync().Forget(); }
-  static void Enter() { EnterAsync().Forget(); }
+  // These four do nothing in the editor.
+  static void EnterScene();
+  static void Enter();
   static void Leave();
   static void LeaveScene();
   // Does nothing any more, except for saying so.

@@ -100,6 +100,7 @@ TEST_F(LoadingCoverTest, NobodyWaitsForACoverAfterTheExit) {
   loop.Step();
   CoreToken::ClearEverything();
   loop.Run(hidden);
+  EXPECT_FALSE(rt::SceneObject::Find("Canvas"));
   loop.Run(cover->TargetPhaseComplete());
 }
 

@@ -66,6 +66,12 @@ TEST_F(SceneReportsTest, EverySceneSwitchIsReportedOnce) {
       "level", SecureFunc<rt::Box()>::Create([] { return rt::Box(5); }, source->GetToken()));
   SceneLoadReporter::SetAdditionalInfoGetter(
       "shy", SecureFunc<rt::Box()>::Create([]() -> rt::Box { throw rt::InvalidOperationException("shy"); }));
+  SceneLoadReporter::SetAdditionalInfoGetter("busy", SecureFunc<rt::Box()>::Create([] {
+                                               for (const char* key : {"a", "b", "c", "d", "busy"})
+                                                 SceneLoadReporter::SetAdditionalInfoGetter(
+                                                     key, SecureFunc<rt::Box()>::Create([] { return rt::Box(0); }));
+                                               return rt::Box(6);
+                                             }));
   Launch("mill");
   auto reports = TakeReports();
   ASSERT_EQ(reports.size(), 1u);
@@ -74,6 +80,7 @@ TEST_F(SceneReportsTest, EverySceneSwitchIsReportedOnce) {
   EXPECT_EQ(get("lastSubAppId") + ">" + get("curSubAppId") + " " + get("curScene"), "NULL>mill wheel");
   EXPECT_EQ(number("isCross"), 1);
   EXPECT_EQ(number("level"), 5);
+  EXPECT_EQ(number("busy"), 6);
   EXPECT_GT(number("total"), 0);
   EXPECT_EQ(number("total"), number("lastTotal") + number("curTotal"));
 

@@ -4,6 +4,7 @@
 #include "app-3d/hotfix-core/mvc/SceneMediator.h"
 #include "app-3d/hotfix-core/mvc/ViewMediator.h"
 #include "engine/core/Describe.h"
+#include "engine/core/TakeOut.h"
 #include "services/zqv/log/Log.h"
 
 RT_CLASS(Hotfix::Core::ICoreFacade);
@@ -16,19 +17,6 @@ using rt::Ref;
 using rt::mvc::Mediator;
 using rt::mvc::Proxy;
 using ZQV::Log;
-
-namespace {
-
-template <class Map>
-auto TakeOut(Map& map, const std::string& key) {
-  auto found = map.find(key);
-  if (found == map.end()) return decltype(found->second)();
-  auto taken = std::move(found->second);
-  map.erase(found);
-  return taken;
-}
-
-}  // namespace
 
 void CoreFacade::InitializeModel() {
   Facade::InitializeModel();
@@ -146,7 +134,7 @@ CoreFacade::BlockParts CoreFacade::RegisterParts(BlockMediator& block) {
 }
 void CoreFacade::RemoveBlockMediator(const std::string& name) {
   if (!Cast<BlockMediator>(RemoveMediator(name))) return;
-  BlockParts parts = TakeOut(m_BlockParts, name);
+  BlockParts parts = rt::TakeOutKey(m_BlockParts, name);
   for (const Ref<Proxy>& proxy : parts.proxies) RemoveProxy(proxy->GetName());
   for (const auto& [notification, type] : parts.commands) RemoveCommand(notification);
 }
@@ -172,10 +160,11 @@ void CoreFacade::BeforeCleanupScene(const std::string& scene) {
 }
 void CoreFacade::CleanupScene(const std::string& scene) {
   if (WarnIfDisposed()) return;
-  for (const auto& [name, type] : TakeOut(m_SceneCmdMap, scene)) Facade::RemoveCommand(name);
-  for (const auto& [name, mediator] : TakeOut(m_MediatorBundles, scene).mediators)
+  for (const auto& [name, type] : rt::TakeOutKey(m_SceneCmdMap, scene)) Facade::RemoveCommand(name);
+  for (const auto& [name, mediator] : rt::TakeOutKey(m_MediatorBundles, scene).mediators)
     rt::Guarded([&] { Facade::RemoveMediator(name); });
-  for (const auto& [name, proxy] : TakeOut(m_SceneProxyMap, scene)) rt::Guarded([&] { Facade::RemoveProxy(name); });
+  for (const auto& [name, proxy] : rt::TakeOutKey(m_SceneProxyMap, scene))
+    rt::Guarded([&] { Facade::RemoveProxy(name); });
 }
 void CoreFacade::Dispose() {
   if (WarnIfDisposed()) return;

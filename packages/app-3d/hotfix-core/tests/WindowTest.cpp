@@ -13,18 +13,25 @@ Lines Take() { return std::exchange(calls, {}); }
 struct Speaker : ViewMediator {
   RT_LOCAL_OBJECT(Speaker, ViewMediator)
   explicit Speaker(const Ref<WindowView>& view) : ViewMediator("Speaker", view) {}
-  void OnInitData() override { calls.push_back("data"); }
-  void OnInitWidget() override { calls.push_back("widget"); }
-  void OnRegistered() override { calls.push_back("registered"); }
-  void OnShowed() override { calls.push_back("showed"); }
-  void OnInitCompleted() override { calls.push_back("completed"); }
-  void OnDisable() override { calls.push_back("disabled"); }
-  void OnPrepareDispose() override { calls.push_back("prepare"); }
-  void OnRemoved() override { calls.push_back("removed"); }
+  void Note(const char* hook) {
+    calls.push_back(hook);
+    if (actsIn == hook && act) std::exchange(act, nullptr)();
+  }
+  void OnInitData() override { Note("data"); }
+  void OnInitWidget() override { Note("widget"); }
+  void OnRegistered() override { Note("registered"); }
+  void OnShowed() override { Note("showed"); }
+  void OnInitCompleted() override { Note("completed"); }
+  void OnDisable() override { Note("disabled"); }
+  void OnPrepareDispose() override { Note("prepare"); }
+  void OnRemoved() override { Note("removed"); }
   bool OnKeyEventBack() override { return takesKey; }
   std::vector<std::string> ListenNotices() override { return {}; }
   void HandleNotices(const std::string&, const Args&) override {}
   static inline bool takesKey = false;
+  // What it does once, in one of its hooks.
+  static inline std::string actsIn;
+  static inline rt::Action<> act;
 };
 struct SpokenView : WindowView {
   RT_LOCAL_OBJECT(SpokenView, WindowView)
@@ -127,6 +134,88 @@ TEST_F(Windows, ThatCannotLoadDontStandInTheWay) {
   EXPECT_EQ(GetWindows("WindowLayer"), Lines());
   AppCore::SetStatus(HotfixStatus::Disposing);
   EXPECT_FALSE(ui->Show(late));
+}
+
+TEST_F(Windows, ComeOnceHoweverTheirLoadsOverlap) {
+  auto shop = Make<PlainView<1>>(UISchema::Normal, UIMaskType::None, "windows/basket.template");
+  auto source = New<rt::CancelSource>();
+  rt::Task<bool> cancelled = ui->ShowAsync(shop, source->GetToken(), {});
+  source->Cancel();
+  ASSERT_TRUE(loop.RunUntil([&] { return cancelled.IsCompleted(); }));
+  EXPECT_FALSE(ui->HasViewInCaches(shop));
+  EXPECT_FALSE(ui->CloseTopView());
+
+  auto tip = Make<PlainView<2>>(UISchema::Normal);
+  rt::Task<bool> first = ui->ShowAsync(tip);
+  ui->Close(tip);
+  rt::Task<bool> second = ui->ShowAsync(tip);
+  EXPECT_FALSE(loop.Run(first));
+  EXPECT_TRUE(loop.Run(second));
+  EXPECT_EQ(GetWindows("WindowLayer").size(), 1u);
+  EXPECT_TRUE(ui->Show(shop));
+}
+
+TEST_F(Windows, ThatAreGoneLeaveTheBackKeyToTheOthers) {
+  auto shop = Make<PlainView<1>>(UISchema::Normal), full = Make<PlainView<2>>(UISchema::Full);
+  full->CanAndroidBack = false;
+  UISchema replacing = UISchema::Full;
+  replacing.attachMode = UIAttachMode::Replace;
+  for (const auto& each : {shop, full, Make<PlainView<3>>(replacing)}) ui->Show(each);
+  EXPECT_TRUE(ui->CloseTopView());
+  EXPECT_FALSE(ui->Exists(shop));
+}
+
+TEST_F(Windows, OfOneClassAreThereOnce) {
+  auto red = Make<PlainView<1>>(UISchema::Normal), blue = Make<PlainView<1>>(UISchema::Normal);
+  ui->Show(red);
+  ui->Close(blue);
+  ui->Show(red);
+  ui->Show(blue);
+  EXPECT_EQ(GetWindows("WindowLayer").size(), 1u);
+  EXPECT_TRUE(ui->CloseTopView());
+  EXPECT_FALSE(ui->Exists(red));
+}
+
+// A pop-up is shown, hidden by a window, and closed; a full-screen window lies behind it in the stack.
+TEST_F(Windows, StayInOrderWhateverAMediatorDoes) {
+  auto popUp = Make<SpokenView>(UISchema::Popup, UIMaskType::GrayModal);
+  auto full = Make<PlainView<1>>(UISchema::Full, UIMaskType::GrayModal), shop = Make<PlainView<2>>(UISchema::Normal);
+  const std::vector others = {Make<PlainView<3>>(UISchema::Full), Make<PlainView<4>>(UISchema::Full),
+                              Make<PlainView<5>>(UISchema::Full)};
+  const std::pair<const char*, rt::Action<>> acts[] = {
+      {"close itself", [&] { ui->Close(popUp); }},
+      {"hide itself", [&] { ui->Hide(popUp); }},
+      {"show itself", [&] { ui->Show(popUp); }},
+      {"close and show itself", [&] { ui->Close(popUp), ui->Show(popUp); }},
+      {"close the window", [&] { ui->Close(shop); }},
+      {"close all", [&] { ui->CloseAll(); }},
+      {"show others", [&] { std::ranges::for_each(others, [&](auto& other) { ui->Show(other); }); }},
+      {"throw", [] { throw rt::InvalidOperationException("no"); }},
+  };
+  auto expectMasksWithTheirWindows = [&] {
+    for (const auto& each : {popUp, full})
+      EXPECT_EQ(each->maskObj && each->maskObj->GetActiveSelf(), ui->IsShowing(each));
+  };
+  for (const char* hook : {"data", "widget", "registered", "showed", "completed", "disabled", "prepare", "removed"}) {
+    for (const auto& [name, act] : acts) {
+      SCOPED_TRACE(std::string(name) + " in " + hook);
+      Speaker::actsIn = hook;
+      Speaker::act = act;
+      rt::Guarded([&] { ui->Show(popUp); });
+      ui->Show(full);
+      ui->Show(shop);
+      expectMasksWithTheirWindows();
+      ui->Close(popUp);
+      expectMasksWithTheirWindows();
+      EXPECT_FALSE(Speaker::act);
+      ui->CloseAll();
+      loop.Step();
+      for (const char* layer : {"FullLayer", "WindowLayer", "PopupLayer"}) ASSERT_EQ(GetWindows(layer), Lines());
+      ASSERT_FALSE(ui->CloseTopView() || AppCore::GetFacade()->HasMediator("Speaker"));
+      const Lines heard = Take();
+      EXPECT_LE(std::ranges::count(heard, "prepare"), std::ranges::count(heard, "data"));
+    }
+  }
 }
 
 struct Store : BaseProxy {

@@ -29,10 +29,7 @@ std::string NameOf(const UIManager::Profile& profile) { return std::string(profi
 Ref<ViewMediator> MediatorOf(const UIManager::Profile& profile) {
   return profile->view ? profile->view->mediator.Lock() : nullptr;
 }
-void SetActive(const UIManager::Profile& profile, bool active) {
-  if (profile->uiObj) profile->uiObj->SetActive(active);
-  if (profile->maskObj) profile->maskObj->SetActive(active);
-}
+bool IsActive(const UIManager::Profile& profile) { return profile->uiObj && profile->uiObj->GetActiveSelf(); }
 void Remove(std::vector<UIManager::Profile>& profiles, const UIManager::Profile& profile) {
   auto found = std::ranges::find(profiles, profile);
   if (found != profiles.end()) profiles.erase(found);
@@ -60,11 +57,13 @@ UIManager::UIManager(const Ref<rt::SceneObject>& uiRoot, std::string sceneName)
 }
 
 bool UIManager::Show(const Profile& profile, Data data) { return Show(profile, AppCore::GetRes(), std::move(data)); }
-bool UIManager::Show(const Profile& profile, const ResManager& manager, Data data) {
+bool UIManager::Show(Profile profile, const ResManager& manager, Data data) {
+  if (std::ranges::count(_closing, profile)) return false;
   if (DoShow(profile, data)) return true;
-  if (!PrepareLoad(profile, "同步加载UI: ")) return false;
+  const uint64_t load = PrepareLoad(profile, "同步加载UI: ");
+  if (!load) return false;
   return OnLoadViewAsset(manager->Load<rt::SceneObject>(profile->assetName, Res::ReleasePolicy::OnSceneChange), profile,
-                         std::move(data));
+                         load, std::move(data));
 }
 rt::Task<bool> UIManager::ShowAsync(Profile profile, Data data) {
   return ShowAsync(std::move(profile), AppCore::GetRes(), {}, std::move(data));
@@ -76,40 +75,47 @@ rt::Task<bool> UIManager::ShowAsync(Profile profile, ResManager manager, Data da
   return ShowAsync(std::move(profile), std::move(manager), {}, std::move(data));
 }
 rt::Task<bool> UIManager::ShowAsync(Profile profile, ResManager manager, rt::CancelToken token, Data data) {
+  if (std::ranges::count(_closing, profile)) co_return false;
   if (DoShow(profile, data)) co_return true;
-  if (!PrepareLoad(profile, "异步加载UI: ")) co_return false;
+  const uint64_t load = PrepareLoad(profile, "异步加载UI: ");
+  if (!load) co_return false;
   if (!token.CanBeCancelled()) token = AppCore::GetToken();
-  Ref<Res::IRes> loaded =
-      co_await manager->LoadAsync<rt::SceneObject>(profile->assetName, token, Res::ReleasePolicy::OnSceneChange);
-  if (loaded && loaded->IsLoaded() && token.IsCancelled()) co_return false;
-  co_return OnLoadViewAsset(loaded, profile, data);
+  auto loading = manager->LoadAsync<rt::SceneObject>(profile->assetName, token, Res::ReleasePolicy::OnSceneChange);
+  co_await loading.End();
+  const bool isCancelled = token.IsCancelled() || loading.GetStatus() == rt::TaskStatus::Cancelled;
+  if (isCancelled && IsCurrent(profile, load)) Release(profile);
+  const Ref<Res::IRes> loaded = loading.GetResult();
+  co_return !isCancelled && OnLoadViewAsset(loaded, profile, load, data);
 }
 
 bool UIManager::DoShow(const Profile& profile, const Data& data) {
   if (!_isGuideStatus && profile->uiMaskType != UIMaskType::None) ClosePopViewNoMask(profile);
   Log::Info("Show UI: " + NameOf(profile) + " " + profile->assetName);
-  bool isStacked = std::ranges::count(_viewStack, profile) > 0;
-  if (!isStacked && profile->schema.attachLayer == ViewLayer::WindowLayer) {
-    for (size_t i = _viewStack.size(); i-- > 0;) {
-      const Profile& other = _viewStack[i];
-      if (other->schema.attachLayer == ViewLayer::PopupLayer && other->binder && !other->IsAniCloseing) Hide(other);
-    }
-  }
-  if (!isStacked && CheckNeedStackUI(profile)) _viewStack.push_back(profile);
+  if (!std::ranges::count(_viewStack, profile) && profile->schema.attachLayer == ViewLayer::WindowLayer) HidePopUps();
 
+  // Another profile may have the one window of the class.
   auto cached = _viewCaches.find(profile->viewClass);
-  if (cached == _viewCaches.end() || !cached->second->uiObj) return false;
-  Profile shown = cached->second;
-  bool wasActive = shown->uiObj->GetActiveSelf();
+  const Profile shown = cached == _viewCaches.end() ? profile : cached->second.profile;
+  if (!std::ranges::count(_viewStack, shown) && CheckNeedStackUI(shown)) _viewStack.push_back(shown);
+  if (cached == _viewCaches.end() || !shown->uiObj) return false;
+
+  const Ref<rt::SceneObject> object = shown->uiObj;
+  bool wasActive = object->GetActiveSelf();
   if (shown->maskObj) shown->maskObj->GetTransform()->SetAsLastSibling();
-  shown->uiObj->SetActive(true);
-  shown->uiObj->GetTransform()->SetAsLastSibling();
+  object->GetTransform()->SetAsLastSibling();
+  object->SetActive(true);
   if (shown->view) shown->view->data = data;
-  if (Ref<ViewMediator> mediator = MediatorOf(shown)) mediator->OnShowed();
-  if (!shown->uiObj) return true;  // its mediator has closed it
+  if (Ref<ViewMediator> mediator = MediatorOf(shown)) rt::Guarded([&] { mediator->OnShowed(); });
+  if (!IsActive(shown)) return true;  // its mediator has closed or hidden it
   if (!wasActive || shown->uiObj->GetName() == "UI_Win_Guide") AddMaskLayer(shown);
   shown->uiObj->GetTransform()->SetAsLastSibling();
   return true;
+}
+void UIManager::HidePopUps() {
+  // Their mediators may show and close windows.
+  for (const Profile& other : Profiles(_viewStack.rbegin(), _viewStack.rend())) {
+    if (other->schema.attachLayer == ViewLayer::PopupLayer && other->binder && !other->IsAniCloseing) Hide(other);
+  }
 }
 bool UIManager::CheckNeedStackUI(const Profile& profile) {
   return profile->schema.attachMode == UIAttachMode::HeapUp && profile->assetName != "UI_Win_Finger";
@@ -118,47 +124,65 @@ void UIManager::ClosePopViewNoMask(const Profile& opening) {
   if (_isGuideStatus) return;
   if (opening->schema.attachLayer == ViewLayer::PopupLayer && opening->assetName == "UI_Pop_TextTip") return;
   for (const Profile& other : Profiles(_viewStack)) {
-    if (other->uiObj && other->uiObj->GetActiveSelf() && other->schema.attachLayer == ViewLayer::PopupLayer &&
-        other->IsClosePopView)
-      Close(other);
+    if (IsActive(other) && other->schema.attachLayer == ViewLayer::PopupLayer && other->IsClosePopView) Close(other);
   }
 }
 
-bool UIManager::PrepareLoad(const Profile& profile, const char* what) {
+uint64_t UIManager::PrepareLoad(const Profile& profile, const char* what) {
   if (AppCore::GetStatus() >= HotfixStatus::Disposing) {
     Log::Error("热更程序集已卸载");
-    return false;
+    return 0;
   }
   Log::Info(what + profile->assetName);
-  if (!_viewCaches.insert(profile->viewClass, profile)) {
+  if (!_viewCaches.insert(profile->viewClass, {profile, ++_lastLoad})) {
     Log::Info("已经加载了界面了" + NameOf(profile));
-    return false;
+    return 0;
   }
-  return true;
+  return _lastLoad;
 }
-bool UIManager::OnLoadViewAsset(const Ref<Res::IRes>& loaded, const Profile& profile, Data data) {
+bool UIManager::IsCurrent(const Profile& profile, uint64_t load) const {
+  auto cached = _viewCaches.find(profile->viewClass);
+  return cached != _viewCaches.end() && cached->second.load == load;
+}
+void UIManager::Release(const Profile& profile) {
+  Remove(_viewStack, profile);
+  if (HasViewInCaches(profile)) _viewCaches.erase(profile->viewClass);
+}
+bool UIManager::OnLoadViewAsset(const Ref<Res::IRes>& loaded, const Profile& profile, uint64_t load, Data data) {
   if (!loaded || !loaded->IsLoaded()) {
     Log::Error("Load UI Prefab failed: " + profile->assetName);
     return false;
   }
-  if (!_viewCaches.contains(profile->viewClass)) {
+  if (!IsCurrent(profile, load)) {
     Log::Info("界面已经被提前关闭了: " + NameOf(profile));
     return false;
   }
   Ref<rt::SceneObject> object = rt::Copy(loaded->GetResult<rt::SceneObject>(), GetContainer(profile));
   Ref<WindowView> view = MakeView(object, profile, *profile->viewClass);
-  AddView(profile);
   profile->view = view;
   view->data = std::move(data);
-  view->Setup();
+  // From here on mediators are called, and each may close the window.
+  auto isOpen = [&] { return profile->view == view; };
+  AddView(profile);
+  if (!isOpen()) return false;
+  SetUp(profile, view);
   Ref<ViewMediator> mediator = view->mediator.Lock();
-  if (mediator) mediator->OnShowed();
-  if (profile->uiObj) {
+  if (mediator && isOpen()) rt::Guarded([&] { mediator->OnShowed(); });
+  if (isOpen() && IsActive(profile)) {
     AddMaskLayer(profile);
     profile->uiObj->GetTransform()->SetAsLastSibling();
   }
-  if (mediator) mediator->OnInitCompleted();
+  if (mediator && isOpen()) mediator->OnInitCompleted();
   return true;
+}
+void UIManager::SetUp(const Profile& profile, const Ref<WindowView>& view) {
+  try {
+    view->Setup();
+  } catch (...) {
+    // Half a window would stay without its mask and its mediator's calls.
+    if (profile->view == view) DeleteView(profile);
+    throw;
+  }
 }
 Ref<WindowView> UIManager::MakeView(const Ref<rt::SceneObject>& object, const Profile& profile,
                                     const rt::Type& viewClass) {
@@ -175,7 +199,7 @@ void UIManager::BindUI(const Ref<rt::Transform>& transform, const rt::Type& view
   if (profile) profile->view = view;
   if (Ref<UIManager> ui = profile ? AppCore::GetUI() : nullptr) {
     if (ui->GetContainer(profile)) ui->GetLayer(profile).push_back(profile);
-    ui->_viewCaches[&viewClass] = profile;
+    ui->_viewCaches[&viewClass] = {profile};
   }
   view->Setup();
   if (Ref<ViewMediator> mediator = view->mediator.Lock()) mediator->OnShowed();
@@ -186,9 +210,9 @@ const Ref<rt::Transform>& UIManager::GetContainer(const Profile& profile) const 
 }
 void UIManager::AddView(const Profile& profile) {
   Profiles& layer = GetLayer(profile);
-  if (profile->schema.attachMode == UIAttachMode::Replace && !layer.empty() && layer.back()->uiObj)
-    DeleteView(Profile(layer.back()));
+  const Profile top = layer.empty() ? nullptr : layer.back();
   if (GetContainer(profile)) layer.push_back(profile);
+  if (profile->schema.attachMode == UIAttachMode::Replace && top && top != profile && top->uiObj) DeleteView(top);
 }
 void UIManager::AddMaskLayer(const Profile& profile) {
   if (profile->uiMaskType == UIMaskType::None) return;
@@ -220,30 +244,36 @@ void UIManager::AddMaskLayer(const Profile& profile) {
   profile->maskObj = mask;
 }
 
-void UIManager::Hide(const Profile& profile) { SetActive(profile, false); }
-void UIManager::Close(const Profile& profile) {
-  if (!profile) return;
-  _viewCaches.erase(profile->viewClass);
+void UIManager::Hide(Profile profile) {
+  // The mask goes first: the window's mediator may show it again.
+  if (profile->maskObj) profile->maskObj->SetActive(false);
+  if (profile->uiObj) profile->uiObj->SetActive(false);
+}
+void UIManager::Close(Profile profile) {
+  if (!profile || std::ranges::count(_closing, profile)) return;
+  Release(profile);
   if (profile->uiObj) Log::Info("Close UI " + profile->assetName);
   UICloseMode mode = profile->schema.closeMode;
   bool leavesObject = mode == UICloseMode::Move || mode == UICloseMode::Recycle;
   if (!profile->uiObj || !leavesObject) DeleteView(profile);
-  Remove(_viewStack, profile);
 }
-void UIManager::DeleteView(const Profile& profile) {
-  _viewCaches.erase(profile->viewClass);
+void UIManager::DeleteView(Profile profile) {
+  const Ref<UIManager> self(this);
+  _closing.push_back(profile);
+  Release(profile);
   Remove(GetLayer(profile), profile);
   rt::Destroy(std::exchange(profile->maskObj, nullptr));
   if (profile->uiObj) {
-    MvcUtil::PrepareDestoryViewObject(profile->view);
+    rt::Guarded([&] { MvcUtil::PrepareDestoryViewObject(profile->view); });
     rt::Destroy(profile->uiObj);
     Log::Info("销毁界面:" + profile->assetName);
   }
   if (profile->view) {
-    MvcUtil::RemoveViewMediator(profile->view);
+    rt::Guarded([&] { MvcUtil::RemoveViewMediator(profile->view); });
     profile->view->mediator = nullptr;
   }
   profile->Forget();
+  Remove(_closing, profile);
 }
 void UIManager::CloseAll() {
   Profiles all;
@@ -252,10 +282,13 @@ void UIManager::CloseAll() {
       if (std::ranges::count(all, profile) == 0) all.push_back(profile);
     }
   }
-  for (const Profile& profile : all) rt::Guarded([&] { Close(profile); });
-  // What is still being loaded does not appear any more.
-  _viewCaches.clear();
-  _viewStack.clear();
+  for (const Profile& profile : all) Close(profile);
+  // What is still being loaded does not appear any more. A window that a mediator has shown meanwhile stays whole.
+  all = _viewStack;
+  for (const auto& [viewClass, cached] : _viewCaches) all.push_back(cached.profile);
+  for (const Profile& profile : all) {
+    if (!std::ranges::count(GetLayer(profile), profile)) Release(profile);
+  }
 }
 bool UIManager::CloseTopView() {
   if (_viewStack.empty()) return false;
@@ -279,7 +312,7 @@ bool UIManager::IsShowing(const Profile& profile) const {
   return Exists(profile) && profile->uiObj->GetActiveInHierarchy();
 }
 bool UIManager::HasViewInCaches(const Profile& profile) const {
-  return std::ranges::any_of(_viewCaches, [&](const auto& cached) { return cached.second == profile; });
+  return std::ranges::any_of(_viewCaches, [&](const auto& cached) { return cached.second.profile == profile; });
 }
 rt::RectTransform* UIManager::GetLayerTransform(ViewLayer layer) const {
   const Ref<rt::Transform>& container = _layerTrans[size_t(layer)];

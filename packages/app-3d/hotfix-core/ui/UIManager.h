@@ -40,7 +40,7 @@ class UIManager : public rt::Object {
   // Whether the window is there now. Its template is loaded with the running game's own manager unless another is
   // given.
   bool Show(const Profile& profile, Data data = {});
-  bool Show(const Profile& profile, const ResManager& manager, Data data);
+  bool Show(Profile profile, const ResManager& manager, Data data);
   rt::Task<bool> ShowAsync(Profile profile, Data data = {});
   rt::Task<bool> ShowAsync(Profile profile, rt::CancelToken token, Data data);
   rt::Task<bool> ShowAsync(Profile profile, ResManager manager, Data data);
@@ -48,8 +48,8 @@ class UIManager : public rt::Object {
   rt::Task<bool> ShowAsync(Profile profile, ResManager manager, rt::CancelToken token, Data data);
 
   // Switches it off. Showing it again is quick.
-  void Hide(const Profile& profile);
-  void Close(const Profile& profile);
+  void Hide(Profile profile);
+  void Close(Profile profile);
   void CloseAll();
   // For the back key. True when that was for a window, whether or not it closed.
   bool CloseTopView();
@@ -69,16 +69,25 @@ class UIManager : public rt::Object {
  private:
   static constexpr size_t kLayers = 8;
   using Profiles = std::vector<Profile>;
+  struct Cached {
+    Profile profile;
+    uint64_t load = 0;  // the number of the load that brings its window
+  };
 
   bool DoShow(const Profile& profile, const Data& data);
-  // What has to be so for the template to be loaded.
-  bool PrepareLoad(const Profile& profile, const char* what);
-  bool OnLoadViewAsset(const rt::Ref<ZQV::Res::IRes>& loaded, const Profile& profile, Data data);
+  void HidePopUps();
+  // Reserves the view class and gives the number of the load, or 0 when the template must not be loaded.
+  uint64_t PrepareLoad(const Profile& profile, const char* what);
+  bool OnLoadViewAsset(const rt::Ref<ZQV::Res::IRes>& loaded, const Profile& profile, uint64_t load, Data data);
+  bool IsCurrent(const Profile& profile, uint64_t load) const;
+  // Takes it out of the stack, and frees its view class unless another profile has that.
+  void Release(const Profile& profile);
   static rt::Ref<WindowView> MakeView(const rt::Ref<rt::SceneObject>& object, const Profile& profile,
                                       const rt::Type& viewClass);
+  void SetUp(const Profile& profile, const rt::Ref<WindowView>& view);
   void AddView(const Profile& profile);
   void AddMaskLayer(const Profile& profile);
-  void DeleteView(const Profile& profile);
+  void DeleteView(Profile profile);
   void ClosePopViewNoMask(const Profile& opening);
   static bool CheckNeedStackUI(const Profile& profile);
   const rt::Ref<rt::Transform>& GetContainer(const Profile& profile) const;
@@ -91,7 +100,10 @@ class UIManager : public rt::Object {
   rt::Ref<rt::RawImage> _backgroundRT;
   bool _isGuideStatus = false;
   Profiles _viewStack;
-  rt::OrderedMap<const rt::Type*, Profile> _viewCaches;  // also those being loaded
+  rt::OrderedMap<const rt::Type*, Cached> _viewCaches;  // also those being loaded
+  uint64_t _lastLoad = 0;
+  // Their mediators are hearing of their end. Until that is over they are neither closed again nor shown.
+  Profiles _closing;
   std::array<rt::Ref<rt::Transform>, kLayers> _layerTrans;
   std::array<Profiles, kLayers> _layerStack;
 };

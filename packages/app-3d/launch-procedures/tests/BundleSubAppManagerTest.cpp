@@ -42,6 +42,9 @@ TEST_F(BundleSubAppManagerTest, FindsTheCatalogsOfSegments) {
       log.Contains("无法找到catalog文件, appId: cove, identifier: Other, isSegment: True, fileName: "
                    "segments/res/other.seg.catalog.json"));
   EXPECT_FALSE(load("", true));
+  for (const char* identifier : {"Shop", "Intro", "Res/Tale"})
+    EXPECT_TRUE(manager->RemoveSubCatalog("cove", identifier));
+  EXPECT_EQ(CatalogKit::GetCatalogDic().at("cove").size(), 1u);
   EXPECT_TRUE(manager->RemoveCatalog("cove"));
   EXPECT_FALSE(manager->RemoveCatalog("cove"));
 }

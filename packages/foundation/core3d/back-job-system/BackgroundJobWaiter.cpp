@@ -8,7 +8,11 @@ namespace Kestrum::Zaziv::Core3D {
 
 BackgroundJobWaiter::BackgroundJobWaiter(Options options, rt::CancelToken token)
     : OptionsData(options), _id(std::to_string(_guid++)), _token(std::move(token)) {
-  _registration = _token.Register({rt::WeakRef(this), &BackgroundJobWaiter::OnCancelled});
+  // The task may outlive the waiter. The callback must not hold the token, whose source holds the callback.
+  _registration = _token.Register([tcs = _tcs, weak = rt::WeakRef(this)] {
+    const rt::Ref<BackgroundJobWaiter> self = weak.Lock();
+    tcs.TrySetCancelled(self ? self->_token : rt::CancelToken());
+  });
 }
 
 BackgroundJobWaiter::BackgroundJobWaiter(float timeout, int priority, rt::CancelToken token)
@@ -24,10 +28,14 @@ void BackgroundJobWaiter::CheckTimeout() {
 
 void BackgroundJobWaiter::SetFailed(std::exception_ptr ex) {
   if (!ex) throw rt::ArgumentNullException("ex");
+  _registration.Unregister();
   _tcs.TrySetError(std::move(ex));
 }
 
-void BackgroundJobWaiter::OnCancelled() { _tcs.TrySetCancelled(_token); }
+void BackgroundJobWaiter::SetComplete() {
+  _registration.Unregister();
+  _tcs.TrySetResult(true);
+}
 
 }  // namespace Kestrum::Zaziv::Core3D
 

@@ -35,21 +35,18 @@ class BackgroundJobWaiter : public rt::Object, public IBackgroundJobWaiter {
   BackgroundJobWaiter() : BackgroundJobWaiter(Options(), {}) {}
   BackgroundJobWaiter(Options options, rt::CancelToken token);
   BackgroundJobWaiter(float timeout, int priority, rt::CancelToken token);
-  ~BackgroundJobWaiter() override { _registration.Unregister(); }
 
   const std::string& GetId() const override { return _id; }
   int GetPriority() const override { return OptionsData.priority; }
   const rt::CancelToken& GetToken() const override { return _token; }
   rt::Task<bool> GetTask() const override { return _tcs.GetTask(); }
   void CheckTimeout() override;
-  void SetComplete() override { _tcs.TrySetResult(true); }
+  void SetComplete() override;
   void SetFailed(std::exception_ptr ex) override;
 
   const Options OptionsData;
 
  private:
-  void OnCancelled();
-
   static inline int64_t _guid = 0;
   const std::string _id;
   const rt::CancelToken _token;

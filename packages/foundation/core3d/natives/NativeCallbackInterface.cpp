@@ -145,7 +145,7 @@ void NativeCallbackInterface::UnRegisterHandler(const std::string& key) {
 void NativeCallbackInterface::UnRegisterHandler(const std::string& key, const std::string& type) {
   if (auto found = _handlers.find(type); found != _handlers.end()) found->second.erase(key);
 }
-void NativeCallbackInterface::ClearHandlers() { _handlers.clear(); }
+void NativeCallbackInterface::ClearHandlers() { std::exchange(_handlers, {}); }
 
 void NativeCallbackInterface::ClearEverything() {
   ClearHandlers();

@@ -76,6 +76,15 @@ TEST_F(Jobs, EndWithTheirTimeOrTheirToken) {
   EXPECT_EQ(Start("never").GetStatus(), rt::TaskStatus::Cancelled);
 }
 
+TEST_F(Jobs, ThatNobodyKeepsStillEndWithTheirToken) {
+  rt::Task<bool> queued = BackgroundJobs::Wait(0, source->GetToken())->GetTask();
+  BackgroundJobs::ClearEverything();
+  rt::Task<bool> neverQueued = BackgroundJobs::Wait(0, source->GetToken())->GetTask();
+  source->Cancel();
+  EXPECT_EQ(queued.GetStatus(), rt::TaskStatus::Cancelled);
+  EXPECT_EQ(neverQueued.GetStatus(), rt::TaskStatus::Cancelled);
+}
+
 TEST_F(Jobs, ThatAlwaysWantMoreDoNotHoldTheFrame) {
   RunFrames(20, 0.005);
   int turns = 0;

@@ -59,6 +59,28 @@ TEST_F(Core, TimersFireByTheirKind) {
   EXPECT_EQ(calls, "now second frame frame ");
 }
 
+TEST_F(Core, ATimeoutThatArmsItselfDoesNotHoldASlowFrame) {
+  for (float delay : {0.1f, 0.f}) {
+    int count = 0;
+    uint32_t id = 0;
+    rt::Action<> again = [&] {
+      if (++count < 1000) id = CoreTimer::AddTimeout(again, delay);
+    };
+    CoreTimer::AddTimeout(again, delay);
+    loop.Step(0.25);
+    loop.Step(0.25);
+    EXPECT_EQ(count, delay > 0 ? 2 : 32);
+    CoreTimer::Remove(id);
+  }
+}
+
+TEST_F(Core, TimersEndInTheFrameInWhichTheCoreObjectDoes) {
+  CoreTimer::AddFrameLoop(&CoreObject::ClearEverything);
+  CoreTimer::AddFrameLoop(Write("late"));
+  loop.Step();
+  EXPECT_EQ(calls, "");
+}
+
 TEST_F(Core, TimersEndByIdOwnerActionAndToken) {
   auto owner = rt::New<rt::SceneObject>("owner"), other = rt::New<rt::SceneObject>("other");
   rt::Action<> same = Write("same ");

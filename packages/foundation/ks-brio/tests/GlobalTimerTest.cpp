@@ -36,6 +36,19 @@ class GlobalTimers : public testing::Test {
   }
 };
 
+TEST_F(GlobalTimers, ThatArmThemselvesDoNotHoldASlowFrame) {
+  for (float delay : {0.1f, 0.f}) {
+    int count = 0;
+    rt::Action<> again = [&] {
+      if (++count < 1000) UnsafeGlobalTimer::AddTimeout(key, again, delay);
+    };
+    UnsafeGlobalTimer::AddTimeout(key, again, delay);
+    Run(2);
+    EXPECT_EQ(count, delay > 0 ? 2 : 32);
+    UnsafeGlobalTimer::RemoveAll(key);
+  }
+}
+
 TEST_F(GlobalTimers, FireOnceTheirTimeHasPassed) {
   UnsafeGlobalTimer::AddTimeout(key, Note(), 1);
   EXPECT_EQ(Run(12), "5 ");  // the fourth frame reaches the time, but does not pass it

@@ -6,6 +6,7 @@
 #include "engine/math/Quaternion.h"
 #include "engine/math/Shapes.h"
 #include "engine/text/Json.h"
+#include "engine/text/Version.h"
 #include "foundation/ksjson/KSJson.h"
 #include "foundation/ksjson/KSJsonException.h"
 #include "foundation/ksjson/KSJsonParser.h"
@@ -71,6 +72,21 @@ struct IntKeys {
   rt::OrderedMap<int, int> ages;
 };
 
+class Badge : public rt::Object {
+  RT_OBJECT(Badge)
+  std::string metal;
+};
+struct Medals {
+  RT_RECORD(Medals)
+  rt::Ref<Badge> first;
+  std::vector<rt::Ref<Badge>> all;
+  rt::Ref<Badge> GetBest() const { return best; }
+  void SetBest(rt::Ref<Badge> value) { best = std::move(value); }
+  rt::Ref<Badge> best;
+  std::vector<rt::Ref<KSJsonObject>> notes;
+  rt::Version version;
+};
+
 }  // namespace ksjson_test
 
 RT_CLASS(ksjson_test::Pet, RT_FIELD(name), RT_FIELD(born), RT_FIELD(home), RT_FIELD(path));
@@ -79,6 +95,8 @@ RT_CLASS(ksjson_test::Zoo, RT_FIELD(id), RT_FIELD(scale), RT_FIELD(pets), RT_FIE
 RT_CLASS(ksjson_test::Box2, RT_PROPERTY(Width), RT_PROPERTY(Label), RT_GETTER(Area), RT_FIELD(count), RT_FIELD(Height),
          RT_FIELD(LOUD).With(Kestrum::Brio::KSJsonIgnoreCase), RT_FIELD(secret).With(Kestrum::Brio::KSJsonIgnore),
          RT_FIELD(inner));
+RT_CLASS(ksjson_test::Badge, RT_FIELD(metal));
+RT_CLASS(ksjson_test::Medals, RT_FIELD(first), RT_FIELD(all), RT_PROPERTY(Best), RT_FIELD(notes), RT_FIELD(version));
 RT_CLASS(ksjson_test::Failing, RT_PROPERTY(Value));
 RT_CLASS(ksjson_test::IntKeys, RT_FIELD(ages));
 
@@ -443,6 +461,42 @@ TEST(KSJson, AsksRegisteredHandlers) {
   KSJsonParser::ValueConverters.clear();
   KSJsonParser::DeserializeHandlers.clear();
   KSJsonSerializer::SerializeHandlers.clear();
+}
+
+class BadgeConverter : public rt::Object, public IKSJsonValueConverter {
+  RT_LOCAL_OBJECT(BadgeConverter, IKSJsonValueConverter)
+  bool Convertable(const rt::Type& type) override { return &type == &Badge::StaticType(); }
+  rt::Box Convert(const rt::Type&, const rt::Box& value) override {
+    auto badge = rt::New<Badge>();
+    badge->metal = value.ToString();
+    return badge;
+  }
+};
+
+TEST(KSJson, AsksConvertersForClassesToo) {
+  KSJsonParser::ValueConverters.push_back(rt::New<BadgeConverter>());
+  auto gold = KSJson::Deserialize("[\"gold\"]")->AsList()->at(0);
+  auto medals = KSJson::Deserialize<Medals>(R"({"first":"gold","all":["gold"],"Best":"gold"})");
+  for (const rt::Ref<Badge>& badge : {rt::Cast<Badge>(gold->To(Badge::StaticType()).GetObject()),
+                                      gold->To<rt::Ref<Badge>>(), medals.first, medals.all.at(0), medals.best})
+    EXPECT_TRUE(badge && badge->metal == "gold");
+  KSJsonParser::ValueConverters.clear();
+}
+
+TEST(KSJson, ReadsRecordsWithoutWritableMembers) {
+  EXPECT_EQ(KSJson::Deserialize<rt::Version>("{}"), rt::Version());
+  EXPECT_EQ(KSJson::Deserialize<Medals>(KSJson::Serialize(Medals())).version, rt::Version());
+}
+
+TEST(KSJson, NewWrappersShareListsThatNobodyHasLookedInto) {
+  auto list = KSJson::Deserialize("[1]");
+  auto shared = list->To<rt::Ref<KSJsonObject>>()->AsList();
+  EXPECT_EQ(shared, list->AsList());
+  auto record = KSJson::Deserialize(R"({"all":[],"notes":[1,[2],{"a":3}]})");
+  const Medals medals = record->To<Medals>();
+  auto notes = record->AsDictionary()->at("notes")->AsList();
+  EXPECT_EQ(medals.notes.at(1)->AsList(), notes->at(1)->AsList());
+  EXPECT_EQ(medals.notes.at(2)->AsDictionary(), notes->at(2)->AsDictionary());
 }
 
 TEST(KSJsonFormatter, LaysTextsOut) {

@@ -1,3 +1,4 @@
+#include <random>
 #include "engine/core/Log.h"
 #include "foundation/plainkit/Destroyable.h"
 #include "foundation/plainkit/SafeDelegate.h"
@@ -282,6 +283,30 @@ TEST(SafeDelegates, LeaveNothingBehindInALivingOwner) {
   for (int i = 0; i < 3; ++i) New<SafeAction<>>(owner, [i] { (void)i; })->Invoke();
   EXPECT_EQ(rt::Object::GetLiveCount(), before);
   owner->Dispose();
+}
+
+TEST(SimpleEventOwners, KeepTheirOrderWhileOthersComeAndGo) {
+  auto event = rt::New<Plainkit::SimpleEvent>();
+  std::vector<rt::Ref<Plainkit::IDestroyable>> owners;
+  for (int i = 0; i < 24; ++i) owners.push_back(rt::New<Plainkit::SimpleDestroyable>());
+  std::vector<size_t> expected, heard;
+  std::mt19937 random(19);
+  for (int step = 0; step < 3000; ++step) {
+    const size_t who = random() % owners.size();
+    if (const auto move = random() % 8; move < 4) {
+      event->AddListener(owners[who], [&, who] { heard.push_back(who); });
+      expected.insert(std::ranges::find(expected, who), who);
+    } else {
+      if (move == 4)
+        std::exchange(owners[who], rt::New<Plainkit::SimpleDestroyable>())->Dispose();
+      else
+        event->RemoveListener(owners[who]);
+      std::erase(expected, who);
+    }
+    if (random() % 40) continue;
+    event->Trigger();
+    ASSERT_EQ(std::exchange(heard, {}), expected) << step;
+  }
 }
 
 }  // namespace plainkit_test

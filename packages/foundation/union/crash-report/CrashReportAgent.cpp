@@ -1,5 +1,6 @@
 #include "foundation/union/crash-report/CrashReportAgent.h"
 
+#include "engine/core/ErrorText.h"
 #include "engine/core/text/Format.h"
 #include "engine/core/text/Text.h"
 #include "engine/text/Regex.h"
@@ -174,9 +175,8 @@ void CrashReportAgent::Initialize() {
 }
 
 void CrashReportAgent::ReportException(const std::exception_ptr& error) {
-  std::string text = rt::ToText(error);
-  size_t end = std::min(text.find('\n'), text.size());
-  OnLog(text.substr(0, end), text.substr(std::min(end + 1, text.size())), rt::LogType::Exception);
+  const auto [head, trace] = rt::ErrorText::Of(error);
+  OnLog(head, trace, rt::LogType::Exception);
 }
 
 void CrashReportAgent::PrintLog(LogSeverity severity, const std::string& format, std::vector<rt::Box> args) {

@@ -41,8 +41,9 @@ void CrashReportHelper::SetCrashTag(const std::string& key, const std::string& v
 void CrashReportHelper::ReportException(int type, const std::string& name, const std::string& reason,
                                         const std::string& stackTrace) {
   if (!s_initialized) return;
-  RouteAsync::Send("kestrum://crashreport/reportException",
-                   {{"type", type}, {"name", name}, {"reason", reason}, {"stacktrace", stackTrace}});
+  RouteAsync::Send(
+      "kestrum://crashreport/reportException",
+      {{"type", type}, {"name", name}, {"reason", HideSecrets(reason)}, {"stacktrace", HideSecrets(stackTrace)}});
 }
 
 void CrashReportHelper::ClearEverything() {

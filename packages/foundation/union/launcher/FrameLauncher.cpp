@@ -59,15 +59,18 @@ void FrameLauncher::Initialize() {
 
 void FrameLauncher::Dispose() {
   rt::Application::onLowMemory.Remove(&OnLowMemory);
+  EndTurn();
   if (m_TokenSource) m_TokenSource->Cancel();
   ResetAll();
   Launcher = nullptr;
 }
 
 void FrameLauncher::ResetAll() {
-  // A start that waits for a load which has failed would wait for ever. The host has heard of that failure already.
   m_Token = rt::CancelToken::Cancelled();
-  if (LoadGameSource) LoadGameSource.TrySetCancelled();
+  // Who still waits for one of these would wait for ever.
+  for (const rt::TaskSource<bool>& source : {PreloadSource, LoadGameSource, StartGameSource}) {
+    if (source) source.TrySetCancelled();
+  }
   IsLoadGame = IsStartGame = false;
   LoadGameMessage = StartGameMessage = ExitGameMessage = std::nullopt;
   PreloadSource = rt::TaskSource<bool>();
@@ -115,42 +118,60 @@ rt::Ref<IFrameworkLauncher> FrameLauncher::TryGetLauncher(const rt::Type* launch
   return launcher.Get<rt::Ref<IFrameworkLauncher>>();
 }
 
-void FrameLauncher::ReportFailure(const std::exception_ptr& error, const char* flow) const {
-  if (rt::IsError<rt::OperationCanceledException>(error) && (m_Token.IsCancelled() || DidavUrezi::GameExiting()))
+void FrameLauncher::EndTurn() {
+  ++m_Turn;
+  if (auto waiting = std::exchange(m_NextLoad, nullptr)) waiting.TrySetCancelled();
+}
+
+void FrameLauncher::ReportFailure(const std::exception_ptr& error, const char* flow, uint32_t turn) const {
+  const bool isOver = turn != m_Turn;
+  if (rt::IsError<rt::OperationCanceledException>(error) &&
+      (isOver || m_Token.IsCancelled() || DidavUrezi::GameExiting()))
     return CrashReportHelper::PrintLog(std::string("[UN] ") + flow + " canceled: " + rt::MessageOf(error));
   rt::LogException(error);
-  GameStatusSender::SendGameStatus(GameStatus::Error);
+  if (!isOver) GameStatusSender::SendGameStatus(GameStatus::Error);
 }
 
 rt::Task<> FrameLauncher::LoadAsync(NativeMessage message) {
-  rt::Task<> steps = LoadSteps(std::move(message));
-  co_await steps.End();
-  if (steps.GetError()) ReportFailure(steps.GetError(), "LoadGame");
-}
-
-rt::Task<> FrameLauncher::LoadSteps(NativeMessage message) {
   DidavUrezi::SendGameState("20.010.0100 LoadGame.Enter");
   rt::Log("[UN] LoadGame message: " + HideSecrets(message.ToString()));
-  std::optional<WorldGameData> gameData;
-  if (!message.params.empty()) gameData = WorldGameData::Parse(message.params);
+  std::optional<WorldGameData> gameData = WorldGameData::Parse(message.params);
   if (gameData) gameData->Dump();
+  if (!AcceptLoad()) co_return;
+  if (IsLoadGame || IsExiting() || m_NextLoad) EndTurn();
+  const uint32_t turn = m_Turn;
+  rt::Task<> steps = LoadSteps(std::move(message), std::move(gameData));
+  co_await steps.End();
+  if (steps.GetError()) ReportFailure(steps.GetError(), "LoadGame", turn);
+}
 
-  double now = rt::Time::GetRealTime();
+bool FrameLauncher::AcceptLoad() {
+  const double now = rt::Time::GetRealTime();
   if (m_LoadGameTime >= 0 && now - m_LoadGameTime <= kQuickly) {
     DidavUrezi::SendGameState(rt::Format("20.010.0200 LoadGame.Quickly | dt={0:F3}", now - m_LoadGameTime));
-    co_return;
+    return false;
   }
   m_LoadGameTime = now;
-  if (IsLoadGame) {
-    DidavUrezi::SendGameState("20.010.0300 LoadGame.Again");
-    rt::Task<> exit = InvokeExitGameAsync({NativeMessage::CommonAction, "ExitGame", "{msg:\"enter again\"}"});
-    co_await exit.End();
-    if (exit.GetError()) rt::LogException(exit.GetError());
-    ExitGameSource.TrySetResult(true);
-    ResetAll();
-    co_await rt::Delay(0.5, rt::Clock::Unscaled);
-    // The host has asked for another game meanwhile.
-    if (m_LoadGameTime != now) co_return;
+  return true;
+}
+
+rt::Task<> FrameLauncher::LeaveForNextLoad() {
+  DidavUrezi::SendGameState("20.010.0300 LoadGame.Again");
+  rt::Task<> exit = InvokeExitGameAsync({NativeMessage::CommonAction, "ExitGame", "{msg:\"enter again\"}"});
+  co_await exit.End();
+  if (exit.GetError()) rt::LogException(exit.GetError());
+  ExitGameSource.TrySetResult(true);
+  ResetAll();
+  co_await rt::Delay(0.5, rt::Clock::Unscaled);
+}
+
+rt::Task<> FrameLauncher::LoadSteps(NativeMessage message, std::optional<WorldGameData> gameData) {
+  if (IsLoadGame || IsExiting()) {
+    const uint32_t turn = m_Turn;
+    m_NextLoad = rt::TaskSource<>();
+    co_await LeaveForNextLoad();
+    // The host has said exit meanwhile, or has asked for another game.
+    if (turn != m_Turn) throw rt::OperationCanceledException();
   }
   IsLoadGame = true;
   IsExitGame = false;
@@ -158,18 +179,22 @@ rt::Task<> FrameLauncher::LoadSteps(NativeMessage message) {
   m_TokenSource = rt::New<rt::CancelSource>();
   m_Token = m_TokenSource->GetToken();
   DidavUrezi::SendGameState("20.010.0400 LoadGame.Start");
+  if (auto waiting = std::exchange(m_NextLoad, nullptr)) waiting.TrySetResult();
   co_await OnLoadGame(message, gameData, m_Token);
   DidavUrezi::SendGameState("20.900.9999 LoadGame.Over");
 }
 
 rt::Task<> FrameLauncher::StartGameAsync(NativeMessage message) {
+  const uint32_t turn = m_Turn;
   rt::Task<> steps = StartSteps(std::move(message));
   co_await steps.End();
-  if (steps.GetError()) ReportFailure(steps.GetError(), "StartGame");
+  if (steps.GetError()) ReportFailure(steps.GetError(), "StartGame", turn);
 }
 
 rt::Task<> FrameLauncher::StartSteps(NativeMessage message) {
   DidavUrezi::SendGameState("30.010.0100 StartGame | " + message.ToString());
+  // It is meant for the load that was accepted last.
+  if (m_NextLoad) co_await m_NextLoad.GetTask();
   if (IsStartGame) CrashReportHelper::PrintLog("[UN] OnStartGame: Start Again!");
   IsStartGame = true;
   IsExitGame = false;
@@ -182,6 +207,7 @@ rt::Task<> FrameLauncher::StartSteps(NativeMessage message) {
 rt::Task<> FrameLauncher::OnStartGame(NativeMessage message) {
   rt::TaskSource<bool> started = StartGameSource;
   co_await LoadGameSource.GetTask();
+  m_Token.ThrowIfCancelled();
   co_await Launcher->StartGameAsync(message, m_Token);
   started.TrySetResult(true);
 }
@@ -197,6 +223,7 @@ rt::Task<> FrameLauncher::ExitAsync(NativeMessage message) {
 rt::Task<> FrameLauncher::ExitSteps(NativeMessage message) {
   DidavUrezi::SendGameState("50.010.0100 ExitGame | " + message.ToString());
   if (IsExitGame) CrashReportHelper::PrintLog("[UN] OnExitGame: Start Again!");
+  EndTurn();
   IsExitGame = true;
   ExitGameMessage = message;
   DidavUrezi::SendGameState("50.010.0200 ExitGame.Start");
@@ -219,7 +246,7 @@ rt::Task<> FrameLauncher::OnExitGame(NativeMessage message) {
 }
 
 rt::Task<> FrameLauncher::InvokeExitGameAsync(NativeMessage message) {
-  if (!m_Exit || m_Exit.IsCompleted()) m_Exit = ExitLauncherAsync(std::move(message));
+  if (!IsExiting()) m_Exit = ExitLauncherAsync(std::move(message));
   return m_Exit;
 }
 
@@ -232,6 +259,8 @@ rt::Task<> FrameLauncher::ExitLauncherAsync(NativeMessage message) {
   if (m_TokenSource && !m_TokenSource->IsCancelled()) {
     rt::Guarded([&] { m_TokenSource->Cancel(); });
   }
+  // A game that waits for its start gives up now, while there is still everything that it needs for that.
+  StartGameSource.TrySetCancelled();
   DidavUrezi::SendGameState("50.010.0300 InvokeExitGame.Start");
   IsExitGame = true;
   rt::Task<> exit;
@@ -301,9 +330,10 @@ rt::Task<> FrameLauncherDozari::OnLoadGame(NativeMessage message, std::optional<
   if (!Launcher) throw rt::Exception("Unknown pack type: " + pack);
   DidavUrezi::SendGameState("20.020.0300 OnLoadGame.2 | Preload");
   co_await Launcher->PreloadAsync();
+  // After each wait it may have been told to exit, and the launcher and the sources may be the next game's.
+  token.ThrowIfCancelled();
   DidavUrezi::SendGameState("20.020.0400 OnLoadGame.3 | Load.Game");
   co_await Launcher->LoadGameAsync(message, token);
-  // It may have been told to exit meanwhile.
   token.ThrowIfCancelled();
   DidavUrezi::SendGameState("20.800.0100 OnLoadGame.4 | Load.Game.OK");
   LoadGameSource.TrySetResult(true);
@@ -320,6 +350,7 @@ rt::Task<> FrameLauncher2D::StartAsync() {
 
 rt::Task<> FrameLauncher2D::OnLoadGame(NativeMessage message, std::optional<WorldGameData>, rt::CancelToken token) {
   co_await Launcher->LoadGameAsync(message, token);
+  token.ThrowIfCancelled();
   LoadGameSource.TrySetResult(true);
   CrashReportHelper::PrintLog("[FrameLauncher2D] OnLoadGame remove GameLoaded 111");
 }
@@ -337,6 +368,7 @@ rt::Task<> FrameLauncher3D::StartAsync() {
 
 rt::Task<> FrameLauncher3D::OnLoadGame(NativeMessage message, std::optional<WorldGameData>, rt::CancelToken token) {
   co_await Launcher->LoadGameAsync(message, token);
+  token.ThrowIfCancelled();
   LoadGameSource.TrySetResult(true);
   GameStatusSender::SendGameStatus(GameStatus::GameLoaded);
 }

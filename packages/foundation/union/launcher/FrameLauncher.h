@@ -57,17 +57,26 @@ class FrameLauncher : public rt::Object {
   void OnActionStartGame(const NativeMessage& message) { StartGameAsync(message).Forget(); }
   void OnActionExitGame(const NativeMessage& message) { ExitAsync(message).Forget(); }
   rt::Task<> LoadAsync(NativeMessage message);
-  rt::Task<> LoadSteps(NativeMessage message);
+  bool AcceptLoad();
+  rt::Task<> LoadSteps(NativeMessage message, std::optional<WorldGameData> gameData);
+  rt::Task<> LeaveForNextLoad();
   rt::Task<> StartGameAsync(NativeMessage message);
   rt::Task<> StartSteps(NativeMessage message);
   rt::Task<> ExitAsync(NativeMessage message);
   rt::Task<> ExitSteps(NativeMessage message);
   rt::Task<> ExitLauncherAsync(NativeMessage message);
-  void ReportFailure(const std::exception_ptr& error, const char* flow) const;
+  bool IsExiting() const { return m_Exit && !m_Exit.IsCompleted(); }
+  void EndTurn();
+  void ReportFailure(const std::exception_ptr& error, const char* flow, uint32_t turn) const;
   void OnAppFocus(bool focused);
 
   rt::Ref<rt::CancelSource> m_TokenSource;
   rt::Task<> m_Exit;
+  // An exit ends a turn, and so does a load that replaces another. The host hears nothing more of the loads and starts
+  // of a turn that is over.
+  uint32_t m_Turn = 0;
+  // It is there while an accepted load waits for the game before it to leave, and completes when that load begins.
+  rt::TaskSource<> m_NextLoad{nullptr};
   double m_LoadGameTime = -1;
 };
 

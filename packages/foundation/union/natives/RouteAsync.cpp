@@ -17,6 +17,9 @@ constexpr std::chrono::milliseconds kPause{100};
 
 class Sender {
  public:
+  // The thread sends to the very end of the process, so what it needs has to be made first and destroyed later.
+  Sender() { rt::HostApp::Get(); }
+
   void Add(std::string protocol) {
     bool starts;
     {
@@ -59,16 +62,16 @@ class Sender {
     if (app) app->DetachThread();
   }
 
-  static void Send(const std::string& protocol) {
-    static const rt::JavaClass javaClass("com.vosset.kestrum.engine.EngineMessageManager");
+  void Send(const std::string& protocol) const {
     try {
-      javaClass.CallStatic("sendMessage", {"openProtocol", protocol});
+      _javaClass.CallStatic("sendMessage", {"openProtocol", protocol});
     } catch (...) {
       // Into the engine's log alone: the crash reporter would answer a logged exception with another route.
       rt::LogError("[Route] " + rt::ToText(std::current_exception()));
     }
   }
 
+  const rt::JavaClass _javaClass{"com.vosset.kestrum.engine.EngineMessageManager"};
   std::mutex _turn;
   std::mutex _lock;
   std::condition_variable_any _signal;

@@ -62,6 +62,8 @@ RoutingCode RoutingProtocol::TryInvoke(std::string url, const RouteArguments& ar
     result.status = int(document->GetRoot()["status"].AsInteger());
     const rt::JsonValue& payload = document->GetRoot()["data"];
     if (payload.IsText()) result.data = std::string(payload.AsText());
+    if (result.status == 1 && !payload.IsText() && !payload.IsNull())
+      throw rt::FormatException("the data of the host's reply is no text: " + url);
   } catch (...) {
     rt::LogException(std::current_exception());
     return RoutingCode::Failed;

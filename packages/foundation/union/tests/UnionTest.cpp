@@ -3,11 +3,14 @@
 #include "engine/device/Application.h"
 #include "engine/device/Screen.h"
 #include "engine/scene/SceneManager.h"
+#include "engine/scene/loading/SceneProvider.h"
 #include "engine/tasks/Delay.h"
+#include "engine/text/Json.h"
 #include "foundation/union/DidavUrezi.h"
 #include "foundation/union/DizerUzevudu.h"
 #include "foundation/union/HostJson.h"
 #include "foundation/union/ProductUtils.h"
+#include "foundation/union/crash-report/CrashReportAgent.h"
 #include "foundation/union/crash-report/CrashReportHelper.h"
 #include "foundation/union/natives/GameStatusSender.h"
 #include "foundation/union/natives/RouteAsync.h"
@@ -26,16 +29,18 @@ class TestLauncher : public rt::Object, public Launcher::IFrameworkLauncher {
   static inline bool failsToExit = false;
   static inline bool hearsCancel = true;
   static inline double exitTime = 0;
+  static inline double preloadTime = 0;
+  static inline double loadTime = 0.2;
 
   std::string GetGameType() const override { return _gameType; }
   void SetGameType(const std::string& value) override { _gameType = value; }
   rt::Task<> PreloadAsync() override {
     steps += "preload ";
-    co_return;
+    if (preloadTime > 0) co_await rt::Delay(preloadTime);
   }
   rt::Task<> LoadGameAsync(NativeMessage, rt::CancelToken token) override {
     steps += "load ";
-    co_await rt::Delay(0.2, rt::Clock::Scaled, hearsCancel ? token : rt::CancelToken());
+    co_await rt::Delay(loadTime, rt::Clock::Scaled, hearsCancel ? token : rt::CancelToken());
     steps += "loaded ";
   }
   rt::Task<> StartGameAsync(NativeMessage, rt::CancelToken) override {
@@ -76,7 +81,7 @@ using Natives::RouteAsync;
 using Natives::RoutingProtocol;
 using rt::ScriptedHost;
 
-const std::string kHall = R"({"ident":"hall","packType":"2","babyID":"77","params":"{\"SupportBabyID\":true}"})";
+const std::string kHall = R"({"ident":"hall","packType":"2","babyID":"child-x","params":"{\"SupportBabyID\":true}"})";
 
 class Union : public testing::Test {
  protected:
@@ -87,7 +92,8 @@ class Union : public testing::Test {
     TestLauncher::steps.clear();
     TestLauncher::failsToExit = false;
     TestLauncher::hearsCancel = true;
-    TestLauncher::exitTime = 0;
+    TestLauncher::exitTime = TestLauncher::preloadTime = 0;
+    TestLauncher::loadTime = 0.2;
   }
   ~Union() override {
     rt::SceneManager::Reset();
@@ -132,10 +138,10 @@ TEST_F(Union, StartLoadStartExitTwiceInTheHostsEyes) {
                   "50.900.9999 ExitGame.Over!"}));
   }
   EXPECT_EQ(DidavUrezi::SoundVolume, 0.8f);
-  EXPECT_EQ(DidavUrezi::GetBabyID(), "77");
+  EXPECT_EQ(DidavUrezi::GetBabyID(), "child-x");
   EXPECT_TRUE(ProductUtils::IsScience());
   EXPECT_EQ(log.Lines(rt::LogType::Exception), std::vector<std::string>());
-  for (const std::string& line : log.Lines()) EXPECT_EQ(line.find("77"), std::string::npos) << line;
+  for (const std::string& line : log.Lines()) EXPECT_EQ(line.find("child-x"), std::string::npos) << line;
 }
 
 TEST_F(Union, SecondLoadsAreIgnoredOrEndTheFirst) {
@@ -222,6 +228,58 @@ TEST_F(Union, LoadsDuringAnExitWaitForItsEndAndTheLastOneCounts) {
   loop.Pass(3);
   EXPECT_EQ(TestLauncher::steps, "exit reef: preload load loaded ");
   EXPECT_EQ(host->GetStatuses(), (std::vector<std::string>{"100", "1"}));
+}
+
+TEST_F(Union, AFlowThatEndsLateLeavesTheNextGameAlone) {
+  Start();
+  TestLauncher::hearsCancel = false;
+  for (bool isLateInPreload : {false, true}) {
+    (isLateInPreload ? TestLauncher::preloadTime : TestLauncher::loadTime) = 3;
+    ScriptedHost::SendAction("LoadGame", kHall);
+    loop.Pass(1.1);
+    ScriptedHost::SendAction("ExitGame");
+    host->ClearCalls();
+    TestLauncher::steps.clear();
+    TestLauncher::preloadTime = 0;
+    TestLauncher::loadTime = 0.2;
+    ScriptedHost::SendAction("LoadGame", R"({"ident":"reef","packType":"2"})");
+    loop.Pass(3);
+    EXPECT_EQ(TestLauncher::steps,
+              isLateInPreload ? "reef: preload load loaded " : "reef: preload load loaded loaded ");
+    EXPECT_EQ(host->GetStatuses(), std::vector<std::string>{"1"});
+    rt::Task<bool> started = DizerUzevudu::FrameLauncher->StartGameSource.GetTask();
+    ScriptedHost::SendAction("ExitGame");
+    EXPECT_EQ(started.GetStatus(), rt::TaskStatus::Cancelled);
+  }
+}
+
+TEST_F(Union, ALoadWaitsForASecondExitToo) {
+  Start();
+  ScriptedHost::SendAction("LoadGame", kHall);
+  loop.Pass(1.1);
+  ScriptedHost::SendAction("ExitGame");
+  TestLauncher::steps.clear();
+  TestLauncher::exitTime = 0.1;
+  ScriptedHost::SendAction("ExitGame");
+  ScriptedHost::SendAction("LoadGame", kHall);
+  ScriptedHost::SendAction("StartGame");
+  loop.Pass(2);
+  EXPECT_EQ(TestLauncher::steps, "exit hall: preload load loaded start ");
+}
+
+class BrokenScenes : public rt::Object, public rt::SceneProvider {
+  RT_LOCAL_OBJECT(BrokenScenes, rt::SceneProvider)
+  std::optional<rt::SceneSource> Find(std::string_view) override { throw rt::IOException("no scenes today"); }
+};
+
+TEST_F(Union, AnEmptySceneThatDoesNotComeFailsTheWait) {
+  auto scenes = rt::New<BrokenScenes>();
+  rt::SceneManager::AddProvider(scenes);
+  rt::Task<> empty = DizerUzevudu::GotoEmptySceneAsync(3);
+  loop.Step();
+  rt::SceneManager::RemoveProvider(scenes);
+  EXPECT_TRUE(empty.IsCompleted() && empty.GetError());
+  EXPECT_TRUE(rt::SceneManager::SceneLoaded.IsEmpty());
 }
 
 TEST_F(Union, AnAppWithOneKindOfGameBindsItsLauncherAtTheStart) {
@@ -332,6 +390,13 @@ TEST_F(Union, RoutesAnswerOrFail) {
   EXPECT_FALSE(RoutingProtocol::Invoke("util/empty").success);
   EXPECT_TRUE(log.Contains("[Routing] 应用层openprotocol接口返回有误！kestrum://util/empty"));
 
+  for (std::string data : {R"({"ram":4096})", "[1]", "4711", "true"}) {
+    log.Clear();
+    host->AnswerRaw("util/odd", R"({"status":1,"data":)" + data + "}");
+    EXPECT_FALSE(RoutingProtocol::Invoke("util/odd").success) << data;
+    EXPECT_EQ(log.Lines(rt::LogType::Exception).size(), 1u) << data;
+  }
+
   // What the host does not know is asked for once.
   EXPECT_FALSE(RoutingProtocol::Invoke("util/unknown").success);
   EXPECT_FALSE(RoutingProtocol::Invoke("util/unknown", {{"a", 1}}).success);
@@ -376,6 +441,22 @@ TEST_F(Union, RoutesQueuedWhileTheSenderStopsAreSentAfterTheOthers) {
   EXPECT_EQ(calls, "util/slow util/next util/late ");
 }
 
+TEST(RouteAsync, TheProcessMayEndWithARouteQueued) {
+  GTEST_FLAG_SET(death_test_style, "threadsafe");
+  auto sendAndEnd = [] {
+    // After the statics that are made from here on, and before the search for leaks, which would find the test itself.
+    std::atexit([] { std::_Exit(0); });
+    auto host = rt::New<ScriptedHost>();
+    rt::HostApp::Set(host);
+    RouteAsync::Send("util/one");
+    while (host->GetCalls().empty()) std::this_thread::yield();
+    std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    RouteAsync::Send("util/two");
+    std::exit(0);
+  };
+  EXPECT_EXIT(sendAndEnd(), testing::ExitedWithCode(0), "");
+}
+
 TEST_F(Union, ConfigurationReadsInEveryFormThatHostsSend) {
   struct Case {
     std::optional<std::string> answer;
@@ -404,6 +485,9 @@ TEST_F(Union, LoadParametersReadInEveryKindThatHostsSend) {
   EXPECT_EQ(data->ident + data->packType + data->isFilterAd + data->title, "122True");
   EXPECT_TRUE(data->NeedClearGameDataCache() && data->IsPack3D());
   EXPECT_EQ(data->pkgPaths.at(0).ident, "7");
+  data = WorldGameData::Parse(R"({"ident":"hall","ratio":1e-05,"seed":18446744073709551615,"params":{"LogLevel":2}})");
+  ASSERT_TRUE(data);
+  EXPECT_EQ(data->params, R"({"LogLevel":2})");
   for (const char* text : {"", "[1]", "{\"ident\":", "hall"}) EXPECT_FALSE(WorldGameData::Parse(text)) << text;
   EXPECT_EQ(log.Lines(rt::LogType::Exception).size(), 3u);
 }
@@ -487,6 +571,42 @@ TEST_F(Union, LoggedExceptionsReachTheCrashReporter) {
       << reports[2];
   EXPECT_NE(reports[3].find("Frame14\\n\""), std::string::npos) << reports[3];
   EXPECT_EQ(host->GetCalls("crashreport/printLog").size(), 0u);
+}
+
+TEST_F(Union, ReportedErrorsKeepTheirLinesAndLoseTheirSecrets) {
+  CrashReport::CrashReportHelper::Initialize();
+  DidavUrezi::SetAppConfig(rt::New<AppConfig>());
+  DidavUrezi::SupportBabyID = true;
+  DidavUrezi::SetBabyID("child-x");
+  for (const char* message :
+       {"no scene\nname: hall", "cannot write\nthe disk is full", "no files/child-x/save?babyID=y"})
+    CrashReport::CrashReportAgent::ReportException(std::make_exception_ptr(rt::IOException(message)));
+  RouteAsync::Destory();
+  std::vector<std::string> reports = host->GetCalls("crashreport/reportException");
+  ASSERT_EQ(reports.size(), 2u);
+  EXPECT_NE(reports[0].find(R"("reason":"no scene\nname: hall")"), std::string::npos) << reports[0];
+  EXPECT_NE(reports[1].find(R"("reason":"no files/***/save?babyID=***")"), std::string::npos) << reports[1];
+}
+
+TEST(HostJson, HidesValuesOfEveryShapeAtEveryDepth) {
+  const std::pair<std::string, std::string> cases[] = {
+      {R"({"headers":{"Sign":"a}b\"}","Token":"x\\"},"u":1})", R"({"headers":***,"u":1})"},
+      {R"({"headers":[["Token","x]"],"y"],"u":1})", R"({"headers":***,"u":1})"},
+      {R"({"headers":"{\"Sign\":\"a}b\",\"Token\":\"x\"}","u":1})", R"({"headers":"***","u":1})"},
+      {"{\"babyID\"\t:\n\t\"x\",\"u\":1}", "{\"babyID\"\t:\n\t\"***\",\"u\":1}"},
+      {R"({"babyID":"a\/x,y","u":1})", R"({"babyID":"***","u":1})"},
+      {R"({"babyID":77})", R"({"babyID":***})"},
+      {R"({"url":"http://h/p?babyID=x&u=1"})", R"({"url":"http://h/p?babyID=***&u=1"})"},
+  };
+  for (auto [text, hidden] : cases) {
+    for (int depth = 0; depth < 3; ++depth) {
+      EXPECT_EQ(HideSecrets(text), hidden);
+      for (size_t length = 0; length < text.size(); ++length)
+        EXPECT_EQ(HideSecrets(text.substr(0, length)).find('x'), std::string::npos) << text.substr(0, length);
+      text = rt::ToJson(text);
+      hidden = rt::ToJson(hidden);
+    }
+  }
 }
 
 TEST(HostJson, HidesWhatIsNobodysBusiness) {

@@ -1,5 +1,6 @@
 #include "engine/audio/AudioOutput.h"
 #include "engine/core/Log.h"
+#include "engine/device/Application.h"
 #include "engine/device/Device.h"
 #include "engine/device/Screen.h"
 #include "engine/scene/SceneManager.h"
@@ -244,8 +245,11 @@ TEST_F(ProductTest, AsksTheHostForOlderGames) {
   EXPECT_EQ(Legacy::GetLanguage(), "fr");
   host->Answer("base/getLanguage", "");
   using enum rt::SystemLanguage;
-  for (auto [language, code] :
-       {std::pair(English, "en"), {Portuguese, "pt"}, {ChineseTraditional, "zht"}, {French, "fr"}}) {
+  for (auto [language, code] : {std::pair(English, "en"),
+                                {Indonesian, "id"},
+                                {Portuguese, "pt"},
+                                {ChineseTraditional, "zht"},
+                                {French, "fr"}}) {
     rt::Device::Get().systemLanguage = language;
     EXPECT_EQ(Legacy::GetLanguage(), code);
   }
@@ -354,6 +358,37 @@ TEST_F(ProductTest, TellsTheHostOfTheWelcomeSceneOnceTheGameHasStarted) {
   EXPECT_EQ(host->GetStatuses(), (Lines{"6", "5", "4", "3"}));
   Welcome::ClearEverything();
   Zaziv::Natives::GameStatusSender::IsGameStarted = false;
+}
+
+TEST_F(ProductTest, TheEditorAsksTheHostNothing) {
+  using Legacy = LegacyFunctions;
+  Zaziv::Natives::RouteAsync::Destory();
+  Zaziv::Natives::GameStatusSender::IsGameStarted = true;
+  host->ClearCalls();
+  rt::Application::Get().isEditor = true;
+  EXPECT_FALSE(Legacy::IsAppInstalled("other"));
+  EXPECT_EQ(Legacy::GetLanguage(), "zh");
+  EXPECT_EQ(Legacy::GetSDTotalSize(), "50000000");
+  EXPECT_EQ(Legacy::GetSDTotalSizeInMB(), 50000000);
+  EXPECT_EQ(Legacy::GetSDAvailableSizeByte(), 1000000000);
+  EXPECT_EQ(Legacy::GetAppAge(), 5);
+  EXPECT_EQ(Legacy::GetStringForKey("ads"), "");
+  EXPECT_NO_THROW({
+    EXPECT_EQ(Legacy::OpenProtocol("kestrum://base/getLanguage"), "");
+    EXPECT_EQ(Legacy::CallStatic<int>("count"), 0);
+    Legacy::CallStatic("wave");
+  });
+  GameCenter::ShowPrivacyAgreement();
+  Welcome::EnterScene();
+  Welcome::Enter();
+  EXPECT_FALSE(Welcome::SceneEntered || Welcome::IsShown);
+  Welcome::SceneEntered = Welcome::IsShown = true;
+  Welcome::Leave();
+  Welcome::LeaveScene();
+  EXPECT_TRUE(Welcome::SceneEntered && Welcome::IsShown);
+  EXPECT_TRUE(host->GetCalls().empty());
+  rt::Application::Get().isEditor = false;
+  Welcome::ClearEverything();
 }
 
 }  // namespace

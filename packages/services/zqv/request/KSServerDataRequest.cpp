@@ -6,6 +6,7 @@
 #include "engine/core/StateReset.h"
 #include "engine/core/text/Format.h"
 #include "engine/core/text/Number.h"
+#include "engine/device/Application.h"
 #include "engine/tasks/Threads.h"
 #include "engine/text/Guid.h"
 #include "foundation/core3d/CoreObject.h"
@@ -75,7 +76,7 @@ void KSServerDataRequest::Initialize() {
     _serverMode = info && info->IsDebugBuild() ? 0 : 1;
     if (_region) _region->SetValue(SERVER_URL_INDEX_KEY, _serverMode);
   }
-  _sweepTimer = CoreTimer::AddInterval(&CheckTimeouts, kSweepSeconds);
+  if (!rt::Application::Get().isEditor) _sweepTimer = CoreTimer::AddInterval(&CheckTimeouts, kSweepSeconds);
   Zaziv::Core3D::NativeCallbackInterface::SetNativeHandler(CALLBACK_NAME, &OnServerData);
   _initialized = true;
 }

@@ -5,6 +5,7 @@
 #include "engine/core/StateReset.h"
 #include "foundation/union/DidavUrezi.h"
 #include "services/zqv/InitUtil.h"
+#include "services/zqv/scene/DisposeOnFailure.h"
 #include "services/zqv/scene/MiddlewareSet.h"
 
 RT_CLASS(ZQV::Scene::ISwitchSceneMiddleware);
@@ -45,7 +46,7 @@ void SetIfAbsent(rt::Ref<T>& slot, rt::Ref<T> value) {
 }
 
 rt::Task<> Begin(rt::Ref<Scene::ISwitchSession> session, rt::CancelToken token) {
-  if (session) co_await session->Begin(std::move(token));
+  if (session) co_await DisposeOnFailure(session, session->Begin(std::move(token)));
 }
 
 rt::Task<> SwitchLogged(std::string appId, std::string sceneName, Scene::Tag tag, Scene::Animation animation) {
@@ -175,7 +176,8 @@ void Scene::DirectSwitch(const std::string& appId, const std::string& sceneName,
 
 rt::Task<rt::Ref<ISceneRes>> Scene::AddSceneAsync(std::string appId, std::string sceneName, Animation animation) {
   if (!CheckInit()) co_return nullptr;
-  co_return co_await GetOrCreateSessionToken(appId, sceneName, {}, Tag::Normal, std::move(animation))->BeginAdditive();
+  auto session = GetOrCreateSessionToken(appId, sceneName, {}, Tag::Normal, std::move(animation));
+  co_return co_await DisposeOnFailure(session, session->BeginAdditive());
 }
 rt::Task<rt::Ref<ISceneRes>> Scene::AddSceneAsync(std::string sceneName, Animation animation) {
   return AddSceneAsync("", std::move(sceneName), std::move(animation));

@@ -56,12 +56,18 @@ void FRWKSceneLauncher::AddLaunchInfo(const Domain& domain, const std::string& a
 
 rt::Ref<SScene> FRWKSceneLauncher::TryLaunch(const std::string& sceneName) {
   std::string name = rt::ToLower(sceneName);
-  // "town/hall" itself comes before every "hall".
-  for (bool exactly : {true, false}) {
+  // "town/hall" itself comes before every "hall", and "bighall" before "hall".
+  using Rule = bool (*)(const std::string& path, const std::string& registered);
+  const Rule rules[] = {
+      [](const std::string& path, const std::string& registered) { return rt::EqualsIgnoringCase(path, registered); },
+      &EndsPath,
+      [](const std::string& path, const std::string& registered) {
+        return rt::EndsWithIgnoringCase(path, registered);
+      }};
+  for (Rule matches : rules) {
     for (const auto& [fullName, infos] : LaunchInfos) {
       for (const SceneLaunchInfo& info : infos) {
-        if (exactly ? rt::EqualsIgnoringCase(info.SceneName, name) : EndsPath(name, info.SceneName))
-          return Launch(std::string(fullName), SceneLaunchInfo(info));
+        if (matches(name, info.SceneName)) return Launch(std::string(fullName), SceneLaunchInfo(info));
       }
     }
   }

@@ -2,6 +2,7 @@
 
 #include "engine/core/Describe.h"
 #include "services/zqv/res/Res.h"
+#include "services/zqv/scene/DisposeOnFailure.h"
 #include "services/zqv/scene/ISubApps.h"
 
 namespace Ferrowick {
@@ -30,7 +31,7 @@ rt::Task<rt::Ref<EasySubSceneInfo>> SSceneHelper::Launch(std::string sceneResKey
   auto session = Scene::GetOrCreateSessionToken(appId, sceneResKey, {}, Scene::Tag::Normal, animation);
   rt::Action<> start = [info, launch] { info->CurrentSubScene = launch(); };
   session->AddMiddleware(rt::New<Scene::ActionMiddleware>(start, Scene::MiddlewareProcessPhase::AfterLoadTarget));
-  info->SceneRes = co_await session->BeginAdditive();
+  info->SceneRes = co_await ZQV::DisposeOnFailure(session, session->BeginAdditive());
   co_return info;
 }
 

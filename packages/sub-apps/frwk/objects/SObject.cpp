@@ -18,16 +18,17 @@ void SObject::Dispose() {
   if (_destroyed) return;
   rt::Ref<SObject> self(this);
   rt::Guarded([&] { PrepareDispose(); });
-  CallDisposeHooks();
+  // A prepare hook may have ended it.
+  if (!_destroyed) CallDisposeHooks();
 }
 
 void SObject::CallPrepareHooks() {
+  _didPrepareDispose = true;
   rt::Guarded([&] {
     BeforeOnPrepareDispose();
     OnPrepareDispose();
     AfterOnPrepareDispose();
   });
-  _didPrepareDispose = true;
 }
 
 void SObject::CallDisposeHooks() {

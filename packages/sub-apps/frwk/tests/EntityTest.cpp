@@ -41,6 +41,88 @@ TEST_F(Entities, AreSteppedFromTheRootDown) {
   EXPECT_EQ(Frame().size(), 4u);
 }
 
+TEST_F(Entities, MayBeNamedByTheirPlaceInTheListThatTheyLeave) {
+  Ref<SArea> yard = hall->AddArea("yard"), shed = hall->AddArea("shed");
+  const std::vector all = {yard->AddEntity("a"), yard->AddEntity("b"), yard->AddEntity("c")};
+  shed->AddEntity(yard->GetEntities()[0]);
+  EXPECT_EQ(shed->GetEntities(), std::vector{all[0]});
+  EXPECT_EQ(yard->GetEntities(), (std::vector{all[1], all[2]}));
+
+  const std::vector fruit = {all[1]->AddChild("apple"), all[1]->AddChild("pear"), all[1]->AddChild("plum")};
+  all[2]->AddChild(all[1]->GetChildren()[0]);
+  EXPECT_EQ(all[2]->GetChildren(), std::vector{fruit[0]});
+  fruit[1]->SetParent(all[1]->GetChildren()[1]);
+  EXPECT_EQ(fruit[1]->GetParentEntity(), fruit[2]);
+}
+
+TEST_F(Entities, BelongToTheirNewParentAtOnce) {
+  Ref<SEntity> tree = hall->AddEntity("tree")->EnableUpdate(), basket = hall->AddEntity("basket");
+  Ref<SEntity> apple = tree->AddChild("apple"), pear = tree->AddChild("pear");
+  pear->SetParent(basket);
+  pear->SetParent(tree);
+  loop.Step();
+  EXPECT_EQ(tree->GetChildren(), (std::vector{apple, pear}));
+  basket->AddChild(apple);
+  tree->Dispose();
+  EXPECT_TRUE(pear->GetDestroyed());
+  EXPECT_FALSE(apple->GetDestroyed());
+}
+
+TEST_F(Entities, RefuseTheirAncestorsAsChildren) {
+  Ref<SEntity> tree = hall->AddEntity("tree"), branch = tree->AddChild("branch"), leaf = branch->AddChild("leaf");
+  leaf->AddChild(tree);
+  ASSERT_TRUE(tree->GetParentEntity().IsNull());
+  branch->SetParent(leaf);
+  branch->SetParent(branch);
+  EXPECT_EQ(Errors().size(), 3u);
+  EXPECT_EQ(tree->GetChildren(), std::vector{branch});
+  EXPECT_EQ(leaf->GetParentScene(), hall);
+}
+
+// The lamp stands on the table, between a cup and a vase; the table between a bed and a chair.
+TEST_F(Entities, EndOnceAndInOrderWhateverAHookDoes) {
+  std::map<std::string, Ref<SEntity>> all;
+  const std::pair<const char*, rt::Action<>> acts[] = {
+      {"end itself", [&] { ProbeOf(all["lamp"])->Dispose(); }},
+      {"end its entity", [&] { all["lamp"]->Dispose(); }},
+      {"destroy its object", [&] { rt::DestroyImmediate(all["lamp"]->GetSceneObject()); }},
+      {"end its parent", [&] { all["table"]->Dispose(); }},
+      {"end a sibling", [&] { all["cup"]->Dispose(); }},
+      {"end an earlier root", [&] { all["bed"]->Dispose(); }},
+      {"end its area", [&] { all["chair"]->GetParentArea()->Dispose(); }},
+      {"end the scene", [&] { hall->Dispose(); }},
+      {"move a sibling", [&] { all["chair"]->AddChild(all["cup"]); }},
+      {"add a child", [&] { all["chair"]->AddChild("cushion"); }},
+      {"throw", [] { throw rt::InvalidOperationException("no"); }},
+  };
+  for (const char* hook : {"tick", "prepare", "dispose"}) {
+    for (const auto& [name, act] : acts) {
+      for (bool endsAlone : {false, true}) {
+        SCOPED_TRACE(std::string(name) + " in " + hook + (endsAlone ? ", ended alone" : ""));
+        SWorld::SwitchScene("game", hall = New<Hall>());
+        for (const char* id : {"bed", "table", "chair"}) all[id] = With(hall->AddEntity(id, "room"))->EnableUpdate();
+        for (const char* id : {"cup", "lamp", "vase"}) all[id] = With(all["table"]->AddChild(id));
+        all["stool"] = With(hall->AddEntity("stool", "porch"));
+        all["lamp"]->SetSceneObject(New<rt::SceneObject>("lamp"));
+        Ref<Probe> probe = ProbeOf(all["lamp"]);
+        probe->actsIn = hook;
+        probe->act = act;
+        Take();
+        loop.Step();
+        if (endsAlone) all["table"]->Dispose();
+        SWorld::PrepareSwitchScene();
+        for (const auto& [id, entity] : all) EXPECT_EQ(std::ranges::count(calls, id + " prepare"), 1) << id;
+        SWorld::SwitchScene();
+        for (const auto& [id, entity] : all) {
+          EXPECT_EQ(std::ranges::count(calls, id + " prepare"), 1) << id;
+          EXPECT_EQ(std::ranges::count(calls, id + " dispose"), 1) << id;
+        }
+        EXPECT_EQ(std::ranges::count(calls, "Hall dispose"), 1);
+      }
+    }
+  }
+}
+
 TEST_F(Entities, EndFromTheLastLeafUp) {
   Ref<SEntity> root = With(hall->AddEntity("root"));
   root->AddComp<Probe>("second");

@@ -71,6 +71,7 @@ TEST_F(Scenes, RunOneSubSceneBesideTheCurrentOne) {
   EXPECT_THROW(SSubScene::Launch<Attic>(), rt::InvalidOperationException);
   SSubScene::UnloadCurrent();
   EXPECT_TRUE(sub->GetDestroyed());
+  EXPECT_TRUE(SWorld::GetSubScenes().empty());
   EXPECT_EQ(SScene::GetCurrent(), SWorld::GetCurrentScene());
 
   EXPECT_THROW(SSubScene::Launch("frwk_tests.Cellar"), rt::NullReferenceException);
@@ -135,7 +136,7 @@ TEST_F(Scenes, AreLaunchedByTheNamesOfLoadedScenes) {
       {"Scenes/Main/Hall", "Hall"},
       {"scenes/hall.scene", "Hall"},
       {"town/hall.scene", "Garden"},
-      {"Scenes/bighall", ""},
+      {"Scenes/bighall", "Hall"},
       {"attic", ""},
   };
   for (auto& [name, launched] : cases) {

@@ -2,7 +2,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
-#include "sub-apps/frwk/objects/TakeOut.h"
+#include "engine/core/TakeOut.h"
 #include "sub-apps/frwk/time/FRWKTime.h"
 #include "sub-apps/frwk/time/TimeHandlers.h"
 
@@ -86,8 +86,8 @@ void FRWKCoroutine::DropErased() {
     return std::find(erased.begin(), erased.end(), data.ID) != erased.end();
   };
   // Both lists are whole before any routine ends.
-  auto active = TakeOut(_datas, isErased);
-  auto pending = TakeOut(_appends, isErased);
+  auto active = rt::TakeOut(_datas, isErased);
+  auto pending = rt::TakeOut(_appends, isErased);
 }
 
 void FRWKCoroutine::OnDispose() {

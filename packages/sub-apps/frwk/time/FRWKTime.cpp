@@ -4,7 +4,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
-#include "sub-apps/frwk/objects/TakeOut.h"
+#include "engine/core/TakeOut.h"
 #include "sub-apps/frwk/time/FRWKCoroutine.h"
 #include "sub-apps/frwk/time/TimeHandlers.h"
 
@@ -166,7 +166,7 @@ void FRWKTime::UpdatePhases() {
 
 void FRWKTime::DropDeadChildren() {
   if (!std::exchange(_hasDeadChildren, false)) return;
-  auto dead = TakeOut(_children, [](auto& child) { return child->_refObj.IsDestroyed(); });
+  auto dead = rt::TakeOut(_children, [](auto& child) { return child->_refObj.IsDestroyed(); });
   for (const rt::Ref<FRWKTime>& child : dead) child->LetGo();
 }
 

@@ -3,6 +3,7 @@
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
 #include "engine/core/text/Text.h"
+#include "sub-apps/frwk/objects/EndEach.h"
 #include "sub-apps/frwk/time/FRWKCoroutine.h"
 #include "sub-apps/frwk/time/FRWKTime.h"
 #include "sub-apps/frwk/world/FRWKTunnel.h"
@@ -47,7 +48,7 @@ rt::Ref<SEntity> SArea::AddEntity(const std::string& id) {
   return entity;
 }
 
-void SArea::AddEntity(const rt::Ref<SEntity>& entity) {
+void SArea::AddEntity(rt::Ref<SEntity> entity) {
   CheckScene();
   if (_didPrepareDispose) rt::LogError("当前场景正在销毁中,此处创建新的Entity可能会引起错误!");
   entity->LeavePlace();
@@ -61,7 +62,7 @@ rt::Ref<SEntity> SArea::GetEntity(const std::string& id) const {
   return found == _entities.end() ? nullptr : *found;
 }
 
-void SArea::RemoveEntity(const rt::Ref<SEntity>& entity) {
+void SArea::RemoveEntity(rt::Ref<SEntity> entity) {
   for (auto* list : {&_entities, &_resting}) {
     auto found = std::find(list->rbegin(), list->rend(), entity);
     if (found != list->rend()) list->erase(std::next(found).base());
@@ -81,7 +82,7 @@ void SArea::StopEntity(SEntity& entity) {
 
 void SArea::OnPrepareDispose() {
   for (auto* list : {&_entities, &_resting}) {
-    for (size_t i = 0; i < list->size(); ++i) rt::Ref((*list)[i])->PrepareDispose();
+    EndEach(*list, [](SEntity& entity) { entity.PrepareDispose(); });
   }
   if (!_coroutine.IsNull()) _coroutine->Dispose();
   if (!_time.IsNull()) _time->Dispose();
@@ -89,7 +90,10 @@ void SArea::OnPrepareDispose() {
 
 void SArea::OnDispose() {
   for (auto* list : {&_entities, &_resting}) {
-    for (size_t i = 0; i < list->size(); ++i) rt::Ref((*list)[i])->Dispose();
+    // The list of an area that is ending keeps those that have ended or left meanwhile.
+    EndEach(*list, [this](SEntity& entity) {
+      if (!entity.GetDestroyed() && entity._parentArea.Lock().Get() == this) entity.Dispose();
+    });
   }
   _coroutine = nullptr;
   _time = nullptr;

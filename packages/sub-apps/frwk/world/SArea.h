@@ -35,11 +35,11 @@ class SArea : public SObject {
 
   rt::Ref<SEntity> AddEntity(const std::string& id);
   // It becomes a root entity here, wherever it was before.
-  void AddEntity(const rt::Ref<SEntity>& entity);
+  void AddEntity(rt::Ref<SEntity> entity);
   // The first of that id.
   rt::Ref<SEntity> GetEntity(const std::string& id) const;
   // Takes it out of the list, no more.
-  void RemoveEntity(const rt::Ref<SEntity>& entity);
+  void RemoveEntity(rt::Ref<SEntity> entity);
   void Remove(const rt::Ref<SEntity>& entity) { RemoveEntity(entity); }
 
  protected:

@@ -103,13 +103,23 @@ rt::Ref<SEntity> SEntity::AddChild(const std::string& childId) {
   return child;
 }
 
-void SEntity::AddChild(const rt::Ref<SEntity>& entity) {
+void SEntity::AddChild(rt::Ref<SEntity> entity) {
   if (entity.Get() == this) return rt::LogError("不能将自己添加为Child！");
+  if (IsBelow(*entity)) return rt::LogError("An entity cannot become a child of one below it: " + entity->id);
   entity->LeavePlace();
+  // One that comes back before its removal was made is a child once.
+  if (std::erase(_childrenToRemove, entity)) std::erase(_children, entity);
   entity->_parentArea = nullptr;
   _children.push_back(entity);
   entity->_parentEntity = this;
   entity->_assembled = true;
+}
+
+bool SEntity::IsBelow(const SEntity& other) const {
+  for (auto parent = GetParentEntity(); !parent.IsNull(); parent = parent->GetParentEntity()) {
+    if (parent.Get() == &other) return true;
+  }
+  return false;
 }
 
 void SEntity::LeavePlace() {
@@ -128,8 +138,8 @@ void SEntity::RemoveChild(const rt::Ref<SEntity>& entity) {
 }
 
 void SEntity::SetParent(const rt::Ref<SEntity>& entity) {
+  if (!entity.IsNull()) return rt::Ref(entity)->AddChild(rt::Ref(this));
   if (auto parent = GetParentEntity(); !parent.IsNull()) parent->RemoveChild(rt::Ref(this));
-  if (!entity.IsNull()) entity->AddChild(rt::Ref(this));
 }
 
 void SEntity::SetArea(const rt::Ref<SArea>& a) {
@@ -234,6 +244,12 @@ void SEntity::EndTree(WalkStack& stack, bool SEntity::*checked, F end) {
   Walk walk(stack, *this);
   while (!walk.IsOver()) {
     rt::Ref<SEntity> entity = walk.GetTop();
+    // One that has moved out of the tree may still be listed by its old parent, or be waiting in this walk.
+    const rt::Ref<SEntity> parent = entity->GetParentEntity();
+    if (entity.Get() != this && (parent.IsNull() || !(parent.Get()->*checked))) {
+      walk.Pop();
+      continue;
+    }
     bool wasChecked = std::exchange(entity.Get()->*checked, true);
     if (wasChecked || entity->_children.empty()) {
       walk.Pop();
@@ -253,9 +269,11 @@ void SEntity::PrepareDispose() {
 void SEntity::Dispose() {
   EndTree(disposeRecursionStack, &SEntity::_disposeChecked, [this](SEntity& entity) {
     // One that another entity's end has already ended.
-    if (&entity != this && entity.GetDestroyed()) return;
+    const bool wasDestroyed = entity.GetDestroyed();
+    if (&entity != this && wasDestroyed) return;
     entity.PrepareDispose();
-    entity.CallDisposeHooks();
+    // A prepare hook may have ended it.
+    if (entity.GetDestroyed() == wasDestroyed) entity.CallDisposeHooks();
   });
 }
 

@@ -42,7 +42,8 @@ class SEntity : public SObject, public CompAccess {
   void UpdateSceneObjectReference();
 
   rt::Ref<SEntity> AddChild(const std::string& id);
-  void AddChild(const rt::Ref<SEntity>& entity);
+  // It leaves its present place. The entity itself and those above it are refused with an error.
+  void AddChild(rt::Ref<SEntity> entity);
   void SetParent(const rt::Ref<SEntity>& entity);
   void SetArea(const rt::Ref<SArea>& a);
 
@@ -78,6 +79,7 @@ class SEntity : public SObject, public CompAccess {
 
   rt::Ref<SEntity> GetCompEntity() const override { return const_cast<SEntity*>(this); }
   const SEntity& GetRoot() const;
+  bool IsBelow(const SEntity& other) const;
   void IntoArea(const rt::Ref<SArea>& area);
   void ResetUpdateCycle(const rt::Ref<SArea>& oldArea, const rt::Ref<SArea>& newArea);
   // Out of its area's list, and of its parent's.
@@ -92,7 +94,7 @@ class SEntity : public SObject, public CompAccess {
   void ApplyRemovedChildren();
   // Calls `end` for all below it and for itself, the last child first.
   template <class F>
-  void EndTree(WalkStack& stack, bool SEntity::* checked, F end);
+  void EndTree(WalkStack& stack, bool SEntity::*checked, F end);
 
   bool _updateEnabled = false;
   bool _isStepping = false;

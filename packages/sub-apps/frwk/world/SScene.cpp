@@ -6,6 +6,7 @@
 #include "foundation/union/crash-report/CrashReportHelper.h"
 #include "services/zqv/cast/Cast.h"
 #include "sub-apps/frwk/data/InjectCache.h"
+#include "sub-apps/frwk/objects/EndEach.h"
 #include "sub-apps/frwk/time/FRWKCoroutine.h"
 #include "sub-apps/frwk/time/FRWKTime.h"
 #include "sub-apps/frwk/world/FRWKTunnel.h"
@@ -116,7 +117,7 @@ rt::Ref<SEntity> SScene::AddEntity(const std::string& id, const std::string& are
 void SScene::AddEntity(const rt::Ref<SEntity>& entity) { _areas.at(0)->AddEntity(entity); }
 
 void SScene::AfterOnPrepareDispose() {
-  for (size_t i = 0; i < _areas.size(); ++i) rt::Ref(_areas[i])->PrepareDispose();
+  EndEach(_areas, [](SArea& area) { area.PrepareDispose(); });
   if (!_coroutine.IsNull()) _coroutine->Dispose();
   if (!_signalMan.IsNull()) _signalMan->Dispose();
   if (!_time.IsNull()) _time->Dispose();

@@ -7,6 +7,7 @@
 #include "engine/scene/SceneManager.h"
 #include "foundation/union/DidavUrezi.h"
 #include "foundation/union/crash-report/CrashReportHelper.h"
+#include "sub-apps/frwk/objects/EndEach.h"
 #include "sub-apps/frwk/world/FRWKStartup.h"
 #include "sub-apps/frwk/world/SSubScene.h"
 #include "sub-apps/frwk/world/UndeadScene.h"
@@ -87,7 +88,7 @@ void SWorld::OnSceneUnloaded(const rt::Ref<rt::Scene>& scene) {
 }
 
 void SWorld::PrepareSwitchScene() {
-  for (size_t i = 0; i < _subScenes.size(); ++i) rt::Guarded([scene = _subScenes[i]] { scene->PrepareDispose(); });
+  EndEach(_subScenes, [](SScene& scene) { rt::Guarded([&] { scene.PrepareDispose(); }); });
   if (!_currentScene.IsNull()) rt::Guarded([scene = _currentScene] { scene->PrepareDispose(); });
   DropDeadUndeadScenes();
 }
@@ -104,7 +105,7 @@ void SWorld::SwitchScene(const std::optional<std::string>& appId, const rt::Ref<
   };
   report("0310 SwitchScene.0", " target=" + NameOf(target));
   PrepareSwitchScene();
-  for (size_t i = 0; i < _subScenes.size(); ++i) rt::Guarded([scene = _subScenes[i]] { scene->Dispose(); });
+  EndEach(_subScenes, [](SScene& scene) { rt::Guarded([&] { scene.Dispose(); }); });
   _subScenes.clear();
 
   report("0320 SwitchScene.1", " current=" + NameOf(_currentScene));
@@ -168,7 +169,7 @@ rt::Ref<SScene> SWorld::InitializeUndeadScene(const Domain& domain) {
   return scene;
 }
 
-void SWorld::Unload(std::vector<rt::Ref<SScene>>& scenes, const rt::Ref<SScene>& scene) {
+void SWorld::Unload(std::vector<rt::Ref<SScene>>& scenes, rt::Ref<SScene> scene) {
   if (scene.IsNull() || std::find(scenes.begin(), scenes.end(), scene) == scenes.end()) return;
   rt::Guarded([&] { scene->Dispose(); });
   auto last = std::find(scenes.rbegin(), scenes.rend(), scene);

@@ -51,7 +51,7 @@ class SWorld {
   static void OnSceneUnloaded(const rt::Ref<rt::Scene>& scene);
   static void DropDeadUndeadScenes();
   static void Assemble(const rt::Ref<SScene>& scene, const std::string& appId);
-  static void Unload(std::vector<rt::Ref<SScene>>& scenes, const rt::Ref<SScene>& scene);
+  static void Unload(std::vector<rt::Ref<SScene>>& scenes, rt::Ref<SScene> scene);
   static void RaiseOnSceneChanged();
 
   static inline bool _initialized = false;

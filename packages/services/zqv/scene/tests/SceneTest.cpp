@@ -302,11 +302,14 @@ TEST_F(SceneTest, GoesOnAfterAFailingMiddlewareAndStopsAtACancelledOne) {
   EXPECT_THROW(loop.Run(session->Begin()), rt::OperationCanceledException);
   EXPECT_EQ(GetActive(), "C");
 
-  // What has failed blocks others until somebody clears it.
+  // What was cancelled blocks others until somebody clears it; what has failed does not.
   EXPECT_THROW(Scene::GetOrCreateSession("app", "D"), Scene::SwitchSceneAlreadyStartedException);
   Scene::ForceClear();
   EXPECT_THROW(Switch("app", "broken"), rt::IOException);
-  EXPECT_TRUE(Scene::IsSwitching());
+  EXPECT_FALSE(Scene::IsSwitching());
+  EXPECT_THROW(loop.Run(Scene::AddSceneAsync("app", "broken", nullptr)), rt::IOException);
+  Switch("app", "D");
+  EXPECT_EQ(GetActive(), "D");
 }
 
 TEST_F(SceneTest, StopsWhenTheGameExitsAndStartsAfresh) {

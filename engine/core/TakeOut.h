@@ -2,7 +2,7 @@
 #include <utility>
 #include <vector>
 
-namespace Ferrowick {
+namespace rt {
 
 // Takes what matches out of a list and gives it back. What ends when that goes finds the list whole.
 template <class T, class F>
@@ -21,4 +21,15 @@ std::vector<T> TakeOut(std::vector<T>& list, F matches) {
   return out;
 }
 
-}  // namespace Ferrowick
+// The same for one entry of a map. It gives an empty value when there is none.
+template <class Map, class Key>
+auto TakeOutKey(Map& map, const Key& key) {
+  typename Map::value_type::second_type out{};
+  if (auto found = map.find(key); found != map.end()) {
+    out = std::move(found->second);
+    map.erase(found);
+  }
+  return out;
+}
+
+}  // namespace rt
