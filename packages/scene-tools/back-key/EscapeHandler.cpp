@@ -26,8 +26,6 @@ using Kestrum::Zaziv::Core3D::NativeCallbackInterface;
 constexpr double kShortestInterval = 0.75;
 constexpr double kLongestDoublePress = 2.5;
 
-const rt::StateReset EscapeHandler::_reset([] { _lastPress = _lastBackPress = kNever; });
-
 // An app that cannot save can still be left.
 static void SaveEverything() {
   if (auto provider = ZQV::Save::GetProvider()) provider->Save();
