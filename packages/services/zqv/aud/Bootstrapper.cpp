@@ -2,7 +2,7 @@
 
 #include "services/zqv/ModuleSteps.h"
 #include "services/zqv/aud/AudioLoaders.h"
-#include "services/zqv/aud/master/AudioMaster.h"
+#include "services/zqv/aud/internal/master/AudioMaster.h"
 
 namespace ZQV::Impl::Aud {
 

@@ -2,9 +2,9 @@
 #include "foundation/core3d/helpers/DebugConsoleHelper.h"
 #include "foundation/union/DidavUrezi.h"
 #include "services/zqv/ModuleSteps.h"
-#include "services/zqv/cheat/AutomationCheatProvider.h"
-#include "services/zqv/cheat/DebugConsoleCheatProvider.h"
-#include "services/zqv/cheat/EmptyCheatProvider.h"
+#include "services/zqv/cheat/internal/AutomationCheatProvider.h"
+#include "services/zqv/cheat/internal/DebugConsoleCheatProvider.h"
+#include "services/zqv/cheat/internal/EmptyCheatProvider.h"
 #include "services/zqv/sys/Sys.h"
 
 namespace ZQV::Impl::Cheat {

@@ -2,9 +2,9 @@
 #include "foundation/core3d/AppCfg3D.h"
 #include "foundation/union/DidavUrezi.h"
 #include "services/zqv/ModuleSteps.h"
-#include "services/zqv/save/AESEncryptionProvider.h"
-#include "services/zqv/save/CachedDataSaver.h"
-#include "services/zqv/save/KSJsonRegionProvider.h"
+#include "services/zqv/save/internal/AESEncryptionProvider.h"
+#include "services/zqv/save/internal/CachedDataSaver.h"
+#include "services/zqv/save/internal/KSJsonRegionProvider.h"
 
 namespace ZQV::Impl::Save {
 

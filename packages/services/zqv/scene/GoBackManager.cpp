@@ -4,7 +4,7 @@
 #include "engine/core/Log.h"
 #include "engine/core/text/Format.h"
 #include "services/zqv/scene/ISubApps.h"
-#include "services/zqv/scene/SubAppStartupSceneSwitchSession.h"
+#include "services/zqv/scene/internal/SubAppStartupSceneSwitchSession.h"
 
 RT_CLASS(ZQV::Impl::Scene::Nimbo::SceneGoBackInfo, RT_BASES(ZQV::Scene::IGoBackInfo));
 RT_CLASS(ZQV::Impl::Scene::Nimbo::GoBackManager, RT_BASES(ZQV::Scene::ISceneGoBackManager));

@@ -6,7 +6,7 @@
 #include "foundation/union/DidavUrezi.h"
 #include "services/zqv/InitUtil.h"
 #include "services/zqv/scene/DisposeOnFailure.h"
-#include "services/zqv/scene/MiddlewareSet.h"
+#include "services/zqv/scene/internal/MiddlewareSet.h"
 
 RT_CLASS(ZQV::Scene::ISwitchSceneMiddleware);
 RT_CLASS(ZQV::Scene::ISwitchSceneAnimation);

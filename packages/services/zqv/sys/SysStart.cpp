@@ -1,8 +1,8 @@
 #include "engine/core/Describe.h"
 #include "foundation/union/natives/RoutingProtocol.h"
 #include "services/zqv/ModuleSteps.h"
-#include "services/zqv/sys/BasicInfo.h"
 #include "services/zqv/sys/Perf.h"
+#include "services/zqv/sys/internal/BasicInfo.h"
 
 namespace ZQV::Impl::Sys {
 

@@ -15,7 +15,7 @@
 #include "services/zqv/Bootstrapper.h"
 #include "services/zqv/fidi/FiDi.h"
 #include "services/zqv/log/default/LoggerFactory.h"
-#include "services/zqv/sys/BasicInfo.h"
+#include "services/zqv/sys/internal/BasicInfo.h"
 #include "sub-apps/sub-app-system/registry/SubAppMan.h"
 #include "tests/support/LogCapture.h"
 #include "tests/support/TempFolder.h"

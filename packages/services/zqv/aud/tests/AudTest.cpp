@@ -5,7 +5,7 @@
 #include "services/zqv/Bootstrapper.h"
 #include "services/zqv/EaseEvaluatorManager.h"
 #include "services/zqv/ModuleSteps.h"
-#include "services/zqv/aud/master/SimpleAudioObjectPool.h"
+#include "services/zqv/aud/internal/master/SimpleAudioObjectPool.h"
 #include "services/zqv/cast/Cast.h"
 #include "tests/support/LogCapture.h"
 

@@ -7,7 +7,7 @@
 #include <random>
 
 #include "engine/core/Log.h"
-#include "services/zqv/save/KSJsonRegionProvider.h"
+#include "services/zqv/save/internal/KSJsonRegionProvider.h"
 
 namespace test {
 

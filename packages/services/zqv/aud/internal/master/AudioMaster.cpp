@@ -1,0 +1,102 @@
+#include "services/zqv/aud/internal/master/AudioMaster.h"
+
+#include "engine/assets/Resources.h"
+#include "engine/audio/AudioOutput.h"
+#include "engine/core/Describe.h"
+#include "engine/scene/SceneManager.h"
+#include "foundation/core3d/AppCfg3D.h"
+#include "foundation/union/DidavUrezi.h"
+#include "services/zqv/aud/internal/master/AudioChannel.h"
+#include "services/zqv/aud/internal/master/AudioPlaybackInfo.h"
+#include "services/zqv/aud/master/PreloadAudioInfo.h"
+
+namespace ZQV::Impl::Aud::Master {
+namespace {
+
+using ::Kestrum::Zaziv::DidavUrezi;
+
+// A negative volume of the host means that it has named none.
+void TakeHostVolume(AudioChannel& channel, float percentVolume) {
+  const float volume =
+      channel.IsMusic() && DidavUrezi::BgmVolume >= 0 ? DidavUrezi::BgmVolume : DidavUrezi::SoundVolume;
+  if (!(volume >= 0)) return;
+  if (percentVolume >= 0)
+    channel.SetPercentVolume(percentVolume);
+  else
+    channel.SetVolume(volume);
+}
+
+}  // namespace
+
+AudioMaster::AudioMaster() : _globalObj(rt::New<rt::SceneObject>("[AudioMasterGlobalPool]")) {
+  rt::AudioOutput::ConfigurationChanged.Add({rt::WeakRef(this), &AudioMaster::OnAudioConfigChanged});
+  rt::SceneManager::KeepAcrossLoads(_globalObj);
+}
+
+rt::Ref<Aud::IAudioChannel> AudioMaster::Find(const std::string& channelName) const {
+  auto found = std::ranges::find_if(_channels, [&](const auto& channel) { return channel->GetName() == channelName; });
+  return found == _channels.end() ? nullptr : *found;
+}
+
+rt::Ref<Aud::IAudioChannel> AudioMaster::Get(const std::string& channelName, bool createIfNull,
+                                             const rt::Ref<Aud::IAudioLoader>& loader, Aud::PlayPolicy playPolicy,
+                                             rt::Ref<Aud::IAudioObjectPool> pool, float percentVolume) {
+  if (auto known = Find(channelName); known || !createIfNull) return known;
+  if (!pool) {
+    if (!_globalPool) _globalPool = rt::New<SimpleAudioObjectPool>(_globalObj);
+    pool = _globalPool;
+  }
+  auto channel =
+      rt::New<AudioChannel>(channelName, loader, playPolicy, percentVolume >= 0, GetMixerGroup(channelName), pool);
+  _channels.push_back(channel);
+  if (::Kestrum::Zaziv::Core3D::AppCfg3D::IsDozari()) TakeHostVolume(*channel, percentVolume);
+  return channel;
+}
+
+rt::Ref<rt::AudioMixerGroup> AudioMaster::GetMixerGroup(const std::string& channelName) {
+  if (!mGlobalMixer) mGlobalMixer = rt::Resources::Load<rt::AudioMixer>("AudioMixers/MasterMixer");
+  if (!mGlobalMixer) return nullptr;
+  for (const std::string kind : {Aud::kBgmMixer, Aud::kSoundMixer, Aud::kVoiceMixer}) {
+    if (channelName != kind && !channelName.ends_with("." + kind)) continue;
+    const auto groups = mGlobalMixer->FindMatchingGroups(kind);
+    return groups.empty() ? nullptr : groups.front();
+  }
+  return nullptr;
+}
+
+rt::Ref<Aud::IPreloadAudioInfo> AudioMaster::PreloadAudio(const std::string& key, bool requireAudioSource,
+                                                          const rt::Ref<Aud::IAudioLoader>& loader) {
+  auto fail = [&](auto error) { return rt::New<PreloadAudioInfo>(key, std::make_exception_ptr(error)); };
+  if (key.empty()) return fail(Aud::AudioException("key不能为空"));
+  const rt::Ref<Aud::IAudioLoader> used = loader ? loader : Aud::GetDefaultAudioLoader();
+  if (!used) return fail(Aud::AudioException("无法获取IAudioLoader"));
+  const rt::Ref<rt::AudioClip> clip = used->Load(key, AudioChannel::GetLanguage(), false);
+  if (!clip) return fail(Aud::AudioNotFoundException(key));
+  auto source = requireAudioSource ? rt::New<rt::SceneObject>(key)->AddComponent<rt::AudioSource>() : nullptr;
+  return rt::New<PreloadAudioInfo>(key, clip, source);
+}
+
+void AudioMaster::Remove(rt::Ref<Aud::IAudioChannel> channel) {
+  if (!channel) return;
+  channel->Purge();
+  std::erase(_channels, channel);
+}
+
+void AudioMaster::OnAudioConfigChanged(bool) {
+  for (const auto& channel : _channels) {
+    for (const Aud::Playback& playback : channel->GetAudioList()) {
+      if (auto own = rt::Cast<AudioPlaybackInfo>(playback)) own->AudioJustReset = true;
+    }
+  }
+}
+
+void AudioMaster::Dispose() {
+  rt::AudioOutput::ConfigurationChanged.Remove({rt::WeakRef(this), &AudioMaster::OnAudioConfigChanged});
+  for (const auto& channel : std::exchange(_channels, {})) rt::Guarded([&] { channel->Purge(); });
+  rt::DestroyImmediate(_globalObj);
+  rt::DestroyImmediate(std::exchange(mGlobalMixer, nullptr));
+}
+
+}  // namespace ZQV::Impl::Aud::Master
+
+RT_CLASS(ZQV::Impl::Aud::Master::AudioMaster, RT_BASES(ZQV::Aud::IAudioChannelManager));

@@ -1,0 +1,53 @@
+#include "services/zqv/aud/internal/master/TempoAudio.h"
+
+#include "engine/core/Describe.h"
+
+namespace ZQV::Impl::Aud::Master {
+namespace {
+
+constexpr double kLag = 0.06;     // a beat is reported when it has come out of the loudspeaker
+constexpr double kLeadIn = 0.01;  // a jump lands this much before its beat
+
+}  // namespace
+
+void TempoAudio::SetData(rt::Ref<AudioPlaybackInfo> playback, float bpm, float meterType, Aud::TempoType tempoMode) {
+  if (_disposed) return;
+  _currentAudio = std::move(playback);
+  _meterType = meterType;
+  _tempoMode = tempoMode;
+  _beatTime = 60.0 / bpm;
+}
+
+void TempoAudio::OnFrame() {
+  if (!_currentAudio || _currentAudio->GetDisposed()) return Dispose();
+  if (!_currentAudio->IsPlaying()) return;
+  const double number = GetNumberAt(GetSource()->GetTime() - kLag);
+  if (!(number > _lastNumber)) return;
+  _lastNumber = number;
+  _onTempo->Invoke(rt::ToInt(number));
+}
+
+void TempoAudio::SyncTempo(float time) {
+  if (HasSource()) _lastNumber = GetNumberAt(time == -1 ? GetSource()->GetTime() : time) - 1;
+}
+
+void TempoAudio::Goto(int32_t number, Aud::TempoType mode) {
+  if (!HasSource()) return;
+  const double beats = number * GetBeatsIn(mode);
+  GetSource()->SetTime(float(beats * _beatTime - kLeadIn));
+  _lastNumber = std::floor(beats / GetBeatsIn(_tempoMode)) - 1;
+}
+
+rt::Ref<Aud::AudioPlaybackCompleteEvent> TempoAudio::GetPlaybackComplete() const {
+  return _currentAudio ? _currentAudio->GetPlaybackComplete() : nullptr;
+}
+
+void TempoAudio::Dispose() {
+  if (std::exchange(_disposed, true)) return;
+  if (auto playback = std::exchange(_currentAudio, nullptr)) playback->Dispose();
+  rt::Destroy(GetSceneObject());
+}
+
+}  // namespace ZQV::Impl::Aud::Master
+
+RT_CLASS(ZQV::Impl::Aud::Master::TempoAudio, RT_BASES(rt::Behaviour, ZQV::Aud::ITempoAudioPlaybackInfo));

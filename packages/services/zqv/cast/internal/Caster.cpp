@@ -1,0 +1,192 @@
+#include "services/zqv/cast/internal/Caster.h"
+
+#include "engine/core/Describe.h"
+#include "engine/core/Log.h"
+#include "engine/core/text/Format.h"
+#include "foundation/ksjson/KSJson.h"
+#include "services/zqv/ModuleSteps.h"
+#include "services/zqv/log/Log.h"
+
+RT_CLASS(ZQV::Impl::Cast::Default::Caster, RT_BASES(ZQV::Cast::ICaster));
+RT_CLASS(ZQV::Impl::Cast::Default::CasterFactory, RT_BASES(ZQV::Cast::ICasterFactory));
+
+namespace ZQV::Impl::Cast {
+
+struct Bootstrapper {
+  static void Execute() { ::ZQV::Cast::TrySetCasterFactory(rt::New<Default::CasterFactory>()); }
+};
+static const ModuleSteps steps("Cast", Bootstrapper::Execute, ::ZQV::Cast::ClearEverything);
+
+namespace Default {
+
+using ::Kestrum::Brio::KSJson;
+using ::Kestrum::Brio::KSJsonObject;
+using AnswerResult = ::ZQV::Cast::AnswerResult;
+
+void Caster::Add(const Key& key, const Handler& handler) {
+  std::shared_ptr<CasterInfos>& infos = m_EventInfos[key.GetText()];
+  if (!infos) infos = std::make_shared<CasterInfos>();
+  for (const CasterInfo& info : *infos) {
+    if (info.handler == handler) return;
+  }
+  infos->push_back({handler.GetAssemblyHash(), handler});
+}
+
+void Caster::Remove(const Key& key, const Handler& handler) {
+  auto found = m_EventInfos.find(key.GetText());
+  if (found == m_EventInfos.end()) return;
+  CasterInfos& infos = *found->second;
+  for (size_t i = infos.size(); i-- > 0;) {
+    if (!(infos[i].handler == handler)) continue;
+    CasterInfo removed = std::exchange(infos[i], {});
+    if (m_InvokeCount == 0) infos.erase(infos.begin() + i);
+    return;
+  }
+}
+
+void Caster::Remove(const Key& key) {
+  auto found = m_EventInfos.find(key.GetText());
+  if (found == m_EventInfos.end()) return;
+  std::shared_ptr<CasterInfos> infos = std::move(found->second);
+  m_EventInfos.erase(found);
+  CasterInfos().swap(*infos);  // a send that walks it ends
+}
+
+bool Caster::Send(const Key& key, const rt::Box& data) {
+  auto found = m_EventInfos.find(key.GetText());
+  if (found == m_EventInfos.end()) return false;
+  if (m_InvokeCount == 255) throw rt::StackOverflowException("too many sends within each other on " + _name);
+  rt::Ref<Caster> self(this);
+  std::shared_ptr<CasterInfos> infos = found->second;
+  ++m_InvokeCount;
+  for (size_t i = 0; i < infos->size(); ++i) {
+    CasterInfo info = (*infos)[i];
+    if (info.handler.IsNull() || !::ZQV::Cast::IsAlive(info.assemblyHash)) continue;
+    rt::Guarded([&] { info.handler.Invoke(data); });
+  }
+  if (--m_InvokeCount == 0) std::erase_if(*infos, [](const CasterInfo& info) { return info.handler.IsNull(); });
+  return !infos->empty();
+}
+
+namespace {
+rt::Ref<::ZQV::Cast::Answer> Fail(std::exception_ptr error = nullptr) {
+  return rt::New<::ZQV::Cast::Answer>(rt::New<AnswerResult>(false, nullptr, error));
+}
+std::exception_ptr Cancelled(const std::string& key) {
+  return std::make_exception_ptr(rt::OperationCanceledException("名为" + key + "的请求token取消"));
+}
+}  // namespace
+
+rt::Ref<Caster::Answer> Caster::Query(bool isAsync, const std::string& key, const rt::Box& data,
+                                      const rt::CancelToken& token) {
+  if (isAsync && token.IsCancelled()) return Fail(Cancelled(key));
+  if (key.empty()) throw rt::ArgumentNullException("key");
+  auto found = m_QueryInfos.find(key);
+  if (found == m_QueryInfos.end()) {
+    ::ZQV::Log::Info("未注册名为" + key + "请求处理对象。");
+    return Fail();
+  }
+  rt::Ref<IQueryProcessor> processor = found->second.processor;
+  if (processor->IsAsync() != isAsync) {
+    const char* kind = isAsync ? "同步" : "异步";
+    const char* other = isAsync ? "Query" : "QueryAsync";
+    auto error =
+        std::make_exception_ptr(rt::Exception("名为" + key + "的请求为" + kind + "方法，请改用" + other + "请求"));
+    rt::LogException(error);
+    return Fail(error);
+  }
+
+  rt::Ref<Answer> given;
+  try {
+    rt::Ref<KSJsonObject> json;
+    if (data.Is<KSJsonObject>())
+      json = data.Get<rt::Ref<KSJsonObject>>();
+    else if (!data.IsEmpty())
+      json = KSJson::Deserialize(KSJson::Serialize(data));
+    given = processor->Process(json, token);
+  } catch (...) {
+    std::exception_ptr error = std::current_exception();
+    if (!rt::IsError<rt::OperationCanceledException>(error)) rt::LogException(error);
+    return Fail(error);
+  }
+  if (!given) return Fail();
+  if (given->IsDone()) return given;
+
+  // The caller's own: it ends with the token, and then keeps its result.
+  auto answer = rt::New<Answer>();
+  rt::Action<> pass = [answer, given = rt::WeakRef(given)] { answer->SetResult(given.Lock()->GetRawResult()); };
+  given->AddComplete(pass);
+  rt::CancelRegistration registration = token.Register([=] {
+    given->RemoveComplete(pass);
+    answer->SetResult(rt::New<AnswerResult>(false, nullptr, Cancelled(key)));
+  });
+  answer->AddComplete([registration]() mutable { registration.Unregister(); });
+  return answer;
+}
+
+rt::Ref<Caster::Answer> Caster::Query(const Key& key, const rt::Box& data) {
+  return Query(false, key.GetText(), data, {});
+}
+
+rt::Task<rt::Ref<Caster::Answer>> Caster::QueryAsync(Key key, rt::CancelToken token, rt::Box data) {
+  rt::Ref<Answer> answer = Query(true, key.GetText(), data, token);
+  co_await answer;
+  co_return answer;
+}
+
+void Caster::QueryCallback(const Key& key, rt::Action<const rt::Ref<Answer>&> callback, const rt::Box& data) {
+  rt::Ref<Answer> answer = Query(true, key.GetText(), data, {});
+  if (!callback) return;
+  if (answer->IsDone()) return callback(answer);
+  answer->AddComplete([callback, answer = rt::WeakRef(answer)] { callback(answer.Lock()); });
+}
+
+void Caster::AddQueryProcessor(const Key& key, rt::Ref<IQueryProcessor> processor) {
+  if (m_QueryInfos.contains(key.GetText()))
+    throw rt::InvalidOperationException("已经有名为" + key.GetText() + "的processor在之前注册了！");
+  int32_t hash = processor->AsObject().GetType().GetModule().GetHash();
+  m_QueryInfos[key.GetText()] = {hash, std::move(processor)};
+}
+
+void Caster::RemoveQueryProcessor(const Key& key) {
+  // What dies may ask this caster, so here and below it dies after it has left the map.
+  auto removed = m_QueryInfos.extract(key.GetText());
+}
+
+void Caster::Clear(int32_t assemblyHash) {
+  CasterInfos removed;
+  auto processors = m_QueryInfos;
+  for (auto at = m_EventInfos.begin(); at != m_EventInfos.end();) {
+    CasterInfos& infos = *at->second;
+    for (CasterInfo& info : infos) {
+      if (info.assemblyHash == assemblyHash || !::ZQV::Cast::IsAlive(info.assemblyHash))
+        removed.push_back(std::exchange(info, {}));
+    }
+    // A send counts on the places in its list, and tidies up behind itself.
+    if (m_InvokeCount == 0) std::erase_if(infos, [](const CasterInfo& info) { return info.handler.IsNull(); });
+    at = infos.empty() ? m_EventInfos.erase(at) : std::next(at);
+  }
+  std::erase_if(m_QueryInfos, [&](const auto& entry) { return entry.second.assemblyHash == assemblyHash; });
+}
+
+void Caster::ClearAll() {
+  while (!m_EventInfos.empty()) Remove(m_EventInfos.begin()->first);
+  auto removed = std::exchange(m_QueryInfos, {});
+}
+
+std::string Caster::ToString() const {
+  std::string text = "Name: " + _name + "\n";
+  text += rt::Format("QueryInfos: {0}\n", int64_t(m_QueryInfos.size()));
+  for (auto& [key, info] : m_QueryInfos)
+    text += "QueryProcessor: " + key + " -> " + std::string(info.processor->AsObject().GetType().GetFullName()) + "\n";
+  text += rt::Format("EventInfos: {0}\n", int64_t(m_EventInfos.size()));
+  for (auto& [key, infos] : m_EventInfos) {
+    text += "EventProcessor: " + key + " -> \n";
+    for (const CasterInfo& info : *infos)
+      text += rt::Format("    {0}, {1}\n", info.assemblyHash, info.handler.GetTypeName());
+  }
+  return text;
+}
+
+}  // namespace Default
+}  // namespace ZQV::Impl::Cast

@@ -1,0 +1,191 @@
+#include "services/zqv/save/internal/KSJsonRegion.h"
+
+#include "engine/core/Describe.h"
+#include "engine/core/text/Number.h"
+#include "engine/core/text/Text.h"
+#include "engine/crypto/Bytes.h"
+#include "foundation/ksjson/KSJson.h"
+#include "services/zqv/save/internal/KSJsonRegionProvider.h"
+
+RT_CLASS(ZQV::Impl::Save::KSJson::KSJsonRegion, RT_BASES(ZQV::Impl::Save::IFileBasedRegion));
+
+namespace ZQV::Impl::Save::KSJson {
+
+using ::Kestrum::Brio::KSJsonDictionary;
+using ::Kestrum::Brio::KSJsonList;
+using ::Kestrum::Brio::KSJsonObject;
+using ::Kestrum::Brio::KSJsonOptions;
+using Json = ::Kestrum::Brio::KSJson;
+using rt::Box;
+using rt::Kind;
+using rt::Ref;
+
+namespace {
+
+Ref<KSJsonOptions> Options() {
+  auto options = rt::New<KSJsonOptions>();
+  options->fastMode = KSJsonRegionProvider::useFastMode;
+  return options;
+}
+
+void CheckKey(const std::string& key) {
+  if (rt::IsBlank(key)) throw rt::ArgumentNullException("key");
+}
+
+std::string ReadText(const Ref<rt::Stream>& stream) {
+  std::vector<uint8_t> bytes = stream->ReadToEnd();
+  stream->Close();
+  return rt::DecodeText({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
+}
+
+// The reader refuses the whole text for one number without a point that is no signed 64-bit integer, such as 2^63. In
+// quotes it is taken, and converts to the same number.
+std::string QuoteLargeNumbers(std::string json) {
+  for (size_t at = 0; at < json.size(); ++at) {
+    if (json[at] == '"') {
+      for (++at; at < json.size() && json[at] != '"'; ++at) at += json[at] == '\\';
+    } else if (json[at] >= '0' && json[at] <= '9') {
+      size_t start = at - (at > 0 && json[at - 1] == '-');
+      size_t end = std::min(json.find_first_not_of("0123456789.eE+-", at), json.size());
+      std::string number = json.substr(start, end - start);
+      bool isRefused = number.find('.') == std::string::npos && !rt::TryParse<int64_t>(number);
+      if (isRefused) json.replace(start, number.size(), '"' + number + '"');
+      at = isRefused ? end + 1 : end - 1;
+    }
+  }
+  return json;
+}
+
+// Lists and maps as the reader makes them, so that a value is the same before and after it was saved.
+Ref<KSJsonObject> Wrap(const Box& value) {
+  Kind kind = value.IsEmpty() ? Kind::Opaque : value.GetType()->GetKind();
+  if (kind != Kind::List && kind != Kind::Map) return rt::New<KSJsonObject>(value);
+  const rt::ContainerOps& container = value.GetType()->GetContainer();
+  size_t size = container.size(value.GetData());
+  auto item = [&](size_t i) {
+    return Wrap(Box(container.element(), container.at(const_cast<void*>(value.GetData()), i)));
+  };
+  if (kind == Kind::List) {
+    auto list = rt::New<KSJsonList>();
+    for (size_t i = 0; i < size; ++i) list->push_back(item(i));
+    return rt::New<KSJsonObject>(list);
+  }
+  auto dictionary = rt::New<KSJsonDictionary>();
+  for (size_t i = 0; i < size; ++i)
+    dictionary->insert(Box(container.key(), container.keyAt(value.GetData(), i)).Get<std::string>(), item(i));
+  return rt::New<KSJsonObject>(dictionary);
+}
+
+}  // namespace
+
+KSJsonRegion::KSJsonRegion(std::string appId, std::string key, rt::WeakRef<FileBasedRegionProvider> provider)
+    : _appId(std::move(appId)), _key(std::move(key)), _provider(std::move(provider)) {
+  Clear();
+}
+
+void KSJsonRegion::Clear() { _doc = rt::New<KSJsonDictionary>(); }
+
+void KSJsonRegion::SetChanged(bool value) {
+  _changed = value;
+  if (!value) return;
+  auto provider = _provider.Lock();
+  if (provider && provider->GetSavingPolicy() == ::ZQV::Save::SavingPolicy::Immediate) provider->Save();
+}
+
+std::vector<std::string> KSJsonRegion::GetKeys() const {
+  std::vector<std::string> keys;
+  for (const auto& [key, value] : *_doc) keys.push_back(key);
+  return keys;
+}
+
+void KSJsonRegion::Delete(const std::string& key) {
+  if (_doc->erase(key)) SetChanged(true);
+}
+
+Ref<KSJsonObject> KSJsonRegion::Get(const std::string& key) const {
+  CheckKey(key);
+  auto found = _doc->find(key);
+  return found == _doc->end() ? nullptr : found->second;
+}
+
+Box KSJsonRegion::GetValue(const std::string& key, const rt::Type& type) const {
+  Ref<KSJsonObject> value = Get(key);
+  if (!value || value->GetRaw().IsEmpty()) return {};
+  if (value->GetRaw().GetType() == &type) return value->GetRaw();
+  if (&type == &rt::TypeOf<Box>()) return value->Unwrap();
+  bool isBytes = &type == &rt::TypeOf<rt::Bytes>() || &type == &rt::TypeOf<std::optional<rt::Bytes>>();
+  if (isBytes && !value->AsList()) return rt::FromBase64(value->AsString().value_or(""));
+  return value->To(type);
+}
+
+void KSJsonRegion::SetValue(const std::string& key, const Box& value) {
+  CheckKey(key);
+  auto* bytes = value.TryGet<std::vector<uint8_t>>();
+  (*_doc)[key] = bytes ? Wrap(rt::ToBase64(*bytes)) : Wrap(value);
+  SetChanged(true);
+}
+
+bool KSJsonRegion::IsList(const std::string& key) const {
+  Ref<KSJsonObject> value = Get(key);
+  return value && value->AsList();
+}
+bool KSJsonRegion::IsDictionary(const std::string& key) const {
+  Ref<KSJsonObject> value = Get(key);
+  return value && value->AsDictionary();
+}
+
+std::optional<std::vector<Box>> KSJsonRegion::TListValue(const std::string& key, const rt::Type& type) const {
+  return IsList(key) ? Get(key)->AsList(type) : std::nullopt;
+}
+std::optional<rt::OrderedMap<std::string, Box>> KSJsonRegion::TDictValue(const std::string& key,
+                                                                         const rt::Type& type) const {
+  return IsDictionary(key) ? std::optional(Get(key)->AsDictionary(type)) : std::nullopt;
+}
+
+void KSJsonRegion::Dispose() {
+  if (auto provider = _provider.Lock()) provider->DisposeRegion(this);
+}
+
+Ref<::ZQV::Save::IEncryptionProvider> KSJsonRegion::GetUsedEncryptionProvider() const {
+  return _customEncryptionProvider ? _customEncryptionProvider : ::ZQV::Save::GetEncryptionProvider();
+}
+
+void KSJsonRegion::ReadFrom(const Ref<rt::Stream>& stream) {
+  Clear();
+  Ref<IEncryptionProvider> encryption = GetUsedEncryptionProvider();
+  std::string text;
+  if (encryption && encryption->IsEncrypted(stream)) {
+    _encrypt = true;
+    text = encryption->Decrypt(stream);
+  } else {
+    text = ReadText(stream);
+  }
+  if (text.empty())
+    throw rt::InvalidDataException("读取的数据为空，可能被损坏或上次保存失败导致，重置存储内容，涉及对象：" + _key);
+  Ref<KSJsonObject> value;
+  try {
+    value = Json::Deserialize(QuoteLargeNumbers(std::move(text)), Options());
+    // What breaks off in the middle is nothing to the reader, and it finds a number or a word in many a damaged text.
+    if (!value || (!value->AsDictionary() && !value->AsList()))
+      throw rt::InvalidDataException("the text is no complete JSON object");
+  } catch (...) {
+    throw rt::InvalidDataException("无法序列化对象，可能被损坏或上次保存失败导致，重置存储内容，涉及对象：" + _key,
+                                   std::current_exception());
+  }
+  if (auto doc = value->AsDictionary()) _doc = doc;
+}
+
+void KSJsonRegion::WriteTo(const Ref<rt::Stream>& stream) {
+  std::string text;
+  try {
+    text = QuoteLargeNumbers(Json::Serialize(_doc, Options()));
+  } catch (...) {
+    throw rt::InvalidDataException("无法json序列化当前文档", std::current_exception());
+  }
+  Ref<IEncryptionProvider> encryption = _encrypt ? GetUsedEncryptionProvider() : nullptr;
+  if (encryption) return encryption->Encrypt(stream, text);
+  stream->Write(rt::ByteView(text));
+  stream->Close();
+}
+
+}  // namespace ZQV::Impl::Save::KSJson

@@ -1,0 +1,22 @@
+#include "services/zqv/scene/internal/SceneSwitchSessionBase.h"
+
+#include "engine/core/Describe.h"
+#include "engine/core/text/Format.h"
+#include "services/zqv/log/Log.h"
+
+RT_CLASS(ZQV::Impl::Scene::Nimbo::SceneSwitchSessionBase, RT_BASES(ZQV::Scene::ISwitchSession));
+
+namespace ZQV::Impl::Scene::Nimbo {
+
+void SceneSwitchSessionBase::RemoveMiddleware(const rt::Type& t, bool) {
+  if (!MiddlewareSet::IsMiddleware(t)) {
+    throw rt::InvalidOperationException(
+        rt::Format("类型{0}必须实现接口{1}", std::string(t.GetFullName()),
+                   std::string(Facade::ISwitchSceneMiddleware::StaticType().GetFullName())));
+  }
+  _middlewares.Remove(t);
+}
+
+void SceneSwitchSessionBase::LogError(const std::string& str) { ::ZQV::Log::Error(str); }
+
+}  // namespace ZQV::Impl::Scene::Nimbo

@@ -1,0 +1,34 @@
+#include "services/zqv/scene/internal/SubAppStartupSceneSwitchSession.h"
+
+#include "engine/core/Describe.h"
+#include "engine/tasks/Delay.h"
+
+RT_CLASS(ZQV::Impl::Scene::ISubApp);
+RT_CLASS(ZQV::Impl::Scene::ISubApps);
+RT_CLASS(ZQV::Impl::Scene::Nimbo::SubAppStartupSceneSwitchSession,
+         RT_BASES(ZQV::Impl::Scene::Nimbo::SceneSwitchSessionBase));
+
+namespace ZQV::Impl::Scene {
+
+rt::Ref<ISubApps> ISubApps::Current;
+
+namespace Nimbo {
+
+rt::Task<> SubAppStartupSceneSwitchSession::Begin(rt::CancelToken token) {
+  _subApp = ISubApps::Current ? ISubApps::Current->CreateSubApp(_appId) : nullptr;
+  if (!_subApp) throw rt::InvalidOperationException("There is no sub-app to go back to: " + _appId);
+  _startup = _subApp->StartupAsync(_targetScene, std::move(token), Animation);
+  co_await rt::Task<>(_startup);
+}
+
+rt::Task<> SubAppStartupSceneSwitchSession::End() {
+  while (_subApp && !_subApp->GetIsStarted() && !_startup.IsCompleted()) co_await rt::Delay(0.1, rt::Clock::Unscaled);
+}
+
+void SubAppStartupSceneSwitchSession::Dispose() {
+  _subApp = nullptr;
+  _startup = nullptr;
+}
+
+}  // namespace Nimbo
+}  // namespace ZQV::Impl::Scene
