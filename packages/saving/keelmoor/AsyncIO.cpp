@@ -161,14 +161,20 @@ void AsyncIO::CompleteFinishedJobs() {
 }
 
 void AsyncIO::ForceComplete() {
+  ForceRun();
+  Guard guard(_lock);
+  if (_worker.get_id() == std::this_thread::get_id()) return;
+  guard.unlock();
+  CompleteFinishedJobs();
+}
+
+void AsyncIO::ForceRun() {
   Guard guard(_lock);
   if (_worker.get_id() == std::this_thread::get_id()) return RunJobs(guard);
   RunJobThreaded();
   ++_waitingThreads;
   _changed.wait(guard, [this] { return !_busy; });
   --_waitingThreads;
-  guard.unlock();
-  CompleteFinishedJobs();
 }
 
 void AsyncIO::Step() {

@@ -71,7 +71,9 @@ class AsyncIO : public rt::Object, public virtual rt::IDisposable {
   void CompleteFinishedJobs();
   // Runs and completes all that is queued, and blocks meanwhile. Inside a job it runs the waiting ones as far as they
   // may run now, and leaves their completion for later.
-  virtual void ForceComplete();
+  void ForceComplete();
+  // The first half of ForceComplete: the jobs run, but none of their callers goes on yet.
+  virtual void ForceRun();
   void Dispose() override { ForceComplete(); }
 
  protected:

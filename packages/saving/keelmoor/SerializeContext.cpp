@@ -8,14 +8,22 @@ void SerializeContext::MarkSaved(rt::Ref<ISavable> node) {
   _saved.push_back(std::move(node));
 }
 
+void SerializeContext::MarkUnsaved(rt::Ref<ISavable> node) {
+  // Parents may form a circle.
+  for (int depth = 0; node && depth < PathBuilder::defaultMaxLength; ++depth, node = node->GetKmParent())
+    node->SetDirty(true, false);
+}
+
 void SerializeContext::Fail() {
   if (std::exchange(_hasFailed, true)) return;
   for (const auto& node : _saved) node->SetDirty(true, false);
-  // A save of the root passes clean collections by, and is to reach what was not written.
-  for (rt::Ref<ISavable> node = _changed; node; node = node->GetKmParent()) node->SetDirty(true, false);
+  MarkUnsaved(_changed);
 }
 
-void SerializeContext::Reset() {
+void SerializeContext::Finish() {
+  for (const auto& callback : std::exchange(_afterSuccess, {})) {
+    if (!_hasFailed) callback();
+  }
   _changed = nullptr;
   _saved.clear();
   _hasFailed = _isReturned = false;

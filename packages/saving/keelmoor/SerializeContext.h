@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 #include <vector>
 
 #include "saving/keelmoor/PathBuilder.h"
@@ -18,8 +19,14 @@ class SerializeContext {
   // Tells whether a step of the action has failed, also where a failure hook swallowed the error. A store with
   // transactions rolls such an action back.
   bool GetHasFailed() const { return _hasFailed; }
+  // Tells whether a failure hook has ended the action early; nothing more may be written in it.
+  bool GetIsReturned() const { return _isReturned; }
   // Clears the dirty flag of a node that was written. Should the action fail, before or after, the node is dirty.
   void MarkSaved(rt::Ref<ISavable> node);
+  // Has `callback`, which must not throw, called once the action has ended without a failure, its commit included.
+  void AfterSuccess(std::function<void()> callback) { _afterSuccess.push_back(std::move(callback)); }
+  // Marks the node and its ancestors dirty, so that a save of the root, which passes clean collections by, reaches it.
+  static void MarkUnsaved(rt::Ref<ISavable> node);
 
   PathBuilder* Path = nullptr;
   // The action is a synchronous one, and has its serializer's lock.
@@ -28,10 +35,11 @@ class SerializeContext {
  private:
   friend class Serializer;
   void Fail();
-  void Reset();
+  void Finish();
 
   rt::Ref<ISavable> _changed;  // The node that the action writes at.
   std::vector<rt::Ref<ISavable>> _saved;
+  std::vector<std::function<void()>> _afterSuccess;
   bool _hasFailed = false;
   bool _isReturned = false;
 };

@@ -337,15 +337,26 @@ rt::Box Serializer::Run(const Operation& operation, PathBuilder& path, bool with
   });
   ctx.Path = nullptr;
   step([&] { ReturnContext(ctx); });
-  ctx.Reset();
+  ctx.Finish();
   if (error) std::rethrow_exception(error);
   return result;
 }
 
 rt::Box Serializer::RunSync(const Operation& operation) {
   rt::Ref self(this);
-  GetAsyncIO()->ForceComplete();
-  return Run(operation, *BuildPath(operation).GetValue(), true);
+  rt::Ref<AsyncIO> queue = GetAsyncIO();
+  // The callers of earlier jobs go on only after a write: what they change is newer, and must be stored after it.
+  operation.write ? queue->ForceRun() : queue->ForceComplete();
+  rt::Box result;
+  std::exception_ptr error;
+  try {
+    result = Run(operation, *BuildPath(operation).GetValue(), true);
+  } catch (...) {
+    error = std::current_exception();
+  }
+  if (operation.write) queue->ForceComplete();
+  if (error) std::rethrow_exception(error);
+  return result;
 }
 
 rt::Task<rt::Box> Serializer::RunAsync(const std::function<Operation()>& make, rt::CancelToken token) {

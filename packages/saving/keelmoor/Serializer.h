@@ -98,8 +98,8 @@ class Serializer : public rt::Object, public virtual rt::IDisposable {
   rt::Ref<Dictionary<TKey, TValue>> ReadDict(SerializeContext& ctx, std::string_view propName, bool saveSeparately);
 
   // ---- Actions of their own, at the node's save path.
-  // A Sync form first drains the queue, and fails inside another one. An Async form takes the path at the call and the
-  // node's state when its job runs. A ByPolicy form is one of the two, and its failures are only logged.
+  // A Sync form first has the waiting jobs run, and fails inside another one. An Async form takes the path at the call
+  // and the node's state when its job runs. A ByPolicy form is one of the two, and its failures are only logged.
 
   void FreshSaveSync(const SavedValue& data);
   rt::Task<> FreshSaveAsync(const SavedValue& data, rt::CancelToken token = {});

@@ -35,13 +35,10 @@ rt::Ref<Serializer> ObservableCollection::FindSerializer() const { return KmHelp
 
 void ObservableCollection::RunInContext(Serializer& serializer, SerializeContext* ctx,
                                         rt::Action<Serializer&, SerializeContext&> work) {
-  if (ctx) return work(serializer, *ctx);
-  serializer.FreshActionByPolicy(this, [&serializer, work](SerializeContext& fresh) { work(serializer, fresh); });
-}
-
-void ObservableCollection::ClearCollection(Serializer& serializer, SerializeContext* ctx) {
-  if (ctx) return serializer.DeleteAll(*ctx);
-  serializer.FreshDeleteAllByPolicy(this);
+  if (!ctx)
+    serializer.FreshActionByPolicy(this, [&serializer, work](SerializeContext& fresh) { work(serializer, fresh); });
+  else if (!ctx->GetIsReturned())
+    work(serializer, *ctx);
 }
 
 }  // namespace Keelmoor

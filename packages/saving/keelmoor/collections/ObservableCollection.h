@@ -49,8 +49,6 @@ class ObservableCollection : public rt::Object, public virtual ISavable {
   // Runs the work in the running context, or without one as an action of its own under the serializer's policy. Either
   // way the context stands at the collection. The work may run later and on the worker, so it carries what it needs.
   void RunInContext(Serializer& serializer, SerializeContext* ctx, rt::Action<Serializer&, SerializeContext&> work);
-  // Deletes every stored item.
-  void ClearCollection(Serializer& serializer, SerializeContext* ctx);
 
   Multicast<rt::Ref<ISavable>, std::string_view> _propertyChanged;
 

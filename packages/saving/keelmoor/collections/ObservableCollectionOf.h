@@ -39,6 +39,9 @@ class ObservableCollectionOf : public ObservableCollection, public IKmCollection
   virtual Info CreateSaveAllEvent() const = 0;
   // Stores one change, in the running context if there is one.
   virtual void TrySaveSeparatelyByEvent(Serializer& serializer, SerializeContext* ctx, const Change& change) = 0;
+  // An item that was just read gets another id than that of its record.
+  virtual void OnStoredElsewhere([[maybe_unused]] const std::string& storedId, [[maybe_unused]] const std::string& id) {
+  }
 
   void OnCollectionChange(const Change& change) {
     rt::Ref self(this);
@@ -92,6 +95,7 @@ class ObservableCollectionOf : public ObservableCollection, public IKmCollection
     bool needsId = savable && savable->GetKmId() != id;
     if (!needsOrder && !needsId) return false;
     bool isOurs = savable && IsParentOf(*savable);
+    if (needsId && !GetKmParent() && !savable->GetIsDirty()) OnStoredElsewhere(savable->GetKmId(), id);
     Silence silence(_isLabelling);
     if (savable) savable->SetParent(nullptr);
     if (needsOrder) ordered->SetKmOrder(*order);
@@ -104,20 +108,24 @@ class ObservableCollectionOf : public ObservableCollection, public IKmCollection
     rt::Ref<ISavable> savable = As<ISavable>(item);
     if (!savable) return;
     KmHelper::SetChild(this, savable);
-    if (++_places[savable.GetObject()] == 1) savable->AddPropertyChanged(GetChildHandler());
+    if (++_places[savable] == 1) savable->AddPropertyChanged(GetChildHandler());
   }
   // Returns true where the item still takes another place in the collection, and so stays linked.
   bool TryUnWatch(const TElem& item) {
     rt::Ref<ISavable> savable = As<ISavable>(item);
-    auto places = _places.find(savable.GetObject());
+    auto places = _places.find(savable);
     if (places == _places.end()) return false;
     if (--places->second > 0) return true;
     _places.erase(places);
-    savable->RemovePropertyChanged(GetChildHandler());
-    // It may have entered another collection before it left this one.
-    if (IsParentOf(*savable)) savable->SetParent(nullptr);
+    Unlink(*savable);
     return false;
   }
+  // Also lets go of items that the owner took out of the shared source behind the collection's back.
+  void UnwatchAll() {
+    for (const auto& [item, places] : std::exchange(_places, {})) Unlink(*item);
+    ForgetIds();
+  }
+  virtual void ForgetIds() {}
   // Gives an item that left one of two places the id of the other, and its record there.
   void Resettle(const TElem& item, const std::string& id, std::optional<int> order) {
     if (IsParentOf(*As<ISavable>(item)) && Label(item, id, order)) Persist({Info::Replace(item, item, -1), {id}});
@@ -147,6 +155,11 @@ class ObservableCollectionOf : public ObservableCollection, public IKmCollection
     else
       _propertyChanged.Raise(this, GetKmId());
   }
+  void Unlink(ISavable& item) {
+    item.RemovePropertyChanged(GetChildHandler());
+    // It may have entered another collection before it left this one.
+    if (IsParentOf(item)) item.SetParent(nullptr);
+  }
   PropertyChangeEventHandler GetChildHandler() { return {rt::WeakRef(this), &ObservableCollectionOf::HearChild}; }
   void HearChild(rt::Ref<ISavable> child, std::string_view propertyName) {
     if (_isLabelling) return;
@@ -161,7 +174,7 @@ class ObservableCollectionOf : public ObservableCollection, public IKmCollection
 
   Multicast<const Info&> _collectionChanged;
   // How many places each watched item takes: two while a pair is being exchanged.
-  std::unordered_map<const rt::Object*, int> _places;
+  std::unordered_map<rt::Ref<ISavable>, int> _places;
   bool _isLabelling = false;
 };
 

@@ -1,5 +1,5 @@
 #pragma once
-#include "saving/keelmoor/Serializer.h"
+#include "saving/keelmoor/collections/ItemRecords.h"
 #include "saving/keelmoor/collections/ObservableCollectionOf.h"
 
 namespace Keelmoor {
@@ -16,53 +16,47 @@ class ObservableCollectionSavable : public ObservableCollectionOf<TElem> {
   using typename Base::Change;
 
  private:
-  // The id is the one at the time of the change: the item may have another before a queued job runs.
-  struct Record {
-    std::string id;
-    TElem item;
-  };
+  using Records = std::vector<Internal::ItemRecords::Record>;
 
   void TrySaveSeparatelyByEvent(Serializer& serializer, SerializeContext* ctx, const Change& change) final {
-    const auto& info = change.info;
-    if (info.GetAction() == CollectionChangedAction::Reset) return this->ClearCollection(serializer, ctx);
-    const TElem& item = info.GetNewItem();
-    bool changedItself = item && item == info.GetOldItem() && change.vacatedIds.empty();
-    if (!changedItself) return TrySaveItems(serializer, ctx, change);
-    // Such saves merge while they wait. An item that went on to another collection is saved by that one.
-    if (this->IsParentOf(*item)) serializer.FreshSaveByPolicy(item);
+    if (change.info.GetAction() == CollectionChangedAction::Reset) return ClearCollection(serializer);
+    if (_records.IsBehind()) _records.CatchUp(*this, RecordsOf({this->CreateSaveAllEvent()}), ctx != nullptr);
+    TrySaveItems(serializer, ctx, change);
   }
+  void ClearCollection(Serializer& serializer) { _records.Store(*this, serializer, {.clearsAll = true}); }
 
   void TrySaveItems(Serializer& serializer, SerializeContext* ctx, const Change& change) {
-    std::vector<Record> records;
+    const TElem& item = change.info.GetNewItem();
+    bool changedItself = item && item == change.info.GetOldItem() && change.vacatedIds.empty();
+    if (ctx) {
+      for (const auto& record : RecordsOf(change))
+        serializer.SaveObject(record.item, *ctx, record.id, PathBuilder::Type::Collection);
+    } else if (!changedItself) {
+      _records.Store(*this, serializer, {.vacatedIds = change.vacatedIds, .records = RecordsOf(change)});
+    } else if (this->IsParentOf(*item)) {
+      // Such saves merge while they wait.
+      serializer.FreshSaveByPolicy(item);
+    }
+  }
+
+  // Returns what the change has to write. An item that went on to another collection is saved by that one.
+  Records RecordsOf(const Change& change) const {
+    Records records;
     auto add = [&](const TElem& item) {
       if (item && this->IsParentOf(*item)) records.push_back({item->GetKmId(), item});
     };
     add(change.info.GetNewItem());
     if (const auto& list = change.info.GetNewItems()) std::ranges::for_each(list->items, add);
     std::ranges::for_each(change.renumbered, add);
-    if (records.empty() && change.vacatedIds.empty()) return;
-    this->RunInContext(serializer, ctx,
-                       [vacatedIds = change.vacatedIds, records = std::move(records), areNewHere = !ctx](
-                           Serializer& store, SerializeContext& at) {
-                         CollectionSaveAction(store, at, vacatedIds, records, areNewHere);
-                       });
+    return records;
   }
 
-  // Deletes and stores in one action, which a store with transactions keeps whole or not at all.
-  static void CollectionSaveAction(Serializer& serializer, SerializeContext& ctx,
-                                   const std::vector<std::string>& vacatedIds, const std::vector<Record>& records,
-                                   bool areNewHere) {
-    for (const std::string& id : vacatedIds) {
-      serializer.DeleteObject(ctx, id, PathBuilder::Type::Collection);
-      // What the item saved separately must not pass to the next one of that id.
-      serializer.DeleteAll(ctx, id, PathBuilder::Type::Collection);
-    }
-    for (const Record& record : records) {
-      // A job that waited before this one may have written the item at its former place, and left it clean.
-      if (areNewHere) record.item->SetDirty(true, true);
-      serializer.SaveObject(record.item, ctx, record.id, PathBuilder::Type::Collection);
-    }
+  void OnStoredElsewhere(const std::string& storedId, const std::string& id) final {
+    _records.MarkStale(storedId);
+    _records.MarkStale(id);
   }
+
+  Internal::ItemRecords _records;
 };
 
 }  // namespace Keelmoor

@@ -76,7 +76,7 @@ class DictionaryOperations : public Base, public ICollectionWrapper<Dictionary<T
   void Clear() {
     if (!_source) throw rt::NullReferenceException();
     this->OnReset([this] {
-      UnwatchAll();
+      this->UnwatchAll();
       Edit().clear();
     });
   }
@@ -84,7 +84,7 @@ class DictionaryOperations : public Base, public ICollectionWrapper<Dictionary<T
   rt::Ref<Source> RetrieveSource() const override { return _source; }
   void SwapSource(rt::Ref<Source> source) override {
     this->OnSwap(!_source.IsNull(), !source.IsNull(), [&] {
-      UnwatchAll();
+      this->UnwatchAll();
       Adopt(source);
     });
   }
@@ -121,10 +121,6 @@ class DictionaryOperations : public Base, public ICollectionWrapper<Dictionary<T
     for (auto [key, other] : *this) {
       if (Base::AreEqual(other, value)) return this->Resettle(value, _idConverter->IdOf(key), std::nullopt);
     }
-  }
-  void UnwatchAll() {
-    if (!_source) return;
-    for (TValue value : GetValues()) this->TryUnWatch(value);
   }
 
   void SetItemsDirty() override {

@@ -48,7 +48,7 @@ class Sequence : public Base, public ICollectionWrapper<List<T>> {
   rt::Ref<List<T>> RetrieveSource() const override { return _source; }
   void SwapSource(rt::Ref<List<T>> source) override {
     this->OnSwap(!_source.IsNull(), !source.IsNull(), [&] {
-      UnwatchAll();
+      this->UnwatchAll();
       Adopt(source);
     });
   }
@@ -63,7 +63,6 @@ class Sequence : public Base, public ICollectionWrapper<List<T>> {
   virtual void Vacate(const T& item, int index, Change& change) {
     if (Base::template As<ISavable>(item)) change.vacatedIds.push_back(std::to_string(index));
   }
-  virtual void ForgetIds() {}
 
   auto& Edit() {
     ++_source->version;
@@ -82,10 +81,6 @@ class Sequence : public Base, public ICollectionWrapper<List<T>> {
   void OnItemGone(const T& item) {
     if (!this->TryUnWatch(item) || !_source) return;
     if (int index = IndexOf(item); index >= 0) this->Resettle(item, TakeId(item, index), OrderAt(index));
-  }
-  void UnwatchAll() {
-    for (int index = 0; _source && index < GetCount(); ++index) this->TryUnWatch(Get(index));
-    ForgetIds();
   }
 
   void OnChildChanged(T child, std::string_view) override {

@@ -5,11 +5,13 @@
 
 #include "saving/keelmoor/collections/tests/Tree.h"
 #include "saving/stowbin-hybrid/StowbinSerializer.h"
+#include "tests/support/LogCapture.h"
 
 namespace Keelmoor::Test {
 namespace {
 
 using Nodes = ObservableListSavable<rt::Ref<Node>>;
+using OrderedNodes = ObservableListSavable<rt::Ref<OrderedNode>>;
 using Numbers = ObservableList<int>;
 using Table = ObservableDictionary<std::string, int>;
 
@@ -120,6 +122,55 @@ TEST_F(Collections, WhatASwallowedFailureLostGoesWithTheNextSaveOfTheRoot) {
   SaveRoot();
   EXPECT_EQ(store->records["root.Children/1.Children/2"], "9");
   EXPECT_FALSE(a->GetChildren().GetIsDirty());
+}
+
+TEST_F(Collections, TheNextChangeMakesUpForAFailedShiftAndWhatCannotBeStoredHoldsNothingUp) {
+  rt::LogCapture log;
+  auto first = rt::New<OrderedNode>(1), second = rt::New<OrderedNode>(2);
+  auto list = root->Own<OrderedNodes>("Items", ListOf<rt::Ref<OrderedNode>>({first, second}), true);
+  SaveRoot();
+  store->failsToCommit = [] { return true; };
+  list->Insert(0, rt::New<OrderedNode>(3));
+  store->failsToCommit = nullptr;
+  first->SetValue(10);
+  EXPECT_EQ(store->records,
+            (Records{{"root", "0"}, {"root.Items/0", "3@0"}, {"root.Items/1", "10@1"}, {"root.Items/2", "2@2"}}));
+
+  store->failsAt = "root.Children/7";
+  root->GetChildren().Add(7, a);
+  root->GetChildren().Remove(7);
+  root->GetChildren().Add(8, b);
+  EXPECT_EQ(store->records["root.Children/8"], "2");
+  EXPECT_NO_THROW(store->FreshSaveSync(root));
+}
+
+TEST_F(Collections, ItemsStoredUnderOtherIdsAreNotWrittenOverEachOther) {
+  store->records = {{"root.Items/0", "7@1"}, {"root.Items/5", "8@0"}};
+  auto read = Read([&](auto& ctx) { return store->ReadList<rt::Ref<OrderedNode>>(ctx, "Items", true); });
+  root->Own<OrderedNodes>("Items", read, true)->Get(0)->SetValue(80);
+  EXPECT_EQ(store->records, (Records{{"root.Items/0", "80@0"}, {"root.Items/1", "7@1"}}));
+}
+
+rt::Task<> SetAfter(rt::Task<> save, rt::Ref<Node> owner, rt::Ref<Node> child) {
+  co_await save;
+  owner->GetChildren().Set(1, child);
+}
+
+TEST_F(Collections, ACallerThatAWriteResumesHasTheLastWord) {
+  root->GetChildren().Add(1, a);
+  auto caller = SetAfter(store->FreshSaveAsync(root), root, b);
+  root->GetChildren().Remove(1);
+  ASSERT_TRUE(caller.IsCompleted());
+  EXPECT_EQ(store->records, (Records{{"root", "0"}, {"root.Children/1", "2"}}));
+}
+
+TEST_F(Collections, ASwapLetsGoOfWhatWasTakenFromTheSourceDirectly) {
+  Children& children = root->GetChildren();
+  children.Add(1, a);
+  children.RetrieveSource()->items = {{2, b}};
+  children.SwapSource(children.RetrieveSource());
+  a->SetValue(9);
+  EXPECT_EQ(store->records, (Records{{"root.Children/2", "2"}}));
 }
 
 TEST_F(Collections, KeysWithSeparatorsTouchNoOtherRecord) {

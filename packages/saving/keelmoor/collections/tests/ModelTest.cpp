@@ -1,9 +1,10 @@
 // Rows of random changes, each collection beside a standard container, with saves that run at once and with queued
-// ones.
+// ones, and with commits that fail.
 #include <random>
 #include <set>
 
 #include "saving/keelmoor/collections/tests/Tree.h"
+#include "tests/support/LogCapture.h"
 
 namespace Keelmoor::Test {
 namespace {
@@ -25,7 +26,9 @@ class Row : public Tree {
  protected:
   explicit Row(int seed) : _random(seed) {
     if (seed % 2) store->Queue();
+    if (seed % 4 >= 2) store->failsToCommit = [this] { return _isFailing && Below(4) == 0; };
   }
+  ~Row() { store->failsToCommit = nullptr; }
   int Below(size_t limit) { return static_cast<int>(_random() % limit); }
   // Records come with descendants two levels deep, and now and then are absent.
   T Make() {
@@ -65,11 +68,18 @@ class Row : public Tree {
       return std::to_string(item);
     }
   }
+  // Empties the queue and lets the disk work again. One save of the root must make up for all that failed.
+  void Recover() {
+    store->RunJobs();
+    _isFailing = false;
+    if (store->failsToCommit) store->FreshSaveSync(root);
+  }
   // Tells whether the store has caught up; a queue is mostly left to grow.
   bool Settle() {
     if (Below(12) == 0) store->FreshSaveByPolicy(root);
-    if (!store->CheckUseAsync() && Below(6) > 0) return false;
-    store->RunJobs();
+    if ((!store->CheckUseAsync() || store->failsToCommit) && Below(6) > 0) return false;
+    Recover();
+    _isFailing = true;
     store->records.erase("root");
     return true;
   }
@@ -77,6 +87,7 @@ class Row : public Tree {
  private:
   std::mt19937 _random;
   int _lastValue = 0;
+  bool _isFailing = true;
 };
 
 template <class C, class T>
@@ -101,6 +112,7 @@ class SequenceRow : public Row<T> {
     if (this->Settle()) ASSERT_EQ(this->store->records, GetExpectedRecords());
   }
   void CheckReload() {
+    this->Recover();
     auto read = this->Read([&](SerializeContext& ctx) {
       return kIsList ? this->store->template ReadList<T>(ctx, "Items", kIsRecord<T>)
                      : this->store->template ReadArray<T>(ctx, "Items", kIsRecord<T>);
@@ -240,6 +252,7 @@ class DictionaryRow : public Row<T> {
     if (this->Settle()) ASSERT_EQ(this->store->records, GetExpectedRecords());
   }
   void CheckReload() {
+    this->Recover();
     auto read =
         this->Read([&](auto& ctx) { return this->store->template ReadDict<int, T>(ctx, "Items", kIsRecord<T>); });
     ASSERT_EQ(DescribeAll(read->items), DescribeAll(_model));
@@ -309,6 +322,7 @@ class DictionaryRow : public Row<T> {
 template <class R>
 void RunRows() {
   for (int seed = 0; seed < GetRowCount(); ++seed) {
+    rt::LogCapture failedCommits;
     R row(seed);
     for (int step = 0; step < kSteps; ++step) {
       row.Step();

@@ -116,10 +116,7 @@ inline std::string TextOf(const rt::OrderedMap<int, int>& items) {
 // Spares the rows of the models their thousands of switches between threads.
 class SameThreadQueue : public AsyncIO {
   RT_LOCAL_OBJECT(SameThreadQueue, AsyncIO)
-  void ForceComplete() override {
-    RunJobs();
-    CompleteFinishedJobs();
-  }
+  void ForceRun() override { RunJobs(); }
 };
 
 // Keeps nodes and containers of numbers as texts that tests can read.
@@ -127,8 +124,18 @@ class Store : public MemoryStore {
   RT_LOCAL_OBJECT(Store, MemoryStore)
   Store() : MemoryStore(rt::New<SameThreadQueue>()) {}
   bool swallowsErrors = false;
+  std::function<bool()> failsToCommit;  // Is asked for each action, which is then rolled back.
 
  private:
+  void OnGetContext(SerializeContext&, bool) override {
+    ++actions;
+    if (failsToCommit && failsToCommit()) _before = records;
+  }
+  void OnReturnContext(SerializeContext&) override {
+    if (!_before) return;
+    records = *std::exchange(_before, std::nullopt);
+    throw rt::IOException("The commit failed.");
+  }
   void OnSaveObjectFailed(SerializeContext&, std::exception_ptr error) override {
     if (!swallowsErrors) std::rethrow_exception(error);
   }
@@ -148,6 +155,8 @@ class Store : public MemoryStore {
     for (size_t i = 0; i < numbers.size(); i += 2) table->items[numbers[i]] = numbers[i + 1];
     return table;
   }
+
+  std::optional<Records> _before;
 };
 
 class Root : public Node, public ISerializeRoot {
