@@ -36,6 +36,8 @@ class AnimationClip : public DataAsset, public ISaveCallbacks {
   std::vector<AnimationEvent> events;
 
   void AddEvent(AnimationEvent event);
+  // A looping clip of less than a millisecond is played once.
+  bool CanLoop() const { return isLooping && length >= 0.001f; }
 
   void BeforeSave() override {}
   // Leaves out what cannot be played, and says so.

@@ -13,7 +13,6 @@ RT_CLASS(rt::Animator, RT_BASES(rt::Behaviour), RT_MARK(rt::ExecutionOrder, "-30
 namespace rt {
 namespace {
 
-constexpr float kShortestLoop = 0.001f;
 // More in one frame are left out: nobody sees them, and each has its events.
 constexpr int kMostLoops = 100;
 
@@ -63,6 +62,7 @@ void Animator::OnDisabled() {
 }
 
 void Animator::OnLateFrame() {
+  if (_drivenFrame == Time::GetFrameCount()) return;
   if (!(_stateOf == controller)) OnDisabled();
   if (!_state && !_next && controller && !controller->states.empty()) _next = controller->states.front();
   if (_next) {
@@ -126,8 +126,7 @@ void Animator::Advance(float seconds) {
   if (std::isfinite(seconds)) _time = std::max(0.0, _time + seconds);
   if (_state->clip) {
     double length = _state->clip->length;
-    bool canLoop = _state->clip->isLooping && length >= kShortestLoop;
-    _time = std::min(_time, canLoop ? from + length * kMostLoops : length);
+    _time = std::min(_time, _state->clip->CanLoop() ? from + length * kMostLoops : length);
     Apply();
     SendEvents(from, _time);
     if (!_state) return;
@@ -141,29 +140,36 @@ void Animator::Apply() {
   // What is set may switch the animator off.
   Ref<AnimationClip> clip = _state ? _state->clip : nullptr;
   if (!clip) return;
-  bool canLoop = clip->isLooping && clip->length >= kShortestLoop;
-  float time = float(canLoop ? std::fmod(_time, clip->length) : _time);
+  float time = float(clip->CanLoop() ? std::fmod(_time, clip->length) : _time);
   for (size_t i = 0; i < std::min(_targets.size(), clip->tracks.size()); ++i)
     _targets[i].Set(clip->tracks[i].curve.Evaluate(time));
 }
 
-void Animator::SendEvents(double from, double to) {
-  if (!_state || !_state->clip || _state->clip->events.empty()) return;
+template <class GoesOn>
+void Animator::SendEvents(Ref<AnimationClip> clip, double from, double to, GoesOn goesOn) {
+  if (!clip || clip->events.empty()) return;
   // A listener may change the list, or what is playing.
-  const Ref<AnimationClip> clip = _state->clip;
   const std::vector<AnimationEvent> events = clip->events;
-  double length = _state->clip->length;
-  bool canLoop = _state->clip->isLooping && length >= kShortestLoop;
+  const double length = clip->length;
+  const bool canLoop = clip->CanLoop();
   double start = canLoop ? std::floor(std::max(from, 0.0) / length) * length : 0;
-  for (; start <= to; start += length) {
+  for (int loop = 0; start <= to && loop <= kMostLoops; start += length, ++loop) {
     for (const AnimationEvent& event : events) {
       double time = start + event.time;
       if (time <= from || time > to) continue;
       SendEvent(*clip, event);
-      if (_next || !_state) return;
+      if (!goesOn()) return;
     }
     if (!canLoop) return;
   }
+}
+
+void Animator::SendEvents(double from, double to) {
+  if (_state) SendEvents(_state->clip, from, to, [this] { return !_next && _state; });
+}
+
+void Animator::SendGraphEvents(const Ref<AnimationClip>& clip, double from, double to) {
+  if (IsActiveAndEnabled()) SendEvents(clip, from, to, [this] { return IsActiveAndEnabled(); });
 }
 
 void Animator::SendEvent(const AnimationClip& clip, const AnimationEvent& event) {

@@ -6,6 +6,7 @@
 namespace rt {
 
 // Plays the states of its controller on its object and what lies below it, between all OnFrame and all OnLateFrame.
+// They stand still while a playable graph that runs by itself gives it clips; a director's clips are laid over them.
 class Animator : public Behaviour {
   RT_OBJECT(Animator)
   Ref<AnimatorController> controller;
@@ -29,12 +30,16 @@ class Animator : public Behaviour {
   void OnDisabled() override;
 
  private:
+  friend class AnimatedPose;
   const std::vector<AnimatorListener>& MakeListeners();
   void EnterState(AnimatorState state, float normalizedTime);
   void Advance(float seconds);
   void Apply();
   // Those after `from`, up to `to`.
   void SendEvents(double from, double to);
+  void SendGraphEvents(const Ref<AnimationClip>& clip, double from, double to);
+  template <class GoesOn>
+  void SendEvents(Ref<AnimationClip> clip, double from, double to, GoesOn goesOn);
   void SendEvent(const AnimationClip& clip, const AnimationEvent& event);
   // The path is a copy: a listener may end the state.
   template <class Call>
@@ -47,7 +52,8 @@ class Animator : public Behaviour {
   std::optional<AnimatorState> _next;
   float _nextTime = 0;
   std::vector<TrackTarget> _targets;
-  double _time = 0;  // in the clip, over all its loops
+  double _time = 0;           // in the clip, over all its loops
+  int64_t _drivenFrame = -1;  // the last in which a graph gave it a clip
 };
 
 }  // namespace rt

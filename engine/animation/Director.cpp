@@ -3,32 +3,84 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/animation/internal/TimelinePlay.h"
 #include "engine/core/Describe.h"
 #include "engine/core/Exception.h"
 #include "engine/tasks/Time.h"
 
-RT_CLASS(rt::Playable, RT_FIELD(time), RT_FIELD(duration), RT_FIELD(speed));
-RT_CLASS(rt::PlayableNotification);
-RT_CLASS(rt::NotificationReceiver);
-RT_CLASS(rt::Director, RT_BASES(rt::Behaviour), RT_MARK(rt::ExecutionOrder, "-29000"), RT_FIELD(playOnStart),
-         RT_FIELD(isLooping), RT_GETTER(Root), RT_METHOD(Play), RT_METHOD(Pause), RT_METHOD(Stop));
+RT_CLASS(rt::DirectorBinding, RT_FIELD(name), RT_FIELD(target));
+RT_CLASS(rt::Director, RT_BASES(rt::Behaviour, rt::ReferenceResolver), RT_MARK(rt::ExecutionOrder, "-29000"),
+         RT_FIELD(timeline), RT_FIELD(playOnStart), RT_FIELD(isLooping), RT_FIELD(bindings), RT_FIELD(references),
+         RT_GETTER(Root), RT_METHOD(Play), RT_METHOD(Pause), RT_METHOD(Stop));
 
 namespace rt {
 
-void Playable::AddNotification(double time, Ref<PlayableNotification> notification, Box context) {
-  if (!notification) throw ArgumentNullException("notification");
-  auto place = std::ranges::upper_bound(_notifications, time, {}, &TimedNotification::time);
-  _notifications.insert(place, {time, std::move(notification), std::move(context)});
-}
+Director::Director() = default;
+Director::~Director() = default;
 
 void Director::Play() {
+  if (IsDestroyed()) return;
+  Ref<Director> self = this;
+  if (_graph && !(_builtFrom == timeline)) Stop();
+  if (!_graph) Build();
+  if (!_graph) return;
   if (_root->time >= _root->duration) _root->time = 0;
   _isPlaying = true;
+  Ref(_graph)->Play();
+}
+
+void Director::Pause() {
+  _isPlaying = false;
+  _root->Pause();
 }
 
 void Director::Stop() {
-  _isPlaying = false;
   _root->time = 0;
+  End();
+}
+
+void Director::Build() {
+  // A behaviour of the graph that is just being destroyed has asked for the next play: that graph keeps its root.
+  if (_root->IsValid()) _root = New<Playable>();
+  if (!_builtFrom.IsNull() && !(_builtFrom == timeline)) _root->time = _root->duration = 0;
+  _builtFrom = timeline;
+  _sentOnce.clear();
+  _isFirstFrame = true;
+  _graph = PlayableGraph::Create(GetName(), GraphTimeMode::Manual);
+  _graph->SetResolver(this);
+  _play = New<TimelinePlay>();
+  _graph->Add(_root, _play);
+  if (Ref<TimelineAsset> asset = timeline) Ref(_play)->Build(*asset, _root, GetSceneObject());
+}
+
+void Director::End() {
+  _isPlaying = false;
+  _play = nullptr;
+  if (Ref<PlayableGraph> graph = std::move(_graph)) graph->Destroy();
+}
+
+Ref<EngineObject> Director::GetBinding(const Ref<TimelineTrack>& track) const {
+  if (!track) return nullptr;
+  auto found = std::ranges::find(bindings, WeakRef(track), &DirectorBinding::track);
+  if (found == bindings.end())
+    found = std::ranges::find_if(bindings, [&](auto& each) { return each.track.IsNull() && each.name == track->name; });
+  return found != bindings.end() && found->target ? found->target : GetBinding(track->GetParent());
+}
+
+void Director::SetBinding(const Ref<TimelineTrack>& track, Ref<EngineObject> target) {
+  if (!track) throw ArgumentNullException("track");
+  std::erase_if(bindings, [&](const DirectorBinding& each) { return each.track == WeakRef(track); });
+  // In front, because a copy of the director knows its bindings by name alone.
+  bindings.insert(bindings.begin(), {track->name, std::move(target), track});
+}
+
+Ref<EngineObject> Director::GetReference(std::string_view name) const {
+  auto found = std::ranges::find(references, name, &DirectorBinding::name);
+  return found != references.end() ? found->target : nullptr;
+}
+
+void Director::BindOutputs() {
+  for (const TimelinePlay::Track& track : _play->GetTracks()) track.output->target = GetBinding(track.source);
 }
 
 void Director::OnStarted() {
@@ -36,36 +88,66 @@ void Director::OnStarted() {
 }
 
 void Director::OnLateFrame() {
+  const Ref<PlayableGraph> graph = _graph;
+  if (!graph) _isPlaying = false;
   if (!_isPlaying) return;
-  const double from = _root->time, duration = _root->duration;
-  const double to = std::max(0.0, from + _root->speed * Time::GetDeltaTime());
+  Ref<Director> self = this;
+  const double from = std::isfinite(_root->time) ? _root->time : 0, duration = _root->duration;
+  const double step = _root->speed * Time::GetDeltaTime();
+  const double to = std::max(0.0, from + (std::isfinite(step) ? step : 0));
   const bool isOver = to >= duration, wraps = isOver && isLooping && duration > 0;
-  _root->time = wraps ? std::fmod(to, duration) : std::min(to, duration);
+  const double now = _root->time = wraps ? std::fmod(to, duration) : std::min(to, duration);
+
+  BindOutputs();
+  _root->Play();
+  graph->EvaluateInPlace(Time::GetDeltaTime());
+  if (!graph || _root->time != now) return;
+
   if (!SendNotifications(from, isOver ? std::nextafter(duration, INFINITY) : to)) return;
   if (wraps)
-    SendNotifications(0, _root->time);
+    SendNotifications(0, now);
   else if (isOver)
-    _isPlaying = false;
+    End();
 }
 
 bool Director::SendNotifications(double from, double to) {
-  // Receivers may add more.
-  std::vector<Playable::TimedNotification> due;
-  for (const Playable::TimedNotification& each : _root->GetNotifications())
-    if (each.time >= from && each.time < to) due.push_back(each);
+  const bool isFirst = std::exchange(_isFirstFrame, false);
+  std::vector<TimelinePlay::Cue> due;
+  auto timeOf = [](const TimelinePlay::Cue& cue) { return cue.timed.time; };
+  auto addIfDue = [&](const Playable::TimedNotification& timed, const Ref<PlayableOutput>& output) {
+    if (timed.time < to && (timed.time >= from || (isFirst && timed.notification->GetOptions().isRetroactive)))
+      due.insert(std::ranges::upper_bound(due, timed.time, {}, timeOf), {timed, output});
+  };
+  for (const Playable::TimedNotification& timed : _root->GetNotifications()) addIfDue(timed, nullptr);
+  for (const TimelinePlay::Cue& cue : _play->GetCues()) addIfDue(cue.timed, cue.output);
+
+  const Ref<PlayableGraph> graph = _graph;
   const double now = _root->time;
-  for (const Playable::TimedNotification& each : due) {
-    Notify(each.notification, each.context);
-    if (_root->time != now || IsDestroyed()) return false;
+  for (const auto& [timed, output] : due) {
+    if (timed.notification->GetOptions().isSentOnce) {
+      if (std::ranges::count(_sentOnce, timed.notification)) continue;
+      _sentOnce.push_back(timed.notification);
+    }
+    Deliver(output ? output->target : Ref<EngineObject>(this), timed.notification, timed.context);
+    if (!graph || _root->time != now) return false;
   }
   return true;
 }
 
 void Director::Notify(const Ref<PlayableNotification>& notification, const Box& context) {
-  for (const Ref<Component>& component : GetComponents<Component>()) {
+  Deliver(this, notification, context);
+}
+
+void Director::Deliver(const Ref<EngineObject>& target, const Ref<PlayableNotification>& notification,
+                       const Box& context) {
+  Ref<Component> part = Cast<Component>(target);
+  Ref<SceneObject> object = part ? part->GetSceneObject() : Cast<SceneObject>(target);
+  if (!object) return;
+  const Ref<Playable> origin = _root;
+  for (const Ref<Component>& component : object->GetComponents<Component>()) {
     Ref<NotificationReceiver> receiver = Cast<NotificationReceiver>(component);
-    if (!receiver || !component->IsActiveAndEnabled()) continue;
-    Guarded([&] { receiver->OnNotify(_root, notification, context); }, component.Get());
+    if (receiver && component->IsActiveAndEnabled())
+      Guarded([&] { receiver->OnNotify(origin, notification, context); }, component.Get());
   }
 }
 

@@ -1,69 +1,77 @@
 #pragma once
-#include "engine/core/Box.h"
+#include "engine/animation/Timeline.h"
 #include "engine/scene/Behaviour.h"
 
 namespace rt {
 
-// What a timeline says to the components of an object: a marker that was passed, for one.
-class PlayableNotification : public Interface {
- public:
-  RT_INTERFACE(PlayableNotification)
-  virtual std::string GetNotificationID() const = 0;
+class TimelinePlay;
+
+// Gives an object of the scene to the track, or the exposed reference, of that name.
+struct DirectorBinding {
+  RT_RECORD(DirectorBinding)
+  std::string name;
+  Ref<EngineObject> target;
+  WeakRef<TimelineTrack> track;  // set by code; the binding then holds for that track alone, whatever its name
 };
 
-// Something that runs through a time of its own. What is sent while it plays names it as the origin; listeners may move
-// it or change its speed.
-class Playable : public Object {
-  RT_OBJECT(Playable)
-  double time = 0;  // seconds
-  double duration = 0;
-  double speed = 1;
-
-  struct TimedNotification {
-    double time;
-    Ref<PlayableNotification> notification;
-    Box context;
-  };
-  // It is sent whenever the play runs forward over that time; those of one time in the order in which they were added.
-  void AddNotification(double time, Ref<PlayableNotification> notification, Box context = {});
-  const std::vector<TimedNotification>& GetNotifications() const { return _notifications; }
-
- private:
-  std::vector<TimedNotification> _notifications;  // by rising time
-};
-
-class NotificationReceiver : public Interface {
- public:
-  RT_INTERFACE(NotificationReceiver)
-  virtual void OnNotify(const Ref<Playable>& origin, const Ref<PlayableNotification>& notification,
-                        const Box& context) = 0;
-};
-
-// Plays a timeline on its object. It moves the root's time between all OnFrame and all OnLateFrame, sends the
-// notifications that it passes, and stops at the end.
-class Director : public Behaviour {
+// Plays a timeline. Between all OnFrame and all OnLateFrame it moves the root's time, evaluates the graph there, and
+// sends the notifications that it has passed. The graph is built by Play, and destroyed at the end, by Stop, and with
+// the director. While the director is disabled its clips are paused.
+//
+//   Director
+//     timeline: @"opening.asset"
+//     bindings: [{name: Hero target: &heroAnimator}]
+//     references: [{name: door target: &door}]
+class Director : public Behaviour, public ReferenceResolver {
   RT_OBJECT(Director)
+  Director();
+  ~Director() override;
+
+  // Another one counts from the next Play on, which starts it from its beginning.
+  Ref<TimelineAsset> timeline;
   bool playOnStart = true;
   bool isLooping = false;
+  std::vector<DirectorBinding> bindings;
+  std::vector<DirectorBinding> references;
 
+  // The root outlives the graphs, and with it its time, its speed and the notifications that were added to it.
   const Ref<Playable>& GetRoot() const { return _root; }
+  // Returns none while nothing is played or paused.
+  const Ref<PlayableGraph>& GetGraph() const { return _graph; }
   bool IsPlaying() const { return _isPlaying; }
   void Play();  // from the beginning when it stands at the end
-  void Pause() { _isPlaying = false; }
+  void Pause();
   void Stop();  // back to the beginning
+
+  // Returns what the track is bound to, else what its parent is, else none.
+  Ref<EngineObject> GetBinding(const Ref<TimelineTrack>& track) const;
+  void SetBinding(const Ref<TimelineTrack>& track, Ref<EngineObject> target);
+  Ref<EngineObject> GetReference(std::string_view name) const override;
+
   // Tells all receivers among the enabled components of the object.
   void Notify(const Ref<PlayableNotification>& notification, const Box& context = {});
 
  protected:
   void OnStarted() override;
   void OnLateFrame() override;
+  void OnDisabled() override { _root->Pause(); }
+  void OnDestroyed() override { End(); }
 
  private:
-  // Those from `from` on and before `to`. False when a receiver has taken over: it moved the time, or destroyed us.
+  void Build();
+  void BindOutputs();
+  void End();
+  // Those from `from` on and before `to`. False when a receiver has taken over: it moved the time, or ended the play.
   bool SendNotifications(double from, double to);
+  void Deliver(const Ref<EngineObject>& target, const Ref<PlayableNotification>& notification, const Box& context);
 
   Ref<Playable> _root = New<Playable>();
+  Ref<PlayableGraph> _graph;
+  Ref<TimelinePlay> _play;
+  Ref<TimelineAsset> _builtFrom;
+  std::vector<Ref<PlayableNotification>> _sentOnce;
   bool _isPlaying = false;
+  bool _isFirstFrame = false;
 };
 
 }  // namespace rt

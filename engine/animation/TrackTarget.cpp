@@ -25,6 +25,29 @@ void WriteNumber(const Type& type, void* to, float value) {
   }
 }
 
+float ReadNumber(const Type& type, const void* from) {
+  switch (type.GetKind()) {
+    case Kind::Float:
+      return *static_cast<const float*>(from);
+    case Kind::Double:
+      return float(*static_cast<const double*>(from));
+    case Kind::Int32:
+      return float(*static_cast<const int32_t*>(from));
+    default:
+      return *static_cast<const bool*>(from);
+  }
+}
+
+float Read(std::span<const Member* const> members, void* self) {
+  const Member& member = *members.front();
+  auto read = [&](void* place) {
+    return members.size() == 1 ? ReadNumber(member.GetType(), place) : Read(members.subspan(1), place);
+  };
+  if (void* place = member.AddressIn(self)) return read(place);
+  Box whole = member.Get(self);
+  return read(whole.GetData());
+}
+
 bool IsWritable(const Type& type) {
   Kind kind = type.GetKind();
   return kind == Kind::Float || kind == Kind::Double || kind == Kind::Int32 || kind == Kind::Bool;
@@ -76,6 +99,12 @@ bool TrackTarget::Find(const SceneObject& root, const AnimationTrack& track) {
     if (name.size() == rest.size()) return IsWritable(*type);
     rest.remove_prefix(name.size() + 1);
   }
+}
+
+float TrackTarget::Get() const {
+  if (!_object) return 0;
+  if (_members.empty()) return static_cast<SceneObject*>(_object.Get())->GetActiveSelf();
+  return Read(_members, Type::Cast(_object.Get(), *_owner));
 }
 
 void TrackTarget::Set(float value) const {

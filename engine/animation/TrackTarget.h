@@ -9,6 +9,8 @@ class TrackTarget {
  public:
   // An error in the log, and no effect, when the object has nothing of those names.
   TrackTarget(const SceneObject& root, const AnimationClip& clip, const AnimationTrack& track);
+  // Returns 0 where there is no such number.
+  float Get() const;
   void Set(float value) const;
 
  private:

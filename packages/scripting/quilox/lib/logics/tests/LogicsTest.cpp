@@ -1,8 +1,10 @@
+#include "engine/animation/Director.h"
 #include "scripting/quilox/core/CompositeInstruction.h"
 #include "scripting/quilox/core/tests/Scripted.h"
 #include "scripting/quilox/lib/logics/ConditionalRun.h"
 #include "scripting/quilox/lib/logics/CrudeStateMachineConditions.h"
 #include "scripting/quilox/lib/logics/InstructionsRunner.h"
+#include "scripting/quilox/lib/logics/LogicUnitTrack.h"
 #include "scripting/quilox/lib/logics/StackLogicUnit.h"
 #include "scripting/quilox/logics/LogicUnitMaster.h"
 #include "scripting/quilox/value-sources/BlackboardSources.h"
@@ -193,6 +195,53 @@ TEST_F(StackTest, PlacesAndPlaysItsClips) {
   EXPECT_EQ(unit->GetDuration(), 5);
   EXPECT_EQ(Frames(5, 1.375), "A1.38|A2 B0.75 C0.75 D0.25|B1 C2.12 D1|C3|");
   EXPECT_EQ(unit->GetState(), LogicUnitState::Ready);
+}
+
+class TrackTest : public StackTest {
+ protected:
+  // Returns a director whose one clip names the stack, which waits for it.
+  Ref<rt::Director> Direct(const std::string& clip, const std::string& flags) {
+    object->GetComponent<StackLogicContainer>()->Stop();
+    const std::string text = "TimelineAsset t\n  tracks: [!Quillfox.Lib.LogicUnitTrack {clips: [{" + clip +
+                             " asset: !Quillfox.Lib.LogicUnitClip {container: {name: stack} " + flags + "}}]}]";
+    auto director = New<rt::SceneObject>()->AddComponent<rt::Director>();
+    director->timeline = rt::Cast<rt::TimelineAsset>(rt::DataAsset::Load(rt::ContentText(text, "t.asset"), nullptr));
+    director->references = {{"stack", object}};
+    return director;
+  }
+};
+
+TEST_F(TrackTest, AClipTakesTheStacksLengthAndTicksItInPlaceOfTheRunner) {
+  auto unit = Stack("", Clip("!script.IN_Span {label: A length: 2}") + Clip("!script.IN_Span {label: B}") +
+                            Clip("!script.IN_Span {label: C length: 3}", "addMode: Join") +
+                            Clip("!script.IN_Span {label: D}", "addMode: Insert insertTime: 0.5"));
+  auto director = Direct("", "manualTick: true");
+  EXPECT_EQ(Frames(5, 1.375), "A1.38|A2 B0.75 C0.75 D0.25|B1 C2.12 D1|C3|");
+  EXPECT_EQ(director->GetRoot()->duration, 5);
+  EXPECT_EQ(unit->GetState(), LogicUnitState::Ready);
+  EXPECT_EQ(log.Lines(), Lines{"LogicUnitClip：原逻辑单元的Tick模式为PerFrame，强制设置其为Manual！"});
+
+  auto stranger = New<rt::SceneObject>()->AddComponent<rt::Director>();
+  stranger->timeline = director->timeline;
+  EXPECT_EQ(Frames(2), "|") << "it shares the clip, and has no container";
+  EXPECT_EQ(stranger->GetRoot()->duration, rt::PlayableAsset::kDefaultDuration);
+}
+
+TEST_F(TrackTest, LeavingAClipDoesWhatItsFlagsSay) {
+  const std::pair<const char*, const char*> cases[] = {
+      {"", "||m0.25|m0.5|m0.75|m1|m0.25"},
+      {"pauseOnExit: true", "||m0.25|||m0.25|m0.5"},  // running again begins with a tick of no length
+      {"stopOnExit: true", "||m0.25||||m0.25"},
+      {"runOnEnter: false", "||||||"},
+  };
+  for (auto [flags, expected] : cases) {
+    Stack("", span);
+    auto director = Direct("start: 0.5 duration: 0.25", flags);
+    director->timeline->duration = 1;
+    director->isLooping = true;
+    EXPECT_EQ(Frames(7), expected) << flags;
+    rt::DestroyImmediate(director);
+  }
 }
 
 TEST_F(StackTest, PlaysItsPassesAsItsModeSays) {

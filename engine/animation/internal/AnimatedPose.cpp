@@ -1,0 +1,78 @@
+#include "engine/animation/internal/AnimatedPose.h"
+
+#include "engine/tasks/Time.h"
+
+namespace rt {
+
+void AnimatedPose::Apply(const std::vector<Ref<PlayableOutput>>& outputs, float deltaTime) {
+  ++_evaluation;
+  for (const Ref<PlayableOutput>& output : outputs) {
+    Ref<Animator> animator = Cast<Animator>(output->target);
+    if (!animator || !animator->IsActiveAndEnabled() || !output->source) continue;
+    Gather(animator, *output->source, output->weight, deltaTime);
+    Cover();
+  }
+  Write();
+  for (const Passage& each : std::exchange(_passages, {}))
+    each.animator->SendGraphEvents(each.clip, each.from, each.to);
+}
+
+void AnimatedPose::Gather(const Ref<Animator>& animator, Playable& playable, float weight, float deltaTime) {
+  if (playable.IsPaused() || !(weight > 0) || !std::isfinite(weight)) return;
+  if (auto clip = Cast<AnimationClipPlayable>(&playable)) Sample(animator, *clip, weight, deltaTime);
+  for (int i = 0; i < playable.GetInputCount(); ++i)
+    if (Ref<Playable> input = playable.GetInput(i))
+      Gather(animator, *input, weight * playable.GetInputWeight(i), deltaTime);
+}
+
+void AnimatedPose::Sample(const Ref<Animator>& animator, AnimationClipPlayable& playable, float weight,
+                          float deltaTime) {
+  const Ref<AnimationClip>& clip = playable.GetClip();
+  const double time = playable.time;
+  if (!clip || !std::isfinite(time)) return;
+  animator->_drivenFrame = Time::GetFrameCount();
+  const float inClip = float(clip->CanLoop() ? std::fmod(time, clip->length) : std::min<double>(time, clip->length));
+  const std::vector<Channel*>& channels = GetChannels(*animator, *clip);
+  for (size_t i = 0; i < std::min(channels.size(), clip->tracks.size()); ++i) {
+    channels[i]->sum += clip->tracks[i].curve.Evaluate(inClip) * weight;
+    channels[i]->weight += weight;
+  }
+  const bool goesOn = playable._sampledIn == _evaluation - 1 && playable._sampledTime <= time;
+  const double from = goesOn ? playable._sampledTime : time - deltaTime - Time::kTolerance;
+  if (!clip->events.empty()) _passages.push_back({animator, clip, from, time});
+  playable._sampledTime = time;
+  playable._sampledIn = _evaluation;
+}
+
+const std::vector<AnimatedPose::Channel*>& AnimatedPose::GetChannels(const Animator& animator,
+                                                                     const AnimationClip& clip) {
+  auto [entry, isNew] = _byClip.try_emplace({animator.GetInstanceID(), clip.GetInstanceID()});
+  if (!isNew) return entry->second;
+  for (const AnimationTrack& track : clip.tracks) {
+    Channel*& channel = _byName[{animator.GetInstanceID(), track.path, track.component, track.property}];
+    if (!channel) channel = &_channels.emplace_back(Channel{TrackTarget(*animator.GetSceneObject(), clip, track)});
+    entry->second.push_back(channel);
+  }
+  return entry->second;
+}
+
+// Lays what one output has gathered over what is there so far.
+void AnimatedPose::Cover() {
+  for (Channel& channel : _channels) {
+    if (channel.weight == 0) continue;
+    if (float present = channel.target.Get(); present != channel.written) channel.rest = present;
+    const float below = channel.value.value_or(channel.rest);
+    channel.value = channel.weight >= 1 ? channel.sum / channel.weight : channel.sum + below * (1 - channel.weight);
+    channel.sum = channel.weight = 0;
+  }
+}
+
+void AnimatedPose::Write() {
+  for (Channel& channel : _channels)
+    if (channel.value) Guarded([&] { channel.target.Set(*channel.value); });
+  // Read back at the end, since one angle changes with another.
+  for (Channel& channel : _channels)
+    if (std::exchange(channel.value, std::nullopt)) channel.written = channel.target.Get();
+}
+
+}  // namespace rt

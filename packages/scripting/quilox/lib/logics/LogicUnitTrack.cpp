@@ -1,0 +1,65 @@
+#include "scripting/quilox/lib/logics/LogicUnitTrack.h"
+
+#include "engine/core/Describe.h"
+#include "engine/core/Log.h"
+#include "scripting/quilox/core/Attributes.h"
+#include "scripting/quilox/lib/logics/StackLogicUnit.h"
+
+RT_CLASS(Quillfox::Lib::LogicUnitBehaviour, RT_BASES(rt::PlayableBehaviour), RT_FIELD(container), RT_FIELD(runOnEnter),
+         RT_FIELD(pauseOnExit), RT_FIELD(stopOnExit), RT_FIELD(manualTick));
+RT_CLASS(Quillfox::Lib::LogicUnitClip, RT_BASES(rt::PlayableAsset),
+         RT_FIELD(container).With(Quillfox::DescriptionAttribute, "逻辑单元容器"),
+         RT_FIELD(runOnEnter).With(Quillfox::DescriptionAttribute, "进入Clip时播放"),
+         RT_FIELD(pauseOnExit).With(Quillfox::DescriptionAttribute, "离开Clip时暂停"),
+         RT_FIELD(stopOnExit).With(Quillfox::DescriptionAttribute, "离开Clip时停止"),
+         RT_FIELD(manualTick).With(Quillfox::DescriptionAttribute, "利用Timeline生命周期来运行该逻辑单元"));
+RT_CLASS(Quillfox::Lib::LogicUnitTrack, RT_BASES(rt::TimelineTrack));
+
+namespace Quillfox::Lib {
+namespace {
+
+void TakeOverTicking(const BaseLogicContainer& container) {
+  auto unit = rt::Cast<LogicUnitBase>(container.GetLogicUnit());
+  if (!unit) return rt::LogError("LogicUnitClip：该逻辑单元不支持每帧更新。");
+  if (unit->GetTickMode() == LogicUnitTickMode::Manual) return;
+  rt::LogError(
+      fmt::format("LogicUnitClip：原逻辑单元的Tick模式为{0}，强制设置其为Manual！", rt::EnumName(unit->GetTickMode())));
+  unit->SetTickMode(LogicUnitTickMode::Manual);
+}
+
+}  // namespace
+
+void LogicUnitBehaviour::OnBehaviourPlay(const rt::Ref<rt::Playable>&, const rt::FrameData&) {
+  if (container && runOnEnter) container->Run();
+}
+
+void LogicUnitBehaviour::OnBehaviourPause(const rt::Ref<rt::Playable>&, const rt::FrameData&) {
+  if (container && pauseOnExit) container->Pause();
+  if (container && stopOnExit) container->Stop();
+}
+
+void LogicUnitBehaviour::ProcessFrame(const rt::Ref<rt::Playable>&, const rt::FrameData& frame,
+                                      const rt::Ref<rt::EngineObject>&) {
+  if (container && manualTick) container->Tick(frame.deltaTime);
+}
+
+rt::Ref<rt::Playable> LogicUnitClip::CreatePlayable(const rt::Ref<rt::PlayableGraph>& graph,
+                                                    const rt::Ref<rt::SceneObject>&) {
+  if (!_behaviour) _behaviour = rt::New<LogicUnitBehaviour>();
+  _baseLogicContainer = container.Resolve<BaseLogicContainer>(graph->GetResolver());
+  if (_baseLogicContainer && manualTick) TakeOverTicking(*_baseLogicContainer);
+  // Also when none was found: directors share the clip, and one must not drive the container of another.
+  _behaviour->container = _baseLogicContainer;
+  _behaviour->runOnEnter = runOnEnter;
+  _behaviour->pauseOnExit = pauseOnExit;
+  _behaviour->stopOnExit = stopOnExit;
+  _behaviour->manualTick = manualTick;
+  return graph->CreateScript(_behaviour->Clone());
+}
+
+double LogicUnitClip::GetDuration() const {
+  auto stack = _baseLogicContainer ? rt::Cast<StackLogicUnit>(_baseLogicContainer->GetLogicUnit()) : nullptr;
+  return stack ? stack->GetPassDuration() : kDefaultDuration;
+}
+
+}  // namespace Quillfox::Lib
