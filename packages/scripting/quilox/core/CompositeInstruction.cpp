@@ -34,9 +34,13 @@ void CompositeInstruction::Initialize(const InitializeContext& ctx, bool onlyEss
     StartComposition();
     _compositeComplete = true;
   }
+  // A re-initialisation brings no engine object, without which newly composed children would get no collector.
+  rt::Ref<IBasicLogicUnit> unit = GetRootLogicUnit();
+  InitializeContext ofChildren = ctx;
+  if (!ctx.EngineObject && unit) ofChildren.EngineObject = unit->GetRootObject();
   RunStage(
       StageFlag::Initialize,
-      [&](auto child) { InstructionExtensions::TryInitialize(child, GetRootLogicUnit(), ctx, onlyEssentials); },
+      [&](auto child) { InstructionExtensions::TryInitialize(child, unit, ofChildren, onlyEssentials); },
       [&] { Instruction::Initialize(ctx, onlyEssentials); });
 }
 

@@ -16,6 +16,7 @@ class Blackboard;
 class Error;
 class IBasicLogicUnit;
 class Instruction;
+class TickMemory;
 class VariableReferenceBase;
 
 // Takes the error records of whatever was initialised under it.
@@ -87,6 +88,7 @@ class IVariableReference : public rt::Interface {
   virtual const rt::Type* GetSourceType() const = 0;
   // Throws VariableInvalidException when the reference is valid and read-only.
   virtual void CheckWritable() const = 0;
+  virtual void NoteTickMemory(TickMemory& memory) const {}
 };
 
 // Something authored that can be fired, and tells when it was.

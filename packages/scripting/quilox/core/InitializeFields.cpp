@@ -4,6 +4,7 @@
 #include "engine/scene/content/Authored.h"
 #include "scripting/quilox/core/Attributes.h"
 #include "scripting/quilox/core/Instruction.h"
+#include "scripting/quilox/core/TickMemory.h"
 
 RT_CLASS(Quillfox::FieldInitializer, RT_BASES(Quillfox::IRequireInitialize), RT_MARK(rt::Serializable));
 
@@ -21,10 +22,23 @@ bool BelongsToField(const rt::Object* object) {
   return !rt::Is<Instruction>(object) && !rt::Is<IBasicLogicUnit>(object) && !rt::Is<rt::EngineObject>(object);
 }
 
-void InitializeField(const rt::Member& field, void* owner, const InitializeContext& ctx, bool onlyEssentials) {
-  if (field.kind != rt::MemberKind::Field || field.GetType().GetKind() != rt::Kind::Ref) return;
+// Calls `visit(field, address)` for each described field that holds a Ref, those of the bases first.
+template <class F>
+void ForEachRefField(rt::Object& owner, F visit) {
+  auto ancestors = owner.GetType().GetAncestors();
+  for (size_t i = ancestors.size(); i-- > 0;) {
+    const rt::Type& type = *ancestors[i].type;
+    if (type.IsInterface() || IsLeftToTheClass(type)) continue;
+    for (const rt::Member& field : type.GetOwnMembers()) {
+      if (field.kind == rt::MemberKind::Field && field.GetType().GetKind() == rt::Kind::Ref)
+        visit(field, field.AddressIn(rt::Type::Cast(&owner, type)));
+    }
+  }
+}
+
+void InitializeField(const rt::Member& field, void* address, const InitializeContext& ctx, bool onlyEssentials) {
   if (field.Find(IgnoreCodeGenerationAttribute)) return;
-  auto value = rt::Cast<IRequireInitialize>(field.GetType().GetContainer().get(field.AddressIn(owner)));
+  auto value = rt::Cast<IRequireInitialize>(field.GetType().GetContainer().get(address));
   if (!value || !BelongsToField(value.GetObject())) return;
   value->Initialize(ctx.WithName(field.name), onlyEssentials);
   if (!field.Find(WritableAttribute)) return;
@@ -34,13 +48,16 @@ void InitializeField(const rt::Member& field, void* owner, const InitializeConte
 }  // namespace
 
 void InitializeFields(rt::Object& owner, const InitializeContext& ctx, bool onlyEssentials) {
-  auto ancestors = owner.GetType().GetAncestors();
-  for (size_t i = ancestors.size(); i-- > 0;) {
-    const rt::Type& type = *ancestors[i].type;
-    if (type.IsInterface() || IsLeftToTheClass(type)) continue;
-    void* self = rt::Type::Cast(&owner, type);
-    for (const rt::Member& field : type.GetOwnMembers()) InitializeField(field, self, ctx, onlyEssentials);
-  }
+  ForEachRefField(owner, [&](auto& field, void* address) { InitializeField(field, address, ctx, onlyEssentials); });
+}
+
+void NoteVariables(rt::Object& owner, TickMemory& memory) {
+  ForEachRefField(owner, [&](const rt::Member& field, void* address) {
+    auto variable = rt::Cast<IVariableReference>(field.GetType().GetContainer().get(address));
+    if (!variable) return;
+    memory.AddAddress(address);
+    variable->NoteTickMemory(memory);
+  });
 }
 
 }  // namespace Quillfox

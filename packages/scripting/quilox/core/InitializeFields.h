@@ -8,6 +8,9 @@ namespace Quillfox {
 // Left alone are empty fields, instructions, logic units, and what is marked IgnoreCodeGenerationAttribute.
 void InitializeFields(rt::Object& owner, const InitializeContext& ctx, bool onlyEssentials);
 
+// Notes the described fields of `owner` that hold variables, and what reading those variables touches.
+void NoteVariables(rt::Object& owner, TickMemory& memory);
+
 // The base of an authored object that only has to initialise its fields, such as the options of an instruction.
 class FieldInitializer : public rt::Object, public virtual IRequireInitialize {
   RT_OBJECT(FieldInitializer)

@@ -7,6 +7,7 @@
 #include "engine/scene/content/Authored.h"
 #include "scripting/quilox/core/DLog.h"
 #include "scripting/quilox/core/InitializeFields.h"
+#include "scripting/quilox/core/TickMemory.h"
 #include "scripting/quilox/core/errors/Exceptions.h"
 
 RT_CLASS(Quillfox::Instruction,
@@ -157,6 +158,11 @@ void Instruction::Dispose() {
   GetOnDestroy()->Trigger();
   GetOnDestroy()->RemoveAllListeners();
   SetDestroyed(true);
+}
+
+void Instruction::NoteTickMemory(TickMemory& memory) {
+  memory.Add(*this, _state, _activateStatus);
+  NoteVariables(*this, memory);
 }
 
 void Instruction::EncounterError(rt::Ref<Error> err) {

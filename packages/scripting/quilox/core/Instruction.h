@@ -60,6 +60,8 @@ class Instruction : public PossibleErrorSource<InstructionError>,
   virtual void SetActivation(bool activated);
   virtual void OnValidate() {}
   void Dispose() override;
+  // Notes what an evaluation reads of it and of the variables in its described fields.
+  void NoteTickMemory(TickMemory& memory);
 
  protected:
   Instruction() = default;

@@ -4,6 +4,7 @@
 #include "engine/scene/SceneManager.h"
 #include "engine/tasks/Time.h"
 #include "scripting/quilox/core/DLog.h"
+#include "scripting/quilox/logics/LogicUnitBase.h"
 #include "scripting/quilox/logics/LogicUnitMaster.h"
 
 RT_CLASS(Quillfox::CentralizedLogicUnitRunnerScript, RT_BASES(rt::Behaviour));
@@ -14,12 +15,17 @@ namespace {
 using Runner = CentralizedLogicUnitRunnerScript;
 
 constexpr double kPurgeInterval = 30;
+// A unit's memory is asked for so many units before its turn, and noted anew once in so many frames.
+constexpr size_t kLookAhead = 8;
+constexpr size_t kFramesPerNote = 512;
 
-void TickUnit(ILogicUnit& unit, const TimeSession& ofFrame) {
+template <class Unit>
+void TickUnit(Unit& unit, const TimeSession& ofFrame) {
   if (unit.GetState() != LogicUnitState::Running) return;
   DLog::Guarded([&] {
     rt::Ref<ITimeSettings> settings = unit.GetTimeSettings();
-    rt::Ref<TimeWatch> watch = settings ? settings->GetWatch() : nullptr;
+    if (!settings) return unit.Tick(ofFrame);
+    rt::Ref<TimeWatch> watch = settings->GetWatch();
     unit.Tick(watch ? watch->CreateTimeSession() : ofFrame);
   });
 }
@@ -31,7 +37,20 @@ void Runner::Initialize(const rt::Ref<IBasicLogicUnit>& unit, const InitializeCo
   rt::Ref<rt::SceneObject> root;
   if (!ctx.TryGetSceneObject(root))
     throw rt::InvalidOperationException("ctx.EngineObject is not able to locate SceneObject");
-  if (auto ticked = rt::Cast<ILogicUnit>(unit)) _orphanUnits.push_back({ticked, root});
+  if (auto ticked = rt::Cast<ILogicUnit>(unit))
+    _orphanUnits.push_back({ticked, root, rt::Cast<LogicUnitBase>(unit).Get()});
+}
+
+void Runner::RunnerInfo::NoteMemory() {
+  memory = {};
+  if (!rootEngineObject || !ordinary) return;
+  memory.Add(*rootEngineObject);
+  ordinary->NoteTickMemory(memory);
+}
+
+inline bool Runner::RunnerInfo::IsRunningIn(LogicUnitTickMode mode) const {
+  return rootEngineObject && ordinary && ordinary->GetState() == LogicUnitState::Running &&
+         ordinary->GetTickMode() == mode;
 }
 
 void Runner::RemoveUnit(const rt::Ref<ILogicUnit>& unit) {
@@ -97,7 +116,7 @@ void Runner::FixOrphanUnits() {
     if (info.IsDead())
       Remove(info);
     else if (Units* list = FindList(info.unit->GetTickMode()))
-      list->push_back(std::move(info));
+      list->emplace_back(std::move(info)).NoteMemory();
   }
   std::erase_if(_orphanUnits, [](const RunnerInfo& info) { return info.unit.IsNull(); });
 }
@@ -107,7 +126,10 @@ void Runner::TickUnits(Units& list, LogicUnitTickMode mode) {
   bool hasGaps = false;
   // Nothing is added to the list during the pass, and what is removed leaves a gap.
   for (RunnerInfo& info : list) {
-    if (info.IsDead())
+    if (size_t ahead = &info - list.data() + kLookAhead; ahead < list.size()) list[ahead].memory.Prefetch();
+    if (info.IsRunningIn(mode))
+      TickUnit(*info.ordinary, ofFrame);
+    else if (info.IsDead())
       Remove(info);
     else if (info.unit->GetTickMode() != mode)
       _orphanUnits.push_back(std::move(info));
@@ -116,6 +138,8 @@ void Runner::TickUnits(Units& list, LogicUnitTickMode mode) {
     hasGaps |= info.unit.IsNull();
   }
   if (hasGaps) std::erase_if(list, [](const RunnerInfo& info) { return info.unit.IsNull(); });
+  for (size_t i = rt::Time::GetFrameCount() % kFramesPerNote; i < list.size(); i += kFramesPerNote)
+    list[i].NoteMemory();
 }
 
 }  // namespace Quillfox

@@ -2,8 +2,11 @@
 #include "engine/scene/Behaviour.h"
 #include "engine/scene/Scene.h"
 #include "scripting/quilox/core/ILogicUnit.h"
+#include "scripting/quilox/core/TickMemory.h"
 
 namespace Quillfox {
+
+class LogicUnitBase;
 
 // The one component that ticks all running logic units, each in the phase of its tick mode. LogicUnitMaster makes it
 // and feeds it. Units may come and go during a pass: a new one is placed before the next pass of any phase, a removed
@@ -29,7 +32,14 @@ class CentralizedLogicUnitRunnerScript : public rt::Behaviour {
   struct RunnerInfo {
     rt::Ref<ILogicUnit> unit;
     rt::Ref<rt::SceneObject> rootEngineObject;
+    // The same unit if it is of the usual family, whose state is read without a call.
+    LogicUnitBase* ordinary = nullptr;
+    TickMemory memory;
+
     bool IsDead() const { return !rootEngineObject || unit->GetDestroyed(); }
+    // Tells the usual case quickly: an ordinary unit that is alive, runs, and belongs to that phase.
+    bool IsRunningIn(LogicUnitTickMode mode) const;
+    void NoteMemory();
   };
   using Units = std::vector<RunnerInfo>;
 

@@ -4,6 +4,7 @@
 #include "engine/scene/content/Authored.h"
 #include "scripting/quilox/core/Attributes.h"
 #include "scripting/quilox/core/DLog.h"
+#include "scripting/quilox/core/TickMemory.h"
 #include "scripting/quilox/signal-system/SignalBus.h"
 
 RT_CLASS(Quillfox::LogicUnitStateChangeSignal, RT_FIELD(Id), RT_FIELD(State));
@@ -114,6 +115,8 @@ void LogicUnitBase::Tick(const TimeSession& session) {
     EncounterError(std::current_exception());
   }
 }
+
+void LogicUnitBase::NoteTickMemory(TickMemory& memory) const { memory.Add(*this, _state, _tickDepth); }
 
 void LogicUnitBase::EndPass(bool loop, bool evaluateNow) {
   if (loop && _state != Running && _state != ErrorEncountered) return;

@@ -30,7 +30,7 @@ class LogicUnitBase : public PossibleErrorSource<LogicUnitError>, public virtual
   rt::Ref<rt::EngineObject> GetRootObject() const override { return _rootObject.Lock(); }
   LogicUnitState GetState() const final { return _state; }
   rt::Ref<ITimeSettings> GetTimeSettings() const override { return nullptr; }
-  LogicUnitTickMode GetTickMode() const override { return _tickMode; }
+  LogicUnitTickMode GetTickMode() const final { return _tickMode; }
   void SetTickMode(LogicUnitTickMode value) { _tickMode = value; }
 
   // Makes it Ready, under a new id if it asks for a random one. After a full initialisation, further ones are ignored.
@@ -44,6 +44,8 @@ class LogicUnitBase : public PossibleErrorSource<LogicUnitError>, public virtual
   void Tick(const TimeSession& session) override;
   void OnValidate() override = 0;
   void Dispose() override;
+  // Notes what its next ticks will probably read. It is a matter of speed alone: no class has to add to it.
+  virtual void NoteTickMemory(TickMemory& memory) const;
 
  protected:
   LogicUnitBase() = default;

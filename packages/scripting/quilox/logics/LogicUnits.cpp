@@ -2,6 +2,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/scene/content/Authored.h"
+#include "scripting/quilox/core/TickMemory.h"
 
 RT_CLASS(Quillfox::SimpleLogicUnit, RT_BASES(Quillfox::LogicUnitBase, Quillfox::IDrawGizmosSelected), RT_FIELD(loop),
          RT_FIELD(playMode), RT_FIELD(stopOnFailed), RT_FIELD(_instructions).Hidden().With(rt::ByReference));
@@ -95,6 +96,18 @@ void SimpleLogicUnit::OnValidate() {
 
 void SimpleLogicUnit::OnDrawGizmosSelected() { ForEach(_instructions, DrawGizmos); }
 
+void SimpleLogicUnit::NoteTickMemory(TickMemory& memory) const {
+  LogicUnitBase::NoteTickMemory(memory);
+  if (!IsRunning()) return;
+  memory.Add(playMode, _instructions, _hasRetired);
+  for (const rt::Ref<Instruction>& instruction : _instructions) {
+    if (!instruction || instruction->IsOver()) continue;
+    memory.Add(instruction);
+    instruction->NoteTickMemory(memory);
+    if (playMode == PlayMode::Sequence) return;
+  }
+}
+
 void SimpleLogicUnit::OnDispose() {
   ForEach(_instructions, [](auto instruction) {
     if (instruction) instruction->Dispose();
@@ -119,6 +132,13 @@ void OneLineInstrLogicUnit::OnTick(const TimeSession& session) {
 }
 
 void OneLineInstrLogicUnit::OnDrawGizmosSelected() { DrawGizmos(instruction); }
+
+void OneLineInstrLogicUnit::NoteTickMemory(TickMemory& memory) const {
+  LogicUnitBase::NoteTickMemory(memory);
+  if (!IsRunning() || !instruction) return;
+  memory.Add(instruction);
+  instruction->NoteTickMemory(memory);
+}
 
 void PassiveLogicUnit::OnInitialize(const InitializeContext& ctx, bool onlyEssentials) {
   ForEach(_instructions, [&](auto instruction) { instruction->Initialize(ctx, onlyEssentials); });

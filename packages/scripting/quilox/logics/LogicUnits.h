@@ -24,6 +24,7 @@ class SimpleLogicUnit : public LogicUnitBase, public IDrawGizmosSelected {
 
   void OnValidate() override;
   void OnDrawGizmosSelected() override;
+  void NoteTickMemory(TickMemory& memory) const override;
 
  protected:
   void OnInitialize(const InitializeContext& ctx, bool onlyEssentials) override;
@@ -51,6 +52,7 @@ class OneLineInstrLogicUnit : public LogicUnitBase, public IDrawGizmosSelected {
 
   void OnValidate() override { instruction->OnValidate(); }
   void OnDrawGizmosSelected() override;
+  void NoteTickMemory(TickMemory& memory) const override;
 
  protected:
   void OnInitialize(const InitializeContext& ctx, bool onlyEssentials) override;

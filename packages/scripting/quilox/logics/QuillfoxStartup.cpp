@@ -6,6 +6,7 @@
 #include "scripting/quilox/blackboard/BlackboardContainers.h"
 #include "scripting/quilox/blackboard/BlackboardMaster.h"
 #include "scripting/quilox/blackboard/VariablesConfig.h"
+#include "scripting/quilox/conversion/ConversionCenter.h"
 #include "scripting/quilox/core/Util.h"
 #include "scripting/quilox/logics/LogicUnitMaster.h"
 #include "scripting/quilox/signal-system/SignalBus.h"
@@ -78,6 +79,7 @@ void QuillfoxStartup::Cleanup() {
   StopFollowingScenes();
   CleanupOnDomainUnload();
   VariablesConfig::Cleanup();
+  ConversionCenter::Cleanup();
   Util::Cleanup();
 }
 

@@ -1,6 +1,7 @@
 #include "scripting/quilox/variables/VariableReferenceBase.h"
 
 #include "engine/core/Describe.h"
+#include "scripting/quilox/core/TickMemory.h"
 #include "scripting/quilox/variables/List.h"
 
 RT_CLASS(Quillfox::IReferenceType, RT_BASES(Quillfox::IRequireInitialize), RT_MARK(rt::Serializable));
@@ -54,6 +55,14 @@ void VariableReferenceBase::InitializeVariable(bool onlyEssentials) {
   if (onlyEssentials) return;
   _isConnected = true;
   FollowSource();
+}
+
+void VariableReferenceBase::NoteTickMemory(TickMemory& memory) const {
+  memory.Add(_typedView);
+  if (_typedView.IsNull()) return;
+  memory.Add(*_typedView);
+  // A constant lies right behind the part that all sources share.
+  memory.AddAddress(_typedView.Get() + 1);
 }
 
 void VariableReferenceBase::FollowSource() {

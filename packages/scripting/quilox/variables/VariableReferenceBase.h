@@ -35,6 +35,7 @@ class VariableReferenceBase : public PossibleErrorSource<VarRefError>,
   virtual const rt::Type& GetValueType() const = 0;
   const rt::Type* GetSourceType() const final { return _referenceType ? &_referenceType->GetType() : nullptr; }
   void CheckWritable() const final;
+  void NoteTickMemory(TickMemory& memory) const final;
 
   rt::Box GetRawValue();
   void SetRawValue(const rt::Box& value);

@@ -40,9 +40,13 @@ class ConditionalRunLogicUnit : public LogicUnitBase {
   void OnRun() override;
   void OnTick(const TimeSession&) override;
   void OnDispose() override;
+  void OnErrorPushed(rt::Ref<Error> err) override;
 
  private:
+  void RunActionsUnlessChecking();
   void RunActions();
+
+  bool _isWaiting = false;
 };
 
 class ConditionalRunLogicContainer : public BaseLogicContainer {

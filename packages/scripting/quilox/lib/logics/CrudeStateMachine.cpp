@@ -78,7 +78,8 @@ void CrudeStateMachineLU::CheckConditions() {
       std::ranges::find_if(_conditions, [&](auto& info) { return IsExamined(info) && info.condition->GetResult(); });
   if (winner == _conditions.end()) return;
   // A condition that stays true while the old state is being left would start that leaving anew in every tick.
-  if (std::ranges::count(_nextStates, FindState("@" + winner->toStateId), &NextState::state)) return;
+  bool isUnderWay = std::ranges::count(_nextStates, FindState("@" + winner->toStateId), &NextState::state);
+  if (isUnderWay && winner->transitionMethod != Method::Force) return;
   SetNextStateById(winner->toStateId, winner->transitionMethod);
   _transitionLogs.insert(_transitionLogs.begin(), int(winner - _conditions.begin()));
   if (_transitionLogs.size() > MAX_TRANSITION_LOGS_COUNT) _transitionLogs.pop_back();

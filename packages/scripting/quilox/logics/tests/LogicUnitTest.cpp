@@ -24,6 +24,18 @@ class BrokenContainer : public NonStandardLogicUnitContainer {
   void OnInitializeContent(const InitializeContext&, bool) override { throw rt::NotSupportedException("no parts"); }
 };
 
+class WatchedUnit : public OneLineInstrLogicUnit, public ITimeSettings {
+  RT_LOCAL_OBJECT(WatchedUnit, OneLineInstrLogicUnit, ITimeSettings)
+  Ref<ITimeSettings> GetTimeSettings() const override { return const_cast<WatchedUnit*>(this); }
+  Ref<TimeWatch> GetWatch() const override { return TimeCtrl::GetWatch("Battle", "hero", false); }
+};
+
+class Lamp : public QuiloxBehaviour {
+  RT_LOCAL_OBJECT(Lamp, QuiloxBehaviour)
+  void OnIntialize() override { throw rt::Exception("no bulb"); }
+  void DoEnable() override { heard.push_back("on"); }
+};
+
 class LogicUnitTest : public ScriptTest {
  protected:
   template <class T>
@@ -283,6 +295,25 @@ TEST_F(LogicUnitTest, TheRunnerTicksEachInItsPhase) {
   EXPECT_EQ(units["z"]->GetState(), Running);
   LogicUnitMaster::CheckOrphanUnits();
   EXPECT_EQ(CountLogged("发现父对象已经删除了的逻辑单元: "), 4);
+}
+
+TEST_F(LogicUnitTest, AUnitGoesByItsWatchOnceItHasOne) {
+  auto unit = New<WatchedUnit>();
+  auto say = New<IN_Say>("a", 99);
+  unit->instruction = say;
+  Register(unit)->Run();
+  Frames(1);
+  EXPECT_EQ(say->lastTime, TimeSession(1, 1, 0.25, 0.25));
+  TimeCtrl::GetWatch("Battle", "hero", true)->timeScale = 2;
+  Frames(1);
+  EXPECT_EQ(say->lastTime, TimeSession(1, 2, 0.25, 0.5));
+}
+
+TEST_F(LogicUnitTest, ABehaviourPreparesItselfOnceEvenIfThatFails) {
+  root->AddComponent<Lamp>();
+  for (bool active : {false, true, false, true}) root->SetActive(active);
+  EXPECT_EQ(Heard(), "on on");
+  EXPECT_EQ(CountLogged("no bulb"), 1);
 }
 
 TEST_F(LogicUnitTest, TheSceneBlackboardFollowsTheActiveSceneInEveryGame) {

@@ -60,6 +60,15 @@ class IN_ReadAfterwards : public CompositeInstruction {
   void StartComposition() override { AddInstruction(New<IN_Read>(), StageFlag::All, StageFlag::Evaluate); }
 };
 
+class IN_BreakLater : public BasicInstruction {
+  RT_OBJECT(IN_BreakLater)
+ protected:
+  EvalResult OnEvaluate(const TimeSession& time) override {
+    if (time.IsValid()) throw rt::InvalidOperationException("too late");
+    return EvalResult::Running;
+  }
+};
+
 std::string Constant(const std::string& kind, const std::string& value) {
   return "{_referenceType: !Quillfox.Basic" + kind + "RefType {val: " + value + "}}";
 }
@@ -74,7 +83,7 @@ TEST_F(ScriptTest, AChildsFailingVariableIsOneTextWithAllItsLinesInEveryRun) {
       _logicUnit: {_name: Till _useRandomId: false _id: till _instructions: [!script.IN_ReadAfterwards]}
 )");
   auto unit = LogicUnitMaster::Get("till");
-  for (size_t run = 1; run <= 2; ++run) {
+  for (size_t run = 1; run <= 3; ++run) {
     Frames(2);
     EXPECT_EQ(unit->GetState(), LogicUnitState::ErrorEncountered);
     ASSERT_EQ(log.Lines().size(), run);
@@ -83,6 +92,8 @@ TEST_F(ScriptTest, AChildsFailingVariableIsOneTextWithAllItsLinesInEveryRun) {
                   "\nVAR: coins, REF: BlackboardInt\nIN: IN_Read\nLU: SimpleLogicUnit (Till,till)\nROOT: World/Shop\n"),
               int(run))
         << log.Lines()[0];
+    // The third run has a newly composed child.
+    if (run == 2) unit->ReInitialize({true});
     unit->Run();
   }
 }
@@ -410,6 +421,30 @@ TEST_F(ConditionalTest, WaitsForAnInstructionAndCancelsTheOtherAction) {
   EXPECT_EQ(Heard(), "other");
 }
 
+TEST_F(ConditionalTest, ACheckThatMeetsAnErrorHasFailedWheneverItDoes) {
+  auto unit = Conditional("condition: !Quillfox.Lib.RunInstrCondition {_instruction: !script.IN_BreakLater}" + actions);
+  for (int run = 1; run <= 2; ++run) {
+    EXPECT_EQ(Frames(2), "no|");
+    EXPECT_EQ(CountLogged("too late"), run);
+    EXPECT_EQ(unit->GetState(), LogicUnitState::ErrorEncountered);
+    unit->Run();
+  }
+  Conditional("condition: !Quillfox.Lib.RunInstrCondition {_instruction: " + Say("ask", "throws: true") + "}" +
+              actions);
+  EXPECT_EQ(Heard(), "ask no");
+}
+
+class Button : public rt::Object, public ITrigger {
+  RT_OBJECT(Button)
+  static inline Button* last = nullptr;
+  void Initialize(const InitializeContext&, bool) override { last = this; }
+  Ref<Plainkit::SimpleEvent> GetOnTriggered() const override { return _onTriggered; }
+  void Trigger() override { _onTriggered->Trigger(); }
+
+ private:
+  Ref<Plainkit::SimpleEvent> _onTriggered = New<Plainkit::SimpleEvent>();
+};
+
 class MachineTest : public ScriptTest {
  protected:
   using Method = CSM::ConditionInfo::Method;
@@ -508,6 +543,15 @@ TEST_F(MachineTest, TheFirstTrueConditionLeadsOnOnce) {
   EXPECT_EQ(machine->GetTransitionLogs(), (std::vector{0, 1, 0, 1, 0}));
 }
 
+TEST_F(MachineTest, AForcedConditionCutsShortTheWayToItsOwnTarget) {
+  Machine(
+      When("fromStateId: a toStateId: b transitionMethod: Force", "TriggerCheckCondition {trigger: !script.Button}"));
+  machine->SetNextStateById("b");
+  EXPECT_EQ(Watch(1), "x>a");
+  Button::last->Trigger();
+  EXPECT_EQ(Watch(1), "inB>b");
+}
+
 TEST_F(MachineTest, ConditionsCompareAndAsk) {
   auto compare = [](const std::string& kind, const std::string& name, const char* other) {
     return kind + "CheckCondition {operator: " + name + " value: " + Constant(kind, "2") +
@@ -541,5 +585,7 @@ TEST_F(MachineTest, ConditionsCompareAndAsk) {
 
 RT_CLASS(script::IN_Span, RT_BASES(Quillfox::BasicInstruction, Quillfox::ITimebasedInstruction), RT_FIELD(label),
          RT_FIELD(length));
+RT_CLASS(script::IN_BreakLater, RT_BASES(Quillfox::BasicInstruction));
+RT_CLASS(script::Button, RT_BASES(Quillfox::ITrigger));
 RT_CLASS(script::IN_Read, RT_BASES(Quillfox::BasicInstruction), RT_FIELD(coins));
 RT_CLASS(script::IN_ReadAfterwards, RT_BASES(Quillfox::CompositeInstruction));
