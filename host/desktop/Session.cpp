@@ -115,7 +115,7 @@ void Session::PlayInWindow(Window& window, const std::filesystem::path& pictures
   OpenSound();
   const int samples = rt::GraphicsDevice::Get().IsSoftware() ? 1 : kSmoothSamples;
   rt::GraphicsDevice::Get().SetScreenSamples(samples);
-  window.onPictureKey = [=] { WritePicture(FindFreeName(pictures), samples); };
+  window.onPictureKey = [=] { rt::Guarded([&] { WritePicture(FindFreeName(pictures), samples); }); };
   window.onTreeKey = &PrintTree;
   Start();
   _stage.LoadGame(_line.game);
@@ -135,7 +135,7 @@ void Session::PlayUnseen() {
     rt::Time::SetCaptureFrameRate(kFrameRate);
     for (const CommandLine::Touch& touch : _line.touches) Touch(touch);
     for (int frame = 0; frame < _line.frames.value_or(kFrameRate); ++frame) rt::MainLoop::RunFrame();
-    if (!_line.picture.empty()) WritePicture(_line.picture);
+    if (!_line.picture.empty()) rt::Guarded([&] { WritePicture(_line.picture); });
     if (_line.tree) PrintTree();
   }
   Leave();
