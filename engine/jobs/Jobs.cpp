@@ -2,9 +2,11 @@
 
 #include <bitset>
 #include <condition_variable>
+#include <set>
 #include <thread>
 
 #include "engine/core/Exception.h"
+#include "engine/core/Module.h"
 #include "engine/tasks/ParallelFor.h"
 #include "engine/tasks/Threads.h"
 
@@ -12,8 +14,24 @@ namespace rt {
 
 using JobPointer = std::shared_ptr<detail::Job>;
 
+namespace {
+
+// The error of a job, shared by all that depend on it.
+struct Failure {
+  explicit Failure(std::exception_ptr error) : error(std::move(error)) {}
+  // The scheduler's lock may be held here, so the log's listeners are called later.
+  ~Failure() {
+    if (!wasThrown) PostToMainThread([error = error] { LogException(error); });
+  }
+  std::exception_ptr error;
+  std::atomic<bool> wasThrown{false};
+};
+
+}  // namespace
+
 struct detail::Job {
   std::function<void(int, int)> body;
+  const Module* game = nullptr;  // It is null when the body is the platform's code.
   int count = 0, batchSize = 1;
   std::atomic<int64_t> next{0};  // The first index that no thread has taken.
   std::atomic<int> left{0};      // How many indices have not been worked through.
@@ -21,7 +39,7 @@ struct detail::Job {
 
   // These are guarded by the scheduler's lock.
   std::vector<JobPointer> awaited, dependents;
-  std::exception_ptr error;
+  std::shared_ptr<Failure> failure;
 
   static const JobPointer& Of(const JobHandle& handle) { return handle._job; }
 };
@@ -44,11 +62,12 @@ class Scheduler {
 
   void Add(const JobPointer& job, std::span<const JobHandle> dependencies) {
     std::lock_guard guard(_lock);
+    if (job->game) _busyGames.insert(job->game);
     for (const JobHandle& handle : dependencies) {
       const JobPointer& other = detail::Job::Of(handle);
       if (!other) continue;
       if (other->done) {
-        Fail(*job, other->error);
+        Fail(*job, other->failure);
       } else {
         other->dependents.push_back(job);
         job->awaited.push_back(other);
@@ -73,8 +92,13 @@ class Scheduler {
     }
   }
 
+  bool HasJobsOf(const Module& game) {
+    std::lock_guard guard(_lock);
+    return _busyGames.contains(&game);
+  }
+
  private:
-  Scheduler() {
+  void StartWorkers() {
     for (int i = 0; i < GetJobWorkerCount(); ++i) {
       std::thread([this] {
         while (true) Work(WaitForJob());
@@ -105,7 +129,7 @@ class Scheduler {
         if (!job->failed) job->body(static_cast<int>(begin), static_cast<int>(begin) + size);
       } catch (...) {
         std::lock_guard guard(_lock);
-        Fail(*job, std::current_exception());
+        if (!job->failed) Fail(*job, std::make_shared<Failure>(std::current_exception()));
       }
       if (job->left.fetch_sub(size) != size) continue;
       // What the body holds is gone before anybody hears of the end.
@@ -116,13 +140,14 @@ class Scheduler {
   }
 
   // The next three are called with the lock held.
-  static void Fail(detail::Job& job, const std::exception_ptr& error) {
-    if (error && !job.failed.exchange(true)) job.error = error;
+  static void Fail(detail::Job& job, const std::shared_ptr<Failure>& failure) {
+    if (failure && !job.failed.exchange(true)) job.failure = failure;
   }
 
   // Returns false for a job without indices, which nobody has to work on.
   bool Offer(const JobPointer& job) {
     if (job->count == 0) return false;
+    if (!std::exchange(_hasWorkers, true)) StartWorkers();
     _offers.push_back(job);
     _hasOffers = true;
     job->count > job->batchSize ? _offered.notify_all() : _offered.notify_one();
@@ -134,10 +159,11 @@ class Scheduler {
       JobPointer job = std::move(finished.back());
       finished.pop_back();
       for (JobPointer& dependent : std::exchange(job->dependents, {})) {
-        Fail(*dependent, job->error);
+        Fail(*dependent, job->failure);
         dependent->awaited.erase(std::ranges::find(dependent->awaited, job));
         if (dependent->awaited.empty() && !Offer(dependent)) finished.push_back(std::move(dependent));
       }
+      if (job->game) _busyGames.erase(_busyGames.find(job->game));
       job->done = true;
       job->done.notify_all();
     }
@@ -147,6 +173,8 @@ class Scheduler {
   std::condition_variable _offered;
   std::deque<JobPointer> _offers;
   std::atomic<bool> _hasOffers{false};
+  bool _hasWorkers = false;
+  std::multiset<const Module*> _busyGames;  // A game stands here once for each unfinished job.
 };
 
 // Holds a thread's number until the thread ends.
@@ -179,10 +207,14 @@ int GetJobThreadIndex() {
   return number.value;
 }
 
+bool HasUnfinishedJobs(const Module& game) { return Scheduler::Get().HasJobsOf(game); }
+
 JobHandle detail::ScheduleBatches(std::function<void(int, int)> body, int count, int batchSize,
                                   std::span<const JobHandle> dependencies) {
   auto job = std::make_shared<Job>();
   if (count > 0) job->body = std::move(body);
+  // The description of a lambda's type lies in the same module as its code.
+  if (const Module& owner = Module::OfCode(&job->body.target_type()); owner.IsUnloadable()) job->game = &owner;
   job->left = job->count = std::max(count, 0);
   job->batchSize = std::max(batchSize, 1);
   Scheduler::Get().Add(job, dependencies);
@@ -198,7 +230,9 @@ bool JobHandle::IsCompleted() const { return !_job || _job->done; }
 void JobHandle::Complete() const {
   if (!_job) return;
   if (!_job->done) Scheduler::Get().Complete(_job);
-  if (_job->failed) std::rethrow_exception(_job->error);
+  if (!_job->failed) return;
+  _job->failure->wasThrown = true;
+  std::rethrow_exception(_job->failure->error);
 }
 
 }  // namespace rt

@@ -12,6 +12,7 @@
 // Any thread may schedule and complete, a job's body too.
 namespace rt {
 
+class Module;
 namespace detail {
 struct Job;
 }
@@ -31,7 +32,7 @@ class JobHandle {
 
   bool IsCompleted() const;
   // Helps with the work and returns when it is done. Throws the first error of a body; jobs that depend on a failed one
-  // do not run.
+  // do not run. An error that no call of this has thrown is logged when the last handle to it is gone.
   void Complete() const;
 
  private:
@@ -44,6 +45,8 @@ constexpr int kMaxJobThreads = 128;
 int GetJobWorkerCount();
 // A number below kMaxJobThreads that no other living thread has, for scratch memory by thread. The main thread's is 0.
 int GetJobThreadIndex();
+// Tells whether a job whose body is code of that game is waiting or running.
+bool HasUnfinishedJobs(const Module& game);
 
 namespace detail {
 JobHandle ScheduleBatches(std::function<void(int begin, int end)> body, int count, int batchSize,

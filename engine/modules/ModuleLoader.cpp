@@ -8,6 +8,7 @@
 #include "engine/core/Exception.h"
 #include "engine/core/Type.h"
 #include "engine/core/TypeRegistry.h"
+#include "engine/jobs/Jobs.h"
 #include "engine/modules/Holders.h"
 #include "engine/modules/ModuleImage.h"
 #include "engine/tasks/ModuleFrames.h"
@@ -114,6 +115,7 @@ std::vector<std::string> FindWorkerJobs(const Module& module) {
   for (const Ref<Object>& object : module.GetLiveObjects()) {
     if (Is<detail::WorkerJob>(object)) lines.push_back("work on another thread");
   }
+  if (HasUnfinishedJobs(module)) lines.push_back("a job that has not finished");
   return lines;
 }
 

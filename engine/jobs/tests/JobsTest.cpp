@@ -8,6 +8,8 @@
 
 #include "engine/core/Exception.h"
 #include "engine/jobs/NativeArray.h"
+#include "tests/support/LogCapture.h"
+#include "tests/support/TestLoop.h"
 
 namespace rt {
 namespace {
@@ -62,6 +64,20 @@ TEST(Jobs, AnErrorReachesWhoCompletesAndStopsDependents) {
   JobHandle failing = ScheduleParallel([&](int i) { values[i] = 1; }, 4, 1);
   for (int attempt = 0; attempt < 2; ++attempt)
     EXPECT_THROW(Schedule([] { ADD_FAILURE(); }, JobHandle::Combine(failing)).Complete(), IndexOutOfRangeException);
+}
+
+TEST(Jobs, OnlyAnErrorThatReachedNobodyIsLogged) {
+  TestLoop loop;
+  LogCapture log;
+  auto failWith = [](const char* text) { return JobHandle::Combine(Schedule([=] { throw Exception(text); })); };
+  EXPECT_THROW(failWith("seen").Complete(), Exception);
+  failWith("dropped");
+  for (int waits = 0; waits < 10'000 && !log.Contains("dropped"); ++waits) {
+    std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    loop.Step();
+  }
+  EXPECT_TRUE(log.Contains("dropped"));
+  EXPECT_EQ(log.Lines().size(), 1u);
 }
 
 TEST(NativeArray, CopiesAndSlicesShareTheElements) {

@@ -6,9 +6,11 @@
 #include <filesystem>
 #include <fstream>
 #include <random>
+#include <thread>
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
+#include "engine/jobs/Jobs.h"
 #include "engine/modules/ModuleImage.h"
 #include "engine/modules/ModuleLoader.h"
 #include "engine/tasks/Delay.h"
@@ -107,6 +109,18 @@ TEST(Modules, TellWhoNeedsThemAndGoLater) {
     EXPECT_EQ(Unload(lodge), "") << each.what;
     EXPECT_EQ(Unload(lodge), "not loaded");
   }
+}
+
+TEST(Modules, StayWhileAJobRunsTheirCode) {
+  TestLoop loop;
+  Ref<Module> lodge = ModuleLoader::Load(ReadGame("lodge"));
+  {
+    OutsideWork keepsTheJobRunning;
+    Call(lodge, "Leave", {"job"});
+    EXPECT_NE(Unload(lodge).find("a job that has not finished"), std::string::npos);
+  }
+  while (HasUnfinishedJobs(*lodge)) std::this_thread::yield();
+  EXPECT_EQ(Unload(lodge), "");
 }
 
 #if __has_feature(address_sanitizer)

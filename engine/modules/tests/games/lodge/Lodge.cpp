@@ -3,6 +3,7 @@
 #include "engine/core/Describe.h"
 #include "engine/core/Event.h"
 #include "engine/core/Log.h"
+#include "engine/jobs/Jobs.h"
 #include "engine/tasks/Delay.h"
 #include "engine/tasks/Routine.h"
 #include "engine/tasks/Threads.h"
@@ -69,6 +70,11 @@ class AppBehaviour : public rt::Object {
     if (what == "value") return std::vector<Score>(2);
     if (what == "address") return reinterpret_cast<uint64_t>(&moduleOfFirstType);
     if (what == "work") return rt::RunOnWorker([] { std::this_thread::sleep_for(std::chrono::milliseconds(50)); });
+    if (what == "job") {
+      (void)rt::Schedule([] {
+        while (rt::OutsideWork::GetCount() > 0) std::this_thread::yield();
+      });
+    }
     if (what == "call") rt::Log("called");
     if (what == "thread") {
       static thread_local std::string text(100, 'x');
