@@ -8,10 +8,11 @@ class RigidBody2D;
 
 // In the space of the collider's object.
 struct ColliderShape2D {
-  enum class Kind { Box, Circle };
+  enum class Kind { Box, Circle, Edges };
   Kind kind = Kind::Box;
   Vector2 offset;
-  Vector2 size;  // of a circle: its diameter twice
+  Vector2 size;                 // of a circle: its diameter twice
+  std::vector<Vector2> points;  // Edges have these in place of a size.
   bool operator==(const ColliderShape2D&) const = default;
 };
 
@@ -43,6 +44,14 @@ class CircleCollider2D : public Collider2D {
   ColliderShape2D GetShape() const override {
     return {ColliderShape2D::Kind::Circle, offset, Vector2::One() * (radius * 2)};
   }
+};
+
+// An open line through the points, solid from both sides. It has no inside, and two of them pass through each other.
+class EdgeCollider2D : public Collider2D {
+  RT_OBJECT(EdgeCollider2D)
+  Vector2 offset;
+  std::vector<Vector2> points{{-0.5f, 0}, {0.5f, 0}};
+  ColliderShape2D GetShape() const override { return {ColliderShape2D::Kind::Edges, offset, {}, points}; }
 };
 
 }  // namespace rt

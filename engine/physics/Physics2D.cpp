@@ -7,6 +7,7 @@
 RT_CLASS(rt::Collider2D, RT_BASES(rt::Component), RT_FIELD(isTrigger), RT_GETTER(AttachedBody).As("attachedBody"));
 RT_CLASS(rt::BoxCollider2D, RT_BASES(rt::Collider2D), RT_FIELD(offset), RT_FIELD(size));
 RT_CLASS(rt::CircleCollider2D, RT_BASES(rt::Collider2D), RT_FIELD(offset), RT_FIELD(radius));
+RT_CLASS(rt::EdgeCollider2D, RT_BASES(rt::Collider2D), RT_FIELD(offset), RT_FIELD(points));
 RT_CLASS(rt::RigidBody2D, RT_BASES(rt::Component), RT_FIELD(kind), RT_FIELD(gravityScale), RT_FIELD(velocity).Hidden(),
          RT_FIELD(angularVelocity).Hidden());
 RT_CLASS(rt::ContactPoint2D, RT_FIELD(point), RT_FIELD(normal));

@@ -34,20 +34,42 @@ struct PlacedShape2D {
   ColliderShape2D::Kind kind{};
   Vector2 extents;
   Pose2D pose;
+  std::vector<Vector2> points;  // Only edges have them; their extents and pose are those of the box around them.
 
   bool IsWithinLimits() const {
-    return IsWithin(extents, PhysicsLimits::kSize) && pose.IsNearerThan(PhysicsLimits::kSize);
+    return IsWithin(extents, PhysicsLimits::kSize) && pose.IsNearerThan(PhysicsLimits::kSize) &&
+           std::ranges::all_of(points, [](Vector2 point) { return IsWithin(point, PhysicsLimits::kSize); });
   }
   bool IsLike(const PlacedShape2D& other, float tolerance) const {
     auto isNear = [&](Vector2 a, Vector2 b) { return (a - b).SqrMagnitude() <= tolerance * tolerance; };
     return kind == other.kind && isNear(extents, other.extents) && isNear(pose.position, other.pose.position) &&
-           std::cos(pose.angle - other.pose.angle) > 1 - 1e-5f;
+           std::cos(pose.angle - other.pose.angle) > 1 - 1e-5f && std::ranges::equal(points, other.points, isNear);
   }
 };
+
+PlacedShape2D PlaceEdges(const ColliderShape2D& shape, const Transform& transform, const Pose2D& solid) {
+  PlacedShape2D placed{shape.kind};
+  b2Vec2 low{0, 0}, high{0, 0};
+  for (Vector2 point : shape.points) {
+    Vector2 world = transform.TransformPoint({point.x + shape.offset.x, point.y + shape.offset.y, 0}).XY();
+    b2Vec2 local = b2MulT(b2Rot(solid.angle), ToBox(world - solid.position));
+    if (placed.points.empty())
+      low = high = local;
+    else if (Distance(placed.points.back(), FromBox(local)) < kSmallestExtent)
+      continue;
+    low = b2Min(low, local);
+    high = b2Max(high, local);
+    placed.points.push_back(FromBox(local));
+  }
+  placed.extents = FromBox(b2Max(0.5f * (high - low), {kSmallestExtent, kSmallestExtent}));
+  placed.pose.position = FromBox(0.5f * (low + high));
+  return placed;
+}
 
 PlacedShape2D Place(const Collider2D& collider, const Pose2D& solid) {
   ColliderShape2D shape = collider.GetShape();
   const Transform& transform = *collider.GetTransform();
+  if (shape.kind == ColliderShape2D::Kind::Edges) return PlaceEdges(shape, transform, solid);
   Vector3 scale = transform.GetLossyScale();
   auto extent = [](float size, float scale) { return std::max(std::abs(size * scale) / 2, kSmallestExtent); };
   PlacedShape2D placed{shape.kind, {extent(shape.size.x, scale.x), extent(shape.size.y, scale.y)}};
@@ -126,6 +148,32 @@ void SetMass(Solid& solid) {
   solid.object->SetMassData(&data);
 }
 
+void AddFixtures(b2Body& object, Part& part) {
+  auto add = [&](const b2Shape& shape) {
+    b2FixtureDef fixture;
+    fixture.shape = &shape;
+    fixture.isSensor = part.isTrigger;
+    fixture.userData.pointer = reinterpret_cast<uintptr_t>(&part);
+    object.CreateFixture(&fixture);
+  };
+  const PlacedShape2D& placed = part.placed;
+  if (placed.kind == ColliderShape2D::Kind::Circle) {
+    b2CircleShape circle;
+    circle.m_p = ToBox(placed.pose.position);
+    circle.m_radius = placed.extents.x;
+    add(circle);
+  } else if (placed.kind == ColliderShape2D::Kind::Box) {
+    b2PolygonShape box;
+    box.SetAsBox(placed.extents.x, placed.extents.y, ToBox(placed.pose.position), placed.pose.angle);
+    add(box);
+  }
+  for (size_t i = 1; i < placed.points.size(); ++i) {
+    b2EdgeShape edge;
+    edge.SetTwoSided(ToBox(placed.points[i - 1]), ToBox(placed.points[i]));
+    add(edge);
+  }
+}
+
 b2BodyType TypeOf(const Solid& solid) {
   if (!solid.CanMove()) return b2_staticBody;
   return solid.body->kind == BodyKind2D::Dynamic ? b2_dynamicBody : b2_kinematicBody;
@@ -172,23 +220,7 @@ struct PhysicsWorld2D::Inside {
     definition.userData.pointer = reinterpret_cast<uintptr_t>(&solid);
     solid.TakeOut();
     solid.object = world.CreateBody(&definition);
-    for (Part& part : solid.parts) {
-      b2PolygonShape box;
-      b2CircleShape circle;
-      b2Vec2 center = ToBox(part.placed.pose.position);
-      b2FixtureDef fixture;
-      if (part.placed.kind == ColliderShape2D::Kind::Circle) {
-        circle.m_p = center;
-        circle.m_radius = part.placed.extents.x;
-        fixture.shape = &circle;
-      } else {
-        box.SetAsBox(part.placed.extents.x, part.placed.extents.y, center, part.placed.pose.angle);
-        fixture.shape = &box;
-      }
-      fixture.isSensor = part.isTrigger;
-      fixture.userData.pointer = reinterpret_cast<uintptr_t>(&part);
-      solid.object->CreateFixture(&fixture);
-    }
+    for (Part& part : solid.parts) AddFixtures(*solid.object, part);
     SetMass(solid);
   }
 

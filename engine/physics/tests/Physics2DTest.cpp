@@ -142,6 +142,20 @@ TEST_F(Physics2DTest, WildThingsAreNamedOnceAndLeftOut) {
   EXPECT_THROW(Physics2D::SetGravity({0, NAN}), ArgumentOutOfRangeException);
 }
 
+TEST_F(Physics2DTest, ALineOfEdgesIsOneColliderThatFollowsItsPoints) {
+  auto line = New<SceneObject>("line")->AddComponent<EdgeCollider2D>();
+  line->GetTransform()->SetLocalScale({1, 2, 1});
+  line->points = {{-3, -0.5f}, {0, -0.5f}, {0, -0.5f}, {3, -0.5f}};
+  auto box = Box("box", {0, 1, 0});
+  box->GetSceneObject()->AddComponent<RigidBody2D>();
+  loop.Pass(2);
+  EXPECT_NEAR(box->GetTransform()->GetPosition().y, -0.5f, 0.03f);
+  EXPECT_EQ(Take(), Heard{"box hits line"});
+  line->points.clear();
+  loop.Pass(1);
+  EXPECT_LT(box->GetTransform()->GetPosition().y, -2);
+}
+
 TEST_F(Physics2DTest, LayersFlatShapesAndWrongNumbers) {
   Box("floor", {0, -0.5f, 0}, {10, 0});
   auto box = Box("box", {0, 1, 0});

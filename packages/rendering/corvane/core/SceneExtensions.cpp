@@ -1,7 +1,26 @@
 #include "rendering/corvane/core/SceneExtensions.h"
 
 #include "engine/jobs/TransformAccessArray.h"
+#include "engine/physics/Collider2D.h"
 #include "rendering/corvane/core/Core.h"
+
+namespace Corvane::Collider2DArrayExtension {
+
+void AsCircle(std::span<const rt::Ref<rt::EdgeCollider2D>> colliders, bool overlay) {
+  size_t count = colliders.size();
+  if (count < 2) return;
+  for (size_t i = 0; i < count; ++i) {
+    const rt::Transform& own = *colliders[i]->GetTransform();
+    auto towards = [&](size_t other) {
+      rt::Vector3 neighbour = colliders[other % count]->GetTransform()->GetPosition();
+      rt::Vector3 point = Lerp(own.GetPosition(), neighbour, overlay ? 1 : 0.5f);
+      return own.InverseTransformPoint({point.x, point.y, 0}).XY();
+    };
+    colliders[i]->points = {towards(i + count - 1), rt::Vector2{}, towards(i + 1)};
+  }
+}
+
+}  // namespace Corvane::Collider2DArrayExtension
 
 namespace Corvane::TransformArrayExtension {
 

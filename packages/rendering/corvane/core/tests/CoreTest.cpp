@@ -1,6 +1,10 @@
 #include <gtest/gtest.h>
 
+#include <set>
+
 #include "engine/graphics/Material.h"
+#include "engine/graphics/Mesh.h"
+#include "engine/physics/Collider2D.h"
 #include "rendering/corvane/core/ArrayJobs.h"
 #include "rendering/corvane/core/EventCaster.h"
 #include "rendering/corvane/core/GraphicsInfo.h"
@@ -40,6 +44,72 @@ TEST(ArrayJobs, EqualTheirSerialLoops) {
   EXPECT_THROW(Vector3ArrayExtension::GetIndices({}, 1, rt::Allocator::Temp), rt::ArgumentNullException);
 }
 
+TEST(ArrayJobs, TheSmallOnesTouchEachElementOnce) {
+  int threads = rt::GetJobWorkerCount() + 1;
+  for (int count : {0, 1, 2 * threads - 1, 2 * threads, 2 * threads + 1, 1001}) {
+    SCOPED_TRACE(count);
+    rt::ScopedArray<float> floats(count);
+    rt::ScopedArray<int> ints(count), copies(count + 2);
+    rt::ScopedArray<rt::Vector2> twos(count);
+    rt::ScopedArray<rt::Vector3> threes(count);
+    rt::ScopedArray<rt::Vector4> fours(count);
+    FloatArrayExtension::Initialize(floats, 2);
+    FloatArrayExtension::Mad(floats, 3, 1);
+    IntArrayExtension::Clear(ints, 5, true);
+    NativeArrayExtension::CopyAsync(ints, copies, 0, 1, count).Complete();
+    Vector2ArrayExtension::Mad(twos, {9, 9}, {1, 2});
+    rt::JobHandle handle;
+    Vector2ArrayExtension::Mad(twos, {2, 3}, {1, 1}, handle);
+    handle.Complete();
+    Vector3ArrayExtension::Jitter(threes, 11, 2);
+    for (int again = 0; again < 2; ++again) Vector4ArrayExtension::Mad(fours, {1, 2, 3, 4}, {1, 1, 1, 1});
+    EXPECT_EQ(std::ranges::count(floats, 7), count);
+    EXPECT_EQ(std::count(copies.begin() + 1, copies.end() - 1, 5), count);
+    EXPECT_EQ(copies[0] + copies[count + 1], 0);
+    EXPECT_EQ(std::ranges::count(twos, rt::Vector2{3, 7}), count);
+    EXPECT_EQ(std::ranges::count(fours, rt::Vector4{2, 3, 4, 5}), count);
+    EXPECT_THROW(NativeArrayExtension::SetValuesAsync(ints, 1, count, 0), rt::IndexOutOfRangeException);
+    if (count == 0) continue;
+    rt::ScopedArray cells(Vector3ArrayExtension::GetIndices(threes, 0.5f, rt::Allocator::Temp));
+    for (int i = 0; i < count; ++i) {
+      ASSERT_FLOAT_EQ(threes[i].z, rt::SeededRandom::FromIndex(11 + i).NextVector3().z * 4 - 2);
+      ASSERT_EQ(cells[i].z, std::floor(threes[i].z * 2));
+    }
+  }
+}
+
+TEST(ArrayJobs, AMergeMissesNoBoxWhereverItLies) {
+  for (int count : {1, 17, 18, 19, 39}) {
+    for (int far = 0; far < count; ++far) {
+      rt::ScopedArray<rt::Bounds> boxes(count);
+      boxes[far].extents = {1, 2, 3};
+      BoundsArrayExtension::Merge(boxes);
+      ASSERT_EQ(boxes[0].extents, (rt::Vector3{1, 2, 3})) << far << " of " << count;
+    }
+  }
+  std::vector meshes{rt::New<rt::Mesh>(), rt::New<rt::Mesh>()};
+  meshes[1]->SetVertices(std::vector<rt::Vector3>{{1, 1, 1}, {3, 5, 1}});
+  rt::ScopedArray<rt::Bounds> boxes(3);
+  MeshExtension::ComputeBounds(meshes, boxes);
+  EXPECT_EQ(boxes[1].center, (rt::Vector3{2, 3, 1}));
+}
+
+TEST(EdgeColliders, ARingMeetsHalfwayOrOverlaps) {
+  std::vector<rt::Ref<rt::EdgeCollider2D>> ring;
+  for (rt::Vector3 place : {rt::Vector3{0, 0, 0}, {4, 0, 0}, {0, 8, 0}}) {
+    ring.push_back(SceneObjectExtension::RequireComponent<rt::EdgeCollider2D>(rt::New<rt::SceneObject>("link")));
+    ring.back()->GetTransform()->SetPosition(place);
+  }
+  ring[2]->GetTransform()->SetLocalScale({2, 2, 2});
+  using Points = std::vector<rt::Vector2>;
+  Collider2DArrayExtension::AsCircle(std::span(ring).first(1), false);
+  EXPECT_EQ(ring[0]->points.size(), 2u);
+  Collider2DArrayExtension::AsCircle(ring, false);
+  EXPECT_EQ(ring[0]->points, (Points{{0, 4}, {0, 0}, {2, 0}}));
+  Collider2DArrayExtension::AsCircle(ring, true);
+  EXPECT_EQ(ring[2]->points, (Points{{2, -4}, {0, 0}, {0, -4}}));
+}
+
 TEST(ArrayJobs, MoveTransformsAndKeepTheirDepth) {
   std::vector<rt::Ref<rt::Transform>> transforms;
   rt::ScopedArray<rt::Vector2> wanted(40), found(40);
@@ -69,6 +139,33 @@ TEST(Containers, GrowPackAndRefuse) {
   EXPECT_THROW(builder.Push(rt::Vector4{}), rt::IndexOutOfRangeException);
   EXPECT_EQ(ListExtension::BinarySearch<int>({1, 0, 3, 0, 5, 0}, 3, 2), 1);
   EXPECT_EQ(ListExtension::BinarySearch<int>({1, 0, 3, 0, 5, 0}, 4, 2), -3);
+}
+
+TEST(Containers, ViewsAndBytesStayInsideTheirArrays) {
+  std::vector<rt::Vector4> slots(6);
+  Vector4ArrayExtension::GetData<rt::Matrix4x4>(slots, 2, 0) = rt::Matrix4x4::Identity();
+  EXPECT_EQ(slots[5].w, 1);
+  EXPECT_THROW(Vector4ArrayExtension::GetData<rt::Matrix4x4>(slots, 3, 0), rt::IndexOutOfRangeException);
+  EXPECT_THROW(Vector4ArrayExtension::GetData<rt::Matrix4x4>(slots, 1), rt::IndexOutOfRangeException);
+  std::vector<uint8_t> bytes(10, 0xFF);
+  EXPECT_EQ(ByteArrayExtension::CopyFrom(bytes, 7, 4), 4);
+  EXPECT_EQ(ByteArrayExtension::Convert<int>(bytes, 4), 7);
+  EXPECT_THROW(ByteArrayExtension::Convert<int>(bytes, 7), rt::IndexOutOfRangeException);
+  std::vector<int> ints(4);
+  ByteArrayExtension::CopyTo(bytes, ints);
+  EXPECT_EQ(ints, (std::vector{-1, 7, 0xFFFF, 0}));
+  ListExtension::UnorderRemoveAt(ints, 0);
+  EXPECT_EQ(ints, (std::vector{0, 7, 0xFFFF}));
+
+  rt::ScopedArray shuffled(rt::NativeArray<int>(ints, rt::Allocator::Temp));
+  NativeArrayExtension::Random(shuffled, 0);
+  EXPECT_TRUE(std::ranges::equal(shuffled, ints));
+  std::set<std::vector<int>> orders;
+  for (uint32_t seed = 1; seed < 100; ++seed) {
+    NativeArrayExtension::Random(shuffled, seed * 2654435761u);
+    orders.emplace(shuffled.begin(), shuffled.end());
+  }
+  EXPECT_EQ(orders.size(), 6u);
 }
 
 class Receiver : public rt::Object, public EventCaster::IReceiver {
@@ -132,6 +229,52 @@ TEST(Extensions, AgreeWithPlainMathematics) {
                                {{20, 20, 1, 1}, Separation},
                                {{-1, -1, 12, 12}, Becontained}})
     EXPECT_EQ(RectExtension::Compare({0, 0, 10, 10}, other), result);
+}
+
+TEST(Extensions, PlanesAndProjectionsAgreeWithTheirPoints) {
+  rt::SeededRandom random(5);
+  auto point = [&] { return random.NextVector3() * 2 - rt::Vector3::One(); };
+  for (int i = 0; i < 200; ++i) {
+    rt::Plane plane{point().Normalized(), point().x};
+    rt::Bounds box{point(), random.NextVector3() / 2};
+    rt::Vector3 corners[8], p = point();
+    BoundsExtension::SetupCorners(box, corners);
+    auto above = std::ranges::count_if(corners, [&](rt::Vector3 corner) { return plane.DistanceTo(corner) > 0; });
+    EXPECT_EQ(BoundsExtension::PlaneTest(box, plane), (above == 8) - (above == 0));
+    EXPECT_EQ(BoundsExtension::PlaneOutside(box, plane), above > 0);
+    auto rigid = rt::Matrix4x4::TRS(point(), rt::Quaternion::Euler(point() * 90), rt::Vector3::One());
+    EXPECT_NEAR(Matrix4x4Extension::MultiplyPlane(rigid, plane).DistanceTo(rigid.MultiplyPoint(p)),
+                -plane.DistanceTo(PlaneExtension::GetMirrorPoint(plane, p)), 1e-5);
+
+    rt::ScopedArray faces(rt::NativeArray<rt::Plane>{});
+    BoundsExtension::GetPlanes(box, rt::Allocator::Temp, faces);
+    rt::Vector3 within = box.center + box.extents * p;
+    float nearest = INFINITY;
+    for (const rt::Plane& face : faces) nearest = std::min(nearest, face.DistanceTo(within));
+    EXPECT_NEAR(Distance(BoundsExtension::GetClosestSurfacePoint(box, within), within), nearest, 1e-5);
+  }
+  float near, far, fov, aspect;
+  Matrix4x4Extension::ResolvePerspectivePropertices(rt::Matrix4x4::Perspective(50, 2, 1, 9), near, far, fov, aspect);
+  EXPECT_LT((rt::Vector4{near, far, fov, aspect} - rt::Vector4{1, 9, 50, 2}).XYZ().Magnitude(), 1e-3);
+  EXPECT_TRUE(
+      NearlyEqual(Vector2Extension::SMoveTowards({1, 0}, {0, -4}, 30), Vector2Extension::Rotate({2, 0}, -rt::kPi / 6)));
+  EXPECT_NEAR(Vector2Extension::SLerp({1, 0}, {-1, 0}, 0.5f).Magnitude(), 1, 1e-5);
+
+  const rt::Color texels[] = {{0, 0, 0, 0}, {1, 0, 0, 0}, {0, 1, 0, 0}, {1, 1, 0, 0}};
+  EXPECT_EQ(UnsafeColorUtility::Sample(texels, {0.25f, 0.125f}, {2, 2}, true), (rt::Color{0.5f, 0.25f, 0, 0}));
+  EXPECT_EQ(UnsafeColorUtility::Sample(texels, {1, 1}, {2, 2}, true), texels[3]);
+  EXPECT_EQ(UnsafeColorUtility::Sample(texels, {NAN, -9}, {2, 2}, false), texels[0]);
+}
+
+TEST(Extensions, JobsShareOneMinimumAndMaximum) {
+  rt::Vector3 low, high;
+  auto widen = [&](int i) {
+    Vector3Extension::AtomicMin(&low, {float(-i), NAN, 1});
+    Vector3Extension::AtomicMax(&high, {float(i), NAN, -1});
+  };
+  Core::RunParallel(widen, 10'000);
+  EXPECT_EQ(low, (rt::Vector3{-9999, 0, 0}));
+  EXPECT_EQ(high, (rt::Vector3{9999, 0, 0}));
 }
 
 }  // namespace
