@@ -6,6 +6,7 @@
 #include "rendering/corvane/core/VectorExtensions.h"
 #include "rendering/corvane/math/SpatialHashGrid.h"
 #include "rendering/corvane/mesh/internal/Cavity.h"
+#include "rendering/corvane/mesh/internal/Predicates.h"
 
 namespace Corvane::Shape {
 namespace {
@@ -54,23 +55,34 @@ std::vector<rt::Vector2> FilterVertices(std::vector<CodedPoint> points) {
 
 // Triangles whose circumcircles hold no other point.
 struct Delaunay {
-  std::vector<rt::Vector3> points, circles;
+  std::vector<rt::Vector3> points;
+  std::vector<Circumcircle> circles;
   std::vector<int> indices;
 
   void AddTriangle(int a, int b, int c) {
     indices.insert(indices.end(), {a, b, c});
-    circles.push_back(Math::Triangle2D{points[a].XY(), points[b].XY(), points[c].XY()}.GetCircumcircle());
+    circles.emplace_back(Math::Triangle2D{points[a].XY(), points[b].XY(), points[c].XY()});
   }
-  // The tolerance may spare a triangle that the new ones would overlap: that one goes too.
+  // Returns the position of the first index of the triangle with that directed edge, and its third corner.
+  std::optional<std::pair<int, int>> FindTriangle(int from, int to) const {
+    for (int i = 0; i < std::ssize(indices); ++i) {
+      int first = i - i % 3;
+      if (indices[i] == from && indices[first + (i + 1) % 3] == to)
+        return std::pair(first, indices[first + (i + 2) % 3]);
+    }
+    return std::nullopt;
+  }
+  // The tolerance may spare a triangle that a new one would overlap, or whose corner would lie deep in a new circle:
+  // that one goes too.
   void WidenCavity(rt::Vector2 point, std::vector<int>& bad) const {
     for (size_t known = 0; std::exchange(known, bad.size()) != bad.size();) {
       for (auto [a, b] : FindCavityBorder(indices, bad)) {
-        if (Math::Triangle2D{points[a].XY(), points[b].XY(), point}.GetFacing()) continue;
-        for (int i = 0; i < std::ssize(indices); ++i) {
-          int first = i - i % 3;
-          if (indices[i] == b && indices[first + (i + 1) % 3] == a && !std::ranges::count(bad, first))
-            bad.push_back(first);
-        }
+        auto outside = FindTriangle(b, a);
+        if (!outside || std::ranges::count(bad, outside->first)) continue;
+        Math::Triangle2D added{points[a].XY(), points[b].XY(), point};
+        if (ClockwiseTurn(added.A, added.B, point) <= 0 ||
+            Circumcircle(added).GetDepth(points[outside->second].XY()) > kTolerance)
+          bad.push_back(outside->first);
       }
     }
     std::ranges::sort(bad);
@@ -78,7 +90,7 @@ struct Delaunay {
   void Insert(rt::Vector2 point) {
     std::vector<int> bad;
     for (int t = 0; t < std::ssize(circles); ++t) {
-      if (Distance(point, circles[t].XY()) < circles[t].z - kTolerance) bad.push_back(3 * t);
+      if (circles[t].GetDepth(point) > kTolerance) bad.push_back(3 * t);
     }
     WidenCavity(point, bad);
     auto border = FindCavityBorder(indices, bad);
@@ -228,6 +240,7 @@ bool BaseMesh::Raycast(const rt::Ray& ray, float& distance, int& index, rt::Vect
 
 void BaseMesh::CopyTo(rt::Mesh& mesh) const {
   // The old triangles may name vertices that the new list does not have.
+  mesh.SetSubMeshCount(1);
   mesh.SetTriangles({});
   mesh.SetVertices(m_Vertices);
   mesh.SetTriangles(m_Indices);

@@ -192,12 +192,17 @@ TetrahedronMesh::TetrahedronMesh(rt::NativeArray<rt::Vector3> originVertices, rt
   std::vector<Corners> found = Delaunay(points).GetInnerTetrahedra();
 
   points.resize(points.size() - 4);
-  std::ranges::copy(scaled, points.begin());
+  std::vector<rt::Vector3> exact = points;
+  std::ranges::copy(scaled, exact.begin());
   std::vector<uint8_t> isKept(found.size());
   auto filter = [&](int i) {
-    Math::Tetrahedron shape{points[found[i][0]], points[found[i][1]], points[found[i][2]], points[found[i][3]]};
-    // A sliver that only the jitter gave a volume is flat now.
-    isKept[i] = shape.GetQuality() >= std::max(minimumQuaility, 1e-4f) && surface.Contain(shape.GetCenter(), 0);
+    auto shapeIn = [&corners = found[i]](const std::vector<rt::Vector3>& at) {
+      return Math::Tetrahedron{at[corners[0]], at[corners[1]], at[corners[2]], at[corners[3]]};
+    };
+    // Without the jitter, slivers show that they are flat. With it, the rays from a centre do not slip through the
+    // edges of a symmetrical surface.
+    isKept[i] = shapeIn(exact).GetQuality() >= std::max(minimumQuaility, 1e-4f) &&
+                surface.Contain(shapeIn(points).GetCenter(), 0);
   };
   Core::RunParallel(filter, std::ssize(found));
   std::vector<int> kept;

@@ -18,7 +18,7 @@ struct TetrahedronMesh {
 
   TetrahedronMesh() = default;
   // Adds inner points, `resolution` steps along the longest side, and drops tetrahedra below the quality (at most 1).
-  // A resolution below 1 and a surface that is flat or not finite are ArgumentExceptions.
+  // A resolution outside 1 to 1000 and a surface that is flat or not finite are ArgumentExceptions.
   TetrahedronMesh(rt::NativeArray<rt::Vector3> originVertices, rt::NativeArray<int> originIndices, int resolution,
                   float minimumQuaility);
   TetrahedronMesh Clone() const;

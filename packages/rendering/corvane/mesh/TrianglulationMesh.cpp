@@ -1,6 +1,8 @@
 #include "rendering/corvane/mesh/TrianglulationMesh.h"
 
 #include "rendering/corvane/mesh/internal/Cavity.h"
+#include "rendering/corvane/mesh/internal/Dents.h"
+#include "rendering/corvane/mesh/internal/Predicates.h"
 
 namespace Corvane::Shape {
 
@@ -28,6 +30,9 @@ TrianglulationMesh::TrianglulationMesh(std::span<const rt::Vector2> points) {
   for (auto t = all.begin(); t != all.end(); t += 3) {
     if (std::min({t[0], t[1], t[2]}) >= 3) m_Indices.insert(m_Indices.end(), {t[0] - 3, t[1] - 3, t[2] - 3});
   }
+  // Flat triangles along the hull went with those three corners. Without them, the circles of later triangles would
+  // hold points across the gap. What only the nudge has opened is no gap.
+  FillDents(m_Vertices, m_Indices, 4 * kNudge);
 }
 
 Math::Triangle2D TrianglulationMesh::GetTriangleAt(int position) const {
@@ -40,9 +45,9 @@ void TrianglulationMesh::GrowBox(rt::Vector2 p) {
 
 rt::Vector2 TrianglulationMesh::Nudge(rt::Vector2 vertex) const {
   for (int position = 0; position < GetIndexCount(); position += 3) {
-    rt::Vector3 circle = GetTriangleAt(position).GetCircumcircle();
-    float gap = std::abs(Distance(vertex, circle.XY()) - circle.z);
-    if (gap < kNudge) return vertex + (circle.XY() - vertex).Normalized() * (gap + kNudge);
+    Circumcircle circle(GetTriangleAt(position));
+    float gap = std::abs(circle.GetDepth(vertex));
+    if (gap < kNudge) return vertex + (circle.GetCenter() - vertex).Normalized() * (gap + kNudge);
   }
   return vertex;
 }
@@ -52,8 +57,7 @@ bool TrianglulationMesh::AddVertex(rt::Vector2 vertex) {
   vertex = Nudge(vertex);
   std::vector<int> invalid;
   for (int position = 0; position < GetIndexCount(); position += 3) {
-    rt::Vector3 circle = GetTriangleAt(position).GetCircumcircle();
-    if (circle.z > Distance(vertex, circle.XY())) invalid.push_back(position);
+    if (Circumcircle(GetTriangleAt(position)).GetDepth(vertex) > 0) invalid.push_back(position);
   }
   if (invalid.empty()) return false;
   auto border = FindCavityBorder(m_Indices, invalid);
@@ -61,7 +65,7 @@ bool TrianglulationMesh::AddVertex(rt::Vector2 vertex) {
     m_Indices.erase(m_Indices.begin() + *position, m_Indices.begin() + *position + 3);
   for (auto [a, b] : border) {
     // From outside the mesh a border edge is seen from behind, and its triangle would lie over the others.
-    if (Math::Triangle2D{m_Vertices[a], m_Vertices[b], vertex}.GetFacing())
+    if (ClockwiseTurn(m_Vertices[a], m_Vertices[b], vertex) > 0)
       m_Indices.insert(m_Indices.end(), {a, b, GetVertexCount()});
   }
   m_Vertices.push_back(vertex);

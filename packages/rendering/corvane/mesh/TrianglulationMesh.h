@@ -4,8 +4,8 @@
 
 namespace Corvane::Shape {
 
-// Clockwise triangles between points in the plane, whose circumcircles hold no other point. It can take more points
-// later. One thread uses it at a time.
+// Clockwise triangles that fill the convex hull of points in the plane, and whose circumcircles hold no other point. It
+// can take more points later. One thread uses it at a time.
 class TrianglulationMesh {
  public:
   // An edge without a direction.

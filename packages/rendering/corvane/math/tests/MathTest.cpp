@@ -2,6 +2,8 @@
 #include <random>
 
 #include "engine/core/Exception.h"
+#include "engine/render/Culling.h"
+#include "engine/scene/SceneObject.h"
 #include "rendering/corvane/math/Algorithm.h"
 #include "rendering/corvane/math/Curves.h"
 #include "rendering/corvane/math/Frames.h"
@@ -89,6 +91,26 @@ TEST_F(Maths, ARayIsInsideAConeJustBetweenItsHits) {
   EXPECT_NEAR(volume, rt::kPi * 2 / 3 * 1.39f, 0.01f);
   EXPECT_THROW(cone.CreateMesh(v, indices, 101, false), rt::ArgumentException);
   EXPECT_CLOSE(Spot({}, {0, 0, 2}, 1, rt::kPi / 2).GetSphere().XYZ(), 0, 0, 1);
+}
+
+TEST_F(Maths, ShapesAreTakenFromCamerasAndLights) {
+  auto object = rt::New<rt::SceneObject>("lamp");
+  object->GetTransform()->SetPositionAndRotation({1, 0, 0}, rt::Quaternion::Euler(0, 90, 0));
+  auto light = object->AddComponent<rt::Light>();
+  light->range = 2;
+  light->spotAngle = 90;
+  EXPECT_EQ(CappedCone(*light, 1), CappedCone());
+  light->type = rt::LightType::Spot;
+  EXPECT_CLOSE(CappedCone(*light, 1).GetBox().maximum, 5, 2, 2);
+  EXPECT_CLOSE(Spot(*light).GetSphere().XYZ(), 3, 0, 0);
+
+  auto camera = object->AddComponent<rt::Camera>();
+  camera->SetAspect(1);
+  camera->SetFieldOfView(90);
+  EXPECT_NEAR(Frustum(*camera).width, 2 * camera->GetNearClipPlane(), 1e-5f);
+  rt::Rect seen = Box3D({3, 0, -1}, {4, 9, 1}).GetViewport(*camera);
+  EXPECT_CLOSE(seen.Min(), 0.25f, 0.5f);
+  EXPECT_CLOSE(seen.Max(), 0.75f, 1);
 }
 
 TEST_F(Maths, TrianglesAndTetrahedraAgreeWithOtherWaysToTheAnswer) {
@@ -189,6 +211,47 @@ TEST_F(Maths, TheTransformIsTheDirectSum) {
   EXPECT_NEAR(Algorithm::Ease::CubicInOut(0.75f), 0.9375f, 1e-5f);
   EXPECT_NEAR(Algorithm::Ease::BackOut(0.5f), 1.0876975f, 1e-5f);
   EXPECT_NEAR(Algorithm::Ease::BounceInOut(0.75f), 0.8828125f, 1e-5f);
+}
+
+TEST_F(Maths, EasesRunFromZeroToOneThroughTheirKnownValues) {
+  namespace Ease = Algorithm::Ease;
+  struct Family {
+    Ease::Curve *in, *out, *inOut;
+    float atHalf, inOutAtQuarter;
+  };
+  for (auto [in, out, inOut, atHalf, inOutAtQuarter] :
+       {Family{Ease::QuadraticIn, Ease::QuadraticOut, Ease::QuadraticInOut, 0.25f, 0.125f},
+        {Ease::CubicIn, Ease::CubicOut, Ease::CubicInOut, 0.125f, 0.0625f},
+        {Ease::ElasticIn, Ease::ElasticOut, Ease::ElasticInOut, -0.0015625f, -0.00078125f},
+        {Ease::BounceIn, Ease::BounceOut, Ease::BounceInOut, 0.234375f, 0.1171875f},
+        {Ease::SineIn, Ease::SineOut, Ease::SineInOut, 0.2928932f, 0.1464466f},
+        {Ease::Exponentialn, Ease::ExponentialOut, Ease::ExponentialInOut, 0.03125f, 0.015625f},
+        {Ease::CircularIn, Ease::CircularOut, Ease::CircularInOut, 0.1339746f, 0.0669873f},
+        {Ease::BackIn, Ease::BackOut, Ease::BackInOut, -0.0876975f, -0.0996818f}}) {
+    SCOPED_TRACE(atHalf);
+    for (float end : {0, 1}) EXPECT_CLOSE(Vector3({in(end), out(end), inOut(end)}), end, end, end);
+    for (float value : {in(0.5f), 1 - out(0.5f)}) EXPECT_NEAR(value, atHalf, 1e-5f);
+    for (float value : {inOut(0.25f), 1 - inOut(0.75f)}) EXPECT_NEAR(value, inOutAtQuarter, 1e-5f);
+  }
+}
+
+TEST_F(Maths, SumsComeOutAsTheyShould) {
+  float exact = 0, rough = 0;
+  for (int i = 0; i < 256; ++i) {
+    exact += Algorithm::DifferentialSolidAnglePlanar(i % 16 / 16.f, i / 16 / 16.f, 1 / 16.f);
+    rough += Algorithm::DifferentialSolidAngleCube(i % 16 / 16.f, i / 16 / 16.f, 1 / 16.f);
+  }
+  EXPECT_NEAR(6 * exact, 4 * rt::kPi, 1e-3f);
+  EXPECT_NEAR(6 * rough, 4 * rt::kPi, 0.05f);
+  EXPECT_EQ(Algorithm::Progression::ComputeArithmeticSum(3, 2, 3), 2 + 5 + 8 + 11);
+  EXPECT_EQ(Algorithm::Progression::ComputeArithmeticIndex(27, 2, 3), 4);
+  Vector2 bell[3];
+  ASSERT_TRUE(Algorithm::Samples::Gaussian(bell, 3, 1));
+  EXPECT_CLOSE(Vector2(bell[0]), -1, 0.274069f);
+  const Vector2 grid[] = {{0, 0}, {1, 0}, {0, 1}, {1, 1}};
+  EXPECT_CLOSE(Sampler::SampleLinear(grid, 2, 2, 0.25f, 7), 0.5f, 1);
+  EXPECT_NO_THROW(Sampler::SampleLinear(grid, 2, 2, NAN, -1));
+  EXPECT_THROW(Algorithm::GetHalton(1, 1), rt::ArgumentOutOfRangeException);
 }
 
 TEST_F(Maths, CurvesAreWalkedByLengthAndKeepTheirTangentsUnscaled) {

@@ -66,30 +66,46 @@ TEST(Sort, TheJobSortsAlsoManyEqualKeys) {
 }
 
 TEST(Sort, TheDeviceSortsStablyAndLeavesTheRestAlone) {
-  Sorting::GPU sorter(Kernels(), 32768), later(Kernels(), 128);
+  // Both share the shader, and the large one works in several steps.
+  Sorting::GPU large(Kernels(), 32768), small(Kernels(), 128);
   for (bool full : {false, true}) {
-    std::vector<Pair> given = RandomPairs(32768, ~0u), expected = SortedBy(given, full ? ~0u : 0xFFFFu);
+    std::vector<Pair> given = RandomPairs(full ? 128 : 32768, ~0u), expected = SortedBy(given, full ? ~0u : 0xFFFFu);
     given.push_back({0, 7});
     expected.push_back({0, 7});
     auto buffer = Upload(given);
-    sorter.Execute(buffer, full);
+    (full ? small : large).Execute(buffer, full);
     EXPECT_TRUE(Download<Pair>(buffer) == expected);
   }
 }
 
-TEST(Sort, WrongCountsAndBuffersAreRefused) {
-  for (int count : {-128, 0, 64, 100, 192, 524288}) {
-    EXPECT_THROW(Sorting::GPU(Kernels(), count), rt::ArgumentException);
-    EXPECT_THROW(BoundingVolumeHierarchy::GPU(Kernels(), count), rt::ArgumentException);
+template <class E = rt::ArgumentException>
+std::string RefusalOf(auto attempt) {
+  try {
+    attempt();
+  } catch (const E& error) {
+    return error.GetMessage();
   }
-  EXPECT_THROW(Sorting::GPU(nullptr, 128), rt::ArgumentException);
-  EXPECT_THROW(Sorting::GPU(Kernels(), 128).Execute(Upload(std::vector<int>(256)), true), rt::ArgumentException);
-  EXPECT_THROW(BoundingVolumeHierarchy::CPU(3), rt::ArgumentException);
-  EXPECT_THROW(BoundingVolumeHierarchy::CPU(4).Execute({}), rt::IndexOutOfRangeException);
+  return "accepted";
 }
 
-TEST(Hierarchy, TheDeviceBuildsWhatTheJobsBuild) {
-  for (int count : {128, 256, 4096, 65536}) {
+TEST(Sort, WrongCountsAndBuffersAreRefused) {
+  for (int count : {-128, 0, 64, 100, 192, 524288}) {
+    std::string text = count > 262144 ? "the buffer count is too large. the maximum buffer count on non-DX is 262144."
+                                      : "the buffer count must be a power of 2 and greater than 128.";
+    EXPECT_EQ(RefusalOf([&] { Sorting::GPU(Kernels(), count); }), text);
+    EXPECT_EQ(RefusalOf([&] { BoundingVolumeHierarchy::GPU(Kernels(), count); }), text);
+  }
+  EXPECT_EQ(RefusalOf([] { Sorting::GPU(nullptr, 128); }), "there is no suitable kernel available in the compute.");
+  EXPECT_EQ(RefusalOf([] { Sorting::GPU(Kernels(), 128).Execute(Upload(std::vector<int>(256)), true); }),
+            "the format of this buffer is not supported.");
+  EXPECT_EQ(RefusalOf([] { BinaryRadixTree::GPU(Kernels(), 1); }), "the leaf count must be a power of 2.");
+  EXPECT_EQ(RefusalOf([] { BoundingVolumeHierarchy::CPU(3); }), "the buffer count must be a power of 2.");
+  EXPECT_EQ(RefusalOf<rt::IndexOutOfRangeException>([] { BoundingVolumeHierarchy::CPU(4).Execute({}); }),
+            "the length of boxes array is too few.");
+}
+
+void ExpectTheDeviceToBuildWhatTheJobsBuild(std::initializer_list<int> counts) {
+  for (int count : counts) {
     SCOPED_TRACE(count);
     std::vector<Box3D> given;
     for (int i = 0; i < count; ++i) {
@@ -108,6 +124,14 @@ TEST(Hierarchy, TheDeviceBuildsWhatTheJobsBuild) {
     EXPECT_TRUE(std::ranges::equal(Download<Pair>(device.GetTree()), jobs.GetTree()));
     EXPECT_TRUE(std::ranges::equal(Download<Box3D>(device.GetBoxes()), jobs.GetBoxes()));
   }
+}
+
+// From 65,536 on, a level of the scan can be too long for one group and too short for one in each step.
+TEST(Hierarchy, TheDeviceBuildsWhatTheJobsBuild) { ExpectTheDeviceToBuildWhatTheJobsBuild({128, 1024, 65536}); }
+
+// It takes too long for every run; --gtest_also_run_disabled_tests includes it.
+TEST(Hierarchy, DISABLED_TheDeviceBuildsWhatTheJobsBuildAtAllOtherCounts) {
+  ExpectTheDeviceToBuildWhatTheJobsBuild({256, 512, 2048, 4096, 8192, 16384, 32768, 131072, 262144});
 }
 
 TEST(Hierarchy, EqualCodesAndCentresOutsideTheCubeStillMakeATree) {

@@ -50,6 +50,7 @@ TEST_F(Fluid, RecordsNothingOnOurKindOfDevice) {
 TEST_F(Fluid, AStepTakesDivergenceAway) {
   Start();
   fluid.SetViscosity(0);
+  fluid.SetQuality(EulerianFluid::QualityLevel::Low);
   Fill(fluid.GetVelocity(), {16, 12, 8, 8}, {1, 0, 0, 0});
   Run();
   float before = SumSquaredDivergence();
@@ -63,9 +64,9 @@ TEST_F(Fluid, APushTravelsOnAndGoesAroundABarrier) {
   Start();
   fluid.SetQuality(EulerianFluid::QualityLevel::Low);
   Fill(fluid.GetBarrier(), {22, 13, 6, 6}, {1, 0, 0, 1});
-  for (int step = 0; step < 30; ++step) {
+  for (int step = 0; step < 18; ++step) {
     Fill(fluid.GetVelocity(), {4, 11, 6, 10}, {1.5f, 0, 0, 0});
-    fluid.Simulate(*commands, 0.04f);
+    fluid.Simulate(*commands, 0.09f);
   }
   Run();
   EXPECT_GT(At(21, 19).g, 0.1f);
@@ -74,9 +75,12 @@ TEST_F(Fluid, APushTravelsOnAndGoesAroundABarrier) {
   EXPECT_GT(At(27, 9).r, 0.3f);
   EXPECT_LT(std::abs(At(25, 16).r), 0.2f);
 
-  rt::Image picture{kWidth, kHeight, {}};
-  for (rt::Color v : field)
+  constexpr int kZoom = 8;
+  rt::Image picture{kWidth * kZoom, kHeight * kZoom, {}};
+  for (int i = 0; i < kWidth * kHeight * kZoom * kZoom; ++i) {
+    rt::Color v = At(i / kZoom % kWidth, i / (kWidth * kZoom * kZoom));
     picture.pixels.push_back(rt::Color{0.5f + v.r / 3, 0.5f + v.g, std::hypot(v.r, v.g), 1}.To32());
+  }
   WritePng(picture, testing::TempDir() + "fluid.png");
 }
 

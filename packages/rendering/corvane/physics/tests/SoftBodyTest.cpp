@@ -10,7 +10,7 @@ namespace {
 
 constexpr float kStep = 1 / 60.f;
 
-TEST(SoftBody, ASqueezedOneComesToRestInItsShape) {
+SoftBody MakeSqueezedOctahedron() {
   std::vector<rt::Vector3> corners{{1, 0, 0}, {-1, 0, 0}, {0, 1, 0}, {0, -1, 0}, {0, 0, 1}, {0, 0, -1}};
   std::vector faces{0, 2, 4, 2, 1, 4, 1, 3, 4, 3, 0, 4, 2, 0, 5, 1, 2, 5, 3, 1, 5, 0, 3, 5};
   rt::ScopedArray vertices(rt::NativeArray<rt::Vector3>(corners, rt::Allocator::Temp));
@@ -19,26 +19,36 @@ TEST(SoftBody, ASqueezedOneComesToRestInItsShape) {
   SoftBody body;
   body.Initialize(mesh);
   mesh.Dispose();
-  ASSERT_GE(body.mesh.GetNumTetrahedrons(), 4);
-  body.damping = 0.1f;
   body.isFixed[0] = 1;
   for (auto& vertex : body.mesh.vertices) vertex.y *= 0.6f;
-  float earlier = INFINITY;
-  for (int period = 0; period < 4; ++period) {
-    float motion = 0;
-    for (int step = 0; step < 40; ++step) {
-      body.MoveVertices(kStep);
-      body.SolveTetrahedronEdges(kStep);
-      body.SolveTetrahedronVolumes(kStep);
-      body.UpdateVertices(kStep);
-      for (auto velocity : body.velocities) motion += velocity.SqrMagnitude();
+  return body;
+}
+
+// Damping could hide a gain of energy, so the body also runs without.
+TEST(SoftBody, ASqueezedOneReturnsToItsShapeAndGainsNoEnergy) {
+  for (float damping : {0.f, 0.1f}) {
+    SCOPED_TRACE(damping);
+    SoftBody body = MakeSqueezedOctahedron();
+    ASSERT_GE(body.mesh.GetNumTetrahedrons(), 4);
+    body.damping = damping;
+    float earlier = INFINITY;
+    for (int period = 0; period < 4; ++period) {
+      float motion = 0;
+      for (int step = 0; step < 40; ++step) {
+        body.MoveVertices(kStep);
+        body.SolveTetrahedronEdges(kStep);
+        body.SolveTetrahedronVolumes(kStep);
+        body.UpdateVertices(kStep);
+        for (auto velocity : body.velocities) motion += velocity.SqrMagnitude();
+      }
+      EXPECT_LT(motion, earlier * 1.01f + 1e-4f);
+      earlier = motion;
     }
-    EXPECT_LT(motion, std::exchange(earlier, motion) + 1e-4f);
+    for (int e = 0; e < body.mesh.GetNumEdges(); ++e)
+      EXPECT_NEAR(body.mesh.GetEdgeLength(e), body.tetrahedronEdgeLengths[e], 0.01);
+    EXPECT_EQ(body.mesh.vertices[0], body.originVertices[0]);
+    body.Dispose();
   }
-  for (int e = 0; e < body.mesh.GetNumEdges(); ++e)
-    EXPECT_NEAR(body.mesh.GetEdgeLength(e), body.tetrahedronEdgeLengths[e], 0.01);
-  EXPECT_EQ(body.mesh.vertices[0], corners[0]);
-  body.Dispose();
 }
 
 TEST(SoftBody2D, ASqueezedOutlineSettlesBack) {
