@@ -1,0 +1,42 @@
+#pragma once
+#include <deque>
+
+#include "engine/render/Renderer.h"
+
+namespace rt {
+
+// A ribbon along the way that its object has lately gone through the world, turned towards each camera. Width and
+// colour run from the start values at the object to the end values at the oldest point.
+class TrailRenderer : public Renderer, public IRendererListener {
+  RT_OBJECT(TrailRenderer)
+  TrailRenderer();
+
+  float time = 5;  // seconds for which a point stays
+  float startWidth = 1, endWidth = 1;
+  Color startColor = Color::White(), endColor = Color::White();
+
+  // Forgets the way so far, as disabling does: what to call after putting the object somewhere else.
+  void Clear() { _points.clear(); }
+
+  Bounds GetBounds() const override;
+  void CollectDraws(std::vector<RendererDraw>& draws) override;
+  void OnWillRender(const Ref<Camera>& camera) override;
+  // The main loop calls it before the cameras draw.
+  static void StepAll();
+
+ protected:
+  void Enter() override;
+  void Leave() override;
+
+ private:
+  struct Point {
+    Vector3 position;
+    double seenAt;  // when the object was there last
+  };
+  void Step();
+
+  std::deque<Point> _points;  // the newest first
+  Vector3 _view = Vector3::Forward();
+};
+
+}  // namespace rt

@@ -1,0 +1,44 @@
+#include "engine/device/Screen.h"
+#include "engine/graphics/GraphicsDevice.h"
+#include "engine/render/Camera.h"
+#include "engine/render/RenderPipeline.h"
+#include "engine/render/TrailRenderer.h"
+#include "engine/scene/SceneManager.h"
+#include "tests/support/TestLoop.h"
+
+namespace rt {
+
+TEST(TrailTest, IsDrawnBehindItsObjectTowardsTheCameraAndFades) {
+  TestLoop loop;
+  Screen::Get().width = Screen::Get().height = 64;
+  auto camera = New<SceneObject>("eye")->AddComponent<Camera>();
+  camera->GetTransform()->SetPosition({5, 0, 0});
+  camera->GetTransform()->LookAt(Vector3());
+  camera->SetIsOrthographic(true);
+  camera->SetOrthographicSize(4);  // eight pixels to a unit
+  camera->SetClearFlags(CameraClear::SolidColor);
+  camera->SetBackgroundColor(Color::Black());
+  auto trail = New<SceneObject>("comet")->AddComponent<TrailRenderer>();
+  trail->time = 0.6f;
+  trail->startWidth = 2;
+  trail->endWidth = 0;
+  trail->startColor = trail->endColor = {1, 0, 0, 1};
+  GraphicsDevice::Get();
+  for (float z : {-4, -2, 0, 2}) {
+    trail->GetTransform()->SetPosition({0, 0, z});
+    loop.Step(0.25);
+  }
+  auto isRed = [](int x, int y) {
+    return GraphicsDevice::Get().ReadPixels(TargetId::CameraTarget()).pixels[y * 64 + x] == Color32{255, 0, 0, 255};
+  };
+  EXPECT_TRUE(isRed(46, 37) && isRed(24, 32));
+  EXPECT_FALSE(isRed(24, 37)) << "narrow at its end";
+  EXPECT_FALSE(isRed(10, 32)) << "too long ago";
+  loop.Pass(1);
+  EXPECT_FALSE(isRed(46, 32));
+  SceneManager::Reset();
+  RenderLoop::Reset();
+  Screen::Get() = Screen();
+}
+
+}  // namespace rt
