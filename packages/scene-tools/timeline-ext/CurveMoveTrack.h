@@ -1,0 +1,46 @@
+#pragma once
+#include "scene-tools/information-save/Snapshots.h"
+#include "scene-tools/timeline-ext/SnapshotTween.h"
+
+// The track that lets a transform hop from one of its Position presets to another, along an arc in the world.
+namespace Kestrum::Nimbo::Timeline {
+
+class CurveMoveBehaviour : public SnapshotBehaviour<InformationSave::Position> {
+  RT_OBJECT(CurveMoveBehaviour)
+  rt::Vector3 GetOrigin() const { return GetStartValue()->position; }
+  rt::Vector3 GetTarget() const { return GetEndValue()->position; }
+  // Returns the arc's control point. It is placed when the graph starts, so from the stored start even where the clip
+  // takes its start from the object.
+  rt::Vector3 GetMidPoint() const { return _midPoint; }
+  void UpdateMidPoint();
+
+ protected:
+  void OnCurrentGraphStart(const rt::Ref<rt::Playable>&) override { UpdateMidPoint(); }
+
+ private:
+  rt::Vector3 _direction = rt::Vector3::Up();  // the side to which the arc bulges
+  rt::Vector3 _midPoint;
+  float _multiplier = 0.5f;  // the control point's distance from the straight way, as a share of that way
+};
+
+class CurveMoveClip : public SnapshotClip<CurveMoveBehaviour> {
+  RT_OBJECT(CurveMoveClip)
+};
+
+class CurveMoveMixerBehaviour : public TweenMixerBehaviour<rt::Transform, CurveMoveBehaviour> {
+  RT_LOCAL_OBJECT(CurveMoveMixerBehaviour, TweenMixerBehaviour)
+ protected:
+  void SetupFrame() override { _positionMixer.SetupFrame(); }
+  void Blend(CurveMoveBehaviour& behaviour, float progress, float inputWeight) override;
+  void ApplyFrame() override;
+
+ private:
+  Vector3Mixer _positionMixer;
+};
+
+class CurveMoveTrack : public BindingTweenTrack<rt::Transform, CurveMoveMixerBehaviour, CurveMoveBehaviour,
+                                                CurveMoveClip, &CurveMoveClip::SetInfo> {
+  RT_OBJECT(CurveMoveTrack)
+};
+
+}  // namespace Kestrum::Nimbo::Timeline

@@ -1,0 +1,106 @@
+#include "scene-tools/timeline-ext/CustomPlayables.h"
+
+#include "engine/animation/Animator.h"
+#include "engine/core/Describe.h"
+
+RT_CLASS(Kestrum::Nimbo::Timeline::PlayableBehaviourMediator, RT_BASES(rt::PlayableBehaviour));
+RT_CLASS(Kestrum::Nimbo::Timeline::CustomPlayableAsset, RT_BASES(rt::PlayableAsset));
+RT_CLASS(Kestrum::Nimbo::Timeline::AnimationOverridePlayableAsset, RT_BASES(rt::AnimationPlayableAsset));
+RT_CLASS(Kestrum::Nimbo::Timeline::AnimationOverridePlayableBehaviour, RT_BASES(rt::PlayableBehaviour));
+
+namespace Kestrum::Nimbo::Timeline {
+namespace {
+
+using rt::Ref;
+
+template <class Fits>
+std::vector<Ref<rt::TimelineClip>> FindClips(const Ref<rt::Director>& director, Fits fits) {
+  std::vector<Ref<rt::TimelineClip>> found;
+  if (!director || !director->timeline) return found;
+  for (const rt::TimelineAsset::Output& output : director->timeline->GetOutputs())
+    for (const Ref<rt::TimelineClip>& clip : output.source->clips)
+      if (clip && clip->asset && fits(*clip->asset)) found.push_back(clip);
+  return found;
+}
+
+Ref<rt::Playable> CreateMediated(const Ref<rt::PlayableGraph>& graph, const CreatorAction& creatorAction) {
+  auto mediator = rt::New<PlayableBehaviourMediator>();
+  Ref<rt::Playable> playable = graph->CreateScript(mediator);
+  if (creatorAction) creatorAction(mediator);
+  return playable;
+}
+
+}  // namespace
+
+Ref<rt::TimelineClip> PlayableDirectorExtensions::GetTimelineClip(Director playableDirector,
+                                                                  const Ref<rt::PlayableAsset>& target) {
+  auto clips = FindClips(playableDirector, [&](const rt::PlayableAsset& asset) { return &asset == target.Get(); });
+  return clips.empty() ? nullptr : clips[0];
+}
+
+std::vector<Ref<rt::TimelineClip>> PlayableDirectorExtensions::GetTimeLineClips(Director playableDirector,
+                                                                                const rt::Type& type) {
+  return FindClips(playableDirector, [&](const rt::PlayableAsset& asset) { return &asset.GetType() == &type; });
+}
+
+Ref<rt::PlayableAsset> PlayableDirectorExtensions::GetPlayableAsset(Director playableDirector, const rt::Type& type,
+                                                                    std::string_view name) {
+  for (const Ref<rt::TimelineClip>& clip : GetTimeLineClips(playableDirector, type))
+    if (clip->displayName == name) return clip->asset;
+  return nullptr;
+}
+
+void PlayableBehaviourMediator::SetPlayableBehaviour(GraphCall onGraphStart, GraphCall onGraphStop,
+                                                     FrameCall onBehaviourPlay, FrameCall onBehaviourPause,
+                                                     FrameCall prepareFrame, ProcessCall processFrame) {
+  _onGraphStart = std::move(onGraphStart);
+  _onGraphStop = std::move(onGraphStop);
+  _onBehaviourPlay = std::move(onBehaviourPlay);
+  _onBehaviourPause = std::move(onBehaviourPause);
+  _prepareFrame = std::move(prepareFrame);
+  _processFrame = std::move(processFrame);
+}
+
+void PlayableBehaviourMediator::SetPlayableBehaviour(const Ref<rt::PlayableBehaviour>& playableBehaviour) {
+  using Other = rt::PlayableBehaviour;
+  SetPlayableBehaviour({playableBehaviour, &Other::OnGraphStart}, {playableBehaviour, &Other::OnGraphStop},
+                       {playableBehaviour, &Other::OnBehaviourPlay}, {playableBehaviour, &Other::OnBehaviourPause},
+                       {playableBehaviour, &Other::PrepareFrame}, {playableBehaviour, &Other::ProcessFrame});
+}
+
+Ref<rt::Playable> CustomPlayableAsset::CreatePlayable(const Ref<rt::PlayableGraph>& graph,
+                                                      const Ref<rt::SceneObject>&) {
+  return CreateMediated(graph, _creatorAction);
+}
+
+Ref<rt::Playable> AnimationOverridePlayableAsset::CreatePlayable(const Ref<rt::PlayableGraph>& graph,
+                                                                 const Ref<rt::SceneObject>& owner) {
+  _animationClipPlayable = AnimationPlayableAsset::CreatePlayable(graph, owner);
+  _playableDirector = rt::Cast<rt::Director>(graph->GetResolver());
+  _timelineClip = PlayableDirectorExtensions::GetTimelineClip(GetPlayableDirector(), this);
+  return GetIsCustom() ? CreateMediated(graph, _creatorAction) : _animationClipPlayable;
+}
+
+void AnimationOverridePlayableBehaviour::OnGraphStart(const Ref<rt::Playable>& playable) {
+  const Ref<rt::PlayableGraph> graph = playable->GetGraph();
+  if (_playableOutput && _playableOutput->source->GetGraph() == graph) return;
+  const Ref<AnimationOverridePlayableAsset> asset = _playableAssetMediator.Lock();
+  const Ref<rt::TimelineClip> clip = asset->GetTimelineClip();
+  const Ref<rt::EngineObject> binding =
+      rt::Cast<rt::Director>(graph->GetResolver())->GetBinding(clip->GetParentTrack());
+  _playableOutput = graph->CreateOutput(clip->displayName, rt::Cast<rt::Animator>(binding));
+  _playableOutput->source = asset->GetAnimationClipPlayable();
+  _playableOutput->weight = 0;
+}
+
+void AnimationOverridePlayableBehaviour::OnBehaviourPause(const Ref<rt::Playable>&, const rt::FrameData&) {
+  _playableOutput->source->Pause();
+  _playableOutput->weight = 0;
+}
+
+void AnimationOverridePlayableBehaviour::PrepareFrame(const Ref<rt::Playable>& playable, const rt::FrameData& frame) {
+  _playableOutput->source->time = playable->time;
+  _playableOutput->weight = frame.effectiveWeight;
+}
+
+}  // namespace Kestrum::Nimbo::Timeline

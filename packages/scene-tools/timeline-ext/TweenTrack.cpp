@@ -1,0 +1,67 @@
+#include "scene-tools/timeline-ext/TweenTrack.h"
+
+RT_CLASS(Kestrum::Nimbo::Timeline::TweenCurve, RT_MARK(rt::Serializable), RT_FIELD(_curveType),
+         RT_FIELD(_animationCurve));
+RT_CLASS(Kestrum::Nimbo::Timeline::TweenBehaviour, RT_BASES(rt::PlayableBehaviour), RT_FIELD(_loopDuration),
+         RT_FIELD(_loopType), RT_FIELD(_curve));
+RT_CLASS(Kestrum::Nimbo::Timeline::TweenMixerBase, RT_BASES(rt::PlayableBehaviour));
+
+namespace Kestrum::Nimbo::Timeline {
+namespace {
+
+TweenBehaviour& BehaviourAt(const rt::Playable& mixer, int input) {
+  return *rt::Cast<TweenBehaviour>(mixer.GetInput(input)->GetBehaviour());
+}
+
+bool Starts(const rt::Playable& mixer, int input) {
+  return input < mixer.GetInputCount() && mixer.GetInputWeight(input) != 0 &&
+         BehaviourAt(mixer, input).GetLastWeight() == 0;
+}
+
+}  // namespace
+
+void TweenBehaviour::OnGraphStart(const rt::Ref<rt::Playable>& playable) {
+  const double cycle = _loopDuration > 0 ? _loopDuration : playable->duration;
+  _lastWeight = 0;
+  _timeRate = cycle > 0 ? 1 / cycle : 0;
+  OnCurrentGraphStart(playable);
+}
+
+float TweenBehaviour::Evaluate(double normalizedTime) const {
+  const float cycles = normalizedTime > 0 ? float(std::min(normalizedTime, 1e30)) : 0;
+  const float fraction = cycles - std::floor(cycles);
+  const float forward = fraction == 0 && cycles > 0 ? 1 : fraction;
+  switch (_loopType) {
+    case TweenLoopType::Repeat:
+      return _curve->Evaluate(forward);
+    case TweenLoopType::Reverse:
+      return _curve->Evaluate(1 - forward);
+    case TweenLoopType::PingPong:
+      return _curve->Evaluate(1 - std::abs(std::fmod(cycles, 2.f) - 1));
+  }
+  return _curve->Evaluate(fraction);
+}
+
+void TweenMixerBase::BlendInputs(const rt::Playable& mixer) {
+  bool isEntering = false, isHolding = false;
+  int exactEnds = 0;
+  for (int i = 0; i < mixer.GetInputCount(); ++i) {
+    TweenBehaviour& behaviour = BehaviourAt(mixer, i);
+    const float weight = mixer.GetInputWeight(i), last = behaviour.GetLastWeight();
+    const double cycles = mixer.GetInput(i)->time * behaviour.GetTimeRate();
+    isEntering |= Starts(mixer, i);
+    // Of two clips that were fading into each other, the second holds. A duration times its inverse can miss 1 by a
+    // double's last digit, so the end is told in single precision.
+    if (weight == 0 && last > 0) isHolding |= last == 1 || (last < 1 && float(cycles) == 1 && ++exactEnds == 2);
+    if (isHolding) isEntering |= Starts(mixer, i + 1);
+
+    const bool holdsAlone = isHolding && !isEntering;
+    const float progress = behaviour.Evaluate(cycles);
+    if (!std::isfinite(progress)) throw rt::InvalidDataException("The curve of a tween clip gives no number.");
+    BlendInput(behaviour, progress, holdsAlone ? 1 : weight);
+    behaviour.SetLastWeight(weight);
+    if (holdsAlone) return;
+  }
+}
+
+}  // namespace Kestrum::Nimbo::Timeline
