@@ -45,20 +45,22 @@ void LogicUnitBehaviour::ProcessFrame(const rt::Ref<rt::Playable>&, const rt::Fr
 
 rt::Ref<rt::Playable> LogicUnitClip::CreatePlayable(const rt::Ref<rt::PlayableGraph>& graph,
                                                     const rt::Ref<rt::SceneObject>&) {
-  if (!_behaviour) _behaviour = rt::New<LogicUnitBehaviour>();
-  _baseLogicContainer = container.Resolve<BaseLogicContainer>(graph->GetResolver());
-  if (_baseLogicContainer && manualTick) TakeOverTicking(*_baseLogicContainer);
-  // Also when none was found: directors share the clip, and one must not drive the container of another.
-  _behaviour->container = _baseLogicContainer;
-  _behaviour->runOnEnter = runOnEnter;
-  _behaviour->pauseOnExit = pauseOnExit;
-  _behaviour->stopOnExit = stopOnExit;
-  _behaviour->manualTick = manualTick;
-  return graph->CreateScript(_behaviour->Clone());
+  auto found = container.Resolve<BaseLogicContainer>(graph->GetResolver());
+  _baseLogicContainer = found;
+  if (found && manualTick) TakeOverTicking(*found);
+  // A new one each time: directors share the clip, and one must not drive the container of another.
+  auto behaviour = rt::New<LogicUnitBehaviour>();
+  behaviour->container = found;
+  behaviour->runOnEnter = runOnEnter;
+  behaviour->pauseOnExit = pauseOnExit;
+  behaviour->stopOnExit = stopOnExit;
+  behaviour->manualTick = manualTick;
+  return graph->CreateScript(behaviour);
 }
 
 double LogicUnitClip::GetDuration() const {
-  auto stack = _baseLogicContainer ? rt::Cast<StackLogicUnit>(_baseLogicContainer->GetLogicUnit()) : nullptr;
+  rt::Ref<BaseLogicContainer> found = _baseLogicContainer.Lock();
+  auto stack = found ? rt::Cast<StackLogicUnit>(found->GetLogicUnit()) : nullptr;
   return stack ? stack->GetPassDuration() : kDefaultDuration;
 }
 

@@ -40,8 +40,8 @@ class LogicUnitClip : public rt::PlayableAsset {
   double GetDuration() const override;
 
  private:
-  rt::Ref<LogicUnitBehaviour> _behaviour;
-  rt::Ref<BaseLogicContainer> _baseLogicContainer;
+  // The asset may outlive the scene, and must not keep a game's instructions.
+  rt::WeakRef<BaseLogicContainer> _baseLogicContainer;
 };
 
 class LogicUnitTrack : public rt::TimelineTrack {
