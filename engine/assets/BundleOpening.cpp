@@ -1,7 +1,5 @@
 #include "engine/assets/BundleOpening.h"
 
-#include <unistd.h>
-
 #include "engine/assets/BundleFile.h"
 #include "engine/assets/ContentFolder.h"
 #include "engine/core/Log.h"
@@ -37,15 +35,15 @@ Content FindDownloaded(const std::string& file, const std::string& url, uint32_t
 }
 
 // Every asset is read once: what is kept is never fetched again, so damage must show now.
-Content KeepDownloaded(const std::string& part, const std::string& file, const std::string& url, uint32_t crc) {
+Content KeepDownloaded(FileReplacement& next, const std::string& url, uint32_t crc) {
   try {
-    auto content = std::make_shared<BundleFile>(url, ByteSource::Open(part), crc);
+    auto content = std::make_shared<BundleFile>(url, ByteSource::Open(next.GetPath()), crc);
     Bytes buffer;
     for (const AssetEntry& entry : content->GetEntries()) content->Read(entry, buffer);
-    FileReplacement::MoveIntoPlace(part, file);
+    next.Commit();
     return content;
   } catch (...) {
-    File::Delete(part);
+    File::Delete(next.GetPath());
     throw;
   }
 }
@@ -57,11 +55,9 @@ Ref<BundleOpening> Download(const std::string& url, uint32_t crc) {
     request->Start();
     return request;
   }
-  // Under a name of its own, since an older one may be open.
-  static std::atomic<int> count = 0;
-  std::string part = file + "." + std::to_string(getpid()) + "." + std::to_string(++count);
-  auto request = New<BundleOpening>(url, [=] { return KeepDownloaded(part, file, url, crc); });
-  request->Start(New<WebRequest>(url, "GET", New<DownloadFile>(part))->Send());
+  auto next = std::make_shared<FileReplacement>(file);
+  auto request = New<BundleOpening>(url, [=] { return KeepDownloaded(*next, url, crc); });
+  request->Start(New<WebRequest>(url, "GET", New<DownloadFile>(next->GetPath()))->Send());
   return request;
 }
 

@@ -4,6 +4,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cerrno>
 
 #include "engine/core/Exception.h"
@@ -119,7 +120,7 @@ void Copy(const std::string& from, const std::string& to, bool overwrite) {
   auto target = New<FileStream>(to, overwrite ? FileMode::Create : FileMode::CreateNew, FileAccess::Write,
                                 FileSharing::Exclusive);
   try {
-    source->CopyTo(*target, 1 << 20);
+    source->CopyTo(*target, static_cast<size_t>(std::clamp<int64_t>(source->GetLength(), 1 << 12, 1 << 20)));
   } catch (...) {
     unlink(to.c_str());
     throw;

@@ -17,6 +17,15 @@ namespace App::Main {
 using ::Kestrum::Nimbo::SubAppSys::SubAppMan;
 using ::Kestrum::Zaziv::Core3D::AppCfg3D;
 
+// The list names the newest main sub-app. When the one for the installed version cannot be had, the known one stays.
+static rt::Ref<BundleSubAppDataModel> WithKnownMain(const BundleSubAppDataModel& list,
+                                                    const rt::Ref<SubAppModel>& known) {
+  auto result = rt::New<BundleSubAppDataModel>();
+  result->MainVersion = list.MainVersion;
+  for (const auto& subApp : list.SubApps) result->SubApps.push_back(known && subApp->Id == known->Id ? known : subApp);
+  return result;
+}
+
 BundleSubAppDataServiceV2::BundleSubAppDataServiceV2() : _logger(SubAppDataHelper::GetLogger()) {
   LoadLocalData();
   _steps = {rt::New<DataLoadingStep1GetDataList>(), rt::New<DataLoadingStep2V2GetSegmentData>(_serverData),
@@ -100,6 +109,7 @@ rt::Task<bool> BundleSubAppDataServiceV2::RunSteps(rt::CancelToken token) {
   }
   auto data = rt::Cast<BundleSubAppDataModel>(steps.back()->GetSuccessStateObject());
   if (!data) throw rt::NotSupportedException("serverData");
+  if (_curStepIndex < steps.size()) data = WithKnownMain(*data, GetData(AppCfg3D::Default->GetAppId()));
   _serverData = data;
   _isPresetData = false;
   SubAppDataHelper::SaveServerData(data);

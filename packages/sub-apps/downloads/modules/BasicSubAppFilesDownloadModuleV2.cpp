@@ -108,7 +108,7 @@ rt::Task<> BasicSubAppFilesDownloadModuleV2::StartDownload(rt::CancelToken token
   _noServerData = co_await CheckNoServerData(token);
   Resources files;
   if (!_noServerData) files = co_await GetDownloadFiles(token);
-  if (!files.empty()) co_await DownloadAndUnpack(WithoutDuplicates(files), progress, token);
+  if (!files.empty()) co_await DownloadAndUnpack(files, progress, token);
   Report(progress, 1);
 }
 
@@ -123,13 +123,14 @@ rt::Task<> BasicSubAppFilesDownloadModuleV2::DownloadAndUnpack(Resources files, 
   } release{_downloadedFiles};
 
   _stage = "downloading";
-  for (const auto& file : files) _sizeTotal += file->FileSize;
-  for (const auto& file : files) co_await DownloadFile(file, progress, token);
+  const Resources distinct = WithoutDuplicates(files);
+  for (const auto& file : distinct) _sizeTotal += file->FileSize;
+  for (const auto& file : distinct) co_await DownloadFile(file, progress, token);
   if (_downloadedFiles.empty()) co_return;
 
   _stage = "unzipping";
   _fileDownloaded = int32_t(_downloadedFiles.size());
-  while (DownloadModulePool::GetIns()->IsInUnsafeMode(GetSubAppId())) co_await rt::NextFrame(token);
+  co_await WaitUntilNobodyUnpacks(token);
   {
     Unpacking unpacking(this);
     std::vector<OpenedArchive> archives, toUnpack;
@@ -139,13 +140,21 @@ rt::Task<> BasicSubAppFilesDownloadModuleV2::DownloadAndUnpack(Resources files, 
     }
     co_await CheckArchives(std::move(toUnpack), token);
     co_await RemoveIntegrityFiles(token);
-    for (; !archives.empty(); archives.pop_back(), ++_unzipIndex)
+    for (; !archives.empty(); archives.pop_back(), ++_unzipIndex) {
       co_await UnpackDownloaded(archives.back(), progress, token);
+      RecordDuplicates(archives.back().file, files);
+    }
     co_await WriteIntegrityFiles(token);
     SaveCacheInfo();
   }
   co_await CheckFileCount();
   _stage = "success";
+}
+
+void BasicSubAppFilesDownloadModuleV2::RecordDuplicates(const KeyFilePair& unpacked, const Resources& files) {
+  for (const auto& file : files)
+    if (!unpacked.hash.empty() && file->FileHash == unpacked.hash && KeyOf(*file) != unpacked.key)
+      OnUnzippedElsewhere({KeyOf(*file), unpacked.inf, unpacked.hash});
 }
 
 rt::Task<> BasicSubAppFilesDownloadModuleV2::WaitUntilNobodyUnpacks(rt::CancelToken token) const {

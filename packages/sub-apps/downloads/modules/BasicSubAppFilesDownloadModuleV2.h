@@ -51,7 +51,7 @@ class BasicSubAppFilesDownloadModuleV2 : public rt::Object, public ISubAppDownlo
                                rt::CancelToken token);
   // Before anything on disk changes: throws when the archives must not or cannot be unpacked.
   virtual rt::Task<> CheckArchives(std::vector<OpenedArchive> archives, rt::CancelToken token);
-  // Another module has unpacked this archive into the same folder.
+  // This archive has been unpacked into the same folder by another module, or under another key.
   virtual void OnUnzippedElsewhere(const KeyFilePair&) {}
   // Before the first archive is unpacked, and after the last.
   virtual rt::Task<> RemoveIntegrityFiles(rt::CancelToken token) = 0;
@@ -73,6 +73,8 @@ class BasicSubAppFilesDownloadModuleV2 : public rt::Object, public ISubAppDownlo
   // Gives no archive for a file that another module has unpacked already.
   rt::Task<OpenedArchive> Open(KeyFilePair file) const;
   rt::Task<> UnpackDownloaded(OpenedArchive opened, Progress progress, rt::CancelToken token);
+  // Parts with the same hash as an archive that was unpacked have come with it.
+  void RecordDuplicates(const KeyFilePair& unpacked, const Resources& files);
   rt::Task<> CheckFileCount();
   static void TryChangeDownloadStartIndex(const std::exception_ptr& error);
 

@@ -1,6 +1,7 @@
 #include "sub-apps/downloads/modules/SubAppMainPartDownloader.h"
 
 #include <algorithm>
+#include <array>
 
 #include "engine/core/Describe.h"
 #include "engine/core/text/Text.h"
@@ -26,6 +27,13 @@ static constexpr int structFileTries = 3;
 static constexpr double structFileInterval = 1;
 
 static DL::DownloadErrorException Deleted() { return {DL::ErrorType::Confused, "子包在安装期间被删除"}; }
+
+// A mirror may still have the file of the version before. By its hashes every later request would fetch all again.
+static bool IsOfOfferedVersion(const SubAppStructInfo& structure, const SubAppModel& model) {
+  return std::ranges::all_of(std::array{model.DefaultResource, model.CodeResource}, [&](const auto& part) {
+    return !SubAppModel::IsValidResource(part) || structure.CheckHashMatches(part->Key, part->FileHash);
+  });
+}
 
 bool SubAppMainPartDownloader::CheckPlayable(const Data& data) const {
   return data->CheckPlayable(CheckAccuracy::Medium, SegmentsDownloadPolicy::None);
@@ -67,12 +75,15 @@ rt::Task<> SubAppMainPartDownloader::DownloadStructFile(rt::CancelToken token) {
       error = detail->GetException();
       if (!error) {
         std::string text = ::ZQV::DownloadDetailExtensions::ResultString(detail).value_or("");
-        if (SubAppStructInfo::TryParse(text)) {
+        auto structure = SubAppStructInfo::TryParse(text);
+        if (structure && IsOfOfferedVersion(*structure, *_subAppModel)) {
           _structText = std::move(text);
           co_return;
         }
         error = std::make_exception_ptr(
-            DL::DownloadErrorException(DL::ErrorType::ContentIncomplete, "无法解析app.struct.json文件：" + url));
+            structure
+                ? DL::DownloadErrorException(DL::ErrorType::ChecksumMismatch, "app.struct.json属于其他版本：" + url)
+                : DL::DownloadErrorException(DL::ErrorType::ContentIncomplete, "无法解析app.struct.json文件：" + url));
       }
       co_await rt::Delay(structFileInterval, rt::Clock::Unscaled, token);
     }

@@ -65,6 +65,10 @@ rt::Task<Resources> SubAppExtraSegmentsDownloader::GetDownloadFiles(rt::CancelTo
   if (!_subAppModel || GetSegments().empty()) co_return Resources();
   co_return co_await _subAppModel->GetSegmentFilesSafe(GetSegments(), _managementData, _lang, token);
 }
+bool SubAppExtraSegmentsDownloader::IsDelivered() const {
+  // The main part answers for the rest: it may have come from the store, or in another language.
+  return !_segments || _managementData->CheckPlayableAll(*_segments, CheckAccuracy::Medium, false);
+}
 
 }  // namespace App::Main
 

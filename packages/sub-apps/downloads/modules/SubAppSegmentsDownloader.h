@@ -51,6 +51,7 @@ class SubAppExtraSegmentsDownloader : public SubAppFilesDownloadModuleCommon {
  protected:
   rt::Task<bool> CheckNoServerData(rt::CancelToken token) override;
   rt::Task<Resources> GetDownloadFiles(rt::CancelToken token) override;
+  bool IsDelivered() const override;
 
  private:
   const std::vector<std::string>& GetSegments();

@@ -34,6 +34,7 @@ class ContentServer : public ServerDataFixture {
     DownloadMan::SetFactory(rt::New<App::Main::ModularSuperDownloaderFactory>());
   }
   ~ContentServer() override {
+    queue->CancelAll();
     EXPECT_TRUE(loop.RunUntil([] { return rt::OutsideWork::GetCount() == 0; }));
     loop.Pass(0.1);
   }

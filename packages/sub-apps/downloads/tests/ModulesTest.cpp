@@ -1,7 +1,9 @@
 #include "sub-apps/downloads/asset-delivery/GoogleAssetDelivery.h"
 #include "sub-apps/downloads/modules/DownloadModulePool.h"
+#include "sub-apps/downloads/modules/SubAppSegmentsDownloader.h"
 #include "sub-apps/downloads/tests/ContentServer.h"
 #include "sub-apps/server-data/SegmentsDownloadUtil.h"
+#include "sub-apps/server-data/SubAppResServerDataService.h"
 
 namespace downloads_test {
 using App::Main::DownloadModulePool;
@@ -63,6 +65,43 @@ TEST_F(ModulesTest, SegmentsComeByNameAndByPolicy) {
 
   entry = queue->AddDownload(DownloadOptions::ForSegments("hall", {"none"}, Mode::Manual), false);
   EXPECT_FALSE(Finish(entry));
+
+  // In another language than the device's it cannot be played yet, and has been delivered all the same.
+  SubAppMan::Delete("hall");
+  entry = queue->AddDownload(DownloadOptions::ForSubApp("hall", false, Mode::Manual, {}, "zh", Policy::Minimal), false);
+  EXPECT_TRUE(Finish(entry)) << rt::ToText(entry->GetException());
+}
+
+TEST_F(ModulesTest, TheResourceServerBringsContentButNoCode) {
+  using ResServer = App::Main::SubAppResServerDataService;
+  const std::string usual = std::exchange(ResServer::BaseUrl, files.GetUrl("/"));
+  Install("subapp/hall");
+  StartApp();
+  App::Main::SubAppDataHelper::ForceUseX4();
+  const std::string folder = "/subapp/hall/android/1.0.0/", content = Zip("en", "1.0.0");
+  files.Answer(folder + "x4_default[s$song].zip", {.body = content});
+  auto bytes = New<rt::MemoryStream>();
+  rt::ZipWriter zip(bytes);
+  zip.Add("trick.dll.bytes", rt::ByteView(content));
+  zip.Finish();
+  const std::string trick(bytes->GetBytes().begin(), bytes->GetBytes().end());
+  files.Answer(folder + "x4_default[s$trick].zip", {.body = trick});
+  files.Answer(
+      folder + "app.struct.json",
+      {.body = R"({"presetFileHashKeys":["x4_default[s$song]","x4_default[s$trick]"],"presetFileHashValues":[")" +
+               Md5(content) + "\",\"" + Md5(trick) + "\"]}"});
+  // Without presets of its own the installed game would miss no segment.
+  Folder().Write("data/subapp/hall/integrity.dat", R"({"default":"A0","default[s$song]":"!","default[s$trick]":"!"})");
+  auto fetch = [&](const std::string& segment) {
+    loop.Run(New<App::Main::SubAppResServerSegmentsDownloader>("hall", std::vector{segment}, "")->StartDownload({}, {}),
+             20000);
+  };
+  fetch("song");
+  EXPECT_EQ(Text("subapp/hall/res/en_catalog.json"), Content("res/en_catalog.json", "1.0.0"));
+  EXPECT_THROW(fetch("trick"), ZQV::DL::DownloadErrorException);
+  EXPECT_FALSE(files.GetRequests(folder + "x4_default[s$trick].zip").empty());
+  EXPECT_FALSE(Exists("subapp/hall/trick.dll.bytes"));
+  ResServer::BaseUrl = usual;
 }
 
 // A store whose packs arrive in four frames.

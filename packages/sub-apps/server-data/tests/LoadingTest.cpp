@@ -96,6 +96,8 @@ TEST_F(LoadingTest, OnlyTheListOfSegmentsThatTheServerVouchesForCounts) {
 TEST_F(LoadingTest, EmptyAnswersReplaceNothing) {
   Start();
   ServeSegments();
+  AnswerList();
+  ASSERT_TRUE(loop.Run(New<BundleSubAppDataServiceV2>()->RequestAsync()));
   for (const char* api : {"GetMatrixSubPackageVerData", "GetMatrixSubPackageDataList"}) {
     SCOPED_TRACE(api);
     AnswerList();
@@ -104,8 +106,10 @@ TEST_F(LoadingTest, EmptyAnswersReplaceNothing) {
     auto request = service->RequestAsync();
     ASSERT_TRUE(loop.RunUntil([&] { return request.IsCompleted(); }));
     request.GetError();
-    for (const auto& each : {service, New<BundleSubAppDataServiceV2>()})
-      EXPECT_TRUE(each->GetData("world.main") && each->GetData("hall"));
+    for (const auto& each : {service, New<BundleSubAppDataServiceV2>()}) {
+      ASSERT_TRUE(each->GetData("world.main") && each->GetData("hall"));
+      EXPECT_EQ(each->GetData("world.main")->VersionCode, "3.12.50");
+    }
   }
 }
 

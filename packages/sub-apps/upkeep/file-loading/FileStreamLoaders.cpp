@@ -1,7 +1,5 @@
 #include "sub-apps/upkeep/file-loading/FileStreamLoaders.h"
 
-#include <set>
-
 #include "engine/core/Log.h"
 #include "engine/files/File.h"
 #include "engine/files/MemoryStream.h"
@@ -69,28 +67,6 @@ void AppMainFileStreamLoader::WaitForCompletion() {
   while (!IsDone()) rt::Ref<IFileStreamLoadingStep>(_step)->WaitForCompletion();
 }
 
-namespace {
-
-// Under a name of its own, since somebody else may be copying the same file.
-class TemporaryNames {
- public:
-  static std::string Take(const std::string& target) {
-    std::string name = target;
-    do name += ".tmp";
-    while (!GetUsed().insert(name).second);
-    return name;
-  }
-  static void GiveBack(const std::string& name) { GetUsed().erase(name); }
-
- private:
-  static std::set<std::string>& GetUsed() {
-    static std::set<std::string> used;
-    return used;
-  }
-};
-
-}  // namespace
-
 void CopyFileStep::Start() {
   try {
     if (FileLoading::CheckFileExists(_persistantFilePath) || !FileLoading::IsJarFile(_existingFilePath)) {
@@ -102,33 +78,22 @@ void CopyFileStep::Start() {
   } catch (...) {
     return Finish(std::current_exception());
   }
-  _temporaryFilePath = TemporaryNames::Take(_persistantFilePath);
   Send(rt::New<rt::WebRequest>(PathHelper::ToWebRequestUrl(_existingFilePath), "GET",
-                               rt::New<rt::DownloadFile>(_temporaryFilePath)));
+                               rt::New<rt::DownloadFile>(_persistantFilePath)));
 }
 
 void CopyFileStep::OnRequestEnded(const rt::Ref<rt::WebRequest>& request) {
   std::exception_ptr error;
   try {
-    TakeCopy(request);
+    if (request->GetResult() != rt::WebResult::Success)
+      throw rt::IOException(request->GetError() + "\n" + request->GetUrl());
+    if (!FileLoading::CheckFileExists(_persistantFilePath))
+      throw rt::IOException("大概率因为空间不足的原因无法完成文件拷贝:\n" + request->GetUrl());
     OnFileCopied();
   } catch (...) {
     error = std::current_exception();
   }
-  TemporaryNames::GiveBack(_temporaryFilePath);
   Finish(error);
-}
-
-void CopyFileStep::TakeCopy(const rt::Ref<rt::WebRequest>& request) {
-  if (request->GetResult() != rt::WebResult::Success)
-    throw rt::IOException(request->GetError() + "\n" + request->GetUrl());
-  if (FileLoading::CheckFileExists(_persistantFilePath)) {
-    rt::File::Delete(_temporaryFilePath);
-    return;
-  }
-  if (!FileLoading::CheckFileExists(_temporaryFilePath))
-    throw rt::IOException("大概率因为空间不足的原因无法完成文件拷贝:\n" + request->GetUrl());
-  rt::File::Move(_temporaryFilePath, _persistantFilePath, true);
 }
 
 void TryCopyAndReadStep::OnFileCopied() {

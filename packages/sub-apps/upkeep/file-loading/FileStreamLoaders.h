@@ -68,10 +68,6 @@ class CopyFileStep : public IFileStreamLoadingStep {
 
   const std::string _existingFilePath;
   const std::string _persistantFilePath;
-
- private:
-  void TakeCopy(const rt::Ref<rt::WebRequest>& request);
-  std::string _temporaryFilePath;
 };
 
 class TryCopyFileStep : public CopyFileStep {

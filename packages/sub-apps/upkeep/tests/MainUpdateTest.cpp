@@ -53,12 +53,14 @@ TEST_F(MainUpdateTest, IsDownloadedBesideAndAppliedAtTheNextStart) {
   Offer("1.2.5");
   loop.Run(MainSubAppCtrl::CheckUpdateFromServer(false), 20000);
   EXPECT_FALSE(Exists("app-launch.new"));
+  Folder().Write("data/app-launch.new/of-an-earlier-update", "");
   Offer("1.3.0");
   auto check = MainSubAppCtrl::CheckUpdateFromServer(false);
   loop.Run(MainSubAppCtrl::CheckUpdateFromServer(true), 20000);  // leaves it to the first
   loop.Run(check, 20000);
   ASSERT_TRUE(Exists("app-launch.new/integrity.dat"));
   EXPECT_TRUE(Exists("app-launch.new/app.struct.json"));
+  EXPECT_FALSE(Exists("app-launch.new/of-an-earlier-update"));
   EXPECT_EQ(GetVersion(), "1.2.5");
 
   Restart();

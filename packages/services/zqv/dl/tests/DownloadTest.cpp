@@ -238,6 +238,16 @@ TEST_F(DownloadTest, OnlyTheFileThatWasAnnouncedIsTaken) {
   EXPECT_EQ(SizeOnDisk(), 0);
   // The hotel answers the second probe too.
   EXPECT_EQ(changeTo({.body = "<html>", .headers = {{"Content-Type", "text/html"}}}, {}), ErrorType::ContentIncomplete);
+  // Its page tells neither length nor version, and breaks off: that is not the beginning of the file.
+  test::BadServer{"", {200, std::string(5000, '<'), {{"ETag", ""}}}}.Serve(*server, "/big", content);
+  auto broken = Start({.stallAfter = 1000, .contentLength = -1, .withoutRanges = true});
+  EXPECT_TRUE(loop.RunUntil([&] { return SizeOnDisk() > 0; }));
+  broken->Stop();
+  Finish(broken);
+  server->Answer("/big", {.body = content});
+  EXPECT_EQ(ErrorOf(Finish(Start())), std::nullopt);
+  EXPECT_EQ(Md5(rt::File::ReadAllText(path)), Md5(content));
+  rt::File::Delete(path);
 
   // A checksum vouches for a file as it came, whatever the server says of its packing.
   server->Answer("/big", {.body = content, .headers = {{"Content-Encoding", "gzip"}}});

@@ -155,8 +155,11 @@ rt::Ref<::ZQV::Save::IRegion> FileBasedRegionProvider::TryGetRegion(const Region
   if (found == _openedRegions.end()) {
     region = CreateRegion(id.appId, id.name, provider);
   } else {
-    region = found->second.region;
-    bool mayLackKey = found->second.isFileDamaged && !region->GetChanged() && !region->GetCustomEncryptionProvider();
+    OpenRegion& open = found->second;
+    region = open.region;
+    bool mayLackKey = (open.isFileDamaged || open.IsBlankAndUnasked()) && !region->GetChanged() &&
+                      !region->GetCustomEncryptionProvider();
+    open.isOnlyReadAhead = false;
     if (!provider || !mayLackKey) return region;
     // It was opened, or read ahead, without its key.
     region->SetCustomEncryptionProvider(provider);
@@ -227,7 +230,7 @@ rt::Task<> FileBasedRegionProvider::WarmRegion(RegionId id) {
 rt::Ref<::ZQV::Save::IRegion> FileBasedRegionProvider::FinishWarmUp(const RegionId& id) {
   WarmUp warmUp = _warmUps.extract(id).mapped();
   warmUp.isFileDamaged.Wait();
-  ReadUnwritten(id, _openedRegions[id] = {warmUp.region, warmUp.isFileDamaged.GetResult()});
+  ReadUnwritten(id, _openedRegions[id] = {warmUp.region, warmUp.isFileDamaged.GetResult(), true});
   return warmUp.region;
 }
 
@@ -315,7 +318,8 @@ void FileBasedRegionProvider::SwitchBabyID(const std::string& babyID) {
   for (auto& [id, open] : _openedRegions) {
     if (open.region->GetChanged()) KeepUnwritten(GetPath(before, id), open);
     std::string path = GetPath(folder, id);
-    if (isNew && !_unwritten.contains(path) && !HasFile(path) && !HasFile(GetPath(folder, {"", id.name}))) {
+    bool hasOwn = _unwritten.contains(path) || HasFile(path) || HasFile(GetPath(folder, {"", id.name}));
+    if (isNew && !hasOwn && !open.IsBlankAndUnasked()) {
       kept.push_back(open.region);
     } else {
       open.isFileDamaged = LoadRegion(folder, id, open.region);

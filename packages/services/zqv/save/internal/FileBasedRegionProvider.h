@@ -63,6 +63,10 @@ class FileBasedRegionProvider : public rt::Object, public virtual ::ZQV::Save::I
   struct OpenRegion {
     rt::Ref<IFileBasedRegion> region;
     bool isFileDamaged = false;  // it must not become the backup
+    bool isOnlyReadAhead = false;
+
+    // Whether it holds nothing and nobody has got it yet. The first who does may still bring its key.
+    bool IsBlankAndUnasked() const { return isOnlyReadAhead && region->GetKeys().empty(); }
   };
   // A region of another child that could not be written before the switch.
   struct Unwritten {

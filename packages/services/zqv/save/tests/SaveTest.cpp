@@ -331,9 +331,11 @@ TEST_F(SaveTest, ViewsReadAndWriteValuesOfOneType) {
 TEST_F(SaveTest, ARegionThatWasReadAheadStillTakesItsKey) {
   auto key = rt::New<AESEncryptionProvider>(rt::Bytes(32, 1));
   for (int coins : {0, 1, 2}) {
-    if (coins > 0) loop.Run(Provider()->WarmRegionAsync("hall", "purse"));
+    // Before it has a file, not at all, and when its file needs the key.
+    if (coins != 1) loop.Run(Provider()->WarmRegionAsync("hall", "purse"));
     RegionRef purse = Provider()->GetEncrpytedRegion("hall", "purse", key);
     EXPECT_EQ(purse->GetValue<int>("coins"), coins);
+    EXPECT_TRUE(purse->GetEncrypt()) << coins;
     purse->SetValue("coins", coins + 1);
     Provider()->Save();
     Restart();

@@ -75,9 +75,11 @@ WebRequestSingleThreadDownloadHandler::WebRequestSingleThreadDownloadHandler(rt:
 bool WebRequestSingleThreadDownloadHandler::Accept(const RemoteFile& answer) {
   const MFSHeadData& head = _dlStream->GetHead();
   if (answer.start != _bytesDownloaded) return false;
-  if (answer.IsVersion(head.ETag, head.Size)) return true;
-  if (answer.start > 0) return false;
-  // Another version of the same size is as good, as nothing has been written yet.
+  bool isVersion = answer.IsVersion(head.ETag, head.Size);
+  if (answer.start > 0) return isVersion;
+  if (isVersion && (answer.size >= 0 || answer.eTag == head.ETag)) return true;
+  // Another version of the same size is as good, as nothing has been written yet. An answer that tells neither version
+  // nor size may be a login page: under its own tag, what a break leaves of it is not continued with the real file.
   _dlStream->ChangeHead(answer.eTag, _length);
   return true;
 }
