@@ -176,6 +176,20 @@ TEST_F(VisitTest, AScriptedGameRunsAlikeEachTimeAndLeavesNothing) {
   }
 }
 
+TEST_F(VisitTest, AVariableOutlivesTheGameThatFirstListenedToIt) {
+  Install("grove", "glade.scene");
+  Enter("grove");
+  EXPECT_TRUE(log.Contains("a leaf falls"));
+  auto fence = Quillfox::BlackboardMaster::Get("glade")->GetVariable<Quillfox::RectRef>("fence");
+  Exit();
+  EXPECT_EQ(log.Lines(rt::LogType::Exception), Lines{});
+  EXPECT_EQ(Remains().mappedCode, 0);
+  int heard = 0;
+  fence->GetOnValueChanged()->AddListener([&](rt::Rect) { ++heard; });
+  fence->SetValue({1, 2, 3, 4});
+  EXPECT_EQ(heard, 1);
+}
+
 // One that is built as games are, with windows, texts, saves and a way to start.
 TEST_F(VisitTest, AWholeGameLeavesNothing) {
   Install("meadow", "field.scene");

@@ -66,6 +66,8 @@ rt::Task<> AppMainScriptEngineAgent::OnUnloadDomainBefore(Domain domain) {
   co_await rt::Delay(0.2, rt::Clock::Real);
   // The game may have saved once more meanwhile.
   rt::Guarded(&Stowbin::Hybrid::StowbinCleaner::ForgetModuleTypes);
+  if (auto code = domain->GetAssembly(); code && code->IsUnloadable())
+    rt::Guarded([&] { Quillfox::QuillfoxStartup::ForgetModule(*code); });
   if (domain->GetIsHotUpdateRuntime())
     Kestrum::Brio::KSJsonSerializer::RemoveCachedTypes(domain->GetAssemblyFullName());
 }

@@ -17,9 +17,13 @@ RT_CLASS(Quillfox::BlackboardBase,
 namespace Quillfox {
 namespace {
 
-// Values of the other types are copies, so that a box never holds the very one that the variable has.
+// True for objects, texts and none. Numbers, vectors and the like are copied into each box, so no two are the same one.
 bool HasIdentity(const rt::Type* type) {
   return !type || type->GetKind() == rt::Kind::Object || type->GetKind() == rt::Kind::String;
+}
+
+bool HoldSameValue(const rt::Box& a, const rt::Box& b) {
+  return a.Is<float>() && b.Is<float>() ? SameValue(a.Get<float>(), b.Get<float>()) : a == b;
 }
 
 bool IsUnusable(const BlackboardBase::NamedVariable& entry) { return rt::IsBlank(entry.name) || !entry.variable; }
@@ -117,7 +121,7 @@ bool BlackboardBase::TrySetAs(std::string_view key, const rt::Box& value, const 
   if (valueType && valueType != &variable->GetValueType())
     throw rt::InvalidCastException(fmt::format("Variable {} holds no {}", key, valueType->GetFullName()));
   if (variable->GetIsReadOnly()) throw rt::NotSupportedException(fmt::format("Variable {} is readonly.", key));
-  if ((valueType || HasIdentity(value.GetType())) && variable->GetRawValue() == value) return false;
+  if ((valueType || HasIdentity(value.GetType())) && HoldSameValue(variable->GetRawValue(), value)) return false;
   variable->SetRawValue(value);
   return true;
 }

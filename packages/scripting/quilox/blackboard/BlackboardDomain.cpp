@@ -41,6 +41,8 @@ rt::Task<> BlackboardDomain::Initialize() {
   auto loader = VariablesConfig::GetLongTermBBLoader();
   if (!loader) throw rt::NullReferenceException("请先调用VariablesConfig.SetLongTermBBLoader");
   auto loaded = loader->GetIsAsyncOperation() ? co_await loader->LoadAsync(_name) : loader->Load(_name);
+  // A call that overlapped with this one has finished first, and its blackboard may have been written to since.
+  if (_initialized && _longTerm) co_return;
   Adopt(_longTerm, std::move(loaded));
 }
 

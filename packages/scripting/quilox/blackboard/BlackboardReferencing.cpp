@@ -1,8 +1,9 @@
 #include "scripting/quilox/blackboard/BlackboardReferencing.h"
 
-#include "scripting/quilox/blackboard/BlackboardDomain.h"
+#include "scripting/quilox/blackboard/BlackboardContainers.h"
 #include "scripting/quilox/blackboard/BlackboardMaster.h"
 #include "scripting/quilox/variables/Definitions.h"
+#include "scripting/quilox/variables/EventDefinition.h"
 #include "scripting/quilox/variables/LogicUnitRef.h"
 
 namespace Quillfox {
@@ -13,10 +14,22 @@ rt::Ref<Blackboard> BlackboardOn(const rt::Ref<rt::EngineObject>& target) {
   return container ? container->GetBlackboard() : nullptr;
 }
 
+// The domain is no help while a scene is being loaded: it hears of the scene only after the scene's objects have
+// started.
+rt::Ref<Blackboard> BlackboardOfSceneOf(const rt::Ref<rt::EngineObject>& owner) {
+  rt::Ref<rt::SceneObject> object;
+  if (!InitializeContext{owner}.TryGetSceneObject(object)) return nullptr;
+  auto container = SceneBlackboard::Get(object->GetScene());
+  return container ? container->GetBlackboard() : nullptr;
+}
+
 rt::Ref<Blackboard> FindBlackboard(const BlackboardRefInfo& refInfo) {
   using Place = BlackboardRefInfo::Place;
   if (refInfo.place == Place::Target) return BlackboardOn(refInfo.targetObject);
   if (refInfo.place == Place::Id) return BlackboardMaster::Get(refInfo.blackboardId);
+  if (refInfo.place == Place::Scene) {
+    if (auto own = BlackboardOfSceneOf(refInfo.owner.Lock())) return own;
+  }
   auto domain = BlackboardDomain::GetCurrent();
   if (!domain) return nullptr;
   return refInfo.place == Place::Scene ? domain->GetCurrentScene() : domain->GetLongTerm();

@@ -8,7 +8,7 @@ namespace Quillfox {
 struct BlackboardRefInfo {
   RT_RECORD(BlackboardRefInfo)
   enum class Place {
-    Scene,     // the current domain's scene blackboard
+    Scene,     // the blackboard of the owner's scene; where that has none, the current domain's scene blackboard
     LongTerm,  // the current domain's long-term blackboard
     Target,    // the container that targetObject is or carries
     Id,        // the registered blackboard of blackboardId
@@ -21,6 +21,8 @@ struct BlackboardRefInfo {
   std::string blackboardId;
   std::string key;    // "name" or "scope/name"
   bool byId = false;  // the key is made of ids, so that it survives renaming
+  // The object that the source was initialised for. It is not authored.
+  rt::WeakRef<rt::EngineObject> owner;
 };
 
 struct BlackboardRefResult {

@@ -27,6 +27,13 @@ bool ConversionCenter::Convertable(const rt::Type& from, const rt::Type& to, Con
   });
 }
 
+void ConversionCenter::ForgetModule(const rt::Module& module) {
+  std::erase_if(converters, [&](const rt::WeakRef<ITypeConverter>& entry) {
+    rt::Ref<ITypeConverter> converter = entry.Lock();
+    return !converter || &converter.GetObject()->GetType().GetModule() == &module;
+  });
+}
+
 void ConversionCenter::Cleanup() { std::exchange(converters, {}); }
 
 }  // namespace Quillfox

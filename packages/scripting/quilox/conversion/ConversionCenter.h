@@ -1,6 +1,7 @@
 #pragma once
 #include "engine/core/Box.h"
 #include "engine/core/Enum.h"
+#include "engine/core/Module.h"
 
 namespace Quillfox {
 
@@ -24,6 +25,8 @@ class ConversionCenter {
   static void Register(const rt::Ref<ITypeConverter>& converter);
   // Tells whether a converter is registered for exactly these types and this mode.
   static bool Convertable(const rt::Type& from, const rt::Type& to, ConversionMode mode);
+  // Forgets the converters that are gone, and those of a module that is about to be unloaded.
+  static void ForgetModule(const rt::Module& module);
   static void Cleanup();
 };
 

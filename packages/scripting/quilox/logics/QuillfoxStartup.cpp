@@ -67,6 +67,16 @@ void QuillfoxStartup::CleanupOnDomainUnload() {
   SignalBus::Purge();
 }
 
+void QuillfoxStartup::ForgetModule(const rt::Module& module) {
+  auto goes = [&](const auto& plugIn) { return plugIn && &plugIn.GetObject()->GetType().GetModule() == &module; };
+  if (goes(VariablesConfig::GetLongTermBBLoader()))
+    VariablesConfig::SetLongTermBBLoader(rt::New<DefaultLongTermBlackboardLoader>());
+  if (goes(VariablesConfig::GetSceneBBLoader())) VariablesConfig::SetSceneBBLoader(rt::New<SceneBlackboardLoader>());
+  VariablesConfig::RemoveBBRefSolve(goes);
+  SignalBus::ForgetModule(module);
+  ConversionCenter::ForgetModule(module);
+}
+
 rt::Task<> QuillfoxStartup::RestoreAfterDomainUnload() {
   if (!isStarted || BlackboardDomain::GetCurrent()) co_return;
   co_await DoStartup();

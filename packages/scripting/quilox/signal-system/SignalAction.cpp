@@ -7,6 +7,10 @@ namespace Quillfox {
 const void* SignalPayload::Find(const rt::Type& type) const {
   if (_type == &type) return _value;
   if (_type->GetKind() == rt::Kind::Record) return _type->Adjust(const_cast<void*>(_value), type);
+  if (_type->GetKind() == rt::Kind::Optional) {
+    const void* inner = _type->GetContainer().at(const_cast<void*>(_value), 0);
+    return inner ? SignalPayload(_type->GetContainer().element(), inner).Find(type) : nullptr;
+  }
   if (_type->GetKind() != rt::Kind::Box) return nullptr;
   const auto& box = *static_cast<const rt::Box*>(_value);
   return box.IsEmpty() || box.GetObject() ? nullptr : SignalPayload(*box.GetType(), box.GetData()).Find(type);

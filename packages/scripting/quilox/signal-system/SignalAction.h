@@ -12,7 +12,8 @@ class SignalPayload {
     return {rt::TypeOf<T>(), &value};
   }
   rt::Box ToBox() const { return {*_type, _value}; }
-  // Returns the address of the value as `type`, its own or that of a record that it derives from; otherwise null.
+  // Returns the address of the value as `type`, its own or that of a record that it derives from; otherwise null. A box
+  // or an optional counts as what it holds.
   const void* Find(const rt::Type& type) const;
 
  private:
@@ -52,6 +53,11 @@ class SignalAction {
       if constexpr (requires(TData ref) { ref.IsNull(), ref.GetObject(); }) {
         TData ref = rt::Cast<std::remove_pointer_t<decltype(TData().Get())>>(payload.ToBox().GetObject());
         if (!ref.IsNull()) return action.CallKept(topic, ref);
+      } else if constexpr (std::same_as<TData, std::optional<std::string>>) {
+        if (const void* text = payload.Find(rt::TypeOf<std::string>()))
+          return action.CallKept(topic, *static_cast<const std::string*>(text));
+      } else if constexpr (std::same_as<TData, rt::Box>) {
+        return action.CallKept(topic, payload.ToBox());
       }
       LogMismatch(payload, rt::TypeOf<TData>());
     };

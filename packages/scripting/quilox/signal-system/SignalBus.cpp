@@ -109,9 +109,20 @@ void SignalBus::Purge() {
     lines.push_back(fmt::format("found invalid object: {}", owner.IsNull() ? "null" : owner->GetType().GetFullName()));
     return true;
   });
-  // A weak reference keeps the memory of an owner that is gone, and with it addresses of the owner's code module.
   std::erase_if(bus.destroyableSet, [](const Owner& owner) { return !owner.IsAlive(); });
   for (const std::string& line : lines) rt::Log(line);
+}
+
+void SignalBus::ForgetModule(const rt::Module& module) {
+  // A weak reference keeps the memory of an owner that is gone, and with it addresses of the owner's module.
+  auto goes = [&](const Owner& owner) {
+    rt::Ref<rt::Object> object = owner.Lock();
+    return object.IsNull() || &object->GetType().GetModule() == &module;
+  };
+  UnProbeEverywhere([&](const SignalListener& listener) {
+    return goes(listener.refObj) || &listener.action.GetDelegate().GetModule() == &module;
+  });
+  std::erase_if(bus.destroyableSet, goes);
 }
 
 size_t SignalBus::CountNodes() { return bus.rootNode->CountDescendants(); }

@@ -28,7 +28,9 @@ class BlackboardBinding::Use {
 };
 
 BlackboardRefResult BlackboardBinding::Solve() const {
-  for (VariablesConfig::Solver solver : VariablesConfig::GetBBRefSolvers()) {
+  // The list is asked for at each step, because a solver may change it.
+  for (size_t i = 0; i < VariablesConfig::GetBBRefSolvers().size(); ++i) {
+    VariablesConfig::Solver solver = VariablesConfig::GetBBRefSolvers()[i];
     if (solver->CanSolve(refInfo)) return solver->Solve(refInfo);
   }
   return {};

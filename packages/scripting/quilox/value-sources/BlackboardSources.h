@@ -37,6 +37,7 @@ class BlackboardVariableRefType final : public IReferenceTypeOf<T> {
   explicit BlackboardVariableRefType(BlackboardRefInfo refInfo = {});
   BlackboardRefInfo& GetRefInfo() { return _binding.refInfo; }
 
+  void Initialize(const InitializeContext& ctx, bool) override { _binding.refInfo.owner = ctx.EngineObject; }
   T GetValue() override;
   bool SetValue(const T& value) override;
   bool GetIsValid() const override;

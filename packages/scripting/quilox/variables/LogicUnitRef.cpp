@@ -1,6 +1,7 @@
 #include "scripting/quilox/variables/LogicUnitRef.h"
 
 #include "scripting/quilox/variables/Definitions.h"
+#include "scripting/quilox/variables/EventDefinition.h"
 
 namespace Quillfox {
 

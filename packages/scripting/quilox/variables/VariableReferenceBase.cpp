@@ -79,7 +79,7 @@ rt::Ref<Plainkit::SimpleEvent> VariableReferenceBase::GetOnValueChanged() {
 
 void VariableReferenceBase::RefTypeOnValueChanged() {
   if (_onValueChanged) _onValueChanged->Trigger();
-  if (_raiseTypedEvent) _raiseTypedEvent();
+  if (_raiseTypedEvent) _raiseTypedEvent(*this);
 }
 
 rt::Box VariableReferenceBase::GetRawValue() {

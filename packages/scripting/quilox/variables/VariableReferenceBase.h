@@ -52,7 +52,7 @@ class VariableReferenceBase : public PossibleErrorSource<VarRefError>,
 
   rt::Ref<IReferenceType> _typedView;  // the source, once it is known to be of this value type
   rt::Ref<rt::Object> _typedEvent;
-  rt::Action<> _raiseTypedEvent;
+  void (*_raiseTypedEvent)(VariableReferenceBase& variable) = nullptr;
 
  private:
   void InitializeVariable(bool onlyEssentials);
@@ -81,16 +81,7 @@ class VariableReferenceBaseOf : public VariableReferenceBase {
   const rt::Type& GetValueType() const final;
 
   // Is triggered after the untyped event of the base, with the value as it is read then.
-  template <class Event = Plainkit::SimpleEventOf<T>>
-  rt::Ref<Event> GetOnValueChanged() {
-    if (!_typedEvent) {
-      auto event = rt::New<Event>();
-      _raiseTypedEvent = [this, event] { event->Trigger(GetValue()); };
-      _typedEvent = event;
-      FollowSource();
-    }
-    return static_cast<Event*>(_typedEvent.Get());
-  }
+  rt::Ref<Plainkit::SimpleEventOf<T>> GetOnValueChanged();
 
  protected:
   using VariableReferenceBase::VariableReferenceBase;

@@ -104,7 +104,7 @@ bool VariablesUtil::IsValueTypeInFilter(const rt::Type& varRefType, Types types)
 bool VariablesUtil::IsRefTypeInFilter(const VariableReferenceBase& vrb, Types types) {
   if (!vrb.GetRefType()) return false;
   const rt::Type* source = &vrb.GetRefType()->GetType();
-  // A named constant source is an instance too, but stands for itself alone.
+  // BasicIntRefType and its like are instances of a template too, but as a filter each admits only itself.
   return std::ranges::any_of(types, [&](const rt::Type* type) {
     const rt::Type* definition = GetGenericDefinition(*type);
     bool isGeneric = definition && (definition == type || definition != &basicRefTypeGeneric());

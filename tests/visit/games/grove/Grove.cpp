@@ -1,6 +1,9 @@
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
-#include "scripting/quilox/blackboard/Blackboard.h"
+#include "scripting/quilox/blackboard/BlackboardContainers.h"
+#include "scripting/quilox/blackboard/BlackboardMaster.h"
+#include "scripting/quilox/blackboard/VariablesConfig.h"
+#include "scripting/quilox/conversion/ConversionCenter.h"
 #include "scripting/quilox/lib/logics/InstructionsRunner.h"
 #include "scripting/quilox/signal-system/SignalBus.h"
 #include "scripting/quilox/variables/VRef.h"
@@ -21,7 +24,7 @@ class IN_Plant : public Quillfox::BasicInstruction {
     Quillfox::SignalBus::Probe("Quilox/Blackboard/glade/VariableChanged", this, {rt::WeakRef(this), &IN_Plant::Count});
   }
   Quillfox::EvalResult OnEvaluate(const Quillfox::TimeSession& time) override {
-    if (time.IsValid() && trees->GetValue() < most->GetValue()) trees->SetValue(trees->GetValue() + 1);
+    if (trees->GetValue() < most->GetValue()) trees->SetValue(trees->GetValue() + 1);
     return Quillfox::EvalResult::Running;
   }
 
@@ -37,6 +40,35 @@ class IN_Rustle : public Quillfox::BasicInstruction {
   Quillfox::EvalResult OnEvaluate(const Quillfox::TimeSession&) override { return Quillfox::EvalResult::Running; }
 };
 
+// Enters itself wherever the scripting takes plug-ins and listeners, and never leaves.
+class Ivy : public Quillfox::SceneBlackboardLoader,
+            public Quillfox::IBlackboardReferencingSolver,
+            public Quillfox::ITypeConverter {
+  RT_LOCAL_OBJECT(Ivy, Quillfox::SceneBlackboardLoader, Quillfox::IBlackboardReferencingSolver,
+                  Quillfox::ITypeConverter)
+  struct Leaf {
+    RT_TEMPLATE_RECORD(Leaf)
+  };
+  void Climb() {
+    Quillfox::VariablesConfig::RegisterBBRefSolver(this);
+    Quillfox::VariablesConfig::SetSceneBBLoader(this);
+    Quillfox::ConversionCenter::Register(this);
+    Quillfox::SignalBus::ProbeFast<Leaf>("grove/leaf", this, [](auto&, auto&) { rt::Log("a leaf falls"); });
+    Quillfox::SignalBus::ProbeFast("grove/#", rt::New<Plainkit::SimpleDestroyable>(), [self = rt::Ref(this)] {});
+    Quillfox::SignalBus::Emit("grove/leaf", Leaf());
+    auto fence = Quillfox::BlackboardMaster::Get("glade")->GetVariable<Quillfox::RectRef>("fence");
+    fence->GetOnValueChanged()->AddListener([self = rt::Ref(this)](rt::Rect) {});
+  }
+
+  bool CanSolve(const Quillfox::BlackboardRefInfo&) const override { return false; }
+  Quillfox::BlackboardRefResult Solve(const Quillfox::BlackboardRefInfo&) override { return {}; }
+  int GetCode() const override { return 1; }
+  Quillfox::ConversionMode GetConversionMode() const override { return Quillfox::ConversionMode::Explicit; }
+  const rt::Type& GetTypeFrom() const override { return rt::TypeOf<int>(); }
+  const rt::Type& GetTypeTo() const override { return rt::TypeOf<Leaf>(); }
+  rt::Box Convert(const rt::Box&) override { return Leaf(); }
+};
+
 class Glade : public Ferrowick::SScene {
   RT_OBJECT(Glade)
 
@@ -44,6 +76,7 @@ class Glade : public Ferrowick::SScene {
   void Awaken() override {
     auto runner = Quillfox::Lib::InstructionsRunner::GetUnit(rt::New<rt::SceneObject>("wind"));
     runner->AddInstruction(rt::New<IN_Rustle>())->AddTickCallback([runner] {});
+    rt::New<Ivy>()->Climb();
   }
 };
 

@@ -96,6 +96,8 @@ TEST_F(Blackboards, AnnounceEachChangeByEventAndTopic) {
   EXPECT_EQ(heard, (Lines{"event shelf/x", "shelf/x", "event coins", "coins"}));
   EXPECT_TRUE(log.Contains("Key missing is not exists"));
   EXPECT_EQ(shop->Get<float>("shelf/x"), 4);
+  EXPECT_TRUE(shop->TrySet<float>("shelf/x", NAN));
+  EXPECT_FALSE(shop->TrySet<float>("shelf/x", NAN));
 
   shop->GetVariable("coins")->GetOnValueChanged()->AddListener([&] { std::exchange(shop, nullptr)->Dispose(); });
   shop->Set("coins", 9);
@@ -197,18 +199,19 @@ TEST_F(Blackboards, ASceneHasOne) {
   EXPECT_EQ(SceneBlackboard::Get(root->GetScene()), first);
 }
 
-class SlowLoader : public rt::Object, public ISceneBlackboardLoader {
-  RT_LOCAL_OBJECT(SlowLoader, ISceneBlackboardLoader)
+template <class Loader, class Key>
+class SlowLoader : public rt::Object, public Loader {
+  RT_LOCAL_OBJECT(SlowLoader, Loader)
   using Container = rt::Ref<IBlackboardContainer>;
   bool GetIsAsyncOperation() const override { return true; }
-  rt::Task<Container> LoadAsync(rt::Ref<rt::Scene>) override { return answers.emplace_back().GetTask(); }
-  Container Load(const rt::Ref<rt::Scene>&) override { return nullptr; }
-  void Unload(const rt::Ref<rt::Scene>&) override {}
+  rt::Task<Container> LoadAsync(Key) override { return answers.emplace_back().GetTask(); }
+  Container Load(const Key&) override { return nullptr; }
+  void Unload(const Key&) override {}
   std::deque<rt::TaskSource<Container>> answers;
 };
 
 TEST_F(Blackboards, TheLaterOfTwoSwitchesHolds) {
-  auto loader = rt::New<SlowLoader>();
+  auto loader = rt::New<SlowLoader<ISceneBlackboardLoader, rt::Ref<rt::Scene>>>();
   VariablesConfig::SetSceneBBLoader(loader);
   auto domain = rt::New<BlackboardDomain>("app");
   auto earlier = domain->SwitchSceneBlackboard(nullptr), later = domain->SwitchSceneBlackboard(nullptr);
@@ -218,6 +221,19 @@ TEST_F(Blackboards, TheLaterOfTwoSwitchesHolds) {
   loop.Run(earlier);
   loop.Run(later);
   EXPECT_EQ(domain->GetCurrentScene(), wanted->GetBlackboard());
+}
+
+TEST_F(Blackboards, ALongTermOneThatIsInUseIsNotReplacedByASecondInitialisation) {
+  auto loader = rt::New<SlowLoader<ILongTermBlackboardLoader, std::string>>();
+  VariablesConfig::SetLongTermBBLoader(loader);
+  auto domain = rt::New<BlackboardDomain>("app");
+  auto first = domain->Initialize(), second = domain->Initialize();
+  loader->answers.front().SetResult(nullptr);
+  loop.Run(first);
+  auto inUse = domain->GetLongTerm();
+  loader->answers.back().SetResult(nullptr);
+  loop.Run(second);
+  EXPECT_EQ(domain->GetLongTerm(), inUse);
 }
 
 TEST_F(Blackboards, ASharedOneLivesWithItsAssetAndIsReachedThroughReferences) {

@@ -129,6 +129,22 @@ TEST(SignalBus, HandsEachKindOfCallbackWhatFitsIt) {
   EXPECT_TRUE(log.Contains("实际类型：null，监听者类型：Int32"));
 }
 
+TEST(SignalBus, TakesATextThatMayBeAbsentForATextAndAnythingForABox) {
+  using Text = std::optional<std::string>;
+  auto owner = rt::New<Owner>();
+  Lines heard;
+  SignalBus::Probe<std::string>("x", owner, [&](auto&, auto& text) { heard.push_back(text); });
+  SignalBus::Probe<Text>("x", owner, [&](auto&, auto& text) { heard.push_back(text.value_or("absent")); });
+  SignalBus::Probe<rt::Box>("x", owner, [&](auto&, auto& box) { heard.push_back("box " + box.ToString()); });
+  rt::LogCapture log;
+  SignalBus::Emit("x", Text("a"));
+  SignalBus::Emit("x", "b");
+  EXPECT_EQ(log.Lines(), Lines());
+  SignalBus::Emit("x", Text());
+  SignalBus::Emit("x", 5);
+  EXPECT_EQ(heard, (Lines{"a", "a", "box a", "b", "b", "box b", "absent", "box ", "box 5"}));
+}
+
 TEST(SignalBus, RemovesByCallbackAndPurgesOwnersThatAreGone) {
   auto owner = rt::New<Owner>();
   for (const char* pattern : {"a/+", "a/+", "a/x"}) SignalBus::Probe(pattern, owner, {owner, &Owner::Hear});

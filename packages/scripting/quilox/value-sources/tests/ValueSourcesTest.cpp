@@ -28,10 +28,11 @@ class ValueSources : public testing::Test {
     return variable;
   }
   rt::Ref<IntRef> Bound(BlackboardRefInfo info) { return Over<IntRef>(rt::New<BlackboardVariableRefType<int>>(info)); }
-  rt::Ref<SimplyBlackboard> Container(int coins) {
+  template <class Component = SimplyBlackboard>
+  rt::Ref<Component> Container(int coins) {
     auto object = rt::New<rt::SceneObject>("board");
     object->SetActive(false);
-    auto container = object->AddComponent<SimplyBlackboard>();
+    auto container = object->AddComponent<Component>();
     container->SetBlackboard(rt::New<Blackboard>("shop", [=](Blackboard& made) {
       made.Add("price", VRef::Basic::Float(1));
       made.AddScope("till", [=](BlackboardScope& till) { till.Add("coins", VRef::Basic::Int(coins)); });
@@ -148,6 +149,29 @@ TEST_F(ValueSources, ABoundVariableFollowsTheBlackboardThatIsMeantAtTheMoment) {
   EXPECT_EQ(LastError(), "the blackboard shop has no variable \"price\" of the type Int32");
   coins = nullptr;
   second->GetBlackboard()->Set("till/coins", 22);
+}
+
+// A loaded scene's objects start before the domain hears of the scene, and an added scene may never become the active
+// one.
+TEST_F(ValueSources, TheOwnersOwnSceneComesBeforeTheDomainsScene) {
+  auto domain = rt::New<BlackboardDomain>("app");
+  BlackboardDomain::SetDomain(domain);
+  domain->SetCurrentSceneContainer(Container(1));
+  auto coins = Bound({.place = Place::Scene, .key = "till/coins"});
+  auto own = Container<SceneBlackboard>(2);
+  EXPECT_EQ(coins->GetValue(), 2);
+  rt::DestroyImmediate(own);
+  EXPECT_EQ(coins->GetValue(), 1);
+}
+
+class FickleSolver : public BlackboardGUIRefSolver {
+  RT_LOCAL_OBJECT(FickleSolver, BlackboardGUIRefSolver)
+  bool CanSolve(const BlackboardRefInfo&) const override { return VariablesConfig::Cleanup(), false; }
+};
+
+TEST_F(ValueSources, ASolverMayChangeTheSolvers) {
+  for (int i = 0; i < 2; ++i) VariablesConfig::RegisterBBRefSolver(rt::New<FickleSolver>());
+  EXPECT_FALSE(Bound({.place = Place::Custom, .key = "price"})->GetIsValid());
 }
 
 TEST_F(ValueSources, AuthoredBindingsInACircleFailWithoutHanging) {
