@@ -32,8 +32,51 @@ struct Source {
 };
 
 constexpr size_t kBlock = 16384;
+constexpr sf_count_t kMp3Leeway = 2 * 1152;  // encoders count up to two frames more than they write
 // Half an hour in stereo: more is no clip but an attack on the memory.
 constexpr size_t kMostSamples = size_t{2} * 48000 * 1800;
+
+uint32_t NumberAt(std::string_view file, size_t at) {
+  uint32_t number = 0;
+  for (size_t i = 0; i < 4; ++i) number |= uint32_t{uint8_t(file[at + i])} << 8 * i;
+  return number;
+}
+
+// Its samples are fewer than its head says. A recorder that did not know their number has written a huge one.
+bool IsCutWav(std::string_view file) {
+  if (!file.starts_with("RIFF")) return false;
+  for (size_t at = 12; at + 8 <= file.size();) {
+    const size_t size = NumberAt(file, at + 4);
+    if (file.substr(at, 4) == "data") return size < 0x7fff0000 && at + 8 + size > file.size();
+    at += 8 + size + size % 2;
+  }
+  return true;
+}
+
+// It ends before the page that is marked as the last one is over.
+bool IsCutOgg(std::string_view file) {
+  constexpr size_t kHead = 27, kFlags = 5, kLastPage = 4;
+  if (!file.starts_with("OggS")) return false;
+  for (size_t at = 0; at != file.npos && at + kHead <= file.size(); at = file.find("OggS", at)) {
+    const bool isLast = file[at + kFlags] & kLastPage;
+    const size_t parts = uint8_t(file[at + kHead - 1]);
+    for (uint8_t size : file.substr(at + kHead, parts)) at += size;
+    at += kHead + parts;
+    if (isLast) return at > file.size();
+  }
+  return true;
+}
+
+// Only an MP3 file with one of these marks in its first frame knows its length; that of others is a guess.
+bool IsMp3OfKnownLength(std::string_view file) {
+  size_t tag = 0;
+  if (file.starts_with("ID3")) {
+    for (uint8_t digit : file.substr(6, 4)) tag = tag << 7 | digit;
+    tag += 10;
+  }
+  const std::string_view frame = file.substr(std::min(tag, file.size()), 44);
+  return frame.starts_with('\xff') && (frame.find("Xing") != frame.npos || frame.find("Info") != frame.npos);
+}
 
 PreparedAsset ReadClip(ByteView bytes, const std::string& name) {
   auto sound = std::make_shared<Sound>(DecodeSound(bytes, name));
@@ -44,6 +87,11 @@ const AssetReaders::Own reader("rt.AudioClip", ".wav .ogg .mp3", &ReadClip);
 }  // namespace
 
 Sound DecodeSound(std::span<const uint8_t> bytes, const std::string& name) {
+  // The library would give what there is of a file that breaks off.
+  const std::string_view text(reinterpret_cast<const char*>(bytes.data()), bytes.size());
+  auto cutOff = [&] { return InvalidDataException(name + " is no sound: it is cut off"); };
+  if (IsCutWav(text) || IsCutOgg(text)) throw cutOff();
+
   Source source{bytes};
   SF_VIRTUAL_IO access{Source::Length, Source::Seek, Source::Read, Source::Write, Source::Tell};
   SF_INFO info{};
@@ -58,6 +106,7 @@ Sound DecodeSound(std::span<const uint8_t> bytes, const std::string& name) {
     sound.samples.insert(sound.samples.end(), block.begin(), block.begin() + read * info.channels);
     if (sound.samples.size() > kMostSamples) throw InvalidDataException(name + " is too long for a clip");
   }
+  if (IsMp3OfKnownLength(text) && std::ssize(sound.samples) / info.channels < info.frames - kMp3Leeway) throw cutOff();
   return sound;
 }
 

@@ -14,7 +14,8 @@ struct Sound {
   int frequency = 0;  // moments a second
   std::vector<float> samples;
 };
-// From the bytes of a WAV, Ogg Vorbis or MP3 file. An InvalidDataException names what they are of.
+// From the bytes of a WAV, Ogg Vorbis or MP3 file. Other bytes, and a file that is cut off, throw an
+// InvalidDataException with that name.
 Sound DecodeSound(std::span<const uint8_t> bytes, const std::string& name);
 // The bytes of a WAV file with 16 bits a sample; what is louder than 1 is cut.
 std::vector<uint8_t> EncodeWav(const Sound& sound);

@@ -5,8 +5,8 @@
 namespace rt {
 
 Ref<Sprite> SpriteAtlas::GetSprite(const std::string& name) const {
-  const auto found = sprites.find(name);
-  return found == sprites.end() ? nullptr : found->second;
+  const auto found = std::ranges::find_if(sprites, [&](const auto& each) { return each && each->GetName() == name; });
+  return found == sprites.end() ? nullptr : *found;
 }
 
 }  // namespace rt

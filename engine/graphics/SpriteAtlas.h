@@ -1,15 +1,17 @@
 #pragma once
-#include "engine/core/OrderedMap.h"
 #include "engine/graphics/Sprite.h"
 
 namespace rt {
 
-// Sprites that belong together and are asked for by name, such as the digits of a counter.
+// Sprites that belong together and are asked for by name, such as the digits of a counter. As an asset:
+//
+//   SpriteAtlas
+//     sprites: [@"digits/0.png" @"digits/1.png"]
 class SpriteAtlas : public EngineObject {
   RT_OBJECT(SpriteAtlas)
-  OrderedMap<std::string, Ref<Sprite>> sprites;
+  std::vector<Ref<Sprite>> sprites;
 
-  // None for an unknown name.
+  // The first sprite of that name, or none.
   Ref<Sprite> GetSprite(const std::string& name) const;
 };
 

@@ -6,6 +6,7 @@
 #include "engine/files/Directory.h"
 #include "engine/files/ZipWriter.h"
 #include "engine/fonts/Font.h"
+#include "engine/graphics/SpriteAtlas.h"
 #include "engine/scene/loading/UnusedAssets.h"
 #include "tests/support/HttpServer.h"
 #include "tests/support/LogCapture.h"
@@ -75,6 +76,19 @@ TEST_F(BundleTest, HoldsEveryKindOfAsset) {
   EXPECT_FALSE(bundle->LoadAsset<Texture2D>("texts/rules.txt"));
   EXPECT_FALSE(bundle->LoadAsset<Texture2D>("pictures/lam"));
   EXPECT_EQ(bundle->GetAddress(*texture), "pictures/lamp.png");
+}
+
+TEST_F(BundleTest, AnAtlasGivesItsSpritesByName) {
+  auto bundle = Open("hall", "hall",
+                     {{"digits/0.png", MakePng(4, 2)},
+                      {"digits/1.asset", "Sprite 1\n  texture: @\"digits/0.png\"\n  rect: 2 0 2 2\n"},
+                      {"digits.asset", "SpriteAtlas\n  sprites: [none @\"digits/0.png\" @\"digits/1.asset\"]\n"}});
+  auto atlas = bundle->LoadAsset<SpriteAtlas>("digits.asset");
+  ASSERT_TRUE(atlas);
+  EXPECT_EQ(atlas->GetSprite("0")->GetRect(), (Rect{0, 0, 4, 2}));
+  EXPECT_EQ(atlas->GetSprite("1")->GetRect(), (Rect{2, 0, 2, 2}));
+  EXPECT_EQ(atlas->GetSprite("1")->GetTexture(), atlas->GetSprite("0")->GetTexture());
+  EXPECT_FALSE(atlas->GetSprite("2"));
 }
 
 TEST_F(BundleTest, ComesFromAnywhere) {

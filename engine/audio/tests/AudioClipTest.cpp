@@ -5,6 +5,7 @@
 #include "engine/audio/tests/Ear.h"
 #include "engine/audio/tests/WavBytes.h"
 #include "engine/core/Exception.h"
+#include "engine/crypto/Bytes.h"
 #include "engine/files/File.h"
 #include "tests/support/TempFolder.h"
 
@@ -16,17 +17,15 @@ TEST(AudioClip, IsDecodedWhole) {
   auto clip = New<AudioClip>(DecodeSound(bytes, "a.wav"));
   EXPECT_EQ(clip->GetLength(), 1.5f);
   EXPECT_EQ(clip->GetSound().channels, 2);
-  // A file that breaks off gives what it has, or an error with its name.
-  for (size_t size = 0; size < 200; ++size) {
-    try {
-      EXPECT_LT(New<AudioClip>(DecodeSound(bytes.first(size), "a.wav"))->GetLength(), 0.1f);
-    } catch (const InvalidDataException& e) {
-      EXPECT_TRUE(e.GetMessage().starts_with("a.wav is no sound")) << e.GetMessage();
-    }
-  }
+  for (size_t size = 0; size < 200; ++size)
+    EXPECT_THROW(DecodeSound(bytes.first(size), "a.wav"), InvalidDataException) << size;
+
+  // Neither what follows the samples nor a number of them that was never filled in does any harm.
+  EXPECT_EQ(DecodeSound(ByteView(wav + "LIST"), "a.wav").samples.size(), 24000u);
+  EXPECT_EQ(DecodeSound(ByteView(wav.replace(40, 4, 4, '\xff')), "a.wav").samples.size(), 24000u);
 }
 
-TEST(AudioClip, CompressedFilesKeepTheirToneAndMayBeDamaged) {
+TEST(AudioClip, CompressedFilesKeepTheirToneAndAreRefusedWhenCut) {
   test::TempFolder folder;
   const std::string path = folder.Write("tone", "");
   const Sound tone = test::Tone(500, 0.5);
@@ -39,12 +38,12 @@ TEST(AudioClip, CompressedFilesKeepTheirToneAndMayBeDamaged) {
     const Sound sound = DecodeSound(bytes, "tone");
     EXPECT_EQ(sound.samples.size(), tone.samples.size());
     EXPECT_NEAR(test::Heard{sound.samples}.At(500), 1, 0.06);
-    for (size_t size = 0; size < bytes.size(); size += bytes.size() / 12) {
-      try {
-        EXPECT_LT(DecodeSound(std::span(bytes).first(size), "tone").samples.size(), tone.samples.size() + 1);
-      } catch (const InvalidDataException&) {
-      }
-    }
+    for (size_t size = 0; size < bytes.size() * 0.8; size += bytes.size() / 12)
+      EXPECT_THROW(DecodeSound(std::span(bytes).first(size), "tone"), InvalidDataException) << format << ": " << size;
+    std::vector<uint8_t> tagged = bytes;
+    tagged.insert(tagged.end(), {'T', 'A', 'G'});
+    tagged.resize(bytes.size() + 128);
+    EXPECT_EQ(DecodeSound(tagged, "tone").samples.size(), tone.samples.size());
   }
 }
 

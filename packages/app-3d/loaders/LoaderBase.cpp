@@ -34,6 +34,8 @@ rt::Task<> LoaderBase::LoadAsync(rt::CancelToken token) {
   } catch (...) {
     SetIsDone(std::current_exception());
   }
+  // Its object has never been active, so the engine has not told it of its end. Its queue has to hear of that.
+  if (IsDestroyed() && !_destroyed) OnDestroyed();
 }
 
 rt::Task<> LoaderBase::RunLoad(rt::CancelToken token) {
@@ -82,6 +84,12 @@ void LoaderBase::OnDestroyed() {
   loadComplete->Trigger(rt::Ref(this));
   _destroyed = true;
   loadComplete->RemoveAllListeners();
+}
+
+// A loader may load although its object has never been active, and then gets no OnDestroyed.
+void LoaderBase::Rest(bool forGood) {
+  Behaviour::Rest(forGood);
+  if (forGood && !_destroyed) Reset();
 }
 
 }  // namespace App::Main

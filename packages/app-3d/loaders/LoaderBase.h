@@ -77,6 +77,7 @@ class LoaderBase : public rt::Behaviour {
 
   void OnStarted() override;
   void OnDestroyed() override;
+  void Rest(bool forGood) override;
 
  private:
   rt::Task<> RunLoad(rt::CancelToken token);
@@ -85,8 +86,8 @@ class LoaderBase : public rt::Behaviour {
   rt::Ref<rt::SceneObject> _child;
   std::exception_ptr _exception;
   bool _isLoading = false, _isDone = false, _destroyed = false;
-  bool _wasInterrupted =
-      false;  // a reset has ended the last load, which therefore does not stand in the next one's way
+  // A reset has ended the last load, which therefore does not stand in the next one's way.
+  bool _wasInterrupted = false;
 };
 
 }  // namespace App::Main

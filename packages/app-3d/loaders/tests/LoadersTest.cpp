@@ -188,7 +188,8 @@ TEST_F(Loaders, ReportABadFileAndFetchItAnew) {
     const Ref<LoaderBase> loader =
         type == LoadType::Audio ? Ref<LoaderBase>(Make<UrlAudioLoader>(type, url)) : Make(type, url);
     if (const auto each = rt::Cast<UrlLoader>(loader)) each->locationString = "card";
-    for (const rt::ByteView bad : {rt::ByteView(""), rt::ByteView("<html>"), rt::ByteView(good.data(), 30)}) {
+    for (const rt::ByteView bad : {rt::ByteView(""), rt::ByteView("<html>"), rt::ByteView(good.data(), 30),
+                                   rt::ByteView(good.data(), good.size() * 2 / 3)}) {
       Serve(path, bad);
       EXPECT_NE(Load(loader).find(message), std::string::npos) << path << bad.size();
       loader->Reset();
@@ -236,6 +237,21 @@ TEST_F(Loaders, TheQueueKeepsItsLimit) {
   }
   for (size_t i = 1; i < 6; ++i) EXPECT_EQ(Load(loaders[i]), "");
   EXPECT_FALSE(log.Contains("错乱"));
+}
+
+TEST_F(Loaders, OnObjectsThatWereNeverActiveLetGoOfSlotAndTexture) {
+  canvas->SetActive(false);
+  const std::string url = Serve("/red.png", Png());
+  const auto first = Make(LoadType::Texture, Serve("/other.png", Png())), second = Make(LoadType::Texture, url);
+  first->Queue = second->Queue = New<BasicLoaderQueue>();
+  first->Load();
+  second->Load();
+  rt::DestroyImmediate(first->GetSceneObject());
+  ASSERT_TRUE(PassUntil([&] { return second->IsDone(); }));
+  const Ref<rt::Texture> texture = second->GetComponentInChildren<rt::RawImage>(true)->GetTexture();
+  rt::DestroyImmediate(canvas);
+  loop.Step();
+  EXPECT_FALSE(texture);
 }
 
 TEST_F(Loaders, LoadAgainWhereverAResetHasHitThem) {

@@ -1,3 +1,5 @@
+#include <csignal>
+
 #include "engine/device/Device.h"
 #include "engine/files/AppFolders.h"
 #include "engine/files/File.h"
@@ -212,7 +214,6 @@ TEST_F(Cache, AFetchThatIsStoppedLeavesNoCopy) {
   const auto item = NimboCaching::GetCacheFile(Serve("/a", std::string(100'000, 'x')));
   server.Misbehave("/a", {.stallAfter = 50'000}, 1);
   const auto stopped = item->StartCache();
-  // What a killed process would leave now is a file of another name.
   ASSERT_TRUE(loop.RunUntil([&] { return ListBeside(item->GetFilePath()).size() == 3; }));
   EXPECT_FALSE(item->IsCached());
   item->Dispose();
@@ -227,6 +228,36 @@ TEST_F(Cache, AFetchThatIsStoppedLeavesNoCopy) {
   source->Cancel();
   EXPECT_EQ(Read(item->GetUrl()).size(), 100'000);
   EXPECT_TRUE(rt::IsError<rt::OperationCanceledException>(Await(cancelled)));
+}
+
+// The process that is killed runs this test too, up to the fetch, and finds the server and the cache in its
+// environment.
+TEST_F(Cache, AFetchThatIsKilledLeavesNoCopyAndItsRestsGoWithTheNext) {
+  GTEST_FLAG_SET(death_test_style, "threadsafe");
+  const std::string content(300'000, 'x'), url = Serve("/a", content), path = NimboCaching::GetCachePath(url);
+  server.Misbehave("/a", {.stallAfter = 200'000}, 1);
+  setenv("KILLED_FETCH_URL", url.c_str(), false);
+  setenv("KILLED_FETCH_CACHE", (folders / "cache").c_str(), false);
+  auto fetchHalf = [&] {
+    rt::AppFolders::Set(folders / "app/base.apk", folders / "data", getenv("KILLED_FETCH_CACHE"));
+    ZQV::FiDi::Initialize();
+    const auto item = NimboCaching::GetCacheFile(getenv("KILLED_FETCH_URL"));
+    const std::string copy = item->GetFilePath();
+    item->StartCache();
+    const bool hasBytes = loop.RunUntil([&] {
+      return std::ranges::any_of(ListBeside(copy),
+                                 [&](const auto& end) { return rt::File::GetSize(copy + end) > 9999; });
+    });
+    rt::Directory::Delete(folders.GetPath());
+    if (hasBytes) std::raise(SIGKILL);
+  };
+  EXPECT_EXIT(fetchHalf(), testing::KilledBySignal(SIGKILL), "");
+  for (const char* name : {"KILLED_FETCH_URL", "KILLED_FETCH_CACHE"}) unsetenv(name);
+
+  EXPECT_EQ(ListBeside(path).size(), 3);
+  EXPECT_FALSE(NimboCaching::GetCacheFile(url)->IsCached());
+  EXPECT_EQ(Read(url), content);
+  EXPECT_EQ(ListBeside(path), (Lines{"", ".chk", ".meta"}));
 }
 
 TEST_F(Cache, AReaderWaitsForTheOneBefore) {

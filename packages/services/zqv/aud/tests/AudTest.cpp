@@ -247,6 +247,16 @@ TEST_F(Sound, OnlyCrossSceneSoundsOutliveTheirScene) {
   EXPECT_EQ(tones->calls, "mark 500;unmark 500;");
 }
 
+TEST_F(Sound, WhatStartsOnARemovedChannelEndsWithTheService) {
+  auto crossing = New<Aud::PlayOptions>();
+  crossing->CrossScene = crossing->Loop = true;
+  channel->PlayAsync("500", crossing, rt::CancelToken()).Forget();
+  Aud::RemoveChannel(std::exchange(channel, nullptr));
+  EXPECT_NEAR(Settled().At(500), 1, 1e-3);
+  Aud::ClearEverything();
+  EXPECT_EQ(Settled().Peak(), 0);
+}
+
 TEST_F(Sound, APreloadPlaysAgainOnItsOwnSourceAtItsTarget) {
   EXPECT_EQ(rt::MessageOf(Aud::PreloadAudio("")->GetException()), "key不能为空");
   EXPECT_FALSE(channel->Play(Aud::PreloadAudio("none")));

@@ -79,7 +79,8 @@ rt::Ref<Aud::IPreloadAudioInfo> AudioMaster::PreloadAudio(const std::string& key
 void AudioMaster::Remove(rt::Ref<Aud::IAudioChannel> channel) {
   if (!channel) return;
   channel->Purge();
-  std::erase(_channels, channel);
+  std::erase_if(_removed, [](const auto& weak) { return !weak.Lock(); });
+  if (std::erase(_channels, channel) > 0) _removed.push_back(channel);
 }
 
 void AudioMaster::OnAudioConfigChanged(bool) {
@@ -92,6 +93,9 @@ void AudioMaster::OnAudioConfigChanged(bool) {
 
 void AudioMaster::Dispose() {
   rt::AudioOutput::ConfigurationChanged.Remove({rt::WeakRef(this), &AudioMaster::OnAudioConfigChanged});
+  for (const auto& weak : std::exchange(_removed, {})) {
+    if (const auto channel = weak.Lock()) _channels.push_back(channel);
+  }
   for (const auto& channel : std::exchange(_channels, {})) rt::Guarded([&] { channel->Purge(); });
   rt::DestroyImmediate(_globalObj);
   rt::DestroyImmediate(std::exchange(mGlobalMixer, nullptr));

@@ -33,6 +33,8 @@ class AudioMaster : public rt::Object, public Aud::IAudioChannelManager {
   const rt::Ref<rt::SceneObject> _globalObj;
   rt::Ref<SimpleAudioObjectPool> _globalPool;
   Aud::Channels _channels;
+  // Whoever kept one of these may play on, and a load that was under way still starts its sound.
+  std::vector<rt::WeakRef<Aud::IAudioChannel>> _removed;
   rt::Ref<rt::AudioMixer> mGlobalMixer;
 };
 
