@@ -1,3 +1,5 @@
+#include "app-3d/loaders/UrlLoader.h"
+#include "engine/audio/AudioListener.h"
 #include "engine/audio/tests/Ear.h"
 #include "engine/core/Log.h"
 #include "engine/device/Application.h"
@@ -7,6 +9,7 @@
 #include "engine/scene/SceneObject.h"
 #include "engine/ui/Text.h"
 #include "host/stage/Visit.h"
+#include "services/caching/NimboCaching.h"
 #include "services/zqv/aud/Aud.h"
 #include "sub-apps/sub-app-system/launching/SubAppSystem.h"
 #include "tests/support/Games.h"
@@ -73,7 +76,7 @@ TEST(SampleGamesTest, TheSecondVisitIsLikeTheFirst) {
   EXPECT_EQ(Remains(), first);
 }
 
-// The music is still fading in, one sound is to cross scenes, and another is being loaded.
+// The music is still fading in, one sound is to cross scenes, and another and a picture are being loaded.
 TEST(SampleGamesTest, APauseAndTheExitEndEverySound) {
   rt::TestLoop loop;
   rt::LogCapture log;
@@ -89,16 +92,54 @@ TEST(SampleGamesTest, APauseAndTheExitEndEverySound) {
     rt::Application::SetPaused(false);
     ZQV::Aud::GetChannel("door")->Play("sounds/knock.wav", true)->MarkAsCrossSceneAudio();
     ZQV::Aud::GetChannel("friend")->PlayAsync("sounds/hello.wav", {}, true).Forget();
+    auto picture = rt::New<rt::SceneObject>()->AddComponent<App::Main::UrlLoader>();
+    picture->url = stage.GetServer().GetUrl("/late.png");
+    stage.GetServer().Misbehave("/late.png", {.delay = 60});
+    picture->Load();
+    EXPECT_TRUE(std::exchange(picture, nullptr)->IsLoading());
     stage.ExitGame();
-    EXPECT_TRUE(loop.RunUntil([&] { return stage.HasExited(); }));
+    // Time has to pass although the picture's server is silent.
+    for (int step = 0; step < 3000 && !stage.HasExited(); ++step) rt::detail::WaitForPost(0.01), loop.Step();
+    EXPECT_TRUE(stage.HasExited());
     EXPECT_EQ(test::Listen(loop, 2).Peak(), 0);
     EXPECT_FALSE(rt::SceneManager::FindComponent<rt::AudioSource>(true));
     EXPECT_TRUE(rt::AudioOutput::ConfigurationChanged.IsEmpty());
+    EXPECT_THROW(Kestrum::Nimbo::Caching::NimboCaching::GetPool(), rt::InvalidOperationException);
+    EXPECT_TRUE(loop.RunUntil([] { return rt::OutsideWork::GetCount() == 0; }));
     return Remains();
   };
   const Remains first = visit();
   EXPECT_EQ(visit(), first);
   EXPECT_EQ(log.Lines(rt::LogType::Exception), Lines{});
+}
+
+TEST(SampleGamesTest, LeavingAGameFromACustomFolderIsSilent) {
+  using Kestrum::Nimbo::SubAppSys::SubApp;
+  using Kestrum::Nimbo::SubAppSys::SubAppSystem;
+  rt::TestLoop loop;
+  rt::LogCapture log;
+  host::Stage stage({.games = GetBuiltGames(), .installed = {"hall", "pond"}});
+  stage.Start();
+  loop.Step();
+  auto waitFor = [&](const std::string& game) {
+    EXPECT_TRUE(loop.RunUntil([&] {
+      const auto& current = SubAppSystem::GetCurrentSubApp();
+      return current && current->GetAppId() == game && current->GetState() == SubApp::StateValue::Running;
+    }));
+    loop.Pass(2);
+  };
+  stage.LoadGame("hall");
+  waitFor("hall");
+  const std::string games = stage.GetInstalledGames();
+  SubAppSystem::LaunchCustom("pond", games + "/pond", {{"hall", games + "/hall"}});
+  waitFor("pond");
+  SubAppSystem::Launch("hall");
+  EXPECT_TRUE(loop.RunUntil([] { return rt::AudioListener::GetVolume() == 0; }));
+  waitFor("hall");
+  EXPECT_GT(test::Listen(loop, 0.5).Peak(), 0.005f);
+  stage.ExitGame();
+  EXPECT_TRUE(loop.RunUntil([&] { return stage.HasExited(); }));
+  loop.Pass(2);
 }
 
 // The pond is damaged, or not there. Whether the host or the hall has opened it, the child finds itself at home.

@@ -310,6 +310,8 @@ TEST_F(Sound, TracksCrossFadeInStep) {
   expect(0.5, 0.25, 0.75);
   expect(0.3, 0, 1);
   EXPECT_EQ(positionOf(0), positionOf(1));
+  channel->SetVolume(0.8f);
+  expect(0.05, 0, 0.8);
   player->SetVolume(0.5f);
   expect(0.03, 0, 0.5);
   for (bool immediate : {false, true}) {

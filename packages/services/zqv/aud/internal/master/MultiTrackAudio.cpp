@@ -38,6 +38,15 @@ void MultiTrackAudio::OnStarted() {
   RestartFade(PlayState::Playing);
 }
 
+void MultiTrackAudio::OnFrame() {
+  if (_isFading) return StepFade();
+  // A new volume of the channel, such as the host's, goes to every playback and would bring the silent tracks up.
+  const Aud::Playback audible = GetAudibleTrack();
+  ForEachTrack([&](Track track) {
+    if (track != audible) track->SetVolume(0);
+  });
+}
+
 void MultiTrackAudio::RestartFade(PlayState state) {
   playState = state;
   _currentFadeTime = 0;

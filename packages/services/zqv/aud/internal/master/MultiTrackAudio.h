@@ -39,7 +39,7 @@ class MultiTrackAudio : public rt::Behaviour, public Aud::IAudioMultiTrack {
 
  protected:
   void OnStarted() override;
-  void OnFrame() override { StepFade(); }
+  void OnFrame() override;
 
  private:
   enum class Ending { None, Pause, Stop };
