@@ -2,6 +2,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
+#include "engine/core/TakeOut.h"
 #include "engine/scene/ParticleListener.h"
 #include "engine/scene/internal/FrameCalls.h"
 #include "engine/tasks/Time.h"
@@ -16,7 +17,7 @@ void Behaviour::Leave() { FrameCalls::Leave(*this); }
 
 void Behaviour::Rest(bool forGood) {
   if (!_routines.IsNull()) _routines->StopAll();
-  if (forGood) _laterCalls.clear();
+  if (forGood) CancelAllCalls();
 }
 
 Ref<RunningRoutine> Behaviour::StartRoutine(const Ref<Enumerator>& routine) {
@@ -45,9 +46,12 @@ void Behaviour::AddLaterCall(LaterCall call) {
   _laterCalls.push_back(std::move(call));
 }
 void Behaviour::CancelCalls(const Action<>& call) {
-  std::erase_if(_laterCalls, [&](const LaterCall& each) { return each.call == call; });
+  TakeOut(_laterCalls, [&](const LaterCall& each) { return each.call == call; });
 }
-void Behaviour::CancelAllCalls() { _laterCalls.clear(); }
+void Behaviour::CancelAllCalls() {
+  // What dies with a call may ask for another.
+  while (!_laterCalls.empty()) std::exchange(_laterCalls, {});
+}
 bool Behaviour::IsCallWaiting(const Action<>& call) const {
   return std::any_of(_laterCalls.begin(), _laterCalls.end(), [&](const LaterCall& each) { return each.call == call; });
 }

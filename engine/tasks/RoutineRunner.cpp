@@ -58,13 +58,12 @@ void RunningRoutine::Step() {
 }
 
 void RunningRoutine::End(std::exception_ptr error) {
-  _steps.clear();
   _isDone = true;
+  // What dies with the steps may stop this routine.
+  std::exchange(_steps, {});
   if (!error) {
     if (_end) _end.TrySetResult();
-  } else if (_end) {
-    _end.TrySetError(error);
-  } else {
+  } else if (!_end || !_end.TrySetError(error)) {
     LogException(error);
   }
 }

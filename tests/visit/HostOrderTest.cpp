@@ -3,16 +3,18 @@
 #include "engine/audio/AudioOutput.h"
 #include "engine/device/Application.h"
 #include "host/stage/Visit.h"
+#include "sub-apps/script-engine/HybridScriptEngine.h"
 #include "sub-apps/sub-app-system/launching/SubAppSystem.h"
 #include "tests/support/Games.h"
 #include "tests/support/LogCapture.h"
 #include "tests/support/TestLoop.h"
 #include "tests/visit/Remains.h"
 
-// The host's messages in any order and at any moment. The suite plays a few scripts; KESTRUM_SWEEP=n plays n of all
-// that there are, in an order that --gtest_random_seed settles.
+// The host's messages in any order and at any moment. The suite plays a few scripts; KESTRUM_SWEEP=0-3110 plays
+// all that there are and a smaller range its share of them, with pauses that --gtest_random_seed settles.
 namespace {
 
+using Kestrum::Nimbo::ScriptEngine::HybridScriptEngine;
 using Kestrum::Nimbo::SubAppSys::SubApp;
 using Kestrum::Nimbo::SubAppSys::SubAppSystem;
 
@@ -65,6 +67,9 @@ class HostOrderTest : public testing::Test {
       EXPECT_TRUE(line.starts_with("OperationCanceledException")) << line;
   }
 
+  // Whether each unload looks through the whole heap for addresses of the game, which takes most of a script's time.
+  bool searchesMemory = true;
+
  private:
   void Make(Move move) {
     switch (move) {
@@ -105,6 +110,8 @@ class HostOrderTest : public testing::Test {
 
   // Every status has to fit what the host sent last.
   void Listen() {
+    // The app sets this anew at each start.
+    if (!searchesMemory) HybridScriptEngine::SetUnloadValidation(false);
     for (const std::string& status : stage.GetHost().GetStatuses()) {
       if (status == "100")
         EXPECT_GE(--exits, 0);
@@ -173,7 +180,7 @@ class HostOrderTest : public testing::Test {
 TEST_F(HostOrderTest, MessagesThatOverlap) {
   const Script scripts[] = {
       {true, {{kPond}, {kStart}}},        {true, {{kPond, 1}, {kExit}}},   {true, {{kPond, 30}, {kExit}}},
-      {false, {{kHall, kMany}, {kExit}}}, {true, {{kSwitch, 5}, {kExit}}},
+      {false, {{kHall, kMany}, {kExit}}}, {true, {{kSwitch, 5}, {kExit}}}, {true, {{kSwitch, 34}, {kHall}}},
   };
   for (const Script& script : scripts) Play(script);
 }
@@ -190,10 +197,15 @@ TEST_F(HostOrderTest, AnyFourMessages) {
   const char* sweep = std::getenv("KESTRUM_SWEEP");
   std::mt19937 random(sweep ? testing::UnitTest::GetInstance()->random_seed() : 13);
   std::ranges::shuffle(scripts, random);
-  scripts.resize(std::min<size_t>(sweep ? std::atoi(sweep) : 4, scripts.size()));
   for (Script& script : scripts) {
     for (Step& step : script.steps) step.frames = std::array{0, 1, int(2 + random() % 40), kMany}[random() % 4];
-    Play(script);
+  }
+  size_t first = 0, end = 8;
+  if (sweep) ASSERT_EQ(std::sscanf(sweep, "%zu-%zu", &first, &end), 2);
+  searchesMemory = false;
+  for (size_t i = first; i < end; ++i) {
+    SCOPED_TRACE(i);
+    Play(scripts.at(i));
     if (HasFailure()) return;
   }
 }

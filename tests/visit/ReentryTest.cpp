@@ -1,6 +1,8 @@
 #include "engine/scene/SceneManager.h"
+#include "engine/tasks/RoutineRunner.h"
 #include "foundation/core3d/CoreObject.h"
 #include "foundation/core3d/CoreTimer.h"
+#include "foundation/ks-brio/Destroyable.h"
 #include "foundation/ks-brio/GlobalObject.h"
 #include "foundation/ks-brio/SimpleEvent.h"
 #include "foundation/ks-brio/UnsafeGlobalTimer.h"
@@ -12,7 +14,10 @@
 #include "services/zqv/Cleaner.h"
 #include "services/zqv/ModuleSteps.h"
 #include "services/zqv/cast/Cast.h"
+#include "sub-apps/frwk/time/FRWKCoroutine.h"
+#include "sub-apps/frwk/time/FRWKTime.h"
 #include "tests/support/LogCapture.h"
+#include "tests/support/TempAppFolders.h"
 #include "tests/support/TestLoop.h"
 
 // Everything that keeps a list of callbacks, against callbacks that come back to it: while they are called, and while
@@ -22,6 +27,7 @@ namespace {
 using namespace Kestrum::Zaziv;
 using Core3D::CoreObject;
 using Core3D::CoreTimer;
+using Ferrowick::FRWKTime;
 using Kestrum::Brio::UnsafeGlobalTimer;
 using rt::Action;
 using rt::New;
@@ -91,6 +97,69 @@ Callbacks BridgeTimers() {
           },
           [] {}, [=] { rt::DestroyImmediate(timers.Lock()); }};
 }
+Callbacks LaterCalls() {
+  rt::WeakRef behaviour = MakeComponent<rt::Behaviour>();
+  return {ByTarget(
+              [=](auto target) {
+                if (auto still = behaviour.Lock()) still->CallRepeatedly({target, &Target::Call}, 0, 0.001);
+              },
+              [=](auto target) {
+                if (auto still = behaviour.Lock()) still->CancelCalls({target, &Target::Call});
+              }),
+          [] {}, [=] { rt::DestroyImmediate(behaviour.Lock()); }};
+}
+// The end of a time tree also drops the last reference to its root.
+Callbacks TimeTrees() {
+  auto root = std::make_shared<Ref<FRWKTime>>(New<FRWKTime>(nullptr, Ferrowick::OperateMode::Instructed));
+  return {[=](Action<> call) -> Action<> {
+            if (!*root) return [] {};
+            rt::WeakRef handler =
+                (*root)->AddFrameLoop(New<Kestrum::Brio::SimpleDestroyable>(), [=](float) { call(); });
+            return [=] {
+              if (*root) (*root)->Remove(handler.Lock());
+            };
+          },
+          [=] {
+            if (*root) (*root)->Operate(Ferrowick::OperateType::Frame, 0.1f);
+          },
+          [=] {
+            if (auto last = std::exchange(*root, nullptr)) last->Dispose();
+          }};
+}
+
+rt::Routine CallInEachFrame(Action<> call, bool waitsFirst) {
+  if (waitsFirst) co_yield nullptr;
+  for (;;) {
+    call();
+    co_yield nullptr;
+  }
+}
+Callbacks EngineRoutines() {
+  auto runner = std::make_shared<Ref<rt::RoutineRunner>>(New<rt::RoutineRunner>());
+  return {[=](Action<> call) -> Action<> {
+            if (!*runner) return [] {};
+            return [running = (*runner)->Start(CallInEachFrame(std::move(call), true))] { running->Stop(); };
+          },
+          [] {}, [=] { *runner = nullptr; }};
+}
+Callbacks TimeTreeRoutines() {
+  auto root = New<FRWKTime>(nullptr, Ferrowick::OperateMode::Instructed);
+  auto runner = root->GetCoroutineManager();
+  return {[=](Action<> call) -> Action<> {
+            auto id = runner->Add(New<Kestrum::Brio::SimpleDestroyable>(), CallInEachFrame(std::move(call), false));
+            return [=] { runner->Remove(id); };
+          },
+          [=, isFirst = true]() mutable {
+            // Routines begin in the run after the next one.
+            if (std::exchange(isFirst, false)) root->Operate(Ferrowick::OperateType::Frame, 0.1f);
+            root->Operate(Ferrowick::OperateType::Frame, 0.1f);
+          },
+          [=] {
+            runner->Dispose();
+            root->Dispose();
+          }};
+}
+
 // Its end drops the last reference to it.
 template <class Event>
 Callbacks SimpleEvents() {
@@ -174,6 +243,7 @@ Callbacks Casters() {
 struct Kind {
   const char* name;
   Callbacks (*make)();
+  bool endsByAnError = false;  // a callback that throws is not called again
   friend void PrintTo(const Kind& kind, std::ostream* out) { *out << kind.name; }
 };
 
@@ -221,6 +291,7 @@ class ReentryTest : public testing::TestWithParam<Kind> {
   }
 
   static constexpr int kAdded = 20;  // enough to move any list
+  test::TempAppFolders app;
   rt::TestLoop loop;
   rt::LogCapture log;
   Callbacks list;
@@ -237,7 +308,8 @@ TEST_P(ReentryTest, FromACallback) {
     });
     Raise();
     ExpectDone(act);
-    EXPECT_EQ(calls, act == kEnd || act == kRemoveItself ? 1 : 2);
+    const bool isOver = act == kEnd || act == kRemoveItself || (act == kThrow && GetParam().endsByAnError);
+    EXPECT_EQ(calls, isOver ? 1 : 2);
   }
 }
 
@@ -269,7 +341,9 @@ INSTANTIATE_TEST_SUITE_P(
                     Kind{"BrioEvents", SimpleEvents<Kestrum::Brio::SimpleEvent>},
                     Kind{"OwnedListeners", OwnedListeners}, Kind{"EngineEvents", EngineEvents<rt::Event<>>},
                     Kind{"ThreadSafeEvents", EngineEvents<rt::ThreadSafeEvent<>>}, Kind{"HubEvents", HubEvents},
-                    Kind{"WeakHandlers", WeakHandlers}, Kind{"Casters", Casters}),
+                    Kind{"WeakHandlers", WeakHandlers}, Kind{"Casters", Casters}, Kind{"LaterCalls", LaterCalls},
+                    Kind{"TimeTrees", TimeTrees}, Kind{"EngineRoutines", EngineRoutines, true},
+                    Kind{"TimeTreeRoutines", TimeTreeRoutines, true}),
     testing::PrintToStringParamName());
 
 }  // namespace

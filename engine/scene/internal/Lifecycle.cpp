@@ -144,7 +144,8 @@ void Lifecycle::PlaceNew(SceneObject& object, Scene* scene) {
 }
 
 void Lifecycle::MoveTo(Transform& transform, Transform* parent, Scene* scene) {
-  Ref<Transform> kept = &transform;
+  // Its object keeps it between the two lists; only the callback at the end could take it away.
+  const Ref<Transform> kept = parent ? &transform : nullptr;
   if (transform._parent || transform._scene) transform.GetSiblings().Remove(transform);
   transform._parent = parent;
   transform._scene = parent ? nullptr : scene;
@@ -180,14 +181,18 @@ void Lifecycle::DestroyObject(SceneObject& top) {
   // What callbacks put into the tree goes too, in the next round.
   for (int round = 0;; ++round) {
     bool isAnyLeft = false;
+    size_t count = 0;
     auto collect = [&](SceneObject& object) {
-      objects.push_back(&object);
+      // Mostly the tree is as it was in the round before, and counting references anew would be the main cost.
+      if (count == objects.size()) objects.push_back(&object);
+      if (objects[count].Get() != &object) objects[count] = &object;
+      ++count;
       object._ending = true;
       object._activeInHierarchy = false;
       for (const Ref<Component>& component : object._components) isAnyLeft = isAnyLeft || component->_created;
     };
-    objects.clear();
     ForEachBelow(top, collect);
+    objects.resize(count);
     if (!isAnyLeft || round == kMostRounds) break;
     // A component is kept while its callbacks run. One that was never created has none.
     forEachComponent([](Component& c) {
@@ -199,7 +204,7 @@ void Lifecycle::DestroyObject(SceneObject& top) {
 
   MoveTo(*top._transform, nullptr, nullptr);
   forEachComponent([](Component& component) {
-    const Ref<Component> kept = &component;
+    // It is out of every tree now, so nothing else empties the list that keeps it.
     component.Rest(true);
     component.MarkDestroyed();
   });

@@ -147,4 +147,27 @@ TEST(Routine, AnErrorEndsItAlone) {
   EXPECT_EQ(log.Lines(LogType::Exception), std::vector<std::string>{"IOException: broken"});
 }
 
+TEST(Routine, MayBeStoppedWhileAnErrorEndsIt) {
+  struct Failing {
+    static Routine Run(Action<> first) {
+      co_yield nullptr;
+      first();
+      throw IOException("broken");
+    }
+    static Routine Await(Routine inner, std::shared_ptr<void> last) { co_yield inner; }
+  };
+  TestLoop loop;
+  LogCapture log;
+  Ref<RoutineRunner> runner = New<RoutineRunner>();
+  auto stop = [&](auto...) { runner->StopAll(); };
+  // By what dies with the routine that waits for the failing one.
+  runner->Start(Failing::Await(Failing::Run([] {}), std::shared_ptr<void>(nullptr, stop)));
+  loop.Step();
+  // By itself: its task is cancelled then, and the error goes to the log.
+  Task<> awaited = runner->Start(Failing::Run(stop))->GetTask();
+  loop.Step();
+  EXPECT_THROW(awaited.GetResult(), OperationCanceledException);
+  EXPECT_EQ(log.Lines(LogType::Exception).size(), 2u);
+}
+
 }  // namespace tasks_test

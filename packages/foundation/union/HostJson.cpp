@@ -111,11 +111,22 @@ std::pair<size_t, size_t> FindValue(std::string_view text, size_t at) {
   return {at, IsOneOf(text, at, "{[") ? EndOfContainer(text, at) : EndOfWord(text, at, "\",}\n")};
 }
 
+// Wherever it is a whole name in a path, the last one too.
+void HideSecretFolder(std::string& text) {
+  std::lock_guard guard(GetSecretFolder().lock);
+  const std::string& folder = GetSecretFolder().inPath;
+  if (folder.empty()) return;
+  for (size_t at = 0; (at = text.find(folder, at)) != text.npos; ++at) {
+    const size_t end = at + folder.size();
+    if (end == text.size() || IsOneOf(text, end, "/\\\"' \r\n:,)")) text.replace(at + 1, folder.size() - 1, kHidden);
+  }
+}
+
 }  // namespace
 
 void SetSecretFolder(const std::string& name) {
   std::lock_guard guard(GetSecretFolder().lock);
-  GetSecretFolder().inPath = name.empty() ? "" : "/" + name + "/";
+  GetSecretFolder().inPath = name.empty() ? "" : "/" + name;
 }
 
 bool NamesAccountCallback(std::string_view text) {
@@ -144,9 +155,8 @@ std::string HideSecrets(std::string_view text) {
       at = begin;
     }
   }
-  std::lock_guard guard(GetSecretFolder().lock);
-  const std::string& folder = GetSecretFolder().inPath;
-  return folder.empty() ? result : rt::Replace(result, folder, std::string("/") + kHidden + "/");
+  HideSecretFolder(result);
+  return result;
 }
 
 }  // namespace Kestrum::Zaziv

@@ -1,3 +1,4 @@
+#include "engine/core/TakeOut.h"
 #include "foundation/core3d/natives/NativeCallbackInterface.h"
 
 #include "engine/core/StateReset.h"
@@ -115,7 +116,7 @@ void NativeCallbackInterface::AddHandler(const std::string& type, const std::str
 }
 
 bool NativeCallbackInterface::RemoveHandlers(const std::string& type, const std::string& action) {
-  if (auto* handlers = Find(m_HotHandlers, type, action)) handlers->clear();
+  if (auto* handlers = Find(m_HotHandlers, type, action)) std::exchange(*handlers, {});
   return false;
 }
 
@@ -140,10 +141,12 @@ void NativeCallbackInterface::UnRegisterHandler(const std::string& type, const s
 }
 
 void NativeCallbackInterface::UnRegisterHandler(const std::string& key) {
-  for (auto& [type, keys] : _handlers) keys.erase(key);
+  // They die last: what dies with one may come back here.
+  std::vector<std::vector<Handler>> gone;
+  for (auto& [type, keys] : _handlers) gone.push_back(rt::TakeOutKey(keys, key));
 }
 void NativeCallbackInterface::UnRegisterHandler(const std::string& key, const std::string& type) {
-  if (auto found = _handlers.find(type); found != _handlers.end()) found->second.erase(key);
+  if (auto found = _handlers.find(type); found != _handlers.end()) rt::TakeOutKey(found->second, key);
 }
 void NativeCallbackInterface::ClearHandlers() { std::exchange(_handlers, {}); }
 

@@ -609,6 +609,14 @@ TEST(HostJson, HidesValuesOfEveryShapeAtEveryDepth) {
   }
 }
 
+TEST(HostJson, HidesTheChildsFolderButNotItsNeighbours) {
+  SetSecretFolder("77");
+  EXPECT_EQ(HideSecrets(R"(cannot make files/77: "files\/77\/a", files/77)"),
+            R"(cannot make files/***: "files\/***\/a", files/***)");
+  EXPECT_EQ(HideSecrets("files/770/177/77.png 77"), "files/770/177/77.png 77");
+  SetSecretFolder("");
+}
+
 TEST(HostJson, HidesWhatIsNobodysBusiness) {
   EXPECT_EQ(HideSecrets(R"({"babyID":"77","a":1})"), R"({"babyID":"***","a":1})");
   EXPECT_EQ(HideSecrets(R"({"params":"{\"babyID\":\"77\",\"x\":2}"})"), R"({"params":"{\"babyID\":\"***\",\"x\":2}"})");

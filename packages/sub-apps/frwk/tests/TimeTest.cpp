@@ -151,6 +151,23 @@ TEST_F(TimeTree, ListsMayChangeWhileTheyAreWalked) {
   EXPECT_EQ(Take(), (Lines{"new"}));
 }
 
+TEST_F(TimeTree, ATimeOutThatArmsItselfDoesNotHangASlowFrame) {
+  // The limit only keeps a failing test from hanging.
+  float delay = 0.1f;
+  rt::Action<> again = [&] {
+    if (++count < 1000) root->AddTimeout(owner, again, delay);
+  };
+  root->AddTimeout(owner, again, delay);
+  Run(0.25f);
+  EXPECT_EQ(count, 1);
+  Run(0.25f);
+  EXPECT_EQ(count, 2);
+  // Without a delay it still comes in the same run, but not for ever.
+  delay = 0;
+  Run(0.25f);
+  EXPECT_EQ(count, 2 + 16);
+}
+
 TEST_F(TimeTree, ChecksEndWithSuccessOrInTime) {
   bool isOpen = false;
   auto complete = [] { calls.push_back("complete"); };
@@ -284,6 +301,18 @@ TEST_F(Routines, MayEndTheirOwnRunner) {
   runner->Add(owner, Steps(nullptr));
   loop.Pass(0.1);
   EXPECT_EQ(Take(), (Lines{"end"}));
+}
+
+TEST_F(Routines, MayWaitForOneThatEndsTheirRunner) {
+  struct Inner {
+    static rt::Routine End(Ref<FRWKCoroutine> runner) {
+      runner->Dispose();
+      co_return;
+    }
+  };
+  runner->Add(owner, Steps(Inner::End(runner)));
+  loop.Pass(0.1);
+  EXPECT_EQ(Take(), (Lines{"first"}));
 }
 
 }  // namespace frwk_tests

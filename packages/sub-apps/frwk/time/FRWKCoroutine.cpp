@@ -68,10 +68,11 @@ void FRWKCoroutine::Run(float t) {
 }
 
 bool FRWKCoroutine::Step(size_t index, float t) {
-  if (CheckNeedsWait(rt::Ref(_datas[index].Yielder), t)) return true;
+  // What it waits for may be a routine itself, and end this runner.
+  if (CheckNeedsWait(rt::Ref(_datas[index].Yielder), t) || GetDestroyed()) return true;
   // Waits that are over are used again by others.
-  _datas[index].Yielder = nullptr;
   rt::Ref<rt::Enumerator> routine = _datas[index].Routine;
+  _datas[index].Yielder = nullptr;
   if (!routine->MoveNext()) return false;
   if (GetDestroyed()) return true;
   _datas[index].Yielder = CoroutineResultConverter::ConvertResult(routine->GetCurrent());

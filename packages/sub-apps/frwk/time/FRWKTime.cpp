@@ -12,6 +12,9 @@ namespace Ferrowick {
 
 using namespace TimeSystem;
 
+// Handlers that always add another without delay go on in the next run after so many.
+constexpr size_t kMaxRounds = 16;
+
 FRWKTime::FRWKTime(const rt::Ref<rt::Object>& refObj, OperateMode mode) : _refObj(refObj), _mode(mode) {
   if (mode == OperateMode::Attached) CheckObj(_refObj);
 }
@@ -105,6 +108,7 @@ void FRWKTime::RemoveAll(const rt::Ref<rt::Object>& obj) {
 
 void FRWKTime::Operate(OperateType type, float t) {
   if (_mode != OperateMode::Instructed) return rt::LogError("非指令模式的FRWKTime不允许执行Operate方法。");
+  const rt::Ref<FRWKTime> self(this);
   Run(type, t);
 }
 
@@ -118,8 +122,13 @@ void FRWKTime::Run(OperateType type, float t) {
   _deltaTime = t;
   DropRemovedHandlers();
   // Both lists may grow meanwhile, and what is new takes part.
-  for (size_t i = 0; i < _handlers.size(); ++i) {
-    if (_handlers[i]->GetMode() == type) RunHandler(rt::Ref(_handlers[i]), t);
+  for (size_t i = 0, round = 0; round < kMaxRounds && i < _handlers.size(); ++round) {
+    for (const size_t end = _handlers.size(); i < std::min(end, _handlers.size()); ++i) {
+      if (_handlers[i]->GetMode() != type) continue;
+      const rt::Ref<Handler> handler = _handlers[i];
+      // A delay that began in this run gets none of the time that had passed before.
+      RunHandler(handler, round == 0 || rt::Is<FrameLoopHandler>(handler) ? t : 0);
+    }
   }
   DropDeadChildren();
   for (size_t i = 0; i < _children.size(); ++i) {

@@ -102,7 +102,10 @@ rt::Task<> SubApp::StartupAsync(rt::CancelToken token, Animation animation) {
   if (!_startupError) co_return;
   // An unload does not wait for the start: what came after it goes now.
   if (_wasReleased) co_await ReleaseContent();
-  std::rethrow_exception(std::exchange(_startupError, nullptr));
+  const std::exception_ptr error = std::exchange(_startupError, nullptr);
+  // A start that was called off has not failed by finding its sub-app gone.
+  if (_state == StateValue::Unloaded) start.source->GetToken().ThrowIfCancelled();
+  std::rethrow_exception(error);
 }
 
 bool SubApp::IsAnyStartGoingOn() { return !starts.empty(); }
