@@ -4,6 +4,9 @@
 #include <lua5.4/lauxlib.h>
 #include <lua5.4/lualib.h>
 
+#include <cstring>
+#include <memory_resource>
+
 #include "benchmarks/Allocations.h"
 #include "engine/core/Describe.h"
 #include "engine/scene/SceneManager.h"
@@ -57,17 +60,25 @@ void ScriptFrame_Empty(benchmark::State& state) {
 }
 BENCHMARK(ScriptFrame_Empty)->Unit(benchmark::kMicrosecond);
 
-// Lua's build for C, which yields by a long jump; the one for C++ that the games link throws instead, and is far slower.
-// Both have the same names, so this one is opened by hand.
+// Lua's build for C, which yields by a long jump; the one for C++ that the games link throws instead, and is far
+// slower. Both have the same names, so this one is opened by hand.
 void* FindInLua(const char* name) {
   static void* library = dlopen("liblua5.4.so.0", RTLD_NOW | RTLD_LOCAL | RTLD_DEEPBIND);
   return dlsym(library, name);
 }
 #define LUA(function) reinterpret_cast<decltype(&function)>(FindInLua(#function))
 
+// Lua gets fresh memory in one piece: in the holes that the units leave in the heap it would be three times slower.
+void* AllocateForLua(void* arena, void* old, size_t oldSize, size_t size) {
+  if (size == 0) return nullptr;
+  void* memory = static_cast<std::pmr::memory_resource*>(arena)->allocate(size);
+  return old ? std::memcpy(memory, old, std::min(oldSize, size)) : memory;
+}
+
 // They are resumed from here, which is quicker than from a loop in Lua.
 void ScriptFrame_LuaCoroutines(benchmark::State& state) {
-  lua_State* lua = LUA(luaL_newstate)();
+  std::pmr::monotonic_buffer_resource arena(16 << 20);
+  lua_State* lua = LUA(lua_newstate)(&AllocateForLua, &arena);
   LUA(luaL_openlibs)(lua);
   LUA(lua_checkstack)(lua, kScripts + 10);
   const char* source = R"(

@@ -145,7 +145,8 @@ void FrameCalls::ImmediateGui() {
 void FrameCalls::MakeLaterCalls() {
   double time = Time::GetTime() + Time::kTolerance;
   // Calls may add and destroy behaviours.
-  for (const Ref<Behaviour>& behaviour : std::vector(callers)) behaviour->MakeLaterCalls(time);
+  for (size_t i = 0, count = callers.size(); i < count && i < callers.size(); ++i)
+    Ref(callers[i])->MakeLaterCalls(time);
   for (const Ref<Behaviour>& behaviour : callers) behaviour->_isCaller = !behaviour->_laterCalls.empty();
   std::erase_if(callers, [](const Ref<Behaviour>& behaviour) { return !behaviour->_isCaller; });
 }
