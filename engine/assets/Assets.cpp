@@ -3,6 +3,7 @@
 #include "engine/assets/AssetBundle.h"
 #include "engine/assets/BundleOpening.h"
 #include "engine/core/Log.h"
+#include "engine/core/StateReset.h"
 #include "engine/core/text/Text.h"
 #include "engine/files/FileAddress.h"
 #include "engine/files/Path.h"
@@ -198,5 +199,13 @@ Ref<BundleRequest> Assets::OpenBundleFile(const Ref<AssetLocation>& location) {
     path = FindBeside((*first)->GetPath(), id.substr(1));
   return AssetBundle::LoadAsync(path, location->GetCrc());
 }
+
+static const StateReset reset([] {
+  currentApp.clear();
+  ignoreAppId = false;
+  catalogs.clear();
+  idTransform = nullptr;
+  bundleLoader = nullptr;
+});
 
 }  // namespace rt

@@ -7,6 +7,7 @@
 #include "engine/assets/AssetBundle.h"
 #include "engine/assets/ContentFolder.h"
 #include "engine/core/Log.h"
+#include "engine/core/StateReset.h"
 #include "engine/files/AppFolders.h"
 #include "engine/files/Directory.h"
 #include "engine/files/Path.h"
@@ -76,5 +77,7 @@ void Resources::Clear() {
   for (const Folder& folder : std::exchange(folders, {})) folder.bundle->Unload(true);
   isKnown = false;
 }
+
+static const StateReset reset(&Resources::Clear);
 
 }  // namespace rt

@@ -2,6 +2,7 @@
 
 #include <unicode/ushape.h>
 
+#include "engine/core/StateReset.h"
 #include "engine/core/text/Text.h"
 
 namespace rt {
@@ -25,5 +26,7 @@ std::string ShapeArabic(std::string_view text) {
   to.resize(length);
   return ToUtf8(to);
 }
+
+static const StateReset reset([] { TextSettings::Get() = {}; });
 
 }  // namespace rt

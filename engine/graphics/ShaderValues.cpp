@@ -1,13 +1,17 @@
 #include "engine/graphics/ShaderValues.h"
 
+#include "engine/core/StateReset.h"
+
 namespace rt {
 
 static bool Before(const ShaderValues::Entry& entry, int id) { return entry.id < id; }
 
 void ShaderValues::Set(PropertyId id, ShaderValue value) {
   auto at = std::lower_bound(_entries.begin(), _entries.end(), id.value, Before);
-  if (at != _entries.end() && at->id == id.value) at->value = std::move(value);
-  else _entries.insert(at, {id.value, std::move(value)});
+  if (at != _entries.end() && at->id == id.value)
+    at->value = std::move(value);
+  else
+    _entries.insert(at, {id.value, std::move(value)});
 }
 const ShaderValue* ShaderValues::Find(PropertyId id) const {
   auto at = std::lower_bound(_entries.begin(), _entries.end(), id.value, Before);
@@ -22,7 +26,9 @@ void KeywordSet::Enable(PropertyId keyword) {
   if (at == _ids.end() || *at != keyword.value) _ids.insert(at, keyword.value);
 }
 void KeywordSet::Disable(PropertyId keyword) { std::erase(_ids, keyword.value); }
-bool KeywordSet::Contains(PropertyId keyword) const { return std::binary_search(_ids.begin(), _ids.end(), keyword.value); }
+bool KeywordSet::Contains(PropertyId keyword) const {
+  return std::binary_search(_ids.begin(), _ids.end(), keyword.value);
+}
 
 ShaderValues& ShaderGlobals::GetValues() {
   static ShaderValues values;
@@ -36,5 +42,7 @@ void ShaderGlobals::Clear() {
   GetValues().Clear();
   GetKeywords().Clear();
 }
+
+static const StateReset reset(&ShaderGlobals::Clear);
 
 }  // namespace rt

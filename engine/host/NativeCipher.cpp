@@ -3,6 +3,7 @@
 #include <dlfcn.h>
 
 #include "engine/core/Describe.h"
+#include "engine/core/StateReset.h"
 #include "engine/crypto/Cipher.h"
 #include "engine/files/Path.h"
 
@@ -62,6 +63,8 @@ Ref<NativeCipher> NativeCipher::Open(const std::string& library) {
   dladdr(reinterpret_cast<void*>(&Current), &engine);
   return New<LibraryCipher>(Path::Combine(Path::GetDirectoryName(engine.dli_fname), library));
 }
+
+static const StateReset reset([] { Current() = nullptr; });
 
 }  // namespace rt
 

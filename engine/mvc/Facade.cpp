@@ -3,6 +3,7 @@
 #include "engine/core/Describe.h"
 #include "engine/core/Exception.h"
 #include "engine/core/Log.h"
+#include "engine/core/StateReset.h"
 
 RT_CLASS(rt::mvc::Notifier);
 RT_CLASS(rt::mvc::Proxy, RT_BASES(rt::mvc::Notifier));
@@ -132,5 +133,9 @@ void Facade::ForgetAll() {
   _interested.clear();
   _mediators.clear();
 }
+
+static const StateReset reset([] {
+  while (!Cores().empty()) Facade::RemoveCore(std::string(Cores().begin()->first));
+});
 
 }  // namespace rt::mvc

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "engine/core/Describe.h"
+#include "engine/core/StateReset.h"
 #include "engine/physics/PhysicsWorld.h"
 #include "engine/physics/PhysicsWorld2D.h"
 #include "engine/physics/SolidSet.h"
@@ -72,5 +73,11 @@ std::optional<RayHit> Physics::Raycast(const Ray& ray, float maxDistance, uint32
   if (nearest == hits.end()) return {};
   return std::move(*nearest);
 }
+
+static const StateReset reset([] {
+  Physics::SetGravity({0, -9.81f, 0});
+  Physics::GetLayerPairs() = {};
+  Physics::SetRaysHitTriggers(true);
+});
 
 }  // namespace rt

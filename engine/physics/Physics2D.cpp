@@ -1,6 +1,7 @@
 #include "engine/physics/Physics2D.h"
 
 #include "engine/core/Describe.h"
+#include "engine/core/StateReset.h"
 #include "engine/physics/PhysicsWorld2D.h"
 #include "engine/physics/SolidSet.h"
 
@@ -31,5 +32,10 @@ void Physics2D::SetGravity(Vector2 gravity) {
   PhysicsWorld2D::Get().gravity = gravity;
 }
 LayerPairs& Physics2D::GetLayerPairs() { return PhysicsWorld2D::Get().layers; }
+
+static const StateReset reset([] {
+  Physics2D::SetGravity({0, -9.81f});
+  Physics2D::GetLayerPairs() = {};
+});
 
 }  // namespace rt

@@ -1,6 +1,7 @@
 #include "engine/render/Camera.h"
 
 #include "engine/core/Describe.h"
+#include "engine/core/StateReset.h"
 #include "engine/device/Screen.h"
 #include "engine/graphics/RenderTexture.h"
 #include "engine/scene/content/Authored.h"
@@ -175,5 +176,7 @@ DeviceConvention& DeviceConvention::Get() {
   static DeviceConvention convention;
   return convention;
 }
+
+static const StateReset reset([] { DeviceConvention::Get() = {}; });
 
 }  // namespace rt

@@ -28,22 +28,16 @@ State& GetState() {
 }
 
 void DisposePipeline(State& state) {
-  Guarded(
-      [&] {
-        if (Ref<RenderPipeline> old = std::exchange(state.pipeline, nullptr)) old->Dispose();
-      },
-      state.madeBy.Get());
+  const Ref<RenderPipelineAsset> asset = state.madeBy;  // the pipeline's code may let go of it
+  if (Ref<RenderPipeline> old = std::exchange(state.pipeline, nullptr)) Guarded([&] { old->Dispose(); }, asset.Get());
 }
 
 Ref<RenderPipeline> UsePipeline(State& state) {
   if (state.pipeline && state.madeBy == state.asset && state.madeBy.IsNull() == !state.asset) return state.pipeline;
   DisposePipeline(state);
   state.madeBy = state.asset ? state.asset : nullptr;
-  Guarded(
-      [&] {
-        if (state.asset) state.pipeline = state.asset->CreatePipeline();
-      },
-      state.madeBy.Get());
+  if (Ref<RenderPipelineAsset> asset = state.asset)
+    Guarded([&] { state.pipeline = asset->CreatePipeline(); }, asset.Get());
   if (!state.pipeline) state.pipeline = New<SimplePipeline>();
   return state.pipeline;
 }

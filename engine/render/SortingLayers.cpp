@@ -1,5 +1,7 @@
 #include "engine/render/SortingLayers.h"
 
+#include "engine/core/StateReset.h"
+
 namespace rt {
 namespace {
 
@@ -27,5 +29,7 @@ int SortingLayers::GetOrder(int id) {
   if (id <= 0) return defaultOrder;
   return id <= defaultOrder ? id - 1 : id;
 }
+
+static const StateReset reset([] { SortingLayers::SetNames({}); });
 
 }  // namespace rt

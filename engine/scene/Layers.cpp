@@ -3,12 +3,15 @@
 #include <array>
 
 #include "engine/core/Exception.h"
+#include "engine/core/StateReset.h"
 
 namespace rt {
 namespace {
 
+std::array<std::string, 32> MakeUsualNames() { return {"Default", "", "", "", "", "UI"}; }
+
 std::array<std::string, 32>& Names() {
-  static std::array<std::string, 32> names{"Default", "", "", "", "", "UI"};
+  static std::array<std::string, 32> names = MakeUsualNames();
   return names;
 }
 
@@ -27,5 +30,7 @@ int Layers::GetNumber(std::string_view name) {
 }
 const std::string& Layers::GetName(int layer) { return At(layer); }
 void Layers::SetName(int layer, const std::string& name) { At(layer) = name; }
+
+static const StateReset reset([] { Names() = MakeUsualNames(); });
 
 }  // namespace rt

@@ -1,6 +1,7 @@
 #include "engine/tween/Tweens.h"
 
 #include "engine/core/Describe.h"
+#include "engine/core/StateReset.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/tasks/Time.h"
 
@@ -77,5 +78,8 @@ void TweenDriver::DestroyInstance() {
   if (root) root->DestroyImmediate();
   root = nullptr;
 }
+
+// The tweens end with their driver, when the scenes are reset.
+static const StateReset reset([] { Tweens::GetSettings() = {}; });
 
 }  // namespace rt

@@ -1,5 +1,6 @@
 #include "engine/ui/Gui.h"
 
+#include "engine/core/StateReset.h"
 #include "engine/device/Input.h"
 #include "engine/device/Screen.h"
 #include "engine/graphics/GraphicsDevice.h"
@@ -125,5 +126,7 @@ bool Gui::Button(Rect place, const std::string& text) {
   Label(place, text, style);
   return Input::GetMouseButtonDown(0) && onScreen.Contains(GetPointer());
 }
+
+static const StateReset reset([] { Use() = {}; });
 
 }  // namespace rt

@@ -284,6 +284,10 @@ rt::Task<bool> AppCore::OpenMediaAsync(rt::Ref<rt::MediaPlayer> player, std::str
   co_return Open(player, file, autoPlay);
 }
 
-static const rt::StateReset reset(&AppCore::ClearUp);
+static const rt::StateReset reset([] {
+  core.dataSave = nullptr;  // dropped without being written
+  rt::Guarded(&AppCore::ClearUp);
+  core = {};
+});
 
 }  // namespace Hotfix::Core

@@ -1,6 +1,7 @@
 #include "app-3d/hotfix-core/SGlobal.h"
 
 #include "app-3d/hotfix-core/AppCore.h"
+#include "engine/core/StateReset.h"
 #include "sub-apps/frwk/world/FRWKTunnel.h"
 #include "sub-apps/frwk/world/SWorld.h"
 #include "sub-apps/script-engine/DomainManager.h"
@@ -36,5 +37,7 @@ rt::Ref<SObjectDieTogether> SGlobal::GetFinalObjectCleaner() {
 void SGlobal::__Destroy__() {
   if (auto last = std::exchange(m_UndeadScene, nullptr); !last.IsNull()) SWorld::UnloadUndeadScene(last);
 }
+
+static const rt::StateReset reset([] { m_UndeadScene = nullptr; });
 
 }  // namespace Ferrowick

@@ -5,6 +5,7 @@
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
 #include "engine/scene/loading/UnusedAssets.h"
+#include "engine/tasks/GuardedAsync.h"
 #include "services/zqv/aud/AudioLoaders.h"
 #include "services/zqv/log/Log.h"
 #include "services/zqv/res/Res.h"
@@ -61,11 +62,7 @@ rt::Task<> BundlePreloadingResLoader::TryLoadLanguageCatalogs(SubApp subApp) {
 }
 
 rt::Task<> BundlePreloadingResLoader::UnloadAll(SubApp subApp) {
-  try {
-    co_await TryUnloadAll(subApp);
-  } catch (...) {
-    rt::LogException(std::current_exception());
-  }
+  co_await rt::GuardedAsync([&] { return TryUnloadAll(subApp); });
 }
 
 rt::Task<> BundlePreloadingResLoader::TryUnloadAll(SubApp subApp) {

@@ -4,6 +4,7 @@
 #include "engine/audio/AudioListener.h"
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
+#include "engine/core/StateReset.h"
 #include "engine/core/text/Format.h"
 #include "engine/device/Input.h"
 #include "engine/render/RenderPipeline.h"
@@ -67,6 +68,7 @@ struct Silence {
 };
 
 const rt::Type* pipelineWithSettings = nullptr;
+const rt::StateReset reset([] { pipelineWithSettings = nullptr; });
 
 void SetPipeline(const rt::Ref<rt::RenderPipelineAsset>& asset) {
   if (pipelineWithSettings) rt::RenderLoop::SetGlobalSettings(*pipelineWithSettings, nullptr);

@@ -45,6 +45,11 @@ void KSJson::ClearEverything() { KSJsonSerializer::Clear(); }
 
 void KSJson::LogCaughtError() { rt::LogError(rt::ToText(std::current_exception())); }
 
-static const rt::StateReset reset(&KSJson::ClearEverything);
+static const rt::StateReset reset([] {
+  KSJson::ClearEverything();
+  KSJsonParser::ValueConverters.clear();
+  KSJsonParser::DeserializeHandlers.clear();
+  KSJsonSerializer::SerializeHandlers.clear();
+});
 
 }  // namespace Kestrum::Brio

@@ -5,9 +5,11 @@
 
 namespace Plainkit {
 
-LogHandlerCreater LogFactory::defaultHandlerCreater = [](const std::string&) -> rt::Ref<ILogHandler> {
-  return rt::New<DefaultLogHandler>();
-};
+namespace {
+rt::Ref<ILogHandler> MakeDefaultHandler(const std::string&) { return rt::New<DefaultLogHandler>(); }
+}  // namespace
+
+LogHandlerCreater LogFactory::defaultHandlerCreater = &MakeDefaultHandler;
 LogLevel LogFactory::defaultLogLevel = LogLevel::Debug;
 
 rt::ThreadSafeEvent<const rt::Ref<Logger>&> LoggerMan::LoggerCreated;
@@ -67,6 +69,11 @@ rt::Ref<ILogHandler> LoggerMan::MakeHandler(const std::string& name, const LogHa
   return LogFactory::defaultHandlerCreater(name);
 }
 
-static const rt::StateReset reset(&LoggerMan::Cleanup);
+static const rt::StateReset reset([] {
+  LoggerMan::Cleanup();
+  LoggerMan::SetGlobalEnabled(true);
+  LogFactory::defaultHandlerCreater = &MakeDefaultHandler;
+  LogFactory::defaultLogLevel = LogLevel::Debug;
+});
 
 }  // namespace Plainkit

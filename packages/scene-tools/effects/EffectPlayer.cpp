@@ -1,6 +1,7 @@
 #include "scene-tools/effects/EffectPlayer.h"
 
 #include "engine/core/Describe.h"
+#include "engine/core/StateReset.h"
 
 RT_CLASS(App::Main::Effects::EffectPlayer, RT_BASES(rt::Behaviour));
 
@@ -14,5 +15,7 @@ const rt::Ref<ZQV::Res::IResourceManager>& EffectPlayer::GetDefault() { return _
 void EffectPlayer::SetDefault(rt::Ref<ZQV::Res::IResourceManager> resourceManager) {
   _default = std::move(resourceManager);
 }
+
+static const rt::StateReset reset([] { _default = nullptr; });
 
 }  // namespace App::Main::Effects

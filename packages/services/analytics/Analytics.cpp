@@ -32,6 +32,7 @@ void Analytics::ClearEverything() {
 static const rt::StateReset reset([] {
   Analytics::ClearEverything();
   Analytics::DisableAnalyticsV1 = false;
+  _zephraV2 = nullptr;
 });
 
 }  // namespace Kestrum::Nimbo::Product

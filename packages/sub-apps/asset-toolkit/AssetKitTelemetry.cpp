@@ -2,6 +2,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Exception.h"
+#include "engine/core/StateReset.h"
 
 RT_CLASS(Kestrum::Nimbo::AssetToolkit::IAssetKitTelemetryReporter);
 
@@ -33,5 +34,10 @@ void AssetKitTelemetry::Report(const std::string& type, const std::string& key, 
 void AssetKitTelemetry::Report(const IAssetKitTelemetryReporter::Data& data) {
   if (_reporter) _reporter->Report(data);
 }
+
+static const rt::StateReset reset([] {
+  _data.clear();
+  _reporter = nullptr;
+});
 
 }  // namespace Kestrum::Nimbo::AssetToolkit

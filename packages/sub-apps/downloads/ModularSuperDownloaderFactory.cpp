@@ -1,6 +1,7 @@
 #include "sub-apps/downloads/ModularSuperDownloaderFactory.h"
 
 #include "engine/core/Describe.h"
+#include "engine/core/StateReset.h"
 #include "engine/core/text/Format.h"
 #include "engine/text/Version.h"
 #include "foundation/union/DidavUrezi.h"
@@ -83,6 +84,12 @@ bool ModularSuperDownloaderFactory::NeedsExtraSegments(const DownloadOptions& op
   if (!model) throw rt::NullReferenceException("SubAppDataService.Current.GetData = null");
   return model->HasTag(SegmentsDownloadUtil::TAG_SPECIAL_SEGMENTS);
 }
+
+static const rt::StateReset reset([] {
+  ModularSuperDownloaderFactory::MakeOther = nullptr;
+  GoogleAssetDelivery::Store = nullptr;
+  GoogleAssetDelivery::ForceDownloadByGAD = GoogleAssetDelivery::DownloadByGADFirst = false;
+});
 
 }  // namespace App::Main
 

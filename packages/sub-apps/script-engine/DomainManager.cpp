@@ -4,6 +4,7 @@
 #include "engine/core/Log.h"
 #include "engine/core/StateReset.h"
 #include "engine/core/text/Format.h"
+#include "engine/tasks/GuardedAsync.h"
 
 RT_CLASS(Kestrum::Nimbo::ScriptEngine::IScriptEngineAgent);
 RT_CLASS(Kestrum::Nimbo::ScriptEngine::IScriptEngine);
@@ -55,11 +56,7 @@ rt::Task<DomainManager::Domain> DomainManager::LoadDomainAsync(std::string appId
   // Its last life was marked dead when that ended.
   m_DeadNames.erase(domain->GetAssemblyName());
   m_DeadHashs.erase(domain->GetAssemblyHash());
-  try {
-    co_await ScriptEngine->GetAgent()->OnDomainLoaded(domain);
-  } catch (...) {
-    rt::LogException(std::current_exception());
-  }
+  co_await rt::GuardedAsync([&] { return ScriptEngine->GetAgent()->OnDomainLoaded(domain); });
   co_return domain;
 }
 

@@ -2,8 +2,10 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
+#include "engine/core/StateReset.h"
 #include "engine/modules/ModuleImage.h"
 #include "engine/modules/ModuleLoader.h"
+#include "engine/tasks/GuardedAsync.h"
 #include "foundation/app-starter/HotUpdateRuntime.h"
 #include "foundation/union-sampler/TimeSampler.h"
 #include "foundation/union/crash-report/CrashReportHelper.h"
@@ -38,18 +40,10 @@ rt::Task<> HybridScriptEngine::UnloadDomainAsync(rt::Ref<HotfixDomain> domain) {
   if (!domain) throw rt::ArgumentNullException("domain");
   if (!domain->GetIsHotUpdateRuntime()) co_return;
   Report("OnUnloadDomainBefore " + domain->GetAssemblyFullName());
-  try {
-    co_await Agent->OnUnloadDomainBefore(domain);
-  } catch (...) {
-    rt::LogException(std::current_exception());
-  }
+  co_await rt::GuardedAsync([&] { return Agent->OnUnloadDomainBefore(domain); });
   UnloadAssembly(domain->GetAssembly());
   Report("OnUnloadDomainCompleted " + domain->GetAssemblyFullName());
-  try {
-    co_await Agent->OnUnloadDomainCompleted(domain);
-  } catch (...) {
-    rt::LogException(std::current_exception());
-  }
+  co_await rt::GuardedAsync([&] { return Agent->OnUnloadDomainCompleted(domain); });
 }
 
 void HybridScriptEngine::UnloadAssembly(const rt::Ref<rt::Module>& assembly) {
@@ -62,5 +56,7 @@ void HybridScriptEngine::UnloadAssembly(const rt::Ref<rt::Module>& assembly) {
     rt::LogException(std::make_exception_ptr(rt::Exception(AppStarter::HotUpdateRuntimeLogPrefix + line)));
   rt::LogError("[HybridScriptEngine] Failed to unload assembly: " + name);
 }
+
+static const rt::StateReset reset([] { HybridScriptEngine::SetUnloadValidation(true); });
 
 }  // namespace Kestrum::Nimbo::ScriptEngine

@@ -154,6 +154,10 @@ rt::Task<rt::Ref<SubAppModel>> SubAppResServerDataService::LoadDataAsync(std::st
   co_return holder->data;
 }
 
-static const rt::StateReset reset([] { DataSet().clear(); });
+static const std::string usualBaseUrl = SubAppResServerDataService::BaseUrl;
+static const rt::StateReset reset([] {
+  DataSet().clear();
+  SubAppResServerDataService::BaseUrl = usualBaseUrl;
+});
 
 }  // namespace App::Main

@@ -88,6 +88,9 @@ std::vector<std::string> Finder::Split(const std::string& text, bool dropEmpty) 
   return text.empty() ? std::vector<std::string>() : rt::Split(text, "|", dropEmpty);
 }
 
-static const rt::StateReset reset(&Finder::ClearUp);
+static const rt::StateReset reset([] {
+  Finder::ClearUp();
+  _sheetLoader = nullptr;
+});
 
 }  // namespace Hotfix::Table

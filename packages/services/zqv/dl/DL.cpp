@@ -22,7 +22,6 @@ namespace {
 
 bool _initialized = false;
 bool _wasUsed = false;
-const rt::StateReset firstUse([] { _wasUsed = false; });
 rt::Ref<DL::IDownloadStatistics> _statistics;
 rt::Ref<DL::IDownloadProviderComplex> _complexDownloader;
 rt::Ref<DL::IDownloadProviderSimple> _simpleDownloader;
@@ -217,6 +216,12 @@ rt::Ref<rt::AudioClip> DownloadDetailExtensions::ResultAudio(const rt::Ref<DL::I
   throw rt::NotSupportedException("ResultRaw");
 }
 
-static const rt::StateReset reset(&DL::ClearEverything);
+static auto Settings() { return std::tie(DL::defaultRequestTimeout, DL::downloadBufferSize, DL::defaultThreadCount); }
+static const std::tuple<float, int, int> usualSettings = Settings();
+static const rt::StateReset reset([] {
+  DL::ClearEverything();
+  _wasUsed = false;
+  Settings() = usualSettings;
+});
 
 }  // namespace ZQV

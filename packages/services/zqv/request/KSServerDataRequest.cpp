@@ -291,6 +291,8 @@ void KSServerDataRequest::ClearEverything() {
 }
 
 static const rt::StateReset reset([] {
+  // The region is dropped without being written.
+  _region = nullptr;
   KSServerDataRequest::ClearEverything();
   _serverMode = 0;
 });

@@ -24,7 +24,6 @@ namespace ZQV {
 namespace {
 bool _initialized = false;
 bool _wasUsed = false;
-const rt::StateReset firstUse([] { _wasUsed = false; });
 rt::Ref<Scene::ISwitchSessionFactory> _sessionFactory;
 rt::Ref<Scene::ISceneLoader> _sceneLoader;
 rt::Ref<Scene::ISceneGoBackManager> _gobackMan;
@@ -232,6 +231,11 @@ void Scene::ClearEverything() {
   if (auto session = std::exchange(_currentSession, nullptr)) session->Dispose();
 }
 
-static const rt::StateReset reset(&Scene::ClearEverything);
+static const rt::StateReset reset([] {
+  Scene::ClearEverything();
+  _wasUsed = false;
+  _defaultMinLoadingSceneStayTime = 1;
+  _defaultAnimation = nullptr;
+});
 
 }  // namespace ZQV

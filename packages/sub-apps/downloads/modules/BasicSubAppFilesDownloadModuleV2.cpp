@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/core/Describe.h"
+#include "engine/core/StateReset.h"
 #include "engine/core/text/Format.h"
 #include "engine/crypto/Hash.h"
 #include "engine/files/AppFolders.h"
@@ -293,6 +294,7 @@ void BasicSubAppFilesDownloadModuleV2::TryChangeDownloadStartIndex(const std::ex
     DL::ErrorType type = e.GetErrorType();
     if (type != Timeout && type != HttpError && type != NetworkError && type != TooSlow) return;
     if (!HasNetwork()) return;
+    static const rt::StateReset reset([] { downloadStartIndex = 0; });
     ++downloadStartIndex;
     Log::Info("修改默认下载索引,当前值为：" + std::to_string(downloadStartIndex));
   });

@@ -19,7 +19,6 @@ namespace {
 using Kestrum::Zaziv::DidavUrezi;
 using Kestrum::Zaziv::CrashReport::CrashReportHelper;
 
-// One scene's failure never stops the others.
 std::string NameOf(const rt::Ref<SScene>& scene) {
   return scene.IsNull() ? "null" : std::string(scene->GetType().GetName());
 }

@@ -337,6 +337,7 @@ rt::Ref<ZQV::ILogger> SubAppMan::GetLogger() {
 
 static const rt::StateReset reset([] {
   SubAppMan::ClearEverything();
+  SubAppMan::Options = {};
   rootDataFolder.clear();
 });
 

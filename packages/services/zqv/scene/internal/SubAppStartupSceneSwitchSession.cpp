@@ -1,6 +1,7 @@
 #include "services/zqv/scene/internal/SubAppStartupSceneSwitchSession.h"
 
 #include "engine/core/Describe.h"
+#include "engine/core/StateReset.h"
 #include "engine/tasks/Delay.h"
 
 RT_CLASS(ZQV::Impl::Scene::ISubApp);
@@ -31,4 +32,6 @@ void SubAppStartupSceneSwitchSession::Dispose() {
 }
 
 }  // namespace Nimbo
+static const rt::StateReset reset([] { ISubApps::Current = nullptr; });
+
 }  // namespace ZQV::Impl::Scene
