@@ -1,0 +1,91 @@
+#include "scene-tools/scroll-panel/ItemSelectors.h"
+
+#include "engine/core/Describe.h"
+#include "engine/device/Input.h"
+#include "engine/device/Screen.h"
+#include "engine/ui/events/BaseRaycaster.h"
+#include "engine/ui/events/EventSystem.h"
+
+namespace Kestrum::Nimbo::ScrollPanel {
+namespace {
+
+// All but the layer of what rays pass through.
+constexpr int kHitLayers = ~(1 << 2);
+
+rt::Vector2 GetPointerPosition() {
+  const std::vector<rt::Touch>& touches = rt::Input::GetTouches();
+  if (touches.empty()) return rt::Input::GetMousePosition();
+  auto fresh = std::ranges::find(touches, rt::TouchPhase::Began, &rt::Touch::phase);
+  return (fresh != touches.end() ? *fresh : touches.front()).position;
+}
+
+rt::Ref<ScrollPanelItem> FindPressedItem() {
+  for (const rt::RaycastResult& hit : UniversalRaycaster::Cast(kHitLayers)) {
+    if (auto item = hit.object->GetComponentInParent<ScrollPanelItem>()) return item;
+  }
+  return nullptr;
+}
+
+}  // namespace
+
+std::vector<rt::RaycastResult> UniversalRaycaster::Cast(int layerMask) {
+  std::vector<rt::RaycastResult> hits;
+  auto system = rt::EventSystem::GetCurrent();
+  if (!system) return hits;
+  auto pointer = rt::New<rt::PointerEventData>(system);
+  pointer->position = GetPointerPosition();
+  system->RaycastAll(pointer, hits);
+  std::erase_if(hits, [&](const auto& hit) { return !hit.object || !(layerMask >> hit.object->GetLayer() & 1); });
+  return hits;
+}
+
+bool UniversalRaycaster::IsOnTop(const rt::Ref<rt::SceneObject>& go, int layerMask) {
+  const auto hits = Cast(layerMask);
+  return !hits.empty() && hits.front().object == go;
+}
+
+bool IsAcrossAxis(const ScrollPanel& panel, rt::Vector2 move) {
+  const float x = std::abs(move.x), y = std::abs(move.y);
+  return panel.scrollMode == ScrollPanel::ScrollMode::Vertical ? x >= y : x <= y;
+}
+
+void ScrollPanelItemSelectorBase::Select(const rt::Ref<ScrollPanelItem>& item) {
+  if (auto panel = _scrollPanel.Lock()) panel->FireSelectEvent(item);
+}
+
+void ScrollPanelItemSelectorClick::OnCreated() { _tolerance = rt::Screen::Get().width * 5.0f / 1366; }
+
+void ScrollPanelItemSelectorClick::OnPointerDown(const rt::Ref<rt::PointerEventData>& eventData) {
+  if (auto item = FindPressedItem()) {
+    _item = item;
+    _lastPos = eventData->position;
+  }
+}
+
+void ScrollPanelItemSelectorClick::OnPointerUp(const rt::Ref<rt::PointerEventData>& eventData) {
+  const rt::Ref<ScrollPanelItem> item = std::move(_item);
+  if ((eventData->position - _lastPos).Magnitude() <= _tolerance) Select(item);
+}
+
+void ScrollPanelItemSelectorDrag::OnPointerDown(const rt::Ref<rt::PointerEventData>& eventData) {
+  // A tap ends without a drag, and its item must not be picked by a later drag from an empty place.
+  _item = FindPressedItem();
+  _mouseDownPos = eventData->position;
+}
+
+void ScrollPanelItemSelectorDrag::OnBeginDrag(const rt::Ref<rt::PointerEventData>& eventData) {
+  auto panel = _scrollPanel.Lock();
+  if (panel && IsAcrossAxis(*panel, eventData->position - _mouseDownPos)) Select(_item);
+}
+
+}  // namespace Kestrum::Nimbo::ScrollPanel
+
+RT_CLASS(Kestrum::Nimbo::ScrollPanel::ScrollPanelItemSelectorBase, RT_BASES(rt::Behaviour));
+RT_CLASS(Kestrum::Nimbo::ScrollPanel::ScrollPanelItemSelectorClick,
+         RT_BASES(Kestrum::Nimbo::ScrollPanel::ScrollPanelItemSelectorBase, rt::IPointerDownHandler,
+                  rt::IPointerUpHandler));
+RT_CLASS(Kestrum::Nimbo::ScrollPanel::ScrollPanelItemSelectorDrag,
+         RT_BASES(Kestrum::Nimbo::ScrollPanel::ScrollPanelItemSelectorBase, rt::IPointerDownHandler,
+                  rt::IBeginDragHandler, rt::IDragHandler, rt::IEndDragHandler));
+RT_CLASS(Kestrum::Nimbo::ScrollPanel::ScrollPanelItemSelectorCustom,
+         RT_BASES(Kestrum::Nimbo::ScrollPanel::ScrollPanelItemSelectorBase));

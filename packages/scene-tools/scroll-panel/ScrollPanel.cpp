@@ -1,0 +1,257 @@
+#include "scene-tools/scroll-panel/ScrollPanel.h"
+
+#include "engine/core/Describe.h"
+#include "engine/core/Log.h"
+#include "engine/device/Application.h"
+#include "engine/scene/content/Copy.h"
+#include "scene-tools/scroll-panel/ItemSelectors.h"
+
+namespace Kestrum::Nimbo::ScrollPanel {
+namespace {
+
+// No screen shows more; an item size that asks for them is a mistake.
+constexpr float kMostItems = 10000;
+
+// Into 0 <= result < length. Without a length the position stays.
+int Wrap(int64_t position, int length) { return int(length > 0 ? (position % length + length) % length : position); }
+
+}  // namespace
+
+void ScrollPanel::OnCreated() {
+  _dataSource = rt::Cast<ScrollDataSourceBase>(scrollDataSourceObject);
+  _movingVector = IsVertical() ? rt::Vector3{0, 1, 0} : rt::Vector3{1, 0, 0};
+  if (!container) return;
+  const rt::Vector2 anchor = IsVertical() ? rt::Vector2{0.5f, 1} : rt::Vector2{0, 0.5f};
+  container->SetAnchors(anchor, anchor);
+  container->SetAnchoredPosition({});
+}
+
+void ScrollPanel::OnStarted() {
+  rt::Ref self(this);
+  MeasureViewport();
+  if (!MakeItems()) {
+    return rt::LogError("The scroll panel '" + GetName() +
+                        "' needs a container, and a data source with a template and a usable item size.");
+  }
+  for (auto& controller : GetComponentsInChildren<IScrollController>()) controller->SetScroll(self);
+  InvalidateScrollRange();
+  _lastDataLength = GetDataLength();
+  _lastItemSize = GetItemSize();
+  Place(*container, GetStartValue());
+  _lastPosition = container->GetAnchoredPosition();
+  UpdateItemPositions();
+  if (!self) return;
+  if (itemSelectionMode != ItemSelectionMode::Custom) return ChangeItemSelectionMode(itemSelectionMode);
+  if (!_customItemSelectionModeSet) {
+    throw rt::InvalidOperationException(
+        "不能单独设置ItemSelectionMode为Custom模式，应当在代码中手动调用ChangeItemSelectionMode<T>()"
+        "方法改变为Custom模式！");
+  }
+}
+
+void ScrollPanel::OnLateFrame() {
+  if (_items.empty() || !container) return;
+  rt::Ref self(this);
+  if (const int length = GetDataLength(); length != _lastDataLength || GetItemSize() != _lastItemSize) {
+    _lastDataLength = length;
+    _lastItemSize = GetItemSize();
+    ForceUpdate();
+  }
+  if (!container || (container->GetAnchoredPosition() - _lastPosition).SqrMagnitude() < 1e-10f) return;
+  UpdateItemPositions();
+  if (container) _lastPosition = container->GetAnchoredPosition();
+}
+
+void ScrollPanel::OnDestroyed() {
+  OnItemSelect.Clear();
+  _items.clear();
+  _dataSource = nullptr;
+  scrollDataSourceObject = nullptr;
+}
+
+void ScrollPanel::MeasureViewport() {
+  const rt::RectTransform* rect = GetTransform()->AsRect();
+  const rt::Vector2 size = rect ? rect->GetSize() : rt::Vector2();
+  _viewportSize = IsVertical() ? size.y : size.x;
+}
+
+bool ScrollPanel::MakeItems() {
+  if (!container || !(GetItemSize() > 0) || !_dataSource->templatePrefab) return false;
+  const float count = std::ceil(std::max(_viewportSize, 0.0f) / GetItemSize()) + 1;
+  if (!(count <= kMostItems)) return false;
+
+  const bool isPlaying = rt::Application::Get().isPlaying;
+  const rt::Ref<rt::SceneObject> original = _dataSource->templatePrefab;
+  const std::vector<rt::Ref<rt::Transform>> oldChildren = container->GetChildren();
+  for (int slot = 0; slot < int(count); ++slot) {
+    rt::Ref<rt::SceneObject> object = rt::Copy(original, container);
+    object->SetName("ScrollItem" + std::to_string(slot));
+    if (!isPlaying) object->SetHideFlags(rt::HideFlags::NotSaved);
+    rt::RectTransform::Of(*object);
+    _items.push_back(object->GetOrAddComponent<ScrollPanelItem>());
+  }
+  // They go last, because the template may be one of them.
+  for (const auto& child : oldChildren) {
+    isPlaying ? rt::Destroy(child->GetSceneObject()) : rt::DestroyImmediate(child->GetSceneObject());
+  }
+  return true;
+}
+
+float ScrollPanel::GetOtherEdge() const { return (GetItemSize() * GetDataLength() - _viewportSize) * GetAxisSign(); }
+
+float ScrollPanel::GetStartValue() const {
+  if (initScrollVal) return *initScrollVal;
+  if (scrollPivotMode == ScrollPivot::TopOrLeft) return 0;
+  return scrollPivotMode == ScrollPivot::Center ? GetOtherEdge() * 0.5f : GetOtherEdge();
+}
+
+void ScrollPanel::InvalidateScrollRange() {
+  const float otherEdge = GetOtherEdge();
+  _scrollPivot = GetItemSize() * 0.5f;
+  _minScrollVal = std::min(0.0f, otherEdge);
+  _maxScrollVal = std::max(0.0f, otherEdge);
+  RecalculateScrollOffset(otherEdge);
+}
+
+void ScrollPanel::RecalculateScrollOffset(float otherEdge) {
+  const float size = GetItemSize();
+  if (scrollPivotMode == ScrollPivot::TopOrLeft || !(size > 0))
+    _scrollOffset = 0;
+  else if (scrollPivotMode == ScrollPivot::Center)
+    _scrollOffset = std::fmod(otherEdge * 0.5f, size);
+  else
+    _scrollOffset = size - std::fmod(_viewportSize, size);
+}
+
+void ScrollPanel::ForceUpdate() {
+  MeasureViewport();
+  InvalidateScrollRange();
+  UpdateItemPositions();
+}
+
+void ScrollPanel::UpdateItemPositions() {
+  const float size = GetItemSize();
+  if (_items.empty() || !container || !(size > 0)) return;
+  rt::Ref self(this);
+  float value = GetCurrentScrollVal();
+  if (_hardLimitScrollRange && !isInfiniteScroll) {
+    value = std::clamp(value, _minScrollVal, _maxScrollVal);
+    Place(*container, value);
+  }
+  const int64_t base = rt::ToInt(std::floor(value * GetAxisSign() / size));
+  // Filling an item runs a game's code, which may shorten the data or destroy the panel.
+  for (int slot = 0; slot < std::ssize(_items); ++slot) {
+    const rt::Ref<ScrollPanelItem> item = _items[slot];
+    const int length = GetDataLength();
+    if (!item || !_dataSource) continue;
+    const int64_t position = base + slot;
+    const int index = Wrap(position, length);
+    item->_dataIndex = dataArrangeMode == DataArrangeMode::Descend ? int(int64_t(length) - 1 - index) : index;
+    Place(*item->GetTransform()->AsRect(), (size * slot + size * base + _scrollPivot) * -GetAxisSign());
+    const bool isShown = isInfiniteScroll || (position >= 0 && position < length);
+    if (isShown) rt::Ref(_dataSource)->SetData(item->GetSceneObject(), item->_dataIndex);
+    if (item && item->GetSceneObject()->GetActiveSelf() != isShown) item->GetSceneObject()->SetActive(isShown);
+  }
+}
+
+void ScrollPanel::Place(rt::RectTransform& rect, float value) const {
+  if (std::isfinite(value)) rect.SetAnchoredPosition({value * _movingVector.x, value * _movingVector.y});
+}
+
+int ScrollPanel::GetItemIndex() const {
+  const float size = GetItemSize();
+  const int length = GetDataLength();
+  if (length <= 0 || !(size > 0)) return 0;
+  const bool ascends = dataArrangeMode == DataArrangeMode::Ascend;
+  const float order = ascends ? 1 : -1, sign = GetAxisSign();
+  const float overhang = size * length - _viewportSize;
+  // The entry `first` comes to the pivot at the scroll value `origin`.
+  float origin = -order * sign * size * 0.5f;
+  int first = ascends ? 0 : length - 1;
+  if (scrollPivotMode == ScrollPivot::Center) {
+    origin = (overhang - size * order) * sign * 0.5f;
+    first = length / 2;
+  } else if (scrollPivotMode == ScrollPivot::BottomOrRight) {
+    origin = (origin * sign + overhang) * sign;
+    first = ascends ? length - 1 : length;
+  }
+  return Wrap(rt::ToInt(std::floor((GetCurrentScrollVal() - origin) * order * sign / size + first)), length);
+}
+
+float ScrollPanel::GetSnappedUIValue(float originVal) const {
+  const float size = GetItemSize();
+  if (!(size > 0) || (!isInfiniteScroll && (originVal < _minScrollVal || originVal > _maxScrollVal))) return originVal;
+  const float middle = std::nearbyint(originVal / size) * size + _scrollOffset;
+  return std::min({middle, middle - size, middle + size},
+                  [&](float a, float b) { return std::abs(a - originVal) < std::abs(b - originVal); });
+}
+
+float ScrollPanel::GetScrollValue(CoordType type) const {
+  const rt::Vector3 position = type == CoordType::World ? container->GetPosition() : container->GetAnchoredPosition3D();
+  return IsVertical() ? position.y : position.x;
+}
+
+float ScrollPanel::ToUI(float value, CoordType type) const {
+  return type == CoordType::World ? ConvertWorld2UIValue(value) : value;
+}
+
+void ScrollPanel::SetScrollValue(const rt::Ref<IScrollController>& controller, float val, CoordType type) {
+  if (_scrollManager.IsInCharge(controller)) Place(*container, ToUI(val, type));
+}
+
+void ScrollPanel::MoveScrollValue(const rt::Ref<IScrollController>& controller, float val, CoordType type) {
+  SetScrollValue(controller, GetScrollValue(CoordType::UI) + ToUI(val, type), CoordType::UI);
+}
+
+rt::Vector3 ScrollPanel::ConvertUI2WorldValue(rt::Vector2 value) const {
+  return container->TransformVector({value.x, value.y, 0});
+}
+
+rt::Vector2 ScrollPanel::ConvertWorld2UIValue(rt::Vector3 value) const {
+  const rt::Vector3 local = container->InverseTransformVector(value);
+  return {local.x, local.y};
+}
+
+void ScrollPanel::ChangeItemSelectionMode(ItemSelectionMode mode) {
+  if (mode == ItemSelectionMode::Custom)
+    throw rt::InvalidOperationException("不能单独设置Custom模式，应当调用ChangeItemSelectionMode<T>()方法！");
+  if (mode == ItemSelectionMode::Drag && itemSelectionMode != ItemSelectionMode::Drag) return;
+  const rt::Type& click = ScrollPanelItemSelectorClick::StaticType();
+  const rt::Type& drag = ScrollPanelItemSelectorDrag::StaticType();
+  // One of the same kind goes too, or every pick would be told twice.
+  RemoveSelectors(click);
+  RemoveSelectors(drag);
+  AddSelector(mode == ItemSelectionMode::Click ? click : drag);
+}
+
+void ScrollPanel::ReplaceSelector(const rt::Type& type) {
+  RemoveSelectors(ScrollPanelItemSelectorBase::StaticType());
+  itemSelectionMode = &type == &ScrollPanelItemSelectorClick::StaticType()  ? ItemSelectionMode::Click
+                      : &type == &ScrollPanelItemSelectorDrag::StaticType() ? ItemSelectionMode::Drag
+                                                                            : ItemSelectionMode::Custom;
+  _customItemSelectionModeSet = itemSelectionMode == ItemSelectionMode::Custom;
+  AddSelector(type);
+}
+
+void ScrollPanel::RemoveSelectors(const rt::Type& type) {
+  for (auto& selector : GetSceneObject()->GetComponents(type)) {
+    rt::Cast<ScrollPanelItemSelectorBase>(selector)->SetScroll(nullptr);
+    rt::Destroy(selector);
+  }
+}
+
+void ScrollPanel::AddSelector(const rt::Type& type) {
+  rt::Cast<ScrollPanelItemSelectorBase>(GetSceneObject()->AddComponent(type))->SetScroll(this);
+}
+
+void ScrollPanel::FireSelectEvent(rt::Ref<ScrollPanelItem> item) {
+  if (item) OnItemSelect.Raise(item);
+}
+
+}  // namespace Kestrum::Nimbo::ScrollPanel
+
+RT_CLASS(Kestrum::Nimbo::ScrollPanel::ScrollPanelItem, RT_BASES(rt::Behaviour), RT_GETTER(DataIndex));
+RT_CLASS(Kestrum::Nimbo::ScrollPanel::ScrollPanel, RT_BASES(rt::Behaviour), RT_FIELD(container), RT_FIELD(scrollMode),
+         RT_FIELD(scrollPivotMode), RT_FIELD(dataArrangeMode), RT_FIELD(isInfiniteScroll), RT_FIELD(doSnapPosition),
+         RT_FIELD(elasticRange), RT_FIELD(itemSelectionMode), RT_FIELD(scrollDataSourceObject), RT_GETTER(ItemIndex),
+         RT_GETTER(CurrentScrollVal), RT_METHOD(ForceUpdate));
