@@ -1,0 +1,181 @@
+#include "scene-tools/screen-adapter/ScreenAdapters.h"
+
+#include "engine/core/Describe.h"
+#include "engine/device/Application.h"
+#include "engine/device/Screen.h"
+
+namespace Kestrum::Nimbo::ScreenAdapter {
+namespace {
+
+// Aspects that differ by less are the same.
+constexpr float kAspectTolerance = 0.005f;
+
+float Width() { return float(std::max(rt::Screen::Get().width, 1)); }
+float Height() { return float(std::max(rt::Screen::Get().height, 1)); }
+
+// Returns the angle of a view that is so many times as high.
+float ScaleAngle(float degrees, float factor) {
+  return 2 * std::atan(std::tan(degrees * 0.017453292f / 2) * factor) * 57.29578f;
+}
+
+float GetCanvasThreshold(ScreenAdapterType type) {
+  return type == ScreenAdapterType::Adapter16x9 ? 0.57f : type == ScreenAdapterType::Adapter4x3 ? 0.8f : 1.8f;
+}
+
+}  // namespace
+
+float GetReferenceAspect(ScreenAdapterType type) {
+  return type == ScreenAdapterType::Adapter16x9 ? 1.7777778f : 1.3333334f;
+}
+
+void BaseScreenAdapter::OnCreated() {
+  OnAwake();
+  if (rt::Application::Get().isPlaying) CheckScreen();
+}
+
+void BaseScreenAdapter::OnEnabled() {
+  CallRepeatedly({rt::WeakRef(rt::Ref(this)), &BaseScreenAdapter::CheckScreen}, 1, 1);
+}
+
+void BaseScreenAdapter::OnDisabled() { CancelCalls({this, &BaseScreenAdapter::CheckScreen}); }
+
+void BaseScreenAdapter::CheckScreen() {
+  const rt::Screen& screen = rt::Screen::Get();
+  if (screen.width > 0 && screen.height > 0) CheckScale(Width(), Height());
+}
+
+void CameraScreenAdapter::OnAwake() {
+  _camera = GetComponent<rt::Camera>();
+  if (defaultFieldOfView <= 0 && defaultSize <= 0) Reset();
+}
+
+void CameraScreenAdapter::Reset() {
+  if (!_camera) _camera = GetComponent<rt::Camera>();
+  if (!_camera) return;
+  defaultFieldOfView = _camera->GetFieldOfView();
+  defaultSize = _camera->GetOrthographicSize();
+}
+
+void CameraScreenAdapter::CheckScale(float width, float height) {
+  if (!_camera) return;
+  const float reference = GetReferenceAspect(ScreenAdapterType);
+  auto fit = [&](float value) { return width / height < reference ? reference * (height / width * value) : value; };
+  if (_camera->GetIsOrthographic())
+    _camera->SetOrthographicSize(fit(defaultSize));
+  else
+    _camera->SetFieldOfView(fit(defaultFieldOfView));
+}
+
+void CameraScreenAdapterV2::OnAwake() {
+  _camera = GetComponent<rt::Camera>();
+  _virtualCamera = GetComponent<VirtualCamera>();
+  _currentAspect = 0;
+  GetCurrentAspect();
+  if (defaultFieldOfView <= 0 && defaultSize <= 0) Reset();
+}
+
+void CameraScreenAdapterV2::Reset() {
+  _currentAspect = 0;
+  GetCurrentAspect();
+  const LensSettings lens = GetLens();
+  defaultFieldOfView = lens.FieldOfView;
+  defaultSize = lens.OrthographicSize;
+}
+
+float CameraScreenAdapterV2::GetCurrentAspect() {
+  if (_currentAspect == 0)
+    _currentAspect = aspectRatio.x > 0 && aspectRatio.y > 0 ? aspectRatio.x / aspectRatio.y : AspectRatio16x9;
+  return _currentAspect;
+}
+
+LensSettings CameraScreenAdapterV2::GetLens() const {
+  if (_camera && !_virtualCamera)
+    return {_camera->GetFieldOfView(), _camera->GetOrthographicSize(), _camera->GetAspect(),
+            _camera->GetIsOrthographic()};
+  LensSettings lens = _virtualCamera ? _virtualCamera->lens : LensSettings();
+  if (lens.Aspect <= 0) lens.Aspect = Width() / Height();
+  return lens;
+}
+
+void CameraScreenAdapterV2::SetFieldOfView(float fov) {
+  if (_virtualCamera)
+    _virtualCamera->lens.FieldOfView = fov;
+  else if (_camera)
+    _camera->SetFieldOfView(fov);
+}
+
+void CameraScreenAdapterV2::SetOrthographicSize(float size) {
+  if (_virtualCamera)
+    _virtualCamera->lens.OrthographicSize = size;
+  else if (_camera)
+    _camera->SetOrthographicSize(size);
+}
+
+bool CameraScreenAdapterV2::IsNarrowerThanDesign() { return GetCurrentAspect() - GetLens().Aspect >= kAspectTolerance; }
+
+void CameraScreenAdapterV2::CheckScale(float width, float height) {
+  const LensSettings lens = GetLens();
+  if (std::abs(lens.Aspect - _aspect) <= kAspectTolerance) return;
+  _aspect = lens.Aspect;
+  const bool widens = IsNarrowerThanDesign();
+  if (lens.Orthographic)
+    SetOrthographicSize(widens ? CalOrthographicSize(defaultSize, GetCurrentAspect(), width, height) : defaultSize);
+  else
+    SetFieldOfView(widens ? CalFOV(defaultFieldOfView, GetCurrentAspect(), width, height) : defaultFieldOfView);
+}
+
+void CameraScreenAdapterV2::CheckScaleApplyFOV(float fov) {
+  IsNarrowerThanDesign() ? ApplyFOV(fov) : SetFieldOfView(fov);
+}
+
+void CameraScreenAdapterV2::CheckScaleApplyOrthographicSize(float size) {
+  IsNarrowerThanDesign() ? ApplyOrthographicSize(size) : SetOrthographicSize(size);
+}
+
+void CameraScreenAdapterV2::ApplyFOV(float fov) { SetFieldOfView(CalFOV(fov, GetCurrentAspect())); }
+
+void CameraScreenAdapterV2::ApplyOrthographicSize(float size) {
+  SetOrthographicSize(CalOrthographicSize(size, GetCurrentAspect()));
+}
+
+float CameraScreenAdapterV2::CalOrthographicSize(float size, float aspect) {
+  return CalOrthographicSize(size, aspect, Width(), Height());
+}
+
+float CameraScreenAdapterV2::CalOrthographicSize(float size, float aspectRatio, float newWidth, float newHeight) {
+  return newHeight / newWidth * size * aspectRatio;
+}
+
+float CameraScreenAdapterV2::CalFOV(float fov, float aspect) { return CalFOV(fov, aspect, Width(), Height()); }
+
+float CameraScreenAdapterV2::CalFOV(float fov, float aspectRatio, float newWidth, float newHeight) {
+  return ScaleAngle(fov, newHeight / newWidth * aspectRatio);
+}
+
+float CameraScreenAdapterV2::CalOrthographicSizeTo16x9(float size) { return size * 0.5625f * (Width() / Height()); }
+
+float CameraScreenAdapterV2::CalFOVTo16x9(float fov) { return ScaleAngle(fov, Width() / Height() * 0.5625f); }
+
+void CanvasScreenAdapter::OnAwake() {
+  _scale = GetCanvasThreshold(ScreenAdapterType);
+  _currentScale = 0;
+  _canvasScaler = GetComponent<rt::CanvasScaler>();
+}
+
+void CanvasScreenAdapter::CheckScale(float width, float height) {
+  const float ratio = height / width;
+  if (!_canvasScaler || ratio == _currentScale) return;
+  _canvasScaler->SetMatchWidthOrHeight(ratio > _scale ? 0 : 1);
+  _currentScale = ratio;
+}
+
+}  // namespace Kestrum::Nimbo::ScreenAdapter
+
+RT_CLASS(Kestrum::Nimbo::ScreenAdapter::BaseScreenAdapter, RT_BASES(rt::Behaviour));
+RT_CLASS(Kestrum::Nimbo::ScreenAdapter::CameraScreenAdapter, RT_BASES(Kestrum::Nimbo::ScreenAdapter::BaseScreenAdapter),
+         RT_FIELD(ScreenAdapterType), RT_FIELD(defaultFieldOfView), RT_FIELD(defaultSize));
+RT_CLASS(Kestrum::Nimbo::ScreenAdapter::CameraScreenAdapterV2,
+         RT_BASES(Kestrum::Nimbo::ScreenAdapter::BaseScreenAdapter), RT_FIELD(aspectRatio),
+         RT_FIELD(defaultFieldOfView), RT_FIELD(defaultSize));
+RT_CLASS(Kestrum::Nimbo::ScreenAdapter::CanvasScreenAdapter, RT_BASES(Kestrum::Nimbo::ScreenAdapter::BaseScreenAdapter),
+         RT_FIELD(ScreenAdapterType));
