@@ -1,0 +1,173 @@
+#include "scene-tools/qmrt-tween/QMRTTweenBase.h"
+
+#include "engine/core/Describe.h"
+#include "engine/math/Random.h"
+#include "engine/tasks/Time.h"
+#include "engine/tasks/Waits.h"
+
+RT_CLASS(QMRT::Tween::QMRTTweenBase, RT_BASES(rt::Behaviour), RT_FIELD(targetTransform), RT_FIELD(autoPlay),
+         RT_FIELD(useCurrentValueAsStartingValue), RT_FIELD(useRelativeValueBasedOnStartingValue),
+         RT_FIELD(generateRandomCurveBasedOnFromAndTo), RT_FIELD(fromValue), RT_FIELD(toValue),
+         RT_FIELD(animationXCurve), RT_FIELD(animationYCurve), RT_FIELD(animationZCurve), RT_FIELD(style),
+         RT_FIELD(startDelay), RT_FIELD(duration), RT_FIELD(ignoreTimeScale), RT_FIELD(tweenEndEvent), RT_METHOD(Play),
+         RT_METHOD(PlayReverse), RT_METHOD(PlayWithDelay), RT_METHOD(PauseTweener), RT_METHOD(ResumeTweener),
+         RT_METHOD(ResetTweener), RT_METHOD(SwitchFromAndTo), RT_METHOD(SetToBeginning), RT_METHOD(SetToEndding),
+         RT_METHOD(SetToPercentagePoint), RT_METHOD(BurstTweenBasedOnFrames), RT_METHOD(BurstTweenBasedOnTime));
+
+namespace QMRT::Tween {
+
+using rt::Vector3;
+using Handle = QMRTTweenBase::Handle;
+
+constexpr float kShortestDuration = 0.001f;
+
+Handle QMRTTweenBase::Init(Vector3 start, Vector3 end, float time, float delay, bool autoPlay) {
+  return InitWithEndEvent(start, end, time, delay, nullptr, autoPlay);
+}
+
+Handle QMRTTweenBase::InitWithEndEvent(Vector3 start, Vector3 end, float time, float delay, rt::Action<> endEvent,
+                                       bool autoPlay) {
+  SetTweenEndEvent(std::move(endEvent));
+  SetUp(start, end, time, delay, autoPlay);
+  return this;
+}
+
+Handle QMRTTweenBase::InitAutoDestroyGO(Vector3 start, Vector3 end, float time, float delay, bool autoPlay) {
+  SetUp(start, end, time, delay, autoPlay);
+  tweenEndEvent->AddListener({rt::WeakRef<QMRTTweenBase>(this), &QMRTTweenBase::RemoveObject});
+  return this;
+}
+
+Handle QMRTTweenBase::InitAutoDestroyComponent(Vector3 start, Vector3 end, float time, float delay, bool autoPlay) {
+  SetUp(start, end, time, delay, autoPlay);
+  tweenEndEvent->AddListener({rt::WeakRef<QMRTTweenBase>(this), &QMRTTweenBase::RemoveComponent});
+  return this;
+}
+
+void QMRTTweenBase::RemoveObject() {
+  GetSceneObject()->SetActive(false);
+  rt::Destroy(GetSceneObject());
+}
+
+void QMRTTweenBase::RemoveComponent() {
+  SetEnabled(false);
+  StopAllRoutines();
+  rt::Destroy(Handle(this));
+}
+
+void QMRTTweenBase::SetTweenEndEvent(rt::Action<> action) {
+  tweenEndEvent = rt::New<rt::AuthoredEvent<>>();
+  tweenEndEvent->AddListener(std::move(action));
+}
+
+void QMRTTweenBase::SetUp(Vector3 start, Vector3 end, float time, float delay, bool play) {
+  fromValue = start;
+  toValue = end;
+  startDelay = delay;
+  duration = time;
+  Init();
+  if (play) PlayWithDelay();
+}
+
+void QMRTTweenBase::Init() {
+  accumulatedTime = 0;
+  if (useRelativeValueBasedOnStartingValue) {
+    fromValue += startingValue;
+    toValue += startingValue;
+  }
+  diffValue = toValue - fromValue;
+  currentValue = fromValue;
+  if (!generateRandomCurveBasedOnFromAndTo) return;
+  for (rt::AnimationCurve* curve : {&animationXCurve, &animationYCurve, &animationZCurve})
+    GenerateRandomCurve(*curve, 10);
+}
+
+void QMRTTweenBase::GenerateRandomCurve(rt::AnimationCurve& curve, int slices) {
+  curve.Clear();
+  for (int i = 0; i <= slices; ++i) curve.AddKey(float(i) / float(slices), rt::Random::GetValue());
+}
+
+void QMRTTweenBase::Begin(bool reverse, float time) {
+  Init();
+  isPlayingReverse = reverse;
+  isTweenerPlaying = true;
+  accumulatedTime = time;
+}
+
+void QMRTTweenBase::ResetTweener() {
+  accumulatedTime = 0;
+  isPlayingReverse = false;
+  diffValue = toValue - fromValue;
+}
+
+void QMRTTweenBase::SetToPercentagePoint(float percent) {
+  const Handle self(this);
+  accumulatedTime = startDelay + (percent > 0 ? std::min(percent, 0.99f) : 0) * duration;
+  CalculateCurrentValue();
+  UpdateTweener();
+}
+
+float QMRTTweenBase::GetCurrentPercentage() const {
+  const float elapsed = accumulatedTime - startDelay;
+  return elapsed <= 0 ? 0 : elapsed >= duration ? 1 : elapsed / duration;
+}
+
+void QMRTTweenBase::BurstTweenBasedOnTime(float time) {
+  if (burstTweenIEnumerator) burstTweenIEnumerator->Stop();
+  burstTweenIEnumerator = StartRoutine(Burst(time));
+}
+
+rt::Routine QMRTTweenBase::Burst(float time) {
+  isTweenerPlaying = true;
+  co_yield rt::WaitSeconds(time);
+  burstTweenIEnumerator = nullptr;
+  isTweenerPlaying = false;
+}
+
+void QMRTTweenBase::CalculateCurrentValue() {
+  if (accumulatedTime < startDelay) return;
+  if (accumulatedTime - startDelay > duration) EndRun();
+  const Vector3 value{GetValueBasedOnAnimationCurve(animationXCurve, diffValue.x, fromValue.x),
+                      GetValueBasedOnAnimationCurve(animationYCurve, diffValue.y, fromValue.y),
+                      GetValueBasedOnAnimationCurve(animationZCurve, diffValue.z, fromValue.z)};
+  currentValue = ignoreTimeScale ? value : value * rt::Time::GetTimeScale();
+  PostCurrentValueCalculation();
+}
+
+void QMRTTweenBase::EndRun() {
+  accumulatedTime -= duration;
+  if (style == TweenerStyle::PingPong) isCurrentAnimationBackwards = !isCurrentAnimationBackwards;
+  if (style != TweenerStyle::Once) return;
+  if (duration <= 0) duration = kShortestDuration;
+  SetToEndding();
+  isTweenerPlaying = false;
+  tweenEndEvent->Invoke();
+}
+
+float QMRTTweenBase::GetValueBasedOnAnimationCurve(const rt::AnimationCurve& curve, float diffValue, float fromValue) {
+  if (duration <= 0) duration = kShortestDuration;
+  const float elapsed = accumulatedTime - startDelay;
+  const float local = isCurrentAnimationBackwards == isPlayingReverse ? elapsed : duration - elapsed;
+  return curve.Evaluate(local / duration) * diffValue + fromValue;
+}
+
+void QMRTTweenBase::OnCreated() {
+  if (!targetTransform) targetTransform = GetTransform();
+}
+
+void QMRTTweenBase::OnStarted() {
+  PreStart();
+  Init();
+  if (autoPlay) isTweenerPlaying = true;
+}
+
+void QMRTTweenBase::OnFrame() {
+  if (!IsAdvancing()) return;
+  const Handle self(this);
+  if (!isTweenerPlaying) --playingFramesNumber;
+  CalculateCurrentValue();
+  accumulatedTime += rt::Time::GetDeltaTime();
+  UpdateTweener();
+}
+
+}  // namespace QMRT::Tween

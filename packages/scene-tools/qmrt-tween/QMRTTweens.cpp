@@ -1,0 +1,264 @@
+#include "scene-tools/qmrt-tween/QMRTTweens.h"
+
+#include <cmath>
+#include <map>
+
+#include "engine/core/Describe.h"
+#include "engine/core/Log.h"
+#include "engine/ui/RawImage.h"
+
+#define DESCRIBE(Name, Base, ...) RT_CLASS(QMRT::Tween::Name, RT_BASES(QMRT::Tween::Base) __VA_OPT__(, ) __VA_ARGS__)
+
+DESCRIBE(QMRTPropertyTween, QMRTTweenBase);
+DESCRIBE(QMRTTweenPosition, QMRTPropertyTween);
+DESCRIBE(QMRTTweenWorldPosition, QMRTPropertyTween);
+DESCRIBE(QMRTTweenRotation, QMRTPropertyTween);
+DESCRIBE(QMRTTweenWorldRotation, QMRTPropertyTween);
+DESCRIBE(QMRTTweenScale, QMRTPropertyTween);
+DESCRIBE(QMRTTweenUIAnchoredPosition, QMRTPropertyTween, RT_FIELD(uiTargetTransform));
+DESCRIBE(QMRTTweenUIImageFilledRate, QMRTPropertyTween, RT_FIELD(uiTargetTransform), RT_FIELD(targetImage));
+DESCRIBE(QMRTTweenUICanvasGroup, QMRTPropertyTween, RT_FIELD(target), RT_FIELD(callBack));
+DESCRIBE(QMRTTweenLayoutElement, QMRTPropertyTween, RT_FIELD(target), RT_FIELD(layoutTweenTarget));
+DESCRIBE(QMRTCameraTween, QMRTPropertyTween, RT_FIELD(targetCamera));
+DESCRIBE(QMRTTweenCameraFieldOfView, QMRTCameraTween);
+DESCRIBE(QMRTTweenCameraSize, QMRTCameraTween);
+DESCRIBE(QMRTTweenMaterialFloat, QMRTPropertyTween, RT_FIELD(rendererTarget), RT_FIELD(shaderFloatKey));
+DESCRIBE(QMRTTweenMaterialColorAlpha, QMRTPropertyTween, RT_FIELD(meshRenderer), RT_FIELD(alphaFromValue),
+         RT_FIELD(alphaToValue), RT_FIELD(materialColor));
+DESCRIBE(QMRTTweenUV, QMRTPropertyTween, RT_FIELD(material), RT_FIELD(useSameXValueToWidthAndHeight));
+DESCRIBE(QMRTTweenColor, QMRTPropertyTween, RT_FIELD(uiImageTarget), RT_FIELD(rendererTarget), RT_FIELD(useUIImage),
+         RT_FIELD(useRenderer), RT_FIELD(useShader), RT_FIELD(shaderColorKey), RT_FIELD(alphaFromValue),
+         RT_FIELD(alphaToValue), RT_FIELD(animationAlphaCurve));
+DESCRIBE(QMRTTweenEmpty, QMRTTweenBase);
+
+namespace QMRT::Tween {
+namespace {
+
+using rt::LayoutElement, rt::Vector2, rt::Vector3, rt::Vector4;
+using Handle = QMRTTweenBase::Handle;
+
+// In the order of LayoutElementTweenTarget.
+constexpr struct {
+  float (LayoutElement::*get)() const;
+  void (LayoutElement::*set)(float);
+} kLayoutSizes[] = {{&LayoutElement::GetMinWidth, &LayoutElement::SetMinWidth},
+                    {&LayoutElement::GetMinHeight, &LayoutElement::SetMinHeight},
+                    {&LayoutElement::GetPreferredWidth, &LayoutElement::SetPreferredWidth},
+                    {&LayoutElement::GetPreferredHeight, &LayoutElement::SetPreferredHeight},
+                    {&LayoutElement::GetFlexibleWidth, &LayoutElement::SetFlexibleWidth},
+                    {&LayoutElement::GetFlexibleHeight, &LayoutElement::SetFlexibleHeight}};
+
+void SetXY(Vector3& value, Vector2 flat) { value = {flat.x, flat.y, value.z}; }
+
+}  // namespace
+
+void QMRTPropertyTween::PreStart() {
+  if (!HasTarget()) return;
+  Read(startingValue);
+  if (useCurrentValueAsStartingValue) Read(fromValue);
+}
+
+bool QMRTPropertyTween::IsAdvancing() const {
+  return (_frames == Frames::Playing ? isTweenerPlaying : QMRTTweenBase::IsAdvancing()) && HasTarget();
+}
+
+void QMRTPropertyTween::UpdateTweener() {
+  const bool isFinite = std::isfinite(currentValue.x + currentValue.y + currentValue.z);
+  if (accumulatedTime >= startDelay && isFinite && HasTarget()) Write();
+}
+
+void QMRTTweenUIAnchoredPosition::OnCreated() {
+  QMRTTweenBase::OnCreated();
+  uiTargetTransform = targetTransform->AsRect();
+}
+
+void QMRTTweenUIAnchoredPosition::Read(Vector3& value) { SetXY(value, uiTargetTransform->GetAnchoredPosition()); }
+
+void QMRTTweenUIImageFilledRate::OnCreated() {
+  QMRTTweenBase::OnCreated();
+  uiTargetTransform = targetTransform->AsRect();
+  targetImage = targetTransform->GetComponent<rt::UIImage>();
+}
+
+void QMRTTweenUICanvasGroup::OnCreated() {
+  QMRTTweenBase::OnCreated();
+  if (!target) target = GetComponent<rt::CanvasGroup>();
+}
+
+void QMRTTweenUICanvasGroup::PreStart() {
+  if (target && useCurrentValueAsStartingValue) fromValue.x = target->alpha;
+}
+
+void QMRTTweenLayoutElement::OnCreated() {
+  QMRTTweenBase::OnCreated();
+  if (!target) target = GetComponent<LayoutElement>();
+}
+
+void QMRTTweenLayoutElement::Read(Vector3& value) {
+  const auto index = size_t(layoutTweenTarget);
+  value.x = index < std::size(kLayoutSizes) ? (*target.*kLayoutSizes[index].get)() : 0;
+}
+
+void QMRTTweenLayoutElement::Write() {
+  const auto index = size_t(layoutTweenTarget);
+  if (index < std::size(kLayoutSizes)) (*target.*kLayoutSizes[index].set)(currentValue.x);
+}
+
+void QMRTCameraTween::OnCreated() {
+  QMRTTweenBase::OnCreated();
+  targetCamera = GetComponent<rt::Camera>();
+}
+
+void QMRTTweenCameraSize::Write() {
+  if (accumulatedTime > startDelay) targetCamera->SetOrthographicSize(currentValue.x);
+}
+
+void QMRTTweenMaterialFloat::OnCreated() {
+  QMRTTweenBase::OnCreated();
+  rendererTarget = targetTransform->GetComponent<rt::Renderer>();
+}
+
+Handle QMRTTweenMaterialFloat::Init(Vector3 start, Vector3 end, float time, float delay, std::string floatKey,
+                                    bool autoPlay) {
+  shaderFloatKey = std::move(floatKey);
+  return Init(start, end, time, delay, autoPlay);
+}
+
+Handle QMRTTweenMaterialFloat::InitAutoDestroyGO(Vector3 start, Vector3 end, float time, float delay,
+                                                 std::string floatKey, bool autoPlay) {
+  shaderFloatKey = std::move(floatKey);
+  return InitAutoDestroyGO(start, end, time, delay, autoPlay);
+}
+
+Handle QMRTTweenMaterialFloat::InitAutoDestroyComponent(Vector3 start, Vector3 end, float time, float delay,
+                                                        std::string floatKey, bool autoPlay) {
+  shaderFloatKey = std::move(floatKey);
+  return InitAutoDestroyComponent(start, end, time, delay, autoPlay);
+}
+
+void QMRTTweenMaterialColorAlpha::OnCreated() {
+  QMRTTweenBase::OnCreated();
+  meshRenderer = GetComponent<rt::MeshRenderer>();
+  if (HasTarget()) materialColor = meshRenderer->GetMaterial()->GetColor();
+}
+
+void QMRTTweenMaterialColorAlpha::PreStart() {
+  fromValue.x = alphaFromValue;
+  toValue.x = alphaToValue;
+}
+
+void QMRTTweenMaterialColorAlpha::Write() {
+  materialColor.a = currentValue.x;
+  meshRenderer->GetMaterial()->SetColor(materialColor);
+}
+
+void QMRTTweenUV::OnCreated() {
+  QMRTTweenBase::OnCreated();
+  if (const auto renderer = targetTransform->GetComponent<rt::MeshRenderer>()) material = renderer->GetMaterial();
+}
+
+void QMRTTweenUV::OnStarted() {
+  QMRTTweenBase::OnStarted();
+  useRelativeValueBasedOnStartingValue = false;
+}
+
+void QMRTTweenUV::PreStart() {
+  if (material && useCurrentValueAsStartingValue) SetXY(fromValue, material->GetTextureScale("_MainTex"));
+}
+
+void QMRTTweenUV::Write() {
+  const Vector2 scale{currentValue.x, useSameXValueToWidthAndHeight ? currentValue.x : currentValue.y};
+  material->SetTextureScale("_MainTex", scale);
+  material->SetTextureOffset("_MainTex", (Vector2{1, 1} - scale) / 2);
+}
+
+Handle QMRTTweenColor::Init(Vector4 start, Vector4 end, float time, float delay, bool autoPlay) {
+  SetAlphas(start.w, end.w);
+  return Init(start.XYZ(), end.XYZ(), time, delay, autoPlay);
+}
+
+Handle QMRTTweenColor::InitAutoDestroyGO(Vector4 start, Vector4 end, float time, float delay, bool autoPlay) {
+  rt::Log("Color init is called");
+  SetAlphas(start.w, end.w);
+  return InitAutoDestroyGO(start.XYZ(), end.XYZ(), time, delay, autoPlay);
+}
+
+void QMRTTweenColor::SetAlphas(float from, float to) {
+  alphaFromValue = alphaCurrentValue = from;
+  alphaToValue = to;
+  alphaDiffValue = to - from;
+}
+
+void QMRTTweenColor::OnCreated() {
+  QMRTTweenBase::OnCreated();
+  if (!uiImageTarget) uiImageTarget = GetComponent<rt::UIImage>();
+  if (!uiImageTarget) uiImageTarget = GetComponent<rt::RawImage>();
+  if (!uiImageTarget && !rendererTarget) rendererTarget = GetComponent<rt::Renderer>();
+  if (!uiImageTarget && !rendererTarget)
+    isTweenerPlaying = autoPlay = false;
+  else if (!useUIImage && !useRenderer)
+    (uiImageTarget ? useUIImage : useRenderer) = true;
+}
+
+bool QMRTTweenColor::HasTarget() const {
+  return useUIImage ? bool(uiImageTarget) : rendererTarget && rendererTarget->GetSharedMaterial();
+}
+
+void QMRTTweenColor::PreStart() {
+  if (useCurrentValueAsStartingValue && HasTarget()) {
+    const rt::Color color = useUIImage ? uiImageTarget->GetColor() : rendererTarget->GetMaterial()->GetColor();
+    fromValue = Vector3{color.r, color.g, color.b} * 255;
+    alphaFromValue = color.a * 255;
+  }
+  SetAlphas(alphaFromValue, alphaToValue);
+}
+
+void QMRTTweenColor::PostCurrentValueCalculation() {
+  alphaCurrentValue = GetValueBasedOnAnimationCurve(animationAlphaCurve, alphaDiffValue, alphaFromValue);
+}
+
+void QMRTTweenColor::Write() {
+  currentColorVector = {currentValue.x / 255, currentValue.y / 255, currentValue.z / 255, alphaCurrentValue / 255};
+  if (useUIImage)
+    uiImageTarget->SetColor(currentColorVector);
+  else if (useShader)
+    rendererTarget->GetMaterial()->SetColor(shaderColorKey, currentColorVector);
+  else
+    rendererTarget->GetMaterial()->SetColor(currentColorVector);
+}
+
+Handle QMRTTweenEmpty::Init(float time, float delay, std::vector<QMRTTweenEmptyEvent> eventList, bool autoPlay) {
+  SetTargetEventList(std::move(eventList));
+  return Init(Vector3(), Vector3(), time, delay, autoPlay);
+}
+
+void QMRTTweenEmpty::SetTargetEventList(std::vector<QMRTTweenEmptyEvent> eventList) {
+  targetEventList = std::move(eventList);
+  PreStart();
+}
+
+void QMRTTweenEmpty::PreStart() {
+  // Equal percentages keep their order.
+  std::multimap<float, QMRTTweenEmptyEvent> sorted;
+  for (const QMRTTweenEmptyEvent& event : targetEventList) sorted.emplace(event.targetPercentage, event);
+  targetEventList.clear();
+  for (const auto& [percentage, event] : sorted) targetEventList.push_back(event);
+}
+
+void QMRTTweenEmpty::UpdateTweener() {
+  if (accumulatedTime < startDelay) return;
+  const Handle self(this);
+  while (!targetEventList.empty() && GetCurrentPercentage() > targetEventList.front().targetPercentage) {
+    // It leaves the list for the call, which may replace the list or come back here.
+    const QMRTTweenEmptyEvent due = targetEventList.front();
+    targetEventList.erase(targetEventList.begin());
+    try {
+      if (due.eventAction) due.eventAction();
+    } catch (...) {
+      if (self) targetEventList.insert(targetEventList.begin(), due);
+      throw;
+    }
+  }
+}
+
+}  // namespace QMRT::Tween
