@@ -65,6 +65,7 @@ class LoadedScene : public rt::Object,
 class Loader : public rt::Object, public Scene::ISceneLoader {
   RT_LOCAL_OBJECT(Loader, Scene::ISceneLoader)
   rt::Task<Ref<Scene::ISceneActivator>> Load(std::string appId, std::string sceneName, rt::LoadSceneMode) override {
+    if (sceneName == "scenes/moon") throw rt::IOException("no such scene");
     co_return New<LoadedScene>(appId + "/" + sceneName);
   }
 };
@@ -86,6 +87,8 @@ TEST_F(RunningApp, LoadsSubScenesTogetherWithTheirScenes) {
   Scene::SetInstance(New<Loader>());
   EXPECT_THROW(loop.Run(SSceneHelper::EasyLaunchSubScene<Garden>("scenes/garden")), rt::ArgumentException);
   ZQV::Impl::Scene::ISubApps::Current = New<SubApps>();
+  // One that fails does not keep the next away.
+  EXPECT_THROW(loop.Run(SSceneHelper::EasyLaunchSubScene<Garden>("scenes/moon")), rt::IOException);
   auto garden = loop.Run(SSceneHelper::EasyLaunchSubScene("frwk_tests.Garden", "scenes/garden"));
   EXPECT_TRUE(rt::Is<Garden>(garden->CurrentSubScene));
   EXPECT_EQ(SScene::GetCurrent(), garden->CurrentSubScene);
