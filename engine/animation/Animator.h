@@ -35,7 +35,7 @@ class Animator : public Behaviour {
   void EnterState(AnimatorState state, float normalizedTime);
   void Advance(float seconds);
   void Apply();
-  // Those after `from`, up to `to`.
+  // Sends the events of the present state's clip that lie after `from`, up to and including `to`.
   void SendEvents(double from, double to);
   void SendGraphEvents(const Ref<AnimationClip>& clip, double from, double to);
   template <class GoesOn>

@@ -61,7 +61,8 @@ class Director : public Behaviour, public ReferenceResolver {
   void Build();
   void BindOutputs();
   void End();
-  // Those from `from` on and before `to`. False when a receiver has taken over: it moved the time, or ended the play.
+  // Sends the notifications from `from` on and before `to`. Returns false when a receiver has taken over by moving the
+  // time or ending the play.
   bool SendNotifications(double from, double to);
   void Deliver(const Ref<EngineObject>& target, const Ref<PlayableNotification>& notification, const Box& context);
 

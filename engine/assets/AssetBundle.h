@@ -13,7 +13,7 @@ class BundleContent;
 // An asset on its way out of a bundle.
 class AssetRequest : public LoadOperation {
   RT_OBJECT(AssetRequest)
-  // None when it failed. While it is on its way this finishes it on the spot.
+  // Returns the asset, or none when loading failed. A request that is still under way is finished on the spot.
   virtual Ref<EngineObject> GetAsset() = 0;
 };
 

@@ -15,7 +15,7 @@ class AssetBundleManifest : public DataAsset {
   std::vector<Bundle> bundles;
 
   std::vector<std::string> GetAllAssetBundles() const;
-  // Empty for a bundle that is not in it.
+  // Returns the names of the bundles that `bundle` needs. The list is empty for a bundle that the manifest lacks.
   std::vector<std::string> GetAllDependencies(std::string_view bundle) const;
 };
 

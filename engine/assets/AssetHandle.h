@@ -23,7 +23,7 @@ class AssetHandle : public LoadOperation {
   // Until it is released.
   bool IsValid() const { return !_isReleased; }
   AssetStatus GetStatus() const;
-  // None until it has succeeded, and after the release.
+  // Returns what was loaded. There is no result until loading has succeeded, nor after the release.
   const Ref<Object>& GetResult() const { return _result; }
   template <class T>
   Ref<T> GetResult() const {

@@ -10,7 +10,7 @@ class AssetBundle;
 // A bundle on its way.
 class BundleRequest : public LoadOperation {
   RT_OBJECT(BundleRequest)
-  // None when it failed. While it is on its way this finishes it on the spot.
+  // Returns the bundle, or none when loading failed. A request that is still under way is finished on the spot.
   virtual Ref<AssetBundle> GetAssetBundle() = 0;
 };
 

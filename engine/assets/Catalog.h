@@ -25,7 +25,7 @@ class Catalog : public Object {
 
   // By address; in front of all others the bundles, by names that end in ".bundle".
   const OrderedMap<std::string, Ref<AssetLocation>>& GetLocations() const { return _locations; }
-  // None when there is none. With a type, one that provides it.
+  // Returns the location at the address, or none when the address is unknown or does not provide the given type.
   Ref<AssetLocation> Find(const std::string& address, const Type* type = nullptr) const;
 
  private:

@@ -13,7 +13,7 @@ class AssetBundle;
 // name of each package of code.
 class Resources {
  public:
-  // None when there is no such asset, or it is damaged.
+  // Loads the asset at the path. Returns none when the asset is missing or damaged.
   template <class T>
   static Ref<T> Load(std::string_view path) {
     return Cast<T>(Load(path, T::StaticType()));

@@ -11,7 +11,7 @@ class SceneHandle : public AssetHandle {
   SceneHandle(std::string path, LoadSceneMode mode, bool activateOnLoad)
       : _path(std::move(path)), _mode(mode), _activateOnLoad(activateOnLoad) {}
 
-  // None until it has succeeded.
+  // Returns the loaded scene, or none until loading has succeeded.
   Ref<Scene> GetScene() const { return GetResult<Scene>(); }
   // Lets a loaded scene begin; await what it gives to see the end of that. None when there is no scene.
   Ref<AsyncOperation> Activate();

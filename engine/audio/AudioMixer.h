@@ -12,7 +12,7 @@ class AudioMixer;
 // Sources play into a group, a group into the one above it; each has a level.
 class AudioMixerGroup : public EngineObject {
   RT_OBJECT(AudioMixerGroup)
-  // None once the mixer is gone.
+  // Returns the mixer that the group belongs to, or none once that mixer is gone.
   Ref<AudioMixer> GetAudioMixer() const { return _mixer.Lock(); }
   // The factor of its own level and of all those above it.
   float GetGain() const { return _parent ? _gain * _parent->GetGain() : _gain; }

@@ -13,7 +13,7 @@ namespace rt {
 // is for the main thread.
 class AudioOutput {
  public:
-  // Of what is mixed into memory, which has two channels.
+  // Sound that is mixed into memory has this sample rate, and two channels.
   static constexpr int kFrequency = 48000;
 
   // Plays on the machine's sound device from now on. False when there is none; mixing then goes on in memory.

@@ -47,7 +47,7 @@ class AudioSource : public Component {
   // The position in the clip in seconds, as of the frame's start. It is exactly 0 after the end and after Stop.
   float GetTime() const;
   void SetTime(float seconds);
-  // True from Play on, also during a delay; false while it is paused.
+  // Tells whether the source plays. It does from Play on, also during a delay, but not while it is paused.
   bool IsPlaying() const;
 
   // Plays from the present position. A sound that is being heard begins again, unless its position was just set.

@@ -36,7 +36,7 @@ class DelegateBase {
     const Binding& binding = GetBinding();
     return !binding.call || (binding.hold == Kind::Weak && binding.counts->strong.load(std::memory_order_relaxed) == 0);
   }
-  // Never set, as opposed to gone.
+  // Tells whether the delegate was never set. A delegate whose target is gone is not null.
   bool IsNull() const { return !_shared && !_own.call; }
   bool operator==(const DelegateBase& other) const;
   size_t GetHashCode() const;

@@ -27,7 +27,7 @@ class Module : public Object {
   const std::string& GetName() const { return _info.name; }
   const std::string& GetFullName() const { return _info.fullName; }
   std::string ToString() const override { return _info.fullName; }
-  // Never zero.
+  // Returns the module's hash, which is never zero.
   int32_t GetHash() const { return _hash; }
   std::string_view GetMetadata(std::string_view key) const;  // "" where missing
   bool IsUnloadable() const { return this != &Platform(); }

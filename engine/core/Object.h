@@ -63,7 +63,7 @@ class Object {
 
   virtual const Type& GetType() const = 0;
   virtual Object& AsObject() { return *this; }
-  // True once the engine has ended this object; it then counts as absent in every Ref.
+  // Tells whether the engine has ended this object, which then counts as absent in every Ref.
   bool IsDestroyed() const { return _destroyed.load(std::memory_order_relaxed); }
   // What logs show of it.
   virtual std::string ToString() const;
@@ -156,7 +156,7 @@ class Ref {
   Ref(const Ref<U>& other) : _pointer(other._pointer), _object(other._object) {
     Add();
   }
-  // Nothing is left behind: the last reference may have to go on another thread.
+  // Takes the reference over and leaves `other` empty: the last reference may have to go on another thread.
   template <class U>
     requires(!std::same_as<U, T> && std::convertible_to<U*, T*>)
   Ref(Ref<U>&& other) noexcept
@@ -172,7 +172,7 @@ class Ref {
 
   // Present and not destroyed.
   explicit operator bool() const { return _object && !_object->IsDestroyed(); }
-  // Never set, as opposed to destroyed.
+  // Tells whether the reference holds no object at all. A reference to a destroyed object is not null.
   bool IsNull() const { return !_object; }
   T* Get() const { return _pointer; }
   T* operator->() const {

@@ -48,7 +48,7 @@ class OrderedMap {
     return _entries[index].second;
   }
   const V& at(const K& key) const { return const_cast<OrderedMap*>(this)->at(key); }
-  // False, and nothing changed, when the key is there already.
+  // Adds the entry at the end. Returns false and changes nothing when the key is there already.
   bool insert(K key, V value) {
     if (contains(key)) return false;
     Append(std::move(key), std::move(value));

@@ -32,7 +32,7 @@ class InputFeed {
 
   // Starts a frame. The main loop calls it.
   static void Advance();
-  // Nothing pressed, nothing waiting, all switches as at the start.
+  // Forgets what is pressed and what is waiting, and sets all switches as they were at the start.
   static void Reset();
 };
 

@@ -9,7 +9,8 @@ class ZipArchive : public Archive {
   RT_LOCAL_OBJECT(ZipArchive, Archive)
   using Archive::OpenEntry;
   explicit ZipArchive(const std::string& path) : ZipArchive(path, 0, -1) {}
-  // Of the stretch of the file from start; to the file's end when the length is negative.
+  // Opens the archive that lies in `length` bytes of the file from `start`. A negative length reaches to the file's
+  // end.
   ZipArchive(const std::string& path, int64_t start, int64_t length);
 
   Ref<Stream> OpenEntry(size_t index) const override;

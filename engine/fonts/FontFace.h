@@ -53,7 +53,7 @@ class FontFace : public std::enable_shared_from_this<FontFace> {
   // The glyphs of a part of the text in one script and direction, from left to right.
   std::vector<ShapedGlyph> Shape(std::u16string_view text, size_t start, size_t length, uint32_t script,
                                  bool rightToLeft) const;
-  // Empty for a damaged glyph; the first of them is an error in the log.
+  // Draws the picture of one glyph. A damaged glyph gives an empty picture, and the first such glyph logs an error.
   GlyphPicture Draw(uint32_t glyph, int pixelSize, FontStyle style, bool asField) const;
 
  private:

@@ -15,7 +15,8 @@ class Executor;
 class GraphicsDevice {
  public:
   static GraphicsDevice& Get();
-  // Nothing has to be drawn where nobody looks: the main loop asks before it draws for the screen.
+  // Tells whether the device has been made. The main loop asks before it draws for the screen, since nothing has to be
+  // drawn where nobody looks.
   static bool Exists();
 
   void Execute(const CommandBuffer& commands);

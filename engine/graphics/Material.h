@@ -31,7 +31,7 @@ class Material : public EngineObject, public ISaveCallbacks {
   void SetColor(PropertyId id, Color value) { values.SetColor(id, value); }
   Matrix4x4 GetMatrix(PropertyId id) const;
   void SetMatrix(PropertyId id, const Matrix4x4& value) { values.Set(id, value); }
-  // None for the shader's stand-in as well.
+  // Returns the texture that was set, or none. The shader's stand-in for a missing texture is never returned.
   Ref<Texture> GetTexture(PropertyId id) const;
   void SetTexture(PropertyId id, const Ref<Texture>& value) { values.SetTexture(id, value); }
   // Sampled at coordinate * scale + offset; 1 and 0 until set.

@@ -28,7 +28,7 @@ class ShaderValues {
   void Set(PropertyId id, ShaderValue value);
   void SetColor(PropertyId id, Color c) { Set(id, Vector4{c.r, c.g, c.b, c.a}); }
   void SetTexture(PropertyId id, const Ref<Texture>& texture) { Set(id, TextureValue{texture}); }
-  // Null where nothing was set.
+  // Returns the property's value, or null when the property was not set.
   const ShaderValue* Find(PropertyId id) const;
   template <class T>
   T Get(PropertyId id, T missing = {}) const {

@@ -16,7 +16,7 @@ class HostApp : public Interface {
   virtual void AttachThread() = 0;
   virtual void DetachThread() = 0;
 
-  // None while no app is there, as in the editor.
+  // Returns the host app, or none while there is no such app, as in the editor.
   static Ref<HostApp> Get();
   static void Set(Ref<HostApp> app);
 };

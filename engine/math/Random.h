@@ -10,7 +10,7 @@ class Random {
   static float GetValue();
   // Both ends are possible, in either order.
   static float Range(float from, float to);
-  // Never the second end, unless both are the same.
+  // Returns a number from `from` towards `to`. The result is never `to`, unless both ends are the same.
   static int Range(int from, int to);
   // Anywhere within a distance of 1, and exactly there.
   static Vector3 InsideUnitSphere();

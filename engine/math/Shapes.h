@@ -64,7 +64,8 @@ struct Plane {
   float distance = 0;
   static Plane Through(Vector3 normal, Vector3 point);
   float DistanceTo(Vector3 point) const { return Dot(normal, point) + distance; }
-  // False when the ray runs along the plane or away from it; `enter` is then 0 or negative.
+  // Sets `enter` to the distance at which the ray meets the plane. Returns false when the ray runs along the plane or
+  // away from it; `enter` is then 0 or negative.
   bool Raycast(const Ray& ray, float& enter) const;
 };
 // The distance at which the ray enters the box; false when it misses.

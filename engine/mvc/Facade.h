@@ -37,7 +37,8 @@ class Facade : public Object {
   Ref<Proxy> RetrieveProxy(const std::string& name) const;
   bool HasProxy(const std::string& name) const { return _proxies.contains(name); }
 
-  // False when the name is taken. It hears notifications from now on; calling OnRegister is the caller's part.
+  // Adds the mediator, which hears notifications from now on; the caller has to call OnRegister. Returns false when the
+  // mediator's name is taken or the facade is disposed.
   virtual bool RegisterMediator(Ref<Mediator> mediator);
   // Calls OnRemove and returns it; absent when there was none.
   virtual Ref<Mediator> RemoveMediator(const std::string& name);

@@ -26,13 +26,13 @@ class DownloadHandler : public Object {
 
   // The answer's head is known; a negative length is unknown.
   virtual void Begin(int64_t length) {}
-  // False stops the request.
+  // Takes the next piece of the answer's body. Returning false stops the request.
   virtual bool Receive(std::span<const uint8_t> bytes) = 0;
   virtual void Finish() {}
   virtual void Fail() {}
 
  protected:
-  // Of its request, for messages.
+  // Returns the address of the handler's request, for use in messages.
   const std::string& GetUrl() const { return _url; }
 
  private:

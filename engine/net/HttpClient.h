@@ -21,7 +21,7 @@ class HttpResponse : public Stream {
   int GetStatus() const { return _head.status; }
   bool IsSuccess() const { return _head.IsSuccess(); }
   const HttpHeaders& GetHeaders() const { return _head.headers; }
-  // Of the body; -1 when the server does not state it.
+  // Returns the length of the body, or -1 when the server does not state it.
   int64_t GetLength() const override { return _head.length; }
 
   bool CanRead() const override { return true; }

@@ -34,10 +34,10 @@ enum class TransferEnd { Whole, Failed, TimedOut, Aborted, Refused };
 // Hears of a transfer, on the network thread: it must not wait.
 class TransferListener : public Interface {
  public:
-  // Not called when there is no answer. Redirections are followed, but none from https to http; only the last answer
-  // counts. An error thrown here or from OnBody ends the transfer as Refused.
+  // Receives the head of the answer, if an answer comes. Redirections are followed, but none from https to http; only
+  // the last answer counts. An error thrown here or from OnBody ends the transfer as Refused.
   virtual void OnHead(TransferHead head) = 0;
-  // False takes nothing: the same bytes come again after Resume().
+  // Receives the next piece of the body. Returning false takes nothing: the same bytes come again after Resume().
   virtual bool OnBody(std::span<const uint8_t> bytes) = 0;
   // The last call. The transfer's own reference is handed over, so that the listener need not die on this thread.
   virtual void OnEnd(TransferEnd end, std::string error, Ref<TransferListener> self) = 0;

@@ -49,7 +49,7 @@ class WebRequest : public AsyncOperation, public TransferListener {
   bool IsDone() const override { return _settled.load(std::memory_order_acquire); }
   WebResult GetResult() const { return IsDone() ? _result : WebResult::InProgress; }
   bool HasTimedOut() const { return GetError() == "request timeout"; }
-  // Empty while there is none.
+  // Returns why the request failed. The text is empty while the request is under way, and after a success.
   std::string GetError() const { return IsDone() ? _error : std::string(); }
   // 0 until there is an answer. Known, with the headers, before the handler gets its first piece.
   int GetResponseCode() const;
@@ -58,7 +58,7 @@ class WebRequest : public AsyncOperation, public TransferListener {
   int64_t GetDownloadedBytes() const { return _received.load(std::memory_order_relaxed); }
   float GetProgress() const override;
 
-  // Of a request into memory.
+  // These return the answer's body. They throw NotSupportedException unless the request keeps its answer in memory.
   const std::vector<uint8_t>& GetBytes() const { return Buffer().GetBytes(); }
   std::string GetText() const { return Buffer().GetText(); }
 

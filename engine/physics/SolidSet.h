@@ -69,7 +69,7 @@ class SolidSet {
   bool IsEmpty() const { return _solids.empty() && _homeless.empty(); }
 
   void Add(Collider& collider) { _homeless.push_back(&collider); }
-  // False for one that is not in it.
+  // Takes the collider out of the set. Returns false when the set does not hold that collider.
   bool Remove(Collider& collider) {
     if (std::erase(_homeless, &collider)) return true;
     for (auto& solid : _solids) {

@@ -78,7 +78,7 @@ class Camera : public Component {
   void SetPixelRect(Rect rect);
   int GetPixelWidth() const { return int(GetPixelRect().width); }
   int GetPixelHeight() const { return int(GetPixelRect().height); }
-  // None: the display.
+  // Returns the texture that the camera draws into, or none when it draws to the display.
   const Ref<RenderTexture>& GetTargetTexture() const { return _targetTexture; }
   void SetTargetTexture(const Ref<RenderTexture>& texture);
 

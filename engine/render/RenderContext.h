@@ -54,7 +54,7 @@ class RenderContext {
   // What fills a camera's whole view, such as a film, draws itself here. DrawRenderers raises it when it draws the
   // transparent queue: for the far plane before that, and for the near plane after it.
   static Event<const Camera&, CameraPlane, CommandBuffer&> DrawingPlane;
-  // Nothing without a skybox.
+  // Draws the skybox of the RenderSettings, if they have one.
   void DrawSkybox();
 
   // All that was submitted since the last frame began; tests count in it.

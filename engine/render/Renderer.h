@@ -31,7 +31,7 @@ class IRendererListener : public Interface {
 class Renderer : public Component {
   RT_OBJECT(Renderer)
  public:
-  // Those that are active and enabled, in no particular order.
+  // Returns the renderers that are active and enabled, in no particular order.
   static const std::vector<Renderer*>& GetActive();
 
   // The box in the world that cameras test.

@@ -29,7 +29,7 @@ class Component : public EngineObject {
 
   void DestroyImmediate() final;
 
-  // Those of its scene object, see there.
+  // These look for components as the functions of the same names do on this component's SceneObject.
   template <class T>
   Ref<T> GetComponent() const;
   template <class T>

@@ -11,7 +11,7 @@ RT_ENUM(LoadingPriority, Normal, High)
 class SceneManager {
  public:
   static Ref<Scene> GetActiveScene();
-  // False for a scene that is not loaded.
+  // Makes the scene the active one. Returns false when the scene is not loaded, or is being unloaded.
   static bool SetActiveScene(const Ref<Scene>& scene);
   // In the order of loading; the one for objects that survive scene loads is not among them.
   static const std::vector<Ref<Scene>>& GetScenes();

@@ -20,7 +20,7 @@ class SceneObject : public EngineObject {
   SceneObject(const std::string& name, const Ref<Transform>& transform);
 
   const Ref<Transform>& GetTransform() const { return _transform; }
-  // None for templates and for what is destroyed.
+  // Returns the scene that the object is in. Templates and destroyed objects have none.
   Ref<Scene> GetScene() const;
 
   // Its own flag, and whether it and all above it have theirs set. Callbacks run inside SetActive.

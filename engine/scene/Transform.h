@@ -60,7 +60,8 @@ class Transform : public Component {
   void LookAt(const Ref<Transform>& target, Vector3 up = Vector3::Up()) { LookAt(target->GetPosition(), up); }
 
   Ref<Transform> GetParent() const { return _parent; }
-  // None: the root of its scene. A place below itself is refused. It goes behind its new siblings.
+  // Moves the transform behind the children of `parent`, or to the root of its scene when `parent` is none. A place
+  // below the transform itself is refused with an error in the log.
   void SetParent(const Ref<Transform>& parent, bool keepWorldPlacement = true);
   Ref<Transform> GetRoot() const;
   bool IsChildOf(const Ref<Transform>& other) const;  // or the same

@@ -45,8 +45,8 @@ class TaskState : public Object {
   // Lets all go on who wait. The reference is given up first: they may be the last ones to need the task.
   static void Wake(Ref<TaskState> task);
 
-  // Those who can still end the task. When the last one goes without having done it, nobody can ever go on who waits,
-  // and their frames are destroyed.
+  // These count the producers, who can still end the task. When the last producer goes without having ended it, no
+  // waiter can ever go on, and the waiters' frames are destroyed.
   // The first one comes before anybody else knows the task.
   void AddFirstProducer() { _producers.store(1, std::memory_order_relaxed); }
   void AddProducer() { _producers.fetch_add(1, std::memory_order_relaxed); }

@@ -78,7 +78,7 @@ class JsonValue {
     Iterator begin() const { return first; }
     Iterator end() const { return last; }
   };
-  // Empty for other kinds.
+  // These return the items of an array and the members of an object. The range is empty for a value of another kind.
   Range<ItemIterator> Items() const { return {{this + 1}, {IsArray() ? Next() : this + 1}}; }
   Range<MemberIterator> Members() const { return {{this + 1}, {IsObject() ? Next() : this + 1}}; }
 

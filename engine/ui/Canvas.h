@@ -31,7 +31,7 @@ class Canvas : public Renderer {
  public:
   CanvasMode GetMode() const { return _mode; }
   void SetMode(CanvasMode mode);
-  // Of the topmost canvas, and as it is when the camera is missing.
+  // Returns the mode of the topmost canvas. The Camera mode counts as Overlay while the camera is missing.
   CanvasMode GetEffectiveMode() const;
   // In World it only tells where pointers look from.
   const Ref<Camera>& GetWorldCamera() const { return _worldCamera; }
@@ -48,7 +48,7 @@ class Canvas : public Renderer {
   // Elements begin at whole pixels. Not in World.
   bool GetPixelPerfect() const { return _pixelPerfect; }
   void SetPixelPerfect(bool on) { _pixelPerfect = on; }
-  // Of the rectangle on the screen; in World, of the canvas itself.
+  // Returns the rectangle that the canvas covers on the screen; in World, the topmost canvas's own rectangle.
   Rect GetPixelRect() const;
   // A point on the screen, at the nearest whole pixel where the canvas is pixel perfect.
   Vector2 PixelAdjustPoint(Vector2 point) const;
@@ -65,7 +65,7 @@ class Canvas : public Renderer {
   // What pointers are seen through; none for overlays.
   Ref<Camera> GetEventCamera() const;
 
-  // Those that draw by themselves, in the order of drawing among overlays.
+  // Returns the canvases that draw by themselves, in the order in which overlays are drawn.
   static std::vector<Ref<Canvas>> GetDrawn();
   // From the back to the front.
   std::vector<CanvasElement> FindElements() const;

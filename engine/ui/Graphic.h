@@ -14,7 +14,7 @@ class Graphic : public Component {
   void SetColor(Color color);
   float GetAlpha() const { return _color.a; }
   void SetAlpha(float alpha);
-  // None: that of its class.
+  // Returns the material that was set, or none when the graphic is drawn with the default material of its class.
   const Ref<Material>& GetMaterial() const { return _material; }
   void SetMaterial(const Ref<Material>& material);
   // Whether pointers can hit it, and whether masks cut it.
@@ -23,7 +23,7 @@ class Graphic : public Component {
   bool GetMaskable() const { return _maskable; }
   void SetMaskable(bool on) { _maskable = on; }
 
-  // None while content has it on an object without a rectangle.
+  // Returns the rectangle of the graphic's object, or null while content has put the graphic on an object without one.
   RectTransform* GetRectTransform() const { return GetTransform() ? GetTransform()->AsRect() : nullptr; }
   // The canvas that it is drawn by.
   Ref<Canvas> GetCanvas() const;

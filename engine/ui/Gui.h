@@ -26,7 +26,7 @@ class Gui {
   // Called in the window's function: all of the window can be dragged by.
   static void DragWindow();
   static void Label(Rect place, const std::string& text, const GuiStyle& style = GetLabelStyle());
-  // True in the frame in which it is pressed.
+  // Draws a button, and returns true in the frame in which the button is pressed.
   static bool Button(Rect place, const std::string& text);
 
   static const GuiStyle& GetLabelStyle();

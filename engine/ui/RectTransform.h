@@ -34,7 +34,7 @@ class RectTransform : public Transform, public ISaveCallbacks {
   void SetAnchors(Vector2 min, Vector2 max);
   Vector2 GetPivot() const { return _pivot; }
   void SetPivot(Vector2 pivot);
-  // Of the pivot, from the same share of the space between the anchors.
+  // Returns the pivot's offset from the point that lies at the pivot's share of the space between the anchors.
   Vector2 GetAnchoredPosition() const { return _anchoredPosition; }
   void SetAnchoredPosition(Vector2 position);
   Vector3 GetAnchoredPosition3D() const { return {_anchoredPosition.x, _anchoredPosition.y, GetLocalPosition().z}; }

@@ -11,7 +11,7 @@ class Text : public Graphic, public ILayoutElement {
  public:
   const std::string& GetText() const { return _text; }
   void SetText(const std::string& text) { Change(_text, text); }
-  // None: the default one of the TextSettings.
+  // Returns the font that was set, or none when the text uses the default font of the TextSettings.
   const Ref<Font>& GetFont() const { return _font; }
   void SetFont(const Ref<Font>& font) { Change(_font, font); }
   float GetFontSize() const { return _fontSize; }
@@ -33,8 +33,8 @@ class Text : public Graphic, public ILayoutElement {
   int GetMaxVisibleCharacters() const { return _maxVisibleCharacters; }
   void SetMaxVisibleCharacters(int count);
 
-  // Of the text's own material, which is made when one of these is set or the material itself is asked for. The
-  // outline's width is a share of a letter's reach, up to 0.5; the material's "_GlowColor" shines around it.
+  // These read and change the text's own material, which is made when a value is set or the material is asked for. The
+  // outline's width is a share of a letter's reach, up to 0.5; the material's "_GlowColor" shines around the outline.
   Ref<Material> GetFontMaterial();
   Color32 GetFaceColor() const;
   void SetFaceColor(Color32 color);

@@ -24,7 +24,7 @@ class FilmPlayer : public Behaviour {
   // Plays on from where it stands, or from the beginning after the end.
   virtual void Play();
   void Pause();
-  // True from Play on, also while the first picture is still awaited.
+  // Tells whether the film plays. It does from Play on, also while the first picture is still awaited.
   bool IsPlaying() const;
 
   // Size, rate and length of the film; all zero until its head has been read.

@@ -28,7 +28,7 @@ class MediaPlayer : public FilmPlayer {
   bool autoPlay = true;   // whether that film then plays
 
   // Opens an address, an absolute path, or one that starts at the persistent data folder, in place of the present film.
-  // False, with a warning, for a file that is missing or no film. Failures on the web come later, as an Error.
+  // Warns and returns false when the file is missing or is no film. Failures on the web come later, as an Error.
   bool OpenMedia(const std::string& path, bool play);
   void CloseMedia() { _film.reset(); }
 

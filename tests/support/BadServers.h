@@ -11,7 +11,7 @@ struct BadServer {
   const char* what;
   rt::LocalAnswer answer;
   rt::LocalFault fault;
-  // Only a downloader that knows the size, the hash or the form of the file can tell that it is wrong.
+  // The answer looks sound: only a downloader that knows the file's size, hash or form can tell that it is wrong.
   bool looksSound = false;
 
   // From now on the path is answered in this way. A HEAD is told of `content`, with the same fault.

@@ -27,7 +27,7 @@ class ClipBuffer {
   ~ClipBuffer();
   ClipBuffer(const ClipBuffer&) = delete;
 
-  // False once the device that it was made for is closed.
+  // Tells whether the buffer can still be used, which ends when the device that it was made for is closed.
   bool IsValid() const;
   uint32_t GetId() const { return _id; }
   int64_t GetMoments() const { return _moments; }

@@ -41,7 +41,7 @@ class Voice {
   virtual void LeaveDevice() = 0;
 
   void SetPlaying(bool playing);
-  // False when the device has none left.
+  // Takes one of the device's sources for this voice. Returns false when the device has no source left.
   bool TakeSource();
   void ReturnSource();
   bool HasRunOut() const;

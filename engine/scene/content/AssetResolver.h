@@ -10,7 +10,8 @@ namespace rt {
 class AssetResolver : public Interface {
  public:
   RT_INTERFACE(AssetResolver)
-  // None when there is no such asset of that type; a component's type asks for it on a template.
+  // Returns the asset at the address, or none when there is no such asset of that type. A component's type asks for
+  // that component on a template.
   virtual Ref<EngineObject> Resolve(std::string_view address, const Type& type) = 0;
   // "" for what has none.
   virtual std::string GetAddress(EngineObject& asset) = 0;

@@ -18,7 +18,7 @@ struct AuthoredCall {
 class AuthoredEventBase : public Object {
   RT_OBJECT(AuthoredEventBase)
   std::vector<AuthoredCall> calls;
-  // Those of code; the authored calls stay.
+  // Removes the listeners that code has added. The authored calls stay.
   virtual void RemoveAllListeners() {}
 
  protected:

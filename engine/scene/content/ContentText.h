@@ -79,7 +79,7 @@ class ContentText {
   size_t CountChildren(const ContentNode& node) const;
   // All nodes, in the order of the text, the root first.
   const std::vector<ContentNode>& GetNodes() const { return _nodes; }
-  // Of all assets that the content refers to, as often as it does.
+  // Returns the addresses of all assets that the content refers to, each as often as it is referred to.
   std::vector<std::string> GetAddresses() const;
 
   // What stands between quotes, with its escapes (\n \t \" \\ \u{1F600}) put in place.

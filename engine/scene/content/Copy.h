@@ -25,7 +25,7 @@ class CopyOperation : public AsyncOperation {
   RT_OBJECT(CopyOperation)
   CopyOperation(const Ref<SceneObject>& original, const Ref<Transform>& parent)
       : _original(original), _parent(parent) {}
-  // Nothing is made then, unless it already was.
+  // Ends the operation without making a copy. Copies that were already made stay.
   void Cancel();
   // The copies; empty when it was cancelled, or the original was gone.
   const std::vector<Ref<SceneObject>>& GetResult() const { return _result; }

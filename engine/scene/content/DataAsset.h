@@ -16,7 +16,7 @@ class DataAsset : public EngineObject {
     return Cast<T>(Create(T::StaticType()));
   }
   static Ref<DataAsset> Create(const Type& type);
-  // None, and an error in the log, when the text holds no such asset.
+  // Makes the data asset that the text describes. Logs an error and returns none when the text holds no data asset.
   static Ref<DataAsset> Load(const ContentText& content, const Ref<AssetResolver>& assets);
   // A new one with the same authored fields.
   Ref<DataAsset> Copy() const;

@@ -52,10 +52,10 @@ class SceneReader {
   void SetLabel(const Node& node, Object* object);
   void Connect(const Open& open);
   void Finish();
-  // None for an unknown name; the engine's own classes also go without their "rt.".
+  // Returns the class of that name, or null for an unknown name. The engine's own classes also go without their "rt.".
   const Type* LookUpClass(std::string_view name);
   const Type* FindClass(std::string_view name, const Type& base, const Node& node);
-  // None, and a complaint, for a class that cannot be made.
+  // Makes an object of the class. Complains and returns none when the class cannot be made.
   Ref<Object> Make(const Type& type, const Node& node) const;
 
   const ContentText& _content;

@@ -8,7 +8,7 @@ class Copier {
  public:
   // The copy is in no scene yet.
   Ref<SceneObject> CopyTree(SceneObject& original);
-  // None for a component that could not be made.
+  // Returns the copy of a component of the copied tree, or none when that copy could not be made.
   Ref<Component> GetCopyOf(const Ref<Component>& original) const;
   void CopyFields(Object& from, Object& to);
   // Calls AfterLoad. Before it, nothing that was copied may be used.

@@ -25,7 +25,7 @@ class SceneOperation : public AsyncOperation {
   bool IsLoaded() const { return _isLoaded; }
   // Ends when the scene is loaded, or has failed.
   Task<> GetLoadedTask() const { return _loaded.GetTask(); }
-  // None before it is loaded; its objects come into it when it is activated.
+  // Returns the scene, or none before it is loaded. The scene gets its objects when it is activated.
   const Ref<Scene>& GetScene() const { return _scene; }
   // Why there will be no scene. An operation that failed is done.
   std::exception_ptr GetError() const { return _error; }

@@ -9,7 +9,8 @@ class BaseRaycaster : public Component {
  public:
   static const std::vector<BaseRaycaster*>& GetActive();
 
-  // None looks at the screen itself, which lies in front of everything.
+  // Returns the camera that pointers look through. Without one they look at the screen, which lies in front of all
+  // else.
   virtual Ref<Camera> GetEventCamera() const = 0;
   // Adds what it finds.
   virtual void Raycast(const Ref<PointerEventData>& eventData, std::vector<RaycastResult>& results) = 0;

@@ -26,7 +26,7 @@ class PointerInputModule : public BaseInputModule {
     PointerRecord left, right, middle;
   };
 
-  // None when there is none and `create` is off.
+  // Returns the pointer's record. An unknown pointer is added when `create` is on; otherwise its record has no data.
   PointerRecord GetPointerData(int id, bool create);
   Ref<PointerEventData> GetLastPointerEventData(int id) const;
   void RemovePointerData(const Ref<PointerEventData>& data) { _pointers.erase(data->pointerId); }
@@ -44,7 +44,7 @@ class PointerInputModule : public BaseInputModule {
 
   // All pointers leave what they are over and are forgotten, and nothing is selected.
   void ClearSelection();
-  // Nothing stays selected but what the pointer is over.
+  // Clears the selection, unless the pointer is over the selected object.
   void DeselectIfSelectionChanged(const Ref<SceneObject>& currentOver, const Ref<BaseEventData>& data);
 
  private:

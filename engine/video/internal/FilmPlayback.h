@@ -21,7 +21,7 @@ class FilmPlayback {
     bool mute = false;
   };
 
-  // Nothing is read before the first Update().
+  // Only keeps the source: nothing is read before OpenNow() or the first Update().
   explicit FilmPlayback(FilmSource source) : _source(std::move(source)) {}
   FilmPlayback(const FilmPlayback&) = delete;
   ~FilmPlayback();

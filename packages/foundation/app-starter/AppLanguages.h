@@ -15,7 +15,7 @@ class AppLanguages {
  public:
   // The code, in lower case if wanted, with a text behind it.
   static std::string ToText(Languages language, bool lower, std::string_view append = {});
-  // Those of all languages in their order, without NONE.
+  // Returns the ToText of every language but NONE, in the order of the languages.
   static std::vector<std::string> ToList(bool lower, std::string_view append = {});
   static std::vector<std::string> ToArray(bool lower, std::string_view append = {}) { return ToList(lower, append); }
 

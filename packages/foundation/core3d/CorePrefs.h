@@ -23,7 +23,7 @@ class CorePrefs {
 
   static void SetBool(Text key, bool value) { SetBool(kDefaultGroup, key, value); }
   static void SetBool(Text group, Text key, bool value) { SetInt(group, key, value); }
-  // Only for a real bool: a literal key would become one.
+  // Reads a key of the default group. The default must be a real bool, or a literal key would be taken for one.
   static bool GetBool(Text key, std::same_as<bool> auto defaultValue) {
     return GetBool(kDefaultGroup, key, defaultValue);
   }
@@ -44,7 +44,7 @@ class CorePrefs {
   static bool HasKey(Text group, Text key) { return rt::Preferences::HasKey(Name(group, key)); }
   static void DeleteKey(Text key) { DeleteKey(kDefaultGroup, key); }
   static void DeleteKey(Text group, Text key) { rt::Preferences::DeleteKey(Name(group, key)); }
-  // Of every group, and what stands in none.
+  // Deletes all preferences: those of every group, and those that belong to no group.
   static void DeleteAll() { rt::Preferences::DeleteAll(); }
   static void Save() { rt::Preferences::Save(); }
 

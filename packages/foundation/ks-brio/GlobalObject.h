@@ -6,7 +6,7 @@ namespace Kestrum::Brio {
 // The scene object under which this library keeps its own. It survives scene loads.
 class GlobalObject {
  public:
-  // None before Initialize and after Destory.
+  // Returns the scene object, or none before Initialize and after Destory.
   static const rt::Ref<rt::SceneObject>& GetIns() { return _ins; }
   static void Initialize();
   static void Destory();

@@ -49,7 +49,7 @@ class KSJsonObject : public rt::Object {
   float AsFloat() const;
   std::optional<std::string> AsString() const;
 
-  // None for a value of another shape.
+  // These return the value as a list, an array or a dictionary, or none when the value has another shape.
   rt::Ref<KSJsonList> AsList() const;
   std::optional<std::vector<rt::Ref<KSJsonObject>>> AsArray() const;
   rt::Ref<KSJsonDictionary> AsDictionary() const;

@@ -89,7 +89,7 @@ class ListenerLists {
     }
   };
 
-  // False when the listener failed.
+  // Calls one listener. Returns false when the listener failed.
   [[gnu::always_inline]] bool Call(const Listener& listener, A&... args) {
     try {
       if (listener.IsLasting()) [[likely]] {

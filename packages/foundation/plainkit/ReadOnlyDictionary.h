@@ -38,7 +38,7 @@ class ReadOnlyDictionary {
   }
   size_t GetCount() const { return GetDictionary().size(); }
   bool ContainsKey(const TKey& key) const { return TryGetValue(key); }
-  // Null where the key is missing.
+  // Returns the key's value, or null when the key is missing.
   const TValue* TryGetValue(const TKey& key) const {
     auto found = GetDictionary().find(key);
     return found == _dict->end() ? nullptr : &found->second;

@@ -48,7 +48,7 @@ struct WorldGameData {
   bool IsPack3D() const { return packType == PACK_3D; }
   bool IsPack2D() const { return packType == PACK_2D; }
 
-  // None for an empty text, and for one that cannot be read, which is logged.
+  // Reads the data from the host's JSON. Returns none for an empty text, and for an unreadable one, which is logged.
   static std::optional<WorldGameData> Parse(const std::string& json);
   void Dump() const;
 };

@@ -37,7 +37,7 @@ class DebugConsoleHelper {
   static bool RemoveTab(const std::string& tabName);
   static void OpenTabOptions();
 
-  // False for an empty name or no options.
+  // Adds the options to a tab of the console. Returns false when the tab's name is empty or there are no options.
   static bool AddOptions(const std::string& tabName, const DebugOptions& options);
   static bool RemoveOptions(const std::string& tabName, const DebugOptions& options);
   static DebugOptions GetOptions(const std::string& tabName, const std::string& optionName);

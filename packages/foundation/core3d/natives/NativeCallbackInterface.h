@@ -29,10 +29,10 @@ class NativeCallbackInterface {
   static void InvokeCallback(const NativeMessage& message);
   static void InvokeCommonCallback(const std::string& key, const std::string& data);
 
-  // False for none, and for one that is there already.
+  // Adds a handler of the app's own for the type and action. Returns false when the handler is null or already there.
   static bool AddHandlerAOT(const std::string& type, const std::string& action, MessageHandler handler);
   static void AddHandler(const std::string& type, const std::string& action, MessageHandler handler);
-  // Of games. The answer is always false.
+  // Removes the handlers that games have added for the type and action. Always returns false.
   static bool RemoveHandlers(const std::string& type, const std::string& action);
 
   // While older handlers are being called, those added wait for the next message, and those removed are still called.

@@ -24,7 +24,7 @@ class RouteArguments {
   explicit RouteArguments(T&& value) : _value(std::forward<T>(value)) {}
 
   bool IsEmpty() const { return !_isRecord && _value.IsEmpty(); }
-  // Null for another value.
+  // Returns the arguments as a record, or null when they are another kind of value.
   const Record* GetRecord() const { return _isRecord ? &_record : nullptr; }
   // Each value of the record as text; an absent one is "".
   rt::OrderedMap<std::string, std::string> ToTexts() const;

@@ -27,7 +27,7 @@ class RoutingProtocol {
   };
   static Answer Invoke(const std::string& url, const RouteArguments& args = {});
   static bool Route(const std::string& url, std::optional<std::string>& data, const RouteArguments& args = {});
-  // True only for an answer that reads as "true" or "false", which `value` then has.
+  // Calls the route and puts its answer into `value`. Returns true only when the answer reads as "true" or "false".
   static bool Route(const std::string& url, bool& value, const RouteArguments& args = {});
 
   // Calls of this route ("module/action") are not logged from now on.

@@ -61,7 +61,7 @@ class PackageAssetsLoader {
   // Each begins with the path given. Patterns know "*" and "?".
   static std::vector<std::string> GetFiles(const std::string& path, const std::string& pattern = "",
                                            Search option = Search::TopOnly);
-  // Those that hold files themselves, each with a "/" at its end.
+  // Returns the directories below the path that hold files themselves, each with a "/" at its end.
   static std::vector<std::string> GetDirectories(const std::string& path, const std::string& pattern = "",
                                                  Search option = Search::TopOnly);
   static bool IntegrityCheck() { return true; }

@@ -15,13 +15,13 @@ class PathHelper {
   // has a character that no path has.
   static std::string NormalizeRelativePath(std::string_view relative, bool forceTrailingSlash);
   static bool IsDirectorySeparator(char c) { return c == '/' || c == '\\'; }
-  // False for control characters and for "<>|:*?
+  // Tells whether a path may hold the character. It may hold no control character, and none of "<>|:*?
   static bool IsValidCharacter(char c);
   // "^name$" with "*" as ".*" and "?" as ".", to be matched ignoring case.
   static std::string WildcardToRegex(std::string_view pattern);
   // Up to and with the last "/" before the final part: "/a/" for "/a/b.txt" and for "/a/b/". Empty without one.
   static std::string GetDirectoryName(std::string_view path);
-  // Of several separators at the end one is left.
+  // Returns the path with several separators at its end reduced to one.
   static std::string FixTrailingDirectorySeparators(std::string_view path);
   static std::string CombineSlash(std::string_view a, std::string_view b);
   // "file://" and a full path with "#" escaped; "jar:" addresses stay.
