@@ -19,7 +19,7 @@ class VolumeSettingsWrapper : public rt::Object {
   RT_OBJECT(VolumeSettingsWrapper)
   explicit VolumeSettingsWrapper(std::string key) : mKey(std::move(key)) {}
   float GetValue() const;
-  // By its magnitude, 1 at most.
+  // Sets the volume to the magnitude of `value`, 1 at most.
   void SetValue(float value);
 
  private:

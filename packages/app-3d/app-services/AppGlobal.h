@@ -16,7 +16,7 @@ class AppGlobal {
   static void Startup();
   static void ClearEverything();
 
-  // None while the app is not initialised.
+  // Holds the app's saved data. It is null while the app is not initialised.
   static inline rt::Ref<ZQV::Save::IRegion> DataSave;
   static bool GetEnableRuntimeInspector();
   static void SetEnableRuntimeInspector(bool value);
@@ -26,7 +26,7 @@ class AppGlobal {
   // A sub-app may know better what a device can do: "perf-whitelist.json" in its folder names models. Throws for a
   // broken one.
   static void TryEvaluatePerf(const std::string& subAppId);
-  // From a data folder of its own.
+  // Launches a sub-app from a data folder of its own.
   static void LaunchSubApp(const std::string& appId, const std::string& customPath, RelationPaths relationPaths = {});
   // The user's. "" when the host has none to give; it is asked once.
   static std::string GetOpenID();

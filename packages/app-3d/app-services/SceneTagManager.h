@@ -14,7 +14,7 @@ namespace App::Main {
 //   20:c:shop               settled there
 class SceneTagManager {
  public:
-  // From now on it follows every scene change.
+  // Makes the manager follow every scene change from now on.
   static void Initialize();
   static void ClearEverything();
 
@@ -43,7 +43,7 @@ class SceneTagManager {
   static void Tell(const std::string& sceneTag, const std::string& userId);
 
   static inline bool _initialized = false;
-  // In lower case; loading scenes don't count.
+  // These hold scene ids in lower case; loading scenes don't count.
   static inline std::string _lastSceneId = EMPTY, _curSceneId = EMPTY;
   static inline std::optional<SubAppChangeInfo> _saChangeInfo;
   static inline uint32_t _finalizerTimeout = 0;

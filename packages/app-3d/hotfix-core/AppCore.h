@@ -35,7 +35,7 @@ class AppCore {
     rt::Ref<ZQV::Save::IRegion> customDataSave;  // none: the region of the app's id
   };
 
-  // With the scene's name.
+  // These are called with the scene's name.
   static inline rt::Action<const std::string&> OnUIMangerRegistered;
   static inline rt::Action<const std::string&> OnUIMangerUnregistered;
 
@@ -54,11 +54,11 @@ class AppCore {
   static const std::shared_ptr<Ferrowick::ManagedDestroyablePool>& GetManagedDestroyablePool();
   static bool GetStandaloneMode();
 
-  // Cancelled when the game ends.
+  // Returns a token that is cancelled when the game ends.
   static const rt::CancelToken& GetToken();
   static const rt::CancelToken& GetMasterToken() { return GetToken(); }
   static bool GetIsCanceled();
-  // Cancelled with the game, and with the token. Cancelled already when no game runs.
+  // Makes a source that is cancelled with the game and with `token`. It is cancelled already when no game runs.
   static rt::Ref<rt::CancelSource> CreateTokenSource(const rt::CancelToken& token = {});
 
   static int GetBottomSortingLayerID();
@@ -75,14 +75,14 @@ class AppCore {
   static rt::Ref<UIManager> GetUI();
   static void RegisterUIManger(const std::string& sceneName);
   static void RemoveUIManager(const std::string& sceneName);
-  // Without asking the window's mediator.
+  // Closes the window without asking its mediator.
   static void CloseUIImmediate(const rt::Ref<UIProfile>& uiInfo);
 
   static void BeforeCleanupScene(const std::string& sceneName);
   static void CleanupScene(const std::string& sceneName);
 
-  // From the tables "localization" and "voice". Without a language, in the device's. Arabic comes ready for renderers
-  // that don't join its letters, unless flipAR is false. "" for what is not there.
+  // These return a text from the table "localization" or "voice", by default in the device's language, or "" when it is
+  // not there. Arabic comes ready for renderers that don't join its letters, unless flipAR is false.
   static std::string GetText(const std::string& id, const std::string& language = {});
   static std::string GetText(const std::string& id, bool flipAR, const std::string& language);
   static std::string GetVoiceText(const std::string& id, const std::string& language = {});
@@ -95,7 +95,7 @@ class AppCore {
   static rt::Task<bool> OpenMediaAsync(rt::Ref<rt::MediaPlayer> player, std::string path, rt::CancelToken token = {},
                                        bool autoPlay = true, ResManager resMgr = nullptr);
 
-  // For the game's entry class. A second InitCore is refused until ClearUp has run.
+  // The game's entry class calls these. A second InitCore is refused until ClearUp has run.
   static void InitCore(const std::string& appId, rt::Ref<ICoreFacade> facade, const InitOptions& initOptions = {});
   static void PrepareClearUp();
   static void ClearUp();

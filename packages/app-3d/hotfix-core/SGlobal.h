@@ -13,7 +13,7 @@ class SGlobal {
   static rt::Ref<UndeadScene> GetUndeadScene();
   // What is added to it ends with that scene. None without one.
   static rt::Ref<SObjectDieTogether> GetFinalObjectCleaner();
-  // For the game's entry class.
+  // Unloads the undead scene, if there is one. The game's entry class calls this.
   static void __Destroy__();
 };
 

@@ -13,7 +13,7 @@ class BundleCastingHandler : public rt::Object, public Kestrum::Nimbo::SubAppSys
   // Out of the sub-app, to the one before it or to the main one. Inside the host app the host decides: it is told to
   // exit the game, or to pause it.
   virtual void OnQuit(const rt::Box& data);
-  // To the nearest module that the child came from. In another sub-app that is a quit.
+  // Goes back to the nearest module that the child came from. When that lies in another sub-app, this is a quit.
   virtual void OnBack(const rt::Box& data);
   void OnDozariQuit();
 

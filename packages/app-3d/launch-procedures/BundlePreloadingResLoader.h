@@ -12,7 +12,7 @@ class BundlePreloadingResLoader : public rt::Object, public Kestrum::Nimbo::SubA
   rt::Task<> UnloadAll(SubApp subApp) override;
 
   static rt::Task<> TryPreload(SubApp subApp);
-  // Those of the device's language, and of the one that stands in for it.
+  // Loads the catalog of the device's language and, where one is needed, the catalog of the fallback language.
   static rt::Task<> TryLoadLanguageCatalogs(SubApp subApp);
   static rt::Task<> TryUnloadAll(SubApp subApp);
 };

@@ -17,14 +17,14 @@ class BundleSubAppManager : public rt::Object,
   BundleSubAppManager();
   std::string GetResourceRoot() const override { return ResourceRoot; }
   bool GetIsTestMode() const override { return _isTestMode; }
-  // In debug builds alone.
+  // Sets the test mode in debug builds, and does nothing in others.
   void SetIsTestMode(bool value) override;
 
-  // False when there is no such catalog.
+  // Loads the sub-app's main catalog. Returns false when the catalog is missing or cannot be loaded.
   rt::Task<bool> LoadCatalog(std::string appId, rt::CancelToken token) override;
   rt::Task<bool> LoadSubCatalog(std::string appId, std::string identifier, bool isSegment,
                                 rt::CancelToken token) override;
-  // Without a language that of the device.
+  // Loads the sub-app's catalog for a language, or for the device's when `language` is empty.
   rt::Task<bool> LoadLanguageCatalog(std::string appId, std::string language, rt::CancelToken token) override;
   bool RemoveCatalog(const std::string& appId) override;
   bool RemoveSubCatalog(const std::string& appId, const std::string& identifier) override;

@@ -16,7 +16,7 @@ class AppLauncher {
   static void LoadSubApp(const std::string& appId, Callback onLoaded = {}, Callback onStarted = {});
   // The host hears of a launch that fails. One that is cancelled only leaves a line in the log.
   static void LoadSubAppWithToken(const std::string& appId, rt::CancelToken token, Callback onLoaded = {});
-  // None when there is no such sub-app.
+  // Loads and starts the sub-app, and returns it. Returns null when there is no such sub-app.
   static rt::Task<rt::Ref<SubApp>> LoadSubAppAsync(std::string appId, Callback onLoaded = {}, Callback onStarted = {});
   static void ClearEverything();
 

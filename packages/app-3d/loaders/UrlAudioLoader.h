@@ -13,7 +13,8 @@ class AudioLoaderBase : public LoaderBase {
   bool playAfterLoaded = true;  // counts only where there is a channel
 
   const rt::Ref<::ZQV::Aud::IPreloadAudioInfo>& GetResult() const { return _result; }
-  // Nothing happens before the load is done. Throws without a channel, and the load's error after a failure.
+  // Plays the loaded audio on the channel; does nothing before the load is done. Throws without a channel, and throws
+  // the load's error after a failure.
   void PlayAudio();
   std::string ToString() const override { return LoaderBase::ToString() + ", Url: " + url; }
 

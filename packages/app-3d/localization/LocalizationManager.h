@@ -17,10 +17,10 @@ class ILocalizable : public virtual rt::IDisposable {
 class LocalizationManager {
  public:
   static const rt::Ref<ILocalizable>& GetCurrent();
-  // In place of another one, which is left as it is.
+  // Makes `localizable` the source of texts. An earlier source is replaced without being told.
   static void Init(rt::Ref<ILocalizable> localizable);
   static void ClearUp();
-  // Empty while no game runs.
+  // Returns the running game's text with this id, or an empty string while no game runs.
   static std::string GetText(const std::string& id, const std::string& language = {});
 };
 

@@ -80,7 +80,7 @@ class AsyncIO : public rt::Object, public virtual rt::IDisposable {
   ~AsyncIO() override;
   // Is called on the thread that queued, outside the lock.
   virtual void AfterQueueJob() {}
-  // One turn of a driver on the main thread: has waiting jobs run, and completes the finished ones.
+  // Runs one turn of a driver on the main thread: has waiting jobs run, and completes the finished ones.
   void Step();
   // Runs all waiting jobs on the calling thread, for a driver that never starts the worker.
   void RunJobs();
@@ -101,7 +101,7 @@ class AsyncIO : public rt::Object, public virtual rt::IDisposable {
   mutable std::mutex _lock;
   std::condition_variable _changed;
   Jobs _jobsToRun;
-  std::unordered_multimap<size_t, Jobs::iterator> _jobs;  // Those that a new job may replace, by their hash.
+  std::unordered_multimap<size_t, Jobs::iterator> _jobs;  // Holds the jobs that a new job may replace, by hash.
   std::deque<rt::Ref<AsyncJob>> _finishedJobs;
   int _waitingThreads = 0;
   int _runningLiveJobs = 0, _runningOtherJobs = 0;  // A job that drains the queue has others run inside it.

@@ -6,7 +6,7 @@ namespace Keelmoor::DefaultImpl {
 // A save queue that needs no scene object: its jobs run a short while after the first of them was queued.
 class DefaultAsyncIOImpl : public AsyncIO {
   RT_LOCAL_OBJECT(DefaultAsyncIOImpl, AsyncIO)
-  // For so many milliseconds jobs gather and merge.
+  // Jobs gather and merge for this many milliseconds.
   int RunInternalInMs = 20;
 
  protected:

@@ -41,9 +41,9 @@ class KmHelper {
   static std::string_view GetParentPathAsSpan(const Node& savable, PathBuilder& pathBuilder);
   static void TryThrowOnKmIdEmpty(const Node& obj);
 
-  // For a record's setters, and for its handler of a child's change. Saves a separated property alone and a root whole;
-  // other changes are left to the owner, who hears of them. An absent value neither saves nor deletes. The value may
-  // be a SavedValue, which names the declared type.
+  // A record's setters call this, as does its handler of a child's change. Saves a separated property alone and a root
+  // whole; other changes are left to the owner, who hears of them. An absent value neither saves nor deletes. The value
+  // may be a SavedValue, which names the declared type.
   template <class T>
   static void TrySave(Node savable, std::string_view propName, const T& value, Names separatedProperties,
                       Names separatedCollections) {
@@ -54,7 +54,7 @@ class KmHelper {
   static void TryUpdateId(Node savable, std::string_view oldId);
   static void TryUpdateOrder(Node savable, int order);
 
-  // For a record's AfterSerialize: writes a separated property, or deletes its record where it is absent.
+  // Writes a separated property, or deletes its record when the value is absent. A record's AfterSerialize calls this.
   static void TrySaveSeperatedProperty(Node savable, Serializer* serializer, SerializeContext& ctx,
                                        std::string_view propName, const SavedValue& value);
   // These carry a pass into a child that lies inside the record's body, for the members that it saves separately.

@@ -41,7 +41,7 @@ class Serializer : public rt::Object, public virtual rt::IDisposable {
   virtual rt::Ref<AsyncIO> GetAsyncIO() = 0;
   SavePolicy GetSavePolicy() const { return _savePolicy; }
   void SetSavePolicy(SavePolicy policy) { _savePolicy = policy; }
-  // True has by-policy operations run at once.
+  // Returns whether the policy is Async. Despite the name, by-policy operations run at once when this returns true.
   virtual bool CheckUseAsync() { return _savePolicy == SavePolicy::Async; }
   // Returns the default one while none is set.
   virtual rt::Ref<IIdGenerator> GetIdGenerator();

@@ -115,7 +115,7 @@ class Filebase : public rt::Object, public rt::IDisposable {
   void Dispose() override;
   void ForceDispose();
 
-  // For checks of the container's inner state.
+  // Returns the manager, for checks of the container's inner state.
   FSMan& GetManager() const;
 
  private:

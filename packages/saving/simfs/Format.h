@@ -94,7 +94,7 @@ struct InodeData {
   InodeUsage usage = InodeUsage::Unused;
   std::array<uint8_t, FSHeadData::MAX_ATTR_SIZE> attributes{};
   Extents blockPointers{};
-  // Not stored. Tells apart the files that have used this slot since the container was opened.
+  // Tells apart the files that have used this slot since the container was opened. It is not stored.
   uint32_t generation = 0;
 };
 

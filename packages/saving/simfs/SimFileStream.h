@@ -53,7 +53,8 @@ class SimFileStream : public rt::Stream, public rt::IDisposable {
 
   void WithTransaction(rt::Ref<Transaction> transaction);
   void ClearTransaction() { _transaction = nullptr; }
-  // False once the stream is disposed, the file's creation rolled back or the container closed.
+  // Returns whether the stream can be used: not after its disposal, a rollback of the file's creation or the closing of
+  // the container.
   bool IsValid() const { return _fsMan != nullptr; }
   const SimDirectoryInfo& GetDirectoryInfo() const { return _parentDir; }
   InodeInfo GetInodeInfo() const { return {_inodeGlobalIndex, GetInode()}; }

@@ -23,7 +23,7 @@ class SimDirectoryInfo {
   SimDirectoryInfo() = default;
   SimDirectoryInfo(FSMan& fsMan, SimDirectory* dir);
 
-  // False for an empty value, and also for the root, whose path is empty.
+  // Returns whether this value names a directory. An empty value does not, nor does the root, whose path is empty.
   bool IsValid() const { return !_fsMan.IsNull() && !_fullPath.empty(); }
   const std::string& GetFullPath() const { return _fullPath; }
   std::string GetName() const;

@@ -65,7 +65,7 @@ class Transaction : public rt::Object, public rt::IDisposable {
   // Drops the buffered writes of a deleted file, whose inode the next file may get.
   void FileDeleted(int inodeGlobalIndex);
   const FileTransData* FindFileChanges(int inodeGlobalIndex) const;
-  // True while a commit or a rollback runs, and for good after one that has failed.
+  // Returns true while a commit or a rollback runs, and for good after one has failed.
   bool IsCommiting() const { return _isCommiting; }
   // Undoes all changes and stays open.
   void DropChanges();

@@ -49,7 +49,7 @@ class UnloadableUnionFormatter {
   void UnRegisterTypes(uint16_t groupId) const;
   // Passes over null and over types that are no members.
   void UnRegisterTypes(const std::vector<const rt::Type*>& types) const;
-  // In the order of their tags.
+  // Returns the union's entries in the order of their tags.
   std::vector<Entry> GetEntries() const;
 
   // Has the loader register its members and keeps it for StowbinCleaner, unless one of its class is kept already.

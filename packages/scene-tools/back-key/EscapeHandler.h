@@ -41,7 +41,7 @@ class EscapeHandler {
   static constexpr double kNever = -1e9;
   static inline std::optional<std::vector<Handler>> _handlers;
   static inline rt::Action<> _defaultHandler;
-  // In real time since the start.
+  // These times are in real time since the start.
   static inline double _lastPress = kNever;      // when the child was last asked to press again
   static inline double _lastBackPress = kNever;  // the last press that counted
   static inline uint32_t _frameLoopId = 0;

@@ -31,7 +31,7 @@ class BezierCurve : public rt::Behaviour {
 
   ResFactor GetResolutionFactor() const { return resolutionFactor; }
   void SetResolutionFactor(ResFactor value) { Change(resolutionFactor, value); }
-  // From 1 on it counts in place of the resolution factor.
+  // Returns the custom resolution factor, which from 1 on counts in place of the usual one.
   int GetCustomResolutionFactor() const { return customResolutionFactor; }
   void SetCustomResolutionFactor(int value) { Change(customResolutionFactor, value); }
   bool GetIsClosedLoop() const { return isClosedLoop; }
@@ -39,7 +39,7 @@ class BezierCurve : public rt::Behaviour {
   // Without it the object's position alone places the curve, not its rotation and scale.
   bool GetApplyRootTransform() const { return applyRootTransform; }
   void SetApplyRootTransform(bool value) { Change(applyRootTransform, value); }
-  // From 1 on it is the size of the linear mode's table, which else follows from the length.
+  // Returns the custom size of the linear mode's table. Below 1 the size follows from the length.
   int GetCustomLinearModeRes() const { return customLinearModeRes; }
   void SetCustomLinearModeRes(int value) { Change(customLinearModeRes, value); }
   // Degrees that are added to the twist of all nodes.
@@ -128,7 +128,7 @@ class BezierCurve : public rt::Behaviour {
   std::vector<float> cachedLengths;  // of each segment, then of all
   std::optional<std::vector<LinearModeData>> linearMappedPoints;
   bool dirty = false;
-  // For authoring tools.
+  // These are kept for authoring tools.
   rt::Ref<rt::Transform> _binder;
   rt::Color debugColor = rt::Color::White();
   bool alwaysDrawCurve = true;

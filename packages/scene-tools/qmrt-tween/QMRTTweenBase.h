@@ -25,7 +25,7 @@ class QMRTTweenBase : public rt::Behaviour {
   rt::AnimationCurve animationXCurve = Ramp(), animationYCurve = Ramp(), animationZCurve = Ramp();
   TweenerStyle style = TweenerStyle::Once;
   float startDelay = 0, duration = 1;
-  // Without it the value is multiplied by the time scale. The tween's time is scaled either way.
+  // When this is false, the value is multiplied by the time scale. The tween's time is scaled either way.
   bool ignoreTimeScale = true;
   // Raised when a run of the style Once ends, before its last value is written.
   rt::Ref<rt::AuthoredEvent<>> tweenEndEvent = rt::New<rt::AuthoredEvent<>>();

@@ -15,7 +15,7 @@ class SafeAreaUtility {
   static rt::Rect ScaleSafeArea(rt::Rect safeArea, const rt::Ref<rt::CanvasScaler>& canvasScaler);
   // Returns the pixels to a unit that the scaler gives on the present screen when it matches width or height.
   static float CalculateSale(const rt::Ref<rt::CanvasScaler>& canvasScaler);
-  // None of their four numbers differ by more than 0.1.
+  // Returns whether the rectangles differ by at most 0.1 in each of x, y, width and height.
   static bool Approximately(rt::Rect a, rt::Rect b);
   static void ClearCache();
 
@@ -81,7 +81,7 @@ class SafeAreaAdaptiveContainer : public SafeAreaContainerBase {
   RT_OBJECT(SafeAreaAdaptiveContainer)
   bool autoResize = true;  // fits in every frame
 
-  // True once it has started; until then it fits to nothing.
+  // Returns whether the container has started; until then it fits to nothing.
   bool GetIsContainerReady() const { return _isContainerReady; }
   // Fits to an area in the canvas's units, as if the canvas had that aspect and its present height, or else its width.
   void MakeSafeArea(rt::Rect safeArea, float aspect, bool isFixedHeight);

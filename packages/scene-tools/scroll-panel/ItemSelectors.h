@@ -14,7 +14,7 @@ struct UniversalRaycaster {
 
 class ScrollPanelItemSelectorBase : public rt::Behaviour {
   RT_OBJECT(ScrollPanelItemSelectorBase)
-  // None detaches it.
+  // Attaches the selector to a scroll panel. Passing null detaches the selector.
   void SetScroll(const rt::Ref<ScrollPanel>& scroll) { _scrollPanel = scroll; }
 
  protected:

@@ -23,7 +23,7 @@ class SimpleAnimationCurveGen {
 
   // The callback comes in a later frame.
   static void Generate(rt::Ref<SimpleAnimationData> data, Callback onComplete);
-  // Also takes the first queued item of this animation away; its callback never comes.
+  // Makes the animation's curves at once. Its first queued item is dropped, and that item's callback never comes.
   static CurveMap QuickGen(rt::Ref<SimpleAnimationData> data);
   static void DoGenerate(rt::Ref<SimpleAnimationData> data, const Callback& onComplete);
   // Returns two samples for each frame between the keys, and none unless `b` comes after `a`.

@@ -17,7 +17,8 @@ class SnapshotBehaviour : public TweenBehaviour {
   void SetStartValue(rt::Ref<Information> info) { _startValue = std::move(info); }
   const rt::Ref<Information>& GetEndValue() const { return _endValue; }
   void SetEndValue(rt::Ref<Information> info) { _endValue = std::move(info); }
-  // Without it the clip starts from the state that the object has in the graph's first frame.
+  // Returns whether the clip has its own start state. If not, it starts from the state that the object has in the
+  // graph's first frame.
   bool GetUseStartLocation() const { return _useStartLocation; }
   bool GetIsInitStartLocation() const { return _isInitStartLocation; }
   void SetIsInitStartLocation(bool value) { _isInitStartLocation = value; }

@@ -25,7 +25,7 @@ class QastelAnalytics : public rt::Object {
               const std::string& pageCode = "", const std::string& areaCode = "") {
     RecordMore(eventName, customMap, sectionCode, pageCode, areaCode);
   }
-  // Also when it began and how long it went on. Left out where they are zero.
+  // Records an event together with when it began and how long it went on. Times that are zero are left out.
   void RecordMore(const std::string& eventName, const CustomMap& customMap, const std::string& sectionCode,
                   const std::string& pageCode, const std::string& areaCode, rt::DateTime createTime = {},
                   rt::TimeSpan playTime = {});

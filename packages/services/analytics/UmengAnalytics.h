@@ -20,7 +20,7 @@ class UmengAnalytics : public rt::Object {
              const Text& str2 = {}) {
     SendEvent(TryHash(eventName, toHash), desc, str2);
   }
-  // One event for each entry.
+  // Sends one event for each entry of `data`.
   void Event(const std::string& name, const Data& data) { Event(name, false, data); }
   void Event(const std::string& name, std::same_as<bool> auto toHash, const Data& data) {
     for (const auto& [key, value] : data) Event(name, toHash, key, value);

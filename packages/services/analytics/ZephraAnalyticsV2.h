@@ -11,7 +11,7 @@ class ZephraAnalyticsV2 : public rt::Object {
  public:
   using Text = std::optional<std::string>;
 
-  // Empty values are left out, but for the first.
+  // Sends an event with these values to the host. Empty values are left out, except `var1`.
   void Record(const Text& var1, const std::string& code1 = "", const std::string& var2 = "",
               const std::string& code2 = "", const std::string& var3 = "");
   void Start(const Text& var1, const std::string& code1, const std::string& var2, const std::string& code2,

@@ -28,7 +28,7 @@ class NimboCacheOperation : public rt::Object, public ::ZQV::IYieldableAndAwaita
   void RemoveComplete(const rt::Action<>& handler) override { _complete.Remove(handler); }
   bool IsDone() const override { return _isDone; }
   std::exception_ptr GetException() const { return _exception; }
-  // Only the first call counts.
+  // Ends the operation and tells its listeners. Only the first call counts.
   void SetIsDone(std::exception_ptr exception);
 
  private:
@@ -90,7 +90,7 @@ class NimboCacheItem : public rt::Object, public rt::IDisposable {
 
  private:
   void ThrowIfDestroyed() const;
-  // None while somebody else has it open.
+  // Opens the item's file. Returns null while somebody else has the file open.
   rt::Ref<rt::Stream> TryOpen() const;
 
   const rt::WeakRef<NimboCachePool> _pool;

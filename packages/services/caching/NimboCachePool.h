@@ -16,7 +16,7 @@ class NimboCachePool : public rt::Object {
 
   const std::string& GetName() const { return _name; }
   const std::string& GetChecksum() const { return _checksum; }
-  // In millions of bytes. It is enforced by the next clean.
+  // Returns the pool's capacity in millions of bytes. A new capacity is enforced by the next clean.
   int32_t GetMaxCapacityInMB() const { return _maxCapacity; }
   void SetMaxCapacityInMB(int32_t value);
   // How long the copies of items that are made from now on may stay unused.

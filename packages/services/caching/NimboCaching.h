@@ -34,7 +34,7 @@ class NimboCaching {
   // Another checksum than the item's last one deletes its copy. The copy is named after the custom key, or the URL.
   static rt::Ref<NimboCacheItem> GetCacheFile(const std::string& url, const std::string& poolName = "",
                                               const std::string& checksum = "", const std::string& customKey = "");
-  // Where the copy is or would be. It makes no pool and no item.
+  // Returns the path where the URL's copy is or would be. It makes no pool and no item.
   static std::string GetCachePath(const std::string& url, const std::string& poolName = "",
                                   const std::string& customKey = "");
   // Trims or empties the pools on the disk, one after the other and a few files at a time. Errors are logged.

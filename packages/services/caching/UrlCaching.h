@@ -7,7 +7,7 @@ namespace Kestrum::Nimbo::Caching {
 class UrlCachingDetail : public NimboCacheOperation {
   RT_OBJECT(UrlCachingDetail)
 
-  // Empty until it has succeeded.
+  // Returns the path of the cached file, which is empty until the operation has succeeded.
   const std::string& GetFilePath() const { return _filePath; }
   // 1 once it has succeeded, else 0.
   float GetProgress() const { return _filePath.empty() ? 0 : 1; }

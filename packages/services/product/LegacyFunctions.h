@@ -28,7 +28,7 @@ class LegacyFunctions {
   static int GetAppAge();
   static std::string GetStringForKey(const std::string& key) { return OpenProtocol::GetStringForKey(key); }
 
-  // As the host writes it: "64 GB".
+  // Returns the storage's total size as the host writes it: "64 GB".
   static std::string GetSDTotalSize();
   // -1 where they are not known.
   static int64_t GetSDAvailableSizeByte();

@@ -21,7 +21,7 @@ class ParentVerification {
   };
   RT_NESTED_ENUM(Type, ParentVerify, ParentCenterVerify, WifiVerify, KidVerify, WelcomeRe, WifiVerifyNoSound)
 
-  // While another gate is open this one counts as refused.
+  // Shows the gate. While another gate is open, this one counts as refused.
   static void Show(Type type, rt::Action<> onComplete, rt::Action<> onCancel, int showAdState = 1);
   static void ShowNativeVerify(Type type, int state = 1);
   // The host's answer: "1" when the gate was passed.

@@ -15,7 +15,7 @@ class ModuleSteps {
   ~ModuleSteps();
   ModuleSteps(const ModuleSteps&) = delete;
 
-  // Null for a service that this build lacks.
+  // Returns the steps of the named service, or null when this build lacks the service.
   static const ModuleSteps* Find(std::string_view name);
   // Hands the start-up actions of all services to the Bootstrapper, as the launcher does at app start.
   static void AddStarts();

@@ -18,7 +18,7 @@ class AssetBundleManager {
   static constexpr const char* kManifestName = "AssetBundles";
 
   static rt::Task<> Init(rt::Ref<SubAppSys::SubAppManagementData> data);
-  // None when it cannot be loaded.
+  // Returns the group's bundle, loading it first if needed. Returns null when the bundle cannot be loaded.
   static rt::Task<rt::Ref<rt::AssetBundle>> LoadAssetBundleAsync(std::string groupName);
   // The asset `bundleName` of the bundle `groupName`, with all bundles that this one needs. InvalidOperationException
   // unless Init has found a manifest.

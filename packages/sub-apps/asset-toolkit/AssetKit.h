@@ -60,7 +60,7 @@ class AssetKit : public rt::Object, public IAssetKit {
   bool HasAsset(const rt::Type* type, const std::string& abPath, const std::string& appId);
   rt::Task<bool> HasAssetAsync(const rt::Type* type, std::string abPath);
 
-  // Also those whose address goes on with "-" behind this one.
+  // Unloads the assets of this address, and also those whose address goes on with "-" behind it.
   void UnloadAsset(const std::string& abPath, const std::string& appId) override;
   template <class T>
   void UnloadAsset(const std::string& abPath, const std::string& appId) {
@@ -68,7 +68,8 @@ class AssetKit : public rt::Object, public IAssetKit {
   }
   void UnloadAsset(const rt::Type* type, const std::string& abPath, const std::string& appId);
   void UnloadAsset(const rt::Ref<IAsset>& asset) override;
-  // Of one scene, or of all.
+  // Unloads the assets that follow the given scene, or those of every scene when no path is given. Their loads under
+  // way are dropped too.
   void UnloadFollowSceneAssets(const std::optional<std::string>& currentScenePath = {});
   // Unloads the app's manually loaded assets, or those of every app when `appId` is empty. Loads under way go on.
   void UnloadManualAssets(const std::string& appId = "");

@@ -11,7 +11,7 @@ class AssetKitIndexerManager : public rt::Object, public ZQV::Res::IIndexerManag
   Indexer AddIndexer(const rt::Box& input) override;
   // InvalidOperationException when there is no catalog to give.
   rt::Task<Indexer> AddIndexerAsync(rt::Box input) override;
-  // With all other catalogs of the app.
+  // Removes the indexer's catalog together with all other catalogs of the app.
   void RemoveIndexer(const Indexer& indexer) override;
 };
 

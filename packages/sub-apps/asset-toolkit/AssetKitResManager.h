@@ -19,7 +19,7 @@ class AssetKitResManager : public rt::Object, public ZQV::Res::IResourceManager 
   const std::string& GetAppId() const override { return _appId; }
   const std::string& GetName() const override { return _name; }
   bool GetDisposed() const override { return _disposed; }
-  // None once it is disposed.
+  // Returns the AssetKit behind this manager, or null once the manager is disposed.
   const rt::Ref<AssetKit>& GetRaw() const { return _raw; }
 
   using IResourceManager::HasAsset;

@@ -31,7 +31,7 @@ class BundleAsset : public rt::Object, public IAsset, public ZQV::Res::IRes, pub
   void Release() override;
   std::exception_ptr GetException() const override;
 
-  // None, and an error in the log, once it is released.
+  // Returns the loaded object. Returns null and logs an error once the asset is released.
   rt::Ref<rt::Object> GetAsset() const;
   const std::string& GetAssetName() const override { return _fullName; }
   bool IsLoaded() const override { return _isDone; }

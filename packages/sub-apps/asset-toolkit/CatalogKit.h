@@ -22,18 +22,20 @@ class CatalogKit {
 
   // Before everything else, for each app that starts.
   static void StartUp();
-  // By app id, each in the order of loading.
+  // Returns the catalogs by app id, each app's in the order of loading.
   static const rt::OrderedMap<std::string, Maps>& GetCatalogDic();
 
-  // None when it cannot be loaded, was cancelled, or the app has catalogs already.
+  // Loads the app's first catalog and returns its map. Returns null when the catalog cannot be loaded, the load was
+  // cancelled, or the app has catalogs already.
   static rt::Task<Map> LoadCatalogAsync(std::string catalogPath, std::string appId, rt::CancelToken token = {});
   // One that is loaded already is given as it is. None when the app's catalogs are removed meanwhile.
   static rt::Task<Map> LoadSubCatalogAsync(std::string catalogPath, std::string appId, std::string identifier,
                                            rt::CancelToken token = {});
-  // All of the app. False when it has none.
+  // Removes all catalogs of the app. Returns false when it has none.
   static bool RemoveCatalog(const std::string& appId);
   static bool RemoveSubCatalog(const std::string& appId, const std::string& identifier);
-  // Of all the app's catalogs, or of one; to be preloaded.
+  // Returns the bundle locations to preload: those of the identified catalog, or of all the app's catalogs when
+  // `identifier` is empty.
   static std::vector<rt::Ref<rt::AssetLocation>> GetAssetBundleLocations(const std::string& appId,
                                                                          const std::string& identifier = "");
   // The engine keeps the catalogs until it is torn down itself.

@@ -34,7 +34,7 @@ class SceneAsset : public rt::Object,
   void Dispose() override { Cleanup(); }
   std::exception_ptr GetException() const override;
 
-  // For a scene that was loaded without being activated. Nothing happens when there is none.
+  // These activate a scene that was loaded without being activated. Nothing happens when there is none.
   void Activate() override;
   rt::Task<> ActivateAsync() override;
 

@@ -20,9 +20,9 @@ class DomainManager {
 
   // ArgumentException when the app has such code already; nothing is loaded then.
   static rt::Task<Domain> LoadHotfixAsync(std::string appId);
-  // None for an app without resident code.
+  // Loads the app's resident code and registers its domain. Returns null for an app without resident code.
   static rt::Task<Domain> LoadDaemonAsync(std::string appId);
-  // Without entering it here.
+  // Loads a domain without registering it.
   static rt::Task<Domain> LoadDomainAsync(std::string appId, std::string filename, bool isDaemon);
   static void RegisterDomain(const Domain& domain);
 
@@ -31,7 +31,8 @@ class DomainManager {
   static Domain GetDamonDomain(const std::string& appId) { return GetDomain(appId, DAEMON_FILENAME); }
   static bool Exist(const std::string& appId, const std::string& fileName) { return bool(GetDomain(appId, fileName)); }
 
-  // All but the resident code; segments first. One that fails stops none of the others, and fails the task at the end.
+  // Removes the app's domains except the resident code, segments first. One that fails stops none of the others, and
+  // fails the task at the end.
   static rt::Task<> RemoveDomainsAsync(std::string appId);
   static rt::Task<> UnloadDaemon(std::string appId) { return RemoveDomainAsync(std::move(appId), DAEMON_FILENAME); }
   static rt::Task<> RemoveDomainAsync(std::string appId, std::string name);

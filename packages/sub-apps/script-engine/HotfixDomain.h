@@ -33,7 +33,7 @@ class HotfixDomain : public rt::Object, public IHotfixDomain {
   rt::Ref<rt::Object> CreateInstance(const std::string& typeName) const;
   rt::Ref<rt::Object> CreateInstance(const rt::Type& type) const override;
   [[noreturn]] const rt::Type* GetSSceneType() const;
-  // Where the entry class is looked for first.
+  // Returns the name under which the entry class is looked for first.
   std::string GetAppBehaviourClassName() const;
 
   // Calls Start(appId, startupOptions) of the entry class. Only the state tells whether it succeeded.
@@ -47,7 +47,7 @@ class HotfixDomain : public rt::Object, public IHotfixDomain {
   bool IsDaemon = false;  // stays when the app's other code goes
 
  private:
-  // Null, with an error in the log, when it is missing.
+  // Returns the app's own entry class, or else the common one. Returns null and logs an error when both are missing.
   const rt::Type* FindEntry(const char* purpose) const;
 
   const std::string _appId;

@@ -9,8 +9,8 @@ class HybridScriptEngine : public rt::Object, public IScriptEngine {
   explicit HybridScriptEngine(rt::Ref<IScriptEngineAgent> agent) : Agent(std::move(agent)) {}
   rt::Ref<IScriptEngineAgent> GetAgent() const override { return Agent; }
 
-  // None for an app without resident code. Code that is damaged, or built for another app or platform, is refused
-  // before any of it runs.
+  // Loads the app's code named `alias` into a new domain. Returns null when resident code is asked for and the app has
+  // none. Code that is damaged, or built for another app or platform, is refused before any of it runs.
   rt::Task<rt::Ref<HotfixDomain>> LoadDomainAsync(std::string appId, std::string alias) override;
   // Who still refers to the code is logged; it then stays in memory.
   rt::Task<> UnloadDomainAsync(rt::Ref<HotfixDomain> domain) override;

@@ -15,10 +15,10 @@ class IHotfixDomain : public rt::Interface {
   RT_INTERFACE(IHotfixDomain)
   virtual const std::string& GetAppId() const = 0;
   virtual DomainState GetState() const = 0;
-  // None once the code was released.
+  // Returns the loaded module, or null once the code was released.
   virtual rt::Ref<rt::Module> GetAssembly() const = 0;
   virtual const std::string& GetAssemblyFullName() const = 0;
-  // By full name. None for an unknown one, and once the code was released.
+  // Returns the type of this full name. Returns null for an unknown name, and once the code was released.
   virtual const rt::Type* GetType(const std::string& typeName) const = 0;
   virtual rt::Ref<rt::Object> CreateInstance(const rt::Type& type) const = 0;
 };
@@ -33,7 +33,7 @@ class IHotfixDomains : public rt::Interface {
   // An app's own code, and its resident code. None while it is not loaded.
   virtual rt::Ref<IHotfixDomain> GetHotfixDomain(const std::string& appId) = 0;
   virtual rt::Ref<IHotfixDomain> GetDamonDomain(const std::string& appId) = 0;
-  // None for an app without resident code.
+  // Loads the app's resident code and returns its domain. Returns null for an app without resident code.
   virtual rt::Task<rt::Ref<IHotfixDomain>> LoadDaemonAsync(std::string appId) = 0;
   virtual rt::Task<> UnloadDaemon(std::string appId) = 0;
 };

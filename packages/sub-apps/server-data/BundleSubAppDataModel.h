@@ -49,7 +49,7 @@ class SubAppModel : public rt::Object {
   static bool CheckSegmentLanguage(const rt::Ref<KeyResourceModel>& resource);
   static bool IsValidResource(const rt::Ref<KeyResourceModel>& resource);
 
-  // In bytes, for the device's language.
+  // These return sizes in bytes, for the device's language.
   int64_t GetSizeTotal() const;
   int64_t GetSegmentSizeTotal(const std::string& segmentName) const;
 
@@ -65,7 +65,8 @@ class SubAppModel : public rt::Object {
 
  private:
   using SegmentMap = rt::OrderedMap<std::string, Resources>;
-  // None while the segments are few enough to be searched one by one.
+  // Returns the resources by segment name, building the map at first use. Returns null while the segments are few
+  // enough to be searched one by one.
   const SegmentMap* UseMap() const;
   void LogRequest(const char* caller, const Data& data);
   static Resources LogResult(const char* caller, Resources result);

@@ -72,7 +72,7 @@ struct SubPackageData {
   std::optional<SubPackageExtraData> subPackageFunInfo;
 
   rt::Ref<SubAppModel> ToSubAppModel() const;
-  // With full addresses in place of relative ones. Files on servers that nobody knows have none.
+  // Returns a copy with full addresses in place of relative ones. Files on unknown servers get no address.
   SubPackageData Resolve(const std::vector<std::string>& picDomainList, const FileDomains& domains) const;
 };
 

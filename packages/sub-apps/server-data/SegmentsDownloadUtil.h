@@ -18,7 +18,8 @@ class SegmentsDownloadUtil {
   static std::vector<std::string> GetPolicySegments(const std::string& id, SegmentsDownloadPolicy policy) {
     return GetPolicySegmentsComplex(id, policy, true);
   }
-  // With checkInstall there are none for a sub-app that is not installed.
+  // Returns the names of the segments that the policy asks for. With `checkInstall` there are none for a sub-app that
+  // is not installed.
   static std::vector<std::string> GetPolicySegmentsComplex(const std::string& id, SegmentsDownloadPolicy policy,
                                                            bool checkInstall);
 };

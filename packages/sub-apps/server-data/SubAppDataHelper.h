@@ -17,7 +17,7 @@ class SubAppDataHelper {
 
   static void Init();
   static rt::Ref<ZQV::ILogger> GetLogger();
-  // With "/" at its end.
+  // Returns the server's URL, with "/" at its end.
   static std::string GetServerUrl();
   static std::string GetAppId();
   static void SetCustomAppId(std::string appId);

@@ -37,7 +37,8 @@ class SubAppDataModelHelper {
   static rt::Task<Resources> GetSegmentDownloadFilesAsync(Model model, Data data, Names segmentNames, std::string lang,
                                                           SegmentNameMatchMode matchMode, rt::CancelToken token = {});
 
-  // One segment alone. A name is taken for a short one unless it is a key and FullName is wanted.
+  // These return the files of one segment alone. A name is taken for a short one unless it is a key and FullName is
+  // wanted.
   static Resources GetSegmentDownloadFiles(const Model& model, const Data& data, const std::string& segmentName,
                                            const std::string& lang, SegmentNameMatchMode matchMode);
   static rt::Task<Resources> GetSegmentDownloadFilesAsync(Model model, Data data, std::string segmentName,

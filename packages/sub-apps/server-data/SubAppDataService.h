@@ -10,7 +10,7 @@ namespace App::Main {
 //   SubAppDataService::StartService();
 class SubAppDataService {
  public:
-  // True when the data came, false when the service gave up.
+  // Raised when the service stops: with true when the data came, with false when the service gave up.
   static inline rt::Event<bool> OnServiceStopped;
   static inline rt::Ref<ISubAppDataService> Current;
   // What the server last said about the main sub-app, whichever version the app can use.

@@ -20,7 +20,8 @@ class SubAppResServerDataService {
   static std::optional<std::string> LoadBranch(const std::string& appId);
   static std::vector<std::string> GetLanguages();
 
-  // None when the sub-app cannot be described, and for whoever asks while its first load is going on.
+  // Returns the resource server's description of the sub-app, loading it at the first call. Returns null when the
+  // sub-app cannot be described, and to other callers while that first load is going on.
   static rt::Task<rt::Ref<SubAppModel>> LoadDataAsync(std::string appId, rt::CancelToken token = {});
 };
 

@@ -34,7 +34,7 @@ class MainSubAppCtrl {
   static void Log(const std::string& text);
   static void DeleteAllFolders();
   static rt::Task<> RestoreBackup();
-  // Empty, or the file that is missing.
+  // Returns the name of the first required file that the update folder lacks, or an empty string when it has them all.
   static std::string FindMissingFile(const FileHashes& update);
   static rt::Task<> CopyUpdate(FileHashes update);
 

@@ -134,7 +134,7 @@ bool Equals(V v, const rt::Box& other) {
   const V* same = other.TryGet<V>();
   return same && *same == v;
 }
-// Of x and y alone.
+// Returns a hash of x and y; further components do not count.
 template <SmallVector V>
 size_t GetHashCode(V v) {
   std::hash<ComponentOf<V>> hash;

@@ -5,7 +5,7 @@ namespace Hotfix::Core {
 
 // What a notification carries: SendNotification("Buy", Args{7, "pear"}).
 using Args = std::vector<rt::Box>;
-// None for a body of another kind.
+// Returns the arguments in the notification's body, or none when the body is of another kind.
 Args ArgsOf(const rt::mvc::Notification& notification);
 
 class BaseCommand : public rt::mvc::Command {

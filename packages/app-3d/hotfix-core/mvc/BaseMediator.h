@@ -13,7 +13,7 @@ class BaseMediator : public rt::mvc::Mediator {
  public:
   using Mediator::Mediator;
 
-  // Cancelled when the mediator is removed; so is what comes from the source.
+  // These return a token, or a source of tokens, that is cancelled when the mediator is removed.
   rt::CancelToken GetToken();
   rt::Ref<rt::CancelSource> CreateTokenSource();
 

@@ -9,7 +9,7 @@ class BaseProxy : public rt::mvc::Proxy {
   RT_OBJECT(BaseProxy)
  public:
   explicit BaseProxy(std::string proxyName) : Proxy(std::move(proxyName)) {}
-  // Cancelled when the proxy is removed.
+  // Returns a token that is cancelled when the proxy is removed.
   rt::CancelToken GetToken();
 
   void OnRegister() override { OnRegistered(); }

@@ -30,7 +30,7 @@ class BaseView : public rt::Object {
     rt::Ref<rt::SceneObject> object = FindObject(path, root);
     return object ? object->GetComponent<M>() : nullptr;
   }
-  // In the active scene, switched off or not.
+  // Finds the object at this path in the active scene, whether it is switched off or not.
   static rt::Ref<rt::Transform> FindInactive(const std::string& path);
 };
 

@@ -24,11 +24,11 @@ class BaseWidget : public BaseView, public ISubDisposable {
   // The owning mediator or widget.
   rt::Ref<rt::Object> GetParent() const { return _parent.Lock(); }
   bool GetIsDisposed() const { return _isDisposed; }
-  // Cancelled when the widget ends.
+  // Returns a token that is cancelled when the widget ends.
   rt::CancelToken GetToken();
   // OperationCanceledException once the widget or its object is gone.
   rt::Ref<rt::SceneObject> GetGO();
-  // On the child "EffectPlayer".
+  // Returns the effect player on the child "EffectPlayer".
   rt::Ref<App::Main::Effects::EffectPlayer> GetEffectPlayer();
 
   template <class M>
@@ -45,7 +45,7 @@ class BaseWidget : public BaseView, public ISubDisposable {
   }
   void RemoveWidget(const rt::Ref<BaseWidget>& widget, bool destroyObject) { _widgets.Remove(widget, destroyObject); }
   void RemoveAllWidget(bool destroyObject = false) { _widgets.RemoveAll(destroyObject); }
-  // From its owner.
+  // Removes the widget from the mediator or widget that owns it.
   void RemoveSelf(bool destroyObject = false);
   void Dispose(bool destroyObject) override;
 

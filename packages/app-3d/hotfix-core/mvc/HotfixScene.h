@@ -12,9 +12,9 @@ class HotfixScene : public Ferrowick::SScene {
  public:
   virtual ZQV::Scene::Tag GetSceneTag() const = 0;
   virtual bool GetUseUIManager() const { return true; }
-  // That of the engine's scene, for its windows to be found.
+  // Returns the name of the engine's scene, by which its windows are found.
   virtual std::string SceneName() const = 0;
-  // Cancelled when the scene ends.
+  // Returns a token that is cancelled when the scene ends.
   rt::CancelToken GetToken();
 
  protected:

@@ -10,7 +10,7 @@ class SceneMediator : public BaseMediator {
  public:
   using BaseMediator::BaseMediator;
   void OnRegister() override;
-  // On the scene's root object "EffectPlayer".
+  // Returns the effect player on the scene's root object "EffectPlayer".
   rt::Ref<App::Main::Effects::EffectPlayer> GetEffectPlayer();
 
   virtual Proxies RegisterProxies() = 0;

@@ -9,7 +9,7 @@ class ViewMediator : public BaseMediator {
  public:
   ViewMediator(std::string name, const rt::Ref<rt::Object>& view);
   void OnRegister() override;
-  // On the window's child "EffectPlayer".
+  // Returns the effect player on the window's child "EffectPlayer".
   rt::Ref<App::Main::Effects::EffectPlayer> GetEffectPlayer();
 
   virtual void OnInitData() {}
@@ -20,7 +20,7 @@ class ViewMediator : public BaseMediator {
   // Each time that the window is shown; then, once, when all of it is in place.
   virtual void OnShowed() {}
   virtual void OnInitCompleted() {}
-  // True when it has dealt with the key itself.
+  // Called for the back key. Returns true when the mediator has dealt with the key itself.
   virtual bool OnKeyEventBack() { return false; }
 
  private:

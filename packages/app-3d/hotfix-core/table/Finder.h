@@ -29,8 +29,8 @@ class Finder {
   static rt::Ref<ISheetLoader> GetSheetLoader();
   static void SetSheetLoader(rt::Ref<ISheetLoader> loader);
 
-  // None when there is no such sheet yet and none is to be made. NullReferenceException where there is nothing to load
-  // with, InvalidDataException without a file.
+  // Returns the sheet of T's rows, making it first if `create` allows; otherwise a missing sheet gives null. Throws
+  // NullReferenceException when there is nothing to load with, and InvalidDataException without a file.
   template <class T>
   static rt::Ref<Sheet> GetSheet(bool create = true, bool loadData = true, const std::string& sheetName = {},
                                  const ResManager& resMgr = nullptr) {
@@ -50,7 +50,7 @@ class Finder {
     for (const rt::Ref<BaseSheet>& row : GetSheet<T>(true, true, {}, resMgr)->All()) rows.push_back(rt::Cast<T>(row));
     return rows;
   }
-  // One more file for the table. False when it is too short to be one.
+  // Adds one more file to T's table. Returns false when the bytes are too short to be a table file.
   template <class T>
   static bool Append(rt::ByteView bytes, const ResManager& resMgr = nullptr) {
     return Append(T::StaticType(), bytes, resMgr);

@@ -10,7 +10,7 @@ class LanguageRow : public BaseSheet {
   std::string ZH, ZHT, EN, JA, FR, RU, KO, AR, PT, ES, VI, ID, TH, DE, HI, IT, MS, PL, TR;
 
   int32_t GetPropertyCount() const override { return 20; }
-  // By the language's code: "zht". Null for another one.
+  // Returns the text for a language code such as "zht", or null for an unknown code.
   const std::string* Find(const std::string& language) const;
 };
 

@@ -17,10 +17,11 @@ class Sheet : public rt::Object {
  public:
   explicit Sheet(const rt::Type& rowType) : _rowType(rowType) {}
 
-  // None when no file has the row, and when it has not as many columns as its class.
+  // Returns the row with this id or key. Returns null when no file has the row, or when the row has not as many columns
+  // as its class.
   rt::Ref<BaseSheet> Get(int32_t id);
   rt::Ref<BaseSheet> Get(const std::string& key);
-  // Of all files, also those that Get() does not find behind others.
+  // Returns the rows of all files, also the rows that Get() does not find behind others.
   const std::vector<rt::Ref<BaseSheet>>& All();
   int32_t GetRowCount() const { return RowCount; }
 

@@ -51,7 +51,7 @@ class UIManager : public rt::Object {
   void Hide(Profile profile);
   void Close(Profile profile);
   void CloseAll();
-  // For the back key. True when that was for a window, whether or not it closed.
+  // Handles the back key for the top window. Returns true when the key was for a window, whether or not it closed.
   bool CloseTopView();
 
   bool Exists(const Profile& profile) const;

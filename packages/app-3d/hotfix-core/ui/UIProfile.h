@@ -90,7 +90,7 @@ class UIProfile : public rt::Object {
   bool CanAndroidBack = true;   // the back key may close it
   bool IsClosePopView = false;  // a pop-up that closes when a window with a mask opens
 
-  // While the window is there.
+  // These are set while the window exists.
   rt::Ref<WindowView> view;
   rt::Ref<App::Main::ViewBinder> binder;
   rt::Ref<rt::SceneObject> uiObj;

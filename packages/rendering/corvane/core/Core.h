@@ -61,7 +61,7 @@ T& Reinterpret(void* pointer, int stride, int byteOffset, int index) {
   return *reinterpret_cast<T*>(static_cast<std::byte*>(pointer) + byteOffset + ptrdiff_t{stride} * index);
 }
 
-// Empty lists that keep their capacity; the one released last is lent first.
+// Lends empty lists that keep their capacity; the list released last is lent first.
 class List {
  public:
   template <class T>

@@ -59,7 +59,7 @@ inline void AtomicMax(float* pointer, float value) {
 namespace UIntExtension {
 inline uint32_t AlignDown(uint32_t value, uint32_t pow2) { return value & -pow2; }
 inline uint32_t AlignUp(uint32_t value, uint32_t pow2) { return AlignDown(value + pow2 - 1, pow2); }
-// Zero counts as a power of two.
+// Returns whether `v` is a power of two or zero.
 inline bool IsTwoPower(uint32_t v) { return (v & (v - 1)) == 0; }
 // These return the nearest power of two above v, not below v, and not above v.
 inline uint32_t GNearestTwoPower(uint32_t v) { return v ? std::bit_floor(v) << 1 : 1; }

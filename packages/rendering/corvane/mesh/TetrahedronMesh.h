@@ -12,7 +12,7 @@ namespace Corvane::Shape {
 // The inside of a closed surface as tetrahedra of positive volume. Copies share the arrays, and exactly one of them is
 // disposed; Clone makes one with arrays of its own.
 struct TetrahedronMesh {
-  rt::NativeArray<rt::Vector3> vertices;  // Those of the surface come first, in their order.
+  rt::NativeArray<rt::Vector3> vertices;  // The vertices of the surface come first, in their order.
   rt::NativeArray<int> indices;           // Each tetrahedron has four.
   rt::NativeArray<int> edgeIndices;       // Each distinct edge has two, the smaller first.
 

@@ -32,8 +32,8 @@ class ObservableCollection : public rt::Object, public virtual ISavable {
   void AddPropertyChanged(PropertyChangeEventHandler handler) override { _propertyChanged.Add(std::move(handler)); }
   void RemovePropertyChanged(const PropertyChangeEventHandler& handler) override { _propertyChanged.Remove(handler); }
 
-  // For the owner's AfterSerialize, with the context at the owner: a dirty collection that is saved separately stores
-  // all its content; then it is clean, unless the action fails. Without a serializer, that of the tree is taken.
+  // Stores all the content of a dirty collection that is saved separately; it is then clean, unless the action fails.
+  // The owner's AfterSerialize calls this, with the context at the owner. Without a serializer, the tree's is taken.
   void TrySave(rt::Ref<Serializer> serializer, SerializeContext& ctx);
 
  protected:

@@ -120,7 +120,7 @@ class ObservableCollectionOf : public ObservableCollection, public IKmCollection
     Unlink(*savable);
     return false;
   }
-  // Also lets go of items that the owner took out of the shared source behind the collection's back.
+  // Stops watching all items, also those that the owner took out of the shared source behind the collection's back.
   void UnwatchAll() {
     for (const auto& [item, places] : std::exchange(_places, {})) Unlink(*item);
     ForgetIds();

@@ -34,7 +34,7 @@ class Pooling {
   void UpdateBlockSize(int blockSize);
   int GetMaxBufferSize() const { return _maxBufferSize >= 1 ? _maxBufferSize : _blockSize * 8; }
   void SetMaxBufferSize(int value) { _maxBufferSize = value < 1 ? value : std::max(value, MIN_BUFFER_SIZE); }
-  // Never gives more than the largest buffer size, so callers loop. Without a size it gives that one.
+  // Lends a buffer, never above the largest buffer size, so callers loop. Without a size it lends the largest.
   BufferHolder<uint8_t> RentBuffer(int minSize = 0, bool exactSize = false) const;
 
   CrudeObjectPool<std::vector<int>> IntListPool;

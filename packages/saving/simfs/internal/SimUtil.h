@@ -31,7 +31,7 @@ void StoreNumber(std::span<uint8_t> image, size_t at, T value) {
 }
 
 namespace SimUtil::Number {
-// Zero and what lies above 2^31 give 0.
+// Rounds `v` up to a power of two. Returns 0 for zero and for values above 2^31.
 inline uint32_t NextPowerOf2(uint32_t v) { return v == 0 || v > 1u << 31 ? 0 : std::bit_ceil(v); }
 inline int BitLength(uint32_t n) { return static_cast<int>(std::bit_width(n)); }
 inline int Log2(uint32_t v) { return BitLength(v | 1) - 1; }

@@ -23,7 +23,7 @@ class Formatter : public FormatterBase {
 
   // How many bytes each value takes; 0 where that varies.
   size_t fixedSize = 0;
-  // Where such a value starts within a raw struct.
+  // This is the alignment of such a value within a raw struct.
   size_t alignment = 1;
   // The bytes are the value's memory as it is.
   bool isImage = false;

@@ -41,7 +41,7 @@ class FormatterRegistry {
   static const ClassFormatter& GetForClass(const rt::Type& type);
   // The formatter of the class's own members. It differs from the former for a class that is also the base of a union.
   static const ClassFormatter& GetForRecord(const rt::Type& type);
-  // Null for a type that is no union.
+  // Returns the formatter of a union type, or null for a type that is no union.
   static UnionFormatter* FindUnion(const rt::Type& type);
 
   // Drops the formatters of all code modules' types, and those types from all unions.

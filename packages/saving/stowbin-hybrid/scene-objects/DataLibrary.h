@@ -13,7 +13,7 @@ RT_EXCEPTION(StowbinDataLibraryNotFoundException, Exception);
 class IStowbinDataLibrary : public rt::Interface {
  public:
   RT_INTERFACE(IStowbinDataLibrary)
-  // Empty for a key that the library does not have.
+  // Returns the data stored under the key, or an empty map when the library does not have the key.
   virtual DataMap GetData(const std::string& key) = 0;
 };
 
@@ -33,11 +33,11 @@ class ILibraryStowbinable : public rt::Interface {
 
 class StowbinDataLibraryMan {
  public:
-  // None for an unknown name.
+  // Returns the library registered under the name, or null for an unknown name.
   static rt::Ref<IStowbinDataLibrary> GetLibrary(const std::string& name);
   // Replaces an earlier one of that name, without disposing of it.
   static void RegisterLibrary(const std::string& name, const rt::Ref<IStowbinDataLibrary>& library);
-  // Also disposes of the library, where it is an rt::IDisposable.
+  // Removes the library of this name, and disposes of it if it is an rt::IDisposable.
   static void UnRegisterLibrary(const std::string& name);
 };
 

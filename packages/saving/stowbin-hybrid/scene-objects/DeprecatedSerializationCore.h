@@ -21,7 +21,7 @@ struct SerializedFieldEntry {
 class DeprecatedSerializeContextData : public rt::Object {
   RT_OBJECT(DeprecatedSerializeContextData)
   std::vector<ObjectRefCounted> objectRefs;
-  // For each reference, in the order of writing: the object's position in objectRefs, or -1.
+  // Holds for each reference, in the order of writing, the object's position in objectRefs, or -1.
   std::vector<int32_t> fieldObjMappings;
   std::vector<SerializedFieldEntry> props;
 };

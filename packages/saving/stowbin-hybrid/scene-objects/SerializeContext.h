@@ -39,7 +39,7 @@ struct FieldValue {
 struct PropObjRefData {
   RT_RECORD(PropObjRefData)
   std::string propName;
-  // For each reference of the property, in the order of writing: the object's position in the context, or -1.
+  // Holds for each reference of the property, in the order of writing, the object's position in the context, or -1.
   std::vector<int32_t> refDataList;
 };
 
@@ -47,7 +47,8 @@ class SerializeContextBase : public rt::Object, public rt::ISaveCallbacks {
   RT_OBJECT(SerializeContextBase)
 
   virtual void SetSerializedData(const std::string& propName, std::vector<uint8_t> bytes) = 0;
-  // Empty where nothing is stored. The bytes stay good until the context is changed.
+  // Returns the bytes stored for the property, or an empty span when there are none. The bytes stay good until the
+  // context is changed.
   virtual std::span<const uint8_t> GetSerializedData(const std::string& propName) const = 0;
 
   // Both do nothing without an action, and pass on what it throws. The first starts by forgetting all references.

@@ -20,7 +20,7 @@ namespace Quillfox {
 class BlackboardComponent : public ErrorCollectorOwner, public virtual IBlackboardContainer {
   RT_OBJECT(BlackboardComponent)
   rt::Ref<Blackboard> GetBlackboard() const override { return _val; }
-  // For code that builds the object: call it before the object is first activated.
+  // Sets the blackboard of an object built in code. Call it before the object is first activated.
   void SetBlackboard(rt::Ref<Blackboard> blackboard) { _val = std::move(blackboard); }
 
  protected:
@@ -85,7 +85,7 @@ class SharedBlackboardRef : public rt::Component, public virtual IBlackboardCont
   rt::Ref<Blackboard> GetBlackboard() const override;
   rt::Ref<IErrorCollector> GetErrorCollector() const override { return _errorCollector; }
   void SetErrorCollector(rt::Ref<IErrorCollector> collector) { _errorCollector = std::move(collector); }
-  // For code that builds the object: call it before the object is first activated.
+  // Sets the shared blackboard of an object built in code. Call it before the object is first activated.
   void SetSharedBlackboard(rt::Ref<SharedBlackboard> asset) { _sharedBlackboard = std::move(asset); }
 
  protected:

@@ -54,7 +54,7 @@ class CompositeInstruction : public Instruction {
   virtual void BeforeBegin() {}
   virtual void BeforeEvaluate() {}
   virtual void AfterEvaluate(EvalResult& result) {}
-  // For derived classes to call: the composite itself does not.
+  // Derived classes may call this when a child has failed; the composite itself does not.
   virtual void OnChildInstructionFailed(rt::Ref<Instruction> child) {}
 
   // Throws ArgumentException for a child that it has already.

@@ -20,7 +20,7 @@ class IReferenceType : public rt::Object, public virtual IRequireInitialize {
   // Returns true when the value has changed. A box of another type is an InvalidCastException.
   virtual bool SetRawValue(const rt::Box& value) = 0;
   virtual bool GetIsValid() const { return true; }
-  // For authoring tools: puts the starting value back, and announces a value that a tool has written into the fields.
+  // Authoring tools call these to put the starting value back, and to announce a value written into the fields.
   virtual void EditorResetValue() {}
   virtual void EditorOnValueChanged() { NotifyValueChanged(); }
   virtual const rt::Type& GetValueType() const = 0;

@@ -28,7 +28,8 @@ struct MetaData {
   int32_t capacity = 1000;
   rt::TimeSpan expire{30 * rt::TimeSpan::kDay};
 };
-// None when the file is missing or damaged. Damage is logged, with `whose` behind it.
+// Reads a metadata file. Returns nothing when the file is missing or damaged; damage is logged, with `whose` at the end
+// of the message.
 std::optional<MetaData> ReadMetaData(const std::string& path, const std::string& whose);
 void WriteMetaData(const std::string& path, const rt::OrderedMap<std::string, rt::Box>& values);
 inline rt::Box TextOrNull(const std::string& text) { return text.empty() ? rt::Box() : rt::Box(text); }

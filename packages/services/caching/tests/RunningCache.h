@@ -44,7 +44,7 @@ class RunningCache : public testing::Test {
     rt::SceneManager::Reset();
   }
 
-  // As in the app's next run: only what is on the disk is left.
+  // Restarts the cache as in the app's next run: only what is on the disk is left.
   static void Restart() {
     ::Kestrum::Zaziv::Core3D::CoreToken::Initialize();
     NimboCaching::ClearEverything();

@@ -167,7 +167,7 @@ class Aud {
     // Raised when it has reached its end or was stopped; not when it is disposed or replaced.
     virtual rt::Ref<AudioPlaybackCompleteEvent> GetPlaybackComplete() const = 0;
     virtual rt::Ref<IAudioChannel> GetChannel() const = 0;
-    // In seconds.
+    // Returns the clip's length in seconds.
     virtual float GetLength() const = 0;
     virtual rt::Ref<rt::AudioSource> GetSource() const = 0;
     virtual int32_t GetPriority() const = 0;
@@ -264,7 +264,7 @@ class Aud {
     virtual const std::string& GetName() const = 0;
     virtual bool GetMute() const = 0;
     virtual void SetMute(bool value) = 0;
-    // From 0 to 1, for the present playbacks and those to come.
+    // Returns the volume, from 0 to 1, of the present playbacks and those to come.
     virtual float GetVolume() const = 0;
     virtual void SetVolume(float value) = 0;
     virtual PlayPolicy GetDefaultPlayPolicy() const = 0;
@@ -281,7 +281,7 @@ class Aud {
     virtual Playback GetCurrentAudio() const = 0;
     // The live list, the oldest first: copy it before disposing playbacks in a walk.
     virtual const std::vector<Playback>& GetAudioList() const = 0;
-    // None stands for the default loader.
+    // Returns the channel's audio loader. Null stands for the default loader.
     virtual rt::Ref<IAudioLoader> GetLoader() const = 0;
 
     virtual Playback Play(const std::string& key, bool loop = false) = 0;

@@ -15,7 +15,7 @@ class ResourceAudioLoader : public rt::Object, public Aud::IAudioLoader, public 
   static constexpr const char* kManagerName = "ZQV.Aud";
   // Filled in by the sub-app system: has BindToCurrentSubApp called when a sub-app that is created later starts.
   static inline void (*AddStageHandler)(const rt::Ref<ResourceAudioLoader>& loader) = nullptr;
-  // Empty when there is none.
+  // Returns the id of the current sub-app, or an empty string when there is none.
   static std::string GetCurrentSubAppId();
 
   // Unless it was given one, it asks for its app's manager on first need: channels and volumes work without assets.
@@ -31,7 +31,7 @@ class ResourceAudioLoader : public rt::Object, public Aud::IAudioLoader, public 
   void BindToCurrentSubApp();
 
  protected:
-  // For the end of a constructor.
+  // Sets the loader's manager and app id, and adds it as a stage handler. Constructors call this last.
   void Start(rt::Ref<Res::IResourceManager> manager, std::string appId);
   void Unload(const std::string& key);
 

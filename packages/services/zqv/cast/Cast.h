@@ -83,13 +83,13 @@ class Cast {
     explicit Answer(rt::Ref<AnswerResult> result) : _isDone(true), _rawResult(std::move(result)) {}
     void SetResult(rt::Ref<AnswerResult> result);
 
-    // From any thread.
+    // Adds a handler for the answer's completion. Any thread may call this.
     void AddComplete(rt::Action<> handler) override;
     void RemoveComplete(const rt::Action<>& handler) override { _complete.Remove(handler); }
     bool IsDone() const override { return _isDone; }
 
     const rt::Ref<AnswerResult>& GetRawResult() const { return _rawResult; }
-    // False, and none, until it is done.
+    // These return the outcome of the call. Until the call is done they return false and null.
     bool GetSuccess() const { return _rawResult && _rawResult->GetSuccess(); }
     rt::Ref<::Kestrum::Brio::KSJsonObject> GetResult() const { return _rawResult ? _rawResult->GetData() : nullptr; }
     std::exception_ptr GetException() const { return _rawResult ? _rawResult->GetException() : nullptr; }
@@ -125,7 +125,7 @@ class Cast {
     virtual rt::Task<rt::Ref<Answer>> QueryAsync(Key key, rt::CancelToken token, rt::Box data = {}) = 0;
     virtual void QueryCallback(const Key& key, rt::Action<const rt::Ref<Answer>&> callback,
                                const rt::Box& data = {}) = 0;
-    // One for each key: a second one throws InvalidOperationException.
+    // Registers the processor of a key's queries. A second one for the same key throws InvalidOperationException.
     virtual void AddQueryProcessor(const Key& key, rt::Ref<IQueryProcessor> processor) = 0;
     virtual void RemoveQueryProcessor(const Key& key) = 0;
 
@@ -146,7 +146,7 @@ class Cast {
   static void Kill(const std::string& name);
   static void Kill(const rt::Ref<ICaster>& caster);
 
-  // On casters that exist; none is made.
+  // These change the handlers of a caster that exists; they make no caster.
   static void TryAdd(const std::string& casterName, const Key& key, const Handler& handler);
   static void TryRemove(const std::string& casterName, const Key& key, const Handler& handler);
   static void TryRemove(const std::string& casterName, const Key& key);

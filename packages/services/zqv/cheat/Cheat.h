@@ -58,7 +58,7 @@ class Cheat {
     static rt::Ref<Entry> ListOptionsField(std::string name, std::string val, std::vector<std::string> options,
                                            rt::Action<std::string> propertyChange = {}, bool uiPinned = false);
 
-    // For numbers alone; all else throws NotSupportedException.
+    // These apply to number entries alone; on other entries they throw NotSupportedException.
     rt::Ref<Entry> SetValueChangeDelta(int32_t delta) { return SetNumberFunction(Function::ValueChangeDelta, delta); }
     rt::Ref<Entry> SetValueChangeDelta(float delta) { return SetNumberFunction(Function::ValueChangeDelta, delta); }
     rt::Ref<Entry> SetRangeLimit(float min, float max) {
@@ -135,20 +135,20 @@ class Cheat {
   static void RemoveGroup(const std::string& tabName, const std::string& groupName);
   static void RemoveGroup(const rt::Ref<ICheatGroup>& group);
 
-  // In the group "Default"; taken away from whatever group has them.
+  // These add entries to the group "Default", and remove entries from whatever group has them.
   static void AddCheat(const rt::Ref<Entry>& entry);
   static void AddCheats(const Entries& entries);
   static void RemoveCheat(const rt::Ref<Entry>& entry);
   static void RemoveCheats(const Entries& entries);
   static void AddCheatGroup(const std::string& groupName, const Entries& entries);
   static void RemoveCheatGroup(const std::string& name);
-  // All but the framework's own group.
+  // Clears all groups but the framework's own.
   static void Clear();
 
   static bool Invoke(const std::string& groupName, const std::string& name);
   static bool SetValue(const std::string& groupName, const std::string& name, const rt::Box& val);
 
-  // In place of the one that the start chooses.
+  // Installs a provider in place of the one that the start chooses.
   static void SetCheatProvider(rt::Ref<ICheatProvider> provider);
   static bool CheckInit();
   static void ClearEverything();

@@ -96,9 +96,9 @@ class DL {
     const std::optional<std::string> Checksum;
     // Asks for it; what the server allows decides.
     bool Resumable = false;
-    // In how many parts at once; one for 1.
+    // The file is downloaded in this many parts at once.
     int ThreadCount = 1;
-    // For callers. Downloads themselves go by DL::defaultRequestTimeout.
+    // Only callers read this. Downloads themselves go by DL::defaultRequestTimeout.
     float RequestTimeout = defaultRequestTimeout;
     ComplexDownloadOutputInfo OutputInfo;
   };
@@ -126,12 +126,13 @@ class DL {
     virtual std::string GetDestinationPath() const = 0;
     virtual rt::Ref<ComplexDownloadOptions> GetOptions() const = 0;
     virtual DownloadStatus GetStatus() const = 0;
-    // From 0 to 1; 0 again after a failure.
+    // Returns the progress from 0 to 1; it is 0 again after a failure.
     virtual float GetProgress() const = 0;
     virtual std::exception_ptr GetException() const = 0;
     virtual int GetHttpCode() const = 0;
     virtual void Stop() = 0;
-    // Until the owner is destroyed. `onDone` gets true on success; at once when it is done already.
+    // Sets callbacks that last until the owner is destroyed. `onDone` gets true on success, and is called at once when
+    // the download is done already.
     virtual void SetCallbacks(rt::Ref<::Kestrum::Brio::IDestroyable> owner, rt::Action<float> onProgress,
                               rt::Action<bool> onDone) = 0;
   };
@@ -204,7 +205,7 @@ class DL {
 
   // Seconds without any data after which a download gives up.
   static inline float defaultRequestTimeout = 30.0f;
-  // Of files that are read, joined and hashed in pieces.
+  // This is the size, in bytes, of the pieces in which files are read, joined and hashed.
   static inline int downloadBufferSize = 81920;
   // What callers put into their options.
   static inline int defaultThreadCount = 3;
@@ -229,7 +230,7 @@ class DL {
   static rt::Ref<IDownloadDetail> DownloadFile(const std::string& url, const std::string& destPath,
                                                rt::Ref<ComplexDownloadOptions> options = nullptr);
 
-  // One after the other into one directory.
+  // These download the items one after the other into one directory.
   static rt::Ref<IDownloadQueue> QueueFiles(std::vector<QueueItem> items, const std::string& defaultDirectory,
                                             rt::Ref<ComplexDownloadOptions> defaultOptions = nullptr);
   static rt::Task<rt::Ref<IDownloadQueue>> QueueFilesAsync(std::vector<QueueItem> items, std::string defaultDirectory,

@@ -42,12 +42,12 @@ class FiDi {
   using Bytes = std::vector<uint8_t>;
   using Lines = std::vector<std::string>;
 
-  // When the app's folders are known: before it only paths without a root can be used.
+  // Call this once the app's folders are known. Before that, only paths without a root can be used.
   static void Initialize();
 
   static std::string GetAbsolutePath(const std::string& path, PathType pathType = PathType::None);
   static bool IsStreamingAssetPath(const std::string& absPath);
-  // For a file of the package, the path relative to its streaming files; others stay as they are.
+  // Makes the path of a file in the package relative to the streaming files. Other paths are returned as they are.
   static std::string NormalizePath(const std::string& path, bool& isStreamingAssets);
   static ExistsResult Exists(const std::string& path, PathType pathType = PathType::None);
   static bool FileExists(const std::string& filePath, PathType pathType = PathType::None);
@@ -110,16 +110,16 @@ class FiDi {
   static Lines GetFiles(const std::string& path, const std::string& searchPattern, Search option,
                         PathType pathType = PathType::None);
 
-  // In whole units; 0 when there is no such file.
+  // Returns the file's size in whole units, or 0 when there is no such file.
   static int64_t GetFileSize(const std::string& path, PathType pathType = PathType::None,
                              SizeUnit sizeUnit = SizeUnit::Bytes);
-  // In upper-case hexadecimal digits. The stream is closed.
+  // These return the hash in upper-case hexadecimal digits. The stream is closed.
   static std::string GetHash(const std::string& path, FileHashType hashType = FileHashType::MD5,
                              PathType pathType = PathType::None);
   static std::string GetHash(const rt::Ref<rt::Stream>& stream, FileHashType hashType = FileHashType::MD5);
   static rt::Task<std::string> GetHashAsync(std::string path, FileHashType hashType = FileHashType::MD5,
                                             PathType pathType = PathType::None);
-  // Empty when it fails, which is logged.
+  // Returns the hash of the stream's content. A failure is logged and gives an empty string.
   static rt::Task<std::string> GetHashAsync(rt::Ref<rt::Stream> stream, FileHashType hashType = FileHashType::MD5);
 
   // Files, and folders with everything in them. An existing folder as the target takes the source in; existing files

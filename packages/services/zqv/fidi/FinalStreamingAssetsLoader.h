@@ -20,7 +20,7 @@ class FinalStreamingAssetsLoader : public rt::Object, public rt::IDisposable {
   // Without a cache path the copy goes to the loader's own cache.
   explicit FinalStreamingAssetsLoader(std::string relativePath, std::string cachePath = {});
 
-  // Without the use of the cache its files are deleted.
+  // Deletes the cache's files unless `useCache` is set.
   static void Init(bool useCache);
   static std::string GetBasePath(bool hash);
   static std::string GetCachePath(const std::string& path);
@@ -33,7 +33,7 @@ class FinalStreamingAssetsLoader : public rt::Object, public rt::IDisposable {
   // Finishes on this thread what has begun.
   void ForceCompleteSync();
 
-  // From any thread. The members below are known once it is done.
+  // Returns whether the load is done; any thread may ask. The members below are known once it is done.
   bool IsDone() const { return _end.IsPublished(); }
   std::exception_ptr GetException() const { return _exception; }
   const rt::Ref<rt::Stream>& GetLoadedStream() const { return _loadedStream; }

@@ -17,7 +17,7 @@ class LoaderStep : public rt::Object, public ILoaderStep {
   rt::Ref<ILoaderStep> GetNextStep() const override { return _nextStep; }
 
  protected:
-  // After a successful claim.
+  // Publishes the step's end and tells its listeners. Call it only after a successful claim.
   void Publish(std::exception_ptr exception, rt::Ref<ILoaderStep> nextStep = nullptr);
 
   const rt::CancelToken _token;

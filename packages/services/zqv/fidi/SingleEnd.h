@@ -16,7 +16,7 @@ class SingleEnd {
     _state.notify_all();
   }
   bool IsPublished() const { return _state == Published; }
-  // For somebody who failed to claim it.
+  // Blocks until the end is published. Whoever failed to claim the end calls this.
   void Await() const {
     while (!IsPublished()) _state.wait(Claimed);
   }

@@ -43,7 +43,7 @@ class ILogger : public rt::Interface {
   virtual const std::string& GetTag() const = 0;
   virtual ::ZQV::LogLevel GetLogLevel() const = 0;
   virtual void SetLogLevel(::ZQV::LogLevel value) = 0;
-  // Of info lines; transparent black leaves them as they are.
+  // Returns the colour of info lines. Transparent black leaves the lines uncoloured.
   virtual rt::Color GetInfoColor() const = 0;
   virtual void SetInfoColor(rt::Color value) = 0;
   virtual void Info(const rt::Box& content, rt::Object* context = nullptr) = 0;
@@ -51,8 +51,8 @@ class ILogger : public rt::Interface {
   virtual void Warning(const rt::Box& content, rt::Object* context = nullptr) = 0;
   virtual void Error(const rt::Box& content, rt::Object* context = nullptr) = 0;
   virtual void Exception(const std::exception_ptr& exception, rt::Object* context = nullptr) = 0;
-  // For what costs something to say: the content is asked for only when the cheat switch is on and the level passes. At
-  // the level Exception it has to be a LoggedError.
+  // Logs content that is costly to make: it is asked for only when the cheat switch is on and the level passes. At the
+  // level Exception the content has to be a LoggedError.
   virtual void TryLog(::ZQV::LogLevel logLevel, const rt::Delegate<rt::Box()>& onLogGranted) = 0;
 };
 
@@ -66,7 +66,7 @@ class IScreenPrinter : public rt::Interface {
  public:
   RT_INTERFACE(IScreenPrinter)
   virtual void PrintScreen(const PrintScreenOptions& options) = 0;
-  // One kind of text, or all.
+  // Clears one kind of text from the screen, or every kind when none is given.
   virtual void Clear(std::optional<PrintScreenType> pst) = 0;
 };
 
@@ -78,7 +78,7 @@ class Log {
  public:
   static inline bool GlobalEnabled = true;
 
-  // None where the service cannot start.
+  // Returns the logger without a tag, or null when the service cannot start.
   static rt::Ref<ILogger> GetDefaultLogger();
   // All who ask for a tag get the same logger, as long as somebody keeps it.
   static rt::Ref<ILogger> GetLogger(const std::string& tagName, LogLevel logLevel = LogLevel::Info);

@@ -48,7 +48,7 @@ class KSServerDataRequest : public rt::Object {
   static int GetServerMode();
   static void SetServerMode(int value);
 
-  // Where the servers are. A build for others sets these before start-up.
+  // These are the servers' addresses. A build for others sets them before start-up.
   static inline std::string MainstayDomain = "kestrum.example";
   static inline std::string PhpServerUrl = "https://web.kestrum.example/";
   static inline std::string PhpServerBetaUrl = "https://beta.web.kestrum.example/";

@@ -56,7 +56,7 @@ class Request {
     virtual int GetCode() const = 0;
     virtual std::string GetCodeString() const = 0;
     virtual T GetResult() const = 0;
-    // None after a success.
+    // Returns the error with which the request failed, or null after a success.
     virtual std::exception_ptr GetException() const = 0;
     // Ends it at once for its listeners; the exchange itself goes on unheard.
     virtual void Cancel() = 0;

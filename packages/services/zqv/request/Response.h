@@ -10,7 +10,7 @@ class Response : public rt::Object, public Request::IResponse<T> {
  public:
   RT_LOCAL_OBJECT(Response, Request::IResponse<T>)
   Response() = default;
-  // Cancelled with the token.
+  // Makes a response that is cancelled with the token.
   explicit Response(const rt::CancelToken& token) {
     if (!token.CanBeCancelled()) return;
     _registration = token.Register({rt::WeakRef(this), &Response::Cancel});

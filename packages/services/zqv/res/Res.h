@@ -112,7 +112,7 @@ class Res {
     virtual void RemoveIndexer(const rt::Ref<IResIndexer>& indexer) = 0;
   };
 
-  // One manager for each pair of name and app. None where the service cannot start.
+  // Returns the one manager of this name and app, making it if needed. Returns null when the service cannot start.
   static rt::Ref<IResourceManager> GetOrNewManager(const std::string& name, const std::string& appId);
   static rt::Ref<IResourceManager> FindManager(const std::string& name, const std::string& appId);
   static void DisposeManager(const std::string& name, const std::string& appId);

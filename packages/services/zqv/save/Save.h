@@ -67,7 +67,7 @@ class Save {
     RT_INTERFACE(IRegion)
     virtual bool GetEncrypt() const = 0;
     virtual void SetEncrypt(bool value) = 0;
-    // In place of the one that all regions use.
+    // Returns the provider that this region uses in place of the one that all regions share.
     virtual const rt::Ref<IEncryptionProvider>& GetCustomEncryptionProvider() const = 0;
     virtual void SetCustomEncryptionProvider(rt::Ref<IEncryptionProvider> value) = 0;
 
@@ -89,7 +89,7 @@ class Save {
     virtual rt::Box GetValue(const std::string& key, const rt::Type& type) const = 0;
     virtual void SetValue(const std::string& key, const rt::Box& value) = 0;
 
-    // None when the value is no list, or no map.
+    // These return the key's value as a list or a map of T, or nothing when the value is of another kind.
     template <class T>
     std::optional<std::vector<T>> TListValue(const std::string& key) const {
       return IsList(key) ? std::optional(GetValue<std::vector<T>>(key)) : std::nullopt;
@@ -145,7 +145,7 @@ class Save {
     RT_INTERFACE(IRegionCollection)
     virtual rt::Ref<IRegion> Get(const std::string& regionName) = 0;
     virtual rt::Ref<IRegion> Get(const std::string& appId, const std::string& regionName) = 0;
-    // Of all files, without their last extension.
+    // Returns the names of all files in the save folder and below, each without its last extension.
     virtual std::vector<std::string> GetRegionNames() = 0;
     virtual bool Has(const std::string& regionName) = 0;
     virtual bool Has(const std::string& appId, const std::string& regionName) = 0;
@@ -182,7 +182,7 @@ class Save {
     virtual void SwitchBabyID(const std::string& babyID) = 0;
   };
 
-  // None where the service cannot start.
+  // These return the parts of the save service, or null when the service cannot start.
   static rt::Ref<IRegionProvider> GetProvider();
   static rt::Ref<IRegionCollection> GetRegions();
   static rt::Ref<IEncryptionProvider> GetEncryptionProvider();

@@ -31,7 +31,7 @@ class GoBackManager : public rt::Object, public ::ZQV::Scene::ISceneGoBackManage
 
  public:
   rt::Ref<Facade::IGoBackInfo> GetCurrent() const final { return _current; }
-  // To the nearest module.
+  // Goes back to the nearest module.
   Session GoBack(Facade::Animation anim) final { return GoBack(Facade::Tag::Module, std::move(anim)); }
   Session GoBack(Facade::Tag tag, Facade::Animation anim) override;
   Session GoRoot(Facade::Animation anim) override;
@@ -42,9 +42,9 @@ class GoBackManager : public rt::Object, public ::ZQV::Scene::ISceneGoBackManage
   void TagCurrentScene(Facade::Tag tag) override;
 
  protected:
-  // For derived classes; nothing here asks it.
+  // Derived classes may use this hook; nothing here calls it.
   virtual bool WillStopTrace(const Info&, const Info&, int& /*index*/) { return false; }
-  // To the first one from the top that fits.
+  // Pops the stack down to the first entry that matches, and returns a session to it, or null when none matches.
   Session GoBackInternal(const rt::Delegate<bool(const Info&)>& match, Facade::Animation anim);
   Info PeekStack() const { return _stack.empty() ? nullptr : _stack.back(); }
   // These throw IndexOutOfRangeException when there is none. The second gives the last one it takes.

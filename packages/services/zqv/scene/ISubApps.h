@@ -24,7 +24,7 @@ class ISubApps : public rt::Interface {
 
   // The one launched last; none when there is none.
   virtual rt::Ref<ISubApp> GetCurrentSubApp() = 0;
-  // To run alone. None when there is no such sub-app.
+  // Makes a sub-app that is to run alone. Returns null when there is no such sub-app.
   virtual rt::Ref<ISubApp> CreateSubApp(const std::string& appId) = 0;
 };
 

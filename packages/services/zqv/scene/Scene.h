@@ -114,7 +114,7 @@ class Scene {
     // Each is there once.
     virtual void AddMiddleware(const rt::Ref<ISwitchSceneMiddleware>& middleware) = 0;
     virtual void AddMiddlewares(const std::vector<rt::Ref<ISwitchSceneMiddleware>>& middlewares) = 0;
-    // Those of the class and of the classes derived from it, whatever exactMatch says.
+    // Removes the middlewares of the class and of the classes derived from it, whatever `exactMatch` says.
     virtual void RemoveMiddleware(const rt::Type& t, bool exactMatch = false) = 0;
     template <class T>
     void RemoveMiddleware(bool exactMatch = false) {
@@ -130,7 +130,8 @@ class Scene {
     // Before the scene is loaded it returns at once, and the session ends by itself.
     virtual rt::Task<> End() = 0;
 
-    // Before the target is loaded and after it. A function that may take the session; a task is awaited.
+    // These add a function that runs before or after the target is loaded. It may take the session; a task that it
+    // returns is awaited.
     template <class F>
     void AddBeforeProcess(F process) {
       AddMiddleware(ToMiddleware(std::move(process), MiddlewareProcessPhase::BeforeLoadTarget));
@@ -224,7 +225,7 @@ class Scene {
   // Seconds, for sessions made from now on.
   static float GetDefaultMinLoadingSceneStayTime();
   static void SetDefaultMinLoadingSceneStayTime(float value);
-  // For switches that name none.
+  // Returns the animation of switches that name none.
   static Animation GetDefaultSwitchSceneAnimation();
   static void SetDefaultSwitchSceneAnimation(Animation animation);
   static Animation GetDefaultSwichSceneAnimation() { return GetDefaultSwitchSceneAnimation(); }
@@ -244,10 +245,10 @@ class Scene {
   static void TrySetSceneLoader(rt::Ref<ISceneLoader> sceneLoader);
   static void TrySetSceneGoBackManager(rt::Ref<ISceneGoBackManager> gobackManager);
 
-  // Of every session made from now on.
+  // Adds a middleware to every session that is made from now on.
   static void AddDefaultMiddleware(const rt::Ref<ISwitchSceneMiddleware>& middleware);
   static void AddDefaultMiddlewares(const std::vector<rt::Ref<ISwitchSceneMiddleware>>& middlewares);
-  // Those of the class and of the classes derived from it, whatever exactMatch says.
+  // Removes the default middlewares of the class and of the classes derived from it, whatever `exactMatch` says.
   static void RemoveDefaultMiddleware(const rt::Type& t, bool exactMatch = false);
   template <class T>
   static void RemoveDefaultMiddleware(bool exactMatch = false) {
@@ -281,8 +282,8 @@ class Scene {
 
   static void TagCurrentScene(Tag tag);
   static void SetCurrentSceneTag(const std::string& appId, const std::string& sceneName, Tag tag);
-  // To the nearest earlier scene of at least that rank (Module), or to the first. Nobody waits; errors are reported as
-  // nobody's.
+  // These go back to the nearest earlier scene of at least that rank (Module by default), or to the first scene. Nobody
+  // waits for the switch; errors are reported as nobody's.
   static void GoBack(Animation switchAnim = nullptr);
   static void GoBack(Tag sceneTag, rt::CancelToken token = {}, Animation switchAnim = nullptr);
   static void GoRoot(Animation switchAnim = nullptr);

@@ -29,7 +29,7 @@ class Sys {
     RT_INTERFACE(IInfo)
     virtual std::string GetLanguage() = 0;
     virtual std::string GetRegion() = 0;
-    // That of the previous run.
+    // Returns the language of the previous run.
     virtual std::string GetLastLanguage() = 0;
     virtual std::string GetChannel() = 0;
     virtual rt::Ref<IChannelInfo> GetChannelInfo() = 0;
@@ -40,7 +40,7 @@ class Sys {
     virtual bool IsIOSPlatform() = 0;
     virtual bool IsEditor() = 0;
     virtual bool HasFreeDiskSpace() = 0;
-    // In MB of a million bytes.
+    // These return disk space in MB of a million bytes.
     virtual int32_t GetFreeDiskSpace() = 0;
     virtual int32_t GetTotalDiskSpace() = 0;
     virtual bool IsPortrait() = 0;
@@ -81,7 +81,7 @@ class Sys {
     virtual void ShowToast(const std::string& toast) = 0;
   };
 
-  // None where the service cannot start.
+  // These return the parts of the system service, or null when the service cannot start.
   static rt::Ref<IInfo> GetInfo();
   static rt::Ref<IPerf> GetPerf();
   static rt::Ref<IMisc> GetMisc();

@@ -47,7 +47,7 @@ class TempData {
   static bool Has(const std::string& key);
   static void Remove(const std::string& key);
   static void Clear();
-  // Those whose key the predicate wants gone.
+  // Removes the entries for whose key the predicate returns true.
   static void Clear(const rt::Delegate<bool(const std::string&)>& predicate);
 
   static void SetInstance(rt::Ref<ITempDataProvider> provider);

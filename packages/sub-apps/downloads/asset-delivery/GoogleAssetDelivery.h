@@ -15,7 +15,7 @@ class IAssetPackDownload : public rt::IDisposable {
   virtual int64_t GetTotalSize() const = 0;
   virtual float GetProgress() const = 0;  // 0 to 1
   virtual std::exception_ptr GetException() const = 0;
-  // For the analytics.
+  // Adds a value to what the analytics are told of this download.
   virtual void AddMoreInfo(const std::string& key, const rt::Box& value) = 0;
 };
 

@@ -24,11 +24,11 @@ class ArchiveUnpacker : public rt::Object {
 
   // When it ends, in whatever way, no file is being written any more.
   rt::Task<> Run(rt::CancelToken token);
-  // Without folders.
+  // Returns the number of files in the archive, not counting folders.
   int32_t GetFileCount() const { return int32_t(_files.size()); }
-  // From any thread.
+  // Returns how many files are unpacked so far. Any thread may ask.
   int32_t GetUnpackedCount() const { return _unpacked; }
-  // In the archive's order.
+  // Returns the files in the archive's order.
   const std::vector<UnzippedFileInfo>& GetFiles() const { return _files; }
 
  private:

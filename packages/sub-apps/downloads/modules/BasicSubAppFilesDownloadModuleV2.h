@@ -32,7 +32,7 @@ class BasicSubAppFilesDownloadModuleV2 : public rt::Object, public ISubAppDownlo
   rt::Task<> StartDownload(rt::CancelToken token, Progress progress) override;
 
   virtual const std::string& GetSubAppId() const = 0;
-  // Where archives are unpacked.
+  // Returns the folder into which archives are unpacked.
   virtual const std::string& GetTargetDirectory() const = 0;
 
  protected:
@@ -40,7 +40,7 @@ class BasicSubAppFilesDownloadModuleV2 : public rt::Object, public ISubAppDownlo
   // Downloads count for 80 %, unpacking for the rest.
   virtual float GetProgress() const;
   virtual rt::Task<Resources> GetDownloadFiles(rt::CancelToken token) = 0;
-  // True when there is nothing to go by.
+  // Returns true when the server's data does not offer the files that this module needs.
   virtual rt::Task<bool> CheckNoServerData(rt::CancelToken token) = 0;
   virtual rt::Task<> DownloadFile(rt::Ref<KeyResourceModel> file, Progress progress, rt::CancelToken token);
   // Gives the error, if any.
@@ -49,7 +49,7 @@ class BasicSubAppFilesDownloadModuleV2 : public rt::Object, public ISubAppDownlo
                                                    rt::CancelToken token);
   virtual rt::Task<> UnzipFile(rt::Ref<rt::Archive> archive, KeyFilePair file, std::string targetDir, Progress progress,
                                rt::CancelToken token);
-  // Before anything on disk changes: throws when the archives must not or cannot be unpacked.
+  // Throws when the archives must not or cannot be unpacked. It runs before anything on disk changes.
   virtual rt::Task<> CheckArchives(std::vector<OpenedArchive> archives, rt::CancelToken token);
   // This archive has been unpacked into the same folder by another module, or under another key.
   virtual void OnUnzippedElsewhere(const KeyFilePair&) {}
@@ -81,7 +81,7 @@ class BasicSubAppFilesDownloadModuleV2 : public rt::Object, public ISubAppDownlo
   // The server that the next archive is asked of first. It moves on when one fails.
   static inline int32_t downloadStartIndex = 0;
 
-  // Of the archive that is being unpacked.
+  // These two count the files of the archive that is being unpacked.
   int32_t _unzipFilesTotal = 0;
   int32_t _unzippedFiles = 0;
   int32_t _unzipIndex = 0;  // archives that are done with

@@ -18,7 +18,7 @@ class ISubAppDownloadModule : public rt::Interface {
   // How much of the whole download this module stands for, beside the others.
   virtual float GetTotalProgressShare() const = 0;
 
-  // Of the last run: archives, their bytes, and whether there was nothing to go by.
+  // These describe the last run: the number of archives, their size in bytes, and whether server data was lacking.
   virtual int32_t GetFileDownloaded() const = 0;
   virtual int64_t GetSizeTotal() const = 0;
   virtual bool GetNoServerData() const = 0;
@@ -26,9 +26,9 @@ class ISubAppDownloadModule : public rt::Interface {
   virtual rt::Task<> StartDownload(rt::CancelToken token, Progress progress) = 0;
   // "getFiles", "downloading", "unzipping" or "success"; empty before there is one.
   virtual std::string GetStage() const = 0;
-  // As far as this module's content goes.
+  // Returns whether the sub-app is playable as far as this module's content goes.
   virtual bool CheckPlayable(const Data& data) const = 0;
-  // After a run that has fetched something: whether what was asked for is there now, and can be used.
+  // Returns whether what was asked for is there now and can be used. It is asked after a run that fetched something.
   virtual rt::Task<bool> CheckDelivered(rt::CancelToken token) = 0;
   // Adds what the module has to say to the record of the download.
   virtual void AddAnalyticsInfo(AnalyticsInfo& info) const = 0;

@@ -47,7 +47,8 @@ class SubAppSuperDownloadEntry : public ::Kestrum::Brio::Destroyable,
   Entry SetCallbackDone(Callback callback) override;
   std::string ToString() const override;
 
-  // For the queue. A manual stop is the entry's end; after another one it can be started again.
+  // The queue calls these to start and stop the download. A manual stop is the entry's end; after another stop the
+  // entry can be started again.
   rt::Task<> DownloadEngineStart();
   void DownloadEngineStop(bool manual);
 

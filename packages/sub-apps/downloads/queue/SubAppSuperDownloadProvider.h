@@ -67,7 +67,7 @@ class SubAppSuperDownloadProvider : public rt::Object,
   bool HasPriority(const Entry& entry) const;
   // Makes room for the entry, or tells that it has to wait.
   bool TakeSlot(const Entry& entry, bool forceDownload);
-  // By value: it leaves the list in which the caller has found it.
+  // Interrupts the entry's download. The entry is passed by value, as it leaves the list where the caller found it.
   void GiveWay(Entry entry);
   // Stops a running entry and lets it wait, unless its callback takes it out of the queue.
   void Interrupt(const Entry& entry, bool jumpInLine);

@@ -21,7 +21,8 @@ class SuperDownloadQueue {
   bool IsWaiting(const Entry& entry) const;
   bool CanDownload() const;
 
-  // None when there is no such entry. Without a segment any entry of the sub-app will do.
+  // These return the matching entry, or null when there is none. With an empty segment any entry of the sub-app
+  // matches.
   Entry GetEntry(const Options& options) const;
   Entry GetEntry(const std::string& appId, const std::string& segment) const;
 

@@ -39,7 +39,7 @@ class ContentServer : public ServerDataFixture {
     loop.Pass(0.1);
   }
 
-  // As after a fresh start of the app.
+  // Puts the services into the state after a fresh start of the app.
   void StartApp() {
     App::Main::SubAppDataService::ClearEverything();
     Start();
@@ -117,7 +117,7 @@ class ContentServer : public ServerDataFixture {
   static bool IsPlayable(const std::string& appId) {
     return SubAppMan::GetData(appId, true)->CheckPlayable(true, Policy::None);
   }
-  // Empty when every file on disk is that of the version, else the first one that is not.
+  // Returns the first file on disk that is not that of the version, or an empty string when all are right.
   static std::string FindWrongFile(const std::string& appId, const std::string& version) {
     return FindWrongFileIn("subapp/" + appId, version);
   }
@@ -139,7 +139,7 @@ class ContentServer : public ServerDataFixture {
   }
 
   HttpServer files;
-  // Of further parts, for the structure files: ",\"key\"" each.
+  // These add the keys and hashes of further parts to the structure files. Each item is written as ",\"key\"".
   std::string moreKeys, moreHashes;
   rt::Ref<App::Main::SubAppSuperDownloadProvider> queue = rt::New<App::Main::SubAppSuperDownloadProvider>();
 };

@@ -17,13 +17,13 @@ class FRWKObjectRegistry {
     RT_LOCAL_OBJECT(ObjectTree)
    public:
     explicit ObjectTree(const rt::Ref<RegisterObject>& current) : _current(current) {}
-    // Of the nearest registered object above.
+    // Returns the tree node of the nearest registered object above this one.
     rt::Ref<ObjectTree> GetParent() const { return _parent.Lock(); }
     rt::Ref<RegisterObject> GetCurrent() const { return _current.Lock(); }
     const std::vector<rt::Ref<ObjectTree>>& GetChildren() const { return _children; }
     // There is no object between the two in the scene.
     bool GetDirectChild() const { return _directChild; }
-    // None: it stands alone.
+    // Moves this node below `parent`. With a null parent the node stands alone.
     void SetParent(const rt::Ref<ObjectTree>& parent);
 
    private:

@@ -9,7 +9,7 @@ struct InjectFieldInfo {
   std::vector<rt::Type::Found> fields;  // those of a class before those of its bases
   std::vector<std::string> names;
 
-  // Null for an unknown name.
+  // Returns the field of this name, or null for an unknown name.
   const rt::Type::Found* Find(std::string_view name) const;
 };
 

@@ -44,7 +44,7 @@ struct SECSDataItemField {
 
   // The value itself; arrays are vectors, those of bools of uint8_t. What cannot be read is logged and gives zero.
   static rt::Box ConvertVal(const SECSDataItemField& field);
-  // All of them by name. The first of a name counts, others are logged.
+  // Returns the values of all fields by name. The first field of a name counts, others are logged.
   static rt::OrderedMap<std::string, rt::Box> ConvertAll(const std::vector<SECSDataItemField>& fields);
 };
 

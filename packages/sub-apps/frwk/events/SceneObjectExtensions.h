@@ -56,7 +56,7 @@ class SceneObjectExtensions {
   FRWK_LISTEN(OnDrawGizmosEvent)
   FRWK_LISTEN(OnDrawGizmosSelectedEvent)
   FRWK_LISTEN(OnGUI)
-  // With the pointer's event data.
+  // The handlers of these events get the pointer's event data.
   FRWK_LISTEN(OnBeginDrag, rt::Box)
   FRWK_LISTEN(OnDrag, rt::Box)
   FRWK_LISTEN(OnEndDrag, rt::Box)

@@ -43,7 +43,7 @@ struct UIEventHandleData {
 class UIEventHandleManager : public rt::Component {
   RT_OBJECT(UIEventHandleManager)
  public:
-  // Nothing happens for an absent object.
+  // Registers an event handler on the scene object. Does nothing when the object is absent.
   static void RegisterHandler(const rt::Ref<rt::SceneObject>& sceneObject, const UIEventHandleData& data) {
     RegisterHandlers(sceneObject, std::span(&data, 1));
   }
@@ -61,7 +61,7 @@ class UIEventHandleManager : public rt::Component {
   void Trigger(UIEventName name, std::span<rt::Box> args);
 
  protected:
-  // Without an event system there would be no events: it makes one.
+  // Makes an event system if there is none, since there would be no events without one.
   void OnCreated() override;
 
  private:

@@ -25,7 +25,7 @@ class FRWKSceneLauncher {
   static void AddLaunchInfo(const Domain& domain, const std::string& address, const rt::Type* type);
   // Makes the scene that belongs to the name, and the world's current one. None for an unknown name.
   static rt::Ref<SScene> TryLaunch(const std::string& sceneName);
-  // By the full name of the game's code.
+  // Forgets what is known of a game's code, which is given by its full name.
   static void Clear(const std::string& fullName);
   static void ClearEverything();
 

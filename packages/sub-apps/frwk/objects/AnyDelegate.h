@@ -29,7 +29,7 @@ class AnyDelegate {
     auto held = rt::Cast<Held<Signature>>(_held);
     return held.IsNull() ? nullptr : &held->delegate;
   }
-  // With arguments that are converted to what it takes; an InvalidCastException where they cannot be.
+  // Calls the delegate with the arguments converted to what it takes. Throws InvalidCastException when they cannot be.
   void DynamicInvoke(std::span<rt::Box> arguments) const { rt::Ref(_held)->Invoke(arguments); }
 
   bool operator==(const AnyDelegate& other) const {

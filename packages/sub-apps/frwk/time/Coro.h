@@ -13,9 +13,9 @@ class Coro {
     bool EngineUnscaledTime = false;
   };
 
-  // In the time of the node that the routine runs on.
+  // Waits in the time of the node that the routine runs on.
   static CoroWaiter Wait(float time) { return {time, false, false}; }
-  // In the engine's time: it passes also while the node stands still.
+  // These wait in the engine's time, which passes also while the node stands still.
   static CoroWaiter WaitEngineTime(float time) { return {time, true, false}; }
   static CoroWaiter WaitEngineUnscaledTime(float time) { return {time, true, true}; }
 };

@@ -48,7 +48,7 @@ class FRWKCoroutine : public SObjectInternal {
   };
   void Run(float t);
   void DropErased();
-  // False when the routine has ended.
+  // Advances the routine at `index`, unless it is still waiting. Returns false when the routine has ended.
   bool Step(size_t index, float t);
   template <class F>
   void Erase(F matches);

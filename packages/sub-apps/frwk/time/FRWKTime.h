@@ -63,7 +63,7 @@ class FRWKTime : public SObjectInternal {
   // 0 stands still: frame loops are still called then, with no time.
   float GetTimeScale() const { return _timeScale; }
   void SetTimeScale(float value);
-  // Of the latest run, whatever its phase.
+  // Returns the time step of the latest run, whatever phase that run was in.
   float GetDeltaTime() const { return _deltaTime; }
 
   // Someone here or below waits for this phase.

@@ -18,7 +18,7 @@ class IYielder : public rt::Interface {
 class ICoroutineResultConverter : public rt::Interface {
  public:
   RT_INTERFACE(ICoroutineResultConverter)
-  // None for values of other kinds.
+  // Returns the yielder for a value that a routine yielded, or null when this converter does not handle its kind.
   virtual rt::Ref<IYielder> Convert(const rt::Box& result) = 0;
 };
 

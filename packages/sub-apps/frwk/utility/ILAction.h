@@ -11,7 +11,7 @@ class ILAction : public rt::Object {
   rt::Action<A...> target;
 
   explicit ILAction(rt::Action<A...> target) : target(std::move(target)) {}
-  // Nothing happens without a callback.
+  // Calls the callback, if there is one.
   void Invoke(A... args) const {
     if (target) target(std::forward<A>(args)...);
   }

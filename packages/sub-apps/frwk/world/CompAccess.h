@@ -47,7 +47,7 @@ class CompAccess {
     return rt::Cast<T>(GetCompInChildren(T::StaticType(), name));
   }
 
-  // All of them.
+  // These return all components of the type.
   std::vector<rt::Ref<SCompBase>> GetComps(const rt::Type& t) const;
   std::vector<rt::Ref<SCompBase>> GetCompsInParent(const rt::Type& t) const;
   std::vector<rt::Ref<SCompBase>> GetCompsInChildren(const rt::Type& t) const;

@@ -10,7 +10,7 @@ class FRWKTime;
 class FRWKStartup {
  public:
   static void Run();
-  // As before Run(), which may then be called again.
+  // Restores the state before Run(), which may then be called again.
   static void ClearEverything();
 
   // The object that carries the root of the time tree, survives scene loads and is called "{FRWK Root}".

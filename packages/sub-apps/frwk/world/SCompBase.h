@@ -17,14 +17,14 @@ class SCompBase : public SObject, public CompAccess {
   bool updateEnabled = false;
 
   rt::Ref<SEntity> GetEntity() const { return _entity.Lock(); }
-  // Those of the entity.
+  // These return the scene object, the time, the coroutine runner and the scene signals of the component's entity.
   rt::Ref<rt::SceneObject> GetSceneObject() const;
   rt::Ref<FRWKTime> GetTime() const;
   rt::Ref<FRWKCoroutine> GetCoroutine() const;
   rt::Ref<SignalMan> GetSceneSignal() const;
 
   virtual void Tick(float t) {}
-  // For the component and its entity.
+  // Enables updates for the component and its entity.
   void EnableUpdate();
   // An entity can be set once.
   void SetParent(const rt::Ref<SEntity>& e);
@@ -51,7 +51,7 @@ class SCompBase : public SObject, public CompAccess {
   void AfterOnDispose() override;
   void OnDispose() override {}
   virtual void Inject() { ReadDataFromSceneObject(); }
-  // True the first time only, when it has written the authored values.
+  // Writes the authored values into the component and returns true. Later calls do nothing and return false.
   bool PreAssemble();
 
   bool _assembled = false;

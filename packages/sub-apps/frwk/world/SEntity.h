@@ -29,7 +29,8 @@ class SEntity : public SObject, public CompAccess {
 
   rt::Ref<SEntity> GetParentEntity() const { return _parentEntity.Lock(); }
   const std::vector<rt::Ref<SEntity>>& GetChildren() const { return _children; }
-  // Those of the tree that it belongs to; none while that has no area.
+  // These return the area of the entity's tree, and that area's scene and services. They return null while the tree has
+  // no area.
   rt::Ref<SArea> GetParentArea() const;
   rt::Ref<SScene> GetParentScene() const;
   rt::Ref<FRWKTime> GetTime() const;
@@ -55,12 +56,12 @@ class SEntity : public SObject, public CompAccess {
   // It can carry components, and `t` is a class of them; errors are logged, an orphan throws.
   bool CheckSComp(const rt::Type& t) const;
   using CompAccess::AddComp;
-  // Without a call that assembles it the component gets neither authored values nor its Awaken.
+  // Adds a component. Without `onAssemble` the component gets neither authored values nor its Awaken.
   rt::Ref<SCompBase> AddComp(const rt::Type& t, rt::Action<const rt::Ref<SCompBase>&> onAssemble);
-  // At once, or with its next step when its updates are enabled.
+  // Removes the component at once, or with the entity's next step when its updates are enabled.
   void RemoveComponent(const rt::Ref<SCompBase>& sCompBase);
 
-  // All below it ends first, the last child before the others.
+  // Ends the entity. Everything below it ends first, the last child before the others.
   void Dispose() override;
   void PrepareDispose() override;
 

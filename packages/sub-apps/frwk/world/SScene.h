@@ -25,7 +25,7 @@ class SScene : public SObject, public Kestrum::Nimbo::SubAppSys::ILaunchedScene 
   const rt::Ref<SignalMan>& GetSignalMan();
   const rt::Ref<FRWKCoroutine>& GetCoroutine();
 
-  // None, and an error in the log, when there is one of that name.
+  // Adds an empty area and returns it. Returns null and logs an error when the scene has an area of that name.
   rt::Ref<SArea> AddArea(const std::string& name);
   void AddArea(const rt::Ref<SArea>& a);
   rt::Ref<SArea> GetArea(const std::string& name);

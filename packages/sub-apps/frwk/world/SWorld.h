@@ -22,7 +22,7 @@ class SWorld {
   static const rt::Ref<SScene>& GetCurrentScene() { return _currentScene; }
   static const std::vector<rt::Ref<SScene>>& GetSubScenes() { return _subScenes; }
   static const std::vector<rt::Ref<SScene>>& GetUndeadScenes() { return _undeadScenes; }
-  // All scenes' time hangs below it.
+  // Returns the time node below which the time of all scenes hangs.
   static const rt::Ref<FRWKTime>& GetRootTime();
 
   // Called after every switch, on the main thread. What a listener throws leaves SwitchScene. From any thread.

@@ -31,7 +31,7 @@ class SignalMan : public SObject {
     AnyDelegate action;
   };
 
-  // For the whole app, when somebody puts one here.
+  // Holds the signals of the whole app, when somebody puts a manager here.
   static rt::Ref<SignalMan> Global;
 
   // Listeners of destroyed owners are swept out every 5 seconds of the node, by default the current scene's; without a
@@ -49,7 +49,7 @@ class SignalMan : public SObject {
     Detect(rt::TypeOf<T>(), refObj, AnyDelegate(std::move(action)));
   }
 
-  // In the order of their registration. What a listener throws ends the activation.
+  // Calls the signal's listeners in the order of their registration. What a listener throws ends the activation.
   template <class T>
   void Activate(Info<T> info) {
     auto listeners = Find(rt::TypeOf<T>());

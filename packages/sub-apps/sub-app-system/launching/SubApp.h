@@ -31,11 +31,12 @@ class SubApp : public rt::Object, public ZQV::Impl::Scene::ISubApp {
   const rt::Ref<SubAppLaunchArgs>& GetLaunchArgs() const { return _launchArgs; }
   const std::optional<Zaziv::Core3D::AppSetting>& GetAppSetting() const { return _appSetting; }
   const rt::Ref<SubAppManagementData>& GetData() const { return _data; }
-  // None when its files have none.
+  // Returns the version info from the sub-app's files, or null when they have none.
   rt::Ref<SubAppVersionInfo> GetVersionInfo() const { return _data ? _data->GetVersionInfo() : nullptr; }
   // The channel between the sub-app and the app.
   rt::Ref<ZQV::Cast::ICaster> GetCaster() const { return ZQV::Cast::Get(_appId, true); }
-  // None before it is loaded and once it is gone: only the DomainManager keeps it.
+  // Returns the domain of the sub-app's code, which only the DomainManager keeps alive. Returns null before the domain
+  // is loaded and once it is gone.
   rt::Ref<ScriptEngine::HotfixDomain> GetDomain() const { return m_DomainRef.Lock(); }
   // The scene switch that the start is waiting to end.
   const rt::Ref<ZQV::Scene::ISwitchSession>& GetSwitchSession() const { return _switchSession; }
@@ -62,11 +63,11 @@ class SubApp : public rt::Object, public ZQV::Impl::Scene::ISubApp {
   void PrepareUnload();
   rt::Task<> UnloadAsync();
   bool GetIsUnloading() const { return _unloaded && _state != StateValue::Unloaded; }
-  // For SubAppSystem::UnloadAsync alone. A second call waits for the first.
+  // Unloads the sub-app; only SubAppSystem::UnloadAsync may call this. A second call waits for the first.
   rt::Task<> UnloadAsyncInternal();
   static void PrintDebugInfo();
 
-  // For scene switches.
+  // Scene switches use the sub-app through these members.
   bool GetIsStarted() const override { return _state >= StateValue::Running; }
   bool GetIsUnloaded() const override { return _state == StateValue::Unloaded; }
   rt::Task<> StartupAsync(std::string entryResKey, rt::CancelToken token, Animation animation) override;

@@ -29,12 +29,12 @@ class SubAppSystem {
   static inline rt::Ref<ISubAppCastingHandler> SubAppCastingHandler;
   static inline rt::Ref<ISubAppManager> Manager;
 
-  // From now on scene switches end and launch the scenes of sub-apps.
+  // Makes scene switches end and launch the scenes of sub-apps from now on.
   static void Initialize();
   // Forgets the services, the stage handlers and the loaded sub-apps, without unloading any sub-app.
   static void ClearEverything();
 
-  // In the order of their making.
+  // Returns the loaded sub-apps in the order of their making.
   static const std::vector<rt::Ref<SubApp>>& GetLoadedSubApps() { return _loadedSubApps; }
   static rt::Ref<SubApp> GetSubApp(const std::string& appId);
   // The one that started last, until it is unloaded.
@@ -50,17 +50,18 @@ class SubAppSystem {
   static void Launch(const std::string& appId, Animation animation = nullptr,
                      SubAppLaunchMode mode = SubAppLaunchMode::Single, int entryIndex = -1);
   static void Launch(const std::string& appId, const std::string& resKey, Animation animation, SubAppLaunchMode mode);
-  // From another data folder, which all sub-apps have from then on. First ends a start or a scene switch that is under
-  // way.
+  // Launches a sub-app from another data folder, which all sub-apps have from then on. First ends a start or a scene
+  // switch that is under way.
   static void LaunchCustom(const std::string& appId, const std::string& customPath, RelationPaths relationPaths = {},
                            Animation animation = nullptr, int entryIndex = -1);
 
-  // None when the loader makes none. It is to be started with SubApp::StartupAsync.
+  // Has the loader make a sub-app and lists it as loaded; start it with SubApp::StartupAsync. Returns null when the
+  // loader makes none.
   static rt::Ref<SubApp> CreateSubApp(const std::string& appId, SubAppLaunchMode launchMode);
   // Makes it the current one. Launched in single mode, it unloads all others that were so.
   static rt::Task<> TrySwitch(rt::Ref<SubApp> subApp);
 
-  // False when it is not loaded. A call during its unload waits for that.
+  // Unloads the sub-app. Returns false when the sub-app is not loaded. A call during an unload waits for that unload.
   static rt::Task<bool> UnloadAsync(std::string appId);
   static rt::Task<> UnloadAsync(rt::Ref<SubApp> subApp);
   static bool Unload(const std::string& appId);

@@ -23,7 +23,7 @@ class FolderChange {
 
   // What lies directly in a folder and belongs to the sub-app there, without the mark.
   static std::vector<std::string> GetContent(const std::string& folder);
-  // From any thread.
+  // Returns whether the folder is being changed. Any thread may ask.
   static bool IsGoingOn(const std::string& folder);
 
  private:

@@ -33,7 +33,8 @@ class SubAppMan {
 
   // The app that the host has started. Its id can be given as "__dev___" too.
   static const Data& GetDefaultSubAppData();
-  // None when there is no record yet and none is to be made. ArgumentException for an id that cannot name a folder.
+  // Returns the sub-app's record, making it first if `createIfMissing` allows; otherwise a missing record gives null.
+  // Throws ArgumentException for an id that cannot name a folder.
   static Data GetData(const std::string& appId, bool createIfMissing);
 
   // The folder above those of all sub-apps: the host's, else the persistent data folder.
@@ -45,8 +46,8 @@ class SubAppMan {
   static inline rt::OrderedMap<std::string, std::string> RelationSubPaths;
   static const std::string& GetRootCacheFolder();
   static std::string GetWritableFolder(const std::string& appId);
-  // False for a sub-app that only got the root folder because nobody gave it one, while another one lies there. Nothing
-  // is written or deleted for it.
+  // Returns whether the sub-app's folder is its own. It is not when the sub-app only got the root folder because nobody
+  // gave it one, while another sub-app lies there. Nothing is then written or deleted for the sub-app.
   static bool OwnsFolder(const std::string& appId);
 
   static const rt::Ref<ISubAppFileLoadingService>& GetFileService();

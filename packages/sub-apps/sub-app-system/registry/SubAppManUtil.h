@@ -54,14 +54,15 @@ class SubAppManUtil {
   static void RemoveUnsafeMark(const std::string& folder);
   static bool HasUnsafeMark(const std::string& folder, bool withTimeout);
 
-  // None when the sub-app has no such file.
+  // Reads the sub-app's launch options file. Returns null when the sub-app has no such file.
   static LaunchOptions ReadLaunchOptions(const Data& data);
   static LaunchOptions ReadLaunchOptionsById(const std::string& appId);
   static LaunchOptions ReadLaunchOptionsInternal(const std::string& path);
   // The launch option "jitFlags" of the sub-app that runs, else 0.
   static int32_t GetCurrentSubAppJitFlags();
 
-  // No language stands for the current one. What all languages share supports none of them.
+  // These return whether a segment supports the language, by default the current one. What all languages share supports
+  // none of them.
   static bool CheckSegmentSupportsLang(const rt::Ref<SubAppStructInfo>& info, const std::string& segment,
                                        const std::optional<std::string>& language = {});
   static bool CheckSegmentSupportsLang(int32_t languageBits, const std::optional<std::string>& language = {});

@@ -39,10 +39,10 @@ class SubAppManagementData : public rt::Object {
   bool IsUnfinished(const std::string& key = "default") const;
   // Whether the package has the part as the installed structure names it. After an update it may have an older one.
   bool IsCurrentInPackage(const std::string& key) const;
-  // None for a sub-app that does not exist.
+  // These return the sub-app's structure and version info, or null for a sub-app that does not exist.
   const rt::Ref<SubAppStructInfo>& GetStructInfo() const { return _structInfo; }
   const rt::Ref<SubAppVersionInfo>& GetVersionInfo() const { return _versionInfo; }
-  // That of the package when a part of the sub-app lies there.
+  // Returns the package's structure when a part of the sub-app lies there, and else the sub-app's own.
   const rt::Ref<SubAppStructInfo>& GetEmbededStructInfoFirst() const {
     return _embededStructInfo ? _embededStructInfo : _structInfo;
   }
@@ -54,11 +54,11 @@ class SubAppManagementData : public rt::Object {
   void ReloadFileHashes();
   void SaveFileHashes();
 
-  // Where a file can be read: in the writable folder, the cache folder or the package. Paths are relative to the
-  // sub-app's folder; full ones inside it are made so.
+  // Returns where a file can be read: in the writable folder, the cache folder or the package. Paths are relative to
+  // the sub-app's folder; full ones inside it are made so.
   Path GetExistingFilePath(const std::string& relativePath) const;
   bool FileExists(const std::string& relativePath) const { return GetExistingFilePath(relativePath).has_value(); }
-  // As a plain file, copied out of the package if need be.
+  // These return the path of a plain file, which is copied out of the package if need be.
   Path GetBetterPerfFilePathSync(const std::string& relativePath);
   rt::Task<Path> GetBetterPerfFilePathAsync(std::string relativePath, rt::CancelToken token = {});
   std::string ConvertFromAbsPath(const std::string& path) const;
@@ -83,8 +83,8 @@ class SubAppManagementData : public rt::Object {
   // The path is that of the catalog, or of the last one that was looked for.
   bool HasLanguageCatalog(const std::string& language, std::string& catalogPath) const;
 
-  // Of the whole sub-app, or of segments: one answer for each. With alsoCheckBase the sub-app without segments is
-  // judged first. NotSupportedException for a structure that is missing or too old.
+  // These judge the whole sub-app, or segments with one answer for each. With `alsoCheckBase` the sub-app without
+  // segments is judged first. They throw NotSupportedException for a structure that is missing or too old.
   bool CheckIsInstalled(Accuracy accuracy, SegmentsDownloadPolicy policy);
   bool CheckIsInstalled(const std::string& segment, Accuracy accuracy, bool alsoCheckBase);
   std::vector<bool> CheckIsInstalled(const Segments& segments, Accuracy accuracy, bool alsoCheckBase);

@@ -42,17 +42,17 @@ class SubAppStructInfo : public rt::Object {
   // InvalidOperationException for a key with two.
   std::string GetFileHash(const std::string& key) const;
   std::string GetFileHash(const std::string& key, bool isX2) const;
-  // That of "x2" and that of "x4". InvalidOperationException for a key with one.
+  // Returns the key's hashes for "x2" and "x4". Throws InvalidOperationException for a key with only one hash.
   std::pair<std::string, std::string> GetFile2Hashes(const std::string& key) const;
 
-  // True as well for a part that has no preset hash.
+  // Returns whether `hash` is the preset hash of the part named `key`. A part without a preset hash always matches.
   bool CheckHashMatches(const std::string& key, const std::string& hash) const;
   // Whether the part has this preset hash in either fidelity. False for a part that has none.
   bool IsPresetHash(const std::string& key, const std::string& hash) const;
   // The part lies in the package and nobody has recorded its hash ("" or "?").
   bool CheckIsEmbeddedResourceWithEmptyHash(const std::string& key, const std::string& hash) const;
   bool CheckEmbeddedHashMatches(const std::string& key, const std::string& hash) const;
-  // By the key of a part, or a segment's name.
+  // Returns whether a part lies in the app's package. `key` is the part's key or a segment's name.
   bool IsEmbeddedResource(const std::string& key) const;
 
   std::optional<int32_t> TryGetSegmentLanguageValue(const std::string& segment) const;

@@ -61,7 +61,7 @@ class DownloadOptions : public rt::Object {
 
   // They ask for the same content, and so do the requests that go along with them.
   bool ContentMatches(const rt::Ref<DownloadOptions>& other) const;
-  // In the same way as well.
+  // Returns whether the other options ask for the same content, with the same mode, tag and strategy.
   bool Matches(const rt::Ref<DownloadOptions>& other) const;
 
   // JSON in debug builds, else the type's name.

@@ -40,7 +40,7 @@ class IDownloadEntry : public virtual Brio::IDestroyable, public virtual ZQV::IY
   virtual void CancelDownload() = 0;
   virtual void SetAnalyticsInfo(const AnalyticsInfo& info) = 0;
 
-  // All, or those of one owner.
+  // These remove all callbacks, or those of one owner.
   virtual void ClearCallbacks() = 0;
   virtual void ClearCallbacks(const rt::Ref<Brio::IDestroyable>& refObj) = 0;
   // The callbacks set after these go dead with the owner and the token.

@@ -11,7 +11,7 @@ class ISubAppSuperDownloader : public virtual rt::IDisposable, public virtual ZQ
   virtual void Interrupt() = 0;
   virtual rt::Event<float>& OnProgress() = 0;           // of everything together, 0 to 1
   virtual std::exception_ptr GetException() const = 0;  // none after success
-  // For the analytics.
+  // Adds a value to what the analytics are told of this download.
   virtual void AddMoreInfo(const std::string& /*key*/, const rt::Box& /*value*/) {}
 };
 
@@ -32,7 +32,7 @@ class ISubAppSuperDownloadProvider : public rt::Interface {
   using Entry = rt::Ref<IDownloadEntry>;
   using Options = rt::Ref<DownloadOptions>;
 
-  // Those that run, then those that wait.
+  // Returns the running entries, followed by the waiting ones.
   virtual std::vector<Entry> GetEntries() const = 0;
   virtual int32_t GetConcurrentDownloadNumber() const = 0;
   virtual void SetConcurrentDownloadNumber(int32_t number) = 0;

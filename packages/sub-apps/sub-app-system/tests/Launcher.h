@@ -27,7 +27,7 @@ class Launches : public testing::Test {
     EXPECT_EQ(rt::Module::All().size(), 1);
   }
 
-  // Until it runs.
+  // Launches the sub-app and waits until it runs.
   Ref<SubApp> Launch(const std::string& appId, SubAppLaunchMode mode = SubAppLaunchMode::Single) {
     SubAppSystem::Launch(appId, nullptr, mode);
     Ref<SubApp> subApp = SubAppSystem::GetLoadedSubApps().back();
@@ -35,7 +35,7 @@ class Launches : public testing::Test {
     EXPECT_TRUE(loop.RunUntil([] { return !ZQV::Scene::HasSession(); }));
     return subApp;
   }
-  // As the app does at its exit.
+  // Unloads the scenes and the sub-apps, as the app does at its exit.
   void Leave() {
     Ferrowick::SWorld::UnloadAllScenes();
     for (Ref<SubApp> subApp : std::vector(SubAppSystem::GetLoadedSubApps())) loop.Run(subApp->UnloadAsync());

@@ -86,7 +86,7 @@ class SubAppFolders : public testing::Test {
     for (const char* name : {"app", "data", "cache"}) rt::Directory::Delete(Folder() / name);
   }
 
-  // As after a fresh start of the app.
+  // Puts the services into the state after a fresh start of the app.
   void Start() {
     SubAppMan::ClearEverything();
     SubAppMan::SetSubAppFileLoadingService(rt::New<PlainFileService>());

@@ -12,7 +12,7 @@ class IFileStreamLoader : public rt::Object {
   rt::Event<const rt::Ref<IFileStreamLoader>&> OnComplete;  // once, at the end
   bool IsDone() const { return _isDone; }
   const std::exception_ptr& GetException() const { return _exception; }
-  // None for a step that only prepares the next one.
+  // Returns the stream that this step loaded, or null for a step that only prepares the next one.
   const rt::Ref<rt::Stream>& GetLoadedStream() const { return _loadedStream; }
   // Sleeps until it is done.
   virtual void WaitForCompletion() = 0;

@@ -125,7 +125,7 @@ class CrudeStateMachine : public NonStandardLogicUnitContainer {
 // Requests a state of the machine that it stands in, and tells its listeners.
 class CrudeStateMachineTrigger : public rt::Object, public ITrigger {
   RT_OBJECT(CrudeStateMachineTrigger)
-  // For authoring tools to show; the machine does not read it.
+  // Authoring tools show this name; the machine does not read it.
   std::string stateName;
 
   void Initialize(const InitializeContext& ctx, bool onlyEssentials) override;

@@ -65,7 +65,7 @@ class AutomationCheatProvider : public rt::Object, public ::ZQV::Cheat::ICheatPr
 
  private:
   static bool IsEnabled();
-  // None while it is not enabled.
+  // Returns the group of this name. Returns null for an unknown name, and while the provider is not enabled.
   rt::Ref<AutomationCheatGroup> Find(const std::string& groupName) const;
   std::vector<rt::Ref<AutomationCheatGroup>> _groups;
 };

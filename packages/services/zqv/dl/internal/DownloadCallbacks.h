@@ -7,7 +7,7 @@ namespace ZQV::Impl::DL {
 class DownloadCallbacks {
  public:
   void Set(rt::Ref<::Kestrum::Brio::IDestroyable> owner, rt::Action<float> onProgress, rt::Action<bool> onDone);
-  // Without a living owner nobody is told from now on.
+  // Passes the progress to its callback. Without a living owner the callbacks are dropped instead.
   void ReportProgress(float progress);
   // The last thing that is told.
   void ReportDone(bool success);

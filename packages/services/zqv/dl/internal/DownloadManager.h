@@ -5,7 +5,7 @@ namespace ZQV::Impl::DL {
 
 class DownloadStatistics : public rt::Object, public ::ZQV::DL::IDownloadStatistics {
   RT_OBJECT(DownloadStatistics)
-  // One for the process.
+  // Returns the one instance of the process.
   static const rt::Ref<DownloadStatistics>& GetIns();
   rt::Event<int>& GetOnDataTraffic() override { return _onDataTraffic; }
 

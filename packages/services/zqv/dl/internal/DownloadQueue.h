@@ -20,7 +20,7 @@ class DownloadQueue : public BasicDownloadDetail, public ::ZQV::DL::IDownloadQue
   int GetCurrentIndex() const override { return _currentIndex; }
   rt::Ref<::ZQV::DL::IDownloadDetail> GetCurrentDetail() const override { return _currentDetail; }
 
-  // That of the first item.
+  // Returns the URL of the first item, or an empty string for an empty queue.
   std::string GetUrl() const override { return _items.empty() ? "" : _items.front().Url; }
   std::string GetDestinationPath() const override { return _destDir; }
   rt::Ref<ComplexDownloadOptions> GetOptions() const override { return _defaultOptions; }

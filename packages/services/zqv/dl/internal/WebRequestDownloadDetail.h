@@ -22,7 +22,7 @@ class WebRequestDownloadDetail : public BasicDownloadDetail {
   std::string GetDestinationPath() const override { return _destinationPath; }
   rt::Ref<::ZQV::DL::ComplexDownloadOptions> GetOptions() const override { return _options; }
   float GetProgress() const override;
-  // Of a failure; -1 for others.
+  // Returns the HTTP status with which the download failed, or -1 when there is none.
   int GetHttpCode() const override { return _httpCode; }
   void Stop() override;
   void Dispose() override { Stop(); }
@@ -57,7 +57,7 @@ class WebRequestDownloadDetail : public BasicDownloadDetail {
   rt::Ref<DownloadTokens> _downloadToken;
   int _httpCode = -1;
 
-  // For the analytics.
+  // These are kept for the analytics.
   rt::DateTime _infoStartTime;
   int64_t _infoContentLength = 0;
   double _infoTransferred = 0;  // the share of the file that this download has brought

@@ -10,7 +10,7 @@ class LoggerFactory : public rt::Object, public ILoggerFactory {
   // The level is for a new logger that has none stored.
   rt::Ref<ILogger> CreateLogger(const std::string& name, LogLevel logLevel) override;
 
-  // Those that somebody keeps; by tag if wanted.
+  // Returns the loggers that somebody still keeps, sorted by tag if `sort` is set.
   static std::vector<rt::Ref<ILogger>> GetValidLoggers(bool sort);
   // The stored levels, by tag.
   static rt::Ref<::ZQV::Save::IRegion> OpenSettings();

@@ -6,7 +6,7 @@ namespace ZQV::Impl::Save::KSJson {
 // Regions as JSON documents, the same for all children.
 class KSJsonRegionProvider : public FileBasedRegionProvider {
   RT_OBJECT(KSJsonRegionProvider)
-  // Of the JSON reader and writer.
+  // Turns on the fast mode of the JSON reader and writer.
   static inline bool useFastMode = false;
 
  protected:

@@ -18,7 +18,7 @@ class KilledSaves {
   explicit KilledSaves(uint32_t seed) : _random(seed) {}
   ~KilledSaves() { munmap(_progress, sizeof(Progress)); }
 
-  // Empty, or what was lost.
+  // Kills a child process while it saves. Returns a description of what was lost, or an empty string.
   std::string KillOne() {
     _progress->saved = _progress->begun = Read().count;
     pid_t child = fork();
@@ -48,7 +48,7 @@ class KilledSaves {
     std::string text;
   };
 
-  // Of changing length, and long enough to be written in several pieces.
+  // Returns the text for a count. Its length varies, and is mostly enough to be written in several pieces.
   static std::string TextOf(int count) {
     return count ? std::string(size_t(count) * 7919 % 200'000, char('a' + count % 26)) : "";
   }

@@ -14,7 +14,7 @@ class MiddlewareSet {
   void Add(const Middleware& middleware) {
     if (middleware && std::ranges::find(_items, middleware) == _items.end()) _items.push_back(middleware);
   }
-  // Those of the class and of the classes derived from it.
+  // Removes the middlewares of the class and of the classes derived from it.
   void Remove(const rt::Type& type) {
     std::erase_if(_items, [&](const Middleware& item) { return item->AsObject().GetType().IsSubclassOf(type); });
   }

@@ -15,7 +15,7 @@ class SimpleSceneSwitchAnimation : public rt::Object, public ::ZQV::Scene::ISwit
   rt::Task<> CurrentToLoadingPhase() override;
   rt::Task<> LoadingPhaseComplete() override { return rt::Task<>::Completed(); }
   rt::Task<> LoadingToTargetPhase() override { return rt::Task<>::Completed(); }
-  // Without a white screen there is nothing to fade.
+  // Fades the white screen out and destroys it. Does nothing without a white screen.
   rt::Task<> TargetPhaseComplete() override;
   // Takes a white screen away at once.
   void ClearEverything();

@@ -27,7 +27,7 @@ class AndroidActivity {
   static void RequestPermissions(const std::vector<std::string>& permissions, int requestCode);
   static bool ShouldShowRequestPermissionRationale(const std::string& permission);
 
-  // For use on the device alone.
+  // These may be used on the device alone.
   static void BackPressed();
   static void StartActivity(const std::string& action);  // errors are logged
   static void StartActivityForResult(const std::string& action, int requestCode);

@@ -14,7 +14,7 @@ class AudioMaster : public rt::Object, public Aud::IAudioChannelManager {
                                   float percentVolume = -1) override {
     return Get(channelName, createIfNull, loader, playPolicy, nullptr, percentVolume);
   }
-  // Without a pool the channel uses the global one.
+  // Returns the named channel, making it first if `createIfNull` allows. Without a pool it uses the global one.
   rt::Ref<Aud::IAudioChannel> Get(const std::string& channelName, bool createIfNull,
                                   const rt::Ref<Aud::IAudioLoader>& loader, Aud::PlayPolicy playPolicy,
                                   rt::Ref<Aud::IAudioObjectPool> pool, float percentVolume);

@@ -24,7 +24,7 @@ class AudioMonitor : public rt::Behaviour {
   AudioMonitor& UnPause();
   AudioMonitor& Stop(bool force = false, bool callComplete = true);
 
-  // From 0 to 1; it reads -1 when the source is gone.
+  // Returns the volume from 0 to 1, or -1 when the source is gone.
   float GetVolume() const { return _aud ? _aud->volume : -1; }
   void SetVolume(float value);
   bool GetMute() const { return _aud && _aud->mute; }

@@ -10,7 +10,7 @@ using ::ZQV::Aud;
 // Get, Set and Purge throw ObjectDisposedException once it is disposed; Get also when the parent is gone.
 class SimpleAudioObjectPool : public rt::Object, public Aud::IAudioObjectPool {
   RT_OBJECT(SimpleAudioObjectPool)
-  // With a parent of its own.
+  // Makes a pool with a parent object of its own.
   explicit SimpleAudioObjectPool(const std::string& name, int32_t capacity = 20, int32_t maxCapacity = 50);
   explicit SimpleAudioObjectPool(rt::Ref<rt::SceneObject> parentObj, int32_t capacity = 20, int32_t maxCapacity = 50);
 

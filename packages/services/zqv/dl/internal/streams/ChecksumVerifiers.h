@@ -11,7 +11,7 @@ class IChecksumVerifier : public rt::Interface {
  public:
   RT_INTERFACE(IChecksumVerifier)
   virtual void Write(std::span<const uint8_t> bytes) = 0;
-  // In lower-case hexadecimal digits.
+  // Returns the checksum in lower-case hexadecimal digits.
   virtual std::string GetResult() = 0;
 };
 
@@ -21,7 +21,7 @@ class ChecksumVerifierFactory {
   using Maker = rt::Delegate<rt::Ref<IChecksumVerifier>()>;
   // Without `overwrite` the first one of a name stays, and the second is reported.
   static void Register(const std::string& name, Maker maker, bool overwrite = false);
-  // None for a blank name or one that nobody registered.
+  // Makes the verifier registered under the name, in any letter case. Returns null for a blank or unknown name.
   static rt::Ref<IChecksumVerifier> Create(const std::string& name);
   static void CleanUp();
 };

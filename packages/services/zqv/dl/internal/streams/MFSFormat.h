@@ -21,7 +21,7 @@ struct MFSHeadData {
 class MFSHeadHelper {
  public:
   static constexpr const char* HEAD_FILE_SUFFIX = ".head";
-  // None when there is no such file; NotSupportedException for a damaged one.
+  // Reads a head file. Returns nothing when the file is missing; throws NotSupportedException when it is damaged.
   static std::optional<MFSHeadData> Read(const std::string& path);
   // With the folder, when it is missing.
   static void Write(const std::string& path, const MFSHeadData& data);

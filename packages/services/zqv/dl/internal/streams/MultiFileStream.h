@@ -19,7 +19,7 @@ class MultiFileStream : public DownloadStream {
   MultiFileStream(std::string fileName, std::optional<MFSHeadData> head, bool deleteUnMatchingOldFiles);
 
   static bool Exists(const std::string& fileName);
-  // None when it is missing or damaged.
+  // Reads the head file that belongs to `fileName`. Returns nothing when the head file is missing or damaged.
   static std::optional<MFSHeadData> ReadHead(const std::string& fileName);
   // Its parts and its record. False, and nothing is deleted, without a readable record.
   static bool Delete(const std::string& fileName);

@@ -13,13 +13,13 @@ class DownloadTokens : public rt::Object, public rt::IDisposable {
   explicit DownloadTokens(int requestTimeout) : DownloadTokens({}, requestTimeout) {}
   DownloadTokens();
 
-  // Cancelled by all but the time.
+  // Returns the token that is cancelled by everything but the time-out.
   rt::CancelToken GetOperatorToken() const { return _operatorToken; }
   rt::CancelToken GetToken() const { return _timeoutToken; }
   bool IsCancellationRequested() const { return _timeoutToken.IsCancelled() || _operatorToken.IsCancelled(); }
   bool IsTimedout() const { return _timeoutToken.IsCancelled() && !_operatorToken.IsCancelled(); }
 
-  // From now on; a negative number stands for the time that it was made with.
+  // Starts the time-out anew from now. A negative number stands for the time that the tokens were made with.
   void ResetTimeout(int milliseconds = -1);
   void Cancel();
   void Dispose() override;

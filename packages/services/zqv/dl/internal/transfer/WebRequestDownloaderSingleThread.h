@@ -19,7 +19,8 @@ class WebRequestDownloaderSingleThread : public WebRequestFileDownloader {
  private:
   void DropOldFile(int64_t contentLength, bool resumable);
   rt::Task<> OpenFile(std::string eTag, int64_t contentLength, rt::Ref<DownloadTokens> downloadToken);
-  // False when the server sent something else than the rest of the file, which then has to start again.
+  // Downloads what the file still lacks. Returns false when the server sent something other than the rest of the file;
+  // the download then has to start again.
   rt::Task<bool> FetchRest(bool resumable, rt::Ref<DownloadTokens> downloadToken);
   void DeleteFile();
 

@@ -31,12 +31,12 @@ class WebRequestFileDownloader : public rt::Object, public IWebRequestDownloader
   // Brings the file to the work path, and ends with Finish().
   virtual rt::Task<> Run(std::string eTag, int64_t contentLength, bool resumable,
                          rt::Ref<DownloadTokens> downloadToken) = 0;
-  // While the transfer runs.
+  // Returns the progress of the running transfer.
   virtual float MeasureProgress() const = 0;
   // Ends the requests and closes the file.
   virtual void Release() = 0;
 
-  // On a worker thread. However long it takes, it is not mistaken for a silent server.
+  // Runs `work` on a worker thread. However long it takes, it is not mistaken for a silent server.
   template <class F>
   auto RunLong(F work, rt::Ref<DownloadTokens> downloadToken) -> rt::Task<std::invoke_result_t<F&>> {
     downloadToken->ResetTimeout(std::numeric_limits<int>::max());
@@ -56,7 +56,7 @@ class WebRequestFileDownloader : public rt::Object, public IWebRequestDownloader
   void ThrowIfDone(const DownloadTokens& downloadToken) const;
 
   const std::string _url;
-  // Where the download is written: the destination itself, unless that would cost a file that is there.
+  // The download is written to this path: the destination itself, unless that would cost a file that is there.
   std::string _workPath;
   const rt::Ref<::ZQV::DL::ComplexDownloadOptions> _options;
 
