@@ -94,7 +94,7 @@ function(app_test name path room tests libs)
   add_test(NAME ${path} COMMAND ${name}.test WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
   # New blocks are filled, or what a freed one held would pass for a reference to a game in the search for its holders.
   set_tests_properties(${path} PROPERTIES TIMEOUT 600 ENVIRONMENT
-    "LSAN_OPTIONS=use_stacks=0:suppressions=${CMAKE_SOURCE_DIR}/cmake/leaks.txt:print_suppressions=0;ASAN_OPTIONS=detect_stack_use_after_return=0:detect_odr_violation=0:max_malloc_fill_size=4194304;UBSAN_OPTIONS=print_stacktrace=1")
+    "LSAN_OPTIONS=use_stacks=0:suppressions=${CMAKE_SOURCE_DIR}/cmake/leaks.txt:print_suppressions=0;ASAN_OPTIONS=detect_stack_use_after_return=0:detect_odr_violation=0:max_malloc_fill_size=4194304;UBSAN_OPTIONS=print_stacktrace=1;TSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/cmake/races.txt")
 endfunction()
 
 function(app_room room)
