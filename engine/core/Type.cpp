@@ -132,7 +132,7 @@ std::vector<const Type*> Type::FindSubclasses(const Type& base) {
 }
 
 const char* Member::Find(const Tag& tag) const {
-  for (int i = 0; i < 3 && tags[i]; ++i) {
+  for (size_t i = 0; i < std::size(tags) && tags[i]; ++i) {
     if (std::string_view(tags[i]->name) == tag.name) return tagTexts[i];
   }
   return nullptr;

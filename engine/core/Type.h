@@ -82,14 +82,14 @@ struct Member {
   Box (*get)(const void* self) = nullptr;   // of a property
   void (*set)(void* self, const Box& value) = nullptr;
   Box (*invoke)(void* self, std::span<Box> arguments) = nullptr;
-  const Tag* tags[3] = {};
-  const char* tagTexts[3] = {};
+  const Tag* tags[5] = {};
+  const char* tagTexts[5] = {};
   const Member* more = nullptr;             // further bases of one RT_BASES
 
   constexpr Member With(const Tag& tag, const char* text = "") const {
     Member copy = *this;
     int count = 0;
-    while (copy.tags[count]) ++count;  // a fourth mark does not compile
+    while (copy.tags[count]) ++count;  // a sixth mark does not compile
     copy.tags[count] = &tag;
     copy.tagTexts[count] = text;
     return copy;
