@@ -17,7 +17,7 @@ namespace {
 constexpr const char* kStructure = "app.struct.json";
 constexpr int kCloud = 1;  // our one server
 
-std::vector<uint8_t> Zip(const GameFiles& files) {
+std::vector<uint8_t> Zip(const rt::GameFiles& files) {
   auto stream = rt::New<rt::MemoryStream>();
   rt::ZipWriter zip(stream);
   for (const auto& file : files) zip.Add(file.name, file.bytes);
@@ -42,36 +42,36 @@ GameShelf::GameShelf(std::string built, std::string phone, rt::ScriptedHost& hos
 
 std::string GameShelf::GetFolder(const std::string& id) const { return rt::Path::Combine(_phone, id); }
 
-GameFiles GameShelf::ReadPacked(const std::string& id) const {
+rt::GameFiles GameShelf::ReadPacked(const std::string& id) const {
   std::string folder = rt::Path::Combine(_built, id);
-  GameFiles files;
+  rt::GameFiles files;
   for (const std::string& path : rt::Directory::GetFiles(folder, "*", rt::Directory::Search::AllBelow))
     files.push_back({path.substr(folder.size() + 1), rt::File::ReadAllBytes(path)});
   return files;
 }
-GameFiles GameShelf::ReadContent(const std::string& id) const {
-  GameFiles files = ReadPacked(id);
+rt::GameFiles GameShelf::ReadContent(const std::string& id) const {
+  rt::GameFiles files = ReadPacked(id);
   auto add = [&](const char* name, const std::string& text) { files.push_back({name, {text.begin(), text.end()}}); };
   add(kStructure, "{\"appId\":\"" + id + "\",\"resourceType\":\"normal\"}");
   add("app.version.json", std::string("{\"version\":\"") + kVersion + "\",\"revision\":\"1\"}");
   add("app.settings.json", "{\"entries\":[{\"label\":\"" + id + "\",\"resKey\":\"scenes/" + id + ".scene\"}]}");
   return files;
 }
-GameFiles GameShelf::ReadCode(const std::string& id) const {
+rt::GameFiles GameShelf::ReadCode(const std::string& id) const {
   return {{"hotfix.dll.bytes", rt::File::ReadAllBytes(rt::Path::Combine(_built, id + ".dll.bytes"))}};
 }
 
-GameFiles GameShelf::ReadAll(const std::string& id) const {
-  GameFiles files = ReadContent(id);
+rt::GameFiles GameShelf::ReadAll(const std::string& id) const {
+  rt::GameFiles files = ReadContent(id);
   std::ranges::move(ReadCode(id), std::back_inserter(files));
   return files;
 }
 
-void GameShelf::Install(const std::string& id) const { WriteFiles(ReadAll(id), GetFolder(id)); }
+void GameShelf::Install(const std::string& id) const { rt::WriteFiles(ReadAll(id), GetFolder(id)); }
 
 void GameShelf::RemoveIfOutdated(const std::string& id) const {
   const std::string folder = GetFolder(id);
-  auto isThere = [&](const GameFile& file) {
+  auto isThere = [&](const rt::GameFile& file) {
     const std::string path = rt::Path::Combine(folder, file.name);
     return rt::File::Exists(path) && rt::File::ReadAllBytes(path) == file.bytes;
   };
@@ -86,7 +86,7 @@ GameShelf::Offered GameShelf::Serve(const std::string& name, std::vector<uint8_t
 }
 
 void GameShelf::Offer(const std::string& id, double seconds) {
-  GameFiles content = ReadContent(id);
+  rt::GameFiles content = ReadContent(id);
   App::Main::SubPackageData game;
   game.subPackageID = game.packageIdent = game.name = id;
   auto& info = game.subPackageFileInfo;
@@ -97,7 +97,8 @@ void GameShelf::Offer(const std::string& id, double seconds) {
   info.fileMD5 = archive.hash, info.fileSize = archive.size, info.fileUrlData = archive.urls;
   archive = Serve(id + ".code.zip", Zip(ReadCode(id)));
   info.codeFileMD5 = archive.hash, info.codeFileSize = archive.size, info.codeFileUrlData = archive.urls;
-  info.configFileData = Serve(id + ".struct.json", std::ranges::find(content, kStructure, &GameFile::name)->bytes).urls;
+  info.configFileData =
+      Serve(id + ".struct.json", std::ranges::find(content, kStructure, &rt::GameFile::name)->bytes).urls;
   _offers->subPackageData.push_back(game);
 }
 

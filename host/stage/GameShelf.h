@@ -2,7 +2,7 @@
 #include <string>
 #include <vector>
 
-#include "host/stage/GameFiles.h"
+#include "stand-ins/GameFiles.h"
 #include "stand-ins/LocalServer.h"
 #include "stand-ins/ScriptedHost.h"
 #include "sub-apps/server-data/BundleSubAppResponseData.h"
@@ -24,15 +24,15 @@ class GameShelf {
   // On the server, which takes so many seconds for it.
   void Offer(const std::string& id, double seconds = 0);
 
-  GameFiles ReadAll(const std::string& id) const;
+  rt::GameFiles ReadAll(const std::string& id) const;
   // Every game has one of its own, installed or not.
   std::string GetFolder(const std::string& id) const;
 
  private:
-  GameFiles ReadPacked(const std::string& id) const;
+  rt::GameFiles ReadPacked(const std::string& id) const;
   // With the files that describe a game, which an installation rewrites.
-  GameFiles ReadContent(const std::string& id) const;
-  GameFiles ReadCode(const std::string& id) const;
+  rt::GameFiles ReadContent(const std::string& id) const;
+  rt::GameFiles ReadCode(const std::string& id) const;
   std::string Answer(const std::string& request) const;
   // An archive on the server.
   struct Offered {

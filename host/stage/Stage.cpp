@@ -7,6 +7,7 @@
 #include "engine/crypto/Cipher.h"
 #include "engine/crypto/Hash.h"
 #include "engine/device/AndroidDevice.h"
+#include "engine/device/Application.h"
 #include "engine/device/Device.h"
 #include "engine/device/Preferences.h"
 #include "engine/files/AppFolders.h"
@@ -21,15 +22,23 @@
 #include "foundation/union/DizerUzevudu.h"
 #include "foundation/union/WorldGameData.h"
 #include "foundation/union/natives/GameStatus.h"
-#include "host/stage/PackStore.h"
 #include "host/stage/UsualAnswers.h"
+#include "stand-ins/PackStore.h"
 #include "stand-ins/ScriptedAdNetwork.h"
+#include "sub-apps/upkeep/GoogleAssetDeliveryModuleSubApp.h"
 
 namespace host {
 
 using Tovu::E3D::GoogleGAD::GoogleAssetDelivery;
+using Tovu::E3D::GoogleGAD::GoogleAssetDeliveryModule;
 
 namespace {
+
+// Our games have plain names, which the app's own module does not take for those of sub-apps.
+class GamePackModule : public App::Main::GoogleAssetDeliveryModuleSubApp {
+  RT_LOCAL_OBJECT(GamePackModule, GoogleAssetDeliveryModuleSubApp)
+  bool CanHandle(const std::string&) const override { return true; }
+};
 
 std::string MakeTemporaryFolder() {
   std::string path = "/tmp/kestrum-XXXXXX";
@@ -78,10 +87,14 @@ Stage::Stage(Options options)
   for (const std::string& id : options.offered) _games->Offer(id, options.downloadSeconds);
   if (options.inStore.empty()) return;
 
-  auto store = rt::New<PackStore>(rt::Path::Combine(_storage, "store"), *_host);
-  for (const std::string& id : options.inStore)
-    store->Offer(id, {GameShelf::kVersion, _games->ReadAll(id), _games->GetFolder(id), options.downloadSeconds});
-  GoogleAssetDelivery::Store = store;
+  auto store = rt::New<rt::PackStore>(rt::Path::Combine(_storage, "store"), *_host);
+  for (const std::string& id : options.inStore) {
+    store->Offer(id, {_games->ReadAll(id), options.downloadSeconds});
+    GoogleAssetDelivery::AssetsInfo.push_back({id, GameShelf::kVersion, "on-demand"});
+  }
+  rt::BuildConstants::Get().hasAssetDelivery = true;
+  GoogleAssetDelivery::FindInstalledPack = [store](const std::string& id) { return store->GetResourceRoot(id); };
+  GoogleAssetDeliveryModule::AddModule(rt::New<GamePackModule>());
 }
 
 Stage::~Stage() {
@@ -90,7 +103,7 @@ Stage::~Stage() {
   rt::SceneManager::Reset();
   rt::HostApp::Set(nullptr);
   rt::AdNetwork::Set(nullptr);
-  GoogleAssetDelivery::Store = nullptr;
+  GoogleAssetDelivery::SwitchOff();
   if (_isTemporary) rt::Directory::Delete(_storage);
 }
 

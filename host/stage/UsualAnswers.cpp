@@ -6,6 +6,7 @@
 #include "engine/text/DateTime.h"
 #include "engine/text/Json.h"
 #include "foundation/union/DizerUzevudu.h"
+#include "stand-ins/HostUnzip.h"
 
 namespace host {
 namespace {
@@ -99,6 +100,7 @@ void GiveUsualAnswers(rt::ScriptedHost& host, const std::string& language) {
     return std::nullopt;
   });
   AnswerParentalGate(host, true);
+  rt::AnswerUnzip(host);
 }
 
 void AnswerParentalGate(rt::ScriptedHost& host, bool isPassed) {

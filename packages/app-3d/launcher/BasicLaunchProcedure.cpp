@@ -13,6 +13,7 @@
 #include "engine/core/Log.h"
 #include "engine/fonts/TextSettings.h"
 #include "engine/tasks/TaskState.h"
+#include "foundation/core3d/AppCfg3D.h"
 #include "foundation/core3d/CoreObject.h"
 #include "foundation/core3d/CoreToken.h"
 #include "foundation/core3d/back-job-system/BackgroundJobs.h"
@@ -26,6 +27,7 @@
 #include "services/zqv/scene/Scene.h"
 #include "services/zqv/sys/Sys.h"
 #include "sub-apps/asset-toolkit/AssetKitTelemetry.h"
+#include "sub-apps/cocos-applets/GoogleAssetDeliveryModuleCocosApplet.h"
 #include "sub-apps/downloads/ModularSuperDownloaderFactory.h"
 #include "sub-apps/downloads/queue/BasicDownloadableMiddleware.h"
 #include "sub-apps/downloads/queue/SubAppSuperDownloadProvider.h"
@@ -38,6 +40,7 @@
 #include "sub-apps/server-data/SubAppDataService.h"
 #include "sub-apps/sub-app-system/launching/SubAppSystem.h"
 #include "sub-apps/sub-app-system/registry/SubAppMan.h"
+#include "sub-apps/upkeep/GoogleAssetDeliveryModuleSubApp.h"
 #include "sub-apps/upkeep/MainSubAppCtrl.h"
 #include "sub-apps/upkeep/file-loading/AppMainSubAppFileLoadingService.h"
 
@@ -51,6 +54,23 @@ using Kestrum::Zaziv::DidavUrezi;
 namespace {
 // The place of a service that this build lacks. The sections' numbers count it.
 void Missing() {}
+template <class Module>
+void AddDeliveryModule() {
+  using ::Tovu::E3D::GoogleGAD::GoogleAssetDeliveryModule;
+  // The list outlasts a game, and each launch comes here again.
+  if (!std::ranges::any_of(GoogleAssetDeliveryModule::GetModules(), [](auto& added) { return rt::Is<Module>(added); }))
+    GoogleAssetDeliveryModule::AddModule(rt::New<Module>());
+}
+
+void InitAssetDelivery() {
+  using ::Tovu::E3D::GoogleGAD::GoogleAssetDelivery;
+  if (::Kestrum::Zaziv::DidavUrezi::IsPreview || !::Kestrum::Zaziv::Core3D::AppCfg3D::Is3D()) return;
+  GoogleAssetDelivery::Initialize();
+  if (!GoogleAssetDelivery::GetEnabled()) return;
+  AddDeliveryModule<::App::Main::GoogleAssetDeliveryModuleSubApp>();
+  AddDeliveryModule<::Kestrum::Nimbo::CocosApplets::GoogleAssetDeliveryModuleCocosApplet>();
+}
+
 }  // namespace
 
 BasicLaunchProcedure::BasicLaunchProcedure(std::string appId, std::string customPath, RelationPaths relationPaths)
@@ -84,7 +104,7 @@ void BasicLaunchProcedure::PostBuild(const Startupster& startupster) {
   startupster->AddSection(&rt::TextSettings::LoadDefaults, "TextSettings");
   startupster->AddSection([] { NimboCaching::Intiailize(rt::New<DefaultCacheItemFactory>()); }, "NimboCaching");
   startupster->AddSection([] { BackgroundJobs::Initialize(60); }, "BackgroundJobs");
-  startupster->AddSection(&Missing, "GAD");
+  startupster->AddSection(&InitAssetDelivery, "GAD");
   startupster->AddSection(&Missing, "ZQV.Scene-Loading");
   startupster->AddSection(&AutoWelcome::Install, "ZQV.Scene-Welcome");
   startupster->AddSection(&Missing, "Performance");

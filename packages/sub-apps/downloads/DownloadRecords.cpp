@@ -5,6 +5,7 @@
 #include "foundation/core3d/AppCfg3D.h"
 #include "foundation/ksjson/KSJson.h"
 #include "services/analytics/Analytics.h"
+#include "services/zqv/dl/DownloadErrors.h"
 #include "services/zqv/log/Log.h"
 #include "services/zqv/sys/Sys.h"
 #include "sub-apps/downloads/ModularSubAppDownloader.h"
@@ -19,17 +20,9 @@ using ::Kestrum::Brio::KSJson;
 using ::Kestrum::Brio::KSJsonOptions;
 using ::Kestrum::Nimbo::SubAppSys::SubAppSystem;
 using ::Kestrum::Zaziv::Core3D::AppCfg3D;
-using ::ZQV::DL;
 using ::ZQV::Sys;
 
 namespace {
-
-bool IsCancellation(const std::exception_ptr& error) {
-  bool isCancelled = rt::IsError<rt::OperationCanceledException>(error);
-  rt::WithError<DL::DownloadErrorException>(
-      error, [&](const auto& e) { isCancelled = e.GetErrorType() == DL::ErrorType::Cancelled; });
-  return isCancelled;
-}
 
 std::string CurrentSubAppId() {
   return SubAppSystem::IsCurrentValid() ? SubAppSystem::GetCurrentSubApp()->GetAppId() : "N/A";
@@ -54,7 +47,7 @@ void ModularSubAppDownloader::SendRecord(AnalyticsInfo (ModularSubAppDownloader:
 
 ModularSubAppDownloader::AnalyticsInfo ModularSubAppDownloader::MakeErrorRecord() const {
   std::string stage = _currentModule ? _currentModule->GetStage() : "";
-  return {{"eventType", IsCancellation(_exception) ? "CANCEL" : "ERROR"},
+  return {{"eventType", ::ZQV::IsCancelledDownload(_exception) ? "CANCEL" : "ERROR"},
           {"projectCode", AppCfg3D::Default->appType},
           {"subAppId", _appId},
           {"from", CurrentSubAppId()},

@@ -1,19 +1,21 @@
 #include "sub-apps/downloads/ModularSuperDownloaderFactory.h"
 
 #include "engine/core/Describe.h"
-#include "engine/core/StateReset.h"
 #include "engine/core/text/Format.h"
 #include "engine/text/Version.h"
 #include "foundation/union/DidavUrezi.h"
 #include "services/zqv/log/Log.h"
+#include "sub-apps/cocos-applets/CocosAppletDownloader.h"
 #include "sub-apps/downloads/asset-delivery/GADSubAppDownloadWrapper.h"
-#include "sub-apps/downloads/asset-delivery/GoogleAssetDelivery.h"
 #include "sub-apps/downloads/modules/SubAppSegmentsDownloader.h"
+#include "sub-apps/google-gad/GoogleAssetDelivery.h"
 #include "sub-apps/server-data/SegmentsDownloadUtil.h"
 #include "sub-apps/server-data/SubAppDataService.h"
 
 namespace App::Main {
 
+using ::Kestrum::Nimbo::CocosApplets::CocosAppletDownloader;
+using ::Kestrum::Nimbo::CocosApplets::CocosAppletDownloadOptions;
 using ::Kestrum::Nimbo::SubAppSys::SegmentsDownloadPolicy;
 using ::Tovu::E3D::GoogleGAD::GoogleAssetDelivery;
 using ::ZQV::Log;
@@ -22,7 +24,7 @@ using ::ZQV::Log;
 static bool IsPackNewEnough(const std::string& appId) {
   auto model = SubAppDataService::Current->GetData(appId);
   std::string wanted = model ? model->VersionCode : "0.0.0";
-  std::string offered = GoogleAssetDelivery::Store->GetVersion(appId);
+  std::string offered = GoogleAssetDelivery::GetAssetInfo(appId)->Version;
   if (rt::Version::Parse(offered) >= rt::Version::Parse(wanted)) return true;
   Log::Info(rt::Format("GAD资源版本号{0}小于目标版本号{1}不同，不进行GAD下载", offered, wanted));
   return false;
@@ -34,9 +36,12 @@ rt::Ref<ModularSuperDownloaderFactory::ISubAppSuperDownloader> ModularSuperDownl
   auto addInfo = [&](const rt::Ref<ISubAppSuperDownloader>& downloader) {
     for (const auto& [key, value] : analytics) downloader->AddMoreInfo(key, value);
   };
-  if (auto other = MakeOther ? MakeOther(options) : nullptr) {
-    addInfo(other);
-    return other;
+  if (auto applet = rt::Cast<CocosAppletDownloadOptions>(options)) {
+    auto downloader =
+        rt::New<CocosAppletDownloader>(applet->GetAppId(), applet->NumberId, applet->UnzipUsingOpenProtocol);
+    addInfo(downloader);
+    downloader->StartDownload({});
+    return downloader;
   }
   auto downloader =
       rt::New<ModularSubAppDownloader>(options->GetAppId(), options->GetOverrideLang().value_or(""), options);
@@ -84,12 +89,6 @@ bool ModularSuperDownloaderFactory::NeedsExtraSegments(const DownloadOptions& op
   if (!model) throw rt::NullReferenceException("SubAppDataService.Current.GetData = null");
   return model->HasTag(SegmentsDownloadUtil::TAG_SPECIAL_SEGMENTS);
 }
-
-static const rt::StateReset reset([] {
-  ModularSuperDownloaderFactory::MakeOther = nullptr;
-  GoogleAssetDelivery::Store = nullptr;
-  GoogleAssetDelivery::ForceDownloadByGAD = GoogleAssetDelivery::DownloadByGADFirst = false;
-});
 
 }  // namespace App::Main
 

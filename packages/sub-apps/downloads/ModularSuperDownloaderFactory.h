@@ -12,10 +12,6 @@ class ModularSuperDownloaderFactory : public rt::Object,
   using AnalyticsInfo = ::Kestrum::Nimbo::SubAppSys::SuperDownload::AnalyticsInfo;
   using Options = rt::Ref<DownloadOptions>;
 
-  // Whoever has requests of another kind, such as those for applets, makes and starts their downloads here, and gives
-  // none for all others.
-  static inline rt::Delegate<rt::Ref<ISubAppSuperDownloader>(const Options&)> MakeOther;
-
   using IDownloaderFactory::CreateDownloader;
   rt::Ref<ISubAppSuperDownloader> CreateDownloader(const Options& options, const AnalyticsInfo& analytics) override;
 

@@ -4,7 +4,7 @@
 #include "engine/tasks/Delay.h"
 #include "services/zqv/sys/Sys.h"
 #include "sub-apps/downloads/SubAppSuperDownloadException.h"
-#include "sub-apps/downloads/asset-delivery/GoogleAssetDelivery.h"
+#include "sub-apps/google-gad/GoogleAssetDelivery.h"
 
 namespace App::Main {
 
@@ -33,7 +33,7 @@ bool MayStoreHelp(const std::exception_ptr& error) {
 GADSubAppDownloadWrapper::GADSubAppDownloadWrapper(rt::Ref<SubAppMainPartDownloader> mainPartDownloader, bool forceGAD)
     : _mainPartDownloader(std::move(mainPartDownloader)),
       _subAppId(_mainPartDownloader->GetSubAppId()),
-      _forceGADDownload(forceGAD || GoogleAssetDelivery::ForceDownloadByGAD) {}
+      _forceGADDownload(forceGAD || GoogleAssetDelivery::GetForceDownloadByGAD()) {}
 
 rt::Task<> GADSubAppDownloadWrapper::StartDownload(rt::CancelToken token, Progress progress) {
   if (_forceGADDownload) {
@@ -83,13 +83,10 @@ rt::Task<> GADSubAppDownloadWrapper::DownloadByGAD(rt::CancelToken token, Progre
   ::ZQV::Log::Info("子包" + _subAppId + "开始启用GAD下载");
   report(0);
   _stage = "gad";
-  if (!GoogleAssetDelivery::Store)
-    throw DL::DownloadErrorException(DL::ErrorType::OptionNotSupported,
-                                     "子包：" + _subAppId + "不支持使用GoogleAssetDelivery下载");
   struct Pack {
-    rt::Ref<::Tovu::E3D::GoogleGAD::IAssetPackDownload> info;
+    rt::Ref<::Tovu::E3D::GoogleGAD::GoogleAssetDownloadInfo> info;
     ~Pack() { info->Dispose(); }
-  } pack{GoogleAssetDelivery::Store->StartDownload(_subAppId, token)};
+  } pack{GoogleAssetDelivery::StartDownload(_subAppId, token)};
   pack.info->AddMoreInfo("lastErrorType", lastError);
   while (!pack.info->IsDone()) {
     co_await rt::NextFrame(token);
@@ -105,5 +102,3 @@ rt::Task<> GADSubAppDownloadWrapper::DownloadByGAD(rt::CancelToken token, Progre
 }  // namespace App::Main
 
 RT_CLASS(App::Main::GADSubAppDownloadWrapper, RT_BASES(App::Main::ISubAppDownloadModule));
-RT_CLASS(Tovu::E3D::GoogleGAD::IAssetPackDownload, RT_BASES(rt::IDisposable));
-RT_CLASS(Tovu::E3D::GoogleGAD::IAssetPackStore);

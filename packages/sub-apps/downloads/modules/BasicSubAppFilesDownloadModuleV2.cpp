@@ -305,7 +305,7 @@ rt::Task<> BasicSubAppFilesDownloadModuleV2::UnzipFile(rt::Ref<rt::Archive> arch
                                                        rt::CancelToken token) {
   _stage = "unzipping";
   co_await rt::NextFrame(token);
-  auto unpacker = rt::New<ArchiveUnpacker>(archive, targetDir);
+  auto unpacker = rt::New<rt::ArchiveUnpacker>(archive, targetDir);
   rt::Task<> work = unpacker->Run(token);
   while (!work.IsCompleted()) {
     co_await rt::NextFrame();

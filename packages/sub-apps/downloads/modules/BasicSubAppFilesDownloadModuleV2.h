@@ -1,6 +1,6 @@
 #pragma once
 #include "engine/files/Archive.h"
-#include "sub-apps/downloads/modules/ArchiveUnpacker.h"
+#include "engine/unpacking/ArchiveUnpacker.h"
 #include "sub-apps/downloads/modules/DownloadModulePool.h"
 #include "sub-apps/downloads/modules/ISubAppDownloadModule.h"
 #include "sub-apps/server-data/ResourceModel.h"
@@ -65,7 +65,7 @@ class BasicSubAppFilesDownloadModuleV2 : public rt::Object, public ISubAppDownlo
   // Deletes what a killed process has left of these archives in the temporary folder.
   static void DeleteTemporaryFiles(const Resources& files);
 
-  std::vector<UnzippedFileInfo> _unzippedFileNames;  // from the latest archive
+  std::vector<rt::UnzippedFileInfo> _unzippedFileNames;  // from the latest archive
 
  private:
   class Unpacking;

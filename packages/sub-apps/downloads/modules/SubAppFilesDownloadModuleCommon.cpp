@@ -24,12 +24,12 @@ namespace {
 
 constexpr double othersInterval = 0.5;
 
-void CheckUnpacked(const std::vector<UnzippedFileInfo>& files) {
+void CheckUnpacked(const std::vector<rt::UnzippedFileInfo>& files) {
   auto fail = [](const std::string& message) {
     throw DL::DownloadErrorException(DL::ErrorType::FileNumberMismatch, message);
   };
   if (files.empty()) fail("没有成功解压任何文件");
-  for (const UnzippedFileInfo& file : files) {
+  for (const rt::UnzippedFileInfo& file : files) {
     if (!rt::File::Exists(file.Path)) fail("解压后的文件：" + file.Path + "消失不见了");
     int64_t size = rt::File::GetSize(file.Path);
     if (size != file.Size) fail(rt::Format("解压后的文件：{0}长度{1}与期望值{2}不匹配", file.Path, size, file.Size));

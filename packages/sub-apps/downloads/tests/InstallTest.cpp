@@ -1,4 +1,4 @@
-#include "sub-apps/downloads/modules/ArchiveUnpacker.h"
+#include "engine/unpacking/ArchiveUnpacker.h"
 #include "sub-apps/downloads/tests/ContentServer.h"
 
 namespace downloads_test {
@@ -65,7 +65,7 @@ TEST_F(InstallTest, DamagedAndHostileArchivesAreRefused) {
   zip.Add("../../evil.txt", {});
   zip.Finish();
   Folder().Write("cache/evil.zip", std::string(bytes->GetBytes().begin(), bytes->GetBytes().end()));
-  EXPECT_THROW(rt::New<App::Main::ArchiveUnpacker>(rt::Archive::Open(Folder() / "cache/evil.zip"), Data("subapp/hall")),
+  EXPECT_THROW(rt::New<rt::ArchiveUnpacker>(rt::Archive::Open(Folder() / "cache/evil.zip"), Data("subapp/hall")),
                rt::IOException);
 }
 

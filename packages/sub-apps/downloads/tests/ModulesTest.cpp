@@ -1,9 +1,12 @@
-#include "sub-apps/downloads/asset-delivery/GoogleAssetDelivery.h"
+#include "engine/text/Json.h"
+#include "stand-ins/PackStore.h"
 #include "sub-apps/downloads/modules/DownloadModulePool.h"
 #include "sub-apps/downloads/modules/SubAppSegmentsDownloader.h"
 #include "sub-apps/downloads/tests/ContentServer.h"
+#include "sub-apps/google-gad/GoogleAssetDelivery.h"
 #include "sub-apps/server-data/SegmentsDownloadUtil.h"
 #include "sub-apps/server-data/SubAppResServerDataService.h"
+#include "sub-apps/upkeep/GoogleAssetDeliveryModuleSubApp.h"
 
 namespace downloads_test {
 using App::Main::DownloadModulePool;
@@ -14,8 +17,6 @@ using Tovu::E3D::GoogleGAD::GoogleAssetDelivery;
 
 class ModulesTest : public test::ContentServer {
  protected:
-  ~ModulesTest() override { GoogleAssetDelivery::Store = nullptr; }
-
   // A segment with one file. Call it before Publish(), and Offer() when the server's data is there.
   void MakeSegment(const std::string& name) {
     auto bytes = New<rt::MemoryStream>();
@@ -104,50 +105,64 @@ TEST_F(ModulesTest, TheResourceServerBringsContentButNoCode) {
   ResServer::BaseUrl = usual;
 }
 
-// A store whose packs arrive in four frames.
-struct Store : rt::Object, Tovu::E3D::GoogleGAD::IAssetPackStore {
-  RT_LOCAL_OBJECT(Store)
-  struct Pack : rt::Object, Tovu::E3D::GoogleGAD::IAssetPackDownload {
-    RT_LOCAL_OBJECT(Pack)
-    explicit Pack(std::string* reason) : reason(reason) {}
-    bool IsDone() const override { return ++frames > 4; }
-    int64_t GetTotalSize() const override { return 5 << 20; }
-    float GetProgress() const override { return float(frames) / 4; }
-    std::exception_ptr GetException() const override { return nullptr; }
-    void AddMoreInfo(const std::string&, const rt::Box& value) override { *reason = value.ToString(); }
-    void Dispose() override {}
-    mutable int frames = 0;
-    std::string* const reason;
-  };
-  bool CanDownload(const std::string&) override { return true; }
-  bool IsInstallDownload(const std::string&) override { return false; }
-  std::string GetVersion(const std::string&) override { return version; }
-  Ref<Tovu::E3D::GoogleGAD::IAssetPackDownload> StartDownload(const std::string&, const rt::CancelToken&) override {
-    return New<Pack>(&reason);
-  }
-  std::string version = "1.0.0", reason;
-};
-
 TEST_F(ModulesTest, TheStoreHelpsWhereTheServerFails) {
-  auto store = New<Store>();
-  GoogleAssetDelivery::Store = store;
-  Publish({"hall"}, "1.0.0");
+  const std::string id = "s1.hall";
+  Publish({id}, "1.0.0");
+  auto store = New<rt::PackStore>(Folder() / "cache/store", *host);
+  rt::PackStore::Pack pack{.seconds = 3};
+  auto add = [&](const std::string& name, const std::string& text) {
+    pack.files.push_back({name, {text.begin(), text.end()}});
+  };
+  for (const char* archive : {"default", "code", "en"})
+    for (const std::string& file : FilesOf(archive)) add(file, Content(file, "1.0.0"));
+  std::string hashes;
+  for (const char* archive : {"code", "default", "en"}) hashes += "\"" + Md5(Zip(archive, "1.0.0")) + "\",";
+  add("app.struct.json",
+      R"({"languages":["en"],"embededType":1,"embededSegments":["intro"],"presetFileHashKeys":)"
+      R"(["code","x4_default","x4_en","x4_default[s$intro]","x2_default[s$intro]","x4_default[s$far]"],)"
+      R"("presetFileHashValues":[)" +
+          hashes + R"("I4","I2","F4"]})");
+  store->Offer(id, pack);
+  rt::BuildConstants::Get().hasAssetDelivery = true;
+  GoogleAssetDelivery::AssetsInfo = {{id, "1.0.0", "on-demand"}};
+  GoogleAssetDelivery::FindInstalledPack = [store](const std::string& id) { return store->GetResourceRoot(id); };
+  auto module = New<App::Main::GoogleAssetDeliveryModuleSubApp>();
+  for (const char* other : {"s101", ".s1", "pond.s1", ""}) EXPECT_FALSE(module->CanHandle(other)) << other;
+  EXPECT_TRUE(module->CanHandle("abs3.x"));
+  Tovu::E3D::GoogleGAD::GoogleAssetDeliveryModule::AddModule(module);
+  auto reasons = [&] {
+    GetRecords();
+    std::string all;
+    for (const std::string& call : host->GetCalls("analysis/qastelRecordEvent"))
+      for (const char* reason : {"noServerData", "HttpError"})
+        if (call.find("NIMBO_GADDL") != std::string::npos && call.find(reason) != std::string::npos) all += reason;
+    return all;
+  };
   StartApp();
   // Nobody waits for the server's data.
-  EXPECT_TRUE(Finish(Add("hall")));
-  EXPECT_EQ(store->reason, "noServerData");
+  EXPECT_TRUE(Finish(Add(id)));
+  EXPECT_EQ(reasons(), "noServerData");
   EXPECT_TRUE(files.GetRequests().empty());
+  EXPECT_EQ(FindWrongFile(id, "1.0.0"), "");
+  EXPECT_EQ(rt::ToJson(*SubAppManUtil::ReadIntegrityHashData(Data("subapp/" + id))),
+            rt::ToJson(SubAppManUtil::FileHashes{{"code", Md5(Zip("code", "1.0.0"))},
+                                                 {"default", Md5(Zip("default", "1.0.0"))},
+                                                 {"default[s$intro]", "I4"},
+                                                 {"en", Md5(Zip("en", "1.0.0"))}}));
+  EXPECT_TRUE(IsPlayable(id));
 
+  SubAppMan::Delete(id);
   ASSERT_TRUE(loop.Run(SubAppDataService::Current->RequestAsync(), 20000));
   files.Misbehave("*", {.status = 500});
-  EXPECT_TRUE(Finish(Add("hall")));
-  EXPECT_EQ(store->reason, "HttpError");
+  EXPECT_TRUE(Finish(Add(id)));
+  EXPECT_EQ(reasons(), "noServerDataHttpError");
   EXPECT_NE(GetRecords().back().find("GADWrapper"), std::string::npos);
+  EXPECT_TRUE(IsPlayable(id));
 
-  store->reason.clear();
-  store->version = "0.9";
-  EXPECT_FALSE(Finish(Add("hall")));
-  EXPECT_EQ(store->reason, "");
+  SubAppMan::Delete(id);
+  GoogleAssetDelivery::AssetsInfo[0].Version = "0.9";
+  EXPECT_FALSE(Finish(Add(id)));
+  EXPECT_EQ(reasons(), "noServerDataHttpError");
 }
 
 TEST_F(ModulesTest, ThePoolSharesDownloadsAndUnpacksForEachFolder) {
@@ -160,7 +175,7 @@ TEST_F(ModulesTest, ThePoolSharesDownloadsAndUnpacksForEachFolder) {
   EXPECT_TRUE(pool->BeginDownload(url, Folder() / "cache/other.zip", "y", options) == info);
   ASSERT_TRUE(loop.RunUntil([&] { return info->Detail->IsDone(); }));
 
-  Ref<rt::Object> first = New<Store>(), second = New<Store>();
+  Ref<rt::Object> first = New<rt::CancelSource>(), second = New<rt::CancelSource>();
   auto source = New<rt::CancelSource>();
   EXPECT_TRUE(info->BeginHandle("x", first, source->GetToken()));
   EXPECT_FALSE(info->BeginHandle("x", second, {}));

@@ -1,6 +1,6 @@
 #include "engine/files/File.h"
 #include "engine/files/ZipWriter.h"
-#include "sub-apps/downloads/modules/ArchiveUnpacker.h"
+#include "engine/unpacking/ArchiveUnpacker.h"
 #include "tests/support/TempFolder.h"
 #include "tests/support/TestLoop.h"
 
@@ -11,7 +11,7 @@ TEST(RepeatedEntries, TheLastSpellingOfAPathWins) {
   uint8_t number = 0;
   for (const char* name : {"d/1", "d/./1", "x", "d//1", "./x"}) zip.Add(name, std::vector<uint8_t>(3, ++number));
   zip.Finish();
-  auto unpacker = rt::New<App::Main::ArchiveUnpacker>(rt::Archive::Open(folder / "a.zip"), folder / "out");
+  auto unpacker = rt::New<rt::ArchiveUnpacker>(rt::Archive::Open(folder / "a.zip"), folder / "out");
   loop.Run(unpacker->Run({}));
   EXPECT_EQ(unpacker->GetFiles().size(), 2u);
   EXPECT_EQ(rt::File::ReadAllText(folder / "out/d/1"), "\4\4\4");

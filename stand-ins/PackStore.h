@@ -1,49 +1,39 @@
 #pragma once
 #include <map>
 
-#include "host/stage/GameFiles.h"
+#include "stand-ins/GameFiles.h"
 #include "stand-ins/ScriptedHost.h"
-#include "sub-apps/downloads/asset-delivery/GoogleAssetDelivery.h"
 
-namespace host {
+namespace rt {
 
-// Plays the app's store, which delivers content packs. It answers the host app's routes "bundle/…", and it is the store
-// that downloads turn to. Main thread only.
+// Plays the app's store, which delivers content packs. It answers the host app's routes "bundle/…". Main thread only.
 //
-//   store->Offer("pond", {"1.0.0", files, folder, 2});
+//   store->Offer("pond", {files, 2});
 //   store->Fail("pond", -6);                            its next download ends half way with that code
-class PackStore : public rt::Object, public Tovu::E3D::GoogleGAD::IAssetPackStore {
+class PackStore : public Object {
   RT_OBJECT(PackStore)
   // As "bundle/getFullDownloadInfo" tells it.
   enum class State { Unknown = -1, Pending = 1, Downloading = 3, Ended = 4, Completed = 5, WaitsForWifi = 7 };
   static constexpr int kNoNetwork = -6;
 
   struct Pack {
-    std::string version;
     GameFiles files;
-    std::string target;  // the folder that the game is played from
     double seconds = 0;  // of real time, for its download
     bool needsWifi = false;
   };
 
   // Packs arrive in folders below `folder`.
-  PackStore(std::string folder, rt::ScriptedHost& host);
+  PackStore(std::string folder, ScriptedHost& host);
 
+  // Takes its routes back after a test has given them other answers.
+  void AnswerRoutes(ScriptedHost& host);
   void Offer(const std::string& id, Pack pack);
   void Fail(const std::string& id, int errorCode);
-  // Where the files of a completed pack lie until it is cancelled. The store knows no "#": it has "res_lang_" in place
-  // of "res#lang_".
+  // Returns where the files of a completed pack lie until it is cancelled, and "" for any other pack. The store knows
+  // no "#": it has "res_lang_" in place of "res#lang_".
   std::string GetResourceRoot(const std::string& id) const;
 
-  bool CanDownload(const std::string& id) override;
-  bool IsInstallDownload(const std::string&) override { return false; }
-  std::string GetVersion(const std::string& id) override;
-  // When it is done the files are in the pack's target, and the registry has seen them.
-  rt::Ref<Tovu::E3D::GoogleGAD::IAssetPackDownload> StartDownload(const std::string& id,
-                                                                  const rt::CancelToken& token) override;
-
  private:
-  class Download;
   struct Delivery {
     Pack pack;
     State state = State::Pending;
@@ -56,6 +46,7 @@ class PackStore : public rt::Object, public Tovu::E3D::GoogleGAD::IAssetPackStor
 
   // As it is by now; none for a pack that the store has not.
   Delivery* Look(const std::string& id);
+  std::string GetFolder(const std::string& id) const;
   void Start(const std::string& id);
   void Pause(const std::string& id);
   void Cancel(const std::string& id);
@@ -65,4 +56,4 @@ class PackStore : public rt::Object, public Tovu::E3D::GoogleGAD::IAssetPackStor
   std::map<std::string, Delivery> _deliveries;  // by the store's form of the id
 };
 
-}  // namespace host
+}  // namespace rt

@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-namespace host {
+namespace rt {
 
 struct GameFile {
   std::string name;  // below the game's folder
@@ -14,4 +14,4 @@ using GameFiles = std::vector<GameFile>;
 // With the folders that they need.
 void WriteFiles(const GameFiles& files, const std::string& folder);
 
-}  // namespace host
+}  // namespace rt

@@ -3,15 +3,16 @@
 #include "engine/files/Directory.h"
 #include "engine/files/File.h"
 #include "foundation/union/natives/RoutingProtocol.h"
-#include "host/stage/PackStore.h"
+#include "stand-ins/PackStore.h"
 #include "tests/support/LogCapture.h"
 #include "tests/support/TempFolder.h"
 #include "tests/support/TestLoop.h"
 
-namespace host {
+namespace gad_test {
 namespace {
 
 using Kestrum::Zaziv::Natives::RoutingProtocol;
+using rt::PackStore;
 
 class PackStoreTest : public testing::Test {
  protected:
@@ -34,7 +35,7 @@ class PackStoreTest : public testing::Test {
   rt::TestLoop loop;
   rt::LogCapture log;
   test::TempFolder folder;
-  const PackStore::Pack pack{"1.0.0", {{"a.txt", {1, 2}}, {"res#lang_en/b.txt", {3, 4, 5}}}, folder / "game", 4, true};
+  const PackStore::Pack pack{{{"a.txt", {1, 2}}, {"res#lang_en/b.txt", {3, 4, 5}}}, 4, true};
   const rt::Ref<rt::ScriptedHost> app = rt::New<rt::ScriptedHost>();
   const rt::Ref<PackStore> store = rt::New<PackStore>(folder / "store", *app);
 };
@@ -52,10 +53,10 @@ TEST_F(PackStoreTest, APackArrivesInItsTimeAndLiesThereUntilItIsCancelled) {
   Ask("startDownload");
   loop.Pass(2);
   EXPECT_EQ(Ask(), "3 75 0");
-  const std::string root = store->GetResourceRoot("s1.pond-x");
-  EXPECT_FALSE(rt::Directory::Exists(root));
+  EXPECT_EQ(store->GetResourceRoot("s1.pond-x"), "");
   loop.Pass(2);
   EXPECT_EQ(Ask(), "5 100 0");
+  const std::string root = store->GetResourceRoot("s1.pond-x");
   EXPECT_EQ(rt::File::ReadAllBytes(root + "/res_lang_en/b.txt"), pack.files[1].bytes);
   EXPECT_EQ(Ask("cancelDownload"), "4 0 0");
   EXPECT_FALSE(rt::Directory::Exists(root));
@@ -79,23 +80,5 @@ TEST_F(PackStoreTest, ItWaitsForWifiAndFailsOnDemand) {
   EXPECT_EQ(Ask(), "5 100 0");
 }
 
-TEST_F(PackStoreTest, OnlyAWholeDownloadReachesTheGamesFolder) {
-  auto fetch = [&](const std::string& id, rt::CancelToken token = {}) {
-    auto download = store->StartDownload(id, token);
-    EXPECT_TRUE(loop.RunUntil([&] { return download->IsDone(); }));
-    download->Dispose();
-    return download->GetException() ? rt::MessageOf(download->GetException()) : "done";
-  };
-  EXPECT_EQ(fetch("other"), "[OptionNotSupported] the store has no other");
-  auto source = rt::New<rt::CancelSource>();
-  source->CancelAfter(1);
-  EXPECT_EQ(fetch("s1.pond-x", source->GetToken()), "The operation was canceled.");
-  store->Fail("s1.pond-x", -10);
-  EXPECT_EQ(fetch("s1.pond-x"), "[InternalError] -10");
-  EXPECT_FALSE(rt::Directory::Exists(pack.target));
-  EXPECT_EQ(fetch("s1.pond-x"), "done");
-  EXPECT_EQ(rt::File::ReadAllBytes(pack.target + "/res#lang_en/b.txt"), pack.files[1].bytes);
-}
-
 }  // namespace
-}  // namespace host
+}  // namespace gad_test

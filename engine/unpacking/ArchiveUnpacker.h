@@ -5,7 +5,7 @@
 #include "engine/tasks/CancelToken.h"
 #include "engine/tasks/Task.h"
 
-namespace App::Main {
+namespace rt {
 
 // A file that was written while unpacking.
 struct UnzippedFileInfo {
@@ -15,15 +15,15 @@ struct UnzippedFileInfo {
 
 // Unpacks an archive into a folder, on several threads. Existing files are replaced.
 //
-//   auto unpacker = rt::New<ArchiveUnpacker>(archive, folder);
+//   auto unpacker = New<ArchiveUnpacker>(archive, folder);
 //   co_await unpacker->Run(token);
-class ArchiveUnpacker : public rt::Object {
+class ArchiveUnpacker : public Object {
   RT_LOCAL_OBJECT(ArchiveUnpacker)
   // An IOException for an archive with an entry that would lie outside the folder: nothing of it is written.
-  ArchiveUnpacker(rt::Ref<rt::Archive> archive, const std::string& folder);
+  ArchiveUnpacker(Ref<Archive> archive, const std::string& folder);
 
   // When it ends, in whatever way, no file is being written any more.
-  rt::Task<> Run(rt::CancelToken token);
+  Task<> Run(CancelToken token, int threadCount = 4);
   // Returns the number of files in the archive, not counting folders.
   int32_t GetFileCount() const { return int32_t(_files.size()); }
   // Returns how many files are unpacked so far. Any thread may ask.
@@ -33,14 +33,14 @@ class ArchiveUnpacker : public rt::Object {
 
  private:
   void MakeFolders() const;
-  void UnpackNext(const rt::CancelToken& token);
-  void Unpack(size_t file, std::vector<uint8_t>& block, const rt::CancelToken& token);
+  void UnpackNext(const CancelToken& token);
+  void Unpack(size_t file, std::vector<uint8_t>& block, const CancelToken& token);
 
-  const rt::Ref<rt::Archive> _archive;
+  const Ref<Archive> _archive;
   std::vector<UnzippedFileInfo> _files;
   std::vector<size_t> _entries;  // of the files
   std::atomic<size_t> _next = 0;
   std::atomic<int32_t> _unpacked = 0;
 };
 
-}  // namespace App::Main
+}  // namespace rt

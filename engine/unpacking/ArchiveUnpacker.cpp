@@ -1,0 +1,68 @@
+#include "engine/unpacking/ArchiveUnpacker.h"
+
+#include <set>
+
+#include "engine/files/Directory.h"
+#include "engine/files/File.h"
+#include "engine/files/Path.h"
+#include "engine/tasks/Threads.h"
+
+namespace rt {
+
+static constexpr size_t blockSize = 81920;
+
+ArchiveUnpacker::ArchiveUnpacker(Ref<Archive> archive, const std::string& folder) : _archive(std::move(archive)) {
+  const auto& entries = _archive->GetEntries();
+  // Of several entries for one file the last one counts, however they spell its path.
+  auto fileOf = [&](size_t i) { return Path::GetFullPath(Path::CombineInside(folder, entries[i].name)); };
+  std::unordered_map<std::string, size_t> last;
+  for (size_t i = 0; i < entries.size(); ++i)
+    if (!entries[i].isFolder) last[fileOf(i)] = i;
+  for (size_t i = 0; i < entries.size(); ++i) {
+    if (entries[i].isFolder || last[fileOf(i)] != i) continue;
+    std::string path = Path::CombineInside(folder, entries[i].name);
+    _files.push_back({std::move(path)});
+    _entries.push_back(i);
+  }
+}
+
+Task<> ArchiveUnpacker::Run(CancelToken token, int threadCount) {
+  co_await RunOnWorker([self = Ref(this)] { self->MakeFolders(); });
+  std::vector<Task<>> threads;
+  for (int i = 0; i < threadCount; ++i)
+    threads.push_back(RunOnWorker([self = Ref(this), token] { self->UnpackNext(token); }));
+  for (const Task<>& thread : threads) co_await thread.End();
+  for (const Task<>& thread : threads) thread.GetResult();
+}
+
+void ArchiveUnpacker::MakeFolders() const {
+  std::set<std::string> folders;
+  for (const UnzippedFileInfo& file : _files) folders.insert(Path::GetDirectoryName(file.Path));
+  for (const std::string& folder : folders) Directory::Create(folder);
+}
+
+void ArchiveUnpacker::UnpackNext(const CancelToken& token) {
+  std::vector<uint8_t> block(blockSize);
+  try {
+    for (size_t file; (file = _next++) < _files.size(); ++_unpacked) Unpack(file, block, token);
+  } catch (...) {
+    // The others stop too.
+    _next = _files.size();
+    throw;
+  }
+}
+
+void ArchiveUnpacker::Unpack(size_t file, std::vector<uint8_t>& block, const CancelToken& token) {
+  UnzippedFileInfo& info = _files[file];
+  File::Delete(info.Path);
+  auto source = _archive->OpenEntry(_entries[file]);
+  auto target = New<FileStream>(info.Path, FileMode::Create, FileAccess::Write);
+  while (size_t size = source->Read(block)) {
+    token.ThrowIfCancelled();
+    target->Write(std::span(block).first(size));
+    info.Size += int64_t(size);
+  }
+  target->Close();
+}
+
+}  // namespace rt

@@ -1,0 +1,133 @@
+// How a CocosAppletDownloader unpacks: on worker threads, or through the host app.
+#include <algorithm>
+
+#include "engine/core/text/Format.h"
+#include "engine/device/Device.h"
+#include "engine/files/File.h"
+#include "engine/tasks/Abandon.h"
+#include "engine/tasks/Delay.h"
+#include "engine/tasks/Threads.h"
+#include "engine/tasks/Time.h"
+#include "engine/unpacking/ArchiveUnpacker.h"
+#include "foundation/core3d/CoreObject.h"
+#include "foundation/core3d/natives/NativeCallbackInterface.h"
+#include "foundation/ksjson/KSJsonObject.h"
+#include "services/zqv/save/Save.h"
+#include "services/zqv/sys/Sys.h"
+#include "sub-apps/cocos-applets/CocosAppletDownloader.h"
+
+namespace Kestrum::Nimbo::CocosApplets {
+
+using Zaziv::Core3D::NativeCallbackInterface;
+
+namespace {
+
+using Unpackers = std::vector<rt::Ref<rt::ArchiveUnpacker>>;
+
+rt::Ref<::ZQV::Save::IRegion> GetSettings() { return ::ZQV::Save::GetRegions()->Get(".nimbo", ".nimbo"); }
+
+std::string GetActionType(const std::string& packageId) { return "CocosAppletUnzip|" + packageId; }
+
+float GetUnpackedShare(const Unpackers& unpackers) {
+  int32_t unpacked = 0, total = 0;
+  for (const auto& unpacker : unpackers) {
+    unpacked += unpacker->GetUnpackedCount();
+    total += unpacker->GetFileCount();
+  }
+  return total > 0 ? float(unpacked) / float(total) : 0;
+}
+
+rt::Task<> RunAll(Unpackers unpackers) {
+  const int threadCount = std::clamp(rt::Device::Get().processorCount - 1, 1, 6);
+  for (const auto& unpacker : unpackers) co_await unpacker->Run({}, threadCount);
+}
+
+}  // namespace
+
+std::optional<bool> CocosAppletDownloader::ReadUnzipSetting() {
+  const auto settings = GetSettings();
+  return settings->Has(UNZIP_KEY) ? std::optional(settings->GetValue<bool>(UNZIP_KEY)) : std::nullopt;
+}
+
+rt::Task<> CocosAppletDownloader::Unzip(Applet applet, rt::CancelToken token) {
+  const std::vector<Archive> archives = _context.downloadedFiles;
+  Unpackers unpackers;
+  // An archive that cannot be opened, or that would write outside the folder, fails before anything has changed.
+  for (const Archive& archive : archives)
+    unpackers.push_back(rt::New<rt::ArchiveUnpacker>(rt::Archive::Open(archive.path), applet->WritableFolder));
+  if (applet->Exists) WriteManifest(*applet, archives, false);
+  _archivesUnpackedByHost = 0;
+  const rt::Task<> work = applet->Unpacking =
+      _unzipOpenProtocol ? UnzipOpenProtocol(archives, applet->WritableFolder, token) : UnzipMultiThread(unpackers);
+  rt::AllowAbandoning(work);
+  while (!work.IsCompleted()) {
+    const float share =
+        _unzipOpenProtocol ? float(_archivesUnpackedByHost) / float(archives.size()) : GetUnpackedShare(unpackers);
+    Report(_downloadPercent + (1 - _downloadPercent) * share);
+    co_await rt::NextFrame(token);
+  }
+  work.GetResult();
+}
+
+rt::Task<> CocosAppletDownloader::UnzipMultiThread(std::vector<rt::Ref<rt::ArchiveUnpacker>> unpackers) {
+  const rt::DateTime start = rt::DateTime::UtcNow();
+  const rt::Task<> work = RunAll(std::move(unpackers));
+  co_await work.End();
+  if (!Zaziv::Core3D::CoreObject::Ins) co_return;  // the app has ended meanwhile, and the download with it
+  const auto milliseconds = int64_t((rt::DateTime::UtcNow() - start).GetTotalSeconds() * 1000);
+  ::ZQV::Log::Info(rt::Format("子包资源解压 {0:F2}ms", milliseconds));
+  if (rt::IsError<rt::IOException>(work.GetError()) || rt::IsError<rt::UnauthorizedAccessException>(work.GetError()))
+    GetSettings()->SetValue(UNZIP_KEY, true);
+  work.GetResult();
+}
+
+rt::Task<> CocosAppletDownloader::UnzipOpenProtocol(std::vector<Archive> archives, std::string folder,
+                                                    rt::CancelToken token) {
+  for (const Archive& archive : archives) {
+    _hostUnzip = rt::TaskSource<>();
+    const rt::Task<> answer = _hostUnzip.GetTask();
+    ::ZQV::Request::Route(
+        "kestrum://file/unZip",
+        {{"filePath", archive.path}, {"desPath", folder}, {"callbackName", GetActionType(_packageId)}});
+    // Only time in frames counts: an app in the background does not hear the answer.
+    for (double waited = 0; !answer.IsCompleted(); waited += std::min(rt::Time::GetUnscaledDeltaTime(), 1.0f)) {
+      token.ThrowIfCancelled();
+      if (waited > kHostUnzipTimeout) throw rt::TimeoutException("The host app has not unpacked " + archive.path);
+      co_await rt::NextFrame();
+    }
+    answer.GetResult();
+    ++_archivesUnpackedByHost;
+  }
+}
+
+rt::Task<> CocosAppletDownloader::DeleteArchives() {
+  // They are forgotten also where they stay, so that another attempt looks at them anew.
+  const std::vector<Archive> archives = std::exchange(_context.downloadedFiles, {});
+  if (::ZQV::Sys::GetInfo()->IsDebugBuild()) co_return;
+  co_await rt::RunOnWorker([archives] {
+    for (const Archive& archive : archives) rt::File::Delete(archive.path);
+  });
+}
+
+void CocosAppletDownloader::ListenToHost(bool listen) {
+  if (std::exchange(_listensToHost, listen) == listen) return;
+  for (auto [action, method] : {std::pair("UnZip_End", &CocosAppletDownloader::OnUnzipEnd),
+                                std::pair("UnZip_Error", &CocosAppletDownloader::OnUnzipError)}) {
+    const NativeCallbackInterface::JsonHandler handler(rt::WeakRef(this), method);
+    if (listen)
+      NativeCallbackInterface::RegisterHandler(GetActionType(_packageId), action, handler);
+    else
+      NativeCallbackInterface::UnRegisterHandler(GetActionType(_packageId), action, handler);
+  }
+}
+
+void CocosAppletDownloader::OnUnzipEnd(const Json&) {
+  if (_hostUnzip) _hostUnzip.TrySetResult();
+}
+
+void CocosAppletDownloader::OnUnzipError(const Json& data) {
+  if (_hostUnzip)
+    _hostUnzip.TrySetError(CocosAppletDownloadException("应用层解压错误：" + data->AsString().value_or("")));
+}
+
+}  // namespace Kestrum::Nimbo::CocosApplets

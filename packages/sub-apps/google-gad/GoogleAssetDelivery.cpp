@@ -1,0 +1,94 @@
+#include "sub-apps/google-gad/GoogleAssetDelivery.h"
+
+#include <algorithm>
+
+#include "engine/core/StateReset.h"
+#include "engine/core/text/Letters.h"
+#include "engine/core/text/Text.h"
+#include "engine/device/Application.h"
+#include "engine/scene/SceneObject.h"
+#include "engine/scene/Transform.h"
+#include "engine/tasks/Delay.h"
+#include "foundation/core3d/CoreObject.h"
+#include "services/zqv/dl/DL.h"
+#include "services/zqv/request/Request.h"
+#include "services/zqv/sys/Sys.h"
+#include "sub-apps/google-gad/GoogleAssetDeliveryScript.h"
+
+namespace Tovu::E3D::GoogleGAD {
+
+using ::Kestrum::Zaziv::Core3D::CoreObject;
+using ::ZQV::DL;
+using AssetInfo = GoogleAssetDelivery::AssetInfo;
+
+static const rt::StateReset reset(&GoogleAssetDelivery::SwitchOff);
+
+static std::optional<AssetInfo> Find(const std::vector<AssetInfo>& packs, const std::string& id) {
+  const std::string key = GoogleAssetDelivery::ConvertId(id);
+  for (const AssetInfo& pack : packs)
+    if (GoogleAssetDelivery::ConvertId(pack.Id) == key) return pack;
+  return std::nullopt;
+}
+
+void GoogleAssetDelivery::Initialize() { _downloadList.clear(); }
+
+void GoogleAssetDelivery::SwitchOff() {
+  rt::BuildConstants::Get().hasAssetDelivery = DownloadByGADFirst = _forceDownload = false;
+  AssetsInfo = InstallTimeAssetsInfo = {};
+  FindInstalledPack = nullptr;
+  _downloadList.clear();
+  for (const auto& module : GoogleAssetDeliveryModule::GetModules()) GoogleAssetDeliveryModule::RemoveModule(module);
+}
+
+bool GoogleAssetDelivery::GetEnabled() { return rt::BuildConstants::Get().hasAssetDelivery; }
+
+std::string GoogleAssetDelivery::GetResourceRoot(const std::string& id) {
+  return GetEnabled() && FindInstalledPack ? FindInstalledPack(id) : "";
+}
+
+std::optional<AssetInfo> GoogleAssetDelivery::GetAssetInfo(const std::string& id) { return Find(AssetsInfo, id); }
+
+bool GoogleAssetDelivery::IsInstallDownload(const std::string& id) {
+  return Find(InstallTimeAssetsInfo, id) && ::ZQV::Sys::GetInfo()->GetChannel() == "A005";
+}
+
+std::string GoogleAssetDelivery::ConvertId(std::string_view id) {
+  std::u16string units = rt::ToUtf16(id);
+  std::ranges::replace_if(
+      units, [](char16_t unit) { return !rt::IsLetterOrDigit(unit); }, u'_');
+  return rt::ToUtf8(units);
+}
+
+rt::Ref<GoogleAssetDownloadInfo> GoogleAssetDelivery::StartDownload(const std::string& id,
+                                                                    const rt::CancelToken& token) {
+  if (id.empty()) throw rt::ArgumentNullException("id");
+  const std::string key = ConvertId(id);
+  for (const auto& running : _downloadList)
+    if (ConvertId(running->GetId()) == key) return running;
+  if (!CanDownload(id)) {
+    return GoogleAssetDownloadInfo::GetError(
+        id, std::make_exception_ptr(DL::DownloadErrorException(DL::ErrorType::OptionNotSupported,
+                                                               "子包：" + key + "不支持使用GoogleAssetDelivery下载")));
+  }
+  auto info = rt::New<GoogleAssetDownloadInfo>(id);
+  info->Start(token);
+  if (info->IsDone()) return info;
+  info->OnComplete.Add([] { std::erase_if(_downloadList, [](const auto& listed) { return listed->IsDone(); }); });
+  _downloadList.push_back(info);
+  return info;
+}
+
+void GoogleAssetDelivery::RemoveAsset(const std::string& id) {
+  if (id.empty()) throw rt::ArgumentNullException("id");
+  ::ZQV::Request::Route("kestrum://bundle/cancelDownload", {{"key", ConvertId(id)}});
+}
+
+rt::Task<> GoogleAssetDelivery::CreateScript() {
+  co_await rt::Delay(5, rt::Clock::Real);
+  if (!CoreObject::Ins) co_return;  // the app has ended meanwhile
+  auto object = rt::New<rt::SceneObject>("GoogleAssetDelivery");
+  object->GetTransform()->SetParent(CoreObject::GetGO()->GetTransform());
+  object->AddComponent<GoogleAssetDeliveryScript>();
+}
+
+}  // namespace Tovu::E3D::GoogleGAD
