@@ -11,6 +11,7 @@
 #include "engine/tasks/MainLoop.h"
 #include "engine/tasks/Threads.h"
 #include "engine/tasks/Time.h"
+#include "engine/unpacking/ArchiveUnpacker.h"
 #include "foundation/core3d/AppCfg3D.h"
 #include "foundation/core3d/CoreToken.h"
 #include "foundation/union/DidavUrezi.h"
@@ -155,6 +156,24 @@ void InstallSubApp(benchmark::State& state) {
   }
 }
 BENCHMARK(InstallSubApp)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+// The step by which applets are unpacked, with their six threads.
+void UnpackApplet(benchmark::State& state) {
+  Content content;
+  for (auto _ : state) {
+    auto archive = rt::Archive::Open(kFolder + "/server/default.zip");
+    const rt::Task<> work = rt::New<rt::ArchiveUnpacker>(archive, kFolder + "/unzipped")->Run({}, 6);
+    while (!work.IsCompleted()) {
+      rt::detail::WaitForPost(0.01);
+      rt::MainLoop::RunFrame();
+    }
+    work.GetResult();
+    state.PauseTiming();
+    rt::Directory::Delete(kFolder + "/unzipped");
+    state.ResumeTiming();
+  }
+}
+BENCHMARK(UnpackApplet)->Unit(benchmark::kMillisecond)->UseRealTime();
 
 void Unzip(benchmark::State& state) {
   Content content;
