@@ -1,0 +1,37 @@
+#include "services-2d/base/Singleton.h"
+
+#include "engine/core/Describe.h"
+#include "engine/core/StateReset.h"
+#include "services-2d/base/CoroutineTool.h"
+#include "services-2d/base/IStartup.h"
+
+RT_CLASS(Kestrum::Framework::Base::IStartup, RT_METHOD(Startup));
+RT_CLASS(Kestrum::Framework::Base::IAsyncStartup, RT_METHOD(AsyncStartup));
+RT_CLASS(Kestrum::Framework::Base::Singleton::IManager, RT_METHOD(Init));
+RT_CLASS(Kestrum::Framework::Base::Tools::CoroutineTool, RT_BASES(rt::Behaviour), RT_METHOD(GetInstance));
+
+namespace Kestrum::Framework::Base::Singleton::detail {
+namespace {
+
+std::vector<rt::Action<>> releases;
+
+const rt::StateReset reset([] {
+  for (const rt::Action<>& release : std::exchange(releases, {})) release();
+});
+
+}  // namespace
+
+void RememberRelease(rt::Action<> release) {
+  if (std::ranges::find(releases, release) == releases.end()) releases.push_back(std::move(release));
+}
+
+void PlaceUnderBoot(const rt::Ref<rt::SceneObject>& object) {
+  rt::Ref<rt::SceneObject> boot = rt::SceneObject::Find("Boot");
+  if (!boot) {
+    boot = rt::New<rt::SceneObject>("Boot");
+    rt::SceneManager::KeepAcrossLoads(boot);
+  }
+  if (object) object->GetTransform()->SetParent(boot->GetTransform());
+}
+
+}  // namespace Kestrum::Framework::Base::Singleton::detail

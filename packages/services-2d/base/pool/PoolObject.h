@@ -1,0 +1,79 @@
+#pragma once
+#include "engine/core/Describe.h"
+#include "engine/core/EngineObject.h"
+
+// T is what is handed out: a value, or a Ref to an object.
+namespace Kestrum::Factory {
+
+template <class T>
+class IFactory : public rt::Interface {
+ public:
+  RT_TEMPLATE_RECORD(IFactory)
+  virtual T Create() = 0;
+};
+
+template <class T>
+class FactoryObject : public rt::EngineObject, public IFactory<T> {
+  RT_TEMPLATE_OBJECT(FactoryObject, RT_BASES(rt::EngineObject, IFactory<T>))
+};
+
+}  // namespace Kestrum::Factory
+
+namespace Kestrum::Pool {
+
+template <class T>
+class IPool : public rt::Interface {
+ public:
+  RT_TEMPLATE_RECORD(IPool)
+  virtual void Prewarm(int count) = 0;
+  virtual T Request() = 0;
+  virtual void Return(T member) = 0;
+};
+
+// Keeps members for reuse, the last returned first, and has its factory make one when it holds none. It has no limits
+// and checks nothing that comes back. Main thread only.
+template <class T>
+class PoolObject : public rt::Object, public IPool<T> {
+  RT_TEMPLATE_OBJECT(PoolObject, RT_BASES(IPool<T>))
+  using FactoryRef = rt::Ref<::Kestrum::Factory::IFactory<T>>;
+  virtual FactoryRef GetFactory() const = 0;
+  virtual void SetFactory(const FactoryRef& factory) = 0;
+
+  // Parks so many new members. Only the first call since the pool's creation or its last OnDisable counts.
+  void Prewarm(int count) override {
+    if (HasBeenPrewarmed) return;
+    for (int i = 0; i < count; ++i) Available.push_back(Create());
+    HasBeenPrewarmed = true;
+  }
+
+  T Request() override {
+    if (Available.empty()) return Create();
+    T member = std::move(Available.back());
+    Available.pop_back();
+    return member;
+  }
+  virtual std::vector<T> Request(int count) {
+    std::vector<T> members;
+    for (int i = 0; i < count; ++i) members.push_back(Request());
+    return members;
+  }
+
+  void Return(T member) override { Available.push_back(std::move(member)); }
+  virtual void Return(std::vector<T> members) {
+    for (T& member : members) Return(std::move(member));
+  }
+
+  // Drops the parked members without destroying them. The pool's owner calls it.
+  virtual void OnDisable() {
+    Available.clear();
+    HasBeenPrewarmed = false;
+  }
+
+ protected:
+  virtual T Create() { return GetFactory()->Create(); }
+
+  std::vector<T> Available;
+  bool HasBeenPrewarmed = false;
+};
+
+}  // namespace Kestrum::Pool
