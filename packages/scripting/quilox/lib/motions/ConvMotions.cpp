@@ -1,0 +1,116 @@
+#include "scripting/quilox/lib/motions/ConvMotions.h"
+
+#include "scripting/quilox/lib/motions/internal/MotionValues.h"
+
+RT_CLASS(Quillfox::Lib::IN_TimedComposite, RT_BASES(Quillfox::Lib::IN_MotionBaseComposite), RT_FIELD(duration),
+         RT_FIELD(ease));
+// The child initialises these.
+RT_CLASS(Quillfox::Lib::IN_ConvMotionVectorAdvance, RT_BASES(Quillfox::Lib::IN_TimedComposite),
+         RT_MARK(Quillfox::IgnoreCodeGenerationAttribute), RT_FIELD(method), RT_FIELD(relativeVector),
+         RT_FIELD(animateX), RT_FIELD(easeX), RT_FIELD(animateY), RT_FIELD(easeY), RT_FIELD(animateZ), RT_FIELD(easeZ),
+         RT_FIELD(animateAll));
+RT_CLASS(Quillfox::Lib::IN_ConvMotionGradient, RT_BASES(Quillfox::Lib::IN_TimedComposite), RT_FIELD(gradient));
+RT_CLASS(Quillfox::Lib::IN_MotionBool, RT_BASES(Self::IN_PropertyMotion), RT_FIELD(resultValue));
+
+namespace Quillfox::Lib {
+
+using enum IN_MotionBase::Method;
+
+template <class TMotion>
+void IN_ConvMotionBase<TMotion>::StartComposition() {
+  _motion = rt::New<TMotion>();
+  _motion->duration = duration;
+  _motion->method = method;
+  _motion->from = from;
+  _motion->to = to;
+  _motion->result = GetResultRef();
+  _motion->relative = relative;
+  _motion->ease = ease;
+  _motion->updateInitValueEverytime = updateInitValueEverytime;
+  AddChild(_motion, StageFlag::None);
+}
+
+template <class TMotion>
+void IN_ConvMotionBase<TMotion>::OnInitialize(const InitializeContext& ctx, bool onlyEssentials) {
+  InitializeEnds(method, from, to, ctx, onlyEssentials);
+}
+
+template <class TMotion>
+void IN_ConvMotionBase<TMotion>::BeforeReInitialize(ReInitializeOptions options) {
+  IN_TimedComposite::BeforeReInitialize(options);
+  if (!_motion) return;
+  _motion->method = method;
+  _motion->updateInitValueEverytime = updateInitValueEverytime;
+}
+
+template <class TMotion>
+void IN_PropertyMotion<TMotion>::BeforeBegin() {
+  if (std::optional<Value> value = Read()) _result->SetValue(*value);
+}
+
+template <class TMotion>
+void IN_PropertyMotion<TMotion>::DoGoto(float normalizedTime) {
+  IN_TimedComposite::DoGoto(normalizedTime);
+  if (!this->HasFailed()) Apply(_result->GetValue());
+}
+
+template class IN_ConvMotionBase<IN_MotionFloat>;
+template class IN_ConvMotionBase<IN_MotionInt>;
+template class IN_ConvMotionBase<IN_MotionColor>;
+template class IN_ConvMotionBase<IN_MotionQuaternion>;
+template class IN_PropertyMotion<IN_MotionFloat>;
+template class IN_PropertyMotion<IN_MotionInt>;
+template class IN_PropertyMotion<IN_MotionColor>;
+template class IN_ConvMotionVectorOf<rt::Vector2>;
+template class IN_ConvMotionVectorOf<rt::Vector3>;
+template class IN_ConvMotionVectorOf<rt::Vector4>;
+
+void IN_ConvMotionVectorAdvance::StartComposition() {
+  _motionVec = rt::New<IN_MotionVector>();
+  _motionVec->duration = duration;
+  _motionVec->animateX = animateX;
+  _motionVec->easeX = easeX;
+  _motionVec->animateY = animateY;
+  _motionVec->easeY = easeY;
+  _motionVec->animateZ = animateZ;
+  _motionVec->easeZ = easeZ;
+  _motionVec->animateAll = animateAll;
+  _motionVec->ease = ease;
+  InitFromTos();
+  AddChild(_motionVec, StageFlag::Initialize);
+}
+
+void IN_ConvMotionVectorAdvance::InitFromTos() {
+  _motionVec->updateInitValueEverytime = updateInitValueEverytime;
+  _motionVec->method = method;
+  _motionVec->relativeVector = relativeVector;
+  if (method == FromTo) _motionVec->from = GetFromRef();
+  if (method != AlongCurve) _motionVec->to = GetToRef();
+  _motionVec->result = GetResultRef();
+}
+
+void IN_ConvMotionVectorAdvance::BeforeReInitialize(ReInitializeOptions options) {
+  IN_TimedComposite::BeforeReInitialize(options);
+  if (_motionVec) InitFromTos();
+}
+
+void IN_ConvMotionGradient::StartComposition() {
+  auto motion = rt::New<IN_MotionGradient>();
+  motion->duration = duration;
+  motion->ease = ease;
+  motion->from = GetGradientRef();
+  motion->result = GetResultRef();
+  AddChild(motion, StageFlag::None);
+}
+
+void IN_ConvMotionGradient::DoGoto(float normalizedTime) {
+  IN_TimedComposite::DoGoto(normalizedTime);
+  if (!HasFailed()) Apply(GetResultRef()->GetValue());
+}
+
+void IN_MotionBool::Apply(float value) {
+  if (std::abs(value) <= _epsilon) resultValue->SetValue(false);
+  if (std::abs(value - 1) <= _epsilon) resultValue->SetValue(true);
+}
+
+}  // namespace Quillfox::Lib

@@ -1,0 +1,73 @@
+#include "scripting/quilox/lib/motions/Easing.h"
+
+#include "engine/core/Describe.h"
+#include "engine/core/StateReset.h"
+#include "foundation/ks-brio/Ease.h"
+#include "scripting/quilox/variables/VRef.h"
+
+RT_CLASS(Quillfox::Lib::Tweener, RT_BASES(Quillfox::IEaseEvaluator));
+RT_CLASS(Quillfox::Lib::TweenEaseEvaluator, RT_BASES(Quillfox::IEaseEvaluator), RT_MARK(rt::Serializable),
+         RT_FIELD(ease), RT_FIELD(reverse));
+RT_CLASS(Quillfox::Lib::AnimationCurveEaseEvaluator, RT_BASES(Quillfox::IEaseEvaluator), RT_MARK(rt::Serializable),
+         RT_FIELD(curve).With(rt::Serialized));
+
+namespace Quillfox::Lib {
+namespace {
+
+constexpr size_t kEaseCount = size_t(Ease::InOutBounce) + 1;
+using Row = std::array<Tween::Evaluator, kEaseCount>;
+
+Row MakeRow(bool reversed) {
+#define ENTRY(Name) , rt::New<Tweener>(&Tween::Name##Func, Ease::Name, reversed)
+  Row row = {nullptr QUILLFOX_EASES(ENTRY)};
+#undef ENTRY
+  row[size_t(Ease::Default)] = row[size_t(Ease::OutQuad)];
+  return row;
+}
+
+// The forward curves, then the reversed ones.
+Row table[2] = {MakeRow(false), MakeRow(true)};
+const rt::StateReset reset([] { Tween::SetDefault(Ease::OutQuad); });
+
+}  // namespace
+
+// The equations are the foundation's.
+#define FUNCTION(Name) \
+  float Tween::Name##Func(float t) { return ::Kestrum::Brio::Ease::Name->Evaluate(0, 1, t); }
+QUILLFOX_EASES(FUNCTION)
+#undef FUNCTION
+
+const Tween::Evaluator& Tween::Get(Ease ease, bool reversed) {
+  if (size_t(ease) >= kEaseCount) throw rt::ArgumentException("Invalid ease value: " + rt::EnumName(ease), "ease");
+  return table[reversed][size_t(ease)];
+}
+
+void Tween::SetDefault(Evaluator value) { table[false][size_t(Ease::Default)] = std::move(value); }
+
+void Tween::SetDefaultReversed(Evaluator value) { table[true][size_t(Ease::Default)] = std::move(value); }
+
+void Tween::SetDefault(Ease ease) {
+  if (ease == Ease::Default) throw rt::InvalidOperationException();
+  SetDefault(Get(ease, false));
+  SetDefaultReversed(Get(ease, true));
+}
+
+float Tweener::Evaluate(float from, float to, float t) const {
+  float value = (to - from) * _fn(t) + from;
+  return _reversed ? 1 - value : value;
+}
+
+std::string Tweener::ToString() const { return "Tween" + rt::EnumName(_ease) + (_reversed ? "/R" : ""); }
+
+float TweenEaseEvaluator::Evaluate(float from, float to, float t) const { return GetEval()->Evaluate(from, to, t); }
+
+float AnimationCurveEaseEvaluator::Evaluate(float t) const {
+  if (!curve) throw rt::NullReferenceException();
+  return curve->Evaluate(t);
+}
+
+rt::Ref<EaseEvalRef> NewEaseRef(Ease ease, bool reverse) {
+  return VRef::Basic::EaseEval(rt::New<TweenEaseEvaluator>(ease, reverse));
+}
+
+}  // namespace Quillfox::Lib

@@ -1,0 +1,106 @@
+#include "scripting/quilox/lib/motions/MotionBase.h"
+
+#include "engine/core/Describe.h"
+#include "scripting/quilox/lib/motions/internal/MotionValues.h"
+
+RT_CLASS(Quillfox::Lib::IN_MotionBase, RT_BASES(Quillfox::Lib::Motion<Quillfox::BasicInstruction>), RT_FIELD(duration));
+RT_CLASS(Quillfox::Lib::IN_Wait, RT_BASES(Quillfox::Lib::IN_MotionBase));
+RT_CLASS(Quillfox::Lib::IN_MotionBaseComposite, RT_BASES(Quillfox::Lib::Motion<Quillfox::CompositeInstruction>),
+         RT_FIELD(updateInitValueEverytime));
+
+namespace Quillfox::Lib {
+namespace {
+
+// A child that took the tick's time itself would end before its parent's last step, and begin again in it.
+constexpr StageFlag kChildStages = ~StageFlag::Evaluate;
+
+}  // namespace
+
+template <class Base>
+EvalResult Motion<Base>::Evaluate(float currentTime) {
+  return _timeCore.EvaluateAt(*this, currentTime);
+}
+
+template <class Base>
+float Motion<Base>::GetNormalizedTime() const {
+  float duration = GetDuration();
+  return duration <= 0 ? 1 : _timeCore.GetTimeElapsed() / duration;
+}
+
+template <class Base>
+void Motion<Base>::BeforeInitialize(const InitializeContext&, bool) {
+  _timeCore = TimebasedCore(*this);
+}
+
+template <class Base>
+void Motion<Base>::OnBegin() {
+  _failed = false;
+  _timeCore.ResetTime();
+  InitValues();
+}
+
+template <class Base>
+EvalResult Motion<Base>::OnEvaluate(const TimeSession& time) {
+  if (HasFailed()) return EvalResult::Failed;
+  float normalizedTime = _timeCore.UpdateTime(time);
+  if (std::isnan(normalizedTime)) throw rt::ArgumentException("the motion's time is not a number", "duration");
+  DoGoto(normalizedTime);
+  if (_failed) return EvalResult::Failed;
+  return _timeCore.IsEndOfMotion() ? EvalResult::Success : EvalResult::Running;
+}
+
+template class Motion<BasicInstruction>;
+template class Motion<CompositeInstruction>;
+
+float IN_MotionBase::GetDuration() const { return duration && duration->GetIsValid() ? duration->GetValue() : 0; }
+
+EvalResult IN_MotionBase::Continue(float currentTime) {
+  // Past this check nothing is thrown: errors become records.
+  CheckCanEvaluate();
+  _isContinuing = true;
+  EvalResult result = Evaluate(currentTime);
+  _isContinuing = false;
+  return result;
+}
+
+float IN_MotionBase::GetValue(float value, bool animate, const rt::Ref<EaseEvalRef>& evaluator, float normalizedTime,
+                              bool relative) {
+  return animate ? Eased(evaluator, normalizedTime) + (relative ? value : 0) : value;
+}
+
+float IN_MotionBase::GetValue(float from, float to, bool animate, const rt::Ref<EaseEvalRef>& evaluator,
+                              float normalizedTime) {
+  return animate ? Eased(*evaluator->GetValue(), from, to, normalizedTime) : from;
+}
+
+void IN_MotionBaseComposite::AddChild(rt::Ref<IN_MotionBase> child, StageFlag afterInvokationFlags) {
+  _child = std::move(child);
+  AddInstruction(_child, kChildStages, afterInvokationFlags);
+}
+
+void IN_MotionBaseComposite::GotoChild(float seconds) {
+  rt::Ref child = _child;
+  child->SetIsReverse(GetIsReverse());
+  EvalResult result = std::exchange(_childHasBegun, true) ? child->Continue(seconds) : child->Evaluate(seconds);
+  if (result == EvalResult::Failed) FailUnexpectedly();
+}
+
+void IN_MotionBaseComposite::BeforeReInitialize(ReInitializeOptions options) {
+  Motion::BeforeReInitialize(options);
+  // Without force the child stays, and would complain of a second initialisation.
+  if (_child) ChangeStageFlags(_child, kChildStages & ~StageFlag::Initialize);
+}
+
+void IN_MotionBaseComposite::AfterReInitialize(ReInitializeOptions options) {
+  // A child that stays may have been given new variables, or a method that reads others.
+  rt::Ref<IBasicLogicUnit> unit = GetRootLogicUnit();
+  if (options.Force || !_child) return;
+  _child->Initialize({unit ? unit->GetRootObject() : nullptr, _child->GetErrorCollector()}, false);
+}
+
+void IN_MotionBaseComposite::OnBegin() {
+  _childHasBegun = false;
+  Motion::OnBegin();
+}
+
+}  // namespace Quillfox::Lib

@@ -1,0 +1,149 @@
+#pragma once
+#include "scripting/quilox/core/CompositeInstruction.h"
+#include "scripting/quilox/lib/logics/TimebasedCore.h"
+#include "scripting/quilox/lib/motions/Easing.h"
+#include "scripting/quilox/variables/VRef.h"
+
+// Motions are the instructions that take time: a run lasts a duration, and each step writes the value of its moment. A
+// unit ticks them, or an owner puts them at a time. A new one only says what a moment looks like:
+//
+//   class IN_Blink : public IN_MotionBase {
+//     RT_OBJECT(IN_Blink)
+//     rt::Ref<BoolRef> isOn;
+//
+//    protected:
+//     void DoGoto(float normalizedTime) override { isOn->SetValue(normalizedTime < 0.5f); }
+//   };
+namespace Quillfox::Lib {
+
+// Remembers the start value that a motion found at its first begin.
+template <class T>
+class MotionValueCache {
+ public:
+  const T& GetValue() const { return _cacheValue; }
+  // Stores the value when the cache is empty or `force` is true, and else keeps the old one.
+  void SetValue(T val, bool force) {
+    if (!std::exchange(_hasValue, true) || force) _cacheValue = std::move(val);
+  }
+  void ClearValue() { *this = {}; }
+
+ private:
+  T _cacheValue{};
+  bool _hasValue = false;
+};
+
+// The run that all motions share, on top of a plain or a composite instruction.
+template <class Base>
+class Motion : public Base, public virtual ITimebasedInstruction {
+  RT_LOCAL_OBJECT(Motion, Base, ITimebasedInstruction)
+  using Base::Evaluate;
+  // Takes one step at that time, which is not clamped; a motion that is not under way begins first. Throws
+  // InvalidStateException unless it is Ready, Evaluating or Ended.
+  EvalResult Evaluate(float currentTime) override;
+  float GetNormalizedTime() const override;
+  bool GetIsReverse() const override { return _isReverse; }
+  void SetIsReverse(bool value) override { _isReverse = value; }
+  bool GetUseUnscaledDeltaTime() const override { return _useUnscaledDeltaTime; }
+  void SetUseUnscaledDeltaTime(bool value) override { _useUnscaledDeltaTime = value; }
+  bool IsEndOfMotion() const { return _timeCore.IsEndOfMotion(); }
+  // Makes the current step return Failed.
+  void FailUnexpectedly() { _failed = true; }
+
+ protected:
+  // Finds the start value, at each begin.
+  virtual void InitValues() {}
+  // Writes the value of a moment: 0 is the start and 1 the end.
+  virtual void DoGoto(float normalizedTime) = 0;
+
+  void BeforeInitialize(const InitializeContext& ctx, bool onlyEssentials) override;
+  void OnBegin() override;
+  EvalResult OnEvaluate(const TimeSession& time) override;
+
+  // Tells whether this step has failed, or has met an error. A variable with an error reads as zero, so that a value
+  // worked out since must not be written: the object would jump to the origin when its target is destroyed.
+  bool HasFailed() const { return _failed || this->GetState() == InstructionState::ErrorEncountered; }
+  // Writes the value unless the step has failed.
+  template <class T>
+  void Write(const rt::Ref<VariableRef<T>>& variable, const T& value) const {
+    if (!HasFailed()) variable->SetValue(value);
+  }
+
+  TimebasedCore _timeCore{*this};
+
+ private:
+  bool _failed = false;
+  bool _isReverse = false;
+  bool _useUnscaledDeltaTime = false;
+};
+extern template class Motion<BasicInstruction>;
+extern template class Motion<CompositeInstruction>;
+
+// The base of the motions that work out their values themselves.
+class IN_MotionBase : public Motion<BasicInstruction> {
+  RT_OBJECT(IN_MotionBase)
+  enum class Method {
+    FromTo,      // From `from` to `to`.
+    To,          // From the value that the variable had to `to`.
+    AlongCurve,  // The ease gives the value itself.
+  };
+  RT_NESTED_ENUM(Method, FromTo, To, AlongCurve)
+
+  rt::Ref<FloatRef> duration = VRef::Basic::Float(1);
+
+  // Returns the value of `duration`, or 0 when that is missing or not valid.
+  float GetDuration() const override;
+  // Takes a step at that time within a run of its owner: if it has to begin again, it keeps the start value it has.
+  EvalResult Continue(float currentTime);
+
+  // Returns one channel along a curve: `value` unless it is animated, else the curve's value, plus `value` if relative.
+  static float GetValue(float value, bool animate, const rt::Ref<EaseEvalRef>& evaluator, float normalizedTime,
+                        bool relative);
+  // Returns one channel on its way, or `from` unless it is animated.
+  static float GetValue(float from, float to, bool animate, const rt::Ref<EaseEvalRef>& evaluator,
+                        float normalizedTime);
+
+ protected:
+  // Offers the variable's present value to the cache at a begin, and returns the start value.
+  template <class T>
+  T Capture(MotionValueCache<T>& cache, T present, bool everyTime) const {
+    cache.SetValue(std::move(present), everyTime && !_isContinuing);
+    return cache.GetValue();
+  }
+
+ private:
+  bool _isContinuing = false;
+};
+
+// Does nothing for its duration.
+class IN_Wait : public IN_MotionBase {
+  RT_OBJECT(IN_Wait)
+ protected:
+  void DoGoto(float) override {}
+};
+
+// The base of the motions that put a child motion, or something else, at their own time.
+class IN_MotionBaseComposite : public Motion<CompositeInstruction> {
+  RT_OBJECT(IN_MotionBaseComposite)
+  // Takes the start value anew at each begin; otherwise every run starts where the first one did.
+  bool updateInitValueEverytime = false;
+
+  // Tells whether the normalized time is exactly at its end.
+  bool IsEndOfMotion() const { return GetNormalizedTime() == (GetIsReverse() ? 0 : 1); }
+
+ protected:
+  // Makes `child` the motion that GotoChild moves. It follows this one's life, but takes no steps of its own.
+  void AddChild(rt::Ref<IN_MotionBase> child, StageFlag afterInvokationFlags);
+  // Puts the child at that time, in this motion's direction, and fails when the child does. Only the first call of a
+  // run lets the child take a new start value.
+  void GotoChild(float seconds);
+
+  void BeforeReInitialize(ReInitializeOptions options) override;
+  void AfterReInitialize(ReInitializeOptions options) override;
+  void OnBegin() override;
+
+ private:
+  rt::Ref<IN_MotionBase> _child;
+  bool _childHasBegun = false;
+};
+
+}  // namespace Quillfox::Lib

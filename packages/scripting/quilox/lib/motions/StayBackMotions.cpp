@@ -1,0 +1,66 @@
+#include "scripting/quilox/lib/motions/StayBackMotions.h"
+
+RT_CLASS(Quillfox::Lib::IN_MotionMoveStayBackBase, RT_BASES(Quillfox::Lib::IN_MotionBaseComposite), RT_FIELD(method),
+         RT_FIELD(moveDuration), RT_FIELD(stayDuration));
+RT_CLASS(Quillfox::Lib::IN_MotionMoveStayBackFloat, RT_BASES(Self::IN_MotionMoveStayBackBaseOf));
+RT_CLASS(Quillfox::Lib::IN_MotionMoveStayBackColor, RT_BASES(Self::IN_MotionMoveStayBackBaseOf));
+RT_CLASS(Quillfox::Lib::IN_MotionMoveStayBackVector, RT_BASES(Self::IN_MotionMoveStayBackBaseOf));
+
+namespace Quillfox::Lib {
+
+float IN_MotionMoveStayBackBase::GetDuration() const {
+  float move = moveDuration ? moveDuration->GetValue() : 0;
+  if (method != MoveStayBackMethod::RoundTrip) return move;
+  return stayDuration ? 2 * move + stayDuration->GetValue() : 0;
+}
+
+void IN_MotionMoveStayBackBase::StartComposition() {
+  _mover = CreateMotion();
+  // The mover initialises the shared variables, so that it hears of their errors before it writes.
+  AddChild(_mover, ~StageFlag::Initialize);
+}
+
+void IN_MotionMoveStayBackBase::InitValues() { GotoChild(GetIsReverse() ? _mover->GetDuration() : 0); }
+
+void IN_MotionMoveStayBackBase::DoGoto(float normalizedTime) {
+  float duration = GetDuration(), elapsed = duration * normalizedTime;
+  if (method == MoveStayBackMethod::ToOnly) return GotoChild(elapsed);
+  if (method == MoveStayBackMethod::BackOnly) return GotoChild(duration - elapsed);
+
+  float move = moveDuration->GetValue(), stayEnd = move + stayDuration->GetValue();
+  if (elapsed < move) return GotoChild(elapsed);
+  if (elapsed > stayEnd) return GotoChild(duration - elapsed);
+  // The mover lands on its end value once, and then rests.
+  if (elapsed > move && elapsed < stayEnd && _mover->GetState() == InstructionState::Evaluating) GotoChild(move);
+}
+
+template <class TMotion, class TRef>
+rt::Ref<IN_MotionBase> IN_MotionMoveStayBackBaseOf<TMotion, TRef>::CreateMotion() {
+  auto mover = rt::New<TMotion>();
+  mover->from = from;
+  mover->to = to;
+  mover->result = result;
+  mover->method = moveMethod;
+  mover->ease = moveEase;
+  mover->duration = moveDuration;
+  if constexpr (std::same_as<TMotion, IN_MotionVector>)
+    mover->relativeVector = moveRelative;
+  else
+    mover->relative = moveRelative;
+  return mover;
+}
+
+template <class TMotion, class TRef>
+void IN_MotionMoveStayBackBaseOf<TMotion, TRef>::BeforeReInitialize(ReInitializeOptions options) {
+  IN_MotionMoveStayBackBase::BeforeReInitialize(options);
+  if (auto mover = rt::Cast<TMotion>(_mover)) {
+    mover->method = moveMethod;
+    mover->updateInitValueEverytime = updateInitValueEverytime;
+  }
+}
+
+template class IN_MotionMoveStayBackBaseOf<IN_MotionFloat, FloatRef>;
+template class IN_MotionMoveStayBackBaseOf<IN_MotionColor, ColorRef>;
+template class IN_MotionMoveStayBackBaseOf<IN_MotionVector, VariableReferenceBase>;
+
+}  // namespace Quillfox::Lib

@@ -1,0 +1,167 @@
+#include "scripting/quilox/lib/motions/TypedMotions.h"
+
+#include "engine/scene/Transform.h"
+#include "scripting/quilox/lib/motions/internal/MotionValues.h"
+
+RT_CLASS(Quillfox::Lib::IN_MotionFloat, RT_BASES(Quillfox::Lib::IN_MotionBaseOf<float>));
+RT_CLASS(Quillfox::Lib::IN_MotionInt, RT_BASES(Quillfox::Lib::IN_MotionBaseOf<int>));
+RT_CLASS(Quillfox::Lib::IN_MotionQuaternion, RT_BASES(Quillfox::Lib::IN_MotionBaseOf<rt::Quaternion>));
+RT_CLASS(Quillfox::Lib::IN_MotionColor, RT_BASES(Quillfox::Lib::IN_MotionBaseOf<rt::Color>), RT_FIELD(animateR),
+         RT_FIELD(animateG), RT_FIELD(animateB), RT_FIELD(animateA), RT_FIELD(easeR), RT_FIELD(easeG), RT_FIELD(easeB),
+         RT_FIELD(easeA), RT_FIELD(animateAll));
+RT_CLASS(Quillfox::Lib::IN_MotionGradient, RT_BASES(Quillfox::Lib::IN_MotionBase), RT_FIELD(from), RT_FIELD(result),
+         RT_FIELD(ease));
+RT_CLASS(Quillfox::Lib::IN_MotionVector, RT_BASES(Quillfox::Lib::IN_MotionBase), RT_FIELD(method),
+         RT_FIELD(updateInitValueEverytime), RT_FIELD(relativeVector).With(Quillfox::IgnoreCodeGenerationAttribute),
+         RT_FIELD(from).With(rt::ByReference).With(Quillfox::IgnoreCodeGenerationAttribute),
+         RT_FIELD(to).With(rt::ByReference).With(Quillfox::IgnoreCodeGenerationAttribute),
+         RT_FIELD(result).With(rt::ByReference), RT_FIELD(animateX), RT_FIELD(animateY), RT_FIELD(animateZ),
+         RT_FIELD(animateW), RT_FIELD(easeX), RT_FIELD(easeY), RT_FIELD(easeZ), RT_FIELD(easeW), RT_FIELD(animateAll),
+         RT_FIELD(ease));
+
+namespace Quillfox::Lib {
+namespace {
+
+using enum IN_MotionBase::Method;
+
+// The switches and eases of a motion that can move each channel on its own.
+struct ChannelSettings {
+  bool IsAnimated(int channel) const { return animateAll || IsOn(*animate[channel]); }
+  // Returns `from` in the animated channels, and `present` in the others.
+  Channels Start(const Channels& from, Channels present) const {
+    for (int c = 0; c < 4; ++c) {
+      if (IsAnimated(c)) present[c] = from[c];
+    }
+    return present;
+  }
+  Channels Between(Channels values, const Channels& to, float t) const {
+    return Move(values, [&](const IEaseEvaluator& curve, int c) { return Eased(curve, values[c], to[c], t); });
+  }
+  Channels Along(Channels values, bool relative, float t) const {
+    return Move(values,
+                [&](const IEaseEvaluator& curve, int c) { return Eased(curve, 0, 1, t) + (relative ? values[c] : 0); });
+  }
+  template <class F>
+  Channels Move(Channels values, F valueOf) const {
+    rt::Ref<IEaseEvaluator> common = animateAll ? easeAll->GetValue() : nullptr;
+    for (int c = 0; c < count; ++c) {
+      if (IsAnimated(c)) values[c] = animateAll ? valueOf(*common, c) : valueOf(*(*ease[c])->GetValue(), c);
+    }
+    return values;
+  }
+
+  int count;
+  bool animateAll;
+  const rt::Ref<EaseEvalRef>& easeAll;
+  const rt::Ref<BoolRef>* animate[4];
+  const rt::Ref<EaseEvalRef>* ease[4];
+};
+
+ChannelSettings SettingsOf(const IN_MotionColor& m) {
+  return {4,
+          m.animateAll->GetValue(),
+          m.ease,
+          {&m.animateR, &m.animateG, &m.animateB, &m.animateA},
+          {&m.easeR, &m.easeG, &m.easeB, &m.easeA}};
+}
+
+ChannelSettings SettingsOf(const IN_MotionVector& m, int size) {
+  return {size,
+          IsOn(m.animateAll),
+          m.ease,
+          {&m.animateX, &m.animateY, &m.animateZ, &m.animateW},
+          {&m.easeX, &m.easeY, &m.easeZ, &m.easeW}};
+}
+
+Channels ToChannels(rt::Color color) { return std::bit_cast<Channels>(color); }
+rt::Color ToColor(const Channels& channels) { return std::bit_cast<rt::Color>(channels); }
+
+Channels ReadVector(const rt::Ref<VariableReferenceBase>& variable) {
+  if (!VectorSizeOf(variable)) ThrowUnsupported(variable);
+  return ReadChannels(variable);
+}
+
+template <class T>
+float NumberAt(const IN_MotionBaseOf<T>& motion, T start, float t) {
+  if (motion.method == AlongCurve) return motion.GetValue(start, true, motion.ease, t, motion.relative->GetValue());
+  return motion.GetValue(start, motion.to->GetValue(), true, motion.ease, t);
+}
+
+}  // namespace
+
+template <class T>
+void IN_MotionBaseOf<T>::OnInitialize(const InitializeContext& ctx, bool onlyEssentials) {
+  InitializeEnds(method, from, to, ctx, onlyEssentials);
+  if (method == AlongCurve) InitializeAs("relative", relative, ctx, onlyEssentials);
+}
+
+template <class T>
+void IN_MotionBaseOf<T>::BeforeReInitialize(ReInitializeOptions options) {
+  if (options.Force) _cacheVal.ClearValue();
+}
+
+template <class T>
+void IN_MotionBaseOf<T>::InitValues() {
+  _from = Capture(_cacheVal, result->GetValue(), updateInitValueEverytime);
+  if (method == FromTo) _from = from->GetValue();
+}
+
+template class IN_MotionBaseOf<float>;
+template class IN_MotionBaseOf<int>;
+template class IN_MotionBaseOf<rt::Quaternion>;
+template class IN_MotionBaseOf<rt::Color>;
+template class IN_MotionBaseOf<rt::Ref<rt::Transform>>;
+
+void IN_MotionFloat::DoGoto(float normalizedTime) { Write(result, NumberAt(*this, _from, normalizedTime)); }
+
+void IN_MotionInt::DoGoto(float normalizedTime) {
+  float value = NumberAt(*this, _from, normalizedTime);
+  // A float cannot hold every integer.
+  bool hasArrived = method != AlongCurve && value == float(to->GetValue());
+  Write(result, hasArrived ? to->GetValue() : rt::ToInt(std::ceil(value)));
+}
+
+void IN_MotionQuaternion::DoGoto(float normalizedTime) {
+  Write(result, Turned(_from, to->GetValue(), Eased(ease, normalizedTime)));
+}
+
+void IN_MotionColor::InitValues() {
+  IN_MotionBaseOf::InitValues();
+  if (method == FromTo) _from = ToColor(SettingsOf(*this).Start(ToChannels(_from), ToChannels(_cacheVal.GetValue())));
+}
+
+void IN_MotionColor::DoGoto(float normalizedTime) {
+  ChannelSettings settings = SettingsOf(*this);
+  Channels start = ToChannels(_from);
+  Write(result, ToColor(method == AlongCurve ? settings.Along(start, relative->GetValue(), normalizedTime)
+                                             : settings.Between(start, ToChannels(to->GetValue()), normalizedTime)));
+}
+
+void IN_MotionGradient::DoGoto(float normalizedTime) {
+  Write(result, from->GetValue()->Evaluate(Eased(ease, normalizedTime)));
+}
+
+void IN_MotionVector::OnInitialize(const InitializeContext& ctx, bool onlyEssentials) {
+  InitializeEnds(method, from, to, ctx, onlyEssentials);
+  if (method == AlongCurve) InitializeAs("relativeVector", relativeVector, ctx, onlyEssentials);
+}
+
+void IN_MotionVector::BeforeReInitialize(ReInitializeOptions options) {
+  if (options.Force) _cachedVal.ClearValue();
+}
+
+void IN_MotionVector::InitValues() {
+  _vecSize = VectorSizeOf(result);
+  Channels present = ReadVector(result);
+  _fromValue = method == FromTo ? SettingsOf(*this, _vecSize).Start(ReadVector(from), present)
+                                : Capture(_cachedVal, present, updateInitValueEverytime);
+}
+
+void IN_MotionVector::DoGoto(float normalizedTime) {
+  ChannelSettings settings = SettingsOf(*this, _vecSize);
+  Channels values = method == AlongCurve ? settings.Along(_fromValue, relativeVector->GetValue(), normalizedTime)
+                                         : settings.Between(_fromValue, ReadVector(to), normalizedTime);
+  if (!HasFailed()) WriteChannels(result, values);
+}
+
+}  // namespace Quillfox::Lib

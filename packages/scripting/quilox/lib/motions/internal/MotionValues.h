@@ -1,0 +1,49 @@
+#pragma once
+#include <array>
+
+#include "scripting/quilox/lib/motions/MotionBase.h"
+
+// What the motions share in reading, easing and writing their variables.
+namespace Quillfox::Lib {
+
+// Evaluates an ease. Its value at the end is `to` exactly where only rounding stands between them, and a curve that has
+// no value outside 0 to 1 holds its ends there.
+float Eased(const IEaseEvaluator& ease, float from, float to, float t);
+// Returns the progress that the variable's ease gives from 0 to 1.
+inline float Eased(const rt::Ref<EaseEvalRef>& ease, float t) { return Eased(*ease->GetValue(), 0, 1, t); }
+
+// Returns the normalized blend of two rotations along the shorter arc. The share is not clamped.
+rt::Quaternion Turned(rt::Quaternion from, rt::Quaternion to, float share);
+
+// Tells whether an optional switch is there and on.
+inline bool IsOn(const rt::Ref<BoolRef>& flag) { return flag && flag->GetValue(); }
+
+// Returns the variable's transform. Throws NullReferenceException when it has none, or a destroyed one.
+rt::Ref<rt::Transform> RequireTransform(const rt::Ref<TransformRef>& variable);
+
+// Initialises a variable under that name, unless the field is empty.
+void InitializeAs(const char* name, const rt::Ref<VariableReferenceBase>& variable, const InitializeContext& ctx,
+                  bool onlyEssentials);
+// Initialises those of `from` and `to` that the method reads; the others may be bound to nothing.
+void InitializeEnds(IN_MotionBase::Method method, const rt::Ref<VariableReferenceBase>& from,
+                    const rt::Ref<VariableReferenceBase>& to, const InitializeContext& ctx, bool onlyEssentials);
+// The same for a motion that can take its ends from `fromTransform` and `toTransform` instead.
+template <class TMotion>
+void InitializeEndsOrTransforms(TMotion& motion, IN_MotionBase::Method method, const InitializeContext& ctx,
+                                bool onlyEssentials) {
+  using enum IN_MotionBase::Method;
+  if (!motion.useTransform) return InitializeEnds(method, motion.from, motion.to, ctx, onlyEssentials);
+  if (method == FromTo) InitializeAs("fromTransform", motion.fromTransform, ctx, onlyEssentials);
+  if (method != AlongCurve) InitializeAs("toTransform", motion.toTransform, ctx, onlyEssentials);
+}
+
+// The components of a vector or the channels of a colour. Those that a vector lacks are 0.
+using Channels = std::array<float, 4>;
+// Returns 2, 3 or 4 for a vector variable, and 0 for any other and for none.
+int VectorSizeOf(const rt::Ref<VariableReferenceBase>& variable);
+// These take a vector or colour variable, and throw NotSupportedException for any other and for none.
+Channels ReadChannels(const rt::Ref<VariableReferenceBase>& variable);
+void WriteChannels(const rt::Ref<VariableReferenceBase>& variable, const Channels& values);
+[[noreturn]] void ThrowUnsupported(const rt::Ref<VariableReferenceBase>& variable);
+
+}  // namespace Quillfox::Lib
