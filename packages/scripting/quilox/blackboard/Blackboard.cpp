@@ -113,6 +113,12 @@ std::string Blackboard::Add(std::string_view key, rt::Ref<VariableReferenceBase>
   return RequireScope(parts, false, "层级")->Add(parts.name, std::move(varRef));
 }
 
+void Blackboard::Share(std::string_view key, rt::Ref<VariableReferenceBase> varRef) {
+  if (!HasScope(key)) return BlackboardBase::Share(key, std::move(varRef));
+  ScopeKey parts(key);
+  RequireScope(parts, false, "层级")->Share(parts.name, std::move(varRef));
+}
+
 void Blackboard::Remove(std::string_view key, bool byId) {
   if (!HasScope(key)) return BlackboardBase::Remove(key, byId);
   ScopeKey parts(key);

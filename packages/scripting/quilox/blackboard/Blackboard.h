@@ -62,6 +62,7 @@ class Blackboard : public BlackboardBase {
 
   std::string Add(std::string_view key, rt::Ref<VariableReferenceBase> varRef) override;
   void Remove(std::string_view key, bool byId = false) override;
+  void Share(std::string_view key, rt::Ref<VariableReferenceBase> varRef) override;
   using IBlackboard::GetVariable;
   rt::Ref<VariableReferenceBase> GetVariable(std::string_view key, bool byId = false) const override;
   bool TrySetAs(std::string_view key, const rt::Box& value, const rt::Type* valueType) override;

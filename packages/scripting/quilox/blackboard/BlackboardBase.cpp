@@ -105,6 +105,13 @@ std::string BlackboardBase::Add(std::string_view key, rt::Ref<VariableReferenceB
   return _variables.back().id;
 }
 
+void BlackboardBase::Share(std::string_view key, rt::Ref<VariableReferenceBase> varRef) {
+  if (key.empty()) throw rt::ArgumentNullException("key");
+  if (!varRef) throw rt::ArgumentNullException("varRef");
+  if (!Has(key)) _variables.push_back({.id = Util::GenerateId(), .name = std::string(key)});
+  _variables[GetVarIndex(key, false)].variable = std::move(varRef);
+}
+
 void BlackboardBase::Remove(std::string_view key, bool byId) {
   CheckEditable("Remove");
   if (int index = GetVarIndex(key, byId); index >= 0) _variables.erase(_variables.begin() + index);

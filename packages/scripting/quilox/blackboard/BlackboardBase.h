@@ -84,6 +84,9 @@ class BlackboardBase : public PossibleErrorSource<class BlackboardError>,
 
   std::string Add(std::string_view key, rt::Ref<VariableReferenceBase> varRef) override;
   void Remove(std::string_view key, bool byId = false) override;
+  // Enters a variable that belongs to another blackboard, also at run time. It takes the place and the id of any
+  // variable of that name. Nothing is announced.
+  virtual void Share(std::string_view key, rt::Ref<VariableReferenceBase> varRef);
   void RemoveById(std::string_view id) { Remove(id, true); }
   bool Has(std::string_view key) const final { return GetVarIndex(key, false) >= 0; }
   bool HasId(std::string_view id) const { return GetVarIndex(id, true) >= 0; }

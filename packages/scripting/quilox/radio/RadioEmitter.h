@@ -1,0 +1,73 @@
+#pragma once
+#include "scripting/quilox/core/InitializeFields.h"
+#include "scripting/quilox/radio/LowLevelRadio.h"
+#include "scripting/quilox/variables/VRef.h"
+
+// The authored settings of a sender, as a field of an instruction or component. Its owner initialises it, sets it up,
+// and then emits.
+namespace Quillfox::Lib {
+
+// Channel, range and axes are read at every emission; the transform and its canvas are found by SetUp.
+class RadioEmitterBase : public FieldInitializer {
+  RT_OBJECT(RadioEmitterBase)
+  rt::Ref<StringRef> channel;
+  rt::Ref<FloatRef> range = VRef::Basic::Float(-1);  // A negative one reaches every receiver.
+  rt::Ref<BoolRef> isRangedByCanvas;
+  rt::Ref<BoolRef> affectAxisX, affectAxisY, affectAxisZ;  // Which axes count in the distance.
+  rt::Ref<TransformRef> transform;
+
+  void Initialize(const InitializeContext& ctx, bool onlyEssentials) override;
+  // With a range, it throws NullReferenceException when the transform is missing, or a canvas that is asked for.
+  virtual void SetUp();
+  virtual void DrawGizmos();
+  bool GetIsSetUp() const { return _isSetUp; }
+  // Returns the context of the last initialisation, without keeping what it names.
+  InitializeContext GetCurrentContext() const { return {_engineObject.Lock(), _errorCollector.Lock(), _name}; }
+
+ protected:
+  bool IsInitialized() const { return _isInitialized; }
+  // Logs the error "RadioEmitter尚未初始化！" unless `isReady`, and returns that.
+  static bool CheckReady(bool isReady);
+  // Emits with the present settings, on the channel whose name has the prefix before it.
+  void Send(const RadioSignal& data, std::string_view channelPrefix = {});
+
+ private:
+  rt::Ref<rt::Transform> _trans;
+  rt::Ref<rt::Canvas> _canvas;
+  rt::WeakRef<rt::EngineObject> _engineObject;
+  rt::WeakRef<IErrorCollector> _errorCollector;
+  Text _name;
+  bool _isInitialized = false;
+  bool _isSetUp = false;
+};
+
+// Before it is initialised, SetUp and Emit only log an error.
+class RadioEmitter : public RadioEmitterBase {
+  RT_OBJECT(RadioEmitter)
+  void SetUp() override;
+  void Emit(const RadioSignal& data = {});
+};
+
+// Sends the value of a variable, typed: when it is asked to and, if wanted, with every change that the variable
+// reports.
+class RadioEmitterPropSync : public RadioEmitterBase {
+  RT_OBJECT(RadioEmitterPropSync)
+  rt::Ref<VariableReferenceBase> property;
+  rt::Ref<BoolRef> emitOnPropertyChanged;  // It is read by SetUp alone.
+
+  void SetUp() override;
+  // Stops following the variable's changes.
+  void TearDown();
+  void Emit();
+};
+
+// Triggers have channels of their own, so that they never mix with data of the same channel name.
+inline constexpr std::string_view kLogicUnitTriggerPrefix = "logic_unit_trigger/";
+
+// Has the RadioReceiverLogicUnitTrigger objects of its channel run their units.
+class RadioEmitterLogicUnitTrigger : public RadioEmitterBase {
+  RT_OBJECT(RadioEmitterLogicUnitTrigger)
+  void Emit();
+};
+
+}  // namespace Quillfox::Lib
