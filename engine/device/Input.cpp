@@ -23,6 +23,7 @@ struct FeedEvent {
   int id = 0;  // finger, button or key
   Vector2 value;
   std::string name;
+  bool isIndirect = false;
 };
 
 // A button or key through the frames.
@@ -50,6 +51,7 @@ class State {
   bool touchSupported = true;
   bool mousePresent = true;
   bool mouseMakesTouches = true;
+  bool cursorLocked = false;
 
   void Advance() {
     std::erase_if(touches, [](const Touch& touch) { return touch.phase >= TouchPhase::Ended; });
@@ -66,7 +68,7 @@ class State {
     bool asTouch = mouseMakesTouches && event.id == 0;
     switch (event.kind) {
       case FeedEvent::TouchDown:
-        return Press(event.id, event.value);
+        return Press({event.id, TouchPhase::Began, event.value, event.isIndirect});
       case FeedEvent::TouchMove:
         return Move(event.id, event.value);
       case FeedEvent::TouchUp:
@@ -79,7 +81,7 @@ class State {
         MoveMouse(event.value);
         return !asTouch || Move(0, mouse);
       case FeedEvent::MouseDown:
-        return asTouch ? Press(0, mouse) : buttons[event.id].Set(true);
+        return asTouch ? Press({0, TouchPhase::Began, mouse}) : buttons[event.id].Set(true);
       case FeedEvent::MouseUp:
         return asTouch ? Release(0, TouchPhase::Ended) : buttons[event.id].Set(false);
       case FeedEvent::Scroll:
@@ -103,17 +105,20 @@ class State {
     return found == touches.end() ? nullptr : &*found;
   }
 
-  bool Press(int finger, Vector2 position) {
+  bool IsMouse(const Touch& touch) const { return touch.fingerId == 0 && !touch.isIndirect && mouseMakesTouches; }
+
+  bool Press(const Touch& landing) {
+    const int finger = landing.fingerId;
     if (Touch* touch = Find(finger)) return touch->phase < TouchPhase::Ended;
     bool another =
         std::any_of(touches.begin(), touches.end(), [](const Touch& t) { return t.phase < TouchPhase::Ended; });
     if (another && !multiTouch) return true;
-    if (finger == 0 && mouseMakesTouches) {
+    if (IsMouse(landing)) {
       if (!buttons[0].Set(true)) return false;
-      mouse = position;  // no motion: the finger has not come along the screen
+      mouse = landing.position;  // no motion: the finger has not come along the screen
     }
     auto place = std::find_if(touches.begin(), touches.end(), [&](const Touch& t) { return t.fingerId > finger; });
-    touches.insert(place, {finger, TouchPhase::Began, position});
+    touches.insert(place, landing);
     return true;
   }
 
@@ -124,7 +129,7 @@ class State {
     if (touch->position == position) return true;
     touch->phase = TouchPhase::Moved;
     touch->position = position;
-    if (finger == 0 && mouseMakesTouches) MoveMouse(position);
+    if (IsMouse(*touch)) MoveMouse(position);
     return true;
   }
 
@@ -133,7 +138,7 @@ class State {
     if (!touch) return true;
     if (touch->phase != TouchPhase::Stationary) return false;
     touch->phase = phase;
-    if (finger == 0 && mouseMakesTouches) buttons[0].Set(false);
+    if (IsMouse(*touch)) buttons[0].Set(false);
     return true;
   }
 };
@@ -164,6 +169,8 @@ bool Input::IsTouchSupported() { return state.touchSupported; }
 bool Input::IsMousePresent() { return state.mousePresent; }
 Vector2 Input::GetMousePosition() { return state.mouse; }
 Vector2 Input::GetScrollDelta() { return state.scroll; }
+bool Input::IsCursorLocked() { return state.cursorLocked; }
+void Input::SetCursorLocked(bool locked) { state.cursorLocked = locked; }
 bool Input::GetMouseButton(int button) { return Button(button).held; }
 bool Input::GetMouseButtonDown(int button) { return Button(button).held && Button(button).changed; }
 bool Input::GetMouseButtonUp(int button) { return !Button(button).held && Button(button).changed; }
@@ -179,6 +186,9 @@ float Input::GetAxis(std::string_view name) {
 
 void InputFeed::TouchDown(int finger, Vector2 position) {
   state.waiting.push_back({FeedEvent::TouchDown, finger, position, {}});
+}
+void InputFeed::IndirectTouchDown(int finger, Vector2 position) {
+  state.waiting.push_back({FeedEvent::TouchDown, finger, position, {}, true});
 }
 void InputFeed::TouchMove(int finger, Vector2 position) {
   state.waiting.push_back({FeedEvent::TouchMove, finger, position, {}});

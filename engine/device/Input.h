@@ -13,7 +13,8 @@ RT_ENUM(TouchPhase, Began, Moved, Stationary, Ended, Canceled)
 struct Touch {
   int fingerId = 0;
   TouchPhase phase = TouchPhase::Began;
-  Vector2 position;  // pixels from the bottom left
+  Vector2 position;         // pixels from the bottom left
+  bool isIndirect = false;  // on a touch pad, not on the screen
 };
 
 // What fingers, mouse and keys do in this frame. It changes only at the start of a frame; InputFeed fills it.
@@ -31,6 +32,9 @@ class Input {
   static bool IsMousePresent();
   static Vector2 GetMousePosition();  // pixels from the bottom left
   static Vector2 GetScrollDelta();
+  // While the cursor is locked the mouse points at nothing and nothing is dragged; the axes still tell its motion.
+  static bool IsCursorLocked();
+  static void SetCursorLocked(bool locked);
   // 0 left, 1 right, 2 middle.
   static bool GetMouseButton(int button);
   static bool GetMouseButtonDown(int button);

@@ -14,6 +14,8 @@ namespace rt {
 class InputFeed {
  public:
   static void TouchDown(int finger, Vector2 position);
+  // Puts a finger on a touch pad. It never acts as the mouse, and goes on with the same calls as any other.
+  static void IndirectTouchDown(int finger, Vector2 position);
   static void TouchMove(int finger, Vector2 position);
   static void TouchUp(int finger);
   static void TouchCancel(int finger);

@@ -1,4 +1,5 @@
 #include "engine/core/Exception.h"
+#include "engine/device/Displays.h"
 #include "engine/device/InputFeed.h"
 
 namespace rt {
@@ -96,6 +97,14 @@ TEST_F(InputTest, TheMouseAloneMakesNoTouches) {
   EXPECT_TRUE(Input::GetMouseButtonUp(0));
   EXPECT_EQ(Input::GetMousePosition(), (Vector2{9, 9}));
   EXPECT_THROW(Input::GetMouseButton(3), ArgumentOutOfRangeException);
+}
+
+TEST_F(InputTest, APositionIsToldWithinItsDisplay) {
+  Displays& displays = Displays::Get();
+  EXPECT_EQ(displays.RelativeMouseAt({900, 50}), Vector3());
+  displays.areas = {{0, 0, 800, 600}, {800, 20, 400, 300}};
+  EXPECT_EQ(displays.RelativeMouseAt({900, 50}), (Vector3{100, 30, 1}));
+  EXPECT_EQ(displays.RelativeMouseAt({900, 10}), Vector3());
 }
 
 TEST_F(InputTest, KeysAreDownForOneFrame) {

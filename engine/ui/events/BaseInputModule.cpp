@@ -56,7 +56,7 @@ void BaseInputModule::HandlePointerExitAndEnter(const Ref<PointerEventData>& eve
 }
 
 MoveDirection BaseInputModule::DetermineMoveDirection(float x, float y, float deadZone) {
-  if (x * x + y * y < deadZone * deadZone) return MoveDirection::None;
+  if (std::abs(x) < deadZone && std::abs(y) < deadZone) return MoveDirection::None;
   if (std::abs(x) > std::abs(y)) return x > 0 ? MoveDirection::Right : MoveDirection::Left;
   return y > 0 ? MoveDirection::Up : MoveDirection::Down;
 }

@@ -59,8 +59,8 @@ PointerInputModule::MouseState PointerInputModule::GetMousePointerEventData() {
                    GetPointerData(kMouseMiddleId, true)};
   PointerEventData& left = *state.left.data;
   left.Reset();
-  Vector2 position = Input::GetMousePosition();
-  left.delta = state.left.isNew ? Vector2() : position - left.position;
+  Vector2 position = Input::IsCursorLocked() ? Vector2{-1, -1} : Input::GetMousePosition();
+  left.delta = state.left.isNew || Input::IsCursorLocked() ? Vector2() : position - left.position;
   left.position = position;
   left.scrollDelta = Input::GetScrollDelta();
   Raycast(state.left.data);
@@ -92,7 +92,7 @@ bool PointerInputModule::ShouldStartDrag(Vector2 pressPosition, Vector2 position
 }
 
 void PointerInputModule::ProcessDrag(const Ref<PointerEventData>& data) {
-  if (!data->IsPointerMoving() || !data->pointerDrag) return;
+  if (!data->IsPointerMoving() || Input::IsCursorLocked() || !data->pointerDrag) return;
   float threshold = float(GetEventSystem()->pixelDragThreshold);
   if (!data->dragging && ShouldStartDrag(data->pressPosition, data->position, threshold, data->useDragThreshold)) {
     SendEvent(data->pointerDrag, &IBeginDragHandler::OnBeginDrag, data);

@@ -51,6 +51,7 @@ void StandaloneInputModule::Process() {
 
 bool StandaloneInputModule::ProcessTouchEvents() {
   for (const Touch& touch : std::vector(Input::GetTouches())) {
+    if (touch.isIndirect) continue;
     PointerRecord record = GetTouchPointerEventData(touch);
     if (record.pressed) ProcessPress(record.data, true);
     if (record.released) ProcessRelease(record.data, true);

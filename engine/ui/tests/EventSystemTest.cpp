@@ -198,6 +198,24 @@ TEST_F(EventSystemTest, MouseButtonsAreThreePointers) {
   EXPECT_FALSE(system->IsPointerOverObject());
 }
 
+TEST_F(EventSystemTest, ATouchPadAndALockedCursorPointAtNothing) {
+  InputFeed::SetMousePresent(true);
+  panel->AddComponent<Hover>();
+  panel->AddComponent<DragAndDrop>();
+  // The finger on the pad also keeps the mouse from being looked at.
+  InputFeed::IndirectTouchDown(0, {80, 80});
+  InputFeed::MouseMove({80, 80});
+  InputFeed::TouchUp(0);
+  EXPECT_EQ(Frame(), "");
+  EXPECT_EQ(Frame(), "");
+  InputFeed::MouseDown(0);
+  EXPECT_EQ(Frame(), "panel potential, panel enter");
+  Input::SetCursorLocked(true);
+  InputFeed::MouseMove({30, 80});
+  EXPECT_EQ(Frame(), "panel exit");
+  EXPECT_LT(Input::GetAxis("Mouse X"), 0);
+}
+
 TEST_F(EventSystemTest, KeysGoToTheSelectedObject) {
   auto selected = panel->AddComponent<Selected>();
   system->firstSelectedObject = panel;

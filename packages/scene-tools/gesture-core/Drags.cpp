@@ -1,0 +1,144 @@
+#include "scene-tools/gesture-core/Drags.h"
+
+#include "engine/core/Describe.h"
+#include "engine/core/Log.h"
+#include "engine/device/Input.h"
+#include "engine/ui/Canvas.h"
+
+RT_CLASS(GestureCore::PointerDrag,
+         RT_BASES(rt::Behaviour, rt::IPointerDownHandler, rt::IPointerUpHandler, rt::IDragHandler,
+                  rt::IBeginDragHandler),
+         RT_METHOD(CancelEvent));
+RT_CLASS(GestureCore::CanvasDrag, RT_BASES(GestureCore::PointerDrag));
+RT_CLASS(GestureCore::PlaneDrag, RT_BASES(GestureCore::PointerDrag));
+
+namespace GestureCore {
+namespace {
+
+bool IsAnythingPressed() {
+  return rt::Input::GetTouchCount() > 0 || rt::Input::GetMouseButton(0) || rt::Input::GetMouseButton(1) ||
+         rt::Input::GetMouseButton(2);
+}
+
+}  // namespace
+
+void PointerDrag::OnPointerDown(const Pointer& pointer) {
+  if (!pointer || !Follow(CurrentPointerId, pointer)) return;
+  const rt::Ref self(this);
+  Raise(DragMoment::Offset);
+  if (IsDestroyed()) return;
+  IsDowned = true;
+  if (!IsOffset) {
+    if (auto grabbed = FindWorldPoint(pointer->position)) InitOffset = GetTransform()->GetPosition() - *grabbed;
+  }
+  Move(pointer);
+  Raise(DragMoment::Down);
+}
+
+void PointerDrag::Step(const Pointer& pointer, DragMoment moment) {
+  if (pointer->pointerId != CurrentPointerId) return;
+  Move(pointer);
+  Raise(moment);
+}
+
+void PointerDrag::Move(const Pointer& pointer) {
+  _pointer = pointer;
+  if (!IsUpdatePosition) return;
+  const auto point = FindWorldPoint(IsOffset ? pointer->position + Offset : pointer->position);
+  if (!point) return;
+  PlaceAt(*GetTransform(), GetTarget(IsOffset ? *point : *point + InitOffset));
+  LimitPosition();
+}
+
+void PointerDrag::LimitPosition() {
+  if (!_limit.IsOn()) return;
+  const rt::Vector3 onScreen = WorldPointToScreen(GetTransform()->GetPosition());
+  PlaceAt(*GetTransform(), ScreenPointToWorld(_limit.Clamp(onScreen, AreaLimitCamera)));
+}
+
+void PointerDrag::OnPointerUp(const Pointer& pointer) {
+  if (pointer->pointerId != CurrentPointerId) return;
+  if (!pointer->dragging && IsClickWanted())
+    End(DragMoment::Click);
+  else
+    Up();
+}
+
+void PointerDrag::End(DragMoment moment) {
+  IsDowned = false;
+  CurrentPointerId = DefaultId;
+  Raise(moment);
+}
+
+void PointerDrag::EndLostPress() {
+  if (IsDowned && CurrentPointerId != DefaultId && !IsAnythingPressed()) Up();
+}
+
+void PointerDrag::OnPaused(bool paused) {
+  if (!paused && IsDowned && _pointer) OnPointerUp(Pointer(_pointer));
+}
+
+void PointerDrag::CircleLimit(rt::Vector3 center, float radius) {
+  const rt::Vector3 position = GetTransform()->GetPosition();
+  const float distance = rt::Distance(position, center);
+  if (distance > radius) PlaceAt(*GetTransform(), rt::Lerp(center, position, radius / distance));
+}
+
+std::array<rt::Vector3, 8> PointerDrag::GetBoxPoints(const rt::Ref<rt::BoxCollider>& box) {
+  return GestureCore::GetBoxPoints(box);
+}
+
+void CanvasDrag::SetCanvas(const rt::Ref<rt::Canvas>& canvas) {
+  _canvas = canvas;
+  if (canvas && canvas->GetWorldCamera()) AreaLimitCamera = canvas->GetWorldCamera();
+}
+
+rt::Ref<rt::Canvas> CanvasDrag::FindCanvas() const {
+  return _canvas ? _canvas : GetComponentInParent<rt::Canvas>(true);
+}
+
+rt::Vector3 CanvasDrag::WorldPointToScreen(rt::Vector3 point) {
+  const rt::Ref<rt::Camera> camera = FindCanvas()->GetEventCamera();
+  return camera ? camera->WorldToScreenPoint(point) : point;
+}
+
+rt::Vector3 CanvasDrag::ScreenPointToWorld(rt::Vector3 point) {
+  const rt::Ref<rt::Canvas> canvas = FindCanvas();
+  if (const rt::Ref<rt::Camera> camera = canvas->GetEventCamera()) return camera->ScreenToWorldPoint(point);
+  const rt::Vector2 pixel = canvas->PixelAdjustPoint(point.XY());
+  return {pixel.x, pixel.y, 0};
+}
+
+std::optional<rt::Vector3> CanvasDrag::FindWorldPoint(rt::Vector2 screenPoint) {
+  if (!FindCanvas()) return std::nullopt;
+  return ScreenPointToWorld({screenPoint.x, screenPoint.y, 0});
+}
+
+rt::Vector3 CanvasDrag::GetTarget(rt::Vector3 wanted) const {
+  using enum GestureCore::LimitShaft;
+  return LockAxes(LimitShaft == X ? XZ : LimitShaft == Y ? YZ : Z, GetTransform()->GetPosition(), wanted);
+}
+
+bool PlaneDrag::IsRayCorrect(rt::Vector2 screenPoint) {
+  if (!_camera) {
+    rt::LogError(
+        "相机为空！可能是预制体或者场景里的物体静态挂上了该组件未初始化导致，也可能是使用了Camera.main进行传值导致",
+        this);
+    _camera = rt::Camera::GetMain();
+    if (!_camera) return false;
+    if (!AreaLimitCamera) AreaLimitCamera = _camera;
+  }
+  _ray = _camera->ScreenPointToRay({screenPoint.x, screenPoint.y, 0});
+  return _plane.Raycast(_ray, _distance) && _distance <= _maxDistance;
+}
+
+std::optional<rt::Vector3> PlaneDrag::FindWorldPoint(rt::Vector2 screenPoint) {
+  if (!IsRayCorrect(screenPoint)) return std::nullopt;
+  return _ray.GetPoint(_distance);
+}
+
+rt::Vector3 PlaneDrag::GetTarget(rt::Vector3 wanted) const {
+  return LockAxes(LimitShaft, GetTransform()->GetPosition(), wanted + _3dOffset);
+}
+
+}  // namespace GestureCore
