@@ -4,17 +4,20 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
+#include "engine/render/Renderer.h"
 #include "engine/scene/content/Copy.h"
 #include "engine/tasks/Time.h"
 
 RT_CLASS(rt::Animator, RT_BASES(rt::Behaviour), RT_MARK(rt::ExecutionOrder, "-30000"), RT_FIELD(controller),
-         RT_FIELD(speed));
+         RT_FIELD(speed), RT_FIELD(cullingMode), RT_FIELD(lookAt));
 
 namespace rt {
 namespace {
 
 // More in one frame are left out: nobody sees them, and each has its events.
 constexpr int kMostLoops = 100;
+// So many states of a layer play at once when cross-fades interrupt each other.
+constexpr size_t kMostFades = 8;
 
 bool IsWithin(std::string_view statePath, std::string_view group) {
   return group.empty() ||
@@ -36,40 +39,169 @@ std::optional<Box> ArgumentFor(const Type& wanted, const AnimationEvent& event) 
   return std::nullopt;
 }
 
+float FiniteOrZero(float value) { return std::isfinite(value) ? value : 0; }
+
 }  // namespace
 
-void Animator::Play(std::string_view name, float normalizedTime) {
-  const AnimatorState* state = controller ? controller->FindState(name) : nullptr;
-  if (!state) return LogWarning("The animator has no state " + std::string(name), this);
-  _next = *state;
-  _nextTime = std::isfinite(normalizedTime) ? normalizedTime : 0;
+// One number that playing states move, shared by all that have a track for it.
+struct Animator::Channel {
+  TrackTarget target;
+  float rest;                           // what it was before any of them began
+  std::optional<float> value, inLayer;  // while a pose is mixed
+};
+
+void Animator::Play(std::string_view state, int layer, float normalizedTime) {
+  CrossFade(state, 0, layer, normalizedTime);
 }
 
-AnimatorStateInfo Animator::GetCurrentState() const {
+void Animator::CrossFade(std::string_view name, float normalizedDuration, int layer, float normalizedTime) {
+  const AnimatorState* state = controller ? controller->FindState(name, layer) : nullptr;
+  if (!state) return LogWarning("The animator has no state " + std::string(name), this);
+  FollowController();
+  const float seconds = FiniteOrZero(normalizedDuration) * GetCurrentState(state->layer).length;
+  _layers[state->layer].next = Request{*state, FiniteOrZero(normalizedTime), seconds};
+}
+
+const Animator::Layer* Animator::FindLayer(int layer) const {
+  return layer >= 0 && layer < int(_layers.size()) ? &_layers[layer] : nullptr;
+}
+
+AnimatorStateInfo Animator::GetCurrentState(int index) const {
   AnimatorStateInfo info;
-  if (!_state) return info;
-  info.pathHash = AnimatorController::HashPath(AnimatorController::GetFullPath(_state->path));
-  if (!_state->clip) return info;
-  info.length = _state->clip->length;
-  info.isLooping = _state->clip->isLooping;
-  if (info.length > 0) info.normalizedTime = float(_time / info.length);
+  const Layer* layer = FindLayer(index);
+  const Playing* current = layer ? layer->GetCurrent() : nullptr;
+  if (!current) return info;
+  info.pathHash = Hash(current->state.path, index);
+  info.layer = index;
+  if (!current->state.clip) return info;
+  info.length = current->state.clip->length;
+  info.isLooping = current->state.clip->isLooping;
+  if (info.length > 0) info.normalizedTime = float(current->time / info.length);
   return info;
 }
 
+std::vector<AnimatorClipInfo> Animator::GetCurrentClips(int index) const {
+  std::vector<AnimatorClipInfo> clips;
+  const Layer* layer = FindLayer(index);
+  float left = 1;
+  for (size_t i = layer ? layer->playing.size() : 0; i-- > 0;) {
+    const Playing& playing = layer->playing[i];
+    if (playing.state.clip) clips.push_back({playing.state.clip, left * playing.weight});
+    left *= 1 - playing.weight;
+  }
+  return clips;
+}
+
+bool Animator::IsInTransition(int index) const {
+  for (int i = 0; i < int(_layers.size()); ++i)
+    if ((index == i || index == -1) && _layers[i].playing.size() > 1) return true;
+  return false;
+}
+
+AnimatorParameter* Animator::FindParameter(std::string_view name) {
+  FollowController();
+  auto found = std::find_if(_parameters.begin(), _parameters.end(), [&](auto& each) { return each.name == name; });
+  return found == _parameters.end() ? nullptr : &*found;
+}
+
+AnimatorParameter* Animator::RequireParameter(std::string_view name, Sort sort) {
+  AnimatorParameter* parameter = FindParameter(name);
+  if (parameter && parameter->sort == sort) return parameter;
+  LogWarning(fmt::format("The animator has no {} parameter {}", EnumName(sort), name), this);
+  return nullptr;
+}
+
+double Animator::GetParameter(std::string_view name, Sort sort) {
+  const AnimatorParameter* parameter = RequireParameter(name, sort);
+  return parameter ? parameter->value : 0;
+}
+
+void Animator::SetParameter(std::string_view name, Sort sort, double value) {
+  if (AnimatorParameter* parameter = RequireParameter(name, sort)) parameter->value = value;
+}
+
+int32_t Animator::Hash(std::string_view path, int layer) const {
+  return _followed ? AnimatorController::HashPath(_followed->GetFullPath(path, layer)) : 0;
+}
+
+void Animator::FollowController() {
+  if (controller && int(_layers.size()) < controller->GetLayerCount()) _layers.resize(controller->GetLayerCount());
+  if (_followed == controller) return;
+  _followed = controller;
+  for (Layer& layer : _layers) layer = {};
+  _parameters = controller ? controller->parameters : std::vector<AnimatorParameter>();
+}
+
 void Animator::OnDisabled() {
-  _state.reset();
-  _targets.clear();
+  for (Layer& layer : _layers) layer.playing.clear();
+}
+
+bool Animator::IsSeen() const {
+  auto renderers = GetComponentsInChildren<Renderer>();
+  return renderers.empty() ||
+         std::any_of(renderers.begin(), renderers.end(), [](auto& r) { return r->GetIsVisible(); });
 }
 
 void Animator::OnLateFrame() {
   if (_drivenFrame == Time::GetFrameCount()) return;
-  if (!(_stateOf == controller)) OnDisabled();
-  if (!_state && !_next && controller && !controller->states.empty()) _next = controller->states.front();
-  if (_next) {
-    EnterState(*std::exchange(_next, std::nullopt), std::exchange(_nextTime, 0.f));
-  } else if (_state) {
-    Advance(Time::GetDeltaTime() * speed * _state->speed);
+  FollowController();
+  const bool isCulled = cullingMode != AnimatorCullingMode::AlwaysAnimate && !IsSeen();
+  if (isCulled && cullingMode == AnimatorCullingMode::CullCompletely) return;
+
+  for (int i = 0; i < int(_layers.size()) && IsActiveAndEnabled(); ++i) StepLayer(i);
+  if (!isCulled) {
+    lookAt.Undo();
+    Apply();
+    lookAt.Apply(*GetTransform());
   }
+  for (int i = 0; i < int(_layers.size()); ++i) {
+    SendEvents(_layers[i], _layers[i].timeBefore);
+    const Playing* current = _layers[i].GetCurrent();
+    if (!current || _layers[i].isFresh) continue;
+    Tell(current->state, [&](StateMachineBehaviour& behaviour, const std::string&) {
+      behaviour.OnStateUpdate(*this, GetCurrentState(i));
+    });
+  }
+}
+
+void Animator::StepLayer(int index) {
+  Layer& layer = _layers[index];
+  if (!layer.next && _followed) ChooseNext(layer, index);
+  layer.isFresh = layer.next.has_value();
+  if (layer.next)
+    EnterState(layer, *std::exchange(layer.next, std::nullopt));
+  else
+    Advance(layer, FiniteOrZero(Time::GetDeltaTime() * speed));
+}
+
+void Animator::ChooseNext(Layer& layer, int index) {
+  const Ref<AnimatorController> rules = _followed;
+  if (layer.playing.empty()) {
+    auto first = std::find_if(rules->states.begin(), rules->states.end(), [&](auto& s) { return s.layer == index; });
+    if (first != rules->states.end()) layer.next = Request{*first};
+  }
+  if (layer.playing.size() != 1) return;
+  for (const AnimatorTransition& transition : rules->transitions) {
+    const AnimatorState* to =
+        transition.layer == index && IsDue(transition) ? rules->FindState(transition.to, index) : nullptr;
+    if (!to) continue;
+    for (const AnimatorCondition& condition : transition.conditions)
+      if (AnimatorParameter* used = FindParameter(condition.parameter); used->sort == Sort::Trigger) used->value = 0;
+    layer.next = Request{*to, 0, transition.duration};
+    return;
+  }
+}
+
+bool Animator::IsDue(const AnimatorTransition& transition) {
+  const Playing* current = _layers[transition.layer].GetCurrent();
+  if (!current) return false;
+  const AnimatorState& state = current->state;
+  if (transition.from.empty() ? transition.to == state.path : transition.from != state.path) return false;
+  if (state.clip && current->time < double(transition.exitTime) * state.clip->length) return false;
+  return std::all_of(transition.conditions.begin(), transition.conditions.end(), [&](const AnimatorCondition& each) {
+    const AnimatorParameter* parameter = FindParameter(each.parameter);
+    return parameter && each.IsMetBy(parameter->value);
+  });
 }
 
 const std::vector<AnimatorListener>& Animator::MakeListeners() {
@@ -84,65 +216,94 @@ const std::vector<AnimatorListener>& Animator::MakeListeners() {
 }
 
 template <class Call>
-void Animator::Tell(std::string statePath, Call call) {
+void Animator::Tell(AnimatorState state, Call call) {
   for (const AnimatorListener& listener : std::vector(MakeListeners())) {
-    if (!listener.behaviour || !IsWithin(statePath, listener.path)) continue;
+    if (!listener.behaviour || listener.layer != state.layer || !IsWithin(state.path, listener.path)) continue;
     Guarded([&] { call(*listener.behaviour, listener.path); }, this);
   }
 }
 
-void Animator::EnterState(AnimatorState state, float normalizedTime) {
-  std::string before = _state ? _state->path : "";
-  auto hash = [](const std::string& path) {
-    return AnimatorController::HashPath(AnimatorController::GetFullPath(path));
-  };
-  if (_state) {
-    AnimatorStateInfo left = GetCurrentState();
-    Tell(before, [&](StateMachineBehaviour& behaviour, const std::string& path) {
+void Animator::EnterState(Layer& layer, Request request) {
+  const AnimatorState& state = request.state;
+  const bool isFirst = layer.playing.empty();
+  const std::string before = isFirst ? "" : layer.GetCurrent()->state.path;
+  if (!isFirst) {
+    AnimatorStateInfo left = GetCurrentState(state.layer);
+    Tell(layer.GetCurrent()->state, [&](StateMachineBehaviour& behaviour, const std::string& path) {
       behaviour.OnStateExit(*this, left);
-      if (path != before && !IsWithin(state.path, path)) behaviour.OnStateMachineExit(*this, hash(path));
+      if (path != before && !IsWithin(state.path, path)) behaviour.OnStateMachineExit(*this, Hash(path, state.layer));
     });
-    if (!_state) return;  // a listener has switched the animator off
+    if (layer.playing.empty()) return;  // a listener has switched the animator off
   }
-  bool isFirst = !_state;
-  _state = state;
-  _stateOf = controller;
-  _targets.clear();
-  _time = 0;
+  Playing playing{state};
   if (state.clip) {
-    _time = double(normalizedTime) * state.clip->length;
-    for (const AnimationTrack& track : state.clip->tracks) _targets.emplace_back(*GetSceneObject(), *state.clip, track);
+    playing.time = double(request.normalizedTime) * state.clip->length;
+    for (const AnimationTrack& track : state.clip->tracks) playing.channels.push_back(MakeChannel(*state.clip, track));
   }
-  Tell(state.path, [&](StateMachineBehaviour& behaviour, const std::string& path) {
-    if (path != state.path && (isFirst || !IsWithin(before, path))) behaviour.OnStateMachineEnter(*this, hash(path));
-    behaviour.OnStateEnter(*this, GetCurrentState());
+  if (request.fadeSeconds > 0 && !isFirst) {
+    playing.weight = 0;
+    playing.fadeSeconds = request.fadeSeconds;
+    if (layer.playing.size() >= kMostFades) layer.playing.erase(layer.playing.begin());
+  } else {
+    layer.playing.clear();
+  }
+  layer.timeBefore = std::nextafter(playing.time, -INFINITY);
+  layer.playing.push_back(std::move(playing));
+  Tell(state, [&](StateMachineBehaviour& behaviour, const std::string& path) {
+    if (path != state.path && (isFirst || !IsWithin(before, path)))
+      behaviour.OnStateMachineEnter(*this, Hash(path, state.layer));
+    behaviour.OnStateEnter(*this, GetCurrentState(state.layer));
   });
-  Apply();
-  SendEvents(std::nextafter(_time, -INFINITY), _time);
 }
 
-void Animator::Advance(float seconds) {
-  double from = _time;
-  if (std::isfinite(seconds)) _time = std::max(0.0, _time + seconds);
-  if (_state->clip) {
-    double length = _state->clip->length;
-    _time = std::min(_time, _state->clip->CanLoop() ? from + length * kMostLoops : length);
-    Apply();
-    SendEvents(from, _time);
-    if (!_state) return;
+std::shared_ptr<Animator::Channel> Animator::MakeChannel(const AnimationClip& clip, const AnimationTrack& track) const {
+  TrackTarget target(*GetSceneObject(), clip, track);
+  for (const Layer& layer : _layers)
+    for (const Playing& playing : layer.playing)
+      for (const std::shared_ptr<Channel>& channel : playing.channels)
+        if (channel->target == target) return channel;
+  return std::make_shared<Channel>(Channel{target, target.Get()});
+}
+
+void Animator::Advance(Layer& layer, float seconds) {
+  for (Playing& playing : layer.playing) {
+    const double from = layer.timeBefore = playing.time;
+    playing.time = std::max(0.0, from + FiniteOrZero(seconds * playing.state.speed));
+    if (const Ref<AnimationClip>& clip = playing.state.clip)
+      playing.time = std::min<double>(playing.time, clip->CanLoop() ? from + clip->length * kMostLoops : clip->length);
+    if (playing.weight < 1) playing.weight = std::min(playing.weight + std::abs(seconds) / playing.fadeSeconds, 1.f);
   }
-  Tell(_state->path, [&](StateMachineBehaviour& behaviour, const std::string&) {
-    behaviour.OnStateUpdate(*this, GetCurrentState());
-  });
+  auto whole = std::find_if(layer.playing.rbegin(), layer.playing.rend(), [](auto& each) { return each.weight >= 1; });
+  if (whole != layer.playing.rend()) layer.playing.erase(layer.playing.begin(), whole.base() - 1);
+}
+
+void Animator::Mix(const Layer& layer, float weight) {
+  auto mix = [](float below, float above, float share) { return share >= 1 ? above : Lerp(below, above, share); };
+  for (const Playing& playing : layer.playing) {
+    const Ref<AnimationClip>& clip = playing.state.clip;
+    if (!clip) continue;
+    const float time = float(clip->CanLoop() ? std::fmod(playing.time, clip->length) : playing.time);
+    for (size_t i = 0; i < std::min(playing.channels.size(), clip->tracks.size()); ++i) {
+      Channel& channel = *playing.channels[i];
+      const float below = channel.inLayer.value_or(channel.value.value_or(channel.rest));
+      channel.inLayer = mix(below, clip->tracks[i].curve.Evaluate(time), playing.weight);
+      _mixed.push_back(playing.channels[i]);
+    }
+  }
+  for (const std::shared_ptr<Channel>& channel : _mixed)
+    if (auto value = std::exchange(channel->inLayer, std::nullopt))
+      channel->value = mix(channel->value.value_or(channel->rest), *value, weight);
 }
 
 void Animator::Apply() {
-  // What is set may switch the animator off.
-  Ref<AnimationClip> clip = _state ? _state->clip : nullptr;
-  if (!clip) return;
-  float time = float(clip->CanLoop() ? std::fmod(_time, clip->length) : _time);
-  for (size_t i = 0; i < std::min(_targets.size(), clip->tracks.size()); ++i)
-    _targets[i].Set(clip->tracks[i].curve.Evaluate(time));
+  for (int i = 0; _followed && i < std::min<int>(_layers.size(), _followed->GetLayerCount()); ++i)
+    if (float weight = i == 0 ? 1 : _followed->upperLayers[i - 1].weight; weight > 0) Mix(_layers[i], weight);
+  for (const std::shared_ptr<Channel>& channel : _mixed) {
+    // What is set may switch the animator off.
+    auto value = std::exchange(channel->value, std::nullopt);
+    if (value && IsActiveAndEnabled()) Guarded([&] { channel->target.Set(*value); }, this);
+  }
+  _mixed.clear();
 }
 
 template <class GoesOn>
@@ -164,8 +325,9 @@ void Animator::SendEvents(Ref<AnimationClip> clip, double from, double to, GoesO
   }
 }
 
-void Animator::SendEvents(double from, double to) {
-  if (_state) SendEvents(_state->clip, from, to, [this] { return !_next && _state; });
+void Animator::SendEvents(Layer& layer, double from) {
+  if (const Playing* current = layer.GetCurrent())
+    SendEvents(current->state.clip, from, current->time, [&] { return !layer.next && layer.GetCurrent(); });
 }
 
 void Animator::SendGraphEvents(const Ref<AnimationClip>& clip, double from, double to) {

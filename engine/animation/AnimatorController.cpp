@@ -6,9 +6,15 @@
 #include "engine/scene/content/Authored.h"
 
 RT_CLASS(rt::StateMachineBehaviour, RT_MARK(rt::Serializable));
-RT_CLASS(rt::AnimatorState, RT_FIELD(path), RT_FIELD(clip), RT_FIELD(speed));
-RT_CLASS(rt::AnimatorListener, RT_FIELD(path), RT_FIELD(behaviour).With(rt::ByReference));
-RT_CLASS(rt::AnimatorController, RT_BASES(rt::DataAsset), RT_FIELD(states), RT_FIELD(listeners));
+RT_CLASS(rt::AnimatorState, RT_FIELD(path), RT_FIELD(clip), RT_FIELD(speed), RT_FIELD(layer));
+RT_CLASS(rt::AnimatorListener, RT_FIELD(path), RT_FIELD(behaviour).With(rt::ByReference), RT_FIELD(layer));
+RT_CLASS(rt::AnimatorLayer, RT_FIELD(name), RT_FIELD(weight));
+RT_CLASS(rt::AnimatorParameter, RT_FIELD(name), RT_FIELD(sort), RT_FIELD(value));
+RT_CLASS(rt::AnimatorCondition, RT_FIELD(parameter), RT_FIELD(mode), RT_FIELD(threshold));
+RT_CLASS(rt::AnimatorTransition, RT_FIELD(from), RT_FIELD(to), RT_FIELD(conditions), RT_FIELD(duration),
+         RT_FIELD(exitTime), RT_FIELD(layer));
+RT_CLASS(rt::AnimatorController, RT_BASES(rt::DataAsset), RT_FIELD(states), RT_FIELD(listeners), RT_FIELD(upperLayers),
+         RT_FIELD(parameters), RT_FIELD(transitions));
 
 namespace rt {
 
@@ -19,16 +25,37 @@ std::vector<Ref<AnimationClip>> AnimatorController::GetClips() const {
   return clips;
 }
 
-const AnimatorState* AnimatorController::FindState(std::string_view name) const {
-  for (const AnimatorState& state : states)
-    if (state.path == name || GetFullPath(state.path) == name) return &state;
-  for (const AnimatorState& state : states)
-    if (state.GetName() == name) return &state;
-  return nullptr;
+const AnimatorState* AnimatorController::FindState(std::string_view name, int layer) const {
+  const AnimatorState* namesake = nullptr;
+  for (const AnimatorState& state : states) {
+    if (state.layer < 0 || state.layer >= GetLayerCount() || (layer != -1 && state.layer != layer)) continue;
+    if (state.path == name || GetFullPath(state.path, state.layer) == name) return &state;
+    if (!namesake && state.GetName() == name) namesake = &state;
+  }
+  return namesake;
 }
 
-std::string AnimatorController::GetFullPath(std::string_view path) {
-  return path.empty() ? "Base Layer" : "Base Layer." + std::string(path);
+std::string AnimatorController::GetFullPath(std::string_view path, int layer) const {
+  std::string name = layer > 0 && layer < GetLayerCount() ? upperLayers[layer - 1].name : "Base Layer";
+  return path.empty() ? name : name + "." + std::string(path);
+}
+
+bool AnimatorCondition::IsMetBy(double value) const {
+  switch (mode) {
+    case Mode::If:
+      return value != 0;
+    case Mode::IfNot:
+      return value == 0;
+    case Mode::Greater:
+      return value > threshold;
+    case Mode::Less:
+      return value < threshold;
+    case Mode::Equals:
+      return value == threshold;
+    case Mode::NotEqual:
+      return value != threshold;
+  }
+  return false;
 }
 
 int32_t AnimatorController::HashPath(std::string_view fullPath) {

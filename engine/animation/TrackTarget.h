@@ -12,6 +12,7 @@ class TrackTarget {
   // Returns 0 where there is no such number.
   float Get() const;
   void Set(float value) const;
+  bool operator==(const TrackTarget&) const = default;
 
  private:
   bool Find(const SceneObject& root, const AnimationTrack& track);

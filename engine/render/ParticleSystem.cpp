@@ -34,13 +34,18 @@ void ParticleSystem::ForAll(bool withChildren, Call call) const {
 
 void ParticleSystem::Play(bool withChildren) {
   ForAll(withChildren, [](ParticleSystem& system) {
+    if (std::exchange(system._isPaused, false)) return;
     if (system._isPlaying || !system.IsActiveAndEnabled()) return;
     system._isPlaying = true;
     system._time = system._due = 0;
   });
 }
-void ParticleSystem::Stop(bool withChildren) {
-  ForAll(withChildren, [](ParticleSystem& system) { system._isPlaying = false; });
+void ParticleSystem::Pause(bool withChildren) {
+  ForAll(withChildren, [](ParticleSystem& system) { system._isPaused = system.IsAlive(false); });
+}
+void ParticleSystem::Stop(bool withChildren, ParticleStopBehavior behavior) {
+  ForAll(withChildren, [](ParticleSystem& system) { system._isPlaying = system._isPaused = false; });
+  if (behavior == ParticleStopBehavior::StopEmittingAndClear) Clear(withChildren);
 }
 void ParticleSystem::Clear(bool withChildren) {
   ForAll(withChildren, [](ParticleSystem& system) {
@@ -52,6 +57,15 @@ bool ParticleSystem::IsAlive(bool withChildren) const {
   bool isAlive = false;
   ForAll(withChildren, [&](ParticleSystem& system) { isAlive |= system._isPlaying || !system._particles.empty(); });
   return isAlive;
+}
+
+void ParticleSystem::GetCustomData(std::vector<Vector4>& data, ParticleCustomData stream) const {
+  data.clear();
+  for (const Particle& particle : _particles) data.push_back(particle.custom.at(size_t(stream)));
+}
+void ParticleSystem::SetCustomData(std::span<const Vector4> data, ParticleCustomData stream) {
+  for (size_t i = 0; i < std::min(data.size(), _particles.size()); ++i) _particles[i].custom.at(size_t(stream)) = data[i];
+  _isMeshStale = _hasCustomData = true;
 }
 
 void ParticleSystem::Enter() {
@@ -77,21 +91,21 @@ void ParticleSystem::StepAll() {
 }
 
 void ParticleSystem::Step(float seconds) {
-  if (!_isPlaying && _particles.empty()) return;
+  if (_isPaused || !IsAlive(false)) return;
   _isMeshStale = true;
   Move(seconds);
-  Emit(seconds);
+  EmitDue(seconds);
 }
 
-void ParticleSystem::Emit(float seconds) {
+void ParticleSystem::EmitDue(float seconds) {
   float pass = duration > kShortestPass ? duration : kShortestPass;
   while (_isPlaying) {
-    if (_time == 0) Add(burst);
+    if (_time == 0) Emit(burst);
     float part = std::min(seconds, std::max(pass - _time, 0.f));
     _due += part * std::max(rate, 0.f);
     int count = ToInt(std::min(_due, static_cast<float>(std::max(maxParticles, 0))));
     _due -= std::floor(_due);
-    Add(count);
+    Emit(count);
     _time += part;
     seconds -= part;
     if (_time < pass) return;
@@ -101,7 +115,8 @@ void ParticleSystem::Emit(float seconds) {
   }
 }
 
-void ParticleSystem::Add(int count) {
+void ParticleSystem::Emit(int count) {
+  _isMeshStale = true;
   const Transform& place = *GetTransform();
   float slope = std::tan(std::clamp(spread, 0.f, 89.f) * kDegToRad);
   if (!(lifetime > 0)) return;
@@ -189,6 +204,11 @@ void ParticleSystem::CollectDraws(std::vector<RendererDraw>& draws) {
     _mesh->SetVertices(positions);
     _mesh->SetUVs(0, uvs);
     _mesh->SetUVs(1, ways);
+    for (int stream = 0; _hasCustomData && stream < 2; ++stream) {
+      std::vector<Vector4> data;
+      for (const Particle& particle : _particles) data.insert(data.end(), std::size(corners), particle.custom[stream]);
+      _mesh->SetUVs(2 + stream, data);
+    }
     _mesh->SetColors(colors);
     _mesh->SetTriangles(triangles);
   }

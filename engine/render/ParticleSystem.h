@@ -3,6 +3,12 @@
 
 namespace rt {
 
+enum class ParticleStopBehavior { StopEmittingAndClear, StopEmitting };
+RT_ENUM(ParticleStopBehavior, StopEmittingAndClear, StopEmitting)
+// Each particle carries two vectors for code and shaders; they begin as zero and are the mesh's coordinates 2 and 3.
+enum class ParticleCustomData { Custom1, Custom2 };
+RT_ENUM(ParticleCustomData, Custom1, Custom2)
+
 // Sends out small pictures that fly off along its forward axis, age and vanish. They move in the world by themselves,
 // wherever their sender goes, once a frame before the cameras draw.
 //
@@ -29,16 +35,24 @@ class ParticleSystem : public Renderer {
   bool collides = false;
   float bounce = 1;  // the part of the speed that is left
 
-  // From the beginning of a pass, unless it is playing.
+  // Goes on after a pause; otherwise begins a pass, unless it is playing.
   void Play(bool withChildren = true);
-  // Sends out no more; what flies goes on.
-  void Stop(bool withChildren = true);
+  // Holds the time, and every particle where it is.
+  void Pause(bool withChildren = true);
+  // Sends out no more. What flies goes on, also after a pause, unless it is cleared.
+  void Stop(bool withChildren = true, ParticleStopBehavior behavior = ParticleStopBehavior::StopEmitting);
+  // Sends out so many at once, playing or not.
+  void Emit(int count);
   // Takes away what flies.
   void Clear(bool withChildren = true);
-  bool IsPlaying() const { return _isPlaying; }
+  bool IsPlaying() const { return _isPlaying && !_isPaused; }
+  bool IsPaused() const { return _isPaused; }
   // Playing, or something still flies.
   bool IsAlive(bool withChildren = true) const;
   int GetParticleCount() const { return static_cast<int>(_particles.size()); }
+  // One vector for each particle, the oldest first. Setting leaves out what is too much, and keeps what is missing.
+  void GetCustomData(std::vector<Vector4>& data, ParticleCustomData stream) const;
+  void SetCustomData(std::span<const Vector4> data, ParticleCustomData stream);
 
   Bounds GetBounds() const override;
   void CollectDraws(std::vector<RendererDraw>& draws) override;
@@ -54,18 +68,19 @@ class ParticleSystem : public Renderer {
   struct Particle {
     Vector3 position, velocity;
     float age;
+    std::array<Vector4, 2> custom{};
   };
   template <class Call>
   void ForAll(bool withChildren, Call call) const;
   void Step(float seconds);
-  void Emit(float seconds);
-  void Add(int count);
+  void EmitDue(float seconds);
   void Move(float seconds);
   void Hit(Particle& particle, float seconds, std::vector<Ref<SceneObject>>& others) const;
   void TellOf(const std::vector<Ref<SceneObject>>& others);
 
   std::vector<Particle> _particles;  // the oldest first
-  bool _isPlaying = false;
+  bool _isPlaying = false, _isPaused = false;
+  bool _hasCustomData = false;
   float _time = 0;  // in the pass
   float _due = 0;   // the part of a particle that is to come
   Ref<Mesh> _mesh;

@@ -36,21 +36,31 @@ Tween* Tween::SetLink(Ref<SceneObject> object) {
   return this;
 }
 
-bool Tween::IsOrphan() const { return (!_target && !_target.IsNull()) || (!_link && !_link.IsNull()); }
+Tween* Tween::SetRelative(bool relative) {
+  _isRelative = relative;
+  return this;
+}
+Tween* Tween::OnComplete(Action<> listener) {
+  onComplete.Add(std::move(listener));
+  return this;
+}
 
 void Tween::GoTo(double seconds) {
-  if (!_isActive) return;
+  if (!_isActive || std::isnan(seconds) || IsOrphan()) return;
   _delay = 0;
   _elapsed = std::max(seconds, 0.0);
   if (!IsEndless()) _elapsed = std::min(_elapsed, GetTotal());
   if (!std::exchange(_hasBegun, true)) Begin();
 
+  if (_elapsed < _duration && _loop == 0) return Apply(Evaluate(_ease, float(_elapsed) / _duration));
   double loops = _duration > 0 ? _elapsed / _duration : std::abs(_loops);
   double loop = std::floor(loops);
   if (loop == _loops) --loop;  // the end belongs to the last one
   double progress = loops - loop;
   if (_loopType == LoopType::BackAndForth && std::fmod(loop, 2) == 1) progress = 1 - progress;
-  Apply(Evaluate(_ease, float(progress)));
+  if (loop != _loop) ChangeLoop(loop - _loop);
+  _loop = loop;
+  if (_isActive) Apply(Evaluate(_ease, float(progress)));
 }
 
 void Tween::Show(double seconds) {
@@ -72,12 +82,15 @@ void Tween::Advance(float seconds) {
     _delay -= seconds;
     return;
   }
+  _isAdvancing = true;
   Show(_elapsed + seconds - _delay);
+  _isAdvancing = false;
   if (!IsEndless() && _elapsed >= GetTotal()) End(true);
 }
 
 void Tween::Complete() {
   if (IsEndless() || IsOrphan()) return Kill();
+  Ref<Tween> kept = this;
   if (_elapsed < GetTotal() || !_hasBegun) Show(GetTotal());
   End(true);
 }
@@ -88,6 +101,7 @@ void Tween::End(bool isComplete) {
   // Over before anybody hears of it: listeners may kill or complete all tweens.
   if (!std::exchange(_isActive, false)) return;
   Ref<Tween> kept = this;
+  OnEnded();
   if (isComplete) onComplete.Raise();
   onKill.Raise();
   onComplete.Clear();

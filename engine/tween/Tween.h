@@ -23,6 +23,8 @@ class Tween : public Object {
   Tween* SetUnscaled(bool unscaled = true);                       // ignores the time scale
   Tween* SetTarget(Ref<Object> target);                           // what Tweens::Kill and IsTweening know it by
   Tween* SetLink(Ref<SceneObject> object);
+  Tween* SetRelative(bool relative = true);  // the end counts from where the way begins
+  Tween* OnComplete(Action<> listener);
 
   bool IsActive() const { return _isActive; }
   bool IsPaused() const { return _isPaused; }
@@ -39,17 +41,22 @@ class Tween : public Object {
   void Kill(bool complete = false);
 
  protected:
-  explicit Tween(float duration) : _duration(std::max(duration, 0.f)) {}
+  explicit Tween(float duration) : _duration(duration > 0 ? duration : 0) {}
   // Once, before the first Apply: the moment to read where the way begins.
   virtual void Begin() {}
   // Eased progress through one loop.
   virtual void Apply(float progress) = 0;
+  // Before an Apply that lies so many loops later, or earlier, than the last one.
+  virtual void ChangeLoop(double by) {}
+  virtual void OnEnded() {}
+  bool IsRelative() const { return _isRelative; }
 
  private:
   friend class Tweens;
+  friend class TweenSequence;
   bool IsEndless() const { return _loops < 0; }
   double GetTotal() const { return double(_duration) * _loops; }
-  bool IsOrphan() const;
+  bool IsOrphan() const { return (!_target && !_target.IsNull()) || (!_link && !_link.IsNull()); }
   // GoTo that reports a failing getter or setter, and ends the tween.
   void Show(double seconds);
   void Advance(float seconds);
@@ -58,6 +65,7 @@ class Tween : public Object {
   float _duration;
   float _delay = 0;
   double _elapsed = 0;
+  double _loop = 0;  // the one that was shown last
   int _loops = 1;
   LoopType _loopType = LoopType::Restart;
   Ease _ease;
@@ -65,6 +73,9 @@ class Tween : public Object {
   bool _isActive = true;
   bool _isPaused = false;
   bool _hasBegun = false;
+  bool _isRelative = false;
+  bool _isNested = false;     // a sequence moves it
+  bool _isAdvancing = false;  // it is moved by the passing of time, not by a jump
   int64_t _createdFrame;
   Ref<Object> _target;
   Ref<SceneObject> _link;

@@ -11,13 +11,26 @@ namespace rt {
 namespace {
 std::vector<Ref<Tween>> tweens;
 Ref<SceneObject> root;
-
-template <class Use>
-void ForEachActive(Use use) {
-  for (const Ref<Tween>& tween : std::vector(tweens))
-    if (tween->IsActive()) use(tween);
-}
+int walks = 0;  // while the list is being walked, it only grows
 }  // namespace
+
+// Tweens that start meanwhile are left out. The last walk to end drops those that the library no longer moves.
+template <class Use>
+void Tweens::ForEachActive(Use use) {
+  auto isOver = [](const Ref<Tween>& tween) { return !tween->_isActive || tween->_isNested; };
+  bool anyOver = false;
+  ++walks;
+  for (size_t i = 0, count = tweens.size(); i < count; ++i) {
+    if (!isOver(tweens[i])) use(*tweens[i]);
+    anyOver |= isOver(tweens[i]);
+  }
+  if (--walks > 0 || !anyOver) return;
+  // They die last: what they hold may start or kill others.
+  std::vector<Ref<Tween>> over;
+  for (Ref<Tween>& tween : tweens)
+    if (isOver(tween)) over.push_back(std::exchange(tween, nullptr));
+  std::erase_if(tweens, [](const Ref<Tween>& tween) { return tween.IsNull(); });
+}
 
 Tweens::Settings& Tweens::GetSettings() {
   static Settings settings;
@@ -36,20 +49,23 @@ Ref<Tween> Tweens::Start(Ref<Tween> tween) {
   return tween;
 }
 
-Ref<Tween> Tweens::Scale(const Ref<Transform>& transform, Vector3 end, float duration) {
-  Ref<Tween> tween = To([transform] { return transform->GetLocalScale(); },
-                        [transform](Vector3 scale) { transform->SetLocalScale(scale); }, end, duration);
-  tween->SetTarget(transform);
-  return tween;
+Ref<TweenSequence> Tweens::Sequence() {
+  auto sequence = New<TweenSequence>();
+  Start(sequence)->SetEase(Ease::Linear);
+  return sequence;
+}
+
+Ref<Tween> Tweens::DelayedCall(float seconds, Action<> call, bool unscaled) {
+  return Sequence()->AppendInterval(seconds)->SetUnscaled(unscaled)->OnComplete(std::move(call));
 }
 
 void Tweens::Update() {
-  ForEachActive([](const Ref<Tween>& tween) {
-    if (tween->IsOrphan()) return tween->Kill();
-    if (tween->_createdFrame == Time::GetFrameCount()) return;
-    tween->Advance(tween->_isUnscaled ? Time::GetUnscaledDeltaTime() : Time::GetDeltaTime());
+  const int64_t frame = Time::GetFrameCount();
+  const float scaled = Time::GetDeltaTime(), unscaled = Time::GetUnscaledDeltaTime();
+  ForEachActive([&](Tween& tween) {
+    if (tween.IsOrphan()) return tween.Kill();
+    if (tween._createdFrame != frame) tween.Advance(tween._isUnscaled ? unscaled : scaled);
   });
-  std::erase_if(tweens, [](const Ref<Tween>& tween) { return !tween->IsActive(); });
 }
 
 bool Tweens::IsTweening(const Ref<Object>& target) {
@@ -58,14 +74,28 @@ bool Tweens::IsTweening(const Ref<Object>& target) {
 }
 
 void Tweens::Kill(const Ref<Object>& target, bool complete) {
-  ForEachActive([&](const Ref<Tween>& tween) {
-    if (tween->GetTarget() == target) tween->Kill(complete);
+  ForEachActive([target, complete](Tween& tween) {
+    if (tween.GetTarget() == target) tween.Kill(complete);
   });
 }
 
+void Tweens::Pause(const Ref<Object>& target) {
+  for (const Ref<Tween>& tween : tweens)
+    if (tween->GetTarget() == target) tween->Pause();
+}
+
+void Tweens::Play(const Ref<Object>& target) {
+  for (const Ref<Tween>& tween : tweens)
+    if (tween->GetTarget() == target) tween->Play();
+}
+
 void Tweens::KillAll(bool complete) {
-  ForEachActive([&](const Ref<Tween>& tween) { tween->Kill(complete); });
-  std::erase_if(tweens, [](const Ref<Tween>& tween) { return !tween->IsActive(); });
+  ForEachActive([&](Tween& tween) { tween.Kill(complete); });
+}
+
+void Tweens::Clear() {
+  KillAll();
+  tweens.shrink_to_fit();
 }
 
 int Tweens::GetActiveCount() {

@@ -1,7 +1,9 @@
 #include "engine/animation/Animator.h"
 #include "engine/animation/Director.h"
+#include "engine/animation/SkeletonAnimation.h"
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
+#include "engine/render/SpriteRenderer.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/scene/content/ContentText.h"
 #include "tests/support/LogCapture.h"
@@ -82,6 +84,18 @@ struct AnimatorTest : testing::Test {
     animator->controller->states = {{"Open", clip}, {"Door.Shut", clip}};
   }
   ~AnimatorTest() { SceneManager::Reset(); }
+  // A loop of one second that holds the object at that x.
+  static Ref<AnimationClip> Holding(float x) {
+    auto held = New<AnimationClip>();
+    held->length = 1;
+    held->isLooping = true;
+    held->tracks = {{"", "rt.Transform", "localPosition.x", AnimationCurve::Constant(0, 1, x)}};
+    return held;
+  }
+  float XAfter(double seconds) {
+    loop.Step(seconds);
+    return animator->GetTransform()->GetLocalPosition().x;
+  }
   Heard Take() { return std::exchange(heard, {}); }
 };
 
@@ -243,6 +257,102 @@ TEST_F(AnimatorTest, ControllersAreAuthored) {
   EXPECT_EQ(log.Lines(), Heard());
   loop.Step(0.1);
   EXPECT_EQ(Take(), (Heard{"authored enters Open"}));
+}
+
+TEST_F(AnimatorTest, ACrossFadeIsEvenAndAnotherOneGoesOnFromWhereItStands) {
+  animator->controller->states = {{"A", Holding(0)}, {"B", Holding(8)}, {"C", Holding(100)}};
+  loop.Step(0.25);
+  animator->CrossFade("B", 1);
+  EXPECT_EQ(XAfter(0.25), 0);
+  EXPECT_EQ(XAfter(0.25), 2);
+  EXPECT_TRUE(animator->IsInTransition(0) && animator->IsInTransition(-1) && !animator->IsInTransition(1));
+  auto clips = animator->GetCurrentClips();
+  ASSERT_EQ(clips.size(), 2u);
+  EXPECT_TRUE(clips[0].clip == animator->controller->states[1].clip && clips[0].weight == 0.25f);
+  EXPECT_EQ(clips[1].weight, 0.75f);
+  animator->CrossFade("C", 0.5f, -1, 0.5f);
+  EXPECT_EQ(XAfter(0.25), 2);
+  EXPECT_EQ(XAfter(0.25), 52);
+  EXPECT_EQ(XAfter(0.25), 100);
+  EXPECT_FALSE(animator->IsInTransition(0));
+  EXPECT_EQ(animator->GetCurrentState().normalizedTime, 1);
+}
+
+TEST_F(AnimatorTest, UpperLayersCoverTheBaseByTheirWeight) {
+  animator->controller->upperLayers = {{"Arms", 0.25f}};
+  animator->controller->states = {{"Stand", Holding(4)}, {"Rest", nullptr, 1, 1}, {"Wave", Holding(12), 1, 1}};
+  EXPECT_EQ(XAfter(0.1), 4);
+  animator->Play("Wave", -1, 0);
+  EXPECT_EQ(XAfter(0.1), 6);
+  EXPECT_EQ(XAfter(0.1), 6);
+  EXPECT_EQ(animator->GetCurrentState(1).pathHash, AnimatorController::HashPath("Arms.Wave"));
+  LogCapture log;
+  animator->Play("Wave", 0, 0);
+  animator->Play("Wave", 7, 0);
+  EXPECT_EQ(log.Lines(LogType::Warning).size(), 2u);
+}
+
+TEST_F(AnimatorTest, ParametersChooseTransitions) {
+  animator->controller = Cast<AnimatorController>(DataAsset::Load(ContentText(R"(rt.AnimatorController c
+  parameters: [{name: hop sort: Trigger} {name: pace} {name: tired sort: Bool value: 1}]
+  transitions:
+    - {to: Hop conditions: [{parameter: hop}]}
+    - {from: Hop to: Stand exitTime: 0.5}
+    - {from: Stand to: Run conditions: [{parameter: pace mode: Greater threshold: 2} {parameter: tired mode: IfNot}]}
+)",
+                                                                              "c.asset"),
+                                                                  nullptr));
+  animator->controller->states = {{"Stand", Holding(1)}, {"Hop", Holding(2)}, {"Run", Holding(3)}};
+  animator->SetFloat("pace", 2.5f);
+  animator->SetTrigger("hop");
+  for (float x : {1, 2, 2, 2, 1, 1}) EXPECT_EQ(XAfter(0.25), x) << "the trigger is used once";
+  animator->SetTrigger("hop");
+  animator->ResetTrigger("hop");
+  animator->SetBool("tired", false);
+  EXPECT_EQ(XAfter(0.25), 3);
+  EXPECT_EQ(animator->controller->parameters[1].value, 0) << "values are the animator's own";
+  LogCapture log;
+  EXPECT_EQ(animator->GetInteger("pace"), 0);
+  EXPECT_EQ(log.Lines(LogType::Warning), (Heard{"The animator has no Int parameter pace"}));
+}
+
+TEST_F(AnimatorTest, TheHeadLooksAsFarAsItsWeightsAllow) {
+  Ref<Transform> head = animator->lookAt.head = animator->GetTransform()->GetChild(0);
+  animator->SetLookAtPosition({5, 0, 0});
+  for (auto [weight, clamp, angle] : {std::array{1.f, 0.f, 90.f}, {0.5f, 0, 45}, {1, 0.875f, 22.5f}, {0, 0, 0}}) {
+    animator->SetLookAtWeight(weight, 0, 1, 0, clamp);
+    loop.Pass(0.1);
+    EXPECT_NEAR(head->GetEulerAngles().y, angle, 0.05f);
+  }
+}
+
+TEST_F(AnimatorTest, WhatNoCameraSeesIsCulledAsAsked) {
+  animator->controller->states = {{"A", Holding(4)}};
+  animator->GetSceneObject()->AddComponent<SpriteRenderer>();
+  animator->cullingMode = AnimatorCullingMode::CullCompletely;
+  EXPECT_EQ(XAfter(0.25), 0);
+  EXPECT_EQ(animator->GetCurrentState().pathHash, 0);
+  animator->cullingMode = AnimatorCullingMode::CullUpdateTransforms;
+  EXPECT_EQ(XAfter(0.25) + XAfter(0.25), 0);
+  EXPECT_EQ(animator->GetCurrentState().normalizedTime, 0.25f);
+  animator->cullingMode = AnimatorCullingMode::AlwaysAnimate;
+  EXPECT_EQ(XAfter(0.25), 4);
+}
+
+TEST_F(AnimatorTest, ASkeletonsTracksCoverEachOtherAndTellOfTheirLoops) {
+  auto skeleton = animator->GetSceneObject()->AddComponent<SkeletonAnimation>();
+  skeleton->animations = {Holding(1), Holding(2)};
+  skeleton->animations[0]->SetName("walk");
+  skeleton->animations[1]->SetName("blink");
+  skeleton->completed.Add([](const Ref<SkeletonTrackEntry>& entry) { heard.push_back(entry->animation->GetName()); });
+  skeleton->SetAnimation(2, "blink", false);
+  skeleton->SetAnimation(0, "walk", true);
+  EXPECT_THROW(skeleton->SetAnimation(0, "fly", true), ArgumentException);
+  loop.Pass(2.1);
+  EXPECT_EQ(Take(), (Heard{"walk", "blink", "walk"}));
+  EXPECT_EQ(XAfter(0.1), 2);
+  skeleton->ClearTrack(2);
+  EXPECT_EQ(XAfter(0.1), 1);
 }
 
 TEST_F(AnimatorTest, TheDirectorTellsReceiversAndKeepsTime) {

@@ -121,6 +121,25 @@ TEST_F(ParticleTest, BouncesOffWhatItHits) {
   EXPECT_LT(ball->GetBounds().center.z, 2.5f);
 }
 
+TEST_F(ParticleTest, APauseHoldsAllAndCustomDataStaysWithItsParticle) {
+  auto sparks = Add("sparks");
+  sparks->lifetime = 0.6f;
+  sparks->rate = 4;
+  sparks->Play();
+  for (int i = 0; i < 2; ++i) loop.Step(0.25);
+  std::vector<Vector4> data{{1, 0, 0, 0}, {2, 0, 0, 0}, {3, 0, 0, 0}};
+  sparks->SetCustomData(data, ParticleCustomData::Custom2);
+  sparks->Pause();
+  loop.Pass(2);
+  EXPECT_TRUE(!sparks->IsPlaying() && sparks->IsAlive());
+  sparks->Play();
+  for (int i = 0; i < 2; ++i) loop.Step(0.25);
+  sparks->GetCustomData(data, ParticleCustomData::Custom2);
+  EXPECT_EQ(data, (std::vector<Vector4>{{2, 0, 0, 0}, {}, {}}));
+  sparks->Stop(true, ParticleStopBehavior::StopEmittingAndClear);
+  EXPECT_FALSE(sparks->IsAlive());
+}
+
 TEST_F(ParticleTest, FacesTheCameraWhereverThatIs) {
   Screen::Get().width = Screen::Get().height = 64;
   auto eye = New<SceneObject>("eye");

@@ -112,7 +112,7 @@ void AppCleaner::BuildBack(const rt::Ref<Sweeper>& sweeper) {
   sweeper->Back("DomainManager", &ScriptEngine::DomainManager::ClearEverything, kPriority);
   sweeper->Back("Brio", &Kestrum::Brio::BRIO::ClearEverything, kPriority);
   sweeper->Back("KSJson", &Kestrum::Brio::KSJson::ClearEverything, kPriority);
-  sweeper->Back("EffectManager", &EffectManager::ClearUp, kPriority);
+  sweeper->Back("EffectManager", &EffectManager::ClearEverything, kPriority);
   sweeper->Back("AssetKit", &AssetToolkit::AssetKit::ClearEverything, kPriority);
   sweeper->Back("Tweens", &ClearTweens, kPriority);
   sweeper->Back("ZQV", &ZQV::Impl::Cleaner::Execute, kPriority);
