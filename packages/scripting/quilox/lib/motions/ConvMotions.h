@@ -14,6 +14,7 @@ class IN_TimedComposite : public IN_MotionBaseComposite {
   float GetDuration() const override { return duration->GetValue(); }
 
  protected:
+  IN_TimedComposite() = default;
   void DoGoto(float normalizedTime) override { GotoChild(GetDuration() * normalizedTime); }
 };
 

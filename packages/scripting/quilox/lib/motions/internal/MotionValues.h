@@ -21,6 +21,13 @@ inline bool IsOn(const rt::Ref<BoolRef>& flag) { return flag && flag->GetValue()
 // Returns the variable's transform. Throws NullReferenceException when it has none, or a destroyed one.
 rt::Ref<rt::Transform> RequireTransform(const rt::Ref<TransformRef>& variable);
 
+// Returns the variable's component if it is a living T.
+template <class T>
+rt::Ref<T> ComponentIn(const rt::Ref<ComponentRef>& variable) {
+  rt::Ref<rt::Component> component = variable->GetValue();
+  return component ? rt::Cast<T>(component) : nullptr;
+}
+
 // Initialises a variable under that name, unless the field is empty.
 void InitializeAs(const char* name, const rt::Ref<VariableReferenceBase>& variable, const InitializeContext& ctx,
                   bool onlyEssentials);

@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 
 #include "engine/scene/SceneManager.h"
+#include "engine/scene/content/Copy.h"
+#include "engine/scene/content/SceneReader.h"
 #include "scripting/quilox/lib/motions/MotionBase.h"
 #include "scripting/quilox/logics/LogicContainers.h"
 #include "tests/support/LogCapture.h"
@@ -42,6 +44,14 @@ class MotionTest : public testing::Test {
   template <class T>
   static rt::Ref<T> Add() {
     return rt::New<rt::SceneObject>("thing")->AddComponent<T>();
+  }
+
+  // Puts the first object of a content text into the scene, as a copy of what was read.
+  static rt::Ref<rt::SceneObject> Load(const std::string& text) {
+    auto original = rt::SceneReader(rt::ContentText(text, "test.scene"), nullptr).ReadObjects().at(0);
+    auto copy = rt::Copy(original);
+    rt::DestroyImmediate(original);
+    return copy;
   }
 
   // Initialises the motion as the only instruction of a new unit, which is not run.

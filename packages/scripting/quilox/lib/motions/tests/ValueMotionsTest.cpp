@@ -1,6 +1,7 @@
 #include "scripting/quilox/core/errors/Exceptions.h"
 #include "scripting/quilox/lib/motions/JellyEffect.h"
 #include "scripting/quilox/lib/motions/StayBackMotions.h"
+#include "scripting/quilox/lib/motions/WaveMovers.h"
 #include "scripting/quilox/lib/motions/tests/MotionTest.h"
 
 namespace Quillfox::Lib {
@@ -228,6 +229,63 @@ TEST_F(ValueMotionTest, ATripThatTakesItsStartAnewStillComesBack) {
   value->SetValue(5);
   EXPECT_EQ(Play(ValueOf(value)), "5 7 9 10 10 9 7 5");
   EXPECT_TRUE(log.Lines().empty());
+}
+
+// Its value is its time.
+class Ramp : public rt::Object, public IWaveGenerator {
+  RT_LOCAL_OBJECT(Ramp, IWaveGenerator)
+  float Evaluate(float t) override { return t; }
+};
+
+class WaveMoverTest : public MotionTest {
+ protected:
+  template <class T>
+  static rt::Ref<T> Mover() {
+    auto mover = rt::New<T>();
+    mover->duration->SetValue(0.5f);
+    mover->useAttenuation = Basic::Bool(false);
+    mover->alwaysStartFrom0->SetValue(true);
+    return mover;
+  }
+};
+
+TEST_F(WaveMoverTest, AFloatTakesTheBareWave) {
+  auto mover = Mover<IN_MotionWaveMoverFloat>();
+  mover->target = Basic::Float(5);
+  mover->waveGenerator = rt::New<Ramp>();
+  auto value = ValueOf(mover->target);
+  EXPECT_EQ(Play(mover, value), "1 1.25 5");
+  mover->masterAmplitude->SetValue(2);
+  mover->masterFrequency->SetValue(4);
+  mover->gotoInitValOnEnd->SetValue(false);
+  EXPECT_EQ(Play(value), "2 4 6");
+  mover->useAttenuation->SetValue(true);
+  EXPECT_EQ(Play(value), "2 0.5 0");
+  mover->alwaysStartFrom0->SetValue(false);
+  mover->masterOffset->SetValue(-rt::Time::GetTime() + 3);
+  EXPECT_EQ(Play(value), "6 1 0");
+
+  Host(Mover<IN_MotionWaveMoverFloat>());
+  EXPECT_TRUE(Outcome() == "Error" && WasLogged("waveGenerator"));
+}
+
+TEST_F(WaveMoverTest, VectorsAndColoursSwingAroundTheirStart) {
+  auto mover = Mover<IN_MotionWaveMoverVector>();
+  auto color = Basic::Color({0, 5, 0, 1});
+  mover->target = color;
+  mover->xWaveGenerator = rt::New<Ramp>();
+  mover->moveZ->SetValue(false);
+  EXPECT_EQ(Play(mover, ValueOf(color)), "(1 6 0 2) (1.25 6.25 0 2.25) (0 5 0 1)");
+
+  auto flat = Basic::Vector2({0, 5});
+  mover->target = flat;
+  mover->moveZ->SetValue(true);
+  mover->useSameWave->SetValue(false);
+  mover->yWaveGenerator = rt::New<ConstantNumberGenerator>();
+  EXPECT_EQ(Play(ValueOf(flat)), "(1 5) (1.25 5) (0 5)");
+  mover->target = Basic::Vector3({});
+  unit->Run();
+  EXPECT_TRUE(Outcome() == "Error" && WasLogged("zWaveGenerator"));
 }
 
 class JellyTest : public MotionTest {

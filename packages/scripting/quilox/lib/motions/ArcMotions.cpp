@@ -1,0 +1,108 @@
+#include "scripting/quilox/lib/motions/ArcMotions.h"
+
+#include "scripting/quilox/lib/motions/internal/MotionValues.h"
+#include "scripting/quilox/lib/motions/internal/Placement.h"
+
+RT_CLASS(Quillfox::Lib::IN_MotionTransformParabolaMove, RT_BASES(Quillfox::Lib::IN_MotionBase), RT_FIELD(method),
+         RT_FIELD(updateInitValueEverytime), RT_FIELD(transform), RT_FIELD(useTransform), RT_FIELD(space),
+         RT_FIELD(from).With(Quillfox::IgnoreCodeGenerationAttribute),
+         RT_FIELD(fromTransform).With(Quillfox::IgnoreCodeGenerationAttribute),
+         RT_FIELD(to).With(Quillfox::IgnoreCodeGenerationAttribute),
+         RT_FIELD(toTransform).With(Quillfox::IgnoreCodeGenerationAttribute), RT_FIELD(moveDir),
+         RT_FIELD(dirMultiplier), RT_FIELD(ease));
+RT_CLASS(Quillfox::Lib::IN_MotionArcTraveler, RT_BASES(Quillfox::Lib::IN_MotionBase),
+         RT_FIELD(obj).Formerly("objPoint"), RT_FIELD(midPoint), RT_FIELD(endPoint), RT_FIELD(travelFactor),
+         RT_FIELD(distanceFactor), RT_FIELD(randomizeMidPoint), RT_FIELD(midRangeRandomizer),
+         RT_FIELD(midDirectionRandomizer));
+RT_CLASS(Quillfox::Lib::ArcTraveler, RT_BASES(Quillfox::NonStandardLogicUnitContainer),
+         RT_FIELD(_logic).Hidden().With(rt::Serialized), RT_FIELD(arcTraveler), RT_FIELD(playOnStart));
+
+namespace Quillfox::Lib {
+
+rt::Vector3 IN_MotionTransformParabolaMove::BezierCurve(rt::Vector3 start, rt::Vector3 mid, rt::Vector3 end, float t) {
+  return start * ((1 - t) * (1 - t)) + mid * (2 * (1 - t) * t) + end * (t * t);
+}
+
+rt::Vector3 IN_MotionTransformParabolaMove::CalcNormalPoint(rt::Vector3 start, rt::Vector3 end, rt::Vector3 direction) {
+  return rt::Cross(rt::Cross(end - start, direction), end - start).Normalized();
+}
+
+void IN_MotionTransformParabolaMove::OnInitialize(const InitializeContext& ctx, bool onlyEssentials) {
+  InitializeEndsOrTransforms(*this, IN_MotionBase::Method(method), ctx, onlyEssentials);
+}
+
+rt::Vector3 IN_MotionTransformParabolaMove::GetVectorValue(const rt::Ref<Vector3Ref>& v3Ref,
+                                                           const rt::Ref<TransformRef>& transRef) const {
+  return useTransform ? GetPosition(*RequireTransform(transRef), space) : v3Ref->GetValue();
+}
+
+void IN_MotionTransformParabolaMove::InitValues() {
+  InitFromTos();
+  UpdateMidPoint();
+}
+
+void IN_MotionTransformParabolaMove::InitFromTos() {
+  if (method == Method::To)
+    _originPos = Capture(_cachedOriginPos, GetPosition(*RequireTransform(transform), space), updateInitValueEverytime);
+  if (method == Method::FromTo) _originPos = GetVectorValue(from, fromTransform);
+  _targetPos = GetVectorValue(to, toTransform);
+}
+
+void IN_MotionTransformParabolaMove::UpdateMidPoint() {
+  rt::Vector3 way = _targetPos - _originPos, side = CalcNormalPoint(_originPos, _targetPos, moveDir->GetValue());
+  _midPoint = _originPos + way * 0.5f + side * (way.Magnitude() * dirMultiplier->GetValue());
+}
+
+void IN_MotionTransformParabolaMove::DoGoto(float normalizedTime) {
+  SetPosition(*RequireTransform(transform), space,
+              BezierCurve(_originPos, _midPoint, _targetPos, Eased(ease, normalizedTime)));
+}
+
+IN_MotionArcTraveler::IN_MotionArcTraveler() {
+  midRangeRandomizer->minInclusive = VRef::Basic::Float(0.2f);
+  midRangeRandomizer->maxInclusive = VRef::Basic::Float(0.5f);
+  midDirectionRandomizer->minInclusive = VRef::Basic::Vector3({});
+  midDirectionRandomizer->maxInclusive = VRef::Basic::Vector3(rt::Vector3::One());
+}
+
+void IN_MotionArcTraveler::OnPrewarm() {
+  _isEverPrewarmed = true;
+  FindWay();
+}
+
+void IN_MotionArcTraveler::OnBegin() {
+  if (!_isEverPrewarmed) FindWay();
+  IN_MotionBase::OnBegin();
+}
+
+void IN_MotionArcTraveler::FindWay() {
+  _basePoint = obj->GetValue();
+  _baseDistance = rt::Distance(endPoint->GetValue(), _basePoint);
+  PrewarmMidPoint();
+}
+
+void IN_MotionArcTraveler::PrewarmMidPoint() {
+  if (!randomizeMidPoint->GetValue()) {
+    _midPoint = midPoint->GetValue();
+    return;
+  }
+  midRangeRandomizer->Generate();
+  midDirectionRandomizer->Generate();
+  rt::Vector3 direction = midDirectionRandomizer->GetLastValue()->GetValue().Normalized();
+  _midPoint = _basePoint + direction * (midRangeRandomizer->GetLastValue()->GetValue() * _baseDistance);
+  // A point that is at its end already has no detour to measure, and takes the plain duration.
+  float detour = _baseDistance > 0 ? rt::Distance(endPoint->GetValue(), _midPoint) / _baseDistance : 0;
+  _travelDuration = duration->GetValue() * detour * distanceFactor->GetValue();
+}
+
+void IN_MotionArcTraveler::DoGoto(float normalizedTime) {
+  float t = rt::Clamp01(normalizedTime);
+  rt::Vector3 chased = rt::Lerp(_midPoint, endPoint->GetValue(), std::pow(t, travelFactor->GetValue()));
+  Write(obj, rt::Lerp(_basePoint, chased, t));
+}
+
+void ArcTraveler::OnStarted() {
+  if (playOnStart) _logic->Run();
+}
+
+}  // namespace Quillfox::Lib

@@ -1,0 +1,263 @@
+#include "scripting/quilox/lib/motions/ArcMotions.h"
+#include "scripting/quilox/lib/motions/TransformMotions.h"
+#include "scripting/quilox/lib/motions/tests/MotionTest.h"
+
+namespace Quillfox::Lib {
+namespace {
+
+// The thing stands at (1 2 3) below a parent that stands at (10 0 0).
+class TransformMotionTest : public MotionTest {
+ protected:
+  TransformMotionTest() { thing->SetParent(parent, false); }
+
+  // Makes a linear motion of the thing that lasts two frames.
+  template <class T>
+  rt::Ref<T> Of() {
+    auto made = Linear<T>();
+    made->transform = Basic::Transform(thing);
+    made->duration->SetValue(0.5f);
+    return made;
+  }
+  template <class T, class To>
+  rt::Ref<T> Of(To to, rt::Space space = rt::Space::World) {
+    auto made = Of<T>();
+    made->to = to;
+    if constexpr (requires { made->space; }) made->space = space;
+    if constexpr (requires { made->axis; }) made->axis = T::Axis::Y;
+    return made;
+  }
+
+  rt::Ref<rt::Transform> parent = Place({10, 0, 0}), thing = Place({1, 2, 3});
+  std::function<rt::Vector3()> position = [this] { return thing->GetLocalPosition(); },
+                               angles = [this] { return thing->GetLocalEulerAngles(); },
+                               scale = [this] { return thing->GetLocalScale(); };
+};
+
+TEST_F(TransformMotionTest, EachMovesItsPropertyInItsSpace) {
+  using enum rt::Space;
+  auto turned = [](float degrees) { return Basic::Quaternion(rt::Quaternion::Euler(0, degrees, 0)); };
+  // In the world the thing stands at (13 22 -1), turned by 90 degrees.
+  parent->SetPositionAndRotation({10, 20, 0}, rt::Quaternion::Euler(0, 90, 0));
+  const struct {
+    rt::Ref<Instruction> motion;
+    std::function<rt::Vector3()> read;
+    const char* trace;
+  } cases[] = {
+      {Of<IN_MotionTransformMove>(Basic::Vector3({3, 2, 1}), Self), position, "(1 2 3) (2 2 2) (3 2 1)"},
+      {Of<IN_MotionTransformMove>(Basic::Vector3({10, 20, 0})), position, "(1 2 3) (0.5 1 1.5) (0 0 0)"},
+      {Of<IN_MotionTransformMoveXYZ>(Basic::Float(4), Self), position, "(1 2 3) (1 3 3) (1 4 3)"},
+      {Of<IN_MotionTransformMoveXYZ>(Basic::Float(20)), position, "(1 2 3) (1 1 3) (1 0 3)"},
+      {Of<IN_MotionTransformRotate>(turned(60), Self), angles, "(0 0 0) (0 30 0) (0 60 0)"},
+      {Of<IN_MotionTransformRotate>(turned(150)), angles, "(0 0 0) (0 30 0) (0 60 0)"},
+      {Of<IN_MotionTransformRotateAngles>(Basic::Vector3({0, 400, 0}), Self), angles, "(0 0 0) (0 200 0) (0 40 0)"},
+      {Of<IN_MotionTransformRotateAngles>(Basic::Vector3({0, 150, 0})), angles, "(0 0 0) (0 30 0) (0 60 0)"},
+      {Of<IN_MotionTransformRotateAnglesXYZ>(Basic::Float(60), Self), angles, "(0 0 0) (0 30 0) (0 60 0)"},
+      {Of<IN_MotionTransformRotateAnglesXYZ>(Basic::Float(150)), angles, "(0 0 0) (0 30 0) (0 60 0)"},
+      {Of<IN_MotionTransformScale>(Basic::Vector3({3, 1, 0})), scale, "(1 1 1) (2 1 0.5) (3 1 0)"},
+      {Of<IN_MotionTransformScaleXYZ>(Basic::Float(3)), scale, "(1 1 1) (1 2 1) (1 3 1)"},
+  };
+  for (const auto& each : cases) {
+    thing->SetLocalPosition({1, 2, 3});
+    thing->SetLocalEulerAngles({});
+    thing->SetLocalScale({1, 1, 1});
+    // An angle just below 360 is one of 0.
+    auto read = [&] {
+      rt::Vector3 value = each.read();
+      for (float* part : {&value.x, &value.y, &value.z}) *part = *part > 359.99f ? 0 : *part;
+      return value;
+    };
+    EXPECT_EQ(Play(each.motion, read), each.trace) << each.motion->GetType().GetName();
+    EXPECT_EQ(Outcome(), "Success");
+  }
+}
+
+TEST_F(TransformMotionTest, ATargetIsFollowedUntilItIsDestroyed) {
+  auto target = Place({19, 2, 3});
+  auto move = Of<IN_MotionTransformMove>();
+  move->duration->SetValue(1);
+  move->useTransform = true;
+  move->toTransform = Basic::Transform(target);
+  Host(move);
+  unit->Run();
+  loop.Step(0.25);
+  target->SetPosition({11, 6, 3});
+  EXPECT_EQ(Play(position), "(3 2 3) (1 4 3) (1 5 3) (1 6 3)");
+
+  unit->Run();
+  loop.Step(0.25);
+  rt::DestroyImmediate(target->GetSceneObject());
+  EXPECT_EQ(Play(position), "(1 3 3) (1 3 3)");
+  EXPECT_EQ(Outcome(), "Error");
+}
+
+TEST_F(TransformMotionTest, TheMovedThingIsDestroyedHalfWay) {
+  auto parabola = Of<IN_MotionTransformParabolaMove>();
+  parabola->fromTransform = parabola->toTransform = Basic::Transform(parent);
+  auto check = [&](auto made, const char* outcome) {
+    made->transform->SetValue(thing = Place());
+    Host(made);
+    unit->Run();
+    loop.Step(0.25);
+    rt::DestroyImmediate(thing->GetSceneObject());
+    loop.Step(0.25);
+    EXPECT_EQ(Outcome(), outcome) << made->GetType().GetName();
+  };
+  check(Of<IN_MotionTransformMove>(Basic::Vector3({1, 1, 1})), "Error");
+  check(Of<IN_MotionTransformScaleXYZ>(Basic::Float(2)), "Error");
+  check(parabola, "Error");
+}
+
+TEST_F(TransformMotionTest, ARelativeCurveIsAddedOncePerRun) {
+  auto hop = Of<IN_MotionTransformMove>();
+  hop->method = Method::AlongCurve;
+  hop->updateInitValueEverytime = true;
+  hop->animateAll->SetValue(false);
+  hop->animateY = Basic::Bool(true);
+  hop->easeY = hop->ease;
+  EXPECT_EQ(Play(hop, position), "(1 2 3) (1 2.5 3) (1 3 3)");
+  EXPECT_EQ(Play(position), "(1 3 3) (1 3.5 3) (1 4 3)");
+  hop->SetIsReverse(true);
+  EXPECT_EQ(Play(position), "(1 5 3) (1 4.5 3) (1 4 3)");
+  EXPECT_EQ(hop->Evaluate(0.f), EvalResult::Success);
+}
+
+TEST_F(TransformMotionTest, AReInitialisationTakesUpSpaceAndMethod) {
+  for (bool force : {false, true}) {
+    auto move = Of<IN_MotionTransformMove>(Basic::Vector3({4, 0, 0}));
+    Host(move);
+    move->space = rt::Space::Self;
+    move->method = Method::FromTo;
+    // Like one that was loaded, this variable reads nothing until it is initialised.
+    move->from = rt::New<Vector3Ref>();
+    move->from->SetRawValue(rt::Vector3{2, 0, 0});
+    unit->ReInitialize({force});
+    EXPECT_EQ(Play(position), "(2 0 0) (3 0 0) (4 0 0)");
+  }
+  EXPECT_TRUE(log.Lines().empty());
+}
+
+TEST_F(TransformMotionTest, AWholePoseGoesToAnother) {
+  auto target = Place({13, 2, 3});
+  target->SetEulerAngles({0, 90, 0});
+  target->SetLocalScale({3, 3, 3});
+  auto move = Linear<IN_MotionTransformTo>();
+  move->duration->SetValue(0.5f);
+  move->result = Basic::Transform(thing);
+  move->to = Basic::Transform(target);
+  auto pose = [&] { return rt::Vector3{position().x, angles().y, scale().z}; };
+  EXPECT_EQ(Play(move, pose), "(1 0 1) (2 45 2) (3 90 3)");
+  EXPECT_EQ(Play(pose), "(1 0 1) (2 45 2) (3 90 3)");
+  move->method = Method::FromTo;
+  move->from = Basic::Transform(nullptr);
+  EXPECT_EQ(Play(pose), "(3 90 3)");
+  EXPECT_EQ(Outcome(), "Failed");
+}
+
+TEST_F(TransformMotionTest, AParabolaBulgesSquareToItsWay) {
+  const std::pair<rt::Vector3, const char*> cases[] = {
+      {{0, 1, 0}, "(2 1 0)"}, {{5, 0, -5}, "(2 0 -1)"}, {{1, 0, 0}, "(2 0 0)"}, {{}, "(2 0 0)"}};
+  for (auto [direction, middle] : cases) {
+    auto throw_ = Of<IN_MotionTransformParabolaMove>(Basic::Vector3({4, 0, 0}), rt::Space::Self);
+    throw_->useTransform = false;
+    throw_->from = Basic::Vector3({});
+    throw_->moveDir->SetValue(direction);
+    EXPECT_EQ(Play(throw_, position), fmt::format("(0 0 0) {} (4 0 0)", middle));
+  }
+  auto back = Of<IN_MotionTransformParabolaMove>();
+  back->method = IN_MotionTransformParabolaMove::Method::To;
+  back->toTransform = Basic::Transform(parent);
+  EXPECT_EQ(Play(back, position), "(4 0 0) (2 0 0) (0 0 0)");
+  EXPECT_EQ(Play(position), "(4 0 0) (2 0 0) (0 0 0)");
+}
+
+TEST_F(TransformMotionTest, ARandomDetourTakesLonger) {
+  auto arc = rt::New<IN_MotionArcTraveler>();
+  arc->obj = Basic::Vector3({});
+  arc->endPoint = Basic::Vector3({10, 0, 0});
+  arc->randomizeMidPoint->SetValue(true);
+  arc->midRangeRandomizer->minInclusive = arc->midRangeRandomizer->maxInclusive = Basic::Float(0.3f);
+  arc->midDirectionRandomizer->maxInclusive->SetValue({0, 1, 0});
+  arc->midDirectionRandomizer->minInclusive->SetValue({0, 0.5f, 0});
+  EXPECT_EQ(Play(arc, ValueOf(arc->obj), 0.7830230 / 3).substr(0, 71),
+            "(0 0 0) (0.008 0.498 0) (0.123 0.963 0) (0.625 1.313 0) (1.975 1.407 0)");
+  EXPECT_NEAR(arc->GetDuration(), 1.566, 1e-3);
+  EXPECT_EQ(Play(ValueOf(arc->obj), 0.25), "(10 0 0) (10 0 0) (10 0 0) (10 0 0) (10 0 0)");
+}
+
+TEST_F(TransformMotionTest, AuthoredMotionsPlayOneAfterAnother) {
+  auto ball = Load(R"(
+object Ball
+  Transform &ball
+  Quillfox.SimpleLogicContainer
+    _logicUnit:
+      _instructions:
+        - !Quillfox.Lib.IN_MotionTransformMove
+          transform: {_referenceType: !Quillfox.BasicTransformRefType {val: &ball}}
+          to: {_referenceType: !Quillfox.BasicVector3RefType {val: (0 2 0)}}
+          ease:
+            _referenceType: !Quillfox.BasicEaseEvalRefType
+              val: !Quillfox.Lib.TweenEaseEvaluator
+                ease: InQuad
+        - !Quillfox.Lib.IN_Wait
+        - !Quillfox.Lib.IN_MotionTransformMoveXYZ
+          transform: {_referenceType: !Quillfox.BasicTransformRefType {val: &ball}}
+          axis: Y
+          method: AlongCurve
+          ease:
+            _referenceType: !Quillfox.BasicEaseEvalRefType
+              val: !Quillfox.Lib.AnimationCurveEaseEvaluator
+                curve: {keys: [{time: 0 value: 0} {time: 1 value: -2}]}
+)");
+  unit = ball->GetComponent<SimpleLogicContainer>()->GetInnerLogicUnit();
+  EXPECT_EQ(Play([&] { return ball->GetTransform()->GetPosition().y; }), "0 0.125 0.5 1.125 2 2 2 1.688 1 0.313 0");
+  EXPECT_TRUE(log.Lines().empty());
+}
+
+TEST_F(TransformMotionTest, EveryMotionEndsWhenItIsAuthoredWithNothingBound) {
+  int count = 0;
+  for (const rt::Type* type : rt::Type::FindSubclasses(ITimebasedInstruction::StaticType())) {
+    bool isMotion = type->GetName().starts_with("IN_Motion") && !type->IsAbstract();
+    if (!isMotion) continue;
+    ++count;
+    auto object =
+        Load(fmt::format("object A\n  Quillfox.SimpleLogicContainer\n    _logicUnit:\n"
+                         "      _instructions:\n        - !{}\n",
+                         type->GetFullName()));
+    for (int i = 0; i < 4; ++i) loop.Step(0.25);
+    EXPECT_NE(object->GetComponent<SimpleLogicContainer>()->GetLogicUnit()->GetState(), LogicUnitState::Running)
+        << type->GetName();
+  }
+  EXPECT_GT(count, 50);
+  EXPECT_FALSE(WasLogged("test.scene"));
+}
+
+TEST_F(TransformMotionTest, AnAuthoredArcTravelerStartsWhereItsPointIs) {
+  auto bee = Load(R"(
+object Bee
+  Transform &bee
+    localPosition: 2 0 0
+  Quillfox.Lib.ArcTraveler
+    playOnStart: true
+    arcTraveler:
+      objPoint:
+        _referenceType: !Quillfox.CompValVector3RefType
+          targetObject: &bee
+          propertyName: "position"
+      midPoint:
+        _referenceType: !Quillfox.BasicVector3RefType
+          val: 2 8 0
+      endPoint:
+        _referenceType: !Quillfox.BasicVector3RefType
+          val: 10 0 0
+)");
+  std::string trace;
+  for (int i = 0; i < 4; ++i) {
+    loop.Step(0.25);
+    trace += Show(bee->GetTransform()->GetPosition());
+  }
+  EXPECT_EQ(trace, "(2.031 1.969 0)(2.5 3.5 0)(4.531 3.469 0)(10 0 0)");
+  EXPECT_TRUE(log.Lines().empty());
+}
+
+}  // namespace
+}  // namespace Quillfox::Lib
