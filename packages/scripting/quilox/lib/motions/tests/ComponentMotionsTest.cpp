@@ -8,6 +8,7 @@
 #include "engine/ui/Text.h"
 #include "engine/ui/UIImage.h"
 #include "scripting/quilox/lib/motions/MaterialMotions.h"
+#include "scripting/quilox/lib/motions/TweenedMotions.h"
 #include "scripting/quilox/lib/motions/tests/MotionTest.h"
 #include "scripting/quilox/value-sources/MaterialSources.h"
 
@@ -102,6 +103,17 @@ TEST_F(ComponentMotionTest, TextsCountAndAreTyped) {
   counter->prefix->SetValue("x");
   counter->isInt = false;
   EXPECT_EQ(Play(counter, shown), "x0.00 x2.50 x5.00");
+
+  label->SetText("....");
+  auto typing = Towards<IN_MotionTxtMeshText>();
+  typing->currentTxtMesh = counter->currentTxtMesh;
+  typing->outText->SetValue("frog");
+  // The tween has an ease of its own, which is three quarters through at half time.
+  EXPECT_EQ(Play(typing, shown), ".... fro. frog");
+  EXPECT_EQ(Play(shown), ".... fro. frog");
+  typing->updateInitValueEverytime = true;
+  typing->outText->SetValue("newt");
+  EXPECT_EQ(Play(shown), "frog newg newt");
 }
 
 TEST_F(ComponentMotionTest, ABooleanFlipsOnlyNearTheEnds) {

@@ -1,5 +1,6 @@
 #include "scripting/quilox/lib/motions/ArcMotions.h"
 #include "scripting/quilox/lib/motions/TransformMotions.h"
+#include "scripting/quilox/lib/motions/TweenedMotions.h"
 #include "scripting/quilox/lib/motions/tests/MotionTest.h"
 
 namespace Quillfox::Lib {
@@ -93,6 +94,9 @@ TEST_F(TransformMotionTest, ATargetIsFollowedUntilItIsDestroyed) {
 TEST_F(TransformMotionTest, TheMovedThingIsDestroyedHalfWay) {
   auto parabola = Of<IN_MotionTransformParabolaMove>();
   parabola->fromTransform = parabola->toTransform = Basic::Transform(parent);
+  auto path = Of<IN_MotionTransformMovePath>();
+  path->useTransform = false;
+  path->pathsNodesList = Basic::Vector3List(NewList<rt::Vector3>({{}, {1, 0, 0}}));
   auto check = [&](auto made, const char* outcome) {
     made->transform->SetValue(thing = Place());
     Host(made);
@@ -105,6 +109,7 @@ TEST_F(TransformMotionTest, TheMovedThingIsDestroyedHalfWay) {
   check(Of<IN_MotionTransformMove>(Basic::Vector3({1, 1, 1})), "Error");
   check(Of<IN_MotionTransformScaleXYZ>(Basic::Float(2)), "Error");
   check(parabola, "Error");
+  check(path, "Success");
 }
 
 TEST_F(TransformMotionTest, ARelativeCurveIsAddedOncePerRun) {
@@ -257,6 +262,31 @@ object Bee
   }
   EXPECT_EQ(trace, "(2.031 1.969 0)(2.5 3.5 0)(4.531 3.469 0)(10 0 0)");
   EXPECT_TRUE(log.Lines().empty());
+}
+
+TEST_F(TransformMotionTest, PathsLeadThroughTheirWaypoints) {
+  auto nodes = Place();
+  for (rt::Vector3 point : {rt::Vector3{10, 0, 0}, {13, 0, 0}, {13, 1, 0}}) Place(point)->SetParent(nodes);
+  auto walk = Of<IN_MotionTransformMovePath>();
+  walk->pathsNodePre = Basic::Transform(nodes);
+  EXPECT_EQ(Play(walk, position), "(0 0 0) (2 0 0) (3 1 0)");
+  walk->pathType = rt::PathType::CatmullRom;
+  std::string curved = Play(position);
+  EXPECT_TRUE(curved.starts_with("(0 0 0) (") && curved.ends_with(" (3 1 0)") && curved.find("(2 0 0)") == curved.npos);
+  EXPECT_EQ(rt::Tweens::GetActiveCount(), 1);
+  unit->Dispose();
+  EXPECT_EQ(rt::Tweens::GetActiveCount(), 0);
+
+  auto byList = [&](auto path, std::vector<rt::Vector3> points) {
+    path->useTransform = false;
+    path->pathsNodesList = Basic::Vector3List(NewList(points));
+    return path;
+  };
+  EXPECT_EQ(Play(byList(Of<IN_MotionTransformScalePath>(), {{2, 2, 2}, {4, 2, 2}}), scale), "(2 2 2) (3 2 2) (4 2 2)");
+  EXPECT_EQ(Play(byList(Of<IN_MotionTransformRotatePath>(), {{0, 10, 0}, {0, 50, 0}}), angles),
+            "(0 10 0) (0 30 0) (0 50 0)");
+  EXPECT_EQ(Play(byList(Of<IN_MotionTransformMovePath>(), {}), position), "(3 1 0) (3 1 0) (3 1 0)");
+  EXPECT_EQ(Outcome(), "Success");
 }
 
 }  // namespace

@@ -1,0 +1,92 @@
+#include "scripting/quilox/lib/motions/TweenedMotions.h"
+
+#include "engine/ui/Text.h"
+#include "scripting/quilox/lib/motions/internal/MotionValues.h"
+#include "scripting/quilox/lib/motions/internal/Placement.h"
+
+RT_CLASS(Quillfox::Lib::IN_TweenedMotion, RT_BASES(Quillfox::Lib::IN_TimedComposite));
+RT_CLASS(Quillfox::Lib::IN_MotionTxtMeshText, RT_BASES(Quillfox::Lib::IN_TweenedMotion), RT_FIELD(currentTxtMesh),
+         RT_FIELD(outText));
+RT_CLASS(Quillfox::Lib::IN_MotionTransformPathBase, RT_BASES(Quillfox::Lib::IN_TweenedMotion), RT_FIELD(transform),
+         RT_FIELD(space), RT_FIELD(useTransform), RT_FIELD(pathsNodePre).With(Quillfox::IgnoreCodeGenerationAttribute),
+         RT_FIELD(pathsNodesList).With(Quillfox::IgnoreCodeGenerationAttribute), RT_FIELD(pathType));
+RT_CLASS(Quillfox::Lib::IN_MotionTransformMovePath, RT_BASES(Quillfox::Lib::IN_MotionTransformPathBase));
+RT_CLASS(Quillfox::Lib::IN_MotionTransformRotatePath, RT_BASES(Quillfox::Lib::IN_MotionTransformPathBase));
+RT_CLASS(Quillfox::Lib::IN_MotionTransformScalePath, RT_BASES(Quillfox::Lib::IN_MotionTransformPathBase));
+
+namespace Quillfox::Lib {
+
+void IN_TweenedMotion::DropTween() {
+  rt::Ref<rt::Tween> last = std::exchange(_tween, nullptr);
+  if (!last) return;
+  if (!updateInitValueEverytime) last->GoTo(0);
+  last->Kill();
+}
+
+void IN_TweenedMotion::KeepTween(rt::Ref<rt::Tween> tween) {
+  _tween = std::move(tween);
+  _tween->Pause();
+}
+
+void IN_TweenedMotion::DoGoto(float normalizedTime) {
+  float time = Eased(*ease->GetValue(), 0, GetDuration(), normalizedTime);
+  if (rt::Ref<rt::Tween> tween = _tween) tween->GoTo(time);
+}
+
+void IN_TweenedMotion::OnDispose() {
+  if (rt::Ref<rt::Tween> last = std::exchange(_tween, nullptr)) last->Kill();
+}
+
+void IN_MotionTxtMeshText::BeforeBegin() {
+  auto label = ComponentIn<rt::Text>(currentTxtMesh);
+  if (!label) return;
+  DropTween();
+  auto show = [label](std::string text) {
+    if (label) label->SetText(text);
+  };
+  KeepTween(
+      rt::Tweens::Text([label] { return label->GetText(); }, show, outText->GetValue().value_or(""), GetDuration())
+          ->SetTarget(label)
+          ->SetLink(label->GetSceneObject()));
+}
+
+void IN_MotionTransformPathBase::OnInitialize(const InitializeContext& ctx, bool onlyEssentials) {
+  if (useTransform)
+    InitializeAs("pathsNodePre", pathsNodePre, ctx, onlyEssentials);
+  else
+    InitializeAs("pathsNodesList", pathsNodesList, ctx, onlyEssentials);
+}
+
+std::vector<rt::Vector3> IN_MotionTransformPathBase::ReadWaypoints() const {
+  if (!useTransform) return pathsNodesList->GetValue()->ToVector();
+  std::vector<rt::Vector3> waypoints;
+  rt::Ref<rt::Transform> parent = RequireTransform(pathsNodePre);
+  for (const auto& child : parent->GetChildren()) waypoints.push_back(GetProperty().GetTransformValue(*child, space));
+  return waypoints;
+}
+
+void IN_MotionTransformPathBase::BeforeBegin() {
+  std::vector<rt::Vector3> waypoints = ReadWaypoints();
+  if (waypoints.empty()) return;
+  rt::Ref<rt::Transform> moved = RequireTransform(transform);
+  auto get = [moved, property = GetProperty(), in = space] { return property.GetTransformValue(*moved, in); };
+  auto set = [moved, property = GetProperty(), in = space](rt::Vector3 value) {
+    if (moved) property.SetTransformValue(*moved, in, value);
+  };
+  DropTween();
+  set(waypoints.front());
+  KeepTween(rt::Tweens::Path(get, set, std::move(waypoints), GetDuration(), pathType)
+                ->SetTarget(moved)
+                ->SetEase(rt::Ease::Linear));
+}
+
+auto IN_MotionTransformMovePath::GetProperty() const -> Property { return {&GetPosition, &SetPosition}; }
+
+auto IN_MotionTransformRotatePath::GetProperty() const -> Property { return {&GetAngles, &SetAngles}; }
+
+auto IN_MotionTransformScalePath::GetProperty() const -> Property {
+  return {[](const rt::Transform& of, rt::Space) { return of.GetLocalScale(); },
+          [](rt::Transform& of, rt::Space, rt::Vector3 value) { of.SetLocalScale(value); }};
+}
+
+}  // namespace Quillfox::Lib
