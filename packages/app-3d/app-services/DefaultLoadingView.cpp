@@ -7,8 +7,8 @@
 #include "engine/tasks/Time.h"
 #include "engine/ui/CanvasGroup.h"
 #include "engine/ui/UIImage.h"
-#include "foundation/core3d/CoreTimer.h"
 #include "foundation/core3d/CoreToken.h"
+#include "scene-tools/mono-events/Mono_Extensions.h"
 #include "sub-apps/frwk/data/SSimpleData.h"
 
 RT_CLASS(App::Main::DefaultLoadingView);
@@ -36,7 +36,7 @@ void DefaultLoadingView::Start() {
     earlier->Dispose();
   }
   const rt::CancelToken token = _cts->GetToken();
-  Kestrum::Zaziv::Core3D::CoreTimer::AddFrameLoop(_root, {rt::WeakRef(this), &DefaultLoadingView::Spin}, token);
+  Tovu::E3D::Events::Mono_Extensions::OnUpdate(_root, {rt::WeakRef(this), &DefaultLoadingView::Spin}, token);
   Play(token).Forget();
 }
 

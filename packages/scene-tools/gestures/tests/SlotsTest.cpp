@@ -1,5 +1,5 @@
+#include "scene-tools/gesture-core/tests/GestureScene.h"
 #include "scene-tools/gestures/GesturesExtension.h"
-#include "scene-tools/gestures/tests/GestureScene.h"
 
 // What only the gestures with one callback for each moment do. BothFrontsTest.cpp has what they share with the others.
 namespace Kestrum::Nimbo::Gestures {

@@ -1,0 +1,86 @@
+#pragma once
+#include "scene-tools/mono-events/gestures/DragEvents.h"
+#include "scene-tools/mono-events/gestures/EventTriggerListener.h"
+#include "scene-tools/mono-events/gestures/RotationEvents.h"
+#include "scene-tools/mono-events/gestures/SwipeEvents.h"
+#include "scene-tools/mono-events/gestures/TextureEvents.h"
+
+namespace Tovu::E3D::Events {
+
+// Puts a gesture on a scene object, given by itself or by its transform, and adds listeners that last until the token
+// is cancelled. A component that is there already gets the new settings and keeps its listeners. A missing or destroyed
+// object gives none.
+//
+//   Gestures_Extensions::AddDrag3D(box, camera, onDown, onDrag, onDragEnd, token)->SetPositionLimit();
+class Gestures_Extensions {
+  using Target = ::GestureCore::ObjectOrTransform;
+  using PointerAction = ::GestureCore::PointerAction;
+  using Token = rt::CancelToken;
+  using Camera = rt::Ref<rt::Camera>;
+  using Element = rt::Ref<rt::RectTransform>;
+  using Corner = rt::Ref<rt::Transform>;
+
+ public:
+  static rt::Ref<Gestures::EventTriggerListener> AddEventTrigger(const Target& self);
+
+  static rt::Ref<Gestures::DragEvent2D> AddDrag2D(const Target& self, const rt::Ref<rt::Canvas>& canvas,
+                                                  const Gestures::DragEvent2D::Action& onDown = {},
+                                                  const Gestures::DragEvent2D::Action& onDrag = {},
+                                                  const Gestures::DragEvent2D::Action& onDragEnd = {},
+                                                  const Token& token = {});
+  // This and AddVDragEvent reset the plane and the locked axes, so SetAxisLimit goes after them.
+  static rt::Ref<Gestures::DragEvent3D> AddDrag3D(const Target& self, const Camera& camera,
+                                                  const Gestures::DragEvent3D::Action& onDown = {},
+                                                  const Gestures::DragEvent3D::Action& onDrag = {},
+                                                  const Gestures::DragEvent3D::Action& onDragEnd = {},
+                                                  const Token& token = {});
+
+  static rt::Ref<Gestures::SlideEvent> AddSlideEvent(const Target& self, Gestures::SlideEvent::Direction direction,
+                                                     const rt::Action<>& onDown = {}, const rt::Action<>& onDrag = {},
+                                                     const rt::Action<>& onComplete = {}, const Token& token = {});
+  static rt::Ref<Gestures::EightDirectionEvent> AddEightDirectionEvent(
+      const Target& self, float sensitivity, bool isContinue,
+      const rt::Action<Gestures::EightDirectionType>& action = {}, const Token& token = {});
+
+  static rt::Ref<Gestures::TurnEvent> AddTurnEvent(const Target& self, const Camera& camera,
+                                                   const rt::Action<>& onDown = {},
+                                                   const rt::Action<float>& onUpdate = {},
+                                                   const rt::Action<>& onDragEnd = {}, const Token& token = {});
+  static rt::Ref<Gestures::ArcEvent> AddArcEvent(const Target& self, const Element& point1, const Element& point2,
+                                                 const Element& point3, const Camera& uiCamera,
+                                                 const PointerAction& onDown = {}, const PointerAction& onDrag = {},
+                                                 const PointerAction& onDragEnd = {}, const Token& token = {});
+  static rt::Ref<Gestures::Rotate360> AddRotate360Event(
+      const Target& self, float speed = 6,
+      Gestures::Rotate360::RotateDirection direction = Gestures::Rotate360::RotateDirection::左右,
+      const rt::Action<rt::Vector3>& action = {}, const Token& token = {});
+
+  // Gestures through a render texture, which is shown on an element or between two corners; see TextureTouch::Init.
+  static void AddVDownEvent(const Target& self, const Camera& screenCamera, const Element& screen,
+                            const Camera& textureCamera, const Gestures::VDownEvent::Action& action = {},
+                            const Token& token = {});
+  static void AddVDownEvent(const Target& self, const Camera& screenCamera, const Corner& point0, const Corner& point1,
+                            const Camera& textureCamera, const Gestures::VDownEvent::Action& action = {},
+                            const Token& token = {});
+  static void AddVClickEvent(const Target& self, const Camera& screenCamera, const Element& screen,
+                             const Camera& textureCamera, const Gestures::VClickEvent::Action& action = {},
+                             const Token& token = {});
+  static void AddVClickEvent(const Target& self, const Camera& screenCamera, const Corner& point0, const Corner& point1,
+                             const Camera& textureCamera, const Gestures::VClickEvent::Action& action = {},
+                             const Token& token = {});
+  static rt::Ref<Gestures::VDragEvent> AddVDragEvent(const Target& self, const Camera& screenCamera,
+                                                     const Element& screen, const Camera& textureCamera,
+                                                     const Gestures::VDragEvent::Action& onDown = {},
+                                                     const Gestures::VDragEvent::Action& onDrag = {},
+                                                     const Gestures::VDragEvent::Action& onDragEnd = {},
+                                                     const Token& token = {});
+  static rt::Ref<Gestures::VDragEvent> AddVDragEvent(const Target& self, const Camera& screenCamera,
+                                                     const Corner& point0, const Corner& point1,
+                                                     const Camera& textureCamera,
+                                                     const Gestures::VDragEvent::Action& onDown = {},
+                                                     const Gestures::VDragEvent::Action& onDrag = {},
+                                                     const Gestures::VDragEvent::Action& onDragEnd = {},
+                                                     const Token& token = {});
+};
+
+}  // namespace Tovu::E3D::Events

@@ -1,0 +1,62 @@
+#include "scene-tools/mono-events/Mono_Extensions.h"
+#include "scene-tools/mono-events/UI_Extensions.h"
+#include "scene-tools/mono-events/internal/Collision2DRelays.h"
+#include "scene-tools/mono-events/internal/Wish.h"
+#include "scene-tools/mono-events/relays/EngineRelays.h"
+#include "scene-tools/mono-events/relays/PointerRelays.h"
+
+namespace Tovu::E3D::Events {
+namespace {
+
+template <class Relay, class... Wishes>
+void Subscribe(const rt::Ref<rt::SceneObject>& self, const rt::CancelToken& token, const Wishes&... wishes) {
+  if (!self || token.IsCancelled() || (wishes.action.IsNull() && ...)) return;
+  const rt::Ref<Relay> relay = self->GetOrAddComponent<Relay>();
+  (wishes.Grant(*relay, token), ...);
+}
+
+template <class Relay>
+rt::Ref<Relay> FindRelay(const rt::Ref<rt::SceneObject>& self) {
+  return self ? self->GetComponent<Relay>() : nullptr;
+}
+
+template <class Relay, class List>
+void Unsubscribe(const rt::Ref<Relay>& relay, rt::Ref<List> (Relay::*getList)(), const typename List::Action& action) {
+  if (!relay || action.IsNull()) return;
+  if (const rt::Ref<List> list = (*relay.*getList)()) list->Remove(action);
+}
+
+}  // namespace
+
+// What each form does with the relay R, its lists La to Ld, and the listeners a to d.
+#define WISH(R, List, action) Wish(&R::Get##List, action)
+#define DOES_ON(R, A, La) Subscribe<R>(self, token, WISH(R, La, a))
+#define DOES_ON2(R, A, La, Lb) Subscribe<R>(self, token, WISH(R, La, a), WISH(R, Lb, b))
+#define DOES_ON3(R, A, La, Lb, Lc) Subscribe<R>(self, token, WISH(R, La, a), WISH(R, Lb, b), WISH(R, Lc, c))
+#define DOES_ON4(R, A, La, Lb, Lc, Ld) \
+  Subscribe<R>(self, token, WISH(R, La, a), WISH(R, Lb, b), WISH(R, Lc, c), WISH(R, Ld, d))
+#define DOES_ATTACH(R, A, La) \
+  if (self) Listen(self->GetOrAddComponent<R>()->Get##La(), a, token)
+#define DOES_REMOVE(R, A, La) Unsubscribe(FindRelay<R>(self), &R::Get##La, a)
+#define DOES_CANCEL(R) \
+  if (const auto relay = FindRelay<R>(self)) relay->ClearEvents()
+
+#define DEFINE(Space, Form, Name, Relay, ...)                                                            \
+  void Space##_Extensions::Name(const rt::Ref<rt::SceneObject>& self MONO_TAKES_##Form(, __VA_ARGS__)) { \
+    DOES_##Form(Space::Relay __VA_OPT__(, ) __VA_ARGS__);                                                \
+  }
+#define DEFINE_MONO(...) DEFINE(Mono, __VA_ARGS__)
+#define DEFINE_UI(...) DEFINE(UI, __VA_ARGS__)
+
+MONO_ENGINE_OPERATIONS(DEFINE_MONO)
+MONO_CONTACT_OPERATIONS(DEFINE_MONO)
+MONO_UI_OPERATIONS(DEFINE_UI)
+
+void Mono_Extensions::OnUpdate(const rt::Ref<rt::SceneObject>& self, const rt::Action<>& action,
+                               const rt::CancelToken& token, bool enableSampler) {
+  if (!self || token.IsCancelled() || action.IsNull()) return;
+  if (enableSampler) self->GetOrAddComponent<Mono::Mono_OnUpdate>()->SetEnableSampler(true);
+  OnUpdate(self, action, token);
+}
+
+}  // namespace Tovu::E3D::Events
