@@ -3,7 +3,8 @@
 RT_CLASS(Quillfox::VariablePropValVector2RefType, RT_BASES(Quillfox::VariablePropValRefType<rt::Vector2>));
 RT_CLASS(Quillfox::VariablePropValVector3RefType, RT_BASES(Quillfox::VariablePropValRefType<rt::Vector3>));
 RT_CLASS(Quillfox::VariablePropValQuaternionRefType, RT_BASES(Quillfox::VariablePropValRefType<rt::Quaternion>));
-RT_CLASS(Quillfox::CompValVector3RefType, RT_BASES(Quillfox::MemberRefType<rt::Vector3>), RT_FIELD(targetObject));
+RT_CLASS(Quillfox::CompValFloatRefType, RT_BASES(Quillfox::CompValRefType<float>));
+RT_CLASS(Quillfox::CompValVector3RefType, RT_BASES(Quillfox::CompValRefType<rt::Vector3>));
 
 namespace Quillfox {
 namespace {

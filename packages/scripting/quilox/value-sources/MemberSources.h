@@ -62,14 +62,23 @@ class VariablePropValQuaternionRefType : public VariablePropValRefType<rt::Quate
 };
 
 // A member of a component.
-class CompValVector3RefType : public MemberRefType<rt::Vector3> {
-  RT_OBJECT(CompValVector3RefType)
-  bool GetIsValid() const override { return bool(FindValueMember(targetObject, propertyName)); }
+template <class T>
+class CompValRefType : public MemberRefType<T> {
+ public:
+  bool GetIsValid() const final { return bool(FindValueMember(targetObject, this->propertyName)); }
 
   rt::Ref<rt::EngineObject> targetObject;
+  RT_TEMPLATE_OBJECT(CompValRefType, RT_BASES(MemberRefType<T>), RT_FIELD(targetObject))
 
  private:
-  rt::Ref<rt::Object> GetTarget() const override { return targetObject; }
+  rt::Ref<rt::Object> GetTarget() const final { return targetObject; }
+};
+
+class CompValFloatRefType : public CompValRefType<float> {
+  RT_OBJECT(CompValFloatRefType)
+};
+class CompValVector3RefType : public CompValRefType<rt::Vector3> {
+  RT_OBJECT(CompValVector3RefType)
 };
 
 }  // namespace Quillfox
