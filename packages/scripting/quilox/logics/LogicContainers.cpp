@@ -80,7 +80,8 @@ void OneLineLogicContainer::Goto(float time) {
 
 void OneLineLogicContainer::OnDisabled() {
   BaseLogicContainer::OnDisabled();
-  if (resetOnDisable) Goto(0);
+  // An instruction with an error has been reported already, and has no first frame to go back to.
+  if (resetOnDisable && _logicUnit->instruction && _logicUnit->instruction->CanEvaluate()) Goto(0);
 }
 
 void NonStandardLogicUnitContainer::OnInitialize(const InitializeContext& ctx, bool onlyEssentials) {
