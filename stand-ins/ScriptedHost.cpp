@@ -86,7 +86,9 @@ void ScriptedHost::ClearCalls() {
 }
 
 void ScriptedHost::Send(const std::string& object, const std::string& method, const std::string& text) {
-  Ref<SceneObject> target = SceneObject::Find(object);
+  // A root comes first: the 2D layers keep a namesake of the bridge object further down.
+  Ref<SceneObject> target = SceneObject::Find("/" + object);
+  if (!target) target = SceneObject::Find(object);
   if (!target) throw InvalidOperationException("the engine has no object named " + object);
   target->SendMessage(method, text, true);
 }

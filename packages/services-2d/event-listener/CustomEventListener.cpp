@@ -1,0 +1,113 @@
+#include "services-2d/event-listener/CustomEventListener.h"
+
+#include <map>
+#include <set>
+
+#include "engine/core/DescribeCalls.h"
+#include "engine/core/StateReset.h"
+#include "foundation/union/HostJson.h"
+#include "services-2d/log/LogManager.h"
+
+namespace {
+using Text = const std::string&;
+}
+RT_CLASS(Kestrum::Modules::EventListener::CustomEventListener, RT_CONSTRUCTOR(),
+         RT_OVERLOAD(AddEventListener, void (*)(Text, Self::Handler, bool)),
+         RT_OVERLOAD(AddEventListener, void (*)(Text, Text, Self::Handler)),
+         RT_OVERLOAD(RemoveEventListener, void (*)(Text, const Self::Handler&, bool)),
+         RT_OVERLOAD(RemoveEventListener, void (*)(Text, Text, const Self::Handler&)),
+         RT_OVERLOAD(HasEventListener, bool (*)(Text)), RT_OVERLOAD(HasEventListener, bool (*)(Text, Text)),
+         RT_OVERLOAD(DispatchEvent, void (*)(std::string, Self::EventData)),
+         RT_OVERLOAD(DispatchEvent, void (*)(Text, Text, Self::EventData)), RT_METHOD(ClearAllEventHandlers),
+         RT_METHOD(Clear), RT_METHOD(AddGlobal), RT_METHOD(RemoveGlobal), RT_METHOD(ClearGroupHandlers));
+
+namespace Kestrum::Modules::EventListener {
+namespace {
+
+using Groups = CustomEventListener::EventGroups;
+using Handlers = std::vector<CustomEventListener::Handler>;
+
+// Whatever leaves these maps dies only after they are whole again: what a handler held may come back to the bus.
+std::map<std::string, std::map<std::string, Handlers>> _eventHandlersByGroup;
+const std::set<std::string> kProtectedAtFirst = {Groups::Global, Groups::CommonAction};
+std::set<std::string> _immutableGroupKeys = kProtectedAtFirst;
+
+const rt::StateReset reset([] {
+  CustomEventListener::Clear(true);
+  _immutableGroupKeys = kProtectedAtFirst;
+});
+
+const char* GroupOf(bool isGlobal) { return isGlobal ? Groups::Global : Groups::Local; }
+
+Handlers CopyHandlers(const std::string& groupName, const std::string& eventName) {
+  auto group = _eventHandlersByGroup.find(groupName);
+  if (group == _eventHandlersByGroup.end()) return {};
+  auto event = group->second.find(eventName);
+  return event == group->second.end() ? Handlers() : event->second;
+}
+
+// What the host says of the account stays out of the log.
+std::string ForLog(const std::string& eventName, const CustomEventListener::EventData& data) {
+  if (!data) return "null";
+  return eventName == "LOGIN_CALLBACK" || Zaziv::NamesAccountCallback(eventName) ? "***" : Zaziv::HideSecrets(*data);
+}
+
+}  // namespace
+
+void CustomEventListener::AddEventListener(const std::string& eventName, Handler eventHandler, bool isGlobal) {
+  AddEventListener(GroupOf(isGlobal), eventName, std::move(eventHandler));
+}
+
+void CustomEventListener::AddEventListener(const std::string& groupName, const std::string& eventName,
+                                           Handler eventHandler) {
+  if (eventHandler) _eventHandlersByGroup[groupName][eventName].push_back(std::move(eventHandler));
+}
+
+void CustomEventListener::RemoveEventListener(const std::string& eventName, const Handler& eventHandler,
+                                              bool isGlobal) {
+  RemoveEventListener(GroupOf(isGlobal), eventName, eventHandler);
+}
+
+void CustomEventListener::RemoveEventListener(const std::string& eventGroup, const std::string& eventName,
+                                              const Handler& eventHandler) {
+  const Handlers before = CopyHandlers(eventGroup, eventName);
+  if (before.empty()) return;
+  auto& events = _eventHandlersByGroup[eventGroup];
+  std::erase(events[eventName], eventHandler);
+  if (eventHandler.IsNull() || events[eventName].empty()) events.erase(eventName);
+}
+
+bool CustomEventListener::HasEventListener(const std::string& eventName) {
+  return std::ranges::any_of(_eventHandlersByGroup,
+                             [&](const auto& group) { return group.second.contains(eventName); });
+}
+
+bool CustomEventListener::HasEventListener(const std::string& groupName, const std::string& eventName) {
+  return !CopyHandlers(groupName, eventName).empty();
+}
+
+void CustomEventListener::DispatchEvent(std::string eventName, EventData eventData) {
+  auto log = Log::LogManager::GetLogger<CustomEventListener>();
+  if (log->IsDebugEnabled()) log->Debug("DispatchEvent " + eventName + ", eventData:" + ForLog(eventName, eventData));
+  DispatchEvent(Groups::Local, eventName, eventData);
+  DispatchEvent(Groups::Global, eventName, eventData);
+}
+
+void CustomEventListener::DispatchEvent(const std::string& eventGroup, const std::string& eventType,
+                                        EventData eventData) {
+  for (const Handler& handler : CopyHandlers(eventGroup, eventType)) handler(eventData);
+}
+
+void CustomEventListener::ClearAllEventHandlers(bool isClearAll) {
+  auto dropped = std::exchange(_eventHandlersByGroup, {});
+  if (isClearAll) return;
+  for (const std::string& name : _immutableGroupKeys) _eventHandlersByGroup.insert(dropped.extract(name));
+}
+
+void CustomEventListener::AddGlobal(const std::string& groupName) { _immutableGroupKeys.insert(groupName); }
+
+void CustomEventListener::RemoveGlobal(const std::string& groupName) { _immutableGroupKeys.erase(groupName); }
+
+void CustomEventListener::ClearGroupHandlers(const std::string& groupName) { _eventHandlersByGroup.extract(groupName); }
+
+}  // namespace Kestrum::Modules::EventListener

@@ -1,0 +1,150 @@
+#include "services-2d/host-bridge/NativeProtocol.h"
+
+#include "engine/core/Describe.h"
+#include "engine/core/Log.h"
+#include "engine/core/StateReset.h"
+#include "engine/core/text/Text.h"
+#include "foundation/ksjson/KSJson.h"
+#include "foundation/union/DidavUrezi.h"
+#include "foundation/union/HostJson.h"
+#include "services-2d/host-bridge/internal/Routes.h"
+#include "services-2d/log/LogManager.h"
+
+RT_CLASS(Kestrum::Modules::Native::NativeProtocol, RT_METHOD(OpenProtocol), RT_METHOD(SendMessage), RT_METHOD(AddAd),
+         RT_METHOD(RemoveAd), RT_OVERLOAD(ShowNativeAd, void (*)()), RT_OVERLOAD(ShowNativeAd, void (*)(bool)),
+         RT_METHOD(ShowNativeParams), RT_METHOD(IsInterstitialLoad), RT_METHOD(ShowVerify), RT_METHOD(ShowToast),
+         RT_METHOD(ShowDemoPackageEntrance), RT_METHOD(HideDemoPackageEntrance), RT_METHOD(GetSDCardAvailableSizeMB),
+         RT_METHOD(getNotchSize), RT_METHOD(GetIsSupportBundle), RT_METHOD(IsLowPerformanceDevice),
+         RT_METHOD(GetBaseUrl), RT_METHOD(GetDebug), RT_METHOD(GetAppConfig), RT_METHOD(IsInternationalApp),
+         RT_METHOD(GetLanguage), RT_METHOD(IsKSPackage), RT_METHOD(IsCompatibilityMode),
+         RT_METHOD(SetSharedPreferences), RT_METHOD(GetSharedPreferences), RT_METHOD(GameSoundingSetting),
+         RT_METHOD(SetGameSoundSetting), RT_METHOD(changeCroakleCoin), RT_METHOD(getCroakleRewardCoin),
+         RT_METHOD(SetCrashTag), RT_METHOD(SetGameState), RT_OVERLOAD(EmbedGameStatus, void (*)(int)),
+         RT_STATIC_FIELD(isShowDemoPackageEntrance));
+
+namespace Kestrum::Modules::Native {
+namespace {
+
+constexpr size_t kLongestLoggedUrl = 2000;
+
+const rt::StateReset reset([] {
+  AppConfigData::isDebug = AppConfigData::isInternationalApp = AppConfigData::appConfig = std::nullopt;
+  NativeProtocol::isShowDemoPackageEntrance = false;
+});
+
+}  // namespace
+
+std::optional<std::string> NativeProtocol::OpenProtocol(const std::string& url) {
+  auto log = Log::LogManager::GetLogger<NativeProtocol>();
+  if (log->IsDebugEnabled() && rt::LengthInUnits(url) <= kLongestLoggedUrl) log->Debug(Zaziv::HideSecrets(url));
+  return NativeAndroid::OpenProtocol(url);
+}
+
+std::optional<std::string> NativeProtocol::SendMessage(const std::string& key, const std::string& value) {
+  return NativeAndroid::SendMessage(key, value);
+}
+
+void NativeProtocol::AddAd() { Ask("ad/showBanner"); }
+void NativeProtocol::RemoveAd() { Ask("ad/removeBanner"); }
+void NativeProtocol::ShowNativeAd(bool isLoading) { Ask("ad/showInterstitial", {{"isLoading", isLoading}}); }
+void NativeProtocol::ShowNativeParams(const std::string&) { Ask("ad/isInterstitialLoad"); }
+
+bool NativeProtocol::IsInterstitialLoad(const std::optional<std::string>& packageName) {
+  Arguments arguments;
+  if (packageName) arguments["from"] = *packageName;
+  return AskFlag("ad/isInterstitialLoad", arguments);
+}
+
+void NativeProtocol::ShowVerify(const std::string& json) {
+  Native::OpenProtocol::Invoke("business/showVerify", Brio::KSJson::DeserializeWithoutWrapperSafeMode(json));
+}
+
+void NativeProtocol::ShowToast(const std::string& text) {
+  Ask("util/showToast", {{"toastStr", text}, {"isForce", "true"}});
+}
+
+void NativeProtocol::ShowDemoPackageEntrance(int position) {
+  if (std::exchange(isShowDemoPackageEntrance, true)) return;
+  Ask("wemedia/showDemoPackageEntrance", {{"positionData", Arguments{{"position", position}}}});
+}
+
+void NativeProtocol::HideDemoPackageEntrance() {
+  isShowDemoPackageEntrance = false;
+  Ask("wemedia/hideDemoPackageEntrance");
+}
+
+int64_t NativeProtocol::GetSDCardAvailableSizeMB() {
+  auto data = AskValue("util/getSDAvailableSizeByte");
+  if (!data) return -1;
+  const auto bytes = data->To<int64_t>();
+  rt::Log("obj.to<long>" + std::to_string(bytes));
+  return bytes / (1 << 20);
+}
+
+float NativeProtocol::getNotchSize() {
+  auto data = AskValue("util/getNotchSize");
+  return data ? data->AsFloat() / 1080 * 600 : 0;
+}
+
+bool NativeProtocol::GetIsSupportBundle() { return AskFlag("util/supportBundle"); }
+bool NativeProtocol::IsLowPerformanceDevice() { return AskFlag("util/needLimitMemoryUsage"); }
+
+std::string NativeProtocol::GetBaseUrl(int type) {
+  auto url = AskText("base/getBaseUrl", {{"type", std::to_string(type)}});
+  if (!url) rt::Log("url get fail!");
+  return url.value_or("");
+}
+
+bool NativeProtocol::GetDebug() {
+  if (!AppConfigData::isDebug) {
+    auto data = AskValue("base/getDebug");
+    if (!data) return false;
+    AppConfigData::isDebug = data->AsBool() ? "true" : "false";
+  }
+  return rt::TryParseBool(*AppConfigData::isDebug).value_or(false);
+}
+
+std::optional<std::string> NativeProtocol::GetAppConfig() {
+  if (AppConfigData::appConfig) return AppConfigData::appConfig;
+  if (auto data = Ask("base/getAppConfig")) AppConfigData::appConfig = data->ToString();
+  return AppConfigData::appConfig;
+}
+
+bool NativeProtocol::IsInternationalApp() { return Zaziv::DidavUrezi::GetAppConfig()->isInternationalApp; }
+std::string NativeProtocol::GetLanguage() { return Zaziv::DidavUrezi::GetAppConfig()->language; }
+
+void NativeProtocol::SetSharedPreferences(const std::string& key, const std::string& value) {
+  Ask("base/setSharedPreferences", {{"key", key}, {"value", value}});
+}
+
+std::string NativeProtocol::GetSharedPreferences(const std::string& key, const std::string& defaultValue) {
+  const std::string value = AskText("base/getSharedPreferences", {{"key", key}}).value_or("");
+  return value.empty() ? defaultValue : value;
+}
+
+std::optional<std::string> NativeProtocol::GameSoundingSetting() { return AskText("business/gameSoundSetting"); }
+
+void NativeProtocol::SetGameSoundSetting(float bgVolume, float soundEffectVolume) {
+  Ask("business/setGameSoundSetting", {{"bgVolume", bgVolume}, {"soundEffectVolume", soundEffectVolume}});
+}
+
+void NativeProtocol::changeCroakleCoin(int num, const std::string& des) {
+  Ask("business/setLexivoUserInfo",
+      {{"isUse", num < 1}, {"type", "coin"}, {"coins", std::abs(int64_t(num))}, {"coinDes", des}});
+}
+
+rt::Ref<Brio::KSJsonObject> NativeProtocol::getCroakleRewardCoin() {
+  return Ask("business/getLexivoUserInfo", {{"type", "coin"}});
+}
+
+void NativeProtocol::SetCrashTag(const std::string& key, const std::string& value) {
+  Ask("util/setCrashTag", {{"key", key}, {"value", value}});
+}
+
+void NativeProtocol::SetGameState(const std::string& state, const std::string& customInfo) {
+  Ask("util/setGameState", {{"state", state}, {"customInfo", customInfo}});
+}
+
+void NativeProtocol::SendEmbedStatus(int value) { Ask("game/embedGameStatus", {{"value", value}}); }
+
+}  // namespace Kestrum::Modules::Native
