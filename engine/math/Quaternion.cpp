@@ -2,6 +2,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/math/Matrix.h"
+#include "engine/math/Unclamped.h"
 
 namespace rt {
 
@@ -107,8 +108,8 @@ Quaternion SlerpUnclamped(Quaternion a, Quaternion b, float t) {
   return Mix(a, b, std::sin((1 - t) * angle) / s, std::sin(t * angle) / s);
 }
 Quaternion Slerp(Quaternion a, Quaternion b, float t) { return SlerpUnclamped(a, b, Clamp01(t)); }
-Quaternion Lerp(Quaternion a, Quaternion b, float t) {
-  t = Clamp01(t);
+Quaternion Lerp(Quaternion a, Quaternion b, float t) { return LerpUnclamped(a, b, Clamp01(t)); }
+Quaternion LerpUnclamped(Quaternion a, Quaternion b, float t) {
   return Mix(a, b, 1 - t, Dot(a, b) < 0 ? -t : t).Normalized();
 }
 

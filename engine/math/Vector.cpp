@@ -1,6 +1,7 @@
 #include "engine/math/Vector.h"
 
 #include "engine/core/Describe.h"
+#include "engine/math/Unclamped.h"
 
 namespace rt {
 
@@ -35,18 +36,18 @@ float SignedAngle(Vector2 from, Vector2 to) {
   float angle = Angle(from, to);
   return from.x * to.y - from.y * to.x < 0 ? -angle : angle;
 }
-Vector3 Slerp(Vector3 a, Vector3 b, float t) {
-  t = Clamp01(t);
+Vector3 Slerp(Vector3 a, Vector3 b, float t) { return SlerpUnclamped(a, b, Clamp01(t)); }
+Vector3 SlerpUnclamped(Vector3 a, Vector3 b, float t) {
   Vector3 from = a.Normalized(), to = b.Normalized();
   Vector3 axis = Cross(from, to);
   float angle = std::atan2(axis.Magnitude(), Dot(from, to));
   Vector3 aside = Cross(axis, from).Normalized();
   if (aside == Vector3()) {
-    if (Dot(from, to) >= 0) return Lerp(a, b, t);
+    if (Dot(from, to) >= 0) return LerpUnclamped(a, b, t);
     // Opposite directions: any way round will do.
     aside = Cross(std::abs(from.y) < 0.9f ? Vector3::Up() : Vector3::Right(), from).Normalized();
   }
-  return (from * std::cos(angle * t) + aside * std::sin(angle * t)) * Lerp(a.Magnitude(), b.Magnitude(), t);
+  return (from * std::cos(angle * t) + aside * std::sin(angle * t)) * LerpUnclamped(a.Magnitude(), b.Magnitude(), t);
 }
 Vector3 MoveTowards(Vector3 current, Vector3 target, float step) {
   Vector3 way = target - current;

@@ -11,6 +11,7 @@ constexpr float kSize = 1e5f;  // of a collider, and its distance from its body
 constexpr float kPlace = 1e7f;
 constexpr float kRate = 1e7f;  // velocities, gravity
 constexpr float kMass = 1e12f;
+constexpr float kSmallestMass = 1e-4f;  // a lighter body counts as this heavy
 
 // False for what is no number.
 inline bool IsWithin(float value, float limit) { return std::abs(value) <= limit; }

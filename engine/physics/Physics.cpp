@@ -20,7 +20,8 @@ RT_CLASS(rt::ContactPoint, RT_FIELD(point), RT_FIELD(normal));
 RT_CLASS(rt::Collision, RT_FIELD(collider), RT_FIELD(body), RT_FIELD(object), RT_FIELD(contacts));
 RT_CLASS(rt::CollisionReceiver);
 RT_CLASS(rt::TriggerReceiver);
-RT_CLASS(rt::RayHit, RT_FIELD(collider), RT_FIELD(transform), RT_FIELD(point), RT_FIELD(normal), RT_FIELD(distance));
+RT_CLASS(rt::RayHit, RT_FIELD(collider), RT_FIELD(transform), RT_FIELD(point), RT_FIELD(normal), RT_FIELD(distance),
+         RT_FIELD(triangleIndex), RT_FIELD(textureCoord), RT_FIELD(textureCoord2), RT_FIELD(lightmapCoord));
 
 namespace rt {
 namespace {
@@ -53,7 +54,20 @@ void Collider::Enter() { PhysicsWorld::Get().Add(*this); }
 void Collider::Leave() { PhysicsWorld::Get().Remove(*this); }
 void Collider::OnParentChanged() { PhysicsWorld::Get().Move(*this); }
 void RigidBody::Enter() { PhysicsWorld::Get().Add(*this); }
-void RigidBody::Leave() { PhysicsWorld::Get().Remove(*this); }
+void RigidBody::Leave() {
+  _acceleration = {};
+  PhysicsWorld::Get().Remove(*this);
+}
+
+void RigidBody::AddForce(Vector3 force, ForceMode mode) {
+  bool dependsOnMass = mode == ForceMode::Force || mode == ForceMode::Impulse;
+  bool isAtOnce = mode == ForceMode::Impulse || mode == ForceMode::VelocityChange;
+  if (!dependsOnMass && !isAtOnce && mode != ForceMode::Acceleration) throw ArgumentOutOfRangeException("mode");
+  if (isKinematic || !IsActiveAndEnabled()) return;
+  Vector3 change = dependsOnMass ? force / std::max(mass, PhysicsLimits::kSmallestMass) : force;
+  if (!PhysicsLimits::IsWithin(change, PhysicsLimits::kRate)) throw ArgumentOutOfRangeException("force");
+  (isAtOnce ? velocity : _acceleration) += change;
+}
 
 Vector3 Physics::GetGravity() { return PhysicsWorld::Get().gravity; }
 void Physics::SetGravity(Vector3 gravity) {
@@ -65,7 +79,12 @@ bool Physics::GetRaysHitTriggers() { return PhysicsWorld::Get().raysHitTriggers;
 void Physics::SetRaysHitTriggers(bool on) { PhysicsWorld::Get().raysHitTriggers = on; }
 
 std::vector<RayHit> Physics::RaycastAll(const Ray& ray, float maxDistance, uint32_t layers) {
-  return PhysicsWorld::Get().Raycast(ray, maxDistance, layers);
+  std::vector<RayHit> hits;
+  RaycastInto(hits, SIZE_MAX, ray, maxDistance, layers);
+  return hits;
+}
+void Physics::RaycastInto(std::vector<RayHit>& hits, size_t limit, const Ray& ray, float maxDistance, uint32_t layers) {
+  PhysicsWorld::Get().Raycast(hits, limit, ray, maxDistance, layers);
 }
 std::optional<RayHit> Physics::Raycast(const Ray& ray, float maxDistance, uint32_t layers) {
   std::vector<RayHit> hits = RaycastAll(ray, maxDistance, layers);

@@ -13,6 +13,9 @@ struct RayHit {
   Ref<Transform> transform;  // of the collider's body, if it has one
   Vector3 point, normal;
   float distance = 0;
+  // Where on a mesh the hit lies. Boxes and spheres have no triangles, and leave these as they are.
+  int triangleIndex = -1;
+  Vector2 textureCoord, textureCoord2, lightmapCoord;
 };
 
 // The 3D physics of all loaded scenes. The main loop steps it after the behaviours' physics steps.
@@ -31,7 +34,10 @@ class Physics {
   // Everything along the ray, in no order. A collider that the ray begins in is not hit.
   static std::vector<RayHit> RaycastAll(const Ray& ray, float maxDistance = kEndless,
                                         uint32_t layers = kDefaultRayLayers);
-  // The nearest of them.
+  // Refills `hits` with at most `limit` of them, which need not be the nearest, and uses the room that it has.
+  static void RaycastInto(std::vector<RayHit>& hits, size_t limit, const Ray& ray, float maxDistance = kEndless,
+                          uint32_t layers = kDefaultRayLayers);
+  // The nearest of them all.
   static std::optional<RayHit> Raycast(const Ray& ray, float maxDistance = kEndless,
                                        uint32_t layers = kDefaultRayLayers);
 };

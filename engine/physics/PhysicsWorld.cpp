@@ -16,7 +16,6 @@ using PhysicsLimits::IsWithin;
 // A contact begins when the surfaces are this near, and ends when the simulation lets go of it.
 constexpr float kContactGap = 0.01f;
 constexpr float kSmallestExtent = 1e-4f;
-constexpr float kSmallestMass = 1e-4f;
 
 btVector3 ToBullet(Vector3 v) { return {v.x, v.y, v.z}; }
 btQuaternion ToBullet(Quaternion q) { return {q.x, q.y, q.z, q.w}; }
@@ -200,7 +199,8 @@ struct AllHits : btCollisionWorld::RayResultCallback {
   float length;
   uint32_t layers;
   bool hitTriggers;
-  std::vector<RayHit> hits;
+  std::vector<RayHit>* hits;
+  size_t limit;
 
   bool needsCollision(btBroadphaseProxy* proxy) const override {
     return hitTriggers || !ShellOf(proxy->m_clientObject).isTrigger;
@@ -211,9 +211,9 @@ struct AllHits : btCollisionWorld::RayResultCallback {
     const Part& part = *shell.parts[child];
     btTransform place = shell.object->getWorldTransform() * shell.compound->getChildTransform(child);
     auto entry = Enter(part.placed, place.invXform(ToBullet(ray.origin)), ToBullet(ray.direction) * place.getBasis());
-    if (entry && entry->distance <= length && (layers >> part.layer & 1)) {
-      hits.push_back({part.collider, shell.solid->GetAnchor().GetSceneObject()->GetTransform(),
-                      ray.GetPoint(entry->distance), FromBullet(place.getBasis() * entry->normal), entry->distance});
+    if (entry && entry->distance <= length && (layers >> part.layer & 1) && hits->size() < limit) {
+      hits->push_back({part.collider, shell.solid->GetAnchor().GetSceneObject()->GetTransform(),
+                       ray.GetPoint(entry->distance), FromBullet(place.getBasis() * entry->normal), entry->distance});
     }
     return m_closestHitFraction;
   }
@@ -318,7 +318,7 @@ struct PhysicsWorld::Inside {
   }
 
   void AddBody(Solid& solid, Shell& shell) {
-    float mass = solid.IsDynamic() ? std::max(solid.mass, kSmallestMass) : 0;
+    float mass = solid.IsDynamic() ? std::max(solid.mass, PhysicsLimits::kSmallestMass) : 0;
     btVector3 inertia(mass, mass, mass);
     if (mass > 0 && !shell.parts.empty()) shell.compound->calculateLocalInertia(mass, inertia);
     btRigidBody& body = solid.GetRigid();
@@ -422,6 +422,9 @@ void PhysicsWorld::Step(float seconds) {
   Inside& inside = *_inside;
   if (inside.solids.IsEmpty() && inside.contacts.IsEmpty()) return;
   inside.SetGravity(gravity);
+  inside.solids.Settle();
+  for (auto& solid : inside.solids.GetSolids())
+    if (RigidBody* body = solid->body) body->velocity += std::exchange(body->_acceleration, {}) * seconds;
   inside.Update(layers);
   inside.world.stepSimulation(seconds, 0);
   inside.ReportContacts();
@@ -429,7 +432,9 @@ void PhysicsWorld::Step(float seconds) {
   inside.contacts.Send();
 }
 
-std::vector<RayHit> PhysicsWorld::Raycast(const Ray& ray, float maxDistance, uint32_t layerMask) {
+void PhysicsWorld::Raycast(std::vector<RayHit>& found, size_t limit, const Ray& ray, float maxDistance,
+                           uint32_t layerMask) {
+  found.clear();
   _inside->Update(layers);
   btVector3 low, high;
   _inside->broadphase.getBroadphaseAabb(low, high);
@@ -437,13 +442,14 @@ std::vector<RayHit> PhysicsWorld::Raycast(const Ray& ray, float maxDistance, uin
   Vector3 start = ray.origin;
   float reach = Distance(start, FromBullet(low + high) * 0.5f) + FromBullet(high - low).Magnitude();
   AllHits hits;
+  hits.hits = &found;
+  hits.limit = limit;
   hits.ray = Ray::Towards(start, ray.direction);
   hits.length = std::min(maxDistance, reach + 1);
   hits.layers = layerMask;
   hits.hitTriggers = raysHitTriggers;
-  if (!IsFinite(start) || !(hits.ray.direction.SqrMagnitude() > 0) || !(hits.length > 0)) return {};
+  if (!IsFinite(start) || !(hits.ray.direction.SqrMagnitude() > 0) || !(hits.length > 0)) return;
   _inside->world.rayTest(ToBullet(start), ToBullet(hits.ray.GetPoint(hits.length)), hits);
-  return std::move(hits.hits);
 }
 
 }  // namespace rt

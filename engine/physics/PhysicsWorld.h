@@ -16,7 +16,7 @@ class PhysicsWorld {
   void Remove(RigidBody& body);
 
   void Step(float seconds);
-  std::vector<RayHit> Raycast(const Ray& ray, float maxDistance, uint32_t layers);
+  void Raycast(std::vector<RayHit>& found, size_t limit, const Ray& ray, float maxDistance, uint32_t layers);
 
   Vector3 gravity{0, -9.81f, 0};
   LayerPairs layers;

@@ -1,8 +1,14 @@
 #pragma once
+#include "engine/core/Enum.h"
 #include "engine/math/Vector.h"
 #include "engine/scene/Component.h"
 
 namespace rt {
+
+// A force and an acceleration act throughout the next physics step, the other two at once. An acceleration and a
+// velocity change do not depend on the mass.
+enum class ForceMode { Force = 0, Impulse = 1, VelocityChange = 2, Acceleration = 5 };
+RT_ENUM(ForceMode, Force, Impulse, VelocityChange, Acceleration)
 
 // Lets the physics move its object, with all colliders on it and below it.
 class RigidBody : public Component {
@@ -14,9 +20,17 @@ class RigidBody : public Component {
   Vector3 velocity;         // units a second
   Vector3 angularVelocity;  // radians a second
 
+  // Pushes the body at its centre of mass, unless it is kinematic or inactive. A push that no velocity within the
+  // PhysicsLimits could follow, and an unknown mode, throw ArgumentOutOfRangeException.
+  void AddForce(Vector3 force, ForceMode mode = ForceMode::Force);
+
  protected:
   void Enter() override;
   void Leave() override;
+
+ private:
+  friend class PhysicsWorld;
+  Vector3 _acceleration;  // for the next step
 };
 
 }  // namespace rt

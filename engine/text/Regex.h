@@ -34,6 +34,9 @@ class Regex {
 
   bool IsMatch(std::string_view text) const;
   std::optional<Found> Match(std::string_view text) const;
+  // Replaces every match. In the replacement $1, ${1} and ${name} are groups, $+ is the last group and $& the match; $`
+  // and $' are what stands before and behind it, $_ is the whole text, and $$ one sign. Any other $ stands for itself.
+  std::string Replace(std::string_view text, std::string_view replacement) const;
 
  private:
   struct Compiled;

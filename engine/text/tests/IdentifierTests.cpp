@@ -46,4 +46,18 @@ TEST(Regex, TakesPatternsAsTheyAreWritten) {
   EXPECT_THROW(Regex("(a+)+$").IsMatch(std::string(60, 'a') + "b"), TimeoutException);
 }
 
+TEST(Regex, ReplacesEveryMatch) {
+  const char* cases[][4] = {
+      {"a1b22", "\\d+", "<$&>", "a<1>b<22>"},
+      {"字=😀", "(?<key>.)=(.)", "$2${1}${key}$+", "😀字字😀"},
+      {"abc", "b", "$`$'$_$$1", "aacabc$1c"},
+      {"b", "(a)?b", "[$1]", "[]"},
+      {"a", "(a)", "$2 ${no} ${} ${1 $99999999999 \\1 $", "$2 ${no} ${} ${1 $99999999999 \\1 $"},
+      {"ab", "", "-", "-a-b-"},
+      {"ab", "x", "-", "ab"},
+  };
+  for (auto [text, pattern, replacement, result] : cases) EXPECT_EQ(Regex(pattern).Replace(text, replacement), result);
+  EXPECT_THROW(Regex("x|(a+)+$").Replace("x" + std::string(60, 'a') + "b", ""), TimeoutException);
+}
+
 }  // namespace text_test

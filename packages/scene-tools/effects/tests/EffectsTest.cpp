@@ -14,6 +14,7 @@
 #include "scene-tools/effects/EffectHolder.h"
 #include "scene-tools/effects/EffectManager.h"
 #include "scene-tools/effects/EffectPlayer.h"
+#include "scene-tools/effects/tests/Shelf.h"
 #include "services/zqv/Cleaner.h"
 #include "services/zqv/ModuleSteps.h"
 #include "services/zqv/sys/Sys.h"
@@ -25,6 +26,7 @@ namespace App::Main {
 namespace {
 
 using Effects::EffectPlayer;
+using effects_test::Shelf;
 using rt::New;
 using rt::Ref;
 using rt::SceneObject;
@@ -41,54 +43,6 @@ struct Device : rt::Object, ZQV::Sys::IPerf {
   void Evaluate() override {}
   void SetPerfLevel(Level level) override { overall = level; }
   Level overall = Level::None;
-};
-
-struct Loaded : rt::Object, Res::IRes {
-  RT_LOCAL_OBJECT(Loaded, Res::IRes)
-  explicit Loaded(Ref<SceneObject> object) : object(std::move(object)) {}
-  const std::string& GetAssetName() const override { return object->GetName(); }
-  bool IsLoaded() const override { return bool(object); }
-  Ref<rt::Object> GetResult() const override { return object; }
-  std::exception_ptr GetException() const override { return nullptr; }
-  Ref<SceneObject> object;
-};
-
-// Gives out templates by address; an asynchronous load takes half a second.
-struct Shelf : rt::Object, Res::IResourceManager, rt::AssetResolver {
-  RT_LOCAL_OBJECT(Shelf, Res::IResourceManager, rt::AssetResolver)
-  Ref<Res::IRes> Load(const rt::Type*, const std::string& address, Res::ReleasePolicy) override {
-    ++loads;
-    return New<Loaded>(templates[address]);
-  }
-  rt::Task<Ref<Res::IRes>> LoadAsync(const rt::Type* type, std::string address, rt::CancelToken token,
-                                     Res::ReleasePolicy policy) override {
-    co_await rt::Delay(0.5, rt::Clock::Scaled, token);
-    co_return Load(type, address, policy);
-  }
-  Ref<rt::EngineObject> Resolve(std::string_view, const rt::Type&) override { return asset; }
-  std::string GetAddress(rt::EngineObject&) override { return ""; }
-
-  void Dispose() override {}
-  const std::string& GetAppId() const override { return name; }
-  const std::string& GetName() const override { return name; }
-  bool GetDisposed() const override { return false; }
-  bool HasAsset(const rt::Type*, const std::string&) override { return false; }
-  rt::Task<bool> HasAssetAsync(const rt::Type*, std::string) override { co_return false; }
-  Ref<Res::ISceneRes> LoadScene(const std::string&, bool, bool) override { return nullptr; }
-  rt::Task<Ref<Res::ISceneRes>> LoadSceneAsync(std::string, bool, bool) override { co_return nullptr; }
-  void Unload(const Ref<Res::IRes>&) override {}
-  void Unload(const std::string&) override {}
-  void UnloadAll(Res::ReleasePolicy) override {}
-  bool PreloadBundles(const Locations&) override { return false; }
-  rt::Task<bool> PreloadBundlesAsync(Locations, rt::CancelToken) override { co_return false; }
-  bool HasStaticAsset(const std::string&) override { return false; }
-  std::string GetStaticAssetPath(const std::string&) override { return ""; }
-  rt::Task<std::string> GetStaticAssetPathAsync(std::string, rt::CancelToken) override { co_return ""; }
-
-  std::map<std::string, Ref<SceneObject>> templates;
-  Ref<rt::DataAsset> asset;
-  std::string name;
-  int loads = 0;
 };
 
 class EffectsTest : public testing::Test {

@@ -6,6 +6,7 @@
 #include "services/zqv/EaseEvaluatorManager.h"
 #include "services/zqv/ModuleSteps.h"
 #include "services/zqv/aud/internal/master/SimpleAudioObjectPool.h"
+#include "services/zqv/aud/tests/Tones.h"
 #include "services/zqv/cast/Cast.h"
 #include "tests/support/LogCapture.h"
 
@@ -18,24 +19,6 @@ using test::Heard;
 using ZQV::Aud;
 using ZQV::Impl::Aud::Master::SimpleAudioObjectPool;
 using Policy = Aud::PlayPolicy;
-
-// The key "500" is a tone of 500 hertz and one second; "500 0.1" is a shorter one.
-struct Tones : rt::Object, Aud::IAudioLoader, Aud::IAudioCrossSceneMarker {
-  RT_LOCAL_OBJECT(Tones, Aud::IAudioLoader, Aud::IAudioCrossSceneMarker)
-  Ref<rt::AudioClip> Load(const std::string& key, const std::string&, bool) override {
-    double hertz, seconds = 1;
-    if (std::sscanf(key.c_str(), "%lf %lf", &hertz, &seconds) < 1) return nullptr;
-    return New<rt::AudioClip>(test::Tone(hertz, seconds));
-  }
-  rt::Task<Ref<rt::AudioClip>> LoadAsync(std::string key, std::string, bool, rt::CancelToken) override {
-    co_await rt::NextFrame();
-    co_return Load(key, "", false);
-  }
-  void HandleReleasePolicy(const std::string& key, Aud::ReleasePolicy) override { calls += "release " + key + ";"; }
-  void MarkCrossScene(const std::string& key) override { calls += "mark " + key + ";"; }
-  void UnmarkCrossScene(const std::string& key) override { calls += "unmark " + key + ";"; }
-  std::string calls;
-};
 
 Ref<Aud::PlayOptions> Fades(float in, float out) {
   auto options = New<Aud::PlayOptions>();

@@ -1,0 +1,28 @@
+#include "scripting/quilox/lib/instructions/CameraInstructions.h"
+
+#include "scripting/quilox/lib/instructions/internal/Fields.h"
+
+LIB_CLASS(IN_CameraBase, IN_ComponentBase);
+LIB_CLASS(IN_CameraScreenToWorldPoint, IN_CameraBase, RT_FIELD(position), RT_FIELD(eye), RT_FIELD(result));
+LIB_CLASS(IN_CameraWorldToScreenPoint, IN_CameraBase, RT_FIELD(position), RT_FIELD(eye), RT_FIELD(result));
+LIB_CLASS(IN_SetMainCamera, BasicInstruction, RT_FIELD(result));
+
+namespace Quillfox::Lib {
+
+EvalResult IN_CameraScreenToWorldPoint::OnExecute(rt::Camera& camera) {
+  result->SetValue(camera.ScreenToWorldPoint(position->GetValue(), eye));
+  return EvalResult::Success;
+}
+
+EvalResult IN_CameraWorldToScreenPoint::OnExecute(rt::Camera& camera) {
+  result->SetValue(camera.WorldToScreenPoint(position->GetValue(), eye));
+  return EvalResult::Success;
+}
+
+EvalResult IN_SetMainCamera::OnEvaluate(const TimeSession&) {
+  rt::Ref<rt::Camera> camera = rt::Camera::GetMain();
+  if (camera) result->SetValue(camera);
+  return Fields::SuccessIf(bool(camera));
+}
+
+}  // namespace Quillfox::Lib

@@ -1,0 +1,67 @@
+#include "scripting/quilox/lib/instructions/ColorInstructions.h"
+
+#include "scripting/quilox/lib/instructions/internal/Fields.h"
+
+LIB_CLASS(IN_ColorSetValue, BasicInstruction, RT_FIELD(val), OUTPUT(target));
+LIB_CLASS(IN_ColorFromGradient, BasicInstruction, RT_FIELD(gradient), RT_FIELD(t), OUTPUT(result));
+LIB_CLASS(IN_ColorLerp, BasicInstruction, RT_FIELD(method), RT_FIELD(from), RT_FIELD(to), RT_FIELD(percent),
+          OUTPUT(result));
+
+namespace Quillfox::Lib {
+namespace {
+
+using Rows = rt::Vector3[3];
+constexpr Rows kRgbToCones = {{0.4122214708f, 0.5363325363f, 0.0514459929f},
+                              {0.2119034982f, 0.6806995451f, 0.1073969566f},
+                              {0.0883024619f, 0.2817188376f, 0.6299787005f}};
+constexpr Rows kConesToRgb = {{4.0767416621f, -3.3077115913f, 0.2309699292f},
+                              {-1.2684380046f, 2.6097574011f, -0.3413193965f},
+                              {-0.0041960863f, -0.7034186147f, 1.7076147010f}};
+
+rt::Vector3 Times(const Rows& rows, rt::Vector3 v) { return {Dot(rows[0], v), Dot(rows[1], v), Dot(rows[2], v)}; }
+
+rt::Vector3 ConeRoots(rt::Color color) {
+  rt::Vector3 cones = Times(kRgbToCones, {color.r, color.g, color.b});
+  return {std::cbrt(cones.x), std::cbrt(cones.y), std::cbrt(cones.z)};
+}
+
+// Oklab's coordinates are a linear map of the cones' cube roots, so mixing the roots is mixing the coordinates.
+rt::Color MixInOklab(rt::Color from, rt::Color to, float t) {
+  rt::Vector3 roots = rt::LerpUnclamped(ConeRoots(from), ConeRoots(to), t);
+  rt::Vector3 rgb = Times(kConesToRgb, roots * roots * roots);
+  return {rgb.x, rgb.y, rgb.z, 1};
+}
+
+rt::Color Mix(IN_ColorLerp::Method method, rt::Color from, rt::Color to, float t) {
+  using enum IN_ColorLerp::Method;
+  switch (method) {
+    case Classic:
+      return rt::Lerp(from, to, t);
+    case ClassicUnclamped:
+      return rt::LerpUnclamped(from, to, t);
+    case Perceptual:
+      return MixInOklab(from, to, rt::Clamp01(t));
+    case PerceptualUnclamped:
+      return MixInOklab(from, to, t);
+  }
+  throw rt::NotSupportedException();
+}
+
+}  // namespace
+
+EvalResult IN_ColorSetValue::OnEvaluate(const TimeSession&) {
+  target->SetValue(val->GetValue());
+  return EvalResult::Success;
+}
+
+EvalResult IN_ColorFromGradient::OnEvaluate(const TimeSession&) {
+  result->SetValue(gradient->GetValue()->Evaluate(t->GetValue()));
+  return EvalResult::Success;
+}
+
+EvalResult IN_ColorLerp::OnEvaluate(const TimeSession&) {
+  result->SetValue(Mix(method, from->GetValue(), to->GetValue(), percent->GetValue()));
+  return EvalResult::Success;
+}
+
+}  // namespace Quillfox::Lib

@@ -1,0 +1,46 @@
+#include "scripting/quilox/lib/instructions/EventInstructions.h"
+
+#include "engine/core/text/Format.h"
+#include "scripting/quilox/lib/instructions/internal/Fields.h"
+
+LIB_CLASS(IN_DebugLog, BasicInstruction, RT_FIELD(logLevel), RT_FIELD(strContent));
+LIB_CLASS(IN_DebugLogFormat, BasicInstruction, RT_FIELD(logLevel), RT_FIELD(format), RT_FIELD(var1), BY_REFERENCE(var2),
+          BY_REFERENCE(var3), BY_REFERENCE(var4));
+LIB_CLASS(IN_EngineEventBase, BasicInstruction);
+LIB_CLASS(IN_EngineEvent, IN_EngineEventBase, RT_FIELD(engineEvent));
+LIB_CLASS(CustomEngineEvent, Behaviour, RT_FIELD(customEvent), RT_METHOD(Trigger));
+
+namespace Quillfox::Lib {
+namespace {
+
+EvalResult Log(rt::LogType level, std::string_view format, std::span<const rt::Box> arguments) {
+  if (level == rt::LogType::Exception)
+    rt::LogException(std::make_exception_ptr(DebugInstructionException(rt::Format(format, arguments))));
+  else
+    rt::LogFormat(level, nullptr, format, arguments);
+  return EvalResult::Success;
+}
+
+}  // namespace
+
+EvalResult IN_DebugLog::OnEvaluate(const TimeSession&) {
+  const rt::Box arguments[] = {Fields::TextOf(strContent)};
+  return Log(logLevel, "{0}", arguments);
+}
+
+EvalResult IN_DebugLogFormat::OnEvaluate(const TimeSession&) {
+  auto optional = [](const rt::Ref<StringRef>& variable) { return variable ? variable->GetValue() : Text(); };
+  const rt::Box arguments[] = {var1->GetValue(), optional(var2), optional(var3), optional(var4)};
+  return Log(logLevel, Fields::TextOf(format), arguments);
+}
+
+EvalResult IN_EngineEventBase::OnEvaluate(const TimeSession&) {
+  Execute();
+  return EvalResult::Success;
+}
+
+void CustomEngineEvent::Trigger() {
+  if (customEvent) customEvent->Invoke();
+}
+
+}  // namespace Quillfox::Lib

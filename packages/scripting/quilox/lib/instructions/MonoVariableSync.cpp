@@ -1,0 +1,23 @@
+#include "scripting/quilox/lib/instructions/MonoVariableSync.h"
+
+#include "scripting/quilox/lib/instructions/internal/Fields.h"
+
+LIB_CLASS(MonoVariableSync, ErrorCollectorOwner, BY_REFERENCE(sourceVar),
+          BY_REFERENCE(targetVar).With(Quillfox::LinkValueTypeAttribute, "sourceVar"), BY_REFERENCE(syncOnAwake));
+
+namespace Quillfox::Lib {
+
+void MonoVariableSync::OnInitialize(const InitializeContext& ctx, bool onlyEssentials) {
+  if (!sourceVar) throw rt::NullReferenceException("sourceVar");
+  if (!targetVar) throw rt::NullReferenceException("targetVar");
+  sourceVar->Initialize(ctx.WithName("sourceVar"), onlyEssentials);
+  targetVar->Initialize(ctx.WithName("targetVar"), onlyEssentials);
+  if (syncOnAwake) syncOnAwake->Initialize(ctx.WithName("syncOnAwake"), onlyEssentials);
+  if (onlyEssentials) return;
+  sourceVar->GetOnValueChanged()->AddListener({rt::WeakRef(this), &MonoVariableSync::OnSourceValueChange});
+  if (Fields::IsOn(syncOnAwake)) OnSourceValueChange();
+}
+
+void MonoVariableSync::OnSourceValueChange() { targetVar->SetRawValue(sourceVar->GetRawValue()); }
+
+}  // namespace Quillfox::Lib

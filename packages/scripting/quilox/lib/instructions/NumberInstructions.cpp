@@ -1,0 +1,287 @@
+#include "scripting/quilox/lib/instructions/NumberInstructions.h"
+
+#include "engine/math/Random.h"
+#include "scripting/quilox/lib/instructions/internal/Fields.h"
+#include "scripting/quilox/lib/randomizers/ListRandomizers.h"
+
+LIB_CLASS(IN_Number1Operation, BasicInstruction, RT_FIELD(method), BY_REFERENCE(number), BY_REFERENCE(result));
+LIB_CLASS(IN_Number2Operation, BasicInstruction, RT_FIELD(method), BY_REFERENCE(a), BY_REFERENCE(b),
+          BY_REFERENCE(result), RT_FIELD(minMaxEnabled), RT_FIELD(min), RT_FIELD(max));
+LIB_CLASS(IN_NumberComparison, ConditionBehavior, RT_FIELD(method), BY_REFERENCE(a), BY_REFERENCE(b), RT_FIELD(result),
+          RT_FIELD(tolerance));
+LIB_CLASS(IN_NumberLerp, BasicInstruction, RT_FIELD(method), RT_FIELD(from), RT_FIELD(to), OUTPUT(percent),
+          OUTPUT(result));
+LIB_CLASS(IN_NumberMinMaxOperation, BasicInstruction, RT_FIELD(updateInitValueEverytime), RT_FIELD(method),
+          BY_REFERENCE(origin), BY_REFERENCE(min), BY_REFERENCE(max), OUTPUT_BY_REFERENCE(result));
+LIB_CLASS(IN_MultiNumberOperation, BasicInstruction, BY_REFERENCE(numbers), RT_FIELD(method), OUTPUT(result),
+          BY_REFERENCE(randomizer));
+
+namespace Quillfox::Lib {
+namespace {
+
+using Variable = rt::Ref<VariableReferenceBase>;
+
+bool IsInt(const Variable& variable) { return &variable->GetType() == &IntRef::StaticType(); }
+bool IsNumber(const Variable& variable) { return IsInt(variable) || &variable->GetType() == &FloatRef::StaticType(); }
+
+void CheckNumber(const Variable& variable, std::string_view field) {
+  if (IsNumber(variable)) return;
+  throw rt::NotSupportedException(
+      fmt::format("{}: ${}, is neither InfRef nor FloatRef", field, variable->GetType().GetName()));
+}
+
+// These take a variable that is known to be a number, and an integer for ReadInt.
+int ReadInt(const Variable& variable) { return static_cast<IntRef&>(*variable).GetValue(); }
+float ReadFloat(const Variable& variable) {
+  return IsInt(variable) ? float(ReadInt(variable)) : static_cast<FloatRef&>(*variable).GetValue();
+}
+template <class T>
+void Write(const Variable& variable, T value) {
+  if (IsInt(variable))
+    static_cast<IntRef&>(*variable).SetValue(detail::Convert<int>(value));
+  else
+    static_cast<FloatRef&>(*variable).SetValue(float(value));
+}
+
+// Integers are calculated in 64 bits, where nothing overflows, and wrap around when they are narrowed again.
+template <class T>
+using Wide = std::conditional_t<std::is_integral_v<T>, int64_t, T>;
+
+// Unlike std::clamp, it takes limits in the wrong order.
+template <class T>
+T Clamp(T value, T min, T max) {
+  return value < min ? min : value > max ? max : value;
+}
+
+template <class T>
+std::optional<T> Calculate(IN_Number1Operation::Method method, T value) {
+  using enum IN_Number1Operation::Method;
+  switch (method) {
+    case Set:
+      return value;
+    case Abs:
+      return T(std::abs(Wide<T>(value)));
+    case Flip:
+      return T(0 - Wide<T>(value));
+    case Clamp01:
+      return Clamp<T>(value, 0, 1);
+  }
+  return std::nullopt;
+}
+
+int64_t Quotient(int64_t a, int64_t b) { return b == 0 ? 0 : a / b; }
+float Quotient(float a, float b) { return a / b; }
+int64_t Remainder(int64_t a, int64_t b) { return b == 0 ? a : a % b; }
+float Remainder(float a, float b) { return std::fmod(a, b); }
+
+template <class T>
+T Calculate(IN_Number2Operation::Method method, Wide<T> a, Wide<T> b) {
+  using enum IN_Number2Operation::Method;
+  switch (method) {
+    case Add:
+      return T(a + b);
+    case Subtract:
+      return T(a - b);
+    case Multiply:
+      return T(a * b);
+    case Divide:
+      return T(Quotient(a, b));
+    case Mod:
+      return T(Remainder(a, b));
+    case Min:
+      return T(a < b ? a : b);
+    case Max:
+      return T(a > b ? a : b);
+  }
+  throw rt::InvalidOperationException();
+}
+
+template <class T>
+bool Holds(IN_NumberComparison::Method method, T a, T b) {
+  using enum IN_NumberComparison::Method;
+  switch (method) {
+    case Equal:
+      return a == b;
+    case NotEqual:
+      return a != b;
+    case GreaterThan:
+      return a > b;
+    case LessThan:
+      return a < b;
+    case GreaterEqualThan:
+      return a >= b;
+    case LessEqualThan:
+      return a <= b;
+  }
+  throw rt::InvalidOperationException();
+}
+
+float LerpAngle(float from, float to, float t) {
+  float turn = rt::Repeat(to - from, 360);
+  return from + (turn > 180 ? turn - 360 : turn) * rt::Clamp01(t);
+}
+
+float SmoothStep(float from, float to, float t) {
+  t = rt::Clamp01(t);
+  float share = t * t * (3 - 2 * t);
+  return to * share + from * (1 - share);
+}
+
+template <class T>
+T Pick(const rt::Ref<List<T>>& numbers, const rt::Ref<IValueRandomizer>& randomizer) {
+  if (!randomizer) return numbers->Get(rt::Random::Range(0, numbers->GetCount()));
+  auto picker = rt::Cast<ItemFromListRandomizerOf<T>>(randomizer);
+  if (auto own = picker ? rt::Cast<BasicRefType<rt::Ref<List<T>>>>(picker->GetSource()->GetRefType()) : nullptr) {
+    if (!own->val || own->val->GetCount() == 0) own->SetValue(numbers);
+  }
+  randomizer->Generate();
+  return randomizer->GetLastRawValue().template Get<T>();
+}
+
+template <class T>
+T Aggregate(const IN_MultiNumberOperation& instruction, const rt::Ref<List<T>>& numbers) {
+  if (numbers->GetCount() == 0) return 0;
+  T sum = 0, least = std::numeric_limits<T>::max(), greatest = std::numeric_limits<T>::lowest();
+  for (T number : *numbers) {
+    sum = T(Wide<T>(sum) + number);
+    least = std::min(least, number);
+    greatest = std::max(greatest, number);
+  }
+  using enum IN_MultiNumberOperation::Method;
+  switch (instruction.method) {
+    case Sum:
+      return sum;
+    case Average:
+      return sum / T(numbers->GetCount());
+    case Min:
+      return least;
+    case Max:
+      return greatest;
+    case Random:
+      return Pick(numbers, instruction.randomizer);
+  }
+  return 0;
+}
+
+}  // namespace
+
+void IN_Number1Operation::OnInitialize(const InitializeContext&, bool) {
+  if (!number || !IsNumber(number)) throw rt::NotSupportedException("当前变量只支持：int和float类型");
+  if (result && !IsNumber(result)) throw rt::InvalidOperationException("result变量类型只支持int或float");
+}
+
+EvalResult IN_Number1Operation::OnEvaluate(const TimeSession&) {
+  CheckNumber(number, "number");
+  CheckNumber(result, "result");
+  auto write = [&](auto answer) {
+    if (answer) Write(result, *answer);
+    return Fields::SuccessIf(answer.has_value());
+  };
+  return IsInt(number) ? write(Calculate(method, ReadInt(number))) : write(Calculate(method, ReadFloat(number)));
+}
+
+void IN_Number2Operation::CheckReferences() {
+  CheckNumber(a, "a");
+  CheckNumber(b, "b");
+  CheckNumber(result, "result");
+  if (result->GetIsReadOnly()) throw rt::NotSupportedException("result is readonly");
+  _checked = {a, b, result};
+}
+
+std::optional<std::pair<float, float>> IN_Number2Operation::GetLimits() {
+  if (!minMaxEnabled->GetValue()) return std::nullopt;
+  float low = min->GetValue(), high = max->GetValue();
+  if (!std::isfinite(low)) throw rt::ArgumentException("min is infinity or nan");
+  if (!std::isfinite(high)) throw rt::ArgumentException("max is infinity or nan");
+  if (low > high) throw rt::ArgumentOutOfRangeException("min");
+  return std::pair(low, high);
+}
+
+void IN_Number2Operation::OnInitialize(const InitializeContext&, bool) {
+  CheckReferences();
+  GetLimits();
+}
+
+EvalResult IN_Number2Operation::OnEvaluate(const TimeSession&) {
+  if (_checked[0] != a || _checked[1] != b || _checked[2] != result) CheckReferences();
+  auto limits = GetLimits();
+  if (IsInt(a) && IsInt(b)) {
+    int answer = Calculate<int>(method, ReadInt(a), ReadInt(b));
+    // In doubles, so that a limit beyond the integers limits nothing.
+    Write(result, limits ? rt::ToInt(Clamp<double>(answer, limits->first, limits->second)) : answer);
+  } else {
+    float answer = Calculate<float>(method, ReadFloat(a), ReadFloat(b));
+    if (limits) answer = Clamp(answer, limits->first, limits->second);
+    Write(result, IsInt(result) ? answer + 0.001f : answer);
+  }
+  return EvalResult::Success;
+}
+
+EvalResult IN_NumberComparison::OnEvaluate(const TimeSession&) { return Fields::Answer(result, Compare()); }
+
+bool IN_NumberComparison::Compare() {
+  CheckNumber(a, "a");
+  CheckNumber(b, "b");
+  return IsInt(a) && IsInt(b) ? IntCompare(ReadInt(a), ReadInt(b)) : FloatCompare(ReadFloat(a), ReadFloat(b));
+}
+
+bool IN_NumberComparison::IntCompare(int a, int b) { return Holds(method, a, b); }
+
+bool IN_NumberComparison::FloatCompare(float a, float b) {
+  if (method == Method::Equal) return std::abs(a - b) <= tolerance->GetValue();
+  if (method == Method::NotEqual) return std::abs(a - b) > tolerance->GetValue();
+  return Holds(method, a, b);
+}
+
+EvalResult IN_NumberLerp::OnEvaluate(const TimeSession&) {
+  float start = from->GetValue(), end = to->GetValue();
+  switch (method) {
+    case Method::Lerp:
+      result->SetValue(rt::Lerp(start, end, percent->GetValue()));
+      break;
+    case Method::LerpUnclamped:
+      result->SetValue(rt::LerpUnclamped(start, end, percent->GetValue()));
+      break;
+    case Method::LerpAngle:
+      result->SetValue(LerpAngle(start, end, percent->GetValue()));
+      break;
+    case Method::SmoothStep:
+      result->SetValue(SmoothStep(start, end, percent->GetValue()));
+      break;
+    case Method::InverseLerp:
+      percent->SetValue(start == end ? 0 : rt::Clamp01((result->GetValue() - start) / (end - start)));
+  }
+  return EvalResult::Success;
+}
+
+void IN_NumberMinMaxOperation::OnBegin() {
+  for (const Variable& operand : {origin, min, max, result}) {
+    if (!operand || operand->GetRawValue().IsEmpty())
+      throw rt::NullReferenceException(GetName() + "指令异常，变量为空！");
+    if (!IsNumber(operand)) throw rt::InvalidCastException(GetName() + "指令异常，类型不合法！");
+  }
+}
+
+EvalResult IN_NumberMinMaxOperation::OnEvaluate(const TimeSession&) {
+  if (method != Method::Clamp) return EvalResult::Success;
+  if (IsInt(origin) && IsInt(min) && IsInt(max))
+    Write(result, Clamp(ReadInt(origin), ReadInt(min), ReadInt(max)));
+  else
+    Write(result, Clamp(ReadFloat(origin), ReadFloat(min), ReadFloat(max)));
+  return EvalResult::Success;
+}
+
+void IN_MultiNumberOperation::OnInitialize(const InitializeContext&, bool) {
+  if (!rt::Is<IntListRef>(numbers) && !rt::Is<FloatListRef>(numbers))
+    throw rt::InvalidCastException("不支持的变量类型");
+}
+
+EvalResult IN_MultiNumberOperation::OnEvaluate(const TimeSession&) {
+  if (auto integers = rt::Cast<IntListRef>(numbers))
+    result->SetValue(float(Aggregate(*this, integers->GetValue())));
+  else
+    result->SetValue(Aggregate(*this, rt::Cast<FloatListRef>(numbers)->GetValue()));
+  return EvalResult::Success;
+}
+
+}  // namespace Quillfox::Lib

@@ -1,0 +1,156 @@
+#include "scripting/quilox/lib/instructions/SceneObjectInstructions.h"
+
+#include "engine/animation/Animator.h"
+#include "engine/animation/Director.h"
+#include "engine/core/text/Text.h"
+#include "engine/device/Input.h"
+#include "engine/device/KeyNames.h"
+#include "engine/scene/content/Copy.h"
+#include "engine/ui/RectTransform.h"
+#include "engine/video/VideoPlayer.h"
+#include "scripting/quilox/lib/instructions/internal/Fields.h"
+
+#define RANDOMIZER(x) BY_REFERENCE(x).With(Quillfox::Lib::RandomizerFilterAttribute, "ValueTypes=Single,rt.Vector3")
+
+LIB_CLASS(IN_ComponentSetEnable, BasicInstruction, RT_FIELD(target), RT_FIELD(toggleActive), RT_FIELD(active));
+LIB_CLASS(IN_DestroyObject, BasicInstruction, RT_FIELD(target), RT_FIELD(alsoDestroyParentGO));
+LIB_CLASS(IN_DestroyRoot, BasicInstruction);
+LIB_CLASS(IN_SceneObjectFind, BasicInstruction, RT_FIELD(parent), RT_FIELD(query), OUTPUT(result),
+          RT_FIELD(alwaysSuccess));
+LIB_CLASS(IN_SceneObjectSendMessage, BasicInstruction, RT_FIELD(target), RT_FIELD(methodName), BY_REFERENCE(data),
+          RT_FIELD(requireReceiver), RT_FIELD(sendUpwards));
+LIB_CLASS(IN_SceneObjectSetActive, BasicInstruction, RT_FIELD(target), RT_FIELD(toggleActive), RT_FIELD(active));
+LIB_CLASS(IN_InstantiateSceneObject, BasicInstruction, RT_FIELD(source), BY_REFERENCE(parent),
+          OUTPUT_BY_REFERENCE(result), RT_FIELD(setPosition), RT_FIELD(position), RANDOMIZER(positionRandomizer),
+          RT_FIELD(setPositionMode), RT_FIELD(setRotation), RT_FIELD(rotation), RANDOMIZER(rotationRandomizer),
+          RT_FIELD(setRotationMode), RT_FIELD(setScale), RT_FIELD(scale), RANDOMIZER(scaleRandomizer));
+LIB_CLASS(IN_KeyboardEvent, ConditionBehavior, RT_FIELD(key), RT_FIELD(eventType), OUTPUT(result));
+
+namespace Quillfox::Lib {
+namespace {
+
+using Fields::IsOn;
+using Fields::SuccessIf;
+using Fields::TextOf;
+
+bool IsScript(const rt::Ref<rt::Component>& component) {
+  return component && rt::Is<rt::Behaviour>(component) && !rt::Is<rt::Animator>(component) &&
+         !rt::Is<rt::Director>(component) && !rt::Is<rt::VideoPlayer>(component);
+}
+
+rt::Vector3 GetVector3(const rt::Ref<Vector3Ref>& fixedValue, const rt::Ref<IValueRandomizer>& randomizer) {
+  if (!randomizer) return fixedValue->GetValue();
+  randomizer->Generate();
+  rt::Box drawn = randomizer->GetLastRawValue();
+  if (drawn.Is<float>()) return rt::Vector3::One() * drawn.Get<float>();
+  return drawn.Is<rt::Vector3>() ? drawn.Get<rt::Vector3>() : fixedValue->GetValue();
+}
+
+// A copy's scripts start inside the copying, so one that copies its own object would never return.
+rt::Ref<rt::SceneObject> CopyWithinLimit(const rt::Ref<rt::SceneObject>& original,
+                                         const rt::Ref<rt::Transform>& parent) {
+  static int depth = 0;
+  struct Level {
+    Level() { ++depth; }
+    ~Level() { --depth; }
+  } level;
+  if (depth > 16) throw rt::StackOverflowException(original->GetName() + " is copied by its own copies without end");
+  return rt::Copy(original, parent);
+}
+
+}  // namespace
+
+EvalResult IN_ComponentSetEnable::OnEvaluate(const TimeSession&) {
+  rt::Ref<rt::Component> component = target->GetValue();
+  if (!IsScript(component)) return EvalResult::Failed;
+  component->SetEnabled(IsOn(toggleActive) ? !component->GetEnabled() : active->GetValue());
+  return EvalResult::Success;
+}
+
+EvalResult IN_DestroyObject::OnEvaluate(const TimeSession&) {
+  rt::Ref<rt::EngineObject> object = target ? target->GetValue() : nullptr;
+  if (!object) return EvalResult::Failed;
+  if (alsoDestroyParentGO->GetValue() && rt::Is<rt::Component>(object)) object = Fields::SceneObjectOf(object);
+  rt::Destroy(object);
+  return EvalResult::Success;
+}
+
+EvalResult IN_DestroyRoot::OnEvaluate(const TimeSession&) {
+  rt::Ref<IBasicLogicUnit> unit = GetRootLogicUnit();
+  rt::Ref<rt::SceneObject> root = unit ? Fields::SceneObjectOf(unit->GetRootObject()) : nullptr;
+  rt::Destroy(root);
+  return SuccessIf(bool(root));
+}
+
+EvalResult IN_SceneObjectFind::OnEvaluate(const TimeSession&) {
+  rt::Ref<rt::SceneObject> above = parent->GetValue();
+  std::string path = TextOf(query);
+  result->SetValue(above ? Fields::SceneObjectOf(above->GetTransform()->Find(path)) : rt::SceneObject::Find(path));
+  return SuccessIf(IsOn(alwaysSuccess) || result->GetValue());
+}
+
+void IN_SceneObjectSendMessage::OnBegin() {
+  if (rt::IsBlank(TextOf(methodName))) throw rt::NullReferenceException("methodName");
+}
+
+EvalResult IN_SceneObjectSendMessage::OnEvaluate(const TimeSession&) {
+  rt::Ref<rt::SceneObject> object = target->GetValue();
+  if (!object) return EvalResult::Failed;
+  rt::Box argument = VariableReferenceExtensions::CheckValid(data) ? data->GetRawValue() : rt::Box();
+  if (sendUpwards->GetValue())
+    object->SendMessageUpwards(TextOf(methodName), argument, requireReceiver->GetValue());
+  else
+    object->SendMessage(TextOf(methodName), argument, requireReceiver->GetValue());
+  return EvalResult::Success;
+}
+
+EvalResult IN_SceneObjectSetActive::OnEvaluate(const TimeSession&) {
+  if (rt::Ref<rt::SceneObject> object = target->GetValue())
+    object->SetActive(IsOn(toggleActive) ? !object->GetActiveSelf() : active->GetValue());
+  return EvalResult::Success;
+}
+
+void IN_InstantiateSceneObject::Place(rt::Transform& copy) {
+  if (IsOn(setPosition)) {
+    rt::Vector3 place = Fields::Finite(GetVector3(position, positionRandomizer), "position");
+    if (setPositionMode == SetPositionMode::LocalPosition) copy.SetLocalPosition(place);
+    if (setPositionMode == SetPositionMode::WorldPoition) copy.SetPosition(place);
+    if (setPositionMode == SetPositionMode::AnchorPosition && copy.AsRect())
+      copy.AsRect()->SetAnchoredPosition(place.XY());
+  }
+  if (IsOn(setRotation)) {
+    rt::Vector3 angles = Fields::Finite(GetVector3(rotation, rotationRandomizer), "rotation");
+    if (setRotationMode == SetRotationMode::LocalRotation) copy.SetLocalEulerAngles(angles);
+    if (setRotationMode == SetRotationMode::WorldRotation) copy.SetEulerAngles(angles);
+  }
+  if (IsOn(setScale)) copy.SetLocalScale(Fields::Finite(GetVector3(scale, scaleRandomizer), "scale"));
+}
+
+EvalResult IN_InstantiateSceneObject::OnEvaluate(const TimeSession&) {
+  rt::Ref<rt::SceneObject> original = source->GetValue();
+  if (!original) return EvalResult::Failed;
+  rt::Ref<rt::Transform> above = parent ? parent->GetValue() : nullptr;
+  rt::Ref<rt::SceneObject> copy = CopyWithinLimit(original, above ? above : nullptr);
+  // Its own scripts may have destroyed it already.
+  if (copy) Place(*rt::Ref(copy->GetTransform()));
+  if (result && !result->GetIsReadOnly()) result->SetValue(copy);
+  return EvalResult::Success;
+}
+
+bool IN_KeyboardEvent::GetResult() {
+  std::string name = TextOf(key);
+  if (name.empty()) return false;
+  switch (eventType) {
+    case EventType::Down:
+      return rt::Input::GetKeyDown(rt::KeyFromName(name));
+    case EventType::Up:
+      return rt::Input::GetKeyUp(rt::KeyFromName(name));
+    case EventType::DownAndHold:
+      return rt::Input::GetKey(rt::KeyFromName(name));
+  }
+  return false;
+}
+
+EvalResult IN_KeyboardEvent::OnEvaluate(const TimeSession&) { return Fields::Answer(result, GetResult()); }
+
+}  // namespace Quillfox::Lib

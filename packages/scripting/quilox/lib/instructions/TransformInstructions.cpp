@@ -1,0 +1,179 @@
+#include "scripting/quilox/lib/instructions/TransformInstructions.h"
+
+#include "scripting/quilox/lib/instructions/internal/Fields.h"
+
+LIB_CLASS(IN_Orbit, BasicInstruction, RT_BASES(Quillfox::IDrawGizmosSelected), RT_FIELD(transform),
+          RT_FIELD(additiveOrbitRotation), RT_FIELD(orbitCenterTransform), RT_FIELD(orbitCenterOffset),
+          RT_FIELD(orbitRotationAxis), RT_FIELD(orbitRotationSpeed), RT_FIELD(orbitRadius),
+          RT_FIELD(orbitCorrectionSpeed));
+LIB_CLASS(IN_Spin, BasicInstruction, RT_FIELD(transform), RT_FIELD(rotationSpace), RT_FIELD(rotationSpeed));
+LIB_CLASS(IN_TransformBase, BasicInstruction, RT_FIELD(transformHolder));
+LIB_CLASS(IN_TransformGetChild, IN_TransformBase, RT_FIELD(index), OUTPUT(result), RT_FIELD(clampIndex),
+          BY_REFERENCE(randomizer));
+LIB_CLASS(IN_TransformGetRotation, IN_TransformBase, RT_FIELD(useAngles), BY_REFERENCE(targetRotation),
+          BY_REFERENCE(targetAngles), RT_FIELD(space));
+LIB_CLASS(IN_TransformInverseTransformDirection, IN_TransformBase, RT_FIELD(direction), RT_FIELD(result));
+LIB_CLASS(IN_TransformInverseTransformPoint, IN_TransformBase, RT_FIELD(position), RT_FIELD(result));
+LIB_CLASS(IN_TransformTransformDirection, IN_TransformBase, RT_FIELD(direction), RT_FIELD(result));
+LIB_CLASS(IN_TransformTransformPoint, IN_TransformBase, RT_FIELD(position), RT_FIELD(result));
+LIB_CLASS(IN_TransformLookAt, IN_TransformBase, RT_FIELD(worldPosition), RT_FIELD(worldUp));
+LIB_CLASS(IN_TransformRotateAngles, IN_TransformBase, RT_FIELD(axis), RT_FIELD(angles), RT_FIELD(space));
+LIB_CLASS(IN_TransformRotateEuler, IN_TransformBase, RT_FIELD(euler), RT_FIELD(space));
+LIB_CLASS(IN_TransformRotateXYZ, IN_TransformBase, RT_FIELD(x), RT_FIELD(y), RT_FIELD(z), RT_FIELD(space));
+LIB_CLASS(IN_TransformSetParent, IN_TransformBase, OUTPUT(target), RT_FIELD(worldPositionStays));
+LIB_CLASS(IN_TransformSetSiblingIndex, IN_TransformBase, RT_FIELD(index));
+LIB_CLASS(IN_TransformTranslate, IN_TransformBase, RT_FIELD(useTranslationVector), RT_FIELD(useSelfDirection),
+          RT_FIELD(direction), RT_FIELD(selfDirection), RT_FIELD(distance), RT_FIELD(translation),
+          RT_FIELD(isUseTranslateSpace), RT_FIELD(space), RT_FIELD(relativeTransform), RT_FIELD(useDeltaTime));
+LIB_CLASS(IN_TransfromFind, IN_TransformBase, RT_FIELD(path), OUTPUT(result));
+
+namespace Quillfox::Lib {
+
+using Fields::Finite;
+using rt::Transform;
+using rt::Vector3;
+
+EvalResult IN_Orbit::OnEvaluate(const TimeSession& time) {
+  rt::Ref<Transform> moving = transform->GetValue(), anchor = orbitCenterTransform->GetValue();
+  if (!moving) return EvalResult::Failed;
+  if (!anchor) anchor = moving;
+  Vector3 center = anchor->GetPosition() + orbitCenterOffset->GetValue();
+  Vector3 axis = orbitRotationAxis->GetValue();
+  if (additiveOrbitRotation->GetValue()) axis = anchor->TransformDirection(axis);
+
+  Vector3 position = moving->GetPosition(), normal = axis.Normalized();
+  Vector3 outwards = position - center - normal * Dot(normal, position - center);
+  Vector3 radius = outwards.Normalized() * orbitRadius->GetValue();
+  float seconds = time.GetDeltaTime();
+  Vector3 wanted = center + rt::Quaternion::AngleAxis(seconds * orbitRotationSpeed->GetValue(), axis) * radius;
+  moving->SetPosition(Finite(rt::Lerp(position, wanted, seconds * orbitCorrectionSpeed->GetValue()), "the orbit"));
+  return EvalResult::Success;
+}
+
+EvalResult IN_Spin::OnEvaluate(const TimeSession& time) {
+  rt::Ref<Transform> turning = transform->GetValue();
+  if (!turning) return EvalResult::Failed;
+  turning->Rotate(Finite(rotationSpeed->GetValue() * time.GetDeltaTime(), "rotationSpeed"), rotationSpace);
+  return EvalResult::Success;
+}
+
+EvalResult IN_TransformBase::OnEvaluate(const TimeSession& time) {
+  if (rt::Ref<Transform> transform = transformHolder->GetValue()) return Execute(time, *transform);
+  throw rt::InvalidCastException(
+      fmt::format("类型不合法！目标类型{}，实际类型NULL", Transform::StaticType().GetFullName()));
+}
+
+EvalResult IN_TransformGetChild::Execute(const TimeSession&, Transform& transform) {
+  int count = transform.GetChildCount();
+  if (count == 0) return EvalResult::Failed;
+  int place = randomizer ? Fields::DrawIndex(*randomizer, count) : index->GetValue();
+  if (Fields::IsOn(clampIndex)) place = std::clamp(place, 0, count - 1);
+  if (place < 0) throw rt::IndexOutOfRangeException("index");
+  if (place >= count) return EvalResult::Failed;
+  result->SetValue(rt::Ref(transform.GetChild(place)));
+  return EvalResult::Success;
+}
+
+void IN_TransformGetRotation::OnInitialize(const InitializeContext&, bool) {
+  if (useAngles && !targetAngles) throw rt::NullReferenceException("targetAngles");
+  if (!useAngles && !targetRotation) throw rt::NullReferenceException("targetRotation");
+}
+
+EvalResult IN_TransformGetRotation::Execute(const TimeSession&, Transform& transform) {
+  rt::Quaternion rotation = space == rt::Space::Self ? transform.GetLocalRotation() : transform.GetRotation();
+  if (useAngles)
+    targetAngles->SetValue(rotation.GetEulerAngles());
+  else
+    targetRotation->SetValue(rotation);
+  return EvalResult::Success;
+}
+
+EvalResult IN_TransformInverseTransformDirection::Execute(const TimeSession&, Transform& transform) {
+  result->SetValue(transform.InverseTransformDirection(direction->GetValue()));
+  return EvalResult::Success;
+}
+
+EvalResult IN_TransformInverseTransformPoint::Execute(const TimeSession&, Transform& transform) {
+  result->SetValue(transform.InverseTransformPoint(position->GetValue()));
+  return EvalResult::Success;
+}
+
+EvalResult IN_TransformTransformDirection::Execute(const TimeSession&, Transform& transform) {
+  result->SetValue(transform.TransformDirection(direction->GetValue()));
+  return EvalResult::Success;
+}
+
+EvalResult IN_TransformTransformPoint::Execute(const TimeSession&, Transform& transform) {
+  result->SetValue(transform.TransformPoint(position->GetValue()));
+  return EvalResult::Success;
+}
+
+EvalResult IN_TransformLookAt::Execute(const TimeSession&, Transform& transform) {
+  transform.LookAt(Finite(worldPosition->GetValue(), "worldPosition"), Finite(worldUp->GetValue(), "worldUp"));
+  return EvalResult::Success;
+}
+
+EvalResult IN_TransformRotateAngles::Execute(const TimeSession&, Transform& transform) {
+  transform.Rotate(Finite(axis->GetValue(), "axis"), Finite(angles->GetValue(), "angles"), space);
+  return EvalResult::Success;
+}
+
+EvalResult IN_TransformRotateEuler::Execute(const TimeSession&, Transform& transform) {
+  transform.Rotate(Finite(euler->GetValue(), "euler"), space);
+  return EvalResult::Success;
+}
+
+EvalResult IN_TransformRotateXYZ::Execute(const TimeSession&, Transform& transform) {
+  transform.Rotate(Finite({x->GetValue(), y->GetValue(), z->GetValue()}, "x, y or z"), space);
+  return EvalResult::Success;
+}
+
+EvalResult IN_TransformSetParent::Execute(const TimeSession&, Transform& transform) {
+  transform.SetParent(target->GetValue(), Fields::IsOn(worldPositionStays));
+  return EvalResult::Success;
+}
+
+EvalResult IN_TransformSetSiblingIndex::Execute(const TimeSession&, Transform& transform) {
+  transform.SetSiblingIndex(index->GetValue());
+  return EvalResult::Success;
+}
+
+Vector3 IN_TransformTranslate::GetDirection(const Transform& transform) {
+  if (!useSelfDirection->GetValue()) return direction->GetValue();
+  switch (selfDirection) {
+    case SelfDirection::Forward:
+      return transform.GetForward();
+    case SelfDirection::Backward:
+      return -transform.GetForward();
+    case SelfDirection::Left:
+      return -transform.GetRight();
+    case SelfDirection::Right:
+      return transform.GetRight();
+    case SelfDirection::Up:
+      return transform.GetUp();
+    case SelfDirection::Down:
+      return -transform.GetUp();
+  }
+  throw rt::NotSupportedException(rt::EnumName(selfDirection));
+}
+
+EvalResult IN_TransformTranslate::Execute(const TimeSession& time, Transform& transform) {
+  Vector3 way =
+      useTranslationVector->GetValue() ? translation->GetValue() : GetDirection(transform) * distance->GetValue();
+  way = Finite(useDeltaTime->GetValue() ? way * time.GetDeltaTime() : way, "the way");
+  if (isUseTranslateSpace->GetValue())
+    transform.Translate(way, space);
+  else
+    transform.Translate(way, relativeTransform->GetValue());
+  return EvalResult::Success;
+}
+
+EvalResult IN_TransfromFind::Execute(const TimeSession&, Transform& transform) {
+  std::string sought = Fields::TextOf(path);
+  if (sought.empty()) return EvalResult::Failed;
+  rt::Ref<Transform> found = transform.Find(sought);
+  result->SetValue(found);
+  return Fields::SuccessIf(bool(found));
+}
+
+}  // namespace Quillfox::Lib

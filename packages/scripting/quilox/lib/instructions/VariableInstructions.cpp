@@ -1,0 +1,173 @@
+#include "scripting/quilox/lib/instructions/VariableInstructions.h"
+
+#include "engine/core/text/Text.h"
+#include "scripting/quilox/core/DLog.h"
+#include "scripting/quilox/lib/instructions/internal/Fields.h"
+
+LIB_CLASS(IN_BlackboardSetVariable, BasicInstruction, BY_REFERENCE(source), RT_FIELD(target), RT_FIELD(variableName));
+LIB_CLASS(IN_BlackboardSetVariableIfAny, BasicInstruction, BY_REFERENCE(source), RT_FIELD(target),
+          RT_FIELD(variableName));
+LIB_CLASS(IN_SendVariable, BasicInstruction, RT_FIELD(source), RT_FIELD(variableName), RT_FIELD(target),
+          RT_FIELD(overwrite));
+LIB_CLASS(IN_SendVariableIfAny, BasicInstruction, RT_FIELD(source), RT_FIELD(variableName), RT_FIELD(target),
+          RT_FIELD(overwrite));
+LIB_CLASS(IN_SetVariableValue, BasicInstruction, BY_REFERENCE(from), OUTPUT_BY_REFERENCE(to),
+          RT_FIELD(allowExplicitConversion));
+LIB_CLASS(IN_VariableEquals, ConditionBehavior, BY_REFERENCE(a), BY_REFERENCE(b), OUTPUT(result));
+LIB_CLASS(IN_VariableNotEquals, ConditionBehavior, BY_REFERENCE(a), BY_REFERENCE(b), OUTPUT(result));
+LIB_CLASS(IN_RandomValue, BasicInstruction, OUTPUT_BY_REFERENCE(result), BY_REFERENCE(randomizer));
+LIB_CLASS(IN_GetMapKeys, BasicInstruction, BY_REFERENCE(map), OUTPUT(result));
+LIB_CLASS(IN_GetMapSize, BasicInstruction, BY_REFERENCE(map), OUTPUT(result));
+LIB_CLASS(IN_MapToList, BasicInstruction, BY_REFERENCE(map), OUTPUT_BY_REFERENCE(result));
+
+namespace Quillfox::Lib {
+namespace {
+
+using Fields::TextOf;
+using Variable = rt::Ref<VariableReferenceBase>;
+
+// The complaint stands in the message too, since that is what an error record shows.
+void Require(bool isThere, const char* complaint) {
+  if (!isThere) throw rt::ArgumentNullException(complaint, fmt::format("Value cannot be null: {}", complaint));
+}
+
+EvalResult LogFailure(const std::string& text) {
+  DLog::LogError(text);
+  return EvalResult::Failed;
+}
+
+rt::Ref<Blackboard> FindBlackboard(const rt::SceneObject& object) {
+  for (const rt::Ref<IBlackboardContainer>& container : object.GetComponents<IBlackboardContainer>()) {
+    rt::Ref<Blackboard> board = container->GetBlackboard();
+    if (board && !board->GetDestroyed()) return board;
+  }
+  return nullptr;
+}
+
+EvalResult SetVariable(Blackboard& board, const std::string& name, const Variable& source) {
+  if (!board.Has(name)) return LogFailure(fmt::format("无法在目标黑板{}中找到名为\"{}\"的变量", board.GetId(), name));
+  if (board.GetIsReadOnly(name))
+    return LogFailure(fmt::format("目标黑板{}中名为\"{}\"的变量不可写", board.GetId(), name));
+  board.Set(name, source->GetRawValue());
+  return EvalResult::Success;
+}
+
+// `findTarget` is asked once the variable is known to exist, and has logged why when it gives no blackboard.
+template <class Sender, class FindTarget>
+EvalResult SendVariable(const Sender& sender, FindTarget findTarget) {
+  rt::Ref<Blackboard> from = sender.source->GetValue();
+  std::string name = TextOf(sender.variableName);
+  Variable variable = from->GetVariable(name);
+  if (!variable) return LogFailure(fmt::format("无法从源黑板（id：{}）中获取到名为\"{}\"的变量", from->GetId(), name));
+  rt::Ref<Blackboard> to = findTarget();
+  if (!to) return EvalResult::Failed;
+  if (to->GetVariable(name) && !sender.overwrite->GetValue()) {
+    DLog::Log(fmt::format("源黑板（id：{}）已存在名为\"{}\"的变量，但不覆盖", from->GetId(), name));
+    return EvalResult::Failed;
+  }
+  to->Share(name, variable);
+  return EvalResult::Success;
+}
+
+rt::Ref<IMap> MapIn(const Variable& variable) { return variable->GetRawValue().Get<rt::Ref<IMap>>(); }
+
+void Append(UntypedList& list, const ItemsView& items) {
+  for (int i = 0; i < items.GetCount(); ++i) list.AddRaw(items[i]);
+}
+
+}  // namespace
+
+void IN_BlackboardSetVariable::OnBegin() {
+  Require(bool(target->GetValue()), "无法获取目标黑板");
+  if (rt::IsBlank(TextOf(variableName))) throw rt::ArgumentException("目标变量名为null");
+}
+
+EvalResult IN_BlackboardSetVariable::OnEvaluate(const TimeSession&) {
+  return SetVariable(*target->GetValue(), TextOf(variableName), source);
+}
+
+void IN_BlackboardSetVariableIfAny::OnBegin() {
+  Require(bool(target->GetValue()), "无法获取到目标对象");
+  if (rt::IsBlank(TextOf(variableName))) throw rt::ArgumentException("目标变量名为null");
+}
+
+EvalResult IN_BlackboardSetVariableIfAny::OnEvaluate(const TimeSession&) {
+  rt::Ref<rt::SceneObject> object = target->GetValue();
+  rt::Ref<Blackboard> board = FindBlackboard(*object);
+  if (!board) return LogFailure(fmt::format("无法在目标对象{}中找到名有效的黑板容器", object->GetName()));
+  return SetVariable(*board, TextOf(variableName), source);
+}
+
+void IN_SendVariable::OnBegin() {
+  Require(bool(source->GetValue()), "无法找到源黑板");
+  if (rt::IsBlank(TextOf(variableName))) throw rt::ArgumentException("变量名为空");
+  Require(bool(target->GetValue()), "无法找到目标黑板");
+}
+
+EvalResult IN_SendVariable::OnEvaluate(const TimeSession&) {
+  return SendVariable(*this, [&] { return target->GetValue(); });
+}
+
+void IN_SendVariableIfAny::OnBegin() {
+  Require(bool(source->GetValue()), "无法获取源黑板");
+  Require(!rt::IsBlank(TextOf(variableName)), "变量名为空");
+  Require(bool(target->GetValue()), "无法获取目标对象");
+}
+
+EvalResult IN_SendVariableIfAny::OnEvaluate(const TimeSession&) {
+  return SendVariable(*this, [&] {
+    rt::Ref<rt::SceneObject> object = target->GetValue();
+    rt::Ref<Blackboard> board = FindBlackboard(*object);
+    if (!board) DLog::LogError(fmt::format("目标对象{}无法找到任何有效的黑板容器", object->GetName()));
+    return board;
+  });
+}
+
+void IN_SetVariableValue::OnBegin() {
+  if (from == _lastFrom && to == _lastTo) return;
+  VariableReferenceExtensions::CheckWritable(to);
+  _lastFrom = from;
+  _lastTo = to;
+}
+
+EvalResult IN_SetVariableValue::OnEvaluate(const TimeSession&) {
+  to->SetRawValue(from->GetRawValue());
+  return EvalResult::Success;
+}
+
+EvalResult IN_VariableEquals::OnEvaluate(const TimeSession&) {
+  return Fields::Answer(result, Fields::SameRawValue(a->GetRawValue(), b->GetRawValue()));
+}
+
+EvalResult IN_VariableNotEquals::OnEvaluate(const TimeSession&) {
+  return Fields::Answer(result, !Fields::SameRawValue(a->GetRawValue(), b->GetRawValue()));
+}
+
+EvalResult IN_RandomValue::OnEvaluate(const TimeSession&) {
+  if (!result || !randomizer) return EvalResult::Failed;
+  randomizer->Generate();
+  result->SetRawValue(randomizer->GetLastRawValue());
+  return EvalResult::Success;
+}
+
+EvalResult IN_GetMapKeys::OnEvaluate(const TimeSession&) {
+  ItemsView keys = MapIn(map)->GetKeys();
+  Fields::ClearList(result);
+  Append(*result->GetValue(), keys);
+  return EvalResult::Success;
+}
+
+EvalResult IN_GetMapSize::OnEvaluate(const TimeSession&) {
+  result->SetValue(MapIn(map)->GetCount());
+  return EvalResult::Success;
+}
+
+EvalResult IN_MapToList::OnEvaluate(const TimeSession&) {
+  ItemsView values = MapIn(map)->GetValues();
+  rt::Ref<UntypedList> list = Fields::ListIn(result);
+  list->Clear();
+  Append(*list, values);
+  return EvalResult::Success;
+}
+
+}  // namespace Quillfox::Lib

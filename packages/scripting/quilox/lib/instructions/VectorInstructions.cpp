@@ -1,0 +1,319 @@
+#include "scripting/quilox/lib/instructions/VectorInstructions.h"
+
+#include "engine/math/Unclamped.h"
+#include "scripting/quilox/lib/instructions/internal/Fields.h"
+
+LIB_CLASS(IN_Vector1Operation, BasicInstruction, RT_FIELD(method), BY_REFERENCE(vec), RT_FIELD(resultFloat),
+          BY_REFERENCE(resultVec));
+LIB_CLASS(IN_Vector2FloatOperation, BasicInstruction, BY_REFERENCE(a), BY_REFERENCE(b), RT_FIELD(method),
+          OUTPUT(resultFloat));
+LIB_CLASS(IN_Vector2Operation, BasicInstruction, BY_REFERENCE(a), BY_REFERENCE(b), RT_FIELD(method),
+          OUTPUT_BY_REFERENCE(resultVec));
+LIB_CLASS(IN_VectorLerp, BasicInstruction, RT_FIELD(method), RT_FIELD(from), RT_FIELD(to), RT_FIELD(percent),
+          OUTPUT(result));
+LIB_CLASS(IN_VectorMinMaxOperation, CompositeInstruction, RT_FIELD(method), RT_FIELD(origin), RT_FIELD(min),
+          RT_FIELD(max), OUTPUT(result), RT_FIELD(isOperateX), RT_FIELD(isOperateY), RT_FIELD(isOperateZ),
+          RT_FIELD(isOperateW));
+LIB_CLASS(IN_VectorSetValue, BasicInstruction, BY_REFERENCE(val), OUTPUT_BY_REFERENCE(target));
+LIB_CLASS(IN_VectorSetXYZW, BasicInstruction, BY_REFERENCE(x), BY_REFERENCE(y), BY_REFERENCE(z), BY_REFERENCE(w),
+          OUTPUT_BY_REFERENCE(target));
+LIB_CLASS(IN_Quaternion1Operation, BasicInstruction, RT_FIELD(quat), RT_FIELD(method), OUTPUT_BY_REFERENCE(result));
+LIB_CLASS(IN_Quaternion2Operation, BasicInstruction, RT_FIELD(method), RT_FIELD(a), RT_FIELD(b), RT_FIELD(maxDeg),
+          RT_FIELD(result), RT_FIELD(resultQuat));
+LIB_CLASS(IN_Quaternion2Vec3Operation, BasicInstruction, RT_FIELD(a), RT_FIELD(b), RT_FIELD(method), OUTPUT(result));
+LIB_CLASS(IN_QuaternionFromEuler, BasicInstruction, RT_FIELD(eulerAngle), OUTPUT(target));
+LIB_CLASS(IN_QuaternionLerp, BasicInstruction, RT_FIELD(method), RT_FIELD(from), RT_FIELD(to), RT_FIELD(percent),
+          OUTPUT(result));
+LIB_CLASS(IN_QuaternionVecOperation, BasicInstruction, RT_FIELD(left), BY_REFERENCE(right),
+          OUTPUT_BY_REFERENCE(result));
+
+namespace Quillfox::Lib {
+namespace {
+
+using rt::Quaternion;
+using rt::Vector4;
+using Variable = rt::Ref<VariableReferenceBase>;
+
+// Vectors of all sizes are calculated as ones of four components whose surplus is zero.
+constexpr float Vector4::*kAxes[] = {&Vector4::x, &Vector4::y, &Vector4::z, &Vector4::w};
+constexpr float kTiny = std::numeric_limits<float>::min();
+
+// Returns 0 for a field that holds no vector variable.
+int SizeOf(const Variable& variable) {
+  return rt::Is<Vector2Ref>(variable) ? 2 : rt::Is<Vector3Ref>(variable) ? 3 : rt::Is<Vector4Ref>(variable) ? 4 : 0;
+}
+
+void CheckVector(const Variable& variable, const char* message) {
+  if (SizeOf(variable) == 0) throw rt::InvalidOperationException(message);
+}
+
+Vector4 Read(const Variable& variable, int size = 4) {
+  Vector4 value;
+  switch (SizeOf(variable)) {
+    case 2:
+      value = static_cast<Vector2Ref&>(*variable);
+      break;
+    case 3:
+      value = static_cast<Vector3Ref&>(*variable);
+      break;
+    case 4:
+      value = static_cast<Vector4Ref&>(*variable);
+      break;
+    default:
+      throw rt::NotSupportedException();
+  }
+  for (int i = size; i < 4; ++i) value.*kAxes[i] = 0;
+  return value;
+}
+
+void Write(const Variable& variable, Vector4 value) {
+  switch (SizeOf(variable)) {
+    case 2:
+      return static_cast<Vector2Ref&>(*variable).SetValue({value.x, value.y});
+    case 3:
+      return static_cast<Vector3Ref&>(*variable).SetValue(value.XYZ());
+    case 4:
+      return static_cast<Vector4Ref&>(*variable).SetValue(value);
+    default:
+      throw rt::NotSupportedException();
+  }
+}
+
+Vector4 Widen(rt::Vector3 v) { return {v.x, v.y, v.z, 0}; }
+
+Vector4 Calculate(IN_Vector2Operation::Method method, Vector4 a, Vector4 b, int size) {
+  auto each = [&](auto combine) {
+    Vector4 answer;
+    for (int i = 0; i < size; ++i) answer.*kAxes[i] = combine(a.*kAxes[i], b.*kAxes[i]);
+    return answer;
+  };
+  auto projection = [&] { return size == 3 && Dot(b, b) < kTiny ? Vector4() : b * (Dot(a, b) / Dot(b, b)); };
+  using enum IN_Vector2Operation::Method;
+  if (method == Add) return a + b;
+  if (method == Minus) return a - b;
+  if (method == Multiply) return each(std::multiplies());
+  if (method == Divide && size == 2) return each(std::divides());
+  if (method == Divide) return each([](float x, float y) { return y == 0 ? 0 : x * (1 / y); });
+  if (method == Cross && size == 3) return Widen(rt::Cross(a.XYZ(), b.XYZ()));
+  if (method == Max) return each([](float x, float y) { return x > y ? x : y; });
+  if (method == Min) return each([](float x, float y) { return x < y ? x : y; });
+  if (method == Project && size > 2) return projection();
+  if (method == ProjectOnPlane && size == 3) return a - projection();
+  if (method == Reflect && size < 4) return a - b * (2 * Dot(a, b));
+  throw rt::NotSupportedException();
+}
+
+float Calculate(IN_Vector2FloatOperation::Method method, Vector4 a, Vector4 b, int size) {
+  using enum IN_Vector2FloatOperation::Method;
+  if (method == Angle && size < 4) return rt::Angle(a.XYZ(), b.XYZ());
+  if (method == Distance) return std::sqrt((a - b).SqrMagnitude());
+  if (method == Dot) return rt::Dot(a, b);
+  throw rt::NotSupportedException();
+}
+
+// Unlike Quaternion::Normalized, it keeps the direction of a very short one.
+Quaternion Normalize(Quaternion q) {
+  float length = std::sqrt(Dot(q, q));
+  return length < kTiny ? Quaternion::Identity() : Quaternion{q.x / length, q.y / length, q.z / length, q.w / length};
+}
+
+Quaternion RotateTowards(Quaternion from, Quaternion to, float maxDegrees) {
+  float angle = rt::Angle(from, to);
+  return angle == 0 ? to : rt::SlerpUnclamped(from, to, std::min(1.0f, maxDegrees / angle));
+}
+
+}  // namespace
+
+void IN_Vector1Operation::OnInitialize(const InitializeContext&, bool) {
+  CheckVector(vec, "vec只支持Vector2/3/4");
+  VariableReferenceExtensions::CheckWritable(method == Method::Normalized ? resultVec : Variable(resultFloat));
+}
+
+EvalResult IN_Vector1Operation::OnEvaluate(const TimeSession&) {
+  Vector4 v = Read(vec);
+  float length = std::sqrt(v.SqrMagnitude());
+  switch (method) {
+    case Method::Normalized:
+      if (SizeOf(resultVec) != SizeOf(vec)) throw rt::InvalidOperationException("resultVec must have the size of vec");
+      Write(resultVec, length > 1e-5f ? Vector4{v.x / length, v.y / length, v.z / length, v.w / length} : Vector4());
+      break;
+    case Method::Magnitude:
+      resultFloat->SetValue(length);
+      break;
+    case Method::SqrMagnitude:
+      resultFloat->SetValue(v.SqrMagnitude());
+      break;
+    default:
+      throw rt::NotSupportedException();
+  }
+  return EvalResult::Success;
+}
+
+void IN_Vector2FloatOperation::OnInitialize(const InitializeContext&, bool) {
+  CheckVector(a, "a仅支持Vector2/3/4");
+  CheckVector(b, "b仅支持Vector2/3/4");
+}
+
+EvalResult IN_Vector2FloatOperation::OnEvaluate(const TimeSession&) {
+  int size = SizeOf(a);
+  resultFloat->SetValue(Calculate(method, Read(a), Read(b, size), size));
+  return EvalResult::Success;
+}
+
+void IN_Vector2Operation::OnInitialize(const InitializeContext&, bool) {
+  CheckVector(a, "a仅支持Vector2/3/4");
+  CheckVector(b, "b仅支持Vector2/3/4");
+  CheckVector(resultVec, "resultVec仅支持Vector2/3/4");
+}
+
+EvalResult IN_Vector2Operation::OnEvaluate(const TimeSession&) {
+  int size = SizeOf(a);
+  Write(resultVec, Calculate(method, Read(a), Read(b, size), size));
+  return EvalResult::Success;
+}
+
+EvalResult IN_VectorLerp::OnEvaluate(const TimeSession&) {
+  Vector4 start = from->GetValue(), end = to->GetValue();
+  float t = percent->GetValue();
+  switch (method) {
+    case Method::Lerp:
+      result->SetValue(rt::Lerp(start, end, t));
+      break;
+    case Method::LerpUnclamped:
+      result->SetValue(rt::LerpUnclamped(start, end, t));
+      break;
+    case Method::Slerp:
+      result->SetValue(Widen(rt::Slerp(start.XYZ(), end.XYZ(), t)));
+      break;
+    case Method::SlerpUnclamped:
+      result->SetValue(Widen(rt::SlerpUnclamped(start.XYZ(), end.XYZ(), t)));
+  }
+  return EvalResult::Success;
+}
+
+void IN_VectorMinMaxOperation::StartComposition() {
+  for (auto& operation : _operations) {
+    operation = rt::New<IN_NumberMinMaxOperation>();
+    for (Variable* field : {&operation->origin, &operation->min, &operation->max, &operation->result})
+      *field = VRef::Basic::Float(0);
+    AddInstruction(operation, StageFlag::All, StageFlag::None);
+  }
+}
+
+void IN_VectorMinMaxOperation::BeforeEvaluate() {
+  Vector4 value = origin->GetValue(), low = min->GetValue(), high = max->GetValue();
+  for (int i = 0; i < 4; ++i) {
+    _operations[i]->method = IN_NumberMinMaxOperation::Method(method);
+    _operations[i]->origin->SetRawValue(value.*kAxes[i]);
+    _operations[i]->min->SetRawValue(low.*kAxes[i]);
+    _operations[i]->max->SetRawValue(high.*kAxes[i]);
+  }
+}
+
+EvalResult IN_VectorMinMaxOperation::OnEvaluate(const TimeSession&) {
+  Vector4 value = origin->GetValue();
+  const rt::Ref<BoolRef> flags[] = {isOperateX, isOperateY, isOperateZ, isOperateW};
+  for (int i = 0; i < 4; ++i) {
+    if (flags[i]->GetValue()) value.*kAxes[i] = _operations[i]->result->GetRawValue().Get<float>();
+  }
+  result->SetValue(value);
+  return EvalResult::Success;
+}
+
+EvalResult IN_VectorSetValue::OnEvaluate(const TimeSession&) {
+  Write(target, Read(val));
+  return EvalResult::Success;
+}
+
+void IN_VectorSetXYZW::OnInitialize(const InitializeContext&, bool) {
+  CheckVector(target, "target变量只支持Vector2/3/4");
+}
+
+EvalResult IN_VectorSetXYZW::OnEvaluate(const TimeSession&) {
+  Vector4 value = Read(target);
+  const rt::Ref<FloatRef> given[] = {x, y, z, w};
+  for (int i = 0, size = SizeOf(target); i < size; ++i) {
+    if (Fields::IsBound(given[i])) value.*kAxes[i] = given[i]->GetValue();
+  }
+  Write(target, value);
+  return EvalResult::Success;
+}
+
+void IN_Quaternion1Operation::OnInitialize(const InitializeContext&, bool) {
+  if (!result) result = quat;
+}
+
+EvalResult IN_Quaternion1Operation::OnEvaluate(const TimeSession&) {
+  switch (method) {
+    case Method::Set:
+      result->SetValue(quat->GetValue());
+      break;
+    case Method::Normalize:
+      result->SetValue(Normalize(quat->GetValue()));
+      break;
+    case Method::Inverse:
+      result->SetValue(quat->GetValue().Inverse());
+  }
+  return EvalResult::Success;
+}
+
+void IN_Quaternion2Operation::OnInitialize(const InitializeContext&, bool) {
+  VariableReferenceExtensions::CheckWritable(method == Method::RotateTowards ? Variable(resultQuat) : Variable(result));
+}
+
+EvalResult IN_Quaternion2Operation::OnEvaluate(const TimeSession&) {
+  Quaternion first = a->GetValue(), second = b->GetValue();
+  switch (method) {
+    case Method::Angle:
+      result->SetValue(rt::Angle(first, second));
+      break;
+    case Method::Dot:
+      result->SetValue(rt::Dot(first, second));
+      break;
+    case Method::RotateTowards:
+      resultQuat->SetValue(RotateTowards(first, second, maxDeg->GetValue()));
+  }
+  return EvalResult::Success;
+}
+
+EvalResult IN_Quaternion2Vec3Operation::OnEvaluate(const TimeSession&) {
+  if (method == Method::FromRotation) result->SetValue(Quaternion::FromTo(a->GetValue(), b->GetValue()));
+  if (method == Method::LookRotation) result->SetValue(Quaternion::LookRotation(a->GetValue(), b->GetValue()));
+  return EvalResult::Success;
+}
+
+EvalResult IN_QuaternionFromEuler::OnEvaluate(const TimeSession&) {
+  target->SetValue(Quaternion::Euler(eulerAngle->GetValue()));
+  return EvalResult::Success;
+}
+
+EvalResult IN_QuaternionLerp::OnEvaluate(const TimeSession&) {
+  Quaternion start = from->GetValue(), end = to->GetValue();
+  float t = percent->GetValue();
+  switch (method) {
+    case Method::Lerp:
+      result->SetValue(rt::Lerp(start, end, t));
+      break;
+    case Method::LerpUnclamped:
+      result->SetValue(rt::LerpUnclamped(start, end, t));
+      break;
+    case Method::Slerp:
+      result->SetValue(rt::Slerp(start, end, t));
+      break;
+    case Method::SlerpUnclamped:
+      result->SetValue(rt::SlerpUnclamped(start, end, t));
+  }
+  return EvalResult::Success;
+}
+
+void IN_QuaternionVecOperation::OnInitialize(const InitializeContext&, bool) {
+  if (SizeOf(right) == 0 || SizeOf(result) == 0) throw rt::NotSupportedException("right变量只支持Vector2/3/4");
+}
+
+EvalResult IN_QuaternionVecOperation::OnEvaluate(const TimeSession&) {
+  Quaternion turn = left ? left->GetValue() : Quaternion::Identity();
+  Write(result, Widen(turn * Read(right).XYZ()));
+  return EvalResult::Success;
+}
+
+}  // namespace Quillfox::Lib

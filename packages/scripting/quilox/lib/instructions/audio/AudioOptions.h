@@ -1,0 +1,52 @@
+#pragma once
+#include "scripting/quilox/core/InitializeFields.h"
+#include "scripting/quilox/variables/VRef.h"
+#include "services/zqv/aud/Aud.h"
+
+// The audio service's options, made of variables. One that is not valid counts as zero or false, and a volume as 1.
+// Integers hold the numbers of the service's enumerations.
+namespace Quillfox::Lib::Audio {
+
+class SpatialSettingsProxy : public FieldInitializer {
+  RT_OBJECT(SpatialSettingsProxy)
+  rt::Ref<TransformRef> target;
+  rt::Ref<FloatRef> spatialBlend, dopplerLevel, spread;
+  rt::Ref<IntRef> rollOffMode;
+  rt::Ref<FloatRef> minDistance, maxDistance;
+  rt::Ref<ComponentRef> audioSourceRef;  // An audio source here gives all settings but the target.
+
+  ZQV::Aud::SpatialSettings GetSpatialSettings();
+};
+
+class FadeOptionsProxy : public FieldInitializer {
+  RT_OBJECT(FadeOptionsProxy)
+  rt::Ref<FloatRef> fadeInTime, fadeOutTime;
+  rt::Ref<EaseEvalRef> fadeInOption, fadeOutOption;
+  rt::Ref<FloatRef> fadeInVolume = VRef::Basic::Float(1);
+
+  // Returns the same object each time, with the variables' present values.
+  rt::Ref<ZQV::Aud::FadeOptions> GetFadeOptions();
+
+ private:
+  rt::Ref<ZQV::Aud::FadeOptions> _options;
+};
+
+class PlayOptionsProxy : public FieldInitializer {
+  RT_OBJECT(PlayOptionsProxy)
+  rt::Ref<BoolRef> loop;
+  ZQV::Aud::PlayPolicy playPolicy = ZQV::Aud::PlayPolicy::Default;
+  rt::Ref<SpatialSettingsProxy> spatialSettings;
+  rt::Ref<FloatRef> delay;
+  rt::Ref<IntRef> maxNumAllowed, maxNumPlayStrategy;
+  rt::Ref<FadeOptionsProxy> fadeOptions;
+  rt::Ref<BoolRef> crossScene;
+  rt::Ref<IntRef> releasePolicy;
+
+  // Returns the same object each time, with the variables' present values.
+  rt::Ref<ZQV::Aud::PlayOptions> GetPlayOptions();
+
+ private:
+  rt::Ref<ZQV::Aud::PlayOptions> _options;
+};
+
+}  // namespace Quillfox::Lib::Audio

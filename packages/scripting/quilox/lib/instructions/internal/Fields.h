@@ -1,0 +1,84 @@
+#pragma once
+#include <fmt/format.h>
+
+#include "engine/core/Describe.h"
+#include "scripting/quilox/core/Instruction.h"
+#include "scripting/quilox/variables/VRef.h"
+
+// Short forms for the descriptions of this package. The class is named from Quillfox::Lib on, its base by itself.
+#define LIB_CLASS(Name, Base, ...) RT_CLASS(Quillfox::Lib::Name, RT_BASES(Self::Base) __VA_OPT__(, ) __VA_ARGS__)
+// A variable that must be writable.
+#define OUTPUT(x) RT_FIELD(x).With(Quillfox::WritableAttribute)
+// A field that content may leave empty, or fill with any class that fits.
+#define BY_REFERENCE(x) RT_FIELD(x).With(rt::ByReference)
+#define OUTPUT_BY_REFERENCE(x) OUTPUT(x).With(rt::ByReference)
+
+// How the instructions read their fields and give their results.
+namespace Quillfox::Lib::Fields {
+
+inline EvalResult SuccessIf(bool condition) { return condition ? EvalResult::Success : EvalResult::Failed; }
+// Writes the answer of a condition, and returns it as a result.
+inline EvalResult Answer(const rt::Ref<BoolRef>& result, bool answer) {
+  result->SetValue(answer);
+  return SuccessIf(answer);
+}
+
+// Reads an optional flag.
+inline bool IsOn(const rt::Ref<BoolRef>& flag) { return flag && flag->GetValue(); }
+template <class T>
+bool IsBound(const rt::Ref<VariableRef<T>>& variable) {
+  return variable && variable->GetIsValid();
+}
+template <class T>
+T ValidOr(const rt::Ref<VariableRef<T>>& variable, std::type_identity_t<T> fallback = {}) {
+  return variable->GetIsValid() ? variable->GetValue() : fallback;
+}
+template <class T>
+void SetIfBound(const rt::Ref<VariableRef<T>>& variable, const std::type_identity_t<T>& value) {
+  if (IsBound(variable)) variable->SetValue(value);
+}
+// Reads a text, and an absent one as empty.
+inline std::string TextOf(const rt::Ref<StringRef>& variable) { return variable->GetValue().value_or(""); }
+
+// Returns the list in a variable of any kind, or none.
+inline rt::Ref<UntypedList> ListIn(const rt::Ref<VariableReferenceBase>& variable) {
+  return rt::Cast<UntypedList>(variable->GetRawValue().GetObject());
+}
+// Empties the variable's list in place, or gives the variable an empty one.
+template <class T>
+void ClearList(const rt::Ref<VariableRef<rt::Ref<List<T>>>>& variable) {
+  if (auto list = variable->GetValue())
+    list->Clear();
+  else
+    variable->SetValue(NewList<T>());
+}
+
+// Returns the scene object that a living object is or lies on, and else none.
+inline rt::Ref<rt::SceneObject> SceneObjectOf(const rt::Ref<rt::EngineObject>& object) {
+  if (!object) return nullptr;
+  auto component = rt::Cast<rt::Component>(object);
+  return component ? component->GetSceneObject() : rt::Cast<rt::SceneObject>(object);
+}
+
+// Guards what is about to move a transform: infinity or not-a-number would stay in it, and in all below it.
+inline rt::Vector3 Finite(rt::Vector3 v, const char* field) {
+  if (std::isfinite(v.x) && std::isfinite(v.y) && std::isfinite(v.z)) return v;
+  throw rt::ArgumentException(fmt::format("{} is infinity or nan", field));
+}
+inline float Finite(float value, const char* field) { return Finite({value, 0, 0}, field).x; }
+
+// Tells whether two values are of one type and equal. Not-a-number equals itself.
+inline bool SameRawValue(const rt::Box& a, const rt::Box& b) {
+  return a.Is<float>() && b.Is<float>() ? SameValue(a.Get<float>(), b.Get<float>()) : a == b;
+}
+
+// Draws a number from 0 to below `count`, which become the randomizer's bounds.
+template <class IntRangeRandomizer>
+int DrawIndex(IntRangeRandomizer& randomizer, int count) {
+  randomizer.minInclusive = VRef::Basic::Int(0, true);
+  randomizer.maxExclusive = VRef::Basic::Int(count, true);
+  randomizer.Generate();
+  return randomizer.GetLastValue()->GetValue();
+}
+
+}  // namespace Quillfox::Lib::Fields

@@ -1,0 +1,415 @@
+#include "engine/audio/tests/Ear.h"
+#include "engine/core/text/Text.h"
+#include "engine/text/Regex.h"
+#include "scripting/quilox/blackboard/BlackboardContainers.h"
+#include "scripting/quilox/lib/instructions/LoopInstructions.h"
+#include "scripting/quilox/lib/instructions/NumberInstructions.h"
+#include "scripting/quilox/lib/instructions/audio/AudioInstructions.h"
+#include "scripting/quilox/lib/instructions/audio/ChannelMediator.h"
+#include "scripting/quilox/lib/instructions/tests/Cases.h"
+#include "scripting/quilox/logics/LogicContainers.h"
+#include "scripting/quilox/logics/QuillfoxStartup.h"
+#include "services/zqv/Bootstrapper.h"
+#include "services/zqv/ModuleSteps.h"
+#include "services/zqv/aud/tests/Tones.h"
+
+namespace instructions_test {
+
+namespace Lib = Quillfox::Lib;
+using Basic = Quillfox::VRef::Basic;
+using Lib::Audio::ChannelMediator;
+using Quillfox::LogicUnitState;
+using ZQV::Aud;
+
+class Scripts : public InstructionTest {
+ protected:
+  Scripts() {
+    Quillfox::QuillfoxStartup::Initialize().Forget();
+    ZQV::Impl::ModuleSteps::AddStarts();
+    ZQV::Bootstrapper::Add("Sys", [] {});
+    Aud::SetAudioLoader(rt::New<aud_test::Tones>());
+    channel = Aud::GetChannel("hall.sound");
+    ChannelMediator::RegisterChannel("", "replaced");
+    ChannelMediator::RegisterChannel("", "hall.sound");
+  }
+  ~Scripts() override {
+    Aud::ClearEverything();
+    Quillfox::QuillfoxStartup::Cleanup();
+  }
+
+  // In the text, <Int 3> is a constant, and <Int $coins> a variable of the blackboard on the object &board.
+  rt::Ref<rt::SceneObject> LoadScript(std::string text) {
+    text = rt::Regex(R"(<(\w+) \$(\w+)>)")
+               .Replace(text,
+                        "!Quillfox.$1Ref {_referenceType: !Quillfox.Blackboard$1RefType {refInfo: {place: Target "
+                        "targetObject: &board key: $2}}}");
+    return Load(rt::Regex("<(\\w+) ([^>]+)>")
+                    .Replace(text, "!Quillfox.$1Ref {_referenceType: !Quillfox.Basic$1RefType {val: $2}}"));
+  }
+  static rt::Ref<Quillfox::IBasicLogicUnit> UnitOf(const std::string& path) {
+    return Find(path)->GetComponent<Quillfox::ILogicUnitContainer>()->GetLogicUnit();
+  }
+  static rt::Ref<Quillfox::Blackboard> BoardOf(const std::string& path) {
+    return Find(path)->GetComponent<Quillfox::IBlackboardContainer>()->GetBlackboard();
+  }
+  std::string Problems() const {
+    return rt::Join("\n", log.Lines(rt::LogType::Error)) + rt::Join("\n", log.Lines(rt::LogType::Exception));
+  }
+
+  rt::Ref<Aud::IAudioChannel> channel;
+};
+
+TEST_F(Scripts, AUnitWalksAListAndStartsAnotherForEachItem) {
+  LoadScript(R"(object shop &board
+  Transform
+  Quillfox.SimplyBlackboard
+    _val:
+      _variables:
+        - {name: prices variable: <FloatList {items: [1.5 2 10]}>}
+        - {name: price variable: <Float 0>}
+        - {name: label variable: <String "">}
+        - {name: receipt variable: <String "">}
+  object walker
+    Transform
+    Quillfox.SimpleLogicContainer
+      playOnEnable: false
+      _logicUnit:
+        _instructions:
+          - !Quillfox.Lib.IN_ListForeachLoop
+            list: <FloatList $prices>
+            item: <Float $price>
+            _core:
+              clips:
+                - instruction: !Quillfox.Lib.IN_StringFormat
+                    format: <String "{0:F2};">
+                    list:
+                      - <Float $price>
+                    result: <String $label>
+                - instruction: !Quillfox.Lib.IN_LogicUnitActionObject
+                    source: <Object &printer>
+  object printer &printer
+    Transform
+    Quillfox.SimpleLogicContainer
+      playOnEnable: false
+      _logicUnit:
+        _instructions:
+          - !Quillfox.Lib.IN_StringConcat
+            str: <String $receipt>
+            target: <String $label>
+            result: <String $receipt>
+)");
+  UnitOf("walker")->Run();
+  EXPECT_EQ(Show(BoardOf("shop")->Get("receipt")), "'1.50;2.00;10.00;'");
+  EXPECT_EQ(Problems(), "");
+
+  // The list changes under the walk, which ends after the first item.
+  BoardOf("shop")->Set("receipt", "");
+  auto prices = BoardOf("shop")->Get<rt::Ref<Quillfox::List<float>>>("prices");
+  BoardOf("shop")->GetVariable("label")->GetOnValueChanged()->AddListener([prices] { prices->Add(4); });
+  UnitOf("walker")->Run();
+  EXPECT_EQ(Show(BoardOf("shop")->Get("receipt")), "'1.50;'");
+  EXPECT_EQ(UnitOf("walker")->GetState(), LogicUnitState::ErrorEncountered);
+  EXPECT_TRUE(log.Contains("the list was changed while it was walked"));
+}
+
+TEST_F(Scripts, AUnitCopiesACrateHitsItPushesItAndWaitsForItsSound) {
+  LoadScript(R"(object yard &board
+  Transform
+  Quillfox.SimplyBlackboard
+    _val:
+      _variables:
+        - {name: hit variable: <Transform none>}
+  object crate &crate
+    Transform
+      localPosition: 0 50 0
+    BoxCollider
+    RigidBody
+      useGravity: false
+  object thrower
+    Transform
+    Quillfox.SimpleLogicContainer
+      playOnEnable: false
+      _logicUnit:
+        stopOnFailed: true
+        _instructions:
+          - !Quillfox.Lib.IN_InstantiateSceneObject
+            source: <SceneObject &crate>
+            setPosition: <Bool true>
+            position: <Vector3 (0 0 5)>
+          - !Quillfox.Lib.IN_PhysicsRaycast
+            direction: <Vector3 (0 0 1)>
+            resultTransform: <Transform $hit>
+          - !Quillfox.Lib.IN_RigidbodyAddForce
+            useContainer: true
+            containerTrans: <Transform $hit>
+            force: <Vector3 (0 0 2)>
+            mode: Impulse
+          - !Quillfox.Lib.Audio.IN_PlayAudio
+            audioKey: <String "500 0.5">
+            isCompleteOnPlay: <Bool false>
+          - !Quillfox.Lib.IN_DestroyRoot
+)");
+  auto thrower = Find("thrower");
+  UnitOf("thrower")->Run();
+  EXPECT_GT(test::Listen(loop, 0.4).At(500), 0.1);
+  EXPECT_TRUE(thrower);
+  test::Listen(loop, 0.6);
+  EXPECT_FALSE(thrower);
+  EXPECT_NEAR(BoardOf("yard")->Get<rt::Ref<rt::Transform>>("hit")->GetPosition().z, 7, 0.1);
+  EXPECT_FALSE(log.Contains("EX:"));
+}
+
+TEST_F(Scripts, AnObjectThatCopiesItselfAtOnceEndsInAnError) {
+  LoadScript(R"(object rabbit &rabbit
+  Transform
+  Quillfox.SimpleLogicContainer
+    _logicUnit:
+      _instructions:
+        - !Quillfox.Lib.IN_InstantiateSceneObject
+          source: <SceneObject &rabbit>
+)");
+  EXPECT_TRUE(log.Contains("StackOverflowException"));
+}
+
+TEST_F(Scripts, LoopsTakeTheTimeOfTheirPasses) {
+  // The body counts at the end of each of three passes, which are so many seconds long.
+  rt::Ref<Quillfox::IntRef> count;
+  auto makeLoop = [&](const std::string& line, float seconds) {
+    auto repeat = Make<Lib::BasicLoopInstruction>(line);
+    auto add = Make<Lib::IN_Number2Operation>("Number2Operation b=1");
+    add->a = add->result = count = Basic::Int(0);
+    auto body = repeat->GetCore();
+    body->clips = {rt::New<Lib::InstructionStackClip>(Lib::AddMode::Append, 0, Make("EngineEvent")),
+                   rt::New<Lib::InstructionStackClip>(Lib::AddMode::Insert, 0, add)};
+    body->clips[1]->insertTime = seconds;
+    body->loopMode = Lib::LoopMode::Loop;
+    body->loops = Basic::Int(3);
+    return repeat;
+  };
+  auto ticks = [&](rt::Ref<Lib::BasicLoopInstruction> repeat) {
+    std::string counts;
+    for (bool runs = true; runs && counts.size() < 20;) {
+      runs = Step(repeat, 0.75f).starts_with("Running");
+      counts += std::to_string(count->GetValue());
+    }
+    return counts + "/" + std::to_string(repeat->loopIndex->GetValue());
+  };
+  EXPECT_EQ(ticks(makeLoop("ListForLoop", 0)), "1/1");
+  auto timed = makeLoop("ListForLoop", 1);
+  EXPECT_EQ(ticks(timed), "0123/3");
+  EXPECT_EQ(ticks(timed), "3456/3") << "a second run begins anew";
+  timed->ReInitialize({});
+  EXPECT_EQ(timed->Evaluate(1.5f), Quillfox::EvalResult::Running);
+  EXPECT_EQ(timed->GetNormalizedTime(), 0.5f);
+  EXPECT_EQ(count->GetValue(), 7);
+  EXPECT_EQ(ticks(makeLoop("ListForeachLoop list=[5,6] item=0", 1)), "0246/3");
+  EXPECT_EQ(ticks(makeLoop("ListForeachLoop list=[]", 1)), "0000/0");
+  auto backwards = makeLoop("ListForLoop", 1);
+  backwards->SetIsReverse(true);
+  EXPECT_TRUE(ticks(backwards).ends_with("3/0"));
+  EXPECT_EQ(Problems(), "");
+}
+
+TEST_F(Scripts, UnitsAreDrivenByTheirState) {
+  LoadScript(R"(object clock
+  Transform
+  Quillfox.SimpleLogicContainer
+    playOnEnable: false
+    _logicUnit:
+      _name: Ticking
+      _instructions:
+        - !Quillfox.Lib.IN_DebugLog
+          strContent: <String "started">
+        - !Quillfox.Lib.IN_ForeverRunning
+)");
+  // What happens to a unit that is ready, running and paused; "+" says that it started anew.
+  const Case actions[] = {
+      {"LogicUnitAction logicUnit=@clock successIfSo=false", "Success Running+, Failed Running, Success Running"},
+      {"LogicUnitAction logicUnit=@clock restartIfRunning=true", "Success Running+, Success Running+, Success Running"},
+      {"LogicUnitAction logicUnit=@clock action=Pause successIfSo=null", "Failed Ready, Success Paused, Failed Paused"},
+      {"LogicUnitAction logicUnit=@clock action=Stop", "Success Ready, Success Ready, Success Ready"},
+      {"LogicUnitAction logicUnit=@clock action=5", "Success Ready, Error NotSupported 5 Running, Success Paused"},
+      {"LogicUnitRun logicUnit=@clock", "Success Running+, Success Running, Failed Paused"},
+      {"LogicUnitRun logicUnit=@clock restartIfIsRunning=true successIfNotRunable=true",
+       "Success Running+, Success Running+, Success Paused"},
+      {"WaitLogicUnitComplete logicUnit=@clock", "Success Ready, Running Running, Success Paused"},
+      {"CheckLogicState logicUnit=@clock targetState=Paused",
+       "Failed Ready, Failed Running, Success result=true Paused"},
+      {"LogicUnitActionObject source=@clock:rt.Transform useFirst=false targetName='TICKING' action=Stop "
+       "successIfSo=false",
+       "Failed Ready, Success Ready, Success Ready"},
+      {"LogicUnitActionObject source=@clock useFirst=false targetName='other'",
+       "Failed Ready, Failed Running, Failed Paused"},
+  };
+  auto unit = UnitOf("clock");
+  for (auto [line, expected] : actions) {
+    std::vector<std::string> outcomes;
+    for (int state = 0; state < 3; ++state) {
+      unit->Stop();
+      if (state > 0) unit->Run();
+      if (state > 1) unit->Pause();
+      log.Clear();
+      std::string result = Run(line);
+      outcomes.push_back(result + " " + rt::EnumName(unit->GetState()) + (log.Contains("started") ? "+" : ""));
+    }
+    EXPECT_EQ(rt::Join(", ", outcomes), expected) << line;
+  }
+  Check({{"LogicUnitAction", "Failed"},
+         {"WaitLogicUnitComplete", "Failed"},
+         {"CheckLogicState targetState=Destroyed", "Failed"}});
+}
+
+TEST_F(Scripts, VariablesAreSetSentAndKeptInStep) {
+  auto town = LoadScript(R"(object town &board
+  Transform
+  Quillfox.SimplyBlackboard
+    _val:
+      _variables:
+        - {name: coins variable: <Int 3>}
+        - {name: shown variable: <Int 0>}
+        - {name: year variable: <Int 1 _isReadOnly: true>}
+  object sign
+    Transform
+    Quillfox.Lib.MonoVariableSync
+      sourceVar: <Int $coins>
+      targetVar: <Int $shown>
+      syncOnAwake: <Bool true>
+  object shop
+    Transform
+    Quillfox.SimplyBlackboard
+      _val:
+        _variables:
+          - {name: shown variable: <Int 0>}
+)");
+  auto board = BoardOf("town"), shop = BoardOf("shop");
+  EXPECT_EQ(board->Get<int>("shown"), 3);
+  Check({
+      {"BlackboardSetVariable source=4 target=@town variableName='coins'", "Success"},
+      {"BlackboardSetVariable source=4 target=@town variableName='year'", "Failed"},
+      {"BlackboardSetVariable source=4 target=@shop variableName='coins'", "Failed"},
+      {"BlackboardSetVariable source=4 target=@town variableName=' '", "Error Argument 目标变量名为null"},
+      {"BlackboardSetVariableIfAny source=4 target=@owner variableName='coins'", "Failed"},
+      {"BlackboardSetVariableIfAny source=4 variableName='coins'", "Error ArgumentNull"},
+      {"SendVariable source=@town target=@shop variableName='coins'", "Success"},
+      {"SendVariable source=@town target=@shop variableName='shown'", "Failed"},
+      {"SendVariable source=@town target=@shop variableName='debts'", "Failed"},
+      {"SendVariableIfAny source=@town target=@owner variableName='coins'", "Failed"},
+  });
+  for (const std::string& line : {"目标黑板" + board->GetId() + "中名为\"year\"的变量不可写",
+                                  "无法在目标黑板" + shop->GetId() + "中找到名为\"coins\"的变量",
+                                  "无法从源黑板（id：" + board->GetId() + "）中获取到名为\"debts\"的变量",
+                                  std::string("目标对象owner无法找到任何有效的黑板容器")})
+    EXPECT_TRUE(log.Contains(line)) << line;
+  EXPECT_EQ(board->Get<int>("shown"), 4);
+  EXPECT_EQ(shop->Get<int>("shown"), 0);
+  EXPECT_EQ(Run("SendVariableIfAny source=@town target=@shop variableName='shown' overwrite=true"), "Success");
+  EXPECT_EQ(shop->Get<int>("shown"), 4);
+
+  rt::DestroyImmediate(Find("sign")->GetSceneObject());
+  EXPECT_EQ(Run("BlackboardSetVariableIfAny source=5 target=@shop variableName='coins'"), "Success");
+  EXPECT_EQ(board->Get<int>("coins"), 5);
+  board->Set("coins", 6);
+  EXPECT_EQ(board->Get<int>("shown"), 4);
+}
+
+TEST_F(Scripts, PlayAudioEndsAfterItsStart) {
+  auto twice = [&](rt::Ref<Quillfox::Instruction> play) {
+    std::string first = Step(play);
+    return first + " " + Step(play);
+  };
+  auto play = Make("Audio.PlayAudio audioKey='500'");
+  EXPECT_EQ(twice(play), "Running Success");
+  EXPECT_EQ(twice(play), "Running Success") << "turned down, since it still plays";
+  EXPECT_EQ(twice(Make("Audio.PlayAudio audioKey='unknown'")), "Running Failed");
+  channel->Purge();
+  Step(play);
+  EXPECT_TRUE(channel->GetInfo("500"));
+
+  auto later = Make("Audio.PlayAudio audioKey='700' isAsync=true");
+  EXPECT_EQ(twice(later), "Running Running");
+  loop.Step(0.01);
+  EXPECT_EQ(Step(later), "Success");
+  EXPECT_TRUE(channel->GetInfo("700"));
+
+  auto given = Make<Lib::Audio::IN_PlayAudio>("Audio.PlayAudio audioKey='given'");
+  given->audioClip = Basic::Object(rt::New<rt::AudioClip>(test::Tone(900, 1)));
+  Step(given);
+  EXPECT_GT(test::ListenSettled(loop).At(900), 0.1);
+
+  ChannelMediator::RegisterChannel("Voice", "never made");
+  log.Clear();
+  EXPECT_EQ(Run("Audio.PlayAudio channelName='Voice'"), "Failed");
+  EXPECT_EQ(Problems(), "");
+  EXPECT_EQ(Run("Audio.PlayAudio channelName='voice'"), "Failed");
+  EXPECT_TRUE(log.Contains("当前没有频道映射"));
+  Check({{"Audio.PlayAudio channelName=none", "Error ArgumentNull"}});
+}
+
+TEST_F(Scripts, PlayOptionsFollowTheirVariables) {
+  auto script = LoadScript(R"(object radio &radio
+  Transform &place
+  AudioSource &source
+    minDistance: 7
+  Quillfox.OneLineLogicContainer
+    _logicUnit:
+      instruction: !Quillfox.Lib.Audio.IN_PlayAudio
+        audioKey: <String "500">
+        playOptions: !Quillfox.Lib.Audio.PlayOptionsProxy
+          loop: <Bool true>
+          playPolicy: Multiple
+          maxNumAllowed: <Int 70000>
+          fadeOptions: !Quillfox.Lib.Audio.FadeOptionsProxy
+            fadeOutTime: <Float 2>
+          spatialSettings: !Quillfox.Lib.Audio.SpatialSettingsProxy
+            target: <Transform &place>
+            minDistance: <Float 3>
+            audioSourceRef: <Component &source>
+)");
+  EXPECT_TRUE(channel->GetInfo("500")->GetLoop());
+  auto proxy =
+      rt::Cast<Lib::Audio::IN_PlayAudio>(rt::Cast<Quillfox::OneLineInstrLogicUnit>(UnitOf("radio"))->instruction)
+          ->playOptions;
+  auto options = proxy->GetPlayOptions();
+  EXPECT_EQ(options->PlayPolicy, Aud::PlayPolicy::Multiple);
+  EXPECT_EQ(options->MaxNumAllowed, 4464);
+  EXPECT_EQ(options->FadeOptions->FadeOutTime, 2);
+  EXPECT_EQ(options->SpacialSettings.Target, script->GetTransform());
+  EXPECT_EQ(options->SpacialSettings.MinDistance, 7);
+  proxy->spatialSettings->audioSourceRef->SetValue(script->GetTransform());
+  EXPECT_EQ(proxy->GetPlayOptions()->SpacialSettings.MinDistance, 3);
+}
+
+TEST_F(Scripts, SoundsAndChannelsAreControlled) {
+  channel->Play("500 9", Aud::PlayPolicy::Multiple);
+  channel->Play("900 9", Aud::PlayPolicy::Multiple);
+  // The tones that are heard afterwards.
+  const Case steps[] = {
+      {"PauseAudio audioKey='500 9'", "-9"},
+      {"PauseAudio isPauseAll=true", "--"},
+      {"UnPauseAudio audioKey='500 9'", "5-"},
+      {"UnPauseAudio isUnPauseAll=true", "59"},
+      {"SetAudioChannelData mute=true", "--"},
+      {"SetAudioChannelData mute=false volume=0.75 defaultPlayPolicy=3", "59"},
+      {"RestartAudio audioKey='900 9' delay=5", "5-"},
+      {"RestartAudio audioKey='900 9'", "59"},
+      {"StopAudio audioKey='other'", "59"},
+      {"StopAudio audioKey='500 9'", "-9"},
+      {"SetAudioData audioKey='900 9' mute=true loop=true volume=0.5", "--"},
+  };
+  for (auto [line, expected] : steps) {
+    EXPECT_EQ(Run(std::string("Audio.") + line), "Success") << line;
+    test::Heard heard = test::ListenSettled(loop);
+    EXPECT_EQ((std::string{heard.At(500) > 0.05 ? '5' : '-', heard.At(900) > 0.05 ? '9' : '-'}), expected) << line;
+  }
+  Check({
+      {"Audio.GetAudioData audioKey='900 9' mute=false loop=false volume=0 length=0 isPlaying=false",
+       "Success isPlaying=true length=9 loop=true mute=true volume=0.5"},
+      {"Audio.GetAudioChannelData volume=0 isPaused=true defaultPlayPolicy=0",
+       "Success defaultPlayPolicy=3 isPaused=false volume=0.75"},
+      {"Audio.SetAudioData audioKey='500 9'", "Failed"},
+      {"Audio.PurgeAudio", "Success"},
+      {"Audio.GetAudioData audioKey='900 9'", "Failed"},
+  });
+}
+
+}  // namespace instructions_test
