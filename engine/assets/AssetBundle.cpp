@@ -115,7 +115,8 @@ Ref<AssetBundle> AssetBundle::Open(std::shared_ptr<const BundleContent> content)
   AssetPreparer::Open(bundle->_preparer);
   auto isScene = [](const AssetEntry& entry) { return entry.type == kScene; };
   if (std::ranges::any_of(content->GetEntries(), isScene)) SceneManager::AddProvider(bundle);
-  // Materials ask for them by name.
+  // Materials ask for them by name. Those of the resources are found by their paths, when somebody asks.
+  if (content->GetAppId() == Resources::kAppId) return bundle;
   for (const AssetEntry& entry : content->GetEntries()) {
     if (entry.type == Shader::StaticType().GetFullName()) bundle->LoadAsset<Shader>(entry.name);
   }

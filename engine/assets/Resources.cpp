@@ -6,17 +6,17 @@
 
 #include "engine/assets/AssetBundle.h"
 #include "engine/assets/ContentFolder.h"
+#include "engine/assets/TextAsset.h"
 #include "engine/core/Log.h"
 #include "engine/core/StateReset.h"
 #include "engine/files/AppFolders.h"
 #include "engine/files/Directory.h"
 #include "engine/files/Path.h"
+#include "engine/graphics/Shader.h"
+#include "engine/graphics/ShaderFiles.h"
 
 namespace rt {
 namespace {
-
-// Apart from the bundles of apps: what these refer to is found here too, but not the other way.
-constexpr const char* kAppId = "resources";
 
 struct Folder {
   Ref<AssetBundle> bundle;
@@ -32,7 +32,7 @@ std::string GetProgramFolder() {
 }
 
 void Open(const std::string& address) {
-  Folder folder{AssetBundle::Open(std::make_shared<ContentFolder>(address, kAppId)), {}};
+  Folder folder{AssetBundle::Open(std::make_shared<ContentFolder>(address, Resources::kAppId)), {}};
   for (const std::string& name : folder.bundle->GetAssetNames()) {
     folder.names.emplace(name, name);
     folder.names.emplace(name.substr(0, name.size() - Path::GetExtension(name).size()), name);
@@ -54,6 +54,13 @@ void FindFolders() {
     LogError("The resources in " + shipped + " cannot be opened: " + MessageOf(std::current_exception()));
   }
 }
+
+std::optional<std::string> ReadText(std::string_view path) {
+  Ref<TextAsset> file = Resources::Load<TextAsset>(path);
+  return file ? std::optional<std::string>(file->GetText()) : std::nullopt;
+}
+Ref<Shader> LoadShader(std::string_view name) { return Resources::Load<Shader>(fmt::format("Shaders/{}.shader", name)); }
+const ShaderFiles& shaderFiles = ShaderFiles::Get() = {&ReadText, &LoadShader};
 
 }  // namespace
 

@@ -13,6 +13,9 @@ class AssetBundle;
 // name of each package of code.
 class Resources {
  public:
+  // It keeps them apart from the bundles of apps: what those refer to is found here too, but not the other way.
+  static constexpr const char* kAppId = "resources";
+
   // Loads the asset at the path. Returns none when the asset is missing or damaged.
   template <class T>
   static Ref<T> Load(std::string_view path) {

@@ -11,6 +11,11 @@ static void Need(const Ref<T>& object, const char* parameter) {
   if (!object) throw ArgumentNullException(parameter);
 }
 
+void CommandBuffer::TakeFrom(CommandBuffer& other) {
+  _commands.insert(_commands.end(), std::move_iterator(other._commands.begin()), std::move_iterator(other._commands.end()));
+  other.Clear();
+}
+
 void CommandBuffer::SetRenderTarget(std::vector<command::TargetBinding> colors, command::TargetBinding depth) {
   if (colors.empty() || colors.size() > 4) throw ArgumentOutOfRangeException("colors", "One to four colour targets can be bound");
   Add(command::SetTargets{std::move(colors), std::move(depth)});
@@ -26,11 +31,11 @@ void CommandBuffer::SetViewProjection(const Matrix4x4& view, const Matrix4x4& pr
 }
 
 void CommandBuffer::DrawMesh(const Ref<Mesh>& mesh, const Matrix4x4& matrix, const Ref<Material>& material, int subMesh,
-                             int pass, Values values) {
+                             int pass, Values values, const Ref<Shader>& overrideShader) {
   Need(mesh, "mesh");
   Need(material, "material");
   if (subMesh < 0 || subMesh >= mesh->GetSubMeshCount()) throw ArgumentOutOfRangeException("subMesh");
-  Add(command::DrawMesh{mesh, material, matrix, subMesh, pass, std::move(values)});
+  Add(command::DrawMesh{mesh, material, matrix, subMesh, pass, std::move(values), overrideShader});
 }
 
 void CommandBuffer::DrawFullScreen(const Ref<Material>& material, int pass) {

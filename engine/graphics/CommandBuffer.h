@@ -30,6 +30,8 @@ class CommandBuffer : public Object {
   }
   void Clear() { _commands.clear(); }
   void Append(const CommandBuffer& other) { _commands.insert(_commands.end(), other._commands.begin(), other._commands.end()); }
+  // Appends the other list's commands and leaves it empty.
+  void TakeFrom(CommandBuffer& other);
 
   // Targets. A texture bound as colour brings its own depth along unless another one is named.
   void GetTemporaryRT(PropertyId id, const RenderTextureDescriptor& descriptor) { Add(command::GetTemporary{id.value, descriptor}); }
@@ -61,7 +63,7 @@ class CommandBuffer : public Object {
 
   // Draws. ArgumentNullException for a missing mesh or material; one that is destroyed before its turn is passed over.
   void DrawMesh(const Ref<Mesh>& mesh, const Matrix4x4& matrix, const Ref<Material>& material, int subMesh = 0,
-                int pass = kAllPasses, Values values = nullptr);
+                int pass = kAllPasses, Values values = nullptr, const Ref<Shader>& overrideShader = nullptr);
   // One triangle over the whole viewport. Its positions are clip coordinates, its first texture coordinates run from 0
   // to 1 across what is seen.
   void DrawFullScreen(const Ref<Material>& material, int pass = kAllPasses);

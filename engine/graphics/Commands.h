@@ -68,6 +68,7 @@ struct DrawMesh {
   int subMesh;
   int pass;  // -1: all passes
   std::shared_ptr<const ShaderValues> values;
+  Ref<Shader> shader;  // in place of the material's own; may be none
 };
 struct DrawInstanced {
   Ref<Mesh> mesh;

@@ -1,6 +1,7 @@
 #include "engine/graphics/Shader.h"
 
 #include "engine/core/Describe.h"
+#include "engine/graphics/ShaderFiles.h"
 #include "engine/graphics/ShaderText.h"
 #include "engine/graphics/Texture2D.h"
 
@@ -12,13 +13,15 @@ class ShaderReader {
 
   void Read() {
     while (_text.ReadLine()) {
-      if (_shader._passes.empty()) ReadHeadLine();
+      if (_text.Word(0) == "include") _text.Include(_text.Word(1));
+      else if (_shader._passes.empty()) ReadHeadLine();
       else ReadPassLine(_shader._passes.back());
     }
     if (_shader.GetName().empty()) _text.Refuse("it has no name");
     if (_shader._passes.empty()) _text.Refuse("it has no pass");
     for (auto& pass : _shader._passes) {
       if (pass.vertex.empty() || pass.fragment.empty()) _text.Refuse("the pass '" + pass.name + "' lacks code");
+      if (auto tag = pass.tags.find("LightMode"); tag != pass.tags.end()) pass.lightMode = tag->second;
       pass.vertex = _shared + pass.vertex;
       pass.fragment = _shared + pass.fragment;
     }
@@ -168,7 +171,8 @@ Ref<Shader> Shader::Find(std::string_view name) {
   for (auto& shader : known.builtIn) {
     if (shader->GetName() == name) return shader;
   }
-  return nullptr;
+  auto load = ShaderFiles::Get().loadShader;
+  return load ? load(name) : nullptr;
 }
 
 int Shader::FindPass(std::string_view name) const {

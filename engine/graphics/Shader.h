@@ -11,6 +11,9 @@ namespace RenderQueue {
 constexpr int Background = 1000, Geometry = 2000, AlphaTest = 2450, LastOpaque = 2500, Transparent = 3000, Overlay = 4000;
 }
 
+// What a pass without the tag "LightMode" counts as.
+constexpr const char* kDefaultLightMode = "SRPDefaultUnlit";
+
 struct ShaderPass {
   std::string name;
   OrderedMap<std::string, std::string> tags;
@@ -18,6 +21,7 @@ struct ShaderPass {
   // Each entry is a choice: the first of its keywords that is enabled is defined in the code, or none (id 0).
   std::vector<std::vector<int>> variants;
   std::string vertex, fragment;
+  PropertyId lightMode = kDefaultLightMode;
 };
 
 // How surfaces are drawn: passes with fixed states and code, and the properties that materials fill in. Written as text:
@@ -41,14 +45,17 @@ struct ShaderPass {
 //
 // Lines that start with '#' are comments. Code is GLSL ES 3.2 up to the next "vertex:", "fragment:" or "pass" line;
 // "shared:" in front of the first pass is part of all of it. Every stage sees the functions and attributes that
-// gl/Programs.cpp puts in front.
+// gl/Programs.cpp puts in front, and VERTEX_STAGE or FRAGMENT_STAGE. Paths name files of the app's resources:
+//
+//   #include "Leaf/Wind.glsl"               in code: that file's code
+//   include "Leaf/Shadows.passes"           at the start of a line: lines of this format, such as whole passes
 class Shader : public GraphicsResource {
   RT_OBJECT(Shader)
   Shader() = default;
 
   // Reads the text and makes the shader known by its name. An InvalidDataException names the file and the line.
   static Ref<Shader> Parse(std::string_view text, std::string_view fileName);
-  // A built-in one or one that was read; none for an unknown name.
+  // A built-in one or one that was read, else the resource "Shaders/<name>.shader"; none for an unknown name.
   static Ref<Shader> Find(std::string_view name);
 
   const std::string& GetFileName() const { return _fileName; }

@@ -3,17 +3,19 @@
 #include <charconv>
 
 #include "engine/core/Exception.h"
+#include "engine/graphics/ShaderFiles.h"
 
 namespace rt {
 
 std::string_view ShaderText::NextLine() const {
   size_t end = _text.find('\n', _at);
-  return _text.substr(_at, end == std::string_view::npos ? end : end - _at);
+  return std::string_view(_text).substr(_at, end == std::string_view::npos ? end : end - _at);
 }
 
 bool ShaderText::ReadLine() {
   _words.clear();
-  while (_words.empty() && _at < _text.size()) {
+  while (_words.empty() && (_at < _text.size() || LeaveInclude())) {
+    if (_at >= _text.size()) continue;
     std::string_view line = NextLine();
     _at += line.size() + 1;
     ++_line;
@@ -57,17 +59,53 @@ int ShaderText::Integer(size_t index, int least, int most) const {
 }
 
 std::string ShaderText::ReadCode() {
-  std::string code = fmt::format("#line {}\n", _line + 1);
+  std::string code = fmt::format("#line {} {}\n", _line + 1, _fileNumber);
   while (_at < _text.size()) {
     std::string_view line = NextLine();
     bool begins = false;
-    for (std::string_view word : {"vertex:", "fragment:", "pass ", "kernel "}) begins |= line.starts_with(word);
+    for (std::string_view word : {"vertex:", "fragment:", "pass ", "kernel ", "include "})
+      begins |= line.starts_with(word);
     if (begins) break;
-    code.append(line).push_back('\n');
     _at += line.size() + 1;
     ++_line;
+    bool includes = line.substr(std::min(line.find_first_not_of(" \t"), line.size())).starts_with("#include");
+    if (includes)
+      code += ReadIncludedCode(line);
+    else
+      code.append(line).push_back('\n');
   }
   return code;
+}
+
+std::string ShaderText::ReadIncludedCode(std::string_view line) {
+  size_t first = line.find('"'), last = line.rfind('"');
+  if (first == last) Refuse("#include needs a path in quotes");
+  Include(std::string(line.substr(first + 1, last - first - 1)));
+  std::string code = fmt::format("#ifndef INCLUDED_{0}\n#define INCLUDED_{0}\n{1}#endif\n", _fileNumber, ReadCode());
+  if (_at < _text.size()) Refuse("included code cannot begin another block");
+  LeaveInclude();
+  return code + fmt::format("#line {} {}\n", _line + 1, _fileNumber);
+}
+
+void ShaderText::Include(const std::string& path) {
+  if (path == _fileName || std::ranges::count(_outer, path, &Place::fileName)) Refuse("'" + path + "' includes itself");
+  auto read = ShaderFiles::Get().readText;
+  std::optional<std::string> text = read ? read(path) : std::nullopt;
+  if (!text) Refuse("there is no file '" + path + "'");
+  _outer.push_back({std::exchange(_text, std::move(*text)), std::exchange(_fileName, path), std::exchange(_at, 0),
+                    std::exchange(_line, 0), std::exchange(_fileNumber, ShaderFiles::GetNumber(path))});
+}
+
+bool ShaderText::LeaveInclude() {
+  if (_outer.empty()) return false;
+  Place& place = _outer.back();
+  _text = std::move(place.text);
+  _fileName = std::move(place.fileName);
+  _at = place.at;
+  _line = place.line;
+  _fileNumber = place.fileNumber;
+  _outer.pop_back();
+  return true;
 }
 
 void ShaderText::Refuse(const std::string& reason) const {

@@ -26,18 +26,31 @@ class ShaderText {
     return *value;
   }
   // All that follows up to a line that begins another block, with its line numbers marked for the compiler.
+  // A line `#include "path"` gives way to that file's code, which a stage sees once however often it is named.
   std::string ReadCode();
+  // Goes on reading in that file, and after its end here.
+  void Include(const std::string& path);
 
   [[noreturn]] void Refuse(const std::string& reason) const;
 
  private:
+  // Where reading goes on after an included file.
+  struct Place {
+    std::string text, fileName;
+    size_t at;
+    int line, fileNumber;
+  };
   std::string_view NextLine() const;
+  bool LeaveInclude();
+  std::string ReadIncludedCode(std::string_view line);
 
-  std::string_view _text;
+  std::string _text;
   std::string _fileName;
   std::vector<std::string> _words;
   size_t _at = 0;
   int _line = 0;
+  int _fileNumber = 0;
+  std::vector<Place> _outer;
 };
 
 }  // namespace rt

@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/core/Event.h"
-#include "engine/graphics/CommandBuffer.h"
-#include "engine/render/Culling.h"
+#include "engine/render/RendererList.h"
+#include "engine/render/Shadows.h"
 
 namespace rt {
 
@@ -13,36 +13,14 @@ class ICameraListener : public Interface {
   virtual void OnPreRender() {}
 };
 
-// What comes first in a list of draws, as flags; each one decides where those before it see no difference.
-enum SortFlags {
-  SortByLayer = 1,           // sorting layer, then order in it
-  SortByQueue = 2,           // the material's render queue
-  SortBackToFront = 4,
-  SortFrontToBack = 8,       // roughly
-  SortByState = 16,          // equal materials together
-  SortByCanvas = 32,         // as they come
-  SortOpaque = 59,
-  SortTransparent = 23,
-};
-
-// Which of the visible renderers are drawn, and how.
-struct DrawSettings {
-  int firstQueue = 0, lastQueue = INT32_MAX;
-  int sorting = SortOpaque;
-  uint32_t layerMask = UINT32_MAX;
-  // A pass is drawn when its tag "LightMode" is one of these; "" is a pass without the tag.
-  std::vector<std::string> passTags{"Forward", ""};
-  // In place of the renderers' own materials.
-  Ref<Material> overrideMaterial;
-  int overridePass = 0;
-};
-
 enum class CameraPlane { Far, Near };
 
 // What a render pipeline works with. Commands are collected until Submit().
 class RenderContext {
  public:
   void Execute(const CommandBuffer& commands) { _commands->Append(commands); }
+  // The same for a list that is not needed again: it is left empty.
+  void Take(CommandBuffer& commands) { _commands->TakeFrom(commands); }
   // Hands everything to the graphics device, if there is one.
   void Submit();
 
@@ -50,8 +28,16 @@ class RenderContext {
   CullingResults Cull(const Ref<Camera>& camera);
   // The camera's target, viewport and matrices.
   void SetupCamera(const Ref<Camera>& camera);
+  // The same two for a pipeline that sets the camera up first. Listeners hear OnPreCull before the set-up, and
+  // OnPreRender after the culling.
+  void SetupCameraProperties(const Ref<Camera>& camera);
+  void Cull(const CullingParameters& parameters, CullingResults& results);
+
+  Ref<RendererList> CreateRendererList(const RendererListDesc& description);
   void DrawRenderers(const CullingResults& visible, const DrawSettings& settings);
-  // What fills a camera's whole view, such as a film, draws itself here. DrawRenderers raises it when it draws the
+  // Draws with the targets and matrices that are set.
+  void DrawShadows(const ShadowDrawingSettings& settings);
+  // What fills a camera's whole view, such as a film, draws itself here. A renderer list raises it when it holds the
   // transparent queue: for the far plane before that, and for the near plane after it.
   static Event<const Camera&, CameraPlane, CommandBuffer&> DrawingPlane;
   // Draws the skybox of the RenderSettings, if they have one.
@@ -59,9 +45,13 @@ class RenderContext {
 
   // All that was submitted since the last frame began; tests count in it.
   const Ref<CommandBuffer>& GetSubmitted() const { return _submitted; }
-  void BeginFrame() { _submitted->Clear(); }
+  void BeginFrame();
 
  private:
+  void RecordCamera(const Camera& camera);
+
+  std::vector<Ref<RendererList>> _lists;  // those that nobody else holds are used again
+  CullingResults _casters;                // only good inside DrawShadows
   Ref<CommandBuffer> _commands = New<CommandBuffer>(), _submitted = New<CommandBuffer>();
 };
 
@@ -70,6 +60,18 @@ struct RenderSettings {
   static RenderSettings& Get();
   Color ambientLight{0.25f, 0.25f, 0.25f, 1};
   Ref<Material> skybox;  // for cameras that clear to it; none: their colour
+
+  // The rest is for pipelines that know what to do with it; the simple one does not.
+  Ref<Light> sun;
+  ShadowResolution shadowResolution = ShadowResolution::Medium;
+  Color subtractiveShadowColor{0.42f, 0.48f, 0.63f, 1};
+  Color fogColor{0.5f, 0.5f, 0.5f, 1};
+  float fogDensity = 0.01f, fogStartDistance = 0, fogEndDistance = 300;
+  // The linear light from all around as nine spherical harmonics of red, green and blue. None: the ambient light.
+  std::optional<std::array<Vector3, 9>> ambientProbe;
+  Ref<Texture> reflectionTexture;
+  Vector4 reflectionDecodeValues{1, 1, 0, 0};
+  float reflectionIntensity = 1;
 };
 
 }  // namespace rt

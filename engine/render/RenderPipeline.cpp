@@ -30,6 +30,7 @@ State& GetState() {
 void DisposePipeline(State& state) {
   const Ref<RenderPipelineAsset> asset = state.madeBy;  // the pipeline's code may let go of it
   if (Ref<RenderPipeline> old = std::exchange(state.pipeline, nullptr)) Guarded([&] { old->Dispose(); }, asset.Get());
+  PipelineSwitches::Get() = {};
 }
 
 Ref<RenderPipeline> UsePipeline(State& state) {

@@ -58,7 +58,14 @@ void Renderer::Record(CommandBuffer& commands, const Ref<Material>& material, in
     commands.DrawMesh(draw.mesh, draw.matrix, material ? material : draw.material, draw.subMesh, pass, draw.values);
 }
 
+Matrix4x4 Renderer::GetStepBack() const {
+  return _place == _previousPlace ? Matrix4x4::Identity() : _previousPlace * _place.Inverse();
+}
+
 void Visibility::See(Renderer& renderer, const Ref<Camera>& camera) {
+  const Matrix4x4& place = renderer.GetTransform()->GetLocalToWorldMatrix();
+  if (renderer._seenInFrame != frame) renderer._previousPlace = renderer._visible ? renderer._place : place;
+  renderer._place = place;
   renderer._seenInFrame = frame;
   if (!renderer._visible) {
     renderer._visible = true;
@@ -87,5 +94,6 @@ void Visibility::EndFrame() {
 RT_CLASS(rt::IRendererListener);
 RT_CLASS(rt::Renderer, RT_BASES(rt::Component), RT_FIELD(_materials).As("materials").Hidden().With(Serialized),
          RT_FIELD(_sortingLayerID).As("sortingLayerID").Hidden().With(Serialized),
-         RT_FIELD(_sortingOrder).As("sortingOrder").Hidden().With(Serialized), RT_PROPERTY(SharedMaterials),
+         RT_FIELD(_sortingOrder).As("sortingOrder").Hidden().With(Serialized), RT_FIELD(renderingLayerMask), RT_FIELD(castsShadows),
+         RT_PROPERTY(SharedMaterials),
          RT_PROPERTY(SortingLayerID), RT_PROPERTY(SortingOrder));

@@ -58,6 +58,12 @@ class Renderer : public Component {
   int GetSortingOrder() const { return _sortingOrder; }
   void SetSortingOrder(int order) { _sortingOrder = order; }
 
+  // Pipelines draw it, and light it, where their own mask has one of these bits.
+  uint32_t renderingLayerMask = 1;
+  bool castsShadows = true;
+
+  // Returns what moves it from its place back to where cameras saw it in the frame before, if they did.
+  Matrix4x4 GetStepBack() const;
   // A camera saw it in the last frame.
   bool GetIsVisible() const { return _visible; }
   // Records its draws, with the given material and pass in place of its own where there is one.
@@ -73,6 +79,7 @@ class Renderer : public Component {
   std::vector<bool> _isOwn;  // the material was copied for this renderer
   int _sortingLayerID = 0, _sortingOrder = 0;
   int64_t _seenInFrame = -1;
+  Matrix4x4 _place, _previousPlace;
   bool _visible = false;
 };
 

@@ -21,9 +21,9 @@ void SimplePipeline::Render(RenderContext& context, const std::vector<Ref<Camera
     Clear(*commands, *camera);
     SetLights(*commands, visible);
     context.Execute(*commands);
-    context.DrawRenderers(visible, {.lastQueue = RenderQueue::LastOpaque, .sorting = SortOpaque});
+    context.DrawRenderers(visible, {.queues = RenderQueueRange::Opaque(), .sorting = SortOpaque});
     if (camera->GetClearFlags() == CameraClear::Skybox) context.DrawSkybox();
-    context.DrawRenderers(visible, {.firstQueue = RenderQueue::LastOpaque + 1, .sorting = SortTransparent});
+    context.DrawRenderers(visible, {.queues = RenderQueueRange::Transparent(), .sorting = SortTransparent});
     context.Submit();
     ApplyImageEffects(context, camera);
   }

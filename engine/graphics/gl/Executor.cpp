@@ -99,16 +99,22 @@ Ref<Texture> Executor::Find(const TargetId& id) const {
     case TargetId::Kind::Texture: return id.texture ? id.texture : nullptr;
     case TargetId::Kind::Property: break;
   }
-  auto temporary = _temporaries.find(id.property);
-  if (temporary != _temporaries.end()) return temporary->second;
-  const ShaderValue* global = ShaderGlobals::GetValues().Find(id.property);
-  auto value = global ? std::get_if<TextureValue>(global) : nullptr;
-  // A name that stands for itself leads nowhere.
-  return value && value->target.kind != TargetId::Kind::Property ? Find(value->target) : nullptr;
+  // A name may stand for another one; names that stand for each other lead nowhere.
+  constexpr int kMostSteps = 4;
+  for (int name = id.property, step = 0; step < kMostSteps; ++step) {
+    auto temporary = _temporaries.find(name);
+    if (temporary != _temporaries.end()) return temporary->second;
+    auto value = std::get_if<TextureValue>(ShaderGlobals::GetValues().Find(name));
+    if (!value) break;
+    if (value->target.kind != TargetId::Kind::Property) return Find(value->target);
+    name = value->target.property;
+  }
+  return nullptr;
 }
 
 void Executor::Do(const command::GetTemporary& c) {
   Do(command::ReleaseTemporary{c.id});
+  ShaderGlobals::GetValues().Remove(c.id);  // samplers of this name read the new target
   _temporaries[c.id] = RenderTexture::GetTemporary(c.descriptor);
 }
 void Executor::Do(const command::ReleaseTemporary& c) {
@@ -237,7 +243,7 @@ void Executor::Use(Program& program, const Sources& sources, const Matrix4x4& ma
     } else if (uniform.texture) {
       const ShaderValue* value = FindIn(sources, uniform.texture);
       auto wanted = value ? std::get_if<TextureValue>(value) : nullptr;
-      Ref<Texture> texture = wanted ? Find(wanted->target) : nullptr;
+      Ref<Texture> texture = Find(wanted ? wanted->target : TargetId(PropertyId(uniform.texture)));
       float width = texture ? static_cast<float>(texture->GetWidth()) : 1, height = texture ? static_cast<float>(texture->GetHeight()) : 1;
       Send(uniform, Vector4{1 / width, 1 / height, width, height});
     } else {
@@ -253,10 +259,10 @@ void Executor::Use(Program& program, const Sources& sources, const Matrix4x4& ma
 
 template <class F>
 void Executor::DrawPasses(const Ref<Material>& material, int pass, const Matrix4x4& matrix, const ShaderValues* values,
-                          bool instanced, F draw) {
+                          bool instanced, F draw, const Ref<Shader>& overrideShader) {
   if (!material || !material->GetShader()) return;
   UseCameraTargetIfNone();
-  Shader& shader = *material->GetShader();
+  Shader& shader = overrideShader ? *overrideShader : *material->GetShader();
   int count = static_cast<int>(shader.GetPasses().size());
   if (pass >= count) throw ArgumentOutOfRangeException("pass", fmt::format("The shader '{}' has no pass {}", shader.GetName(), pass));
   glFrontFace(IsMirrored(matrix) ? GL_CCW : GL_CW);
@@ -282,7 +288,7 @@ void Executor::Do(const command::DrawMesh& c) {
   DrawPasses(c.material, c.pass, c.matrix, c.values.get(), false, [&] {
     glBindVertexArray(own.layout);
     DrawSubMesh(*c.mesh, c.subMesh, 1);
-  });
+  }, c.shader);
 }
 
 void Executor::Do(const command::DrawInstanced& c) {

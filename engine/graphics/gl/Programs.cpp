@@ -1,6 +1,7 @@
 #include "engine/graphics/gl/Programs.h"
 
 #include "engine/core/Log.h"
+#include "engine/graphics/ShaderFiles.h"
 #include "engine/graphics/gl/Textures.h"
 
 namespace rt::gl {
@@ -27,6 +28,7 @@ precision highp uimage3D;
 )";
 
 constexpr const char* kVertexStart = R"(
+#define VERTEX_STAGE
 layout(location = 0) in vec4 inPosition;
 layout(location = 1) in vec3 inNormal;
 layout(location = 2) in vec4 inTangent;
@@ -69,7 +71,7 @@ std::string Compile(GLuint program, GLenum stage, const std::string& code) {
   } else {
     char log[2000] = "";
     glGetShaderInfoLog(shader, sizeof log, nullptr, log);
-    error = log;
+    error = ShaderFiles::NameFiles(log);
   }
   glDeleteShader(shader);
   return error;
@@ -211,7 +213,7 @@ Program* Prepare(Shader& shader, int passIndex, const KeywordSet& own, const Key
     if (keyword) defines += "#define " + PropertyId(keyword).GetName() + "\n";
   }
   const std::pair<GLenum, std::string> stages[] = {{GL_VERTEX_SHADER, kPrecision + defines + kVertexStart + pass.vertex},
-                                                   {GL_FRAGMENT_SHADER, kPrecision + defines + pass.fragment}};
+                                                   {GL_FRAGMENT_SHADER, kPrecision + defines + "#define FRAGMENT_STAGE\n" + pass.fragment}};
   std::string title = fmt::format("shader '{}' in '{}', pass '{}'", shader.GetName(), shader.GetFileName(), pass.name);
   return (variants[{passIndex, variant}] = Build(title, stages)).get();
 }

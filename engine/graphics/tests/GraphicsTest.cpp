@@ -210,7 +210,7 @@ d
                                          StencilOperation::Keep, StencilOperation::Zero}));
   EXPECT_EQ(state.colorMask, 7);
   EXPECT_EQ(state.offsetFactor, -1);
-  EXPECT_EQ(shader->GetPasses()[0].vertex, "#line 13\na\n");
+  EXPECT_EQ(shader->GetPasses()[0].vertex, "#line 13 0\na\n");
   EXPECT_EQ(shader->FindPass("Second"), 1);
   EXPECT_EQ(Shader::Find("My/Own"), shader);
   // It belongs to whoever loaded it.

@@ -1,0 +1,162 @@
+#include "engine/render/RendererList.h"
+
+#include "engine/core/Describe.h"
+#include "engine/render/RenderContext.h"
+#include "engine/render/SortingLayers.h"
+
+RT_CLASS(rt::RenderQueueRange, RT_FIELD(first), RT_FIELD(last));
+RT_CLASS(rt::RendererList);
+
+namespace rt {
+namespace {
+
+// Rising keys, so that the one drawn first has the lowest.
+std::array<int64_t, 5> KeyOf(const Renderer& renderer, const Material& material, float distance, int sorting,
+                             size_t place) {
+  std::array<int64_t, 5> key{};
+  if (sorting & SortByLayer)
+    key[0] = SortingLayers::GetOrder(renderer.GetSortingLayerID()) * (int64_t{1} << 32) + renderer.GetSortingOrder();
+  if (sorting & SortByQueue) key[1] = material.GetRenderQueue();
+  constexpr float farthest = 1e12f;
+  distance = distance > -farthest ? std::min(distance, farthest) : -farthest;  // also what is no number
+  // In steps of a tenth and more, so that equal materials can stay together.
+  if (sorting & SortFrontToBack) key[2] = static_cast<int64_t>(std::log2(std::max(distance, 0.01f)) * 8);
+  if (sorting & SortBackToFront) key[2] = -static_cast<int64_t>(distance * 1024);
+  if (sorting & SortByState) key[3] = renderer.KeepsOrder() ? renderer.GetInstanceID() : material.GetInstanceID();
+  key[4] = static_cast<int64_t>(place);
+  return key;
+}
+
+bool IsSelected(const Material& material, const DrawSettings& settings) {
+  auto isTagged = [&](const ShaderPass& pass) { return settings.passTags.Contains(pass.lightMode); };
+  return material.GetShader() && settings.queues.Contains(material.GetRenderQueue()) &&
+         std::ranges::any_of(material.GetShader()->GetPasses(), isTagged);
+}
+
+// The camera's planes belong to the list that draws ordinary transparent things as they are.
+bool HasPlanes(const DrawSettings& settings) {
+  static const PropertyId ordinary(kDefaultLightMode);
+  return !settings.overrideMaterial && !settings.overrideShader && settings.passTags.Contains(ordinary) &&
+         settings.queues.Contains(RenderQueue::Transparent);
+}
+
+}  // namespace
+
+PassTags::PassTags(std::initializer_list<PropertyId> tags) {
+  for (PropertyId tag : tags) Add(tag);
+}
+void PassTags::Add(PropertyId tag) {
+  if (_count == _tags.size()) throw ArgumentOutOfRangeException("tag", "Up to eight tags can be drawn together");
+  _tags[_count++] = tag.value;
+}
+bool PassTags::Contains(PropertyId tag) const { return std::count(_tags.begin(), _tags.begin() + _count, tag.value); }
+
+void RendererList::Reset(const RendererListDesc& description) {
+  _description = description;
+  _status = description.IsValid() ? RendererListStatus::Processing : RendererListStatus::Invalid;
+  _commands->Clear();
+  _lastLights.reset();
+}
+
+void RendererList::Prepare() {
+  if (_status != RendererListStatus::Processing) return;
+  _status = RendererListStatus::Invalid;
+  if (!_description.IsValid()) return;
+  const CullingResults& visible = *_description.visible;
+  const DrawSettings& settings = _description.settings;
+  const Matrix4x4 view = visible.camera->GetWorldToCameraMatrix();
+  const Vector3 eye = visible.camera->GetTransform()->GetPosition();
+  for (uint32_t i = 0; i < visible.renderers.size(); ++i) Select(i, eye, view);
+  std::ranges::sort(_entries, {}, &Entry::key);
+
+  if (HasPlanes(settings)) RenderContext::DrawingPlane.Raise(*visible.camera, CameraPlane::Far, *_commands);
+  for (const Entry& entry : _entries) {
+    static const PropertyId previous("engine_PreviousObjectToWorld");
+    const Renderer& renderer = *visible.renderers[entry.renderer];
+    const RendererDraw& draw = _draws[entry.draw];
+    if (!renderer.IsActiveAndEnabled() || !draw.mesh || !draw.material) continue;
+    if (settings.perObjectData & PerObjectData::LightIndices) RecordLights(renderer);
+    if (settings.perObjectData & PerObjectData::MotionVectors)
+      _commands->SetGlobal(previous, renderer.GetStepBack() * draw.matrix);
+    RecordDraw(draw);
+  }
+  if (HasPlanes(settings)) RenderContext::DrawingPlane.Raise(*visible.camera, CameraPlane::Near, *_commands);
+  _draws.clear();
+  _entries.clear();
+  _status = _commands->GetCommands().empty() ? RendererListStatus::Empty : RendererListStatus::Populated;
+}
+
+void RendererList::Select(uint32_t rendererIndex, Vector3 eye, const Matrix4x4& view) {
+  const CullingResults& visible = *_description.visible;
+  const DrawSettings& settings = _description.settings;
+  const Ref<Renderer>& renderer = visible.renderers[rendererIndex];
+  if (!renderer || !(settings.layerMask >> renderer->GetSceneObject()->GetLayer() & 1)) return;
+  if (!(settings.renderingLayerMask & renderer->renderingLayerMask)) return;
+  const size_t first = _draws.size();
+  try {
+    renderer->CollectDraws(_draws);
+  } catch (...) {
+    LogException(std::current_exception(), renderer.Get());
+    _draws.resize(first);
+  }
+  std::optional<float> distance;
+  size_t kept = first;
+  for (size_t i = first; i < _draws.size(); ++i) {
+    if (!IsSelected(*_draws[i].material, settings)) continue;
+    if (!distance) {
+      Vector3 center = renderer->GetBounds().center;
+      distance = visible.camera->GetIsOrthographic() ? -view.MultiplyPoint3x4(center).z : Distance(center, eye);
+    }
+    _entries.push_back(
+        {KeyOf(*renderer, *_draws[i].material, *distance, settings.sorting, i), uint32_t(i), rendererIndex});
+    kept = i + 1;
+  }
+  _draws.resize(kept);
+}
+
+void RendererList::RecordDraw(const RendererDraw& draw) {
+  const DrawSettings& settings = _description.settings;
+  if (settings.overrideMaterial || settings.overrideShader) {
+    return _commands->DrawMesh(draw.mesh, draw.matrix,
+                               settings.overrideMaterial ? settings.overrideMaterial : draw.material, draw.subMesh,
+                               settings.overridePass, draw.values, settings.overrideShader);
+  }
+  auto& passes = draw.material->GetShader()->GetPasses();
+  for (size_t pass = 0; pass < passes.size(); ++pass) {
+    if (settings.passTags.Contains(passes[pass].lightMode))
+      _commands->DrawMesh(draw.mesh, draw.matrix, draw.material, draw.subMesh, static_cast<int>(pass), draw.values);
+  }
+}
+
+void RendererList::RecordLights(const Renderer& renderer) {
+  static const PropertyId ids[] = {"engine_LightData", "engine_LightIndices0", "engine_LightIndices1"};
+  const CullingResults& visible = *_description.visible;
+  const size_t mapped = std::min(visible.lights.size(), visible.lightIndexMap.size());
+  const Bounds bounds = mapped ? renderer.GetBounds() : Bounds();
+  std::array<float, 8> n{};
+  size_t count = 0;
+  for (size_t i = 0; i < mapped && count < n.size(); ++i) {
+    if (visible.lightIndexMap[i] >= 0 && visible.lights[i].Reaches(bounds))
+      n[count++] = float(visible.lightIndexMap[i]);
+  }
+  // A float holds 24 bits exactly.
+  const std::array<Vector4, 3> values{{{float(count), float(renderer.renderingLayerMask & 0xffffff), 0, 0},
+                                       {n[0], n[1], n[2], n[3]},
+                                       {n[4], n[5], n[6], n[7]}}};
+  for (size_t i = 0; i < values.size(); ++i) {
+    if (!_lastLights || !((*_lastLights)[i] == values[i])) _commands->SetGlobal(ids[i], values[i]);
+  }
+  _lastLights = values;
+}
+
+void RendererList::Record(CommandBuffer& commands) {
+  Prepare();
+  if (_status != RendererListStatus::Populated) return;
+  const DrawSettings& settings = _description.settings;
+  const bool overrides = settings.depthState || settings.stencilState;
+  if (overrides) commands.OverrideState(settings.depthState, settings.stencilState);
+  commands.Append(*_commands);
+  if (overrides) commands.OverrideState({}, {});
+}
+
+}  // namespace rt

@@ -1,0 +1,2 @@
+shader "Hidden/Corvane/Copy Color"
+include "Corvane/CopyColor.pass"

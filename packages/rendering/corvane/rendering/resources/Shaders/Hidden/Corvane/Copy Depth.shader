@@ -1,0 +1,2 @@
+shader "Hidden/Corvane/Copy Depth"
+include "Corvane/CopyDepth.pass"

@@ -1,0 +1,3 @@
+shader "Hidden/Corvane/Engine Camera"
+include "Corvane/CopyColor.pass"
+include "Corvane/CopyDepth.pass"

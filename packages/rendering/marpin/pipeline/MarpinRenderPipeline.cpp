@@ -1,0 +1,49 @@
+#include "rendering/marpin/pipeline/MarpinRenderPipeline.h"
+
+#include "engine/core/Describe.h"
+#include "rendering/marpin/pipeline/MarpinRenderCamera.h"
+#include "rendering/marpin/pipeline/MarpinRenderPipelineGlobalSettings.h"
+#include "rendering/marpin/pipeline/MarpinUniversalRenderer.h"
+
+RT_CLASS(Marpin::Rendering::MarpinRenderPipelineAsset, RT_BASES(Corvane::Rendering::CorvaneBaseRenderPipelineAsset));
+RT_CLASS(Marpin::Rendering::MarpinRenderPipeline, RT_BASES(Corvane::Rendering::CorvaneBaseRenderPipeline));
+RT_CLASS(Marpin::Rendering::MarpinRenderContext, RT_BASES(Corvane::Rendering::CorvaneRenderContext));
+
+namespace Marpin::Rendering {
+
+rt::Ref<rt::RenderPipeline> MarpinRenderPipelineAsset::CreatePipeline() { return rt::New<MarpinRenderPipeline>(this); }
+
+rt::Ref<::Corvane::Rendering::CorvaneRenderContext> MarpinRenderPipeline::CreateContext() {
+  return rt::New<MarpinRenderContext>();
+}
+rt::Ref<::Corvane::Rendering::CorvaneBaseRenderer> MarpinRenderPipeline::CreateRenderer() {
+  return rt::New<MarpinUniversalRenderer>();
+}
+
+void MarpinRenderContext::OnSetup() {
+  const auto settings = rt::Cast<MarpinRenderPipelineGlobalSettings>(
+      rt::RenderLoop::GetGlobalSettings(MarpinRenderPipeline::StaticType()));
+  if (settings) SetAsset("LightTilesCore", settings->GetLightTilesCullingShader());
+  SetGlobalSettings(settings);
+}
+
+bool MarpinRenderContext::OnSetupRenderLoop(const rt::Ref<rt::Camera>& camera,
+                                            std::vector<rt::Ref<rt::Camera>>& cameras) {
+  const rt::Ref<MarpinRenderCamera> component = MarpinRenderCamera::Of(*camera);
+  component->GetCameraStack(cameras);
+  return component->GetRenderType() == RenderType::Base;
+}
+
+bool MarpinRenderContext::ConfigureCullingParameters(const rt::Ref<rt::Camera>& camera,
+                                                     rt::CullingParameters& parameters) {
+  if (!CorvaneRenderContext::ConfigureCullingParameters(camera, parameters)) return false;
+  parameters.shadowDistance =
+      std::min({camera->GetFarClipPlane(),
+                rt::Cast<MarpinRenderPipelineGlobalSettings>(GetGlobalSettings())->GetShadowClipPlane(),
+                MarpinRenderCamera::Of(*camera)->GetShadowClipPlane()});
+  parameters.maximumVisibleLights = GetMaxLightsCount();
+  if (parameters.shadowDistance == 0) parameters.options &= ~rt::CullingParameters::kShadowCasters;
+  return true;
+}
+
+}  // namespace Marpin::Rendering

@@ -1,0 +1,27 @@
+#pragma once
+#include "rendering/corvane/rendering/passes/CopyPasses.h"
+#include "rendering/corvane/rendering/passes/DrawPasses.h"
+#include "rendering/corvane/rendering/pipeline/CorvaneBaseRenderer.h"
+
+namespace Marpin::Rendering {
+
+// Offers every camera the pipeline's fixed passes. Each of them decides by itself whether it runs.
+class MarpinUniversalRenderer : public ::Corvane::Rendering::CorvaneBaseRenderer {
+  RT_OBJECT(MarpinUniversalRenderer)
+  MarpinUniversalRenderer();
+
+ protected:
+  void OnInitializePasses(::Corvane::Rendering::CorvaneRenderContext& context) override;
+
+ private:
+  void AddCopyColorPasses(std::span<const ::Corvane::Rendering::PassEventDescriptor> events);
+
+  rt::Ref<::Corvane::Rendering::CorvaneMotionPass> m_MotionPass;
+  rt::Ref<::Corvane::Rendering::CorvanePreRenderingPass> m_DepthOnlyPass;
+  rt::Ref<::Corvane::Rendering::CorvaneDrawObjectPass> m_OpaquePass;
+  rt::Ref<::Corvane::Rendering::CorvaneCopyDepthPass> m_CopyDepthPass;
+  rt::Ref<::Corvane::Rendering::CorvaneDrawObjectPass> m_TransparentPass;
+  std::vector<rt::Ref<::Corvane::Rendering::CorvaneCopyColorPass>> m_CopyColorPasses;  // it only grows
+};
+
+}  // namespace Marpin::Rendering

@@ -1,0 +1,267 @@
+#include "engine/device/Device.h"
+#include "engine/graphics/GraphicsCapabilities.h"
+#include "engine/render/ImageEffect.h"
+#include "engine/render/LensFlare.h"
+#include "rendering/marpin/tests/PipelineFixture.h"
+
+namespace Marpin::Rendering {
+namespace {
+
+using test::IsNear;
+constexpr rt::Color kRed{1, 0, 0, 1}, kGreen{0, 1, 0, 1}, kBlue{0, 0, 1, 1};
+
+class PipelinePicture : public test::PipelineFixture {
+ protected:
+  // A red box at the upper left, half behind green glass, on blue.
+  void AddScene() {
+    camera->SetBackgroundColor(kBlue);
+    Add(rt::MakeCube(), {-1, 1, 0}, Unlit(kRed), {2, 2, 1});
+    Add(rt::MakeQuad(), {0, 1, -0.6f}, Unlit({0, 1, 0, 0.5f}), {2, 2, 1});
+    Add(rt::MakeQuad(), {-1.5f, 1, 2}, Unlit({1, 1, 1, 0.9f}));
+  }
+  void ExpectScene(const Picture& picture) {
+    EXPECT_TRUE(IsNear(Seen(picture, {-1.5f, 1, 0}), kRed));
+    EXPECT_TRUE(IsNear(Seen(picture, {-0.5f, 1, -0.6f}), {0.5f, 0.5f, 0}));
+    EXPECT_TRUE(IsNear(Seen(picture, {0.5f, 1, -0.6f}), {0, 0.5f, 0.5f}));
+    EXPECT_TRUE(IsNear(Seen(picture, {-1.5f, -1, 0}), kBlue));
+  }
+  rt::Ref<MarpinRenderCamera> AddOverlay(int layer) {
+    auto overlay = MarpinRenderCamera::Of(*AddCamera());
+    overlay->SetRenderType(RenderType::Overlay);
+    overlay->GetPointer()->SetCullingMask(1 << layer);
+    camera->SetCullingMask(camera->GetCullingMask() & ~(1 << layer));
+    marpin->GetOverlays().push_back(overlay->GetPointer());
+    return overlay;
+  }
+};
+
+TEST_F(PipelinePicture, EveryWayToTheScreenGivesTheSamePicture) {
+  AddScene();
+  const std::pair<const char*, std::function<void()>> steps[] = {
+      {"straight", [] {}},
+      {"readable", [&] { marpin->SetReadableBuffer(true); }},
+      {"HDR", [&] { marpin->SetHDR(true); }},
+      {"HDR with alpha", [&] { marpin->SetForceAlpha(true); }},
+      {"early sky", [&] { marpin->SetEarlySkybox(true); }},
+      {"larger", [&] { marpin->SetMinimumResolution(100); }},
+      {"multisampled", [&] { marpin->SetMultiSampleAntiAliasing(true); }},
+      {"prepass", [&] { marpin->SetPreRenderedDepth(true); }},
+      {"preview", [&] { camera->kind = rt::CameraKind::Preview; }},
+  };
+  for (auto& [name, step] : steps) {
+    SCOPED_TRACE(name);
+    step();
+    ExpectScene(Draw());
+  }
+  camera->SetTargetTexture(rt::New<rt::RenderTexture>(48, 48));
+  Draw();
+  ExpectScene(Read(camera->GetTargetTexture()));
+}
+
+TEST_F(PipelinePicture, ThePlainestDeviceDrawsItToo) {
+  rt::GraphicsCapabilities::Get() = {.shaderLevel = 30,
+                                     .hasConstantBuffers = false,
+                                     .hasTextureCopies = false,
+                                     .hasHiddenSurfaceRemoval = true,
+                                     .blendsIntoRGBA16F = false,
+                                     .defaultHdrFormat = rt::TextureFormat::RGBA8};
+  rt::Device::Get().hasComputeShaders = false;
+  AddScene();
+  marpin->SetReadableBuffer(true);
+  marpin->SetHDR(true);
+  ExpectScene(Draw());
+  EXPECT_EQ(Recorded<rt::command::GetTemporary>().at(0)->descriptor.color, rt::TextureFormat::RGBA8);
+  for (auto* global : Recorded<rt::command::SetGlobal>())
+    EXPECT_FALSE(std::holds_alternative<rt::Ref<rt::GraphicsBuffer>>(global->value));
+}
+
+TEST_F(PipelinePicture, AnOverlayDrawsOverItsBaseWhateverItsDepthAndSize) {
+  AddScene();
+  Add(rt::MakeCube(), {-1.5f, 1.7f, 0}, Unlit(kGreen), {0.5f, 0.5f, 0.5f})->GetSceneObject()->SetLayer(5);
+  auto overlay = AddOverlay(5);
+  for (int resolution : {0, 128}) {
+    overlay->SetMinimumResolution(resolution);
+    const Picture picture = Draw();
+    ExpectScene(picture);
+    EXPECT_TRUE(IsNear(Seen(picture, {-1.5f, 1.7f, 0}), kGreen));
+  }
+  marpin->GetOverlays().clear();
+  EXPECT_TRUE(IsNear(Seen(Draw(), {-1.5f, 1.7f, 0}), kRed));
+}
+
+TEST_F(PipelinePicture, TwoCamerasShareTheScreen) {
+  camera->SetRect({0, 0, 0.5f, 1});
+  camera->SetBackgroundColor(kRed);
+  auto right = AddCamera();
+  right->SetRect({0.5f, 0, 0.5f, 1});
+  right->SetBackgroundColor(kGreen);
+  const Picture picture = Draw();
+  EXPECT_TRUE(IsNear(picture.At(31, 10), kRed));
+  EXPECT_TRUE(IsNear(picture.At(32, 10), kGreen));
+}
+
+TEST_F(PipelinePicture, AMotionVectorIsTheMovementOnScreenWithoutJitter) {
+  marpin->SetCreateMotionTexture(true);
+  auto still = Add(rt::MakeQuad(), {-1.5f, 0, 0}, Unlit(kRed));
+  auto moving = Add(rt::MakeQuad(), {1, 0, 0}, Unlit(kRed))->GetTransform();
+  auto onScreen = [&](rt::Vector3 point) { return camera->WorldToViewportPoint(point); };
+  auto asColor = [](rt::Vector3 step) { return rt::Color{step.x, step.y}; };
+  marpin->SetJitter(true);
+  Draw();
+
+  moving->SetPosition({1.3f, -0.5f, 0});
+  Picture motion = DrawAndRead("_CameraMotionTexture");
+  EXPECT_TRUE(IsNear(Seen(motion, {1.3f, -0.5f, 0}), asColor(onScreen({1.3f, -0.5f, 0}) - onScreen({1, 0, 0})), 2e-4f));
+  EXPECT_TRUE(IsNear(Seen(motion, {-1.5f, 0, 0}), {}, 2e-4f));
+
+  const rt::Vector3 before = onScreen({1.3f, -0.5f, 0});
+  camera->GetTransform()->SetPosition({0.4f, 0, -5});
+  motion = DrawAndRead("_CameraMotionTexture");
+  EXPECT_TRUE(IsNear(Seen(motion, {1.3f, -0.5f, 0}), asColor(onScreen({1.3f, -0.5f, 0}) - before), 2e-4f));
+}
+
+// Shows what a full-screen shader makes of the pipeline's textures and constants.
+class Looking : public PipelinePicture {
+ protected:
+  Picture Show(const std::string& expression, PassEvent event = PassEvent::AfterRenderingPostProcessing) {
+    auto material = rt::New<rt::Material>(rt::Shader::Parse(R"(shader "Test"
+shared:
+#include "Corvane/Common.glsl"
+#include "Corvane/FullScreen.glsl"
+pass "Show"
+depth Always off
+vertex:
+fragment:
+#include "Corvane/Blocks.glsl"
+uniform sampler2D _CameraDepthTexture, _CameraNormalTexture, _CameraColorTexture;
+out vec4 color;
+void main() { color = vec4()" + expression + ", 1.0); }",
+                                                            "test"));
+    auto shown = rt::New<rt::RenderTexture>(64, 64, rt::TextureFormat::RGBA32F, rt::TextureFormat::None);
+    At(event, [=](Context& context) {
+      context.GetGraphics().SetColorRenderTarget(shown, rt::LoadAction::DontCare, rt::StoreAction::Store);
+      context.GetGraphics().DrawFullScreen(material, 0);
+    });
+    Draw();
+    return Read(shown);
+  }
+};
+
+TEST_F(Looking, DepthGivesBackThePlaceInTheWorld) {
+  Add(rt::MakeCube(), {1, -1, 2}, Unlit(kRed), {2, 2, 2});
+  marpin->SetReadableBuffer(true);
+  for (int way = 0; way < 4; ++way) {
+    marpin->SetCreateDepthTexture(way & 1);
+    marpin->SetPreRenderedDepth(!(way & 1));
+    camera->SetIsOrthographic(way & 2);
+    const rt::Color place = Seen(Show("WorldPosition(uv, texture(_CameraDepthTexture, uv).r)"), {1.5f, -0.5f, 1});
+    EXPECT_TRUE(IsNear(place, {1.5f, -0.5f, 1}, 0.1f)) << way;
+    EXPECT_NEAR(place.b, 1, 0.005) << way;
+  }
+}
+
+TEST_F(Looking, ThePrepassWritesTheWorldsNormals) {
+  Add(rt::MakeCube(), {2, 0, 0}, Unlit(kRed), {1, 1, 3});
+  marpin->SetPreRenderedDepth(true);
+  marpin->SetPreRenderedNormal(true);
+  const Picture normals = Show("DecodeNormal(texture(_CameraNormalTexture, uv).xy)");
+  EXPECT_TRUE(IsNear(Seen(normals, {1.5f, 0, 0}), {-1, 0, 0}));
+  EXPECT_TRUE(IsNear(Seen(normals, {1.8f, 0, -1.5f}), {0, 0, -1}));
+}
+
+TEST_F(Looking, TheColorTextureIsThePictureAtItsEvent) {
+  AddScene();
+  marpin->SetReadableBuffer(true);
+  marpin->SetCreateColorTexture(true);
+  marpin->SetColorTextureMips(true);
+  marpin->GetColorEvents() = {{PassEvent::AfterRenderingSkybox, 0}};
+  EXPECT_TRUE(IsNear(Seen(Show("texture(_CameraColorTexture, uv).rgb"), {-0.5f, 1, -0.6f}), kRed));
+  const rt::Color mean = Show("textureLod(_CameraColorTexture, uv, 6.0).rgb").At(0, 0);
+  EXPECT_TRUE(IsNear(mean, {0.148f, 0, 0.852f}, 0.03f));
+  marpin->GetColorEvents().push_back({PassEvent::AfterRenderingTransparents, 1});
+  ExpectScene(Show("texture(_CameraColorTexture, uv).rgb"));
+}
+
+TEST_F(Looking, TheBlocksHoldWhatTheGlobalsHold) {
+  camera->GetTransform()->SetEulerAngles({10, 20, 30});
+  marpin->SetJitter(true);
+  Draw();
+  EXPECT_TRUE(IsNear(Show("cameraBlock.rebuildParams == _RebuildParams && cameraBlock.invView == engine_MatrixInvV, "
+                          "cameraBlock.noJitterInvViewProjection == engine_NoJitterMatrixInvVP && "
+                          "engine_NoJitterMatrixVP != engine_MatrixVP, frameBlock.fogParams == engine_FogParams")
+                         .At(1, 1),
+                     {1, 1, 1}));
+}
+
+TEST_F(PipelinePicture, StoredTexturesOutliveTheFrameAndGoWithTheirSwitch) {
+  AddScene();
+  marpin->SetReadableBuffer(true);
+  marpin->SetIsStoreColorTexture(true);
+  marpin->SetIsStoreDepthTexture(true);
+  Draw();
+  SetScreen(80, 80);
+  Draw();
+  EXPECT_EQ(marpin->GetPreviousColorTexture()->GetWidth(), 80);
+  ExpectScene(Read(marpin->GetPreviousColorTexture()));
+  rt::ShaderGlobals::GetValues().SetTexture("_Stored", marpin->GetPreviousDepthTexture());
+  const Picture depth = DrawAndRead("_Stored");
+  EXPECT_NEAR(Seen(depth, {-1.5f, 1, 0}).r, (1 / 0.3 - 1 / 4.5) / (1 / 0.3 - 1 / 50.0), 1e-4);
+  EXPECT_EQ(Seen(depth, {-1.5f, -1, 0}).r, 1);
+  marpin->SetIsStoreDepthTexture(false);
+  Draw();
+  EXPECT_FALSE(marpin->GetPreviousDepthTexture());
+  EXPECT_TRUE(marpin->GetPreviousColorTexture());
+}
+
+TEST_F(PipelinePicture, AnOverrideShaderReadsTheObjectsOwnMaterial) {
+  AddScene();
+  marpin->SetOverrideShader(rt::Shader::Parse(R"(shader "Test"
+pass "Draw"
+vertex:
+void main() { gl_Position = ObjectToClip(inPosition.xyz); }
+fragment:
+uniform vec4 _Color;
+out vec4 color;
+void main() { color = _Color.grba; })",
+                                              "test"));
+  EXPECT_TRUE(IsNear(Seen(Draw(), {-1.5f, 1, 0}), kGreen));
+  marpin->SetOverrideShader(settings->GetDepthOnlyShader());
+  EXPECT_TRUE(IsNear(Seen(Draw(), {-1.85f, 1, 2}), kBlue)) << "the box is unseen, and hides the white glass";
+}
+
+class PaintingGreen : public rt::Component, public rt::IImageEffect {
+  RT_LOCAL_OBJECT(PaintingGreen, rt::Component, rt::IImageEffect)
+  void OnRenderImage(const rt::Ref<rt::RenderTexture>& source, const rt::Ref<rt::RenderTexture>& destination) override {
+    given = rt::GraphicsDevice::Get().ReadColors(source, {0, 0, 1, 1})[0];
+    auto commands = rt::New<rt::CommandBuffer>();
+    commands->SetRenderTarget(destination);
+    commands->ClearRenderTarget(false, true, kGreen);
+    rt::GraphicsDevice::Get().Execute(*commands);
+  }
+  rt::Color given;
+};
+
+TEST_F(PipelinePicture, AnImageEffectReworksTheFinishedPicture) {
+  camera->SetBackgroundColor(kBlue);
+  marpin->SetReadableBuffer(true);
+  auto effect = camera->GetSceneObject()->AddComponent<PaintingGreen>();
+  EXPECT_TRUE(IsNear(Draw().At(5, 5), kGreen));
+  EXPECT_TRUE(IsNear(effect->given, kBlue));
+}
+
+TEST_F(PipelinePicture, ALensFlareGlowsUnlessSomethingStandsBeforeIt) {
+  marpin->SetPreRenderedDepth(true);
+  marpin->SetLensFlareShader(rt::Shader::Find("Hidden/Corvane/Lens Flare"));
+  At(PassEvent::BeforeRenderingPostProcessing, [](Context& context) {
+    context.GetGraphics().DrawLensFlare(context.GetColorTarget(), context.GetColorDescriptor());
+  });
+  rt::New<rt::SceneObject>("lamp")->AddComponent<rt::LensFlare>()->GetTransform()->SetPosition({1, 1, 0});
+  const Picture picture = Draw();
+  EXPECT_GT(Seen(picture, {1, 1, 0}).g, 0.8f);
+  EXPECT_EQ(Seen(picture, {-1, 1, 0}).g, 0);
+  Add(rt::MakeQuad(), {0.8f, 0.8f, -1}, Unlit(kRed));
+  EXPECT_EQ(Seen(Draw(), {1, 1, 0}).g, 0);
+}
+
+}  // namespace
+}  // namespace Marpin::Rendering
