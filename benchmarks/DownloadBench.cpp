@@ -11,6 +11,7 @@
 #include "engine/tasks/Threads.h"
 #include "engine/tasks/Time.h"
 #include "foundation/core3d/CoreToken.h"
+#include "services-2d/download/default/Bootstrapper.h"
 #include "services/zqv/Bootstrapper.h"
 #include "services/zqv/Cleaner.h"
 #include "services/zqv/ModuleSteps.h"
@@ -25,6 +26,13 @@ using ZQV::DL;
 
 constexpr size_t kSize = 100'000'000;
 const std::string kFolder = "/tmp/kestrum-bench-download";
+
+void RunUntilDone(const auto& download) {
+  while (!download.IsDone()) {
+    rt::detail::WaitForPost(0.01);
+    rt::MainLoop::RunFrame();
+  }
+}
 
 // A server with the file, and as much of the app as downloads need.
 struct Setting {
@@ -68,10 +76,7 @@ struct Setting {
 
   rt::Ref<DL::IDownloadDetail> Download(rt::Ref<DL::ComplexDownloadOptions> options) const {
     auto detail = DL::DownloadFile(GetUrl(), target, std::move(options));
-    while (!detail->IsDone()) {
-      rt::detail::WaitForPost(0.01);
-      rt::MainLoop::RunFrame();
-    }
+    RunUntilDone(*detail);
     return detail;
   }
 };
@@ -82,8 +87,7 @@ size_t WriteBody(char* data, size_t, size_t count, void* file) {
 }
 
 // With the checksum in a second pass, as a script would do it, or without.
-void CurlToDisk(benchmark::State& state) {
-  Setting setting;
+void RunCurl(benchmark::State& state, const Setting& setting) {
   for (auto _ : state) {
     auto file = rt::New<rt::FileStream>(setting.target, rt::FileMode::Create, rt::FileAccess::Write);
     CURL* curl = curl_easy_init();
@@ -101,6 +105,7 @@ void CurlToDisk(benchmark::State& state) {
   }
   state.SetBytesProcessed(state.iterations() * static_cast<int64_t>(kSize));
 }
+void CurlToDisk(benchmark::State& state) { RunCurl(state, Setting()); }
 BENCHMARK(CurlToDisk)->ArgName("md5")->Arg(0)->Arg(1)->UseRealTime()->Unit(benchmark::kMillisecond);
 
 void DownloadToDisk(benchmark::State& state) {
@@ -121,6 +126,46 @@ BENCHMARK(DownloadToDisk)
     ->ArgNames({"md5", "parts"})
     ->ArgsProduct({{0, 1}, {1, 3}})
     ->UseRealTime()
+    ->Unit(benchmark::kMillisecond);
+
+// The older downloader is for slow lines: on this one the file takes more than three seconds.
+constexpr rt::LocalFault kSlowLine{.bytesPerSecond = 30'000'000};
+
+void CurlOverASlowLine(benchmark::State& state) {
+  Setting setting;
+  setting.server->Misbehave("/big", kSlowLine);
+  RunCurl(state, setting);
+}
+BENCHMARK(CurlOverASlowLine)
+    ->ArgName("md5")
+    ->Arg(0)
+    ->Arg(1)
+    ->UseRealTime()
+    ->Iterations(2)
+    ->Unit(benchmark::kMillisecond);
+
+void OlderDownloadOverASlowLine(benchmark::State& state) {
+  using OlderDL = Kestrum::DownLoad::DL;
+  Setting setting;
+  setting.server->Misbehave("/big", kSlowLine);
+  Kestrum::App::Util::Bootstrapper::AddBootstrapper("DL", rt::New<Kestrum::DownLoad::Default::Bootstrapper>());
+  for (auto _ : state) {
+    auto options = rt::New<OlderDL::ComplexDownloadOptions>(state.range(0) ? "md5" : "", setting.md5);
+    auto detail = OlderDL::DownloadFile(setting.GetUrl(), setting.target, options);
+    RunUntilDone(*detail);
+    state.PauseTiming();
+    if (detail->GetException() || !setting.IsRight()) state.SkipWithError("the file is wrong");
+    rt::File::Delete(setting.target);
+    state.ResumeTiming();
+  }
+  state.SetBytesProcessed(state.iterations() * static_cast<int64_t>(kSize));
+}
+BENCHMARK(OlderDownloadOverASlowLine)
+    ->ArgName("md5")
+    ->Arg(0)
+    ->Arg(1)
+    ->UseRealTime()
+    ->Iterations(2)
     ->Unit(benchmark::kMillisecond);
 
 // Everything that can happen on the way, and the right file in the end.

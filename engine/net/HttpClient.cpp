@@ -7,6 +7,7 @@ namespace rt {
 
 size_t HttpResponse::Read(std::span<uint8_t> buffer) { return _exchange->Read(buffer); }
 void HttpResponse::Close() { _exchange->Close(); }
+bool HttpResponse::HasTimedOut() const { return _exchange->HasTimedOut(); }
 
 TransferRequest HttpClient::WithTimeout(TransferRequest request) const {
   request.timeout = _timeout;

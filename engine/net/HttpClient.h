@@ -27,6 +27,8 @@ class HttpResponse : public Stream {
   bool CanRead() const override { return true; }
   size_t Read(std::span<uint8_t> buffer) override;
   void Close() override;
+  // Whether the body has ended because the server was silent for too long.
+  bool HasTimedOut() const;
 
  protected:
   ~HttpResponse() override { HttpResponse::Close(); }

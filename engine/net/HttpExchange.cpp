@@ -73,4 +73,9 @@ void HttpExchange::Close() {
   if (!_end) _transfer->Abort();
 }
 
+bool HttpExchange::HasTimedOut() {
+  std::lock_guard guard(_lock);
+  return _end == TransferEnd::TimedOut;
+}
+
 }  // namespace rt

@@ -15,6 +15,7 @@ class HttpExchange : public Object, public TransferListener {
 
   size_t Read(std::span<uint8_t> buffer);
   void Close();
+  bool HasTimedOut();
 
  private:
   void OnHead(TransferHead head) override;

@@ -5,8 +5,10 @@
 #include "engine/core/StateReset.h"
 #include "engine/graphics/Texture2D.h"
 #include "services/zqv/InitUtil.h"
+#include "services/zqv/dl/common/DownloadResult.h"
 
-RT_CLASS(ZQV::DL::ComplexDownloadOptions);
+RT_CLASS(ZQV::Impl::DL::DownloadOptions);
+RT_CLASS(ZQV::DL::ComplexDownloadOptions, RT_BASES(ZQV::Impl::DL::DownloadOptions));
 RT_CLASS(ZQV::DL::IDownloadDetail, RT_BASES(ZQV::IYieldableAndAwaitable, rt::IDisposable));
 RT_CLASS(ZQV::DL::IDownloadDetailResult, RT_BASES(ZQV::DL::IDownloadDetail));
 RT_CLASS(ZQV::DL::IDownloadQueue, RT_BASES(ZQV::DL::IDownloadDetail));
@@ -17,6 +19,8 @@ RT_CLASS(ZQV::DL::IDownloadProviderQueue);
 RT_CLASS(ZQV::DL::IDownloadStatistics);
 
 namespace ZQV {
+
+namespace DownloadResult = Impl::DL::DownloadResult;
 
 namespace {
 
@@ -48,11 +52,6 @@ DL::DownloadErrorException::DownloadErrorException(ErrorType errorType, const st
                                                    std::exception_ptr innerException)
     : rt::Exception("[" + rt::EnumName(errorType) + "] " + message, std::move(innerException)), _errorType(errorType) {}
 
-void DL::ComplexDownloadOptions::EnableMultiThread(int threadCount) {
-  ThreadCount = threadCount;
-  if (threadCount > 1) Resumable = true;
-}
-
 int64_t DL::GetSize(const std::string& url) { return CheckInit() ? _simpleDownloader->GetSize(url) : 0; }
 
 std::optional<DL::Bytes> DL::GetBytes(const std::string& url) {
@@ -66,11 +65,7 @@ std::optional<std::string> DL::GetString(const std::string& url) {
 
 rt::Ref<rt::Texture2D> DL::GetTexture(const std::string& url) {
   auto bytes = GetBytes(url);
-  if (!bytes) return nullptr;
-  auto texture = rt::New<rt::Texture2D>(1, 1);
-  texture->SetName(url);
-  texture->LoadImage(*bytes, true);
-  return texture;
+  return bytes ? DownloadResult::MakeTexture(*bytes, url) : nullptr;
 }
 
 rt::Task<int64_t> DL::GetSizeAsync(const std::string& url) {
@@ -182,38 +177,20 @@ void DL::ClearEverything() {
 }
 
 std::optional<DL::Bytes> DownloadDetailExtensions::ResultBytes(const rt::Ref<DL::IDownloadDetailResult>& detail) {
-  const rt::Box& raw = detail->GetResultRaw();
-  if (raw.IsEmpty()) return {};
-  if (auto bytes = raw.TryGet<DL::Bytes>()) return *bytes;
-  if (auto text = raw.TryGet<std::string>()) return DL::Bytes(text->begin(), text->end());
-  throw rt::NotSupportedException("ResultRaw");
+  return DownloadResult::ToBytes(detail->GetResultRaw());
 }
 
 std::optional<std::string> DownloadDetailExtensions::ResultString(const rt::Ref<DL::IDownloadDetailResult>& detail) {
-  const rt::Box& raw = detail->GetResultRaw();
-  if (raw.IsEmpty()) return {};
-  if (auto text = raw.TryGet<std::string>()) return *text;
-  if (auto bytes = raw.TryGet<DL::Bytes>()) return ToText(*bytes);
-  throw rt::NotSupportedException("ResultRaw");
+  return DownloadResult::ToString(detail->GetResultRaw());
 }
 
 rt::Ref<rt::Texture2D> DownloadDetailExtensions::ResultTexture(const rt::Ref<DL::IDownloadDetailResult>& detail,
                                                                bool nonReadable) {
-  const rt::Box& raw = detail->GetResultRaw();
-  if (raw.IsEmpty()) return nullptr;
-  if (raw.Is<rt::Texture2D>()) return raw.Get<rt::Ref<rt::Texture2D>>();
-  auto bytes = raw.TryGet<DL::Bytes>();
-  if (!bytes) throw rt::NotSupportedException("ResultRaw");
-  auto texture = rt::New<rt::Texture2D>(1, 1);
-  texture->SetName(detail->GetUrl());
-  return texture->LoadImage(*bytes, nonReadable) ? texture : nullptr;
+  return DownloadResult::ToTexture(detail->GetResultRaw(), detail->GetUrl(), nonReadable);
 }
 
 rt::Ref<rt::AudioClip> DownloadDetailExtensions::ResultAudio(const rt::Ref<DL::IDownloadDetailResult>& detail) {
-  const rt::Box& raw = detail->GetResultRaw();
-  if (raw.IsEmpty()) return nullptr;
-  if (raw.Is<rt::AudioClip>()) return raw.Get<rt::Ref<rt::AudioClip>>();
-  throw rt::NotSupportedException("ResultRaw");
+  return DownloadResult::ToAudio(detail->GetResultRaw());
 }
 
 static auto Settings() { return std::tie(DL::defaultRequestTimeout, DL::downloadBufferSize, DL::defaultThreadCount); }

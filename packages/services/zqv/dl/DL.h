@@ -10,6 +10,7 @@
 #include "engine/tasks/Task.h"
 #include "foundation/ks-brio/SimpleEvent.h"
 #include "services/zqv/IYieldableAndAwaitable.h"
+#include "services/zqv/dl/common/DownloadOptions.h"
 
 namespace rt {
 class AudioClip;
@@ -76,44 +77,16 @@ class DL {
     int64_t ContentLength = 0;
   };
 
-  class ComplexDownloadOptions : public rt::Object {
+  class ComplexDownloadOptions : public Impl::DL::DownloadOptions {
     RT_OBJECT(ComplexDownloadOptions)
-    ComplexDownloadOptions() = default;
-    ComplexDownloadOptions(std::string checksumType, std::optional<std::string> checksum, bool resumable = false,
-                           int threadCount = 1)
-        : ChecksumType(std::move(checksumType)),
-          Checksum(std::move(checksum)),
-          Resumable(resumable),
-          ThreadCount(threadCount) {}
-    explicit ComplexDownloadOptions(bool resumable) : Resumable(resumable) {}
-    explicit ComplexDownloadOptions(int threadCount) : Resumable(true), ThreadCount(threadCount) {}
+    using DownloadOptions::DownloadOptions;
 
-    void EnableResumable() { Resumable = true; }
-    void EnableMultiThread(int threadCount);
-
-    // "md5", "sha1" or "crc32". Blank: the file is not checked, and an older one in its place is always replaced.
-    const std::string ChecksumType;
-    const std::optional<std::string> Checksum;
-    // Asks for it; what the server allows decides.
-    bool Resumable = false;
-    // The file is downloaded in this many parts at once.
-    int ThreadCount = 1;
     // Only callers read this. Downloads themselves go by DL::defaultRequestTimeout.
     float RequestTimeout = defaultRequestTimeout;
     ComplexDownloadOutputInfo OutputInfo;
   };
 
-  struct QueueItem {
-    QueueItem(std::string url) : Url(std::move(url)) {}
-    QueueItem(const char* url) : Url(url) {}
-    QueueItem(std::string url, std::string fileName, rt::Ref<ComplexDownloadOptions> options = nullptr)
-        : Url(std::move(url)), FileName(std::move(fileName)), Options(std::move(options)) {}
-
-    std::string Url;
-    std::string FileName;                     // blank: the last part of the address
-    std::string DestDirectory;                // for callers; the queue has one directory for all
-    rt::Ref<ComplexDownloadOptions> Options;  // none: those of the queue
-  };
+  using QueueItem = Impl::DL::QueueItemOf<ComplexDownloadOptions>;
 
   // A running or finished download. Disposing it stops it.
   class IDownloadDetail : public virtual IYieldableAndAwaitable, public virtual rt::IDisposable {

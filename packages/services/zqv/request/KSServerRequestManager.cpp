@@ -28,18 +28,6 @@ using Body = ::ZQV::Request::IKSServerRequestManager::Body;
 using Options = KSServerDataRequest::Options;
 using Pending = ::ZQV::Response<rt::Ref<KSJsonObject>>;
 
-struct Address {
-  std::string baseUrl;
-  std::string apiUrl;
-
-  explicit Address(const std::string& url) {
-    size_t slash = url.rfind('/');
-    if (slash == std::string::npos || slash == 0) throw rt::FormatException("url格式不正确");
-    baseUrl = url.substr(0, slash + 1);
-    apiUrl = url.substr(slash + 1);
-  }
-};
-
 void CheckUrl(const std::string& url) {
   if (url.empty()) throw rt::ArgumentNullException("url");
 }
@@ -61,7 +49,7 @@ KSServerDataRequest::OnFail Fail(const rt::Ref<Pending>& response) {
 
 JsonResponse StartGet(const std::string& url, const rt::Box& getParams, const Options& options) {
   CheckUrl(url);
-  Address address(url);
+  ServerAddress address(url);
   auto response = rt::New<Pending>();
   KSServerDataRequest::Get(address.baseUrl, address.apiUrl, getParams, Succeed(response), Fail(response), options);
   return response;
@@ -71,14 +59,8 @@ JsonResponse StartPost(const std::string& url, const StringMap& queryString, con
                        const StringMap& gameProductInfo) {
   CheckUrl(url);
   options.token.ThrowIfCancelled();
-  Address address(HttpRequestManager::QueryStringCombine(url, queryString));
-  std::string json;
-  if (requestBody) {
-    if (requestBody->Type != ::ZQV::Request::BodyType::Json) throw rt::FormatException("RequestBody必须为Json内容");
-    auto text = requestBody->Content.TryGet<std::string>();
-    if (!text) throw rt::InvalidCastException("The body of a business-server request must be a JSON text");
-    json = *text;
-  }
+  ServerAddress address(HttpRequestManager::QueryStringCombine(url, queryString));
+  std::string json = GetJsonText(requestBody);
   if (!gameProductInfo.empty()) options.productInfo = KSJson::Serialize(gameProductInfo);
   auto response = rt::New<Pending>();
   KSServerDataRequest::Post(address.baseUrl, address.apiUrl, json, Succeed(response), Fail(response), options);
@@ -88,6 +70,21 @@ JsonResponse StartPost(const std::string& url, const StringMap& queryString, con
 rt::Box ToParams(const StringMap& queryString) { return queryString.empty() ? rt::Box() : rt::Box(queryString); }
 
 }  // namespace
+
+ServerAddress::ServerAddress(const std::string& url) {
+  size_t slash = url.rfind('/');
+  if (slash == std::string::npos || slash == 0) throw rt::FormatException("url格式不正确");
+  baseUrl = url.substr(0, slash + 1);
+  apiUrl = url.substr(slash + 1);
+}
+
+std::string GetJsonText(const Body& requestBody) {
+  if (!requestBody) return "";
+  if (requestBody->Type != ::ZQV::Request::BodyType::Json) throw rt::FormatException("RequestBody必须为Json内容");
+  auto text = requestBody->Content.TryGet<std::string>();
+  if (!text) throw rt::InvalidCastException("The body of a business-server request must be a JSON text");
+  return *text;
+}
 
 JsonResponse KSServerRequestManager::Post(const std::string& url, const StringMap& queryString, const Body& requestBody,
                                           const StringMap& header, float timeout, int retryTimes,

@@ -8,7 +8,7 @@
 #include "services/zqv/dl/internal/HttpDownloader.h"
 #include "services/zqv/dl/internal/WebRequestDownloadDetail.h"
 #include "services/zqv/dl/internal/WebRequestDownloader.h"
-#include "services/zqv/dl/internal/streams/ChecksumVerifiers.h"
+#include "services/zqv/dl/streams/ChecksumVerifiers.h"
 
 RT_CLASS(ZQV::Impl::DL::DownloadProviderComplex, RT_BASES(ZQV::DL::IDownloadProviderComplex));
 RT_CLASS(ZQV::Impl::DL::DownloadProviderSimple, RT_BASES(ZQV::DL::IDownloadProviderSimple));

@@ -1,13 +1,10 @@
 #include "services/zqv/dl/internal/DownloadQueue.h"
 
-#include <numeric>
-
 #include "engine/core/Describe.h"
-#include "engine/core/text/Text.h"
 #include "engine/files/Directory.h"
-#include "engine/files/Path.h"
 #include "engine/tasks/Delay.h"
 #include "engine/tasks/WhenAll.h"
+#include "services/zqv/dl/common/QueueSteps.h"
 #include "services/zqv/dl/internal/HttpDownloader.h"
 #include "services/zqv/dl/internal/WebRequestDownloadDetail.h"
 
@@ -21,11 +18,6 @@ namespace {
 
 std::exception_ptr MakeError(ErrorType type, const std::string& message) {
   return std::make_exception_ptr(::ZQV::DL::DownloadErrorException(type, message));
-}
-
-std::string FileNameOf(const DownloadQueue::QueueItem& item) {
-  if (!rt::IsBlank(item.FileName)) return item.FileName;
-  return rt::Path::GetFileName(item.Url.substr(0, item.Url.find_first_of("?#")));
 }
 
 rt::Task<> UntilDone(rt::Ref<::ZQV::DL::IDownloadDetail> detail) { co_await detail; }
@@ -87,15 +79,14 @@ rt::Task<> DownloadQueue::MeasureItems(rt::Ref<DownloadTokens> tokens) {
 }
 
 rt::Task<> DownloadQueue::DownloadItem(QueueItem item, rt::Ref<DownloadTokens> tokens) {
-  // Names may come from a server: none leads out of the directory.
-  std::string path = rt::Path::CombineInside(_destDir, FileNameOf(item));
+  std::string path = GetQueueItemPath(_destDir, item.Url, item.FileName);
   rt::Ref<ComplexDownloadOptions> options = _defaultOptions;
   if (auto& own = item.Options)
     options = rt::New<ComplexDownloadOptions>(own->ChecksumType, own->Checksum, own->Resumable, own->ThreadCount);
   auto detail = rt::New<WebRequestDownloadDetail>(item.Url, path, options);
   _currentDetail = detail;
   // The file has a time-out of its own, which only silence lets run out.
-  tokens->ResetTimeout(std::numeric_limits<int>::max());
+  tokens->SuspendTimeout();
   detail->Start(tokens->GetOperatorToken());
   while (!detail->IsDone()) {
     UpdateProgress(detail->GetProgress());
@@ -109,14 +100,7 @@ rt::Task<> DownloadQueue::DownloadItem(QueueItem item, rt::Ref<DownloadTokens> t
 
 void DownloadQueue::UpdateProgress(float itemProgress) {
   if (_currentIndex < 0) return;
-  auto index = static_cast<size_t>(_currentIndex);
-  if (_bytes.empty()) {
-    _progress = (static_cast<float>(index) + itemProgress) / static_cast<float>(_items.size());
-  } else {
-    double before = std::accumulate(_bytes.begin(), _bytes.begin() + _currentIndex, 0.0);
-    double all = std::accumulate(_bytes.begin(), _bytes.end(), 0.0);
-    _progress = static_cast<float>((before + std::floor(_bytes[index] * itemProgress)) / all);
-  }
+  _progress = GetQueueProgress(_bytes, _items.size(), static_cast<size_t>(_currentIndex), itemProgress);
   _callbacks.ReportProgress(_progress);
   TriggerProgress(rt::Ref(this));
 }

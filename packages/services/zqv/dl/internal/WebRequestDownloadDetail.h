@@ -1,9 +1,9 @@
 #pragma once
 #include "engine/core/OrderedMap.h"
 #include "engine/text/DateTime.h"
-#include "services/zqv/dl/internal/BasicDownloadDetail.h"
+#include "services/zqv/dl/common/BasicDownloadDetail.h"
+#include "services/zqv/dl/common/RemoteFile.h"
 #include "services/zqv/dl/internal/transfer/IWebRequestDownloader.h"
-#include "services/zqv/dl/internal/transfer/RemoteFile.h"
 
 namespace ZQV::Impl::DL {
 

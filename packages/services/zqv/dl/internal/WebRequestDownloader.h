@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/net/WebRequest.h"
 #include "engine/tasks/Routine.h"
-#include "services/zqv/dl/internal/BasicDownloadDetail.h"
+#include "services/zqv/dl/common/BasicDownloadDetail.h"
 
 namespace ZQV::Impl::DL {
 

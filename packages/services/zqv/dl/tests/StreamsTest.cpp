@@ -2,9 +2,9 @@
 #include "engine/files/Directory.h"
 #include "engine/files/File.h"
 #include "engine/files/MemoryStream.h"
-#include "services/zqv/dl/internal/streams/ChecksumVerifiers.h"
-#include "services/zqv/dl/internal/streams/MultiFileStream.h"
-#include "services/zqv/dl/internal/streams/NormalDownloadStream.h"
+#include "services/zqv/dl/streams/ChecksumVerifiers.h"
+#include "services/zqv/dl/streams/MultiFileStream.h"
+#include "services/zqv/dl/streams/NormalDownloadStream.h"
 #include "tests/support/LogCapture.h"
 #include "tests/support/TempFolder.h"
 

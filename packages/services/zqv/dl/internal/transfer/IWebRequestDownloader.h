@@ -1,6 +1,6 @@
 #pragma once
 #include "services/zqv/dl/DL.h"
-#include "services/zqv/dl/internal/transfer/DownloadTokens.h"
+#include "services/zqv/dl/common/DownloadTokens.h"
 
 namespace ZQV::Impl::DL {
 

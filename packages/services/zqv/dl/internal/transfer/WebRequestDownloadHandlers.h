@@ -1,9 +1,9 @@
 #pragma once
 #include "engine/net/DownloadHandler.h"
-#include "services/zqv/dl/internal/streams/MultiFileStream.h"
-#include "services/zqv/dl/internal/streams/NormalDownloadStream.h"
-#include "services/zqv/dl/internal/transfer/DownloadTokens.h"
-#include "services/zqv/dl/internal/transfer/RemoteFile.h"
+#include "services/zqv/dl/common/DownloadTokens.h"
+#include "services/zqv/dl/common/RemoteFile.h"
+#include "services/zqv/dl/streams/MultiFileStream.h"
+#include "services/zqv/dl/streams/NormalDownloadStream.h"
 
 namespace ZQV::Impl::DL {
 

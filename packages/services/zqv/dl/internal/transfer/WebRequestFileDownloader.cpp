@@ -3,24 +3,11 @@
 #include "engine/core/Describe.h"
 #include "engine/core/text/Text.h"
 #include "engine/files/File.h"
-#include "engine/files/FileReplacement.h"
+#include "services/zqv/dl/streams/WorkFile.h"
 
 RT_CLASS(ZQV::Impl::DL::IWebRequestDownloader, RT_BASES(rt::IDisposable));
 
 namespace ZQV::Impl::DL {
-
-namespace {
-
-constexpr const char* kBeside = ".zdl-next";
-
-std::string HashFile(const std::string& path, IChecksumVerifier& verifier) {
-  auto file = rt::File::OpenRead(path);
-  std::vector<uint8_t> buffer(static_cast<size_t>(std::max(::ZQV::DL::downloadBufferSize, 1)));
-  while (size_t count = file->Read(buffer)) verifier.Write(std::span(buffer).first(count));
-  return verifier.GetResult();
-}
-
-}  // namespace
 
 float WebRequestFileDownloader::GetProgress() const {
   if (_finishing) return 1;
@@ -34,7 +21,7 @@ rt::Task<> WebRequestFileDownloader::Start(std::string eTag, int64_t contentLeng
   _isDone = false;
   std::exception_ptr failure;
   try {
-    _workPath = ChooseWorkPath();
+    _workPath = WorkFile::Choose(_destPath, _options->ThreadCount);
     if (!co_await IsThereAlready(contentLength, downloadToken))
       co_await Run(std::move(eTag), contentLength, resumable, downloadToken);
   } catch (...) {
@@ -63,24 +50,14 @@ void WebRequestFileDownloader::ThrowIfDone(const DownloadTokens& downloadToken) 
   if (_isDone) throw rt::OperationCanceledException("下载已提前结束");
 }
 
-std::string WebRequestFileDownloader::ChooseWorkPath() const {
-  // An unfinished download goes on where it lies.
-  if (MultiFileStream::ReadHead(_destPath)) return _destPath;
-  std::string beside = _destPath + kBeside;
-  bool isTaken = rt::File::Exists(_destPath) || MultiFileStream::Exists(beside);
-  for (int part = 0; part < _options->ThreadCount; ++part)
-    isTaken |= rt::File::Exists(_destPath + "." + std::to_string(part));
-  return isTaken ? beside : _destPath;
-}
-
 rt::Task<bool> WebRequestFileDownloader::IsThereAlready(int64_t contentLength, rt::Ref<DownloadTokens> downloadToken) {
   auto verifier = ChecksumVerifierFactory::Create(_options->ChecksumType);
   if (!verifier || !rt::File::Exists(_destPath) || rt::File::GetSize(_destPath) < contentLength) co_return false;
-  std::string result =
-      co_await RunLong([path = _destPath, verifier] { return HashFile(path, *verifier); }, downloadToken);
-  if (!MatchesChecksum(_options->ChecksumType, _options->Checksum, result)) co_return false;
-  MultiFileStream::Delete(_workPath);
-  if (_workPath != _destPath) rt::File::Delete(_workPath);
+  auto check = [path = _destPath, options = _options, verifier] {
+    return WorkFile::IsInPlace(path, *options, *verifier);
+  };
+  if (!co_await RunLong(check, downloadToken)) co_return false;
+  WorkFile::Abandon(_workPath, _destPath);
   BeginTransfer(1);
   _finishing = true;
   co_return true;
@@ -115,11 +92,8 @@ rt::Task<> WebRequestFileDownloader::Transfer(rt::Ref<rt::WebRequest> request,
 rt::Task<> WebRequestFileDownloader::Finish(rt::Ref<DownloadStream> stream, rt::Ref<DownloadTokens> downloadToken) {
   _finishing = true;
   std::optional<std::string> result = co_await RunLong([stream] { return stream->Finish(); }, downloadToken);
-  if (!MatchesChecksum(_options->ChecksumType, _options->Checksum, result)) {
-    rt::File::Delete(_workPath);
+  if (!WorkFile::Accept(_workPath, _destPath, *_options, result))
     throw DownloadErrorException(ErrorType::ChecksumMismatch, "校验码验证失败");
-  }
-  if (_workPath != _destPath) rt::FileReplacement::MoveIntoPlace(_workPath, _destPath);
 }
 
 }  // namespace ZQV::Impl::DL

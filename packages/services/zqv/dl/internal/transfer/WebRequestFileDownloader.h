@@ -1,8 +1,8 @@
 #pragma once
 #include "engine/tasks/Threads.h"
-#include "services/zqv/dl/internal/streams/ChecksumVerifiers.h"
 #include "services/zqv/dl/internal/transfer/IWebRequestDownloader.h"
 #include "services/zqv/dl/internal/transfer/WebRequestDownloadHandlers.h"
+#include "services/zqv/dl/streams/ChecksumVerifiers.h"
 
 namespace ZQV::Impl::DL {
 
@@ -39,7 +39,7 @@ class WebRequestFileDownloader : public rt::Object, public IWebRequestDownloader
   // Runs `work` on a worker thread. However long it takes, it is not mistaken for a silent server.
   template <class F>
   auto RunLong(F work, rt::Ref<DownloadTokens> downloadToken) -> rt::Task<std::invoke_result_t<F&>> {
-    downloadToken->ResetTimeout(std::numeric_limits<int>::max());
+    downloadToken->SuspendTimeout();
     auto result = co_await rt::RunOnWorker(std::move(work), downloadToken->GetToken());
     ThrowIfDone(*downloadToken);
     downloadToken->ResetTimeout();
@@ -61,7 +61,6 @@ class WebRequestFileDownloader : public rt::Object, public IWebRequestDownloader
   const rt::Ref<::ZQV::DL::ComplexDownloadOptions> _options;
 
  private:
-  std::string ChooseWorkPath() const;
   // Whether the destination holds the wanted file, as only its checksum can tell.
   rt::Task<bool> IsThereAlready(int64_t contentLength, rt::Ref<DownloadTokens> downloadToken);
 

@@ -1,0 +1,89 @@
+#include "services-2d/request/default/RequestManagers.h"
+
+#include "foundation/ksjson/KSJson.h"
+#include "services-2d/request/default/KSServerDataRequest.h"
+#include "services-2d/request/default/Response.h"
+#include "services/zqv/request/HttpRequestManager.h"
+#include "services/zqv/request/KSServerRequestManager.h"
+
+RT_CLASS(Kestrum::Net::Default::HttpRequestManager, RT_BASES(Kestrum::Net::Request::IHttpRequestManager));
+RT_CLASS(Kestrum::Net::Default::KSServerRequestManager, RT_BASES(Kestrum::Net::Request::IKSServerRequestManager));
+
+namespace Kestrum::Net::Default {
+
+using ::ZQV::Impl::Request::ServerAddress;
+using Json = KSServerDataRequest::Json;
+
+namespace {
+
+// A map without entries still adds its separator.
+std::string QueryStringCombine(const std::string& url, const Request::Map& queryString) {
+  if (!queryString) return url;
+  if (queryString->empty()) return url + (url.find('?') == std::string::npos ? '?' : '&');
+  return ::ZQV::HttpRequestManager::QueryStringCombine(url, *queryString);
+}
+
+rt::Task<> Relay(::ZQV::Request::TextResponse from, rt::Ref<Response<std::string>> to) {
+  co_await from;
+  if (from->GetException())
+    to->SetResult(from->GetException(), from->GetCode());
+  else
+    to->SetResult(from->GetResult(), from->GetCode());
+}
+
+Request::TextResponse Follow(::ZQV::Request::TextResponse newer) {
+  auto response = rt::New<Response<std::string>>();
+  Relay(std::move(newer), response).Forget();
+  return response;
+}
+
+ServerAddress Split(const std::string& url, const Request::Map& queryString = {}) {
+  if (url.empty()) throw rt::ArgumentNullException("url");
+  return ServerAddress(QueryStringCombine(url, queryString));
+}
+
+KSServerDataRequest::OnSuccess Succeed(const rt::Ref<Response<Json>>& response) {
+  return [response](const Json& data) { response->SetResult(rt::New<Brio::KSJsonObject>(data), 0); };
+}
+
+KSServerDataRequest::OnFail Fail(const rt::Ref<Response<Json>>& response) {
+  return [response](const KSServerRequestFailInfo& failure) {
+    response->SetResult(std::make_exception_ptr(KSServerRequestException(failure.info)), failure.status);
+  };
+}
+
+}  // namespace
+
+Request::TextResponse HttpRequestManager::Post(const std::string& url, const Request::Map& queryString,
+                                               const Request::Body& requestBody, const Request::Map& header,
+                                               float timeout) {
+  return Follow(::ZQV::HttpRequestManager::Post(QueryStringCombine(url, queryString), {}, requestBody,
+                                                header.value_or(Request::StringMap()), timeout));
+}
+
+Request::TextResponse HttpRequestManager::Get(const std::string& url, const Request::Map& queryString,
+                                              const Request::Map& header, float timeout) {
+  return Follow(::ZQV::HttpRequestManager::Get(QueryStringCombine(url, queryString), {},
+                                               header.value_or(Request::StringMap()), timeout));
+}
+
+Request::JsonResponse KSServerRequestManager::Post(const std::string& url, const Request::Map& queryString,
+                                                   const Request::Body& requestBody, const Request::Map& header,
+                                                   float timeout) {
+  ServerAddress address = Split(url, queryString);
+  auto response = rt::New<Response<Json>>();
+  KSServerDataRequest::Post(address.baseUrl, address.apiUrl, ::ZQV::Impl::Request::GetJsonText(requestBody),
+                            Succeed(response), Fail(response), header, timeout);
+  return response;
+}
+
+Request::JsonResponse KSServerRequestManager::Get(const std::string& url, const Request::Map& queryString,
+                                                  const Request::Map& header, float timeout) {
+  ServerAddress address = Split(url);
+  auto response = rt::New<Response<Json>>();
+  KSServerDataRequest::Get(address.baseUrl, address.apiUrl, queryString ? Brio::KSJson::Serialize(*queryString) : "",
+                           Succeed(response), Fail(response), header, timeout);
+  return response;
+}
+
+}  // namespace Kestrum::Net::Default

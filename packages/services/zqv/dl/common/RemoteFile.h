@@ -1,0 +1,28 @@
+#pragma once
+#include "engine/net/WebRequest.h"
+
+namespace ZQV::Impl::DL {
+
+// What an answer says about the file that was asked for.
+struct RemoteFile {
+  // Tells versions apart: the server's tag, else the date of the last change, else the size as a text.
+  std::string eTag;
+  int64_t size = -1;  // of the whole file, -1 when unknown
+  int64_t start = 0;  // where in the file the answer's body begins
+  bool isPart = false;
+  bool takesRanges = false;
+  bool isWebPage = false;
+
+  bool IsResumable() const { return takesRanges && size >= 1; }
+  static RemoteFile Read(const rt::WebRequest& request);
+  static RemoteFile Read(int status, const rt::HttpHeaders& headers);
+  // An answer without tag and date is judged by the size alone.
+  bool IsVersion(const std::string& otherTag, int64_t otherSize) const {
+    return (eTag == otherTag || eTag == std::to_string(size)) && (size < 0 || size == otherSize);
+  }
+};
+
+// Asks for the bytes from `first` to `last` of this version of the file.
+void AskForRange(rt::WebRequest& request, const std::string& eTag, int64_t size, int64_t first, int64_t last);
+
+}  // namespace ZQV::Impl::DL

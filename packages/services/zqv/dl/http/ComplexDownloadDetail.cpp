@@ -1,0 +1,115 @@
+#include "services/zqv/dl/http/ComplexDownloadDetail.h"
+
+#include "engine/core/Describe.h"
+#include "engine/text/DateTime.h"
+#include "services/zqv/dl/http/DownloadRun.h"
+#include "services/zqv/dl/internal/HttpDownloader.h"
+
+RT_CLASS(ZQV::Impl::DL::ComplexDownloadDetail, RT_BASES(ZQV::Impl::DL::BasicDownloadDetail));
+
+namespace ZQV::Impl::DL {
+
+using ErrorType = ::ZQV::DL::ErrorType;
+
+namespace {
+
+std::exception_ptr MakeError(ErrorType type, const std::string& message, std::exception_ptr inner = nullptr) {
+  return std::make_exception_ptr(::ZQV::DL::DownloadErrorException(type, message, std::move(inner)));
+}
+
+constexpr DownloadGeneration kGeneration{.makeError = MakeError,
+                                         .makeVerifier = ChecksumVerifierFactory::Create,
+                                         .reportTraffic = ReportTraffic,
+                                         .takesFileInPlace = true,
+                                         .tellsOfBrokenConnection = true};
+
+// Tells versions apart where the server has no tag: the time of the last change in seconds, else the size.
+std::string MakeValidator(const rt::HttpResponse& answer, int64_t size) {
+  auto changed = rt::DateTime::TryParse(answer.GetHeaders().Get("Last-Modified").value_or(""), true);
+  return std::to_string(changed ? changed->ToUnixSeconds() : size);
+}
+
+std::exception_ptr Explain(const std::exception_ptr& failure, const ITransferTokens& tokens, bool wasProbed) {
+  if (!failure || rt::IsError<::ZQV::DL::DownloadErrorException>(failure)) return failure;
+  if (!wasProbed || !rt::IsError<rt::OperationCanceledException>(failure))
+    return MakeError(ErrorType::InternalError, rt::MessageOf(failure), failure);
+  if (tokens.IsTimedout()) return MakeError(ErrorType::Timeout, "下载超时");
+  if (tokens.IsCancellationRequested()) return MakeError(ErrorType::HttpError, "");
+  std::string trace;
+  rt::WithError<rt::Exception>(failure, [&](const rt::Exception& error) { trace = error.GetStackTrace(); });
+  return MakeError(ErrorType::Cancelled, "下载任务被主动或被动取消: " + rt::MessageOf(failure) + "\n" + trace);
+}
+
+}  // namespace
+
+ComplexDownloadDetail::ComplexDownloadDetail(std::string url, std::string destPath,
+                                             rt::Ref<::ZQV::DL::ComplexDownloadOptions> options)
+    : _url(std::move(url)),
+      _destPath(std::move(destPath)),
+      _options(options ? std::move(options) : rt::New<::ZQV::DL::ComplexDownloadOptions>()) {}
+
+ComplexDownloadDetail::~ComplexDownloadDetail() = default;
+
+rt::Task<> ComplexDownloadDetail::Start() { return _run ? nullptr : Start(rt::New<DownloadTokens>(), false); }
+
+rt::Task<> ComplexDownloadDetail::Start(rt::Ref<DownloadTokens> tokens, bool outerTokens) {
+  if (_run) return nullptr;
+  // The service's start registers the verifiers.
+  ::ZQV::DL::CheckInit();
+  DownloadOrder order{
+      &kGeneration, _url, _destPath, _options, ::ZQV::DL::downloadBufferSize, HttpDownloader::HttpFactory()};
+  _run = rt::New<DownloadRun>(std::move(order), std::move(tokens), outerTokens);
+  _isDone = _stopped = false;
+  _exception = nullptr;
+  return Run(_run);
+}
+
+rt::Task<> ComplexDownloadDetail::Run(rt::Ref<DownloadRun> run) {
+  rt::Ref<rt::HttpResponse> answer;
+  std::exception_ptr failure;
+  try {
+    answer = co_await run->Probe();
+    TriggerProgress(rt::Ref(this));
+    RemoteFile file = run->Describe(*answer);
+    if (file.eTag.empty()) file.eTag = MakeValidator(*answer, file.size);
+    _options->OutputInfo = {file.eTag, file.size};
+    co_await run->Transfer(file, {this, &ComplexDownloadDetail::Poll});
+  } catch (...) {
+    failure = Explain(std::current_exception(), run->GetTokens(), !answer.IsNull());
+  }
+  run->Dispose();
+  if (_run == run) Done(failure);
+  run->DropDownloader();
+}
+
+void ComplexDownloadDetail::Poll() {
+  TriggerProgress(rt::Ref(this));
+  _callbacks.ReportProgress(GetProgress());
+}
+
+float ComplexDownloadDetail::GetProgress() const {
+  if (_isDone) return _exception ? 0 : 1;
+  return _run ? _run->GetProgress() : 0;
+}
+
+int ComplexDownloadDetail::GetHttpCode() const { return _run ? _run->GetHttpCode() : 0; }
+
+void ComplexDownloadDetail::Stop(bool manually) {
+  if (_isDone) return;
+  _stopped = manually;
+  if (auto run = std::exchange(_run, nullptr)) run->Stop();
+  Done(MakeError(ErrorType::Cancelled, "下载被主动取消"));
+}
+
+void ComplexDownloadDetail::Done(std::exception_ptr exception) {
+  rt::Ref<::ZQV::DL::IDownloadDetail> self(this);
+  _isDone = true;
+  _exception = exception;
+  // A listener may start it again, with new listeners.
+  DownloadCallbacks callbacks = std::exchange(_callbacks, {});
+  std::exchange(_complete, {}).Raise();
+  if (callbacks.HasLivingOwner()) callbacks.ReportDone(!exception);
+  TriggerDone(self);
+}
+
+}  // namespace ZQV::Impl::DL

@@ -1,0 +1,60 @@
+#include "services/zqv/dl/http/Fetch.h"
+
+#include "engine/core/text/Number.h"
+#include "engine/device/Application.h"
+#include "engine/net/HttpClient.h"
+#include "engine/net/WebRequest.h"
+
+namespace ZQV::Impl::DL::Fetch {
+
+namespace {
+
+constexpr double kLongest = 100;
+
+// Ends with the request, which the token ends.
+rt::Task<> Send(rt::Ref<rt::WebRequest> request, double silence, rt::CancelToken token) {
+  token.ThrowIfCancelled();
+  request->SetSilenceTimeout(silence);
+  rt::CancelRegistration cancelled = token.Register({request, &rt::WebRequest::Abort});
+  co_await request->Send();
+  cancelled.Unregister();
+  token.ThrowIfCancelled();
+  if (request->HasTimedOut()) throw rt::OperationCanceledException(request->GetError());
+  if (request->GetResult() != rt::WebResult::Success && request->GetResult() != rt::WebResult::ProtocolError)
+    throw rt::HttpRequestException(request->GetError());
+}
+
+}  // namespace
+
+std::optional<std::vector<uint8_t>> Body(const std::string& url, double silence) {
+  auto response = rt::HttpClient().Send({.url = url, .silenceTimeout = silence});
+  if (response->GetStatus() != 200) return {};
+  if (response->GetLength() < 0) throw rt::NotSupportedException("The answer does not state its length: " + url);
+  return response->ReadToEnd();
+}
+
+int64_t Size(const std::string& url, double silence) {
+  auto response = rt::HttpClient().Send({.url = url, .method = "HEAD", .silenceTimeout = silence});
+  return response->GetStatus() == 200 ? response->GetLength() : -1;
+}
+
+rt::Task<std::vector<uint8_t>> BodyAsync(std::string url, double silence, rt::CancelToken token) {
+  auto request = rt::WebRequest::Get(url);
+  request->SetTimeout(kLongest);
+  co_await Send(request, silence, token);
+  if (request->GetResult() != rt::WebResult::Success) throw rt::HttpRequestException(request->GetError());
+  co_return rt::Cast<rt::DownloadBuffer>(request->GetHandler())->TakeBytes();
+}
+
+rt::Task<int64_t> SizeAsync(std::string url, double silence, rt::CancelToken token) {
+  auto request = rt::WebRequest::Head(url);
+  co_await Send(request, silence, token);
+  if (request->GetResult() != rt::WebResult::Success) co_return 0;
+  co_return rt::TryParse<int64_t>(request->GetResponseHeader("Content-Length").value_or("")).value_or(0);
+}
+
+void LogWhilePlaying(const std::exception_ptr& error) {
+  if (rt::Application::Get().isPlaying) rt::LogException(error);
+}
+
+}  // namespace ZQV::Impl::DL::Fetch
