@@ -60,10 +60,11 @@ inline rt::Ref<rt::SceneObject> SceneObjectOf(const rt::Ref<rt::EngineObject>& o
   return component ? component->GetSceneObject() : rt::Cast<rt::SceneObject>(object);
 }
 
-// Guards what is about to move a transform: infinity or not-a-number would stay in it, and in all below it.
+// Guards what is about to move a transform: infinity or not-a-number would stay in it, and in all below it. So would
+// a number that overflows when it is squared.
 inline rt::Vector3 Finite(rt::Vector3 v, const char* field) {
-  if (std::isfinite(v.x) && std::isfinite(v.y) && std::isfinite(v.z)) return v;
-  throw rt::ArgumentException(fmt::format("{} is infinity or nan", field));
+  if (std::isfinite(v.SqrMagnitude())) return v;
+  throw rt::ArgumentException(fmt::format("{} is too large or nan", field));
 }
 inline float Finite(float value, const char* field) { return Finite({value, 0, 0}, field).x; }
 

@@ -127,7 +127,7 @@ TEST_F(Scene, TransformsAreMoved) {
   auto house = LoadHouse();
   Check({
       {"TransformSetSiblingIndex transformHolder=@door index=99", "Success"},
-      {"TransformTranslate transformHolder=@door translation=(inf,0,0)", "Error Argument"},
+      {"TransformTranslate transformHolder=@door translation=(3e38,3e38,3e38)", "Error Argument"},
       {"TransformRotateAngles transformHolder=@door axis=(0,1,0) angles=nan", "Error Argument"},
       {"Orbit transform=@door orbitRadius=nan", "Error Argument"},
       {"Spin transform=@door rotationSpeed=(inf,0,0)", "Error Argument"},
