@@ -4,6 +4,7 @@
 #include "engine/assets/Resources.h"
 #include "engine/core/Exception.h"
 #include "tools/kestrum-pack/ContentPacker.h"
+#include "tools/kestrum-pack/ScriptPacker.h"
 
 namespace {
 
@@ -11,7 +12,10 @@ constexpr const char* kUsage =
     "usage: kestrum-pack --app ID [--type .song=Kestrum.Hall.Song]... [--from FOLDER]... CONTENT OUTPUT\n"
     "Makes bundles and catalogs for the app of the files in the folder CONTENT. --type names the class of the app's "
     "own\n"
-    "that reads the files with an ending. --from names the folders that were copied into CONTENT, for the messages.\n";
+    "that reads the files with an ending. --from names the folders that were copied into CONTENT, for the messages.\n"
+    "\n"
+    "usage: kestrum-pack --scripts [--xxtea KEY | --low-level] SCRIPTS OUTPUT\n"
+    "Makes the script bundle and its map of the Lua files below the folder SCRIPTS, plain or enciphered.\n";
 
 int Pack(ContentPacker packer, const std::string& output) {
   packer.Read();
@@ -21,9 +25,27 @@ int Pack(ContentPacker packer, const std::string& output) {
   return 0;
 }
 
+int PackScripts(std::span<char*> arguments) try {
+  ScriptPacker packer;
+  const std::string option = arguments.empty() ? "" : arguments[0];
+  if (option == "--xxtea" && arguments.size() == 4)
+    packer = {ScriptPacker::Cipher::Xxtea, arguments[1]};
+  else if (option == "--low-level" && arguments.size() == 3)
+    packer = {ScriptPacker::Cipher::LowLevel};
+  else if (option.starts_with('-') || arguments.size() != 2)
+    return std::fputs(kUsage, stderr), 2;
+  packer.Pack(arguments.last(2)[0], arguments.back());
+  return 0;
+} catch (...) {
+  std::fprintf(stderr, "%s\n", rt::MessageOf(std::current_exception()).c_str());
+  return 1;
+}
+
 }  // namespace
 
 int main(int count, char** arguments) {
+  if (count > 1 && arguments[1] == std::string_view("--scripts"))
+    return PackScripts({arguments + 2, arguments + count});
   std::string appId;
   std::vector<std::string> folders, origins;
   for (int i = 1; i < count; ++i) {

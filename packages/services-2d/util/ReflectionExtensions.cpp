@@ -1,5 +1,7 @@
 #include "services-2d/util/ReflectionExtensions.h"
 
+#include "services-2d/util/ChangeType.h"
+
 namespace Kestrum::App::Util {
 namespace {
 
@@ -27,9 +29,7 @@ void* SelfFor(const ReflectionExtensionsObject& o, const Found& found) {
 
 bool TakesExactly(const rt::Member& member, const Types& types) {
   auto isSame = [](rt::TypeFn declared, const rt::Type* given) {
-    const rt::Type& type = declared();
-    const bool wraps = type.GetKind() == rt::Kind::Ref || type.GetKind() == rt::Kind::Optional;
-    return given == &type || (wraps && given == &type.GetContainer().element());
+    return given == &declared() || given == &BoxedType(declared());
   };
   return std::ranges::equal(std::span(member.parameters, member.parameterCount), types, isSame);
 }

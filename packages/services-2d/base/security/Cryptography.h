@@ -35,8 +35,7 @@ class LowLevelCryptograph : public rt::Object, public IDecryptor, public IEncryp
   std::optional<rt::Bytes> Decrypt(rt::ByteView cipher) override;
 };
 
-// XXTEA over the data followed by its length. Data and keys are bytes or UTF-8 text; keys are cut or padded with zeros
-// to 16 bytes. Empty data stays empty.
+// The cipher of engine/crypto/Xxtea.h. Data and keys are bytes or UTF-8 text.
 class XxteaCryptograph : public rt::Object, public IDecryptor, public IEncryptor {
   RT_OBJECT(XxteaCryptograph)
   // The setting that the forms without a key use.

@@ -1,0 +1,25 @@
+#include "services-2d/luabundle/LuaBinUtil.h"
+
+#include "engine/core/Describe.h"
+#include "engine/core/StateReset.h"
+#include "engine/text/Version.h"
+
+RT_CLASS(Tovu::LuaBundle::IFileOperations);
+
+namespace Tovu::LuaBundle {
+namespace {
+
+rt::Ref<IFileOperations> installed;
+const rt::StateReset reset([] { installed = nullptr; });
+
+}  // namespace
+
+rt::Ref<IFileOperations> LuaBinUtil::GetFileOps() { return installed; }
+
+void LuaBinUtil::SetFileOps(rt::Ref<IFileOperations> fileOps) { installed = std::move(fileOps); }
+
+std::string LuaBinUtil::GetFileName(std::string_view version) {
+  return rt::Version::Parse(version) < rt::Version::Parse(MIN_BUNDLE_VERSION) ? OLD_FILE_NAME : LUA_BIN_NAME;
+}
+
+}  // namespace Tovu::LuaBundle

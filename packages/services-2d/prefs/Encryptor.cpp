@@ -1,0 +1,39 @@
+#include "services-2d/prefs/Encryptor.h"
+
+#include "engine/core/Describe.h"
+#include "engine/core/StateReset.h"
+#include "engine/crypto/Cipher.h"
+
+RT_CLASS(Kestrum::Prefs::IEncryptor);
+RT_CLASS(Kestrum::Prefs::DefaultEncryptor, RT_BASES(Kestrum::Prefs::IEncryptor));
+RT_CLASS(Kestrum::Prefs::LowLevelEncryptor, RT_BASES(Kestrum::Prefs::IEncryptor));
+
+namespace Kestrum::Prefs {
+namespace {
+
+constexpr const char* kIv = "Pq3vLk8sWz2mRt6y";
+constexpr const char* kKey = "Jd7nBx4cHf9gTk1w";
+
+const rt::StateReset reset([] {
+  DefaultEncryptor::DEFAULT_IV = kIv;
+  DefaultEncryptor::DEFAULT_KEY = kKey;
+});
+
+}  // namespace
+
+std::string DefaultEncryptor::DEFAULT_IV = kIv;
+std::string DefaultEncryptor::DEFAULT_KEY = kKey;
+
+DefaultEncryptor::DefaultEncryptor(std::optional<rt::Bytes> givenKey, std::optional<rt::Bytes> givenIv)
+    : key(givenKey.value_or(rt::Bytes(DEFAULT_KEY.begin(), DEFAULT_KEY.end()))),
+      iv(givenIv.value_or(rt::Bytes(DEFAULT_IV.begin(), DEFAULT_IV.end()))) {
+  if (iv.size() != IV_SIZE) throw rt::ArgumentException("The 'IV' must be 16byte!");
+  if (key.size() != 16 && key.size() != 24 && key.size() != 32)
+    throw rt::ArgumentException("The 'Key' must be 16byte 24byte or 32byte!");
+}
+
+rt::Bytes DefaultEncryptor::Encode(rt::ByteView plain) { return rt::EncryptAes(plain, key, iv); }
+
+rt::Bytes DefaultEncryptor::Decode(rt::ByteView cipher) { return rt::DecryptAes(cipher, key, iv); }
+
+}  // namespace Kestrum::Prefs
