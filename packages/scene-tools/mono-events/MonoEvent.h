@@ -107,12 +107,14 @@ class MonoEvent : public rt::Object {
   }
 
   bool DropIfCancelled(const Listener& listener) {
-    if (!listener.Token.CanBeCancelled() || !listener.Token.IsCancelled()) [[likely]]
-      return false;
-    // The same delegate may have been added anew under another token.
-    if (const Listener* effective = FindEffective(listener.Action); effective && effective->Token == listener.Token)
-      Remove(listener.Action);
-    return true;
+    const bool isCancelled = listener.Token.CanBeCancelled() && listener.Token.IsCancelled();
+    if (isCancelled) Drop(listener);
+    return isCancelled;
+  }
+  // Spares the same delegate where it has been added anew under another token.
+  [[gnu::cold, gnu::noinline]] void Drop(const Listener& listener) {
+    const Listener* effective = FindEffective(listener.Action);
+    if (effective && effective->Token == listener.Token) Remove(listener.Action);
   }
 
   // What a listener held is released only when the list is whole again: its destructors may come back here.
