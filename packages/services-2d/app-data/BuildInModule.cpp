@@ -1,0 +1,142 @@
+#include "services-2d/app-data/BuildInModule.h"
+
+#include "engine/core/Describe.h"
+#include "engine/files/File.h"
+#include "engine/files/Path.h"
+#include "engine/text/Version.h"
+#include "services-2d/app-data/internal/ModuleFiles.h"
+#include "services-2d/log/LogManager.h"
+#include "services-2d/util/KSFileUtility.h"
+
+RT_CLASS(Kestrum::App::IBuildInModule);
+RT_CLASS(Kestrum::App::BuildInModule, RT_BASES(Kestrum::App::IBuildInModule));
+RT_CLASS(Kestrum::App::WorldBuildInModule, RT_BASES(Kestrum::App::BuildInModule));
+
+namespace Kestrum::App {
+
+using rt::Path::Combine;
+using Files = SubAppManageUtil;
+
+namespace {
+
+rt::Ref<Log::ILog> Logger() { return Log::LogManager::GetLogger<BuildInModule>(); }
+
+size_t CountLanguageFolders(const std::string& root, bool isStreamingAssets) {
+  auto folders = Files::GetDirectories(root, "*", Files::Search::AllBelow, isStreamingAssets);
+  return std::erase_if(folders, [&](const std::string& folder) {
+    return folder.find("/res", root.size()) != std::string::npos && rt::Path::GetFileName(folder) != "res#lang_zh";
+  });
+}
+
+rt::Task<> CopyOut(std::string from, std::string to) {
+  Logger()->Debug("TryCopyFromStreamingAssetsFolderTask: " + from + " to " + to);
+  if (!Files::DirectoryExists(from, true)) co_return;
+  auto record = Files::LoadSubAppVersionInfo(from, true);
+  // Half a copy must not pass for current.
+  rt::File::Delete(Combine(to, Files::FILE_NAME_VERSION));
+  co_await ModuleFiles::ForEachFile(from, true, [&](const std::string& file) {
+    Util::KSFileUtility::CopyOrMoveFile(Combine(from, file), Combine(to, file), true, false).GetResult();
+  });
+  record->IsBuildInModule = true;
+  Files::SaveData(to, record);
+  Logger()->Debug("Copyed from: " + from + " to " + to);
+}
+
+}  // namespace
+
+void BuildInModule::SetUseStreamingAssetsPath(bool value) {
+  _useStreamingAssets = value;
+  m_version = nullptr;
+}
+
+std::string BuildInModule::GetResourceRoot() const {
+  return _useStreamingAssets ? ResourceRootFromStreamingAssets() : GetPersistantRoot();
+}
+
+std::string BuildInModule::ResourceRootFromStreamingAssets() const {
+  return Combine(Files::StreamingAssetDataPath, _folderName);
+}
+
+std::string BuildInModule::ResourceRootFromPersistantData(const std::string& folderName) const {
+  return Combine(Files::PersistantDataPath, folderName.empty() ? _folderName : folderName);
+}
+
+std::pair<std::string, bool> BuildInModule::GetVersionFilePath() const {
+  return {Combine(GetResourceRoot(), Files::FILE_NAME_VERSION), _useStreamingAssets};
+}
+
+BuildInModule::VersionInfo BuildInModule::GetVersion() {
+  if (!m_version) UpdateVersion();
+  return m_version;
+}
+
+void BuildInModule::UpdateVersion() {
+  if (_useStreamingAssets && m_version) return;
+  m_version = ModuleFiles::UnlessDamaged([&] { return Files::ReadData(GetResourceRoot()); });
+  const bool isBuiltIn = _useStreamingAssets || !m_version;
+  if (!m_version) m_version = rt::New<SubAppSys::SubAppVersionInfo>();
+  if (isBuiltIn) m_version->IsBuildInModule = true;
+}
+
+bool BuildInModule::CheckUseSteam() {
+  SetUseStreamingAssetsPath(!CheckPer2SteamVersion(false));
+  return _useStreamingAssets;
+}
+
+bool BuildInModule::CheckPer2SteamVersion(bool isRevision) {
+  const std::string persistent = GetPersistantRoot(), packaged = ResourceRootFromStreamingAssets();
+  if (!Files::IsValid(persistent, false)) return false;
+  if (!Files::IsValid(packaged, true)) {
+    Logger()->Warn("$" + _subappID + "配置的内置子包没有放资源 path: $" + packaged);
+    return true;
+  }
+  VersionInfo record = ModuleFiles::UnlessDamaged([&] { return Files::LoadSubAppVersionInfo(persistent, false); });
+  if (!record || !CompareVersions(record, Files::LoadSubAppVersionInfo(packaged, true), isRevision)) return false;
+  return !record->IsBuildInModule || CheckLanguageFiles();
+}
+
+bool BuildInModule::CompareVersions(const VersionInfo& persistent, const VersionInfo& packaged, bool isRevision) {
+  auto read = [](const VersionInfo& info) {
+    return rt::Version::TryParse(info->VersionCode).value_or(rt::Version(0, 0, 0));
+  };
+  auto order = read(persistent) <=> read(packaged);
+  return order > 0 || (order == 0 && isRevision && persistent->Revision == packaged->Revision);
+}
+
+bool BuildInModule::CheckLanguageFiles() const {
+  return CountLanguageFolders(GetPersistantRoot(), false) >=
+         CountLanguageFolders(ResourceRootFromStreamingAssets(), true);
+}
+
+rt::Task<> BuildInModule::CheckCopyFromStreamingAssets(bool isCheck, bool isRevision, bool isCopy) {
+  bool usePackage = !(CheckPer2SteamVersion(isRevision) && isCheck);
+  if (usePackage && isCopy) usePackage = co_await CopyFromStreamingAssets();
+  SetUseStreamingAssetsPath(usePackage);
+}
+
+rt::Task<bool> BuildInModule::CopyFromStreamingAssets() {
+  try {
+    co_await TryCopyFromStreamingAssetsFolderTask();
+    co_return false;
+  } catch (...) {
+    Logger()->Warn("Cannot copy the built-in module " + _subappID, std::current_exception());
+  }
+  co_return true;
+}
+
+rt::Task<> BuildInModule::TryCopyFromStreamingAssetsFolderTask() {
+  const std::string to = GetPersistantRoot();
+  return ModuleFiles::JoinOrStart(to, [&] { return CopyOut(ResourceRootFromStreamingAssets(), to); });
+}
+
+std::string WorldBuildInModule::ResourceRootFromStreamingAssets() const {
+  if (ResourceRootStreamingAssetsReplace.empty()) return BuildInModule::ResourceRootFromStreamingAssets();
+  return Combine(ResourceRootStreamingAssetsReplace, GetFolderName());
+}
+
+std::string WorldBuildInModule::ResourceRootFromPersistantData(const std::string& folderName) const {
+  if (ResourceRootersistantDataReplace.empty()) return BuildInModule::ResourceRootFromPersistantData(folderName);
+  return Combine(ResourceRootersistantDataReplace, folderName.empty() ? GetFolderName() : folderName);
+}
+
+}  // namespace Kestrum::App

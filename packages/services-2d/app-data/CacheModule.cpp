@@ -1,0 +1,136 @@
+#include "services-2d/app-data/CacheModule.h"
+
+#include <filesystem>
+
+#include "engine/core/Describe.h"
+#include "engine/files/File.h"
+#include "engine/files/FileReplacement.h"
+#include "engine/files/Path.h"
+#include "services-2d/app-data/BuildInModulesCtrl.h"
+#include "services-2d/app-data/Info.h"
+#include "services-2d/app-data/internal/ModuleFiles.h"
+#include "services-2d/log/LogManager.h"
+
+RT_CLASS(Kestrum::App::CacheModule);
+
+namespace Kestrum::App {
+
+using rt::Path::Combine;
+using SubAppSys::SubAppVersionInfo;
+using Files = SubAppManageUtil;
+
+namespace {
+
+rt::Ref<Log::ILog> Logger() { return Log::LogManager::GetLogger<BuildInModule>(); }
+
+Files::VersionInfo ReadRecord(const std::string& root) {
+  return ModuleFiles::UnlessDamaged([&] { return Files::ReadData(root); });
+}
+
+Files::VersionInfo Overlay(const std::string& baseRoot, const Files::VersionInfo& waiting) {
+  Files::VersionInfo base = ReadRecord(baseRoot);
+  if (!base) base = SubAppVersionInfo::CreateUnReadyVersionInfo();
+  if (!waiting) return base;
+  auto take = [](std::string& field, const std::string& value, const char* none) {
+    if (!value.empty() && value != none) field = value;
+  };
+  take(base->VersionCode, waiting->VersionCode, "0.0.0");
+  take(base->Revision, waiting->Revision, "-1");
+  take(base->LowestMainVersion, waiting->LowestMainVersion, "0.0.0");
+  base->ForceValid = waiting->ForceValid;
+  base->IsBuildInModule = waiting->IsBuildInModule;
+  for (const auto& part : waiting->KeyHashs) base->SetMD5(part.Key, part.FileHash);
+  return base;
+}
+
+// Takes the parts that are about to be overwritten out of the folder's record.
+void Disclaim(const std::string& root, const SubAppVersionInfo& waiting) {
+  if (!Files::IsValidVersion(root, false)) return;
+  auto record = ModuleFiles::UnlessDamaged([&] { return Files::LoadSubAppVersionInfo(root, false); });
+  if (!record) return;
+  for (const auto& part : waiting.KeyHashs)
+    std::erase_if(record->KeyHashs, [&](const auto& own) { return own.Key == part.Key; });
+  Files::SaveData(root, record);
+}
+
+// Puts the file at `to` as well: as a second name of the same bytes, where the file system allows that.
+void Place(const std::string& from, const std::string& to) {
+  rt::Directory::Create(rt::Path::GetDirectoryName(to));
+  std::error_code error;
+  if (std::filesystem::equivalent(from, to, error)) return;
+  rt::FileReplacement next(to);
+  std::filesystem::create_hard_link(from, next.GetPath(), error);
+  if (error) rt::File::Copy(from, next.GetPath());
+  next.Commit();
+}
+
+}  // namespace
+
+CacheModule::CacheModule(std::string subappID, std::string folderName)
+    : SubappID(std::move(subappID)),
+      FolderName(std::move(folderName)),
+      _buildInModule(rt::Cast<BuildInModule>(BuildInModulesCtrl::GetBuildInModule(SubappID))) {}
+
+std::string CacheModule::GetFolderBelow(const std::string& root, const std::string& folderName) const {
+  const std::string& name = folderName.empty() ? FolderName : folderName;
+  return name.empty() ? root : rt::Path::CombineInside(root, name);
+}
+
+std::string CacheModule::ResourceRootFromPersistantData(const std::string& folderName) const {
+  if (Info::IsGameDataPath) return GetFolderBelow(Info::GameDataPath, folderName);
+  Logger()->Error("缓存下载路径错误");
+  return GetFolderBelow(Combine(Files::PersistantDataPath, Files::SUB_APP_FOLDER_NAME), folderName);
+}
+
+std::string CacheModule::ResourceRootFromTemporaryCachePath(const std::string& folderName) const {
+  return GetFolderBelow(Files::GetSubAppCachePath(), folderName);
+}
+
+CacheModule::VersionInfo CacheModule::ReadWaiting() const {
+  VersionInfo waiting = ReadRecord(GetTempResourceRoot());
+  return waiting && waiting->IsDownloadDone != 0 ? waiting : nullptr;
+}
+
+CacheModule::VersionInfo CacheModule::GetMergeBundlesSubAppDat() const {
+  return Overlay(_buildInModule ? _buildInModule->GetResourceRoot() : GetDstResourceRoot(), ReadWaiting());
+}
+
+bool CacheModule::CheckCache2UpdateVersion() const {
+  VersionInfo waiting = ReadWaiting();
+  return waiting && !waiting->KeyHashs.empty();
+}
+
+rt::Task<> CacheModule::CheckCopyFromCacheAssetsAsync() {
+  if (CheckCache2UpdateVersion()) co_await TryCopyFromCacheAssetsFolderTask();
+}
+
+rt::Task<> CacheModule::TryCopyFromCacheAssetsFolderTask() {
+  co_await ModuleFiles::JoinOrStart(GetTempResourceRoot(), [this] { return Merge(); });
+}
+
+rt::Task<> CacheModule::Merge() {
+  const VersionInfo waiting = ReadWaiting();
+  if (!waiting) co_return;
+  const std::string from = GetTempResourceRoot(), to = GetDstResourceRoot();
+  if (_buildInModule && _buildInModule->GetUseStreamingAssetsPath() && !waiting->IsForceUpdate()) {
+    // Some parts alone need the rest to lie under them.
+    co_await _buildInModule->CheckCopyFromStreamingAssets(true, false, true);
+    if (_buildInModule->GetUseStreamingAssetsPath())
+      throw rt::IOException("The update waits, since its module cannot be copied out of the package: " + SubappID);
+  }
+  Disclaim(to, *waiting);
+  co_await ModuleFiles::ForEachFile(from, false,
+                                    [&](const std::string& file) { Place(Combine(from, file), Combine(to, file)); });
+
+  const VersionInfo merged = Overlay(_buildInModule ? _buildInModule->GetPersistantRoot() : to, waiting);
+  merged->IsBuildInModule = false;
+  merged->IsDownloadDone = 1;
+  Files::SaveData(to, merged);
+  if (_buildInModule) _buildInModule->SetUseStreamingAssetsPath(false);
+  // The record goes first: what is left of the folder is no update any more.
+  rt::File::Delete(Combine(from, Files::FILE_NAME_VERSION));
+  rt::Directory::Delete(from);
+  Logger()->Info("CopyFromStreamingAssetsFolderTask: " + from + " to " + to);
+}
+
+}  // namespace Kestrum::App
