@@ -13,7 +13,7 @@ class IFileOperations : public rt::Interface {
   virtual std::vector<uint8_t> ReadAllBytes(const std::string& path, bool useStreamingAssetsPath) = 0;
   virtual std::string ReadAllText(const std::string& path, bool useStreamingAssetsPath) = 0;
   virtual bool FileExists(const std::string& path, bool useStreamingAssetsPath) = 0;
-  // The stream must be able to seek.
+  // A bundle whose stream cannot seek is read into memory.
   virtual rt::Ref<rt::Stream> OpenRead(const std::string& path, bool useStreamingAssetsPath) = 0;
   virtual std::vector<std::string> GetFiles(const std::string& path, bool useStreamingAssetsPath,
                                             const std::string& pattern, rt::Directory::Search searchOption) = 0;

@@ -29,8 +29,11 @@ int32_t ReadNumberAt(rt::Stream& stream, int64_t offset) {
 
 rt::Ref<rt::Stream> OpenBundle(const std::string& path, bool useStreamingAssetsPath, bool useStream) {
   rt::Ref<IFileOperations> files = LuaBinUtil::GetFileOps();
-  if (useStream) return files->OpenRead(path, useStreamingAssetsPath);
-  return rt::New<rt::MemoryStream>(files->ReadAllBytes(path, useStreamingAssetsPath));
+  if (!useStream) return rt::New<rt::MemoryStream>(files->ReadAllBytes(path, useStreamingAssetsPath));
+  rt::Ref<rt::Stream> stream = files->OpenRead(path, useStreamingAssetsPath);
+  if (stream->CanSeek()) return stream;
+  // A compressed file of the application package can only be read from front to back.
+  return rt::New<rt::MemoryStream>(stream->ReadToEnd());
 }
 
 std::span<const uint8_t> BytesOf(const rt::Ref<rt::Stream>& stream) {

@@ -4,6 +4,7 @@
 
 #include "engine/core/Exception.h"
 #include "engine/files/File.h"
+#include "engine/files/MemoryStream.h"
 #include "services-2d/luabundle/LuaBinUtil.h"
 #include "services-2d/luabundle/LuaScriptPathManager.h"
 #include "tests/support/LogCapture.h"
@@ -14,13 +15,24 @@ namespace {
 
 using ::Kestrum::Framework::Base::Security::Cryptography::CryptographCache;
 
+// Reads as a compressed file of the package does.
+class ForwardStream : public rt::MemoryStream {
+  RT_LOCAL_OBJECT(ForwardStream, rt::Stream)
+  using MemoryStream::MemoryStream;
+  bool CanSeek() const override { return false; }
+  void SetPosition(int64_t position) override { Stream::SetPosition(position); }
+};
+
 class DiskFiles : public rt::Object, public IFileOperations {
   RT_LOCAL_OBJECT(DiskFiles, IFileOperations)
   bool IsStreamingAssetPath(const std::string&) override { return false; }
   rt::Bytes ReadAllBytes(const std::string& path, bool) override { return rt::File::ReadAllBytes(path); }
   std::string ReadAllText(const std::string& path, bool) override { return rt::File::ReadAllText(path); }
   bool FileExists(const std::string& path, bool) override { return rt::File::Exists(path); }
-  rt::Ref<rt::Stream> OpenRead(const std::string& path, bool) override { return rt::File::OpenRead(path); }
+  rt::Ref<rt::Stream> OpenRead(const std::string& path, bool isPacked) override {
+    if (isPacked) return rt::New<ForwardStream>(rt::File::ReadAllBytes(path));
+    return rt::File::OpenRead(path);
+  }
   std::vector<std::string> GetFiles(const std::string& path, bool, const std::string& pattern,
                                     rt::Directory::Search search) override {
     return rt::Directory::GetFiles(path, pattern, search);
@@ -149,6 +161,11 @@ TEST_F(Scripts, TheOldReaderOpensItsFileForEveryEntryAndDisposedOnesServeNothing
   stream->Dispose();
   EXPECT_THROW(stream->GetScriptByIndex(0), rt::IndexOutOfRangeException);
   EXPECT_EQ(LuaBinUtil::GetFileName("1.0.2") + LuaBinUtil::GetFileName("1.1"), "Lua.binLua.bundle");
+}
+
+TEST_F(Scripts, AStreamedBundleIsServedFromAFileThatCannotSeek) {
+  auto reader = rt::New<LuaBinStream>(folder.Write("Lua.bundle", Bundle("go")), true);
+  EXPECT_EQ(reader->GetScriptByIndex(0), (rt::Bytes{'g', 'o'}));
 }
 
 TEST_F(Scripts, WhatThePackerWritesIsReadBack) {
