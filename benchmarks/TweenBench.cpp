@@ -2,9 +2,11 @@
 #include "engine/scene/SceneManager.h"
 #include "engine/tasks/MainLoop.h"
 #include "engine/tasks/Time.h"
+#include "engine/tween/Tweens.h"
 #include "scene-tools/qmrt-tween/QMRTTweens.h"
 
-// A frame of 10,000 running tween components against a plain loop that does the same sums and sets the same transforms.
+// A frame of 10,000 running tweens, components or the engine's, against a plain loop that does the same sums and sets
+// the same transforms.
 namespace {
 
 using ::QMRT::Tween::QMRTTweenPosition;
@@ -56,5 +58,34 @@ void TweenComponentsFrame_PlainLoop(benchmark::State& state) {
   });
 }
 BENCHMARK(TweenComponentsFrame_PlainLoop)->Unit(benchmark::kMicrosecond);
+
+void EngineTweensFrame(benchmark::State& state) {
+  for (int i = 0; i < kTweens; ++i)
+    rt::Tweens::LocalMove(rt::New<rt::SceneObject>()->GetTransform(), {1, 2, float(i)}, 2)->SetLoops(-1);
+  RunFrames(state, [] {});
+}
+BENCHMARK(EngineTweensFrame)->Unit(benchmark::kMicrosecond);
+
+void EngineTweensFrame_PlainLoop(benchmark::State& state) {
+  struct Mover {
+    rt::Ref<rt::Transform> target;
+    rt::Vector3 from, to;
+    float time = 0, duration = 2;
+    rt::Ease ease = rt::Ease::OutQuad;
+  };
+  std::vector<Mover> movers;
+  for (int i = 0; i < kTweens; ++i)
+    movers.push_back({rt::New<rt::SceneObject>()->GetTransform(), {}, {1, 2, float(i)}});
+  RunFrames(state, [&] {
+    const float delta = rt::Time::GetDeltaTime();
+    for (Mover& mover : movers) {
+      mover.time += delta;
+      if (mover.time > mover.duration) mover.time -= mover.duration;
+      mover.target->SetLocalPosition(mover.from +
+                                     (mover.to - mover.from) * rt::Evaluate(mover.ease, mover.time / mover.duration));
+    }
+  });
+}
+BENCHMARK(EngineTweensFrame_PlainLoop)->Unit(benchmark::kMicrosecond);
 
 }  // namespace

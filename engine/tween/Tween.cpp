@@ -52,12 +52,11 @@ void Tween::GoTo(double seconds) {
   if (!IsEndless()) _elapsed = std::min(_elapsed, GetTotal());
   if (!std::exchange(_hasBegun, true)) Begin();
 
-  if (_elapsed < _duration && _loop == 0) return Apply(Evaluate(_ease, float(_elapsed) / _duration));
-  double loops = _duration > 0 ? _elapsed / _duration : std::abs(_loops);
-  double loop = std::floor(loops);
+  const double loops = _duration > 0 ? std::min(_elapsed / _duration, 1e18) : std::abs(_loops);
+  int64_t loop = int64_t(loops);
   if (loop == _loops) --loop;  // the end belongs to the last one
   double progress = loops - loop;
-  if (_loopType == LoopType::BackAndForth && std::fmod(loop, 2) == 1) progress = 1 - progress;
+  if (_loopType == LoopType::BackAndForth && loop % 2 == 1) progress = 1 - progress;
   if (loop != _loop) ChangeLoop(loop - _loop);
   _loop = loop;
   if (_isActive) Apply(Evaluate(_ease, float(progress)));

@@ -47,7 +47,7 @@ class Tween : public Object {
   // Eased progress through one loop.
   virtual void Apply(float progress) = 0;
   // Before an Apply that lies so many loops later, or earlier, than the last one.
-  virtual void ChangeLoop(double by) {}
+  virtual void ChangeLoop(int64_t by) {}
   virtual void OnEnded() {}
   bool IsRelative() const { return _isRelative; }
 
@@ -65,7 +65,7 @@ class Tween : public Object {
   float _duration;
   float _delay = 0;
   double _elapsed = 0;
-  double _loop = 0;  // the one that was shown last
+  int64_t _loop = 0;  // the one that was shown last
   int _loops = 1;
   LoopType _loopType = LoopType::Restart;
   Ease _ease;

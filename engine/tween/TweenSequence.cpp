@@ -1,7 +1,5 @@
 #include "engine/tween/TweenSequence.h"
 
-#include <cmath>
-
 #include "engine/core/Describe.h"
 
 RT_CLASS(rt::TweenSequence, RT_BASES(rt::Tween));
@@ -9,7 +7,7 @@ RT_CLASS(rt::TweenSequence, RT_BASES(rt::Tween));
 namespace rt {
 namespace {
 // More passes in one step are left out, with their calls.
-constexpr double kMostLoops = 100;
+constexpr int64_t kMostLoops = 100;
 }  // namespace
 
 void TweenSequence::Add(Entry entry) {
@@ -43,11 +41,11 @@ TweenSequence* TweenSequence::AppendCallback(Action<> call) {
 
 void TweenSequence::Apply(float progress) { MoveTo(Clamp01(progress) * _duration); }
 
-void TweenSequence::ChangeLoop(double by) {
+void TweenSequence::ChangeLoop(int64_t by) {
   for (int i = 0; i < std::min(by, kMostLoops) && IsActive(); ++i) {
     const bool goesBack = _loopType == LoopType::BackAndForth;
-    if (!goesBack || std::fmod(_loop + i, 2) == 0) MoveTo(_duration);
-    if (!goesBack || std::fmod(_loop + i, 2) == 1) MoveTo(-1);
+    if (!goesBack || (_loop + i) % 2 == 0) MoveTo(_duration);
+    if (!goesBack || (_loop + i) % 2 == 1) MoveTo(-1);
   }
 }
 

@@ -22,7 +22,7 @@ class TweenSequence : public Tween {
 
  protected:
   void Apply(float progress) override;
-  void ChangeLoop(double by) override;
+  void ChangeLoop(int64_t by) override;
   void OnEnded() override;
 
  private:

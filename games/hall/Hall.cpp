@@ -7,6 +7,7 @@
 #include "games/hall/DoorWindow.h"
 #include "games/toybox/Sounds.h"
 #include "scene-tools/back-key/EscapeHandler.h"
+#include "scene-tools/effects/EffectManager.h"
 #include "sub-apps/sub-app-system/registry/SubAppMan.h"
 
 namespace Hotfix_hall {
@@ -20,7 +21,6 @@ Hall::Hall()
 
 void Hall::OnAwake() {
   _bubble = rt::SceneObject::Find("/Bubble")->GetComponent<Toybox::Bubble>();
-  _hearts = rt::SceneObject::Find("/Hearts")->GetComponent<Toybox::Burst>();
   for (const rt::Ref<Toybox::Friend>& who :
        rt::SceneObject::Find("/Friends")->GetComponentsInChildren<Toybox::Friend>())
     who->onTouched.Add({rt::WeakRef(this), &Hall::OnFriendTouched});
@@ -34,7 +34,7 @@ void Hall::OnAwake() {
 void Hall::OnFriendTouched(const rt::Ref<Toybox::Friend>& who) {
   rt::Vector3 head = who->GetTransform()->TransformPoint({0, 1.5f, -0.6f});
   Toybox::PlaySound("sounds/hello.wav", who->rhythm);
-  _hearts->Play(head + rt::Vector3{0, 0.3f, 0});
+  App::Main::EffectManager::Load("effects/hearts.template", nullptr)->SetPosition(head + rt::Vector3{0, 0.3f, 0});
   _bubble->Say(AppCore::GetText(who->greeting), head + rt::Vector3{0.5f, 0.5f, 0});
 }
 

@@ -2,7 +2,6 @@
 #include "app-3d/hotfix-core/mvc/HotfixScene.h"
 #include "app-3d/hotfix-core/ui/UIProfile.h"
 #include "games/toybox/Bubble.h"
-#include "games/toybox/Burst.h"
 #include "games/toybox/Friend.h"
 
 namespace Hotfix_hall {
@@ -27,7 +26,6 @@ class Hall : public Hotfix::Core::HotfixScene {
   bool OnBackKey();
 
   rt::Ref<Toybox::Bubble> _bubble;
-  rt::Ref<Toybox::Burst> _hearts;
   const rt::Ref<Hotfix::Core::UIProfile> _hud, _doorWindow;
 };
 

@@ -2,11 +2,11 @@
 
 #include "app-3d/hotfix-core/AppCore.h"
 #include "engine/core/Describe.h"
-#include "engine/tasks/Delay.h"
 #include "engine/tween/Tweens.h"
 #include "engine/ui/Button.h"
 #include "games/toybox/Sounds.h"
 #include "scene-tools/back-key/EscapeHandler.h"
+#include "scene-tools/effects/EffectManager.h"
 #include "sub-apps/sub-app-system/launching/SubAppSystem.h"
 
 namespace Hotfix_pond {
@@ -19,7 +19,6 @@ Pond::Pond() : _hud(rt::New<UIProfile>("windows/hud.template", UISchema::HUD, Hu
 
 void Pond::OnAwake() {
   _bubble = rt::SceneObject::Find("/Bubble")->GetComponent<Toybox::Bubble>();
-  _stars = rt::SceneObject::Find("/Stars")->GetComponent<Toybox::Burst>();
   _frog = rt::SceneObject::Find("/Frog")->GetComponent<Toybox::Friend>();
   _frog->onTouched.Add({rt::WeakRef(this), &Pond::OnFrogTouched});
   for (const rt::Ref<rt::Transform>& leaf : rt::SceneObject::Find("/Leaves")->GetTransform()->GetChildren())
@@ -41,16 +40,15 @@ void Pond::OnFrogTouched(const rt::Ref<Toybox::Friend>& frog) {
 }
 
 void Pond::OnLeafTouched(const rt::Ref<rt::Transform>& leaf) {
-  if (!_frog->IsHopping()) Wake(leaf, GetToken()).Forget();
+  if (_frog->IsHopping()) return;
+  Toybox::PlaySound("sounds/hop.wav");
+  _frog->HopTo(leaf->GetPosition() + rt::Vector3{-0.35f, 0.1f, -0.1f})->OnComplete([leaf] { Wake(leaf); });
 }
 
-rt::Task<> Pond::Wake(rt::Ref<rt::Transform> leaf, rt::CancelToken token) {
-  Toybox::PlaySound("sounds/hop.wav");
-  _frog->HopTo(leaf->GetPosition() + rt::Vector3{-0.35f, 0.1f, -0.1f});
-  while (_frog->IsHopping()) co_await rt::NextFrame(token);
+void Pond::Wake(const rt::Ref<rt::Transform>& leaf) {
   rt::Ref<rt::Transform> glow = leaf->Find("Lily/Glow");
   Toybox::PlaySound("sounds/lily.wav");
-  _stars->Play(glow->GetPosition());
+  App::Main::EffectManager::Load("effects/stars.template", nullptr)->SetPosition(glow->GetPosition());
   glow->GetSceneObject()->SetActive(true);
   rt::Tweens::Scale(leaf->Find("Lily"), rt::Vector3::One() * 1.5f, 0.4f)->SetEase(rt::Ease::OutBack);
 }

@@ -2,7 +2,6 @@
 #include "app-3d/hotfix-core/mvc/HotfixScene.h"
 #include "app-3d/hotfix-core/ui/UIProfile.h"
 #include "games/toybox/Bubble.h"
-#include "games/toybox/Burst.h"
 #include "games/toybox/Friend.h"
 
 namespace Hotfix_pond {
@@ -32,11 +31,10 @@ class Pond : public Hotfix::Core::HotfixScene {
   bool OnBackKey();
   void OnLeafTouched(const rt::Ref<rt::Transform>& leaf);
   void OnFrogTouched(const rt::Ref<Toybox::Friend>& frog);
-  rt::Task<> Wake(rt::Ref<rt::Transform> leaf, rt::CancelToken token);
+  static void Wake(const rt::Ref<rt::Transform>& leaf);
 
   rt::Ref<Toybox::Friend> _frog;
   rt::Ref<Toybox::Bubble> _bubble;
-  rt::Ref<Toybox::Burst> _stars;
   const rt::Ref<Hotfix::Core::UIProfile> _hud;
 };
 

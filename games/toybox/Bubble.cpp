@@ -11,19 +11,14 @@ void Bubble::OnCreated() {
 }
 
 void Bubble::Say(const std::string& words, rt::Vector3 place) {
-  CancelAllCalls();
   rt::Tweens::Kill(GetTransform());
   label->SetText(words);
   rt::RectTransform& rect = *GetTransform()->AsRect();
   rect.SetSize(rt::Axis::Horizontal, std::max(label->GetPreferredWidth() + 70, 140.0f));
   GetTransform()->SetPosition(place);
   GetTransform()->SetLocalScale({});
-  rt::Tweens::Scale(GetTransform(), _size, 0.35f)->SetEase(rt::Ease::OutBack)->SetTarget(GetTransform());
-  CallLater({this, &Bubble::Hide}, 2.6);
-}
-
-void Bubble::Hide() {
-  rt::Tweens::Scale(GetTransform(), {}, 0.2f)->SetEase(rt::Ease::InBack)->SetTarget(GetTransform());
+  rt::Tweens::Scale(GetTransform(), _size, 0.35f)->SetEase(rt::Ease::OutBack);
+  rt::Tweens::Scale(GetTransform(), {}, 0.2f)->SetEase(rt::Ease::InBack)->SetDelay(2.6f);
 }
 
 }  // namespace Toybox

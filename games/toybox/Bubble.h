@@ -15,7 +15,6 @@ class Bubble : public rt::Behaviour {
   void OnCreated() override;
 
  private:
-  void Hide();
   rt::Vector3 _size;
 };
 

@@ -1,20 +1,20 @@
 #include "games/toybox/Drift.h"
 
 #include "engine/core/Describe.h"
-#include "engine/tasks/Time.h"
+#include "engine/tween/Tweens.h"
 
 namespace Toybox {
 
-void Drift::OnCreated() {
-  _place = GetTransform()->GetLocalPosition();
-  _angles = GetTransform()->GetLocalEulerAngles();
-}
-
-void Drift::OnFrame() {
-  _time += float(rt::Time::GetDeltaTime());
-  float swing = std::sin((_time / seconds + start) * 2 * rt::kPi);
-  GetTransform()->SetLocalPosition(_place + way * swing);
-  GetTransform()->SetLocalEulerAngles(_angles + turn * swing);
+void Drift::OnStarted() {
+  const rt::Ref<rt::Transform>& self = GetTransform();
+  self->SetLocalPosition(self->GetLocalPosition() - way);
+  self->SetLocalEulerAngles(self->GetLocalEulerAngles() - turn);
+  for (auto swing : {rt::Tweens::LocalMove(self, way * 2, seconds / 2),
+                     rt::Tweens::Rotate(self, turn * 2, seconds / 2, rt::RotateMode::Full, rt::Space::Self)})
+    swing->SetRelative()
+        ->SetEase(rt::Ease::InOutSine)
+        ->SetLoops(-1, rt::LoopType::BackAndForth)
+        ->GoTo((start + 0.25f) * seconds);
 }
 
 }  // namespace Toybox

@@ -12,12 +12,7 @@ class Drift : public rt::Behaviour {
   float start = 0;              // the share of that which has passed at the beginning
 
  protected:
-  void OnCreated() override;
-  void OnFrame() override;
-
- private:
-  rt::Vector3 _place, _angles;
-  float _time = 0;
+  void OnStarted() override;
 };
 
 }  // namespace Toybox

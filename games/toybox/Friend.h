@@ -1,12 +1,12 @@
 #pragma once
 #include "engine/core/Event.h"
 #include "engine/scene/Behaviour.h"
-#include "engine/ui/events/Handlers.h"
+#include "engine/tween/Tween.h"
 
 namespace Toybox {
 
 // Somebody who breathes, blinks, and hops when touched.
-class Friend : public rt::Behaviour, public rt::IPointerClickHandler {
+class Friend : public rt::Behaviour {
   RT_OBJECT(Friend)
  public:
   rt::Ref<rt::Transform> body;    // what is squeezed and stretched
@@ -18,21 +18,18 @@ class Friend : public rt::Behaviour, public rt::IPointerClickHandler {
   std::string greeting;  // the key of what it says, in the game's table of texts
 
   rt::Event<const rt::Ref<Friend>&> onTouched;
-  // How high above its place it is now.
-  float GetHeight() const;
-  // A hop of its own, to somewhere else.
-  void HopTo(rt::Vector3 place);
-  bool IsHopping() const { return _hop < 1; }
-
-  void OnPointerClick(const rt::Ref<rt::PointerEventData>&) override;
+  // Returns the hop, which completes with the landing.
+  rt::Ref<rt::Tween> HopTo(rt::Vector3 place);
+  bool IsHopping() const { return _hop && _hop->IsActive(); }
 
  protected:
   void OnCreated() override;
-  void OnFrame() override;
+  void OnLateFrame() override;
 
  private:
-  rt::Vector3 _from, _to;
-  float _hop = 1;    // how far the present one is
+  void OnTouch();
+
+  rt::Ref<rt::Tween> _hop;
   float _blink = 0;  // seconds until the next one
   float _time = 0;
   rt::Vector3 _shadowSize;

@@ -12,6 +12,7 @@
 #include "engine/tween/Tweens.h"
 #include "foundation/union/crash-report/CrashReportHelper.h"
 #include "foundation/union/natives/GameStatusSender.h"
+#include "scene-tools/coding-tools/SceneTrans.h"
 #include "services/product/ParentVerification.h"
 #include "services/zqv/log/Log.h"
 #include "services/zqv/request/Request.h"
@@ -155,6 +156,7 @@ rt::Task<> SubAppPrepareStartedStageHandler::HandleAsync(rt::Ref<SubApp> subApp,
 }
 
 void SubAppDestroyingStageHandler::Handle(const rt::Ref<SubApp>&) {
+  Kestrum::Brio::Lib::SceneTrans::Kill();
   rt::Tweens::KillAll();
   Kestrum::Nimbo::Product::ParentVerification::Clear();
   CatalogKit::ClearEverything();

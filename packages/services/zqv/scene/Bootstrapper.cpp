@@ -2,8 +2,8 @@
 #include "engine/scene/SceneManager.h"
 #include "services/zqv/ModuleSteps.h"
 #include "services/zqv/scene/GoBackManager.h"
+#include "services/zqv/scene/SimpleSceneSwitchAnimation.h"
 #include "services/zqv/scene/internal/SceneSwitchSession.h"
-#include "services/zqv/scene/internal/SimpleSceneSwitchAnimation.h"
 
 namespace ZQV::Impl::Scene {
 

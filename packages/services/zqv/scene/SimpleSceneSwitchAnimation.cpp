@@ -1,4 +1,4 @@
-#include "services/zqv/scene/internal/SimpleSceneSwitchAnimation.h"
+#include "services/zqv/scene/SimpleSceneSwitchAnimation.h"
 
 #include "engine/core/Describe.h"
 #include "engine/scene/SceneManager.h"
