@@ -6,7 +6,9 @@
 #include "engine/files/Directory.h"
 #include "engine/files/File.h"
 #include "engine/files/Path.h"
+#include "engine/render/ParticleSystem.h"
 #include "engine/scene/SceneObject.h"
+#include "engine/tween/Tweens.h"
 #include "engine/ui/Text.h"
 #include "host/stage/Visit.h"
 #include "services/caching/NimboCaching.h"
@@ -50,6 +52,9 @@ TEST(SampleGamesTest, TheSecondVisitIsLikeTheFirst) {
       const float peak = test::Heard{recorder.Take().samples}.Peak();
       if (scene == "friend" || scene == "door" || scene == "frog") EXPECT_GT(peak, 0.25f) << "the touch of " << scene;
       if (scene == "hall" || scene == "pond") EXPECT_TRUE(peak > 0.005f && peak < 0.25f) << scene << ": " << peak;
+      auto burst = rt::SceneManager::FindComponent<rt::ParticleSystem>();
+      EXPECT_EQ(burst && burst->GetParticleCount() > 0, scene == "friend" || scene == "frog") << scene;
+      EXPECT_GT(rt::Tweens::GetActiveCount(), 10) << "what sways in " << scene;
       auto hint = rt::SceneObject::Find("/UI_Root/Container/HUDLayer/UI_Hud/Hint/Label");
       if (scene == "hall" || scene == "pond") hints.push_back(hint->GetComponent<rt::Text>()->GetText());
     };

@@ -33,11 +33,13 @@ struct DataBase {
 template <bool IsArray>
 class SceneDataTable : public rt::Behaviour {
   template <class T>
-  using Stored = std::conditional_t<IsArray, std::optional<std::vector<T>>, T>;
+  using Array = std::vector<std::conditional_t<std::same_as<T, bool>, uint8_t, T>>;
+  template <class T>
+  using Stored = std::conditional_t<IsArray, std::optional<Array<T>>, T>;
   template <class T>
   static constexpr bool kHasNoZero = std::same_as<T, std::string> || std::same_as<T, rt::AnimationCurve>;
   template <class T>
-  using Result = std::conditional_t<IsArray, std::vector<T>*, std::conditional_t<kHasNoZero<T>, std::optional<T>, T>>;
+  using Result = std::conditional_t<IsArray, Array<T>*, std::conditional_t<kHasNoZero<T>, std::optional<T>, T>>;
   // The table of arrays remembers where an entry stands, the other one its value.
   template <class T>
   using Cache = std::unordered_map<std::string, std::conditional_t<IsArray, size_t, T>>;
@@ -108,7 +110,7 @@ class SceneData : public SceneDataTable<false> {
 };
 
 // The same with an array in each entry. Getters return the stored array, which stays good until the kind's list
-// changes, or null.
+// changes, or null. The flags of a Bool array are the numbers 0 and 1.
 class SceneDataArray : public SceneDataTable<true> {
   RT_OBJECT(SceneDataArray)
   std::vector<ExcelData> GetExcelData(const std::string& id) { return GetExcelData(GetFirstLabel(id), id); }

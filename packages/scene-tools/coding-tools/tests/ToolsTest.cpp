@@ -32,7 +32,7 @@ TEST_F(ToolsTest, AuthoredTablesAreReadByLabelAndIdInTheirCopies) {
     TransformDatas: [{Key: Frogseat Value: &leaf}]
   Kestrum.CodingTools.SceneDataArray
     LabelData: [Frog]
-    BoolDatas: [{Key: Frogmoods Value: [true false]}]
+    BoolDatas: [{Key: Frogmoods Value: [1 0]}]
     SceneObjectDatas: [{Key: Frogseats Value: [&leaf none]}]
   object Leaf &leaf
 )",
@@ -52,7 +52,7 @@ TEST_F(ToolsTest, AuthoredTablesAreReadByLabelAndIdInTheirCopies) {
   auto arrays = pond->GetComponent<SceneDataArray>();
   EXPECT_TRUE(arrays->GetSceneObject("seats")->at(0) == data->GetTransform("seat")->GetSceneObject());
   arrays->GetBool("moods")->at(1) = true;
-  EXPECT_EQ(*arrays->GetBool("moods"), (std::vector{true, true}));
+  EXPECT_EQ(*arrays->GetBool("moods"), (std::vector<uint8_t>{1, 1}));
   arrays->AddValueData(SceneDataType::Bool, "Frognew");
   arrays->RemoveValueData(SceneDataType::Bool, 0);
   EXPECT_EQ(arrays->GetBool("moods"), nullptr);

@@ -1,0 +1,91 @@
+#include "engine/ui/ScrollView.h"
+
+#include "engine/core/Describe.h"
+#include "engine/tasks/Time.h"
+#include "engine/ui/ScreenPoint.h"
+
+namespace rt {
+
+ScrollView::Extent ScrollView::Measure() const {
+  const RectTransform* view = content ? GetTransform()->AsRect() : nullptr;
+  if (!view) return {};
+  const auto corners = content->GetWorldCorners();
+  const Vector2 min = view->InverseTransformPoint(corners[0]).XY(), max = view->InverseTransformPoint(corners[2]).XY();
+  return {view->GetRect().Min() - min, max - min - view->GetSize()};
+}
+
+Vector2 ScrollView::GetNormalizedPosition() const {
+  const auto [before, hidden] = Measure();
+  return {hidden.x > 0 ? before.x / hidden.x : 0, hidden.y > 0 ? before.y / hidden.y : 0};
+}
+
+void ScrollView::SetNormalizedPosition(Vector2 position) {
+  ScrollTo(&Vector2::x, position.x);
+  ScrollTo(&Vector2::y, position.y);
+}
+
+void ScrollView::ScrollTo(float Vector2::*axis, float position) {
+  const auto [before, hidden] = Measure();
+  if (!(hidden.*axis > 0) || std::isnan(position)) return;
+  Vector2 way;
+  way.*axis = before.*axis - Clamp01(position) * hidden.*axis;
+  _velocity.*axis = 0;
+  Shift(way);
+}
+
+void ScrollView::Push(Vector2 way) {
+  const auto [before, hidden] = Measure();
+  auto limit = [](bool isFree, float step, float at, float range) {
+    return isFree && range > 0 ? std::clamp(step, at - range, at) : 0;
+  };
+  Shift({limit(horizontal, way.x, before.x, hidden.x), limit(vertical, way.y, before.y, hidden.y)});
+}
+
+void ScrollView::Shift(Vector2 way) {
+  if (way == Vector2() || !std::isfinite(way.x + way.y)) return;
+  content->SetPosition(content->GetPosition() + GetTransform()->TransformVector({way.x, way.y, 0}));
+}
+
+void ScrollView::OnDrag(const Ref<PointerEventData>& pointer) {
+  if (_finger.value_or(pointer->pointerId) != pointer->pointerId) return;
+  _finger = pointer->pointerId;
+  auto from =
+      ScreenPointToLocalPoint(*GetTransform(), pointer->position - pointer->delta, pointer->GetPressEventCamera());
+  auto to = ScreenPointToLocalPoint(*GetTransform(), pointer->position, pointer->GetPressEventCamera());
+  if (!from || !to) return;
+  _dragged += *to - *from;
+  Push(*to - *from);
+}
+
+void ScrollView::OnEndDrag(const Ref<PointerEventData>& pointer) {
+  if (_finger == pointer->pointerId) _finger.reset();
+}
+
+void ScrollView::OnScroll(const Ref<PointerEventData>& pointer) { Push(pointer->scrollDelta * -scrollSensitivity); }
+
+void ScrollView::OnLateFrame() {
+  const float seconds = Time::GetUnscaledDeltaTime();
+  const Vector2 dragged = std::exchange(_dragged, {});
+  if (!(seconds > 0)) return;
+  if (_finger) {
+    _velocity = Lerp(_velocity, dragged / seconds, seconds * 10);
+  } else if (_velocity.Magnitude() > 1) {
+    _velocity = _velocity * std::pow(Clamp01(decelerationRate), seconds);
+    Push(_velocity * seconds);
+  }
+}
+
+void ScrollView::OnDisabled() {
+  _finger.reset();
+  _velocity = {};
+}
+
+}  // namespace rt
+
+RT_CLASS(rt::ScrollView,
+         RT_BASES(rt::Behaviour, rt::IInitializePotentialDragHandler, rt::IDragHandler, rt::IEndDragHandler,
+                  rt::IScrollHandler),
+         RT_FIELD(content), RT_FIELD(horizontal), RT_FIELD(vertical), RT_FIELD(decelerationRate),
+         RT_FIELD(scrollSensitivity), RT_PROPERTY(HorizontalNormalizedPosition).As("horizontalNormalizedPosition"),
+         RT_PROPERTY(VerticalNormalizedPosition).As("verticalNormalizedPosition"),
+         RT_PROPERTY(NormalizedPosition).As("normalizedPosition"));

@@ -1,0 +1,35 @@
+#include "engine/ui/ScrollView.h"
+
+#include "engine/ui/events/EventSystem.h"
+#include "engine/ui/events/GraphicRaycaster.h"
+#include "engine/ui/events/StandaloneInputModule.h"
+#include "engine/ui/tests/UIFixture.h"
+
+namespace rt {
+namespace {
+
+using ScrollViewTest = UIFixture;
+
+TEST_F(ScrollViewTest, CodeAndFingersMoveTheContentBetweenItsEdges) {
+  canvas->GetSceneObject()->AddComponent<GraphicRaycaster>();
+  auto events = New<SceneObject>("events");
+  events->AddComponent<EventSystem>();
+  events->AddComponent<StandaloneInputModule>();
+  auto view = Add<ScrollView>("view", {0, 0, 200, 100});
+  view->content = AddImage("strip", {0, 0, 1000, 100}, Color::White(), view->GetTransform())->GetRectTransform();
+  view->SetNormalizedPosition({0.25f, 1});
+  EXPECT_EQ(view->content->GetAnchoredPosition(), (Vector2{-200, 0}));
+  EXPECT_EQ(view->GetNormalizedPosition(), (Vector2{0.25f, 0}));
+
+  loop.Step();
+  InputFeed::TouchDown(0, {20, 20});
+  for (int i = 1; i <= 5; ++i) InputFeed::TouchMove(0, {20 + 20.f * i, 20 + 5.f * i});
+  for (int i = 0; i < 6; ++i) loop.Step();
+  EXPECT_EQ(view->content->GetAnchoredPosition(), (Vector2{-100, 0}));
+  InputFeed::TouchUp(0);
+  loop.Pass(2);
+  EXPECT_NEAR(view->GetHorizontalNormalizedPosition(), 0, 1e-6f) << "it glides to the edge, and no further";
+}
+
+}  // namespace
+}  // namespace rt
