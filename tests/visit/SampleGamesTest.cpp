@@ -55,6 +55,7 @@ TEST(SampleGamesTest, TheSecondVisitIsLikeTheFirst) {
       auto burst = rt::SceneManager::FindComponent<rt::ParticleSystem>();
       EXPECT_EQ(burst && burst->GetParticleCount() > 0, scene == "friend" || scene == "frog") << scene;
       EXPECT_GT(rt::Tweens::GetActiveCount(), 10) << "what sways in " << scene;
+      if (scene == "friend") EXPECT_GT(rt::SceneObject::Find("/Friends/Bunny")->GetTransform()->GetPosition().y, 0.8f);
       auto hint = rt::SceneObject::Find("/UI_Root/Container/HUDLayer/UI_Hud/Hint/Label");
       if (scene == "hall" || scene == "pond") hints.push_back(hint->GetComponent<rt::Text>()->GetText());
     };
