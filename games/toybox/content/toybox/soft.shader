@@ -2,6 +2,7 @@
 # A corner's alpha says how much light it needs; below 1 it glows by itself.
 shader "Toybox/Soft"
 queue Geometry
+property color _Tint 1 1 1 1
 property color _Sky 0.75 0.86 1 1
 property color _Ground 0.86 0.72 0.6 1
 property color _Haze 1 0.9 0.8 1
@@ -10,10 +11,11 @@ property float _HazeEnd 70
 pass "Forward"
 tag LightMode Forward
 vertex:
+uniform vec4 _Tint;
 out vec3 normal, position;
 out vec4 tint;
 void main() {
-  tint = inColor;
+  tint = inColor * _Tint;
   normal = NormalToWorld(inNormal);
   position = ObjectToWorld(inPosition.xyz);
   gl_Position = engine_MatrixVP * vec4(position, 1.0);

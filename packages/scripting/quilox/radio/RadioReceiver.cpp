@@ -16,7 +16,7 @@ RT_CLASS(Quillfox::Lib::RadioReceiverLogicUnitTrigger, RT_BASES(Quillfox::Lib::R
 #define DEFINE(Kind, T)                                                \
   Quillfox::Lib::RadioReceiver##Kind::RadioReceiver##Kind() = default; \
   RT_CLASS(Quillfox::Lib::RadioReceiver##Kind, RT_BASES(Quillfox::Lib::RadioReceiverBaseOf<T>));
-QUILLFOX_RADIO_KINDS(DEFINE)
+QUILLFOX_COMMON_KINDS(DEFINE)
 
 namespace Quillfox::Lib {
 

@@ -1,6 +1,7 @@
 #pragma once
 #include "scripting/quilox/core/InitializeFields.h"
 #include "scripting/quilox/radio/LowLevelRadio.h"
+#include "scripting/quilox/variables/CommonKinds.h"
 #include "scripting/quilox/variables/LogicUnitRef.h"
 
 // The authored settings of a listener, as a field of an instruction or component. Its owner initialises it, sets it up,
@@ -58,20 +59,7 @@ class RadioReceiverBaseOf : public RadioReceiverBase {
     RT_OBJECT(RadioReceiver##Kind)                            \
     RadioReceiver##Kind();                                    \
   };
-#define QUILLFOX_RADIO_KINDS(X)            \
-  X(Int, int)                              \
-  X(Float, float)                          \
-  X(String, Quillfox::Text)                \
-  X(Bool, bool)                            \
-  X(Vector2, rt::Vector2)                  \
-  X(Vector3, rt::Vector3)                  \
-  X(Vector4, rt::Vector4)                  \
-  X(Quaternion, rt::Quaternion)            \
-  X(Color, rt::Color)                      \
-  X(Transform, rt::Ref<rt::Transform>)     \
-  X(SceneObject, rt::Ref<rt::SceneObject>) \
-  X(Object, rt::Ref<rt::EngineObject>)
-QUILLFOX_RADIO_KINDS(QUILLFOX_RADIO_RECEIVER)
+QUILLFOX_COMMON_KINDS(QUILLFOX_RADIO_RECEIVER)
 #undef QUILLFOX_RADIO_RECEIVER
 
 // Writes into a variable what a RadioEmitterPropSync of the same value type sends. A new SetUp replaces the one before.

@@ -95,4 +95,4 @@ void ItemFromListRandomizerOf<T>::Reset() {
 #define DEFINE(Kind, T)                                      \
   template class Quillfox::Lib::ItemFromListRandomizerOf<T>; \
   RT_CLASS(Quillfox::Lib::ItemFromListRandomizer##Kind, RT_BASES(Quillfox::Lib::ItemFromListRandomizerOf<T>));
-QUILLFOX_PICKED_KINDS(DEFINE)
+QUILLFOX_COMMON_KINDS(DEFINE)

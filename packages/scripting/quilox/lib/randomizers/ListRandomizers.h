@@ -2,6 +2,7 @@
 #include "engine/core/Enum.h"
 #include "scripting/quilox/core/Attributes.h"
 #include "scripting/quilox/lib/randomizers/IValueRandomizer.h"
+#include "scripting/quilox/variables/CommonKinds.h"
 
 namespace Quillfox::Lib {
 
@@ -61,25 +62,12 @@ class ItemFromListRandomizerOf : public ItemFromListRandomizer {
   std::unique_ptr<IItemFromListRandomAlgorithm<T>> _algorithm;
 };
 
-#define QUILLFOX_PICKED_KINDS(X)           \
-  X(Int, int)                              \
-  X(Float, float)                          \
-  X(String, Quillfox::Text)                \
-  X(Bool, bool)                            \
-  X(Vector2, rt::Vector2)                  \
-  X(Vector3, rt::Vector3)                  \
-  X(Vector4, rt::Vector4)                  \
-  X(Quaternion, rt::Quaternion)            \
-  X(Color, rt::Color)                      \
-  X(Transform, rt::Ref<rt::Transform>)     \
-  X(SceneObject, rt::Ref<rt::SceneObject>) \
-  X(Object, rt::Ref<rt::EngineObject>)
 // ItemFromListRandomizerInt and its like.
 #define QUILLFOX_LIST_RANDOMIZER(Kind, T)                                   \
   class ItemFromListRandomizer##Kind : public ItemFromListRandomizerOf<T> { \
     RT_OBJECT(ItemFromListRandomizer##Kind)                                 \
   };
-QUILLFOX_PICKED_KINDS(QUILLFOX_LIST_RANDOMIZER)
+QUILLFOX_COMMON_KINDS(QUILLFOX_LIST_RANDOMIZER)
 #undef QUILLFOX_LIST_RANDOMIZER
 
 }  // namespace Quillfox::Lib
