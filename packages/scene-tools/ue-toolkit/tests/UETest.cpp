@@ -12,6 +12,7 @@
 #include "scene-tools/ue-toolkit/UE.h"
 #include "services/zqv/Cleaner.h"
 #include "services/zqv/ModuleSteps.h"
+#include "sub-apps/sub-app-system/launching/SubAppSystem.h"
 #include "tests/support/LogCapture.h"
 #include "tests/support/TempAppFolders.h"
 #include "tests/support/TestLoop.h"
@@ -58,6 +59,29 @@ TEST_F(UETest, TheQuestionnaireComesFromJson) {
   const SubAppSys::SubAppEntryData entries[] = {{"", "a_ue.engine"}, {"", "b.engine"}};
   EXPECT_EQ(UEUtil::GetNormalSceneResKey(entries), "b.engine");
   EXPECT_FALSE(UEUtil::GetNormalSceneResKey({entries, 1}));
+}
+
+struct ReviewLoader : rt::Object, SubAppSys::ISubAppLoader {
+  RT_LOCAL_OBJECT(ReviewLoader, SubAppSys::ISubAppLoader)
+  rt::Ref<SubAppSys::SubApp> LoadApp(const std::string& appId, SubAppSys::SubAppLaunchMode mode) override {
+    args->AppId = appId;
+    return rt::New<SubAppSys::SubApp>(appId, mode, args);
+  }
+  rt::Ref<SubAppSys::SubAppLaunchArgs> args = rt::New<SubAppSys::SubAppLaunchArgs>();
+};
+
+TEST_F(UETest, TheReviewGameIsEnteredByItsLastEntry) {
+  auto loader = rt::New<ReviewLoader>();
+  SubAppSys::SubAppSystem::SetSubAppLoader(loader);
+  UE::GoToReviewScene();
+  loop.Step();
+  EXPECT_TRUE(log.Contains("s997.module-user-experience has no entry"));
+  loader->args->NoSceneSwitching = true;
+  loader->args->AppSetting = Zaziv::Core3D::AppSetting{.entries = {{"", "entrance"}, {"", "questions"}}};
+  UE::GoToReviewScene();
+  loop.Pass(2);
+  EXPECT_EQ(loader->args->EntryResKey, "questions");
+  EXPECT_EQ(Statistics::GetData().at(0).count, 2);
 }
 
 TEST_F(UETest, TheOverlayListsTheRecordsOfTheScene) {
