@@ -115,9 +115,9 @@ Ref<AssetBundle> AssetBundle::Open(std::shared_ptr<const BundleContent> content)
   AssetPreparer::Open(bundle->_preparer);
   auto isScene = [](const AssetEntry& entry) { return entry.type == kScene; };
   if (std::ranges::any_of(content->GetEntries(), isScene)) SceneManager::AddProvider(bundle);
-  // Materials ask for them by name. Those of the resources are found by their paths, when somebody asks.
-  if (content->GetAppId() == Resources::kAppId) return bundle;
+  // Materials ask for them by name. Those in the resources' folder "Shaders" are found by their paths when needed.
   for (const AssetEntry& entry : content->GetEntries()) {
+    if (content->GetAppId() == Resources::kAppId && entry.name.starts_with("Shaders/")) continue;
     if (entry.type == Shader::StaticType().GetFullName()) bundle->LoadAsset<Shader>(entry.name);
   }
   return bundle;

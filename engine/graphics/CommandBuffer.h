@@ -28,7 +28,8 @@ class CommandBuffer : public Object {
   int Count() const {
     return static_cast<int>(Find<T>().size());
   }
-  void Clear() { _commands.clear(); }
+  // The memory of the commands serves those that this thread records next, so that a steady frame allocates none.
+  void Clear();
   void Append(const CommandBuffer& other) { _commands.insert(_commands.end(), other._commands.begin(), other._commands.end()); }
   // Appends the other list's commands and leaves it empty.
   void TakeFrom(CommandBuffer& other);
@@ -38,8 +39,11 @@ class CommandBuffer : public Object {
   void ReleaseTemporaryRT(PropertyId id) { Add(command::ReleaseTemporary{id.value}); }
   void SetCameraTarget(const Ref<RenderTexture>& texture) { Add(command::SetCameraTarget{texture}); }
   void SetRenderTarget(const TargetId& target) { SetRenderTarget(target, target); }
-  void SetRenderTarget(const TargetId& color, const TargetId& depth) { SetRenderTarget(std::vector{command::TargetBinding{color}}, command::TargetBinding{depth}); }
-  void SetRenderTarget(std::vector<command::TargetBinding> colors, command::TargetBinding depth);
+  void SetRenderTarget(const TargetId& color, const TargetId& depth) { SetRenderTarget({command::TargetBinding{color}}, command::TargetBinding{depth}); }
+  void SetRenderTarget(std::initializer_list<command::TargetBinding> colors, command::TargetBinding depth) {
+    SetRenderTarget(std::span(colors), std::move(depth));
+  }
+  void SetRenderTarget(std::span<const command::TargetBinding> colors, command::TargetBinding depth);
   void SetViewport(RectInt area) { Add(command::SetViewport{area}); }
   void EnableScissorRect(RectInt area) { Add(command::SetScissor{area}); }
   void DisableScissorRect() { Add(command::SetScissor{}); }
@@ -52,6 +56,8 @@ class CommandBuffer : public Object {
 
   // What all shaders see from here on.
   void SetGlobal(PropertyId id, ShaderValue value) { Add(command::SetGlobal{id.value, std::move(value)}); }
+  void SetGlobalArray(PropertyId id, std::span<const Vector4> values);
+  void SetGlobalArray(PropertyId id, std::span<const Matrix4x4> values);
   void SetGlobalColor(PropertyId id, Color c) { SetGlobal(id, Vector4{c.r, c.g, c.b, c.a}); }
   void SetGlobalTexture(PropertyId id, const TargetId& target, TextureElement element = TextureElement::Color) {
     SetGlobal(id, TextureValue{target, element});
@@ -84,7 +90,7 @@ class CommandBuffer : public Object {
   template <class T>
   void SetBufferData(const Ref<GraphicsBuffer>& buffer, std::span<const T> elements, size_t byteOffset = 0) {
     auto bytes = reinterpret_cast<const uint8_t*>(elements.data());
-    WriteBuffer(buffer, {bytes, bytes + elements.size_bytes()}, byteOffset);
+    WriteBuffer(buffer, {bytes, elements.size_bytes()}, byteOffset);
   }
   void SetComputeParam(const Ref<ComputeShader>& shader, PropertyId id, ShaderValue value) {
     SetComputeParam(shader, -1, id, std::move(value));
@@ -93,7 +99,7 @@ class CommandBuffer : public Object {
   void DispatchCompute(const Ref<ComputeShader>& shader, int kernel, int x, int y = 1, int z = 1);
 
   // A named stretch for tools that look at the device's work.
-  void BeginSample(std::string name) { Add(command::BeginSample{std::move(name)}); }
+  void BeginSample(std::string_view name);
   void EndSample() { Add(command::EndSample{}); }
 
  private:
@@ -101,7 +107,7 @@ class CommandBuffer : public Object {
   void Add(T command) {
     _commands.emplace_back(std::move(command));
   }
-  void WriteBuffer(const Ref<GraphicsBuffer>& buffer, std::vector<uint8_t> bytes, size_t byteOffset);
+  void WriteBuffer(const Ref<GraphicsBuffer>& buffer, std::span<const uint8_t> bytes, size_t byteOffset);
 
   std::vector<command::Any> _commands;
 };

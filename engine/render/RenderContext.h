@@ -23,6 +23,8 @@ class RenderContext {
   void Take(CommandBuffer& commands) { _commands->TakeFrom(commands); }
   // Hands everything to the graphics device, if there is one.
   void Submit();
+  // Drops what has not been submitted.
+  void Discard() { _commands->Clear(); }
 
   // Tells the listeners, then finds what the camera sees.
   CullingResults Cull(const Ref<Camera>& camera);

@@ -4,7 +4,6 @@
 #include "engine/audio/AudioListener.h"
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
-#include "engine/core/StateReset.h"
 #include "engine/core/text/Format.h"
 #include "engine/device/Input.h"
 #include "engine/render/RenderPipeline.h"
@@ -12,6 +11,7 @@
 #include "engine/tween/Tweens.h"
 #include "foundation/union/crash-report/CrashReportHelper.h"
 #include "foundation/union/natives/GameStatusSender.h"
+#include "rendering/marpin/pipeline/MarpinRenderPipeline.h"
 #include "scene-tools/coding-tools/SceneTrans.h"
 #include "services/product/ParentVerification.h"
 #include "services/zqv/log/Log.h"
@@ -68,12 +68,12 @@ struct Silence {
   ~Silence() { rt::AudioListener::SetVolume(1); }
 };
 
-const rt::Type* pipelineWithSettings = nullptr;
-const rt::StateReset reset([] { pipelineWithSettings = nullptr; });
+void SetPipelineSettings(const rt::Ref<rt::RenderPipelineGlobalSettings>& settings) {
+  rt::RenderLoop::SetGlobalSettings(::Marpin::Rendering::MarpinRenderPipeline::StaticType(), settings);
+}
 
 void SetPipeline(const rt::Ref<rt::RenderPipelineAsset>& asset) {
-  if (pipelineWithSettings) rt::RenderLoop::SetGlobalSettings(*pipelineWithSettings, nullptr);
-  pipelineWithSettings = nullptr;
+  SetPipelineSettings(nullptr);
   rt::RenderLoop::SetDefaultPipeline(asset);
 }
 
@@ -104,11 +104,7 @@ void SetupRenderPipelineHandler::Handle(const rt::Ref<SubApp>& subApp) {
   auto settings = m_Res->Load<Settings>(SETTINGS_PATH, manual)->GetResult<Settings>();
   if (!settings)
     return rt::LogError(std::string("[RenderPipeline] load render pipeline settings failed: ") + SETTINGS_PATH);
-  // Settings belong to the class of the pipelines that the asset makes.
-  rt::Ref<rt::RenderPipeline> pipeline = asset->CreatePipeline();
-  pipelineWithSettings = &pipeline->GetType();
-  pipeline->Dispose();
-  rt::RenderLoop::SetGlobalSettings(*pipelineWithSettings, settings);
+  SetPipelineSettings(settings);
 }
 
 void SubAppStartingStageHandler::Handle(const rt::Ref<SubApp>& subApp) {

@@ -85,7 +85,7 @@ bool EngineGraphics::HasContext(const char* error) const {
 }
 
 void EngineGraphics::BeginSample(std::string_view tag) {
-  if (!rt::IsBlank(tag)) m_Command->BeginSample(std::string(tag));
+  if (!rt::IsBlank(tag)) m_Command->BeginSample(tag);
 }
 void EngineGraphics::EndSample(std::string_view tag) {
   if (!rt::IsBlank(tag)) m_Command->EndSample();

@@ -55,6 +55,12 @@ class EngineGraphics final : public ::Ruvik::IRuvikGraphics {
   bool IsInitialized(const rt::TargetId& target) const;
 
   void SetGlobal(rt::PropertyId id, rt::ShaderValue value) override;
+  void SetGlobalVectorArray(rt::PropertyId id, std::span<const rt::Vector4> values) override {
+    m_Command->SetGlobalArray(id, values);
+  }
+  void SetGlobalMatrixArray(rt::PropertyId id, std::span<const rt::Matrix4x4> values) override {
+    m_Command->SetGlobalArray(id, values);
+  }
   void SetGlobalConstantBuffer(rt::PropertyId id, const Buffer& buffer) override;
   // Does nothing on a device without structured buffers.
   void SetGlobalBuffer(rt::PropertyId id, const Buffer& buffer);

@@ -63,12 +63,8 @@ class IRuvikGraphics {
   void SetGlobalFloat(rt::PropertyId id, float value) { SetGlobal(id, value); }
   void SetGlobalVector(rt::PropertyId id, rt::Vector4 value) { SetGlobal(id, value); }
   void SetGlobalMatrix(rt::PropertyId id, const rt::Matrix4x4& value) { SetGlobal(id, value); }
-  void SetGlobalVectorArray(rt::PropertyId id, std::span<const rt::Vector4> values) {
-    SetGlobal(id, std::vector(values.begin(), values.end()));
-  }
-  void SetGlobalMatrixArray(rt::PropertyId id, std::span<const rt::Matrix4x4> values) {
-    SetGlobal(id, std::vector(values.begin(), values.end()));
-  }
+  virtual void SetGlobalVectorArray(rt::PropertyId id, std::span<const rt::Vector4> values) = 0;
+  virtual void SetGlobalMatrixArray(rt::PropertyId id, std::span<const rt::Matrix4x4> values) = 0;
   // Does nothing on a device without constant buffers.
   virtual void SetGlobalConstantBuffer(rt::PropertyId id, const Buffer& buffer) = 0;
   // Writes `count` elements of any array with data() and size(). The indices count elements of the array's type.

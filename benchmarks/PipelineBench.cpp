@@ -1,0 +1,88 @@
+#include <benchmark/benchmark.h>
+
+#include "engine/graphics/GraphicsDevice.h"
+#include "engine/graphics/MeshShapes.h"
+#include "engine/render/MeshRenderer.h"
+#include "engine/scene/SceneManager.h"
+#include "rendering/marpin/pipeline/MarpinRenderCamera.h"
+#include "rendering/marpin/pipeline/MarpinRenderPipeline.h"
+#include "rendering/marpin/pipeline/MarpinRenderPipelineGlobalSettings.h"
+
+// The app's pipeline at 1280 x 720 pixels: what the processor spends on many objects, and a whole frame against the
+// device alone.
+namespace Marpin::Rendering {
+namespace {
+
+// Balls of eight materials in a grid that fills the view, with a sun and three lamps.
+struct Scene {
+  explicit Scene(int count) {
+    rt::RenderLoop::SetDefaultPipeline(asset);
+    rt::RenderLoop::SetGlobalSettings(MarpinRenderPipeline::StaticType(),
+                                      rt::DataAsset::Create<MarpinRenderPipelineGlobalSettings>());
+    const int side = int(std::ceil(std::sqrt(count)));
+    camera->GetTransform()->SetPosition({0, 0, -float(side)});
+    for (int i = 0; i < 4; ++i) {
+      auto light = rt::New<rt::SceneObject>("light")->AddComponent<rt::Light>();
+      light->type = i == 0 ? rt::LightType::Directional : rt::LightType::Point;
+      light->range = side / 4.0f;
+      light->GetTransform()->SetPosition({(i - 2) * light->range, 0, -1});
+    }
+    const rt::Ref<rt::Mesh> ball = rt::MakeSphere(24);
+    std::array<rt::Ref<rt::Material>, 8> materials;
+    for (auto& material : materials) material = rt::New<rt::Material>(rt::Shader::Find("Corvane/Unlit"));
+    for (int i = 0; i < count; ++i) {
+      auto object = rt::New<rt::SceneObject>("ball");
+      object->GetTransform()->SetPosition({i % side - side / 2.0f, i / side - side / 2.0f, i % 7 * 0.3f});
+      object->AddComponent<rt::MeshFilter>()->mesh = ball;
+      object->AddComponent<rt::MeshRenderer>()->SetSharedMaterial(materials[i % materials.size()]);
+    }
+  }
+  ~Scene() {
+    rt::RenderLoop::SetDefaultPipeline(nullptr);
+    rt::RenderLoop::SetGlobalSettings(MarpinRenderPipeline::StaticType(), nullptr);
+    rt::SceneManager::Reset();
+  }
+  rt::Ref<MarpinRenderPipelineAsset> asset = rt::DataAsset::Create<MarpinRenderPipelineAsset>();
+  rt::Ref<rt::Camera> camera = rt::New<rt::SceneObject>("eye")->AddComponent<rt::Camera>();
+};
+
+// One camera's work up to where the device would take it. The items a second stay the same when the time is linear.
+void PipelineCullAndRecord(benchmark::State& state) {
+  Scene scene(int(state.range(0)));
+  auto pipeline = rt::Cast<MarpinRenderPipeline>(scene.asset->CreatePipeline());
+  auto& context = *pipeline->GetRenderContext();
+  rt::RenderContext engine;
+  for (auto _ : state) {
+    engine.BeginFrame();
+    context.Setup(engine);
+    context.SetupRenderLoop(scene.camera);
+    for (; context.SetupRender(); context.CleanupRender()) pipeline->GetRenderer()->Render(context);
+    context.CleanupRenderLoop();
+    engine.Discard();
+  }
+  state.SetItemsProcessed(state.iterations() * state.range(0));
+}
+BENCHMARK(PipelineCullAndRecord)->Arg(1000)->Arg(10000)->Unit(benchmark::kMicrosecond);
+
+void PipelineFrame(benchmark::State& state, bool isDeviceAlone) {
+  rt::GraphicsDevice& device = rt::GraphicsDevice::Get();
+  Scene scene(200);
+  const auto camera = MarpinRenderCamera::Of(*scene.camera);
+  camera->SetReadableBuffer(true);
+  camera->SetCreateDepthTexture(true);
+  rt::RenderLoop::RenderFrame();
+  auto commands = rt::New<rt::CommandBuffer>();
+  commands->Append(rt::RenderLoop::GetCommands());
+  for (auto _ : state) {
+    isDeviceAlone ? device.Execute(*commands) : rt::RenderLoop::RenderFrame();
+    device.ReadPixels(rt::TargetId::CameraTarget(), {0, 0, 1, 1});
+  }
+}
+BENCHMARK_CAPTURE(PipelineFrame, Whole, false)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->UseRealTime();
+BENCHMARK_CAPTURE(PipelineFrame, DeviceAlone, true)
+    ->Unit(benchmark::kMillisecond)
+    ->MeasureProcessCPUTime()
+    ->UseRealTime();
+
+}  // namespace
+}  // namespace Marpin::Rendering
