@@ -10,7 +10,7 @@
 namespace {
 
 constexpr int kObjects = 10000;
-constexpr float kSeconds = 1000;
+constexpr float kSeconds = 100;
 
 void RunFrames(benchmark::State& state, const auto& start) {
   rt::SceneManager::Reset();

@@ -10,6 +10,7 @@
 #include "foundation/union/DidavUrezi.h"
 #include "foundation/union/DizerUzevudu.h"
 #include "saving/stowbin-hybrid/StowbinCleaner.h"
+#include "scripting/quilox/lib/motions/Easing.h"
 #include "scripting/quilox/logics/QuillfoxStartup.h"
 #include "services/product/ProductGlobal.h"
 #include "services/zqv/cast/Cast.h"
@@ -66,8 +67,10 @@ rt::Task<> AppMainScriptEngineAgent::OnUnloadDomainBefore(Domain domain) {
   co_await rt::Delay(0.2, rt::Clock::Real);
   // The game may have saved once more meanwhile.
   rt::Guarded(&Stowbin::Hybrid::StowbinCleaner::ForgetModuleTypes);
-  if (auto code = domain->GetAssembly(); code && code->IsUnloadable())
+  if (auto code = domain->GetAssembly(); code && code->IsUnloadable()) {
     rt::Guarded([&] { Quillfox::QuillfoxStartup::ForgetModule(*code); });
+    rt::Guarded([&] { Quillfox::Lib::Tween::ForgetModule(*code); });
+  }
   if (domain->GetIsHotUpdateRuntime())
     Kestrum::Brio::KSJsonSerializer::RemoveCachedTypes(domain->GetAssemblyFullName());
 }

@@ -5,6 +5,7 @@
 #include "scripting/quilox/blackboard/VariablesConfig.h"
 #include "scripting/quilox/conversion/ConversionCenter.h"
 #include "scripting/quilox/lib/logics/InstructionsRunner.h"
+#include "scripting/quilox/lib/motions/Easing.h"
 #include "scripting/quilox/signal-system/SignalBus.h"
 #include "scripting/quilox/variables/VRef.h"
 #include "sub-apps/frwk/launching/FRWKSceneLauncher.h"
@@ -43,9 +44,10 @@ class IN_Rustle : public Quillfox::BasicInstruction {
 // Enters itself wherever the scripting takes plug-ins and listeners, and never leaves.
 class Ivy : public Quillfox::SceneBlackboardLoader,
             public Quillfox::IBlackboardReferencingSolver,
-            public Quillfox::ITypeConverter {
+            public Quillfox::ITypeConverter,
+            public Quillfox::IEaseEvaluator {
   RT_LOCAL_OBJECT(Ivy, Quillfox::SceneBlackboardLoader, Quillfox::IBlackboardReferencingSolver,
-                  Quillfox::ITypeConverter)
+                  Quillfox::ITypeConverter, Quillfox::IEaseEvaluator)
   struct Leaf {
     RT_TEMPLATE_RECORD(Leaf)
   };
@@ -53,6 +55,7 @@ class Ivy : public Quillfox::SceneBlackboardLoader,
     Quillfox::VariablesConfig::RegisterBBRefSolver(this);
     Quillfox::VariablesConfig::SetSceneBBLoader(this);
     Quillfox::ConversionCenter::Register(this);
+    Quillfox::Lib::Tween::SetDefault(this);
     Quillfox::SignalBus::ProbeFast<Leaf>("grove/leaf", this, [](auto&, auto&) { rt::Log("a leaf falls"); });
     Quillfox::SignalBus::ProbeFast("grove/#", rt::New<Plainkit::SimpleDestroyable>(), [self = rt::Ref(this)] {});
     Quillfox::SignalBus::Emit("grove/leaf", Leaf());
@@ -67,6 +70,8 @@ class Ivy : public Quillfox::SceneBlackboardLoader,
   const rt::Type& GetTypeFrom() const override { return rt::TypeOf<int>(); }
   const rt::Type& GetTypeTo() const override { return rt::TypeOf<Leaf>(); }
   rt::Box Convert(const rt::Box&) override { return Leaf(); }
+  float Evaluate(float, float to, float) const override { return to; }
+  float Evaluate(float) const override { return 1; }
 };
 
 class Glade : public Ferrowick::SScene {

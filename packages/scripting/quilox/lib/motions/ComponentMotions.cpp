@@ -5,6 +5,7 @@
 #include "engine/render/Light.h"
 #include "engine/render/SpriteRenderer.h"
 #include "engine/ui/CanvasGroup.h"
+#include "engine/ui/ScrollView.h"
 #include "engine/ui/Text.h"
 #include "engine/ui/UIImage.h"
 #include "scripting/quilox/lib/motions/internal/MemberVariable.h"
@@ -12,12 +13,12 @@
 
 #define COMPONENT(field, Class) RT_FIELD(field).With(Quillfox::ComponentRefSpecifierAttribute, "rt." #Class)
 #define DESCRIBE_PROPERTY_MOTION(Name, Kind, field, Class, ...) \
-  RT_CLASS(Quillfox::Lib::IN_Motion##Name, RT_BASES(Self::IN_PropertyMotion), COMPONENT(field, Class));
+  RT_CLASS(Quillfox::Lib::Name, RT_BASES(Self::IN_PropertyMotion), COMPONENT(field, Class));
 #define DESCRIBE_MEMBER_MOTION(Name, field, member) \
-  RT_CLASS(Quillfox::Lib::IN_Motion##Name, RT_BASES(Self::IN_ConvMotionVectorOf), RT_FIELD(field));
+  RT_CLASS(Quillfox::Lib::Name, RT_BASES(Self::IN_ConvMotionVectorOf), RT_FIELD(field));
 QUILLFOX_PROPERTY_MOTIONS(DESCRIBE_PROPERTY_MOTION)
 QUILLFOX_MEMBER_MOTIONS(DESCRIBE_MEMBER_MOTION)
-DESCRIBE_PROPERTY_MOTION(CameraOrthoSize, Float, camera, Camera)
+DESCRIBE_PROPERTY_MOTION(IN_MotionCameraOrthoSize, Float, camera, Camera)
 
 RT_CLASS(Quillfox::Lib::IN_MotionImageGradient, RT_BASES(Quillfox::Lib::IN_ConvMotionGradient),
          COMPONENT(image, UIImage));
@@ -31,6 +32,8 @@ RT_CLASS(Quillfox::Lib::IN_MotionRectTransformAnchorPosXYZ, RT_BASES(Quillfox::L
          COMPONENT(rectTransform, RectTransform), RT_FIELD(axis));
 RT_CLASS(Quillfox::Lib::IN_MotionRectTransformPivotXY, RT_BASES(Quillfox::Lib::IN_AxisMotion),
          COMPONENT(rectTransform, RectTransform), RT_FIELD(axis));
+RT_CLASS(Quillfox::Lib::IN_MotionScrollRectNormalizedPosHV, RT_BASES(Self::IN_PropertyMotion),
+         COMPONENT(scrollRect, ScrollView), RT_FIELD(axis2D));
 RT_CLASS(Quillfox::Lib::IN_MotionTxtMeshCounter, RT_BASES(Self::IN_PropertyMotion), COMPONENT(currentTxtMesh, Text),
          RT_FIELD(prefix), RT_FIELD(isInt));
 RT_CLASS(Quillfox::Lib::IN_ScreenAdaptedMotion, RT_BASES(Self::IN_PropertyMotion), COMPONENT(camera, Camera),
@@ -68,11 +71,11 @@ void ApplyOrthoSize(IN_MotionBaseComposite& motion, const rt::Ref<ComponentRef>&
 }  // namespace
 
 #define DEFINE_PROPERTY_MOTION(Name, Kind, field, Class, without, read, write) \
-  auto IN_Motion##Name::Read()->std::optional<Value> {                         \
+  auto Name::Read()->std::optional<Value> {                                    \
     auto it = ComponentIn<rt::Class>(field);                                   \
     return it ? std::optional(read) : std::nullopt;                            \
   }                                                                            \
-  void IN_Motion##Name::Apply(Value value) {                                   \
+  void Name::Apply(Value value) {                                              \
     if (auto it = ComponentIn<rt::Class>(field))                               \
       write;                                                                   \
     else if (without == Fail)                                                  \
@@ -81,7 +84,7 @@ void ApplyOrthoSize(IN_MotionBaseComposite& motion, const rt::Ref<ComponentRef>&
 QUILLFOX_PROPERTY_MOTIONS(DEFINE_PROPERTY_MOTION)
 
 #define DEFINE_MEMBER_MOTION(Name, field, member)                        \
-  rt::Ref<VariableReferenceBase> IN_Motion##Name::GetResultRef() {       \
+  rt::Ref<VariableReferenceBase> Name::GetResultRef() {                  \
     return MemberVariable<VariablePropValVector2RefType>(field, member); \
   }
 QUILLFOX_MEMBER_MOTIONS(DEFINE_MEMBER_MOTION)
@@ -118,6 +121,20 @@ std::optional<rt::Vector3> IN_MotionRectTransformPivotXY::ReadVector() {
 
 void IN_MotionRectTransformPivotXY::WriteVector(rt::Vector3 value) {
   ComponentIn<rt::RectTransform>(rectTransform)->SetPivot(value.XY());
+}
+
+std::optional<float> IN_MotionScrollRectNormalizedPosHV::Read() {
+  auto it = ComponentIn<rt::ScrollView>(scrollRect);
+  if (!it) return std::nullopt;
+  return axis2D == Axis2D::X ? it->GetHorizontalNormalizedPosition() : it->GetVerticalNormalizedPosition();
+}
+
+void IN_MotionScrollRectNormalizedPosHV::Apply(float value) {
+  auto it = ComponentIn<rt::ScrollView>(scrollRect);
+  if (!it) return;
+  value = rt::Clamp01(value);
+  _result->SetValue(value);
+  axis2D == Axis2D::X ? it->SetHorizontalNormalizedPosition(value) : it->SetVerticalNormalizedPosition(value);
 }
 
 void IN_MotionTxtMeshCounter::Apply(float value) {

@@ -8,62 +8,62 @@
 // a step does when there is no such component, and how the property of the component `it` is read and set to `value`.
 // clang-format off
 #define QUILLFOX_PROPERTY_MOTIONS(X)                                                                                   \
-  X(CameraFieldOfView, Float, camera, Camera, Skip, it->GetFieldOfView(), it->SetFieldOfView(value))                   \
-  X(LightColor, Color, light, Light, Skip, it->color, it->color = value)                                               \
-  X(LightIntensity, Float, light, Light, Skip, it->intensity, it->intensity = value)                                   \
-  X(SpriteRendererColor, Color, spriteRenderer, SpriteRenderer, Fail, it->color, it->color = value)                    \
-  X(SpriteRendererFade, Float, spriteRenderer, SpriteRenderer, Fail, it->color.a, it->color.a = value)                 \
-  X(CanvasGroupFade, Float, canvasGroup, CanvasGroup, Fail, it->alpha, it->alpha = value)                              \
-  X(GraphicColor, Color, graphic, Graphic, Fail, it->GetColor(), it->SetColor(value))                                  \
-  X(GraphicFade, Float, graphic, Graphic, Fail, it->GetAlpha(), it->SetAlpha(value))                                   \
-  X(ImageColor, Color, image, UIImage, Fail, it->GetColor(), it->SetColor(value))                                      \
-  X(ImageFade, Float, image, UIImage, Fail, it->GetAlpha(), it->SetAlpha(value))                                       \
-  X(ImageFillAmount, Float, image, UIImage, Fail, it->GetFillAmount(), it->SetFillAmount(value))                       \
-  X(TxtMeshColor, Color, currentTxtMesh, Text, Skip, it->GetColor(), it->SetColor(value))                              \
-  X(TxtMeshFade, Float, currentTxtMesh, Text, Skip, it->GetAlpha(), it->SetAlpha(value))                               \
-  X(TxtMeshFontSize, Float, currentTxtMesh, Text, Skip, it->GetFontSize(), it->SetFontSize(value))                     \
-  X(TxtMeshFaceColor, Color, currentTxtMesh, Text, Skip,                                                               \
+  X(IN_MotionCameraFieldOfView, Float, camera, Camera, Skip, it->GetFieldOfView(), it->SetFieldOfView(value))          \
+  X(IN_MotionLightColor, Color, light, Light, Skip, it->color, it->color = value)                                      \
+  X(IN_MotionLightIntensity, Float, light, Light, Skip, it->intensity, it->intensity = value)                          \
+  X(IN_MotionSpriteRendererColor, Color, spriteRenderer, SpriteRenderer, Fail, it->color, it->color = value)           \
+  X(IN_MotionSpriteRendererFade, Float, spriteRenderer, SpriteRenderer, Fail, it->color.a, it->color.a = value)        \
+  X(IN_MotionCanvasGroupFade, Float, canvasGroup, CanvasGroup, Fail, it->alpha, it->alpha = value)                     \
+  X(IN_MotionGraphicColor, Color, graphic, Graphic, Fail, it->GetColor(), it->SetColor(value))                         \
+  X(IN_MotionGraphicFade, Float, graphic, Graphic, Fail, it->GetAlpha(), it->SetAlpha(value))                          \
+  X(IN_MotionImageColor, Color, image, UIImage, Fail, it->GetColor(), it->SetColor(value))                             \
+  X(IN_MotionImageFade, Float, image, UIImage, Fail, it->GetAlpha(), it->SetAlpha(value))                              \
+  X(IN_MotionImageFillAmount, Float, image, UIImage, Fail, it->GetFillAmount(), it->SetFillAmount(value))              \
+  X(IN_MotionTxtMeshColor, Color, currentTxtMesh, Text, Skip, it->GetColor(), it->SetColor(value))                     \
+  X(IN_MotionTxtMeshFade, Float, currentTxtMesh, Text, Skip, it->GetAlpha(), it->SetAlpha(value))                      \
+  X(IN_MotionTxtMeshFontSize, Float, currentTxtMesh, Text, Skip, it->GetFontSize(), it->SetFontSize(value))            \
+  X(IN_MotionTxtMeshFaceColor, Color, currentTxtMesh, Text, Skip,                                                      \
     rt::Color::From32(it->GetFaceColor()), it->SetFaceColor(value.To32()))                                             \
-  X(TxtMeshFaceFade, Float, currentTxtMesh, Text, Skip,                                                                \
+  X(IN_MotionTxtMeshFaceFade, Float, currentTxtMesh, Text, Skip,                                                       \
     it->GetFaceColor().a / 255.0f, it->SetFaceColor(WithAlpha(it->GetFaceColor(), value)))                             \
-  X(TxtMeshOutlineColor, Color, currentTxtMesh, Text, Skip,                                                            \
+  X(IN_MotionTxtMeshOutlineColor, Color, currentTxtMesh, Text, Skip,                                                   \
     rt::Color::From32(it->GetOutlineColor()), it->SetOutlineColor(value.To32()))                                       \
-  X(TxtMeshGlowColor, Color, currentTxtMesh, Text, Skip,                                                               \
+  X(IN_MotionTxtMeshGlowColor, Color, currentTxtMesh, Text, Skip,                                                      \
     it->GetFontMaterial()->GetColor(GlowColorId()), it->GetFontMaterial()->SetColor(GlowColorId(), value))             \
-  X(TxtMeshMaxVisibleChars, Int, currentTxtMesh, Text, Skip,                                                           \
+  X(IN_MotionTxtMeshMaxVisibleChars, Int, currentTxtMesh, Text, Skip,                                                  \
     int(rt::LengthInUnits(it->GetText())), it->SetMaxVisibleCharacters(value))
 // clang-format on
 
 // These move a two-component property, found by its name. A missing component is an error.
-#define QUILLFOX_MEMBER_MOTIONS(X)                      \
-  X(RectTransformAnchorMax, rectTransform, "anchorMax") \
-  X(RectTransformAnchorMin, rectTransform, "anchorMin") \
-  X(RectTransformPivot, rectTransform, "pivot")         \
-  X(ScrollRectNormalizedPos, scrollRect, "normalizedPosition")
+#define QUILLFOX_MEMBER_MOTIONS(X)                               \
+  X(IN_MotionRectTransformAnchorMax, rectTransform, "anchorMax") \
+  X(IN_MotionRectTransformAnchorMin, rectTransform, "anchorMin") \
+  X(IN_MotionRectTransformPivot, rectTransform, "pivot")         \
+  X(IN_MotionScrollRectNormalizedPos, scrollRect, "normalizedPosition")
 
 namespace Quillfox::Lib {
 
-#define QUILLFOX_PROPERTY_MOTION(Name, Kind, field, ...)              \
-  class IN_Motion##Name : public IN_PropertyMotion<IN_Motion##Kind> { \
-    RT_OBJECT(IN_Motion##Name)                                        \
-    rt::Ref<ComponentRef> field;                                      \
-                                                                      \
-   private:                                                           \
-    std::optional<Value> Read() override;                             \
-    void Apply(Value value) override;                                 \
+#define QUILLFOX_PROPERTY_MOTION(Name, Kind, field, ...)   \
+  class Name : public IN_PropertyMotion<IN_Motion##Kind> { \
+    RT_OBJECT(Name)                                        \
+    rt::Ref<ComponentRef> field;                           \
+                                                           \
+   private:                                                \
+    std::optional<Value> Read() override;                  \
+    void Apply(Value value) override;                      \
   };
 QUILLFOX_PROPERTY_MOTIONS(QUILLFOX_PROPERTY_MOTION)
 // Fails on a perspective camera, and does nothing without a camera.
-QUILLFOX_PROPERTY_MOTION(CameraOrthoSize, Float, camera)
+QUILLFOX_PROPERTY_MOTION(IN_MotionCameraOrthoSize, Float, camera)
 #undef QUILLFOX_PROPERTY_MOTION
 
-#define QUILLFOX_MEMBER_MOTION(Name, field, member)                   \
-  class IN_Motion##Name : public IN_ConvMotionVectorOf<rt::Vector2> { \
-    RT_OBJECT(IN_Motion##Name)                                        \
-    rt::Ref<ComponentRef> field;                                      \
-                                                                      \
-   private:                                                           \
-    Variable GetResultRef() override;                                 \
+#define QUILLFOX_MEMBER_MOTION(Name, field, member)        \
+  class Name : public IN_ConvMotionVectorOf<rt::Vector2> { \
+    RT_OBJECT(Name)                                        \
+    rt::Ref<ComponentRef> field;                           \
+                                                           \
+   private:                                                \
+    Variable GetResultRef() override;                      \
   };
 QUILLFOX_MEMBER_MOTIONS(QUILLFOX_MEMBER_MOTION)
 #undef QUILLFOX_MEMBER_MOTION
@@ -121,6 +121,18 @@ class IN_MotionRectTransformPivotXY : public IN_AxisMotion {
   int GetAxis() const override { return int(axis); }
   std::optional<rt::Vector3> ReadVector() override;
   void WriteVector(rt::Vector3 value) override;
+};
+
+// Keeps the position between 0 and 1.
+class IN_MotionScrollRectNormalizedPosHV : public IN_PropertyMotion<IN_MotionFloat> {
+  RT_OBJECT(IN_MotionScrollRectNormalizedPosHV)
+  using Axis2D = IN_AxisMotion::Axis2D;
+  rt::Ref<ComponentRef> scrollRect;
+  Axis2D axis2D = Axis2D::X;
+
+ private:
+  std::optional<float> Read() override;
+  void Apply(float value) override;
 };
 
 // Shows a moving number as a text. By the method To it counts from 0.

@@ -52,6 +52,11 @@ void Tween::SetDefault(Ease ease) {
   SetDefaultReversed(Get(ease, true));
 }
 
+void Tween::ForgetModule(const rt::Module& module) {
+  auto goes = [&](const Evaluator& ease) { return ease && &ease.GetObject()->GetType().GetModule() == &module; };
+  if (goes(GetDefault()) || goes(GetDefaultReversed())) SetDefault(Ease::OutQuad);
+}
+
 float Tweener::Evaluate(float from, float to, float t) const {
   float value = (to - from) * _fn(t) + from;
   return _reversed ? 1 - value : value;

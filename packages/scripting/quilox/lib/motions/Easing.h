@@ -60,6 +60,8 @@ class Tween {
   static void SetDefaultReversed(Evaluator value);
   // Sets both directions. Throws InvalidOperationException for Default itself.
   static void SetDefault(Ease ease);
+  // Goes back to OutQuad if a default is an object of that module, whose code it would keep from being unloaded.
+  static void ForgetModule(const rt::Module& module);
 
 #define QUILLFOX_EASE_MEMBERS(Name)                                               \
   static const Evaluator& Get##Name() { return Get(Ease::Name, false); }          \

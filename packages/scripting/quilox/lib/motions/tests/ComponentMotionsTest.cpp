@@ -5,6 +5,7 @@
 #include "engine/render/MeshRenderer.h"
 #include "engine/render/SpriteRenderer.h"
 #include "engine/ui/CanvasGroup.h"
+#include "engine/ui/ScrollView.h"
 #include "engine/ui/Text.h"
 #include "engine/ui/UIImage.h"
 #include "scripting/quilox/lib/motions/MaterialMotions.h"
@@ -93,6 +94,24 @@ TEST_F(ComponentMotionTest, EachMovesItsPropertyAndHasItsAnswerToAMissingCompone
   CHECK(TxtMeshMaxVisibleChars, currentTxtMesh, Text, Basic::Int(0), visible, "4 2 0 Success");
   CHECK(TxtMeshCounter, currentTxtMesh, Text, Basic::Float(-5), &rt::Text::GetText, "0 -2 -5 Success");
 #undef CHECK
+}
+
+TEST_F(ComponentMotionTest, AScrollViewIsMovedWithinItsEdges) {
+  auto rectangle = [](float side) {
+    auto made = rt::Cast<rt::RectTransform>(Add<rt::UIImage>()->GetTransform());
+    made->SetSizeDelta({side, side});
+    return made;
+  };
+  auto view = rectangle(100)->GetSceneObject()->AddComponent<rt::ScrollView>();
+  view->content = rectangle(300);
+  view->content->SetParent(view->GetTransform());
+  auto position = [&] { return view->GetNormalizedPosition(); };
+  auto up = Towards<IN_MotionScrollRectNormalizedPosHV>(Basic::Float(1.2f));
+  auto across = Towards<IN_MotionScrollRectNormalizedPos>(Basic::Vector2({1, 0}));
+  up->scrollRect = across->scrollRect = Basic::Component(view);
+  up->axis2D = IN_AxisMotion::Axis2D::Y;
+  EXPECT_EQ(Play(up, position), "(0.5 0.5) (0.5 0.85) (0.5 1)");
+  EXPECT_EQ(Play(across, position), "(0.5 1) (0.75 0.5) (1 0)");
 }
 
 TEST_F(ComponentMotionTest, TextsCountAndAreTyped) {
