@@ -8,6 +8,7 @@
 #include "engine/files/Directory.h"
 #include "engine/files/File.h"
 #include "engine/files/Path.h"
+#include "engine/render/RenderPipeline.h"
 #include "engine/render/SortingLayers.h"
 #include "engine/text/Json.h"
 #include "host/stage/Stage.h"
@@ -145,6 +146,31 @@ TEST_F(VisitTest, TheSecondVisitIsLikeTheFirst) {
   Play();
   EXPECT_EQ(GetMilestones(), milestones);
   EXPECT_EQ(Remains(), first);
+}
+
+TEST_F(VisitTest, AGameThatAsksForThePipelineIsDrawnByItAndTakesItAlong) {
+  rt::File::WriteAllText(GetPath("reef", "launchOptions.json"), R"({"render_pipeline":true})");
+  auto countPassesOfACamera = [&] {
+    auto eye = rt::New<rt::SceneObject>("eye");
+    eye->AddComponent<rt::Camera>()->SetRect({0, 0, 0.5f, 1});
+    loop.Pass(0.1);
+    const auto samples = rt::RenderLoop::GetCommands().Find<rt::command::BeginSample>();
+    return std::ranges::count(samples, "Final Pass", &rt::command::BeginSample::name);
+  };
+  std::optional<Remains> first;
+  for (int visit = 0; visit < 2; ++visit) {
+    Enter("reef");
+    EXPECT_EQ(countPassesOfACamera(), 1);
+    Exit();
+    EXPECT_TRUE(rt::RenderLoop::GetDefaultPipeline().IsNull());
+    Enter("isle");
+    EXPECT_EQ(countPassesOfACamera(), 0);
+    Exit();
+    if (!first) first.emplace();
+  }
+  EXPECT_EQ(Remains(), *first);
+  EXPECT_FALSE(log.Contains("Not find valid global settings."));
+  EXPECT_EQ(log.Lines(rt::LogType::Exception), Lines{});
 }
 
 // Its own instruction counts up a variable of its scene's blackboard, and listens to the bus.
