@@ -1,0 +1,171 @@
+#include "rendering/corvane/rendering/layered/IRSBaseFeature.h"
+
+#include "engine/core/Describe.h"
+#include "engine/core/Log.h"
+#include "rendering/corvane/core/Core.h"
+
+RT_CLASS(Corvane::Rendering::IRSRenderPass, RT_BASES(Corvane::Rendering::CorvaneBaseRenderPass));
+RT_CLASS(Corvane::Rendering::IRSBaseFeature, RT_BASES(Corvane::Rendering::CorvaneRenderFeature),
+         RT_FIELD(m_CoreShader));
+
+namespace Corvane::Rendering {
+namespace {
+
+using Load = rt::LoadAction;
+using Store = rt::StoreAction;
+
+const rt::PropertyId ID_GLOBAL_TEXTURE("_IRSGlobalTexture"), ID_GLOBAL_DEPTH("_IRSGlobalDepth"),
+    ID_LOCAL_TEXTURE("_IRSLocalTexture"), ID_POST_TEXTURE("_IRSPostTexture"), ID_SOURCE_TEXTURE("_SourceTexture"),
+    ID_SOURCE_ST("_SourceST");
+constexpr const char *TAG_RENDERING = "Rendering", *TAG_CLIP = "Clip", *TAG_POST = "Post", *TAG_COMBINE = "Combine";
+constexpr int kCopyRectanglePass = 0, kCopyDepthPass = 1;
+
+// An error in a layer's own code is logged, and leaves no sample open.
+template <class Work>
+void InSample(EngineGraphics& graphics, const char* tag, Work work) {
+  graphics.BeginSample(tag);
+  rt::Guarded(work);
+  graphics.EndSample(tag);
+}
+
+// Returns the pixels of a box in clip space, as far as they lie on the screen.
+rt::Rect GetArea(const rt::Bounds& clip, float width, float height) {
+  auto toPixel = [](float place, float size) { return std::clamp((place * 0.5f + 0.5f) * size, 0.0f, size); };
+  const float x = toPixel(clip.Min().x, width), y = toPixel(clip.Min().y, height);
+  return {x, y, toPixel(clip.Max().x, width) - x, toPixel(clip.Max().y, height) - y};
+}
+
+bool CanBeDrawn(const rt::Ref<IRSBaseRenderer>& layer) {
+  return layer && layer->GetCombiner() && layer->GetRenderer() && layer->GetRenderer()->GetSharedMaterial();
+}
+
+}  // namespace
+
+void IRSRenderPass::ClearRenders() {
+  m_Renderers.clear();
+  m_ActivedRenderers.clear();
+}
+
+bool IRSRenderPass::OnInitialized(CorvaneRenderContext& context) {
+  if (!m_Core) return false;
+  m_ActivedRenderers = m_Renderers;
+  const uint32_t mask = context.GetCurrentCamera()->GetCullingMask();
+  std::erase_if(m_ActivedRenderers, [&](auto& layer) { return !layer || !(layer->GetLayer() & mask); });
+  if (m_ActivedRenderers.empty()) return false;
+  if (context.GetColorTarget() == BuiltinRenderTexture::CameraTarget()) {
+    rt::Log("irs renderer needs readable buffer from camera");
+    return false;
+  }
+  UseCameraTargets(context);
+  return true;
+}
+
+void IRSRenderPass::OnExecute(CorvaneRenderContext& context) {
+  EngineGraphics& graphics = context.GetGraphics();
+  const rt::RenderTextureDescriptor whole = context.GetColorDescriptor();
+  const rt::Matrix4x4 clipMatrix = graphics.GetCameraProjectionMatrix() * graphics.GetViewMatrix();
+  const bool hasSceneDepth = graphics.IsInitialized(context.GetDepthTarget());
+  graphics.GetTemporaryRT(ID_GLOBAL_TEXTURE, whole, rt::FilterMode::Bilinear);
+  graphics.GetTemporaryRT(ID_GLOBAL_DEPTH, context.GetDepthDescriptor());
+  m_HasBound = false;
+  for (const rt::Ref<IRSBaseRenderer>& layer : m_ActivedRenderers) {
+    if (!CanBeDrawn(layer)) continue;
+    rt::Rect area;
+    rt::Guarded([&] { area = GetArea(layer->GetClipBounds(clipMatrix), whole.width, whole.height); }, layer.Get());
+    if (!(area.width >= 2 && area.height >= 2)) continue;
+    const rt::RenderTextureDescriptor local{.width = int(area.width), .height = int(area.height), .color = whole.color};
+    rt::PropertyId picture = ID_LOCAL_TEXTURE;
+    InSample(graphics, TAG_RENDERING, [&] { DrawAlone(context, *layer, hasSceneDepth); });
+    InSample(graphics, TAG_CLIP, [&] { Clip(context, area, local); });
+    InSample(graphics, TAG_POST, [&] {
+      graphics.GetTemporaryRT(ID_POST_TEXTURE, local, rt::FilterMode::Bilinear);
+      if (layer->OnPostProcessing(graphics, ID_LOCAL_TEXTURE, ID_POST_TEXTURE, local)) picture = ID_POST_TEXTURE;
+    });
+    InSample(graphics, TAG_COMBINE, [&] { Combine(context, *layer, area, picture); });
+    graphics.ReleaseTemporaryRT(ID_POST_TEXTURE);
+    graphics.ReleaseTemporaryRT(ID_LOCAL_TEXTURE);
+  }
+  graphics.ReleaseTemporaryRT(ID_GLOBAL_TEXTURE);
+  graphics.ReleaseTemporaryRT(ID_GLOBAL_DEPTH);
+  if (!m_HasBound) BindOwnTargets(graphics);
+}
+
+void IRSRenderPass::DrawAlone(CorvaneRenderContext& context, IRSBaseRenderer& layer, bool hasSceneDepth) {
+  EngineGraphics& graphics = context.GetGraphics();
+  graphics.SetDepthRenderTarget(ID_GLOBAL_DEPTH, Load::DontCare, Store::Store);
+  graphics.SetViewport(RenderTextureDescriptorExtension::GetViewport(context.GetColorDescriptor()));
+  graphics.ClearRenderTarget(true, false, {});
+  if (hasSceneDepth) {
+    graphics.SetGlobalTexture(ID_SOURCE_TEXTURE, context.GetDepthTarget(), rt::TextureElement::Depth);
+    graphics.DrawFullScreen(m_Core, kCopyDepthPass);
+  }
+  graphics.SetRenderTarget(ID_GLOBAL_TEXTURE, Load::DontCare, Store::Store, ID_GLOBAL_DEPTH, Load::Load,
+                           Store::DontCare);
+  graphics.UploadCameraProperties();
+  graphics.ClearRenderTarget(false, true, {});
+  graphics.DrawRenderer(layer.GetRenderer());
+}
+
+void IRSRenderPass::Clip(CorvaneRenderContext& context, rt::Rect area, const rt::RenderTextureDescriptor& local) {
+  EngineGraphics& graphics = context.GetGraphics();
+  const float width = context.GetRenderWidth(), height = context.GetRenderHeight();
+  graphics.GetTemporaryRT(ID_LOCAL_TEXTURE, local, rt::FilterMode::Bilinear);
+  graphics.SetColorRenderTarget(ID_LOCAL_TEXTURE, Load::DontCare, Store::Store);
+  graphics.SetViewport(RenderTextureDescriptorExtension::GetViewport(local));
+  graphics.ClearRenderTarget(false, true, {});
+  graphics.SetGlobalVector(ID_SOURCE_ST, {area.width / width, area.height / height, area.x / width, area.y / height});
+  graphics.SetGlobalTexture(ID_SOURCE_TEXTURE, ID_GLOBAL_TEXTURE);
+  graphics.DrawFullScreen(m_Core, kCopyRectanglePass);
+}
+
+void IRSRenderPass::Combine(CorvaneRenderContext& context, IRSBaseRenderer& layer, rt::Rect area,
+                            rt::PropertyId picture) {
+  EngineGraphics& graphics = context.GetGraphics();
+  BindOwnTargets(graphics);
+  graphics.SetViewport(area);
+  graphics.SetGlobalTexture(ID_SOURCE_TEXTURE, picture);
+  graphics.DrawFullScreen(layer.GetCombiner(), 0);
+  layer.OnCombined(graphics, context.GetColorDescriptor());
+}
+
+// Only the first binding may clear the targets or leave their content unloaded.
+void IRSRenderPass::BindOwnTargets(EngineGraphics& graphics) {
+  if (!std::exchange(m_HasBound, true)) return SetRenderTarget(graphics);
+  graphics.SetRenderTarget(GetColorTarget(), Load::Load, Store::Store, GetDepthTarget(), Load::Load, Store::Store);
+}
+
+void IRSBaseFeature::OnEnabled() {
+  if (!m_CoreShader) m_CoreShader = rt::Shader::Find("Hidden/Corvane/ISR/Core");
+}
+
+void IRSBaseFeature::OnDisabled() {
+  m_Passes.clear();
+  Core::Destroy(m_Core);
+}
+
+rt::Ref<IRSRenderPass> IRSBaseFeature::GetPassAt(CorvanePassEvent event) {
+  auto found = std::ranges::find(m_Passes, event, [](auto& pass) { return pass->GetRenderEvent(); });
+  return rt::Cast<IRSRenderPass>(found != m_Passes.end() ? *found
+                                                         : m_Passes.emplace_back(rt::New<IRSRenderPass>(event)));
+}
+
+void IRSBaseFeature::OnSetup(CorvaneRenderContext&) {
+  if (!Core::Ensure(m_Core, m_CoreShader, kHideAndDontSave)) return;
+  for (rt::Ref<IRSBaseRenderer> layer = IRSBaseRenderer::GetCurrent(); layer; layer = layer->GetNext()) {
+    rt::Guarded(
+        [&] {
+          if (!layer->IsValid()) return;
+          const rt::Ref<IRSRenderPass> pass = GetPassAt(layer->GetPassEvent() + layer->GetPassOffset());
+          pass->Render(layer);
+          pass->SetCore(m_Core);
+        },
+        layer.Get());
+  }
+  std::erase_if(m_Passes, [](auto& pass) { return rt::Cast<IRSRenderPass>(pass)->GetRendererCount() == 0; });
+}
+
+void IRSBaseFeature::OnClean(CorvaneRenderContext&) {
+  for (const auto& pass : m_Passes) rt::Cast<IRSRenderPass>(pass)->ClearRenders();
+}
+
+}  // namespace Corvane::Rendering
