@@ -96,7 +96,8 @@ bool IsSampler(GLenum type) {
     case GL_SAMPLER_CUBE_SHADOW:
     case GL_SAMPLER_2D_ARRAY_SHADOW:
     case GL_INT_SAMPLER_2D:
-    case GL_UNSIGNED_INT_SAMPLER_2D: return true;
+    case GL_UNSIGNED_INT_SAMPLER_2D:
+    case GL_UNSIGNED_INT_SAMPLER_3D: return true;
     default: return false;
   }
 }

@@ -3,6 +3,7 @@
 #include <GLES2/gl2ext.h>
 
 #include "engine/core/Exception.h"
+#include "engine/graphics/Cubemap.h"
 #include "engine/graphics/Texture2D.h"
 
 namespace rt::gl {
@@ -95,6 +96,16 @@ void Upload(Texture2D& source, DeviceTexture& own) {
   source.OnUploaded();
 }
 
+void Upload(const Cubemap& source, DeviceTexture& own) {
+  const int side = source.GetWidth();
+  own.target = GL_TEXTURE_CUBE_MAP;
+  own.texture = MakeStorage(own.target, source.GetFormat(), 1, side, side, 1);
+  PixelFormat format = GetPixelFormat(source.GetFormat());
+  glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
+  for (int face = 0; face < 6; ++face)
+    glTexSubImage2D(GL_TEXTURE_CUBE_MAP_POSITIVE_X + face, 0, 0, 0, side, side, format.layout, format.type, source.GetRawData(face).data());
+}
+
 // Brings the device's texture up to date in place, where that is possible.
 void Renew(Texture2D& source, DeviceTexture& own) {
   const std::vector<RectInt>* areas = source.GetWrittenAreas();
@@ -173,6 +184,7 @@ DeviceTexture& Prepare(Texture& texture) {
   if (!own || own->version != texture.GetVersion()) {
     auto made = std::make_unique<DeviceTexture>();
     if (auto picture = Cast<Texture2D>(&texture)) Upload(*picture, *made);
+    else if (auto cube = Cast<Cubemap>(&texture)) Upload(*cube, *made);
     else if (auto target = Cast<RenderTexture>(&texture)) Allocate(*target, *made);
     else throw NotSupportedException("Unknown kind of texture: " + texture.ToString());
     made->version = texture.GetVersion();

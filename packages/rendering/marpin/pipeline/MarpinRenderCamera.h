@@ -1,6 +1,7 @@
 #pragma once
 #include "rendering/corvane/core/Enumerations.h"
 #include "rendering/corvane/rendering/graphics/EngineCamera.h"
+#include "rendering/corvane/rendering/passes/ScreenSpaceAmbientOcclusionPass.h"
 
 namespace Marpin::Rendering {
 
@@ -36,6 +37,8 @@ class MarpinRenderCamera : public ::Corvane::Rendering::EngineCamera {
   const rt::Ref<rt::Shader>& GetOverrideShader() const { return m_OverrideShader; }
   void SetOverrideShader(const rt::Ref<rt::Shader>& shader) { m_OverrideShader = shader; }
   ::Corvane::AMBIENT_TYPES GetAmbientType() const { return m_AmbientType; }
+  // Returns the pass that runs while the ambient type is SCREEN_SPACE.
+  const rt::Ref<::Corvane::Rendering::ScreenSpaceAmbientOcclusionPass>& GetSSAO() const { return m_SSAO; }
 
  private:
   RenderType m_RenderType = RenderType::Base;
@@ -44,6 +47,8 @@ class MarpinRenderCamera : public ::Corvane::Rendering::EngineCamera {
   std::vector<rt::Ref<rt::Camera>> m_Overlays;
   rt::Ref<rt::Shader> m_OverrideShader;
   ::Corvane::AMBIENT_TYPES m_AmbientType = ::Corvane::AMBIENT_TYPES::NONE;
+  rt::Ref<::Corvane::Rendering::ScreenSpaceAmbientOcclusionPass> m_SSAO =
+      rt::New<::Corvane::Rendering::ScreenSpaceAmbientOcclusionPass>();
   mutable bool m_IsAskingOverlays = false;  // ends the walk where overlays list each other
 };
 

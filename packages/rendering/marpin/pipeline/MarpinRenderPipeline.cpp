@@ -7,6 +7,7 @@
 
 RT_CLASS(Marpin::Rendering::MarpinRenderPipelineAsset, RT_BASES(Corvane::Rendering::CorvaneBaseRenderPipelineAsset));
 RT_CLASS(Marpin::Rendering::MarpinRenderPipeline, RT_BASES(Corvane::Rendering::CorvaneBaseRenderPipeline));
+RT_CLASS(Marpin::Rendering::MarpinRenderLight, RT_BASES(Corvane::Rendering::CorvaneLightComponet));
 RT_CLASS(Marpin::Rendering::MarpinRenderContext, RT_BASES(Corvane::Rendering::CorvaneRenderContext));
 
 namespace Marpin::Rendering {
@@ -32,6 +33,12 @@ bool MarpinRenderContext::OnSetupRenderLoop(const rt::Ref<rt::Camera>& camera,
   const rt::Ref<MarpinRenderCamera> component = MarpinRenderCamera::Of(*camera);
   component->GetCameraStack(cameras);
   return component->GetRenderType() == RenderType::Base;
+}
+
+void MarpinRenderContext::OnSetupRender() {
+  for (const rt::Ref<rt::Light>& light : GetLights()) {
+    if (light) light->GetSceneObject()->GetOrAddComponent<MarpinRenderLight>();
+  }
 }
 
 bool MarpinRenderContext::ConfigureCullingParameters(const rt::Ref<rt::Camera>& camera,

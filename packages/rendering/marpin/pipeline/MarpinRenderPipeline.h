@@ -1,4 +1,5 @@
 #pragma once
+#include "rendering/corvane/rendering/lighting/CorvaneLightComponet.h"
 #include "rendering/corvane/rendering/pipeline/CorvaneBaseRenderPipeline.h"
 
 // The app's own render pipeline. A game whose launch options set "render_pipeline" brings its two assets:
@@ -27,12 +28,18 @@ class MarpinRenderPipeline : public ::Corvane::Rendering::CorvaneBaseRenderPipel
   rt::Ref<::Corvane::Rendering::CorvaneBaseRenderer> CreateRenderer() override;
 };
 
-// Looks the global settings up in every frame, builds the camera stacks, and gives cameras their component.
+// Every light that the pipeline has drawn carries one.
+class MarpinRenderLight : public ::Corvane::Rendering::CorvaneLightComponet {
+  RT_OBJECT(MarpinRenderLight)
+};
+
+// Looks the global settings up in every frame, builds the camera stacks, and gives cameras and lights their component.
 class MarpinRenderContext : public ::Corvane::Rendering::CorvaneRenderContext {
   RT_OBJECT(MarpinRenderContext)
  protected:
   void OnSetup() override;
   bool OnSetupRenderLoop(const rt::Ref<rt::Camera>& camera, std::vector<rt::Ref<rt::Camera>>& cameras) override;
+  void OnSetupRender() override;
   bool ConfigureCullingParameters(const rt::Ref<rt::Camera>& camera, rt::CullingParameters& parameters) override;
 };
 

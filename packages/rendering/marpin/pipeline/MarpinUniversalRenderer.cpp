@@ -3,6 +3,7 @@
 #include "engine/core/Describe.h"
 #include "rendering/marpin/pipeline/MarpinRenderCamera.h"
 #include "rendering/marpin/pipeline/MarpinRenderPipeline.h"
+#include "rendering/marpin/pipeline/MarpinRenderPipelineGlobalSettings.h"
 
 RT_CLASS(Marpin::Rendering::MarpinUniversalRenderer, RT_BASES(Corvane::Rendering::CorvaneBaseRenderer));
 
@@ -13,6 +14,7 @@ namespace Base = ::Corvane::Rendering;
 MarpinUniversalRenderer::MarpinUniversalRenderer() {
   using Types = MarpinRenderPipeline::ShaderTypes;
   const rt::PassTags defaultShaderTypes{Types::Default, Types::Additional0, Types::Additional1, Types::Additional2};
+  m_LightingPass = Base::NewPass<Base::CorvaneLightingPass>("Lighting");
   m_MotionPass = Base::NewPass<Base::CorvaneMotionPass>("Motion Vectors", "_CameraMotionTexture");
   m_DepthOnlyPass = Base::NewPass<Base::CorvanePreRenderingPass>("Depth Only");
   m_OpaquePass = Base::NewPass<Base::CorvaneDrawObjectPass>("Draw Opaque", true);
@@ -26,12 +28,25 @@ MarpinUniversalRenderer::MarpinUniversalRenderer() {
 void MarpinUniversalRenderer::OnInitializePasses(Base::CorvaneRenderContext& context) {
   const rt::Ref<MarpinRenderCamera> camera = MarpinRenderCamera::Of(*context.GetCurrentCamera());
   m_OpaquePass->SetOverrideShader(camera->GetOverrideShader());
+  ConfigureLighting(context);
+  AddPass(m_LightingPass);
   AddPass(m_MotionPass);
   AddPass(m_DepthOnlyPass);
   AddPass(m_CopyDepthPass);
   AddCopyColorPasses(camera->GetColorEvents());
   AddPass(m_OpaquePass);
   AddPass(m_TransparentPass);
+  if (camera->GetAmbientType() == ::Corvane::AMBIENT_TYPES::SCREEN_SPACE) AddPass(camera->GetSSAO());
+}
+
+void MarpinUniversalRenderer::ConfigureLighting(const Base::CorvaneRenderContext& context) {
+  const auto settings = rt::Cast<MarpinRenderPipelineGlobalSettings>(context.GetGlobalSettings());
+  m_LightingPass->ConfigureCookie(settings->GetLightCookiesResolution());
+  m_LightingPass->ConfigureShadows(settings->GetShadowmapResolution(),
+                                   settings->GetSoftShadow() ? Base::ShadowType::Soft : Base::ShadowType::Hard);
+  if (settings->GetLightCulling() == Base::LightCullingType::PerTile)
+    m_LightTiles = settings->GetLightsTilesResolution();
+  if (m_LightTiles) m_LightingPass->UseTilesCulling(*m_LightTiles);
 }
 
 void MarpinUniversalRenderer::AddCopyColorPasses(std::span<const Base::PassEventDescriptor> events) {

@@ -1,4 +1,5 @@
 #pragma once
+#include "rendering/corvane/rendering/lighting/CorvaneLightingPass.h"
 #include "rendering/corvane/rendering/passes/CopyPasses.h"
 #include "rendering/corvane/rendering/passes/DrawPasses.h"
 #include "rendering/corvane/rendering/pipeline/CorvaneBaseRenderer.h"
@@ -14,8 +15,12 @@ class MarpinUniversalRenderer : public ::Corvane::Rendering::CorvaneBaseRenderer
   void OnInitializePasses(::Corvane::Rendering::CorvaneRenderContext& context) override;
 
  private:
+  void ConfigureLighting(const ::Corvane::Rendering::CorvaneRenderContext& context);
   void AddCopyColorPasses(std::span<const ::Corvane::Rendering::PassEventDescriptor> events);
 
+  rt::Ref<::Corvane::Rendering::CorvaneLightingPass> m_LightingPass;
+  // Once settings have asked for tiled culling it stays, whatever later ones say.
+  std::optional<::Corvane::Rendering::LightTilesResolution> m_LightTiles;
   rt::Ref<::Corvane::Rendering::CorvaneMotionPass> m_MotionPass;
   rt::Ref<::Corvane::Rendering::CorvanePreRenderingPass> m_DepthOnlyPass;
   rt::Ref<::Corvane::Rendering::CorvaneDrawObjectPass> m_OpaquePass;
