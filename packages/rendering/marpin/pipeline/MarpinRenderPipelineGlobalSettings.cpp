@@ -1,6 +1,8 @@
 #include "rendering/marpin/pipeline/MarpinRenderPipelineGlobalSettings.h"
 
+#include "engine/assets/Resources.h"
 #include "engine/core/Describe.h"
+#include "engine/graphics/ComputeShader.h"
 
 RT_CLASS(Marpin::Rendering::MarpinRenderPipelineGlobalSettings,
          RT_BASES(Corvane::Rendering::CorvaneRenderPipelineGlobalSettings), RT_FIELD(m_LightCulling),
@@ -9,6 +11,12 @@ RT_CLASS(Marpin::Rendering::MarpinRenderPipelineGlobalSettings,
          RT_FIELD(m_Stripping), RT_FIELD(m_RetainLightMode));
 
 namespace Marpin::Rendering {
+
+void MarpinRenderPipelineGlobalSettings::OnEnabled() {
+  CorvaneRenderPipelineGlobalSettings::OnEnabled();
+  if (m_LightCulling == LightCullingType::PerTile && !m_LightTilesCullingShader)
+    m_LightTilesCullingShader = rt::Resources::Load<rt::ComputeShader>("Corvane/LightTiles");
+}
 
 void MarpinRenderPipelineGlobalSettings::Clone(const rt::Ref<rt::Object>& object) {
   CorvaneRenderPipelineGlobalSettings::Clone(object);

@@ -35,6 +35,10 @@ class MarpinRenderPipelineGlobalSettings : public ::Corvane::Rendering::CorvaneR
 
   void Clone(const rt::Ref<rt::Object>& other) override;
 
+ protected:
+  // Settings that ask for tiled culling and bring no kernel get the app's.
+  void OnEnabled() override;
+
  private:
   LightCullingType m_LightCulling = LightCullingType::PerObject;
   LightTilesResolution m_LightsTilesResolution = LightTilesResolution::Middle;

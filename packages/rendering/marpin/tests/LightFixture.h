@@ -1,5 +1,6 @@
 #pragma once
 #include "engine/graphics/GraphicsCapabilities.h"
+#include "engine/graphics/Texture2D.h"
 #include "rendering/corvane/rendering/lighting/CorvaneLightingPass.h"
 #include "rendering/marpin/tests/PipelineFixture.h"
 

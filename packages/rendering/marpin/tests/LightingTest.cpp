@@ -1,5 +1,5 @@
-#include "engine/assets/Resources.h"
 #include "engine/device/Device.h"
+#include "engine/scene/content/ContentText.h"
 #include "rendering/corvane/core/Volumes.h"
 #include "rendering/corvane/rendering/pipeline/CorvaneBaseRenderer.h"
 #include "rendering/marpin/tests/LightFixture.h"
@@ -32,8 +32,8 @@ class Lighting : public test::LightFixture {
     return light.GetSceneObject()->GetOrAddComponent<MarpinRenderLight>()->GetCascade();
   }
   void UseTiles() {
-    Author(*settings, "m_LightCulling", Base::LightCullingType::PerTile);
-    Author(*settings, "m_LightTilesCullingShader", rt::Resources::Load<rt::ComputeShader>("Corvane/LightTiles"));
+    const rt::ContentText text("Marpin.Rendering.MarpinRenderPipelineGlobalSettings Tiled\n  m_LightCulling: PerTile\n", "tiled");
+    settings->Clone(rt::DataAsset::Load(text, nullptr));
   }
 
   bool IsBlocked(rt::Vector3 from, rt::Vector3 to, float margin) const {
@@ -346,7 +346,6 @@ TEST_F(Lighting, OcclusionDarkensACornerAndNotAPlane) {
   AddBox({0, 2, 2.5f}, {20, 4, 1});
   Author(*marpin, "m_AmbientType", ::Corvane::AMBIENT_TYPES::SCREEN_SPACE);
   const rt::Ref<Base::ScreenSpaceAmbientOcclusionPass> ssao = marpin->GetSSAO();
-  Author(*ssao, "m_CoreShader", rt::Shader::Find("Hidden/Corvane/ScreenSpaceAmbientOcclusion"));
   const rt::Vector3 corner{0, 0, 1.9f};
   marpin->SetPreRenderedDepth(true);
   EXPECT_EQ(Seen(Draw(), corner).r, 1) << "without normals";

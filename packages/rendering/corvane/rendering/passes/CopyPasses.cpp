@@ -79,8 +79,13 @@ bool CorvaneCopyDepthPass::OnInitialized(CorvaneRenderContext& context) {
 void CorvaneCopyDepthPass::OnExecute(CorvaneRenderContext& context) {
   EngineGraphics& graphics = context.GetGraphics();
   SetRenderTarget(graphics);
-  graphics.SetGlobalTexture(CustomRenderTextures::Source, context.GetDepthTarget(), rt::TextureElement::Depth);
-  graphics.DrawFullScreen(m_Material, 0);
+  // Without opaque objects, the camera's depth is cleared only by a later pass.
+  if (graphics.IsInitialized(context.GetDepthTarget())) {
+    graphics.SetGlobalTexture(CustomRenderTextures::Source, context.GetDepthTarget(), rt::TextureElement::Depth);
+    graphics.DrawFullScreen(m_Material, 0);
+  } else {
+    graphics.ClearRenderTarget(true, false, {});
+  }
   graphics.SetGlobalTexture(CustomRenderTextures::Depth, kDepthTempId);
 }
 

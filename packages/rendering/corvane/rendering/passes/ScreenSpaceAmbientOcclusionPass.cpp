@@ -13,6 +13,7 @@ namespace {
 const rt::PropertyId ID_SSAO_TEMP0("_SSAOTemp0"), ID_SSAO_TEMP1("_SSAOTemp1"), ID_SSAO_PARAMS0("_SSAOParams0"),
     ID_SSAO_PARAMS1("_SSAOParams1"), ID_GAUSSIAN_PARAMS("_GaussianParams");
 const rt::PropertyId KW_AMBIENT_OCCLUSION("SCREEN_AMBIENT_OCCLUSION"), KW_LOW_FILTER("SSAO_LOW_FILTER");
+constexpr const char* kShaderName = "Hidden/Corvane/ScreenSpaceAmbientOcclusion";
 constexpr int kOcclusionPass = 0, kBlurPass = 1;
 
 void TakeTemporary(CorvaneRenderContext& context, rt::PropertyId id) {
@@ -23,10 +24,11 @@ void TakeTemporary(CorvaneRenderContext& context, rt::PropertyId id) {
 
 }  // namespace
 
-const int ScreenSpaceAmbientOcclusionPass::CORE_ID = Core::GetID("Hidden/Corvane/ScreenSpaceAmbientOcclusion");
+const int ScreenSpaceAmbientOcclusionPass::CORE_ID = Core::GetID(kShaderName);
 
 bool ScreenSpaceAmbientOcclusionPass::OnInitialized(CorvaneRenderContext& context) {
   const EngineCamera& camera = context.GetEngineCamera();
+  if (m_CoreShader.IsNull()) m_CoreShader = rt::Shader::Find(kShaderName);
   if (!Core::Ensure(m_Core, m_CoreShader, kHideAndDontSave)) return false;
   if (!camera.GetPreRenderedDepth() || !camera.GetPreRenderedNormal()) return false;
   TakeTemporary(context, ID_SSAO_TEMP0);

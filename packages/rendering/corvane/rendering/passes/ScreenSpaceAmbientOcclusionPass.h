@@ -4,10 +4,7 @@
 namespace Corvane::Rendering {
 
 // Finds out from the prepass how much ambient light reaches each pixel, and publishes that as "_AmbientTexture". It
-// does not run without the prepass's depth and normals, nor until content gives it its shader:
-//
-//   m_SSAO:
-//     m_CoreShader: "Hidden/Corvane/ScreenSpaceAmbientOcclusion"
+// does not run without the prepass's depth and normals. Where content gives it no shader, it takes the app's.
 class ScreenSpaceAmbientOcclusionPass : public CorvaneBaseRenderPass {
   RT_OBJECT(ScreenSpaceAmbientOcclusionPass)
   static const int CORE_ID;

@@ -22,7 +22,7 @@ void main() { gl_Position = ObjectToClip(inPosition.xyz); }
 fragment:
 #include "Marpin/VolumeLight.glsl"
 
-# Enlarges the beams from those of the four nearest texels that lie at the pixel's own depth, so that edges stay sharp.
+// Enlarges the beams from those of the four nearest texels that lie at the pixel's own depth, so that edges stay sharp.
 pass "Apply"
 blend One One Zero One
 depth Always off
@@ -61,7 +61,7 @@ out vec4 color;
 vec4 At(float steps) { return textureLod(_SourceTexture, uv + _GaussianParams.xy * steps / _VLightParams4.xy, 0.0); }
 void main() { color = At(0.0) * 0.6 + (At(-1.0) + At(1.0)) * 0.2; }
 
-# Keeps part of what was seen at the same surface a frame ago, unless that was hidden or off the screen.
+// Keeps part of what was seen at the same surface a frame ago, unless that was hidden or off the screen.
 pass "Accumulate"
 depth Always off
 cull Off

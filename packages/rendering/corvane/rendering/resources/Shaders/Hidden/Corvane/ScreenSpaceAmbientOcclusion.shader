@@ -7,7 +7,7 @@ uniform sampler2D _CameraDepthTexture, _CameraNormalTexture;
 float DepthAt(vec2 at) { return textureLod(_CameraDepthTexture, at, 0.0).r; }
 vec3 NormalAt(vec2 at) { return DecodeNormal(textureLod(_CameraNormalTexture, at, 0.0).xy); }
 
-# Looks along a spiral around the pixel for surfaces that rise above its own plane within the radius.
+// Looks along a spiral around the pixel for surfaces that rise above its own plane within the radius.
 pass "Occlusion"
 depth Always off
 cull Off
@@ -36,7 +36,7 @@ void main() {
   color = vec4(depth < 1.0 ? 1.0 - faded.y * min(3.0 * sum / count, 1.0) : 1.0);
 }
 
-# Blurs along one direction. Unless SSAO_LOW_FILTER is on, it stays on surfaces that face the same way.
+// Blurs along one direction. Unless SSAO_LOW_FILTER is on, it stays on surfaces that face the same way.
 pass "Blur"
 depth Always off
 cull Off
