@@ -4,12 +4,13 @@
 #include "engine/graphics/MeshShapes.h"
 #include "engine/render/MeshRenderer.h"
 #include "engine/scene/SceneManager.h"
+#include "engine/scene/content/ContentText.h"
 #include "rendering/marpin/pipeline/MarpinRenderCamera.h"
 #include "rendering/marpin/pipeline/MarpinRenderPipeline.h"
 #include "rendering/marpin/pipeline/MarpinRenderPipelineGlobalSettings.h"
 
-// The app's pipeline at 1280 x 720 pixels: what the processor spends on many objects, and a whole frame against the
-// device alone.
+// The app's pipeline at 1280 x 720 pixels: what the processor spends on many objects, a whole frame against the
+// device alone, and the two ways to cull lights.
 namespace Marpin::Rendering {
 namespace {
 
@@ -80,6 +81,43 @@ void PipelineFrame(benchmark::State& state, bool isDeviceAlone) {
 }
 BENCHMARK_CAPTURE(PipelineFrame, Whole, false)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->UseRealTime();
 BENCHMARK_CAPTURE(PipelineFrame, DeviceAlone, true)
+    ->Unit(benchmark::kMillisecond)
+    ->MeasureProcessCPUTime()
+    ->UseRealTime();
+
+// 32 small point lights over one large floor. Culled for each object, only nine of them light it at all.
+void PipelineManyLights(benchmark::State& state, const char* culling) {
+  Scene scene(0);
+  while (!rt::Light::GetActive().empty()) rt::DestroyImmediate(rt::Light::GetActive()[0]->GetSceneObject());
+  const std::string text = fmt::format(
+      "Marpin.Rendering.MarpinRenderPipelineGlobalSettings Settings\n  m_LightCulling: {}\n",
+      culling);
+  rt::RenderLoop::SetGlobalSettings(MarpinRenderPipeline::StaticType(),
+                                    rt::Cast<MarpinRenderPipelineGlobalSettings>(
+                                        rt::DataAsset::Load(rt::ContentText(text, "settings"), nullptr)));
+  scene.camera->GetTransform()->SetPositionAndRotation({0, 10, 0}, rt::Quaternion::Euler({90, 0, 0}));
+  auto floor = rt::New<rt::SceneObject>("floor");
+  floor->GetTransform()->SetLocalScale({40, 0.1f, 40});
+  floor->AddComponent<rt::MeshFilter>()->mesh = rt::MakeCube();
+  floor->AddComponent<rt::MeshRenderer>()->SetSharedMaterial(rt::New<rt::Material>(rt::Shader::Find("Corvane/Lit")));
+  for (int i = 0; i < 32; ++i) {
+    auto light = rt::New<rt::SceneObject>("light")->AddComponent<rt::Light>();
+    light->range = 1.3f;
+    light->GetTransform()->SetPosition({(i % 8 - 3.5f) * 2.5f, 0.5f, (i / 8 - 1.5f) * 2.8f});
+  }
+  auto draw = [] {
+    rt::RenderLoop::RenderFrame();
+    rt::GraphicsDevice::Get().ReadPixels(rt::TargetId::CameraTarget(), {0, 0, 1, 1});
+  };
+  rt::GraphicsDevice::Get();
+  draw();
+  for (auto _ : state) draw();
+}
+BENCHMARK_CAPTURE(PipelineManyLights, PerTile, "PerTile")
+    ->Unit(benchmark::kMillisecond)
+    ->MeasureProcessCPUTime()
+    ->UseRealTime();
+BENCHMARK_CAPTURE(PipelineManyLights, PerObject, "PerObject")
     ->Unit(benchmark::kMillisecond)
     ->MeasureProcessCPUTime()
     ->UseRealTime();
