@@ -1,5 +1,6 @@
 #include <benchmark/benchmark.h>
 
+#include <chrono>
 #include "engine/core/Log.h"
 #include "engine/crypto/Hash.h"
 #include "engine/device/Application.h"
@@ -11,6 +12,7 @@
 #include "engine/tasks/MainLoop.h"
 #include "engine/tasks/Threads.h"
 #include "engine/tasks/Time.h"
+#include "engine/text/Json.h"
 #include "engine/unpacking/ArchiveUnpacker.h"
 #include "foundation/core3d/AppCfg3D.h"
 #include "foundation/core3d/CoreToken.h"
@@ -24,8 +26,10 @@
 #include "stand-ins/ScriptedHost.h"
 #include "sub-apps/downloads/ModularSuperDownloaderFactory.h"
 #include "sub-apps/downloads/queue/SubAppSuperDownloadProvider.h"
+#include "sub-apps/server-data/SubAppDataHelper.h"
 #include "sub-apps/server-data/SubAppDataService.h"
 #include "sub-apps/sub-app-system/registry/SubAppMan.h"
+#include "sub-apps/upkeep/SubAppIntegrityCheck.h"
 
 // Installing a sub-app whose archive holds 2,000 files, from the request to the end, against unzip alone.
 namespace {
@@ -186,5 +190,51 @@ void Unzip(benchmark::State& state) {
   }
 }
 BENCHMARK(Unzip)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+// Writes 20 files of 100 MB, and returns the manifest that lists them.
+std::string WriteLargeFiles(const std::string& folder) {
+  const rt::Bytes bytes(100'000'000, 7);
+  rt::OrderedMap<std::string, rt::OrderedMap<std::string, std::string>> manifest;
+  const std::string md5 = rt::ToHex(rt::Hash::Of(rt::HashKind::Md5, bytes));
+  for (int i = 0; i < 20; ++i) {
+    rt::File::WriteAllBytes(folder + "/large" + std::to_string(i), bytes);
+    manifest["default"]["large" + std::to_string(i)] = md5;
+  }
+  return rt::ToJson(manifest);
+}
+
+void CheckLargeFiles(benchmark::State& state) {
+  using Clock = std::chrono::steady_clock;
+  Content content;
+  App3D app;
+  if (std::exception_ptr error = app.Install()) return state.SkipWithError(rt::ToText(error).c_str());
+  SubAppDataHelper::ForceUseX4();
+  SubAppIntegrityCheckProcess::BaseUrl = app.server.GetUrl("/");
+  app.server.Answer("/release/subapp/hall/android/1.0.0/x4/manifest.json",
+                    {.body = WriteLargeFiles(SubAppMan::GetData("hall", true)->GetWritableFolder())});
+  std::chrono::duration<double, std::milli> longest{};
+  for (auto _ : state) {
+    const auto check = rt::New<SubAppIntegrityCheckProcess>("hall");
+    while (!check->IsDone()) {
+      rt::detail::WaitForPost(1.0 / 60);
+      const auto start = Clock::now();
+      rt::Time::MoveManualClock(1.0 / 60);
+      rt::MainLoop::RunFrame();
+      longest = std::max<decltype(longest)>(longest, Clock::now() - start);
+    }
+    if (check->GetException()) return state.SkipWithError(rt::ToText(check->GetException()).c_str());
+  }
+  state.counters["longest frame, ms"] = longest.count();
+}
+BENCHMARK(CheckLargeFiles)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(1);
+
+void CheckLargeFilesMd5sum(benchmark::State& state) {
+  Content content;
+  WriteLargeFiles(kFolder);
+  for (auto _ : state)
+    if (std::system(("md5sum " + kFolder + "/large* >/dev/null").c_str()) != 0)
+      state.SkipWithError("md5sum has failed");
+}
+BENCHMARK(CheckLargeFilesMd5sum)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(1);
 
 }  // namespace

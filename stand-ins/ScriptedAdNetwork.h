@@ -24,6 +24,7 @@ class ScriptedAdNetwork : public AdNetwork {
   std::vector<std::string> impressions, clicks;  // by unit id
 
   std::string GetVersion() const override { return "1.0.0"; }
+  bool SupportsInGameAds() const override { return supportsInGameAds; }
   Task<> Initialize() override;
   Task<> InitializeInGameAds() override;
   Task<std::optional<AdError>> Ask(AdRequest request) override;

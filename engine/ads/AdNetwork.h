@@ -42,6 +42,7 @@ class AdNetwork : public Object {
   } configuration;
 
   virtual std::string GetVersion() const = 0;
+  virtual bool SupportsInGameAds() const = 0;
   virtual Task<> Initialize() = 0;
   // Fails with InvalidOperationException before Initialize has ended, and with NotSupportedException on a device
   // without in-game adverts.

@@ -15,6 +15,7 @@ class InGameAd : public Behaviour, public IPointerClickHandler {
   // Hidden, at the root of the active scene, in the first shape that was asked for.
   static Ref<InGameAd> Make(const Ref<InGameAdLoader>& loader);
 
+  const Ref<InGameAdLoader>& GetLoader() const { return _loader; }
   void Show() { GetSceneObject()->SetActive(true); }
   // A board counts as seen when its middle is in this camera's view; without one, in the main camera's.
   void SetCamera(const Ref<Camera>& camera);

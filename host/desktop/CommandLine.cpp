@@ -70,6 +70,7 @@ CommandLine CommandLine::Parse(std::span<char* const> arguments) {
     else if (word == "--fresh") line.fresh = true;
     else if (word == "--games") line.games = value();
     else if (word == "--milestones") line.milestones = true;
+    else if (word == "--debug") line.debug = true;
     else if (word == "--log") line.log = true;
     else if (word == "--help" || word == "-h") line.help = true;
     else if (word == "--touch") line.touches.push_back(ReadTouch(value()));

@@ -20,7 +20,7 @@ struct CommandLine {
   std::string storage;
   bool fresh = false;
   std::string games;
-  bool milestones = false, log = false, help = false;
+  bool milestones = false, log = false, debug = false, help = false;
   std::vector<Touch> touches;
   std::optional<int> frames;
   std::string picture;

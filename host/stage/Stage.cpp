@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "engine/assets/Resources.h"
 #include "engine/core/Log.h"
 #include "engine/crypto/Cipher.h"
 #include "engine/crypto/Hash.h"
@@ -46,6 +47,16 @@ std::string MakeTemporaryFolder() {
   return path;
 }
 
+// A debug build has the console's code among its resources.
+void InstallConsole(const std::string& games, const std::string& storage) {
+  rt::Application::Get().isDebugBuild = true;
+  const std::string folder = rt::Path::Combine(storage, "tools");
+  rt::WriteFiles({{"android/com.kestrum.e3d.debug-console.dll.bytes",
+                   rt::File::ReadAllBytes(rt::Path::Combine(games, "debug-console.dll.bytes"))}},
+                 folder);
+  rt::Resources::AddFolder(folder);
+}
+
 // Every installation has keys of its own for encrypted saves. They last as long as its files.
 void InstallSaveKeys(const std::string& storage) {
   std::string path = rt::Path::Combine(storage, "save.key");
@@ -77,6 +88,7 @@ Stage::Stage(Options options)
   _host->onProgress = [this](const std::string& text) { OnProgress(text); };
   if (options.games.empty()) return;
 
+  if (options.isDebugBuild) InstallConsole(options.games, _storage);
   rt::Device::Get().reachability = rt::NetworkReachability::Local;
   _games = std::make_unique<GameShelf>(options.games, GetInstalledGames(), *_host, *_server);
   for (const auto& games : {options.installed, options.offered})
@@ -119,7 +131,7 @@ std::string Stage::WriteLoadMessage(const std::string& id) const {
   data.ident = id;
   data.packType = Kestrum::Zaziv::WorldGameData::PACK_3D;
   data.language = _options.language;
-  if (_options.cheats) data.params = R"({"CheatEnabled":true})";
+  data.params = _options.cheats ? R"({"CheatEnabled":true})" : R"({"LogLevel":0})";
   data.subpkgPath = _games->GetFolder(id);
   // Without a folder of its own a game would lie among the folders of all.
   for (const auto& games : {_options.installed, _options.offered})

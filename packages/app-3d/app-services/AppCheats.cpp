@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "app-3d/app-services/AppGlobal.h"
+#include "app-3d/app-services/SystemStat.h"
 #include "engine/core/Describe.h"
 #include "engine/device/Preferences.h"
 #include "foundation/core3d/AppCfg3D.h"
@@ -49,6 +50,7 @@ void AppCheats::AddCheats() {
           Cheat::Entry::Button("LogLevel管理", &ZQV::Impl::Log::Default::DebugConsoleLoggerSettings::ShowSettings),
           Cheat::Entry::BoolField("从资源服务器下载片段", SubAppResServerDataService::GetDownloadSegmentFromResServer(),
                                   &SubAppResServerDataService::SetDownloadSegmentFromResServer),
+          Cheat::Entry::Button("开关系统监视", &SystemStat::Toggle),
       });
   AddLogLevelCheat();
   AddSwitchPrefLevelCheat();
@@ -83,12 +85,8 @@ void AppCheats::AddSwitchPrefLevelCheat() {
 
 void AppCheats::ShowVolumeSettings() {
   DebugOptions options;
-  for (const char* key : {"Master", "Bgm", "Sound", "Voice"}) {
-    options.push_back({.name = key,
-                       .category = "number",
-                       .target = rt::New<VolumeSettingsWrapper>(key),
-                       .property = VolumeSettingsWrapper::StaticType().FindMember("Value", rt::MemberKind::Property)});
-  }
+  for (const char* key : {"Master", "Bgm", "Sound", "Voice"})
+    options.push_back(DebugOption::Of(key, "number", rt::New<VolumeSettingsWrapper>(key), "Value"));
   DebugConsoleHelper::ShowSubOptions(options, true);
 }
 

@@ -1,9 +1,11 @@
 #include "app-3d/app-services/AppGlobal.h"
 
 #include "app-3d/app-services/AppCheats.h"
+#include "app-3d/app-services/AutoAdverts.h"
 #include "app-3d/app-services/DefaultLoadingAnimation.h"
 #include "app-3d/app-services/SceneLoadReporter.h"
 #include "app-3d/app-services/SceneTagManager.h"
+#include "app-3d/app-services/SystemStat.h"
 #include "engine/assets/Assets.h"
 #include "engine/core/StateReset.h"
 #include "engine/core/text/Text.h"
@@ -35,6 +37,7 @@
 #include "sub-apps/server-data/SubAppDataService.h"
 #include "sub-apps/sub-app-system/launching/SubAppSystem.h"
 #include "sub-apps/sub-app-system/registry/SubAppMan.h"
+#include "sub-apps/upkeep/SubAppVersionModifier.h"
 
 namespace App::Main {
 
@@ -80,7 +83,7 @@ void OnSoundSetting(const NativeMessage& message) {
 void OnDebuggerVisibilityChanged(const rt::Box& isVisible) {
   if (!isVisible.GetOr(false)) return;
   if (Kestrum::Nimbo::Product::Welcome::IsShown) Kestrum::Nimbo::Product::Welcome::Leave();
-  Kestrum::Nimbo::Product::Ads::ClearEverything();
+  Kestrum::Nimbo::Product::Ads::GetBannerAD()->Hide();
 }
 
 std::string GetPerfName() { return std::string(rt::EnumName(ZQV::Sys::GetPerf()->GetOverall())); }
@@ -109,6 +112,8 @@ void AppGlobal::Startup() {
   auto info = ZQV::Sys::GetInfo();
   const bool isForDevelopers = info->IsEditor() || info->IsDebugBuild();
   rt::Tweens::GetSettings().isSafe = !isForDevelopers;
+  Kestrum::Nimbo::Product::SwitchSceneADControl::Init();
+  Kestrum::Nimbo::Product::InsertADAutoShow::Init();
   SceneTagManager::Initialize();
   SceneLoadReporter::Initialize();
   SubAppDataService::IsRootSubApp = &IsRootSubApp;
@@ -116,10 +121,13 @@ void AppGlobal::Startup() {
   if (AppCfg3D::IsDozari())
     NativeCallbackInterface::AddHandlerAOT(NativeMessage::CommonAction, kSoundSetting, &OnSoundSetting);
   if (DidavUrezi::CheatEnabled) {
+    DebugConsoleSystemInfo::Initialize();
     if (auto& hub = Kestrum::Zaziv::DizerUzevudu::MessengerHub)
       hub->Subscribe(kDebugConsole, "VisibilityChanged", &OnDebuggerVisibilityChanged);
     AppCheats::AddCheats();
+    SystemStat::Open();
   }
+  if (isForDevelopers) SubAppVersionModifier::Init();
   HybridScriptEngine::SetUnloadValidation(isForDevelopers || DidavUrezi::CheatEnabled);
   CrashReportHelper::SetCrashTag("Lang", info->GetLanguage());
   CrashReportHelper::SetCrashTag("Region", info->GetRegion());
@@ -222,6 +230,9 @@ void AppGlobal::ClearEverything() {
   Kestrum::Zaziv::Core3D::RuntimeInspectorHelper::DestroyInspector();
   EscapeHandler::ClearEverything();
   rt::Tweens::KillAll(true);
+  SystemStat::Close();
+  Kestrum::Nimbo::Product::SwitchSceneADControl::ClearEverything();
+  Kestrum::Nimbo::Product::InsertADAutoShow::ClearEverything();
   SceneTagManager::ClearEverything();
   SceneLoadReporter::ClearEverything();
 }

@@ -1,6 +1,8 @@
 #include "app-3d/launcher/AppCleaner.h"
 
 #include "app-3d/app-services/AppGlobal.h"
+#include "app-3d/app-services/AutomationHook.h"
+#include "app-3d/ingame-ad/ImmersiveAdManager.h"
 #include "app-3d/launcher/AppLauncher.h"
 #include "app-3d/launcher/AutoWelcome.h"
 #include "app-3d/launcher/BasicLaunchProcedure.h"
@@ -18,6 +20,7 @@
 #include "foundation/plainkit/LoggerMan.h"
 #include "foundation/union/DizerUzevudu.h"
 #include "foundation/union/natives/GameStatusSender.h"
+#include "rendering/performance-control/PerformanceController.h"
 #include "saving/stowbin-hybrid/StowbinCleaner.h"
 #include "scene-tools/effects/EffectManager.h"
 #include "scripting/quilox/logics/QuillfoxStartup.h"
@@ -85,10 +88,12 @@ void AppCleaner::BuildFront(const rt::Ref<Sweeper>& sweeper) {
 }
 
 void AppCleaner::BuildMiddle(const rt::Ref<Sweeper>& sweeper) {
+  sweeper->Middle("AutomationHook", &AutomationHook::ClearEverything, kPriority);
   sweeper->Middle("SimworldTearDown", &Stowbin::Hybrid::StowbinCleaner::Cleanup, kPriority);
   sweeper->Middle("QuillfoxCleanup", &Quillfox::QuillfoxStartup::Cleanup, kPriority);
   sweeper->Middle("LoggerMan.Cleanup", &Plainkit::LoggerMan::Cleanup, kPriority);
   sweeper->Middle("SubAppSuperDownloadMan", &SuperDownload::SubAppSuperDownloadMan::ClearEverything, kPriority);
+  sweeper->Middle("QualitySettings", &PerformanceControl::PerformanceController::BeforeClear, kPriority);
   sweeper->Middle("BackgroundJobs", &BackgroundJobs::ClearEverything, kPriority);
   sweeper->Middle("NimboCaching", &Caching::NimboCaching::ClearEverything, kPriority);
 }
@@ -119,6 +124,7 @@ void AppCleaner::BuildBack(const rt::Ref<Sweeper>& sweeper) {
   sweeper->Back("ZQV Bootstrapper", &ZQV::Bootstrapper::ClearEverything, kPriority);
   sweeper->Back("AppLogHandler", &AppLogHandler::ClearEverything, kPriority);
   sweeper->Back("AppStartupSystem", &AppStartupSystem::Reset, kPriority);
+  sweeper->Back("PerformanceController", &PerformanceControl::PerformanceController::ClearEverything, kPriority);
   sweeper->Back("MessengerHub", &ClearMessengerHub, kPriority);
   sweeper->Back("CoreObject", &CoreObject::ClearEverything, kPriority);
 }
@@ -130,6 +136,7 @@ void AppCleaner::Postprocess(const rt::Ref<Sweeper>& sweeper) {
 }
 
 void AppCleaner::ClearProduct() {
+  Kestrum::Engine::IngameAd::ImmersiveAdManager::ClearEverything();
   AutoWelcome::ClearEverything();
   Product::Welcome::ClearEverything();
   Product::ParentVerification::Clear();

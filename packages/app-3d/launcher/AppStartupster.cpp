@@ -1,9 +1,12 @@
 #include "app-3d/launcher/AppStartupster.h"
 
 #include "app-3d/launcher/BundleLaunchProcedure.h"
+#include "app-3d/launcher/DevModeLaunchProcedure.h"
 #include "app-3d/launcher/DozariLaunchProcedure.h"
+#include "app-3d/launcher/StandaloneLaunchProcedure.h"
 #include "engine/core/Describe.h"
 #include "engine/core/text/Format.h"
+#include "engine/device/Application.h"
 #include "engine/tasks/GuardedAsync.h"
 #include "foundation/app-starter/AppLogHandler.h"
 #include "foundation/core3d/AppCfg3D.h"
@@ -20,9 +23,15 @@ void AppStartupster::Add(SectionInfo section) {
 
 rt::Ref<ILaunchProcedure> AppStartupster::GetProcedure(const std::string& appId, const std::string& customPath,
                                                        const RelationPaths& relationSubPaths) {
-  auto procedure = Kestrum::Zaziv::Core3D::AppCfg3D::Is3D()
-                       ? rt::New<BundleLaunchProcedure>(appId)
-                       : rt::New<DozariLaunchProcedure>(appId, customPath, relationSubPaths);
+  using Kestrum::Zaziv::Core3D::AppCfg3D;
+  const auto procedure = [&]() -> rt::Ref<BasicLaunchProcedure> {
+    if (rt::Application::Get().isEditor && !DevModeLaunchProcedure::ProjectFolder.empty())
+      return rt::New<DevModeLaunchProcedure>(appId);
+    if (!AppCfg3D::Is3D()) return rt::New<DozariLaunchProcedure>(appId, customPath, relationSubPaths);
+    if (AppCfg3D::Default->IsStandalone()) return rt::New<StandaloneLaunchProcedure>(appId);
+    if (AppCfg3D::Default->IsUE()) return rt::New<UELaunchProcedure>(appId);
+    return rt::New<BundleLaunchProcedure>(appId);
+  }();
   rt::Log("[3D] AppStartupster GetProcedure: " + std::string(procedure->GetType().GetFullName()));
   return procedure;
 }

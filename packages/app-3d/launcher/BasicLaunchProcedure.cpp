@@ -1,7 +1,10 @@
 #include "app-3d/launcher/BasicLaunchProcedure.h"
 
 #include "app-3d/app-services/AppGlobal.h"
+#include "app-3d/app-services/AutomationHook.h"
 #include "app-3d/app-services/DefaultLoadingAnimation.h"
+#include "app-3d/app-services/PlainkitLogSettings.h"
+#include "app-3d/app-services/SystemStat.h"
 #include "app-3d/launch-procedures/AppMainAssetKitTelemetryReporter.h"
 #include "app-3d/launch-procedures/AppSceneLoader.h"
 #include "app-3d/launcher/AppMainScriptEngineAgent.h"
@@ -20,6 +23,7 @@
 #include "foundation/core3d/helpers/InspectorHelpers.h"
 #include "foundation/ks-brio/GlobalObject.h"
 #include "foundation/union/DidavUrezi.h"
+#include "rendering/performance-control/PerformanceController.h"
 #include "scripting/quilox/logics/QuillfoxStartup.h"
 #include "services/caching/CacheItemKinds.h"
 #include "services/product/ProductGlobal.h"
@@ -42,6 +46,7 @@
 #include "sub-apps/sub-app-system/registry/SubAppMan.h"
 #include "sub-apps/upkeep/GoogleAssetDeliveryModuleSubApp.h"
 #include "sub-apps/upkeep/MainSubAppCtrl.h"
+#include "sub-apps/upkeep/SubAppIntegrityCheck.h"
 #include "sub-apps/upkeep/file-loading/AppMainSubAppFileLoadingService.h"
 
 namespace App::Main {
@@ -52,8 +57,11 @@ using Kestrum::Nimbo::ScriptEngine::DomainManager;
 using Kestrum::Zaziv::DidavUrezi;
 
 namespace {
-// The place of a service that this build lacks. The sections' numbers count it.
-void Missing() {}
+void TimeSceneLoading() {
+  ZQV::Scene::AddDefaultMiddlewares(
+      {rt::New<SystemStat::LoadingEnterMiddleware>(), rt::New<SystemStat::LoadingLeaveMiddleware>()});
+}
+
 template <class Module>
 void AddDeliveryModule() {
   using ::Tovu::E3D::GoogleGAD::GoogleAssetDeliveryModule;
@@ -105,18 +113,23 @@ void BasicLaunchProcedure::PostBuild(const Startupster& startupster) {
   startupster->AddSection([] { NimboCaching::Intiailize(rt::New<DefaultCacheItemFactory>()); }, "NimboCaching");
   startupster->AddSection([] { BackgroundJobs::Initialize(60); }, "BackgroundJobs");
   startupster->AddSection(&InitAssetDelivery, "GAD");
-  startupster->AddSection(&Missing, "ZQV.Scene-Loading");
+  startupster->AddSection(&TimeSceneLoading, "ZQV.Scene-Loading");
   startupster->AddSection(&AutoWelcome::Install, "ZQV.Scene-Welcome");
-  startupster->AddSection(&Missing, "Performance");
+  startupster->AddSection(&Kestrum::Nimbo::PerformanceControl::PerformanceController::Initialize, "Performance");
   startupster->AddSection(&InitDownloads, "SubAppSuperDownloadMan");
   startupster->AddSection(&AddStageHandlers, "SubAppSystem-Post");
-  startupster->AddSection(&Missing, "Plainkit");
+  startupster->AddSection(&PlainkitLogSettings::Initialize, "Plainkit");
   startupster->AddSection(&Quillfox::QuillfoxStartup::Initialize, "Quillfox");
   startupster->AddSection(&AppGlobal::Startup, "AppGlobal");
-  startupster->AddSection(&Missing, "Automation");
+  startupster->AddSection(&AutomationHook::Startup, "Automation");
   if (DidavUrezi::CheatEnabled && RemoteInspectorHelper::GetAutoEnabled())
     startupster->AddSection(&RemoteInspectorHelper::Start, "RemoteInspector");
   BeforeLaunch(startupster);
+}
+
+void BasicLaunchProcedure::DropSwitchSession() {
+  auto session = ZQV::Scene::GetCurrentSession();
+  if (session && session->GetState() != ZQV::Scene::SwitchSessionState::Ended) session->Dispose();
 }
 
 void BasicLaunchProcedure::InitTaskLoop() {
@@ -155,6 +168,7 @@ rt::Task<> BasicLaunchProcedure::InitSubAppMan() {
   SubAppMan::SetSubAppFileLoadingService(rt::New<AppMainSubAppFileLoadingService>());
   SubAppMan::AddCheckerFactoryMethod(
       []() -> rt::Ref<ISubAppInstallUpdateChecker> { return rt::New<AppMainSubAppInstallUpdateChecker>(); });
+  IntegiryChecking::SubAppIntegrityChecker::SetCheckProvider(rt::New<SubAppIntegrityCheckProvider>());
   SubAppMan::CustomDataFolder = m_CustomPath;
   SubAppMan::RelationSubPaths = m_RelationPaths;
   rt::Log("[3D] SubAppMan. CustomDataFolder: " + m_CustomPath);

@@ -19,6 +19,8 @@ class BasicLaunchProcedure : public rt::Object, public ILaunchProcedure {
   static void OnUnobservedTaskException(const std::exception_ptr& exception);
   // They go to the engine's log again.
   static void ClearTaskLoop();
+  // Gives up a scene switch that has not ended, so that a tester can go elsewhere.
+  static void DropSwitchSession();
 
  protected:
   virtual void PostBuild(const Startupster& startupster);

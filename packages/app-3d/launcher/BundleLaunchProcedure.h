@@ -12,8 +12,6 @@ class BundleLaunchProcedure : public DozariLaunchProcedure {
 
   explicit BundleLaunchProcedure(std::string appId) : DozariLaunchProcedure(std::move(appId), {}, {}) {}
   void Launch() override;
-
- private:
   static void EnterTestSubApp();
 };
 

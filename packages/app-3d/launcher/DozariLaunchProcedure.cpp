@@ -68,8 +68,7 @@ void DozariLaunchProcedure::Launch() {
 }
 
 void DozariLaunchProcedure::ReturnToMain() {
-  auto session = ZQV::Scene::GetCurrentSession();
-  if (session && session->GetState() != ZQV::Scene::SwitchSessionState::Ended) session->Dispose();
+  DropSwitchSession();
   SubAppSystem::Launch(Kestrum::Zaziv::Core3D::AppCfg3D::Default->GetAppId());
 }
 

@@ -13,6 +13,7 @@
 #include "foundation/union/natives/GameStatusSender.h"
 #include "rendering/marpin/pipeline/MarpinRenderPipeline.h"
 #include "scene-tools/coding-tools/SceneTrans.h"
+#include "services/ads/Ads.h"
 #include "services/product/ParentVerification.h"
 #include "services/zqv/log/Log.h"
 #include "services/zqv/request/Request.h"
@@ -155,6 +156,7 @@ void SubAppDestroyingStageHandler::Handle(const rt::Ref<SubApp>&) {
   Kestrum::Brio::Lib::SceneTrans::Kill();
   rt::Tweens::KillAll();
   Kestrum::Nimbo::Product::ParentVerification::Clear();
+  Kestrum::Nimbo::Product::Ads::GetRewardVideo()->Clear();
   CatalogKit::ClearEverything();
   rt::Assets::TearDown();
 }

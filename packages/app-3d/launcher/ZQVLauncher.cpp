@@ -9,6 +9,7 @@
 #include "services/zqv/cheat/Cheat.h"
 #include "services/zqv/fidi/FiDi.h"
 #include "services/zqv/log/Log.h"
+#include "services/zqv/log/screen/NimboScreenPrinter.h"
 #include "services/zqv/res/Res.h"
 #include "services/zqv/save/Save.h"
 
@@ -24,6 +25,11 @@ void ZQVLauncher::Execute(const std::string& appId) {
   ZQV::Save::CheckInit();
   ZQV::Cheat::CheckInit();
   ZQV::Res::CheckInit();
+  using ZQV::Impl::Log::Default::NimboScreenPrinter;
+  if (!Kestrum::Zaziv::DidavUrezi::CheatEnabled)
+    return ZQV::Log::SetScreenPrinter(rt::New<ZQV::Impl::Log::Default::EmptyScrenPrinter>());
+  ZQV::Log::SetScreenPrinter(rt::New<NimboScreenPrinter>());
+  NimboScreenPrinter::AddCheats();
 }
 
 using Evaluator = rt::Ref<Kestrum::Brio::IEaseEvaluator>;

@@ -7,14 +7,14 @@ namespace Kestrum::Zaziv {
 // The base of components of which there is one. Its object survives scene loads.
 //
 //   class Hub : public MonoSingleton<Hub> { RT_OBJECT(Hub) ... };   Hub::GetInstance()->...
-template <class T>
+template <class T, auto getName = &rt::Type::GetName>
 class MonoSingleton : public rt::Behaviour {
  public:
   // The one in the scene, or a new one on an object named "[T]".
   static rt::Ref<T> GetInstance() {
     if (!s_instance) s_instance = rt::SceneManager::FindComponent<T>();
     if (!s_instance) {
-      auto object = rt::New<rt::SceneObject>("[" + std::string(T::StaticType().GetName()) + "]");
+      auto object = rt::New<rt::SceneObject>("[" + std::string((T::StaticType().*getName)()) + "]");
       object->template AddComponent<T>();
     }
     return s_instance;

@@ -16,13 +16,15 @@ void ParentVerification::Show(Type type, rt::Action<> onComplete, rt::Action<> o
   _onComplete = std::move(onComplete);
   _onCancel = std::move(onCancel);
   Zaziv::Core3D::NativeCallbackInterface::SetNativeHandler("VERIFY_CALLBACK", &VerifyCallbackNative);
-  ShowNativeVerify(type, showAdState);
   IsVerifyShown = true;
+  // A gate that the host cannot show would never be answered, and would refuse all later ones.
+  if (!ShowNativeVerify(type, showAdState) && IsVerifyShown) VerifyCallback(false);
 }
 
-void ParentVerification::ShowNativeVerify(Type type, int state) {
-  ::ZQV::Request::Route("kestrum://business/showVerify",
-                        {{"kind", int(type)}, {"place", std::string("0")}, {"showAdState", state}});
+bool ParentVerification::ShowNativeVerify(Type type, int state) {
+  std::optional<std::string> unused;
+  return ::ZQV::Request::Route("kestrum://business/showVerify", unused,
+                               {{"kind", int(type)}, {"place", std::string("0")}, {"showAdState", state}});
 }
 
 void ParentVerification::VerifyCallback(bool success) {

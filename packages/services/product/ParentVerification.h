@@ -23,7 +23,8 @@ class ParentVerification {
 
   // Shows the gate. While another gate is open, this one counts as refused.
   static void Show(Type type, rt::Action<> onComplete, rt::Action<> onCancel, int showAdState = 1);
-  static void ShowNativeVerify(Type type, int state = 1);
+  // Returns whether the host app has taken the order.
+  static bool ShowNativeVerify(Type type, int state = 1);
   // The host's answer: "1" when the gate was passed.
   static void VerifyCallbackNative(const std::string& payload) { VerifyCallback(payload == "1"); }
   static void VerifyCallback(bool success);

@@ -12,6 +12,16 @@ static DebugTool console({.packageId = "com.kestrum.e3d.debug-console",
                           .start = "DebugConsoleUtils Initialize",
                           .noType = "Failed to load DebugConsoleUtils type"});
 
+DebugOption DebugOption::Of(std::string name, std::string category, const rt::Ref<rt::Object>& target,
+                            const char* member) {
+  const rt::Type& type = target->GetType();
+  return {.name = std::move(name),
+          .category = std::move(category),
+          .target = target,
+          .method = type.FindMethod(member),
+          .property = type.FindMember(member, rt::MemberKind::Property)};
+}
+
 void DebugConsoleHelper::Initialize() { console.Start("Initialize"); }
 void DebugConsoleHelper::ClearEverything() { console.Call("ClearEverything"); }
 

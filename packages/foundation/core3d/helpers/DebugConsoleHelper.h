@@ -17,6 +17,9 @@ struct DebugOption {
   rt::Type::Found method;
   rt::Type::Found property;
   std::vector<rt::Box> extras;
+
+  // Makes the line for the target's method or property of that name.
+  static DebugOption Of(std::string name, std::string category, const rt::Ref<rt::Object>& target, const char* member);
 };
 using DebugOptions = std::vector<DebugOption>;
 using SystemInfoGetter = rt::Delegate<rt::Box()>;

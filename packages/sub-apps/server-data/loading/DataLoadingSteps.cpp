@@ -5,6 +5,7 @@
 #include "engine/core/Describe.h"
 #include "engine/core/text/Text.h"
 #include "engine/crypto/Hash.h"
+#include "engine/net/Url.h"
 #include "engine/tasks/Threads.h"
 #include "engine/text/Version.h"
 #include "foundation/core3d/AppCfg3D.h"
@@ -62,8 +63,8 @@ bool KeepUsable(VersionedBundleSubAppResponseData& answer, ZQV::ILogger& logger)
 template <class T>
 rt::Task<rt::Ref<T>> Ask(std::string api, ZQV::Request::StringMap query, rt::Ref<ZQV::ILogger> logger,
                          rt::CancelToken token) {
-  auto response =
-      co_await ZQV::Request::KSServerGetAsync(SubAppDataHelper::GetServerUrl() + api, token, query, {}, kTimeout);
+  auto response = co_await ZQV::Request::KSServerGetAsync(rt::CombineUrl(SubAppDataHelper::GetServerUrl(), {api}),
+                                                          token, query, {}, kTimeout);
   if (auto error = response->GetException()) std::rethrow_exception(error);
   rt::Ref<KSJsonObject> answer = response->GetResult();
   rt::Ref<T> data = answer && answer->IsDictionary() ? answer->To<rt::Ref<T>>() : nullptr;

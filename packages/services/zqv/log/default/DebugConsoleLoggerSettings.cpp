@@ -3,6 +3,7 @@
 #include "engine/core/Describe.h"
 #include "engine/device/Preferences.h"
 #include "foundation/core3d/helpers/DebugConsoleHelper.h"
+#include "services/zqv/log/default/LogUploader.h"
 #include "services/zqv/log/default/LoggerFactory.h"
 
 namespace ZQV::Impl::Log::Default {
@@ -40,32 +41,22 @@ class StoredSettingBoolWrapper : public rt::Object {
   const std::string _key;
 };
 
-namespace {
-DebugOption MakeOption(std::string label, std::string kind, const rt::Ref<rt::Object>& target, const char* member) {
-  const rt::Type& type = target->GetType();
-  return {.name = std::move(label),
-          .category = std::move(kind),
-          .target = target,
-          .method = type.FindMethod(member),
-          .property = type.FindMember(member, rt::MemberKind::Property)};
-}
-}  // namespace
-
 void DebugConsoleLoggerSettings::ShowSettings() {
   rt::Ref<Save::IRegion> region = LoggerFactory::OpenSettings();
   rt::Ref<ILogger> standard = ::ZQV::Log::GetDefaultLogger();
   rt::Preferences::SetInt("_TOKEN", 1);
   DebugOptions options = {
-      MakeOption("裁剪", "bool", rt::New<StoredSettingBoolWrapper>("LogUploader_noContentTrucating"), "Value"),
-      MakeOption("Token", "bool", rt::New<StoredSettingBoolWrapper>("_TOKEN"), "Value"),
-      MakeOption("全部重置", "action", rt::New<DebugConsoleLoggerSettings>(), "ClearAllSettings"),
-      MakeOption("Default", "enum", rt::New<LoggerWrapper>(region, standard), "LogLevel"),
+      DebugOption::Of("裁剪", "bool", rt::New<StoredSettingBoolWrapper>(LogUploader::NO_CONTENT_TRUNCATING_KEY),
+                      "Value"),
+      DebugOption::Of("Token", "bool", rt::New<StoredSettingBoolWrapper>("_TOKEN"), "Value"),
+      DebugOption::Of("全部重置", "action", rt::New<DebugConsoleLoggerSettings>(), "ClearAllSettings"),
+      DebugOption::Of("Default", "enum", rt::New<LoggerWrapper>(region, standard), "LogLevel"),
   };
   for (const rt::Ref<ILogger>& logger : LoggerFactory::GetValidLoggers(true)) {
     if (logger == standard) continue;
     const std::string& tag = logger->GetTag();
     options.push_back(
-        MakeOption(tag.empty() ? "NoName" : tag, "enum", rt::New<LoggerWrapper>(region, logger), "LogLevel"));
+        DebugOption::Of(tag.empty() ? "NoName" : tag, "enum", rt::New<LoggerWrapper>(region, logger), "LogLevel"));
   }
   DebugConsoleHelper::ShowSubOptions(options, true);
 }

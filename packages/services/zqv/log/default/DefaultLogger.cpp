@@ -4,6 +4,7 @@
 #include "engine/core/text/Text.h"
 #include "foundation/core3d/AppCfg3D.h"
 #include "foundation/union/DidavUrezi.h"
+#include "services/zqv/log/default/LogUploader.h"
 
 RT_CLASS(ZQV::Impl::Log::Default::DefaultLogger, RT_BASES(ZQV::ILogger));
 
@@ -20,16 +21,18 @@ bool DefaultLogger::MatchLevel(LogLevel level) const {
 
 void DefaultLogger::Info(const rt::Box& content, rt::Color color, rt::Object*) {
   if (!MatchLevel(LogLevel::Info)) return;
-  Write(rt::LogType::Log, Stringify(content.IsEmpty() ? "null" : content.ToString(), color));
+  Write(LogLevel::Info, rt::LogType::Log, Stringify(content.IsEmpty() ? "null" : content.ToString(), color));
 }
 void DefaultLogger::Warning(const rt::Box& content, rt::Object*) {
-  if (MatchLevel(LogLevel::Warning)) Write(rt::LogType::Warning, content);
+  if (MatchLevel(LogLevel::Warning)) Write(LogLevel::Warning, rt::LogType::Warning, content);
 }
 void DefaultLogger::Error(const rt::Box& content, rt::Object*) {
-  if (MatchLevel(LogLevel::Error)) Write(rt::LogType::Error, content);
+  if (MatchLevel(LogLevel::Error)) Write(LogLevel::Error, rt::LogType::Error, content);
 }
 void DefaultLogger::Exception(const std::exception_ptr& exception, rt::Object*) {
-  if (MatchLevel(LogLevel::Exception)) rt::LogException(exception);
+  if (!MatchLevel(LogLevel::Exception)) return;
+  LogUploader::AddEntry(LoggedError{exception}, _tag, LogLevel::Exception);
+  rt::LogException(exception);
 }
 
 void DefaultLogger::TryLog(LogLevel logLevel, const rt::Delegate<rt::Box()>& onLogGranted) {
@@ -49,7 +52,8 @@ std::string DefaultLogger::Stringify(const std::string& content, rt::Color color
   return "<color=\"#" + color.ToHtmlRGB() + "\">" + text.substr(0, lineEnd) + "</color>" + text.substr(lineEnd);
 }
 
-void DefaultLogger::Write(rt::LogType type, const rt::Box& content) const {
+void DefaultLogger::Write(LogLevel level, rt::LogType type, const rt::Box& content) const {
+  LogUploader::AddEntry(content, _tag, level);
   const rt::Box args[] = {content.IsEmpty() ? rt::Box("null") : content, _tag};
   rt::LogFormat(type, nullptr, _tag.empty() ? "{0}" : "{1}: {0}", args);
 }

@@ -27,7 +27,7 @@ class DefaultLogger : public rt::Object, public ILogger {
   bool MatchLevel(LogLevel level) const;
   // Colours the first line.
   static std::string Stringify(const std::string& content, rt::Color color);
-  void Write(rt::LogType type, const rt::Box& content) const;
+  void Write(LogLevel level, rt::LogType type, const rt::Box& content) const;
 
   const std::string _tag;
   LogLevel _logLevel;

@@ -8,16 +8,21 @@
 #include "engine/core/text/Text.h"
 #include "services/zqv/ModuleSteps.h"
 #include "services/zqv/log/default/DefaultLogger.h"
+#include "services/zqv/log/default/LogUploader.h"
 
 RT_CLASS(ZQV::Impl::Log::Default::LoggerFactory, RT_BASES(ZQV::ILoggerFactory));
 
 namespace ZQV::Impl::Log {
 
 struct Bootstrapper {
-  static void Execute() { ::ZQV::Log::TrySetLoggerFactory(rt::New<Default::LoggerFactory>()); }
+  static void Execute() {
+    Default::LogUploader::Initialize();
+    ::ZQV::Log::TrySetLoggerFactory(rt::New<Default::LoggerFactory>());
+  }
 };
 struct Cleaner {
   static void Execute() {
+    Default::LogUploader::ClearEverything();
     Default::LoggerFactory::ClearEverything();
     ::ZQV::Log::ClearEverything();
   }

@@ -1,0 +1,24 @@
+#include "engine/automation/AutomationAgent.h"
+
+#include "engine/core/Describe.h"
+#include "engine/scene/SceneManager.h"
+#include "engine/text/Json.h"
+
+namespace rt {
+
+Ref<AutomationAgent> AutomationAgent::Make() {
+  const auto object = New<SceneObject>(kObjectName);
+  SceneManager::KeepAcrossLoads(object);
+  return object->AddComponent<AutomationAgent>();
+}
+
+void AutomationAgent::Command(const std::string& json) {
+  const Ref self(this);
+  auto texts = FromJson<std::vector<std::string>>(json);
+  texts.resize(3);
+  onCommand.Raise(texts[0], texts[1], texts[2]);
+}
+
+}  // namespace rt
+
+RT_CLASS(rt::AutomationAgent, RT_BASES(rt::Component), RT_METHOD(Command));

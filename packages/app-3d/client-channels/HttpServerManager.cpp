@@ -1,0 +1,99 @@
+#include "app-3d/client-channels/HttpServerManager.h"
+
+#include "engine/core/Describe.h"
+#include "engine/tasks/Delay.h"
+#include "foundation/core3d/CoreToken.h"
+#include "foundation/core3d/extensions/CancellationTokenSourceExtensions.h"
+#include "foundation/ksjson/KSJsonObject.h"
+#include "services/zqv/sys/Sys.h"
+
+namespace App::Main {
+
+using ::Kestrum::Zaziv::Core3D::SafeDispose;
+using ::ZQV::Request;
+using ::ZQV::Sys;
+
+void HttpServerManager::AddHeader(const std::string& name, const std::string& value) {
+  if (name.empty()) return _logger->Error("[AddHeader] name不能为空");
+  if (value.empty()) return _logger->Error("[AddHeader] value不能为空");
+  _headers[name] = value;
+}
+
+void HttpServerManager::Start() {
+  if (Status == StatusType::Running || Status == StatusType::Paused) return _logger->Error("服务已经启动，请先Stop");
+  SafeDispose(std::exchange(_cancellation, ::Kestrum::Zaziv::Core3D::CoreToken::Create()));
+  Status = StatusType::Running;
+  RunLoop(_cancellation->GetToken()).Forget();
+}
+
+void HttpServerManager::Stop() {
+  _logger->Info("服务器停止运行");
+  Status = StatusType::Terminate;
+  SafeDispose(std::exchange(_cancellation, nullptr));
+}
+
+void HttpServerManager::Send(const rt::Ref<IServerRequest>& request) {
+  const auto http = rt::Cast<IHttpServerRequest>(request);
+  if (!http) return;
+  if (http->GetID() == 0) return _logger->Error("消息名称不能为空");
+  Enqueue({http, http->GetRetryCount()});
+}
+
+void HttpServerManager::Enqueue(HttpServerRequest request) {
+  const std::scoped_lock hold(_lock);
+  _requestQueue.push_back(std::move(request));
+}
+
+std::optional<HttpServerManager::HttpServerRequest> HttpServerManager::Dequeue() {
+  const std::scoped_lock hold(_lock);
+  if (_requestQueue.empty()) return std::nullopt;
+  HttpServerRequest first = std::move(_requestQueue.front());
+  _requestQueue.pop_front();
+  return first;
+}
+
+rt::Task<> HttpServerManager::RunLoop(rt::CancelToken token) {
+  while (!token.IsCancelled()) {
+    const bool canSend =
+        Status != StatusType::Paused && Sys::GetInfo()->GetNetworkInfo() != Sys::NetworkInfoValue::Disconnected;
+    const auto next = canSend ? Dequeue() : std::nullopt;
+    const rt::Task<> step = next ? SendRequest(*next) : rt::Task<>(rt::Delay(0.1, rt::Clock::Scaled, token));
+    co_await step.End();
+    if (const std::exception_ptr error = step.GetError(); error && !token.IsCancelled()) _logger->Exception(error);
+  }
+  _logger->Info("消息发送线程退出");
+}
+
+rt::Task<> HttpServerManager::SendRequest(HttpServerRequest queued) {
+  const IHttpServerRequest& request = *queued.Request;
+  std::string url = request.GetHost().empty() ? Host : request.GetHost();
+  url += (url.ends_with('/') ? "" : "/") + request.GetPath();
+  Request::JsonResponse answer;
+  if (request.GetGet()) {
+    answer = co_await Request::KSServerGetAsync(url, {}, request.GetQuery(), _headers, request.GetTimeout());
+  } else {
+    std::optional<Request::RequestBody> body;
+    if (const rt::Box value = request.GetBody(); !value.IsEmpty()) {
+      body = Request::RequestBody::Json(value);
+      _logger->Info("POST Body: " + body->Content.ToString());
+    }
+    answer = co_await Request::KSServerPostAsync(url, rt::CancelToken(), request.GetQuery(), body, _headers,
+                                                 request.GetTimeout());
+  }
+  const int32_t code = answer->GetCode();
+  if (!answer->GetException()) {
+    _logger->Info(answer->GetResult() ? answer->GetResult()->ToString() : "");
+  } else if ((code < 1 || code > 899) && queued.RetryCount > 0) {
+    co_return Enqueue({queued.Request, queued.RetryCount - 1});
+  }
+  const HttpServerRespone respone{{queued.Request, answer, code, answer->GetException()},
+                                  code == 400 ? answer->GetCodeString() : std::to_string(code)};
+  if (const auto receive = OnRecevied) receive(respone);
+}
+
+}  // namespace App::Main
+
+RT_CLASS(App::Main::IServerRequest);
+RT_CLASS(App::Main::IHttpServerRequest, RT_BASES(App::Main::IServerRequest));
+RT_CLASS(App::Main::ISocketServerRequest, RT_BASES(App::Main::IServerRequest));
+RT_CLASS(App::Main::HttpServerManager, RT_BASES(rt::IDisposable));

@@ -1,0 +1,35 @@
+#pragma once
+#include "app-3d/launcher/BasicLaunchProcedure.h"
+#include "sub-apps/sub-app-system/launching/LaunchServices.h"
+
+namespace App::Main {
+
+// For an app of its own whose sub-apps are all in place: it asks no server and has no resident code.
+class StandaloneLaunchProcedure : public BasicLaunchProcedure {
+  RT_OBJECT(StandaloneLaunchProcedure)
+  explicit StandaloneLaunchProcedure(std::string appId) : BasicLaunchProcedure(std::move(appId), {}, {}) {}
+  void Launch() override;
+
+ protected:
+  void OnBuild(const Startupster& startupster) override;
+};
+
+// For the app in which people try games and answer questions about them.
+class UELaunchProcedure : public StandaloneLaunchProcedure {
+  RT_OBJECT(UELaunchProcedure)
+  using StandaloneLaunchProcedure::StandaloneLaunchProcedure;
+  void Launch() override;
+
+ protected:
+  void OnBuild(const Startupster& startupster) override;
+};
+
+// Goes back, or to the first scene, whenever a sub-app asks for it, even during a switch.
+class StandaloneCastingHandler : public rt::Object, public Kestrum::Nimbo::SubAppSys::ISubAppCastingHandler {
+  RT_OBJECT(StandaloneCastingHandler)
+  void AddListeners(const rt::Ref<ZQV::Cast::ICaster>& caster) override;
+  virtual void OnBack(const rt::Box& data);
+  virtual void OnQuit(const rt::Box& data);
+};
+
+}  // namespace App::Main

@@ -1,0 +1,127 @@
+#include "scene-tools/scene-helpers/SmallComponents.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/core/Describe.h"
+#include "engine/device/Input.h"
+#include "engine/scene/SceneObject.h"
+#include "engine/scene/Transform.h"
+#include "engine/scene/content/Authored.h"
+#include "engine/tasks/Time.h"
+#include "scene-tools/ks-math/VectorMath.h"
+
+namespace App::Main {
+
+using ::Kestrum::Nimbo::Math::VectorMath;
+using rt::Quaternion;
+using rt::Vector3;
+
+Quaternion QuaternionUtils::Inverse(Quaternion q) { return {-q.x, -q.y, -q.z, q.w}; }
+
+void AutoDestroy::OnStarted() { rt::Destroy(GetSceneObject(), _time); }
+
+void AutoHide::StartHide() {
+  StopHide();
+  CallLater({rt::WeakRef(this), &AutoHide::Hide}, Time);
+}
+
+void AutoHide::Hide() { GetSceneObject()->SetActive(false); }
+
+void Floating::OnCreated() {
+  _originPosition = IsLocalPosition ? GetTransform()->GetLocalPosition() : GetTransform()->GetPosition();
+}
+
+void Floating::Place(Vector3 position) {
+  IsLocalPosition ? GetTransform()->SetLocalPosition(position) : GetTransform()->SetPosition(position);
+}
+
+void Floating::Stop(bool reset) {
+  _state = false;
+  if (!reset) return;
+  _timer = _xRadian = _yRadian = _zRadian = 0;
+  Place(_originPosition);
+}
+
+void Floating::OnFrame() {
+  if (!_state) return;
+  const float seconds = rt::Time::GetDeltaTime();
+  if (_timer < delay) {
+    _timer += seconds;
+    return;
+  }
+  auto swing = [&](float amplitude, float speed, float& angle, float& offset) {
+    if (amplitude != 0) offset = amplitude * std::sin(angle += speed * seconds);
+  };
+  swing(_xMoveDis, _xMoveRadian, _xRadian, _offset.x);
+  swing(_yMoveDis, _yMoveRadian, _yRadian, _offset.y);
+  swing(_zMoveDis, _zMoveRadian, _zRadian, _offset.z);
+  Place(_originPosition + _offset);
+}
+
+void LookToTarget::OnStarted() {
+  originRotation = pivot->GetRotation();
+  if (useCustomOriginRotation) {
+    const Quaternion above = pivot->GetParent() ? pivot->GetParent()->GetRotation() : Quaternion::Identity();
+    const Quaternion inverse = (above * Quaternion::Euler(customOriginRotation)).Inverse();
+    horizontalAxis = (inverse * Vector3::Up()).Normalized();
+    forward = (inverse * Vector3::Forward()).Normalized();
+    verticalAxis = (inverse * Vector3::Right()).Normalized();
+  }
+  lastDirection = originForward = originRotation * forward;
+  originHorizontalAxis = originRotation * horizontalAxis;
+  originVerticalAxis = originRotation * verticalAxis;
+}
+
+// With neither a target nor a camera it rests.
+Vector3 LookToTarget::GetTargetPoint() const {
+  if (lookTo && target) return target->GetPosition();
+  if (!lookTo || !mouseCamera) return pivot->GetPosition() + originForward;
+  const float distance = rt::Distance(pivot->GetPosition(), mouseCamera->GetTransform()->GetPosition());
+  const rt::Vector2 pointer = rt::Input::GetMousePosition();
+  return mouseCamera->ScreenToWorldPoint({pointer.x, pointer.y, distance * mouseCameraZOffset});
+}
+
+void LookToTarget::OnLateFrame() {
+  if (!pivot) return;
+  const Vector3 wanted = Limit((GetTargetPoint() - pivot->GetPosition()).Normalized());
+  lastDirection = rt::Slerp(lastDirection, wanted.Normalized(), rotateSpeed);
+  Turn(lastDirection.Normalized());
+}
+
+Vector3 LookToTarget::Limit(Vector3 direction) const {
+  auto within = [](float angle, float limit) { return std::max(-limit, std::min(angle, limit)); };
+  const float sideways = VectorMath::GetProjectionAngle(originForward, direction, originHorizontalAxis);
+  const Quaternion free = Quaternion::AngleAxis(sideways, originHorizontalAxis);
+  const Quaternion limited = Quaternion::AngleAxis(within(sideways, maxHorizontalAngle), originHorizontalAxis);
+  const float upwards = VectorMath::GetProjectionAngle(free * originForward, direction, free * originVerticalAxis);
+  return Quaternion::AngleAxis(within(upwards, maxVerticalAngle), limited * originVerticalAxis) *
+         (limited * originForward);
+}
+
+void LookToTarget::Turn(Vector3 direction) {
+  const float sideways = VectorMath::GetProjectionAngle(originForward, direction, originHorizontalAxis);
+  const Quaternion turned = Quaternion::AngleAxis(sideways, originHorizontalAxis);
+  const float upwards = VectorMath::GetProjectionAngle(turned * originForward, direction, turned * originVerticalAxis);
+  pivot->SetRotation(originRotation * Quaternion::AngleAxis(sideways, horizontalAxis) *
+                     Quaternion::AngleAxis(upwards, verticalAxis));
+}
+
+}  // namespace App::Main
+
+#define AUTHORED(field) RT_FIELD(field).Hidden().With(rt::Serialized)
+RT_CLASS(App::Main::UIExporter, RT_BASES(rt::Component));
+RT_CLASS(App::Main::PrefabTracer, RT_BASES(rt::Component), RT_FIELD(GUID));
+RT_CLASS(App::Main::AutoDestroy, RT_BASES(rt::Behaviour), AUTHORED(_time));
+RT_CLASS(App::Main::AutoHide, RT_BASES(rt::Behaviour), RT_FIELD(Time), RT_METHOD(StartHide), RT_METHOD(StopHide),
+         RT_METHOD(Hide));
+RT_CLASS(App::Main::Floating, RT_BASES(rt::Behaviour), AUTHORED(_xMoveDis), AUTHORED(_xMoveRadian), AUTHORED(_xRadian),
+         AUTHORED(_yMoveDis), AUTHORED(_yMoveRadian), AUTHORED(_yRadian), AUTHORED(_zMoveDis), AUTHORED(_zMoveRadian),
+         AUTHORED(_zRadian), RT_FIELD(IsLocalPosition), RT_FIELD(delay), RT_METHOD(Play), RT_METHOD(Stop));
+RT_CLASS(App::Main::LookToTarget, RT_BASES(rt::Behaviour), RT_FIELD(target), RT_FIELD(pivot), RT_FIELD(lookTo),
+         RT_FIELD(mouseCamera), RT_FIELD(mouseCameraZOffset), RT_FIELD(rotateSpeed), RT_FIELD(maxHorizontalAngle),
+         RT_FIELD(maxVerticalAngle), RT_FIELD(useCustomOriginRotation), RT_FIELD(customOriginRotation),
+         RT_FIELD(forward), RT_FIELD(horizontalAxis), RT_FIELD(verticalAxis));
+RT_CLASS(App::Main::CanvasRaycastFilter, RT_BASES(rt::Component, rt::ICanvasRaycastFilter));
+RT_CLASS(App::Main::PlayableNotifier, RT_BASES(rt::Component, rt::NotificationReceiver));
+RT_CLASS(App::Main::AnimatorStateMachineBehaviour, RT_BASES(rt::StateMachineBehaviour));

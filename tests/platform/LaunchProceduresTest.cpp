@@ -1,0 +1,123 @@
+#include <filesystem>
+
+#include "app-3d/launcher/AppCleaner.h"
+#include "app-3d/launcher/DevModeLaunchProcedure.h"
+#include "app-3d/launcher/FrameworkLauncherDozari.h"
+#include "engine/device/Application.h"
+#include "engine/files/Directory.h"
+#include "engine/files/File.h"
+#include "foundation/app-starter/AppStartupSystem.h"
+#include "foundation/core3d/AppCfg3D.h"
+#include "scene-tools/ue-toolkit/UE.h"
+#include "services/zqv/cheat/Cheat.h"
+#include "sub-apps/google-gad/GoogleAssetDelivery.h"
+#include "sub-apps/sub-app-system/launching/MessageNames.h"
+#include "tests/platform/RunningApp.h"
+
+namespace test {
+namespace {
+
+using Kestrum::Nimbo::UEToolkit::UE;
+using Tovu::E3D::GoogleGAD::GoogleAssetDeliveryModule;
+
+// An app of its own, outside the host app, that has the hall and the pond.
+class OwnAppTest : public RunningApp {
+ protected:
+  OwnAppTest() : RunningApp(true) {
+    rt::BuildConstants::Get() = {.isDozari = false, .is3D = true};
+    Copy("hall", assets + "app-launch");
+    Copy("pond", stage.GetStorage() + "/files/subapp/pond");
+    stage.Start();
+    loop.Step();
+  }
+  ~OwnAppTest() override { rt::BuildConstants::Get() = {}; }
+
+  void Copy(const std::string& game, const std::string& folder) {
+    rt::Directory::Create(folder);
+    std::filesystem::copy(stage.GetInstalledGames() + "/" + game, folder, std::filesystem::copy_options::recursive);
+  }
+  void Start(const std::string& type, const std::string& procedure) {
+    rt::File::WriteAllText(assets + "brio.cfg",
+                           "project_code = " + type + "\ncode_name = hall\nsupported_languages = en");
+    stage.LoadGame("hall");
+    EXPECT_TRUE(loop.RunUntil([&] { return log.Contains("GetProcedure: App.Main." + procedure); }));
+    loop.Pass(0.5);
+  }
+  // Such an app ends with its process, so its launcher has no exit: this takes the one for games in the host app.
+  // Returns the names of the objects that are left.
+  Lines End() {
+    loop.Run(rt::New<App::Main::FrameworkLauncherDozari>("hall")->ExitGameAsync({}));
+    if (Kestrum::Nimbo::AppStarter::AppStartupSystem::IsPlaying()) loop.Run(App::Main::AppCleaner::StartAsync());
+    stage.ExitGame();
+    loop.Pass(2);
+    return GetRoots();
+  }
+
+  const std::string assets = stage.GetStorage() + "/app/base.apk/assets/";
+};
+
+TEST_F(OwnAppTest, TheBundleAndTheStandaloneProcedureStartTheGameAndLeaveNothing) {
+  const Lines roots = GetRoots();
+  rt::BuildConstants::Get().hasAssetDelivery = true;
+  Start("", "BundleLaunchProcedure");
+  WaitFor("hall");
+  EXPECT_EQ(End(), roots);
+
+  rt::BuildConstants::Get().isStandalone = true;
+  Start("", "StandaloneLaunchProcedure");
+  WaitFor("hall");
+  EXPECT_EQ(GoogleAssetDeliveryModule::GetModules().size(), 2u);
+  Launch("pond");
+  SubAppSystem::GetCurrentSubApp()->GetCaster()->Send(Kestrum::Nimbo::SubAppSys::MessageNames::Quit);
+  WaitFor("hall");
+  Launch("pond");
+  EXPECT_TRUE(ZQV::Cheat::Invoke("NIMBO", "返回首场景") && ZQV::Scene::HasSession());
+  WaitFor("pond");
+  EXPECT_TRUE(ZQV::Cheat::Invoke("NIMBO", "返回单品"));
+  WaitFor("hall");
+  EXPECT_EQ(End(), roots);
+}
+
+TEST_F(OwnAppTest, TheTestersAppStartsTheReviewGameWithItsQuestions) {
+  Start("ue", "UELaunchProcedure");
+  EXPECT_EQ(UE::GetConfig()->questions, Lines(3, "尚未填写ue-data.json"));
+  EXPECT_TRUE(loop.RunUntil([&] { return log.Contains(std::string("加载子包 ") + UE::SUBAPP_ID); }));
+  loop.Pass(1);
+  End();
+  log.Clear();  // this phone has no review game
+}
+
+TEST_F(OwnAppTest, ADevelopersRunStartsOnTheOpenSceneWithTheProjectsSettings) {
+  const Lines roots = GetRoots();
+  rt::Application::Get().isEditor = true;
+  const std::string project = App::Main::DevModeLaunchProcedure::ProjectFolder = stage.GetStorage() + "/project";
+  Start("", "DevModeLaunchProcedure");
+  loop.Pass(1);
+  EXPECT_TRUE(SubAppSystem::GetLoadedSubApps().empty());
+  End();
+
+  rt::SceneManager::SetActiveScene(rt::SceneManager::CreateScene("Workbench"));
+  Start("", "DevModeLaunchProcedure");
+  loop.Step();
+  EXPECT_TRUE(log.Contains("子包配置文件不存在") && !App::Main::DevModeSubAppLoader::NoSceneSwitching);
+  End();
+  log.Clear();
+
+  const std::string folder = project + "/Assets/Hotfix/~Config/";
+  rt::Directory::Create(folder);
+  rt::File::WriteAllText(folder + "app.settings.json",
+                         R"({"entries":[{"label":"Hall","resKey":"scenes/hall.scene"}]})");
+  rt::File::WriteAllText(folder + "launchOptions.json", R"({"who":"all"})");
+  rt::File::WriteAllText(folder + "launchOptions.dev.json", R"({"who":"me"})");
+  rt::SceneManager::SetActiveScene(rt::SceneManager::CreateScene("Workbench"));
+  Start("", "DevModeLaunchProcedure");
+  ASSERT_TRUE(loop.RunUntil([&] { return log.Contains("当前场景未配置Addressable资源路径"); }));
+  EXPECT_EQ(rt::SceneManager::GetActiveScene()->GetName(), "Workbench");
+  EXPECT_EQ(SubAppSystem::GetCurrentSubApp()->GetLaunchArgs()->Options->at("who")->AsString(), "me");
+  EXPECT_EQ(ZQV::Scene::GetGoBackManager()->GetCurrent()->GetSceneName(), "scenes/hall.scene");
+  loop.Pass(1);
+  EXPECT_EQ(End(), roots);
+}
+
+}  // namespace
+}  // namespace test
