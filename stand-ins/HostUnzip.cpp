@@ -5,9 +5,11 @@
 
 namespace rt {
 
-static Task<> Unzip(std::string arguments, bool fails) {
+// The host app unpacks one archive at a time.
+static Task<> Unzip(std::string arguments, bool fails, Task<> earlier) {
   auto read = [&](const char* name) { return ScriptedHost::ReadArgument(arguments, name); };
   std::optional<std::string> error;
+  co_await earlier.End();
   co_await NextFrame();
   try {
     if (fails) throw IOException("the host app was told to fail");
@@ -19,8 +21,9 @@ static Task<> Unzip(std::string arguments, bool fails) {
 }
 
 void AnswerUnzip(ScriptedHost& host, int failures) {
-  host.AnswerWith("file/unZip", [left = std::make_shared<int>(failures)](const std::string& arguments) {
-    if (!arguments.empty()) Unzip(arguments, *left > 0 && (*left)--).Forget();
+  const auto last = std::make_shared<Task<>>(Task<>::Completed());
+  host.AnswerWith("file/unZip", [last, left = std::make_shared<int>(failures)](const std::string& arguments) {
+    if (!arguments.empty()) *last = Unzip(arguments, *left > 0 && (*left)--, *last);
     return std::nullopt;
   });
 }

@@ -27,8 +27,6 @@ class OwnAppTest : public RunningApp {
     rt::BuildConstants::Get() = {.isDozari = false, .is3D = true};
     Copy("hall", assets + "app-launch");
     Copy("pond", stage.GetStorage() + "/files/subapp/pond");
-    stage.Start();
-    loop.Step();
   }
   ~OwnAppTest() override { rt::BuildConstants::Get() = {}; }
 
@@ -36,9 +34,15 @@ class OwnAppTest : public RunningApp {
     rt::Directory::Create(folder);
     std::filesystem::copy(stage.GetInstalledGames() + "/" + game, folder, std::filesystem::copy_options::recursive);
   }
-  void Start(const std::string& type, const std::string& procedure) {
+  // Starts the process of an app of that type, and returns the names of the objects that it has then.
+  Lines Boot(const std::string& type = "") {
     rt::File::WriteAllText(assets + "brio.cfg",
                            "project_code = " + type + "\ncode_name = hall\nsupported_languages = en");
+    stage.Start();
+    loop.Step();
+    return GetRoots();
+  }
+  void Start(const std::string& procedure) {
     stage.LoadGame("hall");
     EXPECT_TRUE(loop.RunUntil([&] { return log.Contains("GetProcedure: App.Main." + procedure); }));
     loop.Pass(0.5);
@@ -57,14 +61,14 @@ class OwnAppTest : public RunningApp {
 };
 
 TEST_F(OwnAppTest, TheBundleAndTheStandaloneProcedureStartTheGameAndLeaveNothing) {
-  const Lines roots = GetRoots();
+  const Lines roots = Boot();
   rt::BuildConstants::Get().hasAssetDelivery = true;
-  Start("", "BundleLaunchProcedure");
+  Start("BundleLaunchProcedure");
   WaitFor("hall");
   EXPECT_EQ(End(), roots);
 
   rt::BuildConstants::Get().isStandalone = true;
-  Start("", "StandaloneLaunchProcedure");
+  Start("StandaloneLaunchProcedure");
   WaitFor("hall");
   EXPECT_EQ(GoogleAssetDeliveryModule::GetModules().size(), 2u);
   Launch("pond");
@@ -79,7 +83,9 @@ TEST_F(OwnAppTest, TheBundleAndTheStandaloneProcedureStartTheGameAndLeaveNothing
 }
 
 TEST_F(OwnAppTest, TheTestersAppStartsTheReviewGameWithItsQuestions) {
-  Start("ue", "UELaunchProcedure");
+  Boot("ue");
+  Start("UELaunchProcedure");
+  ASSERT_TRUE(UE::GetConfig());
   EXPECT_EQ(UE::GetConfig()->questions, Lines(3, "尚未填写ue-data.json"));
   EXPECT_TRUE(loop.RunUntil([&] { return log.Contains(std::string("加载子包 ") + UE::SUBAPP_ID); }));
   loop.Pass(1);
@@ -88,16 +94,16 @@ TEST_F(OwnAppTest, TheTestersAppStartsTheReviewGameWithItsQuestions) {
 }
 
 TEST_F(OwnAppTest, ADevelopersRunStartsOnTheOpenSceneWithTheProjectsSettings) {
-  const Lines roots = GetRoots();
+  const Lines roots = Boot();
   rt::Application::Get().isEditor = true;
   const std::string project = App::Main::DevModeLaunchProcedure::ProjectFolder = stage.GetStorage() + "/project";
-  Start("", "DevModeLaunchProcedure");
+  Start("DevModeLaunchProcedure");
   loop.Pass(1);
   EXPECT_TRUE(SubAppSystem::GetLoadedSubApps().empty());
   End();
 
   rt::SceneManager::SetActiveScene(rt::SceneManager::CreateScene("Workbench"));
-  Start("", "DevModeLaunchProcedure");
+  Start("DevModeLaunchProcedure");
   loop.Step();
   EXPECT_TRUE(log.Contains("子包配置文件不存在") && !App::Main::DevModeSubAppLoader::NoSceneSwitching);
   End();
@@ -110,7 +116,7 @@ TEST_F(OwnAppTest, ADevelopersRunStartsOnTheOpenSceneWithTheProjectsSettings) {
   rt::File::WriteAllText(folder + "launchOptions.json", R"({"who":"all"})");
   rt::File::WriteAllText(folder + "launchOptions.dev.json", R"({"who":"me"})");
   rt::SceneManager::SetActiveScene(rt::SceneManager::CreateScene("Workbench"));
-  Start("", "DevModeLaunchProcedure");
+  Start("DevModeLaunchProcedure");
   ASSERT_TRUE(loop.RunUntil([&] { return log.Contains("当前场景未配置Addressable资源路径"); }));
   EXPECT_EQ(rt::SceneManager::GetActiveScene()->GetName(), "Workbench");
   EXPECT_EQ(SubAppSystem::GetCurrentSubApp()->GetLaunchArgs()->Options->at("who")->AsString(), "me");
