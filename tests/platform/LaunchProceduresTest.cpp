@@ -4,6 +4,7 @@
 #include "app-3d/launcher/DevModeLaunchProcedure.h"
 #include "app-3d/launcher/FrameworkLauncherDozari.h"
 #include "engine/device/Application.h"
+#include "engine/device/Device.h"
 #include "engine/files/Directory.h"
 #include "engine/files/File.h"
 #include "foundation/app-starter/AppStartupSystem.h"
@@ -25,6 +26,7 @@ class OwnAppTest : public RunningApp {
  protected:
   OwnAppTest() : RunningApp(true) {
     rt::BuildConstants::Get() = {.isDozari = false, .is3D = true};
+    rt::Device::Get().reachability = rt::NetworkReachability::None;  // our server speaks the host app's format
     Copy("hall", assets + "app-launch");
     Copy("pond", stage.GetStorage() + "/files/subapp/pond");
   }
