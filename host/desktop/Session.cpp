@@ -37,7 +37,7 @@ Stage::Options MakeOptions(const CommandLine& line, const std::vector<std::strin
                          .games = line.games,
                          .installed = {Session::kHall},
                          .downloadSeconds = kDownload,
-                         .cheats = line.debug,
+                         .cheats = true,
                          .isDebugBuild = line.debug};
   for (const std::string& id : games) {
     if (id != Session::kHall) (id == line.game ? options.installed : options.offered).push_back(id);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "app-3d/app-services/SystemStat.h"
 #include "engine/assets/Resources.h"
 #include "engine/core/Log.h"
 #include "engine/crypto/Cipher.h"
@@ -131,7 +132,7 @@ std::string Stage::WriteLoadMessage(const std::string& id) const {
   data.ident = id;
   data.packType = Kestrum::Zaziv::WorldGameData::PACK_3D;
   data.language = _options.language;
-  data.params = _options.cheats ? R"({"CheatEnabled":true})" : R"({"LogLevel":0})";
+  if (_options.cheats) data.params = R"({"CheatEnabled":true})";
   data.subpkgPath = _games->GetFolder(id);
   // Without a folder of its own a game would lie among the folders of all.
   for (const auto& games : {_options.installed, _options.offered})
@@ -159,6 +160,8 @@ void Stage::OnProgress(const std::string& text) {
   using Kestrum::Zaziv::Natives::GameStatus;
   auto is = [&](GameStatus status) { return text == "status " + std::to_string(int(status)); };
   if (is(GameStatus::GameLoaded)) rt::PostToMainThread([] { rt::ScriptedHost::SendAction("StartGame"); });
+  // Cheats bring the log, which is wanted, and statistics over the picture, which are not.
+  if (is(GameStatus::GameLoaded) && !_options.isDebugBuild) rt::PostToMainThread(&App::Main::SystemStat::Close);
   if (is(GameStatus::GameExit)) rt::PostToMainThread([this] { ExitGame(); });
   if (is(GameStatus::ExitSuccess)) _hasExited = true;
   if (is(GameStatus::GameStart)) _isMainWorldSound = true;

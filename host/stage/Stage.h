@@ -27,8 +27,8 @@ class Stage {
     std::vector<std::string> offered;    // those that it can install from the server
     std::vector<std::string> inStore;    // those of them that the app's store has too; none: the store delivers nothing
     double downloadSeconds = 0;          // so long each of them takes
-    bool cheats = false;                 // the app shows its statistics and keeps a log file
-    bool isDebugBuild = false;           // it has its debug console too
+    bool cheats = false;                 // the app logs
+    bool isDebugBuild = false;           // it has its debug console, and shows its statistics
   };
   explicit Stage(Options options);
   ~Stage();

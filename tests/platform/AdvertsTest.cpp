@@ -21,7 +21,7 @@ using Kestrum::Nimbo::Product::ParentVerification;
 
 class AdvertsTest : public RunningApp {
  protected:
-  AdvertsTest() : RunningApp(true) {
+  AdvertsTest() {
     stage.GetHost().Answer("base/isInternationalApp", "true");
     stage.GetHost().Answer("ad/isInterstitialLoad", "true");
     stage.GetHost().Answer("base/getAppConfig",

@@ -31,7 +31,7 @@ using ZQV::Impl::Log::Default::LogUploader;
 
 class DebugAidsTest : public RunningApp {
  protected:
-  DebugAidsTest() : RunningApp(true) {}
+  DebugAidsTest() : RunningApp(Build::Debug) {}
   static std::string GetScreenLog() {
     Lines lines;
     for (const auto& line : rt::SceneObject::Find("/__Core3D__")->GetComponentsInChildren<rt::Text>())
@@ -156,7 +156,11 @@ TEST_F(DebugAidsTest, TheLogReachesItsServerOrElseAFile) {
   EXPECT_TRUE(Holds(ReadLogFiles(), "| NOTAG | E |\n" + std::string(4000, 'x') + "\n --- Truncated ---\n"));
 }
 
-TEST_F(RunningApp, WithoutCheatsNothingIsUploadedOrKept) {
+struct ReleasedApp : RunningApp {
+  ReleasedApp() : RunningApp(Build::Release) {}
+};
+
+TEST_F(ReleasedApp, WithoutCheatsNothingIsUploadedOrKept) {
   LogUploader::LOG_SERVER = "http://127.0.0.1:" + std::to_string(stage.GetServer().GetPort());
   Enter();
   Log::Error("a secret");

@@ -24,7 +24,7 @@ using Tovu::E3D::GoogleGAD::GoogleAssetDeliveryModule;
 // An app of its own, outside the host app, that has the hall and the pond.
 class OwnAppTest : public RunningApp {
  protected:
-  OwnAppTest() : RunningApp(true) {
+  OwnAppTest() : RunningApp(Build::Debug) {
     rt::BuildConstants::Get() = {.isDozari = false, .is3D = true};
     rt::Device::Get().reachability = rt::NetworkReachability::None;  // our server speaks the host app's format
     Copy("hall", assets + "app-launch");

@@ -14,17 +14,22 @@
 
 namespace test {
 
-// A phone with the hall and the pond on it. No test leaves an exception in the log, or an object behind the exit.
+// A phone with games on it, of which the first is the one that the app starts. No test leaves an exception in the log,
+// or an object behind the exit.
 class RunningApp : public testing::Test {
  protected:
   using Lines = std::vector<std::string>;
   using SubAppSystem = Kestrum::Nimbo::SubAppSys::SubAppSystem;
 
-  explicit RunningApp(bool isDebugBuild = false)
+  // A release build logs nothing, not even exceptions.
+  enum class Build { Release, Logging, Debug };
+
+  explicit RunningApp(Build build = Build::Logging, const Lines& games = {"hall", "pond"})
       : stage({.games = GetBuiltGames(),
-               .installed = {"hall", "pond"},
-               .cheats = isDebugBuild,
-               .isDebugBuild = isDebugBuild}) {
+               .installed = games,
+               .cheats = build != Build::Release,
+               .isDebugBuild = build == Build::Debug}),
+        _firstGame(games.at(0)) {
     // Drawing every frame in software would take minutes.
     std::vector<rt::LoopPhase> phases = rt::MainLoop::GetPhases();
     for (rt::LoopPhase& phase : phases)
@@ -41,12 +46,13 @@ class RunningApp : public testing::Test {
     EXPECT_EQ(log.Lines(rt::LogType::Exception), Lines());
   }
 
-  void Enter() {
+  void Enter() { Enter(_firstGame); }
+  void Enter(const std::string& game) {
     stage.Start();
     loop.Step();
     _roots = GetRoots();
-    stage.LoadGame("hall");
-    WaitFor("hall");
+    stage.LoadGame(game);
+    WaitFor(game);
   }
   void Exit() {
     // What was drawn last is held until the next picture.
@@ -82,14 +88,18 @@ class RunningApp : public testing::Test {
       if (call.find(name) != std::string::npos) all += rt::Replace(call, "\\", "") + "\n";
     return all;
   }
-  // Draws one frame. KESTRUM_PICTURES names a folder that gets the picture too.
+  rt::Image DrawOneFrame() {
+    rt::GraphicsDevice& device = rt::GraphicsDevice::Get();
+    _isDrawing = _hasDrawn = true;
+    loop.StepWithWorkers();
+    _isDrawing = false;
+    return device.ReadPixels(rt::TargetId::CameraTarget());
+  }
+  // Lets things settle, and draws a frame. KESTRUM_PICTURES names a folder that gets the picture too.
   rt::Image Draw(const std::string& name) {
     rt::GraphicsDevice::Get();
     loop.Pass(0.05);
-    _isDrawing = _hasDrawn = true;
-    loop.Step();
-    _isDrawing = false;
-    rt::Image image = rt::GraphicsDevice::Get().ReadPixels(rt::TargetId::CameraTarget());
+    rt::Image image = DrawOneFrame();
     if (const char* folder = std::getenv("KESTRUM_PICTURES"))
       rt::WritePng(image, std::string(folder) + "/" + name + ".png");
     return image;
@@ -111,6 +121,7 @@ class RunningApp : public testing::Test {
   bool drawsGui = false;
 
  private:
+  const std::string _firstGame;
   Lines _roots;
   bool _isDrawing = false, _hasDrawn = false;
 };
