@@ -23,6 +23,7 @@ struct GraphicsCapabilities {
   bool hasInstancing = true;
   bool hasTextureCopies = true;
   bool hasHiddenSurfaceRemoval = false;
+  bool drawsIntoR8 = true;
   bool blendsIntoRGBA16F = true;
   bool blendsIntoR11G11B10F = true;
   TextureFormat defaultLdrFormat = TextureFormat::RGBA8;

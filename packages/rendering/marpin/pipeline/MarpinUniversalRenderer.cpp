@@ -21,6 +21,7 @@ MarpinUniversalRenderer::MarpinUniversalRenderer() {
   m_OpaquePass->SetShaderTypes(defaultShaderTypes);
   m_TransparentPass = Base::NewPass<Base::CorvaneDrawObjectPass>("Draw Transparent", false);
   m_TransparentPass->SetShaderTypes(defaultShaderTypes);
+  m_PostProcessingPass = Base::NewPass<Base::CorvanePostProcessingPass>("Post Processing");
   m_CopyDepthPass =
       Base::NewPass<Base::CorvaneCopyDepthPass>("Copy Depth", Base::CorvanePassEvent::AfterRenderingOpaques);
 }
@@ -36,6 +37,7 @@ void MarpinUniversalRenderer::OnInitializePasses(Base::CorvaneRenderContext& con
   AddCopyColorPasses(camera->GetColorEvents());
   AddPass(m_OpaquePass);
   AddPass(m_TransparentPass);
+  AddPass(m_PostProcessingPass);
   if (camera->GetAmbientType() == ::Corvane::AMBIENT_TYPES::SCREEN_SPACE) AddPass(camera->GetSSAO());
 }
 

@@ -1,4 +1,5 @@
 #pragma once
+#include "rendering/corvane/image-processing/CorvanePostProcessingPass.h"
 #include "rendering/corvane/rendering/lighting/CorvaneLightingPass.h"
 #include "rendering/corvane/rendering/passes/CopyPasses.h"
 #include "rendering/corvane/rendering/passes/DrawPasses.h"
@@ -26,6 +27,7 @@ class MarpinUniversalRenderer : public ::Corvane::Rendering::CorvaneBaseRenderer
   rt::Ref<::Corvane::Rendering::CorvaneDrawObjectPass> m_OpaquePass;
   rt::Ref<::Corvane::Rendering::CorvaneCopyDepthPass> m_CopyDepthPass;
   rt::Ref<::Corvane::Rendering::CorvaneDrawObjectPass> m_TransparentPass;
+  rt::Ref<::Corvane::Rendering::CorvanePostProcessingPass> m_PostProcessingPass;
   std::vector<rt::Ref<::Corvane::Rendering::CorvaneCopyColorPass>> m_CopyColorPasses;  // it only grows
 };
 

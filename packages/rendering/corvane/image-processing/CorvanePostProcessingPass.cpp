@@ -1,0 +1,62 @@
+#include "rendering/corvane/image-processing/CorvanePostProcessingPass.h"
+
+#include "engine/render/LensFlare.h"
+#include "rendering/corvane/core/Core.h"
+#include "rendering/corvane/image-processing/ImageProcessorGroup.h"
+
+RT_CLASS(Corvane::Rendering::CorvanePostProcessingPass, RT_BASES(Corvane::Rendering::CorvaneBaseRenderPass));
+
+namespace Corvane::Rendering {
+namespace {
+const rt::PropertyId TempId("_PostProcessingTemp");
+}
+
+bool CorvanePostProcessingPass::OnInitialized(CorvaneRenderContext& context) {
+  if (context.GetColorTarget() == BuiltinRenderTexture::CameraTarget()) return false;
+  m_Processings.clear();
+  const rt::Ref<rt::Shader> copy = context.GetShader(CorvaneRenderContext::Constants::CopyColorShaderId);
+  if (Core::Ensure(m_CopyMaterial, copy, kHideAndDontSave)) CollectProcessings(context);
+  m_DrawLensFlare = !rt::LensFlare::GetActive().empty() && context.GetEngineCamera().GetIsSupportsLensFlare();
+  return m_DrawLensFlare || !m_Processings.empty();
+}
+
+void CorvanePostProcessingPass::CollectProcessings(CorvaneRenderContext& context) {
+  for (auto& component : context.GetCurrentCamera()->GetComponents<ImageProcessing>()) {
+    if (component->GetEnabled()) RegisterProcessing({component, component.Get()});
+  }
+  if (auto group = rt::Cast<ImageProcessorGroup>(context.GetEngineCamera().GetPostProcessing())) {
+    for (auto& processor : group->GetProcessors()) {
+      if (processor && processor->GetActived()) RegisterProcessing({processor, processor.Get()});
+    }
+  }
+  for (size_t i = m_Processings.size(); i-- > 0;) {
+    if (!m_Processings[i].effect->Initialize(context.GetGraphics())) m_Processings.erase(m_Processings.begin() + i);
+  }
+}
+
+void CorvanePostProcessingPass::RegisterProcessing(Processing processing) {
+  const auto priority = processing.effect->GetPriority();
+  auto place = std::ranges::find_if(m_Processings, [&](auto& each) { return each.effect->GetPriority() >= priority; });
+  if (place == m_Processings.end() || place->effect->GetPriority() != priority)
+    m_Processings.insert(place, std::move(processing));
+}
+
+void CorvanePostProcessingPass::OnExecute(CorvaneRenderContext& context) {
+  EngineGraphics& graphics = context.GetGraphics();
+  const rt::RenderTextureDescriptor descriptor = context.GetColorDescriptor();
+  if (m_DrawLensFlare) graphics.DrawLensFlare(context.GetColorTarget(), descriptor);
+  // An earlier pass may have destroyed one.
+  std::erase_if(m_Processings, [](const Processing& each) { return !each.owner; });
+  if (m_Processings.empty()) return;
+
+  graphics.GetTemporaryRT(TempId, descriptor);
+  rt::TargetId source = context.GetColorTarget(), destination = TempId;
+  for (const Processing& processing : m_Processings) {
+    processing.effect->Execute(graphics, source, destination, descriptor);
+    std::swap(source, destination);
+  }
+  if (source != context.GetColorTarget()) graphics.Blit(source, context.GetColorTarget());
+  graphics.ReleaseTemporaryRT(TempId);
+}
+
+}  // namespace Corvane::Rendering

@@ -1,0 +1,108 @@
+#include "rendering/corvane/image-processing/effects/AntiAliasing.h"
+
+#include "engine/core/Log.h"
+
+CORVANE_EFFECT(FastApproximateAntiAliasing, RT_FIELD(m_FixedThreshold), RT_FIELD(m_RelativeThreshold),
+               RT_FIELD(m_SubpixelBlending), RT_FIELD(m_EdgeBlending));
+CORVANE_EFFECT(SubpixelMorphologicalAntialiasing, RT_FIELD(m_AreaTexture), RT_FIELD(m_SearchTexture),
+               RT_FIELD(m_Quality));
+CORVANE_EFFECT(TemporaryAntiAliasing);
+
+namespace Corvane::Rendering {
+namespace {
+
+const rt::PropertyId DisableEdgeBlending("FXAA_DISABLE_EDGE_BLENDING"), kFxaaTemp("_FastApproximateAntiAliasing"),
+    kAliasingTexture("_AliasingTexture"), kFxaaParams("_FXAAParams");
+const rt::PropertyId LowQuality("_SMAA_PRESET_LOW"), MediumQuality("_SMAA_PRESET_MEDIUM"), Temp0("_SMAATemp0"),
+    Temp1("_SMAATemp1"), BaseTexture("_SMAABaseTexture"), BlendTexture("_BlendTexture"), AreaTexture("_AreaTexture"),
+    SearchTexture("_SearchTexture");
+const rt::PropertyId kCurrentTexture("_CurrentTexture"), kPreviousTexture("_PreviousTexture"), kTaaParams("_TAAParams");
+
+}  // namespace
+
+void FastApproximateAntiAliasingValues::Limit() {
+  m_FixedThreshold = Data::Limited(m_FixedThreshold, 0.0312f, 0.0833f);
+  m_RelativeThreshold = Data::Limited(m_RelativeThreshold, 0.063f, 0.333f);
+  m_SubpixelBlending = Data::Limited(m_SubpixelBlending, 0, 1);
+}
+
+void FastApproximateAntiAliasing::CopySettings(FastApproximateAntiAliasingImplement& to) const {
+  to.SetFixedThreshold(GetFixedThreshold());
+  to.SetRelativeThreshold(GetRelativeThreshold());
+  to.SetSubpixelBlending(GetSubpixelBlending());
+  to.SetEdgeBlending(GetEdgeBlending());
+}
+
+void FastApproximateAntiAliasingImplement::Execute(Graphics& graphics, const rt::TargetId& source,
+                                                   const rt::TargetId& destination,
+                                                   rt::RenderTextureDescriptor descriptor) {
+  const EffectRecorder recorder(graphics, m_CoreMaterial, "FastApproximateAntiAliasing");
+  graphics.SetGlobalTexture(kAliasingTexture, source);
+  graphics.SetGlobalVector(kFxaaParams, {m_FixedThreshold, m_RelativeThreshold, m_SubpixelBlending, 0});
+  // The keyword's name says the opposite of what it stands for.
+  graphics.SetShaderKeyword(DisableEdgeBlending, m_EdgeBlending);
+  if (source != destination) return recorder.Draw(destination, descriptor);
+  recorder.Take(kFxaaTemp, descriptor);
+  recorder.Draw(kFxaaTemp, descriptor);
+  graphics.CopyTexture(kFxaaTemp, destination);
+  graphics.ReleaseTemporaryRT(kFxaaTemp);
+}
+
+void SubpixelMorphologicalAntialiasing::CopySettings(SubpixelMorphologicalAntialiasingImplement& to) const {
+  to.SetQuality(GetQuality());
+  to.SetAreaTexture(m_AreaTexture);
+  to.SetSearchTexture(m_SearchTexture);
+}
+
+bool SubpixelMorphologicalAntialiasingImplement::Initialize(Graphics& graphics) {
+  if (m_AreaTexture && m_SearchTexture) return EffectImplement::Initialize(graphics);
+  rt::LogError(GetKind().missingShaderError);
+  return false;
+}
+
+void SubpixelMorphologicalAntialiasingImplement::Execute(Graphics& graphics, const rt::TargetId& source,
+                                                         const rt::TargetId& destination,
+                                                         rt::RenderTextureDescriptor descriptor) {
+  const EffectRecorder recorder(graphics, m_CoreMaterial, "SubpixelMorphologicalAntialiasing");
+  graphics.SetShaderKeyword(LowQuality, m_Quality == QUALITY_TYPES::LOW);
+  graphics.SetShaderKeyword(MediumQuality, m_Quality == QUALITY_TYPES::MEDIUM);
+  graphics.SetGlobalTexture(AreaTexture, m_AreaTexture);
+  graphics.SetGlobalTexture(SearchTexture, m_SearchTexture);
+  recorder.Take(Temp0, {.width = descriptor.width, .height = descriptor.height, .color = rt::TextureFormat::RG8});
+  recorder.Take(Temp1, {.width = descriptor.width, .height = descriptor.height, .color = rt::TextureFormat::RGBA8});
+  auto draw = [&](const rt::TargetId& base, const rt::TargetId& target, Pass pass) {
+    graphics.SetGlobalTexture(BaseTexture, base);
+    recorder.Draw(target, descriptor, pass);
+  };
+  draw(source, Temp0, Edge);
+  draw(Temp0, Temp1, Blend);
+  graphics.SetGlobalTexture(BlendTexture, Temp1);
+  draw(source, destination, Neighbor);
+  graphics.ReleaseTemporaryRT(Temp0);
+  graphics.ReleaseTemporaryRT(Temp1);
+}
+
+bool TemporaryAntiAliasingImplement::Initialize(Graphics& graphics) {
+  if (!EffectImplement::Initialize(graphics)) return false;
+  const rt::Ref<::Ruvik::IRuvikCamera> camera = graphics.GetCurrentCamera();
+  if (camera->GetPreviousColorTexture() && camera->GetCreateMotionTexture() && camera->GetCreateDepthTexture())
+    return true;
+  rt::LogWarning("TemporaryAntiAliasing relies on PreviousColorTexture, CreateDepthTexture, CreateMotionTexture");
+  return false;
+}
+
+void TemporaryAntiAliasingImplement::Execute(Graphics& graphics, const rt::TargetId& source,
+                                             const rt::TargetId& destination, rt::RenderTextureDescriptor descriptor) {
+  const rt::Ref<::Ruvik::IRuvikCamera> camera = graphics.GetCurrentCamera();
+  camera->SetJitter(true);
+  const rt::Vector2 jitter = camera->GetJitterOffset();
+  // After a change of size the camera gives its old picture back in this very frame, so it cannot be read.
+  const rt::Ref<rt::RenderTexture>& previous = camera->GetPreviousColorTexture();
+  const bool fits = previous && previous->GetWidth() == descriptor.width && previous->GetHeight() == descriptor.height;
+  graphics.SetGlobalTexture(kCurrentTexture, source);
+  graphics.SetGlobalTexture(kPreviousTexture, fits ? rt::TargetId(previous) : source);
+  graphics.SetGlobalVector(kTaaParams, {jitter.x, jitter.y, 0, 0});
+  EffectRecorder(graphics, m_CoreMaterial).Draw(destination, descriptor);
+}
+
+}  // namespace Corvane::Rendering

@@ -1,0 +1,74 @@
+#pragma once
+#include "engine/graphics/GraphicsCapabilities.h"
+#include "rendering/corvane/image-processing/effects/Effect.h"
+
+// Makes what is brighter than a threshold glow, by blurring it over up to four levels of half the size each.
+namespace Corvane::Rendering {
+
+struct BloomValues {
+  static constexpr int MAX_INTERATIONS = 4;
+  CORVANE_VALUE(int, Interations, 2)  // levels
+  CORVANE_VALUE(int, Loops, 1)        // blurs of each level after the first
+  CORVANE_VALUE(float, Radius, 1)
+  CORVANE_VALUE(float, Threshold, 0.85f)
+  CORVANE_VALUE(float, ThresholdKnee, 0.5f)  // the share of the threshold below it at which the glow sets in
+  CORVANE_VALUE(float, Intensity, 1)
+  CORVANE_VALUE(float, Scatter, 0.7f)        // the weight of the wider levels
+  CORVANE_VALUE(bool, FadeFireFiles, false)  // dims single bright pixels
+  CORVANE_VALUE(bool, Realistic, false)      // the glow is taken from the picture, not added to it
+  CORVANE_VALUE(rt::Ref<rt::Texture>, DirtTexture)
+  CORVANE_VALUE(float, DirtIntensity, 1)
+  CORVANE_VALUE(float, Opacity, 1)  // of the picture under the glow
+  virtual void Limit();
+
+ protected:
+  ~BloomValues() = default;
+};
+
+class BloomImplement final : public EffectImplement, public BloomValues {
+ public:
+  enum Pass { PreFilter, Blur, Scatter, Combine };
+  BloomImplement() : EffectImplement({PRIORITYS::BLOOM, "Hidden/Corvane/Bloom", "bloom shader asset is missing."}) {}
+  void Execute(Graphics& graphics, const rt::TargetId& source, const rt::TargetId& destination,
+               rt::RenderTextureDescriptor descriptor) override;
+  void Limit() override;
+  // It starts as the project's colour space.
+  rt::ColorSpace GetSpace() const { return m_ColorSpace; }
+  void SetSpace(rt::ColorSpace space) { m_ColorSpace = space; }
+
+ private:
+  void SetParams(Graphics& graphics, float y, float z) const;
+  void BlurLevel(Graphics& graphics, const EffectRecorder& recorder, const rt::RenderTextureDescriptor& full,
+                 int level) const;
+
+  rt::ColorSpace m_ColorSpace = rt::GraphicsCapabilities::Get().colorSpace;
+};
+
+class BloomProcessing final : public EffectComponent<BloomImplement, BloomValues> {
+  RT_OBJECT(BloomProcessing)
+  int GetInteration() const { return GetInterations(); }
+  void SetInteration(int levels) { SetInterations(levels); }
+};
+
+class Bloom final : public EffectAsset<BloomImplement> {
+  RT_OBJECT(Bloom)
+  CORVANE_PARAMETER(ClampedIntStateParameter, Interations, 2, 1, 4, false)
+  CORVANE_PARAMETER(ClampedIntStateParameter, Loops, 1, 1, 4, false)
+  CORVANE_PARAMETER(ClampedFloatStateParameter, Radius, 1, 0.5f, 2, false)
+  CORVANE_PARAMETER(ClampedFloatStateParameter, Threshold, 0.85f, 0, 1, false)
+  CORVANE_PARAMETER(ClampedFloatStateParameter, ThresholdKnee, 0.5f, 0, 1, false)
+  CORVANE_PARAMETER(MinimumFloatStateParameter, Intensity, 1, 0, false)
+  CORVANE_PARAMETER(ClampedFloatStateParameter, Scatter, 0.7f, 0.05f, 0.95f, false)
+  CORVANE_PARAMETER(BooleanStateParameter, FadeFireFiles, false)
+  CORVANE_PARAMETER(BooleanStateParameter, Realistic, false)
+  CORVANE_PARAMETER(TextureStateParameter, DirtTexture, nullptr, nullptr, false)
+  CORVANE_PARAMETER(MinimumFloatStateParameter, DirtIntensity, 1, 0, false)
+  Data::ClampedFloatStateParameter m_Opacity{1, 0, 1, false};
+  float GetOpacaity() const { return m_Opacity.GetValue(); }
+  void SetOpacaity(float opacity) { m_Opacity.SetValue(opacity); }
+
+ private:
+  void CopySettings(BloomImplement& to) const override;
+};
+
+}  // namespace Corvane::Rendering

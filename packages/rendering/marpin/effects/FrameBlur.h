@@ -1,0 +1,49 @@
+#pragma once
+#include "engine/scene/Behaviour.h"
+#include "rendering/corvane/rendering/pipeline/CorvaneRenderFeature.h"
+
+namespace Marpin::Rendering {
+
+// Beside a camera with a readable buffer: freezes its opaque objects as a blurred still, for example behind a menu.
+// Transparent objects and all later passes still draw on top. Each enabling takes a new still. It needs its shader,
+// "Marpin/Frame Blur", to be assigned.
+class FrameBlur : public rt::Behaviour, public ::Corvane::Rendering::ICorvaneCustomPass {
+  RT_OBJECT(FrameBlur)
+  const rt::Ref<rt::Shader>& GetCoreShader() const { return m_CoreShader; }
+  void SetCoreShader(const rt::Ref<rt::Shader>& shader) { m_CoreShader = shader; }
+  int GetIterations() const { return m_Iterations; }
+  void SetIterations(int iterations) { m_Iterations = std::clamp(iterations, 1, 4); }
+  float GetBlurSize() const { return m_BlurSize; }
+  void SetBlurSize(float size) { m_BlurSize = std::clamp(size, 0.5f, 2.0f); }
+  const ::Corvane::Rendering::RenderPasses& GetRenderPasses() override;
+
+ protected:
+  void OnEnabled() override;
+  void OnDisabled() override;
+
+ private:
+  class FrameBlurPass : public ::Corvane::Rendering::CorvaneBaseRenderPass {
+    RT_LOCAL_OBJECT(FrameBlurPass, ::Corvane::Rendering::CorvaneBaseRenderPass)
+    FrameBlurPass() : CorvaneBaseRenderPass(::Corvane::Rendering::CorvanePassEvent::AfterRenderingOpaques + -1) {}
+    void Dispose();
+
+    rt::Ref<rt::RenderTexture> BlurRenderTexture;
+    rt::Ref<rt::Shader> CoreShader;
+    int Iterations = 0;
+    float BlurSize = 0;
+
+   private:
+    bool OnInitialized(::Corvane::Rendering::CorvaneRenderContext& context) override;
+    void OnExecute(::Corvane::Rendering::CorvaneRenderContext& context) override;
+    void DropStill();
+    rt::Ref<rt::Material> m_CoreMaterial;
+  };
+
+  rt::Ref<rt::Shader> m_CoreShader;
+  int m_Iterations = 2;
+  float m_BlurSize = 1;
+  rt::Ref<FrameBlurPass> m_Pass;
+  ::Corvane::Rendering::RenderPasses m_Passes;
+};
+
+}  // namespace Marpin::Rendering
