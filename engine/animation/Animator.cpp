@@ -149,6 +149,7 @@ void Animator::OnLateFrame() {
   if (isCulled && cullingMode == AnimatorCullingMode::CullCompletely) return;
 
   for (int i = 0; i < int(_layers.size()) && IsActiveAndEnabled(); ++i) StepLayer(i);
+  if (!IsActiveAndEnabled()) return;  // a listener has switched it off
   if (!isCulled) {
     lookAt.Undo();
     Apply();

@@ -62,7 +62,7 @@ void TweenSequence::MoveTo(float time) {
     const Entry entry = _entries[i];
     Show(entry, time);
     if (entry.end > time || !_isAdvancing || !IsActive()) continue;
-    if (entry.tween) entry.tween->onComplete.Raise();
+    if (entry.tween && !entry.tween->IsOrphan()) entry.tween->onComplete.Raise();
     if (entry.call) Guarded(entry.call, nullptr);
   }
 }

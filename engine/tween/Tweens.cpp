@@ -12,6 +12,11 @@ namespace {
 std::vector<Ref<Tween>> tweens;
 Ref<SceneObject> root;
 int walks = 0;  // while the list is being walked, it only grows
+
+// A missing target names no tween, not all those that have none.
+bool HasTarget(const Tween& tween, const Ref<Object>& target) {
+  return !target.IsNull() && tween.GetTarget() == target;
+}
 }  // namespace
 
 // Tweens that start meanwhile are left out. The last walk to end drops those that the library no longer moves.
@@ -70,23 +75,23 @@ void Tweens::Update() {
 
 bool Tweens::IsTweening(const Ref<Object>& target) {
   return std::any_of(tweens.begin(), tweens.end(),
-                     [&](const Ref<Tween>& tween) { return tween->IsActive() && tween->GetTarget() == target; });
+                     [&](const Ref<Tween>& tween) { return tween->IsActive() && HasTarget(*tween, target); });
 }
 
 void Tweens::Kill(const Ref<Object>& target, bool complete) {
   ForEachActive([target, complete](Tween& tween) {
-    if (tween.GetTarget() == target) tween.Kill(complete);
+    if (HasTarget(tween, target)) tween.Kill(complete);
   });
 }
 
 void Tweens::Pause(const Ref<Object>& target) {
   for (const Ref<Tween>& tween : tweens)
-    if (tween->GetTarget() == target) tween->Pause();
+    if (HasTarget(*tween, target)) tween->Pause();
 }
 
 void Tweens::Play(const Ref<Object>& target) {
   for (const Ref<Tween>& tween : tweens)
-    if (tween->GetTarget() == target) tween->Play();
+    if (HasTarget(*tween, target)) tween->Play();
 }
 
 void Tweens::KillAll(bool complete) {
@@ -105,8 +110,8 @@ int Tweens::GetActiveCount() {
 Ref<SceneObject> Tweens::GetRoot() { return root; }
 
 void TweenDriver::DestroyInstance() {
-  if (root) root->DestroyImmediate();
-  root = nullptr;
+  // A tween that starts meanwhile makes the next root.
+  if (Ref<SceneObject> old = std::exchange(root, nullptr)) old->DestroyImmediate();
 }
 
 // The tweens end with their driver, when the scenes are reset.

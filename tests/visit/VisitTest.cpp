@@ -12,6 +12,7 @@
 #include "engine/render/SortingLayers.h"
 #include "engine/text/Json.h"
 #include "host/stage/Stage.h"
+#include "scene-tools/coding-tools/SceneTrans.h"
 #include "scripting/quilox/blackboard/BlackboardDomain.h"
 #include "scripting/quilox/blackboard/BlackboardMaster.h"
 #include "scripting/quilox/logics/LogicUnitMaster.h"
@@ -241,6 +242,16 @@ TEST_F(VisitTest, AWholeGameLeavesNothing) {
   }
   EXPECT_EQ(first->modules, 1u);
   EXPECT_EQ(first->mappedCode, 0);
+}
+
+TEST_F(VisitTest, AScreenThatAGameHasClosedDoesNotCoverTheNext) {
+  Enter();
+  Kestrum::Brio::Lib::SceneTrans::Shrink();
+  loop.Pass(1);
+  EXPECT_TRUE(rt::SceneObject::Find("(SceneTrans)"));
+  GoTo("reef", [] { SubAppSystem::Launch("reef"); });
+  EXPECT_FALSE(rt::SceneObject::Find("(SceneTrans)"));
+  Exit();
 }
 
 TEST_F(VisitTest, TheHostHearsOfAGameThatCannotRun) {

@@ -188,6 +188,34 @@ TEST_F(TweenTest, TheDriverCanBeDestroyedByName) {
   EXPECT_EQ(value, 5) << "a new one takes over";
 }
 
+TEST_F(TweenTest, ATweenThatStartsWhileTheDriverEndsGetsOneNewDriver) {
+  Move(1, 1)->onKill.Add([this] { Move(10, 1); });
+  TweenDriver::DestroyInstance();
+  loop.Step(0.25);
+  EXPECT_FLOAT_EQ(value, 2.5f);
+  Tweens::DelayedCall(1, [] {});
+  loop.Step(0.25);
+  EXPECT_FLOAT_EQ(value, 5);
+}
+
+TEST_F(TweenTest, AMissingTargetNamesNoTween) {
+  Move(10, 1);
+  EXPECT_FALSE(Tweens::IsTweening(nullptr));
+  Tweens::Pause(nullptr);
+  Tweens::Kill(nullptr);
+  loop.Step(0.25);
+  EXPECT_FLOAT_EQ(value, 2.5f);
+}
+
+TEST_F(TweenTest, APartOfASequenceThatHasLostItsObjectDoesNotComplete) {
+  auto owner = New<SceneObject>();
+  Tweens::Sequence()->Append(Move(10, 1)->SetTarget(owner))->Append(Move(20, 1));
+  owner->DestroyImmediate();
+  loop.Pass(2.5);
+  EXPECT_EQ(completed, 1);
+  EXPECT_EQ(value, 20);
+}
+
 TEST_F(TweenTest, ASequencePlaysItsPartsInOrderInEveryLoop) {
   auto thing = New<SceneObject>()->GetTransform();
   std::string calls;

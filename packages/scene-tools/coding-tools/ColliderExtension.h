@@ -17,8 +17,7 @@ class ContactForwarder : public rt::Behaviour {
     _stayAction = std::move(stay);
     _exitAction = std::move(exit);
   }
-  // The action is a copy, since it may replace itself.
-  static void Forward(Action action, const rt::Ref<Contact>& contact) {
+  static void Forward(const Action& action, const rt::Ref<Contact>& contact) {
     if (action) action(contact);
   }
   void OnDestroyed() override { Set({}, {}, {}); }

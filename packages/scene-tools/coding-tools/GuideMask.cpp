@@ -15,8 +15,7 @@ namespace {
 
 rt::Ref<GuideMask> current;  // it ends with its scene
 
-// The copy keeps the callback alive when it replaces itself.
-void Call(rt::Action<> callback) {
+void Call(const rt::Action<>& callback) {
   if (callback) rt::Guarded(callback);
 }
 
@@ -75,6 +74,7 @@ void GuideMask::Focused() {
 
 void GuideMask::Down() {
   if (_times < 1 || --_times > 0) return;
+  _times = 1;  // a further Focus on this overlay would otherwise take no press, and block the screen for good
   const int moves = _moves;
   Call(_clickComplete);
   if (moves == _moves && !IsDestroyed()) Spread();

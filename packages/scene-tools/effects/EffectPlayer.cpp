@@ -128,7 +128,7 @@ void EffectPlayer::Play(const std::string& key, const std::string& positionKey) 
 
 rt::Task<> EffectPlayer::RunClip(Ref<EffectClip> clip, Goal goal, std::string positionKey) {
   if (!clip->GetEnabled()) co_return;
-  TakeEndMark(*clip);
+  std::erase(_destoryOrHides, clip->GetID());
   if (clip->GetDelayTime() > 0 && !co_await WaitForEffect(clip->GetDelayTime(), _token)) co_return;
   Ref<SceneObject> original;
   if (clip->GetUseAsync())
@@ -163,9 +163,9 @@ Ref<SceneObject> EffectPlayer::LoadClip(const EffectClip& clip, Goal goal) {
 
 rt::Task<Ref<SceneObject>> EffectPlayer::LoadClipAsync(Ref<EffectClip> clip) {
   const std::string address = clip->GetAddress();
-  if (_token.IsCancelled() || !CanLoad(address) || TakeEndMark(*clip)) co_return nullptr;
+  if (_token.IsCancelled() || !CanLoad(address) || IsEnded(*clip)) co_return nullptr;
   Ref<SceneObject> original = co_await LoadEffectTemplateAsync(_res, address, _token);
-  if (TakeEndMark(*clip)) co_return nullptr;
+  if (IsEnded(*clip)) co_return nullptr;
   if (original && !_token.IsCancelled()) co_return original;
   GetLogger().Error(kEffectLoadFailed + address);
   co_return nullptr;
@@ -204,7 +204,7 @@ void EffectPlayer::Stop(const std::string& key, bool withChildren, rt::ParticleS
 }
 
 void EffectPlayer::MarkEnded(const EffectClip& clip) {
-  if (std::ranges::count(_destoryOrHides, clip.GetID()) == 0) _destoryOrHides.push_back(clip.GetID());
+  if (!IsEnded(clip)) _destoryOrHides.push_back(clip.GetID());
 }
 
 void EffectPlayer::Hide(const std::string& key) {

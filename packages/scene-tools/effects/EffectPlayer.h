@@ -30,7 +30,7 @@ class EffectPlayer : public rt::Behaviour {
   void Play(const std::string& key, const std::string& positionKey = "");
   void Stop(const std::string& key, bool withChildren = true,
             rt::ParticleStopBehavior stopBehavior = rt::ParticleStopBehavior::StopEmitting);
-  // These also keep a pending asynchronous load of each clip from spawning.
+  // These also keep the clips' pending asynchronous loads from spawning.
   void Hide(const std::string& key);
   void Destroy(const std::string& key, bool immediate = false);
   // Moves the group's instances to their placement of that key.
@@ -67,7 +67,7 @@ class EffectPlayer : public rt::Behaviour {
                                         const std::string& positionKey);
   rt::Ref<rt::SceneObject> FindInstance(const EffectClip& clip) const;
   void MarkEnded(const EffectClip& clip);
-  bool TakeEndMark(const EffectClip& clip) { return std::erase(_destoryOrHides, clip.GetID()) > 0; }
+  bool IsEnded(const EffectClip& clip) const { return std::ranges::count(_destoryOrHides, clip.GetID()) > 0; }
   ZQV::ILogger& GetLogger() const;
 
   rt::Ref<EffectAsset> _asset;
@@ -75,7 +75,7 @@ class EffectPlayer : public rt::Behaviour {
   std::string _resName;
   rt::Ref<ZQV::Res::IResourceManager> _res;
   mutable rt::Ref<ZQV::ILogger> _logger;
-  std::vector<std::string> _destoryOrHides;  // the ids of clips whose next asynchronous load spawns nothing
+  std::vector<std::string> _destoryOrHides;  // the ids of clips that were ended since their last play
   rt::Ref<rt::CancelSource> _source;
   rt::CancelToken _token;
 };

@@ -143,11 +143,14 @@ TEST_F(MasksTest, AGuideCanBeEndedAtAnyMomentAndLeadOnToTheNext) {
     Steps(5);
     EXPECT_TRUE(!guide && calls == "s") << frames;
   }
-  GuideMask::GetIns()->Focus({40, 30}, [] { GuideMask::GetIns()->SetTimes(1)->Focus({200, 100}); });
+  GuideMask::GetIns()->Focus({40, 30}, [] { GuideMask::GetIns()->Focus({200, 100}); });
   Steps(5);
   Tap({40, 30});
   Steps(9);
   EXPECT_TRUE(IsClear(200, 100) && !IsClear(40, 30));
+  Tap({200, 100});
+  Steps(5);
+  EXPECT_EQ(ClearShare(), 1) << "the second spot takes a press of its own";
 }
 
 }  // namespace

@@ -159,6 +159,8 @@ TEST_F(EffectsTest, AClipsSettingsDecideWhatAPlayLeaves) {
       {"_enabled: false", play, "", 0},
       {"_disableAfterInstantiate: true", play, "H", 1, "配置了加载后隐藏: True"},
       {"_delayTime: 1 _useAsync: true", playAndHide, "", 0},
+      {"_useAsync: true", [](EffectPlayer& p) { p.Play("Hit"), p.Play("Hit"), p.Hide("Hit"); }, "", 2},
+      {"_useAsync: true", [](EffectPlayer& p) { p.Play("Hit"), p.Hide("Hit"), p.Play("Hit"); }, "P", 2},
       {"_delayTime: 1", playAndHide, "P", 1},
       {"", playAndStop, "S", 1},
       {"_disableAfterStop: true", playAndStop, "H", 1},
