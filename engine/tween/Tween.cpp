@@ -52,14 +52,19 @@ void Tween::GoTo(double seconds) {
   if (!IsEndless()) _elapsed = std::min(_elapsed, GetTotal());
   if (!std::exchange(_hasBegun, true)) Begin();
 
-  const double loops = _duration > 0 ? std::min(_elapsed / _duration, 1e18) : std::abs(_loops);
-  int64_t loop = int64_t(loops);
-  if (loop == _loops) --loop;  // the end belongs to the last one
-  double progress = loops - loop;
-  if (_loopType == LoopType::BackAndForth && loop % 2 == 1) progress = 1 - progress;
-  if (loop != _loop) ChangeLoop(loop - _loop);
-  _loop = loop;
-  if (_isActive) Apply(Evaluate(_ease, float(progress)));
+  // Most steps stay inside their loop; working the loop out anew would take a third of their time.
+  const double inLoop = _elapsed - double(_loop) * _duration;
+  float progress = _duration > 0 ? float(inLoop) / _duration : 0;
+  if (!(inLoop >= 0 && inLoop < _duration)) {
+    const double loops = _duration > 0 ? std::min(_elapsed / _duration, 1e18) : std::abs(_loops);
+    int64_t loop = int64_t(loops);
+    if (loop == _loops) --loop;  // the end belongs to the last one
+    progress = float(loops - loop);
+    if (loop != _loop) ChangeLoop(loop - _loop);
+    _loop = loop;
+  }
+  if (_loopType == LoopType::BackAndForth && _loop % 2 == 1) progress = 1 - progress;
+  if (_isActive) Apply(Evaluate(_ease, progress));
 }
 
 void Tween::Show(double seconds) {
