@@ -13,6 +13,8 @@
 #include "engine/text/Json.h"
 #include "host/stage/Stage.h"
 #include "scene-tools/coding-tools/SceneTrans.h"
+#include "scene-tools/scroll-panel/TimerSystem.h"
+#include "scene-tools/simple-animation/SimpleAnimationDatabase.h"
 #include "scripting/quilox/blackboard/BlackboardDomain.h"
 #include "scripting/quilox/blackboard/BlackboardMaster.h"
 #include "scripting/quilox/logics/LogicUnitMaster.h"
@@ -127,6 +129,16 @@ class VisitTest : public testing::Test {
   rt::LogCapture log;
   host::Stage stage{{}};
 };
+
+TEST_F(VisitTest, LoadedAnimationsAndRunningTimersEndWithTheVisit) {
+  Play();
+  const Remains before;
+  Enter();
+  Kestrum::Nimbo::SimpleAnim::SimpleAnimationDatabase::Load(R"([{"name": "Hop"}])", "isle");
+  Kestrum::Nimbo::ScrollPanel::TimerSystem::FrameLoop([] {});
+  Exit();
+  EXPECT_EQ(Remains(), before);
+}
 
 TEST_F(VisitTest, TheSecondVisitIsLikeTheFirst) {
   Play();

@@ -23,6 +23,9 @@
 #include "rendering/performance-control/PerformanceController.h"
 #include "saving/stowbin-hybrid/StowbinCleaner.h"
 #include "scene-tools/effects/EffectManager.h"
+#include "scene-tools/scroll-panel/TimerSystem.h"
+#include "scene-tools/simple-animation/SimpleAnimationCurveGen.h"
+#include "scene-tools/simple-animation/SimpleAnimationDatabase.h"
 #include "scripting/quilox/logics/QuillfoxStartup.h"
 #include "services/analytics/Analytics.h"
 #include "services/caching/NimboCaching.h"
@@ -120,6 +123,14 @@ void AppCleaner::BuildBack(const rt::Ref<Sweeper>& sweeper) {
   sweeper->Back("EffectManager", &EffectManager::ClearEverything, kPriority);
   sweeper->Back("AssetKit", &AssetToolkit::AssetKit::ClearEverything, kPriority);
   sweeper->Back("Tweens", &ClearTweens, kPriority);
+  sweeper->Back(
+      "SimpleAnimation",
+      [] {
+        SimpleAnim::SimpleAnimationCurveGenScript::ClearEverything();
+        SimpleAnim::SimpleAnimationDatabase::ClearEverything();
+      },
+      kPriority);
+  sweeper->Back("TimerSystem", &ScrollPanel::TimerSystem::ClearEverything, kPriority);
   sweeper->Back("ZQV", &ZQV::Impl::Cleaner::Execute, kPriority);
   sweeper->Back("ZQV Bootstrapper", &ZQV::Bootstrapper::ClearEverything, kPriority);
   sweeper->Back("AppLogHandler", &AppLogHandler::ClearEverything, kPriority);

@@ -66,17 +66,20 @@ void CameraScreenAdapter::CheckScale(float width, float height) {
     _camera->SetFieldOfView(fit(defaultFieldOfView));
 }
 
-void CameraScreenAdapterV2::OnAwake() {
+void CameraScreenAdapterV2::Prepare() {
   _camera = GetComponent<rt::Camera>();
   _virtualCamera = GetComponent<VirtualCamera>();
   _currentAspect = 0;
   GetCurrentAspect();
+}
+
+void CameraScreenAdapterV2::OnAwake() {
+  Prepare();
   if (defaultFieldOfView <= 0 && defaultSize <= 0) Reset();
 }
 
 void CameraScreenAdapterV2::Reset() {
-  _currentAspect = 0;
-  GetCurrentAspect();
+  Prepare();
   const LensSettings lens = GetLens();
   defaultFieldOfView = lens.FieldOfView;
   defaultSize = lens.OrthographicSize;

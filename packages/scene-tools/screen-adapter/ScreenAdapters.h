@@ -80,6 +80,8 @@ class CameraScreenAdapterV2 : public BaseScreenAdapter {
   void CheckScale(float width, float height) override;
 
  private:
+  // Finds the cameras and works out the aspect of the design.
+  void Prepare();
   // Returns the lens of whichever camera there is, with the aspect worked out.
   LensSettings GetLens() const;
   void SetFieldOfView(float fov);

@@ -1,4 +1,5 @@
 #pragma once
+#include "engine/render/Camera.h"
 #include "engine/scene/Behaviour.h"
 
 namespace Kestrum::Nimbo::ScreenAdapter {
@@ -11,10 +12,14 @@ struct LensSettings {
   bool Orthographic = false;
 };
 
-// A point of view of a camera rig. It draws nothing: the rig gives its lens to the camera that does.
+// A lens that draws nothing itself. While it is enabled, the camera on its object, or else the main camera, is given
+// its settings late in each frame.
 class VirtualCamera : public rt::Behaviour {
   RT_OBJECT(VirtualCamera)
   LensSettings lens;
+
+ protected:
+  void OnLateFrame() override;
 };
 
 }  // namespace Kestrum::Nimbo::ScreenAdapter

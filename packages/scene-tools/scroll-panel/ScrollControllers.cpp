@@ -88,7 +88,11 @@ void ScrollPanelGlideController::Glide(float intensity, int direction, std::opti
 
 void ScrollPanelGlideController::Glide(ScrollPanel::CoordType coordType, float val, float time,
                                        std::optional<bool> doSnap) {
-  if (auto panel = _scrollPanel.Lock()) GlideTo(coordType, panel->GetScrollValue(coordType) + val, time, doSnap);
+  auto panel = _scrollPanel.Lock();
+  if (!panel) return;
+  // Only the length is converted: the container's place in the world is no scroll value.
+  const float length = coordType == kUI ? val : panel->ConvertWorld2UIValue(val);
+  GlideTo(kUI, panel->GetScrollValue(kUI) + length, time, doSnap);
 }
 
 void ScrollPanelGlideController::GlideTo(ScrollPanel::CoordType coordType, float val, float time,
@@ -149,13 +153,14 @@ void ScrollPanelMouseController::OnBeginDrag(const rt::Ref<rt::PointerEventData>
   if (!panel) return;
   if (panel->GetHardLimitScrollRange()) return rt::LogError("please turn ScrollPanel.HardLimitScrollRange to false!");
   if (IsAcrossAxis(*panel, eventData->position - _mouseDownPos) || !TakePanel()) return;
+  _pointerId = eventData->pointerId;
   _buffer.Clear();
   FollowPointer(*panel, *eventData);
 }
 
 void ScrollPanelMouseController::OnDrag(const rt::Ref<rt::PointerEventData>& eventData) {
   auto panel = GetPanelInCharge();
-  if (!panel) return;
+  if (!panel || eventData->pointerId != _pointerId) return;
   const bool isFinite = !panel->isInfiniteScroll;
   _lastVal = panel->ConvertWorld2UIValue(FollowPointer(*panel, *eventData));
   if (isFinite && panel->GetElastic()) _lastVal = Damp(*panel, _lastVal);
@@ -170,7 +175,7 @@ void ScrollPanelMouseController::OnFrame() {
 
 void ScrollPanelMouseController::OnEndDrag(const rt::Ref<rt::PointerEventData>& eventData) {
   auto panel = GetPanelInCharge();
-  if (!panel) return;
+  if (!panel || eventData->pointerId != _pointerId) return;
   ReleasePanel();
   if (!_glider) return;
   _buffer.SetVal(FollowPointer(*panel, *eventData));

@@ -82,7 +82,8 @@ class ScrollPanelGlideController : public PanelController,
   bool _pause = false;
 };
 
-// Follows the finger, less and less beyond the ends, and flings the list when it lifts.
+// Follows the finger, less and less beyond the ends, and flings the list when it lifts. Of several fingers it
+// follows the one that began to drag last.
 class ScrollPanelMouseController : public PanelController,
                                    public rt::IPointerDownHandler,
                                    public rt::IBeginDragHandler,
@@ -112,6 +113,7 @@ class ScrollPanelMouseController : public PanelController,
   rt::Vector3 ptOld;
   rt::Vector2 _mouseDownPos;
   float _lastVal = 0;  // the move of this frame
+  int _pointerId = 0;
 };
 
 // Turns pages, and shows that there is more to see. The glide controller does the moving.

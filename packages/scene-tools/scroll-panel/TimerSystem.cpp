@@ -50,11 +50,12 @@ void SimpleTimer::Update(float time) {
   _isRunning = false;
 }
 
-// A listener may reset or restart the timer, and a period may be too short to count down with: the loop ends anyway.
+// A listener may stop, reset or restart the timer, and a period may be too short to count down with: the loop ends
+// anyway.
 void SimpleTimer::CatchUp() {
   while (currentTime >= _time && currentTime - _time < currentTime) {
     currentTime -= _time;
-    if (currentTime >= _time) Trigger();
+    if (_isRunning && currentTime >= _time) Trigger();
   }
 }
 
@@ -69,6 +70,10 @@ rt::Ref<TimerSystem> TimerSystem::GetIns() {
   }
   if (auto instance = _instance.Lock()) return instance;
   return rt::New<rt::SceneObject>("TimerSystem(Singleton)")->AddComponent<TimerSystem>();
+}
+
+void TimerSystem::ClearEverything() {
+  if (auto system = _instance.Lock()) rt::DestroyImmediate(system->GetSceneObject());
 }
 
 void TimerSystem::OnCreated() {

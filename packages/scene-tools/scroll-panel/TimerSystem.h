@@ -55,6 +55,8 @@ class TimerSystem : public rt::Behaviour {
 
   // Made on first use. While the app is not playing it logs an error and returns none.
   static rt::Ref<TimerSystem> GetIns();
+  // Destroys the system with all its timers, for the app's exit.
+  static void ClearEverything();
 
   static Timer Timeout(const rt::Ref<rt::Object>& refObj, float timeout, rt::Action<> onComplete);
   static Timer Interval(const rt::Ref<rt::Object>& refObj, float interval, rt::Action<int> onTrigger);
@@ -73,7 +75,8 @@ class TimerSystem : public rt::Behaviour {
     return FixedFrameLoop(refObj, std::move(onFrameLoop));
   }
 
-  // Removes all timers of a reference object, or one timer. Listeners may call them; a removed timer fires no more.
+  // Removes all timers of a reference object, or one timer. Listeners may call them: a removed timer is not updated
+  // again.
   static void RemoveTimer(const rt::Ref<rt::Object>& refObj);
   static void RemoveTimer(const Timer& timer);
 

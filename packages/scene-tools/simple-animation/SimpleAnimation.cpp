@@ -77,6 +77,14 @@ float Ease(const EasingSamples& samples, float u) {
   return t;
 }
 
+float GetElapsed(SimpleAnimation::UpdateType phase, bool ignoreTimeScale) {
+  if (!ignoreTimeScale) return rt::Time::GetDeltaTime();
+  if (phase != SimpleAnimation::UpdateType::FixedStepUpdate) return rt::Time::GetUnscaledDeltaTime();
+  // The unscaled delta is that of the whole frame, which may have any number of physics steps.
+  const float scale = rt::Time::GetTimeScale();
+  return scale > 0 ? rt::Time::GetDeltaTime() / scale : 0;
+}
+
 const EasingSamples* FindSamples(const CurveMap* curves, SimpleAnimationProps prop, int frame) {
   if (!curves || !curves->contains(prop)) return nullptr;
   const auto& easings = curves->at(prop);
@@ -139,9 +147,10 @@ void SimpleAnimation::Play(Data data, Options options) {
 
 void SimpleAnimation::Play(rt::Action<> onComplete, bool reversePlay) {
   const Player self(this);
+  if (!self) return;  // A callback that it kept would be waited for without end.
   if (!_data) throw rt::InvalidOperationException("There is no animation to play.");
   if (_data->frameRate <= 0) throw rt::InvalidOperationException("An animation needs a positive frame rate.");
-  if (!_curveCache) _curveCache = std::make_shared<CurveMap>(SimpleAnimationCurveGen::QuickGen(_data));
+  RequireCurves();
   // The earlier callback dies last: whoever waited for it may come back to this player.
   const rt::Action<> replaced = std::exchange(_simpleComplete, std::move(onComplete));
   _isPlaying = true;
@@ -258,6 +267,10 @@ bool SimpleAnimation::SetData(Data data, bool curveCacheQuickGen) {
   return true;
 }
 
+void SimpleAnimation::RequireCurves() {
+  if (!_curveCache) _curveCache = std::make_shared<CurveMap>(SimpleAnimationCurveGen::QuickGen(_data));
+}
+
 void SimpleAnimation::CombineVariables() {
   _combinedVars = _data->varList;
   for (const SimpleAnimationDataPair& custom : customVars) {
@@ -312,9 +325,11 @@ void SimpleAnimation::Trigger(TriggerType cause) {
 }
 
 void SimpleAnimation::Advance(UpdateType phase) {
-  if (phase != updateType || !_isPlaying || !_data || !_curveCache) return;
+  if (phase != updateType || !_isPlaying || !_data) return;
   const Player self(this);
-  _nextFrameTimeLeft -= speedOverride * (ignoreTimeScale ? rt::Time::GetUnscaledDeltaTime() : rt::Time::GetDeltaTime());
+  // Not left to the queue: another player of this animation may have taken this one's item from it.
+  RequireCurves();
+  _nextFrameTimeLeft -= speedOverride * GetElapsed(phase, ignoreTimeScale);
   for (int made = 0; _isPlaying && _nextFrameTimeLeft <= rt::Time::kTolerance; ++made) {
     if (made == kMostFramesPerStep) {
       _nextFrameTimeLeft = 0;

@@ -134,6 +134,7 @@ class SimpleAnimation : public rt::Behaviour, public rt::IPointerDownHandler, pu
   void Advance(UpdateType phase);
   void ApplyCurrentFrame();
   void ApplyTrack(const SimpleAnimationFrameList& track, int frame, const Variables& vars, const CurveMap* curves);
+  void RequireCurves();
   void CombineVariables();
   void ExtractEvents();
 

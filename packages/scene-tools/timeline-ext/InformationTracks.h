@@ -9,8 +9,7 @@
 //     name: Box
 //     clips:
 //       - duration: 2
-//         asset: !Kestrum.Nimbo.Timeline.TransformInfoClip {StartKey: home EndKey: away template: {_updateScale:
-//         false}}
+//         asset: !Kestrum.Nimbo.Timeline.TransformInfoClip {StartKey: home EndKey: away}
 //
 // "Rotation" turns the shortest way; "EulerAngle" blends the three numbers, and wins where both are on.
 namespace Kestrum::Nimbo::Timeline {

@@ -1,5 +1,7 @@
 #include "scene-tools/timeline-ext/TweenTrack.h"
 
+#include <cfloat>
+
 RT_CLASS(Kestrum::Nimbo::Timeline::TweenCurve, RT_MARK(rt::Serializable), RT_FIELD(_curveType),
          RT_FIELD(_animationCurve));
 RT_CLASS(Kestrum::Nimbo::Timeline::TweenBehaviour, RT_BASES(rt::PlayableBehaviour), RT_FIELD(_loopDuration),
@@ -28,7 +30,9 @@ void TweenBehaviour::OnGraphStart(const rt::Ref<rt::Playable>& playable) {
 }
 
 float TweenBehaviour::Evaluate(double normalizedTime) const {
-  const float cycles = normalizedTime > 0 ? float(std::min(normalizedTime, 1e30)) : 0;
+  float cycles = normalizedTime > 0 ? float(std::min(normalizedTime, 1e30)) : 0;
+  // The loop duration is rounded, so a clip of whole cycles can end a last digit into the next, back at its start.
+  if (const float whole = std::round(cycles); std::abs(cycles - whole) <= whole * FLT_EPSILON) cycles = whole;
   const float fraction = cycles - std::floor(cycles);
   const float forward = fraction == 0 && cycles > 0 ? 1 : fraction;
   switch (_loopType) {

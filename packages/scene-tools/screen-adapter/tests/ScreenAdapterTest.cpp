@@ -62,8 +62,36 @@ class ScreenAdapterTest : public rt::UIFixture {
     AddCorners(safe, 40, {0.9f, 0.2f, 0.2f, 1});
     return safe;
   }
-  void ExpectPicture(const std::string& name) {
+  // Where the parts of the scene belong, in pixels.
+  struct Layout {
+    rt::Rect stage, safe;
+    float button;
+
+    int RedAt(float x, float y) const {
+      auto isInCorner = [&](rt::Rect area, float size) {
+        return area.Contains({x, y}) && std::min(x - area.x, area.Max().x - x) < size &&
+               std::min(y - area.y, area.Max().y - y) < size;
+      };
+      if (isInCorner(safe, button)) return 230;
+      return isInCorner(stage, stage.width / 8) ? 255 : stage.Contains({x, y}) ? 51 : 140;
+    }
+    // An edge may be off by two pixels, as the containers work in whole units.
+    bool Allows(int red, int x, int y) const {
+      for (float dx : {0.5f, -1.5f, 2.5f}) {
+        for (float dy : {0.5f, -1.5f, 2.5f})
+          if (std::abs(RedAt(x + dx, y + dy) - red) < 10) return true;
+      }
+      return false;
+    }
+  };
+  void ExpectPicture(const std::string& name, const Layout& layout) {
     const rt::Image drawn = DrawFrame();
+    int misplaced = 0;
+    for (int y = 0; y < drawn.height; ++y) {
+      for (int x = 0; x < drawn.width; ++x) misplaced += !layout.Allows(PixelOf(drawn, x, y).r, x, y);
+    }
+    EXPECT_EQ(misplaced, 0) << name;
+
     const std::string path = "packages/scene-tools/screen-adapter/tests/" + name;
     if (std::getenv("NEW_PICTURES")) rt::WritePng(drawn, path);
     const rt::Image wanted = rt::DecodeImage(rt::File::ReadAllBytes(path), path);
@@ -80,7 +108,7 @@ class ScreenAdapterTest : public rt::UIFixture {
 TEST_F(ScreenAdapterTest, OneSceneFitsATablet) {
   SetScreen(512, 384);
   auto safe = MakeScene();
-  ExpectPicture("Tablet.png");
+  ExpectPicture("Tablet.png", {.stage = {0, 48, 512, 288}, .safe = {0, 0, 512, 384}, .button = 32});
   ExpectOnScreenAt(safe, {0, 0, 512, 384});
 }
 
@@ -89,7 +117,7 @@ TEST_F(ScreenAdapterTest, OneSceneFitsAPhoneWithANotch) {
   host->Answer("util/getNotchSize", "96");
   SetScreen(672, 288, rt::Rect{36, 0, 636, 288});
   auto safe = MakeScene();
-  ExpectPicture("Phone.png");
+  ExpectPicture("Phone.png", {.stage = {80, 0, 512, 288}, .safe = {36, 0, 636, 288}, .button = 32});
   ExpectOnScreenAt(safe, {36, 0, 636, 288});
   EXPECT_EQ(host->GetCalls("util/getNotchSize").size(), 1u);
 
@@ -105,7 +133,7 @@ TEST_F(ScreenAdapterTest, OneSceneFollowsAScreenThatFolds) {
   ExpectOnScreenAt(safe, {27.5f, 0, 713, 320});
   SetScreen(384, 320);
   loop.Pass(1.1);
-  ExpectPicture("Folded.png");
+  ExpectPicture("Folded.png", {.stage = {0, 52, 384, 216}, .safe = {0, 0, 384, 320}, .button = 24});
   ExpectOnScreenAt(safe, {0, 0, 384, 320});
 }
 
@@ -134,6 +162,20 @@ TEST_F(ScreenAdapterTest, CamerasWidenOnlyOnNarrowScreensAndOnlyWhileEnabled) {
   linear->SetEnabled(true);
   loop.Pass(1.1);
   EXPECT_EQ(camera->GetFieldOfView(), 60);
+}
+
+TEST_F(ScreenAdapterTest, AVirtualCamerasFittedLensReachesTheMainCamera) {
+  SetScreen(1024, 768);
+  auto camera = rt::New<rt::SceneObject>("eye")->AddComponent<rt::Camera>();
+  camera->GetSceneObject()->SetTag("MainCamera");
+  auto rig = rt::New<rt::SceneObject>("rig");
+  rig->SetActive(false);
+  rig->AddComponent<VirtualCamera>()->lens = {.OrthographicSize = 3, .Orthographic = true};
+  rig->AddComponent<CameraScreenAdapterV2>()->Reset();
+  rig->SetActive(true);
+  loop.Step();
+  EXPECT_TRUE(camera->GetIsOrthographic());
+  EXPECT_NEAR(camera->GetOrthographicSize(), 4, 1e-4);
 }
 
 TEST_F(ScreenAdapterTest, AnAdaptiveContainerKeepsWhatIsSafeOfItsAuthoredExtent) {

@@ -141,6 +141,32 @@ TEST_F(ScrollPanelTest, APullPastTheEndIsDampedAndReturnsAlsoWhenTheDragIsCutOff
   }
 }
 
+TEST_F(ScrollPanelTest, OfTwoFingersTheLaterOneMovesTheList) {
+  Start(-300);
+  Press({450, 300});
+  Slide({-20, 0}, 2);
+  rt::InputFeed::TouchDown(1, {250, 300});
+  loop.Step();
+  for (float x : {230, 210, 190}) {
+    rt::InputFeed::TouchMove(1, {x, 300});
+    Slide({-1, 0});
+  }
+  Lift();
+  loop.Pass(0.2);
+  EXPECT_FLOAT_EQ(Value(), -361);
+  rt::InputFeed::TouchUp(1);
+  loop.Step();
+  EXPECT_EQ(panel->GetScrollManager().GetCurrentControllerCount(), 0);
+}
+
+TEST_F(ScrollPanelTest, AGlideByAWorldLengthDoesNotDependOnWhereTheListStands) {
+  object->GetTransform()->SetLocalScale({2, 2, 2});
+  Start(-100);
+  glider->Glide(ScrollPanel::CoordType::World, -300, 0.1f);
+  loop.Pass(0.2);
+  EXPECT_FLOAT_EQ(Value(), -250);
+}
+
 TEST_F(ScrollPanelTest, AVerticalListWithoutStretchStopsAtItsEndsAndIgnoresOtherDrags) {
   panel->scrollMode = ScrollPanel::ScrollMode::Vertical;
   panel->SetElasticRange(-1);
@@ -293,12 +319,12 @@ TEST_F(ScrollPanelTest, FillingAnItemMayDestroyTheList) {
 
 using TimerTest = rt::UIFixture;
 
-TEST_F(TimerTest, AnIntervalCatchesUpAndAListenerMayResetIt) {
+TEST_F(TimerTest, AnIntervalCatchesUpAndAListenerMayStopOrResetIt) {
   auto timer = rt::New<SimpleTimer>(SimpleTimerMode::Interval);
   Ints counts;
   timer->OnTrigger.Add([&](int count) {
     counts.push_back(count);
-    if (count == 5) timer->Reset();
+    if (count == 5 || count == 6) timer->Stop(count == 6);
   });
   timer->Start(-0.1f);
   EXPECT_THROW(timer->Start(1), rt::InvalidOperationException);
@@ -307,6 +333,9 @@ TEST_F(TimerTest, AnIntervalCatchesUpAndAListenerMayResetIt) {
   EXPECT_NEAR(timer->GetProgress(), 0.5, 1e-4);
   timer->Update(10);
   EXPECT_EQ(counts, (Ints{1, 2, 3, 4, 5}));
+  timer->Start(0.1f);
+  timer->Update(10);
+  EXPECT_EQ(counts.size(), 6u);
 }
 
 TEST_F(TimerTest, TimersEndWithTheirTimeTheirObjectOrTheirScene) {

@@ -105,6 +105,18 @@ TEST_F(SimpleAnimationTest, OptionsPauseAndLoop) {
   EXPECT_THROW(player->Play("Walk", Ref<PlayOptions>()), rt::ArgumentNullException);
 }
 
+TEST_F(SimpleAnimationTest, PhysicsStepsKeepThePaceWhateverTheLengthOfAFrame) {
+  player->updateType = SimpleAnimation::UpdateType::FixedStepUpdate;
+  player->SetData(Database::Find("Walk"), true);
+  rt::Time::SetTimeScale(0.5f);
+  for (bool unscaled : {false, true}) {
+    player->ignoreTimeScale = unscaled;
+    player->ReStart();
+    for (int i = 0; i < 5; ++i) loop.Step(0.1);
+    EXPECT_NEAR(X(), unscaled ? 12 : 6, 1.01);
+  }
+}
+
 TEST_F(SimpleAnimationTest, EasesBetweenKeysHoldsOutsideThemAndCountsFromTheKeptPose) {
   box->GetTransform()->SetLocalPosition({100, 0, 0});
   box->GetTransform()->SetEulerAngles({0, 40, 0});
@@ -137,8 +149,8 @@ TEST_F(SimpleAnimationTest, AwaitedPlaysFollowEachOtherAndNeverHang) {
   const auto replaced = player->PlayAsync(), destroyed = player->PlayAsync("Walk");
   EXPECT_THROW(loop.Run(replaced, 2), rt::OperationCanceledException);
   player->AddFrameEvent([&](auto&&...) { rt::DestroyImmediate(box); });
-  player = nullptr;
   EXPECT_THROW(loop.Run(destroyed, 20), rt::OperationCanceledException);
+  EXPECT_THROW(loop.Run(player->PlayAsync(), 2), rt::OperationCanceledException);
   EXPECT_EQ(completions, 3);
 }
 
@@ -193,6 +205,11 @@ TEST_F(SimpleAnimationTest, TheQueueServesInOrderAndLeavesNewerCurvesAlone) {
   player->Play("Turn");
   Frames(3);
   EXPECT_EQ(X(), 2.25f);
+
+  player->SetData(Database::Find("Walk"));
+  SimpleAnimation::Play(New<rt::SceneObject>(), "Walk");
+  Frames(2);
+  EXPECT_NEAR(X(), 5, 1e-4) << "it goes on although the other player has taken its place in the queue";
 }
 
 TEST_F(SimpleAnimationTest, TheDatabaseKeepsReplacesAndSurvivesDamagedTexts) {

@@ -117,7 +117,9 @@ TEST_F(TracksTest, TheEndValueIsExactForAnyFrameShorterThanTheClip) {
   const std::string keys = "StartKey: odd EndKey: even";
   // 0.41 times its inverse is not 1 in double precision.
   const std::string alone = Clip("PositionInfo", "start: 0.13 duration: 0.41", keys);
-  for (const std::string& clips : {alone, Slide("", "start: 0.05 duration: 0.41") + alone}) {
+  // In single precision, 0.387 is a little more than three times 0.129.
+  const std::string looped = Clip("PositionInfo", "duration: 0.387", keys + " template: {_loopDuration: 0.129}");
+  for (const std::string& clips : {alone, Slide("", "start: 0.05 duration: 0.41") + alone, looped}) {
     for (double frame = 0.011; frame < 0.33; frame += 0.013) {
       place->SetPosition({});
       Direct(place, Track("PositionInfo", clips));
