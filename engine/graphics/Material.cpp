@@ -26,6 +26,7 @@ Ref<Material> Material::Clone() const {
   copy->SetName(GetName());
   copy->values = values;
   copy->keywords = keywords;
+  copy->enableInstancing = enableInstancing;
   copy->_renderQueue = _renderQueue;
   return copy;
 }
@@ -106,4 +107,5 @@ void Material::SetTextureOffset(PropertyId id, Vector2 offset) {
 RT_CLASS(rt::Material, RT_BASES(rt::EngineObject, rt::ISaveCallbacks), RT_FIELD(_shaderName).As("shader").Hidden().With(Serialized),
          RT_FIELD(_renderQueue).As("renderQueue").Hidden().With(Serialized), RT_FIELD(_floats).As("floats").Hidden().With(Serialized),
          RT_FIELD(_vectors).As("vectors").Hidden().With(Serialized), RT_FIELD(_textures).As("textures").Hidden().With(Serialized),
-         RT_FIELD(_keywords).As("keywords").Hidden().With(Serialized), RT_PROPERTY(Shader), RT_PROPERTY(RenderQueue));
+         RT_FIELD(_keywords).As("keywords").Hidden().With(Serialized), RT_FIELD(enableInstancing), RT_PROPERTY(Shader),
+         RT_PROPERTY(RenderQueue));

@@ -53,6 +53,8 @@ class Material : public EngineObject, public ISaveCallbacks {
   // What has been set, and the keywords that are on.
   ShaderValues values;
   KeywordSet keywords;
+  // Its author allows many copies of a mesh in one draw. Those who make such draws ask; the device does not.
+  bool enableInstancing = false;
 
  private:
   const ShaderValue* Find(PropertyId id) const;

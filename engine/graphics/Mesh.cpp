@@ -48,6 +48,7 @@ void Mesh::Arrange(const std::vector<VertexElement>& layout, int vertexCount) {
 }
 
 void Mesh::SetVertexData(std::vector<VertexElement> layout, std::vector<uint8_t> data) {
+  CheckReadable();
   int stride = SizeOf(layout);
   if (OffsetOf(layout, VertexAttribute::Position) < 0) throw ArgumentException("Vertices need a position", "layout");
   if (data.size() % stride) throw ArgumentException("The bytes are no whole number of vertices", "data");
@@ -65,6 +66,7 @@ void Mesh::SetVertexData(std::vector<VertexElement> layout, std::vector<uint8_t>
 }
 
 void Mesh::SetAttribute(VertexElement element, const void* values, size_t count) {
+  CheckReadable();
   bool isPosition = element.attribute == VertexAttribute::Position;
   int vertexCount = isPosition ? static_cast<int>(count) : _vertexCount;
   if (!isPosition && count && static_cast<int>(count) != _vertexCount)
@@ -108,6 +110,7 @@ void Mesh::SetUVs(int channel, std::span<const Vector4> v) {
 
 template <class V>
 std::vector<V> Mesh::GetAttribute(VertexAttribute attribute) const {
+  CheckReadable();
   constexpr bool bytes = std::is_same_v<V, Color32>;
   constexpr int wanted = bytes ? 4 : sizeof(V) / 4;
   int offset = OffsetOf(_layout, attribute);
@@ -141,6 +144,7 @@ void Mesh::CheckIndices(std::span<const uint32_t> indices, int baseVertex, int v
 }
 
 void Mesh::SetIndices(std::span<const int> given, Topology topology, int subMesh, int baseVertex) {
+  CheckReadable();
   if (subMesh < 0 || subMesh >= GetSubMeshCount()) throw ArgumentOutOfRangeException("subMesh");
   if (topology == Topology::Triangles && given.size() % 3)
     throw ArgumentException("The number of a triangle list's indices is a multiple of 3", "indices");
@@ -163,6 +167,7 @@ std::vector<int> Mesh::GetIndices(int subMesh) const {
 }
 
 void Mesh::SetSubMeshCount(int count) {
+  CheckReadable();
   if (count < 1) throw ArgumentOutOfRangeException("count");
   if (count < GetSubMeshCount()) _indices.resize(_subMeshes[count].firstIndex);
   _subMeshes.resize(count, {.firstIndex = static_cast<int>(_indices.size())});
@@ -202,7 +207,19 @@ void Mesh::RecalculateNormals() {
   SetNormals(normals);
 }
 
+void Mesh::MakeNonReadable() {
+  GetBounds();
+  _readable = false;
+}
+void Mesh::OnUploaded() {
+  if (!_readable) _vertices = std::vector<uint8_t>();
+}
+void Mesh::CheckReadable() const {
+  if (!_readable) throw InvalidOperationException(fmt::format("The mesh '{}' is not readable", GetName()));
+}
+
 void Mesh::Clear() {
+  _readable = true;
   _layout.clear();
   _vertices.clear();
   _indices.clear();
@@ -215,6 +232,7 @@ void Mesh::Clear() {
 }
 
 Ref<Mesh> Mesh::Clone() const {
+  CheckReadable();
   auto copy = New<Mesh>();
   copy->SetName(GetName());
   copy->_layout = _layout;

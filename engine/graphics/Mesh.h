@@ -96,6 +96,13 @@ class Mesh : public GraphicsResource, public ISaveCallbacks {
   std::vector<BoneWeight> boneWeights;
   std::vector<Matrix4x4> bindPoses;
 
+  // The vertices are given up as soon as the device has them. Until Clear, reading or writing them, and cloning, is an
+  // InvalidOperationException.
+  void MakeNonReadable();
+  bool IsReadable() const { return _readable; }
+  // The device calls this when it has taken the data.
+  void OnUploaded();
+
   void Clear();
   Ref<Mesh> Clone() const;
 
@@ -107,6 +114,7 @@ class Mesh : public GraphicsResource, public ISaveCallbacks {
   template <class V>
   std::vector<V> GetAttribute(VertexAttribute attribute) const;
   void Arrange(const std::vector<VertexElement>& layout, int vertexCount);
+  void CheckReadable() const;
   void CheckBoneWeights();
   void CheckIndices(std::span<const uint32_t> indices, int baseVertex, int vertexCount) const;
 
@@ -116,7 +124,7 @@ class Mesh : public GraphicsResource, public ISaveCallbacks {
   std::vector<uint32_t> _indices;
   std::vector<SubMesh> _subMeshes{1};
   mutable std::optional<Bounds> _bounds;
-  bool _boundsGiven = false;
+  bool _boundsGiven = false, _readable = true;
   MeshContent _content;  // only good while saving and loading
 };
 

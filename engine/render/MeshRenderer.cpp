@@ -88,6 +88,21 @@ void SkinnedMeshRenderer::CollectDraws(std::vector<RendererDraw>& draws) {
   AddParts(_moved, Matrix4x4::Identity(), GetSharedMaterials(), draws);
 }
 
+void SkinnedMeshRenderer::BakeMesh(Mesh& baked) {
+  baked.Clear();
+  if (!mesh) return;
+  if (IsSkinned()) MoveByBones();
+  std::vector<Vector3> positions = (IsSkinned() ? _moved : mesh)->GetVertices();
+  const Matrix4x4 toOwn = IsSkinned() ? GetTransform()->GetWorldToLocalMatrix() : Matrix4x4::Identity();
+  for (Vector3& position : positions) position = toOwn.MultiplyPoint3x4(position);
+  baked.SetVertices(positions);
+  baked.SetSubMeshCount(mesh->GetSubMeshCount());
+  for (int i = 0; const SubMesh& part : mesh->GetSubMeshes()) {
+    baked.SetIndices(mesh->GetIndices(i), part.topology, i, part.baseVertex);
+    ++i;
+  }
+}
+
 void SkinnedMeshRenderer::MoveByBones() {
   Bind();
   std::vector<Matrix4x4> matrices = GetMatrices();
@@ -111,5 +126,5 @@ void SkinnedMeshRenderer::MoveByBones() {
 }  // namespace rt
 
 RT_CLASS(rt::MeshFilter, RT_BASES(rt::Component), RT_FIELD(mesh));
-RT_CLASS(rt::MeshRenderer, RT_BASES(rt::Renderer));
+RT_CLASS(rt::MeshRenderer, RT_BASES(rt::Renderer), RT_FIELD(lightmapIndex), RT_FIELD(lightmapScaleOffset));
 RT_CLASS(rt::SkinnedMeshRenderer, RT_BASES(rt::Renderer), RT_FIELD(mesh), RT_FIELD(bones), RT_FIELD(rootBone));

@@ -14,6 +14,10 @@ class MeshFilter : public Component {
 class MeshRenderer : public Renderer {
   RT_OBJECT(MeshRenderer)
  public:
+  // Which of the scene's light maps holds its baked light, and the scale (x, y) and offset of its place in that map.
+  int lightmapIndex = -1;
+  Vector4 lightmapScaleOffset{1, 1, 0, 0};
+
   Bounds GetBounds() const override;
   void CollectDraws(std::vector<RendererDraw>& draws) override;
 };
@@ -29,6 +33,8 @@ class SkinnedMeshRenderer : public Renderer {
   // Around the mesh as its bones hold it now.
   Bounds GetBounds() const override;
   void CollectDraws(std::vector<RendererDraw>& draws) override;
+  // Fills `baked` with the positions and triangles of the mesh as its bones hold it now, in the object's own space.
+  void BakeMesh(Mesh& baked);
 
  private:
   bool IsSkinned() const;

@@ -47,6 +47,7 @@ DeviceMesh& Prepare(Mesh& mesh) {
     own->indexType = GL_UNSIGNED_INT;
     own->indexSize = 4;
   }
+  mesh.OnUploaded();
   return *own;
 }
 
