@@ -163,6 +163,13 @@ function(app_content name app_id)
     endif()
     list(APPEND tools kestrum-tunes)
   endif()
+  # The system reads a game's launch options from beside its bundles.
+  file(GLOB options CONFIGURE_DEPENDS ${CMAKE_CURRENT_SOURCE_DIR}/launchOptions.json)
+  set(add_options "")
+  if(options)
+    list(APPEND files ${options})
+    set(add_options COMMAND ${CMAKE_COMMAND} -E copy ${options} ${output})
+  endif()
   # A file that is deleted or renamed makes no other newer, but it changes this list.
   set(names ${CMAKE_CURRENT_BINARY_DIR}/${name}.content.txt)
   file(CONFIGURE OUTPUT ${names} CONTENT "@files@" @ONLY)
@@ -170,7 +177,8 @@ function(app_content name app_id)
     COMMENT "Content of ${name}" VERBATIM
     ${gather}
     COMMAND ${CMAKE_COMMAND} -E rm -rf ${output}
-    COMMAND kestrum-pack --app ${app_id} ${ARG_TYPES} ${origins} ${content} ${output})
+    COMMAND kestrum-pack --app ${app_id} ${ARG_TYPES} ${origins} ${content} ${output}
+    ${add_options})
   add_custom_target(${name}.content DEPENDS ${output}/catalog.json)
 endfunction()
 

@@ -8,41 +8,76 @@ property color _Ground 0.86 0.72 0.6 1
 property color _Haze 1 0.9 0.8 1
 property float _HazeStart 14
 property float _HazeEnd 70
-pass "Forward"
-tag LightMode Forward
-vertex:
+shared:
+#ifdef VERTEX_STAGE
 uniform vec4 _Tint;
 out vec3 normal, position;
 out vec4 tint;
-void main() {
+void PlaceCorner() {
   tint = inColor * _Tint;
   normal = NormalToWorld(inNormal);
   position = ObjectToWorld(inPosition.xyz);
   gl_Position = engine_MatrixVP * vec4(position, 1.0);
 }
-fragment:
+#else
 uniform vec4 _Sky, _Ground, _Haze;
 uniform float _HazeStart, _HazeEnd;
+in vec3 normal, position;
+in vec4 tint;
+
+// What one light adds; it wraps around the toy.
+vec3 Shine(vec3 light, vec3 to, vec3 n, vec3 v) {
+  float around = dot(n, to) * 0.5 + 0.5;
+  return light * (tint.rgb * around * around + pow(max(dot(n, normalize(to + v)), 0.0), 40.0) * 0.12);
+}
+vec4 Finish(vec3 shine, vec3 n, vec3 toEye) {
+  float edge = 1.0 - max(dot(n, normalize(toEye)), 0.0);
+  vec3 lit = shine + tint.rgb * mix(_Ground.rgb, _Sky.rgb, n.y * 0.5 + 0.5) * 0.52 + _Sky.rgb * edge * edge * edge * 0.22;
+  float haze = smoothstep(_HazeStart, _HazeEnd, length(toEye));
+  return vec4(mix(mix(tint.rgb, lit, tint.a), _Haze.rgb, haze * tint.a), 1.0);
+}
+#endif
+
+// For a game that the engine's simple pipeline draws.
+pass "Forward"
+tag LightMode Forward
+vertex:
+void main() { PlaceCorner(); }
+fragment:
 uniform vec4 engine_LightPosition[8], engine_LightColor[8];
 uniform int engine_LightCount;
 uniform mat4 engine_MatrixInvV;
-in vec3 normal, position;
-in vec4 tint;
 out vec4 color;
 void main() {
-  vec3 n = normalize(normal), eye = engine_MatrixInvV[3].xyz - position, v = normalize(eye);
-  vec3 light = mix(_Ground.rgb, _Sky.rgb, n.y * 0.5 + 0.5) * 0.52, shine = vec3(0.0);
+  vec3 n = normalize(normal), toEye = engine_MatrixInvV[3].xyz - position, shine = vec3(0.0);
   for (int i = 0; i < engine_LightCount; ++i) {
     vec3 to = engine_LightPosition[i].xyz - position * engine_LightPosition[i].w;
     float fade = max(1.0 - dot(to, to) * engine_LightColor[i].a * engine_LightPosition[i].w, 0.0);
-    to = normalize(to);
-    float around = dot(n, to) * 0.5 + 0.5;
-    light += engine_LightColor[i].rgb * around * around * fade * fade;
-    shine += engine_LightColor[i].rgb * pow(max(dot(n, normalize(to + v)), 0.0), 40.0) * 0.12 * fade;
+    shine += Shine(engine_LightColor[i].rgb * fade * fade, normalize(to), n, normalize(toEye));
   }
-  float edge = pow(1.0 - max(dot(n, v), 0.0), 3.0);
-  vec3 lit = tint.rgb * light + shine + _Sky.rgb * edge * 0.22;
-  lit = mix(tint.rgb, lit, tint.a);
-  float haze = clamp((length(eye) - _HazeStart) / (_HazeEnd - _HazeStart), 0.0, 1.0);
-  color = vec4(mix(lit, _Haze.rgb, haze * haze * (3.0 - 2.0 * haze) * tint.a), 1.0);
+  color = Finish(shine, n, toEye);
 }
+
+// For one with the app's pipeline, whose main light casts shadows. The simple pipeline does not know this tag.
+pass "With Shadows"
+tag LightMode Additional0
+include "Corvane/Lighting.variants"
+vertex:
+void main() { PlaceCorner(); }
+fragment:
+#include "Corvane/Lighting.glsl"
+out vec4 color;
+void main() {
+  vec3 n = normalize(normal), toEye = _WorldSpaceCameraPos.xyz - position, v = normalize(toEye);
+  Light sun = MainLight(position, n);
+  // A toy's far side is as dark as its shadow, so that no line shows where the two meet.
+  float inSun = sun.shadow * smoothstep(-0.05, 0.4, dot(n, sun.direction));
+  vec3 shine = Shine(sun.color * mix(0.5, 1.0, inSun), sun.direction, n, v);
+  for (int i = 0, count = AdditionalLightCount(); i < count; ++i) {
+    Light lamp = AdditionalLight(i, position, n);
+    shine += Shine(lamp.color * lamp.shadow, lamp.direction, n, v);
+  }
+  color = Finish(shine, n, toEye);
+}
+
+include "Corvane/ShadowCaster.pass"
