@@ -52,7 +52,7 @@ void Tween::GoTo(double seconds) {
   if (!IsEndless()) _elapsed = std::min(_elapsed, GetTotal());
   if (!std::exchange(_hasBegun, true)) Begin();
 
-  // Most steps stay inside their loop; working the loop out anew would take a third of their time.
+  // Most steps stay inside their loop, which then need not be worked out anew.
   const double inLoop = _elapsed - double(_loop) * _duration;
   float progress = _duration > 0 ? float(inLoop) / _duration : 0;
   if (!(inLoop >= 0 && inLoop < _duration)) {
