@@ -1,5 +1,6 @@
 #include "engine/device/Device.h"
 #include "engine/scene/content/ContentText.h"
+#include "engine/scene/content/Copy.h"
 #include "rendering/corvane/core/Volumes.h"
 #include "rendering/corvane/rendering/pipeline/CorvaneBaseRenderer.h"
 #include "rendering/marpin/tests/LightFixture.h"
@@ -32,7 +33,8 @@ class Lighting : public test::LightFixture {
     return light.GetSceneObject()->GetOrAddComponent<MarpinRenderLight>()->GetCascade();
   }
   void UseTiles() {
-    const rt::ContentText text("Marpin.Rendering.MarpinRenderPipelineGlobalSettings Tiled\n  m_LightCulling: PerTile\n", "tiled");
+    const rt::ContentText text("Marpin.Rendering.MarpinRenderPipelineGlobalSettings Tiled\n  m_LightCulling: PerTile\n",
+                               "tiled");
     settings->Clone(rt::DataAsset::Load(text, nullptr));
   }
 
@@ -363,6 +365,16 @@ TEST_F(Lighting, OcclusionDarkensACornerAndNotAPlane) {
   ssao->SetFadeDistance(4);
   EXPECT_EQ(Seen(Draw(), corner).r, 1) << "faded out";
   EXPECT_EQ(Sent("_SSAOParams0").at(0), (rt::Vector4{1, 1, 0, 0.25f}));
+}
+
+TEST_F(Lighting, OcclusionAndCascadesAreAuthoredWithTheirComponents) {
+  marpin->GetSSAO()->SetRadius(2);
+  const auto ssao = rt::Copy(marpin)->GetSSAO();
+  EXPECT_NE(ssao, marpin->GetSSAO());
+  EXPECT_EQ(ssao->GetRadius(), 2);
+  auto sun = AddLight(Directional, {});
+  CascadeOf(*sun).SetCascadeCount(7);
+  EXPECT_EQ(CascadeOf(*rt::Copy(sun)).GetCascadeCount(), 4);
 }
 
 }  // namespace

@@ -1,11 +1,13 @@
 #include "rendering/corvane/rendering/passes/ScreenSpaceAmbientOcclusionPass.h"
 
 #include "engine/core/Describe.h"
+#include "engine/scene/content/Authored.h"
 #include "rendering/corvane/core/Core.h"
 
 RT_CLASS(Corvane::Rendering::ScreenSpaceAmbientOcclusionPass, RT_BASES(Corvane::Rendering::CorvaneBaseRenderPass),
-         RT_FIELD(m_CoreShader), RT_FIELD(m_Intensity), RT_FIELD(m_Density), RT_FIELD(m_Radius), RT_FIELD(m_FadeStart),
-         RT_FIELD(m_FadeDistance), RT_FIELD(m_FadeIntensity), RT_FIELD(m_FadeRadius), RT_FIELD(m_NormalFilter));
+         RT_MARK(rt::Serializable), RT_FIELD(m_CoreShader), RT_FIELD(m_Intensity), RT_FIELD(m_Density),
+         RT_FIELD(m_Radius), RT_FIELD(m_FadeStart), RT_FIELD(m_FadeDistance), RT_FIELD(m_FadeIntensity),
+         RT_FIELD(m_FadeRadius), RT_FIELD(m_NormalFilter));
 
 namespace Corvane::Rendering {
 namespace {
