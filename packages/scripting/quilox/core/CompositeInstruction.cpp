@@ -1,6 +1,7 @@
 #include "scripting/quilox/core/CompositeInstruction.h"
 
 #include "engine/core/Describe.h"
+#include "scripting/quilox/core/TickMemory.h"
 
 RT_CLASS(Quillfox::CompositeInstruction, RT_BASES(Quillfox::Instruction));
 RT_CLASS(Quillfox::NestingInstruction, RT_BASES(Quillfox::Instruction));
@@ -112,6 +113,11 @@ void CompositeInstruction::ChangeStageFlags(const rt::Ref<Instruction>& instr, S
 void CompositeInstruction::ChangeAfterInvokationFlags(const rt::Ref<Instruction>& instr,
                                                       StageFlag afterInvokationFlags) {
   if (CompositeData* entry = Find(instr)) entry->afterInvokationFlags = afterInvokationFlags;
+}
+
+void CompositeInstruction::NoteChildList(TickMemory& memory) const {
+  memory.Add(_instructions);
+  for (const CompositeData& entry : _instructions) memory.Add(entry);
 }
 
 void NestingInstruction::AfterDispose() {

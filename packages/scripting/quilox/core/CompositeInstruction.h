@@ -61,6 +61,8 @@ class CompositeInstruction : public Instruction {
   void AddInstruction(rt::Ref<Instruction> instr, StageFlag stageFlags, StageFlag afterInvokationFlags);
   void ChangeStageFlags(const rt::Ref<Instruction>& instr, StageFlag stageFlags);
   void ChangeAfterInvokationFlags(const rt::Ref<Instruction>& instr, StageFlag afterInvokationFlags);
+  // Notes the list of the children, which every evaluation walks.
+  void NoteChildList(TickMemory& memory) const;
 
  private:
   CompositeData* Find(const rt::Ref<Instruction>& instr);

@@ -19,6 +19,7 @@ RT_CLASS(Quillfox::BasicInstruction, RT_BASES(Quillfox::Instruction));
 RT_CLASS(Quillfox::IReevaluable);
 RT_CLASS(Quillfox::ConditionBehavior, RT_BASES(Quillfox::BasicInstruction, Quillfox::IReevaluable));
 RT_CLASS(Quillfox::ITimebasedInstruction);
+RT_CLASS(Quillfox::IStepMemory);
 
 namespace Quillfox {
 
@@ -162,7 +163,10 @@ void Instruction::Dispose() {
 
 void Instruction::NoteTickMemory(TickMemory& memory) {
   memory.Add(*this, _state, _activateStatus);
-  NoteVariables(*this, memory);
+  if (auto own = rt::Cast<IStepMemory>(rt::Ref(this)))
+    own->NoteStepMemory(memory);
+  else
+    NoteVariables(*this, memory);
 }
 
 void Instruction::EncounterError(rt::Ref<Error> err) {

@@ -2,6 +2,8 @@
 #include <array>
 #include <cstdint>
 
+#include "engine/core/Object.h"
+
 namespace Quillfox {
 
 // The places in memory that a unit's tick is expected to read. They hang on each other, from the unit through its
@@ -16,22 +18,48 @@ class TickMemory {
     (AddAddress(&fields), ...);
   }
   void AddAddress(const void* address) {
-    uintptr_t line = reinterpret_cast<uintptr_t>(address) / kCacheLine * kCacheLine;
+    intptr_t line = reinterpret_cast<intptr_t>(address) / kCacheLine;
+    if (_count == 0) _firstLine = line;
+    intptr_t distance = line - _firstLine;
+    if (_count == _distances.size() || !std::in_range<int32_t>(distance)) return;
     for (uint8_t i = 0; i < _count; ++i) {
-      if (_lines[i] == line) return;
+      if (_distances[i] == distance) return;
     }
-    if (_count < _lines.size()) _lines[_count++] = line;
+    _distances[_count++] = int32_t(distance);
+  }
+  // Notes all of an object whose fields are private.
+  template <class T>
+  void AddWhole(const T& object) {
+    const char* start = reinterpret_cast<const char*>(&object);
+    for (size_t offset = 0; offset < sizeof object; offset += kCacheLine) AddAddress(start + offset);
+    AddAddress(start + sizeof object - 1);
+  }
+  // Notes the head of an object that the tick takes a Ref to: its counts lie right in front of it.
+  void AddHeld(const rt::Object* object) {
+    if (!object) return;
+    AddAddress(reinterpret_cast<const char*>(object) - sizeof(rt::detail::Counts));
+    AddAddress(object + 1);
   }
 
   void Prefetch() const {
-    for (uint8_t i = 0; i < _count; ++i) __builtin_prefetch(reinterpret_cast<const void*>(_lines[i]));
+    for (uint8_t i = 0; i < _count; ++i)
+      __builtin_prefetch(reinterpret_cast<const void*>((_firstLine + _distances[i]) * kCacheLine));
   }
 
  private:
-  static constexpr uintptr_t kCacheLine = 64;
+  static constexpr intptr_t kCacheLine = 64;
 
+  // The cache lines are kept as distances from the first, which takes half the room.
+  intptr_t _firstLine = 0;
   uint8_t _count = 0;
-  std::array<uintptr_t, 16> _lines{};
+  std::array<int32_t, 48> _distances{};
+};
+
+// An instruction or a value source whose step reads more than its variables and its own head, such as a child.
+class IStepMemory : public rt::Interface {
+  RT_INTERFACE(IStepMemory)
+  // Notes what a step reads. It must change nothing, and so cannot ask a variable for its value.
+  virtual void NoteStepMemory(TickMemory& memory) = 0;
 };
 
 }  // namespace Quillfox

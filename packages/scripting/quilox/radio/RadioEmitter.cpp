@@ -36,8 +36,9 @@ void RadioEmitterBase::DrawGizmos() {
   if (!VariableReferenceExtensions::CheckValid(range) || !VariableReferenceExtensions::CheckValid(transform)) return;
   rt::Ref<rt::Transform> origin = transform->GetValue();
   if (!origin) return;
-  RadioHelper::DrawGizmos(origin, origin->GetComponentInParent<rt::Canvas>(true), IsOn(isRangedByCanvas),
-                          IsOn(affectAxisX), IsOn(affectAxisY), IsOn(affectAxisZ), range->GetValue());
+  RadioHelper::DrawGizmos(origin, origin->GetComponentInParent<rt::Canvas>(true), IsValidAndOn(isRangedByCanvas),
+                          IsValidAndOn(affectAxisX), IsValidAndOn(affectAxisY), IsValidAndOn(affectAxisZ),
+                          range->GetValue());
 }
 
 bool RadioEmitterBase::CheckReady(bool isReady) {
@@ -48,9 +49,10 @@ bool RadioEmitterBase::CheckReady(bool isReady) {
 void RadioEmitterBase::Send(const RadioSignal& data, std::string_view channelPrefix) {
   Text name = channel->GetValue();
   if (!name) throw rt::NullReferenceException("channel");
-  LowLevelRadioEmitter::Emit(name->insert(0, channelPrefix), data, range->GetValue(),
-                             RadioHelper::GetAxes(IsOn(affectAxisX), IsOn(affectAxisY), IsOn(affectAxisZ)), _trans,
-                             _canvas);
+  LowLevelRadioEmitter::Emit(
+      name->insert(0, channelPrefix), data, range->GetValue(),
+      RadioHelper::GetAxes(IsValidAndOn(affectAxisX), IsValidAndOn(affectAxisY), IsValidAndOn(affectAxisZ)), _trans,
+      _canvas);
 }
 
 void RadioEmitter::SetUp() {
@@ -65,7 +67,7 @@ void RadioEmitterPropSync::SetUp() {
   if (!property) throw rt::NullReferenceException("property");
   RadioEmitterBase::SetUp();
   TearDown();
-  if (IsOn(emitOnPropertyChanged))
+  if (IsValidAndOn(emitOnPropertyChanged))
     property->GetOnValueChanged()->AddListener({rt::WeakRef(this), &RadioEmitterPropSync::Emit});
 }
 

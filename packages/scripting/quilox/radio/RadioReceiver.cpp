@@ -31,7 +31,7 @@ void RadioReceiverBase::Initialize(const InitializeContext& ctx, bool onlyEssent
 void RadioReceiverBase::SetUp() {
   Text name = channelName->GetValue();
   if (!name || rt::IsBlank(*name)) throw rt::ArgumentNullException("channelName.Value");
-  RadioPlace place = IsOn(isRangedReceiver) ? RadioPlace::Find(transform, isRangedByCanvas) : RadioPlace();
+  RadioPlace place = IsValidAndOn(isRangedReceiver) ? RadioPlace::Find(transform, isRangedByCanvas) : RadioPlace();
   SetUpReceiver(*name, _refObj, place.trans, place.canvas);
 }
 

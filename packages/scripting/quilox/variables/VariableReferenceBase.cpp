@@ -63,6 +63,7 @@ void VariableReferenceBase::NoteTickMemory(TickMemory& memory) const {
   memory.Add(*_typedView);
   // A constant lies right behind the part that all sources share.
   memory.AddAddress(_typedView.Get() + 1);
+  if (auto source = rt::Cast<IStepMemory>(_typedView)) source->NoteStepMemory(memory);
 }
 
 void VariableReferenceBase::FollowSource() {

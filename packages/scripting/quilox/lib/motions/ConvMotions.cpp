@@ -94,6 +94,12 @@ void IN_ConvMotionVectorAdvance::BeforeReInitialize(ReInitializeOptions options)
   if (_motionVec) InitFromTos();
 }
 
+// The child has all the variables that a step reads.
+void IN_ConvMotionVectorAdvance::NoteInputs(TickMemory& memory) {
+  memory.Add(duration);
+  NoteChild(memory);
+}
+
 void IN_ConvMotionGradient::StartComposition() {
   auto motion = rt::New<IN_MotionGradient>();
   motion->duration = duration;

@@ -90,6 +90,7 @@ class IN_ConvMotionVectorAdvance : public IN_TimedComposite {
 
   void StartComposition() override;
   void BeforeReInitialize(ReInitializeOptions options) override;
+  void NoteInputs(TickMemory& memory) override;
 
  private:
   void InitFromTos();

@@ -1,6 +1,7 @@
 #include "scripting/quilox/lib/motions/MotionBase.h"
 
 #include "engine/core/Describe.h"
+#include "scripting/quilox/core/InitializeFields.h"
 #include "scripting/quilox/lib/motions/internal/MotionValues.h"
 
 RT_CLASS(Quillfox::Lib::IN_MotionBase, RT_BASES(Quillfox::Lib::Motion<Quillfox::BasicInstruction>), RT_FIELD(duration));
@@ -47,6 +48,17 @@ EvalResult Motion<Base>::OnEvaluate(const TimeSession& time) {
   DoGoto(normalizedTime);
   if (_failed) return EvalResult::Failed;
   return _timeCore.IsEndOfMotion() ? EvalResult::Success : EvalResult::Running;
+}
+
+template <class Base>
+void Motion<Base>::NoteStepMemory(TickMemory& memory) {
+  memory.Add(_timeCore, _failed, static_cast<ITimebasedInstruction&>(*this));
+  NoteInputs(memory);
+}
+
+template <class Base>
+void Motion<Base>::NoteInputs(TickMemory& memory) {
+  NoteVariables(*this, memory);
 }
 
 template class Motion<BasicInstruction>;
@@ -101,6 +113,18 @@ void IN_MotionBaseComposite::AfterReInitialize(ReInitializeOptions options) {
 void IN_MotionBaseComposite::OnBegin() {
   _childHasBegun = false;
   Motion::OnBegin();
+}
+
+void IN_MotionBaseComposite::NoteInputs(TickMemory& memory) {
+  NoteChild(memory);
+  Motion::NoteInputs(memory);
+}
+
+void IN_MotionBaseComposite::NoteChild(TickMemory& memory) {
+  NoteChildList(memory);
+  memory.Add(_child, _childHasBegun);
+  memory.AddHeld(_child.GetObject());
+  if (_child) _child->NoteTickMemory(memory);
 }
 
 }  // namespace Quillfox::Lib

@@ -1,5 +1,6 @@
 #pragma once
 #include "scripting/quilox/core/CompositeInstruction.h"
+#include "scripting/quilox/core/TickMemory.h"
 #include "scripting/quilox/lib/logics/TimebasedCore.h"
 #include "scripting/quilox/lib/motions/Easing.h"
 #include "scripting/quilox/variables/VRef.h"
@@ -15,6 +16,17 @@
 //     void DoGoto(float normalizedTime) override { isOn->SetValue(normalizedTime < 0.5f); }
 //   };
 namespace Quillfox::Lib {
+
+// Returns the value, which is a number or consists of floats. Throws ArgumentException when one is NaN or infinite.
+template <class T>
+const T& RequireFinite(const T& value) {
+  if constexpr (!std::integral<T>) {
+    for (float part : std::bit_cast<std::array<float, sizeof(T) / sizeof(float)>>(value)) {
+      if (!std::isfinite(part)) throw rt::ArgumentException("the motion's value is not a finite number");
+    }
+  }
+  return value;
+}
 
 // Remembers the start value that a motion found at its first begin.
 template <class T>
@@ -34,8 +46,8 @@ class MotionValueCache {
 
 // The run that all motions share, on top of a plain or a composite instruction.
 template <class Base>
-class Motion : public Base, public virtual ITimebasedInstruction {
-  RT_LOCAL_OBJECT(Motion, Base, ITimebasedInstruction)
+class Motion : public Base, public virtual ITimebasedInstruction, public IStepMemory {
+  RT_LOCAL_OBJECT(Motion, Base, ITimebasedInstruction, IStepMemory)
   using Base::Evaluate;
   // Takes one step at that time, which is not clamped; a motion that is not under way begins first. Throws
   // InvalidStateException unless it is Ready, Evaluating or Ended.
@@ -58,14 +70,17 @@ class Motion : public Base, public virtual ITimebasedInstruction {
   void BeforeInitialize(const InitializeContext& ctx, bool onlyEssentials) override;
   void OnBegin() override;
   EvalResult OnEvaluate(const TimeSession& time) override;
+  void NoteStepMemory(TickMemory& memory) final;
+  // Notes what a step reads besides the time. Unless it is overridden, these are all the described variables.
+  virtual void NoteInputs(TickMemory& memory);
 
   // Tells whether this step has failed, or has met an error. A variable with an error reads as zero, so that a value
   // worked out since must not be written: the object would jump to the origin when its target is destroyed.
   bool HasFailed() const { return _failed || this->GetState() == InstructionState::ErrorEncountered; }
-  // Writes the value unless the step has failed.
+  // Writes the value unless the step has failed. Throws ArgumentException for one that is NaN or infinite.
   template <class T>
   void Write(const rt::Ref<VariableRef<T>>& variable, const T& value) const {
-    if (!HasFailed()) variable->SetValue(value);
+    if (!HasFailed()) variable->SetValue(RequireFinite(value));
   }
 
   TimebasedCore _timeCore{*this};
@@ -140,6 +155,8 @@ class IN_MotionBaseComposite : public Motion<CompositeInstruction> {
   void BeforeReInitialize(ReInitializeOptions options) override;
   void AfterReInitialize(ReInitializeOptions options) override;
   void OnBegin() override;
+  void NoteInputs(TickMemory& memory) override;
+  void NoteChild(TickMemory& memory);
 
  private:
   rt::Ref<IN_MotionBase> _child;

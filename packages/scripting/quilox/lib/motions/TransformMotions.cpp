@@ -1,6 +1,5 @@
 #include "scripting/quilox/lib/motions/TransformMotions.h"
 
-#include "scripting/quilox/lib/motions/internal/MemberVariable.h"
 #include "scripting/quilox/lib/motions/internal/MotionValues.h"
 #include "scripting/quilox/lib/motions/internal/Placement.h"
 
@@ -24,6 +23,40 @@ RT_CLASS(Quillfox::Lib::IN_MotionTransformTo, RT_BASES(Self::IN_MotionBaseOf));
 namespace Quillfox::Lib {
 namespace {
 
+// A property of the transform that a variable holds at the moment. It does what a member source does, without looking
+// the member up by its name at each step. Only the motion that made it uses it, so it announces no changes.
+template <class T, auto Get, auto Set>
+class TransformSource final : public IReferenceTypeOf<T>, public IStepMemory {
+  RT_LOCAL_OBJECT(TransformSource, IReferenceTypeOf<T>, IStepMemory)
+  TransformSource(rt::Ref<TransformRef> owner, rt::Space space) : _owner(std::move(owner)), _space(space) {}
+
+  void Initialize(const InitializeContext& ctx, bool onlyEssentials) override {
+    InitializeAs("variable", _owner, ctx, onlyEssentials);
+  }
+  bool GetIsValid() const override { return VariableReferenceExtensions::CheckValid(_owner); }
+  T GetValue() override { return Get(*RequireTransform(_owner), _space); }
+  bool SetValue(const T& value) override {
+    Set(*RequireTransform(_owner), _space, value);
+    return true;
+  }
+  void NoteStepMemory(TickMemory& memory) override {
+    NoteVariable(_owner, memory);
+    auto constant = _owner ? rt::Cast<BasicRefType<rt::Ref<rt::Transform>>>(_owner->GetRefType()) : nullptr;
+    if (!constant || !constant->val) return;
+    memory.AddHeld(constant->val.GetObject());
+    memory.AddWhole(*constant->val);
+  }
+
+ private:
+  rt::Ref<TransformRef> _owner;
+  rt::Space _space;
+};
+
+template <auto Get, auto Set, class T = std::invoke_result_t<decltype(Get), rt::Transform&, rt::Space>>
+rt::Ref<VariableRef<T>> PropertyOf(const rt::Ref<TransformRef>& owner, rt::Space space) {
+  return rt::New<VariableRef<T>>(rt::New<TransformSource<T, Get, Set>>(owner, space));
+}
+
 float* ComponentOf(rt::Vector3& vector, int axis) {
   return axis == 0 ? &vector.x : axis == 1 ? &vector.y : axis == 2 ? &vector.z : nullptr;
 }
@@ -35,21 +68,19 @@ void IN_MotionTransformMove::OnInitialize(const InitializeContext& ctx, bool onl
 }
 
 rt::Ref<Vector3Ref> IN_MotionTransformMove::PositionOf(const rt::Ref<TransformRef>& owner) const {
-  return MemberVariable<VariablePropValVector3RefType>(owner, space == rt::Space::Self ? "localPosition" : "position");
+  return PropertyOf<GetPosition, SetPosition>(owner, space);
 }
 
 rt::Ref<QuaternionRef> IN_MotionTransformRotate::GetResultRef() {
-  return MemberVariable<VariablePropValQuaternionRefType>(transform,
-                                                          space == rt::Space::Self ? "localRotation" : "rotation");
+  return PropertyOf<GetRotation, SetRotation>(transform, space);
 }
 
 rt::Ref<VariableReferenceBase> IN_MotionTransformRotateAngles::GetResultRef() {
-  return MemberVariable<VariablePropValVector3RefType>(transform,
-                                                       space == rt::Space::Self ? "localEulerAngles" : "eulerAngles");
+  return PropertyOf<GetAngles, SetAngles>(transform, space);
 }
 
 rt::Ref<VariableReferenceBase> IN_MotionTransformScale::GetResultRef() {
-  return MemberVariable<VariablePropValVector3RefType>(transform, "localScale");
+  return PropertyOf<GetScale, SetScale>(transform, rt::Space::Self);
 }
 
 std::optional<float> IN_AxisMotion::Read() {
@@ -75,11 +106,21 @@ void IN_MotionTransformMoveXYZ::WriteVector(rt::Vector3 value) {
 }
 
 std::optional<rt::Vector3> IN_MotionTransformRotateAnglesXYZ::ReadVector() {
-  return GetAngles(*RequireTransform(transform), space);
+  rt::Ref<rt::Transform> turned = RequireTransform(transform);
+  bool isAsLeft = _lastWritten && _lastWritten->rotation == GetRotation(*turned, space);
+  return isAsLeft ? _lastWritten->angles : GetAngles(*turned, space);
 }
 
 void IN_MotionTransformRotateAnglesXYZ::WriteVector(rt::Vector3 value) {
-  SetAngles(*RequireTransform(transform), space, value);
+  rt::Ref<rt::Transform> turned = RequireTransform(transform);
+  SetAngles(*turned, space, value);
+  _lastWritten = {value, GetRotation(*turned, space)};
+}
+
+void IN_MotionTransformRotateAnglesXYZ::BeforeBegin() {
+  // A new start value is the transform's own angle, between 0 and 360.
+  if (updateInitValueEverytime) _lastWritten.reset();
+  IN_TransformAxisMotion::BeforeBegin();
 }
 
 std::optional<rt::Vector3> IN_MotionTransformScaleXYZ::ReadVector() {
@@ -105,7 +146,7 @@ EvalResult IN_MotionTransformTo::OnEvaluate(const TimeSession& time) {
 }
 
 void IN_MotionTransformTo::DoGoto(float normalizedTime) {
-  float share = Eased(ease, normalizedTime);
+  float share = RequireFinite(Eased(ease, normalizedTime));
   Pose target = PoseOf(*to->GetValue());
   rt::Ref<rt::Transform> moved = RequireTransform(result);
   moved->SetPositionAndRotation(rt::LerpUnclamped(_fromPose.position, target.position, share),

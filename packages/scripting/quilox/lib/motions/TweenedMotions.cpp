@@ -68,6 +68,7 @@ std::vector<rt::Vector3> IN_MotionTransformPathBase::ReadWaypoints() const {
 void IN_MotionTransformPathBase::BeforeBegin() {
   std::vector<rt::Vector3> waypoints = ReadWaypoints();
   if (waypoints.empty()) return;
+  for (rt::Vector3 waypoint : waypoints) RequireFinite(waypoint);
   rt::Ref<rt::Transform> moved = RequireTransform(transform);
   auto get = [moved, property = GetProperty(), in = space] { return property.GetTransformValue(*moved, in); };
   auto set = [moved, property = GetProperty(), in = space](rt::Vector3 value) {
@@ -84,9 +85,6 @@ auto IN_MotionTransformMovePath::GetProperty() const -> Property { return {&GetP
 
 auto IN_MotionTransformRotatePath::GetProperty() const -> Property { return {&GetAngles, &SetAngles}; }
 
-auto IN_MotionTransformScalePath::GetProperty() const -> Property {
-  return {[](const rt::Transform& of, rt::Space) { return of.GetLocalScale(); },
-          [](rt::Transform& of, rt::Space, rt::Vector3 value) { of.SetLocalScale(value); }};
-}
+auto IN_MotionTransformScalePath::GetProperty() const -> Property { return {&GetScale, &SetScale}; }
 
 }  // namespace Quillfox::Lib

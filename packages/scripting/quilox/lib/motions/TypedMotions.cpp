@@ -164,4 +164,18 @@ void IN_MotionVector::DoGoto(float normalizedTime) {
   if (!HasFailed()) WriteChannels(result, values);
 }
 
+// Of its sixteen variables, a step with the usual settings reads five.
+void IN_MotionVector::NoteInputs(TickMemory& memory) {
+  memory.Add(method, _fromValue, _vecSize);
+  NoteVariable(duration, memory);
+  NoteVariable(animateAll, memory);
+  NoteVariable(ease, memory);
+  for (const auto* vector : {&to, &result}) {
+    NoteVariable(*vector, memory);
+    if (*vector) memory.Add(**vector);
+  }
+  if (auto constant = ease ? rt::Cast<BasicRefType<rt::Ref<IEaseEvaluator>>>(ease->GetRefType()) : nullptr)
+    memory.AddHeld(constant->val.GetObject());
+}
+
 }  // namespace Quillfox::Lib

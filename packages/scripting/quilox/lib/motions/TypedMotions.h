@@ -101,6 +101,7 @@ class IN_MotionVector : public IN_MotionBase {
   void BeforeReInitialize(ReInitializeOptions options) override;
   void InitValues() override;
   void DoGoto(float normalizedTime) override;
+  void NoteInputs(TickMemory& memory) override;
 
  private:
   std::array<float, 4> _fromValue{};

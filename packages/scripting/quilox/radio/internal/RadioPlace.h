@@ -4,8 +4,8 @@
 
 namespace Quillfox::Lib {
 
-// A missing switch is off.
-inline bool IsOn(const rt::Ref<BoolRef>& flag) { return flag && flag->GetIsValid() && flag->GetValue(); }
+// A switch that is missing, or bound to nothing, is off.
+inline bool IsValidAndOn(const rt::Ref<BoolRef>& flag) { return flag && flag->GetIsValid() && flag->GetValue(); }
 
 // Where a ranged emitter or receiver stands.
 struct RadioPlace {
@@ -16,7 +16,7 @@ struct RadioPlace {
   static RadioPlace Find(const rt::Ref<TransformRef>& transform, const rt::Ref<BoolRef>& isRangedByCanvas) {
     RadioPlace place{transform ? transform->GetValue() : nullptr};
     if (!place.trans) throw rt::NullReferenceException("transform");
-    if (!IsOn(isRangedByCanvas)) return place;
+    if (!IsValidAndOn(isRangedByCanvas)) return place;
     place.canvas = place.trans->GetComponentInParent<rt::Canvas>(true);
     if (!place.canvas) throw rt::NullReferenceException("canvas");
     return place;

@@ -62,7 +62,7 @@ Channels ReadChannels(const rt::Ref<VariableReferenceBase>& variable) {
 }
 
 void WriteChannels(const rt::Ref<VariableReferenceBase>& variable, const Channels& values) {
-  auto [x, y, z, w] = values;
+  auto [x, y, z, w] = RequireFinite(values);
   if (auto* typed = As<rt::Vector3>(variable)) return typed->SetValue({x, y, z});
   if (auto* typed = As<rt::Vector2>(variable)) return typed->SetValue({x, y});
   if (auto* typed = As<rt::Vector4>(variable)) return typed->SetValue({x, y, z, w});

@@ -44,11 +44,21 @@ void InitializeEndsOrTransforms(TMotion& motion, IN_MotionBase::Method method, c
   if (method != AlongCurve) InitializeAs("toTransform", motion.toTransform, ctx, onlyEssentials);
 }
 
+// Notes a field, and what a read of its variable touches.
+template <class T>
+void NoteVariable(const rt::Ref<T>& field, TickMemory& memory) {
+  memory.Add(field);
+  if (!field) return;
+  memory.Add(field->GetRefType());
+  field->NoteTickMemory(memory);
+}
+
 // The components of a vector or the channels of a colour. Those that a vector lacks are 0.
 using Channels = std::array<float, 4>;
 // Returns 2, 3 or 4 for a vector variable, and 0 for any other and for none.
 int VectorSizeOf(const rt::Ref<VariableReferenceBase>& variable);
-// These take a vector or colour variable, and throw NotSupportedException for any other and for none.
+// These take a vector or colour variable, and throw NotSupportedException for any other and for none. A value
+// that is NaN or infinite is not written: that is an ArgumentException.
 Channels ReadChannels(const rt::Ref<VariableReferenceBase>& variable);
 void WriteChannels(const rt::Ref<VariableReferenceBase>& variable, const Channels& values);
 [[noreturn]] void ThrowUnsupported(const rt::Ref<VariableReferenceBase>& variable);

@@ -1,3 +1,4 @@
+#include "scripting/quilox/lib/logics/StackLogicUnit.h"
 #include "scripting/quilox/lib/motions/ArcMotions.h"
 #include "scripting/quilox/lib/motions/TransformMotions.h"
 #include "scripting/quilox/lib/motions/TweenedMotions.h"
@@ -70,6 +71,64 @@ TEST_F(TransformMotionTest, EachMovesItsPropertyInItsSpace) {
     EXPECT_EQ(Play(each.motion, read), each.trace) << each.motion->GetType().GetName();
     EXPECT_EQ(Outcome(), "Success");
   }
+}
+
+TEST_F(TransformMotionTest, ASomersaultGoesRoundWithoutFlipping) {
+  auto roll = Of<IN_MotionTransformRotateAnglesXYZ>(Basic::Float(300));
+  roll->axis = IN_AxisMotion::Axis::X;
+  roll->duration->SetValue(1.25f);
+  auto up = [&] { return thing->TransformDirection({0, 1, 0}); };
+  const char* round = "(0 1 0) (0 0.5 0.866) (0 -0.5 0.866) (0 -1 0) (0 -0.5 -0.866) (0 0.5 -0.866)";
+  EXPECT_EQ(Play(roll, up), round);
+  EXPECT_EQ(Play(up), round);
+  // What somebody else does to another axis stays.
+  unit->Run();
+  thing->SetEulerAngles({0, 1, 0});
+  loop.Step(0.25);
+  EXPECT_EQ(Show(angles()), "(60 1 0)");
+}
+
+TEST_F(TransformMotionTest, WhatIsNotANumberIsAnErrorAndLeavesTheTransformAlone) {
+  for (float bad : {NAN, INFINITY}) {
+    auto parabola = Of<IN_MotionTransformParabolaMove>(Basic::Vector3({bad, 0, 0}));
+    parabola->method = IN_MotionTransformParabolaMove::Method::To;
+    parabola->useTransform = false;
+    auto path = Of<IN_MotionTransformScalePath>();
+    path->useTransform = false;
+    path->pathsNodesList = Basic::Vector3List(NewList<rt::Vector3>({{1, 1, 1}, {bad, 0, 0}}));
+    const rt::Ref<Instruction> motions[] = {Of<IN_MotionTransformMove>(Basic::Vector3({0, bad, 0})),
+                                            Of<IN_MotionTransformRotateAngles>(Basic::Vector3({0, bad, 0})),
+                                            Of<IN_MotionTransformScaleXYZ>(Basic::Float(bad)), parabola, path};
+    for (const auto& each : motions) {
+      EXPECT_EQ(Play(each, [&] { return Show(position()) + Show(angles()) + Show(scale()); }), "(1 2 3)(0 0 0)(1 1 1)");
+      EXPECT_EQ(Outcome(), "Error") << each->GetType().GetName();
+    }
+  }
+}
+
+TEST_F(TransformMotionTest, ATimeLinePlaysMotionsThereAndBack) {
+  auto line = rt::New<IN_NestedInstructionStack>();
+  const rt::Ref<InstructionStackCore>& core = line->GetCore();
+  core->loopMode = LoopMode::PingPong;
+  core->loops->SetValue(2);
+  core->clips = {
+      rt::New<InstructionStackClip>(AddMode::Append, 0, Of<IN_MotionTransformMove>(Basic::Vector3({13, 2, 3}))),
+      rt::New<InstructionStackClip>(AddMode::Append, 0, Of<IN_MotionTransformScaleXYZ>(Basic::Float(3)))};
+  line->OnValidate();
+  auto read = [&] { return rt::Vector2{position().x, scale().y}; };
+  EXPECT_EQ(Play(line, read), "(1 1) (2 1) (3 1) (3 2) (3 3) (3 2) (3 1) (2 1) (1 1)");
+  EXPECT_EQ(Outcome(), "Success");
+}
+
+TEST_F(TransformMotionTest, AMotionInUnscaledTimeGoesOnWhileTheGameStandsStill) {
+  auto move = Of<IN_MotionTransformMove>(Basic::Vector3({13, 2, 3}));
+  Host(move);
+  unit->Run();
+  unit->Tick(TimeSession(0, 0, 0, 0.25f));
+  EXPECT_EQ(position().x, 1);
+  move->SetUseUnscaledDeltaTime(true);
+  unit->Tick(TimeSession(0, 0, 0, 0.25f));
+  EXPECT_EQ(position().x, 2);
 }
 
 TEST_F(TransformMotionTest, ATargetIsFollowedUntilItIsDestroyed) {
@@ -285,6 +344,9 @@ TEST_F(TransformMotionTest, PathsLeadThroughTheirWaypoints) {
   EXPECT_EQ(Play(byList(Of<IN_MotionTransformScalePath>(), {{2, 2, 2}, {4, 2, 2}}), scale), "(2 2 2) (3 2 2) (4 2 2)");
   EXPECT_EQ(Play(byList(Of<IN_MotionTransformRotatePath>(), {{0, 10, 0}, {0, 50, 0}}), angles),
             "(0 10 0) (0 30 0) (0 50 0)");
+  auto bow = byList(Of<IN_MotionTransformScalePath>(), {{4, 0, 0}, {0, 4, 0}, {4, 4, 0}});
+  bow->pathType = rt::PathType::CubicBezier;
+  EXPECT_TRUE(Play(bow, scale).ends_with(" (4 0 0)"));
   EXPECT_EQ(Play(byList(Of<IN_MotionTransformMovePath>(), {}), position), "(3 1 0) (3 1 0) (3 1 0)");
   EXPECT_EQ(Outcome(), "Success");
 }
