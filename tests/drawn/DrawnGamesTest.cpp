@@ -41,6 +41,7 @@ class DrawnGamesTest : public testing::Test {
       const std::string& shader = draw->material->GetShader()->GetName();
       if (shader.starts_with("Toybox/") || shader.starts_with("Hidden/Corvane/")) used.emplace_back(draw->material);
     }
+    for (auto* draw : frame.Find<rt::command::DrawInstanced>()) used.emplace_back(draw->material);
     for (auto* write : frame.Find<rt::command::WriteBuffer>()) used.emplace_back(write->buffer);
     for (auto* taken : frame.Find<rt::command::GetTemporary>()) {
       const rt::Ref<rt::RenderTexture> target = rt::RenderTexture::GetTemporary(taken->descriptor);
@@ -80,6 +81,7 @@ TEST_F(DrawnGamesTest, TheyHaveShadowsAndLeaveNoTargetBufferOrMaterial) {
     stage.LoadGame("hall");
     WaitFor("/Friends/Bunny");
     const Resources ofHall = CollectResources();
+    EXPECT_GT(rt::RenderLoop::GetCommands().Find<rt::command::DrawInstanced>().size(), 5u) << "the bear's fur";
     EXPECT_GT(CountShadowedPixels(), 200);
 
     SubAppSystem::Launch("pond");
