@@ -58,6 +58,9 @@ TEST_F(Layered, ALayerLiesWhereItsObjectIsAndTheSceneHidesIt) {
   EXPECT_TRUE(IsNear(Seen(picture, {1.6f, 1.1f, 1}), kGreen));
   EXPECT_TRUE(IsNear(Seen(picture, {0.1f, 0.1f, 1}), kBlue)) << "inside the rectangle, beside the ball";
 
+  marpin->SetMultiSampleAntiAliasing(true);
+  EXPECT_TRUE(IsNear(Seen(Draw(), {1.6f, 1.1f, 1}), kGreen));
+
   layer->SetCombinerShader(rt::Shader::Find("Corvane/ISR/Add"));
   Draw();
   EXPECT_TRUE(IsNear(Seen(Draw(), {0.5f, 1, 1}), {1, 0, 1}));

@@ -114,9 +114,9 @@ void CorvaneFinalPass::OnExecute(CorvaneRenderContext& context) {
   EngineGraphics& graphics = context.GetGraphics();
   if (context.GetCurrentCamera()->kind != rt::CameraKind::Game)
     return graphics.Blit(context.GetColorTarget(), context.GetOutputTarget());
-  if (TryUpscale(context)) return;
   // Beside a camera's part of the target lie the pictures of others.
   const bool coversAll = !context.IsFinalCamera() || context.GetBaseCamera()->GetRect() == rt::Rect{0, 0, 1, 1};
+  if (coversAll && TryUpscale(context)) return;
   const rt::RectInt area = context.GetOutputArea();
   graphics.SetColorRenderTarget(context.GetOutputTarget(), coversAll ? rt::LoadAction::DontCare : rt::LoadAction::Load,
                                 rt::StoreAction::Store);

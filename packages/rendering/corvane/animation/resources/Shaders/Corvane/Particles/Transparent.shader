@@ -1,0 +1,12 @@
+# It writes no depth, so its renderer wants an event after the sky.
+shader "Corvane/Particles/Transparent"
+property texture _MainTex white
+property color _Color 1 1 1 1
+property float _FadeTime 0
+property float _Cutoff 0
+
+pass "Particles"
+blend SrcAlpha OneMinusSrcAlpha One OneMinusSrcAlpha
+depth LessEqual off
+cull Off
+include "Corvane/Particles.pass"

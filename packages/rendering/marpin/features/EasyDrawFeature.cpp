@@ -1,0 +1,100 @@
+#include "rendering/marpin/features/EasyDrawFeature.h"
+
+#include "engine/core/Describe.h"
+#include "engine/core/text/Text.h"
+#include "engine/graphics/Texture2D.h"
+
+RT_CLASS(Marpin::Rendering::EasyDrawFeature::EasyDrawPass, RT_BASES(Corvane::Rendering::CorvaneBaseRenderPass));
+RT_CLASS(Marpin::Rendering::EasyDrawFeature, RT_BASES(Corvane::Rendering::CorvaneRenderFeature), RT_FIELD(m_LightMode),
+         RT_FIELD(m_ColorPropertyName), RT_FIELD(m_ColorFormat), RT_FIELD(m_ColorFilter), RT_FIELD(m_DepthPropertyName),
+         RT_FIELD(m_DepthFormat), RT_FIELD(m_RenderScale), RT_FIELD(m_QueueRange), RT_FIELD(m_ObjectData),
+         RT_FIELD(m_Criteria), RT_FIELD(m_PassEvent), RT_FIELD(m_PassEventOffset));
+
+namespace Marpin::Rendering {
+
+// Looks the name's id up when the name has changed. Returns false for a blank one.
+static bool PushName(const std::string& name, std::string& current, rt::PropertyId& id) {
+  if (rt::IsBlank(name)) return false;
+  if (name != current) id = current = name;
+  return true;
+}
+
+void EasyDrawFeature::OnEnabled() {
+  m_CurrentLightMode = m_CurrentColorPropertyName = m_CurrentDepthPropertyName = "";
+  m_Pass = {rt::New<EasyDrawPass>()};
+  Setup();
+}
+
+const ::Corvane::Rendering::RenderPasses& EasyDrawFeature::GetRenderPasses() {
+  Setup();
+  return m_Pass;
+}
+
+void EasyDrawFeature::Setup() {
+  if (m_Pass.empty()) return;
+  EasyDrawPass& pass = *rt::Cast<EasyDrawPass>(m_Pass[0]);
+  const bool hasNames = PushName(m_LightMode, m_CurrentLightMode, pass.Tag) &&
+                        PushName(m_ColorPropertyName, m_CurrentColorPropertyName, pass.ColorPropertyId) &&
+                        PushName(m_DepthPropertyName, m_CurrentDepthPropertyName, pass.DepthPropertyId);
+  pass.RenderScale = hasNames ? m_RenderScale : 0;
+  pass.Range = m_QueueRange;
+  pass.ObjectData = m_ObjectData;
+  pass.Criteria = m_Criteria;
+  pass.ColorFormat = m_ColorFormat;
+  pass.ColorFilter = m_ColorFilter;
+  pass.DepthFormat = m_DepthFormat;
+  pass.SetProfilerTag(m_LightMode);
+  pass.SetRenderEvent(m_PassEvent + m_PassEventOffset);
+}
+
+bool EasyDrawFeature::EasyDrawPass::OnInitialized(Context&) {
+  return ColorFormat != rt::TextureFormat::None && Range.first <= Range.last && RenderScale >= 0.05f;
+}
+
+void EasyDrawFeature::EasyDrawPass::CreateRendererListDescriptor(std::vector<rt::RendererListDesc>& descriptors,
+                                                                 Context& context) {
+  rt::DrawSettings& settings = descriptors.emplace_back(DescribeObjects(context, {Tag}, true)).settings;
+  settings.queues = Range;
+  settings.perObjectData = ObjectData;
+  settings.sorting = Criteria;
+}
+
+bool EasyDrawFeature::EasyDrawPass::OnPrepare(Context& context) {
+  if (CorvaneBaseRenderPass::OnPrepare(context)) {
+    TakeTargets(context);
+    return true;
+  }
+  context.GetGraphics().SetGlobalTexture(ColorPropertyId, rt::Texture2D::Black());
+  context.GetGraphics().SetGlobalTexture(DepthPropertyId, rt::Texture2D::Black());
+  return false;
+}
+
+void EasyDrawFeature::EasyDrawPass::TakeTargets(Context& context) {
+  auto scaled = [&](int pixels) { return std::max(rt::ToInt(RenderScale * pixels), 1); };
+  const int width = scaled(context.GetRenderWidth()), height = scaled(context.GetRenderHeight());
+  const bool hasDepth = rt::IsDepthFormat(DepthFormat), isShared = ColorPropertyId == DepthPropertyId;
+  const rt::TextureFormat none = rt::TextureFormat::None;
+  if (hasDepth && !isShared) context.GetGraphics().GetTemporaryRT(DepthPropertyId, {width, height, none, DepthFormat});
+  context.GetGraphics().GetTemporaryRT(
+      ColorPropertyId, {width, height, ColorFormat, hasDepth && isShared ? DepthFormat : none}, ColorFilter);
+  SetViewport({0, 0, float(width), float(height)});
+  SetColorTarget(ColorPropertyId);
+  SetColorStoreAction(rt::StoreAction::Store);
+  SetIsClearColor(true);
+  SetDepthTarget(hasDepth ? DepthPropertyId : ColorPropertyId);
+  SetDepthStoreAction(hasDepth ? rt::StoreAction::Store : rt::StoreAction::DontCare);
+  SetIsClearDepth(hasDepth);
+}
+
+void EasyDrawFeature::EasyDrawPass::OnExecute(Context& context) {
+  SetRenderTarget(context.GetGraphics());
+  context.GetGraphics().SetupCameraProperties(nullptr);
+  context.GetGraphics().DrawRendererLists(GetRendererLists());
+}
+
+void EasyDrawFeature::EasyDrawPass::OnClearnup(Context& context) {
+  context.GetGraphics().ReleaseTemporaryRT(ColorPropertyId);
+  if (GetDepthTarget() != GetColorTarget()) context.GetGraphics().ReleaseTemporaryRT(DepthPropertyId);
+}
+
+}  // namespace Marpin::Rendering
