@@ -1,5 +1,7 @@
 #include "scripting/quilox/value-sources/MemberSources.h"
 
+#include "engine/scene/Transform.h"
+
 RT_CLASS(Quillfox::VariablePropValVector2RefType, RT_BASES(Quillfox::VariablePropValRefType<rt::Vector2>));
 RT_CLASS(Quillfox::VariablePropValVector3RefType, RT_BASES(Quillfox::VariablePropValRefType<rt::Vector3>));
 RT_CLASS(Quillfox::VariablePropValQuaternionRefType, RT_BASES(Quillfox::VariablePropValRefType<rt::Quaternion>));
@@ -13,6 +15,20 @@ rt::Type::Found RequireMember(const rt::Ref<rt::Object>& object, const std::stri
   if (rt::Type::Found member = FindValueMember(object, name)) return member;
   if (!object) throw VariableInvalidException(fmt::format("there is no object to take \"{}\" from", name));
   throw VariableInvalidException(fmt::format("{} has no member \"{}\"", object->GetType().GetFullName(), name));
+}
+
+template <class T>
+bool HoldsNonFinite(const rt::Box& value) {
+  const T* typed = value.TryGet<T>();
+  return typed && !std::ranges::all_of(std::bit_cast<std::array<float, sizeof(T) / sizeof(float)>>(*typed),
+                                       [](float part) { return std::isfinite(part); });
+}
+
+// Infinity or not-a-number would stay in the transform, and spread to all that lies below it.
+void CheckForTransform(const std::string& name, const rt::Box& value) {
+  if (HoldsNonFinite<float>(value) || HoldsNonFinite<rt::Vector2>(value) || HoldsNonFinite<rt::Vector3>(value) ||
+      HoldsNonFinite<rt::Quaternion>(value))
+    throw rt::ArgumentException(fmt::format("\"{}\" of a transform cannot be infinite or not a number", name));
 }
 
 }  // namespace
@@ -31,6 +47,7 @@ rt::Box ReadMember(const rt::Ref<rt::Object>& object, const std::string& name) {
 
 void WriteMember(const rt::Ref<rt::Object>& object, const std::string& name, const rt::Box& value) {
   rt::Type::Found member = RequireMember(object, name);
+  if (rt::Is<rt::Transform>(object)) CheckForTransform(name, value);
   member->Set(rt::Type::Cast(object.Get(), *member.owner), value);
 }
 

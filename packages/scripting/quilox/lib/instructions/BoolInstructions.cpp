@@ -8,7 +8,8 @@ LIB_CLASS(IN_Bool2Operation, ConditionBehavior, RT_FIELD(method), RT_FIELD(a), R
           RT_FIELD(alwaysSuccess));
 LIB_CLASS(IN_BoolComparison, ConditionBehavior, RT_FIELD(a), RT_FIELD(method), RT_FIELD(b), OUTPUT(result));
 LIB_CLASS(IN_MultiBoolComparison, ConditionBehavior, BY_REFERENCE(bools), RT_FIELD(method), OUTPUT(result),
-          BY_REFERENCE(randomizer));
+          BY_REFERENCE(randomizer)
+              .With(Quillfox::Lib::RandomizerFilterAttribute, "BaseTypes=Quillfox.Lib.ItemFromListRandomizer<>"));
 
 namespace Quillfox::Lib {
 

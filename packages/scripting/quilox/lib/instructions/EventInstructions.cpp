@@ -2,6 +2,7 @@
 
 #include "engine/core/text/Format.h"
 #include "scripting/quilox/lib/instructions/internal/Fields.h"
+#include "scripting/quilox/lib/instructions/internal/NestingLimit.h"
 
 LIB_CLASS(IN_DebugLog, BasicInstruction, RT_FIELD(logLevel), RT_FIELD(strContent));
 LIB_CLASS(IN_DebugLogFormat, BasicInstruction, RT_FIELD(logLevel), RT_FIELD(format), RT_FIELD(var1), BY_REFERENCE(var2),
@@ -40,6 +41,8 @@ EvalResult IN_EngineEventBase::OnEvaluate(const TimeSession&) {
 }
 
 void CustomEngineEvent::Trigger() {
+  static NestingLimit limit;
+  NestingLimit::Level level(limit, "an event triggers itself without end");
   if (customEvent) customEvent->Invoke();
 }
 

@@ -49,7 +49,8 @@ class IN_EngineEvent : public IN_EngineEventBase {
   void Execute() override { engineEvent->Invoke(); }
 };
 
-// An event that other events and animations can raise, by calling Trigger.
+// An event that other events and animations can raise, by calling Trigger. Events that raise each other in a circle
+// end in a logged error.
 class CustomEngineEvent : public rt::Behaviour {
   RT_OBJECT(CustomEngineEvent)
   rt::Ref<rt::AuthoredEvent<>> customEvent = rt::New<rt::AuthoredEvent<>>();

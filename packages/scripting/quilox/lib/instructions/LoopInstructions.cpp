@@ -27,6 +27,12 @@ void BasicLoopInstruction::BeforeReInitialize(ReInitializeOptions options) {
 }
 
 void BasicLoopInstruction::OnBegin() {
+  // The unit resets only its own instructions. After an error, a clip would stay broken or in the middle of its run.
+  for (const rt::Ref<InstructionStackClip>& clip : std::vector(_core->clips)) {
+    InstructionState state = clip->instruction->GetState();
+    if (state == InstructionState::ErrorEncountered || state == InstructionState::Evaluating)
+      clip->instruction->ResetState();
+  }
   _timeCore.ResetTime();
   _core->SetCurrentFullTime(_isReverse ? _core->fullDuration : 0);
   _core->SetCurrentLoopCount(_isReverse ? _core->GetLoops() : 0);
@@ -37,6 +43,14 @@ EvalResult BasicLoopInstruction::OnEvaluate(const TimeSession& time) {
   PlayBody(_timeCore.GetTimeElapsed());
   loopIndex->SetValue(_core->GetCurrentLoopCount());
   return _timeCore.IsEndOfMotion() ? EvalResult::Success : EvalResult::Running;
+}
+
+void BasicLoopInstruction::OnEnd() { _core->Stop(StopPolicy::DoNothing, 0); }
+
+void BasicLoopInstruction::OnDispose() {
+  for (const rt::Ref<InstructionStackClip>& clip : std::vector(_core->clips)) {
+    if (clip && clip->instruction) clip->instruction->Dispose();
+  }
 }
 
 void IN_ListForLoop::PlayBody(float fullTime) { GetCore()->FullProcessClips(fullTime, false, false); }

@@ -6,7 +6,8 @@
 namespace Quillfox::Lib {
 
 // Plays a time line of instructions, its body, for as long as all its passes take. A body without duration is played
-// once, whatever its number of loops; an endless one is played in every tick until the unit stops.
+// once, whatever its number of loops; an endless one is played in every tick until the unit stops. The body's
+// instructions are ended and disposed with the loop.
 class BasicLoopInstruction : public CompositeInstruction, public ITimebasedInstruction {
   RT_OBJECT(BasicLoopInstruction)
   rt::Ref<IntRef> loopIndex = VRef::Basic::Int(0);  // Receives the number of the body's pass after every tick.
@@ -28,6 +29,8 @@ class BasicLoopInstruction : public CompositeInstruction, public ITimebasedInstr
   void BeforeReInitialize(ReInitializeOptions options) override;
   void OnBegin() override;
   EvalResult OnEvaluate(const TimeSession& time) override;
+  void OnEnd() override;
+  void OnDispose() override;
   // Moves the body to that time, counted through all passes.
   virtual void PlayBody(float fullTime) {}
 

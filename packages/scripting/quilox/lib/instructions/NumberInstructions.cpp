@@ -14,7 +14,8 @@ LIB_CLASS(IN_NumberLerp, BasicInstruction, RT_FIELD(method), RT_FIELD(from), RT_
 LIB_CLASS(IN_NumberMinMaxOperation, BasicInstruction, RT_FIELD(updateInitValueEverytime), RT_FIELD(method),
           BY_REFERENCE(origin), BY_REFERENCE(min), BY_REFERENCE(max), OUTPUT_BY_REFERENCE(result));
 LIB_CLASS(IN_MultiNumberOperation, BasicInstruction, BY_REFERENCE(numbers), RT_FIELD(method), OUTPUT(result),
-          BY_REFERENCE(randomizer));
+          BY_REFERENCE(randomizer)
+              .With(Quillfox::Lib::RandomizerFilterAttribute, "BaseTypes=Quillfox.Lib.ItemFromListRandomizer<>"));
 
 namespace Quillfox::Lib {
 namespace {

@@ -9,6 +9,7 @@
 #include "engine/ui/RectTransform.h"
 #include "engine/video/VideoPlayer.h"
 #include "scripting/quilox/lib/instructions/internal/Fields.h"
+#include "scripting/quilox/lib/instructions/internal/NestingLimit.h"
 
 #define RANDOMIZER(x) BY_REFERENCE(x).With(Quillfox::Lib::RandomizerFilterAttribute, "ValueTypes=Single,rt.Vector3")
 
@@ -33,9 +34,12 @@ using Fields::IsOn;
 using Fields::SuccessIf;
 using Fields::TextOf;
 
+// A class of a game or of the system is a script also when it needs no calls in each frame, and so is no Behaviour.
 bool IsScript(const rt::Ref<rt::Component>& component) {
-  return component && rt::Is<rt::Behaviour>(component) && !rt::Is<rt::Animator>(component) &&
-         !rt::Is<rt::Director>(component) && !rt::Is<rt::VideoPlayer>(component);
+  if (!component) return false;
+  if (!component->GetType().GetFullName().starts_with("rt.")) return true;
+  return rt::Is<rt::Behaviour>(component) && !rt::Is<rt::Animator>(component) && !rt::Is<rt::Director>(component) &&
+         !rt::Is<rt::VideoPlayer>(component);
 }
 
 rt::Vector3 GetVector3(const rt::Ref<Vector3Ref>& fixedValue, const rt::Ref<IValueRandomizer>& randomizer) {
@@ -49,12 +53,8 @@ rt::Vector3 GetVector3(const rt::Ref<Vector3Ref>& fixedValue, const rt::Ref<IVal
 // A copy's scripts start inside the copying, so one that copies its own object would never return.
 rt::Ref<rt::SceneObject> CopyWithinLimit(const rt::Ref<rt::SceneObject>& original,
                                          const rt::Ref<rt::Transform>& parent) {
-  static int depth = 0;
-  struct Level {
-    Level() { ++depth; }
-    ~Level() { --depth; }
-  } level;
-  if (depth > 16) throw rt::StackOverflowException(original->GetName() + " is copied by its own copies without end");
+  static NestingLimit limit;
+  NestingLimit::Level level(limit, "an object is copied by its own copies without end");
   return rt::Copy(original, parent);
 }
 

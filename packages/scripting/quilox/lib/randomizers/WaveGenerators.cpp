@@ -90,6 +90,8 @@ float SimplexNoiseGenerator::Evaluate(float t) {
 }
 
 ICommonWaveGenerator& OctaveSum::GetTempWave() {
+  // With not many more, a doubled frequency no longer fits into a float; with millions, the frame would never end.
+  if (octaves > 100) throw rt::ArgumentOutOfRangeException("octaves");
   if (!_tempWave || _lastOctaves != octaves) _tempWave = baseWave->Clone();
   _lastOctaves = octaves;
   return *_tempWave;
@@ -126,6 +128,7 @@ rt::Ref<OctaveWaveGenerator> OctaveWaveGenerator::Clone() const {
 
 float RandomOctaveWaveGenerator::Evaluate(float t) {
   if (!baseWave) return 0;
+  GetTempWave();  // It refuses too many octaves before room is made for them.
   if (std::ssize(_ampMultipliers) < octaves) FillMultipliers();
   float sum = 0;
   for (int i = 0; i < octaves; ++i) sum += EvaluateOctave(t, _ampMultipliers[i], _freqMultipliers[i]);

@@ -118,7 +118,8 @@ class SimplexNoiseGenerator : public CommonWaveGenerator {
 };
 
 // Sums copies of a base wave; without one it is 0. It plays a working copy that is made anew only when `octaves`
-// changes, so a later change of the base wave's cycle, overdrive or seed is not heard.
+// changes, so a later change of the base wave's cycle, overdrive or seed is not heard. More than 100 octaves throw
+// ArgumentOutOfRangeException.
 class OctaveSum : public rt::Object, public virtual IWaveGenerator {
   RT_OBJECT(OctaveSum)
   int octaves;

@@ -1,5 +1,6 @@
 #include "scripting/quilox/lib/instructions/audio/AudioOptions.h"
 
+#include "foundation/ks-brio/IEaseEvaluator.h"
 #include "scripting/quilox/lib/instructions/internal/Fields.h"
 
 LIB_CLASS(Audio::SpatialSettingsProxy, FieldInitializer, RT_FIELD(target), RT_FIELD(spatialBlend),
@@ -15,6 +16,25 @@ namespace Quillfox::Lib::Audio {
 
 using Fields::ValidOr;
 using ZQV::Aud;
+
+namespace {
+
+// A script's ease in the form of the foundation's, which is the only kind that the app teaches the audio service.
+class FadeEase : public rt::Object, public Kestrum::Brio::IEaseEvaluator {
+  RT_LOCAL_OBJECT(FadeEase, Kestrum::Brio::IEaseEvaluator)
+  explicit FadeEase(rt::Ref<Quillfox::IEaseEvaluator> ease) : _ease(std::move(ease)) {}
+  float Evaluate(float from, float to, float t) const override { return _ease->Evaluate(from, to, t); }
+
+ private:
+  rt::Ref<Quillfox::IEaseEvaluator> _ease;
+};
+
+rt::Box FadeEaseOf(const rt::Ref<EaseEvalRef>& variable) {
+  rt::Ref<IEaseEvaluator> ease = ValidOr(variable);
+  return ease ? rt::Box(rt::New<FadeEase>(ease)) : rt::Box();
+}
+
+}  // namespace
 
 Aud::SpatialSettings SpatialSettingsProxy::GetSpatialSettings() {
   if (auto source = Fields::IsBound(audioSourceRef) ? rt::Cast<rt::AudioSource>(audioSourceRef->GetValue()) : nullptr) {
@@ -33,10 +53,10 @@ Aud::SpatialSettings SpatialSettingsProxy::GetSpatialSettings() {
 rt::Ref<Aud::FadeOptions> FadeOptionsProxy::GetFadeOptions() {
   if (!_options) _options = rt::New<Aud::FadeOptions>();
   _options->FadeInTime = ValidOr(fadeInTime);
-  _options->FadeInOption = ValidOr(fadeInOption);
+  _options->FadeInOption = FadeEaseOf(fadeInOption);
   _options->FadeInVolume = ValidOr(fadeInVolume, 1);
   _options->FadeOutTime = ValidOr(fadeOutTime);
-  _options->FadeOutOption = ValidOr(fadeOutOption);
+  _options->FadeOutOption = FadeEaseOf(fadeOutOption);
   return _options;
 }
 

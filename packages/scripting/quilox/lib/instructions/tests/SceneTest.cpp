@@ -20,6 +20,7 @@
 #include "scripting/quilox/lib/instructions/tests/Cases.h"
 #include "services/zqv/Cleaner.h"
 #include "services/zqv/ModuleSteps.h"
+#include "tests/support/Allocations.h"
 #include "tests/support/TempAppFolders.h"
 
 namespace instructions_test {
@@ -28,7 +29,11 @@ class Bell : public rt::Behaviour {
   void Ring(int times) { rung += times; }
   int rung = 0;
 };
+class Plaque : public rt::Component {
+  RT_OBJECT(Plaque)
+};
 }  // namespace instructions_test
+RT_CLASS(instructions_test::Plaque, RT_BASES(rt::Component));
 RT_CLASS(instructions_test::Bell, RT_BASES(rt::Behaviour), RT_METHOD(Ring));
 
 namespace instructions_test {
@@ -142,12 +147,14 @@ TEST_F(Scene, ObjectsAreSwitchedToldAndDestroyed) {
   auto bell = house->GetComponent<Bell>();
   auto door = Find("door")->GetSceneObject(), window = Find("window")->GetSceneObject();
   house->AddComponent<rt::Animator>();
+  auto plaque = house->AddComponent<Plaque>();
   Check({
       {"SceneObjectSendMessage target=@knob methodName='Ring' data=1", "Success"},
       {"SceneObjectSendMessage target=@knob methodName='Ring' data=2 sendUpwards=true", "Success"},
       {"SceneObjectSendMessage methodName='Ring'", "Failed"},
       {"SceneObjectSendMessage target=@house methodName=' '", "Error NullReference methodName"},
       {"ComponentSetEnable target=@house:instructions_test.Bell toggleActive=true active=true", "Success"},
+      {"ComponentSetEnable target=@house:instructions_test.Plaque", "Success"},
       {"ComponentSetEnable target=@door:rt.BoxCollider", "Failed"},
       {"ComponentSetEnable target=@house:rt.Animator", "Failed"},
       {"SceneObjectSetActive target=@window", "Success"},
@@ -157,7 +164,7 @@ TEST_F(Scene, ObjectsAreSwitchedToldAndDestroyed) {
       {"DestroyObject", "Failed"},
   });
   EXPECT_EQ(bell->rung, 2);
-  EXPECT_FALSE(bell->GetEnabled() || window->GetActiveSelf());
+  EXPECT_FALSE(bell->GetEnabled() || plaque->GetEnabled() || window->GetActiveSelf());
   EXPECT_TRUE(door);
   loop.Step(0.1);
   EXPECT_FALSE(door || house->GetComponent<rt::Animator>());
@@ -237,6 +244,9 @@ TEST_F(Scene, RaysHitByLayerAndDistance) {
         "PhysicsRaycastAll direction=(0,0,1) resultTransforms=[] resultDistances=[] maxHitsCount=" +
         std::to_string(limit));
     Step(all), Step(all);
+    int64_t allocations = test_support::CountAllocations();
+    all->Evaluate({});
+    if (limit > 0) EXPECT_EQ(test_support::CountAllocations(), allocations);
     ASSERT_EQ(all->resultTransforms->GetCount(), count);
     for (int i = 0; i < count; ++i)
       EXPECT_NEAR(all->resultDistances->GetValue()->Get(i),
@@ -298,6 +308,11 @@ TEST_F(Scene, LinesAreLoggedAndEventsRaised) {
   raise->engineEvent->calls = {{.target = relay, .method = "Trigger"}};
   Step(raise);
   EXPECT_EQ(bell->rung, 3);
+
+  relay->customEvent->calls.resize(4, {.target = relay, .method = "Trigger"});
+  Step(raise), Step(raise);
+  EXPECT_EQ(bell->rung, 3 + 2 * 16 * 3);
+  EXPECT_TRUE(log.Contains("an event triggers itself without end"));
 }
 
 TEST_F(Scene, MaterialsAreSharedOrCopied) {
@@ -418,6 +433,14 @@ TEST_F(Scene, EffectsArePlayedByPlayerAndByBothHolderInstructions) {
     auto system = frog->GetComponentInChildren<rt::ParticleSystem>(true);
     return !system ? '-' : !system->IsActiveAndEnabled() ? 'H' : system->IsPlaying() ? 'P' : 'S';
   };
+  const std::string onPlayer = " effectPlayer=@player:App.Main.Effects.EffectPlayer effectKey='Hit'";
+  for (int keepsParticles : {1, 0}) {
+    Run("Effect.PlayEffect" + onPlayer);
+    for (int frame = 0; frame < 5; ++frame) loop.Step(0.1);
+    auto sparks = frog->GetComponentInChildren<rt::ParticleSystem>(true);
+    Run("Effect.StopEffect particleSystemStopBehavior=" + std::to_string(keepsParticles) + onPlayer);
+    EXPECT_EQ(sparks->GetParticleCount() > 0, keepsParticles);
+  }
   std::string states;
   for (std::string verb : {"Play", "Stop", "Hide", "Destroy"})
     states += after("Effect." + verb + "Effect effectPlayer=@player:App.Main.Effects.EffectPlayer effectKey='Hit'");

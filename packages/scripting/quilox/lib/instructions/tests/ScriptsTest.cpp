@@ -167,8 +167,105 @@ TEST_F(Scripts, AnObjectThatCopiesItselfAtOnceEndsInAnError) {
       _instructions:
         - !Quillfox.Lib.IN_InstantiateSceneObject
           source: <SceneObject &rabbit>
+        - !Quillfox.Lib.IN_InstantiateSceneObject
+          source: <SceneObject &rabbit>
+        - !Quillfox.Lib.IN_InstantiateSceneObject
+          source: <SceneObject &rabbit>
 )");
   EXPECT_TRUE(log.Contains("StackOverflowException"));
+}
+
+TEST_F(Scripts, ADivisionByZeroNeverReachesATransform) {
+  auto kite = LoadScript(R"(object kite
+  Transform &place
+  Quillfox.OneLineLogicContainer
+    _logicUnit:
+      instruction: !Quillfox.Lib.IN_Vector2Operation
+        method: Divide
+        a: <Vector2 (0 1)>
+        b: <Vector2 (0 0)>
+        resultVec: !Quillfox.Vector3Ref
+          _referenceType: !Quillfox.CompValVector3RefType {targetObject: &place propertyName: localPosition}
+)");
+  EXPECT_EQ(Show(kite->GetTransform()->GetPosition()), "(0,0,0)");
+  EXPECT_TRUE(log.Contains("\"localPosition\" of a transform cannot be infinite or not a number"));
+}
+
+TEST_F(Scripts, AUnitComputesClampsAndGoesOnOnlyWhenTheAnswerIsRight) {
+  LoadScript(R"(object till &board
+  Transform
+  Quillfox.SimplyBlackboard
+    _val:
+      _variables:
+        - {name: coins variable: <Int 3>}
+  Quillfox.SimpleLogicContainer
+    playOnEnable: false
+    _logicUnit:
+      stopOnFailed: true
+      _instructions:
+        - !Quillfox.Lib.IN_Number2Operation
+          method: Multiply
+          a: <Int $coins>
+          b: <Float 2.5>
+          result: <Int $coins>
+        - !Quillfox.Lib.IN_NumberMinMaxOperation
+          origin: <Int $coins>
+          min: <Int 0>
+          max: <Int 10>
+          result: <Int $coins>
+        - !Quillfox.Lib.IN_NumberComparison
+          a: <Int $coins>
+          b: <Int 10>
+        - !Quillfox.Lib.IN_DebugLog
+          strContent: <String "the till is full">
+)");
+  for (auto [coins, isFull] : {std::pair(7, false), {10, true}}) {
+    UnitOf("till")->Run();
+    EXPECT_EQ(BoardOf("till")->Get<int>("coins"), coins);
+    EXPECT_EQ(log.Contains("the till is full"), isFull);
+  }
+}
+
+TEST_F(Scripts, ALoopsBodyEndsAndBeginsAnewWithTheLoop) {
+  auto choir = LoadScript(R"(object choir &board
+  Transform
+  Quillfox.SimplyBlackboard
+    _val:
+      _variables:
+        - {name: place variable: <Int -1>}
+        - {name: key variable: <String "">}
+  Quillfox.SimpleLogicContainer
+    playOnEnable: false
+    _logicUnit:
+      _instructions:
+        - !Quillfox.Lib.IN_ListForLoop
+          _core:
+            clips:
+              - instruction: !Quillfox.Lib.IN_ListGetItem
+                  list: <StringList {items: ["500" "700" "900"]}>
+                  index: <Int $place>
+                  result: <String $key>
+              - instruction: !Quillfox.Lib.Audio.IN_PlayAudio
+                  audioKey: <String $key>
+                  isAsync: <Bool true>
+)");
+  auto sing = [&](int place) {
+    BoardOf("choir")->Set("place", place);
+    UnitOf("choir")->Run();
+  };
+  sing(-1);
+  EXPECT_EQ(UnitOf("choir")->GetState(), LogicUnitState::ErrorEncountered);
+  log.Clear();
+  for (auto [place, key] : {std::pair(0, "500"), {1, "700"}}) {
+    sing(place);
+    loop.Step(0.01);
+    EXPECT_TRUE(channel->GetInfo(key)) << key;
+  }
+  sing(2);
+  rt::DestroyImmediate(choir);
+  loop.Step(0.01);
+  EXPECT_FALSE(channel->GetInfo("900")) << "its load was abandoned";
+  EXPECT_EQ(log.Lines(rt::LogType::Exception), std::vector<std::string>());
 }
 
 TEST_F(Scripts, LoopsTakeTheTimeOfTheirPasses) {
@@ -343,6 +440,24 @@ TEST_F(Scripts, PlayAudioEndsAfterItsStart) {
   EXPECT_EQ(Run("Audio.PlayAudio channelName='voice'"), "Failed");
   EXPECT_TRUE(log.Contains("当前没有频道映射"));
   Check({{"Audio.PlayAudio channelName=none", "Error ArgumentNull"}});
+}
+
+TEST_F(Scripts, PlayAudioFailsWithItsLoadAndErrsWhenThatIsCancelled) {
+  struct Broken : aud_test::Tones {
+    RT_LOCAL_OBJECT(Broken, aud_test::Tones)
+    rt::Task<rt::Ref<rt::AudioClip>> LoadAsync(std::string key, std::string, bool, rt::CancelToken) override {
+      co_await rt::NextFrame();
+      if (key == "cancelled") throw rt::OperationCanceledException();
+      throw rt::InvalidOperationException("the disk is gone");
+    }
+  };
+  Aud::SetAudioLoader(rt::New<Broken>());
+  for (auto [key, outcome] : {Case{"faulted", "Failed"}, {"cancelled", "Error"}}) {
+    auto play = Make(fmt::format("Audio.PlayAudio audioKey='{}' isAsync=true", key));
+    EXPECT_EQ(Step(play), "Running");
+    loop.Step(0.01);
+    EXPECT_TRUE(Step(play).starts_with(outcome)) << key;
+  }
 }
 
 TEST_F(Scripts, PlayOptionsFollowTheirVariables) {

@@ -122,6 +122,20 @@ TEST_F(RandomizersTest, RandomOctavesKeepTheirShapeUntilRefreshedAndSaveIt) {
   EXPECT_NE(wave->Evaluate(0.25f), first);
 }
 
+TEST_F(RandomizersTest, OctavesAreClonedAndHaveALimit) {
+  auto wave = rt::Cast<OctaveWaveGenerator>(
+      Wave("!OctaveWaveGenerator {octaves: 3 persistence: 0.3 overAllAmplitude: 2 overAllFrequency: 5 "
+           "baseWave: !SineWaveGenerator {}}"));
+  auto copy = wave->Clone();
+  float before = wave->Evaluate(0.01f);
+  wave->baseWave->SetAmplitude(9);
+  EXPECT_EQ(copy->Evaluate(0.01f), before);
+  for (std::string kind : {"!Octave", "!RandomOctave"}) {
+    EXPECT_THROW(Wave(kind + "WaveGenerator {octaves: 2000000000 baseWave: !SineWaveGenerator {}}")->Evaluate(1),
+                 rt::ArgumentOutOfRangeException);
+  }
+}
+
 TEST_F(RandomizersTest, ACombinerThatContainsItselfIsAnError) {
   auto combiner = rt::New<WaveCombiner>();
   combiner->waveGenerators.push_back(rt::New<WaveCombiner::CombineEntry>());
@@ -148,6 +162,9 @@ TEST_F(RandomizersTest, EveryRandomizerDrawsWithItsAuthoredDefaults) {
 TEST_F(RandomizersTest, DrawsStayWithinTheirBounds) {
   auto ints = rt::New<IntRangeRandomizer>();
   ints->minInclusive->SetValue(2), ints->maxExclusive->SetValue(5);
+  InitializeContext ctx = Context();
+  ints->Initialize(ctx, false);
+  EXPECT_TRUE(ints->GetCurrentContext().IsValid());
   auto drawn = Draw<int>(*ints, 200);
   EXPECT_EQ(std::set(drawn.begin(), drawn.end()), (std::set{2, 3, 4}));
 
