@@ -32,11 +32,11 @@ void ZQVLauncher::Execute(const std::string& appId) {
   NimboScreenPrinter::AddCheats();
 }
 
-using Evaluator = rt::Ref<Kestrum::Brio::IEaseEvaluator>;
+using Evaluator = Kestrum::Brio::IEaseEvaluator;
 
-bool AppEaseEvaluator::CanEvaluate(const rt::Box& ease) const { return bool(ease.GetOr(Evaluator())); }
+bool AppEaseEvaluator::CanEvaluate(const rt::Box& ease) const { return rt::Is<Evaluator>(ease.GetObject()); }
 float AppEaseEvaluator::Evaluate(const rt::Box& ease, float from, float to, float t) const {
-  return ease.Get<Evaluator>()->Evaluate(from, to, t);
+  return ease.Get<rt::Ref<Evaluator>>()->Evaluate(from, to, t);
 }
 
 }  // namespace App::Main
