@@ -18,6 +18,7 @@
 #include "foundation/core3d/CoreToken.h"
 #include "foundation/union/DidavUrezi.h"
 #include "foundation/union/package-reader/PackageAssetsLoader.h"
+#include "services-2d/sub-app-store/downloaders/BundleSubAppDownloaderBase.h"
 #include "services/zqv/Bootstrapper.h"
 #include "services/zqv/Cleaner.h"
 #include "services/zqv/ModuleSteps.h"
@@ -178,6 +179,27 @@ void UnpackApplet(benchmark::State& state) {
   }
 }
 BENCHMARK(UnpackApplet)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+// The step by which the archives of 2D sub-apps are unpacked.
+void Unpack2DSubApp(benchmark::State& state) {
+  Content content;
+  rt::SetLogToConsole(false);
+  const std::string archive = kFolder + "/downloaded.zip", folder = kFolder + "/unzipped";
+  for (auto _ : state) {
+    state.PauseTiming();
+    rt::Directory::Delete(folder);
+    rt::File::Copy(kFolder + "/server/default.zip", archive);
+    state.ResumeTiming();
+    const auto work =
+        rt::New<Kestrum::App::BundleSubAppDownloaderSingle>("hall", folder)->UnzipFile(archive, folder, 1, "hall");
+    while (!work.IsCompleted()) {
+      rt::detail::WaitForPost(0.01);
+      rt::MainLoop::RunFrame();
+    }
+    if (!work.GetResult()) return state.SkipWithError("the unpacking has failed");
+  }
+}
+BENCHMARK(Unpack2DSubApp)->Unit(benchmark::kMillisecond)->UseRealTime();
 
 void Unzip(benchmark::State& state) {
   Content content;

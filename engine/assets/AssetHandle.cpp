@@ -7,13 +7,21 @@
 #include "engine/assets/OpenBundle.h"
 #include "engine/core/Describe.h"
 
-RT_CLASS(rt::AssetHandle, RT_BASES(rt::LoadOperation));
+RT_CLASS(rt::AssetHandle, RT_BASES(rt::LoadOperation), RT_METHOD(IsValid), RT_GETTER(Status),
+         RT_OVERLOAD(GetResult, const rt::Ref<rt::Object>& (Self::*)() const), RT_METHOD(WaitForCompletion),
+         RT_METHOD(Release));
 
 namespace rt {
 
 AssetStatus AssetHandle::GetStatus() const {
   if (!IsDone()) return AssetStatus::Loading;
   return GetError() ? AssetStatus::Failed : AssetStatus::Succeeded;
+}
+
+void AssetHandle::CheckAssetType(const Type& type) const {
+  const Type* own = GetAssetType();
+  if (!own || !own->IsSubclassOf(type))
+    throw InvalidCastException("This handle does not load a " + std::string(type.GetName()));
 }
 
 void AssetHandle::Start(const std::vector<Ref<AssetLocation>>& bundles) {

@@ -29,6 +29,10 @@ class AssetHandle : public LoadOperation {
   Ref<T> GetResult() const {
     return Cast<T>(_result);
   }
+  // Returns the class that was asked for, or null unless it loads one asset.
+  virtual const Type* GetAssetType() const { return nullptr; }
+  // Throws InvalidCastException unless it loads an asset as that class, or as one derived from it.
+  void CheckAssetType(const Type& type) const;
   void WaitForCompletion() override;
   // Its bundles close when nobody else uses them. What is still being loaded ends without a result. A second call does
   // nothing.
@@ -47,6 +51,9 @@ class AssetHandle : public LoadOperation {
   Ref<AssetBundle> GetBundle() const;
 
  private:
+  friend class Assets;
+  // Tells whether anybody besides the engine's own list has it.
+  bool IsHeld() const { return IsShared(); }
   void Continue(const Ref<AsyncOperation>&);
   std::vector<Ref<OpenBundle>> _bundles;
   Ref<Object> _result;

@@ -78,6 +78,7 @@ class AssetLoad : public AssetHandle {
   RT_LOCAL_OBJECT(AssetLoad, AssetHandle)
   AssetLoad(std::string name, const Type& type) : _name(std::move(name)), _type(type) {}
   using AssetHandle::Start;
+  const Type* GetAssetType() const override { return &_type; }
 
  protected:
   void Begin() override {
@@ -182,6 +183,17 @@ Ref<SceneHandle> Assets::LoadSceneAsync(const std::string& address, const std::s
   auto handle = New<SceneHandle>(address, mode, activateOnLoad);
   handle->Fail(std::make_exception_ptr(KeyNotFoundException("The app " + appId + " has no scene " + address)));
   return handle;
+}
+
+void Assets::Release(Ref<Object> asset) {
+  if (asset.IsNull()) return;
+  AssetHandle* chosen = nullptr;
+  for (const Ref<AssetHandle>& handle : handles) {
+    if (handle->GetResult().GetObject() != asset.GetObject()) continue;
+    chosen = handle.Get();
+    if (!chosen->IsHeld()) break;
+  }
+  if (chosen) chosen->Release();
 }
 
 const Assets::IdTransform& Assets::GetIdTransform() { return idTransform; }

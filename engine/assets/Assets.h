@@ -50,6 +50,9 @@ class Assets {
                                          bool activateOnLoad = true);
   static Ref<SceneHandle> LoadSceneAsync(const std::string& address, const std::string& appId, LoadSceneMode mode,
                                          bool activateOnLoad = true);
+  // Releases one handle that has loaded the asset, if possible one that nobody holds any more. Does nothing when there
+  // is none.
+  static void Release(Ref<Object> asset);
 
   // Gives the path of a bundle in place of its internal id. Whoever sets one calls the earlier one for what is not his.
   using IdTransform = Delegate<std::string(const Ref<AssetLocation>&)>;

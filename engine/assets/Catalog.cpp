@@ -6,10 +6,11 @@
 #include "engine/text/Json.h"
 
 RT_CLASS(rt::CatalogContent::Bundle, RT_FIELD(name), RT_FIELD(path), RT_FIELD(crc), RT_FIELD(dependencies));
-RT_CLASS(rt::CatalogContent::Asset, RT_FIELD(name), RT_FIELD(types), RT_FIELD(bundle));
+RT_CLASS(rt::CatalogContent::Asset, RT_FIELD(name), RT_FIELD(types), RT_FIELD(bundle), RT_FIELD(nameInBundle));
+RT_CLASS(rt::CatalogContent::Label, RT_FIELD(name), RT_FIELD(assets));
 RT_CLASS(rt::CatalogContent::File, RT_FIELD(name), RT_FIELD(path));
 RT_CLASS(rt::CatalogContent, RT_FIELD(format), RT_FIELD(appId), RT_FIELD(id), RT_FIELD(languages), RT_FIELD(binary),
-         RT_FIELD(bundles), RT_FIELD(assets), RT_FIELD(files));
+         RT_FIELD(bundles), RT_FIELD(assets), RT_FIELD(files), RT_FIELD(labels));
 RT_CLASS(rt::AssetLocation);
 RT_CLASS(rt::Catalog);
 
@@ -59,10 +60,17 @@ Catalog::Catalog(const CatalogContent& content, std::string path)
   for (const CatalogContent::Asset& asset : content.assets) {
     auto found = needs.find(asset.bundle);
     if (found == needs.end()) throw InvalidDataException("it lacks the bundle '" + asset.bundle + "'");
-    Add(New<AssetLocation>(_appId, asset.name, asset.name, AssetLocation::kAsset, asset.types, found->second));
+    const std::string& inBundle = asset.nameInBundle.empty() ? asset.name : asset.nameInBundle;
+    Add(New<AssetLocation>(_appId, asset.name, inBundle, AssetLocation::kAsset, asset.types, found->second));
   }
   for (const CatalogContent::File& file : content.files) {
     Add(New<AssetLocation>(_appId, file.name, file.path, AssetLocation::kFile, std::vector<std::string>()));
+  }
+  for (const CatalogContent::Label& label : content.labels) {
+    for (const std::string& address : label.assets) {
+      if (!_labelled[label.name].emplace_back(Find(address)))
+        throw InvalidDataException("it lacks the labelled asset '" + address + "'");
+    }
   }
 }
 
@@ -76,6 +84,11 @@ Ref<AssetLocation> Catalog::Find(const std::string& address, const Type* type) c
   auto found = _locations.find(address);
   if (found == _locations.end() || (type && !found->second->Provides(*type))) return nullptr;
   return found->second;
+}
+
+std::vector<Ref<AssetLocation>> Catalog::FindLabelled(const std::string& label) const {
+  auto found = _labelled.find(label);
+  return found == _labelled.end() ? std::vector<Ref<AssetLocation>>() : found->second;
 }
 
 }  // namespace rt

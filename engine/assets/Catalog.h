@@ -27,6 +27,7 @@ class Catalog : public Object {
   const OrderedMap<std::string, Ref<AssetLocation>>& GetLocations() const { return _locations; }
   // Returns the location at the address, or none when the address is unknown or does not provide the given type.
   Ref<AssetLocation> Find(const std::string& address, const Type* type = nullptr) const;
+  std::vector<Ref<AssetLocation>> FindLabelled(const std::string& label) const;
 
  private:
   void Add(const Ref<AssetLocation>& location);
@@ -35,6 +36,7 @@ class Catalog : public Object {
   bool _isBinary;
   std::string _path;
   OrderedMap<std::string, Ref<AssetLocation>> _locations;
+  std::unordered_map<std::string, std::vector<Ref<AssetLocation>>> _labelled;
 };
 
 }  // namespace rt

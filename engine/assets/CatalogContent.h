@@ -21,6 +21,12 @@ struct CatalogContent {
     std::string name;  // its address
     std::vector<std::string> types;
     std::string bundle;
+    std::string nameInBundle;  // empty where that is its address
+  };
+  struct Label {
+    RT_RECORD(Label)
+    std::string name;                 // "Locale-en"
+    std::vector<std::string> assets;  // the addresses of those that carry it
   };
   struct File {
     RT_RECORD(File)
@@ -28,6 +34,9 @@ struct CatalogContent {
     std::string path;
   };
   static constexpr int kFormat = 1;
+  // The app id that the catalogs of all modules share, so that one look-up serves them all. A module's own id is the
+  // catalog's `id`, and the paths of its bundles begin with it: "#Common#/main.bundle".
+  static constexpr const char* kModulesApp = "modules";
 
   int format = 0;
   std::string appId;
@@ -37,6 +46,7 @@ struct CatalogContent {
   std::vector<Bundle> bundles;
   std::vector<Asset> assets;
   std::vector<File> files;
+  std::vector<Label> labels;
 };
 
 }  // namespace rt

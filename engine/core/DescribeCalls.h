@@ -43,7 +43,39 @@ struct TypeResolver<Delegate<R(A...)>> {
 // The constructor with these parameters, as a member of the kind Constructor. Its `invoke` gives the new value.
 #define RT_CONSTRUCTOR(...) ::rt::detail::MakeConstructor<Self __VA_OPT__(, ) __VA_ARGS__>()
 
+// A method as it is called with these arguments, which picks one of its overloads and fills in its default arguments.
+#define RT_CALL(X, ...) \
+  ::rt::detail::MakeCall<Self, decltype([](Self* self, auto&&... a) { return self->X(a...); }) __VA_OPT__(, ) __VA_ARGS__>(#X)
+#define RT_STATIC_CALL(X, ...) \
+  ::rt::detail::MakeStaticCall<decltype([](auto&&... a) { return Self::X(a...); }) __VA_OPT__(, ) __VA_ARGS__>(#X)
+
 namespace detail {
+
+template <class Call, class... A>
+auto CallStatic(A... arguments) {
+  return Call()(arguments...);
+}
+
+template <class Call, class... A>
+constexpr Member MakeStaticCall(const char* name) {
+  return MakeMethod<&CallStatic<Call, A...>, void, std::invoke_result_t<Call, A&...>, A...>(name, MemberKind::StaticMethod);
+}
+
+template <class Self, class Call, class... A>
+constexpr Member MakeCall(const char* name) {
+  Member member;
+  member.kind = MemberKind::Method;
+  member.name = name;
+  member.type = ResultType<std::invoke_result_t<Call, Self*, A&...>>::fn;
+  member.parameters = Parameters<A...>::list;
+  member.parameterCount = sizeof...(A);
+  member.invoke = [](void* self, std::span<Box> arguments) -> Box {
+    using Result = std::invoke_result_t<Call, Self*, A&...>;
+    const Delegate<Result(A...)> call = [self](A... a) { return Call()(static_cast<Self*>(self), a...); };
+    return DynamicInvoke(call, arguments);
+  };
+  return member;
+}
 
 template <class T, class... A>
 auto Construct(A... arguments) {

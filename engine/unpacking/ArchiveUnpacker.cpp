@@ -11,17 +11,22 @@ namespace rt {
 
 static constexpr size_t blockSize = 81920;
 
-ArchiveUnpacker::ArchiveUnpacker(Ref<Archive> archive, const std::string& folder) : _archive(std::move(archive)) {
+ArchiveUnpacker::ArchiveUnpacker(Ref<Archive> archive, const std::string& folder, const Placement& place)
+    : _archive(std::move(archive)) {
   const auto& entries = _archive->GetEntries();
+  std::vector<std::string> paths(entries.size());
   // Of several entries for one file the last one counts, however they spell its path.
-  auto fileOf = [&](size_t i) { return Path::GetFullPath(Path::CombineInside(folder, entries[i].name)); };
   std::unordered_map<std::string, size_t> last;
-  for (size_t i = 0; i < entries.size(); ++i)
-    if (!entries[i].isFolder) last[fileOf(i)] = i;
   for (size_t i = 0; i < entries.size(); ++i) {
-    if (entries[i].isFolder || last[fileOf(i)] != i) continue;
-    std::string path = Path::CombineInside(folder, entries[i].name);
-    _files.push_back({std::move(path)});
+    if (entries[i].isFolder) continue;
+    const std::string name = place ? place(entries[i].name) : entries[i].name;
+    if (place && name.empty()) continue;
+    paths[i] = Path::CombineInside(folder, name);
+    last[Path::GetFullPath(paths[i])] = i;
+  }
+  for (size_t i = 0; i < entries.size(); ++i) {
+    if (paths[i].empty() || last[Path::GetFullPath(paths[i])] != i) continue;
+    _files.push_back({std::move(paths[i])});
     _entries.push_back(i);
   }
 }

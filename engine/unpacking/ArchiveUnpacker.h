@@ -1,5 +1,6 @@
 #pragma once
 #include <atomic>
+#include <functional>
 
 #include "engine/files/Archive.h"
 #include "engine/tasks/CancelToken.h"
@@ -19,8 +20,11 @@ struct UnzippedFileInfo {
 //   co_await unpacker->Run(token);
 class ArchiveUnpacker : public Object {
   RT_LOCAL_OBJECT(ArchiveUnpacker)
+  // Gives the path below the folder for the name of an entry, or an empty one to leave the entry out.
+  using Placement = std::function<std::string(const std::string& name)>;
+
   // An IOException for an archive with an entry that would lie outside the folder: nothing of it is written.
-  ArchiveUnpacker(Ref<Archive> archive, const std::string& folder);
+  ArchiveUnpacker(Ref<Archive> archive, const std::string& folder, const Placement& place = nullptr);
 
   // When it ends, in whatever way, no file is being written any more.
   Task<> Run(CancelToken token, int threadCount = 4);

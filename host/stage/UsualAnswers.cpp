@@ -6,6 +6,7 @@
 #include "engine/text/DateTime.h"
 #include "engine/text/Json.h"
 #include "foundation/union/DizerUzevudu.h"
+#include "stand-ins/HostDownloader.h"
 #include "stand-ins/HostUnzip.h"
 
 namespace host {
@@ -104,6 +105,7 @@ void GiveUsualAnswers(rt::ScriptedHost& host, const std::string& language) {
   });
   AnswerParentalGate(host, true);
   rt::AnswerUnzip(host);
+  rt::HostDownloader::Install(host);
 }
 
 void AnswerParentalGate(rt::ScriptedHost& host, bool isPassed) {

@@ -1,5 +1,7 @@
 #include "tools/kestrum-pack/ContentPacker.h"
 
+#include <map>
+
 #include "engine/assets/AssetBundleManifest.h"
 #include "engine/assets/AssetReaders.h"
 #include "engine/assets/ContentFolder.h"
@@ -38,6 +40,12 @@ uint32_t GetCrc(const Bytes& bundle) { return BundleFile("", ByteSource::Of(bund
 ContentPacker::ContentPacker(std::string appId, std::string content, std::vector<std::string> origins)
     : _appId(std::move(appId)), _content(std::move(content)), _origins(std::move(origins)) {}
 
+ContentPacker ContentPacker::ForModule(std::string moduleId, std::string content, std::vector<std::string> origins) {
+  ContentPacker packer(CatalogContent::kModulesApp, std::move(content), std::move(origins));
+  packer._moduleId = std::move(moduleId);
+  return packer;
+}
+
 void ContentPacker::Read() {
   _parts.push_back({});
   for (const std::string& folder : Directory::GetDirectories(_content, std::string(kLanguageFolder) + "*")) {
@@ -59,7 +67,7 @@ void ContentPacker::ReadPart(size_t part) {
   for (const AssetEntry& entry : content.GetEntries()) {
     std::string name(entry.name);
     if (folder.empty() && name.starts_with(kLanguageFolder)) continue;
-    if (IsPlainFile(name)) {
+    if (_moduleId.empty() && IsPlainFile(name)) {
       if (entry.type != "rt.Sprite") _parts[part].files.push_back({name, "/" + folder + name});
       continue;
     }
@@ -74,6 +82,7 @@ void ContentPacker::ReadPart(size_t part) {
       continue;
     }
     _bundleOf.try_emplace(name, bundle);
+    _bundleOf.try_emplace(folder + name, bundle);
     _bundles[bundle].assets.push_back({name, std::string(entry.type), {bytes.begin(), bytes.end()}});
   }
 }
@@ -127,7 +136,8 @@ void ContentPacker::Connect(size_t bundle, const AssetToPack& asset) {
   for (const ContentNode& node : text.GetNodes()) {
     if (node.kind == ContentNode::Kind::Address) {
       std::string address = ContentText::Unescape(node.text);
-      auto found = _bundleOf.find(address);
+      auto found = _bundleOf.find(_parts[_bundles[bundle].part].folder + address);
+      if (found == _bundleOf.end()) found = _bundleOf.find(address);
       if (found != _bundleOf.end()) {
         _bundles[bundle].needs.insert(found->second);
         size_t part = _bundles[found->second].part;
@@ -191,6 +201,27 @@ CatalogContent ContentPacker::MakeCatalog(size_t part, const std::vector<uint32_
   return catalog;
 }
 
+CatalogContent ContentPacker::MakeModuleCatalog(const std::vector<uint32_t>& crcs) const {
+  CatalogContent all = MakeCatalog(0, crcs);
+  all.id = _moduleId;
+  all.binary = false;
+  std::map<std::string, std::vector<std::string>> labels;
+  for (size_t part = 1; part < _parts.size(); ++part) {
+    const CatalogContent own = MakeCatalog(part, crcs);
+    for (const CatalogContent::Bundle& bundle : own.bundles) {
+      if (bundle.name.starts_with(_parts[part].folder)) all.bundles.push_back(bundle);
+    }
+    for (const CatalogContent::Asset& asset : own.assets) {
+      const std::string address = asset.name + "_" + own.id;
+      all.assets.push_back({address, asset.types, asset.bundle, asset.name});
+      for (const std::string& label : {asset.name, "Locale-" + own.id}) labels[label].push_back(address);
+    }
+  }
+  for (auto& [name, assets] : labels) all.labels.push_back({name, std::move(assets)});
+  for (CatalogContent::Bundle& bundle : all.bundles) bundle.path = "#" + _moduleId + "#" + bundle.path;
+  return all;
+}
+
 void ContentPacker::Write(const std::string& output) const {
   auto write = [&](const std::string& name, const Bytes& bytes) {
     std::string path = Path::Combine(output, name);
@@ -207,6 +238,7 @@ void ContentPacker::Write(const std::string& output) const {
     bundle.name = _bundles[i].name;
     for (size_t need : GetAllNeeds(i)) bundle.dependencies.push_back(_bundles[need].name);
   }
+  if (!_moduleId.empty()) return write("catalog_ab.json", BytesOf(ToJson(MakeModuleCatalog(crcs), true)));
   std::string text = SceneWriter(nullptr).WriteAsset(*manifest);
   write("AssetBundles", PackBundle(_appId, {{"AssetBundleManifest", "rt.AssetBundleManifest", BytesOf(text)}}));
   for (size_t part = 0; part < _parts.size(); ++part) {

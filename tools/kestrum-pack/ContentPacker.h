@@ -11,10 +11,14 @@
 // the catalog too. A folder "res#lang_en" holds the content for a language, which gets a catalog of its own; there
 // addresses begin behind that folder, by custom with "en_". A text table "_table/fruit.csv" becomes the binary one that
 // games load, "_table/fruit.bytes" (see TableSheet.h).
+//
+// A module of the 2D games has one catalog for all, "catalog_ab.json", and no plain files. There the English
+// "res#lang_en/hello.wav" has the address "hello.wav_en", and the labels "hello.wav" and "Locale-en".
 class ContentPacker {
  public:
   // `origins` are the folders that were copied into `content`, one over the other. Problems name the files there.
   ContentPacker(std::string appId, std::string content, std::vector<std::string> origins);
+  static ContentPacker ForModule(std::string moduleId, std::string content, std::vector<std::string> origins);
 
   // Reads everything. What is wrong is told with file and line, and nothing can be written then.
   void Read();
@@ -44,13 +48,15 @@ class ContentPacker {
   void AddNeeds(size_t bundle, std::vector<size_t>& order, std::set<size_t>& seen) const;
   std::vector<size_t> GetAllNeeds(size_t bundle) const;
   rt::CatalogContent MakeCatalog(size_t part, const std::vector<uint32_t>& crcs) const;
+  rt::CatalogContent MakeModuleCatalog(const std::vector<uint32_t>& crcs) const;
   std::string Describe(size_t part, const std::string& name) const;
 
   std::string _appId, _content;
+  std::string _moduleId;  // empty for an app
   std::vector<std::string> _origins;
   std::vector<Part> _parts;
   std::vector<Bundle> _bundles;
-  std::unordered_map<std::string, size_t> _bundleOf;        // by address
+  std::unordered_map<std::string, size_t> _bundleOf;        // by address, also with its part's folder in front
   std::unordered_map<std::string, size_t> _bundleOfShader;  // by the shader's name
   std::vector<std::string> _problems;
 };

@@ -13,6 +13,7 @@ constexpr const char* kUsage =
     "Makes bundles and catalogs for the app of the files in the folder CONTENT. --type names the class of the app's "
     "own\n"
     "that reads the files with an ending. --from names the folders that were copied into CONTENT, for the messages.\n"
+    "With --module ID in place of --app it makes those of a module of the 2D games.\n"
     "\n"
     "usage: kestrum-pack --scripts [--xxtea KEY | --low-level] SCRIPTS OUTPUT\n"
     "Makes the script bundle and its map of the Lua files below the folder SCRIPTS, plain or enciphered.\n";
@@ -47,10 +48,12 @@ int main(int count, char** arguments) {
   if (count > 1 && arguments[1] == std::string_view("--scripts"))
     return PackScripts({arguments + 2, arguments + count});
   std::string appId;
+  bool isModule = false;
   std::vector<std::string> folders, origins;
   for (int i = 1; i < count; ++i) {
     std::string argument = arguments[i];
-    if (argument == "--app" && i + 1 < count) {
+    if ((argument == "--app" || argument == "--module") && i + 1 < count) {
+      isModule = argument == "--module";
       appId = arguments[++i];
     } else if (argument == "--from" && i + 1 < count) {
       origins.push_back(arguments[++i]);
@@ -66,7 +69,9 @@ int main(int count, char** arguments) {
   if (appId.empty() || folders.size() != 2 || folders[0].starts_with('-')) return std::fputs(kUsage, stderr), 2;
   int result = 1;
   try {
-    result = Pack({appId, folders[0], origins}, folders[1]);
+    result = Pack(
+        isModule ? ContentPacker::ForModule(appId, folders[0], origins) : ContentPacker(appId, folders[0], origins),
+        folders[1]);
   } catch (...) {
     std::fprintf(stderr, "%s\n", rt::MessageOf(std::current_exception()).c_str());
   }

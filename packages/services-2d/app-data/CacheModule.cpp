@@ -23,12 +23,8 @@ namespace {
 
 rt::Ref<Log::ILog> Logger() { return Log::LogManager::GetLogger<BuildInModule>(); }
 
-Files::VersionInfo ReadRecord(const std::string& root) {
-  return ModuleFiles::UnlessDamaged([&] { return Files::ReadData(root); });
-}
-
 Files::VersionInfo Overlay(const std::string& baseRoot, const Files::VersionInfo& waiting) {
-  Files::VersionInfo base = ReadRecord(baseRoot);
+  Files::VersionInfo base = Files::TryReadData(baseRoot);
   if (!base) base = SubAppVersionInfo::CreateUnReadyVersionInfo();
   if (!waiting) return base;
   auto take = [](std::string& field, const std::string& value, const char* none) {
@@ -87,7 +83,7 @@ std::string CacheModule::ResourceRootFromTemporaryCachePath(const std::string& f
 }
 
 CacheModule::VersionInfo CacheModule::ReadWaiting() const {
-  VersionInfo waiting = ReadRecord(GetTempResourceRoot());
+  VersionInfo waiting = Files::TryReadData(GetTempResourceRoot());
   return waiting && waiting->IsDownloadDone != 0 ? waiting : nullptr;
 }
 

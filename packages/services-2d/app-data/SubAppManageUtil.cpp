@@ -9,6 +9,7 @@
 #include "foundation/union/package-reader/PackageAssetsLoader.h"
 #include "services-2d/app-data/Info.h"
 #include "services-2d/app-data/VersionCache.h"
+#include "services-2d/app-data/internal/ModuleFiles.h"
 #include "services-2d/luabundle/LuaBinUtil.h"
 #include "services-2d/util/KSFileUtility.h"
 #include "services-2d/util/TimeUtilities.h"
@@ -156,6 +157,10 @@ SubAppManageUtil::VersionInfo SubAppManageUtil::LoadSubAppVersionInfo(const std:
 
 SubAppManageUtil::VersionInfo SubAppManageUtil::ReadData(const std::string& resRoot) {
   return Cache::VersionCache::GetInstance()->GetOrCreate(Combine(resRoot, FILE_NAME_VERSION));
+}
+
+SubAppManageUtil::VersionInfo SubAppManageUtil::TryReadData(const std::string& resRoot) {
+  return ModuleFiles::UnlessDamaged([&] { return ReadData(resRoot); });
 }
 
 void SubAppManageUtil::SaveData(const std::string& resRoot, const VersionInfo& data) {

@@ -1,0 +1,294 @@
+#include "services-2d/sub-app-store/downloaders/SubAppDownloadRun.h"
+
+#include <map>
+
+#include "engine/core/Describe.h"
+#include "engine/core/StateReset.h"
+#include "engine/files/File.h"
+#include "engine/files/Path.h"
+#include "engine/tasks/Delay.h"
+#include "engine/tasks/Threads.h"
+#include "engine/unpacking/ArchiveUnpacker.h"
+#include "services-2d/app-data/BuildInModulesCtrl.h"
+#include "services-2d/app-data/CacheModulesCtrl.h"
+#include "services-2d/app-data/SubAppManageUtil.h"
+#include "services-2d/log/LogManager.h"
+#include "services-2d/sub-app-store/data/BundleSubAppData.h"
+#include "services-2d/sub-app-store/data/MissingArchives.h"
+#include "services-2d/sub-app-store/downloaders/internal/Address.h"
+
+RT_CLASS(Kestrum::App::SubAppDownloadRun, RT_BASES(Kestrum::SubAppSys::ISubAppDownloadDetail));
+
+namespace Kestrum::App {
+
+using DownLoad::DL;
+using SubAppSys::SubAppVersionInfo;
+using Files = SubAppManageUtil;
+
+namespace {
+
+constexpr float kRequestTimeout = 10;
+
+std::map<std::string, rt::Task<>> lastTurns;  // by sub-app
+const rt::StateReset reset([] { lastTurns.clear(); });
+
+rt::Ref<Log::ILog> Logger(const rt::Object* run) { return Log::LogManager::GetLogger(run->GetType()); }
+
+// Reads it from the disk, since the cache's record may have a waiting update laid over it.
+Files::VersionInfo ReadOwnRecord(const std::string& folder) {
+  if (!Files::TryReadData(folder)) return nullptr;
+  return SubAppVersionInfo::FromJsonWithDownloadState(
+      rt::File::ReadAllText(rt::Path::Combine(folder, Files::FILE_NAME_VERSION)));
+}
+
+bool IsWaitingFolder(const std::string& subAppId, const std::string& folder) {
+  const auto cached = CacheModulesCtrl::GetCacheModule(subAppId);
+  return cached && rt::Path::GetFullPath(cached->GetTempResourceRoot() + "/") == rt::Path::GetFullPath(folder + "/");
+}
+
+bool IsBase(const SubAppDownloadRun::Archive& archive) { return archive->Key == KeyResourceModel::kBase; }
+
+void TakeVersion(SubAppVersionInfo& record, const SubAppModel& offered) {
+  record.DimensionID = offered.DimensionID.value_or("");
+  record.VersionCode = offered.VersionCode;
+  record.LowestMainVersion = offered.LowestMainVersion.value_or("");
+  if (offered.DimensionID == "1") record.Revision = offered.DefaultResource->FileHash;
+}
+
+}  // namespace
+
+std::string GetFolderOfId(const std::string& root, const std::string& subAppId) {
+  if (!rt::Path::IsFileName(subAppId)) throw rt::ArgumentException("'" + subAppId + "' is no id of a sub-app");
+  return rt::Path::Combine(root, subAppId);
+}
+
+SubAppDownloadRun::SubAppDownloadRun(std::string subAppId, std::string resRoot)
+    : _subAppId(std::move(subAppId)), _resRoot(std::move(resRoot)) {
+  if (!Files::IsStreamingAssetPath(_resRoot)) rt::Directory::Create(_resRoot);
+}
+
+rt::Task<> SubAppDownloadRun::StartDownload() {
+  if (std::exchange(_hasStarted, true)) {
+    co_await Util::GetAwaiter(this);
+    co_return;
+  }
+  const rt::TaskSource<> turn;
+  if (const rt::Task<> earlier = std::exchange(lastTurns[_subAppId], turn.GetTask())) co_await earlier.End();
+  try {
+    if (!_isDone) co_await RunInTurn();
+  } catch (...) {
+    WarnAndFail(std::current_exception());
+  }
+  _next.reset();
+  turn.TrySetResult();
+}
+
+rt::Task<> SubAppDownloadRun::RunInTurn() {
+  DL::defaultRequestTimeout = kRequestTimeout;
+  // The caller may set its callbacks after the start.
+  co_await rt::NextTurn();
+  Plan();
+  if (_downFileInfos.empty()) {
+    co_await rt::Delay(0.1, rt::Clock::Real);
+    co_return ReportNothingToDownload();
+  }
+  if (_isDone || !co_await Run() || _isDone) co_return;
+  PublishFolder();
+  if (auto module = rt::Cast<BuildInModule>(BuildInModulesCtrl::GetBuildInModule(_subAppId))) module->UpdateVersion();
+  _downPercent = _unzipPercent = 100;
+  DL::defaultRequestTimeout = GetTimeoutAfterwards();
+  End(nullptr);
+}
+
+void SubAppDownloadRun::Plan() {
+  if (Files::IsStreamingAssetPath(_resRoot))
+    throw rt::IOException("Nothing can be installed in the package: " + _resRoot);
+  _subAppModel = BundleSubAppData::GetSubAppData(_subAppId);
+  const bool isWaiting = IsWaitingFolder(_subAppId, _resRoot);
+  // The record of a folder that has lost its sub-app is not believed.
+  const Files::VersionInfo own = isWaiting || Files::IsValid(_resRoot, false) ? ReadOwnRecord(_resRoot) : nullptr;
+  // An update that waits needs only what the installed folder lacks too.
+  auto archives = FindMissingArchives(_subAppModel, isWaiting ? ReadMergedRecord(_subAppId, _resRoot) : own);
+  _bringsBase = std::ranges::any_of(archives, IsBase);
+  if (_bringsBase) {
+    // What the old folder has goes with it, and is fetched again.
+    const auto missing = std::exchange(archives, FindMissingArchives(_subAppModel, nullptr));
+    std::erase_if(archives, [&](const Archive& archive) {
+      const bool isMissing =
+          std::ranges::any_of(missing, [&](const Archive& each) { return each->Key == archive->Key; });
+      return !isMissing && (!own || own->GetMD5(archive->Key).empty());
+    });
+    _next.emplace(_resRoot);
+  }
+  _totalSize = SumSizes(archives);
+  _downFileInfos.assign(archives.begin(), archives.end());
+}
+
+void SubAppDownloadRun::Stop() {
+  const rt::Ref self(this);
+  Cancel();
+  Error(ErrorType::Cancelled, "下载被主动取消");
+}
+
+void SubAppDownloadRun::Dispose() {
+  const rt::Ref self(this);
+  Stop();
+  SetCallbacks(nullptr, nullptr);
+}
+
+void SubAppDownloadRun::Error(std::exception_ptr error) {
+  if (!_isDone) return End(std::move(error));
+  if (_exception) _exception = std::move(error);
+}
+
+void SubAppDownloadRun::Error(const std::string& text) { Error(std::make_exception_ptr(rt::Exception(text))); }
+
+void SubAppDownloadRun::Error(ErrorType type, const std::string& message) {
+  Error(std::make_exception_ptr(DL::DownloadErrorException(type, message)));
+}
+
+void SubAppDownloadRun::WarnAndFail(std::exception_ptr error) {
+  Logger(this)->Warn(rt::ToText(error));
+  Error(std::move(error));
+}
+
+void SubAppDownloadRun::End(std::exception_ptr error) {
+  const rt::Ref self(this);
+  _isDone = true;
+  _exception = error;
+  // Whoever awaits the end may dispose of the run at once.
+  const auto onComplete = _onComplete;
+  CompleteAction();
+  if (onComplete) rt::Guarded([&] { onComplete(!error); });
+}
+
+void SubAppDownloadRun::SetCallbacks(rt::Action<float> onProgress, rt::Action<bool> onComplete) {
+  _onProgress = std::move(onProgress);
+  _onComplete = std::move(onComplete);
+}
+
+float SubAppDownloadRun::GetProgress() const {
+  return std::clamp(float(_downPercent * 4 + _unzipPercent) / 500, 0.0f, 1.0f);
+}
+
+void SubAppDownloadRun::ReportProgress() {
+  if (auto onProgress = _onProgress) rt::Guarded([&] { onProgress(GetProgress()); });
+}
+
+void SubAppDownloadRun::ReportGainedProgress() {
+  if (GetProgress() - LastProgress <= _percentStep) return;
+  LastProgress = GetProgress();
+  SubAppDownloadRun::ReportProgress();
+}
+
+bool SubAppDownloadRun::MayGoOn() {
+  if (IsCancel()) Error("下载被取消");
+  return !_isDone;
+}
+
+bool SubAppDownloadRun::HasAddress(const Archive& archive) {
+  if (archive->DownloadUrls.empty()) Error(ErrorType::DataEmpty, "The archive " + archive->Key + " has no address");
+  return !archive->DownloadUrls.empty();
+}
+
+std::string SubAppDownloadRun::GetDownloadFile(const std::string& url) const {
+  std::string file = rt::Path::Combine(GetFolderOfId(Files::GetDownloadPath(), _subAppId), Address(url).fileName);
+  // Two archives of one run may have the same name in different folders of the server.
+  while (std::ranges::count(_zipFiles, file) > 0) file += "_";
+  return file;
+}
+
+rt::Task<bool> SubAppDownloadRun::FetchThroughFacade(Archive archive, double pollSeconds) {
+  if (!HasAddress(archive)) co_return false;
+  const int64_t size = SumSizes({archive});
+  std::exception_ptr failure;
+  for (const std::string& url : std::vector(archive->DownloadUrls)) {
+    const std::string target = GetDownloadFile(url);
+    auto options = rt::New<DL::ComplexDownloadOptions>("md5", archive->FileHash);
+    options->RequestTimeout = kRequestTimeout;
+    const auto detail = DL::DownloadFile(url, target, options);
+    Logger(this)->Debug("down url: " + url + "  " + target);
+    co_await Follow(detail, size, pollSeconds);
+    if (_isDone) co_return false;
+    failure = detail->GetException();
+    if (!failure) {
+      _zipFiles.push_back(target);
+      _finishedSize += size;
+      co_return true;
+    }
+    Logger(this)->WarnFormat("down url: {0} {1}", url, rt::ToText(failure));
+    Logger(this)->WarnFormat("{0}", detail->GetHttpCode());
+  }
+  Error(failure);
+  co_return false;
+}
+
+rt::Task<> SubAppDownloadRun::Follow(rt::Ref<DL::IDownloadDetail> detail, int64_t size, double pollSeconds) {
+  while (!detail->IsDone()) {
+    co_await rt::Delay(pollSeconds, rt::Clock::Real);
+    if (!MayGoOn()) co_return detail->Dispose();
+    if (!detail->GetException() && _totalSize > 0) {
+      const int64_t received = _finishedSize + int64_t(double(detail->GetProgress()) * double(size));
+      // It does not fall when the next address begins anew.
+      _downPercent = std::max(_downPercent, int(received * 100 / _totalSize));
+    }
+    ReportProgress();
+  }
+}
+
+rt::Task<bool> SubAppDownloadRun::UnzipFile(std::string filePath, std::string dir, int /*zipCount*/,
+                                            std::optional<std::string> keyword) {
+  const auto log = Logger(this);
+  log->Debug("unzip file: " + filePath);
+  const std::string record = rt::Path::GetFullPath(rt::Path::Combine(dir, Files::FILE_NAME_VERSION));
+  auto place = [=](std::string name) -> std::string {
+    if (keyword && name.starts_with(*keyword + "/")) name.erase(0, keyword->size() + 1);
+    if (name.empty() || IsDirectory(name)) return "";
+    const std::string target = rt::Path::Combine(dir, name);
+    if (rt::Path::StaysInside(name)) return rt::Path::GetFullPath(target) == record ? "" : name;
+    log->Warn("恶意ZIP文件：尝试解压到目标目录之外的位置: " + target);
+    return "";
+  };
+  try {
+    rt::Directory::Create(dir);
+    const auto archive = co_await rt::RunOnWorker([filePath] { return rt::Archive::Open(filePath); });
+    co_await rt::New<rt::ArchiveUnpacker>(archive, dir, place)->Run(_cancellation->GetToken());
+    rt::File::Delete(filePath);
+    co_return true;
+  } catch (const rt::OperationCanceledException&) {
+    if (!_isDone) Error("下载被取消");
+  } catch (...) {
+    WarnAndFail(std::current_exception());
+  }
+  co_return false;
+}
+
+bool SubAppDownloadRun::SaveMD5(const std::string& resRoot, const std::string& key, const std::string& hash,
+                                bool isDownloadDone) try {
+  Files::VersionInfo record = ReadOwnRecord(resRoot);
+  if (!record) record = rt::New<SubAppVersionInfo>();
+  // A new version need not have a new main archive.
+  const bool isOfVersion = key == KeyResourceModel::kBase || isDownloadDone;
+  if (isOfVersion && _subAppModel && _subAppModel->DefaultResource) TakeVersion(*record, *_subAppModel);
+  record->SetMD5(key, hash);
+  record->IsDownloadDone = isDownloadDone;
+  Files::SaveData(resRoot, record);
+  return true;
+} catch (...) {
+  WarnAndFail(std::current_exception());
+  return false;
+}
+
+bool SubAppDownloadRun::RecordArchive(const Archive& archive, bool isLast) {
+  if (isLast && _bringsBase && !Files::IsValid(GetWorkFolder(), false))
+    Error(ErrorType::DataEmpty, "The archives of " + _subAppId + " lack its entry file or its catalog");
+  return !_isDone && SaveMD5(GetWorkFolder(), archive->Key, archive->FileHash, isLast);
+}
+
+void SubAppDownloadRun::PublishFolder() {
+  if (!_next) return;
+  _next->Commit();
+  _next.reset();
+}
+
+}  // namespace Kestrum::App

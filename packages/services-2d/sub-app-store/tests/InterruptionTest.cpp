@@ -1,0 +1,182 @@
+#include <sys/resource.h>
+
+#include <csignal>
+#include <set>
+
+#include "services-2d/sub-app-store/tests/Shop.h"
+
+// Every scenario, by every downloader, under every interruption holds to one rule. Success means a valid folder whose
+// files and record are of one version. At no moment does a record claim an archive that is not wholly on the disk.
+// After a failure one more request completes the work.
+namespace store_test {
+namespace {
+
+enum class Scenario { Fresh, Update, CodeUpdate, Language, BuiltIn, Waiting };
+
+// No file can grow beyond the size while it lives.
+struct FullDisk {
+  explicit FullDisk(rlim_t size) {
+    std::signal(SIGXFSZ, SIG_IGN);
+    getrlimit(RLIMIT_FSIZE, &before);
+    const rlimit small{size, before.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &small);
+  }
+  ~FullDisk() { setrlimit(RLIMIT_FSIZE, &before); }
+  rlimit before;
+};
+
+class InterruptionTest : public Shop, public testing::WithParamInterface<std::tuple<Scenario, Kind>> {
+ protected:
+  static inline const std::string kWaiting = "cache/app_temp/garden/";
+
+  InterruptionTest() {
+    const std::vector<Archive> old = ServeVersion("1"), next = ServeVersion("2"), inEnglish(old.begin(), old.end() - 1);
+    offered = scenario == Scenario::Language ? old : next;
+    if (scenario == Scenario::CodeUpdate) offered = {old[0], next[1], old[2], old[3]};
+    // The English archive stays the same, and still has to be in the new folder.
+    if (scenario == Scenario::Update) offered[2] = old[2];
+    if (scenario == Scenario::Language) Info::Lang = "fr";
+    if (scenario == Scenario::BuiltIn) {
+      Install(kPackage + "garden/", "1.0.0", inEnglish);
+      app.Write(kPackage + "Config/application.properties.txt",
+                "BUILD_IN_MODULE={\"garden\"}\nCOPY_BUILD_IN_MODULE={\"garden\"}");
+      Launch();
+    } else if (scenario != Scenario::Fresh) {
+      Install(kGarden, "1.0.0", inEnglish);
+    }
+    if (scenario == Scenario::Waiting) CacheModulesCtrl::AddCacheModule("garden");
+    Offer(version, offered);
+    start = ReadDisk();
+  }
+
+  Content ReadDisk() {
+    Content disk;
+    for (const std::string folder : {"data/E2dApp/", "cache/"}) {
+      for (auto& [name, text] : Read(folder)) disk[folder + name] = text;
+    }
+    disk.erase("data/E2dApp/server.dat");
+    return disk;
+  }
+  void Restore(const Content& disk) {
+    for (const char* folder : {"data/E2dApp", "cache"}) rt::Directory::Delete(app / folder);
+    for (auto& [name, text] : disk) app.Write(name, text);
+    Cache::VersionCache::ClearEverything();
+    log.Clear();
+  }
+  Downloader Request() { return Start(kind, scenario == Scenario::Waiting ? app / kWaiting : ""); }
+
+  void ExpectTrueRecords(Content disk) {
+    for (const std::string& folder : {kGarden, kWaiting}) {
+      const auto record = Kestrum::SubAppSys::SubAppVersionInfo::FromJson(disk[folder + "app.version.json"]);
+      for (auto& [key, hash] : record->KeyHashs) {
+        if (hash.empty()) continue;
+        for (auto& [name, text] : served.at(hash).files) EXPECT_TRUE(disk[folder + name] == text) << folder << name;
+      }
+    }
+    if (scenario == Scenario::Fresh) return;
+    EXPECT_NE(disk[kGarden + "entries.json"], "") << "the game that was there is lost";
+    if (scenario != Scenario::CodeUpdate) EXPECT_EQ(disk[kGarden + "lua/a"], disk[kGarden + "entries.json"]);
+  }
+  // Asks again where something is missing, and expects the offered version.
+  void Complete() {
+    ExpectTrueRecords(ReadDisk());
+    if (!store->CheckMD5("garden", false)) ASSERT_EQ(Finish(Request()), "");
+    loop.Run(CacheModulesCtrl::CheckCopyFromCacheAssetsAsync());
+    Content disk = ReadDisk();
+    ExpectTrueRecords(disk);
+    EXPECT_TRUE(store->IsInstalled("garden") && store->CheckMD5("garden", false));
+    EXPECT_EQ(store->LoadVersion("garden"), version);
+    EXPECT_FALSE(loop.Run(store->NeedsUpdate("garden")));
+    // A merge lays the update over the old files.
+    if (scenario != Scenario::Waiting) EXPECT_NE(disk.contains(kGarden + "only-1"), disk.contains(kGarden + "only-2"));
+    EXPECT_EQ(hostDownloader->GetRunningCount(), 0);
+  }
+  // Runs a request until the disk has changed so many times. Gives null when it ends before that.
+  Downloader RequestUntilChange(int count) {
+    Restore(start);
+    Downloader downloader = Request();
+    std::set<Content> seen{start};
+    while (!downloader->IsDone() && int(seen.size()) <= count) {
+      Step();
+      seen.insert(ReadDisk());
+    }
+    if (!downloader->IsDone()) return downloader;
+    Finish(downloader);
+    return nullptr;
+  }
+
+  const Scenario scenario = std::get<0>(GetParam());
+  const Kind kind = std::get<1>(GetParam());
+  const std::string version = scenario == Scenario::Language ? "1.0.0" : "2.0.0";
+  std::vector<Archive> offered;
+  Content start;
+};
+
+TEST_P(InterruptionTest, Errors) {
+  for (size_t i = 0; i < offered.size(); ++i) {
+    for (bool isDamaged : {false, true}) {
+      SCOPED_TRACE(offered[i].key + (isDamaged ? " is damaged" : " is missing"));
+      Restore(start);
+      std::vector<Archive> faulty = offered;
+      faulty[i] = Serve(offered[i].key, offered[i].files, true);
+      if (!isDamaged) faulty[i].paths = {"/missing.zip"};
+      Offer(version, faulty);
+      const auto missing = Files::WillDownloadFiles("garden", app / kGarden);
+      if (std::ranges::none_of(missing, [&](auto& each) { return each->Key == offered[i].key; })) continue;
+      EXPECT_NE(Finish(Request()), "");
+      Offer(version, offered);
+      Complete();
+    }
+  }
+}
+
+TEST_P(InterruptionTest, Stops) {
+  for (int step = 0; Downloader downloader = RequestUntilChange(step); ++step) {
+    SCOPED_TRACE(step);
+    downloader->Stop();
+    EXPECT_EQ(reports, std::vector<bool>{false});
+    EXPECT_NE(Finish(downloader), "");
+    Complete();
+  }
+}
+
+TEST_P(InterruptionTest, FullDisks) {
+  for (int step = 0; Downloader downloader = RequestUntilChange(step); ++step) {
+    SCOPED_TRACE(step);
+    {
+      // There is room for nothing, or for the archives and the records but not for what they unpack to.
+      FullDisk full(step % 2 ? 0 : 5000);
+      while (!run.IsCompleted()) Step();
+    }
+    if (Finish(downloader).empty()) EXPECT_TRUE(store->CheckMD5("garden", false));
+    Complete();
+  }
+}
+
+// What a kill leaves is the disk as it is at that moment.
+TEST_P(InterruptionTest, Kills) {
+  std::set<Content> moments;
+  for (Downloader downloader = Request(); !run.IsCompleted(); loop.StepWithWorkers()) moments.insert(ReadDisk());
+  ASSERT_EQ(reports, std::vector<bool>{true});
+  EXPECT_GE(moments.size(), 3u);
+  Complete();
+  for (const Content& disk : moments) {
+    Restore(disk);
+    Complete();
+  }
+}
+
+std::string NameOf(const testing::TestParamInfo<InterruptionTest::ParamType>& info) {
+  const std::string scenarios[] = {"Fresh", "Update", "CodeUpdate", "Language", "BuiltIn", "Waiting"};
+  const std::string kinds[] = {"Bundle", "Single", "Native"};
+  return scenarios[int(std::get<0>(info.param))] + kinds[int(std::get<1>(info.param))];
+}
+
+INSTANTIATE_TEST_SUITE_P(All, InterruptionTest,
+                         testing::Combine(testing::Values(Scenario::Fresh, Scenario::Update, Scenario::CodeUpdate,
+                                                          Scenario::Language, Scenario::BuiltIn, Scenario::Waiting),
+                                          testing::Values(Kind::Bundle, Kind::Single, Kind::Native)),
+                         NameOf);
+
+}  // namespace
+}  // namespace store_test
