@@ -1,4 +1,5 @@
 #include <filesystem>
+#include <map>
 
 #include "engine/assets/Assets.h"
 #include "engine/core/DescribeCalls.h"
@@ -14,6 +15,7 @@
 #include "services-2d/assets/AddressablesManager.h"
 #include "services-2d/assets/CatalogKit.h"
 #include "services-2d/assets/async-loader/AysncLoaderManger.h"
+#include "stand-ins/GameFiles.h"
 #include "stand-ins/LocalServer.h"
 #include "tests/support/LogCapture.h"
 #include "tests/support/TempAppFolders.h"
@@ -62,11 +64,17 @@ class ModuleAssetsTest : public testing::Test {
 
   void Pack(const std::string& id, const std::string& to,
             const std::vector<std::pair<std::string, std::string>>& files) {
-    for (auto& [name, text] : files) app.Write("content/" + id + "/" + name, text);
+    // The tool runs once for each folder, since it is slow to start.
+    static std::map<std::string, rt::GameFiles> packed;
+    if (packed.contains(to)) return rt::WriteFiles(packed[to], app / to);
+    for (auto& [name, text] : files) app.Write("content/" + to + "/" + name, text);
     const auto tool = std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path() / "bin/kestrum-pack";
+    const std::string folder = app / to;
     ASSERT_EQ(
-        std::system(fmt::format("{} --module {} {} {}", tool.string(), id, app / ("content/" + id), app / to).c_str()),
+        std::system(fmt::format("{} --module {} {} {}", tool.string(), id, app / ("content/" + to), folder).c_str()),
         0);
+    for (auto& path : rt::Directory::GetFiles(folder, "*", rt::Directory::Search::AllBelow))
+      packed[to].push_back({path.substr(folder.size() + 1), rt::File::ReadAllBytes(path)});
   }
   static std::string Text(const std::string& key, LoadType type = LoadType::Follow) {
     auto text = rt::Cast<TextAsset>(Manager::LoadAsset(key, TextAsset::StaticType(), type));

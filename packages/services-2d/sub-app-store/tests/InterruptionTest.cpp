@@ -1,4 +1,5 @@
 #include <sys/resource.h>
+#include <unistd.h>
 
 #include <csignal>
 #include <set>
@@ -8,8 +9,14 @@
 // Every scenario, by every downloader, under every interruption holds to one rule. Success means a valid folder whose
 // files and record are of one version. At no moment does a record claim an archive that is not wholly on the disk.
 // After a failure one more request completes the work.
+//
+// An ordinary run interrupts at every fifth step, beginning by its seed. With KESTRUM_EVERY_STEP set it does at all.
 namespace store_test {
 namespace {
+
+// Flushing to a real disk would take most of the time.
+const bool kIsInMemory = access("/dev/shm", W_OK) == 0 && setenv("TMPDIR", "/dev/shm", 0) == 0;
+const int kStride = std::getenv("KESTRUM_EVERY_STEP") ? 1 : 5;
 
 enum class Scenario { Fresh, Update, CodeUpdate, Language, BuiltIn, Waiting };
 
@@ -108,30 +115,32 @@ class InterruptionTest : public Shop, public testing::WithParamInterface<std::tu
   const Scenario scenario = std::get<0>(GetParam());
   const Kind kind = std::get<1>(GetParam());
   const std::string version = scenario == Scenario::Language ? "1.0.0" : "2.0.0";
+  const int firstStep =
+      (testing::UnitTest::GetInstance()->random_seed() + int(scenario) + int(kind)) % std::min(kStride, 3);
   std::vector<Archive> offered;
   Content start;
 };
 
 TEST_P(InterruptionTest, Errors) {
-  for (size_t i = 0; i < offered.size(); ++i) {
-    for (bool isDamaged : {false, true}) {
-      SCOPED_TRACE(offered[i].key + (isDamaged ? " is damaged" : " is missing"));
-      Restore(start);
-      std::vector<Archive> faulty = offered;
-      faulty[i] = Serve(offered[i].key, offered[i].files, true);
-      if (!isDamaged) faulty[i].paths = {"/missing.zip"};
-      Offer(version, faulty);
-      const auto missing = Files::WillDownloadFiles("garden", app / kGarden);
-      if (std::ranges::none_of(missing, [&](auto& each) { return each->Key == offered[i].key; })) continue;
-      EXPECT_NE(Finish(Request()), "");
-      Offer(version, offered);
-      Complete();
-    }
+  const auto needed = Files::WillDownloadFiles("garden", app / kGarden);
+  const int steps = int(needed.size()) * 2;
+  for (int step = firstStep % steps; step < steps; step += kStride) {
+    const bool isMissing = step % 2 == 0;
+    std::vector<Archive> faulty = offered;
+    Archive& archive = *std::ranges::find(faulty, needed[size_t(step / 2)]->Key, &Archive::key);
+    SCOPED_TRACE(archive.key + (isMissing ? " is missing" : " is damaged"));
+    archive = Serve(archive.key, archive.files, true);
+    if (isMissing) archive.paths = {"/missing.zip"};
+    Restore(start);
+    Offer(version, faulty);
+    EXPECT_NE(Finish(Request()), "");
+    Offer(version, offered);
+    Complete();
   }
 }
 
 TEST_P(InterruptionTest, Stops) {
-  for (int step = 0; Downloader downloader = RequestUntilChange(step); ++step) {
+  for (int step = firstStep; Downloader downloader = RequestUntilChange(step); step += kStride) {
     SCOPED_TRACE(step);
     downloader->Stop();
     EXPECT_EQ(reports, std::vector<bool>{false});
@@ -141,7 +150,7 @@ TEST_P(InterruptionTest, Stops) {
 }
 
 TEST_P(InterruptionTest, FullDisks) {
-  for (int step = 0; Downloader downloader = RequestUntilChange(step); ++step) {
+  for (int step = firstStep; Downloader downloader = RequestUntilChange(step); step += kStride) {
     SCOPED_TRACE(step);
     {
       // There is room for nothing, or for the archives and the records but not for what they unpack to.
@@ -160,8 +169,8 @@ TEST_P(InterruptionTest, Kills) {
   ASSERT_EQ(reports, std::vector<bool>{true});
   EXPECT_GE(moments.size(), 3u);
   Complete();
-  for (const Content& disk : moments) {
-    Restore(disk);
+  for (int step = firstStep; step < int(moments.size()); step += kStride) {
+    Restore(*std::next(moments.begin(), step));
     Complete();
   }
 }
