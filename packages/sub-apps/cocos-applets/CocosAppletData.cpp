@@ -16,6 +16,7 @@
 #include "services/zqv/sys/Sys.h"
 #include "sub-apps/cocos-applets/CocosAppletsMan.h"
 #include "sub-apps/google-gad/GoogleAssetDelivery.h"
+#include "sub-apps/sub-app-system/registry/FolderChange.h"
 #include "sub-apps/sub-app-system/registry/SubAppManUtil.h"
 
 namespace Kestrum::Nimbo::CocosApplets {
@@ -62,6 +63,10 @@ CocosAppletData::CocosAppletData(std::string id) : Id(std::move(id)) {
 
 std::string CocosAppletData::GetManifestPath() const { return rt::Path::Combine(WritableFolder, "manifest.dat"); }
 
+bool CocosAppletData::IsBusy() const {
+  return (FolderWork && !FolderWork.IsCompleted()) || SubAppSys::FolderChange::IsGoingOn(WritableFolder);
+}
+
 void CocosAppletData::RefreshInfo(RefreshFlag flag) {
   auto has = [&](RefreshFlag bit) { return (int32_t(flag) & int32_t(bit)) != 0; };
   Info("开始读取cocos子包信息：" + Id);
@@ -73,7 +78,8 @@ void CocosAppletData::RefreshInfo(RefreshFlag flag) {
   Info("cocos子包：" + Id + "文件夹存在");
   const bool isRecorded = !has(RefreshFlag::Manifest) || ReadManifest();
   const bool hasKeyFolders = HasKeyFolders(rt::Path::Combine(WritableFolder, Id));
-  Exists = (isRecorded && hasKeyFolders) || CheckInstallPlayable();
+  const bool isHalfReplaced = SubAppSys::SubAppManUtil::HasUnsafeMark(WritableFolder, false);
+  Exists = (isRecorded && hasKeyFolders && !isHalfReplaced) || CheckInstallPlayable();
   Info(rt::Format("cocos子包：{0}存在性判定结果：{1}", Id, Exists));
 }
 

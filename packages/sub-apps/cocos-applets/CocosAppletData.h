@@ -51,12 +51,14 @@ class CocosAppletData : public rt::Object {
   std::string WritableFolder;
   bool Exists = false;  // as the last refresh has found it
   CocosAppletManifest Manifest;
-  // The latest unpacking into the folder, if any. It outlasts a cancelled download, so the next one waits for it.
-  rt::Task<> Unpacking;
+  // The latest unpacking into the folder or deletion of it, if any. It may outlast whoever has started it.
+  rt::Task<> FolderWork;
+  // Tells whether that work still goes on, or a pack of the store is being moved into the folder.
+  bool IsBusy() const;
   const std::string& GetNumberId() const { return Manifest.id; }
   int32_t GetVersion() const { return Manifest.appletVersion; }
 
-  // A manifest that cannot be read counts as missing.
+  // A manifest that cannot be read counts as missing, and so does an applet that a pack has replaced only in part.
   void RefreshInfo(RefreshFlag flag);
   static RefreshFlag GetRefreshFlagByAccuracy(CheckAccuracy accuracy);
   bool CheckIsInstalled(CheckAccuracy accuracy);

@@ -15,6 +15,7 @@
 #include "services/zqv/dl/DownloadErrors.h"
 #include "services/zqv/sys/Sys.h"
 #include "sub-apps/google-gad/GoogleAssetDelivery.h"
+#include "sub-apps/sub-app-system/registry/SubAppManUtil.h"
 
 namespace Kestrum::Nimbo::CocosApplets {
 
@@ -69,16 +70,10 @@ void CocosAppletDownloader::StartDownload(const rt::CancelToken& token) {
   if (_isDone || _isRunning) return;
   _startTime = rt::DateTime::Now();
   _isRunning = true;
-  ListenToHost(_unzipOpenProtocol);
   Run(token).Forget();
 }
 
 void CocosAppletDownloader::Stop() { Zaziv::Core3D::SafeDispose(std::exchange(_tokenSrc, nullptr)); }
-
-void CocosAppletDownloader::Dispose() {
-  Stop();
-  ListenToHost(false);
-}
 
 void CocosAppletDownloader::Report(float value) {
   const rt::Ref self(this);
@@ -96,7 +91,6 @@ rt::Task<> CocosAppletDownloader::Run(rt::CancelToken token) {
 
 void CocosAppletDownloader::CleanUp() {
   _isRunning = false;
-  ListenToHost(false);
   if (auto source = std::exchange(_tokenSrc, nullptr)) source->Dispose();
 }
 
@@ -105,7 +99,7 @@ rt::Task<> CocosAppletDownloader::Download(rt::CancelToken callersToken) {
   const rt::CancelToken token = _tokenSrc->GetToken();
   _canUseGAD = GoogleAssetDelivery::CanDownload(_packageId);
   const Applet applet = CocosAppletsMan::GetData(_packageId, true);
-  while (applet->Unpacking && !applet->Unpacking.IsCompleted()) co_await rt::NextFrame(token);
+  while (applet->IsBusy()) co_await rt::NextFrame(token);
   if (_canUseGAD && GoogleAssetDelivery::GetForceDownloadByGAD()) co_return co_await DownloadByGAD(token, std::nullopt);
 
   const rt::Task<> download = DownloadFromServer(token);
@@ -245,6 +239,7 @@ rt::Task<> CocosAppletDownloader::Install(Applet applet, rt::CancelToken token) 
   token.ThrowIfCancelled();
   _context.stage = "unzip";
   const std::vector<Archive> archives = _context.downloadedFiles;
+  const CocosAppletManifest before = applet->Manifest;
   const rt::Task<> unzip = Unzip(applet, token);
   co_await unzip.End();
   // A cancelled download leaves its archives to the workers, and to the next download.
@@ -254,28 +249,27 @@ rt::Task<> CocosAppletDownloader::Install(Applet applet, rt::CancelToken token) 
   unzip.GetResult();
 
   _context.stage = "save";
-  WriteManifest(*applet, archives, true);
+  WriteManifest(*applet, before, archives);
   if (!applet->CheckIsInstalled(CocosAppletData::CheckAccuracy::High))
     throw CocosAppletDownloadException("The archives do not hold the applet " + _packageId + ".");
 }
 
-// While archives are being unpacked the manifest claims none of them, so that the next download mends whatever an error
-// or the end of the process has left half done.
-void CocosAppletDownloader::WriteManifest(CocosAppletData& applet, const std::vector<Archive>& archives,
-                                          bool areUnpacked) const {
-  const CocosAppletManifest before = applet.Manifest;
-  applet.Manifest.id = _numberId;
+void CocosAppletDownloader::WriteManifest(CocosAppletData& applet, CocosAppletManifest manifest,
+                                          const std::vector<Archive>& archives) const {
+  manifest.id = _numberId;
   for (const Archive& archive : archives) {
-    const std::string hash = areUnpacked ? archive.info.fileMD5 : "";
     if (archive.key == MAIN_KEY) {
-      applet.Manifest.appletVersion = areUnpacked ? archive.version : 0;
-      applet.Manifest.mainFileHash = hash;
+      manifest.appletVersion = archive.version;
+      manifest.mainFileHash = archive.info.fileMD5;
+      // It has replaced whatever a pack of the store had left half done.
+      SubAppSys::SubAppManUtil::RemoveUnsafeMark(applet.WritableFolder);
     } else {
-      applet.Manifest.SetLangFileHash(archive.key, hash);
+      manifest.SetLangFileHash(archive.key, archive.info.fileMD5);
     }
   }
+  applet.Manifest = std::move(manifest);
   if (applet.SaveManifest()) return;
-  applet.Manifest = before;
+  applet.Manifest = {};
   throw rt::IOException("The manifest of the applet " + _packageId + " could not be written.");
 }
 

@@ -40,9 +40,9 @@ class CocosAppletDownloader : public rt::Object, public SubAppSys::SuperDownload
   CocosAppletDownloader(std::string id, std::string numberId, bool unzipOpenProtocol);
 
   void StartDownload(const rt::CancelToken& token);
-  // Ends the download with a cancellation. Unpacking that has begun on worker threads runs to its end.
+  // Ends the download with a cancellation. Unpacking that has begun runs on, and the next download waits for it.
   void Stop();
-  void Dispose() override;
+  void Dispose() override { Stop(); }
   // Nobody waits for it any more: a failure is not worth a report.
   void Interrupt() override { _isInterrupted = true; }
   void AddMoreInfo(const std::string& key, const rt::Box& value) override { _moreInfo[key] = value; }
@@ -90,7 +90,7 @@ class CocosAppletDownloader : public rt::Object, public SubAppSys::SuperDownload
   rt::Task<> DownloadUrl(Archive archive, FileDownloadContext sizes, rt::CancelToken token);
   void ReportBytes(double bytes, int64_t total);
   rt::Task<> Install(Applet applet, rt::CancelToken token);
-  void WriteManifest(CocosAppletData& applet, const std::vector<Archive>& archives, bool areUnpacked) const;
+  void WriteManifest(CocosAppletData& applet, CocosAppletManifest manifest, const std::vector<Archive>& archives) const;
   rt::Task<> DownloadByGAD(rt::CancelToken token, std::optional<std::string> lastError);
   void Success(int64_t size);
   void Error(const std::exception_ptr& error);
@@ -102,6 +102,7 @@ class CocosAppletDownloader : public rt::Object, public SubAppSys::SuperDownload
   rt::Task<> Unzip(Applet applet, rt::CancelToken token);
   static rt::Task<> UnzipMultiThread(std::vector<rt::Ref<rt::ArchiveUnpacker>> unpackers);
   rt::Task<> UnzipOpenProtocol(std::vector<Archive> archives, std::string folder, rt::CancelToken token);
+  rt::Task<> AskHostToUnzip(std::string archive, std::string folder);
   rt::Task<> DeleteArchives();
   void ListenToHost(bool listen);
   void OnUnzipEnd(const Json& data);
@@ -113,7 +114,7 @@ class CocosAppletDownloader : public rt::Object, public SubAppSys::SuperDownload
   const float _downloadPercent;
   const rt::Ref<::ZQV::ILogger> _logger = ::ZQV::Log::GetLogger("CocosAppletDownloader");
   DownloadContext _context;
-  bool _isRunning = false, _isDone = false, _isInterrupted = false, _listensToHost = false;
+  bool _isRunning = false, _isDone = false, _isInterrupted = false;
   bool _canUseGAD = false, _usedGAD = false;
   rt::Ref<rt::CancelSource> _tokenSrc;
   rt::DateTime _startTime;

@@ -5,6 +5,7 @@
 #include "engine/files/Directory.h"
 #include "engine/files/File.h"
 #include "engine/files/Path.h"
+#include "engine/tasks/Delay.h"
 #include "engine/tasks/Threads.h"
 #include "sub-apps/sub-app-system/registry/SubAppManUtil.h"
 
@@ -41,15 +42,18 @@ void DeleteFolder(const std::string& folder, const std::string& manifest) {
 rt::Task<> DeleteFolders(Applets chosen, bool onWorker, rt::CancelToken token = {}) {
   const auto logger = CocosAppletsMan::Logger;
   for (const auto& applet : chosen) {
+    while (onWorker && applet->IsBusy()) co_await rt::NextFrame(token);
     if (!rt::Directory::Exists(applet->WritableFolder)) continue;
     logger->Info("正在删除cocos子包:" + applet->Id);
     auto work = [folder = applet->WritableFolder, manifest = applet->GetManifestPath()] {
       DeleteFolder(folder, manifest);
     };
-    if (onWorker)
-      co_await rt::RunOnWorker(work, token);
-    else
+    if (onWorker) {
+      const rt::Task<> deletion = applet->FolderWork = rt::RunOnWorker(work, token);
+      co_await deletion;
+    } else {
       work();
+    }
     logger->Info("cocos子包删除完毕:" + applet->Id);
   }
 }
@@ -87,8 +91,7 @@ rt::Task<> CocosAppletsMan::GetExistingApplets() {
     if (!SubAppSys::SubAppManUtil::IsFolderName(id)) continue;
     ids.push_back(id);
     const auto applet = GetData(id, true);
-    const bool isArriving = applet->Unpacking && !applet->Unpacking.IsCompleted();
-    if (!applet->Exists && !isArriving) co_await DeleteAsync(id);
+    if (!applet->Exists && !applet->IsBusy()) co_await DeleteAsync(id);
     if (_service != service) co_return;  // torn down meanwhile
   }
   service->CheckUpdateInfo(ids);

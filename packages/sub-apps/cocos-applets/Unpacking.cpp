@@ -8,7 +8,6 @@
 #include "engine/tasks/Delay.h"
 #include "engine/tasks/Threads.h"
 #include "engine/tasks/Time.h"
-#include "engine/unpacking/ArchiveUnpacker.h"
 #include "foundation/core3d/CoreObject.h"
 #include "foundation/core3d/natives/NativeCallbackInterface.h"
 #include "foundation/ksjson/KSJsonObject.h"
@@ -55,9 +54,13 @@ rt::Task<> CocosAppletDownloader::Unzip(Applet applet, rt::CancelToken token) {
   // An archive that cannot be opened, or that would write outside the folder, fails before anything has changed.
   for (const Archive& archive : archives)
     unpackers.push_back(rt::New<rt::ArchiveUnpacker>(rt::Archive::Open(archive.path), applet->WritableFolder));
-  if (applet->Exists) WriteManifest(*applet, archives, false);
+  if (archives.empty()) co_return;
+  // Without its manifest the applet is not installed, so that the next download mends whatever an error or the end of
+  // the process leaves half done.
+  rt::File::Delete(applet->GetManifestPath());
+  applet->Exists = false;
   _archivesUnpackedByHost = 0;
-  const rt::Task<> work = applet->Unpacking =
+  const rt::Task<> work = applet->FolderWork =
       _unzipOpenProtocol ? UnzipOpenProtocol(archives, applet->WritableFolder, token) : UnzipMultiThread(unpackers);
   rt::AllowAbandoning(work);
   while (!work.IsCompleted()) {
@@ -84,20 +87,30 @@ rt::Task<> CocosAppletDownloader::UnzipMultiThread(std::vector<rt::Ref<rt::Archi
 rt::Task<> CocosAppletDownloader::UnzipOpenProtocol(std::vector<Archive> archives, std::string folder,
                                                     rt::CancelToken token) {
   for (const Archive& archive : archives) {
-    _hostUnzip = rt::TaskSource<>();
-    const rt::Task<> answer = _hostUnzip.GetTask();
-    ::ZQV::Request::Route(
-        "kestrum://file/unZip",
-        {{"filePath", archive.path}, {"desPath", folder}, {"callbackName", GetActionType(_packageId)}});
-    // Only time in frames counts: an app in the background does not hear the answer.
-    for (double waited = 0; !answer.IsCompleted(); waited += std::min(rt::Time::GetUnscaledDeltaTime(), 1.0f)) {
-      token.ThrowIfCancelled();
-      if (waited > kHostUnzipTimeout) throw rt::TimeoutException("The host app has not unpacked " + archive.path);
-      co_await rt::NextFrame();
-    }
-    answer.GetResult();
+    token.ThrowIfCancelled();
+    ListenToHost(true);
+    const rt::Task<> unzip = AskHostToUnzip(archive.path, folder);
+    co_await unzip.End();
+    ListenToHost(false);
+    unzip.GetResult();
     ++_archivesUnpackedByHost;
   }
+}
+
+// The host app's answer does not name the archive. So a cancelled download waits for it too, or the next download would
+// take it for its own.
+rt::Task<> CocosAppletDownloader::AskHostToUnzip(std::string archive, std::string folder) {
+  _hostUnzip = rt::TaskSource<>();
+  const rt::Task<> answer = _hostUnzip.GetTask();
+  ::ZQV::Request::Route("kestrum://file/unZip",
+                        {{"filePath", archive}, {"desPath", folder}, {"callbackName", GetActionType(_packageId)}});
+  // Only time in frames counts: an app in the background does not hear the answer.
+  for (double waited = 0; !answer.IsCompleted(); waited += std::min(rt::Time::GetUnscaledDeltaTime(), 1.0f)) {
+    if (!Zaziv::Core3D::CoreObject::Ins) throw rt::OperationCanceledException();
+    if (waited > kHostUnzipTimeout) throw rt::TimeoutException("The host app has not unpacked " + archive);
+    co_await rt::NextFrame();
+  }
+  answer.GetResult();
 }
 
 rt::Task<> CocosAppletDownloader::DeleteArchives() {
@@ -110,7 +123,6 @@ rt::Task<> CocosAppletDownloader::DeleteArchives() {
 }
 
 void CocosAppletDownloader::ListenToHost(bool listen) {
-  if (std::exchange(_listensToHost, listen) == listen) return;
   for (auto [action, method] : {std::pair("UnZip_End", &CocosAppletDownloader::OnUnzipEnd),
                                 std::pair("UnZip_Error", &CocosAppletDownloader::OnUnzipError)}) {
     const NativeCallbackInterface::JsonHandler handler(rt::WeakRef(this), method);
@@ -121,13 +133,10 @@ void CocosAppletDownloader::ListenToHost(bool listen) {
   }
 }
 
-void CocosAppletDownloader::OnUnzipEnd(const Json&) {
-  if (_hostUnzip) _hostUnzip.TrySetResult();
-}
+void CocosAppletDownloader::OnUnzipEnd(const Json&) { _hostUnzip.TrySetResult(); }
 
 void CocosAppletDownloader::OnUnzipError(const Json& data) {
-  if (_hostUnzip)
-    _hostUnzip.TrySetError(CocosAppletDownloadException("应用层解压错误：" + data->AsString().value_or("")));
+  _hostUnzip.TrySetError(CocosAppletDownloadException("应用层解压错误：" + data->AsString().value_or("")));
 }
 
 }  // namespace Kestrum::Nimbo::CocosApplets

@@ -8,6 +8,7 @@
 #include "engine/core/text/Text.h"
 #include "engine/device/Device.h"
 #include "engine/files/Directory.h"
+#include "engine/files/File.h"
 #include "engine/files/Path.h"
 #include "engine/math/Vector.h"
 #include "engine/tasks/Delay.h"
@@ -20,18 +21,21 @@
 #include "foundation/ksjson/KSJson.h"
 #include "services/analytics/Analytics.h"
 #include "services/zqv/dl/DownloadErrors.h"
-#include "services/zqv/fidi/FiDi.h"
 #include "services/zqv/log/Log.h"
 #include "services/zqv/request/Request.h"
 #include "services/zqv/sys/Sys.h"
 #include "sub-apps/google-gad/GoogleAssetDelivery.h"
 #include "sub-apps/sub-app-system/registry/FolderChange.h"
+#include "sub-apps/sub-app-system/registry/SubAppManUtil.h"
 
 namespace Tovu::E3D::GoogleGAD {
 
 using ::Kestrum::Brio::KSJson;
 using ::Kestrum::Brio::KSJsonDictionary;
 using ::Kestrum::Brio::KSJsonObject;
+using ::Kestrum::Nimbo::SubAppSys::FolderChange;
+using ::Kestrum::Nimbo::SubAppSys::SubAppManUtil;
+using ::Kestrum::Zaziv::Core3D::CoreObject;
 using ::Kestrum::Zaziv::Core3D::CoreTimer;
 using ::Kestrum::Zaziv::Core3D::CoreToken;
 using ::Kestrum::Zaziv::Core3D::SafeDispose;
@@ -69,6 +73,7 @@ T Read(const KSJsonDictionary& members, const std::string& name, T missing) {
 rt::Task<> MoveFiles(std::string root, std::string target) {
   const auto files = std::make_shared<std::vector<std::string>>(
       co_await rt::RunOnWorker([root] { return rt::Directory::GetFiles(root, "*", rt::Directory::Search::AllBelow); }));
+  std::erase(*files, rt::Path::Combine(root, SubAppManUtil::UNSAFE_FILE));
   const size_t start = root.size() + !root.ends_with('/');
   const auto next = std::make_shared<std::atomic<size_t>>(0);
   std::vector<rt::Task<>> workers;
@@ -76,12 +81,24 @@ rt::Task<> MoveFiles(std::string root, std::string target) {
     workers.push_back(rt::RunOnWorker([=] {
       for (size_t at; (at = (*next)++) < files->size();) {
         const std::string& file = (*files)[at];
-        ::ZQV::FiDi::Move(file, rt::Path::Combine(target, rt::Replace(file.substr(start), "res_lang_", "res#lang_")));
+        const std::string to = rt::Path::Combine(target, rt::Replace(file.substr(start), "res_lang_", "res#lang_"));
+        // FiDi::Move would only log a failure, and the pack would pass for installed.
+        rt::Directory::Create(rt::Path::GetDirectoryName(to));
+        rt::File::Move(file, to, true);
       }
     }));
   }
   for (const rt::Task<>& worker : workers) co_await worker.End();
   for (const rt::Task<>& worker : workers) worker.GetResult();
+}
+
+// The store calls a pack complete even when files have been moved out of it, so such a pack is marked. Where the moving
+// was cut short, the store has to fetch the pack anew.
+rt::Task<> DropUsedPack(std::string id, rt::CancelToken token) {
+  const std::string root = GoogleAssetDelivery::GetResourceRoot(id);
+  if (root.empty()) co_return;
+  while (FolderChange::IsGoingOn(root)) co_await rt::NextFrame(token);
+  if (SubAppManUtil::HasUnsafeMark(root, false)) GoogleAssetDelivery::RemoveAsset(id);
 }
 
 }  // namespace
@@ -146,7 +163,7 @@ void GoogleAssetDownloadInfo::End(std::exception_ptr exception, bool pauseTransf
   if (std::exchange(_isDownloading, false) && pauseTransfer) CallCancelDownload();
   if (wasDone) return;
   SafeDispose(std::exchange(_downloadTokenSrc, nullptr));
-  if (_isRunning && ::Kestrum::Zaziv::Core3D::CoreObject::Ins) CoreTimer::RemoveAll(self);
+  if (_isRunning && CoreObject::Ins) CoreTimer::RemoveAll(self);
   OnComplete.Raise();
 }
 
@@ -172,11 +189,12 @@ rt::Task<> GoogleAssetDownloadInfo::Run(rt::CancelToken token) {
   SafeDispose(std::exchange(_timeoutTokenSrc, nullptr));
   _isRunning = false;
   // Nothing is recorded once the app has ended.
-  if (::Kestrum::Zaziv::Core3D::CoreObject::Ins) SendRecord();
+  if (CoreObject::Ins) SendRecord();
 }
 
 rt::Task<> GoogleAssetDownloadInfo::Poll(rt::CancelToken token) {
   using enum DL::ErrorType;
+  co_await DropUsedPack(_id, token);
   // An older transfer of the pack needs a moment to come to rest.
   CallCancelDownload();
   co_await rt::Delay(0.5, rt::Clock::Real, token);
@@ -224,14 +242,18 @@ void GoogleAssetDownloadInfo::ReadHostState() {
 rt::Task<> GoogleAssetDownloadInfo::Finish(rt::CancelToken token) {
   std::string root = GoogleAssetDelivery::GetResourceRoot(_id);
   if (root.empty()) throw DL::DownloadErrorException(DL::ErrorType::StorageIOError, "GAD下载好的包找不到资源路径");
+  if (SubAppManUtil::HasUnsafeMark(root, false))
+    throw DL::DownloadErrorException(DL::ErrorType::ContentIncomplete, "The store has only the rest of the pack.");
+  const FolderChange emptying(root);  // its mark goes with the pack
   if (auto inner = rt::Directory::GetDirectories(root); inner.size() == 1 && rt::Path::GetFileName(inner[0]) == _iid)
     root = inner[0];
   {
     // Half a pack among the files of an older version must not pass for a game.
-    ::Kestrum::Nimbo::SubAppSys::FolderChange change(_targetDirectory);
+    FolderChange change(_targetDirectory);
     co_await MoveFiles(root, _targetDirectory);
     change.Finish();
   }
+  if (!CoreObject::Ins) throw rt::OperationCanceledException();  // the app has ended meanwhile
   co_await _module->OnPackageDownloadComplete(_id, token);
 }
 

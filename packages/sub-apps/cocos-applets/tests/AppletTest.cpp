@@ -1,9 +1,11 @@
 #include "engine/device/Application.h"
+#include "services/zqv/request/KSServerDataRequest.h"
 #include "stand-ins/HostUnzip.h"
 #include "stand-ins/PackStore.h"
 #include "sub-apps/cocos-applets/CocosAppletDownloader.h"
 #include "sub-apps/cocos-applets/GoogleAssetDeliveryModuleCocosApplet.h"
 #include "sub-apps/downloads/tests/ContentServer.h"
+#include "sub-apps/sub-app-system/registry/FolderChange.h"
 
 namespace applets_test {
 namespace {
@@ -182,11 +184,63 @@ TEST_F(AppletTest, WhereWeCannotWriteTheHostUnpacksFromThenOnAndItsFailureIsRetr
   EXPECT_TRUE(End(Begin()).starts_with("The host app has not unpacked"));
 }
 
+TEST_F(AppletTest, ALateAnswerOfTheHostIsNotTakenForThatOfTheNextDownload) {
+  host->Answer("file/unZip", std::nullopt);
+  const auto first = Begin(true);
+  ASSERT_TRUE(loop.RunUntil([&] { return !host->GetCalls("file/unZip").empty(); }));
+  first->Dispose();
+  EXPECT_NE(End(first), "done");
+  const auto second = Begin(true);
+  for (int i = 0; i < 100; ++i) loop.StepWithWorkers();
+  EXPECT_EQ(host->GetCalls("file/unZip").size(), 1u);
+  rt::AnswerUnzip(*host);
+  rt::ScriptedHost::SendMessage("CocosAppletUnzip|tiles", "UnZip_End", "");
+  EXPECT_EQ(End(second), "done");
+  EXPECT_EQ(Versions(), "111");
+}
+
+TEST_F(AppletTest, WhatIsHalfUnpackedOrBeingDeletedNeverPassesForInstalled) {
+  const std::string folder = Data("cocos-applets/tiles");
+  auto failToUnpack = [&] {
+    host->AnswerWith("file/unZip", [&](const std::string&) {
+      Folder().Write("data/cocos-applets/tiles/tiles/src/main.js", "half");
+      rt::PostToMainThread([] { rt::ScriptedHost::SendMessage("CocosAppletUnzip|tiles", "UnZip_Error", "no"); });
+      return std::nullopt;
+    });
+    EXPECT_EQ(End(Begin(true)), "应用层解压错误：no");
+  };
+  const std::function<void()> mishaps[] = {
+      [&] {
+        rt::Directory::Delete(folder + "/tiles/src");
+        failToUnpack();
+      },
+      [&] {
+        Offer(1, 2);  // the language alone is new
+        Restart();
+        failToUnpack();
+        Offer(1, 1);
+      },
+      [&] { Kestrum::Nimbo::SubAppSys::FolderChange packThatNeverArrivesWhole(folder); }};
+  ASSERT_EQ(End(Begin()), "done");
+  for (const auto& mishap : mishaps) {
+    mishap();
+    EXPECT_EQ(Versions(), "not installed");
+    EXPECT_EQ(End(Begin()), "done");
+    EXPECT_EQ(Versions(), "111");
+  }
+  const rt::Task<> deletion = CocosAppletsMan::DeleteAsync("tiles");
+  EXPECT_EQ(End(Begin()), "done");
+  loop.Run(deletion);
+  EXPECT_EQ(Versions(), "111");
+}
+
 TEST_F(AppletTest, FailuresOfServerNetworkAndDiskAreToldAsSuch) {
   replies["GetPackageFileData"] = "{}";
   EXPECT_EQ(End(Begin()), "服务端数据无法转为AppletDownloadServerResponse");
   EXPECT_EQ(asked.size(), 1u);
   replies["GetPackageFileData"] = "";
+  EXPECT_EQ(asked[0].first, "https://packages." + Kestrum::Nimbo::Product::KSServerDataRequest::MainstayDomain +
+                                "/PackageData/GetPackageFileData");
   const double start = rt::Time::GetRealTime();
   EXPECT_NE(End(Begin()), "done");
   EXPECT_NEAR(rt::Time::GetRealTime() - start, 15, 1);

@@ -5,9 +5,11 @@
 #include "services/zqv/sys/Sys.h"
 #include "sub-apps/downloads/SubAppSuperDownloadException.h"
 #include "sub-apps/google-gad/GoogleAssetDelivery.h"
+#include "sub-apps/sub-app-system/registry/SubAppMan.h"
 
 namespace App::Main {
 
+using ::Kestrum::Nimbo::SubAppSys::SubAppMan;
 using ::Tovu::E3D::GoogleGAD::GoogleAssetDelivery;
 using ::ZQV::DL;
 
@@ -54,7 +56,7 @@ rt::Task<> GADSubAppDownloadWrapper::StartDownload(rt::CancelToken token, Progre
 }
 
 rt::Task<bool> GADSubAppDownloadWrapper::CheckDelivered(rt::CancelToken token) {
-  if (_isFromStore) co_return true;
+  if (_isFromStore) co_return SubAppMan::GetData(_subAppId, true)->GetExists();
   co_return co_await _mainPartDownloader->CheckDelivered(token);
 }
 

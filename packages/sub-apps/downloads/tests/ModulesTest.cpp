@@ -163,6 +163,10 @@ TEST_F(ModulesTest, TheStoreHelpsWhereTheServerFails) {
   GoogleAssetDelivery::AssetsInfo[0].Version = "0.9";
   EXPECT_FALSE(Finish(Add(id)));
   EXPECT_EQ(reasons(), "noServerDataHttpError");
+
+  GoogleAssetDelivery::AssetsInfo[0].Version = "1.0.0";
+  store->Offer(id, {{{"readme.txt", {'x'}}}, 1});
+  EXPECT_FALSE(Finish(Add(id))) << "this pack holds no game";
 }
 
 TEST_F(ModulesTest, ThePoolSharesDownloadsAndUnpacksForEachFolder) {

@@ -110,6 +110,14 @@ TEST_F(DeliveryTest, EveryFailureIsToldAndTheNextDownloadSucceeds) {
   }
 }
 
+TEST_F(DeliveryTest, APackThatWasMovedOnlyInPartIsFetchedAnew) {
+  Folder().Write("data/packs/s1.pond/res#lang_en", "a file in the way");
+  EXPECT_NE(Finish(GoogleAssetDelivery::StartDownload("s1.pond")), "done");
+  rt::Directory::Delete(Data("packs/s1.pond"));  // as the next start does with a broken game
+  EXPECT_EQ(Finish(GoogleAssetDelivery::StartDownload("s1.pond")), "done");
+  EXPECT_EQ(rt::Directory::GetFiles(Data("packs/s1.pond"), "*", rt::Directory::Search::AllBelow).size(), 2u);
+}
+
 TEST_F(DeliveryTest, ItCanBeStoppedOrCancelledAtAnyTimeAndAskedForAgainAtOnce) {
   for (double seconds : {0.0, 0.3, 1.0, 3.0}) {
     for (bool byToken : {false, true}) {

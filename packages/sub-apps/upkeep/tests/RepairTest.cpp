@@ -69,6 +69,17 @@ TEST_F(RepairTest, ExactlyTheDamagedFilesAreFetched) {
   EXPECT_NE(host->GetCalls("analysis/qastelRecordEvent").back().find(R"("numRepaired":0)"), std::string::npos);
 }
 
+TEST_F(RepairTest, EmptyFilesOddNamesAndLostFoldersAreRepairedToo) {
+  const Files lost = {{"new/deep/empty", ""}, {"a b#好?.txt", "1"}};
+  for (const auto& [file, text] : lost) {
+    manifest["default"][file] = Md5(text);
+    files.Answer(kFolder + file, {.body = text});
+  }
+  files.Answer(kFolder + "manifest.json", {.body = "\xEF\xBB\xBF" + rt::ToJson(manifest)});
+  EXPECT_EQ(Check(), "2");
+  EXPECT_EQ(Check(), "0");
+}
+
 TEST_F(RepairTest, WhatGoesWrongIsToldAndChangesNothing) {
   Damage();
   const std::string damaged = Text("subapp/hall/bundles/2/2"), x = Md5("x");
@@ -77,7 +88,7 @@ TEST_F(RepairTest, WhatGoesWrongIsToldAndChangesNothing) {
        {std::string(), std::string("<html>"), std::string("[]"), std::string(R"({"code":{"a":5}})"),
         R"({"code":{"../../out":")" + x + "\"}}", R"({"code":{")" + Data("out") + "\":\"" + x + "\"}}"}) {
     files.Answer(kFolder + "manifest.json", {.body = body});
-    EXPECT_NE(Check(), "0") << body;
+    EXPECT_EQ(Check(), "Uncaught") << body;
   }
   EXPECT_EQ(files.GetRequests().size(), files.GetRequests(kFolder + "manifest.json").size());
   files.Answer(kFolder + "manifest.json", {.body = rt::ToJson(manifest)});
