@@ -8,6 +8,7 @@
 #include "engine/scene/SceneObject.h"
 #include "engine/tasks/MainLoop.h"
 #include "host/stage/Stage.h"
+#include "play/story/StoryVideoPlayerEvent.h"
 
 namespace {
 
@@ -27,7 +28,7 @@ struct World {
     stage.ExitGame();
     while (!stage.HasExited()) rt::MainLoop::RunFrame();
   }
-  host::Stage stage{{.games = "build/release/games", .installed = {"hall"}}};
+  host::Stage stage{{.games = "build/release/games", .installed = {"hall", "story"}}};
 };
 
 // The milestones of start-up end with the section's name and its time: "..., 3.5ms". The dearest become counters.
@@ -65,5 +66,38 @@ void IdleFrameOfFirstWorld(benchmark::State& state) {
   world.Exit();
 }
 BENCHMARK(IdleFrameOfFirstWorld)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+// Plays the sample story up to its third film. Counts the longest frame within half a second of a change of films, and
+// the middle one of all others.
+void ChangeOfStorySegment(benchmark::State& state) {
+  using Clock = std::chrono::steady_clock;
+  using Kestrum::Nimbo::Story::StoryVideoPlayerEvent;
+  World world;
+  world.stage.LoadGame("story");
+  while (!rt::SceneObject::Find("/StoryPlayer")) rt::MainLoop::RunFrame();
+  std::vector<double> frames;
+  std::vector<size_t> starts;
+  StoryVideoPlayerEvent::GetIns()->VideoStartPlayEvent.Add([&](int32_t) { starts.push_back(frames.size()); });
+  constexpr size_t kNear = 15;
+  auto& device = rt::GraphicsDevice::Get();
+  for (auto _ : state) {
+    while (starts.size() < 3 || frames.size() < starts[2] + kNear) {
+      const auto start = Clock::now();
+      rt::MainLoop::RunFrame();
+      device.ReadPixels(device.GetScreen(), {0, 0, 1, 1});
+      frames.push_back(std::chrono::duration<double, std::milli>(Clock::now() - start).count());
+      std::this_thread::sleep_until(start + std::chrono::milliseconds(33));
+    }
+  }
+  auto longestNear = [&](size_t frame) {
+    return *std::max_element(&frames[frame - kNear], &frames[frame + kNear - 1]);
+  };
+  state.counters["longest_at_change_ms"] = std::max(longestNear(starts[1]), longestNear(starts[2]));
+  std::sort(frames.begin() + starts[0] + kNear, frames.begin() + starts[1] - kNear);
+  state.counters["ordinary_ms"] = frames[(starts[0] + starts[1]) / 2];
+  state.counters["longest_ordinary_ms"] = frames[starts[1] - kNear - 1];
+  world.Exit();
+}
+BENCHMARK(ChangeOfStorySegment)->Iterations(1)->Unit(benchmark::kMillisecond)->UseRealTime();
 
 }  // namespace

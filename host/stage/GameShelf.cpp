@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/core/text/Text.h"
 #include "engine/crypto/Hash.h"
 #include "engine/files/Directory.h"
 #include "engine/files/File.h"
@@ -27,8 +28,9 @@ std::vector<uint8_t> Zip(const rt::GameFiles& files) {
 
 }  // namespace
 
-GameShelf::GameShelf(std::string built, std::string phone, rt::ScriptedHost& host, rt::LocalServer& server)
-    : _built(std::move(built)), _phone(std::move(phone)), _server(server) {
+GameShelf::GameShelf(std::string built, std::string phone, std::string language, rt::ScriptedHost& host,
+                     rt::LocalServer& server)
+    : _built(std::move(built)), _phone(std::move(phone)), _language(std::move(language)), _server(server) {
   _offers->fileDomainList = {{kCloud, server.GetUrl("/")}};
   auto answerLater = [this](const std::string& request) {
     std::string message = Answer(request);
@@ -46,7 +48,8 @@ rt::GameFiles GameShelf::ReadPacked(const std::string& id) const {
   std::string folder = rt::Path::Combine(_built, id);
   rt::GameFiles files;
   for (const std::string& path : rt::Directory::GetFiles(folder, "*", rt::Directory::Search::AllBelow))
-    files.push_back({path.substr(folder.size() + 1), rt::File::ReadAllBytes(path)});
+    files.push_back({rt::Replace(path.substr(folder.size() + 1), "video/any/", "res/video/" + _language + "/"),
+                     rt::File::ReadAllBytes(path)});
   return files;
 }
 rt::GameFiles GameShelf::ReadContent(const std::string& id) const {

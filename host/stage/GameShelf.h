@@ -14,8 +14,10 @@ class GameShelf {
  public:
   static constexpr const char* kVersion = "1.0.0";  // of every game
 
-  // `built` is the folder that games are built into, `phone` the one in which the phone keeps them.
-  GameShelf(std::string built, std::string phone, rt::ScriptedHost& host, rt::LocalServer& server);
+  // `built` is the folder that games are built into, `phone` the one in which the phone keeps them. Films below
+  // a game's "video/any" have no words, and come as those of the phone's language.
+  GameShelf(std::string built, std::string phone, std::string language, rt::ScriptedHost& host,
+            rt::LocalServer& server);
 
   // Puts a game on the phone, as the app's own installer leaves it.
   void Install(const std::string& id) const;
@@ -42,7 +44,7 @@ class GameShelf {
   };
   Offered Serve(const std::string& name, std::vector<uint8_t> bytes);
 
-  const std::string _built, _phone;
+  const std::string _built, _phone, _language;
   rt::LocalServer& _server;
   const rt::Ref<App::Main::BundleSubAppResponseData> _offers = rt::New<App::Main::BundleSubAppResponseData>();
 };

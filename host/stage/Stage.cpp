@@ -91,7 +91,7 @@ Stage::Stage(Options options)
 
   if (options.isDebugBuild) InstallConsole(options.games, _storage);
   rt::Device::Get().reachability = rt::NetworkReachability::Local;
-  _games = std::make_unique<GameShelf>(options.games, GetInstalledGames(), *_host, *_server);
+  _games = std::make_unique<GameShelf>(options.games, GetInstalledGames(), options.language, *_host, *_server);
   for (const auto& games : {options.installed, options.offered})
     for (const std::string& id : games) _games->RemoveIfOutdated(id);
   for (const std::string& id : options.installed) {

@@ -3,6 +3,7 @@
 
 #include "engine/core/Exception.h"
 #include "games/toybox/pictures/Canvas.h"
+#include "games/toybox/pictures/Portrait.h"
 
 using rt::Color;
 
@@ -92,6 +93,21 @@ Canvas PondPicture() {
   canvas.Fill(Circle({118, 80}, 5), Tint(1, 0.6f, 0.6f, 0.7f), 3);
   return canvas;
 }
+Canvas Arrow(float direction) {
+  Canvas canvas(64, 64);
+  canvas.Fill(
+      [=](rt::Vector2 p) {
+        const float x = (p.x - 32) * direction;
+        return std::max(-x - 16, (x - 24) * 0.5f + std::abs(p.y - 32) * 0.866f);
+      },
+      kWhite);
+  return canvas;
+}
+Canvas PausePicture() {
+  Canvas canvas(64, 64);
+  for (float x : {21.0f, 43.0f}) canvas.Fill(RoundBox({x, 32}, {14, 44}, 6), kWhite);
+  return canvas;
+}
 
 }  // namespace
 
@@ -108,6 +124,16 @@ int main(int count, char** arguments) {
     write("toybox/content/toybox/star.png", StarPicture());
     write("hall/content/pictures/pond.png", PondPicture());
     write("pond/content/pictures/home.png", HomePicture());
+    write("storybook/content/storybook/play.png", Arrow(1));
+    write("storybook/content/storybook/back.png", Arrow(-1));
+    write("storybook/content/storybook/pause.png", PausePicture());
+    for (const auto& [name, eyeHeight] :
+         {std::pair<std::string, float>("bunny", 1.06f), {"chick", 0.8f}, {"bear", 1.38f}}) {
+      Canvas canvas(200, 200);
+      DrawFigure(canvas, games + "/hall/content/figures/" + name + ".asset", {100, 4}, 85);
+      DrawFigure(canvas, games + "/toybox/content/toybox/eyes.asset", {100, 4 + eyeHeight * 85}, 85);
+      write(("story/content/pictures/" + name + ".png").c_str(), canvas);
+    }
     return 0;
   } catch (const std::exception& error) {
     std::fprintf(stderr, "%s\n", error.what());

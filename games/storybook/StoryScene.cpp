@@ -1,0 +1,18 @@
+#include "games/storybook/StoryScene.h"
+
+#include "app-3d/hotfix-core/AppCore.h"
+#include "engine/core/Describe.h"
+#include "engine/scene/content/Copy.h"
+
+namespace Storybook {
+
+using Kestrum::Nimbo::Story::StoryVideoPlayerManager;
+
+rt::Ref<StoryVideoPlayerManager> StoryScene::AddPlayer() {
+  const auto model = Hotfix::Core::AppCore::GetRes()->Load<rt::SceneObject>("storybook/player.template");
+  return rt::Copy(model->GetResult<rt::SceneObject>())->GetComponent<StoryVideoPlayerManager>();
+}
+
+}  // namespace Storybook
+
+RT_CLASS(Storybook::StoryScene, RT_BASES(Hotfix::Core::HotfixScene));

@@ -1,0 +1,167 @@
+#include "play/story/LittleInteractives.h"
+
+#include "engine/core/Describe.h"
+#include "engine/device/Input.h"
+#include "engine/render/MeshRenderer.h"
+#include "engine/scene/content/Copy.h"
+#include "engine/tasks/Waits.h"
+#include "engine/tween/Tweens.h"
+#include "engine/ui/RectTransform.h"
+#include "play/story/StoryAudio.h"
+#include "play/story/StoryCommon.h"
+#include "play/story/StoryModel.h"
+#include "scene-tools/gestures/GesturesExtension.h"
+
+namespace Kestrum::Nimbo::Story {
+
+using Gestures::DragEvent3D;
+using Gestures::GesturesExtension;
+
+namespace {
+
+constexpr float kTimeInterval = 3.5f, kLengthOfNoTip = 1.5f;
+constexpr int kUILayer = 5;
+constexpr rt::Vector3 kLarger{1.2f, 1.2f, 1.2f};
+
+void Sound(const rt::Ref<rt::AudioClip>& clip) {
+  if (clip) StoryAudio::PlaySound(clip, ::ZQV::Aud::PlayPolicy::MultipleIgnoreSameKey);
+}
+
+}  // namespace
+
+void LittleInteractivBase::Complete() { StoryEvent::LittleInteractiveComplete(); }
+
+void TippedInteractive::Complete() {
+  StopAllRoutines();
+  StoryAudio::DestroyAudio(TipVoiceKey);
+  LittleInteractivBase::Complete();
+}
+
+rt::Routine TippedInteractive::RepeatTip(float pause) {
+  co_yield rt::WaitSeconds(kTimeInterval);
+  for (;;) {
+    float length = kLengthOfNoTip;
+    if (!TipVoiceKey.empty()) {
+      const auto tip = StoryAudio::PlayVoice(TipVoiceKey);
+      length = tip ? tip->GetLength() : 0;
+    }
+    OnTip();
+    co_yield rt::WaitSeconds(length + pause);
+  }
+}
+
+void ClickInteractive::OnStarted() {
+  GesturesExtension::OnClick(GetSceneObject(), rt::Action<>(rt::WeakRef(this), &ClickInteractive::Click));
+  if (ClickEffect) StoryCommon::SetLayer(rt::Copy(ClickEffect, GetTransform()), kUILayer);
+  StartRoutine(RepeatTip(kTimeInterval));
+}
+
+void ClickInteractive::Click() {
+  Sound(ClickSound);
+  GetComponent<Gestures::ClickEvent>()->SetEnabled(false);
+  Complete();
+}
+
+void DragInteractive::OnStarted() {
+  const auto rect = GetComponent<rt::RectTransform>();
+  const float y = rect->GetAnchoredPosition().y;
+  rect->SetAnchoredPosition({680, y});
+  if (const auto renderer = Hit->GetComponent<rt::MeshRenderer>()) renderer->SetEnabled(false);
+  rt::Tweens::AnchoredMove(rect, {0, y}, 0.5f)->OnComplete({rt::WeakRef(this), &DragInteractive::AllowDrag});
+  Sound(MoveSound);
+}
+
+void DragInteractive::AllowDrag() {
+  // The prop lies below this object, and does not outlast it.
+  GesturesExtension::OnDrag3D(
+      Prop, Camera, [this](const rt::Ref<DragEvent3D>&) { Grab(); }, {},
+      [this](const rt::Ref<DragEvent3D>&) { Release(); });
+  StartRoutine(RepeatTip(kTimeInterval));
+}
+
+void DragInteractive::OnTip() {
+  if (!_isDown) rt::Tweens::Scale(Prop->GetTransform(), kLarger, 0.15f)->SetLoops(6, rt::LoopType::BackAndForth);
+}
+
+void DragInteractive::Grab() {
+  Sound(ClickSound);
+  _isDown = true;
+  _origin = Prop->GetTransform()->GetPosition();
+  rt::Tweens::Scale(Prop->GetTransform(), kLarger, 0.15f);
+}
+
+void DragInteractive::Release() {
+  const auto prop = Prop->GetTransform();
+  rt::Tweens::Kill(prop);
+  Prop->GetComponent<DragEvent3D>()->SetEnabled(false);
+  if (StoryCommon::IsRayHit(Hit, Camera, prop->GetPosition())) return Complete();
+  rt::Tweens::Scale(prop, rt::Vector3::One(), 0.3f);
+  rt::Tweens::Move(prop, _origin, 0.3f)->OnComplete({rt::WeakRef(this), &DragInteractive::OnReturned});
+}
+
+void DragInteractive::OnReturned() {
+  Prop->GetComponent<DragEvent3D>()->SetEnabled(true);
+  _isDown = false;
+}
+
+void TouchInteractive::OnStarted() {
+  if (FollowEffect) _plane = rt::Plane::Through(Camera->GetTransform()->GetForward(), FollowEffect->GetPosition());
+  StartRoutine(RepeatTip(5));
+}
+
+void TouchInteractive::OnFrame() {
+  if (_isComplete) return;
+  const rt::Vector2 position = rt::Input::GetMousePosition();
+  const bool isHeld = rt::Input::GetMouseButton(0);
+  // A finger that was down before the interaction began has not come all the way from the screen's corner.
+  if (rt::Input::GetMouseButtonDown(0) || (isHeld && !_state)) {
+    _state = true;
+    if (FingerTip) FingerTip->SetActive(false);
+    _lastPosition = position;
+  } else if (isHeld) {
+    Rub(position);
+  } else if (std::exchange(_state, false)) {
+    Lift();
+  }
+}
+
+void TouchInteractive::Lift() {
+  _isComplete = Disctance < 0;
+  if (_isComplete) return Complete();
+  if (FingerTip) FingerTip->SetActive(true);
+  SetEffectPlaying(false);
+}
+
+void TouchInteractive::Rub(rt::Vector2 position) {
+  if (IsAreaLimit && !StoryCommon::IsRayHit(Area, Camera, position)) return SetEffectPlaying(false);
+  if (FollowEffect) {
+    const rt::Ray ray = Camera->ScreenPointToRay({position.x, position.y, 0});
+    float distance = 0;
+    _plane.Raycast(ray, distance);
+    FollowEffect->SetPosition(ray.GetPoint(distance));
+  }
+  SetEffectPlaying(true);
+  Disctance -= rt::Distance(position, std::exchange(_lastPosition, position));
+}
+
+void TouchInteractive::SetEffectPlaying(bool playing) {
+  if (std::exchange(_effectPlaying, playing) && playing) return;
+  if (!FollowEffect) return;
+  if (playing)
+    StoryCommon::PlayEffect(FollowEffect->GetSceneObject());
+  else
+    StoryCommon::StopEffect(FollowEffect->GetSceneObject());
+}
+
+}  // namespace Kestrum::Nimbo::Story
+
+RT_CLASS(Kestrum::Nimbo::Story::LittleInteractivBase, RT_BASES(rt::Behaviour));
+RT_CLASS(Kestrum::Nimbo::Story::TippedInteractive, RT_BASES(Kestrum::Nimbo::Story::LittleInteractivBase),
+         RT_FIELD(TipVoiceKey));
+RT_CLASS(Kestrum::Nimbo::Story::ClickInteractive, RT_BASES(Kestrum::Nimbo::Story::TippedInteractive),
+         RT_FIELD(ClickEffect), RT_FIELD(ClickSound));
+RT_CLASS(Kestrum::Nimbo::Story::DragInteractive, RT_BASES(Kestrum::Nimbo::Story::TippedInteractive), RT_FIELD(Camera),
+         RT_FIELD(Prop), RT_FIELD(Hit), RT_FIELD(MoveSound), RT_FIELD(ClickSound));
+RT_CLASS(Kestrum::Nimbo::Story::TouchInteractive, RT_BASES(Kestrum::Nimbo::Story::TippedInteractive),
+         RT_FIELD(FollowEffect), RT_FIELD(FingerTip), RT_FIELD(Camera), RT_FIELD(Disctance), RT_FIELD(IsAreaLimit),
+         RT_FIELD(Area));

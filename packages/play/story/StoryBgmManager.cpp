@@ -1,0 +1,131 @@
+#include "play/story/StoryBgmManager.h"
+
+#include "engine/core/Describe.h"
+#include "engine/core/Log.h"
+#include "engine/core/text/Format.h"
+#include "play/story/StoryAudio.h"
+#include "play/story/StoryModel.h"
+#include "play/story/StoryVideoPlayerEvent.h"
+
+namespace Kestrum::Nimbo::Story {
+
+using ::ZQV::Aud;
+using Self = StoryBgmManager;
+
+namespace {
+void LogStart(const BgmOption& option) {
+  rt::Log(rt::Format("Video{0}-在{1}处播放{2}", option.VideoIndex + 1, option.Time, option.Bgm->GetName()));
+  rt::Log(rt::Format("出现持续时间:{0}", option.AppearDuration));
+  rt::Log(rt::Format("是否循环:{0}", option.IsLoop));
+  rt::Log(rt::Format("消失视频片段索引:{0}", option.DisappearVideoIndex));
+  rt::Log(rt::Format("消失持续时间:{0}", option.DisappearDuration));
+}
+}  // namespace
+
+void Self::OnAwake() {
+  _bgm = Aud::GetChannel(kChannelName);
+  if (BgmOptions.empty()) return;
+  const rt::WeakRef self(this);
+  const auto hub = StoryVideoPlayerEvent::GetIns();
+  hub->VideoStartPlayEvent.Add({self, &Self::VideoStartPlay});
+  hub->PlayEvent.Add({self, &Self::Play});
+  hub->PauseEvent.Add({self, &Self::Pause});
+  hub->VideoPlayProgressEvent.Add({self, &Self::Progress});
+  hub->EnterBigInteractiveEvent.Add([self](const std::string&) {
+    if (const auto music = self.Lock()) music->Pause();
+  });
+  hub->BigInteractiveExitEvent.Add([self](const std::string&) {
+    if (const auto music = self.Lock()) music->Play();
+  });
+}
+
+void Self::Pause() {
+  if (_bgm) _bgm->Pause();
+}
+
+void Self::Play() {
+  if (_bgm) _bgm->UnPause();
+}
+
+void Self::ClearBgm() {
+  _isCleared = true;
+  _bgmDatas.clear();
+  _videoBgmOptions.clear();
+  if (_bgm) _bgm->Purge();
+  StoryAudio::DestroyAllAudio(AudioType::Bgm);
+}
+
+void Self::VideoStartPlay(int32_t index) {
+  _currentVideoIndex = index;
+  _videoBgmOptions.clear();
+  for (size_t i = 0; i < BgmOptions.size(); ++i)
+    if (BgmOptions[i].VideoIndex == index && BgmOptions[i].Bgm) _videoBgmOptions.push_back(i);
+  Progress(0);
+  const auto ending = std::ranges::find_if(
+      _bgmDatas, [&](const BgmData& piece) { return BgmOptions[piece.option].DisappearVideoIndex == index; });
+  if (ending != _bgmDatas.end()) Stop(ending - _bgmDatas.begin());
+  if (std::exchange(_isCleared, false)) RestoreAfterJump();
+}
+
+void Self::RestoreAfterJump() {
+  const auto option = std::ranges::find_if(
+      BgmOptions, [&](const BgmOption& one) { return one.IsLoop && one.DisappearVideoIndex > _currentVideoIndex; });
+  if (option == BgmOptions.end() || !option->Bgm || !_bgm || _bgm->GetInfo(option->Bgm->GetName())) return;
+  int32_t began = option->VideoIndex;
+  for (int32_t i = std::min(option->BgmIndex, int32_t(BgmOptions.size()) - 1); began == -1 && i >= 0; --i)
+    began = BgmOptions[i].VideoIndex;
+  if (began == -1 || began >= _currentVideoIndex) return;
+  if (StoryModel::IsDebug()) {
+    rt::Log(rt::Format("{0}.重新播放【因快捷进入大互动或快进】之前循环背景音乐被销毁或未生成的背景音乐：{1}",
+                       option->VideoIndex != -1 ? 1 : 2, option->Bgm->GetName()));
+  }
+  Start(option - BgmOptions.begin());
+}
+
+void Self::Progress(double time) {
+  for (size_t i = _videoBgmOptions.size(); i-- > 0;) {
+    const size_t option = _videoBgmOptions[i];
+    if (BgmOptions[option].Time > time) continue;
+    _videoBgmOptions.erase(_videoBgmOptions.begin() + i);
+    if (StoryModel::IsDebug()) LogStart(BgmOptions[option]);
+    Start(option);
+  }
+  for (size_t i = _bgmDatas.size(); i-- > 0;) {
+    const float end = BgmOptions[_bgmDatas[i].option].DisappearTime;
+    if (end != -1 && end <= time) return Stop(i);
+  }
+}
+
+void Self::Start(size_t index) {
+  const BgmOption& option = BgmOptions[index];
+  if (!_bgm || !option.Bgm) return;
+  const auto options = rt::New<Aud::PlayOptions>();
+  options->PlayPolicy = Aud::PlayPolicy::IgnoreFromSameKey;
+  options->Loop = option.IsLoop;
+  options->FadeOptions = rt::New<Aud::FadeOptions>(option.AppearDuration, rt::Box(), 1.0f, option.DisappearDuration);
+  const Aud::Playback playback = _bgm->Play(option.Bgm->GetName(), option.Bgm, options);
+  if (!playback || playback->GetException()) return;
+  playback->GetPlaybackComplete()->AddListener([self = rt::WeakRef(this), index](const Aud::Playback&) {
+    if (const auto music = self.Lock()) music->PlayComplete(index);
+  });
+  if (option.DisappearVideoIndex != -1 || option.DisappearTime != -1) _bgmDatas.push_back({playback, index});
+}
+
+void Self::Stop(size_t playing) {
+  const Aud::Playback playback = _bgmDatas[playing].AudioData;
+  _bgmDatas.erase(_bgmDatas.begin() + playing);
+  playback->Stop();
+}
+
+void Self::PlayComplete(size_t option) {
+  const auto next = std::ranges::find(BgmOptions, int32_t(option), &BgmOption::BgmIndex);
+  if (next != BgmOptions.end() && (next->DisappearVideoIndex == -1 || next->DisappearVideoIndex > _currentVideoIndex))
+    Start(next - BgmOptions.begin());
+}
+
+}  // namespace Kestrum::Nimbo::Story
+
+RT_CLASS(Kestrum::Nimbo::Story::BgmOption, RT_FIELD(Bgm), RT_FIELD(VideoIndex), RT_FIELD(Time), RT_FIELD(BgmIndex),
+         RT_FIELD(AppearDuration), RT_FIELD(IsLoop), RT_FIELD(DisappearTime), RT_FIELD(DisappearVideoIndex),
+         RT_FIELD(DisappearDuration));
+RT_CLASS(Kestrum::Nimbo::Story::StoryBgmManager, RT_BASES(rt::Behaviour), RT_FIELD(BgmOptions));

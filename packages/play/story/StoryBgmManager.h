@@ -1,0 +1,58 @@
+#pragma once
+#include "play/story/MonoSingleton.h"
+#include "services/zqv/aud/Aud.h"
+
+namespace Kestrum::Nimbo::Story {
+
+// A piece of a story's music. Times are in seconds, and -1 means none.
+struct BgmOption {
+  RT_RECORD(BgmOption)
+  rt::Ref<rt::AudioClip> Bgm;
+  // It begins at a time of a segment's film, or else when the piece at BgmIndex in the list has ended.
+  int32_t VideoIndex = -1;
+  double Time = 0;
+  int32_t BgmIndex = -1;
+  float AppearDuration = 0;
+  bool IsLoop = false;
+  // It stops at a time of whichever film plays, or when a segment begins.
+  float DisappearTime = -1;
+  int32_t DisappearVideoIndex = -1;
+  float DisappearDuration = 0;
+};
+
+// Plays the story's music by its schedule, one piece at a time. It rests with the film and during big interactions.
+class StoryBgmManager : public MonoSingleton<StoryBgmManager> {
+  RT_OBJECT(StoryBgmManager)
+  static constexpr const char* kChannelName = "Kestrum.Story.Video.bgm";
+  std::vector<BgmOption> BgmOptions;
+
+  void Pause();
+  void Play();
+  // Silences all music before a jump. The next segment starts the looping piece that should be heard there.
+  void ClearBgm();
+
+ protected:
+  void OnAwake() override;
+  void OnDestroying() override { ::ZQV::Aud::RemoveChannel(kChannelName); }
+
+ private:
+  // A piece that plays and has a rule for its end.
+  struct BgmData {
+    ::ZQV::Aud::Playback AudioData;
+    size_t option;
+  };
+  void VideoStartPlay(int32_t index);
+  void Progress(double time);
+  void RestoreAfterJump();
+  void Start(size_t option);
+  void Stop(size_t playing);
+  void PlayComplete(size_t option);
+
+  rt::Ref<::ZQV::Aud::IAudioChannel> _bgm;
+  std::vector<BgmData> _bgmDatas;
+  std::vector<size_t> _videoBgmOptions;  // those of the present segment that are still to begin
+  int32_t _currentVideoIndex = 0;
+  bool _isCleared = false;
+};
+
+}  // namespace Kestrum::Nimbo::Story

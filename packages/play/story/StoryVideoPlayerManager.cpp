@@ -1,0 +1,240 @@
+#include "play/story/StoryVideoPlayerManager.h"
+
+#include "engine/core/Describe.h"
+#include "engine/core/Log.h"
+#include "engine/device/Device.h"
+#include "engine/device/Input.h"
+#include "engine/scene/content/Copy.h"
+#include "engine/tasks/Waits.h"
+#include "engine/ui/events/EventSystem.h"
+#include "play/story/StoryAudio.h"
+#include "play/story/StoryBgmManager.h"
+#include "play/story/StoryCommon.h"
+#include "play/story/StoryModel.h"
+#include "play/story/StoryVideoPlayerEvent.h"
+#include "play/story/VideoPlayerManager.h"
+#include "play/story/internal/StoryCheat.h"
+
+namespace Kestrum::Nimbo::Story {
+
+using Hub = StoryVideoPlayerEvent;
+using Self = StoryVideoPlayerManager;
+
+namespace {
+
+constexpr int kLowMemory = 1535;  // MB
+
+bool IsPointerOverUI() {
+  const auto events = rt::EventSystem::GetCurrent();
+  if (!events) return false;
+  const auto pointer = rt::New<rt::PointerEventData>(events);
+  pointer->position = rt::Input::GetMousePosition();
+  std::vector<rt::RaycastResult> hits;
+  events->RaycastAll(pointer, hits);
+  return !hits.empty();
+}
+
+std::vector<VideoPlayerParameter> FindFilms(const std::vector<InteractiveParameter>& segments) {
+  std::vector<VideoPlayerParameter> films;
+  for (const InteractiveParameter& segment : segments) {
+    const std::string name = "video_" + std::to_string(films.size() + 1) + (segment.IsIdle ? "_idle.mp4" : ".mp4");
+    films.push_back({StoryModel::GetVideoPath(name), segment.IsIdle});
+    if (films.back().Url.empty()) rt::LogError("The story has no film " + name + ".");
+  }
+  return films;
+}
+
+}  // namespace
+
+void Self::OnAwake() {
+  if (rt::Device::Get().systemMemory <= kLowMemory) _prepareNum = 2;
+}
+
+void Self::OnStarted() {
+  StoryModel::ButtonState = true;
+  const auto players = VideoPlayerManager::GetIns();
+  _uiCanvas = GetTransform()->Find("Canvas")->GetSceneObject();
+  if (const auto camera = GetTransform()->Find("VideoPlayer/VideoPlayerCamera"))
+    _videoPlayCamera = camera->GetSceneObject();
+  _ui = StoryVideoPlayerUI::GetIns();
+  if (StoryModel::IsDebug()) _storyCheat = GetSceneObject()->AddComponent<StoryCheat>();
+  StartRoutine(ReportProgress());
+  Listen();
+  if (size_t(SkipIndex) >= InteractiveParameters.size())
+    return rt::LogError("The story has no segment " + std::to_string(SkipIndex) + " to begin with.");
+  _currentInteractiveIndex = SkipIndex;
+  players->Init(FindFilms(InteractiveParameters), _prepareNum - 1, SkipIndex);
+}
+
+void Self::Listen() {
+  const rt::WeakRef self(this);
+  const auto players = VideoPlayerManager::GetIns();
+  players->PrepareCompletedAction.Add({self, &Self::PrepareCompleted});
+  players->StartedAction.Add({self, &Self::Started});
+  players->LoopPointReachedAction.Add({self, &Self::LoopPointReached});
+  players->FailedAction.Add({self, &Self::FilmFailed});
+  _ui->ReenterAction = {self, &Self::Reenter};
+  _ui->BackAction = {self, &Self::Back};
+  _ui->PlayAction = [] { Hub::GetIns()->PlayEvent.Raise(); };
+  _ui->PauseAction = [] { Hub::GetIns()->PauseEvent.Raise(); };
+  _ui->EnterBigInteractiveAction = {self, &Self::EnterBigInteractive};
+  StoryEvent::GetStoryCaster()->Add(StoryEvent::BIG_INTERACTIVE_BACK, {this, &Self::BigInteractiveBack});
+  StoryEvent::GetStoryCaster()->Add(StoryEvent::LITTLE_INTERACTIVE_COMPLETE, {this, &Self::LittleInteractiveComplete});
+}
+
+void Self::OnDestroying() {
+  _hasExited = true;
+  AbandonBig();
+  _funObject = nullptr;
+  StoryModel::ClearTypeMapping();
+  ::ZQV::Cast::TryRemove(StoryEvent::kCasterName, StoryEvent::BIG_INTERACTIVE_BACK, {this, &Self::BigInteractiveBack});
+  ::ZQV::Cast::TryRemove(StoryEvent::kCasterName, StoryEvent::LITTLE_INTERACTIVE_COMPLETE,
+                         {this, &Self::LittleInteractiveComplete});
+  StoryAudio::RemoveChannels();
+  ::ZQV::Aud::RemoveChannel(StoryBgmManager::kChannelName);
+}
+
+rt::Routine Self::ReportProgress() {
+  for (;;) {
+    VideoPlayerManager::GetIns()->ProgressRefresh();
+    co_yield rt::WaitSeconds(0.1f);
+  }
+}
+
+bool Self::IsFastForward() const {
+  const int32_t loadedUpTo = _prepareCompleteNum + SkipIndex;
+  return loadedUpTo - _currentInteractiveIndex >= _prepareNum || size_t(loadedUpTo) == InteractiveParameters.size();
+}
+
+void Self::PrepareCompleted() {
+  ++_prepareCompleteNum;
+  if (StoryModel::IsDebug()) rt::Log("预加载完成数..." + std::to_string(_prepareCompleteNum));
+  const int32_t needed = std::min(_prepareNum, int32_t(InteractiveParameters.size()) - SkipIndex);
+  if (_prepareCompleteNum < needed || _hasExited || std::exchange(_hasBegun, true)) return;
+  VideoPlayerManager::GetIns()->PlayFirstOne();
+}
+
+// The players say so after every pause too.
+void Self::Started() {
+  if (std::exchange(_isVideoStartPlay, true)) return;
+  _isPlayCompleteHandled = false;
+  Hub::GetIns()->VideoStartPlayEvent.Raise(_currentInteractiveIndex);
+  if (std::exchange(_hasFirstStarted, true)) return;
+  if (_currentInteractiveIndex == SkipIndex && !IsAway()) CheckIsIdle();
+  StoryCommon::InvokeWaitForSeconds(
+      this, [] { ::ZQV::Cast::GetDefault()->Send(StoryEvent::VIDEO_START_PLAY); }, 0.1f);
+}
+
+void Self::FilmFailed() {
+  rt::LogError("A film of the story cannot be played: the story ends.");
+  Back();
+}
+
+void Self::CheckIsIdle() {
+  if (!GetCurrent().IsIdle) return _ui->VideoPlay();
+  _ui->EnterLittleInteractive();
+  _isInteractiving = true;
+  if (const auto original = GetCurrent().LittleInteractive) {
+    _currentLittleInteractive = rt::Copy(original, original->GetTransform()->GetParent());
+    _currentLittleInteractive->SetName(original->GetName());
+    _currentLittleInteractive->SetActive(true);
+  }
+  Hub::GetIns()->EnterSmallInteractiveEvent.Raise(_currentInteractiveIndex);
+}
+
+void Self::PlayNext() {
+  _isVideoStartPlay = false;
+  if (VideoPlayerManager::GetIns()->PlayNext()) {
+    ++_currentInteractiveIndex;
+    if (!_hasExited) CheckIsIdle();
+    return;
+  }
+  StoryModel::ReportCompletion();
+  StoryModel::ButtonState = false;
+  Exit(true);
+}
+
+void Self::LoopPointReached() {
+  Hub::GetIns()->LoopPointReachedEvent.Raise(_currentInteractiveIndex);
+  if (GetCurrent().IsIdle || _hasExited || IsAway() || std::exchange(_isPlayCompleteHandled, true)) return;
+  if (GetCurrent().BigInteractiveName.empty()) return PlayNext();
+  Reenter();
+}
+
+void Self::LittleInteractiveComplete(const rt::Box&) {
+  // A late or second message would skip a segment.
+  if (!_hasBegun || _hasExited || IsAway() || !GetCurrent().IsIdle) return;
+  StoryAudio::DestroyAllAudio(AudioType::Voice);
+  if (_currentLittleInteractive) rt::Destroy(_currentLittleInteractive);
+  _isInteractiving = false;
+  PlayNext();
+}
+
+void Self::Reenter() {
+  if (_hasExited || !_hasBegun) return;
+  StoryEventCollectManager::GetIns()->VideoEnterBigInteractive(GetCurrent().BigInteractiveName);
+  EnterBig();
+}
+
+void Self::EnterBigInteractive(int32_t index) {
+  if (_hasExited) return;
+  if (_isInteractiving) {
+    // Choosing the node has locked the controls and paused the story; only a big interaction would undo that.
+    if (!IsAway() && !std::exchange(StoryModel::ButtonState, true)) Hub::GetIns()->PlayEvent.Raise();
+    return;
+  }
+  if (size_t(index) >= InteractiveParameters.size()) throw rt::ArgumentOutOfRangeException("index");
+  _hasBegun = true;
+  if (index != _currentInteractiveIndex) {
+    StoryBgmManager::GetIns()->ClearBgm();
+    VideoPlayerManager::GetIns()->Reroad(index);
+    _currentInteractiveIndex = index;
+  }
+  StoryEventCollectManager::GetIns()->ClickEnterBigInteractive(GetCurrent().BigInteractiveName);
+  EnterBig();
+}
+
+void Self::Back() {
+  if (!_hasExited) Exit(false);
+}
+
+void Self::Exit(bool complete) {
+  _hasExited = true;
+  if (_big == BigState::Entering) AbandonBig();
+  StoryModel::Exit(complete);
+}
+
+void Self::OnFrame() {
+  if (_ui && rt::Input::GetMouseButtonDown(0) && !_isInteractiving && !IsPointerOverUI()) _ui->Show();
+}
+
+void Self::OnFocused(bool focused) {
+  if (focused)
+    ForceCompleteVideo();
+  else
+    _isForceCompleteVideoHandled = false;
+}
+
+// A film that the background has interrupted counts as seen.
+void Self::ForceCompleteVideo() {
+  if (_isForceCompleteVideoHandled || _hasExited || _isInteractiving || !_hasBegun || GetCurrent().IsIdle) return;
+  const auto video = VideoPlayerManager::GetIns()->GetCurrentVideoPlayer();
+  if (!video || video->GetFrame() < 1 || video->GetFrame() >= video->GetFrameCount() - 1) return;
+  _isForceCompleteVideoHandled = true;
+  if (StoryModel::IsDebug()) rt::Log("从后台回到前台，视频未播放完成，强制结束视频播放");
+  VideoPlayerManager::GetIns()->SetToEnd();
+  LoopPointReached();
+}
+
+void Self::ShowHide(bool show) {
+  if (_storyCheat) _storyCheat->SetEnabled(show);
+  _uiCanvas->SetActive(show);
+  if (_videoPlayCamera) _videoPlayCamera->SetActive(show);
+}
+
+}  // namespace Kestrum::Nimbo::Story
+
+RT_CLASS(Kestrum::Nimbo::Story::InteractiveParameter, RT_FIELD(IsIdle), RT_FIELD(LittleInteractive),
+         RT_FIELD(BigInteractiveName));
+RT_CLASS(Kestrum::Nimbo::Story::StoryVideoPlayerManager, RT_BASES(rt::Behaviour), RT_FIELD(SkipIndex),
+         RT_FIELD(InteractiveParameters));

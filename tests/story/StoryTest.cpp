@@ -1,0 +1,326 @@
+#include "engine/device/Application.h"
+#include "engine/device/Device.h"
+#include "engine/device/InputFeed.h"
+#include "engine/files/File.h"
+#include "engine/ui/RectTransform.h"
+#include "engine/video/tests/Films.h"
+#include "play/story/StoryAudio.h"
+#include "play/story/StoryBgmManager.h"
+#include "play/story/StoryModel.h"
+#include "play/story/StoryVideoPlayerEvent.h"
+#include "play/story/StoryVideoPlayerManager.h"
+#include "play/story/VideoPlayerManager.h"
+#include "scene-tools/back-key/EscapeHandler.h"
+#include "scene-tools/coding-tools/SceneTrans.h"
+#include "services/zqv/temp-data/TempData.h"
+#include "tests/platform/RunningApp.h"
+
+namespace test {
+namespace {
+
+using namespace Kestrum::Nimbo::Story;
+using Kestrum::Brio::Lib::SceneTrans;
+using Segments = std::vector<InteractiveParameter>;
+
+const std::string kPuzzle = "scenes/puzzle.scene";
+const InteractiveParameter kFilm{.IsIdle = false}, kBig{.IsIdle = false, .BigInteractiveName = kPuzzle};
+
+// The films of the story "tale" last a second each. They are red, green (cyan when idle), blue, yellow and white.
+class StoryTest : public RunningApp {
+ protected:
+  StoryTest() : RunningApp(Build::Logging, {"tale", "hall", "story"}) { rt::Screen::Get().SetResolution(640, 360); }
+
+  void Begin(const Segments& segments, int skip = 0) {
+    const auto player = rt::SceneManager::FindComponent<StoryVideoPlayerManager>(true);
+    player->InteractiveParameters = segments;
+    player->SkipIndex = skip;
+    StoryModel::AddTypeMapping(kPuzzle, "Hotfix_tale.Puzzle");
+    StoryEvent::CustomExitEvent = [this] { Hear(ZQV::TempData::GetBool("complete_state") ? "completed" : "left"); };
+    heard.clear();
+    const auto hub = StoryVideoPlayerEvent::GetIns();
+    hub->VideoStartPlayEvent.Add([this](int index) { Hear("film" + std::to_string(index)); });
+    hub->EnterSmallInteractiveEvent.Add([this](int index) { Hear("small" + std::to_string(index)); });
+    hub->EnterBigInteractiveEvent.Add([this](const std::string&) { Hear("big"); });
+    hub->BigInteractiveExitEvent.Add(
+        [this](const std::string& name) { Hear(name == kPuzzle ? "exit" : "exit:" + name); });
+    hub->BigInteractiveCompleteEvent.Add([this](const std::string&) { Hear("done"); });
+    player->GetSceneObject()->SetActive(true);
+  }
+  void Reload() {
+    loop.Run(ZQV::Scene::DirectSwitchAsync("tale", "scenes/tale.scene"));
+    loop.Pass(0.2);
+  }
+  void Hear(const std::string& what) { heard += (heard.empty() ? "" : " ") + what; }
+  bool Await(const std::string& what) {
+    return loop.RunUntil([&] { return Holds(heard, what); });
+  }
+  void Pass(double seconds) {
+    for (const double end = rt::Time::GetRealTime() + seconds; rt::Time::GetRealTime() < end;) loop.StepWithWorkers();
+  }
+  void Swipe(rt::Vector2 from, rt::Vector2 to) {
+    rt::InputFeed::TouchDown(0, from);
+    loop.Step();
+    for (float part : {0.5f, 1.0f}) {
+      rt::InputFeed::TouchMove(0, from + (to - from) * part);
+      loop.Step();
+    }
+    rt::InputFeed::TouchUp(0);
+    loop.Step();
+  }
+  void Tap(const rt::Ref<rt::SceneObject>& object) {
+    const rt::Vector3 place = object->GetTransform()->GetPosition();
+    Swipe({place.x, place.y}, {place.x, place.y});
+  }
+  static rt::Ref<rt::SceneObject> Find(const std::string& root, const std::string& path) {
+    return rt::SceneObject::Find(root)->GetTransform()->Find(path)->GetSceneObject();
+  }
+  static rt::Ref<StoryVideoPlayerUI> Controls() { return StoryVideoPlayerUI::GetIns(); }
+  static rt::Ref<rt::VideoPlayer> Film() { return VideoPlayerManager::GetIns()->GetCurrentVideoPlayer(); }
+  static ZQV::Aud::Playback Music() { return ZQV::Aud::GetChannel(StoryBgmManager::kChannelName)->GetCurrentAudio(); }
+  char Look() { return ColorAt(DrawOneFrame(), 0.4f, 0.6f); }
+
+  std::string GetHostCalls() {
+    GetRecords("");
+    std::string all;
+    for (const auto& call : stage.GetHost().GetCalls()) all += call.arguments;
+    return all;
+  }
+
+  std::string heard;
+};
+
+TEST_F(StoryTest, SegmentsFollowEachOtherWithoutABlackFrameAroundABigInteraction) {
+  Enter();
+  Begin({kFilm, kFilm, kBig, kFilm});
+  ASSERT_TRUE(Await("film0"));
+  std::string seen;
+  while (!Holds(heard, "film2") || seen.back() != 'B') {
+    if (const char color = Look(); !seen.ends_with(color)) seen += color;
+    ASSERT_LT(seen.size(), 4u) << seen;
+  }
+  EXPECT_EQ(seen, "RGB");
+  ASSERT_TRUE(Await("big"));
+  Pass(0.6);
+  EXPECT_TRUE(Look() == 'M' && !Music()->IsPlaying());
+  for (int twice = 0; twice < 2; ++twice) StoryEvent::BigInteractiveBack();
+  ASSERT_TRUE(Await("done"));
+  Pass(0.55);
+  EXPECT_TRUE(Look() == 'Y' && Music()->IsPlaying() && !rt::SceneObject::Find("PuzzleEye"));
+  Pass(2);
+  EXPECT_EQ(heard, "film0 film1 film2 big film3 exit done completed");
+  EXPECT_EQ(StoryModel::GetProgress(), 3);
+  const std::string reports = GetHostCalls();
+  for (const char* value : {"opening", "reached", "6759372D"}) EXPECT_PRED2(Holds, reports, value);
+}
+
+TEST_F(StoryTest, TheControlsPauseAndALitNodeJumps) {
+  Enter();
+  const Segments story{kFilm, kBig, kBig, kFilm, kFilm};
+  Begin(story, 2);
+  ASSERT_TRUE(Await("film2"));
+  EXPECT_FALSE(Controls()->GetStoryProgressBar()->GetSceneObject()->GetActiveSelf());
+  Exit();
+
+  Enter();
+  Begin(story);
+  ASSERT_TRUE(Await("film0"));
+  Tap(Controls()->PauseButton);
+  Pass(0.4);
+  const int64_t frame = Film()->GetFrame();
+  Pass(6);
+  EXPECT_TRUE(Film()->GetFrame() == frame && Controls()->BackAndPlayContainer->GetActiveSelf());
+  Draw("story-paused");
+  const auto bar = Controls()->GetStoryProgressBar()->GetTransform();
+  Tap(bar->Find("InteractiveNodes/2")->GetSceneObject());
+  Pass(0.4);
+  EXPECT_EQ(heard, "film0");
+  Tap(Controls()->PlayButton);
+  Pass(0.4);
+  EXPECT_GT(Film()->GetFrame(), frame);
+  const auto music = Music();
+  ASSERT_TRUE(music);
+
+  Tap(bar->Find("InteractiveNodes/1")->GetSceneObject());
+  ASSERT_TRUE(Await("big"));
+  EXPECT_TRUE(music->GetDisposed());
+  StoryEvent::BigInteractiveBack();  // while the mask still opens
+  ASSERT_TRUE(Await("done"));
+  EXPECT_EQ(heard, "film0 big film2 exit done");
+  ASSERT_TRUE(Music());
+  EXPECT_TRUE(Music()->IsPlaying());
+  EXPECT_EQ(Music()->GetKey(), "first");
+  EXPECT_PRED2(Holds, GetHostCalls(), "chosen");
+  ASSERT_TRUE(Await("done big"));
+  StoryEvent::BigInteractiveBack();
+  ASSERT_TRUE(Await("film4"));
+  Pass(0.1);
+  EXPECT_PRED2(Holds, Music()->GetKey(), "second");
+}
+
+TEST_F(StoryTest, AnIdleFilmLoopsUntilItsInteractionIsDone) {
+  Enter();
+  auto begin = [&](const std::string& root, const std::string& name) {
+    Reload();
+    Begin({kFilm, {.LittleInteractive = Find(root, name)}, kFilm});
+    EXPECT_TRUE(Await("film1"));
+    Pass(0.6);
+    return rt::SceneObject::Find(root)->GetTransform()->GetChildren().back()->GetSceneObject();
+  };
+  const auto tap = begin("/Things", "Tap");
+  EXPECT_TRUE(loop.RunUntil([&] { return StoryAudio::HasAudio("sounds/second.wav"); }));
+  EXPECT_TRUE(Look() == 'C' && heard == "film0 small1 film1" && Controls()->BackButton1->GetActiveSelf());
+  Tap(tap);
+  StoryEvent::LittleInteractiveComplete();
+  EXPECT_TRUE(!tap && !StoryAudio::HasAudio("sounds/second.wav") && Await("film2 completed"));
+
+  const auto rub = begin("/Props", "Rub");
+  Swipe({200, 100}, {300, 100});
+  EXPECT_TRUE(rub);
+  Swipe({200, 100}, {202, 100});
+  EXPECT_TRUE(!rub && Await("film2 completed"));
+
+  const auto carry = begin("/Props", "Carry");
+  const auto camera = rt::SceneObject::Find("/Eye")->GetComponent<rt::Camera>();
+  auto placeOf = [&](const char* name) {
+    const rt::Vector3 place = camera->WorldToScreenPoint(carry->GetTransform()->Find(name)->GetPosition());
+    return rt::Vector2{place.x, place.y};
+  };
+  const rt::Vector2 start = placeOf("Prop");
+  Swipe(start, start + rt::Vector2{0, 80});
+  EXPECT_GT(placeOf("Prop").y, start.y + 40);
+  Pass(0.4);
+  ASSERT_TRUE(carry);
+  EXPECT_NEAR(placeOf("Prop").y, start.y, 0.1);
+  Swipe(start, placeOf("Basket"));
+  EXPECT_TRUE(!carry && Await("film2 completed"));
+}
+
+TEST_F(StoryTest, OnlyOneKindOfPhoneRestartsAFilmThatStandsStill) {
+  Enter();
+  for (const rt::Platform platform : {rt::Platform::IPhone, rt::Platform::Android}) {
+    Reload();
+    Begin({kFilm});
+    ASSERT_TRUE(loop.RunUntil([&] { return Film() && Film()->GetFrame() > 11; }));
+    rt::Application::Get().platform = platform;
+    int starts = 0;
+    for (const double end = rt::Time::GetRealTime() + 0.7; rt::Time::GetRealTime() < end;) {
+      const bool wasPlaying = Film()->IsPlaying();
+      Film()->SetFrame(12);
+      loop.StepWithWorkers();
+      starts += !wasPlaying && Film()->IsPlaying();
+    }
+    EXPECT_EQ(starts > 0, platform == rt::Platform::IPhone);
+    EXPECT_TRUE(Await("film0 completed"));
+  }
+}
+
+TEST_F(StoryTest, MediaPlayersPlayAStoryToo) {
+  Enter();
+  Begin({kFilm, {}, kFilm});
+  const auto players = VideoPlayerManager::GetIns();
+  players->PlayMode = PlayMode::MediaPlayer;
+  players->DisplayUI =
+      Find("/Things", "Tap")->GetTransform()->GetParent()->GetSceneObject()->AddComponent<rt::MediaDisplay>();
+  ASSERT_TRUE(Await("film1"));
+  Pass(2.5);
+  EXPECT_TRUE(Look() == 'C' && players->GetCurrentMediaPlayer()->IsPlaying());
+  StoryEvent::LittleInteractiveComplete();
+  EXPECT_TRUE(Await("film0 small1 film1 film2 completed"));
+}
+
+TEST_F(StoryTest, WhatIsBrokenIsToldAndTheChildGetsOut) {
+  Enter();
+  const std::string films = stage.GetInstalledGames() + "/tale/res/video/en/";
+  rt::File::WriteAllText(films + "video_4.mp4", "no film");
+  const InteractiveParameter unmapped{false, nullptr, "unknown"}, absent{false, nullptr, "absent"},
+      classless{false, nullptr, "scenes/hollow.scene"};
+  const std::tuple<Segments, int, const char*> cases[] = {
+      {{kFilm, kFilm, {}}, 1, "film1 left"},  // the third has no idle film
+      {{kFilm, kFilm, kBig, kFilm}, 2, "film2 big left"},
+      {{unmapped, kFilm}, 0, "film0 film1 exit:unknown completed"},
+      {{absent, kFilm}, 0, "film0 film1 exit:absent completed"},
+      {{classless, kFilm}, 0, "film0 film1 exit:scenes/hollow.scene completed"},
+      {{}, 0, "left"}};
+  for (const auto& [segments, skip, expected] : cases) {
+    Begin(segments, skip);
+    for (const char* name : {"absent", "scenes/hollow.scene"}) StoryModel::AddTypeMapping(name, "Hotfix_tale.Nobody");
+    Pass(1);
+    if (segments.empty()) Tap(Controls()->BackButton2);
+    EXPECT_TRUE(loop.RunUntil([&] {
+      if (heard.ends_with("big")) StoryEvent::BigInteractiveBack();
+      return heard.ends_with("left") || heard.ends_with("completed");
+    }));
+    Pass(0.1);
+    EXPECT_EQ(heard, expected);
+    EXPECT_EQ(rt::SceneManager::GetScenes().size(), 1u) << expected;
+    EXPECT_FALSE(log.Lines(rt::LogType::Error).empty() && log.Lines(rt::LogType::Exception).empty()) << expected;
+    Reload();
+    log.Clear();
+    EXPECT_FALSE(rt::SceneObject::Find("(SceneTrans)")) << expected;
+  }
+}
+
+// Each of these happens once, at every moment of a short story in turn.
+class InterruptedStory : public StoryTest, public testing::WithParamInterface<std::string> {};
+INSTANTIATE_TEST_SUITE_P(Story, InterruptedStory, testing::Values("pause", "background", "jump", "back", "exit"));
+
+TEST_P(InterruptedStory, ItEndsOnceAndLeavesNothing) {
+  constexpr double kFrame = 0.1;
+  Enter();
+  for (int moment = 0, isReached = true; isReached; ++moment) {
+    Begin({kBig, kFilm});
+    auto isOver = [&] { return heard.ends_with("completed") || heard.ends_with("left"); };
+    auto step = [&] {
+      if (heard.ends_with("big")) StoryEvent::BigInteractiveBack();
+      if (StoryModel::ButtonState && Controls()->BackAndPlayContainer->GetActiveInHierarchy())
+        Tap(Controls()->PlayButton);
+      while (rt::OutsideWork::GetCount() > 0) loop.StepWithWorkers();
+      loop.Step(kFrame);
+    };
+    for (int frame = 0; frame <= moment && (isReached = !isOver()); ++frame) step();
+    ASSERT_TRUE(isReached || heard == "film0 big film1 exit done completed") << heard;
+    const bool hasUnlocked = Holds(heard, "film1");
+    if (GetParam() == "exit") {
+      Exit();
+      EXPECT_TRUE(rt::SceneManager::FindComponents<rt::FilmPlayer>(true).empty());
+      Enter();
+    } else {
+      if (GetParam() == "pause") Tap(Controls()->PauseButton);
+      if (GetParam() == "jump") StoryVideoPlayerManager::GetIns()->EnterBigInteractive(0);
+      if (GetParam() == "back") Controls()->BackAction();
+      if (GetParam() == "background")
+        for (bool paused : {true, false}) rt::Application::SetPaused(paused), step();
+      for (int frame = 0; frame < 200 && !isOver(); ++frame) step();
+      // A second end would now ask the app to quit.
+      for (int frame = 0; frame < 12; ++frame) loop.Step(kFrame);
+      ASSERT_TRUE(isOver() && !ZQV::TempData::Has("complete_state")) << moment << ": " << heard;
+      Reload();
+    }
+    ASSERT_TRUE(rt::SceneManager::GetScenes().size() == 1 && !rt::SceneObject::Find("(SceneTrans)") &&
+                !ZQV::Aud::HasChannel(StoryAudio::SoundChannelName))
+        << moment;
+    EXPECT_TRUE(!hasUnlocked || StoryModel::GetProgress() == 1) << moment;
+    StoryModel::GetData()->Delete(StoryModel::PROGRESS_KEY);
+  }
+}
+
+TEST_F(StoryTest, TheSampleIsPlayedFromTheHallAndLeadsBackThere) {
+  Enter("hall");
+  EXPECT_TRUE(rt::SceneObject::Find("Door to story"));
+  Launch("story");
+  const double start = rt::Time::GetRealTime();
+  Pass(4);
+  const rt::Image sunset = Draw("story-begins");
+  ASSERT_TRUE(
+      loop.RunUntil([] { return rt::SceneObject::Find("/Things")->GetTransform()->GetChildCount() == 2; }, 2000));
+  Pass(1);
+  EXPECT_GT(Difference(sunset, Draw("story-waits"), {0, 0.6f, 1, 0.3f}), 0.9f);
+  EXPECT_TRUE(Music()->IsPlaying());
+  Tap(rt::SceneObject::Find("/Things")->GetTransform()->GetChild(1)->GetSceneObject());
+  Pass(9);
+  WaitFor("hall");
+  EXPECT_NEAR(rt::Time::GetRealTime() - start, 30, 4);
+}
+
+}  // namespace
+}  // namespace test
