@@ -11,6 +11,7 @@
 #include "foundation/core3d/AppCfg3D.h"
 #include "scene-tools/ue-toolkit/UE.h"
 #include "services/zqv/cheat/Cheat.h"
+#include "stand-ins/PackStore.h"
 #include "sub-apps/google-gad/GoogleAssetDelivery.h"
 #include "sub-apps/sub-app-system/launching/MessageNames.h"
 #include "tests/platform/RunningApp.h"
@@ -19,6 +20,7 @@ namespace test {
 namespace {
 
 using Kestrum::Nimbo::UEToolkit::UE;
+using Tovu::E3D::GoogleGAD::GoogleAssetDelivery;
 using Tovu::E3D::GoogleGAD::GoogleAssetDeliveryModule;
 
 // An app of its own, outside the host app, that has the hall and the pond.
@@ -67,7 +69,14 @@ TEST_F(OwnAppTest, TheBundleAndTheStandaloneProcedureStartTheGameAndLeaveNothing
   rt::BuildConstants::Get().hasAssetDelivery = true;
   Start("BundleLaunchProcedure");
   WaitFor("hall");
+  rt::New<rt::PackStore>(stage.GetStorage() + "/store", stage.GetHost())->Offer("s1.slow", {{}, 100});
+  GoogleAssetDelivery::AssetsInfo = {{"s1.slow", "1.0.0", "on-demand"}};
+  const auto pack = GoogleAssetDelivery::StartDownload("s1.slow");
+  loop.Pass(1);
+  EXPECT_FALSE(pack->IsDone());
   EXPECT_EQ(End(), roots);
+  EXPECT_TRUE(pack->IsDone());
+  EXPECT_EQ(Count("bundle/pauseDownload"), 2u);
 
   rt::BuildConstants::Get().isStandalone = true;
   Start("StandaloneLaunchProcedure");
@@ -85,14 +94,18 @@ TEST_F(OwnAppTest, TheBundleAndTheStandaloneProcedureStartTheGameAndLeaveNothing
 }
 
 TEST_F(OwnAppTest, TheTestersAppStartsTheReviewGameWithItsQuestions) {
-  Boot("ue");
+  // The pond's content plays the review game.
+  const std::string folder = stage.GetStorage() + "/files/subapp/" + UE::SUBAPP_ID, catalog = folder + "/catalog.json";
+  Copy("pond", folder);
+  rt::File::WriteAllText(catalog, rt::Replace(rt::File::ReadAllText(catalog), R"("appId": "pond")",
+                                              std::string(R"("appId": ")") + UE::SUBAPP_ID + '"'));
+  const Lines roots = Boot("ue");
   Start("UELaunchProcedure");
   ASSERT_TRUE(UE::GetConfig());
   EXPECT_EQ(UE::GetConfig()->questions, Lines(3, "尚未填写ue-data.json"));
-  EXPECT_TRUE(loop.RunUntil([&] { return log.Contains(std::string("加载子包 ") + UE::SUBAPP_ID); }));
-  loop.Pass(1);
-  End();
-  log.Clear();  // this phone has no review game
+  WaitFor(UE::SUBAPP_ID);
+  EXPECT_TRUE(rt::SceneObject::Find("/Frog"));
+  EXPECT_EQ(End(), roots);
 }
 
 TEST_F(OwnAppTest, ADevelopersRunStartsOnTheOpenSceneWithTheProjectsSettings) {
