@@ -24,8 +24,10 @@ class RunningApp : public testing::Test {
   // A release build logs nothing, not even exceptions.
   enum class Build { Release, Logging, Debug };
 
-  explicit RunningApp(Build build = Build::Logging, const Lines& games = {"hall", "pond"})
-      : stage({.games = GetBuiltGames(),
+  explicit RunningApp(Build build = Build::Logging, const Lines& games = {"hall", "pond"},
+                      const std::string& language = "en")
+      : stage({.language = language,
+               .games = GetBuiltGames(),
                .installed = games,
                .cheats = build != Build::Release,
                .isDebugBuild = build == Build::Debug}),

@@ -1,0 +1,211 @@
+// How MaskStoryManager loads the scenes of mask and big interactions, and comes back from them.
+#include "engine/core/Describe.h"
+#include "engine/core/Log.h"
+#include "engine/tween/Tweens.h"
+#include "play/story-plus/MaskStoryManager.h"
+#include "play/story-plus/Transitions.h"
+#include "play/story-plus/controls/MaskUIStoryManager.h"
+#include "play/story-plus/internal/Helpers.h"
+#include "play/story-plus/routines/Delays.h"
+#include "play/story-plus/video/MaskVideoManager.h"
+#include "play/story/StoryModel.h"
+#include "services/zqv/res/Res.h"
+
+namespace Kestrum::Nimbo::StoryPlus {
+
+using Self = MaskStoryManager;
+using Story::StoryModel;
+
+namespace {
+
+void CallAndForget(rt::Action<>& slot) {
+  if (const rt::Action<> call = std::exchange(slot, nullptr)) call();
+}
+
+void ShowControls() {
+  MaskUIStoryManager::GetIns()->ShowAllButton();
+  MaskUIStoryManager::GetIns()->HideSlideComplete();
+}
+
+}  // namespace
+
+rt::Task<> StoryTransAnimation::TargetPhaseComplete() {
+  if (_completeCallBack) _completeCallBack();
+  co_return;
+}
+
+PreloadSceneData* Self::FindScene(const std::string& sceneName) {
+  const auto found = std::ranges::find(PreloadSceneDatasList, sceneName, &PreloadSceneData::SceneName);
+  return found == PreloadSceneDatasList.end() ? nullptr : &*found;
+}
+
+void Self::EnterLoadScene(std::string sceneName, rt::Action<> complete) {
+  if (_isUnloadDue) {
+    _afterUnload = [=, this] { EnterLoadScene(sceneName, complete); };
+    return;
+  }
+  if (_isLaunching) return;
+  _interactiveSceneName = sceneName;
+  const PreloadSceneData* scene = FindScene(sceneName);
+  if (scene && scene->InteractiveLoadState == InteractiveLoadState::PreloadComplete) return;
+  _afterLoad = std::move(complete);
+  const auto type = StoryModel::TypeMapping.find(sceneName);
+  if (!scene || type == StoryModel::TypeMapping.end()) {
+    rt::LogError("The story has no segment or no class for the interaction \"" + sceneName + "\".");
+    return GoOnWithoutScene();
+  }
+  const auto animation = rt::New<StoryTransAnimation>(WhileAlive(this, [this] {
+    if (::Ferrowick::SSubScene::GetHasCurrent()) FinishLoad();
+  }));
+  EasyLaunchSubScene(type->second, sceneName, animation).Forget();
+}
+
+void Self::FinishLoad() {
+  StartLoad = false;
+  CallAndForget(_afterLoad);
+}
+
+rt::Task<> Self::EasyLaunchSubScene(std::string typeName, std::string sceneResKey, ::ZQV::Scene::Animation animation) {
+  _isLaunching = true;
+  const auto launch = ::Ferrowick::SSceneHelper::EasyLaunchSubScene(typeName, sceneResKey, animation);
+  co_await launch.End();
+  _isLaunching = false;
+  const rt::Action<> earlyReturn = std::exchange(_afterLaunch, nullptr);
+  if (!rt::Ref(this) || launch.GetStatus() == rt::TaskStatus::Cancelled) co_return;
+  if (launch.GetError()) {
+    rt::LogException(launch.GetError());
+    co_return GoOnWithoutScene();
+  }
+  const auto launched = launch.GetResult();
+  if (!launched->CurrentSubScene) {
+    // The scene came, but its class did not start; the session has logged why.
+    if (const auto loaded = rt::Cast<rt::IDisposable>(launched->SceneRes)) loaded->Dispose();
+    co_return GoOnWithoutScene();
+  }
+  _funObject = launched;
+  if (PreloadSceneData* scene = FindScene(sceneResKey))
+    scene->InteractiveLoadState = InteractiveLoadState::PreloadComplete;
+  if (earlyReturn) earlyReturn();
+}
+
+// Whoever waits for the load takes down what he has put up for it. The interaction does not count as completed.
+void Self::GoOnWithoutScene() {
+  FinishLoad();
+  if (!std::exchange(Ininteraction, false)) return;
+  MaskVideoManager::GetIns()->PauseControlState = true;
+  MaskUIStoryManager::GetIns()->MaskInteractiveBack();
+  PlayNext();
+}
+
+void Self::UnloadScene(const std::string& sceneName, const rt::Action<>& complete) {
+  PreloadSceneData* scene = FindScene(sceneName);
+  if (!scene || scene->InteractiveLoadState != InteractiveLoadState::PreloadComplete) return;
+  scene->InteractiveLoadState = InteractiveLoadState::Notloaded;
+  if (const auto launched = std::exchange(_funObject, nullptr)) rt::Guarded([&] { launched->Unload(); });
+  if (complete) complete();
+}
+
+void Self::StartLoadNumber() {
+  StartLoad = true;
+  StartRoutine(asyncLoadScene());
+}
+
+rt::Routine Self::asyncLoadScene() {
+  const auto controls = MaskUIStoryManager::GetIns();
+  controls->StartLoadNumber();
+  for (int32_t number = 0; StartLoad;) {
+    if (number < 99) controls->UpdateLoadNumber(++number);
+    co_yield nullptr;
+  }
+  controls->UpdateLoadNumber(99);
+  co_yield nullptr;
+  controls->StopLoadNumber();
+}
+
+void Self::ShowTransition(const Segment& segment, rt::Action<rt::Ref<rt::SceneObject>> created) {
+  segment->TransictionObject->GetComponent<TransictionBase>()->CreatTransiction(
+      [weak = rt::WeakRef(this), created](rt::Ref<rt::SceneObject> transition) {
+        const auto story = weak.Lock();
+        if (!story) return rt::Destroy(transition);
+        story->_transitions.push_back(transition);
+        created(transition);
+      },
+      nullptr);
+}
+
+void Self::EndTransition(const rt::Ref<rt::SceneObject>& transition) {
+  std::erase_if(_transitions, [](const auto& earlier) { return !earlier; });
+  if (const auto effect = transition ? transition->GetComponent<TransictionBase>() : nullptr)
+    effect->DestoryTransiction(nullptr);
+}
+
+// Records the interaction as completed, and returns its segment. Returns none when no scene of that type is shown; a
+// return that comes while its scene is still being launched is made `again` after that.
+Self::Segment Self::TakeReturn(InteractiveType type, rt::Action<> again) {
+  if (_isLaunching) _afterLaunch = std::move(again);
+  if (!IsSceneShown()) return nullptr;
+  for (const Segment& segment : InteractiveParameters) {
+    if (segment->InteractiveType != type || segment->GetSceneName() != _interactiveSceneName) continue;
+    _isUnloadDue = true;
+    segment->UpdateInteractivePersistence(SubAppID, _interactiveSceneName);
+    MaskUIStoryManager::GetIns()->UpdateSlideShowImage(segment);
+    return segment;
+  }
+  rt::LogWarning("The interaction \"" + _interactiveSceneName + "\" has returned as one of another type.");
+  return nullptr;
+}
+
+void Self::UnloadReturned(const rt::Action<>& complete) {
+  _isUnloadDue = false;
+  UnloadScene(_interactiveSceneName, nullptr);
+  complete();
+  CallAndForget(_afterUnload);
+}
+
+void Self::ReceiveMaskInteractiveBack(const rt::Box& time) {
+  const float delay = time.Get<float>();
+  if (!TakeReturn(kMaskInteraction, [this, delay] { ReceiveMaskInteractiveBack(delay); })) return;
+  MaskUIStoryManager::GetIns()->MaskInteractiveBack();
+  if (delay != 0) MaskUIStoryManager::GetIns()->DisableAllButtonClick = true;
+  PlayNext();
+  if (delay == 0) {
+    return UnloadReturned([this] {
+      Ininteraction = false;
+      MaskVideoManager::GetIns()->PauseControlState = true;
+      ShowControls();
+    });
+  }
+  ShowControls();
+  Ininteraction = false;
+  DeLayWantToExtenSion::DelayToDo(delay, WhileAlive(this, [this] {
+                                    UnloadReturned([] {
+                                      MaskUIStoryManager::GetIns()->DisableAllButtonClick = false;
+                                      MaskVideoManager::GetIns()->PauseControlState = true;
+                                    });
+                                  }));
+}
+
+void Self::ReceiveBigInteractiveBack() {
+  const Segment segment = TakeReturn(kBigInteraction, [this] { ReceiveBigInteractiveBack(); });
+  if (!segment) return;
+  MaskVideoManager::GetIns()->PauseControlState = true;
+  MaskUIStoryManager::GetIns()->HideAllButton();
+  const rt::Action<> goOn = [this] {
+    Ininteraction = false;
+    rt::Tweens::KillAll();
+    PlayNext();
+  };
+  if (!segment->IsUseTransiction) return UnloadReturned(goOn);
+  ShowTransition(segment, [this, goOn](rt::Ref<rt::SceneObject> transition) {
+    const auto leave = [=, this] {
+      UnloadReturned(goOn);
+      ShowControls();
+      EndTransition(transition);
+    };
+    ScriptComponentExtension::InvokeWaitForSeconds(this, leave, 0.5f);
+  });
+}
+
+}  // namespace Kestrum::Nimbo::StoryPlus
+
+RT_CLASS(Kestrum::Nimbo::StoryPlus::StoryTransAnimation, RT_BASES(ZQV::Scene::ISwitchSceneAnimation));

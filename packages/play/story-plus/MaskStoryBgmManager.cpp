@@ -1,0 +1,192 @@
+#include "play/story-plus/MaskStoryBgmManager.h"
+
+#include "engine/core/Describe.h"
+#include "engine/tasks/Time.h"
+#include "engine/tween/Tweens.h"
+#include "play/story-plus/MaskStoryManager.h"
+#include "play/story-plus/internal/Helpers.h"
+#include "play/story-plus/routines/Delays.h"
+#include "play/story-plus/video/MaskVideoManager.h"
+#include "play/story/StoryAudio.h"
+#include "services/zqv/log/Log.h"
+
+namespace Kestrum::Nimbo::StoryPlus {
+
+using Self = MaskStoryBgmManager;
+using ::ZQV::Aud;
+
+namespace {
+int32_t GetCurrentIndex() {
+  const auto current = MaskVideoManager::GetIns()->currentVideoData;
+  return current ? current->Index : -1;
+}
+
+// Counts frame by frame: a task cannot be paused in the middle of one long wait.
+rt::Routine CallAfter(float seconds, rt::Action<> action) {
+  for (double left = seconds; (left -= rt::Time::GetDeltaTime()) > rt::Time::kTolerance;) co_yield nullptr;
+  action();
+}
+}  // namespace
+
+rt::Ref<Aud::IAudioChannel> Self::GetBgm() { return Story::StoryAudio::GetBgm(); }
+
+Self::MaskBgmOption* Self::Find(int32_t index) {
+  const auto found = std::ranges::find(BgmOptions, index, &MaskBgmOption::VideoIndex);
+  return found == BgmOptions.end() ? nullptr : &*found;
+}
+
+void Self::MarkUnused(int32_t index) {
+  MaskBgmOption* entry = Find(index);
+  if (!entry) return;
+  entry->IsUse = false;
+  for (Track& overlay : entry->BgmOverlayOptionslist) overlay.IsUse = false;
+}
+
+void Self::VideoStart(int32_t index) {
+  MaskBgmOption* entry = Find(index);
+  if (entry && entry->StartType == StartType::延时) DelayPlay(*entry);
+  if (entry && entry->StartType == StartType::立即) ImmediatelyPlay(*entry);
+}
+
+void Self::VideoStop(int32_t index) {
+  MaskBgmOption* entry = Find(index);
+  if (!entry) return;
+  MarkUnused(index);
+  if (entry->InteractiveType == kLittleInteraction) entry->StopType = StopType::连续;
+  if (entry->StopType == StopType::停止) StopCurrent();
+  if (entry->StopType != StopType::暂停) return;
+  Pause();
+  DelayDisappearBgm = {rt::WeakRef(this), &Self::StopCurrent};
+}
+
+void Self::SmallerInteractComplete() {
+  MarkUnused(GetCurrentIndex());
+  MarkUnused(GetCurrentIndex() - 1);
+}
+
+void Self::DelayPlay(MaskBgmOption& entry) {
+  CleanData();
+  Play();
+  if (DelayWaitTween) DelayWaitTween->Kill();
+  DelayWaitTween = rt::Tweens::DelayedCall(entry.StartDelayTime, WhileAlive(this, [this, &entry] {
+                                             if (const rt::Action<> stop = std::exchange(DelayDisappearBgm, nullptr))
+                                               stop();
+                                             ImmediatelyPlay(entry);
+                                           }));
+}
+
+void Self::ImmediatelyPlay(MaskBgmOption& entry) {
+  // First, or the stop would start an overlay that waits for the old track's end.
+  CleanData();
+  StopCurrent();
+  if (DelayWaitTween) DelayWaitTween->Kill();
+  PlayBgm(entry, [this, &entry] { StartDiejieBgm(entry, entry.PlayTime, entry.PlayComponent); });
+}
+
+bool Self::StartTrack(Track& track, const std::string& message, const std::string& warning) {
+  if (!track.Bgm) return false;
+  if (!track.Appear) track.AppearDuration = 0;
+  if (!track.Disappear) track.DisappearDuration = 0;
+  const auto options = rt::New<Aud::PlayOptions>();
+  options->Loop = track.IsLoop;
+  options->FadeOptions = rt::New<Aud::FadeOptions>(track.AppearDuration, rt::Box(), 1.0f, track.DisappearDuration);
+  ::ZQV::Log::Info(message + track.Bgm->GetName());
+  const Aud::Playback playback = PlayBelow(GetTransform(), GetBgm(), track.Bgm, options, warning);
+  if (!playback) return false;
+  track.AudioData = playback;
+  return track.IsUse = true;
+}
+
+void Self::MakeCurrent(const Track& track) {
+  NowAudioData = track.AudioData;
+  AudioLength = NowAudioData->GetLength();
+  AudioName = NowAudioData->GetKey();
+  PlayTime = 0;
+}
+
+void Self::PlayBgm(MaskBgmOption& entry, rt::Action<> component) {
+  ScriptComponentExtension::InvokeWaitForEndOfFrame(this, [this, &entry, component] {
+    if (!StartTrack(entry, "视频开始播放BGM：", "背景音乐声道不可用，跳过播放：")) return;
+    MakeCurrent(entry);
+    if (component) component();
+  });
+}
+
+void Self::PlayDiejiaBgm(MaskBgmOption::BgmOverlayOption& overlay, rt::Action<> component) {
+  ScriptComponentExtension::InvokeWaitForEndOfFrame(this, [this, &overlay, component] {
+    if (!StartTrack(overlay, "当前视频叠加播放的BGM：", "背景音乐声道不可用，跳过叠加播放：")) return;
+    if (component) component();
+    MakeCurrent(overlay);
+  });
+}
+
+void Self::StartDiejieBgm(MaskBgmOption& entry, float WaitTime, bool component) {
+  auto& overlays = entry.BgmOverlayOptionslist;
+  const auto overlay = std::ranges::find(overlays, false, &Track::IsUse);
+  if (overlay == overlays.end() || !overlay->Bgm) return;
+  WaitAudioName = overlay->Bgm->GetName();
+  WaitAudioLength = overlay->Bgm->GetLength();
+  WaitTimePlay = [this, &entry, overlay, component] {
+    PlayDiejiaBgm(*overlay, [this, &entry, overlay, component] {
+      if (!component) StopBgm(entry);
+      if (overlay + 1 != entry.BgmOverlayOptionslist.end())
+        StartDiejieBgm(entry, overlay->PlayTime, overlay->PlayComponent);
+    });
+  };
+  const rt::Action<> step = WhileAlive(this, [this] { RunWaitingStep(); });
+  if (!component) {
+    waitAudiodataTimeTask = CoroutineTask::SetCoroutineTask(ResetFun(&CallAfter, "WaitAudiodataTime"), WaitTime, step);
+  } else if (const Aud::Playback before = overlay == overlays.begin() ? NowAudioData : overlay[-1].AudioData) {
+    before->GetPlaybackComplete()->AddListener([step](const Aud::Playback&) { step(); });
+  }
+}
+
+void Self::RunWaitingStep() {
+  if (const rt::Action<> step = std::exchange(WaitTimePlay, nullptr)) step();
+}
+
+void Self::StopCurrent() {
+  if (NowAudioData) NowAudioData->Stop(false, true);
+}
+
+void Self::EndWaits() {
+  if (DelayWaitTween) DelayWaitTween->Kill();
+  if (waitAudiodataTimeTask) waitAudiodataTimeTask->Stop();
+  CleanData();
+  StopAllRoutines();
+}
+
+void Self::Interrupt() {
+  EndWaits();
+  StopCurrent();
+  if (NowAudioData) NowAudioData->GetPlaybackComplete()->RemoveAllListeners();
+  MarkUnused(GetCurrentIndex());
+}
+
+void Self::Pause() {
+  if (DelayWaitTween) DelayWaitTween->Pause();
+  if (waitAudiodataTimeTask) waitAudiodataTimeTask->Pause();
+  if (const auto channel = GetBgm()) channel->Pause(true);
+}
+
+void Self::Play() {
+  if (DelayWaitTween) DelayWaitTween->Play();
+  if (waitAudiodataTimeTask) waitAudiodataTimeTask->Unpause();
+  if (const auto channel = GetBgm()) channel->UnPause();
+}
+
+void Self::OnFrame() {
+  if (NowAudioData && NowAudioData->GetSource()) PlayTime = NowAudioData->GetSource()->GetTime();
+}
+
+}  // namespace Kestrum::Nimbo::StoryPlus
+
+#define TRACK_MEMBERS                                                                                \
+  RT_FIELD(Bgm), RT_FIELD(PlayComponent), RT_FIELD(PlayTime), RT_FIELD(Appear), RT_FIELD(Disappear), \
+      RT_FIELD(AppearDuration), RT_FIELD(DisappearDuration), RT_FIELD(IsLoop)
+RT_CLASS(Kestrum::Nimbo::StoryPlus::MaskStoryBgmManager::MaskBgmOption::BgmOverlayOption, TRACK_MEMBERS);
+RT_CLASS(Kestrum::Nimbo::StoryPlus::MaskStoryBgmManager::MaskBgmOption, TRACK_MEMBERS, RT_FIELD(BgmOverlayOptionslist),
+         RT_FIELD(Show), RT_FIELD(StopType), RT_FIELD(StartType), RT_FIELD(StartDelayTime), RT_FIELD(VideoIndex),
+         RT_FIELD(VideoName), RT_FIELD(InteractiveType));
+RT_CLASS(Kestrum::Nimbo::StoryPlus::MaskStoryBgmManager, RT_BASES(rt::Behaviour), RT_FIELD(BgmOptions),
+         RT_FIELD(MaskStoryManager), RT_FIELD(VideoDataFold));

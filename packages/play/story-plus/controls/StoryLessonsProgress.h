@@ -1,0 +1,71 @@
+#pragma once
+#include "engine/scene/Behaviour.h"
+#include "engine/tween/Tween.h"
+
+namespace Kestrum::Nimbo::StoryPlus {
+
+class VideoData;
+
+// The bar of a lesson, with a tile for its learning part and one for its practice part. It shows in which the story is
+// and which have ever been done, and jumps to the beginning of either.
+class StoryLessonsProgress : public rt::Behaviour {
+  RT_OBJECT(StoryLessonsProgress)
+  using Part = rt::Ref<rt::SceneObject>;
+
+  Part practiceUI, practicelockUI, learnUI, learnlockUI;  // the tiles and their locks, each with a UIImage
+  Part practiceChoose, learnChoose;                       // take a tile's place while the story is in its part
+  Part LearnSceneObject, PracticeSceneobject;             // the panels of the segments that open the parts
+  Part LearnSmallerText, PraticeSmallerText;              // captions in Chinese, each with a UIImage
+  Part LearnSmallerText_en, PraticeSmallerText_en;        // and in other languages
+  Part RootGa;
+  bool DisableClick = false;
+  std::vector<Part> LearnLabels, PraticeLabels;  // for Chinese, and for other languages
+  float CompleteValue = 0;                       // the share of the story at which the practice is done
+  std::string CompletePractiveEventID, CompletePractiveEvent;
+
+  void Init();
+  void InitLabel();
+  // Begins to watch the story's progress, until the practice is done.
+  void SetPractiveComplete();
+  void ListenPractiveComplete(float vlue);
+  void CompleteLearnTime();
+  void CompletePracticeTime();
+
+  // Shows neither part as the present one, while a panel's card flies here.
+  void JumpCome();
+  void EnterLearnSlide();
+  void EnterLearnTime();
+  void EnterPactiveSlide();
+  // Reaching the practice completes the learning.
+  void EnterPracticeTime();
+  void EnterOtherSlide();
+
+  void ResetImage();
+  void ResetLearnImage() { ShowLearnTile(true); }
+  void HideLearnTime();
+  void HidePraticeTime();
+
+  void DownButton(const Part& backButton, rt::Action<> ac);
+  void ButtonScaleTween(const Part& backButton, rt::Action<> action);
+  void OnClickLearn() { ClickButton(FindSegment(LearnSceneObject), practiceChoose); }
+  void OnClickPractive() { ClickButton(FindSegment(PracticeSceneobject), learnChoose); }
+  // Ends the present interaction, jumps to the segment, and hides `Button`.
+  void ClickButton(const rt::Ref<VideoData>& videoData, const Part& Button);
+
+  // Bounces to a multiple of the scale and back, in `time` unscaled seconds each way. When the transform is tweening
+  // already it returns none, and `complete` is never called.
+  static rt::Ref<rt::Tween> PlayScale(const rt::Ref<rt::Transform>& tf, rt::Action<> complete, float scale, float time);
+
+ protected:
+  void OnStarted() override;
+
+ private:
+  static rt::Ref<VideoData> FindSegment(const Part& panel);
+  void ShowLearnTile(bool shown);
+  void ShowPracticeTile(bool shown);
+  void Choose(bool learn, bool practice);
+
+  bool _buttonState = false;  // a tile bounces
+};
+
+}  // namespace Kestrum::Nimbo::StoryPlus

@@ -1,0 +1,43 @@
+#include "play/story-plus/tools/MaskStoryAnswerTool.h"
+
+#include "engine/core/Describe.h"
+#include "engine/tween/Tweens.h"
+
+namespace Kestrum::Nimbo::StoryPlus {
+
+using Self = MaskStoryAnswerTool;
+using rt::Tweens;
+using rt::Vector3;
+
+void Self::PictureOverTurn(const Card& frontPicture, const Card& backPicture, rt::Action<> complete, float time) {
+  const Vector3 edgeOn{0, 90, 0};
+  frontPicture->SetEulerAngles({});
+  backPicture->SetEulerAngles(edgeOn);
+  Tweens::Rotate(frontPicture, edgeOn, time)->SetEase(rt::Ease::Linear)->OnComplete([=] {
+    Tweens::Rotate(backPicture, {}, time)->SetEase(rt::Ease::Linear)->OnComplete(complete);
+  });
+}
+
+void Self::ErrorPictureOverTurn(const Card& outerFrame, const Card& errorPicture, rt::Action<> complete, float,
+                                float scaleTime) {
+  outerFrame->GetSceneObject()->SetActive(true);
+  errorPicture->GetSceneObject()->SetActive(false);
+  Tweens::ShakePosition(outerFrame, 1, {.strength = Vector3::One() * 15, .vibrato = 20})->OnComplete([=] {
+    errorPicture->GetSceneObject()->SetActive(true);
+    Tweens::Scale(errorPicture, Vector3::One(), scaleTime)->OnComplete(complete);
+  });
+}
+
+void Self::ChoosePictureShow(const Card& choosePicture, rt::Action<> complete) {
+  choosePicture->SetLocalScale({0, 0, 1});
+  Tweens::Scale(choosePicture, Vector3::One(), 0.5f)->OnComplete(std::move(complete));
+}
+
+void Self::QuestionFreamShow(const Card& QuestionFream, rt::Action<> complete) {
+  QuestionFream->SetLocalScale({0, 1, 1});
+  Tweens::Scale(QuestionFream, Vector3::One(), 1)->OnComplete(std::move(complete));
+}
+
+}  // namespace Kestrum::Nimbo::StoryPlus
+
+RT_CLASS(Kestrum::Nimbo::StoryPlus::MaskStoryAnswerTool, RT_BASES(rt::Component));
