@@ -64,7 +64,9 @@ void Motion<Base>::NoteInputs(TickMemory& memory) {
 template class Motion<BasicInstruction>;
 template class Motion<CompositeInstruction>;
 
-float IN_MotionBase::GetDuration() const { return duration && duration->GetIsValid() ? duration->GetValue() : 0; }
+float IN_MotionBase::GetDuration() const {
+  return !duration.IsNull() && duration->GetIsValid() ? duration->GetValue() : 0;
+}
 
 EvalResult IN_MotionBase::Continue(float currentTime) {
   // Past this check nothing is thrown: errors become records.
@@ -121,6 +123,8 @@ void IN_MotionBaseComposite::NoteInputs(TickMemory& memory) {
 }
 
 void IN_MotionBaseComposite::NoteChild(TickMemory& memory) {
+  // A composite asks at each step whether it is disposed.
+  memory.AddWhole<Plainkit::Destroyable>(*this);
   NoteChildList(memory);
   memory.Add(_child, _childHasBegun);
   memory.AddHeld(_child.GetObject());

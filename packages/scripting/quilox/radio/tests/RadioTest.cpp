@@ -1,3 +1,4 @@
+#include "engine/render/Camera.h"
 #include "engine/scene/content/DataAsset.h"
 #include "scripting/quilox/core/tests/Scripted.h"
 #include "scripting/quilox/logics/LogicContainers.h"
@@ -90,6 +91,18 @@ TEST_F(RadioTest, ACanvasRangeIsInTheCanvasUnits) {
   EXPECT_EQ(Failure([&] { Emitter::Emit("door", 1, kAll, origin, other); }), "trans不属于uiCanvas之下");
   EXPECT_EQ(Failure([&] { Listen("door", origin, other); }), "trans不属于uiCanvas之下");
   EXPECT_THROW(Emitter::Emit("door", 1, kAll, nullptr, nullptr), rt::NullReferenceException);
+}
+
+TEST_F(RadioTest, ACanvasWithACameraMeasuresOnTheScreen) {
+  auto canvas = NewCanvas(2);
+  auto camera = At({0, 0, -10})->GetSceneObject()->AddComponent<rt::Camera>();
+  canvas->SetWorldCamera(camera);
+  // Seen from the camera, this receiver stands right behind the emitter.
+  auto behind = Listen("door", At({2, 0, 10}, canvas->GetTransform()), canvas);
+  Emitter::Emit("door", 0.01f, kAll, At({1, 0, 0}, canvas->GetTransform()), canvas);
+  EXPECT_EQ(Heard(), "none");
+  Emitter::Emit("door", 1, kAll, At({2, 0, 0}, canvas->GetTransform()), canvas);
+  EXPECT_EQ(Heard(), "");
 }
 
 TEST_F(RadioTest, TypedAndUntypedDoNotHearEachOther) {

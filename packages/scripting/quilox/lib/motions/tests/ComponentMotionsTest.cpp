@@ -96,6 +96,22 @@ TEST_F(ComponentMotionTest, EachMovesItsPropertyAndHasItsAnswerToAMissingCompone
 #undef CHECK
 }
 
+TEST_F(ComponentMotionTest, ARectangleGoesFromOneRectangleToAnother) {
+  auto at = [](rt::Vector3 position) {
+    auto made = rt::Cast<rt::RectTransform>(Add<rt::UIImage>()->GetTransform());
+    made->SetAnchoredPosition3D(position);
+    return made;
+  };
+  auto moved = at({9, 9, 9});
+  auto move = Towards<IN_MotionRectTransformAnchorPos>();
+  move->method = Method::FromTo;
+  move->useTransform = true;
+  move->rectTransform = Basic::Component(moved);
+  move->fromTransform = Basic::Component(at({2, 0, 0}));
+  move->toTransform = Basic::Component(at({4, 2, 6}));
+  EXPECT_EQ(Play(move, [&] { return moved->GetAnchoredPosition3D(); }), "(2 0 0) (3 1 3) (4 2 6)");
+}
+
 TEST_F(ComponentMotionTest, AScrollViewIsMovedWithinItsEdges) {
   auto rectangle = [](float side) {
     auto made = rt::Cast<rt::RectTransform>(Add<rt::UIImage>()->GetTransform());
