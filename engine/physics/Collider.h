@@ -1,17 +1,21 @@
 #pragma once
+#include <memory>
+
 #include "engine/math/Shapes.h"
 #include "engine/scene/Component.h"
 
 namespace rt {
 
+class CollisionMesh;
 class RigidBody;
 
 // In the space of the collider's object.
 struct ColliderShape {
-  enum class Kind { Box, Sphere };
+  enum class Kind { Box, Sphere, Triangles, Hull };
   Kind kind = Kind::Box;
   Vector3 center;
-  Vector3 size;  // of a sphere: its diameter three times
+  Vector3 size;                               // of a sphere: its diameter three times
+  std::shared_ptr<const CollisionMesh> mesh;  // Triangles and hulls have one, or are nothing.
   bool operator==(const ColliderShape&) const = default;
 };
 
@@ -25,6 +29,8 @@ class Collider : public Component {
   virtual ColliderShape GetShape() const = 0;
   // Around it in the world.
   Bounds GetBounds() const;
+  // Returns the point of the collider that is nearest to `point`; for one inside it, that point itself.
+  Vector3 ClosestPoint(Vector3 point) const;
   Ref<RigidBody> GetAttachedBody() const;
 
  protected:

@@ -48,6 +48,8 @@ Bounds Collider::GetBounds() const {
   return {transform.TransformPoint(shape.center), half};
 }
 
+Vector3 Collider::ClosestPoint(Vector3 point) const { return PhysicsWorld::FindClosest(*this, point); }
+
 Ref<RigidBody> Collider::GetAttachedBody() const { return FindAttachedBody<RigidBody>(*this); }
 
 void Collider::Enter() { PhysicsWorld::Get().Add(*this); }
@@ -91,6 +93,11 @@ std::optional<RayHit> Physics::Raycast(const Ray& ray, float maxDistance, uint32
   auto nearest = std::ranges::min_element(hits, {}, &RayHit::distance);
   if (nearest == hits.end()) return {};
   return std::move(*nearest);
+}
+
+void Physics::OverlapSphereInto(std::vector<Ref<Collider>>& found, size_t limit, Vector3 center, float radius,
+                                uint32_t layers) {
+  PhysicsWorld::Get().Overlap(found, limit, center, radius, layers);
 }
 
 static const StateReset reset([] {

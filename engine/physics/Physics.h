@@ -13,7 +13,8 @@ struct RayHit {
   Ref<Transform> transform;  // of the collider's body, if it has one
   Vector3 point, normal;
   float distance = 0;
-  // Where on a mesh the hit lies. Boxes and spheres have no triangles, and leave these as they are.
+  // Where on a mesh the hit lies. Boxes and spheres have no triangles, and leave these as they are. Triangles
+  // count through all sub-meshes. The last two are of the second channel, or of the first where there is no second.
   int triangleIndex = -1;
   Vector2 textureCoord, textureCoord2, lightmapCoord;
 };
@@ -40,6 +41,11 @@ class Physics {
   // The nearest of them all.
   static std::optional<RayHit> Raycast(const Ray& ray, float maxDistance = kEndless,
                                        uint32_t layers = kDefaultRayLayers);
+
+  // Refills `found` with at most `limit` of the colliders that reach into the sphere, and uses the room that it has.
+  // Triggers are among them when rays hit triggers.
+  static void OverlapSphereInto(std::vector<Ref<Collider>>& found, size_t limit, Vector3 center, float radius,
+                                uint32_t layers = ~0u);
 };
 
 }  // namespace rt

@@ -7,6 +7,7 @@
 
 #include "engine/physics/ContactLog.h"
 #include "engine/physics/SolidSet.h"
+#include "engine/physics/internal/CollisionMesh.h"
 
 namespace rt {
 namespace {
@@ -16,6 +17,7 @@ using PhysicsLimits::IsWithin;
 // A contact begins when the surfaces are this near, and ends when the simulation lets go of it.
 constexpr float kContactGap = 0.01f;
 constexpr float kSmallestExtent = 1e-4f;
+constexpr float kHullMargin = 0.004f;
 
 btVector3 ToBullet(Vector3 v) { return {v.x, v.y, v.z}; }
 btQuaternion ToBullet(Quaternion q) { return {q.x, q.y, q.z, q.w}; }
@@ -34,16 +36,19 @@ struct PlacedShape {
   ColliderShape::Kind kind{};
   Vector3 extents;
   Pose pose;
+  std::shared_ptr<const CollisionMesh> mesh;
+  Vector3 scale;  // of the mesh
 
-  float GetVolume() const { return extents.x * extents.y * extents.z; }
+  bool IsNothing() const { return !mesh && kind != ColliderShape::Kind::Box && kind != ColliderShape::Kind::Sphere; }
+  float GetVolume() const { return IsNothing() ? 0 : extents.x * extents.y * extents.z; }
   bool IsWithinLimits() const {
     return IsWithin(extents, PhysicsLimits::kSize) && IsWithin(pose.position, PhysicsLimits::kSize) &&
            std::isfinite(Dot(pose.rotation, pose.rotation));
   }
   bool IsLike(const PlacedShape& other, float tolerance) const {
     auto isNear = [&](Vector3 a, Vector3 b) { return (a - b).SqrMagnitude() <= tolerance * tolerance; };
-    return kind == other.kind && isNear(extents, other.extents) && isNear(pose.position, other.pose.position) &&
-           std::abs(Dot(pose.rotation, other.pose.rotation)) > 1 - 1e-5f;
+    return kind == other.kind && mesh == other.mesh && isNear(scale, other.scale) && isNear(extents, other.extents) &&
+           isNear(pose.position, other.pose.position) && std::abs(Dot(pose.rotation, other.pose.rotation)) > 1 - 1e-5f;
   }
 };
 
@@ -56,6 +61,11 @@ PlacedShape Place(const Collider& collider, const Pose& solid) {
                      {extent(shape.size.x, scale.x), extent(shape.size.y, scale.y), extent(shape.size.z, scale.z)}};
   if (shape.kind == ColliderShape::Kind::Sphere)
     placed.extents = Vector3::One() * std::max({placed.extents.x, placed.extents.y, placed.extents.z});
+  if (shape.mesh) {
+    auto notFlat = [](float scale) { return std::copysign(std::max(std::abs(scale), 1e-6f), scale); };
+    placed.mesh = shape.mesh;
+    placed.scale = {notFlat(scale.x), notFlat(scale.y), notFlat(scale.z)};
+  }
   Quaternion toSolid = solid.rotation.Inverse();
   placed.pose.position = toSolid * (transform.TransformPoint(shape.center) - solid.position);
   placed.pose.rotation = toSolid * transform.GetRotation();
@@ -150,9 +160,42 @@ bool LayersMeet(const btCollisionShape* a, const btCollisionShape* b) {
   return PhysicsWorld::Get().layers.Get(layerOf(a), layerOf(b));
 }
 
-std::unique_ptr<btCollisionShape> MakeShape(Part& part) {
+// Contacts name the child of a compound where Bullet would put the number of a triangle.
+struct TrianglesShape : btScaledBvhTriangleMeshShape {
+  TrianglesShape(const PlacedShape& placed, int child)
+      : btScaledBvhTriangleMeshShape(&placed.mesh->GetTree(), ToBullet(placed.scale)),
+        mesh(placed.mesh),
+        child(child) {}
+  void processAllTriangles(btTriangleCallback* callback, const btVector3& low, const btVector3& high) const override {
+    struct Renumber : btTriangleCallback {
+      btTriangleCallback* next;
+      int child;
+      void processTriangle(btVector3* corners, int part, int) override { next->processTriangle(corners, part, child); }
+    } renumber;
+    renumber.next = callback;
+    renumber.child = child;
+    btScaledBvhTriangleMeshShape::processAllTriangles(&renumber, low, high);
+  }
+  std::shared_ptr<const CollisionMesh> mesh;
+  int child;
+};
+
+std::unique_ptr<btCollisionShape> MakeHull(const PlacedShape& placed) {
+  auto hull = std::make_unique<btConvexHullShape>();
+  for (Vector3 vertex : placed.mesh->GetHull().GetVertices())
+    hull->addPoint(ToBullet(vertex) * ToBullet(placed.scale), false);
+  hull->setMargin(kHullMargin);
+  hull->recalcLocalAabb();
+  return hull;
+}
+
+std::unique_ptr<btCollisionShape> MakeShape(Part& part, int child, bool isDynamic) {
   std::unique_ptr<btCollisionShape> shape;
-  if (part.placed.kind == ColliderShape::Kind::Sphere)
+  if (part.placed.kind == ColliderShape::Kind::Triangles && !isDynamic)
+    shape = std::make_unique<TrianglesShape>(part.placed, child);
+  else if (part.placed.mesh)
+    shape = MakeHull(part.placed);
+  else if (part.placed.kind == ColliderShape::Kind::Sphere)
     shape = std::make_unique<btSphereShape>(part.placed.extents.x);
   else
     shape = std::make_unique<btBoxShape>(ToBullet(part.placed.extents));
@@ -193,30 +236,70 @@ std::optional<Entry> Enter(const PlacedShape& shape, const btVector3& origin, co
   return entry;
 }
 
-// Bullet finds what a ray comes near, but stops up to 0.01 short of the surface: far from it along a slanted ray.
-struct AllHits : btCollisionWorld::RayResultCallback {
-  Ray ray;
-  float length;
-  uint32_t layers;
-  bool hitTriggers;
-  std::vector<RayHit>* hits;
-  size_t limit;
+// Where a ray of the world meets a shape that lies at `place`.
+std::optional<RayHit> Hit(const PlacedShape& shape, const btTransform& place, const Ray& ray, float length) {
+  btVector3 origin = place.invXform(ToBullet(ray.origin)), direction = ToBullet(ray.direction) * place.getBasis();
+  RayHit hit;
+  btVector3 normal;
+  if (shape.mesh) {
+    btVector3 scale = ToBullet(shape.scale);
+    if (!shape.mesh->Raycast(FromBullet(origin / scale), FromBullet(direction / scale), length, hit)) return {};
+    normal = ToBullet(hit.normal) / scale;
+    normal = (normal / normal.absolute()[normal.closestAxis()]).normalized();
+  } else {
+    auto entry = Enter(shape, origin, direction);
+    if (!entry || entry->distance > length) return {};
+    hit.distance = entry->distance;
+    normal = entry->normal;
+  }
+  hit.point = ray.GetPoint(hit.distance);
+  hit.normal = FromBullet(place.getBasis() * normal);
+  return hit;
+}
 
-  bool needsCollision(btBroadphaseProxy* proxy) const override {
-    return hitTriggers || !ShellOf(proxy->m_clientObject).isTrigger;
+// The point of a shape at `place` that is nearest to a point of the world. None may be found beyond `reach`.
+std::optional<Vector3> Closest(const PlacedShape& shape, const btTransform& place, Vector3 point, float reach) {
+  btVector3 local = place.invXform(ToBullet(point)), extents = ToBullet(shape.extents), closest = local;
+  if (shape.mesh) {
+    bool isHull = shape.kind == ColliderShape::Kind::Hull;
+    const CollisionMesh& mesh = isHull ? shape.mesh->GetHull() : *shape.mesh;
+    if (isHull && &mesh != shape.mesh.get() && mesh.Encloses(FromBullet(local / ToBullet(shape.scale)))) return point;
+    auto found = mesh.FindClosest(FromBullet(local), shape.scale, reach);
+    if (!found) return {};
+    closest = ToBullet(*found);
+  } else if (shape.kind == ColliderShape::Kind::Box) {
+    closest.setMin(extents);
+    closest.setMax(-extents);
+  } else if (local.length() > extents.x()) {
+    closest = local.normalized() * extents.x();
   }
-  btScalar addSingleResult(btCollisionWorld::LocalRayResult& result, bool) override {
-    const Shell& shell = ShellOf(result.m_collisionObject);
-    int child = result.m_localShapeInfo->m_triangleIndex;
-    const Part& part = *shell.parts[child];
-    btTransform place = shell.object->getWorldTransform() * shell.compound->getChildTransform(child);
-    auto entry = Enter(part.placed, place.invXform(ToBullet(ray.origin)), ToBullet(ray.direction) * place.getBasis());
-    if (entry && entry->distance <= length && (layers >> part.layer & 1) && hits->size() < limit) {
-      hits->push_back({part.collider, shell.solid->GetAnchor().GetSceneObject()->GetTransform(),
-                       ray.GetPoint(entry->distance), FromBullet(place.getBasis() * entry->normal), entry->distance});
+  return closest == local ? point : FromBullet(place * closest);
+}
+
+// Visits the parts of all that Bullet finds near a ray or in a box, with their places in the world. Bullet's own rays
+// stop up to 0.01 short of a surface, which is far from it along a slanted one.
+template <class Visit>
+struct EachPart : btBroadphaseRayCallback {
+  EachPart(uint32_t layers, Visit visit) : layers(layers), visit(visit) {}
+  void Aim(Vector3 direction, float length) {
+    for (int axis = 0; axis < 3; ++axis) {
+      float along = ToBullet(direction)[axis];
+      m_rayDirectionInverse[axis] = along == 0 ? BT_LARGE_FLOAT : 1 / along;
+      m_signs[axis] = along < 0;
     }
-    return m_closestHitFraction;
+    m_lambda_max = length;
   }
+  bool process(const btBroadphaseProxy* proxy) override {
+    const Shell& shell = ShellOf(proxy->m_clientObject);
+    if (shell.isTrigger && !PhysicsWorld::Get().raysHitTriggers) return true;
+    for (int i = 0; i < std::ssize(shell.parts); ++i) {
+      if (layers >> shell.parts[i]->layer & 1)
+        visit(*shell.solid, *shell.parts[i], shell.object->getWorldTransform() * shell.compound->getChildTransform(i));
+    }
+    return true;
+  }
+  uint32_t layers;
+  Visit visit;
 };
 
 }  // namespace
@@ -292,10 +375,10 @@ struct PhysicsWorld::Inside {
     auto oldShapes = std::exchange(shell.shapes, {});
     shell.parts.clear();
     for (Part& part : solid.parts) {
-      if (part.isTrigger != isTrigger) continue;
+      if (part.isTrigger != isTrigger || part.placed.IsNothing()) continue;
       Vector3 position = part.placed.pose.position - (isTrigger ? Vector3() : solid.massCenter);
       shell.parts.push_back(&part);
-      shell.shapes.push_back(MakeShape(part));
+      shell.shapes.push_back(MakeShape(part, static_cast<int>(shell.shapes.size()), solid.IsDynamic()));
       shell.compound->addChildShape(ToBullet(Pose{position, part.placed.pose.rotation}), shell.shapes.back().get());
     }
     bool isBody = solid.body && !isTrigger;
@@ -441,15 +524,41 @@ void PhysicsWorld::Raycast(std::vector<RayHit>& found, size_t limit, const Ray& 
   // As far as there is anything at all.
   Vector3 start = ray.origin;
   float reach = Distance(start, FromBullet(low + high) * 0.5f) + FromBullet(high - low).Magnitude();
-  AllHits hits;
-  hits.hits = &found;
-  hits.limit = limit;
-  hits.ray = Ray::Towards(start, ray.direction);
-  hits.length = std::min(maxDistance, reach + 1);
-  hits.layers = layerMask;
-  hits.hitTriggers = raysHitTriggers;
-  if (!IsFinite(start) || !(hits.ray.direction.SqrMagnitude() > 0) || !(hits.length > 0)) return;
-  _inside->world.rayTest(ToBullet(start), ToBullet(hits.ray.GetPoint(hits.length)), hits);
+  Ray unit = Ray::Towards(start, ray.direction);
+  float length = std::min(maxDistance, reach + 1);
+  if (!IsFinite(start) || !(unit.direction.SqrMagnitude() > 0) || !(length > 0)) return;
+  EachPart test(layerMask, [&](const Solid& solid, const Part& part, const btTransform& place) {
+    auto hit = found.size() < limit ? Hit(part.placed, place, unit, length) : std::nullopt;
+    if (!hit) return;
+    hit->collider = part.collider;
+    hit->transform = solid.GetAnchor().GetSceneObject()->GetTransform();
+    found.push_back(std::move(*hit));
+  });
+  test.Aim(unit.direction, length);
+  btVector3 slack(kContactGap, kContactGap, kContactGap);
+  _inside->broadphase.rayTest(ToBullet(start), ToBullet(unit.GetPoint(length)), test, -slack, slack);
+}
+
+void PhysicsWorld::Overlap(std::vector<Ref<Collider>>& found, size_t limit, Vector3 center, float radius,
+                           uint32_t layerMask) {
+  found.clear();
+  if (!IsFinite(center) || !(radius >= 0)) return;
+  _inside->Update(layers);
+  radius = std::min(radius, PhysicsLimits::kPlace);
+  EachPart test(layerMask, [&](const Solid&, const Part& part, const btTransform& place) {
+    auto closest = found.size() < limit ? Closest(part.placed, place, center, radius) : std::nullopt;
+    if (closest && Distance(*closest, center) <= radius) found.push_back(part.collider);
+  });
+  btVector3 half(radius, radius, radius);
+  _inside->broadphase.aabbTest(ToBullet(center) - half, ToBullet(center) + half, test);
+}
+
+Vector3 PhysicsWorld::FindClosest(const Collider& collider, Vector3 point) {
+  PlacedShape placed = Place(collider, {collider.GetTransform()->GetPosition()});
+  if (placed.IsNothing() || !placed.IsWithinLimits() || !IsFinite(point)) return point;
+  placed.pose.position += collider.GetTransform()->GetPosition();
+  float reach = Distance(point, placed.pose.position) + placed.extents.Magnitude();
+  return Closest(placed, ToBullet(placed.pose), point, reach).value_or(point);
 }
 
 }  // namespace rt

@@ -2,6 +2,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
+#include "engine/physics/MeshCollider.h"
 #include "engine/physics/Physics.h"
 #include "engine/scene/Behaviour.h"
 #include "engine/scene/SceneManager.h"
@@ -73,6 +74,105 @@ struct PhysicsTest : testing::Test {
     return names;
   }
 };
+
+namespace {
+// A square from (0, 0) to (1, 1) that faces -z, in two sub-meshes.
+Ref<Mesh> Square() {
+  auto mesh = New<Mesh>();
+  mesh->SetVertices(std::vector<Vector3>{{0, 0, 0}, {0, 1, 0}, {1, 1, 0}, {1, 0, 0}});
+  mesh->SetUVs(0, std::vector<Vector2>{{0, 0}, {0, 1}, {1, 1}, {1, 0}});
+  mesh->SetSubMeshCount(2);
+  mesh->SetTriangles(std::vector{0, 1, 2}, 0);
+  mesh->SetTriangles(std::vector{0, 2, 3}, 1);
+  return mesh;
+}
+// Two triangles that span a pyramid on the plane y = 0.
+Ref<Mesh> OpenPyramid() {
+  auto mesh = New<Mesh>();
+  mesh->SetVertices(std::vector<Vector3>{{-1, 0, -1}, {1, 0, -1}, {1, 0, 1}, {-1, 0, 1}, {0, 1, 0}});
+  mesh->SetTriangles(std::vector{0, 4, 1, 2, 4, 3});
+  return mesh;
+}
+Ref<MeshCollider> Meshed(const std::string& name, Ref<Mesh> mesh, Vector3 position) {
+  auto collider = New<SceneObject>(name)->AddComponent<MeshCollider>();
+  collider->mesh = mesh;
+  collider->GetTransform()->SetPosition(position);
+  return collider;
+}
+}  // namespace
+
+TEST_F(PhysicsTest, ARayTellsWhereOnAMeshItLands) {
+  auto sheet = Meshed("sheet", Square(), {0, 0, 5});
+  sheet->GetTransform()->SetLocalScale({-4, 2, 1});
+  Ray ray{{-3, 0.5f, 0}, {0, 0, 1}};
+  auto hit = Physics::Raycast(ray);
+  ASSERT_TRUE(hit);
+  EXPECT_EQ(hit->triangleIndex, 1);
+  EXPECT_LT(Distance(hit->textureCoord, Vector2{0.75f, 0.25f}), 1e-5f);
+  EXPECT_EQ(hit->textureCoord2, hit->textureCoord);
+  EXPECT_LT(Distance(hit->normal, Vector3{0, 0, -1}) + std::abs(hit->distance - 5), 1e-5f);
+  EXPECT_TRUE(Physics::Raycast({{-2, 1, 0}, {0, 0, 1}})) << "on the seam";
+  EXPECT_FALSE(Physics::Raycast({{-3, 0.5f, 9}, {0, 0, -1}})) << "from behind";
+  EXPECT_FALSE(Physics::Raycast(ray, 4.9f));
+
+  sheet->mesh->SetUVs(1, std::vector<Vector2>{{0, 0}, {0, 2}, {2, 2}, {2, 0}});
+  EXPECT_LT(Distance(Physics::Raycast(ray)->lightmapCoord, Vector2{1.5f, 0.5f}), 1e-5f);
+  sheet->mesh->SetTriangles({}, 1);
+  EXPECT_FALSE(Physics::Raycast(ray));
+  sheet->mesh = Square();
+  EXPECT_TRUE(Physics::Raycast(ray));
+  sheet->mesh = nullptr;
+  EXPECT_FALSE(Physics::Raycast(ray));
+  LogCapture log;
+  sheet->mesh = Square();
+  sheet->mesh->SetVertices(std::vector<Vector3>{{0, 0, 0}, {0, NAN, 0}, {1, 1, 0}, {1, 0, 0}});
+  EXPECT_FALSE(Physics::Raycast(ray));
+}
+
+TEST_F(PhysicsTest, AHullComesToRestOnTriangles) {
+  auto floor = Meshed("floor", Square(), {-4, 0, -7});
+  floor->GetTransform()->SetLocalScale({10, 10, 1});
+  floor->GetTransform()->SetRotation(Quaternion::Euler(90, 0, 0));
+  floor->GetSceneObject()->AddComponent<ContactEar>()->isQuiet = true;
+  auto piece = Meshed("piece", OpenPyramid(), {0, 1, 0});
+  piece->convex = true;
+  piece->GetSceneObject()->AddComponent<RigidBody>();
+  loop.Pass(3);
+  EXPECT_NEAR(piece->GetTransform()->GetPosition().y, 0, 0.03f);
+  EXPECT_EQ(Take().at(0), "floor hits piece");
+  floor->mesh = nullptr;
+  loop.Pass(1);
+  EXPECT_LT(piece->GetTransform()->GetPosition().y, -2);
+}
+
+TEST_F(PhysicsTest, OverlapsAndClosestPointsFollowTheShapes) {
+  auto box = Box("box", {10, 0, 0}, {2, 2, 4});
+  box->GetTransform()->SetRotation(Quaternion::Euler(0, 90, 0));
+  auto ball = New<SceneObject>("ball")->AddComponent<SphereCollider>();
+  auto shell = Meshed("shell", OpenPyramid(), {20, 0, 0}), hull = Meshed("hull", OpenPyramid(), {30, 0, 0});
+  hull->convex = true;
+  struct Case {
+    Ref<Collider> collider;
+    Vector3 from, closest;
+  };
+  std::vector<Ref<Collider>> found;
+  for (const Case& c : {Case{box, {13, 2, 0}, {12, 1, 0}}, Case{box, {11, 0, 0}, {11, 0, 0}},
+                        Case{ball, {0.6f, 0.8f, 0}, {0.3f, 0.4f, 0}}, Case{shell, {20, 0, 0.2f}, {20, 0.4f, 0.6f}},
+                        Case{hull, {30, 0.2f, 0}, {30, 0.2f, 0}}, Case{hull, {30, -1, 0}, {30, 0, 0}}}) {
+    SCOPED_TRACE(c.collider->GetName());
+    EXPECT_LT(Distance(c.collider->ClosestPoint(c.from), c.closest), 1e-4f);
+    float gap = Distance(c.from, c.closest);
+    Physics::OverlapSphereInto(found, 8, c.from, gap + 0.01f);
+    EXPECT_TRUE(found == std::vector{c.collider});
+    Physics::OverlapSphereInto(found, 8, c.from, gap - 0.01f);
+    EXPECT_TRUE(found.empty());
+  }
+  Physics::OverlapSphereInto(found, 3, {}, 100);
+  EXPECT_EQ(found.size(), 3u);
+  ball->GetSceneObject()->SetLayer(4);
+  Physics::OverlapSphereInto(found, 8, {}, 100, 1 << 4);
+  EXPECT_EQ(found.size(), 1u);
+}
 
 TEST_F(PhysicsTest, ARayHitsAllInItsWay) {
   Box("near", {0, 0, 5});
