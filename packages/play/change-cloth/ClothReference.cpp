@@ -1,0 +1,49 @@
+#include "play/change-cloth/ClothReference.h"
+
+// Showing and hiding run the objects' callbacks, which may change clothes themselves: every walk is over a copy.
+namespace Kestrum::Nimbo::ChangeCloth {
+
+void ClothReference::Update(const std::string& bodyKey, const rt::Ref<rt::SceneObject>& object) {
+  _decorations[bodyKey].List->push_back(object);
+}
+
+void ClothReference::SetActive(const std::string& bodyKey, bool active) {
+  auto slot = _decorations.find(bodyKey);
+  if (slot == _decorations.end()) return;
+  slot->second.Active = active;
+  for (const auto& object : std::vector(*slot->second.List))
+    if (object) object->SetActive(active);
+}
+
+bool ClothReference::TryDestroy(const std::string& bodyKey, bool& wasShown) {
+  auto slot = _decorations.find(bodyKey);
+  wasShown = slot != _decorations.end() && slot->second.Active;
+  if (slot == _decorations.end()) return false;
+  for (const auto& object : *slot->second.List) rt::Destroy(object);
+  _decorations.erase(slot);
+  return true;
+}
+
+void ClothReference::TryDestroyInactive() {
+  bool wasShown;
+  for (const auto& [key, slot] : rt::OrderedMap(_decorations))
+    if (!slot.Active) TryDestroy(key, wasShown);
+}
+
+void ClothReference::TryDestoryAll(const rt::Action<const std::string&>& action) {
+  for (const auto& [key, slot] : std::exchange(_decorations, {})) {
+    for (const auto& object : *slot.List) rt::Destroy(object);
+    if (slot.Active && action) action(key);
+  }
+}
+
+void ClothReference::ForEach(const rt::Action<const std::string&>& action) const {
+  for (const auto& [key, slot] : rt::OrderedMap(_decorations)) action(key);
+}
+
+ObjectList ClothReference::GetList(const std::string& bodyKey) const {
+  auto slot = _decorations.find(bodyKey);
+  return slot == _decorations.end() ? nullptr : slot->second.List;
+}
+
+}  // namespace Kestrum::Nimbo::ChangeCloth
