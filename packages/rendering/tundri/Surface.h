@@ -4,11 +4,16 @@
 
 namespace Kestrum::Tundri3D {
 
-// A copy of a mesh's positions and of the triangles of its first part, which jobs may read.
+// A copy of a mesh's positions and of the triangles of its first part, which jobs may read. A mesh that is not
+// readable gives an empty one, and a part of lines or points has no triangles.
 struct Surface {
   Surface() = default;
-  explicit Surface(const rt::Mesh& mesh) : vertices(mesh.GetVertices()), indices(mesh.GetTriangles()) {
-    for (int& index : indices) index += mesh.GetSubMeshes()[0].baseVertex;
+  explicit Surface(const rt::Mesh& mesh) {
+    if (!mesh.IsReadable()) return;
+    vertices = mesh.GetVertices();
+    const auto& part = mesh.GetSubMeshes()[0];
+    if (part.topology == rt::Topology::Triangles) indices = mesh.GetTriangles();
+    for (int& index : indices) index += part.baseVertex;
   }
   int GetTriangleCount() const { return int(indices.size() / 3); }
   ::Corvane::Math::Triangle GetTriangle(int i) const {

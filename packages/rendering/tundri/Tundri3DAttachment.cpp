@@ -2,7 +2,6 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
-#include "engine/physics/Collider.h"
 #include "rendering/corvane/core/ArrayJobs.h"
 #include "rendering/corvane/core/GraphicsInfo.h"
 #include "rendering/corvane/core/ShapeExtensions.h"
@@ -65,7 +64,7 @@ bool Tundri3DAttachment::IsAnyDirty() const {
   return m_DirtyNoise || m_DirtyBounds || (!m_StaticMode && (m_DirtyMesh || m_DirtyRendering));
 }
 
-void Tundri3DAttachment::OnCreated() { m_Collider = GetComponent<rt::Collider>(); }
+void Tundri3DAttachment::OnCreated() { m_Collider = GetComponent<rt::MeshCollider>(); }
 
 void Tundri3DAttachment::OnEnabled() {
   m_Next = std::exchange(Singleton, this);

@@ -2,6 +2,7 @@
 #include "engine/graphics/Material.h"
 #include "engine/graphics/Texture2D.h"
 #include "engine/jobs/NativeArray.h"
+#include "engine/physics/MeshCollider.h"
 #include "engine/scene/Behaviour.h"
 #include "rendering/tundri/Tundri3DMap.h"
 
@@ -43,7 +44,7 @@ class Tundri3DAttachment : public rt::Behaviour, public rt::IEditorHooks {
   static bool IsSupported();
 
   const rt::Ref<Tundri3DMap>& GetMap() const { return m_Map; }
-  const rt::Ref<rt::Component>& GetCollider() const { return m_Collider; }
+  const rt::Ref<rt::MeshCollider>& GetCollider() const { return m_Collider; }
   // Material 0 draws up to the distance, and the other one for the cascade distance beyond that.
   const rt::Ref<rt::Material>& GetMaterial(int index) const { return index == 0 ? m_Material : m_CascadeMaterial; }
   // Both distances are authored: their setters change nothing.
@@ -90,7 +91,7 @@ class Tundri3DAttachment : public rt::Behaviour, public rt::IEditorHooks {
   const rt::Ref<rt::Mesh>& GetMesh(int index) const;
   // Returns the box around all elements, as of the last frame.
   rt::Bounds GetBounds() const { return m_Bounds; }
-  // Tells whether a change waits for the next frame. Until then the fur is not drawn.
+  // Tells whether a change waits for the next frame. Until then only a static mesh is drawn.
   bool IsAnyDirty() const;
   // Returns the authored light map, else that of the object's renderer. Without a readable one it warns.
   rt::Ref<rt::Texture2D> GetLightmap(rt::Vector4& scaleOffset) const;
@@ -152,7 +153,7 @@ class Tundri3DAttachment : public rt::Behaviour, public rt::IEditorHooks {
   bool m_StaticMode = false;
   std::vector<rt::Ref<Tundri3DWindField>> m_SceneWindFields;
 
-  rt::Ref<rt::Component> m_Collider;
+  rt::Ref<rt::MeshCollider> m_Collider;
   rt::NativeArray<Element> m_Elements;
   int m_ElementCount = 0;
   std::vector<rt::Ref<Tundri3DElement>> m_SceneElements;  // There is a slot for each place in m_Elements.

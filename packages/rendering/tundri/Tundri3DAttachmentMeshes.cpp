@@ -36,7 +36,10 @@ rt::Vector4 With(rt::Vector3 v, float w) { return {v.x, v.y, v.z, w}; }
 
 // An authored strand, with a normal and coordinates for every vertex even where it has none.
 struct Strand : Surface {
-  explicit Strand(const rt::Ref<rt::Mesh>& mesh) : Surface(*mesh), normals(mesh->GetNormals()), uvs(mesh->GetUVs(0)) {
+  explicit Strand(const rt::Ref<rt::Mesh>& mesh) : Surface(*mesh) {
+    if (vertices.empty()) return;
+    normals = mesh->GetNormals();
+    uvs = mesh->GetUVs(0);
     normals.resize(vertices.size(), rt::Vector3::Up());
     uvs.resize(vertices.size());
   }

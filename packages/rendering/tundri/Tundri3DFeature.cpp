@@ -2,10 +2,10 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
-#include "engine/render/Camera.h"
 #include "rendering/corvane/core/Core.h"
 #include "rendering/corvane/core/GraphicsInfo.h"
 #include "rendering/corvane/core/ShapeExtensions.h"
+#include "rendering/corvane/rendering/graphics/CameraExtension.h"
 #include "rendering/corvane/rendering/pipeline/CorvaneBaseRenderer.h"
 
 RT_CLASS(Kestrum::Tundri3D::Tundri3DRenderPass, RT_BASES(Corvane::Rendering::CorvaneBaseRenderPass));
@@ -19,10 +19,13 @@ using ::Corvane::BoundsExtension::IsOverlapVolume;
 constexpr int kVectorsPerInstance = 4;
 // A shader's block must not be longer than its buffer, so shaders are told when batches have more than 128 instances.
 const rt::PropertyId kLargeBatches("TUNDRI3D_LARGE_BATCHES");
+// Devices without constant buffers get the same vectors as an array of this name.
+const rt::PropertyId kLegacyVectors("_TundriInstances");
 
+// Fur that has its static mesh is not updated any more, so a later change would hide it for good.
 bool IsReady(const Tundri3DAttachment& attachment) {
-  return !attachment.IsAnyDirty() && attachment.GetElementCount() > 0 && attachment.GetDistance() != 0 &&
-         attachment.GetMaterial(0);
+  return (attachment.GetStaticMesh() || !attachment.IsAnyDirty()) && attachment.GetElementCount() > 0 &&
+         attachment.GetDistance() != 0 && attachment.GetMaterial(0);
 }
 
 void WriteVectors(const Element& element, rt::Vector4* vectors) {
@@ -72,15 +75,12 @@ bool Tundri3DRenderPass::Accept(const Tundri3DAttachment& attachment) {
 }
 
 void Tundri3DRenderPass::OnExecute(Context& context) {
-  // A camera sees the same whatever its scale.
-  const rt::Camera& camera = *context.GetCurrentCamera();
-  const auto toWorld = rt::Matrix4x4::TRS(camera.GetTransform()->GetPosition(), camera.GetTransform()->GetRotation(),
-                                          rt::Vector3::One());
-  const auto volume = ::Corvane::Matrix4x4Extension::Multiply(toWorld, ::Corvane::Math::Frustum(camera).GetVolume());
+  const auto volume = ::Corvane::CameraExtension::GetViewVolume(*context.GetCurrentCamera());
   m_Transforms.resize(::Corvane::GraphicsInfo::Get().EngineInstancedArraySize);
   m_Vectors.resize(m_Transforms.size() * kVectorsPerInstance);
   Graphics& graphics = context.GetGraphics();
   SetRenderTarget(graphics);
+  graphics.UploadCameraProperties();
   graphics.SetShaderKeyword(kLargeBatches, m_Transforms.size() > 128);
   for (const auto& attachment : m_Attachments) {
     // The passes before this one may have run code that changed it.
@@ -139,6 +139,7 @@ void Tundri3DRenderPass::DrawTundris(Graphics& graphics, const Tundri3DAttachmen
         m_Transforms[k] = element.objectToWorld;
         WriteVectors(element, &m_Vectors[k * kVectorsPerInstance]);
       }
+      if (Context::IsLegacy()) graphics.SetGlobalVectorArray(kLegacyVectors, m_Vectors);
       graphics.SetBufferData(buffer, m_Vectors, count * kVectorsPerInstance);
       graphics.DrawMeshInstanced(attachment.GetMesh(mesh), 0, cascade.material, 0, m_Transforms, count);
     }

@@ -9,6 +9,7 @@ class SimulatedMap {
  public:
   SimulatedMap() = default;
   SimulatedMap(const SimulatedMap&) = delete;
+  SimulatedMap& operator=(const SimulatedMap&) = delete;
   ~SimulatedMap() { Dispose(); }
 
   // Without a shader there is a texture, but nothing changes it.

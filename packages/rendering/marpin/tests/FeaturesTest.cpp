@@ -91,6 +91,7 @@ TEST_F(Decals, NormalFadeSparesSlantedSurfacesWhereTheCameraHasNormals) {
 }
 
 TEST_F(Decals, ThePassRunsOnlyWithSomethingToDraw) {
+  camera->GetTransform()->SetLocalScale({0.01f, 0.01f, 0.01f});
   const auto material = projector->GetMaterial();
   const std::function<void(bool)> switches[] = {[&](bool on) { marpin->SetCreateDepthTexture(on); },
                                                 [&](bool on) { projector->SetMaterial(on ? material : nullptr); },

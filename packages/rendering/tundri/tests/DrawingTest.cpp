@@ -32,7 +32,14 @@ class FurDrawing : public test::FurFixture {
   }
 };
 
-TEST_F(FurDrawing, EveryTuftOfEveryBatchHasItsOwnColour) {
+// These run with constant buffers and without.
+class FurOnDevices : public FurDrawing, public testing::WithParamInterface<bool> {
+ protected:
+  FurOnDevices() { rt::GraphicsCapabilities::Get().hasConstantBuffers = GetParam(); }
+};
+INSTANTIATE_TEST_SUITE_P(ConstantBuffers, FurOnDevices, testing::Bool());
+
+TEST_P(FurOnDevices, EveryTuftOfEveryBatchHasItsOwnColour) {
   SetScreen(200, 150);
   camera->SetIsOrthographic(true);
   camera->SetOrthographicSize(1.5f);
@@ -46,7 +53,7 @@ TEST_F(FurDrawing, EveryTuftOfEveryBatchHasItsOwnColour) {
     ASSERT_TRUE(test::IsNear(Seen(picture, tuft.position + Vector3{0, 0.1f, 0}), {tuft.color.x, tuft.color.y, 1, 1}));
 }
 
-TEST_F(FurDrawing, LargeBatchesReachTheShaderWhole) {
+TEST_P(FurOnDevices, LargeBatchesReachTheShaderWhole) {
   rt::GraphicsCapabilities::Get().usesMobileShaders = false;
   for (int i = 0; i < 300; ++i) Plant({i % 20 * 0.2f - 1.9f, i / 20 * 0.3f - 2.2f, 0});
   map->Meshes = {MakeBlade(0.3f)};
@@ -56,7 +63,7 @@ TEST_F(FurDrawing, LargeBatchesReachTheShaderWhole) {
   for (const auto& tuft : map->Elements) ASSERT_GT(Seen(picture, tuft.position + Vector3{0, 0.15f, 0}).g, 0.9f);
 }
 
-TEST_F(FurDrawing, BendsUnderATouchAndRecovers) {
+TEST_P(FurOnDevices, BendsUnderATouchAndRecovers) {
   LookClosely();
   Plant({});
   const auto fur = Grow();
@@ -107,6 +114,7 @@ TEST_F(FurDrawing, StaticFurLooksTheSameAndBothHideBehindSolidThings) {
 
 TEST_F(FurDrawing, DistanceChoosesTheMaterialAndWhatIsOutOfSightIsLeftOut) {
   camera->SetFarClipPlane(1000);
+  camera->GetTransform()->SetLocalScale({0.01f, 0.01f, 0.01f});
   for (float z : {150, 160, 300, 500, -20}) Plant({0, 0, z});
   Plant({100, 0, 20});
   const auto fur = Grow();
@@ -144,10 +152,43 @@ TEST_F(FurDrawing, WhatCannotBeDrawnIsPassedOver) {
   EXPECT_EQ(Batches(material), Ints());
 }
 
-class FurInLight : public FurDrawing, public testing::WithParamInterface<bool> {};
+TEST_F(FurDrawing, StaticFurStaysAsItWasBakedUntilTheModeIsSwitched) {
+  LookClosely();
+  const auto blades = std::exchange(map->Meshes, {});
+  rt::RenderSettings::Get().ambientLight = rt::Color::White();
+  const auto fur = Grow();
+  fur->SetStaticMode(true);
+  Create(*fur, blades, {-0.5f, 0, 0});
+  EXPECT_NEAR(MiddleAt(Draw(), 0.5f), -0.5f, 0.02);
+  Create(*fur, blades, {0.5f, 0, 0});
+  EXPECT_NEAR(MiddleAt(Draw(), 0.5f), -0.5f, 0.02);
+  fur->SetStaticMode(false);
+  fur->SetStaticMode(true);
+  EXPECT_NEAR(MiddleAt(Draw(), 0.5f), 0, 0.02);
+}
 
-TEST_P(FurInLight, TakesTheSunAndItsShadows) {
-  rt::GraphicsCapabilities::Get().hasConstantBuffers = GetParam();
+TEST_F(FurDrawing, AStrandMeshThatIsSpoiltLaterCostsOnlyItsOwnTufts) {
+  LookClosely();
+  const std::function<void(rt::Mesh&)> spoilers[] = {[](rt::Mesh& mesh) { mesh.MakeNonReadable(); },
+                                                     [](rt::Mesh& mesh) { mesh.Clear(); },
+                                                     [](rt::Mesh& mesh) {
+                                                       mesh.SetIndices(Ints{0, 1}, rt::Topology::Lines);
+                                                     }};
+  Plant({-0.5f, 0, 0}, 0);
+  Plant({0.5f, 0, 0}, 1);
+  for (const auto& spoil : spoilers) {
+    map->Meshes = {MakeBlade(), MakeBlade()};
+    const auto fur = Grow();
+    spoil(*map->Meshes[0]);
+    fur->OnValidate();
+    EXPECT_NEAR(MiddleAt(Draw(), 0.5f), 0.5f, 0.02);
+    Kestrum::Tundri3D::RayTestPayload payload;
+    EXPECT_FALSE(fur->RayTest({{-0.5f, 0.3f, -5}, {0, 0, 1}}, payload));
+    rt::DestroyImmediate(fur->GetSceneObject());
+  }
+}
+
+TEST_P(FurOnDevices, TakesTheSunAndItsShadows) {
   LookClosely();
   settings->SetShadowmapResolution(Corvane::Rendering::TextureResolution::_1024);
   const auto sun = rt::New<rt::SceneObject>("sun")->AddComponent<rt::Light>();
@@ -163,7 +204,6 @@ TEST_P(FurInLight, TakesTheSunAndItsShadows) {
   EXPECT_TRUE(test::IsNear(Seen(picture, {-0.5f, 0.5f, 0}), {1, 1, 0, 1}));
   EXPECT_TRUE(test::IsNear(Seen(picture, {0.5f, 0.5f, 0}), rt::Color::Black()));
 }
-INSTANTIATE_TEST_SUITE_P(ConstantBuffers, FurInLight, testing::Bool());
 
 TEST_F(FurDrawing, IsAbsentAtALowShaderLevel) {
   rt::GraphicsCapabilities::Get().shaderLevel = 35;

@@ -67,6 +67,7 @@ TEST_P(Simulators, ACraterGoesRoundAllEdgesCoversOlderOnesByItsWeightAndFades) {
   ground.SetWeightMap(ground.GetBrushMap());
   ground.Draw({2 / 32.0f, 45 / 48.0f});
   ground.Draw({2 / 32.0f, 45 / 48.0f});
+  for (float nowhere : {NAN, INFINITY}) ground.Draw({nowhere, 0.5f});
   ground.Fade(-0.3f);
   const std::vector<rt::Color> map = Read(ground.GetCraterMap());
   ASSERT_EQ(map.size(), 32 * 48);

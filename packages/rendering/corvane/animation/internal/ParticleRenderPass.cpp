@@ -1,10 +1,10 @@
 #include "rendering/corvane/animation/internal/ParticleRenderPass.h"
 
 #include "engine/core/Describe.h"
-#include "engine/scene/Transform.h"
 #include "rendering/corvane/core/Core.h"
 #include "rendering/corvane/core/GraphicsInfo.h"
 #include "rendering/corvane/core/ShapeExtensions.h"
+#include "rendering/corvane/rendering/graphics/CameraExtension.h"
 
 RT_CLASS(Corvane::Particles::ParticleRenderPass, RT_BASES(Corvane::Rendering::CorvaneBaseRenderPass));
 
@@ -25,8 +25,7 @@ void ParticleRenderPass::ClearRenderers() {
 
 bool ParticleRenderPass::OnInitialized(Rendering::CorvaneRenderContext& context) {
   const rt::Camera& camera = *context.GetCurrentCamera();
-  m_CullingPlanes =
-      Matrix4x4Extension::Multiply(camera.GetTransform()->GetLocalToWorldMatrix(), Math::Frustum(camera).GetVolume());
+  m_CullingPlanes = CameraExtension::GetViewVolume(camera);
   m_CulledRenderers.clear();
   for (const rt::Ref<ParticleRenderer>& renderer : m_Renderers) {
     if (renderer->GetNodeCount() == 0 || !(camera.GetCullingMask() >> renderer->GetSceneObject()->GetLayer() & 1))

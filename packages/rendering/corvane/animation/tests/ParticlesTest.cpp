@@ -193,6 +193,7 @@ TEST_F(Particles, EachPairOfMeshAndMaterialIsOneDrawOfWhatIsInView) {
   const Materials materials{Instanced("Opaque"), Instanced("Transparent", {0, 1, 0, 0.5f})};
   const Meshes meshes{rt::MakeQuad(), rt::MakeQuad(), rt::MakeQuad()};
   auto renderer = AddRenderer(materials, meshes);
+  camera->GetTransform()->SetLocalScale({0.5f, 1, 0.01f});
   Burst(300);
   Draw();
   std::vector<int> expected(6);

@@ -28,10 +28,14 @@ void CameraExtension::ConfigureMirrorCamera(const rt::Camera& camera, rt::Camera
   mirror.SetProjectionMatrix(mirror.CalculateObliqueMatrix({normal.x, normal.y, normal.z, w}));
 }
 
+Math::Volume CameraExtension::GetViewVolume(const rt::Camera& camera) {
+  const rt::Transform& eye = *camera.GetTransform();
+  return Matrix4x4Extension::Multiply(rt::Matrix4x4::TRS(eye.GetPosition(), eye.GetRotation(), rt::Vector3::One()),
+                                      Math::Frustum(camera).GetVolume());
+}
+
 bool CameraExtension::IsVisible(const rt::Camera& camera, const rt::Bounds& bounds) {
-  const Math::Volume view = Math::Frustum(camera).GetVolume();
-  return BoundsExtension::IsOverlapVolume(
-      bounds, Matrix4x4Extension::Multiply(camera.GetTransform()->GetLocalToWorldMatrix(), view));
+  return BoundsExtension::IsOverlapVolume(bounds, GetViewVolume(camera));
 }
 
 }  // namespace Corvane

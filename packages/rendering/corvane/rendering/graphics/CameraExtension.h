@@ -1,5 +1,6 @@
 #pragma once
 #include "engine/render/Camera.h"
+#include "rendering/corvane/core/Volumes.h"
 #include "rendering/corvane/math/Frames.h"
 
 namespace Corvane::CameraExtension {
@@ -11,6 +12,8 @@ void ConfigureMirrorCamera(const rt::Camera& camera, rt::Camera& mirror, const r
 void ConfigureMirrorCamera(const rt::Camera& camera, rt::Camera& mirror, const Math::Coordinates& frame,
                            rt::Vector3 position);
 
+// Returns the planes of what the camera sees, in the world. As in its picture, the scale of its object does not count.
+Math::Volume GetViewVolume(const rt::Camera& camera);
 // Returns false when the box lies wholly behind one of the planes of the camera's view.
 bool IsVisible(const rt::Camera& camera, const rt::Bounds& bounds);
 

@@ -22,18 +22,17 @@ variants _ TUNDRI3D_LARGE_BATCHES
 include "Corvane/Lighting.variants"
 vertex:
 #include "Tundri3D/Fur.glsl"
-#if defined(ENGINE_LEGACY_PROPERTY)
-vec4 Instance(int vector) { return vec4(0.0); }
-#else
-layout(std140) uniform TUNDRI3D {
 #ifdef TUNDRI3D_LARGE_BATCHES
-  vec4 instances[256 * 4];
+const int BATCH_SIZE = 256;
 #else
-  vec4 instances[128 * 4];
+const int BATCH_SIZE = 128;
 #endif
-};
-vec4 Instance(int vector) { return instances[gl_InstanceID * 4 + vector]; }
+#ifdef ENGINE_LEGACY_PROPERTY
+uniform vec4 _TundriInstances[BATCH_SIZE * 4];
+#else
+layout(std140) uniform TUNDRI3D { vec4 _TundriInstances[BATCH_SIZE * 4]; };
 #endif
+vec4 Instance(int vector) { return _TundriInstances[gl_InstanceID * 4 + vector]; }
 uniform float _BendScale, _WindStrength, _WindSpeed;
 
 vec3 Rotate(vec4 q, vec3 v) { return v + 2.0 * cross(q.xyz, cross(q.xyz, v) + q.w * v); }
