@@ -1,5 +1,6 @@
 #pragma once
 #include "services-2d/app-data/BuildInModule.h"
+#include "services-2d/sub-app-launch/ISubAppServices.h"
 
 namespace Kestrum::App {
 
@@ -29,6 +30,9 @@ class CacheModule : public rt::Object {
   rt::Task<> CheckCopyFromCacheAssetsAsync();
   // Merges a complete update, also one without parts. A second call joins the merge that is under way.
   rt::Task<> TryCopyFromCacheAssetsFolderTask();
+  // Gives the waiting folder to a download. The task ends when a merge that is under way has ended. Until the download
+  // is done no other merge begins: the update simply goes on waiting.
+  rt::Task<> ReserveFor(rt::Ref<SubAppSys::ISubAppDownloadDetail> download);
 
   std::string SubappID;
   std::string FolderName;

@@ -27,9 +27,14 @@ rt::Task<> ForEachFile(std::string folder, bool isStreamingAssets, std::function
   }
 }
 
-rt::Task<> JoinOrStart(const std::string& name, const std::function<rt::Task<>()>& start) {
+rt::Task<> FindWork(const std::string& name) {
   std::erase_if(running, [](const auto& work) { return work.second.IsCompleted(); });
-  if (auto found = running.find(name); found != running.end()) return found->second;
+  auto found = running.find(name);
+  return found == running.end() ? nullptr : found->second;
+}
+
+rt::Task<> JoinOrStart(const std::string& name, const std::function<rt::Task<>()>& start) {
+  if (rt::Task<> earlier = FindWork(name)) return earlier;
   rt::Task<> work = start();
   return running[name] = work;
 }

@@ -1,5 +1,7 @@
+#include "engine/scene/SceneManager.h"
 #include "foundation/ksjson/KSJson.h"
 #include "services-2d/event-listener/CustomEventListener.h"
+#include "services-2d/host-bridge/NativeMessageCallback.h"
 #include "services-2d/request/Bootstrapper.h"
 #include "services-2d/request/Request.h"
 #include "services-2d/request/default/KSServerDataRequest.h"
@@ -22,20 +24,22 @@ class OlderRequestTest : public testing::Test {
  protected:
   OlderRequestTest() {
     rt::HostApp::Set(host);
+    Kestrum::Modules::Native::NativePluginEventHandler::GetInstance();
     host->Answer("base/getRequest", "");
     host->Answer("base/postRequest", "");
     Kestrum::App::Util::Bootstrapper::AddBootstrapper("Request", rt::New<Bootstrapper>());
   }
-  ~OlderRequestTest() override { rt::HostApp::Set(nullptr); }
+  ~OlderRequestTest() override {
+    rt::HostApp::Set(nullptr);
+    rt::SceneManager::Reset();
+  }
 
   std::string Argument(const char* name) {
     return rt::ScriptedHost::ReadArgument(host->GetCalls().back().arguments, name);
   }
-  // Answers the latest request as the bridge passes the host's message on.
+  // Answers the latest request as the host does, by a message to the bridge.
   void Reply(const std::string& answer) {
-    std::string key = Argument("callbackName");
-    CustomEventListener::DispatchEvent(Argument("callbackType"), key,
-                                       KSJson::Serialize(StringMap{{"action", key}, {"params", answer}}));
+    rt::ScriptedHost::SendMessage(Argument("callbackType"), Argument("callbackName"), answer);
   }
   static std::string Outcome(const Request::JsonResponse& response) {
     if (!response->IsDone()) return "pending";

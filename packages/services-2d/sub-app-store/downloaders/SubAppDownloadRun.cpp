@@ -87,6 +87,8 @@ rt::Task<> SubAppDownloadRun::RunInTurn() {
   DL::defaultRequestTimeout = kRequestTimeout;
   // The caller may set its callbacks after the start.
   co_await rt::NextTurn();
+  _isWaiting = IsWaitingFolder(_subAppId, _resRoot);
+  if (_isWaiting) co_await CacheModulesCtrl::GetCacheModule(_subAppId)->ReserveFor(rt::Ref(this));
   Plan();
   if (_downFileInfos.empty()) {
     co_await rt::Delay(0.1, rt::Clock::Real);
@@ -104,11 +106,10 @@ void SubAppDownloadRun::Plan() {
   if (Files::IsStreamingAssetPath(_resRoot))
     throw rt::IOException("Nothing can be installed in the package: " + _resRoot);
   _subAppModel = BundleSubAppData::GetSubAppData(_subAppId);
-  const bool isWaiting = IsWaitingFolder(_subAppId, _resRoot);
   // The record of a folder that has lost its sub-app is not believed.
-  const Files::VersionInfo own = isWaiting || Files::IsValid(_resRoot, false) ? ReadOwnRecord(_resRoot) : nullptr;
+  const Files::VersionInfo own = _isWaiting || Files::IsValid(_resRoot, false) ? ReadOwnRecord(_resRoot) : nullptr;
   // An update that waits needs only what the installed folder lacks too.
-  auto archives = FindMissingArchives(_subAppModel, isWaiting ? ReadMergedRecord(_subAppId, _resRoot) : own);
+  auto archives = FindMissingArchives(_subAppModel, _isWaiting ? ReadMergedRecord(_subAppId, _resRoot) : own);
   _bringsBase = std::ranges::any_of(archives, IsBase);
   if (_bringsBase) {
     // What the old folder has goes with it, and is fetched again.
@@ -280,7 +281,8 @@ bool SubAppDownloadRun::SaveMD5(const std::string& resRoot, const std::string& k
 }
 
 bool SubAppDownloadRun::RecordArchive(const Archive& archive, bool isLast) {
-  if (isLast && _bringsBase && !Files::IsValid(GetWorkFolder(), false))
+  // An update that waits may be no more than some parts.
+  if (isLast && (_bringsBase || !_isWaiting) && !Files::IsValid(GetWorkFolder(), false))
     Error(ErrorType::DataEmpty, "The archives of " + _subAppId + " lack its entry file or its catalog");
   return !_isDone && SaveMD5(GetWorkFolder(), archive->Key, archive->FileHash, isLast);
 }

@@ -19,7 +19,7 @@ std::string GetFolderOfId(const std::string& root, const std::string& subAppId);
 // killed. An archive's hash is blanked before its files are touched, and written after the last of them. A new "base"
 // archive begins a new folder beside the old one, into which all other archives go as well.
 //
-// Runs for one sub-app take turns.
+// Runs for one sub-app take turns, and none runs during a merge of its folder.
 class SubAppDownloadRun : public rt::Object, public SubAppSys::ISubAppDownloadDetail {
   RT_OBJECT(SubAppDownloadRun)
   using Archive = rt::Ref<KeyResourceModel>;
@@ -88,7 +88,7 @@ class SubAppDownloadRun : public rt::Object, public SubAppSys::ISubAppDownloadDe
 
   // Returns the folder into which archives go now.
   const std::string& GetWorkFolder() const { return _next ? _next->GetPath() : _resRoot; }
-  // Records an archive that is unpacked. The last one of a new folder must have made that a valid one.
+  // Records an archive that is unpacked. After the last one the folder must be a valid one.
   bool RecordArchive(const Archive& archive, bool isLast);
   // Puts the new folder, if there is one, in the place of the old.
   void PublishFolder();
@@ -112,6 +112,7 @@ class SubAppDownloadRun : public rt::Object, public SubAppSys::ISubAppDownloadDe
   const rt::Ref<rt::CancelSource> _cancellation = rt::New<rt::CancelSource>();
   std::optional<rt::FolderReplacement> _next;
   bool _hasStarted = false;
+  bool _isWaiting = false;  // the folder is that of an update which is merged later
   bool _bringsBase = false;
   bool _isDone = false;
   std::exception_ptr _exception;

@@ -175,6 +175,35 @@ TEST_P(InterruptionTest, Kills) {
   }
 }
 
+using FullDiskTest = Shop;
+
+TEST_F(FullDiskTest, ACopyOutOfThePackageAndAMergeAreMadeAgain) {
+  const std::vector<Archive> old = ServeVersion("1"), packaged = ServeVersion("2"), next = ServeVersion("3");
+  Install(kPackage + "garden/", "2.0.0", packaged);
+  app.Write(kPackage + "Config/application.properties.txt", "BUILD_IN_MODULE={\"garden\"}");
+  for (rlim_t room : {0, 5000}) {
+    SCOPED_TRACE(room);
+    Install(kGarden, "1.0.0", old);
+    Install("cache/app_temp/garden/", "3.0.0", {next[1]});
+    Launch();
+    {
+      FullDisk full(room);
+      EXPECT_THROW(loop.Run(CacheModulesCtrl::CheckCopyFromCacheDirs()), rt::IOException);
+    }
+    Launch();
+    EXPECT_EQ(store->LoadVersion("garden"), "2.0.0");
+    EXPECT_FALSE(Read(kGarden).contains("app.version.json"));
+
+    loop.Run(CacheModulesCtrl::CheckCopyFromCacheDirs());
+    Offer("3.0.0", {packaged[0], next[1], packaged[2]});
+    EXPECT_TRUE(store->IsInstalled("garden") && store->CheckMD5("garden", false));
+    Content disk = Read(kGarden);
+    for (const Archive& archive : {packaged[0], next[1], packaged[2]}) {
+      for (auto& [name, text] : archive.files) EXPECT_TRUE(disk[name] == text) << name;
+    }
+  }
+}
+
 std::string NameOf(const testing::TestParamInfo<InterruptionTest::ParamType>& info) {
   const std::string scenarios[] = {"Fresh", "Update", "CodeUpdate", "Language", "BuiltIn", "Waiting"};
   const std::string kinds[] = {"Bundle", "Single", "Native"};

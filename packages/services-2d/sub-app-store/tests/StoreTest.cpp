@@ -118,6 +118,57 @@ TEST_F(StoreTest, ARequestRightAfterAStopWaitsForTheStoppedOne) {
   }
 }
 
+TEST_F(StoreTest, ALanguageWithoutItsSubAppIsNoSuccess) {
+  Archive base = ServeVersion("1")[0];
+  base.paths = {};
+  Offer("1.0.0", {base, ServeVersion("1")[2]});
+  for (Kind kind : kKinds) EXPECT_TRUE(Finish(Start(kind)).starts_with("[DataEmpty] The archives"));
+}
+
+// A built-in module whose copy out of the package, and with that a merge, takes until the test lets it go on.
+class SlowModule : public BuildInModule {
+  RT_LOCAL_OBJECT(SlowModule, BuildInModule)
+  SlowModule() : BuildInModule("garden", "E2dApp/garden") {}
+  rt::Task<> CheckCopyFromStreamingAssets(bool, bool, bool) override {
+    co_await goOn.GetTask();
+    SetUseStreamingAssetsPath(false);
+  }
+
+  rt::TaskSource<> goOn;
+};
+
+TEST_F(StoreTest, AMergeAndADownloadIntoItsFolderTakeTurns) {
+  const std::string waiting = "cache/app_temp/garden/";
+  const auto old = ServeVersion("1"), next = ServeVersion("2");
+  Offer("2.0.0", {old[0], next[1], next[2]});
+  for (bool mergeIsFirst : {true, false}) {
+    SCOPED_TRACE(mergeIsFirst);
+    for (const std::string& folder : {kGarden, kPackage + "garden/"})
+      Install(folder, "1.0.0", {old[0], old[1], old[2]});
+    Install(waiting, "2.0.0", {next[1]});
+    Launch();
+    auto module = rt::New<SlowModule>();
+    BuildInModulesCtrl::AddBuildInModule(module);
+    CacheModulesCtrl::Clears();
+    CacheModulesCtrl::AddCacheModule("garden");
+
+    rt::Task<> merge;
+    if (mergeIsFirst) merge = CacheModulesCtrl::CheckCopyFromCacheAssetsAsync();
+    Downloader downloader = Start(Kind::Bundle, app / waiting);
+    Step();
+    if (!mergeIsFirst) merge = CacheModulesCtrl::CheckCopyFromCacheAssetsAsync();
+    for (int i = 0; i < 100 && !run.IsCompleted(); ++i) Step();
+    EXPECT_EQ(run.IsCompleted(), !mergeIsFirst);
+    EXPECT_EQ(merge.IsCompleted(), !mergeIsFirst);
+    module->goOn.TrySetResult();
+    EXPECT_EQ(Finish(downloader), "");
+
+    loop.Run(CacheModulesCtrl::CheckCopyFromCacheAssetsAsync());
+    EXPECT_EQ(Read(kGarden)["lua/a"] + Read(kGarden)["res/a"], "22");
+    EXPECT_TRUE(store->CheckMD5("garden", false));
+  }
+}
+
 TEST_F(StoreTest, TheSingleDownloaderLeavesNoWifiForAnotherNetwork) {
   Offer("1.0.0", ServeVersion("1"));
   for (auto [from, to, isGood] : {std::tuple{"WIFI", "4G", false}, {"4G", "WIFI", true}, {"4G", "无网络", false}}) {
