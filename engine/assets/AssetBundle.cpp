@@ -115,9 +115,10 @@ Ref<AssetBundle> AssetBundle::Open(std::shared_ptr<const BundleContent> content)
   AssetPreparer::Open(bundle->_preparer);
   auto isScene = [](const AssetEntry& entry) { return entry.type == kScene; };
   if (std::ranges::any_of(content->GetEntries(), isScene)) SceneManager::AddProvider(bundle);
-  // Materials ask for them by name. Those in the resources' folder "Shaders" are found by their paths when needed.
+  // Materials ask for them by name. Those in the resources' folders "Shaders" and "Shader" are loaded by path when needed.
   for (const AssetEntry& entry : content->GetEntries()) {
-    if (content->GetAppId() == Resources::kAppId && entry.name.starts_with("Shaders/")) continue;
+    const bool isFoundByPath = entry.name.starts_with("Shaders/") || entry.name.starts_with("Shader/");
+    if (content->GetAppId() == Resources::kAppId && isFoundByPath) continue;
     if (entry.type == Shader::StaticType().GetFullName()) bundle->LoadAsset<Shader>(entry.name);
   }
   return bundle;

@@ -55,7 +55,8 @@ Image GraphicsDevice::ReadPixels(const TargetId& target) {
 Image GraphicsDevice::ReadPixels(const TargetId& target, RectInt area) {
   Image image{area.width, area.height, {}};
   TextureFormat format = _executor->Find(target) ? _executor->Find(target)->GetFormat() : TextureFormat::None;
-  bool bytes = format == TextureFormat::RGBA8 || format == TextureFormat::RGBA8Srgb || format == TextureFormat::RGB24;
+  bool bytes = format == TextureFormat::RGBA8 || format == TextureFormat::RGBA8Srgb || format == TextureFormat::RGB24 ||
+               format == TextureFormat::R8;
   if (!bytes) {
     for (Color color : ReadColors(target, area)) image.pixels.push_back(color.To32());
     return image;

@@ -1,0 +1,265 @@
+#include "play/paint/CoverPaintManagers.h"
+
+#include "engine/core/Describe.h"
+#include "engine/render/Camera.h"
+#include "engine/ui/Canvas.h"
+#include "engine/ui/events/EventSystem.h"
+#include "play/paint/internal/SingleInstance.h"
+#include "play/paint/internal/Surfaces.h"
+#include "scene-tools/ks-math/VectorMath.h"
+
+RT_CLASS(Kestrum::Nimbo::Paint::CoverPaintBase, RT_BASES(Kestrum::Nimbo::Paint::PaintBase), RT_FIELD(progressAntiColor),
+         RT_FIELD(PaintMaxDistance));
+RT_CLASS(Kestrum::Nimbo::Paint::NoAlphaCoverPaintManager, RT_BASES(Kestrum::Nimbo::Paint::CoverPaintBase));
+RT_CLASS(Kestrum::Nimbo::Paint::WithAlphaCoverPaintManager, RT_BASES(Kestrum::Nimbo::Paint::CoverPaintBase));
+RT_CLASS(Kestrum::Nimbo::Paint::UIPaintManager, RT_BASES(Kestrum::Nimbo::Paint::CoverPaintBase));
+
+namespace Kestrum::Nimbo::Paint {
+
+using rt::Color, rt::Ref, rt::Vector2;
+
+namespace {
+
+constexpr int kPlainTextureSize = 8;
+
+bool IsInside(Vector2 uv) { return uv.x >= 0 && uv.x <= 1 && uv.y >= 0 && uv.y <= 1; }
+
+std::vector<rt::Color32> Read(const Ref<rt::RenderTexture>& texture, rt::RectInt block) {
+  return rt::GraphicsDevice::Get().ReadPixels(texture, block).pixels;
+}
+
+float Share(int count, size_t all) { return all ? float(count) / float(all) : std::numeric_limits<float>::quiet_NaN(); }
+
+}  // namespace
+
+void CoverPaintBase::Init(std::string modelName, const Ref<rt::Texture>& brushTexture,
+                          const Ref<rt::Texture>& pictureTexture, const Ref<rt::Texture>& originTexture,
+                          float brushScale, const Ref<rt::Camera>& camera, int renderTextureSize) {
+  _destroyed = false;
+  _lastUVPos = kNoPoint;
+  _pictureTextureScale = {1, 1};
+  _renderTextureSize = renderTextureSize;
+  _brushScale = brushScale;
+  SetTarget(modelName, camera);
+  ChangePaintTarget(std::move(modelName), originTexture, renderTextureSize);
+  if (!_whiteBrushTexture) _whiteBrushTexture = CreateRenderTexture(kPlainTextureSize);
+  Surfaces::Fill(_whiteBrushTexture, progressAntiColor ? Color::Black() : Color::White());
+  _progressTexture = CreateRenderTexture(renderTextureSize);
+  ResetProgressTexture();
+  CreateMaterials();
+  SetBrushTexture(brushTexture, pictureTexture, true);
+}
+
+void CoverPaintBase::ChangePaintTarget(std::string modelName, const Ref<rt::Texture>& originTexture,
+                                       int renderTextureSize) {
+  _modelName = std::move(modelName);
+  _renderTexture = CreateRenderTexture(renderTextureSize);
+  Surfaces::Fill(_renderTexture, Color::Black(), originTexture);
+}
+
+void CoverPaintBase::CreateMaterials() {
+  const Ref<rt::Shader> shader = rt::Shader::Find(_shaderName);
+  for (auto material : {&_material, &_progressMat, &_areaPaintMat, &_areaPaintProgressMat})
+    *material = rt::New<rt::Material>(shader);
+}
+
+void CoverPaintBase::Destroy() {
+  _destroyed = true;
+  for (auto texture : {&_renderTexture, &_progressTexture, &_whiteBrushTexture, &_colorTexture, &_limitTempRT})
+    rt::Destroy(std::exchange(*texture, nullptr));
+  for (const auto& material : {_material, _progressMat, _areaPaintMat, _areaPaintProgressMat}) rt::Destroy(material);
+}
+
+void CoverPaintBase::SetBrushTexture(const Ref<rt::Texture>& brushTexture, const Ref<rt::Texture>& pictureTexture,
+                                     bool changeBrushSize) {
+  for (const auto& material : {_material, _progressMat}) material->SetTexture("_Brush", brushTexture);
+  for (const auto& material : {_material, _areaPaintMat}) material->SetMainTexture(pictureTexture);
+  for (const auto& material : {_progressMat, _areaPaintProgressMat}) material->SetMainTexture(_whiteBrushTexture);
+  if (changeBrushSize) _brushSize = brushTexture->GetWidth();
+}
+
+void CoverPaintBase::SetPaintColor(const Ref<rt::Texture>& brushTexture, Color color, bool changeBrushSize) {
+  if (_destroyed) return;
+  if (!_colorTexture) _colorTexture = CreateRenderTexture(kPlainTextureSize);
+  Surfaces::Fill(_colorTexture, color);
+  SetBrushTexture(brushTexture, _colorTexture, changeBrushSize);
+}
+
+void CoverPaintBase::Painting(Vector2 screenPosition, bool recordProgress, bool lerp) {
+  PaintOnScreen(screenPosition, {true, recordProgress}, lerp);
+}
+void CoverPaintBase::PaintingByUV(Vector2 UV, bool recordProgress, bool lerp) {
+  PaintAtUV(UV, {true, recordProgress}, lerp);
+}
+void CoverPaintBase::PaintingProgress(Vector2 screenPosition, bool lerp) {
+  PaintOnScreen(screenPosition, {false, true}, lerp);
+}
+void CoverPaintBase::PaintingProgressByUV(Vector2 UV, bool lerp) { PaintAtUV(UV, {false, true}, lerp); }
+
+void CoverPaintBase::PaintOnScreen(Vector2 screenPosition, Layers layers, bool lerp) {
+  if (_destroyed) return;
+  const Ref self(this);
+  _screenPosition = screenPosition;
+  PaintPoint(HitUVPosition(), layers, lerp);
+}
+
+void CoverPaintBase::PaintAtUV(Vector2 uv, Layers layers, bool lerp) {
+  if (_destroyed) return;
+  const Ref self(this);
+  _textureCoord = uv;
+  if (IsInside(uv)) ReportSuccess();
+  PaintPoint(IsInside(uv), layers, lerp);
+}
+
+void CoverPaintBase::PaintPoint(bool isHit, Layers layers, bool lerp) {
+  // The success action may have ended the stroke, or the painter.
+  if (isHit && !_destroyed && _textureCoord != kNoPoint) {
+    if (layers.color) RenderToRenderTexture(_textureCoord);
+    if (layers.progress) RenderToProgressTexture(_textureCoord);
+    if (lerp && layers.color) UVLerpPaint(&CoverPaintBase::RenderToRenderTexture);
+    if (lerp && layers.progress) UVLerpPaint(&CoverPaintBase::RenderToProgressTexture);
+  }
+  _lastUVPos = _textureCoord;
+}
+
+void CoverPaintBase::UVLerpPaint(void (CoverPaintBase::*renderAction)(Vector2)) {
+  const Vector2 way = _textureCoord - _lastUVPos;
+  const float distance = way.Magnitude();
+  if (!IsInside(_lastUVPos) || !(distance > PaintMaxDistance)) return;
+  const int count = rt::ToInt(distance / PaintMaxDistance);
+  for (int i = 1; i <= count; ++i)
+    (this->*renderAction)(_lastUVPos + way.Normalized() * (distance / float(count + 1)) * float(i));
+}
+
+void CoverPaintBase::RenderToRenderTexture(Vector2 textureCoord) {
+  // The stamp shows the part of the picture that belongs where it lands.
+  const float radius = GetStampRadius();
+  _material->SetTextureScale("_MainTex", _pictureTextureScale * (2 * radius));
+  _material->SetTextureOffset("_MainTex", _pictureTextureScale * (textureCoord - Vector2{radius, radius}));
+  Surfaces::Draw(_renderTexture, OnDrawEachCoord(textureCoord.x, textureCoord.y), _material);
+}
+
+void CoverPaintBase::RenderToProgressTexture(Vector2 textureCoord) {
+  Surfaces::Draw(_progressTexture, OnDrawEachCoord(textureCoord.x, textureCoord.y), _progressMat);
+}
+
+void CoverPaintBase::AreaPaint(Vector2 uvStartPos, Vector2 uvEndPos, bool recordProgress) {
+  if (_destroyed) return;
+  Quads quad;
+  for (Vector2 corner : {uvStartPos, Vector2{uvStartPos.x, uvEndPos.y}, uvEndPos, Vector2{uvEndPos.x, uvStartPos.y}})
+    quad.push_back({corner, corner});
+  Surfaces::Draw(_renderTexture, quad, _areaPaintMat);
+  if (recordProgress) Surfaces::Draw(_progressTexture, quad, _areaPaintProgressMat);
+}
+
+void CoverPaintBase::SetProgressTexture(const Ref<rt::Texture>& target) {
+  Surfaces::Fill(_progressTexture, Color::Black(), target);
+}
+
+void CoverPaintBase::ResetProgressTexture() {
+  Surfaces::Fill(_progressTexture, progressAntiColor ? Color::White() : Color::Black());
+}
+
+rt::RectInt CoverPaintBase::GetBlock(float x, float y, float width, float height) const {
+  const auto size = float(_progressTexture->GetWidth());
+  return {rt::ToInt(size * x), rt::ToInt(size * y), rt::ToInt(size * width), rt::ToInt(size * height)};
+}
+
+bool CoverPaintBase::IsPainted(rt::Color32 progress, float minWhiteValue) const {
+  const float red = float(progress.r) / 255;
+  return progressAntiColor ? red < 1 - minWhiteValue : red > minWhiteValue;
+}
+
+float CoverPaintBase::GetProgress(float xPercent, float yPercent, float blockWidthPercent, float blockHeightPercent,
+                                  float minWhiteValue) const {
+  constexpr int kStride = 10;
+  if (_destroyed) return 0;
+  const rt::RectInt block = GetBlock(xPercent, yPercent, blockWidthPercent, blockHeightPercent);
+  const std::vector<rt::Color32> colors = Read(_progressTexture, block);
+  int painted = 0, samples = 0;
+  for (int y = 0; y < block.height; y += kStride) {
+    for (int x = 0; x < block.width; x += kStride, ++samples)
+      painted += IsPainted(colors[size_t(y) * block.width + x], minWhiteValue);
+  }
+  return Share(painted, samples);
+}
+
+float CoverPaintBase::GetProgress(float xPercent, float yPercent, float blockWidthPercent, float blockHeightPercent,
+                                  const Ref<rt::Texture>& limitTexture, float minWhiteValue) {
+  if (_destroyed) return 0;
+  const rt::RectInt block = GetBlock(xPercent, yPercent, blockWidthPercent, blockHeightPercent);
+  const int size = _progressTexture->GetWidth();
+  if (!_limitTempRT || _limitTempRT->GetWidth() != size) _limitTempRT = CreateRenderTexture(size);
+  Surfaces::Fill(_limitTempRT, Color(), limitTexture);
+  const std::vector<rt::Color32> colors = Read(_progressTexture, block), limitColors = Read(_limitTempRT, block);
+  int painted = 0;
+  for (size_t i = 0; i < colors.size(); ++i)
+    painted += IsPainted(colors[i], minWhiteValue) && float(limitColors[i].a) / 255 > minWhiteValue;
+  return Share(painted, colors.size());
+}
+
+float CoverPaintBase::GetProgressTextureRValue(Vector2 uv) const {
+  if (_destroyed) return 0;
+  const rt::RectInt place = GetBlock(uv.x, uv.y, 0, 0);
+  const int last = _progressTexture->GetWidth() - 1;
+  return float(Read(_progressTexture, {std::clamp(place.x, 0, last), std::clamp(place.y, 0, last), 1, 1})[0].r) / 255;
+}
+
+Ref<NoAlphaCoverPaintManager> NoAlphaCoverPaintManager::GetInstance() {
+  return SingleInstance<NoAlphaCoverPaintManager>::Get();
+}
+
+void NoAlphaCoverPaintManager::Destroy() {
+  CoverPaintBase::Destroy();
+  SingleInstance<NoAlphaCoverPaintManager>::Forget(Ref(this));
+}
+
+Ref<WithAlphaCoverPaintManager> WithAlphaCoverPaintManager::GetInstance() {
+  return SingleInstance<WithAlphaCoverPaintManager>::Get();
+}
+
+void WithAlphaCoverPaintManager::Destroy() {
+  CoverPaintBase::Destroy();
+  SingleInstance<WithAlphaCoverPaintManager>::Forget(Ref(this));
+}
+
+PaintBase::Quads WithAlphaCoverPaintManager::OnDrawEachCoord(float x, float y) {
+  constexpr int kSides = 16;
+  Quads quads;
+  auto add = [&](Vector2 way) {
+    quads.push_back({Vector2{x, y} + way * GetStampRadius(), (Vector2::One() + way) * 0.5f});
+  };
+  for (int first = 0; first < kSides; first += 2) {
+    add({});
+    for (int k = first; k <= first + 2; ++k) {
+      const float angle = float(k % kSides) * 2 * rt::kPi / kSides;
+      add({std::sin(angle), std::cos(angle)});
+    }
+  }
+  return quads;
+}
+
+Ref<UIPaintManager> UIPaintManager::GetInstance() { return SingleInstance<UIPaintManager>::Get(); }
+
+void UIPaintManager::Destroy() {
+  CoverPaintBase::Destroy();
+  SingleInstance<UIPaintManager>::Forget(Ref(this));
+}
+
+Vector2 UIPaintManager::ScreenPosToUV(Vector2 screenPos) {
+  const Ref<rt::EventSystem> system = rt::EventSystem::GetCurrent();
+  if (!system) return kNoPoint;
+  const auto pointer = rt::New<rt::PointerEventData>(system);
+  pointer->position = screenPos;
+  system->RaycastAll(pointer, _hitResults);
+  for (const rt::RaycastResult& result : _hitResults) {
+    if (!IsTarget(*result.object)) continue;
+    // An overlay lies on the screen itself, also where the scene has a main camera.
+    const auto canvas = result.object->GetComponentInParent<rt::Canvas>();
+    const bool isOverlay = canvas && canvas->GetEffectiveMode() == rt::CanvasMode::Overlay;
+    return Math::UIMath::ScreenPositionToUV(screenPos, result.object, isOverlay ? nullptr : _camera);
+  }
+  return kNoPoint;
+}
+
+}  // namespace Kestrum::Nimbo::Paint

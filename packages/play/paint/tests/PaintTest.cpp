@@ -1,0 +1,223 @@
+#include <sys/resource.h>
+
+#include <csignal>
+
+#include "engine/files/File.h"
+#include "engine/graphics/MeshShapes.h"
+#include "engine/physics/MeshCollider.h"
+#include "engine/physics/Physics.h"
+#include "engine/render/Camera.h"
+#include "engine/render/MeshRenderer.h"
+#include "engine/ui/RawImage.h"
+#include "engine/ui/events/EventSystem.h"
+#include "engine/ui/events/GraphicRaycaster.h"
+#include "play/paint/PaintManager.h"
+#include "play/paint/WithAlphaBlendPaintManager.h"
+#include "play/paint/tests/Pictures.h"
+#include "tests/support/TempFolder.h"
+
+namespace Kestrum::Nimbo::Paint {
+namespace {
+
+using rt::New, rt::Ref, rt::Vector2, rt::RectInt;
+using test::kBlack, test::kBlue, test::kClear, test::kGreen, test::kRed, test::kWhite, test::Picture;
+
+// A sheet covers the middle 128 x 128 pixels of the screen, and its painting has as many. Stamps are 16 pixels wide.
+class PaintTest : public rt::UIFixture {
+ protected:
+  PaintTest() {
+    camera->GetSceneObject()->SetTag("MainCamera");
+    camera->SetIsOrthographic(true);
+    camera->SetOrthographicSize(1);
+    camera->GetTransform()->SetPosition({0, 0, -5});
+    collider->mesh = sheet->AddComponent<rt::MeshFilter>()->mesh = rt::MakeQuad();
+    renderer->SetSharedMaterial(New<rt::Material>(rt::Shader::Find("Unlit/Texture")));
+  }
+  template <class T = NoAlphaCoverPaintManager>
+  Ref<T> Start() {
+    Ref<T> painter = T::GetInstance();
+    painter->Init("Sheet", brush, picture, test::MakePlain(2, 2), 0.5f, nullptr, 128);
+    renderer->GetMaterial()->SetMainTexture(painter->GetRenderTexture());
+    return painter;
+  }
+  static rt::Color32 PictureAt(int x, int y) { return {uint8_t(2 * x), uint8_t(2 * y), uint8_t(x * y % 200), 255}; }
+
+  Ref<rt::Camera> camera = New<rt::SceneObject>("camera")->AddComponent<rt::Camera>();
+  Ref<rt::SceneObject> sheet = New<rt::SceneObject>("First Sheet");
+  Ref<rt::MeshCollider> collider = sheet->AddComponent<rt::MeshCollider>();
+  Ref<rt::MeshRenderer> renderer = sheet->AddComponent<rt::MeshRenderer>();
+  Ref<rt::Texture> brush = test::MakePlain(32, 32), picture = test::MakeTexture(128, 128, PictureAt);
+};
+
+TEST_F(PaintTest, AFingerRevealsThePictureWhereItWentAndNowhereElse) {
+  auto painter = Start();
+  painter->PaintMaxDistance = 0.05f;
+  auto follow = [&] {
+    loop.Step();
+    painter->Painting(rt::Input::GetTouch(0).position, true, true);
+  };
+  rt::InputFeed::TouchDown(0, {84, 94});
+  follow();
+  // Right, off the sheet, and onto it again far from there.
+  for (Vector2 point : {Vector2{164, 94}, {250, 94}, {84, 164}}) {
+    rt::InputFeed::TouchMove(0, point);
+    follow();
+  }
+  DrawFrame();
+  const Picture screen(rt::TargetId::CameraTarget());
+  screen.Show("paint");
+  int wrong = 0, samples = 0, painted = 0;
+  for (int y = 0; y < 128; ++y) {
+    for (int x = 0; x < 128; ++x) {
+      const Vector2 pixel{float(x), float(y)};
+      const bool isPainted = rt::Rect{12, 22, 96, 16}.Contains(pixel) || rt::Rect{12, 92, 16, 16}.Contains(pixel);
+      wrong += screen.At(64 + x, 64 + y) != (isPainted ? PictureAt(x, y) : kWhite);
+      if (x % 10 == 0 && y % 10 == 0) ++samples, painted += isPainted;
+    }
+  }
+  EXPECT_EQ(wrong, 0);
+  EXPECT_FLOAT_EQ(painter->GetProgress(0.5f), float(painted) / float(samples));
+  EXPECT_EQ(painter->GetProgress(0.125f, 0.1875f, 0.5f, 0.1f, 0.5f), 1);
+  EXPECT_TRUE(std::isnan(painter->GetProgress(0, 0, 0.001f, 1, 0.5f)));
+  EXPECT_THROW(painter->GetProgress(0.5f, 0, 1, 1, 0.5f), rt::ArgumentOutOfRangeException);
+  const auto upperHalf = test::MakeTexture(1, 2, [](int, int y) { return y ? kBlack : kClear; });
+  EXPECT_FLOAT_EQ(painter->GetProgress(0, 0, 1, 1, upperHalf, 0.5f), 1.0f / 64);
+  EXPECT_EQ(painter->GetProgressTextureRValue({0.15f, 0.8f}), 1);
+  EXPECT_EQ(painter->GetProgressTextureRValue({1, 1}), 0);
+}
+
+TEST_F(PaintTest, OnlyAMeshOfTheNameIsHitInTheChosenCoordinates) {
+  auto painter = Start();
+  collider->mesh->SetUVs(1, std::vector(4, Vector2{0.9f, 0.1f}));
+  EXPECT_LT(Distance(painter->ScreenPosToUV({96, 160}), {0.25f, 0.75f}), 1e-3);
+  painter->SetUVIndex(2);
+  EXPECT_LT(Distance(painter->ScreenPosToUV({96, 160}), {0.9f, 0.1f}), 1e-3);
+  sheet->SetName("sheet");
+  EXPECT_EQ(painter->ScreenPosToUV({96, 160}), PaintBase::kNoPoint);
+  New<rt::SceneObject>("Sheet box")->AddComponent<rt::BoxCollider>();
+  EXPECT_EQ(painter->ScreenPosToUV({96, 160}), PaintBase::kNoPoint);
+}
+
+TEST_F(PaintTest, LongStepsGetEvenlySpacedStamps) {
+  auto painter = Start();
+  painter->PaintMaxDistance = 0.25f;
+  auto stamps = [&](std::initializer_list<float> places, bool lerp = true) {
+    painter->ResetProgressTexture();
+    for (float u : places) painter->PaintingProgressByUV({u, 0.5f}, lerp);
+    painter->EndPaint();
+    return Picture(painter->GetProgressTexture()).Count(kWhite) / 256.0;
+  };
+  EXPECT_EQ(stamps({0.125f, 0.375f}), 2);
+  EXPECT_EQ(stamps({0.125f, 0.75f}), 4);
+  EXPECT_EQ(stamps({0.125f, 0.75f}, false), 2);
+  EXPECT_EQ(stamps({0.125f, 1.01f, 0.75f}), 2);
+  EXPECT_EQ(stamps({0, 1}, false), 1);
+  EXPECT_EQ(Picture(painter->GetRenderTexture()).Count(kWhite), 128 * 128);
+}
+
+TEST_F(PaintTest, ColoursDiscsTilesAndInvertedProgress) {
+  WithAlphaCoverPaintManager::GetInstance()->progressAntiColor = true;
+  auto painter = Start<WithAlphaCoverPaintManager>();
+  EXPECT_EQ(painter->GetProgress(0.5f), 0);
+  painter->SetPaintColor(test::MakePlain(128, 128), {1, 0, 0, 1}, true);
+  painter->PaintingByUV({0.5f, 0.5f}, false, false);
+  EXPECT_NEAR(Picture(painter->GetRenderTexture()).Count(kRed), 8 * 32 * 32 * std::sin(rt::kPi / 8), 20);
+  EXPECT_EQ(painter->GetProgress(0.5f), 0);
+  painter->AreaPaint({1, 0}, {0, 0.5f}, true);
+  EXPECT_EQ(painter->GetProgress(0, 0, 1, 0.5f, 0.5f), 1);
+  EXPECT_EQ(Picture(painter->GetProgressTexture()).Around(kBlack), (RectInt{0, 0, 128, 64}));
+
+  painter->SetBrushTexture(brush, picture, true);
+  painter->SetPaintTextureScale({3, 1});
+  painter->PaintingByUV({0.75f, 0.75f}, true, false);
+  EXPECT_EQ(Picture(painter->GetRenderTexture()).At(98, 95), PictureAt((3 * 98 + 1) % 128, 95));
+  painter->SetProgressTexture(nullptr);
+  EXPECT_EQ(painter->GetProgress(0.5f), 1);
+}
+
+TEST_F(PaintTest, TheSavedPaintingLoadsAgainAndSurvivesAFullDisk) {
+  const test::TempFolder folder;
+  auto painter = Start();
+  auto save = [&] { return painter->SaveTexture(painter->GetRenderTexture(), nullptr, true, true, folder / "a.png"); };
+  float white = -1, black = -1;
+  painter->SetWhiteProgressAction([&](float share) { white = share; });
+  painter->SetBlackProgressAction([&](float share) { black = share; });
+  painter->AreaPaint({0, 0}, {0.25f, 1}, false);
+  const std::vector<rt::Color32> saved = save()->GetPixels();
+  EXPECT_EQ(saved, Picture(painter->GetRenderTexture()).pixels);
+  EXPECT_EQ(white, 0.75f);
+  EXPECT_EQ(black, 1.0f / 128);
+
+  painter->AreaPaint({0, 0}, {1, 1}, false);
+  rt::GraphicsDevice::Get().ReadPixels(painter->GetRenderTexture());
+  const auto before = std::signal(SIGXFSZ, SIG_IGN);
+  rlimit limit;
+  getrlimit(RLIMIT_FSIZE, &limit);
+  const rlimit small{100, limit.rlim_max};
+  setrlimit(RLIMIT_FSIZE, &small);
+  EXPECT_THROW(save(), rt::IOException);
+  setrlimit(RLIMIT_FSIZE, &limit);
+  std::signal(SIGXFSZ, before);
+  EXPECT_EQ(rt::DecodeImage(rt::File::ReadAllBytes(folder / "a.png"), "a").pixels, saved);
+}
+
+TEST_F(PaintTest, APainterMayBeDestroyedFromItsOwnCallback) {
+  int calls = 0;
+  Start()->SetPaintSuccessAction([&] {
+    ++calls;
+    NoAlphaCoverPaintManager::GetInstance()->Destroy();
+  });
+  auto old = NoAlphaCoverPaintManager::GetInstance();
+  for (int i = 0; i < 2; ++i) old->Painting({128, 128}, true, true);
+  EXPECT_EQ(calls, 1);
+  EXPECT_EQ(old->GetProgress(0.5f), 0);
+  auto next = NoAlphaCoverPaintManager::GetInstance();
+  EXPECT_NE(next, old);
+  old->Destroy();
+  EXPECT_EQ(NoAlphaCoverPaintManager::GetInstance(), next);
+}
+
+TEST_F(PaintTest, TheOlderPainterStampsItsTintedBrush) {
+  auto painter = PaintManager::GetInstance();
+  painter->Init("Sheet", test::MakePlain(100, 100), rt::Color::White(), 128);
+  painter->SetBrushColor({0, 0, 1, 1});
+  painter->OldPainting({96, 160});
+  painter->OldPainting({10, 10});
+  EXPECT_EQ(Picture(painter->GetRenderTexture()).Around(kBlue), (RectInt{27, 91, 10, 10}));
+
+  painter->Init("other", brush, rt::Color::Black(), rt::TextureFormat::RGBA16F, 128);
+  Vector2 heard;
+  painter->onDrawEachCoordAction = [&](float x, float y) { heard = {x, y}; };
+  painter->Painting({}, *rt::Physics::Raycast({{0.25f, 0, -1}, {0, 0, 1}}));
+  EXPECT_LT(Distance(heard, {0.75f, 0.5f}), 1e-3);
+  EXPECT_EQ(Picture(painter->GetRenderTexture()).Around(kWhite), (RectInt{80, 48, 32, 32}));
+}
+
+TEST_F(PaintTest, BlendingOnACanvasKeepsEarlierColours) {
+  New<rt::SceneObject>("events")->AddComponent<rt::EventSystem>();
+  canvas->GetSceneObject()->AddComponent<rt::GraphicRaycaster>();
+  Add<rt::RawImage>("Page", {100, 20, 128, 128});
+  AddImage("frame", {0, 0, 256, 256});
+  DrawFrame();
+  auto painter = WithAlphaBlendPaintManager::GetInstance();
+  painter->Init(PaintType::UI, "Page", brush, test::MakePlain(1, 1, kGreen), nullptr, {0, 0, 1, 1}, 0.5f, nullptr, 128);
+  painter->Painting({120, 50}, false);
+  EXPECT_GT(painter->GetProgress(0.5f), 0);
+  painter->SetPaintColor(brush, {1, 0, 0, 1}, false);
+  EXPECT_EQ(painter->GetProgress(0.5f), 0);
+  painter->Painting({128, 50}, false);
+  painter->Painting({10, 10}, false);
+  const Picture result(painter->GetResultRenderTexture());
+  EXPECT_EQ(result.Around(kGreen), (RectInt{12, 22, 8, 16}));
+  EXPECT_EQ(result.Around(kRed), (RectInt{20, 22, 16, 16}));
+  EXPECT_EQ(result.At(0, 0), (rt::Color32{0, 0, 255, 0}));
+  painter->ResetPaint(test::MakePlain(1, 1));
+  EXPECT_EQ(Picture(painter->GetResultRenderTexture()).Count(kWhite), 128 * 128);
+  const auto cover = UIPaintManager::GetInstance();
+  painter->Destroy();
+  painter->Painting({120, 50}, false);
+  EXPECT_NE(UIPaintManager::GetInstance(), cover);
+}
+
+}  // namespace
+}  // namespace Kestrum::Nimbo::Paint
