@@ -139,8 +139,9 @@ void RendererList::RecordLights(const Renderer& renderer) {
     if (visible.lightIndexMap[i] >= 0 && visible.lights[i].Reaches(bounds))
       n[count++] = float(visible.lightIndexMap[i]);
   }
-  // A float holds 24 bits exactly.
-  const std::array<Vector4, 3> values{{{float(count), float(renderer.renderingLayerMask & 0xffffff), 0, 0},
+  // A float holds 24 bits exactly, so the last eight layers go into z.
+  const uint32_t layers = renderer.renderingLayerMask;
+  const std::array<Vector4, 3> values{{{float(count), float(layers & 0xffffff), float(layers >> 24), 0},
                                        {n[0], n[1], n[2], n[3]},
                                        {n[4], n[5], n[6], n[7]}}};
   for (size_t i = 0; i < values.size(); ++i) {

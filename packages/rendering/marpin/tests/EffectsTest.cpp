@@ -24,6 +24,13 @@ TEST_F(PipelineEffects, AFrameBlurFreezesTheOpaqueObjectsUntilItIsEnabledAgain) 
   EXPECT_EQ(SizesOf("_GaussianBlur0"), Sizes());
   Add(rt::MakeQuad(), {-2, 2, 0}, Unlit({0, 1, 0, 0.5f}));
   EXPECT_TRUE(IsNear(Seen(Draw(), {-2, 2, 0}), {0, 0.5f, 0}));
+  square->GetSceneObject()->SetActive(false);
+  EXPECT_EQ(Draw().At(32, 32).r, still.At(32, 32).r) << "no opaque object is left";
+  blur->SetEnabled(false);
+  blur->SetEnabled(true);
+  camera->SetBackgroundColor({0, 0, 1, 1});
+  EXPECT_TRUE(IsNear(Draw().At(32, 32), {0, 0, 1})) << "a still of nothing";
+  square->GetSceneObject()->SetActive(true);
   blur->SetEnabled(false);
   blur->SetEnabled(true);
   EXPECT_GT(Measure(Draw()).centre.x, 40);

@@ -52,15 +52,6 @@ class LightFixture : public PipelineFixture {
     }
     return {};
   }
-
-  static float LargestDifference(const Picture& a, const Picture& b) {
-    float largest = 0;
-    for (size_t i = 0; i < a.colors.size(); ++i) {
-      const rt::Color off = a.colors[i] - b.colors.at(i);
-      largest = std::max({largest, std::abs(off.r), std::abs(off.g), std::abs(off.b)});
-    }
-    return largest;
-  }
 };
 
 }  // namespace test

@@ -109,6 +109,35 @@ TEST_F(Lighting, EachKindOfLightFadesAsItsNumbersSay) {
   EXPECT_EQ(spot->GetComponent<MarpinRenderLight>()->GetLight(), spot);
 }
 
+TEST_F(Lighting, ALightReachesWhatSharesOneOfItsRenderingLayers) {
+  auto sun = AddLight(Directional, {});
+  for (uint32_t ofLight : {1u, 1u << 23, 1u << 31, ~0u}) {
+    for (uint32_t ofFloor : {1u, 1u << 23, 1u << 31, ~1u}) {
+      sun->renderingLayerMask = ofLight;
+      floor->renderingLayerMask = ofFloor;
+      EXPECT_EQ(Seen(Draw(), {}).r, ofLight & ofFloor ? 1 : 0) << ofLight << " " << ofFloor;
+    }
+  }
+}
+
+TEST_F(Lighting, OddLightsLeaveTheOthersAlone) {
+  AddBox({3, 1, 0}, {1, 1, 1});
+  AddLight(Directional, {})->color = {0.5f, 0, 0, 1};
+  auto odd = AddCaster(Spot, {0, 2, 0}, {90, 0, 0}, rt::ShadowResolution::Medium);
+  odd->color = {0, 1, 0, 1};
+  odd->cookie = rt::Texture2D::White();
+  for (auto [range, angle, scale] :
+       {std::tuple{0.0f, 60.0f, 1.0f}, {-1, 60, 1}, {1e-4f, 60, 1}, {9, 0, 1}, {9, 180, 1}, {9, 360, 1}, {9, 60, 0}}) {
+    odd->range = range;
+    odd->spotAngle = angle;
+    odd->GetTransform()->SetLocalScale(rt::Vector3::One() * scale);
+    for (rt::LightType type : {Spot, Point}) {
+      odd->type = type;
+      EXPECT_NEAR(Seen(Draw(), {}).r, 0.5f, 0.01f) << range << " " << angle << " " << scale << rt::EnumName(type);
+    }
+  }
+}
+
 TEST_F(Lighting, TheSunTakesSlotZeroAndObjectsKnowTheOthersBySlot) {
   auto bright = AddLight(Directional, {}), dim = AddLight(Directional, {}), point = AddLight(Point, {0, 1, 0});
   dim->intensity = 0.5f;

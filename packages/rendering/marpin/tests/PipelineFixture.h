@@ -130,6 +130,14 @@ class PipelineFixture : public testing::Test {
     const rt::Vector3 place = camera->WorldToViewportPoint(point);
     return picture.At(int(place.x * picture.width), int(place.y * picture.height));
   }
+  static float LargestDifference(const Picture& a, const Picture& b) {
+    float largest = 0;
+    for (size_t i = 0; i < a.colors.size(); ++i) {
+      const rt::Color off = a.colors[i] - b.colors.at(i);
+      largest = std::max({largest, std::abs(off.r), std::abs(off.g), std::abs(off.b)});
+    }
+    return largest;
+  }
   static void SavePng(const std::string& path) { rt::WritePng(rt::GraphicsDevice::Get().GetScreen(), path); }
 
   // These return what the last frame recorded: the commands of one kind, and the tags of the passes that ran.

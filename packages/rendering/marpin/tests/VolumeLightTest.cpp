@@ -52,6 +52,19 @@ TEST_F(Beam, IsAsBrightAsTheAirThatTheEyeLooksThrough) {
   EXPECT_NEAR(Draw().At(50, 64).g, Scattered(5.3f), 0.03) << "along the beam";
 }
 
+TEST_F(Beam, AsAMeshItIsTheSameOnAScaledLampAndAfterAnotherBeam) {
+  auto first = AddLight(rt::LightType::Spot, {-2, 2, 0});
+  first->range = 1;
+  first->intensity = 50;
+  first->GetSceneObject()->AddComponent<VolumeLight>()->SetAlpha(0.02f);
+  light->innerSpotAngle = light->spotAngle;
+  const Picture picture = Draw();
+  EXPECT_NEAR(Seen(picture, {}).g, Scattered(kWidth), 0.02);
+  beam->SetIgnoreInside(true);
+  light->GetTransform()->SetLocalScale({0.2f, 0.2f, 0.2f});
+  EXPECT_LT(LargestDifference(Draw(), picture), 0.03f);
+}
+
 TEST_F(Beam, ShowsShadowsCookieNoiseAndFading) {
   const float whole = Seen(Draw(), {0, -1, 0}).g;
   auto seenWith = [&](auto change) { return change(), Seen(Draw(), {0, -1, 0}).g / whole; };

@@ -121,11 +121,10 @@ void Pass::DrawBeam(Base::EngineGraphics& graphics, const Beam& beam, rt::Vector
   // A mesh needs the whole viewport back after another beam's rectangle.
   const rt::Rect area = light.GetIgnoreInside() ? rt::Rect{0, 0, 1, 1} : beam.area;
   graphics.SetViewport({area.x * size.x, area.y * size.y, area.width * size.x, area.height * size.y});
-  if (light.GetIgnoreInside())
-    graphics.DrawMesh(light.GetMesh(), light.GetTransform()->GetLocalToWorldMatrix(), m_CoreMaterial,
-                      MESH_RAY_MARCHING);
-  else
-    graphics.DrawScreen(area, m_CoreMaterial, SCREEN_RAY_MARCHING);
+  if (!light.GetIgnoreInside()) return graphics.DrawScreen(area, m_CoreMaterial, SCREEN_RAY_MARCHING);
+  // The mesh has the cone's size in the world already, whatever the lamp's scale.
+  const rt::Matrix4x4 place = rt::Matrix4x4::TRS(cone.bottom, light.GetTransform()->GetRotation(), rt::Vector3::One());
+  graphics.DrawMesh(light.GetMesh(), place, m_CoreMaterial, MESH_RAY_MARCHING);
 }
 
 rt::TargetId Pass::Accumulate(Context& context, const rt::RenderTextureDescriptor& half) {

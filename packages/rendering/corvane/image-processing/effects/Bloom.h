@@ -32,7 +32,7 @@ class BloomImplement final : public EffectImplement, public BloomValues {
   void Execute(Graphics& graphics, const rt::TargetId& source, const rt::TargetId& destination,
                rt::RenderTextureDescriptor descriptor) override;
   void Limit() override;
-  // It starts as the project's colour space.
+  void OnOwnerEnabled() override { SetSpace(rt::GraphicsCapabilities::Get().colorSpace); }
   rt::ColorSpace GetSpace() const { return m_ColorSpace; }
   void SetSpace(rt::ColorSpace space) { m_ColorSpace = space; }
 
@@ -41,7 +41,7 @@ class BloomImplement final : public EffectImplement, public BloomValues {
   void BlurLevel(Graphics& graphics, const EffectRecorder& recorder, const rt::RenderTextureDescriptor& full,
                  int level) const;
 
-  rt::ColorSpace m_ColorSpace = rt::GraphicsCapabilities::Get().colorSpace;
+  rt::ColorSpace m_ColorSpace = rt::ColorSpace::Gamma;
 };
 
 class BloomProcessing final : public EffectComponent<BloomImplement, BloomValues> {

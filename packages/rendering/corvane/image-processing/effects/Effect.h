@@ -59,6 +59,7 @@ class EffectImplement : public ::Ruvik::IImageProcessing {
   };
 
   PRIORITYS GetPriority() final { return _kind.priority; }
+  virtual void OnOwnerEnabled() {}
   // Makes the material; an effect with conditions of its own adds them.
   bool Initialize(Graphics& graphics) override;
   void Dispose() final;
@@ -90,6 +91,7 @@ class EffectOwner : public Base {
  protected:
   void OnEnabled() override {
     if (!m_CoreShader) m_CoreShader = rt::Shader::Find(m_Implement.GetKind().shaderName);
+    m_Implement.OnOwnerEnabled();
   }
   void SetupImplement() final {
     CopySettings(m_Implement);

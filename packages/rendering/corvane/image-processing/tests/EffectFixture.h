@@ -49,14 +49,6 @@ class EffectFixture : public PipelineFixture {
     x /= sum, y /= sum;
     return {float(sum), {float(x), float(y)}, {float(std::sqrt(xx / sum - x * x)), float(std::sqrt(yy / sum - y * y))}};
   }
-  static float LargestDifference(const Picture& a, const Picture& b) {
-    float largest = 0;
-    for (size_t i = 0; i < a.colors.size(); ++i) {
-      const rt::Color off = a.colors[i] - b.colors[i];
-      largest = std::max({largest, std::abs(off.r), std::abs(off.g), std::abs(off.b)});
-    }
-    return largest;
-  }
 
   // These tell what the last frame recorded: the values of a global vector, and the sizes of a temporary.
   static std::vector<rt::Vector4> VectorsOf(rt::PropertyId name) {

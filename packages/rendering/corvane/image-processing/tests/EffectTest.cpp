@@ -59,7 +59,8 @@ TEST_F(Effects, BloomCanKeepItsLightShowDirtAndFadeSparks) {
 }
 
 TEST_F(Effects, BloomHasAsManyLevelsAsThePictureAllows) {
-  AddEffect<BloomProcessing>()->SetInteration(4);
+  auto bloom = AddEffect<BloomProcessing>();
+  bloom->SetInteration(4);
   camera->SetBackgroundColor(Grey(0.5f));
   const std::tuple<int, Sizes, Sizes> cases[] = {{8, {}, {}}, {16, {{32, 8}}, {}}, {32, {{32, 16}}, {{16, 8}}}};
   for (auto& [height, first, second] : cases) {
@@ -69,6 +70,11 @@ TEST_F(Effects, BloomHasAsManyLevelsAsThePictureAllows) {
               std::tuple(first, second, Sizes()));
   }
   EXPECT_NEAR(VectorsOf("_BloomParams2").at(0).x, 0.692f, 0.001f);
+  bloom->SetEnabled(false);
+  rt::GraphicsCapabilities::Get().colorSpace = rt::ColorSpace::Linear;
+  bloom->SetEnabled(true);
+  Draw();
+  EXPECT_EQ(VectorsOf("_BloomParams2").at(0).x, 0.85f);
 }
 
 TEST_F(Effects, DefaultToneSettingsChangeNothing) {
@@ -236,6 +242,9 @@ TEST_F(Effects, RadialBlurDrawsStreaksAwayFromItsCentre) {
   blur->SetIntensity(0.005f);
   Draw();
   EXPECT_TRUE(VectorsOf("_RadialBlurParams").empty());
+  blur->SetIntensity(1);
+  blur->SetIntensityCurve(nullptr);
+  EXPECT_NEAR(Measure(Draw()).centre.y, 32, 0.01f);
 }
 
 TEST_F(Effects, TheVignetteFollowsThePicturesShapeOrIsRound) {
@@ -266,17 +275,24 @@ TEST_F(Effects, ChromaticAberrationMovesEachChannelByItsPixels) {
 // Slanted squares, and how far a picture of them lies from one with 64 samples in each pixel.
 class AntiAliasing : public test::EffectFixture {
  protected:
-  AntiAliasing() {
-    for (auto [x, y, degrees] :
-         {std::tuple{-1.4f, -1.4f, 7.0f}, {1.4f, -1.4f, -12}, {-1.4f, 1.4f, 25}, {1.4f, 1.4f, -4}})
-      Add(rt::MakeQuad(), {x, y, 0}, Unlit(Grey(1)), {2, 2, 1})
+  explicit AntiAliasing(std::array<float, 4> slants = {7, -12, 25, -4}, float side = 2) {
+    for (int i = 0; float degrees : slants) {
+      Add(rt::MakeQuad(), {i % 2 ? 1.4f : -1.4f, i / 2 ? 1.4f : -1.4f, 0}, Unlit(Grey(1)), {side, side, 1})
           ->GetTransform()
           ->SetRotation(rt::Quaternion::Euler({0, 0, degrees}));
+      ++i;
+    }
     SetScreen(512, 512);
     const Picture fine = Draw();
     for (int i = 0; i < 512 * 512; ++i) _truth[i / 512 / 8 * 64 + i % 512 / 8] += fine.colors[i].r / 64;
     SetScreen(64, 64);
     _plainError = GetError(Draw());
+  }
+  rt::Ref<SubpixelMorphologicalAntialiasingProcessing> AddMorphological() {
+    auto effect = AddEffect<SubpixelMorphologicalAntialiasingProcessing>();
+    effect->SetAreaTexture(rt::Resources::Load<rt::Texture2D>("Corvane/MorphologicalArea"));
+    effect->SetSearchTexture(rt::Resources::Load<rt::Texture2D>("Corvane/MorphologicalSearch"));
+    return effect;
   }
   // Returns the squared error as a share of that without anti-aliasing.
   float GetError(const Picture& picture) const {
@@ -308,9 +324,7 @@ TEST_F(AntiAliasing, TheFastOneComesNearerToTheTruthByFollowingEdges) {
 }
 
 TEST_F(AntiAliasing, TheMorphologicalOneDoesAtEachQualityAndCanKeepCorners) {
-  auto effect = AddEffect<SubpixelMorphologicalAntialiasingProcessing>();
-  effect->SetAreaTexture(rt::Resources::Load<rt::Texture2D>("Corvane/MorphologicalArea"));
-  effect->SetSearchTexture(rt::Resources::Load<rt::Texture2D>("Corvane/MorphologicalSearch"));
+  auto effect = AddMorphological();
   for (auto quality : {QUALITY_TYPES::LOW, QUALITY_TYPES::MEDIUM, QUALITY_TYPES::HIGH}) {
     effect->SetQuality(quality);
     EXPECT_LT(GetError(Draw()), quality == QUALITY_TYPES::HIGH ? 0.16f : 0.25f);
@@ -319,6 +333,18 @@ TEST_F(AntiAliasing, TheMorphologicalOneDoesAtEachQualityAndCanKeepCorners) {
   EXPECT_GT(Draw().At(28, 28).r, 0.85f);
   effect->SetQuality(QUALITY_TYPES::MEDIUM);
   EXPECT_LT(Draw().At(28, 28).r, 0.65f);
+}
+
+class DiagonalEdges : public AntiAliasing {
+ protected:
+  DiagonalEdges() : AntiAliasing({41, -40, 42, -39}, 1.8f) {}
+};
+TEST_F(DiagonalEdges, TheMorphologicalAntiAliasingFollowsThemInHighQuality) {
+  auto effect = AddMorphological();
+  effect->SetQuality(QUALITY_TYPES::MEDIUM);
+  const float medium = GetError(Draw());
+  effect->SetQuality(QUALITY_TYPES::HIGH);
+  EXPECT_LT(GetError(Draw()), 0.8f * medium);
 }
 
 TEST(MorphologicalTables, TheShippedPicturesAreTheComputedOnes) {

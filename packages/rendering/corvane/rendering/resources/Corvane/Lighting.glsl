@@ -24,7 +24,8 @@ Light UnshadowedLight(int slot, vec3 position) {
   float share = Square(max(1.0 - squared * attenuation.x, 0.0));
   if (attenuation.z != 0.0) share *= Square(clamp(dot(LightBackwards(slot), to) * attenuation.z + attenuation.w, 0.0, 1.0));
 #ifndef EVERY_LIGHT
-  if ((LightLayers(slot) & uint(engine_LightData.y)) == 0u) share = 0.0;
+  uint ownLayers = uint(engine_LightData.y) | uint(engine_LightData.z) << 24;
+  if ((LightLayers(slot) & ownLayers) == 0u) share = 0.0;
 #endif
   return Light(to, LightColor(slot) * share * LightCookie(slot, position), 1.0);
 }

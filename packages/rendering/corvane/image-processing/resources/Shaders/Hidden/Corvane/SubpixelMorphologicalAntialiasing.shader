@@ -5,13 +5,13 @@ shared:
 uniform sampler2D _SMAABaseTexture;
 #if defined(_SMAA_PRESET_LOW)
 const float kThreshold = 0.15, kCornerShare = 1.0;
-const int kSearchSteps = 4;
+const int kSearchSteps = 4, kDiagonalSteps = 0;
 #elif defined(_SMAA_PRESET_MEDIUM)
 const float kThreshold = 0.1, kCornerShare = 1.0;
-const int kSearchSteps = 8;
+const int kSearchSteps = 8, kDiagonalSteps = 0;
 #else
 const float kThreshold = 0.1, kCornerShare = 0.25;
-const int kSearchSteps = 16;
+const int kSearchSteps = 16, kDiagonalSteps = 8;
 #endif
 
 pass "Edge"
@@ -59,7 +59,38 @@ int Search(ivec2 place, ivec2 along, int direction) {
   return found;
 }
 
+// A stair of single pixels: a tread is the edge between a pixel and the other row, a riser the one on a side of it.
+bool HasTread(ivec2 place, ivec2 along) { return Crosses(place, along.yx) == 1; }
+bool HasRiser(ivec2 place, ivec2 along, int side) { return Crosses(place + along * max(side, 0), along) == 1; }
+
+// Walks up (1) or down (-1) a stair that goes on towards a side. Returns the number of steps, and how far above the last
+// tread the true outline lies: half a pixel where the stair goes on after a double tread or a double riser.
+vec2 WalkStair(ivec2 place, ivec2 along, int side, int climb) {
+  ivec2 up = along.yx * climb, toRiser = min(up, 0);
+  for (int steps = 0; steps < kDiagonalSteps; ++steps) {
+    ivec2 beside = place + along * side;
+    if (!HasRiser(place + toRiser, along, side))
+      return vec2(steps, HasTread(beside, along) && HasRiser(beside + toRiser, along, side) ? -0.5 * float(climb) : 0.0);
+    if (!HasTread(beside + up, along))
+      return vec2(steps, HasRiser(place + toRiser + up, along, side) && HasTread(beside + 2 * up, along) ? 0.5 * float(climb) : 0.0);
+    place = beside + up;
+  }
+  return vec2(kDiagonalSteps, 0.0);
+}
+
+// The triangles that an outline of about 45 degrees cuts off the two pixels; nothing on a stair of fewer than 4 treads.
+vec2 DiagonalShares(ivec2 place, ivec2 along, int risingSide) {
+  vec2 above = WalkStair(place, along, risingSide, 1), below = WalkStair(place, along, -risingSide, -1);
+  float treads = above.x + below.x + 1.0;
+  vec2 legs = 0.5 + vec2(1.0, -1.0) * mix(below.y, above.y, (below.x + 0.5) / treads);
+  return treads < 4.0 ? vec2(0.0) : 0.5 * legs * legs;
+}
+
 vec2 Shares(ivec2 place, ivec2 along) {
+  for (int side = -1; kDiagonalSteps > 0 && side <= 1; side += 2) {
+    vec2 diagonal = DiagonalShares(place, along, side);
+    if (diagonal != vec2(0.0)) return diagonal;
+  }
   ivec2 distances = ivec2(Search(place, along, -1), Search(place, along, 1));
   ivec2 start = place - along * distances.x, end = place + along * (distances.y + 1);
   vec2 shares = texelFetch(_AreaTexture, kBlock * ivec2(CrossingBefore(start, along), CrossingBefore(end, along)) + distances, 0).rg;
