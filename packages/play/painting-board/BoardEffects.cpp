@@ -1,0 +1,176 @@
+#include "play/painting-board/BoardEffects.h"
+
+#include "engine/core/Describe.h"
+#include "engine/graphics/Texture2D.h"
+#include "engine/ui/RawImage.h"
+#include "play/painting-board/internal/Layers.h"
+#include "rendering/corvane/core/Core.h"
+
+RT_CLASS(App::Main::TinyModule::Painting::CombineBoardEffect, RT_BASES(rt::Behaviour),
+         RT_FIELD(m_Background).Hidden().With(rt::Serialized), RT_FIELD(m_CopyShader).Hidden().With(rt::Serialized),
+         RT_FIELD(m_AntiAliasing).Hidden().With(rt::Serialized), RT_FIELD(m_EdgeBlending).Hidden().With(rt::Serialized),
+         RT_FIELD(m_FixedThreshold).Hidden().With(rt::Serialized),
+         RT_FIELD(m_RelativeThreshold).Hidden().With(rt::Serialized),
+         RT_FIELD(m_SubpixelBlending).Hidden().With(rt::Serialized));
+RT_CLASS(App::Main::TinyModule::Painting::BloomBoard, RT_BASES(App::Main::TinyModule::Painting::CombineBoardEffect),
+         RT_FIELD(m_Interations).Hidden().With(rt::Serialized), RT_FIELD(m_BlurSize).Hidden().With(rt::Serialized),
+         RT_FIELD(m_Threshold).Hidden().With(rt::Serialized), RT_FIELD(m_ThresholdKnee).Hidden().With(rt::Serialized),
+         RT_FIELD(m_Intensity).Hidden().With(rt::Serialized), RT_FIELD(m_BloomShader).Hidden().With(rt::Serialized));
+
+namespace App::Main::TinyModule::Painting {
+
+using rt::CommandBuffer, rt::PropertyId, rt::Ref, rt::Vector4;
+
+namespace {
+
+const PropertyId kComposed("_CombineBoardEffectTemp"), kEdgeKeyword("FXAA_DISABLE_EDGE_BLENDING"),
+    kGlowing("_BloomBoardTemp0"), kPlain("_BloomBoardTemp1"), kBloomed("_BloomBoardTemp2"), kBloomInput("_BloomInput"),
+    kBloomBase("_BloomBaseTexture"), kBloomAdd("_BloomAddTexture"), kBloomParams("_BloomParams0");
+
+PropertyId BlurTexture(int index) { return fmt::format("_BloomTemp{}", index); }
+
+Ref<rt::Material> EnsureHidden(Ref<rt::Material>& slot, const Ref<rt::Shader>& shader) {
+  return ::Corvane::Core::Ensure(slot, shader, rt::HideFlags::Hidden | rt::HideFlags::NotSaved);
+}
+
+}  // namespace
+
+Ref<rt::Material> CombineBoardEffect::GetCopyMaterial() { return EnsureHidden(m_CopyMaterial, m_CopyShader); }
+
+void CombineBoardEffect::Copy(CommandBuffer& command, const rt::TargetId& source, Pass pass) const {
+  if (source.kind != rt::TargetId::Kind::Texture || source.texture)
+    DrawSource(command, source, m_CopyMaterial, int(pass));
+}
+
+void CombineBoardEffect::OnLateFrame() {
+  if (!GetCopyMaterial()) return;
+  const Ref<PaintingBoard> board = GetComponent<PaintingBoard>();
+  PrepareTextures(*board);
+  ExecuteAtOnce([&](CommandBuffer& command) {
+    OnUpdate(command, *board);
+    m_AntiAliasing ? Smooth(command) : GiveBack(m_Smoothed);
+  });
+  GetComponent<rt::RawImage>()->SetTexture(m_AntiAliasing ? m_Smoothed : m_Source);
+}
+
+void CombineBoardEffect::PrepareTextures(const PaintingBoard& board) {
+  const rt::RenderTextureDescriptor descriptor{.width = board.GetWidth(), .height = board.GetHeight()};
+  const bool isNew = !m_Source || m_Source->GetDescriptor() != descriptor;
+  if (isNew) {
+    ReleaseTextures();
+    m_Source = rt::RenderTexture::GetTemporary(descriptor);
+    m_Base = rt::RenderTexture::GetTemporary(descriptor);
+  }
+  if (!isNew && m_CopiedBackground == m_Background) return;
+  m_CopiedBackground = m_Background;
+  ExecuteAtOnce([&](CommandBuffer& command) {
+    command.Blit(m_Background ? m_Background : Ref<rt::Texture>(rt::Texture2D::White()), m_Base);
+  });
+}
+
+void CombineBoardEffect::OnUpdate(CommandBuffer& command, const PaintingBoard& board) {
+  command.BeginSample("CombineBoardEffect");
+  command.GetTemporaryRT(kComposed, m_Source->GetDescriptor());
+  BindCleared(command, kComposed);
+  Copy(command, m_Base, Pass::Add);
+  for (const SubBoard& each : board.GetSubBoards()) Copy(command, each.Stable, Pass::Blend);
+  for (const SubBoard& each : board.GetSubBoards()) Copy(command, each.Dynamic, Pass::Blend);
+  BindDiscarding(command, m_Source);
+  Copy(command, kComposed, Pass::Save);
+  command.ReleaseTemporaryRT(kComposed);
+  command.EndSample();
+}
+
+void CombineBoardEffect::Smooth(CommandBuffer& command) {
+  if (!m_Smoothed) m_Smoothed = rt::RenderTexture::GetTemporary(m_Source->GetDescriptor());
+  command.BeginSample("Anti Aliasing");
+  BindDiscarding(command, m_Smoothed);
+  command.SetGlobalTexture("_AliasingTexture", m_Source);
+  command.SetGlobal("_FXAAParams", Vector4{m_FixedThreshold, m_RelativeThreshold, m_SubpixelBlending, 0});
+  // Despite its name, the keyword turns the blending on.
+  m_EdgeBlending ? command.EnableShaderKeyword(kEdgeKeyword) : command.DisableShaderKeyword(kEdgeKeyword);
+  FullScreenUtils::Draw(command, m_CopyMaterial, int(Pass::FXAA));
+  command.EndSample();
+}
+
+void CombineBoardEffect::Clean(const Ref<rt::Texture>& colorTexture, const Ref<rt::Texture>& alphaTexture,
+                               std::span<const rt::Rect> viewports) {
+  if (!m_Source) return;
+  ExecuteAtOnce([&](CommandBuffer& command) {
+    command.BeginSample("CombineBoardEffect.Clean");
+    BindDiscarding(command, m_Base);
+    Copy(command, m_Source, Pass::Save);
+    command.SetGlobalTexture("_ColorTexture", colorTexture);
+    command.SetGlobalTexture("_AlphaTexture", alphaTexture);
+    for (const rt::Rect& viewport : viewports) {
+      SetViewport(command, viewport);
+      command.SetGlobal("_ColorST", GetScaleOffset(viewport, *m_Base));
+      FullScreenUtils::Draw(command, m_CopyMaterial, int(Pass::BlendAdd));
+    }
+    command.EndSample();
+  });
+  GetComponent<PaintingBoard>()->ClearBoard();
+}
+
+void CombineBoardEffect::OnDisabled() {
+  // The pool lends the texture to others, whose pictures must not show here.
+  if (const auto image = GetComponent<rt::RawImage>(); image && m_Source) image->SetTexture(nullptr);
+  ReleaseTextures();
+}
+
+void CombineBoardEffect::ReleaseTextures() {
+  for (auto texture : {&m_Source, &m_Base, &m_Smoothed}) GiveBack(*texture);
+}
+
+void BloomBoard::OnUpdate(CommandBuffer& command, const PaintingBoard& board) {
+  if (board.GetNumSubBoards() < 2 || !EnsureHidden(m_BloomMaterial, m_BloomShader))
+    return CombineBoardEffect::OnUpdate(command, board);
+  for (PropertyId id : {kGlowing, kPlain, kBloomed}) command.GetTemporaryRT(id, GetSource()->GetDescriptor());
+  for (int i : {0, 1}) {
+    BindCleared(command, i == 0 ? kGlowing : kPlain);
+    Copy(command, board.GetSubBoards()[i].Stable, Pass::Blend);
+    Copy(command, board.GetSubBoards()[i].Dynamic, Pass::Blend);
+  }
+  Bloom(command, kGlowing, kBloomed, kPlain);
+  BindCleared(command, GetSource());
+  Copy(command, GetBase(), Pass::Blend);
+  Copy(command, kBloomed, Pass::Add);
+  for (PropertyId id : {kGlowing, kPlain, kBloomed}) command.ReleaseTemporaryRT(id);
+}
+
+void BloomBoard::Bloom(CommandBuffer& command, PropertyId input, PropertyId output, PropertyId base) const {
+  const auto take = [&](PropertyId id, int level) {
+    command.GetTemporaryRT(id, {.width = std::max(GetSource()->GetWidth() >> (level + 1), 1),
+                                .height = std::max(GetSource()->GetHeight() >> (level + 1), 1)});
+  };
+  PropertyId result = input;
+  // Each step reads what the one before it has made.
+  const auto step = [&](BloomPass pass, PropertyId target) {
+    BindDiscarding(command, target);
+    command.SetGlobalTexture(kBloomBase, std::exchange(result, target));
+    FullScreenUtils::Draw(command, m_BloomMaterial, int(pass));
+  };
+  const int levels = GetInterations();
+
+  command.BeginSample("Bloom");
+  command.SetGlobal("_BloomThreshold", Vector4{rt::GammaToLinear(m_Threshold), m_ThresholdKnee, 0, 0});
+  take(kBloomInput, 0);
+  step(BloomPass::PreFilter, kBloomInput);
+  for (int i = 0; i < 2 * levels; ++i) {
+    const bool isAcross = i % 2 == 0;
+    take(BlurTexture(i), i / 2);
+    command.SetGlobal(kBloomParams, Vector4{m_Intensity, isAcross ? m_BlurSize : 0, isAcross ? 0 : m_BlurSize, 0});
+    step(BloomPass::Blur, BlurTexture(i));
+  }
+  for (int level = levels - 2; level >= 0; --level) {
+    command.SetGlobalTexture(kBloomAdd, BlurTexture(2 * level + 1));
+    step(BloomPass::Combine, BlurTexture(2 * level));
+  }
+  command.SetGlobalTexture(kBloomAdd, base);
+  step(BloomPass::Combine, output);
+  for (int i = 0; i < 2 * levels; ++i) command.ReleaseTemporaryRT(BlurTexture(i));
+  command.ReleaseTemporaryRT(kBloomInput);
+  command.EndSample();
+}
+
+}  // namespace App::Main::TinyModule::Painting

@@ -1,0 +1,104 @@
+#pragma once
+#include "play/painting-board/PaintingBoard.h"
+
+namespace App::Main::TinyModule::Painting {
+
+// Shows the PaintingBoard on its object in the RawImage there: in every frame, after the board has drawn, it lays all
+// layers over a background.
+//
+//   object->AddComponent<CombineBoardEffect>()->SetCopyShader(rt::Shader::Find("TinyModule/Painting/Copy"));
+class CombineBoardEffect : public rt::Behaviour {
+  RT_OBJECT(CombineBoardEffect)
+  // The passes of the copy shader.
+  enum class Pass { Blend, Add, BlendAdd, Save, FXAA };
+
+  // Without one the background is white.
+  const rt::Ref<rt::Texture>& GetBackground() const { return m_Background; }
+  void SetBackground(rt::Ref<rt::Texture> background) { m_Background = std::move(background); }
+  const rt::Ref<rt::Shader>& GetCopyShader() const { return m_CopyShader; }
+  void SetCopyShader(rt::Ref<rt::Shader> shader) { m_CopyShader = std::move(shader); }
+  rt::Ref<rt::Material> GetCopyMaterial();
+
+  bool GetAntiAliasing() const { return m_AntiAliasing; }
+  void SetAntiAliasing(bool on) { m_AntiAliasing = on; }
+  float GetFixedThreshold() const { return m_FixedThreshold; }
+  void SetFixedThreshold(float value) { m_FixedThreshold = std::clamp(value, 0.0312f, 0.0833f); }
+  float GetRelativeThreshold() const { return m_RelativeThreshold; }
+  void SetRelativeThreshold(float value) { m_RelativeThreshold = std::clamp(value, 0.063f, 0.333f); }
+  float GetSubpixelBlending() const { return m_SubpixelBlending; }
+  void SetSubpixelBlending(float value) { m_SubpixelBlending = rt::Clamp01(value); }
+  bool GetEdgeBlending() const { return m_EdgeBlending; }
+  void SetEdgeBlending(bool on) { m_EdgeBlending = on; }
+
+  // These return the composed picture, and the background with what Clean has baked into it. Both are there from the
+  // first frame until the component is disabled, and are made anew when the board's size changes.
+  const rt::Ref<rt::RenderTexture>& GetSource() const { return m_Source; }
+  const rt::Ref<rt::RenderTexture>& GetBase() const { return m_Base; }
+
+  // Makes the present picture the background and clears the board. Within each rectangle, `colorTexture`, which spans
+  // the whole board, is painted over it in the shape of `alphaTexture`. Before the first frame nothing happens.
+  void Clean(const rt::Ref<rt::Texture>& colorTexture, const rt::Ref<rt::Texture>& alphaTexture,
+             std::span<const rt::Rect> viewports);
+  void Clean(const rt::Ref<rt::Texture>& colorTexture, const rt::Ref<rt::Texture>& alphaTexture, rt::Rect viewport) {
+    Clean(colorTexture, alphaTexture, std::span(&viewport, 1));
+  }
+
+ protected:
+  // Records how the source is composed.
+  virtual void OnUpdate(rt::CommandBuffer& command, const PaintingBoard& board);
+  void OnLateFrame() final;
+  void OnDisabled() override;
+  // Draws the source over the viewport. No source draws nothing.
+  void Copy(rt::CommandBuffer& command, const rt::TargetId& source, Pass pass) const;
+
+ private:
+  void PrepareTextures(const PaintingBoard& board);
+  void Smooth(rt::CommandBuffer& command);
+  void ReleaseTextures();
+
+  rt::Ref<rt::Texture> m_Background;
+  rt::Ref<rt::Shader> m_CopyShader;
+  bool m_AntiAliasing = false, m_EdgeBlending = true;
+  float m_FixedThreshold = 0.0833f, m_RelativeThreshold = 0.166f, m_SubpixelBlending = 0.75f;
+
+  rt::Ref<rt::Material> m_CopyMaterial;
+  rt::Ref<rt::RenderTexture> m_Source, m_Base, m_Smoothed;
+  rt::Ref<rt::Texture> m_CopiedBackground;
+};
+
+// Makes sub-board 0 glow over sub-board 1, and adds both to the background, which therefore should be dark. Further
+// sub-boards are not shown. With fewer, or without its shader "TinyModule/Painting/Bloom", it composes as its base
+// does.
+class BloomBoard : public CombineBoardEffect {
+  RT_OBJECT(BloomBoard)
+  enum class BloomPass { Blit, PreFilter, Blur, Combine };
+  // The number of blur textures at most; each level has two.
+  static constexpr int MaxInterations = 8;
+
+  // The glow is blurred at so many sizes, each half the one before.
+  int GetInterations() const { return std::clamp(m_Interations, 1, MaxInterations / 2); }
+  void SetInterations(int count) { m_Interations = count; }
+  float GetBlurSize() const { return m_BlurSize; }
+  void SetBlurSize(float size) { m_BlurSize = std::clamp(size, 0.0f, 2.0f); }
+  float GetThreshold() const { return m_Threshold; }
+  void SetThreshold(float value) { m_Threshold = rt::Clamp01(value); }
+  float GetThresholdKnee() const { return m_ThresholdKnee; }
+  void SetThresholdKnee(float value) { m_ThresholdKnee = rt::Clamp01(value); }
+  float GetIntensity() const { return m_Intensity; }
+  void SetIntensity(float value) { m_Intensity = std::clamp(value, 0.0f, 2.0f); }
+  const rt::Ref<rt::Shader>& GetBloomShader() const { return m_BloomShader; }
+  void SetBloomShader(rt::Ref<rt::Shader> shader) { m_BloomShader = std::move(shader); }
+
+ protected:
+  void OnUpdate(rt::CommandBuffer& command, const PaintingBoard& board) override;
+
+ private:
+  void Bloom(rt::CommandBuffer& command, rt::PropertyId input, rt::PropertyId output, rt::PropertyId base) const;
+
+  int m_Interations = 3;
+  float m_BlurSize = 1.25f, m_Threshold = 0.5f, m_ThresholdKnee = 0.5f, m_Intensity = 0.5f;
+  rt::Ref<rt::Shader> m_BloomShader;
+  rt::Ref<rt::Material> m_BloomMaterial;
+};
+
+}  // namespace App::Main::TinyModule::Painting

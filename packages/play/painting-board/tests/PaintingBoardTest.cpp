@@ -1,0 +1,265 @@
+#include "engine/ui/RawImage.h"
+#include "play/paint/tests/Pictures.h"
+#include "play/painting-board/BoardEffects.h"
+#include "play/painting-board/TextureHelper.h"
+
+namespace App::Main::TinyModule::Painting {
+namespace {
+
+using rt::DataAsset, rt::New, rt::Ref, rt::RectInt, rt::Vector2;
+using test::kBlack, test::kBlue, test::kClear, test::kGreen, test::kRed, test::kWhite, test::Picture;
+
+Ref<rt::Material> MakeMaterial(const std::string& name) {
+  return New<rt::Material>(rt::Shader::Find("TinyModule/" + name));
+}
+
+Ref<PaintingBrushConfig> MakeBrush(const Ref<rt::Texture>& texture) {
+  auto brush = DataAsset::Create<PaintingBrushConfig>();
+  brush->SetWidth(texture->GetWidth());
+  brush->SetHeight(texture->GetHeight());
+  brush->Brushes = {{{0, 0, float(texture->GetWidth()), float(texture->GetHeight())}, texture}};
+  brush->Initialize();
+  return brush;
+}
+
+// A board of 128 x 128 pixels fills the screen. Its painter has a red square of 8 pixels.
+class PaintingBoardTest : public rt::UIFixture {
+ protected:
+  PaintingBoardTest() {
+    board->SetWidth(128);
+    board->SetHeight(128);
+    board->SetBoardMaterial(MakeMaterial("Painting/Board"));
+    effect->SetCopyShader(rt::Shader::Find("TinyModule/Painting/Copy"));
+    painter->BaseColor = {1, 0, 0, 1};
+    painter->Brushes = {MakeBrush(test::MakePlain(8, 8))};
+    painter->PaintMaterial = MakeMaterial("Painting/Stamp");
+    config->Painters = {painter};
+    board->SetConfigs({config});
+  }
+  void Stroke(Vector2 from, Vector2 to) {
+    board->StartPainting(from);
+    board->Paint(to);
+    board->EndPainting(to);
+  }
+  const std::vector<DynamicObject>& Pending() { return board->GetSubBoards()[0].Objects; }
+  Picture Stable() { return Picture(board->GetStable(0)); }
+  Picture Shown() {
+    loop.Step();
+    return Picture(image->GetTexture());
+  }
+
+  Ref<rt::RawImage> image = Add<rt::RawImage>("board", {0, 0, 256, 256});
+  Ref<UIPaintingBoard> board = image->GetSceneObject()->AddComponent<UIPaintingBoard>();
+  Ref<BloomBoard> effect = image->GetSceneObject()->AddComponent<BloomBoard>();
+  Ref<PainterConfig> painter = DataAsset::Create<PainterConfig>();
+  Ref<BoardConfig> config = DataAsset::Create<BoardConfig>();
+};
+
+TEST_F(PaintingBoardTest, TheCountedPixelsRiseWithAFingersStroke) {
+  board->ResetBoards();
+  const auto counter = MakeMaterial("ComputePixelCount");
+  auto follow = [&](void (PaintingBoard::*call)(Vector2)) {
+    loop.Step();
+    ((*board).*call)(board->ScreenToPixel(rt::Input::GetTouch(0).position));
+    DrawFrame();
+    return TextureHelper::GetCount(counter, effect->GetSource(), rt::Color::White(), nullptr, 0, 0.1f);
+  };
+  rt::InputFeed::TouchDown(0, {40, 60});
+  EXPECT_EQ(follow(&PaintingBoard::StartPainting), 0);
+  for (int stamps : {3, 7, 10}) {
+    rt::InputFeed::TouchMove(0, {44 + 16.0f * float(stamps), 60});
+    EXPECT_EQ(follow(&PaintingBoard::Paint), stamps * 16);
+  }
+  const Picture screen(rt::TargetId::CameraTarget());
+  EXPECT_EQ(Stable().Around(kRed), (RectInt{24, 26, 80, 8}));
+  EXPECT_EQ(screen.At(100, 60), kRed);
+  EXPECT_EQ(screen.At(100, 80), kWhite);
+}
+
+TEST_F(PaintingBoardTest, ASeedGivesKnownStamps) {
+  painter->MaximumScale = 2;
+  painter->MaximumAngle = 90;
+  painter->StepOffset = -7;
+  painter->ForcePaintEnd = true;
+  painter->Brushes[0]->PaintingOffset = {5, 3};
+  board->SetPaintStep(10);
+  board->ResetBoards();
+  rt::SeededRandom random(2024);
+  board->StartPainting({20, 20});
+  board->Paint({20, 29});
+  EXPECT_EQ(board->GetSumDistance(), 0);
+  board->Paint({20, 50});
+  board->EndPainting({20, 50});
+  ASSERT_EQ(Pending().size(), 2);
+  for (int i : {0, 1}) {
+    EXPECT_EQ(Pending()[i].TargetPosition, (Vector2{17, 30 + 10 * float(i)}));
+    EXPECT_FLOAT_EQ(Pending()[i].TargetScale, 1 + random.NextFloat());
+    EXPECT_NEAR(Pending()[i].Rotation, (random.NextFloat() - 1) * rt::kPi / 2, 1e-6);
+  }
+  // A tap draws the angle first.
+  Stroke({60, 60}, {60, 60});
+  ASSERT_EQ(Pending().size(), 3);
+  EXPECT_NEAR(Pending()[2].Rotation, random.NextFloat() * rt::kPi / 2, 1e-6);
+  EXPECT_FLOAT_EQ(Pending()[2].TargetScale, 1 + random.NextFloat());
+  EXPECT_TRUE(board->GetIsCompleted());
+}
+
+TEST_F(PaintingBoardTest, GapsAreFilledAndBrushesTakeTurns) {
+  painter->ForceContinue = true;
+  painter->Brushes.push_back(MakeBrush(test::MakePlain(12, 12)));
+  board->SetPaintStep(35);
+  board->ResetBoards();
+  Stroke({0, 0}, {71, 0});
+  std::vector<std::pair<int, int>> stamps;
+  for (const auto& stamp : Pending()) stamps.emplace_back(int(stamp.TargetPosition.x), stamp.Brush->GetWidth());
+  EXPECT_EQ(stamps, (decltype(stamps){{35, 8}, {70, 12}, {46, 12}, {58, 12}, {70, 12}}));
+}
+
+TEST_F(PaintingBoardTest, StampsFollowTheStrokeAndKeepToTheMask) {
+  // The brush's front half is red above and green below.
+  painter->Brushes = {MakeBrush(test::MakeTexture(16, 8, [](int x, int y) {
+    return x < 8 ? kClear : y < 4 ? kGreen : kRed;
+  }))};
+  painter->BaseColor = rt::Color::White();
+  auto stamp = [&](Vector2 from, Vector2 to) {
+    board->ResetBoards();
+    Stroke(from, to);
+    loop.Step();
+    return Stable().Around(kRed);
+  };
+  EXPECT_EQ(stamp({48, 64}, {66, 64}), (RectInt{64, 64, 8, 4}));
+  EXPECT_EQ(stamp({64.5f, 48.5f}, {64.5f, 66.5f}), (RectInt{60, 64, 4, 8}));
+  painter->FlipY = true;
+  EXPECT_EQ(stamp({48, 64}, {66, 64}), (RectInt{64, 60, 8, 4}));
+  board->SetMask(test::MakeTexture(128, 1, [](int x, int) { return x < 67 ? kBlack : kClear; }));
+  EXPECT_EQ(stamp({48, 64}, {66, 64}), (RectInt{64, 60, 3, 4}));
+  board->SetQuality(0.5f);
+  EXPECT_EQ(stamp({48, 64}, {66, 64}), (RectInt{32, 30, 4, 2}));
+}
+
+TEST_F(PaintingBoardTest, AnAnimatedStampGrowsFromItsPivotAndIsThenBaked) {
+  config->IsDynamic = painter->ForcePaintEnd = true;
+  painter->SetFadeTime(0.5f);
+  painter->Brushes[0]->Pivot = {0, 0};
+  board->ResetBoards();
+  board->SetPainterScale(0, 0, 4, 4);
+  board->GetPainterColor(0, 0)[0] = {0, 0, 1, 1};
+  Stroke({64, 64}, {64, 64});
+  for (int side : {0, 16, 32}) {
+    EXPECT_EQ(Stable().Count(kClear), 128 * 128);
+    loop.Step(0.25);
+    EXPECT_EQ(Picture(image->GetTexture()).Around(kBlue), (side ? RectInt{48, 48, side, side} : RectInt{}));
+  }
+  EXPECT_EQ(Stable().Count(kBlue), 32 * 32);
+  EXPECT_EQ(Picture(board->GetDynamic(0)).Count(kClear), 128 * 128);
+  EXPECT_TRUE(Pending().empty());
+}
+
+TEST_F(PaintingBoardTest, ClearingCleaningAndResizingKeepTheRest) {
+  board->ResetBoards();
+  Stroke({20, 30}, {102, 30});
+  loop.Step();
+  Stroke({20, 90}, {102, 90});
+  board->ClearBoard({0, 0, 40, 128});
+  board->Clean(test::MakeTexture(2, 1, [](int x, int) { return x ? kBlack : kClear; }), {60, 0, 60, 64});
+  EXPECT_EQ(Shown().Around(kRed), (RectInt{40, 26, 50, 8}));
+  board->SetWidth(64);
+  board->Resize();
+  EXPECT_EQ(Shown().Around(kRed), (RectInt{20, 26, 25, 8}));
+
+  effect->Clean(test::MakePlain(1, 1, kGreen), test::MakePlain(1, 1), {0, 0, 25, 64});
+  EXPECT_EQ(Stable().Count(kRed), 0);
+  EXPECT_EQ(Shown().Around(kRed), (RectInt{25, 26, 20, 8}));
+  EXPECT_EQ(Shown().Count(kGreen), 25 * 64);
+  effect->SetBackground(test::MakePlain(1, 1, kBlue));
+  EXPECT_EQ(Shown().Count(kBlue), 64 * 128);
+  effect->SetEnabled(false);
+  EXPECT_FALSE(image->GetTexture());
+}
+
+TEST_F(PaintingBoardTest, AntiAliasingSoftensSlantedEdges) {
+  board->ResetBoards();
+  Stroke({10, 10}, {120, 50});
+  auto countMixed = [&](const Picture& picture) { return 128 * 128 - picture.Count(kRed) - picture.Count(kWhite); };
+  effect->SetAntiAliasing(true);
+  EXPECT_GT(countMixed(Shown()), 100);
+  effect->SetAntiAliasing(false);
+  EXPECT_EQ(countMixed(Shown()), 0);
+}
+
+TEST_F(PaintingBoardTest, TheFirstSubBoardGlowsAroundTheSecond) {
+  effect->SetBloomShader(rt::Shader::Find("TinyModule/Painting/Bloom"));
+  effect->SetBackground(test::MakePlain(1, 1, kBlack));
+  board->ResetBoards({config, config});
+  board->GetPainterColor(1, 0)[0] = {0, 0, 1, 1};
+  Stroke({20, 64}, {102, 64});
+  int reach = 0;
+  for (int levels : {0, 3}) {
+    effect->SetInterations(levels);
+    effect->SetIntensity(1);
+    const Picture picture = Shown();
+    picture.Show("bloom");
+    EXPECT_EQ(picture.At(64, 64).b, 255);
+    EXPECT_EQ(picture.At(64, 70).b, 0);
+    EXPECT_GT(picture.At(64, 70).r, 20);
+    EXPECT_NEAR(picture.At(64, 70).r, picture.At(64, 57).r, 2);
+    const int lit = 128 * 128 - picture.Count(kBlack);
+    EXPECT_GT(lit, 2 * std::exchange(reach, lit));
+  }
+  board->ClearBoard();
+  board->GetPainterColor(0, 0)[0] = {0.2f, 0, 0, 1};
+  Stroke({20, 64}, {102, 64});
+  EXPECT_EQ(Shown().At(64, 70), kBlack);
+}
+
+TEST_F(PaintingBoardTest, MisuseIsAnErrorAndNoHang) {
+  EXPECT_THROW(board->StartPainting({}), rt::NullReferenceException);
+  EXPECT_THROW(board->Resize(), rt::NullReferenceException);
+  board->ClearBoard();
+  board->ResetBoards();
+  board->ResetBoards({});
+  for (float x : {1e30f, INFINITY, NAN}) Stroke({}, {x, 0});
+  Stroke({-500, -500}, {-400, -500});
+  EXPECT_EQ(Shown().Count(kWhite), 128 * 128);
+  EXPECT_THROW(board->GetStable(1), rt::IndexOutOfRangeException);
+  EXPECT_THROW(board->GetPainterScale(0, -1), rt::IndexOutOfRangeException);
+  painter->Brushes.clear();
+  board->ResetBoards({config});
+  EXPECT_THROW(Stroke({}, {9, 9}), rt::IndexOutOfRangeException);
+}
+
+TEST_F(PaintingBoardTest, LoadingAPainterComposesItsBrushes) {
+  const Ref<PaintingBrushConfig> brush = painter->Brushes[0];
+  EXPECT_EQ(brush->GetBrush(), brush->Brushes[0].texture);
+  brush->Dispose();
+  brush->SetWidth(16);
+  brush->Brushes.push_back({{10, 2, 4, 4}, test::MakePlain(1, 1, kBlue)});
+  EXPECT_THROW(brush->Initialize(), rt::NullReferenceException);
+  EXPECT_FALSE(brush->GetIsInitialized());
+  brush->Util = board->GetBoardMaterial();
+  painter->StepOffset = 7;
+  EXPECT_EQ(rt::Cast<PainterConfig>(painter->Copy())->StepOffset, 7);
+  const Picture composed(brush->GetBrush());
+  EXPECT_EQ(composed.Around(kWhite), (RectInt{0, 0, 8, 8}));
+  EXPECT_EQ(composed.Around(kBlue), (RectInt{10, 2, 4, 4}));
+  EXPECT_EQ(composed.Count(kClear), 128 - 64 - 16);
+}
+
+TEST_F(PaintingBoardTest, CountsFollowSizeFilterAndMask) {
+  using TextureHelper::GetCount;
+  const auto counter = MakeMaterial("ComputePixelCount");
+  const rt::Color black = rt::Color::Black(), all = rt::Color::White();
+  for (auto [width, height] : {std::pair{4, 4}, {2, 7}, {3, 3}, {128, 128}, {301, 75}})
+    EXPECT_EQ(GetCount(counter, test::MakePlain(width, height), black, nullptr, 0, 0.5f), width / 2 * (height / 2));
+  const auto red = test::MakePlain(40, 20, kRed);
+  const auto left = test::MakeTexture(4, 1, [](int x, int) { return x ? kBlack : kGreen; });
+  EXPECT_EQ(GetCount(counter, red, black, left, 1, 0.5f), 50);
+  EXPECT_EQ(GetCount(counter, red, black, all, left, 1, true, 0.5f), 150);
+  EXPECT_EQ(GetCount(counter, red, black, all, left, 1, 0.3f, Vector2{0.9f, 0.5f}), 50);
+  EXPECT_EQ(GetCount(counter, red, black, {0, 1, 1, 1}, nullptr, 0, false, 0.5f), 0);
+  EXPECT_THROW(GetCount(counter, red, black, left, 4, 0.5f), rt::IndexOutOfRangeException);
+  EXPECT_THROW(GetCount(counter, left, black, nullptr, 0, 0.5f), rt::InvalidOperationException);
+}
+
+}  // namespace
+}  // namespace App::Main::TinyModule::Painting
