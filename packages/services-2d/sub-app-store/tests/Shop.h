@@ -1,7 +1,5 @@
 #pragma once
-#include <fstream>
 #include <map>
-#include <sstream>
 
 #include "engine/core/text/Text.h"
 #include "engine/crypto/Hash.h"
@@ -59,6 +57,7 @@ class Shop : public testing::Test {
     host->AnswerWith("base/getRequest", &Relay);
     Util::Bootstrapper::AddBootstrapper("Request", rt::New<Kestrum::Net::Bootstrapper>());
     Util::Bootstrapper::AddBootstrapper("DL", rt::New<Kestrum::DownLoad::Default::Bootstrapper>());
+    Kestrum::DownLoad::DL::downloadBufferSize = 4096;  // large buffers cost the sanitizer much time
     app.Write(kPackage + "Main/app.version.json", R"({"VersionCode":"5.0.0"})");
     Launch();
   }
@@ -106,7 +105,7 @@ class Shop : public testing::Test {
   }
   // The main archive, the code, English and French of a version. Each has a file that only fits on a disk with room.
   std::vector<Archive> ServeVersion(const std::string& n) {
-    const std::string big = n + std::string(20'000, '.');
+    const std::string big = n + std::string(5'100, '.');
     return {Serve("base", {{"catalog_ab.json", n}, {"entries.json", n}, {"main.bundle", big}, {"only-" + n, n}}),
             Serve("code", {{"lua/a", n}, {"lua/b", big}}), Serve("en", {{"res/a", n}, {"res/b", big}}),
             Serve("fr", {{"res#lang_fr/a", n}, {"res#lang_fr/b", big}})};
@@ -182,8 +181,8 @@ class Shop : public testing::Test {
         Content content;
         if (!rt::Directory::Exists(root)) return content;
         for (auto& file : rt::Directory::GetFiles(root, "*", rt::Directory::Search::AllBelow)) {
-          std::ifstream stream(file, std::ios::binary);
-          content[file.substr(root.size())] = (std::stringstream() << stream.rdbuf()).str();
+          const rt::Bytes bytes = rt::File::ReadAllBytes(file);
+          content[file.substr(root.size())].assign(bytes.begin(), bytes.end());
         }
         return content;
       } catch (const rt::IOException&) {
