@@ -34,10 +34,11 @@ void Mesh::Arrange(const std::vector<VertexElement>& layout, int vertexCount) {
   std::vector<uint8_t> vertices(static_cast<size_t>(stride) * vertexCount);
   int offset = 0;
   for (auto& element : layout) {
-    int from = std::find(_layout.begin(), _layout.end(), element) == _layout.end() ? -1 : OffsetOf(_layout, element.attribute);
+    int from =
+        std::find(_layout.begin(), _layout.end(), element) == _layout.end() ? -1 : OffsetOf(_layout, element.attribute);
     for (int i = 0; from >= 0 && i < std::min(vertexCount, _vertexCount); ++i) {
-      std::memcpy(&vertices[static_cast<size_t>(i) * stride + offset], &_vertices[static_cast<size_t>(i) * _stride + from],
-                  element.GetSize());
+      std::memcpy(&vertices[static_cast<size_t>(i) * stride + offset],
+                  &_vertices[static_cast<size_t>(i) * _stride + from], element.GetSize());
     }
     offset += element.GetSize();
   }
@@ -115,17 +116,22 @@ std::vector<V> Mesh::GetAttribute(VertexAttribute attribute) const {
   constexpr int wanted = bytes ? 4 : sizeof(V) / 4;
   int offset = OffsetOf(_layout, attribute);
   if (offset < 0) return {};
-  VertexElement element = *std::find_if(_layout.begin(), _layout.end(), [&](auto& e) { return e.attribute == attribute; });
+  VertexElement element =
+      *std::find_if(_layout.begin(), _layout.end(), [&](auto& e) { return e.attribute == attribute; });
   std::vector<V> values(_vertexCount);
   for (int i = 0; i < _vertexCount; ++i) {
     const uint8_t* from = &_vertices[static_cast<size_t>(i) * _stride + offset];
     float read[4] = {0, 0, 0, 1};
     for (int c = 0; c < element.components; ++c) {
-      if (element.format == VertexFormat::UNorm8) read[c] = from[c] / 255.0f;
-      else std::memcpy(&read[c], from + c * 4, 4);
+      if (element.format == VertexFormat::UNorm8)
+        read[c] = from[c] / 255.0f;
+      else
+        std::memcpy(&read[c], from + c * 4, 4);
     }
-    if constexpr (bytes) values[i] = Color{read[0], read[1], read[2], read[3]}.To32();
-    else std::memcpy(&values[i], read, wanted * 4);
+    if constexpr (bytes)
+      values[i] = Color{read[0], read[1], read[2], read[3]}.To32();
+    else
+      std::memcpy(&values[i], read, wanted * 4);
   }
   return values;
 }
@@ -139,7 +145,8 @@ void Mesh::CheckIndices(std::span<const uint32_t> indices, int baseVertex, int v
   for (uint32_t index : indices) {
     int64_t vertex = static_cast<int64_t>(index) + baseVertex;
     if (vertex < 0 || vertex >= vertexCount)
-      throw ArgumentOutOfRangeException("indices", fmt::format("Index {} of a mesh with {} vertices", vertex, vertexCount));
+      throw ArgumentOutOfRangeException("indices",
+                                        fmt::format("Index {} of a mesh with {} vertices", vertex, vertexCount));
   }
 }
 
@@ -207,6 +214,35 @@ void Mesh::RecalculateNormals() {
   SetNormals(normals);
 }
 
+void Mesh::RecalculateTangents() {
+  const std::vector<Vector3> positions = GetVertices(), normals = GetNormals();
+  const std::vector<Vector2> uvs = GetUVs(0);
+  if (normals.empty() || uvs.empty()) return;
+  std::vector<Vector3> alongU(positions.size()), alongV(positions.size());
+  for (const SubMesh& part : _subMeshes) {
+    if (part.topology != Topology::Triangles) continue;
+    for (int i = part.firstIndex; i + 2 < part.firstIndex + part.indexCount; i += 3) {
+      const uint32_t a = _indices[i] + part.baseVertex, b = _indices[i + 1] + part.baseVertex,
+                     c = _indices[i + 2] + part.baseVertex;
+      const Vector3 ab = positions[b] - positions[a], ac = positions[c] - positions[a];
+      const Vector2 uvAB = uvs[b] - uvs[a], uvAC = uvs[c] - uvs[a];
+      const float turn = std::copysign(1.0f, uvAB.x * uvAC.y - uvAC.x * uvAB.y);
+      for (const uint32_t vertex : {a, b, c}) {
+        alongU[vertex] += (ab * uvAC.y - ac * uvAB.y) * turn;
+        alongV[vertex] += (ac * uvAB.x - ab * uvAC.x) * turn;
+      }
+    }
+  }
+  std::vector<Vector4> tangents;
+  for (size_t i = 0; i < positions.size(); ++i) {
+    Vector3 tangent = alongU[i] - normals[i] * Dot(normals[i], alongU[i]);
+    if (const float length = tangent.Magnitude(); length > 0) tangent = tangent / length;
+    tangents.push_back(
+        {tangent.x, tangent.y, tangent.z, Dot(Cross(normals[i], tangent), alongV[i]) < 0 ? -1.0f : 1.0f});
+  }
+  SetTangents(tangents);
+}
+
 void Mesh::MakeNonReadable() {
   GetBounds();
   _readable = false;
@@ -227,6 +263,7 @@ void Mesh::Clear() {
   _stride = _vertexCount = 0;
   boneWeights.clear();
   bindPoses.clear();
+  blendShapes.clear();
   RecalculateBounds();
   MarkChanged();
 }
@@ -245,6 +282,7 @@ Ref<Mesh> Mesh::Clone() const {
   copy->_boundsGiven = _boundsGiven;
   copy->boneWeights = boneWeights;
   copy->bindPoses = bindPoses;
+  copy->blendShapes = blendShapes;
   return copy;
 }
 
@@ -284,5 +322,5 @@ void Mesh::CheckBoneWeights() {
 
 RT_CLASS(rt::BoneWeight, RT_FIELD(bones), RT_FIELD(weights));
 RT_CLASS(rt::MeshContent, RT_FIELD(vertices), RT_FIELD(normals), RT_FIELD(colors), RT_FIELD(uvs), RT_FIELD(triangles));
-RT_CLASS(rt::Mesh, RT_BASES(rt::GraphicsResource, rt::ISaveCallbacks), RT_FIELD(_content).As("content").Hidden().With(Serialized),
-         RT_FIELD(boneWeights), RT_FIELD(bindPoses));
+RT_CLASS(rt::Mesh, RT_BASES(rt::GraphicsResource, rt::ISaveCallbacks),
+         RT_FIELD(_content).As("content").Hidden().With(Serialized), RT_FIELD(boneWeights), RT_FIELD(bindPoses));

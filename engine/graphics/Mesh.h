@@ -32,6 +32,17 @@ struct BoneWeight {
   std::array<float, 4> weights{};
 };
 
+// Another form of a mesh, as what each of its frames adds to every vertex. Meshes carry them for the tools that work on
+// them; no renderer shows them.
+struct BlendShape {
+  struct Frame {
+    float weight = 0;
+    std::vector<Vector3> positions, normals, tangents;
+  };
+  std::string name;
+  std::vector<Frame> frames;
+};
+
 // A mesh as content has it.
 struct MeshContent {
   RT_RECORD(MeshContent)
@@ -75,7 +86,9 @@ class Mesh : public GraphicsResource, public ISaveCallbacks {
   std::vector<Vector2> GetUVs(int channel) const;
 
   // An index that no vertex has is an ArgumentOutOfRangeException.
-  void SetTriangles(std::span<const int> triangles, int subMesh = 0) { SetIndices(triangles, Topology::Triangles, subMesh); }
+  void SetTriangles(std::span<const int> triangles, int subMesh = 0) {
+    SetIndices(triangles, Topology::Triangles, subMesh);
+  }
   std::vector<int> GetTriangles(int subMesh = 0) const { return GetIndices(subMesh); }
   void SetIndices(std::span<const int> indices, Topology topology, int subMesh = 0, int baseVertex = 0);
   std::vector<int> GetIndices(int subMesh) const;
@@ -90,11 +103,14 @@ class Mesh : public GraphicsResource, public ISaveCallbacks {
   void RecalculateBounds();
   // Each vertex gets the mean direction of the triangles around it, large ones counting more.
   void RecalculateNormals();
+  // Each vertex gets the direction in which u grows, across its normal. Does nothing without normals and channel 0.
+  void RecalculateTangents();
 
   // What bones need that move the mesh: each vertex's bones, and each bone's inverse placement when they were bound.
   // Changed weights count once the vertices have been set again.
   std::vector<BoneWeight> boneWeights;
   std::vector<Matrix4x4> bindPoses;
+  std::vector<BlendShape> blendShapes;
 
   // The vertices are given up as soon as the device has them. Until Clear, reading or writing them, and cloning, is an
   // InvalidOperationException.

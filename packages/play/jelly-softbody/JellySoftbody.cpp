@@ -1,0 +1,83 @@
+#include "play/jelly-softbody/JellySoftbody.h"
+
+#include "engine/core/Describe.h"
+#include "engine/core/Log.h"
+#include "engine/jobs/Jobs.h"
+#include "engine/scene/SceneObject.h"
+
+namespace Tovu::Nimbo::Softbody {
+
+using rt::Vector3;
+
+const JellyProp JellyProp::Default;
+
+bool JellyKnot::Shake(Vector3 target, float stiffness, float damping) {
+  const Vector3 force = (target - position) * stiffness;
+  _velocity = (_velocity + force) * damping;
+  const bool isMoving = !((force * 2 + _velocity).SqrMagnitude() < 1e-6f);
+  position = isMoving ? position + _velocity : target;
+  return isMoving;
+}
+
+void JellySoftbody::FillBones() {
+  if (!_renderer) return rt::LogError("请先设置Skinned Mesh Renderer对象");
+  _bones = _renderer->bones;
+}
+
+void JellySoftbody::ApplyProperties() {
+  _springs.clear();
+  for (const auto& bone : _bones) {
+    const auto custom = std::ranges::find(_customs, int32_t(_springs.size()), &JellyProp::index);
+    Spring& spring = _springs.emplace_back(Spring{.prop = custom != _customs.end() ? *custom : _global});
+    if (!bone) continue;
+    spring.original = bone->GetLocalPosition();
+    spring.knot.position = bone->GetPosition();
+  }
+}
+
+void JellySoftbody::UpdateSoftbody() {
+  if (!_isSimulation || !_renderer) return;
+  if (_springs.size() != _bones.size()) ApplyProperties();
+  const rt::Bounds bounds = _renderer->GetBounds();
+  const rt::Matrix4x4 toWorld = GetTransform()->GetLocalToWorldMatrix(),
+                      toLocal = GetTransform()->GetWorldToLocalMatrix();
+  auto step = [&](int i) {
+    Spring& spring = _springs[i];
+    spring.local = spring.original;
+    const Vector3 target = toWorld.MultiplyPoint3x4(spring.original);
+    if (!spring.knot.Shake(target, spring.prop.stiffness, spring.prop.damping)) return;
+    const Vector3 lag = toLocal.MultiplyPoint3x4(spring.knot.position) - spring.original;
+    const float length = lag.Magnitude() + 1e-6f, height = bounds.GetSize().y;
+    const float weight = spring.prop.intensity * (height > 0 ? 1 - (bounds.Max().y - target.y) / height : 1);
+    spring.local += lag * (std::min(length, spring.prop.threshold) / length *
+                           (_codeMode == CodeMode::Job ? weight : rt::Clamp01(weight)));
+  };
+  const int count = int(_springs.size()), threads = rt::GetJobWorkerCount() + 1;
+  if (_codeMode == CodeMode::Job)
+    rt::ScheduleParallel(step, count, std::max(count - threads, 0) / threads + 1).Complete();
+  else
+    rt::RunInline(step, count);
+  for (int i = 0; i < count; ++i)
+    if (_bones[i]) _bones[i]->SetLocalPosition(_springs[i].local);
+}
+
+void JellySoftbody::ResumeOriginal() {
+  for (size_t i = 0; _renderer && i < std::min(_springs.size(), _bones.size()); ++i)
+    if (_bones[i]) _bones[i]->SetLocalPosition(_springs[i].original);
+}
+
+void JellySoftbody::OnPhysicsStep() {
+  if (_updateMode == UpdateMode::PhysicsStep) UpdateSoftbody();
+}
+
+void JellySoftbody::OnLateFrame() {
+  if (_updateMode == UpdateMode::AfterFrame) UpdateSoftbody();
+}
+
+}  // namespace Tovu::Nimbo::Softbody
+
+RT_CLASS(Tovu::Nimbo::Softbody::JellyProp, RT_FIELD(index), RT_FIELD(intensity), RT_FIELD(stiffness), RT_FIELD(damping),
+         RT_FIELD(threshold));
+RT_CLASS(Tovu::Nimbo::Softbody::JellySoftbody, RT_BASES(rt::Behaviour), RT_FIELD(_codeMode), RT_FIELD(_updateMode),
+         RT_FIELD(_renderer), RT_FIELD(_bones), RT_FIELD(_global), RT_FIELD(_customs), RT_FIELD(_threshold),
+         RT_FIELD(_isSimulation));

@@ -1,0 +1,61 @@
+#include "engine/graphics/MeshShapes.h"
+#include "play/programmed-mesh/ProgrammedTransitionMesh.h"
+#include "tests/support/Scenery.h"
+
+namespace Kestrum {
+namespace {
+
+using rt::Vector3;
+using TransitionTest = test::Scenery;
+
+// The small one is worked on by one thread, and the large one by jobs and enlarged.
+TEST_F(TransitionTest, ABallIsFlattenedFirstUnderTheBrushAndThenAllOver) {
+  for (const int segments : {8, 96}) {
+    const auto ball = rt::MakeSphere(segments);
+    const std::vector<Vector3> round = ball->GetVertices();
+    std::vector<Vector3> flat = round;
+    for (Vector3& vertex : flat) vertex.y *= 0.25f;  // those on the equator are there already
+    const auto object = AddMesh(ball);
+    const float before = GetShare(Look("round"), &rt::Color32::r);
+    ProgrammedTransitionMesh dough;
+    dough.Initialize(ball, 64);
+    EXPECT_EQ(dough.GetSource() == round, segments == 8);
+    EXPECT_THROW(dough.Increase(1, 1), rt::InvalidOperationException);
+    dough.SetTarget(flat, 1.5f);
+    dough.SetTarget(std::span(flat).first(3));
+
+    dough.Increase({{2, 0.3f, -2}, Vector3::Forward()}, 0.2f, 1, 1);
+    EXPECT_EQ(dough.GetPixelProgress(), 0);
+    dough.Increase({{0.01f, 0.3f, -2}, Vector3::Forward()}, 0.2f, 1, 1);
+    dough.Apply();
+    const std::vector<Vector3> dented = ball->GetVertices();
+    int moved = 0;
+    for (size_t i = 0; i < round.size(); ++i) {
+      if (Distance(dented[i], round[i]) < 1e-5f) continue;
+      ++moved;
+      EXPECT_TRUE(round[i].z < 0.01f && round[i].y > -0.1f) << i;
+    }
+    EXPECT_GT(moved, 0);
+    EXPECT_NEAR(dough.GetPixelProgress(), rt::kPi * 0.2f * 0.2f / 3, 0.002f);  // a cone
+    EXPECT_GT(std::ranges::max(dough.GetProgressMap()->GetRawData()), 230);
+
+    for (int step = 0; step < 10; ++step) {
+      EXPECT_FALSE(dough.IsCompleted());
+      dough.Increase(0.04f, 0.105f);
+    }
+    EXPECT_TRUE(dough.IsCompleted());
+    dough.Apply();
+    EXPECT_TRUE(std::ranges::equal(ball->GetVertices(), flat, rt::NearlyEqual<Vector3>));
+    EXPECT_NEAR(GetShare(Look("flat"), &rt::Color32::r) / before, 0.25f, 0.03f);
+    const size_t side = round.size() / 2;
+    EXPECT_NEAR(std::abs(Cross(ball->GetNormals()[side], ball->GetTangents()[side].XYZ()).y), 1, 0.05f);
+    dough.SetSourceAsTarget();
+    dough.CompleteMesh();
+    dough.Apply();
+    EXPECT_TRUE(std::ranges::equal(ball->GetVertices(), round, rt::NearlyEqual<Vector3>));
+    object->DestroyImmediate();
+  }
+}
+
+}  // namespace
+}  // namespace Kestrum

@@ -1,0 +1,50 @@
+#include "play/shatter-toolkit/UvMapper.h"
+
+#include "engine/core/Describe.h"
+
+namespace Kestrum::Nimbo::ShatterToolkit {
+
+using rt::Vector2;
+using rt::Vector3;
+
+void UvMapper::Map(std::span<const Vector3> points, Vector3 planeNormal, Tangents& tangentsA, Tangents& tangentsB,
+                   Uvs& uvsA, Uvs& uvsB) {
+  Vector3 u = Cross(planeNormal, Vector3::Up());
+  u = (rt::NearlyEqual(u, Vector3()) ? Cross(planeNormal, Vector3::Forward()) : u).Normalized();
+  const Vector3 v = Cross(u, planeNormal).Normalized();
+  tangentsA.assign(points.size(), {u.x, u.y, u.z, 1});
+  tangentsB.assign(points.size(), {u.x, u.y, u.z, -1});
+  uvsA.clear();
+  Vector2 min{INFINITY, INFINITY}, max = -min;
+  for (const Vector3 point : points) {
+    const Vector2 place = uvsA.emplace_back(Vector2{Dot(point, u), Dot(point, v)});
+    min = {std::min(min.x, place.x), std::min(min.y, place.y)};
+    max = {std::max(max.x, place.x), std::max(max.y, place.y)};
+  }
+  Fit(uvsA, min, max);
+  uvsB = uvsA;
+}
+
+void TargetUvMapper::Fit(Uvs& uvs, Vector2 min, Vector2 max) const {
+  Vector2 middle = (min + max) / 2, half = (max - min) / 2;
+  if (square) half = Vector2::One() * std::max(half.x, half.y);
+  if (centerMeshOrigo) {
+    half += {std::abs(middle.x), std::abs(middle.y)};
+    middle = {};
+  }
+  auto across = [](float c, float reach) { return reach > 0 ? 0.5f + c / (2 * reach) : 0.5f; };
+  for (Vector2& uv : uvs)
+    uv = offset + Vector2{across(uv.x - middle.x, half.x), across(uv.y - middle.y, half.y)} * tiling;
+}
+
+void WorldUvMapper::Fit(Uvs& uvs, Vector2 min, Vector2) const {
+  for (Vector2& uv : uvs) uv = (uv - min) * scale;
+}
+
+}  // namespace Kestrum::Nimbo::ShatterToolkit
+
+RT_CLASS(Kestrum::Nimbo::ShatterToolkit::UvMapper, RT_BASES(rt::Behaviour));
+RT_CLASS(Kestrum::Nimbo::ShatterToolkit::TargetUvMapper, RT_BASES(Kestrum::Nimbo::ShatterToolkit::UvMapper),
+         RT_FIELD(tiling), RT_FIELD(offset), RT_FIELD(square), RT_FIELD(centerMeshOrigo));
+RT_CLASS(Kestrum::Nimbo::ShatterToolkit::WorldUvMapper, RT_BASES(Kestrum::Nimbo::ShatterToolkit::UvMapper),
+         RT_FIELD(scale));

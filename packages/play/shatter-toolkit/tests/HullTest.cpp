@@ -1,0 +1,138 @@
+#include <random>
+
+#include "engine/graphics/MeshShapes.h"
+#include "play/shatter-toolkit/Hulls.h"
+#include "tests/support/Scenery.h"
+
+namespace Kestrum::Nimbo::ShatterToolkit {
+namespace {
+
+using rt::Vector3;
+
+rt::Ref<rt::Mesh> MakeRing() {
+  constexpr int kAround = 20, kAcross = 10;
+  std::vector<Vector3> vertices;
+  std::vector<int> triangles;
+  auto at = [](int around, int across) { return around % kAround * kAcross + across % kAcross; };
+  for (int i = 0; i < kAround; ++i)
+    for (int k = 0; k < kAcross; ++k) {
+      const float tube = 2 * rt::kPi * float(k) / kAcross;
+      vertices.push_back(rt::Quaternion::Euler(0, 360.0f * float(i) / kAround, 0) *
+                         Vector3{0.5f + 0.2f * std::cos(tube), 0.2f * std::sin(tube), 0});
+      triangles.insert(triangles.end(),
+                       {at(i, k), at(i + 1, k), at(i, k + 1), at(i + 1, k), at(i + 1, k + 1), at(i, k + 1)});
+    }
+  const auto mesh = rt::New<rt::Mesh>();
+  mesh->SetVertices(vertices);
+  mesh->SetTriangles(triangles);
+  return mesh;
+}
+
+// The volume is the same from wherever it is measured only when the mesh is closed.
+float GetVolume(const rt::Ref<rt::Mesh>& mesh, Vector3 from = {}) {
+  const std::vector<Vector3> vertices = mesh->GetVertices();
+  const std::vector<int> triangles = mesh->GetTriangles();
+  double volume = 0;
+  for (size_t i = 0; i < triangles.size(); i += 3)
+    volume += Dot(vertices[triangles[i]] - from,
+                  Cross(vertices[triangles[i + 1]] - from, vertices[triangles[i + 2]] - from)) /
+              6.0;
+  return float(volume);
+}
+
+class HullTest : public test::Scenery, public testing::WithParamInterface<HullType> {
+ protected:
+  IHull::Ptr MakeHull(const rt::Ref<rt::Mesh>& mesh) {
+    return GetParam() == HullType::FastHull ? IHull::Ptr(std::make_shared<FastHull>(mesh))
+                                            : std::make_shared<LegacyHull>(mesh);
+  }
+  std::array<IHull::Ptr, 2> Split(const IHull::Ptr& hull, Vector3 point, Vector3 normal) {
+    std::array<IHull::Ptr, 2> halves;
+    hull->Split(point, normal, true, mapper, halves[0], halves[1]);
+    return halves;
+  }
+  const rt::Ref<TargetUvMapper> mapper = rt::New<rt::SceneObject>("mapper")->AddComponent<TargetUvMapper>();
+};
+INSTANTIATE_TEST_SUITE_P(Hulls, HullTest, testing::Values(HullType::FastHull, HullType::LegacyHull));
+
+TEST_P(HullTest, PlanesOfChanceGiveClosedPiecesWhoseVolumesAddUp) {
+  std::mt19937 random(7);
+  auto getVector = [&] {
+    return Vector3{float(random() % 2001), float(random() % 2001), float(random() % 2001)} / 1000 - Vector3::One();
+  };
+  int whole = 0;
+  for (int round = 0; round < 90; ++round) {
+    const auto mesh = round % 3 == 0 ? rt::MakeCube() : round % 3 == 1 ? rt::MakeSphere() : MakeRing();
+    std::vector hulls{MakeHull(mesh)};
+    for (int cut = 0; cut < 3; ++cut) {
+      const Vector3 point = getVector() * 0.15f, normal = getVector().Normalized();
+      for (const IHull::Ptr& hull : std::exchange(hulls, {})) {
+        const float before = GetVolume(hull->GetMesh());
+        float after = 0;
+        const size_t count = hulls.size();
+        for (const IHull::Ptr& half : Split(hull, point, normal)) {
+          if (half->IsEmpty()) continue;
+          const float volume = GetVolume(hulls.emplace_back(half)->GetMesh());
+          ASSERT_NEAR(GetVolume(half->GetMesh(), {3, 2, 1}), volume, 1e-4f) << round;
+          after += volume;
+        }
+        // A sliver may have been dropped.
+        const bool hasBoth = hulls.size() == count + 2;
+        whole += hasBoth;
+        ASSERT_NEAR(after, before, hasBoth ? 1e-4f : 0.02f) << round;
+      }
+    }
+  }
+  EXPECT_GT(whole, 450);
+  EXPECT_TRUE(log.Lines(rt::LogType::Error).empty());
+}
+
+TEST_P(HullTest, TheCutThroughARingHasItsHole) {
+  const auto lower = Split(MakeHull(MakeRing()), {0, 0.01f, 0}, {})[1]->GetMesh();
+  AddMesh(lower, {1, 0, 0, 1});
+  const rt::Image close = Look("cut-ring", {0, 2, -0.01f});
+  EXPECT_EQ(close.pixels[close.height / 2 * close.width + close.width / 2].r, 0);
+  const std::vector<Vector3> vertices = lower->GetVertices();
+  const std::vector<int> triangles = lower->GetTriangles();
+  float up = 0, down = 0;
+  for (size_t i = 0; i < triangles.size(); i += 3) {
+    const Vector3 a = vertices[triangles[i]], b = vertices[triangles[i + 1]], c = vertices[triangles[i + 2]];
+    if (std::min({a.y, b.y, c.y}) > 0.009f)
+      (Cross(b - a, c - a).y > 0 ? up : down) += Cross(b - a, c - a).Magnitude() / 2;
+  }
+  EXPECT_NEAR(up, 1.216f, 0.01f);
+  EXPECT_LT(down, 1e-5f);
+}
+
+TEST_P(HullTest, APlaneThatOnlyTouchesOrAnOpenMeshBreaksNothing) {
+  for (const float height : {0.5f, 0.48f, 2.0f}) {
+    const auto halves = Split(MakeHull(rt::MakeCube()), {0, height, 0}, Vector3::Up());
+    EXPECT_TRUE(halves[0]->IsEmpty() && !halves[0]->GetMesh());
+    EXPECT_NEAR(GetVolume(halves[1]->GetMesh()), std::min(height, 0.5f) + 0.5f, 1e-5f);
+  }
+  for (const IHull::Ptr& half : Split(MakeHull(rt::MakeQuad()), {}, Vector3::Right()))
+    EXPECT_FLOAT_EQ(half->LengthAlongAxis(Vector3::Right()), 0.5f);
+}
+
+using MapperTest = test::Scenery;
+
+TEST_F(MapperTest, MappersFitTheTextureToTheCut) {
+  const auto mapper = rt::New<rt::SceneObject>("mapper")->AddComponent<TargetUvMapper>();
+  UvMapper::Tangents tangentsA, tangentsB;
+  UvMapper::Uvs uvs, same;
+  auto mapCorner = [&](UvMapper& with) {
+    with.Map(std::vector<Vector3>{{-1, 1, 0}, {-5, 3, 0}}, Vector3::Forward(), tangentsA, tangentsB, uvs, same);
+    return uvs[1];
+  };
+  EXPECT_EQ(mapCorner(*mapper), rt::Vector2(1, 1));
+  mapper->square = true;
+  EXPECT_EQ(mapCorner(*mapper), rt::Vector2(1, 0.75f));
+  mapper->centerMeshOrigo = true;
+  mapper->offset = {1, 0};
+  EXPECT_EQ(mapCorner(*mapper), rt::Vector2(2, 0.875f));
+  EXPECT_EQ(mapCorner(*mapper->GetSceneObject()->AddComponent<WorldUvMapper>()), rt::Vector2(4, 2));
+  EXPECT_EQ(tangentsB[0], rt::Vector4(-1, 0, 0, -1));
+}
+
+}  // namespace
+}  // namespace Kestrum::Nimbo::ShatterToolkit
