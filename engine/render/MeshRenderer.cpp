@@ -38,7 +38,8 @@ Bounds MeshRenderer::GetBounds() const {
 }
 void MeshRenderer::CollectDraws(std::vector<RendererDraw>& draws) {
   auto filter = GetComponent<MeshFilter>();
-  if (filter && filter->mesh) AddParts(filter->mesh, GetTransform()->GetLocalToWorldMatrix(), GetSharedMaterials(), draws);
+  if (filter && filter->mesh)
+    AddParts(filter->mesh, GetTransform()->GetLocalToWorldMatrix(), GetSharedMaterials(), draws);
 }
 
 bool SkinnedMeshRenderer::IsSkinned() const {
@@ -46,11 +47,14 @@ bool SkinnedMeshRenderer::IsSkinned() const {
          mesh->boneWeights.size() == static_cast<size_t>(mesh->GetVertexCount());
 }
 
+static Matrix4x4 GetMatrix(const SkinnedMeshRenderer& renderer, size_t bone) {
+  if (bone >= renderer.bones.size() || !renderer.bones[bone]) return renderer.GetTransform()->GetLocalToWorldMatrix();
+  return renderer.bones[bone]->GetLocalToWorldMatrix() * renderer.mesh->bindPoses[bone];
+}
+
 std::vector<Matrix4x4> SkinnedMeshRenderer::GetMatrices() const {
-  std::vector<Matrix4x4> matrices(bones.size() + 1, GetTransform()->GetLocalToWorldMatrix());
-  for (size_t i = 0; i < bones.size(); ++i) {
-    if (bones[i]) matrices[i] = bones[i]->GetLocalToWorldMatrix() * mesh->bindPoses[i];
-  }
+  std::vector<Matrix4x4> matrices(bones.size() + 1);
+  for (size_t i = 0; i < matrices.size(); ++i) matrices[i] = GetMatrix(*this, i);
   return matrices;
 }
 
@@ -73,10 +77,9 @@ Bounds SkinnedMeshRenderer::GetBounds() const {
   if (!IsSkinned()) return TransformBounds(GetTransform()->GetLocalToWorldMatrix(), mesh->GetBounds());
   // A vertex lies between the places that its bones give it, so these boxes hold it and no vertex has to be moved.
   Bind();
-  std::vector<Matrix4x4> matrices = GetMatrices();
   std::optional<Bounds> all;
-  for (size_t i = 0; i < matrices.size(); ++i) {
-    if (_boxes[i]) Include(all, TransformBounds(matrices[i], *_boxes[i]));
+  for (size_t i = 0; i < _boxes.size(); ++i) {
+    if (_boxes[i]) Include(all, TransformBounds(GetMatrix(*this, i), *_boxes[i]));
   }
   return *all;
 }

@@ -132,14 +132,8 @@ void LookAtTarget::DrawGizmos() const {
     gizmos.color = {float(axis == 0), float(axis == 1), float(axis == 2), 1};
     gizmos.DrawLine(middle, middle + axes.GetColumn(axis).XYZ().Normalized() * 5);
   }
-  auto drawSphere = [&](Vector3 center, float radius, rt::Color color) {
-    gizmos.color = color;
-    const Vector3 x = Vector3::Right(), y = Vector3::Up(), z = Vector3::Forward();
-    for (const Corvane::Math::Coordinates& plane : {Corvane::Math::Coordinates{x, y, z}, {y, z, x}, {z, x, y}})
-      Corvane::GizmosHelper::Draw(center, plane, {{radius, radius}}, 32);
-  };
-  drawSphere(middle, _maxDistance, {1, 1, 0, 1});
-  if (LookMode == LookType::Screen) drawSphere(GetTargetPos(), 0.125f, {1, 0, 0, 1});
+  Corvane::GizmosHelper::DrawSphere(middle, _maxDistance, {1, 1, 0, 1});
+  if (LookMode == LookType::Screen) Corvane::GizmosHelper::DrawSphere(GetTargetPos(), 0.125f, {1, 0, 0, 1});
 }
 
 }  // namespace Kestrum::GamePlay

@@ -56,4 +56,11 @@ void Draw(rt::Vector3 center, const Math::Coordinates& coordinates, const Math::
   for (int i = 1; i < samples; ++i) rt::Gizmos::Get().DrawLine(pointAt(i - 1), pointAt(i));
 }
 
+void DrawSphere(rt::Vector3 center, float radius, rt::Color color) {
+  rt::Gizmos::Get().color = color;
+  const rt::Vector3 x = rt::Vector3::Right(), y = rt::Vector3::Up(), z = rt::Vector3::Forward();
+  for (const Math::Coordinates& plane : {Math::Coordinates{x, y, z}, {y, z, x}, {z, x, y}})
+    Draw(center, plane, {{radius, radius}}, 32);
+}
+
 }  // namespace Corvane::GizmosHelper

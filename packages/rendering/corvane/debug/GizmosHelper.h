@@ -1,4 +1,5 @@
 #pragma once
+#include "engine/math/Color.h"
 #include "rendering/corvane/math/Frames.h"
 #include "rendering/corvane/math/Triangle.h"
 
@@ -12,5 +13,7 @@ void Draw(rt::Vector3 position, rt::Vector3 direction, rt::Vector3 up, bool orth
 void Draw(const Math::Triangle2D& triangle);
 void Draw(const rt::Bounds& box, const rt::Matrix4x4& transform);
 void Draw(rt::Vector3 center, const Math::Coordinates& coordinates, const Math::Ellipse& ellipse, int samples);
+// Draws three circles in a colour that stays the current one.
+void DrawSphere(rt::Vector3 center, float radius, rt::Color color);
 
 }  // namespace Corvane::GizmosHelper

@@ -1,0 +1,112 @@
+#include "play/peel/PeelComponent.h"
+
+namespace App::Main::TinyModule::Peel {
+
+using rt::Matrix4x4;
+using rt::Quaternion;
+using rt::Vector3;
+
+constexpr float kShortestStep = 0.001f, kRollTolerance = 0.8f;
+
+PeelComponent::PeelComponent(const rt::Ref<rt::SceneObject>& go, int32_t division, float minSubArea)
+    : m_SourceFilter(go->GetComponent<rt::MeshFilter>()),
+      m_SourceMesh(m_SourceFilter->mesh->Clone()),
+      m_Division(division),
+      m_MinSubArea(minSubArea) {
+  m_SourcePeel.Read(m_SourceMesh);
+  m_InitArea = m_SourcePeel.GetMeshArea();
+  m_SourceFilter->mesh = m_SourceMesh;
+}
+
+void PeelComponent::Cull(const Config& config, Payload& payload) {
+  if (m_IsDisposed) throw rt::ObjectDisposedException("PeelComponent");
+  const auto transform = m_SourceFilter->GetTransform();
+  Vector3 center = config.Center, normal = config.Normal;
+  if (m_HasPrev) {
+    const Vector3 move = transform->InverseTransformPoint(center) - m_PrevLocalCenter;
+    payload = {transform->TransformDirection(move.Normalized()), true};
+    const bool isBackward =
+        Dot((center - m_PrevCenter).Normalized(), config.Direction) < std::cos(config.ClampAngle * rt::kDegToRad);
+    // The object may have turned under the knife all the same.
+    if (isBackward && move.Magnitude() < config.MinInvCullLength)
+      std::tie(center, normal) = std::pair(m_PrevCenter, m_PrevNormal);
+    if (Distance(transform->InverseTransformPoint(center), m_PrevLocalCenter) < kShortestStep) return;
+    Cut(config, center, normal);
+  }
+  m_PrevCenter = center;
+  m_PrevNormal = normal;
+  m_PrevLocalCenter = transform->InverseTransformPoint(center);
+  m_HasPrev = true;
+}
+
+void PeelComponent::Cut(const Config& config, Vector3 center, Vector3 normal) {
+  const auto transform = m_SourceFilter->GetTransform();
+  const Vector3 local = transform->InverseTransformPoint(center), step = local - m_PrevLocalCenter;
+  const float radius = config.Radius / transform->GetLocalScale().x;
+  m_CurLength += step.Magnitude();
+  const SourcePeel::Triangles removed = m_SourcePeel.Cull(local, radius, m_Division);
+  if (removed.empty()) return Detach();
+  m_SourcePeel.Apply(m_SourceMesh);
+
+  const Vector3 forward = transform->TransformDirection(step.Normalized()), view = config.CameraZPlane.normal;
+  const Vector3 seen = (forward - view * Dot(view, forward)).Normalized();
+  auto turnsFrom = [&](Vector3 earlier) { return Dot(earlier, seen) < std::cos(config.MaxAngle * rt::kDegToRad); };
+  if (m_CurLength > config.MaxTotalCullLength || std::ranges::any_of(m_PrevCheckDirections, turnsFrom)) Detach();
+  if (m_IsDisposed) return;
+  m_PrevCheckDirections.push_back(seen);
+
+  EnsurePiece(config);
+  const Quaternion rotation = Quaternion::LookRotation(forward, normal);
+  SetSubRotation(rotation);
+  const Matrix4x4 toSub =
+      Matrix4x4::TRS({0, 0, radius}, rotation.Inverse() * transform->GetRotation(), Vector3::One()) *
+      Matrix4x4::TRS(-local, Quaternion::Identity(), Vector3::One());
+  m_SubPeel.ApplyTransform(std::exchange(m_PrevToSub, toSub).Inverse());
+  m_SubPeel.Append(removed, local, step.Normalized(), transform->InverseTransformDirection(normal).Normalized(),
+                   step.Magnitude());
+  m_SubPeel.ApplyTransform(toSub);
+  if (m_SubPeel.GetMeshArea() > m_MinSubArea)
+    m_SubPeel.Apply(m_SubFilter->mesh, radius, config.MaxTotalCullLength, kRollTolerance);
+}
+
+void PeelComponent::EnsurePiece(const Config& config) {
+  if (m_SubFilter) return;
+  const auto piece = rt::New<rt::SceneObject>("Sub Peel");
+  piece->GetTransform()->SetParent(config.Parent);
+  piece->GetTransform()->SetLocalScale(m_SourceFilter->GetTransform()->GetLocalScale());
+  piece->AddComponent<rt::MeshRenderer>()->SetSharedMaterial(config.PeelMaterial);
+  m_SubFilter = piece->AddComponent<rt::MeshFilter>();
+  m_SubFilter->mesh = rt::New<rt::Mesh>();
+}
+
+void PeelComponent::Detach() {
+  rt::Ref<rt::MeshFilter> piece = std::exchange(m_SubFilter, nullptr);
+  if (piece && m_SubPeel.GetMeshArea() < m_MinSubArea) rt::Destroy(std::exchange(piece, nullptr)->GetSceneObject());
+  m_HasPrev = false;
+  m_SubPeel.Clear();
+  m_PrevCheckDirections.clear();
+  m_CurLength = 0;
+  m_PrevToSub = Matrix4x4::Identity();
+  if (OnDetach) OnDetach(piece);
+}
+
+void PeelComponent::SetSubRotation(Quaternion rotation) const {
+  if (m_SubFilter) m_SubFilter->GetTransform()->SetRotation(rotation);
+}
+
+void PeelComponent::SetSubPosition(Vector3 position) const {
+  if (m_SubFilter) m_SubFilter->GetTransform()->SetPosition(position);
+}
+
+void PeelComponent::SetSubScale(Vector3 localScale) const {
+  if (m_SubFilter) m_SubFilter->GetTransform()->SetLocalScale(localScale);
+}
+
+void PeelComponent::Dispose() {
+  m_IsDisposed = true;
+  m_SourcePeel.Clear();
+  m_SubPeel.Clear();
+  m_PrevCheckDirections = {};
+}
+
+}  // namespace App::Main::TinyModule::Peel

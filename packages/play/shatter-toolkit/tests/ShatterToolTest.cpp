@@ -1,0 +1,90 @@
+#include "engine/core/Describe.h"
+#include "engine/graphics/MeshShapes.h"
+#include "engine/physics/MeshCollider.h"
+#include "engine/physics/Physics.h"
+#include "play/shatter-toolkit/ShatterTool.h"
+#include "tests/support/Scenery.h"
+
+namespace Kestrum::Nimbo::ShatterToolkit {
+
+struct Witness : rt::Behaviour {
+  RT_OBJECT(Witness)
+  void PreSplit(std::vector<rt::Plane> planes) { heard += std::to_string(planes.size()) + " planes "; }
+  void PostSplit(ShatterTool::Pieces pieces) { heard += std::to_string(pieces.size()) + " pieces"; }
+  std::string heard;
+};
+
+namespace {
+
+using rt::Plane;
+using rt::Vector3;
+
+// A weightless block of 2 by 1 by 1, with a mass of 8.
+class ShatterToolTest : public test::Scenery {
+ protected:
+  ShatterToolTest() {
+    block->GetTransform()->SetLocalScale({2, 1, 1});
+    block->AddComponent<rt::MeshCollider>()->mesh = block->GetComponent<rt::MeshFilter>()->mesh;
+    body->useGravity = false;
+    body->mass = 8;
+    loop.Step(0);
+  }
+  const rt::Ref<rt::SceneObject> block = AddMesh(rt::MakeCube(), {1, 0, 0, 1}, {0.5f, 0, 0});
+  const rt::Ref<rt::RigidBody> body = block->AddComponent<rt::RigidBody>();
+  const rt::Ref<ShatterTool> tool = block->AddComponent<ShatterTool>();
+  const std::vector<Plane> planes{Plane::Through(Vector3::Right(), {1, 0, 0}), Plane::Through(Vector3::Up(), {})};
+};
+
+TEST_F(ShatterToolTest, PiecesShareTheBlocksPlaceMassAndMotion) {
+  EXPECT_TRUE(tool->Split(planes).empty() && log.Contains("thing has no UvMapper attached!"));
+  block->AddComponent<WorldUvMapper>();
+  const auto witness = block->AddComponent<Witness>();
+  tool->SetSendPreSplitMessage(true);
+  tool->SetSendPostSplitMessage(true);
+  const float whole = GetShare(Look("block"), &rt::Color32::r);
+  body->velocity = {0, 0, 1};
+  body->angularVelocity = {0, 0, 2};
+  const auto pieces = tool->Split(planes);
+  ASSERT_EQ(pieces.size(), 4u);
+  EXPECT_EQ(witness->heard, "2 planes 4 pieces");
+  for (size_t i = 0; i < 4; ++i) EXPECT_FLOAT_EQ(pieces[i]->GetComponent<rt::RigidBody>()->mass, i < 2 ? 1 : 3);
+  EXPECT_TRUE(rt::NearlyEqual(pieces[0]->GetComponent<rt::RigidBody>()->velocity, {-0.5f, 1.5f, 1}));
+  loop.Step(0);
+  EXPECT_FALSE(block);
+  EXPECT_NEAR(GetShare(Look("pieces"), &rt::Color32::r), whole, 1e-4f);
+  EXPECT_EQ(rt::Physics::Raycast({{0, -0.2f, -5}, Vector3::Forward()})->collider->GetSceneObject()->GetName(), "3");
+}
+
+TEST_F(ShatterToolTest, PiecesBreakAgainUpToTheLimit) {
+  block->AddComponent<TargetUvMapper>();
+  tool->SetCuts(0);
+  for (const size_t expected : {2, 4, 4}) {
+    for (const auto& piece : rt::SceneManager::FindComponents<ShatterTool>()) {
+      // The mean of its vertices lies well within it.
+      const std::vector<Vector3> vertices = piece->GetComponent<rt::MeshFilter>()->mesh->GetVertices();
+      Vector3 mean;
+      for (const Vector3 vertex : vertices) mean += vertex / float(vertices.size());
+      piece->Shatter(piece->GetTransform()->TransformPoint(mean));
+    }
+    loop.Step(0);
+    EXPECT_EQ(rt::SceneManager::FindComponents<ShatterTool>().size(), expected);
+  }
+}
+
+TEST_F(ShatterToolTest, AnIngredientStaysAndItsSliceIsPushedAway) {
+  block->AddComponent<TargetUvMapper>();
+  body->isKinematic = tool->IsAddForce = true;
+  tool->retainComponentType = RetainComponentType::移除MeshCollider;
+  tool->SetDataInSpecial(false, 600);
+  const auto pieces = tool->SplitIngredient({planes[0]});
+  loop.Pass(0.1);
+  EXPECT_TRUE(block && !block->GetComponent<rt::MeshFilter>()->mesh && tool->SplitIngredient(planes).empty());
+  EXPECT_TRUE(pieces.at(0)->GetComponent<rt::RigidBody>()->isKinematic &&
+              !pieces[0]->GetComponent<rt::MeshCollider>()->mesh);
+  EXPECT_NEAR(pieces.at(1)->GetComponent<rt::RigidBody>()->velocity.x, 2, 0.01f);
+}
+
+}  // namespace
+}  // namespace Kestrum::Nimbo::ShatterToolkit
+
+RT_CLASS(Kestrum::Nimbo::ShatterToolkit::Witness, RT_BASES(rt::Behaviour), RT_METHOD(PreSplit), RT_METHOD(PostSplit));
