@@ -13,6 +13,7 @@
 #include "foundation/plainkit/Logger.h"
 #include "rendering/performance-control/PerformanceController.h"
 #include "services/ads/Ads.h"
+#include "services/zqv/dl/DL.h"
 #include "services/zqv/log/default/LogUploader.h"
 #include "services/zqv/log/screen/NimboScreenPrinter.h"
 #include "services/zqv/sys/Sys.h"
@@ -212,6 +213,7 @@ TEST_F(RunningApp, AWeakDeviceGetsLessQualityAndHeatOrSlownessFewerFrames) {
   PerformanceController::Initialize();
   EXPECT_TRUE(rt::Application::Get().qualityLevel == 1 && rt::Time::GetTargetFrameRate() == 30);
   EXPECT_EQ(rt::Screen::Get().sleepTimeout, rt::Screen::kNeverSleep);
+  EXPECT_TRUE(ZQV::DL::downloadBufferSize == 8196 && ZQV::DL::defaultRequestTimeout == 10);
 
   const auto controller = PerformanceController::GetInstance();
   controller->SetupFps(15, 24, 60, 6);
@@ -239,6 +241,7 @@ TEST_F(RunningApp, AWeakDeviceGetsLessQualityAndHeatOrSlownessFewerFrames) {
   Exit();
   EXPECT_TRUE(rt::Application::Get().qualityLevel == 2 && rt::Screen::Get().width == width);
   EXPECT_EQ(rt::Screen::Get().sleepTimeout, rt::Screen::kSystemSleep);
+  EXPECT_TRUE(ZQV::DL::downloadBufferSize == 81920 && ZQV::DL::defaultRequestTimeout == 30);
 }
 
 }  // namespace

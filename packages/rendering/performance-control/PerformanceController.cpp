@@ -34,14 +34,11 @@ struct State {
   ThrottlingStatusType status = NoWarning;
   bool isSupported = false, isLowFpsWarning = false, isInitialized = false;
   // What Initialize() has changed.
-  std::optional<int32_t> qualityLevel, sleepTimeout;
+  std::optional<int32_t> qualityLevel, sleepTimeout, downloadBufferSize;
+  std::optional<float> requestTimeout;
 } state;
 
-const rt::StateReset reset([] {
-  state = {};
-  ::ZQV::DL::defaultRequestTimeout = 30;
-  ::ZQV::DL::downloadBufferSize = 81920;
-});
+const rt::StateReset reset([] { state = {}; });
 
 }  // namespace
 
@@ -65,12 +62,12 @@ void PerformanceController::Initialize() {
   const auto controller = object->AddComponent<PerformanceController>();
   rt::Screen& screen = rt::Screen::Get();
   controller->Setup(float(screen.width), float(screen.height));
-  if (::ZQV::Sys::GetPerf()->GetOverall() < ::ZQV::Sys::PerfLevel::Average) {
+  if (const auto perf = ::ZQV::Sys::GetPerf(); perf && perf->GetOverall() < ::ZQV::Sys::PerfLevel::Average) {
     state.qualityLevel = std::exchange(rt::Application::Get().qualityLevel, 1);
-    ::ZQV::DL::downloadBufferSize = 8196;
+    state.downloadBufferSize = std::exchange(::ZQV::DL::downloadBufferSize, 8196);
   }
   controller->SetupFps(30, 30, 30, 6);
-  ::ZQV::DL::defaultRequestTimeout = 10;
+  state.requestTimeout = std::exchange(::ZQV::DL::defaultRequestTimeout, 10);
   state.sleepTimeout = std::exchange(screen.sleepTimeout, rt::Screen::kNeverSleep);
   state.isInitialized = true;
 }
@@ -79,6 +76,8 @@ void PerformanceController::ClearEverything() {
   if (const auto controller = state.instance) controller->GetSceneObject()->DestroyImmediate();
   if (state.qualityLevel) rt::Application::Get().qualityLevel = *state.qualityLevel;
   if (state.sleepTimeout) rt::Screen::Get().sleepTimeout = *state.sleepTimeout;
+  if (state.downloadBufferSize) ::ZQV::DL::downloadBufferSize = *state.downloadBufferSize;
+  if (state.requestTimeout) ::ZQV::DL::defaultRequestTimeout = *state.requestTimeout;
   state = {.isSupported = state.isSupported};
 }
 

@@ -22,7 +22,7 @@ class Helper {
 class PerformanceController : public rt::Behaviour {
   RT_OBJECT(PerformanceController)
   static void Initialize();
-  // Puts back what Initialize() has changed of quality and screen.
+  // Puts back what Initialize() has changed of quality, screen and downloads.
   static void ClearEverything();
   // Destroys the controller's object at once.
   static void BeforeClear();

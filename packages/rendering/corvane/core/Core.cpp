@@ -3,6 +3,7 @@
 #include "engine/core/StateReset.h"
 #include "engine/device/Device.h"
 #include "engine/graphics/Material.h"
+#include "engine/graphics/ShaderSupport.h"
 #include "rendering/corvane/core/EventCaster.h"
 
 namespace Corvane {
@@ -44,8 +45,7 @@ int Core::Events::RENDER_PIPELINE_CHANGE() {
 rt::Ref<rt::Material> Core::Ensure(rt::Ref<rt::Material>& slot, const rt::Ref<rt::Shader>& shader,
                                    rt::HideFlags flags) {
   if (slot && (slot->GetShader() || shader) && slot->GetShader() != shader) Core::Destroy(slot);
-  // A shader without passes is one that the device cannot draw with.
-  if (!slot && shader && !shader->GetPasses().empty()) slot = rt::New<rt::Material>(shader);
+  if (!slot && shader && rt::IsSupported(*shader)) slot = rt::New<rt::Material>(shader);
   if (slot) slot->SetHideFlags(flags);
   return slot;
 }

@@ -3,10 +3,10 @@
 #include "engine/core/Describe.h"
 #include "rendering/marpin/pipeline/MarpinRenderPipeline.h"
 
-RT_CLASS(Marpin::CameraGraphicsConfiguration, RT_BASES(rt::Behaviour), RT_FIELD(m_LowSetting),
+RT_CLASS(Marpin::CameraGraphicsConfiguration, RT_BASES(rt::Behaviour, rt::IEditorHooks), RT_FIELD(m_LowSetting),
          RT_FIELD(m_MiddleSetting), RT_FIELD(m_HighSetting), RT_FIELD(m_Quality), RT_FIELD(m_Current));
-RT_CLASS(Marpin::SceneGraphicsConfiguration, RT_BASES(rt::Behaviour), RT_FIELD(m_LowSetting), RT_FIELD(m_MiddleSetting),
-         RT_FIELD(m_HighSetting), RT_FIELD(m_Quality), RT_FIELD(m_Current));
+RT_CLASS(Marpin::SceneGraphicsConfiguration, RT_BASES(rt::Behaviour, rt::IEditorHooks), RT_FIELD(m_LowSetting),
+         RT_FIELD(m_MiddleSetting), RT_FIELD(m_HighSetting), RT_FIELD(m_Quality), RT_FIELD(m_Current));
 
 namespace Marpin {
 

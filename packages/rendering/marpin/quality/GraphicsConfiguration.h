@@ -1,4 +1,5 @@
 #pragma once
+#include "engine/scene/EditorHooks.h"
 #include "rendering/marpin/pipeline/MarpinRenderPipelineGlobalSettings.h"
 #include "rendering/marpin/quality/CameraQuailitySetting.h"
 #include "services/zqv/sys/Sys.h"
@@ -7,7 +8,7 @@ namespace Marpin {
 
 // Applies one of three settings by a level of performance: when it is enabled, and whenever the level changes.
 template <class Setting>
-class GraphicsConfigurationOf : public rt::Behaviour {
+class GraphicsConfigurationOf : public rt::Behaviour, public rt::IEditorHooks {
  public:
   using PerfLevel = ::ZQV::Sys::PerfLevel;
 
@@ -18,6 +19,7 @@ class GraphicsConfigurationOf : public rt::Behaviour {
   const rt::Ref<Setting>& GetSetting(PerfLevel level) const;
   // Nothing happens while the level's setting, or what it is written to, is missing; every frame then tries again.
   void Apply(PerfLevel level);
+  void OnValidate() override { Apply(GetQuality()); }
 
   rt::Ref<Setting> m_LowSetting, m_MiddleSetting, m_HighSetting;
 

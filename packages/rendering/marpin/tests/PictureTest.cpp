@@ -1,7 +1,9 @@
 #include "engine/device/Device.h"
 #include "engine/graphics/GraphicsCapabilities.h"
+#include "engine/graphics/ShaderSupport.h"
 #include "engine/render/ImageEffect.h"
 #include "engine/render/LensFlare.h"
+#include "engine/tasks/Delay.h"
 #include "rendering/marpin/tests/PipelineFixture.h"
 
 namespace Marpin::Rendering {
@@ -24,6 +26,10 @@ class PipelinePicture : public test::PipelineFixture {
     EXPECT_TRUE(IsNear(Seen(picture, {-0.5f, 1, -0.6f}), {0.5f, 0.5f, 0}));
     EXPECT_TRUE(IsNear(Seen(picture, {0.5f, 1, -0.6f}), {0, 0.5f, 0.5f}));
     EXPECT_TRUE(IsNear(Seen(picture, {-1.5f, -1, 0}), kBlue));
+  }
+  static rt::Task<Picture> ReadAtEndOfFrame() {
+    co_await rt::EndOfFrame();
+    co_return Read(rt::GraphicsDevice::Get().GetScreen());
   }
   rt::Ref<MarpinRenderCamera> AddOverlay(int layer) {
     auto overlay = MarpinRenderCamera::Of(*AddCamera());
@@ -98,6 +104,61 @@ TEST_F(PipelinePicture, TwoCamerasShareTheScreen) {
   const Picture picture = Draw();
   EXPECT_TRUE(IsNear(picture.At(31, 10), kRed));
   EXPECT_TRUE(IsNear(picture.At(32, 10), kGreen));
+}
+
+TEST_F(PipelinePicture, ACameraWithoutObjectsDoesNotGetTheDepthOfTheOneBefore) {
+  Add(rt::MakeCube(), {0, 0, 0}, Unlit(kRed));
+  marpin->SetReadableBuffer(true);
+  auto second = MarpinRenderCamera::Of(*AddCamera());
+  second->GetPointer()->SetDepth(1);
+  second->GetPointer()->SetCullingMask(0);
+  second->SetReadableBuffer(true);
+  second->SetCreateDepthTexture(true);
+  EXPECT_EQ(DrawAndRead("_CameraDepthTexture").At(32, 32).r, 1);
+}
+
+TEST_F(PipelinePicture, APassWhoseShaderIsWrongIsLeftOutAndReportedOnce) {
+  AddScene();
+  marpin->SetReadableBuffer(true);
+  marpin->SetCreateDepthTexture(true);
+  Author(*settings, "m_CopyDepthShader",
+         rt::Shader::Parse(R"(shader "Wrong"
+pass "Copy"
+vertex:
+void main() { gl_Position = inPosition; }
+fragment:
+void main() { gl_FragDepth = nothing; })",
+                           "wrong.shader"));
+  Draw();
+  ExpectScene(Draw());
+  EXPECT_EQ(std::ranges::count(GetPasses(), "Copy Depth"), 0);
+  EXPECT_EQ(log.Lines(rt::LogType::Error).size(), 1u);
+  EXPECT_TRUE(log.Contains("wrong.shader") && log.Contains(":6("));
+  log.Clear();
+}
+
+TEST_F(PipelinePicture, AKernelIsSupportedWhereItExistsAndCompiles) {
+  const auto shader = rt::ComputeShader::Parse(R"(compute "Two"
+kernel Right 1 1 1
+layout(binding = 0, A_FORMAT) uniform highp image2D A;
+layout(binding = 1,B_FORMAT) uniform highp uimage2D B;
+void main() { imageStore(B, ivec2(0), uvec4(imageLoad(A, ivec2(0)))); }
+kernel Wrong 1 1 1
+void main() { nothing; })",
+                                               "two.compute");
+  EXPECT_TRUE(rt::IsSupported(*shader, 0));
+  EXPECT_FALSE(rt::IsSupported(*shader, 1) || rt::IsSupported(*shader, 2) || rt::IsSupported(*shader, -1));
+  EXPECT_EQ(log.Lines(rt::LogType::Error).size(), 1u);
+  log.Clear();
+  rt::Device::Get().hasComputeShaders = false;
+  EXPECT_FALSE(rt::IsSupported(*shader, 0));
+}
+
+TEST_F(PipelinePicture, TheScreenCanBeReadAtTheEndOfTheFrameThatDrewIt) {
+  AddScene();
+  const rt::Task<Picture> capture = ReadAtEndOfFrame();
+  loop.Step();
+  ExpectScene(capture.GetResult());
 }
 
 TEST_F(PipelinePicture, AMotionVectorIsTheMovementOnScreenWithoutJitter) {

@@ -95,6 +95,7 @@ void EngineGraphics::GetTemporaryRT(rt::PropertyId id, rt::RenderTextureDescript
   descriptor.filterMode = filter;
   m_Command->GetTemporaryRT(id, descriptor);
   ForgetIfBound(id);
+  std::erase(m_StateMap, rt::TargetId(id));  // what an earlier camera cleared under this name is gone
 }
 void EngineGraphics::ReleaseTemporaryRT(rt::PropertyId id) { m_Command->ReleaseTemporaryRT(id); }
 
