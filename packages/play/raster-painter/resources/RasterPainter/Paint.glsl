@@ -1,0 +1,22 @@
+// The two pixel programs. The brush times _Color is laid over the target, and a wipe takes its alpha's share off the
+// target's alpha. On a single channel the brush's alpha fills or empties the red channel alone.
+uniform sampler2D _PositionBuffer, _ColorBuffer, _PreviousColorBuffer, _ClipedResult;
+layout(binding = 0, rgba8) writeonly uniform image2D _RWColorBuffer;
+
+vec4 Blend(vec4 below, vec4 ink) {
+  bool isSingle = _Params.z == 0.0, isWipe = _Params.w != 0.0;
+  if (isSingle) return vec4(mix(below.r, isWipe ? 0.0 : 1.0, ink.a), below.gba);
+  float left = below.a * (1.0 - ink.a);
+  if (isWipe) return vec4(below.rgb, left);
+  return vec4(mix(ink.rgb, below.rgb, left / (left + ink.a)), left + ink.a);
+}
+
+void main() {
+  if (IsOutside() || texelFetch(_ClipedResult, Texel() / 8, 0).r == 0.0) return;
+  vec4 position = texelFetch(_PositionBuffer, Texel(), 0), clip = _MVPMatrix * position;
+  if (position.w == 0.0 || !all(lessThanEqual(abs(clip.xyz), vec3(clip.w)))) return;
+  vec2 uv = clip.xy / clip.w * 0.5 + 0.5;
+  vec4 ink = textureLod(_ColorBuffer, uv, 0.0) * _Color;
+  if (ink.a <= 0.0 || IsHidden(uv, Flatten(clip).z)) return;
+  imageStore(_RWColorBuffer, Texel(), Blend(texelFetch(_PreviousColorBuffer, Texel(), 0), ink));
+}

@@ -1,0 +1,169 @@
+#include "engine/assets/Resources.h"
+#include "engine/graphics/MeshShapes.h"
+#include "engine/math/Half.h"
+#include "engine/scene/SceneManager.h"
+#include "play/raster-painter/HWRasterPainter.h"
+#include "tests/support/ColorPictures.h"
+#include "tests/support/LogCapture.h"
+#include "tests/support/TestLoop.h"
+
+namespace Kestrum::RasterPainter {
+namespace {
+
+using States = HWRasterPainter::States;
+
+class RasterPainting : public testing::Test {
+ protected:
+  ~RasterPainting() override {
+    EXPECT_EQ(log.Lines(), expectedLog);
+    rt::SceneManager::Reset();
+  }
+  // A painter with a blue target "skin" and a round red brush "dot".
+  rt::Ref<HWRasterPainter> Make(const rt::Ref<rt::Mesh>& mesh, int size, rt::Vector3 place = {}) {
+    auto material = rt::New<rt::Material>(rt::Shader::Find("Unlit/Texture"));
+    auto painter = test::Show(mesh, material, place)->AddComponent<HWRasterPainter>();
+    painter->SetCore(rt::Resources::Load<rt::ComputeShader>("RasterPainter/Core"));
+    painter->m_Mesh = mesh;
+    painter->SetWidth(size);
+    painter->SetHeight(size);
+    painter->Alloc("skin", size, size, true);
+    painter->ClearRenderTarget("skin", {0, 0, 1, 1});
+    material->SetMainTexture(painter->Peek("skin"));
+    rt::Image dot{32, 32};
+    for (int i = 0; i < 32 * 32; ++i)
+      dot.pixels.push_back({255, 0, 0, uint8_t(std::hypot(i % 32 - 15.5, i / 32 - 15.5) < 15 ? 255 : 0)});
+    painter->Alloc("dot", 32, 32, false);
+    painter->Write(rt::New<rt::Texture2D>(dot), "dot");
+    return painter;
+  }
+  static test::Picture Stamp(const rt::Ref<HWRasterPainter>& painter, bool isWipe = false, float x = 0.1f) {
+    painter->Draw("dot", "skin", isWipe, {x, 0, -1}, {0, 0, 1}, 0.7f, 2, {0, 1, 0}, true);
+    return test::Picture(painter->Peek("skin"));
+  }
+
+  rt::TestLoop loop;
+  rt::LogCapture log;
+  std::vector<std::string> expectedLog;
+};
+
+TEST_F(RasterPainting, BrushLandsWhereTheProjectorPointsAndWithDepthNotOnTheFarSide) {
+  auto painter = Make(rt::MakeSphere(16), 128, {0.2f, 0, 0});
+  painter->GetTransform()->SetLocalScale({1.5f, 1.5f, 1.5f});
+  painter->GetTransform()->SetEulerAngles({20, 50, 0});
+  painter->Initialize();
+  EXPECT_TRUE(painter->IsSupported());
+  auto front = test::MakeCamera(1), back = test::MakeCamera(1);
+  back->GetTransform()->SetPositionAndRotation({0, 0, 5}, rt::Quaternion::Euler({0, 180, 0}));
+  for (bool orthographic : {true, false}) {
+    for (bool useDepth : {false, true}) {
+      const std::string name = fmt::format("raster-{}-{}", orthographic ? "box" : "cone", useDepth ? "depth" : "fast");
+      SCOPED_TRACE(name);
+      painter->SetUseDepth(useDepth);
+      painter->ClearRenderTarget("skin", {0, 0, 1, 1});
+      painter->Draw("dot", "skin", false, {0.3f, 0.2f, -1.7f}, {0, 0, 1}, 0.4f, 4, {0, 1, 0}, orthographic);
+      test::Picture picture = test::Look(front, name);
+      EXPECT_EQ(picture.At(0.65f, 0.6f), 'r');
+      EXPECT_EQ(picture.At(0.65f, 0.4f), 'b');
+      EXPECT_NEAR(picture.Count('r'), 452, 50) << "a disc of 12 pixels' radius";
+      EXPECT_EQ(test::Look(back).Count('r') == 0, useDepth);
+    }
+  }
+}
+
+TEST_F(RasterPainting, BlendsWipesAndKeepsToItsReach) {
+  auto painter = Make(rt::MakeQuad(), 32);
+  painter->Initialize();
+  painter->Draw("dot", "skin", false, {0, 0, -1}, {0, 0, 1}, 1, 0.9f, {0, 1, 0}, true);
+  EXPECT_EQ(Stamp(painter, false, 3).Count('b'), 32 * 32);
+  painter->SetSingleChannel(true);
+  EXPECT_EQ(Stamp(painter).ColorAt(0.6f, 0.5f), (rt::Color32{255, 0, 255, 255}));
+  EXPECT_EQ(Stamp(painter, true).ColorAt(0.6f, 0.5f), (rt::Color32{0, 0, 255, 255}));
+  painter->SetSingleChannel(false);
+  painter->SetBaseColor({1, 1, 1, 0.2f});
+  EXPECT_EQ(Stamp(painter).ColorAt(0.6f, 0.5f), (rt::Color32{51, 0, 204, 255}));
+  EXPECT_EQ(Stamp(painter, true).ColorAt(0.6f, 0.5f), (rt::Color32{51, 0, 204, 204}));
+}
+
+TEST_F(RasterPainting, SlicedAndBakedMapsPaintAsTheWholeOne) {
+  auto whole = Make(rt::MakeQuad(), 20);
+  whole->Initialize();
+  const test::Picture expected = Stamp(whole);
+  ASSERT_GT(expected.Count('r'), 100);
+
+  for (auto [level, frames] : {std::pair{0, 1}, {3, 9}, {20, 64}}) {
+    auto sliced = Make(rt::MakeQuad(), 20), neighbour = Make(rt::MakeCube(), 24);
+    int calls = 0;
+    sliced->Initialize(level, [&] { ++calls; });
+    neighbour->Initialize(level, nullptr);
+    EXPECT_EQ(Stamp(sliced).Count('r'), 0);
+    for (int i = 1; i < frames; ++i) loop.Step();
+    EXPECT_EQ(sliced->GetState(), States::INITIALIZING);
+    loop.Step();
+    EXPECT_EQ(calls, 1);
+    EXPECT_EQ(Stamp(sliced).pixels, expected.pixels);
+  }
+
+  for (bool isLow : {true, false}) {
+    rt::Bytes bytes;
+    auto append = [&](auto value) { bytes.insert(bytes.end(), (uint8_t*)&value, (uint8_t*)(&value + 1)); };
+    for (int i = 0; i < 400; ++i) {
+      for (float value : {i == 212 ? NAN : (i % 20 - 9.5f) / 20, (i / 20 - 9.5f) / 20, 0.0f})
+        isLow ? append(rt::FloatToHalf(value)) : append(value);
+    }
+    auto baked = Make(rt::MakeCube(), 20);
+    baked->m_Asset = rt::New<rt::TextAsset>(bytes);
+    EXPECT_EQ(baked->IsBaked(), isLow);
+    baked->m_LowPrecision = isLow;
+    baked->Initialize();
+    EXPECT_EQ(Stamp(baked).Count('r'), expected.Count('r') - 1);
+  }
+}
+
+TEST_F(RasterPainting, DisposeEndsAnInitialisationAndFreesEverything) {
+  auto painter = Make(rt::MakeQuad(), 16);
+  rt::Routine steps = painter->InitializeAsync(2, [] { ADD_FAILURE(); });
+  steps.MoveNext();
+  EXPECT_THROW(painter->SetWidth(8), rt::InvalidOperationException);
+  painter->Dispose();
+  EXPECT_FALSE(steps.MoveNext());
+  EXPECT_FALSE(painter->Peek("skin"));
+  painter->SetWidth(8);
+
+  painter->m_Channel = 1;
+  EXPECT_THROW(painter->Initialize(), rt::InvalidOperationException);
+  EXPECT_EQ(painter->GetState(), States::NONE);
+}
+
+TEST_F(RasterPainting, NamedTexturesGoInAndOutAndWrongOnesAreRefused) {
+  HWRasterPainter::OpenProfiler();
+  auto painter = Make(rt::MakeQuad(), 32);
+  painter->Initialize();
+  const test::Picture stamped = Stamp(painter);
+  auto inMemory = rt::New<rt::Texture2D>(32, 32);
+  auto onDevice = rt::New<rt::RenderTexture>(32, 32);
+  painter->Read("skin", inMemory);
+  painter->Read("skin", onDevice);
+  for (bool randomWrite : {false, true}) {
+    painter->Free("copy");
+    painter->Alloc("copy", 32, 32, randomWrite);
+    painter->Alloc("copy", 8, 8, randomWrite);
+    painter->Write(inMemory, "copy");
+    EXPECT_EQ(test::Picture(painter->Peek("copy")).pixels, stamped.pixels);
+    painter->ClearRenderTarget("copy", {0, 1, 0, 1});
+    EXPECT_EQ(test::Picture(painter->Peek("copy")).Count('g'), 32 * 32);
+    painter->Write(onDevice, "copy");
+    EXPECT_EQ(test::Picture(painter->Peek("copy")).pixels, stamped.pixels);
+  }
+
+  painter->Write(rt::Texture2D::White(), "skin");
+  painter->Read("skin", rt::New<rt::Texture2D>(8, 8));
+  painter->Alloc("small", 8, 8, true);
+  painter->Draw("none", "skin", false, {}, {0, 0, 1}, 1, 1, {0, 1, 0}, true);
+  painter->Draw("dot", "small", false, {}, {0, 0, 1}, 1, 1, {0, 1, 0}, true);
+  expectedLog = {"HWRasterPainter::Write(Texture2D, string) : 写入失败，读取失败，因为尺寸不一致。",
+                 "HWRasterPainter::Read(string,Texture2D) : 读取失败，因为尺寸不一致。",
+                 "HWRasterPainter : 无效的笔刷。", "HWRasterPainter : 无效的渲染目标。"};
+}
+
+}  // namespace
+}  // namespace Kestrum::RasterPainter
