@@ -77,39 +77,13 @@ void main() { color = texture(_MainTex, uv) * tint; }
 
 // The renderer gives up to eight lights: a position (w 1, with the inverse square of the range in the colour's alpha) or
 // the direction towards the light (w 0). A cone has the direction that it shines in, and the cosine of half its angle;
-// that is -2 for all others.
-#define LIT(NAME, QUEUE, STATE)                            \
-  "shader \"" NAME "\"\nqueue " QUEUE "\n"                 \
-  "property texture _MainTex white\n"                      \
-  "property color _Color 1 1 1 1\n"                        \
-  "property color _EmissionColor 0 0 0 1\n"                \
-  "pass \"Forward\"\ntag LightMode Forward\n" STATE        \
-  R"(
-vertex:
-uniform vec4 _MainTex_ST;
-out vec2 uv;
-out vec3 normal, position;
-out vec4 tint;
-void main() {
-  uv = inUV0.xy * _MainTex_ST.xy + _MainTex_ST.zw;
-  tint = inColor;
-  normal = NormalToWorld(inNormal);
-  position = ObjectToWorld(inPosition.xyz);
-  gl_Position = engine_MatrixVP * vec4(position, 1.0);
-}
-fragment:
-uniform sampler2D _MainTex;
-uniform vec4 _Color, _EmissionColor, engine_AmbientColor;
+// that is -2 for all others. The last engine_VertexLightCount of them are worked out at the corners alone.
+#define LIGHT_AT R"(
 uniform vec4 engine_LightPosition[8], engine_LightColor[8], engine_LightCone[8];
-uniform int engine_LightCount;
-in vec2 uv;
-in vec3 normal, position;
-in vec4 tint;
-out vec4 color;
-void main() {
-  vec4 surface = texture(_MainTex, uv) * _Color * tint;
-  vec3 n = normalize(normal), light = engine_AmbientColor.rgb;
-  for (int i = 0; i < engine_LightCount; ++i) {
+uniform int engine_LightCount, engine_VertexLightCount;
+vec3 LightAt(vec3 position, vec3 normal, int first, int end) {
+  vec3 n = normalize(normal), light = vec3(0.0);
+  for (int i = first; i < end; ++i) {
     vec3 to = engine_LightPosition[i].xyz - position * engine_LightPosition[i].w;
     float distanceSquared = dot(to, to);
     float fade = max(1.0 - distanceSquared * engine_LightColor[i].a * engine_LightPosition[i].w, 0.0);
@@ -118,6 +92,41 @@ void main() {
     float inside = cone.w < -1.0 ? 1.0 : smoothstep(cone.w, mix(cone.w, 1.0, 0.2), dot(-to, cone.xyz));
     light += engine_LightColor[i].rgb * max(dot(n, to), 0.0) * fade * fade * inside;
   }
+  return light;
+}
+)"
+#define LIT(NAME, QUEUE, STATE)                            \
+  "shader \"" NAME "\"\nqueue " QUEUE "\n"                 \
+  "property texture _MainTex white\n"                      \
+  "property color _Color 1 1 1 1\n"                        \
+  "property color _EmissionColor 0 0 0 1\n"                \
+  "shared:\n" LIGHT_AT                                     \
+  "pass \"Forward\"\ntag LightMode Forward\n" STATE        \
+  R"(
+vertex:
+uniform vec4 _MainTex_ST;
+out vec2 uv;
+out vec3 normal, position, cornerLight;
+out vec4 tint;
+void main() {
+  uv = inUV0.xy * _MainTex_ST.xy + _MainTex_ST.zw;
+  tint = inColor;
+  normal = NormalToWorld(inNormal);
+  position = ObjectToWorld(inPosition.xyz);
+  cornerLight = LightAt(position, normal, engine_LightCount - engine_VertexLightCount, engine_LightCount);
+  gl_Position = engine_MatrixVP * vec4(position, 1.0);
+}
+fragment:
+uniform sampler2D _MainTex;
+uniform vec4 _Color, _EmissionColor, engine_AmbientColor;
+in vec2 uv;
+in vec3 normal, position, cornerLight;
+in vec4 tint;
+out vec4 color;
+void main() {
+  vec4 surface = texture(_MainTex, uv) * _Color * tint;
+  vec3 light = cornerLight + LightAt(position, normal, 0, engine_LightCount - engine_VertexLightCount);
+  light += engine_AmbientColor.rgb;
   color = vec4(surface.rgb * light + _EmissionColor.rgb, surface.a);
 }
 )"

@@ -20,6 +20,7 @@ struct State {
   Ref<RenderPipeline> pipeline;
   std::map<const Type*, Ref<RenderPipelineGlobalSettings>> settings;
   RenderContext context;
+  bool isRendering = false;
   Ref<CommandBuffer> ownCommands = New<CommandBuffer>();  // the loop's own; kept for its memory, and empty between uses
 };
 State& GetState() {
@@ -41,6 +42,17 @@ Ref<RenderPipeline> UsePipeline(State& state) {
     Guarded([&] { state.pipeline = asset->CreatePipeline(); }, asset.Get());
   if (!state.pipeline) state.pipeline = New<SimplePipeline>();
   return state.pipeline;
+}
+
+void RunPipeline(State& state, const std::vector<Ref<Camera>>& cameras) {
+  const bool before = std::exchange(state.isRendering, true);
+  try {
+    UsePipeline(state)->Render(state.context, cameras);
+  } catch (...) {
+    state.isRendering = before;
+    throw;
+  }
+  state.isRendering = before;
 }
 
 void ExecuteOwnCommands(State& state) {
@@ -96,7 +108,7 @@ void RenderLoop::RenderFrame() {
   if (draws) GraphicsDevice::Get().SetScreenSize(Screen::Get().width, Screen::Get().height);
   state.context.BeginFrame();
   SetFrameValues(state);
-  Guarded([&] { UsePipeline(state)->Render(state.context, Camera::GetAll()); });
+  Guarded([&] { RunPipeline(state, Camera::GetAll()); });
   DrawOverlay(state);
   Visibility::EndFrame();
   if (draws) GraphicsDevice::Get().EndFrame();
@@ -105,7 +117,12 @@ void RenderLoop::RenderFrame() {
 void RenderLoop::Render(const Ref<Camera>& camera) {
   if (!camera) throw ArgumentNullException("camera");
   State& state = GetState();
-  UsePipeline(state)->Render(state.context, {camera});
+  if (state.isRendering) {
+    // Asked for by a listener, such as a mirror: the pipeline and its commands are in the middle of another camera.
+    RenderContext own;
+    return New<SimplePipeline>()->Render(own, {camera});
+  }
+  RunPipeline(state, {camera});
   state.context.Submit();
 }
 

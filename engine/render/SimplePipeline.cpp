@@ -1,9 +1,24 @@
 #include "engine/render/SimplePipeline.h"
 
 #include "engine/core/Describe.h"
+#include "engine/core/StateReset.h"
 #include "engine/render/ImageEffect.h"
+#include "engine/render/SimpleSettings.h"
 
 namespace rt {
+namespace {
+
+const StateReset reset([] { LightQuality::pixelLightCount = 8; });
+
+void DrawSky(RenderContext& context, const Camera& camera) {
+  const Ref<Skybox> own = camera.GetComponent<Skybox>();
+  if (!own || !own->GetEnabled() || !own->material) return context.DrawSkybox();
+  auto commands = New<CommandBuffer>();
+  commands->DrawFullScreen(own->material);
+  context.Take(*commands);
+}
+
+}  // namespace
 
 void SimplePipeline::Render(RenderContext& context, const std::vector<Ref<Camera>>& cameras) {
   // Listeners may end or switch off any camera, at any of its steps. One that is off from the start was asked for.
@@ -22,7 +37,7 @@ void SimplePipeline::Render(RenderContext& context, const std::vector<Ref<Camera
     SetLights(*commands, visible);
     context.Execute(*commands);
     context.DrawRenderers(visible, {.queues = RenderQueueRange::Opaque(), .sorting = SortOpaque});
-    if (camera->GetClearFlags() == CameraClear::Skybox) context.DrawSkybox();
+    if (camera->GetClearFlags() == CameraClear::Skybox) DrawSky(context, *camera);
     context.DrawRenderers(visible, {.queues = RenderQueueRange::Transparent(), .sorting = SortTransparent});
     context.Submit();
     ApplyImageEffects(context, camera);
@@ -33,14 +48,15 @@ void SimplePipeline::Clear(CommandBuffer& commands, const Camera& camera) {
   if (camera.GetClearFlags() == CameraClear::Nothing) return;
   // A camera clears its own part of the target alone.
   Rect pixels = camera.GetPixelRect();
-  commands.EnableScissorRect({RoundToInt(pixels.x), RoundToInt(pixels.y), RoundToInt(pixels.width), RoundToInt(pixels.height)});
+  commands.EnableScissorRect(
+      {RoundToInt(pixels.x), RoundToInt(pixels.y), RoundToInt(pixels.width), RoundToInt(pixels.height)});
   commands.ClearRenderTarget(true, camera.GetClearFlags() != CameraClear::Depth, camera.GetBackgroundColor());
   commands.DisableScissorRect();
 }
 
 void SimplePipeline::SetLights(CommandBuffer& commands, const CullingResults& visible) {
   static const PropertyId count("engine_LightCount"), positions("engine_LightPosition"), colors("engine_LightColor"),
-      cones("engine_LightCone"), ambient("engine_AmbientColor");
+      cones("engine_LightCone"), ambient("engine_AmbientColor"), atCorners("engine_VertexLightCount");
   constexpr size_t kMost = 8;  // as many as the shaders take
   std::vector<Vector4> position, color, cone;
   for (auto& light : visible.lights) {
@@ -51,9 +67,11 @@ void SimplePipeline::SetLights(CommandBuffer& commands, const CullingResults& vi
     position.push_back({from.x, from.y, from.z, everywhere ? 0.0f : 1.0f});
     float range = std::max(light.range, 1e-3f);
     color.push_back({light.finalColor.r, light.finalColor.g, light.finalColor.b, 1 / (range * range)});
-    cone.push_back({forward.x, forward.y, forward.z, light.type == LightType::Spot ? std::cos(light.spotAngle * kDegToRad / 2) : -2});
+    cone.push_back({forward.x, forward.y, forward.z,
+                    light.type == LightType::Spot ? std::cos(light.spotAngle * kDegToRad / 2) : -2});
   }
   commands.SetGlobal(count, static_cast<int>(position.size()));
+  commands.SetGlobal(atCorners, std::max(int(position.size()) - std::max(LightQuality::pixelLightCount, 0), 0));
   commands.SetGlobal(positions, std::move(position));
   commands.SetGlobal(colors, std::move(color));
   commands.SetGlobal(cones, std::move(cone));
@@ -62,4 +80,5 @@ void SimplePipeline::SetLights(CommandBuffer& commands, const CullingResults& vi
 
 }  // namespace rt
 
+RT_CLASS(rt::Skybox, RT_BASES(rt::Component), RT_FIELD(material));
 RT_CLASS(rt::SimplePipeline, RT_BASES(rt::RenderPipeline));

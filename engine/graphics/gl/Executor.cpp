@@ -3,6 +3,7 @@
 #include "engine/core/Log.h"
 #include "engine/graphics/MeshShapes.h"
 #include "engine/graphics/Texture2D.h"
+#include "engine/graphics/Winding.h"
 
 namespace rt::gl {
 namespace {
@@ -265,7 +266,7 @@ void Executor::DrawPasses(const Ref<Material>& material, int pass, const Matrix4
   Shader& shader = overrideShader ? *overrideShader : *material->GetShader();
   int count = static_cast<int>(shader.GetPasses().size());
   if (pass >= count) throw ArgumentOutOfRangeException("pass", fmt::format("The shader '{}' has no pass {}", shader.GetName(), pass));
-  glFrontFace(IsMirrored(matrix) ? GL_CCW : GL_CW);
+  glFrontFace(IsMirrored(matrix) != Winding::isInverted ? GL_CCW : GL_CW);
   for (int i = std::max(pass, 0); i < (pass < 0 ? count : pass + 1); ++i) {
     Program* program = Prepare(shader, i, material->keywords, ShaderGlobals::GetKeywords(), instanced);
     if (!program) continue;

@@ -1,0 +1,173 @@
+#pragma once
+#include "engine/render/ImageEffect.h"
+#include "engine/scene/Behaviour.h"
+#include "engine/scene/EditorHooks.h"
+
+// Blurs of a camera's picture, which stand beside the camera, and blurs that are made once when they are enabled. A
+// camera's picture passes unchanged while its blur has no shader. The shaders lie in this package's resources.
+namespace KestrumPostProcessing {
+
+using Target = rt::Ref<rt::RenderTexture>;
+
+class PostEffectBase : public rt::Behaviour {
+  RT_OBJECT(PostEffectBase)
+  rt::Ref<rt::Shader> shader;
+  // Returns the material of the shader, made on first use, or none without a shader.
+  rt::Ref<rt::Material> Get_Material();
+
+ protected:
+  static rt::Ref<rt::Material> GenerateMaterial(const rt::Ref<rt::Shader>& shader);
+
+ private:
+  rt::Ref<rt::Material> _material;
+};
+
+// Smears the picture outwards from a point. Its shader is "Kestrum/ScreenEffects/RadialBlur".
+class RadialBlurEffect : public PostEffectBase, public rt::IImageEffect {
+  RT_OBJECT(RadialBlurEffect)
+  float blurFactor = 0.03f, lerpFactor = 1.5f;
+  int iteration = 3, downSampleFactor = 2;
+  rt::Vector2 blurCenter{0.5f, 0.5f};
+
+  void OnRenderImage(const Target& source, const Target& destination) override;
+};
+
+// What the blurs along two axes share. They work on a picture whose sides are halved DownSampleNum times; where the
+// mask is white, the picture stays sharp.
+class SeparableBlur : public rt::Behaviour {
+  RT_OBJECT(SeparableBlur)
+  int DownSampleNum;
+  float BlurSpreadSize;
+  int BlurIterations;
+  rt::Ref<rt::Texture> MaskTex;
+
+ protected:
+  SeparableBlur(int downSamples, float spread, int iterations)
+      : DownSampleNum(downSamples), BlurSpreadSize(spread), BlurIterations(iterations) {}
+  void OnDisabled() override;
+  // Returns the material, made on first use, or none without a shader.
+  const rt::Ref<rt::Material>& UseMaterial(const rt::Ref<rt::Shader>& shader);
+  float GetSpread(int iteration) const;
+  void Combine(const rt::Ref<rt::Texture>& sharp, const Target& blurred, const Target& destination, int pass);
+
+  rt::Ref<rt::Material> _material;
+};
+
+// Its shader is "Kestrum/ScreenEffects/MaskBlurEffect", or one with the same passes.
+class MaskBlur : public SeparableBlur {
+  RT_OBJECT(MaskBlur)
+  rt::Ref<rt::Shader> BlurShader;
+  bool isMask = false;
+
+ protected:
+  using SeparableBlur::SeparableBlur;
+  void BlurInto(const rt::Ref<rt::Texture>& source, rt::TextureFormat format, const Target& destination, bool masked);
+  void BlurCameraImage(const Target& source, const Target& destination);
+  // Makes a new material for a blur that runs once. Logs an error and returns false without a shader.
+  bool RenewMaterial();
+  Target MakeResult(int width, int height) const;
+};
+
+// DownSampleNum, BlurSpreadSize and BlurIterations of all components of a class, for code that steers them together.
+template <class Effect>
+struct SharedValues {
+  static inline int ChangeValue = 0;
+  static inline float ChangeValue2 = 0;
+  static inline int ChangeValue3 = 0;
+};
+
+// Only an authoring tool writes its shared values, and it does not follow them.
+class MaskBlurEffect : public MaskBlur,
+                       public rt::IImageEffect,
+                       public rt::IEditorHooks,
+                       public SharedValues<MaskBlurEffect> {
+  RT_OBJECT(MaskBlurEffect)
+  static constexpr const char* ShaderName = "Kestrum/ScreenEffects/MaskBlurEffect";
+  MaskBlurEffect() : MaskBlur(1, 1, 1) {}
+  void OnValidate() override;
+  rt::Ref<rt::Material> GetBlurMaterial() { return UseMaterial(BlurShader); }
+  void OnRenderImage(const Target& source, const Target& destination) override { BlurCameraImage(source, destination); }
+};
+
+// Finds its shader itself. It writes the shared values when it starts, and follows them from then on.
+class MaskBlurEffect_Layer : public MaskBlur, public rt::IImageEffect, public SharedValues<MaskBlurEffect_Layer> {
+  RT_OBJECT(MaskBlurEffect_Layer)
+  static constexpr const char* ShaderName = "Kestrum/ScreenEffects/MaskBlurEffect3";
+  int selectiveRenderLayer = -1;  // content may set it; nothing reads it
+  MaskBlurEffect_Layer() : MaskBlur(1, 1, 1) {}
+  rt::Ref<rt::Material> GetBlurMaterial() { return UseMaterial(BlurShader); }
+  void OnRenderImage(const Target& source, const Target& destination) override { BlurCameraImage(source, destination); }
+
+ protected:
+  void OnStarted() override;
+  void OnFrame() override;
+};
+
+// Takes one picture with some cameras, and shows it blurred on its object, a unit quad that it places so that it fills
+// the far end of another camera's view.
+class FrameBlurEffect : public MaskBlur {
+  RT_OBJECT(FrameBlurEffect)
+  static constexpr const char* ShaderName = MaskBlurEffect::ShaderName;
+  FrameBlurEffect() : MaskBlur(2, 3, 1) {}
+  Target destRT, sourceRT;
+  std::vector<rt::Ref<rt::Camera>> BlurCameras;
+  rt::Ref<rt::Material> FrameBlurMaterial;  // of the quad
+  rt::Ref<rt::Camera> TargetCam;
+  float len = 1;  // how far the quad stands in front of the far plane
+  bool isDisableBlurCam = true;
+  // From the last placing: half the field of view in degrees, the quad's height, and its distance from the camera.
+  float angle = 0, scale = 0, camelen = 0;
+
+  void CreatBackground();
+
+ protected:
+  void OnEnabled() override;
+  void OnDisabled() override;
+};
+
+// Blurs a texture into destRT.
+class MaterialFrameBlurEffect : public MaskBlur {
+  RT_OBJECT(MaterialFrameBlurEffect)
+  static constexpr const char* ShaderName = MaskBlurEffect::ShaderName;
+  MaterialFrameBlurEffect() : MaskBlur(2, 3, 1) {}
+  Target destRT;
+  rt::Ref<rt::Texture> sourceTex;
+
+  void OnTexBlur(const rt::Ref<rt::Texture>& source, const Target& destination);
+
+ protected:
+  void OnEnabled() override;
+  void OnDisabled() override;
+};
+
+// Like MaskBlurEffect_Layer, with a smoother first step down, and always masked.
+class RapidBlurEffect : public SeparableBlur, public rt::IImageEffect, public SharedValues<RapidBlurEffect> {
+  RT_OBJECT(RapidBlurEffect)
+  static constexpr const char* ShaderName = "LearningEngineShader/Lecture15/RapidBlurEffect";
+  RapidBlurEffect() : SeparableBlur(2, 3, 3) {}
+  rt::Ref<rt::Shader> CurShader;
+  rt::Ref<rt::Material> GetCurMaterial() { return UseMaterial(CurShader); }
+  void OnRenderImage(const Target& source, const Target& destination) override;
+
+ protected:
+  void OnStarted() override;
+  void OnFrame() override;
+};
+
+// Averages four diagonal taps, farther out each time. Its shader is "Kestrum/ScreenEffects/ConeBlur"; it disables
+// itself when it starts without one.
+class Blur : public rt::Behaviour, public rt::IImageEffect {
+  RT_OBJECT(Blur)
+  int iterations = 1;
+  float blurSpread = 0.6f;
+  int DownSample = 2;  // the sides are divided by it
+  rt::Ref<rt::Shader> blurShader;
+
+  void OnRenderImage(const Target& source, const Target& destination) override;
+
+ protected:
+  void OnStarted() override;
+  void OnDisabled() override;
+};
+
+}  // namespace KestrumPostProcessing

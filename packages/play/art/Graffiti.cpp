@@ -1,0 +1,85 @@
+#include "play/art/Graffiti.h"
+
+#include "engine/core/Describe.h"
+#include "engine/graphics/GraphicsDevice.h"
+#include "engine/graphics/Immediate.h"
+#include "engine/render/Camera.h"
+#include "engine/render/MeshRenderer.h"
+#include "engine/tasks/Waits.h"
+
+RT_CLASS(Kestrum::Nimbo::Art::GraffitiTextureAnimation, RT_BASES(rt::Behaviour), RT_FIELD(GraffitiObjects),
+         RT_FIELD(ResultsObjects), RT_FIELD(Doodletime), RT_FIELD(GraffitiRT).With(rt::NotSerialized),
+         RT_FIELD(isAnimation), RT_FIELD(CameraGo));
+RT_CLASS(Kestrum::Nimbo::Art::SaveMaterialResults, RT_BASES(rt::Behaviour), RT_FIELD(ProcessingMaterial),
+         RT_FIELD(ResultsRT).With(rt::NotSerialized), RT_FIELD(SourceTex),
+         RT_FIELD(ResultsTex).With(rt::NotSerialized));
+
+namespace Kestrum::Nimbo::Art {
+
+void GraffitiTextureAnimation::OnEnabled() {
+  if (!CameraGo) {
+    CameraGo = rt::New<rt::SceneObject>("GraffitiCame");
+    CameraGo->GetTransform()->SetParent(GetTransform(), false);
+    CameraGo->GetTransform()->SetLocalPosition({0, 0, -1});
+    auto camera = CameraGo->AddComponent<rt::Camera>();
+    camera->SetClearFlags(rt::CameraClear::SolidColor);
+    camera->SetBackgroundColor(rt::Color::White());
+    camera->SetFarClipPlane(2);
+    camera->SetIsOrthographic(true);
+    camera->SetOrthographicSize(0.5f);
+  }
+  SetRenterTexture();
+  StartRoutine(SetMaterials());
+  isAnimation = true;
+}
+
+void GraffitiTextureAnimation::OnDisabled() {
+  isAnimation = false;
+  if (GetSceneObject()->GetActiveInHierarchy()) StartRoutine(StepStrokes());
+}
+
+void GraffitiTextureAnimation::SetRenterTexture() {
+  GraffitiRT = rt::New<rt::RenderTexture>(rt::RenderTextureDescriptor{.width = 256, .height = 256});
+  CameraGo->GetComponent<rt::Camera>()->SetTargetTexture(GraffitiRT);
+}
+
+rt::Routine GraffitiTextureAnimation::SetMaterials() {
+  co_yield rt::New<rt::WaitForEndOfFrame>();
+  for (const auto& result : ResultsObjects)
+    result->GetComponent<rt::MeshRenderer>()->GetMaterial()->SetTexture("_MaskTex", GraffitiRT);
+  co_yield rt::New<rt::WaitForEndOfFrame>();
+  StartRoutine(StepStrokes());
+}
+
+rt::Routine GraffitiTextureAnimation::StepStrokes() {
+  for (size_t step = 0; step < GraffitiObjects.size(); ++step) {
+    co_yield rt::WaitSeconds(Doodletime);
+    if (step >= GraffitiObjects.size()) break;
+    rt::Ref<rt::SceneObject> stroke = GraffitiObjects[isAnimation ? step : GraffitiObjects.size() - 1 - step];
+    if (stroke) stroke->SetActive(isAnimation);
+  }
+}
+
+void SaveMaterialResults::OnEnabled() {
+  OnRenderTexProcessing(SourceTex);
+  ResultsTex = getTexture2d(ResultsRT);
+  GetComponent<rt::Renderer>()->GetMaterial()->SetMainTexture(ResultsTex);
+}
+
+void SaveMaterialResults::OnRenderTexProcessing(const rt::Ref<rt::Texture>& source) {
+  ResultsRT = rt::New<rt::RenderTexture>(
+      rt::RenderTextureDescriptor{.width = source->GetWidth(), .height = source->GetHeight()});
+  auto commands = rt::New<rt::CommandBuffer>();
+  commands->Blit(source, ResultsRT, ProcessingMaterial, 0);
+  rt::GraphicsDevice::Get().Execute(*commands);
+}
+
+rt::Ref<rt::Texture2D> SaveMaterialResults::getTexture2d(const rt::Ref<rt::RenderTexture>& texture) {
+  if (!texture) return nullptr;
+  rt::Immediate::SetActiveTarget(texture);
+  auto copy = rt::New<rt::Texture2D>(texture->GetWidth(), texture->GetHeight(), rt::TextureFormat::ARGB32);
+  copy->SetPixels(rt::GraphicsDevice::Get().ReadPixels(texture).pixels);
+  return copy;
+}
+
+}  // namespace Kestrum::Nimbo::Art

@@ -1,0 +1,158 @@
+#include "engine/device/Screen.h"
+#include "engine/graphics/MeshShapes.h"
+#include "engine/graphics/Texture2D.h"
+#include "engine/scene/SceneManager.h"
+#include "play/art/Blurs.h"
+#include "tests/support/ColorPictures.h"
+#include "tests/support/LogCapture.h"
+#include "tests/support/TestLoop.h"
+
+namespace KestrumPostProcessing {
+namespace {
+
+// A white square over black, half as wide as the picture.
+class Blurs : public testing::Test {
+ protected:
+  Blurs() { rt::Screen::Get() = {.width = 128, .height = 64}; }
+  ~Blurs() override {
+    EXPECT_EQ(log.Lines(), expectedLog);
+    rt::SceneManager::Reset();
+    rt::Screen::Get() = {};
+  }
+  template <class Effect>
+  rt::Ref<Effect> Add() {
+    return camera->GetSceneObject()->AddComponent<Effect>();
+  }
+  template <class Effect>
+  rt::Ref<Effect> AddDisabled(const rt::Ref<rt::SceneObject>& object) {
+    object->SetActive(false);
+    auto effect = object->AddComponent<Effect>();
+    effect->SetEnabled(false);
+    object->SetActive(true);
+    return effect;
+  }
+  // Whether the left, right, bottom and top edge of the square are sharp or blurred.
+  static std::string Edges(const test::Picture& picture) {
+    std::string edges;
+    for (auto [x, y] : {std::pair{0.245f, 0.5f}, {0.752f, 0.5f}, {0.5f, 0.245f}, {0.5f, 0.752f}})
+      edges += picture.ColorAt(x, y).r == 0 ? '|' : picture.ColorAt(x, y).r < 240 ? '~' : '?';
+    return picture.At(0.5f, 0.5f) == 'w' && picture.At(0.02f, 0.02f) == 'k' ? edges : "no square";
+  }
+  std::string Edges(const std::string& name = "") {
+    loop.Step();
+    return Edges(test::Look(camera, name));
+  }
+  static rt::Ref<rt::Texture2D> MaskOfLeftThird() {
+    auto mask = rt::New<rt::Texture2D>(rt::Image{3, 1, {{255, 255, 255, 255}, {}, {}}});
+    mask->SetFilterMode(rt::FilterMode::Point);
+    return mask;
+  }
+
+  rt::TestLoop loop;
+  rt::LogCapture log;
+  std::vector<std::string> expectedLog;
+  rt::Ref<rt::Camera> camera = test::MakeCamera(1);
+  rt::Ref<rt::SceneObject> square = test::Show(rt::MakeQuad(), test::Flat(rt::Color::White()));
+};
+
+TEST_F(Blurs, MaskBlurKeepsMaskedPixels) {
+  auto blur = Add<MaskBlurEffect>();
+  EXPECT_EQ(Edges(), "||||");
+  blur->BlurShader = rt::Shader::Find(MaskBlurEffect::ShaderName);
+  blur->BlurIterations = 3;
+  blur->isMask = true;
+  EXPECT_EQ(Edges(), "~~~~");
+  blur->MaskTex = MaskOfLeftThird();
+  EXPECT_EQ(Edges("blur-mask"), "|~~~");
+  EXPECT_GT(test::Look(camera).ColorAt(0.8f, 0.5f).r, 10);
+  EXPECT_GT(test::Look(camera).ColorAt(0.5f, 0.8f).r, 10);
+  blur->isMask = false;
+  EXPECT_EQ(Edges(), "~~~~");
+  blur->DownSampleNum = 99;
+  EXPECT_EQ(Edges(), "no square");
+}
+
+TEST_F(Blurs, SharedValuesSteerEveryLiveBlurOfTheClass) {
+  auto layer = Add<MaskBlurEffect_Layer>();
+  auto rapid = Add<RapidBlurEffect>();
+  rapid->SetEnabled(false);
+  EXPECT_EQ(Edges(), "~~~~");
+  MaskBlurEffect_Layer::ChangeValue = MaskBlurEffect_Layer::ChangeValue3 = 0;
+  EXPECT_EQ(Edges(), "||||");
+  rapid->SetEnabled(true);
+  EXPECT_EQ(Edges("blur-rapid"), "~~~~");
+  EXPECT_EQ(RapidBlurEffect::ChangeValue3, 3);
+  EXPECT_EQ(layer->BlurIterations, 0);
+  rapid->MaskTex = MaskOfLeftThird();
+  EXPECT_EQ(Edges(), "|~~~");
+}
+
+TEST_F(Blurs, RadialBlurSmearsAwayFromItsCentre) {
+  auto blur = Add<RadialBlurEffect>();
+  EXPECT_EQ(Edges(), "||||");
+  blur->shader = rt::Shader::Find("Kestrum/ScreenEffects/RadialBlur");
+  blur->downSampleFactor = 0;
+  blur->iteration = 8;
+  blur->blurCenter = {0.1f, 0.5f};
+  EXPECT_EQ(Edges("blur-radial"), "|~~~");
+}
+
+TEST_F(Blurs, ConeBlurNeedsItsShader) {
+  auto blur = Add<Blur>();
+  EXPECT_EQ(Edges(), "||||");
+  EXPECT_FALSE(blur->GetEnabled());
+  blur->blurShader = rt::Shader::Find("Kestrum/ScreenEffects/ConeBlur");
+  blur->iterations = 4;
+  blur->SetEnabled(true);
+  EXPECT_EQ(Edges("blur-cone"), "~~~~");
+  EXPECT_GT(test::Look(camera).ColorAt(0.8f, 0.5f).r, 10);
+}
+
+TEST_F(Blurs, TextureIsBlurredOnceWhenEnabled) {
+  auto blur = rt::New<rt::SceneObject>("blur")->AddComponent<MaterialFrameBlurEffect>();
+  expectedLog = {"BlurShader必须设置值"};
+  blur->BlurShader = rt::Shader::Find(MaskBlurEffect::ShaderName);
+  blur->sourceTex = rt::New<rt::Texture2D>(test::Look(camera));
+  blur->isMask = true;
+  blur->MaskTex = MaskOfLeftThird();
+  for (auto [downSamples, width] : {std::pair{2, 64}, {0, 128}}) {
+    blur->SetEnabled(false);
+    EXPECT_FALSE(blur->destRT);
+    blur->DownSampleNum = downSamples;
+    blur->SetEnabled(true);
+    EXPECT_EQ(blur->destRT->GetWidth(), width);
+    EXPECT_EQ(Edges(test::Picture(blur->destRT)), "|~~~");
+  }
+}
+
+TEST_F(Blurs, BackdropFillsTheTargetCamerasViewWithWhatWasSeenOnce) {
+  square->GetTransform()->SetLocalScale({2, 1, 1});
+  auto viewer = test::MakeCamera(1);
+  viewer->SetTargetTexture(rt::New<rt::RenderTexture>(192, 128));
+  viewer->SetIsOrthographic(false);
+  viewer->SetFarClipPlane(20);
+  viewer->SetBackgroundColor({1, 0, 0, 1});
+  viewer->GetTransform()->SetPositionAndRotation({50, 3, 0}, rt::Quaternion::Euler({10, 80, 0}));
+  auto material = rt::New<rt::Material>(rt::Shader::Find("Unlit/Texture"));
+  auto quad = test::Show(rt::MakeQuad(), material), stand = rt::New<rt::SceneObject>("stand");
+  stand->GetTransform()->SetLocalScale({3, 3, 3});
+  quad->GetTransform()->SetParent(stand->GetTransform());
+  quad->GetTransform()->SetLocalPosition({0, 9, 0});
+  auto blur = AddDisabled<FrameBlurEffect>(quad);
+  blur->BlurShader = rt::Shader::Find(FrameBlurEffect::ShaderName);
+  blur->BlurCameras = {camera};
+  blur->FrameBlurMaterial = material;
+  blur->TargetCam = viewer;
+  blur->SetEnabled(true);
+  rt::DestroyImmediate(square);
+
+  test::Picture picture = test::Look(viewer, "blur-backdrop");
+  EXPECT_EQ(Edges(picture), "~~~~");
+  EXPECT_EQ(picture.Count('r'), 0);
+  EXPECT_EQ(blur->destRT->GetWidth(), 64);
+  EXPECT_FALSE(camera->GetEnabled());
+  EXPECT_FALSE(camera->GetTargetTexture());
+}
+
+}  // namespace
+}  // namespace KestrumPostProcessing

@@ -1,0 +1,115 @@
+#pragma once
+#include "engine/render/Renderer.h"
+#include "play/decal-painting/DecalSetter.h"
+
+namespace DecalPainting {
+
+// Where a stamp comes from, in world space, and the layer that it goes to. It reaches as far as `clipDistance`, or
+// without one just to the point at `distance`.
+struct Projection {
+  using Vector3 = rt::Vector3;
+  Projection(const rt::Ray& ray, float distance, float clipDistance, Vector3 upwards, bool orthographic, int index = 0);
+  Projection(const rt::Ray& ray, float distance, Vector3 upwards, bool orthographic, int index = 0);
+  Projection(Vector3 origin, Vector3 point, float clipDistance, Vector3 upwards, bool isOrthographic, int index = 0);
+  Projection(Vector3 origin, Vector3 point, Vector3 upwards, bool isOrthographic, int index = 0);
+  // Orthographic, from the tip of the normal down onto the point.
+  Projection(Vector3 point, Vector3 normal, float clipDistance, Vector3 upwards, int index = 0);
+  Projection(Vector3 point, Vector3 normal, Vector3 upwards, int index = 0);
+
+  Vector3 origin, direction, upwards;
+  float distance, clipDistance;
+  bool orthographic;
+  int index;
+};
+
+// Stamps pictures onto its object and rubs them off again. They are kept in layers: textures that the object's material
+// shows, each with one snapshot to go back to.
+//
+//   painter->GetPainter()->SetMainTexture(sticker);
+//   painter->Record();
+//   painter->Draw(hit.point, hit.normal, 2.0f, rt::Vector3::Up());
+//   painter->Undo();
+//
+// The shaders "DecalPainting/Painter" and "DecalPainting/Wiper" and the compute shader "DecalPainting/Setter" come with
+// it. The device is asked and the way of merging is chosen when the component is created.
+class BaseDecalPainter : public rt::Component {
+  RT_OBJECT(BaseDecalPainter)
+  using Texture = rt::Ref<rt::RenderTexture>;
+
+  rt::Ref<rt::ComputeShader> m_SetterCore;  // without it the processor merges
+
+  // The material's texture property and the filter of each layer. The number of layers is settled at the first use.
+  std::vector<std::string>& GetPropertyNames() { return m_PropertyNames; }
+  std::vector<rt::FilterMode>& GetFilters() { return m_Filters; }
+  // The height of a stamp in the world.
+  float GetProjectionSize() const { return m_ProjectionSize; }
+  void SetProjectionSize(float size) { m_ProjectionSize = std::max(size, 0.01f); }
+  // The size of the layers. After a change each one is empty at its next use.
+  int GetWidth() const { return m_Width; }
+  void SetWidth(int width) { m_Width = std::max(width, 16); }
+  int GetHeight() const { return m_Height; }
+  void SetHeight(int height) { m_Height = std::max(height, 16); }
+  const rt::Ref<rt::Material>& GetPainter() const { return m_Painter; }
+  void SetPainter(const rt::Ref<rt::Material>& material) { m_Painter = material; }
+  const rt::Ref<rt::Material>& GetWiper() const { return m_Wiper; }
+  void SetWiper(const rt::Ref<rt::Material>& material) { m_Wiper = material; }
+  const rt::Ref<rt::Mesh>& GetTargetMesh() const { return m_TargetMesh; }
+  void SetTargetMesh(const rt::Ref<rt::Mesh>& mesh) { m_TargetMesh = mesh; }
+  rt::Color GetBaseDefaultColor() const { return m_BaseDefaultColor; }
+  void SetBaseDefaultColor(rt::Color color) { m_BaseDefaultColor = color; }
+  // The last stamp as the projector saw it, and the mesh's texture coordinates under it.
+  const Texture& GetResult() const { return m_Result; }
+  const Texture& GetUVMapping() const { return m_UVMapping; }
+
+  // Both take the arguments of any constructor of Projection, and do nothing for a layer that does not exist.
+  void Draw(const auto&... where) { Render(Projection(where...), m_Painter, IDecalSetter::OP::ADD); }
+  void Wipe(const auto&... where) { Render(Projection(where...), m_Wiper, IDecalSetter::OP::MINUS); }
+
+  // These log an error for a layer that does not exist.
+  void Clear(int index = 0);
+  void Record(int index = 0);
+  void ClearRecording(int index = 0);
+  // Goes back to the snapshot, which stays.
+  void Undo(int index = 0);
+  void Load(const rt::Ref<rt::Texture>& texture, int index = 0);
+  // Reads the layer into the lower left corner of the texture; nothing happens for a layer that was never used.
+  void Save(const rt::Ref<rt::Texture2D>& texture, int index = 0);
+
+  // Find out whether the device has the formats, and whether the kernels really write on it.
+  void StartCheck();
+  bool EndCheck();
+
+ protected:
+  void OnCreated() override;
+  void OnDestroyed() override;
+
+ private:
+  void Render(const Projection& projection, const rt::Ref<rt::Material>& material, IDecalSetter::OP operation);
+  void SetUpProjector(rt::CommandBuffer& commands, const Projection& projection) const;
+  bool HasLayer(int index) const;
+  bool CheckLayer(int index, std::string_view operation) const;
+  // Makes the textures that work on the layer needs. Returns false when there is no material to show it.
+  bool EnsureResult(int index);
+  rt::FilterMode GetFilter(int index) const;
+  void Blit(const rt::Ref<rt::Texture>& from, const Texture& to);
+
+  std::vector<std::string> m_PropertyNames{"_MainTex"};
+  std::vector<rt::FilterMode> m_Filters{rt::FilterMode::Bilinear};
+  float m_ProjectionSize = 0.5f;
+  int m_Width = 64, m_Height = 64;
+  rt::Ref<rt::Material> m_Painter, m_Wiper;
+  rt::Ref<rt::Mesh> m_TargetMesh;
+  rt::Color m_BaseDefaultColor;
+
+  rt::Ref<rt::Renderer> m_Renderer;
+  rt::Ref<rt::Material> m_Material;
+  std::vector<rt::PropertyId> m_PropertyIds;
+  std::vector<Texture> m_BaseTextures, m_PreviousTextures;
+  Texture m_Result, m_UVMapping, m_Depth, m_Checker;
+  rt::Ref<IDecalSetter> m_Setter;
+  bool m_RandomRW = false;  // kernels merge and copy
+  bool m_MRT = false;       // one draw fills the result and the UV map
+  bool m_IsValid = false;
+};
+
+}  // namespace DecalPainting

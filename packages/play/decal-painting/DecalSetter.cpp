@@ -1,0 +1,118 @@
+#include "play/decal-painting/DecalSetter.h"
+
+#include <atomic>
+
+#include "engine/core/Describe.h"
+#include "engine/device/Device.h"
+#include "engine/graphics/GraphicsDevice.h"
+#include "engine/jobs/Jobs.h"
+
+RT_CLASS(DecalPainting::IDecalSetter, RT_BASES(rt::IDisposable));
+RT_CLASS(DecalPainting::GraphicsDecalSetter, RT_BASES(DecalPainting::IDecalSetter));
+RT_CLASS(DecalPainting::LegacyDecalSetter, RT_BASES(DecalPainting::IDecalSetter));
+
+namespace DecalPainting {
+namespace {
+
+rt::Vector4 TexelSizeOf(const rt::Texture& texture) {
+  const float width = texture.GetWidth(), height = texture.GetHeight();
+  return {1 / width, 1 / height, width, height};
+}
+
+// One item for each texel of a UV map with so many channels.
+template <int Channels>
+struct ApplyJob {
+  std::span<uint32_t> baseData;
+  std::span<const rt::Color32> previousBaseData, resultData;
+  std::span<const rt::Color> uvData;
+  int baseWidth, baseHeight;
+  IDecalSetter::Decscriptor decscriptor;
+
+  void Execute(int k) const {
+    const float u = uvData[k].r, v = uvData[k].g;
+    if (Channels == 2 ? u == 0 || v == 0 : u == 0 && v == 0) return;
+    const int j = Place(v, baseHeight) * baseWidth + Place(u, baseWidth);
+    // Several items may meet in one texel; it is written whole, so that one of them wins.
+    std::atomic_ref(baseData[j])
+        .store(std::bit_cast<uint32_t>(Merge(previousBaseData[j], resultData[k])), std::memory_order_relaxed);
+  }
+
+  static int Place(float coordinate, int size) {
+    const float place = coordinate * size + 0.25f;
+    return place > 0 ? int(std::min(place, size - 1.0f)) : 0;
+  }
+
+  rt::Color32 Merge(rt::Color32 previous, rt::Color32 result) const {
+    const float share = result.a / 255.0f;
+    auto mix = [&](int from, int to) { return uint8_t(from + share * (to - from)); };
+    int alpha = previous.a;
+    if (decscriptor.AlphaOP == IDecalSetter::OP::ADD) alpha += result.a;
+    if (decscriptor.AlphaOP == IDecalSetter::OP::MINUS) alpha -= result.a;
+    return {mix(previous.r, result.r), mix(previous.g, result.g), mix(previous.b, result.b),
+            uint8_t(std::clamp(alpha, 0, 255))};
+  }
+};
+using ApplyRGHalfJob = ApplyJob<2>;
+using ApplyRGBAHalfJob = ApplyJob<4>;
+
+}  // namespace
+
+void GraphicsDecalSetter::Apply(const Texture& baseTexture, const Texture& resultTexture, const Texture& uvTexture,
+                                Decscriptor decscriptor) {
+  static const struct Constants {
+    rt::PropertyId previous = "_PreviousBaseTexture", base = "_BaseTexture", result = "_ResultTexture";
+    rt::PropertyId uv = "_UVTexture", baseSize = "_BaseTexture_TexelSize", uvSize = "_UVTexture_TexelSize";
+    rt::PropertyId descriptor = "_Descriptor";
+  } id;
+  const Texture previous = rt::RenderTexture::GetTemporary(baseTexture->GetDescriptor());
+  auto commands = rt::New<rt::CommandBuffer>();
+  commands->CopyTexture(baseTexture, previous);
+  commands->SetComputeParam(m_Core, 0, id.previous, rt::TextureValue{previous});
+  commands->SetComputeParam(m_Core, 0, id.base, rt::TextureValue{baseTexture});
+  commands->SetComputeParam(m_Core, 0, id.result, rt::TextureValue{resultTexture});
+  commands->SetComputeParam(m_Core, 0, id.uv, rt::TextureValue{uvTexture});
+  commands->SetComputeParam(m_Core, id.baseSize, TexelSizeOf(*baseTexture));
+  commands->SetComputeParam(m_Core, id.uvSize, TexelSizeOf(*uvTexture));
+  commands->SetComputeParam(m_Core, id.descriptor, rt::Vector4{float(decscriptor.AlphaOP), 0, 0, 0});
+  commands->DispatchCompute(m_Core, 0, (uvTexture->GetWidth() + 7) / 8, (uvTexture->GetHeight() + 7) / 8);
+  rt::GraphicsDevice::Get().Execute(*commands);
+  m_Core->kernelValues[0].Clear();
+  rt::RenderTexture::ReleaseTemporary(previous);
+}
+
+int LegacyDecalSetter::ComputeInnerloopBatchCount(int length) {
+  const int workers = std::max(1, rt::Device::Get().processorCount);
+  return std::max(0, length - workers) / workers + 1;
+}
+
+void LegacyDecalSetter::Apply(const Texture& baseTexture, const Texture& resultTexture, const Texture& uvTexture,
+                              Decscriptor decscriptor) {
+  rt::GraphicsDevice& device = rt::GraphicsDevice::Get();
+  const rt::RectInt stamp{0, 0, uvTexture->GetWidth(), uvTexture->GetHeight()};
+  const rt::Image previous = device.ReadPixels(baseTexture), result = device.ReadPixels(resultTexture, stamp);
+  const std::vector<rt::Color> uvs = device.ReadColors(uvTexture, stamp);
+  std::vector<uint32_t> merged(previous.pixels.size());
+  std::ranges::transform(previous.pixels, merged.begin(), [](rt::Color32 c) { return std::bit_cast<uint32_t>(c); });
+
+  auto run = [&]<class Job>(std::type_identity<Job>) {
+    const Job job{merged, previous.pixels, result.pixels, uvs, previous.width, previous.height, decscriptor};
+    rt::ScheduleParallel(job, int(uvs.size()), ComputeInnerloopBatchCount(int(uvs.size()))).Complete();
+  };
+  if (uvTexture->GetFormat() == rt::TextureFormat::RG16F)
+    run(std::type_identity<ApplyRGHalfJob>());
+  else
+    run(std::type_identity<ApplyRGBAHalfJob>());
+
+  if (!m_BaseTexture || m_BaseTexture->GetWidth() != previous.width || m_BaseTexture->GetHeight() != previous.height) {
+    Dispose();
+    m_BaseTexture = rt::New<rt::Texture2D>(previous.width, previous.height);
+  }
+  m_BaseTexture->SetRawData({reinterpret_cast<const uint8_t*>(merged.data()), merged.size() * sizeof(uint32_t)});
+  auto commands = rt::New<rt::CommandBuffer>();
+  commands->Blit(m_BaseTexture, baseTexture);
+  device.Execute(*commands);
+}
+
+void LegacyDecalSetter::Dispose() { rt::DestroyImmediate(std::exchange(m_BaseTexture, nullptr)); }
+
+}  // namespace DecalPainting

@@ -1,0 +1,150 @@
+#include "engine/assets/Resources.h"
+#include "engine/device/Device.h"
+#include "engine/graphics/MeshShapes.h"
+#include "engine/scene/SceneManager.h"
+#include "play/decal-painting/BaseDecalPainter.h"
+#include "tests/support/ColorPictures.h"
+#include "tests/support/LogCapture.h"
+
+namespace DecalPainting {
+namespace {
+
+using rt::Vector3;
+constexpr Vector3 kUp{0, 1, 0}, kOut{0, 0, -1};
+
+// By whether kernels merge, and whether the device draws into two targets at once.
+class Decals : public testing::TestWithParam<std::tuple<bool, bool>> {
+ protected:
+  Decals() {
+    rt::Device::Get().hasComputeShaders = std::get<0>(GetParam());
+    rt::Device::Get().renderTargetCount = std::get<1>(GetParam()) ? 4 : 1;
+    object->SetActive(false);
+    painter = object->AddComponent<BaseDecalPainter>();
+    painter->m_SetterCore = rt::Resources::Load<rt::ComputeShader>("DecalPainting/Setter");
+    painter->GetPropertyNames().push_back("_Second");
+    painter->SetPainter(rt::New<rt::Material>(rt::Shader::Find("DecalPainting/Painter")));
+    painter->SetWiper(rt::New<rt::Material>(rt::Shader::Find("DecalPainting/Wiper")));
+    painter->SetTargetMesh(rt::MakeQuad());
+    object->SetActive(true);
+  }
+  ~Decals() override {
+    EXPECT_EQ(log.Lines(), expectedLog);
+    rt::SceneManager::Reset();
+    rt::Device::Get() = {};
+  }
+  test::Picture Layer(const char* property = "_MainTex") {
+    return test::Picture(object->GetComponent<rt::Renderer>()->GetMaterial()->GetTexture(property));
+  }
+
+  rt::LogCapture log;
+  std::vector<std::string> expectedLog;
+  rt::Ref<rt::SceneObject> object =
+      test::Show(rt::MakeQuad(), rt::New<rt::Material>(rt::Shader::Find("Unlit/Transparent")));
+  rt::Ref<BaseDecalPainter> painter;
+};
+INSTANTIATE_TEST_SUITE_P(Ways, Decals, testing::Combine(testing::Bool(), testing::Bool()));
+
+TEST_P(Decals, StickerIsPlacedOnAMeshWipedAndUndone) {
+  object->GetComponent<rt::MeshFilter>()->mesh = rt::MakeSphere();
+  painter->SetTargetMesh(rt::MakeSphere());
+  object->GetTransform()->SetEulerAngles({0, 40, 0});
+  painter->SetWidth(128);
+  painter->SetHeight(128);
+  painter->SetBaseDefaultColor({0, 0, 1, 1});
+  auto sticker = rt::New<rt::Texture2D>(
+      rt::Image{2, 2, {{255, 0, 0, 255}, {0, 255, 0, 255}, {255, 255, 0, 255}, {255, 255, 255, 0}}});
+  sticker->SetFilterMode(rt::FilterMode::Point);
+  painter->GetPainter()->SetMainTexture(sticker);
+  auto camera = test::MakeCamera(0.5f);
+  auto look = [&](const char* name) {
+    test::Picture p = test::Look(camera, name);
+    return std::string{p.At(0.4f, 0.4f), p.At(0.6f, 0.4f), p.At(0.4f, 0.6f), p.At(0.6f, 0.6f), p.At(0.15f, 0.4f)};
+  };
+
+  painter->Draw(Vector3{0, 0, -0.5f}, kOut, 2.0f, kUp);
+  EXPECT_EQ(look("decal-placed"), "rgybb");
+  painter->Record();
+  const test::Picture placed = Layer();
+  painter->SetProjectionSize(0.15f);
+  for (int round = 0; round < 2; ++round) {
+    painter->Wipe(Vector3{-0.1f, -0.1f, -0.5f}, kOut, 2.0f, kUp);
+    EXPECT_EQ(look("decal-wiped"), "kgybb");
+    painter->Undo();
+    EXPECT_EQ(Layer().pixels, placed.pixels);
+  }
+  painter->ClearRecording();
+  painter->Clear();
+  painter->Undo();
+  EXPECT_EQ(look(""), "bbbbb");
+}
+
+TEST_P(Decals, AlphaAddsUpBetweenItsLimits) {
+  painter->SetProjectionSize(1);
+  painter->GetPainter()->SetColor({0.8f, 0, 0.2f, 0.4f});
+  painter->GetWiper()->SetColor({0, 0, 0, 0.6f});
+  std::vector<std::array<int, 3>> seen;
+  for (char step : std::string("wdddww")) {
+    step == 'd' ? painter->Draw(Vector3(), kOut, kUp) : painter->Wipe(Vector3(), kOut, kUp);
+    rt::Color32 c = Layer().ColorAt(0.3f, 0.8f);
+    seen.push_back({c.r, c.b, c.a});
+  }
+  EXPECT_EQ(seen,
+            (decltype(seen){{0, 0, 0}, {81, 20, 102}, {130, 32, 204}, {159, 39, 255}, {63, 15, 102}, {25, 6, 0}}));
+}
+
+TEST_P(Decals, EveryFormOfAProjectionGivesTheSameStamp) {
+  // A little beside a corner of texels, since the merge rounds up from three quarters.
+  const Vector3 point{0.122f, 0.247f, 0}, eye = point + kOut * 2.0f;
+  const rt::Ray ray{eye, -kOut};
+  auto painted = [&](auto... where) {
+    painter->Clear();
+    painter->Draw(where...);
+    return Layer().Count('w');
+  };
+  EXPECT_EQ(painted(ray, 2.0f, kUp, false), 32 * 32);
+  EXPECT_EQ(painted(eye, point, kUp, false), 32 * 32);
+  EXPECT_EQ(painted(eye, point, 3.0f, kUp, true), 32 * 32);
+  EXPECT_EQ(Layer().At(0.85f, 0.95f), 'w');
+  EXPECT_EQ(painted(ray, 4.0f, kUp, false), 16 * 16) << "half as high at half the distance";
+  EXPECT_EQ(painted(ray, 2.0f, 1.9f, kUp, true, 0), 0) << "out of reach";
+  EXPECT_EQ(painted(Vector3{5, 0, 0}, kOut, kUp), 0) << "off the surface";
+  EXPECT_EQ(painted(point, Vector3(), kUp), 0) << "from nowhere";
+  EXPECT_EQ(painted(point, kOut, kUp, 2), 0);
+  EXPECT_EQ(painted(point, kOut, kUp, 1), 0);
+  EXPECT_EQ(Layer("_Second").Count('w'), 32 * 32);
+  auto bare = rt::MakeQuad();
+  bare->SetUVs(0, std::span<const rt::Vector2>());
+  painter->SetTargetMesh(bare);
+  EXPECT_EQ(painted(point, kOut, kUp), 0) << "no texture coordinates";
+}
+
+TEST_P(Decals, LayersAreSavedLoadedAndEmptiedByANewSize) {
+  auto saved = rt::New<rt::Texture2D>(64, 64);
+  painter->Draw(Vector3{0.122f, 0.247f, 0}, kOut, kUp);
+  painter->Save(saved);
+  painter->Save(saved, 1);
+  painter->Load(saved, 1);
+  EXPECT_EQ(Layer("_Second").pixels, Layer().pixels);
+  painter->SetWidth(10);
+  painter->Record();
+  EXPECT_EQ(Layer().width, 16);
+  EXPECT_EQ(Layer().Count('w'), 0);
+  painter->Load(saved);
+  EXPECT_EQ(Layer().Count('w'), 8 * 32);
+}
+
+TEST_P(Decals, ChecksTheDeviceAndReportsWhatIsMissing) {
+  EXPECT_FALSE(painter->EndCheck());
+  painter->StartCheck();
+  EXPECT_TRUE(painter->EndCheck());
+  painter->Undo(2);
+  painter->Load(rt::Texture2D::White(), -1);
+  rt::New<rt::SceneObject>("bare")->AddComponent<BaseDecalPainter>()->Draw(Vector3(), kOut, kUp);
+  expectedLog = {"设备不支持R8G8B8A8_UNorm 或者 D24_UNorm_S8_UInt 格式的纹理.",
+                 "Base Decal Painter::Undo(int), index out of range.",
+                 "Base Decal Painter::Load(Texture, int), index out of range.",
+                 "bare(BaseDecalPainter::EnsureResult)-> material is null."};
+}
+
+}  // namespace
+}  // namespace DecalPainting
