@@ -1,10 +1,14 @@
 #include "engine/assets/Resources.h"
 #include "engine/device/Device.h"
+#include "engine/device/InputFeed.h"
 #include "engine/graphics/MeshShapes.h"
+#include "engine/physics/MeshCollider.h"
+#include "engine/physics/Physics.h"
 #include "engine/scene/SceneManager.h"
 #include "play/decal-painting/BaseDecalPainter.h"
 #include "tests/support/ColorPictures.h"
 #include "tests/support/LogCapture.h"
+#include "tests/support/TestLoop.h"
 
 namespace DecalPainting {
 namespace {
@@ -76,6 +80,27 @@ TEST_P(Decals, StickerIsPlacedOnAMeshWipedAndUndone) {
   painter->Clear();
   painter->Undo();
   EXPECT_EQ(look(""), "bbbbb");
+}
+
+TEST_P(Decals, FingerLeavesAStrokeWhereItWent) {
+  rt::TestLoop loop;
+  object->AddComponent<rt::MeshCollider>()->mesh = painter->GetTargetMesh();
+  object->GetTransform()->SetEulerAngles({0, 30, 20});
+  painter->SetProjectionSize(0.1f);
+  auto camera = test::MakeCamera(1);
+  rt::InputFeed::TouchDown(0, {0, 70});
+  for (float x = 4; x < 70; x += 4) {
+    loop.Step();
+    if (auto hit = rt::Physics::Raycast(
+            camera->ScreenPointToRay({rt::Input::GetTouch(0).position.x, rt::Input::GetTouch(0).position.y, 0})))
+      painter->Draw(hit->point, hit->normal, kUp);
+    rt::InputFeed::TouchMove(0, {x, 70});
+  }
+  rt::InputFeed::Reset();
+  test::Picture p = test::Look(camera, "decal-stroke");
+  EXPECT_EQ(
+      (std::string{p.At(0.35f, 0.55f), p.At(0.42f, 0.55f), p.At(0.5f, 0.55f), p.At(0.6f, 0.55f), p.At(0.42f, 0.47f)}),
+      "wwwkk");
 }
 
 TEST_P(Decals, AlphaAddsUpBetweenItsLimits) {
