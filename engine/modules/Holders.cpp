@@ -73,9 +73,11 @@ bool IsReference(void* target, const CodeRange& code) {
   return function == target || !code.Contains(function);
 }
 
-// The system's loader and C library keep their own account of what is loaded.
+// The system's loader and C library keep their own account of what is loaded. The graphics driver is never handed
+// a game's addresses, but its blocks have old numbers in them that may look like some.
 bool IsSystem(const Dl_info& info) {
-  return std::strstr(info.dli_fname, "/ld-linux") || std::strstr(info.dli_fname, "/libc.so");
+  return std::ranges::any_of(std::array{"/ld-linux", "/libc.so", "_dri.so", "/libLLVM"},
+                             [&](const char* name) { return std::strstr(info.dli_fname, name); });
 }
 
 const char* EndOf(const void* block) { return static_cast<const char*>(block) + __sanitizer_get_allocated_size(block); }
