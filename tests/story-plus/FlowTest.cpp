@@ -213,6 +213,16 @@ TEST_F(FlowTest, InEnglishTheLearningPanelIsShorterAndAStoryWithoutLengthComplet
   EXPECT_FALSE(IsSaved("练习时间"));
 }
 
+TEST_F(FlowTest, APanelDoesNotCompleteAStoryThatTheChildHasLeft) {
+  Keep({0});
+  Segment(0)->IsUseLessonsJump = true;
+  Begin();
+  ASSERT_TRUE(loop.RunUntil([] { return Find("LearnPanel")->GetActiveSelf(); }));
+  Controls()->ExitGame();  // a press whose bounce ends now
+  Pass(5);
+  EXPECT_EQ(heard, "0 left ");
+}
+
 TEST_F(FlowTest, ASceneThatIsStillThereIsEnteredAgainAfterItHasGone) {
   Keep({1, 1, 4});
   Begin();

@@ -1,3 +1,4 @@
+#include "app-3d/hotfix-core/AppCore.h"
 #include "engine/device/Application.h"
 #include "engine/device/Device.h"
 #include "engine/device/InputFeed.h"
@@ -28,7 +29,9 @@ const InteractiveParameter kFilm{.IsIdle = false}, kBig{.IsIdle = false, .BigInt
 // The films of the story "tale" last a second each. They are red, green (cyan when idle), blue, yellow and white.
 class StoryTest : public RunningApp {
  protected:
-  StoryTest() : RunningApp(Build::Logging, {"tale", "hall", "story"}) { rt::Screen::Get().SetResolution(640, 360); }
+  explicit StoryTest(Build build = Build::Logging) : RunningApp(build, {"tale", "hall", "story"}) {
+    rt::Screen::Get().SetResolution(640, 360);
+  }
 
   void Begin(const Segments& segments, int skip = 0) {
     const auto player = rt::SceneManager::FindComponent<StoryVideoPlayerManager>(true);
@@ -193,6 +196,89 @@ TEST_F(StoryTest, AnIdleFilmLoopsUntilItsInteractionIsDone) {
   EXPECT_NEAR(placeOf("Prop").y, start.y, 0.1);
   Swipe(start, placeOf("Basket"));
   EXPECT_TRUE(!carry && Await("film2 completed"));
+
+  // A prop that outlasts its interaction no longer calls it.
+  const auto kept = [&] {
+    const auto prop = begin("/Props", "Carry")->GetTransform()->Find("Prop");
+    prop->SetParent(nullptr);
+    return prop;
+  }();
+  StoryEvent::LittleInteractiveComplete();
+  Pass(0.1);
+  Swipe(start, start + rt::Vector2{0, 80});
+  Pass(0.4);
+  EXPECT_GT(kept->GetPosition().y, 1);
+}
+
+TEST_F(StoryTest, HooksTakeThePlaceOfTheMaskAndTheBackKeyReturnsOnAForeignChannel) {
+  stage.GetHost().Answer("base/isInternationalApp", "true");
+  Enter();
+  Begin({kBig, kFilm, kFilm});
+  std::vector<rt::Action<>> waiting;
+  const auto hub = StoryVideoPlayerEvent::GetIns();
+  for (auto* hook : {&hub->EnterMaskShrinkEvent, &hub->ExitMaskShrinkEvent})
+    for (int twice = 0; twice < 2; ++twice) hook->Add([&](rt::Action<> then) { waiting.push_back(then); });
+  for (auto* hook : {&hub->EnterMaskExpandEvent, &hub->ExitMaskExpandEvent}) hook->Add([this] { Hear("open"); });
+  const auto finishClosing = [&](const std::string& heardSoFar) {
+    Pass(2.5);
+    EXPECT_EQ(heard, heardSoFar);
+    EXPECT_FALSE(rt::SceneObject::Find("(SceneTrans)"));
+    for (const auto& then : std::exchange(waiting, {})) then();
+  };
+  finishClosing("film0");
+  ASSERT_TRUE(Await("big"));
+  Pass(0.1);
+  App::Main::EscapeHandler::OnBackPress();
+  finishClosing("film0 open big");
+  ASSERT_TRUE(Await("completed"));
+  EXPECT_EQ(heard, "film0 open big film1 open exit done film2 completed");
+}
+
+TEST_F(StoryTest, TheReenterButtonOpensOnlyAnInteractionThatTheSegmentHas) {
+  Enter();
+  Begin({kFilm, kBig, kFilm});
+  for (const char* film : {"film0", "film1"}) {
+    ASSERT_TRUE(Await(film));
+    Controls()->BigInteractiveBack();
+    loop.Step();
+    Tap(Controls()->ReenterButton);
+    EXPECT_EQ(Controls()->IsSwitching, heard.ends_with("film1"));
+  }
+  ASSERT_TRUE(Await("big"));
+  EXPECT_EQ(heard, "film0 film1 big");
+}
+
+TEST_F(StoryTest, AGameOpensItsFilmInAMediaPlayer) {
+  using Hotfix::Core::AppCore;
+  Enter();
+  for (const bool isAsync : {false, true}) {
+    const auto player = rt::New<rt::SceneObject>("Screen")->AddComponent<rt::MediaPlayer>();
+    const std::string path = "static/clip.mp4";
+    ASSERT_TRUE(isAsync ? loop.Run(AppCore::OpenMediaAsync(player, path)) : AppCore::OpenMedia(player, path));
+    EXPECT_TRUE(loop.RunUntil([&] { return player->GetFrame() > 3; }));
+  }
+}
+
+class DebugStoryTest : public StoryTest {
+ protected:
+  DebugStoryTest() : StoryTest(Build::Debug) { drawsGui = true; }
+};
+
+TEST_F(DebugStoryTest, ASmallPhoneKeepsTwoFilmsAndTestersCanSkipAndUnlock) {
+  Enter();
+  for (const auto& [memory, films] : {std::pair{1535, 2u}, {1536, 3u}}) {
+    rt::Device::Get().systemMemory = memory;
+    Reload();
+    Begin({kFilm, kBig, kFilm, kFilm});
+    ASSERT_TRUE(Await("film0"));
+    Pass(0.25);
+    EXPECT_EQ(rt::SceneManager::FindComponents<rt::VideoPlayer>().size(), films);
+  }
+  Film()->Pause();
+  Swipe({620, 220}, {620, 220});
+  EXPECT_TRUE(loop.RunUntil([] { return Film()->GetFrame() == 15; }));
+  Swipe({620, 100}, {620, 100});
+  EXPECT_TRUE(StoryModel::GetProgress() == 100 && StoryModel::HasUnlock);
 }
 
 TEST_F(StoryTest, OnlyOneKindOfPhoneRestartsAFilmThatStandsStill) {

@@ -88,7 +88,7 @@ rt::Task<> Self::EasyLaunchSubScene(std::string typeName, std::string sceneResKe
   if (earlyReturn) earlyReturn();
 }
 
-// Whoever waits for the load takes down what he has put up for it. The interaction does not count as completed.
+// The load's callback still runs, to take down what was put up for it. The interaction does not count as completed.
 void Self::GoOnWithoutScene() {
   FinishLoad();
   if (!std::exchange(Ininteraction, false)) return;

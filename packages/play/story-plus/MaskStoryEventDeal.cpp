@@ -62,7 +62,9 @@ void Self::LoopPointReachedVideoEnterLessonsJump(const rt::Ref<VideoData>& video
   else
     panel->EnterJumpPrefab(segment->EnterLessonsJumpKey, segment->EnterLessonsJumpValue,
                            segment->EnterLessonsJumpMaidian);
-  panel->ExitAc = std::move(JumpPrefabExitAc);
+  panel->ExitAc = [JumpPrefabExitAc] {
+    if (JumpPrefabExitAc && !GetControls()->FirstExitGame) JumpPrefabExitAc();
+  };
   MaskVideoManager::GetIns()->BeforeNextJump.Add({rt::WeakRef(panel), &JumpPrefabBase::Cancel});
 }
 

@@ -86,7 +86,7 @@ rt::Task<> Self::LaunchBig(std::string name) {
 }
 
 void Self::ShrinkComplete() {
-  if (_hasExited) return;
+  if (_hasExited || !_ui->IsSwitching) return;
   _ui->EnterBigInteractive();
   _ui->IsSwitching = false;
   _animation->ShrinkComplete();
@@ -121,8 +121,11 @@ void Self::BigInteractiveBack(const rt::Box&) {
   CloseMask(Hub::GetIns()->ExitMaskShrinkEvent, {rt::WeakRef(this), &Self::MaskClosedForReturn});
 }
 
+// A hook with several listeners calls this once for each.
 void Self::MaskClosedForReturn() {
-  if (!_hasExited) StartRoutine(Unload(true));
+  if (_hasExited || _big != BigState::Leaving) return;
+  _big = BigState::Unloading;
+  StartRoutine(Unload(true));
 }
 
 rt::Routine Self::Unload(bool wasShown) {

@@ -72,10 +72,14 @@ void DragInteractive::OnStarted() {
 }
 
 void DragInteractive::AllowDrag() {
-  // The prop lies below this object, and does not outlast it.
-  GesturesExtension::OnDrag3D(
-      Prop, Camera, [this](const rt::Ref<DragEvent3D>&) { Grab(); }, {},
-      [this](const rt::Ref<DragEvent3D>&) { Release(); });
+  // A prop that lies elsewhere in the scene outlasts this copy.
+  const auto whileHere = [self = rt::WeakRef(this)](void (DragInteractive::*step)()) {
+    return [self, step](const rt::Ref<DragEvent3D>&) {
+      if (const auto drag = self.Lock()) (drag.Get()->*step)();
+    };
+  };
+  GesturesExtension::OnDrag3D(Prop, Camera, whileHere(&DragInteractive::Grab), {},
+                              whileHere(&DragInteractive::Release));
   StartRoutine(RepeatTip(kTimeInterval));
 }
 

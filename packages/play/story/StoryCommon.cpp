@@ -1,9 +1,12 @@
 #include "play/story/StoryCommon.h"
 
+#include "engine/device/Screen.h"
 #include "engine/physics/Physics.h"
 #include "engine/render/ParticleSystem.h"
 #include "engine/tasks/Waits.h"
 #include "engine/tween/Tweens.h"
+#include "engine/ui/events/EventSystem.h"
+#include "engine/video/VideoPlayer.h"
 
 namespace Kestrum::Nimbo::Story {
 
@@ -34,6 +37,21 @@ bool StoryCommon::IsRayHit(const Object& obj, const rt::Ref<rt::Camera>& camera,
 bool StoryCommon::IsRayHit(const Object& obj, const rt::Ray& ray, int layerMask) {
   return std::ranges::any_of(rt::Physics::RaycastAll(ray, 2000, uint32_t(layerMask)),
                              [&](const rt::RayHit& hit) { return hit.collider->GetSceneObject() == obj; });
+}
+
+bool StoryCommon::IsOverUI(rt::Vector2 screenPosition) {
+  const auto events = rt::EventSystem::GetCurrent();
+  if (!events) return false;
+  const auto pointer = rt::New<rt::PointerEventData>(events);
+  pointer->position = screenPosition;
+  std::vector<rt::RaycastResult> hits;
+  events->RaycastAll(pointer, hits);
+  return !hits.empty();
+}
+
+rt::VideoFit StoryCommon::GetScreenFit() {
+  const rt::Screen& screen = rt::Screen::Get();
+  return screen.height * 10 > screen.width * 6 ? rt::VideoFit::Horizontally : rt::VideoFit::Vertically;
 }
 
 void StoryCommon::PlayEffect(const Object& obj) {

@@ -3,6 +3,10 @@
 #include "engine/render/Camera.h"
 #include "engine/scene/Behaviour.h"
 
+namespace rt {
+enum class VideoFit;
+}
+
 namespace Kestrum::Nimbo::Story {
 
 // Small things that stories and their interactions do to scene objects.
@@ -18,6 +22,11 @@ class StoryCommon {
   static bool IsRayHit(const Object& obj, const rt::Ref<rt::Camera>& camera, rt::Vector3 WorldPosition,
                        int layerMask = -1);
   static bool IsRayHit(const Object& obj, const rt::Ray& ray, int layerMask = -1);
+
+  // Tells whether any UI element lies at that place. Without an event system none does.
+  static bool IsOverUI(rt::Vector2 screenPosition);
+  // Returns the fit of a story's films: they fill the width of a screen that is higher than 5:3, and else its height.
+  static rt::VideoFit GetScreenFit();
 
   // These act on the active particle systems of the object and its children.
   static void PlayEffect(const Object& obj);

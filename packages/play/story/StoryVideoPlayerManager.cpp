@@ -6,7 +6,6 @@
 #include "engine/device/Input.h"
 #include "engine/scene/content/Copy.h"
 #include "engine/tasks/Waits.h"
-#include "engine/ui/events/EventSystem.h"
 #include "play/story/StoryAudio.h"
 #include "play/story/StoryBgmManager.h"
 #include "play/story/StoryCommon.h"
@@ -23,16 +22,6 @@ using Self = StoryVideoPlayerManager;
 namespace {
 
 constexpr int kLowMemory = 1535;  // MB
-
-bool IsPointerOverUI() {
-  const auto events = rt::EventSystem::GetCurrent();
-  if (!events) return false;
-  const auto pointer = rt::New<rt::PointerEventData>(events);
-  pointer->position = rt::Input::GetMousePosition();
-  std::vector<rt::RaycastResult> hits;
-  events->RaycastAll(pointer, hits);
-  return !hits.empty();
-}
 
 std::vector<VideoPlayerParameter> FindFilms(const std::vector<InteractiveParameter>& segments) {
   std::vector<VideoPlayerParameter> films;
@@ -171,7 +160,7 @@ void Self::LittleInteractiveComplete(const rt::Box&) {
 }
 
 void Self::Reenter() {
-  if (_hasExited || !_hasBegun) return;
+  if (_hasExited || !_hasBegun || GetCurrent().BigInteractiveName.empty()) return;
   StoryEventCollectManager::GetIns()->VideoEnterBigInteractive(GetCurrent().BigInteractiveName);
   EnterBig();
 }
@@ -205,7 +194,8 @@ void Self::Exit(bool complete) {
 }
 
 void Self::OnFrame() {
-  if (_ui && rt::Input::GetMouseButtonDown(0) && !_isInteractiving && !IsPointerOverUI()) _ui->Show();
+  if (!_ui || !rt::Input::GetMouseButtonDown(0) || _isInteractiving) return;
+  if (!StoryCommon::IsOverUI(rt::Input::GetMousePosition())) _ui->Show();
 }
 
 void Self::OnFocused(bool focused) {

@@ -51,7 +51,7 @@ class StoryVideoPlayerManager : public MonoSingleton<StoryVideoPlayerManager> {
   void OnDestroying() override;
 
  private:
-  enum class BigState { None, Entering, Shown, Leaving, Resuming };
+  enum class BigState { None, Entering, Shown, Leaving, Unloading, Resuming };
 
   void Listen();
   rt::Routine ReportProgress();

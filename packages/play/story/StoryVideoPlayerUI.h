@@ -28,7 +28,7 @@ class StoryVideoPlayerUI : public MonoSingleton<StoryVideoPlayerUI> {
   void EnterLittleInteractive();
   void VideoPlay() { BackButton1->SetActive(false); }
   void EnterBigInteractive();
-  // Offers the last big interaction once more. Only a story's own code calls it.
+  // Shows the button that enters the present segment's big interaction. Only a story's own code calls it.
   void BigInteractiveBack();
   void PlayClickSound() const;
 

@@ -3,7 +3,6 @@
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
 #include "engine/device/Application.h"
-#include "engine/device/Screen.h"
 #include "engine/files/Path.h"
 #include "engine/tasks/Waits.h"
 #include "play/story/StoryCommon.h"
@@ -15,11 +14,6 @@ namespace Kestrum::Nimbo::Story {
 namespace {
 
 constexpr const char* kLoopSuffix = "_loop";
-
-rt::VideoFit GetScreenFit() {
-  const rt::Screen& screen = rt::Screen::Get();
-  return screen.height * 10 > screen.width * 6 ? rt::VideoFit::Horizontally : rt::VideoFit::Vertically;
-}
 
 rt::Ref<rt::SceneObject> AddChild(const rt::Component& parent, const std::string& name) {
   const auto child = rt::New<rt::SceneObject>(name);
@@ -72,7 +66,7 @@ rt::Routine VideoPlayerManager::Preload() {
     if (HasUncreated() && int32_t(_players.size()) <= _preloadNum) CreateNext();
     const auto shown = GetCurrentVideoPlayer();
     lastFrame = shown ? shown->GetFrame() : 0;
-    if (shown) shown->fit = GetScreenFit();
+    if (shown) shown->fit = StoryCommon::GetScreenFit();
     co_yield rt::WaitSeconds(0.2f);
   }
 }
@@ -92,7 +86,7 @@ void VideoPlayerManager::AddVideoPlayer(const rt::Ref<rt::SceneObject>& object, 
   _players.push_back(player);
   player->playOnStart = player->waitForFirstFrame = false;
   player->loop = film.IsLoop;
-  player->fit = GetScreenFit();
+  player->fit = StoryCommon::GetScreenFit();
   player->Prepared.Add({rt::WeakRef(this), &VideoPlayerManager::OnPrepared});
   player->EndReached.Add({rt::WeakRef(this), &VideoPlayerManager::OnEndReached});
   player->Started.Add({rt::WeakRef(this), &VideoPlayerManager::OnVideoStarted});

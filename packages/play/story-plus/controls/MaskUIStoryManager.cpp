@@ -6,12 +6,12 @@
 #include "engine/device/Input.h"
 #include "engine/tasks/Waits.h"
 #include "engine/tween/Tweens.h"
-#include "engine/ui/events/EventSystem.h"
 #include "play/story-plus/MaskStoryEvent.h"
 #include "play/story-plus/MaskStoryManager.h"
 #include "play/story-plus/controls/StoryLessonsProgress.h"
 #include "play/story-plus/internal/Helpers.h"
 #include "play/story-plus/video/MaskVideoManager.h"
+#include "play/story/StoryCommon.h"
 #include "scene-tools/gestures/GesturesExtension.h"
 #include "services/zqv/log/Log.h"
 
@@ -213,13 +213,8 @@ void Self::IsPointUiOnHide() {
 }
 
 bool Self::IsPointerOverUIObject() {
-  const auto system = rt::EventSystem::GetCurrent();
-  if (!system) return false;
-  const auto pointer = rt::New<rt::PointerEventData>(system);
-  pointer->position = rt::Input::GetTouchCount() > 0 ? rt::Input::GetTouch(0).position : rt::Input::GetMousePosition();
-  std::vector<rt::RaycastResult> hits;
-  system->RaycastAll(pointer, hits);
-  return !hits.empty();
+  return Story::StoryCommon::IsOverUI(rt::Input::GetTouchCount() > 0 ? rt::Input::GetTouch(0).position
+                                                                     : rt::Input::GetMousePosition());
 }
 
 void Self::UpdateVideoLenth() {

@@ -2,7 +2,6 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
-#include "engine/device/Screen.h"
 #include "engine/files/Path.h"
 #include "engine/scene/content/Copy.h"
 #include "play/story-plus/MaskStoryBgmManager.h"
@@ -81,10 +80,7 @@ void Self::SetLayer(const rt::Ref<rt::SceneObject>& obj, int layer, bool include
   Story::StoryCommon::SetLayer(obj, layer, includeChild);
 }
 
-void Self::CheckScreenChange(const Player& player) {
-  const rt::Screen& screen = rt::Screen::Get();
-  player->fit = screen.height * 10 > screen.width * 6 ? rt::VideoFit::Horizontally : rt::VideoFit::Vertically;
-}
+void Self::CheckScreenChange(const Player& player) { player->fit = Story::StoryCommon::GetScreenFit(); }
 
 Self::Player Self::AddPlayer(const std::string& url) {
   const auto object = rt::New<rt::SceneObject>(rt::Path::GetFileName(url));
