@@ -1,6 +1,7 @@
 #include "engine/core/Type.h"
 
 #include <charconv>
+#include <cstring>
 
 #include "engine/core/Box.h"
 #include "engine/core/Exception.h"
@@ -35,6 +36,12 @@ Type::Type(const Init& init) : _init(init), _memory(new Memory), _module(Module:
   _name = _fullName.substr(_fullName.rfind('.') + 1);
   // A code module may be the first to ask for a type of the platform; the text that it passed would go with it.
   _init.name = nullptr;
+  // The gaps between the members were copied from the stack, and could pass for pointers into a code module.
+  const auto clear = [this](size_t from, size_t to) {
+    std::memset(reinterpret_cast<char*>(&_init) + from, 0, to - from);
+  };
+  clear(offsetof(Init, kind) + sizeof(Kind), offsetof(Init, name));
+  clear(offsetof(Init, isInterface) + sizeof(bool), sizeof(Init));
   if (_module) _module->Add(*this);
   if (init.kind != Kind::Object && init.kind != Kind::Record) return;
 
