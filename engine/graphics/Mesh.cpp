@@ -76,13 +76,15 @@ void Mesh::SetAttribute(VertexElement element, const void* values, size_t count)
     for (auto& part : _subMeshes)
       CheckIndices(std::span(_indices).subspan(part.firstIndex, part.indexCount), part.baseVertex, vertexCount);
   }
-  std::vector<VertexElement> layout = _layout;
-  std::erase_if(layout, [&](const VertexElement& e) { return e.attribute == element.attribute; });
-  if (count || isPosition) {
-    auto after = [](const VertexElement& a, const VertexElement& b) { return a.attribute < b.attribute; };
-    layout.insert(std::upper_bound(layout.begin(), layout.end(), element, after), element);
+  if (!count || vertexCount != _vertexCount || std::ranges::find(_layout, element) == _layout.end()) {
+    std::vector<VertexElement> layout = _layout;
+    std::erase_if(layout, [&](const VertexElement& e) { return e.attribute == element.attribute; });
+    if (count || isPosition) {
+      auto after = [](const VertexElement& a, const VertexElement& b) { return a.attribute < b.attribute; };
+      layout.insert(std::upper_bound(layout.begin(), layout.end(), element, after), element);
+    }
+    Arrange(layout, vertexCount);
   }
-  Arrange(layout, vertexCount);
   int offset = OffsetOf(_layout, element.attribute), size = element.GetSize();
   for (size_t i = 0; i < count; ++i)
     std::memcpy(&_vertices[i * _stride + offset], static_cast<const uint8_t*>(values) + i * size, size);

@@ -23,13 +23,7 @@ std::optional<float> FindHit(const Ray& ray, const Collider2D& collider) {
   const Transform& place = *collider.GetTransform();
   float distance = (place.GetPosition().z - ray.origin.z) / ray.direction.z;
   if (!(distance >= 0) || std::isinf(distance)) return std::nullopt;
-  const ColliderShape2D shape = collider.GetShape();
-  if (shape.kind == ColliderShape2D::Kind::Edges) return std::nullopt;
-  const Vector3 point = place.InverseTransformPoint(ray.GetPoint(distance));
-  // From -1 to 1 across the shape.
-  float x = 2 * (point.x - shape.offset.x) / shape.size.x, y = 2 * (point.y - shape.offset.y) / shape.size.y;
-  bool isInside = shape.kind == ColliderShape2D::Kind::Box ? std::abs(x) <= 1 && std::abs(y) <= 1 : x * x + y * y <= 1;
-  return isInside ? std::optional(distance) : std::nullopt;
+  return collider.Contains(ray.GetPoint(distance)) ? std::optional(distance) : std::nullopt;
 }
 
 Ref<SceneObject> FindNearest(const Camera& camera, Vector2 mouse) {

@@ -1,18 +1,21 @@
 #pragma once
-#include "engine/math/Vector.h"
+#include "engine/math/Shapes.h"
+#include "engine/physics/PhysicsMaterial2D.h"
 #include "engine/scene/Component.h"
 
 namespace rt {
 
+class Mesh;
 class RigidBody2D;
 
 // In the space of the collider's object.
 struct ColliderShape2D {
-  enum class Kind { Box, Circle, Edges };
+  enum class Kind { Box, Circle, Edges, Polygon };
   Kind kind = Kind::Box;
   Vector2 offset;
-  Vector2 size;                 // of a circle: its diameter twice
-  std::vector<Vector2> points;  // Edges have these in place of a size.
+  Vector2 size;                             // of a circle: its diameter twice
+  std::vector<Vector2> points;              // Edges have these in place of a size.
+  std::vector<std::vector<Vector2>> paths;  // A polygon has these.
   bool operator==(const ColliderShape2D&) const = default;
 };
 
@@ -20,8 +23,13 @@ struct ColliderShape2D {
 class Collider2D : public Component {
   RT_OBJECT(Collider2D)
   bool isTrigger = false;
+  Ref<PhysicsMaterial2D> material;  // Without one it has its body's.
 
   virtual ColliderShape2D GetShape() const = 0;
+  // Around it in the world, flat at the depth of its object.
+  Bounds GetBounds() const;
+  // Tells whether a point of the world, taken into the plane of its object, lies inside. Edges have no inside.
+  bool Contains(Vector3 point) const;
   Ref<RigidBody2D> GetAttachedBody() const;
 
  protected:
@@ -46,12 +54,23 @@ class CircleCollider2D : public Collider2D {
   }
 };
 
-// An open line through the points, solid from both sides. It has no inside, and two of them pass through each other.
+// A line through the points, solid from both sides. It has no inside, and two of them pass through each other.
 class EdgeCollider2D : public Collider2D {
   RT_OBJECT(EdgeCollider2D)
   Vector2 offset;
   std::vector<Vector2> points{{-0.5f, 0}, {0.5f, 0}};
-  ColliderShape2D GetShape() const override { return {ColliderShape2D::Kind::Edges, offset, {}, points}; }
+  bool loop = false;  // joins the last point to the first
+  ColliderShape2D GetShape() const override;
+};
+
+// What lies inside an odd number of closed paths: a path within another one is a hole.
+class PolygonCollider2D : public Collider2D {
+  RT_OBJECT(PolygonCollider2D)
+  Vector2 offset;
+  std::vector<std::vector<Vector2>> paths;
+  ColliderShape2D GetShape() const override { return {ColliderShape2D::Kind::Polygon, offset, {}, {}, paths}; }
+  // Makes triangles that cover it, in the x and y of the world, with their fronts towards -z.
+  Ref<Mesh> CreateMesh() const;
 };
 
 }  // namespace rt

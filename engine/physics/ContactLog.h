@@ -1,5 +1,7 @@
 #pragma once
 #include <map>
+#include <memory_resource>
+#include <span>
 #include <vector>
 
 #include "engine/scene/SceneObject.h"
@@ -11,16 +13,16 @@ namespace rt {
 template <class Collision, class CollisionReceiver, class TriggerReceiver>
 class ContactLog {
   using Collider = std::remove_reference_t<decltype(*std::declval<Collision>().collider)>;
-  using Points = decltype(Collision::contacts);
+  using Point = typename decltype(Collision::contacts)::value_type;
 
  public:
   bool IsEmpty() const { return _pairs.empty(); }
   bool IsTouching(const Collider& a, const Collider& b) const { return _pairs.contains(KeyOf(a, b, false)); }
 
   // They touch in this step. Normals lead away from b. Several reports of a pair add up.
-  void Report(Collider& a, Collider& b, const Points& points, bool isTrigger) {
+  void Report(Collider& a, Collider& b, std::span<const Point> points, bool isTrigger) {
     bool isSwapped = a.GetInstanceID() > b.GetInstanceID();
-    auto [place, isNew] = _pairs.try_emplace(KeyOf(a, b, isTrigger));
+    auto [place, isNew] = _pairs.try_emplace(KeyOf(a, b, isTrigger), &_memory);
     Pair& pair = place->second;
     if (isNew) {
       pair.a = MakeSide(isSwapped ? b : a);
@@ -36,10 +38,11 @@ class ContactLog {
 
   // The step is over: makes all calls that follow from it.
   void Send() {
-    std::vector<std::pair<Moment, Pair>> calls;
     for (auto place = _pairs.begin(); place != _pairs.end();) {
       Pair& pair = place->second;
-      calls.emplace_back(!pair.isSeen ? Moment::Exit : pair.isOld ? Moment::Stay : Moment::Enter, pair);
+      Moment moment = !pair.isSeen ? Moment::Exit : pair.isOld ? Moment::Stay : Moment::Enter;
+      Tell(moment, pair, pair.a, pair.b, false);
+      Tell(moment, pair, pair.b, pair.a, true);
       if (pair.isSeen) {
         pair.isSeen = false;
         pair.isOld = true;
@@ -48,10 +51,6 @@ class ContactLog {
       } else {
         place = _pairs.erase(place);
       }
-    }
-    for (auto& [moment, pair] : calls) {
-      Tell(moment, pair, pair.a, pair.b, false);
-      Tell(moment, pair, pair.b, pair.a, true);
     }
   }
 
@@ -63,8 +62,9 @@ class ContactLog {
     Ref<SceneObject> object;
   };
   struct Pair {
+    explicit Pair(std::pmr::memory_resource* memory) : points(memory) {}
     Side a, b;
-    Points points;
+    std::pmr::vector<Point> points;
     bool isTrigger = false;
     bool isSeen = false;
     bool isOld = false;
@@ -80,11 +80,12 @@ class ContactLog {
     return {&collider, body, body ? body->GetSceneObject() : collider.GetSceneObject()};
   }
 
-  static void Tell(Moment moment, const Pair& pair, const Side& self, const Side& other, bool isSwapped) {
+  void Tell(Moment moment, const Pair& pair, const Side& self, const Side& other, bool isSwapped) {
     Ref<Collision> collision;
     auto tellObject = [&](const Ref<SceneObject>& object) {
       if (!object) return;
-      for (const Ref<Component>& component : std::vector(object->GetAllComponents())) {
+      const auto& all = object->GetAllComponents();
+      for (const Ref<Component>& component : std::pmr::vector<Ref<Component>>(all.begin(), all.end(), &_memory)) {
         if (!component || !component->IsActiveAndEnabled()) continue;
         Guarded(
             [&] {
@@ -108,7 +109,7 @@ class ContactLog {
     collision->collider = other.collider;
     collision->body = other.body;
     collision->object = other.object;
-    collision->contacts = pair.points;
+    collision->contacts.assign(pair.points.begin(), pair.points.end());
     if (isSwapped)
       for (auto& point : collision->contacts) point.normal = -point.normal;
     return collision;
@@ -131,7 +132,8 @@ class ContactLog {
       receiver.OnTriggerExit(other);
   }
 
-  std::map<Key, Pair> _pairs;
+  std::pmr::unsynchronized_pool_resource _memory;  // Contacts come and go in every step.
+  std::pmr::map<Key, Pair> _pairs{&_memory};
 };
 
 }  // namespace rt

@@ -2,14 +2,23 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/StateReset.h"
+#include "engine/graphics/Mesh.h"
 #include "engine/physics/PhysicsWorld2D.h"
 #include "engine/physics/SolidSet.h"
+#include "engine/physics/SpringJoint2D.h"
+#include "engine/physics/internal/Triangulate.h"
 
-RT_CLASS(rt::Collider2D, RT_BASES(rt::Component), RT_FIELD(isTrigger), RT_GETTER(AttachedBody).As("attachedBody"));
+RT_CLASS(rt::Collider2D, RT_BASES(rt::Component), RT_FIELD(isTrigger), RT_FIELD(material),
+         RT_GETTER(Bounds).As("bounds"), RT_GETTER(AttachedBody).As("attachedBody"));
 RT_CLASS(rt::BoxCollider2D, RT_BASES(rt::Collider2D), RT_FIELD(offset), RT_FIELD(size));
 RT_CLASS(rt::CircleCollider2D, RT_BASES(rt::Collider2D), RT_FIELD(offset), RT_FIELD(radius));
-RT_CLASS(rt::EdgeCollider2D, RT_BASES(rt::Collider2D), RT_FIELD(offset), RT_FIELD(points));
-RT_CLASS(rt::RigidBody2D, RT_BASES(rt::Component), RT_FIELD(kind), RT_FIELD(gravityScale), RT_FIELD(velocity).Hidden(),
+RT_CLASS(rt::EdgeCollider2D, RT_BASES(rt::Collider2D), RT_FIELD(offset), RT_FIELD(points), RT_FIELD(loop));
+RT_CLASS(rt::PolygonCollider2D, RT_BASES(rt::Collider2D), RT_FIELD(offset), RT_FIELD(paths));
+RT_CLASS(rt::PhysicsMaterial2D, RT_BASES(rt::DataAsset), RT_FIELD(friction), RT_FIELD(bounciness));
+RT_CLASS(rt::SpringJoint2D, RT_BASES(rt::Component), RT_FIELD(connectedBody), RT_FIELD(anchor),
+         RT_FIELD(connectedAnchor), RT_FIELD(distance), RT_FIELD(frequency), RT_FIELD(dampingRatio));
+RT_CLASS(rt::RigidBody2D, RT_BASES(rt::Component), RT_FIELD(kind), RT_FIELD(gravityScale), RT_FIELD(linearDrag),
+         RT_FIELD(angularDrag), RT_FIELD(constraints), RT_FIELD(material), RT_FIELD(velocity).Hidden(),
          RT_FIELD(angularVelocity).Hidden());
 RT_CLASS(rt::ContactPoint2D, RT_FIELD(point), RT_FIELD(normal));
 RT_CLASS(rt::Collision2D, RT_FIELD(collider), RT_FIELD(body), RT_FIELD(object), RT_FIELD(contacts));
@@ -17,6 +26,80 @@ RT_CLASS(rt::CollisionReceiver2D);
 RT_CLASS(rt::TriggerReceiver2D);
 
 namespace rt {
+namespace {
+
+bool IsInsidePaths(Vector2 point, const std::vector<std::vector<Vector2>>& paths) {
+  bool isInside = false;
+  for (const auto& path : paths) {
+    for (size_t i = 0; i < path.size(); ++i) {
+      Vector2 a = path[i], b = path[(i + 1) % path.size()];
+      isInside ^= (a.y > point.y) != (b.y > point.y) && point.x < a.x + (b.x - a.x) * (point.y - a.y) / (b.y - a.y);
+    }
+  }
+  return isInside;
+}
+
+}  // namespace
+
+Bounds Collider2D::GetBounds() const {
+  ColliderShape2D shape = GetShape();
+  const Transform& transform = *GetTransform();
+  auto toWorld = [&](Vector2 point) {
+    Vector3 world = transform.TransformPoint({point.x + shape.offset.x, point.y + shape.offset.y, 0});
+    return Vector3{world.x, world.y, transform.GetPosition().z};
+  };
+  Vector2 half = shape.size / 2;
+  if (shape.kind == ColliderShape2D::Kind::Circle) {
+    Vector2 scaled = half * transform.GetLossyScale().XY();
+    float radius = std::max(std::abs(scaled.x), std::abs(scaled.y));
+    return {toWorld({}), {radius, radius, 0}};
+  }
+  if (shape.kind == ColliderShape2D::Kind::Box) shape.points = {half, -half, {half.x, -half.y}, {-half.x, half.y}};
+  for (const auto& path : shape.paths) shape.points.insert(shape.points.end(), path.begin(), path.end());
+  Bounds bounds{toWorld(shape.points.empty() ? Vector2() : shape.points[0]), {}};
+  for (Vector2 point : shape.points) bounds.Encapsulate(toWorld(point));
+  return bounds;
+}
+
+bool Collider2D::Contains(Vector3 point) const {
+  const ColliderShape2D shape = GetShape();
+  const Vector2 local = GetTransform()->InverseTransformPoint(point).XY() - shape.offset;
+  if (shape.kind == ColliderShape2D::Kind::Edges) return false;
+  if (shape.kind == ColliderShape2D::Kind::Polygon) return IsInsidePaths(local, shape.paths);
+  // From -1 to 1 across the shape.
+  float x = 2 * local.x / shape.size.x, y = 2 * local.y / shape.size.y;
+  return shape.kind == ColliderShape2D::Kind::Box ? std::abs(x) <= 1 && std::abs(y) <= 1 : x * x + y * y <= 1;
+}
+
+ColliderShape2D EdgeCollider2D::GetShape() const {
+  ColliderShape2D shape{ColliderShape2D::Kind::Edges, offset, {}, points};
+  if (loop && points.size() > 2) shape.points.push_back(points.front());
+  return shape;
+}
+
+Ref<Mesh> PolygonCollider2D::CreateMesh() const {
+  auto inWorld = paths;
+  for (auto& path : inWorld)
+    for (Vector2& point : path)
+      point = GetTransform()->TransformPoint({point.x + offset.x, point.y + offset.y, 0}).XY();
+  std::map<std::pair<float, float>, int> numbers;
+  std::vector<Vector3> vertices;
+  std::vector<int> triangles;
+  for (Vector2 corner : Triangulate(inWorld)) {
+    auto [place, isNew] = numbers.try_emplace({corner.x, corner.y}, static_cast<int>(vertices.size()));
+    if (isNew) vertices.push_back({corner.x, corner.y, 0});
+    triangles.push_back(place->second);
+  }
+  auto mesh = New<Mesh>();
+  mesh->SetVertices(vertices);
+  mesh->SetTriangles(triangles);
+  return mesh;
+}
+
+void RigidBody2D::SetFixedRotation(bool fixed) {
+  constraints = Constraints2D(int(constraints) & int(Constraints2D::FreezePosition));
+  if (fixed) constraints = constraints | Constraints2D::FreezeRotation;
+}
 
 Ref<RigidBody2D> Collider2D::GetAttachedBody() const { return FindAttachedBody<RigidBody2D>(*this); }
 
@@ -25,6 +108,8 @@ void Collider2D::Leave() { PhysicsWorld2D::Get().Remove(*this); }
 void Collider2D::OnParentChanged() { PhysicsWorld2D::Get().Move(*this); }
 void RigidBody2D::Enter() { PhysicsWorld2D::Get().Add(*this); }
 void RigidBody2D::Leave() { PhysicsWorld2D::Get().Remove(*this); }
+void SpringJoint2D::Enter() { PhysicsWorld2D::Get().springs.push_back(this); }
+void SpringJoint2D::Leave() { std::erase(PhysicsWorld2D::Get().springs, this); }
 
 Vector2 Physics2D::GetGravity() { return PhysicsWorld2D::Get().gravity; }
 void Physics2D::SetGravity(Vector2 gravity) {

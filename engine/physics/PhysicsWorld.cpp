@@ -481,8 +481,8 @@ struct PhysicsWorld::Inside {
         Collider& a = *first.parts[point.m_index0]->collider;
         Collider& b = *second.parts[point.m_index1]->collider;
         if (point.getDistance() > (isTrigger ? 0 : kContactGap) && (isTrigger || !contacts.IsTouching(a, b))) continue;
-        contacts.Report(a, b, {{FromBullet(point.getPositionWorldOnB()), FromBullet(point.m_normalWorldOnB)}},
-                        isTrigger);
+        ContactPoint contact{FromBullet(point.getPositionWorldOnB()), FromBullet(point.m_normalWorldOnB)};
+        contacts.Report(a, b, {&contact, 1}, isTrigger);
       }
     }
   }

@@ -6,6 +6,8 @@
 
 #include "engine/physics/ContactLog.h"
 #include "engine/physics/SolidSet.h"
+#include "engine/physics/SpringJoint2D.h"
+#include "engine/physics/internal/Triangulate.h"
 
 namespace rt {
 namespace {
@@ -15,6 +17,7 @@ using PhysicsLimits::IsWithin;
 constexpr int kVelocityRounds = 8, kPositionRounds = 3;
 // Box2D ends the program over flat shapes.
 constexpr float kSmallestExtent = 0.005f;
+constexpr float kHighestFrequency = 1000;
 
 b2Vec2 ToBox(Vector2 v) { return {v.x, v.y}; }
 Vector2 FromBox(b2Vec2 v) { return {v.x, v.y}; }
@@ -34,7 +37,9 @@ struct PlacedShape2D {
   ColliderShape2D::Kind kind{};
   Vector2 extents;
   Pose2D pose;
-  std::vector<Vector2> points;  // Only edges have them; their extents and pose are those of the box around them.
+  // Edges have their points here, and their extents and pose are those of the box around them. A polygon has the three
+  // corners of each of its triangles.
+  std::vector<Vector2> points;
 
   bool IsWithinLimits() const {
     return IsWithin(extents, PhysicsLimits::kSize) && pose.IsNearerThan(PhysicsLimits::kSize) &&
@@ -47,12 +52,36 @@ struct PlacedShape2D {
   }
 };
 
+b2Vec2 PlacePoint(Vector2 point, const Transform& transform, const Pose2D& solid) {
+  return b2MulT(b2Rot(solid.angle), ToBox(transform.TransformPoint({point.x, point.y, 0}).XY() - solid.position));
+}
+
+float GetArea(const Vector2* corners) {
+  return std::abs(b2Cross(ToBox(corners[1] - corners[0]), ToBox(corners[2] - corners[0]))) / 2;
+}
+Vector3 GetSides(const Vector2* corners) {
+  return {Distance(corners[0], corners[1]), Distance(corners[1], corners[2]), Distance(corners[2], corners[0])};
+}
+
+// Slivers are left out. The triangles are found before they are placed, so that a moving body keeps the same ones.
+PlacedShape2D PlacePolygon(const ColliderShape2D& shape, const Transform& transform, const Pose2D& solid) {
+  PlacedShape2D placed{shape.kind};
+  std::vector<Vector2> corners = Triangulate(shape.paths);
+  for (Vector2& corner : corners) corner = FromBox(PlacePoint(corner + shape.offset, transform, solid));
+  for (size_t i = 0; i + 2 < corners.size(); i += 3) {
+    Vector3 sides = GetSides(&corners[i]);
+    float longest = std::max({sides.x, sides.y, sides.z});
+    if (2 * GetArea(&corners[i]) > longest * std::max(kSmallestExtent, longest * 1e-5f))
+      placed.points.insert(placed.points.end(), &corners[i], &corners[i] + 3);
+  }
+  return placed;
+}
+
 PlacedShape2D PlaceEdges(const ColliderShape2D& shape, const Transform& transform, const Pose2D& solid) {
   PlacedShape2D placed{shape.kind};
   b2Vec2 low{0, 0}, high{0, 0};
   for (Vector2 point : shape.points) {
-    Vector2 world = transform.TransformPoint({point.x + shape.offset.x, point.y + shape.offset.y, 0}).XY();
-    b2Vec2 local = b2MulT(b2Rot(solid.angle), ToBox(world - solid.position));
+    b2Vec2 local = PlacePoint(point + shape.offset, transform, solid);
     if (placed.points.empty())
       low = high = local;
     else if (Distance(placed.points.back(), FromBox(local)) < kSmallestExtent)
@@ -70,14 +99,13 @@ PlacedShape2D Place(const Collider2D& collider, const Pose2D& solid) {
   ColliderShape2D shape = collider.GetShape();
   const Transform& transform = *collider.GetTransform();
   if (shape.kind == ColliderShape2D::Kind::Edges) return PlaceEdges(shape, transform, solid);
+  if (shape.kind == ColliderShape2D::Kind::Polygon) return PlacePolygon(shape, transform, solid);
   Vector3 scale = transform.GetLossyScale();
   auto extent = [](float size, float scale) { return std::max(std::abs(size * scale) / 2, kSmallestExtent); };
   PlacedShape2D placed{shape.kind, {extent(shape.size.x, scale.x), extent(shape.size.y, scale.y)}};
   if (shape.kind == ColliderShape2D::Kind::Circle)
     placed.extents = Vector2::One() * std::max(placed.extents.x, placed.extents.y);
-  Vector2 center = transform.TransformPoint({shape.offset.x, shape.offset.y, 0}).XY();
-  placed.pose = {FromBox(b2MulT(b2Rot(solid.angle), ToBox(center - solid.position))),
-                 PoseOf(transform).angle - solid.angle};
+  placed.pose = {FromBox(PlacePoint(shape.offset, transform, solid)), PoseOf(transform).angle - solid.angle};
   return placed;
 }
 
@@ -91,7 +119,9 @@ struct Solid {
   std::vector<Part> parts;
   uint32_t version = 0;
   b2Body* object = nullptr;
-  Pose2D pose;  // as in the scene
+  Pose2D pose;     // as in the scene
+  Vector2 heldAt;  // where the scene put its centre of mass
+  Constraints2D constraints{};
   // As last handed to Box2D, or read from it.
   Vector2 velocity;
   float angularVelocity = 0;
@@ -109,6 +139,7 @@ const char* FindFault(const Solid& solid) {
   if (!solid.CanMove()) return nullptr;
   const RigidBody2D& body = *solid.body;
   if (!IsWithin(body.gravityScale, PhysicsLimits::kRate)) return "its gravity scale";
+  if (!IsWithin(Vector2{body.linearDrag, body.angularDrag}, PhysicsLimits::kRate)) return "its drag";
   if (!IsWithin(body.velocity, PhysicsLimits::kRate) || !IsWithin(body.angularVelocity, PhysicsLimits::kRate))
     return "its velocity";
   return nullptr;
@@ -123,38 +154,70 @@ struct LayerFilter : b2ContactFilter {
   }
 };
 
+// Calls with the area, the centre and the inertia for a unit of mass of each piece of the solid.
+template <class Visit>
+void VisitPieces(const Solid& solid, Visit visit) {
+  for (const Part& part : solid.parts) {
+    const PlacedShape2D& shape = part.placed;
+    if (shape.kind == ColliderShape2D::Kind::Polygon) {
+      for (const Vector2* c = shape.points.data(); c != shape.points.data() + shape.points.size(); c += 3)
+        visit(GetArea(c), (c[0] + c[1] + c[2]) / 3, GetSides(c).SqrMagnitude() / 36);
+    } else {
+      bool isCircle = shape.kind == ColliderShape2D::Kind::Circle;
+      visit(shape.extents.x * shape.extents.y * (isCircle ? kPi : 4), shape.pose.position,
+            shape.extents.SqrMagnitude() / (isCircle ? 4 : 3));
+    }
+  }
+}
+
 // A unit of area weighs 1. Box2D's own sums lose a small shape far from the body's origin to rounding, and end the
 // program over it.
 void SetMass(Solid& solid) {
-  if (solid.parts.empty()) return;
-  auto isCircle = [](const PlacedShape2D& shape) { return shape.kind == ColliderShape2D::Kind::Circle; };
-  auto massOf = [&](const PlacedShape2D& shape) {
-    return shape.extents.x * shape.extents.y * (isCircle(shape) ? kPi : 4);
-  };
   float mass = 0, inertia = 0;
   Vector2 center;
-  for (const Part& part : solid.parts) {
-    mass += massOf(part.placed);
-    center += part.placed.pose.position * massOf(part.placed);
+  VisitPieces(solid, [&](float area, Vector2 middle, float) {
+    mass += area;
+    center += middle * area;
+  });
+  if (mass == 0) {
+    b2MassData point{1, {0, 0}, 0};
+    return solid.object->SetMassData(&point);
   }
   center = center / mass;
-  for (const Part& part : solid.parts) {
-    float own = part.placed.extents.SqrMagnitude() / (isCircle(part.placed) ? 4 : 3);
-    inertia += massOf(part.placed) * (own + (part.placed.pose.position - center).SqrMagnitude());
-  }
+  VisitPieces(solid, [&](float area, Vector2 middle, float own) {
+    inertia += area * (own + (middle - center).SqrMagnitude());
+  });
   // It is handed over as seen from the origin, and something must be left when that is taken back.
   float shift = mass * center.SqrMagnitude();
   b2MassData data{mass, ToBox(center), shift + std::max(inertia, shift * 1e-5f)};
   solid.object->SetMassData(&data);
 }
 
-void AddFixtures(b2Body& object, Part& part) {
+// What is no number counts as 0.
+float Limit(float value, float most) { return value > 0 ? std::min(value, most) : 0; }
+
+// Returns the friction and the bounciness.
+std::pair<float, float> SurfaceOf(const Solid& solid, const Part& part) {
+  const auto& material = part.collider->material || !solid.body ? part.collider->material : solid.body->material;
+  if (!material) return {PhysicsMaterial2D::kDefaultFriction, 0};
+  return {Limit(material->friction, PhysicsLimits::kRate), Limit(material->bounciness, 1)};
+}
+
+// Of a solid whose fixtures are those of its parts.
+bool HasOtherSettings(const Solid& solid) {
+  for (b2Fixture* fixture = solid.object->GetFixtureList(); fixture; fixture = fixture->GetNext())
+    if (SurfaceOf(solid, PartOf(*fixture)) != std::pair(fixture->GetFriction(), fixture->GetRestitution())) return true;
+  return solid.body && solid.constraints != solid.body->constraints;
+}
+
+void AddFixtures(Solid& solid, Part& part) {
   auto add = [&](const b2Shape& shape) {
     b2FixtureDef fixture;
     fixture.shape = &shape;
     fixture.isSensor = part.isTrigger;
     fixture.userData.pointer = reinterpret_cast<uintptr_t>(&part);
-    object.CreateFixture(&fixture);
+    std::tie(fixture.friction, fixture.restitution) = SurfaceOf(solid, part);
+    solid.object->CreateFixture(&fixture);
   };
   const PlacedShape2D& placed = part.placed;
   if (placed.kind == ColliderShape2D::Kind::Circle) {
@@ -166,11 +229,19 @@ void AddFixtures(b2Body& object, Part& part) {
     b2PolygonShape box;
     box.SetAsBox(placed.extents.x, placed.extents.y, ToBox(placed.pose.position), placed.pose.angle);
     add(box);
-  }
-  for (size_t i = 1; i < placed.points.size(); ++i) {
-    b2EdgeShape edge;
-    edge.SetTwoSided(ToBox(placed.points[i - 1]), ToBox(placed.points[i]));
-    add(edge);
+  } else if (placed.kind == ColliderShape2D::Kind::Polygon) {
+    for (size_t i = 0; i < placed.points.size(); i += 3) {
+      b2Vec2 corners[] = {ToBox(placed.points[i]), ToBox(placed.points[i + 1]), ToBox(placed.points[i + 2])};
+      b2PolygonShape triangle;
+      triangle.Set(corners, 3);
+      add(triangle);
+    }
+  } else {
+    for (size_t i = 1; i < placed.points.size(); ++i) {
+      b2EdgeShape edge;
+      edge.SetTwoSided(ToBox(placed.points[i - 1]), ToBox(placed.points[i]));
+      add(edge);
+    }
   }
 }
 
@@ -184,11 +255,16 @@ b2BodyType TypeOf(const Solid& solid) {
 struct PhysicsWorld2D::Inside {
   LayerFilter filter;
   b2World world{{0, 0}};
+  b2Body* ground;  // what joints hold on to that have no second body
   uint32_t layersVersion = 0;
   SolidSet<Solid, Collider2D, RigidBody2D> solids;
   ContactLog<Collision2D, CollisionReceiver2D, TriggerReceiver2D> contacts;
 
-  Inside() { world.SetContactFilter(&filter); }
+  Inside() {
+    world.SetContactFilter(&filter);
+    b2BodyDef still;
+    ground = world.CreateBody(&still);
+  }
 
   void Update(const LayerPairs& layers) {
     solids.Settle();
@@ -200,7 +276,7 @@ struct PhysicsWorld2D::Inside {
       for (Part& part : solid->parts)
         solid->isStale |= part.Update([&](const Collider2D& c) { return Place(c, solid->pose); }, tolerance);
       if (LeaveOutIfWild(*solid, FindFault(*solid))) continue;
-      if (solid->isStale)
+      if (solid->isStale || HasOtherSettings(*solid))
         Build(*solid);
       else if (solid->version != solid->GetAnchor().GetVersion())
         Move(*solid);
@@ -217,32 +293,95 @@ struct PhysicsWorld2D::Inside {
     definition.angle = solid.pose.angle;
     definition.linearVelocity = ToBox(solid.velocity);
     definition.angularVelocity = solid.angularVelocity * kDegToRad;
+    if (solid.body) solid.constraints = solid.body->constraints;
+    definition.fixedRotation = solid.body && solid.body->GetFixedRotation();
     definition.userData.pointer = reinterpret_cast<uintptr_t>(&solid);
     solid.TakeOut();
     solid.object = world.CreateBody(&definition);
-    for (Part& part : solid.parts) AddFixtures(*solid.object, part);
+    for (Part& part : solid.parts) AddFixtures(solid, part);
     SetMass(solid);
+    solid.heldAt = FromBox(solid.object->GetWorldCenter());
   }
 
   // The scene has moved it.
   static void Move(Solid& solid) {
     solid.version = solid.GetAnchor().GetVersion();
     solid.object->SetTransform(ToBox(solid.pose.position), solid.pose.angle);
+    solid.heldAt = FromBox(solid.object->GetWorldCenter());
     solid.object->SetAwake(true);
     for (b2ContactEdge* edge = solid.object->GetContactList(); edge; edge = edge->next) edge->other->SetAwake(true);
   }
 
   static void SetMotion(Solid& solid) {
-    const RigidBody2D& body = *solid.body;
+    RigidBody2D& body = *solid.body;
     if (solid.object->GetGravityScale() != body.gravityScale) {
       solid.object->SetGravityScale(body.gravityScale);
       solid.object->SetAwake(true);
     }
+    solid.object->SetLinearDamping(std::max(body.linearDrag, 0.0f));
+    solid.object->SetAngularDamping(std::max(body.angularDrag, 0.0f));
+    if (body.GetFixedRotation() && body.kind == BodyKind2D::Dynamic)
+      solid.object->SetAngularVelocity(body.angularVelocity = 0);
     if (solid.velocity == body.velocity && solid.angularVelocity == body.angularVelocity) return;
     solid.object->SetLinearVelocity(ToBox(body.velocity));
     solid.object->SetAngularVelocity(body.angularVelocity * kDegToRad);
     solid.velocity = body.velocity;
     solid.angularVelocity = body.angularVelocity;
+  }
+
+  // Joints last for one step, so that they need not follow the bodies, which are built anew for many reasons.
+  void Step(float seconds, const std::vector<SpringJoint2D*>& springs) {
+    for (auto& solid : solids.GetSolids())
+      if (solid->object && TypeOf(*solid) == b2_dynamicBody) Hold(*solid);
+    for (const SpringJoint2D* spring : springs) Join(*spring);
+    world.Step(seconds, kVelocityRounds, kPositionRounds);
+    while (b2Joint* joint = world.GetJointList()) world.DestroyJoint(joint);
+  }
+
+  void Hold(const Solid& solid) {
+    auto join = [&](auto joint) {
+      joint.bodyA = ground;
+      joint.bodyB = solid.object;
+      joint.localAnchorA = ToBox(solid.heldAt);
+      joint.localAnchorB = solid.object->GetLocalCenter();
+      world.CreateJoint(&joint);
+    };
+    bool holdsX = solid.body->IsFrozen(Constraints2D::FreezePositionX);
+    bool holdsY = solid.body->IsFrozen(Constraints2D::FreezePositionY);
+    if (holdsX && holdsY) {
+      join(b2RevoluteJointDef());
+    } else if (holdsX || holdsY) {
+      b2WheelJointDef rail;
+      rail.localAxisA = holdsX ? b2Vec2(0, 1) : b2Vec2(1, 0);
+      join(rail);
+    }
+  }
+
+  void Join(const SpringJoint2D& spring) {
+    auto objectOf = [&](const Ref<RigidBody2D>& body) {
+      Solid* solid = solids.Find(body.Get());
+      return solid ? solid->object : nullptr;
+    };
+    auto toWorld = [](const Component& on, Vector2 point) {
+      return on.GetTransform()->TransformPoint({point.x, point.y, 0}).XY();
+    };
+    const Ref<RigidBody2D>& other = spring.connectedBody;
+    b2Body *a = objectOf(spring.GetComponent<RigidBody2D>()), *b = other.IsNull() ? ground : objectOf(other);
+    if (!a || !b || a == b) return;
+    Vector2 from = toWorld(spring, spring.anchor),
+            to = other ? toWorld(*other, spring.connectedAnchor) : spring.connectedAnchor;
+    if (!IsWithin(from, PhysicsLimits::kPlace) || !IsWithin(to, PhysicsLimits::kPlace)) return;
+    b2DistanceJointDef joint;
+    joint.Initialize(a, b, ToBox(from), ToBox(to));
+    joint.collideConnected = true;
+    joint.length = joint.minLength = joint.maxLength = Limit(spring.distance, PhysicsLimits::kSize);
+    if (spring.frequency > 0) {
+      joint.minLength = 0;
+      joint.maxLength = b2_maxFloat;
+      b2LinearStiffness(joint.stiffness, joint.damping, Limit(spring.frequency, kHighestFrequency),
+                        Limit(spring.dampingRatio, 1), a, b);
+    }
+    world.CreateJoint(&joint);
   }
 
   void SetGravity(Vector2 gravity) {
@@ -275,10 +414,10 @@ struct PhysicsWorld2D::Inside {
       if (!contact->IsTouching() || a.IsSensor() || b.IsSensor()) continue;
       b2WorldManifold manifold;
       contact->GetWorldManifold(&manifold);
-      std::vector<ContactPoint2D> points;
-      for (int i = 0; i < contact->GetManifold()->pointCount; ++i)
-        points.push_back({FromBox(manifold.points[i]), -FromBox(manifold.normal)});
-      contacts.Report(*PartOf(a).collider, *PartOf(b).collider, points, false);
+      ContactPoint2D points[b2_maxManifoldPoints];
+      size_t count = contact->GetManifold()->pointCount;
+      for (size_t i = 0; i < count; ++i) points[i] = {FromBox(manifold.points[i]), -FromBox(manifold.normal)};
+      contacts.Report(*PartOf(a).collider, *PartOf(b).collider, {points, count}, false);
     }
   }
 
@@ -332,7 +471,7 @@ void PhysicsWorld2D::Step(float seconds) {
   if (inside.solids.IsEmpty() && inside.contacts.IsEmpty()) return;
   inside.SetGravity(gravity);
   inside.Update(layers);
-  inside.world.Step(seconds, kVelocityRounds, kPositionRounds);
+  inside.Step(seconds, springs);
   inside.ReportContacts();
   inside.ReportTriggers();
   inside.Publish();

@@ -3,6 +3,8 @@
 
 namespace rt {
 
+class SpringJoint2D;
+
 // What stands behind Physics2D, as PhysicsWorld does behind Physics.
 class PhysicsWorld2D {
  public:
@@ -18,6 +20,7 @@ class PhysicsWorld2D {
 
   Vector2 gravity{0, -9.81f};
   LayerPairs layers;
+  std::vector<SpringJoint2D*> springs;
 
  private:
   PhysicsWorld2D();

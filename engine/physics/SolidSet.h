@@ -104,11 +104,13 @@ class SolidSet {
     }
   }
 
- private:
+  // Returns the solid of a body, or null when the set does not hold it.
   Solid* Find(const Body* body) const {
     auto found = std::find_if(_solids.begin(), _solids.end(), [&](auto& s) { return body && s->body == body; });
     return found == _solids.end() ? nullptr : found->get();
   }
+
+ private:
   void Drop(Solid& solid) {
     std::erase_if(_solids, [&](auto& each) { return each.get() == &solid; });
   }

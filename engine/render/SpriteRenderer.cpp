@@ -19,10 +19,14 @@ void SpriteRenderer::CollectDraws(std::vector<RendererDraw>& draws) {
   static const PropertyId mainTexture("_MainTex"), tint("_Color");
   Ref<Material> material = GetSharedMaterial();
   if (!sprite || !sprite->GetTexture() || !material) return;
-  auto values = std::make_shared<ShaderValues>();
-  values->SetTexture(mainTexture, sprite->GetTexture());
-  values->SetColor(tint, color * material->GetColor(tint));
-  draws.push_back({sprite->GetMesh(), 0, material, GetTransform()->GetLocalToWorldMatrix(), std::move(values)});
+  const Color c = color * material->GetColor(tint);
+  if (!_values || _values->Get<Vector4>(tint) != Vector4{c.r, c.g, c.b, c.a} ||
+      _values->Get<TextureValue>(mainTexture) != TextureValue{Ref<Texture>(sprite->GetTexture())}) {
+    _values = std::make_shared<ShaderValues>();
+    _values->SetTexture(mainTexture, sprite->GetTexture());
+    _values->SetColor(tint, c);
+  }
+  draws.push_back({sprite->GetMesh(), 0, material, GetTransform()->GetLocalToWorldMatrix(), _values});
 }
 
 }  // namespace rt

@@ -14,6 +14,9 @@ class SpriteRenderer : public Renderer {
 
   Bounds GetBounds() const override;
   void CollectDraws(std::vector<RendererDraw>& draws) override;
+
+ private:
+  std::shared_ptr<ShaderValues> _values;  // Draws share them, so that they are replaced and never changed.
 };
 
 }  // namespace rt

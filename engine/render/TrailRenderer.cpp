@@ -1,7 +1,6 @@
 #include "engine/render/TrailRenderer.h"
 
 #include "engine/core/Describe.h"
-#include "engine/render/Camera.h"
 #include "engine/tasks/MainLoop.h"
 #include "engine/tasks/Time.h"
 
@@ -19,10 +18,9 @@ std::vector<TrailRenderer*> active;
 
 }  // namespace
 
-TrailRenderer::TrailRenderer() {
-  static Ref<Material> common;
-  if (!common) common = New<Material>(Shader::Find("Sprites/Default"));
-  SetSharedMaterial(common);
+void TrailRenderer::Clear() {
+  _points.clear();
+  _seenAt.clear();
 }
 
 void TrailRenderer::Enter() {
@@ -41,47 +39,27 @@ void TrailRenderer::StepAll() {
 }
 
 void TrailRenderer::Step() {
-  const Point here{GetTransform()->GetPosition(), Time::GetTime()};
-  if (!_points.empty() && NearlyEqual(_points.front().position, here.position)) _points.pop_front();
-  _points.push_front(here);
-  while (_points.size() > kMostPoints || (_points.size() > 1 && !(here.seenAt - _points.back().seenAt <= time)))
+  const Vector3 here = GetTransform()->GetPosition();
+  const double now = Time::GetTime();
+  if (_points.empty() || !NearlyEqual(_points.front(), here)) {
+    _points.emplace(_points.begin());
+    _seenAt.emplace(_seenAt.begin());
+  }
+  _points.front() = here;
+  _seenAt.front() = now;
+  while (_points.size() > kMostPoints || (_points.size() > 1 && !(now - _seenAt.back() <= time))) {
     _points.pop_back();
+    _seenAt.pop_back();
+  }
 }
 
 Bounds TrailRenderer::GetBounds() const {
-  Bounds bounds{GetTransform()->GetPosition(), {}};
-  for (const Point& point : _points) bounds.Encapsulate(point.position);
-  bounds.extents += Vector3::One() * (std::max(std::abs(startWidth), std::abs(endWidth)) / 2);
-  return bounds;
+  const Vector3 here = GetTransform()->GetPosition();
+  return Ribbon::GetBounds(_points.empty() ? std::span(&here, 1) : std::span(_points), GetLook());
 }
 
-void TrailRenderer::OnWillRender(const Ref<Camera>& camera) { _view = camera->GetTransform()->GetForward(); }
-
 void TrailRenderer::CollectDraws(std::vector<RendererDraw>& draws) {
-  const int last = int(_points.size()) - 1;
-  if (last < 1 || !GetSharedMaterial()) return;
-  std::vector<Vector3> positions;
-  std::vector<Vector2> uvs;
-  std::vector<Color32> colors;
-  std::vector<int> triangles;
-  for (int i = 0; i <= last; ++i) {
-    const float along = float(i) / last;
-    const Vector3 way = _points[std::min(i + 1, last)].position - _points[std::max(i - 1, 0)].position;
-    const Vector3 across = Cross(way, _view).Normalized() * Lerp(startWidth, endWidth, along);
-    for (float side : {0.f, 1.f}) {
-      positions.push_back(_points[i].position + across * (side - 0.5f));
-      uvs.push_back({along, side});
-      colors.push_back(Lerp(startColor, endColor, along).To32());
-    }
-    if (i < last)
-      for (int corner : {0, 1, 3, 0, 3, 2}) triangles.push_back(2 * i + corner);
-  }
-  auto mesh = New<Mesh>();
-  mesh->SetVertices(positions);
-  mesh->SetUVs(0, uvs);
-  mesh->SetColors(colors);
-  mesh->SetTriangles(triangles);
-  draws.push_back({mesh, 0, GetSharedMaterial(), Matrix4x4::Identity(), nullptr});
+  _ribbon.Draw(_points, GetLook(), GetSharedMaterial(), draws);
 }
 
 }  // namespace rt

@@ -1,7 +1,5 @@
 #pragma once
-#include <deque>
-
-#include "engine/render/Renderer.h"
+#include "engine/render/internal/Ribbon.h"
 
 namespace rt {
 
@@ -9,18 +7,18 @@ namespace rt {
 // colour run from the start values at the object to the end values at the oldest point.
 class TrailRenderer : public Renderer, public IRendererListener {
   RT_OBJECT(TrailRenderer)
-  TrailRenderer();
+  TrailRenderer() { SetSharedMaterial(Ribbon::GetDefaultMaterial()); }
 
   float time = 5;  // seconds for which a point stays
   float startWidth = 1, endWidth = 1;
   Color startColor = Color::White(), endColor = Color::White();
 
   // Forgets the way so far, as disabling does: what to call after putting the object somewhere else.
-  void Clear() { _points.clear(); }
+  void Clear();
 
   Bounds GetBounds() const override;
   void CollectDraws(std::vector<RendererDraw>& draws) override;
-  void OnWillRender(const Ref<Camera>& camera) override;
+  void OnWillRender(const Ref<Camera>& camera) override { _ribbon.TurnTo(camera); }
   // The main loop calls it before the cameras draw.
   static void StepAll();
 
@@ -29,14 +27,12 @@ class TrailRenderer : public Renderer, public IRendererListener {
   void Leave() override;
 
  private:
-  struct Point {
-    Vector3 position;
-    double seenAt;  // when the object was there last
-  };
+  Ribbon::Look GetLook() const { return {startWidth, endWidth, startColor, endColor}; }
   void Step();
 
-  std::deque<Point> _points;  // the newest first
-  Vector3 _view = Vector3::Forward();
+  std::vector<Vector3> _points;  // the newest first
+  std::vector<double> _seenAt;   // when the object was at each of them last
+  Ribbon _ribbon;
 };
 
 }  // namespace rt

@@ -1,6 +1,8 @@
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
+#include "engine/graphics/Mesh.h"
 #include "engine/physics/Physics2D.h"
+#include "engine/physics/SpringJoint2D.h"
 #include "engine/scene/Behaviour.h"
 #include "engine/scene/SceneManager.h"
 #include "tests/support/LogCapture.h"
@@ -47,8 +49,97 @@ struct Physics2DTest : testing::Test {
     box->size = size;
     return box;
   }
+  static Ref<RigidBody2D> Body(Vector3 position) {
+    return Box("body", position)->GetSceneObject()->AddComponent<RigidBody2D>();
+  }
+  static Vector3 PlaceOf(const Ref<Component>& thing) { return thing->GetTransform()->GetPosition(); }
   static Heard Take() { return std::exchange(ContactEar2D::heard, {}); }
 };
+
+TEST_F(Physics2DTest, DragAndConstraintsHoldBodiesBack) {
+  auto slowed = Body({0, 0, 0}), railed = Body({20, 0, 0}), hung = Body({40, 0, 0}), pinned = Body({60, 0, 0});
+  slowed->linearDrag = slowed->angularDrag = 5;
+  railed->constraints = Constraints2D::FreezePositionY;
+  hung->constraints = Constraints2D::FreezePositionX;
+  hung->SetFixedRotation(true);
+  pinned->constraints = Constraints2D::FreezePosition;
+  for (auto& body : {slowed, railed, hung, pinned}) {
+    body->velocity = {1, 0};
+    body->angularVelocity = 45;
+  }
+  loop.Pass(2);
+  EXPECT_NEAR(slowed->velocity.y, -9.81f / 5, 0.01f);
+  EXPECT_NEAR(slowed->angularVelocity, 0, 0.1f);
+  EXPECT_LT(Distance(PlaceOf(railed), {22, 0, 0}), 0.05f);
+  EXPECT_NEAR(PlaceOf(hung).x, 40, 0.01f);
+  EXPECT_LT(PlaceOf(hung).y, -15);
+  EXPECT_EQ(hung->GetTransform()->GetEulerAngles().z, 0);
+  EXPECT_LT(Distance(PlaceOf(pinned), {60, 0, 0}), 0.01f);
+  EXPECT_NEAR(pinned->GetTransform()->GetEulerAngles().z, 90, 2);
+}
+
+TEST_F(Physics2DTest, MaterialsCountAlsoWhenTheyChange) {
+  Box("floor", {0, -0.5f, 0}, {100, 1});
+  auto slider = Body({0, 0.52f, 0}), ball = Body({-10, 3, 0});
+  slider->material = New<PhysicsMaterial2D>();
+  slider->material->friction = 0;
+  slider->velocity = {2, 0};
+  ball->material = slider->material;
+  (ball->GetComponent<Collider2D>()->material = New<PhysicsMaterial2D>())->bounciness = 1;
+  loop.Pass(1);
+  EXPECT_NEAR(slider->velocity.x, 2, 0.01f);
+  EXPECT_GT(ball->velocity.y, 3);
+  slider->material->friction = 1;
+  loop.Pass(1);
+  EXPECT_NEAR(slider->velocity.x, 0, 0.01f);
+}
+
+TEST_F(Physics2DTest, APolygonHasHolesAndALoopIsClosed) {
+  auto frame = New<SceneObject>("frame")->AddComponent<PolygonCollider2D>();
+  frame->GetTransform()->SetPosition({10, 0, 0});
+  frame->GetTransform()->SetLocalScale({-1, 1, 1});
+  frame->paths = {
+      {{-3, -3}, {3, -3}, {3, 3}, {-3, 3}}, {{-2, -2}, {2, -2}, {2, 2}, {-2, 2}}, {{0, 0}, {NAN, 1}, {1, 1}}};
+  Ref<Mesh> mesh = frame->CreateMesh();
+  frame->paths.back() = {{0, 0}, {1, 0}, {0.5f, 0.0001f}};  // a sliver
+  float area = 0;
+  auto vertices = mesh->GetVertices();
+  auto corners = mesh->GetTriangles();
+  for (size_t i = 0; i < corners.size(); i += 3)
+    area -=
+        Cross(vertices[corners[i + 1]] - vertices[corners[i]], vertices[corners[i + 2]] - vertices[corners[i]]).z / 2;
+  EXPECT_FLOAT_EQ(area, 20);
+  for (Bounds bounds : {mesh->GetBounds(), frame->GetBounds()})
+    EXPECT_TRUE(bounds.center == (Vector3{10, 0, 0}) && bounds.extents == (Vector3{3, 3, 0}));
+  EXPECT_TRUE(frame->Contains({12.5f, 0, 0}) && !frame->Contains({10, 1, 0}) && !frame->Contains({14, 0, 0}));
+
+  auto chain = New<SceneObject>("chain")->AddComponent<EdgeCollider2D>();
+  chain->points = {{-2, -2}, {-2, 2}, {2, 2}, {2, -2}};
+  chain->loop = true;
+  auto inHole = Body({10, 1, 0}), inChain = Body({});
+  auto wedge = New<SceneObject>("wedge")->AddComponent<PolygonCollider2D>();
+  wedge->paths = {{{9, 4}, {11, 4}, {10, 5}}};
+  wedge->GetSceneObject()->AddComponent<RigidBody2D>();
+  loop.Pass(2);
+  EXPECT_NEAR(PlaceOf(inHole).y, -1.5f, 0.03f);
+  EXPECT_NEAR(PlaceOf(inChain).y, -1.5f, 0.03f);
+  EXPECT_NEAR(PlaceOf(wedge).y, -1, 0.03f);
+}
+
+TEST_F(Physics2DTest, ASpringCarriesItsBodyUntilTheOtherOneIsDeleted) {
+  auto hook = Body({0, 5, 0}), weight = Body({0, 3, 0});
+  hook->kind = BodyKind2D::Kinematic;
+  auto spring = weight->GetSceneObject()->AddComponent<SpringJoint2D>();
+  spring->connectedBody = hook;
+  spring->distance = 3;
+  spring->dampingRatio = 1;
+  loop.Pass(3);
+  EXPECT_NEAR(PlaceOf(weight).y, 2 - 9.81f / (4 * kPi * kPi), 0.02f);
+  hook->Delete();
+  EXPECT_FALSE(hook->GetSceneObject());
+  loop.Pass(1);
+  EXPECT_LT(PlaceOf(weight).y, -2);
+}
 
 TEST_F(Physics2DTest, ABodyFallsOntoTheFloorAndRests) {
   auto floor = Box("floor", {0, -0.5f, 3}, {10, 1});

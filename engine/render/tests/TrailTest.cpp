@@ -1,6 +1,7 @@
 #include "engine/device/Screen.h"
 #include "engine/graphics/GraphicsDevice.h"
 #include "engine/render/Camera.h"
+#include "engine/render/LineRenderer.h"
 #include "engine/render/RenderPipeline.h"
 #include "engine/render/TrailRenderer.h"
 #include "engine/scene/SceneManager.h"
@@ -36,6 +37,17 @@ TEST(TrailTest, IsDrawnBehindItsObjectTowardsTheCameraAndFades) {
   EXPECT_FALSE(isRed(10, 32)) << "too long ago";
   loop.Pass(1);
   EXPECT_FALSE(isRed(46, 32));
+
+  auto line = New<SceneObject>("line")->AddComponent<LineRenderer>();
+  line->GetTransform()->SetPosition({0, 2, 0});
+  line->positions = {{0, 0, -3}, {0, 0, 0}, {0, 0, 3}};
+  line->startColor = line->endColor = {1, 0, 0, 1};
+  loop.Step();
+  EXPECT_TRUE(isRed(10, 32) && isRed(54, 32) && !isRed(10, 48));
+  line->useWorldSpace = false;
+  line->positions.pop_back();
+  loop.Step();
+  EXPECT_TRUE(isRed(10, 48) && !isRed(54, 48) && !isRed(10, 32));
   SceneManager::Reset();
   RenderLoop::Reset();
   Screen::Get() = Screen();
