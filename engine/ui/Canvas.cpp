@@ -47,7 +47,17 @@ struct Inherited {
   float alpha = 1;
   bool takesHits = true;
   std::optional<Rect> clip;
+  std::vector<Vector3> edges;
 
+  void AddEdges(std::array<Vector3, 4> corners) {
+    for (Vector3& corner : corners) corner = toCanvas.MultiplyPoint3x4(corner);
+    for (int i = 0; i < 4; ++i) {
+      Vector2 from = corners[i].XY(), along = corners[(i + 1) % 4].XY() - from, normal{along.y, -along.x};
+      float depth = Dot(normal, corners[(i + 2) % 4].XY() - from);
+      if (depth < 0) normal = -normal;
+      edges.push_back(depth == 0 ? Vector3{0, 0, -1} : Vector3{normal.x, normal.y, -Dot(normal, from)});
+    }
+  }
   void Join(const CanvasGroup& group) {
     alpha = group.ignoreParentGroups ? group.alpha : alpha * group.alpha;
     takesHits = group.blocksRaycasts && (takesHits || group.ignoreParentGroups);
@@ -63,8 +73,11 @@ void Find(const Canvas& canvas, Transform& at, Inherited state, std::vector<Canv
       bool isCut = elements.graphic->GetMaskable();
       found.push_back(
           {elements.graphic, state.toCanvas, state.alpha, state.takesHits, isCut ? state.clip : std::nullopt});
+      if (isCut) found.back().edges = state.edges;
     }
-    if (elements.mask) {
+    if (elements.mask && elements.mask->followsRotation) {
+      state.AddEdges(rect->GetLocalCorners());
+    } else if (elements.mask) {
       Rect shown = MoveRect(state.toCanvas, rect->GetRect());
       state.clip = state.clip ? Intersect(*state.clip, shown) : shown;
     }
@@ -254,7 +267,7 @@ void Canvas::UpdateMesh() {
       element.toCanvas.At(1, 3) += way(corner.y, half.y);
     }
     items.push_back({&geometry, element.graphic->GetVersion(), element.graphic->GetDrawnMaterial(), element.toCanvas,
-                     element.alpha, element.clip});
+                     element.alpha, element.clip, element.edges});
   }
   _mesh.Update(std::move(items));
 }

@@ -17,6 +17,8 @@ struct CanvasElement {
   float alpha;
   bool takesHits;            // as its groups have it
   std::optional<Rect> clip;  // in the canvas's space
+  // Those of masks that follow their rotation: only points with Dot(edge, (x, y, 1)) >= 0 are shown.
+  std::vector<Vector3> edges;
 };
 
 // Draws all graphics on its object and below it, later siblings over earlier ones.

@@ -34,11 +34,13 @@ void CutEdge(std::vector<UIVertex>& shape, Inside inside) {
   shape = std::move(kept);
 }
 
-void Clip(std::vector<UIVertex>& corners, const Rect& clip) {
+void Clip(std::vector<UIVertex>& corners, const CanvasMesh::Item& item) {
   std::vector<UIVertex> kept;
   for (size_t i = 0; i < corners.size(); i += 4) {
     std::vector<UIVertex> shape(corners.begin() + i, corners.begin() + i + 4);
-    if (!Contains(clip, AreaOf(shape))) {
+    for (Vector3 edge : item.edges) CutEdge(shape, [&](Vector3 p) { return Dot(edge, {p.x, p.y, 1}); });
+    if (item.clip && !shape.empty() && !Contains(*item.clip, AreaOf(shape))) {
+      const Rect& clip = *item.clip;
       CutEdge(shape, [&](Vector3 p) { return p.x - clip.x; });
       CutEdge(shape, [&](Vector3 p) { return clip.Max().x - p.x; });
       CutEdge(shape, [&](Vector3 p) { return p.y - clip.y; });
@@ -78,10 +80,10 @@ void CanvasMesh::Update(std::vector<Item> items) {
 void CanvasMesh::Add(const Item& item, const UIGeometry::Part& part) {
   Rect area = MoveRect(item.matrix, part.area);
   Piece piece{&item, &part, {}};
-  if (item.clip && !Contains(*item.clip, area)) {
+  if (!item.edges.empty() || (item.clip && !Contains(*item.clip, area))) {
     piece.cut.resize(part.corners.size());
     Move(item, part.corners, piece.cut.data());
-    Clip(piece.cut, *item.clip);
+    Clip(piece.cut, item);
     if (piece.cut.empty()) return;
     area = AreaOf(piece.cut);
   }

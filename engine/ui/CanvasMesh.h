@@ -17,6 +17,7 @@ class CanvasMesh {
     Matrix4x4 matrix;  // to the canvas
     float alpha;
     std::optional<Rect> clip;
+    std::vector<Vector3> edges;  // as a CanvasElement has them
     bool operator==(const Item&) const = default;
   };
   // From the back to the front. Nothing happens when they are the same as before.

@@ -14,4 +14,4 @@ void RectMask::Leave() {
 
 }  // namespace rt
 
-RT_CLASS(rt::RectMask, RT_BASES(rt::Component));
+RT_CLASS(rt::RectMask, RT_BASES(rt::Component), RT_FIELD(followsRotation));

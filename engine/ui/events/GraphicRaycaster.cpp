@@ -57,6 +57,8 @@ void GraphicRaycaster::Raycast(const Ref<PointerEventData>& eventData, std::vect
     const CanvasElement& element = elements[i];
     if (!element.graphic->GetRaycastTarget() || !element.takesHits) continue;
     if (element.clip && !element.clip->Contains(*onCanvas)) continue;
+    auto isBeyond = [&](Vector3 edge) { return Dot(edge, {onCanvas->x, onCanvas->y, 1}) < 0; };
+    if (std::ranges::any_of(element.edges, isBeyond)) continue;
     RectTransform& rect = *element.graphic->GetRectTransform();
     std::optional<Vector2> local = ScreenPointToLocalPoint(rect, point, camera);
     if (!local || !rect.GetRect().Contains(*local)) continue;

@@ -1,0 +1,164 @@
+#include "play/mini-parts/FlexContainerSimulator.h"
+
+#include <mutex>
+#include <numeric>
+#include <set>
+
+#include "engine/tasks/Threads.h"
+#include "rendering/corvane/core/Core.h"
+#include "rendering/corvane/math/Segment.h"
+#include "rendering/corvane/mesh/TrianglulationMesh.h"
+
+namespace App::Main::TinyModule {
+namespace {
+
+constexpr float kSmallestTriangle = 0.01f;
+
+int FindNearest(const std::vector<rt::Vector2>& vertices, rt::Vector2 point) {
+  int nearest = 0;
+  for (int i = 1; i < std::ssize(vertices) && Distance(vertices[nearest], point) >= 0.000001f; ++i)
+    if (Distance(vertices[i], point) < Distance(vertices[nearest], point)) nearest = i;
+  return nearest;
+}
+
+}  // namespace
+
+struct FlexContainerSimulator::Plan {
+  std::vector<rt::Vector2> vertices;
+  std::vector<int> indices;
+  std::vector<int> indexMap;
+};
+
+// What the simulator shares with its workers.
+struct FlexContainerSimulator::Body {
+  std::mutex mutex;
+  Corvane::Physics::SoftBody2D core;
+  std::vector<int> IndexMap;  // each anchor's vertex
+  bool sharesVertices = false;
+  bool isReady = false, isDisposed = false;
+};
+
+FlexContainerSimulator::FlexContainerSimulator(const std::vector<Config>& configs,
+                                               std::vector<rt::Ref<rt::CircleCollider2D>> babyColliders)
+    : _anchors(configs), _colliders(std::move(babyColliders)), _body(std::make_shared<Body>()) {
+  std::erase_if(_anchors, [](const Config& config) { return !config.trs; });
+}
+
+std::vector<rt::Vector2> FlexContainerSimulator::GetOutline() const {
+  std::vector<rt::Vector2> outline;
+  for (const Config& anchor : _anchors) outline.push_back(anchor.trs->GetPosition().XY());
+  return outline;
+}
+
+void FlexContainerSimulator::Intialize(int samples, rt::Action<> callback, rt::CancelToken token) {
+  auto makePlan = [samples, outline = GetOutline()] {
+    Corvane::Shape::TrianglulationMesh mesh(outline);
+    for (int i = 0; i < samples; ++i) mesh.Subdivide(kSmallestTriangle);
+    Plan plan;
+    mesh.GetVertices(plan.vertices);
+    mesh.GetIndices(plan.indices);
+    plan.indexMap.resize(outline.size());
+    std::iota(plan.indexMap.begin(), plan.indexMap.end(), 0);
+    return plan;
+  };
+  Build(makePlan, callback, token);
+}
+
+void FlexContainerSimulator::Intialize(const rt::Ref<rt::MeshFilter>& baseMesh, rt::Action<> callback,
+                                       rt::CancelToken token) {
+  const rt::Mesh& mesh = *baseMesh->mesh;
+  if (mesh.GetVertexCount() == 0) throw rt::ArgumentException("The mesh has no vertices", "baseMesh");
+  auto makePlan = [vertices = mesh.GetVertices(), indices = mesh.GetTriangles(),
+                   toWorld = baseMesh->GetTransform()->GetLocalToWorldMatrix(), outline = GetOutline()] {
+    Plan plan{.indices = indices};
+    for (rt::Vector3 vertex : vertices) plan.vertices.push_back(toWorld.MultiplyPoint3x4(vertex).XY());
+    for (rt::Vector2 anchor : outline) plan.indexMap.push_back(FindNearest(plan.vertices, anchor));
+    return plan;
+  };
+  Build(makePlan, callback, token);
+}
+
+void FlexContainerSimulator::Build(std::function<Plan()> makePlan, rt::Action<> callback, rt::CancelToken token) {
+  auto work = [body = _body, anchors = _anchors, makePlan, callback] {
+    const Plan plan = makePlan();
+    std::unique_lock lock(body->mutex);
+    if (body->isDisposed) return;
+    body->isReady = false;
+    body->core.Initialize(plan.vertices, plan.indices);
+    body->IndexMap = plan.indexMap;
+    body->sharesVertices = std::set(plan.indexMap.begin(), plan.indexMap.end()).size() < anchors.size();
+    for (size_t i = 0; i < anchors.size(); ++i) {
+      body->core.dynamicWeights[plan.indexMap[i]] = anchors[i].weight;
+      body->core.dynamics[plan.indexMap[i]] = anchors[i].dynamic;
+    }
+    body->isReady = true;
+    lock.unlock();
+    if (callback) callback();
+  };
+  rt::RunOnWorker(std::move(work), token).Forget();
+}
+
+void FlexContainerSimulator::Simulate(float deltaTime) {
+  std::lock_guard lock(_body->mutex);
+  if (!_body->isReady) throw rt::InvalidOperationException("The container has no body");
+  if (!std::isfinite(deltaTime)) throw rt::ArgumentOutOfRangeException("deltaTime");
+  const float step = 1.0f / float(_fps);
+  _timer += deltaTime;
+  if (_timer < step) return;
+
+  Corvane::Physics::SoftBody2D& core = _body->core;
+  core.areaCompilance = _areaCompilance;
+  core.edgeCompilance = _edgeCompilance;
+  core.originCompilance = _originCompilance;
+  core.damping = _damping;
+  for (size_t i = 0; i < _anchors.size(); ++i)
+    if (_anchors[i].trs) core.vertices[_body->IndexMap[i]] = _anchors[i].trs->GetPosition().XY();
+  _circles.clear();
+  for (const auto& collider : _colliders) {
+    if (!collider) continue;
+    const rt::Transform& place = *collider->GetTransform();
+    rt::Vector3 center = place.TransformPoint({collider->offset.x, collider->offset.y, 0});
+    _circles.push_back({center.x, center.y, collider->radius * place.GetLossyScale().x});
+  }
+
+  rt::JobHandle steps;
+  for (; _timer > step; _timer -= step) steps = core.Apply(step, ScheduleCollisions(core.Solve(step, steps)));
+  steps.Complete();
+  for (size_t i = 0; i < _anchors.size(); ++i) {
+    rt::Vector2 vertex = core.vertices[_body->IndexMap[i]];
+    if (const auto& anchor = _anchors[i].trs) anchor->SetPosition({vertex.x, vertex.y, anchor->GetPosition().z});
+  }
+}
+
+rt::JobHandle FlexContainerSimulator::ScheduleCollisions(const rt::JobHandle& dependency) const {
+  const int count = static_cast<int>(_anchors.size());
+  auto push = [this, count](int i) {
+    const auto& core = _body->core;
+    auto vertexOf = [&](int anchor) { return _body->IndexMap[anchor % count]; };
+    const int middle = vertexOf(i + 1);
+    const rt::Vector2 line[] = {core.vertices[vertexOf(i)], core.vertices[middle], core.vertices[vertexOf(i + 2)]};
+    const rt::Vector2 move = Corvane::Math::Segment2D::Collide(line, _circles) * core.dynamicWeights[middle];
+    const float length = move.Magnitude();
+    if (!(length > 1e-10f)) return;
+    const rt::Vector2 direction = move / length;
+    core.velocities[middle] += direction * std::max(length - Dot(core.velocities[middle], direction), 0.0f);
+  };
+  // Two anchors on one vertex must not write it at the same time.
+  if (_body->sharesVertices) return rt::ScheduleParallel(push, count, count, dependency);
+  return Corvane::Core::ScheduleParallel(push, count, dependency);
+}
+
+void FlexContainerSimulator::Dispose() {
+  std::lock_guard lock(_body->mutex);
+  _body->core.Dispose();
+  _body->IndexMap.clear();
+  _body->isReady = false;
+  _body->isDisposed = true;
+}
+
+Corvane::Physics::SoftBody2D FlexContainerSimulator::GetCore() const {
+  std::lock_guard lock(_body->mutex);
+  return _body->core;
+}
+
+}  // namespace App::Main::TinyModule

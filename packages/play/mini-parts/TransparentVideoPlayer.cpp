@@ -1,0 +1,139 @@
+#include "play/mini-parts/TransparentVideoPlayer.h"
+
+#include "engine/core/Describe.h"
+#include "engine/core/Log.h"
+#include "engine/core/text/Text.h"
+#include "engine/graphics/GraphicsDevice.h"
+#include "foundation/union/DidavUrezi.h"
+#include "services/zqv/log/Log.h"
+#include "sub-apps/frwk/events/SceneObjectExtensions.h"
+
+RT_CLASS(App::Main::TinyModule::Video::TransparentVideoPlayer, RT_BASES(rt::Behaviour),
+         RT_FIELD(m_PlayOnPrepared).Hidden().With(rt::Serialized),
+         RT_FIELD(m_FirstFrameIndex).Hidden().With(rt::Serialized), RT_FIELD(m_ColorArea).Hidden().With(rt::Serialized),
+         RT_FIELD(m_AlphaArea).Hidden().With(rt::Serialized), RT_FIELD(m_UtilShader).Hidden().With(rt::Serialized),
+         RT_GETTER(IsPrepared), RT_METHOD(Play), RT_METHOD(Stop), RT_METHOD(Pause));
+
+namespace App::Main::TinyModule::Video {
+
+void TransparentVideoPlayer::Initialize(const std::string& url, bool clearTexture, const rt::Ref<rt::VideoClip>& clip) {
+  if (!m_UtilShader) return rt::LogError(GetName() + ":TransparentVideoPlayer --> UtilShader is Missing.");
+  if (!_player) _player = GetComponent<rt::VideoPlayer>();
+  Clear(clearTexture);
+  _material = rt::New<rt::Material>(m_UtilShader);
+  if (rt::IsBlank(url))
+    _player->SetClip(clip);
+  else
+    _player->SetUrl(url);
+  _player->Prepared.Add({rt::WeakRef(this), &TransparentVideoPlayer::OnPrepare});
+  _player->Prepare();
+  _savedTime = 0;
+  if (Kestrum::Zaziv::DidavUrezi::IsAndroid() && !std::exchange(_hearsOfPauses, true))
+    SceneObjectExtensions::HandleApplicationPauseEvent(
+        GetSceneObject(), {rt::WeakRef(this), &TransparentVideoPlayer::OnApplicationPause});
+}
+
+void TransparentVideoPlayer::Complain(std::string_view what) {
+  ZQV::Log::Error(fmt::format("TransparentVideoPlayer({}).{}", GetName(), what));
+}
+
+void TransparentVideoPlayer::OnPrepare(rt::Ref<rt::VideoPlayer>) {
+  if (_isPrepared) return Complain("OnPrepare be executed.But that is Prepared.");
+  _isPrepared = true;
+  _player->sendsFrameReady = true;
+  _player->FrameReady.Add({rt::WeakRef(this), &TransparentVideoPlayer::OnUpdate});
+  Play();
+  if (!m_PlayOnPrepared) _player->Pause();
+  // Before the callback, which may begin another film.
+  _player->Prepared.Remove({rt::WeakRef(this), &TransparentVideoPlayer::OnPrepare});
+  if (auto callback = OnPrepared) callback();
+}
+
+void TransparentVideoPlayer::Play() {
+  if (!_isPrepared) return ZQV::Log::Error("TransparentVideoPlayer is not prepared.");
+  _player->Play();
+  _player->SetFrame(std::max(_player->GetFrame(), GetStartFrame()));
+  _pausesAfterFrame = false;
+}
+
+void TransparentVideoPlayer::Stop() {
+  if (!_isPrepared) return Complain("Stop be executed. is not prepared.");
+  _player->SetFrame(GetStartFrame());
+  _pausesAfterFrame = true;
+}
+
+void TransparentVideoPlayer::Pause() {
+  if (!_isPrepared) return Complain("Pause be executed. is not prepared.");
+  _player->Pause();
+}
+
+void TransparentVideoPlayer::OnUpdate(rt::Ref<rt::VideoPlayer>, int64_t) {
+  if (!_isPrepared) return Complain("OnUpdate be executed.But that is not Prepared.");
+  rt::Ref self(this);
+  PrepareTexture();
+  if (!_isPrepared) return;  // The callback has cleared it.
+  Draw();
+  if (std::exchange(_pausesAfterFrame, false)) _player->Pause();
+}
+
+void TransparentVideoPlayer::PrepareTexture() {
+  const rt::FilmInfo film = _player->GetInfo();
+  const int width = rt::ToInt(m_ColorArea.width * float(film.width));
+  const int height = rt::ToInt(m_ColorArea.height * float(film.height));
+  if (_texture && _texture->GetWidth() == width && _texture->GetHeight() == height) return;
+  ReleaseTexture();
+  _texture = rt::RenderTexture::GetTemporary({width, height});
+  if (auto callback = OnSetupTexture) callback(_texture);
+}
+
+void TransparentVideoPlayer::ReleaseTexture() {
+  if (auto texture = std::exchange(_texture, nullptr)) rt::RenderTexture::ReleaseTemporary(texture);
+}
+
+void TransparentVideoPlayer::Draw() {
+  static const rt::PropertyId colorArea("_ColorArea"), alphaArea("_AlphaArea");
+  if (!rt::GraphicsDevice::Exists()) return;
+  auto toVector = [](rt::Rect area) { return rt::Vector4{area.x, area.y, area.width, area.height}; };
+  _material->SetVector(colorArea, toVector(m_ColorArea));
+  _material->SetVector(alphaArea, toVector(m_AlphaArea));
+  const bool hasAlpha = m_AlphaArea.width != 0 && m_AlphaArea.height != 0;
+  auto commands = rt::New<rt::CommandBuffer>();
+  commands->Blit(_player->GetTexture(), _texture, hasAlpha ? _material : nullptr);
+  rt::GraphicsDevice::Get().Execute(*commands);
+}
+
+void TransparentVideoPlayer::Clear(bool clearTexture) {
+  if (_player) {
+    _player->Stop();
+    _player->Prepared.Remove({rt::WeakRef(this), &TransparentVideoPlayer::OnPrepare});
+    _player->Prepared.Remove({rt::WeakRef(this), &TransparentVideoPlayer::OnResumed});
+    if (_isPrepared) _player->sendsFrameReady = false;
+    _player->FrameReady.Remove({rt::WeakRef(this), &TransparentVideoPlayer::OnUpdate});
+  }
+  if (clearTexture) ReleaseTexture();
+  rt::Destroy(std::exchange(_material, nullptr));
+  _pausesAfterFrame = _isPrepared = false;
+}
+
+void TransparentVideoPlayer::OnApplicationPause(rt::Box paused) {
+  if (!_player) return;
+  _player->Prepared.Remove({rt::WeakRef(this), &TransparentVideoPlayer::OnResumed});
+  if (paused.Get<bool>()) {
+    _savedTime = _player->GetTime();
+    return;
+  }
+  _player->SetEnabled(false);
+  _player->SetEnabled(true);
+  _player->Prepared.Add({rt::WeakRef(this), &TransparentVideoPlayer::OnResumed});
+}
+
+void TransparentVideoPlayer::OnDestroyed() {
+  if (_hearsOfPauses)
+    SceneObjectExtensions::UnHandleApplicationPauseEvent(
+        GetSceneObject(), {rt::WeakRef(this), &TransparentVideoPlayer::OnApplicationPause});
+  Clear();
+  OnSetupTexture = nullptr;
+  OnPrepared = nullptr;
+}
+
+}  // namespace App::Main::TinyModule::Video

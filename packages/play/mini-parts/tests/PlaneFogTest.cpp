@@ -1,0 +1,58 @@
+#include "play/mini-parts/PlaneFog.h"
+
+#include "engine/graphics/MeshShapes.h"
+#include "engine/scene/SceneManager.h"
+#include "tests/support/ColorPictures.h"
+#include "tests/support/LogCapture.h"
+#include "tests/support/TestLoop.h"
+
+namespace App::Main::TinyModule::PlaneFog {
+
+TEST(PlaneFogTest, ClearsWhereItsUnitsStand) {
+  rt::TestLoop loop;
+  rt::LogCapture log;
+  std::vector<rt::Ref<PlaneFogUnit>> units;
+  auto addUnit = [&](float x, float z) {
+    auto unit = units.emplace_back(rt::New<rt::SceneObject>("unit")->AddComponent<PlaneFogUnit>());
+    unit->GetTransform()->SetPosition({100 + x, 0, z});
+  };
+  for (int i = 0; i < 9; ++i) addUnit(float(i % 3 * 8 - 8), float(i / 3 * 8 - 6));
+  addUnit(500, 0);
+  addUnit(16.5f, 0);  // outside, but reaching in
+  auto fog = rt::New<rt::SceneObject>("fog")->AddComponent<PlaneFogManager>();
+  fog->GetTransform()->SetPosition({100, 0, 0});
+  fog->SetMapSize(16);
+  fog->SetFogTextureWidth(128);
+  fog->SetFogTextureHeight(128);
+  fog->SetFogColor({0, 0, 1, 1});
+  auto second = rt::New<rt::SceneObject>("second")->AddComponent<PlaneFogManager>();
+  EXPECT_EQ(log.Lines(), std::vector<std::string>{"同一时间只能存在一个 PlaneFogManager"});
+
+  auto camera = test::MakeCamera(16);
+  auto cover = test::Show(rt::MakeQuad(), rt::New<rt::Material>(rt::Shader::Find("PlaneFog/Cover")));
+  cover->GetTransform()->SetLocalScale({32, 32, 1});
+  cover->GetTransform()->SetPositionAndRotation({100, 0, 0}, rt::Quaternion::Euler(90, 0, 0));
+  camera->GetTransform()->SetPositionAndRotation({100, 5, 0}, rt::Quaternion::Euler(90, 0, 0));
+  loop.Pass(0.03);
+  EXPECT_TRUE(!second && PlaneFogManager::GetInstance() == fog);
+  test::Picture picture = test::Look(camera, "fog");
+  auto fogAt = [&](float x, float z) { return picture.ColorAt(x / 32 + 0.5f, z / 32 + 0.5f).b; };
+  for (int i = 0; i < 9; ++i) {
+    const float x = float(i % 3 * 8 - 8), z = float(i / 3 * 8 - 6);
+    EXPECT_EQ(fogAt(x + 0.5f, z), 0);
+    EXPECT_NEAR(fogAt(x + 2, z), 140, 25);
+    EXPECT_EQ(fogAt(x, z + 3.2f), 255);
+  }
+  EXPECT_EQ(fogAt(15.9f, 0), 0);
+
+  units[0]->SetEnabled(false);
+  loop.Step();
+  picture = test::Look(camera);
+  EXPECT_EQ(fogAt(-8, -6), 255);
+  fog->DestroyImmediate();
+  EXPECT_FALSE(PlaneFogManager::GetInstance());
+  EXPECT_EQ(test::Look(camera).Count('b'), 0);
+  rt::SceneManager::Reset();
+}
+
+}  // namespace App::Main::TinyModule::PlaneFog

@@ -1,0 +1,176 @@
+#include "engine/graphics/MeshShapes.h"
+#include "engine/render/LineRenderer.h"
+#include "engine/scene/SceneManager.h"
+#include "engine/ui/Canvas.h"
+#include "engine/ui/RectMask.h"
+#include "engine/ui/UIImage.h"
+#include "play/mini-parts/FlexContainerSimulator.h"
+#include "play/mini-parts/LineRendererTrailExpansion.h"
+#include "play/mini-parts/VirtualPaper2DUI.h"
+#include "tests/support/ColorPictures.h"
+#include "tests/support/TestLoop.h"
+
+namespace App::Main::TinyModule {
+namespace {
+
+using rt::Ref;
+using rt::Vector2;
+using rt::Vector3;
+
+struct ShapesTest : testing::Test {
+  rt::TestLoop loop;
+  ~ShapesTest() { rt::SceneManager::Reset(); }
+  static Ref<rt::Transform> At(Vector3 position) {
+    auto place = rt::New<rt::SceneObject>("thing")->GetTransform();
+    place->SetPosition(position);
+    return place;
+  }
+  static Ref<rt::LineRenderer> AddLine(Vector3 position = {}) {
+    auto line = At(position)->GetSceneObject()->AddComponent<rt::LineRenderer>();
+    line->startWidth = line->endWidth = 0.15f;
+    return line;
+  }
+  void WaitForWorkers() {
+    ASSERT_TRUE(loop.RunUntil([] { return rt::OutsideWork::GetCount() == 0; }));
+  }
+};
+
+TEST_F(ShapesTest, AContainerBulgesWhereABallPressesAndReturns) {
+  std::vector<FlexContainerSimulator::Config> ring;
+  for (int i = 0; i < 12; ++i)
+    ring.push_back({At({2 * std::cos(i * rt::kPi / 6), 2 * std::sin(i * rt::kPi / 6), 1}), i == 6 ? 0.0f : 1.0f, 0.5f});
+  auto configs = ring;
+  configs.insert(configs.begin(), {nullptr, 1, 1});
+  auto ball = At({1.8f, 0, 0})->GetSceneObject()->AddComponent<rt::CircleCollider2D>();
+  ball->GetTransform()->SetLocalScale({1.6f, 1.6f, 1});
+  FlexContainerSimulator bag(configs, {nullptr, ball});
+  bag.SetOriginCompilance(0.01f);
+  EXPECT_THROW(bag.Simulate(1), rt::InvalidOperationException);
+  std::thread::id calledOn;
+  bag.Intialize(1, [&] { calledOn = std::this_thread::get_id(); });
+  WaitForWorkers();
+  EXPECT_TRUE(calledOn != std::thread::id() && calledOn != std::this_thread::get_id());
+  EXPECT_GT(bag.GetCore().vertices.GetLength(), 12);
+  EXPECT_EQ(std::pair(bag.GetCore().dynamics[11], bag.GetCore().dynamics[12]), std::pair(0.5f, 1.0f));
+
+  bag.Simulate(1.0f / 60);
+  EXPECT_EQ(ring[0].trs->GetPosition().x, 2) << "no step before the timer is past its length";
+  bag.Simulate(1);
+  EXPECT_GT(ring[0].trs->GetPosition().x, 2.4f);
+  EXPECT_EQ(ring[0].trs->GetPosition().z, 1);
+  EXPECT_NEAR(ring[6].trs->GetPosition().x, -2, 1e-3f);
+  auto outline = AddLine();
+  for (int i = 0; i <= 12; ++i) outline->positions.push_back(ring[i % 12].trs->GetPosition());
+  test::Show(rt::MakeSphere(), test::Flat({1, 0, 0, 1}), {1.8f, 0, 0})
+      ->GetTransform()
+      ->SetLocalScale(Vector3::One() * 1.6f);
+  test::Look(test::MakeCamera(3), "container");
+
+  ball->DestroyImmediate();
+  bag.Simulate(3);
+  EXPECT_NEAR(ring[0].trs->GetPosition().x, 2, 0.05f);
+}
+
+TEST_F(ShapesTest, AContainerTakesAMeshAndMayEndWhileItIsBuilt) {
+  auto base = At({10, 0, 0})->GetSceneObject()->AddComponent<rt::MeshFilter>();
+  base->mesh = rt::New<rt::Mesh>();
+  const std::vector<FlexContainerSimulator::Config> anchors{{At({10.4f, 0.6f, 0}), 0.25f, 1},
+                                                            {At({10.6f, 0.4f, 0}), 0.25f, 1}};
+  FlexContainerSimulator bag(anchors, {});
+  EXPECT_THROW(bag.Intialize(base, nullptr), rt::ArgumentException);
+  base->mesh = rt::MakeQuad();
+  bag.Intialize(base, nullptr);
+  WaitForWorkers();
+  const auto core = bag.GetCore();
+  for (int i = 0; i < 4; ++i) EXPECT_EQ(core.dynamicWeights[i], (core.vertices[i] == Vector2{10.5f, 0.5f} ? 0.25f : 1));
+  bag.Simulate(0.1f);
+  EXPECT_EQ(anchors[0].trs->GetPosition(), anchors[1].trs->GetPosition());
+  for (int i = 0; i < 20; ++i) FlexContainerSimulator(anchors, {}).Intialize(base, nullptr);
+  bag.Dispose();
+  EXPECT_THROW(bag.Simulate(1), rt::InvalidOperationException);
+}
+
+TEST_F(ShapesTest, ATailTrailsBehindItsObjectAndFindsItsShapeAgain) {
+  auto line = AddLine({-1, 2, 0});
+  auto tail = line->GetSceneObject()->AddComponent<LineRendererTrailExpansion>();
+  tail->SetPositions({{}});
+  loop.Step();
+  EXPECT_TRUE(line->positions.empty());
+  const std::vector<Vector3> rest{{}, {0, -1, 0}, {0, -2, 0}, {0, -3, 0}};
+  tail->SetPositions(rest);
+  for (int i = 0; i < 6; ++i) {
+    loop.Step();
+    line->GetTransform()->Translate({0.4f, 0, 0});
+  }
+  EXPECT_NEAR(line->positions.at(0).x, 1, 1e-5f);
+  EXPECT_LT(line->positions.at(3).x, 0.5f);
+  EXPECT_EQ(test::Look(test::MakeCamera(3), "tail").At(0.66f, 0.82f), 'w');
+  line->useWorldSpace = false;
+  loop.Pass(2);
+  for (int i = 0; i < 4; ++i) EXPECT_LT(Distance(line->positions[i], rest[i]), 0.01f);
+
+  // Two points know no momentum: each step goes half of the way, and a frame has two steps.
+  tail->SetPositions({{}, {0, -1, 0}});
+  tail->SetIsDirty(true);
+  loop.Step(0.001);
+  line->GetTransform()->Translate({1, 0, 0});
+  loop.Step(1.0 / 30);
+  EXPECT_LT(Distance(line->positions.at(1), {-0.25f, -1, 0}), 1e-5f);
+}
+
+TEST_F(ShapesTest, ThePapersCornerFollowsTheFingerWhileItsFrontStays) {
+  auto under = [](const Ref<rt::Transform>& parent) {
+    Ref<rt::RectTransform> rect = rt::New<rt::SceneObject>("rect")->AddComponent<rt::RectTransform>();
+    rect->SetParent(parent, false);
+    return rect;
+  };
+  auto canvas = under(nullptr);
+  canvas->GetSceneObject()->AddComponent<rt::Canvas>()->SetMode(rt::CanvasMode::World);
+  canvas->SetPosition({});
+  VirtualPaper2DUI paper;
+  for (auto* rect : {&paper.otherMask, &paper.root}) *rect = under(canvas);
+  for (auto* rect : {&paper.other, &paper.otherShadow}) *rect = under(paper.otherMask);
+  for (auto* rect : {&paper.bottomMask, &paper.topMask}) *rect = under(paper.root);
+  for (auto* rect : {&paper.bottom, &paper.bottomShadow}) *rect = under(paper.bottomMask);
+  for (auto* rect : {&paper.top, &paper.topShadow, &paper.backMask}) *rect = under(paper.topMask);
+  for (auto* rect : {&paper.back, &paper.backShadow}) *rect = under(paper.backMask);
+  paper.Reset({800, 600});
+  const auto front = paper.top->GetWorldCorners();
+  const Vector3 corner{400, -300, 0};
+  ASSERT_LT(Distance(front[3], corner), 0.01f);
+
+  for (Vector2 finger : {Vector2{200, -300}, {0, -100}, {-100, -250}, {150, 0}, {-300, -280}}) {
+    SCOPED_TRACE(fmt::format("{} {}", finger.x, finger.y));
+    paper.Update(finger);
+    const Vector3 tip = paper.root->TransformPoint({finger.x, finger.y, 0});
+    EXPECT_LT(Distance(paper.backMask->GetWorldCorners()[2], tip), 1.5f);
+    EXPECT_NEAR(paper.topMask->InverseTransformPoint((tip + corner) / 2).y, paper.topMask->GetRect().y, 0.6f);
+    for (int i = 0; i < 4; ++i) EXPECT_LT(Distance(paper.top->GetWorldCorners()[i], front[i]), 0.1f);
+    for (const auto& shadow : {paper.backShadow, paper.bottomShadow})
+      EXPECT_NEAR(Dot(shadow->GetUp(), paper.topMask->GetUp()), 0, 1e-3f) << "shadows run along the fold";
+  }
+
+  auto camera = test::MakeCamera(450);
+  for (const auto& rect : {paper.bottomMask, paper.topMask, paper.backMask})
+    rect->GetSceneObject()->AddComponent<rt::RectMask>()->followsRotation = true;
+  for (auto [rect, color] : {std::pair{paper.other, rt::Color::White()},
+                             {paper.top, {1, 0, 0, 1}},
+                             {paper.back, {0, 1, 0, 1}},
+                             {paper.bottom, {0, 0, 1, 1}}})
+    rect->GetSceneObject()->AddComponent<rt::UIImage>()->SetColor(color);
+  paper.Update({-100, 0});
+  loop.Step();
+  const test::Picture picture = test::Look(camera, "paper");
+  std::string seen;
+  for (Vector2 place : {Vector2{-200, 0}, {50, 200}, {200, -100}, {350, -250}, {250, -350}})
+    seen += picture.At(place.x / 900 + 0.5f, place.y / 900 + 0.5f);
+  EXPECT_EQ(seen, "wrgbk");
+
+  paper.root->SetLocalScale({-1, 1, 1});
+  paper.Update({});
+  EXPECT_EQ(std::pair(paper.top->GetLocalScale().x, paper.topShadow->GetAnchoredPosition().x),
+            std::pair(-1.0f, 100.0f));
+}
+
+}  // namespace
+}  // namespace App::Main::TinyModule

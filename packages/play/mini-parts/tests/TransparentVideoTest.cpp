@@ -1,0 +1,101 @@
+#include "engine/device/Application.h"
+#include "engine/scene/SceneManager.h"
+#include "engine/video/tests/Films.h"
+#include "play/mini-parts/TransparentVideoPlayer.h"
+#include "services/zqv/Cleaner.h"
+#include "services/zqv/ModuleSteps.h"
+#include "tests/support/ColorPictures.h"
+#include "tests/support/LogCapture.h"
+#include "tests/support/TestLoop.h"
+
+namespace App::Main::TinyModule::Video {
+namespace {
+
+struct TransparentVideoTest : testing::Test {
+  rt::TestLoop loop;
+  rt::LogCapture log;
+  rt::Ref<rt::VideoPlayer> player = rt::New<rt::SceneObject>("ghost")->AddComponent<rt::VideoPlayer>();
+  rt::Ref<TransparentVideoPlayer> video = player->GetSceneObject()->AddComponent<TransparentVideoPlayer>();
+  std::vector<rt::Ref<rt::Texture>> textures;
+  int prepared = 0;
+
+  TransparentVideoTest() {
+    rt::GraphicsDevice::Get();
+    player->playOnStart = false;
+    player->mute = true;
+    video->SetUtilShader(rt::Shader::Find("TransparentVideo/Combine"));
+    video->OnSetupTexture = [this](rt::Ref<rt::Texture> texture) { textures.push_back(texture); };
+    video->OnPrepared = [this] { ++prepared; };
+  }
+  ~TransparentVideoTest() { rt::SceneManager::Reset(); }
+  // Frames in which no time passes, until the decoder has nothing left to do.
+  void Settle() {
+    for (int calm = 0; calm<3; calm = rt::OutsideWork::GetCount()> 0 ? 0 : calm + 1) {
+      rt::detail::WaitForPost(0.01);
+      loop.Step(0);
+    }
+  }
+  void Pass(int twentieths) {
+    for (Settle(); twentieths-- > 0; Settle()) loop.Step(0.05);
+  }
+};
+
+TEST_F(TransparentVideoTest, JoinsColourAndAlpha) {
+  video->Initialize(test::GetFilm("ghost"));
+  Settle();
+  EXPECT_TRUE(prepared == 1 && !player->IsPlaying());
+  ASSERT_EQ(textures.size(), 1u);
+  test::Picture picture(textures[0], "ghost");
+  EXPECT_EQ(std::pair(picture.width, picture.height), std::pair(64, 64));
+  EXPECT_EQ(picture.At(0.5f, 0.5f), 'r');
+  EXPECT_NEAR(picture.ColorAt(0.5f, 0.5f).a, 255, 8);
+  EXPECT_NEAR(picture.ColorAt(0.9f, 0.5f).a, 128, 8);
+  EXPECT_NEAR(picture.ColorAt(0.1f, 0.5f).a, 0, 8);
+
+  video->Initialize(test::GetFilm("ghost"), false);
+  Settle();
+  EXPECT_EQ(std::pair(prepared, textures.size()), std::pair(2, size_t(1)));
+  EXPECT_TRUE(log.Lines().empty());
+}
+
+TEST_F(TransparentVideoTest, BeginsAndStopsAtItsFirstFrameAndSurvivesAPause) {
+  video->SetColorArea({0, 0, 1, 1});
+  video->SetAlphaArea({});
+  video->SetFirstFrameIndex(5);
+  video->SetPlayOnPrepared(true);
+  auto shown = [&] { return test::ReadCounter(test::Picture(textures.at(0))); };
+  video->Initialize(test::GetFilm("counting"));
+  Settle();
+  EXPECT_EQ(shown(), 5);
+  Pass(8);
+  const int reached = shown();
+  EXPECT_GT(reached, 7);
+  rt::Application::SetPaused(true);
+  rt::Application::SetPaused(false);
+  Settle();
+  EXPECT_EQ(player->GetFrame(), reached);
+  Pass(4);
+  EXPECT_GT(shown(), reached);
+  video->Stop();
+  Pass(4);
+  EXPECT_EQ(shown(), 5);
+  EXPECT_TRUE(prepared == 1 && !player->IsPlaying());
+}
+
+TEST_F(TransparentVideoTest, RefusesWhatComesTooEarly) {
+  ZQV::Impl::ModuleSteps::AddStarts();
+  video->SetUtilShader(nullptr);
+  video->Initialize(test::GetFilm("ghost"));
+  video->Play();
+  video->Stop();
+  video->Pause();
+  for (const char* text :
+       {"ghost:TransparentVideoPlayer --> UtilShader is Missing.", "TransparentVideoPlayer is not prepared.",
+        "TransparentVideoPlayer(ghost).Stop be executed. is not prepared.",
+        "TransparentVideoPlayer(ghost).Pause be executed. is not prepared."})
+    EXPECT_TRUE(log.Contains(text)) << text;
+  ZQV::Impl::Cleaner::Execute();
+}
+
+}  // namespace
+}  // namespace App::Main::TinyModule::Video

@@ -1,0 +1,91 @@
+#include "play/rope/VerletRope.h"
+
+#include "engine/core/Describe.h"
+#include "engine/core/Log.h"
+#include "engine/scene/content/Authored.h"
+#include "engine/tasks/Time.h"
+#include "play/rope/internal/VerletRopeSimulationMono.h"
+
+RT_CLASS(Kestrum::Nimbo::Rope::RopeSegment, RT_FIELD(posNow), RT_FIELD(posOld));
+RT_CLASS(Kestrum::Nimbo::Rope::VerletRopeAttach, RT_FIELD(controlPoint), RT_FIELD(attachMode));
+RT_CLASS(Kestrum::Nimbo::Rope::IVerletRopeForce);
+RT_CLASS(Kestrum::Nimbo::Rope::IVerletRopeSimulation);
+RT_CLASS(Kestrum::Nimbo::Rope::VerletRope, RT_BASES(rt::Behaviour), RT_FIELD(_updateMode), RT_FIELD(ropeSegLen),
+         RT_FIELD(segmentLength), RT_FIELD(solverIterations), RT_FIELD(constraintErrorValue), RT_FIELD(worldForces),
+         RT_FIELD(isEnableCollision), RT_FIELD(collisionRadius), RT_FIELD(collisionLayerMask),
+         RT_FIELD(collisionIterations), RT_FIELD(_verletRopeAttaches).Hidden().With(rt::Serialized),
+         RT_FIELD(_presetDatas).Hidden().With(rt::Serialized));
+RT_CLASS(Kestrum::Nimbo::Rope::UnderwaterDampingForce, RT_BASES(rt::Behaviour, Kestrum::Nimbo::Rope::IVerletRopeForce),
+         RT_FIELD(waterSurface));
+
+namespace Kestrum::Nimbo::Rope {
+
+IVerletRopeSimulation& VerletRope::GetSimulation() {
+  if (!_simulation) _simulation = rt::New<VerletRopeSimulationMono>(*this);
+  return *_simulation;
+}
+
+void VerletRope::OnCreated() {
+  if (_presetDatas.empty())
+    CreateRope(segmentLength);
+  else
+    CreateRope(_presetDatas);
+}
+
+void VerletRope::OnPhysicsStep() {
+  if (_updateMode == UpdateMode::PhysicsStep) Simulate(rt::Time::GetPhysicsStep());
+}
+
+void VerletRope::OnDestroyed() {
+  GetSimulation().OnDispose();
+  _forces.clear();
+}
+
+void VerletRope::Simulate(float deltaTime) {
+  rt::Ref self(this);
+  GetSimulation().Simulate(deltaTime);
+}
+
+int VerletRope::GetIndex(float percent) const {
+  if (!(percent > 0)) return 0;
+  return percent >= 1 ? segmentLength - 1 : rt::ToInt(float(segmentLength) * percent);
+}
+
+rt::Vector3 VerletRope::GetPosition(float percent) {
+  if (segmentLength <= 0) {
+    rt::LogError("点的列表不能为空");
+    return {};
+  }
+  if (!(percent > 0 && percent < 1)) return GetPositionByIndex(GetIndex(percent));
+  float place = float(segmentLength - 1) * percent;
+  int before = rt::ToInt(place);
+  return rt::Lerp(GetPositionByIndex(before), GetPositionByIndex(before + 1), place - float(before));
+}
+
+std::vector<VerletRopeAttach>::iterator VerletRope::FindAttach(int index) {
+  if (index < 0 || index >= std::ssize(_verletRopeAttaches)) throw rt::ArgumentOutOfRangeException("index");
+  return _verletRopeAttaches.begin() + index;
+}
+
+void VerletRope::RemoveAttachPoint(const VerletRopeAttach& attach) {
+  auto found = std::ranges::find(_verletRopeAttaches, attach);
+  if (found != _verletRopeAttaches.end()) _verletRopeAttaches.erase(found);
+}
+
+void VerletRope::AddForce(const rt::Ref<IVerletRopeForce>& provider) {
+  if (std::find(_forces.begin(), _forces.end(), provider) == _forces.end()) _forces.push_back(provider);
+}
+
+rt::Vector3 UnderwaterDampingForce::GetForce(RopeSegment ropeSegment, rt::Vector3 force) {
+  return -force * std::max(waterSurface - ropeSegment.posNow.y, 0.0f);
+}
+
+void UnderwaterDampingForce::OnCreated() {
+  if (auto rope = GetComponent<VerletRope>()) rope->AddForce(rt::Ref(this));
+}
+
+void UnderwaterDampingForce::OnDestroyed() {
+  if (auto rope = GetComponent<VerletRope>()) rope->RemoveForce(rt::Ref(this));
+}
+
+}  // namespace Kestrum::Nimbo::Rope

@@ -1,0 +1,96 @@
+#include "play/rope/internal/VerletRopeSimulationMono.h"
+
+namespace Kestrum::Nimbo::Rope {
+namespace {
+constexpr size_t kMostColliders = 8;  // around one point
+}
+
+rt::Vector3 VerletRopeSimulationMono::GetPosition(int index) const {
+  return index >= 0 && index < std::ssize(_ropeSegments) ? _ropeSegments[index].posNow : rt::Vector3();
+}
+
+void VerletRopeSimulationMono::CreateRope(std::span<const rt::Vector3> list) {
+  _ropeSegments.clear();
+  for (rt::Vector3 position : list) _ropeSegments.push_back({position, position});
+  _verletRope.segmentLength = static_cast<int>(list.size());
+}
+
+void VerletRopeSimulationMono::CreateRope(int length, rt::Vector3 startPosition) {
+  if (length < 0) throw rt::ArgumentOutOfRangeException("length");
+  _ropeSegments.assign(length, {startPosition, startPosition});
+  _verletRope.segmentLength = length;
+}
+
+void VerletRopeSimulationMono::Simulate(float deltaTime) {
+  KeepMomentum();
+  ApplyForces(deltaTime);
+  if (_ropeSegments.empty()) return;
+  for (int i = 0; i < _verletRope.solverIterations; ++i) {
+    ApplyControlPoints();
+    KeepDistances();
+  }
+  for (int i = 0; _verletRope.isEnableCollision && i < _verletRope.collisionIterations; ++i) Collide();
+}
+
+// The first point has none.
+void VerletRopeSimulationMono::KeepMomentum() {
+  for (size_t i = 1; i < _ropeSegments.size(); ++i) {
+    RopeSegment& point = _ropeSegments[i];
+    rt::Vector3 velocity = point.posNow - point.posOld;
+    point.posOld = point.posNow;
+    point.posNow += velocity;
+  }
+}
+
+// A provider may change both lists.
+void VerletRopeSimulationMono::ApplyForces(float deltaTime) {
+  const auto& providers = _verletRope.GetVerletRopeForces();
+  for (size_t i = 0; i < _ropeSegments.size(); ++i) {
+    const RopeSegment point = _ropeSegments[i];
+    rt::Vector3 force = _verletRope.worldForces;
+    for (size_t p = 0; p < providers.size(); ++p)
+      if (rt::Ref<IVerletRopeForce> provider = providers[p]) force += provider->GetForce(point, force);
+    if (i < _ropeSegments.size()) _ropeSegments[i].posNow += force * (deltaTime * deltaTime);
+  }
+}
+
+void VerletRopeSimulationMono::ApplyControlPoints() {
+  _isAttachStartPoint = _isAttachEndPoint = false;
+  for (const VerletRopeAttach& attach : _verletRope._verletRopeAttaches) {
+    bool isStart = attach.attachMode == AttachMode::AttachStart;
+    (isStart ? _isAttachStartPoint : _isAttachEndPoint) = true;
+    if (attach.controlPoint)
+      (isStart ? _ropeSegments.front() : _ropeSegments.back()).posNow = attach.controlPoint->GetPosition();
+  }
+}
+
+void VerletRopeSimulationMono::KeepDistances() {
+  const float rest = _verletRope.ropeSegLen, least = std::max(_verletRope.constraintErrorValue, 0.0f);
+  for (size_t i = 0; i + 1 < _ropeSegments.size(); ++i) {
+    rt::Vector3 &a = _ropeSegments[i].posNow, &b = _ropeSegments[i + 1].posNow;
+    rt::Vector3 way = a - b;
+    float squared = way.SqrMagnitude();
+    if (squared <= least || squared == rest * rest) continue;
+    float length = std::sqrt(squared);
+    rt::Vector3 half = way * ((length - rest) / length * 0.5f);
+    a -= half;
+    b += half;
+  }
+}
+
+void VerletRopeSimulationMono::Collide() {
+  const float radius = _verletRope.collisionRadius;
+  for (size_t i = _isAttachStartPoint; i + _isAttachEndPoint < _ropeSegments.size(); ++i) {
+    rt::Vector3& point = _ropeSegments[i].posNow;
+    const rt::Vector3 before = point;
+    rt::Physics::OverlapSphereInto(_colliders, kMostColliders, before, radius, _verletRope.collisionLayerMask);
+    for (const rt::Ref<rt::Collider>& collider : _colliders) {
+      rt::Vector3 closest = collider->ClosestPoint(point);
+      if ((closest - before).SqrMagnitude() < radius * radius)
+        point = closest + (point - closest).Normalized() * radius;
+    }
+  }
+  _colliders.clear();
+}
+
+}  // namespace Kestrum::Nimbo::Rope

@@ -1,0 +1,184 @@
+#include "engine/device/Screen.h"
+#include "engine/graphics/GraphicsDevice.h"
+#include "engine/render/RenderPipeline.h"
+#include "engine/scene/SceneManager.h"
+#include "play/rope/RopeDrawers.h"
+#include "tests/support/Allocations.h"
+#include "tests/support/ColorPictures.h"
+#include "tests/support/LogCapture.h"
+#include "tests/support/TestLoop.h"
+
+namespace Kestrum::Nimbo::Rope {
+namespace {
+
+using rt::Ref;
+using rt::Vector3;
+
+struct RopeTest : testing::Test {
+  rt::TestLoop loop;
+  Ref<VerletRope> rope = Add<VerletRope>();
+  ~RopeTest() {
+    rt::SceneManager::Reset();
+    rt::RenderLoop::Reset();
+    rt::Screen::Get() = rt::Screen();
+  }
+
+  static Ref<rt::Transform> At(Vector3 position) {
+    auto place = rt::New<rt::SceneObject>("thing")->GetTransform();
+    place->SetPosition(position);
+    return place;
+  }
+  template <class T>
+  static Ref<T> Add(Vector3 position = {}) {
+    return At(position)->GetSceneObject()->template AddComponent<T>();
+  }
+  void LayOut(Vector3 start, Vector3 step, int count = 30) {
+    std::vector<Vector3> points;
+    for (int i = 0; i < count; ++i) points.push_back(start + step * float(i));
+    rope->CreateRope(points);
+  }
+  template <class Drawer>
+  Ref<Drawer> Draw() {
+    auto drawer = Add<Drawer>({7, 7, 7});
+    drawer->rope = rope;
+    drawer->holder = drawer->GetSceneObject();
+    return drawer;
+  }
+};
+
+TEST_F(RopeTest, HangsAtItsLengthFollowsItsHookAndFallsWithoutIt) {
+  auto hook = At({0, 5, 0});
+  LayOut(hook->GetPosition(), {0, -0.11f, 0});
+  rope->AddAttachPoint({hook});
+  loop.Pass(5);
+  EXPECT_LT(Distance(rope->GetPosition(1), {0, 5 - 29 * 0.12f, 0}), 0.2f);
+  hook->SetPosition({0.1f, 5, 0});
+  loop.Pass(0.1);
+  EXPECT_LT(Distance(rope->GetPosition(0), hook->GetPosition()), 0.01f);
+  EXPECT_THROW(rope->GetAttachPoint(1), rt::ArgumentOutOfRangeException);
+  rope->RemoveAttachPoint({hook});
+  loop.Pass(1);
+  EXPECT_LT(rope->GetPosition(0).y, 2);
+}
+
+TEST_F(RopeTest, SharesOfItsLengthNamePoints) {
+  LayOut({}, {1, 0, 0});
+  EXPECT_EQ(rope->GetPosition(0.5f).x, 14.5f);
+  EXPECT_EQ(rope->GetPosition(3).x, 29);
+  EXPECT_EQ(std::tuple(rope->GetIndex(-1), rope->GetIndex(0.5f), rope->GetIndex(0.999f)), std::tuple(0, 15, 29));
+  EXPECT_EQ(rope->GetPositionByIndex(30), Vector3());
+  rt::LogCapture log;
+  rope->CreateRope(0);
+  rope->AddAttachPoint({At({}), AttachMode::AttachEnd});
+  rope->Simulate(1);
+  rope->GetPosition(0.5f);
+  EXPECT_EQ(log.Lines(), std::vector<std::string>{"点的列表不能为空"});
+}
+
+TEST_F(RopeTest, WaterWeakensTheForcesBelowItsSurfaceOnly) {
+  rope->worldForces = {0, -1, 0};
+  auto water = rope->GetSceneObject()->AddComponent<UnderwaterDampingForce>();
+  rope->AddForce(water);
+  auto fallFrom = [&](float y) {
+    rope->CreateRope(1, {0, y, 0});
+    rope->Simulate(1);
+    return y - rope->GetPositionByIndex(0).y;
+  };
+  EXPECT_EQ(fallFrom(3), 1);
+  EXPECT_EQ(fallFrom(-0.25f), 0.75f);
+  water->DestroyImmediate();
+  EXPECT_EQ(fallFrom(-0.25f), 1);
+}
+
+TEST_F(RopeTest, TheTubeHasARingForEachPieceAndIsClosed) {
+  rope->_updateMode = UpdateMode::Manual;
+  LayOut({}, {1, 0, 0}, 11);
+  auto drawer = Draw<VerletRopeMeshDrawer>();
+  drawer->radius = 1;
+  Ref<rt::Mesh> mesh;
+  auto expectRings = [&](std::vector<float> places) {
+    loop.Step();
+    mesh = drawer->GetComponent<rt::MeshFilter>()->mesh;
+    auto vertices = mesh->GetVertices();
+    const int faces = drawer->segFaces;
+    ASSERT_EQ(vertices.size(), places.size() * faces);
+    for (size_t i = 0; i < vertices.size(); ++i) EXPECT_NEAR(vertices[i].x, places[i / faces], 1e-4f);
+    float volume = 0;
+    const auto& corners = mesh->GetAllIndices();
+    auto corner = [&](size_t i) { return vertices[corners[i]] + Vector3::One(); };
+    for (size_t i = 0; i < corners.size(); i += 3) volume += Dot(corner(i), Cross(corner(i + 1), corner(i + 2))) / 6;
+    EXPECT_NEAR(volume, faces * std::sin(2 * rt::kPi / faces) / 2 * (places.back() - places[0]), 1e-2f);
+  };
+  drawer->length = 0.5f;
+  drawer->startPoint = At({0.005f, 0, 0});
+  drawer->endPoint = At({12, 0, 0});
+  expectRings({0, 2, 4, 5});
+  drawer->length = 0.4f;
+  drawer->segFaces = 8;  // as many vertices as before
+  drawer->reverseFill = true;
+  drawer->UVFill = 10;
+  expectRings({0, 2, 4});
+  EXPECT_EQ(mesh->GetUVs(0)[2], (rt::Vector2{0.25f, 4}));
+  drawer->length = 2;
+  drawer->startPoint->SetPosition({-1, 0, 0});
+  expectRings({-1, 0, 2, 4, 6, 8, 10, 12});
+
+  drawer->isOnlyApplyStartRotation = true;
+  loop.Step();
+  EXPECT_LT(Distance(mesh->GetVertices()[2], {-2, 0, 0}), 1e-4f) << "the first ring faces along z now";
+  drawer->segFaces = 2;
+  loop.Step();
+  EXPECT_EQ(mesh->GetVertexCount(), 0);
+  drawer->DestroyImmediate();
+  loop.Step();
+  EXPECT_FALSE(mesh);
+}
+
+TEST_F(RopeTest, LiesAroundABallIsSeenThereAndAllocatesNothing) {
+  auto ball = Add<rt::SphereCollider>();
+  ball->GetTransform()->SetLocalScale(Vector3::One() * 2);
+  rope->isEnableCollision = true;
+  std::vector<Vector3> arch;
+  for (int i = 0; i <= 20; ++i)
+    arch.push_back({-1.6f * std::cos(i * rt::kPi / 20), 0.2f + std::sin(i * rt::kPi / 20), 0});
+  rope->CreateRope(arch);
+  rope->ropeSegLen = 0.2f;
+  rope->AddAttachPoint({At({-1.6f, 0.2f, 0})});
+  rope->AddAttachPoint({At({1.6f, 0.2f, 0}), AttachMode::AttachEnd});
+  auto tube = Draw<VerletRopeMeshDrawer>();
+  tube->resolution = 20;
+  tube->radius = 0.1f;
+  tube->ropeMaterial = tube->ropeSectionMaterial = rt::New<rt::Material>(rt::Shader::Find("Solid/Color"));
+  tube->ropeMaterial->SetColor({1, 0, 0, 1});
+  auto line = Draw<VerletRopeLineDrawer>();
+  loop.Pass(5);
+  float nearest = 9;
+  for (int i = 0; i < 21; ++i) nearest = std::min(nearest, rope->GetPositionByIndex(i).Magnitude());
+  EXPECT_NEAR(nearest, 1.1f, 1e-3f);
+  EXPECT_GT(rope->GetPosition(0.5f).y, 1);
+  auto ribbon = line->GetComponent<rt::LineRenderer>();
+  ASSERT_EQ(ribbon->positions.size(), 21u);
+  EXPECT_EQ(ribbon->positions[7], rope->GetPositionByIndex(7));
+  ribbon->startWidth = ribbon->endWidth = 0.3f;
+
+  const int64_t before = test_support::CountAllocations();
+  loop.Pass(0.1);
+  EXPECT_EQ(test_support::CountAllocations(), before);
+
+  rt::Screen::Get().width = rt::Screen::Get().height = 256;
+  auto camera = Add<rt::Camera>({0, 0, -5});
+  camera->SetIsOrthographic(true);
+  camera->SetOrthographicSize(2);
+  camera->SetClearFlags(rt::CameraClear::SolidColor);
+  camera->SetBackgroundColor(rt::Color::Black());
+  rt::GraphicsDevice::Get();
+  loop.Step();
+  test::Picture image(rt::TargetId::CameraTarget(), "rope");
+  auto above = [&](float way) { return image.pixels[int(128 + 64 * (rope->GetPosition(0.5f).y + way)) * 256 + 128]; };
+  EXPECT_EQ(above(0), (rt::Color32{255, 0, 0, 255}));
+  EXPECT_EQ(above(0.13f), (rt::Color32{255, 255, 255, 255}));
+  EXPECT_EQ(above(-0.5f), (rt::Color32{0, 0, 0, 255}));
+}
+
+}  // namespace
+}  // namespace Kestrum::Nimbo::Rope

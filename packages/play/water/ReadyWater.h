@@ -1,0 +1,17 @@
+#pragma once
+#include "play/water/WaterController.h"
+
+namespace Kestrum::Nimbo::Water2D {
+
+// The ready water takes these two layers for itself.
+constexpr int kDropLayer = 30, kSurfaceLayer = 29;
+
+// Copies the template "Water2D/Water" into the active scene, and fits it to the main camera as that stands now. It
+// pours drops a fifth of a unit wide from the next frame on, with the settings that the returned controller has by
+// then. Destroying the root of the controller's transform takes all of it away.
+//
+//   auto tap = AddReadyWater({0, 3, 0});
+//   tap->loopTime = -1;
+rt::Ref<WaterController> AddReadyWater(rt::Vector3 emitter);
+
+}  // namespace Kestrum::Nimbo::Water2D

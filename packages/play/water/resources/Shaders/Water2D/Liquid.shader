@@ -1,0 +1,34 @@
+# Turns the picture of the drops into one liquid, through which the background is seen bent. It covers the whole view,
+# whatever the size of its quad, and leaves alone where there is no liquid.
+shader "Water2D/Liquid"
+queue Transparent
+property texture _MainTex clear
+property texture _BackgroundTex black
+pass "Draw"
+blend SrcAlpha OneMinusSrcAlpha One OneMinusSrcAlpha
+depth Always off
+cull Off
+vertex:
+out vec2 uv;
+void main() {
+  uv = inUV0.xy;
+  gl_Position = vec4(uv * 2.0 - 1.0, 0.0, 1.0);
+}
+fragment:
+uniform sampler2D _MainTex, _BackgroundTex;
+uniform vec4 _fresnels[10];
+uniform float _cutoffs[10], _multipliers[10];
+in vec2 uv;
+out vec4 color;
+void main() {
+  vec2 texel = 0.75 / vec2(textureSize(_MainTex, 0));
+  vec4 left = texture(_MainTex, uv - vec2(texel.x, 0.0)), right = texture(_MainTex, uv + vec2(texel.x, 0.0));
+  vec4 below = texture(_MainTex, uv - vec2(0.0, texel.y)), above = texture(_MainTex, uv + vec2(0.0, texel.y));
+  vec4 drops = (left + right + below + above) * 0.25;
+  float depth = drops.a - _cutoffs[0];
+  if (depth <= 0.0) discard;
+  vec2 slope = vec2(right.a - left.a, above.a - below.a);
+  vec3 liquid = mix(texture(_BackgroundTex, uv + slope * 0.03).rgb, drops.rgb / max(drops.a, 0.01), _multipliers[0]);
+  float rim = (1.0 - smoothstep(0.1, 0.3, depth)) * _fresnels[0].a;
+  color = vec4(mix(liquid, _fresnels[0].rgb, rim), smoothstep(0.0, 0.06, depth));
+}
