@@ -1,5 +1,5 @@
 #pragma once
-#include "engine/render/internal/Ribbon.h"
+#include "engine/render/Ribbon.h"
 
 namespace rt {
 

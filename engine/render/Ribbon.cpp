@@ -1,4 +1,4 @@
-#include "engine/render/internal/Ribbon.h"
+#include "engine/render/Ribbon.h"
 
 #include <bit>
 
