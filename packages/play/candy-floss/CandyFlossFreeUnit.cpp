@@ -163,6 +163,8 @@ void CandyFlossFreeUnitGroup::OnFrame() {
   if (m_NextSpawningInterval <= m_SpawningTimer) {
     Initialize();
     m_Units.push_back(Create());
+    // A listener may have disabled the group, whose Clear did not know this strand yet.
+    if (!IsActiveAndEnabled()) return Clear();
   }
   std::erase_if(m_Units, [](const auto& unit) { return !unit; });
   for (const auto& unit : m_Units) unit->Tick(rt::Time::GetDeltaTime());

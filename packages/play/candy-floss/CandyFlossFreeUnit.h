@@ -58,7 +58,7 @@ class CandyFlossSpawningSphereArea : public CandyFlossSpawningArea {
   RT_OBJECT(CandyFlossSpawningSphereArea)
   FLOSS_SETTING(float, MinimumRadius, 0, 0)
   FLOSS_SETTING(float, MaximumRadius, 0.2f, 0)
-  rt::Vector3 m_AxisScale = rt::Vector3::One();
+  FLOSS_PROPERTY(rt::Vector3, AxisScale, 1, 1, 1)
   rt::Vector3 GetPosition() const override;
 
  private:
@@ -68,8 +68,8 @@ class CandyFlossSpawningSphereArea : public CandyFlossSpawningArea {
 // Blows strands along its object's z, each with its measures drawn from these ranges. They go when it is disabled.
 class CandyFlossFreeUnitGroup : public rt::Behaviour {
   RT_OBJECT(CandyFlossFreeUnitGroup)
-  bool m_InitializeOnEnable = true;
-  bool m_AutoSpawning = true;  // without it the strands stand still too
+  FLOSS_PROPERTY(bool, InitializeOnEnable, true)
+  FLOSS_PROPERTY(bool, AutoSpawning, true)  // without it the strands stand still too
   FLOSS_SETTING(float, MinLength, 1, 0.001f)
   FLOSS_SETTING(float, MaxLength, 1.2f, 0.001f)
   FLOSS_SETTING(float, MinWidth, 0.16f, 0.001f)
@@ -81,11 +81,12 @@ class CandyFlossFreeUnitGroup : public rt::Behaviour {
   FLOSS_SETTING(float, MinSpawningInterval, 1, 0)
   FLOSS_SETTING(float, MaxSpawningInterval, 1.2f, 0)
   std::vector<rt::Color> m_Colors;
+  std::vector<rt::Color>& GetColors() { return m_Colors; }
   FLOSS_SETTING(int32_t, ColorStartIndex, 0, 0)
   FLOSS_SETTING(int32_t, ColorEndIndex, 0, 0)
   FLOSS_SETTING(float, ColorCrossPower, 1, 0)
-  rt::Ref<rt::Mesh> m_FreeFlossMesh;
-  rt::Ref<rt::Material> m_FreeFlossMaterial;  // the resource "CandyFloss/Strand" is a shader for it
+  FLOSS_PROPERTY(rt::Ref<rt::Mesh>, FreeFlossMesh)
+  FLOSS_PROPERTY(rt::Ref<rt::Material>, FreeFlossMaterial)  // the resource "CandyFloss/Strand" is a shader for it
   rt::Action<const rt::Ref<rt::SceneObject>&> OnCreateUnit;
 
   rt::Vector3 GetColliderSize() const { return m_ColliderSize; }

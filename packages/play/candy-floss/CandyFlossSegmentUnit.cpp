@@ -47,6 +47,7 @@ void Unit::SetupMaterial(rt::Vector4 uvRange, rt::Color startColor, rt::Color en
 }
 
 void Unit::BindFreeUnit(const rt::Ref<CandyFlossFreeUnit>& freeUnit) {
+  const rt::Ref self(this);
   OnBindFreeUnit.Raise(freeUnit->GetSceneObject());
   const int32_t count = m_CandyFlossMesh.GetSegmentsCount();
   if (count == 0 || !freeUnit) return;
@@ -58,6 +59,13 @@ void Unit::BindFreeUnit(const rt::Ref<CandyFlossFreeUnit>& freeUnit) {
   if (!freeUnit->SetTarget(middle - up, middle + up, m_Radius)) return;
   m_BindedFreeUnits.push_back({freeUnit, index});
   freeUnit->GetComponent<rt::Collider>()->SetEnabled(false);
+}
+
+void Unit::OnDisabled() {
+  m_CandyFlossMesh.Dispose();
+  // A bound strand neither drifts nor ages, and would hang in the air for good.
+  for (const BindedFreeUnit& bound : std::exchange(m_BindedFreeUnits, {}))
+    if (bound.FreeUnit) rt::Destroy(bound.FreeUnit->GetSceneObject());
 }
 
 void Unit::AddSegment(int32_t segmentIndex, float deltaLength) {

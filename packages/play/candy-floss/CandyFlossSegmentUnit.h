@@ -7,7 +7,7 @@
 namespace App::Main::TinyModule::CandyFloss {
 
 // A layer of the ball. It winds up the strands that are bound to it, and hands what does not fit to the next layer out.
-// Once it has been disabled it takes no more.
+// Once it has been disabled it takes no more, and the strands that it was winding are destroyed.
 class CandyFlossSegmentUnit : public rt::Behaviour {
   RT_OBJECT(CandyFlossSegmentUnit)
   rt::Event<const rt::Ref<rt::SceneObject>&> OnBindFreeUnit;
@@ -27,7 +27,7 @@ class CandyFlossSegmentUnit : public rt::Behaviour {
   void GameUpdate(float deltaTime, float angleSpeed, float segmentScale);
 
  protected:
-  void OnDisabled() override { m_CandyFlossMesh.Dispose(); }
+  void OnDisabled() override;
 
  private:
   struct BindedFreeUnit {
@@ -49,7 +49,7 @@ class CandyFlossSegmentUnit : public rt::Behaviour {
 // outwards. Code that adds it gives it a mesh and a material, and then calls Initialize.
 class CandyFlossSegmentUnitGroup : public rt::Behaviour {
   RT_OBJECT(CandyFlossSegmentUnitGroup)
-  bool m_InitializeOnEnable = true;
+  FLOSS_PROPERTY(bool, InitializeOnEnable, true)
   FLOSS_SETTING(int32_t, UnitCount, 4, 1)            // layers
   FLOSS_SETTING(int32_t, MaxDisplayUnitCount, 4, 1)  // full layers below so many others are not drawn
   FLOSS_SETTING(int32_t, Segments, 10, 1)            // slices of a layer
@@ -60,10 +60,11 @@ class CandyFlossSegmentUnitGroup : public rt::Behaviour {
   FLOSS_SETTING(float, EntadSpeed, 40, 0)  // degrees a second; a strand takes one turn
   FLOSS_SETTING(float, CenterRadius, 0.01f, 0.001f)
   FLOSS_SETTING(float, ColorCrossPower, 1, 0)
-  rt::Vector4 m_UVRange{0, 1, 0, 1};
-  rt::Color m_StartColor = rt::Color::White(), m_EndColor = rt::Color::White();
-  rt::Ref<rt::Mesh> m_UnitMesh;
-  rt::Ref<rt::Material> m_UnitMaterial;  // the resource "CandyFloss/Layer" is a shader for it
+  FLOSS_PROPERTY(rt::Vector4, UVRange, 0, 1, 0, 1)
+  FLOSS_PROPERTY(rt::Color, StartColor, 1, 1, 1, 1)
+  FLOSS_PROPERTY(rt::Color, EndColor, 1, 1, 1, 1)
+  FLOSS_PROPERTY(rt::Ref<rt::Mesh>, UnitMesh)
+  FLOSS_PROPERTY(rt::Ref<rt::Material>, UnitMaterial)  // the resource "CandyFloss/Layer" is a shader for it
   rt::Action<const rt::Ref<rt::SceneObject>&> OnBindFreeUnit;
 
   // Returns how full the ball is, from 0 to 1.

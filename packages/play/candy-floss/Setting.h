@@ -1,7 +1,13 @@
 #pragma once
 #include <algorithm>
 
-// An authored field m_Name with its getter and a setter that keeps it at or above a least value.
+// An authored field m_Name with its getter and setter. What follows the name is its first value.
+#define FLOSS_PROPERTY(Type, Name, ...)              \
+  Type m_##Name{__VA_ARGS__};                        \
+  const Type& Get##Name() const { return m_##Name; } \
+  void Set##Name(Type value) { m_##Name = std::move(value); }
+
+// The same for a number, whose setter keeps it at or above a least value.
 #define FLOSS_SETTING(Type, Name, initial, least) \
   Type m_##Name = initial;                        \
   Type Get##Name() const { return m_##Name; }     \

@@ -25,13 +25,14 @@ class LookAtTarget : public rt::Behaviour, public MathUtils {
   float CameraDepth = 5;  // how far in front of that camera the pointer is
   bool Look = false;
   RunMode Sync = RunMode::MainThread;  // makes no difference
-  // The axes along which the pivot looks and stands: these two, or its own as they are seen from the reference.
+  // The frame in which the turn is measured: these two axes, or the pivot's own as they are seen from the reference.
+  // It is the inverse of that frame that is applied, so with a forward of +x the pivot's -x points at the target.
   rt::Vector3 VirtualForward = rt::Vector3::Forward(), VirtualUp = rt::Vector3::Up();
   bool IndirectlyVirtualSpace = false;
   rt::Ref<rt::Transform> ReferenceSpace;
   bool IgnoreSpeed = false;
-  bool Slerp = true;            // the speed is a share of the way in a second, and else degrees in a second
-  bool AutoRotateBack = false;  // beyond the limits it returns to rest, and else it stops at them
+  bool Slerp = true;            // the speed is a share of the way in a second, instead of degrees in a second
+  bool AutoRotateBack = false;  // beyond the limits it returns to rest, instead of stopping at them
   UpdateMode Mode = UpdateMode::Late;
   bool ShowGizmos = false;
 

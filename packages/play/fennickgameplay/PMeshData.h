@@ -68,7 +68,7 @@ struct SkinnedMeshInfo {
 class IMeshEntity {
  public:
   virtual ~IMeshEntity() = default;
-  rt::Ref<rt::Transform> GetTransform() const { return GetRenderer()->GetTransform(); }
+  virtual rt::Ref<rt::Transform> GetTransform() const { return GetRenderer()->GetTransform(); }
   virtual PMeshData GetSharedMesh() const = 0;
   virtual void SetSharedMesh(const PMeshData& data) const = 0;
   bool SameMaterial(const IMeshEntity& other) const {
@@ -83,6 +83,7 @@ struct PStaticMeshEntity : IMeshEntity {
 
   PStaticMeshEntity(rt::Ref<rt::MeshFilter> filter, rt::Ref<rt::MeshRenderer> renderer)
       : filter(std::move(filter)), renderer(std::move(renderer)) {}
+  rt::Ref<rt::Transform> GetTransform() const override { return filter->GetTransform(); }
   PMeshData GetSharedMesh() const override { return PMeshData(filter->mesh); }
   void SetSharedMesh(const PMeshData& data) const override { filter->mesh = data.ToMesh(); }
   rt::Ref<rt::Renderer> GetRenderer() const override { return renderer; }

@@ -66,8 +66,9 @@ bool StandardPlane::CreateData() {
 }
 
 void StandardPlane::ApplyAfterCreate() {
-  _mesh = rt::New<rt::Mesh>();
-  _planeMesh.Apply(_mesh);
+  const auto mesh = rt::New<rt::Mesh>();
+  _planeMesh.Apply(mesh);
+  _mesh = mesh;
 }
 
 void StandardPlane::CreateByData(int32_t width, int32_t height, std::vector<StandardVertexAttributes> vertices,

@@ -9,6 +9,12 @@ struct StandardVertexAttributes {
   rt::Vector2 uv0;
 
   void Set(rt::Vector3 p, rt::Vector3 n, rt::Color32 t, rt::Vector2 uv) { *this = {p, n, t, uv}; }
+  float GetPosX() const { return pos.x; }
+  void SetPosX(float value) { pos.x = value; }
+  float GetPosY() const { return pos.y; }
+  void SetPosY(float value) { pos.y = value; }
+  float GetPosZ() const { return pos.z; }
+  void SetPosZ(float value) { pos.z = value; }
 };
 static_assert(sizeof(StandardVertexAttributes) == 36);
 
@@ -56,7 +62,7 @@ class StandardPlane {
   void Create();
   // Above a width of 255 it logs an error, changes nothing and returns false.
   bool CreateData();
-  // Makes a new mesh of the data.
+  // Makes a new mesh of the data. Data that make no mesh throw, and leave the old one.
   void ApplyAfterCreate();
   void CreateByData(int32_t width, int32_t height, std::vector<StandardVertexAttributes> vertices,
                     std::vector<uint16_t> triangles);

@@ -60,8 +60,12 @@ struct AlignAttribute {
   bool ToUp;
 };
 struct EnumNameAttribute {
-  std::string Label;
-  std::vector<std::string> Names;
+  std::string _label;
+  std::vector<std::string> _names;
+  const std::string& GetLabel() const { return _label; }
+  // A label of the editor is its text alone, so these two give the same.
+  const std::vector<std::string>& GetNames() const { return _names; }
+  const std::vector<std::string>& GetNamesWithString() const { return _names; }
 };
 struct FloatRangeSliderAttribute {
   FloatRangeSliderAttribute(float min, float max, std::string name = {})

@@ -9,6 +9,9 @@ namespace Tovu::Nimbo::Softbody {
 
 using rt::Vector3;
 
+// Fewer bones are moved before a job could start, and without the memory that it takes.
+constexpr int kBonesWorthAJob = 64;
+
 const JellyProp JellyProp::Default;
 
 bool JellyKnot::Shake(Vector3 target, float stiffness, float damping) {
@@ -36,7 +39,7 @@ void JellySoftbody::ApplyProperties() {
 }
 
 void JellySoftbody::UpdateSoftbody() {
-  if (!_isSimulation || !_renderer) return;
+  if (!_isSimulation || !_renderer || (_codeMode != CodeMode::Loop && _codeMode != CodeMode::Job)) return;
   if (_springs.size() != _bones.size()) ApplyProperties();
   const rt::Bounds bounds = _renderer->GetBounds();
   const rt::Matrix4x4 toWorld = GetTransform()->GetLocalToWorldMatrix(),
@@ -53,7 +56,7 @@ void JellySoftbody::UpdateSoftbody() {
                            (_codeMode == CodeMode::Job ? weight : rt::Clamp01(weight)));
   };
   const int count = int(_springs.size()), threads = rt::GetJobWorkerCount() + 1;
-  if (_codeMode == CodeMode::Job)
+  if (_codeMode == CodeMode::Job && count >= kBonesWorthAJob)
     rt::ScheduleParallel(step, count, std::max(count - threads, 0) / threads + 1).Complete();
   else
     rt::RunInline(step, count);

@@ -25,7 +25,7 @@ struct JellyKnot {
 class JellySoftbody : public rt::Behaviour {
   RT_OBJECT(JellySoftbody)
   using Bones = std::vector<rt::Ref<rt::Transform>>;
-  // Job spreads the bones over the processors, and lets an intensity above 1 carry a bone past its threshold.
+  // Job spreads many bones over the processors, and lets an intensity above 1 carry a bone past its threshold.
   enum class CodeMode : int32_t { Loop = 0, Job = 1 };
   RT_NESTED_ENUM(CodeMode, Loop, Job)
   enum class UpdateMode : int32_t { PhysicsStep = 0, AfterFrame = 1, Custom = 2 };

@@ -80,6 +80,7 @@ void PeelComponent::EnsurePiece(const Config& config) {
 }
 
 void PeelComponent::Detach() {
+  if (m_IsDisposed) return;
   rt::Ref<rt::MeshFilter> piece = std::exchange(m_SubFilter, nullptr);
   if (piece && m_SubPeel.GetMeshArea() < m_MinSubArea) rt::Destroy(std::exchange(piece, nullptr)->GetSceneObject());
   m_HasPrev = false;

@@ -37,6 +37,7 @@ class PeelComponent {
   PeelComponent(const rt::Ref<rt::SceneObject>& go, int32_t division, float minSubArea);
 
   // Gets the piece, which is the listener's from then on; none when there was no piece worth keeping.
+  // The listener may dispose of this component, but must not delete it.
   rt::Action<const rt::Ref<rt::MeshFilter>&> OnDetach;
 
   // One step. The first, and the first after Detach, only notes where the knife is.

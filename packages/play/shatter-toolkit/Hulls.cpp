@@ -26,8 +26,13 @@ class IHull::Cut {
       half->indices.reserve(source.indices.size());
     }
     _corners.reserve(source.vertices.size());
+    // Rounding must not put the two vertices of a seam on different sides: the outline would have a gap there.
+    float reach = 0;
+    for (const Vertex& vertex : source.vertices) reach = std::max(reach, vertex.position.SqrMagnitude());
+    const float onPlane = kRounding * std::sqrt(reach) * normal.Magnitude();
     for (const Vertex& vertex : source.vertices) {
-      const float height = Dot(normal, vertex.position - point);
+      float height = Dot(normal, vertex.position - point);
+      if (std::abs(height) < onPlane) height = 0;
       _corners.push_back({height, Add(height >= 0 ? above : below, vertex)});
     }
     for (size_t i = 0; i + 2 < source.indices.size(); i += 3)
@@ -85,7 +90,7 @@ class IHull::Cut {
             rt::Lerp(a.normal, b.normal, share).Normalized(),
             {tangent.x, tangent.y, tangent.z, _source.vertices[other].tangent.w},
             rt::Lerp(a.uv, b.uv, share),
-            _source.GetCutPoint(a, b)};
+            share == 0 ? a.point : _source.GetCutPoint(a, b)};
   }
 
   // The top is the corner that is alone on its side.

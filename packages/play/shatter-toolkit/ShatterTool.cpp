@@ -52,8 +52,9 @@ void ShatterTool::Shatter(Vector3 point) {
 
 ShatterTool::Pieces ShatterTool::Split(const Planes& planes) {
   if (!CanSplit(planes, fillCut)) return {};
+  const auto object = GetSceneObject();
   Pieces pieces = Break(planes);
-  rt::Destroy(GetSceneObject());
+  if (object) rt::Destroy(object);
   return pieces;
 }
 
@@ -62,7 +63,10 @@ ShatterTool::Pieces ShatterTool::SplitIngredient(const Planes& planes) {
 }
 
 ShatterTool::Pieces ShatterTool::Break(const Planes& planes) {
+  const rt::Ref self(this);
   if (sendPreSplitMessage) GetSceneObject()->SendMessage("PreSplit", planes);
+  // A receiver may have destroyed the object, or split it itself.
+  if (!self || hull->IsEmpty()) return {};
   Pieces pieces = CreateNewObjects(CreateNewHulls(planes));
   if (sendPostSplitMessage) GetSceneObject()->SendMessage("PostSplit", pieces);
   return pieces;

@@ -7,6 +7,7 @@
 
 namespace Kestrum::Nimbo::ShatterToolkit {
 
+using rt::Vector2;
 using rt::Vector3;
 
 bool ShatterTools::IsPointInsideTriangle(Vector3 point, Vector3 t0, Vector3 t1, Vector3 t2, Vector3 triangleNormal) {
@@ -16,12 +17,22 @@ bool ShatterTools::IsPointInsideTriangle(Vector3 point, Vector3 t0, Vector3 t1, 
 
 namespace {
 
+// Returns twice the triangle's area, which is negative when it runs the way that holes do.
+float Turn(Vector2 a, Vector2 b, Vector2 c) { return (b.x - a.x) * (c.y - a.y) - (b.y - a.y) * (c.x - a.x); }
+
 // One run of the triangulator.
 class Clipping {
  public:
-  Clipping(const std::vector<Vector3>& points, std::vector<int32_t> edges, Vector3 normal)
-      : edges(std::move(edges)), _points(points), _normal(normal) {
+  Clipping(const std::vector<Vector3>& points, std::vector<int32_t> edges, Vector3 normal) : edges(std::move(edges)) {
+    normal = normal.Normalized();
+    const Vector3 u = Cross(normal, std::abs(normal.y) < 0.7f ? Vector3::Up() : Vector3::Right()).Normalized(),
+                  v = Cross(normal, u);
+    for (const Vector3 point : points) {
+      _points.push_back({Dot(point, u), Dot(point, v)});
+      _rounding = std::max(_rounding, kRounding * point.Magnitude());
+    }
     FindLoops();
+    for (Loop& loop : _loops) ClipSpikes(loop);
     for (Loop& loop : _loops) ClipEars(loop);
     for (Loop& loop : _loops)
       while (loop.size() > 2) CutEar(loop, 1);
@@ -35,7 +46,7 @@ class Clipping {
 
   // These give the point at which an edge of the loop begins.
   int32_t IndexAt(const Loop& loop, size_t place) const { return edges[loop[place % loop.size()]]; }
-  Vector3 At(const Loop& loop, size_t place) const { return _points[IndexAt(loop, place)]; }
+  Vector2 At(const Loop& loop, size_t place) const { return _points[IndexAt(loop, place)]; }
   int32_t AddEdge(int32_t from, int32_t to) {
     edges.insert(edges.end(), {from, to});
     return int32_t(edges.size() - 2);
@@ -50,44 +61,69 @@ class Clipping {
     }
   }
 
-  // Tells it of the corner that follows the place.
-  bool IsConcave(const Loop& loop, size_t place) const {
-    const Vector3 corner = At(loop, place + 1);
-    return Dot(Cross(corner - At(loop, place), _normal), At(loop, place + 2) - corner) > 0;
+  // The triangle of three points that follow each other in a loop.
+  struct Ear {
+    Vector2 a, b, c;
+  };
+  Ear GetEar(const Loop& loop, size_t first) const {
+    return {At(loop, first), At(loop, first + 1), At(loop, first + 2)};
   }
 
-  // A bridge brings its two points into the loop twice, and those do not stand in their own way.
-  bool IsInEar(const Loop& loop, size_t first, Vector3 point) const {
-    const Vector3 a = At(loop, first), b = At(loop, first + 1), c = At(loop, first + 2);
-    return ShatterTools::IsPointInsideTriangle(point, a, b, c, _normal) && point != a && point != b && point != c;
+  bool IsFlat(const Ear& ear) const {
+    const float longest = std::max({Distance(ear.a, ear.b), Distance(ear.b, ear.c), Distance(ear.c, ear.a)});
+    return std::abs(Turn(ear.a, ear.b, ear.c)) <= _rounding * longest;
   }
 
-  bool IsEar(const Loop& loop, size_t first) const {
-    if (IsConcave(loop, first)) return false;
-    for (size_t place = 0; place < loop.size(); ++place)
-      if (IsConcave(loop, place) && IsInEar(loop, first, At(loop, place + 1))) return false;
-    return true;
+  // A point on the closing edge is inside. One at a corner is not: a bridge brings its points into the loop twice.
+  bool IsInEar(const Ear& ear, Vector2 point) const {
+    if (Turn(ear.a, ear.b, point) < 0 || Turn(ear.b, ear.c, point) < 0) return false;
+    return Turn(ear.c, ear.a, point) >= -_rounding * Distance(ear.c, ear.a) &&
+           std::min({Distance(point, ear.a), Distance(point, ear.b), Distance(point, ear.c)}) > _rounding;
+  }
+
+  bool IsFree(const Loop& loop, const Ear& ear) const {
+    return Turn(ear.a, ear.b, ear.c) > 0 &&
+           std::ranges::none_of(loop, [&](int32_t edge) { return IsInEar(ear, _points[edges[edge]]); });
   }
 
   // The outside of a hole has ears too, when the hole is not convex.
   bool IsHole(const Loop& loop) const {
-    Vector3 area;
+    float area = 0;
     for (size_t place = 1; place + 1 < loop.size(); ++place)
-      area += Cross(At(loop, place) - At(loop, 0), At(loop, place + 1) - At(loop, 0));
-    return Dot(area, _normal) < 0;
+      area += Turn(At(loop, 0), At(loop, place), At(loop, place + 1));
+    return area < 0;
+  }
+
+  // Goes round and round the loop, until `clip` has changed nothing for a whole round.
+  template <class Clip>
+  void GoRound(Loop& loop, Clip clip) {
+    for (size_t place = 0, misses = 0; loop.size() > 2 && misses < loop.size(); place %= loop.size()) {
+      misses = clip(place) ? 0 : misses + 1;
+      if (misses > 0) ++place;
+    }
+  }
+
+  // A plane through vertices leaves edges without a length and spikes without a width, beside which no corner can be
+  // told convex or concave.
+  void ClipSpikes(Loop& loop) {
+    GoRound(loop, [&](size_t place) {
+      const Ear ear = GetEar(loop, place);
+      const bool isSpike =
+          Distance(ear.a, ear.b) <= _rounding || (IsFlat(ear) && Dot(ear.b - ear.a, ear.c - ear.b) <= 0);
+      if (isSpike) CutEar(loop, place);
+      return isSpike;
+    });
   }
 
   void ClipEars(Loop& loop) {
     if (IsHole(loop)) return;
-    for (size_t place = 0, misses = 0; loop.size() > 2 && misses < loop.size(); place %= loop.size()) {
-      if (!IsEar(loop, place)) {
-        ++misses;
-        ++place;
-        continue;
-      }
-      if (!MergeHole(loop, place)) CutEar(loop, place);
-      misses = 0;
-    }
+    GoRound(loop, [&](size_t place) {
+      const Ear ear = GetEar(loop, place);
+      const bool isFlat = IsFlat(ear);
+      if (!isFlat && !IsFree(loop, ear)) return false;
+      if (isFlat || !MergeHole(loop, place)) CutEar(loop, place);
+      return true;
+    });
   }
 
   void CutEar(Loop& loop, size_t first) {
@@ -99,18 +135,20 @@ class Clipping {
     loop.erase(loop.begin() + first);
   }
 
-  // Joins another loop that reaches into the ear. The point at the smallest angle from the ear's first edge has nothing
-  // between it and the ear's first point.
+  // Joins another loop that reaches into the ear. The nearest point at the smallest angle from the ear's first edge has
+  // nothing between it and the ear's first point.
   bool MergeHole(Loop& loop, size_t first) {
-    const Vector3 start = At(loop, first), along = At(loop, first + 1) - start;
+    const Ear ear = GetEar(loop, first);
     Loop* hole = nullptr;
     size_t anchor = 0;
-    float best = 0;
+    Vector2 best;
     for (Loop& other : _loops)
       for (size_t place = 0; &other != &loop && other.size() > 2 && place < other.size(); ++place) {
-        if (!IsInEar(loop, first, At(other, place))) continue;
-        const float closeness = Dot((At(other, place) - start).Normalized(), along);
-        if (!hole || closeness > best) std::tie(hole, anchor, best) = std::tuple(&other, place, closeness);
+        const Vector2 point = At(other, place);
+        if (!IsInEar(ear, point)) continue;
+        const bool isBetter = IsFlat({ear.a, point, best}) ? Distance(ear.a, point) < Distance(ear.a, best)
+                                                           : Turn(ear.a, point, best) > 0;
+        if (!hole || isBetter) std::tie(hole, anchor, best) = std::tuple(&other, place, point);
       }
     if (!hole) return false;
     Loop joined = std::exchange(*hole, {});
@@ -131,8 +169,8 @@ class Clipping {
       edges.erase(edges.begin() + _bridges[i], edges.begin() + _bridges[i] + 2);
   }
 
-  const std::vector<Vector3>& _points;
-  const Vector3 _normal;
+  std::vector<Vector2> _points;  // in the plane
+  float _rounding = 0;           // points that lie no further apart are one
   std::vector<Loop> _loops;
   std::vector<int32_t> _bridges;
 };

@@ -5,6 +5,9 @@
 
 namespace Kestrum::Nimbo::ShatterToolkit {
 
+// How far rounding may have moved a point, as a share of the largest coordinate around.
+constexpr float kRounding = 2e-6f;
+
 struct ShatterTools {
   // A point on an edge is inside. Nothing is inside a triangle without an area.
   static bool IsPointInsideTriangle(rt::Vector3 point, rt::Vector3 t0, rt::Vector3 t1, rt::Vector3 t2,

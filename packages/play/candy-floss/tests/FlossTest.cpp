@@ -63,6 +63,30 @@ TEST_F(FlossTest, EachStrandThatIsCaughtFillsALayerFromTheInsideOut) {
   EXPECT_TRUE(log.Lines(rt::LogType::Exception).empty());
 }
 
+TEST_F(FlossTest, NoStrandIsLeftHangingWhenTheBallOrTheMachineGoes) {
+  ball->Initialize();
+  machine->SetMinSpawningInterval(100);
+  machine->SetMaxSpawningInterval(100);
+  loop.Pass(3.1);
+  ASSERT_TRUE(loop.RunUntil([&] { return caught == 1; }));
+  ball->Clear();
+  loop.Pass(0.1);
+  EXPECT_EQ(machine->GetTransform()->GetChildCount(), 0);
+
+  machine->m_MinSpawningInterval = machine->m_MaxSpawningInterval = 0;
+  machine->Initialize();
+  machine->OnCreateUnit = [this](const auto&) { machine->SetEnabled(false); };
+  loop.Pass(0.1);
+  EXPECT_TRUE(!machine->IsActiveAndEnabled() && machine->GetTransform()->GetChildCount() == 0);
+}
+
+TEST_F(FlossTest, AListenerMayDestroyTheBallThatCatches) {
+  ball->Initialize();
+  ball->OnBindFreeUnit = [this](const auto&) { ball->GetSceneObject()->DestroyImmediate(); };
+  loop.Pass(4);
+  EXPECT_TRUE(!ball && log.Lines(rt::LogType::Exception).empty());
+}
+
 TEST_F(FlossTest, AStrandIsPulledOntoTheMovingStick) {
   const auto strand = machine->Create();
   EXPECT_EQ(strand->Reduce(1, {}, {}), 0);

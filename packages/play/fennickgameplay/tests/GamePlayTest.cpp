@@ -109,6 +109,8 @@ TEST_F(GamePlayTest, APlaneFacesUpWithAlternatingDiagonals) {
   plane.SetWidth(256);
   plane.Create();
   EXPECT_TRUE(plane.GetCurMesh() == mesh && log.Contains("must be less than 65535"));
+  EXPECT_THROW(plane.CreateByData(1, 1, {{}}, {0, 1, 2}), rt::ArgumentOutOfRangeException);
+  EXPECT_EQ(plane.GetCurMesh(), mesh);
 }
 
 TEST(MappingToolTest, EachModeBoundsCellsAndCoordinates) {

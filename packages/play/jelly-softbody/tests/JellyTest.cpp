@@ -10,17 +10,18 @@ using rt::Vector3;
 using JellyTest = test::Scenery;
 
 TEST_F(JellyTest, TheTopLagsBehindAndReturnsExactlyToRest) {
-  for (const auto mode : {JellySoftbody::CodeMode::Loop, JellySoftbody::CodeMode::Job}) {
+  using enum JellySoftbody::CodeMode;
+  for (const auto& [mode, boneCount] : {std::pair(Loop, 2), {Job, 2}, {Job, 100}}) {
     const auto object = rt::New<rt::SceneObject>("jelly");
     const auto renderer = object->AddComponent<rt::SkinnedMeshRenderer>();
     renderer->SetSharedMaterial(MakeMaterial({1, 0, 0, 1}));
     renderer->mesh = rt::MakeCube();
     for (const Vector3 vertex : renderer->mesh->GetVertices())
       renderer->mesh->boneWeights.push_back({{vertex.y > 0}, {1}});
-    for (const float height : {-0.5f, 0.5f}) {
+    for (int i = 0; i < boneCount; ++i) {
       const auto bone = renderer->bones.emplace_back(rt::New<rt::SceneObject>("bone")->GetTransform());
       bone->SetParent(object->GetTransform());
-      bone->SetLocalPosition({0, height, 0});
+      bone->SetLocalPosition({0, i == 0 ? -0.5f : 0.5f, 0});
       renderer->mesh->bindPoses.push_back(bone->GetWorldToLocalMatrix());
     }
     const auto jelly = object->AddComponent<JellySoftbody>();
@@ -33,9 +34,9 @@ TEST_F(JellyTest, TheTopLagsBehindAndReturnsExactlyToRest) {
     object->GetTransform()->SetPosition({});
     const int64_t allocations = test_support::CountAllocations();
     jelly->UpdateSoftbody();
-    if (mode == JellySoftbody::CodeMode::Loop) EXPECT_EQ(test_support::CountAllocations(), allocations);
+    if (boneCount == 2) EXPECT_EQ(test_support::CountAllocations(), allocations);
     const auto foot = renderer->bones[0], top = renderer->bones[1];
-    EXPECT_NEAR(top->GetLocalPosition().x, mode == JellySoftbody::CodeMode::Job ? -0.2f : -0.1f, 1e-4f);
+    EXPECT_NEAR(top->GetLocalPosition().x, mode == Job ? -0.2f : -0.1f, 1e-4f);
     EXPECT_NEAR(foot->GetLocalPosition().x, 0, 1e-6f);
     jelly->StopSimulation();
     loop.Pass(0.1);

@@ -2,6 +2,7 @@
 
 #include "engine/graphics/MeshShapes.h"
 #include "play/shatter-toolkit/Hulls.h"
+#include "play/shatter-toolkit/Triangulator.h"
 #include "tests/support/Scenery.h"
 
 namespace Kestrum::Nimbo::ShatterToolkit {
@@ -87,6 +88,42 @@ TEST_P(HullTest, PlanesOfChanceGiveClosedPiecesWhoseVolumesAddUp) {
   EXPECT_TRUE(log.Lines(rt::LogType::Error).empty());
 }
 
+// Volumes cannot show this: a triangle that covers a hole is made up for by one that faces the other way.
+TEST_P(HullTest, NoTriangleOfACutFacesBackwardsAlsoOnSmallThingsAndThroughVertices) {
+  std::mt19937 random(11);
+  for (int round = 0; round < 240; ++round) {
+    const auto mesh = round % 3 == 0 ? rt::MakeCube() : round % 3 == 1 ? rt::MakeSphere() : MakeRing();
+    const float size = round % 2 ? 1 : 0.03f;
+    std::vector<Vector3> vertices = mesh->GetVertices();
+    for (Vector3& vertex : vertices) vertex *= size;
+    mesh->SetVertices(vertices);
+    // Planes of few steps run through vertices and along edges.
+    const int steps = round % 4 < 2 ? 1 : 1000;
+    auto getNumber = [&] { return float(int(random() % (2 * steps + 1)) - steps) / float(steps); };
+    IHull::Ptr hull = MakeHull(mesh);
+    for (int cut = 0; cut < 3 && !hull->IsEmpty(); ++cut) {
+      const Vector3 normal = Vector3{getNumber(), getNumber() * 3, getNumber()}.Normalized();
+      if (normal == Vector3()) continue;
+      const Vector3 point = normal * (steps > 1 ? getNumber() * 0.1f * size : 0);
+      hull = Split(hull, point, normal)[1];
+      if (hull->IsEmpty()) break;
+      const auto lower = hull->GetMesh();
+      vertices = lower->GetVertices();
+      const std::vector<int> triangles = lower->GetTriangles();
+      float backwards = 0;
+      for (size_t i = 0; i < triangles.size(); i += 3) {
+        const Vector3 a = vertices[triangles[i]], b = vertices[triangles[i + 1]], c = vertices[triangles[i + 2]];
+        auto isOnPlane = [&](Vector3 vertex) { return std::abs(Dot(vertex - point, normal)) < 1e-6f * size; };
+        if (isOnPlane(a) && isOnPlane(b) && isOnPlane(c))
+          backwards += std::max(-Dot(Cross(b - a, c - a), normal), 0.0f) / 2;
+      }
+      EXPECT_LT(backwards / (size * size), 1e-4f) << round;
+      EXPECT_NEAR((GetVolume(lower, Vector3{3, 2, 1} * size) - GetVolume(lower)) / std::pow(size, 3), 0, 1e-3f)
+          << round;
+    }
+  }
+}
+
 TEST_P(HullTest, TheCutThroughARingHasItsHole) {
   const auto lower = Split(MakeHull(MakeRing()), {0, 0.01f, 0}, {})[1]->GetMesh();
   AddMesh(lower, {1, 0, 0, 1});
@@ -112,6 +149,42 @@ TEST_P(HullTest, APlaneThatOnlyTouchesOrAnOpenMeshBreaksNothing) {
   }
   for (const IHull::Ptr& half : Split(MakeHull(rt::MakeQuad()), {}, Vector3::Right()))
     EXPECT_FLOAT_EQ(half->LengthAlongAxis(Vector3::Right()), 0.5f);
+}
+
+// Their corners lie in rows, so that many bridges and closing edges run through other corners.
+TEST(TriangulatorTest, ASieveKeepsItsHolesAndTheIslandsInThem) {
+  for (int round = 0; round < 120; ++round) {
+    const int side = 1 + round % 5;
+    const rt::Quaternion turn = rt::Quaternion::Euler(float(round / 10 * 30), float(round / 10 * 7), 0);
+    std::vector<Vector3> points;
+    std::vector<int32_t> edges, triangles, unused;
+    float expected = 0;
+    auto addSquare = [&](float x, float y, float half, float way) {
+      const int32_t first = int32_t(points.size());
+      for (const rt::Vector2 corner : {rt::Vector2{-1, -1}, {1, -1}, {1, 1}, {-1, 1}})
+        points.push_back(turn * Vector3{x + corner.x * half * way, y + corner.y * half, 0});
+      for (int32_t k = 0; k < 4; ++k) edges.insert(edges.end(), {first + k, first + (k + 1) % 4});
+      expected += way * 4 * half * half;
+    };
+    for (int i = 0; i < side * side; ++i) {
+      addSquare(float(i % side), float(i / side), 0.25f, -1);
+      if (round / 5 % 2) addSquare(float(i % side), float(i / side), 0.125f, 1);
+    }
+    addSquare(float(side - 1) / 2, float(side - 1) / 2, float(side) / 2 + 0.25f, 1);
+    Triangulator(points, edges, turn * Vector3::Forward()).Fill(edges, triangles, unused);
+    float area = 0;
+    for (size_t i = 0; i < triangles.size(); i += 3) {
+      const Vector3 a = points[triangles[i]];
+      area += Cross(points[triangles[i + 1]] - a, points[triangles[i + 2]] - a).Magnitude() / 2;
+    }
+    EXPECT_NEAR(area, expected, 1e-3f) << round;
+  }
+}
+
+TEST(ShatterToolsTest, AnEdgeIsInsideAndALineHasNoInside) {
+  EXPECT_TRUE(ShatterTools::IsPointInsideTriangle({1, 0, 0}, {}, {2, 0, 0}, {0, 2, 0}));
+  EXPECT_FALSE(ShatterTools::IsPointInsideTriangle({2, 1, 0}, {}, {2, 0, 0}, {0, 2, 0}));
+  EXPECT_FALSE(ShatterTools::IsPointInsideTriangle({1, 0, 0}, {}, {2, 0, 0}, {3, 0, 0}));
 }
 
 using MapperTest = test::Scenery;

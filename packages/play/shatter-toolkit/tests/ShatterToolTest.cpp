@@ -9,9 +9,13 @@ namespace Kestrum::Nimbo::ShatterToolkit {
 
 struct Witness : rt::Behaviour {
   RT_OBJECT(Witness)
-  void PreSplit(std::vector<rt::Plane> planes) { heard += std::to_string(planes.size()) + " planes "; }
+  void PreSplit(std::vector<rt::Plane> planes) {
+    heard += std::to_string(planes.size()) + " planes ";
+    if (isDestructive) GetSceneObject()->DestroyImmediate();
+  }
   void PostSplit(ShatterTool::Pieces pieces) { heard += std::to_string(pieces.size()) + " pieces"; }
   std::string heard;
+  bool isDestructive = false;
 };
 
 namespace {
@@ -53,6 +57,13 @@ TEST_F(ShatterToolTest, PiecesShareTheBlocksPlaceMassAndMotion) {
   EXPECT_FALSE(block);
   EXPECT_NEAR(GetShare(Look("pieces"), &rt::Color32::r), whole, 1e-4f);
   EXPECT_EQ(rt::Physics::Raycast({{0, -0.2f, -5}, Vector3::Forward()})->collider->GetSceneObject()->GetName(), "3");
+}
+
+TEST_F(ShatterToolTest, AReceiverMayDestroyTheBlockBeforeItIsSplit) {
+  block->AddComponent<WorldUvMapper>();
+  block->AddComponent<Witness>()->isDestructive = true;
+  tool->SetSendPreSplitMessage(true);
+  EXPECT_TRUE(tool->Split(planes).empty() && !block);
 }
 
 TEST_F(ShatterToolTest, PiecesBreakAgainUpToTheLimit) {
