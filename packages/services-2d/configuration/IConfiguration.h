@@ -52,8 +52,12 @@ class IConfiguration : public rt::Interface {
   virtual void Clear() = 0;
 
   template <class T>
-  T GetObject(const std::string& key, const T& defaultValue = {}) {
+  T GetProperty(const std::string& key, const T& defaultValue) {
     return App::Util::UnboxOr(GetProperty(key, App::Util::BoxedType(rt::TypeOf<T>()), {}), defaultValue);
+  }
+  template <class T>
+  T GetObject(const std::string& key, const T& defaultValue = {}) {
+    return GetProperty<T>(key, defaultValue);
   }
   // With these two, an element of none becomes T's default.
   template <class T>

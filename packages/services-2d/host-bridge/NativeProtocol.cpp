@@ -99,7 +99,7 @@ bool NativeProtocol::GetDebug() {
   if (!AppConfigData::isDebug) {
     auto data = AskValue("base/getDebug");
     if (!data) return false;
-    AppConfigData::isDebug = data->AsBool() ? "true" : "false";
+    AppConfigData::isDebug = ReadFlag(*data) ? "true" : "false";
   }
   return rt::TryParseBool(*AppConfigData::isDebug).value_or(false);
 }

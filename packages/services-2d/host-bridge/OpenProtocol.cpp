@@ -6,6 +6,7 @@
 #include "foundation/ksjson/KSJson.h"
 #include "foundation/union/HostJson.h"
 #include "services-2d/host-bridge/NativeProtocol.h"
+#include "services-2d/host-bridge/internal/Routes.h"
 #include "services-2d/log/LogManager.h"
 
 RT_CLASS(Kestrum::Modules::Native::OpenProtocol::OpenProtocolReturnData, RT_FIELD(status), RT_FIELD(message),
@@ -95,6 +96,13 @@ OpenProtocol::Result<std::string> OpenProtocol::InvokeProtocol(const std::string
   const std::optional<Answer> answer = Call(route, argument, &Log::ILog::Error);
   if (!answer) return {};
   return {true, answer->data};
+}
+
+std::optional<std::string> AskText(const std::string& route, const Arguments& arguments) {
+  const std::optional<Answer> answer = Call(route, OrNone(arguments), &Log::ILog::Warn);
+  if (!answer) return std::nullopt;
+  const auto data = ReadData(*answer);
+  return data->GetRaw().IsEmpty() || data->GetRaw().Is<std::string>() ? data->AsString() : answer->data;
 }
 
 }  // namespace Kestrum::Modules::Native

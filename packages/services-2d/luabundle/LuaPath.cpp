@@ -2,6 +2,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Exception.h"
+#include "engine/crypto/Cipher.h"
 #include "engine/files/Path.h"
 #include "services-2d/log/LogManager.h"
 #include "services-2d/luabundle/LuaBinUtil.h"
@@ -12,6 +13,7 @@ namespace Tovu::LuaBundle {
 namespace {
 
 using ::Kestrum::Framework::Base::Security::Cryptography::CryptographCache;
+using ::Kestrum::Framework::Base::Security::Cryptography::IDecryptor;
 
 const rt::Version kTypedScripts(1, 0, 1);
 const rt::Version kChosenReader(1, 0, 2);
@@ -25,6 +27,15 @@ std::unordered_map<std::string, int> MakeNameTable(const std::vector<std::string
       throw rt::ArgumentException("the map of scripts lists a name twice: " + name);
   }
   return table;
+}
+
+// A folder with one cipher for all may hold plain scripts among the enciphered ones.
+rt::Bytes DecipherOrKeep(IDecryptor& decryptor, const rt::Bytes& stored) {
+  try {
+    return decryptor.Decrypt(stored).value_or(stored);
+  } catch (const rt::CryptographicException&) {
+    return stored;
+  }
 }
 
 }  // namespace
@@ -74,9 +85,8 @@ LuaScriptData LuaPath::GetLuaBytesWithSecurityType(const std::string& luaPath) {
   }
   std::optional<rt::Bytes> stored = ReadOld(luaPath);
   if (_version == kTypedScripts) return Decipher(LuaScriptData::Of(std::move(stored)), luaPath);
-  // Such folders may hold plain scripts among the enciphered ones.
-  std::optional<rt::Bytes> plain = stored && _folderDecryptor ? _folderDecryptor->Decrypt(*stored) : std::nullopt;
-  return {plain ? std::move(plain) : std::move(stored)};
+  if (stored && _folderDecryptor) return {DecipherOrKeep(*_folderDecryptor, *stored)};
+  return {std::move(stored)};
 }
 
 std::optional<rt::Bytes> LuaPath::ReadOld(const std::string& luaPath) {

@@ -126,8 +126,8 @@ rt::Task<> SubAppSystem::TrySwitch(rt::Ref<SubApp> subApp) {
   if (subApp->GetLaunchMode() == SubAppLaunchMode::Multiple) co_return;
   for (const rt::Ref<SubApp>& other : std::vector(_loadedSubApps.rbegin(), _loadedSubApps.rend())) {
     if (other == subApp || other->GetLaunchMode() == SubAppLaunchMode::Multiple) continue;
-    // The list may have changed during an earlier unload.
-    if (IsSubAppValid(subApp) && IsLoaded(other)) co_await other->UnloadAsync();
+    // During an earlier unload the list may have changed, and another switch may have made this one current.
+    if (IsSubAppValid(subApp) && IsLoaded(other) && other != currentSubApp) co_await other->UnloadAsync();
   }
 }
 

@@ -6,8 +6,10 @@ namespace Kestrum::Modules::Native {
 
 using Arguments = OpenProtocol::Arguments;
 
+inline rt::Box OrNone(const Arguments& arguments) { return arguments.empty() ? rt::Box() : rt::Box(arguments); }
+
 inline rt::Ref<Brio::KSJsonObject> Ask(const std::string& route, const Arguments& arguments = {}) {
-  return OpenProtocol::Invoke(route, arguments.empty() ? rt::Box() : rt::Box(arguments)).data;
+  return OpenProtocol::Invoke(route, OrNone(arguments)).data;
 }
 
 // Gives none for a success without data too.
@@ -16,16 +18,15 @@ inline rt::Ref<Brio::KSJsonObject> AskValue(const std::string& route, const Argu
   return !data || data->GetRaw().IsEmpty() || data->GetRaw() == rt::Box("") ? nullptr : data;
 }
 
+// A flag is a word or a number, and of the numbers 0 arrives as a text.
+inline bool ReadFlag(const Brio::KSJsonObject& data) { return data.GetRaw() != rt::Box("0") && data.AsBool(); }
+
 inline bool AskFlag(const std::string& route, const Arguments& arguments = {}) {
   auto data = AskValue(route, arguments);
-  return data && data->AsBool();
+  return data && ReadFlag(*data);
 }
 
-// Objects and lists come as their JSON text.
-inline std::optional<std::string> AskText(const std::string& route, const Arguments& arguments = {}) {
-  auto data = Ask(route, arguments);
-  if (!data) return std::nullopt;
-  return data->IsList() ? data->ToString() : data->AsString();
-}
+// A JSON text loses its quotes, and null gives none. All else comes as the host wrote it: "1.10" does not become "1.1".
+std::optional<std::string> AskText(const std::string& route, const Arguments& arguments = {});
 
 }  // namespace Kestrum::Modules::Native

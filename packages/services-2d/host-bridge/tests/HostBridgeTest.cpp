@@ -162,6 +162,27 @@ TEST_F(HostBridge, WrappersReadAndKeepAnswers) {
   }
 }
 
+TEST_F(HostBridge, ATextComesBackAsTheHostKeepsIt) {
+  for (const char* kept : {"true", "1.10", "2.0", "0", "007", "[1] and more", R"({ "a": 1.50 })"}) {
+    host->Answer("base/getSharedPreferences", kept);
+    EXPECT_EQ(NativeProtocol::GetSharedPreferences("k", "default"), kept);
+  }
+  host->Answer("base/getSharedPreferences", R"("a\tb")");
+  EXPECT_EQ(NativeProtocol::GetSharedPreferences("k", "default"), "a\tb");
+  host->Answer("base/getSharedPreferences", "null");
+  EXPECT_EQ(NativeProtocol::GetSharedPreferences("k", "default"), "default");
+}
+
+TEST_F(HostBridge, FlagsComeAsWordsOrNumbers) {
+  for (auto [data, flag] :
+       {std::pair("true", true), {"false", false}, {R"("True")", true}, {"1", true}, {"0", false}}) {
+    for (const char* route : {"util/supportBundle", "base/getDebug"}) host->Answer(route, data);
+    AppConfigData::isDebug.reset();
+    EXPECT_EQ(NativeProtocol::GetIsSupportBundle(), flag) << data;
+    EXPECT_EQ(NativeProtocol::GetDebug(), flag) << data;
+  }
+}
+
 TEST_F(HostBridge, TheLatestUnzipHearsTheOutcome) {
   host->Answer("file/unZip", "");
   std::string outcomes;

@@ -90,6 +90,7 @@ TEST_F(Scripts, EveryGenerationIsReadAndDeciphered) {
       {R"({"m_version":"9.9","IsCacheLua":true,"LuaPaths":["a/b.lua.bytes"]})", {{"Lua.bin", Bundle("go()")}}},
       {Map("1.0.0", packed + R"("m_worldLevel":2,)"), {{"Lua.bin", Bundle(xxtea)}}},
       {Map("1.0.0", packed + R"("m_worldLevel":2,)"), {{"Lua.bin", Bundle("go()")}}},
+      {Map("1.0.0", packed + R"("m_worldLevel":1,)"), {{"Lua.bin", Bundle("go()")}}},
       {Map("1.0", R"("m_worldLevel":1,)"), {{"Lua.bin", Number(0)}, {"a/b.lua", lowLevel}}},
       {Map("1.0.1", packed), {{"Lua.bin", Bundle("\2" + xxtea)}}},
       {Map("1.0.1"), {{"Lua.bin", Number(0)}, {"a/b.lua", plain}}},

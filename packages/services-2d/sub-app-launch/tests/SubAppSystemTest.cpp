@@ -42,6 +42,39 @@ class Shelf : public rt::Object, public ISubAppLoader, public ISubAppResPreloade
   std::string steps;
 };
 
+// Notes what it is asked, and says yes.
+class Manager : public rt::Object, public ISubAppManager {
+  RT_LOCAL_OBJECT(Manager, ISubAppManager)
+  using Text = const std::string&;
+  std::string GetProjectCode() override { return ""; }
+  std::string GetResourceRoot() override { return "/"; }
+  bool GetIsTestMode() override { return false; }
+  void SetIsTestMode(bool) override {}
+  std::string GetSubAppResourceRoot(Text id) override { return "/" + id; }
+  std::optional<std::string> LoadVersion(Text) override { return std::nullopt; }
+  int GetModuleSizeByte(Text) override { return (3 << 20) - 1; }
+  void Delete(Text id) override { Note(__func__, id); }
+  void DeleteTemp(Text id) override { Note(__func__, id); }
+  void DeleteByPath(Text path) override { Note(__func__, path); }
+  bool IsInstalled(Text id) override { return Note(__func__, id); }
+  bool IsInstalledByPath(Text path) override { return Note(__func__, path); }
+  bool CheckMD5(Text id, bool isToast) override { return Note(__func__, id) && isToast; }
+  bool CheckVersion(Text id, bool isToast) override { return Note(__func__, id) && isToast; }
+  bool IsBuildInModule(Text id) override { return Note(__func__, id); }
+  bool IsForceValid(Text id) override { return Note(__func__, id); }
+  rt::Task<bool> NeedsUpdate(std::string id) override { co_return Note(__func__, id); }
+  rt::Task<bool> NeedsUpdateByPath(std::string path) override { co_return Note(__func__, path); }
+  rt::Ref<ISubAppDownloadDetail> Download(Text id) override {
+    Note(__func__, id);
+    return nullptr;
+  }
+  bool Note(Text operation, Text subject) {
+    asked += operation + ":" + subject + " ";
+    return true;
+  }
+  std::string asked;
+};
+
 struct SubApps2D : testing::Test {
   SubApps2D() {
     SubAppSystem::Configure([this](SubAppSystem::IOCShell& shell) { shell = {shelf, shelf, nullptr}; });
@@ -86,6 +119,34 @@ TEST_F(SubApps2D, ASwitchSurvivesTheListBeingClearedUnderIt) {
   loop.Run(switching);
   loop.Pass(1);
   EXPECT_EQ(std::ranges::count(shelf->steps, 'a'), 2);
+}
+
+TEST_F(SubApps2D, AnOvertakenSwitchLeavesTheTargetOfTheLaterOne) {
+  auto a = Launch("a");
+  Launch("b");
+  rt::Task<> first = SubAppSystem::TrySwitch(Launch("c"));
+  loop.Run(SubAppSystem::TrySwitch(a));
+  loop.Run(first);
+  EXPECT_EQ(Loaded(), "a");
+}
+
+TEST_F(SubApps2D, EachQuestionReachesItsOwnOperationOfTheManager) {
+  auto manager = rt::New<Manager>();
+  SubAppSystem::Configure([&](SubAppSystem::IOCShell& shell) { shell.subAppManager = manager; });
+  SubAppSystem::Delete("a");
+  SubAppSystem::DeleteTemp("b");
+  SubAppSystem::DeleteByPath("c");
+  EXPECT_FALSE(SubAppSystem::Download("d"));
+  EXPECT_TRUE(SubAppSystem::IsInstalled("e") && SubAppSystem::IsInstalledByPath("f") &&
+              SubAppSystem::CheckMD5("g", true) && !SubAppSystem::CheckVersion("h", false) &&
+              SubAppSystem::IsBuildInModule("i") && SubAppSystem::IsForceValid("j") &&
+              loop.Run(SubAppSystem::NeedsUpdate("k")) && loop.Run(SubAppSystem::NeedsUpdateByPath("l")));
+  EXPECT_EQ(manager->asked,
+            "Delete:a DeleteTemp:b DeleteByPath:c Download:d IsInstalled:e IsInstalledByPath:f CheckMD5:g "
+            "CheckVersion:h IsBuildInModule:i IsForceValid:j NeedsUpdate:k NeedsUpdateByPath:l ");
+  EXPECT_EQ(SubAppSystem::GetSubAppResourceRoot("a"), "/a");
+  EXPECT_EQ(SubAppSystem::LoadVersion("a"), "0.0.0");
+  EXPECT_EQ(SubAppSystem::GetModuleSizeMB("a"), 2);
 }
 
 TEST_F(SubApps2D, ByPathLeavesBreadcrumbsAndUnloadsByPath) {

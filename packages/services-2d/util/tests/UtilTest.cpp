@@ -231,6 +231,15 @@ TEST(Reflection, ABoxedFunctionStandsBehindADescribedDelegate) {
   EXPECT_EQ(Reflect::Invoke<int>(Reflect::Reflection(rt::New<Zoo::Cat>()), "Ask", {bind()}), 3);
 }
 
+TEST_F(Util2D, AModuleThatCannotListItsTypesIsLoggedOnceAndSkipped) {
+  auto gone = rt::New<rt::Module>(rt::Module::Info{"Farm", "Farm 1.0"});
+  gone->Unlist();
+  const ReflectionUtil::Modules modules = {gone, &rt::Module::Platform()};
+  for (int round = 0; round < 2; ++round)
+    EXPECT_EQ(ReflectionUtil::FindSubTypesInAssemblies<Zoo::Animal>(modules, {"^libc"}).size(), 2u);
+  EXPECT_EQ(log.Lines(), std::vector<std::string>{"the types of Farm 1.0 cannot be listed: it is unloaded"});
+}
+
 TEST_F(Util2D, TypesAreFoundByNameAndBase) {
   const ReflectionUtil::Types cats = {&Zoo::Cat::StaticType(), &Zoo::Lion::StaticType()};
   EXPECT_EQ(ReflectionUtil::FindTypes("Kestrum", {"Zoo.Lion", "Zoo.Cat", "zoo.animal"}), cats);
