@@ -72,6 +72,7 @@ CommandLine CommandLine::Parse(std::span<char* const> arguments) {
     else if (word == "--milestones") line.milestones = true;
     else if (word == "--debug") line.debug = true;
     else if (word == "--log") line.log = true;
+    else if (word == "--log-server") line.logServer = value();
     else if (word == "--help" || word == "-h") line.help = true;
     else if (word == "--touch") line.touches.push_back(ReadTouch(value()));
     else if (word == "--frames") line.frames = ReadFrames(value());

@@ -20,6 +20,7 @@ struct CommandLine {
   std::string storage;
   bool fresh = false;
   std::string games;
+  std::string logServer;
   bool milestones = false, log = false, debug = false, help = false;
   std::vector<Touch> touches;
   std::optional<int> frames;

@@ -18,6 +18,7 @@
 #include "host/desktop/Look.h"
 #include "host/desktop/Window.h"
 #include "host/stage/Visit.h"
+#include "services/zqv/log/default/LogUploader.h"
 #include "services/zqv/scene/Scene.h"
 
 namespace host {
@@ -81,6 +82,7 @@ Session::Session(CommandLine line, const std::vector<std::string>& games)
     : _line(std::move(line)),
       _stage(MakeOptions(_line, games)),
       _report(rt::New<Report>(_line.game, _stage.GetInstalledGames(), _line.log)) {
+  ZQV::Impl::Log::Default::LogUploader::LOG_SERVER = _line.logServer;
   _report->Begin();
   _stage.onProgress = [this](const std::string& text) { OnProgress(text); };
   _stage.GetHost().AnswerWith("util/showToast", [this](const std::string& arguments) {

@@ -1,5 +1,8 @@
+#include <filesystem>
+
 #include "app-3d/app-services/AutoAdverts.h"
 #include "app-3d/ingame-ad/ImmersiveAdManager.h"
+#include "engine/files/File.h"
 #include "engine/render/Camera.h"
 #include "foundation/core3d/back-job-system/BackgroundJobs.h"
 #include "foundation/ksjson/KSJson.h"
@@ -146,6 +149,37 @@ TEST_F(AdvertsTest, TheRulesHoldOverARowOfSwitches) {
   EXPECT_TRUE(Ads::GetController()->IsEnabled() && Count("ad/showInterstitial") == shown);
 }
 
+TEST_F(AdvertsTest, TheMainSubAppGetsItsOwnSettingBackAndHasItsOwnRule) {
+  // The pond's content under an id that makes it a main sub-app.
+  const std::string main = "eworld.main", folder = stage.GetInstalledGames() + "/" + main;
+  std::filesystem::copy(stage.GetInstalledGames() + "/pond", folder, std::filesystem::copy_options::recursive);
+  const std::string catalog = folder + "/catalog.json";
+  rt::File::WriteAllText(
+      catalog, rt::Replace(rt::File::ReadAllText(catalog), R"("appId": "pond")", R"("appId": ")" + main + '"'));
+  Enter();
+  auto visit = [&](const std::string& game) {
+    const size_t before = Count("ad/showInterstitial");
+    SubAppSystem::LaunchCustom(game, stage.GetInstalledGames(), {{game, stage.GetInstalledGames() + "/" + game}});
+    loop.Step();
+    WaitFor(game);
+    return Count("ad/showInterstitial") > before;
+  };
+  const auto controller = Ads::GetController();
+  InsertADAutoShow::Settings->dontShowWhenSwitchToSubApp = true;
+  EXPECT_TRUE(visit(main));
+  controller->SetIsEnabled(false);
+  EXPECT_FALSE(visit("pond") || visit("hall"));
+  EXPECT_TRUE(controller->IsEnabled());
+  visit(main);
+  EXPECT_FALSE(controller->IsEnabled());
+
+  controller->SetIsEnabled(true);
+  InsertADAutoShow::Settings->dontShowWhenSwitchToSubApp = false;
+  InsertADAutoShow::Settings->dontShowWhenSwitchBackSubApp = true;
+  EXPECT_TRUE(visit("pond"));
+  EXPECT_FALSE(visit(main));
+}
+
 TEST_F(AdvertsTest, AtHomeNoneComesByItself) {
   stage.GetHost().Answer("base/isInternationalApp", "false");
   Enter();
@@ -198,6 +232,23 @@ TEST_F(AdvertsTest, AnInGameAdvertIsSeenAndGoesWithItsScene) {
   ImmersiveAdManager::DestroyAd(waiting);
   loop.Step();
   EXPECT_FALSE(waiting);
+}
+
+TEST_F(AdvertsTest, AnAdvertThatComesAfterItsOrderWasDroppedCanBeGivenBack) {
+  Enter();
+  const auto network = rt::Cast<rt::ScriptedAdNetwork>(rt::AdNetwork::Get());
+  ImmersiveAdManager::Init("unit");
+  ASSERT_TRUE(loop.RunUntil([&] { return !network->requests.empty(); }));
+  loop.Step();
+  ImmersiveAdManager::ChangeSceneUnload();
+  ImmersiveAdManager::ChangeScenePreload();
+  loop.Pass(1);
+  const auto advert = ImmersiveAdManager::GetImmersiveAd();
+  ASSERT_TRUE(advert);
+  ImmersiveAdManager::ShowAd(advert);
+  ImmersiveAdManager::DestroyAd(advert);
+  loop.Step();
+  EXPECT_FALSE(advert);
 }
 
 TEST_F(AdvertsTest, AGateThatTheHostDoesNotAnswerLetsNothingThrough) {

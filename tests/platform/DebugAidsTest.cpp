@@ -151,10 +151,21 @@ TEST_F(DebugAidsTest, TheLogReachesItsServerOrElseAFile) {
   Cheat::Invoke("NIMBO", "在线日志");
   EXPECT_EQ(rt::Shell::Get().openedUrls, Lines{LogUploader::GetLogUrl()});
 
+  server.Answer("/log/send", rt::LocalAnswer{.body = R"({"code":5})"});
+  Log::Info("refused");
+  PassWithWorkers(3.2);
+  EXPECT_TRUE(log.Contains(R"(日志文件上传错误：{"code":5})"));
+  EXPECT_FALSE(Holds(getPosted(), R"(code\":5)"));
+
   server.Misbehave("/log/send", {.status = 503});
   Log::Error(std::string(4001, 'x'));
   PassWithWorkers(2.1);
   EXPECT_TRUE(Holds(ReadLogFiles(), "| NOTAG | E |\n" + std::string(4000, 'x') + "\n --- Truncated ---\n"));
+
+  LogUploader::LOG_SERVER = rt::LocalServer().GetUrl("");
+  Log::Info("the server is gone");
+  PassWithWorkers(2.1);
+  EXPECT_TRUE(Holds(ReadLogFiles(), "| I |\nthe server is gone\n"));
 }
 
 struct ReleasedApp : RunningApp {

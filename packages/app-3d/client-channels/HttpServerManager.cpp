@@ -61,6 +61,8 @@ rt::Task<> HttpServerManager::RunLoop(rt::CancelToken token) {
     co_await step.End();
     if (const std::exception_ptr error = step.GetError(); error && !token.IsCancelled()) _logger->Exception(error);
   }
+  // The app has ended, unless Stop() was called, which takes the source away.
+  if (_cancellation && _cancellation->IsCancelled()) Status = StatusType::Terminate;
   _logger->Info("消息发送线程退出");
 }
 

@@ -171,6 +171,8 @@ void OnLoaded(const Advert& advert) {
   entry->isLoading = false;
   Record({{"loadAd", "suceess"}});
   entry->inGameAd = advert;
+  // It may be the late answer to an order that a scene switch has dropped.
+  entry->loader = advert->GetLoader();
   rt::SceneManager::KeepAcrossLoads(advert->GetSceneObject());
   Manager::PreloadNextAd();
 }

@@ -19,6 +19,8 @@ class LocalizationManager {
   static const rt::Ref<ILocalizable>& GetCurrent();
   // Makes `localizable` the source of texts. An earlier source is replaced without being told.
   static void Init(rt::Ref<ILocalizable> localizable);
+  static void SetCurrent(rt::Ref<ILocalizable> localizable) { Init(std::move(localizable)); }
+  // Disposes the source, and forgets it.
   static void ClearUp();
   // Returns the running game's text with this id, or an empty string while no game runs.
   static std::string GetText(const std::string& id, const std::string& language = {});

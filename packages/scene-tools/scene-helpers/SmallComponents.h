@@ -101,10 +101,10 @@ class LookToTarget : public rt::Behaviour {
 // The three below pass a call of the engine on to a delegate.
 class CanvasRaycastFilter : public rt::Component, public rt::ICanvasRaycastFilter {
   RT_OBJECT(CanvasRaycastFilter)
-  // Without one every point counts.
+  // Without one, or once its owner is gone, every point counts.
   rt::Delegate<bool(rt::Vector2, const rt::Ref<rt::Camera>&)> OnIsRaycastLocationValid;
   bool IsRaycastLocationValid(rt::Vector2 screenPoint, const rt::Ref<rt::Camera>& eventCamera) override {
-    return !OnIsRaycastLocationValid || OnIsRaycastLocationValid(screenPoint, eventCamera);
+    return OnIsRaycastLocationValid.IsSilent() || OnIsRaycastLocationValid(screenPoint, eventCamera);
   }
 };
 

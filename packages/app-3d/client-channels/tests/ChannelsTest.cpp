@@ -14,15 +14,16 @@ struct Question : rt::Object, IHttpServerRequest {
   RT_LOCAL_OBJECT(Question, IHttpServerRequest)
   Question(int32_t id, std::string path, std::string host = "") : id(id), path(path), host(host) {}
   int32_t GetID() const override { return id; }
-  bool GetGet() const override { return true; }
+  bool GetGet() const override { return body.IsEmpty(); }
   std::string GetHost() const override { return host; }
   std::string GetPath() const override { return path; }
   float GetTimeout() const override { return 1; }
   int32_t GetRetryCount() const override { return 2; }
   ZQV::Request::StringMap GetQuery() const override { return {}; }
-  rt::Box GetBody() const override { return {}; }
+  rt::Box GetBody() const override { return body; }
   int32_t id;
   std::string path, host;
+  rt::Box body;
 };
 
 struct Packet : rt::Object, ISocketServerRequest {
@@ -96,6 +97,27 @@ TEST_F(ChannelsTest, RequestsGoOutInOrderAndThoseWithoutAnswerQueueAgain) {
   loop.Pass(1);
   EXPECT_EQ(heard, "2:0 1:990 4:0 ");
   Kestrum::Zaziv::Core3D::CoreToken::ClearEverything();
+  EXPECT_TRUE(WaitForLine("消息发送线程退出"));
+  EXPECT_EQ(http->Status, HttpServerManager::StatusType::Terminate);
+}
+
+TEST_F(ChannelsTest, APostCarriesItsBodyAndARefusalIsNotTriedAgain) {
+  const auto http = rt::New<HttpServerManager>("https://a.example");
+  std::string heard;
+  http->OnRecevied = [&](const HttpServerRespone& answer) { heard += answer.Exception ? answer.CodeString : "fine"; };
+  http->AddHeader("Frog", "green");
+  const auto post = rt::New<Question>(1, "score");
+  post->body = std::vector<int32_t>{4, 2};
+  host->Answer("base/postRequest", "");
+  http->Send(rt::New<Question>(2, "refused"));
+  http->Send(post);
+  http->Start();
+  ASSERT_TRUE(loop.RunUntil([&] { return !host->GetCalls("base/postRequest").empty(); }));
+  EXPECT_EQ(heard, "500");
+  EXPECT_EQ(asked.size(), 3u);  // one request of the channel
+  const std::string call = host->GetCalls("base/postRequest")[0];
+  EXPECT_TRUE(call.find("[4,2]") != call.npos && call.find("green") != call.npos) << call;
+  http->Stop();
   EXPECT_TRUE(WaitForLine("消息发送线程退出"));
 }
 

@@ -3,6 +3,7 @@
 #include "engine/tasks/MainLoop.h"
 #include "scene-tools/scene-helpers/AnimationEventListener.h"
 #include "scene-tools/scene-helpers/AppUtil.h"
+#include "scene-tools/scene-helpers/Drawing.h"
 #include "scene-tools/scene-helpers/Pools.h"
 #include "scene-tools/scene-helpers/SmallComponents.h"
 #include "scene-tools/scene-helpers/TweenExtensions.h"
@@ -123,6 +124,33 @@ TEST_F(HelpersTest, AClipsEventsRunTheirActionsAndGoWithTheListener) {
   loop.Pass(0.7);
   EXPECT_EQ(heard, "plain text");
   EXPECT_TRUE(!listener && clip->events.empty());
+}
+
+struct Gatekeeper : rt::Object {
+  RT_LOCAL_OBJECT(Gatekeeper)
+  bool Admits(rt::Vector2 point, const rt::Ref<rt::Camera>&) { return point.x > 0; }
+};
+
+TEST_F(HelpersTest, ARaycastFilterWhoseOwnerIsGoneLetsEverythingThrough) {
+  const auto filter = object->AddComponent<CanvasRaycastFilter>();
+  auto keeper = New<Gatekeeper>();
+  filter->OnIsRaycastLocationValid = {rt::WeakRef(keeper), &Gatekeeper::Admits};
+  EXPECT_TRUE(filter->IsRaycastLocationValid({1, 0}, nullptr) && !filter->IsRaycastLocationValid({-1, 0}, nullptr));
+  keeper = nullptr;
+  EXPECT_TRUE(filter->IsRaycastLocationValid({-1, 0}, nullptr));
+}
+
+TEST_F(HelpersTest, ShadersGetAPerspectiveFromInFrontOfTheCamera) {
+  place->SetEulerAngles({0, 90, 0});
+  object->AddComponent<rt::Camera>()->SetEnabled(false);
+  object->AddComponent<Kestrum::CustomUIProjection>()->SetFieldOfView(90);
+  loop.Step();
+  const auto matrix = rt::ShaderGlobals::GetValues().Get<rt::Matrix4x4>(rt::PropertyId("_CustomUIMatrixVP"));
+  // Ten units beyond the eye, which is 92 ahead, and half as far up.
+  const rt::Vector4 seen = matrix * rt::Vector4(102, 5, 0, 1);
+  EXPECT_NEAR(seen.w, 10, 0.001);
+  EXPECT_NEAR(seen.x, 0, 0.001);
+  EXPECT_NEAR(seen.y / seen.w, 0.5, 0.001);
 }
 
 rt::Task<> Await(rt::Ref<rt::Tween> tween, bool cancelOnKilled) {

@@ -18,12 +18,16 @@ using Type = ::ZQV::Cheat::EntryType;
 
 DebugConsoleCheatGroup::DebugConsoleCheatGroup(std::string tabName, std::string name)
     : _tabName(std::move(tabName)), _name(std::move(name)), _isTabMode(DebugConsoleHelper::IsTabMode(_tabName)) {
+  WatchPanel();
+}
+
+void DebugConsoleCheatGroup::WatchPanel() {
   if (!_isTabMode) return;
   if (auto hub = DizerUzevudu::MessengerHub) {
     hub->Subscribe("DebugConsole", "VisibilityChanged",
                    {rt::WeakRef(this), &DebugConsoleCheatGroup::OnDebuggerVisibilityChanged});
   }
-  if (DebugConsoleHelper::IsDebugPanelVisible()) AddTab(true);
+  if (DebugConsoleHelper::IsDebugPanelVisible()) AddTab();
 }
 
 void DebugConsoleCheatGroup::SetSortIndex(int32_t value) {
@@ -33,25 +37,22 @@ void DebugConsoleCheatGroup::SetSortIndex(int32_t value) {
 }
 
 void DebugConsoleCheatGroup::OnDebuggerVisibilityChanged(const rt::Box& obj) {
-  if (auto isVisible = obj.TryGet<bool>()) AddTab(*isVisible);
+  if (obj.GetOr(false)) AddTab();
 }
 
-void DebugConsoleCheatGroup::AddTab(bool isVisible) {
-  if (!_isTabMode) return;
-  if (!isVisible) {
-    for (DebugOption& option : DebugConsoleHelper::GetOptions(_tabName, _name)) _tabOptions.push_back(option);
-    return;
-  }
+// The tab may be new, made by another group, or left from the last time: afterwards it has exactly our entries.
+void DebugConsoleCheatGroup::AddTab() {
   DebugConsoleHelper::TryAddCheatTab(_tabName, _sortIndex);
   if (std::exchange(_dirty, false)) DebugConsoleHelper::SortTabs(_tabName, _sortIndex);
-  // Another group may have made the tab.
-  if (_tabOptions.empty()) return;
+  DebugOptions options;
+  for (const CheatEntryData& data : _cheats) options.push_back(data.cheatOption);
   DebugConsoleHelper::ClearOptions(_tabName, _name);
-  DebugConsoleHelper::AddOptions(_tabName, std::exchange(_tabOptions, {}));
+  DebugConsoleHelper::AddOptions(_tabName, options);
 }
 
-void DebugConsoleCheatGroup::RemoveTab() {
-  if (!_isTabMode || !DebugConsoleHelper::RemoveTab(_tabName)) return;
+// Other groups may still have entries on it.
+void DebugConsoleCheatGroup::RemoveEmptyTab() {
+  if (DebugConsoleHelper::GetControlCount(_tabName) > 0 || !DebugConsoleHelper::RemoveTab(_tabName)) return;
   if (auto hub = DizerUzevudu::MessengerHub) {
     hub->Unsubscribe("DebugConsole", "VisibilityChanged",
                      {rt::WeakRef(this), &DebugConsoleCheatGroup::OnDebuggerVisibilityChanged});
@@ -97,9 +98,9 @@ void DebugConsoleCheatGroup::AddCheats(const Entries& entries) {
   }
   if (!_isTabMode) {
     DebugConsoleHelper::AddContainer(options);
-  } else if (!DebugConsoleHelper::AddOptions(_tabName, options)) {
-    _tabOptions.insert(_tabOptions.end(), options.begin(), options.end());
-    if (DebugConsoleHelper::IsDebugPanelVisible()) AddTab(true);
+  } else {
+    // A group that has lost its tab with its last entry no longer listens.
+    WatchPanel();
   }
   if (!pinned.empty()) DebugConsoleHelper::PinOptions(pinned);
 }
@@ -115,22 +116,14 @@ void DebugConsoleCheatGroup::RemoveCheats(const Entries& entries) {
   if (removed.empty()) return;
   if (!unpinned.empty()) DebugConsoleHelper::UnPinOptions(unpinned);
   if (!_isTabMode) return DebugConsoleHelper::RemoveContainer(removed);
-  if (DebugConsoleHelper::RemoveOptions(_tabName, removed)) {
-    if (DebugConsoleHelper::GetControlCount(_tabName) == 0) RemoveTab();
-    return;
-  }
-  std::erase_if(_tabOptions, [&](const DebugOption& waiting) {
-    return std::any_of(removed.begin(), removed.end(),
-                       [&](const DebugOption& option) { return option.target == waiting.target; });
-  });
+  if (DebugConsoleHelper::RemoveOptions(_tabName, removed)) RemoveEmptyTab();
 }
 
 void DebugConsoleCheatGroup::Clear() {
-  DebugOptions options;
-  for (CheatEntryData& data : std::exchange(_cheats, {})) options.push_back(std::move(data.cheatOption));
-  if (!_isTabMode) return DebugConsoleHelper::RemoveContainer(options);
-  if (!DebugConsoleHelper::RemoveOptions(_tabName, options)) _tabOptions.clear();
-  RemoveTab();
+  if (_cheats.empty() && _isTabMode) return RemoveEmptyTab();
+  Entries entries;
+  for (const CheatEntryData& data : _cheats) entries.push_back(data.entry);
+  RemoveCheats(entries);
 }
 
 rt::Ref<::ZQV::Cheat::Entry> DebugConsoleCheatGroup::Find(const std::string& name) const {

@@ -5,7 +5,7 @@
 namespace ZQV::Impl::Cheat {
 
 // A category of options on one tab of the debug console. The console builds a cheat tab when its panel is opened and
-// drops it afterwards; what belongs there waits here meanwhile. All other options lie in its general container.
+// drops it afterwards, so the group fills it anew each time. All other options lie in its general container.
 class DebugConsoleCheatGroup : public rt::Object, public ::ZQV::Cheat::ICheatGroup {
   using Entry = ::ZQV::Cheat::Entry;
   using Entries = ::ZQV::Cheat::Entries;
@@ -38,15 +38,16 @@ class DebugConsoleCheatGroup : public rt::Object, public ::ZQV::Cheat::ICheatGro
   DebugOption CreateCheat(const rt::Ref<Entry>& entry) const;
   rt::Ref<Entry> Find(const std::string& name) const;
   void OnDebuggerVisibilityChanged(const rt::Box& obj);
-  void AddTab(bool isVisible);
-  void RemoveTab();
+  // Fills the tab now if the panel is open, and whenever it is opened.
+  void WatchPanel();
+  void AddTab();
+  void RemoveEmptyTab();
 
   const std::string _tabName, _name;
   const bool _isTabMode;
   int32_t _sortIndex = 0;
   bool _dirty = false;
   std::vector<CheatEntryData> _cheats;
-  DebugOptions _tabOptions;
 };
 
 }  // namespace ZQV::Impl::Cheat

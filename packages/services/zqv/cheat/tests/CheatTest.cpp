@@ -145,7 +145,6 @@ TEST_F(DebugConsoleTest, ShowsEntriesThatPeopleUse) {
   EXPECT_EQ(calls, "Reload ");
   Cheat::RemoveCheat(song);
   EXPECT_EQ(Screen(), "Options[Default.Coins=8 Default.Reload NIMBO.Log=False ] pinned[Default.Coins=8 ]");
-  Cheat::RemoveCheat(coins);
   Cheat::Clear();
   EXPECT_FALSE(Cheat::Invoke("Default", "Reload"));
   EXPECT_EQ(Screen(), "Options[NIMBO.Log=False ] pinned[]");
@@ -184,9 +183,15 @@ TEST_F(DebugConsoleTest, TabsWaitForThePanelToOpen) {
   Cheat::Show();
   second->AddCheat(Note("Dim"));
   EXPECT_EQ(Screen(), "Options[] pinned[] Hall@3[Doors.Open Lamps.Light Lamps.Dim ]");
-  Cheat::RemoveCheat(open);
   second->Clear();
+  EXPECT_EQ(Screen(), "Options[] pinned[] Hall@3[Doors.Open ]");
+  Cheat::RemoveCheat(open);
   EXPECT_EQ(Screen(), "Options[] pinned[]");
+  Cheat::Hide();
+
+  first->AddCheat(Note("Knock"));
+  Cheat::Show();
+  EXPECT_EQ(Screen(), "Options[] pinned[] Hall@3[Doors.Knock ]");
   Cheat::Hide();
 }
 

@@ -47,6 +47,8 @@ std::optional<Entries> _entries;  // none while nothing is collected
 bool _noContentTrucating = false;
 std::mutex fileLock;  // of the files and their index
 int32_t _localFilePartIndex = 0;
+// A complaint about the server's reply is not collected: it would be posted, and draw the next one, for ever.
+thread_local bool isCheckingReply = false;
 
 const rt::StateReset reset([] {
   LogUploader::ClearEverything();
@@ -98,6 +100,7 @@ bool IsEcho(std::string_view message, rt::LogType type, const LogEntry& entry) {
 }
 
 void OnEngineLogReceived(const std::string& text, const std::string& stackTrace, rt::LogType type) {
+  if (isCheckingReply) return;
   const std::string message = ProcessEntryContent(text);
   const std::scoped_lock hold(lock);
   if (!_entries) return;
@@ -230,10 +233,10 @@ rt::Task<> LogUploader::UploadEntriesAsync() {
   const auto request = rt::WebRequest::Post(LOG_SERVER + "/log/send", {body.begin(), body.end()}, "application/json");
   request->SetTimeout(5);
   co_await request->Send();
-  if (request->GetResult() == rt::WebResult::Success)
-    rt::Guarded([&] { CheckReply(*request); });
-  else
-    co_await Save(std::move(batch.LogEntries));
+  if (request->GetResult() != rt::WebResult::Success) co_return co_await Save(std::move(batch.LogEntries));
+  isCheckingReply = true;
+  rt::Guarded([&] { CheckReply(*request); });
+  isCheckingReply = false;
 }
 
 void LogUploaderScript::BeginWhenStarted() {

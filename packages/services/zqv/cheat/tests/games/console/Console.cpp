@@ -44,7 +44,7 @@ struct DebugConsoleUtils {
   static bool TryAddCheatTab(std::string tab, int sortIndex) { return tabs.try_emplace(tab, Tab{sortIndex}).second; }
   static void SortTabs(std::string tab, int sortIndex) { tabs.at(tab).sortIndex = sortIndex; }
   static bool RemoveTab(std::string tab) { return tabs.erase(tab); }
-  static int GetControlCount(std::string tab) { return int(tabs.at(tab).options.size()); }
+  static int GetControlCount(std::string tab) { return tabs.contains(tab) ? int(tabs[tab].options.size()) : 0; }
   static bool AddOptions(std::string tab, DebugOptions added) {
     auto found = tabs.find(tab);
     if (found != tabs.end()) Add(found->second.options, added);
