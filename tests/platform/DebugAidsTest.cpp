@@ -1,3 +1,5 @@
+#include <filesystem>
+
 #include "app-3d/app-services/AutomationHook.h"
 #include "app-3d/app-services/PlainkitLogSettings.h"
 #include "app-3d/app-services/SystemStat.h"
@@ -166,6 +168,32 @@ TEST_F(DebugAidsTest, TheLogReachesItsServerOrElseAFile) {
   Log::Info("the server is gone");
   PassWithWorkers(2.1);
   EXPECT_TRUE(Holds(ReadLogFiles(), "| I |\nthe server is gone\n"));
+}
+
+TEST_F(DebugAidsTest, OutsideTheLocalNetworkTheLogGoesIntoPartsOfWhichTwoStay) {
+  namespace fs = std::filesystem;
+  const std::string folder = stage.GetStorage() + "/files/logs/";
+  rt::Directory::Create(folder);
+  for (const auto& [name, age] : {std::pair("older", 2), {"newer", 1}}) {
+    rt::File::WriteAllText(folder + name, "");
+    fs::resize_file(folder + name, 600'000'000);  // a hole, which takes no room
+    fs::last_write_time(folder + name, fs::file_time_type::clock::now() - std::chrono::hours(age));
+  }
+  LogUploader::LOG_SERVER = stage.GetServer().GetUrl("");
+  rt::Device::Get().reachability = rt::NetworkReachability::Carrier;
+  Enter();
+  EXPECT_TRUE(!fs::exists(folder + "older") && fs::exists(folder + "newer"));
+
+  auto part = [&](int index) { return folder + LogUploader::GetLogName() + "[part-" + std::to_string(index) + "]"; };
+  PassWithWorkers(3);
+  for (int full : {0, 1}) {
+    fs::resize_file(part(full), LogUploader::LOCAL_SINGLE_FILE_SIZE + 1);
+    Log::Info("one more");
+    loop.Run(LogUploader::UploadEntriesAsync());
+    EXPECT_TRUE(Holds(rt::File::ReadAllText(part(full + 1)), "one more"));
+    EXPECT_EQ(fs::exists(part(0)), full == 0);
+  }
+  EXPECT_TRUE(stage.GetServer().GetRequests("/log/send").empty());
 }
 
 struct ReleasedApp : RunningApp {
