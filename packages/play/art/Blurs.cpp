@@ -7,6 +7,7 @@
 #include "engine/device/Screen.h"
 #include "engine/graphics/GraphicsDevice.h"
 #include "engine/graphics/Immediate.h"
+#include "engine/graphics/ShaderSupport.h"
 #include "engine/graphics/Texture2D.h"
 #include "engine/render/RenderPipeline.h"
 
@@ -73,8 +74,10 @@ void BlurBothAxes(Borrowed& picture, rt::TextureFormat format, const rt::Ref<rt:
     picture.Rework(format, [&](const Target& from, const Target& to) { Blit(from, to, material, pass); });
 }
 
+bool CanRun(const rt::Ref<rt::Shader>& shader) { return shader && rt::IsSupported(*shader); }
+
 rt::Ref<rt::Material> MakeMaterial(const rt::Ref<rt::Shader>& shader, rt::HideFlags flags = rt::HideFlags::NotSaved) {
-  if (!shader) return nullptr;
+  if (!CanRun(shader)) return nullptr;
   auto material = rt::New<rt::Material>(shader);
   material->SetHideFlags(flags);
   return material;
@@ -169,14 +172,16 @@ void MaskBlur::BlurInto(const rt::Ref<rt::Texture>& source, rt::TextureFormat fo
 }
 
 void MaskBlur::BlurCameraImage(const Target& source, const Target& destination) {
-  if (!BlurShader) return Blit(source, destination);
-  UseMaterial(BlurShader);
+  if (!BlurShader || !UseMaterial(BlurShader)) return Blit(source, destination);
   BlurInto(source, source->GetFormat(), destination, isMask);
 }
 
 bool MaskBlur::RenewMaterial() {
+  if (BlurShader)
+    rt::GraphicsDevice::Get();  // without it no shader is checked, and cameras draw nothing
+  else
+    rt::LogError("BlurShader必须设置值");
   _material = MakeMaterial(BlurShader);
-  if (!_material) rt::LogError("BlurShader必须设置值");
   return bool(_material);
 }
 
@@ -197,7 +202,6 @@ void MaskBlurEffect_Layer::OnFrame() { FollowShared(*this); }
 void FrameBlurEffect::OnEnabled() {
   OnDisabled();
   if (!RenewMaterial()) return;
-  rt::GraphicsDevice::Get();  // cameras draw nothing without it
   const rt::Screen& screen = rt::Screen::Get();
   const Target picture = sourceRT = rt::New<rt::RenderTexture>(screen.width, screen.height);
   const Target result = destRT = MakeResult(screen.width, screen.height);
@@ -256,8 +260,8 @@ void RapidBlurEffect::OnStarted() {
 void RapidBlurEffect::OnFrame() { FollowShared(*this); }
 
 void RapidBlurEffect::OnRenderImage(const Target& source, const Target& destination) {
-  if (!CurShader) return Blit(source, destination);
-  UseMaterial(CurShader)->SetFloat("_DownSampleValue", GetSpread(0));
+  if (!CurShader || !UseMaterial(CurShader)) return Blit(source, destination);
+  _material->SetFloat("_DownSampleValue", GetSpread(0));
   source->SetFilterMode(rt::FilterMode::Bilinear);
   Borrowed picture(*source, DownSampleNum, source->GetFormat());
   Blit(source, picture.Get(), _material, 0);
@@ -269,7 +273,7 @@ void RapidBlurEffect::OnRenderImage(const Target& source, const Target& destinat
 }
 
 void Blur::OnStarted() {
-  if (!blurShader) SetEnabled(false);
+  if (!CanRun(blurShader)) SetEnabled(false);
 }
 
 void Blur::OnDisabled() { rt::DestroyImmediate(std::exchange(coneMaterial, nullptr)); }

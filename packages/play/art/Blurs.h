@@ -4,7 +4,8 @@
 #include "engine/scene/EditorHooks.h"
 
 // Blurs of a camera's picture, which stand beside the camera, and blurs that are made once when they are enabled. A
-// camera's picture passes unchanged while its blur has no shader. The shaders lie in this package's resources.
+// camera's picture passes unchanged while its blur has no shader that the device can run. The shaders lie in this
+// package's resources.
 namespace KestrumPostProcessing {
 
 using Target = rt::Ref<rt::RenderTexture>;
@@ -12,7 +13,7 @@ using Target = rt::Ref<rt::RenderTexture>;
 class PostEffectBase : public rt::Behaviour {
   RT_OBJECT(PostEffectBase)
   rt::Ref<rt::Shader> shader;
-  // Returns the material of the shader, made on first use, or none without a shader.
+  // Returns the material of the shader, made on first use, or none without a shader that runs.
   rt::Ref<rt::Material> Get_Material();
 
  protected:
@@ -45,7 +46,7 @@ class SeparableBlur : public rt::Behaviour {
   SeparableBlur(int downSamples, float spread, int iterations)
       : DownSampleNum(downSamples), BlurSpreadSize(spread), BlurIterations(iterations) {}
   void OnDisabled() override;
-  // Returns the material, made on first use, or none without a shader.
+  // Returns the material, made on first use, or none without a shader that runs.
   const rt::Ref<rt::Material>& UseMaterial(const rt::Ref<rt::Shader>& shader);
   float GetSpread(int iteration) const;
   void Combine(const rt::Ref<rt::Texture>& sharp, const Target& blurred, const Target& destination, int pass);
@@ -63,7 +64,7 @@ class MaskBlur : public SeparableBlur {
   using SeparableBlur::SeparableBlur;
   void BlurInto(const rt::Ref<rt::Texture>& source, rt::TextureFormat format, const Target& destination, bool masked);
   void BlurCameraImage(const Target& source, const Target& destination);
-  // Makes a new material for a blur that runs once. Logs an error and returns false without a shader.
+  // Makes a new material for a blur that runs once. Logs an error and returns false without a shader that runs.
   bool RenewMaterial();
   Target MakeResult(int width, int height) const;
 };
@@ -155,7 +156,7 @@ class RapidBlurEffect : public SeparableBlur, public rt::IImageEffect, public Sh
 };
 
 // Averages four diagonal taps, farther out each time. Its shader is "Kestrum/ScreenEffects/ConeBlur"; it disables
-// itself when it starts without one.
+// itself when it starts without one that runs.
 class Blur : public rt::Behaviour, public rt::IImageEffect {
   RT_OBJECT(Blur)
   int iterations = 1;

@@ -5,6 +5,7 @@
 #include "engine/core/StateReset.h"
 #include "engine/graphics/GraphicsDevice.h"
 #include "engine/graphics/Immediate.h"
+#include "engine/graphics/ShaderSupport.h"
 #include "engine/jobs/Jobs.h"
 #include "engine/math/Half.h"
 #include "rendering/corvane/core/GraphicsInfo.h"
@@ -121,6 +122,12 @@ std::vector<int> TrianglesOf(const rt::Mesh& mesh) {
   return indices;
 }
 
+bool SupportsEveryKernel(rt::ComputeShader& core) {
+  for (int kernel = 0; kernel < int(Kernel::EnumCount); ++kernel)
+    if (!rt::IsSupported(core, kernel)) return false;
+  return true;
+}
+
 bool HaveOneSize(const rt::Texture& a, const rt::Texture& b) {
   return a.GetWidth() == b.GetWidth() && a.GetHeight() == b.GetHeight();
 }
@@ -161,8 +168,7 @@ bool HWRasterPainter::IsSupported() const {
   const Corvane::GraphicsInfo& info = Corvane::GraphicsInfo::Get();
   return info.SupportsComputeShaders && info.SupportedCopyTexture &&
          rt::Immediate::IsFormatSupported(rt::TextureFormat::RGBA32F) &&
-         rt::Immediate::IsFormatSupported(rt::TextureFormat::R32F) && m_Core &&
-         std::ssize(m_Core->GetKernels()) >= int(Kernel::EnumCount);
+         rt::Immediate::IsFormatSupported(rt::TextureFormat::R32F) && m_Core && SupportsEveryKernel(*m_Core);
 }
 
 bool HWRasterPainter::IsBaked() const {
@@ -175,8 +181,9 @@ void HWRasterPainter::Initialize() {
 }
 
 void HWRasterPainter::Initialize(int level, rt::Action<> callback) {
-  m_Initializer = InitializeAsync(level, std::move(callback));
-  OnFrame();
+  // The first step may refuse; an initialisation that is under way then goes on.
+  rt::Routine steps = InitializeAsync(level, std::move(callback));
+  if (steps.MoveNext()) m_Initializer = steps;
 }
 
 void HWRasterPainter::OnFrame() {

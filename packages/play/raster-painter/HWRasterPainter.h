@@ -54,6 +54,7 @@ class HWRasterPainter : public rt::Behaviour {
   bool GetSingleChannel() const { return m_SingleChannel; }
   void SetSingleChannel(bool single) { m_SingleChannel = single; }
 
+  // Whether the device can run the painter. The first call compiles all kernels.
   bool IsSupported() const;
   bool IsBaked() const;
 

@@ -108,6 +108,30 @@ TEST_F(Blurs, ConeBlurNeedsItsShader) {
   EXPECT_GT(test::Look(camera).ColorAt(0.8f, 0.5f).r, 10);
 }
 
+TEST_F(Blurs, PicturePassesUnchangedWhenTheDeviceCannotRunTheShader) {
+  auto broken =
+      rt::Shader::Parse("shader \"Test/Broken\"\npass \"Draw\"\nvertex:\nwrong\nfragment:\nwrong\n", "broken");
+  EXPECT_EQ(Edges(), "||||");
+  Add<RadialBlurEffect>()->shader = Add<MaskBlurEffect>()->BlurShader = broken;
+  auto rapid = Add<RapidBlurEffect>();
+  auto cone = Add<Blur>();
+  cone->blurShader = broken;
+  cone->SetEnabled(false);
+  loop.Step();
+  rapid->CurShader = broken;
+  rapid->SetEnabled(false), rapid->SetEnabled(true), cone->SetEnabled(true);
+  EXPECT_EQ(Edges(), "||||");
+  EXPECT_FALSE(cone->GetEnabled());
+
+  auto backdrop = AddDisabled<FrameBlurEffect>(rt::New<rt::SceneObject>("backdrop"));
+  backdrop->BlurShader = broken;
+  backdrop->BlurCameras = {camera};
+  backdrop->SetEnabled(true);
+  EXPECT_TRUE(camera->GetEnabled());
+  EXPECT_EQ(log.Lines().size(), 1u) << "the compiler's error, once";
+  log.Clear();
+}
+
 TEST_F(Blurs, TextureIsBlurredOnceWhenEnabled) {
   auto blur = rt::New<rt::SceneObject>("blur")->AddComponent<MaterialFrameBlurEffect>();
   expectedLog = {"BlurShader必须设置值"};

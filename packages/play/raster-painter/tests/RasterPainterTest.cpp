@@ -1,4 +1,6 @@
 #include "engine/assets/Resources.h"
+#include "engine/device/InputFeed.h"
+#include "engine/graphics/GraphicsDevice.h"
 #include "engine/graphics/MeshShapes.h"
 #include "engine/math/Half.h"
 #include "engine/scene/SceneManager.h"
@@ -70,6 +72,66 @@ TEST_F(RasterPainting, BrushLandsWhereTheProjectorPointsAndWithDepthNotOnTheFarS
   }
 }
 
+TEST_F(RasterPainting, FingerPaintsAStretchedOrMirroredObject) {
+  auto camera = test::MakeCamera(1);
+  for (rt::Vector3 scale : {rt::Vector3{3, 1.2f, 0.2f}, {-2, 1.5f, 4}}) {
+    auto painter = Make(rt::MakeQuad(), 96);
+    painter->GetTransform()->SetLocalScale(scale);
+    painter->GetTransform()->SetEulerAngles({0, 30, 20});
+    painter->SetUseDepth(true);
+    painter->Initialize();
+    rt::InputFeed::TouchDown(0, {40, 70});
+    for (float x = 44; x < 76; x += 4) {
+      loop.Step();
+      const rt::Vector2 finger = rt::Input::GetTouch(0).position;
+      const rt::Ray ray = camera->ScreenPointToRay({finger.x, finger.y, 0});
+      painter->Draw("dot", "skin", false, ray.origin, ray.direction, 0.15f, 10, {0, 1, 0}, true);
+      rt::InputFeed::TouchMove(0, {x, 70});
+    }
+    rt::InputFeed::Reset();
+    const test::Picture p = test::Look(camera, "raster-stroke");
+    EXPECT_EQ((std::string{p.At(0.35f, 0.55f), p.At(0.5f, 0.55f), p.At(0.62f, 0.55f), p.At(0.42f, 0.47f)}), "rrbb");
+    rt::DestroyImmediate(painter->GetSceneObject());
+  }
+}
+
+TEST_F(RasterPainting, IsNotSupportedWhenOneKernelDoesNotCompile) {
+  auto painter = Make(rt::MakeQuad(), 8);
+  std::string text = "compute \"Broken\"\n";
+  for (int i = 0; i < 12; ++i)
+    text += fmt::format("kernel K{} 1 1 1\nvoid main() {{ {} }}\n", i, i == 11 ? "wrong" : "");
+  painter->SetCore(rt::ComputeShader::Parse(text, "broken.compute"));
+  EXPECT_FALSE(painter->IsSupported());
+  EXPECT_EQ(log.Lines().size(), 1u);
+  log.Clear();
+}
+
+TEST_F(RasterPainting, SaveKernelWritesWhatLoadReads) {
+  const auto core = rt::Resources::Load<rt::ComputeShader>("RasterPainter/Core");
+  const std::vector<float> positions{1, 2, 3, NAN, NAN, NAN, 0, 0, 0, -4, 0.5f, 6, 7, 8, 9, 10, 11, 12};
+  auto makeBuffer = [] { return rt::New<rt::GraphicsBuffer>(rt::GraphicsBuffer::Target::Structured, 18, 4); };
+  const auto in = makeBuffer(), out = makeBuffer();
+  in->SetData(positions);
+  const rt::TextureValue map{
+      rt::New<rt::RenderTexture>(rt::RenderTextureDescriptor{.width = 3,
+                                                             .height = 2,
+                                                             .color = rt::TextureFormat::RGBA32F,
+                                                             .randomWrite = true,
+                                                             .filterMode = rt::FilterMode::Point})};
+  auto commands = rt::New<rt::CommandBuffer>();
+  commands->SetComputeParam(core, "_Params", rt::Vector4{3, 2, 0, 0});
+  commands->SetComputeParam(core, 0, "_Positions", in);
+  commands->SetComputeParam(core, 0, "_RWPositionBuffer", map);
+  commands->DispatchCompute(core, 0, 1, 1);
+  commands->SetComputeParam(core, 1, "_PositionBuffer", map);
+  commands->SetComputeParam(core, 1, "_RWPositions", out);
+  commands->DispatchCompute(core, 1, 1, 1);
+  rt::GraphicsDevice::Get().Execute(*commands);
+  const std::vector<uint8_t> saved = rt::GraphicsDevice::Get().ReadBuffer(*out);
+  ASSERT_EQ(saved.size(), positions.size() * sizeof(float));
+  EXPECT_EQ(std::memcmp(saved.data(), positions.data(), saved.size()), 0);
+}
+
 TEST_F(RasterPainting, BlendsWipesAndKeepsToItsReach) {
   auto painter = Make(rt::MakeQuad(), 32);
   painter->Initialize();
@@ -132,6 +194,13 @@ TEST_F(RasterPainting, DisposeEndsAnInitialisationAndFreesEverything) {
   painter->m_Channel = 1;
   EXPECT_THROW(painter->Initialize(), rt::InvalidOperationException);
   EXPECT_EQ(painter->GetState(), States::NONE);
+
+  painter->m_Channel = 0;
+  painter->Initialize(2, nullptr);
+  painter->m_Channel = 1;
+  EXPECT_THROW(painter->Initialize(2, nullptr), rt::InvalidOperationException);
+  for (int frame = 0; frame < 4; ++frame) loop.Step();
+  EXPECT_EQ(painter->GetState(), States::COMMON) << "a refused initialisation leaves the running one alone";
 }
 
 TEST_F(RasterPainting, NamedTexturesGoInAndOutAndWrongOnesAreRefused) {
