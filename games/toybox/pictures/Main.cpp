@@ -127,13 +127,24 @@ int main(int count, char** arguments) {
     write("storybook/content/storybook/play.png", Arrow(1));
     write("storybook/content/storybook/back.png", Arrow(-1));
     write("storybook/content/storybook/pause.png", PausePicture());
+    auto drawFriend = [&](Canvas canvas, const std::string& name, float eyeHeight, rt::Vector2 feet, float scale,
+                          Style style) {
+      DrawFigure(canvas, games + "/hall/content/figures/" + name + ".asset", feet, scale, style);
+      DrawFigure(canvas, games + "/toybox/content/toybox/eyes.asset", feet + rt::Vector2{0, eyeHeight * scale}, scale,
+                 Style::Painted);
+      return canvas;
+    };
     for (const auto& [name, eyeHeight] :
-         {std::pair<std::string, float>("bunny", 1.06f), {"chick", 0.8f}, {"bear", 1.38f}}) {
-      Canvas canvas(200, 200);
-      DrawFigure(canvas, games + "/hall/content/figures/" + name + ".asset", {100, 4}, 85);
-      DrawFigure(canvas, games + "/toybox/content/toybox/eyes.asset", {100, 4 + eyeHeight * 85}, 85);
-      write(("story/content/pictures/" + name + ".png").c_str(), canvas);
-    }
+         {std::pair<std::string, float>("bunny", 1.06f), {"chick", 0.8f}, {"bear", 1.38f}})
+      write(("story/content/pictures/" + name + ".png").c_str(),
+            drawFriend({200, 200}, name, eyeHeight, {100, 4}, 85, Style::Painted));
+    Canvas sheet(256, 256);
+    sheet.Fill(Circle({128, 128}, 200), kWhite);
+    write("workshop/content/pictures/plain.png", drawFriend(sheet, "chick", 0.8f, {128, 20}, 160, Style::Blank));
+    sheet.Fill(Circle({128, 128}, 200), Tint(0.55f, 0.85f, 0.5f), Tint(0.5f, 0.75f, 1));
+    write("workshop/content/pictures/coloured.png",
+          drawFriend(sheet, "chick", 0.8f, {128, 20}, 160, Style::ColouredIn));
+    write("workshop/content/pictures/home.png", HomePicture());
     return 0;
   } catch (const std::exception& error) {
     std::fprintf(stderr, "%s\n", error.what());

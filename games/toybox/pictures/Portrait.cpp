@@ -35,7 +35,7 @@ struct Oval {
 
 }  // namespace
 
-void DrawFigure(Canvas& canvas, const std::string& path, rt::Vector2 origin, float pixelsPerUnit) {
+void DrawFigure(Canvas& canvas, const std::string& path, rt::Vector2 origin, float pixelsPerUnit, Style style) {
   std::vector<Oval> ovals;
   size_t mirrored = 0;
   for (const std::string& line : rt::File::ReadAllLines(path)) {
@@ -60,5 +60,9 @@ void DrawFigure(Canvas& canvas, const std::string& path, rt::Vector2 origin, flo
   const auto firstSeen =
       std::ranges::find_if(ovals.begin() + 1, ovals.end(), [&](const Oval& oval) { return oval.front < body / 2; });
   std::rotate(ovals.begin(), ovals.begin() + 1, firstSeen);
-  for (const Oval& oval : ovals) canvas.Fill(oval, oval.color);
+  for (const Oval& oval : ovals) {
+    if (style != Style::Painted) canvas.Fill([&](rt::Vector2 p) { return oval(p) - 1.5f; }, {0.25f, 0.18f, 0.25f, 1});
+    if (style == Style::Painted || !oval.isRing)
+      canvas.Fill(oval, style == Style::Blank ? rt::Color::White() : oval.color);
+  }
 }

@@ -1,0 +1,44 @@
+#include "app-3d/hotfix-core/HotfixAssemblyBehaviour.h"
+#include "app-3d/hotfix-core/mvc/HotfixScene.h"
+#include "engine/core/Describe.h"
+#include "engine/ui/Button.h"
+#include "games/toybox/Sounds.h"
+#include "scene-tools/back-key/EscapeHandler.h"
+#include "sub-apps/sub-app-system/launching/SubAppSystem.h"
+
+namespace Hotfix_workshop {
+
+// The tables look after themselves: see Tables.h.
+class MainScene : public Hotfix::Core::HotfixScene {
+  RT_OBJECT(MainScene)
+  ZQV::Scene::Tag GetSceneTag() const override { return ZQV::Scene::Tag::Module; }
+  std::string SceneName() const override { return "workshop"; }
+
+ protected:
+  void OnInit() override {}
+  void OnAwake() override {
+    rt::SceneObject::Find("/Screen/Home")->GetComponent<rt::Button>()->onClick->AddListener([] { GoHome(); });
+    App::Main::EscapeHandler::RegisterHandler(&GoHome, GetToken());
+    Toybox::PlayMusic("sounds/busy.wav", GetToken());
+  }
+
+ private:
+  static bool GoHome() {
+    Kestrum::Nimbo::SubAppSys::SubAppSystem::Launch("hall");
+    return true;
+  }
+};
+
+class AppBehaviour : public Hotfix::Core::HotfixAssemblyBehaviour {
+  RT_OBJECT(AppBehaviour)
+ protected:
+  rt::Ref<Hotfix::Core::ICoreFacade> CreateAppFacade() override { return nullptr; }
+  void InitAppScenes(SceneTypes& automatic, SceneTypes&) override { automatic["workshop"] = &MainScene::StaticType(); }
+  rt::Task<> OnStartup(std::string, rt::Box) override { return rt::Task<>::Completed(); }
+  void OnCleanup() override {}
+};
+
+}  // namespace Hotfix_workshop
+
+RT_CLASS(Hotfix_workshop::MainScene, RT_BASES(Hotfix::Core::HotfixScene));
+RT_CLASS(Hotfix_workshop::AppBehaviour, RT_BASES(Hotfix::Core::HotfixAssemblyBehaviour));

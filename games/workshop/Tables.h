@@ -1,0 +1,85 @@
+#pragma once
+#include "engine/ui/events/Handlers.h"
+#include "play/candy-floss/CandyFlossSegmentUnit.h"
+#include "play/paint/CoverPaintManagers.h"
+#include "play/peel/PeelComponent.h"
+#include "play/water/ReadyWater.h"
+
+// What the child plays with at each table. All these objects need a collider.
+namespace Hotfix_workshop {
+
+using Finger = rt::Ref<rt::PointerEventData>;
+
+// A sheet on which the colours appear where the finger goes.
+class Colouring : public rt::Behaviour, public rt::IDragHandler, public rt::IEndDragHandler {
+  RT_OBJECT(Colouring)
+  rt::Ref<rt::Texture> brush, coloured, plain;
+  void OnDrag(const Finger& finger) override { _painter->Painting(finger->position, true, true); }
+  void OnEndDrag(const Finger&) override { _painter->EndPaint(); }
+
+ protected:
+  void OnStarted() override;
+  void OnDestroyed() override;
+
+ private:
+  rt::Ref<Kestrum::Nimbo::Paint::NoAlphaCoverPaintManager> _painter;
+};
+
+// A figure that puts on its next hat when it is touched, and at last none.
+class DressUp : public rt::Behaviour, public rt::IPointerClickHandler {
+  RT_OBJECT(DressUp)
+  std::vector<std::string> hats;
+  void OnPointerClick(const Finger&) override;
+
+ private:
+  size_t _next = 0;
+};
+
+// A fruit's skin, which comes off in strips that fall down.
+class Peeling : public rt::Behaviour, public rt::IDragHandler, public rt::IEndDragHandler {
+  RT_OBJECT(Peeling)
+  void OnDrag(const Finger& finger) override;
+  void OnEndDrag(const Finger&) override { _peel->Detach(); }
+
+ protected:
+  void OnStarted() override;
+
+ private:
+  std::optional<App::Main::TinyModule::Peel::PeelComponent> _peel;
+};
+
+// Gives the floss its meshes and materials.
+class FlossMachine : public rt::Behaviour {
+  RT_OBJECT(FlossMachine)
+  rt::Ref<App::Main::TinyModule::CandyFloss::CandyFlossSegmentUnitGroup> ball;
+
+ protected:
+  void OnStarted() override;
+};
+
+// Pours a cupful at the start, and anew when it is touched.
+class Tap : public rt::Behaviour, public rt::IPointerClickHandler {
+  RT_OBJECT(Tap)
+  void OnPointerClick(const Finger&) override { _water->ResetGame(); }
+
+ protected:
+  void OnStarted() override;
+
+ private:
+  rt::Ref<Kestrum::Nimbo::Water2D::WaterController> _water;
+};
+
+// Follows the finger, but stays within reach of where it began.
+class Handle : public rt::Behaviour, public rt::IDragHandler {
+  RT_OBJECT(Handle)
+  rt::Vector2 reach;
+  void OnDrag(const Finger& finger) override;
+
+ protected:
+  void OnStarted() override { _home = GetTransform()->GetPosition(); }
+
+ private:
+  rt::Vector3 _home;
+};
+
+}  // namespace Hotfix_workshop
