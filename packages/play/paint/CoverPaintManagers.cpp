@@ -52,6 +52,7 @@ void CoverPaintBase::Init(std::string modelName, const Ref<rt::Texture>& brushTe
 
 void CoverPaintBase::ChangePaintTarget(std::string modelName, const Ref<rt::Texture>& originTexture,
                                        int renderTextureSize) {
+  if (_destroyed) return;
   _modelName = std::move(modelName);
   _renderTexture = CreateRenderTexture(renderTextureSize);
   Surfaces::Fill(_renderTexture, Color::Black(), originTexture);
@@ -72,6 +73,7 @@ void CoverPaintBase::Destroy() {
 
 void CoverPaintBase::SetBrushTexture(const Ref<rt::Texture>& brushTexture, const Ref<rt::Texture>& pictureTexture,
                                      bool changeBrushSize) {
+  if (_destroyed) return;
   for (const auto& material : {_material, _progressMat}) material->SetTexture("_Brush", brushTexture);
   for (const auto& material : {_material, _areaPaintMat}) material->SetMainTexture(pictureTexture);
   for (const auto& material : {_progressMat, _areaPaintProgressMat}) material->SetMainTexture(_whiteBrushTexture);

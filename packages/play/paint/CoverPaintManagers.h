@@ -14,8 +14,9 @@
 //     painter->Painting(touch.position, true, true);
 //     if (touch.phase == rt::TouchPhase::Ended) painter->EndPaint();
 //   }
-//   if (painter->GetProgress(0.5f) > 0.9f) painter->SaveTexture(painter->GetRenderTexture(), nullptr, false, true,
-//   path); painter->Destroy();                                       when the game leaves
+//   if (painter->GetProgress(0.5f) > 0.9f)
+//     painter->SaveTexture(painter->GetRenderTexture(), nullptr, false, true, path);
+//   painter->Destroy();                                       when the game leaves
 //
 // The brush's alpha is its shape. For an unbroken line, set PaintMaxDistance to a part of the stamp's width.
 namespace Kestrum::Nimbo::Paint {

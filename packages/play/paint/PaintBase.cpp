@@ -77,6 +77,12 @@ Vector2 PaintBase::ScreenPosToUV(Vector2 screenPos) {
 Vector2 PaintBase::GetUV(const rt::RayHit& hit) const {
   const auto collider = rt::Cast<rt::MeshCollider>(hit.collider);
   if (!collider || !collider->mesh) return kNoPoint;
+  const auto isUsable = [&](const rt::VertexElement& element) {
+    using enum rt::VertexAttribute;
+    return element.attribute == UV0 || (element.attribute == UV1 && _uvIndex == 2);
+  };
+  // Without coordinates every hit would paint the corner of the painting.
+  if (std::ranges::none_of(collider->mesh->GetLayout(), isUsable)) return kNoPoint;
   return _uvIndex == 2 ? hit.textureCoord2 : hit.textureCoord;
 }
 

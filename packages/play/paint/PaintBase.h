@@ -51,7 +51,7 @@ class PaintBase : public rt::Object {
   // Without a camera it takes the main one.
   void SetTarget(std::string modelName, const rt::Ref<rt::Camera>& camera);
   bool IsTarget(const rt::EngineObject& object) const { return object.GetName().find(_modelName) != std::string::npos; }
-  // Returns kNoPoint unless a mesh was hit.
+  // Returns kNoPoint unless a mesh with texture coordinates was hit.
   rt::Vector2 GetUV(const rt::RayHit& hit) const;
   // Looks up the UV of the stored screen position, and tells whether it is on the target.
   bool HitUVPosition();

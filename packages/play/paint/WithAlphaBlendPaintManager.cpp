@@ -15,6 +15,7 @@ Ref<WithAlphaBlendPaintManager> WithAlphaBlendPaintManager::GetInstance() {
 }
 
 Ref<CoverPaintBase> WithAlphaBlendPaintManager::GetCoverPaintManager() const {
+  if (_destroyedCover) return _destroyedCover;
   if (_paintType == PaintType::UI) return UIPaintManager::GetInstance();
   return NoAlphaCoverPaintManager::GetInstance();
 }
@@ -22,6 +23,7 @@ Ref<CoverPaintBase> WithAlphaBlendPaintManager::GetCoverPaintManager() const {
 void WithAlphaBlendPaintManager::Init(std::string modelName, TextureRef brushTexture, TextureRef pictureTexture,
                                       TextureRef originTexture, Color backgroundColor, float brushScale,
                                       const Ref<rt::Camera>& camera, int renderTextureSize) {
+  _destroyedCover = nullptr;
   const Ref<rt::Texture> origin = originTexture;
   const Ref<CoverPaintBase> cover = GetCoverPaintManager();
   cover->Init(std::move(modelName), brushTexture, pictureTexture, origin, brushScale, camera, renderTextureSize);
@@ -54,6 +56,8 @@ void WithAlphaBlendPaintManager::Init(PaintType paintType, std::string modelName
 }
 
 void WithAlphaBlendPaintManager::Destroy() {
+  if (_destroyedCover) return;
+  _destroyedCover = GetCoverPaintManager();
   rt::Destroy(_blendMaterial);
   rt::Destroy(std::exchange(_resultRenderTexture, nullptr));
   rt::Destroy(std::exchange(_cacheRenderTexture, nullptr));

@@ -58,6 +58,8 @@ class WithAlphaBlendPaintManager : public rt::Object {
   rt::Color _backgroundColor;
   rt::Ref<rt::Material> _blendMaterial;
   rt::Ref<rt::RenderTexture> _resultRenderTexture, _cacheRenderTexture;
+  // After Destroy, calls go to this cover painter, which ignores them, and not to that of the next game.
+  rt::Ref<CoverPaintBase> _destroyedCover;
 };
 
 }  // namespace Kestrum::Nimbo::Paint

@@ -25,7 +25,8 @@ namespace {
 
 const PropertyId kComposed("_CombineBoardEffectTemp"), kEdgeKeyword("FXAA_DISABLE_EDGE_BLENDING"),
     kGlowing("_BloomBoardTemp0"), kPlain("_BloomBoardTemp1"), kBloomed("_BloomBoardTemp2"), kBloomInput("_BloomInput"),
-    kBloomBase("_BloomBaseTexture"), kBloomAdd("_BloomAddTexture"), kBloomParams("_BloomParams0");
+    kBloomBase("_BloomBaseTexture"), kBloomAdd("_BloomAddTexture"), kBloomParams("_BloomParams0"),
+    kConvertAlpha("_ConvertAlpha");
 
 PropertyId BlurTexture(int index) { return fmt::format("_BloomTemp{}", index); }
 
@@ -38,8 +39,14 @@ Ref<rt::Material> EnsureHidden(Ref<rt::Material>& slot, const Ref<rt::Shader>& s
 Ref<rt::Material> CombineBoardEffect::GetCopyMaterial() { return EnsureHidden(m_CopyMaterial, m_CopyShader); }
 
 void CombineBoardEffect::Copy(CommandBuffer& command, const rt::TargetId& source, Pass pass) const {
-  if (source.kind != rt::TargetId::Kind::Texture || source.texture)
-    DrawSource(command, source, m_CopyMaterial, int(pass));
+  DrawSource(command, source, m_CopyMaterial, int(pass));
+}
+
+void CombineBoardEffect::BlendLayer(CommandBuffer& command, const Ref<rt::RenderTexture>& layer,
+                                    rt::Color baseColor) const {
+  if (!layer) return;
+  command.SetGlobalColor("_LayerBaseColor", baseColor);
+  Copy(command, layer, Pass::Blend);
 }
 
 void CombineBoardEffect::OnLateFrame() {
@@ -72,11 +79,13 @@ void CombineBoardEffect::OnUpdate(CommandBuffer& command, const PaintingBoard& b
   command.BeginSample("CombineBoardEffect");
   command.GetTemporaryRT(kComposed, m_Source->GetDescriptor());
   BindCleared(command, kComposed);
+  command.SetGlobal(kConvertAlpha, Vector4{1, 0, 0, 0});
   Copy(command, m_Base, Pass::Add);
-  for (const SubBoard& each : board.GetSubBoards()) Copy(command, each.Stable, Pass::Blend);
-  for (const SubBoard& each : board.GetSubBoards()) Copy(command, each.Dynamic, Pass::Blend);
+  for (const SubBoard& each : board.GetSubBoards()) BlendLayer(command, each.Stable, each.BaseColor);
+  for (const SubBoard& each : board.GetSubBoards()) BlendLayer(command, each.Dynamic, each.BaseColor);
   BindDiscarding(command, m_Source);
   Copy(command, kComposed, Pass::Save);
+  command.SetGlobal(kConvertAlpha, Vector4{});
   command.ReleaseTemporaryRT(kComposed);
   command.EndSample();
 }
@@ -128,12 +137,13 @@ void BloomBoard::OnUpdate(CommandBuffer& command, const PaintingBoard& board) {
   for (PropertyId id : {kGlowing, kPlain, kBloomed}) command.GetTemporaryRT(id, GetSource()->GetDescriptor());
   for (int i : {0, 1}) {
     BindCleared(command, i == 0 ? kGlowing : kPlain);
-    Copy(command, board.GetSubBoards()[i].Stable, Pass::Blend);
-    Copy(command, board.GetSubBoards()[i].Dynamic, Pass::Blend);
+    const SubBoard& each = board.GetSubBoards()[i];
+    BlendLayer(command, each.Stable, each.BaseColor);
+    BlendLayer(command, each.Dynamic, each.BaseColor);
   }
   Bloom(command, kGlowing, kBloomed, kPlain);
   BindCleared(command, GetSource());
-  Copy(command, GetBase(), Pass::Blend);
+  BlendLayer(command, GetBase(), {});
   Copy(command, kBloomed, Pass::Add);
   for (PropertyId id : {kGlowing, kPlain, kBloomed}) command.ReleaseTemporaryRT(id);
 }

@@ -48,8 +48,10 @@ class CombineBoardEffect : public rt::Behaviour {
   virtual void OnUpdate(rt::CommandBuffer& command, const PaintingBoard& board);
   void OnLateFrame() final;
   void OnDisabled() override;
-  // Draws the source over the viewport. No source draws nothing.
+  // Draws the source over the viewport.
   void Copy(rt::CommandBuffer& command, const rt::TargetId& source, Pass pass) const;
+  // Lays a layer, which was cleared to `baseColor` before it was painted, over the target. No layer draws nothing.
+  void BlendLayer(rt::CommandBuffer& command, const rt::Ref<rt::RenderTexture>& layer, rt::Color baseColor) const;
 
  private:
   void PrepareTextures(const PaintingBoard& board);

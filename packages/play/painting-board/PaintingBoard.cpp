@@ -189,6 +189,10 @@ void PaintingBoard::DrawStamp(CommandBuffer& command, const DynamicObject& stamp
   const Vector2 corner =
       stamp.GetPosition() * m_Quality - Vector2{side, side} / 2 - turned * unscaledSide * (stamp.TargetScale - scale);
   const rt::Rect viewport{std::floor(corner.x), std::floor(corner.y), side, side};
+  // The device refuses a viewport at no finite place, and would draw the stamp over the one before.
+  if (!(viewport.x + side > 0 && viewport.y + side > 0 && viewport.x < float(layer.GetWidth()) &&
+        viewport.y < float(layer.GetHeight())))
+    return;
 
   SetViewport(command, viewport);
   command.SetGlobal(kPlace, GetScaleOffset(viewport, layer));

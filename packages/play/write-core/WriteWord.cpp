@@ -51,6 +51,7 @@ void WordMesh::Write(std::span<const Vector2> uvPos, const Ref<rt::Material>& pe
 void WordMesh::DrawBrush(std::span<const Vector2> uv, const Ref<rt::RenderTexture>& target,
                          const Ref<rt::Material>& painterMaterial, float scale) const {
   const Vector2 texel{1 / float(RequireTexture()->GetWidth()), 1 / float(_drawTexture->GetHeight())};
+  if (!target) throw rt::ArgumentNullException("target");  // none would stand for the screen
   const Ref<rt::Texture> brush = painterMaterial->GetMainTexture();
   const Vector2 size = Vector2{float(brush->GetWidth()), float(brush->GetHeight())} * scale;
   std::vector<rt::Immediate::Corner> corners;

@@ -9,8 +9,9 @@
 // its own, which tracing paints into. Which stroke is next, and how far along it the finger is, the game decides.
 //
 //   word->InitBase();  word->Init(paperMaterial, rt::Color::White());
-//   if (auto hit = rt::Physics::Raycast(ray)) hit->collider->GetComponent<WordMesh>()->Write({&hit->textureCoord, 1},
-//   pen); word->Strokes[0]->CompleteWrite(ink);
+//   if (auto hit = rt::Physics::Raycast(ray))
+//     hit->collider->GetComponent<WordMesh>()->Write({&hit->textureCoord, 1}, pen);
+//   word->Strokes[0]->CompleteWrite(ink);
 namespace ChineseCharacters {
 
 struct WordPointData {

@@ -92,6 +92,10 @@ TEST_F(PaintTest, OnlyAMeshOfTheNameIsHitInTheChosenCoordinates) {
   EXPECT_LT(Distance(painter->ScreenPosToUV({96, 160}), {0.25f, 0.75f}), 1e-3);
   painter->SetUVIndex(2);
   EXPECT_LT(Distance(painter->ScreenPosToUV({96, 160}), {0.9f, 0.1f}), 1e-3);
+  const Ref<rt::Mesh> mapped = std::exchange(collider->mesh, rt::MakeQuad());
+  for (int channel : {0, 1}) collider->mesh->SetUVs(channel, std::span<const Vector2>());
+  EXPECT_EQ(painter->ScreenPosToUV({96, 160}), PaintBase::kNoPoint);
+  collider->mesh = mapped;
   sheet->SetName("sheet");
   EXPECT_EQ(painter->ScreenPosToUV({96, 160}), PaintBase::kNoPoint);
   New<rt::SceneObject>("Sheet box")->AddComponent<rt::BoxCollider>();
@@ -147,6 +151,11 @@ TEST_F(PaintTest, TheSavedPaintingLoadsAgainAndSurvivesAFullDisk) {
   EXPECT_EQ(saved, Picture(painter->GetRenderTexture()).pixels);
   EXPECT_EQ(white, 0.75f);
   EXPECT_EQ(black, 1.0f / 128);
+  // By the brightest channel, all but the darkest pixels are white, and black as well unless they are the brightest.
+  painter->UseSHV(true, 0.001f);
+  save();
+  EXPECT_EQ(white, 1 - 1.0f / (128 * 128));
+  EXPECT_EQ(black, 0.25f);
 
   painter->AreaPaint({0, 0}, {1, 1}, false);
   rt::GraphicsDevice::Get().ReadPixels(painter->GetRenderTexture());
@@ -175,6 +184,19 @@ TEST_F(PaintTest, APainterMayBeDestroyedFromItsOwnCallback) {
   EXPECT_NE(next, old);
   old->Destroy();
   EXPECT_EQ(NoAlphaCoverPaintManager::GetInstance(), next);
+}
+
+TEST_F(PaintTest, ADestroyedBlendManagerLeavesTheNextGameAlone) {
+  const auto old = WithAlphaBlendPaintManager::GetInstance();
+  old->Init(PaintType::Model, "Sheet", brush, picture, nullptr, 0.5f, nullptr, 128);
+  old->Destroy();
+  const auto next = Start();
+  next->AreaPaint({0, 0}, {1, 1}, true);
+  old->SetPaintColor(brush, {1, 0, 0, 1}, false);
+  old->ResetPaint(nullptr);
+  old->Destroy();
+  EXPECT_EQ(next->GetProgress(0.5f), 1);
+  EXPECT_EQ(next->GetPaintTexture(), picture);
 }
 
 TEST_F(PaintTest, TheOlderPainterStampsItsTintedBrush) {

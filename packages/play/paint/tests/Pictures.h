@@ -40,9 +40,10 @@ struct Picture : rt::Image {
     }
     return top ? rt::RectInt{left, bottom, right - left, top - bottom} : rt::RectInt{};
   }
-  // Writes it for people to look at, when PICTURE holds the beginning of a path.
+  // Writes it for people to look at, into the folder that KESTRUM_PICTURES names.
   void Show(const char* name) const {
-    if (const char* path = std::getenv("PICTURE")) rt::WritePng(*this, std::string(path) + name + ".png");
+    if (const char* folder = std::getenv("KESTRUM_PICTURES"))
+      rt::WritePng(*this, std::string(folder) + "/" + name + ".png");
   }
 };
 

@@ -104,6 +104,22 @@ TEST_F(PaintingBoardTest, ASeedGivesKnownStamps) {
   EXPECT_TRUE(board->GetIsCompleted());
 }
 
+TEST_F(PaintingBoardTest, StrokesWaveAndEachPainterDriftsByItsOwnSeed) {
+  painter->CurveParams = {4, rt::kPi / 20, 20, 1};
+  painter->InitSpeed = 6;
+  config->Painters.push_back(painter);
+  board->SetPaintStep(10);
+  board->ResetBoards();
+  Stroke({0, 50}, {11, 50});
+  ASSERT_EQ(Pending().size(), 2);
+  for (uint32_t i : {0, 1}) {
+    rt::SeededRandom random(2024 + i);
+    const float angle = 2 * rt::kPi * random.NextVector3().z;  // after the draws for scale and angle
+    EXPECT_LT(Distance(Pending()[i].InitPosition, {10, 47}), 1e-4);
+    EXPECT_LT(Distance(Pending()[i].TargetPosition, {10 + 6 * std::cos(angle), 47 + 6 * std::sin(angle)}), 1e-4);
+  }
+}
+
 TEST_F(PaintingBoardTest, GapsAreFilledAndBrushesTakeTurns) {
   painter->ForceContinue = true;
   painter->Brushes.push_back(MakeBrush(test::MakePlain(12, 12)));
@@ -177,6 +193,25 @@ TEST_F(PaintingBoardTest, ClearingCleaningAndResizingKeepTheRest) {
   EXPECT_FALSE(image->GetTexture());
 }
 
+TEST_F(PaintingBoardTest, ThinPaintKeepsItsColourOverClearBasesAndBackgrounds) {
+  const rt::Color32 clearWhite{255, 255, 255, 0};
+  painter->BaseColor = {1, 0, 0, 0.4f};
+  const struct {
+    rt::Color32 base, background, shown;
+  } cases[] = {{clearWhite, kBlack, {102, 0, 0, 255}},
+               {kClear, kClear, {255, 0, 0, 102}},
+               {clearWhite, clearWhite, {255, 0, 0, 102}}};
+  for (const auto& [base, background, shown] : cases) {
+    config->BaseColor = rt::Color::From32(base);
+    effect->SetBackground(test::MakePlain(1, 1, background));
+    board->ResetBoards();
+    Stroke({20, 30}, {30, 30});
+    EXPECT_EQ(Shown().At(28, 30), shown);
+    effect->Clean(nullptr, nullptr, std::span<const rt::Rect>());
+    EXPECT_EQ(Shown().At(28, 30), shown);
+  }
+}
+
 TEST_F(PaintingBoardTest, AntiAliasingSoftensSlantedEdges) {
   board->ResetBoards();
   Stroke({10, 10}, {120, 50});
@@ -216,6 +251,7 @@ TEST_F(PaintingBoardTest, MisuseIsAnErrorAndNoHang) {
   EXPECT_THROW(board->StartPainting({}), rt::NullReferenceException);
   EXPECT_THROW(board->Resize(), rt::NullReferenceException);
   board->ClearBoard();
+  painter->ForcePaintEnd = true;
   board->ResetBoards();
   board->ResetBoards({});
   for (float x : {1e30f, INFINITY, NAN}) Stroke({}, {x, 0});

@@ -44,6 +44,7 @@ TEST_F(WriteWordTest, TracingStampsIntoThatStrokeAloneAndCompletingFloodsIt) {
   EXPECT_THROW(word->Strokes[0]->Write({}, pen), rt::InvalidOperationException);
   EXPECT_THROW(word->Strokes[0]->CompleteWrite({}), rt::InvalidOperationException);
   word->Init(paper, {});
+  EXPECT_THROW(word->Strokes[0]->DrawBrush({}, nullptr, pen, 1), rt::ArgumentNullException);
   rt::InputFeed::TouchDown(0, {128, 176});
   loop.Step();
   const rt::Vector2 finger = rt::Input::GetTouch(0).position;
