@@ -138,6 +138,9 @@ void VerletRopeMeshDrawer::Commit() {
   _mesh->SetNormals(_normals);
   _mesh->SetTangents(_tangents);
   _mesh->SetUVs(0, _uvs);
+  rt::Bounds bounds{_verticies[0], {}};  // The mesh would copy its vertices to find them.
+  for (rt::Vector3 vertex : _verticies) bounds.Encapsulate(vertex);
+  _mesh->SetBounds(bounds);
   if (isNew) BuildTriangles(topology.first, topology.second);
 }
 

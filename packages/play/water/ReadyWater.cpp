@@ -1,10 +1,64 @@
 #include "play/water/ReadyWater.h"
 
 #include "engine/assets/Resources.h"
+#include "engine/core/Describe.h"
 #include "engine/scene/Layers.h"
 #include "engine/scene/content/Copy.h"
 
 namespace Kestrum::Nimbo::Water2D {
+namespace {
+
+// Keeps the two cameras of the ImageController beside it looking as the main one does.
+class CameraFollower : public rt::Behaviour {
+  RT_LOCAL_OBJECT(CameraFollower, rt::Behaviour)
+  void Follow(const rt::Ref<rt::Camera>& main) {
+    _main = main;
+    _view = ViewOf(*main);
+    const ImageController& images = *GetComponent<ImageController>();
+    GetTransform()->SetPositionAndRotation(main->GetTransform()->GetPosition(), main->GetTransform()->GetRotation());
+    Fit(*images.backgroundCollection, main->GetCullingMask() & ~(1 << kSurfaceLayer));
+    Fit(*images.waterCollection, 1 << kDropLayer);
+    images.waterCollection->camera->SetClearFlags(rt::CameraClear::SolidColor);
+    images.waterCollection->camera->SetBackgroundColor({0, 0, 0, 0});
+    images.waterRenderer->GetTransform()->SetLocalPosition({0, 0, main->GetNearClipPlane() + 0.1f});
+  }
+
+ protected:
+  void OnLateFrame() override {
+    if (!_main || ViewOf(*_main) == _view) return;
+    const rt::Ref<ImageController> images = GetComponent<ImageController>();
+    if (ViewOf(*_main).pixels != _view.pixels) {
+      images->waterCollection->RebuildRenderTexturesAll(0.5f);
+      images->backgroundCollection->RebuildRenderTexturesAll(1);
+      images->SetTexture();
+    }
+    Follow(_main);
+    StartRoutine(images->backgroundCollection->PlayRenderer());
+  }
+
+ private:
+  struct View {
+    rt::Matrix4x4 toClip;
+    std::pair<int, int> pixels;
+    bool operator==(const View&) const = default;
+  };
+  static View ViewOf(const rt::Camera& camera) {
+    return {camera.GetNonJitteredProjectionMatrix() * camera.GetWorldToCameraMatrix(),
+            {camera.GetPixelWidth(), camera.GetPixelHeight()}};
+  }
+  void Fit(const CameraCollection& collection, int layers) const {
+    collection.camera->CopyFrom(*_main);
+    collection.camera->SetTargetTexture(collection.RenderTexture);
+    collection.camera->SetRect({0, 0, 1, 1});
+    collection.camera->SetDepth(_main->GetDepth() - 1);
+    collection.camera->SetCullingMask(layers);
+  }
+
+  rt::Ref<rt::Camera> _main;
+  View _view;
+};
+
+}  // namespace
 
 rt::Ref<WaterController> AddReadyWater(rt::Vector3 emitter) {
   const rt::Ref<rt::Camera> main = rt::Camera::GetMain();
@@ -14,22 +68,7 @@ rt::Ref<WaterController> AddReadyWater(rt::Vector3 emitter) {
   controller->GetTransform()->SetPosition(emitter);
   rt::Layers::SetName(kDropLayer, controller->setting.particle.layerStr);
   main->SetCullingMask((main->GetCullingMask() & ~(1 << kDropLayer)) | 1 << kSurfaceLayer);
-
-  const ImageController& images = *controller->imageController;
-  images.GetTransform()->SetPositionAndRotation(main->GetTransform()->GetPosition(),
-                                                main->GetTransform()->GetRotation());
-  auto fit = [&](const CameraCollection& collection, int layers) {
-    collection.camera->CopyFrom(*main);
-    collection.camera->SetTargetTexture(collection.RenderTexture);
-    collection.camera->SetRect({0, 0, 1, 1});
-    collection.camera->SetDepth(main->GetDepth() - 1);
-    collection.camera->SetCullingMask(layers);
-  };
-  fit(*images.backgroundCollection, main->GetCullingMask() & ~(1 << kSurfaceLayer));
-  fit(*images.waterCollection, 1 << kDropLayer);
-  images.waterCollection->camera->SetClearFlags(rt::CameraClear::SolidColor);
-  images.waterCollection->camera->SetBackgroundColor({0, 0, 0, 0});
-  images.waterRenderer->GetTransform()->SetLocalPosition({0, 0, main->GetNearClipPlane() + 0.1f});
+  controller->imageController->GetSceneObject()->AddComponent<CameraFollower>()->Follow(main);
   return controller;
 }
 

@@ -33,6 +33,7 @@ void WaterController::OnFrame() {
 
 void WaterController::OnDestroyed() {
   _pourIEnumerator = nullptr;  // It holds the controller.
+  _pouring = nullptr;
   waterList.clear();
   if (_waterPool) _waterPool->Destroy();
   if (_waterParent) rt::Destroy(_waterParent->GetSceneObject());
@@ -44,7 +45,7 @@ void WaterController::ResetGame() {
   CreateParticles();
   if (imageController && setting.mode == WaterMode::Refracting) SetShaderArrays();
   _pourIEnumerator = Launch(0);
-  StartRoutine(_pourIEnumerator);
+  _pouring = StartRoutine(_pourIEnumerator);
 }
 
 void WaterController::StopPourWater() {
@@ -52,8 +53,8 @@ void WaterController::StopPourWater() {
 }
 
 void WaterController::ContinuePourWater() {
-  StopPourWater();  // Started twice, it would pour twice as fast.
-  if (_pourIEnumerator) StartRoutine(_pourIEnumerator);
+  if (_pouring && _pouring->IsRunning()) return;  // Each start would launch a particle out of its turn.
+  if (_pourIEnumerator) _pouring = StartRoutine(_pourIEnumerator);
 }
 
 rt::Ref<rt::Transform> WaterController::GetWaterParent() {

@@ -18,7 +18,7 @@ class WaterController : public rt::Behaviour {
   // an ArgumentException.
   void ResetGame();
   void StopPourWater();
-  // Goes on where the pouring was stopped.
+  // Goes on where the pouring was stopped. While it pours, nothing happens.
   void ContinuePourWater();
 
   // Returns what the particles hang under. It is made when there is none, and destroyed with the controller.
@@ -38,6 +38,7 @@ class WaterController : public rt::Behaviour {
   std::optional<WaterPool> _waterPool;
   rt::Ref<rt::Transform> _waterParent;
   rt::Routine _pourIEnumerator;
+  rt::Ref<rt::RunningRoutine> _pouring;
 };
 
 }  // namespace Kestrum::Nimbo::Water2D

@@ -163,6 +163,7 @@ TEST_F(RopeTest, LiesAroundABallIsSeenThereAndAllocatesNothing) {
 
   const int64_t before = test_support::CountAllocations();
   loop.Pass(0.1);
+  EXPECT_NEAR(tube->GetComponent<rt::MeshRenderer>()->GetBounds().extents.x, 1.65f, 0.1f);
   EXPECT_EQ(test_support::CountAllocations(), before);
 
   rt::Screen::Get().width = rt::Screen::Get().height = 256;

@@ -82,10 +82,10 @@ TEST_F(WaterTest, CollectsInACupAndIsDrawnAsOneLiquid) {
     EXPECT_TRUE(water->GetActive() && std::abs(place.x) < 1 && place.y > 0 && place.y < 2);
   }
 
-  const rt::Image image = look("water");
+  rt::Image image = look("water");
   auto at = [&](float x, float y) {
     rt::Vector3 pixel = camera->WorldToScreenPoint({x, y, 0});
-    return image.pixels[int(pixel.y) * 256 + int(pixel.x)];
+    return image.pixels[int(pixel.y) * image.width + int(pixel.x)];
   };
   int gaps = 0;
   for (float x = -0.8f; x < 0.8f; x += 0.02f)
@@ -93,6 +93,14 @@ TEST_F(WaterTest, CollectsInACupAndIsDrawnAsOneLiquid) {
   EXPECT_EQ(gaps, 0);
   EXPECT_NEAR(at(0, 0.5f).r, 255 * (0.8f * 0.13f + 0.2f), 15) << "the background shines through";
   EXPECT_EQ(at(0, 2.5f), (rt::Color32{255, 204, 102, 255}));
+
+  rt::Screen::Get().width = 128;
+  camera->SetOrthographicSize(5);
+  camera->GetTransform()->Translate({0.5f, -1, 0});
+  image = look("water-from-afar");
+  EXPECT_EQ(images.waterCollection->RenderTexture->GetWidth(), 64);
+  EXPECT_NEAR(at(0, 0.5f).r, 255 * (0.8f * 0.13f + 0.2f), 15) << "it stays in the cup when the view changes";
+  EXPECT_EQ(at(0, -1), (rt::Color32{255, 204, 102, 255}));
 
   // The driver allocates for its draws, so the renderers are asked without it.
   for (auto& each : rt::Camera::GetAll()) each->SetEnabled(false);
@@ -122,7 +130,7 @@ TEST_F(WaterTest, PoursAtItsIntervalAndGoesOnWhereItWasStopped) {
   tap->StopPourWater();
   PassUnseen(1);
   EXPECT_EQ(CountActive(), 4);
-  tap->ContinuePourWater();
+  for (int i = 0; i < 3; ++i) tap->ContinuePourWater();
   PassUnseen(0.25);
   EXPECT_EQ(CountActive(), 7);
   PassUnseen(1);
