@@ -31,6 +31,7 @@ struct FlexContainerSimulator::Plan {
 
 // What the simulator shares with its workers.
 struct FlexContainerSimulator::Body {
+  std::recursive_mutex finishing;  // A worker holds it until its callback has returned. It is taken before `mutex`.
   std::mutex mutex;
   Corvane::Physics::SoftBody2D core;
   std::vector<int> IndexMap;  // each anchor's vertex
@@ -81,6 +82,7 @@ void FlexContainerSimulator::Intialize(const rt::Ref<rt::MeshFilter>& baseMesh, 
 void FlexContainerSimulator::Build(std::function<Plan()> makePlan, rt::Action<> callback, rt::CancelToken token) {
   auto work = [body = _body, anchors = _anchors, makePlan, callback] {
     const Plan plan = makePlan();
+    std::lock_guard finishing(body->finishing);
     std::unique_lock lock(body->mutex);
     if (body->isDisposed) return;
     body->isReady = false;
@@ -149,6 +151,7 @@ rt::JobHandle FlexContainerSimulator::ScheduleCollisions(const rt::JobHandle& de
 }
 
 void FlexContainerSimulator::Dispose() {
+  std::lock_guard finishing(_body->finishing);
   std::lock_guard lock(_body->mutex);
   _body->core.Dispose();
   _body->IndexMap.clear();

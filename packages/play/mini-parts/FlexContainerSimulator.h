@@ -32,7 +32,7 @@ class FlexContainerSimulator {
   void Intialize(const rt::Ref<rt::MeshFilter>& baseMesh, rt::Action<> callback, rt::CancelToken token = {});
   // Before the body is built, and after Dispose, this is an InvalidOperationException.
   void Simulate(float deltaTime);
-  // Waits for a worker that is building the body; one that has not begun does nothing any more.
+  // Waits for a worker that is filling the body or calling back. No callback comes after it.
   void Dispose();
 
   float GetEdgeCompilance() const { return _edgeCompilance; }

@@ -119,12 +119,13 @@ void TransparentVideoPlayer::OnApplicationPause(rt::Box paused) {
   if (!_player) return;
   _player->Prepared.Remove({rt::WeakRef(this), &TransparentVideoPlayer::OnResumed});
   if (paused.Get<bool>()) {
-    _savedTime = _player->GetTime();
+    // A player that is still preparing after the last pause does not know its time.
+    if (_player->IsPrepared()) _savedTime = _player->GetTime();
     return;
   }
   _player->SetEnabled(false);
   _player->SetEnabled(true);
-  _player->Prepared.Add({rt::WeakRef(this), &TransparentVideoPlayer::OnResumed});
+  if (_isPrepared) _player->Prepared.Add({rt::WeakRef(this), &TransparentVideoPlayer::OnResumed});
 }
 
 void TransparentVideoPlayer::OnDestroyed() {

@@ -86,7 +86,16 @@ TEST_F(ShapesTest, AContainerTakesAMeshAndMayEndWhileItIsBuilt) {
   bag.Simulate(0.1f);
   EXPECT_EQ(anchors[0].trs->GetPosition(), anchors[1].trs->GetPosition());
   for (int i = 0; i < 20; ++i) FlexContainerSimulator(anchors, {}).Intialize(base, nullptr);
+  std::atomic<int> stage = 0;
+  bag.Intialize(base, [&] {
+    stage = 1;
+    std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    stage = bag.GetCore().vertices.GetLength();
+  });
+  while (stage == 0) std::this_thread::yield();
   bag.Dispose();
+  EXPECT_EQ(stage, 4) << "what the callback uses may be freed after Dispose";
+  WaitForWorkers();
   EXPECT_THROW(bag.Simulate(1), rt::InvalidOperationException);
 }
 

@@ -64,14 +64,18 @@ TEST_F(TransparentVideoTest, BeginsAndStopsAtItsFirstFrameAndSurvivesAPause) {
   video->SetFirstFrameIndex(5);
   video->SetPlayOnPrepared(true);
   auto shown = [&] { return test::ReadCounter(test::Picture(textures.at(0))); };
+  auto leaveAndReturn = [] {
+    for (bool paused : {true, false}) rt::Application::SetPaused(paused);
+  };
   video->Initialize(test::GetFilm("counting"));
+  leaveAndReturn();
   Settle();
   EXPECT_EQ(shown(), 5);
   Pass(8);
   const int reached = shown();
   EXPECT_GT(reached, 7);
-  rt::Application::SetPaused(true);
-  rt::Application::SetPaused(false);
+  leaveAndReturn();
+  leaveAndReturn();
   Settle();
   EXPECT_EQ(player->GetFrame(), reached);
   Pass(4);
