@@ -92,8 +92,14 @@ void Handle::OnDrag(const Finger& finger) {
   const auto camera = rt::Camera::GetMain();
   const Vector3 way =
       camera->ScreenToWorldPoint({finger->position.x, finger->position.y, camera->WorldToScreenPoint(_home).z}) - _home;
-  GetTransform()->SetPosition(_home +
-                              Vector3{std::clamp(way.x, -reach.x, reach.x), std::clamp(way.y, -reach.y, reach.y), 0});
+  _goal = _home + Vector3{std::clamp(way.x, -reach.x, reach.x), std::clamp(way.y, -reach.y, reach.y), 0};
+  if (!GetComponent<rt::RigidBody2D>()) GetTransform()->SetPosition(_goal);
+}
+
+// A cup that jumped to the finger would leave its water behind.
+void Handle::OnPhysicsStep() {
+  if (const auto body = GetComponent<rt::RigidBody2D>())
+    body->velocity = (_goal - GetTransform()->GetPosition()).XY() * 4;
 }
 
 }  // namespace Hotfix_workshop

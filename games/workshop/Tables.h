@@ -69,17 +69,18 @@ class Tap : public rt::Behaviour, public rt::IPointerClickHandler {
   rt::Ref<Kestrum::Nimbo::Water2D::WaterController> _water;
 };
 
-// Follows the finger, but stays within reach of where it began.
+// Follows the finger, but stays within reach of where it began. With a 2D body it glides after the finger.
 class Handle : public rt::Behaviour, public rt::IDragHandler {
   RT_OBJECT(Handle)
   rt::Vector2 reach;
   void OnDrag(const Finger& finger) override;
 
  protected:
-  void OnStarted() override { _home = GetTransform()->GetPosition(); }
+  void OnCreated() override { _goal = _home = GetTransform()->GetPosition(); }
+  void OnPhysicsStep() override;
 
  private:
-  rt::Vector3 _home;
+  rt::Vector3 _home, _goal;
 };
 
 }  // namespace Hotfix_workshop

@@ -53,10 +53,18 @@ TEST_F(WorkshopTest, EveryTableAnswersTheFinger) {
   const auto rope = SceneManager::FindComponent<Kestrum::Nimbo::Rope::VerletRope>();
   EXPECT_NEAR(rope->GetPosition(1).x, 2.2f, 0.1f);
   for (float along = 0; along < 1; along += 0.02f) EXPECT_GT(Distance(rope->GetPosition(along), {0.3f, -2, 0}), 0.45f);
-  for (const auto& drop : SceneManager::FindComponent<Kestrum::Nimbo::Water2D::WaterController>()->waterList)
-    EXPECT_LT(Distance(drop->GetTransform()->GetPosition().XY(), {5.3f, -3}), 1.1f);
+  auto countDropsInCup = [](float x) {
+    return std::ranges::count_if(SceneManager::FindComponent<Kestrum::Nimbo::Water2D::WaterController>()->waterList,
+                                 [&](const auto& drop) {
+                                   return Distance(drop->GetTransform()->GetPosition().XY(), {x, -3}) < 1.1f;
+                                 });
+  };
+  EXPECT_EQ(countDropsInCup(5.3f), 36);
 
   loop.Step();
+  Drag({5.3f, -3}, {2.5f, -3});
+  loop.Pass(2);
+  EXPECT_GE(countDropsInCup(4.1f), 32) << "the cup takes its water along";
   Drag({-7.3f, 3.8f}, {-7.3f, 3.8f});
   // What was drawn last is held until the next picture.
   EXPECT_TRUE(loop.RunUntil([&] { return !rope; }));
