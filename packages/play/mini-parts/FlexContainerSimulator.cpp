@@ -1,7 +1,6 @@
 #include "play/mini-parts/FlexContainerSimulator.h"
 
 #include <mutex>
-#include <numeric>
 #include <set>
 
 #include "engine/tasks/Threads.h"
@@ -13,6 +12,7 @@ namespace App::Main::TinyModule {
 namespace {
 
 constexpr float kSmallestTriangle = 0.01f;
+constexpr float kSamePlace = 0.0001f;
 
 int FindNearest(const std::vector<rt::Vector2>& vertices, rt::Vector2 point) {
   int nearest = 0;
@@ -53,13 +53,18 @@ std::vector<rt::Vector2> FlexContainerSimulator::GetOutline() const {
 
 void FlexContainerSimulator::Intialize(int samples, rt::Action<> callback, rt::CancelToken token) {
   auto makePlan = [samples, outline = GetOutline()] {
-    Corvane::Shape::TrianglulationMesh mesh(outline);
-    for (int i = 0; i < samples; ++i) mesh.Subdivide(kSmallestTriangle);
+    // Anchors at one place share a vertex: triangles without an area would tear the body apart.
     Plan plan;
+    std::vector<rt::Vector2> corners;
+    for (rt::Vector2 anchor : outline) {
+      if (corners.empty() || Distance(corners[FindNearest(corners, anchor)], anchor) > kSamePlace)
+        corners.push_back(anchor);
+      plan.indexMap.push_back(FindNearest(corners, anchor));
+    }
+    Corvane::Shape::TrianglulationMesh mesh(corners);
+    for (int i = 0; i < samples; ++i) mesh.Subdivide(kSmallestTriangle);
     mesh.GetVertices(plan.vertices);
     mesh.GetIndices(plan.indices);
-    plan.indexMap.resize(outline.size());
-    std::iota(plan.indexMap.begin(), plan.indexMap.end(), 0);
     return plan;
   };
   Build(makePlan, callback, token);

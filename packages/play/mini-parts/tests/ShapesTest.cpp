@@ -4,6 +4,7 @@
 #include "engine/ui/Canvas.h"
 #include "engine/ui/RectMask.h"
 #include "engine/ui/UIImage.h"
+#include "engine/ui/events/GraphicRaycaster.h"
 #include "play/mini-parts/FlexContainerSimulator.h"
 #include "play/mini-parts/LineRendererTrailExpansion.h"
 #include "play/mini-parts/VirtualPaper2DUI.h"
@@ -99,6 +100,17 @@ TEST_F(ShapesTest, AContainerTakesAMeshAndMayEndWhileItIsBuilt) {
   EXPECT_THROW(bag.Simulate(1), rt::InvalidOperationException);
 }
 
+TEST_F(ShapesTest, AContainerWhoseOutlineRepeatsPointsStaysAtRest) {
+  const Vector3 outline[] = {{0, 0, 0}, {1, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}, {0, 1e-6f, 0}};
+  std::vector<FlexContainerSimulator::Config> ring;
+  for (Vector3 point : outline) ring.push_back({At(point), 1, 1});
+  FlexContainerSimulator bag(ring, {});
+  bag.Intialize(1, nullptr);
+  WaitForWorkers();
+  bag.Simulate(1);
+  for (size_t i = 0; i < ring.size(); ++i) EXPECT_LT(Distance(ring[i].trs->GetPosition(), outline[i]), 0.02f) << i;
+}
+
 TEST_F(ShapesTest, ATailTrailsBehindItsObjectAndFindsItsShapeAgain) {
   auto line = AddLine({-1, 2, 0});
   auto tail = line->GetSceneObject()->AddComponent<LineRendererTrailExpansion>();
@@ -174,6 +186,16 @@ TEST_F(ShapesTest, ThePapersCornerFollowsTheFingerWhileItsFrontStays) {
   for (Vector2 place : {Vector2{-200, 0}, {50, 200}, {200, -100}, {350, -250}, {250, -350}})
     seen += picture.At(place.x / 900 + 0.5f, place.y / 900 + 0.5f);
   EXPECT_EQ(seen, "wrgbk");
+
+  canvas->GetComponent<rt::Canvas>()->SetWorldCamera(camera);
+  const auto raycaster = canvas->GetSceneObject()->AddComponent<rt::GraphicRaycaster>();
+  for (auto [place, rect] : {std::pair{Vector3{200, -100, 0}, paper.back}, {{350, -250, 0}, paper.bottom}}) {
+    const auto finger = rt::New<rt::PointerEventData>(nullptr);
+    finger->position = camera->WorldToScreenPoint(place).XY();
+    std::vector<rt::RaycastResult> hits;
+    raycaster->Raycast(finger, hits);
+    EXPECT_TRUE(!hits.empty() && hits[0].object == rect->GetSceneObject()) << "what a mask hides is not hit";
+  }
 
   paper.root->SetLocalScale({-1, 1, 1});
   paper.Update({});
