@@ -198,7 +198,7 @@ TEST_F(PipelineFrame, WhateverGoesWrongWithOneCameraTheNextIsDrawn) {
       {"component", 0, [&] { rt::DestroyImmediate(MarpinRenderCamera::Of(*first)); }},
       {"target", 0, [&] { rt::DestroyImmediate(first->GetTargetTexture()); }},
       {"light and renderer", 0, [&] { rt::DestroyImmediate(thing); }},
-      {"a frame in the frame", 1, [&] { rt::RenderLoop::Render(camera); }},
+      {"a frame in the frame", 0, [&] { rt::RenderLoop::Render(camera); }},
       {"error", 1, [] { throw rt::InvalidOperationException("broken"); }},
   };
   std::function<void(int)> act;
