@@ -9,6 +9,7 @@
 #include "services/zqv/scene/Scene.h"
 #include "sub-apps/sub-app-system/launching/SubAppSystem.h"
 #include "tests/support/Games.h"
+#include "tests/support/KeepPicture.h"
 #include "tests/support/LogCapture.h"
 #include "tests/support/TestLoop.h"
 
@@ -102,8 +103,7 @@ class RunningApp : public testing::Test {
     rt::GraphicsDevice::Get();
     loop.Pass(0.05);
     rt::Image image = DrawOneFrame();
-    if (const char* folder = std::getenv("KESTRUM_PICTURES"))
-      rt::WritePng(image, std::string(folder) + "/" + name + ".png");
+    KeepPicture(image, name);
     return image;
   }
   // The share of an area, given in shares of the screen from its lower left corner, that has changed much.

@@ -1,11 +1,11 @@
 #pragma once
 #include <algorithm>
-#include <cstdlib>
 
 #include "engine/graphics/GraphicsDevice.h"
 #include "engine/render/Camera.h"
 #include "engine/render/MeshRenderer.h"
 #include "engine/render/RenderPipeline.h"
+#include "tests/support/KeepPicture.h"
 
 // Small scenes in plain colours, and their pictures read as letters.
 //
@@ -17,8 +17,7 @@ struct Picture : rt::Image {
   // The folder that KESTRUM_PICTURES names gets the picture too, if it has a name.
   explicit Picture(const rt::TargetId& target, const std::string& name = "")
       : Image(rt::GraphicsDevice::Get().ReadPixels(target)) {
-    const char* folder = std::getenv("KESTRUM_PICTURES");
-    if (folder && !name.empty()) rt::WritePng(*this, std::string(folder) + "/" + name + ".png");
+    if (!name.empty()) KeepPicture(*this, name);
   }
   // The nearest of black (k), red, green, yellow, blue, magenta, cyan and white.
   static char Letter(rt::Color32 c) { return "krgybmcw"[c.r / 128 + c.g / 128 * 2 + c.b / 128 * 4]; }
@@ -37,7 +36,7 @@ inline rt::Ref<rt::Material> Flat(rt::Color color) {
 
 inline rt::Ref<rt::SceneObject> Show(const rt::Ref<rt::Mesh>& mesh, const rt::Ref<rt::Material>& material,
                                      rt::Vector3 position = {}) {
-  auto object = rt::New<rt::SceneObject>("shown");
+  auto object = rt::New<rt::SceneObject>("thing");
   object->GetTransform()->SetPosition(position);
   object->AddComponent<rt::MeshFilter>()->mesh = mesh;
   object->AddComponent<rt::MeshRenderer>()->SetSharedMaterial(material);

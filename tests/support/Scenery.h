@@ -3,6 +3,8 @@
 #include "engine/render/Camera.h"
 #include "engine/render/MeshRenderer.h"
 #include "engine/scene/SceneManager.h"
+#include "tests/support/ColorPictures.h"
+#include "tests/support/KeepPicture.h"
 #include "tests/support/LogCapture.h"
 #include "tests/support/TestLoop.h"
 
@@ -20,11 +22,7 @@ class Scenery : public testing::Test {
   }
   static rt::Ref<rt::SceneObject> AddMesh(const rt::Ref<rt::Mesh>& mesh, rt::Color color = rt::Color::White(),
                                           rt::Vector3 position = {}) {
-    const auto object = rt::New<rt::SceneObject>("thing");
-    object->GetTransform()->SetPosition(position);
-    object->AddComponent<rt::MeshFilter>()->mesh = mesh;
-    object->AddComponent<rt::MeshRenderer>()->SetSharedMaterial(MakeMaterial(color));
-    return object;
+    return Show(mesh, MakeMaterial(color), position);
   }
   // Runs a frame in which a camera looks at the origin, before black. KESTRUM_PICTURES names a folder that gets it too.
   rt::Image Look(const std::string& name, rt::Vector3 from = {0, 0, -3}) {
@@ -37,8 +35,7 @@ class Scenery : public testing::Test {
     loop.Step(0);
     rt::Image image = device.ReadPixels(rt::TargetId::CameraTarget());
     camera->GetSceneObject()->DestroyImmediate();
-    if (const char* folder = std::getenv("KESTRUM_PICTURES"))
-      rt::WritePng(image, std::string(folder) + "/" + name + ".png");
+    KeepPicture(image, name);
     return image;
   }
   // Returns the share of the picture in which a channel is bright.

@@ -89,15 +89,12 @@ TEST(Modules, TellWhoNeedsThemAndGoLater) {
     const char* what;
     const char* line;
   };
-  for (Case each : {
-         Case{"object", "1 living Hotfix_lodge.Door"}, Case{"value", "1 boxed List"},
-             Case{"work", "work on another thread"},
+  std::vector<Case> cases = {
+      {"object", "1 living Hotfix_lodge.Door"}, {"value", "1 boxed List"}, {"work", "work on another thread"}};
 #if __has_feature(address_sanitizer)
-             Case {
-           "address", "40 bytes made by engine.modules.test+"
-         }
+  cases.push_back({"address", "40 bytes made by engine.modules.test+"});
 #endif
-       }) {
+  for (const Case& each : cases) {
     Ref<Module> lodge = ModuleLoader::Load(image);
     auto kept = std::make_unique<Box>(Call(lodge, "Leave", {each.what}));
     EXPECT_NE(Unload(lodge).find(each.line), std::string::npos) << each.what << Unload(lodge);

@@ -15,7 +15,6 @@ constexpr float kSeam = 1e-5f;
 constexpr int kMostInPackedTree = 1 << 21;
 
 btVector3 ToBullet(Vector3 v) { return {v.x, v.y, v.z}; }
-Vector3 Times(Vector3 a, Vector3 b) { return {a.x * b.x, a.y * b.y, a.z * b.z}; }
 
 template <class Visit>
 struct EachTriangle : btTriangleCallback {
@@ -133,7 +132,7 @@ bool CollisionMesh::Raycast(Vector3 origin, Vector3 direction, float length, Ray
 std::optional<Vector3> CollisionMesh::FindClosest(Vector3 point, Vector3 scale, float reach) const {
   std::optional<Vector3> closest;
   EachTriangle test([&](int triangle) {
-    auto corner = [&](int i) { return Times(GetCorner(triangle, i), scale); };
+    auto corner = [&](int i) { return GetCorner(triangle, i) * scale; };
     Vector3 found = ClosestOnTriangle(point, corner(0), corner(1), corner(2));
     if (!closest || (found - point).SqrMagnitude() < (*closest - point).SqrMagnitude()) closest = found;
   });

@@ -1,6 +1,7 @@
 #pragma once
 #include "engine/graphics/Texture2D.h"
 #include "engine/ui/tests/UIFixture.h"
+#include "tests/support/KeepPicture.h"
 
 // What the tests of painting paint with, and how they look at the result.
 namespace test {
@@ -40,11 +41,7 @@ struct Picture : rt::Image {
     }
     return top ? rt::RectInt{left, bottom, right - left, top - bottom} : rt::RectInt{};
   }
-  // Writes it for people to look at, into the folder that KESTRUM_PICTURES names.
-  void Show(const char* name) const {
-    if (const char* folder = std::getenv("KESTRUM_PICTURES"))
-      rt::WritePng(*this, std::string(folder) + "/" + name + ".png");
-  }
+  void Show(const char* name) const { KeepPicture(*this, name); }
 };
 
 }  // namespace test

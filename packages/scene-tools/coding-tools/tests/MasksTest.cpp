@@ -6,6 +6,7 @@
 #include "engine/ui/events/StandaloneInputModule.h"
 #include "scene-tools/coding-tools/GuideMask.h"
 #include "scene-tools/coding-tools/SceneTrans.h"
+#include "tests/support/KeepPicture.h"
 #include "tests/support/LogCapture.h"
 #include "tests/support/TestLoop.h"
 
@@ -65,7 +66,7 @@ TEST_F(MasksTest, TheHoleClosesOnItsPlaceAndOpensByItself) {
   SceneTrans::Shrink(Note('x'));
   Steps(8);
   EXPECT_NEAR(Scale(), 0.3f, 1e-5f);
-  if (const char* path = std::getenv("PICTURE")) rt::WritePng(Picture(), std::string(path) + "hole.png");
+  test::KeepPicture(Picture(), "hole");
   EXPECT_TRUE(IsClear(80, 60) && IsClear(80 + 44, 60) && IsClear(80, 60 - 44)) << "0.3 of the longer side is 96 pixels";
   EXPECT_FALSE(IsClear(80 + 52, 60) || IsClear(80, 60 + 52));
   Steps(1);
@@ -121,7 +122,7 @@ TEST_F(MasksTest, TheGuideShadesAllButItsSpotUntilThatIsPressedOftenEnough) {
   EXPECT_EQ(ClearShare(), 1);
   Tap({40, 30});
   Steps(3);
-  if (const char* path = std::getenv("PICTURE")) rt::WritePng(Picture(), std::string(path) + "guide.png");
+  test::KeepPicture(Picture(), "guide");
   EXPECT_TRUE(IsClear(40, 30) && IsClear(52, 30));
   EXPECT_FALSE(IsClear(64, 30) || IsClear(319, 179));
   Tap({200, 100});

@@ -1,7 +1,7 @@
 #include "services/zqv/dl/internal/transfer/WebRequestDownloadHandlers.h"
 
 #include "engine/tasks/Threads.h"
-#include "services/zqv/dl/DL.h"
+#include "services/zqv/dl/common/DownloadCallbacks.h"
 
 namespace ZQV::Impl::DL {
 
@@ -63,7 +63,7 @@ bool WebRequestDownloadHandler::Receive(std::span<const uint8_t> bytes) {
 void WebRequestDownloadHandler::ReportTraffic() {
   int count = _unreported.exchange(0);
   _downloadToken->ResetTimeout();
-  if (auto statistics = ::ZQV::DL::GetStatistics()) statistics->GetOnDataTraffic().Raise(count);
+  ::ZQV::Impl::DL::ReportTraffic(count);
 }
 
 WebRequestSingleThreadDownloadHandler::WebRequestSingleThreadDownloadHandler(rt::Ref<NormalDownloadStream> dlStream,
