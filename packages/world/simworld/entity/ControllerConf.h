@@ -1,0 +1,123 @@
+#pragma once
+#include <vector>
+
+#include "engine/core/Exception.h"
+#include "engine/core/OrderedMap.h"
+#include "world/simworld/entity/EntityControllerBase.h"
+
+// What a configuration record can ask for while its entity is assembled. The assembly walks all records of the entity:
+// each that creates a controller gets the entity's one controller of that class, and each member its entity.
+//
+//   class BellConf : public EntityConfCreateController<BellController> {
+//     RT_OBJECT(BellConf)
+//     rt::Ref<EntityControllerBase> Create(rt::Ref<SWEntity> entity) override { return rt::New<BellController>(entity);
+//     }
+//   };
+namespace Kestrum::Nimbo::SimWorld {
+
+// Records below a record, in the order in which the assembly visits them.
+class DrivenMembers {
+ public:
+  // Takes a record, or the records of a list or of a map's values. Absent ones and plain values are passed over.
+  template <class T>
+  void Add(const rt::Ref<T>& member) {
+    if (member) _members.push_back(rt::Ref<rt::Object>(member.GetObject()));
+  }
+  template <class T>
+  void Add(const std::vector<T>& members) {
+    for (const T& member : members) Add(member);
+  }
+  template <class K, class V>
+  void Add(const rt::OrderedMap<K, V>& members) {
+    for (const auto& [key, member] : members) Add(member);
+  }
+  const std::vector<rt::Ref<rt::Object>>& Get() const { return _members; }
+
+ private:
+  std::vector<rt::Ref<rt::Object>> _members;
+};
+
+class IDataDriven : public virtual rt::Interface {
+  RT_INTERFACE(IDataDriven)
+  virtual void MembersToDrive(DrivenMembers& members) = 0;
+};
+
+class IEntityMember : public virtual rt::Interface {
+  RT_INTERFACE(IEntityMember)
+  virtual void SetEntity(rt::Ref<SWEntity> entity) = 0;
+};
+
+class ICreateEntityControllerSimple : public virtual rt::Interface {
+  RT_INTERFACE(ICreateEntityControllerSimple)
+  virtual const rt::Type& GetControllerType() const = 0;
+  virtual rt::Ref<EntityControllerBase> Create(rt::Ref<SWEntity> entity) = 0;
+};
+
+// Is also handed the controller that its entity has.
+class ICreateEntityController : public virtual ICreateEntityControllerSimple {
+  RT_INTERFACE(ICreateEntityController)
+  virtual rt::Ref<EntityControllerBase> GetController() const = 0;
+  virtual void SetController(rt::Ref<EntityControllerBase> controller) = 0;
+};
+
+class ICreateEntityControllerAndMap : public virtual ICreateEntityController {
+  RT_INTERFACE(ICreateEntityControllerAndMap)
+  // Returns the base class under which ControllerConfClassMapper knows the record's class.
+  virtual const rt::Type& GetBaseControllerType() const = 0;
+};
+
+// A record for whoever needs no handle to the controller.
+template <class TController>
+class ICreateEntityControllerSimpleOf : public virtual ICreateEntityControllerSimple {
+ public:
+  const rt::Type& GetControllerType() const override { return TController::StaticType(); }
+};
+
+// A record that keeps the controller of the one entity that it configures.
+template <class TController>
+class CreateEntityControllerBase : public rt::Object, public virtual ICreateEntityController {
+ public:
+  RT_LOCAL_OBJECT(CreateEntityControllerBase, ICreateEntityController)
+  const rt::Type& GetControllerType() const override { return TController::StaticType(); }
+  rt::Ref<EntityControllerBase> GetController() const override { return GetTypedController(); }
+  rt::Ref<TController> GetTypedController() const { return _controller.Lock(); }
+  // Ignores none. InvalidOperationException for a second one.
+  void SetController(rt::Ref<EntityControllerBase> controller) override {
+    if (controller.IsNull()) return;
+    rt::Ref<TController> typed = rt::Cast<TController>(controller);
+    if (typed.IsNull()) throw rt::InvalidCastException();
+    if (!_controller.IsNull()) throw rt::InvalidOperationException("已经设置过Controller了");
+    _controller = typed;
+  }
+
+ private:
+  rt::WeakRef<TController> _controller;
+};
+
+// A record that is a section of an entity's configuration.
+class IEntityConfSection : public virtual rt::Interface {
+  RT_INTERFACE(IEntityConfSection)
+};
+
+// A section whose controller can be replaced and cleared.
+template <class TController>
+class EntityConfCreateController : public rt::Object,
+                                   public virtual IEntityConfSection,
+                                   public virtual ICreateEntityController {
+ public:
+  RT_LOCAL_OBJECT(EntityConfCreateController, IEntityConfSection, ICreateEntityController)
+  const rt::Type& GetControllerType() const override { return TController::StaticType(); }
+  rt::Ref<EntityControllerBase> GetController() const override { return GetTypedController(); }
+  rt::Ref<TController> GetTypedController() const { return _controller.Lock(); }
+  // NotSupportedException for a controller of another class.
+  void SetController(rt::Ref<EntityControllerBase> controller) override {
+    rt::Ref<TController> typed = rt::Cast<TController>(controller);
+    if (!controller.IsNull() && typed.IsNull()) throw rt::NotSupportedException("ctrl");
+    _controller = typed;
+  }
+
+ private:
+  rt::WeakRef<TController> _controller;
+};
+
+}  // namespace Kestrum::Nimbo::SimWorld

@@ -1,0 +1,33 @@
+#pragma once
+#include "foundation/plainkit/Destroyable.h"
+#include "world/simworld/Fwd.h"
+
+namespace Kestrum::Nimbo::SimWorld {
+
+// A behaviour of one entity, at most one of a class. It is made while the entity is assembled, mostly by a record of
+// its configuration, and disposed when the entity is released.
+class EntityControllerBase : public Plainkit::Destroyable {
+  RT_OBJECT(EntityControllerBase)
+  // Returns none once the controller is disposed.
+  rt::Ref<SWEntity> GetOwnerEntity() const { return _ent.Lock(); }
+  // Returns the instance id of the owner's scene object.
+  int32_t GetID() const { return _id; }
+
+  // The entity has all its controllers; it has its state and place; its children are there too.
+  virtual void OnAssembled() {}
+  virtual void OnSelfInitialized() {}
+  virtual void OnCompletelyInitialized() {}
+
+ protected:
+  // ArgumentNullException for a missing or destroyed entity. What the class offers as an IEntityMember or IDataDriven
+  // is wired when the entity registers it.
+  explicit EntityControllerBase(rt::Ref<SWEntity> entity);
+  // Derived classes do their own part and call this.
+  void OnDispose() override { _ent = nullptr; }
+
+ private:
+  rt::WeakRef<SWEntity> _ent;
+  int32_t _id = 0;
+};
+
+}  // namespace Kestrum::Nimbo::SimWorld

@@ -1,0 +1,81 @@
+#pragma once
+#include "scripting/quilox/signal-system/SignalBus.h"
+#include "world/simworld/entity/data/EntityLinks.h"
+
+namespace Kestrum::Nimbo::SimWorld {
+
+// The payloads of three events.
+struct EntityParentChangeSignal {
+  RT_RECORD(EntityParentChangeSignal)
+  EntityParentRefInfo From;
+  EntityParentRefInfo To;
+};
+struct EntityStageChangeSignal {
+  RT_RECORD(EntityStageChangeSignal)
+  EntityStageRefInfo From;
+  EntityStageRefInfo To;
+};
+struct EntityStateTransitionSignal {
+  RT_RECORD(EntityStateTransitionSignal)
+  RecordText InStateName;   // the state that was entered
+  RecordText OutStateName;  // the state that was left
+  bool IsInState(std::string_view name) const { return InStateName == name; }
+  bool IsOutState(std::string_view name) const { return OutStateName == name; }
+  bool IsNotState(std::string_view name) const { return !IsInState(name) && !IsOutState(name); }
+};
+
+// The topics of entities' events, "SimWorld/EntityEvent/<type>/<name>/<instance id>[/<argument>]", and their emission.
+// A builder that gets an empty part writes a wildcard, so that the topic can be subscribed to but not emitted.
+class EntitySignalHelper {
+ public:
+  static constexpr std::string_view EVENT_CATEGORY = "EntityEvent";
+  static constexpr std::string_view EVENT_TYPE_COMMON = "Common";  // events of the world and its controllers
+  static constexpr std::string_view EVENT_TYPE_CUSTOM = "Custom";  // events that content defines
+
+  // `instanceId` is hexadecimal, as GetInstanceIdAsString gives it.
+  static Quillfox::ZeroAllocTopicString BuildTopic(uint32_t instanceId, std::string_view eventName);
+  static Quillfox::ZeroAllocTopicString BuildTopic(std::string_view instanceId, std::string_view eventName);
+  static Quillfox::ZeroAllocTopicString BuildTopicWithArg(uint32_t instanceId, std::string_view eventName,
+                                                          std::string_view arg);
+  static Quillfox::ZeroAllocTopicString BuildTopicWithArg(std::string_view instanceId, std::string_view eventName,
+                                                          std::string_view arg);
+  static Quillfox::ZeroAllocTopicString BuildCustomTopic(uint32_t instanceId, std::string_view eventName);
+  static Quillfox::ZeroAllocTopicString BuildCustomTopic(std::string_view instanceId, std::string_view eventName);
+  static Quillfox::ZeroAllocTopicString BuildCustomTopicWithArg(uint32_t instanceId, std::string_view eventName,
+                                                                std::string_view arg);
+  static Quillfox::ZeroAllocTopicString BuildCustomTopicWithArg(std::string_view instanceId, std::string_view eventName,
+                                                                std::string_view arg);
+  static Quillfox::ZeroAllocTopicString BuildTopicComplex(std::string_view instanceId, std::string_view eventType,
+                                                          std::string_view eventName);
+  static Quillfox::ZeroAllocTopicString BuildTopicComplexWithArg(std::string_view instanceId,
+                                                                 std::string_view eventType, std::string_view eventName,
+                                                                 std::string_view arg);
+
+  // The parts of a received topic. An event without argument gives an empty one.
+  static std::string_view GetEventTypeSpan(const Quillfox::SignalTopicInfo& topic);
+  static std::string_view GetEventNameSpan(const Quillfox::SignalTopicInfo& topic);
+  static uint32_t GetInstanceId(const Quillfox::SignalTopicInfo& topic);
+  static std::string_view GetEventArgumentSpan(const Quillfox::SignalTopicInfo& topic);
+
+  // ArgumentNullException for a missing or destroyed entity, an id of 0 or an empty text.
+  static void Emit(const rt::Ref<SWEntity>& ent, std::string_view eventName);
+  static void Emit(uint32_t instanceId, std::string_view eventName);
+  template <class T>
+  static void Emit(const rt::Ref<SWEntity>& ent, std::string_view eventName, T data) {
+    Emit(GetIdOf(ent), eventName, std::move(data));
+  }
+  template <class T>
+  static void Emit(uint32_t instanceId, std::string_view eventName, T data) {
+    CheckArguments(instanceId, eventName);
+    Quillfox::SignalBus::Emit(BuildTopic(instanceId, eventName), std::move(data));
+  }
+  static void EmitWithArg(uint32_t instanceId, std::string_view eventName, std::string_view arg);
+  static void EmitCustom(uint32_t instanceId, std::string_view eventName);
+  static void EmitCustom(uint32_t instanceId, std::string_view eventName, std::string_view arg);
+
+ private:
+  static uint32_t GetIdOf(const rt::Ref<SWEntity>& ent);
+  static void CheckArguments(uint32_t instanceId, std::string_view eventName);
+};
+
+}  // namespace Kestrum::Nimbo::SimWorld

@@ -1,0 +1,159 @@
+#pragma once
+#include "engine/core/OrderedMap.h"
+#include "engine/core/Type.h"
+#include "saving/stowbin-hybrid/scene-objects/DataLibrary.h"
+#include "scripting/quilox/core/errors/ErrorCollectorOwner.h"
+#include "world/simworld/entity/EntityConf.h"
+#include "world/simworld/entity/EntitySpawnOptions.h"
+
+namespace Kestrum::Nimbo::SimWorld {
+
+enum class EntityLifeTimeState : uint8_t {
+  Created = 0,
+  DoneAssemble = 1,
+  DoneInitialize = 2,
+  PendingDestroy = 250,  // from here on it counts as destroyed
+  Destroyed = 255,
+};
+// Whether an entity follows its parent's clock or region.
+enum class EntityTimeZoneMode : int32_t { Inherit = 0, Independent = 1 };
+enum class EntityLogicRegionMode : int32_t { Inherit = 0, Independent = 1 };
+// How the preset stage name is used.
+enum class StageLinkingMode : uint8_t { Auto = 0, CurrentOnly = 1, Custom = 2 };
+
+// A component that lives on an entity's object, as the entity itself does.
+class ISWBehavior : public virtual rt::Interface {
+  RT_INTERFACE(ISWBehavior)
+  virtual rt::Ref<TimeZoneMember> GetTimeZone() = 0;
+  virtual rt::Ref<SWEntity> GetEntity() = 0;
+};
+
+// Makes a scene object an entity of the simulated world: it has an identity, a configuration, saved data, a clock, and
+// controllers, which do the work. One placed in a scene assembles itself when it wakes; others are made by the spawner.
+class SWEntity : public Quillfox::ErrorCollectorOwner,
+                 public virtual Plainkit::IDestroyable,
+                 public virtual ISWBehavior,
+                 public rt::ISaveCallbacks,
+                 public Stowbin::SceneObjectFormatting::ILibraryStowbinable {
+  RT_OBJECT(SWEntity)
+  SWEntity();
+
+  // Unique among the living entities; 0 until one is given or drawn.
+  uint32_t GetInstanceId() const { return _instanceId; }
+  std::string GetInstanceIdAsString() const;
+  const std::string& GetEntityId() const { return _entityId; }
+  const std::string& GetVariantId() const { return _variantId; }
+  bool GetIsStatic() const { return _isStatic; }
+  // Placed in a scene rather than spawned.
+  bool GetIsSceneEntity() const { return _sceneEntityBits & 1; }
+  EntityTimeZoneMode GetTimeZoneMode() const { return _timeZoneMode; }
+  EntityLogicRegionMode GetLogicRegionMode() const { return _logicRegionMode; }
+  EntityLifeTimeState GetLifeTimeState() const { return _state; }
+  const rt::Ref<EntityData>& GetEntityData() const { return _entityData; }
+
+  rt::Ref<TimeZoneMember> GetTimeZone() override;
+  rt::Ref<SWEntity> GetEntity() override { return this; }
+  rt::Ref<Plainkit::SimpleEvent> GetOnDestroy() const override { return _onDestroyEvent; }
+  bool GetDestroyed() const override { return _state >= EntityLifeTimeState::PendingDestroy; }
+
+  // For the world's own code, before the entity is assembled; afterwards they throw InvalidOperationException.
+  void SetInstanceId(uint32_t id);
+  void SetIdentity(std::string entityId, std::string variantId);
+  void SetEntityData(rt::Ref<EntityData> data);
+  void SetTimeZone(std::string name);
+  void SetPresetStage(std::string name);
+  void SetLogicRegion(std::string name);
+
+  std::string GetPresetTimeZone() const;
+  std::string GetPresetLogicRegion() const;
+  // Empty where the entity wants none but the current stage.
+  std::string GetPresetStageName() const;
+  void SwitchTimeZone(const std::string& name);
+  void SwitchLogicRegion(const std::string& name);
+
+  // Returns the controller of that class, else the first one of a derived class, else none.
+  rt::Ref<EntityControllerBase> GetController(const rt::Type& type) const;
+  template <class T>
+  rt::Ref<T> GetController() const {
+    return rt::Cast<T>(GetController(T::StaticType()));
+  }
+  // InvalidOperationException where GetController already finds one of its class.
+  void RegisterController(rt::Ref<EntityControllerBase> controller);
+  // Registers it under T instead of its own class, and returns it.
+  template <class T>
+  rt::Ref<T> RegisterController(rt::Ref<T> controller) {
+    RegisterControllerAs(T::StaticType(), controller);
+    return controller;
+  }
+  // The controllers in the order of their registration. A copy: a call to one may change the list.
+  std::vector<rt::Ref<EntityControllerBase>> GetAllControllers() const;
+
+  // Initialises an authored member of the entity, with its error collector.
+  void InitializeQuilox(rt::Ref<Quillfox::IRequireInitialize> target, RecordText name, bool onlyEssentials);
+  // Assembles the entity if that is still to do, and initialises it if it is not yet.
+  void TryInitialize(EntitySpawnOptions options);
+  void Destroy(bool alsoWipeData);
+  // Destroys the entity and keeps its data.
+  void Dispose() override { Destroy(false); }
+  // For SimWorldMan::Destroy alone.
+  void SelfDestruct();
+  std::string ToString() const override;
+
+  void BeforeSave() override;
+  void AfterLoad() override;
+  std::string GetKey() const override;
+  void UpdateKey(const std::string& baseKey) override;
+  rt::Ref<Stowbin::SceneObjectFormatting::IStowbinDataLibrary> GetLibrary() override;
+
+  rt::Ref<EntityConf> entityConf;
+  rt::Ref<EntityProperties> properties;
+  rt::Ref<EntityTimers> timers;
+
+ protected:
+  void OnInitialize(const Quillfox::InitializeContext& ctx, bool onlyEssentials) override;
+  void OnStarted() override;
+  void OnRelease() override;
+
+ private:
+  void RegisterControllerAs(const rt::Type& type, rt::Ref<EntityControllerBase> controller);
+
+  uint32_t _instanceId = 0;
+  std::string _entityId;
+  std::string _variantId;
+  bool _isStatic = false;
+  std::string _customTimeZone;
+  EntityTimeZoneMode _timeZoneMode = EntityTimeZoneMode::Inherit;
+  std::string _customLogicRegion;
+  EntityLogicRegionMode _logicRegionMode = EntityLogicRegionMode::Inherit;
+  uint8_t _sceneEntityBits = 0;
+  StageLinkingMode _stageLinkingMode = StageLinkingMode::Auto;
+  std::string _presetStageName;
+
+  rt::Ref<Plainkit::SimpleEvent> _onDestroyEvent;
+  rt::Ref<EntityData> _entityData;
+  rt::OrderedMap<const rt::Type*, rt::Ref<EntityControllerBase>> _controllers;
+  EntityLifeTimeState _state = EntityLifeTimeState::Created;
+  rt::Ref<TimeZoneMember> _tz;
+  rt::Ref<Stowbin::SceneObjectFormatting::LibrarySerializeContext> _serializeCtx;
+  rt::Ref<Stowbin::SceneObjectFormatting::IStowbinDataLibrary> _dataLib;
+};
+
+// Marks an object that is a part of a larger entity.
+class SWEntityRef : public rt::Component {
+  RT_OBJECT(SWEntityRef)
+  rt::Ref<SWEntity> refEntity;
+};
+
+namespace SWEntityExtensions {
+// Returns the entity that the object is, or is a part of, or none.
+rt::Ref<SWEntity> GetSWEntity(const rt::Ref<rt::SceneObject>& object);
+rt::Ref<SWEntity> GetSWEntity(const rt::Ref<rt::Component>& component);
+}  // namespace SWEntityExtensions
+
+namespace SWEntityRefExtensions {
+// Makes the object a part of the entity. One that belongs to an entity already is left alone.
+void AddEntityRef(const rt::Ref<rt::SceneObject>& object, const rt::Ref<SWEntity>& entity);
+void AddEntityRef(const rt::Ref<rt::Component>& component, const rt::Ref<SWEntity>& entity);
+}  // namespace SWEntityRefExtensions
+
+}  // namespace Kestrum::Nimbo::SimWorld
