@@ -10,13 +10,19 @@ namespace rt {
 // delegates made of the same one are equal.
 class BoxedFunction : public Object {
   RT_LOCAL_OBJECT(BoxedFunction)
-  virtual Box Call(std::span<Box> arguments) = 0;
+  // `result` is the type that the caller needs, null for none. An empty box gives that type's default.
+  virtual Box Call(std::span<Box> arguments, const Type* result) = 0;
 
   template <class R, class... A>
   R CallAs(A... arguments) {
     Box boxes[] = {Box(arguments)..., Box()};
-    [[maybe_unused]] Box result = Call(std::span(boxes, sizeof...(A)));
-    if constexpr (!std::is_void_v<R>) return detail::Unbox<R>(result);
+    const std::span<Box> given(boxes, sizeof...(A));
+    if constexpr (std::is_void_v<R>) {
+      Call(given, nullptr);
+    } else {
+      Box result = Call(given, &TypeOf<std::decay_t<R>>());
+      return result.IsEmpty() ? R() : detail::Unbox<R>(result);
+    }
   }
 };
 
@@ -44,12 +50,43 @@ struct TypeResolver<Delegate<R(A...)>> {
 #define RT_CONSTRUCTOR(...) ::rt::detail::MakeConstructor<Self __VA_OPT__(, ) __VA_ARGS__>()
 
 // A method as it is called with these arguments, which picks one of its overloads and fills in its default arguments.
-#define RT_CALL(X, ...) \
-  ::rt::detail::MakeCall<Self, decltype([](Self* self, auto&&... a) { return self->X(a...); }) __VA_OPT__(, ) __VA_ARGS__>(#X)
+#define RT_CALL(X, ...)                                                                                       \
+  ::rt::detail::MakeCall<Self, decltype([](Self* self, auto&&... a) { return self->X(a...); }) __VA_OPT__(, ) \
+                                   __VA_ARGS__>(#X)
 #define RT_STATIC_CALL(X, ...) \
   ::rt::detail::MakeStaticCall<decltype([](auto&&... a) { return Self::X(a...); }) __VA_OPT__(, ) __VA_ARGS__>(#X)
 
+// A function outside the class as one of its methods. It takes the object first, as a reference or a Ref:
+//   RT_EXTENSION(Find, [](Self& self, std::string path) { return self.Find(path); })
+#define RT_EXTENSION(Name, ...) ::rt::detail::MakeExtension<Self, __VA_ARGS__>(#Name, +__VA_ARGS__)
+
+// A function outside the class as one of its static methods.
+#define RT_FUNCTION(Name, ...) ::rt::detail::Method<void, +__VA_ARGS__>::Make(#Name)
+
 namespace detail {
+
+template <class Self, auto F, class R, class First, class... A>
+constexpr Member MakeExtension(const char* name, R (*)(First, A...)) {
+  Member member;
+  member.kind = MemberKind::Method;
+  member.name = name;
+  member.type = ResultType<R>::fn;
+  member.parameters = Parameters<A...>::list;
+  member.parameterCount = sizeof...(A);
+  member.invoke = [](void* self, std::span<Box> arguments) -> Box {
+    CheckArguments(arguments, sizeof...(A));
+    auto call = [&]<size_t... I>(std::index_sequence<I...>)->R {
+      if constexpr (std::is_same_v<std::decay_t<First>, Self>)
+        return F(*static_cast<Self*>(self), Unbox<std::decay_t<A>>(arguments[I])...);
+      else
+        return F(std::decay_t<First>(static_cast<Self*>(self)), Unbox<std::decay_t<A>>(arguments[I])...);
+    };
+    if constexpr (!std::is_void_v<R>) return Box(call(std::index_sequence_for<A...>()));
+    call(std::index_sequence_for<A...>());
+    return {};
+  };
+  return member;
+}
 
 template <class Call, class... A>
 auto CallStatic(A... arguments) {
@@ -58,7 +95,8 @@ auto CallStatic(A... arguments) {
 
 template <class Call, class... A>
 constexpr Member MakeStaticCall(const char* name) {
-  return MakeMethod<&CallStatic<Call, A...>, void, std::invoke_result_t<Call, A&...>, A...>(name, MemberKind::StaticMethod);
+  return MakeMethod<&CallStatic<Call, A...>, void, std::invoke_result_t<Call, A&...>, A...>(name,
+                                                                                            MemberKind::StaticMethod);
 }
 
 template <class Self, class Call, class... A>

@@ -1,8 +1,8 @@
 #include "services-2d/app-data/Info.h"
 
-#include "engine/core/Describe.h"
 #include "engine/core/StateReset.h"
 #include "engine/device/Screen.h"
+#include "engine/lua/LuaExport.h"
 #include "foundation/union/DidavUrezi.h"
 #include "foundation/union/HostJson.h"
 #include "services-2d/app-data/AppConfig.h"
@@ -18,6 +18,7 @@ RT_CLASS(Kestrum::App::Info, RT_STATIC_FIELD(Lang), RT_STATIC_FIELD(_IsDebug), R
          RT_STATIC_FIELD(IsMix), RT_STATIC_FIELD(OnDemandPath), RT_METHOD(GetScreenSize), RT_METHOD(SetScreenSize),
          RT_METHOD(IsKSPackage), RT_METHOD(IsRecommendApp), RT_METHOD(GetPackageCode), RT_METHOD(SetPackageCode),
          RT_METHOD(GetGameType), RT_METHOD(SetGameType));
+RT_LUA(Kestrum::App::Info);
 
 namespace Kestrum::App {
 

@@ -1,6 +1,6 @@
 #include "services-2d/app-data/LoadGameData.h"
 
-#include "engine/core/Describe.h"
+#include "engine/lua/LuaExport.h"
 
 RT_CLASS(Kestrum::App::ModulePathInfo, RT_FIELD(ident), RT_FIELD(pkgPath), RT_FIELD(soundPath));
 RT_CLASS(Kestrum::App::LoadGameData, RT_FIELD(ident), RT_FIELD(title), RT_FIELD(titleImagePath),

@@ -1,7 +1,7 @@
 #include "services-2d/assets/AddressablesManager.h"
 
-#include "engine/core/DescribeCalls.h"
 #include "engine/core/StateReset.h"
+#include "engine/lua/LuaExport.h"
 #include "services-2d/assets/AddressableConfig.h"
 
 // These describe a call with and without each of its default arguments.
@@ -21,6 +21,7 @@ RT_CLASS(Kestrum::Modules::Addressable::AddressablesManager, RT_STATIC_FIELD(_is
          RT_STATIC_CALL(LoadSceneAsync, std::string, rt::LoadSceneMode, bool), RT_METHOD(IsAssetBundleExist),
          RT_METHOD(UnLoadAsset), RT_METHOD(UnLoadAssets), RT_METHOD(UnloadFollowSceneAssets),
          RT_METHOD(UnloadManualAssets), RT_METHOD(UnloadAllAsset), RT_METHOD(ClearUp));
+RT_LUA(Kestrum::Modules::Addressable::AddressablesManager);
 
 namespace Kestrum::Modules::Addressable {
 

@@ -1,9 +1,9 @@
 #include "services-2d/assets/AssertLoader.h"
 
 #include "engine/assets/Assets.h"
-#include "engine/core/DescribeCalls.h"
 #include "engine/core/StateReset.h"
 #include "engine/core/text/Text.h"
+#include "engine/lua/LuaExport.h"
 #include "engine/scene/SceneManager.h"
 #include "services-2d/assets/internal/SceneNames.h"
 #include "services-2d/log/LogManager.h"
@@ -13,6 +13,7 @@ RT_CLASS(Kestrum::Modules::Addressable::AssertLoader, RT_STATIC_FIELD(ActiveScen
          RT_METHOD(GeAssertManager), RT_METHOD(LoadSceneAsync), RT_STATIC_CALL(LoadSceneAsync, std::string),
          RT_STATIC_CALL(LoadSceneAsync, std::string, rt::LoadSceneMode),
          RT_STATIC_CALL(LoadSceneAsync, std::string, rt::LoadSceneMode, bool));
+RT_LUA(Kestrum::Modules::Addressable::AssertLoader);
 
 namespace Kestrum::Modules::Addressable {
 

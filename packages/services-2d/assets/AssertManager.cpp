@@ -3,9 +3,9 @@
 #include "engine/assets/Assets.h"
 #include "engine/assets/TextAsset.h"
 #include "engine/audio/AudioClip.h"
-#include "engine/core/DescribeCalls.h"
 #include "engine/core/text/Text.h"
 #include "engine/graphics/Sprite.h"
+#include "engine/lua/LuaExport.h"
 #include "engine/scene/Scene.h"
 #include "engine/scene/SceneObject.h"
 #include "engine/video/VideoClip.h"
@@ -25,6 +25,8 @@ RT_CLASS(Kestrum::Modules::Addressable::AssertManager, RT_FIELD(Name), RT_METHOD
          RT_CALL(LoadAssetByNumAsync, std::string, rt::TypeRef, std::string), RT_METHOD(LoadAssetByNum),
          RT_CALL(LoadAssetByNum, std::string, rt::TypeRef),
          RT_CALL(LoadAssetByNum, std::string, rt::TypeRef, std::string));
+RT_LUA_ENUM(Kestrum::Modules::Addressable::LoadType);
+RT_LUA(Kestrum::Modules::Addressable::AssertManager);
 
 namespace Kestrum::Modules::Addressable {
 

@@ -4,10 +4,10 @@
 
 #include "engine/assets/Assets.h"
 #include "engine/assets/CatalogContent.h"
-#include "engine/core/DescribeCalls.h"
 #include "engine/core/StateReset.h"
 #include "engine/core/text/Text.h"
 #include "engine/files/Path.h"
+#include "engine/lua/LuaExport.h"
 #include "engine/text/Json.h"
 #include "engine/text/Regex.h"
 #include "services-2d/app-data/AppConfig.h"
@@ -18,6 +18,7 @@
 RT_CLASS(Kestrum::Modules::Addressable::CatalogKit, RT_BASES(Kestrum::Modules::Addressable::ICustomIdTransormer),
          RT_METHOD(LoadCatalogForLua), RT_STATIC_CALL(LoadCatalogForLua, std::string, std::string),
          RT_METHOD(RemoveCatalog), RT_METHOD(HasCatelog));
+RT_LUA(Kestrum::Modules::Addressable::CatalogKit);
 
 namespace Kestrum::Modules::Addressable {
 

@@ -3,8 +3,8 @@
 #include <map>
 #include <set>
 
-#include "engine/core/DescribeCalls.h"
 #include "engine/core/StateReset.h"
+#include "engine/lua/LuaExport.h"
 #include "foundation/union/HostJson.h"
 #include "services-2d/log/LogManager.h"
 
@@ -20,6 +20,7 @@ RT_CLASS(Kestrum::Modules::EventListener::CustomEventListener, RT_CONSTRUCTOR(),
          RT_OVERLOAD(DispatchEvent, void (*)(std::string, Self::EventData)),
          RT_OVERLOAD(DispatchEvent, void (*)(Text, Text, Self::EventData)), RT_METHOD(ClearAllEventHandlers),
          RT_METHOD(Clear), RT_METHOD(AddGlobal), RT_METHOD(RemoveGlobal), RT_METHOD(ClearGroupHandlers));
+RT_LUA(Kestrum::Modules::EventListener::CustomEventListener);
 
 namespace Kestrum::Modules::EventListener {
 namespace {

@@ -1,9 +1,9 @@
 #include "services-2d/host-bridge/NativeProtocol.h"
 
-#include "engine/core/Describe.h"
 #include "engine/core/Log.h"
 #include "engine/core/StateReset.h"
 #include "engine/core/text/Text.h"
+#include "engine/lua/LuaExport.h"
 #include "foundation/ksjson/KSJson.h"
 #include "foundation/union/DidavUrezi.h"
 #include "foundation/union/HostJson.h"
@@ -21,6 +21,12 @@ RT_CLASS(Kestrum::Modules::Native::NativeProtocol, RT_METHOD(OpenProtocol), RT_M
          RT_METHOD(SetGameSoundSetting), RT_METHOD(changeCroakleCoin), RT_METHOD(getCroakleRewardCoin),
          RT_METHOD(SetCrashTag), RT_METHOD(SetGameState), RT_OVERLOAD(EmbedGameStatus, void (*)(int)),
          RT_STATIC_FIELD(isShowDemoPackageEntrance));
+// Scripts reach no host data, settings or dialogs but by these.
+RT_LUA_ONLY(Kestrum::Modules::Native::NativeProtocol,
+            "OpenProtocol SendMessage AddAd RemoveAd ShowNativeParams ShowDemoPackageEntrance HideDemoPackageEntrance "
+            "getNotchSize IsLowPerformanceDevice GetLanguage IsKSPackage IsCompatibilityMode GameSoundingSetting "
+            "SetGameSoundSetting changeCroakleCoin getCroakleRewardCoin SetCrashTag SetGameState EmbedGameStatus "
+            "isShowDemoPackageEntrance");
 
 namespace Kestrum::Modules::Native {
 namespace {

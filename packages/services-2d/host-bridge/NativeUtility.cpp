@@ -1,7 +1,7 @@
 #include "services-2d/host-bridge/NativeUtility.h"
 
-#include "engine/core/Describe.h"
 #include "engine/core/text/Text.h"
+#include "engine/lua/LuaExport.h"
 #include "engine/text/Regex.h"
 #include "foundation/ksjson/KSJson.h"
 #include "foundation/union/HostJson.h"
@@ -11,6 +11,7 @@
 
 RT_CLASS(Kestrum::Modules::Native::NativeUtility, RT_METHOD(GetNetworkType), RT_METHOD(GetAppConfig),
          RT_METHOD(GetHotFixPath));
+RT_LUA(Kestrum::Modules::Native::NativeUtility);
 
 namespace Kestrum::Modules::Native {
 namespace {

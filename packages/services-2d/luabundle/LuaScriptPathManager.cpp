@@ -1,8 +1,8 @@
 #include "services-2d/luabundle/LuaScriptPathManager.h"
 
-#include "engine/core/Describe.h"
 #include "engine/core/StateReset.h"
 #include "engine/files/Path.h"
+#include "engine/lua/LuaExport.h"
 #include "services-2d/log/LogManager.h"
 #include "services-2d/luabundle/LuaBinUtil.h"
 
@@ -13,6 +13,7 @@ RT_CLASS(Tovu::LuaBundle::LuaScriptPathManager, RT_METHOD(GetInstance),
          RT_OVERLOAD(AddLuaPath, void (Self::*)(Text, Text)), RT_OVERLOAD(AddLuaPath, void (Self::*)(Text, Text, bool)),
          RT_OVERLOAD(AddLuaPath, void (Self::*)(Text, Text, bool, Text)), RT_METHOD(RemoveLuaPath),
          RT_METHOD(AddLuaPathForLua), RT_METHOD(RemoveLuaPathForLua), RT_METHOD(Clear), RT_METHOD(GetLuaBytes));
+RT_LUA(Tovu::LuaBundle::LuaScriptPathManager);
 
 namespace Tovu::LuaBundle {
 namespace {

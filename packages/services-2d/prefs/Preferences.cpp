@@ -1,10 +1,10 @@
 #include "services-2d/prefs/Preferences.h"
 
-#include "engine/core/Describe.h"
 #include "engine/core/StateReset.h"
 #include "engine/files/AppFolders.h"
 #include "engine/files/Directory.h"
 #include "engine/files/Path.h"
+#include "engine/lua/LuaExport.h"
 #include "services-2d/prefs/BinaryFilePreferences.h"
 #include "services-2d/prefs/internal/JoinedText.h"
 
@@ -19,6 +19,7 @@ RT_CLASS(Kestrum::Prefs::Preferences, RT_PROPERTY(Name), RT_METHOD(GetPreference
          RT_OVERLOAD(GetString, std::string (Self::*)(Text, Text)), RT_METHOD(GetFloat), RT_METHOD(GetDouble),
          RT_METHOD(GetBool), RT_METHOD(GetInt), RT_METHOD(GetLong), RT_METHOD(SetString), RT_METHOD(SetFloat),
          RT_METHOD(SetDouble), RT_METHOD(SetBool), RT_METHOD(SetInt), RT_METHOD(SetLong));
+RT_LUA(Kestrum::Prefs::Preferences);
 
 namespace Kestrum::Prefs {
 namespace {

@@ -1,9 +1,9 @@
 #include "services-2d/assets/async-loader/AysncLoaderManger.h"
 
 #include "engine/assets/Assets.h"
-#include "engine/core/DescribeCalls.h"
 #include "engine/core/Log.h"
 #include "engine/core/StateReset.h"
+#include "engine/lua/LuaExport.h"
 #include "services-2d/base/Scheduler.h"
 #include "services-2d/log/LogManager.h"
 
@@ -15,6 +15,7 @@ RT_CLASS(Kestrum::Modules::Addressable::AysncLoaderManger, RT_STATIC_FIELD(ignor
          RT_METHOD(ReleaseAllLuaAssets), RT_METHOD(ReleaseNonIgnoredLuaAssets), RT_METHOD(AddIgnoreModules),
          RT_METHOD(SetIgnoreModules), RT_METHOD(ClearCahingPre), RT_METHOD(ClearAssetsCacheExcludeLua),
          RT_METHOD(ClearEverything));
+RT_LUA(Kestrum::Modules::Addressable::AysncLoaderManger);
 
 namespace Kestrum::Modules::Addressable {
 

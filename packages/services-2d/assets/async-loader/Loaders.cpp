@@ -3,13 +3,13 @@
 #include <deque>
 
 #include "engine/assets/AssetsByKey.h"
-#include "engine/core/DescribeCalls.h"
 #include "engine/core/Log.h"
 #include "engine/core/StateReset.h"
 #include "engine/core/text/Format.h"
 #include "engine/core/text/Text.h"
 #include "engine/files/MemoryStream.h"
 #include "engine/graphics/Sprite.h"
+#include "engine/lua/LuaExport.h"
 #include "engine/scene/SceneObject.h"
 
 RT_CLASS(Kestrum::Modules::Addressable::ResourceAsyncOperation, RT_BASES(rt::CustomWait), RT_METHOD(Update),
@@ -30,6 +30,12 @@ RT_CLASS(Kestrum::Modules::Addressable::ResourceWebRequester,
          RT_FIELD(Sequence), RT_FIELD(noCache), RT_FIELD(assetbundleName), RT_FIELD(url),
          RT_GETTER(Assetbundle).As("assetbundle"), RT_GETTER(Bytes).As("bytes"), RT_GETTER(Text).As("text"),
          RT_GETTER(Error).As("error"));
+RT_LUA(Kestrum::Modules::Addressable::ResourceAsyncOperation);
+RT_LUA(Kestrum::Modules::Addressable::BaseAssetAsyncLoader);
+RT_LUA(Kestrum::Modules::Addressable::BaseAssetBundleAsyncLoader);
+RT_LUA(Kestrum::Modules::Addressable::AddressablesAsyncLoader);
+RT_LUA(Kestrum::Modules::Addressable::LuaAsyncLoader);
+RT_LUA(Kestrum::Modules::Addressable::ResourceWebRequester);
 
 namespace Kestrum::Modules::Addressable {
 namespace {

@@ -221,7 +221,7 @@ TEST(Reflection, ObjectsAreMadeAndTheirFieldsAndPropertiesReached) {
 TEST(Reflection, ABoxedFunctionStandsBehindADescribedDelegate) {
   class Measure : public rt::BoxedFunction {
     RT_LOCAL_OBJECT(Measure, rt::BoxedFunction)
-    rt::Box Call(std::span<rt::Box> arguments) override { return int(arguments[0].ToString().size()); }
+    rt::Box Call(std::span<rt::Box> arguments, const rt::Type*) override { return int(arguments[0].ToString().size()); }
   };
   const rt::Type& delegate = Zoo::Cat::StaticType().FindMethod("Ask")->parameters[0]();
   EXPECT_EQ(&delegate.GetOwnMembers()[0].GetType(), &rt::TypeOf<int>());

@@ -1,0 +1,113 @@
+#include "engine/core/Log.h"
+#include "engine/lua/internal/LuaState.h"
+
+// What scripts find beside the exported classes: Lua's libraries without everything that reaches files, programs,
+// compiled chunks or the binding's own tables.
+namespace rt {
+namespace {
+
+int Print(lua_State* L) {
+  std::string line;
+  for (int i = 1, count = lua_gettop(L); i <= count; ++i) {
+    if (i > 1) line += '\t';
+    size_t size = 0;
+    const char* text = luaL_tolstring(L, i, &size);
+    line.append(text, size);
+    lua_pop(L, 1);
+  }
+  Log(line);
+  return 0;
+}
+
+// load(chunk, name, mode, environment), for text alone.
+int Load(lua_State* L) {
+  if (lua_gettop(L) < 3) lua_settop(L, 3);
+  lua_pushstring(L, "t");
+  lua_replace(L, 3);
+  lua_pushvalue(L, lua_upvalueindex(1));
+  lua_insert(L, 1);
+  lua_call(L, lua_gettop(L) - 1, LUA_MULTRET);
+  return lua_gettop(L);
+}
+
+// The searcher of `require` that asks the environment's loaders.
+int Search(lua_State* L) {
+  const std::string module = luaL_checkstring(L, 1);
+  // A loader may come to add another.
+  const auto loaders = LuaState::Of(L).loaders;
+  for (const LuaEnvironment::Loader& loader : loaders) {
+    std::string path = module;
+    const std::optional<std::vector<uint8_t>> script = loader(path);
+    if (!script) continue;
+    const std::string chunk = "@" + path;
+    const auto* text = reinterpret_cast<const char*>(script->data());
+    if (luaL_loadbufferx(L, text, script->size(), chunk.c_str(), "t") != LUA_OK)
+      throw LuaException("cannot load '" + module + "': " + lua_tostring(L, -1));
+    lua_pushlstring(L, path.data(), path.size());
+    return 2;
+  }
+  lua_pushfstring(L, "no loader has '%s'", module.c_str());
+  return 1;
+}
+
+void Keep(lua_State* L, const char* library, std::initializer_list<const char*> names) {
+  lua_getglobal(L, library);
+  lua_newtable(L);
+  for (const char* name : names) {
+    lua_getfield(L, -2, name);
+    lua_setfield(L, -2, name);
+  }
+  lua_pushvalue(L, -1);
+  lua_setglobal(L, library);
+  lua_getfield(L, LUA_REGISTRYINDEX, LUA_LOADED_TABLE);
+  lua_insert(L, -2);
+  lua_setfield(L, -2, library);
+  lua_pop(L, 2);
+}
+
+void Remove(lua_State* L, const char* library, std::initializer_list<const char*> names) {
+  lua_getglobal(L, library);
+  for (const char* name : names) {
+    lua_pushnil(L);
+    lua_setfield(L, -2, name);
+  }
+  lua_pop(L, 1);
+}
+
+}  // namespace
+
+void LuaState::OpenLibraries() {
+  lua_State* L = _lua;
+  const luaL_Reg libraries[] = {
+      {LUA_GNAME, luaopen_base},       {LUA_LOADLIBNAME, luaopen_package}, {LUA_COLIBNAME, luaopen_coroutine},
+      {LUA_TABLIBNAME, luaopen_table}, {LUA_OSLIBNAME, luaopen_os},        {LUA_STRLIBNAME, luaopen_string},
+      {LUA_MATHLIBNAME, luaopen_math}, {LUA_UTF8LIBNAME, luaopen_utf8},    {LUA_DBLIBNAME, luaopen_debug}};
+  for (const luaL_Reg& library : libraries) {
+    luaL_requiref(L, library.name, library.func, 1);
+    lua_pop(L, 1);
+  }
+  Keep(L, LUA_OSLIBNAME, {"clock", "date", "difftime", "time"});
+  Keep(L, LUA_DBLIBNAME, {"traceback"});
+  Remove(L, LUA_GNAME, {"dofile", "loadfile"});
+  Remove(L, LUA_STRLIBNAME, {"dump"});
+  Remove(L, LUA_LOADLIBNAME, {"loadlib", "searchpath", "path", "cpath", "config"});
+  lua_register(L, "print", &Guard<Print>);
+  lua_getglobal(L, "load");
+  lua_pushcclosure(L, &Load, 1);
+  lua_setglobal(L, "load");
+
+  lua_getglobal(L, LUA_LOADLIBNAME);
+  lua_getfield(L, -1, "searchers");
+  for (int i = int(lua_rawlen(L, -1)); i > 1; --i) {  // the first asks package.preload
+    lua_pushnil(L);
+    lua_rawseti(L, -2, i);
+  }
+  lua_pushcfunction(L, &Guard<Search>);
+  lua_rawseti(L, -2, 2);
+  lua_getfield(L, -2, "preload");
+  lua_pushcfunction(L, &Guard<OpenJson>);
+  lua_setfield(L, -2, "cjson");
+  lua_pop(L, 3);
+}
+
+}  // namespace rt

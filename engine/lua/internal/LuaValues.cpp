@@ -1,0 +1,379 @@
+#include "engine/core/TypeRef.h"
+#include "engine/lua/internal/LuaState.h"
+
+namespace rt {
+
+static bool IsBytes(const Type& type) {
+  return type.GetKind() == Kind::List && type.GetContainer().resize &&
+         &type.GetContainer().element() == &TypeOf<uint8_t>();
+}
+static int64_t EnumValueOf(const Type& type, const void* value) {
+  switch (type.GetContainer().element().GetKind()) {
+    case Kind::Int8:
+      return *static_cast<const int8_t*>(value);
+    case Kind::UInt8:
+      return *static_cast<const uint8_t*>(value);
+    case Kind::Int16:
+      return *static_cast<const int16_t*>(value);
+    case Kind::UInt16:
+      return *static_cast<const uint16_t*>(value);
+    case Kind::Int32:
+      return *static_cast<const int32_t*>(value);
+    case Kind::UInt32:
+      return *static_cast<const uint32_t*>(value);
+    default:
+      return *static_cast<const int64_t*>(value);
+  }
+}
+
+// ---- To Lua
+
+LuaValue* LuaState::NewValue(lua_State* L, LuaClass& parent, size_t size, size_t alignment) {
+  constexpr size_t kLuaAlignment = 8;
+  const size_t room = size + (alignment > kLuaAlignment ? alignment : 0);
+  auto* value = static_cast<LuaValue*>(lua_newuserdatauv(L, sizeof(LuaValue) + room, 0));
+  ::new (value) LuaValue{&parent, nullptr, nullptr};
+  const auto end = reinterpret_cast<uintptr_t>(value + 1);
+  value->self = reinterpret_cast<void*>((end + alignment - 1) / alignment * alignment);
+  return value;
+}
+
+void LuaState::PushCopy(lua_State* L, const Type& type, const void* value) {
+  if (!type.GetOps().copy) throw NotSupportedException("scripts cannot hold a " + std::string(type.GetFullName()));
+  LuaClass& parent = GetClass(L, type, const_cast<void*>(value), nullptr);
+  LuaValue* made = NewValue(L, parent, type.GetSize(), type.GetAlignment());
+  type.GetOps().copy(made->self, value);
+  lua_rawgeti(L, LUA_REGISTRYINDEX, parent.metatable);
+  lua_setmetatable(L, -2);
+}
+
+void LuaState::PushObject(lua_State* L, Object* object) {
+  if (!object) return lua_pushnil(L);
+  const Type* type = &object->GetType();
+  const LuaHandle* handle = nullptr;
+  if (type == &LuaTable::StaticType())
+    handle = &static_cast<LuaTable*>(object)->_handle;
+  else if (type == &LuaFunction::StaticType())
+    handle = &static_cast<LuaFunction*>(object)->_handle;
+  if (handle) {
+    LuaState* state = handle->GetState();
+    if (state && state != this) throw ArgumentException("a table or function of another environment");
+    if (state)
+      lua_rawgeti(L, LUA_REGISTRYINDEX, handle->GetPlace());
+    else
+      lua_pushnil(L);
+    return;
+  }
+  lua_rawgeti(L, LUA_REGISTRYINDEX, _objects);
+  if (lua_rawgetp(L, -1, object) == LUA_TUSERDATA) return lua_remove(L, -2);
+  lua_pop(L, 1);
+  // Nothing here may outlive a game's code, so its objects show as the platform's class that they derive from.
+  for (const Type::Ancestor& ancestor : object->GetType().GetAncestors()) {
+    if (type->IsUnloadable() && !ancestor.type->IsUnloadable()) type = ancestor.type;
+  }
+  if (type->IsUnloadable()) type = &Object::StaticType();
+  void* self = Type::Cast(object, *type);
+  LuaClass& parent = GetClass(L, *type, self, object);
+  LuaValue* value = NewValue(L, parent, 0, 1);
+  value->self = self;
+  value->object = object;
+  lua_rawgeti(L, LUA_REGISTRYINDEX, parent.metatable);
+  lua_setmetatable(L, -2);
+  lua_pushvalue(L, -1);
+  lua_rawsetp(L, -3, object);
+  lua_remove(L, -2);
+}
+
+void LuaState::Push(lua_State* L, const Box& value) {
+  if (value.IsEmpty()) return lua_pushnil(L);
+  if (Object* object = value.GetObject()) return PushObject(L, object);
+  Push(L, *value.GetType(), value.GetData());
+}
+
+void LuaState::Push(lua_State* L, const Type& type, const void* value) {
+  switch (type.GetKind()) {
+    case Kind::Bool:
+      return lua_pushboolean(L, *static_cast<const bool*>(value));
+    case Kind::Char:
+      return lua_pushinteger(L, *static_cast<const char16_t*>(value));
+    case Kind::Int8:
+      return lua_pushinteger(L, *static_cast<const int8_t*>(value));
+    case Kind::UInt8:
+      return lua_pushinteger(L, *static_cast<const uint8_t*>(value));
+    case Kind::Int16:
+      return lua_pushinteger(L, *static_cast<const int16_t*>(value));
+    case Kind::UInt16:
+      return lua_pushinteger(L, *static_cast<const uint16_t*>(value));
+    case Kind::Int32:
+      return lua_pushinteger(L, *static_cast<const int32_t*>(value));
+    case Kind::UInt32:
+      return lua_pushinteger(L, *static_cast<const uint32_t*>(value));
+    case Kind::Int64:
+    case Kind::UInt64:
+      return lua_pushinteger(L, *static_cast<const int64_t*>(value));
+    case Kind::Float:
+      return lua_pushnumber(L, *static_cast<const float*>(value));
+    case Kind::Double:
+      return lua_pushnumber(L, *static_cast<const double*>(value));
+    case Kind::Enum:
+      return lua_pushinteger(L, EnumValueOf(type, value));
+    case Kind::String: {
+      const auto& text = *static_cast<const std::string*>(value);
+      lua_pushlstring(L, text.data(), text.size());
+      return;
+    }
+    case Kind::Object:
+      return PushObject(L, static_cast<Object*>(const_cast<void*>(value)));
+    case Kind::Ref:
+      return PushObject(L, type.GetContainer().get(value));
+    case Kind::WeakRef: {
+      const Box kept(type, value);
+      return PushObject(L, kept.GetObject());
+    }
+    case Kind::Optional: {
+      const void* inner = type.GetContainer().at(const_cast<void*>(value), 0);
+      return inner ? Push(L, type.GetContainer().element(), inner) : lua_pushnil(L);
+    }
+    case Kind::Box:
+      return Push(L, *static_cast<const Box*>(value));
+    case Kind::Opaque:
+      if (&type == &TypeOf<TypeRef>()) {
+        const Type* named = static_cast<const TypeRef*>(value)->Get();
+        return named ? PushClass(L, *named) : lua_pushnil(L);
+      }
+      if (IsDelegate(type)) {
+        const auto& delegate = *static_cast<const Action<>*>(value);
+        if (delegate.IsNull()) return lua_pushnil(L);
+        Ref<Object> target = delegate.GetTarget();
+        if (!target.IsNull() && &target.GetObject()->GetType() == &LuaFunction::StaticType())
+          return PushObject(L, target.GetObject());
+      }
+      return PushCopy(L, type, value);
+    case Kind::List:
+      if (IsBytes(type)) {
+        const auto& bytes = *static_cast<const std::vector<uint8_t>*>(value);
+        lua_pushlstring(L, reinterpret_cast<const char*>(bytes.data()), bytes.size());
+        return;
+      }
+      return PushCopy(L, type, value);
+    default:
+      return PushCopy(L, type, value);
+  }
+}
+
+// ---- From Lua
+
+template <class T>
+static bool ReadWhole(lua_State* L, int index, const Type& type, Box* to, bool isStrict) {
+  int isWhole = 0;
+  if (lua_type(L, index) != LUA_TNUMBER || (isStrict && !lua_isinteger(L, index))) return false;
+  const lua_Integer number = lua_tointegerx(L, index, &isWhole);
+  const T value = static_cast<T>(number);
+  if (!isWhole || (sizeof(T) < 8 && lua_Integer(value) != number)) return false;
+  ::new (to) Box(type, &value);
+  return true;
+}
+
+static bool ReadEnum(lua_State* L, int index, const Type& type, Box* to) {
+  int isWhole = 0;
+  if (lua_type(L, index) != LUA_TNUMBER) return false;
+  const lua_Integer number = lua_tointegerx(L, index, &isWhole);
+  int64_t all = 0;
+  bool isKnown = false;
+  for (const EnumValue& value : type.GetValues()) {
+    isKnown |= value.value == number;
+    all |= value.value;
+  }
+  // Flags may be combined.
+  if (!isWhole || (!isKnown && (number < 0 || (number & ~all)))) return false;
+  // The machine's byte order puts the low bytes first, whatever the enumeration's size.
+  ::new (to) Box(type, &number);
+  return true;
+}
+
+bool LuaState::Read(lua_State* L, int index, const Type& type, Box* to, bool isStrict) {
+  const int given = lua_type(L, index);
+  switch (type.GetKind()) {
+    case Kind::Bool: {
+      if (given != LUA_TBOOLEAN) return false;
+      const bool value = lua_toboolean(L, index);
+      ::new (to) Box(type, &value);
+      return true;
+    }
+    case Kind::Char:
+      return ReadWhole<char16_t>(L, index, type, to, isStrict);
+    case Kind::Int8:
+      return ReadWhole<int8_t>(L, index, type, to, isStrict);
+    case Kind::UInt8:
+      return ReadWhole<uint8_t>(L, index, type, to, isStrict);
+    case Kind::Int16:
+      return ReadWhole<int16_t>(L, index, type, to, isStrict);
+    case Kind::UInt16:
+      return ReadWhole<uint16_t>(L, index, type, to, isStrict);
+    case Kind::Int32:
+      return ReadWhole<int32_t>(L, index, type, to, isStrict);
+    case Kind::UInt32:
+      return ReadWhole<uint32_t>(L, index, type, to, isStrict);
+    case Kind::Int64:
+    case Kind::UInt64:
+      return ReadWhole<int64_t>(L, index, type, to, isStrict);
+    case Kind::Float: {
+      if (given != LUA_TNUMBER) return false;
+      const float value = float(lua_tonumber(L, index));
+      ::new (to) Box(type, &value);
+      return true;
+    }
+    case Kind::Double: {
+      if (given != LUA_TNUMBER) return false;
+      const double value = lua_tonumber(L, index);
+      ::new (to) Box(type, &value);
+      return true;
+    }
+    case Kind::Enum:
+      return ReadEnum(L, index, type, to);
+    case Kind::String: {
+      if (given != LUA_TSTRING && (isStrict || given != LUA_TNUMBER)) return false;
+      size_t size = 0;
+      if (given == LUA_TNUMBER) lua_pushvalue(L, index);  // a conversion changes the value in place
+      const char* text = lua_tolstring(L, given == LUA_TNUMBER ? -1 : index, &size);
+      ::new (to) Box(std::string(text, size));
+      if (given == LUA_TNUMBER) lua_pop(L, 1);
+      return true;
+    }
+    case Kind::Optional:
+      if (given <= LUA_TNIL) {
+        ::new (to) Box();
+        return true;
+      }
+      return Read(L, index, type.GetContainer().element(), to, isStrict);
+    case Kind::Ref:
+    case Kind::WeakRef: {
+      if (given <= LUA_TNIL) {
+        ::new (to) Box();
+        return true;
+      }
+      Ref<Object> object;
+      if (given == LUA_TUSERDATA)
+        object = static_cast<LuaValue*>(lua_touserdata(L, index))->object;
+      else if (given == LUA_TTABLE)
+        object = ReadTable(L, index);
+      else if (given == LUA_TFUNCTION)
+        object = ReadFunction(L, index);
+      if (object.IsNull() || !Type::Cast(object.GetObject(), type.GetContainer().element())) return false;
+      ::new (to) Box(std::move(object));
+      return true;
+    }
+    case Kind::Box:
+      ::new (to) Box(ReadAny(L, index));
+      return true;
+    case Kind::List:
+      return ReadList(L, index, type, to);
+    case Kind::Map:
+      return ReadMap(L, index, type, to);
+    default:
+      break;
+  }
+  if (&type == &TypeOf<TypeRef>()) {
+    const Type* named = ReadClass(L, index);
+    if (!named && given > LUA_TNIL) return false;
+    ::new (to) Box(named ? TypeRef(*named) : TypeRef());
+    return true;
+  }
+  if (IsDelegate(type) && (given <= LUA_TNIL || given == LUA_TFUNCTION)) {
+    Box function = given == LUA_TFUNCTION ? Box(Ref<BoxedFunction>(ReadFunction(L, index))) : Box();
+    ::new (to) Box(type.GetOwnMembers()[1].invoke(nullptr, {&function, 1}));
+    return true;
+  }
+  const LuaValue* value = LuaValue::At(L, index);
+  if (!value || !value->self || &value->parent->type != &type) return false;
+  ::new (to) Box(type, value->self);
+  return true;
+}
+
+bool LuaState::ReadList(lua_State* L, int index, const Type& type, Box* to) {
+  if (IsBytes(type) && lua_type(L, index) == LUA_TSTRING) {
+    size_t size = 0;
+    const auto* text = reinterpret_cast<const uint8_t*>(lua_tolstring(L, index, &size));
+    ::new (to) Box(std::vector<uint8_t>(text, text + size));
+    return true;
+  }
+  const ContainerOps& ops = type.GetContainer();
+  const LuaValue* value = LuaValue::At(L, index);
+  if (value && value->self && &value->parent->type == &type) {
+    ::new (to) Box(type, value->self);
+    return true;
+  }
+  if (lua_type(L, index) != LUA_TTABLE) return false;
+  const size_t size = lua_rawlen(L, index);
+  if (!ops.resize && size > ops.fixedSize) return false;
+  Box list = Box::Of(type);
+  if (ops.resize) ops.resize(list.GetData(), size);
+  const int table = lua_absindex(L, index);
+  luaL_checkstack(L, 4, nullptr);
+  for (size_t i = 0; i < size; ++i) {
+    lua_rawgeti(L, table, lua_Integer(i + 1));
+    LuaArguments item;
+    if (!Read(L, -1, ops.element(), item.GetNext())) return lua_pop(L, 1), false;
+    item.Take();
+    lua_pop(L, 1);
+    ops.element().Assign(ops.at(list.GetData(), i), item.Get()[0]);
+  }
+  ::new (to) Box(std::move(list));
+  return true;
+}
+
+bool LuaState::ReadMap(lua_State* L, int index, const Type& type, Box* to) {
+  const ContainerOps& ops = type.GetContainer();
+  const LuaValue* value = LuaValue::At(L, index);
+  if (value && value->self && &value->parent->type == &type) {
+    ::new (to) Box(type, value->self);
+    return true;
+  }
+  if (lua_type(L, index) != LUA_TTABLE) return false;
+  Box map = Box::Of(type);
+  const int table = lua_absindex(L, index);
+  luaL_checkstack(L, 6, nullptr);
+  for (lua_pushnil(L); lua_next(L, table); lua_pop(L, 1)) {
+    LuaArguments entry;
+    for (int part : {-2, -1}) {
+      const Type& wanted = part == -2 ? ops.key() : ops.element();
+      if (!Read(L, part, wanted, entry.GetNext())) return lua_pop(L, 2), false;
+      entry.Take();
+    }
+    ops.element().Assign(ops.insert(map.GetData(), entry.Get()[0].GetData()), entry.Get()[1]);
+  }
+  ::new (to) Box(std::move(map));
+  return true;
+}
+
+Box LuaState::ReadAny(lua_State* L, int index) {
+  switch (lua_type(L, index)) {
+    case LUA_TBOOLEAN:
+      return bool(lua_toboolean(L, index));
+    case LUA_TNUMBER: {
+      if (!lua_isinteger(L, index)) return double(lua_tonumber(L, index));
+      const lua_Integer number = lua_tointeger(L, index);
+      return int32_t(number) == number ? Box(int32_t(number)) : Box(int64_t(number));
+    }
+    case LUA_TSTRING: {
+      size_t size = 0;
+      const char* text = lua_tolstring(L, index, &size);
+      return std::string(text, size);
+    }
+    case LUA_TTABLE: {
+      if (const Type* type = ReadClass(L, index)) return TypeRef(*type);
+      return ReadTable(L, index);
+    }
+    case LUA_TFUNCTION:
+      return ReadFunction(L, index);
+    case LUA_TUSERDATA: {
+      const auto& value = *static_cast<LuaValue*>(lua_touserdata(L, index));
+      if (!value.self) return {};
+      return value.object.IsNull() ? Box(value.parent->type, value.self) : Box(value.object);
+    }
+    default:
+      return {};
+  }
+}
+
+}  // namespace rt

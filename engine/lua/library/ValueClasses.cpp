@@ -1,0 +1,39 @@
+// Vectors, colours, rotations and rectangles with their operators, as scripts see them.
+#include "engine/lua/LuaExport.h"
+#include "engine/math/Color.h"
+#include "engine/math/Quaternion.h"
+#include "engine/math/Shapes.h"
+
+#define ARITHMETIC                                                                                                    \
+  RT_FUNCTION(__add, [](Self a, Self b) { return a + b; }), RT_FUNCTION(__sub, [](Self a, Self b) { return a - b; }), \
+      RT_FUNCTION(__mul, [](Self a, float f) { return a * f; }),                                                      \
+      RT_FUNCTION(__mul, [](float f, Self a) { return a * f; })
+#define VECTOR                                                                                         \
+  ARITHMETIC, RT_METHOD(SqrMagnitude), RT_FUNCTION(Dot, [](Self a, Self b) { return rt::Dot(a, b); }), \
+      RT_FUNCTION(Lerp, [](Self a, Self b, float t) { return rt::Lerp(a, b, t); })
+#define VECTOR_OF_SPACE                                                                               \
+  VECTOR, RT_METHOD(Magnitude), RT_METHOD(Normalized), RT_FUNCTION(__unm, [](Self a) { return -a; }), \
+      RT_FUNCTION(__mul, [](Self a, Self b) { return a * b; }),                                       \
+      RT_FUNCTION(__div, [](Self a, float f) { return a / f; }),                                      \
+      RT_FUNCTION(Distance, [](Self a, Self b) { return rt::Distance(a, b); }),                       \
+      RT_FUNCTION(Angle, [](Self a, Self b) { return rt::Angle(a, b); })
+
+RT_LUA(rt::Vector2, VECTOR_OF_SPACE);
+RT_LUA(rt::Vector3, VECTOR_OF_SPACE, RT_FUNCTION(Cross, [](Self a, Self b) { return rt::Cross(a, b); }),
+       RT_FUNCTION(MoveTowards, [](Self a, Self b, float step) { return rt::MoveTowards(a, b, step); }));
+RT_LUA(rt::Vector4, VECTOR);
+RT_LUA(rt::Vector2Int);
+RT_LUA(rt::Vector3Int);
+RT_LUA(rt::Color, ARITHMETIC, RT_METHOD(ToHtmlRGB), RT_METHOD(ToHtmlRGBA),
+       RT_FUNCTION(Parse, [](std::string text) { return Self::Parse(text); }),
+       RT_FUNCTION(Lerp, [](Self a, Self b, float t) { return rt::Lerp(a, b, t); }));
+RT_LUA(rt::Color32);
+RT_LUA(rt::Quaternion, RT_METHOD(GetEulerAngles), RT_METHOD(Inverse), RT_METHOD(Identity), RT_METHOD(AngleAxis),
+       RT_METHOD(FromTo), RT_FUNCTION(Euler, [](float x, float y, float z) { return Self::Euler(x, y, z); }),
+       RT_FUNCTION(LookRotation, [](rt::Vector3 forward) { return Self::LookRotation(forward); }),
+       RT_FUNCTION(Slerp, [](Self a, Self b, float t) { return rt::Slerp(a, b, t); }),
+       RT_FUNCTION(__mul, [](Self a, Self b) { return a * b; }),
+       RT_FUNCTION(__mul, [](Self a, rt::Vector3 b) { return a * b; }));
+RT_LUA(rt::Rect);
+RT_LUA(rt::Bounds);
+RT_LUA(rt::Ray);

@@ -1,0 +1,150 @@
+// What games show, play and move: pictures, user interface, sound, animation, 2D physics and tweens, as scripts see
+// them.
+#include "engine/animation/Animator.h"
+#include "engine/audio/AudioSource.h"
+#include "engine/graphics/RenderTexture.h"
+#include "engine/lua/LuaExport.h"
+#include "engine/physics/Collider2D.h"
+#include "engine/physics/RigidBody2D.h"
+#include "engine/render/Camera.h"
+#include "engine/render/SpriteRenderer.h"
+#include "engine/render/TextMesh.h"
+#include "engine/tween/Tweens.h"
+#include "engine/ui/Button.h"
+#include "engine/ui/Canvas.h"
+#include "engine/ui/CanvasGroup.h"
+#include "engine/ui/RawImage.h"
+#include "engine/ui/ScrollView.h"
+#include "engine/ui/Text.h"
+#include "engine/ui/UIImage.h"
+
+namespace rt {
+// ---- Pictures
+
+RT_LUA(rt::Texture);
+RT_LUA(rt::Texture2D, RT_EXTENSION(GetPixel, [](Self& self, int x, int y) { return self.GetPixel(x, y); }),
+       RT_FUNCTION(FromBytes, [](std::vector<uint8_t> bytes) -> Ref<Texture2D> {
+         const auto texture = New<Texture2D>(1, 1);
+         return texture->LoadImage(bytes) ? texture : nullptr;
+       }));
+RT_LUA(rt::RenderTexture);
+RT_LUA(rt::Sprite, RT_GETTER(Texture).As("texture"), RT_GETTER(Rect).As("rect"), RT_GETTER(Bounds).As("bounds"),
+       RT_FUNCTION(Create, [](Ref<Texture2D> texture) -> Ref<Sprite> {
+         if (!texture) throw ArgumentNullException("texture");
+         return New<Sprite>(texture, Rect(), Vector2{0.5f, 0.5f});
+       }));
+RT_LUA(rt::Material, RT_EXTENSION(GetFloat, [](Self& self, std::string name) { return self.GetFloat(name); }),
+       RT_EXTENSION(SetFloat, [](Self& self, std::string name, float value) { self.SetFloat(name, value); }),
+       RT_EXTENSION(GetColor, [](Self& self, std::string name) { return self.GetColor(PropertyId(name)); }),
+       RT_EXTENSION(SetColor, [](Self& self, std::string name, Color value) { self.SetColor(name, value); }),
+       RT_EXTENSION(SetTexture,
+                    [](Self& self, std::string name, Ref<Texture> value) { self.SetTexture(name, value); }));
+RT_LUA(rt::Renderer, RT_PROPERTY(SortingOrder).As("sortingOrder"), RT_PROPERTY(SortingLayerID).As("sortingLayerID"),
+       RT_GETTER(Bounds).As("bounds"), RT_EXTENSION(GetMaterial, [](Self& self) { return self.GetMaterial(); }),
+       RT_METHOD(SetMaterial));
+RT_LUA(rt::SpriteRenderer);
+RT_LUA(rt::TextMesh);
+RT_LUA(rt::Camera, RT_METHOD(GetMain), RT_CALL(WorldToScreenPoint, Vector3), RT_CALL(ScreenToWorldPoint, Vector3),
+       RT_CALL(WorldToViewportPoint, Vector3), RT_CALL(ViewportToWorldPoint, Vector3));
+
+// ---- User interface
+
+RT_LUA(rt::RectTransform, RT_METHOD(SetAnchors), RT_GETTER(Size).As("size"));
+RT_LUA(rt::Canvas);
+RT_LUA(rt::CanvasGroup);
+RT_LUA(rt::Graphic);
+RT_LUA_ENUM(rt::TextAnchor);
+RT_LUA_ENUM(rt::FontStyle);
+RT_LUA(rt::Text, RT_PROPERTY(Font).As("font"), RT_PROPERTY(FontStyle).As("fontStyle"),
+       RT_PROPERTY(LineSpacing).As("lineSpacing"), RT_PROPERTY(RichText).As("richText"),
+       RT_PROPERTY(WrapsLines).As("wrapsLines"));
+RT_LUA_ENUM(rt::ImageType);
+RT_LUA_ENUM(rt::FillMethod);
+RT_LUA(rt::UIImage, RT_PROPERTY(ImageType).As("type"), RT_PROPERTY(FillMethod).As("fillMethod"));
+RT_LUA(rt::RawImage);
+RT_LUA(rt::AuthoredEvent<>, RT_METHOD(AddListener), RT_METHOD(RemoveListener), RT_METHOD(RemoveAllListeners),
+       RT_METHOD(Invoke));
+RT_LUA(rt::Button);
+RT_LUA(rt::ScrollView);
+
+// ---- Sound, animation and physics
+
+RT_LUA(rt::AudioClip, RT_GETTER(Length).As("length"));
+RT_LUA(rt::AudioSource, RT_CALL(PlayOneShot, Ref<AudioClip>));
+RT_LUA(rt::Animator, RT_EXTENSION(Play, [](Self& self, std::string state) { self.Play(state); }),
+       RT_EXTENSION(CrossFade, [](Self& self, std::string state, float share) { self.CrossFade(state, share); }),
+       RT_EXTENSION(GetFloat, [](Self& self, std::string name) { return self.GetFloat(name); }),
+       RT_EXTENSION(SetFloat, [](Self& self, std::string name, float value) { self.SetFloat(name, value); }),
+       RT_EXTENSION(GetInteger, [](Self& self, std::string name) { return self.GetInteger(name); }),
+       RT_EXTENSION(SetInteger, [](Self& self, std::string name, int value) { self.SetInteger(name, value); }),
+       RT_EXTENSION(GetBool, [](Self& self, std::string name) { return self.GetBool(name); }),
+       RT_EXTENSION(SetBool, [](Self& self, std::string name, bool value) { self.SetBool(name, value); }),
+       RT_EXTENSION(SetTrigger, [](Self& self, std::string name) { self.SetTrigger(name); }));
+RT_LUA(rt::Collider2D);
+RT_LUA(rt::BoxCollider2D);
+RT_LUA(rt::CircleCollider2D);
+RT_LUA(rt::PolygonCollider2D);
+RT_LUA_ENUM(rt::BodyKind2D);
+RT_LUA(rt::RigidBody2D, RT_FIELD(velocity), RT_FIELD(angularVelocity));
+
+// ---- Tweens
+
+#define SETTING(Name, Type) RT_EXTENSION(Name, [](Self& self, Type value) { return Ref<Tween>(self.Name(value)); })
+RT_LUA_ENUM(rt::Ease);
+RT_LUA_ENUM(rt::LoopType);
+RT_LUA_ENUM(rt::RotateMode);
+RT_LUA_ENUM(rt::PathType);
+RT_LUA(rt::Tween, SETTING(SetEase, Ease), SETTING(SetDelay, float), SETTING(SetLoops, int), SETTING(SetUnscaled, bool),
+       SETTING(SetTarget, Ref<Object>), SETTING(SetLink, Ref<SceneObject>), SETTING(SetRelative, bool),
+       SETTING(OnComplete, Action<>),
+       RT_EXTENSION(SetLoops,
+                    [](Self& self, int count, LoopType type) { return Ref<Tween>(self.SetLoops(count, type)); }),
+       RT_LUA_EVENT(onComplete), RT_LUA_EVENT(onKill), RT_METHOD(IsActive), RT_METHOD(IsPaused), RT_METHOD(GetDuration),
+       RT_METHOD(GetElapsed), RT_METHOD(Pause), RT_METHOD(Play), RT_METHOD(GoTo), RT_METHOD(Complete), RT_METHOD(Kill),
+       RT_EXTENSION(Kill, [](Self& self) { self.Kill(); }));
+#undef SETTING
+#define STEP(Name, Type) RT_EXTENSION(Name, [](Self& self, Type value) { return Ref<TweenSequence>(self.Name(value)); })
+RT_LUA(rt::TweenSequence, STEP(Append, Ref<Tween>), STEP(Join, Ref<Tween>), STEP(AppendInterval, float),
+       STEP(AppendCallback, Action<>), RT_EXTENSION(Insert, [](Self& self, float seconds, Ref<Tween> tween) {
+         return Ref<TweenSequence>(self.Insert(seconds, tween));
+       }));
+#undef STEP
+
+// A tween of something that must be there.
+#define TWEEN(Name, Target, Type)                                      \
+  RT_FUNCTION(Name, [](Ref<Target> target, Type end, float duration) { \
+    if (!target) throw ArgumentNullException("target");                \
+    return Self::Name(target, end, duration);                          \
+  })
+#define TWEEN_TO(Type)                                                                           \
+  RT_FUNCTION(To, [](Delegate<Type()> get, Delegate<void(Type)> set, Type end, float duration) { \
+    if (!get || !set) throw ArgumentNullException("get or set");                                 \
+    return Self::To<Type>(get, set, end, duration);                                              \
+  })
+RT_LUA_FUNCTIONS(rt::Tweens, TWEEN_TO(float), TWEEN_TO(Vector2), TWEEN_TO(Vector3), TWEEN_TO(Vector4), TWEEN_TO(Color),
+                 TWEEN(Move, Transform, Vector3), TWEEN(LocalMove, Transform, Vector3),
+                 TWEEN(Scale, Transform, Vector3), TWEEN(Rotate, Transform, Vector3),
+                 TWEEN(AnchoredMove, RectTransform, Vector2), TWEEN(Fade, Graphic, float),
+                 TWEEN(Fade, CanvasGroup, float), TWEEN(Fade, SpriteRenderer, float), TWEEN(Tint, Graphic, Color),
+                 TWEEN(Tint, SpriteRenderer, Color),
+                 RT_FUNCTION(Jump,
+                             [](Ref<Transform> target, Vector3 end, float height, int jumps, float duration) {
+                               if (!target) throw ArgumentNullException("target");
+                               return Self::Jump(target, end, height, jumps, duration);
+                             }),
+                 RT_FUNCTION(ShakePosition,
+                             [](Ref<Transform> target, float duration) {
+                               if (!target) throw ArgumentNullException("target");
+                               return Self::ShakePosition(target, duration);
+                             }),
+                 RT_FUNCTION(Sequence, &Self::Sequence),
+                 RT_FUNCTION(DelayedCall,
+                             [](float seconds, Action<> call) {
+                               if (!call) throw ArgumentNullException("call");
+                               return Self::DelayedCall(seconds, call);
+                             }),
+                 RT_FUNCTION(IsTweening, &Self::IsTweening), RT_FUNCTION(Kill, &Self::Kill),
+                 RT_FUNCTION(Kill, [](Ref<Object> target) { Self::Kill(target); }), RT_FUNCTION(Pause, &Self::Pause),
+                 RT_FUNCTION(Play, &Self::Play));
+
+}  // namespace rt

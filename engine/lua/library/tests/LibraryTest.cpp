@@ -1,0 +1,75 @@
+#include "engine/core/EngineObject.h"
+#include "engine/core/text/Text.h"
+#include "engine/lua/LuaEnvironment.h"
+#include "engine/scene/SceneManager.h"
+#include "tests/support/TestLoop.h"
+
+namespace {
+
+class LuaLibrary : public testing::Test {
+ protected:
+  ~LuaLibrary() override {
+    lua->Dispose();
+    rt::SceneManager::Reset();
+  }
+  std::string Run(std::string_view text) {
+    std::vector<std::string> texts;
+    for (const rt::Box& result : lua->DoString(text)) texts.push_back(result.ToString());
+    return rt::Join(" ", texts);
+  }
+  rt::TestLoop loop;
+  rt::Ref<rt::LuaEnvironment> lua = rt::New<rt::LuaEnvironment>();
+};
+
+TEST_F(LuaLibrary, ScriptsBuildAndMoveAScene) {
+  EXPECT_EQ(Run(R"(
+    table = rt.SceneObject('table')
+    card = rt.SceneObject('card')
+    card.transform:SetParent(table.transform)
+    card.transform.localPosition = rt.Vector3(1, 2, 0) * 2
+    sprite = card:AddComponent(rt.SpriteRenderer)
+    sprite.color = rt.Color(1, 0, 0, 1)
+    return table.transform.childCount, table.transform:GetChild(0).name, card.transform.position.y,
+      card:GetComponent(rt.SpriteRenderer) == sprite, rt.SceneObject.Find('table/card') == nil,
+      rt.SceneObject.Find('/table/card') == card)"),
+            "1 card 4 True True True");
+  EXPECT_EQ(Run("sprite.sortingOrder = 3 return sprite.sortingOrder, sprite.color.r, #rt.SceneManager.GetScenes()"),
+            "3 1 1");
+
+  Run(R"(
+    rt.Tweens.Move(card.transform, rt.Vector3(10, 0, 0), 0.5):SetEase(rt.Ease.Linear):OnComplete(function() arrived = true end)
+    rt.Tweens.To(function() return shown or 0 end, function(v) shown = v end, 8, 0.5))");
+  loop.Pass(0.7);
+  EXPECT_EQ(Run("return card.transform.position.x, arrived, shown"), "10 True 8");
+
+  Run("rt.EngineObject.Destroy(card)");
+  loop.Step();
+  EXPECT_EQ(Run("return card:IsDestroyed(), pcall(function() return card.transform end)").substr(0, 10), "True False");
+  EXPECT_EQ(Run("return table.transform.childCount"), "0");
+}
+
+TEST_F(LuaLibrary, ScriptsHearOfAButton) {
+  EXPECT_EQ(Run(R"(
+    local button = rt.SceneObject('button'):AddComponent(rt.Button)
+    local clicks = 0
+    local function click() clicks = clicks + 1 end
+    button.onClick:AddListener(click)
+    button.onClick:Invoke()
+    button.onClick:RemoveListener(click)
+    button.onClick:Invoke()
+    return clicks)"),
+            "1");
+}
+
+TEST_F(LuaLibrary, ValuesCalculate) {
+  EXPECT_EQ(Run("return rt.Vector3(3, 4, 0):Magnitude(), tostring(-rt.Vector2(1, 2) + rt.Vector2(1, 1) / 2), "
+                "rt.Vector2.Distance(rt.Vector2(), rt.Vector2(0, 3)), 2 * rt.Vector2(1, 1) == rt.Vector2(2, 2)"),
+            "5 Vector2(-0.5, -1.5) 3 True");
+  EXPECT_EQ(
+      Run("return tostring(rt.Quaternion.Euler(0, 0, 90) * rt.Vector3(1, 0, 0)):sub(1, 7), rt.Color.Parse('red').r, "
+          "rt.Color.Parse('?')"),
+      "Vector3 1 ");
+  EXPECT_EQ(Run("local n = rt.Random.Range(1, 2) local x = rt.Random.Range(0.0, 0.5) return n, x <= 0.5"), "1 True");
+}
+
+}  // namespace
