@@ -3,6 +3,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "engine/core/Object.h"
 
@@ -21,6 +22,15 @@ using RecordText = std::optional<std::string>;
 inline const std::string& OrEmpty(const RecordText& text) {
   static const std::string none;
   return text ? *text : none;
+}
+
+// The same for a list.
+template <class T>
+using RecordList = std::optional<std::vector<T>>;
+template <class T>
+const std::vector<T>& OrEmpty(const RecordList<T>& list) {
+  static const std::vector<T> none;
+  return list ? *list : none;
 }
 
 // The world and its services.
@@ -57,10 +67,17 @@ struct EntitySpawnOptions;
 
 // Reactions.
 class IEntityActionConf;
-class IEntityTrigger;
-class IEntityCondition;
 class EntityFilterConf;
+namespace EntityConditions {
+class IEntityCondition;
+}
+namespace EntityReactions {
+class IEntityTrigger;
 class EntityReactionConf;
+}  // namespace EntityReactions
+using EntityConditions::IEntityCondition;
+using EntityReactions::EntityReactionConf;
+using EntityReactions::IEntityTrigger;
 
 // Stages.
 class SimWorldStage;

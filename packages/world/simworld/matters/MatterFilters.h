@@ -1,0 +1,47 @@
+#pragma once
+#include "engine/core/Describe.h"
+#include "engine/core/Enum.h"
+#include "saving/stowbin-hybrid/Marks.h"
+#include "world/simworld/Fwd.h"
+
+// Matter is what entities hold in containers, by id and amount. Filters pick kinds of it out.
+namespace Kestrum::Nimbo::SimWorld::Matters {
+
+class MatterConf;
+
+// Knows every kind of matter. The world's one is SimWorldMan::GetMatterProvider().
+class IMatterProvider : public virtual rt::Interface {
+  RT_INTERFACE(IMatterProvider)
+  // Returns none for an unknown id.
+  virtual rt::Ref<MatterConf> GetInfo(const RecordText& matterId) const = 0;
+};
+
+// The controller of an entity that holds matter.
+class IMatterContainers : public virtual rt::Interface {
+  RT_INTERFACE(IMatterContainers)
+  virtual int32_t GetContainersCount() const = 0;
+  // Returns the id of what the container holds: missing or empty for an empty one.
+  virtual RecordText GetMatterId(int32_t containerIndex) const = 0;
+};
+
+// A union, to which games can add rules of their own.
+class IMatterFilterRule : public virtual rt::Interface {
+  RT_INTERFACE(IMatterFilterRule)
+  virtual bool Filter(const rt::Ref<MatterConf>& matterRegistryInfo) const = 0;
+};
+
+class MatterFilterConf : public rt::Object {
+  RT_OBJECT(MatterFilterConf)
+  enum class Mode : int32_t { All = 0, Any = 1 };
+  RT_NESTED_ENUM(Mode, All, Any)
+
+  RecordList<rt::Ref<IMatterFilterRule>> rules = std::vector<rt::Ref<IMatterFilterRule>>();
+  Mode mode = Mode::All;
+  bool invertResult = false;
+
+  // Matter that the world's provider does not know never passes, inverted or not. NotSupportedException for an unknown
+  // mode, NullReferenceException without a provider.
+  bool Filter(const RecordText& matterId) const;
+};
+
+}  // namespace Kestrum::Nimbo::SimWorld::Matters
