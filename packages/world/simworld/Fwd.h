@@ -5,6 +5,7 @@
 #include <string_view>
 #include <vector>
 
+#include "engine/core/Enum.h"
 #include "engine/core/Object.h"
 
 // What the folders of the simulated world know of each other without including each other. Whoever adds a class that
@@ -58,6 +59,7 @@ class EntityProperties;
 class EntityTimers;
 class EntitySpawner;
 class EntityRegistry;
+class EntityGroup;
 class LogicRegionMan;
 class IEntityProvider;
 class IEntityLifeCycleMan;
@@ -91,10 +93,13 @@ enum class StageEntityKind : int32_t {
   Common = 0,  // spawned while the world runs
   Preset = 1,  // placed with the scene
 };
+RT_ENUM(StageEntityKind, Common, Preset)
 
 enum class EntityChildKind : uint8_t { None = 0, Slot = 1, HardLink = 2 };
+RT_ENUM(EntityChildKind, None, Slot, HardLink)
 
 enum class EntityRaycastPriority : int32_t { Low = 0, Normal = 1, High = 2 };
+RT_ENUM(EntityRaycastPriority, Low, Normal, High)
 
 // What a reset of a transform sets. Flags.
 enum class ResetTransformPolicy : int32_t {
@@ -106,6 +111,8 @@ enum class ResetTransformPolicy : int32_t {
   AllButPosition = 14,
   Dont = 32768,
 };
+RT_ENUM(ResetTransformPolicy, None, Position, Rotation, Scale, All, AllButPosition, Dont)
+inline bool Has(ResetTransformPolicy policy, ResetTransformPolicy part) { return int32_t(policy) & int32_t(part); }
 
 namespace Slots {
 class SlotConf;

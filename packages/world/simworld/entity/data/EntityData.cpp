@@ -1,0 +1,56 @@
+#include "world/simworld/entity/data/EntityData.h"
+
+RT_CLASS(Kestrum::Nimbo::SimWorld::ISavePausable);
+RT_CLASS(Kestrum::Nimbo::SimWorld::EntityChildData,
+         RT_BASES(Kestrum::Nimbo::SimWorld::ObservableRecord, Kestrum::Nimbo::SimWorld::ISavePausable), STOWBIN_RECORD,
+         RT_MARK(Keelmoor::SavableAttribute), STOWBIN_FIELD(0, _parent), STOWBIN_FIELD(1, _transform),
+         STOWBIN_FIELD(2, _dataBagPointer), RT_FIELD(_entityData).With(Keelmoor::SaveSeparatelyAttribute));
+RT_CLASS(Kestrum::Nimbo::SimWorld::IEntityDataSection, RT_BASES(Keelmoor::ISavable),
+         RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute));
+RT_CLASS(Kestrum::Nimbo::SimWorld::IEntityDataSectionNonSave);
+RT_CLASS(Kestrum::Nimbo::SimWorld::EntityData,
+         RT_BASES(Kestrum::Nimbo::SimWorld::ObservableRecord, Kestrum::Nimbo::SimWorld::ISavePausable), STOWBIN_RECORD,
+         RT_MARK(Keelmoor::SavableAttribute), STOWBIN_FIELD(0, _identity), STOWBIN_FIELD(1, _currentState),
+         STOWBIN_FIELD(5, _propertyData), STOWBIN_FIELD(6, _dataBagPointer), STOWBIN_FIELD(7, _instanceId));
+
+namespace Kestrum::Nimbo::SimWorld {
+
+rt::Ref<EntityData> EntityChildData::GetEntityData() { return GetRecord(_entityData, "EntityData", Saved::Separately); }
+void EntityChildData::SetEntityData(rt::Ref<EntityData> data) {
+  SetRecord(_entityData, std::move(data), "EntityData", Saved::Separately);
+}
+
+bool EntityChildData::GetPaused() const { return _entityData && _entityData->GetPaused(); }
+
+void EntityChildData::ValidateAndThrow() {
+  bool hasPointer = !OrEmpty(_dataBagPointer.DataBagId).empty();
+  bool hasData = !!GetEntityData();
+  if (hasPointer && hasData) throw rt::InvalidOperationException("DataBagPointer和EntityData不能同时被赋值");
+  if (!hasPointer && !hasData) throw rt::InvalidOperationException("EntityData或DataBagPointer二者必须其一被赋值");
+}
+
+void EntityChildData::VisitMembers(Pass& pass) {
+  pass.Separate(_entityData, "EntityData");
+  pass.Inside(_transform, "Transform");
+}
+
+bool EntityData::GetPaused() const {
+  auto getter = _pauseStateGetter.Lock();
+  return !getter || getter->GetPaused();
+}
+
+void EntityData::Reset() {
+  parentInfo = {};
+  stageInfo = {};
+  logicRegionName.reset();
+  _nonSaveSections.clear();
+  _pauseStateGetter = nullptr;
+}
+
+void EntityData::VisitMembers(Pass& pass) {
+  pass.Collection(_children);
+  pass.Collection(_sections);
+  pass.Inside(_propertyData, "PropertyData");
+}
+
+}  // namespace Kestrum::Nimbo::SimWorld

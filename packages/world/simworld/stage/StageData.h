@@ -1,0 +1,39 @@
+#pragma once
+#include "saving/keelmoor/SerializeRoot.h"
+#include "world/simworld/entity/data/EntityData.h"
+
+namespace Kestrum::Nimbo::SimWorld {
+
+// What a stage remembers: the links of its entities by instance id, and which of those placed with the scene are gone.
+class StageData : public ObservableRecord, public Keelmoor::DefaultImpl::SerializeRoot {
+  RT_OBJECT(StageData)
+  using Links = EntityData::ChildLinks;
+  using IdList = Keelmoor::ObservableList<uint32_t>;
+
+  rt::Ref<Links> GetPresetEntities() { return GetCollection(_presetEntities); }
+  void SetPresetEntities(rt::Ref<Links::Source> links) { SetCollection(_presetEntities, std::move(links)); }
+  void TryInitPresetEntities() { TryInit(_presetEntities); }
+  rt::Ref<Links> GetCommonEntities() { return GetCollection(_commonEntities); }
+  void SetCommonEntities(rt::Ref<Links::Source> links) { SetCollection(_commonEntities, std::move(links)); }
+  void TryInitCommonEntities() { TryInit(_commonEntities); }
+  rt::Ref<IdList> GetDeletedPresetEntities() { return GetCollection(_deletedPresetEntities); }
+  void SetDeletedPresetEntities(SavedCollection<IdList>::Source ids) {
+    SetCollection(_deletedPresetEntities, std::move(ids));
+  }
+  void TryInitDeletedPresetEntities() { TryInit(_deletedPresetEntities); }
+
+  void AfterDeserialize(Keelmoor::Serializer& serializer, Keelmoor::SerializeContext& ctx) override;
+
+ protected:
+  void VisitMembers(Pass& pass) override;
+
+ private:
+  // Takes out repeated ids, without saving that.
+  void OnAfterDeserialize();
+
+  SavedCollection<Links> _presetEntities{"PresetEntities", true, rt::New<Links::Source>()};
+  SavedCollection<Links> _commonEntities{"CommonEntities", true, rt::New<Links::Source>()};
+  SavedCollection<IdList> _deletedPresetEntities{"DeletedPresetEntities", false, rt::New<Keelmoor::List<uint32_t>>()};
+};
+
+}  // namespace Kestrum::Nimbo::SimWorld

@@ -1,0 +1,190 @@
+#include <fmt/format.h>
+#include <gtest/gtest.h>
+
+#include <cstring>
+
+#include "engine/core/TypeRegistry.h"
+#include "engine/core/text/Text.h"
+#include "engine/text/DateTime.h"
+#include "saving/stowbin-hybrid/StowbinSerializer.h"
+#include "saving/stowbin-hybrid/UnloadableUnionFormatter.h"
+#include "world/simworld/stage/StageData.h"
+
+// The bytes of all stored records of the simulated world.
+namespace Kestrum::Nimbo::SimWorld {
+namespace {
+
+using rt::New;
+using rt::Ref;
+using Stowbin::StowbinSerializer;
+using Bytes = std::vector<uint8_t>;
+
+// ---- The table of examples. Whoever adds a record with a known form, adds a row.
+
+struct Row {
+  const char* name;
+  rt::Box value;
+  // "00*3" is 00 00 00, and "'size'" the text's letters.
+  const char* hex;
+  const rt::Type* declared = nullptr;  // a union that the value is written as
+};
+
+Ref<StageData> StageWithDeleted(std::vector<uint32_t> ids) {
+  auto stage = New<StageData>();
+  stage->SetDeletedPresetEntities(New<Keelmoor::List<uint32_t>>(std::move(ids)));
+  return stage;
+}
+
+std::vector<Row> Examples() {
+  return {
+      // What is saved of entities.
+      {"parent link", EntityParentData{3, EntityChildKind::Slot}, "03 00 00 00 01 00 00 00"},
+      {"identity", EntityIdentityData{}, "02 04 04 FF*8"},
+      {"bag pointer", DataBagPointerData{}, "03 FF*4 00 00*4"},
+      {"transform", New<EntityTransformData>(rt::Vector3{1, 2, 3}, rt::Quaternion::Identity(), rt::Vector3::One()),
+       "03 0C 10 0C 00 00 80 3F 00 00 00 40 00 00 40 40 00*12 00 00 80 3F 00 00 80 3F 00 00 80 3F 00 00 80 3F"},
+      {"properties", New<EntityPropertyData>(), "05 04 04 04 04 04 00*20"},
+      {"entity", New<EntityData>(), "08 0B 04 00 00 00 01 04 04 02 04 04 FF*8 FF*4 FF FF*4 00*4"},
+      {"entity link", New<EntityChildData>(), "03 08 01 0A 00*8 FF 03 FF*4 00 00*4"},
+      {"new stage", New<StageData>(), "01 04 00*4"},
+      {"stage with two deleted", StageWithDeleted({7, 9}), "01 0C 02 00*3 07 00*3 09 00*3"},
+  };
+}
+
+std::string HexOf(const Bytes& bytes) { return fmt::format("{:02X}", fmt::join(bytes, " ")); }
+std::string Expand(std::string_view hex) {
+  Bytes bytes;
+  for (const std::string& word : rt::Split(hex, " ", true)) {
+    if (word.starts_with('\''))
+      bytes.insert(bytes.end(), word.begin() + 1, word.end() - 1);
+    else
+      bytes.insert(bytes.end(), word.size() > 2 ? std::stoi(word.substr(3)) : 1, std::stoi(word, nullptr, 16));
+  }
+  return HexOf(bytes);
+}
+
+// Writes the value, reads it and writes it again.
+std::pair<Bytes, Bytes> OutAndBack(const rt::Box& value, const rt::Type* declared = nullptr) {
+  Bytes first, second;
+  if (rt::Object* object = value.GetObject()) {
+    const rt::Type& type = declared ? *declared : object->GetType();
+    StowbinSerializer::SerializeObject(type, object, first);
+    StowbinSerializer::SerializeObject(type, &*StowbinSerializer::DeserializeObject(type, first), second);
+  } else {
+    rt::Box copy = rt::Box::Of(*value.GetType());
+    StowbinSerializer::Serialize(*value.GetType(), value.GetData(), first);
+    StowbinSerializer::Deserialize(*value.GetType(), first, copy.GetData());
+    StowbinSerializer::Serialize(*value.GetType(), copy.GetData(), second);
+  }
+  return {first, second};
+}
+
+TEST(RecordBytes, AreThoseOfTheExamples) {
+  for (const Row& row : Examples()) {
+    auto [bytes, again] = OutAndBack(row.value, row.declared);
+    EXPECT_EQ(HexOf(bytes), Expand(row.hex)) << row.name;
+    EXPECT_EQ(HexOf(again), HexOf(bytes)) << row.name;
+  }
+}
+
+// ---- The walk over all registered records.
+
+// Gives values other than the defaults to all that is stored of a type.
+class Filler {
+ public:
+  void Fill(const rt::Type& type, void* place, int depth = 0) {
+    if (&type == &rt::TypeOf<rt::DateTime>()) return (void)(*static_cast<rt::DateTime*>(place) = {2024, 2, 29});
+    const auto& container = type.GetContainer();
+    switch (type.GetKind()) {
+      case rt::Kind::Bool: *static_cast<bool*>(place) ^= true; break;
+      case rt::Kind::Float: *static_cast<float*>(place) += 1.5f; break;
+      case rt::Kind::Double: *static_cast<double*>(place) += 1.5; break;
+      case rt::Kind::String: *static_cast<std::string*>(place) += "é"; break;
+      case rt::Kind::Box: *static_cast<rt::Box*>(place) = ++_count; break;
+      case rt::Kind::Enum: FillEnum(type, place); break;
+      case rt::Kind::Optional:
+        container.resize(place, 1);
+        Fill(container.element(), container.at(place, 0), depth);
+        break;
+      case rt::Kind::List:
+        if (!container.fixedSize) container.resize(place, container.size(place) + 2);
+        for (size_t i = 0; i < container.size(place); ++i) Fill(container.element(), container.at(place, i), depth);
+        break;
+      case rt::Kind::Map: {
+        rt::Box key = rt::Box::Of(container.key());
+        Fill(container.key(), key.GetData(), depth);
+        Fill(container.element(), container.insert(place, key.GetData()), depth);
+        break;
+      }
+      case rt::Kind::Ref:
+        if (const rt::Type* made = depth < 4 ? FindClassFor(container.element()) : nullptr) {
+          Ref<rt::Object> object = made->Make();
+          FillMembers(*made, rt::Type::Cast(&*object, *made), depth + 1);
+          container.set(place, &*object);
+        }
+        break;
+      case rt::Kind::Record: FillMembers(type, place, depth); break;
+      default:
+        if (type.IsInteger()) static_cast<uint8_t*>(place)[0] += 0x21;
+    }
+  }
+  void FillMembers(const rt::Type& type, void* self, int depth) {
+    for (const auto& ancestor : type.GetAncestors()) {
+      for (const rt::Member& member : ancestor.type->GetOwnMembers()) {
+        // A plain struct is stored whole.
+        bool isStored = type.GetKind() == rt::Kind::Record || member.Find(Stowbin::Order);
+        if (member.kind != rt::MemberKind::Field || !isStored) continue;
+        void* owner = ancestor.type == &type ? self : type.Adjust(self, *ancestor.type);
+        Fill(member.GetType(), static_cast<char*>(owner) + member.offset, depth);
+      }
+    }
+  }
+
+ private:
+  static void FillEnum(const rt::Type& type, void* place) {
+    for (const rt::EnumValue& value : type.GetValues()) {
+      if (std::memcmp(place, &value.value, type.GetSize()) == 0) continue;
+      std::memcpy(place, &value.value, type.GetSize());
+      return;
+    }
+  }
+  // Engine objects are not part of the bytes. A union's other members have a turn of their own.
+  static const rt::Type* FindClassFor(const rt::Type& declared) {
+    if (declared.IsSubclassOf(rt::EngineObject::StaticType())) return nullptr;
+    if (!declared.IsAbstract()) return &declared;
+    for (const auto& entry : Stowbin::Hybrid::UnloadableUnionFormatter(declared).GetEntries())
+      if (entry.TargetType != &declared) return entry.TargetType;
+    return nullptr;
+  }
+
+  int _count = 0;
+};
+
+bool HasForm(const rt::Type& type) {
+  return !type.IsAbstract() && std::ranges::any_of(type.GetOwnMembers(), [](const rt::Member& line) {
+    return line.kind == rt::MemberKind::None && (line.Find(Stowbin::VersionTolerant) || line.Find(Stowbin::ObjectForm));
+  });
+}
+
+TEST(RecordBytes, EveryRecordGoesOutAndBack) {
+  int count = 0;
+  for (const rt::Type* type : rt::TypeRegistry::All()) {
+    if (!type->GetFullName().starts_with("Kestrum.Nimbo.SimWorld.") || !HasForm(*type)) continue;
+    SCOPED_TRACE(std::string(type->GetFullName()));
+    ++count;
+    bool isObject = type->GetKind() == rt::Kind::Object;
+    auto make = [&] { return isObject ? rt::Box(&*type->Make()) : rt::Box::Of(*type); };
+    rt::Box filled = make();
+    Filler().FillMembers(*type, isObject ? rt::Type::Cast(filled.GetObject(), *type) : filled.GetData(), 0);
+    auto [bytes, again] = OutAndBack(filled);
+    EXPECT_EQ(HexOf(again), HexOf(bytes));
+    auto hasMembers = [](const auto& ancestor) {
+      return std::ranges::any_of(ancestor.type->GetOwnMembers(), [](auto& line) { return line.Find(Stowbin::Order); });
+    };
+    if (std::ranges::any_of(type->GetAncestors(), hasMembers)) EXPECT_NE(bytes, OutAndBack(make()).first);
+  }
+  EXPECT_GE(count, 7);
+}
+
+}  // namespace
+}  // namespace Kestrum::Nimbo::SimWorld
