@@ -100,6 +100,11 @@ void Physics::OverlapSphereInto(std::vector<Ref<Collider>>& found, size_t limit,
   PhysicsWorld::Get().Overlap(found, limit, center, radius, layers);
 }
 
+void Physics::OverlapColliderInto(std::vector<Ref<Collider>>& found, size_t limit, const Ref<Collider>& region,
+                                  float gap, uint32_t layers) {
+  PhysicsWorld::Get().Overlap(found, limit, *region, gap, layers);
+}
+
 static const StateReset reset([] {
   Physics::SetGravity({0, -9.81f, 0});
   Physics::GetLayerPairs() = {};

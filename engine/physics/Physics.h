@@ -46,6 +46,10 @@ class Physics {
   // Triggers are among them when rays hit triggers.
   static void OverlapSphereInto(std::vector<Ref<Collider>>& found, size_t limit, Vector3 center, float radius,
                                 uint32_t layers = ~0u);
+  // The same for what reaches into a collider, or is no further from it than `gap`. It is not among them itself, and a
+  // mesh counts as its hull.
+  static void OverlapColliderInto(std::vector<Ref<Collider>>& found, size_t limit, const Ref<Collider>& region,
+                                  float gap = 0, uint32_t layers = ~0u);
 };
 
 }  // namespace rt

@@ -553,6 +553,43 @@ void PhysicsWorld::Overlap(std::vector<Ref<Collider>>& found, size_t limit, Vect
   _inside->broadphase.aabbTest(ToBullet(center) - half, ToBullet(center) + half, test);
 }
 
+void PhysicsWorld::Overlap(std::vector<Ref<Collider>>& found, size_t limit, const Collider& region, float gap,
+                           uint32_t layerMask) {
+  struct Touch : btCollisionWorld::ContactResultCallback {
+    btScalar addSingleResult(btManifoldPoint& point, const btCollisionObjectWrapper*, int, int,
+                             const btCollisionObjectWrapper*, int, int) override {
+      isThere |= point.getDistance() <= m_closestDistanceThreshold;
+      return 0;
+    }
+    bool isThere = false;
+  };
+  found.clear();
+  Vector3 position = region.GetTransform()->GetPosition();
+  Part own(const_cast<Collider*>(&region));
+  own.placed = Place(region, {position});
+  if (own.placed.IsNothing() || !own.placed.IsWithinLimits() || !IsWithin(position, PhysicsLimits::kPlace)) return;
+  own.placed.pose.position += position;
+  _inside->Update(layers);
+  std::unique_ptr<btCollisionShape> shape = MakeShape(own, 0, true);
+  btCollisionObject first, second;
+  first.setCollisionShape(shape.get());
+  first.setWorldTransform(ToBullet(own.placed.pose));
+  EachPart test(layerMask, [&](const Solid& solid, const Part& part, const btTransform& place) {
+    if (part.collider == &region || found.size() >= limit) return;
+    const Shell& shell = part.isTrigger ? solid.triggers : solid.matter;
+    int child = static_cast<int>(std::ranges::find(shell.parts, &part) - shell.parts.begin());
+    second.setCollisionShape(shell.compound->getChildShape(child));
+    second.setWorldTransform(place);
+    Touch touch;
+    touch.m_closestDistanceThreshold = gap;
+    _inside->world.contactPairTest(&first, &second, touch);
+    if (touch.isThere) found.push_back(part.collider);
+  });
+  btVector3 low, high, slack(gap, gap, gap);
+  shape->getAabb(first.getWorldTransform(), low, high);
+  _inside->broadphase.aabbTest(low - slack, high + slack, test);
+}
+
 Vector3 PhysicsWorld::FindClosest(const Collider& collider, Vector3 point) {
   PlacedShape placed = Place(collider, {collider.GetTransform()->GetPosition()});
   if (placed.IsNothing() || !placed.IsWithinLimits() || !IsFinite(point)) return point;

@@ -18,6 +18,7 @@ class PhysicsWorld {
   void Step(float seconds);
   void Raycast(std::vector<RayHit>& found, size_t limit, const Ray& ray, float maxDistance, uint32_t layers);
   void Overlap(std::vector<Ref<Collider>>& found, size_t limit, Vector3 center, float radius, uint32_t layers);
+  void Overlap(std::vector<Ref<Collider>>& found, size_t limit, const Collider& region, float gap, uint32_t layers);
   static Vector3 FindClosest(const Collider& collider, Vector3 point);
 
   Vector3 gravity{0, -9.81f, 0};

@@ -174,6 +174,29 @@ TEST_F(PhysicsTest, OverlapsAndClosestPointsFollowTheShapes) {
   EXPECT_EQ(found.size(), 1u);
 }
 
+TEST_F(PhysicsTest, ACollidersNeighboursAreFoundByTheirShapes) {
+  auto region = New<SceneObject>("region")->AddComponent<SphereCollider>();
+  region->radius = 1;
+  region->isTrigger = true;
+  auto near = Box("near", {1.4f, 0, 0}), corner = Box("corner", {1.3f, 1.3f, 0});
+  auto shell = Meshed("shell", OpenPyramid(), {0, -0.9f, 0});
+  Box("far", {3, 0, 0});
+  std::vector<Ref<Collider>> found;
+  auto names = [&](float gap, size_t limit = 8) {
+    Physics::OverlapColliderInto(found, limit, region, gap);
+    std::vector<std::string> names;
+    for (auto& collider : found) names.push_back(collider->GetName());
+    std::ranges::sort(names);
+    return names;
+  };
+  EXPECT_EQ(names(0), (std::vector<std::string>{"near", "shell"}));
+  EXPECT_EQ(names(0.2f), (std::vector<std::string>{"corner", "near", "shell"}));
+  EXPECT_EQ(names(0.2f, 2).size(), 2u);
+  near->GetSceneObject()->SetLayer(4);
+  Physics::OverlapColliderInto(found, 8, region, 0, 1 << 4);
+  EXPECT_TRUE(found == (std::vector<Ref<Collider>>{near}));
+}
+
 TEST_F(PhysicsTest, ARayHitsAllInItsWay) {
   Box("near", {0, 0, 5});
   Box("far", {0, 0, 30000}, {100, 100, 2});
