@@ -20,9 +20,25 @@ void StageData::AfterDeserialize(Keelmoor::Serializer& serializer, Keelmoor::Ser
 }
 
 void StageData::OnAfterDeserialize() {
-  if (!_deletedPresetEntities.source) return;
+  if (!_deletedPresetEntities.source) _deletedPresetEntities.source = rt::New<Keelmoor::List<uint32_t>>();
   std::unordered_set<uint32_t> seen;
   std::erase_if(_deletedPresetEntities.source->items, [&](uint32_t id) { return !seen.insert(id).second; });
+}
+
+void StageData::DropDoubledEntities() {
+  for (uint32_t id : std::vector(_deletedPresetEntities.source->items)) GetPresetEntities()->Remove(id);
+  std::unordered_set<uint32_t> seen;
+  // One level after the other. The list grows during the walk.
+  std::vector<rt::Ref<Links>> groups = {GetCommonEntities(), GetPresetEntities()};
+  for (size_t i = 0; i < groups.size(); ++i) {
+    rt::Ref<Links> links = groups[i];
+    for (const auto& [id, link] : std::vector(links->RetrieveSource()->items.begin(), links->RetrieveSource()->items.end())) {
+      if (!seen.insert(id).second)
+        links->Remove(id);
+      else if (rt::Ref<EntityData> data = link->GetEntityData(); data && data->GetChildren())
+        groups.push_back(data->GetChildren());
+    }
+  }
 }
 
 }  // namespace Kestrum::Nimbo::SimWorld

@@ -22,13 +22,17 @@ class StageData : public ObservableRecord, public Keelmoor::DefaultImpl::Seriali
   }
   void TryInitDeletedPresetEntities() { TryInit(_deletedPresetEntities); }
 
+  // Takes out what an interrupted move has left in two places, and what was left of a preset entity that is gone. Of two
+  // links the one that is nearer to the stage stays. To be called once the record has its serializer.
+  void DropDoubledEntities();
+
   void AfterDeserialize(Keelmoor::Serializer& serializer, Keelmoor::SerializeContext& ctx) override;
 
  protected:
   void VisitMembers(Pass& pass) override;
 
  private:
-  // Takes out repeated ids, without saving that.
+  // Makes missing collections, and takes out repeated ids without saving that.
   void OnAfterDeserialize();
 
   SavedCollection<Links> _presetEntities{"PresetEntities", true, rt::New<Links::Source>()};

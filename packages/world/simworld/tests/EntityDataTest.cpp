@@ -112,6 +112,24 @@ TEST_F(EntityRecords, AMovedEntityTakesAllItsRecordsAlong) {
   for (const auto& [path, bytes] : store->records) EXPECT_FALSE(path.starts_with("hall.CommonEntities/1")) << path;
 }
 
+TEST_F(EntityRecords, WhatAnInterruptedMoveLeftTwiceIsDropped) {
+  for (uint32_t id : {1u, 2u}) stage->GetCommonEntities()->Add(id, Link(id));
+  AddChild(Entity(1), 7);
+  AddChild(Entity(2), 1);
+  AddChild(Entity(2)->GetChildren()->Get(1)->GetEntityData(), 7);
+  stage->GetPresetEntities()->Add(5, Link(5));
+  stage->GetDeletedPresetEntities()->Add(5);
+  AddChild(Entity(2), 5);
+  for (int restart = 0; restart < 2; ++restart) {
+    Load();
+    if (restart == 0) stage->DropDoubledEntities();
+    EXPECT_EQ(Entity(1)->GetChildren()->GetCount(), 1);
+    EXPECT_FALSE(Entity(2)->GetChildren()->ContainsKey(1));
+    EXPECT_TRUE(Entity(2)->GetChildren()->ContainsKey(5));
+    EXPECT_EQ(stage->GetPresetEntities()->GetCount(), 0);
+  }
+}
+
 TEST_F(EntityRecords, ALinkHoldsARecordOrAPointer) {
   stage->GetCommonEntities()->Add(1, Link(1));
   AddChild(Entity(1), 7);
