@@ -31,6 +31,7 @@ struct AndroidDevice {
   };
   std::vector<Request> requests;
   std::vector<Start> starts;
+  std::vector<std::string> scannedFiles;  // pictures that the gallery was told of
   int backPresses = 0;
 
   bool HasPermission(const std::string& permission) const { return grantedPermissions.contains(permission); }
@@ -38,6 +39,7 @@ struct AndroidDevice {
   bool ShouldExplainPermission(const std::string& permission) const {
     return explainedPermissions.contains(permission);
   }
+  void ScanFile(std::string path) { scannedFiles.push_back(std::move(path)); }
   void PressBack() { ++backPresses; }
   // Throws for an action that nothing on the device takes.
   void StartActivity(const std::string& action, std::optional<int> code = {});

@@ -8,13 +8,16 @@ namespace rt {
 Ref<Texture2D> MakeScaledCopy(const Ref<Texture>& source, int width, int height,
                               const Ref<Material>& material = nullptr);
 
-// How much of their textures games wish to keep in memory. The values are only stored: textures are always whole.
+// How much of their textures games wish to keep in memory, and how much time and room loading them may take. The values
+// are only stored: textures are always whole, and reach the device when they are first drawn.
 struct TextureSettings {
   static TextureSettings& Get();
 
   bool streamsMipMaps = false;
   int maxLevelReduction = 2;
   int masterTextureLimit = 0;
+  int uploadTimeSlice = 2;    // milliseconds a frame
+  int uploadBufferSize = 16;  // MB
 };
 
 }  // namespace rt

@@ -103,8 +103,14 @@ void RigidBody2D::SetFixedRotation(bool fixed) {
 
 Ref<RigidBody2D> Collider2D::GetAttachedBody() const { return FindAttachedBody<RigidBody2D>(*this); }
 
-void Collider2D::Enter() { PhysicsWorld2D::Get().Add(*this); }
-void Collider2D::Leave() { PhysicsWorld2D::Get().Remove(*this); }
+void Collider2D::Enter() {
+  PhysicsWorld2D::Get().Add(*this);
+  PhysicsWorld2D::Get().colliders.push_back(this);
+}
+void Collider2D::Leave() {
+  PhysicsWorld2D::Get().Remove(*this);
+  std::erase(PhysicsWorld2D::Get().colliders, this);
+}
 void Collider2D::OnParentChanged() { PhysicsWorld2D::Get().Move(*this); }
 void RigidBody2D::Enter() { PhysicsWorld2D::Get().Add(*this); }
 void RigidBody2D::Leave() { PhysicsWorld2D::Get().Remove(*this); }

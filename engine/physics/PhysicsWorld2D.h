@@ -21,6 +21,7 @@ class PhysicsWorld2D {
   Vector2 gravity{0, -9.81f};
   LayerPairs layers;
   std::vector<SpringJoint2D*> springs;
+  std::vector<Collider2D*> colliders;  // those that are active, in the order of their coming
 
  private:
   PhysicsWorld2D();

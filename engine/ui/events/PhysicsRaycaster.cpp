@@ -3,13 +3,19 @@
 #include "engine/core/Describe.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
+#include "engine/physics/PhysicsWorld2D.h"
 #include "engine/render/Camera.h"
+#include "engine/render/Renderer.h"
 
 namespace rt {
 
 Ref<Camera> PhysicsRaycaster::GetEventCamera() const {
   Ref<Camera> own = GetComponent<Camera>();
   return own ? own : Camera::GetMain();
+}
+
+uint32_t PhysicsRaycaster::GetSeenLayers(const Camera& camera) const {
+  return layers & uint32_t(camera.GetCullingMask()) & Physics::kDefaultRayLayers;
 }
 
 void PhysicsRaycaster::Raycast(const Ref<PointerEventData>& eventData, std::vector<RaycastResult>& results) {
@@ -20,8 +26,7 @@ void PhysicsRaycaster::Raycast(const Ref<PointerEventData>& eventData, std::vect
   // The ray leaves the view at the far plane, which is farther away along slanted rays.
   float along = Dot(ray.direction, camera->GetTransform()->GetForward());
   float reach = along > 0 ? (camera->GetFarClipPlane() - camera->GetNearClipPlane()) / along : Physics::kEndless;
-  uint32_t seen = layers & uint32_t(camera->GetCullingMask()) & Physics::kDefaultRayLayers;
-  std::vector<RayHit> hits = Physics::RaycastAll(ray, reach, seen);
+  std::vector<RayHit> hits = Physics::RaycastAll(ray, reach, GetSeenLayers(*camera));
   std::sort(hits.begin(), hits.end(), [](const RayHit& a, const RayHit& b) { return a.distance < b.distance; });
   for (const RayHit& hit : hits) {
     RaycastResult result;
@@ -37,6 +42,35 @@ void PhysicsRaycaster::Raycast(const Ref<PointerEventData>& eventData, std::vect
   }
 }
 
+void Physics2DRaycaster::Raycast(const Ref<PointerEventData>& eventData, std::vector<RaycastResult>& results) {
+  Ref<Camera> camera = GetEventCamera();
+  Vector2 point = eventData->position;
+  if (!camera || !camera->GetPixelRect().Contains(point)) return;
+  Ray ray = camera->ScreenPointToRay({point.x, point.y, 0});
+  const uint32_t seen = GetSeenLayers(*camera);
+  for (Collider2D* collider : PhysicsWorld2D::Get().colliders) {
+    const Ref<SceneObject>& object = collider->GetSceneObject();
+    if (!(seen >> object->GetLayer() & 1)) continue;
+    float distance = (object->GetTransform()->GetPosition().z - ray.origin.z) / ray.direction.z;
+    if (!(distance >= 0) || std::isinf(distance) || !collider->Contains(ray.GetPoint(distance))) continue;
+    RaycastResult result;
+    result.object = object;
+    result.module = this;
+    result.distance = distance;
+    result.index = int(results.size());
+    if (Ref<Renderer> renderer = object->GetComponent<Renderer>()) {
+      result.sortingLayer = renderer->GetSortingLayerID();
+      result.sortingOrder = renderer->GetSortingOrder();
+    }
+    result.worldPosition = ray.GetPoint(distance);
+    result.worldNormal = -ray.direction;
+    result.screenPosition = point;
+    result.displayIndex = camera->targetDisplay;
+    results.push_back(std::move(result));
+  }
+}
+
 }  // namespace rt
 
 RT_CLASS(rt::PhysicsRaycaster, RT_BASES(rt::BaseRaycaster), RT_FIELD(layers));
+RT_CLASS(rt::Physics2DRaycaster, RT_BASES(rt::PhysicsRaycaster));

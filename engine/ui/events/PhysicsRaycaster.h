@@ -11,6 +11,17 @@ class PhysicsRaycaster : public BaseRaycaster {
 
   Ref<Camera> GetEventCamera() const override;
   void Raycast(const Ref<PointerEventData>& eventData, std::vector<RaycastResult>& results) override;
+
+ protected:
+  uint32_t GetSeenLayers(const Camera& camera) const;
+};
+
+// Finds those of the 2D physics, each in the plane of its object. They lie in front of each other as the renderers on
+// their objects do, by sorting layer and order, then by their distance.
+class Physics2DRaycaster : public PhysicsRaycaster {
+  RT_OBJECT(Physics2DRaycaster)
+ public:
+  void Raycast(const Ref<PointerEventData>& eventData, std::vector<RaycastResult>& results) override;
 };
 
 }  // namespace rt

@@ -1,11 +1,15 @@
 #include "engine/ui/events/PointerInputModule.h"
 
 #include "engine/core/Describe.h"
+#include "engine/tasks/Time.h"
 #include "engine/ui/events/BaseRaycaster.h"
 #include "engine/ui/events/EventSystem.h"
 #include "engine/ui/events/SendEvent.h"
 
 namespace rt {
+
+// Clicks that follow each other faster are counted together.
+static constexpr float kMultipleClickTime = 0.3f;
 
 bool PointerInputModule::IsPointerOverObject(int pointerId) const {
   Ref<PointerEventData> data = GetLastPointerEventData(pointerId);
@@ -80,6 +84,52 @@ PointerInputModule::MouseState PointerInputModule::GetMousePointerEventData() {
     ++button;
   }
   return state;
+}
+
+void PointerInputModule::ProcessPress(const Ref<PointerEventData>& data, bool isTouch) {
+  Ref<SceneObject> over = data->pointerCurrentRaycast.object;
+  data->eligibleForClick = true;
+  data->delta = {};
+  data->dragging = false;
+  data->useDragThreshold = true;
+  data->pressPosition = data->position;
+  data->pointerPressRaycast = data->pointerCurrentRaycast;
+  DeselectIfSelectionChanged(over, data);
+  if (isTouch) HandlePointerExitAndEnter(data, over);
+
+  Ref<SceneObject> clicked = FindEventHandler<IPointerClickHandler>(over);
+  Ref<SceneObject> pressed = SendEventUp(over, &IPointerDownHandler::OnPointerDown, data);
+  if (!pressed) pressed = clicked;
+  auto time = float(Time::GetUnscaledTime());
+  bool isRepeated = pressed && pressed == data->GetLastPress() && time - data->clickTime < kMultipleClickTime;
+  data->clickCount = isRepeated ? data->clickCount + 1 : 1;
+  data->clickTime = time;
+  data->SetPointerPress(pressed);
+  data->rawPointerPress = over;
+  data->pointerClick = clicked;
+
+  data->pointerDrag = FindEventHandler<IDragHandler>(over);
+  SendEvent(data->pointerDrag, &IInitializePotentialDragHandler::OnInitializePotentialDrag, data);
+}
+
+void PointerInputModule::ProcessRelease(const Ref<PointerEventData>& data, bool isTouch) {
+  Ref<SceneObject> over = data->pointerCurrentRaycast.object;
+  SendEvent(data->GetPointerPress(), &IPointerUpHandler::OnPointerUp, data);
+  Ref<SceneObject> clicked = FindEventHandler<IPointerClickHandler>(over);
+  if (data->eligibleForClick && clicked && clicked == data->pointerClick) {
+    SendEvent(clicked, &IPointerClickHandler::OnPointerClick, data);
+  }
+  bool wasDragging = data->dragging && data->pointerDrag;
+  if (wasDragging) SendEventUp(over, &IDropHandler::OnDrop, data);
+  data->eligibleForClick = false;
+  data->SetPointerPress(nullptr);
+  data->rawPointerPress = nullptr;
+  data->pointerClick = nullptr;
+  if (wasDragging) SendEvent(data->pointerDrag, &IEndDragHandler::OnEndDrag, data);
+  data->dragging = false;
+  data->pointerDrag = nullptr;
+  // A mouse goes on hovering.
+  if (isTouch) HandlePointerExitAndEnter(data, nullptr);
 }
 
 void PointerInputModule::ProcessMove(const Ref<PointerEventData>& data) {

@@ -36,6 +36,10 @@ class PointerInputModule : public BaseInputModule {
   PointerRecord GetTouchPointerEventData(const Touch& touch);
   MouseState GetMousePointerEventData();
 
+  // A press sends: deselect, enter (touches), pointer down, initialize potential drag. A release sends: pointer up,
+  // click, drop, end drag, exit (touches).
+  void ProcessPress(const Ref<PointerEventData>& data, bool isTouch);
+  void ProcessRelease(const Ref<PointerEventData>& data, bool isTouch);
   // Enter and exit.
   virtual void ProcessMove(const Ref<PointerEventData>& data);
   // Begins the drag when the pointer has moved far enough from its press, and moves what it drags.

@@ -8,9 +8,6 @@
 
 namespace rt {
 
-// Clicks that follow each other faster are counted together.
-static constexpr float kMultipleClickTime = 0.3f;
-
 void StandaloneInputModule::UpdateModule() {
   if (GetEventSystem()->IsFocused()) {
     _lastMousePosition = _mousePosition;
@@ -80,52 +77,6 @@ void StandaloneInputModule::ProcessMouseEvent() {
 void StandaloneInputModule::ProcessMouseButton(const PointerRecord& record) {
   if (record.pressed) ProcessPress(record.data, false);
   if (record.released) ProcessRelease(record.data, false);
-}
-
-void StandaloneInputModule::ProcessPress(const Ref<PointerEventData>& data, bool isTouch) {
-  Ref<SceneObject> over = data->pointerCurrentRaycast.object;
-  data->eligibleForClick = true;
-  data->delta = {};
-  data->dragging = false;
-  data->useDragThreshold = true;
-  data->pressPosition = data->position;
-  data->pointerPressRaycast = data->pointerCurrentRaycast;
-  DeselectIfSelectionChanged(over, data);
-  if (isTouch) HandlePointerExitAndEnter(data, over);
-
-  Ref<SceneObject> clicked = FindEventHandler<IPointerClickHandler>(over);
-  Ref<SceneObject> pressed = SendEventUp(over, &IPointerDownHandler::OnPointerDown, data);
-  if (!pressed) pressed = clicked;
-  auto time = float(Time::GetUnscaledTime());
-  bool isRepeated = pressed && pressed == data->GetLastPress() && time - data->clickTime < kMultipleClickTime;
-  data->clickCount = isRepeated ? data->clickCount + 1 : 1;
-  data->clickTime = time;
-  data->SetPointerPress(pressed);
-  data->rawPointerPress = over;
-  data->pointerClick = clicked;
-
-  data->pointerDrag = FindEventHandler<IDragHandler>(over);
-  SendEvent(data->pointerDrag, &IInitializePotentialDragHandler::OnInitializePotentialDrag, data);
-}
-
-void StandaloneInputModule::ProcessRelease(const Ref<PointerEventData>& data, bool isTouch) {
-  Ref<SceneObject> over = data->pointerCurrentRaycast.object;
-  SendEvent(data->GetPointerPress(), &IPointerUpHandler::OnPointerUp, data);
-  Ref<SceneObject> clicked = FindEventHandler<IPointerClickHandler>(over);
-  if (data->eligibleForClick && clicked && clicked == data->pointerClick) {
-    SendEvent(clicked, &IPointerClickHandler::OnPointerClick, data);
-  }
-  bool wasDragging = data->dragging && data->pointerDrag;
-  if (wasDragging) SendEventUp(over, &IDropHandler::OnDrop, data);
-  data->eligibleForClick = false;
-  data->SetPointerPress(nullptr);
-  data->rawPointerPress = nullptr;
-  data->pointerClick = nullptr;
-  if (wasDragging) SendEvent(data->pointerDrag, &IEndDragHandler::OnEndDrag, data);
-  data->dragging = false;
-  data->pointerDrag = nullptr;
-  // A mouse goes on hovering.
-  if (isTouch) HandlePointerExitAndEnter(data, nullptr);
 }
 
 bool StandaloneInputModule::SendUpdateEventToSelectedObject() {

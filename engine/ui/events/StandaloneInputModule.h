@@ -4,9 +4,6 @@
 namespace rt {
 
 // Touches, mouse and navigation keys.
-//
-// A press sends: deselect, enter (touches), pointer down, initialize potential drag. A release sends: pointer up,
-// click, drop, end drag, exit (touches).
 class StandaloneInputModule : public PointerInputModule {
   RT_OBJECT(StandaloneInputModule)
  public:
@@ -25,8 +22,6 @@ class StandaloneInputModule : public PointerInputModule {
  protected:
   bool ProcessTouchEvents();  // false without touches
   void ProcessMouseEvent();
-  void ProcessPress(const Ref<PointerEventData>& data, bool isTouch);
-  void ProcessRelease(const Ref<PointerEventData>& data, bool isTouch);
 
   // These tell whether somebody has used the event.
   bool SendUpdateEventToSelectedObject();
