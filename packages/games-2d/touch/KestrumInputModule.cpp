@@ -1,0 +1,260 @@
+#include "games-2d/touch/KestrumInputModule.h"
+
+#include "engine/core/Describe.h"
+#include "engine/ui/events/BaseRaycaster.h"
+#include "engine/ui/events/EventSystem.h"
+#include "games-2d/framework/SceneManager.h"
+
+RT_CLASS(Kestrum::Modules::Touch::TouchListenerModule, RT_BASES(rt::PointerInputModule), RT_FIELD(maxFinger),
+         RT_FIELD(touchLock));
+RT_CLASS(Kestrum::Modules::Touch::KestrumInputModule, RT_BASES(Kestrum::Modules::Touch::TouchListenerModule),
+         RT_METHOD(ForceEndTouch));
+RT_CLASS(Kestrum::Modules::Touch::KestrumInputModuleEx, RT_BASES(Kestrum::Modules::Touch::TouchListenerModule),
+         RT_METHOD(ForceEndTouch));
+
+namespace Kestrum::Modules::Touch {
+
+using Framework::App::SceneManager;
+using Pointer = rt::Ref<rt::PointerEventData>;
+
+void TouchListenerModule::OnStarted() {
+  SceneManager::onExitTransitionStart.Add({rt::WeakRef(this), &TouchListenerModule::OnExitTransitionStart});
+}
+
+void TouchListenerModule::OnDestroyed() {
+  SceneManager::onExitTransitionStart.Remove({rt::WeakRef(this), &TouchListenerModule::OnExitTransitionStart});
+}
+
+void TouchListenerModule::UpdateModule() {
+  if (!_events.empty() && !GetEventSystem()->IsFocused()) EventTouchAllCanceled();
+  m_LastMousePosition = m_MousePosition;
+  m_MousePosition = rt::Input::GetMousePosition();
+}
+
+void TouchListenerModule::Process() {
+  const rt::Ref<TouchListenerModule> self(this);  // a callback may destroy the scene
+  if (touchLock || !GetEventSystem()->IsFocused()) return;
+  if (UseFakeInput())
+    FakeTouches();
+  else
+    ProcessTouchEvents();
+}
+
+void TouchListenerModule::OnExitTransitionStart() {
+  touchLock = true;
+  DeactivateModule();
+}
+
+void TouchListenerModule::DeactivateModule() {
+  EventTouchAllCanceled();
+  for (const auto& [id, pointer] : std::map(GetPointers())) RemovePointerData(pointer);
+}
+
+void TouchListenerModule::EventTouchAllCanceled() {
+  std::vector<int> fingers;
+  for (const auto& [finger, listeners] : _events) fingers.insert(fingers.begin(), finger);
+  for (int finger : fingers) CancelFinger(finger);
+  _touches.clear();
+}
+
+std::string TouchListenerModule::ToString() const {
+  std::string text = UseFakeInput() ? "Input: Faked" : "Input: Touch";
+  for (const auto& [id, pointer] : GetPointers())
+    text += UseFakeInput() ? "\n" + pointer->ToString() : fmt::format("\n{}: {}", id, pointer->ToString());
+  return text;
+}
+
+void TouchListenerModule::BeginListeners(rt::Vector2 position, int fingerId, bool sleepersSwallow) {
+  // Whoever still has an earlier touch of this finger hears that it is over.
+  EndListeners(position, fingerId);
+  Listeners listeners;
+  for (const rt::RaycastResult& hit : std::exchange(m_RaycastResultCache, {})) {
+    const auto listener = hit.object ? TouchEvent::Find(hit.object) : nullptr;
+    if (!listener || std::ranges::find(listeners, listener) != listeners.end()) continue;
+    const bool isAsleep = listener->isSleep;
+    if (isAsleep && !sleepersSwallow) continue;
+    listener->OnTouchBegan(position, fingerId);
+    listeners.push_back(listener);
+    if (isAsleep || listener->isSwallowTouch) break;
+  }
+  if (listeners.empty()) return;
+  _events[fingerId] = std::move(listeners);
+  // A callback has made the scene leave, and all touches were ended before this one was noted.
+  if (touchLock || IsDestroyed()) EndListeners(position, fingerId);
+}
+
+void TouchListenerModule::MoveListeners(rt::Vector2 position, int fingerId) {
+  const auto found = _events.find(fingerId);
+  if (found == _events.end()) return;
+  for (const rt::Ref<TouchEvent>& listener : Listeners(found->second)) {
+    // An earlier one may have ended the touch for this one.
+    const auto present = _events.find(fingerId);
+    if (present == _events.end()) return;
+    if (listener && std::ranges::find(present->second, listener) != present->second.end())
+      listener->OnTouchMoved(position, fingerId);
+  }
+}
+
+void TouchListenerModule::EndListeners(rt::Vector2 position, int fingerId) {
+  const auto found = _events.find(fingerId);
+  if (found == _events.end()) return;
+  const Listeners listeners = std::move(found->second);
+  _events.erase(found);
+  for (const rt::Ref<TouchEvent>& listener : listeners) {
+    if (listener) listener->OnTouchEnded(position, fingerId);
+  }
+}
+
+void TouchListenerModule::ForceEndTouch(const rt::Ref<TouchEvent>& touchEvent, int fingerId) {
+  const auto found = _events.find(fingerId);
+  if (found == _events.end() || !touchEvent) return;
+  std::erase(found->second, touchEvent);
+  if (found->second.empty()) _events.erase(found);
+  touchEvent->OnTouchEnded(GetFingerPosition(fingerId), fingerId);
+}
+
+rt::Vector2 TouchListenerModule::GetFingerPosition(int fingerId) const {
+  if (UseFakeInput()) return m_MousePosition;
+  const auto& touches = rt::Input::GetTouches();
+  const auto touch = std::ranges::find(touches, fingerId, &rt::Touch::fingerId);
+  if (touch != touches.end()) return touch->position;
+  const auto last = _touches.find(fingerId);
+  return last != _touches.end() ? last->second.position : rt::Vector2();
+}
+
+void TouchListenerModule::ForEachTouch(const rt::Action<const rt::Touch&>& touch,
+                                       const rt::Action<const rt::Touch&>& end) {
+  std::vector<int> seen;
+  for (const rt::Touch& each : std::vector(rt::Input::GetTouches())) {
+    if (each.isIndirect) continue;
+    if (each.fingerId >= maxFinger || touchLock) break;
+    seen.push_back(each.fingerId);
+    const bool isOver = each.phase == rt::TouchPhase::Ended || each.phase == rt::TouchPhase::Canceled;
+    if (isOver)
+      _touches.erase(each.fingerId);
+    else
+      _touches[each.fingerId] = each;
+    touch(each);
+  }
+  for (const auto& [finger, last] : std::map(_touches)) {
+    if (std::ranges::find(seen, finger) != seen.end()) continue;
+    _touches.erase(finger);
+    end(last);
+  }
+}
+
+void KestrumInputModule::FakeTouches() {
+  if (rt::Input::GetMouseButton(0)) {
+    if (rt::Input::GetMouseButtonDown(0))
+      EventTouchBegan(m_MousePosition, 0);
+    else if (m_MousePosition != m_LastMousePosition)
+      EventTouchMoved(m_MousePosition, 0);
+  } else {
+    EventTouchEnded(m_MousePosition, 0);
+  }
+}
+
+void KestrumInputModule::ProcessTouchEvents() {
+  ForEachTouch({this, &KestrumInputModule::OnTouch}, {this, &KestrumInputModule::OnTouchGone});
+}
+
+void KestrumInputModule::OnTouch(const rt::Touch& touch) {
+  switch (touch.phase) {
+    case rt::TouchPhase::Began:
+      return EventTouchBegan(touch.position, touch.fingerId);
+    case rt::TouchPhase::Moved:
+      return EventTouchMoved(touch.position, touch.fingerId);
+    case rt::TouchPhase::Ended:
+    case rt::TouchPhase::Canceled:
+      return EventTouchEnded(touch.position, touch.fingerId);
+    case rt::TouchPhase::Stationary:
+      break;
+  }
+}
+
+void KestrumInputModule::EventTouchBegan(rt::Vector2 position, int fingerId) {
+  const Pointer pointer = GetPointerData(fingerId, true).data;
+  pointer->Reset();
+  pointer->delta = {};
+  pointer->position = position;
+  GetEventSystem()->RaycastAll(pointer, m_RaycastResultCache);
+  BeginListeners(position, fingerId, false);
+}
+
+void KestrumInputModuleEx::FakeTouches() {
+  const auto [pointer, isNew, pressed, released] = GetPointerData(0, true);
+  pointer->Reset();
+  const bool isLocked = rt::Input::IsCursorLocked();
+  pointer->delta = isNew || isLocked ? rt::Vector2() : m_MousePosition - pointer->position;
+  pointer->position = isLocked ? rt::Vector2{-1, -1} : m_MousePosition;
+  pointer->scrollDelta = rt::Input::GetScrollDelta();
+  pointer->button = rt::PointerButton::Left;
+  if (rt::Input::GetMouseButtonDown(0)) {
+    if (HasListeners(0)) EventTouchEnded(pointer);
+    EventTouchBegan(pointer);
+  } else if (rt::Input::GetMouseButton(0)) {
+    if (pointer->IsPointerMoving()) EventTouchMoved(pointer);
+  } else if (rt::Input::GetMouseButtonUp(0) || HasListeners(0)) {
+    EventTouchEnded(pointer);
+  }
+}
+
+void KestrumInputModuleEx::ProcessTouchEvents() {
+  ForEachTouch({this, &KestrumInputModuleEx::OnTouch}, {this, &KestrumInputModuleEx::OnTouchGone});
+}
+
+void KestrumInputModuleEx::OnTouch(const rt::Touch& touch) {
+  bool pressed = false, released = false;
+  const Pointer pointer = GetTouchPointerEventDataEx(touch, pressed, released);
+  if (pressed) EventTouchBegan(pointer);
+  if (released)
+    EventTouchEnded(pointer);
+  else
+    EventTouchMoved(pointer);
+}
+
+void KestrumInputModuleEx::OnTouchGone(const rt::Touch& touch) {
+  const Pointer pointer = GetPointerData(touch.fingerId, true).data;
+  pointer->position = touch.position;
+  EventTouchEnded(pointer);
+}
+
+void KestrumInputModuleEx::CancelFinger(int fingerId) {
+  if (const Pointer pointer = GetLastPointerEventData(fingerId)) EventTouchEnded(pointer);
+}
+
+Pointer KestrumInputModuleEx::GetTouchPointerEventDataEx(const rt::Touch& touch, bool& pressed, bool& released) {
+  const PointerRecord record = GetPointerData(touch.fingerId, true);
+  const Pointer& pointer = record.data;
+  pointer->Reset();
+  pressed = record.isNew || touch.phase == rt::TouchPhase::Began;
+  released = touch.phase == rt::TouchPhase::Canceled || touch.phase == rt::TouchPhase::Ended;
+  pointer->delta = pressed ? rt::Vector2() : touch.position - pointer->position;
+  pointer->position = touch.position;
+  pointer->button = rt::PointerButton::Left;
+  // A touch that the system takes away ends over nothing, so that it is no click.
+  if (touch.phase == rt::TouchPhase::Canceled) pointer->pointerCurrentRaycast = {};
+  return pointer;
+}
+
+void KestrumInputModuleEx::EventTouchBegan(const Pointer& pointer) {
+  std::vector<rt::RaycastResult> hits;
+  GetEventSystem()->RaycastAll(pointer, hits);
+  pointer->pointerCurrentRaycast = FindFirstRaycast(hits);
+  ProcessPress(pointer, false);
+  m_RaycastResultCache = std::move(hits);
+  BeginListeners(pointer->position, pointer->pointerId, true);
+}
+
+void KestrumInputModuleEx::EventTouchMoved(const Pointer& pointer) {
+  ProcessDrag(pointer);
+  MoveListeners(pointer->position, pointer->pointerId);
+}
+
+void KestrumInputModuleEx::EventTouchEnded(const Pointer& pointer) {
+  ProcessRelease(pointer, false);
+  EndListeners(pointer->position, pointer->pointerId);
+  RemovePointerData(pointer);
+}
+
+}  // namespace Kestrum::Modules::Touch

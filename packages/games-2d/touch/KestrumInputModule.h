@@ -1,0 +1,90 @@
+#pragma once
+#include "engine/ui/events/PointerInputModule.h"
+#include "games-2d/touch/TouchEvent.h"
+
+namespace Kestrum::Modules::Touch {
+
+// What both input modules of 2D games do: they offer each new touch to the TouchEvent listeners under it, and tell
+// those that took it of its moves and its end. On devices without touches the mouse is finger 0.
+class TouchListenerModule : public rt::PointerInputModule {
+  RT_OBJECT(TouchListenerModule)
+  int maxFinger = 1;       // The finger ids below it count. A finger beyond it hides those that are listed after it.
+  bool touchLock = false;  // No touch counts. It is set when the scene begins to leave, and stays set.
+
+  // Ends the finger's touch for one listener; the others keep it. Does nothing for a finger that nobody listens to.
+  void ForceEndTouch(const rt::Ref<TouchEvent>& touchEvent, int fingerId);
+
+  void UpdateModule() override;
+  void Process() override;
+  // Ends all touches.
+  void DeactivateModule() override;
+  std::string ToString() const override;
+
+ protected:
+  virtual void FakeTouches() = 0;
+  virtual void ProcessTouchEvents() = 0;
+  // Ends what the finger does, at its last position.
+  virtual void CancelFinger(int fingerId) = 0;
+
+  static bool UseFakeInput() { return !rt::Input::IsTouchSupported(); }
+  void EventTouchAllCanceled();
+  void OnExitTransitionStart();
+
+  bool HasListeners(int fingerId) const { return _events.contains(fingerId); }
+  // Offers a new touch to the listeners that it hits, until one swallows it. A sleeping one is passed over, or with
+  // `sleepersSwallow` keeps the touch from those behind it.
+  void BeginListeners(rt::Vector2 position, int fingerId, bool sleepersSwallow);
+  void MoveListeners(rt::Vector2 position, int fingerId);
+  void EndListeners(rt::Vector2 position, int fingerId);
+
+  // Calls it for each finger that counts in this frame, then `end` for each that is gone without having said so.
+  void ForEachTouch(const rt::Action<const rt::Touch&>& touch, const rt::Action<const rt::Touch&>& end);
+  // Where the finger is, or was last.
+  rt::Vector2 GetFingerPosition(int fingerId) const;
+
+  void OnStarted() override;
+  void OnDestroyed() override;
+
+  rt::Vector2 m_LastMousePosition, m_MousePosition;
+
+ private:
+  using Listeners = std::vector<rt::Ref<TouchEvent>>;
+  std::map<int, Listeners> _events;   // who took the touch of each finger
+  std::map<int, rt::Touch> _touches;  // the fingers that are down, as they were last seen
+};
+
+// Serves listeners alone: canvases get no events.
+class KestrumInputModule : public TouchListenerModule {
+  RT_OBJECT(KestrumInputModule)
+ protected:
+  void FakeTouches() override;
+  void ProcessTouchEvents() override;
+  void CancelFinger(int fingerId) override { EventTouchEnded(GetFingerPosition(fingerId), fingerId); }
+  virtual void EventTouchBegan(rt::Vector2 position, int fingerId);
+  void EventTouchMoved(rt::Vector2 position, int fingerId) { MoveListeners(position, fingerId); }
+  void EventTouchEnded(rt::Vector2 position, int fingerId) { EndListeners(position, fingerId); }
+
+ private:
+  void OnTouch(const rt::Touch& touch);
+  void OnTouchGone(const rt::Touch& touch) { EventTouchEnded(touch.position, touch.fingerId); }
+};
+
+// Serves canvases too: presses, clicks and drags, though never the coming and going of a pointer over an element. What
+// the press has hit counts until the release. Listeners hear of a move in every frame of a touch.
+class KestrumInputModuleEx : public TouchListenerModule {
+  RT_OBJECT(KestrumInputModuleEx)
+ protected:
+  void FakeTouches() override;
+  void ProcessTouchEvents() override;
+  void CancelFinger(int fingerId) override;
+  rt::Ref<rt::PointerEventData> GetTouchPointerEventDataEx(const rt::Touch& touch, bool& pressed, bool& released);
+  virtual void EventTouchBegan(const rt::Ref<rt::PointerEventData>& pointer);
+  void EventTouchMoved(const rt::Ref<rt::PointerEventData>& pointer);
+  void EventTouchEnded(const rt::Ref<rt::PointerEventData>& pointer);
+
+ private:
+  void OnTouch(const rt::Touch& touch);
+  void OnTouchGone(const rt::Touch& touch);
+};
+
+}  // namespace Kestrum::Modules::Touch

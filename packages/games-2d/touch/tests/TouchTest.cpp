@@ -1,0 +1,286 @@
+#include "engine/core/Describe.h"
+#include "engine/device/Application.h"
+#include "engine/device/InputFeed.h"
+#include "engine/device/Screen.h"
+#include "engine/physics/Collider2D.h"
+#include "engine/render/Camera.h"
+#include "engine/render/SpriteRenderer.h"
+#include "engine/scene/SceneManager.h"
+#include "engine/ui/Canvas.h"
+#include "engine/ui/UIImage.h"
+#include "engine/ui/events/EventSystem.h"
+#include "engine/ui/events/GraphicRaycaster.h"
+#include "engine/ui/events/Handlers.h"
+#include "engine/ui/events/PhysicsRaycaster.h"
+#include "games-2d/framework/SceneManager.h"
+#include "games-2d/touch/KestrumInputModule.h"
+#include "tests/support/LogCapture.h"
+#include "tests/support/TestLoop.h"
+
+namespace Kestrum::Modules::Touch {
+namespace {
+
+std::string diary;
+
+// Writes down the UI events that reach its object.
+class Control : public rt::Component,
+                public rt::IPointerEnterHandler,
+                public rt::IPointerDownHandler,
+                public rt::IPointerUpHandler,
+                public rt::IPointerClickHandler,
+                public rt::IBeginDragHandler,
+                public rt::IDragHandler,
+                public rt::IEndDragHandler {
+  RT_LOCAL_OBJECT(Control, rt::Component, rt::IPointerEnterHandler, rt::IPointerDownHandler, rt::IPointerUpHandler,
+                  rt::IPointerClickHandler, rt::IBeginDragHandler, rt::IDragHandler, rt::IEndDragHandler)
+  using Data = const rt::Ref<rt::PointerEventData>&;
+  void OnPointerEnter(Data) override { diary += "enter "; }
+  void OnPointerDown(Data) override { diary += "down "; }
+  void OnPointerUp(Data) override { diary += "up "; }
+  void OnPointerClick(Data data) override { diary += fmt::format("click{} ", data->clickCount); }
+  void OnBeginDrag(Data) override { diary += "begin "; }
+  void OnDrag(Data) override { diary += "drag "; }
+  void OnEndDrag(Data) override { diary += "end "; }
+};
+
+struct TouchTest : testing::Test {
+  TouchTest() {
+    rt::Screen::Get().width = rt::Screen::Get().height = 200;
+    rt::InputFeed::Reset();
+    rt::InputFeed::SetMouseMakesTouches(false);
+    canvas = rt::New<rt::SceneObject>("canvas")->AddComponent<rt::Canvas>();
+    canvas->GetSceneObject()->AddComponent<rt::GraphicRaycaster>();
+    back = Listen("b", {0, 0, 200, 200});
+    front = Listen("a", {0, 0, 100, 100});
+    diary.clear();
+  }
+  ~TouchTest() override {
+    rt::SceneManager::Reset();
+    rt::InputFeed::Reset();
+    rt::Application::Reset();
+    rt::Screen::Get() = {};
+  }
+  template <class Module>
+  rt::Ref<Module> Start(int fingers = 1) {
+    auto system = rt::New<rt::SceneObject>("events");
+    auto module = system->AddComponent<Module>();
+    module->maxFinger = fingers;
+    system->AddComponent<rt::EventSystem>();
+    loop.Step();
+    return module;
+  }
+  rt::Ref<TouchEvent> Listen(const char* name, rt::Rect area) {
+    auto object = rt::New<rt::SceneObject>(name);
+    object->GetTransform()->SetParent(canvas->GetTransform(), false);
+    object->AddComponent<rt::UIImage>();
+    rt::RectTransform& rect = rt::RectTransform::Of(*object);
+    rect.SetAnchors({}, {});
+    rect.SetPivot({});
+    rect.SetAnchoredPosition(area.Min());
+    rect.SetSizeDelta(area.Size());
+    return Record(object);
+  }
+  // Notes the calls of a listener: "a+" begins, "a." moves, "a-" ends. A began call gives the code of its name.
+  rt::Ref<TouchEvent> Record(const rt::Ref<rt::SceneObject>& object) {
+    auto listener = TouchManager::BindTouch(object, false);
+    const std::string name = object->GetName();
+    listener->SetBeganCallback([this, name](rt::Vector2, int finger) {
+      diary += name + "+" + (finger ? std::to_string(finger) : "") + " ";
+      if (whenBegun) std::exchange(whenBegun, {})();
+      return codes[name];
+    });
+    auto write = [name](const char* sign) {
+      return [name, sign](rt::Vector2 position, int finger) {
+        diary += fmt::format("{}{}{}@{} ", name, sign, finger ? std::to_string(finger) : "", position.x);
+        return 0;
+      };
+    };
+    listener->SetMovedCallback(write("."));
+    listener->SetEndedCallback(write("-"));
+    return listener;
+  }
+  std::string Frame() {
+    loop.Step();
+    return std::exchange(diary, {});
+  }
+  // Down, a move and up, at 50 and then 60.
+  std::string Touch() {
+    rt::InputFeed::TouchDown(0, {50, 50});
+    std::string all = Frame();
+    rt::InputFeed::TouchMove(0, {60, 50});
+    all += "| " + Frame();
+    rt::InputFeed::TouchUp(0);
+    return all + "| " + Frame();
+  }
+
+  rt::TestLoop loop;
+  rt::LogCapture log;
+  rt::Ref<rt::Canvas> canvas;
+  rt::Ref<TouchEvent> front, back;
+  std::map<std::string, int> codes;
+  std::function<void()> whenBegun;
+};
+
+TEST_F(TouchTest, TheBeganResultDecidesWhoGetsTheTouch) {
+  Start<KestrumInputModule>();
+  struct Case {
+    int code;
+    const char* calls;
+  };
+  for (const Case& each : {Case{0, "a+ | a.@60 | a-@60 "},  // a new listener swallows and hears the rest
+                           {3, "a+ b+ | a.@60 b.@60 | a-@60 b-@60 "},
+                           {0, "a+ b+ | a.@60 b.@60 | a-@60 b-@60 "},
+                           {2, "a+ b+ | b.@60 | b-@60 "},
+                           {4, "a+ | | "},
+                           {-1, "a+ | a.@60 | a-@60 "}}) {
+    codes["a"] = each.code;
+    EXPECT_EQ(Touch(), each.calls) << each.code;
+  }
+  front->isSleep = true;
+  EXPECT_EQ(Touch(), "b+ | b.@60 | b-@60 ");
+  TouchManager::UnbindTouch(front->GetSceneObject());
+  Record(front->GetSceneObject());  // in the same frame
+  EXPECT_EQ(Touch(), "a+ | a.@60 | a-@60 ");
+  TouchManager::SleepTouch(front->GetSceneObject());
+  back->callbackBegan->Add([](rt::Vector2, int) -> int { throw rt::Exception("broken"); });
+  EXPECT_EQ(Touch(), "b+ | b.@60 | b-@60 ");
+  EXPECT_TRUE(log.Contains("broken"));
+}
+
+TEST_F(TouchTest, EveryTouchEndsOnce) {
+  const auto module = Start<KestrumInputModule>(2);
+  codes["a"] = 3;
+  auto down = [&] {
+    rt::InputFeed::TouchDown(1, {50, 50});
+    return Frame();
+  };
+  auto up = [&] {
+    rt::InputFeed::TouchUp(1);
+    return Frame();
+  };
+  // One listener gives the touch up; the position is that of the finger, whatever its place in the list.
+  EXPECT_EQ(down(), "a+1 b+1 ");
+  front->ForceEndTouch(1);
+  EXPECT_EQ(std::exchange(diary, {}), "a-1@50 ");
+  EXPECT_EQ(up(), "b-1@50 ");
+  front->ForceEndTouch(1);
+  EXPECT_EQ(diary, "");
+
+  // The app loses its user.
+  EXPECT_EQ(down(), "a+1 b+1 ");
+  rt::Application::SetFocused(false);
+  EXPECT_EQ(Frame(), "a-1@50 b-1@50 ");
+  rt::Application::SetFocused(true);
+  EXPECT_EQ(up(), "");
+
+  // A listener is destroyed, and another one gives up inside a move.
+  EXPECT_EQ(down(), "a+1 b+1 ");
+  front->SetMovedCallback([&](rt::Vector2, int finger) { return back->ForceEndTouch(finger), 0; });
+  rt::InputFeed::TouchMove(1, {70, 50});
+  EXPECT_EQ(Frame(), "b-1@70 ");
+  front->GetSceneObject()->DestroyImmediate();
+  EXPECT_EQ(up(), "");
+
+  // The scene begins to leave during the first call.
+  whenBegun = [] { Framework::App::SceneManager::OnExitTransitionStart(); };
+  EXPECT_EQ(down(), "b+1 b-1@50 ");
+  EXPECT_EQ(up() + down(), "");
+  EXPECT_TRUE(module->touchLock);
+}
+
+TEST_F(TouchTest, AFingerBeyondTheLimitDoesNotCount) {
+  Start<KestrumInputModule>();
+  rt::InputFeed::TouchDown(1, {50, 50});
+  EXPECT_EQ(Frame(), "");
+  rt::InputFeed::TouchDown(0, {50, 50});
+  EXPECT_EQ(Frame(), "a+ ");
+}
+
+TEST_F(TouchTest, TheMouseStandsInForAFinger) {
+  rt::InputFeed::SetTouchSupported(false);
+  const auto module = Start<KestrumInputModule>();
+  rt::InputFeed::MouseMove({50, 50});
+  rt::InputFeed::MouseDown(0);
+  EXPECT_EQ(Frame() + Frame(), "a+ ");
+  rt::InputFeed::MouseMove({60, 50});
+  EXPECT_EQ(Frame() + Frame(), "a.@60 ");
+  rt::InputFeed::MouseUp(0);
+  EXPECT_EQ(Frame() + Frame(), "a-@60 ");
+  EXPECT_TRUE(module->ToString().starts_with("Input: Faked"));
+}
+
+TEST_F(TouchTest, TheOtherModuleServesControlsToo) {
+  Start<KestrumInputModuleEx>();
+  front->GetSceneObject()->AddComponent<Control>();
+  EXPECT_EQ(Touch(), "down a+ a.@50 | begin drag a.@60 | up click1 end a-@60 ");
+  EXPECT_EQ(diary + Touch(), "down a+ a.@50 | begin drag a.@60 | up click1 end a-@60 ");
+  // The system takes the touch away.
+  rt::InputFeed::TouchDown(0, {50, 50});
+  Frame();
+  rt::InputFeed::TouchCancel(0);
+  EXPECT_EQ(Frame(), "up a-@50 ");
+  // A listener that sleeps hides the one behind it.
+  front->isSleep = true;
+  EXPECT_EQ(Touch(), "down | begin drag | up click1 end ");
+
+  rt::InputFeed::SetTouchSupported(false);
+  front->isSleep = false;
+  rt::InputFeed::MouseMove({50, 50});
+  rt::InputFeed::MouseDown(0);
+  EXPECT_EQ(Frame(), "down a+ ");
+  rt::InputFeed::MouseUp(0);
+  EXPECT_EQ(Frame(), "up click1 a-@50 ");
+}
+
+TEST_F(TouchTest, CollidersOfASceneAreTouchedInTheOrderOfTheirSprites) {
+  canvas->GetSceneObject()->DestroyImmediate();
+  auto camera = rt::New<rt::SceneObject>("eye")->AddComponent<rt::Camera>();
+  camera->GetTransform()->SetPosition({0, 0, -5});
+  camera->SetIsOrthographic(true);
+  camera->SetOrthographicSize(5);
+  camera->GetSceneObject()->AddComponent<rt::Physics2DRaycaster>();
+  auto add = [&](const char* name, int order, float z) {
+    auto object = rt::New<rt::SceneObject>(name);
+    object->GetTransform()->SetPosition({0, 0, z});
+    object->AddComponent<rt::BoxCollider2D>()->size = {2, 2};
+    object->AddComponent<rt::SpriteRenderer>()->SetSortingOrder(order);
+    Record(object);
+    codes[name] = 3;
+    return object;
+  };
+  add("low", 0, -1);
+  const auto high = add("high", 1, 0);
+  Start<KestrumInputModule>();
+  rt::InputFeed::TouchDown(0, {100, 100});
+  EXPECT_EQ(Frame(), "high+ low+ ");
+  rt::InputFeed::TouchUp(0);
+  Frame();
+  high->SetLayer(2);  // the one that rays pass
+  rt::InputFeed::TouchDown(0, {100, 100});
+  EXPECT_EQ(Frame(), "low+ ");
+}
+
+TEST_F(TouchTest, MergedCollidersAreOneBox) {
+  const auto object = rt::New<rt::SceneObject>("whole"), part = rt::New<rt::SceneObject>("part");
+  auto circle = object->AddComponent<rt::CircleCollider2D>();
+  circle->offset = {1, 0};
+  circle->radius = 1;
+  part->GetTransform()->SetParent(object->GetTransform());
+  part->GetTransform()->SetPosition({4, 0, 0});
+  part->AddComponent<rt::BoxCollider2D>()->size = {2, 2};
+  const auto merge = object->AddComponent<TouchMerge>();
+  loop.Step();
+  for (int i = 0; i < 2; ++i, merge->ColliderMerge()) {
+    const auto colliders = object->GetComponentsInChildren<rt::Collider2D>();
+    ASSERT_EQ(colliders.size(), 1u);
+    const auto box = rt::Cast<rt::BoxCollider2D>(colliders[0]);
+    EXPECT_EQ(box->offset, (rt::Vector2{2.5f, 0}));
+    EXPECT_EQ(box->size, (rt::Vector2{5, 2}));
+  }
+  const auto empty = rt::New<rt::SceneObject>()->AddComponent<TouchMerge>();
+  empty->ColliderMerge();
+  EXPECT_FALSE(empty->GetComponent<rt::Collider2D>());
+}
+
+}  // namespace
+}  // namespace Kestrum::Modules::Touch
