@@ -1,0 +1,99 @@
+#include "games-2d/framework/debug/DebugInfo.h"
+
+#include "engine/device/Device.h"
+#include "engine/scene/SceneManager.h"
+#include "engine/ui/Canvas.h"
+#include "engine/ui/UIImage.h"
+#include "services-2d/app-data/Info.h"
+#include "services-2d/event-listener/CustomEventListener.h"
+#include "tests/support/LogCapture.h"
+#include "tests/support/TempAppFolders.h"
+#include "tests/support/TestLoop.h"
+
+namespace Kestrum::Others {
+namespace {
+
+struct DebugInfoTest : testing::Test {
+  DebugInfoTest() {
+    canvas->AddComponent<rt::Canvas>();
+    for (const auto& object : {line, button}) object->GetTransform()->SetParent(canvas->GetTransform(), false);
+  }
+  ~DebugInfoTest() override {
+    rt::SceneManager::Reset();
+    rt::Device::Get() = {};
+  }
+  void Tap() {
+    const auto listener = button->GetComponent<Modules::Touch::TouchEvent>();
+    listener->OnTouchBegan({}, 0);
+    listener->OnTouchEnded({}, 0);
+  }
+  rt::TestLoop loop;
+  rt::LogCapture log;
+  test::TempAppFolders app;
+  const rt::Ref<rt::SceneObject> canvas = rt::New<rt::SceneObject>("canvas"), line = rt::New<rt::SceneObject>("line"),
+                                 button = rt::New<rt::SceneObject>("button");
+};
+
+TEST_F(DebugInfoTest, ALongPressSwitchesTheFigures) {
+  using Modules::EventListener::CustomEventListener;
+  std::string heard;
+  CustomEventListener::AddEventListener(
+      "DebugInfo", [&](const std::optional<std::string>& data) { heard += *data; }, false);
+  constexpr int64_t kMega = 1 << 20;
+  rt::Device::Get().memoryUse = rt::MemoryUse{300 * kMega, 200 * kMega, 3 * kMega / 2};
+  button->AddComponent<DILongPress>();
+  const auto text = line->AddComponent<rt::Text>();
+  const auto info = line->AddComponent<DebugInfo>();
+  for (int i = 0; i < 3; ++i) loop.Step(0.05);
+  EXPECT_EQ(text->GetText(),
+            " MaxAllocated:200M\n MaxReserved:300M\n AllMemory:200M\n MonoUsed:1.50M\n<color='#FF0000'> FPS:20.00\n"
+            "</color> 间隔:0.050");
+  for (int i = 0; i < 8; ++i) loop.Step(0.01);
+  EXPECT_NE(text->GetText().find("<color='#FFFFFF'> FPS:100.00"), std::string::npos) << text->GetText();
+
+  Tap();  // letting go does not end the press
+  loop.Pass(0.85);
+  EXPECT_TRUE(info->GetIsShown());
+  loop.Pass(0.1);
+  EXPECT_FALSE(info->GetIsShown());
+  loop.Pass(1);
+  EXPECT_EQ(text->GetText(), "");
+  Tap();
+  loop.Pass(1);
+  EXPECT_NE(text->GetText(), "");
+  EXPECT_EQ(heard, R"({"ShowDebug":false}{"ShowDebug":true})");
+}
+
+TEST_F(DebugInfoTest, TellsWhatTheFrameworkWasBuiltFrom) {
+  line->AddComponent<rt::Text>();
+  app.Write("app/base.apk/assets/aa/version.md", "x\n build time: 9\nbranch: main\ntime: no\n");
+  for (bool isDebug : {false, true}) {
+    App::Info::IsDebug = isDebug;
+    line->AddComponent<DebugInfo>();
+    loop.Step();
+    EXPECT_EQ(log.Contains("FrameWork build time: 9"), isDebug);
+  }
+  EXPECT_EQ(log.Lines(), (std::vector<std::string>{"FrameWork build time: 9", "FrameWork branch: main"}));
+}
+
+TEST_F(DebugInfoTest, AGraphicFlashes) {
+  const auto image = button->AddComponent<rt::UIImage>();
+  const auto flash = button->AddComponent<DLFlashGraphic>();
+  flash->Target = image;
+  flash->Flash();
+  EXPECT_EQ(image->GetAlpha(), 1);
+  loop.Pass(0.1);
+  EXPECT_GT(image->GetAlpha(), 0.1f);
+  EXPECT_LT(image->GetAlpha(), 0.9f);
+  loop.Pass(0.1);
+  EXPECT_EQ(image->GetAlpha(), 0);
+  flash->FlashAndHoldUntilNextPress();
+  loop.Pass(1);
+  EXPECT_EQ(image->GetAlpha(), 1);
+  Tap();
+  loop.Pass(1);
+  EXPECT_EQ(image->GetAlpha(), 0);
+}
+
+}  // namespace
+}  // namespace Kestrum::Others
