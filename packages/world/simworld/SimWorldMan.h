@@ -2,6 +2,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/core/Enum.h"
 #include "engine/core/OrderedMap.h"
 #include "foundation/plainkit/Logger.h"
 #include "world/simworld/Processors.h"
@@ -9,6 +10,7 @@
 namespace Kestrum::Nimbo::SimWorld {
 
 enum class LifeCycleState : uint8_t { NotInitialized = 0, PreInitialized = 1, Initialized = 2, PrepareTearDown = 3 };
+RT_ENUM(LifeCycleState, NotInitialized, PreInitialized, Initialized, PrepareTearDown)
 
 // What a game asks of its world.
 class SetupOptions : public rt::Object {
@@ -46,6 +48,7 @@ class SimWorldMan {
   // Has all stages and entities destroyed. Returns false when there is no world.
   static bool PrepareTearDown();
   static LifeCycleState GetState();
+  static int32_t GetSetupStage() { return static_cast<int32_t>(GetState()); }
 
   // Returns the processor of that type, else the first registered one of a type derived from it, else none.
   static rt::Ref<IProcessor> GetProcessor(const rt::Type& type);
@@ -83,7 +86,15 @@ class SimWorldMan {
   static rt::Ref<SimWorldStage> GetCurrentStage();
 
  private:
+  friend class SimWorldTearDownProcedure;
+  static void PreSetup(const rt::Ref<SetupOptions>& options, const SetupCallback& callback);
+  static void Setup(const rt::Ref<SetupOptions>& options, const SetupCallback& callback);
+  static void CreateServices();
   static void ThrowOnDuplicate(const rt::Type& type);
+  // Neither a stage nor an entity is left.
+  static bool IsEmpty();
+  // Asks the engine to destroy all stages and entities at the end of the frame. Stored data stays.
+  static void DestroyEverything();
 };
 
 }  // namespace Kestrum::Nimbo::SimWorld

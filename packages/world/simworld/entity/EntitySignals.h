@@ -45,8 +45,13 @@ class EntitySignalHelper {
                                                                 std::string_view arg);
   static Quillfox::ZeroAllocTopicString BuildCustomTopicWithArg(std::string_view instanceId, std::string_view eventName,
                                                                 std::string_view arg);
+  // These take any type of event.
+  static Quillfox::ZeroAllocTopicString BuildTopicComplex(uint32_t instanceId, std::string_view eventType,
+                                                          std::string_view eventName);
   static Quillfox::ZeroAllocTopicString BuildTopicComplex(std::string_view instanceId, std::string_view eventType,
                                                           std::string_view eventName);
+  static Quillfox::ZeroAllocTopicString BuildTopicComplexWithArg(uint32_t instanceId, std::string_view eventType,
+                                                                 std::string_view eventName, std::string_view arg);
   static Quillfox::ZeroAllocTopicString BuildTopicComplexWithArg(std::string_view instanceId,
                                                                  std::string_view eventType, std::string_view eventName,
                                                                  std::string_view arg);
@@ -76,6 +81,25 @@ class EntitySignalHelper {
  private:
   static uint32_t GetIdOf(const rt::Ref<SWEntity>& ent);
   static void CheckArguments(uint32_t instanceId, std::string_view eventName);
+};
+
+// The topics of quests' events, "SimWorld/Quests/<name>[/<graph id>[/<quest id>]]", and their emission.
+class QuestSignalHelper {
+ public:
+  static constexpr std::string_view EVENT_COMPLETE = "Complete";
+
+  // Matches the event for every quest.
+  static Quillfox::ZeroAllocTopicString BuildTopic(std::string_view eventName);
+  // Ends before the first missing id.
+  static Quillfox::ZeroAllocTopicString BuildTopic(std::string_view eventName, std::string_view graphId,
+                                                   std::string_view questId);
+
+  // The parts of a received topic; ids that it does not have are empty.
+  static std::string_view GetEventNameSpan(const Quillfox::SignalTopicInfo& topic);
+  static std::string_view GetGraphIdSpan(const Quillfox::SignalTopicInfo& topic);
+  static std::string_view GetQuestIdSpan(const Quillfox::SignalTopicInfo& topic);
+
+  static void Emit(std::string_view eventName, std::string_view graphId, std::string_view questId);
 };
 
 }  // namespace Kestrum::Nimbo::SimWorld

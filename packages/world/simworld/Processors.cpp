@@ -1,0 +1,5 @@
+#include "world/simworld/Processors.h"
+
+#include "engine/core/Describe.h"
+
+RT_CLASS(Kestrum::Nimbo::SimWorld::IProcessor, RT_BASES(Plainkit::IDestroyable));

@@ -1,0 +1,237 @@
+#include "world/simworld/SimWorldMan.h"
+
+#include "engine/core/Describe.h"
+#include "engine/core/StateReset.h"
+#include "engine/scene/SceneManager.h"
+#include "world/simworld/entity/EntityRegistry.h"
+#include "world/simworld/entity/IEntityLifeCycleMan.h"
+#include "world/simworld/entity/SWEntity.h"
+#include "world/simworld/internal/TearDownProcedure.h"
+#include "world/simworld/internal/WorldLog.h"
+#include "world/simworld/time-zone/TimeZoneMan.h"
+
+RT_CLASS(Kestrum::Nimbo::SimWorld::SetupOptions);
+RT_CLASS(Kestrum::Nimbo::SimWorld::ISimworldStarter);
+
+namespace Kestrum::Nimbo::SimWorld {
+namespace {
+
+struct World {
+  LifeCycleState state = LifeCycleState::NotInitialized;
+  rt::Ref<SetupOptions> setupOptions;
+  rt::OrderedMap<const rt::Type*, rt::Ref<IProcessor>> processors;
+  rt::Ref<rt::SceneObject> root;
+  rt::Ref<Plainkit::Logger> logger;
+  rt::Ref<InMemoryDatabase> inMemoryDB;
+  rt::Ref<TimeZoneMan> timeZones;
+  rt::Ref<LogicRegionMan> logicRegions;
+  rt::Ref<IEntityLifeCycleMan> lifeCycleMan;
+  rt::Ref<EntityRegistry> entityRegistry;
+  rt::Ref<StageRegistry> stageRegistry;
+  rt::Ref<IEntityProvider> entityProvider;
+  rt::Ref<Matters::IMatterProvider> matterProvider;
+  rt::Ref<EntitySpawner> entitySpawner;
+  std::vector<rt::Ref<SWEntity>> inDestruction;  // to stop a listener that destroys its entity once more
+};
+World world;
+const rt::StateReset reset([] { world = {}; });
+
+// Sets the state when a phase is over, however it ends.
+class Phase {
+ public:
+  explicit Phase(LifeCycleState after) : _after(after) {}
+  ~Phase() { world.state = _after; }
+
+ private:
+  const LifeCycleState _after;
+};
+
+// Ends a service, if it has an end, and forgets it. The service is still there for whom it calls meanwhile.
+template <class T>
+void Dispose(rt::Ref<T>& service) {
+  if (const auto disposable = rt::Cast<rt::IDisposable>(service)) LogFailure([&] { disposable->Dispose(); });
+  service = nullptr;
+}
+
+void ResetNames() { TimeZoneNames::ResetToDefaults(); }
+
+SimWorldMan::SetupCallback Call(const rt::Ref<ISimworldStarter>& starter,
+                                void (ISimworldStarter::*phase)(rt::Ref<SetupOptions>)) {
+  if (starter.IsNull()) throw rt::ArgumentNullException("starter");
+  return {starter, phase};
+}
+
+}  // namespace
+
+void SimWorldMan::RunSetupProcedure(rt::Ref<ISimworldStarter> starter) {
+  PreSetup(starter);
+  Setup(starter);
+}
+
+void SimWorldMan::RunSetupProcedure(rt::Ref<SetupOptions> options, SetupCallback onPreSetup, SetupCallback onSetup) {
+  PreSetup(options, onPreSetup);
+  Setup(options, onSetup);
+}
+
+void SimWorldMan::PreSetup(rt::Ref<ISimworldStarter> starter) {
+  const SetupCallback callback = Call(starter, &ISimworldStarter::PreSetup);
+  PreSetup(starter->GetSetupOptions(), callback);
+}
+
+void SimWorldMan::Setup(rt::Ref<ISimworldStarter> starter) {
+  const SetupCallback callback = Call(starter, &ISimworldStarter::OnSetup);
+  Setup(starter->GetSetupOptions(), callback);
+}
+
+void SimWorldMan::PreSetup(const rt::Ref<SetupOptions>& options, const SetupCallback& callback) {
+  if (world.state != LifeCycleState::NotInitialized) return;
+  ResetNames();
+  world.logger = GetWorldLogger();
+  if (options) {
+    TimeZoneNames::AddCustomNames(options->CustomTimeZoneNames);
+  }
+  const Phase phase(LifeCycleState::PreInitialized);
+  if (callback) callback(options);
+}
+
+void SimWorldMan::Setup(const rt::Ref<SetupOptions>& options, const SetupCallback& callback) {
+  if (!world.logger.IsNull()) world.logger->Info("Setup check");
+  if (world.state != LifeCycleState::PreInitialized) return;
+  world.logger->Info("Setup start");
+  world.setupOptions = options;
+  {
+    const Phase phase(LifeCycleState::Initialized);
+    CreateServices();
+    if (callback) callback(options);
+  }
+  world.logger->Info("Setup end");
+}
+
+void SimWorldMan::CreateServices() {
+  world.root = rt::New<rt::SceneObject>("SimWorld");
+  world.root->SetHideFlags(rt::HideFlags::NotSaved);
+  rt::SceneManager::KeepAcrossLoads(world.root);
+  world.entityRegistry = rt::New<EntityRegistry>();
+  world.timeZones = rt::New<TimeZoneMan>(world.root);
+}
+
+void SimWorldMan::RequestTearDown() { SimWorldTearDownProcedure::Run(); }
+
+bool SimWorldMan::PrepareTearDown() {
+  if (!world.logger.IsNull()) world.logger->Info("PrepareTearDown check");
+  if (world.state < LifeCycleState::Initialized) return false;
+  world.logger->Info("PrepareTearDown start");
+  world.state = LifeCycleState::PrepareTearDown;
+  DestroyEverything();
+  world.logger->Info("PrepareTearDown end");
+  return true;
+}
+
+bool SimWorldMan::IsEmpty() {
+  // A set-up that has failed may have made neither.
+  return (world.entityRegistry.IsNull() || world.entityRegistry->GetEntities()->size() == 0);
+}
+
+void SimWorldMan::DestroyEverything() {
+  // Copies, for a set-up that has failed half-way and for listeners that end the world.
+  const rt::Ref<EntityRegistry> entities = world.entityRegistry;
+  if (entities.IsNull()) return;
+  for (const rt::Ref<SWEntity>& entity : entities->GetEntities()->Copy()) {
+    if (entity->GetDestroyed()) continue;
+    LogFailure([&] { entity->Destroy(false); });
+    // One whose farewell has failed goes all the same.
+    if (!entity->GetDestroyed()) LogFailure([&] { entity->SelfDestruct(); });
+  }
+}
+
+void SimWorldMan::TearDown() {
+  if (!PrepareTearDown()) return;
+  const rt::Ref<Plainkit::Logger> logger = world.logger;
+  logger->Info("TearDown check");
+  if (world.state < LifeCycleState::PrepareTearDown) return;
+  logger->Info("TearDown start");
+  world.state = LifeCycleState::NotInitialized;
+  SimWorldTearDownProcedure::Forget();
+  Dispose(world.lifeCycleMan);
+  Dispose(world.entityProvider);
+  Dispose(world.matterProvider);
+  Dispose(world.entitySpawner);
+  const std::vector processors(world.processors.begin(), world.processors.end());
+  for (size_t i = processors.size(); i-- > 0;) {
+    rt::Ref<IProcessor> processor = processors[i].second;
+    logger->Debug("disposing: {0}", processor.GetObject()->GetType().GetName());
+    Dispose(processor);
+  }
+  world.processors.clear();
+  Dispose(world.logicRegions);
+  Dispose(world.timeZones);
+  Dispose(world.entityRegistry);
+  Dispose(world.stageRegistry);
+  ResetNames();
+  const rt::Ref<SetupOptions> options = std::exchange(world.setupOptions, nullptr);
+  if (options && options->PurgeInMemoryDatabaseOnTearDown) world.inMemoryDB = nullptr;
+  rt::Destroy(std::exchange(world.root, nullptr));
+  logger->Info("TearDown end");
+}
+
+rt::Ref<IProcessor> SimWorldMan::GetProcessor(const rt::Type& type) {
+  if (!type.IsSubclassOf(IProcessor::StaticType()))
+    throw rt::InvalidCastException("不支持的类型，参数t必须实现IProcessor类");
+  if (const auto found = world.processors.find(&type); found != world.processors.end()) return found->second;
+  for (const auto& [key, processor] : world.processors) {
+    if (key->IsSubclassOf(type)) return processor;
+  }
+  return nullptr;
+}
+
+void SimWorldMan::ThrowOnDuplicate(const rt::Type& type) {
+  if (!GetProcessor(type).IsNull())
+    throw rt::InvalidOperationException("已有相同的Processor被注册了: " + std::string(type.GetFullName()));
+}
+
+void SimWorldMan::RegisterProcessor(rt::Ref<IProcessor> processor) {
+  if (processor.IsNull()) throw rt::ArgumentNullException("processor");
+  const rt::Type& type = processor.GetObject()->GetType();
+  ThrowOnDuplicate(type);
+  world.processors[&type] = std::move(processor);
+}
+
+void SimWorldMan::SetInstance(rt::Ref<IEntityLifeCycleMan> lifeCycleMan) {
+  world.lifeCycleMan = std::move(lifeCycleMan);
+}
+void SimWorldMan::SetInstance(rt::Ref<IEntityProvider> provider) { world.entityProvider = std::move(provider); }
+void SimWorldMan::SetInstance(rt::Ref<Matters::IMatterProvider> provider) {
+  world.matterProvider = std::move(provider);
+}
+
+void SimWorldMan::Destroy(rt::Ref<SWEntity> entity, bool alsoWipeData) {
+  const rt::Ref<IEntityLifeCycleMan> lifeCycleMan = world.lifeCycleMan;
+  if (lifeCycleMan.IsNull())
+    throw rt::NullReferenceException("You must First call SimWorldMan.SetInstance(IEntityLifeCycleMan) first");
+  if (!entity || !entity->GetSceneObject() || entity->GetDestroyed()) return;
+  if (std::ranges::find(world.inDestruction, entity) != world.inDestruction.end()) return;
+  world.logger->Debug("destroying: {0}", entity);
+  world.inDestruction.push_back(entity);
+  struct Done {
+    const rt::Ref<SWEntity>& entity;
+    ~Done() { std::erase(world.inDestruction, entity); }
+  } done{entity};
+  lifeCycleMan->Destroy(entity, alsoWipeData);
+  entity->SelfDestruct();
+}
+
+LifeCycleState SimWorldMan::GetState() { return world.state; }
+rt::Ref<rt::SceneObject> SimWorldMan::GetRoot() { return world.root; }
+rt::Ref<Plainkit::Logger> SimWorldMan::GetLogger() { return world.logger; }
+rt::Ref<InMemoryDatabase> SimWorldMan::GetInMemoryDB() { return world.inMemoryDB; }
+rt::Ref<TimeZoneMan> SimWorldMan::GetTimeZones() { return world.timeZones; }
+rt::Ref<LogicRegionMan> SimWorldMan::GetLogicRegions() { return world.logicRegions; }
+rt::Ref<IEntityLifeCycleMan> SimWorldMan::GetLifeCycleMan() { return world.lifeCycleMan; }
+rt::Ref<EntityRegistry> SimWorldMan::GetEntityRegistry() { return world.entityRegistry; }
+rt::Ref<StageRegistry> SimWorldMan::GetStageRegistry() { return world.stageRegistry; }
+rt::Ref<IEntityProvider> SimWorldMan::GetEntityProvider() { return world.entityProvider; }
+rt::Ref<Matters::IMatterProvider> SimWorldMan::GetMatterProvider() { return world.matterProvider; }
+rt::Ref<EntitySpawner> SimWorldMan::GetEntitySpawner() { return world.entitySpawner; }
+rt::Ref<SimWorldStage> SimWorldMan::GetCurrentStage() { return nullptr; }
+
+}  // namespace Kestrum::Nimbo::SimWorld

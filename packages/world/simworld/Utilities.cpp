@@ -1,0 +1,38 @@
+#include "world/simworld/Utilities.h"
+
+#include "engine/core/text/Text.h"
+#include "world/simworld/entity/SWEntity.h"
+
+namespace Kestrum::Nimbo::SimWorld {
+
+bool StringOrdinalIgnoreCaseComparer::operator()(const RecordText& x, const RecordText& y) const {
+  return x && y ? rt::EqualsIgnoringCase(*x, *y) : x.has_value() == y.has_value();
+}
+
+size_t StringOrdinalIgnoreCaseComparer::operator()(const RecordText& text) const {
+  return text ? std::hash<std::string>()(rt::ToUpper(*text)) : 0;
+}
+
+rt::Task<std::vector<rt::Ref<rt::SceneObject>>> AsyncInitializeOperationExtensions::GetAwaiter(
+    rt::Ref<rt::CopyOperation> operation) {
+  co_await operation;
+  co_return operation->GetResult();
+}
+
+bool TransformEntityEnumerator::MoveNext() {
+  const int count = static_cast<int>(_container->GetChildCount());
+  while (++_position < count) {
+    _current = SWEntityExtensions::GetSWEntity(_container->GetChild(_position)->GetSceneObject());
+    if (_current && !(_current->GetTransform() == _container)) return true;
+  }
+  _position = count;
+  _current = nullptr;
+  return false;
+}
+
+void TransformEntityEnumerator::Reset() {
+  _position = -1;
+  _current = nullptr;
+}
+
+}  // namespace Kestrum::Nimbo::SimWorld

@@ -1,0 +1,153 @@
+#include "world/simworld/entity/EntitySignals.h"
+
+#include "world/simworld/SimWorldUtil.h"
+#include "world/simworld/entity/SWEntity.h"
+
+RT_CLASS(Kestrum::Nimbo::SimWorld::EntityParentChangeSignal, RT_FIELD(From), RT_FIELD(To));
+RT_CLASS(Kestrum::Nimbo::SimWorld::EntityStageChangeSignal, RT_FIELD(From), RT_FIELD(To));
+RT_CLASS(Kestrum::Nimbo::SimWorld::EntityStateTransitionSignal, RT_FIELD(InStateName), RT_FIELD(OutStateName));
+
+namespace Kestrum::Nimbo::SimWorld {
+
+using Quillfox::SignalBus;
+using Quillfox::SignalHelper;
+using Quillfox::SignalTopicInfo;
+using Quillfox::ZeroAllocTopicString;
+
+namespace {
+
+// Stand for one segment, and for all that are left.
+constexpr std::string_view kAny = "+", kRest = "#";
+
+std::string_view OrWildcard(std::string_view segment, std::string_view wildcard = kAny) {
+  return segment.empty() ? wildcard : segment;
+}
+
+std::string_view SegmentOrEmpty(const SignalTopicInfo& topic, int index) {
+  return index < topic.GetSegmentCount() ? topic.GetSegment(index) : std::string_view();
+}
+
+// The text of an entity's id, for the duration of a call.
+struct IdText {
+  explicit IdText(uint32_t id) : text(SimWorldUtil::InstanceIdToSpan(id, buffer)) {}
+  std::array<char, 8> buffer;
+  std::string_view text;
+  operator std::string_view() const { return text; }
+};
+
+void CheckText(std::string_view text, const char* name) {
+  if (text.empty()) throw rt::ArgumentNullException(name);
+}
+
+}  // namespace
+
+using Helper = EntitySignalHelper;
+
+ZeroAllocTopicString Helper::BuildTopic(uint32_t instanceId, std::string_view eventName) {
+  return BuildTopic(IdText(instanceId), eventName);
+}
+ZeroAllocTopicString Helper::BuildTopic(std::string_view instanceId, std::string_view eventName) {
+  return BuildTopicComplex(OrWildcard(instanceId, kRest), EVENT_TYPE_COMMON, eventName);
+}
+ZeroAllocTopicString Helper::BuildTopicWithArg(uint32_t instanceId, std::string_view eventName, std::string_view arg) {
+  return BuildTopicWithArg(IdText(instanceId), eventName, arg);
+}
+ZeroAllocTopicString Helper::BuildTopicWithArg(std::string_view instanceId, std::string_view eventName,
+                                               std::string_view arg) {
+  return BuildTopicComplexWithArg(instanceId, EVENT_TYPE_COMMON, eventName, arg);
+}
+ZeroAllocTopicString Helper::BuildCustomTopic(uint32_t instanceId, std::string_view eventName) {
+  return BuildCustomTopic(IdText(instanceId), eventName);
+}
+ZeroAllocTopicString Helper::BuildCustomTopic(std::string_view instanceId, std::string_view eventName) {
+  return BuildTopicComplex(OrWildcard(instanceId, kRest), EVENT_TYPE_CUSTOM, eventName);
+}
+ZeroAllocTopicString Helper::BuildCustomTopicWithArg(uint32_t instanceId, std::string_view eventName,
+                                                     std::string_view arg) {
+  return BuildCustomTopicWithArg(IdText(instanceId), eventName, arg);
+}
+ZeroAllocTopicString Helper::BuildCustomTopicWithArg(std::string_view instanceId, std::string_view eventName,
+                                                     std::string_view arg) {
+  return BuildTopicComplexWithArg(instanceId, EVENT_TYPE_CUSTOM, eventName, arg);
+}
+ZeroAllocTopicString Helper::BuildTopicComplex(uint32_t instanceId, std::string_view eventType,
+                                               std::string_view eventName) {
+  return BuildTopicComplex(IdText(instanceId), eventType, eventName);
+}
+ZeroAllocTopicString Helper::BuildTopicComplex(std::string_view instanceId, std::string_view eventType,
+                                               std::string_view eventName) {
+  return SignalHelper::BuildTopic0Alloc(SimWorldUtil::SIGNAL_PREFIX, EVENT_CATEGORY, OrWildcard(eventType),
+                                        OrWildcard(eventName), OrWildcard(instanceId));
+}
+ZeroAllocTopicString Helper::BuildTopicComplexWithArg(uint32_t instanceId, std::string_view eventType,
+                                                      std::string_view eventName, std::string_view arg) {
+  return BuildTopicComplexWithArg(IdText(instanceId), eventType, eventName, arg);
+}
+ZeroAllocTopicString Helper::BuildTopicComplexWithArg(std::string_view instanceId, std::string_view eventType,
+                                                      std::string_view eventName, std::string_view arg) {
+  return SignalHelper::BuildTopic0Alloc(SimWorldUtil::SIGNAL_PREFIX, EVENT_CATEGORY, OrWildcard(eventType),
+                                        OrWildcard(eventName), OrWildcard(instanceId), OrWildcard(arg));
+}
+
+std::string_view Helper::GetEventTypeSpan(const SignalTopicInfo& topic) { return topic.GetSegment(2); }
+std::string_view Helper::GetEventNameSpan(const SignalTopicInfo& topic) { return topic.GetSegment(3); }
+uint32_t Helper::GetInstanceId(const SignalTopicInfo& topic) {
+  return SimWorldUtil::SpanToInstanceId(topic.GetSegment(4));
+}
+std::string_view Helper::GetEventArgumentSpan(const SignalTopicInfo& topic) { return SegmentOrEmpty(topic, 5); }
+
+uint32_t Helper::GetIdOf(const rt::Ref<SWEntity>& ent) {
+  if (!ent) throw rt::ArgumentNullException("ent");
+  return ent->GetInstanceId();
+}
+
+void Helper::CheckArguments(uint32_t instanceId, std::string_view eventName) {
+  if (instanceId == 0) throw rt::ArgumentNullException("instanceId");
+  CheckText(eventName, "eventName");
+}
+
+void Helper::Emit(const rt::Ref<SWEntity>& ent, std::string_view eventName) { Emit(GetIdOf(ent), eventName); }
+
+void Helper::Emit(uint32_t instanceId, std::string_view eventName) {
+  CheckArguments(instanceId, eventName);
+  SignalBus::Emit(BuildTopic(instanceId, eventName));
+}
+
+void Helper::EmitWithArg(uint32_t instanceId, std::string_view eventName, std::string_view arg) {
+  CheckArguments(instanceId, eventName);
+  CheckText(arg, "arg");
+  SignalBus::Emit(BuildTopicWithArg(instanceId, eventName, arg));
+}
+
+void Helper::EmitCustom(uint32_t instanceId, std::string_view eventName) {
+  CheckArguments(instanceId, eventName);
+  SignalBus::Emit(BuildCustomTopic(instanceId, eventName));
+}
+
+void Helper::EmitCustom(uint32_t instanceId, std::string_view eventName, std::string_view arg) {
+  CheckArguments(instanceId, eventName);
+  CheckText(arg, "arg");
+  SignalBus::Emit(BuildCustomTopicWithArg(instanceId, eventName, arg));
+}
+
+constexpr std::string_view kQuests = "Quests";
+
+ZeroAllocTopicString QuestSignalHelper::BuildTopic(std::string_view eventName) {
+  return SignalHelper::BuildTopic0Alloc(SimWorldUtil::SIGNAL_PREFIX, kQuests, eventName, kRest);
+}
+
+ZeroAllocTopicString QuestSignalHelper::BuildTopic(std::string_view eventName, std::string_view graphId,
+                                                   std::string_view questId) {
+  const std::string_view segments[] = {SimWorldUtil::SIGNAL_PREFIX, kQuests, eventName, graphId, questId};
+  return SignalHelper::BuildTopic0Alloc(std::span(segments, graphId.empty() ? 3 : questId.empty() ? 4 : 5));
+}
+
+std::string_view QuestSignalHelper::GetEventNameSpan(const SignalTopicInfo& topic) { return topic.GetSegment(2); }
+std::string_view QuestSignalHelper::GetGraphIdSpan(const SignalTopicInfo& topic) { return SegmentOrEmpty(topic, 3); }
+std::string_view QuestSignalHelper::GetQuestIdSpan(const SignalTopicInfo& topic) { return SegmentOrEmpty(topic, 4); }
+
+void QuestSignalHelper::Emit(std::string_view eventName, std::string_view graphId, std::string_view questId) {
+  SignalBus::Emit(BuildTopic(eventName, graphId, questId));
+}
+
+}  // namespace Kestrum::Nimbo::SimWorld

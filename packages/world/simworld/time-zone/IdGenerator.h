@@ -1,0 +1,17 @@
+#pragma once
+#include <cstdint>
+
+namespace Kestrum::Nimbo::SimWorld {
+
+// Gives numbers that look random and come again only after 2^32 others. Where it begins depends on the clock, so that
+// two runs of the app hardly ever give the same ones.
+class IdGenerator {
+ public:
+  IdGenerator();
+  uint32_t GenerateId() { return _counter++ * 0x100002Bu; }
+
+ private:
+  uint32_t _counter;
+};
+
+}  // namespace Kestrum::Nimbo::SimWorld

@@ -1,0 +1,79 @@
+#pragma once
+#include <unordered_map>
+
+#include "engine/core/Enum.h"
+#include "foundation/plainkit/SimpleEvent.h"
+#include "scripting/quilox/core/TimeSession.h"
+
+namespace Kestrum::Nimbo::SimWorld {
+
+using ::Quillfox::TimeSession;
+
+class TimeZoneMember;
+
+// Which of the engine's calls a pass through the clocks comes from.
+enum class TimeZoneUpdateType { Update = 0, FixedUpdate = 1, LateUpdate = 2 };
+RT_ENUM(TimeZoneUpdateType, Update, FixedUpdate, LateUpdate)
+
+// A node in the tree of the world's clocks: a zone, or a member of one. Each pass brings it a time, which it scales and
+// hands on to the members below it. Where a node is paused, it and all below it stand still.
+//
+// Members may be added, moved, paused and disposed from within a pass. One that has left is not visited any more; one
+// that has come is visited from the next pass on. A pass allocates nothing.
+class TimeZoneCore : public rt::Object {
+  RT_OBJECT(TimeZoneCore)
+  // The zone's name; that of the zone that a member was last placed under.
+  virtual const std::string& GetName() const = 0;
+  // A zone has none, nor has a member that was not placed yet.
+  virtual rt::Ref<TimeZoneCore> GetParent() const { return nullptr; }
+  bool GetPaused() const { return _paused; }
+  float GetTimeScale() const { return _timeScale; }
+  void SetTimeScale(float value) { _timeScale = value; }
+  const rt::Ref<Plainkit::SimpleEventOf<bool>>& GetOnPauseStateChanged() const { return Made(_onPauseStateChanged); }
+
+  // Gives everything below the node the same state, but stops at members that have it already.
+  void SetPauseState(bool paused);
+  // One pass. Whoever calls it keeps a Ref to the node meanwhile.
+  void Update(TimeZoneUpdateType updateType, const TimeSession& time);
+  // Takes the member from where it was. A disposed member stays out.
+  void AddChild(const rt::Ref<TimeZoneMember>& mem);
+  void RemoveChild(const rt::Ref<TimeZoneMember>& mem);
+
+ protected:
+  virtual void DoUpdate(TimeZoneUpdateType updateType, const TimeSession& time) {}
+
+  // Most clocks have no listeners for most of their events, so an event is made when somebody first asks for it.
+  template <class Event>
+  static const rt::Ref<Event>& Made(rt::Ref<Event>& event) {
+    if (event.IsNull()) event = rt::New<Event>();
+    return event;
+  }
+
+ private:
+  template <class F>
+  void ForEachMember(F visit);
+  bool TakeOut(const TimeZoneMember& mem);
+  void Tidy();
+
+  mutable rt::Ref<Plainkit::SimpleEventOf<bool>> _onPauseStateChanged;
+  // Who leaves makes a gap here, which the next tidying closes.
+  std::vector<rt::Ref<TimeZoneMember>> _members;
+  std::unordered_map<uint32_t, size_t> _places;   // of the members in that list, by their ids
+  std::vector<rt::Ref<TimeZoneMember>> _leaving;  // kept until nobody walks the list: their own step may be running
+  size_t _gaps = 0;
+  int _walks = 0;
+  float _timeScale = 1;
+  bool _paused = false;
+};
+
+// A named clock of the world.
+class TimeZone : public TimeZoneCore {
+  RT_OBJECT(TimeZone)
+  explicit TimeZone(std::string name) : _name(std::move(name)) {}
+  const std::string& GetName() const override { return _name; }
+
+ private:
+  const std::string _name;
+};
+
+}  // namespace Kestrum::Nimbo::SimWorld
