@@ -2,6 +2,8 @@
 
 #include <fmt/format.h>
 
+#include <unordered_map>
+
 #include "engine/core/Describe.h"
 #include "world/simworld/time-zone/TimeZoneMember.h"
 
@@ -10,27 +12,39 @@ RT_CLASS(Kestrum::Nimbo::SimWorld::TimeZone, RT_BASES(Kestrum::Nimbo::SimWorld::
 
 namespace Kestrum::Nimbo::SimWorld {
 
+struct TimeZoneCore::Members {
+  // Who leaves makes a gap here, which the next tidying closes.
+  std::vector<rt::Ref<TimeZoneMember>> list;
+  std::unordered_map<uint32_t, size_t> places;   // in that list, by the members' ids
+  std::vector<rt::Ref<TimeZoneMember>> leaving;  // kept until nobody walks the list: their own step may be running
+  size_t gaps = 0;
+  int walks = 0;
+
+  void Tidy() {
+    // What goes here dies when the lists are whole: its destructors may come back to this node.
+    const std::vector<rt::Ref<TimeZoneMember>> gone = std::exchange(leaving, {});
+    std::erase_if(list, [](const rt::Ref<TimeZoneMember>& member) { return member.IsNull(); });
+    for (size_t i = 0; i < list.size(); ++i) places[list[i]->GetId()] = i;
+    gaps = 0;
+  }
+};
+
+TimeZoneCore::TimeZoneCore() = default;
+TimeZoneCore::~TimeZoneCore() = default;
+
 template <class F>
 void TimeZoneCore::ForEachMember(F visit) {
-  if (_members.empty()) return;
+  if (!_members) return;
   struct Walk {
-    TimeZoneCore& node;
-    explicit Walk(TimeZoneCore& of) : node(of) { ++node._walks; }
+    Members& members;
+    explicit Walk(Members& of) : members(of) { ++members.walks; }
     ~Walk() {
-      if (--node._walks == 0 && node._gaps > 0) node.Tidy();
+      if (--members.walks == 0 && members.gaps > 0) members.Tidy();
     }
-  } walk(*this);
-  for (size_t i = 0, count = _members.size(); i < count; ++i) {
-    if (TimeZoneMember* member = _members[i].Get()) visit(*member);
+  } walk(*_members);
+  for (size_t i = 0, count = _members->list.size(); i < count; ++i) {
+    if (TimeZoneMember* member = _members->list[i].Get()) visit(*member);
   }
-}
-
-void TimeZoneCore::Tidy() {
-  // What goes here dies when the lists are whole: its destructors may come back to this node.
-  const std::vector<rt::Ref<TimeZoneMember>> leaving = std::exchange(_leaving, {});
-  std::erase_if(_members, [](const rt::Ref<TimeZoneMember>& member) { return member.IsNull(); });
-  for (size_t i = 0; i < _members.size(); ++i) _places[_members[i]->GetId()] = i;
-  _gaps = 0;
 }
 
 void TimeZoneCore::SetPauseState(bool paused) {
@@ -56,16 +70,17 @@ void TimeZoneCore::AddChild(const rt::Ref<TimeZoneMember>& mem) {
   if (mem.IsNull()) throw rt::ArgumentNullException("mem");
   if (mem->GetDestroyed()) return;
   const uint32_t id = mem->GetId();
-  if (const auto place = _places.find(id); place != _places.end()) {
-    if (_members[place->second] == mem) return;
+  if (!_members) _members = std::make_unique<Members>();
+  if (const auto place = _members->places.find(id); place != _members->places.end()) {
+    if (_members->list[place->second] == mem) return;
     throw rt::ArgumentException(fmt::format("Member with ID {} already exists in this TimeZoneCore.", id));
   }
   for (rt::Ref<TimeZoneCore> node(this); !node.IsNull(); node = node->GetParent()) {
     if (node == mem) throw rt::ArgumentException("a clock cannot be below itself", "mem");
   }
   if (const rt::Ref<TimeZoneCore> previous = mem->GetParent(); !previous.IsNull()) previous->TakeOut(*mem);
-  _places.emplace(id, _members.size());
-  _members.push_back(mem);
+  _members->places.emplace(id, _members->list.size());
+  _members->list.push_back(mem);
   mem->SetParent(this);
 }
 
@@ -75,15 +90,16 @@ void TimeZoneCore::RemoveChild(const rt::Ref<TimeZoneMember>& mem) {
 }
 
 bool TimeZoneCore::TakeOut(const TimeZoneMember& mem) {
-  const auto place = _places.find(mem.GetId());
-  if (place == _places.end() || _members[place->second].Get() != &mem) return false;
-  rt::Ref<TimeZoneMember> leaving = std::move(_members[place->second]);
-  _places.erase(place);
-  ++_gaps;
-  if (_walks > 0)
-    _leaving.push_back(std::move(leaving));
-  else if (_gaps > _members.size() / 2)
-    Tidy();
+  if (!_members) return false;
+  const auto place = _members->places.find(mem.GetId());
+  if (place == _members->places.end() || _members->list[place->second].Get() != &mem) return false;
+  rt::Ref<TimeZoneMember> leaving = std::move(_members->list[place->second]);
+  _members->places.erase(place);
+  ++_members->gaps;
+  if (_members->walks > 0)
+    _members->leaving.push_back(std::move(leaving));
+  else if (_members->gaps > _members->list.size() / 2)
+    _members->Tidy();
   return true;
 }
 

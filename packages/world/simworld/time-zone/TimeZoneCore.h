@@ -1,5 +1,5 @@
 #pragma once
-#include <unordered_map>
+#include <memory>
 
 #include "engine/core/Enum.h"
 #include "foundation/plainkit/SimpleEvent.h"
@@ -22,6 +22,8 @@ RT_ENUM(TimeZoneUpdateType, Update, FixedUpdate, LateUpdate)
 // that has come is visited from the next pass on. A pass allocates nothing.
 class TimeZoneCore : public rt::Object {
   RT_OBJECT(TimeZoneCore)
+  TimeZoneCore();
+  ~TimeZoneCore() override;
   // The zone's name; that of the zone that a member was last placed under.
   virtual const std::string& GetName() const = 0;
   // A zone has none, nor has a member that was not placed yet.
@@ -53,17 +55,12 @@ class TimeZoneCore : public rt::Object {
   template <class F>
   void ForEachMember(F visit);
   bool TakeOut(const TimeZoneMember& mem);
-  void Tidy();
 
-  mutable rt::Ref<Plainkit::SimpleEventOf<bool>> _onPauseStateChanged;
-  // Who leaves makes a gap here, which the next tidying closes.
-  std::vector<rt::Ref<TimeZoneMember>> _members;
-  std::unordered_map<uint32_t, size_t> _places;   // of the members in that list, by their ids
-  std::vector<rt::Ref<TimeZoneMember>> _leaving;  // kept until nobody walks the list: their own step may be running
-  size_t _gaps = 0;
-  int _walks = 0;
+  struct Members;
+  std::unique_ptr<Members> _members;  // made with the first one: most clocks have none below them
   float _timeScale = 1;
   bool _paused = false;
+  mutable rt::Ref<Plainkit::SimpleEventOf<bool>> _onPauseStateChanged;
 };
 
 // A named clock of the world.

@@ -54,13 +54,14 @@ class TimeZoneMember : public TimeZoneCore, public virtual Plainkit::IDestroyabl
   void SetParent(const rt::Ref<TimeZoneCore>& parent);
   void FinishDisposal();
 
-  const uint32_t _id;
-  bool _destroyed = false;
-  bool _isDisposalPutOff = false;
+  // First what every pass reads.
+  mutable rt::Ref<TimeEvent> _onUpdate, _onFixedUpdate, _onLateUpdate;
   std::unique_ptr<CodeTimers> _timers;  // made with the first one
+  bool _isDisposalPutOff = false;
+  bool _destroyed = false;
+  const uint32_t _id;
   rt::WeakRef<TimeZoneCore> _parent;
   std::string _name;
-  mutable rt::Ref<TimeEvent> _onUpdate, _onFixedUpdate, _onLateUpdate;
   mutable rt::Ref<Plainkit::SimpleEvent> _onParentChange, _onDestroy;
 };
 
