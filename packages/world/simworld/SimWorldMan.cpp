@@ -5,9 +5,13 @@
 #include "engine/scene/SceneManager.h"
 #include "world/simworld/entity/EntityRegistry.h"
 #include "world/simworld/entity/IEntityLifeCycleMan.h"
+#include "world/simworld/entity/LogicRegionMan.h"
 #include "world/simworld/entity/SWEntity.h"
 #include "world/simworld/internal/TearDownProcedure.h"
 #include "world/simworld/internal/WorldLog.h"
+#include "world/simworld/stage/InMemoryDatabase.h"
+#include "world/simworld/stage/InstanceIdConverter.h"
+#include "world/simworld/stage/StageEntitiesProcessor.h"
 #include "world/simworld/time-zone/TimeZoneMan.h"
 
 RT_CLASS(Kestrum::Nimbo::SimWorld::SetupOptions);
@@ -53,7 +57,10 @@ void Dispose(rt::Ref<T>& service) {
   service = nullptr;
 }
 
-void ResetNames() { TimeZoneNames::ResetToDefaults(); }
+void ResetNames() {
+  TimeZoneNames::ResetToDefaults();
+  LogicRegionNames::ResetToDefaults();
+}
 
 SimWorldMan::SetupCallback Call(const rt::Ref<ISimworldStarter>& starter,
                                 void (ISimworldStarter::*phase)(rt::Ref<SetupOptions>)) {
@@ -85,10 +92,12 @@ void SimWorldMan::Setup(rt::Ref<ISimworldStarter> starter) {
 
 void SimWorldMan::PreSetup(const rt::Ref<SetupOptions>& options, const SetupCallback& callback) {
   if (world.state != LifeCycleState::NotInitialized) return;
+  Keelmoor::KmIdConverter::RegisterConverter<uint32_t>(rt::New<InstanceIdConverter>());
   ResetNames();
   world.logger = GetWorldLogger();
   if (options) {
     TimeZoneNames::AddCustomNames(options->CustomTimeZoneNames);
+    LogicRegionNames::AddCustomNames(options->CustomLogicRegionNames);
   }
   const Phase phase(LifeCycleState::PreInitialized);
   if (callback) callback(options);
@@ -108,11 +117,15 @@ void SimWorldMan::Setup(const rt::Ref<SetupOptions>& options, const SetupCallbac
 }
 
 void SimWorldMan::CreateServices() {
+  if (world.inMemoryDB.IsNull()) world.inMemoryDB = rt::New<InMemoryDatabase>();
   world.root = rt::New<rt::SceneObject>("SimWorld");
   world.root->SetHideFlags(rt::HideFlags::NotSaved);
   rt::SceneManager::KeepAcrossLoads(world.root);
   world.entityRegistry = rt::New<EntityRegistry>();
   world.timeZones = rt::New<TimeZoneMan>(world.root);
+  world.logicRegions = rt::New<LogicRegionMan>(world.entityRegistry);
+  // They end in the reverse order.
+  RegisterProcessor<StageEntitiesProcessor>();
 }
 
 void SimWorldMan::RequestTearDown() { SimWorldTearDownProcedure::Run(); }
@@ -168,6 +181,7 @@ void SimWorldMan::TearDown() {
   Dispose(world.entityRegistry);
   Dispose(world.stageRegistry);
   ResetNames();
+  Keelmoor::KmIdConverter::UnregisterConverter<uint32_t>();
   const rt::Ref<SetupOptions> options = std::exchange(world.setupOptions, nullptr);
   if (options && options->PurgeInMemoryDatabaseOnTearDown) world.inMemoryDB = nullptr;
   rt::Destroy(std::exchange(world.root, nullptr));

@@ -13,7 +13,7 @@ class EntityTimer : public rt::Object, public virtual IEntityMember {
   float timeout = 1;
   int32_t loopTimes = 0;  // after the first time; a negative number has no end
   bool enableOnStart = true;
-  std::vector<rt::Ref<IEntityActionConf>> actionsOnCycle;
+  RecordList<rt::Ref<IEntityActionConf>> actionsOnCycle = std::vector<rt::Ref<IEntityActionConf>>();
 
   // A timer that is enabled again goes on where its counters stand.
   bool GetEnabled() const { return _enabled; }
