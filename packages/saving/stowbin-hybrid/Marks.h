@@ -1,5 +1,6 @@
 #pragma once
 #include "engine/core/Describe.h"
+#include "engine/scene/content/Authored.h"
 
 // What a description says for a type to have a binary form. Nothing else is written for a record:
 //
@@ -44,8 +45,10 @@ constexpr rt::Member MarkWithType(const rt::Tag& tag, const char* text = "") {
 }
 
 #define STOWBIN_RECORD RT_MARK(::Stowbin::VersionTolerant)
-// A field with the number of its slot, from 0 to 248.
-#define STOWBIN_FIELD(order, field) RT_FIELD(field).With(::Stowbin::Order, #order)
+// A field with the number of its slot, from 0 to 248. Authors can also write it as content text, where a component
+// holds the record by reference, and copying that component copies the record.
+#define STOWBIN_FIELD(order, field) \
+  RT_FIELD(field).With(::Stowbin::Order, #order).With(::rt::Serialized).With(::rt::ByReference)
 // Makes the class a built-in member of a union of the same module. Games extend the platform's unions through loaders.
 #define STOWBIN_TAG(Union, tag) ::Stowbin::MarkWithType<Union>(::Stowbin::UnionTag, #tag)
 

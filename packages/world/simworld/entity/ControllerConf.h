@@ -1,7 +1,9 @@
 #pragma once
+#include <unordered_map>
 #include <vector>
 
 #include "engine/core/Exception.h"
+#include "engine/core/Module.h"
 #include "engine/core/OrderedMap.h"
 #include "world/simworld/entity/EntityControllerBase.h"
 
@@ -94,9 +96,17 @@ class CreateEntityControllerBase : public rt::Object, public virtual ICreateEnti
   rt::WeakRef<TController> _controller;
 };
 
-// A record that is a section of an entity's configuration.
+// A record that is a section of an entity's configuration: a union, whose tags are listed in EntityConf.cpp.
 class IEntityConfSection : public virtual rt::Interface {
   RT_INTERFACE(IEntityConfSection)
+};
+
+// Implemented by sections that need more of the assembly than a controller of their own: a touch section adds a
+// component, a slot group gives its slots their places and has their records driven.
+class IAfterSectionDataDriven : public virtual IEntityConfSection {
+  RT_INTERFACE(IAfterSectionDataDriven)
+  // Called once, when the section itself has been driven. What it throws ends the entity's assembly.
+  virtual void AfterDataDriven(const rt::Ref<SWEntity>& entity) = 0;
 };
 
 // A section whose controller can be replaced and cleared.
@@ -118,6 +128,44 @@ class EntityConfCreateController : public rt::Object,
 
  private:
   rt::WeakRef<TController> _controller;
+};
+
+// Tells which controller class a class of records creates, for each base class of controllers. The assembly enters the
+// records that are an ICreateEntityControllerAndMap. What it knows lasts as long as the process, or until the code of
+// one of the classes is unloaded.
+class ControllerConfClassMapper {
+ public:
+  class ConfClassMapper {
+   public:
+    explicit ConfClassMapper(const rt::Type& baseType) : _baseType(baseType) {}
+    // Returns null for a class of records that is not known.
+    const rt::Type* Resolve(const rt::Type& confType) const;
+    // InvalidCastException for a controller class that does not derive from the base class.
+    ConfClassMapper& Map(const rt::Type& confType, const rt::Type& controllerType);
+    template <class TConf>
+    const rt::Type* Resolve() const {
+      return Resolve(TConf::StaticType());
+    }
+    template <class TConf, class TController>
+    ConfClassMapper& Map() {
+      return Map(TConf::StaticType(), TController::StaticType());
+    }
+
+   private:
+    struct Entry {
+      const rt::Type* controllerType;
+      rt::Ref<rt::Module> confModule, controllerModule;  // absent for the platform's own classes
+    };
+    const rt::Type& _baseType;
+    std::unordered_map<const rt::Type*, Entry> _entries;
+  };
+
+  // Returns null where there is no mapper for that base class and none is to be made.
+  static ConfClassMapper* For(const rt::Type& baseControllerType, bool createIfNull);
+  template <class TControllerBase>
+  static ConfClassMapper* For(bool createIfNull) {
+    return For(TControllerBase::StaticType(), createIfNull);
+  }
 };
 
 }  // namespace Kestrum::Nimbo::SimWorld

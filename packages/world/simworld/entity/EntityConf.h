@@ -1,6 +1,7 @@
 #pragma once
 #include "engine/core/OrderedMap.h"
 #include "world/simworld/entity/ControllerConf.h"
+#include "world/simworld/entity/EntityPersistenceConf.h"
 
 namespace Kestrum::Nimbo::SimWorld {
 
@@ -9,34 +10,44 @@ class EntityMetadata : public rt::Object {
   RT_OBJECT(EntityMetadata)
   // Returns none for a missing key.
   RecordText Get(const std::string& key) const;
-  bool TryGetValue(const std::string& key, std::string& value) const;
+  // Returns false for a missing key, and then leaves `value` alone.
+  bool TryGetValue(const std::string& key, RecordText& value) const;
 
  private:
-  rt::OrderedMap<std::string, RecordText> _dict;
+  std::optional<rt::OrderedMap<std::string, RecordText>> _dict = rt::OrderedMap<std::string, RecordText>();
 };
 
 // The configuration of an entity: what it is, what it can do and how it reacts. Every entity has one of its own, since
-// the records below it keep their entity's controllers.
+// the records below it keep their entity's controllers. Authors write it on the entity:
+//
+//   Kestrum.Nimbo.SimWorld.SWEntity
+//     _entityId: cup
+//     entityConf:
+//       initState: Settle
+//       persistenceConf: {mode: Normal}
+//       _sections:
+//         - !Kestrum.Nimbo.SimWorld.EntityLayerConf
+//           useCustomLayer: true
+//           customLayer: 8
 class EntityConf : public rt::Object, public virtual IDataDriven {
   RT_OBJECT(EntityConf)
-  EntityConf();
-
   RecordText category;
   RecordText type;
-  std::vector<RecordText> tags;
-  rt::Ref<EntityMetadata> metadata;
+  RecordList<RecordText> tags = std::vector<RecordText>();
+  rt::Ref<EntityMetadata> metadata = rt::New<EntityMetadata>();
   RecordText initState = "Settle";
-  std::vector<rt::Ref<EntityReactionConf>> reactions;
-  rt::Ref<EntityPersistenceConf> persistenceConf;
+  RecordList<rt::Ref<EntityReactionConf>> reactions = std::vector<rt::Ref<EntityReactionConf>>();
+  rt::Ref<EntityPersistenceConf> persistenceConf = rt::New<EntityPersistenceConf>();
   EntityRaycastPriority raycastPriority = EntityRaycastPriority::Normal;
   int32_t priorityOffset = 0;
 
-  const std::vector<rt::Ref<IEntityConfSection>>& GetSections() const { return _sections; }
-  void AddSection(rt::Ref<IEntityConfSection> section) { _sections.push_back(std::move(section)); }
+  // Some may be absent.
+  const std::vector<rt::Ref<IEntityConfSection>>& GetSections() const { return OrEmpty(_sections); }
+  void AddSection(rt::Ref<IEntityConfSection> section);
   // Returns the first section of that class, or none.
   template <class T>
   rt::Ref<T> GetSection() const {
-    for (const auto& section : _sections)
+    for (const auto& section : GetSections())
       if (rt::Ref<T> found = rt::Cast<T>(section)) return found;
     return nullptr;
   }
@@ -44,7 +55,7 @@ class EntityConf : public rt::Object, public virtual IDataDriven {
   void MembersToDrive(DrivenMembers& members) override;
 
  private:
-  std::vector<rt::Ref<IEntityConfSection>> _sections;
+  RecordList<rt::Ref<IEntityConfSection>> _sections = std::vector<rt::Ref<IEntityConfSection>>();
 };
 
 }  // namespace Kestrum::Nimbo::SimWorld

@@ -30,4 +30,19 @@ class EntityControllerBase : public Plainkit::Destroyable {
   int32_t _id = 0;
 };
 
+// Controllers for games to derive from or to register, without a behaviour of their own.
+class EntityDataController : public EntityControllerBase {
+  RT_OBJECT(EntityDataController)
+  explicit EntityDataController(rt::Ref<SWEntity> entity) : EntityControllerBase(std::move(entity)) {}
+};
+class EntityMiscController : public EntityControllerBase {
+  RT_OBJECT(EntityMiscController)
+  explicit EntityMiscController(rt::Ref<SWEntity> entity) : EntityControllerBase(std::move(entity)) {}
+};
+class EntityPopController : public EntityControllerBase {
+  RT_OBJECT(EntityPopController)
+  explicit EntityPopController(rt::Ref<SWEntity> entity) : EntityControllerBase(std::move(entity)) {}
+  virtual void TryPop() {}
+};
+
 }  // namespace Kestrum::Nimbo::SimWorld

@@ -2,7 +2,9 @@
 #include "engine/core/OrderedMap.h"
 #include "engine/core/Type.h"
 #include "saving/stowbin-hybrid/scene-objects/DataLibrary.h"
+#include "scripting/quilox/core/TimeSession.h"
 #include "scripting/quilox/core/errors/ErrorCollectorOwner.h"
+#include "world/simworld/IPackedRecords.h"
 #include "world/simworld/entity/EntityConf.h"
 #include "world/simworld/entity/EntitySpawnOptions.h"
 
@@ -15,11 +17,15 @@ enum class EntityLifeTimeState : uint8_t {
   PendingDestroy = 250,  // from here on it counts as destroyed
   Destroyed = 255,
 };
+RT_ENUM(EntityLifeTimeState, Created, DoneAssemble, DoneInitialize, PendingDestroy, Destroyed)
 // Whether an entity follows its parent's clock or region.
 enum class EntityTimeZoneMode : int32_t { Inherit = 0, Independent = 1 };
 enum class EntityLogicRegionMode : int32_t { Inherit = 0, Independent = 1 };
+RT_ENUM(EntityTimeZoneMode, Inherit, Independent)
+RT_ENUM(EntityLogicRegionMode, Inherit, Independent)
 // How the preset stage name is used.
 enum class StageLinkingMode : uint8_t { Auto = 0, CurrentOnly = 1, Custom = 2 };
+RT_ENUM(StageLinkingMode, Auto, CurrentOnly, Custom)
 
 // A component that lives on an entity's object, as the entity itself does.
 class ISWBehavior : public virtual rt::Interface {
@@ -33,10 +39,12 @@ class ISWBehavior : public virtual rt::Interface {
 class SWEntity : public Quillfox::ErrorCollectorOwner,
                  public virtual Plainkit::IDestroyable,
                  public virtual ISWBehavior,
+                 public virtual IPackedRecords,
                  public rt::ISaveCallbacks,
                  public Stowbin::SceneObjectFormatting::ILibraryStowbinable {
   RT_OBJECT(SWEntity)
   SWEntity();
+  ~SWEntity() override;
 
   // Unique among the living entities; 0 until one is given or drawn.
   uint32_t GetInstanceId() const { return _instanceId; }
@@ -77,6 +85,18 @@ class SWEntity : public Quillfox::ErrorCollectorOwner,
   rt::Ref<T> GetController() const {
     return rt::Cast<T>(GetController(T::StaticType()));
   }
+  // Returns the controller that the record's class creates, as ControllerConfClassMapper knows it, or none.
+  template <class TControllerBase, class TConf>
+  rt::Ref<TControllerBase> GetControllerFor(const rt::Ref<TConf>& conf) const {
+    if (conf.IsNull()) throw rt::ArgumentNullException("conf");
+    return GetControllerFor<TControllerBase>(conf.GetObject()->GetType());
+  }
+  template <class TControllerBase>
+  rt::Ref<TControllerBase> GetControllerFor(const rt::Type& confType) const {
+    const auto* mapper = ControllerConfClassMapper::For<TControllerBase>(false);
+    const rt::Type* type = mapper ? mapper->Resolve(confType) : nullptr;
+    return type ? rt::Cast<TControllerBase>(GetController(*type)) : nullptr;
+  }
   // InvalidOperationException where GetController already finds one of its class.
   void RegisterController(rt::Ref<EntityControllerBase> controller);
   // Registers it under T instead of its own class, and returns it.
@@ -95,17 +115,20 @@ class SWEntity : public Quillfox::ErrorCollectorOwner,
   void Destroy(bool alsoWipeData);
   // Destroys the entity and keeps its data.
   void Dispose() override { Destroy(false); }
-  // For SimWorldMan::Destroy alone.
+  // Has the engine end the object with this frame. For SimWorldMan::Destroy alone.
   void SelfDestruct();
   std::string ToString() const override;
 
-  void BeforeSave() override;
+  void BeforeSave() override {}
+  // Fetches records that were left in the data pack.
   void AfterLoad() override;
+  void MoveToPack(const std::string& key, PackEntries& pack) override;
   std::string GetKey() const override;
   void UpdateKey(const std::string& baseKey) override;
   rt::Ref<Stowbin::SceneObjectFormatting::IStowbinDataLibrary> GetLibrary() override;
 
-  rt::Ref<EntityConf> entityConf;
+  // Every entity has records of its own, also where many are copies of one template.
+  rt::Ref<EntityConf> entityConf = rt::New<EntityConf>();
   rt::Ref<EntityProperties> properties;
   rt::Ref<EntityTimers> timers;
 
@@ -116,6 +139,14 @@ class SWEntity : public Quillfox::ErrorCollectorOwner,
 
  private:
   void RegisterControllerAs(const rt::Type& type, rt::Ref<EntityControllerBase> controller);
+  void ThrowUnlessCreated(const char* text) const;
+  void Assemble(bool onlyEssentials);
+  // Ends what the assembly has made. A failing part does not stop the others.
+  void Disassemble();
+  void OnTick(::Quillfox::TimeSession time);
+  void ReadPackedRecords();
+  // Has an entity that finds no configuration in the data pack go on with an empty one.
+  void EnsureRecords();
 
   uint32_t _instanceId = 0;
   std::string _entityId;

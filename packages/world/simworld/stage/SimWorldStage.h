@@ -1,11 +1,10 @@
 #pragma once
-#include <unordered_map>
-
 #include "engine/core/Disposable.h"
 #include "engine/core/OrderedMap.h"
 #include "engine/core/Type.h"
 #include "engine/scene/Behaviour.h"
 #include "saving/stowbin-hybrid/scene-objects/DataLibrary.h"
+#include "world/simworld/IPackedRecords.h"
 #include "world/simworld/stage/IStageSerializer.h"
 
 namespace Kestrum::Nimbo::SimWorld {
@@ -15,6 +14,8 @@ class IStageModule : public virtual rt::IDisposable {
   RT_INTERFACE(IStageModule)
 };
 
+// A record of a stage: a union, in which EntityDragSettingsConf has the tag 0. Records that make nothing are asked for
+// with SimWorldStage::GetConf.
 class IStageModuleConf : public virtual rt::Interface {
   RT_INTERFACE(IStageModuleConf)
 };
@@ -32,23 +33,48 @@ class ICreateStageModule : public virtual ICreateStageModuleSimple {
   virtual void SetModule(rt::Ref<IStageModule> module) = 0;
 };
 
+// A record that makes one module and keeps it.
+template <class TModule>
+class CreateStageModuleBase : public rt::Object, public virtual IStageModuleConf, public virtual ICreateStageModule {
+ public:
+  RT_LOCAL_OBJECT(CreateStageModuleBase, IStageModuleConf, ICreateStageModule)
+  const rt::Type& GetModuleType() const override { return TModule::StaticType(); }
+  rt::Ref<IStageModule> GetModule() const override { return GetTypedModule(); }
+  rt::Ref<TModule> GetTypedModule() const { return _module.Lock(); }
+  // ArgumentNullException for none, InvalidCastException for one of another type, InvalidOperationException for a
+  // second.
+  void SetModule(rt::Ref<IStageModule> module) override {
+    if (module.IsNull()) throw rt::ArgumentNullException("module");
+    const rt::Ref<TModule> typed = rt::Cast<TModule>(module);
+    if (typed.IsNull()) throw rt::InvalidCastException();
+    if (!_module.IsNull()) throw rt::InvalidOperationException("已经设置过Module了");
+    _module = typed;
+  }
+
+ private:
+  rt::WeakRef<TModule> _module;
+};
+
 // Where the entities of a stage are kept.
 enum class PersistenceMethod : uint8_t { None = 0, InMemory = 1, ToFile = 2 };
+RT_ENUM(PersistenceMethod, None, InMemory, ToFile)
+
+// For the code that runs a world; the world itself uses none of them.
+enum class StageState : int32_t { Loded = 0, BeforeUnload = 1, Pause = 2, UnPause = 3 };
+RT_ENUM(StageState, Loded, BeforeUnload, Pause, UnPause)
 
 // A place that holds entities and remembers them: a component on an object of a scene.
 class SimWorldStage : public rt::Behaviour,
+                      public virtual IPackedRecords,
                       public rt::ISaveCallbacks,
                       public Stowbin::SceneObjectFormatting::ILibraryStowbinable {
   RT_OBJECT(SimWorldStage)
-  using EntityGroup = std::unordered_map<uint32_t, rt::Ref<SWEntity>>;
-
   const std::string& GetStageName() const { return _stageName; }
   // Keeps no entities.
   bool GetIsThinStage() const { return _persistenceMethod == PersistenceMethod::None; }
   // Absent for a thin stage.
   const rt::Ref<IStageSerializer>& GetSerializer() const { return _serializer; }
-  // The entities of this stage by instance id, good until one comes or goes.
-  const EntityGroup& GetEntities() const;
+  rt::Ref<EntityGroup> GetEntities() const;
 
   // Returns the first module record of that class, or none.
   template <class T>
@@ -63,10 +89,17 @@ class SimWorldStage : public rt::Behaviour,
   rt::Ref<T> GetModule() const {
     return rt::Cast<T>(GetModule(T::StaticType()));
   }
+  // InvalidOperationException where a module of its class, or of T, is registered.
   void RegisterModule(rt::Ref<IStageModule> module);
+  template <class T>
+  void RegisterModule(rt::Ref<T> module) {
+    RegisterModuleAs(T::StaticType(), module);
+  }
 
-  void BeforeSave() override;
+  void BeforeSave() override {}
+  // Fetches records that were left in the data pack.
   void AfterLoad() override;
+  void MoveToPack(const std::string& key, PackEntries& pack) override;
   std::string GetKey() const override;
   void UpdateKey(const std::string& baseKey) override;
   rt::Ref<Stowbin::SceneObjectFormatting::IStowbinDataLibrary> GetLibrary() override;
@@ -77,14 +110,24 @@ class SimWorldStage : public rt::Behaviour,
   void OnDestroyed() override;
 
  private:
+  void RegisterModuleAs(const rt::Type& type, rt::Ref<IStageModule> module);
+  void ReadPackedRecords();
+  void OpenSerializer();
+
   std::string _stageName;
   bool _setAsActive = false;
   PersistenceMethod _persistenceMethod = PersistenceMethod::ToFile;
   std::vector<rt::Ref<IStageModuleConf>> _stageConfs;
+  bool _isRegistered = false;
   rt::OrderedMap<const rt::Type*, rt::Ref<IStageModule>> _modules;
   rt::Ref<IStageSerializer> _serializer;
   rt::Ref<Stowbin::SceneObjectFormatting::LibrarySerializeContext> _serializeCtx;
   rt::Ref<Stowbin::SceneObjectFormatting::IStowbinDataLibrary> _dataLib;
+};
+
+// Marks an object in authored content.
+class SimWorldStageTemplate : public rt::Component {
+  RT_OBJECT(SimWorldStageTemplate)
 };
 
 }  // namespace Kestrum::Nimbo::SimWorld

@@ -8,6 +8,7 @@
 #include "engine/text/DateTime.h"
 #include "saving/stowbin-hybrid/StowbinSerializer.h"
 #include "saving/stowbin-hybrid/UnloadableUnionFormatter.h"
+#include "world/simworld/entity/EntityPersistenceConf.h"
 #include "world/simworld/stage/StageData.h"
 
 // The bytes of all stored records of the simulated world.
@@ -35,6 +36,13 @@ Ref<StageData> StageWithDeleted(std::vector<uint32_t> ids) {
   return stage;
 }
 
+Ref<SaveToDataBagConf> ConfOfBag() {
+  auto conf = New<SaveToDataBagConf>();
+  conf->dataBagId = "bag";
+  conf->ensureUniqueness = true;
+  return conf;
+}
+
 std::vector<Row> Examples() {
   return {
       // What is saved of entities.
@@ -48,6 +56,9 @@ std::vector<Row> Examples() {
       {"entity link", New<EntityChildData>(), "03 08 01 0A 00*8 FF 03 FF*4 00 00*4"},
       {"new stage", New<StageData>(), "01 04 00*4"},
       {"stage with two deleted", StageWithDeleted({7, 9}), "01 0C 02 00*3 07 00*3 09 00*3"},
+      // What an entity is configured with.
+      {"persistence", New<EntityPersistenceConf>(), "05 01 00 00 0F 01 00 04 04 01 04 01 FF*4 00 FF*4 00 00"},
+      {"data bag", ConfOfBag(), "04 0B 01 04 01 FC FF*3 03 00*3 'bag' 00 FF*4 01"},
   };
 }
 

@@ -1,0 +1,42 @@
+#pragma once
+#include "world/simworld/entity/ControllerConf.h"
+
+namespace Kestrum::Nimbo::SimWorld {
+
+// Which layers the entity's objects have: one in which rays find it, and one in which they don't.
+class EntityLayerConf : public rt::Object, public virtual IEntityConfSection {
+  RT_OBJECT(EntityLayerConf)
+  bool useCustomLayer = false;
+  bool useCustomIgnoreLayer = false;
+  // This and the offset are stored only. Rays go by those of the EntityConf.
+  EntityRaycastPriority raycastPriority = EntityRaycastPriority::Normal;
+  int32_t customLayer = 0;
+  int32_t customIgnoreLayer = 0;
+  int32_t priorityOffset = 0;
+};
+
+// Sets the layer of the entity's object and of what hangs below it. A depth of 1 means the object alone; one below 0
+// stands for that of the physics settings. Entities below it take part with their own controllers.
+class EntityLayerController : public EntityControllerBase {
+  RT_OBJECT(EntityLayerController)
+  explicit EntityLayerController(const rt::Ref<SWEntity>& entity) : EntityControllerBase(entity) {}
+
+  void SetLayer(int layer, int depth);
+  // The same, to be undone by a Pop.
+  void PushLayerSetting(int layer, int depth);
+  void PopLayerSetting();
+
+ protected:
+  enum class ChangeType { Set = 0, Push = 1, Pop = 2 };
+  virtual void EntitySetLayerRecursively(const rt::Ref<rt::Transform>& trans, int layer, int depth, ChangeType type);
+
+ private:
+  struct LayerSetting {
+    int layer;
+    int depth;
+  };
+  void Change(int layer, int depth, ChangeType type);
+  std::vector<LayerSetting> _settings;
+};
+
+}  // namespace Kestrum::Nimbo::SimWorld
