@@ -1,0 +1,358 @@
+#include "world/simworld/automations/EntityProperties.h"
+
+#include "engine/core/text/Text.h"
+#include "saving/stowbin-hybrid/scene-objects/SerializationHelper.h"
+#include "scripting/quilox/signal-system/SignalBus.h"
+#include "scripting/quilox/variables/VRef.h"
+#include "world/simworld/SimWorldMan.h"
+#include "world/simworld/SimWorldUtil.h"
+#include "world/simworld/automations/EntityActionProcessor.h"
+#include "world/simworld/entity/EntitySignals.h"
+#include "world/simworld/entity/SWEntity.h"
+#include "world/simworld/entity/data/EntityData.h"
+
+RT_CLASS(Kestrum::Nimbo::SimWorld::EntityProps::IEntityProperty, RT_BASES(Kestrum::Nimbo::SimWorld::IEntityMember),
+         RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute));
+RT_CLASS(Kestrum::Nimbo::SimWorld::EntityProps::ITriggerProperty,
+         RT_BASES(Kestrum::Nimbo::SimWorld::EntityProps::IEntityProperty));
+RT_CLASS(Kestrum::Nimbo::SimWorld::EntityProps::IEntityValueProperty);
+RT_CLASS(Kestrum::Nimbo::SimWorld::EntityProps::ISilentlyChangeValue);
+RT_CLASS(Kestrum::Nimbo::SimWorld::EntityProps::IEntityPropertyValidate);
+RT_CLASS(Kestrum::Nimbo::SimWorld::EntityProps::EntityProperty,
+         RT_BASES(Kestrum::Nimbo::SimWorld::EntityProps::IEntityProperty), STOWBIN_FIELD(0, _name));
+RT_CLASS(Kestrum::Nimbo::SimWorld::EntityProps::BoolProperty,
+         RT_BASES(Kestrum::Nimbo::SimWorld::EntityProps::ValuePropertyWithActions<bool>,
+                  Kestrum::Nimbo::SimWorld::EntityProps::ITriggerProperty),
+         STOWBIN_RECORD, STOWBIN_TAG(Kestrum::Nimbo::SimWorld::EntityProps::IEntityProperty, 0),
+         STOWBIN_FIELD(30, onActions), STOWBIN_FIELD(31, offActions));
+RT_CLASS(Kestrum::Nimbo::SimWorld::EntityProps::FloatProperty,
+         RT_BASES(Kestrum::Nimbo::SimWorld::EntityProps::ValuePropertyWithActions<float>), STOWBIN_RECORD,
+         STOWBIN_TAG(Kestrum::Nimbo::SimWorld::EntityProps::IEntityProperty, 1));
+RT_CLASS(Kestrum::Nimbo::SimWorld::EntityProps::IntProperty,
+         RT_BASES(Kestrum::Nimbo::SimWorld::EntityProps::ValuePropertyWithActions<int>), STOWBIN_RECORD,
+         STOWBIN_TAG(Kestrum::Nimbo::SimWorld::EntityProps::IEntityProperty, 2));
+RT_CLASS(
+    Kestrum::Nimbo::SimWorld::EntityProps::StringProperty,
+    RT_BASES(Kestrum::Nimbo::SimWorld::EntityProps::ValuePropertyWithActions<Kestrum::Nimbo::SimWorld::RecordText>),
+    STOWBIN_RECORD, STOWBIN_TAG(Kestrum::Nimbo::SimWorld::EntityProps::IEntityProperty, 3));
+RT_CLASS(Kestrum::Nimbo::SimWorld::EntityProps::ToggleProperty,
+         RT_BASES(Kestrum::Nimbo::SimWorld::EntityProps::ValueProperty<bool>,
+                  Kestrum::Nimbo::SimWorld::EntityProps::ITriggerProperty),
+         STOWBIN_RECORD, STOWBIN_TAG(Kestrum::Nimbo::SimWorld::EntityProps::IEntityProperty, 4),
+         STOWBIN_FIELD(30, onActions), STOWBIN_FIELD(31, offActions));
+RT_CLASS(Kestrum::Nimbo::SimWorld::EntityProps::TriggerProperty,
+         RT_BASES(Kestrum::Nimbo::SimWorld::EntityProps::EntityProperty,
+                  Kestrum::Nimbo::SimWorld::EntityProps::ITriggerProperty),
+         STOWBIN_RECORD, STOWBIN_TAG(Kestrum::Nimbo::SimWorld::EntityProps::IEntityProperty, 5),
+         STOWBIN_FIELD(30, actionsOnTrigger));
+RT_CLASS(Kestrum::Nimbo::SimWorld::EntityProperties,
+         RT_BASES(Kestrum::Nimbo::SimWorld::IPackedRecords, rt::IDisposable, rt::ISaveCallbacks,
+                  Stowbin::SceneObjectFormatting::ILibraryStowbinable),
+         RT_MARK(rt::Serializable), RT_FIELD(_properties).With(rt::Serialized).With(rt::ByReference),
+         RT_FIELD(_blackboard), RT_FIELD(_serializeCtx).Hidden().With(rt::ByReference));
+
+namespace Kestrum::Nimbo::SimWorld {
+
+namespace Fields = Stowbin::SceneObjectFormatting;
+using Quillfox::Blackboard;
+using Quillfox::SignalBus;
+using Quillfox::SignalHelper;
+using Quillfox::SignalTopicInfo;
+using Quillfox::ZeroAllocTopicString;
+
+namespace EntityProps {
+
+const rt::Tag EntityPropertyAttribute{"Kestrum.Nimbo.SimWorld.EntityPropertyAttribute"};
+
+void EntityProperty::Initialize(rt::Ref<SWEntity> entity, rt::Ref<Blackboard> blackboard, bool onlyEssentials) {
+  _ent = entity;
+  _blackboard = blackboard;
+  OnInitialize(onlyEssentials);
+}
+
+void EntityProperty::SetEntity(rt::Ref<SWEntity> entity) { _ent = entity; }
+
+rt::Ref<SWEntity> EntityProperty::GetEntity() const {
+  rt::Ref<SWEntity> entity = _ent.Lock();
+  return entity ? entity : nullptr;
+}
+
+ZeroAllocTopicString EntityProperty::CreateTopic(std::string_view valueType) const {
+  return EntityPropertyChangeSignalHelper::BuildTopic(GetEntity()->GetInstanceId(),
+                                                      rt::IsBlank(valueType) ? "null" : valueType, OrEmpty(_name));
+}
+
+void EntityProperty::OnValueChanged() {
+  if (GetEntity()) SignalBus::Emit(CreateTopic({}));
+}
+
+void EntityProperty::RunActions(const Actions& actions) const {
+  // A listener or an earlier action may have ended the entity.
+  if (rt::Ref<SWEntity> entity = GetEntity()) EntityActionProcessor::GetInstance()->Process(entity, actions);
+}
+
+template <class T>
+void ValueProperty<T>::OnInitialize(bool onlyEssentials) {
+  const std::string& name = OrEmpty(GetName());
+  if (rt::IsBlank(name) || onlyEssentials) return;
+  rt::Ref<Blackboard> blackboard = GetBlackboard();
+  auto variable = rt::Cast<Variable>(blackboard ? blackboard->GetVariable(name) : nullptr);
+  if (!variable) {
+    rt::Ref<SWEntity> entity = GetEntity();
+    throw MissingReferenceException(
+        fmt::format("无法找到实体:{}属性中黑板对应的变量", entity ? entity->ToString() : ""));
+  }
+  InitVariable(variable);
+}
+
+template <class T>
+void ValueProperty<T>::InitVariable(rt::Ref<Variable> variable) {
+  Dispose();
+  _var = variable;
+  _var->GetOnValueChanged()->AddListener({rt::WeakRef(this), &ValueProperty::OnVariableChanged});
+}
+
+template <class T>
+rt::Ref<typename ValueProperty<T>::Variable> ValueProperty<T>::RecreateVariable(const std::string& name) {
+  rt::Ref<Variable> variable = Quillfox::VRef::Basic::CreateInstance<T>(T());
+  rt::Ref<Blackboard> blackboard = GetBlackboard();
+  blackboard->Share(name, variable);
+  for (const auto& info : blackboard->GetAllVariableInfos())
+    if (info.name == name) _variableId = info.id;
+  return variable;
+}
+
+template <class T>
+T ValueProperty<T>::GetValue() {
+  const std::string& name = OrEmpty(GetName());
+  if (name.empty()) return T();
+  if (!_var) {
+    rt::Ref<Blackboard> blackboard = GetBlackboard();
+    if (!blackboard) throw MissingReferenceException("the property " + name + " has no blackboard yet");
+    auto variable = blackboard->template GetVariable<Variable>(name);
+    InitVariable(variable ? variable : RecreateVariable(name));
+  }
+  return _var->GetValue();
+}
+
+template <class T>
+void ValueProperty<T>::SetValue(const T& value) {
+  if (rt::Ref<Variable> variable = _var) variable->SetValue(value);
+}
+
+template <class T>
+void ValueProperty<T>::SetRawValue(const rt::Box& value) {
+  if (rt::Ref<Variable> variable = _var) variable->SetRawValue(value);
+}
+
+template <class T>
+void ValueProperty<T>::Dispose() {
+  if (rt::Ref<Variable> variable = std::exchange(_var, nullptr))
+    variable->GetOnValueChanged()->RemoveListener({rt::WeakRef(this), &ValueProperty::OnVariableChanged});
+}
+
+template <class T>
+void ValueProperty<T>::OnVariableChanged(T value) {
+  // The variable is silent about a change that is made while it reports another, as by an action that switches a lamp
+  // off again: what it holds afterwards is handled here.
+  constexpr int kMaxRounds = 100;
+  for (int round = 0; !_isSilent; ++round) {
+    if (round == kMaxRounds)
+      return SimWorldMan::GetLogger()->Error(GetEntity(), "the property {0} is changed by its own actions without end",
+                                             OrEmpty(GetName()));
+    DoValueChanged(value);
+    rt::Ref<Variable> variable = _var;
+    T now = variable ? variable->GetValue() : value;
+    if (Quillfox::SameValue(now, value)) return;
+    value = now;
+  }
+}
+
+template <class T>
+void ValueProperty<T>::DoValueChanged(T value) {
+  if (!GetEntity()) return;
+  SignalBus::Emit(CreateTopic(EntityPropertyChangeSignalHelper::GetTypeString(&Quillfox::ValueTypeOf<T>())),
+                  ValuePropertyChangeSignal<T>{std::move(value)});
+}
+
+template class ValueProperty<bool>;
+template class ValueProperty<int>;
+template class ValueProperty<float>;
+template class ValueProperty<RecordText>;
+
+void BoolProperty::DoValueChanged(bool value) {
+  ValuePropertyWithActions::DoValueChanged(value);
+  RunActions(value ? onActions : offActions);
+}
+
+void ToggleProperty::DoValueChanged(bool value) {
+  ValueProperty::DoValueChanged(value);
+  RunActions(value ? onActions : offActions);
+}
+
+void TriggerProperty::Trigger() {
+  rt::Ref self(this);
+  RunActions(actionsOnTrigger);
+  OnValueChanged();
+}
+
+}  // namespace EntityProps
+
+ZeroAllocTopicString EntityPropertyChangeSignalHelper::BuildTopic(uint32_t instanceId, std::string_view valueType,
+                                                                  std::string_view propertyName) {
+  std::array<char, 8> buffer;
+  return BuildTopic(SimWorldUtil::InstanceIdToSpan(instanceId, buffer), valueType, propertyName);
+}
+
+ZeroAllocTopicString EntityPropertyChangeSignalHelper::BuildTopic(std::string_view instanceId,
+                                                                  std::string_view valueType,
+                                                                  std::string_view propertyName) {
+  auto orAny = [](std::string_view part) { return part.empty() ? "+" : part; };
+  return SignalHelper::BuildTopic0Alloc(SimWorldUtil::SIGNAL_PREFIX, EntitySignalHelper::EVENT_CATEGORY,
+                                        EntitySignalHelper::EVENT_TYPE_COMMON, EVENT_NAME, orAny(instanceId),
+                                        orAny(valueType), orAny(propertyName));
+}
+
+std::string_view EntityPropertyChangeSignalHelper::GetTypeString(const rt::Type* type) {
+  if (!type) return "void";
+  if (type == &rt::TypeOf<std::string>() || type == &rt::TypeOf<RecordText>()) return "string";
+  if (type == &rt::TypeOf<int>()) return "int";
+  if (type == &rt::TypeOf<float>()) return "float";
+  if (type == &rt::TypeOf<bool>()) return "bool";
+  return type->GetName();
+}
+
+rt::Ref<EntityProps::IEntityProperty> EntityProperties::GetProperty(std::string_view name) const {
+  for (const auto& property : GetProperties())
+    if (property && property->GetName() == name) return property;
+  return nullptr;
+}
+
+void EntityProperties::Initialize(rt::Ref<SWEntity> entity, const Quillfox::InitializeContext& ctx,
+                                  bool onlyEssentials) {
+  rt::Ref self(this);
+  _ent = entity;
+  ReadPackedRecords();
+  _blackboard->Initialize(ctx, onlyEssentials);
+  for (const auto& property : std::vector(GetProperties()))
+    if (property) property->Initialize(entity, _blackboard, onlyEssentials);
+}
+
+namespace {
+
+using EntityProps::IEntityProperty;
+using EntityProps::IEntityValueProperty;
+
+void SetSilently(const rt::Ref<IEntityProperty>& property, const rt::Box& value) {
+  struct Silence {
+    rt::Ref<EntityProps::ISilentlyChangeValue> property;
+    ~Silence() { Set(false); }
+    void Set(bool silent) const {
+      if (property) property->SetSilent(silent);
+    }
+  } silence{rt::Cast<EntityProps::ISilentlyChangeValue>(property)};
+  silence.Set(true);
+  rt::Cast<IEntityValueProperty>(property)->SetRawValue(value);
+}
+
+// Gives the saved values to the properties that are of one of the kinds. Others are passed over: the content may have
+// changed since.
+template <class... Kinds, class Map>
+void Restore(const EntityProperties& properties, const rt::Ref<Map>& saved) {
+  if (!saved) return;
+  // A copy, since listeners of the blackboard may change other properties.
+  for (const auto& [name, value] : decltype(saved->RetrieveSource()->items)(saved->RetrieveSource()->items)) {
+    rt::Ref<IEntityProperty> property = properties.GetProperty(name);
+    if ((rt::Is<Kinds>(property) || ...)) SetSilently(property, rt::Box(value));
+  }
+}
+
+template <class T>
+void Save(EntityPropertyData& data, rt::Ref<EntityPropertyData::Map<T>> (EntityPropertyData::*get)(),
+          void (EntityPropertyData::*set)(EntityPropertyData::Source<T>), const std::string& name, T value) {
+  if (!(data.*get)()) (data.*set)(rt::New<Keelmoor::Dictionary<std::string, T>>());
+  (data.*get)()->Set(name, std::move(value));
+}
+
+}  // namespace
+
+void EntityProperties::InitializeByData(rt::Ref<EntityData> data) {
+  rt::Ref self(this);
+  rt::Ref<SWEntity> entity = _ent.Lock();
+  if (!entity) throw rt::InvalidOperationException("the properties are not initialised");
+  SignalBus::Probe(EntityPropertyChangeSignalHelper::BuildTopic(entity->GetInstanceId(), {}, {}), entity,
+                   {rt::WeakRef(this), &EntityProperties::OnPropertyChange});
+  rt::Ref<EntityPropertyData> saved = data ? data->GetPropertyData() : nullptr;
+  if (!saved) return;
+  Restore<EntityProps::StringProperty>(*this, saved->GetStringProps());
+  Restore<EntityProps::IntProperty>(*this, saved->GetIntProps());
+  Restore<EntityProps::FloatProperty>(*this, saved->GetFloatProps());
+  Restore<EntityProps::BoolProperty, EntityProps::ToggleProperty>(*this, saved->GetBoolProps());
+  Restore<IEntityValueProperty>(*this, saved->GetOtherProps());
+}
+
+void EntityProperties::OnPropertyChange(const SignalTopicInfo& topic) {
+  using EntityProps::ValueProperty;
+  std::string_view type = EntityPropertyChangeSignalHelper::GetArgTypeSpan(topic);
+  const std::string name = EntityPropertyChangeSignalHelper::GetPropertyName(topic);
+  rt::Ref<IEntityProperty> property = GetProperty(name);
+  rt::Ref<SWEntity> entity = _ent.Lock();
+  rt::Ref<EntityData> data = entity ? entity->GetEntityData() : nullptr;
+  if (!property || !data) return;
+  if (!data->GetPropertyData()) data->SetPropertyData(rt::New<EntityPropertyData>());
+  rt::Ref<EntityPropertyData> saved = data->GetPropertyData();
+  auto save = [&]<class T>(std::string_view typeName, auto get, auto set, std::type_identity<T>) {
+    rt::Ref<ValueProperty<T>> typed = type == typeName ? rt::Cast<ValueProperty<T>>(property) : nullptr;
+    if (typed) Save<T>(*saved, get, set, name, typed->GetValue());
+    return bool(typed);
+  };
+  using Data = EntityPropertyData;
+  if (save("string", &Data::GetStringProps, &Data::SetStringProps, std::type_identity<RecordText>()) ||
+      save("int", &Data::GetIntProps, &Data::SetIntProps, std::type_identity<int>()) ||
+      save("float", &Data::GetFloatProps, &Data::SetFloatProps, std::type_identity<float>()) ||
+      save("bool", &Data::GetBoolProps, &Data::SetBoolProps, std::type_identity<bool>()))
+    return;
+  if (auto other = rt::Cast<IEntityValueProperty>(property))
+    Save<rt::Box>(*saved, &Data::GetOtherProps, &Data::SetOtherProps, name, other->GetRawValue());
+}
+
+void EntityProperties::Dispose() {
+  rt::Ref self(this);
+  SignalBus::UnProbe({rt::WeakRef(this), &EntityProperties::OnPropertyChange});
+  for (const auto& property : std::vector(GetProperties()))
+    if (auto disposable = rt::Cast<rt::IDisposable>(property)) disposable->Dispose();
+  _blackboard->Dispose();
+}
+
+std::string EntityProperties::GetKey() const { return _serializeCtx ? _serializeCtx->GetKey() : ""; }
+
+void EntityProperties::UpdateKey(const std::string& baseKey) {
+  if (!_serializeCtx) _serializeCtx = rt::New<Fields::LibrarySerializeContext>();
+  _serializeCtx->SetKey(baseKey);
+}
+
+rt::Ref<Fields::IStowbinDataLibrary> EntityProperties::GetLibrary() {
+  Fields::SerializationHelper::GetStowbinLibraryByName(_dataLib, kDataPackLibrary);
+  return _dataLib;
+}
+
+void EntityProperties::MoveToPack(const std::string& key, PackEntries& pack) {
+  UpdateKey(key);
+  _serializeCtx->BeforeSerialize(
+      *this, [](Fields::SerializeContextBase& context, EntityProperties& self, Stowbin::SerializerOptions& options) {
+        context.SerializeField(self._properties, "_properties", options);
+      });
+  pack[key] = _serializeCtx->GetDataMap();
+  _properties.reset();
+}
+
+void EntityProperties::ReadPackedRecords() {
+  // Templates may be loaded before there is a world; their copies then fetch the records.
+  if (_properties || !_serializeCtx || !Fields::StowbinDataLibraryMan::GetLibrary(kDataPackLibrary)) return;
+  _serializeCtx->AfterDeserialize(
+      *this, [](Fields::SerializeContextBase& context, EntityProperties& self, Stowbin::SerializerOptions& options) {
+        context.DeserializeField(self._properties, "_properties", options);
+      });
+}
+
+}  // namespace Kestrum::Nimbo::SimWorld
