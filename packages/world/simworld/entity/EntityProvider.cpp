@@ -1,0 +1,84 @@
+#include "world/simworld/entity/EntityProvider.h"
+
+#include "engine/scene/content/Copy.h"
+#include "saving/stowbin-hybrid/Marks.h"
+#include "world/simworld/SimWorldMan.h"
+#include "world/simworld/entity/SWEntity.h"
+#include "world/simworld/internal/WorldLog.h"
+
+RT_CLASS(Kestrum::Nimbo::SimWorld::IEntityProvider);
+RT_CLASS(Kestrum::Nimbo::SimWorld::EntitProviderInfo, STOWBIN_RECORD, STOWBIN_FIELD(0, entityId),
+         STOWBIN_FIELD(1, variantId), STOWBIN_FIELD(2, entityPrefab));
+RT_CLASS(Kestrum::Nimbo::SimWorld::SimpleEntityProvider,
+         RT_BASES(rt::DataAsset, Kestrum::Nimbo::SimWorld::IEntityProvider, Kestrum::Nimbo::SimWorld::IPackedRecords,
+                  rt::ISaveCallbacks),
+         RT_FIELD(_entities).Hidden().With(rt::Serialized).With(rt::ByReference),
+         RT_FIELD(_serializeCtx).Hidden().With(rt::Serialized).With(rt::ByReference));
+RT_CLASS(Kestrum::Nimbo::SimWorld::SimpleEntityProviderLoader, RT_BASES(rt::Behaviour), RT_FIELD(provider));
+
+namespace Kestrum::Nimbo::SimWorld {
+
+namespace Fields = Stowbin::SceneObjectFormatting;
+
+namespace {
+
+rt::Ref<SWEntity> EntityOf(const rt::Ref<rt::SceneObject>& made, const rt::Box& shownAs) {
+  rt::Ref<SWEntity> entity = made->GetComponent<SWEntity>();
+  if (!entity) {
+    GetWorldLogger()->Error(made, "对象：{0}不包含SWEntity组件。", shownAs);
+    // Nobody else knows the object.
+    rt::Destroy(made);
+  }
+  return entity;
+}
+
+}  // namespace
+
+rt::Ref<EntitProviderInfo> SimpleEntityProvider::GetInfo(const std::string& id, const std::string& variantId) const {
+  for (const auto& info : OrEmpty(_entities))
+    if (info && OrEmpty(info->entityId) == id && OrEmpty(info->variantId) == variantId) return info;
+  return nullptr;
+}
+
+rt::Ref<rt::SceneObject> SimpleEntityProvider::GetTemplate(const std::string& id, const std::string& variantId) const {
+  if (auto info = GetInfo(id, variantId)) return info->entityPrefab;
+  throw rt::NullReferenceException("无法找到entiyId为" + id + "，变体为" + variantId + "的实体。");
+}
+
+rt::Ref<SWEntity> SimpleEntityProvider::LoadEntity(std::string id, std::string variantId) {
+  rt::Ref<rt::SceneObject> made = rt::Copy(GetTemplate(id, variantId));
+  return EntityOf(made, made);
+}
+
+rt::Task<rt::Ref<SWEntity>> SimpleEntityProvider::LoadEntityAsync(std::string id, std::string variantId,
+                                                                  rt::CancelToken token) {
+  rt::Ref<rt::SceneObject> original = GetTemplate(id, variantId);
+  rt::Ref<rt::CopyOperation> copying = rt::CopyAsync(original);
+  rt::CancelRegistration onCancel = token.Register({copying, &rt::CopyOperation::Cancel});
+  co_await copying;
+  onCancel.Unregister();
+  if (!copying->GetResult().empty()) co_return EntityOf(copying->GetResult().front(), copying);
+  token.ThrowIfCancelled();
+  GetWorldLogger()->Error("无法异步目标对象:{0}", original);
+  co_return nullptr;
+}
+
+void SimpleEntityProvider::AfterLoad() {
+  if (_entities || !_serializeCtx) return;
+  _serializeCtx->AfterDeserialize(*this, [](Fields::SerializeContextBase& context, SimpleEntityProvider& self,
+                                            Stowbin::SerializerOptions& options) {
+    context.DeserializeField(self._entities, "_entities", options);
+  });
+}
+
+void SimpleEntityProvider::MoveToPack(const std::string&, PackEntries&) {
+  if (!_serializeCtx) _serializeCtx = rt::New<Fields::SelfSerializeContext>();
+  _serializeCtx->BeforeSerialize(
+      *this, [](Fields::SerializeContextBase& context, SimpleEntityProvider& self,
+                Stowbin::SerializerOptions& options) { context.SerializeField(self._entities, "_entities", options); });
+  _entities.reset();
+}
+
+void SimpleEntityProviderLoader::OnCreated() { SimWorldMan::SetInstance(rt::Ref<IEntityProvider>(provider)); }
+
+}  // namespace Kestrum::Nimbo::SimWorld
