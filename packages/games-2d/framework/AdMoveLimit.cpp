@@ -2,6 +2,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/device/Screen.h"
+#include "engine/lua/LuaExport.h"
 #include "engine/physics/Collider2D.h"
 #include "engine/render/Camera.h"
 #include "engine/scene/content/Authored.h"
@@ -11,6 +12,8 @@
 RT_CLASS(Kestrum::Framework::Tools::AdMoveLimit, RT_BASES(rt::Behaviour), RT_FIELD(marginLeft), RT_FIELD(marginRight),
          RT_FIELD(marginTop), RT_FIELD(marginBottom), RT_FIELD(isLimitRect), RT_FIELD(offset), RT_FIELD(size),
          RT_METHOD(Init), RT_METHOD(InitRectDelay), RT_METHOD(SetPosition), RT_METHOD(SetLocalPosition));
+
+RT_LUA(Kestrum::Framework::Tools::AdMoveLimit);
 
 namespace Kestrum::Framework::Tools {
 

@@ -1,6 +1,5 @@
 #include "games-2d/framework/GameUtility.h"
 
-#include "engine/core/Describe.h"
 #include "engine/core/Log.h"
 #include "engine/core/text/Format.h"
 #include "engine/core/text/Text.h"
@@ -13,6 +12,7 @@
 #include "engine/files/File.h"
 #include "engine/files/FileReplacement.h"
 #include "engine/files/Path.h"
+#include "engine/lua/LuaExport.h"
 #include "engine/render/Camera.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/ui/Canvas.h"
@@ -21,6 +21,39 @@
 #include "games-2d/framework/ErrorLogger.h"
 #include "games-2d/framework/Global.h"
 #include "services-2d/host-bridge/NativeProtocol.h"
+
+#define FUNCTION(Name) RT_FUNCTION(Name, &::Kestrum::Framework::Utilities::GameUtility::Name)
+RT_LUA_FUNCTIONS(Kestrum::Framework::Utilities::GameUtility, FUNCTION(FormatToEnginePath),
+                 FUNCTION(FormatToSysFilePath), FUNCTION(Normalize), FUNCTION(FullPathToAssetPath),
+                 FUNCTION(GetFileExtension), FUNCTION(FindChildRecursion),
+                 RT_FUNCTION(GetSpecifyFilesInFolder,
+                             [](std::string path, std::optional<std::vector<std::string>> extensions, bool exclude) {
+                               return Self::GetSpecifyFilesInFolder(path, extensions, exclude);
+                             }),
+                 RT_FUNCTION(GetSpecifyFilesInFolder,
+                             [](std::string path, std::string pattern) {
+                               return Self::GetSpecifyFilesInFolder(path, pattern);
+                             }),
+                 FUNCTION(GetAllFilesInFolder), FUNCTION(GetAllDirsInFolder), FUNCTION(CheckFileAndCreateDirWhenNeeded),
+                 FUNCTION(CheckDirAndCreateWhenNeeded), FUNCTION(DeleteDirectory), FUNCTION(SafeWriteAllBytes),
+                 FUNCTION(SafeWriteAllLines), FUNCTION(SafeWriteAllText), FUNCTION(AppendAllLines),
+                 FUNCTION(SafeReadAllBytes), FUNCTION(SafeReadAllLines), FUNCTION(SafeReadAllText),
+                 FUNCTION(SafeClearDir), FUNCTION(SafeDeleteDir), FUNCTION(SafeDeleteFile), FUNCTION(SafeRenameFile),
+                 FUNCTION(SafeCopyFile), FUNCTION(GetPlatform), FUNCTION(IsMobile), FUNCTION(GetInternet),
+                 FUNCTION(NeverSleep), FUNCTION(GetTimeStamp), FUNCTION(IsPointerOverSceneObject),
+                 // Scripts get the object alone, or nil.
+                 RT_FUNCTION(GetPointerOverSceneObject,
+                             [] {
+                               rt::Ref<rt::SceneObject> object;
+                               Self::GetPointerOverSceneObject(object);
+                               return object;
+                             }),
+                 FUNCTION(GetRootCanvas), FUNCTION(GetMaxCanvasSortingOrder), FUNCTION(AddMaxSortingOrderCanvas),
+                 FUNCTION(WaitForDebugConnection),
+                 RT_FUNCTION(GetAssetsFolderName, [] { return std::string(Self::AssetsFolderName); }),
+                 RT_FUNCTION(GetWinSeparator, [] { return std::string(1, Self::WinSeparator); }),
+                 RT_FUNCTION(GetUnixSeparator, [] { return std::string(1, Self::UnixSeparator); }));
+#undef FUNCTION
 
 namespace Kestrum::Framework::Utilities {
 namespace {

@@ -15,7 +15,6 @@ namespace Kestrum::Framework::Utilities {
 // make the missing folders, and give the file its whole new content or leave it as it was.
 class GameUtility {
  public:
-  RT_RECORD(GameUtility)
   using Bytes = std::vector<uint8_t>;
   using Texts = std::vector<std::string>;
 

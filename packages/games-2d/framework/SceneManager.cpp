@@ -1,12 +1,31 @@
 #include "games-2d/framework/SceneManager.h"
 
-#include "engine/core/Describe.h"
 #include "engine/core/StateReset.h"
 #include "engine/graphics/TextureTools.h"
+#include "engine/lua/LuaExport.h"
 #include "engine/scene/SceneManager.h"
 
 RT_CLASS(Kestrum::Framework::App::SceneManager, RT_METHOD(OnEnterTransitionFinish), RT_METHOD(OnExitTransitionStart),
          RT_METHOD(EnableLoadingSettings));
+
+namespace Kestrum::Framework::App {
+
+// An announcement as scripts hold it.
+struct Announcement {
+  RT_RECORD(Announcement)
+  rt::ThreadSafeEvent<>* event = nullptr;
+  void Add(rt::Action<> listener) { event->Add(std::move(listener)); }
+  void Remove(const rt::Action<>& listener) { event->Remove(listener); }
+};
+
+}  // namespace Kestrum::Framework::App
+
+RT_CLASS(Kestrum::Framework::App::Announcement, RT_METHOD(Add), RT_METHOD(Remove));
+RT_LUA(Kestrum::Framework::App::SceneManager,
+       RT_FUNCTION(GetonEnterTransitionFinish,
+                   [] { return Kestrum::Framework::App::Announcement{&Self::onEnterTransitionFinish}; }),
+       RT_FUNCTION(GetonExitTransitionStart,
+                   [] { return Kestrum::Framework::App::Announcement{&Self::onExitTransitionStart}; }));
 
 namespace Kestrum::Framework::App {
 

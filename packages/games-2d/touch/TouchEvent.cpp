@@ -1,6 +1,6 @@
 #include "games-2d/touch/TouchEvent.h"
 
-#include "engine/core/DescribeCalls.h"
+#include "engine/lua/LuaExport.h"
 #include "engine/physics/Collider2D.h"
 #include "engine/scene/content/Authored.h"
 #include "engine/ui/events/EventSystem.h"
@@ -15,6 +15,9 @@ RT_CLASS(Kestrum::Modules::Touch::TouchEvent, RT_BASES(rt::Component), RT_FIELD(
          RT_METHOD(OnDestroy));
 RT_CLASS(Kestrum::Modules::Touch::TouchManager, RT_METHOD(BindTouch), RT_METHOD(AwakeTouch), RT_METHOD(SleepTouch),
          RT_METHOD(UnbindTouch));
+RT_LUA(Kestrum::Modules::Touch::TouchCallbacks);
+RT_LUA(Kestrum::Modules::Touch::TouchEvent);
+RT_LUA(Kestrum::Modules::Touch::TouchManager);
 RT_CLASS(Kestrum::Modules::Touch::TouchMerge, RT_BASES(rt::Behaviour));
 
 namespace Kestrum::Modules::Touch {

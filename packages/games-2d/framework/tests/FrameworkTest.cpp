@@ -4,6 +4,7 @@
 #include "engine/files/Directory.h"
 #include "engine/files/File.h"
 #include "engine/graphics/TextureTools.h"
+#include "engine/lua/LuaEnvironment.h"
 #include "engine/render/Camera.h"
 #include "engine/ui/Canvas.h"
 #include "foundation/union/natives/GameStatus.h"
@@ -89,6 +90,21 @@ TEST_F(FrameworkTest, PathsAndListsOfFiles) {
   EXPECT_EQ(GameUtility::GetAllFilesInFolder(folder)->size(), 2u);
   EXPECT_EQ(GameUtility::GetAllFilesInFolder(""), std::nullopt);
   EXPECT_EQ(GameUtility::GetAllDirsInFolder(folder), Texts{folder + "/in"});
+}
+
+TEST_F(FrameworkTest, ScriptsUseTheUtilities) {
+  const auto lua = rt::New<rt::LuaEnvironment>();
+  lua->GetGlobals()->Set("folder", app / "data/pics");
+  const auto results = lua->DoString(R"(
+    local utility = Kestrum.Framework.Utilities.GameUtility
+    utility.SafeWriteAllText(folder .. '/a.PNG', 'x')
+    utility.SafeWriteAllLines(folder .. '/b.txt', {'1', '2'})
+    return #utility.GetSpecifyFilesInFolder(folder, {'.png'}, false), #utility.GetSpecifyFilesInFolder(folder, '*.txt'),
+      utility.SafeReadAllBytes(folder .. '/b.txt'), utility.SafeReadAllText('none') == nil,
+      utility.GetPointerOverSceneObject() == nil, utility.AssetsFolderName, utility.GetFileExtension('A.PNG'))");
+  std::string text;
+  for (const rt::Box& result : results) text += result.ToString() + " ";
+  EXPECT_EQ(text, "1 1 1\n2\n True True Assets .png ");
 }
 
 TEST_F(FrameworkTest, FilesAreReplacedWholeOrNotAtAll) {

@@ -2,7 +2,6 @@
 
 #include <deque>
 
-#include "engine/core/DescribeCalls.h"
 #include "engine/core/Log.h"
 #include "engine/core/StateReset.h"
 #include "engine/core/text/Format.h"
@@ -12,6 +11,7 @@
 #include "engine/files/Path.h"
 #include "engine/graphics/GraphicsDevice.h"
 #include "engine/graphics/TextureTools.h"
+#include "engine/lua/LuaExport.h"
 #include "engine/render/RenderPipeline.h"
 #include "engine/render/Renderer.h"
 #include "engine/scene/content/Copy.h"
@@ -22,6 +22,7 @@
 
 RT_CLASS(Kestrum::Framework::Tools::Screenshot, RT_METHOD(ShotFullScene), RT_METHOD(ShotGo), RT_METHOD(GetBoundsRect),
          RT_METHOD(SavePngToFile));
+RT_LUA(Kestrum::Framework::Tools::Screenshot);
 RT_CLASS(Kestrum::Framework::Tools::RenderCameraTool);
 
 namespace Kestrum::Framework::Tools {

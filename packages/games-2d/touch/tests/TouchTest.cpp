@@ -2,6 +2,7 @@
 #include "engine/device/Application.h"
 #include "engine/device/InputFeed.h"
 #include "engine/device/Screen.h"
+#include "engine/lua/LuaEnvironment.h"
 #include "engine/physics/Collider2D.h"
 #include "engine/render/Camera.h"
 #include "engine/render/SpriteRenderer.h"
@@ -258,6 +259,29 @@ TEST_F(TouchTest, CollidersOfASceneAreTouchedInTheOrderOfTheirSprites) {
   high->SetLayer(2);  // the one that rays pass
   rt::InputFeed::TouchDown(0, {100, 100});
   EXPECT_EQ(Frame(), "low+ ");
+}
+
+TEST_F(TouchTest, ScriptsListen) {
+  Start<KestrumInputModule>();
+  const auto lua = rt::New<rt::LuaEnvironment>();
+  lua->DoString(R"(
+    local Touch = Kestrum.Modules.Touch
+    calls = ''
+    local listener = Touch.TouchManager.BindTouch(rt.SceneObject.Find('/canvas/a'), false)
+    listener:SetBeganCallback(function(position, finger) calls = calls .. 'began ' return 3 end)
+    listener:SetMovedCallback(function() error('broken') end)
+    listener.callbackEnded:Add(function() calls = calls .. 'ended ' .. tostring(listener.isSwallowTouch) end)
+    Kestrum.Framework.App.SceneManager.onExitTransitionStart:Add(function() calls = calls .. ' exit' end))");
+  // The first ended callback is that of the fixture. An error in a script stops nothing.
+  EXPECT_EQ(Touch(), "b+ | b.@60 | a-@60 b-@60 ");
+  EXPECT_TRUE(log.Contains("broken"));
+  EXPECT_THROW(lua->DoString("Kestrum.Modules.Touch.TouchManager.BindTouch(nil, true)"), rt::LuaException);
+  Framework::App::SceneManager::OnExitTransitionStart();
+  EXPECT_EQ(lua->GetGlobals()->Get<std::string>("calls"), "began ended false exit");
+  // Callbacks outlive their environment without harm.
+  lua->Dispose();
+  front->OnTouchBegan({}, 0);
+  front->OnTouchEnded({}, 0);
 }
 
 TEST_F(TouchTest, MergedCollidersAreOneBox) {

@@ -1,0 +1,104 @@
+#include "games-2d/events/AccessExtensions.h"
+
+#include "engine/core/DescribeCalls.h"
+#include "engine/core/Log.h"
+#include "engine/core/text/Format.h"
+
+RT_CLASS(Kestrum::Framework::ExtensionMethods::MethodInfo, RT_GETTER(Name), RT_METHOD(Invoke));
+
+namespace Kestrum::Framework::ExtensionMethods {
+namespace {
+
+using Found = rt::Type::Found;
+using App::Util::BindingFlags;
+
+const rt::Type& TypeOf(const rt::Box& o) {
+  if (o.IsEmpty()) throw rt::ArgumentNullException("o");
+  return *o.GetType();
+}
+
+// The object as the class that declares the member; null for a static one.
+void* SelfFor(const rt::Box& o, const Found& found) {
+  if (found->kind == rt::MemberKind::StaticField || found->kind == rt::MemberKind::StaticMethod) return nullptr;
+  if (rt::Object* object = o.GetObject()) return rt::Type::Cast(object, *found.owner);
+  return TypeOf(o).Adjust(const_cast<void*>(o.GetData()), *found.owner);
+}
+
+// Returns the class's own method of that name, preferably one that takes so many arguments.
+Found FindOwn(const rt::Type& type, std::string_view name, size_t argumentCount) {
+  Found found;
+  for (const rt::Member& member : type.GetOwnMembers()) {
+    const bool isMethod = member.kind == rt::MemberKind::Method || member.kind == rt::MemberKind::StaticMethod;
+    if (!isMethod || member.name != name) continue;
+    if (member.parameterCount == argumentCount) return {&member, &type};
+    if (!found) found = {&member, &type};
+  }
+  return found;
+}
+
+}  // namespace
+
+rt::Box MethodInfo::Invoke(const rt::Box& o, std::vector<rt::Box> args) const {
+  return _found->invoke(SelfFor(o, _found), args);
+}
+
+rt::Box AccessExtensions::InvokeConstructor(rt::TypeRef type, const Types& paramTypes, Values paramValues) {
+  if (!type.Get()) throw rt::ArgumentNullException("type");
+  Reflection::Types types;
+  for (const rt::TypeRef& each : paramTypes) types.push_back(each.Get());
+  if (types.empty() || paramValues.empty()) {
+    types.clear();
+    paramValues.clear();
+  }
+  rt::Box made = Reflection::InvokeConstructor(*type.Get(), types, std::move(paramValues));
+  if (made.IsEmpty())
+    throw rt::MissingMemberException(std::string(type.Get()->GetFullName()) +
+                                     " has no constructor with these parameters");
+  return made;
+}
+
+rt::Ref<MethodInfo> AccessExtensions::GetMethod(const rt::Box& o, const std::string& name) {
+  for (const rt::Type::Ancestor& ancestor : TypeOf(o).GetAncestors()) {
+    const auto isNamed = [&](const rt::Member& member) {
+      return (member.kind == rt::MemberKind::Method || member.kind == rt::MemberKind::StaticMethod) &&
+             member.name == name;
+    };
+    const auto count = std::ranges::count_if(ancestor.type->GetOwnMembers(), isNamed);
+    if (count == 1) return rt::New<MethodInfo>(FindOwn(*ancestor.type, name, 0));
+    if (count == 0) continue;
+    rt::LogError(rt::Format("GetMethod {0}, {1}", o, name));
+    rt::LogException(std::make_exception_ptr(
+        rt::AmbiguousMatchException(std::string(ancestor.type->GetFullName()) + " has several methods " + name)));
+    return nullptr;
+  }
+  return nullptr;
+}
+
+rt::Box AccessExtensions::Invoke(const rt::Box& o, const std::string& methodName, Values args) {
+  const Found found = FindOwn(TypeOf(o), methodName, args.size());
+  return found ? found->invoke(SelfFor(o, found), args) : rt::Box();
+}
+
+rt::Box AccessExtensions::GetFieldValue(const rt::Box& o, const std::string& name) {
+  const Found found = Reflection::GetField(TypeOf(o), name, BindingFlags::Both);
+  return found ? found->Get(SelfFor(o, found)) : rt::Box();
+}
+
+void AccessExtensions::SetFieldValue(const rt::Box& o, const std::string& name, const rt::Box& value) {
+  const Found found = Reflection::GetField(TypeOf(o), name, BindingFlags::Both);
+  if (found) found->Set(SelfFor(o, found), value);
+}
+
+rt::Box AccessExtensions::GetPropertyValue(const rt::Box& o, const std::string& name) {
+  if (const Found found = TypeOf(o).FindMember(name, rt::MemberKind::Property)) return found->Get(SelfFor(o, found));
+  return Reflection::GetPropertyValue(Reflection::Reflection(TypeOf(o)), name);
+}
+
+void AccessExtensions::SetPropertyValue(const rt::Box& o, const std::string& name, const rt::Box& value) {
+  if (const Found found = TypeOf(o).FindMember(name, rt::MemberKind::Property))
+    found->Set(SelfFor(o, found), value);
+  else
+    Reflection::SetPropertyValue(Reflection::Reflection(TypeOf(o)), name, value);
+}
+
+}  // namespace Kestrum::Framework::ExtensionMethods

@@ -1,0 +1,143 @@
+#include "engine/core/Describe.h"
+#include "engine/core/text/Text.h"
+#include "engine/lua/LuaEnvironment.h"
+#include "engine/physics/Collider2D.h"
+#include "engine/physics/RigidBody2D.h"
+#include "engine/scene/SceneManager.h"
+#include "games-2d/events/SceneObjectExtension.h"
+#include "games-2d/framework/Global.h"
+#include "games-2d/framework/ILuaBehaviour.h"
+#include "tests/support/LogCapture.h"
+#include "tests/support/TestLoop.h"
+
+namespace Kestrum::Framework {
+namespace {
+
+using App::RunningLua;
+using ExtensionMethods::SceneObjectExtension;
+
+class Script : public rt::Component, public Luas::ILuaBehaviour {
+  RT_LOCAL_OBJECT(Script, rt::Component, Luas::ILuaBehaviour)
+  rt::Ref<rt::LuaTable> GetLuaTable() override { return table; }
+  std::string GetLuaPath() override { return path; }
+  std::string GetFileName() override { return file; }
+  rt::Ref<rt::LuaTable> table;
+  std::string path, file;
+};
+
+struct LuaTest : testing::Test {
+  LuaTest() { RunningLua::LuaEnvInstance = lua; }
+  ~LuaTest() override {
+    lua->Dispose();
+    rt::SceneManager::Reset();
+  }
+  std::string Run(std::string_view text) {
+    std::vector<std::string> texts;
+    for (const rt::Box& result : lua->DoString(text)) texts.push_back(result.ToString());
+    return rt::Join(" ", texts);
+  }
+  void AddScript(const rt::Ref<rt::SceneObject>& object, const char* name, const char* path, const char* file) {
+    auto script = object->AddComponent<Script>();
+    script->table = lua->NewTable();
+    script->table->Set("name", name);
+    script->path = path;
+    script->file = file;
+  }
+  rt::TestLoop loop;
+  rt::LogCapture log;
+  rt::Ref<rt::LuaEnvironment> lua = rt::New<rt::LuaEnvironment>();
+};
+
+TEST_F(LuaTest, FindsTheScriptsOfObjects) {
+  const auto top = rt::New<rt::SceneObject>("top"), child = rt::New<rt::SceneObject>("child");
+  child->GetTransform()->SetParent(top->GetTransform());
+  AddScript(top, "A", "Scripts/Player.lua", "");
+  AddScript(top, "B", "", "Enemy");
+  AddScript(child, "C", "x/Player.lua", "");
+  EXPECT_EQ(Run(R"(
+    local top, child = rt.SceneObject.Find('top'), rt.SceneObject.Find('/top/child')
+    local found = ''
+    local function add(tables) for _, each in pairs(tables) do found = found .. each.name end found = found .. ' ' end
+    add(top:GetLuaTables())
+    add(top:GetLuaTablesInChildren('Player', true))
+    add(child.transform:GetLuaTablesInParent('Player'))
+    return top:GetLuaTable().name, top:GetLuaTable('Enemy').name, child:GetLuaTable('Enemy') == nil,
+      child.transform:GetLuaTableInParent('Enemy').name, found)"),
+            "A B True B AB AC CA ");
+}
+
+TEST_F(LuaTest, KeepsDataForAnything) {
+  EXPECT_EQ(Run(R"(
+    local thing = rt.SceneObject('thing')
+    thing:GetLuaData().score = 5
+    local data = Kestrum.Framework.ExtensionMethods.SceneObjectExtension
+    data.GetLuaData('word').n = 1
+    rt.EngineObject.DestroyImmediate(thing)
+    kept = thing
+    return thing:HasLuaData(), thing:IsNull(), thing:GetLuaData().score, data.HasLuaData('wor'), data.GetLuaData('word').n)"),
+            "True True 5 False 1");
+  EXPECT_EQ(Run("Kestrum.Framework.ExtensionMethods.SceneObjectExtension.DeleteDieLuaData() return kept:HasLuaData()"),
+            "False");
+  EXPECT_TRUE(SceneObjectExtension::HasLuaData("word"));
+  SceneObjectExtension::DeleteLuaData("word");
+  EXPECT_FALSE(SceneObjectExtension::HasLuaData("word"));
+
+  // The environment may be gone before the tables are.
+  Run("kept:GetLuaData()");
+  SceneObjectExtension::GetLuaData(5);
+  lua->Dispose();
+  RunningLua::LuaEnvInstance = nullptr;
+  SceneObjectExtension::DeleteAllLuaData();
+  EXPECT_FALSE(SceneObjectExtension::HasLuaData(5));
+  EXPECT_THROW(SceneObjectExtension::GetLuaData(5), rt::InvalidOperationException);
+}
+
+TEST_F(LuaTest, ScriptsUseTheExtensions) {
+  EXPECT_EQ(Run(R"(
+    local a, b = rt.SceneObject('a'), rt.SceneObject('b')
+    b.transform:SetParent(a.transform)
+    b.transform:SetXY(1, 2)
+    b.transform:SetXY(rt.Vector2(3, 4))
+    b.transform:SetLocalZ(5)
+    Kestrum.Framework.ExtensionMethods.TransformExtension.SetY(b.transform, 9)
+    local access = Kestrum.Framework.ExtensionMethods.AccessExtensions
+    return b.transform:GetPath(), b.transform.position.x, b.transform.position.y, b.transform.position.z,
+      access.GetPropertyValue(b, 'layer'), access.GetFieldValue(b, 'nothing') == nil)"),
+            "a/b 3 9 5 0 True");
+
+  // A ball falls on the ground, and the script hears of it until it no longer listens.
+  auto add = [](const char* name, float y) {
+    auto object = rt::New<rt::SceneObject>(name);
+    object->GetTransform()->SetPosition({0, y, 0});
+    object->AddComponent<rt::BoxCollider2D>();
+    return object;
+  };
+  add("ground", 0);
+  const auto ball = add("ball", 1.2f);
+  ball->AddComponent<rt::RigidBody2D>();
+  Run(R"(
+    local ball = rt.SceneObject.Find('ball')
+    hits = ''
+    local function hit(collision) hits = hits .. 'hit ' ball:UnHandleOnCollisionStay2DEvent(hit) end
+    ball:HandleOnCollisionStay2DEvent(hit))");
+  loop.Pass(1);
+  EXPECT_EQ(Run("return hits"), "hit ");
+}
+
+TEST_F(LuaTest, ScriptsListenToUIEvents) {
+  EXPECT_EQ(Run(R"(
+    local events = Kestrum.Framework.Events
+    local trigger = events.UIEventTrigger.Get(rt.SceneObject('card'))
+    local seen = ''
+    local function down(go, data) seen = seen .. go.name .. tostring(trigger.touchLock) end
+    trigger.onDown:Add(down)
+    trigger:OnPointerDown(nil)
+    trigger.onDown:Remove(down)
+    trigger:OnPointerDown(nil)
+    trigger.PassType = events.PassEventType.Hierarchy
+    return seen, trigger.PassType, events.UIEventTrigger.Get(nil) == nil)"),
+            "cardtrue 2 True");
+}
+
+}  // namespace
+}  // namespace Kestrum::Framework
