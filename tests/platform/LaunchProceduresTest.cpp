@@ -15,6 +15,7 @@
 #include "sub-apps/google-gad/GoogleAssetDelivery.h"
 #include "sub-apps/sub-app-system/launching/MessageNames.h"
 #include "tests/platform/RunningApp.h"
+#include "world/simworld/SimWorldMan.h"
 
 namespace test {
 namespace {
@@ -90,7 +91,11 @@ TEST_F(OwnAppTest, TheBundleAndTheStandaloneProcedureStartTheGameAndLeaveNothing
   WaitFor("pond");
   EXPECT_TRUE(ZQV::Cheat::Invoke("NIMBO", "返回单品"));
   WaitFor("hall");
+  // This game leaves the end of its world to the clean-up.
+  using Kestrum::Nimbo::SimWorld::SimWorldMan;
+  SimWorldMan::RunSetupProcedure(nullptr, nullptr, nullptr);
   EXPECT_EQ(End(), roots);
+  EXPECT_FALSE(SimWorldMan::GetRoot());
 }
 
 TEST_F(OwnAppTest, TheTestersAppStartsTheReviewGameWithItsQuestions) {

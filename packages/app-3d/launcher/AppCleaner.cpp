@@ -47,6 +47,7 @@
 #include "sub-apps/sub-app-system/super-download/SubAppSuperDownloadMan.h"
 #include "sub-apps/upkeep/MainSubAppCtrl.h"
 #include "sub-apps/upkeep/file-loading/AppMainSubAppFileLoadingService.h"
+#include "world/simworld/SimWorldMan.h"
 
 namespace App::Main {
 
@@ -92,7 +93,13 @@ void AppCleaner::BuildFront(const rt::Ref<Sweeper>& sweeper) {
 
 void AppCleaner::BuildMiddle(const rt::Ref<Sweeper>& sweeper) {
   sweeper->Middle("AutomationHook", &AutomationHook::ClearEverything, kPriority);
-  sweeper->Middle("SimworldTearDown", &Stowbin::Hybrid::StowbinCleaner::Cleanup, kPriority);
+  sweeper->Middle(
+      "SimworldTearDown",
+      [] {
+        rt::Guarded(&SimWorld::SimWorldMan::TearDown);
+        Stowbin::Hybrid::StowbinCleaner::Cleanup();
+      },
+      kPriority);
   sweeper->Middle("QuillfoxCleanup", &Quillfox::QuillfoxStartup::Cleanup, kPriority);
   sweeper->Middle("LoggerMan.Cleanup", &Plainkit::LoggerMan::Cleanup, kPriority);
   sweeper->Middle("SubAppSuperDownloadMan", &SuperDownload::SubAppSuperDownloadMan::ClearEverything, kPriority);
