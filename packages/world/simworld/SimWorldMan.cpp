@@ -4,6 +4,7 @@
 #include "engine/core/StateReset.h"
 #include "engine/scene/SceneManager.h"
 #include "world/simworld/entity/EntityRegistry.h"
+#include "world/simworld/entity/EntityStates.h"
 #include "world/simworld/entity/IEntityLifeCycleMan.h"
 #include "world/simworld/entity/LogicRegionMan.h"
 #include "world/simworld/entity/SWEntity.h"
@@ -12,6 +13,7 @@
 #include "world/simworld/stage/InMemoryDatabase.h"
 #include "world/simworld/stage/InstanceIdConverter.h"
 #include "world/simworld/stage/StageEntitiesProcessor.h"
+#include "world/simworld/stage/StageRegistry.h"
 #include "world/simworld/time-zone/TimeZoneMan.h"
 
 RT_CLASS(Kestrum::Nimbo::SimWorld::SetupOptions);
@@ -58,6 +60,7 @@ void Dispose(rt::Ref<T>& service) {
 }
 
 void ResetNames() {
+  EntityStates::ResetToDefaults();
   TimeZoneNames::ResetToDefaults();
   LogicRegionNames::ResetToDefaults();
 }
@@ -97,6 +100,7 @@ void SimWorldMan::PreSetup(const rt::Ref<SetupOptions>& options, const SetupCall
   world.logger = GetWorldLogger();
   if (options) {
     TimeZoneNames::AddCustomNames(options->CustomTimeZoneNames);
+    EntityStates::AddCustomStates(options->CustomEntityStates);
     LogicRegionNames::AddCustomNames(options->CustomLogicRegionNames);
   }
   const Phase phase(LifeCycleState::PreInitialized);
@@ -121,6 +125,7 @@ void SimWorldMan::CreateServices() {
   world.root = rt::New<rt::SceneObject>("SimWorld");
   world.root->SetHideFlags(rt::HideFlags::NotSaved);
   rt::SceneManager::KeepAcrossLoads(world.root);
+  world.stageRegistry = rt::New<StageRegistry>();
   world.entityRegistry = rt::New<EntityRegistry>();
   world.timeZones = rt::New<TimeZoneMan>(world.root);
   world.logicRegions = rt::New<LogicRegionMan>(world.entityRegistry);
@@ -142,12 +147,19 @@ bool SimWorldMan::PrepareTearDown() {
 
 bool SimWorldMan::IsEmpty() {
   // A set-up that has failed may have made neither.
-  return (world.entityRegistry.IsNull() || world.entityRegistry->GetEntities()->size() == 0);
+  return (world.stageRegistry.IsNull() || world.stageRegistry->GetStages().GetCount() == 0) &&
+         (world.entityRegistry.IsNull() || world.entityRegistry->GetEntities()->size() == 0);
 }
 
 void SimWorldMan::DestroyEverything() {
   // Copies, for a set-up that has failed half-way and for listeners that end the world.
+  const rt::Ref<StageRegistry> stages = world.stageRegistry;
   const rt::Ref<EntityRegistry> entities = world.entityRegistry;
+  if (!stages.IsNull()) {
+    for (const auto& [name, stage] : stages->GetStages()) {
+      if (stage) rt::Destroy(stage->GetSceneObject());
+    }
+  }
   if (entities.IsNull()) return;
   for (const rt::Ref<SWEntity>& entity : entities->GetEntities()->Copy()) {
     if (entity->GetDestroyed()) continue;
@@ -246,6 +258,8 @@ rt::Ref<StageRegistry> SimWorldMan::GetStageRegistry() { return world.stageRegis
 rt::Ref<IEntityProvider> SimWorldMan::GetEntityProvider() { return world.entityProvider; }
 rt::Ref<Matters::IMatterProvider> SimWorldMan::GetMatterProvider() { return world.matterProvider; }
 rt::Ref<EntitySpawner> SimWorldMan::GetEntitySpawner() { return world.entitySpawner; }
-rt::Ref<SimWorldStage> SimWorldMan::GetCurrentStage() { return nullptr; }
+rt::Ref<SimWorldStage> SimWorldMan::GetCurrentStage() {
+  return world.stageRegistry.IsNull() ? nullptr : world.stageRegistry->GetActiveStage();
+}
 
 }  // namespace Kestrum::Nimbo::SimWorld

@@ -41,4 +41,15 @@ void DataDriven::Analyze(const rt::Ref<SWEntity>& entity, const rt::Ref<rt::Obje
   }
 }
 
+void DataDriven::Analyze(const rt::Ref<SimWorldStage>& stage, const rt::Ref<rt::Object>& obj) {
+  auto record = rt::Cast<ICreateStageModuleSimple>(obj);
+  if (!record || stage->GetModule(record->GetModuleType())) return;
+  rt::Ref<IStageModule> module = record->Create(stage);
+  if (module)
+    stage->RegisterModule(module);
+  else
+    LogNotCreated(stage, "无法从类:{0}创建StageModule: {1}", *obj, record->GetModuleType());
+  if (auto keeper = rt::Cast<ICreateStageModule>(record)) keeper->SetModule(module);
+}
+
 }  // namespace Kestrum::Nimbo::SimWorld

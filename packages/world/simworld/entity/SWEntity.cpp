@@ -5,6 +5,7 @@
 #include "foundation/plainkit/SimpleEvent.h"
 #include "saving/stowbin-hybrid/scene-objects/SerializationHelper.h"
 #include "world/simworld/entity/DataDriven.h"
+#include "world/simworld/internal/WorldLog.h"
 
 #define AUTHORED(field) RT_FIELD(field).Hidden().With(rt::Serialized)
 
@@ -149,6 +150,13 @@ void SWEntity::ReadPackedRecords() {
       *this, [](Fields::SerializeContextBase& context, SWEntity& entity, Stowbin::SerializerOptions& options) {
         context.DeserializeField(entity.entityConf, "entityConf", options);
       });
+}
+
+void SWEntity::EnsureRecords() {
+  if (!entityConf && _serializeCtx) ReadPackedRecords();
+  if (entityConf) return;
+  GetWorldLogger()->Error(this, "the data pack has no configuration of {0} under \"{1}\"", rt::Ref(this), GetKey());
+  entityConf = rt::New<EntityConf>();
 }
 
 rt::Ref<SWEntity> SWEntityExtensions::GetSWEntity(const rt::Ref<rt::SceneObject>& object) {

@@ -1,18 +1,93 @@
 // How an entity comes into being and ends.
-#include <fmt/format.h>
-
 #include "foundation/plainkit/SimpleEvent.h"
+#include "scripting/quilox/signal-system/SignalBus.h"
+#include "world/simworld/SimWorldMan.h"
+#include "world/simworld/SimWorldUtil.h"
+#include "world/simworld/entity/EntityRegistry.h"
+#include "world/simworld/entity/EntitySignals.h"
+#include "world/simworld/entity/IEntityLifeCycleMan.h"
+#include "world/simworld/entity/LogicRegionMan.h"
 #include "world/simworld/entity/SWEntity.h"
+#include "world/simworld/entity/data/EntityData.h"
+#include "world/simworld/internal/WorldLog.h"
+#include "world/simworld/time-zone/TimeZoneMan.h"
 
 namespace Kestrum::Nimbo::SimWorld {
 
-std::string SWEntity::GetInstanceIdAsString() const { return fmt::format("{:x}", _instanceId); }
+std::string SWEntity::GetInstanceIdAsString() const { return std::string(SimWorldUtil::InstanceIdToSpan(_instanceId)); }
+
 rt::Ref<TimeZoneMember> SWEntity::GetTimeZone() { return _tz; }
 
-void SWEntity::OnInitialize(const Quillfox::InitializeContext&, bool) {}
-void SWEntity::OnStarted() {}
+void SWEntity::SetEntityData(rt::Ref<EntityData> data) {
+  if (_state == EntityLifeTimeState::Destroyed) throw rt::ObjectDisposedException("entity已销毁");
+  ThrowUnlessCreated("entity已经初始化，不能再设置entityData");
+  SetInstanceId(data->GetInstanceId());
+  _entityData = std::move(data);
+}
 
-void SWEntity::Destroy(bool) { SelfDestruct(); }
+std::string SWEntity::GetPresetTimeZone() const {
+  return TimeZoneNames::FixErrorName(_customTimeZone, TimeZoneNames::Game);
+}
+
+std::string SWEntity::GetPresetLogicRegion() const {
+  return LogicRegionNames::FixErrorName(_customLogicRegion, LogicRegionNames::Default);
+}
+
+void SWEntity::SwitchTimeZone(const std::string& name) {
+  SimWorldMan::GetTimeZones()->SwitchTimeZone(_tz, name);
+  EntitySignalHelper::Emit(rt::Ref(this), "OnTimeZoneChange");
+}
+
+void SWEntity::SwitchLogicRegion(const std::string& name) {
+  if (!_entityData) throw rt::InvalidOperationException("entity或许还没有初始化完成，不能调用此方法");
+  _entityData->logicRegionName = name;
+  SimWorldMan::GetLogicRegions()->RefreshGroup(this);
+  EntitySignalHelper::Emit(rt::Ref(this), "OnLogicRegionChange");
+}
+
+void SWEntity::OnInitialize(const Quillfox::InitializeContext& ctx, bool onlyEssentials) {
+  if (GetIsSceneEntity()) Assemble(onlyEssentials);
+}
+
+void SWEntity::OnStarted() {
+  EntitySpawnOptions options;
+  options.specifyStage = GetPresetStageName();
+  options.specifyTimeZone = GetPresetTimeZone();
+  TryInitialize(options);
+}
+
+void SWEntity::Assemble(bool onlyEssentials) {
+  if (_state != EntityLifeTimeState::Created) return;
+  const rt::Ref self(this);
+  if (!onlyEssentials) {
+    EnsureRecords();
+    if (_instanceId == 0) _instanceId = EntityRegistry::GenerateId();
+    try {
+      _tz = rt::New<TimeZoneMember>();
+      SimWorldMan::GetTimeZones()->SwitchTimeZone(_tz, GetPresetTimeZone());
+      _tz->GetOnUpdate()->AddListener({rt::WeakRef(this), &SWEntity::OnTick});
+      SimWorldMan::GetLifeCycleMan()->Assemble(this);
+    } catch (...) {
+      // The entity stays as it was, so that its start can try again.
+      Disassemble();
+      throw;
+    }
+  }
+  // A listener may have destroyed it.
+  if (_state == EntityLifeTimeState::Created) _state = EntityLifeTimeState::DoneAssemble;
+}
+
+void SWEntity::TryInitialize(EntitySpawnOptions options) {
+  const rt::Ref self(this);
+  Assemble(false);
+  if (_state != EntityLifeTimeState::DoneAssemble) return;
+  SimWorldMan::GetLifeCycleMan()->Initialize(this, std::move(options));
+  if (_state == EntityLifeTimeState::DoneAssemble) _state = EntityLifeTimeState::DoneInitialize;
+}
+
+void SWEntity::OnTick(::Quillfox::TimeSession time) {}
+
+void SWEntity::Destroy(bool alsoWipeData) { SimWorldMan::Destroy(this, alsoWipeData); }
 
 void SWEntity::SelfDestruct() {
   if (_state != EntityLifeTimeState::Destroyed) _state = EntityLifeTimeState::PendingDestroy;
@@ -22,12 +97,25 @@ void SWEntity::SelfDestruct() {
 void SWEntity::OnRelease() {
   if (_state == EntityLifeTimeState::Destroyed) return;
   const rt::Ref self(this);
-  for (const auto& [type, controller] : std::exchange(_controllers, {})) rt::Guarded([&] { controller->Dispose(); });
+  const bool wasAssembled = _state != EntityLifeTimeState::Created;
+  GetWorldLogger()->Debug(wasAssembled ? "Entity:{0} OnRelease" : "Entity:{0} Release Without Initializing",
+                          _instanceId);
+  if (wasAssembled) {
+    Disassemble();
+  }
   _state = EntityLifeTimeState::Destroyed;
   if (const auto event = std::exchange(_onDestroyEvent, nullptr)) {
     event->Trigger();
     event->RemoveAllListeners();
   }
+}
+
+void SWEntity::Disassemble() {
+  // The world may be gone already.
+  if (const auto registry = SimWorldMan::GetEntityRegistry()) LogFailure([&] { registry->UnregisterEntity(this); });
+  for (const auto& [type, controller] : std::exchange(_controllers, {})) LogFailure([&] { controller->Dispose(); });
+  if (const auto clock = std::exchange(_tz, nullptr)) LogFailure([&] { clock->Dispose(); });
+  LogFailure([&] { Quillfox::SignalBus::UnProbe(rt::Ref<Plainkit::IDestroyable>(this)); });
 }
 
 }  // namespace Kestrum::Nimbo::SimWorld

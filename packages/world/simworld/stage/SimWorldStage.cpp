@@ -1,8 +1,137 @@
 #include "world/simworld/stage/SimWorldStage.h"
 
 #include "saving/stowbin-hybrid/Marks.h"
+#include "saving/stowbin-hybrid/scene-objects/SerializationHelper.h"
+#include "world/simworld/SimWorldMan.h"
+#include "world/simworld/entity/DataDriven.h"
+#include "world/simworld/entity/SWEntity.h"
+#include "world/simworld/entity/data/EntityData.h"
+#include "world/simworld/internal/WorldLog.h"
+#include "world/simworld/stage/StageEntitiesProcessor.h"
+#include "world/simworld/stage/StageRegistry.h"
 
 RT_CLASS(Kestrum::Nimbo::SimWorld::IStageModule, RT_BASES(rt::IDisposable));
 RT_CLASS(Kestrum::Nimbo::SimWorld::IStageModuleConf, RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute));
 RT_CLASS(Kestrum::Nimbo::SimWorld::ICreateStageModuleSimple);
 RT_CLASS(Kestrum::Nimbo::SimWorld::ICreateStageModule, RT_BASES(Kestrum::Nimbo::SimWorld::ICreateStageModuleSimple));
+RT_CLASS(Kestrum::Nimbo::SimWorld::SimWorldStageTemplate, RT_BASES(rt::Component));
+RT_CLASS(Kestrum::Nimbo::SimWorld::SimWorldStage,
+         RT_BASES(rt::Behaviour, Kestrum::Nimbo::SimWorld::IPackedRecords, rt::ISaveCallbacks,
+                  Stowbin::SceneObjectFormatting::ILibraryStowbinable),
+         RT_FIELD(_stageName).Hidden().With(rt::Serialized), RT_FIELD(_setAsActive).Hidden().With(rt::Serialized),
+         RT_FIELD(_persistenceMethod).Hidden().With(rt::Serialized),
+         RT_FIELD(_stageConfs).Hidden().With(rt::ByReference), RT_FIELD(_serializeCtx).Hidden().With(rt::ByReference));
+
+namespace Kestrum::Nimbo::SimWorld {
+
+namespace Fields = Stowbin::SceneObjectFormatting;
+
+rt::Ref<EntityGroup> SimWorldStage::GetEntities() const {
+  return StageEntitiesProcessor::GetInstance()->GetGroup(_stageName);
+}
+
+rt::Ref<IStageModule> SimWorldStage::GetModule(const rt::Type& type) const {
+  if (!type.IsSubclassOf(IStageModule::StaticType()))
+    throw rt::InvalidCastException("不支持的类型，参数t必须实现IStageModule接口");
+  if (const auto exact = _modules.find(&type); exact != _modules.end()) return exact->second;
+  for (const auto& [key, module] : _modules)
+    if (key->IsSubclassOf(type)) return module;
+  return nullptr;
+}
+
+void SimWorldStage::RegisterModule(rt::Ref<IStageModule> module) {
+  if (module.IsNull()) throw rt::ArgumentNullException("module");
+  RegisterModuleAs(module->AsObject().GetType(), module);
+}
+
+void SimWorldStage::RegisterModuleAs(const rt::Type& type, rt::Ref<IStageModule> module) {
+  if (module.IsNull()) throw rt::ArgumentNullException("module");
+  if (!_modules.insert(&type, std::move(module)))
+    throw rt::InvalidOperationException("已有相同的模块被注册了: " + std::string(type.GetFullName()));
+}
+
+void SimWorldStage::OnCreated() {
+  if (_stageName.empty()) throw rt::NullReferenceException("_stageName");
+  const rt::Ref<StageRegistry> stages = SimWorldMan::GetStageRegistry();
+  // Before anything is opened: two stages must not share one save.
+  if (stages->GetStage(_stageName)) throw rt::ArgumentException("Stage with name " + _stageName + " already exists.");
+  if (_stageConfs.empty() && _serializeCtx) ReadPackedRecords();
+  for (const rt::Ref<IStageModuleConf>& conf : std::vector(_stageConfs)) DataDriven::Analyze(rt::Ref(this), conf);
+  OpenSerializer();
+  stages->RegisterStage(this, _setAsActive);
+  _isRegistered = true;
+}
+
+void SimWorldStage::OpenSerializer() {
+  switch (_persistenceMethod) {
+    case PersistenceMethod::None:
+      return;
+    case PersistenceMethod::InMemory:
+    case PersistenceMethod::ToFile:
+      return;
+  }
+  throw rt::NotSupportedException("_persistenceMethod");
+}
+
+void SimWorldStage::OnStarted() {
+  if (!_isRegistered || _serializer.IsNull()) return;
+  const rt::Ref<IStageSerializer> stored = _serializer;
+  EntitySpawnOptions options;
+  options.specifyStage = _stageName;
+  for (uint32_t id : stored->GetCommonInstances()) {
+    // The app may have ended while the entity changed its place: it is here already, below its parent.
+    const rt::Ref<SWEntity> other = SimWorldMan::GetEntityRegistry()->GetEntity(id);
+    if (other && !other->GetDestroyed()) {
+      stored->RemoveEntity(other);
+      continue;
+    }
+    // One that cannot be made stays stored, and the others come.
+    const rt::Ref<EntityChildData> link = stored->GetEntityData(id, StageEntityKind::Common);
+  }
+}
+
+void SimWorldStage::OnDestroyed() {
+  for (const auto& [type, module] : std::exchange(_modules, {})) LogFailure([&] { module->Dispose(); });
+  if (!_isRegistered) return;
+  if (const auto stored = std::exchange(_serializer, nullptr); !stored.IsNull()) LogFailure([&] { stored->Dispose(); });
+  if (StageEntitiesProcessor::GetInstanceMaybe()) {
+    for (const rt::Ref<SWEntity>& entity : GetEntities()->Copy()) LogFailure([&] { entity->Destroy(false); });
+  }
+  if (const auto stages = SimWorldMan::GetStageRegistry()) stages->UnregisterStage(this);
+}
+
+std::string SimWorldStage::GetKey() const { return _serializeCtx ? _serializeCtx->GetKey() : ""; }
+
+void SimWorldStage::UpdateKey(const std::string& baseKey) {
+  if (!_serializeCtx) _serializeCtx = rt::New<Fields::LibrarySerializeContext>();
+  _serializeCtx->SetKey(baseKey);
+}
+
+rt::Ref<Fields::IStowbinDataLibrary> SimWorldStage::GetLibrary() {
+  Fields::SerializationHelper::GetStowbinLibraryByName(_dataLib, kDataPackLibrary);
+  return _dataLib;
+}
+
+void SimWorldStage::MoveToPack(const std::string& key, PackEntries& pack) {
+  UpdateKey(key);
+  _serializeCtx->BeforeSerialize(
+      *this, [](Fields::SerializeContextBase& context, SimWorldStage& stage, Stowbin::SerializerOptions& options) {
+        context.SerializeField(stage._stageConfs, "_stageConfs", options);
+      });
+  pack[key] = _serializeCtx->GetDataMap();
+  _stageConfs.clear();
+}
+
+void SimWorldStage::AfterLoad() {
+  if (_stageConfs.empty() && _serializeCtx && Fields::StowbinDataLibraryMan::GetLibrary(kDataPackLibrary))
+    ReadPackedRecords();
+}
+
+void SimWorldStage::ReadPackedRecords() {
+  _serializeCtx->AfterDeserialize(
+      *this, [](Fields::SerializeContextBase& context, SimWorldStage& stage, Stowbin::SerializerOptions& options) {
+        context.DeserializeField(stage._stageConfs, "_stageConfs", options);
+      });
+}
+
+}  // namespace Kestrum::Nimbo::SimWorld
