@@ -3,6 +3,8 @@
 #include "engine/core/Describe.h"
 #include "engine/core/StateReset.h"
 #include "engine/scene/SceneManager.h"
+#include "world/simworld/automations/EntityActionProcessor.h"
+#include "world/simworld/automations/EntityEventProcessor.h"
 #include "world/simworld/entity/EntityRegistry.h"
 #include "world/simworld/entity/EntityStates.h"
 #include "world/simworld/entity/IEntityLifeCycleMan.h"
@@ -131,6 +133,9 @@ void SimWorldMan::CreateServices() {
   world.logicRegions = rt::New<LogicRegionMan>(world.entityRegistry);
   // They end in the reverse order.
   RegisterProcessor<StageEntitiesProcessor>();
+  RegisterProcessor<EntityActionProcessor>();
+  RegisterProcessor<EntityEventProcessor>();
+  RegisterProcessor<EntityMessageProcessor>();
 }
 
 void SimWorldMan::RequestTearDown() { SimWorldTearDownProcedure::Run(); }

@@ -1,6 +1,7 @@
 #pragma once
 #include "world/simworld/automations/Automation.h"
 #include "world/simworld/automations/TriggerControllers.h"
+#include "world/simworld/entity/SWEntity.h"
 
 // An entity's rules: "when this happens to me, and that holds, do these".
 namespace Kestrum::Nimbo::SimWorld {

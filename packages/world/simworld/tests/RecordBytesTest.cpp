@@ -8,7 +8,11 @@
 #include "engine/text/DateTime.h"
 #include "saving/stowbin-hybrid/StowbinSerializer.h"
 #include "saving/stowbin-hybrid/UnloadableUnionFormatter.h"
+#include "world/simworld/automations/EntityActions.h"
+#include "world/simworld/automations/EntityFilters.h"
+#include "world/simworld/automations/EntityReactions.h"
 #include "world/simworld/entity/EntityPersistenceConf.h"
+#include "world/simworld/matters/MatterFilters.h"
 #include "world/simworld/stage/StageData.h"
 
 // The bytes of all stored records of the simulated world.
@@ -30,6 +34,14 @@ struct Row {
   const rt::Type* declared = nullptr;  // a union that the value is written as
 };
 
+// A new record with one member set.
+template <class T, class C, class F>
+Ref<T> With(F C::*member, std::type_identity_t<F> value) {
+  auto record = New<T>();
+  (*record).*member = std::move(value);
+  return record;
+}
+
 Ref<StageData> StageWithDeleted(std::vector<uint32_t> ids) {
   auto stage = New<StageData>();
   stage->SetDeletedPresetEntities(New<Keelmoor::List<uint32_t>>(std::move(ids)));
@@ -44,7 +56,36 @@ Ref<SaveToDataBagConf> ConfOfBag() {
 }
 
 std::vector<Row> Examples() {
+  using namespace EntityReactions;
+  const rt::Type* action = &IEntityActionConf::StaticType();
   return {
+      // Reactions.
+      {"reaction", New<EntityReactionConf>(), "04 04 04 01 04 FF*4 00*4 FF 00*4"},
+      {"hover trigger", New<EntityDragHoverTrigger>(), "02 00", &IEntityTrigger::StaticType()},
+      {"state trigger", With<EntityStateChangeTrigger>(&EntityStateChangeTrigger::entityState, "Drop"),
+       "01 0C FB FF*3 04 00*3 'Drop'"},
+      {"transition trigger",
+       With<EntityStateTransitionTrigger>(&EntityStateTransitionTrigger::phase,
+                                          EntityStateTransitionTrigger::Phase::Out),
+       "02 04 04 01 00*3 FF*4"},
+      {"trigger with argument", With<EntityCustomEventTriggerWithArg>(&ArgMatchingTrigger::invertMatchResult, true),
+       "09 04 04 04 04 01 FF*8 00*4 01", &IEntityTrigger::StaticType()},
+      {"radio trigger without a context", New<RadioTrigger>(), "05 04 04 00 01 01 FF*8 00*2"},
+      {"stop dragging", New<StopDraggingActionConf>(), "0E 00", action},
+      {"trigger a reaction", New<TriggerReactionActionConf>(), "01 04 FF*4"},
+      {"cancel a craft", New<CancelCraftActionConf>(), "02 01 04 00 FF*4"},
+      {"emit radio", New<EmitRadioActionConf>(),
+       "03 06 04 04 04 00 0C 01 FF*8 00 00 80 BF 00 00 80 3F 00 00 80 3F 00 00 80 3F 00", action},
+      {"control a logic unit", New<ControlLogicUnitActionConf>(), "05 00 04 01 04 04 00*4 01 00*8"},
+      {"set a text", New<SetStringPropertyActionConf>(), "13 02 04 04 FF*8", action},
+      {"unwrap", New<TriggerUnwrapActionConf>(), "14 02 01 04 00 FF*4", action},
+      {"actions on ready", New<ActionsOnReadyConf>(), "01 04 00*4"},
+      {"filter", New<EntityFilterConf>(), "03 04 04 01 00*9"},
+      {"filter by tags", New<FilterByEntityTags>(), "03 02 04 04 FF*8", &IEntityFilterRule::StaticType()},
+      {"filter by variants",
+       With<FilterByEntityIdAdvance>(&FilterByEntityIdAdvance::toExclude, std::vector<EntityFilterIdPair>(1)),
+       "02 04 0F FF*4 01 00*3 02 04 04 FF*8"},
+      {"matter filter", New<Matters::MatterFilterConf>(), "03 04 04 01 00*9"},
       // What is saved of entities.
       {"parent link", EntityParentData{3, EntityChildKind::Slot}, "03 00 00 00 01 00 00 00"},
       {"identity", EntityIdentityData{}, "02 04 04 FF*8"},
@@ -107,12 +148,24 @@ class Filler {
     if (&type == &rt::TypeOf<rt::DateTime>()) return (void)(*static_cast<rt::DateTime*>(place) = {2024, 2, 29});
     const auto& container = type.GetContainer();
     switch (type.GetKind()) {
-      case rt::Kind::Bool: *static_cast<bool*>(place) ^= true; break;
-      case rt::Kind::Float: *static_cast<float*>(place) += 1.5f; break;
-      case rt::Kind::Double: *static_cast<double*>(place) += 1.5; break;
-      case rt::Kind::String: *static_cast<std::string*>(place) += "é"; break;
-      case rt::Kind::Box: *static_cast<rt::Box*>(place) = ++_count; break;
-      case rt::Kind::Enum: FillEnum(type, place); break;
+      case rt::Kind::Bool:
+        *static_cast<bool*>(place) ^= true;
+        break;
+      case rt::Kind::Float:
+        *static_cast<float*>(place) += 1.5f;
+        break;
+      case rt::Kind::Double:
+        *static_cast<double*>(place) += 1.5;
+        break;
+      case rt::Kind::String:
+        *static_cast<std::string*>(place) += "é";
+        break;
+      case rt::Kind::Box:
+        *static_cast<rt::Box*>(place) = ++_count;
+        break;
+      case rt::Kind::Enum:
+        FillEnum(type, place);
+        break;
       case rt::Kind::Optional:
         container.resize(place, 1);
         Fill(container.element(), container.at(place, 0), depth);
@@ -134,7 +187,9 @@ class Filler {
           container.set(place, &*object);
         }
         break;
-      case rt::Kind::Record: FillMembers(type, place, depth); break;
+      case rt::Kind::Record:
+        FillMembers(type, place, depth);
+        break;
       default:
         if (type.IsInteger()) static_cast<uint8_t*>(place)[0] += 0x21;
     }

@@ -1,0 +1,198 @@
+#include "world/simworld/automations/EntityActionProcessor.h"
+
+#include "engine/core/text/Text.h"
+#include "foundation/plainkit/Logger.h"
+#include "scripting/quilox/lib/logics/StackLogicUnit.h"
+#include "scripting/quilox/radio/LowLevelRadio.h"
+#include "world/simworld/SimWorldMan.h"
+#include "world/simworld/automations/EntityActions.h"
+#include "world/simworld/automations/EntityEventProcessor.h"
+#include "world/simworld/automations/EntityReactions.h"
+#include "world/simworld/crafting/ICraftingProcessor.h"
+#include "world/simworld/entity/EntityRegistry.h"
+#include "world/simworld/entity/EntityTimers.h"
+#include "world/simworld/entity/SWEntity.h"
+#include "world/simworld/entity/data/EntityData.h"
+
+RT_CLASS(Kestrum::Nimbo::SimWorld::IEntityActionProcessUnit, RT_BASES(Plainkit::IDestroyable));
+RT_CLASS(
+    Kestrum::Nimbo::SimWorld::EntityActionProcessor,
+    RT_BASES(Kestrum::Nimbo::SimWorld::BaseCentralProcessorModdable<
+             Kestrum::Nimbo::SimWorld::EntityActionProcessor, Kestrum::Nimbo::SimWorld::IEntityActionProcessUnit>));
+
+namespace Kestrum::Nimbo::SimWorld {
+
+namespace {
+
+using Entity = rt::Ref<SWEntity>;
+
+template <class... A>
+void LogDebug(const A&... message) {
+  SimWorldMan::GetLogger()->Debug(message...);
+}
+template <class... A>
+void LogError(const A&... message) {
+  SimWorldMan::GetLogger()->Error(message...);
+}
+
+// The units. Each is its function, which is called with a record of its class and an entity that may be destroyed.
+template <class TRecord, void (*Do)(const Entity&, const TRecord&)>
+class BuiltInUnit : public EntityActionProcessUnitBase<TRecord> {
+ public:
+  RT_LOCAL_OBJECT(BuiltInUnit, EntityActionProcessUnitBase<TRecord>)
+  using Record = TRecord;
+  void Process(Entity entity, rt::Ref<TRecord> actionData) override { Do(entity, *actionData); }
+};
+
+void PrintInfo(const Entity& entity, const PrintInfoActionConf& data) {
+  SimWorldMan::GetLogger()->Info(entity, OrEmpty(data.info));
+}
+using PrintInfoActionPU = BuiltInUnit<PrintInfoActionConf, PrintInfo>;
+
+void TriggerReaction(const Entity& entity, const TriggerReactionActionConf& data) {
+  EntityReactionHelper::TriggerReaction(entity, data.name);
+}
+using TriggerReactionActionPU = BuiltInUnit<TriggerReactionActionConf, TriggerReaction>;
+
+// Games register the crafting processor only if they craft.
+rt::Ref<Crafting::ICraftingProcessor> GetCrafting() {
+  auto crafting = SimWorldMan::GetProcessor<Crafting::ICraftingProcessor>();
+  if (!crafting) throw rt::NullReferenceException("Kestrum.Nimbo.SimWorld.Crafting.EntityCraftingProcessor");
+  return crafting;
+}
+
+void TriggerCraft(const Entity& entity, const TriggerCraftActionConf& data) {
+  if (!rt::IsBlank(OrEmpty(data.workflowName))) GetCrafting()->TryCraft(entity, *data.workflowName);
+}
+using TriggerCraftActionPU = BuiltInUnit<TriggerCraftActionConf, TriggerCraft>;
+
+void CancelCraft(const Entity& entity, const CancelCraftActionConf& data) {
+  if (!entity) return;
+  if (data.cancelAll)
+    GetCrafting()->TryCancelAll(entity);
+  else
+    GetCrafting()->TryCancel(entity, OrEmpty(data.workflowName));
+}
+using CancelCraftActionPU = BuiltInUnit<CancelCraftActionConf, CancelCraft>;
+
+void OperateTimer(const Entity& entity, const TimerOperationActionConf& data) {
+  using Operation = TimerOperationActionConf::Operation;
+  if (OrEmpty(data.timerName).empty())
+    return LogError(entity, "entity:{0}触发的TimerOperationActionConf.timerName为空", entity);
+  auto timer = entity && entity->timers ? entity->timers->GetTimer(data.timerName) : nullptr;
+  if (!timer) return LogError(entity, "entity:{0}无法找到名为:{1}的实体", entity, *data.timerName);
+  LogDebug(entity, "entity:{0}, timer:{1}, operation:{2}", entity, *data.timerName, data.operation);
+  if (data.operation == Operation::Restart) timer->Reset();
+  if (data.operation == Operation::Start || data.operation == Operation::Restart) timer->SetEnabled(true);
+  if (data.operation == Operation::Stop) timer->SetEnabled(false);
+}
+using TimerOperationActionPU = BuiltInUnit<TimerOperationActionConf, OperateTimer>;
+
+void ControlLogicUnit(const Entity& entity, const ControlLogicUnitActionConf& data) {
+  using Action = ControlLogicUnitActionConf::Action;
+  rt::Ref<Quillfox::BaseLogicContainer> container = data.logicUnit;
+  if (!container) return LogError(entity, "{0}的logicUnit为空", entity);
+  rt::Ref<Quillfox::IBasicLogicUnit> unit = container->GetLogicUnit();
+  LogDebug(entity, "准备控制LogicUnit: {0}, GOName: {1}, action: {2}", unit ? unit->GetName() : "",
+           container->GetSceneObject()->GetName(), data.action);
+  switch (data.action) {
+    case Action::Run:
+      return container->Run();
+    case Action::Pause:
+      return container->Pause();
+    case Action::Restart:
+      container->Stop();
+      return container->Run();
+    case Action::Stop:
+      return container->Stop();
+    case Action::Goto: {
+      auto stack = rt::Cast<Quillfox::Lib::StackLogicUnit>(unit);
+      if (!stack) {
+        return LogError(entity, "当前逻辑单元：{0}不支持Goto功能，请使用StackLogicContainer(动效栈)",
+                        unit ? unit.GetObject()->GetType().GetFullName() : "");
+      }
+      return stack->Goto(data.useNormalizedTime ? data.normalizedTime * stack->GetFullDuration() : data.time, true);
+    }
+  }
+  throw rt::NotSupportedException();
+}
+using ControlLogicUnitActionPU = BuiltInUnit<ControlLogicUnitActionConf, ControlLogicUnit>;
+
+void EmitRadio(const Entity& entity, const EmitRadioActionConf& data) {
+  LogDebug(entity, "entity:{0}, 准备发射radio信号, channel: {1}, range: {2} arg: {3}", entity,
+           OrEmpty(data.channelName), data.range, OrEmpty(data.argument));
+  if (!(data.range >= 0))
+    return Quillfox::LowLevelRadioEmitter::Emit(OrEmpty(data.channelName), OrEmpty(data.argument));
+  rt::Ref<rt::Transform> origin = data.emitTransform;
+  if (!origin && entity) origin = entity->GetTransform();
+  rt::Ref<rt::Canvas> canvas;
+  if (data.isRangedByCanvas) {
+    if (origin) canvas = origin->GetComponentInParent<rt::Canvas>(true);
+    if (!canvas) LogError(entity, "当前entity: {0}, 不是Canvas中的子物体", entity);
+  }
+  Quillfox::LowLevelRadioEmitter::Emit(OrEmpty(data.channelName), OrEmpty(data.argument), data.range,
+                                       data.radioRangeAxes, origin, canvas);
+}
+using EmitRadioActionPU = BuiltInUnit<EmitRadioActionConf, EmitRadio>;
+
+void RaiseCustomEvent(const Entity& entity, const CustomEventActionConf& data) {
+  if (entity) EntitySignalHelper::EmitCustom(entity->GetInstanceId(), OrEmpty(data.eventName), OrEmpty(data.argument));
+}
+using CustomEventActionPU = BuiltInUnit<CustomEventActionConf, RaiseCustomEvent>;
+
+void SendMessageToParent(const Entity& entity, const SendMessageToParentActionConf& data) {
+  if (OrEmpty(data.name).empty()) return LogError(entity, "当前实体{0}的SendMessageAction中的name为空", entity);
+  LogDebug(entity, "实体：{0}, 准备发送Message至父实体, messageName: {1}, arg: {2}", entity, *data.name,
+           OrEmpty(data.arg));
+  rt::Ref<EntityData> record = entity ? entity->GetEntityData() : nullptr;
+  if (!record || record->parentInfo.parentId == 0) return;
+  Entity parent = SimWorldMan::GetEntityRegistry()->GetEntity(record->parentInfo.parentId);
+  if (!parent) return;
+  EntityMessageProcessor::GetInstance()->SendMessage(parent, data.name, data.arg);
+  LogDebug(entity, "实体：{0}, 发送Message至父实体完毕", entity);
+}
+using SendMessageToParentActionPU = BuiltInUnit<SendMessageToParentActionConf, SendMessageToParent>;
+
+}  // namespace
+
+EntityActionProcessor::EntityActionProcessor() {
+  auto install = [this]<class TUnit>(rt::Ref<TUnit> unit) { InstallUnit<typename TUnit::Record>(unit); };
+  install(rt::New<PrintInfoActionPU>());
+  install(rt::New<TriggerReactionActionPU>());
+  install(rt::New<TriggerCraftActionPU>());
+  install(rt::New<CancelCraftActionPU>());
+  install(rt::New<TimerOperationActionPU>());
+  install(rt::New<ControlLogicUnitActionPU>());
+  install(rt::New<EmitRadioActionPU>());
+  install(rt::New<CustomEventActionPU>());
+  install(rt::New<SendMessageToParentActionPU>());
+}
+
+void EntityActionProcessor::Process(rt::Ref<SWEntity> entity, rt::Ref<IEntityActionConf> actionData) {
+  if (!entity) throw rt::ArgumentNullException("entity");
+  if (!actionData.IsNull()) ProcessInternal(entity, actionData);
+}
+
+void EntityActionProcessor::Process(rt::Ref<SWEntity> entity, RecordList<rt::Ref<IEntityActionConf>> actionDataRefs) {
+  if (!entity) throw rt::ArgumentNullException("entity");
+  for (const rt::Ref<IEntityActionConf>& actionData : OrEmpty(actionDataRefs))
+    if (!actionData.IsNull()) ProcessInternal(entity, actionData);
+}
+
+void EntityActionProcessor::ProcessInternal(const rt::Ref<SWEntity>& entity,
+                                            const rt::Ref<IEntityActionConf>& actionData) {
+  const rt::Type& type = actionData.GetObject()->GetType();
+  rt::Ref<IEntityActionProcessUnit> unit = FindUnit(type);
+  if (unit)
+    unit->ProcessAny(entity, actionData);
+  else
+    SimWorldMan::GetLogger()->Info(entity, "找不到{0}匹配的ProcessUnit", type.GetFullName());
+}
+
+void EntityActionProcessor::OnDispose() {
+  for (const auto& [type, unit] : std::exchange(_unitDict, {}))
+    if (!unit.IsNull()) unit->Dispose();
+  SingletonProcessor::OnDispose();
+}
+
+}  // namespace Kestrum::Nimbo::SimWorld
