@@ -28,13 +28,13 @@ class Note : public ObservableRecord, public virtual IEntityDataSection {
 };
 
 // A stage's tree over a store in memory.
-struct EntityRecords : testing::Test {
-  EntityRecords() {
+struct SavedEntities : testing::Test {
+  SavedEntities() {
     Keelmoor::KmIdConverter::RegisterConverter<uint32_t>(New<InstanceIdConverter>());
     notes.RegisterTypes(9, {{900, &Note::StaticType()}});
     Load();
   }
-  ~EntityRecords() override {
+  ~SavedEntities() override {
     store->RunJobs();
     notes.UnRegisterTypes(9);
     Keelmoor::KmIdConverter::UnregisterConverter<uint32_t>();
@@ -71,7 +71,7 @@ struct EntityRecords : testing::Test {
   Ref<StageData> stage;
 };
 
-TEST_F(EntityRecords, OneChangedPropertyWritesThatEntityAlone) {
+TEST_F(SavedEntities, OneChangedPropertyWritesThatEntityAlone) {
   for (uint32_t id : {0x1au, 2u, 3u}) stage->GetCommonEntities()->Add(id, Link(id));
   AddChild(Entity(0x1a), 7);
   AddChild(Entity(0x1a)->GetChildren()->Get(7)->GetEntityData(), 8);
@@ -91,7 +91,7 @@ TEST_F(EntityRecords, OneChangedPropertyWritesThatEntityAlone) {
   EXPECT_EQ(Entity(3)->GetChildren()->GetCount(), 0);
 }
 
-TEST_F(EntityRecords, AMovedEntityTakesAllItsRecordsAlong) {
+TEST_F(SavedEntities, AMovedEntityTakesAllItsRecordsAlong) {
   for (uint32_t id : {1u, 2u}) stage->GetCommonEntities()->Add(id, Link(id));
   AddChild(Entity(1), 7);
   Entity(1)->GetOrCreateSection<Note>()->SetText(5);
@@ -112,7 +112,7 @@ TEST_F(EntityRecords, AMovedEntityTakesAllItsRecordsAlong) {
   for (const auto& [path, bytes] : store->records) EXPECT_FALSE(path.starts_with("hall.CommonEntities/1")) << path;
 }
 
-TEST_F(EntityRecords, WhatAnInterruptedMoveLeftTwiceIsDropped) {
+TEST_F(SavedEntities, WhatAnInterruptedMoveLeftTwiceIsDropped) {
   for (uint32_t id : {1u, 2u}) stage->GetCommonEntities()->Add(id, Link(id));
   AddChild(Entity(1), 7);
   AddChild(Entity(2), 1);
@@ -130,7 +130,7 @@ TEST_F(EntityRecords, WhatAnInterruptedMoveLeftTwiceIsDropped) {
   }
 }
 
-TEST_F(EntityRecords, ALinkHoldsARecordOrAPointer) {
+TEST_F(SavedEntities, ALinkHoldsARecordOrAPointer) {
   stage->GetCommonEntities()->Add(1, Link(1));
   AddChild(Entity(1), 7);
   auto link = stage->GetCommonEntities()->Get(1);
@@ -151,7 +151,7 @@ TEST_F(EntityRecords, ALinkHoldsARecordOrAPointer) {
             "InvalidOperationException: EntityData或DataBagPointer二者必须其一被赋值");
 }
 
-TEST_F(EntityRecords, OnlyRealChangesAreReported) {
+TEST_F(SavedEntities, OnlyRealChangesAreReported) {
   auto data = New<EntityData>(1, "cup", "red");
   Texts heard;
   data->AddPropertyChanged([&](Ref<Keelmoor::ISavable>, std::string_view name) { heard.emplace_back(name); });
@@ -166,7 +166,7 @@ TEST_F(EntityRecords, OnlyRealChangesAreReported) {
   EXPECT_TRUE(data->GetIsDirty());
 }
 
-TEST_F(EntityRecords, SectionsAreFoundByClass) {
+TEST_F(SavedEntities, SectionsAreFoundByClass) {
   auto data = New<EntityData>();
   EXPECT_TRUE(data->GetPaused());
   EXPECT_FALSE(data->GetChildren() || data->GetSections() || data->GetSection<Note>() || data->RemoveSection<Note>());
@@ -179,7 +179,7 @@ TEST_F(EntityRecords, SectionsAreFoundByClass) {
   EXPECT_EQ(data->GetSection<Note>(), first);
 }
 
-TEST_F(EntityRecords, TransformsAreStoredWhenTheyDifferByMoreThanRounding) {
+TEST_F(SavedEntities, TransformsAreStoredWhenTheyDifferByMoreThanRounding) {
   auto object = New<rt::SceneObject>("toy");
   Ref<rt::Transform> transform = object->GetTransform();
   auto data = New<EntityTransformData>();

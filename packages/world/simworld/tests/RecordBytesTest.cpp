@@ -7,12 +7,14 @@
 #include "engine/core/text/Text.h"
 #include "engine/text/DateTime.h"
 #include "saving/stowbin-hybrid/StowbinSerializer.h"
-#include "saving/stowbin-hybrid/UnloadableUnionFormatter.h"
 #include "world/simworld/automations/EntityActions.h"
 #include "world/simworld/automations/EntityFilters.h"
 #include "world/simworld/automations/EntityReactions.h"
 #include "world/simworld/entity/EntityPersistenceConf.h"
+#include "world/simworld/entity/data/EntityPersistenceData.h"
 #include "world/simworld/matters/MatterFilters.h"
+#include "world/simworld/slots/BoundsAreaSlot.h"
+#include "world/simworld/slots/SlotKinds.h"
 #include "world/simworld/stage/StageData.h"
 
 // The bytes of all stored records of the simulated world.
@@ -48,11 +50,19 @@ Ref<StageData> StageWithDeleted(std::vector<uint32_t> ids) {
   return stage;
 }
 
-Ref<SaveToDataBagConf> ConfOfBag() {
-  auto conf = New<SaveToDataBagConf>();
-  conf->dataBagId = "bag";
-  conf->ensureUniqueness = true;
-  return conf;
+Ref<EntityPersistenceData> BagPersistence() {
+  auto data = New<EntityPersistenceData>();
+  data->SetMode(EntityPersistenceConf::Mode::DataBag);
+  return data;
+}
+
+Ref<Slots::SlotGroupConf> OneSelfSlot() {
+  auto slot = New<Slots::SlotConf>();
+  slot->ioConf = New<Slots::SelfSlotIOConf>();
+  slot->index = 2;
+  auto group = New<Slots::SlotGroupConf>();
+  group->slots = {slot};
+  return group;
 }
 
 std::vector<Row> Examples() {
@@ -97,9 +107,20 @@ std::vector<Row> Examples() {
       {"entity link", New<EntityChildData>(), "03 08 01 0A 00*8 FF 03 FF*4 00 00*4"},
       {"new stage", New<StageData>(), "01 04 00*4"},
       {"stage with two deleted", StageWithDeleted({7, 9}), "01 0C 02 00*3 07 00*3 09 00*3"},
-      // What an entity is configured with.
-      {"persistence", New<EntityPersistenceConf>(), "05 01 00 00 0F 01 00 04 04 01 04 01 FF*4 00 FF*4 00 00"},
-      {"data bag", ConfOfBag(), "04 0B 01 04 01 FC FF*3 03 00*3 'bag' 00 FF*4 01"},
+      {"persistence", BagPersistence(), "03 00 01 01 02 FF"},
+      {"reset", New<EntityPersistenceResetAfterSeconds>(), "00 02 08 04 00*12",
+       &IEntityPersistenceData::StaticType()},
+
+      // Slots.
+      {"slot group", OneSelfSlot(), "01 0F 01 00*3 03 02 01 04 04 00 FF 02 00*3"},
+      {"no slots", New<Slots::SlotGroupConf>(), "01 04 FF*4"},
+      {"basic slot", New<Slots::BasicSlotIOConf>(),
+       "19 04 10 01*5 00*13 04 00 01 00 01 0F 00*3 F7 FF*3 08 00*3 'Parented' FF*5 FF*4 00 00"},
+      {"area slot", New<Slots::BoundsAreaIOConf>(),
+       "DF 04 10 01*5 00*13 04 00 00 01 00 0C 01 00*195 04 0F 00*3 F7 FF*3 08 00*3 'Parented' FF*5 FF*4 00 00*12 00 "
+       "00*4"},
+      {"hovering slot", New<Slots::HoveringEntityIOConf>(),
+       "07 04 10 01*5 0F 00*3 F7 FF*3 08 00*3 'Parented' FF*5"},
   };
 }
 
@@ -218,8 +239,9 @@ class Filler {
   static const rt::Type* FindClassFor(const rt::Type& declared) {
     if (declared.IsSubclassOf(rt::EngineObject::StaticType())) return nullptr;
     if (!declared.IsAbstract()) return &declared;
-    for (const auto& entry : Stowbin::Hybrid::UnloadableUnionFormatter(declared).GetEntries())
-      if (entry.TargetType != &declared) return entry.TargetType;
+    for (const rt::Type* type : rt::Type::FindSubclasses(declared))
+      for (const rt::Member& line : type->GetOwnMembers())
+        if (line.Find(Stowbin::UnionTag) && &line.GetType() == &declared) return type;
     return nullptr;
   }
 

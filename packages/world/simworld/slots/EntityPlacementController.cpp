@@ -1,0 +1,243 @@
+#include "world/simworld/slots/EntityPlacementController.h"
+
+#include "engine/math/Random.h"
+#include "world/simworld/SimWorldMan.h"
+#include "world/simworld/entity/EntityExtensions.h"
+#include "world/simworld/entity/EntityRegistry.h"
+#include "world/simworld/entity/SWEntity.h"
+#include "world/simworld/entity/EntityRelationship.h"
+#include "world/simworld/entity/data/EntityData.h"
+#include "world/simworld/slots/EntityPoppers.h"
+#include "world/simworld/stage/StageRegistry.h"
+
+RT_CLASS(Kestrum::Nimbo::SimWorld::Slots::EntityPlacementController,
+         RT_BASES(Kestrum::Nimbo::SimWorld::EntityControllerBase));
+
+namespace Kestrum::Nimbo::SimWorld::Slots {
+namespace {
+
+Plainkit::Logger& Log() { return *SimWorldMan::GetLogger(); }
+
+rt::Ref<SlotIOControllerBase> ControllerOf(const rt::Ref<SlotConf>& slot) {
+  return slot && slot->ioConf ? rt::Cast<SlotIOControllerBase>(slot->ioConf->GetController()) : nullptr;
+}
+
+}  // namespace
+
+// ---- Whether a slot takes an entity
+
+rt::Ref<SlotConf> EntityPlacementController::GetSlot(int slotIndex) const {
+  if (slotIndex < 0) throw rt::ArgumentOutOfRangeException("slotIndex");
+  Entity owner = GetOwnerEntity();
+  const auto& slots = OrEmpty(InputSlotExtensions::GetSlots(owner));
+  if (slotIndex < std::ssize(slots)) return slots[slotIndex];
+  if (slots.empty())
+    Log().Info(owner, "parentEntity:{0}不包含Slot配置", owner);
+  else
+    Log().Info(owner, "parentEntity:{0}的Slot配置数量和slotIndex不匹配：{1}", owner, slotIndex);
+  return nullptr;
+}
+
+rt::Ref<SlotConf> EntityPlacementController::FindSlot(const Entity& childEnt, const rt::RayHit& hitInfo) const {
+  Entity owner = GetOwnerEntity();
+  const auto& slots = InputSlotExtensions::GetSlots(owner);
+  if (!slots) Log().Error(owner, "parentEntity:{0}不包含Slot配置", owner);
+  for (const rt::Ref<SlotConf>& slot : std::vector(OrEmpty(slots))) {
+    auto controller = ControllerOf(slot);
+    if (controller && controller->IsCurrentSlot(slot->ioConf, hitInfo) &&
+        CheckSlotCondition(childEnt, *slot, *controller))
+      return slot;
+  }
+  return nullptr;
+}
+
+bool EntityPlacementController::CheckSlotCondition(const Entity& childEnt, const SlotConf& slot,
+                                                   SlotIOControllerBase& controller) const {
+  if (controller.IsReadOnly(slot.ioConf)) return false;
+  rt::Ref<EntityFilterConf> filter = slot.ioConf->GetFilter();
+  if (filter && !filter->Filter(childEnt)) return false;
+  rt::Ref<IEntityCondition> condition = slot.ioConf->GetAttachCondition();
+  return !condition || condition->Check(GetOwnerEntity());
+}
+
+bool EntityPlacementController::CheckPersistenceState(const Entity& childEnt) const {
+  Entity owner = GetOwnerEntity();
+  if (childEnt->GetIsStatic()) {
+    Log().Error(childEnt, "静态Entity:{0}不允许作为任何Entity的子Entity", childEnt);
+    return false;
+  }
+  if (!EntityExtensions::IsPersistenceOn(childEnt) || EntityExtensions::IsPersistenceOn(owner)) return true;
+  Log().Error(owner, "无法将开启了数据保存的Entity:{0}放在未开启数据保存的Entity:{1}下", childEnt, owner);
+  return false;
+}
+
+bool EntityPlacementController::CheckIsOutside(const Entity& childEnt) const {
+  Entity owner = GetOwnerEntity();
+  for (Entity holder = owner; holder;) {
+    if (holder == childEnt) {
+      Log().Error(owner, "Entity:{0}不能放入自己的子Entity:{1}", childEnt, owner);
+      return false;
+    }
+    uint32_t parentId = EntityExtensions::GetParentId(holder);
+    holder = parentId ? SimWorldMan::GetEntityRegistry()->GetEntity(parentId) : nullptr;
+  }
+  return true;
+}
+
+bool EntityPlacementController::Accepts(const Entity& childEnt, const rt::Ref<SlotConf>& slot,
+                                        bool checkCondition) const {
+  auto controller = ControllerOf(slot);
+  return controller && Plainkit::IsValid(childEnt) &&
+         (!checkCondition || CheckSlotCondition(childEnt, *slot, *controller)) && CheckPersistenceState(childEnt) &&
+         CheckIsOutside(childEnt);
+}
+
+void EntityPlacementController::CheckThinStage(const Entity& childEnt) const {
+  std::string stage = OrEmpty(EntityExtensions::GetStageName(GetOwnerEntity()));
+  if (!StageRegistry::CanLinkToStage(childEnt, stage))
+    Log().Error(childEnt, "Entity:{0}的持久化配置不允许跨入 ThinStage: {1}", childEnt, stage);
+}
+
+EntityPlacementController::Entity EntityPlacementController::FindEntityToPop(const Entity& childEnt,
+                                                                             const SlotConf& slot,
+                                                                             SlotIOControllerBase& controller) const {
+  Entity owner = GetOwnerEntity();
+  if (!slot.popper) {
+    Log().Info(owner, "当前entity：{0}插槽{1}已满，且没有popper配置，既不能自动弹出内容也不能放置新的内容", owner,
+               slot.index);
+    return nullptr;
+  }
+  std::vector<Entity> content = controller.GetEntities(slot.ioConf);
+  auto choose = [&]() -> Entity {
+    switch (slot.popper->GetPopPolicy()) {
+      case EntityPopPolicy::First: return content.empty() ? nullptr : content.front();
+      case EntityPopPolicy::Last: return content.empty() ? nullptr : content.back();
+      case EntityPopPolicy::Random:
+        return content.empty() ? nullptr : content[rt::Random::Range(0, static_cast<int>(content.size()))];
+      case EntityPopPolicy::TheOnePending: return childEnt;
+    }
+    throw rt::NotSupportedException();
+  };
+  Entity chosen = choose();
+  if (Plainkit::IsValid(chosen) && (chosen == childEnt || controller.CanRemoveChild(slot.ioConf, chosen)))
+    return chosen;
+  Log().Info(owner, "当前entity：{0}插槽{1}已满，并且无法自动弹出更多的内容，所以不能防止新内容", owner, slot.index);
+  return nullptr;
+}
+
+bool EntityPlacementController::CanAddChild(const Entity& childEnt, const rt::Ref<SlotConf>& slot,
+                                            bool checkCondition) {
+  if (!Accepts(childEnt, slot, checkCondition)) return false;
+  auto controller = ControllerOf(slot);
+  return !controller->CheckIsFull(slot->ioConf, childEnt) || FindEntityToPop(childEnt, *slot, *controller);
+}
+
+bool EntityPlacementController::CanAddChild(const Entity& childEnt, const rt::RayHit& hitInfo) {
+  return Plainkit::IsValid(childEnt) && CanAddChild(childEnt, FindSlot(childEnt, hitInfo), false);
+}
+
+// ---- Coming
+
+bool EntityPlacementController::Prepare(const Entity& childEnt, const rt::Ref<SlotConf>& slot, bool checkCondition) {
+  if (!Accepts(childEnt, slot, checkCondition)) return false;
+  CheckThinStage(childEnt);
+  auto controller = ControllerOf(slot);
+  if (!controller->CheckIsFull(slot->ioConf, childEnt)) return true;
+  Entity leaving = FindEntityToPop(childEnt, *slot, *controller);
+  return leaving && EntityRelationship::RemoveFromParent(leaving, false);
+}
+
+bool EntityPlacementController::DirectlyAddChildBySlotIndex(const Entity& childEnt, int slotIndex,
+                                                            bool checkCondition) {
+  rt::Ref<SlotConf> slot = GetSlot(slotIndex);
+  return slot && slot->ioConf &&
+         DirectlyAddChildBySlotIndex(childEnt, slotIndex, slot->ioConf->GetResetPolicyOnPlaced(), checkCondition);
+}
+
+bool EntityPlacementController::DirectlyAddChildBySlotIndex(const Entity& childEnt, int slotIndex,
+                                                            ResetTransformPolicy policy, bool checkCondition) {
+  rt::Ref<SlotConf> slot = GetSlot(slotIndex);
+  if (!Prepare(childEnt, slot, checkCondition)) return false;
+  ControllerOf(slot)->DirectlyAddChild(slot->ioConf, childEnt, policy);
+  return true;
+}
+
+ResultWithOptionTask<bool> EntityPlacementController::TryAddChild(const Entity& childEnt, const rt::Ref<SlotConf>& slot,
+                                                                  const rt::Ray& ray, const rt::RayHit& hitInfo,
+                                                                  bool checkCondition) {
+  if (!Prepare(childEnt, slot, checkCondition)) return false;
+  return ControllerOf(slot)->TryPlaceEntity(slot->ioConf, childEnt, ray, hitInfo);
+}
+
+ResultWithOptionTask<rt::Ref<SlotConf>> EntityPlacementController::TryAddChild(const Entity& childEnt,
+                                                                               const rt::Ray& ray,
+                                                                               const rt::RayHit& hitInfo) {
+  if (!Plainkit::IsValid(childEnt)) return rt::Ref<IError>(rt::New<StringError>("无效的childEnt"));
+  rt::Ref<SlotConf> slot = FindSlot(childEnt, hitInfo);
+  if (!slot) return rt::Ref<SlotConf>();
+  auto result = TryAddChild(childEnt, slot, ray, hitInfo, false);
+  return result.ToOtherType(result.GetResult() ? slot : nullptr);
+}
+
+// ---- Bouncing
+
+bool EntityPlacementController::TryReject(const Entity& childEnt, const rt::Ref<SlotConf>& slot, const rt::Ray& ray,
+                                          const rt::RayHit& hitInfo) {
+  auto controller = ControllerOf(slot);
+  if (!controller) return false;
+  rt::Ref<EntityFilterConf> filter = slot->ioConf->GetRejectFilter();
+  rt::Ref<IEntityCondition> condition = slot->ioConf->GetRejectCondition();
+  return filter && condition && filter->Filter(childEnt) && condition->Check(GetOwnerEntity()) &&
+         controller->TryRejectEntity(slot->ioConf, childEnt, ray, hitInfo);
+}
+
+rt::Ref<SlotConf> EntityPlacementController::TryReject(const Entity& childEnt, const rt::Ray& ray,
+                                                       const rt::RayHit& hitInfo) {
+  if (!Plainkit::IsValid(childEnt)) throw rt::ArgumentNullException("childEnt");
+  Entity owner = GetOwnerEntity();
+  const auto& slots = InputSlotExtensions::GetSlots(owner);
+  if (!slots) Log().Error(owner, "parentEntity:{0}不包含Slot配置", owner);
+  for (const rt::Ref<SlotConf>& slot : std::vector(OrEmpty(slots))) {
+    auto controller = ControllerOf(slot);
+    if (controller && controller->IsCurrentSlot(slot->ioConf, hitInfo) && TryReject(childEnt, slot, ray, hitInfo))
+      return slot;
+  }
+  return nullptr;
+}
+
+// ---- Leaving
+
+bool EntityPlacementController::OperationalRemoveFromParent(const Entity& ent, bool noPopEffect,
+                                                            bool& removedFromParent) {
+  removedFromParent = false;
+  if (!Plainkit::IsValid(ent)) return false;
+  uint32_t parentId = EntityExtensions::GetParentId(ent);
+  if (parentId == 0) {
+    if (ent->GetTransform()->GetParent()) ent->GetTransform()->SetParent(nullptr);
+    return true;
+  }
+  const EntityParentData link = ent->GetEntityData()->parentInfo.parentData;
+  if (link.ChildKind == EntityChildKind::HardLink) {
+    Log().Error(ent, "硬链接的子实体不允许被移除");
+    return false;
+  }
+  Entity parent = SimWorldMan::GetEntityRegistry()->GetEntity(parentId);
+  if (!Plainkit::IsValid(parent)) return false;
+  auto refuse = [&](const char* reason) {
+    Log().Error(parent, reason);
+    return false;
+  };
+  rt::Ref<SlotConf> slot = InputSlotExtensions::GetSlotData(parent, link.SlotIndex);
+  if (!slot) return refuse("无法获取父实体的Slot配置");
+  auto controller = ControllerOf(slot);
+  if (!controller) return refuse("无法获取父实体Slot配置对应的Controller");
+  // Asked before the popper throws an entity that has to stay.
+  if (!controller->CanRemoveChild(slot->ioConf, ent)) return refuse("父实体拒绝了本次RemoveFromParent操作");
+  if (!noPopEffect && slot->popper)
+    if (auto popper = rt::Cast<EntityPopperControllerBase>(slot->popper->GetController())) popper->Pop(slot->popper, ent);
+  if (!controller->TryRemoveChild(slot->ioConf, ent)) return refuse("父实体拒绝了本次RemoveFromParent操作");
+  removedFromParent = true;
+  return true;
+}
+
+}  // namespace Kestrum::Nimbo::SimWorld::Slots

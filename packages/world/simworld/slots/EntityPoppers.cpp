@@ -1,0 +1,68 @@
+#include "world/simworld/slots/EntityPoppers.h"
+
+#include "engine/physics/RigidBody.h"
+#include "world/simworld/entity/EntityStates.h"
+#include "world/simworld/entity/SWEntity.h"
+#include "world/simworld/entity/controllers/EntityTransformController.h"
+
+RT_CLASS(Kestrum::Nimbo::SimWorld::Slots::IEntityPopperConf,
+         RT_BASES(Kestrum::Nimbo::SimWorld::ICreateEntityControllerAndMap),
+         RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute));
+RT_CLASS(Kestrum::Nimbo::SimWorld::Slots::EntityPopperControllerBase,
+         RT_BASES(Kestrum::Nimbo::SimWorld::EntityControllerBase));
+RT_CLASS(Kestrum::Nimbo::SimWorld::Slots::BasicEntityPopperController,
+         RT_BASES(Kestrum::Nimbo::SimWorld::Slots::EntityPopperControllerBase));
+RT_CLASS(Kestrum::Nimbo::SimWorld::Slots::BasicEntityPopperConf,
+         RT_BASES(Kestrum::Nimbo::SimWorld::Slots::EntityPopperConfBase<
+                  Kestrum::Nimbo::SimWorld::Slots::BasicEntityPopperController>),
+         STOWBIN_RECORD, STOWBIN_TAG(Kestrum::Nimbo::SimWorld::Slots::IEntityPopperConf, 0),
+         STOWBIN_FIELD(1, dontRelocate), STOWBIN_FIELD(2, shootPoint), STOWBIN_FIELD(3, shootDirection),
+         STOWBIN_FIELD(4, customDirection));
+
+namespace Kestrum::Nimbo::SimWorld::Slots {
+
+const rt::Type& IEntityPopperConf::GetBaseControllerType() const { return EntityPopperControllerBase::StaticType(); }
+
+EntityPopperControllerBase::EntityPopperControllerBase(const rt::Ref<SWEntity>& entity) : EntityControllerBase(entity) {
+  if (!GetSlots()) throw rt::InvalidOperationException("无法找到SlotGroupConf");
+}
+
+const RecordList<rt::Ref<SlotConf>>& EntityPopperControllerBase::GetSlots() const {
+  return InputSlotExtensions::GetSlots(GetOwnerEntity());
+}
+
+rt::Ref<IEntityPopperConf> EntityPopperControllerBase::GetPopperConf(int slotIndex) const {
+  const auto& slots = OrEmpty(GetSlots());
+  if (slotIndex < 0 || slotIndex >= std::ssize(slots)) throw rt::IndexOutOfRangeException("slotIndex");
+  return slots[slotIndex]->popper;
+}
+
+rt::Vector3 BasicEntityPopperConf::GetDirection() const {
+  switch (shootDirection) {
+    case ShootDirection::X: return shootPoint->GetRight();
+    case ShootDirection::Y: return shootPoint->GetUp();
+    case ShootDirection::Z: return shootPoint->GetForward();
+    case ShootDirection::Custom: return customDirection;
+  }
+  throw rt::NotSupportedException();
+}
+
+bool BasicEntityPopperController::Pop(const rt::Ref<IEntityPopperConf>& conf, const rt::Ref<SWEntity>& entity) {
+  constexpr float kPush = 5;
+  auto popper = rt::Cast<BasicEntityPopperConf>(conf);
+  if (popper.IsNull()) throw rt::InvalidOperationException();
+  if (!popper->dontRelocate) {
+    rt::Vector3 position = popper->shootPoint->GetPosition();
+    if (auto regulation = entity->entityConf->GetSection<TransformRegulationConf>())
+      position = regulation->GetPosition(position);
+    entity->GetTransform()->SetPosition(position);
+  }
+  rt::Vector3 direction = popper->GetDirection();
+  auto body = entity->GetComponent<rt::RigidBody>();
+  if (direction.SqrMagnitude() <= 0.01f || !body) return true;
+  EntityStateExtensions::GotoState(entity, EntityStates::Drop);
+  body->AddForce(direction * kPush, rt::ForceMode::Impulse);
+  return true;
+}
+
+}  // namespace Kestrum::Nimbo::SimWorld::Slots

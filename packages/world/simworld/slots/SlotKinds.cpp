@@ -1,0 +1,192 @@
+#include "world/simworld/slots/SlotKinds.h"
+
+#include "world/simworld/SimWorldMan.h"
+#include "world/simworld/entity/EntityRegistry.h"
+#include "world/simworld/entity/SWEntity.h"
+#include "world/simworld/entity/controllers/EntityTransformController.h"
+
+RT_CLASS(Kestrum::Nimbo::SimWorld::HoveringEntitySource, RT_BASES(Kestrum::Nimbo::SimWorld::EntityControllerBase));
+
+#define CONTROLLER(Name)                              \
+  RT_CLASS(Kestrum::Nimbo::SimWorld::Slots::Name,     \
+           RT_BASES(Kestrum::Nimbo::SimWorld::Slots::SlotIOControllerBase))
+CONTROLLER(BasicSlotIOController);
+CONTROLLER(StackingSlotIOController);
+CONTROLLER(HoveringEntityIOController);
+CONTROLLER(SelfSlotIOController);
+#undef CONTROLLER
+
+RT_CLASS(Kestrum::Nimbo::SimWorld::Slots::BasicSlotIOConf,
+         RT_BASES(Kestrum::Nimbo::SimWorld::Slots::SlotIOConfBase<
+                      Kestrum::Nimbo::SimWorld::Slots::BasicSlotIOController>,
+                  Kestrum::Nimbo::SimWorld::Slots::ISlotIOConfTransform,
+                  Kestrum::Nimbo::SimWorld::Slots::ISlotIOMaxChildCount),
+         STOWBIN_RECORD, STOWBIN_TAG(Kestrum::Nimbo::SimWorld::Slots::ISlotIOConf, 0),
+         STOWBIN_FIELD(20, maxChildCount), STOWBIN_FIELD(21, transform), STOWBIN_FIELD(22, disableCollision),
+         STOWBIN_FIELD(23, customCollider), STOWBIN_FIELD(24, useChildColliderToAttach));
+RT_CLASS(Kestrum::Nimbo::SimWorld::Slots::StackingSlotIOConf,
+         RT_BASES(Kestrum::Nimbo::SimWorld::Slots::SlotIOConfBase<
+                      Kestrum::Nimbo::SimWorld::Slots::StackingSlotIOController>,
+                  Kestrum::Nimbo::SimWorld::Slots::ISlotIOConfTransform,
+                  Kestrum::Nimbo::SimWorld::Slots::ISlotIOMaxChildCount),
+         STOWBIN_RECORD, STOWBIN_TAG(Kestrum::Nimbo::SimWorld::Slots::ISlotIOConf, 5),
+         STOWBIN_FIELD(20, maxChildCount), STOWBIN_FIELD(21, transform), STOWBIN_FIELD(22, customCollider),
+         STOWBIN_FIELD(23, stackDirection), STOWBIN_FIELD(24, customStackDirection));
+RT_CLASS(Kestrum::Nimbo::SimWorld::Slots::HoveringEntityIOConf,
+         RT_BASES(Kestrum::Nimbo::SimWorld::Slots::SlotIOConfBase<
+                  Kestrum::Nimbo::SimWorld::Slots::HoveringEntityIOController>),
+         STOWBIN_RECORD, STOWBIN_TAG(Kestrum::Nimbo::SimWorld::Slots::ISlotIOConf, 2));
+RT_CLASS(Kestrum::Nimbo::SimWorld::Slots::SelfSlotIOConf, RT_BASES(Kestrum::Nimbo::SimWorld::Slots::ISlotIOConf),
+         STOWBIN_RECORD, STOWBIN_TAG(Kestrum::Nimbo::SimWorld::Slots::ISlotIOConf, 4));
+
+namespace Kestrum::Nimbo::SimWorld::Slots {
+namespace {
+
+using Direction = StackingSlotIOConf::StackDirection;
+
+// Rays that hit what stands for the slot then find the slot's entity.
+void MarkSlotCollider(const rt::Ref<rt::Collider>& custom, const rt::Ref<rt::Transform>& container,
+                      const rt::Ref<SWEntity>& owner) {
+  if (custom)
+    SWEntityRefExtensions::AddEntityRef(custom, owner);
+  else if (container && container->GetComponent<rt::Collider>())
+    SWEntityRefExtensions::AddEntityRef(container, owner);
+}
+
+bool IsSlotCollider(const rt::Ref<rt::Collider>& hit, const rt::Ref<rt::Collider>& custom,
+                    const rt::Ref<rt::Transform>& container, const rt::Ref<SWEntity>& owner) {
+  if (custom) return hit == custom;
+  if (!hit) return false;
+  if (container) {
+    if (auto collider = container->GetComponent<rt::Collider>()) return hit == collider;
+    if (hit->GetTransform() == container) return true;
+  }
+  return owner && hit->GetTransform() == owner->GetTransform();
+}
+
+// ---- The geometry of a pile
+
+rt::Vector3 GetDir(const StackingSlotIOConf& conf, const rt::Ref<rt::Transform>& frame) {
+  switch (conf.stackDirection) {
+    case Direction::X: return frame->GetRight();
+    case Direction::Y: return frame->GetUp();
+    case Direction::Z: return frame->GetForward();
+    case Direction::Custom: return conf.customStackDirection;
+  }
+  throw rt::NotSupportedException();
+}
+
+// An object without a collider has no size.
+rt::Bounds GetBounds(const rt::Ref<rt::Transform>& object) {
+  auto collider = object->GetComponent<rt::Collider>();
+  return collider ? collider->GetBounds() : rt::Bounds{object->GetPosition(), {}};
+}
+
+// Returns the far face of the topmost child, or the foot of an empty pile.
+rt::Vector3 GetStackPosition(const StackingSlotIOConf& conf, const rt::Ref<SWEntity>& owner) {
+  rt::Ref<rt::Transform> frame = conf.transform ? conf.transform : owner->GetTransform();
+  rt::Vector3 direction = GetDir(conf, frame);
+  int count = frame->GetChildCount();
+  if (count == 0) return frame->GetPosition();
+  rt::Bounds bounds = GetBounds(frame->GetChild(count - 1));
+  return bounds.center + direction * rt::Dot(direction, bounds.extents);
+}
+
+}  // namespace
+
+// ---- The basic slot
+
+BasicSlotIOController::BasicSlotIOController(const rt::Ref<SWEntity>& entity) : SlotIOControllerBase(entity) {
+  for (const auto& conf : GetSlotsOf<BasicSlotIOConf>())
+    if (conf && !conf->disableCollision) MarkSlotCollider(conf->customCollider, conf->transform, entity);
+}
+
+bool BasicSlotIOController::IsCurrentSlot(const Conf& conf, const rt::RayHit& hitInfo) {
+  auto basic = EnsureConf<BasicSlotIOConf>(conf);
+  return !basic->disableCollision &&
+         IsSlotCollider(hitInfo.collider, basic->customCollider, basic->transform, GetOwnerEntity());
+}
+
+ResultWithOptionTask<bool> BasicSlotIOController::TryPlaceEntity(const Conf& conf, const Entity& childEnt,
+                                                                 const rt::Ray&, const rt::RayHit&) {
+  auto basic = EnsureConf<BasicSlotIOConf>(conf);
+  rt::Ref<rt::Transform> target = basic->transform ? basic->transform : GetOwnerEntity()->GetTransform();
+  return {true, MoveToPositionAndAddChild(conf, childEnt, target->GetPosition())};
+}
+
+// ---- The pile
+
+StackingSlotIOController::StackingSlotIOController(const rt::Ref<SWEntity>& entity) : SlotIOControllerBase(entity) {
+  for (const auto& conf : GetSlotsOf<StackingSlotIOConf>())
+    if (conf) MarkSlotCollider(conf->customCollider, conf->transform, entity);
+}
+
+bool StackingSlotIOController::IsCurrentSlot(const Conf& conf, const rt::RayHit& hitInfo) {
+  auto stack = EnsureConf<StackingSlotIOConf>(conf);
+  return IsSlotCollider(hitInfo.collider, stack->customCollider, stack->transform, GetOwnerEntity());
+}
+
+ResultWithOptionTask<bool> StackingSlotIOController::TryPlaceEntity(const Conf& conf, const Entity& childEnt,
+                                                                    const rt::Ray&, const rt::RayHit&) {
+  rt::Vector3 target = GetStackPosition(*EnsureConf<StackingSlotIOConf>(conf), GetOwnerEntity());
+  return {true, MoveToPositionAndAddChild(conf, childEnt, target)};
+}
+
+void StackingSlotIOController::OnAddChildWithTransform(const rt::Ref<ISlotIOConfTransform>& conf,
+                                                       const Entity& childEnt, ResetTransformPolicy policy) {
+  auto stack = rt::Cast<StackingSlotIOConf>(conf);
+  if (!stack) return;
+  if (policy < ResetTransformPolicy::Dont) {
+    rt::Vector3 position = GetStackPosition(*stack, GetOwnerEntity());
+    if (auto regulation = childEnt->entityConf->GetSection<TransformRegulationConf>())
+      position = regulation->GetPosition(position);
+    childEnt->GetTransform()->SetPosition(position);
+  }
+  auto withoutPosition = int32_t(policy) & ~int32_t(ResetTransformPolicy::Position);
+  TransformSetParent(childEnt, stack->transform, ResetTransformPolicy(withoutPosition));
+}
+
+void StackingSlotIOController::OnRemoveChildWithTransform(const rt::Ref<ISlotIOConfTransform>& conf,
+                                                          const Entity& childEnt) {
+  auto stack = rt::Cast<StackingSlotIOConf>(conf);
+  if (!stack) return;
+  rt::Ref<rt::Transform> leaving = childEnt->GetTransform();
+  bool isInPile = stack->transform && leaving->GetParent() == stack->transform;
+  int index = leaving->GetSiblingIndex();
+  SlotIOControllerBase::OnRemoveChildWithTransform(conf, childEnt);
+  if (!isInPile) return;
+  rt::Vector3 direction = GetDir(*stack, stack->transform);
+  rt::Vector3 gap = direction * rt::Dot(direction, GetBounds(leaving).GetSize());
+  std::vector<rt::Ref<rt::Transform>> children = stack->transform->GetChildren();
+  for (size_t i = index; i < children.size(); ++i) {
+    rt::Ref<SWEntity> above = SWEntityExtensions::GetSWEntity(children[i]);
+    if (!Plainkit::IsValid(above)) continue;
+    above->GetTransform()->SetPosition(above->GetTransform()->GetPosition() - gap);
+    EntityTransformExtensions::SaveTransform(above);
+  }
+}
+
+// ---- The read-only kinds
+
+std::vector<SlotIOControllerBase::Entity> HoveringEntityIOController::GetEntities(const Conf& conf) {
+  auto source = GetOwnerEntity()->GetController<HoveringEntitySource>();
+  if (!source) throw rt::NullReferenceException("无法找到DragHoverDetectionController");
+  uint32_t id = source->GetHoveringInstanceId();
+  rt::Ref<SWEntity> entity = id ? SimWorldMan::GetEntityRegistry()->GetEntity(id) : nullptr;
+  rt::Ref<EntityFilterConf> filter = conf->GetFilter();
+  if (!Plainkit::IsValid(entity) || (filter && !filter->Filter(entity))) return {nullptr};
+  return {entity};
+}
+
+ResultWithOptionTask<bool> SelfSlotIOController::TryPlaceEntity(const Conf&, const Entity&, const rt::Ray&,
+                                                                const rt::RayHit&) {
+  throw rt::NotSupportedException();
+}
+
+void SelfSlotIOConf::SetController(rt::Ref<EntityControllerBase> controller) {
+  auto typed = rt::Cast<SelfSlotIOController>(controller);
+  if (!controller.IsNull() && typed.IsNull()) throw rt::NotSupportedException("ctrl");
+  _controller = typed;
+}
+
+}  // namespace Kestrum::Nimbo::SimWorld::Slots
