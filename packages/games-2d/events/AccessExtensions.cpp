@@ -3,6 +3,7 @@
 #include "engine/core/DescribeCalls.h"
 #include "engine/core/Log.h"
 #include "engine/core/text/Format.h"
+#include "services-2d/util/ChangeType.h"
 
 RT_CLASS(Kestrum::Framework::ExtensionMethods::MethodInfo, RT_GETTER(Name), RT_METHOD(Invoke));
 
@@ -20,8 +21,27 @@ const rt::Type& TypeOf(const rt::Box& o) {
 // The object as the class that declares the member; null for a static one.
 void* SelfFor(const rt::Box& o, const Found& found) {
   if (found->kind == rt::MemberKind::StaticField || found->kind == rt::MemberKind::StaticMethod) return nullptr;
-  if (rt::Object* object = o.GetObject()) return rt::Type::Cast(object, *found.owner);
-  return TypeOf(o).Adjust(const_cast<void*>(o.GetData()), *found.owner);
+  rt::Object* object = o.GetObject();
+  void* self =
+      object ? rt::Type::Cast(object, *found.owner) : TypeOf(o).Adjust(const_cast<void*>(o.GetData()), *found.owner);
+  if (!self) throw rt::InvalidCastException(std::string(found->name) + " is no member of a " + o.ToString());
+  return self;
+}
+
+// Scripts know one kind of whole numbers and one of others, and give numbers for enumerations.
+rt::Box Fit(const rt::Box& value, const rt::Type& declared) {
+  const rt::Type& wanted = App::Util::BoxedType(declared);
+  if (value.IsEmpty() || !value.GetType()->IsNumber()) return value;
+  if (wanted.IsNumber()) return App::Util::ChangeType(value, wanted);
+  if (wanted.GetKind() != rt::Kind::Enum) return value;
+  const rt::Box number = App::Util::ChangeType(value, wanted.GetContainer().element());
+  return rt::Box(wanted, number.GetData());
+}
+
+rt::Box Call(const Found& method, const rt::Box& o, std::vector<rt::Box>& args) {
+  for (size_t i = 0; i < std::min(args.size(), method->parameterCount); ++i)
+    args[i] = Fit(args[i], method->parameters[i]());
+  return method->invoke(SelfFor(o, method), args);
 }
 
 // Returns the class's own method of that name, preferably one that takes so many arguments.
@@ -38,9 +58,7 @@ Found FindOwn(const rt::Type& type, std::string_view name, size_t argumentCount)
 
 }  // namespace
 
-rt::Box MethodInfo::Invoke(const rt::Box& o, std::vector<rt::Box> args) const {
-  return _found->invoke(SelfFor(o, _found), args);
-}
+rt::Box MethodInfo::Invoke(const rt::Box& o, std::vector<rt::Box> args) const { return Call(_found, o, args); }
 
 rt::Box AccessExtensions::InvokeConstructor(rt::TypeRef type, const Types& paramTypes, Values paramValues) {
   if (!type.Get()) throw rt::ArgumentNullException("type");
@@ -76,7 +94,7 @@ rt::Ref<MethodInfo> AccessExtensions::GetMethod(const rt::Box& o, const std::str
 
 rt::Box AccessExtensions::Invoke(const rt::Box& o, const std::string& methodName, Values args) {
   const Found found = FindOwn(TypeOf(o), methodName, args.size());
-  return found ? found->invoke(SelfFor(o, found), args) : rt::Box();
+  return found ? Call(found, o, args) : rt::Box();
 }
 
 rt::Box AccessExtensions::GetFieldValue(const rt::Box& o, const std::string& name) {
@@ -86,7 +104,7 @@ rt::Box AccessExtensions::GetFieldValue(const rt::Box& o, const std::string& nam
 
 void AccessExtensions::SetFieldValue(const rt::Box& o, const std::string& name, const rt::Box& value) {
   const Found found = Reflection::GetField(TypeOf(o), name, BindingFlags::Both);
-  if (found) found->Set(SelfFor(o, found), value);
+  if (found) found->Set(SelfFor(o, found), Fit(value, found->GetType()));
 }
 
 rt::Box AccessExtensions::GetPropertyValue(const rt::Box& o, const std::string& name) {
@@ -96,7 +114,7 @@ rt::Box AccessExtensions::GetPropertyValue(const rt::Box& o, const std::string& 
 
 void AccessExtensions::SetPropertyValue(const rt::Box& o, const std::string& name, const rt::Box& value) {
   if (const Found found = TypeOf(o).FindMember(name, rt::MemberKind::Property))
-    found->Set(SelfFor(o, found), value);
+    found->Set(SelfFor(o, found), Fit(value, found->GetType()));
   else
     Reflection::SetPropertyValue(Reflection::Reflection(TypeOf(o)), name, value);
 }

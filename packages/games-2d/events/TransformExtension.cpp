@@ -13,9 +13,9 @@ using Rect = RectTransformExtension::Rect;
 // Reads a vector of the object, changes it and writes it back.
 template <class T, class V, class F>
 void Edit(const rt::Ref<T>& t, V (T::*get)() const, void (T::*set)(V), F change) {
-  V value = (t.Get()->*get)();
+  V value = ((*t).*get)();
   change(value);
-  (t.Get()->*set)(value);
+  ((*t).*set)(value);
 }
 template <class F>
 void EditPosition(const Transform& t, F change) {

@@ -41,9 +41,12 @@ class UIEventTrigger : public rt::Component,
   using Pointer = rt::Ref<rt::PointerEventData>;
   using Base = rt::Ref<rt::BaseEventData>;
   using Axis = rt::Ref<rt::AxisEventData>;
-  using PointerEvent = rt::Event<const rt::Ref<rt::SceneObject>& /*go*/, const Pointer& /*data*/>;
-  using BaseEvent = rt::Event<const rt::Ref<rt::SceneObject>&, const Base&>;
-  using AxisEvent = rt::Event<const rt::Ref<rt::SceneObject>&, const Axis&>;
+  // Subscribers get the trigger's object and what the event system says.
+  template <class Data>
+  using EventOf = rt::Event<const rt::Ref<rt::SceneObject>& /*go*/, const Data& /*data*/>;
+  using PointerDelegate = rt::Action<const rt::Ref<rt::SceneObject>&, const Pointer&>;
+  using BaseDelegate = rt::Action<const rt::Ref<rt::SceneObject>&, const Base&>;
+  using AxisDelegate = rt::Action<const rt::Ref<rt::SceneObject>&, const Axis&>;
 
   // Returns the object's trigger, which is added where it is missing. None for a destroyed object.
   static rt::Ref<UIEventTrigger> Get(const rt::Ref<rt::SceneObject>& go);
@@ -52,10 +55,10 @@ class UIEventTrigger : public rt::Component,
   void SetPassType(PassEventType value) { m_passEventType = value; }
   bool touchLock = false;  // A pointer is down on the object.
 
-  PointerEvent onEnter, onExit, onDown, onUp, onClick, onInitializePotentialDrag, onBeginDrag, onDrag, onEndDrag,
+  EventOf<Pointer> onEnter, onExit, onDown, onUp, onClick, onInitializePotentialDrag, onBeginDrag, onDrag, onEndDrag,
       onDrop, onScroll;
-  BaseEvent onUpdateSelected, onSelect, onDeselect, onSubmit, onCancel;
-  AxisEvent onMove;
+  EventOf<Base> onUpdateSelected, onSelect, onDeselect, onSubmit, onCancel;
+  EventOf<Axis> onMove;
 
   // The event system calls these; scripts may too.
   void OnPointerEnter(const Pointer& data) override;
@@ -105,8 +108,7 @@ class UIEventTrigger : public rt::Component,
 
  private:
   template <class H, class D>
-  void Handle(rt::Event<const rt::Ref<rt::SceneObject>&, const rt::Ref<D>&>& event, const rt::Ref<D>& data,
-              void (H::*kind)(const rt::Ref<D>&)) {
+  void Handle(EventOf<rt::Ref<D>>& event, const rt::Ref<D>& data, void (H::*kind)(const rt::Ref<D>&)) {
     const rt::Ref<UIEventTrigger> self(this);  // a subscriber may destroy the object
     event.Raise(GetSceneObject(), data);
     PassEvent(data, kind);

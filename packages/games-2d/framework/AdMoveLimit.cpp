@@ -5,13 +5,15 @@
 #include "engine/lua/LuaExport.h"
 #include "engine/physics/Collider2D.h"
 #include "engine/render/Camera.h"
+#include "engine/render/Gizmos.h"
 #include "engine/scene/content/Authored.h"
 #include "engine/tasks/Waits.h"
 #include "games-2d/framework/Global.h"
 
-RT_CLASS(Kestrum::Framework::Tools::AdMoveLimit, RT_BASES(rt::Behaviour), RT_FIELD(marginLeft), RT_FIELD(marginRight),
-         RT_FIELD(marginTop), RT_FIELD(marginBottom), RT_FIELD(isLimitRect), RT_FIELD(offset), RT_FIELD(size),
-         RT_METHOD(Init), RT_METHOD(InitRectDelay), RT_METHOD(SetPosition), RT_METHOD(SetLocalPosition));
+RT_CLASS(Kestrum::Framework::Tools::AdMoveLimit, RT_BASES(rt::Behaviour, rt::IEditorHooks), RT_FIELD(marginLeft),
+         RT_FIELD(marginRight), RT_FIELD(marginTop), RT_FIELD(marginBottom), RT_FIELD(isLimitRect), RT_FIELD(offset),
+         RT_FIELD(size), RT_METHOD(Init), RT_METHOD(InitRectDelay), RT_METHOD(SetPosition),
+         RT_METHOD(SetLocalPosition));
 
 RT_LUA(Kestrum::Framework::Tools::AdMoveLimit);
 
@@ -65,19 +67,29 @@ void AdMoveLimit::InitRect(bool ignoreCollider) {
   const float bannerBottom = height - kBannerHeight * scale;
   const rt::Vector2 max = toWorld(right, bannerBottom) - outward;
   AddArea(min, max);
-  if (isLimitRect) return;
   const float bannerWidth = std::ceil(kBannerHeight * scale * kBannerWidthToHeight);
   const rt::Vector2 bannerMin = toWorld((width - bannerWidth) / 2, bannerBottom);
   const rt::Vector2 bannerMax = toWorld((width + bannerWidth) / 2, height);
+  _bannerBounds = rt::Bounds::FromMinMax({bannerMin.x, bannerMin.y, 0}, {bannerMax.x, bannerMax.y, 0});
+  if (isLimitRect) return;
   const float left = bannerMin.x - outward.x;
   if (min.x >= left) return;
   const float bottom = bannerMin.y - outward.y, top = bannerMax.y - outward.y;
   AddArea({min.x, bottom}, {left, top});
-  AddArea({bannerMax.x + inward.x, bottom}, {max.x, top});
+  if (bannerMax.x + inward.x < max.x) AddArea({bannerMax.x + inward.x, bottom}, {max.x, top});
 }
 
 void AdMoveLimit::AddArea(rt::Vector2 min, rt::Vector2 max) {
   limitArea.push_back(rt::Bounds::FromMinMax({min.x, min.y, 0}, {max.x, max.y, 0}));
+}
+
+void AdMoveLimit::OnDrawGizmos() {
+  auto outline = [](const rt::Bounds& area) {
+    const rt::Vector3 a = area.Min(), c = area.Max(), b{c.x, a.y, 0}, d{a.x, c.y, 0};
+    for (const auto& [from, to] : {std::pair(a, b), {b, c}, {c, d}, {d, a}}) rt::Gizmos::Get().DrawLine(from, to);
+  };
+  for (const rt::Bounds& area : limitArea) outline(area);
+  if (isAddAD) outline(_bannerBounds);
 }
 
 void AdMoveLimit::SetPosition(float x, float y) {

@@ -1,5 +1,6 @@
 #pragma once
 #include "engine/scene/Behaviour.h"
+#include "engine/scene/EditorHooks.h"
 
 namespace Kestrum::Framework::Tools {
 
@@ -9,7 +10,7 @@ namespace Kestrum::Framework::Tools {
 //   limit->marginBottom = 20;  limit->Init(false);  ...  limit->SetPosition(x, y);
 //
 // Lengths of the screen are in pixels of one that is 600 high.
-class AdMoveLimit : public rt::Behaviour {
+class AdMoveLimit : public rt::Behaviour, public rt::IEditorHooks {
   RT_OBJECT(AdMoveLimit)
   float marginLeft = 0, marginRight = 0, marginTop = 0, marginBottom = 0;
   bool isLimitRect = true;  // the object stays below the banner; when off, it may also go beside it
@@ -28,6 +29,8 @@ class AdMoveLimit : public rt::Behaviour {
 
   // Returns where the object's position may lie.
   const std::vector<rt::Bounds>& GetLimitArea() const { return limitArea; }
+  // Outlines the limits and the banner.
+  void OnDrawGizmos() override;
 
  private:
   void AddArea(rt::Vector2 min, rt::Vector2 max);
@@ -35,6 +38,7 @@ class AdMoveLimit : public rt::Behaviour {
   rt::Vector2 boundingOffset;
   rt::Rect boundingRect;
   std::vector<rt::Bounds> limitArea;
+  rt::Bounds _bannerBounds;
   bool isAddAD = false;  // the limits leave room for the banner
   bool isIgnoreCollider = false;
   bool _hasInit = false;

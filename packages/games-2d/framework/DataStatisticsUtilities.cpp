@@ -1,5 +1,6 @@
 #include "games-2d/framework/DataStatisticsUtilities.h"
 
+#include "engine/assets/Resources.h"
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
 #include "engine/core/StateReset.h"
@@ -43,13 +44,16 @@ rt::Ref<rt::Text> TakeLine(const rt::Ref<rt::Transform>& content) {
   return line->GetComponentInChildren<rt::Text>(true);
 }
 
-// Makes the lines. Returns the first, or none where they cannot be loaded.
+// Makes the lines, those of the game's catalogs before the framework's own. Returns the first.
 rt::Ref<rt::Text> MakeLines() {
-  using namespace ::Kestrum::Modules::Addressable;
-  const auto asset = AddressablesManager::LoadAsset("ExpericeTipNode", rt::SceneObject::StaticType(), LoadType::Global);
-  if (!asset) return nullptr;
+  using Modules::Addressable::AddressablesManager;
+  const std::string name = "ExpericeTipNode";
+  rt::Ref<rt::EngineObject> asset;
+  if (AddressablesManager::IsAssetBundleExist(name))
+    asset = AddressablesManager::LoadAsset(name, rt::SceneObject::StaticType(), Modules::Addressable::LoadType::Global);
+  if (!asset) asset = rt::Resources::Load<rt::SceneObject>(name);
   const rt::Ref<rt::SceneObject> tip = rt::Copy(rt::Cast<rt::SceneObject>(asset));
-  tip->SetName("ExpericeTipNode");
+  tip->SetName(name);
   rt::SceneManager::KeepAcrossLoads(tip);
   DataStatisticsUtilities::ExpericeTip = tip->GetTransform();
   return tip->GetComponentInChildren<rt::Text>(true);

@@ -227,9 +227,12 @@ TEST_F(EventsTest, RectanglesAndSprites) {
 }  // namespace Kestrum::Framework
 
 namespace events_test {
+enum class Size { Small, Large };
+RT_ENUM(Size, Small, Large)
 class Animal : public rt::Object {
   RT_OBJECT(Animal)
   int legs = 4;
+  Size size = Size::Small;
   static inline int count = 7;
   std::string Speak(int times) { return std::string(size_t(times), '!'); }
   std::string Eat(const std::string& food) { return food; }
@@ -247,7 +250,7 @@ class Dog : public Animal {
   std::string name;
 };
 }  // namespace events_test
-RT_CLASS(events_test::Animal, RT_FIELD(legs), RT_STATIC_FIELD(count), RT_METHOD(Speak),
+RT_CLASS(events_test::Animal, RT_FIELD(legs), RT_FIELD(size), RT_STATIC_FIELD(count), RT_METHOD(Speak),
          RT_OVERLOAD(Eat, std::string (Self::*)(const std::string&)), RT_OVERLOAD(Eat, std::string (Self::*)(int)));
 RT_CLASS(events_test::Dog, RT_BASES(events_test::Animal), RT_FIELD(name).Hidden(), RT_PROPERTY(Name), RT_METHOD(Bark),
          RT_CONSTRUCTOR(std::string));
@@ -272,6 +275,14 @@ TEST_F(EventsTest, MembersAreReachedByName) {
   EXPECT_TRUE(AccessExtensions::Invoke(dog, "Speak", {2}).IsEmpty());
   EXPECT_EQ(AccessExtensions::GetMethod(dog, "Speak")->Invoke(dog, {2}).ToString(), "!!");
   EXPECT_FALSE(AccessExtensions::GetMethod(dog, "Fly"));
+  // A script's numbers fit, and another object does no harm.
+  AccessExtensions::SetFieldValue(dog, "legs", 3.0);
+  AccessExtensions::SetFieldValue(dog, "size", int64_t{1});
+  EXPECT_EQ(made->legs, 3);
+  EXPECT_EQ(made->size, events_test::Size::Large);
+  EXPECT_EQ(AccessExtensions::GetMethod(dog, "Speak")->Invoke(dog, {int64_t{1}}).ToString(), "!");
+  EXPECT_THROW(AccessExtensions::GetMethod(dog, "Speak")->Invoke(Make("cat"), {1}), rt::InvalidCastException);
+  EXPECT_THROW(AccessExtensions::GetMethod(dog, "Speak")->Invoke(5, {1}), rt::InvalidCastException);
   EXPECT_EQ(log.Lines(), std::vector<std::string>());
   EXPECT_FALSE(AccessExtensions::GetMethod(dog, "Eat"));
   EXPECT_EQ(log.Lines().size(), 2u);

@@ -1,7 +1,9 @@
 #include "engine/device/Screen.h"
+#include "engine/graphics/GraphicsDevice.h"
 #include "engine/physics/Collider2D.h"
 #include "engine/render/Camera.h"
 #include "engine/scene/SceneManager.h"
+#include "engine/ui/Text.h"
 #include "engine/ui/UIImage.h"
 #include "games-2d/framework/AdMoveLimit.h"
 #include "games-2d/framework/DataStatisticsUtilities.h"
@@ -9,6 +11,7 @@
 #include "games-2d/framework/Global.h"
 #include "services-2d/event-listener/CustomEventListener.h"
 #include "stand-ins/ScriptedHost.h"
+#include "tests/support/KeepPicture.h"
 #include "tests/support/LogCapture.h"
 #include "tests/support/TestLoop.h"
 
@@ -67,6 +70,20 @@ struct BannerTest : testing::Test {
   rt::TestLoop loop;
   rt::LogCapture log;
 };
+
+TEST_F(BannerTest, DevelopersSeeTheLatestEvents) {
+  Statistics::ENABLED_EI_EXPERIENCE = true;
+  for (int i = 0; i < 25; ++i) Statistics::ShowExpericeTip("event" + std::to_string(i), "点击");
+  const rt::Ref<rt::Transform> lines = Statistics::ExpericeTip->Find("Content");
+  ASSERT_EQ(lines->GetChildCount(), Statistics::MAX_EXPERICE_TIP_COUNT);
+  EXPECT_EQ(lines->GetChild(0)->GetName(), "5");
+  EXPECT_EQ(lines->GetChild(19)->GetComponent<rt::Text>()->GetText(), "24 - 事件名: event24, 明细: 点击.");
+  rt::GraphicsDevice::Get();
+  loop.Step();
+  test::KeepPicture(rt::GraphicsDevice::Get().ReadPixels(rt::TargetId::CameraTarget()), "statistics-lines");
+  rt::SceneManager::LoadScene("__Empty__");
+  EXPECT_TRUE(lines);
+}
 
 TEST_F(BannerTest, DevelopersSeeWhereItWouldBe) {
   using Modules::EventListener::CustomEventListener;

@@ -137,12 +137,15 @@ TEST_F(ToolsTest, RaysMeetOneLayer) {
 
 TEST_F(ToolsTest, AToastRisesAndGoes) {
   EXPECT_THROW(ToastSystem::Show("hi", 1), rt::InvalidOperationException);
+  rt::Screen::Get().width = 1067;
+  rt::Screen::Get().height = 600;
   const auto canvas = rt::New<rt::SceneObject>("canvas")->AddComponent<rt::Canvas>();
   ToastSystem::Show("hi", 1);
   const auto text = canvas->GetComponentInChildren<rt::Text>();
   ASSERT_TRUE(text);
   EXPECT_EQ(text->GetText(), "hi");
   loop.Pass(0.5);
+  test::KeepPicture(rt::GraphicsDevice::Get().ReadPixels(rt::TargetId::CameraTarget()), "toast");
   EXPECT_GT(text->GetTransform()->GetParent()->GetLocalPosition().y, 60);
   loop.Pass(0.7);
   EXPECT_FALSE(text);
