@@ -6,6 +6,7 @@
 #include "world/simworld/automations/EntityActionProcessor.h"
 #include "world/simworld/automations/EntityEventProcessor.h"
 #include "world/simworld/entity/EntityRegistry.h"
+#include "world/simworld/entity/EntitySpawner.h"
 #include "world/simworld/entity/EntityStates.h"
 #include "world/simworld/entity/IEntityLifeCycleMan.h"
 #include "world/simworld/entity/LogicRegionMan.h"
@@ -131,6 +132,7 @@ void SimWorldMan::CreateServices() {
   world.entityRegistry = rt::New<EntityRegistry>();
   world.timeZones = rt::New<TimeZoneMan>(world.root);
   world.logicRegions = rt::New<LogicRegionMan>(world.entityRegistry);
+  world.entitySpawner = rt::New<EntitySpawner>();
   // They end in the reverse order.
   RegisterProcessor<StageEntitiesProcessor>();
   RegisterProcessor<EntityActionProcessor>();

@@ -14,8 +14,5 @@ struct EntityId {
 
 template <>
 struct std::hash<Kestrum::Nimbo::SimWorld::EntityId> {
-  size_t operator()(const Kestrum::Nimbo::SimWorld::EntityId& id) const {
-    const std::hash<std::string> hash;
-    return hash(OrEmpty(id.Id)) * 31 + hash(OrEmpty(id.Variant));
-  }
+  size_t operator()(const Kestrum::Nimbo::SimWorld::EntityId& id) const { return id.GetHashCode(); }
 };
