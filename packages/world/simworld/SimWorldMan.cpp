@@ -167,12 +167,17 @@ void SimWorldMan::DestroyEverything() {
       if (stage) rt::Destroy(stage->GetSceneObject());
     }
   }
-  if (entities.IsNull()) return;
-  for (const rt::Ref<SWEntity>& entity : entities->GetEntities()->Copy()) {
-    if (entity->GetDestroyed()) continue;
-    LogFailure([&] { entity->Destroy(false); });
-    // One whose farewell has failed goes all the same.
-    if (!entity->GetDestroyed()) LogFailure([&] { entity->SelfDestruct(); });
+  // Farewells may bring new entities, but not for ever.
+  bool isAnyLeft = !entities.IsNull();
+  for (int round = 0; isAnyLeft && round < 10; ++round) {
+    isAnyLeft = false;
+    for (const rt::Ref<SWEntity>& entity : entities->GetEntities()->Copy()) {
+      if (entity->GetDestroyed()) continue;
+      isAnyLeft = true;
+      LogFailure([&] { entity->Destroy(false); });
+      // One whose farewell has failed goes all the same.
+      if (!entity->GetDestroyed()) LogFailure([&] { entity->SelfDestruct(); });
+    }
   }
 }
 

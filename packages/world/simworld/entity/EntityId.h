@@ -8,6 +8,10 @@ struct EntityId {
   RecordText Id;
   RecordText Variant;
   bool operator==(const EntityId& other) const { return Id == other.Id && OrEmpty(Variant) == OrEmpty(other.Variant); }
+  size_t GetHashCode() const {
+    const std::hash<std::string> hash;
+    return hash(OrEmpty(Id)) * 31 + hash(OrEmpty(Variant));
+  }
 };
 
 }  // namespace Kestrum::Nimbo::SimWorld

@@ -3,7 +3,12 @@
 #include "tests/support/TestLoop.h"
 #include "world/simworld/SimWorldMan.h"
 #include "world/simworld/SimWorldUtil.h"
+#include "world/simworld/entity/EntityRegistry.h"
 #include "world/simworld/entity/EntitySignals.h"
+#include "world/simworld/entity/EntityTimers.h"
+#include "world/simworld/entity/IEntityLifeCycleMan.h"
+#include "world/simworld/entity/SWEntity.h"
+#include "world/simworld/entity/running-tasks/RunningTaskMan.h"
 #include "world/simworld/time-zone/TimeZoneMan.h"
 
 namespace Kestrum::Nimbo::SimWorld {
@@ -37,6 +42,19 @@ class LastProcessor : public NotingProcessor<LastProcessor> {
   RT_OBJECT(LastProcessor)
 };
 
+// Entities register themselves and say farewell. Each can be made to do something then.
+class PlainLife : public rt::Object, public IEntityLifeCycleMan {
+  RT_LOCAL_OBJECT(PlainLife)
+  void Assemble(Ref<SWEntity> entity) override { SimWorldMan::GetEntityRegistry()->RegisterEntity(entity); }
+  void Initialize(Ref<SWEntity>, EntitySpawnOptions) override {}
+  void Destroy(Ref<SWEntity> entity, bool alsoWipeData) override {
+    heard += alsoWipeData ? "wiped " : "kept ";
+    if (const auto farewell = std::exchange(onDestroy, nullptr)) farewell(entity);
+  }
+  rt::Action<Ref<SWEntity>> onDestroy;
+  std::string heard;
+};
+
 class SimulatedWorld : public testing::Test {
  protected:
   SimulatedWorld() { disposed.clear(); }
@@ -49,9 +67,175 @@ class SimulatedWorld : public testing::Test {
     return [text](Ref<SetupOptions>) { throw rt::Exception(text); };
   }
 
+  void Begin(const Ref<SetupOptions>& options = nullptr) {
+    SimWorldMan::RunSetupProcedure(options, nullptr, [this](Ref<SetupOptions>) { SimWorldMan::SetInstance(life); });
+  }
+  // Runs frames until the world that was asked to end has ended.
+  bool WaitForEnd() {
+    return loop.RunUntil([] { return SimWorldMan::GetState() == LifeCycleState::NotInitialized; }, 5);
+  }
+  // It wakes in the next frame.
+  static Ref<SWEntity> Make() { return New<rt::SceneObject>("fish")->AddComponent<SWEntity>(); }
+
   rt::TestLoop loop;
   rt::LogCapture log;
+  const Ref<PlainLife> life = New<PlainLife>();
 };
+
+TEST_F(SimulatedWorld, LivesAndLeavesNothingBehind) {
+  std::vector<std::tuple<int64_t, size_t, size_t>> left;
+  for (int world = 0; world < 4; ++world) {
+    Begin();
+    const auto owner = New<Plainkit::SimpleDestroyable>();
+    std::vector<std::string> heard;
+    Quillfox::SignalBus::Probe("SimWorld/EntityEvent/+/TimerTriggered/+/+", owner,
+                               [&](const Quillfox::SignalTopicInfo& topic) { heard.push_back(topic.ToString()); });
+    auto fish = Make();
+    fish->timers = New<EntityTimers>();
+    auto tide = New<EntityTimer>();
+    tide->name = "tide";
+    fish->timers->Add(tide);
+    loop.Step();
+    EXPECT_EQ(SimWorldMan::GetEntityRegistry()->GetEntity(fish->GetInstanceId()), fish);
+    fish->timers->Initialize(fish);
+    fish->GetTimeZone()->GetOnUpdate()->AddListener(
+        [all = fish->timers](TimeSession time) { all->Update(time.GetDeltaTime()); });
+    loop.Pass(1.5);
+    EXPECT_EQ(heard,
+              std::vector{"SimWorld/EntityEvent/Common/TimerTriggered/" + fish->GetInstanceIdAsString() + "/tide"});
+    SimWorldMan::RequestTearDown();
+    EXPECT_TRUE(fish);
+    EXPECT_TRUE(WaitForEnd());
+    EXPECT_FALSE(fish);
+    EXPECT_EQ(std::exchange(life->heard, ""), "kept ");
+    owner->Dispose();
+    fish = nullptr;
+    tide = nullptr;
+    loop.Step();
+    log.Clear();
+    left.push_back(
+        {rt::Object::GetLiveCount(), rt::SceneManager::GetAllRoots().size(), Quillfox::SignalBus::CountNodes()});
+  }
+  EXPECT_EQ(left[1], left[2]);
+  EXPECT_EQ(left[2], left[3]);
+}
+
+TEST_F(SimulatedWorld, EndsWhateverHappensMeanwhile) {
+  struct Case {
+    const char* name;
+    void (*happen)(Ref<SWEntity>);
+  };
+  const Case cases[] = {
+      {"destroyed once more", [](Ref<SWEntity> entity) { entity->Destroy(true); }},
+      {"fails", [](Ref<SWEntity>) { throw rt::Exception("no farewell"); }},
+      {"another comes", [](Ref<SWEntity>) { Make()->TryInitialize({}); }},
+      {"ends on the spot", [](Ref<SWEntity> entity) { entity->GetSceneObject()->DestroyImmediate(); }},
+      {"the world ends at once", [](Ref<SWEntity>) { SimWorldMan::TearDown(); }},
+      {"asked for again", [](Ref<SWEntity>) { SimWorldMan::RequestTearDown(); }},
+      {"a new one begins", [](Ref<SWEntity>) {
+         SimWorldMan::TearDown();
+         SimWorldMan::RunSetupProcedure(nullptr, nullptr, nullptr);
+         SimWorldMan::RequestTearDown();
+       }}};
+  for (const bool isAtOnce : {false, true}) {
+    for (const Case& c : cases) {
+      SCOPED_TRACE(c.name);
+      Begin();
+      Make();
+      Make();
+      loop.Step();
+      EXPECT_EQ(SimWorldMan::GetEntityRegistry()->GetEntities()->size(), 2u);
+      life->onDestroy = c.happen;
+      if (isAtOnce)
+        SimWorldMan::TearDown();
+      else
+        SimWorldMan::RequestTearDown();
+      EXPECT_TRUE(WaitForEnd());
+      loop.Step();
+      EXPECT_TRUE(rt::SceneManager::FindComponents<SWEntity>(true).empty());
+      EXPECT_FALSE(rt::SceneObject::Find("SimWorld"));
+    }
+  }
+}
+
+TEST_F(SimulatedWorld, KeepsItsTablesUnlessToldOtherwise) {
+  const auto options = New<SetupOptions>();
+  Begin(options);
+  const auto tables = SimWorldMan::GetInMemoryDB();
+  SimWorldMan::TearDown();
+  options->PurgeInMemoryDatabaseOnTearDown = true;
+  Begin(options);
+  EXPECT_EQ(SimWorldMan::GetInMemoryDB(), tables);
+  SimWorldMan::TearDown();
+  Begin();
+  EXPECT_FALSE(SimWorldMan::GetInMemoryDB() == tables);
+}
+
+TEST_F(SimulatedWorld, EntitiesTimersCountTheirLoops) {
+  struct Case {
+    float timeout;
+    int loopTimes;
+    std::vector<float> steps;
+    std::string triggered;  // a letter for each step
+  };
+  const Case cases[] = {{1, 0, {0.5, 0.5, 0.5, 2, 2}, "--x--"},
+                        {1, 2, {1.5, 1, 1, 1, 1}, "xxx--"},
+                        {1, -1, {3.5, 0, 0, 0}, "xxx-"},
+                        {0.5, 0, {0.5, 0.1f}, "-x"}};
+  Begin();
+  const auto fish = Make();
+  loop.Step();
+  int count = 0;
+  Quillfox::SignalBus::Probe("SimWorld/EntityEvent/Common/TimerTriggered/+/__no_name__", fish,
+                             [&](const Quillfox::SignalTopicInfo&) { ++count; });
+  for (const Case& c : cases) {
+    const auto timer = New<EntityTimer>();
+    timer->SetEntity(fish);
+    timer->timeout = c.timeout;
+    timer->loopTimes = c.loopTimes;
+    std::string triggered;
+    for (float step : c.steps) {
+      const int before = count;
+      timer->Update(step);
+      triggered += count > before ? 'x' : '-';
+    }
+    EXPECT_EQ(triggered, c.triggered) << c.timeout << " " << c.loopTimes;
+  }
+  const auto timers = New<EntityTimers>();
+  const auto asleep = New<EntityTimer>();
+  asleep->name = "Tide";
+  asleep->enableOnStart = false;
+  timers->Add(nullptr);
+  timers->Add(asleep);
+  timers->Initialize(fish);
+  timers->Update(5);
+  EXPECT_FALSE(asleep->GetEnabled());
+  EXPECT_EQ(timers->GetTimer("tIDE"), asleep);
+  EXPECT_FALSE(timers->GetTimer("ebb"));
+}
+
+TEST_F(SimulatedWorld, TasksOfAnEntityGoByItsClock) {
+  Begin();
+  const auto fish = Make();
+  loop.Step();
+  SimWorldMan::GetTimeZones()->GetTimeZone(TimeZoneNames::Game)->SetTimeScale(0.5);
+  const auto task = New<RunningTaskCodeTimer>("rest", fish, 1.0f),
+             cancelled = New<RunningTaskCodeTimer>("x", fish, 1.0f);
+  RunningTaskExtensions::AddRunningTask(fish, task);
+  EXPECT_EQ(RunningTaskExtensions::GetRunningTask(fish, "rest"), task);
+  cancelled->Cancel();
+  loop.Pass(1.9);
+  EXPECT_FALSE(task->GetIsFinished());
+  loop.Pass(0.2);
+  EXPECT_TRUE(task->GetIsFinished());
+  EXPECT_FALSE(RunningTaskExtensions::GetRunningTask(fish, "rest"));
+  const auto last = New<RunningTaskCodeTimer>("last", fish, 1.0f);
+  RunningTaskExtensions::AddRunningTask(fish, last);
+  fish->Destroy(false);
+  loop.Step();
+  EXPECT_TRUE(last->GetIsFinished());
+  EXPECT_THROW(New<RunningTaskCodeTimer>("late", fish, 1.0f), rt::ArgumentNullException);
+}
 
 TEST_F(SimulatedWorld, GoesThroughItsPhasesInOrder) {
   struct Starter : rt::Object, ISimworldStarter {
@@ -116,8 +300,8 @@ TEST_F(SimulatedWorld, FindsProcessorsByTypeAndEndsThemBackwards) {
 }
 
 TEST(SimWorldUtilTest, WritesAndReadsIds) {
-  const std::pair<uint32_t, const char*> cases[] = {{0, "0"},       {5, "5"},           {255, "ff"},
-                                                    {256, "100"},   {0x1A2B, "1a2b"},   {0x10234, "10234"},
+  const std::pair<uint32_t, const char*> cases[] = {{0, "0"},       {5, "5"},         {255, "ff"},
+                                                    {256, "100"},   {0x1A2B, "1a2b"}, {0x10234, "10234"},
                                                     {0xF00, "f00"}, {~0u, "ffffffff"}};
   std::array<char, 10> buffer;
   for (const auto& [id, text] : cases) {
@@ -183,8 +367,8 @@ TEST(EntitySignalTopics, AreReadByTheirListeners) {
 }  // namespace
 }  // namespace Kestrum::Nimbo::SimWorld
 
-#define PROCESSOR(Name, ...)                                                                        \
-  RT_CLASS(Kestrum::Nimbo::SimWorld::Name,                                                         \
+#define PROCESSOR(Name, ...)               \
+  RT_CLASS(Kestrum::Nimbo::SimWorld::Name, \
            RT_BASES(Plainkit::Destroyable, Kestrum::Nimbo::SimWorld::IProcessor __VA_OPT__(, ) __VA_ARGS__))
 RT_CLASS(Kestrum::Nimbo::SimWorld::IBell, RT_BASES(Kestrum::Nimbo::SimWorld::IProcessor));
 PROCESSOR(BellProcessor, Kestrum::Nimbo::SimWorld::IBell);
