@@ -9,8 +9,11 @@
 #include "saving/stowbin-hybrid/StowbinSerializer.h"
 #include "world/simworld/automations/EntityActions.h"
 #include "world/simworld/automations/EntityFilters.h"
+#include "world/simworld/automations/EntityProperties.h"
 #include "world/simworld/automations/EntityReactions.h"
+#include "world/simworld/automations/Interactions.h"
 #include "world/simworld/entity/EntityPersistenceConf.h"
+#include "world/simworld/entity/EntitySpawningGroup.h"
 #include "world/simworld/entity/data/EntityPersistenceData.h"
 #include "world/simworld/matters/MatterFilters.h"
 #include "world/simworld/slots/BoundsAreaSlot.h"
@@ -65,6 +68,34 @@ Ref<Slots::SlotGroupConf> OneSelfSlot() {
   return group;
 }
 
+Ref<SaveToDataBagConf> ConfOfBag() {
+  auto conf = New<SaveToDataBagConf>();
+  conf->dataBagId = "bag";
+  conf->ensureUniqueness = true;
+  return conf;
+}
+
+// Sets a member that only content sets.
+template <class T>
+Ref<T> Authored(Ref<T> record, const char* field, const rt::Box& value) {
+  const rt::Type& type = record->GetType();
+  auto found = type.FindField(field);
+  found.member->Set(type.Adjust(rt::Type::Cast(&*record, type), *found.owner), value);
+  return record;
+}
+
+Ref<EntitySpawningConf> SpawningWithoutArea() {
+  auto conf = New<EntitySpawningConf>();
+  conf->spawnArea = nullptr;
+  return conf;
+}
+
+Ref<EntitySpawningGroupConf> AbsentSpawnings() {
+  auto group = New<EntitySpawningGroupConf>();
+  group->confs.reset();
+  return group;
+}
+
 std::vector<Row> Examples() {
   using namespace EntityReactions;
   const rt::Type* action = &IEntityActionConf::StaticType();
@@ -108,8 +139,7 @@ std::vector<Row> Examples() {
       {"new stage", New<StageData>(), "01 04 00*4"},
       {"stage with two deleted", StageWithDeleted({7, 9}), "01 0C 02 00*3 07 00*3 09 00*3"},
       {"persistence", BagPersistence(), "03 00 01 01 02 FF"},
-      {"reset", New<EntityPersistenceResetAfterSeconds>(), "00 02 08 04 00*12",
-       &IEntityPersistenceData::StaticType()},
+      {"reset", New<EntityPersistenceResetAfterSeconds>(), "00 02 08 04 00*12", &IEntityPersistenceData::StaticType()},
 
       // Slots.
       {"slot group", OneSelfSlot(), "01 0F 01 00*3 03 02 01 04 04 00 FF 02 00*3"},
@@ -119,8 +149,27 @@ std::vector<Row> Examples() {
       {"area slot", New<Slots::BoundsAreaIOConf>(),
        "DF 04 10 01*5 00*13 04 00 00 01 00 0C 01 00*195 04 0F 00*3 F7 FF*3 08 00*3 'Parented' FF*5 FF*4 00 00*12 00 "
        "00*4"},
-      {"hovering slot", New<Slots::HoveringEntityIOConf>(),
-       "07 04 10 01*5 0F 00*3 F7 FF*3 08 00*3 'Parented' FF*5"},
+      {"hovering slot", New<Slots::HoveringEntityIOConf>(), "07 04 10 01*5 0F 00*3 F7 FF*3 08 00*3 'Parented' FF*5"},
+      // What an entity can do.
+      {"number property", Authored(New<EntityProps::FloatProperty>(), "_name", "size"),
+       "01 15 0C 00*9 04 00*9 04 FB FF*3 04 00*3 'size' FF*4 00*4", &EntityProps::IEntityProperty::StaticType()},
+      {"switch property", Authored(New<EntityProps::BoolProperty>(), "_name", "on"),
+       "20 0A 00*9 04 00*9 04 00*9 04 04 FD FF*3 02 00*3 'on' FF*4 00*12"},
+      {"trigger property", Authored(New<EntityProps::TriggerProperty>(), "_name", "tap"),
+       "1F 0B 00*29 04 FC FF*3 03 00*3 'tap' 00*4"},
+      {"spawning without area", SpawningWithoutArea(),
+       "10 04 00 04 04 00 01 01 04 04 0C 0C 0C 04 0C 0C 0C FF*14 00*84"},
+      {"no spawnings", New<EntitySpawningGroupConf>(), "01 04 00*4"},
+      {"absent spawnings", AbsentSpawnings(), "01 04 FF*4"},
+      {"interactor", Authored(Authored(New<InteractorStore>(), "_useDynamicId", true), "_id", 300),
+       "03 01 01 04 00 01 2C 01 00 00"},
+      {"player", Authored(Authored(New<InteractorStore>(), "isPlayer", true), "_id", 7), "07 03 01 01 04 01 00 07 00*3",
+       &IEntityConfSection::StaticType()},
+      {"range display", New<RangeInteractionDisplay>(), "01 0D 04 04 00*9 01 04 00*8 FF 00 00 80 3F",
+       &InteractionDisplayBase::StaticType()},
+      // What an entity is configured with.
+      {"persistence", New<EntityPersistenceConf>(), "05 01 00 00 0F 01 00 04 04 01 04 01 FF*4 00 FF*4 00 00"},
+      {"data bag", ConfOfBag(), "04 0B 01 04 01 FC FF*3 03 00*3 'bag' 00 FF*4 01"},
   };
 }
 
@@ -248,6 +297,11 @@ class Filler {
   int _count = 0;
 };
 
+// Such a member takes no bytes here.
+bool IsEngineReference(const rt::Type& type) {
+  return type.GetKind() == rt::Kind::Ref && type.GetContainer().element().IsSubclassOf(rt::EngineObject::StaticType());
+}
+
 bool HasForm(const rt::Type& type) {
   return !type.IsAbstract() && std::ranges::any_of(type.GetOwnMembers(), [](const rt::Member& line) {
     return line.kind == rt::MemberKind::None && (line.Find(Stowbin::VersionTolerant) || line.Find(Stowbin::ObjectForm));
@@ -267,7 +321,9 @@ TEST(RecordBytes, EveryRecordGoesOutAndBack) {
     auto [bytes, again] = OutAndBack(filled);
     EXPECT_EQ(HexOf(again), HexOf(bytes));
     auto hasMembers = [](const auto& ancestor) {
-      return std::ranges::any_of(ancestor.type->GetOwnMembers(), [](auto& line) { return line.Find(Stowbin::Order); });
+      return std::ranges::any_of(ancestor.type->GetOwnMembers(), [](const rt::Member& line) {
+        return line.Find(Stowbin::Order) && !IsEngineReference(line.GetType());
+      });
     };
     if (std::ranges::any_of(type->GetAncestors(), hasMembers)) EXPECT_NE(bytes, OutAndBack(make()).first);
   }

@@ -1,0 +1,41 @@
+#include "world/simworld/automations/WorldInstructions.h"
+
+#include "engine/core/Describe.h"
+#include "engine/core/text/Text.h"
+#include "world/simworld/entity/EntitySignals.h"
+#include "world/simworld/entity/EntityStates.h"
+#include "world/simworld/entity/SWEntity.h"
+
+RT_CLASS(Kestrum::Nimbo::SimWorld::IN_EmitSignal, RT_BASES(Quillfox::BasicInstruction), RT_FIELD(entity),
+         RT_FIELD(eventName));
+RT_CLASS(Kestrum::Nimbo::SimWorld::IN_SwitchState, RT_BASES(Quillfox::BasicInstruction), RT_FIELD(entity),
+         RT_FIELD(targetState));
+
+namespace Kestrum::Nimbo::SimWorld {
+
+using ::Quillfox::EvalResult;
+
+namespace {
+
+rt::Ref<SWEntity> EntityIn(const rt::Ref<::Quillfox::ComponentRef>& variable) {
+  return variable ? rt::Cast<SWEntity>(variable->GetValue()) : nullptr;
+}
+
+}  // namespace
+
+EvalResult IN_EmitSignal::OnEvaluate(const ::Quillfox::TimeSession&) {
+  rt::Ref<SWEntity> target = EntityIn(entity);
+  RecordText name = eventName ? eventName->GetValue() : std::nullopt;
+  if (!target || rt::IsBlank(OrEmpty(name))) return EvalResult::Failed;
+  EntitySignalHelper::Emit(target, *name);
+  return EvalResult::Success;
+}
+
+EvalResult IN_SwitchState::OnEvaluate(const ::Quillfox::TimeSession&) {
+  rt::Ref<SWEntity> target = EntityIn(entity);
+  if (!target) return EvalResult::Failed;
+  EntityStateExtensions::GotoState(target, targetState);
+  return EvalResult::Success;
+}
+
+}  // namespace Kestrum::Nimbo::SimWorld

@@ -1,0 +1,28 @@
+#pragma once
+#include "scripting/quilox/core/Instruction.h"
+#include "scripting/quilox/variables/VRef.h"
+#include "world/simworld/Fwd.h"
+
+// What scripts do to the world's entities. An instruction fails where `entity` is no living entity.
+namespace Kestrum::Nimbo::SimWorld {
+
+// Emits a common event of the entity, which its reactions may answer before the instruction ends.
+class IN_EmitSignal : public ::Quillfox::BasicInstruction {
+  RT_OBJECT(IN_EmitSignal)
+  rt::Ref<::Quillfox::ComponentRef> entity;
+  rt::Ref<::Quillfox::StringRef> eventName;  // a blank one fails
+
+ protected:
+  ::Quillfox::EvalResult OnEvaluate(const ::Quillfox::TimeSession& time) override;
+};
+
+class IN_SwitchState : public ::Quillfox::BasicInstruction {
+  RT_OBJECT(IN_SwitchState)
+  rt::Ref<::Quillfox::ComponentRef> entity;
+  std::string targetState = "Settle";
+
+ protected:
+  ::Quillfox::EvalResult OnEvaluate(const ::Quillfox::TimeSession& time) override;
+};
+
+}  // namespace Kestrum::Nimbo::SimWorld
