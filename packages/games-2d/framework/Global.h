@@ -17,15 +17,15 @@ class ILog;
 
 namespace Kestrum::Framework::App {
 
-// What higher packages set and lower ones read. The classes that these belong to derive from them, and so have the
-// members as their own.
-struct RunningModule {                         // SubAppInfo
+// What higher packages set and lower ones read. SubAppInfo, LuaManager and SceneInit derive from these, in this order,
+// and so have the members as their own.
+struct RunningModule {
   static inline std::string CurrentModuleKey;  // the id of the module that runs, empty for none
 };
-struct RunningLua {                                          // LuaManager
+struct RunningLua {
   static inline rt::Ref<rt::LuaEnvironment> LuaEnvInstance;  // the scripts of the running game, if it has any
 };
-struct ShownBanner {                 // SceneInit
+struct ShownBanner {
   static inline bool hasAd = false;  // the host shows a banner over the top of the screen
 };
 

@@ -182,6 +182,8 @@ void KestrumInputModule::EventTouchBegan(rt::Vector2 position, int fingerId) {
 }
 
 void KestrumInputModuleEx::FakeTouches() {
+  // A release that was never seen. The record ends with it.
+  if (rt::Input::GetMouseButtonDown(0) && HasListeners(0)) CancelFinger(0);
   const auto [pointer, isNew, pressed, released] = GetPointerData(0, true);
   pointer->Reset();
   const bool isLocked = rt::Input::IsCursorLocked();
@@ -190,7 +192,6 @@ void KestrumInputModuleEx::FakeTouches() {
   pointer->scrollDelta = rt::Input::GetScrollDelta();
   pointer->button = rt::PointerButton::Left;
   if (rt::Input::GetMouseButtonDown(0)) {
-    if (HasListeners(0)) EventTouchEnded(pointer);
     EventTouchBegan(pointer);
   } else if (rt::Input::GetMouseButton(0)) {
     if (pointer->IsPointerMoving()) EventTouchMoved(pointer);
