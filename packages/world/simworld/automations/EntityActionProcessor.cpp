@@ -7,9 +7,12 @@
 #include "world/simworld/SimWorldMan.h"
 #include "world/simworld/automations/EntityActions.h"
 #include "world/simworld/automations/EntityEventProcessor.h"
+#include "world/simworld/automations/EntityProperties.h"
 #include "world/simworld/automations/EntityReactions.h"
+#include "world/simworld/automations/internal/SlotChildren.h"
 #include "world/simworld/crafting/ICraftingProcessor.h"
 #include "world/simworld/entity/EntityRegistry.h"
+#include "world/simworld/entity/EntitySpawningGroup.h"
 #include "world/simworld/entity/EntityTimers.h"
 #include "world/simworld/entity/SWEntity.h"
 #include "world/simworld/entity/data/EntityData.h"
@@ -53,6 +56,16 @@ void TriggerReaction(const Entity& entity, const TriggerReactionActionConf& data
   EntityReactionHelper::TriggerReaction(entity, data.name);
 }
 using TriggerReactionActionPU = BuiltInUnit<TriggerReactionActionConf, TriggerReaction>;
+
+void TriggerSpawner(const Entity& entity, const TriggerSpawnerActionConf& data) {
+  auto spawner = entity ? entity->GetController<EntitySpawningController>() : nullptr;
+  if (!spawner) return LogError(entity, "entity:{0}没有EntitySpawningController", entity);
+  if (data.random)
+    spawner->TrySpawnRandom(false);
+  else
+    spawner->TrySpawn(OrEmpty(data.specifyName), false);
+}
+using TriggerSpawnerActionPU = BuiltInUnit<TriggerSpawnerActionConf, TriggerSpawner>;
 
 // Games register the crafting processor only if they craft.
 rt::Ref<Crafting::ICraftingProcessor> GetCrafting() {
@@ -136,7 +149,11 @@ void EmitRadio(const Entity& entity, const EmitRadioActionConf& data) {
 using EmitRadioActionPU = BuiltInUnit<EmitRadioActionConf, EmitRadio>;
 
 void RaiseCustomEvent(const Entity& entity, const CustomEventActionConf& data) {
-  if (entity) EntitySignalHelper::EmitCustom(entity->GetInstanceId(), OrEmpty(data.eventName), OrEmpty(data.argument));
+  if (!entity) return;
+  if (OrEmpty(data.argument).empty())
+    EntitySignalHelper::EmitCustom(entity->GetInstanceId(), OrEmpty(data.eventName));
+  else
+    EntitySignalHelper::EmitCustom(entity->GetInstanceId(), OrEmpty(data.eventName), *data.argument);
 }
 using CustomEventActionPU = BuiltInUnit<CustomEventActionConf, RaiseCustomEvent>;
 
@@ -153,12 +170,69 @@ void SendMessageToParent(const Entity& entity, const SendMessageToParentActionCo
 }
 using SendMessageToParentActionPU = BuiltInUnit<SendMessageToParentActionConf, SendMessageToParent>;
 
+void SendMessageToSlotChildren(const Entity& entity, const SendMessageToSlotChildrenActionConf& data) {
+  if (OrEmpty(data.name).empty()) return LogError(entity, "实体:{0}的SendMessageAction中的name为空", entity);
+  LogDebug(entity, "实体：{0}, 准备发送Message至子实体, messageName: {1}, arg: {2}", entity, *data.name,
+           OrEmpty(data.arg));
+  auto children = FindSlotChildren(entity, data.slotIndex);
+  if (!children) return;
+  for (const Entity& child : *children) EntityMessageProcessor::GetInstance()->SendMessage(child, data.name, data.arg);
+  LogDebug(entity, "实体：{0}, 发送Message至子实体完毕", entity);
+}
+using SendMessageToSlotChildrenActionPU = BuiltInUnit<SendMessageToSlotChildrenActionConf, SendMessageToSlotChildren>;
+
+// Returns the entity's property of that name as a TProperty. Logs where there is none.
+template <class TProperty>
+rt::Ref<TProperty> FindProperty(const Entity& entity, const RecordText& name) {
+  if (rt::IsBlank(OrEmpty(name))) {
+    LogError(entity, "entity:{0}的propertyName为空", entity);
+    return nullptr;
+  }
+  rt::Ref<EntityProperties> properties = entity ? entity->properties : nullptr;
+  rt::Ref<TProperty> property = properties ? rt::Cast<TProperty>(properties->GetProperty(*name)) : nullptr;
+  if (!property) {
+    LogError(entity, "entity:{0}无法找到对应的property:{1}, type: {2}", entity, *name,
+             TProperty::StaticType().GetFullName());
+  }
+  return property;
+}
+
+template <class T, class TRecord>
+void SetProperty(const Entity& entity, const TRecord& data, std::string_view typeName) {
+  auto property = FindProperty<EntityProps::ValueProperty<T>>(entity, data.propertyName);
+  if (!property) return;
+  LogDebug(entity, "正在设置{0}类型的property: {1}, value: {2}", typeName, *data.propertyName, data.targetValue);
+  property->SetValue(data.targetValue);
+}
+
+void SetInt(const Entity& entity, const SetIntPropertyActionConf& data) { SetProperty<int>(entity, data, "int"); }
+void SetFloat(const Entity& entity, const SetFloatPropertyActionConf& data) {
+  SetProperty<float>(entity, data, "float");
+}
+void SetString(const Entity& entity, const SetStringPropertyActionConf& data) {
+  SetProperty<RecordText>(entity, data, "string");
+}
+void SetBool(const Entity& entity, const SetBoolPropertyActionConf& data) { SetProperty<bool>(entity, data, "bool"); }
+using SetIntPropertyActionPU = BuiltInUnit<SetIntPropertyActionConf, SetInt>;
+using SetFloatPropertyActionPU = BuiltInUnit<SetFloatPropertyActionConf, SetFloat>;
+using SetStringPropertyActionPU = BuiltInUnit<SetStringPropertyActionConf, SetString>;
+using SetBoolPropertyActionPU = BuiltInUnit<SetBoolPropertyActionConf, SetBool>;
+
+void TriggerProperty(const Entity& entity, const TriggerPropertyActionConf& data) {
+  auto property = FindProperty<EntityProps::ITriggerProperty>(entity, data.propertyName);
+  if (!property) return;
+  LogDebug(entity, "准备触发property: {0}", *data.propertyName);
+  property->Trigger();
+}
+using TriggerPropertyActionPU = BuiltInUnit<TriggerPropertyActionConf, TriggerProperty>;
+
 }  // namespace
 
 EntityActionProcessor::EntityActionProcessor() {
   auto install = [this]<class TUnit>(rt::Ref<TUnit> unit) { InstallUnit<typename TUnit::Record>(unit); };
   install(rt::New<PrintInfoActionPU>());
   install(rt::New<TriggerReactionActionPU>());
+  install(rt::New<TriggerSpawnerActionPU>());
   install(rt::New<TriggerCraftActionPU>());
   install(rt::New<CancelCraftActionPU>());
   install(rt::New<TimerOperationActionPU>());
@@ -166,6 +240,12 @@ EntityActionProcessor::EntityActionProcessor() {
   install(rt::New<EmitRadioActionPU>());
   install(rt::New<CustomEventActionPU>());
   install(rt::New<SendMessageToParentActionPU>());
+  install(rt::New<SendMessageToSlotChildrenActionPU>());
+  install(rt::New<SetIntPropertyActionPU>());
+  install(rt::New<SetFloatPropertyActionPU>());
+  install(rt::New<SetStringPropertyActionPU>());
+  install(rt::New<SetBoolPropertyActionPU>());
+  install(rt::New<TriggerPropertyActionPU>());
 }
 
 void EntityActionProcessor::Process(rt::Ref<SWEntity> entity, rt::Ref<IEntityActionConf> actionData) {

@@ -1,13 +1,15 @@
 #include "world/simworld/automations/EntityActions.h"
 
 #include "world/simworld/automations/EntityActionProcessor.h"
+#include "world/simworld/automations/EntityProperties.h"
 #include "world/simworld/entity/SWEntity.h"
 
 // The action union with its tags. 4, 5 and 7 stay free.
 #define ACTION(Name, tag, ...)                                                                                    \
   RT_CLASS(Kestrum::Nimbo::SimWorld::Name, RT_BASES(Kestrum::Nimbo::SimWorld::IEntityActionConf), STOWBIN_RECORD, \
            STOWBIN_TAG(Kestrum::Nimbo::SimWorld::IEntityActionConf, tag) __VA_OPT__(, ) __VA_ARGS__)
-#define PROPERTY_NAME STOWBIN_FIELD(0, propertyName)
+#define PROPERTY_NAME \
+  STOWBIN_FIELD(0, propertyName).With(Kestrum::Nimbo::SimWorld::EntityProps::EntityPropertyAttribute)
 ACTION(CancelCraftActionConf, 0, STOWBIN_FIELD(0, cancelAll), STOWBIN_FIELD(1, workflowName));
 ACTION(ControlLogicUnitActionConf, 1, STOWBIN_FIELD(0, logicUnit), STOWBIN_FIELD(1, action),
        STOWBIN_FIELD(2, useNormalizedTime), STOWBIN_FIELD(3, normalizedTime), STOWBIN_FIELD(4, time));

@@ -8,6 +8,7 @@
 #include "engine/text/DateTime.h"
 #include "saving/stowbin-hybrid/StowbinSerializer.h"
 #include "world/simworld/automations/EntityActions.h"
+#include "world/simworld/automations/EntityConditions.h"
 #include "world/simworld/automations/EntityFilters.h"
 #include "world/simworld/automations/EntityProperties.h"
 #include "world/simworld/automations/EntityReactions.h"
@@ -39,11 +40,10 @@ struct Row {
   const rt::Type* declared = nullptr;  // a union that the value is written as
 };
 
-// A new record with one member set.
-template <class T, class C, class F>
-Ref<T> With(F C::*member, std::type_identity_t<F> value) {
+template <class T, class F>
+Ref<T> With(F fill) {
   auto record = New<T>();
-  (*record).*member = std::move(value);
+  fill(*record);
   return record;
 }
 
@@ -97,19 +97,19 @@ Ref<EntitySpawningGroupConf> AbsentSpawnings() {
 }
 
 std::vector<Row> Examples() {
+  using namespace EntityConditions;
   using namespace EntityReactions;
   const rt::Type* action = &IEntityActionConf::StaticType();
   return {
       // Reactions.
       {"reaction", New<EntityReactionConf>(), "04 04 04 01 04 FF*4 00*4 FF 00*4"},
       {"hover trigger", New<EntityDragHoverTrigger>(), "02 00", &IEntityTrigger::StaticType()},
-      {"state trigger", With<EntityStateChangeTrigger>(&EntityStateChangeTrigger::entityState, "Drop"),
+      {"state trigger", With<EntityStateChangeTrigger>([](auto& t) { t.entityState = "Drop"; }),
        "01 0C FB FF*3 04 00*3 'Drop'"},
       {"transition trigger",
-       With<EntityStateTransitionTrigger>(&EntityStateTransitionTrigger::phase,
-                                          EntityStateTransitionTrigger::Phase::Out),
+       With<EntityStateTransitionTrigger>([](auto& t) { t.phase = EntityStateTransitionTrigger::Phase::Out; }),
        "02 04 04 01 00*3 FF*4"},
-      {"trigger with argument", With<EntityCustomEventTriggerWithArg>(&ArgMatchingTrigger::invertMatchResult, true),
+      {"trigger with argument", With<EntityCustomEventTriggerWithArg>([](auto& t) { t.invertMatchResult = true; }),
        "09 04 04 04 04 01 FF*8 00*4 01", &IEntityTrigger::StaticType()},
       {"radio trigger without a context", New<RadioTrigger>(), "05 04 04 00 01 01 FF*8 00*2"},
       {"stop dragging", New<StopDraggingActionConf>(), "0E 00", action},
@@ -124,9 +124,33 @@ std::vector<Row> Examples() {
       {"filter", New<EntityFilterConf>(), "03 04 04 01 00*9"},
       {"filter by tags", New<FilterByEntityTags>(), "03 02 04 04 FF*8", &IEntityFilterRule::StaticType()},
       {"filter by variants",
-       With<FilterByEntityIdAdvance>(&FilterByEntityIdAdvance::toExclude, std::vector<EntityFilterIdPair>(1)),
+       With<FilterByEntityIdAdvance>([](auto& f) { f.toExclude = std::vector<EntityFilterIdPair>(1); }),
        "02 04 0F FF*4 01 00*3 02 04 04 FF*8"},
       {"matter filter", New<Matters::MatterFilterConf>(), "03 04 04 01 00*9"},
+      {"conditions", With<And>([](auto& c) {
+         c.conditions = std::vector<Ref<IEntityCondition>>{New<FilterCondition>(), New<Not>()};
+       }),
+       "00 01 0C 02 00*3 0B 01 01 FF 02 01 01 FF", &IEntityCondition::StaticType()},
+      {"no conditions", New<Or>(), "01 04 FF*4"},
+      {"check a number", With<CheckIntPropertyValue>([](auto& c) {
+         c.mode = CheckIntPropertyValue::Mode::GreaterThanEqual;
+         c.targetValue = 10;
+       }),
+       "03 04 04 04 FF*4 03 00*3 0A 00*3"},
+      {"check a fraction", With<CheckFloatPropertyValue>([](auto& c) {
+         c.mode = CheckFloatPropertyValue::Mode::LessThan;
+         c.targetValue = 1.5f;
+       }),
+       "03 04 04 04 FF*4 00 00 C0 3F 01 00*3"},
+      {"check the state", With<CheckEntityState>([](auto& c) { c.targetState = "ab"; }), "01 0A FD FF*3 02 00*3 'ab'"},
+      {"check children", With<CheckSlotChildrenByFilter>([](auto& c) {
+         c.slotIndex = 1;
+         c.mode = CheckSlotChildrenByFilter::Mode::All;
+       }),
+       "04 04 01 04 01 01 00*3 FF 01 00*3 00"},
+      {"count children", With<CheckSlotChildrenCount>([](auto& c) { c.slotIndex = 1; }),
+       "04 01 04 04 04 FF 01 00*3 00*8"},
+      {"check matter", New<MatterFilterCondition>(), "02 04 01 FF*4 FF"},
       // What is saved of entities.
       {"parent link", EntityParentData{3, EntityChildKind::Slot}, "03 00 00 00 01 00 00 00"},
       {"identity", EntityIdentityData{}, "02 04 04 FF*8"},
