@@ -5,6 +5,7 @@
 #include "world/simworld/SimWorldUtil.h"
 #include "world/simworld/entity/EntityRegistry.h"
 #include "world/simworld/entity/EntitySignals.h"
+#include "world/simworld/entity/EntityTimers.h"
 #include "world/simworld/entity/IEntityLifeCycleMan.h"
 #include "world/simworld/entity/LogicRegionMan.h"
 #include "world/simworld/entity/SWEntity.h"
@@ -65,8 +66,10 @@ void SWEntity::Assemble(bool onlyEssentials) {
     try {
       _tz = rt::New<TimeZoneMember>();
       SimWorldMan::GetTimeZones()->SwitchTimeZone(_tz, GetPresetTimeZone());
-      _tz->GetOnUpdate()->AddListener({rt::WeakRef(this), &SWEntity::OnTick});
+      // Most entities have no timers, and rest in most frames.
+      if (timers) _tz->GetOnUpdate()->AddListener({rt::WeakRef(this), &SWEntity::OnTick});
       SimWorldMan::GetLifeCycleMan()->Assemble(this);
+      if (timers) timers->Initialize(this);
     } catch (...) {
       // The entity stays as it was, so that its start can try again.
       Disassemble();
@@ -85,7 +88,9 @@ void SWEntity::TryInitialize(EntitySpawnOptions options) {
   if (_state == EntityLifeTimeState::DoneAssemble) _state = EntityLifeTimeState::DoneInitialize;
 }
 
-void SWEntity::OnTick(::Quillfox::TimeSession time) {}
+void SWEntity::OnTick(::Quillfox::TimeSession time) {
+  if (const rt::Ref<EntityTimers> all = timers) all->Update(time.GetDeltaTime());
+}
 
 void SWEntity::Destroy(bool alsoWipeData) { SimWorldMan::Destroy(this, alsoWipeData); }
 

@@ -97,9 +97,6 @@ TEST_F(SimulatedWorld, LivesAndLeavesNothingBehind) {
     fish->timers->Add(tide);
     loop.Step();
     EXPECT_EQ(SimWorldMan::GetEntityRegistry()->GetEntity(fish->GetInstanceId()), fish);
-    fish->timers->Initialize(fish);
-    fish->GetTimeZone()->GetOnUpdate()->AddListener(
-        [all = fish->timers](TimeSession time) { all->Update(time.GetDeltaTime()); });
     loop.Pass(1.5);
     EXPECT_EQ(heard,
               std::vector{"SimWorld/EntityEvent/Common/TimerTriggered/" + fish->GetInstanceIdAsString() + "/tide"});

@@ -15,7 +15,8 @@ namespace Kestrum::Nimbo::SimWorld {
 struct TimeZoneCore::Members {
   // Who leaves makes a gap here, which the next tidying closes.
   std::vector<rt::Ref<TimeZoneMember>> list;
-  std::unordered_map<uint32_t, size_t> places;   // in that list, by the members' ids
+  std::vector<Passes> passes;                    // of each: most are passed over without being touched
+  std::unordered_map<uint32_t, size_t> places;   // in these lists, by the members' ids
   std::vector<rt::Ref<TimeZoneMember>> leaving;  // kept until nobody walks the list: their own step may be running
   size_t gaps = 0;
   int walks = 0;
@@ -23,8 +24,15 @@ struct TimeZoneCore::Members {
   void Tidy() {
     // What goes here dies when the lists are whole: its destructors may come back to this node.
     const std::vector<rt::Ref<TimeZoneMember>> gone = std::exchange(leaving, {});
-    std::erase_if(list, [](const rt::Ref<TimeZoneMember>& member) { return member.IsNull(); });
-    for (size_t i = 0; i < list.size(); ++i) places[list[i]->GetId()] = i;
+    size_t count = 0;
+    for (size_t i = 0; i < list.size(); ++i) {
+      if (list[i].IsNull()) continue;
+      places[list[i]->GetId()] = count;
+      passes[count] = passes[i];
+      std::swap(list[count++], list[i]);
+    }
+    list.resize(count);
+    passes.resize(count);
     gaps = 0;
   }
 };
@@ -33,7 +41,7 @@ TimeZoneCore::TimeZoneCore() = default;
 TimeZoneCore::~TimeZoneCore() = default;
 
 template <class F>
-void TimeZoneCore::ForEachMember(F visit) {
+void TimeZoneCore::ForEachMember(Passes passes, F visit) {
   if (!_members) return;
   struct Walk {
     Members& members;
@@ -43,8 +51,18 @@ void TimeZoneCore::ForEachMember(F visit) {
     }
   } walk(*_members);
   for (size_t i = 0, count = _members->list.size(); i < count; ++i) {
+    if ((_members->passes[i] & passes) != passes) continue;
     if (TimeZoneMember* member = _members->list[i].Get()) visit(*member);
   }
+}
+
+void TimeZoneCore::TakePart(Passes passes) {
+  if ((_passes & passes) == passes) return;
+  _passes |= passes;
+  const rt::Ref<TimeZoneCore> parent = GetParent();
+  if (parent.IsNull()) return;
+  parent->_members->passes[parent->_members->places.at(static_cast<TimeZoneMember*>(this)->GetId())] = _passes;
+  parent->TakePart(_passes);
 }
 
 void TimeZoneCore::SetPauseState(bool paused) {
@@ -52,7 +70,7 @@ void TimeZoneCore::SetPauseState(bool paused) {
   const rt::Ref<TimeZoneCore> self(this);
   _paused = paused;
   if (!_onPauseStateChanged.IsNull()) _onPauseStateChanged->Trigger(paused);
-  ForEachMember([&](TimeZoneMember& member) {
+  ForEachMember(0, [&](TimeZoneMember& member) {
     // A listener may have changed its mind.
     if (_paused == paused) member.SetPauseState(paused);
   });
@@ -63,7 +81,7 @@ void TimeZoneCore::Update(TimeZoneUpdateType updateType, const TimeSession& time
   const TimeSession own(time.GetGlobalTimeScale(), _timeScale, _timeScale * time.GetDeltaTime(),
                         time.GetUnscaledDeltaTime());
   DoUpdate(updateType, own);
-  ForEachMember([&](TimeZoneMember& member) { member.Update(updateType, own); });
+  ForEachMember(PassesOf(updateType), [&](TimeZoneMember& member) { member.Update(updateType, own); });
 }
 
 void TimeZoneCore::AddChild(const rt::Ref<TimeZoneMember>& mem) {
@@ -81,7 +99,9 @@ void TimeZoneCore::AddChild(const rt::Ref<TimeZoneMember>& mem) {
   if (const rt::Ref<TimeZoneCore> previous = mem->GetParent(); !previous.IsNull()) previous->TakeOut(*mem);
   _members->places.emplace(id, _members->list.size());
   _members->list.push_back(mem);
+  _members->passes.push_back(mem->_passes);
   mem->SetParent(this);
+  TakePart(mem->_passes);
 }
 
 void TimeZoneCore::RemoveChild(const rt::Ref<TimeZoneMember>& mem) {

@@ -19,7 +19,8 @@ RT_ENUM(TimeZoneUpdateType, Update, FixedUpdate, LateUpdate)
 // hands on to the members below it. Where a node is paused, it and all below it stand still.
 //
 // Members may be added, moved, paused and disposed from within a pass. One that has left is not visited any more; one
-// that has come is visited from the next pass on. A pass allocates nothing.
+// that has come is visited from the next pass on. A pass allocates nothing, and passes over those that have nothing to
+// do in it, so that thousands of resting clocks cost next to nothing.
 class TimeZoneCore : public rt::Object {
   RT_OBJECT(TimeZoneCore)
   TimeZoneCore();
@@ -44,6 +45,9 @@ class TimeZoneCore : public rt::Object {
  protected:
   virtual void DoUpdate(TimeZoneUpdateType updateType, const TimeSession& time) {}
 
+  // Has the node visited by passes of this kind, for itself or for somebody below it.
+  void TakePart(TimeZoneUpdateType updateType) { TakePart(PassesOf(updateType)); }
+
   // Most clocks have no listeners for most of their events, so an event is made when somebody first asks for it.
   template <class Event>
   static const rt::Ref<Event>& Made(rt::Ref<Event>& event) {
@@ -52,14 +56,20 @@ class TimeZoneCore : public rt::Object {
   }
 
  private:
+  // A set of kinds of passes.
+  using Passes = uint8_t;
+  static Passes PassesOf(TimeZoneUpdateType updateType) { return static_cast<Passes>(1 << (int(updateType) & 7)); }
+  void TakePart(Passes passes);
+  // Visits those that take part in all of these passes.
   template <class F>
-  void ForEachMember(F visit);
+  void ForEachMember(Passes passes, F visit);
   bool TakeOut(const TimeZoneMember& mem);
 
   struct Members;
   std::unique_ptr<Members> _members;  // made with the first one: most clocks have none below them
   float _timeScale = 1;
   bool _paused = false;
+  Passes _passes = 0;  // in which it takes part
   mutable rt::Ref<Plainkit::SimpleEventOf<bool>> _onPauseStateChanged;
 };
 

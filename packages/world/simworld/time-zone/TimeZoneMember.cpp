@@ -51,6 +51,7 @@ void TimeZoneMember::DoUpdate(TimeZoneUpdateType updateType, const TimeSession& 
 int TimeZoneMember::AddLoop(float interval, int cycleCount, rt::Action<> callback, bool unscaled) {
   if (_destroyed) return 0;
   if (!_timers) _timers = std::make_unique<CodeTimers>();
+  TakePart(TimeZoneUpdateType::Update);
   return _timers->Add(interval, cycleCount, std::move(callback), unscaled);
 }
 

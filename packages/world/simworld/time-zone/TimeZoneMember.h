@@ -22,9 +22,9 @@ class TimeZoneMember : public TimeZoneCore, public virtual Plainkit::IDestroyabl
   uint32_t GetId() const { return _id; }
   const std::string& GetName() const override { return _name; }
   rt::Ref<TimeZoneCore> GetParent() const override { return _parent.Lock(); }
-  const rt::Ref<TimeEvent>& GetOnUpdate() const { return Made(_onUpdate); }
-  const rt::Ref<TimeEvent>& GetOnFixedUpdate() const { return Made(_onFixedUpdate); }
-  const rt::Ref<TimeEvent>& GetOnLateUpdate() const { return Made(_onLateUpdate); }
+  const rt::Ref<TimeEvent>& GetOnUpdate() { return Made(_onUpdate, TimeZoneUpdateType::Update); }
+  const rt::Ref<TimeEvent>& GetOnFixedUpdate() { return Made(_onFixedUpdate, TimeZoneUpdateType::FixedUpdate); }
+  const rt::Ref<TimeEvent>& GetOnLateUpdate() { return Made(_onLateUpdate, TimeZoneUpdateType::LateUpdate); }
   // For those who place members: the clocks themselves never trigger it.
   const rt::Ref<Plainkit::SimpleEvent>& GetOnParentChange() const { return Made(_onParentChange); }
 
@@ -51,11 +51,16 @@ class TimeZoneMember : public TimeZoneCore, public virtual Plainkit::IDestroyabl
 
  private:
   friend class TimeZoneCore;
+  using TimeZoneCore::Made;
+  const rt::Ref<TimeEvent>& Made(rt::Ref<TimeEvent>& event, TimeZoneUpdateType updateType) {
+    TakePart(updateType);
+    return Made(event);
+  }
   void SetParent(const rt::Ref<TimeZoneCore>& parent);
   void FinishDisposal();
 
   // First what every pass reads.
-  mutable rt::Ref<TimeEvent> _onUpdate, _onFixedUpdate, _onLateUpdate;
+  rt::Ref<TimeEvent> _onUpdate, _onFixedUpdate, _onLateUpdate;
   std::unique_ptr<CodeTimers> _timers;  // made with the first one
   bool _isDisposalPutOff = false;
   bool _destroyed = false;
