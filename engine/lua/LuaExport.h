@@ -50,6 +50,9 @@ class LuaExport {
   const LuaExport* _next;
 };
 
+// Returns all that scripts can call, read or write on a class and its objects.
+std::vector<std::string> GetLuaNames(const Type& type);
+
 #define RT_LUA(T, ...) RT_LUA_ONLY(T, nullptr __VA_OPT__(, ) __VA_ARGS__)
 #define RT_LUA_ONLY(T, names, ...) RT_LUA_LINE(__COUNTER__, T, names __VA_OPT__(, ) __VA_ARGS__)
 #define RT_LUA_FUNCTIONS(T, ...) RT_LUA_FUNCTIONS_LINE(__COUNTER__, T, __VA_ARGS__)

@@ -66,9 +66,11 @@ double Time::GetRealTime() {
   return std::chrono::duration<double>(std::chrono::steady_clock::now() - processStart).count();
 }
 
+static constexpr float kLargestTimeScale = 100;
 float Time::GetTimeScale() { return clocks.timeScale; }
 void Time::SetTimeScale(float scale) {
-  if (!(scale >= 0)) throw ArgumentOutOfRangeException("timeScale");
+  // Beyond that a frame would hold more physics steps than it can take.
+  if (!(scale >= 0 && scale <= kLargestTimeScale)) throw ArgumentOutOfRangeException("timeScale");
   clocks.timeScale = scale;
 }
 float Time::GetPhysicsStep() { return clocks.physicsStep; }

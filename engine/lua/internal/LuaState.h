@@ -187,9 +187,6 @@ int LuaState::RunBody(lua_State* L) {
   }>(L);
 }
 
-// All that scripts can call, read or write on a class and its objects.
-std::vector<std::string> GetLuaNames(const Type& type);
-
 int OpenJson(lua_State* L);  // the module "cjson"
 
 }  // namespace rt

@@ -89,6 +89,28 @@ RT_LUA(rt::RigidBody2D, RT_FIELD(velocity), RT_FIELD(angularVelocity));
 
 // ---- Tweens
 
+namespace {
+
+// Stands for a number or text as the target of tweens.
+class TweenId : public Object {
+  RT_LOCAL_OBJECT(TweenId)
+  explicit TweenId(Box id) : id(std::move(id)) {}
+  const Box id;
+
+  static Ref<TweenId> Of(const Box& id) {
+    static std::vector<WeakRef<TweenId>> known;
+    std::erase_if(known, [](const WeakRef<TweenId>& each) { return !each.IsAlive(); });
+    for (const WeakRef<TweenId>& each : known) {
+      if (Ref<TweenId> found = each.Lock(); found->id == id) return found;
+    }
+    Ref<TweenId> made = New<TweenId>(id);
+    known.push_back(made);
+    return made;
+  }
+};
+
+}  // namespace
+
 #define SETTING(Name, Type) RT_EXTENSION(Name, [](Self& self, Type value) { return Ref<Tween>(self.Name(value)); })
 RT_LUA_ENUM(rt::Ease);
 RT_LUA_ENUM(rt::LoopType);
@@ -97,6 +119,7 @@ RT_LUA_ENUM(rt::PathType);
 RT_LUA(rt::Tween, SETTING(SetEase, Ease), SETTING(SetDelay, float), SETTING(SetLoops, int), SETTING(SetUnscaled, bool),
        SETTING(SetTarget, Ref<Object>), SETTING(SetLink, Ref<SceneObject>), SETTING(SetRelative, bool),
        SETTING(OnComplete, Action<>),
+       RT_EXTENSION(SetId, [](Self& self, Box id) { return Ref<Tween>(self.SetTarget(TweenId::Of(id))); }),
        RT_EXTENSION(SetLoops,
                     [](Self& self, int count, LoopType type) { return Ref<Tween>(self.SetLoops(count, type)); }),
        RT_LUA_EVENT(onComplete), RT_LUA_EVENT(onKill), RT_METHOD(IsActive), RT_METHOD(IsPaused), RT_METHOD(GetDuration),
@@ -143,6 +166,7 @@ RT_LUA_FUNCTIONS(rt::Tweens, TWEEN_TO(float), TWEEN_TO(Vector2), TWEEN_TO(Vector
                                if (!call) throw ArgumentNullException("call");
                                return Self::DelayedCall(seconds, call);
                              }),
+                 RT_FUNCTION(KillId, [](Box id) { Self::Kill(TweenId::Of(id)); }),
                  RT_FUNCTION(IsTweening, &Self::IsTweening), RT_FUNCTION(Kill, &Self::Kill),
                  RT_FUNCTION(Kill, [](Ref<Object> target) { Self::Kill(target); }), RT_FUNCTION(Pause, &Self::Pause),
                  RT_FUNCTION(Play, &Self::Play));

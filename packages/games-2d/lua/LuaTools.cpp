@@ -1,0 +1,99 @@
+#include "games-2d/lua/LuaTools.h"
+
+#include "engine/graphics/TextureTools.h"
+#include "engine/lua/LuaExport.h"
+
+RT_CLASS(Kestrum::Framework::Luas::ScreenPostProcessingEffects, RT_BASES(rt::Behaviour, rt::IImageEffect),
+         RT_METHOD(Init));
+RT_CLASS(Kestrum::Framework::Luas::MipMapStreaming, RT_BASES(rt::Behaviour), RT_FIELD(maxLevel), RT_FIELD(masterLevel));
+RT_CLASS(Kestrum::Framework::LuaDebug::LuaValueInfo, RT_FIELD(name), RT_FIELD(valueType), RT_FIELD(valueStr),
+         RT_FIELD(isValue));
+RT_CLASS(Kestrum::Framework::LuaDebug::LuaDebugTool, RT_METHOD(getUserDataInfo));
+// Scripts add these two to objects.
+RT_LUA(Kestrum::Framework::Luas::ScreenPostProcessingEffects);
+RT_LUA(Kestrum::Framework::Luas::MipMapStreaming);
+RT_LUA(Kestrum::Framework::LuaDebug::LuaValueInfo);
+RT_LUA(Kestrum::Framework::LuaDebug::LuaDebugTool);
+
+namespace Kestrum::Framework::Luas {
+
+void ScreenPostProcessingEffects::Init(rt::Ref<rt::LuaTable> thisLuaScript) {
+  if (!thisLuaScript) throw rt::ArgumentNullException("thisLuaScript");
+  scriptEnv = thisLuaScript;
+  onRenderImage = scriptEnv->Get<rt::Action<rt::Ref<rt::LuaTable>, Picture, Picture>>("onRenderImage");
+}
+
+void ScreenPostProcessingEffects::OnRenderImage(const Picture& source, const Picture& destination) {
+  const auto call = onRenderImage;
+  if (call) call(scriptEnv, source, destination);
+}
+
+void MipMapStreaming::OnStarted() {
+  rt::TextureSettings& settings = rt::TextureSettings::Get();
+  settings.streamsMipMaps = true;
+  settings.maxLevelReduction = maxLevel;
+  settings.masterTextureLimit = masterLevel;
+}
+
+void MipMapStreaming::OnDestroyed() { rt::TextureSettings::Get().masterTextureLimit = maxLevel; }
+
+}  // namespace Kestrum::Framework::Luas
+
+namespace Kestrum::Framework::LuaDebug {
+namespace {
+
+bool IsExpandable(const rt::Type& type) {
+  return !type.IsNumber() && type.GetKind() != rt::Kind::Bool && type.GetKind() != rt::Kind::String &&
+         type.GetKind() != rt::Kind::Enum;
+}
+
+LuaValueInfo Describe(std::string name, const rt::Box& value) {
+  if (value.IsEmpty()) return {std::move(name), " ", "Null", false};
+  const rt::Type& type = *value.GetType();
+  return {std::move(name), std::string(type.GetFullName()), value.ToString(), IsExpandable(type)};
+}
+
+std::vector<LuaValueInfo> ListItems(const rt::Type& list, void* items) {
+  std::vector<LuaValueInfo> result;
+  const rt::ContainerOps& ops = list.GetContainer();
+  for (size_t i = 0, count = ops.size(items); i < count; ++i) {
+    const rt::Box item(ops.element(), ops.at(items, i));
+    if (item.IsEmpty()) throw rt::NullReferenceException();
+    const std::string name = "[" + std::to_string(i) + "]";
+    // An array shows its items as texts.
+    result.push_back(ops.fixedSize ? Describe(name, item.ToString()) : Describe(name, item));
+    if (ops.fixedSize) result.back().isValue = false;
+  }
+  return result;
+}
+
+}  // namespace
+
+std::vector<LuaValueInfo> LuaDebugTool::getUserDataInfo(rt::Box obj) {
+  if (obj.IsEmpty()) throw rt::ArgumentNullException("obj");
+  const rt::Type& type = *obj.GetType();
+  if (type.GetKind() == rt::Kind::List) return ListItems(type, obj.GetData());
+
+  std::vector<LuaValueInfo> result;
+  void* self = obj.GetObject() ? rt::Type::Cast(obj.GetObject(), type) : obj.GetData();
+  auto list = [&](bool isProperty) {
+    for (const rt::Type::Ancestor& ancestor : type.GetAncestors()) {
+      for (const rt::Member& member : ancestor.type->GetOwnMembers()) {
+        const bool isField = member.kind == rt::MemberKind::Field || member.kind == rt::MemberKind::StaticField;
+        if (member.hidden || (isProperty ? member.kind != rt::MemberKind::Property : !isField)) continue;
+        rt::Box value;
+        try {
+          value = member.Get(type.Adjust(self, *ancestor.type));
+        } catch (const rt::Exception&) {
+          // It shows as none.
+        }
+        result.push_back(Describe(member.name, value));
+      }
+    }
+  };
+  list(true);
+  list(false);
+  return result;
+}
+
+}  // namespace Kestrum::Framework::LuaDebug

@@ -1,0 +1,81 @@
+#include "games-2d/lua/views/LuaBehaviour.h"
+
+#include "engine/core/text/Text.h"
+#include "engine/files/Path.h"
+#include "engine/lua/LuaExport.h"
+#include "games-2d/lua/LuaManager.h"
+
+using rt::Serializable;
+using rt::Serialized;
+RT_CLASS(Kestrum::Framework::Luas::ILuaExtendable);
+RT_CLASS(Kestrum::Framework::Luas::Views::ScriptReference, RT_BASES(rt::ISaveCallbacks), RT_MARK(Serializable),
+         RT_FIELD(text), RT_FIELD(filename).With(Serialized), RT_FIELD(path).With(Serialized), RT_FIELD(type));
+RT_CLASS(Kestrum::Framework::Luas::Views::LuaBehaviour,
+         RT_BASES(Kestrum::Framework::Luas::TLuaBehaviour<rt::Ref<rt::LuaTable>>), RT_FIELD(script),
+         RT_FIELD(variables), RT_FIELD(ksVariableses), RT_METHOD(Initialize), RT_METHOD(ReSetLua),
+         RT_METHOD(GetLuaPath), RT_METHOD(GetFileName));
+RT_LUA(Kestrum::Framework::Luas::Views::LuaBehaviour);
+
+namespace Kestrum::Framework::Luas::Views {
+
+void ScriptReference::Clear() {
+  if (type == ScriptReferenceType::Filename)
+    text = nullptr;
+  else
+    filename = std::nullopt;
+}
+
+void LuaBehaviour::Initialize() {
+  if (!script) return;
+  // Loading makes a reference for every component; one that names nothing is none.
+  const bool isModule = script->GetType_() == ScriptReferenceType::Filename;
+  if (isModule ? !script->GetFilename() : !script->GetText()) return;
+  const rt::Ref<rt::LuaEnvironment> lua = LuaManager::GetInstance()->GetLuaEnvInstance();
+  if (!lua) throw rt::InvalidOperationException("no Lua environment for " + GetName());
+  const std::string file = script->GetFilename().value_or("");
+
+  scriptEnv = lua->NewTable();
+  const rt::Ref<rt::LuaTable> fallback = lua->NewTable();
+  fallback->Set("__index", lua->GetGlobals());
+  scriptEnv->SetMetatable(fallback);
+  scriptEnv->Set("sceneObject", GetSceneObject());
+  scriptEnv->Set("transform", GetTransform());
+  scriptEnv->Set("engineBehaviour", rt::Ref<LuaBehaviour>(this));
+  if (script->GetFilename()) {
+    scriptEnv->Set("name", rt::Path::GetFileNameWithoutExtension(file));
+    scriptEnv->Set("path", file);
+  }
+
+  const std::vector<rt::Box> results = lua->DoString(isModule ? "return (require(...))" : script->GetText()->GetText(),
+                                                     script->GetPath().value_or(""), scriptEnv, {file});
+  if (results.size() != 1 || !results[0].Is<rt::LuaTable>()) throw rt::Exception("error" + file);
+  metatable = results[0].Get<rt::Ref<rt::LuaTable>>();
+
+  auto set = [&](const auto& list) {
+    for (const auto& variable : list) {
+      if (!variable) continue;
+      const std::string name(rt::Trim(variable->GetName()));
+      if (!name.empty()) scriptEnv->Set(name, variable->GetValue());
+    }
+  };
+  if (variables) set(variables->GetVariables());
+  if (ksVariableses) set(ksVariableses->GetVariables());
+
+  using Table = rt::Ref<rt::LuaTable>;
+  const auto make = metatable->Get<rt::Action<Table, Table>>("newWith");
+  if (!make) throw rt::MissingMemberException("the class " + file + " has no newWith");
+  make(metatable, scriptEnv);
+  hander = scriptEnv;
+  InitFun();
+}
+
+void LuaBehaviour::ReSetLua(const std::string& path) {
+  if (!script) script = rt::New<ScriptReference>();
+  if (!path.empty()) script->SetFilename(path);
+  TLuaBehaviour::ReSetLua(path);
+}
+
+std::string LuaBehaviour::GetLuaPath() { return script ? script->GetPath().value_or("") : ""; }
+std::string LuaBehaviour::GetFileName() { return script ? script->GetFilename().value_or("") : ""; }
+
+}  // namespace Kestrum::Framework::Luas::Views

@@ -1,0 +1,130 @@
+#include <set>
+
+#include "engine/core/text/Text.h"
+#include "engine/files/Directory.h"
+#include "engine/files/File.h"
+#include "engine/lua/LuaEnvironment.h"
+#include "engine/lua/LuaExport.h"
+#include "engine/scene/SceneManager.h"
+#include "foundation/union/DidavUrezi.h"
+#include "tests/support/LogCapture.h"
+#include "tests/support/TempAppFolders.h"
+#include "tests/support/TestLoop.h"
+
+// The lists in tests/lua/lists say what scripts see. Each package adds a file of its own there, with a line for each
+// class:
+//
+//   Kestrum.Modules.Audio.AudioManager = PlaySound StopAll MusicVolume        exactly these, beside those of its bases
+//   rt.Transform + SetParent position                                        at least these
+namespace {
+
+using Names = std::set<std::string, std::less<>>;
+
+const rt::Type* FindExport(const std::string& path) {
+  for (const rt::LuaExport* line = rt::LuaExport::GetFirst(); line; line = line->GetNext()) {
+    if (line->GetPath() == path) return &line->GetType();
+  }
+  return nullptr;
+}
+
+Names NamesOf(const rt::Type& type) {
+  const std::vector<std::string> names = rt::GetLuaNames(type);
+  return {names.begin(), names.end()};
+}
+
+// GetX and SetX stand for the property X, and the other way round.
+bool IsListed(const Names& list, const std::string& name) {
+  const bool isAccessor = name.starts_with("Get") || name.starts_with("Set");
+  return list.contains(name) || list.contains("Get" + name) || list.contains("Set" + name) ||
+         (isAccessor && list.contains(name.substr(3)));
+}
+
+TEST(LuaExports, AreThoseOfTheLists) {
+  for (const std::string& file : rt::Directory::GetFiles("tests/lua/lists", "*.txt")) {
+    for (const std::string& line : rt::File::ReadAllLines(file)) {
+      if (line.empty() || line.starts_with('#')) continue;
+      std::vector<std::string> words = rt::Split(line, " ", true);
+      ASSERT_GT(words.size(), 2u) << line;
+      const std::string path = words[0];
+      const bool isExact = words[1] == "=";
+      const Names list(words.begin() + 2, words.end());
+      const rt::Type* type = FindExport(path);
+      if (!type) {
+        ADD_FAILURE() << file << ": scripts do not see " << path;
+        continue;
+      }
+      const Names names = NamesOf(*type);
+      for (const std::string& name : list) EXPECT_TRUE(names.contains(name)) << path << " lacks " << name;
+      if (!isExact) continue;
+      const Names inherited = type->GetBase() ? NamesOf(*type->GetBase()) : Names();
+      for (const std::string& name : names)
+        EXPECT_TRUE(name.empty() || inherited.contains(name) || IsListed(list, name)) << path << " has " << name;
+    }
+  }
+}
+
+TEST(LuaExports, NameOnlyMembersThatExist) {
+  for (const rt::LuaExport* line = rt::LuaExport::GetFirst(); line; line = line->GetNext()) {
+    const Names names = NamesOf(line->GetType());
+    for (std::string_view name : line->GetNames()) EXPECT_TRUE(names.contains(name)) << line->GetPath() << ": " << name;
+  }
+}
+
+// Calls every function with arguments that make no sense, on objects that live and on one that is gone. Errors are
+// fine, the end of the process is not.
+TEST(LuaExports, SurviveWhateverAScriptPasses) {
+  test::TempAppFolders app;
+  rt::TestLoop loop;
+  rt::LogCapture log;
+  Kestrum::Zaziv::DidavUrezi::SetAppConfig(rt::New<Kestrum::Zaziv::AppConfig>());
+  int calls = 0;
+  for (const rt::LuaExport* line = rt::LuaExport::GetFirst(); line; line = line->GetNext()) {
+    if (line->GetType().GetKind() == rt::Kind::Enum || line->GetPath().ends_with('>')) continue;
+    const auto lua = rt::New<rt::LuaEnvironment>();
+    const auto results = lua->DoString(R"(
+      local path, names = ...
+      local class = _G
+      for name in path:gmatch('[^.]+') do class = class[name] end
+      local gone = rt.SceneObject('gone')
+      local part = gone:AddComponent(rt.SpriteRenderer)
+      rt.EngineObject.DestroyImmediate(gone)
+      local host = rt.SceneObject('host')
+      local objects = {}
+      local function add(made, object) if made and object ~= nil then objects[#objects + 1] = object end end
+      add(pcall(function() return host:AddComponent(class) end))
+      add(pcall(function() return class() end))
+      add(pcall(function() return class.Instance end))
+      add(true, part)
+      local function call() error('inside') end
+      local sets = {{}, {nil, nil, nil, nil}, {gone, gone, gone, gone}, {part, part}, {-1, -1, -1, -1, -1},
+        {1e300, 1 / 0, 0 / 0}, {1 << 62, 1 << 62}, {2147483647, -2147483648, 0}, {'', '', '', ''},
+        {'\0../..', '\xff', 'x'}, {{}, {}, {}}, {call, call, call}, {class, class}, {host, host, host},
+        {host.transform, host.transform}, {rt.Vector3(0 / 0, 1 / 0, 0), rt.Vector3(), -1, true}, {call, call, 1, 0},
+        {{'x', 'y'}, call, class}, {'x', class, -5}, {true, false}}
+      local calls = 0
+      local function try(f, ...) calls = calls + 1 pcall(f, ...) end
+      for name, member in pairs(class) do
+        for _, set in ipairs(sets) do
+          if type(member) == 'function' then
+            try(member, table.unpack(set, 1, 5))
+            for _, object in ipairs(objects) do try(member, object, table.unpack(set, 1, 5)) end
+          end
+        end
+      end
+      for _, name in pairs(names) do
+        for _, object in ipairs(objects) do
+          pcall(function() return tostring(object[name]) end)
+          for _, set in ipairs(sets) do pcall(function() object[name] = set[1] end) end
+        end
+      end
+      return calls)",
+                                       "attack", nullptr, {line->GetPath(), rt::GetLuaNames(line->GetType())});
+    calls += results[0].Get<int>();
+    loop.Step();
+    lua->Dispose();
+  }
+  EXPECT_GT(calls, 10000);
+  rt::SceneManager::Reset();
+}
+
+}  // namespace
