@@ -65,6 +65,9 @@ class IEntityProvider;
 class IEntityLifeCycleMan;
 class IEntityConfSection;
 class EntityPersistenceConf;
+class EntityPersistenceController;
+class DataBagData;
+class DataBagRC;  // a counted reference to a data bag, and an IDisposable
 struct EntitySpawnOptions;
 
 // Reactions.

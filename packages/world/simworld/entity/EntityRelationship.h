@@ -25,4 +25,7 @@ bool RemoveFromParent(const rt::Ref<SWEntity>& entity, const std::string& target
 bool GoToStage(const rt::Ref<SWEntity>& entity, const rt::Ref<SimWorldStage>& targetStage, bool allowBreakParent,
                bool noPopEffect);
 
+// Has the saved data follow the entity's place, once its saving goes on after a pause.
+void SyncPersistenceRoot(const rt::Ref<SWEntity>& entity);
+
 }  // namespace Kestrum::Nimbo::SimWorld::EntityRelationship

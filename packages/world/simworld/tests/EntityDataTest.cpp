@@ -4,6 +4,8 @@
 #include "engine/scene/Transform.h"
 #include "saving/keelmoor/tests/MemoryStore.h"
 #include "saving/stowbin-hybrid/UnloadableUnionFormatter.h"
+#include "world/simworld/entity/SWEntity.h"
+#include "world/simworld/serializing/EntityPersistenceController.h"
 #include "world/simworld/stage/InMemoryDatabase.h"
 #include "world/simworld/stage/InstanceIdConverter.h"
 #include "world/simworld/stage/StageData.h"
@@ -177,6 +179,24 @@ TEST_F(SavedEntities, SectionsAreFoundByClass) {
   EXPECT_TRUE(data->RemoveSection<Note>());
   EXPECT_EQ(data->GetSections()->GetCount(), 1);
   EXPECT_EQ(data->GetSection<Note>(), first);
+}
+
+TEST_F(SavedEntities, ArePausedByTheirController) {
+  auto object = New<rt::SceneObject>("toy");
+  object->SetActive(false);
+  auto entity = object->AddComponent<SWEntity>();
+  auto controller = New<EntityPersistenceController>(entity);
+  EXPECT_THROW(controller->Initialize(), rt::NullReferenceException);
+  auto link = Link(1);
+  entity->SetEntityData(link->GetEntityData());
+  EXPECT_TRUE(link->GetPaused());
+  controller->Initialize();
+  EXPECT_FALSE(link->GetPaused());
+  controller->SetPaused(true);
+  EXPECT_TRUE(link->GetPaused());
+  EXPECT_THROW(EntityPersistenceControllerExtensions::GetDataBagRef(entity), rt::NotSupportedException);
+  EXPECT_FALSE(EntityPersistenceControllerExtensions::GetDataBagRef(nullptr));
+  object->DestroyImmediate();
 }
 
 TEST_F(SavedEntities, TransformsAreStoredWhenTheyDifferByMoreThanRounding) {

@@ -1,0 +1,49 @@
+#include "world/simworld/serializing/EntityPersistenceController.h"
+
+#include "engine/core/Disposable.h"
+#include "world/simworld/entity/EntityRelationship.h"
+#include "world/simworld/entity/EntitySignals.h"
+#include "world/simworld/entity/SWEntity.h"
+#include "world/simworld/entity/data/EntityData.h"
+
+RT_CLASS(Kestrum::Nimbo::SimWorld::EntityPersistenceController,
+         RT_BASES(Kestrum::Nimbo::SimWorld::EntityControllerBase, Kestrum::Nimbo::SimWorld::ISavePausable));
+
+namespace Kestrum::Nimbo::SimWorld {
+
+void EntityPersistenceController::SetPaused(bool paused) {
+  if (paused == _paused) return;
+  _paused = paused;
+  rt::Ref<SWEntity> entity = GetOwnerEntity();
+  if (!entity || entity->GetLifeTimeState() < EntityLifeTimeState::DoneInitialize) return;
+  EntityRelationship::SyncPersistenceRoot(entity);
+  // What has changed meanwhile was left out of the saves.
+  if (!paused) entity->GetEntityData()->Invalidate(true);
+  EntitySignalHelper::Emit(entity->GetInstanceId(), "PersistencePauseStateChange");
+}
+
+void EntityPersistenceController::Initialize() {
+  rt::Ref<SWEntity> entity = GetOwnerEntity();
+  if (!entity || !entity->GetEntityData()) throw rt::NullReferenceException("请在EntityData设置以后执行本方法");
+  entity->GetEntityData()->SetPauseStateGetter(rt::Ref<ISavePausable>(this));
+}
+
+void EntityPersistenceController::SetDataBagRC(rt::Ref<DataBagRC> dataBagRc) {
+  if (!_dataBagRc.IsNull()) throw rt::InvalidOperationException("无法重复设置DataBagRC");
+  _dataBagRc = std::move(dataBagRc);
+}
+
+void EntityPersistenceController::OnDispose() {
+  if (auto reference = rt::Cast<rt::IDisposable>(std::exchange(_dataBagRc, nullptr))) reference->Dispose();
+  EntityControllerBase::OnDispose();
+}
+
+rt::Ref<DataBagRC> EntityPersistenceControllerExtensions::GetDataBagRef(const rt::Ref<SWEntity>& entity) {
+  if (!Plainkit::IsValid(entity)) return nullptr;
+  auto controller = entity->GetController<EntityPersistenceController>();
+  if (!controller)
+    throw rt::NotSupportedException("当前Entity:" + entity->ToString() + "不支持将数据保存到DataBag中");
+  return controller->GetDataBagRef();
+}
+
+}  // namespace Kestrum::Nimbo::SimWorld
