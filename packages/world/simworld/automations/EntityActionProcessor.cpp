@@ -138,9 +138,10 @@ void EmitRadio(const Entity& entity, const EmitRadioActionConf& data) {
     return Quillfox::LowLevelRadioEmitter::Emit(OrEmpty(data.channelName), OrEmpty(data.argument));
   rt::Ref<rt::Transform> origin = data.emitTransform;
   if (!origin && entity) origin = entity->GetTransform();
+  if (!origin) return;  // of an entity that is gone
   rt::Ref<rt::Canvas> canvas;
   if (data.isRangedByCanvas) {
-    if (origin) canvas = origin->GetComponentInParent<rt::Canvas>(true);
+    canvas = origin->GetComponentInParent<rt::Canvas>(true);
     if (!canvas) LogError(entity, "当前entity: {0}, 不是Canvas中的子物体", entity);
   }
   Quillfox::LowLevelRadioEmitter::Emit(OrEmpty(data.channelName), OrEmpty(data.argument), data.range,

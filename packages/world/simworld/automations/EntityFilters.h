@@ -2,7 +2,7 @@
 #include "engine/core/Describe.h"
 #include "engine/core/Enum.h"
 #include "saving/stowbin-hybrid/Marks.h"
-#include "world/simworld/Fwd.h"
+#include "world/simworld/entity/EntityId.h"
 
 // Filters of a configuration pick entities out: "any that is a fruit, but no apple".
 namespace Kestrum::Nimbo::SimWorld {
@@ -89,6 +89,7 @@ struct EntityFilterIdPair {
   RecordText id;
   RecordText variant;
   bool operator==(const EntityFilterIdPair&) const = default;
+  EntityId ToEntityId() const { return {id, variant}; }
 };
 class FilterByEntityIdAdvance : public IncludeExcludeFilterBase<EntityFilterIdPair> {
   RT_OBJECT(FilterByEntityIdAdvance)

@@ -1,6 +1,7 @@
 #include "world/simworld/entity/EntityConf.h"
 
 #include "saving/stowbin-hybrid/Marks.h"
+#include "world/simworld/automations/EntityReactions.h"
 
 // The tags of the sections, which stand beside the records:
 //   0 ActionsOnReadyConf       5 EntityTouchConf        10 PossibleInteractionsGroupConf
@@ -13,8 +14,8 @@ RT_CLASS(Kestrum::Nimbo::SimWorld::IAfterSectionDataDriven, RT_BASES(Kestrum::Ni
 RT_CLASS(Kestrum::Nimbo::SimWorld::EntityMetadata, STOWBIN_RECORD, STOWBIN_FIELD(0, _dict));
 RT_CLASS(Kestrum::Nimbo::SimWorld::EntityConf, RT_BASES(Kestrum::Nimbo::SimWorld::IDataDriven), STOWBIN_RECORD,
          STOWBIN_FIELD(0, category), STOWBIN_FIELD(1, type), STOWBIN_FIELD(2, tags), STOWBIN_FIELD(3, metadata),
-         STOWBIN_FIELD(4, initState), STOWBIN_FIELD(5, _sections), STOWBIN_FIELD(7, persistenceConf),
-         STOWBIN_FIELD(8, raycastPriority), STOWBIN_FIELD(9, priorityOffset));
+         STOWBIN_FIELD(4, initState), STOWBIN_FIELD(5, _sections), STOWBIN_FIELD(6, reactions).With(Stowbin::Array),
+         STOWBIN_FIELD(7, persistenceConf), STOWBIN_FIELD(8, raycastPriority), STOWBIN_FIELD(9, priorityOffset));
 RT_CLASS(Kestrum::Nimbo::SimWorld::SaveToDataBagConf, STOWBIN_RECORD, STOWBIN_FIELD(0, dataBagId),
          STOWBIN_FIELD(1, useCustomShareCode), STOWBIN_FIELD(2, customShareCode), STOWBIN_FIELD(3, ensureUniqueness));
 RT_CLASS(Kestrum::Nimbo::SimWorld::EntityPersistenceConf, STOWBIN_RECORD, STOWBIN_FIELD(0, mode),
