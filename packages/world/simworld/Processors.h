@@ -17,6 +17,9 @@ class IProcessor : public virtual Plainkit::IDestroyable {
   RT_INTERFACE(IProcessor)
 };
 
+// On a class, for authoring tools: names a processor that it needs.
+extern const rt::Tag EnsureProcessorAttribute;
+
 // A processor that its class can be asked for.
 template <class T>
 class SingletonProcessor : public Plainkit::Destroyable, public virtual IProcessor {
@@ -63,17 +66,27 @@ class BaseCentralProcessor : public SingletonProcessor<T> {
   std::unordered_map<const rt::Type*, rt::Ref<TSubUnit>> _unitDict;
 };
 
-// To this one, games add units for records of their own.
+// Takes units for the records of games.
+template <class TSubUnit>
+class ICentralProcessorModdable : public virtual rt::Interface {
+ public:
+  // InvalidOperationException for a class that has a unit.
+  virtual void AddUnit(const rt::Type& recordType, rt::Ref<TSubUnit> unit) = 0;
+  // Does nothing for a class without a unit.
+  virtual void RemoveUnit(const rt::Type& recordType) = 0;
+};
+
 template <class T, class TSubUnit>
-class BaseCentralProcessorModdable : public BaseCentralProcessor<T, TSubUnit> {
+class BaseCentralProcessorModdable : public BaseCentralProcessor<T, TSubUnit>,
+                                     public virtual ICentralProcessorModdable<TSubUnit> {
  public:
   RT_LOCAL_OBJECT(BaseCentralProcessorModdable, BaseCentralProcessor<T, TSubUnit>)
-  virtual void AddUnit(const rt::Type& recordType, rt::Ref<TSubUnit> unit) {
+  void AddUnit(const rt::Type& recordType, rt::Ref<TSubUnit> unit) override {
     if (!this->_unitDict.emplace(&recordType, std::move(unit)).second)
       throw rt::InvalidOperationException(
           "Unit already exists with the same key: " + std::string(recordType.GetFullName()) + ".");
   }
-  virtual void RemoveUnit(const rt::Type& recordType) { this->_unitDict.erase(&recordType); }
+  void RemoveUnit(const rt::Type& recordType) override { this->_unitDict.erase(&recordType); }
 };
 
 }  // namespace Kestrum::Nimbo::SimWorld

@@ -296,6 +296,29 @@ TEST_F(SimulatedWorld, FindsProcessorsByTypeAndEndsThemBackwards) {
   EXPECT_FALSE(BellProcessor::GetInstanceMaybe());
 }
 
+struct SortingUnit : rt::Object {
+  RT_LOCAL_OBJECT(SortingUnit)
+};
+class SortingProcessor : public BaseCentralProcessorModdable<SortingProcessor, SortingUnit> {
+  RT_LOCAL_OBJECT(SortingProcessor)
+  SortingProcessor() { InstallUnit<EntityTimers>(New<SortingUnit>()); }
+  using BaseCentralProcessor::FindUnit;
+};
+
+TEST_F(SimulatedWorld, UnitsServeJustTheirClass) {
+  const auto sorter = New<SortingProcessor>();
+  const Ref<ICentralProcessorModdable<SortingUnit>> units = sorter;
+  const auto unit = New<SortingUnit>();
+  EXPECT_TRUE(sorter->FindUnit(EntityTimers::StaticType()));
+  EXPECT_THROW(units->AddUnit(EntityTimers::StaticType(), unit), rt::InvalidOperationException);
+  units->AddUnit(rt::Component::StaticType(), unit);
+  EXPECT_EQ(sorter->FindUnit(rt::Component::StaticType()), unit);
+  EXPECT_FALSE(sorter->FindUnit(rt::Behaviour::StaticType()));
+  for (int i = 0; i < 2; ++i) units->RemoveUnit(rt::Component::StaticType());
+  EXPECT_FALSE(sorter->FindUnit(rt::Component::StaticType()));
+  sorter->Dispose();
+}
+
 TEST(SimWorldUtilTest, WritesAndReadsIds) {
   const std::pair<uint32_t, const char*> cases[] = {{0, "0"},       {5, "5"},         {255, "ff"},
                                                     {256, "100"},   {0x1A2B, "1a2b"}, {0x10234, "10234"},
