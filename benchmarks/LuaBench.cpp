@@ -39,13 +39,10 @@ int AddByHand(lua_State* L) {
 }
 int IndexByHand(lua_State* L) {
   Gauge& gauge = CheckGauge(L);
-  if (std::strcmp(luaL_checkstring(L, 2), "level") == 0) {
-    lua_pushnumber(L, gauge.GetLevel());
-    return 1;
-  }
-  lua_getmetatable(L, 1);
   lua_pushvalue(L, 2);
-  lua_rawget(L, -2);
+  if (lua_rawget(L, lua_upvalueindex(1)) != LUA_TNIL) return 1;
+  if (std::strcmp(luaL_checkstring(L, 2), "level") != 0) return 0;
+  lua_pushnumber(L, gauge.GetLevel());
   return 1;
 }
 int EndByHand(lua_State* L) {
@@ -57,9 +54,13 @@ struct PlainLua {
   PlainLua() {
     luaL_openlibs(L);
     luaL_newmetatable(L, "Gauge");
-    const luaL_Reg functions[] = {
-        {"Add", AddByHand}, {"__index", IndexByHand}, {"__gc", EndByHand}, {nullptr, nullptr}};
-    luaL_setfuncs(L, functions, 0);
+    lua_pushcfunction(L, &EndByHand);
+    lua_setfield(L, -2, "__gc");
+    lua_newtable(L);
+    lua_pushcfunction(L, &AddByHand);
+    lua_setfield(L, -2, "Add");
+    lua_pushcclosure(L, &IndexByHand, 1);
+    lua_setfield(L, -2, "__index");
     new (lua_newuserdatauv(L, sizeof(rt::Ref<Gauge>), 0)) rt::Ref<Gauge>(rt::New<Gauge>());
     luaL_setmetatable(L, "Gauge");
     lua_setglobal(L, "gauge");

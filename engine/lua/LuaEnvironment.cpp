@@ -74,6 +74,7 @@ std::vector<std::string> LuaEnvironment::GetHeldFunctions() const { return _stat
 void LuaEnvironment::Dispose() {
   if (_state->IsDisposed()) return;
   const Ref<LuaEnvironment> self(this);
+  for (const Action<>& call : std::exchange(_state->endings, {})) Guarded([&] { call(); });
   const std::vector<std::string> held = GetHeldFunctions();
   _state->Dispose();
   if (held.empty()) return;

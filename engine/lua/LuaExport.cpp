@@ -1,6 +1,7 @@
 #include "engine/lua/LuaExport.h"
 
 #include "engine/core/text/Text.h"
+#include "engine/lua/internal/LuaState.h"
 
 namespace rt {
 
@@ -36,6 +37,12 @@ bool LuaExport::Has(const Member& member) const {
     if (isAccessor && name.substr(3) == wanted) return true;
   }
   return false;
+}
+
+void detail::CallAtLuaEnd(const DelegateBase& function, Action<> call) {
+  const Ref<Object> target = function.GetTarget();
+  const LuaHandle* handle = target.IsNull() ? nullptr : LuaState::FindHandle(*target.GetObject());
+  if (LuaState* state = handle ? handle->GetState() : nullptr) state->endings.push_back(std::move(call));
 }
 
 }  // namespace rt

@@ -80,12 +80,21 @@ std::vector<std::string> GetLuaNames(const Type& type);
   static const ::rt::LuaExport RT_JOIN(luaExport, n)(#T, &::rt::TypeOf<T>, names,       \
                                                      std::span(RT_JOIN(LuaMembers, n)::list).subspan(1))
 
+namespace detail {
+// Calls when the script's environment ends that the function comes from.
+void CallAtLuaEnd(const DelegateBase& function, Action<> call);
+}  // namespace detail
+
 // An event of an object as scripts hold it. It keeps the object.
 template <class... A>
 struct LuaEvent {
   Ref<Object> owner;
   Event<A...>* event = nullptr;
-  void Add(Action<A...> listener) { event->Add(std::move(listener)); }
+  void Add(Action<A...> listener) {
+    event->Add(listener);
+    // The program's own events stay when the game goes.
+    if (owner.IsNull()) detail::CallAtLuaEnd(listener, [event = event, listener] { event->Remove(listener); });
+  }
   void Remove(Action<A...> listener) { event->Remove(listener); }
   RT_TEMPLATE_RECORD(LuaEvent, RT_METHOD(Add), RT_METHOD(Remove))
 };

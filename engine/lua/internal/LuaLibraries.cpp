@@ -74,10 +74,20 @@ void Remove(lua_State* L, const char* library, std::initializer_list<const char*
   lua_pop(L, 1);
 }
 
+// Errors in finalisers, and what scripts say by warn(), come here in pieces.
+void Warn(void* state, const char* piece, int goesOn) {
+  std::string& text = static_cast<LuaState*>(state)->warning;
+  text += piece;
+  if (goesOn) return;
+  const std::string line = std::exchange(text, {});
+  if (!line.starts_with('@')) LogWarning(line);
+}
+
 }  // namespace
 
 void LuaState::OpenLibraries() {
   lua_State* L = _lua;
+  lua_setwarnf(L, &Warn, this);
   const luaL_Reg libraries[] = {
       {LUA_GNAME, luaopen_base},       {LUA_LOADLIBNAME, luaopen_package}, {LUA_COLIBNAME, luaopen_coroutine},
       {LUA_TABLIBNAME, luaopen_table}, {LUA_OSLIBNAME, luaopen_os},        {LUA_STRLIBNAME, luaopen_string},

@@ -36,6 +36,12 @@ Ref<T> LuaState::ReadReference(lua_State* L, int index) {
 Ref<LuaTable> LuaState::ReadTable(lua_State* L, int index) { return ReadReference<LuaTable>(L, index); }
 Ref<LuaFunction> LuaState::ReadFunction(lua_State* L, int index) { return ReadReference<LuaFunction>(L, index); }
 
+LuaHandle* LuaState::FindHandle(Object& object) {
+  const Type* type = &object.GetType();
+  if (type == &LuaTable::StaticType()) return &static_cast<LuaTable&>(object)._handle;
+  return type == &LuaFunction::StaticType() ? &static_cast<LuaFunction&>(object)._handle : nullptr;
+}
+
 void LuaState::Release(int place, const void* identity) {
   const std::lock_guard guard(_lock);
   _released.push_back({place, identity});
@@ -119,6 +125,14 @@ void LuaState::Dispose() {
   // What is let go of here may call back; the state counts as ended by now.
   lua_close(_lua);
   _lua = nullptr;
+  // References that are still held keep nothing of it.
+  for (const auto& [identity, reference] : std::exchange(_references, {})) {
+    const Ref<Object> held = reference.Lock();
+    if (!held.IsNull()) FindHandle(*held.GetObject())->Release();
+  }
+  _classes.clear();
+  _statics.clear();
+  loaders.clear();
 }
 
 LuaEntry::LuaEntry(LuaState& state) : _owner(&state._owner), _state(state), _top(lua_gettop(state._lua)) {

@@ -110,11 +110,15 @@ class LuaState {
 
   Ref<LuaTable> ReadTable(lua_State* L, int index);
   Ref<LuaFunction> ReadFunction(lua_State* L, int index);
+  // Of a table or function; null for all other objects.
+  static LuaHandle* FindHandle(Object& object);
   void Release(int place, const void* identity);
   void DropReleased();
   std::vector<std::string> GetHeldFunctions();
 
   std::vector<LuaEnvironment::Loader> loaders;
+  std::string warning;            // as far as it has come
+  std::vector<Action<>> endings;  // called when its owner ends it
 
  private:
   friend class LuaEntry;

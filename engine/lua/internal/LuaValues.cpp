@@ -50,12 +50,7 @@ void LuaState::PushCopy(lua_State* L, const Type& type, const void* value) {
 void LuaState::PushObject(lua_State* L, Object* object) {
   if (!object) return lua_pushnil(L);
   const Type* type = &object->GetType();
-  const LuaHandle* handle = nullptr;
-  if (type == &LuaTable::StaticType())
-    handle = &static_cast<LuaTable*>(object)->_handle;
-  else if (type == &LuaFunction::StaticType())
-    handle = &static_cast<LuaFunction*>(object)->_handle;
-  if (handle) {
+  if (const LuaHandle* handle = FindHandle(*object)) {
     LuaState* state = handle->GetState();
     if (state && state != this) throw ArgumentException("a table or function of another environment");
     if (state)

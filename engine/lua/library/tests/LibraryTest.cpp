@@ -61,6 +61,15 @@ TEST_F(LuaLibrary, ScriptsHearOfAButton) {
             "1");
 }
 
+TEST_F(LuaLibrary, ListenersOfTheProgramsEventsGoWithTheirScripts) {
+  Run("rt.SceneManager.SceneLoaded:Add(function(scene) heard = scene.name end)");
+  rt::SceneManager::LoadScene("__Empty__");
+  EXPECT_EQ(Run("return heard"), "__Empty__");
+  EXPECT_FALSE(rt::SceneManager::SceneLoaded.IsEmpty());
+  lua->Dispose();
+  EXPECT_TRUE(rt::SceneManager::SceneLoaded.IsEmpty());
+}
+
 TEST_F(LuaLibrary, ValuesCalculate) {
   EXPECT_EQ(Run("return rt.Vector3(3, 4, 0):Magnitude(), tostring(-rt.Vector2(1, 2) + rt.Vector2(1, 1) / 2), "
                 "rt.Vector2.Distance(rt.Vector2(), rt.Vector2(0, 3)), 2 * rt.Vector2(1, 1) == rt.Vector2(2, 2)"),

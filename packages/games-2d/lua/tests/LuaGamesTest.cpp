@@ -6,6 +6,7 @@
 #include "engine/files/File.h"
 #include "engine/graphics/TextureTools.h"
 #include "engine/scene/SceneManager.h"
+#include "engine/scene/content/Copy.h"
 #include "engine/scene/content/SceneReader.h"
 #include "engine/tasks/Waits.h"
 #include "foundation/union/DidavUrezi.h"
@@ -186,14 +187,44 @@ TEST_F(LuaGame, AComponentLivesInItsClass) {
   EXPECT_THROW(wrong->Initialize(), rt::Exception);
 }
 
+TEST_F(LuaGame, AuthorsNameTheClassAndItsVariables) {
+  Put("MainGame.Lamp", R"(
+    return {newWith = function() end, start = function(lamp)
+      note(lamp.power, lamp.bulb.name, lamp.steps.Count, lamp.steps[1], lamp.path) end})");
+  LuaManager::GetInstance();
+  Seen();
+  const rt::ContentText text(R"(
+object Lamp
+  Kestrum.Framework.Luas.Views.LuaBehaviour
+    script: {filename: "MainGame.Lamp"}
+    variables:
+      variables:
+        - {name: "power" dataValue: "BQAAAA==" variableType: Integer}
+        - {name: "bulb" objectValue: &bulb variableType: SceneObject}
+    ksVariableses:
+      kSVariableses:
+        - {name: "steps" dataValues: ["YQ==" "Yg=="] variableType: String}
+  Kestrum.Framework.Luas.Views.LuaBehaviour
+  object Bulb &bulb
+)",
+                             "lamp.template");
+  const rt::Ref<rt::SceneObject> lamp = rt::SceneReader(text, nullptr).ReadObjects()[0];
+  rt::Copy(lamp);
+  rt::DestroyImmediate(lamp);
+  loop.Step();
+  EXPECT_EQ(Seen(), "5 Bulb 2 b MainGame.Lamp");
+  EXPECT_TRUE(log.Lines(rt::LogType::Exception).empty()) << "a component without a script does nothing";
+}
+
 TEST_F(LuaGame, ScriptsWaitForWhatRoutinesWaitFor) {
   LuaManager::GetInstance();
   Run("local r = Kestrum.Framework.Luas.CoroutineRunner.Instance "
+      "r:YieldAndCallback(Kestrum.Framework.Luas.LuaManager.ReCacheLua(), function() cached = true end) "
       "r:YieldAndCallback(rt.WaitForSeconds(0.5), function() over = true end) r:YieldAndCallback(5, function() five = "
       "true end)");
   loop.Pass(0.4);
   EXPECT_EQ(Run("return over"), "");
-  EXPECT_EQ(Run("return five"), "True");
+  EXPECT_EQ(Run("return five and cached"), "True");
   loop.Pass(0.2);
   EXPECT_EQ(Run("return over"), "True");
 }
