@@ -1,3 +1,4 @@
+#include <filesystem>
 #include <set>
 
 #include "engine/core/text/Text.h"
@@ -74,6 +75,12 @@ TEST(LuaExports, NameOnlyMembersThatExist) {
 // fine, the end of the process is not.
 TEST(LuaExports, SurviveWhateverAScriptPasses) {
   test::TempAppFolders app;
+  // Some functions write and delete files; what is no path leads here at most.
+  struct Place {
+    explicit Place(const std::string& folder) { std::filesystem::current_path(folder); }
+    ~Place() { std::filesystem::current_path(before); }
+    const std::filesystem::path before = std::filesystem::current_path();
+  } place(app / "app");
   rt::TestLoop loop;
   rt::LogCapture log;
   Kestrum::Zaziv::DidavUrezi::SetAppConfig(rt::New<Kestrum::Zaziv::AppConfig>());
