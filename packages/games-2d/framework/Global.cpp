@@ -22,7 +22,8 @@ static const rt::StateReset reset([] {
   Global::AudioConfig = {};
   RunningModule::CurrentModuleKey.clear();
   RunningLua::LuaEnvInstance = nullptr;
-  ShownBanner::hasAd = false;
+  LaunchedGame::titleAudioPath.clear();
+  LaunchedGame::hasStart = ShownBanner::hasAd = false;
 });
 
 void Global::ClearEverything() {

@@ -17,13 +17,17 @@ class ILog;
 
 namespace Kestrum::Framework::App {
 
-// What higher packages set and lower ones read. SubAppInfo, LuaManager and SceneInit derive from these, in this order,
-// and so have the members as their own.
+// What higher packages set and lower ones read. SubAppInfo, LuaManager, SubManager and SceneInit derive from these, in
+// this order, and so have the members as their own.
 struct RunningModule {
   static inline std::string CurrentModuleKey;  // the id of the module that runs, empty for none
 };
 struct RunningLua {
   static inline rt::Ref<rt::LuaEnvironment> LuaEnvInstance;  // the scripts of the running game, if it has any
+};
+struct LaunchedGame {
+  static inline std::string titleAudioPath;  // the file that says the game's title, if it has one
+  static inline bool hasStart = false;       // the game began with the scene that introduces it
 };
 struct ShownBanner {
   static inline bool hasAd = false;  // the host shows a banner over the top of the screen

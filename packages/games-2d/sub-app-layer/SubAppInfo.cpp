@@ -1,0 +1,384 @@
+#include "games-2d/sub-app-layer/SubAppInfo.h"
+
+#include "engine/core/Describe.h"
+#include "engine/core/Log.h"
+#include "engine/core/StateReset.h"
+#include "engine/core/text/Text.h"
+#include "engine/files/File.h"
+#include "engine/files/Path.h"
+#include "engine/graphics/GraphicsDevice.h"
+#include "engine/graphics/Texture2D.h"
+#include "engine/lua/LuaExport.h"
+#include "engine/scene/SceneManager.h"
+#include "engine/tasks/Waits.h"
+#include "foundation/ksjson/KSJson.h"
+#include "foundation/union/DidavUrezi.h"
+#include "games-2d/framework/GameUtility.h"
+#include "games-2d/lua/LuaManager.h"
+#include "games-2d/sub-app-layer/SubAppSysUtility.h"
+#include "games-2d/sub-app-layer/products/Products.h"
+#include "services-2d/app-data/AppConfig.h"
+#include "services-2d/app-data/BuildInModulesCtrl.h"
+#include "services-2d/app-data/Info.h"
+#include "services-2d/app-data/SubAppManageUtil.h"
+#include "services-2d/assets/AddressablesManager.h"
+#include "services-2d/assets/CatalogKit.h"
+#include "services-2d/base/CoroutineTool.h"
+#include "services-2d/log/LogManager.h"
+#include "services-2d/prefs/BinaryFilePreferences.h"
+#include "services-2d/sub-app-launch/SubAppSystem.h"
+
+RT_CLASS(Kestrum::Modules::SubAppSys::SubAppInfo, RT_STATIC_FIELD(NextModuleKey), RT_STATIC_FIELD(CurrentModuleKey),
+         RT_STATIC_FIELD(EntryScene), RT_STATIC_FIELD(ScreenTexture2D), RT_STATIC_FIELD(IsReLuaEnv),
+         RT_METHOD(InitEverything), RT_METHOD(ClearEverything), RT_METHOD(GetCapture), RT_METHOD(LoadModuleAsync),
+         RT_METHOD(LoadModuleReLuaEnvAsync), RT_METHOD(GetEntryScene));
+RT_LUA(Kestrum::Modules::SubAppSys::SubAppInfo);
+
+namespace Kestrum::Modules::SubAppSys {
+
+rt::Ref<rt::Texture2D> SubAppInfo::ScreenTexture2D;
+
+namespace {
+
+using Addressable::AddressablesManager;
+using Addressable::AssertLoader;
+using Addressable::CatalogKit;
+using App::Info;
+using Files = App::SubAppManageUtil;
+using Prefs::Preferences;
+using System = ::Kestrum::SubAppSys::SubAppSystem;
+using ::Kestrum::SubAppSys::SubAppLaunchMode;
+
+constexpr const char* kSwitchScene = "_ModuleSwitch";
+constexpr const char* kIntroduction = "ScienceOpen";
+constexpr const char* kEntered = "ON_ENTER_SUBMODULE";
+
+rt::Task<> closing;  // the unload of CloseModuleAsync
+
+const rt::StateReset reset([] {
+  using Info = SubAppInfo;
+  Info::NextModuleKey = Info::EntryScene = Info::NextModulePath = Info::CurrentModulePath = "";
+  Info::LastSceneName = Info::CurSceneName = "";
+  Info::ScreenTexture2D = nullptr;
+  Info::IsReLuaEnv = false;
+  Info::SubAppLoadMode = SubAppLoadMode::Key;
+  Info::IsDeleteCache = true;
+  closing = nullptr;
+});
+
+rt::Ref<Log::ILog> Logger() { return Log::LogManager::GetLogger<SubAppInfo>(); }
+
+// Allows pauses again when the launch or switch ends, unless somebody else goes on with it.
+struct SwitchEnd {
+  ~SwitchEnd() {
+    if (hasEnded) Info::IsModuleSwich = false;
+  }
+  bool hasEnded = true;
+};
+
+std::string SceneOf(const rt::Ref<::Kestrum::SubAppSys::SubApp>& subApp) {
+  return subApp && subApp->entry ? subApp->entry->resKey : "";
+}
+
+// Ends a load when the game exits, so that its scene does not come after the exit.
+class EndWithGame {
+ public:
+  explicit EndWithGame(const rt::Action<>& end) : _registration(Zaziv::DidavUrezi::GetGameExitToken().Register(end)) {}
+  ~EndWithGame() { _registration.Unregister(); }
+
+ private:
+  rt::CancelRegistration _registration;
+};
+
+// Throws when the scene cannot be loaded.
+rt::Task<> LoadSceneByName(const char* name) {
+  Logger()->CrashReport(rt::Format("加载场景: {0} 开始", name));
+  const auto operation = rt::SceneManager::LoadSceneAsync(name);
+  const EndWithGame end({operation, &rt::SceneOperation::Cancel});
+  co_await operation;
+  if (operation->GetError()) std::rethrow_exception(operation->GetError());
+  Logger()->CrashReport(rt::Format("加载场景: {0} 成功", name));
+}
+
+rt::Task<> Capture() {
+  return Framework::Base::Tools::CoroutineTool::GetInstance()->StartRoutine(SubAppInfo::GetCapture())->GetTask();
+}
+
+// Goes to the scene in which a transition takes over.
+rt::Task<> EnterSwitchScene(bool isCapture, std::string entryScene) {
+  const rt::CancelToken gameExit = Zaziv::DidavUrezi::GetGameExitToken();
+  try {
+    if (isCapture) co_await Capture();
+    if (gameExit.IsCancelled()) co_return;
+    SubAppInfo::EntryScene = std::move(entryScene);
+    co_await LoadSceneByName(kSwitchScene);
+  } catch (const rt::OperationCanceledException&) {
+  } catch (...) {
+    SubAppInfo::FailSwitch(std::current_exception());
+  }
+}
+
+rt::Task<> Unload(std::string key, std::string path) {
+  if (path.empty()) {
+    co_await System::UnloadAsync(key);
+  } else {
+    co_await System::UnloadAsyncByPath(path);
+  }
+}
+
+std::string CatalogIn(const std::string& folder) { return rt::Path::Combine(folder, Files::FILE_NAME_CATALOG); }
+
+rt::Task<> LoadCatalogOf(std::string id) {
+  co_await CatalogKit::LoadCatalogAsync(CatalogIn(System::GetSubAppResourceRoot(id).value_or("")), id);
+}
+
+SubAppInfo::Json EntryOf(const std::string& id) {
+  return SubAppInfo::GetEntryByPath(System::GetSubAppResourceRoot(id).value_or(""));
+}
+
+// Ends a switch that has no transition.
+rt::Task<> EnterBehindSwitch(std::string scene, std::string key) {
+  if (!co_await SubAppInfo::LoadScene(scene)) rt::LogError("加载场景:" + scene + "错误");
+  EventListener::CustomEventListener::DispatchEvent(kEntered, key);
+}
+
+}  // namespace
+
+SubAppInfo::Neighbours& SubAppInfo::GetNeighbours() {
+  static Neighbours neighbours;
+  return neighbours;
+}
+
+// ---- Launch and end
+
+rt::Task<bool> SubAppInfo::LoadModuleNoTransitionAsync(std::string moduleKey, std::string modulePath) {
+  Logger()->CrashReport("LoadModuleNoTransitionAsync: moduleKey: " + moduleKey + " modulePath:" + modulePath);
+  SwitchEnd end;
+  Info::IsModuleSwich = true;
+  CurrentModuleKey = CurrentModulePath = "";
+  if (moduleKey.empty() && modulePath.empty()) co_return false;
+  // The boot of the scripts reads these.
+  CurrentModulePath = modulePath;
+  CurrentModuleKey = moduleKey;
+  rt::Ref<::Kestrum::SubAppSys::SubApp> subApp;
+  if (modulePath.empty()) {
+    subApp = co_await System::LaunchAsync(moduleKey, SubAppLaunchMode::Single);
+    EntryScene = GetEntryScene(moduleKey);
+  } else {
+    subApp = co_await System::LaunchAsyncByPath(moduleKey, modulePath, SubAppLaunchMode::Single);
+    EntryScene = GetEntrySceneByPath(modulePath);
+  }
+  end.hasEnded = !subApp;
+  co_return bool(subApp);
+}
+
+rt::Task<bool> SubAppInfo::PreEnterModuleScene() {
+  Logger()->CrashReport("PreEnterModuleScene");
+  const SwitchEnd end;
+  using Game = Framework::App::LaunchedGame;
+  Game::hasStart = IsFileValid(Game::titleAudioPath) && Info::LoadGameData && Info::LoadGameData->packageType == "2";
+  if (!Game::hasStart) co_return co_await EnterModuleScene();
+  co_await EnterIntroduction();
+  co_await rt::EndOfFrame();
+  co_return true;
+}
+
+rt::Task<> SubAppInfo::EnterIntroduction() { return LoadSceneByName(kIntroduction); }
+
+rt::Task<bool> SubAppInfo::EnterModuleScene() {
+  const std::string scene = EntryScene;
+  Logger()->CrashReport("加载场景: " + scene + " 开始");
+  const bool isLoaded = co_await LoadScene(scene);
+  co_await rt::EndOfFrame();
+  Logger()->CrashReport("加载场景:" + scene + " " + (isLoaded ? "成功" : "失败"));
+  co_return isLoaded;
+}
+
+rt::Task<bool> SubAppInfo::LoadScene(std::string address) {
+  const auto handle = AddressablesManager::LoadSceneAsync(address);
+  const EndWithGame end({handle, &rt::SceneHandle::Release});
+  co_await handle;
+  co_return bool(handle->GetScene());
+}
+
+rt::Task<> SubAppInfo::CloseModuleAsync(bool isClearModules) {
+  // Whoever launches a module during the unload keeps its own key.
+  const std::string key = std::exchange(CurrentModuleKey, ""), path = std::exchange(CurrentModulePath, "");
+  if (!key.empty() || !path.empty()) closing = Unload(key, path);
+  if (const rt::Task<> unload = closing) {
+    co_await unload.End();
+    if (closing == unload) closing = nullptr;
+    unload.GetResult();
+  }
+  if (!isClearModules) co_return;
+  App::BuildInModulesCtrl::ReMoveBuildInModuleByType(App::EModuleType::CacheModule);
+  App::BuildInModulesCtrl::ReMoveBuildInModuleByType(App::EModuleType::WorldBuildInModule);
+}
+
+// ---- Switches
+
+void SubAppInfo::LoadModuleAsync(const std::string& nextModuleKey, const std::string& entryScene, Texts modules,
+                                 Texts unModules) {
+  Logger()->Debug("LoadModuleAsync modules: " + std::to_string(modules.size()));
+  NextModuleKey = nextModuleKey;
+  EntryScene = entryScene;
+  LoadModuleWithDisReLuaEnv(std::move(modules), std::move(unModules)).Forget();
+}
+
+rt::Task<> SubAppInfo::LoadModuleWithDisReLuaEnv(Texts modules, Texts unModules) {
+  if (const std::string old = CurrentModuleKey; !old.empty()) {
+    co_await System::UnloadAsync(old);
+    if (unModules.empty()) unModules = GetListOption(EntryOf(old), "UnModules").value_or(Texts());
+    for (const std::string& id : unModules) {
+      AssertLoader::UnloadAssertCatalogID(id);
+      CatalogKit::RemoveCatalog(id);
+    }
+  }
+  SubAppSysUtility::ModuleExit();
+  const std::string key = CurrentModuleKey = NextModuleKey;
+  CurrentModulePath = "";
+
+  const auto subApp = co_await System::CreateAsync(key, SubAppLaunchMode::Single);
+  if (!subApp) throw rt::InvalidOperationException("there is no module " + key);
+  subApp->InitEntry();
+  const Json entry = EntryOf(key);
+  if (modules.empty()) modules = GetListOption(entry, "Modules").value_or(Texts());
+  for (const std::string& id : modules) co_await LoadCatalogOf(id);
+  co_await CatalogKit::LoadCatalogAsync(CatalogIn(subApp->GetLaunchArgs()->GetResourceRoot()), key);
+  const auto loadAssetMaps = GetNeighbours().loadAssetMaps;
+  if (const Json options = GetMember(entry, "options"); options && loadAssetMaps) co_await loadAssetMaps(options);
+
+  Framework::Luas::LuaManager::GetInstance()->LoadModule(key);
+  SubAppSysUtility::ModuleEnter();
+  if (const Json scene = GetMember(entry, "resKey"); scene && EntryScene.empty())
+    EntryScene = scene->AsString().value_or("");
+  EnterBehindSwitch(EntryScene, key).Forget();
+}
+
+void SubAppInfo::LoadModuleReLuaEnvAsync(const std::string& nextModuleKey, const std::string& entryScene,
+                                         bool isCapture) {
+  Info::IsModuleSwich = true;
+  SubAppLoadMode = SubAppSys::SubAppLoadMode::Key;
+  NextModuleKey = nextModuleKey;
+  EnterSwitchScene(isCapture, entryScene).Forget();
+}
+
+void SubAppInfo::LoadModuleAsyncByPath(const std::string& moduleKey, const std::string& modulePath,
+                                       const std::string& entryScene, bool isCapture) {
+  Info::IsModuleSwich = true;
+  SubAppLoadMode = SubAppSys::SubAppLoadMode::Path;
+  NextModulePath = modulePath;
+  NextModuleKey = moduleKey;
+  const App::EGameType type = Info::GetGameType();
+  const bool hasCapture = type == App::EGameType::Single || type == App::EGameType::World;
+  EnterSwitchScene(isCapture && hasCapture, entryScene).Forget();
+}
+
+void SubAppInfo::FinishSwitch() {
+  Info::IsModuleSwich = false;
+  EventListener::CustomEventListener::DispatchEvent(kEntered, CurrentModuleKey);
+}
+
+void SubAppInfo::FailSwitch(const std::exception_ptr& error) {
+  Info::IsModuleSwich = false;
+  Logger()->Error("The switch to " + NextModuleKey + " has failed", error);
+  Framework::Utilities::GameUtility::GameStatus(Zaziv::Natives::GameStatus::Error);
+}
+
+rt::Routine SubAppInfo::GetCapture() {
+  rt::GraphicsDevice::Get();
+  co_yield rt::New<rt::WaitForEndOfFrame>();
+  rt::Image image = rt::GraphicsDevice::Get().ReadPixels(rt::TargetId::CameraTarget());
+  for (rt::Color32& pixel : image.pixels) pixel.a = 255;
+  rt::Destroy(ScreenTexture2D);
+  ScreenTexture2D = rt::New<rt::Texture2D>(image);
+}
+
+// ---- What modules say of themselves
+
+std::string SubAppInfo::GetEntryScene(const std::string& moduleKey) {
+  return SceneOf(System::GetSubApp(moduleKey.empty() ? CurrentModuleKey : moduleKey));
+}
+
+std::string SubAppInfo::GetEntrySceneByPath(const std::string& modulePath) {
+  return SceneOf(System::GetSubAppByPath(modulePath.empty() ? CurrentModulePath : modulePath));
+}
+
+SubAppInfo::Json SubAppInfo::GetEntryByPath(const std::string& folder) {
+  const std::string text = Files::LoadEntry(folder, Files::IsStreamingAssetPath(folder));
+  if (text.empty()) {
+    Logger()->Warn("LoadEntry returned null or empty string for path: " + folder);
+    return nullptr;
+  }
+  const Json entries = Brio::KSJson::Deserialize(text);
+  const auto list = entries ? entries->AsList() : nullptr;
+  if (!list || list->empty()) {
+    Logger()->Warn("Deserialization returned null or empty array for entryString: " + text);
+    return nullptr;
+  }
+  Logger()->Debug("GetEntryByPath:" + (list->front() ? list->front()->ToString() : ""));
+  return list->front();
+}
+
+SubAppInfo::Json SubAppInfo::GetMember(const Json& json, const std::string& name) {
+  const auto members = json ? json->AsDictionary() : nullptr;
+  return members && members->contains(name) ? members->at(name) : nullptr;
+}
+
+SubAppInfo::Json SubAppInfo::GetOption(const Json& entry, const std::string& name) {
+  return GetMember(GetMember(entry, "options"), name);
+}
+
+std::optional<SubAppInfo::Texts> SubAppInfo::GetListOption(const Json& entry, const std::string& name) {
+  const Json option = GetOption(entry, name);
+  return option ? option->AsList<std::string>() : std::nullopt;
+}
+
+std::optional<std::string> SubAppInfo::GetVersionByPath(const std::string& folder) {
+  const auto version = Files::LoadSubAppVersionInfo(folder, false);
+  return version ? std::optional(version->VersionCode) : std::nullopt;
+}
+
+std::string SubAppInfo::ExtractName(const std::string& text) {
+  const size_t dash = text.rfind('-');
+  return dash != text.npos && rt::ToLower(text).starts_with("e2d") ? text.substr(dash + 1) : text;
+}
+
+// ---- Preparations
+
+rt::Task<bool> SubAppInfo::UpdateWorldInfos(LoadGameData loadGameData) {
+  Info::GameProductInfo = "";
+  const std::string graftType = rt::ToUpper(App::AppConfig::GetApp()->GetString("graftType", ""));
+  Logger()->CrashReport("UpdateWorldInfos " + graftType);
+  co_return co_await GetProduct(loadGameData, graftType)->OnUpdateWorldInfos(loadGameData);
+}
+
+rt::Ref<Products::IProduct> SubAppInfo::GetProduct(const LoadGameData& loadGameData, const std::string& graftType) {
+  using App::EGraftType;
+  auto is = [](const std::string& name, EGraftType type) {
+    return name == App::EGraftTypeExtensions::ToStringFast(type);
+  };
+  if (is(graftType, EGraftType::Vyr)) return rt::New<Products::VyrProduct>();
+  if (is(graftType, EGraftType::Pxt)) return rt::New<Products::PxtProduct>();
+  if (is(graftType, EGraftType::Dlm)) return rt::New<Products::DlmProduct>();
+  if (is(graftType, EGraftType::DlmTest)) return rt::New<Products::DlmTestProduct>();
+  if (is(graftType, EGraftType::DlmTestOld)) return rt::New<Products::DlmTestOldProduct>();
+  if (is(loadGameData->graftType, EGraftType::Vyr)) return rt::New<Products::WorldVyrProduct>();
+  return rt::New<Products::WorldProduct>();
+}
+
+bool SubAppInfo::IsFileValid(const std::string& path) { return !path.empty() && rt::File::Exists(path); }
+
+void SubAppInfo::PreferencesDeleteCache() {
+  Preferences::GetPreferences("_CACHE_/_CACHE_")->Delete();
+  Preferences::GetPreferences("_CACHE_")->Delete();
+}
+
+void SubAppInfo::PreferencesInit() {
+  Preferences::Register(rt::New<Prefs::BinaryFilePreferencesFactory>());
+  PreferencesDeleteCache();
+}
+
+void SubAppInfo::ClearEverything() { Preferences::ClearEverything(); }
+
+}  // namespace Kestrum::Modules::SubAppSys

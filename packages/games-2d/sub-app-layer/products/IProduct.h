@@ -1,0 +1,55 @@
+#pragma once
+#include "engine/tasks/Task.h"
+#include "services-2d/app-data/LoadGameData.h"
+
+namespace Kestrum::Modules::SubAppSys::Products {
+
+// A product line of the host. It prepares what a game of the line finds when it is launched: the facts in Info, the
+// folders of its modules, its saves and the volumes. It is made for one launch.
+//
+//   if (!co_await product->OnUpdateWorldInfos(loadGameData)) ...      modules are missing
+class IProduct : public rt::Object {
+  RT_OBJECT(IProduct)
+  using LoadGameData = rt::Ref<App::LoadGameData>;
+  using Texts = std::vector<std::string>;
+
+  virtual rt::Task<bool> OnUpdateWorldInfos(LoadGameData loadGameData) = 0;
+  // Lets all layers collide with all others again.
+  void ResetCollisionRelations();
+
+ protected:
+  // How a line finds the modules that its games name. They differ in what may be missing, and in how they report it.
+  enum class ModuleRule { World, Vyr, Dlm, DlmTest };
+
+  // Starts the registries of modules, with these built-in ones.
+  static rt::Task<> StartModules(Texts buildInModuleIds);
+  static void SetInfo(const LoadGameData& loadGameData);
+  static void InitSubModule(const LoadGameData& loadGameData);
+  static void ReadVersion();
+  // Has the game's preferences kept in this folder.
+  static void SetPreferenceRoot(const std::string& folder);
+  // Deletes the preferences' cache at the first launch of a run.
+  static void DeleteCacheOnce();
+  static void AddWorldModule(const std::string& id, const std::string& folderName, const std::string& root);
+  // Returns the modules that the game's entry names, or none.
+  static std::optional<Texts> GetModules();
+  // Registers these modules with the folders that the host has given for them. False when one is missing: those before
+  // it stay registered.
+  static bool AddBuildInfo(const LoadGameData& loadGameData, ModuleRule rule);
+  // Does that and takes an error for a missing module.
+  static bool TryAddBuildInfo(const LoadGameData& loadGameData, ModuleRule rule);
+  // What the lines Dlm and DlmTest share.
+  bool PrepareDlm(const LoadGameData& loadGameData, ModuleRule rule);
+  // Takes the volumes that the host has for all games.
+  static void ApplyGameSoundSettings();
+
+  // Moves the saves of all children to where one has its own, and deletes their folder. Nothing is moved once the new
+  // folder has files. What cannot be moved stays where it is.
+  static void MoveFilesToSavePath(const std::string& oldPath, const std::string& newPath);
+  // The new folder appears when all files are ready for it. A call that was interrupted is completed by the next one.
+  static void MoveFiles(const std::string& oldPath, const std::string& newPath);
+  static void MoveFileToDestination(const std::string& file, const std::string& oldPath, const std::string& savePath);
+  static bool HasFiles(const std::string& folder);
+};
+
+}  // namespace Kestrum::Modules::SubAppSys::Products

@@ -1,0 +1,235 @@
+#include "games-2d/sub-app-layer/products/Products.h"
+
+#include <algorithm>
+
+#include "engine/core/Describe.h"
+#include "engine/core/Log.h"
+#include "engine/core/text/Text.h"
+#include "engine/files/Directory.h"
+#include "engine/files/Path.h"
+#include "foundation/union/crash-report/CrashReportHelper.h"
+#include "games-2d/sub-app-layer/SubAppInfo.h"
+#include "services-2d/app-data/BuildInModulesCtrl.h"
+#include "services-2d/app-data/Info.h"
+#include "services-2d/app-data/SubAppManageUtil.h"
+#include "services-2d/log/LogManager.h"
+#include "services-2d/prefs/Preferences.h"
+
+RT_CLASS(Kestrum::Modules::SubAppSys::Products::PxtProduct, RT_BASES(Kestrum::Modules::SubAppSys::Products::IProduct));
+RT_CLASS(Kestrum::Modules::SubAppSys::Products::VyrProduct, RT_BASES(Kestrum::Modules::SubAppSys::Products::IProduct));
+RT_CLASS(Kestrum::Modules::SubAppSys::Products::DlmProduct, RT_BASES(Kestrum::Modules::SubAppSys::Products::IProduct));
+RT_CLASS(Kestrum::Modules::SubAppSys::Products::DlmTestProduct,
+         RT_BASES(Kestrum::Modules::SubAppSys::Products::IProduct));
+RT_CLASS(Kestrum::Modules::SubAppSys::Products::DlmTestOldProduct,
+         RT_BASES(Kestrum::Modules::SubAppSys::Products::DlmTestProduct));
+RT_CLASS(Kestrum::Modules::SubAppSys::Products::WorldProduct,
+         RT_BASES(Kestrum::Modules::SubAppSys::Products::IProduct));
+RT_CLASS(Kestrum::Modules::SubAppSys::Products::WorldVyrProduct,
+         RT_BASES(Kestrum::Modules::SubAppSys::Products::IProduct));
+RT_CLASS(Kestrum::Modules::SubAppSys::Products::Recommends::VyrRecommend,
+         RT_BASES(Kestrum::Modules::SubAppSys::Products::IProduct));
+
+namespace Kestrum::Modules::SubAppSys::Products {
+
+using App::BuildInModulesCtrl;
+using App::EGameType;
+using App::Info;
+using Files = App::SubAppManageUtil;
+
+namespace {
+
+constexpr const char* kCommon = "Common";
+
+// The name comes from the host, and must not lead out of the saves.
+std::string SavesOf(const std::string& name) {
+  return rt::Path::CombineInside(Prefs::Preferences::GetRootPath(), name);
+}
+
+// Returns the folder that the host names for a game's saves, or an empty text.
+std::string GivenSaves(const App::LoadGameData& data) {
+  const size_t end = data.gameRecordDataPath.find_last_not_of('/');
+  return end == std::string::npos ? "" : data.gameRecordDataPath.substr(0, end + 1);
+}
+
+// Tells whether the folder is there for one game's saves alone. Only such a one may be deleted.
+bool IsOneGamesSaves(const std::string& folder) {
+  const std::string own = rt::Path::GetFullPath(folder) + "/";
+  auto holds = [&](const std::string& path) {
+    return !path.empty() && (rt::Path::GetFullPath(path) + "/").starts_with(own);
+  };
+  return !holds(Prefs::Preferences::GetRootPath()) && !holds(Files::PersistantDataPath) && !holds(Info::GamePath) &&
+         !holds(Info::GameDataPath);
+}
+
+// Returns the shared modules that the game brings along. The second name is how most games write it.
+std::vector<std::string> GetWorldModules(const SubAppInfo::Json& entry) {
+  if (SubAppInfo::GetOption(entry, "WorldBuildInModules"))
+    return SubAppInfo::GetListOption(entry, "WorldBuildInModules").value_or(std::vector<std::string>());
+  return SubAppInfo::GetListOption(entry, "WolrdBuildInModules").value_or(std::vector<std::string>());
+}
+
+// Reads "Common" from a folder of its own where the host names one.
+void PlaceCommon(const std::string& folder) {
+  const auto common = rt::Cast<App::WorldBuildInModule>(BuildInModulesCtrl::GetBuildInModule(kCommon));
+  if (folder.empty() || !common) return;
+  common->SetFolderName("");
+  common->ResourceRootersistantDataReplace = folder;
+}
+
+void ReadPackageCode(const SubAppInfo::Json& entry) {
+  if (const auto code = SubAppInfo::GetOption(entry, "PackageCode"))
+    Info::SetPackageCode(code->AsString().value_or(""));
+}
+
+}  // namespace
+
+rt::Task<bool> PxtProduct::OnUpdateWorldInfos(LoadGameData loadGameData) {
+  ResetCollisionRelations();
+  co_await StartModules({"Framework", "Common"});
+  SetInfo(loadGameData);
+  Info::IsMix = true;
+  SetPreferenceRoot(SavesOf("GRAFT_PXT"));
+  DeleteCacheOnce();
+  loadGameData->ident = SubAppInfo::ExtractName(loadGameData->ident);
+  InitSubModule(loadGameData);
+  ReadVersion();
+  co_return true;
+}
+
+rt::Task<bool> VyrProduct::OnUpdateWorldInfos(LoadGameData loadGameData) {
+  using Zaziv::CrashReport::CrashReportHelper;
+  co_await StartModules({"Framework", "Common"});
+  Info::IsMix = true;
+  Info::SetGameType(EGameType::Vyr);
+  ResetCollisionRelations();
+  SetInfo(loadGameData);
+  if (loadGameData->graftType.empty()) loadGameData->graftType = "GRAFT_VYR";
+
+  std::string saves = SavesOf("GRAFT_VYR");
+  if (loadGameData->babyID.empty()) {
+    CrashReportHelper::PrintLog("VyrProduct OnUpdateWorldInfos 11");
+  } else {
+    CrashReportHelper::PrintLog("VyrProduct OnUpdateWorldInfos 22");
+    const std::string old = std::exchange(saves, SavesOf("GRAFT_VYR_" + loadGameData->babyID));
+    if (rt::Directory::Exists(old) && !rt::Directory::Exists(saves)) {
+      MoveFiles(old, saves);
+      for (const std::string& folder : rt::Directory::GetDirectories(old)) {
+        if (!HasFiles(folder)) rt::Directory::Delete(folder);
+      }
+    }
+  }
+  SetPreferenceRoot(saves);
+  DeleteCacheOnce();
+  loadGameData->ident = SubAppInfo::ExtractName(loadGameData->ident);
+  co_return TryAddBuildInfo(loadGameData, ModuleRule::Vyr);
+}
+
+rt::Task<bool> DlmProduct::OnUpdateWorldInfos(LoadGameData loadGameData) {
+  co_await StartModules({"Framework", "Common"});
+  co_return PrepareDlm(loadGameData, ModuleRule::Dlm);
+}
+
+rt::Task<bool> DlmTestProduct::OnUpdateWorldInfos(LoadGameData loadGameData) {
+  co_await StartModules({"Framework"});
+  co_return PrepareDlm(loadGameData, ModuleRule::DlmTest);
+}
+
+rt::Task<bool> DlmTestOldProduct::OnUpdateWorldInfos(LoadGameData loadGameData) {
+  Info::SetGameType(EGameType::Single);
+  return DlmTestProduct::OnUpdateWorldInfos(loadGameData);
+}
+
+bool IProduct::PrepareDlm(const LoadGameData& loadGameData, ModuleRule rule) {
+  ResetCollisionRelations();
+  SetInfo(loadGameData);
+  Info::IsMix = true;
+  SetPreferenceRoot(SavesOf("GRAFT_DLM"));
+  DeleteCacheOnce();
+  loadGameData->ident = SubAppInfo::ExtractName(loadGameData->ident);
+  InitSubModule(loadGameData);
+  return AddBuildInfo(loadGameData, rule);
+}
+
+rt::Task<bool> WorldProduct::OnUpdateWorldInfos(LoadGameData loadGameData) {
+  const App::LoadGameData& data = *loadGameData;
+  co_await StartModules({"Framework"});
+  ResetCollisionRelations();
+  SetInfo(loadGameData);
+  Info::CommonDataPath = rt::Path::Combine(Info::GamePath, "BuildInResources");
+  const bool hasGraftType = !data.graftType.empty();
+  Info::IsMix = hasGraftType;
+  InitSubModule(loadGameData);
+  ReadVersion();
+
+  const SubAppInfo::Json entry = SubAppInfo::GetEntryByPath(Info::GamePath);
+  ReadPackageCode(entry);
+  std::vector<std::string> modules = GetWorldModules(entry);
+  const auto common = SubAppInfo::GetOption(entry, kCommon);
+  const bool hasCommon = common && common->AsBool();
+  if (hasGraftType || (hasCommon && std::ranges::find(modules, kCommon) == modules.end())) modules.push_back(kCommon);
+  for (const std::string& id : modules) AddWorldModule(id, "E2dApp/" + id, Info::CommonDataPath);
+  PlaceCommon(data.basepkgPath);
+
+  std::string saves = GivenSaves(data);
+  if (saves.empty()) {
+    const std::string& name = hasGraftType ? data.graftType : data.ident;
+    if (name.empty()) throw rt::ArgumentException("the game has no name");
+    saves = SavesOf(name);
+  }
+  const bool isFirst = !hasGraftType && data.packageType == "1" && data.first == 1;
+  if (isFirst && IsOneGamesSaves(saves)) rt::Directory::Delete(saves);
+  SetPreferenceRoot(saves);
+  if (hasGraftType) {
+    DeleteCacheOnce();
+  } else {
+    SubAppInfo::PreferencesDeleteCache();
+  }
+  loadGameData->ident = SubAppInfo::ExtractName(data.ident);
+  ApplyGameSoundSettings();
+  co_return TryAddBuildInfo(loadGameData, ModuleRule::World);
+}
+
+rt::Task<bool> WorldVyrProduct::OnUpdateWorldInfos(LoadGameData loadGameData) {
+  const App::LoadGameData& data = *loadGameData;
+  const auto log = Log::LogManager::GetLogger<WorldVyrProduct>();
+  co_await StartModules({"Framework"});
+  log->Debug("WorldVyrProduct init");
+  ResetCollisionRelations();
+  SetInfo(loadGameData);
+  Info::CommonDataPath = rt::Path::Combine(Info::GamePath, "BuildInResources");
+  Info::IsMix = true;
+  InitSubModule(loadGameData);
+
+  const SubAppInfo::Json entry = SubAppInfo::GetEntryByPath(Info::GamePath);
+  ReadPackageCode(entry);
+  ReadVersion();
+  std::vector<std::string> modules = GetWorldModules(entry);
+  modules.push_back(kCommon);
+  for (const std::string& id : modules) AddWorldModule(id, "E2dApp/" + id, Info::CommonDataPath);
+  log->Debug("WorldVyrProduct loadGameData.basepkgPath:" + data.basepkgPath);
+  PlaceCommon(data.basepkgPath);
+
+  std::string saves = GivenSaves(data);
+  if (saves.empty()) {
+    saves = SavesOf("GRAFT_VYR");
+    if (!data.babyID.empty()) {
+      const std::string old = std::exchange(saves, SavesOf("GRAFT_VYR_" + data.babyID));
+      MoveFilesToSavePath(old, saves);
+    }
+  }
+  SetPreferenceRoot(saves);
+  DeleteCacheOnce();
+  loadGameData->ident = SubAppInfo::ExtractName(data.ident);
+  ApplyGameSoundSettings();
+  co_return TryAddBuildInfo(loadGameData, ModuleRule::Vyr);
+}
+
+rt::Task<bool> Recommends::VyrRecommend::OnUpdateWorldInfos(LoadGameData loadGameData) {
+  ResetCollisionRelations();
+  Info::Lang = loadGameData->language.empty() ? "zh" : loadGameData->language;
+  Info::GamePath = loadGameData->subpkgPath;
+  SetPreferenceRoot(SavesOf("GRAFT_VYR"));
+  co_return true;
+}
+
+}  // namespace Kestrum::Modules::SubAppSys::Products
