@@ -10,6 +10,7 @@
 #include "engine/files/Path.h"
 #include "foundation/union/DidavUrezi.h"
 #include "games-2d/framework/Global.h"
+#include "games-2d/sub-app-layer/AudioNeighbour.h"
 #include "games-2d/sub-app-layer/SubAppInfo.h"
 #include "games-2d/sub-app-layer/products/ProductUtil.h"
 #include "services-2d/app-data/BuildInModulesCtrl.h"
@@ -85,6 +86,8 @@ void IProduct::ApplyGameSoundSettings() {
   Zaziv::SoundSettings settings;
   if (answer.empty() || !Zaziv::DidavUrezi::TryParseSoundSettings(answer, settings)) return;
   Framework::App::Global::AudioConfig = {settings.bgVolume, settings.soundEffectVolume};
+  const auto setVolumes = AudioNeighbour::Get().setVolumes;
+  if (setVolumes) setVolumes(settings.soundEffectVolume, settings.bgVolume);
 }
 
 // ---- The modules that a game names
