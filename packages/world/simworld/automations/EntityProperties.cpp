@@ -4,12 +4,12 @@
 #include "saving/stowbin-hybrid/scene-objects/SerializationHelper.h"
 #include "scripting/quilox/signal-system/SignalBus.h"
 #include "scripting/quilox/variables/VRef.h"
-#include "world/simworld/SimWorldMan.h"
 #include "world/simworld/SimWorldUtil.h"
 #include "world/simworld/automations/EntityActionProcessor.h"
 #include "world/simworld/entity/EntitySignals.h"
 #include "world/simworld/entity/SWEntity.h"
 #include "world/simworld/entity/data/EntityData.h"
+#include "world/simworld/internal/WorldLog.h"
 
 RT_CLASS(Kestrum::Nimbo::SimWorld::EntityProps::IEntityProperty, RT_BASES(Kestrum::Nimbo::SimWorld::IEntityMember),
          RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute));
@@ -158,8 +158,8 @@ void ValueProperty<T>::OnVariableChanged(T value) {
   constexpr int kMaxRounds = 100;
   for (int round = 0; !_isSilent; ++round) {
     if (round == kMaxRounds)
-      return SimWorldMan::GetLogger()->Error(GetEntity(), "the property {0} is changed by its own actions without end",
-                                             OrEmpty(GetName()));
+      return GetWorldLogger()->Error(GetEntity(), "the property {0} is changed by its own actions without end",
+                                     OrEmpty(GetName()));
     DoValueChanged(value);
     rt::Ref<Variable> variable = _var;
     T now = variable ? variable->GetValue() : value;
@@ -312,8 +312,14 @@ void EntityProperties::OnPropertyChange(const SignalTopicInfo& topic) {
       save("float", &Data::GetFloatProps, &Data::SetFloatProps, std::type_identity<float>()) ||
       save("bool", &Data::GetBoolProps, &Data::SetBoolProps, std::type_identity<bool>()))
     return;
-  if (auto other = rt::Cast<IEntityValueProperty>(property))
-    Save<rt::Box>(*saved, &Data::GetOtherProps, &Data::SetOtherProps, name, other->GetRawValue());
+  if (auto other = rt::Cast<IEntityValueProperty>(property)) {
+    LogFailure([&] {
+      const rt::Box value = other->GetRawValue();
+      // One without a stored form would keep the whole entity from being saved.
+      (void)Stowbin::StowbinSerializer::Serialize(value);
+      Save<rt::Box>(*saved, &Data::GetOtherProps, &Data::SetOtherProps, name, value);
+    });
+  }
 }
 
 void EntityProperties::Dispose() {
@@ -343,12 +349,12 @@ void EntityProperties::MoveToPack(const std::string& key, PackEntries& pack) {
         context.SerializeField(self._properties, "_properties", options);
       });
   pack[key] = _serializeCtx->GetDataMap();
-  _properties.reset();
+  _properties.clear();
 }
 
 void EntityProperties::ReadPackedRecords() {
   // Templates may be loaded before there is a world; their copies then fetch the records.
-  if (_properties || !_serializeCtx || !Fields::StowbinDataLibraryMan::GetLibrary(kDataPackLibrary)) return;
+  if (!_properties.empty() || !_serializeCtx || !Fields::StowbinDataLibraryMan::GetLibrary(kDataPackLibrary)) return;
   _serializeCtx->AfterDeserialize(
       *this, [](Fields::SerializeContextBase& context, EntityProperties& self, Stowbin::SerializerOptions& options) {
         context.DeserializeField(self._properties, "_properties", options);

@@ -222,7 +222,7 @@ class EntityProperties : public rt::Object,
                          public rt::ISaveCallbacks,
                          public Stowbin::SceneObjectFormatting::ILibraryStowbinable {
   RT_OBJECT(EntityProperties)
-  const std::vector<rt::Ref<EntityProps::IEntityProperty>>& GetProperties() const { return OrEmpty(_properties); }
+  const std::vector<rt::Ref<EntityProps::IEntityProperty>>& GetProperties() const { return _properties; }
   const rt::Ref<::Quillfox::Blackboard>& GetBlackboard() const { return _blackboard; }
   // Returns the first property of exactly that name, or none.
   rt::Ref<EntityProps::IEntityProperty> GetProperty(std::string_view name) const;
@@ -245,8 +245,8 @@ class EntityProperties : public rt::Object,
   void ReadPackedRecords();
   void OnPropertyChange(const ::Quillfox::SignalTopicInfo& topic);
 
-  // Absent while they are in the data pack.
-  RecordList<rt::Ref<EntityProps::IEntityProperty>> _properties = std::vector<rt::Ref<EntityProps::IEntityProperty>>();
+  // Empty while they are in the data pack.
+  std::vector<rt::Ref<EntityProps::IEntityProperty>> _properties;
   rt::WeakRef<SWEntity> _ent;
   rt::Ref<::Quillfox::Blackboard> _blackboard = rt::New<::Quillfox::Blackboard>();
   rt::Ref<Stowbin::SceneObjectFormatting::LibrarySerializeContext> _serializeCtx;

@@ -35,7 +35,7 @@ rt::Ref<SWEntity> EntityOf(const rt::Ref<rt::SceneObject>& made, const rt::Box& 
 }  // namespace
 
 rt::Ref<EntitProviderInfo> SimpleEntityProvider::GetInfo(const std::string& id, const std::string& variantId) const {
-  for (const auto& info : OrEmpty(_entities))
+  for (const auto& info : _entities)
     if (info && OrEmpty(info->entityId) == id && OrEmpty(info->variantId) == variantId) return info;
   return nullptr;
 }
@@ -64,7 +64,7 @@ rt::Task<rt::Ref<SWEntity>> SimpleEntityProvider::LoadEntityAsync(std::string id
 }
 
 void SimpleEntityProvider::AfterLoad() {
-  if (_entities || !_serializeCtx) return;
+  if (!_entities.empty() || !_serializeCtx) return;
   _serializeCtx->AfterDeserialize(*this, [](Fields::SerializeContextBase& context, SimpleEntityProvider& self,
                                             Stowbin::SerializerOptions& options) {
     context.DeserializeField(self._entities, "_entities", options);
@@ -76,7 +76,7 @@ void SimpleEntityProvider::MoveToPack(const std::string&, PackEntries&) {
   _serializeCtx->BeforeSerialize(
       *this, [](Fields::SerializeContextBase& context, SimpleEntityProvider& self,
                 Stowbin::SerializerOptions& options) { context.SerializeField(self._entities, "_entities", options); });
-  _entities.reset();
+  _entities.clear();
 }
 
 void SimpleEntityProviderLoader::OnCreated() { SimWorldMan::SetInstance(rt::Ref<IEntityProvider>(provider)); }

@@ -61,8 +61,8 @@ class SimpleEntityProvider : public rt::DataAsset,
  private:
   rt::Ref<rt::SceneObject> GetTemplate(const std::string& id, const std::string& variantId) const;
 
-  // Absent while it is in the context.
-  RecordList<rt::Ref<EntitProviderInfo>> _entities = std::vector<rt::Ref<EntitProviderInfo>>();
+  // Empty while it is in the context.
+  std::vector<rt::Ref<EntitProviderInfo>> _entities;
   rt::Ref<Stowbin::SceneObjectFormatting::SelfSerializeContext> _serializeCtx;
 };
 

@@ -42,7 +42,8 @@ using SpawnTask = EntitySpawner::SpawnTask;
 
 bool EntitySpawner::IsStillWanted(const EntitySpawnOptions& options) const {
   return SimWorldMan::GetEntitySpawner() == rt::Ref(this) &&
-         SimWorldMan::GetState() != LifeCycleState::PrepareTearDown && (options.parent.IsNull() || options.parent);
+         SimWorldMan::GetState() != LifeCycleState::PrepareTearDown &&
+         (options.parent.IsNull() || (options.parent && !options.parent->GetDestroyed()));
 }
 
 SpawnTask EntitySpawner::Spawn(std::string entityId, std::string variantId, rt::Ref<EntityData> data, Loading loading,
