@@ -98,7 +98,9 @@ std::string ServerFileDownload::GetFilePath(const std::string& urlOrName) const 
 }
 
 std::string ServerFileDownload::GetUrlSuffix(const std::string& url) {
-  std::string path = url.substr(0, url.find_first_of("?#"));
+  const size_t scheme = url.find("://"), host = scheme == url.npos ? 0 : scheme + 3;
+  std::string path = url.substr(std::min(url.find('/', host), url.size()));
+  path = path.substr(0, path.find_first_of("?#"));
   while (path.ends_with('/')) path.pop_back();
   return rt::Path::GetFileName(path);
 }

@@ -29,7 +29,7 @@ constexpr std::string_view kAssets = "assets";
 constexpr std::string_view kSpecialFiles[] = {"brio.cfg", "automation.json"};
 constexpr std::string_view kPrefixes[] = {"assets/subapp",     "assets/app-launch", "assets/hot-plugin",
                                           "assets/CommonData", "assets/E2dApp",     "assets/E2dFramework",
-                                          "assets/qzv"};
+                                          "assets/qzv",        "assets/Worlds"};
 
 // A read stream over an entry, with the size that the index knows.
 class CustomStream : public rt::Stream {

@@ -597,7 +597,9 @@ void SubAppDownloadManager::ShowToast(const std::string& text) {
 
 // ---- Facts about modules
 
-bool SubAppDownloadManager::CheckMD5(const std::string& id, bool isToast) const { return System::CheckMD5(id, isToast); }
+bool SubAppDownloadManager::CheckMD5(const std::string& id, bool isToast) const {
+  return System::CheckMD5(id, isToast);
+}
 
 std::string SubAppDownloadManager::GetSubAppResourceRoot(const std::string& id) const {
   return System::GetSubAppResourceRoot(id).value_or("");
@@ -614,11 +616,8 @@ void SubAppDownloadManager::OpenModule(const std::string& id, std::string scene,
   }
   if (subsoundPath.empty()) subsoundPath = root;
   if (first.empty()) first = "1";
-  SubAppSysUtility::OpenCocosData({{"ident", id},
-                                   {"subpkgPath", subpkgPath},
-                                   {"subsoundPath", subsoundPath},
-                                   {"scene", scene},
-                                   {"first", first}});
+  SubAppSysUtility::OpenCocosData(
+      {{"ident", id}, {"subpkgPath", subpkgPath}, {"subsoundPath", subsoundPath}, {"scene", scene}, {"first", first}});
 }
 
 void SubAppDownloadManager::AddCacheModules(const Texts& ids) { CacheModulesCtrl::AddCacheModules(ids); }

@@ -21,8 +21,8 @@ enum class DownLoadAction : int32_t {
 };
 RT_ENUM(DownLoadAction, Start, Progress, Success, Error, TimeOut, Suspend, UnEnough, WifiVertify, WeakNetWork)
 
-// What scripts hear with each event. There is one, which changes between the calls: what an event does not set is as the
-// one before left it.
+// What scripts hear with each event. There is one, which changes between the calls: what an event does not set is as
+// the one before left it.
 class DownLoadState : public rt::Object {
   RT_OBJECT(DownLoadState)
   using Models = std::optional<std::vector<rt::Ref<App::SubAppModel>>>;
@@ -186,7 +186,7 @@ class SubAppDownloadManager : public Framework::Base::Singleton::Singleton<SubAp
   bool IsRequestAsync = false;         // the server's list was had in this run
   int LastIntertStatus = 0;            // the network with which the last download began
   Worker downloadDetail;
-  std::string currentResKey;  // the archive that is being downloaded: "base", or the key of another part
+  std::string currentResKey;   // the archive that is being downloaded: "base", or the key of another part
   bool IsWifiVertify = false;  // the parent is being asked
 
  private:
@@ -221,7 +221,7 @@ class SubAppDownloadManager : public Framework::Base::Singleton::Singleton<SubAp
   int percentStep = 1;
   int timeStep = 100;
   bool _isPaused = false;
-  int _steps = 0;            // that run within each other
+  int _steps = 0;  // that run within each other
   bool _isNextDue = false;
 };
 

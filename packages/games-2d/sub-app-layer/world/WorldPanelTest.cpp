@@ -70,21 +70,21 @@ std::vector<std::string> WorldPanelTest::GetInfo() {
   };
   std::vector<std::string> infos;
   for (const Launch& launch : kLaunches) {
-    App::LoadGameData data;
+    const auto data = rt::New<App::LoadGameData>();
     const std::string graftType = launch.graftType, games = Combine(GetGamePath(), graftType);
-    data.ident = launch.id;
-    data.title = launch.title;
-    data.subpkgPath = Combine(games, launch.id);
-    data.language = "zh";
-    data.endReward = "1";
-    data.packageType = graftType.empty() ? "1" : "2";
-    data.graftType = graftType;
-    if (launch.hasCommon) data.basepkgPath = Combine(games, "Common");
-    if (launch.hasGameData) data.gameDataPath = Combine(GetGameDataPath(), launch.id);
+    data->ident = launch.id;
+    data->title = launch.title;
+    data->subpkgPath = Combine(games, launch.id);
+    data->language = "zh";
+    data->endReward = "1";
+    data->packageType = graftType.empty() ? "1" : "2";
+    data->graftType = graftType;
+    if (launch.hasCommon) data->basepkgPath = Combine(games, "Common");
+    if (launch.hasGameData) data->gameDataPath = Combine(GetGameDataPath(), launch.id);
     if (launch.hasModules) {
       const std::string age = graftType == "GRAFT_DLM_TEST_OLD" ? "old" : "new";
       const std::string modules = graftType.starts_with("GRAFT_DLM") ? Combine(GetGamePath(), "GRAFT_DLM", age) : games;
-      for (const std::string id : {"Common", "Cards"}) data.pkgPaths.push_back({id, Combine(modules, id), ""});
+      for (const std::string id : {"Common", "Cards"}) data->pkgPaths.push_back({id, Combine(modules, id), ""});
     }
     infos.push_back(Brio::KSJson::Serialize(data));
   }
