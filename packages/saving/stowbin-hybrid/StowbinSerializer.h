@@ -18,6 +18,11 @@ using rt::Exception;
 
 // The data is damaged, or a value has no binary form.
 RT_EXCEPTION(StowbinSerializationException, Exception);
+// The data has a union member that is not registered: it is damaged, or the game that adds the member is not loaded.
+class UnknownMemberException : public StowbinSerializationException {
+ public:
+  using StowbinSerializationException::StowbinSerializationException;
+};
 
 // Keeps the engine objects that a value refers to; the bytes only say whether there is one.
 class ServiceProvider : public rt::Object {

@@ -13,10 +13,13 @@
 #include "world/simworld/entity/SWEntity.h"
 #include "world/simworld/internal/TearDownProcedure.h"
 #include "world/simworld/internal/WorldLog.h"
+#include "world/simworld/serializing/CentralSaveProcessor.h"
+#include "world/simworld/settings/SimWorldSettings.h"
 #include "world/simworld/stage/InMemoryDatabase.h"
 #include "world/simworld/stage/InstanceIdConverter.h"
 #include "world/simworld/stage/StageEntitiesProcessor.h"
 #include "world/simworld/stage/StageRegistry.h"
+#include "world/simworld/swmp/Library.h"
 #include "world/simworld/time-zone/TimeZoneMan.h"
 
 RT_CLASS(Kestrum::Nimbo::SimWorld::SetupOptions);
@@ -125,6 +128,8 @@ void SimWorldMan::Setup(const rt::Ref<SetupOptions>& options, const SetupCallbac
 
 void SimWorldMan::CreateServices() {
   if (world.inMemoryDB.IsNull()) world.inMemoryDB = rt::New<InMemoryDatabase>();
+  Stowbin::SceneObjectFormatting::StowbinDataLibraryMan::RegisterLibrary(SWMP::Library::NAME,
+                                                                         rt::New<SWMP::Library>());
   world.root = rt::New<rt::SceneObject>("SimWorld");
   world.root->SetHideFlags(rt::HideFlags::NotSaved);
   rt::SceneManager::KeepAcrossLoads(world.root);
@@ -134,6 +139,7 @@ void SimWorldMan::CreateServices() {
   world.logicRegions = rt::New<LogicRegionMan>(world.entityRegistry);
   world.entitySpawner = rt::New<EntitySpawner>();
   // They end in the reverse order.
+  RegisterProcessor<CentralSaveProcessor>();
   RegisterProcessor<StageEntitiesProcessor>();
   RegisterProcessor<EntityActionProcessor>();
   RegisterProcessor<EntityEventProcessor>();
@@ -205,6 +211,8 @@ void SimWorldMan::TearDown() {
   Dispose(world.entityRegistry);
   Dispose(world.stageRegistry);
   ResetNames();
+  Settings::SimWorldSettings::Unload();
+  Stowbin::SceneObjectFormatting::StowbinDataLibraryMan::UnRegisterLibrary(SWMP::Library::NAME);
   Keelmoor::KmIdConverter::UnregisterConverter<uint32_t>();
   const rt::Ref<SetupOptions> options = std::exchange(world.setupOptions, nullptr);
   if (options && options->PurgeInMemoryDatabaseOnTearDown) world.inMemoryDB = nullptr;

@@ -23,7 +23,9 @@ rt::Ref<rt::Object> UnionFormatter::ReadObject(Reader& reader, rt::Object* exist
   if (!tag) return nullptr;
   FormatterRegistry::Use use;
   const Row* row = FindByTag(*tag);
-  if (!row) reader.Fail(fmt::format("invalid tag {} of the union {}", *tag, _type.GetFullName()));
+  if (!row)
+    throw UnknownMemberException(
+        reader.Locate(fmt::format("invalid tag {} of the union {}", *tag, _type.GetFullName())));
   const rt::Type& type = *row->TargetType;
   if (!type.IsSubclassOf(_type))
     throw rt::InvalidCastException(fmt::format("a {} is no {}", type.GetFullName(), _type.GetFullName()));

@@ -180,8 +180,10 @@ void Reader::TakeText(std::string& text) {
   }
 }
 
-void Reader::Fail(std::string_view message) const {
-  Internal::Fail(fmt::format("{} (at byte {} of {})", message, GetPosition(), _end - _start));
+std::string Reader::Locate(std::string_view message) const {
+  return fmt::format("{} (at byte {} of {})", message, GetPosition(), _end - _start);
 }
+
+void Reader::Fail(std::string_view message) const { Internal::Fail(Locate(message)); }
 
 }  // namespace Stowbin::Internal

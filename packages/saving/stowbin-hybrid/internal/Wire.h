@@ -130,6 +130,8 @@ class Reader : public Pass {
   void TakeText(std::string& text);
   // Adds the position to the message.
   [[noreturn]] void Fail(std::string_view message) const;
+  // Returns the message with the reader's position behind it.
+  std::string Locate(std::string_view message) const;
 
  private:
   uint32_t TakeLongLength(int8_t code);

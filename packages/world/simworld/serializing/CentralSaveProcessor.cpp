@@ -1,0 +1,90 @@
+#include "world/simworld/serializing/CentralSaveProcessor.h"
+
+#include "engine/core/Describe.h"
+#include "world/simworld/SimWorldMan.h"
+#include "world/simworld/entity/mono-events/MonoEventsExtensions.h"
+#include "world/simworld/time-zone/TimeZoneMan.h"
+
+RT_CLASS(Kestrum::Nimbo::SimWorld::CentralSaveProcessor,
+         RT_BASES(Plainkit::Destroyable, Kestrum::Nimbo::SimWorld::IProcessor));
+
+namespace Kestrum::Nimbo::SimWorld {
+
+constexpr float kSecondsBetweenBackups = 5;
+
+CentralSaveProcessor::CentralSaveProcessor()
+    : _asyncIO(rt::New<::Keelmoor::FrameLoop::FrameLoopAsyncIOImpl>(SimWorldMan::GetRoot())),
+      _tz(rt::New<TimeZoneMember>()) {
+  SimWorldMan::GetTimeZones()->SwitchTimeZone(_tz, TimeZoneNames::RealWorld);
+  _tz->AddInterval(kSecondsBetweenBackups, {rt::WeakRef(this), &CentralSaveProcessor::BackupTimer}, true);
+  MonoEventsExtensions::HandleApplicationPauseEvent(SimWorldMan::GetRoot(),
+                                                    {rt::WeakRef(this), &CentralSaveProcessor::OnApplicationPause});
+}
+
+void CentralSaveProcessor::AddSerializer(rt::Ref<SimWorldKmSerializer> serializer) {
+  if (!serializer) throw rt::ArgumentNullException("serializer");
+  _activeSerializers.push_back(std::move(serializer));
+}
+
+void CentralSaveProcessor::RemoveSerializer(const rt::Ref<SimWorldKmSerializer>& serializer) {
+  std::erase(_activeSerializers, serializer);
+}
+
+void CentralSaveProcessor::AddKeelmoor(rt::Ref<ISimWorldKeelmoor> km) {
+  if (!km) throw rt::ArgumentNullException("km");
+  km->GetOnDataLoaded()->AddListener({rt::WeakRef(this), &CentralSaveProcessor::OnKeelmoorDataLoaded});
+  _activeKeelmoors.push_back(std::move(km));
+}
+
+void CentralSaveProcessor::RemoveKeelmoor(const rt::Ref<ISimWorldKeelmoor>& km) {
+  auto found = std::ranges::find(_activeKeelmoors, km);
+  if (found != _activeKeelmoors.end()) _activeKeelmoors.erase(found);
+}
+
+void CentralSaveProcessor::OnKeelmoorDataLoaded(const ISimWorldKeelmoor::EventArgs& args) {
+  if (_entirelyBackedupIds.insert(args.Keelmoor->GetId()).second)
+    args.Keelmoor->GetSWBackupService()->BackupEntirelyAsync(_asyncIO, {}).Forget();
+}
+
+rt::Task<> CentralSaveProcessor::KeelmoorBackupAsync(rt::Ref<ISimWorldKeelmoor> km,
+                                                     rt::Ref<::Keelmoor::AsyncIO> asyncIO) {
+  std::exception_ptr error;
+  try {
+    co_await km->GetSWBackupService()->BackupAsync(asyncIO, {});
+  } catch (...) {
+    error = std::current_exception();
+  }
+  if (!error) co_return;
+  // The old backup is still there, and the next tick tries again.
+  km->GetSWSerializer()->SetNeedsBackup();
+  std::rethrow_exception(error);
+}
+
+void CentralSaveProcessor::BackupTimer() {
+  for (auto& serializer : std::vector(_activeSerializers)) serializer->RetryStoring();
+  // The first root of a changed container backs it up for all.
+  for (auto& km : std::vector(_activeKeelmoors)) {
+    if (km->GetSWSerializer()->TakeNeedsBackup()) KeelmoorBackupAsync(km, _asyncIO).Forget();
+  }
+}
+
+void CentralSaveProcessor::OnApplicationPause(bool paused) {
+  if (!paused) return;
+  SimWorldMan::GetLogger()->Info("Flush Saves");
+  // Storing flushes each container to the disk.
+  for (auto& serializer : std::vector(_activeSerializers)) serializer->RetryStoring();
+  _asyncIO->ForceComplete();
+}
+
+void CentralSaveProcessor::OnDispose() {
+  MonoEventsExtensions::UnHandleApplicationPauseEvent(SimWorldMan::GetRoot(),
+                                                      {rt::WeakRef(this), &CentralSaveProcessor::OnApplicationPause});
+  _asyncIO->ForceComplete();
+  // A container that somebody has left open could not be opened by the next world.
+  for (auto& serializer : std::vector(_activeSerializers)) serializer->Dispose();
+  _asyncIO->Dispose();
+  _tz->Dispose();
+  SingletonProcessor::OnDispose();
+}
+
+}  // namespace Kestrum::Nimbo::SimWorld

@@ -1,0 +1,117 @@
+#include "world/simworld/settings/SimWorldSettings.h"
+
+#include <ranges>
+
+#include "engine/core/Describe.h"
+#include "engine/core/StateReset.h"
+#include "foundation/plainkit/Logger.h"
+#include "saving/stowbin-hybrid/Marks.h"
+
+RT_CLASS(Kestrum::Nimbo::SimWorld::Settings::ISettingsSection, RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute));
+RT_CLASS(Kestrum::Nimbo::SimWorld::Settings::IRequireSetup);
+RT_CLASS(Kestrum::Nimbo::SimWorld::Settings::SimWorldSettings, RT_BASES(rt::DataAsset, rt::ISaveCallbacks),
+         RT_FIELD(_serializeCtx).Hidden().With(rt::Serialized));
+
+namespace Kestrum::Nimbo::SimWorld::Settings {
+namespace {
+
+using Stowbin::SerializerOptions;
+using Stowbin::SceneObjectFormatting::SerializeContextBase;
+
+constexpr const char* kSections = "_sections";
+
+rt::Ref<SimWorldSettings> current;
+std::unordered_map<const rt::Type*, rt::Ref<ISettingsSection>> currentSections;
+std::vector<rt::Ref<ISettingsSection>> defaultSections;  // in force without being part of the settings
+const rt::StateReset reset([] {
+  current = nullptr;
+  currentSections.clear();
+  defaultSections.clear();
+  SimWorldSettings::OnSettingsChanged.Clear();
+});
+
+template <class F>
+void Attempt(const rt::Ref<ISettingsSection>& section, F call) {
+  auto setup = rt::Cast<IRequireSetup>(section);
+  if (!setup) return;
+  try {
+    call(*setup);
+  } catch (...) {
+    Plainkit::LoggerMan::GetOrCreateLogger("SimWorld", Plainkit::LogLevel::Info)->Exception(std::current_exception());
+  }
+}
+
+void SetUp(const rt::Ref<ISettingsSection>& section) {
+  Attempt(section, [](IRequireSetup& setup) { setup.Setup(); });
+}
+
+// Backwards: each section puts back what it found, which may be an earlier one's.
+void TearDown(const std::vector<rt::Ref<ISettingsSection>>& sections) {
+  for (const auto& section : std::views::reverse(sections))
+    Attempt(section, [](IRequireSetup& setup) { setup.Teardown(); });
+}
+
+}  // namespace
+
+rt::ThreadSafeEvent<> SimWorldSettings::OnSettingsChanged;
+
+rt::Ref<SimWorldSettings> SimWorldSettings::GetCurrent() {
+  if (!current) current = DataAsset::Create<SimWorldSettings>();
+  return current;
+}
+
+void SimWorldSettings::Load(rt::Ref<SimWorldSettings> settings) {
+  Unload();
+  current = settings;
+  if (settings) {
+    for (const auto& section : std::vector(settings->_sections)) SetUp(section);
+  }
+  Raise();
+}
+
+void SimWorldSettings::Unload() {
+  TearDown(std::exchange(defaultSections, {}));
+  if (rt::Ref<SimWorldSettings> settings = std::exchange(current, nullptr)) TearDown(settings->_sections);
+  Raise();
+}
+
+void SimWorldSettings::Raise() {
+  currentSections.clear();
+  OnSettingsChanged.Raise();
+}
+
+rt::Ref<ISettingsSection> SimWorldSettings::GetSection(const rt::Type& type) const {
+  for (const auto& section : _sections)
+    if (section && section->AsObject().GetType().IsSubclassOf(type)) return section;
+  return nullptr;
+}
+
+rt::Ref<ISettingsSection> SimWorldSettings::GetCurrentSection(const rt::Type& type,
+                                                              rt::Ref<ISettingsSection> (*make)()) {
+  if (auto known = currentSections.find(&type); known != currentSections.end()) return known->second;
+  rt::Ref<ISettingsSection> section = GetCurrent()->GetSection(type);
+  if (!section) {
+    section = make();
+    defaultSections.push_back(section);
+    SetUp(section);
+  }
+  return currentSections[&type] = section;
+}
+
+void SimWorldSettings::BeforeSave() {
+  if (!_serializeCtx) _serializeCtx = rt::New<Stowbin::SceneObjectFormatting::SelfSerializeContext>();
+  _serializeCtx->BeforeSerialize(
+      *this, [](SerializeContextBase& context, SimWorldSettings& settings, SerializerOptions& options) {
+        context.SerializeField(settings._sections, kSections, options);
+      });
+}
+
+void SimWorldSettings::AfterLoad() {
+  if (!_serializeCtx) return;
+  _serializeCtx->AfterDeserialize(
+      *this, [](SerializeContextBase& context, SimWorldSettings& settings, SerializerOptions& options) {
+        context.DeserializeField(settings._sections, kSections, options);
+      });
+}
+
+}  // namespace Kestrum::Nimbo::SimWorld::Settings

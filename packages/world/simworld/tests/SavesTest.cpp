@@ -1,0 +1,237 @@
+#include <sys/resource.h>
+
+#include <csignal>
+#include <fstream>
+
+#include "engine/files/Directory.h"
+#include "engine/files/File.h"
+#include "world/simworld/serializing/internal/ContainerFile.h"
+#include "world/simworld/tests/Diary.h"
+
+namespace Kestrum::Nimbo::SimWorld::Test {
+namespace {
+
+using rt::LogCapture;
+
+struct SavesTest : testing::Test, SavingWorld {
+  LogCapture log;
+};
+
+// Also reads files that are held.
+std::string ReadText(const std::string& path) {
+  std::ifstream file(path, std::ios::binary);
+  return {std::istreambuf_iterator(file), {}};
+}
+
+TEST_F(SavesTest, RecordsSaveThemselvesAndComeBackWithAllBelowThem) {
+  auto root = Load();
+  rt::Ref<Diary> diary = root->GetData();
+  diary->SetText("spring");
+  for (int day : {1, 10, 11}) diary->NoteAt(day)->SetText("day" + std::to_string(day));
+  diary->NoteAt(1)->NoteAt(5)->SetText("bee");
+  diary->NoteAt(10)->NoteAt(5)->SetText("ant");
+  Restart();
+  root = Load();
+  EXPECT_EQ(ToText(root->GetData()), "spring(1:day1(5:bee) 10:day10(5:ant) 11:day11)");
+
+  // A removed note takes what lies below it along, and leaves its neighbours of like names alone.
+  root->GetData()->GetNotes()->Remove(1);
+  root->GetData()->NoteAt(1)->SetText("new");
+  Restart();
+  EXPECT_EQ(ToText(Load()->GetData()), "spring(1:new 10:day10(5:ant) 11:day11)");
+  EXPECT_EQ(log.Lines(rt::LogType::Exception), std::vector<std::string>());
+}
+
+TEST_F(SavesTest, ARenamedRecordIsNotLeftBehind) {
+  auto root = Load();
+  rt::Ref<Diary> diary = root->GetData();
+  diary->SetText("spring");
+  diary->NoteAt(1)->SetText("bee");
+  diary->SetKmId("old");
+  Drain();
+  auto files = root->GetSWSerializer()->GetFilebase();
+  EXPECT_EQ(files->GetFiles("/"), ::SimFS::Names{"old"});
+  EXPECT_EQ(files->GetDirectories("/"), ::SimFS::Names{"old.Notes"});
+}
+
+TEST_F(SavesTest, EventsTellOfWhatSucceededAndNothingElse) {
+  std::vector<std::string> heard;
+  auto root = rt::New<DiaryRoot>("diary");
+  root->GetOnDataLoaded()->AddListener(
+      [&](const ISimWorldKeelmoor::EventArgs& args) { heard.push_back(args.IsAsync ? "loaded async" : "loaded"); });
+  root->GetOnDataSaved()->AddListener(
+      [&](const ISimWorldKeelmoor::EventArgs& args) { heard.push_back(args.IsAsync ? "saved async" : "saved"); });
+  root->Load();
+  loop.Run(root->LoadAsync({}));
+  loop.Run(root->SaveAsync({}));
+  EXPECT_EQ(std::exchange(heard, {}), (std::vector<std::string>{"saved", "loaded", "loaded async", "saved async"}));
+  auto source = rt::New<rt::CancelSource>();
+  auto cancelled = root->LoadAsync(source->GetToken());
+  source->Cancel();
+  loop.Run(cancelled);
+  EXPECT_EQ(heard, std::vector<std::string>());
+}
+
+// Makes every write behind the first bytes of a file fail, as a full disk does.
+struct FullDisk {
+  explicit FullDisk(rlim_t bytes = 100) {
+    signal(SIGXFSZ, SIG_IGN);
+    getrlimit(RLIMIT_FSIZE, &before);
+    rlimit none = before;
+    none.rlim_cur = bytes;
+    setrlimit(RLIMIT_FSIZE, &none);
+  }
+  ~FullDisk() { setrlimit(RLIMIT_FSIZE, &before); }
+  rlimit before;
+};
+
+TEST_F(SavesTest, AFullDiskIsToldAndMadeUpFor) {
+  auto root = Load();
+  root->GetData()->SetText("spring");
+  Drain();
+  int saved = 0;
+  root->GetOnDataSaved()->AddListener([&](const ISimWorldKeelmoor::EventArgs&) { ++saved; });
+  {
+    FullDisk full;
+    root->GetData()->NoteAt(1)->SetText("bee");
+    EXPECT_THROW(root->Save(), rt::IOException);
+    EXPECT_THROW(loop.Run(root->SaveAsync({})), rt::IOException);
+    // A new diary can be written in, although it cannot be stored.
+    EXPECT_EQ(Load("other")->GetData()->GetText(), "");
+    loop.Pass(6);
+    EXPECT_EQ(saved, 0);
+  }
+  EXPECT_EQ(root->GetSWSerializer()->GetBackupState(), BackupState::None);
+  // The next look at the backups finds it out.
+  loop.Pass(6);
+  EXPECT_TRUE(loop.RunUntil([] { return rt::OutsideWork::GetCount() == 0; }));
+  std::string copy = ReadText(PathOf("diary.smfs"));
+  Restart();
+  EXPECT_EQ(ToText(Load()->GetData()), "spring(1:bee)");
+  EXPECT_NE(copy.find("bee"), copy.npos);
+}
+
+// A process can be killed after each byte that it writes.
+TEST(ContainerFileTest, AnInterruptedApplyHasHappenedOrNot) {
+  constexpr int64_t kFar = 100'000;
+  test::TempFolder folder;
+  std::string path = folder / "a", journal = path + ".journal";
+  auto read = [&] {
+    auto file = rt::New<ContainerFile>(path);
+    std::vector<uint8_t> bytes = file->ReadToEnd();
+    file->End();
+    return std::string(bytes.begin(), bytes.end());
+  };
+  auto write = [](ContainerFile& file, int64_t position, std::string_view text) {
+    file.SetPosition(position);
+    file.Write({reinterpret_cast<const uint8_t*>(text.data()), text.size()});
+  };
+  auto file = rt::New<ContainerFile>(path);
+  write(*file, kFar, "old");
+  file->Keep();
+  file->Apply();
+  std::string before = ReadText(path);
+
+  write(*file, 1500, "new");
+  write(*file, kFar, "new");
+  file->Keep();
+  write(*file, 1501, "DROPPED");
+  file->Drop();
+  {
+    FullDisk onlyTheJournalFits(kFar - 10'000);
+    EXPECT_THROW(file->Apply(), rt::IOException);
+  }
+  std::string half = ReadText(path), whole = ReadText(journal), after = before;
+  after.replace(1500, 3, "new").replace(kFar, 3, "new");
+  EXPECT_NE(half, before);
+  EXPECT_NE(half, after);
+  file = nullptr;
+  EXPECT_EQ(read(), after);
+  EXPECT_FALSE(rt::File::Exists(journal));
+
+  for (size_t length = 0; length < whole.size(); length += 97) {
+    folder.Write("a", before);
+    folder.Write("a.journal", whole.substr(0, length));
+    ASSERT_EQ(read(), before) << length;
+  }
+  // A journal for a file that is gone says nothing about the next one.
+  folder.Write("a", "");
+  folder.Write("a.journal", whole);
+  EXPECT_EQ(read(), "");
+}
+
+TEST_F(SavesTest, ABusyFileIsLeftAlone) {
+  Load()->GetData()->SetText("spring");
+  Restart();
+  {
+    auto holder = rt::New<rt::FileStream>(PathOf("diary.smfs"), rt::FileMode::Open, rt::FileAccess::Read,
+                                          rt::FileSharing::Exclusive);
+    auto root = rt::New<DiaryRoot>("diary");
+    EXPECT_THROW(root->Load(), UnableToLoadDataException);
+    EXPECT_FALSE(rt::File::Exists(PathOf("diary.smfs.broken")));
+    holder->Close();
+    root->Load();
+    EXPECT_EQ(root->GetData()->GetText(), "spring");
+    // Nor can a second root open it.
+    EXPECT_THROW(Load(), UnableToLoadDataException);
+  }
+  EXPECT_THROW(rt::New<DiaryRoot>("../diary"), rt::ArgumentException);
+}
+
+// What the three files hold: their diary's text, "-" for no file, "!" for one that is no container, "?" for a container
+// whose diary cannot be read.
+struct Damage {
+  const char *main, *recent, *stable;
+  const char* loaded;
+  BackupState state;
+};
+
+TEST_F(SavesTest, DamageIsReplacedByTheNewestBackupThatCanBeRead) {
+  std::map<std::string, std::string> contents{{"!", "no container"}, {"-", ""}};
+  for (std::string text : {"main", "recent", "stable", "?"}) {
+    auto root = Load();
+    root->GetData()->SetText(text + std::string(20, '~'));
+    root->Save();
+    contents[text] = ReadText(PathOf("diary.smfs"));
+    Restart();
+  }
+  // The text's length becomes one that reaches behind the end.
+  std::string& unreadable = contents["?"];
+  unreadable.replace(unreadable.find("?~~") - 8, 4, "\x01\xFF\xFF\xFF", 4);
+  for (const Damage& damage : {
+           Damage{"main", "recent", "stable", "main", BackupState::None},
+           Damage{"-", "-", "-", "", BackupState::None},
+           Damage{"!", "recent", "stable", "recent", BackupState::MostRecent},
+           Damage{"!", "-", "stable", "stable", BackupState::MostStable},
+           Damage{"!", "!", "stable", "stable", BackupState::MostStable},
+           Damage{"!", "?", "stable", "stable", BackupState::MostRecent},
+           Damage{"!", "!", "!", "", BackupState::Recreate},
+           Damage{"!", "-", "-", "", BackupState::Recreate},
+           Damage{"?", "recent", "stable", "recent", BackupState::None},
+           Damage{"?", "?", "stable", "stable", BackupState::None},
+           Damage{"?", "!", "-", "", BackupState::None},
+       }) {
+    SCOPED_TRACE(std::string(damage.main) + " " + damage.recent + " " + damage.stable);
+    rt::Directory::Delete(PathOf(""));
+    auto put = [&](const char* content, const char* ending) {
+      if (*content != '-') app.Write("data/appdata/simworld/diary.smfs" + std::string(ending), contents[content]);
+    };
+    put(damage.main, "");
+    put(damage.recent, ".bak.tmp");
+    put(damage.stable, ".bak");
+    auto root = Load();
+    std::string text = root->GetData()->GetText();
+    EXPECT_EQ(text.substr(0, text.find('~')), damage.loaded);
+    EXPECT_EQ(root->GetSWSerializer()->GetBackupState(), damage.state);
+    bool isDamaged = *damage.main == '!' || *damage.main == '?';
+    EXPECT_EQ(rt::File::Exists(PathOf("diary.smfs.broken")), isDamaged);
+    if (isDamaged) EXPECT_EQ(ReadText(PathOf("diary.smfs.broken")), contents[damage.main]);
+    root->GetData()->SetText("later");
+    Restart();
+    EXPECT_EQ(Load()->GetData()->GetText(), "later");
+    Restart();
+  }
+}
+
+}  // namespace
+}  // namespace Kestrum::Nimbo::SimWorld::Test
