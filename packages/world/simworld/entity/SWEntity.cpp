@@ -4,6 +4,7 @@
 #include "engine/core/text/Text.h"
 #include "foundation/plainkit/SimpleEvent.h"
 #include "saving/stowbin-hybrid/scene-objects/SerializationHelper.h"
+#include "world/simworld/automations/EntityProperties.h"
 #include "world/simworld/entity/DataDriven.h"
 #include "world/simworld/internal/WorldLog.h"
 
@@ -12,21 +13,23 @@
 RT_CLASS(Kestrum::Nimbo::SimWorld::IPackedRecords);
 RT_CLASS(Kestrum::Nimbo::SimWorld::ISWBehavior);
 RT_CLASS(Kestrum::Nimbo::SimWorld::SWEntity,
-         RT_BASES(Quillfox::ErrorCollectorOwner, Plainkit::IDestroyable, Kestrum::Nimbo::SimWorld::ISWBehavior,
-                  Kestrum::Nimbo::SimWorld::IPackedRecords, rt::ISaveCallbacks,
+         RT_BASES(Quillfox::ErrorCollectorOwner, Quillfox::IBlackboardContainer, Plainkit::IDestroyable,
+                  Kestrum::Nimbo::SimWorld::ISWBehavior, Kestrum::Nimbo::SimWorld::IPackedRecords, rt::ISaveCallbacks,
                   Stowbin::SceneObjectFormatting::ILibraryStowbinable),
          AUTHORED(_instanceId), AUTHORED(_entityId), AUTHORED(_variantId), AUTHORED(_isStatic),
          AUTHORED(_customTimeZone), AUTHORED(_timeZoneMode), AUTHORED(_customLogicRegion), AUTHORED(_logicRegionMode),
          AUTHORED(_sceneEntityBits), AUTHORED(_stageLinkingMode), AUTHORED(_presetStageName),
-         RT_FIELD(entityConf).With(rt::ByReference), RT_FIELD(_serializeCtx).Hidden().With(rt::ByReference));
+         RT_FIELD(entityConf).With(rt::ByReference), RT_FIELD(properties).With(rt::ByReference),
+         RT_FIELD(_serializeCtx).Hidden().With(rt::ByReference));
 RT_CLASS(Kestrum::Nimbo::SimWorld::SWEntityRef, RT_BASES(rt::Component), RT_FIELD(refEntity));
 
 namespace Kestrum::Nimbo::SimWorld {
 
 namespace Fields = Stowbin::SceneObjectFormatting;
 
-SWEntity::SWEntity() : _onDestroyEvent(rt::New<Plainkit::SimpleEvent>()) {}
-SWEntity::~SWEntity() = default;
+rt::Ref<Quillfox::Blackboard> SWEntity::GetBlackboard() const {
+  return properties ? properties->GetBlackboard() : nullptr;
+}
 
 rt::Ref<EntityControllerBase> SWEntity::GetController(const rt::Type& type) const {
   if (!type.IsSubclassOf(EntityControllerBase::StaticType()))
@@ -123,6 +126,7 @@ std::string SWEntity::GetKey() const { return _serializeCtx ? _serializeCtx->Get
 void SWEntity::UpdateKey(const std::string& baseKey) {
   if (!_serializeCtx) _serializeCtx = rt::New<Fields::LibrarySerializeContext>();
   _serializeCtx->SetKey(baseKey);
+  if (properties) properties->UpdateKey(Fields::SerializationHelper::BuildKey(baseKey, "properties"));
 }
 
 rt::Ref<Fields::IStowbinDataLibrary> SWEntity::GetLibrary() {
@@ -138,6 +142,7 @@ void SWEntity::MoveToPack(const std::string& key, PackEntries& pack) {
       });
   pack[key] = _serializeCtx->GetDataMap();
   entityConf = nullptr;
+  if (properties) properties->MoveToPack(properties->GetKey(), pack);
 }
 
 void SWEntity::AfterLoad() {

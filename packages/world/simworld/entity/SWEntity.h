@@ -2,6 +2,7 @@
 #include "engine/core/OrderedMap.h"
 #include "engine/core/Type.h"
 #include "saving/stowbin-hybrid/scene-objects/DataLibrary.h"
+#include "scripting/quilox/blackboard/Blackboard.h"
 #include "scripting/quilox/core/TimeSession.h"
 #include "scripting/quilox/core/errors/ErrorCollectorOwner.h"
 #include "world/simworld/IPackedRecords.h"
@@ -37,6 +38,7 @@ class ISWBehavior : public virtual rt::Interface {
 // Makes a scene object an entity of the simulated world: it has an identity, a configuration, saved data, a clock, and
 // controllers, which do the work. One placed in a scene assembles itself when it wakes; others are made by the spawner.
 class SWEntity : public Quillfox::ErrorCollectorOwner,
+                 public virtual Quillfox::IBlackboardContainer,
                  public virtual Plainkit::IDestroyable,
                  public virtual ISWBehavior,
                  public virtual IPackedRecords,
@@ -61,6 +63,8 @@ class SWEntity : public Quillfox::ErrorCollectorOwner,
 
   rt::Ref<TimeZoneMember> GetTimeZone() override;
   rt::Ref<SWEntity> GetEntity() override { return this; }
+  // That of the properties.
+  rt::Ref<Quillfox::Blackboard> GetBlackboard() const override;
   rt::Ref<Plainkit::SimpleEvent> GetOnDestroy() const override { return _onDestroyEvent; }
   bool GetDestroyed() const override { return _state >= EntityLifeTimeState::PendingDestroy; }
 

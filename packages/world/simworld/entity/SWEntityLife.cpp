@@ -3,6 +3,7 @@
 #include "scripting/quilox/signal-system/SignalBus.h"
 #include "world/simworld/SimWorldMan.h"
 #include "world/simworld/SimWorldUtil.h"
+#include "world/simworld/automations/EntityProperties.h"
 #include "world/simworld/entity/EntityRegistry.h"
 #include "world/simworld/entity/EntitySignals.h"
 #include "world/simworld/entity/EntityTimers.h"
@@ -14,6 +15,9 @@
 #include "world/simworld/time-zone/TimeZoneMan.h"
 
 namespace Kestrum::Nimbo::SimWorld {
+
+SWEntity::SWEntity() : properties(rt::New<EntityProperties>()), _onDestroyEvent(rt::New<Plainkit::SimpleEvent>()) {}
+SWEntity::~SWEntity() = default;
 
 std::string SWEntity::GetInstanceIdAsString() const { return std::string(SimWorldUtil::InstanceIdToSpan(_instanceId)); }
 
@@ -48,6 +52,8 @@ void SWEntity::SwitchLogicRegion(const std::string& name) {
 
 void SWEntity::OnInitialize(const Quillfox::InitializeContext& ctx, bool onlyEssentials) {
   if (GetIsSceneEntity()) Assemble(onlyEssentials);
+  // A listener may have ended it.
+  if (properties) properties->Initialize(this, ctx, onlyEssentials);
 }
 
 void SWEntity::OnStarted() {
@@ -105,9 +111,8 @@ void SWEntity::OnRelease() {
   const bool wasAssembled = _state != EntityLifeTimeState::Created;
   GetWorldLogger()->Debug(wasAssembled ? "Entity:{0} OnRelease" : "Entity:{0} Release Without Initializing",
                           _instanceId);
-  if (wasAssembled) {
-    Disassemble();
-  }
+  if (wasAssembled) Disassemble();
+  if (const auto all = std::exchange(properties, nullptr)) LogFailure([&] { all->Dispose(); });
   _state = EntityLifeTimeState::Destroyed;
   if (const auto event = std::exchange(_onDestroyEvent, nullptr)) {
     event->Trigger();
