@@ -4,28 +4,45 @@
 #include "world/simworld/ResultWithOptionTask.h"
 #include "world/simworld/entity/EntitySpawnOptions.h"
 
-// Where entities belong: to a slot of a parent, or else to a stage. Each change keeps the entity's data, the saved records
-// that point to it and the world's groups in step, and is told as events of the entities.
-namespace Kestrum::Nimbo::SimWorld::EntityRelationship {
+namespace Kestrum::Nimbo::SimWorld {
 
-// Puts the entity into a slot of the parent, or into the one that the ray means. The result tells whether it is taken;
-// it arrives at the end of the task.
-ResultWithOptionTask<bool> SetParent(const rt::Ref<SWEntity>& entity, const rt::Ref<SWEntity>& newParent,
-                                     const rt::Ray& ray, const rt::RayHit& hitInfo);
-ResultWithOptionTask<bool> SetParent(const rt::Ref<SWEntity>& entity, const rt::Ref<SWEntity>& newParent,
-                                     const rt::Ref<Slots::SlotConf>& slot, const rt::Ray& ray,
-                                     const rt::RayHit& hitInfo);
-// The same at once, without a way.
-bool DirectlySetParent(const rt::Ref<SWEntity>& entity, const rt::Ref<SWEntity>& newParent, int slotIndex,
-                       ResetTransformPolicy policy, bool checkCondition);
-// Takes the entity from its parent to the current stage, or to the one that is given.
-bool RemoveFromParent(const rt::Ref<SWEntity>& entity, bool noPopEffect);
-bool RemoveFromParent(const rt::Ref<SWEntity>& entity, const rt::Ref<SimWorldStage>& targetStage, bool noPopEffect);
-bool RemoveFromParent(const rt::Ref<SWEntity>& entity, const std::string& targetStage, bool noPopEffect);
-bool GoToStage(const rt::Ref<SWEntity>& entity, const rt::Ref<SimWorldStage>& targetStage, bool allowBreakParent,
-               bool noPopEffect);
+// Keeps the place of an entity - in a slot of its parent, or on a stage - the same in the scene, in its data, in the
+// saved records that lead to it and in the world's groups, and tells of changes by events. ArgumentNullException for a
+// missing entity or one without data.
+//
+// An entity that its new place refuses goes back to the old one. While it moves to a slot, its data names the old parent.
+class EntityRelationship {
+ public:
+  // Put the entity into the slot that the ray has hit, or into the given one. The result tells whether a slot took it.
+  static ResultWithOptionTask<bool> SetParent(const rt::Ref<SWEntity>& entity, const rt::Ref<SWEntity>& newParent,
+                                              const rt::Ray& ray, const rt::RayHit& hitInfo);
+  static ResultWithOptionTask<bool> SetParent(const rt::Ref<SWEntity>& entity, const rt::Ref<SWEntity>& newParent,
+                                              const rt::Ref<Slots::SlotConf>& slot, const rt::Ray& ray,
+                                              const rt::RayHit& hitInfo);
+  // Puts the entity there without a move.
+  static bool DirectlySetParent(const rt::Ref<SWEntity>& entity, const rt::Ref<SWEntity>& newParent, int slotIndex,
+                                ResetTransformPolicy policy, bool checkCondition);
 
-// Has the saved data follow the entity's place, once its saving goes on after a pause.
-void SyncPersistenceRoot(const rt::Ref<SWEntity>& entity);
+  // To the current stage, or to a given one. Without a stage ArgumentNullException.
+  static bool RemoveFromParent(const rt::Ref<SWEntity>& entity, bool noPopEffect = false);
+  static bool RemoveFromParent(const rt::Ref<SWEntity>& entity, const rt::Ref<SimWorldStage>& targetStage,
+                               bool noPopEffect = false);
+  static bool RemoveFromParent(const rt::Ref<SWEntity>& entity, const std::string& targetStageName,
+                               bool noPopEffect = false);
+  static bool GoToStage(const rt::Ref<SWEntity>& entity, const rt::Ref<SimWorldStage>& targetStage,
+                        bool allowBreakParent, bool noPopEffect = false);
 
-}  // namespace Kestrum::Nimbo::SimWorld::EntityRelationship
+  // With `alsoWipeData`, no saved record leads to the entity any more.
+  static void DestroyEntity(const rt::Ref<SWEntity>& entity, bool alsoWipeData);
+
+  // Finds or makes the entity's data. Returns false when the entity must not be assembled.
+  static bool LoadData(const rt::Ref<SWEntity>& entity);
+  // Links a new entity to the parent or stage that the options name.
+  static void SyncPersistenceRoot(const rt::Ref<SWEntity>& entity, const EntitySpawnOptions& options);
+  // Records an entity again whose saving had been paused.
+  static void SyncPersistenceRoot(const rt::Ref<SWEntity>& entity);
+  // Gives the entity its parent's clock and region, or its own where it has no parent, unless it keeps to its own.
+  static void SyncTimeZoneAndLogicRegion(const rt::Ref<SWEntity>& entity, const rt::Ref<SWEntity>& parent = nullptr);
+};
+
+}  // namespace Kestrum::Nimbo::SimWorld

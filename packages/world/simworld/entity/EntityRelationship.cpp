@@ -1,0 +1,322 @@
+#include "world/simworld/entity/EntityRelationship.h"
+
+#include "engine/core/text/Text.h"
+#include "world/simworld/SimWorldMan.h"
+#include "world/simworld/SimWorldUtil.h"
+#include "world/simworld/entity/EntityExtensions.h"
+#include "world/simworld/entity/EntityRegistry.h"
+#include "world/simworld/entity/LogicRegionMan.h"
+#include "world/simworld/entity/SWEntity.h"
+#include "world/simworld/entity/controllers/EntityTransformController.h"
+#include "world/simworld/entity/data/EntityData.h"
+#include "world/simworld/internal/EntityBags.h"
+#include "world/simworld/internal/EntityLinks.h"
+#include "world/simworld/internal/WorldLog.h"
+#include "world/simworld/serializing/EntityPersistenceController.h"
+#include "world/simworld/slots/EntityPlacementController.h"
+#include "world/simworld/stage/StageRegistry.h"
+#include "world/simworld/time-zone/TimeZoneMember.h"
+
+namespace Kestrum::Nimbo::SimWorld {
+namespace {
+
+using EntityLinks::FindEntity;
+using Slots::EntityPlacementController;
+
+void Require(const rt::Ref<SWEntity>& entity, const char* name) {
+  if (!entity || !entity->GetEntityData()) throw rt::ArgumentNullException(name);
+}
+
+// Counts an entity's changes of place, so that one that comes to nothing late does not undo a newer one.
+class PlaceChanges : public rt::Object, public virtual IEntityDataSectionNonSave {
+  RT_LOCAL_OBJECT(PlaceChanges, IEntityDataSectionNonSave)
+  static uint32_t& Of(const rt::Ref<SWEntity>& entity) {
+    return entity->GetEntityData()->GetOrCreateNonSaveSection<PlaceChanges>()->count;
+  }
+  uint32_t count = 0;
+};
+
+// An entity on its way from its old slot to a new one. Until it has arrived, its data names the old one.
+class Move {
+ public:
+  Move(const rt::Ref<SWEntity>& entity, const rt::Ref<SWEntity>& newParent, int slotIndex)
+      : _entity(entity),
+        _newParent(newParent),
+        _slotIndex(slotIndex),
+        _position(entity->GetTransform()->GetLocalPosition()),
+        _rotation(entity->GetTransform()->GetLocalRotation()),
+        _scale(entity->GetTransform()->GetLocalScale()),
+        _change(++PlaceChanges::Of(entity)) {}
+
+  void SetSlot(int slotIndex) { _slotIndex = slotIndex; }
+  void Arrive() const {
+    const rt::Ref<SWEntity> entity = _entity.Lock(), newParent = _newParent.Lock();
+    if (!IsLatest(entity)) return;
+    if (!newParent || newParent->GetDestroyed()) return TurnBack();
+    EntityLinks::EnterParent(entity, newParent, {_slotIndex, EntityChildKind::Slot});
+  }
+  void TurnBack() const {
+    const rt::Ref<SWEntity> entity = _entity.Lock();
+    if (!IsLatest(entity)) return;
+    const EntityParentRefInfo place = entity->GetEntityData()->parentInfo;
+    if (place.parentId == 0) return;
+    const rt::Ref<SWEntity> parent = FindEntity(place.parentId);
+    const auto slots = parent ? parent->GetController<EntityPlacementController>() : nullptr;
+    if (!slots || !slots->DirectlyAddChildBySlotIndex(entity, place.parentData.SlotIndex, ResetTransformPolicy::Dont,
+                                                      false)) {
+      // The old slot is gone too: the entity stays where it is, on its stage.
+      return EntityLinks::EnterStage(entity, EntityExtensions::GetStage(entity), true);
+    }
+    entity->GetTransform()->SetLocalPosition(_position);
+    entity->GetTransform()->SetLocalRotation(_rotation);
+    entity->GetTransform()->SetLocalScale(_scale);
+  }
+
+ private:
+  bool IsLatest(const rt::Ref<SWEntity>& entity) const {
+    return entity && !entity->GetDestroyed() && PlaceChanges::Of(entity) == _change;
+  }
+
+  rt::WeakRef<SWEntity> _entity, _newParent;
+  int _slotIndex;
+  rt::Vector3 _position;
+  rt::Quaternion _rotation;
+  rt::Vector3 _scale;
+  uint32_t _change;
+};
+
+// Takes the entity out of its slot for a new parent, if that accepts it. Returns nothing where that is not to be done,
+// with what to answer.
+template <class F>
+std::optional<Move> Depart(const rt::Ref<SWEntity>& entity, const rt::Ref<SWEntity>& newParent, bool& answer,
+                           F accepts) {
+  Require(entity, "entity");
+  Require(newParent, "newParent");
+  answer = entity->GetEntityData()->parentInfo.parentId == newParent->GetInstanceId();
+  if (answer) return std::nullopt;
+  const auto slots = newParent->GetController<EntityPlacementController>();
+  if (!slots) {
+    GetWorldLogger()->Error(newParent, "目标父节点：{0}，没有EntityPlacementController，无法添加子实体：{1}。", newParent,
+                            entity);
+    return std::nullopt;
+  }
+  if (!accepts(*slots)) return std::nullopt;
+  const Move move(entity, newParent, 0);
+  bool removed = false;
+  if (!EntityPlacementController::OperationalRemoveFromParent(entity, true, removed)) return std::nullopt;
+  return move;
+}
+
+// What becomes of the move when the new parent has chosen a slot, or none.
+template <class T>
+ResultWithOptionTask<bool> Follow(Move move, const rt::Ref<SWEntity>& entity, const ResultWithOptionTask<T>& placed,
+                                  const rt::Ref<Slots::SlotConf>& slot) {
+  if (!placed.GetError().IsNull()) GetWorldLogger()->Error(entity, placed.GetError()->ToString());
+  if (slot.IsNull()) {
+    move.TurnBack();
+  } else {
+    move.SetSlot(slot->index);
+    using Policy = RunningTask::CallbackPolicy;
+    placed.Then([move] { move.Arrive(); }, Policy::OnSucess);
+    if (placed.GetHasTask())
+      placed.GetTask()->AddFinishCallback([move] { move.TurnBack(); },
+                                          Policy::OnError | Policy::OnCancelled);
+  }
+  return {!slot.IsNull(), placed.GetTask()};
+}
+
+bool RemoveFromParentInternal(const rt::Ref<SWEntity>& entity, const rt::Ref<SimWorldStage>& targetStage,
+                              bool noPopEffect) {
+  Require(entity, "entity");
+  if (targetStage && !StageRegistry::CanLinkToStage(entity, targetStage, false)) return false;
+  bool hadParent = false;
+  if (!EntityPlacementController::OperationalRemoveFromParent(entity, noPopEffect, hadParent)) return false;
+  ++PlaceChanges::Of(entity);
+  EntityLinks::EnterStage(entity, targetStage, hadParent);
+  return true;
+}
+
+}  // namespace
+
+ResultWithOptionTask<bool> EntityRelationship::SetParent(const rt::Ref<SWEntity>& entity,
+                                                         const rt::Ref<SWEntity>& newParent, const rt::Ray& ray,
+                                                         const rt::RayHit& hitInfo) {
+  bool answer = false;
+  const std::optional<Move> move = Depart(entity, newParent, answer, [&](EntityPlacementController& slots) {
+    return slots.CanAddChild(entity, hitInfo);
+  });
+  if (!move) return answer;
+  const auto placed = newParent->GetController<EntityPlacementController>()->TryAddChild(entity, ray, hitInfo);
+  return Follow(*move, entity, placed, placed.GetResult());
+}
+
+ResultWithOptionTask<bool> EntityRelationship::SetParent(const rt::Ref<SWEntity>& entity,
+                                                         const rt::Ref<SWEntity>& newParent,
+                                                         const rt::Ref<Slots::SlotConf>& slot, const rt::Ray& ray,
+                                                         const rt::RayHit& hitInfo) {
+  bool answer = false;
+  const std::optional<Move> move = Depart(entity, newParent, answer, [&](EntityPlacementController& slots) {
+    return slots.CanAddChild(entity, slot, true);
+  });
+  if (!move) return answer;
+  const auto placed = newParent->GetController<EntityPlacementController>()->TryAddChild(entity, slot, ray, hitInfo);
+  return Follow(*move, entity, placed, placed.GetResult() ? slot : nullptr);
+}
+
+bool EntityRelationship::DirectlySetParent(const rt::Ref<SWEntity>& entity, const rt::Ref<SWEntity>& newParent,
+                                           int slotIndex, ResetTransformPolicy policy, bool checkCondition) {
+  bool answer = false;
+  std::optional<Move> move = Depart(entity, newParent, answer, [&](EntityPlacementController& slots) {
+    return slots.CanAddChild(entity, slotIndex, checkCondition);
+  });
+  if (!move) return answer;
+  const bool isPlaced = newParent->GetController<EntityPlacementController>()->DirectlyAddChildBySlotIndex(
+      entity, slotIndex, policy, checkCondition);
+  move->SetSlot(slotIndex);
+  isPlaced ? move->Arrive() : move->TurnBack();
+  return isPlaced;
+}
+
+bool EntityRelationship::RemoveFromParent(const rt::Ref<SWEntity>& entity, bool noPopEffect) {
+  return RemoveFromParent(entity, SimWorldMan::GetCurrentStage(), noPopEffect);
+}
+
+bool EntityRelationship::RemoveFromParent(const rt::Ref<SWEntity>& entity, const rt::Ref<SimWorldStage>& targetStage,
+                                          bool noPopEffect) {
+  if (!targetStage) throw rt::ArgumentNullException("targetStage");
+  return RemoveFromParentInternal(entity, targetStage, noPopEffect);
+}
+
+bool EntityRelationship::RemoveFromParent(const rt::Ref<SWEntity>& entity, const std::string& targetStageName,
+                                          bool noPopEffect) {
+  return RemoveFromParent(entity, SimWorldMan::GetStageRegistry()->GetStage(targetStageName), noPopEffect);
+}
+
+bool EntityRelationship::GoToStage(const rt::Ref<SWEntity>& entity, const rt::Ref<SimWorldStage>& targetStage,
+                                   bool allowBreakParent, bool noPopEffect) {
+  Require(entity, "entity");
+  const EntityParentRefInfo& parent = entity->GetEntityData()->parentInfo;
+  if (parent.parentId != 0 && !allowBreakParent) {
+    GetWorldLogger()->Error(entity, "当前不允许断开父节点，但Entity: {0} 当前存在父节点：{1}。", entity,
+                            parent.ParentIdAsString());
+    return false;
+  }
+  return RemoveFromParentInternal(entity, targetStage, noPopEffect);
+}
+
+void EntityRelationship::DestroyEntity(const rt::Ref<SWEntity>& entity, bool alsoWipeData) {
+  Require(entity, "entity");
+  if (alsoWipeData) RemoveFromParentInternal(entity, nullptr, true);
+}
+
+void EntityRelationship::SyncTimeZoneAndLogicRegion(const rt::Ref<SWEntity>& entity, const rt::Ref<SWEntity>& parent) {
+  if (!entity || !entity->GetEntityData()) return;
+  const EntityParentRefInfo info = entity->GetEntityData()->parentInfo;
+  if (parent && parent->GetInstanceId() != info.parentId)
+    throw rt::ArgumentException("parent is not equal to entity.EntityData.parentInfo.parentId", "parent");
+  std::string timeZone = entity->GetPresetTimeZone();
+  std::string region = entity->GetPresetLogicRegion();
+  if (info.parentId != 0) {
+    const rt::Ref<SWEntity> followed = parent ? parent : FindEntity(info.parentId);
+    if (!followed) {
+      return GetWorldLogger()->Error(entity, "无法找到父节点Entity: {0}，无法同步时区和逻辑区域",
+                                     info.ParentIdAsString());
+    }
+    timeZone = followed->GetTimeZone()->GetName();
+    region = OrEmpty(followed->GetEntityData()->logicRegionName);
+  }
+  if (entity->GetTimeZoneMode() == EntityTimeZoneMode::Inherit) entity->SwitchTimeZone(timeZone);
+  if (entity->GetLogicRegionMode() == EntityLogicRegionMode::Inherit) entity->SwitchLogicRegion(region);
+}
+
+void EntityRelationship::SyncPersistenceRoot(const rt::Ref<SWEntity>& entity, const EntitySpawnOptions& options) {
+  const rt::Ref<EntityData> data = entity->GetEntityData();
+  if (options.parentData.ChildKind != EntityChildKind::None) {
+    const rt::Ref<SWEntity> parent = options.parent ? options.parent : FindEntity(options.parentId);
+    if (!parent) {
+      return GetWorldLogger()->Error(entity, "entity {0} 无法找到id为: {1}的parent entity", entity,
+                                     std::string(SimWorldUtil::InstanceIdToSpan(options.parentId)));
+    }
+    const int slotIndex = options.parentData.SlotIndex;
+    if (slotIndex < 0) return GetWorldLogger()->Error(entity, "entity {0}: parentData.slotIndex < 0", entity);
+    data->parentInfo = {parent->GetInstanceId(), options.parentData};
+    SyncTimeZoneAndLogicRegion(entity, parent);
+    const auto slots = parent->GetController<EntityPlacementController>();
+    if (!slots || !slots->DirectlyAddChildBySlotIndex(entity, slotIndex, ResetTransformPolicy::Dont, false))
+      return GetWorldLogger()->Error(entity, "{0}无法将{1}放入slot:{2}中。", parent, entity, slotIndex);
+    // One that comes from the parent's records has its link. A new one would be lost without.
+    if (EntityExtensions::IsPersistenceOn(parent) && !EntityLinks::IsBelowParent(entity, parent))
+      EntityLinks::RecordBelowParent(entity, parent);
+    return;
+  }
+  const std::string stageName = options.specifyStage.empty() ? entity->GetPresetStageName() : options.specifyStage;
+  const rt::Ref<SimWorldStage> stage = SimWorldMan::GetStageRegistry()->GetStageOrDefault(stageName);
+  if (!stage) {
+    return GetWorldLogger()->Error(
+        entity, "通过 stageName: {0},无法获得到任何Stage， 无法将Entity: {0} 添加到 Stage 上。", stageName, entity);
+  }
+  EntityLinks::SetStage(entity, stage->GetStageName());
+  EntityLinks::RecordOnStage(entity, stage);
+}
+
+void EntityRelationship::SyncPersistenceRoot(const rt::Ref<SWEntity>& entity) {
+  if (entity && !EntityExtensions::IsPersistenceOn(entity)) return;
+  Require(entity, "entity");
+  const rt::Ref<SWEntity> parent = FindEntity(EntityExtensions::GetParentId(entity));
+  if (!parent) EntityLinks::RecordOnStage(entity, EntityExtensions::GetStage(entity));
+  else if (!EntityLinks::IsBelowParent(entity, parent)) EntityLinks::RecordBelowParent(entity, parent);
+  EntityTransformExtensions::SaveTransform(entity);
+}
+
+bool EntityRelationship::LoadData(const rt::Ref<SWEntity>& entity) {
+  using Mode = EntityPersistenceConf::Mode;
+  const rt::Ref<Plainkit::Logger> logger = GetWorldLogger();
+  const bool isSaved = EntityExtensions::IsPersistenceOn(entity);
+  const Mode mode = isSaved ? entity->entityConf->persistenceConf->mode : Mode::Off;
+  const rt::Ref<SimWorldStage> stage = EntityExtensions::GetStage(entity);
+  const rt::Ref<IStageSerializer> stored = stage ? stage->GetSerializer() : nullptr;
+
+  if (isSaved && rt::IsBlank(entity->GetEntityId())) {
+    if (!entity->GetIsStatic()) {
+      logger->Error(entity,
+                    "当前Entity开启了数据保存，但其EntityId为空，也并非静态Entity，无法正确保存其信息，遂忽略");
+    }
+  } else if (isSaved && entity->GetIsSceneEntity() && stored && stored->IsEntityDeleted(entity->GetInstanceId())) {
+    rt::Destroy(entity->GetSceneObject());
+    return false;
+  }
+  if (entity->GetIsStatic() && !entity->GetIsSceneEntity()) {
+    logger->Error(entity, "无法对非isSceneEntity的非静态Entity进行初始化，请勿将一个需要实例化的Entity设置为静态");
+    return false;
+  }
+  if (mode == Mode::DataBag && entity->GetIsStatic()) {
+    logger->Error(entity, "静态Entity不允许将数据保存至DataBag中");
+    return false;
+  }
+  rt::Ref<EntityPersistenceController> saving = entity->GetController<EntityPersistenceController>();
+  if (isSaved && !saving) {
+    saving = rt::New<EntityPersistenceController>(entity);
+    entity->RegisterController(rt::Ref<EntityControllerBase>(saving));
+  }
+
+  rt::Ref<EntityData> data;
+  if (mode == Mode::DataBag) {
+    data = EntityBags::Load(entity);
+    if (!data) return false;
+  } else if (isSaved && entity->GetIsSceneEntity() && !entity->GetEntityData()) {
+    if (!stage) {
+      logger->Error(entity, "当前Stage，无法将Entity数据挂在到Stage上，所以无法保存当前Entity的数据。");
+    } else if (stored) {
+      const auto link = stored->GetEntityData(entity->GetInstanceId(), StageEntityKind::Preset);
+      if (link) data = link->GetEntityData();
+    }
+  }
+  if (!entity->GetEntityData()) entity->SetEntityData(data ? data : EntityLinks::NewDataOf(entity));
+  // The region is not saved.
+  if (!entity->GetEntityData()->logicRegionName)
+    entity->GetEntityData()->logicRegionName = entity->GetPresetLogicRegion();
+  if (saving) saving->Initialize();
+  return true;
+}
+
+}  // namespace Kestrum::Nimbo::SimWorld

@@ -1,0 +1,102 @@
+#include "world/simworld/entity/controllers/EntityTransformController.h"
+
+#include "saving/stowbin-hybrid/Marks.h"
+#include "world/simworld/SimWorldMan.h"
+#include "world/simworld/SimWorldUtil.h"
+#include "world/simworld/entity/EntityExtensions.h"
+#include "world/simworld/entity/EntityRegistry.h"
+#include "world/simworld/entity/EntityStates.h"
+#include "world/simworld/entity/SWEntity.h"
+#include "world/simworld/entity/data/EntityData.h"
+#include "world/simworld/internal/WorldLog.h"
+#include "world/simworld/stage/SimWorldStage.h"
+
+RT_CLASS(Kestrum::Nimbo::SimWorld::EntityTransformController,
+         RT_BASES(Kestrum::Nimbo::SimWorld::EntityControllerBase));
+RT_CLASS(Kestrum::Nimbo::SimWorld::TransformRegulationConf,
+         RT_BASES(Kestrum::Nimbo::SimWorld::EntityConfCreateController<
+                  Kestrum::Nimbo::SimWorld::EntityTransformController>),
+         STOWBIN_RECORD, STOWBIN_TAG(Kestrum::Nimbo::SimWorld::IEntityConfSection, 12), STOWBIN_FIELD(0, initRotation),
+         STOWBIN_FIELD(1, initScale), STOWBIN_FIELD(2, pivotOffset));
+
+namespace Kestrum::Nimbo::SimWorld {
+
+using ::Quillfox::SignalBus;
+
+rt::Ref<EntityControllerBase> TransformRegulationConf::Create(rt::Ref<SWEntity> entity) {
+  return rt::New<EntityTransformController>(entity);
+}
+
+EntityTransformController::EntityTransformController(const rt::Ref<SWEntity>& entity)
+    : EntityControllerBase(entity), _entData(entity->GetEntityData()) {
+  if (!_entData) throw rt::NullReferenceException("EntityData");
+}
+
+void EntityTransformController::OnSelfInitialized() {
+  const uint32_t id = GetOwnerEntity()->GetInstanceId();
+  const rt::Ref<Plainkit::IDestroyable> self(this);
+  SignalBus::Probe<EntityStateTransitionSignal>(
+      EntitySignalHelper::BuildTopic(id, "StateTransition"), self,
+      {rt::WeakRef(this), &EntityTransformController::OnStateTransition});
+  SignalBus::Probe(EntitySignalHelper::BuildTopic(id, "OnAttach"), self,
+                   {rt::WeakRef(this), &EntityTransformController::OnAttach});
+  SaveTransform();
+}
+
+void EntityTransformController::OnStateTransition(const ::Quillfox::SignalTopicInfo&,
+                                                  const EntityStateTransitionSignal& signal) {
+  if (signal.IsInState(EntityStates::Drop) || signal.IsInState(EntityStates::Settle)) SaveTransform();
+}
+
+void EntityTransformController::OnAttach(const ::Quillfox::SignalTopicInfo&) { SaveTransform(); }
+
+void EntityTransformController::SaveTransform() {
+  const rt::Ref<SWEntity> entity = GetOwnerEntity();
+  if (!EntityExtensions::IsPersistenceOn(entity)) return;
+  if (const uint32_t parentId = _entData->parentInfo.parentId; parentId != 0) return SaveBelowParent(entity, parentId);
+  const rt::Ref<SimWorldStage> stage = EntityExtensions::GetStage(entity);
+  if (!stage || !stage->GetSerializer()) return;
+  if (const rt::Ref<EntityChildData> link = stage->GetSerializer()->GetEntityData(entity))
+    GetOrMakeTransform(*link)->SetTransform(entity->GetTransform(), false);
+}
+
+void EntityTransformController::SaveBelowParent(const rt::Ref<SWEntity>& entity, uint32_t parentId) {
+  const rt::Ref<SWEntity> parent = SimWorldMan::GetEntityRegistry()->GetEntity(parentId);
+  if (!parent || !parent->GetEntityData()) {
+    const std::string id(SimWorldUtil::InstanceIdToSpan(parentId));
+    return GetWorldLogger()->Error(entity, "{0}的父实体{1}不存在", entity, id);
+  }
+  rt::Ref<EntityChildData> link;
+  if (const auto children = parent->GetEntityData()->GetChildren()) children->TryGetValue(entity->GetInstanceId(), link);
+  if (!link) return GetWorldLogger()->Error(entity, "实体{0}不存在名为{1}的子实体", parent, entity);
+  GetOrMakeTransform(*link)->SetTransform(entity->GetTransform(), true);
+}
+
+rt::Ref<EntityTransformData> EntityTransformController::GetOrMakeTransform(EntityChildData& link) {
+  if (!link.GetTransform()) link.SetTransform(rt::New<EntityTransformData>());
+  return link.GetTransform();
+}
+
+void EntityTransformController::InitializeByData(const rt::Ref<EntityTransformData>& transformData,
+                                                 bool useLocalSpace) {
+  if (!transformData) return;
+  const rt::Ref<rt::Transform> transform = GetOwnerEntity()->GetTransform();
+  if (useLocalSpace) {
+    transform->SetLocalPosition(transformData->GetPosition());
+    transform->SetLocalRotation(transformData->GetRotation());
+  } else {
+    transform->SetPositionAndRotation(transformData->GetPosition(), transformData->GetRotation());
+  }
+  transform->SetLocalScale(transformData->GetScale());
+}
+
+void EntityTransformController::OnDispose() {
+  SignalBus::UnProbe(rt::Ref<Plainkit::IDestroyable>(this));
+  EntityControllerBase::OnDispose();
+}
+
+void EntityTransformExtensions::SaveTransform(const rt::Ref<SWEntity>& ent) {
+  if (const auto controller = ent->GetController<EntityTransformController>()) controller->SaveTransform();
+}
+
+}  // namespace Kestrum::Nimbo::SimWorld

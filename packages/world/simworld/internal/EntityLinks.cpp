@@ -1,0 +1,160 @@
+#include "world/simworld/internal/EntityLinks.h"
+
+#include "engine/core/text/Format.h"
+#include "world/simworld/SimWorldMan.h"
+#include "world/simworld/SimWorldUtil.h"
+#include "world/simworld/entity/EntityExtensions.h"
+#include "world/simworld/entity/EntityRelationship.h"
+#include "world/simworld/entity/EntitySignals.h"
+#include "world/simworld/stage/StageEntitiesProcessor.h"
+#include "world/simworld/entity/SWEntity.h"
+#include "world/simworld/entity/data/EntityData.h"
+#include "world/simworld/internal/EntityBags.h"
+#include "world/simworld/stage/StageRegistry.h"
+
+namespace Kestrum::Nimbo::SimWorld {
+namespace {
+
+using Children = EntityData::ChildLinks;
+
+rt::Ref<Children> ChildrenOf(const rt::Ref<SWEntity>& parent) {
+  return parent && parent->GetEntityData() ? parent->GetEntityData()->GetChildren() : nullptr;
+}
+
+// Gives the link what it leads to: the entity's data, or the bag that has it. Returns false where there is no bag.
+bool FillLink(EntityChildData& link, const rt::Ref<SWEntity>& entity) {
+  if (!EntityExtensions::IsRootOfDataBag(entity)) {
+    link.SetDataBagPointer({});
+    link.SetEntityData(entity->GetEntityData());
+    return true;
+  }
+  const std::optional<DataBagPointerData> pointer = EntityBags::GetPointer(entity);
+  if (!pointer) return false;
+  link.SetEntityData(nullptr);
+  link.SetDataBagPointer(*pointer);
+  return true;
+}
+
+void EmitWithId(const rt::Ref<SWEntity>& listener, const char* eventName, const rt::Ref<SWEntity>& child) {
+  if (listener)
+    EntitySignalHelper::EmitWithArg(listener->GetInstanceId(), eventName, child->GetInstanceIdAsString());
+}
+
+void RemoveFromChildren(const rt::Ref<SWEntity>& parent, const rt::Ref<SWEntity>& child) {
+  if (const rt::Ref<Children> children = ChildrenOf(parent)) children->Remove(child->GetInstanceId());
+}
+
+void RemoveFromStage(const rt::Ref<SWEntity>& entity, const rt::Ref<SimWorldStage>& stage) {
+  if (stage && stage->GetSerializer()) stage->GetSerializer()->RemoveEntity(entity);
+}
+
+}  // namespace
+
+rt::Ref<SWEntity> EntityLinks::FindEntity(uint32_t instanceId) {
+  const rt::Ref<EntityRegistry> registry = SimWorldMan::GetEntityRegistry();
+  return registry && instanceId != 0 ? registry->GetEntity(instanceId) : nullptr;
+}
+
+rt::Ref<EntityData> EntityLinks::NewDataOf(const rt::Ref<SWEntity>& entity) {
+  return rt::New<EntityData>(entity->GetInstanceId(), entity->GetEntityId(), entity->GetVariantId());
+}
+
+bool EntityLinks::IsBelowParent(const rt::Ref<SWEntity>& entity, const rt::Ref<SWEntity>& parent) {
+  const rt::Ref<Children> children = ChildrenOf(parent);
+  return children && children->ContainsKey(entity->GetInstanceId());
+}
+
+void EntityLinks::SetStage(const rt::Ref<SWEntity>& entity, const RecordText& stageName) {
+  entity->GetEntityData()->stageInfo.stageName = stageName;
+  StageEntitiesProcessor::GetInstance()->RefreshEntity(entity);
+}
+
+void EntityLinks::RecordBelowParent(const rt::Ref<SWEntity>& entity, const rt::Ref<SWEntity>& parent) {
+  if (!EntityExtensions::IsPersistenceOn(entity)) return;
+  if (!EntityExtensions::IsPersistenceOn(parent)) {
+    throw rt::InvalidOperationException(
+        rt::Format("无法将一个开启数据保存的Entity:{0}放在一个未开启数据保存的Entity:{1}下", entity, parent));
+  }
+  const rt::Ref<EntityData> data = parent->GetEntityData();
+  if (!data) return;
+  data->TryInitChildren();
+  if (!data->GetChildren()) data->SetChildren(rt::New<Keelmoor::Dictionary<uint32_t, rt::Ref<EntityChildData>>>());
+  const rt::Ref<Children> children = data->GetChildren();
+  rt::Ref<EntityChildData> link;
+  const bool isNew = !children->TryGetValue(entity->GetInstanceId(), link);
+  if (isNew) link = rt::New<EntityChildData>();
+  link->SetParent(entity->GetEntityData()->parentInfo.parentData);
+  // A link is complete before it is saved.
+  if (!FillLink(*link, entity)) children->Remove(entity->GetInstanceId());
+  else if (isNew) children->Set(entity->GetInstanceId(), link);
+}
+
+void EntityLinks::RecordOnStage(const rt::Ref<SWEntity>& entity, const rt::Ref<SimWorldStage>& stage) {
+  if (!stage || !stage->GetSerializer() || !EntityExtensions::IsPersistenceOn(entity)) return;
+  if (StageRegistry::CanLinkToStage(entity, stage, true) && !stage->GetSerializer()->GetEntityData(entity))
+    stage->GetSerializer()->AddEntity(entity);
+}
+
+void EntityLinks::EnterParent(const rt::Ref<SWEntity>& entity, const rt::Ref<SWEntity>& parent,
+                              EntityParentData parentData) {
+  const rt::Ref<EntityData> data = entity->GetEntityData();
+  const EntityParentRefInfo from = data->parentInfo;
+  const RecordText oldStage = data->stageInfo.stageName;
+  const rt::Ref<SWEntity> oldParent = FindEntity(from.parentId);
+
+  // The new link is written before the old one goes: whenever the app ends, one of them is there.
+  data->parentInfo = {parent->GetInstanceId(), parentData};
+  try {
+    RecordBelowParent(entity, parent);
+  } catch (...) {
+    data->parentInfo = from;
+    throw;
+  }
+  const EntityParentRefInfo to = data->parentInfo;
+  RemoveFromChildren(oldParent, entity);
+  if (EntityExtensions::IsPersistenceOn(entity)) RemoveFromStage(entity, EntityExtensions::GetStage(entity));
+  EntityRelationship::SyncTimeZoneAndLogicRegion(entity, parent);
+
+  if (oldParent) {
+    EntitySignalHelper::Emit(entity, "OnDettach");
+    EmitWithId(oldParent, "OnChildDettach", entity);
+  }
+  EntitySignalHelper::Emit(entity, "OnParentChange", EntityParentChangeSignal{from, to});
+  EntitySignalHelper::Emit(entity, "OnAttach");
+  EmitWithId(parent, "OnChildAttach", entity);
+
+  const RecordText newStage = EntityExtensions::GetStageName(parent);
+  if (oldStage == newStage) return;
+  SetStage(entity, newStage);
+  EntitySignalHelper::Emit(entity, "OnStageChange", EntityStageChangeSignal{{oldStage}, {newStage}});
+}
+
+void EntityLinks::EnterStage(const rt::Ref<SWEntity>& entity, const rt::Ref<SimWorldStage>& stage, bool hadParent) {
+  const rt::Ref<EntityData> data = entity->GetEntityData();
+  const bool isSaved = EntityExtensions::IsPersistenceOn(entity);
+  const EntityParentRefInfo from = data->parentInfo;
+  const RecordText oldStage = data->stageInfo.stageName;
+  const RecordText newStage = stage ? RecordText(stage->GetStageName()) : std::nullopt;
+  const bool changesStage = oldStage != newStage;
+
+  // As above: first the new link, then the old ones go.
+  if (isSaved && stage && stage->GetSerializer() && (changesStage || hadParent))
+    stage->GetSerializer()->AddEntity(entity);
+  if (hadParent) {
+    const rt::Ref<SWEntity> oldParent = FindEntity(from.parentId);
+    if (isSaved) RemoveFromChildren(oldParent, entity);
+    data->parentInfo = {};
+    EntityRelationship::SyncTimeZoneAndLogicRegion(entity);
+    EntitySignalHelper::Emit(entity, "OnParentChange", EntityParentChangeSignal{from, {}});
+    EntitySignalHelper::Emit(entity, "OnDettach");
+    EmitWithId(oldParent, "OnChildDettach", entity);
+  }
+  if (!changesStage) return;
+  if (isSaved && !OrEmpty(oldStage).empty())
+    RemoveFromStage(entity, SimWorldMan::GetStageRegistry()->GetStage(*oldStage));
+  SetStage(entity, newStage);
+  if (!OrEmpty(newStage).empty())
+    EntitySignalHelper::Emit(entity, "OnStageChange", EntityStageChangeSignal{{oldStage}, {newStage}});
+}
+
+}  // namespace Kestrum::Nimbo::SimWorld

@@ -1,0 +1,24 @@
+#pragma once
+#include "world/simworld/entity/data/EntityLinks.h"
+
+// The records, groups and events behind EntityRelationship, which moves entities in the scene.
+namespace Kestrum::Nimbo::SimWorld::EntityLinks {
+
+// The entity hangs in a slot of the parent now.
+void EnterParent(const rt::Ref<SWEntity>& entity, const rt::Ref<SWEntity>& parent, EntityParentData parentData);
+// The entity has left its parent, if it had one, and stands on the stage, or on none.
+void EnterStage(const rt::Ref<SWEntity>& entity, const rt::Ref<SimWorldStage>& stage, bool hadParent);
+bool IsBelowParent(const rt::Ref<SWEntity>& entity, const rt::Ref<SWEntity>& parent);
+// Records the entity below its parent, if it is saved.
+void RecordBelowParent(const rt::Ref<SWEntity>& entity, const rt::Ref<SWEntity>& parent);
+// Records the entity on its stage, if that keeps entities and may have it.
+void RecordOnStage(const rt::Ref<SWEntity>& entity, const rt::Ref<SimWorldStage>& stage);
+// The stage's name goes into the entity's data, and the entity into the stage's group.
+void SetStage(const rt::Ref<SWEntity>& entity, const RecordText& stageName);
+
+// Returns a fresh record for the entity.
+rt::Ref<EntityData> NewDataOf(const rt::Ref<SWEntity>& entity);
+// Returns none for 0, for an unknown id and without a world.
+rt::Ref<SWEntity> FindEntity(uint32_t instanceId);
+
+}  // namespace Kestrum::Nimbo::SimWorld::EntityLinks
