@@ -18,6 +18,7 @@
 #include "world/simworld/entity/data/EntityPersistenceData.h"
 #include "world/simworld/matters/MatterFilters.h"
 #include "world/simworld/slots/BoundsAreaSlot.h"
+#include "world/simworld/slots/EntityPoppers.h"
 #include "world/simworld/slots/SlotKinds.h"
 #include "world/simworld/stage/StageData.h"
 
@@ -173,6 +174,10 @@ std::vector<Row> Examples() {
       {"area slot", New<Slots::BoundsAreaIOConf>(),
        "DF 04 10 01*5 00*13 04 00 00 01 00 0C 01 00*195 04 0F 00*3 F7 FF*3 08 00*3 'Parented' FF*5 FF*4 00 00*12 00 "
        "00*4"},
+      {"piling slot", New<Slots::StackingSlotIOConf>(),
+       "19 04 10 01*5 00*13 04 00 00 04 0C 0F 00*3 F7 FF*3 08 00*3 'Parented' FF*5 FF*4 01 00*3 00*12"},
+      {"popper", New<Slots::BasicEntityPopperConf>(), "00 05 04 01 00 04 0C 00*5 01 00*3 00*12",
+       &Slots::IEntityPopperConf::StaticType()},
       {"hovering slot", New<Slots::HoveringEntityIOConf>(), "07 04 10 01*5 0F 00*3 F7 FF*3 08 00*3 'Parented' FF*5"},
       // What an entity can do.
       {"number property", Authored(New<EntityProps::FloatProperty>(), "_name", "size"),

@@ -5,6 +5,7 @@ RT_CLASS(Kestrum::Nimbo::SimWorld::EntityChildData,
          RT_BASES(Kestrum::Nimbo::SimWorld::ObservableRecord, Kestrum::Nimbo::SimWorld::ISavePausable), STOWBIN_RECORD,
          RT_MARK(Keelmoor::SavableAttribute), STOWBIN_FIELD(0, _parent), STOWBIN_FIELD(1, _transform),
          STOWBIN_FIELD(2, _dataBagPointer), RT_FIELD(_entityData).With(Keelmoor::SaveSeparatelyAttribute));
+RT_CLASS(Kestrum::Nimbo::SimWorld::EntityCraftingData, STOWBIN_RECORD, STOWBIN_FIELD(0, workflowName));
 RT_CLASS(Kestrum::Nimbo::SimWorld::IEntityDataSection, RT_BASES(Keelmoor::ISavable),
          RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute));
 RT_CLASS(Kestrum::Nimbo::SimWorld::IEntityDataSectionNonSave);

@@ -38,6 +38,12 @@ class EntityChildData : public ObservableRecord, public virtual ISavePausable {
   rt::Ref<EntityData> _entityData;
 };
 
+// Names a crafting workflow. For games: the world does not use it.
+class EntityCraftingData : public rt::Object {
+  RT_OBJECT(EntityCraftingData)
+  RecordText workflowName;
+};
+
 // What the world's subsystems keep in an entity's record. A union to which games can add records of their own.
 class IEntityDataSection : public virtual Keelmoor::ISavable {
   RT_INTERFACE(IEntityDataSection)

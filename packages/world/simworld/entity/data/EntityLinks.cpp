@@ -1,8 +1,7 @@
 #include "world/simworld/entity/data/EntityLinks.h"
 
-#include <fmt/format.h>
-
 #include "saving/stowbin-hybrid/Marks.h"
+#include "world/simworld/SimWorldUtil.h"
 #include "world/simworld/entity/SWEntity.h"
 
 RT_CLASS(Kestrum::Nimbo::SimWorld::EntityParentData, RT_FIELD(SlotIndex), RT_FIELD(ChildKind));
@@ -20,6 +19,8 @@ bool EntityIdentityData::Matches(const rt::Ref<SWEntity>& entity) const {
          entity->GetVariantId() == OrEmpty(VariantId);
 }
 
-std::string EntityParentRefInfo::ParentIdAsString() const { return fmt::format("{:x}", parentId); }
+std::string EntityParentRefInfo::ParentIdAsString() const {
+  return std::string(SimWorldUtil::InstanceIdToSpan(parentId));
+}
 
 }  // namespace Kestrum::Nimbo::SimWorld
