@@ -14,6 +14,7 @@
 #include "world/simworld/entity/EntityRegistry.h"
 #include "world/simworld/entity/EntitySpawningGroup.h"
 #include "world/simworld/entity/EntityTimers.h"
+#include "world/simworld/entity/EntityWrapper.h"
 #include "world/simworld/entity/SWEntity.h"
 #include "world/simworld/entity/data/EntityData.h"
 
@@ -87,6 +88,12 @@ void CancelCraft(const Entity& entity, const CancelCraftActionConf& data) {
     GetCrafting()->TryCancel(entity, OrEmpty(data.workflowName));
 }
 using CancelCraftActionPU = BuiltInUnit<CancelCraftActionConf, CancelCraft>;
+
+void TriggerUnwrap(const Entity& entity, const TriggerUnwrapActionConf& data) {
+  if (auto wrapper = entity ? entity->GetController<EntityWrapperController>() : nullptr)
+    wrapper->Unwrap(data.changeUnwrapState ? OrEmpty(data.unwrapState) : "");
+}
+using TriggerUnwrapActionPU = BuiltInUnit<TriggerUnwrapActionConf, TriggerUnwrap>;
 
 void OperateTimer(const Entity& entity, const TimerOperationActionConf& data) {
   using Operation = TimerOperationActionConf::Operation;
@@ -236,6 +243,7 @@ EntityActionProcessor::EntityActionProcessor() {
   install(rt::New<TriggerSpawnerActionPU>());
   install(rt::New<TriggerCraftActionPU>());
   install(rt::New<CancelCraftActionPU>());
+  install(rt::New<TriggerUnwrapActionPU>());
   install(rt::New<TimerOperationActionPU>());
   install(rt::New<ControlLogicUnitActionPU>());
   install(rt::New<EmitRadioActionPU>());
