@@ -1,7 +1,9 @@
 #include "engine/scene/SceneManager.h"
 #include "tests/support/LogCapture.h"
+#include "tests/support/TestLoop.h"
 #include "world/simworld/SimWorldMan.h"
 #include "world/simworld/entity/EntityId.h"
+#include "world/simworld/entity/EntityRegistryDebugProcessor.h"
 #include "world/simworld/entity/LogicRegionMan.h"
 #include "world/simworld/entity/SWEntity.h"
 #include "world/simworld/entity/data/EntityData.h"
@@ -16,9 +18,11 @@ using rt::Ref;
 class EntityRegistryTest : public testing::Test {
  protected:
   ~EntityRegistryTest() override { rt::SceneManager::Reset(); }
-  // An entity that is not registered yet, with data unless its id is 0.
+  // An entity that sleeps and is not registered, with data unless its id is 0.
   Ref<SWEntity> Make(uint32_t id) {
-    const auto entity = New<rt::SceneObject>("entity")->AddComponent<SWEntity>();
+    const auto object = New<rt::SceneObject>("entity");
+    object->SetActive(false);
+    const auto entity = object->AddComponent<SWEntity>();
     if (id != 0) entity->SetEntityData(New<EntityData>(id, "fish", std::nullopt));
     return entity;
   }
@@ -32,6 +36,7 @@ class EntityRegistryTest : public testing::Test {
   }
   using Set = std::set<uint32_t>;
 
+  rt::TestLoop loop;
   rt::LogCapture log;
   Ref<EntityRegistry> registry = New<EntityRegistry>();
 };
@@ -117,6 +122,13 @@ TEST_F(EntityRegistryTest, SortsByRegionAndStage) {
   EXPECT_TRUE(log.Contains("regionName 为空"));
   EXPECT_TRUE(stages->TryGetGroup("pond", group));
   EXPECT_EQ(Ids(group), (Set{1}));
+  // A game that looks for an error is told of the entity that nobody has sorted anew.
+  SimWorldMan::RegisterProcessor<EntityRegistryDebugProcessor>();
+  fish->GetEntityData()->logicRegionName = "shallow";
+  loop.Pass(4.9);
+  EXPECT_FALSE(log.Contains("shallow"));
+  loop.Pass(10);
+  EXPECT_TRUE(log.Contains("[GroupSet LogicRegions] 当前Entity 1 的计算后的GroupKey为 shallow, 和当前的key deep 不符"));
   fish->GetEntityData()->stageInfo.stageName = "";
   stages->RefreshEntity(fish);
   EXPECT_EQ(Ids(stages->GetGroup("pond")), Set());
