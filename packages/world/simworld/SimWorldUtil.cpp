@@ -6,6 +6,8 @@
 
 #include "engine/core/Exception.h"
 #include "engine/core/text/Text.h"
+#include "engine/scene/SceneObject.h"
+#include "world/simworld/settings/PhysicsSettings.h"
 
 namespace Kestrum::Nimbo::SimWorld {
 
@@ -42,6 +44,14 @@ uint32_t SimWorldUtil::SpanToInstanceId(std::string_view span) {
     }
   }
   return id;
+}
+
+void SimWorldUtil::TransformSetLayer(const rt::Ref<rt::Transform>& transform, int layer, int depth) {
+  if (!transform) return;
+  if (depth < 0) depth = PhysicsSettings::GetCurrent()->depthOfSetLayer;
+  transform->GetSceneObject()->SetLayer(layer);
+  if (depth < 1) return;
+  for (const rt::Ref<rt::Transform>& child : transform->GetChildren()) TransformSetLayer(child, layer, depth - 1);
 }
 
 }  // namespace Kestrum::Nimbo::SimWorld

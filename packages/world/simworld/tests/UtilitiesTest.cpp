@@ -4,6 +4,7 @@
 
 #include "engine/scene/SceneManager.h"
 #include "tests/support/TestLoop.h"
+#include "world/simworld/SimWorldUtil.h"
 #include "world/simworld/entity/SWEntity.h"
 
 namespace Kestrum::Nimbo::SimWorld {
@@ -43,6 +44,23 @@ TEST(SimWorldUtilities, EntitiesAreFoundAmongAnObjectsChildren) {
   steps.Reset();
   EXPECT_TRUE(steps.MoveNext());
   EXPECT_EQ(steps.GetCurrent(), first);
+  rt::SceneManager::Reset();
+}
+
+TEST(SimWorldUtilities, LayersReachAsFarDownAsTheyAreTold) {
+  const std::pair<int, const char*> cases[] = {{0, "70000"}, {1, "77000"}, {3, "77770"}, {-1, "77770"}};
+  for (const auto& [depth, expected] : cases) {
+    std::vector<Ref<rt::SceneObject>> chain;
+    for (int i = 0; i < 5; ++i) {
+      chain.push_back(New<rt::SceneObject>("link"));
+      if (i > 0) chain[i]->GetTransform()->SetParent(chain[i - 1]->GetTransform());
+    }
+    SimWorldUtil::TransformSetLayer(chain[0]->GetTransform(), 7, depth);
+    std::string layers;
+    for (const auto& object : chain) layers += std::to_string(object->GetLayer());
+    EXPECT_EQ(layers, expected) << depth;
+  }
+  SimWorldUtil::TransformSetLayer(nullptr, 7, 1);
   rt::SceneManager::Reset();
 }
 
