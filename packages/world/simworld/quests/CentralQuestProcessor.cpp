@@ -12,7 +12,7 @@ namespace Kestrum::Nimbo::SimWorld::Quests {
 CentralQuestProcessor::CentralQuestProcessor()
     : _logger(Plainkit::LoggerMan::GetOrCreateLogger("CentralQuestProcessor")),
       _confHandlers{{&EntityQuestConf::StaticType(), rt::New<AutomationQuestConf>()}},
-      _serializer(IQuestSerializer::Load("CentralQuestProcessor")) {}
+      _serializer(IQuestSerializer::Open("CentralQuestProcessor")) {}
 
 void CentralQuestProcessor::OnDispose() {
   // A later world, or the same graphs loaded there, must find nothing that still runs.

@@ -9,7 +9,7 @@ namespace Kestrum::Nimbo::SimWorld::Quests {
 class IQuestSerializer : public virtual rt::IDisposable {
   RT_INTERFACE(IQuestSerializer)
   // Opens the store of that name, and makes it where there is none. Throws when not even a backup can be read.
-  static rt::Ref<IQuestSerializer> Load(const std::string& id);
+  static rt::Ref<IQuestSerializer> Open(const std::string& id);
 
   virtual bool Check(const std::string& graphId, const std::string& questId) const = 0;
   // ArgumentNullException for an empty id.

@@ -1,0 +1,194 @@
+#include "engine/scene/Transform.h"
+#include "scripting/quilox/signal-system/SignalBus.h"
+#include "world/simworld/entity/EntityRegistry.h"
+#include "world/simworld/entity/EntitySpawningGroup.h"
+#include "world/simworld/entity/EntityStates.h"
+#include "world/simworld/entity/EntityWrapper.h"
+#include "world/simworld/tests/NoteAction.h"
+#include "world/simworld/tests/PlayedWorld.h"
+
+// How entities come into the world: by the spawner, by other entities, and out of packages.
+namespace Kestrum::Nimbo::SimWorld::Test {
+namespace {
+
+using Kestrum::Nimbo::SimWorld::EntitySpawner;
+
+class SpawningTest : public PlayedWorld {
+ protected:
+  void OnSetup() override { unit = NoteActionPU::Install(); }
+  static size_t CountEntities() { return SimWorldMan::GetEntityRegistry()->GetEntities()->size(); }
+  static rt::Ref<EntitySpawner> GetSpawner() { return SimWorldMan::GetEntitySpawner(); }
+  // Writes down the names of these events of any entity, with their arguments.
+  void Listen(std::set<std::string> names) {
+    Quillfox::SignalBus::ProbeFast("SimWorld/EntityEvent/#", unit, [=, this](const Quillfox::SignalTopicInfo& topic) {
+      std::string name(topic.GetSegment(3));
+      if (names.contains(name))
+        unit->notes.push_back(name + (topic.GetSegmentCount() > 5 ? " " + std::string(topic.GetSegment(5)) : ""));
+    });
+  }
+
+  rt::Ref<NoteActionPU> unit;
+};
+
+std::string Section(const std::string& kind, const std::string& fields) {
+  return "    entityConf:\n      _sections:\n        - !Kestrum.Nimbo.SimWorld." + kind + "\n" + fields;
+}
+
+TEST_F(SpawningTest, TheSpawnerTellsOfEntitiesMadeByIdAlone) {
+  templates->Add("cup", "");
+  Begin();
+  Listen({"OnSpawn"});
+  rt::Ref<SWEntity> cup = Spawn("cup", {1, 2, 3});
+  ASSERT_TRUE(cup);
+  EXPECT_EQ(cup->GetTransform()->GetPosition(), (rt::Vector3{1, 2, 3}));
+  EXPECT_EQ(cup->GetLifeTimeState(), EntityLifeTimeState::DoneInitialize);
+  rt::Ref<SWEntity> other = GetSpawner()->SpawnByData(rt::New<EntityData>(77, "cup", ""));
+  EXPECT_EQ(SimWorldMan::GetEntityRegistry()->GetEntity(77), other);
+  EXPECT_FALSE(GetSpawner()->SpawnByData(rt::New<EntityData>(78, " ", "")));
+  EXPECT_EQ(unit->notes, Lines{"OnSpawn"});
+  EXPECT_THROW(Spawn("pot"), rt::NullReferenceException);
+
+  SimWorldMan::SetInstance(rt::Ref<IEntityProvider>());
+  EXPECT_FALSE(Spawn("cup"));
+  EXPECT_TRUE(log.Contains("there is no entity provider"));
+}
+
+TEST_F(SpawningTest, AFailedSpawnLeavesNothingBehind) {
+  templates->Add("cup", "");
+  Begin();
+  auto link = rt::New<EntityChildData>();
+  EXPECT_THROW(GetSpawner()->SpawnByChildData(link), rt::InvalidOperationException);
+  link->SetEntityData(rt::New<EntityData>(77, "cup", ""));
+  link->SetParent(EntityParentData{0, EntityChildKind::Slot});
+  EXPECT_THROW(GetSpawner()->SpawnByChildData(link), rt::InvalidOperationException);
+  loop.Step();
+  EXPECT_EQ(CountEntities(), 0u);
+}
+
+// At each frame of a spawn in turn, its world or its parent ends.
+TEST_F(SpawningTest, ASpawnEndsWithItsWorldAndItsParent) {
+  templates->Add("cup", "");
+  for (bool endsWorld : {true, false}) {
+    for (int frame = 0; frame < 4; ++frame) {
+      Begin();
+      rt::Ref<SWEntity> table = Spawn("cup");
+      EntitySpawnOptions options;
+      options.parent = table;
+      options.parentData = {0, EntityChildKind::HardLink};
+      rt::Task<rt::Ref<SWEntity>> spawn = GetSpawner()->SpawnByIdAsync("cup", "", options);
+      for (int i = 0; i < frame; ++i) loop.Step();
+      const bool isEarly = !spawn.IsCompleted();
+      if (endsWorld)
+        SimWorldMan::TearDown();
+      else
+        table->Destroy(false);
+      ASSERT_TRUE(loop.RunUntil([&] { return spawn.IsCompleted(); }));
+      loop.Step();
+      if (isEarly) {
+        EXPECT_FALSE(spawn.GetResult()) << frame;
+        EXPECT_EQ(rt::SceneManager::GetAllRoots().size(), endsWorld ? 0u : 1u) << frame;
+      }
+      End();
+    }
+  }
+}
+
+TEST_F(SpawningTest, ASpawningEntityFillsItsArea) {
+  templates->Add("cup", "");
+  templates->Add("shelf", Section("EntitySpawningGroupConf", R"(          confs:
+            - !Kestrum.Nimbo.SimWorld.EntitySpawningConf
+              name: Tidy
+              entityId: cup
+              setRotationMode: MinMaxRandomize
+              minRotationEuler: 0 10 0
+              maxRotationEuler: 0 20 0
+              setScaleMode: FixedValue
+              scale: 2 2 2
+)" + Notes("actionsOnEntitySpawn", {"filled"}, 14) + R"(            - !Kestrum.Nimbo.SimWorld.EntitySpawningConf
+              entityId: cup
+              spawnArea: !Kestrum.Nimbo.SimWorld.SpawnAreaSinglePoint
+                targetPoint: &board
+)"),
+                 "  object Board &board\n    Transform\n      localPosition: 0 3 0\n");
+  Begin();
+  Listen({"OnSpawnsEntity"});
+  rt::Ref<EntitySpawningController> shelf = Spawn("shelf", {5, 0, 0})->GetController<EntitySpawningController>();
+  ASSERT_TRUE(shelf);
+  for (const char* name : {"tidy", ""}) {
+    rt::Ref<SWEntity> cup = shelf->TrySpawn(name);
+    ASSERT_TRUE(cup);
+    EXPECT_EQ(cup->GetTransform()->GetPosition(), (rt::Vector3{5, 0, 0}));
+    EXPECT_EQ(cup->GetTransform()->GetLocalScale(), (rt::Vector3{2, 2, 2}));
+    const float turn = cup->GetTransform()->GetEulerAngles().y;
+    EXPECT_TRUE(turn > 9.9f && turn < 20.1f) << turn;
+  }
+  EXPECT_FALSE(shelf->TrySpawn("untidy"));
+  EXPECT_EQ(std::exchange(unit->notes, {}), (Lines{"filled", "OnSpawnsEntity Tidy", "filled", "OnSpawnsEntity Tidy"}));
+
+  // In the end both records have had their turn.
+  int above = 0;
+  for (int i = 0; i < 40; ++i) above += shelf->TrySpawnRandom()->GetTransform()->GetPosition() == rt::Vector3{5, 3, 0};
+  EXPECT_TRUE(above > 0 && above < 40);
+  EXPECT_EQ(std::ranges::count(unit->notes, "OnSpawnsEntity __no_name__"), above);
+}
+
+TEST_F(SpawningTest, APackageOpensItselfAndLetsGo) {
+  templates->Add("box", Section("EntityWrapperConf", "          stateOnUnwrap: Drop\n"), R"(  object First
+    Transform
+      localPosition: 1 0 0
+    Kestrum.Nimbo.SimWorld.SWEntity
+      _entityId: cup
+  object Lid
+  object Second
+    object Inner
+      Kestrum.Nimbo.SimWorld.SWEntity
+        _entityId: cup
+)");
+  Begin();
+  rt::Ref<SWEntity> box = Spawn("box", {0, 5, 0});
+  rt::Ref<EntityWrapperController> wrapper = box->GetController<EntityWrapperController>();
+  ASSERT_TRUE(wrapper);
+  std::vector<rt::Ref<SWEntity>> cups = box->GetComponentsInChildren<SWEntity>(true);
+  std::erase(cups, box);
+  ASSERT_EQ(cups.size(), 2u);
+  loop.Pass(0.1);
+  EXPECT_FALSE(box);
+  for (const auto& cup : cups) {
+    ASSERT_TRUE(cup);
+    EXPECT_EQ(cup->GetEntityData()->GetCurrentState(), "Drop");
+  }
+  EXPECT_EQ(cups[0]->GetTransform()->GetPosition(), (rt::Vector3{1, 5, 0}));
+  EXPECT_FALSE(cups[0]->GetTransform()->GetParent());
+}
+
+TEST_F(SpawningTest, APackageInASlotLeavesItsContentThere) {
+  templates->Add("cup", "");
+  templates->Add("shelf", Section("Slots.SlotGroupConf", R"(          slots:
+            - !Kestrum.Nimbo.SimWorld.Slots.SlotConf
+              ioConf: !Kestrum.Nimbo.SimWorld.Slots.BasicSlotIOConf
+                transform: &place
+)"),
+                 "  object Place\n    Transform &place\n");
+  templates->Add("box", Section("EntityWrapperConf", "          unwrapOnInitialize: false\n"), R"(  object Cup
+    Kestrum.Nimbo.SimWorld.SWEntity
+      _entityId: cup
+)");
+  Begin();
+  rt::Ref<SWEntity> shelf = Spawn("shelf");
+  EntitySpawnOptions options;
+  options.parent = shelf;
+  options.parentData = {0, EntityChildKind::Slot};
+  rt::Ref<SWEntity> box = GetSpawner()->SpawnById("box", "", options);
+  std::vector<rt::Ref<SWEntity>> entities = box->GetComponentsInChildren<SWEntity>(true);
+  loop.Step();
+  box->GetController<EntityWrapperController>()->Unwrap();
+  loop.Step();
+  loop.Step();
+  EXPECT_FALSE(box);
+  ASSERT_TRUE(entities.at(1));
+  EXPECT_EQ(entities[1]->GetEntityData()->parentInfo.parentId, shelf->GetInstanceId());
+  EXPECT_TRUE(entities[1]->GetTransform()->GetParent());
+}
+
+}  // namespace
+}  // namespace Kestrum::Nimbo::SimWorld::Test
