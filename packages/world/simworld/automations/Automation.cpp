@@ -1,6 +1,6 @@
 #include "world/simworld/automations/Automation.h"
 
-#include "foundation/plainkit/Logger.h"
+#include "world/simworld/internal/WorldLog.h"
 
 RT_CLASS(Kestrum::Nimbo::SimWorld::Automations::IAutomation);
 RT_CLASS(Kestrum::Nimbo::SimWorld::Automations::ITrigger);
@@ -17,11 +17,11 @@ RT_CLASS(Kestrum::Nimbo::SimWorld::EntityConditions::IEntityCondition,
 namespace Kestrum::Nimbo::SimWorld::Automations {
 
 void LogRunFailure(const rt::Ref<rt::Object>& source) {
-  Plainkit::LoggerMan::GetOrCreateLogger("SimWorld")->Exception(std::current_exception(), source.GetObject());
+  GetWorldLogger()->Exception(std::current_exception(), source.GetObject());
 }
 
 void LogMissingCondition(const rt::Ref<rt::Object>& source) {
-  Plainkit::LoggerMan::GetOrCreateLogger("SimWorld")->Error(source, "实体:{0}的组合条件中缺少子条件", source);
+  GetWorldLogger()->Error(source, "实体:{0}的组合条件中缺少子条件", source);
 }
 
 }  // namespace Kestrum::Nimbo::SimWorld::Automations
