@@ -21,20 +21,6 @@ rt::Ref<Children> ChildrenOf(const rt::Ref<SWEntity>& parent) {
   return parent && parent->GetEntityData() ? parent->GetEntityData()->GetChildren() : nullptr;
 }
 
-// Gives the link what it leads to: the entity's data, or the bag that has it. Returns false where there is no bag.
-bool FillLink(EntityChildData& link, const rt::Ref<SWEntity>& entity) {
-  if (!EntityExtensions::IsRootOfDataBag(entity)) {
-    link.SetDataBagPointer({});
-    link.SetEntityData(entity->GetEntityData());
-    return true;
-  }
-  const std::optional<DataBagPointerData> pointer = EntityBags::GetPointer(entity);
-  if (!pointer) return false;
-  link.SetEntityData(nullptr);
-  link.SetDataBagPointer(*pointer);
-  return true;
-}
-
 void EmitWithId(const rt::Ref<SWEntity>& listener, const char* eventName, const rt::Ref<SWEntity>& child) {
   if (listener)
     EntitySignalHelper::EmitWithArg(listener->GetInstanceId(), eventName, child->GetInstanceIdAsString());
@@ -49,6 +35,19 @@ void RemoveFromStage(const rt::Ref<SWEntity>& entity, const rt::Ref<SimWorldStag
 }
 
 }  // namespace
+
+bool EntityLinks::FillLink(EntityChildData& link, const rt::Ref<SWEntity>& entity) {
+  if (!EntityExtensions::IsRootOfDataBag(entity)) {
+    link.SetDataBagPointer({});
+    link.SetEntityData(entity->GetEntityData());
+    return true;
+  }
+  const std::optional<DataBagPointerData> pointer = EntityBags::GetPointer(entity);
+  if (!pointer) return false;
+  link.SetEntityData(nullptr);
+  link.SetDataBagPointer(*pointer);
+  return true;
+}
 
 rt::Ref<SWEntity> EntityLinks::FindEntity(uint32_t instanceId) {
   const rt::Ref<EntityRegistry> registry = SimWorldMan::GetEntityRegistry();

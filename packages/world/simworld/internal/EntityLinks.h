@@ -16,6 +16,9 @@ void RecordOnStage(const rt::Ref<SWEntity>& entity, const rt::Ref<SimWorldStage>
 // The stage's name goes into the entity's data, and the entity into the stage's group.
 void SetStage(const rt::Ref<SWEntity>& entity, const RecordText& stageName);
 
+// Gives the link what it leads to: the entity's data, or the bag that has it. Returns false where there is no bag.
+bool FillLink(EntityChildData& link, const rt::Ref<SWEntity>& entity);
+
 // Returns a fresh record for the entity.
 rt::Ref<EntityData> NewDataOf(const rt::Ref<SWEntity>& entity);
 // Returns none for 0, for an unknown id and without a world.

@@ -9,6 +9,7 @@
 #include "world/simworld/internal/WorldLog.h"
 #include "world/simworld/stage/StageEntitiesProcessor.h"
 #include "world/simworld/stage/StageRegistry.h"
+#include "world/simworld/stage/StageSerializers.h"
 
 RT_CLASS(Kestrum::Nimbo::SimWorld::IStageModule, RT_BASES(rt::IDisposable));
 RT_CLASS(Kestrum::Nimbo::SimWorld::IStageModuleConf, RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute));
@@ -67,7 +68,10 @@ void SimWorldStage::OpenSerializer() {
     case PersistenceMethod::None:
       return;
     case PersistenceMethod::InMemory:
+      _serializer = rt::Ref<IStageSerializer>(rt::New<StageSerializerInMemory>(_stageName));
+      return;
     case PersistenceMethod::ToFile:
+      _serializer = rt::Ref<IStageSerializer>(rt::New<StageSerializerToFile>(_stageName));
       return;
   }
   throw rt::NotSupportedException("_persistenceMethod");

@@ -20,6 +20,7 @@
 #include "world/simworld/slots/BoundsAreaSlot.h"
 #include "world/simworld/slots/EntityPoppers.h"
 #include "world/simworld/slots/SlotKinds.h"
+#include "world/simworld/slots/TriggerSlot.h"
 #include "world/simworld/stage/StageData.h"
 
 // The bytes of all stored records of the simulated world.
@@ -176,6 +177,8 @@ std::vector<Row> Examples() {
        "00*4"},
       {"piling slot", New<Slots::StackingSlotIOConf>(),
        "19 04 10 01*5 00*13 04 00 00 04 0C 0F 00*3 F7 FF*3 08 00*3 'Parented' FF*5 FF*4 01 00*3 00*12"},
+      {"trigger slot", New<Slots::OnTriggerEnterIOConf>(),
+       "16 04 10 01*5 00*13 04 00 0F 00*3 F7 FF*3 08 00*3 'Parented' FF*5 FF*4"},
       {"popper", New<Slots::BasicEntityPopperConf>(), "00 05 04 01 00 04 0C 00*5 01 00*3 00*12",
        &Slots::IEntityPopperConf::StaticType()},
       {"hovering slot", New<Slots::HoveringEntityIOConf>(), "07 04 10 01*5 0F 00*3 F7 FF*3 08 00*3 'Parented' FF*5"},

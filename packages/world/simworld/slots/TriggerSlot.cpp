@@ -1,0 +1,109 @@
+#include "world/simworld/slots/TriggerSlot.h"
+
+#include "world/simworld/entity/EntityRelationship.h"
+#include "world/simworld/entity/SWEntity.h"
+#include "world/simworld/entity/data/EntityData.h"
+#include "world/simworld/entity/mono-events/MonoEventsExtensions.h"
+#include "world/simworld/settings/PhysicsSettings.h"
+#include "world/simworld/slots/EntityPlacementController.h"
+
+RT_CLASS(Kestrum::Nimbo::SimWorld::Slots::OnTriggerEnterIOController,
+         RT_BASES(Kestrum::Nimbo::SimWorld::Slots::SlotIOControllerBase));
+RT_CLASS(Kestrum::Nimbo::SimWorld::Slots::OnTriggerEnterIOConf,
+         RT_BASES(Kestrum::Nimbo::SimWorld::Slots::SlotIOConfBase<
+                      Kestrum::Nimbo::SimWorld::Slots::OnTriggerEnterIOController>,
+                  Kestrum::Nimbo::SimWorld::Slots::ISlotIOMaxChildCount),
+         STOWBIN_RECORD, STOWBIN_TAG(Kestrum::Nimbo::SimWorld::Slots::ISlotIOConf, 3),
+         STOWBIN_FIELD(20, maxChildCount), STOWBIN_FIELD(21, triggerCollider));
+
+namespace Kestrum::Nimbo::SimWorld::Slots {
+namespace {
+
+// An entity may hang in another slot by now, or below another parent.
+bool IsChildOf(const rt::Ref<SWEntity>& entity, const rt::Ref<SWEntity>& parent, int32_t slotIndex) {
+  if (!Plainkit::IsValid(entity) || !entity->GetEntityData()) return false;
+  const EntityParentRefInfo& link = entity->GetEntityData()->parentInfo;
+  return link.parentId == parent->GetInstanceId() && link.parentData.SlotIndex == slotIndex;
+}
+
+std::vector<rt::Ref<SWEntity>> FindEntitiesIn(const rt::Ref<rt::Collider>& region) {
+  constexpr size_t kMaxColliders = 12;
+  // What stands on the region counts too.
+  constexpr float kGap = 0.01f;
+  static std::vector<rt::Ref<rt::Collider>> colliders;
+  uint32_t layers = PhysicsSettings::GetCurrent()->GetInteractableLayerMask();
+  rt::Physics::OverlapColliderInto(colliders, kMaxColliders, region, kGap, layers);
+  std::vector<rt::Ref<SWEntity>> entities;
+  for (const auto& collider : colliders) {
+    rt::Ref<SWEntity> entity = SWEntityExtensions::GetSWEntity(collider);
+    if (Plainkit::IsValid(entity) && !std::ranges::count(entities, entity)) entities.push_back(entity);
+  }
+  colliders.clear();
+  return entities;
+}
+
+}  // namespace
+
+OnTriggerEnterIOController::OnTriggerEnterIOController(const rt::Ref<SWEntity>& entity) : SlotIOControllerBase(entity) {
+  int32_t index = -1;
+  for (const auto& conf : GetSlotsOf<OnTriggerEnterIOConf>()) {
+    ++index;
+    if (!conf) continue;
+    if (!conf->triggerCollider) throw rt::NullReferenceException("未设置OnTriggerEnterIOConf.triggerCollider");
+    ReferTo(entity, conf->triggerCollider);
+    _listeners.push_back({index, conf});
+  }
+  MonoEventsExtensions::HandleUpdateEvent(entity->GetSceneObject(),
+                                          {rt::WeakRef(this), &OnTriggerEnterIOController::OnUpdate});
+}
+
+void OnTriggerEnterIOController::OnDispose() {
+  if (rt::Ref<SWEntity> owner = GetOwnerEntity())
+    MonoEventsExtensions::UnHandleUpdateEvent(owner->GetSceneObject(),
+                                              {rt::WeakRef(this), &OnTriggerEnterIOController::OnUpdate});
+  _listeners.clear();
+  SlotIOControllerBase::OnDispose();
+}
+
+std::vector<SlotIOControllerBase::Entity> OnTriggerEnterIOController::GetEntities(const Conf& conf) {
+  auto listener = std::ranges::find(_listeners, EnsureConf<OnTriggerEnterIOConf>(conf), &TriggerListener::conf);
+  return listener == _listeners.end() ? std::vector<Entity>() : listener->entities;
+}
+
+void OnTriggerEnterIOController::OnUpdate() {
+  rt::Ref self(this);
+  // Whoever hears of a child may end this controller.
+  for (size_t i = 0; i < _listeners.size(); ++i) Update(i);
+}
+
+void OnTriggerEnterIOController::Update(size_t index) {
+  rt::Ref<SWEntity> owner = GetOwnerEntity();
+  const int32_t slotIndex = _listeners[index].slotIndex;
+  const std::vector<Entity> found = FindEntitiesIn(_listeners[index].conf->triggerCollider);
+
+  const std::vector<Entity> listed = _listeners[index].entities;
+  for (size_t i = listed.size(); i-- > 0 && !GetDestroyed();) {
+    if (std::ranges::count(found, listed[i])) continue;
+    std::erase(_listeners[index].entities, listed[i]);
+    if (IsChildOf(listed[i], owner, slotIndex)) EntityRelationship::RemoveFromParent(listed[i], true);
+  }
+  for (size_t i = found.size(); i-- > 0 && !GetDestroyed();) {
+    if (!Accepts(_listeners[index], found[i])) continue;
+    if (EntityRelationship::DirectlySetParent(found[i], owner, slotIndex, ResetTransformPolicy::Dont, false) &&
+        !GetDestroyed() && IsChildOf(found[i], owner, slotIndex))
+      _listeners[index].entities.push_back(found[i]);
+  }
+}
+
+bool OnTriggerEnterIOController::Accepts(const TriggerListener& listener, const Entity& entity) {
+  if (entity == GetOwnerEntity() || std::ranges::count(listener.entities, entity)) return false;
+  rt::Ref<EntityFilterConf> filter = listener.conf->GetFilter();
+  if (filter && !filter->Filter(entity)) return false;
+  // Unlike with drops, it is asked of the child.
+  rt::Ref<IEntityCondition> condition = listener.conf->GetAttachCondition();
+  if (condition && !condition->Check(entity)) return false;
+  // One that finds no room keeps its parent, and is not tried again in each frame.
+  return OrEmpty(GetSlots())[listener.slotIndex]->popper || !CheckIsFull(listener.conf, entity);
+}
+
+}  // namespace Kestrum::Nimbo::SimWorld::Slots

@@ -1,0 +1,154 @@
+#include "world/simworld/stage/StageSerializers.h"
+
+#include <fmt/format.h>
+
+#include "world/simworld/SimWorldMan.h"
+#include "world/simworld/entity/EntityExtensions.h"
+#include "world/simworld/entity/SWEntity.h"
+#include "world/simworld/internal/EntityLinks.h"
+#include "world/simworld/stage/InMemoryDatabase.h"
+
+RT_CLASS(Kestrum::Nimbo::SimWorld::IStageSerializer, RT_BASES(rt::IDisposable));
+RT_CLASS(Kestrum::Nimbo::SimWorld::StageSerializerBase, RT_BASES(Kestrum::Nimbo::SimWorld::IStageSerializer));
+RT_CLASS(Kestrum::Nimbo::SimWorld::StageSerializerInMemory, RT_BASES(Kestrum::Nimbo::SimWorld::StageSerializerBase));
+RT_CLASS(Kestrum::Nimbo::SimWorld::StageSerializerToFile, RT_BASES(Kestrum::Nimbo::SimWorld::StageSerializerBase));
+
+namespace Kestrum::Nimbo::SimWorld {
+namespace {
+
+template <class Range>
+std::vector<uint32_t> KeysOf(const Range& entries) {
+  std::vector<uint32_t> keys;
+  for (const auto& [key, value] : entries) keys.push_back(key);
+  return keys;
+}
+
+}  // namespace
+
+// ---- What both have in common
+
+// Each of these steps is stored on its own. Whatever they are interrupted by, a preset entity that is recorded as
+// deleted is not on the stage, so that mark comes first and goes last.
+void StageSerializerBase::AddEntity(rt::Ref<SWEntity> entity) {
+  if (!Plainkit::IsValid(entity)) throw rt::NullReferenceException("ent");
+  rt::Ref<EntityData> data = entity->GetEntityData();
+  if (!data) throw rt::NullReferenceException("ent.EntityData");
+  uint32_t id = entity->GetInstanceId();
+  StageEntityKind kind = EntityExtensions::GetStageEntityKind(entity);
+
+  const bool isInBag = EntityExtensions::IsRootOfDataBag(entity);
+  Link link = GetEntityData(id, kind);
+  const bool isKnown =
+      link && (isInBag ? link->GetDataBagPointer().DataBagId == entity->entityConf->persistenceConf->dataBagConf->dataBagId
+                       : link->GetEntityData() == data);
+  if (link && !isKnown && kind == StageEntityKind::Common)
+    throw rt::ArgumentException(fmt::format("相同的instanceId：{}", id));
+  if (!isKnown) link = rt::New<EntityChildData>();
+  if (!EntityLinks::FillLink(*link, entity) || isKnown) return;
+  AddRecord(id, link, kind);
+  if (kind == StageEntityKind::Preset) RemoveDeletedRecord(id);
+}
+
+void StageSerializerBase::RemoveEntity(rt::Ref<SWEntity> entity) {
+  if (!Plainkit::IsValid(entity)) return;
+  uint32_t id = entity->GetInstanceId();
+  StageEntityKind kind = EntityExtensions::GetStageEntityKind(entity);
+  if (kind == StageEntityKind::Preset) AddDeletedRecord(id);
+  RemoveRecord(id, kind);
+}
+
+// ---- In memory
+
+StageSerializerInMemory::StageSerializerInMemory(const std::string& stageName) {
+  rt::Ref<InMemoryDatabase> database = SimWorldMan::GetInMemoryDB();
+  _commonEntities = database->GetOrCreateTable<uint32_t, Link>(stageName + ".commonEntities");
+  _presetEntities = database->GetOrCreateTable<uint32_t, Link>(stageName + ".presetEntities");
+  _deletedEntities = database->GetOrCreateTable<uint32_t, bool>(stageName + ".deletedEntities");
+}
+
+StageSerializerInMemory::Table& StageSerializerInMemory::GetCollection(StageEntityKind kind) const {
+  return kind == StageEntityKind::Preset ? *_presetEntities : *_commonEntities;
+}
+
+std::vector<uint32_t> StageSerializerInMemory::GetCommonInstances() const { return KeysOf(_commonEntities->items); }
+std::vector<uint32_t> StageSerializerInMemory::GetPresetInstances() const { return KeysOf(_presetEntities->items); }
+
+StageSerializerBase::Link StageSerializerInMemory::GetEntityData(uint32_t instanceId, StageEntityKind kind) const {
+  const auto& links = GetCollection(kind).items;
+  auto found = links.find(instanceId);
+  return found == links.end() ? nullptr : found->second;
+}
+StageSerializerBase::Link StageSerializerInMemory::GetEntityData(const rt::Ref<SWEntity>& entity) const {
+  if (!Plainkit::IsValid(entity)) return nullptr;
+  return GetEntityData(entity->GetInstanceId(), EntityExtensions::GetStageEntityKind(entity));
+}
+bool StageSerializerInMemory::IsEntityDeleted(uint32_t instanceId) const {
+  return _deletedEntities->items.contains(instanceId);
+}
+
+void StageSerializerInMemory::AddRecord(uint32_t instanceId, Link link, StageEntityKind kind) {
+  GetCollection(kind).items[instanceId] = std::move(link);
+}
+void StageSerializerInMemory::RemoveRecord(uint32_t instanceId, StageEntityKind kind) {
+  GetCollection(kind).items.erase(instanceId);
+}
+void StageSerializerInMemory::AddDeletedRecord(uint32_t instanceId) { _deletedEntities->items[instanceId] = true; }
+void StageSerializerInMemory::RemoveDeletedRecord(uint32_t instanceId) { _deletedEntities->items.erase(instanceId); }
+
+// ---- In a file
+
+StageSerializerToFile::StageSerializerToFile(const std::string& stageName)
+    : _sal(rt::New<SimWorldKeelmoor<StageData>>(stageName)) {
+  try {
+    _sal->Load();
+  } catch (...) {
+    _sal->Dispose();
+    throw;
+  }
+  _sal->GetData()->DropDoubledEntities();
+}
+
+void StageSerializerToFile::Dispose() { _sal->Dispose(); }
+
+rt::Ref<StageData::Links> StageSerializerToFile::GetCollection(StageEntityKind kind) const {
+  rt::Ref<StageData> data = _sal->GetData();
+  return kind == StageEntityKind::Common ? data->GetCommonEntities() : data->GetPresetEntities();
+}
+
+std::vector<uint32_t> StageSerializerToFile::GetCommonInstances() const {
+  return KeysOf(*GetCollection(StageEntityKind::Common));
+}
+std::vector<uint32_t> StageSerializerToFile::GetPresetInstances() const {
+  return KeysOf(*GetCollection(StageEntityKind::Preset));
+}
+
+StageSerializerBase::Link StageSerializerToFile::GetEntityData(uint32_t instanceId, StageEntityKind kind) const {
+  Link link;
+  GetCollection(kind)->TryGetValue(instanceId, link);
+  return link;
+}
+StageSerializerBase::Link StageSerializerToFile::GetEntityData(const rt::Ref<SWEntity>& entity) const {
+  if (!Plainkit::IsValid(entity)) throw rt::ArgumentNullException("ent");
+  return GetEntityData(entity->GetInstanceId(), EntityExtensions::GetStageEntityKind(entity));
+}
+bool StageSerializerToFile::IsEntityDeleted(uint32_t instanceId) const {
+  return _sal->GetData()->GetDeletedPresetEntities()->Contains(instanceId);
+}
+
+void StageSerializerToFile::AddRecord(uint32_t instanceId, Link link, StageEntityKind kind) {
+  GetCollection(kind)->Set(instanceId, std::move(link));
+}
+void StageSerializerToFile::RemoveRecord(uint32_t instanceId, StageEntityKind kind) {
+  GetCollection(kind)->Remove(instanceId);
+}
+void StageSerializerToFile::AddDeletedRecord(uint32_t instanceId) {
+  _sal->GetData()->GetDeletedPresetEntities()->Add(instanceId);
+}
+void StageSerializerToFile::RemoveDeletedRecord(uint32_t instanceId) {
+  auto deleted = _sal->GetData()->GetDeletedPresetEntities();
+  // It may stand there more than once.
+  while (deleted->Remove(instanceId)) {
+  }
+}
+
+}  // namespace Kestrum::Nimbo::SimWorld

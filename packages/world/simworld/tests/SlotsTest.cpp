@@ -1,0 +1,208 @@
+#include "engine/physics/RigidBody.h"
+#include "world/simworld/entity/EntityRelationship.h"
+#include "world/simworld/entity/data/EntityData.h"
+#include "world/simworld/slots/BoundsAreaSlot.h"
+#include "world/simworld/slots/EntityPlacementController.h"
+#include "world/simworld/slots/EntityPoppers.h"
+#include "world/simworld/slots/SlotKinds.h"
+#include "world/simworld/slots/TriggerSlot.h"
+#include "world/simworld/tests/EntityWorld.h"
+
+namespace Kestrum::Nimbo::SimWorld::Slots {
+namespace {
+
+using rt::New;
+using rt::Ref;
+using rt::Vector3;
+
+// A condition that can be switched.
+struct Door : Automations::ConditionBase<SWEntity>, virtual IEntityCondition {
+  RT_LOCAL_OBJECT(Door, IEntityCondition)
+  bool Check(Ref<SWEntity>) const override { return isOpen; }
+  bool isOpen = true;
+};
+
+struct SlotsOfEntities : testing::Test, Test::EntityWorld {
+  static Ref<SWEntity> Make(const char* name, Vector3 position = {}, Ref<SlotGroupConf> slots = nullptr) {
+    auto entity = MakeAsleep(name, position);
+    if (slots) entity->entityConf->AddSection(slots);
+    return Wake(entity);
+  }
+  static Ref<SlotGroupConf> Group(std::vector<Ref<ISlotIOConf>> kinds, Ref<IEntityPopperConf> popper = nullptr) {
+    auto group = New<SlotGroupConf>();
+    group->slots.emplace();
+    for (auto& kind : kinds) {
+      auto slot = New<SlotConf>();
+      slot->ioConf = kind;
+      slot->popper = popper;
+      group->slots->push_back(slot);
+    }
+    return group;
+  }
+  // Drops the toy straight down onto what lies below the point.
+  bool Drop(const Ref<SWEntity>& toy, const Ref<SWEntity>& target, Vector3 from) {
+    rt::Ray ray{from, {0, -1, 0}};
+    auto hits = rt::Physics::RaycastAll(ray);
+    auto hit = std::ranges::find_if(hits, [&](auto& hit) { return SWEntityExtensions::GetSWEntity(hit.collider) == target; });
+    bool isTaken = hit != hits.end() && EntityRelationship::SetParent(toy, target, ray, *hit).GetResult();
+    loop.Pass(0.3);
+    return isTaken;
+  }
+  static Vector3 PlaceOf(const Ref<SWEntity>& toy) { return toy->GetTransform()->GetPosition(); }
+  static Ref<rt::Transform> Point(const char* name, Vector3 position) {
+    auto object = New<rt::SceneObject>(name);
+    object->GetTransform()->SetPosition(position);
+    return object->GetTransform();
+  }
+  static std::string StateOf(const Ref<SWEntity>& toy) { return OrEmpty(toy->GetEntityData()->GetCurrentState()); }
+};
+
+TEST_F(SlotsOfEntities, AFullSlotPopsItsFirstChildForTheNext) {
+  auto conf = New<BasicSlotIOConf>();
+  conf->maxChildCount = 1;
+  conf->transform = Point("nest", {0, 2, 0});
+  auto popper = New<BasicEntityPopperConf>();
+  popper->shootPoint = Point("exit", {0, 0, 9});
+  auto basket = Make("basket", {}, Group({conf}, popper));
+  auto pear = Make("pear", {5, 0, 0}), plum = Make("plum", {6, 0, 0});
+  auto body = pear->GetSceneObject()->AddComponent<rt::RigidBody>();
+  body->useGravity = false;
+
+  EXPECT_TRUE(Drop(pear, basket, {0, 9, 0}));
+  EXPECT_EQ(pear->GetTransform()->GetParent(), conf->transform);
+  EXPECT_EQ(PlaceOf(pear), Vector3(0, 2, 0));
+  EXPECT_EQ(StateOf(pear), "Parented");
+  EXPECT_EQ(pear->GetEntityData()->parentInfo,
+            (EntityParentRefInfo{basket->GetInstanceId(), {0, EntityChildKind::Slot}}));
+
+  EXPECT_TRUE(Drop(plum, basket, {0, 9, 0}));
+  EXPECT_EQ(plum->GetTransform()->GetParent(), conf->transform);
+  EXPECT_EQ(pear->GetEntityData()->parentInfo.parentId, 0u);
+  EXPECT_FALSE(pear->GetTransform()->GetParent());
+  EXPECT_EQ(StateOf(pear), "Drop");
+  EXPECT_EQ(body->velocity, Vector3(0, 5, 0));
+  EXPECT_GT(PlaceOf(pear).y, 0.5f);
+}
+
+TEST_F(SlotsOfEntities, WhoIsRefusedStaysWhereItWas) {
+  auto shelfConf = New<BasicSlotIOConf>(), boxConf = New<BasicSlotIOConf>();
+  auto door = New<Door>();
+  shelfConf->transform = Point("shelf place", {0, 2, 0});
+  shelfConf->_dettachCondition = door;
+  boxConf->transform = Point("box place", {5, 2, 0});
+  boxConf->maxChildCount = 1;
+  auto popper = New<BasicEntityPopperConf>();
+  popper->shootPoint = Point("exit", {3, 0, 0});
+  auto shelf = Make("shelf", {}, Group({shelfConf}, popper)), box = Make("box", {5, 0, 0}, Group({boxConf}));
+  auto pear = Make("pear", {9, 0, 0}), plum = Make("plum", {9, 0, 0});
+  ASSERT_TRUE(EntityRelationship::DirectlySetParent(pear, shelf, 0, ResetTransformPolicy::All, true));
+  ASSERT_TRUE(EntityRelationship::DirectlySetParent(plum, box, 0, ResetTransformPolicy::All, true));
+
+  // The box is full and has no popper.
+  EXPECT_FALSE(Drop(pear, box, {5, 9, 0}));
+  EXPECT_FALSE(EntityRelationship::DirectlySetParent(pear, box, 0, ResetTransformPolicy::All, true));
+  // The shelf does not let it go, so its popper does not touch it either.
+  door->isOpen = false;
+  EXPECT_FALSE(EntityRelationship::RemoveFromParent(pear, false));
+  EXPECT_TRUE(log.Contains("父实体拒绝了本次RemoveFromParent操作"));
+  EXPECT_EQ(pear->GetTransform()->GetParent(), shelfConf->transform);
+  EXPECT_EQ(PlaceOf(pear), Vector3(0, 2, 0));
+  EXPECT_EQ(pear->GetEntityData()->parentInfo.parentId, shelf->GetInstanceId());
+
+  // Nobody comes to lie in itself.
+  ASSERT_TRUE(EntityRelationship::DirectlySetParent(box, shelf, 0, ResetTransformPolicy::All, true));
+  auto placement = box->GetController<EntityPlacementController>();
+  EXPECT_FALSE(placement->CanAddChild(shelf, 0, false) || placement->CanAddChild(box, 0, false));
+  EXPECT_TRUE(log.Contains("不能放入自己的子Entity"));
+  EXPECT_THROW(placement->DirectlyAddChildBySlotIndex(pear, -1, false), rt::ArgumentOutOfRangeException);
+  EXPECT_FALSE(placement->DirectlyAddChildBySlotIndex(pear, 1, false));
+}
+
+TEST_F(SlotsOfEntities, APileClosesTheGapOfWhoLeaves) {
+  auto conf = New<StackingSlotIOConf>();
+  conf->transform = Point("pile", {0, 1, 0});
+  auto tray = Make("tray", {}, Group({conf}));
+  std::vector<Ref<SWEntity>> toys = {Make("a", {9, 0, 0}), Make("b", {9, 0, 0}), Make("c", {9, 0, 0})};
+  for (const auto& toy : toys) EXPECT_TRUE(Drop(toy, tray, {0, 9, 0}));
+  for (int i = 0; i < 3; ++i) EXPECT_EQ(PlaceOf(toys[i]), Vector3(0, 1 + i, 0));
+  EXPECT_TRUE(EntityRelationship::RemoveFromParent(toys[0], true));
+  EXPECT_EQ(PlaceOf(toys[1]), Vector3(0, 1, 0));
+  EXPECT_EQ(PlaceOf(toys[2]), Vector3(0, 2, 0));
+}
+
+TEST_F(SlotsOfEntities, AnAreaTakesChildrenInAndOn) {
+  using Method = BoundsAreaIOConf::Method;
+  auto area = Point("area", {0, 0, 0})->GetSceneObject()->AddComponent<rt::BoxCollider>();
+  area->center = {0, 0.5f, 0};
+  area->size = {2, 1, 2};
+  auto conf = New<BoundsAreaIOConf>();
+  conf->boundsCollider = area;
+  conf->transform = area->GetTransform();
+  auto bowl = Make("bowl", {0, -5, 0}, Group({conf}));
+  auto toy = Make("toy", {9, 0, 0});
+  toy->GetComponent<rt::BoxCollider>()->center = {};
+  for (auto [method, place] : {std::pair(Method::InsideBounds, Vector3(0.5f, 0.5f, 0)),
+                               {Method::OutsideBounds, Vector3(0.9f, 1.5f, 0)},
+                               {Method::AtEntryPoint, Vector3(0.9f, 1, 0)}}) {
+    conf->method = method;
+    EXPECT_TRUE(Drop(toy, bowl, {0.9f, 5, 0}));
+    EXPECT_LT(rt::Distance(PlaceOf(toy), place), 1e-5f) << static_cast<int>(method);
+    EXPECT_EQ(toy->GetTransform()->GetParent(), conf->transform);
+    EXPECT_TRUE(EntityRelationship::RemoveFromParent(toy, true));
+  }
+  conf->method = Method::RandomInsideBounds;
+  EXPECT_TRUE(Drop(toy, bowl, {0.9f, 5, 0}));
+  EXPECT_TRUE(area->GetBounds().Contains(PlaceOf(toy)));
+}
+
+TEST_F(SlotsOfEntities, AMatHoldsWhatStandsOnIt) {
+  auto region = Point("region", {0, 0, 0})->GetSceneObject()->AddComponent<rt::BoxCollider>();
+  region->isTrigger = true;
+  auto conf = New<OnTriggerEnterIOConf>();
+  conf->triggerCollider = region;
+  conf->maxChildCount = 1;
+  auto mat = Make("mat", {0, 0, 0}, Group({conf}));
+  auto cat = Make("cat", {0, 0.2f, 0}), dog = Make("dog", {0.2f, 0, 0});
+  for (const auto& entity : {mat, cat, dog}) entity->GetSceneObject()->SetLayer(10);
+  auto children = [&] { return mat->GetController<OnTriggerEnterIOController>()->GetEntities(conf); };
+  loop.Step();
+  ASSERT_EQ(children().size(), 1u);
+  Ref<SWEntity> first = children()[0], other = first == cat ? dog : cat;
+  EXPECT_EQ(first->GetEntityData()->parentInfo.parentId, mat->GetInstanceId());
+  EXPECT_FALSE(first->GetTransform()->GetParent());
+
+  first->GetTransform()->SetPosition({9, 0, 0});
+  loop.Step();
+  loop.Step();
+  EXPECT_EQ(first->GetEntityData()->parentInfo.parentId, 0u);
+  EXPECT_TRUE(children() == std::vector{other});
+
+  // Who has gone into a basket meanwhile stays there.
+  auto basketConf = New<BasicSlotIOConf>();
+  basketConf->transform = Point("nest", {20, 0, 0});
+  auto basket = Make("basket", {20, 0, 0}, Group({basketConf}));
+  ASSERT_TRUE(EntityRelationship::DirectlySetParent(other, basket, 0, ResetTransformPolicy::All, true));
+  loop.Step();
+  EXPECT_EQ(other->GetEntityData()->parentInfo.parentId, basket->GetInstanceId());
+  EXPECT_TRUE(children().empty());
+  mat->Destroy(false);
+  loop.Step();
+}
+
+TEST_F(SlotsOfEntities, ReadOnlyKindsTellTheirContent) {
+  auto self = New<SelfSlotIOConf>();
+  auto hovering = New<HoveringEntityIOConf>();
+  auto toy = Make("toy", {}, Group({self, hovering}));
+  Ref<SlotIOControllerBase> selfSlot = toy->GetController<SelfSlotIOController>();
+  EXPECT_TRUE(selfSlot->GetEntities(0) == std::vector{toy});
+  EXPECT_EQ(self->GetController(), selfSlot);
+  EXPECT_THROW(selfSlot->GetEntities(2), rt::IndexOutOfRangeException);
+  auto hoverSlot = toy->GetController<HoveringEntityIOController>();
+  EXPECT_THROW(hoverSlot->GetEntities(hovering), rt::NullReferenceException);
+  auto other = Make("other");
+  EXPECT_FALSE(EntityRelationship::DirectlySetParent(other, toy, 0, ResetTransformPolicy::All, true));
+  EXPECT_FALSE(toy->GetController<EntityPlacementController>()->TryReject(other, {}, {}));
+}
+
+}  // namespace
+}  // namespace Kestrum::Nimbo::SimWorld::Slots
