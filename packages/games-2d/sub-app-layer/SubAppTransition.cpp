@@ -120,6 +120,7 @@ rt::Task<> SingleTransition::Leave() {
 
 rt::Task<> SingleTransition::Enter() {
   SubAppInfo::CurrentModuleKey = SubAppInfo::NextModuleKey;
+  SubAppInfo::CurrentModulePath = "";
   CacheModulesCtrl::UpdataModuleIDs();
   co_await CacheModulesCtrl::CheckCopyFromCacheAssetsAsync();
   co_await Launch(SubAppInfo::NextModuleKey);

@@ -9,6 +9,7 @@
 #include "engine/files/Path.h"
 #include "engine/lua/LuaExport.h"
 #include "foundation/ksjson/KSJson.h"
+#include "foundation/union/NativeMessage.h"
 #include "games-2d/framework/DataStatisticsUtilities.h"
 #include "games-2d/sub-app-layer/SubAppSysUtility.h"
 #include "services-2d/app-data/AppConfig.h"
@@ -99,6 +100,14 @@ bool Is(const SubAppDownloadManager::Model& model, const std::string& id) { retu
 void NoteMilestone(const char* tag, const char* state, const std::string& id) {
   NativeProtocol::SetCrashTag("Custom", tag + id);
   NativeProtocol::SetGameState(state, id);
+}
+
+// The parental gate answers "1" for yes: alone, or in the parameters of the host's message.
+bool IsYes(const std::optional<std::string>& answer) {
+  bool isYes = answer == "1";
+  if (!isYes && answer && answer->starts_with('{'))
+    rt::Guarded([&] { isYes = KSJson::Deserialize<Zaziv::NativeMessage>(*answer).params == "1"; });
+  return isYes;
 }
 
 bool HasTooLittleRoom() {
@@ -209,7 +218,7 @@ void SubAppDownloadManager::WifiVertify(const std::string& id, Next next) {
   IsWifiVertify = true;
   const bool isOnQueue = isVertifyOnQueue;
   auto onAnswer = [self = rt::WeakRef(this), id, isOnQueue, next](const EventData& answer) {
-    if (const auto manager = self.Lock()) manager->OnVertified(id, answer == "1", isOnQueue, next);
+    if (const auto manager = self.Lock()) manager->OnVertified(id, IsYes(answer), isOnQueue, next);
   };
   SubAppSysUtility::ShowVerify(3, "0", onAnswer, 1);
 }
@@ -277,25 +286,34 @@ int SubAppDownloadManager::DownloadDetail(const std::string& id) {
 
   int result = 1;
   InOneStep([&] {
-    RemoveDownloadItem(id);
-    downingItem = info;
-    NoteMilestone("Download_Module_Begin_", "DonwnloadModuleBegin", id);
-    downLoadState->downloadArray = downloadQueue;
-    Report(DownLoadAction::Start, id);
-    if (downingItem != info) {
-      // The script has stopped it, or paused.
-      result = -1;
-    } else if (CheckMD5(id, true)) {
-      Logger()->Info("无需更新!");
-      downingItem = nullptr;
-      _isNextDue = true;
-      result = 3;
-    } else {
-      RemoveFileDownload("");
-      DownloadModule(id);
+    try {
+      result = Begin(info);
+    } catch (const rt::Exception& error) {
+      Complete(id, 1, error.GetMessage());
     }
   });
   return result;
+}
+
+int SubAppDownloadManager::Begin(const Model& info) {
+  const std::string id = info->Id;
+  RemoveDownloadItem(id);
+  downingItem = info;
+  const int number = ++_beginnings;
+  NoteMilestone("Download_Module_Begin_", "DonwnloadModuleBegin", id);
+  downLoadState->downloadArray = downloadQueue;
+  Report(DownLoadAction::Start, id);
+  // The script may have stopped it, or paused.
+  if (!downingItem || number != _beginnings) return -1;
+  if (CheckMD5(id, true)) {
+    Logger()->Info("无需更新!");
+    downingItem = nullptr;
+    _isNextDue = true;
+    return 3;
+  }
+  RemoveFileDownload("");
+  DownloadModule(id);
+  return 1;
 }
 
 bool SubAppDownloadManager::AddToDownloadQueue(const std::string& id) {
@@ -324,14 +342,21 @@ void SubAppDownloadManager::DownloadNext() {
     return;
   }
   // A callback may have started another one. Its end goes on with the queue.
-  if (_isPaused || downingItem || preDowningItem || downloadQueue.empty()) return;
-  const std::string id = downloadQueue.front()->Id;
-  downloadQueue.erase(downloadQueue.begin());
+  if (_isPaused || downingItem || preDowningItem) return;
+  const Model next = PopDownloadQueue();
+  if (!next) return;
   if (IsChangeInternet()) {
-    DownloadVertify(id, true);
+    DownloadVertify(next->Id, true);
   } else {
-    DownloadDetail(id);
+    DownloadDetail(next->Id);
   }
+}
+
+SubAppDownloadManager::Model SubAppDownloadManager::PopDownloadQueue() {
+  if (downloadQueue.empty()) return nullptr;
+  const Model first = downloadQueue.front();
+  downloadQueue.erase(downloadQueue.begin());
+  return first;
 }
 
 void SubAppDownloadManager::SetIsPaused(bool value) {
@@ -352,8 +377,9 @@ void SubAppDownloadManager::SetIsPaused(bool value) {
 // ---- Stopping
 
 void SubAppDownloadManager::CancelDownload() {
-  // The worker reports its end inside the call. By then it must no longer be the current one.
+  // The worker reports its end inside the call. By then it must no longer be the current one. There may be none yet.
   downingItem = nullptr;
+  _isNextDue = true;
   if (const Worker worker = std::exchange(downloadDetail, nullptr)) worker->Dispose();
 }
 
@@ -423,12 +449,7 @@ void SubAppDownloadManager::DownloadModuleSilent(const std::string& id, const Pa
   parameter.OnStart();
   if (HasTooLittleRoom()) return parameter.OnComplete(4, "空间不足");
   SubAppSysUtility::SetSubModuleInfo(id, R"({"timestamp":"0"})");
-  Worker worker;
-  try {
-    worker = Download(id, false);
-  } catch (const rt::Exception& error) {
-    return parameter.OnComplete(1, error.GetMessage());
-  }
+  const Worker worker = Download(id, false);
   // The worker lets go of the callbacks when it is disposed.
   const rt::WeakRef weak(worker);
   worker->SetCallbacks(parameter.OnProgress, [self = rt::Ref(this), id, weak, parameter](bool isGood) {
@@ -521,14 +542,12 @@ void SubAppDownloadManager::DownloadError(const std::string& id, int code) {
   if (code != 2) DownfailTip();
   downLoadState->errorCode = code;
   Report(DownLoadAction::Error, id);
-  if (GetIntertStatus() == 0 || IsChangeInternet()) return DownloadSuspend(id, true);
-  _isNextDue = true;
+  if (GetIntertStatus() == 0 || IsChangeInternet()) DownloadSuspend(id, true);
 }
 
 void SubAppDownloadManager::DownloadTimeout(const std::string& id) {
   NoNetWork();
   StopCurrentDownload();
-  _isNextDue = true;
   Report(DownLoadAction::TimeOut, id);
 }
 

@@ -201,7 +201,9 @@ class SubAppDownloadManager : public Framework::Base::Singleton::Singleton<SubAp
   // Runs the steps, and lets the queue go on only after the outermost of them.
   template <class F>
   void InOneStep(F steps);
+  int Begin(const Model& info);
   void DownloadNext();
+  Model PopDownloadQueue();
   void CancelDownload();
   void OnEnd(const std::string& id, const Worker& worker, bool isGood, const Parameter& parameter);
 
@@ -223,6 +225,7 @@ class SubAppDownloadManager : public Framework::Base::Singleton::Singleton<SubAp
   bool _isPaused = false;
   int _steps = 0;  // that run within each other
   bool _isNextDue = false;
+  int _beginnings = 0;
 };
 
 }  // namespace Kestrum::Modules::SubAppSys

@@ -1,3 +1,5 @@
+#include <random>
+
 #include "engine/files/Path.h"
 #include "games-2d/framework/Global.h"
 #include "games-2d/sub-app-layer/AudioNeighbour.h"
@@ -39,7 +41,7 @@ class DownloadsTest : public Shop {
 
   void OfferAll() {
     std::string all;
-    for (const std::string id : {"garden", "barn", "pond"}) {
+    for (const std::string id : {"garden", "barn", "pond", "no/id"}) {
       const Archive base = Serve("base", {{"catalog_ab.json", id}, {"entries.json", id}});
       const Archive language = Serve("en", {{"res/a", id}});
       paths[id] = base.paths[0];
@@ -73,7 +75,7 @@ class DownloadsTest : public Shop {
   std::string network = "WIFI", list = "[]", events;
   int questions = 0;
   std::map<std::string, std::string> paths;
-  std::function<void(const std::string&, DownLoadAction)> onEvent;
+  std::function<void(const std::string&, DownLoadAction)> onEvent, idle;
   const rt::Ref<SubAppDownloadManager> downloads = SubAppDownloadManager::GetInstance();
 };
 
@@ -102,7 +104,7 @@ TEST_F(DownloadsTest, AParentIsAskedOnAMobileNetwork) {
   AnswerParent("0");
   EXPECT_EQ(Finish(), "garden:WifiVertify ");
   Ask("garden");
-  AnswerParent("1");
+  AnswerParent(R"({"actionType":"VERIFY_CALLBACK","action":null,"params":"1"})");
   AnswerParent("1");
   EXPECT_EQ(Finish(), "garden:WifiVertify+ garden:Start garden:Success+ ");
 
@@ -194,6 +196,57 @@ TEST_F(DownloadsTest, FailuresAreTold) {
   EXPECT_EQ(Finish(), "garden:Start garden:Success+ ");
   Ask("nobody");
   EXPECT_EQ(Finish(), "nobody:Error ");
+  Ask("no/id");
+  EXPECT_EQ(Finish(), "no/id:Start no/id:Error ");
+}
+
+// Whatever scripts, parents and the network do, in whatever order, the queue never stands still.
+TEST_F(DownloadsTest, NothingIsLeftWaiting) {
+  std::mt19937 random(static_cast<unsigned>(testing::UnitTest::GetInstance()->random_seed()));
+  const char* const ids[] = {"garden", "barn", "pond"};
+  auto act = [&] {
+    const std::string id = ids[random() % 3];
+    switch (random() % 12) {
+      case 0:
+        return downloads->StopCurrentDownload();
+      case 1:
+        return downloads->StopDownload(random() % 2 ? id : "");
+      case 2:
+        return downloads->SetIsPaused(!downloads->GetIsPaused());
+      case 3:
+        return void(downloads->DownloadDetail(id));
+      case 4:
+        return void(network = random() % 2 ? "4G" : "WIFI");
+      case 5:
+        return AnswerParent(random() % 2 ? "1" : "0");
+      case 6:
+        return store->Delete(id);
+      case 7:
+        return server.Misbehave(paths[id], {.stallAfter = 50}, 1);
+      default:
+        return Ask(id);
+    }
+  };
+  int depth = 0;
+  onEvent = [&](const std::string&, DownLoadAction) {
+    if (++depth < 4 && random() % 3 == 0) act();
+    --depth;
+  };
+  for (int round = 0; round < 30; ++round) {
+    for (int i = 0; i < 10; ++i) {
+      act();
+      if (random() % 2) Step();
+    }
+    server.Behave();
+    onEvent.swap(idle);
+    network = "WIFI";
+    downloads->SetIsPaused(false);
+    if (downloads->IsWifiVertify) AnswerParent("1");
+    Finish();
+    ASSERT_EQ(downloads->GetQueueLength(), 0) << "round " << round;
+    ASSERT_FALSE(downloads->preDowningItem) << "round " << round;
+    onEvent.swap(idle);
+  }
 }
 
 TEST_F(DownloadsTest, TipsAreSaidOnceAtATime) {

@@ -223,6 +223,39 @@ TEST_F(SwitchTest, AModuleIsSwitchedInTheSameLuaEnvironment) {
   EXPECT_TRUE(System::GetLoadedSubApps().empty());
 }
 
+TEST_F(SwitchTest, AGameWithASpokenTitleIsIntroduced) {
+  app.Write("scenes/ScienceOpen.scene", "object Title\n");
+  app.Write("title.mp3", "");
+  Launch();
+  const auto transform = rt::New<rt::SceneObject>("target")->GetTransform();
+  rt::SceneManager::KeepAcrossLoads(transform->GetSceneObject());
+  auto start = [&](const rt::Ref<ModuleTransition>& transition, const char* module, const char* folder) {
+    SubAppInfo::NextModuleKey = module;
+    SubAppInfo::SubAppLoadMode = *folder ? SubAppLoadMode::Path : SubAppLoadMode::Key;
+    SubAppInfo::NextModulePath = app / folder;
+    SubAppInfo::EntryScene = "";
+    transition->OnPreprocess();
+  };
+  start(rt::New<SingleTransition>(transform), "barn", "");
+  ASSERT_TRUE(RunUntilScene("Night"));
+  EXPECT_EQ(entered + SubAppInfo::CurrentModulePath, "barn ");
+
+  const auto science = rt::New<ScienceTransition>(transform);
+  Framework::App::LaunchedGame::titleAudioPath = app / "title.mp3";
+  start(science, "garden", "data/Worlds/garden");
+  ASSERT_TRUE(RunUntilScene("ScienceOpen"));
+  EXPECT_EQ(SubAppInfo::EntryScene, "Day.scene");
+  science->OnPostprocess();
+  ASSERT_TRUE(RunUntilScene("Day"));
+
+  Info::LoadGameData->packageType = "2";
+  EXPECT_TRUE(loop.Run(SubAppInfo::PreEnterModuleScene()));
+  EXPECT_EQ(Scene(), "ScienceOpen");
+  Framework::App::LaunchedGame::titleAudioPath = "";
+  start(science, "barn", "");
+  EXPECT_TRUE(RunUntilScene("Night"));
+}
+
 TEST_F(SwitchTest, AFailureIsToldAndTheNextSwitchWorks) {
   Launch();
   launcher->error = std::make_exception_ptr(rt::IOException("no room"));
