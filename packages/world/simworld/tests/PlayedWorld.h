@@ -17,11 +17,11 @@ namespace Kestrum::Nimbo::SimWorld::Test {
 
 using Lines = std::vector<std::string>;
 
-// Templates for a provider, by entity id. Each is an object with an entity, whose fields are given as text.
-class Templates : public rt::Object, public rt::AssetResolver {
+// WrittenTemplates for a provider, by entity id. Each is an object with an entity, whose fields are given as text.
+class WrittenTemplates : public rt::Object, public rt::AssetResolver {
  public:
-  RT_LOCAL_OBJECT(Templates, rt::AssetResolver)
-  ~Templates() override {
+  RT_LOCAL_OBJECT(WrittenTemplates, rt::AssetResolver)
+  ~WrittenTemplates() override {
     for (const auto& [id, object] : _objects) rt::DestroyImmediate(object);
   }
   void Add(const std::string& id, const std::string& fields, const std::string& rest = "") {
@@ -80,7 +80,7 @@ class PlayedWorld : public testing::Test {
   test::TempAppFolders app;
   rt::TestLoop loop;
   rt::LogCapture log;
-  rt::Ref<Templates> templates = rt::New<Templates>();
+  rt::Ref<WrittenTemplates> templates = rt::New<WrittenTemplates>();
 };
 
 }  // namespace Kestrum::Nimbo::SimWorld::Test
