@@ -175,4 +175,19 @@ rt::Ref<SWEntity> SWEntityExtensions::GetSWEntity(const rt::Ref<rt::Component>& 
   return component ? GetSWEntity(component->GetSceneObject()) : nullptr;
 }
 
+void SWEntityRefExtensions::AddEntityRef(const rt::Ref<rt::SceneObject>& object, const rt::Ref<SWEntity>& entity) {
+  if (!object) return;
+  if (SWEntityExtensions::GetSWEntity(object)) {
+    GetWorldLogger()->Info(object, "想要给{0}添加SWEntityRef,但它自身已经是一个SWEntity了，不支持此操作", object);
+    return;
+  }
+  auto reference = object->GetComponent<SWEntityRef>();
+  if (!reference) reference = object->AddComponent<SWEntityRef>();
+  reference->refEntity = entity;
+}
+
+void SWEntityRefExtensions::AddEntityRef(const rt::Ref<rt::Component>& component, const rt::Ref<SWEntity>& entity) {
+  if (component) AddEntityRef(component->GetSceneObject(), entity);
+}
+
 }  // namespace Kestrum::Nimbo::SimWorld

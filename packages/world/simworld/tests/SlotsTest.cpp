@@ -43,6 +43,7 @@ struct SlotsOfEntities : testing::Test, Test::EntityWorld {
   bool Drop(const Ref<SWEntity>& toy, const Ref<SWEntity>& target, Vector3 from) {
     rt::Ray ray{from, {0, -1, 0}};
     auto hits = rt::Physics::RaycastAll(ray);
+    std::ranges::sort(hits, {}, &rt::RayHit::distance);
     auto hit = std::ranges::find_if(hits, [&](auto& hit) { return SWEntityExtensions::GetSWEntity(hit.collider) == target; });
     bool isTaken = hit != hits.end() && EntityRelationship::SetParent(toy, target, ray, *hit).GetResult();
     loop.Pass(0.3);
@@ -63,7 +64,9 @@ TEST_F(SlotsOfEntities, AFullSlotPopsItsFirstChildForTheNext) {
   conf->transform = Point("nest", {0, 2, 0});
   auto popper = New<BasicEntityPopperConf>();
   popper->shootPoint = Point("exit", {0, 0, 9});
+  conf->customCollider = Point("rim", {0, 4, 0})->GetSceneObject()->AddComponent<rt::BoxCollider>();
   auto basket = Make("basket", {}, Group({conf}, popper));
+  EXPECT_EQ(SWEntityExtensions::GetSWEntity(conf->customCollider), basket);
   auto pear = Make("pear", {5, 0, 0}), plum = Make("plum", {6, 0, 0});
   auto body = pear->GetSceneObject()->AddComponent<rt::RigidBody>();
   body->useGravity = false;

@@ -1,5 +1,7 @@
 #include "saving/keelmoor/tests/MemoryStore.h"
+#include "world/simworld/entity/EntityRelationship.h"
 #include "world/simworld/entity/data/EntityData.h"
+#include "world/simworld/slots/SlotKinds.h"
 #include "world/simworld/tests/EntityWorld.h"
 
 namespace Kestrum::Nimbo::SimWorld {
@@ -53,6 +55,31 @@ TEST(StageSerializers, RememberWhoIsThereAndWhoIsGone) {
     EXPECT_TRUE(stored->IsEntityDeleted(9));
     EXPECT_EQ(stored->GetEntityData(0x1a, StageEntityKind::Common)->GetEntityData()->GetCurrentState(), "Fall");
   }
+}
+
+TEST(StageSerializers, KeepAChildWithItsParent) {
+  EntityWorld world(PersistenceMethod::ToFile);
+  auto slot = rt::New<Slots::SlotConf>();
+  auto place = rt::New<Slots::BasicSlotIOConf>();
+  slot->ioConf = place;
+  auto group = rt::New<Slots::SlotGroupConf>();
+  group->slots = {slot};
+  auto table = SavedToy(1, false), toy = SavedToy(2, false);
+  place->transform = table->GetTransform();
+  table->entityConf->AddSection(group);
+  EntityWorld::Wake(table);
+  EntityWorld::Wake(toy);
+  ASSERT_TRUE(EntityRelationship::DirectlySetParent(toy, table, 0, ResetTransformPolicy::All, true));
+  toy->GetEntityData()->SetCurrentState("Fall");
+
+  world.End();
+  world.Start(PersistenceMethod::ToFile);
+  Ref<IStageSerializer> stored = world.stage->GetSerializer();
+  EXPECT_EQ(stored->GetCommonInstances(), Ids{1});
+  auto links = stored->GetEntityData(1, StageEntityKind::Common)->GetEntityData()->GetChildren();
+  ASSERT_TRUE(links && links->ContainsKey(2));
+  EXPECT_EQ(links->Get(2)->GetParent(), (EntityParentData{0, EntityChildKind::Slot}));
+  EXPECT_EQ(links->Get(2)->GetEntityData()->GetCurrentState(), "Fall");
 }
 
 }  // namespace
