@@ -4,8 +4,8 @@
 #include "engine/lua/LuaEnvironment.h"
 #include "engine/lua/LuaExport.h"
 #include "engine/scene/SceneManager.h"
+#include "engine/tasks/MainLoop.h"
 #include "games-2d/lua/LuaManager.h"
-#include "games-2d/lua/views/LuaBehaviour.h"
 
 // What scripts pay for the engine's binding, beside the same class bound by hand; Lua components beside plain calls of
 // their functions; and the module "cjson" beside Debian's lua-cjson.
@@ -101,60 +101,44 @@ BENCHMARK_CAPTURE(RunPlain, LuaPropertyByHand, kLevel);
 
 // ---- Components
 
-constexpr const char* kCardClass = R"(
-  local Card = {}
-  function Card.newWith(class, card) card.count = 0 return card end
-  function Card.onEnable(card) card.count = card.count + 1 end
-  function Card.onDisable(card) card.count = card.count - 1 end
-  return Card)";
+constexpr const char* kUpdate = "local sum = 0 return function(delta, unscaled) sum = sum + delta end";
 
+// A frame with a thousand components that each have a function of their own.
 void LuaComponents(benchmark::State& state) {
-  using namespace Kestrum::Framework::Luas;
-  const auto manager = LuaManager::GetInstance();
-  const auto text = rt::New<rt::TextAsset>(rt::Bytes(kCardClass, kCardClass + std::strlen(kCardClass)));
-  std::vector<rt::Ref<Views::LuaBehaviour>> cards;
+  auto lua = rt::New<rt::LuaEnvironment>();
   for (int i = 0; i < kCalls; ++i) {
-    const auto card = rt::New<rt::SceneObject>("card")->AddComponent<Views::LuaBehaviour>();
-    card->script = rt::New<Views::ScriptReference>();
-    card->script->type = Views::ScriptReferenceType::TextAsset;
-    card->script->text = text;
-    card->ReSetLua("");
-    cards.push_back(card);
+    lua->GetGlobals()->Set("Update", lua->DoString(kUpdate)[0]);
+    rt::New<rt::SceneObject>("card")->AddComponent<Kestrum::Framework::Luas::LuaUpdater>()->OnInit(lua);
   }
-  bool isOn = true;
-  for (auto _ : state) {
-    isOn = !isOn;
-    for (const auto& card : cards) card->SetEnabled(isOn);
-  }
+  for (auto _ : state) rt::MainLoop::RunFrame();
   state.SetItemsProcessed(state.iterations() * kCalls);
-  manager->Dispose();
   rt::SceneManager::Reset();
+  lua->Dispose();
 }
 BENCHMARK(LuaComponents);
+
+int ExplainError(lua_State* L) {
+  luaL_traceback(L, L, lua_tostring(L, 1), 1);
+  return 1;
+}
 
 void LuaFunctionsDirectly(benchmark::State& state) {
   PlainLua lua;
   lua_State* L = lua.L;
-  std::vector<std::array<int, 3>> cards;
+  std::vector<int> functions;
   for (int i = 0; i < kCalls; ++i) {
-    lua.Load(kCardClass);
-    lua_getfield(L, -1, "onEnable");
-    const int onEnable = luaL_ref(L, LUA_REGISTRYINDEX);
-    lua_getfield(L, -1, "onDisable");
-    const int onDisable = luaL_ref(L, LUA_REGISTRYINDEX);
-    lua_newtable(L);
-    lua_pushinteger(L, 1);
-    lua_setfield(L, -2, "count");
-    cards.push_back({onEnable, onDisable, luaL_ref(L, LUA_REGISTRYINDEX)});
-    lua_pop(L, 1);
+    lua.Load(kUpdate);
+    functions.push_back(luaL_ref(L, LUA_REGISTRYINDEX));
   }
-  bool isOn = true;
   for (auto _ : state) {
-    isOn = !isOn;
-    for (const auto& card : cards) {
-      lua_rawgeti(L, LUA_REGISTRYINDEX, card[isOn ? 0 : 1]);
-      lua_rawgeti(L, LUA_REGISTRYINDEX, card[2]);
-      lua_pcall(L, 1, 0, 0);
+    for (int function : functions) {
+      lua_pushcfunction(L, &ExplainError);
+      const int explainer = lua_gettop(L);
+      lua_rawgeti(L, LUA_REGISTRYINDEX, function);
+      lua_pushnumber(L, 0.02);
+      lua_pushnumber(L, 0.02);
+      lua_pcall(L, 2, 0, explainer);
+      lua_pop(L, 1);
     }
   }
   state.SetItemsProcessed(state.iterations() * kCalls);

@@ -159,9 +159,10 @@ Box LuaFunction::Call(std::span<Box> arguments, const Type* result) {
   lua_State* L = state->GetLua();
   if (!lua_checkstack(L, int(arguments.size()) + 10))
     throw StackOverflowException("scripts call each other too deeply");
+  const int explainer = state->PushExplainer();
   lua_rawgeti(L, LUA_REGISTRYINDEX, _handle.GetPlace());
   for (const Box& argument : arguments) state->Push(L, argument);
-  state->Call(int(arguments.size()), result ? 1 : 0);
+  state->Call(int(arguments.size()), result ? 1 : 0, explainer);
   if (!result || lua_isnil(L, -1)) return {};
   LuaArguments value;
   if (!state->Read(L, -1, *result, value.GetNext()))

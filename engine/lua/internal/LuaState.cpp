@@ -90,13 +90,21 @@ static int Explain(lua_State* L) {
 }
 
 void LuaState::Call(int arguments, int results) {
+  const int base = lua_gettop(_lua) - arguments;
+  PushExplainer();
+  lua_insert(_lua, base);
+  Call(arguments, results, base);
+  lua_remove(_lua, base);
+}
+
+int LuaState::PushExplainer() {
+  lua_pushcfunction(_lua, &Explain);
+  return lua_gettop(_lua);
+}
+
+void LuaState::Call(int arguments, int results, int explainer) {
   lua_State* L = _lua;
-  const int base = lua_gettop(L) - arguments;
-  lua_pushcfunction(L, &Explain);
-  lua_insert(L, base);
-  const int status = lua_pcall(L, arguments, results, base);
-  lua_remove(L, base);
-  if (status == LUA_OK) return;
+  if (lua_pcall(L, arguments, results, explainer) == LUA_OK) return;
   size_t size = 0;
   const char* text = lua_tolstring(L, -1, &size);
   std::string message = text ? std::string(text, size) : "unknown error";

@@ -100,6 +100,9 @@ class LuaState {
 
   // Calls the function under so many arguments, and leaves that many results. Throws a LuaException.
   void Call(int arguments, int results);
+  // The same in less time, for callers who have put what explains errors below the function.
+  int PushExplainer();
+  void Call(int arguments, int results, int explainer);
   // Runs the body so that a Lua error in it becomes a LuaException.
   template <class F>
   void Try(F body) {

@@ -81,7 +81,7 @@ class TLuaBehaviour : public rt::Behaviour, public ILuaExtendable, public ILuaBe
  private:
   // A function may bind the component anew, and so drop itself.
   void Call(Function function) {
-    if (function) function(hander);
+    if (function) function.CallKept(hander);
   }
   void End() {
     // Whatever the script does with its last call, nothing of it stays.
