@@ -144,7 +144,8 @@ bool EntityPlacementController::Prepare(const Entity& childEnt, const rt::Ref<Sl
   auto controller = ControllerOf(slot);
   if (!controller->CheckIsFull(slot->ioConf, childEnt)) return true;
   Entity leaving = FindEntityToPop(childEnt, *slot, *controller);
-  return leaving && EntityRelationship::RemoveFromParent(leaving, false);
+  // The one that is being placed has left its old slot already, and comes in addition.
+  return leaving && (leaving == childEnt || EntityRelationship::RemoveFromParent(leaving, false));
 }
 
 bool EntityPlacementController::DirectlyAddChildBySlotIndex(const Entity& childEnt, int slotIndex,

@@ -85,6 +85,11 @@ TEST_F(SlotsOfEntities, AFullSlotPopsItsFirstChildForTheNext) {
   EXPECT_EQ(StateOf(pear), "Drop");
   EXPECT_EQ(body->velocity, Vector3(0, 5, 0));
   EXPECT_GT(PlaceOf(pear).y, 0.5f);
+
+  popper->popPolicy = EntityPopPolicy::TheOnePending;
+  EXPECT_TRUE(Drop(pear, basket, {0, 9, 0}));
+  EXPECT_EQ(pear->GetEntityData()->parentInfo.parentId, basket->GetInstanceId());
+  EXPECT_EQ(plum->GetEntityData()->parentInfo.parentId, basket->GetInstanceId());
 }
 
 TEST_F(SlotsOfEntities, WhoIsRefusedStaysWhereItWas) {
