@@ -17,7 +17,7 @@ namespace Kestrum::Nimbo::SimWorld::Test {
 
 using Lines = std::vector<std::string>;
 
-// WrittenTemplates for a provider, by entity id. Each is an object with an entity, whose fields are given as text.
+// Templates for a provider, by entity id. Each is an object with an entity, whose fields are given as text.
 class WrittenTemplates : public rt::Object, public rt::AssetResolver {
  public:
   RT_LOCAL_OBJECT(WrittenTemplates, rt::AssetResolver)
