@@ -12,19 +12,19 @@ namespace rt {
 
 // ---- LuaEnvironment
 
-LuaEnvironment::LuaEnvironment() : _state(std::make_unique<LuaState>(*this)) {}
+LuaEnvironment::LuaEnvironment() : _state(new LuaState(*this), &LuaState::Delete) {}
 LuaEnvironment::~LuaEnvironment() = default;
 
 bool LuaEnvironment::IsDisposed() const { return _state->IsDisposed(); }
 
-static LuaState& Living(const std::unique_ptr<LuaState>& state) {
-  if (state->IsDisposed()) throw ObjectDisposedException("the Lua environment has ended");
-  return *state;
+static LuaState& Living(LuaState& state) {
+  if (state.IsDisposed()) throw ObjectDisposedException("the Lua environment has ended");
+  return state;
 }
 
 std::vector<Box> LuaEnvironment::DoString(std::string_view text, const std::string& chunkName,
                                           const Ref<LuaTable>& environment, std::vector<Box> arguments) {
-  LuaState& state = Living(_state);
+  LuaState& state = Living(*_state);
   const LuaEntry entry(state);
   lua_State* L = state.GetLua();
   const int base = lua_gettop(L);
@@ -43,20 +43,20 @@ std::vector<Box> LuaEnvironment::DoString(std::string_view text, const std::stri
 }
 
 Ref<LuaTable> LuaEnvironment::GetGlobals() {
-  LuaState& state = Living(_state);
+  LuaState& state = Living(*_state);
   const LuaEntry entry(state);
   lua_pushglobaltable(state.GetLua());
   return state.ReadTable(state.GetLua(), -1);
 }
 
 Ref<LuaTable> LuaEnvironment::NewTable() {
-  LuaState& state = Living(_state);
+  LuaState& state = Living(*_state);
   const LuaEntry entry(state);
   lua_newtable(state.GetLua());
   return state.ReadTable(state.GetLua(), -1);
 }
 
-void LuaEnvironment::AddLoader(Loader loader) { Living(_state).loaders.push_back(std::move(loader)); }
+void LuaEnvironment::AddLoader(Loader loader) { Living(*_state).loaders.push_back(std::move(loader)); }
 
 void LuaEnvironment::Tick() {
   // The way in drops what C++ has let go of since.

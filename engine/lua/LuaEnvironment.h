@@ -50,7 +50,7 @@ class LuaEnvironment : public Object {
 
  private:
   friend class LuaHandle;
-  std::unique_ptr<LuaState> _state;
+  const std::unique_ptr<LuaState, void (*)(LuaState*)> _state;
   bool _isStrict = false;
 };
 

@@ -129,7 +129,8 @@ LuaState::LuaState(LuaEnvironment& owner) : _owner(owner), _lua(luaL_newstate())
 
 void LuaState::Dispose() {
   _isDisposed = true;
-  if (_entered > 0 || std::exchange(_isClosing, true)) return;
+  if (_entered > 0 || _closing != Closing::No) return;
+  _closing = Closing::Now;
   // What is let go of here may call back; the state counts as ended by now.
   lua_close(_lua);
   _lua = nullptr;
@@ -141,15 +142,18 @@ void LuaState::Dispose() {
   _classes.clear();
   _statics.clear();
   loaders.clear();
+  _closing = Closing::Done;
 }
 
-LuaEntry::LuaEntry(LuaState& state) : _owner(&state._owner), _state(state), _top(lua_gettop(state._lua)) {
-  if (state._entered++ == 0) state.DropReleased();
+void LuaState::Leave() {
+  Dispose();
+  if (_isAbandoned && _closing == Closing::Done) delete this;
 }
 
-LuaEntry::~LuaEntry() {
-  lua_settop(_state._lua, _top);
-  if (--_state._entered == 0 && _state._isDisposed) _state.Dispose();
+void LuaState::Delete(LuaState* state) {
+  state->_isAbandoned = true;
+  state->_isDisposed = true;
+  if (state->_entered == 0 && state->_closing != Closing::Now) state->Leave();
 }
 
 }  // namespace rt

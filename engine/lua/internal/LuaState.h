@@ -77,7 +77,8 @@ class LuaArguments {
 class LuaState {
  public:
   explicit LuaState(LuaEnvironment& owner);
-  ~LuaState() { Dispose(); }
+  // In place of `delete`: whoever is inside now does it on his way out.
+  static void Delete(LuaState* state);
   static LuaState& Of(lua_State* L) { return **static_cast<LuaState**>(lua_getextraspace(L)); }
 
   lua_State* GetLua() const { return _lua; }
@@ -125,6 +126,8 @@ class LuaState {
 
  private:
   friend class LuaEntry;
+  ~LuaState() = default;
+  void Leave();
   template <class F>
   static int RunBody(lua_State* L);
   template <class T>
@@ -143,7 +146,8 @@ class LuaState {
   LuaEnvironment& _owner;
   lua_State* _lua = nullptr;
   std::atomic<bool> _isDisposed = false;
-  bool _isClosing = false;
+  enum class Closing { No, Now, Done } _closing = Closing::No;
+  bool _isAbandoned = false;  // its owner is gone
   int _entered = 0;
   int _objects = LUA_NOREF;  // the userdata of objects, by address and held weakly
   std::unordered_map<const Type*, std::unique_ptr<LuaClass>> _classes;
@@ -159,15 +163,20 @@ class LuaState {
   std::atomic<bool> _hasReleased = false;
 };
 
-// A way in from C++. It keeps the environment, and leaves the stack as it was.
+// A way in from C++. It leaves the stack as it was, and the state stays until the last way in is left, even when its
+// owner goes meanwhile.
 class LuaEntry {
  public:
-  explicit LuaEntry(LuaState& state);
+  explicit LuaEntry(LuaState& state) : _state(state), _top(lua_gettop(state._lua)) {
+    if (state._entered++ == 0 && state._hasReleased.load(std::memory_order_relaxed)) state.DropReleased();
+  }
   LuaEntry(const LuaEntry&) = delete;
-  ~LuaEntry();
+  ~LuaEntry() {
+    lua_settop(_state._lua, _top);
+    if (--_state._entered == 0 && _state._isDisposed) _state.Leave();
+  }
 
  private:
-  Ref<LuaEnvironment> _owner;
   LuaState& _state;
   int _top;
 };

@@ -80,9 +80,10 @@ void LuaState::PushObject(lua_State* L, Object* object) {
 }
 
 void LuaState::Push(lua_State* L, const Box& value) {
-  if (value.IsEmpty()) return lua_pushnil(L);
-  if (Object* object = value.GetObject()) return PushObject(L, object);
-  Push(L, *value.GetType(), value.GetData());
+  const Type* type = value.GetType();
+  if (!type) return lua_pushnil(L);
+  if (type->GetKind() == Kind::Object) return PushObject(L, value.GetObject());
+  Push(L, *type, value.GetData());
 }
 
 void LuaState::Push(lua_State* L, const Type& type, const void* value) {

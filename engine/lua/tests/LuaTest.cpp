@@ -249,6 +249,16 @@ TEST_F(Lua, AScriptThatEndsItsOwnEnvironmentRunsToItsEnd) {
   EXPECT_TRUE(lua->IsDisposed());
 }
 
+TEST_F(Lua, AnEnvironmentWhoseOwnerGoesDuringACallStaysForIt) {
+  const int64_t before = rt::Object::GetLiveCount();
+  auto brief = rt::New<rt::LuaEnvironment>();
+  brief->GetGlobals()->Set("toy", rt::New<shop::Toy>("bear"));
+  brief->GetGlobals()->Set("leave", rt::Action<>([&] { brief = nullptr; }));
+  rt::LuaEnvironment& last = *brief;
+  EXPECT_EQ(last.DoString("leave() return toy:Describe(1)").at(0).ToString(), "bear*1");
+  EXPECT_LE(rt::Object::GetLiveCount(), before);
+}
+
 TEST_F(Lua, ObjectsAreLetGoOf) {
   const int64_t before = rt::Object::GetLiveCount();
   Run("for i = 1, 1000 do shop.Toy('t').price = shop.Price(i) end");
