@@ -65,6 +65,7 @@ class IEntityProvider;
 class IEntityLifeCycleMan;
 class IEntityConfSection;
 class EntityPersistenceConf;
+class SaveToDataBagConf;
 class EntityPersistenceController;
 class DataBagData;
 class DataBagRC;  // a counted reference to a data bag, and an IDisposable

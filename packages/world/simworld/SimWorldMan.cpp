@@ -14,6 +14,7 @@
 #include "world/simworld/internal/TearDownProcedure.h"
 #include "world/simworld/internal/WorldLog.h"
 #include "world/simworld/serializing/CentralSaveProcessor.h"
+#include "world/simworld/serializing/DataBagManProcessor.h"
 #include "world/simworld/settings/SimWorldSettings.h"
 #include "world/simworld/stage/InMemoryDatabase.h"
 #include "world/simworld/stage/InstanceIdConverter.h"
@@ -128,8 +129,7 @@ void SimWorldMan::Setup(const rt::Ref<SetupOptions>& options, const SetupCallbac
 
 void SimWorldMan::CreateServices() {
   if (world.inMemoryDB.IsNull()) world.inMemoryDB = rt::New<InMemoryDatabase>();
-  Stowbin::SceneObjectFormatting::StowbinDataLibraryMan::RegisterLibrary(SWMP::Library::NAME,
-                                                                         rt::New<SWMP::Library>());
+  Stowbin::SceneObjectFormatting::StowbinDataLibraryMan::RegisterLibrary(SWMP::Library::NAME, rt::New<SWMP::Library>());
   world.root = rt::New<rt::SceneObject>("SimWorld");
   world.root->SetHideFlags(rt::HideFlags::NotSaved);
   rt::SceneManager::KeepAcrossLoads(world.root);
@@ -140,6 +140,7 @@ void SimWorldMan::CreateServices() {
   world.entitySpawner = rt::New<EntitySpawner>();
   // They end in the reverse order.
   RegisterProcessor<CentralSaveProcessor>();
+  RegisterProcessor<DataBagManProcessor>();
   RegisterProcessor<StageEntitiesProcessor>();
   RegisterProcessor<EntityActionProcessor>();
   RegisterProcessor<EntityEventProcessor>();

@@ -62,8 +62,8 @@ class Move {
     if (place.parentId == 0) return;
     const rt::Ref<SWEntity> parent = FindEntity(place.parentId);
     const auto slots = parent ? parent->GetController<EntityPlacementController>() : nullptr;
-    if (!slots || !slots->DirectlyAddChildBySlotIndex(entity, place.parentData.SlotIndex, ResetTransformPolicy::Dont,
-                                                      false)) {
+    if (!slots ||
+        !slots->DirectlyAddChildBySlotIndex(entity, place.parentData.SlotIndex, ResetTransformPolicy::Dont, false)) {
       // The old slot is gone too: the entity stays where it is, on its stage.
       return EntityLinks::EnterStage(entity, EntityExtensions::GetStage(entity), true);
     }
@@ -96,8 +96,8 @@ std::optional<Move> Depart(const rt::Ref<SWEntity>& entity, const rt::Ref<SWEnti
   if (answer) return std::nullopt;
   const auto slots = newParent->GetController<EntityPlacementController>();
   if (!slots) {
-    GetWorldLogger()->Error(newParent, "目标父节点：{0}，没有EntityPlacementController，无法添加子实体：{1}。", newParent,
-                            entity);
+    GetWorldLogger()->Error(newParent, "目标父节点：{0}，没有EntityPlacementController，无法添加子实体：{1}。",
+                            newParent, entity);
     return std::nullopt;
   }
   if (!accepts(*slots)) return std::nullopt;
@@ -119,8 +119,7 @@ ResultWithOptionTask<bool> Follow(Move move, const rt::Ref<SWEntity>& entity, co
     using Policy = RunningTask::CallbackPolicy;
     placed.Then([move] { move.Arrive(); }, Policy::OnSucess);
     if (placed.GetHasTask())
-      placed.GetTask()->AddFinishCallback([move] { move.TurnBack(); },
-                                          Policy::OnError | Policy::OnCancelled);
+      placed.GetTask()->AddFinishCallback([move] { move.TurnBack(); }, Policy::OnError | Policy::OnCancelled);
   }
   return {!slot.IsNull(), placed.GetTask()};
 }
@@ -142,9 +141,8 @@ ResultWithOptionTask<bool> EntityRelationship::SetParent(const rt::Ref<SWEntity>
                                                          const rt::Ref<SWEntity>& newParent, const rt::Ray& ray,
                                                          const rt::RayHit& hitInfo) {
   bool answer = false;
-  const std::optional<Move> move = Depart(entity, newParent, answer, [&](EntityPlacementController& slots) {
-    return slots.CanAddChild(entity, hitInfo);
-  });
+  const std::optional<Move> move = Depart(
+      entity, newParent, answer, [&](EntityPlacementController& slots) { return slots.CanAddChild(entity, hitInfo); });
   if (!move) return answer;
   const auto placed = newParent->GetController<EntityPlacementController>()->TryAddChild(entity, ray, hitInfo);
   return Follow(*move, entity, placed, placed.GetResult());
@@ -244,6 +242,7 @@ void EntityRelationship::SyncPersistenceRoot(const rt::Ref<SWEntity>& entity, co
     const auto slots = parent->GetController<EntityPlacementController>();
     if (!slots || !slots->DirectlyAddChildBySlotIndex(entity, slotIndex, ResetTransformPolicy::Dont, false))
       return GetWorldLogger()->Error(entity, "{0}无法将{1}放入slot:{2}中。", parent, entity, slotIndex);
+    EntityLinks::SetStage(entity, EntityExtensions::GetStageName(parent));
     // One that comes from the parent's records has its link. A new one would be lost without.
     if (EntityExtensions::IsPersistenceOn(parent) && !EntityLinks::IsBelowParent(entity, parent))
       EntityLinks::RecordBelowParent(entity, parent);
@@ -263,8 +262,10 @@ void EntityRelationship::SyncPersistenceRoot(const rt::Ref<SWEntity>& entity) {
   if (entity && !EntityExtensions::IsPersistenceOn(entity)) return;
   Require(entity, "entity");
   const rt::Ref<SWEntity> parent = FindEntity(EntityExtensions::GetParentId(entity));
-  if (!parent) EntityLinks::RecordOnStage(entity, EntityExtensions::GetStage(entity));
-  else if (!EntityLinks::IsBelowParent(entity, parent)) EntityLinks::RecordBelowParent(entity, parent);
+  if (!parent)
+    EntityLinks::RecordOnStage(entity, EntityExtensions::GetStage(entity));
+  else if (!EntityLinks::IsBelowParent(entity, parent))
+    EntityLinks::RecordBelowParent(entity, parent);
   EntityTransformExtensions::SaveTransform(entity);
 }
 
@@ -278,8 +279,7 @@ bool EntityRelationship::LoadData(const rt::Ref<SWEntity>& entity) {
 
   if (isSaved && rt::IsBlank(entity->GetEntityId())) {
     if (!entity->GetIsStatic()) {
-      logger->Error(entity,
-                    "当前Entity开启了数据保存，但其EntityId为空，也并非静态Entity，无法正确保存其信息，遂忽略");
+      logger->Error(entity, "当前Entity开启了数据保存，但其EntityId为空，也并非静态Entity，无法正确保存其信息，遂忽略");
     }
   } else if (isSaved && entity->GetIsSceneEntity() && stored && stored->IsEntityDeleted(entity->GetInstanceId())) {
     rt::Destroy(entity->GetSceneObject());

@@ -6,6 +6,7 @@
 #include "saving/stowbin-hybrid/scene-objects/SerializationHelper.h"
 #include "world/simworld/automations/EntityProperties.h"
 #include "world/simworld/entity/DataDriven.h"
+#include "world/simworld/entity/EntityTimers.h"
 #include "world/simworld/internal/WorldLog.h"
 
 #define AUTHORED(field) RT_FIELD(field).Hidden().With(rt::Serialized)
@@ -19,8 +20,8 @@ RT_CLASS(Kestrum::Nimbo::SimWorld::SWEntity,
          AUTHORED(_instanceId), AUTHORED(_entityId), AUTHORED(_variantId), AUTHORED(_isStatic),
          AUTHORED(_customTimeZone), AUTHORED(_timeZoneMode), AUTHORED(_customLogicRegion), AUTHORED(_logicRegionMode),
          AUTHORED(_sceneEntityBits), AUTHORED(_stageLinkingMode), AUTHORED(_presetStageName),
-         RT_FIELD(entityConf).With(rt::ByReference), RT_FIELD(properties).With(rt::ByReference),
-         RT_FIELD(_serializeCtx).Hidden().With(rt::ByReference));
+         RT_FIELD(entityConf).With(rt::ByReference), RT_FIELD(timers).With(rt::ByReference),
+         RT_FIELD(properties).With(rt::ByReference), RT_FIELD(_serializeCtx).Hidden().With(rt::ByReference));
 RT_CLASS(Kestrum::Nimbo::SimWorld::SWEntityRef, RT_BASES(rt::Component), RT_FIELD(refEntity));
 
 namespace Kestrum::Nimbo::SimWorld {
@@ -139,9 +140,11 @@ void SWEntity::MoveToPack(const std::string& key, PackEntries& pack) {
   _serializeCtx->BeforeSerialize(
       *this, [](Fields::SerializeContextBase& context, SWEntity& entity, Stowbin::SerializerOptions& options) {
         context.SerializeField(entity.entityConf, "entityConf", options);
+        context.SerializeField(entity.timers, "timers", options);
       });
   pack[key] = _serializeCtx->GetDataMap();
   entityConf = nullptr;
+  timers = nullptr;
   if (properties) properties->MoveToPack(properties->GetKey(), pack);
 }
 
@@ -154,6 +157,7 @@ void SWEntity::ReadPackedRecords() {
   _serializeCtx->AfterDeserialize(
       *this, [](Fields::SerializeContextBase& context, SWEntity& entity, Stowbin::SerializerOptions& options) {
         context.DeserializeField(entity.entityConf, "entityConf", options);
+        context.DeserializeField(entity.timers, "timers", options);
       });
 }
 

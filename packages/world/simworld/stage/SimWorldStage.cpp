@@ -4,6 +4,7 @@
 #include "saving/stowbin-hybrid/scene-objects/SerializationHelper.h"
 #include "world/simworld/SimWorldMan.h"
 #include "world/simworld/entity/DataDriven.h"
+#include "world/simworld/entity/EntitySpawner.h"
 #include "world/simworld/entity/SWEntity.h"
 #include "world/simworld/entity/data/EntityData.h"
 #include "world/simworld/internal/WorldLog.h"
@@ -91,6 +92,7 @@ void SimWorldStage::OnStarted() {
     }
     // One that cannot be made stays stored, and the others come.
     const rt::Ref<EntityChildData> link = stored->GetEntityData(id, StageEntityKind::Common);
+    LogFailure([&] { SimWorldMan::GetEntitySpawner()->SpawnByChildData(link, options); });
   }
 }
 

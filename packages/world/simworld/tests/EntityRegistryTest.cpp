@@ -1,5 +1,6 @@
 #include "engine/scene/SceneManager.h"
 #include "tests/support/LogCapture.h"
+#include "tests/support/TempAppFolders.h"
 #include "tests/support/TestLoop.h"
 #include "world/simworld/SimWorldMan.h"
 #include "world/simworld/entity/EntityId.h"
@@ -103,6 +104,7 @@ TEST_F(EntityRegistryTest, KeepsItsGroupsUpToDate) {
 }
 
 TEST_F(EntityRegistryTest, SortsByRegionAndStage) {
+  test::TempAppFolders app;
   SimWorldMan::RunSetupProcedure(nullptr, nullptr, nullptr);
   const auto world = SimWorldMan::GetEntityRegistry();
   const auto regions = SimWorldMan::GetLogicRegions();

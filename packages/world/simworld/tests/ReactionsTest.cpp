@@ -6,6 +6,7 @@
 #include "scripting/quilox/lib/logics/StackLogicUnit.h"
 #include "scripting/quilox/radio/LowLevelRadio.h"
 #include "tests/support/LogCapture.h"
+#include "tests/support/TempAppFolders.h"
 #include "tests/support/TestLoop.h"
 #include "world/simworld/SimWorldMan.h"
 #include "world/simworld/automations/EntityActionProcessor.h"
@@ -126,6 +127,7 @@ class Reactions : public testing::Test {
   std::string TakeSaid() { return std::exchange(said, ""); }
 
   rt::TestLoop loop;
+  test::TempAppFolders app;
   rt::LogCapture log;
   std::string said;
   std::vector<Ref<rt::SceneObject>> objects;

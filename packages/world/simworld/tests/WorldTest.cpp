@@ -1,5 +1,6 @@
 #include "engine/scene/SceneManager.h"
 #include "tests/support/LogCapture.h"
+#include "tests/support/TempAppFolders.h"
 #include "tests/support/TestLoop.h"
 #include "world/simworld/SimWorldMan.h"
 #include "world/simworld/SimWorldUtil.h"
@@ -77,6 +78,7 @@ class SimulatedWorld : public testing::Test {
   // It wakes in the next frame.
   static Ref<SWEntity> Make() { return New<rt::SceneObject>("fish")->AddComponent<SWEntity>(); }
 
+  test::TempAppFolders app;
   rt::TestLoop loop;
   rt::LogCapture log;
   const Ref<PlainLife> life = New<PlainLife>();

@@ -1,0 +1,39 @@
+#include "world/simworld/internal/EntityBags.h"
+
+#include "world/simworld/entity/SWEntity.h"
+#include "world/simworld/entity/data/EntityData.h"
+#include "world/simworld/internal/EntityLinks.h"
+#include "world/simworld/internal/WorldLog.h"
+#include "world/simworld/serializing/DataBagManProcessor.h"
+#include "world/simworld/serializing/EntityPersistenceController.h"
+
+namespace Kestrum::Nimbo::SimWorld {
+
+rt::Ref<EntityData> EntityBags::Load(const rt::Ref<SWEntity>& entity) {
+  const rt::Ref<DataBagData> bag = DataBagManProcessor::GetInstance()->LoadDataBag(entity)->GetValue();
+  const rt::Ref<SaveToDataBagConf> conf = entity->entityConf->persistenceConf->dataBagConf;
+  // A spawned entity brings the record along that it was made from.
+  if (entity->GetEntityData()) return entity->GetEntityData();
+  rt::Ref<EntityData> root = bag->GetRootEntityData();
+  if (!root) {
+    root = EntityLinks::NewDataOf(entity);
+    bag->InitEntityData(conf, root);
+  } else if (conf->customShareCode != bag->GetShareCode() && !root->GetIdentity().Matches(entity)) {
+    GetWorldLogger()->Error(
+        entity, "当前 entity 并未使用 ShareCode 共享数据，且 entityId和 variantId 和数据包里的不匹配，拒绝加载");
+    return nullptr;
+  }
+  return root;
+}
+
+std::optional<DataBagPointerData> EntityBags::GetPointer(const rt::Ref<SWEntity>& entity) {
+  const rt::Ref<SaveToDataBagConf> conf = entity->entityConf->persistenceConf->dataBagConf;
+  const rt::Ref<DataBagRC> bag = EntityPersistenceControllerExtensions::GetDataBagRef(entity);
+  if (!bag || !bag->GetValue()) {
+    GetWorldLogger()->Error(entity, "无法找到名为{0}的 DataBag", OrEmpty(conf->dataBagId));
+    return std::nullopt;
+  }
+  return DataBagPointerData{conf->dataBagId, conf->ensureUniqueness, bag->GetValue()->GetHashCode()};
+}
+
+}  // namespace Kestrum::Nimbo::SimWorld
