@@ -1,12 +1,10 @@
-// Spawning entities whose records lie in data bags. Without the bags' manager there are none.
-#include "world/simworld/entity/EntitySpawner.h"
-#include "world/simworld/internal/WorldLog.h"
-
-#if __has_include("world/simworld/serializing/DataBagManProcessor.h")
+// Spawning entities whose records lie in data bags.
 #include "world/simworld/SimWorldMan.h"
 #include "world/simworld/entity/EntityExtensions.h"
 #include "world/simworld/entity/EntityRegistry.h"
+#include "world/simworld/entity/EntitySpawner.h"
 #include "world/simworld/entity/SWEntity.h"
+#include "world/simworld/internal/WorldLog.h"
 #include "world/simworld/serializing/DataBagManProcessor.h"
 #include "world/simworld/serializing/EntityPersistenceController.h"
 #include "world/simworld/stage/SimWorldStage.h"
@@ -46,10 +44,8 @@ EntitySpawner::SpawnTask EntitySpawner::ByDataBagPointer(DataBagPointerData poin
       if (reference) reference->Dispose();
     }
   } held;
-  if (loading.isBlocking)
-    held.reference = bags->GetDataBag(id, false);
-  else
-    held.reference = co_await bags->GetDataBagAsync(id, loading.token, false);
+  if (loading.isBlocking) held.reference = bags->GetDataBag(id, false);
+  else held.reference = co_await bags->GetDataBagAsync(id, loading.token, false);
 
   rt::Ref<DataBagData> bag = held.reference ? held.reference->GetValue() : nullptr;
   if (!bag) {
@@ -84,16 +80,3 @@ EntitySpawner::SpawnTask EntitySpawner::ByDataBagPointer(DataBagPointerData poin
 }
 
 }  // namespace Kestrum::Nimbo::SimWorld
-
-#else
-
-namespace Kestrum::Nimbo::SimWorld {
-
-EntitySpawner::SpawnTask EntitySpawner::ByDataBagPointer(DataBagPointerData pointer, Loading, EntitySpawnOptions) {
-  GetWorldLogger()->Error("无法通过PointerData加载id为:" + OrEmpty(pointer.DataBagId) + "的DataBag");
-  co_return nullptr;
-}
-
-}  // namespace Kestrum::Nimbo::SimWorld
-
-#endif

@@ -1,5 +1,6 @@
 #include "engine/scene/Transform.h"
 #include "scripting/quilox/signal-system/SignalBus.h"
+#include "world/simworld/automations/EntityProperties.h"
 #include "world/simworld/entity/EntityRegistry.h"
 #include "world/simworld/entity/EntitySpawningGroup.h"
 #include "world/simworld/entity/EntityStates.h"
@@ -188,6 +189,62 @@ TEST_F(SpawningTest, APackageInASlotLeavesItsContentThere) {
   ASSERT_TRUE(entities.at(1));
   EXPECT_EQ(entities[1]->GetEntityData()->parentInfo.parentId, shelf->GetInstanceId());
   EXPECT_TRUE(entities[1]->GetTransform()->GetParent());
+}
+
+// An entity that is kept in a bag comes back from it, by the newest pointer alone.
+TEST_F(SpawningTest, APointerToADataBagWorksOnce) {
+  templates->Add("table", "");
+  templates->Add("pet", R"(    entityConf:
+      persistenceConf:
+        mode: DataBag
+        dataBagConf:
+          dataBagId: kitty
+          ensureUniqueness: true
+    properties:
+      _properties:
+        - !Kestrum.Nimbo.SimWorld.EntityProps.IntProperty
+          _name: Age
+      _blackboard:
+        _variables:
+          -
+            name: Age
+            variable: !Quillfox.IntRef
+)");
+  Begin();
+  auto ageOf = [](const rt::Ref<SWEntity>& pet) {
+    return rt::Cast<EntityProps::ValueProperty<int>>(pet->properties->GetProperty("Age"));
+  };
+  rt::Ref<SWEntity> pet = Spawn("pet");
+  ageOf(pet)->SetValue(3);
+  const uint32_t id = pet->GetInstanceId();
+  Restart();
+
+  rt::Ref<SWEntity> table = Spawn("table");
+  auto link = rt::New<EntityChildData>();
+  link->SetParent(EntityParentData{0, EntityChildKind::HardLink});
+  link->SetDataBagPointer({"kitty", true, 0});
+  table->GetEntityData()->SetChildren(rt::New<EntityData::ChildLinks::Source>());
+  table->GetEntityData()->GetChildren()->Add(id, link);
+  GetSpawner()->SpawnChildren(*table->GetEntityData()->GetChildren(), table);
+  pet = SimWorldMan::GetEntityRegistry()->GetEntity(id);
+  ASSERT_TRUE(pet);
+  EXPECT_EQ(ageOf(pet)->GetValue(), 3);
+  const DataBagPointerData renewed = link->GetDataBagPointer();
+  EXPECT_NE(renewed.HashCode, 0);
+  pet->Destroy(false);
+  loop.Step();
+
+  EXPECT_FALSE(GetSpawner()->SpawnByDataBagPointer({"kitty", true, 0}));
+  EXPECT_TRUE(log.Contains("由于唯一性要求且hashCode不匹配"));
+  EXPECT_FALSE(GetSpawner()->SpawnByDataBagPointer({"doggy", true, 0}));
+  EXPECT_TRUE(log.Contains("无法通过PointerData加载id为:doggy的DataBag"));
+  // Without a link to renew, the pointer stays good.
+  for (int i = 0; i < 2; ++i) {
+    pet = GetSpawner()->SpawnByDataBagPointer(renewed);
+    ASSERT_TRUE(pet);
+    pet->Destroy(false);
+    loop.Step();
+  }
 }
 
 }  // namespace
