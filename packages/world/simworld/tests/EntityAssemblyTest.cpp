@@ -152,6 +152,15 @@ TEST_F(EntityAssembly, ControllersAreFoundByTheirBases) {
   EXPECT_EQ(ErrorOf([&] { New<BellController>(nullptr); }), "ArgumentNullException: entity");
 }
 
+TEST_F(EntityAssembly, APartOfAnEntityLeadsToIt) {
+  const Ref<rt::SceneObject> part = New<rt::SceneObject>("part");
+  SWEntityRefExtensions::AddEntityRef(part, entity);
+  EXPECT_EQ(SWEntityExtensions::GetSWEntity(part), entity);
+  SWEntityRefExtensions::AddEntityRef(object, entity);
+  EXPECT_FALSE(object->GetComponent<SWEntityRef>());
+  rt::DestroyImmediate(part);
+}
+
 TEST_F(EntityAssembly, TheTextShowsTheIdsThatThereAre) {
   EXPECT_EQ(entity->ToString(), "tower (SWEntity)");
   entity->SetInstanceId(0x1f0);
