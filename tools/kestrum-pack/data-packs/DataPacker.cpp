@@ -1,0 +1,149 @@
+#include "tools/kestrum-pack/data-packs/DataPacker.h"
+
+#include "engine/assets/AssetBundle.h"
+#include "engine/core/Log.h"
+#include "engine/files/Directory.h"
+#include "engine/files/File.h"
+#include "engine/files/Path.h"
+#include "engine/scene/Component.h"
+#include "engine/scene/content/SceneReader.h"
+#include "engine/scene/content/SceneWriter.h"
+#include "engine/text/Json.h"
+#include "saving/stowbin-hybrid/StowbinSerializer.h"
+#include "world/simworld/IPackedRecords.h"
+#include "world/simworld/swmp/LibraryArchive.h"
+#include "world/simworld/swmp/NimboLibrarySettings.h"
+
+using namespace rt;
+namespace SimWorld = Kestrum::Nimbo::SimWorld;
+
+namespace {
+
+using SimWorld::PackEntries;
+using SimWorld::SWMP::LibraryArchiveVer0;
+
+constexpr std::string_view kLanguageFolder = "res#lang_";
+
+bool IsObjects(const std::string& path) {
+  const std::string ending = Path::GetExtension(path);
+  return ending == ".template" || ending == ".prefab" || ending == ".scene";
+}
+
+// Whether some component has records to move, and all are known.
+bool CanPack(const ContentText& text) {
+  bool hasRecords = false;
+  for (const ContentNode& node : text.GetNodes()) {
+    if (node.kind != ContentNode::Kind::Element || node.text == "object") continue;
+    const Type* type = Type::Find(node.text);
+    if (!type) type = Type::Find("rt." + std::string(node.text));
+    if (!type) return false;
+    hasRecords |= type->IsSubclassOf(SimWorld::IPackedRecords::StaticType());
+  }
+  return hasRecords;
+}
+
+// Notes the first problem that is logged while it lives, and keeps it from the console.
+class Problems {
+ public:
+  Problems() { AddLogListener(_listener); }
+  ~Problems() {
+    RemoveLogListener(_listener);
+    SetLogToConsole(_toConsole);
+  }
+  const std::string& GetFirst() const { return _first; }
+
+ private:
+  std::string _first;
+  LogListener _listener = [this](const std::string& text, const std::string&, LogType type) {
+    if (type != LogType::Log && _first.empty()) _first = text;
+  };
+  bool _toConsole = SetLogToConsole(false);
+};
+
+void MoveRecords(SceneObject& object, const std::string& key, PackEntries& pack) {
+  int number = 0;
+  for (const Ref<Component>& component : object.GetComponents<Component>()) {
+    auto records = Cast<SimWorld::IPackedRecords>(component);
+    if (records) records->MoveToPack(number++ == 0 ? key : key + "#" + std::to_string(number), pack);
+  }
+  for (int i = 0; i < object.GetTransform()->GetChildCount(); ++i)
+    MoveRecords(*object.GetTransform()->GetChild(i)->GetSceneObject(), key + "/" + std::to_string(i), pack);
+}
+
+// Returns the text without its records, which are in the pack then. Empty where nothing is to be moved.
+std::string PackObjects(const std::string& path, const std::string& key, const Ref<AssetBundle>& assets,
+                        PackEntries& pack) {
+  const ContentText text(File::ReadAllText(path), path);
+  if (!CanPack(text)) return "";
+  for (const ContentText::Problem& problem : SceneReader::Check(text))
+    throw InvalidDataException(path + ":" + std::to_string(problem.line) + ": " + problem.text);
+  Problems problems;
+  std::vector<Ref<SceneObject>> objects = SceneReader(text, assets).ReadObjects();
+  std::string result;
+  // What refers to assets of a game's own classes stays as it is.
+  if (problems.GetFirst().empty()) {
+    for (size_t i = 0; i < objects.size(); ++i) MoveRecords(*objects[i], key + "/" + std::to_string(i), pack);
+    result = SceneWriter(assets).WriteObjects(objects);
+    if (!problems.GetFirst().empty()) throw InvalidDataException(path + ": " + problems.GetFirst());
+  }
+  for (const Ref<SceneObject>& object : objects) DestroyImmediate(object);
+  return result;
+}
+
+std::vector<uint8_t> MakeArchive(const PackEntries& pack) {
+  LibraryArchiveVer0::Headers headers;
+  std::vector<uint8_t> entries;
+  for (const auto& [key, data] : pack) {
+    auto start = int32_t(entries.size());
+    Stowbin::StowbinSerializer::Serialize(TypeOf<Stowbin::SceneObjectFormatting::DataMap>(), &data, entries);
+    headers[key] = {start, int32_t(entries.size()) - start};
+  }
+  if (entries.size() > INT32_MAX / 2) throw OverflowException("the records do not fit into one data pack");
+  const std::vector<uint8_t> header = Stowbin::StowbinSerializer::Serialize(headers);
+  std::vector<uint8_t> archive(LibraryArchiveVer0::SIGNATURE.begin(), LibraryArchiveVer0::SIGNATURE.end());
+  archive.push_back(LibraryArchiveVer0::VERSION);
+  const auto size = int32_t(header.size());
+  Stowbin::StowbinSerializer::Serialize(TypeOf<int32_t>(), &size, archive);
+  archive.insert(archive.end(), header.begin(), header.end());
+  archive.insert(archive.end(), entries.begin(), entries.end());
+  return archive;
+}
+
+}  // namespace
+
+DataPacker::DataPacker(std::string content, std::string output)
+    : _content(std::move(content)), _output(std::move(output)) {}
+
+void DataPacker::Run() {
+  PackGroup("", "");
+  for (const std::string& folder : Directory::GetDirectories(_content, std::string(kLanguageFolder) + "*")) {
+    std::string name = Path::GetFileName(folder);
+    PackGroup(name + "/", name.substr(kLanguageFolder.size()));
+  }
+  if (_groups.empty()) return;
+  File::WriteAllText(Path::Combine(_output, SimWorld::Nimbo::NimboLibrarySettings::MANIFEST_PATH),
+                     ToJson(SimWorld::SWMP::NimboLibraryManifest{_groups}));
+}
+
+void DataPacker::PackGroup(const std::string& folder, const std::string& language) {
+  const std::string root = Path::Combine(_content, folder);
+  const std::string group(language.empty() ? SimWorld::Nimbo::NimboLibrarySettings::DEFAULT_GROUP_ID : language);
+  Ref<AssetBundle> assets = AssetBundle::Load(root);
+  PackEntries pack;
+  for (const std::string& path : Directory::GetFiles(root, "*", Directory::Search::AllBelow)) {
+    const std::string name = path.substr(path.find_first_not_of('/', root.size()));
+    if (folder.empty() && name.starts_with(kLanguageFolder)) continue;
+    const std::string target = Path::Combine(_output, folder, name);
+    Directory::Create(Path::GetDirectoryName(target));
+    std::string packed = IsObjects(name) ? PackObjects(path, group + "#" + name, assets, pack) : "";
+    packed.empty() ? File::Copy(path, target, true) : File::WriteAllText(target, packed);
+  }
+  assets->Unload(true);
+  if (pack.empty()) return;
+  _groups.push_back(group);
+  // The "$" of a language's address becomes "en_".
+  const std::string archive = (language.empty() ? "" : language + "_") + "_com/simworld/lib.swmpa";
+  const std::string target = Path::Combine(_output, folder, archive);
+  Directory::Create(Path::GetDirectoryName(target));
+  File::WriteAllBytes(target, MakeArchive(pack));
+}

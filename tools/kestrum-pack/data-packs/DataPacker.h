@@ -1,0 +1,25 @@
+#pragma once
+#include <string>
+#include <vector>
+
+// Moves the records of the simulated world out of a folder of content, as kestrum-pack takes it, into data packs:
+//
+//   templates/bear.template                            keeps a key in place of its entity's records
+//   _com/simworld/lib.swmpa                            the data pack for all languages
+//   res#lang_en/en__com/simworld/lib.swmpa             the one for English
+//   swmp-manifest.json                                 names the groups, "_Default" and "en"
+//
+// Everything else is copied. A text that has components of the game's own, which are not known here, keeps its records:
+// games read them there as well.
+class DataPacker {
+ public:
+  DataPacker(std::string content, std::string output);
+  // Throws what is wrong with a file, or with a record that has no binary form.
+  void Run();
+
+ private:
+  void PackGroup(const std::string& folder, const std::string& language);
+
+  std::string _content, _output;
+  std::vector<std::string> _groups;
+};

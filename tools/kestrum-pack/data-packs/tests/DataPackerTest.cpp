@@ -1,0 +1,74 @@
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+#include "engine/assets/AssetBundle.h"
+#include "engine/core/text/Text.h"
+#include "engine/files/File.h"
+#include "tests/support/TempFolder.h"
+#include "world/simworld/entity/SWEntity.h"
+#include "world/simworld/swmp/Library.h"
+#include "world/simworld/swmp/LibrarySettings.h"
+
+namespace {
+
+using namespace Kestrum::Nimbo::SimWorld;
+
+constexpr const char* kBear =
+    "object Bear\n"
+    "  Kestrum.Nimbo.SimWorld.SWEntity\n"
+    "    _entityId: \"bear\"\n"
+    "    entityConf:\n"
+    "      category: \"animals\"\n"
+    "      initState: \"Sleeping\"\n";
+
+// Finds the archives where the program puts them.
+class PackedSettings : public SWMP::EmptyLibrarySettings {
+  RT_LOCAL_OBJECT(PackedSettings, SWMP::EmptyLibrarySettings)
+  explicit PackedSettings(std::string folder) : folder(std::move(folder)) {}
+  std::string GetGroupId(std::string_view key) override { return std::string(key.substr(0, key.find('#'))); }
+  std::string GetGroupFileName(std::string_view group, bool, std::string_view) override {
+    return folder + (group == "en" ? "/res#lang_en/en__com/simworld/lib.swmpa" : "/_com/simworld/lib.swmpa");
+  }
+  std::string folder;
+};
+
+TEST(DataPackerTest, EntitiesFindTheirRecordsInThePackOfTheirGroup) {
+  test::TempFolder folder;
+  folder.Write("content/templates/bear.template", kBear);
+  folder.Write("content/res#lang_en/en_bear.template", rt::Replace(kBear, "Sleeping", "Reading"));
+  // A component of the game's own is not known here, and would be lost.
+  const std::string own = std::string(kBear) + "  Hotfix_hall.Fur\n";
+  folder.Write("content/templates/own.template", own);
+  auto program = std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path() / "bin/kestrum-data-packs";
+  auto run = [&] {
+    return std::system((program.string() + " '" + folder / "content" + "' '" + folder / "packed" + "'").c_str());
+  };
+  ASSERT_EQ(run(), 0);
+  EXPECT_EQ(rt::File::ReadAllText(folder / "packed/templates/own.template"), own);
+  EXPECT_EQ(rt::File::ReadAllText(folder / "packed/swmp-manifest.json"), "{\"groups\":[\"_Default\",\"en\"]}");
+
+  SWMP::LibrarySettings::SetSettings(rt::New<PackedSettings>(folder / "packed"));
+  using Libraries = Stowbin::SceneObjectFormatting::StowbinDataLibraryMan;
+  Libraries::RegisterLibrary(SWMP::Library::NAME, rt::New<SWMP::Library>());
+  for (auto [part, name, state] : {std::tuple{"", "templates/bear.template", "Sleeping"},
+                                   {"res#lang_en", "en_bear.template", "Reading"}}) {
+    const std::string root = folder / (std::string("packed/") + part);
+    EXPECT_EQ(rt::File::ReadAllText(root + "/" + name).find(state), std::string::npos);
+    auto bundle = rt::AssetBundle::Load(root);
+    auto bear = bundle->LoadAsset<rt::SceneObject>(name);
+    ASSERT_TRUE(bear);
+    auto entity = bear->GetComponent<SWEntity>();
+    EXPECT_EQ(entity->GetEntityId(), "bear");
+    ASSERT_TRUE(entity->entityConf);
+    EXPECT_EQ(entity->entityConf->initState, state);
+    EXPECT_EQ(entity->entityConf->category, "animals");
+    bundle->Unload(true);
+  }
+  Libraries::UnRegisterLibrary(SWMP::Library::NAME);
+
+  folder.Write("content/templates/bear.template", rt::Replace(kBear, "category", "kategory"));
+  EXPECT_NE(run(), 0);
+}
+
+}  // namespace
