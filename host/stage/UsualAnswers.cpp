@@ -71,6 +71,7 @@ constexpr const char* kOrders[] = {
     "business/showParentCenter",
     "business/showRest",
     "game/embedGameStatus",
+    "game/openGame",
     "game/showExitGameDialog",
     "util/setCrashTag",
     "util/showToast",
