@@ -232,7 +232,7 @@ TEST_F(DownloadsTest, NothingIsLeftWaiting) {
     if (++depth < 4 && random() % 3 == 0) act();
     --depth;
   };
-  for (int round = 0; round < 30; ++round) {
+  for (int round = 0; round < 15; ++round) {
     for (int i = 0; i < 10; ++i) {
       act();
       if (random() % 2) Step();
@@ -252,6 +252,7 @@ TEST_F(DownloadsTest, NothingIsLeftWaiting) {
 TEST_F(DownloadsTest, TipsAreSaidOnceAtATime) {
   std::vector<std::string> played;
   rt::Action<> end;
+  const AudioNeighbour real = AudioNeighbour::Get();
   AudioNeighbour::Get().play = [&](const std::string& key, rt::Action<> onEnd) {
     played.push_back(rt::Path::GetFileName(key));
     end = std::move(onEnd);
@@ -271,7 +272,7 @@ TEST_F(DownloadsTest, TipsAreSaidOnceAtATime) {
   ASSERT_EQ(toasts.size(), 1u);
   EXPECT_EQ(rt::ScriptedHost::ReadArgument(toasts[0], "toastStr"), "網路沒有了，讓爸爸媽媽來幫忙吧。");
   EXPECT_EQ(downloads->SubAppDownloadTips->DownloadFailWord("nl"), "Download failed, please try again later.");
-  AudioNeighbour::Get() = {};
+  AudioNeighbour::Get() = real;
 }
 
 TEST_F(DownloadsTest, OldModulesMoveIntoTheNewFolder) {

@@ -180,13 +180,14 @@ TEST_F(ProductsTest, AWorldGameBringsItsSharedModulesAndTakesTheVolumes) {
   SetEntry(R"({"WolrdBuildInModules":["Tools","Common"],"PackageCode":"P"})");
   host->Answer("business/gameSoundSetting", R"({"bgVolume":0.25,"soundEffectVolume":0.5})");
   std::string volumes;
+  const AudioNeighbour real = AudioNeighbour::Get();
   AudioNeighbour::Get().setVolumes = [&](float effects, float music) {
     volumes = fmt::format("{} {}", effects, music);
   };
   const auto data = Game("GRAFT_VYR");
   data->basepkgPath = app / "modules/Common";
   EXPECT_TRUE(loop.Run(SubAppInfo::UpdateWorldInfos(data)));
-  AudioNeighbour::Get() = {};
+  AudioNeighbour::Get() = real;
   EXPECT_EQ(volumes, "0.5 0.25");
   EXPECT_EQ(Framework::App::Global::AudioConfig.bgVolume, 0.25f);
   EXPECT_EQ(Info::GetPackageCode(), "P");

@@ -118,17 +118,19 @@ TEST_F(ScriptServicesTest, FilesAreDownloadedOnceAndStayInTheirFolder) {
   lua->GetGlobals()->Set("lamp", server.GetUrl("/icons/lamp.png") + "?v=1");
   lua->GetGlobals()->Set("missing", server.GetUrl("/missing.png"));
   Run(R"(
-    files, seen = sys.ServerFileDownload.Instance, ''
+    files, seen = sys.ServerFileDownload.Instance, {}
     files:RegisterCallback(function(url, item)
-      seen = seen .. tostring(item.isDone) .. ',' .. tostring(item.success) .. ' '
-      last = item
+      local state = not item.isDone and 'early' or item.success and 'good' or 'bad'
+      seen[#seen + 1] = state
+      if state == 'bad' then failed = item end
     end)
     files:DownloadWebResource(lamp, '')
     files:DownloadWebResource(lamp, '')
     files:DownloadWebResource(missing, 'sub/other.png'))");
   ASSERT_TRUE(loop.RunUntil([&] { return ServerFileDownload::GetInstance()->DownloadItems.empty(); }));
-  EXPECT_EQ(Run("return seen, last.errorCode ~= nil, files:IsExist(lamp), files:IsExist('sub/other.png')"),
-            "false,false true,true true,false  True True False");
+  EXPECT_EQ(Run("table.sort(seen) return table.concat(seen, ','), failed.errorCode ~= nil, files:IsExist(lamp), "
+                "files:IsExist('sub/other.png')"),
+            "bad,early,good True True False");
   EXPECT_EQ(rt::File::ReadAllText(app / "cache/ServerFiles_e2d/lamp.png"), "lamp");
   for (const char* name : {"../x", "/etc/passwd", "http://a.b:80/..", "http://a.b:80/", "a/../../b"})
     EXPECT_ANY_THROW(ServerFileDownload::GetInstance()->GetFilePath(name)) << name;

@@ -205,6 +205,7 @@ TEST_F(SwitchTest, AModuleIsSwitchedInTheSameLuaEnvironment) {
   PutScript("MainGame/barn/LuaScripts/ModuleInit", "loadedModule = 'barn'");
   Launch();
   std::string options;
+  const SubAppInfo::Neighbours real = SubAppInfo::GetNeighbours();
   SubAppInfo::GetNeighbours().loadAssetMaps = [&](const SubAppInfo::Json& json) {
     options = json->ToString();
     return rt::Task<>::Completed();
@@ -213,7 +214,7 @@ TEST_F(SwitchTest, AModuleIsSwitchedInTheSameLuaEnvironment) {
   SubAppInfo::LoadModuleAsync("barn", "Stable.scene", {}, {});
   ASSERT_TRUE(RunUntilScene("Stable"));
   loop.Step();
-  SubAppInfo::GetNeighbours() = {};
+  SubAppInfo::GetNeighbours() = real;
   EXPECT_EQ(lua->GetGlobals()->Get<std::string>("loadedModule"), "barn");
   EXPECT_EQ(options, R"({"Modules":["Cards"]})");
   EXPECT_TRUE(CatalogKit::HasCatelog("Cards") && CatalogKit::HasCatelog("barn"));
