@@ -8,6 +8,7 @@
 #include "engine/physics/PhysicsWorld2D.h"
 #include "engine/physics/SolidSet.h"
 #include "engine/tasks/MainLoop.h"
+#include "engine/tasks/Pools.h"
 #include "engine/tasks/Time.h"
 
 RT_CLASS(rt::Collider, RT_BASES(rt::Component), RT_FIELD(isTrigger), RT_GETTER(Bounds).As("bounds"),
@@ -28,6 +29,11 @@ namespace {
 void Step() {
   PhysicsWorld::Get().Step(Time::GetPhysicsStep());
   PhysicsWorld2D::Get().Step(Time::GetPhysicsStep());
+}
+std::optional<RayHit> TakeNearest(std::vector<RayHit>& hits) {
+  auto nearest = std::ranges::min_element(hits, {}, &RayHit::distance);
+  if (nearest == hits.end()) return {};
+  return std::move(*nearest);
 }
 const MainLoop::OwnStep physicsStep(MainLoop::kPhysicsUpdate, MainLoop::kPhysicsWaits, {"Physics", &Step});
 }  // namespace
@@ -58,7 +64,13 @@ void Collider::OnParentChanged() { PhysicsWorld::Get().Move(*this); }
 void RigidBody::Enter() { PhysicsWorld::Get().Add(*this); }
 void RigidBody::Leave() {
   _acceleration = {};
+  _isSleeping = _isToWake = false;
   PhysicsWorld::Get().Remove(*this);
+}
+
+void RigidBody::WakeUp() {
+  _isToWake = IsActiveAndEnabled();
+  _isSleeping = false;
 }
 
 void RigidBody::AddForce(Vector3 force, ForceMode mode) {
@@ -89,10 +101,19 @@ void Physics::RaycastInto(std::vector<RayHit>& hits, size_t limit, const Ray& ra
   PhysicsWorld::Get().Raycast(hits, limit, ray, maxDistance, layers);
 }
 std::optional<RayHit> Physics::Raycast(const Ray& ray, float maxDistance, uint32_t layers) {
-  std::vector<RayHit> hits = RaycastAll(ray, maxDistance, layers);
-  auto nearest = std::ranges::min_element(hits, {}, &RayHit::distance);
-  if (nearest == hits.end()) return {};
-  return std::move(*nearest);
+  PooledList<RayHit> hits;
+  RaycastInto(*hits, SIZE_MAX, ray, maxDistance, layers);
+  return TakeNearest(*hits);
+}
+
+void Physics::SweepInto(std::vector<RayHit>& hits, size_t limit, const SweptShape& shape, const Ray& ray,
+                        float maxDistance, uint32_t layers) {
+  PhysicsWorld::Get().Sweep(hits, limit, shape, ray, maxDistance, layers);
+}
+std::optional<RayHit> Physics::Sweep(const SweptShape& shape, const Ray& ray, float maxDistance, uint32_t layers) {
+  PooledList<RayHit> hits;
+  SweepInto(*hits, SIZE_MAX, shape, ray, maxDistance, layers);
+  return TakeNearest(*hits);
 }
 
 void Physics::OverlapSphereInto(std::vector<Ref<Collider>>& found, size_t limit, Vector3 center, float radius,

@@ -1,6 +1,7 @@
 #pragma once
 #include <limits>
 #include <optional>
+#include <variant>
 
 #include "engine/physics/Collision.h"
 #include "engine/physics/LayerPairs.h"
@@ -18,6 +19,18 @@ struct RayHit {
   int triangleIndex = -1;
   Vector2 textureCoord, textureCoord2, lightmapCoord;
 };
+
+// Bodies that are moved along a ray to find what they would meet. A capsule's ends lie as far from the ray's origin as
+// their centres do here; without ends it is a sphere.
+struct SweptCapsule {
+  float radius = 0;
+  Vector3 end1, end2;
+};
+struct SweptBox {
+  Vector3 halfExtent;
+  Quaternion rotation = Quaternion::Identity();
+};
+using SweptShape = std::variant<SweptCapsule, SweptBox>;
 
 // The 3D physics of all loaded scenes. The main loop steps it after the behaviours' physics steps.
 class Physics {
@@ -41,6 +54,13 @@ class Physics {
   // The nearest of them all.
   static std::optional<RayHit> Raycast(const Ray& ray, float maxDistance = kEndless,
                                        uint32_t layers = kDefaultRayLayers);
+
+  // The same for all that a body meets on its way along the ray. Where it overlaps a collider at the start, the distance
+  // is 0, the point the ray's origin, and the normal points back along the ray.
+  static void SweepInto(std::vector<RayHit>& hits, size_t limit, const SweptShape& shape, const Ray& ray,
+                        float maxDistance = kEndless, uint32_t layers = kDefaultRayLayers);
+  static std::optional<RayHit> Sweep(const SweptShape& shape, const Ray& ray, float maxDistance = kEndless,
+                                     uint32_t layers = kDefaultRayLayers);
 
   // Refills `found` with at most `limit` of the colliders that reach into the sphere, and uses the room that it has.
   // Triggers are among them when rays hit triggers.

@@ -276,6 +276,11 @@ std::optional<Vector3> Closest(const PlacedShape& shape, const btTransform& plac
   return closest == local ? point : FromBullet(place * closest);
 }
 
+btCollisionShape* ShapeOf(const Solid& solid, const Part& part) {
+  const Shell& shell = part.isTrigger ? solid.triggers : solid.matter;
+  return shell.compound->getChildShape(static_cast<int>(std::ranges::find(shell.parts, &part) - shell.parts.begin()));
+}
+
 // Visits the parts of all that Bullet finds near a ray or in a box, with their places in the world. Bullet's own rays
 // stop up to 0.01 short of a surface, which is far from it along a slanted one.
 template <class Visit>
@@ -304,6 +309,30 @@ struct EachPart : btBroadphaseRayCallback {
 
 }  // namespace
 
+// Returns null for a size that is no number.
+static std::unique_ptr<btConvexShape> MakeSwept(const SweptShape& shape) {
+  if (auto box = std::get_if<SweptBox>(&shape)) {
+    if (!IsWithin(box->halfExtent, PhysicsLimits::kSize)) return nullptr;
+    // All is swept unturned, so the box has to be turned in itself.
+    auto hull = std::make_unique<btConvexHullShape>();
+    for (int corner = 0; corner < 8; ++corner) {
+      Vector3 side{corner & 1 ? 1.0f : -1.0f, corner & 2 ? 1.0f : -1.0f, corner & 4 ? 1.0f : -1.0f};
+      Vector3 half = box->halfExtent;
+      hull->addPoint(ToBullet(box->rotation * Vector3{side.x * half.x, side.y * half.y, side.z * half.z}), false);
+    }
+    hull->setMargin(0);
+    hull->recalcLocalAabb();
+    return hull;
+  }
+  auto capsule = std::get<SweptCapsule>(shape);
+  if (!IsWithin({capsule.radius, 0, 0}, PhysicsLimits::kSize) || !IsWithin(capsule.end1, PhysicsLimits::kSize) ||
+      !IsWithin(capsule.end2, PhysicsLimits::kSize))
+    return nullptr;
+  btVector3 ends[] = {ToBullet(capsule.end1), ToBullet(capsule.end2)};
+  btScalar radius = std::max(std::abs(capsule.radius), kSmallestExtent), radii[] = {radius, radius};
+  return std::make_unique<btMultiSphereShape>(ends, radii, 2);
+}
+
 struct PhysicsWorld::Inside {
   btDefaultCollisionConfiguration configuration;
   btCollisionDispatcher dispatcher{&configuration};
@@ -320,6 +349,27 @@ struct PhysicsWorld::Inside {
     simulation = &world;
     world.getPairCache()->setOverlapFilterCallback(&pairRules);
     gCompoundCompoundChildShapePairCallback = &LayersMeet;
+  }
+
+  // As far from that point as there is anything at all.
+  float GetReach(Vector3 start) {
+    btVector3 low, high;
+    broadphase.getBroadphaseAabb(low, high);
+    return Distance(start, FromBullet(low + high) * 0.5f) + FromBullet(high - low).Magnitude() + 1;
+  }
+
+  bool AreTouching(btCollisionObject& first, btCollisionObject& second, float gap) {
+    struct Touch : btCollisionWorld::ContactResultCallback {
+      btScalar addSingleResult(btManifoldPoint& point, const btCollisionObjectWrapper*, int, int,
+                               const btCollisionObjectWrapper*, int, int) override {
+        isThere |= point.getDistance() <= m_closestDistanceThreshold;
+        return 0;
+      }
+      bool isThere = false;
+    } touch;
+    touch.m_closestDistanceThreshold = gap;
+    world.contactPairTest(&first, &second, touch);
+    return touch.isThere;
   }
 
   // Brings what has changed in the scenes into the simulation.
@@ -411,6 +461,11 @@ struct PhysicsWorld::Inside {
     body.setCollisionFlags(solid.isKinematic ? int(btCollisionObject::CF_KINEMATIC_OBJECT) : flags);
     body.forceActivationState(solid.isKinematic ? DISABLE_DEACTIVATION : ACTIVE_TAG);
     body.setFlags(solid.useGravity ? 0 : BT_DISABLE_WORLD_GRAVITY);
+    // Bullet gives a kinematic body the velocity with which the scene has moved it.
+    if (solid.IsDynamic()) {
+      body.setLinearVelocity(ToBullet(solid.velocity));
+      body.setAngularVelocity(ToBullet(solid.angularVelocity));
+    }
     world.addRigidBody(&body, -1, -1);
     body.setGravity(solid.useGravity ? ToBullet(gravity) : btVector3(0, 0, 0));
   }
@@ -439,6 +494,7 @@ struct PhysicsWorld::Inside {
   static void SetVelocity(Solid& solid) {
     btRigidBody& rigid = solid.GetRigid();
     RigidBody& body = *solid.body;
+    if (std::exchange(body._isToWake, false)) rigid.activate();
     if (solid.velocity == body.velocity && solid.angularVelocity == body.angularVelocity) return;
     rigid.setLinearVelocity(ToBullet(body.velocity));
     rigid.setAngularVelocity(ToBullet(body.angularVelocity));
@@ -458,6 +514,7 @@ struct PhysicsWorld::Inside {
   // Brings what the simulation has moved into the scenes.
   void Publish() {
     for (auto& solid : solids.GetSolids()) {
+      if (solid->body) solid->body->_isSleeping = solid->matter.IsInWorld() && !solid->matter.object->isActive();
       if (!solid->IsDynamic() || !solid->matter.IsInWorld() || !solid->matter.object->isActive()) continue;
       btRigidBody& rigid = solid->GetRigid();
       Pose pose;
@@ -519,13 +576,9 @@ void PhysicsWorld::Raycast(std::vector<RayHit>& found, size_t limit, const Ray& 
                            uint32_t layerMask) {
   found.clear();
   _inside->Update(layers);
-  btVector3 low, high;
-  _inside->broadphase.getBroadphaseAabb(low, high);
-  // As far as there is anything at all.
   Vector3 start = ray.origin;
-  float reach = Distance(start, FromBullet(low + high) * 0.5f) + FromBullet(high - low).Magnitude();
   Ray unit = Ray::Towards(start, ray.direction);
-  float length = std::min(maxDistance, reach + 1);
+  float length = std::min(maxDistance, _inside->GetReach(start));
   if (!IsFinite(start) || !(unit.direction.SqrMagnitude() > 0) || !(length > 0)) return;
   EachPart test(layerMask, [&](const Solid& solid, const Part& part, const btTransform& place) {
     auto hit = found.size() < limit ? Hit(part.placed, place, unit, length) : std::nullopt;
@@ -537,6 +590,52 @@ void PhysicsWorld::Raycast(std::vector<RayHit>& found, size_t limit, const Ray& 
   test.Aim(unit.direction, length);
   btVector3 slack(kContactGap, kContactGap, kContactGap);
   _inside->broadphase.rayTest(ToBullet(start), ToBullet(unit.GetPoint(length)), test, -slack, slack);
+}
+
+void PhysicsWorld::Sweep(std::vector<RayHit>& found, size_t limit, const SweptShape& shape, const Ray& ray,
+                         float maxDistance, uint32_t layerMask) {
+  found.clear();
+  std::unique_ptr<btConvexShape> swept = MakeSwept(shape);
+  Ray unit = Ray::Towards(ray.origin, ray.direction);
+  if (!swept || !IsWithin(unit.origin, PhysicsLimits::kPlace) || !(unit.direction.SqrMagnitude() > 0)) return;
+  _inside->Update(layers);
+  btVector3 low, high;
+  swept->getAabb(btTransform::getIdentity(), low, high);
+  float length = std::min(maxDistance, _inside->GetReach(unit.origin) + (high - low).length());
+  if (!(length >= 0)) return;
+  btTransform from = btTransform::getIdentity(), to = from;
+  from.setOrigin(ToBullet(unit.origin));
+  to.setOrigin(ToBullet(unit.GetPoint(length)));
+  btCollisionObject moving;
+  moving.setCollisionShape(swept.get());
+  moving.setWorldTransform(from);
+  EachPart test(layerMask, [&](const Solid& solid, const Part& part, const btTransform& place) {
+    if (found.size() >= limit) return;
+    btCollisionObject standing;
+    standing.setCollisionShape(ShapeOf(solid, part));
+    standing.setWorldTransform(place);
+    RayHit hit;
+    if (_inside->AreTouching(moving, standing, 0)) {
+      hit.point = unit.origin;
+      hit.normal = -unit.direction;
+    } else {
+      btCollisionWorld::ClosestConvexResultCallback first(from.getOrigin(), to.getOrigin());
+      btCollisionWorld::objectQuerySingle(swept.get(), from, to, &standing, standing.getCollisionShape(), place, first,
+                                          0);
+      if (!first.hasHit()) return;
+      hit.distance = first.m_closestHitFraction * length;
+      hit.point = FromBullet(first.m_hitPointWorld);
+      hit.normal = FromBullet(first.m_hitNormalWorld);
+    }
+    hit.collider = part.collider;
+    hit.transform = solid.GetAnchor().GetSceneObject()->GetTransform();
+    found.push_back(std::move(hit));
+  });
+  btVector3 way = to.getOrigin() - from.getOrigin(), start = from.getOrigin(), zero(0, 0, 0);
+  btVector3 ahead = way, behind = way;
+  ahead.setMax(zero);
+  behind.setMin(zero);
+  _inside->broadphase.aabbTest(start + low + behind, start + high + ahead, test);
 }
 
 void PhysicsWorld::Overlap(std::vector<Ref<Collider>>& found, size_t limit, Vector3 center, float radius,
@@ -555,14 +654,6 @@ void PhysicsWorld::Overlap(std::vector<Ref<Collider>>& found, size_t limit, Vect
 
 void PhysicsWorld::Overlap(std::vector<Ref<Collider>>& found, size_t limit, const Collider& region, float gap,
                            uint32_t layerMask) {
-  struct Touch : btCollisionWorld::ContactResultCallback {
-    btScalar addSingleResult(btManifoldPoint& point, const btCollisionObjectWrapper*, int, int,
-                             const btCollisionObjectWrapper*, int, int) override {
-      isThere |= point.getDistance() <= m_closestDistanceThreshold;
-      return 0;
-    }
-    bool isThere = false;
-  };
   found.clear();
   Vector3 position = region.GetTransform()->GetPosition();
   Part own(const_cast<Collider*>(&region));
@@ -576,14 +667,9 @@ void PhysicsWorld::Overlap(std::vector<Ref<Collider>>& found, size_t limit, cons
   first.setWorldTransform(ToBullet(own.placed.pose));
   EachPart test(layerMask, [&](const Solid& solid, const Part& part, const btTransform& place) {
     if (part.collider == &region || found.size() >= limit) return;
-    const Shell& shell = part.isTrigger ? solid.triggers : solid.matter;
-    int child = static_cast<int>(std::ranges::find(shell.parts, &part) - shell.parts.begin());
-    second.setCollisionShape(shell.compound->getChildShape(child));
+    second.setCollisionShape(ShapeOf(solid, part));
     second.setWorldTransform(place);
-    Touch touch;
-    touch.m_closestDistanceThreshold = gap;
-    _inside->world.contactPairTest(&first, &second, touch);
-    if (touch.isThere) found.push_back(part.collider);
+    if (_inside->AreTouching(first, second, gap)) found.push_back(part.collider);
   });
   btVector3 low, high, slack(gap, gap, gap);
   shape->getAabb(first.getWorldTransform(), low, high);

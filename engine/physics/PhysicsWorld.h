@@ -17,6 +17,8 @@ class PhysicsWorld {
 
   void Step(float seconds);
   void Raycast(std::vector<RayHit>& found, size_t limit, const Ray& ray, float maxDistance, uint32_t layers);
+  void Sweep(std::vector<RayHit>& found, size_t limit, const SweptShape& shape, const Ray& ray, float maxDistance,
+             uint32_t layers);
   void Overlap(std::vector<Ref<Collider>>& found, size_t limit, Vector3 center, float radius, uint32_t layers);
   void Overlap(std::vector<Ref<Collider>>& found, size_t limit, const Collider& region, float gap, uint32_t layers);
   static Vector3 FindClosest(const Collider& collider, Vector3 point);

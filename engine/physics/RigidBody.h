@@ -24,6 +24,10 @@ class RigidBody : public Component {
   // PhysicsLimits could follow, and an unknown mode, throw ArgumentOutOfRangeException.
   void AddForce(Vector3 force, ForceMode mode = ForceMode::Force);
 
+  // A body that has come to rest sleeps until something touches or moves it. Kinematic ones never do.
+  bool IsSleeping() const { return _isSleeping; }
+  void WakeUp();
+
  protected:
   void Enter() override;
   void Leave() override;
@@ -31,6 +35,8 @@ class RigidBody : public Component {
  private:
   friend class PhysicsWorld;
   Vector3 _acceleration;  // for the next step
+  bool _isSleeping = false;
+  bool _isToWake = false;
 };
 
 }  // namespace rt

@@ -99,7 +99,10 @@ void PointerInputModule::ProcessPress(const Ref<PointerEventData>& data, bool is
 
   Ref<SceneObject> clicked = FindEventHandler<IPointerClickHandler>(over);
   Ref<SceneObject> pressed = SendEventUp(over, &IPointerDownHandler::OnPointerDown, data);
-  if (!pressed) pressed = clicked;
+  if (!pressed) {
+    OnPressUntaken(data);
+    pressed = clicked;
+  }
   auto time = float(Time::GetUnscaledTime());
   bool isRepeated = pressed && pressed == data->GetLastPress() && time - data->clickTime < kMultipleClickTime;
   data->clickCount = isRepeated ? data->clickCount + 1 : 1;
@@ -114,7 +117,10 @@ void PointerInputModule::ProcessPress(const Ref<PointerEventData>& data, bool is
 
 void PointerInputModule::ProcessRelease(const Ref<PointerEventData>& data, bool isTouch) {
   Ref<SceneObject> over = data->pointerCurrentRaycast.object;
-  SendEvent(data->GetPointerPress(), &IPointerUpHandler::OnPointerUp, data);
+  if (data->GetPointerPress())
+    SendEvent(data->GetPointerPress(), &IPointerUpHandler::OnPointerUp, data);
+  else
+    OnReleaseUntaken(data);
   Ref<SceneObject> clicked = FindEventHandler<IPointerClickHandler>(over);
   if (data->eligibleForClick && clicked && clicked == data->pointerClick) {
     SendEvent(clicked, &IPointerClickHandler::OnPointerClick, data);

@@ -39,7 +39,10 @@ class PointerInputModule : public BaseInputModule {
   // A press sends: deselect, enter (touches), pointer down, initialize potential drag. A release sends: pointer up,
   // click, drop, end drag, exit (touches).
   void ProcessPress(const Ref<PointerEventData>& data, bool isTouch);
-  void ProcessRelease(const Ref<PointerEventData>& data, bool isTouch);
+  virtual void ProcessRelease(const Ref<PointerEventData>& data, bool isTouch);
+  // In place of "pointer down", when no object takes that, and of "pointer up", when none took the press or a click.
+  virtual void OnPressUntaken(const Ref<PointerEventData>&) {}
+  virtual void OnReleaseUntaken(const Ref<PointerEventData>&) {}
   // Enter and exit.
   virtual void ProcessMove(const Ref<PointerEventData>& data);
   // Begins the drag when the pointer has moved far enough from its press, and moves what it drags.

@@ -5,6 +5,7 @@
 #include "engine/scene/SceneManager.h"
 #include "world/simworld/automations/EntityActionProcessor.h"
 #include "world/simworld/automations/EntityEventProcessor.h"
+#include "world/simworld/drag/EntityTouchProcessor.h"
 #include "world/simworld/entity/EntityRegistry.h"
 #include "world/simworld/entity/EntitySpawner.h"
 #include "world/simworld/entity/EntityStates.h"
@@ -145,6 +146,7 @@ void SimWorldMan::CreateServices() {
   RegisterProcessor<EntityActionProcessor>();
   RegisterProcessor<EntityEventProcessor>();
   RegisterProcessor<EntityMessageProcessor>();
+  RegisterProcessor<EntityTouchProcessor>();
 }
 
 void SimWorldMan::RequestTearDown() { SimWorldTearDownProcedure::Run(); }

@@ -1,0 +1,53 @@
+#include "world/simworld/camera/CameraManProcessor.h"
+
+#include "engine/core/Describe.h"
+#include "world/simworld/internal/WorldLog.h"
+
+RT_CLASS(Kestrum::Nimbo::SimWorld::CameraManProcessor, RT_BASES(Kestrum::Nimbo::SimWorld::IProcessor));
+RT_CLASS(Kestrum::Nimbo::SimWorld::RegisterCamera, RT_BASES(rt::Component), RT_FIELD(cameraTag),
+         RT_FIELD(setupOnAwake));
+
+namespace Kestrum::Nimbo::SimWorld {
+
+void CameraManProcessor::Register(const std::string& tag, const rt::Ref<rt::Camera>& cam) {
+  if (!cam) throw rt::ArgumentNullException("cam");
+  if (!_cameras.emplace(tag, cam).second) throw rt::ArgumentException("tag: " + tag + " already exists");
+}
+
+void CameraManProcessor::Unregister(const std::string& tag, const rt::Ref<rt::Camera>& cam) {
+  const auto found = _cameras.find(tag);
+  if (found == _cameras.end()) return;
+  if (found->second.GetObject() != cam.GetObject())
+    return GetWorldLogger()->Error(cam, "tag:{0}和cam和已注册的信息不匹配", tag);
+  _cameras.erase(found);
+}
+
+rt::Ref<rt::Camera> CameraManProcessor::GetCamera(const std::string& tag, bool useMainCamIfNull) const {
+  const auto found = tag.empty() ? _cameras.end() : _cameras.find(tag);
+  if (found != _cameras.end()) return found->second;
+  return useMainCamIfNull ? rt::Camera::GetMain() : nullptr;
+}
+
+void CameraManProcessor::OnDispose() {
+  _cameras.clear();
+  SingletonProcessor::OnDispose();
+}
+
+void RegisterCamera::OnCreated() {
+  if (setupOnAwake) Setup(cameraTag);
+}
+
+void RegisterCamera::Setup(const std::string& tag) {
+  if (_isSetup) throw rt::InvalidOperationException("已经设置过了");
+  CameraManProcessor::GetInstance()->Register(tag, GetComponent<rt::Camera>());
+  _isSetup = true;
+  _registeredTag = tag;
+}
+
+void RegisterCamera::OnDestroyed() {
+  if (!std::exchange(_isSetup, false)) return;
+  if (const auto cameras = CameraManProcessor::GetInstanceMaybe())
+    cameras->Unregister(_registeredTag, GetComponent<rt::Camera>());
+}
+
+}  // namespace Kestrum::Nimbo::SimWorld

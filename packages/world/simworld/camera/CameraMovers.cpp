@@ -1,0 +1,101 @@
+#include "world/simworld/camera/CameraMovers.h"
+
+#include "engine/core/Describe.h"
+#include "engine/core/Log.h"
+#include "engine/core/text/Format.h"
+#include "scripting/quilox/signal-system/SignalBus.h"
+#include "world/simworld/camera/PlaneUtil.h"
+
+RT_CLASS(Kestrum::Nimbo::SimWorld::BaseCameraMover,
+         RT_BASES(rt::Behaviour, Kestrum::Nimbo::SimWorld::IFallbackInputHandler), RT_FIELD(inputModule));
+RT_CLASS(Kestrum::Nimbo::SimWorld::FloorBasedCameraMover, RT_BASES(Kestrum::Nimbo::SimWorld::BaseCameraMover),
+         RT_FIELD(movableAxes), RT_FIELD(tweenMethod), RT_FIELD(followMode), RT_FIELD(lerpIntensity),
+         RT_FIELD(attenuation), RT_FIELD(floor));
+RT_CLASS(Kestrum::Nimbo::SimWorld::CameraMovingSignal, RT_FIELD(PointerId), RT_FIELD(IsMoving));
+RT_CLASS(Kestrum::Nimbo::SimWorld::CameraMovingProcessor, RT_BASES(Kestrum::Nimbo::SimWorld::IProcessor));
+
+namespace Kestrum::Nimbo::SimWorld {
+
+CameraMovingProcessor::CameraMovingProcessor() {
+  Quillfox::SignalBus::Constraint(CameraMovingSignal::TOPIC, rt::TypeOf<CameraMovingSignal>(), true);
+}
+
+void BaseCameraMover::OnCreated() { inputModule->RegisterFallbackIputHandler(rt::Ref<IFallbackInputHandler>(this)); }
+
+void BaseCameraMover::OnDestroyed() {
+  if (!inputModule.IsNull()) inputModule->RemoveFallbackIputHandler(rt::Ref<IFallbackInputHandler>(this));
+}
+
+void FloorBasedCameraMover::OnCreated() {
+  _cam = GetComponent<rt::Camera>();
+  _camTargetPos = GetTransform()->GetPosition();
+  BaseCameraMover::OnCreated();
+}
+
+rt::Vector3 FloorBasedCameraMover::FindFloorPoint(const Data& eventData) const {
+  const rt::Ray ray = _cam->ScreenPointToRay({eventData->position.x, eventData->position.y, 0});
+  return PlaneUtil::GetPointToPlane(ray, floor);
+}
+
+rt::Vector3 FloorBasedCameraMover::MeasureDrag(const Data& eventData) const {
+  const rt::Vector3 way = _dragStart - FindFloorPoint(eventData);
+  return {movableAxes.x * way.x, movableAxes.y * way.y, movableAxes.z * way.z};
+}
+
+void FloorBasedCameraMover::OnPointerDown(const Data& eventData) {
+  _dragStart = FindFloorPoint(eventData);
+  rt::Log(rt::Format("{0}", _dragStart), this);
+}
+
+void FloorBasedCameraMover::BeginDrag(const Data& eventData) {
+  _dragging = true;
+  _pointerId = eventData->pointerId;
+  rt::Log(rt::Format("{0}", _dragStart), this);
+}
+
+void FloorBasedCameraMover::OnDrag(const Data& eventData) {
+  _dragDelta = MeasureDrag(eventData);
+  const rt::Vector3 position = _cam->GetTransform()->GetPosition() + _dragDelta;
+  if (followMode == FollowMode::Immediate)
+    _cam->GetTransform()->SetPosition(position);
+  else
+    _camTargetPos = position;
+}
+
+void FloorBasedCameraMover::EndDrag(const Data& eventData) {
+  _dragging = false;
+  if (tweenMethod != TweenMethod::Inertia) return;
+  const rt::Vector3 position = _cam->GetTransform()->GetPosition();
+  _inertia = MeasureDrag(eventData) + position - _camTargetPos;
+  _camTargetPos = position;
+}
+
+bool FloorBasedCameraMover::Glide() {
+  if (_dragging || tweenMethod != TweenMethod::Inertia || _inertia.SqrMagnitude() < 1e-10f) return false;
+  if (_inertia.SqrMagnitude() <= EQUAL_TOLERANCE) {
+    _inertia = {};
+    return false;
+  }
+  _inertia *= attenuation;
+  _camTargetPos += _inertia;
+  return true;
+}
+
+rt::Vector3 FloorBasedCameraMover::GetNextStep() const {
+  return (_camTargetPos - _cam->GetTransform()->GetPosition()) * std::clamp(lerpIntensity, 0.0f, 1.0f);
+}
+
+void FloorBasedCameraMover::OnFrame() {
+  if (!Glide() && followMode == FollowMode::Immediate) return;
+  _cam->GetTransform()->SetPosition(_cam->GetTransform()->GetPosition() + GetNextStep());
+}
+
+bool FloorBasedCameraMover::GetIsMoving() const {
+  if (_dragging) return true;
+  if (tweenMethod == TweenMethod::Inertia) return _inertia.SqrMagnitude() > MOVE_TOLERANCE;
+  if (followMode == FollowMode::Immediate) return false;
+  const rt::Vector3 left = _camTargetPos - _cam->GetTransform()->GetPosition();
+  return left.SqrMagnitude() >= 1e-10f && (left - GetNextStep()).SqrMagnitude() > MOVE_TOLERANCE;
+}
+
+}  // namespace Kestrum::Nimbo::SimWorld

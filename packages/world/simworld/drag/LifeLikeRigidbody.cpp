@@ -1,0 +1,224 @@
+#include "world/simworld/drag/LifeLikeRigidbody.h"
+
+#include "engine/core/StateReset.h"
+#include "engine/tasks/Pools.h"
+#include "engine/tasks/Time.h"
+#include "saving/stowbin-hybrid/Marks.h"
+#include "world/simworld/camera/RaycastUtil.h"
+#include "world/simworld/entity/EntityStates.h"
+#include "world/simworld/entity/SWEntity.h"
+#include "world/simworld/entity/data/EntityData.h"
+#include "world/simworld/settings/PhysicsSettings.h"
+
+RT_CLASS(Kestrum::Nimbo::SimWorld::LifeLikeEntityRigidbodyComponent, RT_BASES(rt::Behaviour, rt::CollisionReceiver));
+RT_CLASS(Kestrum::Nimbo::SimWorld::EntityRigidbodyControllerBase,
+         RT_BASES(Kestrum::Nimbo::SimWorld::EntityControllerBase));
+RT_CLASS(Kestrum::Nimbo::SimWorld::LifeLikeRigidbodyController,
+         RT_BASES(Kestrum::Nimbo::SimWorld::EntityRigidbodyControllerBase));
+RT_CLASS(Kestrum::Nimbo::SimWorld::LifeLikeRigidbodyConf,
+         RT_BASES(Kestrum::Nimbo::SimWorld::IEntityConfSection,
+                  Kestrum::Nimbo::SimWorld::ICreateEntityControllerSimple),
+         STOWBIN_RECORD, STOWBIN_TAG(Kestrum::Nimbo::SimWorld::IEntityConfSection, 8));
+RT_CLASS(Kestrum::Nimbo::SimWorld::RigidbodySleeperProcessor, RT_BASES(Kestrum::Nimbo::SimWorld::IProcessor));
+
+namespace Kestrum::Nimbo::SimWorld {
+namespace {
+
+// Who was woken in this frame: a pile wakes once, and a very large one not all in one frame.
+struct AlreadyWoken {
+  std::vector<rt::Ref<LifeLikeEntityRigidbodyComponent>> sleepers;
+  int64_t frame = -1;
+  std::vector<rt::Ref<LifeLikeEntityRigidbodyComponent>>& Get() {
+    if (std::exchange(frame, rt::Time::GetFrameCount()) != rt::Time::GetFrameCount()) sleepers.clear();
+    return sleepers;
+  }
+} alreadyWoken;
+const rt::StateReset reset([] { alreadyWoken = {}; });
+
+// What reaches a little beyond a collider, and how far up it goes to find what lies on it.
+struct Reach {
+  rt::SweptShape shape;
+  float distance;
+};
+Reach ReachOf(const rt::Ref<rt::Collider>& collider) {
+  constexpr float kBeyond = 1.25f;
+  if (const auto box = rt::Cast<rt::BoxCollider>(collider))
+    return {rt::SweptBox{box->size * (kBeyond / 2)}, box->size.y * (kBeyond / 2)};
+  if (const auto sphere = rt::Cast<rt::SphereCollider>(collider))
+    return {rt::SweptCapsule{sphere->radius * kBeyond}, sphere->radius * kBeyond};
+  const float radius = collider->GetBounds().extents.Magnitude() * (kBeyond / 2);
+  return {rt::SweptCapsule{radius}, radius};
+}
+
+}  // namespace
+
+// ---- The component
+
+void LifeLikeEntityRigidbodyComponent::OnCreated() {
+  _rig = GetComponent<rt::RigidBody>();
+  _col = GetComponent<rt::Collider>();
+  if (!_rig) rt::Destroy(rt::Ref(this));
+}
+
+void LifeLikeEntityRigidbodyComponent::OnFrame() {
+  if (!_rig || _rig->isKinematic) return;
+  const rt::Ref<PhysicsSettings> settings = PhysicsSettings::GetCurrent();
+  if (settings->rigidbodyForceSleepTime < 0) return;
+  if (settings->limitVelocity && _rig->velocity.Magnitude() > settings->maxVelocity)
+    _rig->velocity = _rig->velocity.Normalized() * settings->maxVelocity;
+  OnUpdate->Trigger();
+  if (!_rig) return;
+  if (_rig->IsSleeping()) return ForceToSleep();
+  if (!_hitSomething) return;
+  if (_forceSleepTimer > 0) _forceSleepTimer -= rt::Time::GetDeltaTime();
+  if (_forceSleepTimer <= 0 && !TryForceToSleep()) _forceSleepTimer = settings->rigidbodyForceSleepTime;
+}
+
+void LifeLikeEntityRigidbodyComponent::ForceToSleep() {
+  if (!_rig || _rig->isKinematic) return;
+  _rig->isKinematic = true;
+  _rig->velocity = _rig->angularVelocity = {};
+  ResetForceSleepTimeout();
+  OnSleep->Trigger();
+}
+
+void LifeLikeEntityRigidbodyComponent::ResetForceSleepTimeout() {
+  _hitSomething = false;
+  _forceSleepTimer = 0;
+}
+
+bool LifeLikeEntityRigidbodyComponent::TryForceToSleep() {
+  const bool liesOnRest = std::ranges::any_of(
+      _contactingRigidbodies, [](const rt::Ref<rt::RigidBody>& other) { return !other || other->isKinematic; });
+  if (liesOnRest) ForceToSleep();
+  return liesOnRest;
+}
+
+void LifeLikeEntityRigidbodyComponent::OnCollisionEnter(const rt::Ref<rt::Collision>& collision) {
+  if (!_rig || _rig->isKinematic) return;
+  _contactingRigidbodies.push_back(collision->body);
+  const rt::Ref<PhysicsSettings> settings = PhysicsSettings::GetCurrent();
+  _hitSomething = true;
+  _forceSleepTimer = settings->rigidbodyForceSleepTime;
+  if (std::ranges::any_of(collision->contacts, [&](const rt::ContactPoint& contact) {
+        return rt::Angle(contact.normal, -settings->gravity) <= settings->landTolerantAngles;
+      }))
+    OnLand->Trigger(collision);
+}
+
+void LifeLikeEntityRigidbodyComponent::OnCollisionExit(const rt::Ref<rt::Collision>& collision) {
+  const auto place = std::ranges::find(_contactingRigidbodies, collision->body);
+  if (place != _contactingRigidbodies.end()) _contactingRigidbodies.erase(place);
+}
+
+void LifeLikeEntityRigidbodyComponent::WakeUpSelf(bool wakeNearBys) {
+  constexpr size_t kMaxWakers = 10;
+  if (!_isAbleToWake || !_rig || !_rig->isKinematic) return;
+  _rig->isKinematic = false;
+  _rig->WakeUp();
+  alreadyWoken.Get().push_back(this);
+  if (wakeNearBys && alreadyWoken.Get().size() < kMaxWakers) WakeUpNearBys();
+}
+
+void LifeLikeEntityRigidbodyComponent::WakeUpNearBys() {
+  constexpr size_t kMaxHits = 32;
+  const rt::Ref<rt::Collider> collider = GetComponentInChildren<rt::Collider>();
+  if (!collider) return;
+  const Reach reach = ReachOf(collider);
+  rt::PooledList<rt::RayHit> hits;
+  rt::Physics::SweepInto(*hits, kMaxHits, reach.shape, {collider->GetBounds().center, rt::Vector3::Up()},
+                         reach.distance);
+  for (const rt::RayHit& hit : *hits) {
+    const bool isAbove = hit.transform && hit.transform->GetPosition().y > GetTransform()->GetPosition().y;
+    if (!isAbove || hit.transform == GetTransform()) continue;
+    const auto other = hit.transform->GetComponent<LifeLikeEntityRigidbodyComponent>();
+    if (other && !std::ranges::count(alreadyWoken.Get(), other)) other->WakeUpSelf(true);
+  }
+}
+
+// ---- The controller
+
+LifeLikeRigidbodyController::LifeLikeRigidbodyController(const rt::Ref<SWEntity>& entity)
+    : EntityRigidbodyControllerBase(entity),
+      _entData(entity->GetEntityData()),
+      _comp(entity->GetComponent<LifeLikeEntityRigidbodyComponent>()) {
+  if (!_comp) _comp = entity->GetSceneObject()->AddComponent<LifeLikeEntityRigidbodyComponent>();
+  _comp->OnSleep->AddListener({rt::WeakRef(this), &LifeLikeRigidbodyController::OnSleep});
+  _comp->OnUpdate->AddListener({rt::WeakRef(this), &LifeLikeRigidbodyController::OnUpdate});
+  _comp->OnLand->AddListener({rt::WeakRef(this), &LifeLikeRigidbodyController::OnLand});
+}
+
+void LifeLikeRigidbodyController::OnSelfInitialized() {
+  const rt::Ref<SWEntity> entity = GetOwnerEntity();
+  _stateCtrl = entity->GetController<EntityStateController>();
+  if (!_stateCtrl) throw rt::NullReferenceException("EntityStateController");
+  Quillfox::SignalBus::Probe<EntityStateTransitionSignal>(
+      EntitySignalHelper::BuildTopic(entity->GetInstanceId(), "StateTransition"), this,
+      {rt::WeakRef(this), &LifeLikeRigidbodyController::OnStateTransition});
+}
+
+void LifeLikeRigidbodyController::OnDispose() {
+  Quillfox::SignalBus::UnProbe(rt::Ref<Plainkit::IDestroyable>(this));
+  _comp->OnSleep->RemoveListener({rt::WeakRef(this), &LifeLikeRigidbodyController::OnSleep});
+  _comp->OnUpdate->RemoveListener({rt::WeakRef(this), &LifeLikeRigidbodyController::OnUpdate});
+  _comp->OnLand->RemoveListener({rt::WeakRef(this), &LifeLikeRigidbodyController::OnLand});
+  EntityRigidbodyControllerBase::OnDispose();
+}
+
+void LifeLikeRigidbodyController::ProcessArgs(const rt::Ref<SWEntity>& entity, const RigidbodyActionArgs& data) {
+  const auto body = entity->GetComponent<LifeLikeEntityRigidbodyComponent>();
+  if (!body) return;
+  if (data.sleep && data.wakeUp)
+    throw rt::InvalidOperationException("data.sleep and data.wakeUp are true in the sametime");
+  if (data.isSetAbleToWake) body->SetIsAbleToWake(data.setAbleToWakeValue);
+  if (data.sleep)
+    body->ForceToSleep();
+  else if (data.wakeUp)
+    body->WakeUpSelf(true);
+  if (data.wakeUpOthers) body->WakeUpNearBys();
+}
+
+void LifeLikeRigidbodyController::OnStateTransition(const Quillfox::SignalTopicInfo&,
+                                                    const EntityStateTransitionSignal& signal) {
+  const rt::Ref<SWEntity> entity = GetOwnerEntity();
+  if (!entity) return;
+  if (signal.IsInState(EntityStates::Drag))
+    ProcessArgs(entity, GetWakeUpOthersArgs());
+  else if (signal.IsInState(EntityStates::Drop))
+    ProcessArgs(entity, GetWakeUpArgs());
+  else if (signal.IsInState(EntityStates::Parented) || signal.IsInState(EntityStates::Disabled))
+    ProcessArgs(entity, GetDisableArgs());
+  else if (signal.IsInState(EntityStates::Settle))
+    ProcessArgs(entity, GetSleepArgs());
+  if (signal.IsOutState(EntityStates::Parented) || signal.IsOutState(EntityStates::Disabled))
+    ProcessArgs(entity, GetEnableArgs());
+}
+
+void LifeLikeRigidbodyController::OnUpdate() {
+  const rt::Ref<SWEntity> entity = GetOwnerEntity();
+  if (!entity || _entData->GetCurrentState() != EntityStates::Drop) return;
+  const rt::Ref<PhysicsSettings> settings = PhysicsSettings::GetCurrent();
+  rt::RayHit ground;
+  if (RaycastUtil::NormalCast(rt::Ray::Towards(entity->GetTransform()->GetPosition(), settings->gravity), ground) &&
+      ground.distance <= settings->fallDetectionDistance) {
+    _isDetectingFall = false;
+  } else if (!std::exchange(_isDetectingFall, true)) {
+    _firstFallDetectTime = rt::Time::GetTime();
+  } else if (rt::Time::GetTime() - _firstFallDetectTime > settings->fallDetectTimeSpan) {
+    _stateCtrl->GotoState(EntityStates::Fall);
+  }
+}
+
+void LifeLikeRigidbodyController::OnSleep() {
+  const RecordText& state = _entData->GetCurrentState();
+  if (_stateCtrl && (state == EntityStates::Drop || state == EntityStates::Fall))
+    _stateCtrl->GotoState(EntityStates::Settle);
+}
+
+void LifeLikeRigidbodyController::OnLand(rt::Ref<rt::Collision> collision) {
+  if (const rt::Ref<SWEntity> entity = GetOwnerEntity()) EntitySignalHelper::Emit(entity, "OnLand");
+  const rt::Ref<SWEntity> ground = SWEntityExtensions::GetSWEntity(collision->object);
+  if (Plainkit::IsValid(ground)) EntitySignalHelper::Emit(ground, "BeingLand");
+}
+
+}  // namespace Kestrum::Nimbo::SimWorld

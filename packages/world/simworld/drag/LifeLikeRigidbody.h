@@ -1,0 +1,123 @@
+#pragma once
+#include "engine/physics/Collision.h"
+#include "engine/scene/Behaviour.h"
+#include "world/simworld/Processors.h"
+#include "world/simworld/entity/ControllerConf.h"
+#include "world/simworld/entity/EntitySignals.h"
+
+// Toys that fall, land and come to rest. One at rest is kinematic, so that it costs the physics nothing and stays where
+// it is. It wakes when it is dropped, and when the one that it lies on is taken away.
+namespace Kestrum::Nimbo::SimWorld {
+
+class EntityStateController;
+
+// Puts the body on its object to sleep and wakes it. Without a body it removes itself.
+class LifeLikeEntityRigidbodyComponent : public rt::Behaviour, public rt::CollisionReceiver {
+  RT_OBJECT(LifeLikeEntityRigidbodyComponent)
+  const rt::Ref<Plainkit::SimpleEvent> OnSleep = rt::New<Plainkit::SimpleEvent>();
+  // In every frame in which it is awake.
+  const rt::Ref<Plainkit::SimpleEvent> OnUpdate = rt::New<Plainkit::SimpleEvent>();
+  using LandEvent = Plainkit::SimpleEventOf<rt::Ref<rt::Collision>>;
+  const rt::Ref<LandEvent> OnLand = rt::New<LandEvent>();
+
+  const rt::Ref<rt::RigidBody>& GetRigidbody() const { return _rig; }
+  const rt::Ref<rt::Collider>& GetCollider() const { return _col; }
+  bool GetIsAbleToWake() const { return _isAbleToWake; }
+  void SetIsAbleToWake(bool value) { _isAbleToWake = value; }
+
+  void ForceToSleep();
+  void WakeUpSelf(bool wakeNearBys);
+  // Wakes the bodies that lie on this one, and those that lie on them.
+  void WakeUpNearBys();
+  // The body is not put to sleep until it has touched something again.
+  void ResetForceSleepTimeout();
+
+  void OnCollisionEnter(const rt::Ref<rt::Collision>& collision) override;
+  void OnCollisionExit(const rt::Ref<rt::Collision>& collision) override;
+
+ protected:
+  void OnCreated() override;
+  void OnFrame() override;
+
+ private:
+  bool TryForceToSleep();
+
+  rt::Ref<rt::RigidBody> _rig;
+  rt::Ref<rt::Collider> _col;
+  bool _hitSomething = false;  // since it slept last
+  float _forceSleepTimer = 0;
+  // What it touches; none stands for a thing without a body.
+  std::vector<rt::Ref<rt::RigidBody>> _contactingRigidbodies;
+  bool _isAbleToWake = true;
+};
+
+class EntityRigidbodyControllerBase : public EntityControllerBase {
+  RT_OBJECT(EntityRigidbodyControllerBase)
+ protected:
+  using EntityControllerBase::EntityControllerBase;
+};
+
+// Has the body sleep and wake with the states of its entity, and the entity's state follow the body: what is dropped
+// goes on to "Fall" when there is no ground near, and to "Settle" when it has come to rest.
+class LifeLikeRigidbodyController : public EntityRigidbodyControllerBase {
+  RT_OBJECT(LifeLikeRigidbodyController)
+  explicit LifeLikeRigidbodyController(const rt::Ref<SWEntity>& entity);
+  // NullReferenceException for an entity without a state controller.
+  void OnSelfInitialized() override;
+
+  // What is to be done with a body, in this order.
+  struct RigidbodyActionArgs {
+    bool sleep = false;
+    bool wakeUp = false;
+    bool wakeUpOthers = false;
+    bool isSetAbleToWake = false;
+    bool setAbleToWakeValue = false;
+  };
+  static RigidbodyActionArgs GetWakeUpArgs() { return {false, true, false, true, true}; }
+  static RigidbodyActionArgs GetEnableArgs() { return {false, false, false, true, true}; }
+  static RigidbodyActionArgs GetDisableArgs() { return {true, false, false, true, false}; }
+  static RigidbodyActionArgs GetSleepArgs() { return {true, false, false, false, false}; }
+  static RigidbodyActionArgs GetWakeUpOthersArgs() { return {true, false, true, false, false}; }
+  // Leaves an entity without a lifelike body alone. InvalidOperationException for a body that is to sleep and to wake.
+  static void ProcessArgs(const rt::Ref<SWEntity>& entity, const RigidbodyActionArgs& data);
+
+ protected:
+  void OnDispose() override;
+
+ private:
+  void OnStateTransition(const Quillfox::SignalTopicInfo& topic, const EntityStateTransitionSignal& signal);
+  void OnSleep();
+  void OnUpdate();
+  void OnLand(rt::Ref<rt::Collision> collision);
+
+  rt::Ref<EntityData> _entData;
+  rt::Ref<LifeLikeEntityRigidbodyComponent> _comp;
+  rt::Ref<EntityStateController> _stateCtrl;
+  bool _isDetectingFall = false;
+  double _firstFallDetectTime = 0;
+};
+
+// The base of sections that give their entity a controller for its body.
+template <class T>
+class EntityRigibodyConf : public rt::Object,
+                           public virtual IEntityConfSection,
+                           public virtual ICreateEntityControllerSimpleOf<T> {
+ public:
+  RT_LOCAL_OBJECT(EntityRigibodyConf, IEntityConfSection, ICreateEntityControllerSimple)
+};
+
+class LifeLikeRigidbodyConf : public EntityRigibodyConf<LifeLikeRigidbodyController> {
+  RT_OBJECT(LifeLikeRigidbodyConf)
+  rt::Ref<EntityControllerBase> Create(rt::Ref<SWEntity> entity) override {
+    return rt::New<LifeLikeRigidbodyController>(entity);
+  }
+};
+
+// For games to register with the world. It has no work of its own.
+class RigidbodySleeperProcessor : public Plainkit::Destroyable, public virtual IProcessor {
+  RT_OBJECT(RigidbodySleeperProcessor)
+ protected:
+  void OnDispose() override {}
+};
+
+}  // namespace Kestrum::Nimbo::SimWorld
