@@ -3,6 +3,7 @@
 # what lies in its folder "content" becomes the bundles and catalogs in games/<name>/. app_game_part(name): code and
 # content that games share, each with a copy of its own: app_game(hall PARTS name).
 # Tests that load it say app_package(GAMES name), those that play the test films app_package(FILMS).
+# app_lua_game(name): the folder is a 2D game, written in Lua; app_lua_module(ID): what such games share. See below.
 # app_program(name LIBS ...): a program of tools/, host/ or benchmarks/.
 
 # One header compiled in advance for everything, one more for tests. Packages include it by a relative-safe path,
@@ -253,6 +254,52 @@ function(app_game name)
   # The image ends with its checksum and length, as gzip writes them.
   add_custom_command(TARGET ${name}.game POST_BUILD WORKING_DIRECTORY ${folder} VERBATIM
     COMMAND sh -c "{ cat ${name}.so; gzip -1c ${name}.so | tail -c 8; } > ${name}.dll.bytes")
+endfunction()
+
+# What lies in the folder "content" becomes the bundles and the catalog of a 2D module, and the Lua files below "scripts"
+# its script bundle. "entries.json" names a game's first scene and the modules that it needs.
+function(app_lua_content name id output)
+  set(source ${CMAKE_CURRENT_SOURCE_DIR})
+  file(GLOB_RECURSE files CONFIGURE_DEPENDS ${source}/content/* ${source}/scripts/* ${source}/entries.json)
+  set(add_entries "")
+  if(files MATCHES "/entries.json(;|$)")
+    set(add_entries COMMAND ${CMAKE_COMMAND} -E copy ${source}/entries.json ${output})
+  endif()
+  set(names ${CMAKE_CURRENT_BINARY_DIR}/${name}.content.txt)
+  file(CONFIGURE OUTPUT ${names} CONTENT "@files@" @ONLY)
+  # The host takes the folder "res" as a sign that a game speaks English.
+  add_custom_command(OUTPUT ${output}/catalog_ab.json DEPENDS kestrum-pack ${files} ${names}
+    COMMENT "Content of ${name}" VERBATIM
+    COMMAND ${CMAKE_COMMAND} -E rm -rf ${output}
+    COMMAND kestrum-pack --module ${id} ${source}/content ${output}
+    COMMAND kestrum-pack --scripts ${source}/scripts ${output}/LuaScripts
+    COMMAND ${CMAKE_COMMAND} -E make_directory ${output}/res
+    COMMAND ${CMAKE_COMMAND} -E touch ${output}/res/en
+    ${add_entries})
+  add_custom_target(${name}.game DEPENDS ${output}/catalog_ab.json)
+endfunction()
+
+# A game in games/ is offered by the desktop host, as those of app_game() are.
+function(app_lua_game name)
+  app_lua_content(${name} ${name} ${CMAKE_BINARY_DIR}/games/${name})
+  file(RELATIVE_PATH path ${CMAKE_SOURCE_DIR} ${CMAKE_CURRENT_SOURCE_DIR})
+  if(path MATCHES "^games/[^/]+$")
+    add_dependencies(all-games ${name}.game)
+    set_property(GLOBAL APPEND_STRING PROPERTY app-games "${name}\n")
+  endif()
+endfunction()
+
+# The app ships with the modules of games/, which are built into modules/app/ID; "Framework" is one that every game needs.
+# TEST names a test program that has modules of its own instead, in modules/TEST/ID.
+function(app_lua_module id)
+  cmake_parse_arguments(ARG "" "TEST" "" ${ARGN})
+  string(TOLOWER ${id} name)
+  if(ARG_TEST)
+    app_lua_content(test.${name} ${id} ${CMAKE_BINARY_DIR}/modules/${ARG_TEST}/${id})
+  else()
+    app_lua_content(${name} ${id} ${CMAKE_BINARY_DIR}/modules/app/${id})
+    add_dependencies(all-games ${name}.game)
+  endif()
 endfunction()
 
 # A program of tools/, host/ or benchmarks/: all .cpp of its folder, linked against the named rooms and libraries.

@@ -68,7 +68,9 @@ void OnDozariParams(const std::string& params) {
 
 }  // namespace
 
-rt::Ref<Kestrum::Zaziv::Launcher::IFrameworkLauncher> LauncherEntrance::GetLauncher(WorldGameData gameData) {
+rt::Ref<Kestrum::Zaziv::Launcher::IFrameworkLauncher> LauncherEntrance::GetLauncher(
+    std::optional<WorldGameData> parameters) {
+  const WorldGameData gameData = parameters.value_or(WorldGameData());
   if (AppCfg3D::Is3D()) {
     AppCfg3D::InitWithLines(Kestrum::Zaziv::PackageReader::PackageAssetsLoader::ReadAllLines("brio.cfg"));
     return rt::New<Main::FrameworkLauncher3D>(AppCfg3D::Default->GetAppId());

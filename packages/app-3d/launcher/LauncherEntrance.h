@@ -9,7 +9,8 @@ class LauncherEntrance {
  public:
   RT_RECORD(LauncherEntrance)
   // Settles which game really runs and where it lies. FormatException for a redirection that is no JSON.
-  static rt::Ref<::Kestrum::Zaziv::Launcher::IFrameworkLauncher> GetLauncher(::Kestrum::Zaziv::WorldGameData gameData);
+  static rt::Ref<::Kestrum::Zaziv::Launcher::IFrameworkLauncher> GetLauncher(
+      std::optional<::Kestrum::Zaziv::WorldGameData> parameters);
 };
 
 }  // namespace App::Launcher

@@ -15,6 +15,10 @@ struct AudioNeighbour {
   // Takes the volumes of effects and of music, and does not tell the host.
   rt::Action<float, float> setVolumes;
   rt::Delegate<std::string()> getLanguage;
+  // Stops all sounds and voices, and with `containMusic` the music too.
+  rt::Action<bool> stopAll;
+  // Destroys the audio manager when a game ends.
+  rt::Action<> clearEverything;
 };
 
 }  // namespace Kestrum::Modules::SubAppSys

@@ -1,5 +1,6 @@
 #include "services-2d/assets/CatalogKit.h"
 
+#include <algorithm>
 #include <map>
 
 #include "engine/assets/Assets.h"
@@ -65,8 +66,21 @@ bool Exists(const std::string& path) { return Files::FileExists(path, Files::IsS
 
 }  // namespace
 
+// A 3D game that ran meanwhile has cleared the engine's catalogs.
+static void ForgetLostCatalogs() {
+  const auto catalogs = _catalogDic;
+  for (const auto& [id, catalog] : catalogs) {
+    if (std::ranges::count(rt::Assets::GetCatalogs(), catalog) > 0) continue;
+    CatalogKit::RemoveCatalog(id);
+    CatalogKit::RetainCatalogs.erase(id);
+  }
+}
+
 void CatalogKit::Initialize() {
-  AddressablesIdTransformer::AddTransformer(rt::New<CatalogKit>());
+  static const rt::Ref<CatalogKit> transformer = rt::New<CatalogKit>();
+  AddressablesIdTransformer::RemoveTransformer(transformer);
+  AddressablesIdTransformer::AddTransformer(transformer);
+  ForgetLostCatalogs();
   allowLegacyCode = App::AppConfig::GetApp()->GetBoolean("allowLegacyCode");
   rt::Assets::Start(rt::CatalogContent::kModulesApp);
 }

@@ -27,7 +27,8 @@ class CatalogKit : public rt::Object, public ICustomIdTransormer {
   // The ids of the catalogs that the launcher keeps from one game to the next.
   static inline std::set<std::string> RetainCatalogs;
 
-  // Installs a transformer, and has assets without an app id looked for in the modules' catalogs.
+  // Installs a transformer, and has assets without an app id looked for in the modules' catalogs. Catalogs that the
+  // engine no longer has are forgotten.
   static void Initialize();
   // Forgets all catalogs. The engine keeps those that were not removed first.
   static void ClearEverything();

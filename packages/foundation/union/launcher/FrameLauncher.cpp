@@ -112,7 +112,7 @@ rt::Ref<IFrameworkLauncher> FrameLauncher::TryGetLauncher(const rt::Type* launch
                                                           const std::optional<WorldGameData>& gameData) {
   if (!launcherType) throw rt::ArgumentException("launcherType is null", "launcherType");
   rt::Type::Found factory = launcherType->FindMember("GetLauncher", rt::MemberKind::StaticMethod);
-  rt::Box argument = gameData.value_or(WorldGameData());
+  rt::Box argument = gameData ? rt::Box(*gameData) : rt::Box();
   rt::Box launcher = factory ? factory->invoke(nullptr, std::span(&argument, 1)) : rt::Box();
   if (launcher.IsEmpty()) throw rt::Exception("没有找到框架启动器：LauncherEntrance.GetLauncher");
   return launcher.Get<rt::Ref<IFrameworkLauncher>>();

@@ -64,8 +64,9 @@ namespace App::Launcher {
 struct LauncherEntrance {
   RT_RECORD(LauncherEntrance)
  private:
-  static rt::Ref<Kestrum::Zaziv::Launcher::IFrameworkLauncher> GetLauncher(Kestrum::Zaziv::WorldGameData data) {
-    Kestrum::Zaziv::TestLauncher::steps += data.ident + ": ";
+  static rt::Ref<Kestrum::Zaziv::Launcher::IFrameworkLauncher> GetLauncher(
+      std::optional<Kestrum::Zaziv::WorldGameData> data) {
+    Kestrum::Zaziv::TestLauncher::steps += data.value_or(Kestrum::Zaziv::WorldGameData()).ident + ": ";
     return rt::New<Kestrum::Zaziv::TestLauncher>();
   }
 };

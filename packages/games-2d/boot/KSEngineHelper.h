@@ -1,0 +1,107 @@
+#pragma once
+#include "engine/core/Delegate.h"
+#include "engine/tasks/Task.h"
+#include "foundation/union/natives/GameStatus.h"
+#include "services-2d/base/Singleton.h"
+#include "services-2d/log/ILog.h"
+
+namespace Kestrum::App {
+
+using GameStatusValue = Zaziv::Natives::GameStatus;
+
+// What a product does with the host's actions. Each gets the host's message as JSON.
+class IEngineListener : public rt::Interface {
+ public:
+  RT_INTERFACE(IEngineListener)
+  // Launches the framework, once the boot has prepared it.
+  virtual rt::Action<> GetLaunchAction() const = 0;
+  virtual void SetLaunchAction(rt::Action<> action) = 0;
+  virtual void OnPostPreLaunch() = 0;
+  virtual void OnPostLaunch() = 0;
+  virtual rt::Task<> OnLoadGame(std::string data) = 0;
+  virtual rt::Task<> OnStartGame(std::string data) = 0;
+  virtual rt::Task<> OnExitGame(std::string data) = 0;
+  virtual rt::Task<> OnWillPauseGame(std::string data) = 0;
+  virtual void OnTestInit() = 0;
+  virtual void OnTestGameStatus(GameStatusValue status, const std::string& data) = 0;
+  virtual void OnReset() = 0;
+};
+
+class BaseProductEngineListener : public rt::Object, public IEngineListener {
+  RT_OBJECT(BaseProductEngineListener)
+  rt::Action<> GetLaunchAction() const override { return LaunchAction; }
+  void SetLaunchAction(rt::Action<> action) override { LaunchAction = std::move(action); }
+  void OnPostPreLaunch() override {}
+  void OnPostLaunch() override {}
+  rt::Task<> OnLoadGame(std::string) override { return rt::Task<>::Completed(); }
+  rt::Task<> OnStartGame(std::string) override { return rt::Task<>::Completed(); }
+  rt::Task<> OnExitGame(std::string) override { return rt::Task<>::Completed(); }
+  rt::Task<> OnWillPauseGame(std::string) override { return rt::Task<>::Completed(); }
+  void OnTestInit() override {}
+  void OnTestGameStatus(GameStatusValue status, const std::string& data) override;
+  void OnReset() override {}
+
+ private:
+  rt::Action<> LaunchAction;
+};
+
+// The one that games use: it leaves the host's actions to WorldManager.
+class WorldProductEngineListener : public BaseProductEngineListener {
+  RT_OBJECT(WorldProductEngineListener)
+  void OnPostPreLaunch() override;
+  rt::Task<> OnLoadGame(std::string data) override;
+  rt::Task<> OnStartGame(std::string data) override;
+  rt::Task<> OnExitGame(std::string data) override;
+  rt::Task<> OnWillPauseGame(std::string data) override;
+  // Plays the host: EngineStart loads a game with these parameters, and GameLoaded starts it.
+  void OnTestGameStatus(GameStatusValue status, const std::string& data) override;
+  // Returns a load message for the module that the configuration names.
+  static std::string GetTestLoadGameInfo();
+};
+
+// Where the 2D framework and the host app meet: the host's actions go to the product's listener, and the game's
+// statuses to the host.
+//
+//   KSEngineHelper::GetInstance()->GameLoaded();
+class KSEngineHelper : public Framework::Base::Singleton::Singleton<KSEngineHelper> {
+  RT_OBJECT(KSEngineHelper)
+  KSEngineHelper();
+  // Takes the host's actions over from the helper before.
+  bool Init() override;
+  void Dispose() override {}
+
+  void SetGameLauncher(rt::Ref<IEngineListener> listener) { _engineListener = std::move(listener); }
+  void BindLaunchAction(rt::Action<> action) { _engineListener->SetLaunchAction(std::move(action)); }
+  void OnPostPreLaunch();
+  void OnPostLaunch();
+  void OnReset();
+  // Launches the module that the configuration names.
+  void Test();
+  void OnTestGameStatus(GameStatusValue, const std::string&) {}
+
+  void EngineStart() {}
+  void ExitSuccess() {}
+  void GameStart();
+  void GameExit();
+  void GameLoaded() { OnGameStatus(GameStatusValue::GameLoaded); }
+  void GamePause() { OnGameStatus(GameStatusValue::GamePause); }
+  void GameAllowPause() { OnGameStatus(GameStatusValue::GameAllowPause); }
+  void GameCompleted() { OnGameStatus(GameStatusValue::GameCompleted); }
+  void GameCompletedNExit() { OnGameStatus(GameStatusValue::GameCompletedNExit); }
+  void Error() { OnGameStatus(GameStatusValue::Error); }
+  void PackError() { OnGameStatus(GameStatusValue::PackError); }
+
+ private:
+  void InitListener();
+  rt::Task<> LoadGameAsync(std::string data);
+  rt::Task<> StartGameAsync(std::string data);
+  rt::Task<> ExitGameAsync(std::string data);
+  rt::Task<> WillPauseGameAsync(std::string data);
+  void OnWillPauseGame(const std::optional<std::string>& data) { WillPauseGameAsync(data.value_or("")).Forget(); }
+  void OnGameStatus(GameStatusValue status);
+
+  const rt::Ref<Log::ILog> _log;
+  rt::Ref<IEngineListener> _engineListener;
+};
+
+}  // namespace Kestrum::App

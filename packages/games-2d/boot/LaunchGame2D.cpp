@@ -1,0 +1,271 @@
+#include "games-2d/boot/LaunchGame2D.h"
+
+#include <algorithm>
+
+#include "engine/assets/Assets.h"
+#include "engine/core/Describe.h"
+#include "engine/core/Log.h"
+#include "engine/core/StateReset.h"
+#include "engine/device/Screen.h"
+#include "engine/scene/loading/UnusedAssets.h"
+#include "engine/tasks/Time.h"
+#include "engine/tween/Tweens.h"
+#include "foundation/union-sampler/TimeSampler.h"
+#include "foundation/union/crash-report/CrashReportHelper.h"
+#include "foundation/union/package-reader/PackageAssetsLoader.h"
+#include "games-2d/boot/KSEngineHelper.h"
+#include "games-2d/boot/KSEngineUtility.h"
+#include "games-2d/boot/SubManager.h"
+#include "games-2d/framework/ErrorLogger.h"
+#include "games-2d/framework/Global.h"
+#include "games-2d/launch-2d/LaunchProcedures.h"
+#include "games-2d/launch-2d/NativeMessageHandlerCtrl2D.h"
+#include "games-2d/lua/LuaManager.h"
+#include "games-2d/sub-app-layer/AudioNeighbour.h"
+#include "games-2d/sub-app-layer/SubAppInfo.h"
+#include "games-2d/sub-app-layer/download/SubAppDownloadManager.h"
+#include "services-2d/app-data/AppConfig.h"
+#include "services-2d/app-data/BuildInModulesCtrl.h"
+#include "services-2d/app-data/CacheModulesCtrl.h"
+#include "services-2d/app-data/Info.h"
+#include "services-2d/app-data/SubAppManageUtil.h"
+#include "services-2d/app-data/VersionCache.h"
+#include "services-2d/assets/AddressablesManager.h"
+#include "services-2d/assets/CatalogKit.h"
+#include "services-2d/assets/async-loader/AysncLoaderManger.h"
+#include "services-2d/base/CoroutineTool.h"
+#include "services-2d/base/Scheduler.h"
+#include "services-2d/download/default/Bootstrapper.h"
+#include "services-2d/download/default/DownloadTokens.h"
+#include "services-2d/event-listener/CustomEventListener.h"
+#include "services-2d/host-bridge/NativeMessageCallback.h"
+#include "services-2d/host-bridge/NativeProtocol.h"
+#include "services-2d/log/LogManager.h"
+#include "services-2d/luabundle/LuaScriptPathManager.h"
+#include "services-2d/prefs/Preferences.h"
+#include "services-2d/request/Bootstrapper.h"
+#include "services-2d/sub-app-launch/SubAppSystem.h"
+
+RT_CLASS(Kestrum::App::LaunchGame2DWarp);
+RT_CLASS(Kestrum::App::LaunchGame2D, RT_METHOD(OnStartSystemAsync), RT_METHOD(OnPreExitGameAsync),
+         RT_METHOD(OnExitGameAsync), RT_METHOD(ClearEverything));
+RT_CLASS(Kestrum::App::InitializationLoader, RT_BASES(rt::Behaviour), RT_FIELD(defaultEaseType));
+RT_CLASS(Kestrum::App::EditorColdStartup, RT_BASES(Kestrum::App::InitializationLoader));
+
+namespace Kestrum::App {
+
+using Framework::App::Global;
+using Framework::Base::Tools::CoroutineTool;
+using Framework::Luas::LuaManager;
+using Framework::Schedulers::Scheduler;
+using GameEngine::Framework::Scripts::LogUtilities;
+using Modules::Addressable::AddressablesManager;
+using Modules::Addressable::AssertLoader;
+using Modules::Addressable::AysncLoaderManger;
+using Modules::Addressable::CatalogKit;
+using Modules::EventListener::CustomEventListener;
+using Modules::Native::NativePluginEventHandler;
+using Modules::Native::NativeProtocol;
+using Modules::SubAppSys::SubAppDownloadManager;
+using Modules::SubAppSys::SubAppInfo;
+using Zaziv::CrashReport::CrashReportHelper;
+using Zaziv::Sampler::TimeSampler;
+
+namespace {
+
+// The launch of this run. Whoever boots again meanwhile waits for the same.
+rt::Task<> launch;
+const rt::StateReset reset([] {
+  LaunchGame2DWarp::IsLaunchDone = false;
+  launch = nullptr;
+});
+
+rt::Task<> Run(rt::Routine routine) { return CoroutineTool::GetInstance()->StartRoutine(routine)->GetTask(); }
+
+// A setting that is missing has its usual value, as do all in a section that is missing.
+bool ReadSwitch(const char* section, const char* key) {
+  const auto settings = AppConfig::GetConfig()->Subset(section);
+  return settings && settings->GetBoolean(key, false);
+}
+
+}  // namespace
+
+// ---- The boot
+
+LaunchGame2DWarp::LaunchGame2DWarp() : _log(Log::LogManager::GetLogger<LaunchGame2DWarp>()) {}
+
+rt::Task<> LaunchGame2D::OnStartSystemAsync() { return rt::New<LaunchGame2DWarp>()->PreLaunch(""); }
+
+rt::Task<> LaunchGame2DWarp::PreLaunch(std::string) {
+  SetEngineConfigs();
+  TimeSampler::Begin("LaunchGame2DWarp PreLaunch");
+  InitializeLogging();
+  Info::Initialize();
+  Zaziv::PackageReader::PackageAssetsLoader::Initialize();
+  co_await NativePluginEventHandler::GetInstance()->Startup();
+  const auto helper = KSEngineHelper::GetInstance();
+  helper->SetGameLauncher(rt::New<WorldProductEngineListener>());
+  helper->BindLaunchAction({this, &LaunchGame2DWarp::Launch});
+  helper->OnPostPreLaunch();
+  // The load that comes next reads what the launch sets.
+  if (launch) co_await launch;
+  TimeSampler::End("LaunchGame2DWarp PreLaunch");
+}
+
+void LaunchGame2DWarp::SetEngineConfigs() {
+  rt::Time::SetTargetFrameRate(int(rt::Screen::Get().GetRefreshRate()));
+  rt::Screen::Get().sleepTimeout = rt::Screen::kNeverSleep;
+  for (rt::LogType type : {rt::LogType::Log, rt::LogType::Warning})
+    rt::SetStackTraceMode(type, rt::StackTraceMode::None);
+}
+
+void LaunchGame2DWarp::InitializeLogging() {
+  NativeProtocol::SetCrashTag("Custom", "Init_Framework_Begin");
+  NativeProtocol::SetGameState("InitFrameWork", "Begin");
+}
+
+void LaunchGame2DWarp::Launch() {
+  if (std::exchange(IsLaunchDone, true)) return;
+  Global::isInitialization = true;
+  E2d::Launcher::NativeMessageHandlerCtrl2D::Startup();
+  InitializeCrashReport();
+  InitializeTweens();
+  Global::isBundle = true;
+  launch = LaunchGameAsync();
+}
+
+void LaunchGame2DWarp::InitializeCrashReport() {
+  CrashReportHelper::Initialize();
+  const auto logs = Log::LogManager::GetDefault();
+  logs->RemoveCrashReportMessageReceived(&OnCrashReportMessageReceived);
+  logs->AddCrashReportMessageReceived(&OnCrashReportMessageReceived);
+}
+
+void LaunchGame2DWarp::OnCrashReportMessageReceived(int type, const std::string& message) {
+  CrashReportHelper::PrintLog(type, message);
+}
+
+void LaunchGame2DWarp::InitializeTweens() {
+  rt::Tweens::GetSettings() = {.isSafe = !Info::IsDebug, .defaultEase = rt::Ease::Linear};
+}
+
+rt::Task<> LaunchGame2DWarp::LaunchGameAsync() {
+  SubAppInfo::PreferencesInit();
+  SetReadConfigs();
+  if (Global::isBundle) {
+    Global::LaunchProcedure = rt::New<Framework::Launcher::BundleLaunchProcedure>();
+  } else {
+    Global::LaunchProcedure = rt::New<Framework::Launcher::DevModeLaunchProcedure>();
+  }
+  Global::LaunchProcedure->BuildStartup();
+  BootstrapStarter::Execute();
+  // A 3D game's loader would look for the modules' bundles in that game.
+  rt::Assets::SetBundleLoader(nullptr);
+  CatalogKit::Initialize();
+  co_await Run(AssertLoader::GetInstance()->Initialize());
+  co_await Run(AysncLoaderManger::GetInstance()->Initialize());
+  SubAppManageUtil::CheckInit();
+  KSEngineUtility::InstantiatePersistentManager();
+  if (Global::isInitialization) KSEngineHelper::GetInstance()->OnPostLaunch();
+}
+
+void LaunchGame2DWarp::SetReadConfigs() {
+  const int level = AppConfig::GetApp()->GetInt("logLevel", Info::IsDebug ? 0 : 2);
+  Log::LogManager::GetDefault()->SetLevel(Log::Level(level));
+  LogUtilities::SetLogLevelLog(level);
+  Info::IsSubModule = AppConfig::GetApp()->GetBoolean("isSubModule", false);
+  Global::IsSpaceManagementEnabled = ReadSwitch("setting", "IsSpaceManagementEnabled");
+}
+
+void LaunchGame2DWarp::ClearEverything() {
+  IsLaunchDone = false;
+  launch = nullptr;
+  Global::ClearEverything();
+  Global::isInitialization = false;
+}
+
+// ---- The end
+
+rt::Task<> LaunchGame2D::OnPreExitGameAsync() {
+  rt::Log("LaunchGame2D:OnPreExitGameAsync start");
+  SubManager::GetInstance()->ExitGame("");
+  rt::Log("LaunchGame2D:OnPreExitGameAsync end");
+  co_return;
+}
+
+rt::Task<> LaunchGame2D::OnExitGameAsync() {
+  rt::Log("LaunchGame2D:OnExitGameAsync start");
+  CustomEventListener::Clear(false);
+  SubAppInfo::LastSceneName = std::exchange(SubAppInfo::CurSceneName, "Empty");
+  CrashReportHelper::SetUserId(GenerateUserId());
+  co_await SubAppInfo::CloseModuleAsync(true);
+  // It holds functions of the game's scripts.
+  SubManager::GetInstance()->reset();
+  co_await CleanUpAsync();
+  ResetCatalogKit(false);
+  co_await rt::UnusedAssets::ReleaseAsync();
+  SubAppSys::SubAppSystem::Clear();
+  NativeProtocol::RemoveAd();
+  ClearEverything();
+  rt::Log("LaunchGame2D:OnExitGameAsync end");
+}
+
+std::string LaunchGame2D::GenerateUserId() {
+  return SubAppInfo::CurrentModuleKey + "=" + SubAppInfo::LastSceneName + "-" + SubAppInfo::CurSceneName;
+}
+
+rt::Task<> LaunchGame2D::CleanUpAsync() {
+  if (LuaManager::GetIsInit() && LuaManager::HasInstance()) {
+    co_await LuaManager::GetInstance()->DisposeAsync();
+    AysncLoaderManger::GetInstance()->ReleaseLuas();
+  }
+  AddressablesManager::UnloadAllAsset();
+  if (SubAppDownloadManager::HasInstance()) SubAppDownloadManager::GetInstance()->ClearState();
+}
+
+void LaunchGame2D::ResetCatalogKit(bool isClear) {
+  const auto& kept = Framework::Launcher::SpecialProjectCodes::DefaultModules;
+  const auto catalogs = CatalogKit::GetCatalogDic();
+  for (const auto& [id, catalog] : catalogs) {
+    if (!isClear && std::ranges::find(kept, id) != kept.end()) continue;
+    CatalogKit::RemoveCatalog(id);
+    CatalogKit::RetainCatalogs.erase(id);
+    Tovu::LuaBundle::LuaScriptPathManager::GetInstance()->RemoveLuaPath(id);
+  }
+  CacheModulesCtrl::ClearCacheModule();
+}
+
+void LaunchGame2D::ClearEverything() {
+  KSEngineHelper::Release();
+  Global::ClearEverything();
+  Info::ClearEverything();
+  E2d::Launcher::NativeMessageHandlerCtrl2D::ClearEverything();
+  BootstrapStarter::ClearEverything();
+  if (const auto clearAudio = Modules::SubAppSys::AudioNeighbour::Get().clearEverything) clearAudio();
+  if (Scheduler::HasInstance()) Scheduler::GetInstance()->DestroySelf();
+  AysncLoaderManger::ClearEverything();
+  AysncLoaderManger::Release();
+  if (LuaManager::HasInstance()) LuaManager::GetInstance()->DestroySelf();
+  LuaManager::ClearEverything();
+  LaunchGame2DWarp::ClearEverything();
+
+  DownLoad::Default::DownloadTokens::CancelAll();
+  BuildInModulesCtrl::ClearEverything();
+  CacheModulesCtrl::ClearEverything();
+  Cache::VersionCache::ClearEverything();
+  Prefs::Preferences::ClearEverything();
+  rt::Tweens::KillAll();
+  rt::TweenDriver::DestroyInstance();
+  rt::Tweens::GetSettings() = {};
+}
+
+// ---- The services
+
+void BootstrapStarter::Execute() {
+  Util::Bootstrapper::AddBootstrapper("DL", rt::New<DownLoad::Default::Bootstrapper>());
+  Util::Bootstrapper::AddBootstrapper("Request", rt::New<Net::Bootstrapper>());
+}
+
+void BootstrapStarter::ClearEverything() { Util::Bootstrapper::ClearEverything(); }
+
+}  // namespace Kestrum::App

@@ -1,0 +1,172 @@
+#include "games-2d/boot/SceneInit.h"
+
+#include "engine/core/Describe.h"
+#include "engine/core/Log.h"
+#include "engine/core/StateReset.h"
+#include "engine/render/Camera.h"
+#include "engine/scene/SceneManager.h"
+#include "engine/scene/content/Authored.h"
+#include "engine/scene/content/Copy.h"
+#include "engine/scene/loading/UnusedAssets.h"
+#include "engine/ui/Canvas.h"
+#include "foundation/union/crash-report/CrashReportHelper.h"
+#include "games-2d/boot/KSEngineHelper.h"
+#include "games-2d/boot/LaunchGame2D.h"
+#include "games-2d/framework/GameUtility.h"
+#include "games-2d/sub-app-layer/SubAppInfo.h"
+#include "services-2d/app-data/AppConfig.h"
+#include "services-2d/app-data/Info.h"
+#include "services-2d/assets/CatalogKit.h"
+#include "services-2d/event-listener/CustomEventListener.h"
+#include "services-2d/host-bridge/NativeProtocol.h"
+#include "services-2d/luabundle/LuaScriptPathManager.h"
+#include "services-2d/prefs/Preferences.h"
+#include "services-2d/sub-app-launch/SubAppSystem.h"
+#include "services-2d/sub-app-store/data/BundleSubAppData.h"
+
+RT_CLASS(Kestrum::Framework::App::SceneInit, RT_BASES(rt::Behaviour), RT_FIELD(sceneType), RT_FIELD(isGameplayScene),
+         RT_FIELD(isIgnoreAd), RT_FIELD(fpsPb), RT_FIELD(isNeedIntoGame), RT_FIELD(isShowNativeAd), RT_METHOD(LoadAd),
+         RT_METHOD(RemoveAd), RT_METHOD(ShowFps), RT_METHOD(AddWelcomeUI));
+RT_CLASS(Kestrum::Framework::App::EmptyScene, RT_BASES(rt::Behaviour), RT_METHOD(Close));
+
+namespace Kestrum::Framework::App {
+
+using ::Kestrum::App::AppConfig;
+using ::Kestrum::App::EGameType;
+using ::Kestrum::App::Info;
+using ::Kestrum::App::KSEngineHelper;
+using ::Kestrum::App::LaunchGame2D;
+using Modules::Addressable::CatalogKit;
+using Modules::EventListener::CustomEventListener;
+using Modules::Native::NativeProtocol;
+using Modules::SubAppSys::SubAppInfo;
+using Utilities::GameUtility;
+using Zaziv::Natives::GameStatus;
+
+namespace {
+
+constexpr const char* kBannerShowState = "BANNER_SHOW_STATE";
+constexpr int kLowMemory = 1024;  // MB
+
+const rt::StateReset reset([] {
+  SceneInit::isAddAd = SceneInit::isNeedAdOnLowRam = false;
+  SceneInit::isFirstTimeEnter = true;
+});
+
+rt::Ref<Prefs::Preferences> GetPreferences() { return Prefs::Preferences::GetPreferences("_CACHE_/_CACHE_"); }
+bool IsWorld() { return Info::GetGameType() == EGameType::World; }
+
+}  // namespace
+
+// ---- SceneInit
+
+void SceneInit::OnCreated() {
+  falseBannerHelper = rt::New<Utilities::FalseBannerAdHelper>(Info::IsDebug);
+  falseBannerHelper->AddFalseBannerListener();
+  LoadAd();
+}
+
+void SceneInit::LoadAd() {
+  if (!IsAddInterstitialAndAd()) return;
+  if (!::Kestrum::App::BundleSubAppData::IsSubAppNeedBaner(SubAppInfo::CurrentModuleKey)) return;
+  CustomEventListener::RemoveEventListener(kBannerShowState, nullptr, false);
+  CustomEventListener::AddEventListener(kBannerShowState, &OnBannerShowState, false);
+  if (isIgnoreAd) return rt::Log("忽略广告");
+  if (IsEntryScene() || isAddAd) return;
+  GetPreferences()->SetString("KS_STRING_HAS_AD", "1");
+  isAddAd = true;
+  rt::Log("添加广告");
+  NativeProtocol::AddAd();
+  falseBannerHelper->AddFalseBanner();
+}
+
+void SceneInit::OnBannerShowState(const std::optional<std::string>& state) { hasAd = isAddAd = state != "0"; }
+
+bool SceneInit::IsAddInterstitialAndAd() {
+  if (isNeedAdOnLowRam && Info::DeviceRamSize <= kLowMemory) {
+    rt::Log("设备内存低于1G不加广告");
+    return false;
+  }
+  const std::string without = GetPreferences()->GetString("KS_NO_ADD_MODULES", "");
+  return without.find(SubAppInfo::CurrentModuleKey) == std::string::npos || without.empty();
+}
+
+void SceneInit::OnStarted() {
+  if (!IsWorld()) AddWelcomeUI();
+  ShowFps();
+}
+
+void SceneInit::AddWelcomeUI() {
+  if (!IsEntryScene()) return NativeProtocol::ShowDemoPackageEntrance(0);
+  NativeProtocol::HideDemoPackageEntrance();
+  if (std::exchange(isFirstTimeEnter, false)) {
+    GameUtility::GameStatus(GameStatus::GameStart);
+  } else if (isNeedIntoGame) {
+    GameUtility::GameStatus(GameStatus::GoBackToHomePage);
+  }
+}
+
+void SceneInit::ShowFps() {
+  if (!AppConfig::GetJsonData()->DEBUG_MODULE || !fpsPb) return;
+  const auto display = rt::Copy(fpsPb);
+  if (const auto canvas = display->GetComponent<rt::Canvas>()) canvas->SetWorldCamera(rt::Camera::GetMain());
+}
+
+void SceneInit::RemoveAd() {
+  if (!std::exchange(isAddAd, false)) return;
+  GetPreferences()->SetString("KS_STRING_HAS_AD", "0");
+  NativeProtocol::RemoveAd();
+  if (falseBannerHelper) falseBannerHelper->RemoveFalseBanner();
+}
+
+void SceneInit::OnDestroyed() {
+  if (falseBannerHelper) {
+    falseBannerHelper->RemoveFalseBannerListener();
+    falseBannerHelper->RemoveFalseBanner();
+  }
+  RemoveAd();
+  if (IsWorld()) return;
+  if (IsEntryScene() && isNeedIntoGame) GameUtility::GameStatus(GameStatus::IntoGame);
+  if (const auto sequence = std::exchange(showNativeAdSqe, nullptr)) sequence->Kill();
+  GetPreferences()->SetString("IS_IGNORE_NATIVE_AD", "0");
+}
+
+std::string SceneInit::GetEntryScene() {
+  const auto subApp = SubAppSys::SubAppSystem::GetSubApp(AppConfig::GetApp()->GetString("moduleName", ""));
+  return subApp && subApp->entry ? subApp->entry->resKey : "";
+}
+
+bool SceneInit::IsEntryScene() {
+  const std::string entry = GetEntryScene();
+  const auto scene = rt::SceneManager::GetActiveScene();
+  return scene && !entry.empty() && (entry == scene->GetPath() || entry == scene->GetName());
+}
+
+// ---- EmptyScene
+
+void EmptyScene::Close() { KSEngineHelper::GetInstance()->ExitSuccess(); }
+
+rt::Task<> EmptyScene::EndGame() {
+  const rt::WeakRef<EmptyScene> self(this);
+  rt::Log("[EmptyScene] start");
+  CustomEventListener::Clear(false);
+  SubAppInfo::LastSceneName = std::exchange(SubAppInfo::CurSceneName, "Empty");
+  const std::string tag = SubAppInfo::LastSceneName + "-" + SubAppInfo::CurSceneName;
+  rt::Log("[EmptyScene] " + tag);
+  Zaziv::CrashReport::CrashReportHelper::SetCrashTag("Scene", tag);
+  co_await SubAppInfo::CloseModuleAsync(true);
+  // Once this scene is left, what there is belongs to the next game.
+  if (!self.Lock()) co_return;
+  co_await LaunchGame2D::CleanUpAsync();
+  if (!self.Lock()) co_return;
+  Tovu::LuaBundle::LuaScriptPathManager::GetInstance()->Clear();
+  LaunchGame2D::ResetCatalogKit(false);
+  CatalogKit::RetainCatalogs.clear();
+  co_await rt::UnusedAssets::ReleaseAsync();
+  if (!self.Lock()) co_return;
+  SubAppSys::SubAppSystem::Clear();
+  KSEngineHelper::GetInstance()->ExitSuccess();
+  NativeProtocol::RemoveAd();
+}
+
+}  // namespace Kestrum::Framework::App

@@ -1,0 +1,119 @@
+#include "games-2d/launch-2d/FrameworkLauncher2D.h"
+
+#include "engine/core/Describe.h"
+#include "engine/core/Log.h"
+#include "engine/device/Screen.h"
+#include "engine/tasks/Time.h"
+#include "engine/text/Json.h"
+#include "foundation/union/DidavUrezi.h"
+#include "foundation/union/DizerUzevudu.h"
+#include "games-2d/launch-2d/LanncherEvent.h"
+#include "services-2d/log/LogManager.h"
+
+RT_CLASS(Kestrum::E2d::Launcher::LauncherEntrance, RT_METHOD(GetLauncher));
+RT_CLASS(Kestrum::E2d::Launcher::FrameworkLauncher2D, RT_BASES(Kestrum::Zaziv::Launcher::IFrameworkLauncher));
+RT_CLASS(Kestrum::E2d::Launcher::FrameworkLauncherDozari2D, RT_BASES(Kestrum::E2d::Launcher::FrameworkLauncher2D));
+
+namespace Kestrum::E2d::Launcher {
+
+using Zaziv::NativeMessage;
+
+namespace {
+
+constexpr const char* kFramework = "Kestrum.App.LaunchGame2D";
+constexpr int kEmptySceneCode = 20;
+
+rt::Task<> CallFramework(const char* method) {
+  const rt::Type* type = rt::Type::Find(kFramework);
+  const auto found = type ? type->FindMember(method, rt::MemberKind::StaticMethod) : rt::Type::Found();
+  if (!found) throw rt::MissingMemberException(std::string(kFramework) + "." + method);
+  return found->invoke(nullptr, {}).Get<rt::Task<>>();
+}
+
+rt::Task<bool> Trigger(const char* action, const NativeMessage& message) {
+  return LanncherEvent::TryTrigger(NativeMessage::CommonAction, action, rt::ToJson(message));
+}
+
+}  // namespace
+
+rt::Ref<Zaziv::Launcher::IFrameworkLauncher> LauncherEntrance::GetLauncher(
+    std::optional<Zaziv::WorldGameData> gameData) {
+  if (gameData) return rt::New<FrameworkLauncherDozari2D>();
+  return rt::New<FrameworkLauncher2D>();
+}
+
+FrameworkLauncher2D::FrameworkLauncher2D() : log(Log::LogManager::GetLogger<FrameworkLauncher2D>()) {}
+
+rt::Task<> FrameworkLauncher2D::PreloadAsync() {
+  log->Debug("PreloadAsync");
+  SetupProjectSettings();
+  co_await StartSystemAsync();
+}
+
+void FrameworkLauncher2D::SetupProjectSettings() {
+  rt::Time::SetMaximumDeltaTime(0.1f);
+  rt::Time::SetTargetFrameRate(60);
+  rt::Screen::Get().sleepTimeout = rt::Screen::kNeverSleep;
+  rt::SetStackTraceMode(rt::LogType::Log, rt::StackTraceMode::None);
+  Zaziv::DidavUrezi::ResetAllCollisionRelations();
+}
+
+rt::Task<> FrameworkLauncher2D::StartSystemAsync() { return CallFramework("OnStartSystemAsync"); }
+rt::Task<> FrameworkLauncher2D::PreExitGameAsync() { return CallFramework("OnPreExitGameAsync"); }
+rt::Task<> FrameworkLauncher2D::ExitGameAsync() { return CallFramework("OnExitGameAsync"); }
+
+rt::Task<> FrameworkLauncher2D::LoadGameAsync(NativeMessage message, rt::CancelToken token) {
+  return _load = TriggerLoad(std::move(message), std::move(token));
+}
+
+rt::Task<> FrameworkLauncher2D::TriggerLoad(NativeMessage message, rt::CancelToken token) {
+  log->Debug("LoadGameAsync");
+  const bool isLoaded = co_await Trigger("LoadGame", message);
+  token.ThrowIfCancelled();
+  if (!isLoaded) throw rt::InvalidOperationException("the 2D framework has not loaded the game");
+}
+
+rt::Task<> FrameworkLauncher2D::StartGameAsync(NativeMessage message, rt::CancelToken) {
+  log->Debug("StartGameAsync");
+  co_await Trigger("StartGame", message);
+}
+
+rt::Task<> FrameworkLauncher2D::ExitGameAsync(NativeMessage message) {
+  co_await std::exchange(_load, nullptr).End();
+  log->Debug("ExitGameAsync1");
+  std::exception_ptr error;
+  for (int step = 0; step < 4; ++step) {
+    try {
+      switch (step) {
+        case 0:
+          co_await PreExitGameAsync();
+          break;
+        case 1:
+          co_await Zaziv::DizerUzevudu::GotoEmptySceneAsync(kEmptySceneCode);
+          break;
+        case 2:
+          log->Debug("ExitGameAsync2");
+          co_await Trigger("ExitGame", message);
+          break;
+        default:
+          co_await ExitGameAsync();
+      }
+    } catch (...) {
+      if (!error) error = std::current_exception();
+    }
+  }
+  if (error) std::rethrow_exception(error);
+}
+
+rt::Task<> FrameworkLauncherDozari2D::LoadGameAsync(NativeMessage message, rt::CancelToken token) {
+  return _load = StartAndLoad(std::move(message), std::move(token));
+}
+
+rt::Task<> FrameworkLauncherDozari2D::StartAndLoad(NativeMessage message, rt::CancelToken token) {
+  SetupProjectSettings();
+  co_await StartSystemAsync();
+  token.ThrowIfCancelled();
+  co_await TriggerLoad(std::move(message), token);
+}
+
+}  // namespace Kestrum::E2d::Launcher

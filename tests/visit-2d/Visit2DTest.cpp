@@ -1,0 +1,209 @@
+#include "engine/core/text/Text.h"
+#include "engine/files/Directory.h"
+#include "engine/files/File.h"
+#include "engine/files/Path.h"
+#include "engine/text/Json.h"
+#include "foundation/union/DizerUzevudu.h"
+#include "games-2d/boot/LaunchGame2D.h"
+#include "games-2d/boot/SceneInit.h"
+#include "games-2d/boot/SubManager.h"
+#include "games-2d/lua/LuaManager.h"
+#include "games-2d/sub-app-layer/SubAppInfo.h"
+#include "host/stage/Stage.h"
+#include "services-2d/app-data/Info.h"
+#include "services-2d/assets/CatalogKit.h"
+#include "services-2d/sub-app-launch/SubAppSystem.h"
+#include "tests/support/Games.h"
+#include "tests/support/LogCapture.h"
+#include "tests/support/TempFolder.h"
+#include "tests/support/TestLoop.h"
+#include "tests/visit/Remains.h"
+
+namespace {
+
+using Kestrum::App::SubManager;
+using Kestrum::Framework::Luas::LuaManager;
+using Kestrum::Modules::Addressable::CatalogKit;
+using Lines = std::vector<std::string>;
+
+void CopyFolder(const std::string& from, const std::string& to) {
+  for (const std::string& file : rt::Directory::GetFiles(from, "*", rt::Directory::Search::AllBelow)) {
+    const std::string target = rt::Path::Combine(to, file.substr(from.size()));
+    rt::Directory::Create(rt::Path::GetDirectoryName(target));
+    rt::File::Copy(file, target);
+  }
+}
+
+// An app that ships with the modules of modules/, on a phone with 2D and 3D games. The test plays the host app.
+class Visit2DTest : public testing::Test {
+ protected:
+  Visit2DTest() {
+    Install("isle");
+    rt::File::WriteAllBytes(GetPath("isle", "hotfix.dll.bytes"), ReadGame("isle"));
+    rt::File::WriteAllText(GetPath("isle", "app.struct.json"), R"({"appId":"isle"})");
+    rt::File::WriteAllText(GetPath("isle", "app.version.json"), R"({"version":"1.2.0","revision":"7"})");
+    rt::File::WriteAllText(GetPath("isle", "app.settings.json"),
+                           R"({"entries":[{"label":"Home","resKey":"beach.scene"}]})");
+    Install("garden");
+    Install("barn");
+    stage.Start();
+    loop.Step();
+  }
+
+  // What was logged explains a failure.
+  void TearDown() override {
+    if (HasFailure()) fmt::print("{}\n", rt::Join("\n", log.Lines()));
+  }
+
+  static std::string MakePackage(const test::TempFolder& folder) {
+    const std::string modules = rt::Path::Combine(GetBuiltGames(), "../modules/visit-2d/");
+    CopyFolder(modules + "Framework/", folder / "base.apk/assets/E2dFramework/Framework");
+    for (const std::string module : {"Cards", "Dice", "Drums"})
+      CopyFolder(modules + module + "/", folder / ("base.apk/assets/E2dApp/" + module));
+    folder.Write("base.apk/assets/E2dApp/Config/application.properties.txt",
+                 "BUILD_IN_MODULE = {\"Cards\", \"Dice\", \"Drums\"}\n");
+    return folder / "base.apk";
+  }
+  std::string GetPath(const std::string& game, const std::string& file = "") {
+    return rt::Path::Combine(stage.GetStorage(), "games", game, file);
+  }
+  void Install(const std::string& game) { CopyFolder(rt::Path::Combine(GetBuiltGames(), game) + "/", GetPath(game)); }
+
+  std::string WriteMessage(const std::string& game, const std::string& language = "en") {
+    using Values = rt::OrderedMap<std::string, rt::Box>;
+    return rt::ToJson(Values{{"ident", game},
+                             {"packType", std::string(game == "isle" ? "2" : "3")},
+                             {"packageType", std::string("1")},
+                             {"language", language},
+                             {"subpkgPath", GetPath(game)}});
+  }
+  void Load(const std::string& game, const std::string& language = "en") {
+    loop.Pass(1.1);  // no second tap
+    stage.GetHost().ClearCalls();
+    rt::ScriptedHost::SendAction("LoadGame", WriteMessage(game, language));
+  }
+  [[nodiscard]] bool RunUntilStatus(const std::string& status) {
+    return loop.RunUntil([&] { return std::ranges::count(stage.GetHost().GetStatuses(), status) > 0; });
+  }
+  void Enter(const std::string& game) {
+    Load(game);
+    EXPECT_TRUE(RunUntilStatus("1")) << game;
+    rt::ScriptedHost::SendAction("StartGame");
+    EXPECT_TRUE(RunUntilStatus("2")) << game;
+    loop.Pass(1);
+  }
+  void Exit() {
+    rt::ScriptedHost::SendAction("ExitGame");
+    EXPECT_TRUE(RunUntilStatus("100"));
+    loop.Pass(1);
+  }
+  static std::string Seen() {
+    const auto lua = LuaManager::GetInstance()->GetLuaEnvInstance();
+    return lua->DoString("return table.concat(seen, ', ')", "test")[0].Get<std::string>();
+  }
+  static std::string Scene() { return rt::SceneManager::GetActiveScene()->GetName(); }
+
+  rt::TestLoop loop;
+  rt::LogCapture log;
+  test::TempFolder package;
+  host::Stage stage{{.package = MakePackage(package)}};
+};
+
+TEST_F(Visit2DTest, AGameRunsFromTheLoadMessageToItsExit) {
+  Enter("garden");
+  EXPECT_EQ(Scene(), "Day");
+  EXPECT_EQ(Seen(), "framework, modules, start garden, scene Day, began");
+  EXPECT_EQ(stage.GetHost().GetStatuses(), (Lines{"1", "2"}));
+  for (const char* id : {"garden", "Framework", "Cards", "Dice"}) EXPECT_TRUE(CatalogKit::HasCatelog(id)) << id;
+  Exit();
+  EXPECT_EQ(stage.GetHost().GetStatuses(), (Lines{"1", "2", "100"}));
+  EXPECT_EQ(log.Lines(rt::LogType::Exception), Lines{});
+  EXPECT_EQ(log.Lines(rt::LogType::Error), Lines{});
+}
+
+// The host loads another game into the framework that runs.
+TEST_F(Visit2DTest, TheNextGameKeepsTheModulesThatItSharesWithTheLast) {
+  Enter("garden");
+  const auto lua = LuaManager::GetInstance()->GetLuaEnvInstance();
+  const auto catalogs = CatalogKit::GetCatalogDic();
+  const auto launcher = Kestrum::Zaziv::DizerUzevudu::FrameLauncher->Launcher;
+  loop.Run(launcher->LoadGameAsync({"CommonAction", "LoadGame", WriteMessage("barn")}, {}));
+  EXPECT_EQ(Scene(), "Night");
+  EXPECT_FALSE(CatalogKit::HasCatelog("Cards"));
+  for (const char* id : {"Dice", "Framework"}) EXPECT_EQ(CatalogKit::GetCatalogDic().at(id), catalogs.at(id)) << id;
+  EXPECT_TRUE(CatalogKit::HasCatelog("Drums"));
+  EXPECT_TRUE(lua->IsDisposed());
+  EXPECT_EQ(Seen(), "framework, modules, start barn, scene Night");
+  EXPECT_EQ(
+      LuaManager::GetInstance()->GetLuaEnvInstance()->DoString("return require('Dice.Name')", "test")[0].ToString(),
+      "Dice");
+
+  EXPECT_THROW(loop.Run(launcher->LoadGameAsync({"CommonAction", "LoadGame", "["}, {})), rt::InvalidOperationException);
+  EXPECT_TRUE(log.Contains("Deserialization of params failed"));
+  Exit();
+  EXPECT_EQ(CatalogKit::GetCatalogDic().size(), 1u);
+  EXPECT_FALSE(Kestrum::App::LaunchGame2DWarp::IsLaunchDone);
+}
+
+TEST_F(Visit2DTest, TheHostHearsWhyAGameDoesNotRun) {
+  const std::string entries = GetPath("garden", "entries.json"), good = rt::File::ReadAllText(entries);
+  auto tryLoad = [&](const std::string& language) {
+    Load("garden", language);
+    EXPECT_TRUE(loop.RunUntil([&] { return !stage.GetHost().GetStatuses().empty(); }));
+    Exit();
+    return stage.GetHost().GetStatuses();
+  };
+  EXPECT_EQ(tryLoad("fr"), (Lines{"405", "100"}));
+  rt::File::WriteAllText(entries, R"([{"resKey": "Gone.scene"}])");
+  EXPECT_EQ(tryLoad("en"), (Lines{"404", "100"}));
+  rt::File::WriteAllText(entries, "[");
+  EXPECT_EQ(tryLoad("en"), (Lines{"404", "100"}));
+  rt::File::Delete(entries);
+  EXPECT_EQ(tryLoad("en"), (Lines{"405", "100"}));
+  rt::File::WriteAllText(entries, good);
+  Enter("garden");
+  Exit();
+}
+
+// KESTRUM_TURNS=100 plays on for so long.
+TEST_F(Visit2DTest, GamesOfBothKindsInTurnLeaveNothing) {
+  const char* wanted = std::getenv("KESTRUM_TURNS");
+  std::optional<Remains> first;
+  for (int turn = 0; turn < (wanted ? std::atoi(wanted) : 3); ++turn) {
+    SCOPED_TRACE(turn);
+    for (const char* game : {"garden", "isle", "barn"}) {
+      Enter(game);
+      Exit();
+      log.Clear();
+    }
+    if (first) ASSERT_EQ(Remains(), *first);
+    first = Remains();
+  }
+}
+
+TEST_F(Visit2DTest, AnExitInAnyFrameOfTheStartLeavesNothing) {
+  auto playOnce = [&] {
+    Enter("garden");
+    Exit();
+  };
+  playOnce();
+  playOnce();
+  const Remains clean;
+  bool hasLoaded = false;
+  for (int frames = 0; !hasLoaded; ++frames) {
+    SCOPED_TRACE(frames);
+    log.Clear();
+    Load("garden");
+    for (int i = 0; i < frames; ++i) loop.Step();
+    hasLoaded = std::ranges::count(stage.GetHost().GetStatuses(), "1") > 0;
+    Exit();
+    EXPECT_EQ(std::ranges::count(stage.GetHost().GetStatuses(), "404"), 0);
+    EXPECT_EQ(log.Lines(rt::LogType::Exception), Lines{});
+    EXPECT_EQ(Scene(), "__Empty__");
+    ASSERT_EQ(Remains(), clean);
+  }
+  playOnce();
+  EXPECT_EQ(Remains(), clean);
+}
+
+}  // namespace
