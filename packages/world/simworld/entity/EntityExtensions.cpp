@@ -92,24 +92,28 @@ float EntityExtensions::GetPlaceOffset(const rt::Ref<SWEntity>& ent, rt::Vector3
          rt::Dot(normal, bounds.center - ent->GetTransform()->GetPosition());
 }
 
+rt::Ref<RunningTask> EntityExtensions::MoveInTime(const rt::Ref<rt::Transform>& transform, rt::Vector3 position,
+                                                  float duration) {
+  auto place = rt::New<::Quillfox::CompValVector3RefType>();
+  place->targetObject = transform;
+  place->propertyName = "position";
+  auto motion = rt::New<::Quillfox::Lib::IN_MotionVector>();
+  motion->method = ::Quillfox::Lib::IN_MotionBase::Method::FromTo;
+  motion->duration = ::Quillfox::VRef::Basic::Float(duration);
+  motion->from = ::Quillfox::VRef::Basic::Vector3(transform->GetPosition());
+  motion->to = ::Quillfox::VRef::Basic::Vector3(position);
+  motion->result = rt::New<::Quillfox::Vector3Ref>(place);
+  const auto runner = ::Quillfox::Lib::InstructionsRunner::GetUnit(rt::Ref<rt::Component>(transform));
+  return rt::New<RunningTaskQuilox>("movPos", runner->AddInstruction(motion));
+}
+
 rt::Ref<RunningTask> EntityExtensions::GotoPosition(const rt::Ref<SWEntity>& ent, rt::Vector3 position, float duration,
                                                     bool regulatePivot) {
   Require(ent);
   const auto regulation = ent->entityConf->GetSection<TransformRegulationConf>();
   if (regulatePivot && regulation) position = regulation->GetPosition(position);
 
-  auto place = rt::New<::Quillfox::CompValVector3RefType>();
-  place->targetObject = ent->GetTransform();
-  place->propertyName = "position";
-  auto motion = rt::New<::Quillfox::Lib::IN_MotionVector>();
-  motion->method = ::Quillfox::Lib::IN_MotionBase::Method::FromTo;
-  motion->duration = ::Quillfox::VRef::Basic::Float(duration);
-  motion->from = ::Quillfox::VRef::Basic::Vector3(ent->GetTransform()->GetPosition());
-  motion->to = ::Quillfox::VRef::Basic::Vector3(position);
-  motion->result = rt::New<::Quillfox::Vector3Ref>(place);
-
-  const auto runner = ::Quillfox::Lib::InstructionsRunner::GetUnit(rt::Ref<rt::Component>(ent));
-  auto task = rt::New<RunningTaskQuilox>("movPos", runner->AddInstruction(motion));
+  auto task = MoveInTime(ent->GetTransform(), position, duration);
   task->AddFinishCallback([weak = rt::WeakRef(ent)] {
     if (const rt::Ref<SWEntity> moved = weak.Lock()) EntityTransformExtensions::SaveTransform(moved);
   }, RunningTask::CallbackPolicy::OnSucess);

@@ -13,6 +13,12 @@
 #include "world/simworld/automations/EntityProperties.h"
 #include "world/simworld/automations/EntityReactions.h"
 #include "world/simworld/automations/Interactions.h"
+#include "world/simworld/drag/DragHoverDetection.h"
+#include "world/simworld/drag/DragKinds.h"
+#include "world/simworld/drag/EntityDragController.h"
+#include "world/simworld/drag/EntitySlide.h"
+#include "world/simworld/drag/PhantomDrag.h"
+#include "world/simworld/drag/ProxyDrag.h"
 #include "world/simworld/entity/EntityPersistenceConf.h"
 #include "world/simworld/entity/EntitySpawningGroup.h"
 #include "world/simworld/entity/data/EntityPersistenceData.h"
@@ -68,6 +74,12 @@ Ref<Slots::SlotGroupConf> OneSelfSlot() {
   auto group = New<Slots::SlotGroupConf>();
   group->slots = {slot};
   return group;
+}
+
+Ref<EntityDragConf> BareDrag() {
+  auto conf = New<EntityDragConf>();
+  conf->resetPolicyOnDrag = ResetTransformPolicy::All;
+  return conf;
 }
 
 Ref<SaveToDataBagConf> ConfOfBag() {
@@ -182,6 +194,23 @@ std::vector<Row> Examples() {
       {"popper", New<Slots::BasicEntityPopperConf>(), "00 05 04 01 00 04 0C 00*5 01 00*3 00*12",
        &Slots::IEntityPopperConf::StaticType()},
       {"hovering slot", New<Slots::HoveringEntityIOConf>(), "07 04 10 01*5 0F 00*3 F7 FF*3 08 00*3 'Parented' FF*5"},
+      // Drags. The bytes of BareDrag's policy are nowhere.
+      {"drag", BareDrag(), "00 09 01 01 0C 01 04 04 01 01 01 FF*2 00*12 00 00*8 01 FF*2", &EntityMoveConf::StaticType()},
+      {"slide", New<EntitySlideConf>(), "01 04 01 0C 00 04 00*13 FF*4", &EntityMoveConf::StaticType()},
+      {"phantom drag", New<PhantomDragConf>(), "02 09 01 01 0C 01 04 04 01 01 01 FF*2 00*12 00 00*8 01 FF*2",
+       &EntityMoveConf::StaticType()},
+      {"proxy drag", With<ProxyDragConf>([](auto& c) { c.proxySelector = New<SpawnerProxyDragSelector>(); }),
+       "03 01 0B 00 01 08 02 01 04 00 FF*4", &EntityMoveConf::StaticType()},
+      {"planes", With<PlanesDragCalculator>([](auto& c) { c.dragPlanes->resize(3); }), "01 04 03 00*3"},
+      {"screen limit", New<ScreenDragLimit>(), "07 04*7 FF*4 1E 00*3 1E 00*3 00*12 00 00 80 3F"},
+      {"release handler", New<DefaultDragReleaseHandler>(), "00 00", &IDragReleaseHandler::StaticType()},
+      {"result handler", New<LifeLikeDragResultHandler>(), "00 02 01 04 00*5", &IDragResultHandler::StaticType()},
+      {"stage's drags", New<EntityDragSettingsConf>(), "00 04 02 09 07 01 00 00 00 02 01 04 00*5 00 01 04 FF*4 FF",
+       &IStageModuleConf::StaticType()},
+      {"drag settings", New<EntityDragControllerBase::Settings>(), "02 01 04 9A 99 99 3E",
+       &Settings::ISettingsSection::StaticType()},
+      {"hover detection", New<DragHoverDetectionConf>(), "01 04 04 00 04 01 00 00 00 3F FF*5",
+       &IEntityConfSection::StaticType()},
       // What an entity can do.
       {"number property", Authored(New<EntityProps::FloatProperty>(), "_name", "size"),
        "01 15 0C 00*9 04 00*9 04 FB FF*3 04 00*3 'size' FF*4 00*4", &EntityProps::IEntityProperty::StaticType()},

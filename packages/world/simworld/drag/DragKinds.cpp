@@ -1,0 +1,157 @@
+#include "world/simworld/drag/DragKinds.h"
+
+#include "engine/device/Screen.h"
+#include "saving/stowbin-hybrid/Marks.h"
+#include "world/simworld/SimWorldMan.h"
+#include "world/simworld/camera/CameraManProcessor.h"
+#include "world/simworld/camera/PlaneUtil.h"
+#include "world/simworld/camera/RaycastUtil.h"
+#include "world/simworld/drag/LifeLikeRigidbody.h"
+#include "world/simworld/drag/internal/DragHelpers.h"
+#include "world/simworld/entity/EntityExtensions.h"
+#include "world/simworld/entity/EntityStates.h"
+#include "world/simworld/entity/SWEntity.h"
+#include "world/simworld/entity/running-tasks/RunningTask.h"
+#include "world/simworld/settings/PhysicsSettings.h"
+
+RT_CLASS(Kestrum::Nimbo::SimWorld::DefaultDragCalculator, RT_BASES(Kestrum::Nimbo::SimWorld::IDragPositionCalculator),
+         STOWBIN_RECORD, STOWBIN_TAG(Kestrum::Nimbo::SimWorld::IDragPositionCalculator, 0),
+         STOWBIN_FIELD(0, cameraTag));
+RT_CLASS(Kestrum::Nimbo::SimWorld::PlanesDragCalculator, RT_BASES(Kestrum::Nimbo::SimWorld::IDragPositionCalculator),
+         STOWBIN_RECORD, STOWBIN_TAG(Kestrum::Nimbo::SimWorld::IDragPositionCalculator, 1),
+         STOWBIN_FIELD(0, dragPlanes).With(Stowbin::Array));
+RT_CLASS(Kestrum::Nimbo::SimWorld::AreaDragLimit, RT_BASES(Kestrum::Nimbo::SimWorld::IDragPositionLimit),
+         STOWBIN_RECORD, STOWBIN_TAG(Kestrum::Nimbo::SimWorld::IDragPositionLimit, 0), STOWBIN_FIELD(0, cameraTag),
+         STOWBIN_FIELD(1, areaLimitBoxCollider));
+RT_CLASS(Kestrum::Nimbo::SimWorld::ScreenDragLimit, RT_BASES(Kestrum::Nimbo::SimWorld::IDragPositionLimit),
+         STOWBIN_RECORD, STOWBIN_TAG(Kestrum::Nimbo::SimWorld::IDragPositionLimit, 1), STOWBIN_FIELD(0, cameraTag),
+         STOWBIN_FIELD(1, left), STOWBIN_FIELD(2, right), STOWBIN_FIELD(3, up), STOWBIN_FIELD(4, down),
+         STOWBIN_FIELD(5, screenAdapterType), STOWBIN_FIELD(6, bannerLimitAreaScale));
+RT_CLASS(Kestrum::Nimbo::SimWorld::DefaultDragReleaseHandler, RT_BASES(Kestrum::Nimbo::SimWorld::IDragReleaseHandler),
+         STOWBIN_RECORD, STOWBIN_TAG(Kestrum::Nimbo::SimWorld::IDragReleaseHandler, 0));
+RT_CLASS(Kestrum::Nimbo::SimWorld::LifeLikeDragResultHandler, RT_BASES(Kestrum::Nimbo::SimWorld::IDragResultHandler),
+         STOWBIN_RECORD, STOWBIN_TAG(Kestrum::Nimbo::SimWorld::IDragResultHandler, 0),
+         STOWBIN_FIELD(0, customDropDistance), STOWBIN_FIELD(1, dropDistance));
+
+namespace Kestrum::Nimbo::SimWorld {
+namespace {
+
+rt::Vector3 At(rt::Vector2 screenPosition) { return {screenPosition.x, screenPosition.y, 0}; }
+
+// Takes some time, after which the entity enters the state. An object that is switched off cannot move: it is put there
+// at once, or it would hang in the air when it is switched on again.
+void MoveTo(const rt::Ref<SWEntity>& ent, rt::Vector3 position, bool regulatePivot, const char* state) {
+  constexpr float kDuration = 0.15f;
+  if (!ent->GetSceneObject()->GetActiveInHierarchy()) {
+    ent->GetTransform()->SetPosition(position);
+    return EntityStateExtensions::GotoState(ent, state);
+  }
+  EntityExtensions::GotoPosition(ent, position, kDuration, regulatePivot)
+      ->AddFinishCallback(
+          [weak = rt::WeakRef(ent), state] {
+            if (const rt::Ref<SWEntity> moved = weak.Lock(); Plainkit::IsValid(moved))
+              EntityStateExtensions::GotoState(moved, state);
+          },
+          RunningTask::CallbackPolicy::OnSucess);
+}
+
+}  // namespace
+
+rt::Ref<rt::Camera> FindCamera(const RecordText& tag) {
+  const auto cameras = SimWorldMan::GetProcessor<CameraManProcessor>();
+  return cameras ? cameras->GetCamera(OrEmpty(tag), true) : rt::Camera::GetMain();
+}
+
+rt::Vector3 DefaultDragCalculator::Calcuate(const rt::Ref<SWEntity>& ent, const DragInfo& dragInfo,
+                                            const rt::Ref<rt::PointerEventData>& eventData) {
+  if (!_camera) _camera = FindCamera(cameraTag);
+  const rt::Ref<rt::Transform>& view = _camera->GetTransform();
+  const auto plane = rt::Plane::Through(view->GetForward(), ent->GetTransform()->GetPosition());
+  const rt::Ray ray = _camera->ScreenPointToRay(At(eventData->position + dragInfo.MouseOffset));
+  float distance = 0;
+  if (!plane.Raycast(ray, distance)) return {};
+  return ray.GetPoint(distance) + view->TransformDirection(dragInfo.DragConf->pivotOffset);
+}
+
+rt::Vector3 PlanesDragCalculator::Calcuate(const rt::Ref<SWEntity>&, const DragInfo& dragInfo,
+                                           const rt::Ref<rt::PointerEventData>& eventData) {
+  const rt::Ray ray = rt::Camera::GetMain()->ScreenPointToRay(At(eventData->position + dragInfo.MouseOffset));
+  float nearest = std::numeric_limits<float>::max();
+  for (const rt::Ref<rt::Transform>& place : OrEmpty(dragPlanes))
+    if (place) nearest = std::min(nearest, PlaneUtil::GetDistanceToPlane(ray, place));
+  rt::Vector3 offset = dragInfo.DragConf->pivotOffset;
+  if (dragInfo.TransReg) offset += dragInfo.TransReg->pivotOffset;
+  return ray.GetPoint(nearest) + offset;
+}
+
+void ScreenDragLimit::MeasureMargins() {
+  const int64_t width = rt::Screen::Get().width, height = rt::Screen::Get().height;
+  const int64_t meantWidth = screenAdapterType == ScreenAdapterType::Adapter16x9 ? 1366 : 1024, meantHeight = 768;
+  _left = int(left * width / meantWidth);
+  _right = int(right * width / meantWidth);
+  _up = int(up * height / meantHeight);
+  _down = int(down * height / meantHeight);
+}
+
+rt::Vector3 ScreenDragLimit::LimitPos(rt::Vector3 pos) {
+  if (!_camera) {
+    _camera = FindCamera(cameraTag);
+    MeasureMargins();
+  }
+  const float width = float(rt::Screen::Get().width), height = float(rt::Screen::Get().height);
+  rt::Vector3 screen = _camera->WorldToScreenPoint(pos);
+  if (screen.x > width - _right)
+    screen.x = width - _right;
+  else if (screen.x < _left)
+    screen.x = float(_left);
+  if (screen.y > height - _up)
+    screen.y = height - _up;
+  else if (screen.y < _down)
+    screen.y = float(_down);
+  const float banner = bannerLimitAreaScale * (width / height > 1.5f ? height * 0.25f : height / 5);
+  screen.y = std::min(screen.y, height - banner);
+  return _camera->ScreenToWorldPoint(screen);
+}
+
+bool DefaultDragReleaseHandler::TryRelease(const EntityDropContext& dropContext, rt::RayHit& hitInfo) {
+  const auto found = rt::Physics::Raycast(rt::Camera::GetMain()->ScreenPointToRay(At(dropContext.MousePosition)),
+                                          PhysicsSettings::GetCurrent()->maxRaycastDistance);
+  hitInfo = found.value_or(rt::RayHit());
+  return found.has_value();
+}
+
+void LifeLikeDragResultHandler::Handle(const EntityDropContext& dropContext, EntityDragResult result,
+                                       const rt::RayHit& hitInfo) {
+  if (result == EntityDragResult::Reset)
+    MoveTo(dropContext.Entity, dropContext.OriginPosition, false, EntityStates::Settle);
+  if (result == EntityDragResult::Released) Release(dropContext, hitInfo);
+}
+
+void LifeLikeDragResultHandler::Release(const EntityDropContext& dropContext, const rt::RayHit& hitInfo) const {
+  const rt::Ref<SWEntity>& ent = dropContext.Entity;
+  const auto conf = FindMoveConf<EntityDragConfBase>(ent);
+  if (!conf || !conf->releasable) return;
+  const float offset = EntityExtensions::GetPlaceOffset(ent, hitInfo) + GetDropDistance(ent);
+  const rt::Vector3 above = hitInfo.point + hitInfo.normal * offset;
+  if (ent->GetController<LifeLikeRigidbodyController>()) return MoveTo(ent, above, true, EntityStates::Drop);
+
+  const auto down = rt::Ray::Towards(above, PhysicsSettings::GetCurrent()->gravity);
+  rt::RayHit ground;
+  if (!RaycastUtil::NormalCast(down, ground, 0))
+    return MoveTo(ent, dropContext.OriginPosition, false, EntityStates::Settle);
+  MoveTo(ent, ground.point + ground.normal * EntityExtensions::GetPlaceOffset(ent, ground), true, EntityStates::Settle);
+}
+
+float LifeLikeDragResultHandler::GetDropDistance(const rt::Ref<SWEntity>& ent) const {
+  if (customDropDistance) return dropDistance;
+  const rt::Ref<SimWorldStage> stage = EntityExtensions::GetStage(ent);
+  const auto ofStage = stage ? stage->GetConf<EntityDragSettingsConf>() : nullptr;
+  for (const auto& handler :
+       {ofStage ? ofStage->dragResultHandler : nullptr, EntityDragDefaultSettings::GetCurrent()->dragResultHandler}) {
+    const auto lifeLike = rt::Cast<LifeLikeDragResultHandler>(handler);
+    if (lifeLike && lifeLike->customDropDistance) return lifeLike->dropDistance;
+  }
+  return PhysicsSettings::GetCurrent()->commonDropDistance;
+}
+
+}  // namespace Kestrum::Nimbo::SimWorld

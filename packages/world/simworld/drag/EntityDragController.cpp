@@ -1,0 +1,198 @@
+#include "world/simworld/drag/EntityDragController.h"
+
+#include "engine/render/Camera.h"
+#include "saving/stowbin-hybrid/Marks.h"
+#include "scripting/quilox/signal-system/SignalBus.h"
+#include "world/simworld/SimWorldMan.h"
+#include "world/simworld/drag/internal/DragHelpers.h"
+#include "world/simworld/entity/EntityExtensions.h"
+#include "world/simworld/entity/EntityRelationship.h"
+#include "world/simworld/entity/controllers/EntityLayerController.h"
+#include "world/simworld/entity/data/EntityData.h"
+#include "world/simworld/internal/WorldLog.h"
+
+RT_CLASS(Kestrum::Nimbo::SimWorld::IEntityDropProcessor, RT_BASES(Kestrum::Nimbo::SimWorld::IProcessor));
+RT_CLASS(Kestrum::Nimbo::SimWorld::EntityDragControllerBase,
+         RT_BASES(Kestrum::Nimbo::SimWorld::EntityMoveControllerBase));
+RT_CLASS(Kestrum::Nimbo::SimWorld::EntityDragControllerBase::Settings,
+         RT_BASES(Kestrum::Nimbo::SimWorld::Settings::ISettingsSection), STOWBIN_RECORD,
+         STOWBIN_TAG(Kestrum::Nimbo::SimWorld::Settings::ISettingsSection, 2), STOWBIN_FIELD(0, lerpIntensity));
+RT_CLASS(Kestrum::Nimbo::SimWorld::EntityDragController, RT_BASES(Kestrum::Nimbo::SimWorld::EntityDragControllerBase));
+RT_CLASS(
+    Kestrum::Nimbo::SimWorld::StopDraggingActionPU,
+    RT_BASES(Kestrum::Nimbo::SimWorld::EntityActionProcessUnitBase<Kestrum::Nimbo::SimWorld::StopDraggingActionConf>));
+
+namespace Kestrum::Nimbo::SimWorld {
+
+using Quillfox::SignalBus;
+
+EntityDragControllerBase::EntityDragControllerBase(const rt::Ref<SWEntity>& entity)
+    : EntityMoveControllerBase(entity),
+      _dragConf(FindMoveConf<EntityDragConfBase>(entity)),
+      _transReg(entity->entityConf->GetSection<TransformRegulationConf>()),
+      _dropProc(SimWorldMan::GetProcessor<IEntityDropProcessor>()) {
+  if (_dragConf.IsNull()) throw rt::ArgumentNullException("interactData");
+  if (_dropProc.IsNull()) throw rt::NullReferenceException("IEntityDropProcessor");
+  if (const auto settings = SimWorld::Settings::SimWorldSettings::GetCurrent()->GetSection<Settings>())
+    _lerpIntensity = settings->lerpIntensity;
+}
+
+void EntityDragControllerBase::OnSelfInitialized() {
+  const rt::Ref<SWEntity> ent = GetOwnerEntity();
+  _stateCtl = ent->GetController<EntityStateController>();
+  _dragPosCalculator = EntityDragConfExtensions::DragPositionCalculator(_dragConf, ent);
+  if (!_dragPosCalculator)
+    SimWorldMan::GetLogger()->Error(
+        ent, "当前Entity, Stage，乃至SimworldSettings都没有对DragPositionCalculator进行配置，所以无法拖动目标对象！");
+  _dragPosLimiter = EntityDragConfExtensions::DragPositionLimiter(_dragConf, ent);
+  ResetRaycastable();
+  SignalBus::Probe<EntityStateTransitionSignal>(EntitySignalHelper::BuildTopic(ent->GetInstanceId(), "StateTransition"),
+                                                this,
+                                                {rt::WeakRef(this), &EntityDragControllerBase::OnEntityStateChanges});
+}
+
+void EntityDragControllerBase::OnDispose() {
+  _isDragging = false;
+  SignalBus::UnProbe(rt::Ref<Plainkit::IDestroyable>(this));
+  EntityMoveControllerBase::OnDispose();
+}
+
+void EntityDragControllerBase::OnEntityStateChanges(const ::Quillfox::SignalTopicInfo&,
+                                                    const EntityStateTransitionSignal& signal) {
+  if (signal.IsInState(EntityStates::Drag)) {
+    EntityRelationship::RemoveFromParent(GetOwnerEntity(), true);
+    SetNonRaycastable();
+  } else if (signal.IsInState(EntityStates::Disabled)) {
+    SetNonRaycastable();
+  }
+  if (signal.IsOutState(EntityStates::Drag) || signal.IsOutState(EntityStates::Disabled)) ResetRaycastable();
+}
+
+void EntityDragControllerBase::SetNonRaycastable() {
+  const rt::Ref<SWEntity> ent = GetOwnerEntity();
+  const auto layers = ent ? ent->GetController<EntityLayerController>() : nullptr;
+  if (!layers) return;
+  ++_needResetRaycast;
+  layers->PushLayerSetting(EntityExtensions::GetNonRaycastableLayer(ent), -1);
+}
+
+void EntityDragControllerBase::ResetRaycastable() {
+  if (_needResetRaycast == 0) return;
+  --_needResetRaycast;
+  if (const rt::Ref<SWEntity> ent = GetOwnerEntity()) ent->GetController<EntityLayerController>()->PopLayerSetting();
+}
+
+void EntityDragControllerBase::OnMouseDown(const Data& data) {
+  const rt::Ref<SWEntity> ent = GetOwnerEntity();
+  if (!ent) return;
+  _originPos = ent->GetTransform()->GetPosition();
+  _downPos = _position = data->position;
+}
+
+void EntityDragControllerBase::StartDrag(const Data& data) {
+  _isDragging = true;
+  _targetPos = _originPos;
+  _position = data->position;
+  if (_dragConf->keepMouseOffset) _mouseOffset = rt::Camera::GetMain()->WorldToScreenPoint(_originPos).XY() - _downPos;
+  FindTarget(data);
+}
+
+void EntityDragControllerBase::FindTarget(const Data& data) {
+  if (_dragPosCalculator)
+    _targetPos = _dragPosCalculator->Calcuate(GetOwnerEntity(), {_transReg, _dragConf, _mouseOffset}, data);
+}
+
+void EntityDragControllerBase::BeginDrag(const Data& data) {
+  if (!GetOwnerEntity()) return;
+  StartDrag(data);
+  OnBeginDrag(data);
+  RunActions(_dragConf->onDragStart);
+  // One of the actions may have stopped the drag or destroyed the entity.
+  if (_isDragging && _stateCtl && Plainkit::IsValid(GetOwnerEntity())) _stateCtl->GotoState(EntityStates::Drag);
+}
+
+void EntityDragControllerBase::OnDrag(const Data& data) {
+  if (!_isDragging) return;
+  _position = data->position;
+  FindTarget(data);
+  if (_dragPosLimiter) _targetPos = _dragPosLimiter->LimitPos(_targetPos);
+  OnOnDrag(data);
+}
+
+void EntityDragControllerBase::Update(::Quillfox::TimeSession) {
+  const rt::Ref<SWEntity> ent = GetOwnerEntity();
+  if (!_isDragging || !ent) return;
+  const rt::Ref<rt::Transform>& transform = ent->GetTransform();
+  transform->SetPosition(Approach(transform->GetPosition()));
+  OnUpdate();
+}
+
+void EntityDragControllerBase::EndDrag(const Data& data) {
+  if (!_isDragging) return;
+  EndSafely([&] {
+    const rt::Vector2 mouse = _position + _mouseOffset;
+    const EntityDropContext ctx{GetOwnerEntity(), _dragConf, mouse, _originPos, _dragConf->releasable, false};
+    OnEndDrag(data);
+    RunActions(_dragConf->onDragEnd);
+    // An action may have stopped the drag or destroyed the entity.
+    if (!std::exchange(_isDragging, false) || !Plainkit::IsValid(ctx.Entity)) return;
+    rt::RayHit hitInfo;
+    const EntityDragResult result = _dropProc ? _dropProc->Drop(ctx, hitInfo) : EntityDragResult::Reset;
+    Conclude(result, ctx, hitInfo);
+  });
+}
+
+void EntityDragControllerBase::ResetDrag() {
+  if (!_isDragging) return;
+  EndSafely([&] {
+    OnResetDrag();
+    _isDragging = false;
+    Conclude(EntityDragResult::Reset, {GetOwnerEntity(), _dragConf, _originPos.XY(), _originPos, false, true}, {});
+  });
+}
+
+void EntityDragControllerBase::Conclude(EntityDragResult result, const EntityDropContext& ctx,
+                                        const rt::RayHit& hitInfo) {
+  if (!Plainkit::IsValid(ctx.Entity)) return;
+  OnDragResult(result, ctx, hitInfo);
+  EntitySignalHelper::Emit(ctx.Entity->GetInstanceId(), "OnDragResult", result);
+}
+
+// Whatever fails, the drag is over, and the entity does not stay in the state in which nobody can touch it.
+template <class F>
+void EntityDragControllerBase::EndSafely(F steps) {
+  const rt::Ref self(this);
+  try {
+    steps();
+  } catch (...) {
+    _isDragging = false;
+    const rt::Ref<SWEntity> ent = GetOwnerEntity();
+    if (Plainkit::IsValid(ent) && ent->GetEntityData()->GetCurrentState() == EntityStates::Drag)
+      LogFailure([&] { EntityStateExtensions::GotoState(ent, EntityStates::Settle); });
+    throw;
+  }
+}
+
+void EntityDragControllerBase::OnDragResult(EntityDragResult result, const EntityDropContext& ctx,
+                                            const rt::RayHit& hitInfo) {
+  if (const auto handler = EntityDragConfExtensions::DragResultHandler(_dragConf, ctx.Entity))
+    handler->Handle(ctx, result, hitInfo);
+}
+
+void EntityDragControllerBase::RunActions(const RecordList<rt::Ref<IEntityActionConf>>& actions) {
+  const rt::Ref<SWEntity> ent = GetOwnerEntity();
+  if (Plainkit::IsValid(ent)) EntityActionProcessor::GetInstance()->Process(ent, actions);
+}
+
+void EntityDragController::OnBeginDrag(const Data&) {
+  const auto policy = int32_t(GetDragConf()->resetPolicyOnDrag) & int32_t(ResetTransformPolicy::AllButPosition);
+  EntityExtensions::ResetTransform(GetOwnerEntity(), ResetTransformPolicy(policy));
+}
+
+void StopDraggingActionPU::Process(rt::Ref<SWEntity> entity, rt::Ref<StopDraggingActionConf>) {
+  SimWorldMan::GetLogger()->Debug(entity, "实体：{0}, 触发了停止拖拽Action");
+  if (const auto drag = Plainkit::IsValid(entity) ? entity->GetController<EntityDragControllerBase>() : nullptr)
+    drag->InvokeResetDrag();
+}
+
+}  // namespace Kestrum::Nimbo::SimWorld

@@ -1,0 +1,91 @@
+#include "world/simworld/drag/EntityDropProcessor.h"
+
+#include "engine/render/Camera.h"
+#include "world/simworld/SimWorldMan.h"
+#include "world/simworld/camera/RaycastUtil.h"
+#include "world/simworld/drag/internal/DragHelpers.h"
+#include "world/simworld/entity/EntityRegistry.h"
+#include "world/simworld/entity/EntityRelationship.h"
+#include "world/simworld/entity/data/EntityData.h"
+#include "world/simworld/slots/EntityPlacementController.h"
+
+RT_CLASS(Kestrum::Nimbo::SimWorld::EntityDropProcessorV1, RT_BASES(Kestrum::Nimbo::SimWorld::IEntityDropProcessor));
+
+namespace Kestrum::Nimbo::SimWorld {
+namespace {
+
+using Slots::EntityPlacementController;
+
+// One drop: offers the entity to those under the pointer.
+struct DropAttempt {
+  const rt::Ref<SWEntity> entity;
+  const rt::Ray ray;
+  rt::RayHit hit = {};
+  rt::Ref<SWEntity> rejecter = nullptr;  // the first one that bounced it
+
+  bool OfferTo(const rt::Ref<SWEntity>& target, const rt::RayHit& hitInfo) {
+    if (!Plainkit::IsValid(target)) return false;
+    hit = hitInfo;
+    if (target->GetEntityData()->GetCurrentState() == EntityStates::Parented) {
+      const EntityParentRefInfo place = target->GetEntityData()->parentInfo;
+      const rt::Ref<SWEntity> parent =
+          place.parentId != 0 ? SimWorldMan::GetEntityRegistry()->GetEntity(place.parentId) : nullptr;
+      if (!parent || place.parentData.ChildKind != EntityChildKind::Slot) return false;
+      const auto slot = Slots::InputSlotExtensions::GetSlotData(parent, place.parentData.SlotIndex);
+      if (!slot) return false;
+      if (slot->ioConf->GetUseChildColliderToAttach())
+        return parent->GetController<EntityPlacementController>() &&
+               IsTaken(EntityRelationship::SetParent(entity, parent, slot, ray, hit));
+    }
+    const auto placement = target->GetController<EntityPlacementController>();
+    if (!placement) return false;
+    if (IsTaken(EntityRelationship::SetParent(entity, target, ray, hit))) return true;
+    if (!rejecter && placement->TryReject(entity, ray, hit)) rejecter = target;
+    return false;
+  }
+
+ private:
+  // Whoever is stopped on the way to the slot lies where it is then.
+  bool IsTaken(const ResultWithOptionTask<bool>& result) const {
+    if (!result.GetHasResult() || !result.GetResult()) return false;
+    if (result.GetHasTask())
+      result.GetTask()->AddFinishCallback(
+          [weak = rt::WeakRef(entity)] {
+            const rt::Ref<SWEntity> stopped = weak.Lock();
+            if (Plainkit::IsValid(stopped) && stopped->GetEntityData()->GetCurrentState() == EntityStates::Drag)
+              EntityStateExtensions::GotoState(stopped, EntityStates::Settle);
+          },
+          RunningTask::CallbackPolicy::OnCancelled | RunningTask::CallbackPolicy::OnError);
+    return true;
+  }
+};
+
+void EmitIfAlive(const rt::Ref<SWEntity>& entity, std::string_view eventName) {
+  if (Plainkit::IsValid(entity)) EntitySignalHelper::Emit(entity, eventName);
+}
+
+}  // namespace
+
+EntityDragResult EntityDropProcessorV1::Drop(const EntityDropContext& ctx, rt::RayHit& hitInfo) {
+  hitInfo = {};
+  if (ctx.Cancelled) return EntityDragResult::Reset;
+  DropAttempt attempt{ctx.Entity,
+                      rt::Camera::GetMain()->ScreenPointToRay({ctx.MousePosition.x, ctx.MousePosition.y, 0})};
+  if (RaycastUtil::CastByPriorityAdvance(attempt.ray, [&](const rt::Ref<SWEntity>& target, const rt::RayHit& hit) {
+        return attempt.OfferTo(target, hit);
+      })) {
+    hitInfo = attempt.hit;
+    return EntityDragResult::Parented;
+  }
+  if (!ctx.Releasable) return EntityDragResult::Reset;
+  if (attempt.rejecter) {
+    EmitIfAlive(ctx.Entity, "OnAttachRejected");
+    EmitIfAlive(attempt.rejecter, "OnChildAttachRejected");
+    return EntityDragResult::Reset;
+  }
+  const auto conf = FindMoveConf<EntityDragConfBase>(ctx.Entity);
+  const auto handler = conf ? EntityDragConfExtensions::ReleaseHandler(conf, ctx.Entity) : nullptr;
+  return handler && handler->TryRelease(ctx, hitInfo) ? EntityDragResult::Released : EntityDragResult::Reset;
+}
+
+}  // namespace Kestrum::Nimbo::SimWorld

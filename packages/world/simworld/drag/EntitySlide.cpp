@@ -1,0 +1,51 @@
+#include "world/simworld/drag/EntitySlide.h"
+
+#include "engine/render/Camera.h"
+#include "saving/stowbin-hybrid/Marks.h"
+#include "world/simworld/automations/EntityActionProcessor.h"
+#include "world/simworld/camera/PlaneUtil.h"
+#include "world/simworld/drag/internal/DragHelpers.h"
+
+RT_CLASS(Kestrum::Nimbo::SimWorld::EntitySlideController, RT_BASES(Kestrum::Nimbo::SimWorld::EntityMoveControllerBase));
+RT_CLASS(Kestrum::Nimbo::SimWorld::EntitySlideConf, RT_BASES(Kestrum::Nimbo::SimWorld::EntityMoveConf), STOWBIN_RECORD,
+         STOWBIN_TAG(Kestrum::Nimbo::SimWorld::EntityMoveConf, 1), STOWBIN_FIELD(0, useCameraPlane),
+         STOWBIN_FIELD(1, planeOrigin), STOWBIN_FIELD(2, planeTransform),
+         STOWBIN_FIELD(3, directions).With(Stowbin::Array));
+RT_CLASS(Kestrum::Nimbo::SimWorld::EntitySlideConf::DirectionData, STOWBIN_RECORD, STOWBIN_FIELD(0, direction),
+         STOWBIN_FIELD(1, toleranceAngle), STOWBIN_FIELD(2, actions));
+
+namespace Kestrum::Nimbo::SimWorld {
+
+EntitySlideController::EntitySlideController(const rt::Ref<SWEntity>& entity)
+    : EntityMoveControllerBase(entity), _slideData(FindMoveConf<EntitySlideConf>(entity)) {
+  if (_slideData.IsNull()) throw rt::NullReferenceException("无法获取EntitySlideConf");
+}
+
+EntitySlideController::SlidePlane EntitySlideController::GetPlane() const {
+  if (!_slideData->useCameraPlane)
+    return {_slideData->planeTransform->GetPosition(), _slideData->planeTransform->GetUp()};
+  return {GetOwnerEntity()->GetTransform()->GetPosition() + _slideData->planeOrigin,
+          -rt::Camera::GetMain()->GetTransform()->GetForward()};
+}
+
+rt::Vector3 EntitySlideController::FindPoint(const SlidePlane& plane, const Data& data) const {
+  const rt::Ray ray = rt::Camera::GetMain()->ScreenPointToRay({data->position.x, data->position.y, 0});
+  return PlaneUtil::GetPointToPlane(ray, plane.origin, plane.normal);
+}
+
+void EntitySlideController::OnMouseDown(const Data& data) {
+  if (GetOwnerEntity()) _mouseDownPos = FindPoint(GetPlane(), data);
+}
+
+void EntitySlideController::BeginDrag(const Data& data) {
+  const rt::Ref<SWEntity> ent = GetOwnerEntity();
+  if (!ent) return;
+  const SlidePlane plane = GetPlane();
+  const rt::Vector3 slide = (FindPoint(plane, data) - _mouseDownPos).Normalized();
+  const rt::Quaternion frame = rt::Quaternion::LookRotation(rt::Vector3::Forward(), plane.normal);
+  for (const rt::Ref<EntitySlideConf::DirectionData>& entry : OrEmpty(_slideData->directions))
+    if (entry && rt::Angle(slide, frame * entry->direction) < entry->toleranceAngle)
+      return EntityActionProcessor::GetInstance()->Process(ent, entry->actions);
+}
+
+}  // namespace Kestrum::Nimbo::SimWorld

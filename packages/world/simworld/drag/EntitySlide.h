@@ -1,0 +1,61 @@
+#pragma once
+#include "engine/math/Shapes.h"
+#include "world/simworld/automations/Automation.h"
+#include "world/simworld/drag/EntityMove.h"
+
+namespace Kestrum::Nimbo::SimWorld {
+
+class EntitySlideConf;
+
+// Runs actions when the finger slides over the entity, by the direction in which it starts. Nothing moves.
+class EntitySlideController : public EntityMoveControllerBase {
+  RT_OBJECT(EntitySlideController)
+  // NullReferenceException for an entity whose touch section has no such record.
+  explicit EntitySlideController(const rt::Ref<SWEntity>& entity);
+  void Update(::Quillfox::TimeSession) override {}
+
+ protected:
+  void OnMouseDown(const Data& data) override;
+  void OnMouseUp(const Data&) override {}
+  void BeginDrag(const Data& data) override;
+  void OnDrag(const Data&) override {}
+  void EndDrag(const Data&) override {}
+  void ResetDrag() override {}
+
+ private:
+  struct SlidePlane {
+    rt::Vector3 origin, normal;
+  };
+  SlidePlane GetPlane() const;
+  rt::Vector3 FindPoint(const SlidePlane& plane, const Data& data) const;
+
+  const rt::Ref<EntitySlideConf> _slideData;
+  rt::Vector3 _mouseDownPos;  // on the plane
+};
+
+class EntitySlideConf : public EntityMoveConf {
+  RT_OBJECT(EntitySlideConf)
+  class DirectionData : public rt::Object {
+    RT_OBJECT(DirectionData)
+    // In a frame whose y is the plane's normal and whose z is as near to the world's as that allows.
+    rt::Vector3 direction;
+    float toleranceAngle = 0;  // in degrees
+    RecordList<rt::Ref<IEntityActionConf>> actions = std::vector<rt::Ref<IEntityActionConf>>();
+  };
+
+  // The finger slides on a plane that faces the camera, through the entity's place and this offset.
+  bool useCameraPlane = false;
+  rt::Vector3 planeOrigin;
+  // Otherwise the plane goes through this place and across its up.
+  rt::Ref<rt::Transform> planeTransform;
+  // The first one that fits counts.
+  RecordList<rt::Ref<DirectionData>> directions;
+
+  Type GetMoveType() const override { return Type::Slide; }
+  const rt::Type& GetControllerType() const override { return EntitySlideController::StaticType(); }
+  rt::Ref<EntityControllerBase> Create(rt::Ref<SWEntity> entity) override {
+    return rt::New<EntitySlideController>(entity);
+  }
+};
+
+}  // namespace Kestrum::Nimbo::SimWorld

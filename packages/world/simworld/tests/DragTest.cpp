@@ -1,0 +1,472 @@
+#include "engine/device/InputFeed.h"
+#include "engine/device/Screen.h"
+#include "engine/physics/RigidBody.h"
+#include "engine/render/Camera.h"
+#include "engine/ui/events/EventSystem.h"
+#include "scripting/quilox/signal-system/SignalBus.h"
+#include "world/simworld/SimWorldUtil.h"
+#include "world/simworld/automations/EntityConditions.h"
+#include "world/simworld/camera/SimWorldInputModule.h"
+#include "world/simworld/camera/SimWorldRaycaster.h"
+#include "world/simworld/drag/DragHoverDetection.h"
+#include "world/simworld/drag/DragKinds.h"
+#include "world/simworld/drag/EntityDropProcessor.h"
+#include "world/simworld/drag/EntitySlide.h"
+#include "world/simworld/drag/EntityTouchConf.h"
+#include "world/simworld/drag/LifeLikeRigidbody.h"
+#include "world/simworld/drag/PhantomDrag.h"
+#include "world/simworld/drag/ProxyDrag.h"
+#include "world/simworld/entity/EntityRegistry.h"
+#include "world/simworld/entity/EntityRelationship.h"
+#include "world/simworld/entity/EntitySpawningGroup.h"
+#include "world/simworld/entity/data/EntityData.h"
+#include "world/simworld/settings/PhysicsSettings.h"
+#include "world/simworld/tests/EntityWorld.h"
+#include "world/simworld/tests/NoteAction.h"
+#include "world/simworld/tests/PlayedWorld.h"
+
+// A child plays: fingers on the screen drag toys over a floor. The camera looks down on it.
+namespace Kestrum::Nimbo::SimWorld::Test {
+namespace {
+
+using rt::InputFeed;
+using rt::New;
+using rt::Ref;
+using rt::Vector2;
+using rt::Vector3;
+
+struct Dragging : testing::Test, EntityWorld {
+  Dragging() {
+    SimWorldMan::RegisterProcessor<EntityDropProcessorV1>();
+    unit = NoteActionPU::Install();
+    auto view = New<rt::SceneObject>("view");
+    view->SetTag("MainCamera");
+    view->GetTransform()->SetPosition({0, 5, -8});
+    view->GetTransform()->SetLocalRotation(rt::Quaternion::Euler(30, 0, 0));
+    camera = view->AddComponent<rt::Camera>();
+    view->AddComponent<SimWorldRaycaster>();
+    auto events = New<rt::SceneObject>("events");
+    events->AddComponent<rt::EventSystem>();
+    events->AddComponent<SimWorldInputModule>();
+    auto floor = New<rt::SceneObject>("floor")->AddComponent<rt::BoxCollider>();
+    floor->center = {0, -0.5f, 0};
+    floor->size = {40, 1, 40};
+    Quillfox::SignalBus::ProbeFast(
+        "SimWorld/EntityEvent/Common/#", unit, [this](const Quillfox::SignalTopicInfo& topic) {
+          const std::string name(topic.GetSegment(3));
+          if (name.find("Hover") == name.npos && name.find("Rejected") == name.npos) return;
+          notes.push_back(NameOf(topic.GetSegment(4)) + " " + name +
+                          (topic.GetSegmentCount() > 5 ? " " + NameOf(topic.GetSegment(5)) : ""));
+        });
+    Quillfox::SignalBus::ProbeFast<EntityStateTransitionSignal>(
+        "SimWorld/EntityEvent/Common/StateTransition/#", unit,
+        [this](const Quillfox::SignalTopicInfo& topic, const EntityStateTransitionSignal& signal) {
+          notes.push_back(NameOf(topic.GetSegment(4)) + " " + OrEmpty(signal.InStateName));
+        });
+  }
+  ~Dragging() override {
+    InputFeed::Reset();
+    unit->Dispose();
+  }
+  static std::string NameOf(std::string_view id) {
+    auto entity = SimWorldMan::GetEntityRegistry()->GetEntity(SimWorldUtil::SpanToInstanceId(id));
+    return entity ? entity->GetSceneObject()->GetName() : "?";
+  }
+
+  // An entity that moves as the record says.
+  template <class TConf>
+  static Ref<SWEntity> MakeAsleepWith(const char* name, Vector3 position, Ref<TConf> conf) {
+    auto entity = MakeAsleep(name, position);
+    auto touch = New<EntityTouchConf>();
+    touch->touchMode = EntityTouchConf::TouchMode::MoveOnly;
+    touch->moveConf = conf;
+    entity->entityConf->AddSection(touch);
+    return entity;
+  }
+  static Ref<SWEntity> MakeToy(const char* name, Vector3 position, bool hasBody = false) {
+    auto toy = MakeAsleepWith(name, position, New<EntityDragConf>());
+    if (hasBody) {
+      toy->GetComponent<rt::BoxCollider>()->center = {};
+      toy->GetSceneObject()->AddComponent<rt::RigidBody>();
+      toy->entityConf->AddSection(New<LifeLikeRigidbodyConf>());
+    }
+    return Wake(toy);
+  }
+  // Entities that take others.
+  static Ref<SWEntity> MakeBasket(const char* name, Vector3 position, Ref<Slots::BasicSlotIOConf> conf) {
+    auto basket = MakeAsleep(name, position);
+    auto group = New<Slots::SlotGroupConf>();
+    group->slots = {New<Slots::SlotConf>()};
+    group->slots->front()->ioConf = conf;
+    conf->transform = New<rt::SceneObject>("place")->GetTransform();
+    conf->transform->SetParent(basket->GetTransform());
+    conf->transform->SetLocalPosition({0, 1, 0});
+    basket->entityConf->AddSection(group);
+    return Wake(basket);
+  }
+
+  Vector2 ScreenOf(Vector3 place) const { return camera->WorldToScreenPoint(place).XY(); }
+  Vector2 ScreenOf(const Ref<SWEntity>& entity) const { return ScreenOf(PlaceOf(entity) + Vector3{0, 0.5f, 0}); }
+  static Vector3 PlaceOf(const Ref<SWEntity>& toy) { return toy->GetTransform()->GetPosition(); }
+  static std::string StateOf(const Ref<SWEntity>& toy) { return OrEmpty(toy->GetEntityData()->GetCurrentState()); }
+  void Down(Vector2 place, int finger = 0) { Do(&InputFeed::TouchDown, finger, place); }
+  void Move(Vector2 place, int finger = 0) { Do(&InputFeed::TouchMove, finger, place); }
+  void Up(int finger = 0) {
+    InputFeed::TouchUp(finger);
+    loop.Step();
+  }
+  void Do(void (*act)(int, Vector2), int finger, Vector2 place) {
+    act(finger, place);
+    loop.Step();
+  }
+  void Drag(const Ref<SWEntity>& toy, Vector2 target) {
+    Down(ScreenOf(toy));
+    Move(target);
+    loop.Pass(0.3);
+  }
+
+  Ref<NoteActionPU> unit;
+  Ref<rt::Camera> camera;
+  std::vector<std::string> notes;
+};
+
+TEST_F(Dragging, AToyIsDraggedOverAnotherFallsAndComesToRest) {
+  SimWorldMan::RegisterProcessor<DefaultDragHoverDetectionProcessor>();
+  auto ball = MakeToy("ball", {-3, 0, 0}, true), car = MakeToy("car", {0, 0, 0}), duck = MakeToy("duck", {2, 0, 0});
+  notes.clear();
+  Down(ScreenOf(ball));
+  Move(ScreenOf(car));
+  Move(ScreenOf(duck));
+  loop.Pass(0.6);
+  EXPECT_LT(rt::Distance(ScreenOf(PlaceOf(ball)), ScreenOf(duck)), 3);
+  Move(ScreenOf({4, 0, -1}));
+  Up();
+  ASSERT_TRUE(loop.RunUntil([&] { return StateOf(ball) == "Settle"; }));
+  EXPECT_EQ(notes, (std::vector<std::string>{
+                       "ball Drag", "ball OnHoverOver car", "car OnBeingHoverOvered ball", "ball OnHoverEnd car",
+                       "car OnBeingHoverEnded ball", "ball OnHoverOver duck", "duck OnBeingHoverOvered ball",
+                       "ball OnHoverStay duck", "duck OnBeingHoverStayed ball", "ball OnHoverEnd duck",
+                       "duck OnBeingHoverEnded ball", "ball Drop", "ball Settle"}));
+  EXPECT_LT(rt::Distance(PlaceOf(ball), {4, 0.5f, -1}), 0.2f);
+  // It can be taken up again.
+  Down(ScreenOf(ball));
+  EXPECT_EQ(StateOf(ball), "Drag");
+  Up();
+}
+
+TEST_F(Dragging, AHoldBecomesADrag) {
+  auto toy = MakeAsleepWith("toy", {}, New<EntityDragConf>());
+  auto touch = toy->entityConf->GetSection<EntityTouchConf>();
+  touch->touchMode = EntityTouchConf::TouchMode::TapAndMove;
+  touch->tapConf = New<EntityTouchConf::TapData>();
+  touch->tapConf->holdMode = EntityTouchConf::TapData::HoldMode::RedirectToMove;
+  Wake(toy);
+  Down(ScreenOf(toy));
+  loop.Pass(0.1);
+  EXPECT_EQ(StateOf(toy), "Settle");
+  loop.Pass(0.2);
+  EXPECT_EQ(StateOf(toy), "Drag");
+  Up();
+}
+
+TEST_F(Dragging, ASlideRunsTheActionsOfItsDirection) {
+  auto conf = New<EntitySlideConf>();
+  conf->useCameraPlane = true;
+  conf->directions.emplace();
+  for (auto [note, direction] :
+       {std::pair("left", Vector3(-1, 0, 0)), {"right", Vector3(1, 0, 0)}, {"any", Vector3()}}) {
+    auto entry = New<EntitySlideConf::DirectionData>();
+    entry->direction = direction;
+    entry->toleranceAngle = 30;
+    auto action = New<NoteActionConf>();
+    action->note = note;
+    entry->actions = {action};
+    conf->directions->push_back(entry);
+  }
+  auto door = MakeAsleepWith("door", {}, conf);
+  door->entityConf->GetSection<EntityTouchConf>()->touchMode = EntityTouchConf::TouchMode::TapAndMove;
+  Wake(door);
+  const Vector2 start = ScreenOf(door);
+  for (Vector2 way : {Vector2(50, 5), {-50, 5}, {0, 50}}) {
+    Down(start);
+    Move(start + way);
+    Move(start);
+    Up();
+  }
+  EXPECT_EQ(unit->notes, (std::vector<std::string>{"right", "left", "any"}));
+  EXPECT_EQ(StateOf(door), "Settle");
+}
+
+TEST_F(Dragging, ADroppedToyGoesIntoASlotOrBack) {
+  auto open = New<Slots::BasicSlotIOConf>(), picky = New<Slots::BasicSlotIOConf>();
+  picky->_rejectFilter = New<EntityFilterConf>();
+  picky->_rejectCondition = New<EntityConditions::And>();
+  picky->_filter = New<EntityFilterConf>();
+  picky->_filter->invertResult = true;
+  open->useChildColliderToAttach = true;
+  auto basket = MakeBasket("basket", {-2, 0, 0}, open), cat = MakeBasket("cat", {2, 0, 0}, picky);
+  auto toy = MakeToy("toy", {}), other = MakeToy("other", {0, 0, 3});
+
+  notes.clear();
+  Drag(toy, ScreenOf(cat));
+  Up();
+  loop.Pass(0.2);
+  EXPECT_EQ(notes,
+            (std::vector<std::string>{"toy Drag", "toy OnAttachRejected", "cat OnChildAttachRejected", "toy Settle"}));
+  EXPECT_LT(rt::Distance(PlaceOf(toy), {}), 1e-4f);
+
+  // A toy that may not be left anywhere still finds its slot.
+  rt::Cast<EntityDragConf>(toy->entityConf->GetSection<EntityTouchConf>()->moveConf)->releasable = false;
+  for (int i = 0; i < 2; ++i) {
+    Drag(toy, ScreenOf(basket));
+    Up();
+    loop.Pass(0.2);
+    EXPECT_EQ(StateOf(toy), "Parented");
+    EXPECT_EQ(toy->GetEntityData()->parentInfo.parentId, basket->GetInstanceId());
+    if (i == 1) break;
+    Drag(toy, ScreenOf({0, 0, -2}));
+    EXPECT_EQ(toy->GetEntityData()->parentInfo.parentId, 0u);
+    Up();
+    loop.Pass(0.2);
+    EXPECT_EQ(StateOf(toy), "Settle");
+    EXPECT_LT(rt::Distance(PlaceOf(toy), {-2, 1, 0}), 1e-4f);
+  }
+  // What is dropped on a child of the slot goes into the slot too.
+  Drag(other, ScreenOf(toy));
+  Up();
+  loop.Pass(0.2);
+  EXPECT_EQ(other->GetEntityData()->parentInfo.parentId, basket->GetInstanceId());
+}
+
+// It has no body that could fall.
+TEST_F(Dragging, AToyThatWouldHangInTheAirGoesBack) {
+  auto wall = New<rt::SceneObject>("wall")->AddComponent<rt::BoxCollider>();
+  wall->center = {0, 5, 30};
+  wall->size = {90, 90, 1};
+  auto toy = MakeToy("toy", {});
+  PhysicsSettings::GetCurrent()->maxRaycastDistance = 60;
+  Drag(toy, ScreenOf({0, 5, 29.5f}));
+  Up();
+  loop.Pass(0.3);
+  EXPECT_EQ(StateOf(toy), "Settle");
+  EXPECT_LT(rt::Distance(PlaceOf(toy), {}), 1e-4f);
+  Drag(toy, ScreenOf({1, 0, -2}));
+  Up();
+  loop.Pass(0.3);
+  EXPECT_LT(rt::Distance(PlaceOf(toy), {1, 0, -2}), 0.01f);
+}
+
+TEST_F(Dragging, AStoppedDragIsOver) {
+  EntityActionProcessor::GetInstance()->AddUnit(StopDraggingActionConf::StaticType(), New<StopDraggingActionPU>());
+  auto toy = MakeToy("toy", {});
+  int results = 0;
+  Quillfox::SignalBus::ProbeFast<EntityDragResult>(
+      EntitySignalHelper::BuildTopic(toy->GetInstanceId(), "OnDragResult"), unit,
+      [&](const Quillfox::SignalTopicInfo&, const EntityDragResult& result) {
+        ++results;
+        EXPECT_EQ(result, EntityDragResult::Reset);
+        // Stops nothing any more.
+        EntityActionProcessor::GetInstance()->Process(toy, New<StopDraggingActionConf>());
+      });
+  Drag(toy, ScreenOf({2, 0, 0}));
+  EntityActionProcessor::GetInstance()->Process(toy, New<StopDraggingActionConf>());
+  // The finger is still down.
+  Move(ScreenOf({3, 0, 0}));
+  loop.Pass(0.2);
+  Up();
+  loop.Pass(0.2);
+  EXPECT_EQ(results, 1);
+  EXPECT_EQ(StateOf(toy), "Settle");
+  EXPECT_LT(rt::Distance(PlaceOf(toy), {}), 1e-4f);
+}
+
+TEST_F(Dragging, AToyThatWasSwitchedOffWhileDraggedCanBeTouchedAgain) {
+  auto toy = MakeToy("toy", {});
+  const int layer = toy->GetSceneObject()->GetLayer();
+  Drag(toy, ScreenOf({2, 0, 0}));
+  for (const char* state : {"Disabled", "Drag", "Disabled"}) {
+    EntityStateExtensions::GotoState(toy, state);
+    EXPECT_EQ(toy->GetSceneObject()->GetLayer(), 2) << state;
+  }
+  EntityStateExtensions::GotoState(toy, "Settle");
+  EXPECT_EQ(toy->GetSceneObject()->GetLayer(), layer);
+
+  Up();
+  loop.Pass(0.3);
+  Drag(toy, ScreenOf({2, 0, 0}));
+  toy->GetSceneObject()->SetActive(false);
+  loop.Pass(0.3);
+  toy->GetSceneObject()->SetActive(true);
+  EXPECT_EQ(StateOf(toy), "Settle");
+  EXPECT_EQ(toy->GetSceneObject()->GetLayer(), layer);
+}
+
+// Each time somebody else ends, at another moment.
+TEST_F(Dragging, WhoIsDraggedOrHoveredMayEnd) {
+  SimWorldMan::RegisterProcessor<DefaultDragHoverDetectionProcessor>();
+  for (bool isOwnDetection : {false, true}) {
+    for (const char* moment : {"OnHoverOver", "OnHoverEnd", "later"}) {
+      for (bool endsDragged : {false, true}) {
+        SCOPED_TRACE(moment);
+        auto toy = MakeAsleepWith("toy", {}, New<EntityDragConf>());
+        if (isOwnDetection) toy->entityConf->AddSection(New<DragHoverDetectionConf>());
+        Wake(toy);
+        auto box = MakeToy("box", {2, 0, 0});
+        auto victim = endsDragged ? toy : box;
+        auto owner = New<Plainkit::SimpleDestroyable>();
+        Quillfox::SignalBus::Probe(EntitySignalHelper::BuildTopicWithArg(toy->GetInstanceId(), moment, ""), owner,
+                                   [&] { victim->Destroy(true); });
+        notes.clear();
+        Drag(toy, ScreenOf(box));
+        if (std::string_view(moment) == "later") victim->Destroy(true);
+        loop.Pass(0.1);
+        Move(ScreenOf({0, 0, -2}));
+        Up();
+        loop.Pass(0.3);
+        owner->Dispose();
+        // The hover has ended for whoever is left.
+        const std::string end = endsDragged ? "box OnBeingHoverEnded" : "toy OnHoverEnd";
+        EXPECT_EQ(std::ranges::count_if(notes, [&](const auto& note) { return note.starts_with(end); }), 1);
+        EXPECT_FALSE(victim);
+        auto left = endsDragged ? box : toy;
+        EXPECT_EQ(StateOf(left), "Settle");
+        left->Destroy(true);
+        loop.Step();
+      }
+    }
+  }
+}
+
+TEST_F(Dragging, APhantomIsDraggedUntilASlotTakesTheToy) {
+  auto basket = MakeBasket("basket", {-2, 0, 0}, New<Slots::BasicSlotIOConf>());
+  auto toy = MakeAsleepWith("toy", {}, New<PhantomDragConf>());
+  auto look = New<Entity3DPhantomConf>();
+  look->prefab = New<rt::SceneObject>("ghost");
+  toy->entityConf->AddSection(look);
+  Wake(toy);
+  auto findGhost = [&] {
+    auto place = toy->GetTransform();
+    return place->GetChildCount() ? place->GetChild(0) : nullptr;
+  };
+
+  Drag(toy, ScreenOf({2, 0, 0}));
+  ASSERT_TRUE(findGhost());
+  EXPECT_LT(rt::Distance(ScreenOf(findGhost()->GetPosition()), ScreenOf({2, 0, 0})), 3);
+  EXPECT_EQ(PlaceOf(toy), Vector3());
+  EXPECT_EQ(StateOf(toy), "Settle");
+  InputFeed::TouchCancel(0);
+  loop.Step();
+  loop.Pass(0.3);
+  EXPECT_FALSE(findGhost()->GetSceneObject()->GetActiveSelf());
+
+  Drag(toy, ScreenOf(basket));
+  EXPECT_TRUE(findGhost()->GetSceneObject()->GetActiveSelf());
+  Up();
+  EXPECT_FALSE(findGhost()->GetSceneObject()->GetActiveSelf());
+  loop.Pass(0.2);
+  EXPECT_EQ(toy->GetEntityData()->parentInfo.parentId, basket->GetInstanceId());
+}
+
+TEST_F(Dragging, ABoxHandsOutToys) {
+  auto templates = New<WrittenTemplates>();
+  templates->Add("ball", R"(    entityConf:
+      _sections:
+        - !Kestrum.Nimbo.SimWorld.EntityTouchConf
+          touchMode: MoveOnly
+          moveConf: !Kestrum.Nimbo.SimWorld.EntityDragConf
+            releasable: true
+)",
+                 "  BoxCollider\n");
+  SimWorldMan::SetInstance(Ref<IEntityProvider>(templates->MakeProvider()));
+  std::vector<Ref<SWEntity>> boxes;
+  for (float x : {-3, 3}) {
+    auto conf = New<ProxyDragConf>();
+    conf->proxySelector = New<SpawnerProxyDragSelector>();
+    auto box = MakeAsleepWith("box", {x, 0, 0}, conf);
+    auto spawning = New<EntitySpawningConf>();
+    spawning->entityId = "ball";
+    auto group = New<EntitySpawningGroupConf>();
+    group->confs = {spawning};
+    box->entityConf->AddSection(group);
+    boxes.push_back(Wake(box));
+  }
+  auto findBalls = [](bool onlyActive) {
+    std::vector<Ref<SWEntity>> balls;
+    for (const auto& [id, entity] : *SimWorldMan::GetEntityRegistry()->GetEntities())
+      if (entity->GetEntityId() == "ball" && (!onlyActive || entity->GetSceneObject()->GetActiveSelf()))
+        balls.push_back(entity);
+    return balls;
+  };
+
+  // Two fingers get a ball each, from two boxes.
+  Down(ScreenOf(boxes[0]), 0);
+  Down(ScreenOf(boxes[1]), 1);
+  Move(ScreenOf({-1, 0, -2}), 0);
+  Move(ScreenOf({1, 0, -2}), 1);
+  loop.Pass(0.3);
+  ASSERT_EQ(findBalls(true).size(), 2u);
+  Up(0);
+  Up(1);
+  loop.Pass(0.3);
+  for (const auto& ball : findBalls(true)) {
+    EXPECT_EQ(StateOf(ball), "Settle");
+    EXPECT_LT(rt::Distance(PlaceOf(ball), {PlaceOf(ball).x < 0 ? -1.f : 1.f, 0, -2}), 0.6f);
+  }
+
+  // One that is handed back hides, and comes out again for the same box alone.
+  Down(ScreenOf(boxes[0]));
+  EXPECT_EQ(findBalls(true).size(), 3u);
+  boxes[0]->GetController<ProxyDragController>()->InvokeResetDrag();
+  loop.Pass(0.3);
+  EXPECT_EQ(findBalls(true).size(), 2u);
+  EXPECT_EQ(findBalls(false).size(), 3u);
+  Up();
+  Down(ScreenOf(boxes[1]));
+  EXPECT_EQ(findBalls(false).size(), 4u);
+  Up();
+  Down(ScreenOf(boxes[0]));
+  EXPECT_EQ(findBalls(false).size(), 4u);
+  Up();
+}
+
+TEST_F(Dragging, ADragKeepsToItsPlanesAndTheScreen) {
+  auto& screen = rt::Screen::Get();
+  const rt::Screen before = screen;
+  auto toy = MakeToy("toy", {});
+  auto data = New<rt::PointerEventData>(rt::EventSystem::GetCurrent());
+  auto conf = New<EntityDragConf>();
+  conf->pivotOffset = {0, 1, 0};
+
+  auto planes = New<PlanesDragCalculator>();
+  auto place = [](Vector3 position) {
+    auto object = New<rt::SceneObject>("plane");
+    object->GetTransform()->SetPosition(position);
+    return object->GetTransform();
+  };
+  planes->dragPlanes = {place({0, -3, 0}), place({0, 2, 0}), nullptr};
+  data->position = ScreenOf({1, 2, 1});
+  EXPECT_LT(rt::Distance(planes->Calcuate(toy, {nullptr, conf, {}}, data), {1, 3, 1}), 1e-3f);
+
+  struct Case {
+    int width, height;
+    ScreenDragLimit::ScreenAdapterType type;
+    float banner;
+    Vector2 from, to;
+  };
+  using Type = ScreenDragLimit::ScreenAdapterType;
+  for (const Case& c : {Case{2048, 1536, Type::Adapter4x3, 0, {5, 1600}, {60, 1536}},
+                        {1920, 1080, Type::Adapter16x9, 1, {1900, 1000}, {1878, 810}},
+                        {1024, 768, Type::Adapter4x3, 1, {500, -9}, {500, 0}},
+                        {1024, 768, Type::Adapter4x3, 1, {500, 700}, {500, 614.4f}}}) {
+    screen.SetResolution(c.width, c.height);
+    auto limit = New<ScreenDragLimit>();
+    limit->screenAdapterType = c.type;
+    limit->bannerLimitAreaScale = c.banner;
+    const Vector3 limited = limit->LimitPos(camera->ScreenToWorldPoint({c.from.x, c.from.y, 7}));
+    EXPECT_LT(rt::Distance(camera->WorldToScreenPoint(limited), {c.to.x, c.to.y, 7}), 0.1f) << c.width;
+  }
+  screen = before;
+}
+
+}  // namespace
+}  // namespace Kestrum::Nimbo::SimWorld::Test
