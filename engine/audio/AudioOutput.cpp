@@ -73,6 +73,8 @@ void AudioOutput::CloseDevice() {
   Reopen(false);
 }
 
+void AudioOutput::Reset() { Reopen(SoundDevice::IsOnMachine()); }
+
 int AudioOutput::GetVoiceCount() { return Voice::GetCount(); }
 
 }  // namespace rt

@@ -20,6 +20,8 @@ class AudioOutput {
   static bool OpenDevice();
   // Mixes into memory from now on.
   static void CloseDevice();
+  // Opens the same kind of output anew. What plays goes on.
+  static void Reset();
   // How many clips and streams are playing or wait for their start.
   static int GetVoiceCount();
 

@@ -1,0 +1,365 @@
+#include "games-2d/animation/AnimatorExtension.h"
+
+#include "engine/core/Log.h"
+#include "engine/core/StateReset.h"
+#include "engine/core/text/Format.h"
+#include "engine/lua/LuaExport.h"
+#include "engine/scene/SceneManager.h"
+#include "foundation/ksjson/KSJson.h"
+#include "games-2d/animation/AnimationPlayable.h"
+#include "services-2d/log/LogManager.h"
+
+RT_CLASS(Kestrum::Modules::Animators::AnimationEventListener, RT_BASES(rt::Behaviour), RT_FIELD(Times),
+         RT_FIELD(ClipNames), RT_STATIC_FIELD(clips), RT_METHOD(Once), RT_METHOD(DoAction), RT_METHOD(DoStringAction));
+RT_CLASS(Kestrum::Modules::Animators::AnimEventListener, RT_BASES(rt::Behaviour), RT_METHOD(OnAnimEvent));
+
+// Scripts reach the functions also as methods of the animator or the clip, and may leave out the last arguments.
+using Functions = Kestrum::Modules::Animators::AnimatorExtension;
+using Text = const std::string&;
+#define EVENT(Add, Parameters, ...) \
+  Add(AddAnimationEvent, [](Functions::Animator a, Parameters) { return Functions::AddAnimationEvent(a, __VA_ARGS__); })
+#define LIST(...) __VA_ARGS__
+#define EVENTS(Add)                                                                                                  \
+  EVENT(Add, LIST(Text clip, float time, rt::Action<> call), clip, time, call),                                      \
+      EVENT(Add, LIST(Text clip, float time, rt::Action<> call, int times), clip, time, call, times),                \
+      EVENT(Add, LIST(Text clip, float time, rt::Action<> call, int times, bool overwrite), clip, time, call, times, \
+            overwrite),                                                                                              \
+      EVENT(Add, LIST(Text clip, float time, Functions::StringAction call, Text text), clip, time, call, text),      \
+      EVENT(Add, LIST(Text clip, float time, Functions::StringAction call, Text text, int times), clip, time, call,  \
+            text, times),                                                                                            \
+      EVENT(Add, LIST(Text clip, float time, Functions::StringAction call, Text text, int times, bool overwrite),    \
+            clip, time, call, text, times, overwrite),                                                               \
+      EVENT(Add, LIST(Text clip, Text function), clip, function),                                                    \
+      EVENT(Add, LIST(Text clip, Text function, float time), clip, function, time),                                  \
+      EVENT(Add, LIST(Text clip, Text function, float time, Text text), clip, function, time, text)
+RT_LUA(rt::Animator, EVENTS(RT_EXTENSION));
+RT_LUA_FUNCTIONS(Kestrum::Modules::Animators::AnimatorExtension, EVENTS(RT_FUNCTION),
+                 RT_FUNCTION(hasEventInClipNameAndTime, &Functions::hasEventInClipNameAndTime));
+RT_LUA(rt::AnimationClip, RT_EXTENSION(UnSubscription, &Functions::UnSubscription));
+RT_LUA_ONLY(Kestrum::Modules::Animators::AnimationEventListener, "Times ClipNames clips Once", RT_FIELD(Action),
+            RT_FIELD(StringAction));
+
+namespace Kestrum::Modules::Animators {
+
+std::vector<rt::Ref<rt::AnimationClip>> AnimationEventListener::clips;
+
+namespace {
+
+using AnimationPlayable::MainAnimationPlayableController;
+
+constexpr float kLastProgress = 0.999f;
+
+// Runs when a scene goes: the clips may be used again without the scripts that listened.
+void ForgetClips(const rt::Ref<rt::Scene>&) {
+  rt::SceneManager::SceneUnloaded.Remove(&ForgetClips);
+  for (const auto& clip : std::exchange(AnimationEventListener::clips, {})) AnimatorExtension::UnSubscription(clip);
+}
+
+const rt::StateReset reset([] {
+  rt::SceneManager::SceneUnloaded.Remove(&ForgetClips);
+  AnimationEventListener::clips.clear();
+});
+
+template <class Clips>
+rt::Ref<rt::AnimationClip> FindByName(const Clips& clips, const std::string& name) {
+  for (const auto& clip : clips) {
+    if (clip && clip->GetName() == name) return clip;
+  }
+  return nullptr;
+}
+
+std::vector<rt::Ref<rt::AnimationClip>> GetPlaying(const rt::Ref<rt::Animator>& animator, int layer) {
+  std::vector<rt::Ref<rt::AnimationClip>> clips;
+  for (const rt::AnimatorClipInfo& info : animator->GetCurrentClips(layer)) clips.push_back(info.clip);
+  return clips;
+}
+
+void LogMissing(const std::string& name) {
+  Log::LogManager::GetLogger("AnimatorExtension")->Error("找不到该动画：" + name);
+}
+
+// Returns one that calls both.
+template <class... A>
+rt::Action<A...> Combine(const rt::Action<A...>& first, const rt::Action<A...>& second) {
+  if (!first || !second) return first ? first : second;
+  return [first, second](A... arguments) {
+    first(arguments...);
+    second(arguments...);
+  };
+}
+
+template <class Action>
+AnimatorExtension::Listener Listen(AnimatorExtension::Animator animator, Action AnimationEventListener::*place,
+                                   const Action& action, int times, bool overwrites) {
+  const auto listener = animator->GetSceneObject()->GetOrAddComponent<AnimationEventListener>();
+  listener->Times = times;
+  Action& present = listener.Get()->*place;
+  present = overwrites ? action : Combine(present, action);
+  return listener;
+}
+
+}  // namespace
+
+// ---- AnimationEventListener
+
+void AnimationEventListener::OnCreated() {
+  _animator = GetComponent<rt::Animator>();
+  rt::SceneManager::SceneUnloaded.Remove(&ForgetClips);
+  rt::SceneManager::SceneUnloaded.Add(&ForgetClips);
+}
+
+void AnimationEventListener::OnDestroyed() {
+  Action = nullptr;
+  StringAction = nullptr;
+}
+
+void AnimationEventListener::DoAction() {
+  const rt::Ref self(this);
+  const auto action = Action;
+  if (!action) return;
+  action();
+  Count();
+}
+
+void AnimationEventListener::DoStringAction(const std::string& parameter) {
+  const rt::Ref self(this);
+  const auto action = StringAction;
+  if (!action || !_animator) return;
+  const auto info = Brio::KSJson::DeserializeSafeMode(parameter);
+  const auto members = info ? info->AsDictionary() : nullptr;
+  if (!members || !members->contains("animationName") || !members->at("animationName")) return;
+  const std::string name = members->at("animationName")->AsString().value_or("");
+  if (!FindByName(AnimatorExtension::GetClips(_animator), name)) return;
+  action(parameter);
+  Count();
+}
+
+void AnimationEventListener::Count() {
+  if (Times < 1) return;
+  if (--Times == 0) rt::Destroy(rt::Ref(this));
+}
+
+// ---- AnimatorExtension: clips
+
+std::vector<AnimatorExtension::Clip> AnimatorExtension::GetClips(Animator animator) {
+  if (const Controller controller = GetAnimationPlayableController(animator))
+    return controller->GetanimationClipsArray();
+  return animator->controller ? animator->controller->GetClips() : std::vector<Clip>();
+}
+
+AnimatorExtension::Clip AnimatorExtension::GetClip(Animator animator, const std::string& clipName) {
+  const Clip clip = FindByName(GetClips(animator), clipName);
+  if (!clip) LogMissing(clipName);
+  return clip;
+}
+
+AnimatorExtension::Clip AnimatorExtension::GetClip(Animator animator, const std::string& clipName, int layerIndex) {
+  const Clip clip = FindByName(GetPlaying(animator, layerIndex), clipName);
+  if (!clip) LogMissing(clipName);
+  return clip;
+}
+
+std::vector<rt::AnimatorClipInfo> AnimatorExtension::GetAnimatorClipInfos(Animator animator, int layerIndex) {
+  return animator->GetCurrentClips(layerIndex);
+}
+
+float AnimatorExtension::GetAnimationLenghtByName(Animator animator, const std::string& name) {
+  const Clip clip = FindByName(GetClips(animator), name);
+  return clip ? clip->length : 0;
+}
+
+bool AnimatorExtension::IsPlayAnimation(Animator animator, const std::string& name, int layerIndex) {
+  return bool(FindByName(GetPlaying(animator, layerIndex), name));
+}
+
+void AnimatorExtension::GotoAndStop(Animator animator, const std::string& stateName, float progress, int layer) {
+  GotoAndPlay(animator, stateName, progress, layer, 0);
+}
+
+void AnimatorExtension::GotoAndPlay(Animator animator, const std::string& stateName, float progress, int layer,
+                                    float speed) {
+  animator->speed = speed;
+  animator->Play(stateName, layer, progress >= 1 ? kLastProgress : progress);
+}
+
+// ---- AnimatorExtension: events
+
+AnimatorExtension::Listener AnimatorExtension::AddAnimationEvent(Animator animator, const std::string& clipName,
+                                                                 float time, rt::Action<> action, int times,
+                                                                 bool overwriteAction) {
+  const Listener listener = Listen(animator, &AnimationEventListener::Action, action, times, overwriteAction);
+  AddAnimationEvent(animator, clipName, "DoAction", time);
+  return listener;
+}
+
+AnimatorExtension::Listener AnimatorExtension::AddAnimationStartEvent(Animator animator, const std::string& clipName,
+                                                                      rt::Action<> action, int times,
+                                                                      bool overwriteAction) {
+  return AddAnimationEvent(animator, clipName, 0.0f, std::move(action), times, overwriteAction);
+}
+
+AnimatorExtension::Listener AnimatorExtension::AddAnimationEndEvent(Animator animator, const std::string& clipName,
+                                                                    rt::Action<> action, int times,
+                                                                    bool overwriteAction) {
+  return AddAnimationEvent(animator, clipName, GetAnimationLenghtByName(animator, clipName), std::move(action), times,
+                           overwriteAction);
+}
+
+AnimatorExtension::Listener AnimatorExtension::AddAnimationEvent(Animator animator, const std::string& clipName,
+                                                                 float time, StringAction action,
+                                                                 const std::string& parameter, int times,
+                                                                 bool overwriteAction) {
+  const Listener listener = Listen(animator, &AnimationEventListener::StringAction, action, times, overwriteAction);
+  AddAnimationEvent(animator, clipName, "DoStringAction", time, parameter);
+  return listener;
+}
+
+AnimatorExtension::Listener AnimatorExtension::AddAnimationStartEvent(Animator animator, const std::string& clipName,
+                                                                      StringAction action, const std::string& parameter,
+                                                                      int times, bool overwriteAction) {
+  return AddAnimationEvent(animator, clipName, 0.0f, std::move(action), parameter, times, overwriteAction);
+}
+
+AnimatorExtension::Listener AnimatorExtension::AddAnimationEndEvent(Animator animator, const std::string& clipName,
+                                                                    StringAction action, const std::string& parameter,
+                                                                    int times, bool overwriteAction) {
+  return AddAnimationEvent(animator, clipName, GetAnimationLenghtByName(animator, clipName), std::move(action),
+                           parameter, times, overwriteAction);
+}
+
+void AnimatorExtension::AddAnimationEvent(Animator animator, const std::string& clipName,
+                                          const std::string& functionName, float time,
+                                          const std::string& stringParameter) {
+  const Clip clip = GetClip(animator, clipName);
+  if (!clip) return;
+  AnimationEventListener::clips.push_back(clip);
+  if (!hasEventInClipNameAndTime(clip, time, functionName)) clip->AddEvent({time, functionName, stringParameter});
+}
+
+void AnimatorExtension::UnSubscription(const Clip& clip) {
+  if (clip) clip->events.clear();
+}
+
+bool AnimatorExtension::hasEventInClipNameAndTime(const Clip& clip, float time, const std::string& eventName) {
+  return clip && std::any_of(clip->events.begin(), clip->events.end(), [&](const rt::AnimationEvent& event) {
+           return event.time == time && event.functionName == eventName;
+         });
+}
+
+// ---- AnimatorExtension: the playable controller
+
+AnimatorExtension::Controller AnimatorExtension::AddAnimationPlayableController(Animator animator) {
+  return animator->GetSceneObject()->GetOrAddComponent<MainAnimationPlayableController>();
+}
+
+AnimatorExtension::Controller AnimatorExtension::GetAnimationPlayableController(Animator animator) {
+  return animator->GetComponent<MainAnimationPlayableController>();
+}
+
+void AnimatorExtension::InitGraph(Animator animator) {
+  AddAnimationPlayableController(animator)->CreatePlayableGraph();
+}
+
+static void ForGraphs(AnimatorExtension::Animator animator, void (rt::PlayableGraph::*call)()) {
+  const auto controller = AnimatorExtension::GetAnimationPlayableController(animator);
+  if (!controller) return;
+  if (controller->graph) (controller->graph.Get()->*call)();
+  for (const auto& sub : std::vector(controller->subPlayableControllers)) {
+    if (sub && sub->graph) (sub->graph.Get()->*call)();
+  }
+}
+
+void AnimatorExtension::GraphPlay(Animator animator) { ForGraphs(animator, &rt::PlayableGraph::Play); }
+void AnimatorExtension::GraphStop(Animator animator) { ForGraphs(animator, &rt::PlayableGraph::Stop); }
+
+// ---- AnimEventListener
+
+// Without an argument there is only "_" at the end.
+static std::string KeyOf(const std::string& clipName, float time, const rt::Ref<rt::Object>& argument = nullptr) {
+  const std::string key = rt::Format("{0}_{1}_", clipName, time);
+  return argument.IsNull() ? key : key + std::to_string(reinterpret_cast<uintptr_t>(argument.GetObject()));
+}
+
+void AnimEventListener::AnimEvent::RemoveAllListeners() {
+  m_voidEvent.Clear();
+  m_objectEvent.Clear();
+}
+
+void AnimEventListener::AnimEvent::Invoke() {
+  const rt::Ref self(this);
+  if (!m_objectEvent.IsEmpty())
+    m_objectEvent.Raise(arg0);
+  else
+    m_voidEvent.Raise();
+}
+
+rt::Ref<AnimEventListener> AnimEventListener::Get(const rt::Ref<rt::SceneObject>& object) {
+  return object ? object->GetOrAddComponent<AnimEventListener>() : nullptr;
+}
+
+template <class Callback>
+bool AnimEventListener::Add(const std::string& clipName, float time, Callback callback, rt::Ref<rt::Object> argument) {
+  const std::string key = KeyOf(clipName, time, argument);
+  if (eventsMap.contains(key)) {
+    eventsMap.at(key)->AddListener(std::move(callback));
+    return true;
+  }
+  const auto clip = animator ? FindByName(AnimatorExtension::GetClips(animator), clipName) : nullptr;
+  if (!clip) {
+    Log::LogManager::GetLogger<AnimEventListener>()->WarnFormat("not found animation clip #{0}# on SceneObject #{1}#",
+                                                                clipName, GetName());
+    return false;
+  }
+  const auto event = rt::New<AnimEvent>();
+  event->AddListener(std::move(callback));
+  event->arg0 = std::move(argument);
+  event->animName = clipName;
+  event->animEventname = key;
+  clip->AddEvent({time, "OnAnimEvent", key});
+  eventsMap[key] = event;
+  return true;
+}
+
+bool AnimEventListener::AddEvent1(const std::string& clipName, float time, VoidDelegate callback) {
+  return Add(clipName, time, std::move(callback), nullptr);
+}
+
+bool AnimEventListener::AddEvent2(const std::string& clipName, float time, ObjectDelegate callback,
+                                  rt::Ref<rt::Object> argument) {
+  return Add(clipName, time, std::move(callback), std::move(argument));
+}
+
+template <class Condition>
+void AnimEventListener::RemoveWhere(Condition condition) {
+  for (const auto& [key, event] : rt::OrderedMap(eventsMap)) {
+    if (!condition(key, *event)) continue;
+    event->RemoveAllListeners();
+    eventsMap.erase(key);
+  }
+}
+
+void AnimEventListener::RemoveEvent(const std::string& clipName) {
+  RemoveWhere([&](const std::string&, const AnimEvent& event) { return event.animName == clipName; });
+}
+
+void AnimEventListener::RemoveEvent(const std::string& clipName, float time) {
+  const std::string prefix = rt::Format("{0}_{1}", clipName, time);
+  RemoveWhere([&](const std::string& key, const AnimEvent& event) {
+    return key.starts_with(prefix) && event.animName != prefix;
+  });
+}
+
+void AnimEventListener::OnAnimEvent(const rt::AnimationEvent& event) {
+  const auto found = eventsMap.find(event.stringParameter);
+  if (found != eventsMap.end()) rt::Ref(found->second)->Invoke();
+}
+
+void AnimEventListener::Print() const {
+  for (const auto& [key, event] : eventsMap) rt::Log(rt::Format("eventName:{0}", key));
+}
+
+void AnimEventListener::OnDestroyed() {
+  for (const auto& [key, event] : eventsMap) event->RemoveAllListeners();
+}
+
+}  // namespace Kestrum::Modules::Animators

@@ -1,0 +1,308 @@
+#include <filesystem>
+
+#include "engine/assets/Assets.h"
+#include "engine/lua/LuaEnvironment.h"
+#include "engine/render/Camera.h"
+#include "engine/scene/SceneManager.h"
+#include "engine/ui/Text.h"
+#include "foundation/union/DidavUrezi.h"
+#include "games-2d/animation/AnimationNames.h"
+#include "games-2d/animation/AnimationPreviewPlayable.h"
+#include "games-2d/animation/AnimatorExtension.h"
+#include "services-2d/app-data/SubAppManageUtil.h"
+#include "services-2d/assets/AssertLoader.h"
+#include "services-2d/assets/CatalogKit.h"
+#include "tests/support/LogCapture.h"
+#include "tests/support/TempAppFolders.h"
+#include "tests/support/TestLoop.h"
+
+namespace Kestrum::Modules::Animators {
+namespace {
+
+using AnimationPlayable::MainAnimationPlayableController;
+using AnimationPreview::AnimationSyncData;
+using AnimationPreview::AnimationSyncDataAsset;
+using Functions = AnimatorExtension;
+
+// Moves the object's x at a speed.
+rt::Ref<rt::AnimationClip> MakeClip(const std::string& name, float speed, float length = 10) {
+  const auto clip = rt::New<rt::AnimationClip>();
+  clip->SetName(name);
+  clip->length = length;
+  clip->tracks = {{"", "rt.Transform", "localPosition.x", rt::AnimationCurve::Linear(0, 0, length, speed * length)}};
+  return clip;
+}
+
+class AnimationTest : public testing::Test {
+ protected:
+  ~AnimationTest() override {
+    rt::SceneManager::Reset();
+    rt::Assets::TearDown();
+  }
+  static rt::Ref<rt::Animator> AddAnimator(const std::string& name, const rt::Ref<rt::Animator>& parent = nullptr) {
+    const auto object = rt::New<rt::SceneObject>(name);
+    if (parent) object->GetTransform()->SetParent(parent->GetTransform(), false);
+    return object->AddComponent<rt::Animator>();
+  }
+  static float X(const rt::Ref<rt::Component>& part) { return part->GetTransform()->GetLocalPosition().x; }
+  // An animator with the states "walk" and "jump", of two seconds each.
+  static rt::Ref<rt::Animator> MakeWalker() {
+    const auto animator = AddAnimator("Hero");
+    animator->controller = rt::New<rt::AnimatorController>();
+    animator->controller->states = {{"walk", MakeClip("walk", 1, 2)}, {"jump", MakeClip("jump", 3, 2)}};
+    return animator;
+  }
+
+  test::TempAppFolders app;
+  rt::TestLoop loop;
+  rt::LogCapture log;
+};
+
+TEST_F(AnimationTest, APreviewSwitchesAtTheNextEvaluation) {
+  using Util = AnimationPreview::AnimationPreviewPlayableUtil;
+  const auto animator = AddAnimator("figure");
+  const auto graph = Util::CreateGraph("figure", rt::GraphTimeMode::Manual);
+  const auto player = Util::CreatePlayAnimationPlayable(graph, {MakeClip("a", 1), MakeClip("b", 2), MakeClip("c", 3)});
+  EXPECT_EQ(Util::CreatePlayableOutput(graph, player, animator, "out")->name, "out");
+  Util::PlayGraph(graph);
+  auto weights = [&] {
+    std::string text;
+    for (int i = 0; i < 3; ++i) text += std::to_string(int(player->GetMixPlayable()->GetInputWeight(i)));
+    return text;
+  };
+  graph->Evaluate(1);
+  EXPECT_EQ(weights(), "000");
+  Util::PlayAnimation(player, "b");
+  EXPECT_EQ(weights(), "000");
+  graph->Evaluate(1);
+  EXPECT_EQ(weights(), "010");
+  EXPECT_FLOAT_EQ(X(animator), 0) << "it begins now";
+  graph->Evaluate(2);
+  EXPECT_FLOAT_EQ(X(animator), 4);
+  Util::PlayAnimation(player, "nothing");
+  graph->Evaluate(1);
+  EXPECT_FLOAT_EQ(X(animator), 6);
+  Util::PlayAnimation(player, "c");
+  graph->Evaluate(1);
+  EXPECT_EQ(weights(), "001");
+  EXPECT_EQ(player->GetClipPlayables()[1]->time, 0);
+  EXPECT_FALSE(player->GetClip("nothing"));
+  EXPECT_EQ(player->AddClipPlayable(nullptr), -1);
+  graph->Destroy();
+  Util::PlayAnimation(player, "a");
+}
+
+// Clips come from the addresses in the character's data.
+class CharacterTest : public AnimationTest {
+ protected:
+  CharacterTest() {
+    Zaziv::DidavUrezi::SetAppConfig(rt::New<Zaziv::AppConfig>());
+    App::SubAppManageUtil::CheckInit();
+    Addressable::CatalogKit::Initialize();
+    Addressable::AssertLoader::GetInstance();
+    for (auto [name, speed] : {std::pair("walk", 1), {"run", 2}, {"tail", 5}}) {
+      app.Write(std::string("content/") + name + ".asset", fmt::format(R"(rt.AnimationClip
+  length: 10
+  tracks:
+    - component: "rt.Transform"
+      property: "localPosition.x"
+      curve: {{keys: [{{time: 0 value: 0 outTangent: {0}}} {{time: 10 value: {1} inTangent: {0}}}]}}
+)",
+                                                                       speed, speed * 10));
+    }
+    const auto tool = std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path() / "bin/kestrum-pack";
+    const std::string command =
+        fmt::format("{} --module farm {} {}", tool.string(), app / "content", app / "data/farm");
+    EXPECT_EQ(std::system(command.c_str()), 0);
+    loop.Run(Addressable::CatalogKit::LoadCatalogAsync(app / "data/farm/catalog_ab.json", "farm"));
+
+    hero = AddAnimator("Hero");
+    tail = AddAnimator("TailVariant", hero);
+    AddAnimator("Shadow", hero);
+    const auto data = hero->GetSceneObject()->AddComponent<AnimationSyncData>();
+    data->data = rt::New<AnimationSyncDataAsset>();
+    data->data->clipStates = {{{{"walk", "", "walk.asset"}, {"run", "", "run.asset"}}},
+                              {{{"tail", "", "tail.asset"}}},
+                              {{{"none", "", "none.asset"}}}};
+    // The data knows a second variant, which this character lacks, and a clip that is not there.
+    data->data->animLayers = {{"go", {{0}, {0}, {0}}}, {"hurry", {{1}}}, {"odd", {{7}}}};
+  }
+  rt::Ref<rt::Animator> hero, tail;
+};
+
+TEST_F(CharacterTest, ALayerPlaysOnTheCharacterAndItsVariants) {
+  const auto main = Functions::AddAnimationPlayableController(hero);
+  EXPECT_FALSE(main->Play("go"));
+  main->Init();
+  Functions::InitGraph(hero);
+  EXPECT_EQ(main->graph->name, "my_Hero");
+  ASSERT_EQ(main->subPlayableControllers.size(), 1u);
+  EXPECT_EQ(main->GetDefaultAnimationLayerName(), "go");
+  EXPECT_EQ(main->GetClipNameByLayerName("hurry"), "run");
+  EXPECT_EQ(main->GetLayerNameByClipName("run"), "hurry");
+
+  EXPECT_TRUE(main->Play("go"));
+  loop.Step(0);
+  loop.Pass(1);
+  EXPECT_NEAR(X(hero), 1, 0.01);
+  EXPECT_NEAR(X(tail), 5, 0.01);
+  EXPECT_TRUE(main->Play("hurry"));
+  loop.Step(0);
+  loop.Pass(1);
+  EXPECT_NEAR(X(hero), 2, 0.01);
+  EXPECT_NEAR(X(tail), 10, 0.01) << "a variant without the layer goes on";
+  EXPECT_TRUE(main->Play("go"));
+  loop.Step(0);
+  loop.Pass(1);
+  EXPECT_NEAR(X(hero), 1, 0.01) << "it begins anew";
+  EXPECT_EQ(main->getCurrentRunClip()->GetName(), "run") << "the one that was loaded last";
+  EXPECT_EQ(main->GetanimationClipsArray().size(), 2u);
+
+  EXPECT_FALSE(main->Play("odd"));
+  EXPECT_TRUE(log.Contains("播放动画失败, 找不到动画层:odd"));
+  main->PlayClipAnimation("fly");
+  EXPECT_TRUE(log.Contains("动画数据找不到:fly"));
+  (*main->animKeyDic)["fly"] = "fly.asset";
+  main->PlayClipAnimation("fly");
+  EXPECT_TRUE(log.Contains("加载AnimationClip失败, fly"));
+  Functions::GraphStop(hero);
+  const float before = X(tail);
+  loop.Pass(1);
+  EXPECT_EQ(X(tail), before);
+  Functions::GraphPlay(hero);
+  loop.Pass(1);
+  EXPECT_GT(X(tail), before);
+
+  const auto label = rt::New<rt::SceneObject>("label");
+  label->GetTransform()->SetParent(hero->GetTransform(), false);
+  const auto name = label->AddComponent<ShowAnimationName>();
+  name->textCpmt = label->AddComponent<rt::Text>();
+  hero->GetTransform()->SetLocalScale({-2, 2, 1});
+  loop.Step();
+  loop.Step();
+  EXPECT_EQ(label->GetTransform()->GetLocalScale(), rt::Vector3(-1, 1, 0.5f));
+
+  const auto graphs = {main->graph, main->subPlayableControllers[0]->graph};
+  rt::Destroy(main);
+  loop.Step();
+  for (const auto& graph : graphs) EXPECT_FALSE(graph);
+  EXPECT_FALSE(tail->GetComponent<AnimationPlayable::AnimationPlayableController>());
+}
+
+TEST_F(AnimationTest, ScriptsGoToStatesAndHearOfMoments) {
+  const auto hero = MakeWalker();
+  Functions::GotoAndStop(hero, "jump", 1.5f);
+  loop.Pass(0.1);
+  EXPECT_NEAR(hero->GetCurrentState().normalizedTime, 0.999, 1e-4);
+  loop.Pass(0.1);
+  EXPECT_NEAR(hero->GetCurrentState().normalizedTime, 0.999, 1e-4);
+  EXPECT_TRUE(Functions::IsPlayAnimation(hero, "jump"));
+  EXPECT_TRUE(Functions::GetClip(hero, "jump", 0));
+  EXPECT_FALSE(Functions::GetClip(hero, "fly"));
+  EXPECT_TRUE(log.Contains("找不到该动画：fly"));
+  Functions::GotoAndPlay(hero, "walk", 0.25f, -1, 2);
+  loop.Step(0);
+
+  std::string heard;
+  const auto listener = Functions::AddAnimationEvent(hero, "walk", 1, [&] { heard += "a"; });
+  Functions::AddAnimationEndEvent(
+      hero, "walk", [&] { heard += "b"; }, 3, false);
+  Functions::AddAnimationEvent(
+      hero, "walk", 1, [&] { heard += "c"; }, 3, false);
+  const auto walk = Functions::GetClip(hero, "walk");
+  EXPECT_EQ(walk->events.size(), 2u);
+  EXPECT_TRUE(Functions::hasEventInClipNameAndTime(walk, 2, "DoAction"));
+  EXPECT_EQ(AnimationEventListener::clips.size(), 3u);
+  loop.Pass(0.5);
+  EXPECT_EQ(heard, "abc") << "at one second";
+  loop.Pass(0.5);
+  EXPECT_EQ(heard, "abcabc") << "at the end";
+  EXPECT_EQ(listener->Times, 1);
+
+  Functions::AddAnimationEvent(
+      hero, "jump", 0.5f, [&](const std::string& text) { heard = text; }, R"({"animationName":"jump"})", 1);
+  Functions::AddAnimationEvent(hero, "jump", "DoStringAction", 0.25f, R"({"animationName":"fly"})");
+  Functions::AddAnimationEvent(hero, "jump", "DoStringAction", 0.3f, "no json");
+  Functions::GotoAndPlay(hero, "jump", 0);
+  loop.Step(0);
+  loop.Pass(0.4);
+  EXPECT_EQ(heard, "abcabc");
+  loop.Pass(0.2);
+  EXPECT_EQ(heard, R"({"animationName":"jump"})");
+  loop.Step();
+  EXPECT_FALSE(listener) << "it was to hear once more";
+  const auto lua = rt::New<rt::LuaEnvironment>();
+  const auto seen = lua->DoString(R"(
+    local hero, functions, heard = ..., Kestrum.Modules.Animators.AnimatorExtension, ''
+    hero:AddAnimationEvent('jump', 1, function() heard = heard .. 'x' end, 2).Action()
+    local listener = functions.AddAnimationEvent(hero, 'jump', 1, function(text) heard = heard .. text end, 'y')
+    listener.StringAction('z')
+    listener:Once()
+    return heard .. listener.Times)",
+                                  "test", nullptr, {rt::Box(hero)});
+  EXPECT_EQ(seen.at(0).ToString(), "xz1");
+  rt::SceneManager::LoadScene("__Empty__");
+  EXPECT_TRUE(walk->events.empty());
+  EXPECT_TRUE(AnimationEventListener::clips.empty());
+}
+
+TEST_F(AnimationTest, MomentsAreKeptByClipTimeAndArgument) {
+  const auto hero = MakeWalker();
+  const auto walk = Functions::GetClip(hero, "walk");
+  const auto listener = AnimEventListener::Get(hero->GetSceneObject());
+  EXPECT_EQ(AnimEventListener::Get(hero->GetSceneObject()), listener);
+  EXPECT_FALSE(AnimEventListener::Get(nullptr));
+  std::string heard;
+  auto hear = [&](const char* name) { return [&heard, name] { heard += name; }; };
+  EXPECT_TRUE(listener->AddEvent1("walk", 0.5f, hear("a")));
+  EXPECT_TRUE(listener->AddEvent1("walk", 0.5f, hear("b")));
+  EXPECT_EQ(walk->events.size(), 1u);
+  for (const rt::Ref<rt::Object>& each : {rt::Ref<rt::Object>(hero), rt::Ref<rt::Object>(walk)}) {
+    listener->AddEvent2(
+        "walk", 0.55f, [&heard, each](rt::Ref<rt::Object> given) { heard += given == each ? "!" : "?"; }, each);
+  }
+  EXPECT_EQ(walk->events.size(), 3u);
+  EXPECT_FALSE(listener->AddEvent1("fly", 0, hear("x")));
+  EXPECT_TRUE(log.Contains("not found animation clip #fly# on SceneObject #Hero#"));
+  auto play = [&] {
+    Functions::GotoAndPlay(hero, "walk", 0);
+    loop.Step(0);
+    loop.Pass(0.6);
+    return std::exchange(heard, "");
+  };
+  EXPECT_EQ(play(), "ab!!");
+  EXPECT_TRUE(listener->AddEvent1("walk", 0.25f, hear("c")));
+  listener->RemoveEvent("walk", 0.5f);
+  EXPECT_EQ(play(), "c") << "0.55 begins with 0.5";
+  listener->RemoveEvent("walk");
+  EXPECT_EQ(play(), "");
+}
+
+TEST_F(AnimationTest, LabelsTellWhatASkeletonPlays) {
+  const auto eye = rt::New<rt::SceneObject>("eye");
+  eye->SetTag("MainCamera");
+  const auto camera = eye->AddComponent<rt::Camera>();
+  camera->SetIsOrthographic(true);
+  camera->SetOrthographicSize(3);
+  const auto figure = rt::New<rt::SceneObject>("figure");
+  const auto skeleton = figure->AddComponent<rt::SkeletonAnimation>();
+  skeleton->animations = {MakeClip("walk", 0, 0.2f), MakeClip("blink", 0, 9)};
+  const auto label = rt::New<rt::SceneObject>("label");
+  label->GetTransform()->SetParent(figure->GetTransform(), false);
+  label->AddComponent<ShowAnimationInfo>();
+  loop.Step(0);
+  skeleton->SetAnimation(0, "walk", true);
+  skeleton->SetAnimation(1, "blink", true);
+  loop.Pass(0.5);
+  const auto node = label->GetComponent<TopTips::TopTipsNode>();
+  EXPECT_EQ(node->Target->GetTextValue(), "Ani: walk LoopCount: 2\nAni: blink\n");
+  for (auto [y, expected] : {std::pair(-2.9f, 7.0f), {2.0f, -0.1f}, {-1.0f, 0.0f}}) {
+    label->GetTransform()->SetLocalPosition({});
+    figure->GetTransform()->SetPosition({0, y, 0});
+    loop.Pass(0.51);
+    EXPECT_FLOAT_EQ(label->GetTransform()->GetLocalPosition().y, expected);
+  }
+}
+
+}  // namespace
+}  // namespace Kestrum::Modules::Animators

@@ -1,0 +1,170 @@
+#include "games-2d/screens/Interstitial.h"
+
+#include "engine/core/Log.h"
+#include "engine/core/StateReset.h"
+#include "engine/device/Application.h"
+#include "engine/graphics/GraphicsDevice.h"
+#include "engine/lua/LuaExport.h"
+#include "engine/scene/content/Copy.h"
+#include "engine/tasks/Delay.h"
+#include "engine/tasks/Waits.h"
+#include "engine/ui/Graphic.h"
+#include "games-2d/sub-app-layer/download/SubAppDownloadManager.h"
+#include "services-2d/assets/AddressablesManager.h"
+#include "services-2d/base/CoroutineTool.h"
+#include "services-2d/host-bridge/NativeProtocol.h"
+
+RT_CLASS(Kestrum::Modules::Interstitial::SceneInfo, RT_STATIC_FIELD(nextScenekey), RT_STATIC_FIELD(loadMode),
+         RT_STATIC_FIELD(activateOnLoad), RT_STATIC_FIELD(screenTexture2D), RT_STATIC_FIELD(interstitialBgKey),
+         RT_METHOD(LoadSceneAsync), RT_METHOD(GetCapture));
+RT_CLASS(Kestrum::Modules::Interstitial::InterstitialManager, RT_BASES(rt::Behaviour));
+RT_LUA(Kestrum::Modules::Interstitial::SceneInfo, RT_STATIC_FIELD(endCallback), RT_STATIC_FIELD(unLoadCallBack));
+
+namespace Kestrum::Modules::Interstitial {
+
+rt::Action<> SceneInfo::endCallback;
+rt::Action<> SceneInfo::unLoadCallBack;
+rt::Ref<rt::Texture2D> SceneInfo::screenTexture2D;
+
+namespace {
+
+using Addressable::AddressablesManager;
+using Native::NativeProtocol;
+using SubAppSys::SubAppDownloadManager;
+
+constexpr const char* kBetween = "_Interstitial";
+constexpr float kUnloadWait = 0.5f, kAdvertWait = 1;
+// An advert that has not come after so many seconds does not come any more.
+constexpr double kLongestWait = 10;
+
+int changes = 0;  // how many changes of scenes have begun
+
+const rt::StateReset reset([] {
+  SceneInfo::nextScenekey.clear();
+  SceneInfo::loadMode = {};
+  SceneInfo::activateOnLoad = false;
+  SceneInfo::endCallback = SceneInfo::unLoadCallBack = nullptr;
+  SceneInfo::screenTexture2D = nullptr;
+  SceneInfo::interstitialBgKey.reset();
+});
+
+// The downloads rest while the host shows an advert. The scene between is gone by the time that the advert ends, so the
+// pause belongs to nobody's object: it ends when the app comes back from the advert, or when none has come.
+struct DownloadPause {
+  static void Begin() {
+    if (!SubAppDownloadManager::IsPausedEnable || !NativeProtocol::IsInterstitialLoad()) return;
+    ++number;
+    EndWithoutAdvert(number).Forget();
+    if (std::exchange(isOn, true)) return;
+    rt::Application::onPause.Add(&OnPause);
+    SubAppDownloadManager::GetInstance()->SetIsPaused(true);
+  }
+  static void End() {
+    if (!std::exchange(isOn, false)) return;
+    rt::Application::onPause.Remove(&OnPause);
+    SubAppDownloadManager::GetInstance()->SetIsPaused(false);
+  }
+  static void OnPause(bool paused) {
+    if (!paused) End();
+  }
+  static rt::Task<> EndWithoutAdvert(int pause) {
+    co_await rt::Delay(kLongestWait, rt::Clock::Real);
+    if (pause == number && !rt::Application::IsPaused()) End();
+  }
+
+  static inline bool isOn = false;
+  static inline int number = 0;
+};
+const rt::StateReset resetPause([] {
+  rt::Application::onPause.Remove(&DownloadPause::OnPause);
+  DownloadPause::isOn = false;
+});
+
+rt::Task<> Change(int change) {
+  if (!SceneInfo::interstitialBgKey)
+    co_await Framework::Base::Tools::CoroutineTool::GetInstance()->StartRoutine(SceneInfo::GetCapture())->GetTask();
+  // A later change has taken the place of this one.
+  if (change == changes) co_await rt::SceneManager::LoadSceneAsync(kBetween);
+}
+
+rt::Task<> LoadNext() {
+  const rt::Action<> end = SceneInfo::endCallback;
+  const auto scene =
+      AddressablesManager::LoadSceneAsync(SceneInfo::nextScenekey, SceneInfo::loadMode, SceneInfo::activateOnLoad);
+  co_await scene;
+  if (scene->GetScene() && end) end();
+}
+
+}  // namespace
+
+void SceneInfo::LoadSceneAsync(const std::string& key, rt::LoadSceneMode mode, bool activates, rt::Action<> onEnd,
+                               rt::Action<> onUnload) {
+  nextScenekey = key;
+  loadMode = mode;
+  activateOnLoad = activates;
+  endCallback = std::move(onEnd);
+  unLoadCallBack = std::move(onUnload);
+  Change(++changes).Forget();
+}
+
+rt::Routine SceneInfo::GetCapture() {
+  rt::GraphicsDevice::Get();
+  co_yield rt::New<rt::WaitForEndOfFrame>();
+  rt::Image image = rt::GraphicsDevice::Get().ReadPixels(rt::TargetId::CameraTarget());
+  for (rt::Color32& pixel : image.pixels) pixel.a = 255;
+  rt::Destroy(screenTexture2D);
+  screenTexture2D = rt::New<rt::Texture2D>(image);
+}
+
+// ---- The scene between
+
+void InterstitialManager::OnStarted() {
+  _change = changes;
+  ShowBG();
+  DownloadPause::Begin();
+  StartRoutine(Run());
+}
+
+rt::Routine InterstitialManager::Run() {
+  co_yield OnUnloadCallBack();
+  co_yield ShowInterstitial();
+  LoadNext().Forget();
+}
+
+void InterstitialManager::ShowBG() {
+  const std::string key = SceneInfo::interstitialBgKey.value_or("");
+  if (key.empty()) return ShowCapture();
+  const auto background = rt::Cast<rt::SceneObject>(AddressablesManager::LoadAsset(key, rt::SceneObject::StaticType()));
+  if (background) rt::Copy(background);
+}
+
+void InterstitialManager::ShowCapture() {
+  const auto image = GetComponent<rt::Graphic>();
+  if (!SceneInfo::screenTexture2D || !image) return;
+  image->SetColor(rt::Color::White());
+  _captureTexture = std::exchange(SceneInfo::screenTexture2D, nullptr);
+  _captureMaterial = image->GetDrawnMaterial()->Clone();
+  _captureMaterial->SetMainTexture(_captureTexture);
+  image->SetMaterial(_captureMaterial);
+}
+
+rt::Routine InterstitialManager::OnUnloadCallBack() {
+  if (!SceneInfo::unLoadCallBack) co_return;
+  co_yield rt::New<rt::WaitForRealSeconds>(kUnloadWait);
+  // Its error must not keep the child here.
+  if (const auto unload = SceneInfo::unLoadCallBack) rt::Guarded([&] { unload(); });
+}
+
+rt::Routine InterstitialManager::ShowInterstitial() {
+  co_yield rt::New<rt::WaitForRealSeconds>(kAdvertWait);
+  NativeProtocol::ShowNativeAd(false);
+}
+
+void InterstitialManager::OnDestroyed() {
+  // The next change may have begun already.
+  if (_change == changes) SceneInfo::endCallback = nullptr;
+  rt::Destroy(_captureMaterial);
+  rt::Destroy(_captureTexture);
+}
+
+}  // namespace Kestrum::Modules::Interstitial

@@ -1,0 +1,142 @@
+#include "games-2d/screens/SafeArea.h"
+
+#include <cmath>
+
+#include "engine/core/Describe.h"
+#include "engine/core/Log.h"
+#include "engine/core/text/Format.h"
+#include "engine/device/Screen.h"
+#include "engine/ui/RectTransform.h"
+#include "services-2d/app-data/Info.h"
+
+RT_CLASS(Kestrum::Modules::ScreenAdapter::ISafeAreaContainer);
+RT_CLASS(Kestrum::Modules::ScreenAdapter::SafeAreaContainer,
+         RT_BASES(Kestrum::Modules::ScreenAdapter::BaseScreenAdapter), RT_FIELD(fitMode), RT_FIELD(testMode),
+         RT_METHOD(OnHandleSafeAreaChange));
+
+namespace Kestrum::Modules::ScreenAdapter {
+namespace {
+
+using App::Info;
+
+constexpr rt::Vector2 kDesign{1068, 600};
+
+rt::Rect GetSafeAreaCustom(float distanceToEdge) {
+  const rt::Vector2 screen = Info::GetScreenSize();
+  const float aspect = screen.x / screen.y;
+  if (aspect >= 1 && aspect <= 2) return {0, 0, screen.x, screen.y};
+  const float inset = distanceToEdge * (aspect < 1 ? screen.x / kDesign.x : screen.y / kDesign.y);
+  return {inset, 0, screen.x - 2 * inset, screen.y};
+}
+
+bool IsNear(rt::Rect a, rt::Rect b) {
+  auto near = [](float x, float y) { return std::abs(x - y) <= 0.1f; };
+  return near(a.x, b.x) && near(a.y, b.y) && near(a.width, b.width) && near(a.height, b.height);
+}
+
+// Puts the rectangle there, from its parent's lower left corner.
+void Place(const rt::Ref<SafeAreaContainer>& container, rt::Vector2 position, rt::Vector2 size) {
+  rt::RectTransform& rect = rt::RectTransform::Of(*container->GetSceneObject());
+  rect.SetAnchors({}, {});
+  rect.SetSizeDelta({std::trunc(size.x), std::trunc(size.y)});
+  rect.SetAnchoredPosition({std::trunc(position.x), std::trunc(position.y)});
+}
+
+// Follows the safe area.
+class SingleSafeAreaContainer : public rt::Object, public ISafeAreaContainer {
+  RT_LOCAL_OBJECT(SingleSafeAreaContainer, ISafeAreaContainer)
+  explicit SingleSafeAreaContainer(const rt::Ref<SafeAreaContainer>& owner) : _owner(owner), _fitMode(owner->fitMode) {}
+
+  void MakeSafeArea(float width, float height) override {
+    const auto owner = _owner.Lock();
+    if (!_canvasScaler && owner) _canvasScaler = owner->GetComponentInParent<rt::CanvasScaler>();
+    if (!_canvasScaler) return;
+    if (_canvasScaler->GetScreenMatchMode() != rt::ScreenMatchMode::MatchWidthOrHeight)
+      return rt::LogError("SafeAreaContainer仅支持MatchWidthOrHeight模式的Canvas", owner.Get());
+    const bool isDefault = owner->testMode == SafeAreaContainer::EditorTestMode::框架默认;
+    const rt::Rect safe = SafeAreaUtility::GetSafeArea(SafeAreaContainer::DISTANCE_TO_EDGE, isDefault);
+    if (IsNear(safe, _lastSafeArea)) return;
+    rt::Rect area = safe;
+    if (_fitMode == SafeAreaContainer::FitMode::Width) area = {area.x, 0, area.width, std::trunc(height)};
+    if (_fitMode == SafeAreaContainer::FitMode::Height) area = {0, area.y, std::trunc(width), area.height};
+    area = SafeAreaUtility::ScaleSafeArea(area, _canvasScaler);
+    const rt::Vector2 pivot = rt::RectTransform::Of(*owner->GetSceneObject()).GetPivot();
+    Place(owner, {area.x + area.width * pivot.x, area.y + area.height * pivot.y}, area.Size());
+    _lastSafeArea = safe;
+    owner->OnHandleSafeAreaChange();
+  }
+
+ private:
+  const rt::WeakRef<SafeAreaContainer> _owner;
+  const SafeAreaContainer::FitMode _fitMode;
+  rt::Ref<rt::CanvasScaler> _canvasScaler;
+  rt::Rect _lastSafeArea;
+};
+
+// Fills the canvas.
+class ScienceSafeAreaContainer : public rt::Object, public ISafeAreaContainer {
+  RT_LOCAL_OBJECT(ScienceSafeAreaContainer, ISafeAreaContainer)
+  explicit ScienceSafeAreaContainer(const rt::Ref<SafeAreaContainer>& owner) : _owner(owner) {}
+
+  void MakeSafeArea(float, float) override {
+    const auto owner = _owner.Lock();
+    if (!_canvasScaler && owner) _canvasScaler = owner->GetComponentInParent<rt::CanvasScaler>();
+    if (!_canvasScaler) return;
+    rt::Vector2 size = _canvasScaler->GetReferenceResolution();
+    const float width = float(rt::Screen::Get().width), height = float(rt::Screen::Get().height);
+    const bool isHeightMatched = _canvasScaler->GetMatchWidthOrHeight() == 1;
+    rt::Log(std::string("===SafeAreaContainer MakeSafeAreaLikeCocos:适配") + (isHeightMatched ? "高" : "宽"));
+    if (isHeightMatched)
+      size.x = width / (height / size.y);
+    else
+      size.y = height / (width / size.x);
+    Place(owner, size * 0.5f, size);
+    const rt::RectTransform& rect = rt::RectTransform::Of(*owner->GetSceneObject());
+    rt::Log(rt::Format("===SafeAreaContainer MakeSafeAreaLikeCocos 999 :{0} = {1} = 0", rect.GetAnchoredPosition(),
+                       rect.GetSizeDelta()));
+  }
+
+ private:
+  const rt::WeakRef<SafeAreaContainer> _owner;
+  rt::Ref<rt::CanvasScaler> _canvasScaler;
+};
+
+}  // namespace
+
+rt::Rect SafeAreaUtility::GetSafeArea(float distanceToEdge, bool isDefaultMode) {
+  return isDefaultMode ? GetSafeAreaCustom(distanceToEdge) : rt::Screen::Get().GetSafeArea();
+}
+
+rt::Rect SafeAreaUtility::ScaleSafeArea(rt::Rect safeArea, const rt::Ref<rt::CanvasScaler>& canvasScaler) {
+  const float scale = CalculateSale(canvasScaler);
+  return {safeArea.x / scale, safeArea.y / scale, safeArea.width / scale, safeArea.height / scale};
+}
+
+float SafeAreaUtility::CalculateSale(const rt::Ref<rt::CanvasScaler>& canvasScaler) {
+  const rt::Vector2 screen = Info::GetScreenSize(), design = canvasScaler->GetReferenceResolution();
+  const float width = float(std::log2(double(screen.x / design.x)));
+  const float height = float(std::log2(double(screen.y / design.y)));
+  return std::exp2(width + (height - width) * std::clamp(canvasScaler->GetMatchWidthOrHeight(), 0.0f, 1.0f));
+}
+
+void SafeAreaContainer::Initialize() {
+  if (_safeAreaContainer) return;
+  const auto& game = Info::LoadGameData;
+  const std::string vyr = App::EGraftTypeExtensions::ToStringFast(App::EGraftType::Vyr);
+  if (game && game->graftType == vyr)
+    _safeAreaContainer = rt::New<ScienceSafeAreaContainer>(this);
+  else
+    _safeAreaContainer = rt::New<SingleSafeAreaContainer>(this);
+}
+
+void SafeAreaContainer::CheckScale(float width, float height) {
+  Initialize();
+  _safeAreaContainer->MakeSafeArea(width, height);
+}
+
+void SafeAreaContainer::OnHandleSafeAreaChange() {
+  const rt::Ref self(this);
+  OnSafeAreaChange.Raise();
+}
+
+}  // namespace Kestrum::Modules::ScreenAdapter

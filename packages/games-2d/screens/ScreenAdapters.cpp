@@ -1,0 +1,127 @@
+#include "games-2d/screens/ScreenAdapters.h"
+
+#include <cmath>
+
+#include "engine/core/Describe.h"
+#include "engine/core/Log.h"
+#include "engine/core/text/Format.h"
+#include "engine/ui/Canvas.h"
+#include "foundation/ksjson/KSJson.h"
+#include "games-2d/framework/GameUtility.h"
+#include "services-2d/app-data/Info.h"
+
+RT_CLASS(Kestrum::Modules::ScreenAdapter::BaseScreenAdapter, RT_BASES(rt::Behaviour));
+RT_CLASS(Kestrum::Modules::ScreenAdapter::CameraScreenAdapter,
+         RT_BASES(Kestrum::Modules::ScreenAdapter::BaseScreenAdapter, rt::ISaveCallbacks), RT_FIELD(canvas),
+         RT_FIELD(devScreen), RT_FIELD(pivot), RT_FIELD(anchor), RT_FIELD(isPivot), RT_FIELD(defaultSize));
+RT_CLASS(Kestrum::Modules::ScreenAdapter::CanvasScreenAdapter,
+         RT_BASES(Kestrum::Modules::ScreenAdapter::BaseScreenAdapter), RT_FIELD(ScreenAdapterType));
+
+namespace Kestrum::Modules::ScreenAdapter {
+
+using App::EGameType;
+using App::Info;
+using EventListener::CustomEventListener;
+
+static constexpr const char* kFoldScreenChange = "FOLD_SCREEN_CHANGE";
+static constexpr rt::Vector2 kDesign{1068, 600};
+
+// ---- BaseScreenAdapter
+
+void BaseScreenAdapter::OnCreated() {
+  OnAwake();
+  CheckScreen();
+}
+
+void BaseScreenAdapter::OnEnabled() {
+  CustomEventListener::AddEventListener(kFoldScreenChange, {rt::WeakRef(this), &BaseScreenAdapter::OnFoldScreenChange},
+                                        false);
+}
+
+void BaseScreenAdapter::OnDisabled() {
+  CustomEventListener::RemoveEventListener(kFoldScreenChange,
+                                           {rt::WeakRef(this), &BaseScreenAdapter::OnFoldScreenChange}, false);
+}
+
+void BaseScreenAdapter::CheckScreen() {
+  const rt::Vector2 size = Info::GetScreenSize();
+  CheckScale(size.x, size.y);
+}
+
+void BaseScreenAdapter::PreCheckScreen(int width, int height) {
+  Info::SetScreenSize({float(width), float(height)});
+  CheckScreen();
+}
+
+// Returns 0 for what is no size of a screen.
+static int ToPixels(float value) { return value > 0 && value < 1e6f ? int(std::nearbyint(value)) : 0; }
+
+void BaseScreenAdapter::OnFoldScreenChange(const CustomEventListener::EventData& dataJson) {
+  const auto json = Brio::KSJson::DeserializeSafeMode(dataJson.value_or(""));
+  const auto size = json ? json->To<rt::Vector2>() : rt::Vector2();
+  PreCheckScreen(ToPixels(size.x), ToPixels(size.y));
+}
+
+// ---- CameraScreenAdapter
+
+void CameraScreenAdapter::FixAnchor() {
+  if (isPivot || anchor.x == -2) return;
+  pivot = anchor;
+  isPivot = true;
+}
+
+void CameraScreenAdapter::OnAwake() {
+  _camera = GetComponent<rt::Camera>();
+  if (defaultSize <= 0 && _camera) defaultSize = _camera->GetOrthographicSize();
+}
+
+void CameraScreenAdapter::FindDesign() {
+  if (devScreen.x != 0) return;
+  if (!canvas) {
+    if (const auto root = Framework::Utilities::GameUtility::GetRootCanvas()) canvas = root->GetSceneObject();
+  }
+  const auto scaler = canvas ? canvas->GetComponent<rt::CanvasScaler>() : nullptr;
+  if (!scaler)
+    rt::LogWarning(std::string("CameraScreenAdapter: ") + (canvas ? "canvasScaler" : "canvas") + " 为空-" + GetName(),
+                   this);
+  devScreen = scaler ? scaler->GetReferenceResolution() : kDesign;
+}
+
+void CameraScreenAdapter::CheckScale(float width, float height) {
+  if (!_camera) return;
+  FindDesign();
+  const float aspect = width / height, design = devScreen.x / devScreen.y;
+  const float size = aspect < design ? defaultSize * design / aspect : defaultSize;
+  AnchorCenter(size, defaultSize);
+  rt::Log("new orthographicSize = " + rt::ToText(size, ""));
+  _camera->SetOrthographicSize(size);
+}
+
+void CameraScreenAdapter::AnchorCenter(float newSize, float oldSize) {
+  auto round = [](float value) { return std::nearbyint(100 * value) / 100; };
+  const rt::Vector2 screen = Info::GetScreenSize();
+  const float dx = round(screen.x / screen.y * newSize - devScreen.x / devScreen.y * oldSize);
+  const float dy = round(newSize - oldSize);
+  const auto& transform = _camera->GetTransform();
+  if (!basePosition) basePosition = transform->GetPosition();
+  transform->SetPosition(*basePosition - rt::Vector3{dx * pivot.x, dy * pivot.y, 0});
+}
+
+// ---- CanvasScreenAdapter
+
+void CanvasScreenAdapter::OnAwake() {
+  const bool isWide = ScreenAdapterType == ScreenAdapter::ScreenAdapterType::Adapter16x9;
+  _scale = !isWide ? 0.8f : Info::GetGameType() == EGameType::Vyr ? 0.56f : 0.57f;
+  _currentScale = 0;
+  _canvasScaler = GetComponent<rt::CanvasScaler>();
+}
+
+void CanvasScreenAdapter::CheckScale(float width, float height) {
+  const float ratio = height / width;
+  if (!_canvasScaler || ratio == _currentScale) return;
+  _canvasScaler->SetMatchWidthOrHeight(ratio > _scale ? 0 : 1);
+  _currentScale = ratio;
+  rt::Log("CanvasScreenAdapter matchWidthOrHeight:" + rt::ToText(_canvasScaler->GetMatchWidthOrHeight(), ""));
+}
+
+}  // namespace Kestrum::Modules::ScreenAdapter

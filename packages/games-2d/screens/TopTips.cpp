@@ -1,0 +1,155 @@
+#include "games-2d/screens/TopTips.h"
+
+#include "engine/assets/Resources.h"
+#include "engine/core/Describe.h"
+#include "engine/core/StateReset.h"
+#include "engine/render/Camera.h"
+#include "engine/scene/SceneManager.h"
+#include "engine/scene/content/Copy.h"
+#include "engine/tasks/Time.h"
+#include "engine/ui/Canvas.h"
+#include "engine/ui/Text.h"
+#include "services-2d/base/MonoSingleton.h"
+
+RT_CLASS(Kestrum::Modules::TopTips::TopTipsText, RT_BASES(rt::Behaviour), RT_FIELD(labelText),
+         RT_FIELD(backgroundRectTransform));
+RT_CLASS(Kestrum::Modules::TopTips::TopTipsNode, RT_BASES(rt::Behaviour));
+RT_CLASS(TopTipsCanvas, RT_BASES(rt::Behaviour));
+RT_CLASS(TopTipsTest, RT_BASES(rt::Behaviour), RT_METHOD(OnButtonClick));
+
+namespace Kestrum::Modules::TopTips {
+namespace {
+
+constexpr rt::Vector2 kMargin{20, 10};  // of the background around the text
+
+std::vector<rt::Ref<TopTipsNode>> topTipsNodes;  // those that have a label
+rt::Ref<rt::SceneObject> canvasObject;
+rt::Ref<TopTipsManager::Pool> textNodePool;
+
+const rt::StateReset reset([] {
+  topTipsNodes.clear();
+  canvasObject = nullptr;
+  textNodePool = nullptr;
+});
+
+rt::Ref<rt::SceneObject> CreateSceneObject(const char* path) {
+  return rt::Copy(rt::Resources::Load<rt::SceneObject>(path));
+}
+
+}  // namespace
+
+// ---- TopTipsText
+
+void TopTipsText::SetTextValue(const std::string& text) {
+  if (!labelText || labelText->GetText() == text) return;
+  labelText->SetText(text);
+  hasChanged = true;
+}
+
+std::string TopTipsText::GetTextValue() const { return labelText ? labelText->GetText() : ""; }
+
+void TopTipsText::UpdateBackgroundSize() {
+  if (!labelText || !backgroundRectTransform) return;
+  backgroundRectTransform->SetSizeDelta(rt::Vector2{labelText->GetPreferredWidth(), labelText->GetPreferredHeight()} +
+                                        kMargin);
+}
+
+void TopTipsText::OnFrame() {
+  if (std::exchange(hasChanged, false)) UpdateBackgroundSize();
+}
+
+// ---- TopTipsNode
+
+void TopTipsNode::OnEnabled() { TopTipsManager::AddTopTipsNode(this); }
+void TopTipsNode::OnDisabled() { TopTipsManager::RemoveTopTipsNode(this); }
+
+void TopTipsNode::SetText(const std::string& value) {
+  if (Target) Target->SetTextValue(value);
+}
+
+void TopTipsNode::UpdateTargetPosition() {
+  if (Target) Target->GetTransform()->SetPosition(GetTransform()->GetPosition());
+}
+
+void TopTipsNode::OnLateFrame() {
+  timer += rt::Time::GetDeltaTime();
+  if (timer < UpdateInterval) return;
+  timer -= UpdateInterval;
+  UpdateTargetPosition();
+}
+
+// ---- TopTipsManager
+
+rt::Ref<rt::SceneObject> TopTipsManager::CreateOrRetrieveCanvas() {
+  const auto object = CreateSceneObject("Prefabs/TopTipCanvas");
+  Framework::Base::Singleton::detail::PlaceUnderBoot(object);
+  object->GetComponent<rt::Canvas>()->SetWorldCamera(rt::Camera::GetMain());
+  object->SetActive(true);
+  return object;
+}
+
+rt::Ref<TopTipsManager::Pool> TopTipsManager::CreateTextNodePool() {
+  const auto& parent = GetTopTipCanvasSceneObject()->GetTransform();
+  const auto original = CreateSceneObject("Prefabs/TopTipText");
+  original->GetTransform()->SetParent(parent, false);
+  original->GetTransform()->SetLocalScale(rt::Vector3::One());
+  original->SetActive(false);
+  return rt::New<Pool>(rt::New<Factory::SceneObjectFactory>(original, parent));
+}
+
+const rt::Ref<rt::SceneObject>& TopTipsManager::GetTopTipCanvasSceneObject() {
+  if (!canvasObject) {
+    // The labels have gone with the canvas.
+    textNodePool = nullptr;
+    canvasObject = CreateOrRetrieveCanvas();
+  }
+  return canvasObject;
+}
+
+const rt::Ref<TopTipsManager::Pool>& TopTipsManager::GetTextNodePool() {
+  GetTopTipCanvasSceneObject();
+  if (!textNodePool) {
+    textNodePool = CreateTextNodePool();
+    textNodePool->IsRest = true;
+  }
+  return textNodePool;
+}
+
+void TopTipsManager::AddTopTipsNode(const rt::Ref<TopTipsNode>& node) {
+  if (std::find(topTipsNodes.begin(), topTipsNodes.end(), node) != topTipsNodes.end()) return;
+  topTipsNodes.push_back(node);
+  const rt::Ref<rt::SceneObject> label = GetTextNodePool()->Request();
+  label->SetActive(true);
+  node->Target = label->GetComponent<TopTipsText>();
+}
+
+void TopTipsManager::RemoveTopTipsNode(const rt::Ref<TopTipsNode>& node) {
+  if (std::erase(topTipsNodes, node) == 0) return;
+  if (const auto label = std::exchange(node->Target, nullptr); label && textNodePool)
+    textNodePool->Return(label->GetSceneObject());
+}
+
+void TopTipsManager::ClearEverything() {
+  // The labels live until the frame ends, and no new pool may get them.
+  for (const auto& node : topTipsNodes) node->Target = nullptr;
+  textNodePool = nullptr;
+  rt::Destroy(std::exchange(canvasObject, nullptr));
+}
+
+}  // namespace Kestrum::Modules::TopTips
+
+void TopTipsCanvas::OnEnabled() {
+  rt::SceneManager::ActiveSceneChanged.Remove({rt::WeakRef(this), &TopTipsCanvas::OnActiveSceneChanged});
+  rt::SceneManager::ActiveSceneChanged.Add({rt::WeakRef(this), &TopTipsCanvas::OnActiveSceneChanged});
+}
+
+void TopTipsCanvas::OnDisabled() {
+  rt::SceneManager::ActiveSceneChanged.Remove({rt::WeakRef(this), &TopTipsCanvas::OnActiveSceneChanged});
+}
+
+void TopTipsCanvas::OnActiveSceneChanged(const rt::Ref<rt::Scene>&, const rt::Ref<rt::Scene>&) {
+  const auto canvas = GetComponent<rt::Canvas>();
+  if (const auto camera = rt::Camera::GetMain(); camera && canvas) canvas->SetWorldCamera(camera);
+}
+
+void TopTipsTest::OnButtonClick() { rt::SceneManager::LoadScene("TopTipsTest"); }

@@ -1,0 +1,428 @@
+#include <filesystem>
+
+#include "engine/assets/Assets.h"
+#include "engine/audio/tests/Ear.h"
+#include "engine/core/text/Text.h"
+#include "engine/files/File.h"
+#include "engine/graphics/SpriteAtlas.h"
+#include "engine/lua/LuaEnvironment.h"
+#include "engine/scene/loading/SceneProvider.h"
+#include "engine/ui/Text.h"
+#include "engine/ui/tests/UIFixture.h"
+#include "foundation/union/DidavUrezi.h"
+#include "games-2d/boot/SubManager.h"
+#include "games-2d/screens/EndReward.h"
+#include "games-2d/screens/Interstitial.h"
+#include "games-2d/screens/OpenScene.h"
+#include "games-2d/screens/SafeArea.h"
+#include "games-2d/screens/TopTips.h"
+#include "games-2d/sub-app-layer/SubAppInfo.h"
+#include "games-2d/sub-app-layer/download/SubAppDownloadManager.h"
+#include "services-2d/app-data/Info.h"
+#include "services-2d/app-data/SubAppManageUtil.h"
+#include "services-2d/assets/AssertLoader.h"
+#include "services-2d/assets/CatalogKit.h"
+#include "services-2d/prefs/Preferences.h"
+#include "stand-ins/ScriptedHost.h"
+#include "tests/support/KeepPicture.h"
+#include "tests/support/TempAppFolders.h"
+
+namespace Kestrum::Modules {
+namespace {
+
+using App::Info;
+using EventListener::CustomEventListener;
+using SubAppSys::SubAppInfo;
+
+// White discs, digits of 3 x 5 dots, and a tone.
+class Pictures : public rt::Object, public rt::AssetResolver {
+  RT_LOCAL_OBJECT(Pictures, rt::AssetResolver)
+  std::string GetAddress(rt::EngineObject&) override { return {}; }
+  rt::Ref<rt::EngineObject> Resolve(std::string_view address, const rt::Type&) override {
+    if (address == "pling") return rt::New<rt::AudioClip>(test::Tone(400, 0.5));
+    if (address == "plus") return Digit(2 + 8 * (2 + 8 * (7 + 8 * (2 + 8 * 2))), "plus");
+    if (address == "digits") {
+      const auto atlas = rt::New<rt::SpriteAtlas>();
+      for (int dots : {075557, 022222, 071747, 071717, 055711, 074717, 074757, 071111, 075757, 075717})
+        atlas->sprites.push_back(Digit(dots, std::to_string(atlas->sprites.size())));
+      return atlas;
+    }
+    rt::Image image{64, 64, std::vector<rt::Color32>(64 * 64)};
+    for (int i = 0; i < 64 * 64; ++i) {
+      const float distance = rt::Vector2{float(i % 64) - 31.5f, float(i / 64) - 31.5f}.Magnitude();
+      image.pixels[i] = {255, 255, 255, uint8_t(rt::Clamp01(31 - distance) * 255)};
+    }
+    return MakeSprite(image, 64, "disc");
+  }
+
+ private:
+  static rt::Ref<rt::Sprite> MakeSprite(const rt::Image& image, float pixelsPerUnit, const std::string& name) {
+    const auto sprite =
+        rt::New<rt::Sprite>(rt::New<rt::Texture2D>(image), rt::Rect(), rt::Vector2{0.5f, 0.5f}, pixelsPerUnit);
+    sprite->SetName(name);
+    return sprite;
+  }
+  // An octal digit for each row, from the top.
+  static rt::Ref<rt::Sprite> Digit(int dots, const std::string& name) {
+    rt::Image image{30, 50, std::vector<rt::Color32>(30 * 50)};
+    for (int i = 0; i < 30 * 50; ++i) {
+      const int row = i / 30 / 10, column = i % 30 / 10;
+      if (dots >> (3 * row) & (4 >> column)) image.pixels[i] = {255, 255, 255, 255};
+    }
+    return MakeSprite(image, 40, name);
+  }
+};
+
+class ScreensTest : public rt::UIFixture {
+ protected:
+  ScreensTest() {
+    canvas = nullptr;
+    rt::SceneManager::Reset();
+    rt::SceneManager::AddProvider(scenes);
+    rt::HostApp::Set(host);
+    Zaziv::DidavUrezi::SetAppConfig(rt::New<Zaziv::AppConfig>());
+    App::SubAppManageUtil::CheckInit();
+    Addressable::CatalogKit::Initialize();
+    Addressable::AssertLoader::GetInstance();
+    SetScreen(534, 300);
+  }
+  ~ScreensTest() override {
+    rt::SceneManager::Reset();
+    rt::SceneManager::RemoveProvider(scenes);
+    rt::Assets::TearDown();
+    rt::HostApp::Set(nullptr);
+  }
+  static void SetScreen(int width, int height) {
+    rt::Screen::Get().SetResolution(width, height);
+    Info::SetScreenSize({float(width), float(height)});
+  }
+  // The game's own scene "Day".
+  void LoadGame() {
+    app.Write("content/Day.scene", "object Sun\n");
+    const auto tool = std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path() / "bin/kestrum-pack";
+    const std::string command =
+        fmt::format("{} --module farm {} {}", tool.string(), app / "content", app / "data/farm");
+    ASSERT_EQ(std::system(command.c_str()), 0);
+    loop.Run(Addressable::CatalogKit::LoadCatalogAsync(app / "data/farm/catalog_ab.json", "farm"));
+  }
+  static bool IsIn(const char* scene) { return rt::SceneManager::GetActiveScene()->GetName() == scene; }
+  std::string TakeCalls() {
+    std::string calls;
+    for (const auto& call : host->GetCalls()) calls += call.route.substr(call.route.rfind('/') + 1) + " ";
+    host->ClearCalls();
+    return calls;
+  }
+
+  test::TempAppFolders app;
+  const rt::Ref<rt::FolderScenes> scenes =
+      rt::New<rt::FolderScenes>("packages/games-2d/screens/tests/scenes", rt::New<Pictures>());
+  const rt::Ref<rt::ScriptedHost> host = rt::New<rt::ScriptedHost>();
+};
+
+// ---- The opening and the reward
+
+struct ScienceTest : ScreensTest {
+  std::string GetStatuses() const { return rt::Join(" ", host->GetStatuses()); }
+  const rt::Ref<App::SubManager> game = App::SubManager::GetInstance();
+};
+
+TEST_F(ScienceTest, TheOpeningLeadsToTheEntryScene) {
+  LoadGame();
+  SubAppInfo::EntryScene = "Day.scene";
+  game->title = "On the farm";
+  App::SubManager::titleAudioPath = app / "title.wav";
+  const auto sound = rt::EncodeWav(test::Tone(400, 1));
+  app.Write("title.wav", std::string(sound.begin(), sound.end()));
+  rt::SceneManager::LoadScene("ScienceOpen");
+  loop.Step();
+  EXPECT_EQ(GetStatuses(), "1");
+  const auto layer = rt::SceneManager::FindComponent<Science::OpenLayer>();
+  EXPECT_EQ(layer->textTitle->GetText(), "On\u00A0the\u00A0farm");
+  EXPECT_FALSE(layer->animatorCroakle->GetEnabled() || layer->rendererTitle->GetSceneObject()->GetActiveSelf() ||
+               layer->transTip->GetSceneObject()->GetActiveSelf());
+  game->StartGame("");
+  loop.Pass(1);
+  EXPECT_TRUE(layer->animatorCroakle->GetEnabled() && layer->objTitilEff->GetActiveSelf());
+  ASSERT_TRUE(loop.RunUntil([&] { return layer->audioSource->IsPlaying(); }));
+  test::KeepPicture(DrawFrame(), "science-open");
+  loop.Pass(0.5);
+  EXPECT_TRUE(IsIn("ScienceOpen"));
+  ASSERT_TRUE(loop.RunUntil([] { return IsIn("Day"); }));
+}
+
+TEST_F(ScienceTest, TheOpeningShowsAPictureAndGoesOnWithoutASound) {
+  LoadGame();
+  SubAppInfo::EntryScene = "nowhere";
+  app.Write("title.png", "no picture");
+  game->titleImagePath = app / "title.png";
+  rt::SceneManager::LoadScene("ScienceOpen");
+  auto layer = rt::SceneManager::FindComponent<Science::OpenLayer>();
+  EXPECT_FALSE(layer->rendererTitle->sprite);
+  rt::WritePng({40, 20, std::vector<rt::Color32>(800, {255, 0, 0, 255})}, app / "title.png");
+  rt::SceneManager::LoadScene("ScienceOpen");
+  layer = rt::SceneManager::FindComponent<Science::OpenLayer>();
+  ASSERT_TRUE(layer->rendererTitle->sprite);
+  EXPECT_EQ(layer->rendererTitle->sprite->GetRect().Size(), rt::Vector2(40, 20));
+  loop.Step();
+  game->StartGame("");
+  loop.Pass(1.2);
+  EXPECT_NEAR(layer->rendererTitle->GetTransform()->GetLocalScale().x, 1.35f, 0.01);
+  EXPECT_EQ(layer->rendererTitle->color.a, 1);
+  loop.Pass(3);
+  EXPECT_TRUE(log.Contains("=== PlayComplete"));
+  EXPECT_TRUE(log.Contains("cannot enter the scene nowhere"));
+  EXPECT_EQ(GetStatuses(), "1 2 404");
+  log.Clear();
+}
+
+TEST_F(ScienceTest, CoinsArePaidAndCounted) {
+  host->Answer("business/getLexivoUserInfo", R"({"coin":42})");
+  rt::SceneManager::LoadScene("EndReward");
+  loop.Step();
+  const auto layer = rt::SceneManager::FindComponent<Science::EndRewardLayer>();
+  EXPECT_EQ(layer->sourceVoice->GetClip(), layer->clipGetCoin);
+  const auto preferences = Prefs::Preferences::GetPreferences("_GLOBAL_/_GLOBAL_");
+  EXPECT_EQ(preferences->GetString("CORE_REWARD_DAY", "").size(), 8u);
+  loop.Pass(2);
+  test::KeepPicture(DrawFrame(), "end-reward-coins");
+  EXPECT_EQ(layer->GetTransform()->GetChildCount(), 9) << "three coins";
+  EXPECT_EQ(GetStatuses(), "");
+  TakeCalls();
+  ASSERT_TRUE(loop.RunUntil([&] { return layer->coinView->coinNum == 45; }));
+  EXPECT_EQ(host->GetCalls().at(0).arguments,
+            R"({"isUse":false,"type":"coin","coins":3,"coinDes":"\u5b8c\u6210\u4e3b\u8bfe"})");
+  test::KeepPicture(DrawFrame(), "end-reward-counter");
+  ASSERT_TRUE(loop.RunUntil([&] { return GetStatuses() == "11"; }));
+  EXPECT_FALSE(layer->objLightRing->GetActiveSelf());
+  EXPECT_EQ(layer->GetTransform()->GetChildCount(), 6);
+
+  game->hasClickSkipButton = true;
+  rt::SceneManager::LoadScene("EndReward");
+  ASSERT_TRUE(loop.RunUntil([&] { return GetStatuses() == "11 11"; }));
+  EXPECT_EQ(TakeCalls().find("setLexivoUserInfo", 20), std::string::npos) << "a skipped game pays nothing";
+}
+
+TEST_F(ScienceTest, TheCounterHasAsManyDigitsAsItNeeds) {
+  for (auto [coins, digits, width] : {std::tuple(-5, "0", 4.0f),
+                                      {7, "7", 4.0f},
+                                      {42, "42", 4.2f},
+                                      {105, "105", 4.4f},
+                                      {999, "999", 4.4f},
+                                      {1500, "999plus", 4.6f}}) {
+    host->Answer("business/getLexivoUserInfo", fmt::format(R"({{"coin":{}}})", coins));
+    rt::SceneManager::LoadScene("EndReward");
+    const auto view = rt::SceneManager::FindComponent<Science::EndRewardCoinView>();
+    std::string shown;
+    for (const auto& digit : view->listRendererNum)
+      if (digit->GetSceneObject()->GetActiveSelf()) shown += digit->sprite->GetName();
+    EXPECT_EQ(shown, digits);
+    EXPECT_NEAR(view->rendererBg->GetTransform()->GetLocalScale().x, width, 0.001) << "the disc is one unit wide";
+  }
+}
+
+// ---- Top tips
+
+TEST_F(ScreensTest, TipsFollowTheirObjects) {
+  using namespace TopTips;
+  const auto eye = rt::New<rt::SceneObject>("eye");
+  eye->SetTag("MainCamera");
+  eye->GetTransform()->SetPosition({0, 0, -10});
+  const auto camera = eye->AddComponent<rt::Camera>();
+  camera->SetIsOrthographic(true);
+  camera->SetOrthographicSize(3);
+  auto add = [](float x) {
+    const auto object = rt::New<rt::SceneObject>("animal");
+    object->GetTransform()->SetPosition({x, 1, 0});
+    return object->AddComponent<TopTipsNode>();
+  };
+  const auto cow = add(-2), duck = add(2);
+  cow->SetText("Ani: walk");
+  duck->SetText("Ani: swim LoopCount: 3\nAni: blink");
+  loop.Pass(0.2);
+  EXPECT_EQ(cow->Target->GetTransform()->GetPosition(), rt::Vector3(-2, 1, 0));
+  const rt::Image picture = DrawFrame();
+  test::KeepPicture(picture, "top-tips");
+  auto lights = [&](int from, int to) {
+    int count = 0;
+    for (int i = 0; i < int(picture.pixels.size()); ++i)
+      count += i % picture.width >= from && i % picture.width < to && picture.pixels[i].r > 150;
+    return count;
+  };
+  EXPECT_GT(lights(100, 230), 50) << "the cow stands at 167";
+  EXPECT_GT(lights(300, 450), 100);
+  const auto text = cow->Target->labelText;
+  EXPECT_EQ(cow->Target->backgroundRectTransform->GetSizeDelta(),
+            rt::Vector2(text->GetPreferredWidth() + 20, text->GetPreferredHeight() + 10));
+
+  // It moves ten times a second.
+  cow->GetTransform()->SetPosition({});
+  loop.Step(0.03);
+  EXPECT_NE(cow->Target->GetTransform()->GetPosition(), rt::Vector3());
+  loop.Pass(0.1);
+  EXPECT_EQ(cow->Target->GetTransform()->GetPosition(), rt::Vector3());
+
+  const auto label = cow->Target;
+  TopTipsManager::AddTopTipsNode(cow);
+  EXPECT_EQ(cow->Target, label);
+  cow->SetEnabled(false);
+  EXPECT_FALSE(label->GetSceneObject()->GetActiveSelf());
+  EXPECT_EQ(add(0)->Target, label);
+  rt::SceneManager::LoadScene("__Empty__");
+  EXPECT_TRUE(TopTipsManager::GetTopTipCanvasSceneObject());
+
+  // Labels that are on their way out go to nobody.
+  const auto pig = add(0);
+  const auto old = TopTipsManager::GetTopTipCanvasSceneObject();
+  TopTipsManager::ClearEverything();
+  const auto hen = add(1);
+  pig->SetEnabled(false);
+  pig->SetEnabled(true);
+  loop.Step();
+  EXPECT_FALSE(old);
+  EXPECT_TRUE(pig->Target && hen->Target && pig->Target != hen->Target);
+}
+
+// ---- Screen adapters
+
+struct AdapterCase {
+  int width, height;
+  float size, cameraY, match;
+  rt::Rect safe;
+};
+
+TEST_F(ScreensTest, ScenesFitTheScreen) {
+  using namespace ScreenAdapter;
+  const auto eye = rt::New<rt::SceneObject>("eye");
+  const auto camera = eye->AddComponent<rt::Camera>();
+  eye->SetTag("MainCamera");
+  camera->SetIsOrthographic(true);
+  camera->SetOrthographicSize(3);
+  camera->SetClearFlags(rt::CameraClear::SolidColor);
+  eye->GetTransform()->SetPosition({0, 0, -10});
+  const auto root = rt::New<rt::SceneObject>("canvas");
+  root->AddComponent<rt::Canvas>();
+  const auto scaler = root->AddComponent<rt::CanvasScaler>();
+  scaler->SetScaleMode(rt::ScaleMode::ScaleWithScreenSize);
+  scaler->SetReferenceResolution({1068, 600});
+  root->AddComponent<CanvasScreenAdapter>();
+  eye->AddComponent<CameraScreenAdapter>();
+  const auto panel = rt::New<rt::SceneObject>("safe");
+  panel->GetTransform()->SetParent(root->GetTransform(), false);
+  panel->AddComponent<rt::UIImage>()->SetColor({0.2f, 0.7f, 0.3f, 1});
+  const auto safe = panel->AddComponent<SafeAreaContainer>();
+  int changes = 0;
+  safe->OnSafeAreaChange.Add([&] { ++changes; });
+
+  for (const AdapterCase& each : {AdapterCase{1068, 600, 3, 0, 1, {0, 0, 1068, 600}},
+                                  {1800, 1200, 3.56f, 0.56f, 0, {0, 0, 1068, 712}},
+                                  {2400, 1080, 3, 0, 1, {66, 0, 1201, 600}},
+                                  {600, 1200, 10.68f, 7.68f, 0, {66, 0, 936, 2136}}}) {
+    rt::Screen::Get().SetResolution(each.width, each.height);
+    CustomEventListener::DispatchEvent("FOLD_SCREEN_CHANGE",
+                                       fmt::format(R"({{"x":{},"y":{}}})", each.width, each.height));
+    const std::string name = fmt::format("{} x {}", each.width, each.height);
+    EXPECT_NEAR(camera->GetOrthographicSize(), each.size, 0.001) << name;
+    EXPECT_NEAR(eye->GetTransform()->GetPosition().y, each.cameraY, 0.001) << name;
+    EXPECT_EQ(scaler->GetMatchWidthOrHeight(), each.match) << name;
+    // A scaler that changes after the container leaves it to the next event.
+    CustomEventListener::DispatchEvent("FOLD_SCREEN_CHANGE", "no size");
+    const rt::RectTransform& rect = rt::RectTransform::Of(*panel);
+    const rt::Vector2 corner = rect.GetAnchoredPosition() - rect.GetSizeDelta() * rect.GetPivot();
+    EXPECT_NEAR(corner.x, each.safe.x, 1.1) << name;
+    EXPECT_NEAR(rect.GetSizeDelta().x, each.safe.width, 1.1) << name;
+    EXPECT_NEAR(rect.GetSizeDelta().y, each.safe.height, 1.1) << name;
+    test::KeepPicture(DrawFrame(), "screen-adapter-" + std::to_string(each.width));
+  }
+  EXPECT_EQ(changes, 4) << "an equal area changes nothing";
+  log.Clear();  // "no size" is an error
+
+  // In games of the Vyr line the panel is the whole canvas, and 16:9 matches the width.
+  Info::LoadGameData = rt::New<App::LoadGameData>();
+  Info::LoadGameData->graftType = "GRAFT_VYR";
+  Info::SetGameType(App::EGameType::Vyr);
+  SetScreen(1920, 1080);
+  const auto vyr = rt::New<rt::SceneObject>("vyr");
+  vyr->GetTransform()->SetParent(root->GetTransform(), false);
+  scaler->GetSceneObject()->AddComponent<CanvasScreenAdapter>();
+  EXPECT_EQ(scaler->GetMatchWidthOrHeight(), 0);
+  vyr->AddComponent<SafeAreaContainer>();
+  EXPECT_EQ(rt::RectTransform::Of(*vyr).GetSizeDelta(), rt::Vector2(1068, 600));
+}
+
+TEST_F(ScreensTest, AnOldAnchorBecomesThePivotOnce) {
+  const auto adapter = rt::New<rt::SceneObject>("eye")->AddComponent<ScreenAdapter::CameraScreenAdapter>();
+  adapter->anchor = {-2, 0};
+  adapter->FixAnchor();
+  EXPECT_FALSE(adapter->isPivot);
+  adapter->anchor = {1, 1};
+  adapter->FixAnchor();
+  adapter->anchor = {0, 0};
+  adapter->FixAnchor();
+  EXPECT_EQ(adapter->pivot, rt::Vector2(1, 1));
+}
+
+// ---- The scene between
+
+struct InterstitialTest : ScreensTest {
+  InterstitialTest() {
+    LoadGame();
+    SubAppSys::SubAppDownloadManager::IsPausedEnable = true;
+    host->Answer("ad/isInterstitialLoad", "true");
+  }
+  ~InterstitialTest() override { SubAppSys::SubAppDownloadManager::GetInstance()->SetIsPaused(false); }
+  static bool IsPaused() { return SubAppSys::SubAppDownloadManager::GetInstance()->GetIsPaused(); }
+};
+
+TEST_F(InterstitialTest, ScriptsChangeScenesWithAnAdvertInBetween) {
+  const auto lua = rt::New<rt::LuaEnvironment>();
+  lua->DoString(R"(
+    said = ''
+    Kestrum.Modules.Interstitial.SceneInfo.LoadSceneAsync('Day.scene', 0, true,
+      function() said = said .. 'end' end, function() said = said .. 'unload ' error('slipped') end))",
+                "test");
+  auto said = [&] { return lua->DoString("return said", "test").at(0).ToString(); };
+  ASSERT_TRUE(loop.RunUntil([] { return IsIn("_Interstitial"); }));
+  loop.Step();
+  const auto manager = rt::SceneManager::FindComponent<Interstitial::InterstitialManager>();
+  EXPECT_EQ(manager->GetComponent<rt::Graphic>()->GetColor(), rt::Color::White());
+  EXPECT_FALSE(Interstitial::SceneInfo::screenTexture2D);
+  EXPECT_TRUE(IsPaused());
+  TakeCalls();
+  loop.Pass(1.4);
+  EXPECT_EQ(said(), "unload ");
+  EXPECT_EQ(TakeCalls(), "");
+  loop.Pass(0.15);
+  EXPECT_EQ(TakeCalls(), "showInterstitial ");
+  ASSERT_TRUE(loop.RunUntil([] { return IsIn("Day"); }));
+  ASSERT_TRUE(loop.RunUntil([&] { return said() == "unload end"; }));
+  log.Clear();
+
+  // The advert ends after the scene between has gone.
+  EXPECT_TRUE(IsPaused());
+  rt::Application::SetPaused(true);
+  EXPECT_TRUE(IsPaused());
+  rt::Application::SetPaused(false);
+  EXPECT_FALSE(IsPaused());
+}
+
+TEST_F(InterstitialTest, DownloadsGoOnWhenNoAdvertComes) {
+  Interstitial::SceneInfo::interstitialBgKey = "";
+  std::string said;
+  auto change = [&](const char* name) {
+    Interstitial::SceneInfo::LoadSceneAsync(
+        "Day.scene", rt::LoadSceneMode::Single, true, [&said, name] { said += name; }, nullptr);
+  };
+  change("first");
+  ASSERT_TRUE(loop.RunUntil([] { return IsIn("_Interstitial"); }));
+  loop.Pass(0.5);
+  change("second");
+  ASSERT_TRUE(loop.RunUntil([] { return IsIn("Day"); }));
+  ASSERT_TRUE(loop.RunUntil([&] { return !said.empty(); }));
+  EXPECT_EQ(said, "second") << "it took the place of the first";
+  EXPECT_TRUE(IsPaused());
+  loop.Pass(10);
+  EXPECT_FALSE(IsPaused());
+}
+
+}  // namespace
+}  // namespace Kestrum::Modules
