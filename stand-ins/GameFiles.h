@@ -11,6 +11,8 @@ struct GameFile {
 };
 using GameFiles = std::vector<GameFile>;
 
+// Reads all files below the folder.
+GameFiles ReadFiles(const std::string& folder);
 // With the folders that they need.
 void WriteFiles(const GameFiles& files, const std::string& folder);
 

@@ -41,7 +41,10 @@ Stage::Options MakeOptions(const CommandLine& line, const std::vector<std::strin
                          .cheats = true,
                          .isDebugBuild = line.debug};
   for (const std::string& id : games) {
-    if (id != Session::kHall) (id == line.game ? options.installed : options.offered).push_back(id);
+    if (id == Session::kHall) continue;
+    // The server offers what lies behind the doors of the hall, which are 3D games.
+    const bool isInstalled = id == line.game || GameShelf::IsGame2D(line.games, id);
+    (isInstalled ? options.installed : options.offered).push_back(id);
   }
   return options;
 }

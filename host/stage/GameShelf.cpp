@@ -11,8 +11,13 @@
 #include "engine/files/ZipWriter.h"
 #include "engine/tasks/Threads.h"
 #include "foundation/ksjson/KSJson.h"
+#include "games-2d/sub-app-layer/products/ProductUtil.h"
+#include "services-2d/app-data/SubAppManageUtil.h"
 
 namespace host {
+
+using Kestrum::App::SubAppManageUtil;
+
 namespace {
 
 constexpr const char* kStructure = "app.struct.json";
@@ -44,23 +49,34 @@ GameShelf::GameShelf(std::string built, std::string phone, std::string language,
 
 std::string GameShelf::GetFolder(const std::string& id) const { return rt::Path::Combine(_phone, id); }
 
+bool GameShelf::IsGame2D(const std::string& built, const std::string& id) {
+  return rt::File::Exists(rt::Path::Combine(built, id, SubAppManageUtil::FILE_NAME_CATALOG));
+}
+
+std::string GameShelf::GetLanguage(const std::string& id) const {
+  using Kestrum::Modules::SubAppSys::Utils::ProductUtil;
+  return IsGame2D(id) && !ProductUtil::IsAudioExist(GetFolder(id), _language) ? "en" : _language;
+}
+
 rt::GameFiles GameShelf::ReadPacked(const std::string& id) const {
-  std::string folder = rt::Path::Combine(_built, id);
-  rt::GameFiles files;
-  for (const std::string& path : rt::Directory::GetFiles(folder, "*", rt::Directory::Search::AllBelow))
-    files.push_back({rt::Replace(path.substr(folder.size() + 1), "video/any/", "res/video/" + _language + "/"),
-                     rt::File::ReadAllBytes(path)});
+  rt::GameFiles files = rt::ReadFiles(rt::Path::Combine(_built, id));
+  for (rt::GameFile& file : files) file.name = rt::Replace(file.name, "video/any/", "res/video/" + _language + "/");
   return files;
 }
 rt::GameFiles GameShelf::ReadContent(const std::string& id) const {
   rt::GameFiles files = ReadPacked(id);
   auto add = [&](const char* name, const std::string& text) { files.push_back({name, {text.begin(), text.end()}}); };
+  if (IsGame2D(id)) {
+    add("app.version.json", std::string("{\"VersionCode\":\"") + kVersion + "\"}");
+    return files;
+  }
   add(kStructure, "{\"appId\":\"" + id + "\",\"resourceType\":\"normal\"}");
   add("app.version.json", std::string("{\"version\":\"") + kVersion + "\",\"revision\":\"1\"}");
   add("app.settings.json", "{\"entries\":[{\"label\":\"" + id + "\",\"resKey\":\"scenes/" + id + ".scene\"}]}");
   return files;
 }
 rt::GameFiles GameShelf::ReadCode(const std::string& id) const {
+  if (IsGame2D(id)) return {};
   return {{"hotfix.dll.bytes", rt::File::ReadAllBytes(rt::Path::Combine(_built, id + ".dll.bytes"))}};
 }
 

@@ -26,6 +26,12 @@ class GameShelf {
   // On the server, which takes so many seconds for it.
   void Offer(const std::string& id, double seconds = 0);
 
+  // 2D games are written in Lua: they have no code of their own, and are not on the server.
+  bool IsGame2D(const std::string& id) const { return IsGame2D(_built, id); }
+  static bool IsGame2D(const std::string& built, const std::string& id);
+  // Returns the phone's language, or English for a 2D game that does not speak it.
+  std::string GetLanguage(const std::string& id) const;
+
   rt::GameFiles ReadAll(const std::string& id) const;
   // Every game has one of its own, installed or not.
   std::string GetFolder(const std::string& id) const;

@@ -6,6 +6,7 @@
 #include "app-3d/app-services/SystemStat.h"
 #include "engine/assets/Resources.h"
 #include "engine/core/Log.h"
+#include "engine/core/text/Text.h"
 #include "engine/crypto/Cipher.h"
 #include "engine/crypto/Hash.h"
 #include "engine/device/AndroidDevice.h"
@@ -25,6 +26,8 @@
 #include "foundation/union/WorldGameData.h"
 #include "foundation/union/natives/GameStatus.h"
 #include "host/stage/UsualAnswers.h"
+#include "services-2d/app-data/AppConfig.h"
+#include "services-2d/app-data/SubAppManageUtil.h"
 #include "stand-ins/PackStore.h"
 #include "stand-ins/ScriptedAdNetwork.h"
 #include "sub-apps/upkeep/GoogleAssetDeliveryModuleSubApp.h"
@@ -58,6 +61,24 @@ void InstallConsole(const std::string& games, const std::string& storage) {
   rt::Resources::AddFolder(folder);
 }
 
+// The app ships with the modules that the 2D games share.
+void InstallModules(const std::string& modules, const std::string& package) {
+  using Kestrum::App::SubAppManageUtil;
+  const std::string assets = rt::Path::Combine(package, "assets");
+  std::vector<std::string> ids;
+  if (!rt::Directory::Exists(modules)) return;
+  for (const std::string& folder : rt::Directory::GetDirectories(modules)) {
+    const std::string id = rt::Path::GetFileName(folder);
+    const bool isFramework = id == SubAppManageUtil::FRAMEWORK_NAEM;
+    if (!isFramework) ids.push_back('"' + id + '"');
+    const char* root = isFramework ? SubAppManageUtil::FRAMEWORK_FOLDER_NAME : SubAppManageUtil::SUB_APP_FOLDER_NAME;
+    rt::WriteFiles(rt::ReadFiles(folder), rt::Path::Combine(assets, root, id));
+  }
+  const std::string settings = "BUILD_IN_MODULE = {" + rt::Join(", ", ids) + "}\n";
+  rt::WriteFiles({{"application.properties.txt", {settings.begin(), settings.end()}}},
+                 rt::Path::Combine(assets, Kestrum::App::AppConfig::ConfigFolder));
+}
+
 // Every installation has keys of its own for encrypted saves. They last as long as its files.
 void InstallSaveKeys(const std::string& storage) {
   std::string path = rt::Path::Combine(storage, "save.key");
@@ -77,7 +98,10 @@ Stage::Stage(Options options)
   std::string package = options.package;
   if (package.empty()) {
     package = rt::Path::Combine(_storage, "app", "base.apk");
+    rt::Directory::Delete(package);
     rt::Directory::Create(rt::Path::Combine(package, "assets"));
+    const bool isNamed = !options.modules.empty() || options.games.empty();
+    InstallModules(isNamed ? options.modules : rt::Path::Combine(options.games, "../modules/app"), package);
   }
   rt::AppFolders::Set(package, rt::Path::Combine(_storage, "files"), rt::Path::Combine(_storage, "cache"));
   InstallSaveKeys(_storage);
@@ -130,10 +154,15 @@ void Stage::Start() {
 std::string Stage::WriteLoadMessage(const std::string& id) const {
   Kestrum::Zaziv::WorldGameData data;
   data.ident = id;
-  data.packType = Kestrum::Zaziv::WorldGameData::PACK_3D;
-  data.language = _options.language;
+  data.language = _games->GetLanguage(id);
   if (_options.cheats) data.params = R"({"CheatEnabled":true})";
   data.subpkgPath = _games->GetFolder(id);
+  if (_games->IsGame2D(id)) {
+    data.packType = Kestrum::Zaziv::WorldGameData::PACK_2D;
+    data.packageType = "1";
+    return rt::ToJson(data);
+  }
+  data.packType = Kestrum::Zaziv::WorldGameData::PACK_3D;
   // Without a folder of its own a game would lie among the folders of all.
   for (const auto& games : {_options.installed, _options.offered})
     for (const std::string& game : games) data.pkgPaths.push_back({game, _games->GetFolder(game), {}});

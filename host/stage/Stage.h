@@ -22,7 +22,8 @@ class Stage {
     std::string content;  // what the server serves
     std::string storage;  // where the app keeps its files; a temporary folder when empty
     std::string language = "en";
-    std::string games;                   // the folder that games are built into; none: there are no games
+    std::string modules;  // the folder that those are built into which the 2D games share; none: beside the games
+    std::string games;    // the folder that games are built into; none: there are no games
     std::vector<std::string> installed;  // those that the phone has, the main world first
     std::vector<std::string> offered;    // those that it can install from the server
     std::vector<std::string> inStore;    // those of them that the app's store has too; none: the store delivers nothing
@@ -49,6 +50,7 @@ class Stage {
   void LoadGame(const std::string& id);
   void ExitGame();
   // The parameters of "LoadGame", for tests that play the host app themselves.
+  // Works for 2D and 3D games alike.
   std::string WriteLoadMessage(const std::string& id) const;
   // The game has ended, at the host's wish or its own.
   bool HasExited() const { return _hasExited; }

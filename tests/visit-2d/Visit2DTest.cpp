@@ -15,7 +15,6 @@
 #include "services-2d/sub-app-launch/SubAppSystem.h"
 #include "tests/support/Games.h"
 #include "tests/support/LogCapture.h"
-#include "tests/support/TempFolder.h"
 #include "tests/support/TestLoop.h"
 #include "tests/visit/Remains.h"
 
@@ -26,13 +25,7 @@ using Kestrum::Framework::Luas::LuaManager;
 using Kestrum::Modules::Addressable::CatalogKit;
 using Lines = std::vector<std::string>;
 
-void CopyFolder(const std::string& from, const std::string& to) {
-  for (const std::string& file : rt::Directory::GetFiles(from, "*", rt::Directory::Search::AllBelow)) {
-    const std::string target = rt::Path::Combine(to, file.substr(from.size()));
-    rt::Directory::Create(rt::Path::GetDirectoryName(target));
-    rt::File::Copy(file, target);
-  }
-}
+const std::string kModules = rt::Path::Combine(GetBuiltGames(), "../modules/visit-2d");
 
 // An app that ships with the modules of modules/, on a phone with 2D and 3D games. The test plays the host app.
 class Visit2DTest : public testing::Test {
@@ -55,19 +48,12 @@ class Visit2DTest : public testing::Test {
     if (HasFailure()) fmt::print("{}\n", rt::Join("\n", log.Lines()));
   }
 
-  static std::string MakePackage(const test::TempFolder& folder) {
-    const std::string modules = rt::Path::Combine(GetBuiltGames(), "../modules/visit-2d/");
-    CopyFolder(modules + "Framework/", folder / "base.apk/assets/E2dFramework/Framework");
-    for (const std::string module : {"Cards", "Dice", "Drums"})
-      CopyFolder(modules + module + "/", folder / ("base.apk/assets/E2dApp/" + module));
-    folder.Write("base.apk/assets/E2dApp/Config/application.properties.txt",
-                 "BUILD_IN_MODULE = {\"Cards\", \"Dice\", \"Drums\"}\n");
-    return folder / "base.apk";
-  }
   std::string GetPath(const std::string& game, const std::string& file = "") {
     return rt::Path::Combine(stage.GetStorage(), "games", game, file);
   }
-  void Install(const std::string& game) { CopyFolder(rt::Path::Combine(GetBuiltGames(), game) + "/", GetPath(game)); }
+  void Install(const std::string& game) {
+    rt::WriteFiles(rt::ReadFiles(rt::Path::Combine(GetBuiltGames(), game)), GetPath(game));
+  }
 
   std::string WriteMessage(const std::string& game, const std::string& language = "en") {
     using Values = rt::OrderedMap<std::string, rt::Box>;
@@ -105,8 +91,7 @@ class Visit2DTest : public testing::Test {
 
   rt::TestLoop loop;
   rt::LogCapture log;
-  test::TempFolder package;
-  host::Stage stage{{.package = MakePackage(package)}};
+  host::Stage stage{{.modules = kModules}};
 };
 
 TEST_F(Visit2DTest, AGameRunsFromTheLoadMessageToItsExit) {
@@ -119,6 +104,19 @@ TEST_F(Visit2DTest, AGameRunsFromTheLoadMessageToItsExit) {
   EXPECT_EQ(stage.GetHost().GetStatuses(), (Lines{"1", "2", "100"}));
   EXPECT_EQ(log.Lines(rt::LogType::Exception), Lines{});
   EXPECT_EQ(log.Lines(rt::LogType::Error), Lines{});
+}
+
+TEST(Stage2DTest, TheStagePlaysTheHostFor2DGamesToo) {
+  rt::TestLoop loop;
+  rt::LogCapture log;
+  host::Stage stage({.language = "fr", .modules = kModules, .games = GetBuiltGames(), .installed = {"garden"}});
+  stage.Start();
+  loop.Step();
+  stage.LoadGame("garden");
+  EXPECT_TRUE(loop.RunUntil([&] { return std::ranges::count(stage.GetHost().GetStatuses(), "2") > 0; }));
+  EXPECT_EQ(Kestrum::App::Info::Lang, "en") << "the game does not speak the phone's language";
+  stage.ExitGame();
+  EXPECT_TRUE(loop.RunUntil([&] { return stage.HasExited(); }));
 }
 
 // The host loads another game into the framework that runs.
