@@ -5,6 +5,7 @@
 #include "engine/scene/SceneManager.h"
 #include "world/simworld/automations/EntityActionProcessor.h"
 #include "world/simworld/automations/EntityEventProcessor.h"
+#include "world/simworld/crafting/CompositeRecipe.h"
 #include "world/simworld/drag/EntityTouchProcessor.h"
 #include "world/simworld/entity/EntityRegistry.h"
 #include "world/simworld/entity/EntitySpawner.h"
@@ -209,6 +210,7 @@ void SimWorldMan::TearDown() {
     Dispose(processor);
   }
   world.processors.clear();
+  Crafting::CompositeRecipe::ForgetConvertersOfGames();
   Dispose(world.logicRegions);
   Dispose(world.timeZones);
   Dispose(world.entityRegistry);

@@ -2,7 +2,7 @@
 #include "world/simworld/automations/Automation.h"
 #include "world/simworld/automations/EntityFilters.h"
 #include "world/simworld/entity/SWEntity.h"
-#include "world/simworld/matters/MatterFilters.h"
+#include "world/simworld/matter/MatterFilters.h"
 
 // What an entity's configuration can ask of the entity: its properties, state, parent, children and matter. A condition
 // that lacks its filter or is asked about what the entity does not have fails. An unknown mode is a

@@ -4,6 +4,7 @@
 #include "saving/stowbin-hybrid/Marks.h"
 #include "world/simworld/SimWorldMan.h"
 #include "world/simworld/entity/SWEntity.h"
+#include "world/simworld/internal/PackedList.h"
 #include "world/simworld/internal/WorldLog.h"
 
 RT_CLASS(Kestrum::Nimbo::SimWorld::IEntityProvider);
@@ -17,8 +18,6 @@ RT_CLASS(Kestrum::Nimbo::SimWorld::SimpleEntityProvider,
 RT_CLASS(Kestrum::Nimbo::SimWorld::SimpleEntityProviderLoader, RT_BASES(rt::Behaviour), RT_FIELD(provider));
 
 namespace Kestrum::Nimbo::SimWorld {
-
-namespace Fields = Stowbin::SceneObjectFormatting;
 
 namespace {
 
@@ -63,20 +62,9 @@ rt::Task<rt::Ref<SWEntity>> SimpleEntityProvider::LoadEntityAsync(std::string id
   co_return nullptr;
 }
 
-void SimpleEntityProvider::AfterLoad() {
-  if (!_entities.empty() || !_serializeCtx) return;
-  _serializeCtx->AfterDeserialize(*this, [](Fields::SerializeContextBase& context, SimpleEntityProvider& self,
-                                            Stowbin::SerializerOptions& options) {
-    context.DeserializeField(self._entities, "_entities", options);
-  });
-}
-
+void SimpleEntityProvider::AfterLoad() { PackedList::Unpack(*this, _serializeCtx, _entities, "_entities"); }
 void SimpleEntityProvider::MoveToPack(const std::string&, PackEntries&) {
-  if (!_serializeCtx) _serializeCtx = rt::New<Fields::SelfSerializeContext>();
-  _serializeCtx->BeforeSerialize(
-      *this, [](Fields::SerializeContextBase& context, SimpleEntityProvider& self,
-                Stowbin::SerializerOptions& options) { context.SerializeField(self._entities, "_entities", options); });
-  _entities.clear();
+  PackedList::Pack(*this, _serializeCtx, _entities, "_entities");
 }
 
 void SimpleEntityProviderLoader::OnCreated() { SimWorldMan::SetInstance(rt::Ref<IEntityProvider>(provider)); }

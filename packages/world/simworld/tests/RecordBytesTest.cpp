@@ -13,6 +13,9 @@
 #include "world/simworld/automations/EntityProperties.h"
 #include "world/simworld/automations/EntityReactions.h"
 #include "world/simworld/automations/Interactions.h"
+#include "world/simworld/crafting/CompositeRecipe.h"
+#include "world/simworld/crafting/EntityRecipe.h"
+#include "world/simworld/crafting/MatterRecipe.h"
 #include "world/simworld/drag/DragHoverDetection.h"
 #include "world/simworld/drag/DragKinds.h"
 #include "world/simworld/drag/EntityDragController.h"
@@ -22,7 +25,9 @@
 #include "world/simworld/entity/EntityPersistenceConf.h"
 #include "world/simworld/entity/EntitySpawningGroup.h"
 #include "world/simworld/entity/data/EntityPersistenceData.h"
-#include "world/simworld/matters/MatterFilters.h"
+#include "world/simworld/matter/MatterConf.h"
+#include "world/simworld/matter/MatterContainerData.h"
+#include "world/simworld/matter/MatterPresenters.h"
 #include "world/simworld/slots/BoundsAreaSlot.h"
 #include "world/simworld/slots/EntityPoppers.h"
 #include "world/simworld/slots/SlotKinds.h"
@@ -108,6 +113,23 @@ Ref<EntitySpawningGroupConf> AbsentSpawnings() {
   auto group = New<EntitySpawningGroupConf>();
   group->confs.reset();
   return group;
+}
+
+Ref<Crafting::CompositeRecipeGroupAssetRef> GroupWithOneRecipe() {
+  auto recipe = New<Crafting::CompositeRecipe>();
+  recipe->SetCraftTime(1.5f);
+  auto group = New<Crafting::CompositeRecipeGroup>();
+  group->Add(recipe);
+  return Authored(New<Crafting::CompositeRecipeGroupAssetRef>(), "_asset", group);
+}
+
+Ref<Matters::MatterContainerSectionData> SavedMatter() {
+  auto data = New<Matters::MatterContainerData>();
+  data->SetMatterId("tea");
+  data->SetAmount(2);
+  auto section = New<Matters::MatterContainerSectionData>();
+  section->GetDataList()->Add(data);
+  return section;
 }
 
 std::vector<Row> Examples() {
@@ -228,6 +250,60 @@ std::vector<Row> Examples() {
        &IEntityConfSection::StaticType()},
       {"range display", New<RangeInteractionDisplay>(), "01 0D 04 04 00*9 01 04 00*8 FF 00 00 80 3F",
        &InteractionDisplayBase::StaticType()},
+      // Matter.
+      {"matter", With<Matters::MatterConf>([](auto& m) { m.matterId = "water"; }),
+       "06 0D 04 04 04 00 04 FA FF*3 05 00*3 'water' FF*8 00*8"},
+      {"matter with a look", With<Matters::MatterConf>([](auto& m) { m.AddSection(New<MatterAppearance>()); }),
+       "06 04 04 04 04 00 1D FF*12 00*4 01 00*3 00 03 04 10 00 00*20"},
+      {"matter rule", New<Matters::FilterByMatterType>(), "01 02 04 04 FF*8",
+       &Matters::IMatterFilterRule::StaticType()},
+      {"matter container", New<Matters::MatterContainerConf>(), "08 01 04 04 04 04 04 04 04 FF 01 00*3 FF*4 00*20"},
+      {"matter containers", New<Matters::MatterContainerGroupConf>(), "09 01 04 00*4",
+       &IEntityConfSection::StaticType()},
+      {"matter in properties", With<Matters::SyncWithPropertyPresenter>([](auto& p) { p.idPropName = "ab"; }),
+       "01 02 0A 04 FD FF*3 02 00*3 'ab' FF*4", &Matters::IMatterContainerPresenter::StaticType()},
+      {"saved matter", SavedMatter(), "00 01 16 01 00*3 02 0B 04 FC FF*3 03 00*3 'tea' 02 00*3",
+       &IEntityDataSection::StaticType()},
+
+      // Recipes.
+      {"entity input", With<Crafting::EntityRecipeInput>([](auto& e) {
+         e.required = true;
+         e.entityId = "ab";
+         e.matchSetting = New<Crafting::EntityRecipe::InputMatchSetting>();
+         e.matchSetting->variantPolicy = Crafting::EntityRecipe::VariantMatchingPolicy::Ignore;
+       }),
+       "07 01 01 01 01 0A 0B 01 01 01 00*2 FD FF*3 02 00*3 'ab' 02 04 04 01 00*3 FF*4 00"},
+      {"entity output", New<Crafting::EntityRecipeOutput>(), "00 07 01 04 01 04 04 01 04 01 FF*4 00 FF*4 00*5 01 00*3",
+       &Crafting::ICommonRecipeOutput::StaticType()},
+      {"found entity", With<Crafting::EntityRecipe::InputInfo>([](auto& i) {
+         i.instanceId = 7;
+         i.consume = true;
+         i.slotIndex = 2;
+       }),
+       "03 04 01 04 07 00*3 01 02 00*3"},
+      {"entity recipe", New<Crafting::EntityRecipe>(), "02 04 04 00*8"},
+      {"matter input", With<Crafting::MatterRecipeInput>([](auto& e) {
+         e.matterId = "ab";
+         e.matchSetting = New<Crafting::MatterRecipe::MatchSetting>();
+         e.matchSetting->matchMethod = Crafting::MatterRecipe::MatchMethod::ByIndex;
+         e.matchSetting->containerIndex = 2;
+         e.dumpAmount = 3;
+       }),
+       "01 07 01 01 01 0A 0B 01 04 01 00 00 FD FF*3 02 00*3 'ab' 02 04 04 01 00*3 02 00*3 00 03 00*3",
+       &Crafting::ICommonRecipeInput::StaticType()},
+      {"matter output", New<Crafting::MatterRecipeOutput>(), "05 01 04 01 01 04 01 FF*5 00*5"},
+      {"matter to add", With<Crafting::MatterRecipe::OutputInfo>([](auto& i) {
+         i.instanceId = 3;
+         i.matterId = "ab";
+         i.fillAmount = 4;
+       }),
+       "04 04 0A 04 04 03 00*3 FD FF*3 02 00*3 'ab' 00*4 04 00*3"},
+      {"slot mappings", With<Crafting::RecipeOptions>([](auto& o) {
+         o.outputSlotMappings = {New<Crafting::RecipeOptions::SlotMapping>(3, 0)};
+       }),
+       "02 04 0F FF*4 01 00*3 02 04 04 03 00*7"},
+      {"recipes of another group", GroupWithOneRecipe(), "01 01 16 01 14 01 00*3 03 04 04 04 00*10 C0 3F",
+       &Crafting::ICompositeRecipeGroup::StaticType()},
       // What an entity is configured with.
       {"persistence", New<EntityPersistenceConf>(), "05 01 00 00 0F 01 00 04 04 01 04 01 FF*4 00 FF*4 00 00"},
       {"data bag", ConfOfBag(), "04 0B 01 04 01 FC FF*3 03 00*3 'bag' 00 FF*4 01"},

@@ -44,4 +44,47 @@ class MatterFilterConf : public rt::Object {
   bool Filter(const RecordText& matterId) const;
 };
 
+// A rule that looks at one thing about the matter. It must be among those to include, if there are any, and not among
+// those to exclude.
+template <class T>
+class IncludeExcludeFilterBase : public rt::Object, public virtual IMatterFilterRule {
+ public:
+  RecordList<T> toInclude;
+  RecordList<T> toExclude;
+
+  bool Filter(const rt::Ref<MatterConf>& matterRegistryInfo) const final {
+    T data = GetData(matterRegistryInfo);
+    const std::vector<T>& included = OrEmpty(toInclude);
+    const std::vector<T>& excluded = OrEmpty(toExclude);
+    if (!included.empty() && !Compare(included, data)) return false;
+    return excluded.empty() || !Compare(excluded, data);
+  }
+  RT_TEMPLATE_OBJECT(IncludeExcludeFilterBase, RT_BASES(IMatterFilterRule),
+                     STOWBIN_FIELD(0, toInclude).With(Stowbin::Array), STOWBIN_FIELD(1, toExclude).With(Stowbin::Array))
+
+ protected:
+  virtual T GetData(const rt::Ref<MatterConf>& matterConf) const = 0;
+  // Tells whether the list contains the item.
+  virtual bool Compare(const std::vector<T>& list, const T& item) const = 0;
+};
+
+// Pays no regard to letter case.
+class IncludeExcludeFilterString : public IncludeExcludeFilterBase<RecordText> {
+  RT_OBJECT(IncludeExcludeFilterString)
+ protected:
+  bool Compare(const std::vector<RecordText>& list, const RecordText& item) const override;
+};
+
+class FilterByMatterId : public IncludeExcludeFilterString {
+  RT_OBJECT(FilterByMatterId)
+ protected:
+  RecordText GetData(const rt::Ref<MatterConf>& matterConf) const override;
+};
+
+class FilterByMatterType : public IncludeExcludeFilterString {
+  RT_OBJECT(FilterByMatterType)
+ protected:
+  RecordText GetData(const rt::Ref<MatterConf>& matterConf) const override;
+};
+
 }  // namespace Kestrum::Nimbo::SimWorld::Matters

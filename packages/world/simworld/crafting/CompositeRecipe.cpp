@@ -1,0 +1,161 @@
+#include "world/simworld/crafting/CompositeRecipe.h"
+
+#include "engine/core/Module.h"
+#include "engine/core/StateReset.h"
+#include "engine/core/text/Format.h"
+#include "world/simworld/crafting/EntityRecipe.h"
+#include "world/simworld/crafting/MatterRecipe.h"
+#include "world/simworld/crafting/internal/MatchEntries.h"
+#include "world/simworld/entity/SWEntity.h"
+#include "world/simworld/internal/PackedList.h"
+
+RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::CompositeRecipe,
+         RT_BASES(Kestrum::Nimbo::SimWorld::Crafting::ICommonRecipe), STOWBIN_RECORD,
+         STOWBIN_FIELD(0, _inputEntires).With(Stowbin::Array), STOWBIN_FIELD(1, _outputEntries).With(Stowbin::Array),
+         STOWBIN_FIELD(2, _craftTime));
+RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::ICompositeInputConverter);
+// The tags: 0 CompositeRecipeGroup, 1 CompositeRecipeGroupAssetRef.
+RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::ICompositeRecipeGroup,
+         RT_BASES(Kestrum::Nimbo::SimWorld::Crafting::ICommonRecipeGroup),
+         RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute));
+RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::CompositeRecipeGroup,
+         RT_BASES(Kestrum::Nimbo::SimWorld::Crafting::ICompositeRecipeGroup), STOWBIN_RECORD,
+         STOWBIN_TAG(Kestrum::Nimbo::SimWorld::Crafting::ICompositeRecipeGroup, 0),
+         STOWBIN_FIELD(0, _recipes).With(Stowbin::Array));
+RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::CompositeRecipeGroupAssetRef,
+         RT_BASES(Kestrum::Nimbo::SimWorld::Crafting::ICompositeRecipeGroup), STOWBIN_RECORD,
+         STOWBIN_TAG(Kestrum::Nimbo::SimWorld::Crafting::ICompositeRecipeGroup, 1), STOWBIN_FIELD(0, _asset));
+RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::CompositeRecipeGroupAsset,
+         RT_BASES(rt::DataAsset, Kestrum::Nimbo::SimWorld::Crafting::ICommonRecipeGroup,
+                  Kestrum::Nimbo::SimWorld::IPackedRecords, rt::ISaveCallbacks),
+         RT_FIELD(_recipes).Hidden().With(rt::Serialized).With(rt::ByReference),
+         RT_FIELD(_serializeCtx).Hidden().With(rt::Serialized).With(rt::ByReference));
+
+namespace Kestrum::Nimbo::SimWorld::Crafting {
+namespace {
+
+// Entity entries look at the entities themselves.
+class EntityRecipeInputConverter : public CompositeInputConverter<EntityRecipeSlot, rt::Ref<SWEntity>> {
+ public:
+  RT_LOCAL_OBJECT(EntityRecipeInputConverter, ICompositeInputConverter)
+  rt::Ref<SWEntity> ConvertEntity(const rt::Ref<SWEntity>& entity) override { return entity; }
+};
+
+class MatterRecipeSlotConverter : public CompositeInputConverter<MatterRecipeSlot, MatterRecipeCraftInfo> {
+ public:
+  RT_LOCAL_OBJECT(MatterRecipeSlotConverter, ICompositeInputConverter)
+  MatterRecipeCraftInfo ConvertEntity(const rt::Ref<SWEntity>& entity) override {
+    auto controller = entity ? entity->GetController<Matters::EntityMattersController>() : nullptr;
+    return controller ? MatterRecipeCraftInfo(entity, controller) : MatterRecipeCraftInfo();
+  }
+};
+
+// In the order in which they are asked.
+std::vector<rt::Ref<ICompositeInputConverter>>& GetConverters() {
+  static std::vector<rt::Ref<ICompositeInputConverter>> converters = {rt::New<EntityRecipeInputConverter>(),
+                                                                      rt::New<MatterRecipeSlotConverter>()};
+  return converters;
+}
+const rt::StateReset reset([] { GetConverters().resize(2); });
+
+rt::Ref<ICompositeInputConverter> GetConverter(const rt::Ref<ICommonRecipeSlot>& entry) {
+  for (const auto& converter : std::vector(GetConverters()))
+    if (converter->Convertable(entry)) return converter;
+  rt::LogError("没有可以处理" + std::string(entry->AsObject().GetType().GetFullName()) + "的Converter");
+  return nullptr;
+}
+
+// Returns a test that shows the entry what lies in a slot. `ask` gets the data and the place for what was found.
+template <class F>
+SlotTest TestWithData(const rt::Ref<ICommonRecipeSlot>& entry, const rt::Ref<SWEntity>& source,
+                      const std::vector<SlotEntities>& slots, F ask) {
+  const rt::Ref<ICompositeInputConverter> converter = GetConverter(entry);
+  if (!converter) return nullptr;
+  return [&source, &slots, converter, ask](int32_t slotIndex, rt::Ref<rt::Object>& info) {
+    rt::Box data = converter->Convert(source, slots[slotIndex]);
+    try {
+      bool isSatisfied = ask(slotIndex, data, info);
+      converter->Release(std::move(data));
+      return isSatisfied;
+    } catch (...) {
+      converter->Release(std::move(data));
+      throw;
+    }
+  };
+}
+
+template <class T>
+void Append(RecordList<rt::Ref<T>>& list, rt::Ref<T> item) {
+  if (!list) list.emplace();
+  list->push_back(std::move(item));
+}
+
+const std::string kEmbedded = "embedded";
+
+}  // namespace
+
+void CompositeRecipe::AddInput(rt::Ref<ICommonRecipeInput> entry) { Append(_inputEntires, std::move(entry)); }
+void CompositeRecipe::AddOutput(rt::Ref<ICommonRecipeOutput> entry) { Append(_outputEntries, std::move(entry)); }
+
+rt::Ref<CommonRecipeCraftResult> CompositeRecipe::GetResult(const rt::Ref<SWEntity>& source,
+                                                            const std::vector<SlotEntities>& slots,
+                                                            const rt::Ref<RecipeOptions>& options) const {
+  if (slots.empty()) return nullptr;
+  const int32_t count = static_cast<int32_t>(slots.size());
+  auto report = [&](const char* text) {
+    return [&source, text] { rt::LogError(rt::Format(text, source), source.GetObject()); };
+  };
+  const RecipeSlots inputSlots{count, [&](int32_t i) { return options ? options->GetInputSlotIndex(i) : i; },
+                               report("当前entity:{0}提供的inputSlot数量不足以进行合成。")};
+  const RecipeSlots outputSlots{count, [&](int32_t i) { return options ? options->GetOutputSlotIndex(i) : i; },
+                                report("当前entity:{0}提供的outputSlot数量不足以进行合成。")};
+  RecipeInfos inputs, outputs;
+  auto testInput = [&](const rt::Ref<ICommonRecipeInput>& entry) {
+    return TestWithData(entry, source, slots, [&](int32_t slotIndex, const rt::Box& data, rt::Ref<rt::Object>& info) {
+      return entry->GetResult(source, slotIndex, data, info);
+    });
+  };
+  auto testOutput = [&](const rt::Ref<ICommonRecipeOutput>& entry) {
+    return TestWithData(entry, source, slots, [&](int32_t slotIndex, const rt::Box& data, rt::Ref<rt::Object>& info) {
+      return entry->GetResult(source, slotIndex, data, inputs, info);
+    });
+  };
+  if (!MatchEntries<ICommonRecipeInput>(GetInputEntries(), inputSlots, testInput, inputs) ||
+      !MatchEntries<ICommonRecipeOutput>(GetOutputEntries(), outputSlots, testOutput, outputs))
+    return nullptr;
+  auto result = rt::New<CommonRecipeCraftResult>();
+  result->SetInputInfo(std::move(inputs));
+  result->SetOutputInfo(std::move(outputs));
+  result->SetCraftTime(_craftTime);
+  return result;
+}
+
+rt::Ref<ICommonRecipeCraftResult> CompositeRecipe::GetResult(const rt::Ref<rt::Object>&, const std::vector<rt::Box>&,
+                                                             const rt::Ref<RecipeOptions>&) const {
+  throw rt::NotSupportedException();
+}
+
+void CompositeRecipe::RegisterConverter(rt::Ref<ICompositeInputConverter> converter) {
+  if (!converter) throw rt::ArgumentNullException("converter");
+  auto& converters = GetConverters();
+  if (std::ranges::find(converters, converter) == converters.end()) converters.push_back(std::move(converter));
+}
+
+void CompositeRecipe::ForgetConvertersOfGames() {
+  std::erase_if(GetConverters(), [](const auto& converter) { return converter->AsObject().GetType().IsUnloadable(); });
+}
+
+const std::string& CompositeRecipeGroup::GetName() const { return kEmbedded; }
+void CompositeRecipeGroup::Add(rt::Ref<CompositeRecipe> recipe) { Append(_recipes, std::move(recipe)); }
+
+const std::string& CompositeRecipeGroupAssetRef::GetName() const { return kEmbedded; }
+std::vector<rt::Ref<CompositeRecipe>> CompositeRecipeGroupAssetRef::GetRecipes() const {
+  return _asset ? _asset->GetRecipes() : std::vector<rt::Ref<CompositeRecipe>>();
+}
+
+void CompositeRecipeGroupAsset::AfterLoad() { PackedList::Unpack(*this, _serializeCtx, _recipes, "_recipes"); }
+void CompositeRecipeGroupAsset::MoveToPack(const std::string&, PackEntries&) {
+  PackedList::Pack(*this, _serializeCtx, _recipes, "_recipes");
+}
+
+}  // namespace Kestrum::Nimbo::SimWorld::Crafting

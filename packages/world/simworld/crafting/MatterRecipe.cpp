@@ -1,0 +1,106 @@
+#include "world/simworld/crafting/MatterRecipe.h"
+
+#include <algorithm>
+#include <optional>
+
+#include "engine/core/Log.h"
+#include "world/simworld/entity/SWEntity.h"
+
+RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::MatterRecipeCraftInfo, RT_FIELD(entity), RT_FIELD(ctrl),
+         RT_FIELD(containers));
+RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::MatterRecipe,
+         RT_BASES(Kestrum::Nimbo::SimWorld::Crafting::MatterRecipe::CommonRecipeBaseOf), STOWBIN_RECORD);
+RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::MatterRecipe::MatchSetting, STOWBIN_RECORD, STOWBIN_FIELD(0, matchMethod),
+         STOWBIN_FIELD(1, containerIndex));
+RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::MatterRecipe::InputInfo, STOWBIN_RECORD, STOWBIN_FIELD(0, instanceId),
+         STOWBIN_FIELD(1, containerIndex), STOWBIN_FIELD(2, dumpAmount));
+RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::MatterRecipe::OutputInfo, STOWBIN_RECORD, STOWBIN_FIELD(0, instanceId),
+         STOWBIN_FIELD(1, matterId), STOWBIN_FIELD(2, containerIndex), STOWBIN_FIELD(3, fillAmount));
+RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::MatterRecipeCraftResult,
+         RT_BASES(Kestrum::Nimbo::SimWorld::Crafting::MatterRecipeCraftResult::CommonRecipeCraftResultOf));
+RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::MatterRecipeSlot,
+         RT_BASES(Kestrum::Nimbo::SimWorld::Crafting::ICommonRecipeSlot), STOWBIN_FIELD(0, exactSlotIndexMatch));
+RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::MatterRecipeInput,
+         RT_BASES(Kestrum::Nimbo::SimWorld::Crafting::MatterRecipeSlot,
+                  Kestrum::Nimbo::SimWorld::Crafting::ICommonRecipeInput),
+         STOWBIN_RECORD, STOWBIN_TAG(Kestrum::Nimbo::SimWorld::Crafting::ICommonRecipeInput, 1),
+         STOWBIN_FIELD(1, required), STOWBIN_FIELD(2, successOnContainerEmpty), STOWBIN_FIELD(3, matterId),
+         STOWBIN_FIELD(4, matchSetting), STOWBIN_FIELD(5, fullAmountDump), STOWBIN_FIELD(6, dumpAmount));
+RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::MatterRecipeOutput,
+         RT_BASES(Kestrum::Nimbo::SimWorld::Crafting::MatterRecipeSlot,
+                  Kestrum::Nimbo::SimWorld::Crafting::ICommonRecipeOutput),
+         STOWBIN_RECORD, STOWBIN_TAG(Kestrum::Nimbo::SimWorld::Crafting::ICommonRecipeOutput, 1),
+         STOWBIN_FIELD(1, matterId), STOWBIN_FIELD(2, matchSetting), STOWBIN_FIELD(3, fullAmountFill),
+         STOWBIN_FIELD(4, fillAmount));
+RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::IMatterRecipeGroup,
+         RT_BASES(Kestrum::Nimbo::SimWorld::Crafting::ICommonRecipeGroup));
+RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::MatterRecipeGroupAssetRef,
+         RT_BASES(Kestrum::Nimbo::SimWorld::Crafting::MatterRecipeGroupAssetRef::RecipeGroupAssetRef));
+
+namespace Kestrum::Nimbo::SimWorld::Crafting {
+namespace {
+
+// Asks the containers that the setting names. Returns none where no container decides.
+template <class F>
+std::optional<bool> FindContainer(const std::vector<MatterRecipeCraftInfo>& infos,
+                                  const rt::Ref<MatterRecipe::MatchSetting>& setting, F passes) {
+  const bool byIndex = setting && setting->matchMethod == MatterRecipe::MatchMethod::ByIndex;
+  for (const MatterRecipeCraftInfo& info : infos) {
+    if (!Plainkit::IsValid(info.entity)) continue;
+    if (byIndex) {
+      const int32_t index = setting->containerIndex;
+      if (index >= 0 && index < std::ssize(info.containers)) return passes(info, info.containers[index]);
+    } else if (std::ranges::any_of(info.containers, [&](const auto& container) { return passes(info, container); })) {
+      return true;
+    }
+  }
+  return std::nullopt;
+}
+
+}  // namespace
+
+MatterRecipeCraftInfo::MatterRecipeCraftInfo(rt::Ref<SWEntity> entity, rt::Ref<Matters::EntityMattersController> ctrl)
+    : entity(std::move(entity)), ctrl(std::move(ctrl)) {
+  for (int32_t i = 0; i < this->ctrl->GetContainersCount(); ++i) containers.push_back(this->ctrl->GetInfo(i));
+}
+
+bool MatterRecipeInput::GetResult(const rt::Ref<SWEntity>& source, int32_t,
+                                  const std::vector<MatterRecipeCraftInfo>& infos, rt::Ref<Info>& info) const {
+  info = nullptr;
+  const auto decided =
+      FindContainer(infos, matchSetting, [&](auto&, const auto& container) { return Passes(source, container, info); });
+  return decided.value_or(!required);
+}
+
+bool MatterRecipeInput::Passes(const rt::Ref<SWEntity>& source, const Matters::MatterContainerInfo& container,
+                               rt::Ref<Info>& info) const {
+  if (successOnContainerEmpty && (!container.matterId || container.amount <= 0)) return true;
+  if (OrEmpty(matterId).empty()) return rt::LogError("MatterRecipeInfo的matterId未填写", source.GetObject()), false;
+  if (container.matterId != matterId) return false;
+  if (container.amount < dumpAmount && !fullAmountDump) return false;
+  info = rt::New<Info>();
+  info->instanceId = container.entityInstanceId;
+  info->containerIndex = container.containerIndex;
+  // Whoever presents the result takes all of it or nothing.
+  info->dumpAmount = std::min(dumpAmount, container.amount);
+  return true;
+}
+
+bool MatterRecipeOutput::GetResult(const rt::Ref<SWEntity>& source, int32_t,
+                                   const std::vector<MatterRecipeCraftInfo>& infos, const RecipeInfos&,
+                                   rt::Ref<Info>& info) const {
+  info = nullptr;
+  if (OrEmpty(matterId).empty()) return rt::LogError("MatterRecipeOutput的matterId未填写", source.GetObject()), false;
+  auto passes = [&](const MatterRecipeCraftInfo& owner, const Matters::MatterContainerInfo& container) {
+    if (!owner.ctrl->CanFill(container.containerIndex, matterId, fillAmount, fullAmountFill)) return false;
+    info = rt::New<Info>();
+    info->instanceId = container.entityInstanceId;
+    info->matterId = matterId;
+    info->containerIndex = container.containerIndex;
+    info->fillAmount = fullAmountFill ? container.capacity : fillAmount;
+    return true;
+  };
+  return FindContainer(infos, matchSetting, passes).value_or(false);
+}
+
+}  // namespace Kestrum::Nimbo::SimWorld::Crafting

@@ -1,0 +1,52 @@
+#include "world/simworld/crafting/Recipes.h"
+
+#include <algorithm>
+
+#include "engine/core/Describe.h"
+
+RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::ICommonRecipeSlot);
+RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::ICommonRecipeInput,
+         RT_BASES(Kestrum::Nimbo::SimWorld::Crafting::ICommonRecipeSlot),
+         RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute));
+RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::ICommonRecipeOutput,
+         RT_BASES(Kestrum::Nimbo::SimWorld::Crafting::ICommonRecipeSlot),
+         RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute));
+RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::RecipeOptions::SlotMapping, STOWBIN_RECORD,
+         STOWBIN_FIELD(0, entitySlotIndex), STOWBIN_FIELD(1, recipeSlotIndex));
+RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::RecipeOptions, STOWBIN_RECORD,
+         STOWBIN_FIELD(0, inputSlotMappings).With(Stowbin::Array),
+         STOWBIN_FIELD(1, outputSlotMappings).With(Stowbin::Array));
+RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::ICommonRecipeCraftResult);
+RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::ICraftTimeProvider);
+RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::CommonRecipeCraftResult,
+         RT_BASES(Kestrum::Nimbo::SimWorld::Crafting::ICommonRecipeCraftResult,
+                  Kestrum::Nimbo::SimWorld::Crafting::ICraftTimeProvider));
+RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::ICommonRecipe);
+RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::ICommonRecipeGroup);
+
+namespace Kestrum::Nimbo::SimWorld::Crafting {
+
+int32_t RecipeOptions::GetSlotIndex(int32_t i, const SlotMappings& mappings) {
+  for (const rt::Ref<SlotMapping>& mapping : OrEmpty(mappings))
+    if (mapping && mapping->recipeSlotIndex == i) return mapping->entitySlotIndex;
+  return i;
+}
+
+bool RecipeUtil::HasSlotMappingInfo(const rt::Ref<RecipeOptions>& options) {
+  return options && !OrEmpty(options->inputSlotMappings).empty();
+}
+
+int32_t RecipeUtil::GetMappedInputSlotIndex(const rt::Ref<RecipeOptions>& options, int32_t& index, int32_t slotCount,
+                                            int32_t targetRecipeSlotIndex) {
+  if (!HasSlotMappingInfo(options)) return -2;
+  for (; index < slotCount; ++index) {
+    auto leadsToTarget = [&](const rt::Ref<RecipeOptions::SlotMapping>& mapping) {
+      return mapping && mapping->entitySlotIndex == index &&
+             (mapping->recipeSlotIndex < 0 || mapping->recipeSlotIndex == targetRecipeSlotIndex);
+    };
+    if (std::ranges::any_of(*options->inputSlotMappings, leadsToTarget)) return index;
+  }
+  return -1;
+}
+
+}  // namespace Kestrum::Nimbo::SimWorld::Crafting

@@ -1,0 +1,27 @@
+#pragma once
+#include "saving/stowbin-hybrid/scene-objects/SerializeContext.h"
+
+// For data assets that are a list of records. In a shipped game the list lies in the asset's own context in binary
+// form, and is empty until the asset has been loaded.
+namespace Kestrum::Nimbo::SimWorld::PackedList {
+
+using Context = rt::Ref<Stowbin::SceneObjectFormatting::SelfSerializeContext>;
+
+template <class Asset, class T>
+void Pack(Asset& asset, Context& context, std::vector<T>& list, const std::string& name) {
+  if (!context) context = rt::New<Stowbin::SceneObjectFormatting::SelfSerializeContext>();
+  context->BeforeSerialize(asset, [&](auto& fields, Asset&, Stowbin::SerializerOptions& options) {
+    fields.SerializeField(list, name, options);
+  });
+  list.clear();
+}
+
+template <class Asset, class T>
+void Unpack(Asset& asset, const Context& context, std::vector<T>& list, const std::string& name) {
+  if (!list.empty() || !context) return;
+  context->AfterDeserialize(asset, [&](auto& fields, Asset&, Stowbin::SerializerOptions& options) {
+    fields.DeserializeField(list, name, options);
+  });
+}
+
+}  // namespace Kestrum::Nimbo::SimWorld::PackedList

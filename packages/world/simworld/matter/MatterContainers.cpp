@@ -1,0 +1,223 @@
+#include "world/simworld/matter/MatterContainers.h"
+
+#include <algorithm>
+
+#include "world/simworld/automations/EntityActionProcessor.h"
+#include "world/simworld/entity/DataDriven.h"
+#include "world/simworld/entity/EntitySignals.h"
+#include "world/simworld/entity/SWEntity.h"
+#include "world/simworld/internal/WorldLog.h"
+#include "world/simworld/matter/MatterContainerData.h"
+#include "world/simworld/matter/MatterPresenters.h"
+
+RT_CLASS(Kestrum::Nimbo::SimWorld::Matters::MatterContainerConf, STOWBIN_RECORD, STOWBIN_FIELD(0, filter),
+         STOWBIN_FIELD(1, capacity), STOWBIN_FIELD(2, predefinedMatterId), STOWBIN_FIELD(3, predefinedAmount),
+         STOWBIN_FIELD(4, mixIdFillBehavior), STOWBIN_FIELD(5, presenters).With(Stowbin::Array),
+         STOWBIN_FIELD(6, actionsOnMatterChange).With(Stowbin::Array),
+         STOWBIN_FIELD(7, actionsOnAmountChange).With(Stowbin::Array));
+RT_CLASS(Kestrum::Nimbo::SimWorld::Matters::MatterContainerGroupConf,
+         RT_BASES(Kestrum::Nimbo::SimWorld::IAfterSectionDataDriven, Kestrum::Nimbo::SimWorld::ICreateEntityController),
+         STOWBIN_RECORD, STOWBIN_TAG(Kestrum::Nimbo::SimWorld::IEntityConfSection, 9),
+         STOWBIN_FIELD(0, containers).With(Stowbin::Array));
+RT_CLASS(Kestrum::Nimbo::SimWorld::Matters::MatterContainerInfo, RT_FIELD(entityInstanceId), RT_FIELD(matterId),
+         RT_FIELD(amount), RT_FIELD(capacity), RT_FIELD(containerIndex));
+RT_CLASS(Kestrum::Nimbo::SimWorld::Matters::EntityMatterChangedSignal, RT_FIELD(slot), RT_FIELD(type),
+         RT_FIELD(idValue), RT_FIELD(amountValue));
+RT_CLASS(Kestrum::Nimbo::SimWorld::Matters::EntityMattersController,
+         RT_BASES(Kestrum::Nimbo::SimWorld::EntityControllerBase,
+                  Kestrum::Nimbo::SimWorld::Matters::IMatterContainers));
+
+namespace Kestrum::Nimbo::SimWorld::Matters {
+
+rt::Ref<EntityControllerBase> MatterContainerGroupConf::Create(rt::Ref<SWEntity> entity) {
+  return rt::New<EntityMattersController>(entity);
+}
+
+void MatterContainerGroupConf::AfterDataDriven(const rt::Ref<SWEntity>& entity) {
+  for (const rt::Ref<MatterContainerConf>& container : OrEmpty(containers))
+    for (const auto& presenter : OrEmpty(container->presenters)) DataDriven::Analyze(entity, presenter);
+}
+
+// ---- One container.
+
+EntityMattersController::DataModel::DataModel(const rt::Ref<SWEntity>& entity, int32_t index,
+                                              rt::Ref<MatterContainerConf> conf, rt::Ref<MatterContainerData> data)
+    : _index(index),
+      _ent(entity),
+      _instanceId(entity->GetInstanceId()),
+      _conf(std::move(conf)),
+      _data(std::move(data)) {}
+
+const RecordText& EntityMattersController::DataModel::GetMatterId() const { return _data->GetMatterId(); }
+int32_t EntityMattersController::DataModel::GetAmount() const { return _data->GetAmount(); }
+
+MatterContainerInfo EntityMattersController::DataModel::ToInfo() const {
+  return {_instanceId, _index, GetMatterId(), GetAmount(), _conf->capacity};
+}
+
+void EntityMattersController::DataModel::SetMatterId(const RecordText& id) {
+  if (GetMatterId() == id) return;
+  _data->SetMatterId(id);
+  Announce(_conf->actionsOnMatterChange, {_index, EntityMatterChangedSignal::ChangeType::Id, id, 0});
+}
+
+void EntityMattersController::DataModel::SetAmount(int32_t amount) {
+  if (GetAmount() == amount) return;
+  if (amount < 0) GetWorldLogger()->Error(_ent.Lock(), "出现负数的物质数量: {0}，请检查！", amount);
+  _data->SetAmount(amount);
+  Announce(_conf->actionsOnAmountChange, {_index, EntityMatterChangedSignal::ChangeType::Amount, std::nullopt, amount});
+}
+
+void EntityMattersController::DataModel::Announce(const MatterContainerConf::Actions& actions,
+                                                  EntityMatterChangedSignal signal) const {
+  const rt::Ref<SWEntity> entity = _ent.Lock();
+  auto isAlive = [&] { return entity && !entity->GetDestroyed(); };
+  if (isAlive()) UpdatePresenters(entity);
+  if (isAlive()) EntityActionProcessor::GetInstance()->Process(entity, actions);
+  if (isAlive()) EntitySignalHelper::Emit(entity, EntityMatterChangedSignal::EVENT_NAME, std::move(signal));
+}
+
+void EntityMattersController::DataModel::UpdatePresenters(const rt::Ref<SWEntity>& entity) const {
+  const std::vector<rt::Ref<IMatterContainerPresenter>> presenters = OrEmpty(_conf->presenters);
+  if (presenters.empty())
+    return GetWorldLogger()->Error(entity, "实体：{0}的matter容器：{1}没有配置Presenter", entity, _index);
+  const MatterContainerInfo info = ToInfo();
+  for (const rt::Ref<IMatterContainerPresenter>& presenter : presenters) {
+    if (!presenter) continue;
+    if (auto controller = rt::Cast<EntityMatterPresenterControllerBase>(presenter->GetController()))
+      controller->Update(presenter, info);
+  }
+}
+
+// ---- All containers of an entity.
+
+EntityMattersController::EntityMattersController(const rt::Ref<SWEntity>& entity) : EntityControllerBase(entity) {
+  auto group = entity->entityConf ? entity->entityConf->GetSection<MatterContainerGroupConf>() : nullptr;
+  if (!group) throw rt::NullReferenceException("MatterContainerGroupConf");
+  const rt::Ref<EntityData> entityData = entity->GetEntityData();
+  if (!entityData) throw rt::NullReferenceException("EntityData");
+  auto section = entityData->GetOrCreateSection<MatterContainerSectionData>();
+  const auto& containers = OrEmpty(group->containers);
+  const auto saved = section->GetDataList();
+  if (!saved || saved->GetCount() != std::ssize(containers) || saved->Contains(nullptr)) {
+    auto fresh = rt::New<MatterContainerSectionData::List>();
+    for (size_t i = 0; i < containers.size(); ++i) fresh->items.push_back(rt::New<MatterContainerData>());
+    section->SetDataList(fresh);
+  }
+  for (int32_t i = 0; i < std::ssize(containers); ++i)
+    _combinedInfoList.emplace_back(entity, i, containers[i], section->GetDataList()->Get(i));
+}
+
+const EntityMattersController::DataModel* EntityMattersController::Find(int32_t containerIndex) const {
+  return containerIndex >= 0 && containerIndex < GetContainersCount() ? &_combinedInfoList[containerIndex] : nullptr;
+}
+EntityMattersController::DataModel* EntityMattersController::Find(int32_t containerIndex) {
+  return const_cast<DataModel*>(std::as_const(*this).Find(containerIndex));
+}
+
+MatterContainerInfo EntityMattersController::GetInfo(int32_t containerIndex) const {
+  const DataModel* container = Find(containerIndex);
+  return container ? container->ToInfo() : MatterContainerInfo();
+}
+
+int64_t EntityMattersController::GetRoom(const DataModel& container, const RecordText& matterId, int32_t amount,
+                                         bool needsFillAll, bool& needsResetContainer) {
+  const MatterContainerConf& conf = container.GetConf();
+  const bool holdsOther = !OrEmpty(container.GetMatterId()).empty() && container.GetMatterId() != matterId;
+  needsResetContainer = false;
+  if (holdsOther && conf.mixIdFillBehavior == MatterContainerConf::MixIdFillBehavior::Reject) return 0;
+  if (!conf.filter->Filter(matterId)) return 0;
+  needsResetContainer = holdsOther;
+  if (holdsOther) return conf.capacity;
+  const int64_t room = int64_t(conf.capacity) - container.GetAmount();
+  return needsFillAll && room < amount ? 0 : room;
+}
+
+bool EntityMattersController::CanFill(int32_t containerIndex, const RecordText& matterId, int32_t amount,
+                                      bool fullAmountFill) const {
+  const DataModel* container = Find(containerIndex);
+  bool needsResetContainer;
+  return container && GetRoom(*container, matterId, amount, fullAmountFill, needsResetContainer) > 0;
+}
+
+int32_t EntityMattersController::TryFill(int32_t containerIndex, const RecordText& matterId, int32_t amount,
+                                         bool fullAmountFill) {
+  rt::Ref self(this);
+  DataModel* container = Find(containerIndex);
+  bool needsResetContainer;
+  if (!container || GetRoom(*container, matterId, amount, fullAmountFill, needsResetContainer) < 1) return 0;
+  const RecordText id = matterId;
+  container->SetMatterId(id);
+  // Whoever heard of that may have put something else in.
+  if (container->GetMatterId() != id) return 0;
+  const int32_t present = needsResetContainer ? 0 : container->GetAmount();
+  const auto added = static_cast<int32_t>(std::min<int64_t>(int64_t(container->GetConf().capacity) - present, amount));
+  container->SetAmount(present + added);
+  return added;
+}
+
+bool EntityMattersController::Gives(const DataModel& container, const RecordText& matterId, int32_t amount,
+                                    bool fullAmountDump) {
+  if (!OrEmpty(matterId).empty() && matterId != container.GetMatterId()) return false;
+  return !fullAmountDump || container.GetAmount() >= amount;
+}
+
+int32_t EntityMattersController::CanDump(int32_t containerIndex, int32_t amount, bool fullAmountDump) const {
+  return CanDump(containerIndex, std::nullopt, amount, fullAmountDump);
+}
+
+int32_t EntityMattersController::CanDump(int32_t containerIndex, const RecordText& matterId, int32_t amount,
+                                         bool fullAmountDump) const {
+  const DataModel* container = Find(containerIndex);
+  return container && Gives(*container, matterId, amount, fullAmountDump) ? std::min(amount, container->GetAmount())
+                                                                          : 0;
+}
+
+int32_t EntityMattersController::TryDump(int32_t containerIndex, int32_t amount, bool fullAmountDump) {
+  return TryDump(containerIndex, std::nullopt, amount, fullAmountDump);
+}
+
+int32_t EntityMattersController::TryDump(int32_t containerIndex, const RecordText& matterId, int32_t amount,
+                                         bool fullAmountDump) {
+  rt::Ref self(this);
+  DataModel* container = Find(containerIndex);
+  if (!container || !Gives(*container, matterId, amount, fullAmountDump)) return 0;
+  const int32_t taken = std::min(amount, container->GetAmount());
+  container->SetAmount(container->GetAmount() - taken);
+  if (container->GetAmount() == 0) container->SetMatterId(std::nullopt);
+  return taken;
+}
+
+// ---- Where containers stand.
+
+namespace MatterContainerExtensions {
+namespace {
+
+const std::vector<rt::Ref<MatterContainerConf>>& GetContainers(const rt::Ref<EntityConf>& entityConf) {
+  static const std::vector<rt::Ref<MatterContainerConf>> none;
+  auto group = entityConf ? entityConf->GetSection<MatterContainerGroupConf>() : nullptr;
+  return group ? OrEmpty(group->containers) : none;
+}
+
+}  // namespace
+
+int32_t GetMatterContainerIndex(const rt::Ref<EntityConf>& entityConf, const rt::Ref<MatterContainerConf>& container) {
+  const auto& containers = GetContainers(entityConf);
+  const auto found = std::ranges::find(containers, container);
+  return found == containers.end() ? -1 : static_cast<int32_t>(found - containers.begin());
+}
+int32_t GetMatterContainerIndex(const rt::Ref<SWEntity>& entity, const rt::Ref<MatterContainerConf>& container) {
+  return GetMatterContainerIndex(entity->entityConf, container);
+}
+
+rt::Ref<MatterContainerConf> GetMatterContainer(const rt::Ref<EntityConf>& entityConf, int32_t containerIndex) {
+  const auto& containers = GetContainers(entityConf);
+  return containerIndex >= 0 && containerIndex < std::ssize(containers) ? containers[containerIndex] : nullptr;
+}
+rt::Ref<MatterContainerConf> GetMatterContainer(const rt::Ref<SWEntity>& entity, int32_t containerIndex) {
+  return GetMatterContainer(entity->entityConf, containerIndex);
+}
+
+}  // namespace MatterContainerExtensions
+
+}  // namespace Kestrum::Nimbo::SimWorld::Matters
