@@ -1,0 +1,225 @@
+#include <random>
+
+#include "engine/scene/Layers.h"
+#include "games-2d/shapes/MeshSprite.h"
+#include "games-2d/shapes/ScreenEffects.h"
+#include "games-2d/shapes/Slicer2D.h"
+#include "tests/support/Scenery.h"
+
+namespace Kestrum::Modules {
+namespace {
+
+using External::Polygon;
+using External::MathLib::Geometric;
+using namespace External::Slice2D;
+using rt::Vector2;
+using rt::Vector3;
+
+Polygon Box(float left, float bottom, float right, float top) {
+  return {{left, bottom, 0}, {right, bottom, 0}, {right, top, 0}, {left, top, 0}};
+}
+
+class ShapesTest : public test::Scenery {
+ protected:
+  rt::Ref<SliceManager> manager = rt::New<rt::SceneObject>("manager")->AddComponent<SliceManager>();
+  rt::Ref<rt::Texture2D> dots = MakeDots();
+
+  static rt::Ref<rt::Texture2D> MakeDots() {
+    const auto texture = rt::New<rt::Texture2D>(400, 200);
+    std::vector<rt::Color32> pixels;
+    for (int y = 0; y < 200; ++y)
+      for (int x = 0; x < 400; ++x)
+        pixels.push_back((x / 40 + y / 40) % 2 ? rt::Color32{250, 180, 90, 255} : rt::Color32{90, 140, 250, 255});
+    texture->SetPixels(pixels);
+    return texture;
+  }
+  // A bar of 4 x 2 that does not fall.
+  rt::Ref<rt::SceneObject> MakeBar(std::vector<Polygon> outlines = {Box(-2, -1, 2, 1)}) {
+    const auto bar = rt::New<rt::SceneObject>("bar");
+    const auto body = bar->AddComponent<rt::RigidBody2D>();
+    body->gravityScale = 0;
+    body->linearDrag = 0.25f;
+    const auto collider = bar->AddComponent<rt::PolygonCollider2D>();
+    for (const Polygon& outline : outlines) {
+      auto& path = collider->paths.emplace_back();
+      for (Vector3 point : outline) path.push_back({point.x, point.y});
+    }
+    bar->AddComponent<Slicer2D>()->mainTexture = dots;
+    loop.Step();
+    return bar;
+  }
+  static std::vector<rt::Ref<Slicer2D>> GetPieces() { return rt::SceneManager::FindComponents<Slicer2D>(); }
+  static float GetArea(const rt::Ref<Slicer2D>& piece) {
+    float area = 0;
+    for (const Polygon& outline : piece->GetFixtures())
+      area = area == 0 ? Geometric::PolyArea(outline) : area - Geometric::PolyArea(outline);
+    return area;
+  }
+  static float GetWholeArea() {
+    float area = 0;
+    for (const auto& piece : GetPieces()) area += GetArea(piece);
+    return area;
+  }
+};
+
+TEST_F(ShapesTest, ABarThatIsCutInTwoGivesTwoTexturedBodies) {
+  const auto bar = MakeBar();
+  EXPECT_TRUE(manager->Slice(Box(-0.25f, -3, 0.25f, 3), "Default"));
+  loop.Step();
+  const auto pieces = GetPieces();
+  ASSERT_EQ(pieces.size(), 2u);
+  for (const auto& piece : pieces) {
+    EXPECT_NEAR(GetArea(piece), 3.5f, 1e-3f);
+    EXPECT_FLOAT_EQ(piece->GetComponent<rt::RigidBody2D>()->linearDrag, 0.25f);
+    EXPECT_EQ(piece->GetComponent<rt::MeshRenderer>()->GetMaterial()->GetMainTexture(), dots);
+    // Each piece shows its own part of the picture.
+    const auto mesh = piece->GetComponent<rt::MeshFilter>()->mesh;
+    const auto uvs = mesh->GetUVs(0);
+    const auto vertices = mesh->GetVertices();
+    ASSERT_FALSE(uvs.empty());
+    for (size_t i = 0; i < uvs.size(); ++i) EXPECT_NEAR(uvs[i].x, vertices[i].x / 4 + 0.5f, 1e-4f);
+  }
+  EXPECT_TRUE(bar);  // one of them
+
+  // A piece that has moved is cut where it is now, and keeps its picture.
+  pieces[0]->GetTransform()->SetPosition({10, 5, 0});
+  EXPECT_TRUE(manager->Slice(Box(5, 5, 15, 9), 1));
+  EXPECT_NEAR(GetWholeArea(), 3.5f + 1.75f, 1e-2f);
+  EXPECT_FALSE(manager->Slice(Box(50, 50, 60, 60), 1));
+}
+
+TEST_F(ShapesTest, CutsInsideMakeHolesThatGrowTogether) {
+  MakeBar();
+  EXPECT_TRUE(manager->Slice(Box(-1.5f, -0.5f, -0.5f, 0.5f), 1));
+  EXPECT_TRUE(manager->Slice(Box(0.5f, -0.5f, 1.5f, 0.5f), 1));
+  ASSERT_EQ(GetPieces().size(), 1u);
+  EXPECT_EQ(GetPieces()[0]->GetFixtures().size(), 3u);
+  EXPECT_NEAR(GetWholeArea(), 6, 1e-3f);
+  EXPECT_TRUE(manager->Slice(Box(-1, -0.25f, 1, 0.25f), 1));
+  EXPECT_EQ(GetPieces()[0]->GetFixtures().size(), 2u);
+  EXPECT_NEAR(GetWholeArea(), 5.5f, 1e-3f);
+  // All of it.
+  EXPECT_FALSE(manager->Slice(Box(-9, -9, 9, 9), 1));
+  EXPECT_TRUE(GetPieces().empty());
+  EXPECT_FALSE(manager->Slice(Box(-9, -9, 9, 9), 1));
+}
+
+// Whatever a finger draws, no cut hangs, crashes or makes anything larger.
+TEST_F(ShapesTest, CutsOfChanceNeverAddAnything) {
+  std::mt19937 random(5);
+  auto draw = [&](float from, float to) { return std::uniform_real_distribution(from, to)(random); };
+  MakeBar();
+  for (int i = 0; i < 400; ++i) {
+    if (GetPieces().empty()) MakeBar();
+    const float before = GetWholeArea();
+    Polygon stroke;
+    const int corners = 3 + static_cast<int>(draw(0, 4));
+    const float x = draw(-2.5f, 2.5f), y = draw(-1.5f, 1.5f), size = draw(0.1f, 1.5f);
+    for (int k = 0; k < corners; ++k) {
+      Vector3 corner{x + draw(-size, size), y + draw(-size, size), 0};
+      // Many cuts run along the edges that are there.
+      if (i % 3 == 0) corner = {std::round(corner.x * 2) / 2, std::round(corner.y * 2) / 2, 0};
+      stroke.push_back(corner);
+    }
+    manager->Slice(stroke, 1);
+    if (i % 20 == 0) loop.Step();
+    ASSERT_LE(GetWholeArea(), before + 0.05f) << i;
+  }
+}
+
+TEST_F(ShapesTest, PlaneGeometry) {
+  const Vector2D out = SliceMath::GetCrossPoint({0, 0, 0}, {2, 0, 0}, {1, -1, 0}, {1, 1, 0});
+  EXPECT_EQ(std::tuple(out.x, out.y, out.crossA, out.crossB, out.type),
+            std::tuple(1.f, 0.f, 0.5f, 0.5f, IntersectionType::OUT));
+  EXPECT_EQ(SliceMath::GetCrossPoint({0, 0, 0}, {2, 0, 0}, {1, 1, 0}, {1, -1, 0}).type, IntersectionType::IN);
+  Polygon diamond{{0, 1, 0}, {1, 0, 0}, {0, -1, 0}, {-1, 0, 0}};
+  using enum External::MathLib::PointWithPoly;
+  // The ray of some of these goes through corners.
+  const std::pair<Vector3, External::MathLib::PointWithPoly> places[] = {{{0, 0, 0}, INPOLY},
+                                                                         {{-2, 0, 0}, OUTPOLY},
+                                                                         {{-2, 1, 0}, OUTPOLY},
+                                                                         {{0.5f, 0.5f, 0}, INEDGE},
+                                                                         {{1, 0, 0}, INEDGE}};
+  for (const auto& [point, place] : places) EXPECT_EQ(Geometric::PointInPoly(point, diamond), place) << point.x;
+  EXPECT_EQ(diamond.front(), (Vector3{-1, 0, 0}));  // it ran clockwise
+}
+
+TEST_F(ShapesTest, MeshSpritesAreGridsThatScriptsBend) {
+  const auto object = rt::New<rt::SceneObject>("flag");
+  const auto flag = object->AddComponent<MeshSprite>();
+  flag->SetMeshData(3, 2, 2, 1);
+  EXPECT_EQ(flag->triangles, (std::vector{0, 3, 1, 1, 3, 4, 1, 4, 2, 2, 4, 5}));
+  EXPECT_EQ(flag->vertices[0], (Vector3{-1, -0.5f, 0}));
+  flag->SetAnchor(0, 0);
+  EXPECT_EQ(object->GetComponent<rt::MeshFilter>()->mesh->GetVertices()[5], (Vector3{2, 1, 0}));
+  for (auto [row, col] : {std::pair(1, 5), std::pair(0, 0), std::pair(1 << 30, 1 << 30)}) {
+    EXPECT_THROW(flag->SetMeshData(row, col), rt::ArgumentOutOfRangeException);
+  }
+  EXPECT_EQ(flag->row, 3);
+}
+
+TEST_F(ShapesTest, SpritesAreStampedOntoASurface) {
+  const auto object = rt::New<rt::SceneObject>("paper");
+  object->SetActive(false);
+  const auto paper = object->AddComponent<Effect::DrawTexture>();
+  paper->size = {2, 1};
+  object->SetActive(true);
+  const auto stamp = rt::New<rt::SceneObject>("stamp");
+  const auto sprite = stamp->AddComponent<rt::SpriteRenderer>();
+  sprite->sprite = rt::New<rt::Sprite>(dots, rt::Rect(), Vector2{0.5f, 0.5f});
+  stamp->GetTransform()->SetLocalScale({0.2f, 0.2f, 1});
+  paper->Draw(stamp);
+  stamp->GetTransform()->SetPosition({0.6f, 0, 0});
+  sprite->color = rt::Color{1, 0, 0, 1};
+  paper->Draw(stamp);
+  stamp->SetActive(false);
+  const rt::Image image = Look("stamps", {0, 0, -1.5f});
+  // Two stamps of 0.8 x 0.4 overlap on the paper; the second hangs over neither edge.
+  EXPECT_GT(GetShare(image, &rt::Color32::b), 0.02f);
+  EXPECT_GT(GetShare(image, &rt::Color32::r), 0.05f);
+  paper->Clear();
+  EXPECT_EQ(GetShare(Look("clean", {0, 0, -1.5f}), &rt::Color32::r), 0);
+  paper->Release();
+  paper->Draw(stamp);  // nothing to draw on
+}
+
+TEST_F(ShapesTest, TouchesRaiseRipplesThatSettle) {
+  const auto camera = rt::New<rt::SceneObject>("camera")->AddComponent<rt::Camera>();
+  camera->GetSceneObject()->SetTag("MainCamera");
+  camera->SetIsOrthographic(true);
+  camera->SetOrthographicSize(1);
+  camera->GetTransform()->SetPosition({0, 0, -5});
+  const auto object = rt::New<rt::SceneObject>("pool");
+  const auto pool = object->AddComponent<Effect::EffectRipple>();
+  pool->SetTexture(dots);
+  const auto mesh = object->GetComponent<rt::MeshFilter>()->mesh;
+  const std::vector<Vector2> calm = mesh->GetUVs(0);
+  ASSERT_EQ(calm.size(), 51u * 26);
+  auto getUnrest = [&] {
+    float unrest = 0;
+    const auto now = mesh->GetUVs(0);
+    for (size_t i = 0; i < calm.size(); ++i) unrest = std::max(unrest, (now[i] - calm[i]).Magnitude());
+    return unrest;
+  };
+  const Vector3 middle = camera->WorldToScreenPoint({0.5f, 0.2f, 0});
+  pool->DoTouch({middle.x, middle.y}, 512, 30);
+  loop.Step(0.05);
+  EXPECT_GT(getUnrest(), 0.01f);
+  Look("ripples", {0, 0, -4});
+  camera->GetSceneObject()->SetActive(false);
+  loop.Pass(20);
+  EXPECT_LT(getUnrest(), 0.01f);
+  // Scripts may say anything.
+  for (float odd : {0.f, -1.f, 1e30f, std::numeric_limits<float>::quiet_NaN()}) {
+    pool->DoTouch({odd, odd}, odd, odd);
+    pool->gridSize = odd;
+    try {
+      pool->SetTexture(dots);
+    } catch (const rt::ArgumentOutOfRangeException&) {
+    }
+    loop.Step(0.05);
+  }
+}
+
+}  // namespace
+}  // namespace Kestrum::Modules
