@@ -11,6 +11,7 @@
 #include "games-2d/localization/LocalizationHelper.h"
 #include "games-2d/lua/LuaManager.h"
 #include "games-2d/sub-app-layer/AudioNeighbour.h"
+#include "services-2d/app-data/Info.h"
 #include "services-2d/host-bridge/NativeProtocol.h"
 #include "services-2d/log/LogManager.h"
 
@@ -79,7 +80,10 @@ float ToDecibels(float volume) { return volume > kSilentVolume ? 20 * std::log10
     if (AudioManager::Instance) AudioManager::Instance->StopAllAudios(containMusic);
   };
   neighbour.clearEverything = &AudioManager::ClearEverything;
-  neighbour.getLanguage = [] { return Localization::LocalizationHelper::GetSelectedCode(); };
+  neighbour.getLanguage = [] {
+    const std::string& selected = Localization::LocalizationHelper::GetSelectedCode();
+    return selected.empty() ? App::Info::Lang : selected;
+  };
   return true;
 }();
 

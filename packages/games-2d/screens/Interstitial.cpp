@@ -9,6 +9,8 @@
 #include "engine/tasks/Delay.h"
 #include "engine/tasks/Waits.h"
 #include "engine/ui/Graphic.h"
+#include "foundation/union/DidavUrezi.h"
+#include "games-2d/sub-app-layer/SubAppInfo.h"
 #include "games-2d/sub-app-layer/download/SubAppDownloadManager.h"
 #include "services-2d/assets/AddressablesManager.h"
 #include "services-2d/base/CoroutineTool.h"
@@ -31,6 +33,7 @@ namespace {
 using Addressable::AddressablesManager;
 using Native::NativeProtocol;
 using SubAppSys::SubAppDownloadManager;
+using Zaziv::DidavUrezi;
 
 constexpr const char* kBetween = "_Interstitial";
 constexpr float kUnloadWait = 0.5f, kAdvertWait = 1;
@@ -62,14 +65,18 @@ struct DownloadPause {
   static void End() {
     if (!std::exchange(isOn, false)) return;
     rt::Application::onPause.Remove(&OnPause);
-    SubAppDownloadManager::GetInstance()->SetIsPaused(false);
+    if (SubAppDownloadManager::HasInstance()) SubAppDownloadManager::GetInstance()->SetIsPaused(false);
   }
   static void OnPause(bool paused) {
     if (!paused) End();
   }
   static rt::Task<> EndWithoutAdvert(int pause) {
-    co_await rt::Delay(kLongestWait, rt::Clock::Real);
-    if (pause == number && !rt::Application::IsPaused()) End();
+    const rt::CancelToken gameExit = DidavUrezi::GetGameExitToken();
+    try {
+      co_await rt::Delay(kLongestWait, rt::Clock::Real, gameExit);
+    } catch (const rt::OperationCanceledException&) {
+    }
+    if (pause == number && (gameExit.IsCancelled() || !rt::Application::IsPaused())) End();
   }
 
   static inline bool isOn = false;
@@ -80,19 +87,33 @@ const rt::StateReset resetPause([] {
   DownloadPause::isOn = false;
 });
 
+// The callbacks may be functions of a game's scripts.
+void ForgetChange() {
+  SceneInfo::endCallback = SceneInfo::unLoadCallBack = nullptr;
+  rt::Destroy(std::exchange(SceneInfo::screenTexture2D, nullptr));
+}
+
 rt::Task<> Change(int change) {
+  const rt::CancelToken gameExit = DidavUrezi::GetGameExitToken();
   if (!SceneInfo::interstitialBgKey)
     co_await Framework::Base::Tools::CoroutineTool::GetInstance()->StartRoutine(SceneInfo::GetCapture())->GetTask();
   // A later change has taken the place of this one.
-  if (change == changes) co_await rt::SceneManager::LoadSceneAsync(kBetween);
+  if (change != changes) co_return;
+  if (gameExit.IsCancelled()) co_return ForgetChange();
+  const auto loading = rt::SceneManager::LoadSceneAsync(kBetween);
+  rt::CancelRegistration end = gameExit.Register({loading, &rt::SceneOperation::Cancel});
+  co_await loading;
+  end.Unregister();
+  if (!loading->GetError()) co_return;
+  ForgetChange();
+  if (!gameExit.IsCancelled()) std::rethrow_exception(loading->GetError());
 }
 
 rt::Task<> LoadNext() {
   const rt::Action<> end = SceneInfo::endCallback;
-  const auto scene =
-      AddressablesManager::LoadSceneAsync(SceneInfo::nextScenekey, SceneInfo::loadMode, SceneInfo::activateOnLoad);
-  co_await scene;
-  if (scene->GetScene() && end) end();
+  const bool isLoaded = co_await SubAppSys::SubAppInfo::LoadScene(SceneInfo::nextScenekey, SceneInfo::loadMode,
+                                                                  SceneInfo::activateOnLoad);
+  if (isLoaded && end) end();
 }
 
 }  // namespace
@@ -162,7 +183,7 @@ rt::Routine InterstitialManager::ShowInterstitial() {
 
 void InterstitialManager::OnDestroyed() {
   // The next change may have begun already.
-  if (_change == changes) SceneInfo::endCallback = nullptr;
+  if (_change == changes) ForgetChange();
   rt::Destroy(_captureMaterial);
   rt::Destroy(_captureTexture);
 }

@@ -55,7 +55,9 @@ class SingleSafeAreaContainer : public rt::Object, public ISafeAreaContainer {
       return rt::LogError("SafeAreaContainer仅支持MatchWidthOrHeight模式的Canvas", owner.Get());
     const bool isDefault = owner->testMode == SafeAreaContainer::EditorTestMode::框架默认;
     const rt::Rect safe = SafeAreaUtility::GetSafeArea(SafeAreaContainer::DISTANCE_TO_EDGE, isDefault);
-    if (IsNear(safe, _lastSafeArea)) return;
+    // The canvas may have got another scale since.
+    const float scale = SafeAreaUtility::CalculateSale(_canvasScaler);
+    if (IsNear(safe, _lastSafeArea) && scale == _lastScale) return;
     rt::Rect area = safe;
     if (_fitMode == SafeAreaContainer::FitMode::Width) area = {area.x, 0, area.width, std::trunc(height)};
     if (_fitMode == SafeAreaContainer::FitMode::Height) area = {0, area.y, std::trunc(width), area.height};
@@ -63,6 +65,7 @@ class SingleSafeAreaContainer : public rt::Object, public ISafeAreaContainer {
     const rt::Vector2 pivot = rt::RectTransform::Of(*owner->GetSceneObject()).GetPivot();
     Place(owner, {area.x + area.width * pivot.x, area.y + area.height * pivot.y}, area.Size());
     _lastSafeArea = safe;
+    _lastScale = scale;
     owner->OnHandleSafeAreaChange();
   }
 
@@ -71,6 +74,7 @@ class SingleSafeAreaContainer : public rt::Object, public ISafeAreaContainer {
   const SafeAreaContainer::FitMode _fitMode;
   rt::Ref<rt::CanvasScaler> _canvasScaler;
   rt::Rect _lastSafeArea;
+  float _lastScale = 0;
 };
 
 // Fills the canvas.

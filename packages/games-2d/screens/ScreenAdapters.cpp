@@ -8,6 +8,7 @@
 #include "engine/ui/Canvas.h"
 #include "foundation/ksjson/KSJson.h"
 #include "games-2d/framework/GameUtility.h"
+#include "games-2d/screens/SafeArea.h"
 #include "services-2d/app-data/Info.h"
 
 RT_CLASS(Kestrum::Modules::ScreenAdapter::BaseScreenAdapter, RT_BASES(rt::Behaviour));
@@ -122,6 +123,8 @@ void CanvasScreenAdapter::CheckScale(float width, float height) {
   _canvasScaler->SetMatchWidthOrHeight(ratio > _scale ? 0 : 1);
   _currentScale = ratio;
   rt::Log("CanvasScreenAdapter matchWidthOrHeight:" + rt::ToText(_canvasScaler->GetMatchWidthOrHeight(), ""));
+  // Those that were fitted before have used the old scale.
+  for (const auto& container : GetComponentsInChildren<SafeAreaContainer>()) container->CheckScreen();
 }
 
 }  // namespace Kestrum::Modules::ScreenAdapter

@@ -9,6 +9,7 @@
 #include "engine/tasks/Time.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Text.h"
+#include "foundation/union/DidavUrezi.h"
 #include "services-2d/base/MonoSingleton.h"
 
 RT_CLASS(Kestrum::Modules::TopTips::TopTipsText, RT_BASES(rt::Behaviour), RT_FIELD(labelText),
@@ -102,6 +103,7 @@ const rt::Ref<rt::SceneObject>& TopTipsManager::GetTopTipCanvasSceneObject() {
     // The labels have gone with the canvas.
     textNodePool = nullptr;
     canvasObject = CreateOrRetrieveCanvas();
+    Zaziv::DidavUrezi::GetGameExitToken().Register(&TopTipsManager::ClearEverything);
   }
   return canvasObject;
 }

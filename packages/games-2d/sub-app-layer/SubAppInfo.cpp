@@ -194,8 +194,8 @@ rt::Task<bool> SubAppInfo::EnterModuleScene() {
   co_return isLoaded;
 }
 
-rt::Task<bool> SubAppInfo::LoadScene(std::string address) {
-  const auto handle = AddressablesManager::LoadSceneAsync(address);
+rt::Task<bool> SubAppInfo::LoadScene(std::string address, rt::LoadSceneMode loadMode, bool activateOnLoad) {
+  const auto handle = AddressablesManager::LoadSceneAsync(address, loadMode, activateOnLoad);
   const EndWithGame end({handle, &rt::SceneHandle::Release});
   co_await handle;
   co_return bool(handle->GetScene());

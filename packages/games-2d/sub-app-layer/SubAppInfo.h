@@ -1,5 +1,6 @@
 #pragma once
 #include "engine/core/Enum.h"
+#include "engine/scene/loading/SceneOperation.h"
 #include "engine/tasks/Routine.h"
 #include "foundation/ksjson/KSJsonObject.h"
 #include "games-2d/framework/Global.h"
@@ -61,8 +62,10 @@ class SubAppInfo : public Framework::App::RunningModule {
   static rt::Task<bool> PreEnterModuleScene();
   static rt::Task<bool> EnterModuleScene();
   static rt::Task<> EnterIntroduction();
-  // Loads the scene in place of all others. False when that fails, or when the game exits first.
-  static rt::Task<bool> LoadScene(std::string address);
+  // Loads the scene, if nothing else is said in place of all others. False when that fails, or when the game exits
+  // first.
+  static rt::Task<bool> LoadScene(std::string address, rt::LoadSceneMode loadMode = rt::LoadSceneMode::Single,
+                                  bool activateOnLoad = true);
   // Unloads the running module. A second call joins an unload that is under way. `isClearModules` also forgets the
   // modules that were registered for the game.
   static rt::Task<> CloseModuleAsync(bool isClearModules);
