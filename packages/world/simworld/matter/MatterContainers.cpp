@@ -10,9 +10,10 @@
 #include "world/simworld/matter/MatterContainerData.h"
 #include "world/simworld/matter/MatterPresenters.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::Matters::MatterContainerConf, STOWBIN_RECORD, STOWBIN_FIELD(0, filter),
-         STOWBIN_FIELD(1, capacity), STOWBIN_FIELD(2, predefinedMatterId), STOWBIN_FIELD(3, predefinedAmount),
-         STOWBIN_FIELD(4, mixIdFillBehavior), STOWBIN_FIELD(5, presenters).With(Stowbin::Array),
+RT_CLASS(Kestrum::Nimbo::SimWorld::Matters::MatterContainerConf, STOWBIN_RECORD, RT_MARK(rt::Serializable),
+         STOWBIN_FIELD(0, filter), STOWBIN_FIELD(1, capacity), STOWBIN_FIELD(2, predefinedMatterId),
+         STOWBIN_FIELD(3, predefinedAmount), STOWBIN_FIELD(4, mixIdFillBehavior),
+         STOWBIN_FIELD(5, presenters).With(Stowbin::Array),
          STOWBIN_FIELD(6, actionsOnMatterChange).With(Stowbin::Array),
          STOWBIN_FIELD(7, actionsOnAmountChange).With(Stowbin::Array));
 RT_CLASS(Kestrum::Nimbo::SimWorld::Matters::MatterContainerGroupConf,

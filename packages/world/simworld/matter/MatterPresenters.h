@@ -1,5 +1,6 @@
 #pragma once
 #include "scripting/quilox/variables/VariableRef.h"
+#include "world/simworld/internal/StoredVariable.h"
 #include "world/simworld/matter/MatterContainers.h"
 
 // What a container's content changes in the look and the properties of its entity.
@@ -37,11 +38,21 @@ class ChangeAppearanceBBVariablePresenterController : public EntityMatterPresent
 
 // Writes the matter's colour or texture to a variable. An emptied container leaves the last one.
 class ChangeAppearanceBBVariablePresenter
-    : public MatterContainerPresenterBase<ChangeAppearanceBBVariablePresenterController> {
+    : public MatterContainerPresenterBase<ChangeAppearanceBBVariablePresenterController>,
+      public rt::ISaveCallbacks {
   RT_OBJECT(ChangeAppearanceBBVariablePresenter)
   // Both may be absent.
   rt::Ref<::Quillfox::ColorRef> colorVariable;
   rt::Ref<::Quillfox::ObjectRef> texVariable;
+
+  void BeforeSave() override {}
+  // Also makes the variables ready for a data pack.
+  void AfterLoad() override;
+  // Makes the variables of a presenter that comes from a data pack.
+  void ReadStored();
+
+ private:
+  StoredVariable _storedColor, _storedTexture;
 };
 
 class SyncWithPropertyPresenterController : public EntityMatterPresenterControllerBase {

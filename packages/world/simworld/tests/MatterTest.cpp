@@ -1,3 +1,6 @@
+#include "engine/scene/content/Copy.h"
+#include "scripting/quilox/blackboard/BlackboardReferencing.h"
+#include "scripting/quilox/blackboard/VariablesConfig.h"
 #include "scripting/quilox/signal-system/SignalBus.h"
 #include "scripting/quilox/variables/VRef.h"
 #include "world/simworld/automations/EntityConditions.h"
@@ -303,6 +306,51 @@ TEST_F(MatterTest, PresentersShowTheLookOfTheContent) {
   EXPECT_EQ(PropertiesOf(cup), " 4");
   auto controller = rt::Cast<EntityMatterPresenterControllerBase>(sync->GetController());
   EXPECT_THROW(controller->Update(painter, {}), rt::NotSupportedException);
+}
+
+constexpr const char* kGlass = R"(object glass
+  Kestrum.Nimbo.SimWorld.SWEntity &glass
+    _entityId: glass
+    entityConf:
+      _sections:
+        - !Kestrum.Nimbo.SimWorld.Matters.MatterContainerGroupConf
+          containers:
+            - !Kestrum.Nimbo.SimWorld.Matters.MatterContainerConf
+              filter: !Kestrum.Nimbo.SimWorld.Matters.MatterFilterConf
+              presenters:
+                - !Kestrum.Nimbo.SimWorld.Matters.ChangeAppearanceBBVariablePresenter
+                  colorVariable: !Quillfox.ColorRef
+                    _referenceType: !Quillfox.BlackboardColorRefType
+                      refInfo: {place: Target targetObject: &glass key: Tint}
+    properties:
+      _blackboard:
+        _variables:
+          -
+            name: Tint
+            variable: !Quillfox.ColorRef
+)";
+
+TEST_F(MatterTest, AGlassFromADataPackStillTakesTheColourOfItsContent) {
+  namespace Fields = Stowbin::SceneObjectFormatting;
+  Quillfox::VariablesConfig::RegisterBBRefSolver(New<Quillfox::BlackboardGUIRefSolver>());
+  Open();
+  Ref<rt::SceneObject> original = rt::SceneReader(rt::ContentText(kGlass, "glass"), nullptr).ReadObjects().at(0);
+  auto glass = original->GetComponent<SWEntity>();
+  auto context = New<Fields::SelfSerializeContext>();
+  context->BeforeSerialize(*glass, [](auto& to, SWEntity& entity, Stowbin::SerializerOptions& options) {
+    to.SerializeField(entity.entityConf, "entityConf", options);
+  });
+  glass->entityConf = nullptr;
+  context->AfterDeserialize(*glass, [](auto& from, SWEntity& entity, Stowbin::SerializerOptions& options) {
+    from.DeserializeField(entity.entityConf, "entityConf", options);
+  });
+  glass = rt::Copy(original)->GetComponent<SWEntity>();
+  glass->TryInitialize({});
+  ASSERT_TRUE(MattersOf(glass));
+  EXPECT_EQ(MattersOf(glass)->TryFill(0, "milk", 1, false), 1);
+  EXPECT_EQ(glass->GetBlackboard()->GetVariable("Tint")->GetRawValue(), rt::Box(rt::Color{1, 0.5f, 0.25f, 1}));
+  EXPECT_EQ(log.Lines(rt::LogType::Error), Lines());
+  rt::DestroyImmediate(original);
 }
 
 }  // namespace
