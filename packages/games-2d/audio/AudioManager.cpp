@@ -261,7 +261,15 @@ void AudioManager::ForAll(Group group, void (AudioPlay::*call)(A...), A... argum
 }
 
 void AudioManager::StopAll(const Group& group) {
-  ForAll(group, &AudioPlay::Stop, false);
+  const rt::Ref self(this);
+  const size_t count = group->players.size();
+  for (size_t i = 0; i < group->players.size(); ++i) {
+    const Player player = group->players[i];
+    if (!player) continue;
+    // A sound whose callback starts it again would never end.
+    if (i >= count) player->SetFinishCallback(nullptr);
+    player->Stop(false);
+  }
   group->players.clear();
 }
 

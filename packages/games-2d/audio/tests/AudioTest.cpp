@@ -10,6 +10,7 @@
 #include "foundation/union/DidavUrezi.h"
 #include "games-2d/audio/AudioManager.h"
 #include "games-2d/framework/Global.h"
+#include "games-2d/lua/LuaManager.h"
 #include "games-2d/sub-app-layer/AudioNeighbour.h"
 #include "services-2d/app-data/Info.h"
 #include "services-2d/app-data/SubAppManageUtil.h"
@@ -246,6 +247,17 @@ TEST_F(AudioManagerTest, ServesScriptsAndTheDownloadTips) {
   neighbour.stop(player);
   EXPECT_EQ(ends, 1);
   EXPECT_FALSE(neighbour.play("nothing", {}));
+
+  // Each sound starts the next when it ends.
+  std::function<void()> again = [&] { manager->PlaySound(Tone(400, 1))->SetFinishCallback([&] { again(); }, true); };
+  again();
+  manager->StopAllSounds();
+  EXPECT_EQ(CountIdle(), 10);
+
+  using EventListener::CustomEventListener;
+  CustomEventListener::ClearAllEventHandlers(true);
+  Framework::Luas::LuaManager::GetNeighbours().listenToHost();
+  EXPECT_TRUE(CustomEventListener::HasEventListener("CommonAction", "GameSoundSetting")) << "after a boot of scripts";
 
   // A callback destroys the manager.
   manager->PlaySound(Tone(400, 0.1))->SetFinishCallback([] { AudioManager::ClearEverything(); });
