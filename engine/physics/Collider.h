@@ -1,4 +1,5 @@
 #pragma once
+#include <algorithm>
 #include <memory>
 
 #include "engine/math/Shapes.h"
@@ -11,12 +12,21 @@ class RigidBody;
 
 // In the space of the collider's object.
 struct ColliderShape {
-  enum class Kind { Box, Sphere, Triangles, Hull };
+  enum class Kind { Box, Sphere, Capsule, Triangles, Hull };
   Kind kind = Kind::Box;
   Vector3 center;
-  Vector3 size;                               // of a sphere: its diameter three times
+  Vector3 size;                               // of a sphere: its diameter three times; a capsule is long along its axis
   std::shared_ptr<const CollisionMesh> mesh;  // Triangles and hulls have one, or are nothing.
   bool operator==(const ColliderShape&) const = default;
+};
+
+// A capsule's half size, taken apart.
+struct CapsuleParts {
+  explicit CapsuleParts(Vector3 half)
+      : radius(std::max(std::min(half.x, half.y), std::min(std::max(half.x, half.y), half.z))),
+        rod{std::max(half.x - radius, 0.0f), std::max(half.y - radius, 0.0f), std::max(half.z - radius, 0.0f)} {}
+  float radius;
+  Vector3 rod;  // from the middle to the centre of one end
 };
 
 // The form in which an object can be touched and hit by rays. It belongs to the nearest body on its object or above;
@@ -53,6 +63,16 @@ class SphereCollider : public Collider {
   ColliderShape GetShape() const override {
     return {ColliderShape::Kind::Sphere, center, Vector3::One() * (radius * 2)};
   }
+};
+
+// A rod with round ends. With a height of twice the radius or less it is a sphere.
+class CapsuleCollider : public Collider {
+  RT_OBJECT(CapsuleCollider)
+  Vector3 center;
+  float radius = 0.5f;
+  float height = 2;   // with both ends
+  int direction = 1;  // the axis: 0 x, 1 y, 2 z
+  ColliderShape GetShape() const override;
 };
 
 }  // namespace rt

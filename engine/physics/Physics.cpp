@@ -15,6 +15,8 @@ RT_CLASS(rt::Collider, RT_BASES(rt::Component), RT_FIELD(isTrigger), RT_GETTER(B
          RT_GETTER(AttachedBody).As("attachedBody"));
 RT_CLASS(rt::BoxCollider, RT_BASES(rt::Collider), RT_FIELD(center), RT_FIELD(size));
 RT_CLASS(rt::SphereCollider, RT_BASES(rt::Collider), RT_FIELD(center), RT_FIELD(radius));
+RT_CLASS(rt::CapsuleCollider, RT_BASES(rt::Collider), RT_FIELD(center), RT_FIELD(radius), RT_FIELD(height),
+         RT_FIELD(direction));
 RT_CLASS(rt::RigidBody, RT_BASES(rt::Component), RT_FIELD(mass), RT_FIELD(useGravity), RT_FIELD(isKinematic),
          RT_FIELD(velocity).Hidden(), RT_FIELD(angularVelocity).Hidden());
 RT_CLASS(rt::ContactPoint, RT_FIELD(point), RT_FIELD(normal));
@@ -48,8 +50,14 @@ Bounds Collider::GetBounds() const {
   if (shape.kind == ColliderShape::Kind::Sphere) {
     half = Vector3::One() * std::max({half.x, half.y, half.z});
   } else {
+    float round = 0;
+    if (shape.kind == ColliderShape::Kind::Capsule) {
+      CapsuleParts parts(half);
+      round = parts.radius;
+      half = parts.rod;
+    }
     half = absolute(transform.GetRight()) * half.x + absolute(transform.GetUp()) * half.y +
-           absolute(transform.GetForward()) * half.z;
+           absolute(transform.GetForward()) * half.z + Vector3::One() * round;
   }
   return {transform.TransformPoint(shape.center), half};
 }
@@ -57,6 +65,13 @@ Bounds Collider::GetBounds() const {
 Vector3 Collider::ClosestPoint(Vector3 point) const { return PhysicsWorld::FindClosest(*this, point); }
 
 Ref<RigidBody> Collider::GetAttachedBody() const { return FindAttachedBody<RigidBody>(*this); }
+
+ColliderShape CapsuleCollider::GetShape() const {
+  Vector3 size = Vector3::One() * (radius * 2);
+  float& length = direction == 0 ? size.x : direction == 2 ? size.z : size.y;
+  length = std::max(length, height);
+  return {ColliderShape::Kind::Capsule, center, size};
+}
 
 void Collider::Enter() { PhysicsWorld::Get().Add(*this); }
 void Collider::Leave() { PhysicsWorld::Get().Remove(*this); }

@@ -39,7 +39,7 @@ struct PlacedShape {
   std::shared_ptr<const CollisionMesh> mesh;
   Vector3 scale;  // of the mesh
 
-  bool IsNothing() const { return !mesh && kind != ColliderShape::Kind::Box && kind != ColliderShape::Kind::Sphere; }
+  bool IsNothing() const { return !mesh && kind >= ColliderShape::Kind::Triangles; }
   float GetVolume() const { return IsNothing() ? 0 : extents.x * extents.y * extents.z; }
   bool IsWithinLimits() const {
     return IsWithin(extents, PhysicsLimits::kSize) && IsWithin(pose.position, PhysicsLimits::kSize) &&
@@ -61,6 +61,10 @@ PlacedShape Place(const Collider& collider, const Pose& solid) {
                      {extent(shape.size.x, scale.x), extent(shape.size.y, scale.y), extent(shape.size.z, scale.z)}};
   if (shape.kind == ColliderShape::Kind::Sphere)
     placed.extents = Vector3::One() * std::max({placed.extents.x, placed.extents.y, placed.extents.z});
+  if (shape.kind == ColliderShape::Kind::Capsule) {
+    CapsuleParts parts(placed.extents);
+    placed.extents = parts.rod + Vector3::One() * parts.radius;
+  }
   if (shape.mesh) {
     auto notFlat = [](float scale) { return std::copysign(std::max(std::abs(scale), 1e-6f), scale); };
     placed.mesh = shape.mesh;
@@ -189,6 +193,12 @@ std::unique_ptr<btCollisionShape> MakeHull(const PlacedShape& placed) {
   return hull;
 }
 
+std::unique_ptr<btCollisionShape> MakeCapsule(const CapsuleParts& parts) {
+  if (parts.rod.x > 0) return std::make_unique<btCapsuleShapeX>(parts.radius, parts.rod.x * 2);
+  if (parts.rod.z > 0) return std::make_unique<btCapsuleShapeZ>(parts.radius, parts.rod.z * 2);
+  return std::make_unique<btCapsuleShape>(parts.radius, parts.rod.y * 2);
+}
+
 std::unique_ptr<btCollisionShape> MakeShape(Part& part, int child, bool isDynamic) {
   std::unique_ptr<btCollisionShape> shape;
   if (part.placed.kind == ColliderShape::Kind::Triangles && !isDynamic)
@@ -197,6 +207,8 @@ std::unique_ptr<btCollisionShape> MakeShape(Part& part, int child, bool isDynami
     shape = MakeHull(part.placed);
   else if (part.placed.kind == ColliderShape::Kind::Sphere)
     shape = std::make_unique<btSphereShape>(part.placed.extents.x);
+  else if (part.placed.kind == ColliderShape::Kind::Capsule)
+    shape = MakeCapsule(CapsuleParts(part.placed.extents));
   else
     shape = std::make_unique<btBoxShape>(ToBullet(part.placed.extents));
   shape->setUserPointer(&part);
@@ -208,16 +220,42 @@ struct Entry {
   float distance;
   btVector3 normal;
 };
+std::optional<Entry> EnterSphere(float radius, const btVector3& origin, const btVector3& direction) {
+  float nearest = -origin.dot(direction);
+  float depth = radius * radius - (origin + direction * nearest).length2();
+  if (depth < 0) return {};
+  float distance = nearest - std::sqrt(depth);
+  if (distance < 0) return {};
+  return Entry{distance, (origin + direction * distance) / radius};
+}
+btVector3 ClosestOnRod(const btVector3& rod, btVector3 point) {
+  point.setMin(rod);
+  point.setMax(-rod);
+  return point;
+}
+std::optional<Entry> EnterCapsule(const CapsuleParts& parts, const btVector3& origin, const btVector3& direction) {
+  btVector3 rod = ToBullet(parts.rod);
+  if ((origin - ClosestOnRod(rod, origin)).length() < parts.radius) return {};
+  std::optional<Entry> first;
+  auto offer = [&](const std::optional<Entry>& entry) {
+    if (entry && (!first || entry->distance < first->distance)) first = entry;
+  };
+  for (const btVector3& end : {rod, -rod}) offer(EnterSphere(parts.radius, origin - end, direction));
+  // Seen along the rod, its side is a circle.
+  btVector3 axis = rod.fuzzyZero() ? btVector3(0, 0, 0) : rod.normalized();
+  btVector3 across = direction - axis * direction.dot(axis), from = origin - axis * origin.dot(axis);
+  float speed = across.length();
+  if (speed < SIMD_EPSILON) return first;
+  auto side = EnterSphere(parts.radius, from, across / speed);
+  if (!side) return first;
+  side->distance /= speed;
+  if (std::abs((origin + direction * side->distance).dot(axis)) <= rod.length()) offer(side);
+  return first;
+}
 std::optional<Entry> Enter(const PlacedShape& shape, const btVector3& origin, const btVector3& direction) {
   btVector3 extents = ToBullet(shape.extents);
-  if (shape.kind == ColliderShape::Kind::Sphere) {
-    float nearest = -origin.dot(direction);
-    float depth = extents.x() * extents.x() - (origin + direction * nearest).length2();
-    if (depth < 0) return {};
-    float distance = nearest - std::sqrt(depth);
-    if (distance < 0) return {};
-    return Entry{distance, (origin + direction * distance) / extents.x()};
-  }
+  if (shape.kind == ColliderShape::Kind::Sphere) return EnterSphere(extents.x(), origin, direction);
+  if (shape.kind == ColliderShape::Kind::Capsule) return EnterCapsule(CapsuleParts(shape.extents), origin, direction);
   Entry entry{-Physics::kEndless, {0, 0, 0}};
   float exit = Physics::kEndless;
   for (int axis = 0; axis < 3; ++axis) {
@@ -270,8 +308,11 @@ std::optional<Vector3> Closest(const PlacedShape& shape, const btTransform& plac
   } else if (shape.kind == ColliderShape::Kind::Box) {
     closest.setMin(extents);
     closest.setMax(-extents);
-  } else if (local.length() > extents.x()) {
-    closest = local.normalized() * extents.x();
+  } else {
+    CapsuleParts parts(shape.extents);  // a sphere's rod has no length
+    btVector3 middle = ClosestOnRod(ToBullet(parts.rod), local);
+    btVector3 out = local - middle;
+    if (out.length() > parts.radius) closest = middle + out.normalized() * parts.radius;
   }
   return closest == local ? point : FromBullet(place * closest);
 }

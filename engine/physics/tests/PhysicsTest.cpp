@@ -151,6 +151,10 @@ TEST_F(PhysicsTest, OverlapsAndClosestPointsFollowTheShapes) {
   auto ball = New<SceneObject>("ball")->AddComponent<SphereCollider>();
   auto shell = Meshed("shell", OpenPyramid(), {20, 0, 0}), hull = Meshed("hull", OpenPyramid(), {30, 0, 0});
   hull->convex = true;
+  auto rod = New<SceneObject>("rod")->AddComponent<CapsuleCollider>();
+  rod->GetTransform()->SetPosition({40, 0, 0});
+  rod->GetTransform()->SetLocalScale({2, 1, 1});
+  rod->direction = 0;
   struct Case {
     Ref<Collider> collider;
     Vector3 from, closest;
@@ -158,7 +162,8 @@ TEST_F(PhysicsTest, OverlapsAndClosestPointsFollowTheShapes) {
   std::vector<Ref<Collider>> found;
   for (const Case& c : {Case{box, {13, 2, 0}, {12, 1, 0}}, Case{box, {11, 0, 0}, {11, 0, 0}},
                         Case{ball, {0.6f, 0.8f, 0}, {0.3f, 0.4f, 0}}, Case{shell, {20, 0, 0.2f}, {20, 0.4f, 0.6f}},
-                        Case{hull, {30, 0.2f, 0}, {30, 0.2f, 0}}, Case{hull, {30, -1, 0}, {30, 0, 0}}}) {
+                        Case{hull, {30, 0.2f, 0}, {30, 0.2f, 0}}, Case{hull, {30, -1, 0}, {30, 0, 0}},
+                        Case{rod, {41, 2, 0}, {41, 0.5f, 0}}, Case{rod, {42.1f, 0.8f, 0}, {41.8f, 0.4f, 0}}}) {
     SCOPED_TRACE(c.collider->GetName());
     EXPECT_LT(Distance(c.collider->ClosestPoint(c.from), c.closest), 1e-4f);
     float gap = Distance(c.from, c.closest);
@@ -245,6 +250,92 @@ TEST_F(PhysicsTest, RaysAreExactInAWideWorld) {
   EXPECT_NEAR((hit->point - Vector3{1, -10, 50}).Magnitude(), 0, 1e-3f);
   EXPECT_NEAR(hit->distance, 50.0025f, 1e-3f);
   EXPECT_NEAR(hit->normal.y, 1, 1e-5f);
+}
+
+TEST_F(PhysicsTest, CapsulesAreRoundAtTheirEndsOnly) {
+  auto rod = New<SceneObject>("rod")->AddComponent<CapsuleCollider>();
+  rod->height = 4;
+  rod->GetTransform()->SetRotation(Quaternion::Euler(0, 0, 90));
+  EXPECT_LT(Distance(rod->GetBounds().extents, {2, 0.5f, 0.5f}), 1e-5f);
+  struct Case {
+    Ray ray;
+    float distance;  // negative: it misses
+  };
+  for (const Case& c : {Case{{{1.4f, 0, -5}, {0, 0, 1}}, 4.5f}, Case{{{1.8f, 0, -5}, {0, 0, 1}}, 4.6f},
+                        Case{{{1.9f, 0.4f, -5}, {0, 0, 1}}, -1}, Case{{{9, 0, 0}, {-1, 0, 0}}, 7},
+                        Case{{{9, 0.6f, 0}, {-1, 0, 0}}, -1}, Case{{{1.7f, 0, 0}, {1, 0, 0}}, -1}}) {
+    auto hit = Physics::Raycast(c.ray);
+    EXPECT_NEAR(hit ? hit->distance : -1, c.distance, 1e-4f) << c.ray.origin.x;
+  }
+  rod->GetSceneObject()->AddComponent<RigidBody>();
+  Box("floor", {0, -2, 0}, {20, 1, 20});
+  loop.Pass(2);
+  EXPECT_NEAR(rod->GetTransform()->GetPosition().y, -1, 0.02f);
+}
+
+TEST_F(PhysicsTest, ASweptBodyMeetsWhatARayMisses) {
+  Box("beside", {0.9f, 0, 5});
+  Box("ahead", {0, 0, 8});
+  Box("around", {0, 0, -0.4f});
+  Box("behind", {0, 0, -3});
+  Box("above", {0, 2, 6});
+  auto sheet = Meshed("sheet", Square(), {-0.5f, -0.5f, 12});
+  Ray ray{{}, {0, 0, 1}};
+  std::vector<RayHit> hits;
+  struct Case {
+    SweptShape shape;
+    Heard names;
+  };
+  for (const Case& c :
+       {Case{SweptCapsule{0.3f}, {"ahead", "around", "sheet"}},
+        Case{SweptCapsule{0.5f}, {"ahead", "around", "beside", "sheet"}},
+        Case{SweptCapsule{0.3f, {}, {0, 1.4f, 0}}, {"above", "ahead", "around", "sheet"}},
+        Case{SweptBox{{0.35f, 0.1f, 0.1f}}, {"ahead", "around", "sheet"}},
+        Case{SweptBox{{0.35f, 0.1f, 0.35f}, Quaternion::Euler(0, 45, 0)}, {"ahead", "around", "beside", "sheet"}}}) {
+    Physics::SweepInto(hits, 8, c.shape, ray);
+    Heard names;
+    for (const RayHit& hit : hits) names.push_back(hit.collider->GetName());
+    std::ranges::sort(names);
+    EXPECT_EQ(names, c.names);
+  }
+  Physics::SweepInto(hits, 2, SweptCapsule{0.5f}, ray);
+  EXPECT_EQ(hits.size(), 2u);
+
+  auto first = Physics::Sweep(SweptCapsule{0.5f}, ray);
+  ASSERT_TRUE(first);
+  EXPECT_EQ(first->collider->GetName(), "around");
+  EXPECT_EQ(first->distance, 0);
+  EXPECT_EQ(first->normal, Vector3(0, 0, -1));
+  first = Physics::Sweep(SweptCapsule{0.25f}, {{0, 0, 2}, {0, 0, 1}});
+  ASSERT_TRUE(first);
+  EXPECT_NEAR(first->distance, 5.25f, 0.01f);
+  EXPECT_LT(Distance(first->point, {0, 0, 7.5f}), 0.02f);
+  EXPECT_LT(Distance(first->normal, {0, 0, -1}), 0.01f);
+  EXPECT_FALSE(Physics::Sweep(SweptCapsule{0.25f}, {{0, 0, 2}, {0, 0, 1}}, 5));
+  EXPECT_FALSE(Physics::Sweep(SweptCapsule{NAN}, ray));
+}
+
+TEST_F(PhysicsTest, ABodyAtRestSleepsUntilItIsWoken) {
+  Box("floor", {0, -1, 0}, {20, 1, 20});
+  auto body = Body(Box("box", {}));
+  loop.Pass(1);
+  EXPECT_FALSE(body->IsSleeping());
+  loop.Pass(4);
+  EXPECT_TRUE(body->IsSleeping());
+  body->WakeUp();
+  loop.Pass(0.1);
+  EXPECT_FALSE(body->IsSleeping());
+  // What the scene moves as it likes does not fly off when it is let go.
+  body->isKinematic = true;
+  for (int i = 0; i < 10; ++i) {
+    body->GetTransform()->SetPosition({i * 0.2f, 3, 0});
+    loop.Step();
+  }
+  body->velocity = {};
+  body->isKinematic = false;
+  loop.Pass(0.1);
+  EXPECT_EQ(body->velocity.x, 0);
+  EXPECT_LT(body->velocity.y, 0);
 }
 
 TEST_F(PhysicsTest, RaysSeeChangesAtOnce) {
