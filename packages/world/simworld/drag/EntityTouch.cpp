@@ -41,9 +41,13 @@ bool EntityTouch::GetTappable() const {
          (_interactData->tapConf || _interactData->touchMode == EntityTouchConf::TouchMode::TapOnly);
 }
 
-bool EntityTouch::IsPaused() {
-  const auto clock = _ent ? _ent->GetTimeZone() : nullptr;
+bool EntityTouch::IsPaused() const {
+  const auto clock = Plainkit::IsValid(_ent) ? _ent->GetTimeZone() : nullptr;
   return !clock || clock->GetPaused();
+}
+
+rt::Ref<EntityMoveControllerBase> EntityTouch::FindMover() const {
+  return GetMovable() && Plainkit::IsValid(_ent) ? _dragCtrl : nullptr;
 }
 
 bool EntityTouch::CheckTouchable(TouchType touchMode, const Data& eventData) {
@@ -54,7 +58,9 @@ bool EntityTouch::CheckTouchable(TouchType touchMode, const Data& eventData) {
 void EntityTouch::Tell(const rt::Ref<PointerEvent>& event, Actions TapData::*actions, const Data& eventData) {
   event->Trigger(eventData);
   const rt::Ref<TapData> conf = _interactData->tapConf;
-  if (conf && Plainkit::IsValid(_ent)) EntityActionProcessor::GetInstance()->Process(_ent, (*conf).*actions);
+  // An action that fails must not leave the gesture half done.
+  if (conf && Plainkit::IsValid(_ent))
+    LogFailure([&] { EntityActionProcessor::GetInstance()->Process(_ent, (*conf).*actions); });
 }
 
 void EntityTouch::OnPointerDown(const Data& eventData) {
@@ -74,8 +80,7 @@ void EntityTouch::Press(const Data& eventData) {
     _holdCheck = CheckHold(eventData);
     StartRoutine(_holdCheck);
   }
-  if (!GetMovable()) return;
-  if (_dragCtrl) _dragCtrl->InvokeMouseDown(eventData);
+  if (const auto mover = FindMover()) mover->InvokeMouseDown(eventData);
   if (GetMoveOnly()) OnBeginDrag(eventData);
 }
 
@@ -114,14 +119,14 @@ void EntityTouch::OnBeginDrag(const Data& eventData) {
   const rt::Ref self(this);
   if (IsPaused() || _isDrag || !CheckTouchable(TouchType::Drag, eventData) || !GetMovable()) return;
   SetDragging(true);
-  if (_dragCtrl) _dragCtrl->InvokeBeginDrag(eventData);
+  if (const auto mover = FindMover()) mover->InvokeBeginDrag(eventData);
 }
 
 void EntityTouch::OnDrag(const Data& eventData) {
-  if (IsPaused() || !_isDrag || !_dragCtrl) return;
-  if (GetMovable())
-    _dragCtrl->InvokeDrag(eventData);
-  else
+  if (IsPaused() || !_isDrag) return;
+  if (const auto mover = FindMover())
+    mover->InvokeDrag(eventData);
+  else if (_dragCtrl)
     _dragCtrl->InvokeResetDrag();
 }
 
@@ -133,18 +138,19 @@ void EntityTouch::OnEndDrag(const Data& eventData) {
 void EntityTouch::EndDrag(const Data& eventData) {
   if (!_isDrag) return;
   SetDragging(false);
-  if (!GetMovable() || !_dragCtrl || _dragCtrl->GetDestroyed()) return;
+  const auto mover = FindMover();
+  if (!mover) return;
   if (eventData.IsNull())
-    _dragCtrl->InvokeResetDrag();
+    mover->InvokeResetDrag();
   else
-    _dragCtrl->InvokeEndDrag(eventData);
+    mover->InvokeEndDrag(eventData);
 }
 
 void EntityTouch::Release(const Data& eventData) {
   if (!std::exchange(_isDown, false)) return;
   if (!_holdCheck.IsNull()) StopRoutine(std::exchange(_holdCheck, nullptr));
   if (GetTappable()) Tell(EventMouseUp, &TapData::onUp, eventData);
-  if (GetMovable() && _dragCtrl && !_dragCtrl->GetDestroyed()) _dragCtrl->InvokeMouseUp(eventData);
+  if (const auto mover = FindMover()) mover->InvokeMouseUp(eventData);
 }
 
 void EntityTouch::SetDragging(bool isDrag) {

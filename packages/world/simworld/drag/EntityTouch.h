@@ -6,10 +6,10 @@
 
 namespace Kestrum::Nimbo::SimWorld {
 
-// Turns what a finger does on its entity into taps, holds and drags, as the entity's EntityTouchConf says: it raises its
-// own events, runs the configured actions and drives the entity's move controller. A tap is released within 0.2 seconds
-// of real time; a hold begins after them. The gesture is taken back when the entity's clock is paused, when the app
-// loses its user's attention and when the component is disabled.
+// Turns what a finger does on its entity into taps, holds and drags, as the entity's EntityTouchConf says: it raises
+// its own events, runs the configured actions and drives the entity's move controller. A tap is released within 0.2
+// seconds of real time; a hold begins after them. The gesture is taken back when the entity's clock is paused, when the
+// app loses its user's attention and when the component is disabled.
 class EntityTouch : public SWBehavior,
                     public rt::IPointerDownHandler,
                     public rt::IPointerUpHandler,
@@ -51,7 +51,10 @@ class EntityTouch : public SWBehavior,
  private:
   using Actions = EntityTouchConf::Actions;
   bool CheckTouchable(EntityTouchProcessor::TouchType touchMode, const Data& eventData);
-  bool IsPaused();
+  // Also true once the entity is on its way out of the world.
+  bool IsPaused() const;
+  // Returns what moves the entity, or none.
+  rt::Ref<EntityMoveControllerBase> FindMover() const;
   // Raises the event, then runs the actions of the same name.
   void Tell(const rt::Ref<PointerEvent>& event, Actions EntityTouchConf::TapData::*actions, const Data& eventData);
   void Press(const Data& eventData);

@@ -205,9 +205,12 @@ void LifeLikeRigidbodyController::OnUpdate() {
   const rt::Ref<SWEntity> entity = GetOwnerEntity();
   if (!entity || _entData->GetCurrentState() != EntityStates::Drop) return;
   const rt::Ref<PhysicsSettings> settings = PhysicsSettings::GetCurrent();
+  // What lies on the ground sinks into it a little, and a ray does not meet the thing that it begins in.
+  constexpr float kSinking = 0.1f;
+  rt::Ray down = rt::Ray::Towards(entity->GetTransform()->GetPosition(), settings->gravity);
+  down.origin -= down.direction * kSinking;
   rt::RayHit ground;
-  if (RaycastUtil::NormalCast(rt::Ray::Towards(entity->GetTransform()->GetPosition(), settings->gravity), ground) &&
-      ground.distance <= settings->fallDetectionDistance) {
+  if (RaycastUtil::NormalCast(down, ground) && ground.distance - kSinking <= settings->fallDetectionDistance) {
     _isDetectingFall = false;
   } else if (!std::exchange(_isDetectingFall, true)) {
     _firstFallDetectTime = rt::Time::GetTime();

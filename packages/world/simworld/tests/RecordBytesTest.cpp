@@ -13,6 +13,7 @@
 #include "world/simworld/automations/EntityProperties.h"
 #include "world/simworld/automations/EntityReactions.h"
 #include "world/simworld/automations/Interactions.h"
+#include "world/simworld/camera/PhysicsCasters.h"
 #include "world/simworld/crafting/CompositeRecipe.h"
 #include "world/simworld/crafting/EntityRecipe.h"
 #include "world/simworld/crafting/MatterRecipe.h"
@@ -20,6 +21,8 @@
 #include "world/simworld/drag/DragKinds.h"
 #include "world/simworld/drag/EntityDragController.h"
 #include "world/simworld/drag/EntitySlide.h"
+#include "world/simworld/drag/EntityTouchConf.h"
+#include "world/simworld/drag/LifeLikeRigidbody.h"
 #include "world/simworld/drag/PhantomDrag.h"
 #include "world/simworld/drag/ProxyDrag.h"
 #include "world/simworld/entity/EntityPersistenceConf.h"
@@ -187,6 +190,14 @@ std::vector<Row> Examples() {
       {"count children", With<CheckSlotChildrenCount>([](auto& c) { c.slotIndex = 1; }),
        "04 01 04 04 04 FF 01 00*3 00*8"},
       {"check matter", New<MatterFilterCondition>(), "02 04 01 FF*4 FF"},
+      // What is touched.
+      {"touch", New<EntityTouchConf>(), "05 00 01 00 01 04 FF FF 00*4"},
+      {"tap", With<EntityTouchConf::TapData>([](auto& t) { t.holdMode = EntityTouchConf::TapData::HoldMode::Enable; }),
+       "09 04 04 04 01 04 00 04 04 04 00*12 00 00*4 00*8 01 00*3"},
+      {"lifelike body", New<LifeLikeRigidbodyConf>(), "08 00", &IEntityConfSection::StaticType()},
+      {"sphere caster", With<SphereCaster>([](auto& c) { c.radius = 1; }), "02 01 04 00 00 80 3F",
+       &IPhysicsCaster::StaticType()},
+      {"ray caster", New<RayCaster>(), "00 00", &IPhysicsCaster::StaticType()},
       // What is saved of entities.
       {"parent link", EntityParentData{3, EntityChildKind::Slot}, "03 00 00 00 01 00 00 00"},
       {"identity", EntityIdentityData{}, "02 04 04 FF*8"},

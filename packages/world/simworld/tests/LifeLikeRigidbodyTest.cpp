@@ -1,0 +1,114 @@
+#include "engine/physics/RigidBody.h"
+#include "world/simworld/drag/LifeLikeRigidbody.h"
+#include "world/simworld/entity/EntityStates.h"
+#include "world/simworld/entity/data/EntityData.h"
+#include "world/simworld/settings/PhysicsSettings.h"
+#include "world/simworld/tests/EntityWorld.h"
+
+namespace Kestrum::Nimbo::SimWorld {
+namespace {
+
+using rt::New;
+using rt::Ref;
+using rt::Vector3;
+
+struct FallingToys : testing::Test, Test::EntityWorld {
+  FallingToys() {
+    PhysicsSettings::GetCurrent();  // has the world's gravity
+    auto ground = MakeAsleep("ground", {0, -1, 0});
+    ground->GetComponent<rt::BoxCollider>()->size = {30, 1, 30};
+    floor = Wake(ground);
+    Note(floor, "BeingLand");
+  }
+  static Ref<SWEntity> MakeToy(const char* name, Vector3 position) {
+    auto toy = MakeAsleep(name, position);
+    toy->GetSceneObject()->AddComponent<rt::RigidBody>();
+    toy->entityConf->AddSection(New<LifeLikeRigidbodyConf>());
+    Wake(toy);
+    toy->GetComponent<LifeLikeEntityRigidbodyComponent>()->ForceToSleep();
+    return toy;
+  }
+  static std::string StateOf(const Ref<SWEntity>& toy) { return OrEmpty(toy->GetEntityData()->GetCurrentState()); }
+  static bool IsAwake(const Ref<SWEntity>& toy) { return !toy->GetComponent<rt::RigidBody>()->isKinematic; }
+  static float HeightOf(const Ref<SWEntity>& toy) { return toy->GetTransform()->GetPosition().y; }
+  void Note(const Ref<SWEntity>& entity, const char* event) {
+    Quillfox::SignalBus::Probe(EntitySignalHelper::BuildTopic(entity->GetInstanceId(), event), entity,
+                               [this, event] { notes.push_back(event); });
+  }
+  // Writes down the states that a toy goes through, and its landings.
+  void Listen(const Ref<SWEntity>& toy) {
+    Quillfox::SignalBus::Probe<EntityStateTransitionSignal>(
+        EntitySignalHelper::BuildTopic(toy->GetInstanceId(), "StateTransition"), toy,
+        [this](const Quillfox::SignalTopicInfo&, const EntityStateTransitionSignal& signal) {
+          notes.push_back(*signal.InStateName);
+        });
+    Note(toy, "OnLand");
+  }
+
+  Ref<SWEntity> floor;
+  std::vector<std::string> notes;
+};
+
+TEST_F(FallingToys, LandAndSettle) {
+  struct Case {
+    float height;
+    std::vector<std::string> notes;
+  };
+  for (const Case& c : {Case{0.5f, {"Drop", "OnLand", "BeingLand", "Settle"}},
+                        Case{6, {"Drop", "Fall", "OnLand", "BeingLand", "Settle"}}}) {
+    SCOPED_TRACE(c.height);
+    auto toy = MakeToy("toy", {0, c.height, 0});
+    notes.clear();
+    Listen(toy);
+    loop.Pass(0.2);
+    EXPECT_EQ(HeightOf(toy), c.height) << "asleep";
+    EntityStateExtensions::GotoState(toy, EntityStates::Drop);
+    EXPECT_TRUE(IsAwake(toy));
+    loop.Pass(3);
+    EXPECT_EQ(notes, c.notes);
+    EXPECT_FALSE(IsAwake(toy));
+    EXPECT_NEAR(HeightOf(toy), 0, 0.05f);
+    toy->Destroy(true);
+    loop.Step();
+  }
+}
+
+TEST_F(FallingToys, APileFallsWhenItsLowestIsTaken) {
+  std::vector<Ref<SWEntity>> pile;
+  for (int i = 0; i < 4; ++i) pile.push_back(MakeToy("toy", {0, float(i), 0}));
+  auto beside = MakeToy("beside", {1.05f, 0, 0}), held = MakeToy("held", {0, 4, 0});
+  EntityStateExtensions::GotoState(held, EntityStates::Disabled);
+  EntityStateExtensions::GotoState(pile[0], EntityStates::Drag);
+  EXPECT_FALSE(IsAwake(pile[0]) || IsAwake(beside) || IsAwake(held));
+  EXPECT_TRUE(IsAwake(pile[1]) && IsAwake(pile[2]) && IsAwake(pile[3]));
+  pile[0]->GetTransform()->SetPosition({5, 5, 0});
+  loop.Pass(4);
+  for (int i = 1; i < 4; ++i) {
+    EXPECT_NEAR(HeightOf(pile[i]), float(i - 1), 0.1f);
+    EXPECT_FALSE(IsAwake(pile[i]));
+  }
+  EXPECT_EQ(HeightOf(held), 4);
+  EXPECT_EQ(HeightOf(pile[0]), 5);
+}
+
+TEST_F(FallingToys, WhatASlopeCatchesHasNotLanded) {
+  floor->GetTransform()->SetRotation(rt::Quaternion::Euler(0, 0, 40));
+  auto toy = MakeToy("toy", {0, 1.5f, 0});
+  toy->GetTransform()->SetRotation(rt::Quaternion::Euler(0, 0, 40));
+  Listen(toy);
+  EntityStateExtensions::GotoState(toy, EntityStates::Drop);
+  loop.Pass(0.6);
+  EXPECT_EQ(std::ranges::count(notes, "OnLand"), 0);
+  EXPECT_GT(toy->GetComponent<rt::RigidBody>()->velocity.Magnitude(), 0);
+
+  LifeLikeRigidbodyController::RigidbodyActionArgs both;
+  both.sleep = both.wakeUp = true;
+  EXPECT_THROW(LifeLikeRigidbodyController::ProcessArgs(toy, both), rt::InvalidOperationException);
+  LifeLikeRigidbodyController::ProcessArgs(floor, both);
+  auto bare = New<rt::SceneObject>("bare")->AddComponent<LifeLikeEntityRigidbodyComponent>();
+  loop.Step();
+  EXPECT_FALSE(bare);
+}
+
+}  // namespace
+}  // namespace Kestrum::Nimbo::SimWorld
