@@ -267,7 +267,13 @@ void SimWorldMan::Destroy(rt::Ref<SWEntity> entity, bool alsoWipeData) {
     const rt::Ref<SWEntity>& entity;
     ~Done() { std::erase(world.inDestruction, entity); }
   } done{entity};
-  lifeCycleMan->Destroy(entity, alsoWipeData);
+  try {
+    lifeCycleMan->Destroy(entity, alsoWipeData);
+  } catch (...) {
+    // Its stored data may be gone already, and it must not go on without.
+    entity->SelfDestruct();
+    throw;
+  }
   entity->SelfDestruct();
 }
 

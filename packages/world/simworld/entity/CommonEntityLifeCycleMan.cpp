@@ -7,6 +7,7 @@
 #include "world/simworld/automations/EntityProperties.h"
 #include "world/simworld/automations/EntityReactions.h"
 #include "world/simworld/entity/DataDriven.h"
+#include "world/simworld/entity/EntityEventNames.h"
 #include "world/simworld/entity/EntityExtensions.h"
 #include "world/simworld/entity/EntityRegistry.h"
 #include "world/simworld/entity/EntityRelationship.h"
@@ -64,7 +65,7 @@ void CommonEntityLifeCycleMan::Assemble(rt::Ref<SWEntity> entity) {
   }
   AfterDataDriven(entity);
   CallControllersAssembled(entity);
-  EntitySignalHelper::Emit(entity, "Assembled");
+  EntitySignalHelper::Emit(entity, EntityLifeCycleEventNames::Assembled);
 }
 
 void CommonEntityLifeCycleMan::DataDrivenEntityConfCommon(const rt::Ref<SWEntity>& entity,
@@ -89,16 +90,22 @@ void CommonEntityLifeCycleMan::AfterDataDriven(const rt::Ref<SWEntity>& entity) 
 void CommonEntityLifeCycleMan::Initialize(rt::Ref<SWEntity> entity, EntitySpawnOptions options) {
   // One whose assembly was refused has no place in the world.
   if (!entity->GetEntityData() || !(EntityLinks::FindEntity(entity->GetInstanceId()) == entity)) return;
+  // Listeners may end the entity, or the world, at each step.
   OnSelfInitialize(entity, options);
+  if (entity->GetDestroyed()) return;
   CallControllersSelfInitialized(entity);
   BeforeSelfInitialized(entity, options);
-  EntitySignalHelper::Emit(entity, "SelfInitialized");
+  if (entity->GetDestroyed()) return;
+  EntitySignalHelper::Emit(entity, EntityLifeCycleEventNames::SelfInitialized);
+  if (entity->GetDestroyed()) return;
   AfterSelfInitialized(entity);
   CompleteInitialize(entity, options);
+  if (entity->GetDestroyed()) return;
   CallControllersCompletelyInitialized(entity);
   BeforeCompletelyInitialized(entity);
-  EntitySignalHelper::Emit(entity, "CompletelyInitialized");
-  AfterCompletelyInitialized(entity);
+  if (entity->GetDestroyed()) return;
+  EntitySignalHelper::Emit(entity, EntityLifeCycleEventNames::CompletelyInitialized);
+  if (!entity->GetDestroyed()) AfterCompletelyInitialized(entity);
 }
 
 void CommonEntityLifeCycleMan::OnSelfInitialize(const rt::Ref<SWEntity>& entity, EntitySpawnOptions options) {
@@ -126,14 +133,19 @@ void CommonEntityLifeCycleMan::AfterCompletelyInitialized(const rt::Ref<SWEntity
 void CommonEntityLifeCycleMan::TrySpawnChildren(const rt::Ref<SWEntity>& entity, EntitySpawnOptions options) {
   const auto children = entity->GetEntityData()->GetChildren();
   if (!children) return;
-  // The app may have ended while an entity changed its place: then two links lead to it, and one of them is enough.
-  std::vector<uint32_t> doubled;
-  for (const auto& [id, link] : *children) {
+  std::vector<std::pair<uint32_t, rt::Ref<EntityChildData>>> links;
+  for (const auto& [id, link] : *children) links.emplace_back(id, link);
+  for (const auto& [id, link] : links) {
+    if (entity->GetDestroyed()) return;
     const rt::Ref<SWEntity> other = EntityLinks::FindEntity(id);
-    if (other && !other->GetDestroyed()) doubled.push_back(id);
+    if (!other || other->GetDestroyed()) {
+      // One that cannot be made stays stored, and the others come.
+      LogFailure([&] { SimWorldMan::GetEntitySpawner()->SpawnByChildData(link, entity, options); });
+    } else if (EntityExtensions::GetParentId(other) != entity->GetInstanceId()) {
+      // The app has ended while it changed its place. Two links led to it then, and this one is not needed.
+      children->Remove(id);
+    }
   }
-  for (uint32_t id : doubled) children->Remove(id);
-  SimWorldMan::GetEntitySpawner()->SpawnChildren(*children, entity, std::move(options));
 }
 
 void CommonEntityLifeCycleMan::RunActionsOnReady(const rt::Ref<SWEntity>& entity) {
@@ -154,7 +166,7 @@ void CommonEntityLifeCycleMan::Destroy(rt::Ref<SWEntity> entity, bool alsoWipeDa
   if (!entity) return;
   OnDestroy(entity);
   EntityRelationship::DestroyEntity(entity, alsoWipeData);
-  EntitySignalHelper::Emit(entity, "OnDestroy");
+  EntitySignalHelper::Emit(entity, EntityLifeCycleEventNames::OnDestroy);
 }
 
 void CommonEntityLifeCycleMan::CheckRequirements(const rt::Ref<SWEntity>& entity,

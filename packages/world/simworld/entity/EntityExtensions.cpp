@@ -88,8 +88,9 @@ float EntityExtensions::GetPlaceOffset(const rt::Ref<SWEntity>& ent, rt::Vector3
   const auto collider = ent->GetComponent<rt::Collider>();
   if (!collider) return 0;
   const rt::Bounds bounds = collider->GetBounds();
-  return std::abs(rt::Dot(normal, bounds.extents)) -
-         rt::Dot(normal, bounds.center - ent->GetTransform()->GetPosition());
+  // From the centre to the corner that lies deepest, however the surface leans.
+  const rt::Vector3 steepness{std::abs(normal.x), std::abs(normal.y), std::abs(normal.z)};
+  return rt::Dot(steepness, bounds.extents) - rt::Dot(normal, bounds.center - ent->GetTransform()->GetPosition());
 }
 
 rt::Ref<RunningTask> EntityExtensions::MoveInTime(const rt::Ref<rt::Transform>& transform, rt::Vector3 position,

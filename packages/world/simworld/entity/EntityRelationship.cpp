@@ -224,6 +224,8 @@ void EntityRelationship::SyncTimeZoneAndLogicRegion(const rt::Ref<SWEntity>& ent
     region = OrEmpty(followed->GetEntityData()->logicRegionName);
   }
   if (entity->GetTimeZoneMode() == EntityTimeZoneMode::Inherit) entity->SwitchTimeZone(timeZone);
+  // A listener may have moved it on, or ended it.
+  if (entity->GetDestroyed() || !(entity->GetEntityData()->parentInfo == info)) return;
   if (entity->GetLogicRegionMode() == EntityLogicRegionMode::Inherit) entity->SwitchLogicRegion(region);
 }
 
@@ -237,11 +239,14 @@ void EntityRelationship::SyncPersistenceRoot(const rt::Ref<SWEntity>& entity, co
     }
     const int slotIndex = options.parentData.SlotIndex;
     if (slotIndex < 0) return GetWorldLogger()->Error(entity, "entity {0}: parentData.slotIndex < 0", entity);
-    data->parentInfo = {parent->GetInstanceId(), options.parentData};
+    const EntityParentRefInfo place{parent->GetInstanceId(), options.parentData};
+    data->parentInfo = place;
     SyncTimeZoneAndLogicRegion(entity, parent);
+    if (!(data->parentInfo == place)) return;  // a listener has moved it on
     const auto slots = parent->GetController<EntityPlacementController>();
     if (!slots || !slots->DirectlyAddChildBySlotIndex(entity, slotIndex, ResetTransformPolicy::Dont, false))
       return GetWorldLogger()->Error(entity, "{0}无法将{1}放入slot:{2}中。", parent, entity, slotIndex);
+    if (!(data->parentInfo == place)) return;
     EntityLinks::SetStage(entity, EntityExtensions::GetStageName(parent));
     // One that comes from the parent's records has its link. A new one would be lost without.
     if (EntityExtensions::IsPersistenceOn(parent) && !EntityLinks::IsBelowParent(entity, parent))

@@ -3,7 +3,9 @@
 #include "engine/core/Describe.h"
 #include "engine/core/text/Text.h"
 #include "world/simworld/SimWorldMan.h"
+#include "world/simworld/entity/EntityEventNames.h"
 #include "world/simworld/entity/EntityProvider.h"
+#include "world/simworld/entity/EntityRelationship.h"
 #include "world/simworld/entity/EntitySignals.h"
 #include "world/simworld/entity/SWEntity.h"
 #include "world/simworld/internal/WorldLog.h"
@@ -60,27 +62,34 @@ SpawnTask EntitySpawner::Spawn(std::string entityId, std::string variantId, rt::
     entity = co_await provider->LoadEntityAsync(entityId, variantId, loading.token);
   if (!entity) co_return nullptr;
 
-  // Until its start is through, nobody else answers for the new object.
+  // Until its start is through, nobody else answers for the new entity. One that is given up does not start any more.
   struct Remover {
-    rt::Ref<rt::SceneObject> object;
+    rt::Ref<SWEntity> entity;
     ~Remover() {
-      if (object) rt::Destroy(object);
+      if (entity) entity->SelfDestruct();
     }
-  } remover{entity->GetSceneObject()};
+  } remover{entity};
   if (!IsStillWanted(options)) co_return nullptr;
   if (data) entity->SetEntityData(data);
   if (!options.specifyTimeZone.empty()) entity->SetTimeZone(options.specifyTimeZone);
   if (!options.specifyStage.empty()) entity->SetPresetStage(options.specifyStage);
   if (!options.specifyLogicRegion.empty()) entity->SetLogicRegion(options.specifyLogicRegion);
-  entity->TryInitialize(options);
-  remover.object = nullptr;
+  try {
+    entity->TryInitialize(options);
+  } catch (...) {
+    // One that never was must not come back with the next start.
+    if (!data && entity && entity->GetEntityData())
+      LogFailure([&] { EntityRelationship::DestroyEntity(entity, true); });
+    throw;
+  }
+  remover.entity = nullptr;
   co_return entity;
 }
 
 SpawnTask EntitySpawner::ById(std::string entityId, std::string variantId, Loading loading,
                               EntitySpawnOptions options) {
   rt::Ref<SWEntity> entity = co_await Spawn(entityId, variantId, nullptr, loading, options);
-  if (entity) EntitySignalHelper::Emit(entity, "OnSpawn");
+  if (entity) EntitySignalHelper::Emit(entity, EntityLifeCycleEventNames::OnSpawn);
   co_return entity;
 }
 

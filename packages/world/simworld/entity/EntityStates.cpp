@@ -4,6 +4,7 @@
 #include "engine/core/StateReset.h"
 #include "engine/core/text/Number.h"
 #include "engine/core/text/Text.h"
+#include "world/simworld/entity/EntityEventNames.h"
 #include "world/simworld/entity/EntitySignals.h"
 #include "world/simworld/entity/SWEntity.h"
 #include "world/simworld/entity/data/EntityData.h"
@@ -49,7 +50,7 @@ void EntityStateController::GotoState(const std::string& state) {
   // The listeners may change the state again, so that it is remembered first.
   const EntityStateTransitionSignal signal{state, std::exchange(_lastState, state)};
   _entData->SetCurrentState(state);
-  EntitySignalHelper::Emit(GetOwnerEntity(), "StateTransition", signal);
+  EntitySignalHelper::Emit(GetOwnerEntity(), CommonEventNames::StateTransition, signal);
 }
 
 void EntityStateController::InitializeByData(const rt::Ref<EntityData>& data) {

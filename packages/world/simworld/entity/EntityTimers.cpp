@@ -4,6 +4,7 @@
 #include "world/simworld/SimWorldUtil.h"
 #include "world/simworld/Utilities.h"
 #include "world/simworld/automations/EntityActionProcessor.h"
+#include "world/simworld/entity/EntityEventNames.h"
 #include "world/simworld/entity/EntitySignals.h"
 #include "world/simworld/entity/SWEntity.h"
 #include "world/simworld/internal/WorldLog.h"
@@ -42,7 +43,7 @@ void EntityTimer::Trigger() {
   const rt::Ref<SWEntity> ent = _ent.Lock();
   const uint32_t id = ent->GetInstanceId();
   EntityActionProcessor::GetInstance()->Process(ent, actionsOnCycle);
-  EntitySignalHelper::EmitWithArg(id, "TimerTriggered", SimWorldUtil::GetSignalArgument(OrEmpty(name)));
+  EntitySignalHelper::EmitWithArg(id, CommonEventNames::TimerTriggered, SimWorldUtil::GetSignalArgument(OrEmpty(name)));
 }
 
 void EntityTimers::Initialize(const rt::Ref<SWEntity>& entity) {

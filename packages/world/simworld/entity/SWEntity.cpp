@@ -103,6 +103,7 @@ std::string SWEntity::GetPresetStageName() const {
 }
 
 std::string SWEntity::ToString() const {
+  if (_instanceId == 0 && _entityId.empty() && _variantId.empty()) return ErrorCollectorOwner::ToString();
   constexpr size_t kLongest = 256;  // UTF-16 units
   std::string text;
   size_t length = 0;
@@ -113,7 +114,6 @@ std::string SWEntity::ToString() const {
     text += piece;
   };
   add(ErrorCollectorOwner::ToString());
-  if (_instanceId == 0 && _entityId.empty() && _variantId.empty()) return text;
   add("(");
   if (!_entityId.empty()) add("eid: "), add(_entityId), add(", ");
   if (!_variantId.empty()) add("vid: "), add(_variantId), add(", ");

@@ -4,6 +4,7 @@
 #include "world/simworld/SimWorldMan.h"
 #include "world/simworld/SimWorldUtil.h"
 #include "world/simworld/automations/EntityProperties.h"
+#include "world/simworld/entity/EntityEventNames.h"
 #include "world/simworld/entity/EntityRegistry.h"
 #include "world/simworld/entity/EntitySignals.h"
 #include "world/simworld/entity/EntityTimers.h"
@@ -40,14 +41,14 @@ std::string SWEntity::GetPresetLogicRegion() const {
 
 void SWEntity::SwitchTimeZone(const std::string& name) {
   SimWorldMan::GetTimeZones()->SwitchTimeZone(_tz, name);
-  EntitySignalHelper::Emit(rt::Ref(this), "OnTimeZoneChange");
+  EntitySignalHelper::Emit(rt::Ref(this), CommonEventNames::OnTimeZoneChange);
 }
 
 void SWEntity::SwitchLogicRegion(const std::string& name) {
   if (!_entityData) throw rt::InvalidOperationException("entity或许还没有初始化完成，不能调用此方法");
   _entityData->logicRegionName = name;
   SimWorldMan::GetLogicRegions()->RefreshGroup(this);
-  EntitySignalHelper::Emit(rt::Ref(this), "OnLogicRegionChange");
+  EntitySignalHelper::Emit(rt::Ref(this), CommonEventNames::OnLogicRegionChange);
 }
 
 void SWEntity::OnInitialize(const Quillfox::InitializeContext& ctx, bool onlyEssentials) {
@@ -108,7 +109,8 @@ void SWEntity::SelfDestruct() {
 void SWEntity::OnRelease() {
   if (_state == EntityLifeTimeState::Destroyed) return;
   const rt::Ref self(this);
-  const bool wasAssembled = _state != EntityLifeTimeState::Created;
+  // One that a listener ends on the spot during its assembly is registered already.
+  const bool wasAssembled = _state != EntityLifeTimeState::Created || !_tz.IsNull();
   GetWorldLogger()->Debug(wasAssembled ? "Entity:{0} OnRelease" : "Entity:{0} Release Without Initializing",
                           _instanceId);
   if (wasAssembled) Disassemble();
@@ -123,7 +125,8 @@ void SWEntity::OnRelease() {
 void SWEntity::Disassemble() {
   // The world may be gone already.
   if (const auto registry = SimWorldMan::GetEntityRegistry()) LogFailure([&] { registry->UnregisterEntity(this); });
-  for (const auto& [type, controller] : std::exchange(_controllers, {})) LogFailure([&] { controller->Dispose(); });
+  for (const rt::Ref<EntityControllerBase>& controller : GetAllControllers()) LogFailure([&] { controller->Dispose(); });
+  const auto gone = std::exchange(_controllers, {});
   if (const auto clock = std::exchange(_tz, nullptr)) LogFailure([&] { clock->Dispose(); });
   LogFailure([&] { Quillfox::SignalBus::UnProbe(rt::Ref<Plainkit::IDestroyable>(this)); });
 }

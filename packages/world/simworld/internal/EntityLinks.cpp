@@ -3,6 +3,8 @@
 #include "engine/core/text/Format.h"
 #include "world/simworld/SimWorldMan.h"
 #include "world/simworld/SimWorldUtil.h"
+#include "world/simworld/Utilities.h"
+#include "world/simworld/entity/EntityEventNames.h"
 #include "world/simworld/entity/EntityExtensions.h"
 #include "world/simworld/entity/EntityRelationship.h"
 #include "world/simworld/entity/EntitySignals.h"
@@ -10,6 +12,7 @@
 #include "world/simworld/entity/SWEntity.h"
 #include "world/simworld/entity/data/EntityData.h"
 #include "world/simworld/internal/EntityBags.h"
+#include "world/simworld/slots/SlotConf.h"
 #include "world/simworld/stage/StageRegistry.h"
 
 namespace Kestrum::Nimbo::SimWorld {
@@ -21,13 +24,26 @@ rt::Ref<Children> ChildrenOf(const rt::Ref<SWEntity>& parent) {
   return parent && parent->GetEntityData() ? parent->GetEntityData()->GetChildren() : nullptr;
 }
 
-void EmitWithId(const rt::Ref<SWEntity>& listener, const char* eventName, const rt::Ref<SWEntity>& child) {
+void EmitWithId(const rt::Ref<SWEntity>& listener, std::string_view eventName, const rt::Ref<SWEntity>& child) {
   if (listener)
     EntitySignalHelper::EmitWithArg(listener->GetInstanceId(), eventName, child->GetInstanceIdAsString());
 }
 
 void RemoveFromChildren(const rt::Ref<SWEntity>& parent, const rt::Ref<SWEntity>& child) {
   if (const rt::Ref<Children> children = ChildrenOf(parent)) children->Remove(child->GetInstanceId());
+}
+
+// Returns what lies in the entity's slots.
+std::vector<rt::Ref<SWEntity>> ContentsOf(const rt::Ref<SWEntity>& entity) {
+  std::vector<rt::Ref<SWEntity>> contents;
+  for (const rt::Ref<Slots::SlotConf>& slot : OrEmpty(Slots::InputSlotExtensions::GetSlots(entity))) {
+    const auto conf = slot ? rt::Cast<Slots::ISlotIOConfTransform>(slot->ioConf) : nullptr;
+    const rt::Ref<rt::Transform> container = conf ? conf->GetContainerTransform() : nullptr;
+    if (!container) continue;
+    for (const rt::Ref<SWEntity>& each : TransformEntityEnumerable(container))
+      if (EntityExtensions::GetParentId(each) == entity->GetInstanceId()) contents.push_back(each);
+  }
+  return contents;
 }
 
 void RemoveFromStage(const rt::Ref<SWEntity>& entity, const rt::Ref<SimWorldStage>& stage) {
@@ -66,6 +82,8 @@ bool EntityLinks::IsBelowParent(const rt::Ref<SWEntity>& entity, const rt::Ref<S
 void EntityLinks::SetStage(const rt::Ref<SWEntity>& entity, const RecordText& stageName) {
   entity->GetEntityData()->stageInfo.stageName = stageName;
   StageEntitiesProcessor::GetInstance()->RefreshEntity(entity);
+  // A stage that ends takes its entities along, so what lies in them goes where they go.
+  for (const rt::Ref<SWEntity>& content : ContentsOf(entity)) SetStage(content, stageName);
 }
 
 void EntityLinks::RecordBelowParent(const rt::Ref<SWEntity>& entity, const rt::Ref<SWEntity>& parent) {
@@ -112,20 +130,21 @@ void EntityLinks::EnterParent(const rt::Ref<SWEntity>& entity, const rt::Ref<SWE
   const EntityParentRefInfo to = data->parentInfo;
   RemoveFromChildren(oldParent, entity);
   if (EntityExtensions::IsPersistenceOn(entity)) RemoveFromStage(entity, EntityExtensions::GetStage(entity));
-  EntityRelationship::SyncTimeZoneAndLogicRegion(entity, parent);
-
-  if (oldParent) {
-    EntitySignalHelper::Emit(entity, "OnDettach");
-    EmitWithId(oldParent, "OnChildDettach", entity);
-  }
-  EntitySignalHelper::Emit(entity, "OnParentChange", EntityParentChangeSignal{from, to});
-  EntitySignalHelper::Emit(entity, "OnAttach");
-  EmitWithId(parent, "OnChildAttach", entity);
-
   const RecordText newStage = EntityExtensions::GetStageName(parent);
-  if (oldStage == newStage) return;
-  SetStage(entity, newStage);
-  EntitySignalHelper::Emit(entity, "OnStageChange", EntityStageChangeSignal{{oldStage}, {newStage}});
+  if (oldStage != newStage) SetStage(entity, newStage);
+
+  // All is in place before anybody hears of it: a listener may fail, or move the entity on.
+  EntityRelationship::SyncTimeZoneAndLogicRegion(entity, parent);
+  if (oldParent) {
+    EntitySignalHelper::Emit(entity->GetInstanceId(), CommonEventNames::OnDettach);
+    EmitWithId(oldParent, CommonEventNames::OnChildDettach, entity);
+  }
+  EntitySignalHelper::Emit(entity->GetInstanceId(), CommonEventNames::OnParentChange, EntityParentChangeSignal{from, to});
+  EntitySignalHelper::Emit(entity->GetInstanceId(), CommonEventNames::OnAttach);
+  EmitWithId(parent, CommonEventNames::OnChildAttach, entity);
+
+  if (oldStage != newStage)
+    EntitySignalHelper::Emit(entity->GetInstanceId(), CommonEventNames::OnStageChange, EntityStageChangeSignal{{oldStage}, {newStage}});
 }
 
 void EntityLinks::EnterStage(const rt::Ref<SWEntity>& entity, const rt::Ref<SimWorldStage>& stage, bool hadParent) {
@@ -136,24 +155,26 @@ void EntityLinks::EnterStage(const rt::Ref<SWEntity>& entity, const rt::Ref<SimW
   const RecordText newStage = stage ? RecordText(stage->GetStageName()) : std::nullopt;
   const bool changesStage = oldStage != newStage;
 
-  // As above: first the new link, then the old ones go.
+  // As above: first the new link, then the old ones go, then the events.
   if (isSaved && stage && stage->GetSerializer() && (changesStage || hadParent))
     stage->GetSerializer()->AddEntity(entity);
-  if (hadParent) {
-    const rt::Ref<SWEntity> oldParent = FindEntity(from.parentId);
-    if (isSaved) RemoveFromChildren(oldParent, entity);
-    data->parentInfo = {};
-    EntityRelationship::SyncTimeZoneAndLogicRegion(entity);
-    EntitySignalHelper::Emit(entity, "OnParentChange", EntityParentChangeSignal{from, {}});
-    EntitySignalHelper::Emit(entity, "OnDettach");
-    EmitWithId(oldParent, "OnChildDettach", entity);
+  const rt::Ref<SWEntity> oldParent = hadParent ? FindEntity(from.parentId) : nullptr;
+  if (isSaved) RemoveFromChildren(oldParent, entity);
+  if (hadParent) data->parentInfo = {};
+  if (changesStage) {
+    if (isSaved && !OrEmpty(oldStage).empty())
+      RemoveFromStage(entity, SimWorldMan::GetStageRegistry()->GetStage(*oldStage));
+    SetStage(entity, newStage);
   }
-  if (!changesStage) return;
-  if (isSaved && !OrEmpty(oldStage).empty())
-    RemoveFromStage(entity, SimWorldMan::GetStageRegistry()->GetStage(*oldStage));
-  SetStage(entity, newStage);
-  if (!OrEmpty(newStage).empty())
-    EntitySignalHelper::Emit(entity, "OnStageChange", EntityStageChangeSignal{{oldStage}, {newStage}});
+
+  if (hadParent) {
+    EntityRelationship::SyncTimeZoneAndLogicRegion(entity);
+    EntitySignalHelper::Emit(entity->GetInstanceId(), CommonEventNames::OnParentChange, EntityParentChangeSignal{from, {}});
+    EntitySignalHelper::Emit(entity->GetInstanceId(), CommonEventNames::OnDettach);
+    EmitWithId(oldParent, CommonEventNames::OnChildDettach, entity);
+  }
+  if (changesStage && !OrEmpty(newStage).empty())
+    EntitySignalHelper::Emit(entity->GetInstanceId(), CommonEventNames::OnStageChange, EntityStageChangeSignal{{oldStage}, {newStage}});
 }
 
 }  // namespace Kestrum::Nimbo::SimWorld

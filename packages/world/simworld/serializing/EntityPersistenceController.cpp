@@ -10,6 +10,15 @@ RT_CLASS(Kestrum::Nimbo::SimWorld::EntityPersistenceController,
          RT_BASES(Kestrum::Nimbo::SimWorld::EntityControllerBase, Kestrum::Nimbo::SimWorld::ISavePausable));
 
 namespace Kestrum::Nimbo::SimWorld {
+namespace {
+
+// Has the controller live as long as the data: what the entity changed last may be written when it has gone already.
+struct PauseSource : rt::Object, virtual IEntityDataSectionNonSave {
+  RT_LOCAL_OBJECT(PauseSource, IEntityDataSectionNonSave)
+  rt::Ref<ISavePausable> controller;
+};
+
+}  // namespace
 
 void EntityPersistenceController::SetPaused(bool paused) {
   if (paused == _paused) return;
@@ -25,7 +34,9 @@ void EntityPersistenceController::SetPaused(bool paused) {
 void EntityPersistenceController::Initialize() {
   rt::Ref<SWEntity> entity = GetOwnerEntity();
   if (!entity || !entity->GetEntityData()) throw rt::NullReferenceException("请在EntityData设置以后执行本方法");
-  entity->GetEntityData()->SetPauseStateGetter(rt::Ref<ISavePausable>(this));
+  const rt::Ref<EntityData> data = entity->GetEntityData();
+  data->GetOrCreateNonSaveSection<PauseSource>()->controller = rt::Ref<ISavePausable>(this);
+  data->SetPauseStateGetter(rt::Ref<ISavePausable>(this));
 }
 
 void EntityPersistenceController::SetDataBagRC(rt::Ref<DataBagRC> dataBagRc) {

@@ -4,6 +4,7 @@
 #include "saving/stowbin-hybrid/scene-objects/SerializationHelper.h"
 #include "world/simworld/SimWorldMan.h"
 #include "world/simworld/entity/DataDriven.h"
+#include "world/simworld/entity/EntityExtensions.h"
 #include "world/simworld/entity/EntitySpawner.h"
 #include "world/simworld/entity/SWEntity.h"
 #include "world/simworld/entity/data/EntityData.h"
@@ -84,10 +85,13 @@ void SimWorldStage::OnStarted() {
   EntitySpawnOptions options;
   options.specifyStage = _stageName;
   for (uint32_t id : stored->GetCommonInstances()) {
-    // The app may have ended while the entity changed its place: it is here already, below its parent.
+    if (SimWorldMan::GetStageRegistry().IsNull()) return;  // a listener has ended the world
     const rt::Ref<SWEntity> other = SimWorldMan::GetEntityRegistry()->GetEntity(id);
     if (other && !other->GetDestroyed()) {
-      stored->RemoveEntity(other);
+      // Either a listener has sent it here, or the app has ended while it changed its place: then it is somewhere else
+      // already.
+      if (EntityExtensions::GetParentId(other) != 0 || EntityExtensions::GetStageName(other) != _stageName)
+        stored->RemoveEntity(other);
       continue;
     }
     // One that cannot be made stays stored, and the others come.
@@ -100,10 +104,13 @@ void SimWorldStage::OnDestroyed() {
   for (const auto& [type, module] : std::exchange(_modules, {})) LogFailure([&] { module->Dispose(); });
   if (!_isRegistered) return;
   if (const auto stored = std::exchange(_serializer, nullptr); !stored.IsNull()) LogFailure([&] { stored->Dispose(); });
+  // A world that has begun since may have another stage of this name.
+  const rt::Ref<StageRegistry> stages = SimWorldMan::GetStageRegistry();
+  if (stages.IsNull() || stages->GetStage(_stageName).Get() != this) return;
   if (StageEntitiesProcessor::GetInstanceMaybe()) {
     for (const rt::Ref<SWEntity>& entity : GetEntities()->Copy()) LogFailure([&] { entity->Destroy(false); });
   }
-  if (const auto stages = SimWorldMan::GetStageRegistry()) stages->UnregisterStage(this);
+  stages->UnregisterStage(this);
 }
 
 std::string SimWorldStage::GetKey() const { return _serializeCtx ? _serializeCtx->GetKey() : ""; }

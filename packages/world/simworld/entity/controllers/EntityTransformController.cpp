@@ -3,6 +3,7 @@
 #include "saving/stowbin-hybrid/Marks.h"
 #include "world/simworld/SimWorldMan.h"
 #include "world/simworld/SimWorldUtil.h"
+#include "world/simworld/entity/EntityEventNames.h"
 #include "world/simworld/entity/EntityExtensions.h"
 #include "world/simworld/entity/EntityRegistry.h"
 #include "world/simworld/entity/EntityStates.h"
@@ -36,9 +37,9 @@ void EntityTransformController::OnSelfInitialized() {
   const uint32_t id = GetOwnerEntity()->GetInstanceId();
   const rt::Ref<Plainkit::IDestroyable> self(this);
   SignalBus::Probe<EntityStateTransitionSignal>(
-      EntitySignalHelper::BuildTopic(id, "StateTransition"), self,
+      EntitySignalHelper::BuildTopic(id, CommonEventNames::StateTransition), self,
       {rt::WeakRef(this), &EntityTransformController::OnStateTransition});
-  SignalBus::Probe(EntitySignalHelper::BuildTopic(id, "OnAttach"), self,
+  SignalBus::Probe(EntitySignalHelper::BuildTopic(id, CommonEventNames::OnAttach), self,
                    {rt::WeakRef(this), &EntityTransformController::OnAttach});
   SaveTransform();
 }
@@ -52,7 +53,7 @@ void EntityTransformController::OnAttach(const ::Quillfox::SignalTopicInfo&) { S
 
 void EntityTransformController::SaveTransform() {
   const rt::Ref<SWEntity> entity = GetOwnerEntity();
-  if (!EntityExtensions::IsPersistenceOn(entity)) return;
+  if (!EntityExtensions::IsPersistenceOn(entity) || entity->GetDestroyed()) return;
   if (const uint32_t parentId = _entData->parentInfo.parentId; parentId != 0) return SaveBelowParent(entity, parentId);
   const rt::Ref<SimWorldStage> stage = EntityExtensions::GetStage(entity);
   if (!stage || !stage->GetSerializer()) return;

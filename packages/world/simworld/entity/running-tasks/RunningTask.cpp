@@ -82,7 +82,10 @@ RunningTaskCodeTimer::RunningTaskCodeTimer(RecordText name, const rt::Ref<SWEnti
 
 void RunningTaskCodeTimer::OnFinish(FinishReason reason) {
   if (reason == FinishReason::Success) return;
-  if (const rt::Ref<SWEntity> ent = _ent.Lock()) ent->GetTimeZone()->RemoveTimer(_timer);
+  const rt::Ref<SWEntity> ent = _ent.Lock();
+  const rt::Ref<TimeZoneMember> clock = ent ? ent->GetTimeZone() : nullptr;
+  // An entity that is just being released has none any more.
+  if (clock) clock->RemoveTimer(_timer);
 }
 
 RunningTaskQuilox::RunningTaskQuilox(RecordText name, rt::Ref<::Quillfox::Lib::InstructionRunTracker> tracker)
