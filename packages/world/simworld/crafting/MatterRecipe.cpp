@@ -57,6 +57,16 @@ std::optional<bool> FindContainer(const std::vector<MatterRecipeCraftInfo>& info
   return std::nullopt;
 }
 
+// Returns the room for more of the matter once the inputs are taken away.
+int64_t GetRoom(const Matters::MatterContainerInfo& container, const RecordText& matterId, const RecipeInfos& inputs) {
+  if (container.matterId != matterId) return container.capacity;
+  int64_t room = int64_t(container.capacity) - container.amount;
+  for (const auto& input : CommonRecipeCraftResult::OfKind<MatterRecipe::InputInfo>(inputs))
+    if (input->instanceId == container.entityInstanceId && input->containerIndex == container.containerIndex)
+      room += input->dumpAmount;
+  return room;
+}
+
 }  // namespace
 
 MatterRecipeCraftInfo::MatterRecipeCraftInfo(rt::Ref<SWEntity> entity, rt::Ref<Matters::EntityMattersController> ctrl)
@@ -87,17 +97,20 @@ bool MatterRecipeInput::Passes(const rt::Ref<SWEntity>& source, const Matters::M
 }
 
 bool MatterRecipeOutput::GetResult(const rt::Ref<SWEntity>& source, int32_t,
-                                   const std::vector<MatterRecipeCraftInfo>& infos, const RecipeInfos&,
+                                   const std::vector<MatterRecipeCraftInfo>& infos, const RecipeInfos& inputs,
                                    rt::Ref<Info>& info) const {
   info = nullptr;
   if (OrEmpty(matterId).empty()) return rt::LogError("MatterRecipeOutput的matterId未填写", source.GetObject()), false;
   auto passes = [&](const MatterRecipeCraftInfo& owner, const Matters::MatterContainerInfo& container) {
     if (!owner.ctrl->CanFill(container.containerIndex, matterId, fillAmount, fullAmountFill)) return false;
+    // All of it goes in or nothing, and then the inputs would be lost.
+    const int32_t amount = fullAmountFill ? container.capacity : fillAmount;
+    if (GetRoom(container, matterId, inputs) < amount) return false;
     info = rt::New<Info>();
     info->instanceId = container.entityInstanceId;
     info->matterId = matterId;
     info->containerIndex = container.containerIndex;
-    info->fillAmount = fullAmountFill ? container.capacity : fillAmount;
+    info->fillAmount = amount;
     return true;
   };
   return FindContainer(infos, matchSetting, passes).value_or(false);

@@ -91,7 +91,7 @@ class MatterRecipeOutput
   using Info = MatterRecipe::OutputInfo;
   RecordText matterId;
   rt::Ref<MatterRecipe::MatchSetting> matchSetting;
-  bool fullAmountFill = false;  // fills the container to the brim
+  bool fullAmountFill = false;  // as much as an empty container holds, whatever the amount says
   int32_t fillAmount = 0;
 
   using ICommonRecipeOutputOf::GetResult;

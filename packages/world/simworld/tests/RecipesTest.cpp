@@ -135,7 +135,11 @@ TEST_F(Recipes, TurnMatterIntoMatter) {
   EXPECT_EQ(ToText(Try(recipe, {{jug}, {bowl}}, options)), "no");
   milk->fullAmountDump = true;
   EXPECT_EQ(ToText(Try(recipe, {{jug}, {bowl}}, options)), "yes pours 2 from 1 fills 1 cheese into 1");
+  cheese->fillAmount = 6;
+  EXPECT_EQ(ToText(Try(recipe, {{jug}, {bowl}}, options)), "no") << "there is room for five";
   cheese->fullAmountFill = true;
+  EXPECT_EQ(ToText(Try(recipe, {{jug}, {bowl}}, options)), "no");
+  bowl->GetController<EntityMattersController>()->TryDump(1, 5, true);
   EXPECT_EQ(ToText(Try(recipe, {{jug}, {bowl}}, options)), "yes pours 2 from 1 fills 10 cheese into 1");
   milk->matchSetting = New<MatterRecipe::MatchSetting>();
   milk->matchSetting->matchMethod = MatterRecipe::MatchMethod::ByIndex;
@@ -147,6 +151,20 @@ TEST_F(Recipes, TurnMatterIntoMatter) {
   milk->matchSetting = nullptr;
   EXPECT_EQ(ToText(Try(recipe, {{jug}, {bowl}}, options)), "yes fills 10 cheese into 1");
   EXPECT_TRUE(log.Contains("MatterRecipeInfo的matterId未填写"));
+}
+
+TEST_F(Recipes, CountOnTheRoomThatTheirInputsLeave) {
+  auto recipe = New<CompositeRecipe>();
+  recipe->AddInput(With<MatterRecipeInput>([](auto& entry) {
+    entry.matterId = "dough";
+    entry.dumpAmount = 3;
+  }));
+  recipe->AddOutput(With<MatterRecipeOutput>([](auto& entry) {
+    entry.matterId = "dough";
+    entry.fillAmount = 4;
+  }));
+  auto jug = MakeJug({{"dough", 9}});
+  EXPECT_EQ(ToText(Try(recipe, {{jug}})), "yes pours 3 from 0 fills 4 dough into 0");
 }
 
 TEST_F(Recipes, InputsLookForEntities) {
