@@ -1,12 +1,25 @@
+#include <chrono>
+
 #include "benchmarks/Allocations.h"
 #include "engine/core/Log.h"
+#include "engine/device/InputFeed.h"
+#include "engine/physics/Collider.h"
+#include "engine/render/Camera.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/tasks/MainLoop.h"
 #include "engine/tasks/Time.h"
+#include "engine/ui/events/EventSystem.h"
 #include "world/simworld/SimWorldMan.h"
+#include "world/simworld/camera/SimWorldInputModule.h"
+#include "world/simworld/camera/SimWorldRaycaster.h"
+#include "world/simworld/drag/DragHoverDetection.h"
+#include "world/simworld/drag/EntityDropProcessor.h"
+#include "world/simworld/drag/EntityTouchConf.h"
+#include "world/simworld/entity/CommonEntityLifeCycleMan.h"
 #include "world/simworld/entity/EntityRegistry.h"
 #include "world/simworld/entity/IEntityLifeCycleMan.h"
 #include "world/simworld/entity/SWEntity.h"
+#include "world/simworld/stage/SimWorldStage.h"
 
 using namespace Kestrum::Nimbo::SimWorld;
 
@@ -31,30 +44,96 @@ class Bare : public rt::Behaviour {
   int _calls = 0;
 };
 
-template <class T>
-void FrameOf5000(benchmark::State& state) {
-  rt::SetLogToConsole(false);
-  rt::Time::UseManualClock(true);
-  rt::MainLoop::Reset();
-  SimWorldMan::RunSetupProcedure(nullptr, nullptr, [](rt::Ref<SetupOptions>) {
-    SimWorldMan::SetInstance(rt::Ref<IEntityLifeCycleMan>(rt::New<PlainLife>()));
-  });
-  for (int i = 0; i < 5000; ++i) rt::New<rt::SceneObject>("thing")->AddComponent<T>();
-  auto runFrame = [] {
+struct World {
+  explicit World(rt::Ref<IEntityLifeCycleMan> life) {
+    rt::SetLogToConsole(false);
+    rt::Time::UseManualClock(true);
+    rt::MainLoop::Reset();
+    SimWorldMan::RunSetupProcedure(nullptr, nullptr,
+                                   [&](rt::Ref<SetupOptions>) { SimWorldMan::SetInstance(life); });
+  }
+  ~World() {
+    SimWorldMan::TearDown();
+    rt::SceneManager::Reset();
+    rt::Time::UseManualClock(false);
+    rt::MainLoop::Reset();
+  }
+  static void RunFrame() {
     rt::Time::MoveManualClock(rt::Time::GetPhysicsStep());
     rt::MainLoop::RunFrame();
-  };
-  for (int i = 0; i < 5; ++i) runFrame();
-  {
-    Allocations allocations(state);
-    for (auto _ : state) runFrame();
   }
-  SimWorldMan::TearDown();
-  rt::SceneManager::Reset();
-  rt::Time::UseManualClock(false);
-  rt::MainLoop::Reset();
+};
+
+template <class T>
+void FrameOf5000(benchmark::State& state) {
+  World world(rt::New<PlainLife>());
+  for (int i = 0; i < 5000; ++i) rt::New<rt::SceneObject>("thing")->AddComponent<T>();
+  for (int i = 0; i < 5; ++i) World::RunFrame();
+  Allocations allocations(state);
+  for (auto _ : state) World::RunFrame();
 }
 BENCHMARK(FrameOf5000<SWEntity>)->Name("FrameOf5000RestingEntities")->Unit(benchmark::kMicrosecond);
 BENCHMARK(FrameOf5000<Bare>)->Name("FrameOf5000BareComponents")->Unit(benchmark::kMicrosecond);
+
+// A toy on a floor that is full of them.
+rt::Ref<SWEntity> MakeToy(rt::Vector3 position) {
+  auto object = rt::New<rt::SceneObject>("toy");
+  object->SetActive(false);
+  object->GetTransform()->SetPosition(position);
+  object->AddComponent<rt::BoxCollider>();
+  auto toy = object->AddComponent<SWEntity>();
+  toy->SetIdentity("toy", "");
+  auto touch = rt::New<EntityTouchConf>();
+  touch->touchMode = EntityTouchConf::TouchMode::MoveOnly;
+  touch->moveConf = rt::New<EntityDragConf>();
+  toy->entityConf->AddSection(touch);
+  object->SetActive(true);
+  toy->TryInitialize({});
+  return toy;
+}
+
+// What a moving finger with a toy adds to a frame, in a world of so many entities.
+void DragAmong(benchmark::State& state) {
+  World world(rt::New<CommonEntityLifeCycleMan>());
+  SimWorldMan::RegisterProcessor<EntityDropProcessorV1>();
+  SimWorldMan::RegisterProcessor<DefaultDragHoverDetectionProcessor>();
+  rt::New<rt::SceneObject>("stage")->AddComponent<SimWorldStage>();
+  auto view = rt::New<rt::SceneObject>("view");
+  view->SetTag("MainCamera");
+  view->GetTransform()->SetPosition({0, 5, -8});
+  view->GetTransform()->SetLocalRotation(rt::Quaternion::Euler(30, 0, 0));
+  auto camera = view->AddComponent<rt::Camera>();
+  view->AddComponent<SimWorldRaycaster>();
+  auto events = rt::New<rt::SceneObject>("events");
+  events->AddComponent<rt::EventSystem>();
+  events->AddComponent<SimWorldInputModule>();
+  const auto toy = MakeToy({});
+  for (int i = 1; i < state.range(0); ++i) MakeToy({float(i % 50 - 25) * 2, 0, float(i / 50 + 1) * 2});
+
+  using Clock = std::chrono::steady_clock;
+  constexpr int kFrames = 30;
+  const rt::Vector2 start = camera->WorldToScreenPoint({}).XY();
+  auto measure = [&](bool isDragging) {
+    const auto before = Clock::now();
+    for (int i = 0; i < kFrames; ++i) {
+      if (isDragging) rt::InputFeed::TouchMove(0, start + rt::Vector2{float(i % 10) * 8, 60});
+      World::RunFrame();
+    }
+    return std::chrono::duration<double>(Clock::now() - before).count() / kFrames;
+  };
+  for (auto _ : state) {
+    const double resting = measure(false);
+    rt::InputFeed::TouchDown(0, start);
+    World::RunFrame();
+    const double dragging = measure(true);
+    state.SetIterationTime(dragging - resting);
+    // It flies back.
+    toy->GetController<EntityDragController>()->InvokeResetDrag();
+    rt::InputFeed::TouchUp(0);
+    for (int i = 0; i < kFrames; ++i) World::RunFrame();
+  }
+  rt::InputFeed::Reset();
+}
+BENCHMARK(DragAmong)->Arg(20)->Arg(2000)->UseManualTime()->Iterations(50)->Unit(benchmark::kMicrosecond);
 
 }  // namespace

@@ -24,6 +24,8 @@
 #include "world/simworld/tests/EntityWorld.h"
 #include "world/simworld/tests/NoteAction.h"
 #include "world/simworld/tests/PlayedWorld.h"
+#include "world/simworld/time-zone/TimeZoneMan.h"
+#include "world/simworld/time-zone/TimeZoneNames.h"
 
 // A child plays: fingers on the screen drag toys over a floor. The camera looks down on it.
 namespace Kestrum::Nimbo::SimWorld::Test {
@@ -66,6 +68,8 @@ struct Dragging : testing::Test, EntityWorld {
   }
   ~Dragging() override {
     InputFeed::Reset();
+    for (rt::LogType type : {rt::LogType::Error, rt::LogType::Exception})
+      EXPECT_EQ(log.Lines(type), std::vector<std::string>());
     unit->Dispose();
   }
   static std::string NameOf(std::string_view id) {
@@ -152,6 +156,54 @@ TEST_F(Dragging, AToyIsDraggedOverAnotherFallsAndComesToRest) {
   Down(ScreenOf(ball));
   EXPECT_EQ(StateOf(ball), "Drag");
   Up();
+}
+
+// With a detection of its own, a toy tells of each rest; otherwise of the first one in a drag.
+TEST_F(Dragging, ARestOverAnotherIsTold) {
+  SimWorldMan::RegisterProcessor<DefaultDragHoverDetectionProcessor>();
+  auto box = MakeToy("box", {2, 0, 0});
+  for (bool isOwnDetection : {false, true}) {
+    auto toy = MakeAsleepWith("toy", {0, 0, float(isOwnDetection)}, New<EntityDragConf>());
+    if (isOwnDetection) toy->entityConf->AddSection(New<DragHoverDetectionConf>());
+    Wake(toy);
+    notes.clear();
+    Drag(toy, ScreenOf(box));
+    for (int i = 0; i < 3; ++i) {
+      loop.Pass(0.6);
+      Move(ScreenOf(box) + Vector2(float(i + 1), 0));
+    }
+    EXPECT_EQ(std::ranges::count(notes, "toy OnHoverStay box"), isOwnDetection ? 3 : 1);
+    const auto detection = toy->GetController<DragHoverDetectionController>();
+    if (isOwnDetection) EXPECT_EQ(detection->GetHoveringInstanceId(), box->GetInstanceId());
+    // A game that stops takes the toy back.
+    for (bool isPaused : {true, false}) SimWorldMan::GetTimeZones()->TrySetPause(TimeZoneNames::Game, isPaused);
+    loop.Pass(0.3);
+    EXPECT_EQ(StateOf(toy), "Settle");
+    EXPECT_EQ(std::ranges::count(notes, "box OnBeingHoverEnded toy"), 1);
+    Up();
+    toy->Destroy(true);
+    loop.Step();
+  }
+}
+
+TEST_F(Dragging, AToyKeepsItsDistanceFromTheFinger) {
+  for (bool keeps : {false, true}) {
+    auto conf = New<EntityDragConf>();
+    conf->keepMouseOffset = keeps;
+    auto toy = Wake(MakeAsleepWith("toy", {}, conf));
+    const Vector2 press = ScreenOf(Vector3{0.4f, 0.8f, 0});
+    Down(press);
+    loop.Pass(0.5);
+    EXPECT_EQ(rt::Distance(PlaceOf(toy), {}) < 0.01f, keeps);
+    Move(press + Vector2(60, 0));
+    loop.Pass(0.5);
+    const Vector2 expected = (keeps ? ScreenOf(Vector3()) : press) + Vector2(60, 0);
+    EXPECT_LT(rt::Distance(ScreenOf(PlaceOf(toy)), expected), 0.5f);
+    // The toy may end with a finger on it, and so may the world.
+    if (keeps) break;
+    toy->Destroy(true);
+    Up();
+  }
 }
 
 TEST_F(Dragging, AHoldBecomesADrag) {
