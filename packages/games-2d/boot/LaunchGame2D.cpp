@@ -13,6 +13,7 @@
 #include "foundation/union-sampler/TimeSampler.h"
 #include "foundation/union/crash-report/CrashReportHelper.h"
 #include "foundation/union/package-reader/PackageAssetsLoader.h"
+#include "games-2d/boot/Automation.h"
 #include "games-2d/boot/KSEngineHelper.h"
 #include "games-2d/boot/KSEngineUtility.h"
 #include "games-2d/boot/SubManager.h"
@@ -152,6 +153,7 @@ void LaunchGame2DWarp::InitializeTweens() {
 rt::Task<> LaunchGame2DWarp::LaunchGameAsync() {
   SubAppInfo::PreferencesInit();
   SetReadConfigs();
+  Modules::Automation::Startup();
   if (Global::isBundle) {
     Global::LaunchProcedure = rt::New<Framework::Launcher::BundleLaunchProcedure>();
   } else {
@@ -249,6 +251,7 @@ void LaunchGame2D::ClearEverything() {
   LuaManager::ClearEverything();
   LaunchGame2DWarp::ClearEverything();
 
+  Modules::Automation::ClearEverything();
   DownLoad::Default::DownloadTokens::CancelAll();
   BuildInModulesCtrl::ClearEverything();
   CacheModulesCtrl::ClearEverything();

@@ -6,6 +6,7 @@
 #include "foundation/union/DidavUrezi.h"
 #include "foundation/union/DizerUzevudu.h"
 #include "foundation/union/package-reader/PackageAssetsLoader.h"
+#include "games-2d/boot/Automation.h"
 #include "games-2d/boot/KSEngineHelper.h"
 #include "games-2d/boot/KSEngineUtility.h"
 #include "games-2d/boot/RecommendManager.h"
@@ -240,6 +241,26 @@ TEST_F(BootTest, ScenesShareOneBannerAndTellOfTheFirstScene) {
     root->GetSceneObject()->DestroyImmediate();
   }
   EXPECT_EQ(TakeStatuses(), (Lines{"2", "3", "6", "3"}));
+}
+
+TEST_F(BootTest, AProgramThatTestsTheAppGivesOrdersToTheGame) {
+  using Modules::Automation;
+  Automation::Startup();
+  EXPECT_FALSE(rt::SceneObject::Find("AutomationAgent")) << "the app was not packed for it";
+  Automation::Initialize(false);
+  Automation::Initialize(true);
+  auto send = [] { rt::ScriptedHost::Send("AutomationAgent", "Command", R"(["cards","flip","3"])"); };
+  send();
+  loop.Run(SubAppInfo::LoadModuleNoTransitionAsync("barn"));
+  send();
+  const auto lua = Framework::Luas::LuaManager::GetInstance()->GetLuaEnvInstance();
+  lua->DoString("ks = {Cheat = {onCommandReceived = function(...) order = table.concat({...}, ' ') order.x() end}}",
+                "x");
+  send();
+  EXPECT_EQ(lua->GetGlobals()->Get<std::string>("order"), "cards flip 3");
+  EXPECT_TRUE(log.Contains("LUA: "));
+  Automation::ClearEverything();
+  EXPECT_FALSE(rt::SceneObject::Find("AutomationAgent"));
 }
 
 TEST_F(BootTest, AnEmptySceneEndsTheGame) {
