@@ -81,6 +81,7 @@ class Visit2DTest : public testing::Test {
   void Exit() {
     rt::ScriptedHost::SendAction("ExitGame");
     EXPECT_TRUE(RunUntilStatus("100"));
+    EXPECT_TRUE(loop.RunUntil([] { return rt::OutsideWork::GetCount() == 0; }));
     loop.Pass(1);
   }
   static std::string Seen() {
@@ -202,6 +203,43 @@ TEST_F(Visit2DTest, AnExitInAnyFrameOfTheStartLeavesNothing) {
   }
   playOnce();
   EXPECT_EQ(Remains(), clean);
+}
+
+// The host sends "LoadGame" while another game runs.
+TEST_F(Visit2DTest, TheHostGoesFromOneGameToTheNext) {
+  std::optional<Remains> first;
+  for (int turn = 0; turn < 2; ++turn) {
+    for (const char* game : {"garden", "isle", "barn", "garden"}) Enter(game);
+    rt::ScriptedHost::SendAction("WillPauseGame");
+    EXPECT_EQ(stage.GetHost().GetStatuses(), (Lines{"1", "2", "14"}));
+    Exit();
+    EXPECT_EQ(log.Lines(rt::LogType::Exception), Lines{});
+    if (first) EXPECT_EQ(Remains(), *first);
+    first = Remains();
+  }
+}
+
+TEST_F(Visit2DTest, AScriptGoesToAnotherModuleAndTheHostMayExitMeanwhile) {
+  rt::WriteFiles(rt::ReadFiles(rt::Path::Combine(GetBuiltGames(), "barn")), stage.GetStorage() + "/files/E2dApp/barn");
+  // Gives whether the module was entered within so many frames.
+  auto visit = [&](int frames) {
+    Enter("garden");
+    LuaManager::GetInstance()->SafeDoString(
+        "Kestrum.Modules.SubAppSys.SubAppInfo.LoadModuleReLuaEnvAsync('barn', '', true)", "test");
+    for (int i = 0; i < frames; ++i) loop.StepWithWorkers();
+    const bool hasArrived = Scene() == "Night" && !Kestrum::App::Info::IsModuleSwich;
+    if (hasArrived) EXPECT_EQ(Seen(), "framework, modules, start barn, scene Night");
+    Exit();
+    EXPECT_EQ(std::ranges::count(stage.GetHost().GetStatuses(), "404"), 0);
+    EXPECT_EQ(log.Lines(rt::LogType::Exception), Lines{});
+    return hasArrived;
+  };
+  ASSERT_TRUE(visit(60));
+  const Remains clean;
+  for (int frames = 0; !visit(frames); ++frames) {
+    visit(60);
+    EXPECT_EQ(Remains(), clean) << frames;
+  }
 }
 
 }  // namespace

@@ -7,6 +7,7 @@
 #include "engine/core/Log.h"
 #include "engine/core/StateReset.h"
 #include "engine/device/Screen.h"
+#include "engine/graphics/Texture2D.h"
 #include "engine/scene/loading/UnusedAssets.h"
 #include "engine/tasks/Time.h"
 #include "engine/tween/Tweens.h"
@@ -251,6 +252,8 @@ void LaunchGame2D::ClearEverything() {
   LuaManager::ClearEverything();
   LaunchGame2DWarp::ClearEverything();
 
+  // A switch that the exit has overtaken leaves its capture.
+  rt::Destroy(std::exchange(SubAppInfo::ScreenTexture2D, nullptr));
   Modules::Automation::ClearEverything();
   DownLoad::Default::DownloadTokens::CancelAll();
   BuildInModulesCtrl::ClearEverything();

@@ -41,6 +41,7 @@ bool IsDeveloped(const rt::Ref<SubAppSys::SubApp>& subApp) {
 }  // namespace
 
 rt::Task<> BundlePreloadingResLoader::Preload(rt::Ref<SubAppSys::SubApp> subApp) {
+  const rt::CancelToken gameExit = Zaziv::DidavUrezi::GetGameExitToken();
   const rt::Task<> disposal = ResLoaderHelper::DisposeLuaEnv();
   const auto updated = std::exchange(CacheModulesCtrl::CacheModuleIDs, {});
   const std::string& id = subApp->GetId();
@@ -58,7 +59,7 @@ rt::Task<> BundlePreloadingResLoader::Preload(rt::Ref<SubAppSys::SubApp> subApp)
   co_await ResLoaderHelper::LoadAssetMaps(options);
   co_await disposal;
   // One that is told to exit meanwhile does not begin.
-  if (!Zaziv::DidavUrezi::GameExiting()) ResLoaderHelper::LoadLuaEnv();
+  if (!gameExit.IsCancelled()) ResLoaderHelper::LoadLuaEnv();
 }
 
 rt::Task<> BundlePreloadingResLoader::UnloadAll(rt::Ref<SubAppSys::SubApp> subApp) {
