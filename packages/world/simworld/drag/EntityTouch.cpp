@@ -19,7 +19,7 @@ void EntityTouch::OnCreated() {
   _interactData = _ent->entityConf->GetSection<EntityTouchConf>();
   if (!_interactData) throw rt::NullReferenceException("无法找到EntityTouchConf配置");
   _dragCtrl = _ent->GetController<EntityMoveControllerBase>();
-  // A copy of a living entity has no clock yet. Its assembly brings another component.
+  // An entity that is not assembled has no clock. Its assembly brings another component.
   if (const auto clock = _ent->GetTimeZone())
     clock->GetOnPauseStateChanged()->AddListener({rt::WeakRef(this), &EntityTouch::OnPauseStateChanged});
 }

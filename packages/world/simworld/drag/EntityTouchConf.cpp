@@ -24,7 +24,7 @@ void EntityTouchConf::AfterDataDriven(const rt::Ref<SWEntity>& entity) {
     throw rt::NullReferenceException(rt::Format("entity: {0}设定为TapOnly但tapConf的配置为空", entity));
   if (GetMovable() && !moveConf)
     throw rt::NullReferenceException(rt::Format("entity: {0}设定为Movable但moveConf的配置为空", entity));
-  // One that came with a copy of another entity knows nothing of this assembly.
+  // One of an assembly that failed later on has that one's controller and clock.
   if (const rt::Ref<EntityTouch> former = entity->GetComponent<EntityTouch>()) former->DestroyImmediate();
   entity->GetSceneObject()->AddComponent<EntityTouch>();
 }

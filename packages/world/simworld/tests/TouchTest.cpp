@@ -177,6 +177,25 @@ TEST_F(TouchesOfTheWorld, AGestureCanBeRefusedAndTakenBack) {
   EXPECT_EQ(log.Lines(rt::LogType::Error), Notes());
 }
 
+struct FragileConf : rt::Object, virtual IAfterSectionDataDriven {
+  RT_LOCAL_OBJECT(FragileConf, IAfterSectionDataDriven)
+  void AfterDataDriven(const Ref<SWEntity>&) override {
+    if (std::exchange(isBroken, false)) throw rt::InvalidOperationException("broken");
+  }
+  bool isBroken = true;
+};
+
+TEST_F(TouchesOfTheWorld, AToyThatAssemblesAtTheSecondTryIsTouchedOnce) {
+  auto toy = MakeToy("toy", {}, Mode::MoveOnly);
+  toy->entityConf->AddSection(New<FragileConf>());
+  EXPECT_THROW(Wake(toy), rt::InvalidOperationException);
+  Wake(toy);
+  Down(0, 0);
+  toy->GetTimeZone()->SetPauseState(true);
+  Up();
+  EXPECT_EQ(Take(), (Notes{"press", "begin", "reset", "forget"}));
+}
+
 TEST_F(TouchesOfTheWorld, OnlyTheFirstByRankGetsThePress) {
   auto low = MakeToy("low", {0, 4, 0}, Mode::TapOnly), high = MakeToy("high", {}, Mode::TapOnly);
   low->entityConf->raycastPriority = EntityRaycastPriority::Low;
