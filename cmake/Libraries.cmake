@@ -25,3 +25,8 @@ app_library(glu glu)
 app_library(egl egl)
 app_library(gles glesv2)
 app_library(benchmark benchmark)
+# This one brings no description of itself.
+find_library(wslay_file wslay REQUIRED)
+add_library(wslay INTERFACE)
+target_link_libraries(wslay INTERFACE ${wslay_file})
+add_library(lib::wslay ALIAS wslay)

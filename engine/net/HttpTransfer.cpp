@@ -45,7 +45,7 @@ void HttpTransfer::SetUp() {
   set(CURLOPT_URL, EscapeAddress(_request.url).c_str());
   set(CURLOPT_PROTOCOLS_STR, "http,https");
   set(CURLOPT_REDIR_PROTOCOLS_STR, EqualsIgnoringCase(_request.url.substr(0, 6), "https:") ? "https" : "http,https");
-  set(CURLOPT_FOLLOWLOCATION, 1L);
+  set(CURLOPT_FOLLOWLOCATION, _request.followsRedirections ? 1L : 0L);
   set(CURLOPT_MAXREDIRS, 32L);
   set(CURLOPT_HTTP_VERSION, static_cast<long>(CURL_HTTP_VERSION_1_1));
   set(CURLOPT_PROXY, "");
@@ -60,7 +60,7 @@ void HttpTransfer::SetUp() {
 
   if (_request.method == "HEAD") {
     set(CURLOPT_NOBODY, 1L);
-  } else if (_request.method == "POST" || !_request.body.empty()) {
+  } else if (_request.method == "POST" || _request.method == "PUT" || !_request.body.empty()) {
     set(CURLOPT_POSTFIELDSIZE_LARGE, static_cast<curl_off_t>(_request.body.size()));
     set(CURLOPT_POSTFIELDS, reinterpret_cast<const char*>(_request.body.data()));
     set(CURLOPT_POST, 1L);
@@ -131,7 +131,7 @@ void HttpTransfer::TakeHeaderLine(std::string_view line) {
 }
 
 void HttpTransfer::EndHead() {
-  if (_head.status < 200 || IsRedirection(_head)) return;
+  if (_head.status < 200 || (_request.followsRedirections && IsRedirection(_head))) return;
   if (auto length = _head.headers.Get("Content-Length"); length && !_head.headers.Get("Transfer-Encoding"))
     std::from_chars(length->data(), length->data() + length->size(), _head.length);
   if (_request.timeoutForHead) curl_easy_setopt(_handle, CURLOPT_TIMEOUT_MS, 0L);

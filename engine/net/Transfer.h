@@ -17,6 +17,8 @@ struct TransferRequest {
   double silenceTimeout = 100;  // seconds in which no byte comes or goes, after which it has timed out
   // Whether a body that the server has packed unasked is handed over as it came. Else the transfer ends as Refused.
   bool takesPacked = false;
+  // Else the answer that names another place is the last one.
+  bool followsRedirections = true;
 };
 
 // What an answer says before its body. A file answers 200, or 404 when there is none.

@@ -29,12 +29,14 @@ class WebRequest : public AsyncOperation, public TransferListener {
   static Ref<WebRequest> Post(std::string url, std::vector<uint8_t> body, std::string contentType);
 
   void SetHeader(std::string name, std::string value) { _request.headers.Set(std::move(name), std::move(value)); }
+  void SetBody(std::vector<uint8_t> body) { _request.body = std::move(body); }
   // For the whole request. It then fails with "request timeout". None for 0, as at the start.
   void SetTimeout(double seconds) { _request.timeout = seconds; }
   // It fails in the same way when no byte comes or goes for so long; 100 seconds at the start.
   void SetSilenceTimeout(double seconds) { _request.silenceTimeout = seconds; }
   // Takes a body that the server has packed unasked as it comes: for callers that know its hash. Else it is a failure.
   void SetTakesPacked(bool takes) { _request.takesPacked = takes; }
+  void SetFollowsRedirections(bool follows) { _request.followsRedirections = follows; }
   // Once; throws an ArgumentException for headers that cannot be sent.
   Ref<WebRequest> Send();
   // Ends it within milliseconds, with a connection error. Nothing happens when it is done or was never sent.

@@ -1,0 +1,29 @@
+// What games' scripts see of this package.
+#include "engine/lua/LuaExport.h"
+#include "games-2d/network/HostData.h"
+#include "games-2d/network/WebSocket.h"
+
+namespace {
+
+using Kestrum::Modules::Data::GamePersistHelper;
+using rt::Box;
+
+std::string GetHostClass() { return GamePersistHelper::platformSystemClass; }
+void SetHostClass(std::string name) { GamePersistHelper::platformSystemClass = std::move(name); }
+template <class... A>
+Box Call(std::string method, A... args) {
+  return GamePersistHelper::CallStatic<Box>(method, {args...});
+}
+
+}  // namespace
+
+RT_LUA(Kestrum::Modules::Network::WebSocket);
+RT_LUA_FUNCTIONS(Kestrum::Modules::Data::GamePersistHelper, RT_FUNCTION(GetplatformSystemClass, &GetHostClass),
+                 RT_FUNCTION(SetplatformSystemClass, &SetHostClass), RT_FUNCTION(CallStatic, &Call<>),
+                 RT_FUNCTION(CallStatic, &Call<Box>), RT_FUNCTION(CallStatic, (&Call<Box, Box>)),
+                 RT_FUNCTION(CallStatic, (&Call<Box, Box, Box>)),
+                 RT_FUNCTION(CallStaticForBool, &GamePersistHelper::CallStaticForBool),
+                 RT_FUNCTION(CallStaticForInt, &GamePersistHelper::CallStaticForInt),
+                 RT_FUNCTION(CallStaticForFloat, &GamePersistHelper::CallStaticForFloat),
+                 RT_FUNCTION(CallStaticForDouble, &GamePersistHelper::CallStaticForDouble),
+                 RT_FUNCTION(CallStaticForString, &GamePersistHelper::CallStaticForString));

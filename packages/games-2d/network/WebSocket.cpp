@@ -1,0 +1,138 @@
+#include "games-2d/network/WebSocket.h"
+
+#include "engine/core/DescribeCalls.h"
+#include "engine/core/Log.h"
+#include "engine/core/text/Text.h"
+
+RT_CLASS(Kestrum::Modules::Network::WebSocket, RT_CONSTRUCTOR(), RT_FIELD(terminated), RT_FIELD(OnOpen),
+         RT_FIELD(OnMessage), RT_FIELD(OnClose), RT_FIELD(OnError), RT_METHOD(Open), RT_METHOD(SendWebSocketMessage),
+         RT_METHOD(ProcessMessageQueue), RT_METHOD(Close));
+
+namespace Kestrum::Modules::Network {
+namespace {
+
+constexpr size_t kPieceSize = 1024;
+
+// Returns how many bytes at the end begin a character that is not whole yet.
+size_t CountUnfinished(const std::string& bytes) {
+  for (size_t back = 1; back <= std::min<size_t>(bytes.size(), 3); ++back) {
+    const auto byte = static_cast<uint8_t>(bytes[bytes.size() - back]);
+    if (byte < 0x80) return 0;
+    if (byte < 0xC0) continue;
+    const size_t length = byte >= 0xF0 ? 4 : byte >= 0xE0 ? 3 : 2;
+    return length > back ? back : 0;
+  }
+  return 0;
+}
+
+}  // namespace
+
+void WebSocket::Open(std::string url, const rt::OrderedMap<std::string, std::string>& headInfo) {
+  if (isConnected) return;
+  rt::HttpHeaders headers;
+  for (const auto& [name, value] : headInfo) {
+    headers.Set(name, value);
+    rt::Log("设置请求头: " + name);
+  }
+  OpenAsync(std::move(url), std::move(headers)).Forget();
+}
+
+rt::Task<> WebSocket::OpenAsync(std::string url, rt::HttpHeaders headers) {
+  const auto socket = rt::New<rt::WebSocketClient>();
+  ws = socket;
+  std::exception_ptr error;
+  try {
+    co_await socket->Connect(std::move(url), std::move(headers));
+  } catch (...) {
+    error = std::current_exception();
+  }
+  if (!(ws == socket)) co_return;  // another attempt has begun
+  if (error) {
+    Report(error);
+    co_return;
+  }
+  isConnected = true;
+  if (OnOpen) rt::Guarded([&] { OnOpen(); });
+  ReceiveAsync(socket).Forget();
+}
+
+rt::Task<> WebSocket::ReceiveAsync(rt::Ref<rt::WebSocketClient> from) {
+  std::string text;
+  std::exception_ptr error;
+  while (isConnected && ws == from) {
+    rt::WebSocketClient::Piece piece;
+    try {
+      piece = co_await from->Receive(kPieceSize - text.size());
+    } catch (...) {
+      error = std::current_exception();
+      break;
+    }
+    if (piece.isClose) {
+      Close();
+      break;
+    }
+    text += piece.bytes;
+    const std::string rest = text.substr(text.size() - CountUnfinished(text));
+    text.resize(text.size() - rest.size());
+    if (!text.empty() && OnMessage) rt::Guarded([&] { OnMessage(text); });
+    text = rest;
+  }
+  // Closing ends the wait too, and has said so.
+  if (!error || !isConnected || !(ws == from)) co_return;
+  isConnected = false;
+  Report(error);
+}
+
+void WebSocket::SendWebSocketMessage(const std::string& message) {
+  if (!isConnected || !ws) return;
+  messageQueue.push_back(message + terminated);
+  if (!sendIng) ProcessMessageQueue().Forget();
+}
+
+rt::Task<> WebSocket::ProcessMessageQueue() {
+  if (!isConnected || sendIng) co_return;
+  sendIng = true;
+  std::exception_ptr error;
+  while (!messageQueue.empty() && isConnected && ws) {
+    const rt::Ref<rt::WebSocketClient> socket = ws;
+    try {
+      co_await socket->Send(messageQueue.front());
+    } catch (...) {
+      error = std::current_exception();
+      break;
+    }
+    if (ws == socket && !messageQueue.empty()) messageQueue.pop_front();
+  }
+  sendIng = false;
+  if (error && isConnected) Report(error);
+}
+
+rt::Task<> WebSocket::CloseAsync() {
+  if (!isConnected) co_return;
+  // From here on nothing more is received or sent, and a second call does nothing.
+  isConnected = false;
+  messageQueue.clear();
+  const rt::Ref<rt::WebSocketClient> socket = std::exchange(ws, nullptr);
+  std::exception_ptr error;
+  try {
+    if (socket->IsOpen()) co_await socket->Close(1000, "客户端主动关闭");
+  } catch (...) {
+    error = std::current_exception();
+  }
+  socket->Abort();
+  if (error) Report(error);
+  if (OnClose) rt::Guarded([&] { OnClose(); });
+}
+
+void WebSocket::Report(const std::exception_ptr& error) {
+  std::string text = "unknown error";
+  try {
+    std::rethrow_exception(error);
+  } catch (const std::exception& e) {
+    text = e.what();
+  } catch (...) {
+  }
+  if (OnError) rt::Guarded([&] { OnError(text); });
+}
+
+}  // namespace Kestrum::Modules::Network

@@ -1,0 +1,38 @@
+#pragma once
+#include <deque>
+
+#include "engine/core/OrderedMap.h"
+#include "engine/net/WebSocketClient.h"
+
+namespace Kestrum::Modules::Network {
+
+// A connection of a game's scripts to a WebSocket server. It sends texts in the order in which they were given, and
+// reports what happens through its callbacks; nothing is ever thrown at the scripts.
+class WebSocket : public rt::Object {
+  RT_OBJECT(WebSocket)
+  std::string terminated;  // is added to every message that is sent
+  rt::Action<> OnOpen;
+  rt::Action<std::string> OnMessage;  // a whole message of up to 1024 bytes, or a part of a longer one
+  rt::Action<> OnClose;
+  rt::Action<std::string> OnError;
+
+  // Does nothing while there is a connection. One that is still being made is given up.
+  void Open(std::string url, const rt::OrderedMap<std::string, std::string>& headInfo);
+  // A message for which there is no connection is dropped. One that could not be sent stays first in the queue.
+  void SendWebSocketMessage(const std::string& message);
+  rt::Task<> ProcessMessageQueue();
+  void Close() { CloseAsync().Forget(); }
+
+ private:
+  rt::Task<> OpenAsync(std::string url, rt::HttpHeaders headers);
+  rt::Task<> ReceiveAsync(rt::Ref<rt::WebSocketClient> from);
+  rt::Task<> CloseAsync();
+  void Report(const std::exception_ptr& error);
+
+  rt::Ref<rt::WebSocketClient> ws;
+  bool isConnected = false;
+  bool sendIng = false;
+  std::deque<std::string> messageQueue;
+};
+
+}  // namespace Kestrum::Modules::Network
