@@ -1,6 +1,6 @@
 #pragma once
 #include "scripting/quilox/variables/VariableRef.h"
-#include "world/simworld/internal/StoredVariable.h"
+#include "world/simworld/StoredVariable.h"
 #include "world/simworld/matter/MatterContainers.h"
 
 // What a container's content changes in the look and the properties of its entity.

@@ -1,4 +1,4 @@
-#include "world/simworld/internal/StoredVariable.h"
+#include "world/simworld/StoredVariable.h"
 
 #include <algorithm>
 #include <charconv>
