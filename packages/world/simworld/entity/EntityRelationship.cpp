@@ -27,13 +27,18 @@ void Require(const rt::Ref<SWEntity>& entity, const char* name) {
   if (!entity || !entity->GetEntityData()) throw rt::ArgumentNullException(name);
 }
 
-// Counts an entity's changes of place, so that one that comes to nothing late does not undo a newer one.
+// An entity's changes of place.
 class PlaceChanges : public rt::Object, public virtual IEntityDataSectionNonSave {
   RT_LOCAL_OBJECT(PlaceChanges, IEntityDataSectionNonSave)
-  static uint32_t& Of(const rt::Ref<SWEntity>& entity) {
-    return entity->GetEntityData()->GetOrCreateNonSaveSection<PlaceChanges>()->count;
+  static rt::Ref<PlaceChanges> Of(const rt::Ref<SWEntity>& entity) {
+    return entity->GetEntityData()->GetOrCreateNonSaveSection<PlaceChanges>();
   }
-  uint32_t count = 0;
+  // Has an entity that is still on its way to a slot go back first, or it would arrive there after the next change.
+  static void EndMove(const rt::Ref<SWEntity>& entity) {
+    if (const rt::Ref<RunningTask> task = Of(entity)->move.Lock()) task->Cancel();
+  }
+  uint32_t count = 0;  // so that one that comes to nothing late does not undo a newer one
+  rt::WeakRef<RunningTask> move;
 };
 
 // An entity on its way from its old slot to a new one. Until it has arrived, its data names the old one.
@@ -46,7 +51,7 @@ class Move {
         _position(entity->GetTransform()->GetLocalPosition()),
         _rotation(entity->GetTransform()->GetLocalRotation()),
         _scale(entity->GetTransform()->GetLocalScale()),
-        _change(++PlaceChanges::Of(entity)) {}
+        _change(++PlaceChanges::Of(entity)->count) {}
 
   void SetSlot(int slotIndex) { _slotIndex = slotIndex; }
   void Arrive() const {
@@ -74,7 +79,7 @@ class Move {
 
  private:
   bool IsLatest(const rt::Ref<SWEntity>& entity) const {
-    return entity && !entity->GetDestroyed() && PlaceChanges::Of(entity) == _change;
+    return entity && !entity->GetDestroyed() && PlaceChanges::Of(entity)->count == _change;
   }
 
   rt::WeakRef<SWEntity> _entity, _newParent;
@@ -93,7 +98,10 @@ std::optional<Move> Depart(const rt::Ref<SWEntity>& entity, const rt::Ref<SWEnti
   Require(entity, "entity");
   Require(newParent, "newParent");
   answer = entity->GetEntityData()->parentInfo.parentId == newParent->GetInstanceId();
-  if (answer) return std::nullopt;
+  if (answer) {
+    PlaceChanges::EndMove(entity);
+    return std::nullopt;
+  }
   const auto slots = newParent->GetController<EntityPlacementController>();
   if (!slots) {
     GetWorldLogger()->Error(newParent, "目标父节点：{0}，没有EntityPlacementController，无法添加子实体：{1}。",
@@ -101,6 +109,7 @@ std::optional<Move> Depart(const rt::Ref<SWEntity>& entity, const rt::Ref<SWEnti
     return std::nullopt;
   }
   if (!accepts(*slots)) return std::nullopt;
+  PlaceChanges::EndMove(entity);
   const Move move(entity, newParent, 0);
   bool removed = false;
   if (!EntityPlacementController::OperationalRemoveFromParent(entity, true, removed)) return std::nullopt;
@@ -118,8 +127,10 @@ ResultWithOptionTask<bool> Follow(Move move, const rt::Ref<SWEntity>& entity, co
     move.SetSlot(slot->index);
     using Policy = RunningTask::CallbackPolicy;
     placed.Then([move] { move.Arrive(); }, Policy::OnSucess);
-    if (placed.GetHasTask())
+    if (placed.GetHasTask()) {
+      PlaceChanges::Of(entity)->move = placed.GetTask();
       placed.GetTask()->AddFinishCallback([move] { move.TurnBack(); }, Policy::OnError | Policy::OnCancelled);
+    }
   }
   return {!slot.IsNull(), placed.GetTask()};
 }
@@ -128,9 +139,10 @@ bool RemoveFromParentInternal(const rt::Ref<SWEntity>& entity, const rt::Ref<Sim
                               bool noPopEffect) {
   Require(entity, "entity");
   if (targetStage && !StageRegistry::CanLinkToStage(entity, targetStage, false)) return false;
+  PlaceChanges::EndMove(entity);
   bool hadParent = false;
   if (!EntityPlacementController::OperationalRemoveFromParent(entity, noPopEffect, hadParent)) return false;
-  ++PlaceChanges::Of(entity);
+  ++PlaceChanges::Of(entity)->count;
   EntityLinks::EnterStage(entity, targetStage, hadParent);
   return true;
 }

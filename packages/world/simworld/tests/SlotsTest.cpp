@@ -126,6 +126,31 @@ TEST_F(SlotsOfEntities, WhoIsRefusedStaysWhereItWas) {
   EXPECT_FALSE(placement->DirectlyAddChildBySlotIndex(pear, 1, false));
 }
 
+TEST_F(SlotsOfEntities, WhoIsOnItsWayCanBeSentElsewhere) {
+  std::vector<Ref<SWEntity>> boxes;
+  std::vector<Ref<rt::Transform>> places;
+  for (float x : {0, 5, 15}) {
+    auto conf = New<BasicSlotIOConf>();
+    places.push_back(conf->transform = Point("place", {x, 2, 0}));
+    boxes.push_back(Make("box", {x, 0, 0}, Group({conf})));
+  }
+  auto pear = Make("pear", {9, 0, 0});
+  rt::Ray ray{{5, 9, 0}, {0, -1, 0}};
+  const auto hits = rt::Physics::RaycastAll(ray);
+  ASSERT_FALSE(hits.empty());
+  // To a third box, out of all, and back to the first.
+  for (int next : {2, -1, 0}) {
+    EntityRelationship::DirectlySetParent(pear, boxes[0], 0, ResetTransformPolicy::All, true);
+    ASSERT_TRUE(EntityRelationship::SetParent(pear, boxes[1], ray, hits[0]).GetHasTask());
+    loop.Step();
+    if (next < 0) EXPECT_TRUE(EntityRelationship::RemoveFromParent(pear, true));
+    else EXPECT_TRUE(EntityRelationship::DirectlySetParent(pear, boxes[next], 0, ResetTransformPolicy::All, true));
+    loop.Pass(0.5);
+    EXPECT_EQ(pear->GetTransform()->GetParent(), next < 0 ? nullptr : places[next]);
+    EXPECT_EQ(pear->GetEntityData()->parentInfo.parentId, next < 0 ? 0 : boxes[next]->GetInstanceId());
+  }
+}
+
 TEST_F(SlotsOfEntities, APileClosesTheGapOfWhoLeaves) {
   auto conf = New<StackingSlotIOConf>();
   conf->transform = Point("pile", {0, 1, 0});
