@@ -39,7 +39,9 @@ class EntityTimers : public rt::Object {
   // Returns the first timer of that name, in any letter case, or none.
   rt::Ref<EntityTimer> GetTimer(const RecordText& name) const;
   void Update(float deltaTime);
+  // To be called before the entity is assembled: one without timers does not listen to its clock.
   void Add(rt::Ref<EntityTimer> timer) { _timers.push_back(std::move(timer)); }
+  bool IsEmpty() const { return _timers.empty(); }
 
  private:
   std::vector<rt::Ref<EntityTimer>> _timers;

@@ -163,6 +163,7 @@ void SWEntity::ReadPackedRecords() {
 
 void SWEntity::EnsureRecords() {
   if (!entityConf && _serializeCtx) ReadPackedRecords();
+  if (!timers) timers = rt::New<EntityTimers>();
   if (entityConf) return;
   GetWorldLogger()->Error(this, "the data pack has no configuration of {0} under \"{1}\"", rt::Ref(this), GetKey());
   entityConf = rt::New<EntityConf>();

@@ -74,9 +74,9 @@ void SWEntity::Assemble(bool onlyEssentials) {
       _tz = rt::New<TimeZoneMember>();
       SimWorldMan::GetTimeZones()->SwitchTimeZone(_tz, GetPresetTimeZone());
       // Most entities have no timers, and rest in most frames.
-      if (timers) _tz->GetOnUpdate()->AddListener({rt::WeakRef(this), &SWEntity::OnTick});
+      if (!timers->IsEmpty()) _tz->GetOnUpdate()->AddListener({rt::WeakRef(this), &SWEntity::OnTick});
       SimWorldMan::GetLifeCycleMan()->Assemble(this);
-      if (timers) timers->Initialize(this);
+      timers->Initialize(this);
     } catch (...) {
       // The entity stays as it was, so that its start can try again.
       Disassemble();
