@@ -109,6 +109,91 @@ Canvas PausePicture() {
   return canvas;
 }
 
+// ---- What introduces 2D games, and rewards for them
+
+Canvas FrogPicture() {
+  Canvas canvas(300, 300);
+  const Color skin = Tint(0.36f, 0.74f, 0.36f), light = Tint(0.62f, 0.9f, 0.48f), dark = Tint(0.16f, 0.3f, 0.16f);
+  for (float side : {-1.0f, 1.0f}) {
+    canvas.Fill(RoundBox({150 + side * 78, 34}, {110, 46}, 23), skin);
+    canvas.Fill(Circle({150 + side * 58, 232}, 44), skin, light);
+  }
+  canvas.Fill(RoundBox({150, 90}, {180, 150}, 74), skin, light);
+  canvas.Fill(RoundBox({150, 76}, {110, 100}, 50), Tint(0.93f, 0.97f, 0.75f));
+  canvas.Fill(RoundBox({150, 180}, {230, 140}, 70), skin, light);
+  for (float side : {-1.0f, 1.0f}) {
+    canvas.Fill(Circle({150 + side * 58, 236}, 31), kWhite);
+    canvas.Fill(Circle({154 + side * 54, 236}, 19), dark);
+    canvas.Fill(Circle({160 + side * 54, 244}, 7), kWhite);
+    canvas.Fill(Circle({150 + side * 86, 168}, 16), Tint(1, 0.6f, 0.6f, 0.7f), 8);
+  }
+  canvas.Fill(Both(Without(Circle({150, 196}, 58), Circle({150, 210}, 62)), RoundBox({150, 150}, {160, 60}, 2)), dark);
+  return canvas;
+}
+Canvas CoinPicture() {
+  Canvas canvas(96, 96);
+  canvas.Fill(Circle({48, 46}, 45), Tint(0.85f, 0.55f, 0.1f));
+  canvas.Fill(Circle({48, 50}, 44), Tint(1, 0.78f, 0.2f), Tint(1, 0.9f, 0.45f));
+  canvas.Fill(Without(Circle({48, 50}, 36), Circle({48, 50}, 32)), Tint(0.9f, 0.62f, 0.12f));
+  canvas.Fill(Star({48, 49}, 24), Tint(0.9f, 0.62f, 0.12f));
+  return canvas;
+}
+Canvas LightPicture() {
+  Canvas canvas(256, 256);
+  auto rays = [](rt::Vector2 p) {
+    const rt::Vector2 out = p - rt::Vector2{128, 128};
+    return out.Magnitude() * 0.5f * (1 - 2.2f * std::cos(12 * std::atan2(out.y, out.x)));
+  };
+  canvas.Fill(Both(Circle({128, 128}, 90), rays), Tint(1, 0.97f, 0.75f, 0.55f), 60);
+  canvas.Fill(Circle({128, 128}, 70), Tint(1, 0.97f, 0.75f, 0.6f), 80);
+  return canvas;
+}
+Canvas RingPicture() {
+  Canvas canvas(256, 256);
+  canvas.Fill(Without(Circle({128, 128}, 116), Circle({128, 128}, 104)), Tint(1, 0.95f, 0.7f, 0.8f), 14);
+  return canvas;
+}
+// A handful of paper stars that fly up.
+Canvas RibbonPicture() {
+  Canvas canvas(256, 256);
+  const Color colors[] = {Tint(1, 0.45f, 0.5f), Tint(1, 0.85f, 0.35f), Tint(0.45f, 0.85f, 1), Tint(0.75f, 0.6f, 1)};
+  for (int i = 0; i < 16; ++i) {
+    const float way = 40 + 13.0f * float(i), angle = 0.3f + 0.27f * float(i * 5 % 7);
+    canvas.Fill(Star({128 + (way - 40) * 0.5f * std::cos(angle * 2), 20 + way * std::sin(angle * 0.5f + 0.75f)},
+                     14 - float(i % 3) * 3),
+                colors[i % 4]);
+  }
+  return canvas;
+}
+Canvas LinePicture() {
+  Canvas canvas(512, 64);
+  canvas.Fill(RoundBox({256, 32}, {506, 56}, 28), kWhite);
+  return canvas;
+}
+Canvas CounterPicture() {
+  Canvas canvas(200, 120);
+  canvas.Fill(RoundBox({100, 60}, {196, 116}, 56), Tint(0.5f, 0.3f, 0.12f, 0.85f));
+  canvas.Fill(RoundBox({100, 62}, {184, 104}, 50), Tint(0.98f, 0.9f, 0.72f));
+  return canvas;
+}
+Canvas PlusPicture() {
+  Canvas canvas(56, 88);
+  for (rt::Vector2 size : {rt::Vector2{48, 12}, {12, 48}})
+    canvas.Fill(RoundBox({28, 44}, size, 6), Tint(0.5f, 0.3f, 0.12f));
+  return canvas;
+}
+// Round strokes: three that lie, then the four that stand, from the top.
+Canvas DigitPicture(int strokes) {
+  Canvas canvas(56, 88);
+  const Color color = Tint(0.5f, 0.3f, 0.12f);
+  for (int i = 0; i < 3; ++i)
+    if (strokes >> i & 1) canvas.Fill(RoundBox({28, 76 - 32.0f * float(i)}, {44, 12}, 6), color);
+  for (int i = 0; i < 4; ++i)
+    if (strokes >> (3 + i) & 1)
+      canvas.Fill(RoundBox({i % 2 ? 44.0f : 12.0f, i < 2 ? 60.0f : 28.0f}, {12, 44}, 6), color);
+  return canvas;
+}
+
 }  // namespace
 
 int main(int count, char** arguments) {
@@ -145,6 +230,21 @@ int main(int count, char** arguments) {
     write("workshop/content/pictures/coloured.png",
           drawFriend(sheet, "chick", 0.8f, {128, 20}, 160, Style::ColouredIn));
     write("workshop/content/pictures/home.png", HomePicture());
+
+    const std::string science = "../packages/games-2d/screens/resources/Science/";
+    for (const auto& [name, canvas] : {std::pair<std::string, Canvas>("frog", FrogPicture()),
+                                       {"coin", CoinPicture()},
+                                       {"light", LightPicture()},
+                                       {"ring", RingPicture()},
+                                       {"ribbon", RibbonPicture()},
+                                       {"line", LinePicture()},
+                                       {"counter", CounterPicture()},
+                                       {"plus", PlusPicture()}})
+      write((science + name + ".png").c_str(), canvas);
+    int digit = 0;
+    for (int strokes :
+         {0b1111101, 0b1010000, 0b0110111, 0b1010111, 0b1011010, 0b1001111, 0b1101111, 0b1010001, 0b1111111, 0b1011111})
+      write((science + std::to_string(digit++) + ".png").c_str(), DigitPicture(strokes));
     return 0;
   } catch (const std::exception& error) {
     std::fprintf(stderr, "%s\n", error.what());

@@ -6,6 +6,7 @@
 #include "foundation/union/DidavUrezi.h"
 #include "foundation/union/DizerUzevudu.h"
 #include "foundation/union/package-reader/PackageAssetsLoader.h"
+#include "games-2d/audio/AudioManager.h"
 #include "games-2d/boot/Automation.h"
 #include "games-2d/boot/KSEngineHelper.h"
 #include "games-2d/boot/KSEngineUtility.h"
@@ -195,6 +196,9 @@ TEST_F(BootTest, ANewHelperTakesTheHostsActionsOver) {
 TEST_F(BootTest, TheConfiguredModuleIsEnteredWithoutAHost) {
   KSEngineUtility::InstantiatePersistentManager();
   const auto managers = Global::PersistentManagers;
+  const auto audio = Modules::Audio::AudioManager::Instance;
+  ASSERT_TRUE(audio && audio->GetTransform()->GetParent() == managers->GetTransform());
+  EXPECT_TRUE(audio->GetAudioMixerGroup(Modules::Audio::AudioType::Voice));
   KSEngineUtility::InstantiatePersistentManager();
   EXPECT_TRUE(managers);
   EXPECT_EQ(Global::PersistentManagers, managers);

@@ -1,12 +1,11 @@
 #include <filesystem>
 
 #include "engine/assets/Assets.h"
+#include "engine/assets/Resources.h"
 #include "engine/audio/tests/Ear.h"
 #include "engine/core/text/Text.h"
 #include "engine/files/File.h"
-#include "engine/graphics/SpriteAtlas.h"
 #include "engine/lua/LuaEnvironment.h"
-#include "engine/scene/loading/SceneProvider.h"
 #include "engine/ui/Text.h"
 #include "engine/ui/tests/UIFixture.h"
 #include "foundation/union/DidavUrezi.h"
@@ -34,51 +33,12 @@ using App::Info;
 using EventListener::CustomEventListener;
 using SubAppSys::SubAppInfo;
 
-// White discs, digits of 3 x 5 dots, and a tone.
-class Pictures : public rt::Object, public rt::AssetResolver {
-  RT_LOCAL_OBJECT(Pictures, rt::AssetResolver)
-  std::string GetAddress(rt::EngineObject&) override { return {}; }
-  rt::Ref<rt::EngineObject> Resolve(std::string_view address, const rt::Type&) override {
-    if (address == "pling") return rt::New<rt::AudioClip>(test::Tone(400, 0.5));
-    if (address == "plus") return Digit(2 + 8 * (2 + 8 * (7 + 8 * (2 + 8 * 2))), "plus");
-    if (address == "digits") {
-      const auto atlas = rt::New<rt::SpriteAtlas>();
-      for (int dots : {075557, 022222, 071747, 071717, 055711, 074717, 074757, 071111, 075757, 075717})
-        atlas->sprites.push_back(Digit(dots, std::to_string(atlas->sprites.size())));
-      return atlas;
-    }
-    rt::Image image{64, 64, std::vector<rt::Color32>(64 * 64)};
-    for (int i = 0; i < 64 * 64; ++i) {
-      const float distance = rt::Vector2{float(i % 64) - 31.5f, float(i / 64) - 31.5f}.Magnitude();
-      image.pixels[i] = {255, 255, 255, uint8_t(rt::Clamp01(31 - distance) * 255)};
-    }
-    return MakeSprite(image, 64, "disc");
-  }
-
- private:
-  static rt::Ref<rt::Sprite> MakeSprite(const rt::Image& image, float pixelsPerUnit, const std::string& name) {
-    const auto sprite =
-        rt::New<rt::Sprite>(rt::New<rt::Texture2D>(image), rt::Rect(), rt::Vector2{0.5f, 0.5f}, pixelsPerUnit);
-    sprite->SetName(name);
-    return sprite;
-  }
-  // An octal digit for each row, from the top.
-  static rt::Ref<rt::Sprite> Digit(int dots, const std::string& name) {
-    rt::Image image{30, 50, std::vector<rt::Color32>(30 * 50)};
-    for (int i = 0; i < 30 * 50; ++i) {
-      const int row = i / 30 / 10, column = i % 30 / 10;
-      if (dots >> (3 * row) & (4 >> column)) image.pixels[i] = {255, 255, 255, 255};
-    }
-    return MakeSprite(image, 40, name);
-  }
-};
-
 class ScreensTest : public rt::UIFixture {
  protected:
   ScreensTest() {
     canvas = nullptr;
     rt::SceneManager::Reset();
-    rt::SceneManager::AddProvider(scenes);
+    rt::Resources::Load<rt::SceneObject>("PersistentManagers");  // opens them, with their scenes
     rt::HostApp::Set(host);
     Zaziv::DidavUrezi::SetAppConfig(rt::New<Zaziv::AppConfig>());
     App::SubAppManageUtil::CheckInit();
@@ -88,7 +48,6 @@ class ScreensTest : public rt::UIFixture {
   }
   ~ScreensTest() override {
     rt::SceneManager::Reset();
-    rt::SceneManager::RemoveProvider(scenes);
     rt::Assets::TearDown();
     rt::HostApp::Set(nullptr);
   }
@@ -114,8 +73,6 @@ class ScreensTest : public rt::UIFixture {
   }
 
   test::TempAppFolders app;
-  const rt::Ref<rt::FolderScenes> scenes =
-      rt::New<rt::FolderScenes>("packages/games-2d/screens/tests/scenes", rt::New<Pictures>());
   const rt::Ref<rt::ScriptedHost> host = rt::New<rt::ScriptedHost>();
 };
 
@@ -216,7 +173,8 @@ TEST_F(ScienceTest, TheCounterHasAsManyDigitsAsItNeeds) {
     for (const auto& digit : view->listRendererNum)
       if (digit->GetSceneObject()->GetActiveSelf()) shown += digit->sprite->GetName();
     EXPECT_EQ(shown, digits);
-    EXPECT_NEAR(view->rendererBg->GetTransform()->GetLocalScale().x, width, 0.001) << "the disc is one unit wide";
+    const float pictureWidth = view->rendererBg->sprite->GetBounds().GetSize().x;
+    EXPECT_NEAR(view->rendererBg->GetTransform()->GetLocalScale().x * pictureWidth, width, 0.001);
   }
 }
 
