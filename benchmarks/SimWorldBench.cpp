@@ -1,3 +1,5 @@
+#include <algorithm>
+#include <array>
 #include <chrono>
 
 #include "benchmarks/Allocations.h"
@@ -49,8 +51,7 @@ struct World {
     rt::SetLogToConsole(false);
     rt::Time::UseManualClock(true);
     rt::MainLoop::Reset();
-    SimWorldMan::RunSetupProcedure(nullptr, nullptr,
-                                   [&](rt::Ref<SetupOptions>) { SimWorldMan::SetInstance(life); });
+    SimWorldMan::RunSetupProcedure(nullptr, nullptr, [&](rt::Ref<SetupOptions>) { SimWorldMan::SetInstance(life); });
   }
   ~World() {
     SimWorldMan::TearDown();
@@ -110,17 +111,23 @@ void DragAmong(benchmark::State& state) {
   const auto toy = MakeToy({});
   for (int i = 1; i < state.range(0); ++i) MakeToy({float(i % 50 - 25) * 2, 0, float(i / 50 + 1) * 2});
 
+  rt::InputFeed::SetMousePresent(false);  // a phone has none, and spares itself its rays
   using Clock = std::chrono::steady_clock;
   constexpr int kFrames = 30;
   const rt::Vector2 start = camera->WorldToScreenPoint({}).XY();
+  // Returns the median of the frames, which a busy machine disturbs least.
   auto measure = [&](bool isDragging) {
-    const auto before = Clock::now();
+    std::array<double, kFrames> times;
     for (int i = 0; i < kFrames; ++i) {
       if (isDragging) rt::InputFeed::TouchMove(0, start + rt::Vector2{float(i % 10) * 8, 60});
+      const auto before = Clock::now();
       World::RunFrame();
+      times[i] = std::chrono::duration<double>(Clock::now() - before).count();
     }
-    return std::chrono::duration<double>(Clock::now() - before).count() / kFrames;
+    std::ranges::nth_element(times, times.begin() + kFrames / 2);
+    return times[kFrames / 2];
   };
+  for (int i = 0; i < kFrames; ++i) World::RunFrame();
   for (auto _ : state) {
     const double resting = measure(false);
     rt::InputFeed::TouchDown(0, start);
