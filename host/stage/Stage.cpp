@@ -195,7 +195,7 @@ void Stage::OnProgress(const std::string& text) {
   if (is(GameStatus::ExitSuccess)) _hasExited = true;
   if (is(GameStatus::GameStart)) _isMainWorldSound = true;
   // A main world that has not even begun is not tried again and again.
-  if (is(GameStatus::Error) && _isMainWorldSound.exchange(false))
+  if ((is(GameStatus::Error) || is(GameStatus::PackError)) && _isMainWorldSound.exchange(false))
     LoadLater(WriteLoadMessage(_options.installed[0]), _end->GetToken()).Forget();
 }
 

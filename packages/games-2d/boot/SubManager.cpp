@@ -48,11 +48,11 @@ using Zaziv::CrashReport::CrashReportHelper;
 
 static const char* ToText(bool value) { return value ? "True" : "False"; }
 
-static void UseInstalledCopy(const std::string& id, Log::ILog& log, const char* message) {
+bool UseInstalledCopy(const std::string& id) {
   rt::Ref<IBuildInModule> module;
-  if (!BuildInModulesCtrl::TryGetBuildInModule(id, module)) return;
-  log.Info(message + id);
+  if (!BuildInModulesCtrl::TryGetBuildInModule(id, module)) return false;
   module->SetUseStreamingAssetsPath(false);
+  return true;
 }
 
 void CallOnce(SubManager::Callback& callback) {
@@ -146,7 +146,7 @@ void SubManager::saveInfo(const std::string& strParams, const std::string& name,
 rt::Task<std::string> SubManager::loadModule(std::string name, std::string path, std::string code) {
   if (name.empty()) co_return "name empty";
   if (path.empty()) co_return co_await loadInnerMoudle(name, code);
-  UseInstalledCopy(name, *_log, "loadModule 333 :");
+  if (UseInstalledCopy(name)) _log->Info("loadModule 333 :" + name);
   if (!SubAppSystem::IsInstalledByPath(path)) co_return "path error:" + path;
   if (!IsAudioExist(path, code)) co_return "audio error:path:" + path + " === language:" + code;
   AddressablesManager::UnloadAllAsset();
@@ -163,7 +163,7 @@ rt::Task<std::string> SubManager::loadInnerMoudle(std::string name, std::string 
     _log->Info(std::string("loadInnerMoudle 222:") + ToText(isCopied));
     if (!isCopied) co_return "inner copy error:" + name;
   }
-  UseInstalledCopy(name, *_log, "loadInnerMoudle 333:");
+  if (UseInstalledCopy(name)) _log->Info("loadInnerMoudle 333:" + name);
   const std::string folder =
       rt::Path::Combine(SubAppManageUtil::PersistantDataPath, SubAppManageUtil::SUB_APP_FOLDER_NAME, name);
   _log->Info("loadInnerMoudle 444:" + folder + "===" + code);

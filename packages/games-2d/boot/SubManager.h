@@ -89,6 +89,8 @@ class SubManager : public Framework::Base::Singleton::Singleton<SubManager>, pub
 
 // ---- What the managers share
 
+// Has a built-in module read from its installed copy. Returns false for any other module.
+bool UseInstalledCopy(const std::string& id);
 // Calls it, and forgets it first.
 void CallOnce(SubManager::Callback& callback);
 // Ends all that a game has left running, and unloads its module from the system.

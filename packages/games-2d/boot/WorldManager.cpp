@@ -12,7 +12,6 @@
 #include "games-2d/framework/GameUtility.h"
 #include "games-2d/sub-app-layer/SubAppInfo.h"
 #include "games-2d/sub-app-layer/SubAppSysUtility.h"
-#include "services-2d/app-data/BuildInModulesCtrl.h"
 #include "services-2d/app-data/SubAppManageUtil.h"
 #include "services-2d/assets/AddressablesManager.h"
 #include "services-2d/host-bridge/NativeProtocol.h"
@@ -46,13 +45,6 @@ std::string ReadLanguage(const std::string& params) {
   const auto members = rt::FromJson<rt::OrderedMap<std::string, rt::Box>>(params);
   const auto found = members.find("language");
   return found == members.end() || found->second.IsEmpty() ? "zh" : found->second.ToString();
-}
-
-void UseInstalledCopy(const std::string& id, Log::ILog& log, const char* message) {
-  rt::Ref<IBuildInModule> module;
-  if (!BuildInModulesCtrl::TryGetBuildInModule(id, module)) return;
-  log.CrashReport(message + id);
-  module->SetUseStreamingAssetsPath(false);
 }
 
 }  // namespace
@@ -120,7 +112,7 @@ rt::Task<> WorldManager::LoadGameAsync(std::string data) {
 rt::Task<std::string> WorldManager::LoadModuleAsync(std::string name, std::string path, std::string language) {
   if (name.empty()) co_return "name empty";
   if (path.empty()) co_return co_await LoadInnerModuleAsync(name, language);
-  UseInstalledCopy(name, *_log, "loadModule set UseStreamingAssetsPath: ");
+  if (UseInstalledCopy(name)) _log->CrashReport("loadModule set UseStreamingAssetsPath: " + name);
   if (!SubAppSystem::IsInstalledByPath(path)) co_return "path error: " + path;
   co_return co_await Launch(name, path);
 }
@@ -133,7 +125,7 @@ rt::Task<std::string> WorldManager::LoadInnerModuleAsync(std::string name, std::
     _log->CrashReportFormat("loadInnerModule copy success: {0}", isCopied);
     if (!isCopied) co_return "inner copy error: " + name;
   }
-  UseInstalledCopy(name, *_log, "loadInnerModule set UseStreamingAssetsPath: ");
+  if (UseInstalledCopy(name)) _log->CrashReport("loadInnerModule set UseStreamingAssetsPath: " + name);
   const std::string folder =
       rt::Path::Combine(SubAppManageUtil::PersistantDataPath, SubAppManageUtil::SUB_APP_FOLDER_NAME, name);
   _log->CrashReport("loadInnerModule path: " + folder + ", language: " + language);
