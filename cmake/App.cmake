@@ -135,9 +135,10 @@ set_property(GLOBAL APPEND PROPERTY room-engine stamp)
 
 # Packs the folder "content". TYPES .song=Kestrum.Hall.Song names the class of the game's own that reads such files.
 # PARTS are folders with further content. Each file x.tune is played into x.wav first, see tools/kestrum-tunes,
-# and each x.film is shot into x.mp4, see tools/kestrum-films.
+# and each x.film is shot into x.mp4, see tools/kestrum-films. With DATA_PACKS, what authors wrote on the entities of a
+# simulated world goes into data packs, see tools/kestrum-pack/data-packs.
 function(app_content name app_id)
-  cmake_parse_arguments(ARG "" "" "TYPES;PARTS" ${ARGN})
+  cmake_parse_arguments(ARG "DATA_PACKS" "" "TYPES;PARTS" ${ARGN})
   list(TRANSFORM ARG_TYPES PREPEND "--type;")
   set(output ${CMAKE_BINARY_DIR}/games/${name})
   set(content ${CMAKE_CURRENT_SOURCE_DIR}/content)
@@ -163,6 +164,15 @@ function(app_content name app_id)
       list(APPEND gather COMMAND kestrum-films ${content})
     endif()
     list(APPEND tools kestrum-tunes)
+  endif()
+  if(ARG_DATA_PACKS)
+    set(packed ${CMAKE_CURRENT_BINARY_DIR}/packed)
+    list(APPEND tools kestrum-data-packs)
+    list(APPEND gather COMMAND ${CMAKE_COMMAND} -E rm -rf ${packed} COMMAND kestrum-data-packs ${content} ${packed})
+    if(NOT origins)
+      set(origins --from ${content})
+    endif()
+    set(content ${packed})
   endif()
   # The system reads a game's launch options from beside its bundles.
   file(GLOB options CONFIGURE_DEPENDS ${CMAKE_CURRENT_SOURCE_DIR}/launchOptions.json)
@@ -211,9 +221,10 @@ endfunction()
 # Builds the games of games/. Their names are in games/games.txt of the build folder, and the desktop host offers them.
 add_custom_target(all-games)
 
-# ENTRY names the class that the loader insists on, with or without its namespace. TYPES are those of app_content.
+# ENTRY names the class that the loader insists on, with or without its namespace. TYPES and DATA_PACKS are those of
+# app_content.
 function(app_game name)
-  cmake_parse_arguments(ARG "" "VERSION;ENTRY" "METADATA;LIBS;TYPES;PARTS" ${ARGN})
+  cmake_parse_arguments(ARG "DATA_PACKS" "VERSION;ENTRY" "METADATA;LIBS;TYPES;PARTS" ${ARGN})
   if(NOT ARG_VERSION)
     set(ARG_VERSION 1.0.0.0)
   endif()
@@ -243,7 +254,11 @@ function(app_game name)
       set(app_id ${CMAKE_MATCH_2})
     endif()
     list(TRANSFORM ARG_PARTS REPLACE "(.+)" "${CMAKE_SOURCE_DIR}/games/\\1/content")
-    app_content(${name} ${app_id} TYPES ${ARG_TYPES} PARTS ${ARG_PARTS})
+    set(data_packs "")
+    if(ARG_DATA_PACKS)
+      set(data_packs DATA_PACKS)
+    endif()
+    app_content(${name} ${app_id} ${data_packs} TYPES ${ARG_TYPES} PARTS ${ARG_PARTS})
     add_dependencies(${name}.game ${name}.content)
   endif()
   file(RELATIVE_PATH path ${CMAKE_SOURCE_DIR} ${CMAKE_CURRENT_SOURCE_DIR})

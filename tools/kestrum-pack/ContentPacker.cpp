@@ -23,7 +23,11 @@ namespace {
 
 constexpr std::string_view kLanguageFolder = "res#lang_";
 
-bool IsPlainFile(std::string_view name) { return name.starts_with("video/") || name.starts_with("static/"); }
+// Data packs and their list are made by kestrum-data-packs.
+bool IsPlainFile(std::string_view name) {
+  return name.starts_with("video/") || name.starts_with("static/") || name.ends_with(".swmpa") ||
+         name == "swmp-manifest.json";
+}
 
 bool IsText(std::string_view name) {
   std::string ending = Path::GetExtension(name);

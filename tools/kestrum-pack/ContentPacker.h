@@ -8,7 +8,7 @@
 //
 // The files of each folder at the top become a bundle of the folder's name, those beside these folders "main.bundle".
 // An asset's address is its path in the folder. What lies below "video" or "static" stays a file of its own, and is in
-// the catalog too. A folder "res#lang_en" holds the content for a language, which gets a catalog of its own; there
+// the catalog too; so do data packs. A folder "res#lang_en" holds the content for a language, which gets a catalog of its own; there
 // addresses begin behind that folder, by custom with "en_". A text table "_table/fruit.csv" becomes the binary one that
 // games load, "_table/fruit.bytes" (see TableSheet.h).
 //

@@ -1,6 +1,5 @@
 #include "tools/kestrum-pack/data-packs/DataPacker.h"
 
-#include "engine/assets/AssetBundle.h"
 #include "engine/core/Log.h"
 #include "engine/files/Directory.h"
 #include "engine/files/File.h"
@@ -115,20 +114,24 @@ DataPacker::DataPacker(std::string content, std::string output)
     : _content(std::move(content)), _output(std::move(output)) {}
 
 void DataPacker::Run() {
-  PackGroup("", "");
+  // It stays loaded, since the content for a language refers to it.
+  Ref<AssetBundle> common = AssetBundle::Load(_content);
+  PackGroup("", "", common);
   for (const std::string& folder : Directory::GetDirectories(_content, std::string(kLanguageFolder) + "*")) {
     std::string name = Path::GetFileName(folder);
-    PackGroup(name + "/", name.substr(kLanguageFolder.size()));
+    Ref<AssetBundle> own = AssetBundle::Load(folder);
+    PackGroup(name + "/", name.substr(kLanguageFolder.size()), own);
+    own->Unload(true);
   }
+  common->Unload(true);
   if (_groups.empty()) return;
   File::WriteAllText(Path::Combine(_output, SimWorld::Nimbo::NimboLibrarySettings::MANIFEST_PATH),
                      ToJson(SimWorld::SWMP::NimboLibraryManifest{_groups}));
 }
 
-void DataPacker::PackGroup(const std::string& folder, const std::string& language) {
+void DataPacker::PackGroup(const std::string& folder, const std::string& language, const Ref<AssetBundle>& assets) {
   const std::string root = Path::Combine(_content, folder);
   const std::string group(language.empty() ? SimWorld::Nimbo::NimboLibrarySettings::DEFAULT_GROUP_ID : language);
-  Ref<AssetBundle> assets = AssetBundle::Load(root);
   PackEntries pack;
   for (const std::string& path : Directory::GetFiles(root, "*", Directory::Search::AllBelow)) {
     const std::string name = path.substr(path.find_first_not_of('/', root.size()));
@@ -138,7 +141,6 @@ void DataPacker::PackGroup(const std::string& folder, const std::string& languag
     std::string packed = IsObjects(name) ? PackObjects(path, group + "#" + name, assets, pack) : "";
     packed.empty() ? File::Copy(path, target, true) : File::WriteAllText(target, packed);
   }
-  assets->Unload(true);
   if (pack.empty()) return;
   _groups.push_back(group);
   // The "$" of a language's address becomes "en_".

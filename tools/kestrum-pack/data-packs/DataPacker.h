@@ -2,6 +2,8 @@
 #include <string>
 #include <vector>
 
+#include "engine/assets/AssetBundle.h"
+
 // Moves the records of the simulated world out of a folder of content, as kestrum-pack takes it, into data packs:
 //
 //   templates/bear.template                            keeps a key in place of its entity's records
@@ -18,7 +20,7 @@ class DataPacker {
   void Run();
 
  private:
-  void PackGroup(const std::string& folder, const std::string& language);
+  void PackGroup(const std::string& folder, const std::string& language, const rt::Ref<rt::AssetBundle>& assets);
 
   std::string _content, _output;
   std::vector<std::string> _groups;
