@@ -22,11 +22,11 @@ constexpr const char* kSections = "_sections";
 
 rt::Ref<SimWorldSettings> current;
 std::unordered_map<const rt::Type*, rt::Ref<ISettingsSection>> currentSections;
-std::vector<rt::Ref<ISettingsSection>> defaultSections;  // in force without being part of the settings
+std::vector<rt::Ref<ISettingsSection>> activeSections;  // those that were set up, in that order
 const rt::StateReset reset([] {
   current = nullptr;
   currentSections.clear();
-  defaultSections.clear();
+  activeSections.clear();
   SimWorldSettings::OnSettingsChanged.Clear();
 });
 
@@ -42,12 +42,13 @@ void Attempt(const rt::Ref<ISettingsSection>& section, F call) {
 }
 
 void SetUp(const rt::Ref<ISettingsSection>& section) {
+  activeSections.push_back(section);
   Attempt(section, [](IRequireSetup& setup) { setup.Setup(); });
 }
 
 // Backwards: each section puts back what it found, which may be an earlier one's.
-void TearDown(const std::vector<rt::Ref<ISettingsSection>>& sections) {
-  for (const auto& section : std::views::reverse(sections))
+void TearDown() {
+  for (const auto& section : std::views::reverse(std::exchange(activeSections, {})))
     Attempt(section, [](IRequireSetup& setup) { setup.Teardown(); });
 }
 
@@ -70,8 +71,8 @@ void SimWorldSettings::Load(rt::Ref<SimWorldSettings> settings) {
 }
 
 void SimWorldSettings::Unload() {
-  TearDown(std::exchange(defaultSections, {}));
-  if (rt::Ref<SimWorldSettings> settings = std::exchange(current, nullptr)) TearDown(settings->_sections);
+  TearDown();
+  current = nullptr;
   Raise();
 }
 
@@ -92,7 +93,6 @@ rt::Ref<ISettingsSection> SimWorldSettings::GetCurrentSection(const rt::Type& ty
   rt::Ref<ISettingsSection> section = GetCurrent()->GetSection(type);
   if (!section) {
     section = make();
-    defaultSections.push_back(section);
     SetUp(section);
   }
   return currentSections[&type] = section;

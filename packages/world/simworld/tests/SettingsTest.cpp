@@ -53,10 +53,18 @@ TEST(WorldSettingsTest, SectionsTakeEffectAndPutBackWhatTheyFound) {
   EXPECT_EQ(PhysicsSettings::GetCurrent()->gravity.y, -5);
   EXPECT_EQ(GetFall(), 6);
 
+  // It was never set up, so it has nothing to put back.
+  settings->AddSection(Falling(7));
   SimWorldSettings::Unload();
   EXPECT_EQ(GetFall(), before);
   EXPECT_EQ(PhysicsSettings::GetCurrent()->gravity.y, -20);
   SimWorldSettings::Load(nullptr);
+  EXPECT_EQ(GetFall(), before);
+  // One who asks between the old settings and the new ones gets the default ones.
+  SimWorldSettings::OnSettingsChanged.Add([] { PhysicsSettings::GetCurrent(); });
+  SimWorldSettings::Load(settings);
+  SimWorldSettings::OnSettingsChanged.Clear();
+  SimWorldSettings::Unload();
   EXPECT_EQ(GetFall(), before);
 }
 
