@@ -143,6 +143,11 @@ void SimWorldKmSerializer::Open() {
   }
   _file = std::move(file);
   if (_file->Keep()) QueueStoring();
+  // An earlier renewal may have enlarged them.
+  std::array<uint8_t, ::SimFS::FSHeadData::RESERVED_SIZE> head;
+  _file->SetPosition(0);
+  _file->ReadExactly(head);
+  _blockSize = ::SimFS::FSHeadData::Read(head).blockSize;
   _logger->Info("{0} load successfully!", _filePath);
 }
 

@@ -160,6 +160,29 @@ TEST(ContainerFileTest, AnInterruptedApplyHasHappenedOrNot) {
   EXPECT_EQ(read(), "");
 }
 
+// A text that no container of small blocks can hold: everything moves into one with larger blocks.
+TEST_F(SavesTest, AContainerGrowsWithItsRecords) {
+  auto serializer = rt::New<SimWorldKmSerializer>("shared");
+  auto load = [&](const char* id) {
+    auto root = rt::New<DiaryRoot>(id, serializer);
+    root->Load();
+    return root;
+  };
+  auto first = load("first"), second = load("second"), unloaded = load("unloaded");
+  for (auto& root : {first, second, unloaded}) root->GetData()->NoteAt(1)->SetText(root->GetId());
+  Drain();
+  const std::string large(500'000, 'x');
+  first->GetData()->NoteAt(2)->SetText(large);
+  loop.Pass(1);
+  EXPECT_FALSE(log.Lines(rt::LogType::Exception).empty()) << "the first attempt fails";
+  second->GetData()->NoteAt(2)->SetText("later");
+  Restart();
+  serializer = rt::New<SimWorldKmSerializer>("shared");
+  EXPECT_EQ(ToText(load("first")->GetData()), "(1:first 2:" + large + ")");
+  EXPECT_EQ(ToText(load("second")->GetData()), "(1:second 2:later)");
+  EXPECT_EQ(ToText(load("unloaded")->GetData()), "(1:unloaded)");
+}
+
 TEST_F(SavesTest, ABusyFileIsLeftAlone) {
   Load()->GetData()->SetText("spring");
   Restart();
