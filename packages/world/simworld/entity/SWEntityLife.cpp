@@ -28,6 +28,8 @@ void SWEntity::SetEntityData(rt::Ref<EntityData> data) {
   if (_state == EntityLifeTimeState::Destroyed) throw rt::ObjectDisposedException("entity已销毁");
   ThrowUnlessCreated("entity已经初始化，不能再设置entityData");
   SetInstanceId(data->GetInstanceId());
+  // It may come from an entity that is gone, with that one's parent and stage.
+  data->Reset();
   _entityData = std::move(data);
 }
 

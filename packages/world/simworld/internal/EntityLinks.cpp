@@ -10,6 +10,7 @@
 #include "world/simworld/entity/EntitySignals.h"
 #include "world/simworld/stage/StageEntitiesProcessor.h"
 #include "world/simworld/entity/SWEntity.h"
+#include "world/simworld/entity/controllers/EntityTransformController.h"
 #include "world/simworld/entity/data/EntityData.h"
 #include "world/simworld/internal/EntityBags.h"
 #include "world/simworld/slots/SlotConf.h"
@@ -166,6 +167,8 @@ void EntityLinks::EnterStage(const rt::Ref<SWEntity>& entity, const rt::Ref<SimW
       RemoveFromStage(entity, SimWorldMan::GetStageRegistry()->GetStage(*oldStage));
     SetStage(entity, newStage);
   }
+  // The new link does not say yet where on the stage it stands.
+  if (isSaved && stage) EntityTransformExtensions::SaveTransform(entity);
 
   if (hadParent) {
     EntityRelationship::SyncTimeZoneAndLogicRegion(entity);

@@ -10,6 +10,7 @@ RT_CLASS(Kestrum::Nimbo::SimWorld::DataBagData,
          RT_BASES(Kestrum::Nimbo::SimWorld::ObservableRecord, Keelmoor::DefaultImpl::SerializeRoot), STOWBIN_RECORD,
          RT_MARK(Keelmoor::SavableAttribute), RT_MARK(Keelmoor::IsRootObject), STOWBIN_FIELD(1, _rootEntityData),
          STOWBIN_FIELD(2, _hashCode), STOWBIN_FIELD(3, _shareCode));
+RT_CLASS(Kestrum::Nimbo::SimWorld::DataBag);
 
 namespace Kestrum::Nimbo::SimWorld {
 

@@ -32,6 +32,16 @@ class DataBagData : public ObservableRecord, public ::Keelmoor::DefaultImpl::Ser
   std::string _id;
 };
 
+// A bag's record with its id, for games to pass around.
+class DataBag : public rt::Object {
+  RT_OBJECT(DataBag)
+  explicit DataBag(rt::Ref<DataBagData> data) : _data(std::move(data)) {}
+  const std::string& GetId() const { return _data->GetKmId(); }
+
+ private:
+  rt::Ref<DataBagData> _data;
+};
+
 // The root of one bag in the container that all bags share.
 class DataBagKeelmoor : public SimWorldKeelmoor<DataBagData> {
   RT_LOCAL_OBJECT(DataBagKeelmoor, SimWorldKeelmoor<DataBagData>)

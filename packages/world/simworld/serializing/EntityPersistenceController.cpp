@@ -5,6 +5,8 @@
 #include "world/simworld/entity/EntitySignals.h"
 #include "world/simworld/entity/SWEntity.h"
 #include "world/simworld/entity/data/EntityData.h"
+#include "world/simworld/serializing/CentralSaveProcessor.h"
+#include "world/simworld/serializing/DataBagManProcessor.h"
 
 RT_CLASS(Kestrum::Nimbo::SimWorld::EntityPersistenceController,
          RT_BASES(Kestrum::Nimbo::SimWorld::EntityControllerBase, Kestrum::Nimbo::SimWorld::ISavePausable));
@@ -22,6 +24,8 @@ struct PauseSource : rt::Object, virtual IEntityDataSectionNonSave {
 
 void EntityPersistenceController::SetPaused(bool paused) {
   if (paused == _paused) return;
+  // What was changed before is still to be saved.
+  if (auto central = CentralSaveProcessor::GetInstanceMaybe(); central && paused) central->GetAsyncIO()->ForceRun();
   _paused = paused;
   rt::Ref<SWEntity> entity = GetOwnerEntity();
   if (!entity || entity->GetLifeTimeState() < EntityLifeTimeState::DoneInitialize) return;
@@ -50,7 +54,7 @@ void EntityPersistenceController::OnDispose() {
 }
 
 rt::Ref<DataBagRC> EntityPersistenceControllerExtensions::GetDataBagRef(const rt::Ref<SWEntity>& entity) {
-  if (!Plainkit::IsValid(entity)) return nullptr;
+  if (!Plainkit::IsValid(entity)) return rt::New<DataBagRC>();
   auto controller = entity->GetController<EntityPersistenceController>();
   if (!controller)
     throw rt::NotSupportedException("当前Entity:" + entity->ToString() + "不支持将数据保存到DataBag中");

@@ -31,7 +31,8 @@ class EntityPersistenceController : public EntityControllerBase, public virtual 
 };
 
 namespace EntityPersistenceControllerExtensions {
-// Returns the entity's reference to its data bag, or none. NotSupportedException for an entity that is not saved.
+// Returns the entity's reference to its data bag, none while it holds none, and an empty one for an entity that is gone.
+// NotSupportedException for an entity that is not saved.
 rt::Ref<DataBagRC> GetDataBagRef(const rt::Ref<SWEntity>& entity);
 }  // namespace EntityPersistenceControllerExtensions
 

@@ -27,6 +27,14 @@ std::vector<uint32_t> KeysOf(const Range& entries) {
 
 // ---- What both have in common
 
+StageEntityKind StageSerializerBase::GetKind(const rt::Ref<SWEntity>& entity) const {
+  if (EntityExtensions::GetStageEntityKind(entity) == StageEntityKind::Common) return StageEntityKind::Common;
+  uint32_t id = entity->GetInstanceId();
+  bool isFromHere = GetEntityData(id, StageEntityKind::Preset) || IsEntityDeleted(id) ||
+                    entity->GetLifeTimeState() < EntityLifeTimeState::DoneInitialize;
+  return isFromHere ? StageEntityKind::Preset : StageEntityKind::Common;
+}
+
 // Each of these steps is stored on its own. Whatever they are interrupted by, a preset entity that is recorded as
 // deleted is not on the stage, so that mark comes first and goes last.
 void StageSerializerBase::AddEntity(rt::Ref<SWEntity> entity) {
@@ -34,7 +42,7 @@ void StageSerializerBase::AddEntity(rt::Ref<SWEntity> entity) {
   rt::Ref<EntityData> data = entity->GetEntityData();
   if (!data) throw rt::NullReferenceException("ent.EntityData");
   uint32_t id = entity->GetInstanceId();
-  StageEntityKind kind = EntityExtensions::GetStageEntityKind(entity);
+  StageEntityKind kind = GetKind(entity);
 
   const bool isInBag = EntityExtensions::IsRootOfDataBag(entity);
   Link link = GetEntityData(id, kind);
@@ -52,7 +60,7 @@ void StageSerializerBase::AddEntity(rt::Ref<SWEntity> entity) {
 void StageSerializerBase::RemoveEntity(rt::Ref<SWEntity> entity) {
   if (!Plainkit::IsValid(entity)) return;
   uint32_t id = entity->GetInstanceId();
-  StageEntityKind kind = EntityExtensions::GetStageEntityKind(entity);
+  StageEntityKind kind = GetKind(entity);
   if (kind == StageEntityKind::Preset) AddDeletedRecord(id);
   RemoveRecord(id, kind);
 }
@@ -80,7 +88,7 @@ StageSerializerBase::Link StageSerializerInMemory::GetEntityData(uint32_t instan
 }
 StageSerializerBase::Link StageSerializerInMemory::GetEntityData(const rt::Ref<SWEntity>& entity) const {
   if (!Plainkit::IsValid(entity)) return nullptr;
-  return GetEntityData(entity->GetInstanceId(), EntityExtensions::GetStageEntityKind(entity));
+  return GetEntityData(entity->GetInstanceId(), GetKind(entity));
 }
 bool StageSerializerInMemory::IsEntityDeleted(uint32_t instanceId) const {
   return _deletedEntities->items.contains(instanceId);
@@ -129,7 +137,7 @@ StageSerializerBase::Link StageSerializerToFile::GetEntityData(uint32_t instance
 }
 StageSerializerBase::Link StageSerializerToFile::GetEntityData(const rt::Ref<SWEntity>& entity) const {
   if (!Plainkit::IsValid(entity)) throw rt::ArgumentNullException("ent");
-  return GetEntityData(entity->GetInstanceId(), EntityExtensions::GetStageEntityKind(entity));
+  return GetEntityData(entity->GetInstanceId(), GetKind(entity));
 }
 bool StageSerializerToFile::IsEntityDeleted(uint32_t instanceId) const {
   return _sal->GetData()->GetDeletedPresetEntities()->Contains(instanceId);

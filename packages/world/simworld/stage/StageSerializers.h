@@ -15,6 +15,10 @@ class StageSerializerBase : public rt::Object, public virtual IStageSerializer {
   void Dispose() override {}
 
  protected:
+  // One that was placed with another stage's scene is not there when this one starts: it is made anew, as those are that
+  // were spawned.
+  StageEntityKind GetKind(const rt::Ref<SWEntity>& entity) const;
+
   using Link = rt::Ref<EntityChildData>;
   virtual void AddRecord(uint32_t instanceId, Link link, StageEntityKind kind) = 0;
   virtual void RemoveRecord(uint32_t instanceId, StageEntityKind kind) = 0;

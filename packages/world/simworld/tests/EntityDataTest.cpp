@@ -5,6 +5,7 @@
 #include "saving/keelmoor/tests/MemoryStore.h"
 #include "saving/stowbin-hybrid/UnloadableUnionFormatter.h"
 #include "world/simworld/entity/SWEntity.h"
+#include "world/simworld/serializing/DataBagManProcessor.h"
 #include "world/simworld/serializing/EntityPersistenceController.h"
 #include "world/simworld/stage/InMemoryDatabase.h"
 #include "world/simworld/stage/InstanceIdConverter.h"
@@ -195,7 +196,7 @@ TEST_F(SavedEntities, ArePausedByTheirController) {
   controller->SetPaused(true);
   EXPECT_TRUE(link->GetPaused());
   EXPECT_THROW(EntityPersistenceControllerExtensions::GetDataBagRef(entity), rt::NotSupportedException);
-  EXPECT_FALSE(EntityPersistenceControllerExtensions::GetDataBagRef(nullptr));
+  EXPECT_FALSE(EntityPersistenceControllerExtensions::GetDataBagRef(nullptr)->GetValue());
   object->DestroyImmediate();
 }
 
