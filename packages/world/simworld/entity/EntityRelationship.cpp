@@ -64,7 +64,7 @@ class Move {
     const rt::Ref<SWEntity> entity = _entity.Lock();
     if (!IsLatest(entity)) return;
     const EntityParentRefInfo place = entity->GetEntityData()->parentInfo;
-    if (place.parentId == 0) return;
+    if (place.parentId == 0) return entity->GetTransform()->SetParent(nullptr);
     const rt::Ref<SWEntity> parent = FindEntity(place.parentId);
     const auto slots = parent ? parent->GetController<EntityPlacementController>() : nullptr;
     if (!slots ||
@@ -180,8 +180,15 @@ bool EntityRelationship::DirectlySetParent(const rt::Ref<SWEntity>& entity, cons
     return slots.CanAddChild(entity, slotIndex, checkCondition);
   });
   if (!move) return answer;
-  const bool isPlaced = newParent->GetController<EntityPlacementController>()->DirectlyAddChildBySlotIndex(
-      entity, slotIndex, policy, checkCondition);
+  bool isPlaced = false;
+  try {
+    isPlaced = newParent->GetController<EntityPlacementController>()->DirectlyAddChildBySlotIndex(
+        entity, slotIndex, policy, checkCondition);
+  } catch (...) {
+    // A listener to the entity's new state has failed.
+    move->TurnBack();
+    throw;
+  }
   move->SetSlot(slotIndex);
   isPlaced ? move->Arrive() : move->TurnBack();
   return isPlaced;
