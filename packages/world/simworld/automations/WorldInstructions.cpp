@@ -10,6 +10,7 @@ RT_CLASS(Kestrum::Nimbo::SimWorld::IN_EmitSignal, RT_BASES(Quillfox::BasicInstru
          RT_FIELD(eventName));
 RT_CLASS(Kestrum::Nimbo::SimWorld::IN_SwitchState, RT_BASES(Quillfox::BasicInstruction), RT_FIELD(entity),
          RT_FIELD(targetState));
+RT_CLASS(Kestrum::Nimbo::SimWorld::Instructions::IN_TryCraft, RT_BASES(Quillfox::BasicInstruction), RT_FIELD(entity));
 
 namespace Kestrum::Nimbo::SimWorld {
 

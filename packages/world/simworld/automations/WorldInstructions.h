@@ -26,3 +26,14 @@ class IN_SwitchState : public ::Quillfox::BasicInstruction {
 };
 
 }  // namespace Kestrum::Nimbo::SimWorld
+
+namespace Kestrum::Nimbo::SimWorld::Instructions {
+
+// Holds a place in scripts and always succeeds: it starts no craft, since it names no workflow. The action
+// TriggerCraftActionConf does.
+class IN_TryCraft : public ::Quillfox::BasicInstruction {
+  RT_OBJECT(IN_TryCraft)
+  rt::Ref<::Quillfox::ComponentRef> entity;
+};
+
+}  // namespace Kestrum::Nimbo::SimWorld::Instructions

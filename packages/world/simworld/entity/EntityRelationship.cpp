@@ -223,7 +223,10 @@ bool EntityRelationship::GoToStage(const rt::Ref<SWEntity>& entity, const rt::Re
 
 void EntityRelationship::DestroyEntity(const rt::Ref<SWEntity>& entity, bool alsoWipeData) {
   Require(entity, "entity");
-  if (alsoWipeData) RemoveFromParentInternal(entity, nullptr, true);
+  if (!alsoWipeData || RemoveFromParentInternal(entity, nullptr, true)) return;
+  // A parent that does not let it go can't keep it either.
+  entity->GetTransform()->SetParent(nullptr);
+  EntityLinks::EnterStage(entity, nullptr, EntityExtensions::GetParentId(entity) != 0);
 }
 
 void EntityRelationship::SyncTimeZoneAndLogicRegion(const rt::Ref<SWEntity>& entity, const rt::Ref<SWEntity>& parent) {

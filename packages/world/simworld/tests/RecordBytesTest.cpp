@@ -15,6 +15,7 @@
 #include "world/simworld/automations/Interactions.h"
 #include "world/simworld/camera/PhysicsCasters.h"
 #include "world/simworld/crafting/CompositeRecipe.h"
+#include "world/simworld/crafting/CraftWorkflow.h"
 #include "world/simworld/crafting/EntityRecipe.h"
 #include "world/simworld/crafting/MatterRecipe.h"
 #include "world/simworld/drag/DragHoverDetection.h"
@@ -88,6 +89,14 @@ Ref<EntityDragConf> BareDrag() {
   auto conf = New<EntityDragConf>();
   conf->resetPolicyOnDrag = ResetTransformPolicy::All;
   return conf;
+}
+
+Ref<Crafting::EntityCraftingConf> OneWorkflow() {
+  auto workflow = New<Crafting::CompositeRecipeCraftWorkflowConf>();
+  workflow->_name = "w";
+  auto crafting = New<Crafting::EntityCraftingConf>();
+  crafting->workflows->push_back(workflow);
+  return crafting;
 }
 
 Ref<SaveToDataBagConf> ConfOfBag() {
@@ -315,6 +324,25 @@ std::vector<Row> Examples() {
        "02 04 0F FF*4 01 00*3 02 04 04 03 00*7"},
       {"recipes of another group", GroupWithOneRecipe(), "01 01 16 01 14 01 00*3 03 04 04 04 00*10 C0 3F",
        &Crafting::ICompositeRecipeGroup::StaticType()},
+      // Workflows.
+      {"crafting", OneWorkflow(), "03 01 18 01 00*3 00 05 09 01*4 FE FF*3 01 00*3 'w' FF*4",
+       &IEntityConfSection::StaticType()},
+      {"core logic", New<Crafting::CompositeRecipeCraftLogic>(), "02 01 01 FF FF"},
+      {"timed craft", With<Crafting::CommonActionsCraftProgressConf>([](auto& p) {
+         p.shareAllProgress = true;
+         p.fallbackCraftTime = 2;
+       }),
+       "00 06 01 04 04 04 01 04 01 00 00 00 40 00*13", &Crafting::ICompositeCraftProgressConf::StaticType()},
+      {"craft by a logic unit", New<Crafting::LogicUnitCraftProgressConf>(), "01 06 01 04 00 04 04 04 00*5 FF*12",
+       &Crafting::ICraftProgressConf::StaticType()},
+      {"presenter of entities", With<Crafting::CompositeCraftResultPresenterConf>([](auto& p) {
+         auto entities = New<Crafting::GeneralEntityCraftResultPresenterConf>();
+         entities->syncInputParent = true;
+         p.presentConfs->push_back(entities);
+       }),
+       "03 00 0D 04 01 00*3 00 02 04 01 00*4 01 00*4"},
+      {"presenter of matter", New<Crafting::GeneralMatterCraftResultPresenterConf>(), "01 01 04 00*4",
+       &Crafting::ICompositeResultPresentConf::StaticType()},
       // What an entity is configured with.
       {"persistence", New<EntityPersistenceConf>(), "05 01 00 00 0F 01 00 04 04 01 04 01 FF*4 00 FF*4 00 00"},
       {"data bag", ConfOfBag(), "04 0B 01 04 01 FC FF*3 03 00*3 'bag' 00 FF*4 01"},
