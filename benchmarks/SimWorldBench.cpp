@@ -1,3 +1,5 @@
+#include <unistd.h>
+
 #include <algorithm>
 #include <array>
 #include <chrono>
@@ -5,6 +7,8 @@
 #include "benchmarks/Allocations.h"
 #include "engine/core/Log.h"
 #include "engine/device/InputFeed.h"
+#include "engine/files/AppFolders.h"
+#include "engine/files/Directory.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/Camera.h"
 #include "engine/scene/SceneManager.h"
@@ -48,6 +52,7 @@ class Bare : public rt::Behaviour {
 
 struct World {
   explicit World(rt::Ref<IEntityLifeCycleMan> life) {
+    rt::AppFolders::Set(folder, folder, folder);
     rt::SetLogToConsole(false);
     rt::Time::UseManualClock(true);
     rt::MainLoop::Reset();
@@ -58,11 +63,13 @@ struct World {
     rt::SceneManager::Reset();
     rt::Time::UseManualClock(false);
     rt::MainLoop::Reset();
+    rt::Directory::Delete(folder);
   }
   static void RunFrame() {
     rt::Time::MoveManualClock(rt::Time::GetPhysicsStep());
     rt::MainLoop::RunFrame();
   }
+  const std::string folder = "/tmp/kestrum-bench-world-" + std::to_string(getpid());
 };
 
 template <class T>
