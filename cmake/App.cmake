@@ -271,8 +271,8 @@ function(app_game name)
     COMMAND sh -c "{ cat ${name}.so; gzip -1c ${name}.so | tail -c 8; } > ${name}.dll.bytes")
 endfunction()
 
-# What lies in the folder "content" becomes the bundles and the catalog of a 2D module, and the Lua files below "scripts"
-# its script bundle. "entries.json" names a game's first scene and the modules that it needs.
+# What lies in the folder "content" becomes the bundles and the catalog of a 2D module, with each x.tune played into x.wav,
+# and the Lua files below "scripts" its script bundle. "entries.json" names a game's first scene and the modules that it needs.
 function(app_lua_content name id output)
   set(source ${CMAKE_CURRENT_SOURCE_DIR})
   file(GLOB_RECURSE files CONFIGURE_DEPENDS ${source}/content/* ${source}/scripts/* ${source}/entries.json)
@@ -282,11 +282,20 @@ function(app_lua_content name id output)
   endif()
   set(names ${CMAKE_CURRENT_BINARY_DIR}/${name}.content.txt)
   file(CONFIGURE OUTPUT ${names} CONTENT "@files@" @ONLY)
+  set(content ${source}/content)
+  set(play_tunes "")
+  if(files MATCHES "\\.tune(;|$)")
+    set(content ${CMAKE_CURRENT_BINARY_DIR}/content)
+    set(play_tunes COMMAND ${CMAKE_COMMAND} -E rm -rf ${content}
+      COMMAND ${CMAKE_COMMAND} -E copy_directory ${source}/content ${content}
+      COMMAND kestrum-tunes ${source}/content ${content})
+  endif()
   # The host takes the folder "res" as a sign that a game speaks English.
-  add_custom_command(OUTPUT ${output}/catalog_ab.json DEPENDS kestrum-pack ${files} ${names}
+  add_custom_command(OUTPUT ${output}/catalog_ab.json DEPENDS kestrum-pack kestrum-tunes ${files} ${names}
     COMMENT "Content of ${name}" VERBATIM
+    ${play_tunes}
     COMMAND ${CMAKE_COMMAND} -E rm -rf ${output}
-    COMMAND kestrum-pack --module ${id} ${source}/content ${output}
+    COMMAND kestrum-pack --module ${id} --from ${source}/content ${content} ${output}
     COMMAND kestrum-pack --scripts ${source}/scripts ${output}/LuaScripts
     COMMAND ${CMAKE_COMMAND} -E make_directory ${output}/res
     COMMAND ${CMAKE_COMMAND} -E touch ${output}/res/en
