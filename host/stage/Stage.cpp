@@ -160,6 +160,7 @@ std::string Stage::WriteLoadMessage(const std::string& id) const {
   if (_games->IsGame2D(id)) {
     data.packType = Kestrum::Zaziv::WorldGameData::PACK_2D;
     data.packageType = "1";
+    data.endReward = "1";
     return rt::ToJson(data);
   }
   data.packType = Kestrum::Zaziv::WorldGameData::PACK_3D;
@@ -191,7 +192,7 @@ void Stage::OnProgress(const std::string& text) {
   if (is(GameStatus::GameLoaded)) rt::PostToMainThread([] { rt::ScriptedHost::SendAction("StartGame"); });
   // Cheats bring the log, which is wanted, and statistics over the picture, which are not.
   if (is(GameStatus::GameLoaded) && !_options.isDebugBuild) rt::PostToMainThread(&App::Main::SystemStat::Close);
-  if (is(GameStatus::GameExit)) rt::PostToMainThread([this] { ExitGame(); });
+  if (is(GameStatus::GameExit) || is(GameStatus::GameCompleted)) rt::PostToMainThread([this] { ExitGame(); });
   if (is(GameStatus::ExitSuccess)) _hasExited = true;
   if (is(GameStatus::GameStart)) _isMainWorldSound = true;
   // A main world that has not even begun is not tried again and again.

@@ -1,5 +1,6 @@
 #include "host/stage/UsualAnswers.h"
 
+#include "engine/core/text/Number.h"
 #include "engine/device/Application.h"
 #include "engine/device/Screen.h"
 #include "engine/tasks/Threads.h"
@@ -90,6 +91,18 @@ std::string AppConfiguration(const std::string& language) {
                            {"language", language}});
 }
 
+// The child has a purse, which lasts as long as the host.
+void AnswerForCoins(rt::ScriptedHost& host) {
+  const auto coins = std::make_shared<int>(0);
+  host.AnswerWith("business/getLexivoUserInfo",
+                  [coins](const std::string&) { return rt::ToJson(Values{{"coin", *coins}}); });
+  host.AnswerWith("business/setLexivoUserInfo", [coins](const std::string& arguments) {
+    const int change = rt::TryParse<int>(rt::ScriptedHost::ReadArgument(arguments, "coins")).value_or(0);
+    *coins += rt::ScriptedHost::ReadArgument(arguments, "isUse") == "True" ? -change : change;
+    return std::nullopt;
+  });
+}
+
 }  // namespace
 
 void GiveUsualAnswers(rt::ScriptedHost& host, const std::string& language) {
@@ -104,6 +117,7 @@ void GiveUsualAnswers(rt::ScriptedHost& host, const std::string& language) {
     rt::Application::Quit();
     return std::nullopt;
   });
+  AnswerForCoins(host);
   AnswerParentalGate(host, true);
   rt::AnswerUnzip(host);
   rt::HostDownloader::Install(host);
