@@ -55,6 +55,8 @@ std::vector<rt::Ref<Automations::ITriggerOf<SWEntity>>> EntityReactionConf::GetT
 
 void EntityReactionConf::DoRun(rt::Ref<SWEntity> source) {
   rt::Ref<EntityReactionConf> self(this);
+  rt::Ref<EntityActionProcessor> processor = EntityActionProcessor::GetInstanceMaybe();
+  if (!processor) return;  // the reaction before has ended the world
   // Once it has gone too deep, nothing starts again before all have ended: whoever swallows the error on its way up
   // would otherwise go down again, and again.
   if (nestedRuns >= kMaxNestedRuns) tooDeep = true;
@@ -66,7 +68,7 @@ void EntityReactionConf::DoRun(rt::Ref<SWEntity> source) {
     }
   } nesting;
   try {
-    EntityActionProcessor::GetInstance()->Process(source, actions);
+    processor->Process(source, actions);
   } catch (const rt::StackOverflowException&) {
     if (nestedRuns > 1) throw;
     SimWorldMan::GetLogger()->Error(source, "entity:{0}的reaction:{1}循环触发，已中止", source, OrEmpty(name));

@@ -33,12 +33,15 @@ void InteractionUI::SetEntity(rt::Ref<SWEntity> entity) {
   rt::Ref<SWEntity> old = _ent.Lock();
   if (old == entity) return;
   const rt::Action<::Quillfox::TimeSession> onTick(rt::WeakRef(this), &InteractionUI::OnTick);
+  const rt::Action<> onEnd(rt::WeakRef(this), &InteractionUI::OnEntityEnded);
   if (rt::Ref<TimeZoneMember> clock = old ? old->GetTimeZone() : nullptr) clock->GetOnUpdate()->RemoveListener(onTick);
+  if (auto end = old ? old->GetOnDestroy() : nullptr) end->RemoveListener(onEnd);
   _ent = entity;
   for (const auto& [name, button] : std::exchange(_buttons, {}))
     if (button) rt::Destroy(button);
   if (rt::Ref<TimeZoneMember> clock = entity ? entity->GetTimeZone() : nullptr)
     clock->GetOnUpdate()->AddListener(onTick);
+  if (auto end = entity ? entity->GetOnDestroy() : nullptr) end->AddListener(onEnd);
 }
 
 void InteractionUI::OnTick(::Quillfox::TimeSession) {
@@ -62,6 +65,7 @@ void InteractionUI::AddButton(const PossibleInteraction& interaction) {
   auto config = std::ranges::find_if(_configs, [&](const Config& each) { return each.Fits(interaction); });
   if (config == _configs.end() || !config->button) return;
   rt::Ref<rt::SceneObject> object = rt::Copy(config->button, GetTransform());
+  object->SetActive(true);  // a template that lies in the scene is hidden
   if (!config->selfName.empty()) object->SetName(config->selfName);
   const std::string name = OrEmpty(interaction.name);
   if (auto button = object->GetComponentInChildren<rt::Button>(true))

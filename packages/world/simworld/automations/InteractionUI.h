@@ -34,6 +34,7 @@ class InteractionUI : public rt::Behaviour {
 
  private:
   void OnTick(::Quillfox::TimeSession time);
+  void OnEntityEnded() { SetEntity(nullptr); }
   void AddButton(const PossibleInteraction& interaction);
   void OnClick(const std::string& interaction);
 

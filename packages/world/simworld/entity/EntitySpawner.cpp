@@ -5,6 +5,7 @@
 #include "world/simworld/SimWorldMan.h"
 #include "world/simworld/entity/EntityEventNames.h"
 #include "world/simworld/entity/EntityProvider.h"
+#include "world/simworld/entity/EntityRegistry.h"
 #include "world/simworld/entity/EntityRelationship.h"
 #include "world/simworld/entity/EntitySignals.h"
 #include "world/simworld/entity/SWEntity.h"
@@ -42,6 +43,13 @@ void EntitySpawnOptions::ValidateAndThrow() const {
 
 using SpawnTask = EntitySpawner::SpawnTask;
 
+void EntitySpawner::FindParent(EntitySpawnOptions& options) {
+  if (options.parentId == 0 || !options.parent.IsNull()) return;
+  rt::Ref<EntityRegistry> registry = SimWorldMan::GetEntityRegistry();
+  rt::Ref<SWEntity> parent = registry ? registry->GetEntity(options.parentId) : nullptr;
+  if (parent) options = options.ChangeParent(options.parentData, parent, 0);
+}
+
 bool EntitySpawner::IsStillWanted(const EntitySpawnOptions& options) const {
   return SimWorldMan::GetEntitySpawner() == rt::Ref(this) &&
          SimWorldMan::GetState() != LifeCycleState::PrepareTearDown &&
@@ -50,6 +58,8 @@ bool EntitySpawner::IsStillWanted(const EntitySpawnOptions& options) const {
 
 SpawnTask EntitySpawner::Spawn(std::string entityId, std::string variantId, rt::Ref<EntityData> data, Loading loading,
                                EntitySpawnOptions options) {
+  FindParent(options);
+  if (!IsStillWanted(options)) co_return nullptr;
   rt::Ref<IEntityProvider> provider = SimWorldMan::GetEntityProvider();
   if (!provider) {
     GetWorldLogger()->Error("there is no entity provider to spawn {0}, {1}", entityId, variantId);

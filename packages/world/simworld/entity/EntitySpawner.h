@@ -75,6 +75,8 @@ class EntitySpawner : public rt::Object {
                         EntitySpawnOptions options);
   SpawnTask ByDataBagPointer(DataBagPointerData pointer, Loading loading, EntitySpawnOptions options);
   rt::Task<> SpawnAll(Links links, rt::Ref<SWEntity> parent, Loading loading, EntitySpawnOptions options);
+  // Has the options name the parent itself in place of its id, so that its end is noticed while things load.
+  static void FindParent(EntitySpawnOptions& options);
   // The world goes on, and so does the parent, if one was given.
   bool IsStillWanted(const EntitySpawnOptions& options) const;
 };

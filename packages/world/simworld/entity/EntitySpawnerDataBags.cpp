@@ -35,6 +35,7 @@ rt::Ref<EntityChildData> FindLink(const rt::Ref<SWEntity>& entity, const EntityS
 
 EntitySpawner::SpawnTask EntitySpawner::ByDataBagPointer(DataBagPointerData pointer, Loading loading,
                                                          EntitySpawnOptions options) {
+  FindParent(options);
   const std::string id = OrEmpty(pointer.DataBagId);
   rt::Ref<Plainkit::Logger> log = GetWorldLogger();
   rt::Ref<DataBagManProcessor> bags = DataBagManProcessor::GetInstance();

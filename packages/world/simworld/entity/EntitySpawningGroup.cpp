@@ -75,7 +75,7 @@ rt::Ref<SWEntity> EntitySpawningController::Execute(rt::Ref<EntitySpawningConf> 
   rt::Ref self(this);
   rt::Ref<SWEntity> owner = GetOwnerEntity();
   if (!owner || !conf) return nullptr;
-  const std::string& name = OrEmpty(conf->name);
+  const std::string name = OrEmpty(conf->name);
   GetWorldLogger()->Debug(owner, "准备执行SpawnConf:{0}", name);
   if (conf->condition && !conf->condition->Check(owner)) return nullptr;
 
@@ -95,9 +95,9 @@ rt::Ref<SWEntity> EntitySpawningController::Execute(rt::Ref<EntitySpawningConf> 
                             OrEmpty(conf->entityId));
     return nullptr;
   }
-  // The new entity's start, or one of the actions, may have ended the owner.
-  if (owner) EntityActionProcessor::GetInstance()->Process(owner, conf->actionsOnEntitySpawn);
-  if (owner)
+  // The new entity's start, or one of the actions, may have ended the owner, or the world.
+  if (Plainkit::IsValid(owner)) EntityActionProcessor::GetInstance()->Process(owner, conf->actionsOnEntitySpawn);
+  if (Plainkit::IsValid(owner))
     EntitySignalHelper::EmitWithArg(owner->GetInstanceId(), "OnSpawnsEntity", SimWorldUtil::GetSignalArgument(name));
   GetWorldLogger()->Debug("SpawnConf:{0}执行完成", name);
   return spawned;

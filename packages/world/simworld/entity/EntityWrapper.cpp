@@ -68,12 +68,14 @@ void EntityWrapperController::Unwrap(std::string_view state) {
   while (container && container->GetChildCount() > 0) {
     rt::Ref<rt::Transform> child = container->GetChild(container->GetChildCount() - 1);
     rt::Ref<SWEntity> entity = child->GetSceneObject()->GetComponentInChildren<SWEntity>(true);
-    bool isPlaced = entity && tryPlace(entity);
+    bool isPlaced = false;
+    // One that fails must not keep the others inside.
+    LogFailure([&] { isPlaced = entity && tryPlace(entity); });
     // One that a slot took without moving it would be met again, and end with the wrapper.
     if (child && child->GetParent() == container) child->SetParent(nullptr, true);
     if (isPlaced || !entity) continue;
-    EntityStateExtensions::GotoState(entity, target);
-    if (entity) EntityTransformExtensions::SaveTransform(entity);
+    LogFailure([&] { EntityStateExtensions::GotoState(entity, target); });
+    if (entity) LogFailure([&] { EntityTransformExtensions::SaveTransform(entity); });
   }
   if (!wrapper->GetDestroyed()) wrapper->Destroy(true);
 }

@@ -57,9 +57,9 @@ void QuestEventPUBase<T>::OnEntityEvent(const ::Quillfox::SignalTopicInfo& topic
   if (found == _triggerDict.end()) return;
   rt::Ref<EntityRegistry> registry = SimWorldMan::GetEntityRegistry();
   rt::Ref<SWEntity> entity = registry ? registry->GetEntity(EntitySignalHelper::GetInstanceId(topic)) : nullptr;
-  // A copy, since an automation may start and stop quests.
+  // A copy, since an automation may start and stop quests. One may also end the entity, or the world.
   for (const rt::Ref<T>& trigger : std::vector(found->second)) {
-    if (!entity) return;
+    if (!entity || this->GetDestroyed()) return;
     auto automation = trigger->GetTypedAutomation();
     if (automation && Matches(*trigger, EntitySignalHelper::GetEventArgumentSpan(topic))) automation->Run(entity);
   }

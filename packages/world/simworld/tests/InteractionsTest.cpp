@@ -117,6 +117,7 @@ TEST_F(InteractionsTest, ButtonsOfferWhatIsPossible) {
   ASSERT_EQ(count(), 1);
   rt::Ref<rt::SceneObject> button = buttons->GetTransform()->GetChild(1)->GetSceneObject();
   EXPECT_EQ(button->GetName(), "RingButton");
+  EXPECT_TRUE(button->GetActiveInHierarchy());
   button->GetComponent<rt::Button>()->onClick->Invoke();
   EXPECT_EQ(unit->notes, Lines{"ding"});
   child->Destroy(false);
@@ -124,6 +125,10 @@ TEST_F(InteractionsTest, ButtonsOfferWhatIsPossible) {
   child = Spawn("child");
   EXPECT_EQ(count(), 1);
   buttons->SetEntity(nullptr);
+  EXPECT_EQ(count(), 0);
+  buttons->SetEntity(bell);
+  EXPECT_EQ(count(), 1);
+  bell->Destroy(false);
   EXPECT_EQ(count(), 0);
 }
 

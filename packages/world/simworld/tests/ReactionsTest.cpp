@@ -288,6 +288,13 @@ TEST_F(Reactions, AnActionMayEndTheEntity) {
   EXPECT_THROW(EntityActionProcessor::GetInstance()->Process(lamp, Say("d")), rt::ArgumentNullException);
 }
 
+TEST_F(Reactions, AnActionMayEndTheWorld) {
+  React(Event<EntityEventTrigger>("Leave"), {Say("a", [] { SimWorldMan::TearDown(); }), Say("b")});
+  React(Event<EntityEventTrigger>("Leave"), {Say("c")});
+  EXPECT_NO_THROW(EntitySignalHelper::Emit(lamp, "Leave"));
+  EXPECT_EQ(said, "a");
+}
+
 // The conditions, on an entity whose properties are 3, 1.5, "moon " and true, in the state "Idle".
 TEST_F(Reactions, ConditionsCompareWhatTheEntityHas) {
   Set(lamp, "Score", 3);

@@ -69,12 +69,17 @@ TEST_F(SpawningTest, AFailedSpawnLeavesNothingBehind) {
 // At each frame of a spawn in turn, its world or its parent ends.
 TEST_F(SpawningTest, ASpawnEndsWithItsWorldAndItsParent) {
   templates->Add("cup", "");
-  for (bool endsWorld : {true, false}) {
+  enum class Gone { World, Parent, ParentById };
+  for (Gone gone : {Gone::World, Gone::Parent, Gone::ParentById}) {
+    const bool endsWorld = gone == Gone::World;
     for (int frame = 0; frame < 4; ++frame) {
       Begin();
       rt::Ref<SWEntity> table = Spawn("cup");
       EntitySpawnOptions options;
-      options.parent = table;
+      if (gone == Gone::ParentById)
+        options.parentId = table->GetInstanceId();
+      else
+        options.parent = table;
       options.parentData = {0, EntityChildKind::HardLink};
       rt::Task<rt::Ref<SWEntity>> spawn = GetSpawner()->SpawnByIdAsync("cup", "", options);
       for (int i = 0; i < frame; ++i) loop.Step();
@@ -160,6 +165,24 @@ TEST_F(SpawningTest, APackageOpensItselfAndLetsGo) {
   }
   EXPECT_EQ(cups[0]->GetTransform()->GetPosition(), (rt::Vector3{1, 5, 0}));
   EXPECT_FALSE(cups[0]->GetTransform()->GetParent());
+}
+
+// A state that does not exist is a mistake of the content. It must not leave a package half open.
+TEST_F(SpawningTest, APackageOpensAlsoWhenItsContentFails) {
+  templates->Add("box", Section("EntityWrapperConf", "          stateOnUnwrap: Nonsense\n"), R"(  object First
+    Kestrum.Nimbo.SimWorld.SWEntity
+      _entityId: cup
+  object Second
+    Kestrum.Nimbo.SimWorld.SWEntity
+      _entityId: cup
+)");
+  Begin();
+  rt::Ref<SWEntity> box = Spawn("box");
+  std::vector<rt::Ref<SWEntity>> entities = box->GetComponentsInChildren<SWEntity>(true);
+  loop.Pass(0.1);
+  EXPECT_FALSE(box);
+  EXPECT_TRUE(entities.at(1) && entities.at(2));
+  EXPECT_TRUE(log.Contains("不支持的EntityStateName: Nonsense"));
 }
 
 TEST_F(SpawningTest, APackageInASlotLeavesItsContentThere) {
