@@ -624,6 +624,8 @@ void LuaState::OpenClasses() {
         lua_newtable(L);
         lua_pushlstring(L, path.data(), dot + 1);
         SetFunction(L, "__index", &Guard<ResolveName>, 1);
+        lua_pushboolean(L, false);
+        lua_setfield(L, -2, "__metatable");
         lua_setmetatable(L, -2);
         lua_pushlstring(L, path.data() + start, dot - start);
         lua_pushvalue(L, -2);

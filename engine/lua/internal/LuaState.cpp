@@ -102,7 +102,12 @@ int LuaState::PushExplainer() {
   return lua_gettop(_lua);
 }
 
+// Lua counts nested calls for each coroutine alone, so a chain of them could use up the thread's eight megabytes.
+static constexpr ptrdiff_t kMostStack = 4 << 20;
+
 void LuaState::Call(int arguments, int results, int explainer) {
+  if (_outermost - static_cast<const char*>(__builtin_frame_address(0)) > kMostStack)
+    throw StackOverflowException("stack overflow between scripts and the program");
   lua_State* L = _lua;
   if (lua_pcall(L, arguments, results, explainer) == LUA_OK) return;
   size_t size = 0;
@@ -114,8 +119,15 @@ void LuaState::Call(int arguments, int results, int explainer) {
 
 // ---- Life
 
+// An error outside of every call. Lua would end the process.
+static int Panic(lua_State* L) {
+  const char* text = lua_tostring(L, -1);
+  throw LuaException(text ? text : "unknown error");
+}
+
 LuaState::LuaState(LuaEnvironment& owner) : _owner(owner), _lua(luaL_newstate()) {
   if (!_lua) throw std::bad_alloc();
+  lua_atpanic(_lua, &Panic);
   *static_cast<LuaState**>(lua_getextraspace(_lua)) = this;
   lua_newtable(_lua);
   lua_newtable(_lua);

@@ -99,7 +99,8 @@ class LuaState {
   bool Read(lua_State* L, int index, const Type& type, Box* to, bool isStrict = false);
   Box ReadAny(lua_State* L, int index);
 
-  // Calls the function under so many arguments, and leaves that many results. Throws a LuaException.
+  // Calls the function under so many arguments, and leaves that many results. Throws a LuaException, or a
+  // StackOverflowException where scripts and C++ have called each other too deeply.
   void Call(int arguments, int results);
   // The same in less time, for callers who have put what explains errors below the function.
   int PushExplainer();
@@ -149,6 +150,7 @@ class LuaState {
   enum class Closing { No, Now, Done } _closing = Closing::No;
   bool _isAbandoned = false;  // its owner is gone
   int _entered = 0;
+  const char* _outermost = nullptr;  // where the thread's stack stood at the first way in
   int _objects = LUA_NOREF;  // the userdata of objects, by address and held weakly
   std::unordered_map<const Type*, std::unique_ptr<LuaClass>> _classes;
   std::unordered_map<const Type*, std::unique_ptr<LuaClass>> _statics;
@@ -168,7 +170,9 @@ class LuaState {
 class LuaEntry {
  public:
   explicit LuaEntry(LuaState& state) : _state(state), _top(lua_gettop(state._lua)) {
-    if (state._entered++ == 0 && state._hasReleased.load(std::memory_order_relaxed)) state.DropReleased();
+    if (state._entered++ > 0) return;
+    state._outermost = static_cast<const char*>(__builtin_frame_address(0));
+    if (state._hasReleased.load(std::memory_order_relaxed)) state.DropReleased();
   }
   LuaEntry(const LuaEntry&) = delete;
   ~LuaEntry() {

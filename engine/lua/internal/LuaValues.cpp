@@ -170,18 +170,26 @@ static bool ReadWhole(lua_State* L, int index, const Type& type, Box* to, bool i
   return true;
 }
 
+// Whether the number combines several values of an enumeration of flags: one that has a value for each bit, and does not
+// just count its values.
+static bool IsCombination(std::span<const EnumValue> values, int64_t number) {
+  int64_t all = 0, bits = 0, least = 0, most = 0;
+  for (const EnumValue& value : values) {
+    all |= value.value;
+    if ((value.value & (value.value - 1)) == 0) bits |= value.value;
+    least = std::min(least, value.value);
+    most = std::max(most, value.value);
+  }
+  return number > 0 && (number & ~all) == 0 && least == 0 && bits == all && most >= std::ssize(values);
+}
+
 static bool ReadEnum(lua_State* L, int index, const Type& type, Box* to) {
   int isWhole = 0;
   if (lua_type(L, index) != LUA_TNUMBER) return false;
   const lua_Integer number = lua_tointegerx(L, index, &isWhole);
-  int64_t all = 0;
-  bool isKnown = false;
-  for (const EnumValue& value : type.GetValues()) {
-    isKnown |= value.value == number;
-    all |= value.value;
-  }
-  // Flags may be combined.
-  if (!isWhole || (!isKnown && (number < 0 || (number & ~all)))) return false;
+  const std::span<const EnumValue> values = type.GetValues();
+  const bool isKnown = std::ranges::any_of(values, [&](const EnumValue& value) { return value.value == number; });
+  if (!isWhole || (!isKnown && !IsCombination(values, number))) return false;
   // The machine's byte order puts the low bytes first, whatever the enumeration's size.
   ::new (to) Box(type, &number);
   return true;
@@ -286,6 +294,15 @@ bool LuaState::Read(lua_State* L, int index, const Type& type, Box* to, bool isS
   return true;
 }
 
+// Lua finds a table's length by trial, and a few well-placed items can lead it to billions.
+static bool HasItemsFor(lua_State* L, int table, size_t length) {
+  constexpr size_t kHarmless = 1024;
+  if (length <= kHarmless) return true;
+  size_t items = 0;
+  for (lua_pushnil(L); lua_next(L, table); lua_pop(L, 1)) ++items;
+  return items >= length / 2;
+}
+
 bool LuaState::ReadList(lua_State* L, int index, const Type& type, Box* to) {
   if (IsBytes(type) && lua_type(L, index) == LUA_TSTRING) {
     size_t size = 0;
@@ -302,10 +319,11 @@ bool LuaState::ReadList(lua_State* L, int index, const Type& type, Box* to) {
   if (lua_type(L, index) != LUA_TTABLE) return false;
   const size_t size = lua_rawlen(L, index);
   if (!ops.resize && size > ops.fixedSize) return false;
-  Box list = Box::Of(type);
-  if (ops.resize) ops.resize(list.GetData(), size);
   const int table = lua_absindex(L, index);
   luaL_checkstack(L, 4, nullptr);
+  if (!HasItemsFor(L, table, size)) return false;
+  Box list = Box::Of(type);
+  if (ops.resize) ops.resize(list.GetData(), size);
   for (size_t i = 0; i < size; ++i) {
     lua_rawgeti(L, table, lua_Integer(i + 1));
     LuaArguments item;

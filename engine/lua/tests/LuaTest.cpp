@@ -10,6 +10,8 @@ namespace shop {
 
 enum class Size { Small = 1, Large = 4 };
 RT_ENUM(Size, Small, Large)
+enum class Shelf { Low, Middle, High };
+RT_ENUM(Shelf, Low, Middle, High)
 
 struct Price {
   RT_RECORD(Price)
@@ -35,6 +37,7 @@ class Toy : public rt::EngineObject {
   std::string Describe(int times) const { return GetName() + "*" + std::to_string(times); }
   std::string Describe(const std::string& text) const { return GetName() + " " + text; }
   std::string Paint(Size size, const std::string& colour = "red") const { return rt::EnumName(size) + " " + colour; }
+  void Put(Shelf) {}
   void Sell(int count) { onSold.Raise(count); }
   int Ask(rt::Delegate<int(rt::Ref<Toy>, int)> question) { return question(this, 5); }
   std::string Praise() { return onPraise ? (onPraise("good"), "praised") : "silent"; }
@@ -60,7 +63,7 @@ RT_CLASS(shop::Price, RT_FIELD(amount), RT_FIELD(coin));
 RT_CLASS(shop::Toy, RT_BASES(rt::EngineObject), RT_CONSTRUCTOR(std::string), RT_FIELD(marks), RT_FIELD(weights),
          RT_FIELD(price), RT_FIELD(place), RT_FIELD(neighbour), RT_FIELD(onPraise), RT_STATIC_FIELD(made),
          RT_PROPERTY(Stock), RT_OVERLOAD(Describe, std::string (Self::*)(int) const),
-         RT_OVERLOAD(Describe, std::string (Self::*)(const std::string&) const), RT_METHOD(Paint),
+         RT_OVERLOAD(Describe, std::string (Self::*)(const std::string&) const), RT_METHOD(Paint), RT_METHOD(Put),
          RT_CALL(Paint, shop::Size), RT_METHOD(Sell), RT_METHOD(Ask), RT_METHOD(Praise), RT_METHOD(Fail),
          RT_METHOD(NameOf), RT_METHOD(Self), RT_METHOD(Reverse), RT_METHOD(Sum), RT_METHOD(Echo),
          RT_METHOD(GetInstance), RT_FIELD(secret).Hidden());
@@ -177,9 +180,21 @@ TEST_F(Lua, WhatAScriptGetsWrongIsAnErrorWithItsLine) {
       {"return rt.Vector3('x')", "ArgumentException: x takes a Single, not a string"},
       {"getmetatable(toy).__gc(toy)", "attempt to index a boolean value"},
       {"shop.Size.Small = 2", "NotSupportedException: the values of an enumeration are fixed"},
+      {"toy:Put(3)", "bad argument #1 to 'Put' (Shelf expected, got number)"},
+      {"getmetatable(shop).__index(5, 'Toy')", "attempt to index a boolean value"},
+      // A table of a few items that seems to have billions.
+      {"local text = {'return {1, 2, 3, 4'} for i = 1, 400 do text[#text + 1] = ', k' .. i .. ' = 1' end "
+       "local t = load(table.concat(text) .. '}')() for i = 1, 400 do t['k' .. i] = nil end "
+       "t[5] = 1 for i = 3, 33 do t[1 << i] = 1 end toy:Sum(t)",
+       "bad argument #1 to 'Sum' (list of Int32 expected, got table)"},
       {"error({})", ""},
       {"local function f() return f() + 1 end; f()", "stack overflow"},
       {"local function f() return toy:Ask(f) end; f()", "stack overflow"},
+      {"local function nest(n, f) if n == 0 then return f() end "
+       "return (string.gsub('x', 'x', function() return nest(n - 1, f) end)) end "
+       "local function f() return coroutine.wrap(function() return nest(150, function() return toy:Ask(f) end) end)() "
+       "end f()",
+       "stack overflow"},
       {"return load('\\27Lua')()", "attempt to call a nil value"},
       {"require('nowhere')", "module 'nowhere' not found:"},
   };
