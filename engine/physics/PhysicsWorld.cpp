@@ -125,6 +125,12 @@ struct Solid {
   Shell matter, triggers;
 
   bool IsDynamic() const { return body && !isKinematic; }
+  bool HasKindOf(const RigidBody& other) const {
+    return mass == other.mass && isKinematic == other.isKinematic && useGravity == other.useGravity;
+  }
+  bool HasVelocitiesOf(const RigidBody& other) const {
+    return velocity == other.velocity && angularVelocity == other.angularVelocity;
+  }
   // Of a solid with a body that has been built.
   btRigidBody& GetRigid() const { return *btRigidBody::upcast(matter.object.get()); }
   const Transform& GetAnchor() const { return body ? *body->GetTransform() : *parts.front().collider->GetTransform(); }
@@ -418,6 +424,7 @@ struct PhysicsWorld::Inside {
     solids.Settle();
     bool layersChanged = std::exchange(layersVersion, layers.GetVersion()) != layers.GetVersion();
     for (auto& solid : solids.GetSolids()) {
+      if (!layersChanged && IsAsBuilt(*solid)) continue;
       Pose pose{solid->GetAnchor().GetPosition(), solid->GetAnchor().GetRotation()};
       solid->isStale |= layersChanged;
       float tolerance = 1e-5f * (1 + pose.position.Magnitude());
@@ -433,10 +440,20 @@ struct PhysicsWorld::Inside {
     }
   }
 
+  // Nothing has changed since the last time. Most solids rest, and each ray asks this of all of them.
+  static bool IsAsBuilt(const Solid& solid) {
+    if (solid.isStale || solid.isWild || solid.version != solid.GetAnchor().GetVersion()) return false;
+    if (const RigidBody* body = solid.body) {
+      if (!solid.HasKindOf(*body)) return false;
+      if (solid.IsDynamic() && (body->_isToWake || !solid.HasVelocitiesOf(*body))) return false;
+    }
+    return std::ranges::all_of(solid.parts, &Part::IsAsBuilt);
+  }
+
   void Compare(Solid& solid) {
     if (!solid.body) return;
     const RigidBody& body = *solid.body;
-    if (solid.mass == body.mass && solid.isKinematic == body.isKinematic && solid.useGravity == body.useGravity) return;
+    if (solid.HasKindOf(body)) return;
     solid.mass = body.mass;
     solid.isKinematic = body.isKinematic;
     solid.useGravity = body.useGravity;
@@ -536,7 +553,7 @@ struct PhysicsWorld::Inside {
     btRigidBody& rigid = solid.GetRigid();
     RigidBody& body = *solid.body;
     if (std::exchange(body._isToWake, false)) rigid.activate();
-    if (solid.velocity == body.velocity && solid.angularVelocity == body.angularVelocity) return;
+    if (solid.HasVelocitiesOf(body)) return;
     rigid.setLinearVelocity(ToBullet(body.velocity));
     rigid.setAngularVelocity(ToBullet(body.angularVelocity));
     rigid.activate();

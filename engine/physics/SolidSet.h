@@ -13,6 +13,10 @@ template <class Collider, class Placed>
 struct SolidPart {
   explicit SolidPart(Collider* collider) : collider(collider) {}
 
+  bool IsAsBuilt() const {
+    return version == collider->GetTransform()->GetVersion() && layer == collider->GetSceneObject()->GetLayer() &&
+           isTrigger == collider->isTrigger && shape == collider->GetShape();
+  }
   // Takes over what has changed; true when the solid has to be built anew for it. Turning and moving a whole solid
   // leaves its parts where they are, but for rounding.
   template <class Place>
