@@ -24,6 +24,9 @@ class SimWorldInputModule : public rt::StandaloneInputModule {
   void RemoveFallbackIputHandler(const rt::Ref<IFallbackInputHandler>& handler);
   // Returns what the mouse pointed at last, or none.
   rt::Ref<rt::SceneObject> GetCurrentFocusedSceneObject() const;
+  // While the app lacks the user's attention, nothing is processed; and nothing is selected without having been asked.
+  bool ShouldIgnoreEventsOnNoFocus() const { return true; }
+  bool ForceAutoSelect() const { return false; }
 
   void UpdateModule() override;
 

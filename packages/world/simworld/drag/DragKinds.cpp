@@ -11,6 +11,7 @@
 #include "world/simworld/entity/EntityExtensions.h"
 #include "world/simworld/entity/EntityStates.h"
 #include "world/simworld/entity/SWEntity.h"
+#include "world/simworld/entity/data/EntityData.h"
 #include "world/simworld/entity/running-tasks/RunningTask.h"
 #include "world/simworld/settings/PhysicsSettings.h"
 
@@ -38,21 +39,36 @@ namespace {
 
 rt::Vector3 At(rt::Vector2 screenPosition) { return {screenPosition.x, screenPosition.y, 0}; }
 
-// Takes some time, after which the entity enters the state. An object that is switched off cannot move: it is put there
-// at once, or it would hang in the air when it is switched on again.
+// An object that is switched off cannot move: it is put there at once, or it would hang in the air when it is switched
+// on again.
+void PutAt(const rt::Ref<SWEntity>& ent, rt::Vector3 position, const char* state) {
+  ent->GetTransform()->SetPosition(position);
+  EntityTransformExtensions::SaveTransform(ent);
+  EntityStateExtensions::GotoState(ent, state);
+}
+
+// Takes some time, after which the entity enters the state.
 void MoveTo(const rt::Ref<SWEntity>& ent, rt::Vector3 position, bool regulatePivot, const char* state) {
   constexpr float kDuration = 0.15f;
-  if (!ent->GetSceneObject()->GetActiveInHierarchy()) {
-    ent->GetTransform()->SetPosition(position);
-    return EntityStateExtensions::GotoState(ent, state);
-  }
-  EntityExtensions::GotoPosition(ent, position, kDuration, regulatePivot)
-      ->AddFinishCallback(
-          [weak = rt::WeakRef(ent), state] {
-            if (const rt::Ref<SWEntity> moved = weak.Lock(); Plainkit::IsValid(moved))
-              EntityStateExtensions::GotoState(moved, state);
-          },
-          RunningTask::CallbackPolicy::OnSucess);
+  if (!ent->GetSceneObject()->GetActiveInHierarchy()) return PutAt(ent, position, state);
+  const rt::Ref<RunningTask> task = EntityExtensions::GotoPosition(ent, position, kDuration, regulatePivot);
+  task->AddFinishCallback(
+      [weak = rt::WeakRef(ent), state] {
+        if (const rt::Ref<SWEntity> moved = weak.Lock(); Plainkit::IsValid(moved))
+          EntityStateExtensions::GotoState(moved, state);
+      },
+      RunningTask::CallbackPolicy::OnSucess);
+  // Nobody can touch an entity in the state "Drag", so one that is stopped on the way must not stay in it.
+  task->AddFinishCallback(
+      [weak = rt::WeakRef(ent), position, state] {
+        const rt::Ref<SWEntity> stopped = weak.Lock();
+        if (!Plainkit::IsValid(stopped) || stopped->GetEntityData()->GetCurrentState() != EntityStates::Drag) return;
+        if (stopped->GetSceneObject()->GetActiveInHierarchy())
+          EntityStateExtensions::GotoState(stopped, EntityStates::Settle);
+        else
+          PutAt(stopped, position, state);
+      },
+      RunningTask::CallbackPolicy::OnCancelled | RunningTask::CallbackPolicy::OnError);
 }
 
 }  // namespace

@@ -65,7 +65,7 @@ void EntityTouch::Tell(const rt::Ref<PointerEvent>& event, Actions TapData::*act
 
 void EntityTouch::OnPointerDown(const Data& eventData) {
   const rt::Ref self(this);
-  if (IsPaused() || !CheckTouchable(TouchType::Tap, eventData)) return;
+  if (IsPaused() || IsDraggedByOther(eventData) || !CheckTouchable(TouchType::Tap, eventData)) return;
   _downTime = rt::Time::GetRealTime();
   _isDown = true;
   Press(eventData);
@@ -81,7 +81,7 @@ void EntityTouch::Press(const Data& eventData) {
     StartRoutine(_holdCheck);
   }
   if (const auto mover = FindMover()) mover->InvokeMouseDown(eventData);
-  if (GetMoveOnly()) OnBeginDrag(eventData);
+  if (_isDown && GetMoveOnly()) OnBeginDrag(eventData);
 }
 
 rt::Routine EntityTouch::CheckHold(Data eventData) {
@@ -108,6 +108,7 @@ void EntityTouch::EndHold(const Data& eventData) {
 
 void EntityTouch::OnPointerUp(const Data& eventData) {
   const rt::Ref self(this);
+  if (IsDraggedByOther(eventData)) return;
   if (_isDown && !_isDrag && GetTappable() && rt::Time::GetRealTime() - _downTime < MIN_HOLD_WAIT_TIME)
     Tell(EventClick, &TapData::onTap, eventData);
   EndHold(eventData);
@@ -119,11 +120,16 @@ void EntityTouch::OnBeginDrag(const Data& eventData) {
   const rt::Ref self(this);
   if (IsPaused() || _isDrag || !CheckTouchable(TouchType::Drag, eventData) || !GetMovable()) return;
   SetDragging(true);
-  if (const auto mover = FindMover()) mover->InvokeBeginDrag(eventData);
+  _dragPointer = eventData->pointerId;
+  const auto mover = FindMover();
+  if (!mover) return;
+  mover->InvokeBeginDrag(eventData);
+  // A listener may have had the drag taken back before the mover began it.
+  if (!_isDrag) mover->InvokeResetDrag();
 }
 
 void EntityTouch::OnDrag(const Data& eventData) {
-  if (IsPaused() || !_isDrag) return;
+  if (IsPaused() || !_isDrag || IsDraggedByOther(eventData)) return;
   if (const auto mover = FindMover())
     mover->InvokeDrag(eventData);
   else if (_dragCtrl)
@@ -132,7 +138,7 @@ void EntityTouch::OnDrag(const Data& eventData) {
 
 void EntityTouch::OnEndDrag(const Data& eventData) {
   const rt::Ref self(this);
-  EndDrag(eventData);
+  if (!IsDraggedByOther(eventData)) EndDrag(eventData);
 }
 
 void EntityTouch::EndDrag(const Data& eventData) {

@@ -57,6 +57,7 @@ class EntityTouch : public SWBehavior,
   rt::Ref<EntityMoveControllerBase> FindMover() const;
   // Raises the event, then runs the actions of the same name.
   void Tell(const rt::Ref<PointerEvent>& event, Actions EntityTouchConf::TapData::*actions, const Data& eventData);
+  bool IsDraggedByOther(const Data& eventData) const { return _isDrag && eventData->pointerId != _dragPointer; }
   void Press(const Data& eventData);
   rt::Routine CheckHold(Data eventData);
   void BeginHold(const Data& eventData);
@@ -74,6 +75,7 @@ class EntityTouch : public SWBehavior,
   rt::Ref<rt::Enumerator> _holdCheck;
   bool _isDown = false;
   bool _isDrag = false;
+  int _dragPointer = 0;  // the finger that drags; others count for nothing meanwhile
   bool _isHold = false;
   double _downTime = 0;
 };

@@ -52,7 +52,7 @@ rt::Ref<SWEntity> SpawnerProxyDragSelectProcessor::GetProxy(const rt::Ref<IProxy
     return nullptr;
   }
   const rt::Ref<SWEntity> proxy = typed->trigger->random
-                                      ? spawner->TrySpawnRandom()
+                                      ? spawner->TrySpawnRandom(true)
                                       : spawner->TrySpawn(OrEmpty(typed->trigger->specifyName), true);
   if (!proxy) return nullptr;
   proxy->GetSceneObject()->SetActive(false);

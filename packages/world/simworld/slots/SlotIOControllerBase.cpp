@@ -120,6 +120,8 @@ void SlotIOControllerBase::OnRemoveChildNoTransform(const Conf&, const Entity&) 
 
 void SlotIOControllerBase::TransformSetParent(const Entity& childEnt, const rt::Ref<rt::Transform>& parent,
                                               ResetTransformPolicy resetPolicy) {
+  // Without a place to lie at, the child stays where it is.
+  if (!parent) resetPolicy = ResetTransformPolicy(int(resetPolicy) & int(ResetTransformPolicy::AllButPosition));
   childEnt->GetTransform()->SetParent(parent, !Has(resetPolicy, ResetTransformPolicy::Position));
   if (resetPolicy < ResetTransformPolicy::Dont) EntityExtensions::ResetTransform(childEnt, resetPolicy);
 }

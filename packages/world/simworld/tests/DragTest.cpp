@@ -389,6 +389,87 @@ TEST_F(Dragging, WhoIsDraggedOrHoveredMayEnd) {
   }
 }
 
+TEST_F(Dragging, AToyFollowsTheFingerThatDragsIt) {
+  auto toy = MakeToy("toy", {});
+  // Both are on the toy before it moves.
+  InputFeed::TouchDown(0, ScreenOf(toy) - Vector2{3, 0});
+  InputFeed::TouchDown(1, ScreenOf(toy) + Vector2{3, 0});
+  loop.Step();
+  Move(ScreenOf({-2, 0, 0}), 0);
+  Move(ScreenOf({2, 0, 0}), 1);
+  loop.Pass(0.3);
+  EXPECT_LT(PlaceOf(toy).x, -1.5f);
+  Up(1);
+  loop.Pass(0.3);
+  EXPECT_EQ(StateOf(toy), "Drag");
+  Up(0);
+  loop.Pass(0.3);
+  EXPECT_EQ(StateOf(toy), "Settle");
+  EXPECT_LT(PlaceOf(toy).x, -1.5f);
+}
+
+TEST_F(Dragging, ADragEndsWithTheInput) {
+  auto toy = MakeToy("toy", {});
+  Drag(toy, ScreenOf({1, 0, -2}));
+  auto events = rt::EventSystem::GetCurrent();
+  events->SetEnabled(false);
+  loop.Pass(0.3);
+  EXPECT_EQ(StateOf(toy), "Settle");
+  events->SetEnabled(true);
+  Up();
+  loop.Pass(0.3);
+  Drag(toy, ScreenOf({-1, 0, -2}));
+  EXPECT_EQ(StateOf(toy), "Drag");
+  Up();
+}
+
+// At each moment of a drag, somebody who listens ends the toy, hides it, or stops its clock.
+TEST_F(Dragging, AToyMayEndAtEachMomentOfItsDrag) {
+  auto owner = New<Plainkit::SimpleDestroyable>();
+  for (int act = 0; act < 3; ++act) {
+    for (int moment = 0; moment < 10; ++moment) {
+      SCOPED_TRACE(testing::Message() << "act " << act << " moment " << moment);
+      auto toy = MakeToy("toy", {});
+      bool isDone = false;
+      auto interfere = [&, toy] {
+        if (std::exchange(isDone, true)) return;
+        if (act == 0) toy->Destroy(true);
+        if (act == 1) toy->GetSceneObject()->SetActive(false);
+        if (act == 2) toy->GetTimeZone()->SetPauseState(true);
+      };
+      auto listen = [&](const Ref<EntityMoveControllerBase::PointerEvent>& event) {
+        event->AddListener([interfere](EntityMoveControllerBase::Data) { interfere(); });
+      };
+      auto mover = toy->GetController<EntityMoveControllerBase>();
+      const Ref<EntityMoveControllerBase::PointerEvent> events[] = {mover->EventMouseDown, mover->EventBeginDrag,
+                                                                    mover->EventDrag, mover->EventEndDrag,
+                                                                    mover->EventMouseUp};
+      if (moment < 5) listen(events[moment]);
+      const char* signals[] = {"StateTransition", "OnDragResult"};
+      int count = 0;
+      const int wanted = moment < 9 ? moment - 5 : 0;
+      if (moment >= 5)
+        Quillfox::SignalBus::ProbeFast(EntitySignalHelper::BuildTopic(toy->GetInstanceId(), signals[moment == 9]), unit,
+                                       [&, interfere, wanted](const Quillfox::SignalTopicInfo&) {
+                                         if (count++ == wanted) interfere();
+                                       });
+      Drag(toy, ScreenOf({1, 0, -2}));
+      Up();
+      loop.Pass(0.4);
+      if (act == 0) {
+        EXPECT_EQ(bool(toy), !isDone);
+      } else {
+        toy->GetSceneObject()->SetActive(true);
+        if (act == 2) toy->GetTimeZone()->SetPauseState(false);
+        loop.Pass(0.4);
+        EXPECT_NE(StateOf(toy), "Drag");
+      }
+      if (toy) toy->Destroy(true);
+      loop.Step();
+    }
+  }
+}
+
 TEST_F(Dragging, APhantomIsDraggedUntilASlotTakesTheToy) {
   auto basket = MakeBasket("basket", {-2, 0, 0}, New<Slots::BasicSlotIOConf>());
   auto toy = MakeAsleepWith("toy", {}, New<PhantomDragConf>());
