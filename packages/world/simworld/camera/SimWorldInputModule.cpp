@@ -77,6 +77,17 @@ void SimWorldInputModule::ProcessDrag(const Data& data) {
   if (!data->dragging && context.dragging) InvokeFallbackInputHandler(&IFallbackInputHandler::OnDrag, data);
 }
 
+void SimWorldInputModule::DeactivateModule() {
+  // The releases will not be seen, and whoever is touched would wait for them.
+  for (const auto& [id, data] : std::map(GetPointers())) {
+    if (!data->eligibleForClick && !data->dragging) continue;
+    data->eligibleForClick = false;
+    data->pointerCurrentRaycast = {};
+    ProcessRelease(data, true);
+  }
+  StandaloneInputModule::DeactivateModule();
+}
+
 void SimWorldInputModule::UpdateModule() {
   if (!GetEventSystem()->IsFocused())
     if (const Data followed = GetLastPointerEventData(_fallbackEventContext.handlingId)) EndFallbackDrag(followed);

@@ -29,6 +29,7 @@ class SimWorldInputModule : public rt::StandaloneInputModule {
   bool ForceAutoSelect() const { return false; }
 
   void UpdateModule() override;
+  void DeactivateModule() override;
 
  protected:
   using Data = rt::Ref<rt::PointerEventData>;
