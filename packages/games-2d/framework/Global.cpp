@@ -30,6 +30,7 @@ void Global::ClearEverything() {
   LaunchProcedure = nullptr;
   isBundle = isInitialization = IsSpaceManagementEnabled = IsRunSubRecommend = false;
   Log = nullptr;
+  GameFolders.clear();
   rt::Destroy(PersistentManagers);
 }
 

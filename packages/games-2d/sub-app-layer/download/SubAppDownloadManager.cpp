@@ -148,7 +148,9 @@ void SubAppDownloadManager::MoveOldModuleToNewPath() {
     if (!rt::Directory::Exists(target)) rt::Directory::Move(folder, target);
   }
   const std::string list = SubAppSysUtility::GetSharedPreferences("child_package_list", "[]");
-  SubAppSysUtility::SetSharedPreferences("child_package_list", rt::Replace(list, old, now));
+  // An unchanged list may be the default for one that could not be had.
+  if (const std::string moved = rt::Replace(list, old, now); moved != list)
+    SubAppSysUtility::SetSharedPreferences("child_package_list", moved);
   rt::Directory::Delete(old);
 }
 
@@ -248,7 +250,13 @@ void SubAppDownloadManager::HandleNoNetwork(const std::string& id) {
 
 rt::Task<> SubAppDownloadManager::LookUpAndDownload(std::string id) {
   preDowningItem = nullptr;
-  if (co_await RetrieveDownloadInfoAsync(id)) {
+  const int stops = _stops;
+  const Model info = co_await RetrieveDownloadInfoAsync(id);
+  if (stops != _stops) {
+    downLoadState->errorCode = 2;
+    co_return Report(DownLoadAction::Error, id);
+  }
+  if (info) {
     Logger()->Debug("子包开始下载: " + id);
     if (_isPaused) {
       AddToDownloadQueue(id);
@@ -383,12 +391,18 @@ void SubAppDownloadManager::CancelDownload() {
   if (const Worker worker = std::exchange(downloadDetail, nullptr)) worker->Dispose();
 }
 
+void SubAppDownloadManager::DeleteStopped(const std::string& id) {
+  // The script that heard of the stop may have begun the same download anew.
+  if (!id.empty() && !Is(downingItem, id)) DeleteCache(id);
+}
+
 void SubAppDownloadManager::StopDownload(const std::string& id) {
   InOneStep([&] {
+    ++_stops;
     const std::string stopped = id.empty() && downingItem ? downingItem->Id : id;
     downloadQueue.clear();
     CancelDownload();
-    if (!stopped.empty()) DeleteCache(stopped);
+    DeleteStopped(stopped);
   });
 }
 
@@ -396,7 +410,7 @@ void SubAppDownloadManager::StopCurrentDownload() {
   InOneStep([&] {
     const std::string stopped = downingItem ? downingItem->Id : "";
     CancelDownload();
-    if (!stopped.empty()) DeleteCache(stopped);
+    DeleteStopped(stopped);
   });
 }
 

@@ -205,6 +205,7 @@ class SubAppDownloadManager : public Framework::Base::Singleton::Singleton<SubAp
   void DownloadNext();
   Model PopDownloadQueue();
   void CancelDownload();
+  void DeleteStopped(const std::string& id);
   void OnEnd(const std::string& id, const Worker& worker, bool isGood, const Parameter& parameter);
 
   void Complete(const std::string& id, int code, const std::string& message);
@@ -226,6 +227,7 @@ class SubAppDownloadManager : public Framework::Base::Singleton::Singleton<SubAp
   int _steps = 0;  // that run within each other
   bool _isNextDue = false;
   int _beginnings = 0;
+  int _stops = 0;  // end the downloads whose module is still being looked up
 };
 
 }  // namespace Kestrum::Modules::SubAppSys

@@ -42,7 +42,17 @@ rt::Task<> IProduct::StartModules(Texts buildInModuleIds) {
   co_await App::CacheModulesCtrl::Initialize();
 }
 
+void IProduct::SetGameFolders(const LoadGameData& loadGameData) {
+  const App::LoadGameData& data = *loadGameData;
+  Texts given{data.subpkgPath,    data.basepkgPath,        data.gameDataPath,
+              data.titleImagePath, data.gameRecordDataPath, data.titleAudioPath};
+  for (const App::ModulePathInfo& module : data.pkgPaths)
+    given.insert(given.end(), {module.pkgPath, module.soundPath});
+  Framework::App::Global::GameFolders = std::move(given);
+}
+
 void IProduct::SetInfo(const LoadGameData& loadGameData) {
+  SetGameFolders(loadGameData);
   Info::Lang = loadGameData->language.empty() ? "zh" : loadGameData->language;
   Info::IsModuleSwich = false;
   Info::IsAllowExit = true;

@@ -23,6 +23,8 @@ class IProduct : public rt::Object {
 
   // Starts the registries of modules, with these built-in ones.
   static rt::Task<> StartModules(Texts buildInModuleIds);
+  // Lets the game's scripts reach the folders that the host names.
+  static void SetGameFolders(const LoadGameData& loadGameData);
   static void SetInfo(const LoadGameData& loadGameData);
   static void InitSubModule(const LoadGameData& loadGameData);
   static void ReadVersion();

@@ -52,13 +52,14 @@ std::string GivenSaves(const App::LoadGameData& data) {
 }
 
 // Tells whether the folder is there for one game's saves alone. Only such a one may be deleted.
-bool IsOneGamesSaves(const std::string& folder) {
+bool IsOneGamesSaves(const std::string& folder, const App::LoadGameData& data) {
   const std::string own = rt::Path::GetFullPath(folder) + "/";
   auto holds = [&](const std::string& path) {
     return !path.empty() && (rt::Path::GetFullPath(path) + "/").starts_with(own);
   };
-  return !holds(Prefs::Preferences::GetRootPath()) && !holds(Files::PersistantDataPath) && !holds(Info::GamePath) &&
-         !holds(Info::GameDataPath);
+  return !holds(Prefs::Preferences::GetRootPath()) && !holds(Files::PersistantDataPath) && !holds(data.subpkgPath) &&
+         !holds(data.gameDataPath) && !holds(data.basepkgPath) &&
+         std::ranges::none_of(data.pkgPaths, holds, &App::ModulePathInfo::pkgPath);
 }
 
 // Returns the shared modules that the game brings along. The second name is how most games write it.
@@ -177,7 +178,7 @@ rt::Task<bool> WorldProduct::OnUpdateWorldInfos(LoadGameData loadGameData) {
     saves = SavesOf(name);
   }
   const bool isFirst = !hasGraftType && data.packageType == "1" && data.first == 1;
-  if (isFirst && IsOneGamesSaves(saves)) rt::Directory::Delete(saves);
+  if (isFirst && IsOneGamesSaves(saves, data)) rt::Directory::Delete(saves);
   SetPreferenceRoot(saves);
   if (hasGraftType) {
     DeleteCacheOnce();
@@ -226,6 +227,7 @@ rt::Task<bool> WorldVyrProduct::OnUpdateWorldInfos(LoadGameData loadGameData) {
 
 rt::Task<bool> Recommends::VyrRecommend::OnUpdateWorldInfos(LoadGameData loadGameData) {
   ResetCollisionRelations();
+  SetGameFolders(loadGameData);
   Info::Lang = loadGameData->language.empty() ? "zh" : loadGameData->language;
   Info::GamePath = loadGameData->subpkgPath;
   SetPreferenceRoot(SavesOf("GRAFT_VYR"));
