@@ -221,24 +221,31 @@ TEST_F(Visit2DTest, TheHostGoesFromOneGameToTheNext) {
 
 TEST_F(Visit2DTest, AScriptGoesToAnotherModuleAndTheHostMayExitMeanwhile) {
   rt::WriteFiles(rt::ReadFiles(rt::Path::Combine(GetBuiltGames(), "barn")), stage.GetStorage() + "/files/E2dApp/barn");
+  std::string call, seen;
   // Gives whether the module was entered within so many frames.
   auto visit = [&](int frames) {
     Enter("garden");
-    LuaManager::GetInstance()->SafeDoString(
-        "Kestrum.Modules.SubAppSys.SubAppInfo.LoadModuleReLuaEnvAsync('barn', '', true)", "test");
+    LuaManager::GetInstance()->SafeDoString("Kestrum.Modules.SubAppSys.SubAppInfo." + call, "test");
     for (int i = 0; i < frames; ++i) loop.StepWithWorkers();
     const bool hasArrived = Scene() == "Night" && !Kestrum::App::Info::IsModuleSwich;
-    if (hasArrived) EXPECT_EQ(Seen(), "framework, modules, start barn, scene Night");
+    if (hasArrived) EXPECT_EQ(Seen(), seen);
     Exit();
     EXPECT_EQ(std::ranges::count(stage.GetHost().GetStatuses(), "404"), 0);
     EXPECT_EQ(log.Lines(rt::LogType::Exception), Lines{});
     return hasArrived;
   };
-  ASSERT_TRUE(visit(60));
-  const Remains clean;
-  for (int frames = 0; !visit(frames); ++frames) {
-    visit(60);
-    EXPECT_EQ(Remains(), clean) << frames;
+  const std::pair<const char*, const char*> ways[] = {
+      {"LoadModuleReLuaEnvAsync('barn', '', true)", "framework, modules, start barn, scene Night"},
+      {"LoadModuleAsync('barn', '', {}, {})", "framework, modules, start garden, scene Day, began, scene Night"}};
+  for (const auto& way : ways) {
+    SCOPED_TRACE(way.first);
+    std::tie(call, seen) = way;
+    ASSERT_TRUE(visit(60));
+    const Remains clean;
+    for (int frames = 0; !visit(frames); ++frames) {
+      visit(60);
+      EXPECT_EQ(Remains(), clean) << frames;
+    }
   }
 }
 

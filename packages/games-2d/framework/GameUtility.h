@@ -24,8 +24,8 @@ class GameUtility {
   static constexpr char WinSeparator = '\\';
   static constexpr char UnixSeparator = '/';
 
-  // Throws UnauthorizedAccessException unless the path leads into the app's persistent data, its cache, or what the host
-  // has given to the running game. Scripts come from outside, and must not reach anything else.
+  // Throws UnauthorizedAccessException unless the path leads into the app's persistent data, its cache, or what the
+  // host has given to the running game. Scripts come from outside, and must not reach anything else.
   static void CheckPath(const std::string& path);
 
   // These turn all separators into slashes, into backslashes, and into those of the platform.

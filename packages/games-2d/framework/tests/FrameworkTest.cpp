@@ -150,8 +150,12 @@ TEST_F(FrameworkTest, ScriptsReachNoFilesOfOthers) {
   app.Write("data/in/x", "");
   std::filesystem::create_directory_symlink(app / "database", app / "data/link");
   const std::string file = app / "database/key", own = app / "data/own";
-  const std::string paths[] = {file, app / "data/../database/key", app / "data/none/../../database/key",
-                               app / "data/link/key", std::filesystem::relative(file), own + "\0/../../key"s};
+  const std::string paths[] = {file,
+                               app / "data/../database/key",
+                               app / "data/none/../../database/key",
+                               app / "data/link/key",
+                               std::filesystem::relative(file),
+                               own + "\0/../../key"s};
   for (const std::string& path : paths) {
     SCOPED_TRACE(path);
     const std::string folder = rt::Path::GetDirectoryName(path);

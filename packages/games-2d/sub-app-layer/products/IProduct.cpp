@@ -44,10 +44,9 @@ rt::Task<> IProduct::StartModules(Texts buildInModuleIds) {
 
 void IProduct::SetGameFolders(const LoadGameData& loadGameData) {
   const App::LoadGameData& data = *loadGameData;
-  Texts given{data.subpkgPath,    data.basepkgPath,        data.gameDataPath,
+  Texts given{data.subpkgPath,     data.basepkgPath,        data.gameDataPath,
               data.titleImagePath, data.gameRecordDataPath, data.titleAudioPath};
-  for (const App::ModulePathInfo& module : data.pkgPaths)
-    given.insert(given.end(), {module.pkgPath, module.soundPath});
+  for (const App::ModulePathInfo& module : data.pkgPaths) given.insert(given.end(), {module.pkgPath, module.soundPath});
   Framework::App::Global::GameFolders = std::move(given);
 }
 

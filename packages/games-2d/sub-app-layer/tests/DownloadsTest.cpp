@@ -169,6 +169,34 @@ TEST_F(DownloadsTest, ScriptsMayStopWhatTheyHearAbout) {
   EXPECT_FALSE(store->IsInstalled("garden"));
 }
 
+TEST_F(DownloadsTest, AStopAlsoEndsWhatIsStillBeingLookedUp) {
+  // The host takes its time to answer.
+  std::string request;
+  host->AnswerWith("base/getRequest", [&](const std::string& arguments) {
+    request = arguments;
+    return "";
+  });
+  for (const bool isExit : {false, true}) {
+    downloads->IsRequestAsync = false;
+    Ask("garden");
+    isExit ? downloads->ClearState() : downloads->StopDownload("");
+    EXPECT_EQ(events, "");
+    Relay(request);
+    EXPECT_EQ(Finish(), "garden:Error ");
+  }
+  host->AnswerWith("base/getRequest", &Relay);
+
+  // The script begins the same download again when it hears that it was stopped.
+  server.Misbehave(paths["garden"], {.stallAfter = 50}, 1);
+  Ask("garden");
+  RunUntilDownloading();
+  onEvent = [&](const std::string& id, DownLoadAction action) {
+    if (action == DownLoadAction::Error) downloads->DownloadDetail(id);
+  };
+  downloads->StopCurrentDownload();
+  EXPECT_EQ(Finish(), "garden:Start garden:Error garden:Start garden:Success+ ");
+}
+
 TEST_F(DownloadsTest, FailuresAreTold) {
   server.Misbehave("*", {.status = 500});
   onEvent = [&](const std::string& id, DownLoadAction action) {

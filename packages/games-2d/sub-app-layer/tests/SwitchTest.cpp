@@ -280,11 +280,17 @@ TEST_F(SwitchTest, AFailureIsToldAndTheNextSwitchWorks) {
 }
 
 TEST_F(SwitchTest, AGameThatExitsStartsNoOtherModule) {
-  for (int frames = 0; frames < 12; ++frames) {
-    SCOPED_TRACE(frames);
+  for (int turn = 0; turn < 24; ++turn) {
+    const int frames = turn / 2;
+    const bool hasTransition = turn % 2;
+    SCOPED_TRACE(testing::Message() << frames << " " << hasTransition);
     Launch();
     host->ClearCalls();
-    SubAppInfo::LoadModuleReLuaEnvAsync("barn", "", true);
+    if (hasTransition) {
+      SubAppInfo::LoadModuleReLuaEnvAsync("barn", "", true);
+    } else {
+      SubAppInfo::LoadModuleAsync("barn", "", {}, {});
+    }
     for (int i = 0; i < frames; ++i) loop.StepWithWorkers();
     Zaziv::DidavUrezi::BeginGameExit();
     loop.Run(SubAppInfo::CloseModuleAsync(true));
