@@ -239,6 +239,10 @@ TEST_F(SpawningTest, APointerToADataBagWorksOnce) {
   };
   rt::Ref<SWEntity> pet = Spawn("pet");
   ageOf(pet)->SetValue(3);
+  // There cannot be two of it, and the attempt does the first no harm.
+  pet->GetEntityData()->stageInfo.stageName = "hall";
+  EXPECT_THROW(Spawn("pet"), rt::ArgumentException);
+  EXPECT_EQ(pet->GetEntityData()->stageInfo.stageName, "hall");
   const uint32_t id = pet->GetInstanceId();
   Restart();
 
