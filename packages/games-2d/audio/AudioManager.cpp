@@ -52,6 +52,11 @@ constexpr float kSilentVolume = 0.0001f;
 
 const rt::StateReset reset([] { AudioManager::Instance = nullptr; });
 
+void ForgetCallbacks(const rt::Ref<AudioPlay>& player) {
+  player->SetFinishCallback(nullptr);
+  player->SetOnlyCallback(nullptr);
+}
+
 rt::Ref<Log::ILog> Logger() { return Log::LogManager::GetLogger<AudioManager>(); }
 
 float ToDecibels(float volume) { return volume > kSilentVolume ? 20 * std::log10(volume) : rt::AudioMixer::kSilence; }
@@ -143,7 +148,13 @@ AudioManager::Player AudioManager::PlayMusic(const Clip& clip) {
     Logger()->Warn("[AudioManager/PlayMusic()] audioClip==null !");
     return nullptr;
   }
+  const rt::Ref self(this);
   StopMusic();
+  // The end of the last one may have begun another, which must not play along.
+  if (const Player other = GetMusic()) {
+    ForgetCallbacks(other);
+    StopMusic();
+  }
   return _audioMusic = Play(AudioType::Music, clip, -1, MusicVolume, MusicPitch, 0, 0);
 }
 
@@ -230,26 +241,34 @@ float AudioManager::GetAudioDuration(const std::string& key, bool isI18n, const 
 
 // ---- What plays
 
+AudioManager::Player AudioManager::GetMusic() {
+  // Its player may play a sound by now.
+  if (_audioMusic && _audioMusic->audioType != AudioType::Music) _audioMusic = nullptr;
+  return _audioMusic;
+}
+
 void AudioManager::StopMusic() {
-  if (const Player music = std::exchange(_audioMusic, nullptr)) music->Stop();
+  const Player music = GetMusic();
+  _audioMusic = nullptr;
+  if (music) music->Stop();
 }
 void AudioManager::PauseMusic() {
-  if (_audioMusic) _audioMusic->Pause();
+  if (const Player music = GetMusic()) music->Pause();
 }
 void AudioManager::ResumeMusic() {
-  if (_audioMusic) _audioMusic->Resume();
+  if (const Player music = GetMusic()) music->Resume();
 }
 
 void AudioManager::SetMusicVolume(float volume) {
   MusicVolume = volume;
   rt::Preferences::SetFloat("MusicVolume", volume);
-  if (_audioMusic) _audioMusic->SetVolume(volume);
+  if (const Player music = GetMusic()) music->SetVolume(volume);
 }
 
 void AudioManager::SetMusicPitch(float pitch) {
   MusicPitch = pitch;
   rt::Preferences::SetFloat("MusicPitch", pitch);
-  if (_audioMusic) _audioMusic->SetPitch(pitch);
+  if (const Player music = GetMusic()) music->SetPitch(pitch);
 }
 
 // Callbacks may start further players, which are reached too.
@@ -267,10 +286,11 @@ void AudioManager::StopAll(const Group& group) {
     const Player player = group->players[i];
     if (!player) continue;
     // A sound whose callback starts it again would never end.
-    if (i >= count) player->SetFinishCallback(nullptr);
+    if (i >= count) ForgetCallbacks(player);
     player->Stop(false);
   }
   group->players.clear();
+  if (group == _audioSounds) _onlyList.clear();
 }
 
 void AudioManager::StopAllAudios(bool containMusic) {

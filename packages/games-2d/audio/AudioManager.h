@@ -43,7 +43,8 @@ class AudioManager : public rt::Behaviour {
   // These two are also kept for the next start of the app.
   void SetMusicVolume(float volume);
   void SetMusicPitch(float pitch);
-  const Player& GetMusic() const { return _audioMusic; }
+  // Returns none once the music has ended, whoever has stopped it.
+  Player GetMusic();
 
   // ---- Sounds and voices
 

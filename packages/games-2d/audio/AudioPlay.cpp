@@ -104,7 +104,10 @@ void AudioPlay::SetPitch(float pitch) {
   if (audioSource) audioSource->pitch = pitch;
 }
 void AudioPlay::SetTime(float seconds) {
-  if (audioSource) audioSource->SetTime(seconds);
+  if (!audioSource) return;
+  audioSource->SetTime(seconds);
+  // Going back is not the end of a pass.
+  lastTime = std::min(lastTime, std::max(seconds, 0.0f));
 }
 
 void AudioPlay::SetFinishCallback(rt::Action<> callback, bool isStopCallback) {
@@ -122,7 +125,9 @@ void AudioPlay::SetTempoCallback(float speed, float tempo, rt::Action<> callback
   if (!audioSource) return;
   const float beat = 60 / speed * tempo, time = audioSource->GetTime();
   const float next = beat * std::ceil(time / beat);
-  const auto tween = rt::Tweens::DelayedCall(std::min(next, clipLength) - time, std::move(callback), false);
+  // Where there are no beats, the clip's end counts.
+  const float end = next < clipLength ? next : clipLength;
+  const auto tween = rt::Tweens::DelayedCall(end - time, std::move(callback), false);
   tween->SetTarget(this);
   _tempoTweener = tween;
 }

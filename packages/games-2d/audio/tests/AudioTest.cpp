@@ -189,6 +189,34 @@ TEST_F(AudioManagerTest, PlayersPauseFadeAndCallBackInBetween) {
   EXPECT_TRUE(manager->GetMusic()->audioSource->IsPlaying());
 }
 
+TEST_F(AudioManagerTest, ThereIsOneMusicAtMost) {
+  const auto music = manager->PlayMusic(Tone(400, 1));
+  music->Stop();
+  EXPECT_FALSE(manager->GetMusic());
+  // Sounds take all players, also that of the music.
+  std::vector<rt::Ref<AudioPlay>> sounds;
+  for (int i = 0; i < 10; ++i) sounds.push_back(manager->PlaySound(Tone(400, 1)));
+  manager->PlayMusic(Tone(600, 1));
+  for (const auto& sound : sounds) EXPECT_EQ(sound->audioState, AudioState::IsPlaying);
+  manager->StopAllSounds();
+
+  // Its end begins another, while a third is asked for.
+  manager->GetMusic()->SetOnlyCallback([&] { manager->PlayMusic(Tone(800, 1)); });
+  const auto third = manager->PlayMusic(Tone(1200, 1));
+  EXPECT_EQ(manager->GetMusic(), third);
+  EXPECT_LT(test::ListenSettled(loop).At(800), 0.01);
+
+  // Going back within a sound does not end it.
+  const auto sound = manager->PlaySound(Tone(400, 0.5));
+  test::Listen(loop, 0.3);
+  sound->SetTime(0.1f);
+  test::Listen(loop, 0.3);
+  EXPECT_EQ(sound->audioState, AudioState::IsPlaying);
+  sound->SetTempoCallback(0, 0, [&] { sounds.clear(); });
+  test::Listen(loop, 0.08);
+  EXPECT_FALSE(sounds.empty());
+}
+
 TEST_F(AudioManagerTest, FollowsTheHostsVolumes) {
   const char* kParameters[] = {"MusicVolume", "SoundVolume", "VoiceVolume"};
   auto levels = [&] {
@@ -250,6 +278,11 @@ TEST_F(AudioManagerTest, ServesScriptsAndTheDownloadTips) {
 
   // Each sound starts the next when it ends.
   std::function<void()> again = [&] { manager->PlaySound(Tone(400, 1))->SetFinishCallback([&] { again(); }, true); };
+  again();
+  manager->StopAllSounds();
+  EXPECT_EQ(CountIdle(), 10);
+
+  again = [&] { manager->PlaySound(Tone(400, 1))->SetOnlyCallback([&] { again(); }); };
   again();
   manager->StopAllSounds();
   EXPECT_EQ(CountIdle(), 10);
