@@ -26,7 +26,7 @@ void TouchListenerModule::OnDestroyed() {
 }
 
 void TouchListenerModule::UpdateModule() {
-  if (!_events.empty() && !GetEventSystem()->IsFocused()) EventTouchAllCanceled();
+  if (!GetEventSystem()->IsFocused()) EventTouchAllCanceled();
   m_LastMousePosition = m_MousePosition;
   m_MousePosition = rt::Input::GetMousePosition();
 }
@@ -71,11 +71,10 @@ void TouchListenerModule::BeginListeners(rt::Vector2 position, int fingerId, boo
   for (const rt::RaycastResult& hit : std::exchange(m_RaycastResultCache, {})) {
     const auto listener = hit.object ? TouchEvent::Find(hit.object) : nullptr;
     if (!listener || std::ranges::find(listeners, listener) != listeners.end()) continue;
-    const bool isAsleep = listener->isSleep;
-    if (isAsleep && !sleepersSwallow) continue;
+    if (listener->isSleep && !sleepersSwallow) continue;
     listener->OnTouchBegan(position, fingerId);
     listeners.push_back(listener);
-    if (isAsleep || listener->isSwallowTouch) break;
+    if (listener->isSwallowTouch || (listener->isSleep && sleepersSwallow)) break;
   }
   if (listeners.empty()) return;
   _events[fingerId] = std::move(listeners);

@@ -231,6 +231,17 @@ TEST_F(TouchTest, TheOtherModuleServesControlsToo) {
   EXPECT_EQ(Frame(), "down a+ ");
   rt::InputFeed::MouseUp(0);
   EXPECT_EQ(Frame(), "up click1 a-@50 ");
+
+  // A press without listeners is forgotten when the app loses its user, and is no click when it comes back.
+  rt::InputFeed::SetTouchSupported(true);
+  for (const auto& listener : {front, back}) TouchManager::UnbindTouch(listener->GetSceneObject());
+  rt::InputFeed::TouchDown(0, {50, 50});
+  EXPECT_EQ(Frame(), "down ");
+  rt::Application::SetFocused(false);
+  rt::InputFeed::TouchUp(0);
+  EXPECT_EQ(Frame() + Frame(), "");
+  rt::Application::SetFocused(true);
+  EXPECT_EQ(Frame(), "");
 }
 
 TEST_F(TouchTest, CollidersOfASceneAreTouchedInTheOrderOfTheirSprites) {
