@@ -91,8 +91,11 @@ rt::Action<A...> Combine(const rt::Action<A...>& first, const rt::Action<A...>& 
 template <class Action>
 AnimatorExtension::Listener Listen(AnimatorExtension::Animator animator, Action AnimationEventListener::*place,
                                    const Action& action, int times, bool overwrites) {
-  const auto listener = animator->GetSceneObject()->GetOrAddComponent<AnimationEventListener>();
-  listener->Times = times;
+  const auto& object = animator->GetSceneObject();
+  const auto all = object->GetComponents<AnimationEventListener>();
+  const auto found = std::ranges::find_if(all, [](const auto& each) { return !each->IsOver(); });
+  const auto listener = found == all.end() ? object->AddComponent<AnimationEventListener>() : *found;
+  listener->Renew(times);
   Action& present = listener.Get()->*place;
   present = overwrites ? action : Combine(present, action);
   return listener;
@@ -115,10 +118,7 @@ void AnimationEventListener::OnDestroyed() {
 
 void AnimationEventListener::DoAction() {
   const rt::Ref self(this);
-  const auto action = Action;
-  if (!action) return;
-  action();
-  Count();
+  if (const auto action = Action) Count([&] { action(); });
 }
 
 void AnimationEventListener::DoStringAction(const std::string& parameter) {
@@ -130,13 +130,23 @@ void AnimationEventListener::DoStringAction(const std::string& parameter) {
   if (!members || !members->contains("animationName") || !members->at("animationName")) return;
   const std::string name = members->at("animationName")->AsString().value_or("");
   if (!FindByName(AnimatorExtension::GetClips(_animator), name)) return;
-  action(parameter);
-  Count();
+  Count([&] { action(parameter); });
 }
 
-void AnimationEventListener::Count() {
-  if (Times < 1) return;
-  if (--Times == 0) rt::Destroy(rt::Ref(this));
+void AnimationEventListener::Renew(int times) {
+  Times = times;
+  _isRenewed = true;
+}
+
+// Makes the call, unless the last one was made.
+template <class Call>
+void AnimationEventListener::Count(Call call) {
+  if (_isOver) return;
+  _isRenewed = false;
+  call();
+  if (_isRenewed || Times < 1 || --Times > 0) return;
+  _isOver = true;
+  rt::Destroy(rt::Ref(this));
 }
 
 // ---- AnimatorExtension: clips

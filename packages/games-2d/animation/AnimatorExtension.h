@@ -20,6 +20,10 @@ class AnimationEventListener : public rt::Behaviour {
   static std::vector<rt::Ref<rt::AnimationClip>> clips;
 
   void Once() { Times = 1; }
+  // Another registration has come. The count is its own, and the call that is under way takes nothing from it.
+  void Renew(int times);
+  // All calls were made; the component goes at the end of the frame.
+  bool IsOver() const { return _isOver; }
   void DoAction();
   // Takes a JSON object, whose "animationName" has to be one of the animator's clips. All of the text goes to the
   // action.
@@ -30,9 +34,11 @@ class AnimationEventListener : public rt::Behaviour {
   void OnDestroyed() override;
 
  private:
-  void Count();
+  template <class Call>
+  void Count(Call call);
 
   rt::Ref<rt::Animator> _animator;
+  bool _isRenewed = false, _isOver = false;
 };
 
 // What scripts do with animators, beside what these offer themselves.

@@ -231,6 +231,19 @@ TEST_F(AnimationTest, ScriptsGoToStatesAndHearOfMoments) {
   EXPECT_EQ(heard, R"({"animationName":"jump"})");
   loop.Step();
   EXPECT_FALSE(listener) << "it was to hear once more";
+
+  // The last call asks for the next moment.
+  heard.clear();
+  Functions::AddAnimationEvent(
+      hero, "jump", 1,
+      [&] {
+        heard += "a";
+        Functions::AddAnimationEvent(
+            hero, "jump", 1.5f, [&] { heard += "b"; }, 1);
+      },
+      1);
+  loop.Pass(1.2);
+  EXPECT_EQ(heard, "ab");
   const auto lua = rt::New<rt::LuaEnvironment>();
   const auto seen = lua->DoString(R"(
     local hero, functions, heard = ..., Kestrum.Modules.Animators.AnimatorExtension, ''
