@@ -60,6 +60,7 @@ using Framework::App::Global;
 using Framework::Base::Tools::CoroutineTool;
 using Framework::Luas::LuaManager;
 using Framework::Schedulers::Scheduler;
+using GameEngine::Framework::Scripts::ErrorLogger;
 using GameEngine::Framework::Scripts::LogUtilities;
 using Modules::Addressable::AddressablesManager;
 using Modules::Addressable::AssertLoader;
@@ -122,6 +123,8 @@ void LaunchGame2DWarp::SetEngineConfigs() {
 }
 
 void LaunchGame2DWarp::InitializeLogging() {
+  // It stays for all games of this run.
+  if (!Global::ErrorLogger) Global::ErrorLogger = rt::New<ErrorLogger>();
   NativeProtocol::SetCrashTag("Custom", "Init_Framework_Begin");
   NativeProtocol::SetGameState("InitFrameWork", "Begin");
 }

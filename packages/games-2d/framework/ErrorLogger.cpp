@@ -139,6 +139,7 @@ bool ErrorLogger::FlushLogs(Work& work) {
   }
   if (count == 0) return false;
   try {
+    rt::Directory::Create(work.folder);  // it may have been cleaned away meanwhile
     if (!rt::File::Exists(work.path)) text.insert(0, "\xEF\xBB\xBF");
     rt::File::AppendAllText(work.path, text);
     work.hasFailed = false;
@@ -150,6 +151,9 @@ bool ErrorLogger::FlushLogs(Work& work) {
     return true;
   } catch (...) {
     if (!std::exchange(work.hasFailed, true)) rt::LogError("Log write failed: " + rt::ToText(std::current_exception()));
+    std::lock_guard guard(work.lock);
+    const auto surplus = std::ssize(work.queue) - MAX_WAITING_COUNT;
+    if (surplus > 0) work.queue.erase(work.queue.begin(), work.queue.begin() + surplus);
     return false;
   }
 }

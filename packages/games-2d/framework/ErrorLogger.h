@@ -18,12 +18,13 @@ namespace GameEngine::Framework::Scripts {
 //   Global::ErrorLogger = rt::New<ErrorLogger>();      Global::ErrorLogger->WriteLog("GameStatus:GameStart", false);
 //
 // A thread of its own writes the files, so that nobody who logs waits for the disk. An entry is kept until it is
-// written.
+// written; while the disk refuses, the oldest make room for new ones.
 class ErrorLogger : public rt::Object {
   RT_OBJECT(ErrorLogger)
   static constexpr int MAX_FILE_COUNT = 15;
   static constexpr int64_t MAX_FILE_SIZE = 2 * 1024 * 1024;  // a file that is larger gets a successor
   static constexpr int FLUSH_INTERVAL = 100;                 // milliseconds
+  static constexpr int MAX_WAITING_COUNT = 1000;             // entries that wait for a disk that refuses them
 
   ErrorLogger();
   ~ErrorLogger() override;

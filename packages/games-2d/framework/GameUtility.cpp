@@ -349,10 +349,10 @@ int GameUtility::GetMaxCanvasSortingOrder() {
 }
 
 void GameUtility::AddMaxSortingOrderCanvas(const rt::Ref<rt::SceneObject>& object) {
-  auto canvas = object->AddComponent<rt::Canvas>();
+  auto canvas = object->GetOrAddComponent<rt::Canvas>();
   canvas->SetOverrideSorting(true);
   canvas->SetSortingOrder(GetMaxCanvasSortingOrder() + 1);
-  object->AddComponent<rt::GraphicRaycaster>();
+  object->GetOrAddComponent<rt::GraphicRaycaster>();
 }
 
 void GameUtility::SendGameStatus(int status, const std::string& name) {

@@ -49,14 +49,15 @@ TEST_F(ErrorLoggerTest, WritesErrorsWithTheirPlace) {
   EXPECT_EQ(text.find("ignored") & text.find("too late"), std::string::npos);
 }
 
-TEST_F(ErrorLoggerTest, LosesNothingWhileTheFolderIsGone) {
+TEST_F(ErrorLoggerTest, LosesNothingWhileTheDiskRefuses) {
   rt::Directory::Delete(ErrorLogger::GetLogDir());
+  app.Write("data/qzv/logs/error", "no folder");
   for (int i = 0; i < 250; ++i) logger->WriteLog("entry " + std::to_string(i) + ";", false);
   // Reported once, whatever the number of attempts.
   ASSERT_TRUE(loop.RunUntil([&] { return log.Contains("Log write failed: "); }, 1000000));
   std::this_thread::sleep_for(std::chrono::milliseconds(250));
   EXPECT_EQ(log.Lines(rt::LogType::Error).size(), 1u);
-  rt::Directory::Create(ErrorLogger::GetLogDir());
+  rt::File::Delete(ErrorLogger::GetLogDir());
   const std::string text = TakeText();
   for (int i = 0; i < 250; ++i) EXPECT_NE(text.find("entry " + std::to_string(i) + ";"), std::string::npos) << i;
 }
