@@ -162,6 +162,8 @@ void LifeLikeRigidbodyController::OnSelfInitialized() {
   Quillfox::SignalBus::Probe<EntityStateTransitionSignal>(
       EntitySignalHelper::BuildTopic(entity->GetInstanceId(), "StateTransition"), this,
       {rt::WeakRef(this), &LifeLikeRigidbodyController::OnStateTransition});
+  // The entity has its state already, a saved one or its first: what sat in a slot must not fall out of it.
+  Enter(entity, OrEmpty(_entData->GetCurrentState()));
 }
 
 void LifeLikeRigidbodyController::OnDispose() {
@@ -185,18 +187,22 @@ void LifeLikeRigidbodyController::ProcessArgs(const rt::Ref<SWEntity>& entity, c
   if (data.wakeUpOthers) body->WakeUpNearBys();
 }
 
+void LifeLikeRigidbodyController::Enter(const rt::Ref<SWEntity>& entity, std::string_view state) {
+  if (state == EntityStates::Drag)
+    ProcessArgs(entity, GetWakeUpOthersArgs());
+  else if (state == EntityStates::Drop)
+    ProcessArgs(entity, GetWakeUpArgs());
+  else if (state == EntityStates::Parented || state == EntityStates::Disabled)
+    ProcessArgs(entity, GetDisableArgs());
+  else if (state == EntityStates::Settle)
+    ProcessArgs(entity, GetSleepArgs());
+}
+
 void LifeLikeRigidbodyController::OnStateTransition(const Quillfox::SignalTopicInfo&,
                                                     const EntityStateTransitionSignal& signal) {
   const rt::Ref<SWEntity> entity = GetOwnerEntity();
   if (!entity) return;
-  if (signal.IsInState(EntityStates::Drag))
-    ProcessArgs(entity, GetWakeUpOthersArgs());
-  else if (signal.IsInState(EntityStates::Drop))
-    ProcessArgs(entity, GetWakeUpArgs());
-  else if (signal.IsInState(EntityStates::Parented) || signal.IsInState(EntityStates::Disabled))
-    ProcessArgs(entity, GetDisableArgs());
-  else if (signal.IsInState(EntityStates::Settle))
-    ProcessArgs(entity, GetSleepArgs());
+  Enter(entity, OrEmpty(signal.InStateName));
   if (signal.IsOutState(EntityStates::Parented) || signal.IsOutState(EntityStates::Disabled))
     ProcessArgs(entity, GetEnableArgs());
 }

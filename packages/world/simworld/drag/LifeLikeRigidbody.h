@@ -85,6 +85,8 @@ class LifeLikeRigidbodyController : public EntityRigidbodyControllerBase {
   void OnDispose() override;
 
  private:
+  // Has the body do what the state asks for.
+  static void Enter(const rt::Ref<SWEntity>& entity, std::string_view state);
   void OnStateTransition(const Quillfox::SignalTopicInfo& topic, const EntityStateTransitionSignal& signal);
   void OnSleep();
   void OnUpdate();

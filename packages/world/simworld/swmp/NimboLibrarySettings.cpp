@@ -33,7 +33,7 @@ NimboLibrarySettings::NimboLibrarySettings(const std::string& subAppId) {
   if (!subAppId.empty()) _resourceManager = ZQV::Res::GetOrNewManager(subAppId, subAppId);
   _sd = SubAppSys::SubAppMan::GetData(subAppId, true);
   std::string path = _sd->GetExistingFilePath(MANIFEST_PATH).value_or("");
-  if (!ZQV::FiDi::Exists(path)) {
+  if (path.empty() || !ZQV::FiDi::Exists(path)) {
     ZQV::Log::Info("NimboLibraryManifest 文件不存在：" + path);
     return;
   }

@@ -1,0 +1,200 @@
+#include <random>
+
+#include "engine/device/Application.h"
+#include "engine/device/InputFeed.h"
+#include "engine/render/Camera.h"
+#include "tests/platform/RunningApp.h"
+#include "world/simworld/SimWorldMan.h"
+#include "world/simworld/automations/EntityProperties.h"
+#include "world/simworld/entity/EntityRegistry.h"
+#include "world/simworld/entity/data/EntityData.h"
+#include "world/simworld/quests/CentralQuestProcessor.h"
+#include "world/simworld/stage/SimWorldStage.h"
+
+namespace test {
+namespace {
+
+using namespace Kestrum::Nimbo::SimWorld;
+using rt::InputFeed;
+using rt::Ref;
+using rt::Vector2;
+using rt::Vector3;
+
+class KitchenTest : public RunningApp {
+ protected:
+  KitchenTest() : RunningApp(Build::Logging, {"hall", "kitchen"}) {
+    rt::Screen::Get().SetResolution(1280, 720);
+    Enter();
+  }
+  ~KitchenTest() override {
+    InputFeed::Reset();
+    for (const std::string& error : log.Lines(rt::LogType::Error))
+      // The app looks for its debug console, which is not installed here.
+      EXPECT_TRUE(Holds(error, "debug-console")) << error;
+  }
+
+  void EnterKitchen() {
+    Launch("kitchen");
+    loop.Pass(4);
+  }
+  static std::vector<Ref<SWEntity>> GetEntities() {
+    std::vector<Ref<SWEntity>> found;
+    for (const auto& [id, entity] : *SimWorldMan::GetEntityRegistry()->GetEntities())
+      if (!entity->GetDestroyed()) found.push_back(entity);
+    return found;
+  }
+  static Ref<SWEntity> Find(const std::string& id) {
+    for (const Ref<SWEntity>& entity : GetEntities())
+      if (entity->GetEntityId() == id) return entity;
+    ADD_FAILURE() << "there is no " << id;
+    return nullptr;
+  }
+  template <class T>
+  static T GetProperty(const Ref<SWEntity>& entity, const char* name) {
+    return rt::Cast<EntityProps::ValueProperty<T>>(entity->properties->GetProperty(name))->GetValue();
+  }
+  // The toys with their places: "orange in blender 0 Parented".
+  static Lines GetInventory() {
+    Lines lines;
+    for (const Ref<SWEntity>& entity : GetEntities()) {
+      const EntityParentRefInfo& link = entity->GetEntityData()->parentInfo;
+      const Ref<SWEntity> parent = SimWorldMan::GetEntityRegistry()->GetEntity(link.parentId);
+      const Vector3 place = entity->GetTransform()->GetPosition();
+      std::string line = entity->GetEntityId() + " ";
+      line += parent ? "in " + parent->GetEntityId() + " " + std::to_string(link.parentData.SlotIndex)
+                     : fmt::format("at {:.1f} {:.1f} {:.1f}", place.x, place.y, place.z);
+      if (entity->GetEntityId() == "cup")
+        line += " with " + std::to_string(GetProperty<int>(entity, "Fill")) + " " +
+                OrEmpty(GetProperty<RecordText>(entity, "Holds"));
+      lines.push_back(line + " " + OrEmpty(entity->GetEntityData()->GetCurrentState()));
+    }
+    std::ranges::sort(lines);
+    return lines;
+  }
+
+  static Vector2 ScreenOf(Vector3 place) { return rt::Camera::GetMain()->WorldToScreenPoint(place).XY(); }
+  static Vector2 ScreenOf(const Ref<SWEntity>& toy) {
+    return ScreenOf(toy->GetTransform()->GetPosition() + Vector3(0, 0.4f, 0));
+  }
+  void Drag(Vector2 from, Vector2 to) {
+    InputFeed::TouchDown(0, from);
+    for (int step = 0; step <= 20; ++step) {
+      InputFeed::TouchMove(0, rt::Lerp(from, to, float(step) / 20));
+      loop.Step();
+    }
+    InputFeed::TouchUp(0);
+    loop.Pass(0.5);
+  }
+  void Tap(Vector2 place) {
+    InputFeed::TouchDown(0, place);
+    loop.Step();
+    InputFeed::TouchUp(0);
+    loop.Step();
+  }
+};
+
+const Vector3 kJug{4.9f, 1.7f, 0.9f}, kSpout{3.5f, 0.7f, 0.9f}, kButton{4.9f, 0.5f, 0}, kTapPlace{-5.2f, 0.7f, 1.3f},
+    kHandle{-5.2f, 2.4f, 0.4f}, kPad{-0.9f, 3.5f, 2};
+
+TEST_F(KitchenTest, FruitBecomesJuiceAndAllIsThereTheNextTime) {
+  EnterKitchen();
+  EXPECT_EQ(GetEntities().size(), 13u);
+  const Ref<SWEntity> cup = Find("cup");
+  Drag(ScreenOf(cup), ScreenOf(kTapPlace));
+  Tap(ScreenOf(kHandle));
+  loop.Pass(1);
+  EXPECT_EQ(OrEmpty(GetProperty<RecordText>(cup, "Holds")), "water");
+
+  Drag(ScreenOf(cup), ScreenOf(kSpout));
+  Drag(ScreenOf(Find("orange")), ScreenOf(kJug));
+  for (const char* fruit : {"kiwi", "strawberry"}) Drag(ScreenOf(Find(fruit)), ScreenOf(kPad));
+  Tap(ScreenOf(kButton));
+  loop.Pass(3);
+  EXPECT_EQ(OrEmpty(GetProperty<RecordText>(cup, "Holds")), "orange-juice");
+  EXPECT_TRUE(GetProperty<bool>(Find("star"), "Shines"));
+  EXPECT_TRUE(Quests::QuestMan::CheckComplete("kitchen", "juice"));
+  EXPECT_EQ(GetEntities().size(), 13u) << "a new fruit has come";
+
+  const Lines before = GetInventory();
+  auto count = [&](const std::string& text) {
+    return std::ranges::count_if(before, [&](const std::string& line) { return Holds(line, text); });
+  };
+  EXPECT_EQ(count("in shelf"), 2);
+  EXPECT_EQ(count("cup in blender 1 with 1 orange-juice"), 1);
+  Launch("hall");
+  EnterKitchen();
+  EXPECT_EQ(GetInventory(), before);
+  Exit();
+  Enter();
+  EnterKitchen();
+  EXPECT_EQ(GetInventory(), before);
+  Draw("kitchen");
+}
+
+// KESTRUM_MONKEY is for how many seconds it plays, 40 without, and KESTRUM_SEED what it does.
+TEST_F(KitchenTest, AMonkeyBreaksNothing) {
+  auto getSetting = [](const char* name, int other) { return std::getenv(name) ? std::atoi(std::getenv(name)) : other; };
+  const double seconds = getSetting("KESTRUM_MONKEY", 40);
+  std::mt19937 random(getSetting("KESTRUM_SEED", 1));
+  auto pick = [&](int count) { return int(random() % count); };
+  auto anywhere = [&] {
+    const std::vector<Ref<SWEntity>> toys = GetEntities();
+    if (pick(3) > 0 && !toys.empty()) return ScreenOf(toys[pick(int(toys.size()))]);
+    // Below the buttons of the window.
+    return Vector2(float(pick(1280)), float(pick(600)));
+  };
+
+  EnterKitchen();
+  bool isDown[2] = {};
+  auto letGo = [&] {
+    for (int finger : {0, 1})
+      if (std::exchange(isDown[finger], false)) InputFeed::TouchUp(finger);
+  };
+  for (double played = 0; played < seconds;) {
+    const int finger = pick(2), what = pick(300);
+    if (what == 0) {
+      Launch("hall");
+      letGo();
+      loop.Pass(0.3);
+      Launch("kitchen");
+    } else if (what == 1) {
+      Exit();
+      letGo();
+      Enter();
+      Launch("kitchen");
+    } else if (what < 5) {
+      rt::Application::SetPaused(true);
+      loop.Step();
+      rt::Application::SetPaused(false);
+    } else if (!isDown[finger]) {
+      InputFeed::TouchDown(finger, anywhere());
+      isDown[finger] = true;
+    } else if (pick(4) == 0) {
+      pick(10) ? InputFeed::TouchUp(finger) : InputFeed::TouchCancel(finger);
+      isDown[finger] = false;
+    } else {
+      InputFeed::TouchMove(finger, anywhere());
+    }
+    const double pause = 0.02 + pick(10) * 0.02;
+    loop.Pass(pause);
+    played += pause;
+  }
+  letGo();
+  loop.Pass(5);
+
+  std::map<uint32_t, int> places;  // how many slots and lists each one is in
+  const Ref<SimWorldStage> stage = SimWorldMan::GetCurrentStage();
+  for (const Ref<SWEntity>& entity : GetEntities()) {
+    places[entity->GetInstanceId()] += !stage->GetSerializer()->GetEntityData(entity).IsNull();
+    if (const auto children = entity->GetEntityData()->GetChildren())
+      for (const auto& [id, link] : *children) ++places[id];
+    EXPECT_NE(OrEmpty(entity->GetEntityData()->GetCurrentState()), "Drag") << entity->GetEntityId();
+  }
+  for (const Ref<SWEntity>& entity : rt::SceneManager::FindComponents<SWEntity>(true))
+    EXPECT_EQ(places[entity->GetInstanceId()], 1) << entity->ToString();
+  EXPECT_EQ(places.size(), 13u);
+  Draw("kitchen-monkey");
+}
+
+}  // namespace
+}  // namespace test
