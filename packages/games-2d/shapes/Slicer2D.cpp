@@ -121,6 +121,7 @@ bool Slicer2D::Slice(const Polygon& clip) {
 
 bool Slicer2D::Slice(Polygon cliped, Polygon clip) {
   const rt::Ref self(this);
+  if (disposed || fixtures.empty()) return false;
   const PolyWithPoly relation = Geometric::GetPolyRelationShip(cliped, clip);
   if (relation == PolyWithPoly::BINCLUDEA) {
     Delete();
@@ -147,11 +148,16 @@ bool Slicer2D::Slice(Polygon cliped, Polygon clip) {
   }
   // Outlines that only touch can be followed the wrong way, which would fill a hole.
   if (pieces.empty() || after > before * 1.001f) return false;
-  for (size_t i = 0; i + 1 < pieces.size(); ++i) AddFixtures(CreateSceneObject(), pieces[i]);
+  for (size_t i = 0; i + 1 < pieces.size(); ++i) {
+    AddFixtures(CreateSceneObject(), pieces[i]);
+    // The scripts on a piece begin at once, and may delete the shape.
+    if (disposed) return false;
+  }
   return AddFixtures(GetSceneObject(), pieces.back());
 }
 
 bool Slicer2D::Hole(const Polygon& clip) {
+  const Polygon outline = fixtures[0];
   std::vector<Polygon> outlines;
   Polygon hole = clip;
   for (Polygon& other : HolesOf(fixtures)) {
@@ -173,12 +179,14 @@ bool Slicer2D::Hole(const Polygon& clip) {
       isPartOfHole[largest] = place == PolyWithPoly::INTERSECT;
       largest = i;
     }
-    for (size_t i = 0; i < merged.size(); ++i)
+    for (size_t i = 0; i < merged.size(); ++i) {
       if (i != largest && !isPartOfHole[i]) AddFixtures(CreateSceneObject(), {merged[i]});
+      if (disposed) return false;
+    }
     hole = std::move(merged[largest]);
   }
   outlines.push_back(std::move(hole));
-  outlines.push_back(fixtures[0]);
+  outlines.push_back(outline);
   return AddFixtures(GetSceneObject(), outlines);
 }
 
@@ -271,7 +279,8 @@ void SliceMeshRenderer::OnDestroyed() {
 }
 
 void Slicer2DComponents::Copy(const rt::Ref<Slicer2D>& slicer, const rt::Ref<rt::SceneObject>& gObject) {
-  for (const rt::Ref<rt::Component>& component : std::vector(slicer->GetSceneObject()->GetAllComponents())) {
+  const rt::Ref<rt::SceneObject> shape = slicer->GetSceneObject();
+  for (const rt::Ref<rt::Component>& component : std::vector(shape->GetAllComponents())) {
     if (!component || rt::Cast<rt::Collider2D>(component) || rt::Cast<rt::Transform>(component) ||
         rt::Cast<rt::RigidBody2D>(component) || rt::Cast<Slicer2D>(component) ||
         rt::Cast<SliceRendererBase>(component)) {
@@ -291,7 +300,9 @@ void Slicer2DComponents::Copy(const rt::Ref<Slicer2D>& slicer, const rt::Ref<rt:
       other->SetSharedMaterials(drawn->GetSharedMaterials());
     }
   }
-  const auto originals = slicer->GetSceneObject()->GetComponentsInChildren<rt::Behaviour>();
+  // What was copied has begun to live, and may have ended either of them.
+  if (!shape || !gObject) return;
+  const auto originals = shape->GetComponentsInChildren<rt::Behaviour>();
   for (const rt::Ref<rt::Behaviour>& copy : gObject->GetComponentsInChildren<rt::Behaviour>()) {
     const auto original = std::ranges::find_if(
         originals, [&](const rt::Ref<rt::Behaviour>& one) { return &one->GetType() == &copy->GetType(); });

@@ -79,10 +79,15 @@ class Crossing {
       Add({point.x, point.y, crossA, crossB, {}, _touch}, i, j);
       _touch = _touch == IntersectionType::IN ? IntersectionType::OUT : IntersectionType::IN;
     };
-    if (Geometric::PointInLine(a1, b1, b2)) touch(a1, 0, SqrDistance(a1, b1) / lengthB);
-    if (Geometric::PointInLine(b1, a1, a2)) touch(b1, SqrDistance(b1, a1) / lengthA, 0);
-    if (Geometric::PointInLine(a2, b1, b2)) touch(a2, 1, SqrDistance(a2, b1) / lengthB);
-    if (Geometric::PointInLine(b2, a1, a2)) touch(b2, SqrDistance(b2, a1) / lengthA, 1);
+    // Crossings are sorted by these, so none may be NaN: an edge can be without length, or endless.
+    auto getPlace = [](float distance, float length) {
+      const float place = distance / length;
+      return std::isfinite(place) ? place : 0;
+    };
+    if (Geometric::PointInLine(a1, b1, b2)) touch(a1, 0, getPlace(SqrDistance(a1, b1), lengthB));
+    if (Geometric::PointInLine(b1, a1, a2)) touch(b1, getPlace(SqrDistance(b1, a1), lengthA), 0);
+    if (Geometric::PointInLine(a2, b1, b2)) touch(a2, 1, getPlace(SqrDistance(a2, b1), lengthB));
+    if (Geometric::PointInLine(b2, a1, a2)) touch(b2, getPlace(SqrDistance(b2, a1), lengthA), 1);
   }
 
   // Threads the polygon's corners, and the crossings on each edge, into a ring.
@@ -153,10 +158,10 @@ std::vector<Polygon> WeilerAtherton(Polygon& a, Polygon& b, PolyCollectionType t
     largest = std::max(largest, area);
   }
   // Where edges touch, or a stroke crosses itself, the walk can go round the wrong side: too much or too little is
-  // left.
-  const float areaA = Geometric::PolyArea(a), areaB = Geometric::PolyArea(b);
+  // left. The smaller outlines of a union lie around gaps in it.
+  const float areaA = Geometric::PolyArea(a), areaB = Geometric::PolyArea(b), united = 2 * largest - whole;
   const bool isSound = type == PolyCollectionType::AUNIONB
-                           ? largest > std::max(areaA, areaB) * 0.999f && whole < (areaA + areaB) * 1.001f
+                           ? united > std::max(areaA, areaB) * 0.999f && united < (areaA + areaB) * 1.001f
                            : whole < areaA * 1.001f;
   if (!isSound) return {a};
   return result;

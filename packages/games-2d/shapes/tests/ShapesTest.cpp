@@ -1,10 +1,27 @@
 #include <random>
 
+#include "engine/core/Describe.h"
 #include "engine/scene/Layers.h"
 #include "games-2d/shapes/MeshSprite.h"
 #include "games-2d/shapes/ScreenEffects.h"
 #include "games-2d/shapes/Slicer2D.h"
 #include "tests/support/Scenery.h"
+
+namespace {
+
+// Deletes another shape as soon as it comes.
+class Jealous : public rt::Behaviour {
+  RT_OBJECT(Jealous)
+  static inline rt::Ref<Kestrum::Modules::External::Slice2D::Slicer2D> rival;
+
+ protected:
+  void OnCreated() override {
+    if (const auto other = std::exchange(rival, nullptr)) other->Delete();
+  }
+};
+
+}  // namespace
+RT_CLASS(Jealous, RT_BASES(rt::Behaviour));
 
 namespace Kestrum::Modules {
 namespace {
@@ -104,6 +121,32 @@ TEST_F(ShapesTest, CutsInsideMakeHolesThatGrowTogether) {
   EXPECT_FALSE(manager->Slice(Box(-9, -9, 9, 9), 1));
 }
 
+// With the second outline as a hole, a cut along the third sets free what lies between them.
+const Polygon kPlate = Box(-2, -1, 2, 1), kSlot = Box(-1.5f, -0.6f, -1, 0.6f);
+const Polygon kAround = {{-1.2f, -0.5f, 0}, {1, -0.5f, 0},   {1, 0.5f, 0},     {-1.2f, 0.5f, 0},
+                         {-1.2f, 0.3f, 0},  {0.8f, 0.3f, 0}, {0.8f, -0.3f, 0}, {-1.2f, -0.3f, 0}};
+
+TEST_F(ShapesTest, WhatACutSurroundsFallsOut) {
+  MakeBar({kPlate, kSlot});
+  EXPECT_TRUE(manager->Slice(kAround, 1));
+  loop.Step();
+  ASSERT_EQ(GetPieces().size(), 2u);
+  EXPECT_NEAR(GetWholeArea(), 8 - 2.6f + 1.08f, 1e-2f);
+}
+
+TEST_F(ShapesTest, APieceMayDeleteTheShapeThatItComesFrom) {
+  for (const Polygon& cut : {Box(-0.25f, -3, 0.25f, 3), kAround}) {
+    const auto bar = MakeBar({kPlate, kSlot});
+    bar->AddComponent<Jealous>();
+    Jealous::rival = bar->GetComponent<Slicer2D>();
+    EXPECT_FALSE(manager->Slice(cut, 1));
+    EXPECT_FALSE(bar);
+    ASSERT_EQ(GetPieces().size(), 1u);
+    loop.Step();
+    GetPieces()[0]->Delete();
+  }
+}
+
 // Whatever a finger draws, no cut hangs, crashes or makes anything larger.
 TEST_F(ShapesTest, CutsOfChanceNeverAddAnything) {
   std::mt19937 random(5);
@@ -121,6 +164,10 @@ TEST_F(ShapesTest, CutsOfChanceNeverAddAnything) {
       if (i % 3 == 0) corner = {std::round(corner.x * 2) / 2, std::round(corner.y * 2) / 2, 0};
       stroke.push_back(corner);
     }
+    // Some of it is no stroke at all.
+    if (i % 50 == 1) stroke.resize(100, stroke[0]);
+    if (i % 50 == 2) stroke[1].x = std::numeric_limits<float>::quiet_NaN();
+    if (i % 50 == 3) stroke[1].x = 1e30f;
     manager->Slice(stroke, 1);
     if (i % 20 == 0) loop.Step();
     ASSERT_LE(GetWholeArea(), before + 0.05f) << i;
