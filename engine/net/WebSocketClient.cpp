@@ -291,7 +291,10 @@ struct WebSocketClient::Link : std::enable_shared_from_this<Link> {
         wslay_event_queue_close(context, static_cast<uint16_t>(order.status), bytes, order.text.size());
       } else {
         const wslay_event_msg message{WSLAY_TEXT_FRAME, bytes, order.text.size()};
-        wslay_event_queue_msg(context, &message);
+        if (wslay_event_queue_msg(context, &message) != 0) {
+          order.done.TrySetError(std::make_exception_ptr(SocketException("the connection is closed")));
+          continue;
+        }
       }
       sent.push_back(std::move(order));
     }

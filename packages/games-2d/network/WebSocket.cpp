@@ -3,6 +3,7 @@
 #include "engine/core/DescribeCalls.h"
 #include "engine/core/Log.h"
 #include "engine/core/text/Text.h"
+#include "engine/lua/LuaExport.h"
 
 RT_CLASS(Kestrum::Modules::Network::WebSocket, RT_CONSTRUCTOR(), RT_FIELD(terminated), RT_FIELD(OnOpen),
          RT_FIELD(OnMessage), RT_FIELD(OnClose), RT_FIELD(OnError), RT_METHOD(Open), RT_METHOD(SendWebSocketMessage),
@@ -34,6 +35,7 @@ void WebSocket::Open(std::string url, const rt::OrderedMap<std::string, std::str
     headers.Set(name, value);
     rt::Log("设置请求头: " + name);
   }
+  EndWithScripts();
   OpenAsync(std::move(url), std::move(headers)).Forget();
 }
 
@@ -52,6 +54,7 @@ rt::Task<> WebSocket::OpenAsync(std::string url, rt::HttpHeaders headers) {
     co_return;
   }
   isConnected = true;
+  EndWithScripts();
   if (OnOpen) rt::Guarded([&] { OnOpen(); });
   ReceiveAsync(socket).Forget();
 }
@@ -122,6 +125,23 @@ rt::Task<> WebSocket::CloseAsync() {
   socket->Abort();
   if (error) Report(error);
   if (OnClose) rt::Guarded([&] { OnClose(); });
+}
+
+// Callbacks may be set before the connection or while it is made, so this is called for both.
+void WebSocket::EndWithScripts() {
+  const rt::Action<> leave{rt::WeakRef(this), &WebSocket::Leave};
+  for (const rt::detail::DelegateBase* callback :
+       std::initializer_list<const rt::detail::DelegateBase*>{&OnMessage, &OnOpen, &OnClose}) {
+    if (callback->IsNull()) continue;
+    rt::detail::CallAtLuaEnd(*callback, leave);
+    return;
+  }
+}
+
+void WebSocket::Leave() {
+  isConnected = false;
+  messageQueue.clear();
+  if (const auto socket = std::exchange(ws, nullptr)) socket->Abort();
 }
 
 void WebSocket::Report(const std::exception_ptr& error) {

@@ -7,7 +7,8 @@
 namespace Kestrum::Modules::Network {
 
 // A connection of a game's scripts to a WebSocket server. It sends texts in the order in which they were given, and
-// reports what happens through its callbacks; nothing is ever thrown at the scripts.
+// reports what happens through its callbacks; nothing is ever thrown at the scripts. The connection ends with the game
+// whose scripts it calls.
 class WebSocket : public rt::Object {
   RT_OBJECT(WebSocket)
   std::string terminated;  // is added to every message that is sent
@@ -27,6 +28,8 @@ class WebSocket : public rt::Object {
   rt::Task<> OpenAsync(std::string url, rt::HttpHeaders headers);
   rt::Task<> ReceiveAsync(rt::Ref<rt::WebSocketClient> from);
   rt::Task<> CloseAsync();
+  void EndWithScripts();
+  void Leave();
   void Report(const std::exception_ptr& error);
 
   rt::Ref<rt::WebSocketClient> ws;

@@ -10,6 +10,7 @@
 #include "engine/device/AndroidDevice.h"
 #include "engine/files/Directory.h"
 #include "engine/files/File.h"
+#include "engine/lua/LuaEnvironment.h"
 #include "games-2d/network/HostData.h"
 #include "games-2d/network/WebDavClient.h"
 #include "games-2d/network/WebSocket.h"
@@ -145,6 +146,21 @@ TEST_F(NetworkTest, LongTextsSurviveTheSocket) {
     other->SendWebSocketMessage("x");
     other->Close();
   }
+}
+
+TEST_F(NetworkTest, SocketsEndWithTheGameThatOpenedThem) {
+  const Server server = StartPython(kEcho);
+  const int port = Server::AwaitPort(folder.GetPath() + "/port");
+  ASSERT_NE(port, 0);
+  const auto lua = rt::New<rt::LuaEnvironment>();
+  lua->DoString(
+      "socket = Kestrum.Modules.Network.WebSocket() socket:Open(..., {}) "
+      "socket.OnMessage = function(text) heard = text end",
+      "game", nullptr, {"ws://127.0.0.1:" + std::to_string(port)});
+  const rt::WeakRef socket = lua->GetGlobals()->Get<rt::Ref<Network::WebSocket>>("socket");
+  ASSERT_TRUE(Await([&] { return !lua->GetGlobals()->Get("heard").IsEmpty(); }));
+  lua->Dispose();
+  EXPECT_TRUE(Await([&] { return !socket.IsAlive(); }));
 }
 
 TEST_F(NetworkTest, SocketsReportWhatTheyMeet) {
