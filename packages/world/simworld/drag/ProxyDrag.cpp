@@ -136,6 +136,10 @@ void ProxyDragController::BeginDrag(const Data& data) {
 }
 
 void ProxyDragController::OnProxyDragResult(const ::Quillfox::SignalTopicInfo&, const EntityDragResult& result) {
+  Conclude(result);
+}
+
+void ProxyDragController::Conclude(EntityDragResult result) {
   SignalBus::UnProbe(rt::Ref<Plainkit::IDestroyable>(this));
   _isDragging = false;
   _proxyDrag = nullptr;
@@ -146,6 +150,8 @@ void ProxyDragController::OnProxyDragResult(const ::Quillfox::SignalTopicInfo&, 
 
 void ProxyDragController::OnMouseUp(const Data& data) {
   if (const auto drag = _proxyDrag) drag->InvokeMouseUp(data);
+  // Not every way of moving has a result, and a drag may be stopped before it begins.
+  if (_isDragging) Conclude(EntityDragResult::Reset);
 }
 void ProxyDragController::OnDrag(const Data& data) {
   if (const auto drag = _proxyDrag) drag->InvokeDrag(data);

@@ -64,6 +64,8 @@ class ProxyDragController : public EntityMoveControllerBase {
 
  private:
   void OnProxyDragResult(const ::Quillfox::SignalTopicInfo& topic, const EntityDragResult& result);
+  // Gives the proxy to the world, or back.
+  void Conclude(EntityDragResult result);
 
   const rt::Ref<ProxyDragConf> _dragConf;
   rt::Ref<IProxyDragSelectProcessor> _processor;

@@ -562,6 +562,39 @@ TEST_F(Dragging, ABoxHandsOutToys) {
   Up();
 }
 
+TEST_F(Dragging, ABoxTakesBackWhatCannotBeDragged) {
+  auto templates = New<WrittenTemplates>();
+  templates->Add("bell", R"(    entityConf:
+      _sections:
+        - !Kestrum.Nimbo.SimWorld.EntityTouchConf
+          touchMode: MoveOnly
+          moveConf: !Kestrum.Nimbo.SimWorld.EntitySlideConf {useCameraPlane: true}
+)",
+                 "  BoxCollider\n");
+  SimWorldMan::SetInstance(Ref<IEntityProvider>(templates->MakeProvider()));
+  auto conf = New<ProxyDragConf>();
+  auto selector = New<SpawnerProxyDragSelector>();
+  selector->trigger->random = true;
+  conf->proxySelector = selector;
+  auto box = MakeAsleepWith("box", {}, conf);
+  auto spawning = New<EntitySpawningConf>();
+  spawning->entityId = "bell";
+  auto group = New<EntitySpawningGroupConf>();
+  group->confs = {spawning};
+  box->entityConf->AddSection(group);
+  Wake(box);
+  for (int i = 0; i < 2; ++i) {
+    Ref<SWEntity> bell;
+    Down(ScreenOf(box));
+    for (const auto& [id, entity] : *SimWorldMan::GetEntityRegistry()->GetEntities())
+      if (entity->GetEntityId() == "bell") bell = entity;
+    ASSERT_TRUE(bell);
+    EXPECT_TRUE(bell->GetSceneObject()->GetActiveSelf());
+    Up();
+    EXPECT_FALSE(bell->GetSceneObject()->GetActiveSelf());
+  }
+}
+
 TEST_F(Dragging, ADragKeepsToItsPlanesAndTheScreen) {
   auto& screen = rt::Screen::Get();
   const rt::Screen before = screen;
