@@ -230,6 +230,7 @@ void AudioPlayManager::AddSleeper() {
 }
 
 rt::Ref<AudioPlay> AudioPlayManager::GetAudioPlay(const std::string& name) {
+  std::erase_if(_sleepPool, [](const auto& player) { return !player; });  // destroyed by a script
   if (_sleepPool.empty()) AddSleeper();
   const rt::Ref<AudioPlay> player = _sleepPool.front();
   _sleepPool.erase(_sleepPool.begin());
