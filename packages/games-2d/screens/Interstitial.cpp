@@ -110,10 +110,17 @@ rt::Task<> Change(int change) {
 }
 
 rt::Task<> LoadNext() {
+  const rt::CancelToken gameExit = DidavUrezi::GetGameExitToken();
   const rt::Action<> end = SceneInfo::endCallback;
-  const bool isLoaded = co_await SubAppSys::SubAppInfo::LoadScene(SceneInfo::nextScenekey, SceneInfo::loadMode,
-                                                                  SceneInfo::activateOnLoad);
-  if (isLoaded && end) end();
+  const std::string scene = SceneInfo::nextScenekey;
+  const int change = changes;
+  if (co_await SubAppSys::SubAppInfo::LoadScene(scene, SceneInfo::loadMode, SceneInfo::activateOnLoad)) {
+    if (end) end();
+  } else if (change == changes && !gameExit.IsCancelled()) {
+    // The child would stay between the scenes.
+    SubAppSys::SubAppInfo::FailSwitch(
+        std::make_exception_ptr(rt::InvalidOperationException("cannot enter the scene " + scene)));
+  }
 }
 
 }  // namespace

@@ -383,6 +383,14 @@ TEST_F(InterstitialTest, DownloadsGoOnWhenNoAdvertComes) {
   EXPECT_FALSE(IsPaused());
 }
 
+TEST_F(InterstitialTest, TheHostHearsOfASceneThatCannotBeEntered) {
+  Interstitial::SceneInfo::interstitialBgKey = "";
+  Interstitial::SceneInfo::LoadSceneAsync(
+      "Nowhere.scene", rt::LoadSceneMode::Single, true, [] { FAIL(); }, nullptr);
+  ASSERT_TRUE(loop.RunUntil([&] { return log.Contains("GameStatus:Error"); }));
+  log.Clear();
+}
+
 TEST_F(InterstitialTest, AnExitAtAnyFrameEndsTheChange) {
   std::string said;
   bool hasArrived = false;
