@@ -240,9 +240,13 @@ TEST_F(Visit2DTest, AScriptGoesToAnotherModuleAndTheHostMayExitMeanwhile) {
   for (const auto& way : ways) {
     SCOPED_TRACE(way.first);
     std::tie(call, seen) = way;
+    log.Clear();
     ASSERT_TRUE(visit(60));
+    EXPECT_EQ(log.Lines(rt::LogType::Error), Lines{}) << "the module's scripts were not found";
     const Remains clean;
     for (int frames = 0; !visit(frames); ++frames) {
+      EXPECT_EQ(Scene(), "__Empty__") << frames;
+      EXPECT_FALSE(LuaManager::HasInstance()) << frames;
       visit(60);
       EXPECT_EQ(Remains(), clean) << frames;
     }

@@ -25,6 +25,7 @@
 #include "services-2d/assets/CatalogKit.h"
 #include "services-2d/base/CoroutineTool.h"
 #include "services-2d/log/LogManager.h"
+#include "services-2d/luabundle/LuaScriptPathManager.h"
 #include "services-2d/prefs/BinaryFilePreferences.h"
 #include "services-2d/sub-app-launch/SubAppSystem.h"
 
@@ -46,6 +47,7 @@ using Addressable::CatalogKit;
 using App::Info;
 using Files = App::SubAppManageUtil;
 using Prefs::Preferences;
+using Tovu::LuaBundle::LuaScriptPathManager;
 using System = ::Kestrum::SubAppSys::SubAppSystem;
 using ::Kestrum::SubAppSys::SubAppLaunchMode;
 
@@ -107,15 +109,10 @@ rt::Task<> Capture() {
 // Goes to the scene in which a transition takes over.
 rt::Task<> EnterSwitchScene(bool isCapture, std::string entryScene) {
   const rt::CancelToken gameExit = Zaziv::DidavUrezi::GetGameExitToken();
-  try {
-    if (isCapture) co_await Capture();
-    if (gameExit.IsCancelled()) co_return;
-    SubAppInfo::EntryScene = std::move(entryScene);
-    co_await LoadSceneByName(kSwitchScene);
-  } catch (const rt::OperationCanceledException&) {
-  } catch (...) {
-    SubAppInfo::FailSwitch(std::current_exception());
-  }
+  if (isCapture) co_await Capture();
+  gameExit.ThrowIfCancelled();
+  SubAppInfo::EntryScene = std::move(entryScene);
+  co_await LoadSceneByName(kSwitchScene);
 }
 
 rt::Task<> Unload(std::string key, std::string path) {
@@ -128,8 +125,15 @@ rt::Task<> Unload(std::string key, std::string path) {
 
 std::string CatalogIn(const std::string& folder) { return rt::Path::Combine(folder, Files::FILE_NAME_CATALOG); }
 
-rt::Task<> LoadCatalogOf(std::string id) {
-  co_await CatalogKit::LoadCatalogAsync(CatalogIn(System::GetSubAppResourceRoot(id).value_or("")), id);
+// Loads a module's catalog and lets the game's scripts find the module's own.
+rt::Task<> LoadCatalogOf(std::string id, std::string root) {
+  const rt::CancelToken gameExit = Zaziv::DidavUrezi::GetGameExitToken();
+  co_await CatalogKit::LoadCatalogAsync(CatalogIn(root), id);
+  if (gameExit.IsCancelled()) CatalogKit::RemoveCatalog(id);
+  gameExit.ThrowIfCancelled();
+  const auto scripts = LuaScriptPathManager::GetInstance();
+  scripts->RemoveLuaPath(id);
+  scripts->AddLuaPath(root, id);
 }
 
 SubAppInfo::Json EntryOf(const std::string& id) {
@@ -138,7 +142,10 @@ SubAppInfo::Json EntryOf(const std::string& id) {
 
 // Ends a switch that has no transition.
 rt::Task<> EnterBehindSwitch(std::string scene, std::string key) {
-  if (!co_await SubAppInfo::LoadScene(scene)) rt::LogError("加载场景:" + scene + "错误");
+  const rt::CancelToken gameExit = Zaziv::DidavUrezi::GetGameExitToken();
+  const bool isLoaded = co_await SubAppInfo::LoadScene(scene);
+  if (gameExit.IsCancelled()) co_return;
+  if (!isLoaded) rt::LogError("加载场景:" + scene + "错误");
   EventListener::CustomEventListener::DispatchEvent(kEntered, key);
 }
 
@@ -205,14 +212,14 @@ rt::Task<> SubAppInfo::CloseModuleAsync(bool isClearModules) {
   // Whoever launches a module during the unload keeps its own key.
   const std::string key = std::exchange(CurrentModuleKey, ""), path = std::exchange(CurrentModulePath, "");
   if (!key.empty() || !path.empty()) closing = Unload(key, path);
-  if (const rt::Task<> unload = closing) {
-    co_await unload.End();
-    if (closing == unload) closing = nullptr;
-    unload.GetResult();
+  const rt::Task<> unload = closing;
+  if (unload) co_await unload.End();
+  if (closing == unload) closing = nullptr;
+  if (isClearModules) {
+    App::BuildInModulesCtrl::ReMoveBuildInModuleByType(App::EModuleType::CacheModule);
+    App::BuildInModulesCtrl::ReMoveBuildInModuleByType(App::EModuleType::WorldBuildInModule);
   }
-  if (!isClearModules) co_return;
-  App::BuildInModulesCtrl::ReMoveBuildInModuleByType(App::EModuleType::CacheModule);
-  App::BuildInModulesCtrl::ReMoveBuildInModuleByType(App::EModuleType::WorldBuildInModule);
+  if (unload) unload.GetResult();
 }
 
 // ---- Switches
@@ -222,16 +229,19 @@ void SubAppInfo::LoadModuleAsync(const std::string& nextModuleKey, const std::st
   Logger()->Debug("LoadModuleAsync modules: " + std::to_string(modules.size()));
   NextModuleKey = nextModuleKey;
   EntryScene = entryScene;
-  LoadModuleWithDisReLuaEnv(std::move(modules), std::move(unModules)).Forget();
+  RunSwitch(LoadModuleWithDisReLuaEnv(std::move(modules), std::move(unModules))).Forget();
 }
 
 rt::Task<> SubAppInfo::LoadModuleWithDisReLuaEnv(Texts modules, Texts unModules) {
+  const rt::CancelToken gameExit = Zaziv::DidavUrezi::GetGameExitToken();
   if (const std::string old = CurrentModuleKey; !old.empty()) {
     co_await System::UnloadAsync(old);
+    gameExit.ThrowIfCancelled();
     if (unModules.empty()) unModules = GetListOption(EntryOf(old), "UnModules").value_or(Texts());
     for (const std::string& id : unModules) {
       AssertLoader::UnloadAssertCatalogID(id);
       CatalogKit::RemoveCatalog(id);
+      LuaScriptPathManager::GetInstance()->RemoveLuaPath(id);
     }
   }
   SubAppSysUtility::ModuleExit();
@@ -239,14 +249,16 @@ rt::Task<> SubAppInfo::LoadModuleWithDisReLuaEnv(Texts modules, Texts unModules)
   CurrentModulePath = "";
 
   const auto subApp = co_await System::CreateAsync(key, SubAppLaunchMode::Single);
+  gameExit.ThrowIfCancelled();
   if (!subApp) throw rt::InvalidOperationException("there is no module " + key);
   subApp->InitEntry();
   const Json entry = EntryOf(key);
   if (modules.empty()) modules = GetListOption(entry, "Modules").value_or(Texts());
-  for (const std::string& id : modules) co_await LoadCatalogOf(id);
-  co_await CatalogKit::LoadCatalogAsync(CatalogIn(subApp->GetLaunchArgs()->GetResourceRoot()), key);
+  for (const std::string& id : modules) co_await LoadCatalogOf(id, System::GetSubAppResourceRoot(id).value_or(""));
+  co_await LoadCatalogOf(key, subApp->GetLaunchArgs()->GetResourceRoot());
   const auto loadAssetMaps = GetNeighbours().loadAssetMaps;
   if (const Json options = GetMember(entry, "options"); options && loadAssetMaps) co_await loadAssetMaps(options);
+  gameExit.ThrowIfCancelled();
 
   Framework::Luas::LuaManager::GetInstance()->LoadModule(key);
   SubAppSysUtility::ModuleEnter();
@@ -260,7 +272,7 @@ void SubAppInfo::LoadModuleReLuaEnvAsync(const std::string& nextModuleKey, const
   Info::IsModuleSwich = true;
   SubAppLoadMode = SubAppSys::SubAppLoadMode::Key;
   NextModuleKey = nextModuleKey;
-  EnterSwitchScene(isCapture, entryScene).Forget();
+  RunSwitch(EnterSwitchScene(isCapture, entryScene)).Forget();
 }
 
 void SubAppInfo::LoadModuleAsyncByPath(const std::string& moduleKey, const std::string& modulePath,
@@ -271,7 +283,17 @@ void SubAppInfo::LoadModuleAsyncByPath(const std::string& moduleKey, const std::
   NextModuleKey = moduleKey;
   const App::EGameType type = Info::GetGameType();
   const bool hasCapture = type == App::EGameType::Single || type == App::EGameType::World;
-  EnterSwitchScene(isCapture && hasCapture, entryScene).Forget();
+  RunSwitch(EnterSwitchScene(isCapture && hasCapture, entryScene)).Forget();
+}
+
+rt::Task<> SubAppInfo::RunSwitch(rt::Task<> steps) {
+  const rt::CancelToken gameExit = Zaziv::DidavUrezi::GetGameExitToken();
+  try {
+    co_await steps;
+  } catch (const rt::OperationCanceledException&) {
+  } catch (...) {
+    if (!gameExit.IsCancelled()) FailSwitch(std::current_exception());
+  }
 }
 
 void SubAppInfo::FinishSwitch() {

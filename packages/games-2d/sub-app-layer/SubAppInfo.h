@@ -80,6 +80,8 @@ class SubAppInfo : public Framework::App::RunningModule {
   static void LoadModuleReLuaEnvAsync(const std::string& nextModuleKey, const std::string& entryScene, bool isCapture);
   static void LoadModuleAsyncByPath(const std::string& moduleKey, const std::string& modulePath,
                                     const std::string& entryScene, bool isCapture);
+  // Waits for a switch, and tells of its failure. One that the game's exit overtakes ends in silence.
+  static rt::Task<> RunSwitch(rt::Task<> steps);
   // These end a switch: pauses are possible again, and the bus hears of the module, or the host of the error.
   static void FinishSwitch();
   static void FailSwitch(const std::exception_ptr& error);

@@ -31,16 +31,7 @@ static rt::Ref<Log::ILog> Logger() { return Log::LogManager::GetLogger<ModuleTra
 ModuleTransition::ModuleTransition(rt::Ref<rt::Transform> target)
     : targetTransform(std::move(target)), _gameExit(Zaziv::DidavUrezi::GetGameExitToken()) {}
 
-static rt::Task<> RunSteps(rt::Task<> steps) {
-  try {
-    co_await steps;
-  } catch (const rt::OperationCanceledException&) {
-  } catch (...) {
-    SubAppInfo::FailSwitch(std::current_exception());
-  }
-}
-
-void ModuleTransition::Run(rt::Task<> steps) { RunSteps(std::move(steps)).Forget(); }
+void ModuleTransition::Run(rt::Task<> steps) { SubAppInfo::RunSwitch(std::move(steps)).Forget(); }
 
 void ModuleTransition::ReleaseAssets() {
   Addressable::AysncLoaderManger::GetInstance()->ReleaseLuas();

@@ -272,6 +272,10 @@ TEST_F(SwitchTest, AFailureIsToldAndTheNextSwitchWorks) {
   }
   SubAppInfo::LoadModuleReLuaEnvAsync("barn", "", false);
   EXPECT_TRUE(RunUntilScene("Night"));
+  host->ClearCalls();
+  SubAppInfo::LoadModuleAsync("nobody", "", {}, {});
+  EXPECT_TRUE(loop.RunUntil([&] { return !host->GetStatuses().empty(); }));
+  EXPECT_EQ(host->GetStatuses(), std::vector<std::string>{"404"});
 
   EXPECT_FALSE(loop.Run(SubAppInfo::LoadModuleNoTransitionAsync("nobody")));
   EXPECT_FALSE(Info::IsModuleSwich);
