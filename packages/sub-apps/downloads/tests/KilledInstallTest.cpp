@@ -1,16 +1,8 @@
 // An installation may be killed at any moment.
-#include <fcntl.h>
-#include <spawn.h>
-#include <sys/wait.h>
-#include <unistd.h>
-
-#include <csignal>
-#include <filesystem>
 #include <random>
 
 #include "sub-apps/downloads/tests/ContentServer.h"
-
-extern char** environ;
+#include "tests/support/OtherProcess.h"
 
 namespace downloads_test {
 
@@ -25,21 +17,10 @@ class KilledInstallTest : public test::ContentServer {
     rt::File::Delete(begun);
     setenv(kServer, files.GetUrl("/").c_str(), 1);
     setenv(kFolder, Folder().GetPath().c_str(), 1);
-    std::string program = std::filesystem::read_symlink("/proc/self/exe");
-    std::string filter = "--gtest_filter=KilledInstallTest.DISABLED_Installs", all = "--gtest_also_run_disabled_tests";
-    char* arguments[] = {program.data(), filter.data(), all.data(), nullptr};
-    posix_spawn_file_actions_t quiet;
-    posix_spawn_file_actions_init(&quiet);
-    posix_spawn_file_actions_addopen(&quiet, 1, "/dev/null", O_WRONLY, 0);
-    posix_spawn_file_actions_addopen(&quiet, 2, "/dev/null", O_WRONLY, 0);
-    pid_t child = 0;
-    ASSERT_EQ(posix_spawn(&child, program.c_str(), &quiet, nullptr, arguments, environ), 0);
-    posix_spawn_file_actions_destroy(&quiet);
-    for (int i = 0; i < 30'000 && !rt::File::Exists(begun); ++i) usleep(1000);
-    ASSERT_TRUE(rt::File::Exists(begun));
+    test::OtherProcess installer("KilledInstallTest.DISABLED_Installs");
+    ASSERT_TRUE(installer.WaitForFile(begun));
     usleep(microseconds);
-    kill(child, SIGKILL);
-    waitpid(child, nullptr, 0);
+    installer.Kill();
   }
 };
 

@@ -3,6 +3,7 @@
 #include "engine/core/Module.h"
 #include "engine/core/StateReset.h"
 #include "engine/core/text/Format.h"
+#include "world/simworld/crafting/CraftPresenters.h"
 #include "world/simworld/crafting/EntityRecipe.h"
 #include "world/simworld/crafting/MatterRecipe.h"
 #include "world/simworld/crafting/internal/MatchEntries.h"
@@ -47,6 +48,20 @@ class MatterRecipeSlotConverter : public CompositeInputConverter<MatterRecipeSlo
   MatterRecipeCraftInfo ConvertEntity(const rt::Ref<SWEntity>& entity) override {
     auto controller = entity ? entity->GetController<Matters::EntityMattersController>() : nullptr;
     return controller ? MatterRecipeCraftInfo(entity, controller) : MatterRecipeCraftInfo();
+  }
+  // Leaves out what another craft of the source is about to take.
+  rt::Box Convert(const rt::Ref<SWEntity>& source, const SlotEntities& slotEntities) override {
+    rt::Box list = CompositeInputConverter::Convert(source, slotEntities);
+    const auto presenter = source->GetController<GeneralMatterCraftResultPresentController>();
+    if (!presenter) return list;
+    for (MatterRecipeCraftInfo& info : *list.TryGet<std::vector<MatterRecipeCraftInfo>>()) {
+      for (Matters::MatterContainerInfo& container : info.containers) {
+        const int32_t reserved = presenter->GetReserved(container.entityInstanceId, container.containerIndex);
+        container.amount -= reserved;
+        if (reserved > 0 && container.amount <= 0) container.matterId = std::nullopt;
+      }
+    }
+    return list;
   }
 };
 

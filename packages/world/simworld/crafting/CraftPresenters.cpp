@@ -103,7 +103,11 @@ void CompositeCraftResultPresentController::Present(rt::Ref<ICraftResultPresentC
 
 rt::Task<> CompositeCraftResultPresentController::Apply(std::vector<Part> parts,
                                                         rt::Ref<CommonRecipeCraftResult> result) {
-  for (Part& part : parts) part.prepared = co_await part.controller->PrepareResult(part.conf, result);
+  // All begin at once, so that none of the ingredients is free for another craft meanwhile.
+  std::vector<rt::Task<rt::Ref<rt::Object>>> preparations;
+  for (const Part& part : parts) preparations.push_back(part.controller->PrepareResult(part.conf, result));
+  for (size_t i = 0; i < parts.size(); ++i) parts[i].prepared = co_await preparations[i];
+  preparations.clear();
   // Where the world or the entity has ended meanwhile, the ingredients stay saved.
   if (SimWorldMan::GetState() != LifeCycleState::Initialized || !Plainkit::IsValid(GetOwnerEntity())) co_return;
   for (const Part& part : parts)
@@ -164,8 +168,10 @@ rt::Task<rt::Ref<rt::Object>> GeneralEntityCraftResultPresentController::Prepare
     if (!product) throw rt::OperationCanceledException();
     exchange->products.push_back({product, i});
   }
-  // Somebody else has used an ingredient up meanwhile.
-  if (!std::ranges::all_of(exchange->ingredients, Plainkit::IsValid)) throw rt::OperationCanceledException();
+  // Somebody else has used an ingredient up meanwhile, or ended a product.
+  if (!std::ranges::all_of(exchange->ingredients, Plainkit::IsValid) ||
+      !std::ranges::all_of(exchange->products, Plainkit::IsValid, &Exchange::Product::entity))
+    throw rt::OperationCanceledException();
   co_return exchange;
 }
 
@@ -238,14 +244,41 @@ rt::Ref<Matters::EntityMattersController> FindContainers(uint32_t instanceId, in
 
 }  // namespace
 
+// What one craft is still to take.
+class GeneralMatterCraftResultPresentController::Reservation : public rt::Object {
+ public:
+  RT_LOCAL_OBJECT(Reservation)
+  std::vector<rt::Ref<MatterRecipe::InputInfo>> inputs;
+};
+
 bool GeneralMatterCraftResultPresentController::CheckNeedsProcess(const Result& result) const {
   return HasAny<MatterRecipe>(result);
 }
 
+int32_t GeneralMatterCraftResultPresentController::GetReserved(uint32_t instanceId, int32_t containerIndex) const {
+  int32_t amount = 0;
+  for (const rt::WeakRef<Reservation>& weak : _reservations)
+    if (const rt::Ref<Reservation> reservation = weak.Lock())
+      for (const auto& input : reservation->inputs)
+        if (input->instanceId == instanceId && input->containerIndex == containerIndex) amount += input->dumpAmount;
+  return amount;
+}
+
+rt::Task<rt::Ref<rt::Object>> GeneralMatterCraftResultPresentController::PrepareResult(Conf, Result result) {
+  const auto reservation = rt::New<Reservation>();
+  reservation->inputs = Infos::OfKind<MatterRecipe::InputInfo>(result->GetInputInfo());
+  std::erase_if(_reservations, [](const rt::WeakRef<Reservation>& weak) { return weak.Lock().IsNull(); });
+  _reservations.push_back(reservation);
+  co_return reservation;
+}
+
 void GeneralMatterCraftResultPresentController::ProcessResult(const Conf& conf, const Result& result,
-                                                              const rt::Ref<rt::Object>&) {
+                                                              const rt::Ref<rt::Object>& prepared) {
   EnsureConf<GeneralMatterCraftResultPresenterConf>(conf);
+  const auto reservation = rt::Cast<Reservation>(prepared);
+  if (!reservation) throw rt::InvalidCastException();
   for (const auto& input : Infos::OfKind<MatterRecipe::InputInfo>(result->GetInputInfo())) {
+    std::erase(reservation->inputs, input);
     const auto containers = FindContainers(input->instanceId, input->containerIndex);
     if (containers && containers->TryDump(input->containerIndex, input->dumpAmount, true) != input->dumpAmount)
       rt::LogError(rt::Format("实体：{0}的matter容器：{1}无法移除要求的量：{2}", input->instanceId, input->containerIndex,

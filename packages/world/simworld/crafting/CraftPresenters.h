@@ -7,7 +7,7 @@
 
 // What becomes of a successful craft: its ingredients go, and its products come. This is the only step of a craft that
 // changes the world. All of it happens within one frame, when the products are there; until then the ingredients lie in
-// their slots, but no other craft of the entity finds them. Whenever the app ends, either they are saved or the products.
+// their slots and containers, but no other craft of the entity finds them. Whenever the app ends, either they are saved or the products.
 //
 //   _resultPresentConf: !Kestrum.Nimbo.SimWorld.Crafting.CompositeCraftResultPresenterConf
 //     presentConfs:
@@ -154,8 +154,16 @@ class GeneralMatterCraftResultPresentController : public CompositeCraftResultPre
       : CompositeCraftResultPresentControllerBase(entity) {}
 
   bool CheckNeedsProcess(const Result& result) const override;
+  // Reserves the matter that it is going to take.
+  rt::Task<rt::Ref<rt::Object>> PrepareResult(Conf conf, Result result) override;
   // ArgumentNullException for a missing instance id, ArgumentOutOfRangeException for a negative container index.
   void ProcessResult(const Conf& conf, const Result& result, const rt::Ref<rt::Object>& prepared) override;
+  // Returns how much of the container's content crafts are about to take.
+  int32_t GetReserved(uint32_t instanceId, int32_t containerIndex) const;
+
+ private:
+  class Reservation;
+  std::vector<rt::WeakRef<Reservation>> _reservations;
 };
 
 // Does not run its actions.

@@ -105,7 +105,7 @@ bool MatterRecipeOutput::GetResult(const rt::Ref<SWEntity>& source, int32_t,
     if (!owner.ctrl->CanFill(container.containerIndex, matterId, fillAmount, fullAmountFill)) return false;
     // All of it goes in or nothing, and then the inputs would be lost.
     const int32_t amount = fullAmountFill ? container.capacity : fillAmount;
-    if (GetRoom(container, matterId, inputs) < amount) return false;
+    if (GetRoom(owner.ctrl->GetInfo(container.containerIndex), matterId, inputs) < amount) return false;
     info = rt::New<Info>();
     info->instanceId = container.entityInstanceId;
     info->matterId = matterId;

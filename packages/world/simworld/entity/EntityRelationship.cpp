@@ -38,7 +38,9 @@ class PlaceChanges : public rt::Object, public virtual IEntityDataSectionNonSave
     if (const rt::Ref<RunningTask> task = Of(entity)->move.Lock()) task->Cancel();
   }
   uint32_t count = 0;  // so that one that comes to nothing late does not undo a newer one
+  // While it is on its way to a slot, the move and the entity it goes to.
   rt::WeakRef<RunningTask> move;
+  rt::WeakRef<SWEntity> destination;
 };
 
 // An entity on its way from its old slot to a new one. Until it has arrived, its data names the old one.
@@ -57,7 +59,7 @@ class Move {
   void Arrive() const {
     const rt::Ref<SWEntity> entity = _entity.Lock(), newParent = _newParent.Lock();
     if (!IsLatest(entity)) return;
-    if (!newParent || newParent->GetDestroyed()) return TurnBack();
+    if (!newParent || newParent->GetDestroyed() || EntityRelationship::LiesIn(newParent, entity)) return TurnBack();
     EntityLinks::EnterParent(entity, newParent, {_slotIndex, EntityChildKind::Slot});
   }
   void TurnBack() const {
@@ -90,6 +92,17 @@ class Move {
   uint32_t _change;
 };
 
+// Has the new parent take the entity, which goes back when that fails.
+template <class F>
+auto PlaceOrTurnBack(const Move& move, F place) {
+  try {
+    return place();
+  } catch (...) {
+    move.TurnBack();
+    throw;
+  }
+}
+
 // Takes the entity out of its slot for a new parent, if that accepts it. Returns nothing where that is not to be done,
 // with what to answer.
 template <class F>
@@ -118,8 +131,8 @@ std::optional<Move> Depart(const rt::Ref<SWEntity>& entity, const rt::Ref<SWEnti
 
 // What becomes of the move when the new parent has chosen a slot, or none.
 template <class T>
-ResultWithOptionTask<bool> Follow(Move move, const rt::Ref<SWEntity>& entity, const ResultWithOptionTask<T>& placed,
-                                  const rt::Ref<Slots::SlotConf>& slot) {
+ResultWithOptionTask<bool> Follow(Move move, const rt::Ref<SWEntity>& entity, const rt::Ref<SWEntity>& newParent,
+                                  const ResultWithOptionTask<T>& placed, const rt::Ref<Slots::SlotConf>& slot) {
   if (!placed.GetError().IsNull()) GetWorldLogger()->Error(entity, placed.GetError()->ToString());
   if (slot.IsNull()) {
     move.TurnBack();
@@ -129,6 +142,7 @@ ResultWithOptionTask<bool> Follow(Move move, const rt::Ref<SWEntity>& entity, co
     placed.Then([move] { move.Arrive(); }, Policy::OnSucess);
     if (placed.GetHasTask()) {
       PlaceChanges::Of(entity)->move = placed.GetTask();
+      PlaceChanges::Of(entity)->destination = newParent;
       placed.GetTask()->AddFinishCallback([move] { move.TurnBack(); }, Policy::OnError | Policy::OnCancelled);
     }
   }
@@ -156,8 +170,10 @@ ResultWithOptionTask<bool> EntityRelationship::SetParent(const rt::Ref<SWEntity>
   const std::optional<Move> move = Depart(
       entity, newParent, answer, [&](EntityPlacementController& slots) { return slots.CanAddChild(entity, hitInfo); });
   if (!move) return answer;
-  const auto placed = newParent->GetController<EntityPlacementController>()->TryAddChild(entity, ray, hitInfo);
-  return Follow(*move, entity, placed, placed.GetResult());
+  const auto placed = PlaceOrTurnBack(*move, [&] {
+    return newParent->GetController<EntityPlacementController>()->TryAddChild(entity, ray, hitInfo);
+  });
+  return Follow(*move, entity, newParent, placed, placed.GetResult());
 }
 
 ResultWithOptionTask<bool> EntityRelationship::SetParent(const rt::Ref<SWEntity>& entity,
@@ -169,8 +185,10 @@ ResultWithOptionTask<bool> EntityRelationship::SetParent(const rt::Ref<SWEntity>
     return slots.CanAddChild(entity, slot, true);
   });
   if (!move) return answer;
-  const auto placed = newParent->GetController<EntityPlacementController>()->TryAddChild(entity, slot, ray, hitInfo);
-  return Follow(*move, entity, placed, placed.GetResult() ? slot : nullptr);
+  const auto placed = PlaceOrTurnBack(*move, [&] {
+    return newParent->GetController<EntityPlacementController>()->TryAddChild(entity, slot, ray, hitInfo);
+  });
+  return Follow(*move, entity, newParent, placed, placed.GetResult() ? slot : nullptr);
 }
 
 bool EntityRelationship::DirectlySetParent(const rt::Ref<SWEntity>& entity, const rt::Ref<SWEntity>& newParent,
@@ -180,15 +198,10 @@ bool EntityRelationship::DirectlySetParent(const rt::Ref<SWEntity>& entity, cons
     return slots.CanAddChild(entity, slotIndex, checkCondition);
   });
   if (!move) return answer;
-  bool isPlaced = false;
-  try {
-    isPlaced = newParent->GetController<EntityPlacementController>()->DirectlyAddChildBySlotIndex(
-        entity, slotIndex, policy, checkCondition);
-  } catch (...) {
-    // A listener to the entity's new state has failed.
-    move->TurnBack();
-    throw;
-  }
+  const bool isPlaced = PlaceOrTurnBack(*move, [&] {
+    return newParent->GetController<EntityPlacementController>()->DirectlyAddChildBySlotIndex(entity, slotIndex, policy,
+                                                                                              checkCondition);
+  });
   move->SetSlot(slotIndex);
   isPlaced ? move->Arrive() : move->TurnBack();
   return isPlaced;
@@ -219,6 +232,16 @@ bool EntityRelationship::GoToStage(const rt::Ref<SWEntity>& entity, const rt::Re
     return false;
   }
   return RemoveFromParentInternal(entity, targetStage, noPopEffect);
+}
+
+bool EntityRelationship::LiesIn(rt::Ref<SWEntity> entity, const rt::Ref<SWEntity>& other) {
+  while (entity && entity != other) {
+    const rt::Ref<PlaceChanges> changes = PlaceChanges::Of(entity);
+    const rt::Ref<RunningTask> move = changes->move.Lock();
+    entity = move && !move->GetIsFinished() ? changes->destination.Lock()
+                                            : FindEntity(EntityExtensions::GetParentId(entity));
+  }
+  return !!entity;
 }
 
 void EntityRelationship::DestroyEntity(const rt::Ref<SWEntity>& entity, bool alsoWipeData) {

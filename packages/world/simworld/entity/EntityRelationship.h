@@ -32,6 +32,9 @@ class EntityRelationship {
   static bool GoToStage(const rt::Ref<SWEntity>& entity, const rt::Ref<SimWorldStage>& targetStage,
                         bool allowBreakParent, bool noPopEffect = false);
 
+  // Tells whether the entity is the other one or lies in it, however deep, or is on its way there.
+  static bool LiesIn(rt::Ref<SWEntity> entity, const rt::Ref<SWEntity>& other);
+
   // With `alsoWipeData`, no saved record leads to the entity any more.
   static void DestroyEntity(const rt::Ref<SWEntity>& entity, bool alsoWipeData);
 

@@ -73,15 +73,9 @@ bool EntityPlacementController::CheckPersistenceState(const Entity& childEnt) co
 
 bool EntityPlacementController::CheckIsOutside(const Entity& childEnt) const {
   Entity owner = GetOwnerEntity();
-  for (Entity holder = owner; holder;) {
-    if (holder == childEnt) {
-      Log().Error(owner, "Entity:{0}不能放入自己的子Entity:{1}", childEnt, owner);
-      return false;
-    }
-    uint32_t parentId = EntityExtensions::GetParentId(holder);
-    holder = parentId ? SimWorldMan::GetEntityRegistry()->GetEntity(parentId) : nullptr;
-  }
-  return true;
+  if (!EntityRelationship::LiesIn(owner, childEnt)) return true;
+  Log().Error(owner, "Entity:{0}不能放入自己的子Entity:{1}", childEnt, owner);
+  return false;
 }
 
 bool EntityPlacementController::Accepts(const Entity& childEnt, const rt::Ref<SlotConf>& slot,

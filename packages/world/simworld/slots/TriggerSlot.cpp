@@ -96,7 +96,10 @@ void OnTriggerEnterIOController::Update(size_t index) {
 }
 
 bool OnTriggerEnterIOController::Accepts(const TriggerListener& listener, const Entity& entity) {
-  if (entity == GetOwnerEntity() || std::ranges::count(listener.entities, entity)) return false;
+  // Whoever heard of the one before may have ended this one.
+  if (!Plainkit::IsValid(entity) || std::ranges::count(listener.entities, entity)) return false;
+  // Of two mats that lie on each other, one holds the other.
+  if (EntityRelationship::LiesIn(GetOwnerEntity(), entity)) return false;
   rt::Ref<EntityFilterConf> filter = listener.conf->GetFilter();
   if (filter && !filter->Filter(entity)) return false;
   // Unlike with drops, it is asked of the child.

@@ -1,5 +1,12 @@
+#include <fstream>
+#include <random>
+#include <regex>
+
+#include "engine/files/AppFolders.h"
 #include "scripting/quilox/lib/motions/MotionBase.h"
 #include "scripting/quilox/logics/LogicContainers.h"
+#include "scripting/quilox/signal-system/SignalBus.h"
+#include "tests/support/OtherProcess.h"
 #include "world/simworld/automations/EntityActions.h"
 #include "world/simworld/automations/EntityConditions.h"
 #include "world/simworld/crafting/EntityCraftingProcessor.h"
@@ -51,6 +58,7 @@ std::string Product(const std::string& id) {
   return "                        - !Kestrum.Nimbo.SimWorld.Crafting.EntityRecipeOutput\n"
          "                          outputEntityId: " + id + "\n";
 }
+const std::string kBread = std::regex_replace(kDough, std::regex("dough"), "bread");
 std::string Bake(const std::string& name, const std::string& rest, const std::string& product = "bread") {
   return Workflow(name, kDough, Product(product), 1, rest);
 }
@@ -112,6 +120,7 @@ std::string Oven() {
 )" + Bake("bake", Timer(true) + Presenter()) +
          Bake("toast", Timer(false) + Presenter()) + Bake("spin", kMotor + Presenter()) +
          Bake("swap", Presenter("                    syncInputParent: true\n")) + Bake("dream", Presenter(), "nothing") +
+         Workflow("unbake", kBread, Product("dough"), 1, Presenter("                    syncInputParent: true\n")) +
          Workflow("melt", kDough, kMilkOut, 2, Presenter()) +
          Workflow("curdle", kMilkIn, Product("bread"), 1, Presenter()) + R"(  object Left &left
     Transform
@@ -150,6 +159,8 @@ struct Cellar : rt::Object, virtual Matters::IMatterProvider {
   Ref<Matters::MatterConf> GetInfo(const RecordText&) const override { return New<Matters::MatterConf>(); }
 };
 
+constexpr const char* kFolder = "KILLED_OVEN_FOLDER";
+
 class CraftingTest : public testing::Test {
  protected:
   CraftingTest() {
@@ -169,6 +180,14 @@ class CraftingTest : public testing::Test {
     oven = nullptr;
     world.Restart();
     Open(isSlow);
+  }
+  // Goes on with the world that is saved there.
+  void MoveTo(const std::string& folder) {
+    oven = nullptr;
+    world.End();
+    rt::AppFolders::Set(world.app / "app/base.apk", folder + "/data", folder + "/cache");
+    world.Begin();
+    Open(true);
   }
   Ref<SWEntity> AddDough() {
     const Ref<SWEntity> dough = SimWorldMan::GetEntitySpawner()->SpawnById("dough", "");
@@ -292,7 +311,7 @@ TEST_F(CraftingTest, AProductCanTakeThePlaceOfItsIngredient) {
   EXPECT_EQ(GetFood(), "bread in Left");
   GetBread()->Destroy(true);
 
-  // One that lies nowhere is replaced on the spot.
+  // There is nothing left to make it from.
   Craft("swap");
   EXPECT_TRUE(world.log.Contains("合成不成功"));
   Craft("bark");
@@ -305,6 +324,14 @@ TEST_F(CraftingTest, AFailedProductCostsNothing) {
   world.loop.Pass(0.1);
   EXPECT_EQ(GetFood(), "dough in Left");
   EXPECT_EQ(TakeNotes(), Texts{"present"});
+  // This one goes as soon as somebody hears of it.
+  auto eater = New<Cellar>();
+  Quillfox::SignalBus::ProbeWeak("SimWorld/EntityEvent/Common/#", eater, [](const Quillfox::SignalTopicInfo&) {
+    if (const Ref<SWEntity> bread = GetBread()) bread->Destroy(false);
+  });
+  Craft("swap");
+  EXPECT_EQ(GetFood(), "dough in Left");
+  eater = nullptr;
   Craft("swap");
   EXPECT_EQ(GetFood(), "bread in Left");
 }
@@ -318,6 +345,51 @@ TEST_F(CraftingTest, AnIngredientServesOneCraftOnly) {
   world.loop.Pass(0.2);
   EXPECT_EQ(GetFood(), "bread in Left");
   EXPECT_EQ(TakeNotes(), (Texts{"present", "placed"}));
+
+  // The same with matter.
+  oven->GetController<Matters::EntityMattersController>()->TryFill(0, "milk", 2, true);
+  Craft("curdle");
+  Craft("curdle");
+  world.loop.Pass(0.2);
+  EXPECT_EQ(GetFood(), "bread in Left, bread in Right");
+}
+
+TEST_F(CraftingTest, AnEggTurnsIntoAChick) {
+  world.templates->Add("chick", Food("chick"));
+  auto layEgg = [&] {
+    return world.Place(R"(object Egg
+  Transform
+    localPosition: 3 0 0
+  Kestrum.Nimbo.SimWorld.SWEntity
+    _instanceId: 78
+    _entityId: egg
+    _sceneEntityBits: 1
+    entityConf:
+      persistenceConf: {mode: Normal}
+      _sections:
+        - !Kestrum.Nimbo.SimWorld.Slots.SlotGroupConf
+          slots:
+            - ioConf: !Kestrum.Nimbo.SimWorld.Slots.SelfSlotIOConf
+        - !Kestrum.Nimbo.SimWorld.Crafting.EntityCraftingConf
+          workflows:
+)" + Workflow("hatch", R"(                        - !Kestrum.Nimbo.SimWorld.Crafting.EntityRecipeInput
+                          required: true
+                          entityId: egg
+                          matchSetting: {variantPolicy: Ignore}
+)", Product("chick"), 0, Presenter("                    syncInputParent: true\n")));
+  };
+  rt::Ref<SWEntity> egg = layEgg()->GetComponent<SWEntity>();
+  world.loop.Step();
+  EntityCraftingProcessor::GetInstance()->TryCraft(egg, "hatch");
+  EXPECT_TRUE(egg->GetDestroyed());
+  egg = nullptr;
+  EXPECT_EQ(GetFood(), "chick in the room");
+  Restart();
+  layEgg();
+  world.loop.Step();
+  EXPECT_EQ(GetFood(), "chick in the room");
+  for (const Ref<SWEntity>& entity : SimWorldMan::GetEntityRegistry()->GetEntities()->Copy())
+    if (entity != oven) EXPECT_EQ(entity->GetTransform()->GetPosition(), rt::Vector3(3, 0, 0));
 }
 
 // Dough melts into milk, and milk curdles into bread.
@@ -377,6 +449,38 @@ TEST_F(CraftingTest, EndsAnywhereWithTheIngredientOrTheProduct) {
     }
   }
   EXPECT_EQ(world.log.Lines(rt::LogType::Exception), Texts());
+}
+
+// The process that is killed: it bakes bread, turns it back into dough, and so on.
+TEST_F(CraftingTest, DISABLED_Bakes) {
+  const char* folder = getenv(kFolder);
+  if (!folder) GTEST_SKIP();
+  MoveTo(folder);
+  if (GetFood().empty()) AddDough();
+  for (int i = 0;; ++i) {
+    Craft(GetBread() ? "unbake" : "swap");
+    // An hour goes by in a second, so that much is written.
+    for (int frame = 0; frame < 5; ++frame) world.loop.Step(0.1);
+    if (i == 3) std::ofstream(std::string(folder) + "/bakes");
+  }
+}
+
+TEST_F(CraftingTest, IsKilledWithTheIngredientOrTheProduct) {
+  const std::string folder = world.app / "killed";
+  std::filesystem::create_directories(folder + "/data");
+  setenv(kFolder, folder.c_str(), 1);
+  const char* wanted = getenv("KILLED_WORLDS");
+  std::mt19937 random(7);
+  for (int round = 0, rounds = wanted ? std::atoi(wanted) : 3; round < rounds; ++round) {
+    SCOPED_TRACE(round);
+    std::filesystem::remove(folder + "/bakes");
+    test::OtherProcess baker("CraftingTest.DISABLED_Bakes");
+    ASSERT_TRUE(baker.WaitForFile(folder + "/bakes"));
+    usleep(std::uniform_int_distribution<useconds_t>(0, 200'000)(random));
+    baker.Kill();
+    MoveTo(folder);
+    EXPECT_TRUE(GetFood() == "dough in Left" || GetFood() == "bread in Left") << GetFood();
+  }
 }
 
 }  // namespace

@@ -1,19 +1,15 @@
 // A world's process may be killed at any moment.
 #include <fcntl.h>
-#include <spawn.h>
 #include <sys/mman.h>
-#include <sys/wait.h>
 #include <unistd.h>
 
-#include <csignal>
 #include <filesystem>
 #include <random>
 
 #include "engine/files/AppFolders.h"
 #include "engine/files/File.h"
+#include "tests/support/OtherProcess.h"
 #include "world/simworld/tests/Diary.h"
-
-extern char** environ;
 
 namespace Kestrum::Nimbo::SimWorld::Test {
 namespace {
@@ -91,22 +87,12 @@ TEST(KilledWorldTest, IsThereAtTheNextStart) {
   for (int round = 0; round < rounds; ++round) {
     SCOPED_TRACE(round);
     int first = progress->frame;
-    std::string program = std::filesystem::read_symlink("/proc/self/exe");
-    std::string filter = "--gtest_filter=KilledWorldTest.DISABLED_Plays", all = "--gtest_also_run_disabled_tests";
-    char* arguments[] = {program.data(), filter.data(), all.data(), nullptr};
-    posix_spawn_file_actions_t quiet;
-    posix_spawn_file_actions_init(&quiet);
-    posix_spawn_file_actions_addopen(&quiet, 1, "/dev/null", O_WRONLY, 0);
-    posix_spawn_file_actions_addopen(&quiet, 2, "/dev/null", O_WRONLY, 0);
-    pid_t child = 0;
-    ASSERT_EQ(posix_spawn(&child, program.c_str(), &quiet, nullptr, arguments, environ), 0);
-    posix_spawn_file_actions_destroy(&quiet);
+    test::OtherProcess player("KilledWorldTest.DISABLED_Plays");
     for (int i = 0; i < 30'000 && progress->frame == first; ++i) usleep(1000);
     ASSERT_NE(progress->frame, first) << "it does not play";
     usleep(std::uniform_int_distribution<useconds_t>(0, 300'000)(random));
     double killed = Now();
-    kill(child, SIGKILL);
-    waitpid(child, nullptr, 0);
+    player.Kill();
 
     auto root = world.Load();
     int frame = std::atoi(root->GetData()->GetText().c_str()), last = progress->frame;

@@ -151,6 +151,38 @@ TEST_F(SlotsOfEntities, WhoIsOnItsWayCanBeSentElsewhere) {
   }
 }
 
+TEST_F(SlotsOfEntities, OfTwoThatAreDroppedIntoEachOtherOneGivesWay) {
+  std::vector<Ref<SWEntity>> boxes;
+  for (float x : {0, 5}) {
+    auto conf = New<BasicSlotIOConf>();
+    boxes.push_back(Make("box", {x, 0, 0}, Group({conf})));
+    conf->transform = Point("place", {x, 2, 0});
+    conf->transform->SetParent(boxes.back()->GetTransform());
+  }
+  for (int into : {1, 0}) {
+    rt::Ray ray{{into * 5.f, 9, 0}, {0, -1, 0}};
+    const auto hits = rt::Physics::RaycastAll(ray);
+    ASSERT_FALSE(hits.empty());
+    EXPECT_EQ(EntityRelationship::SetParent(boxes[1 - into], boxes[into], ray, hits[0]).GetResult(), into == 1);
+  }
+  loop.Pass(0.3);
+  EXPECT_EQ(boxes[0]->GetEntityData()->parentInfo.parentId, boxes[1]->GetInstanceId());
+  EXPECT_EQ(boxes[1]->GetEntityData()->parentInfo.parentId, 0u);
+}
+
+TEST_F(SlotsOfEntities, AFailedPlacementLeavesTheChildWhereItWas) {
+  auto shelfConf = New<BasicSlotIOConf>();
+  shelfConf->transform = Point("shelf place", {0, 2, 0});
+  auto shelf = Make("shelf", {}, Group({shelfConf})), bowl = Make("bowl", {5, 0, 0}, Group({New<BoundsAreaIOConf>()}));
+  auto pear = Make("pear", {9, 0, 0});
+  ASSERT_TRUE(EntityRelationship::DirectlySetParent(pear, shelf, 0, ResetTransformPolicy::All, true));
+  // The area has no collider.
+  auto slot = InputSlotExtensions::GetSlotData(bowl, 0);
+  EXPECT_ANY_THROW(EntityRelationship::SetParent(pear, bowl, slot, {}, {}));
+  EXPECT_EQ(pear->GetTransform()->GetParent(), shelfConf->transform);
+  EXPECT_EQ(pear->GetEntityData()->parentInfo.parentId, shelf->GetInstanceId());
+}
+
 TEST_F(SlotsOfEntities, APileClosesTheGapOfWhoLeaves) {
   auto conf = New<StackingSlotIOConf>();
   conf->transform = Point("pile", {0, 1, 0});
