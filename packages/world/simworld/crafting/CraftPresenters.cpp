@@ -280,16 +280,21 @@ void GeneralMatterCraftResultPresentController::ProcessResult(const Conf& conf, 
   for (const auto& input : Infos::OfKind<MatterRecipe::InputInfo>(result->GetInputInfo())) {
     std::erase(reservation->inputs, input);
     const auto containers = FindContainers(input->instanceId, input->containerIndex);
-    if (containers && containers->TryDump(input->containerIndex, input->dumpAmount, true) != input->dumpAmount)
-      rt::LogError(rt::Format("实体：{0}的matter容器：{1}无法移除要求的量：{2}", input->instanceId, input->containerIndex,
-                              input->dumpAmount));
+    // Whoever hears of it may fail; the rest of the craft goes on.
+    LogFailure([&] {
+      if (containers && containers->TryDump(input->containerIndex, input->dumpAmount, true) != input->dumpAmount)
+        rt::LogError(rt::Format("实体：{0}的matter容器：{1}无法移除要求的量：{2}", input->instanceId,
+                                input->containerIndex, input->dumpAmount));
+    });
   }
   for (const auto& output : Infos::OfKind<MatterRecipe::OutputInfo>(result->GetOutputInfo())) {
     const auto containers = FindContainers(output->instanceId, output->containerIndex);
-    if (containers && containers->TryFill(output->containerIndex, output->matterId, output->fillAmount, true) !=
-                          output->fillAmount)
-      rt::LogError(rt::Format("实体：{0}的matter容器：{1}无法添加Id为{2}及目标的量：{3}", output->instanceId,
-                              output->containerIndex, OrEmpty(output->matterId), output->fillAmount));
+    LogFailure([&] {
+      if (containers && containers->TryFill(output->containerIndex, output->matterId, output->fillAmount, true) !=
+                            output->fillAmount)
+        rt::LogError(rt::Format("实体：{0}的matter容器：{1}无法添加Id为{2}及目标的量：{3}", output->instanceId,
+                                output->containerIndex, OrEmpty(output->matterId), output->fillAmount));
+    });
   }
 }
 

@@ -29,6 +29,22 @@ RT_CLASS(Kestrum::Nimbo::SimWorld::Matters::EntityMattersController,
                   Kestrum::Nimbo::SimWorld::Matters::IMatterContainers));
 
 namespace Kestrum::Nimbo::SimWorld::Matters {
+namespace {
+
+// Makes the second change also when whoever hears of the first one fails: an id without an amount would be saved, and
+// keep other matter out for good.
+template <class F, class G>
+void ChangeBoth(F first, G second) {
+  try {
+    first();
+  } catch (...) {
+    second();
+    throw;
+  }
+  second();
+}
+
+}  // namespace
 
 rt::Ref<EntityControllerBase> MatterContainerGroupConf::Create(rt::Ref<SWEntity> entity) {
   return rt::New<EntityMattersController>(entity);
@@ -148,12 +164,16 @@ int32_t EntityMattersController::TryFill(int32_t containerIndex, const RecordTex
   bool needsResetContainer;
   if (!container || GetRoom(*container, matterId, amount, fullAmountFill, needsResetContainer) < 1) return 0;
   const RecordText id = matterId;
-  container->SetMatterId(id);
-  // Whoever heard of that may have put something else in.
-  if (container->GetMatterId() != id) return 0;
-  const int32_t present = needsResetContainer ? 0 : container->GetAmount();
-  const auto added = static_cast<int32_t>(std::min<int64_t>(int64_t(container->GetConf().capacity) - present, amount));
-  container->SetAmount(present + added);
+  int32_t added = 0;
+  ChangeBoth([&] { container->SetMatterId(id); },
+             [&] {
+               // Whoever heard of that may have put something else in.
+               if (container->GetMatterId() != id) return;
+               const int32_t present = needsResetContainer ? 0 : container->GetAmount();
+               const int64_t room = int64_t(container->GetConf().capacity) - present;
+               added = static_cast<int32_t>(std::min<int64_t>(room, amount));
+               container->SetAmount(present + added);
+             });
   return added;
 }
 
@@ -184,8 +204,10 @@ int32_t EntityMattersController::TryDump(int32_t containerIndex, const RecordTex
   DataModel* container = Find(containerIndex);
   if (!container || !Gives(*container, matterId, amount, fullAmountDump)) return 0;
   const int32_t taken = std::min(amount, container->GetAmount());
-  container->SetAmount(container->GetAmount() - taken);
-  if (container->GetAmount() == 0) container->SetMatterId(std::nullopt);
+  ChangeBoth([&] { container->SetAmount(container->GetAmount() - taken); },
+             [&] {
+               if (container->GetAmount() == 0) container->SetMatterId(std::nullopt);
+             });
   return taken;
 }
 

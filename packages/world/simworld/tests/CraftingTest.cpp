@@ -459,9 +459,10 @@ TEST_F(CraftingTest, DISABLED_Bakes) {
   if (GetFood().empty()) AddDough();
   for (int i = 0;; ++i) {
     Craft(GetBread() ? "unbake" : "swap");
-    // An hour goes by in a second, so that much is written.
+    // Time goes by fast, so that much is written.
     for (int frame = 0; frame < 5; ++frame) world.loop.Step(0.1);
-    if (i == 3) std::ofstream(std::string(folder) + "/bakes");
+    // By now the first dough has been saved.
+    if (i == 20) std::ofstream(std::string(folder) + "/bakes");
   }
 }
 

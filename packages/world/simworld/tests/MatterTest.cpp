@@ -149,6 +149,19 @@ TEST_F(MatterTest, AFillIsAnsweredAndSignalledAndComesBackAfterARestart) {
   EXPECT_EQ(log.Lines(rt::LogType::Error), Lines());
 }
 
+TEST_F(MatterTest, AFailingActionLeavesNoHalfAChange) {
+  Begin();
+  const Ref<SWEntity> cup = Spawn("cup");
+  auto matters = MattersOf(cup);
+  auto fail = [](const Ref<SWEntity>&) { throw rt::InvalidOperationException("spilt"); };
+  unit->acts["matter"] = fail;
+  EXPECT_THROW(matters->TryFill(0, "milk", 3, true), rt::InvalidOperationException);
+  EXPECT_EQ(matters->GetInfo(0).amount, 3);
+  unit->acts = {{"amount", fail}};
+  EXPECT_THROW(matters->TryDump(0, 3, true), rt::InvalidOperationException);
+  EXPECT_EQ(matters->GetMatterId(0), std::nullopt);
+}
+
 // Each row is done to a cup that holds three units of tea.
 TEST_F(MatterTest, ContainersKeepToTheirRules) {
   Begin();
