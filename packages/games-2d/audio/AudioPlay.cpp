@@ -73,7 +73,7 @@ void AudioPlay::Stop(bool isRemoveGroup) {
 }
 
 void AudioPlay::StopLater() {
-  if (audioSource && audioSource->GetClip()) playTimes = loopTimes - 1;
+  if (loopTimes > 0 && audioSource && audioSource->GetClip()) playTimes = loopTimes - 1;
 }
 
 void AudioPlay::Pause() {
@@ -93,8 +93,8 @@ void AudioPlay::Resume() {
 void AudioPlay::SetLoop(int loop) {
   if (!audioSource) return;
   audioSource->SetLoop(loop != 1);
-  isStartUpdate = loop >= 1;
-  if (isStartUpdate) loopTimes = loop;
+  loopTimes = loop;
+  isStartUpdate = loop >= 1 && audioState != AudioState::Pause;
 }
 
 void AudioPlay::SetVolume(float volume) {
@@ -158,8 +158,8 @@ void AudioPlay::OnPhysicsStep() {
   if (!audioSource || !audioSource->GetClip()) return Stop();
   const int use = _use;
   const float time = std::max(audioSource->GetTime(), 0.0f), last = std::exchange(lastTime, time);
-  // A short sound may have begun and ended between two looks.
-  const bool isNextPass = time < last || (!audioSource->GetLoop() && !audioSource->IsPlaying());
+  // A short sound may have begun and ended between two looks. One whose source is paused keeps its position.
+  const bool isNextPass = time < last || (time == 0 && !audioSource->GetLoop() && !audioSource->IsPlaying());
   if (isNextPass) ++playTimes;
   const bool isOver = playTimes >= loopTimes;
 

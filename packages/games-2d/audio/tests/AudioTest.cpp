@@ -217,6 +217,26 @@ TEST_F(AudioManagerTest, ThereIsOneMusicAtMost) {
   EXPECT_FALSE(sounds.empty());
 }
 
+TEST_F(AudioManagerTest, APauseIsNoEnd) {
+  const auto sound = manager->PlaySound(Tone(400, 0.3));
+  test::Listen(loop, 0.1);
+  sound->audioSource->Pause();
+  test::Listen(loop, 0.1);
+  sound->audioSource->UnPause();
+  EXPECT_EQ(sound->audioState, AudioState::IsPlaying);
+  sound->Pause();
+  sound->SetLoop(1);
+  test::Listen(loop, 0.1);
+  EXPECT_EQ(sound->audioState, AudioState::Pause);
+  sound->SetLoop(-1);
+  sound->Resume();
+  test::Listen(loop, 0.7);
+  EXPECT_TRUE(sound->audioSource->IsPlaying()) << "without end";
+  sound->SetLoop(1);
+  test::Listen(loop, 0.4);
+  EXPECT_EQ(sound->audioState, AudioState::Idle);
+}
+
 TEST_F(AudioManagerTest, FollowsTheHostsVolumes) {
   const char* kParameters[] = {"MusicVolume", "SoundVolume", "VoiceVolume"};
   auto levels = [&] {
