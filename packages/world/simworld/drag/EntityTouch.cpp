@@ -109,7 +109,9 @@ void EntityTouch::EndHold(const Data& eventData) {
 void EntityTouch::OnPointerUp(const Data& eventData) {
   const rt::Ref self(this);
   if (IsDraggedByOther(eventData)) return;
-  if (_isDown && !_isDrag && GetTappable() && rt::Time::GetRealTime() - _downTime < MIN_HOLD_WAIT_TIME)
+  // A press that ended because the input was switched off is no click.
+  const bool isTap = eventData->eligibleForClick && rt::Time::GetRealTime() - _downTime < MIN_HOLD_WAIT_TIME;
+  if (_isDown && !_isDrag && isTap && GetTappable())
     Tell(EventClick, &TapData::onTap, eventData);
   EndHold(eventData);
   EndDrag(eventData);

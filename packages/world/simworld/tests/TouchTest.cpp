@@ -160,6 +160,15 @@ TEST_F(TouchesOfTheWorld, AGestureCanBeRefusedAndTakenBack) {
     loop.Step();
   }
 
+  // Neither is it a tap when the input is switched off.
+  const auto events = rt::EventSystem::GetCurrent();
+  Down(0, 0);
+  Take();
+  events->SetEnabled(false);
+  EXPECT_EQ(Take(), (Notes{"up", "release"}));
+  Up();
+  events->SetEnabled(true);
+
   // One that ends under the finger takes the gesture with it, also when its own actions do that.
   diary->acts["toy down"] = [](const Ref<SWEntity>& entity) { entity->Destroy(true); };
   Down(0, 0);
