@@ -192,7 +192,9 @@ void Stage::OnProgress(const std::string& text) {
   if (is(GameStatus::GameLoaded)) rt::PostToMainThread([] { rt::ScriptedHost::SendAction("StartGame"); });
   // Cheats bring the log, which is wanted, and statistics over the picture, which are not.
   if (is(GameStatus::GameLoaded) && !_options.isDebugBuild) rt::PostToMainThread(&App::Main::SystemStat::Close);
-  if (is(GameStatus::GameExit) || is(GameStatus::GameCompleted)) rt::PostToMainThread([this] { ExitGame(); });
+  // A pause brings the app's own menu, where the child chooses to leave.
+  if (is(GameStatus::GameExit) || is(GameStatus::GameCompleted) || is(GameStatus::GamePause))
+    rt::PostToMainThread([this] { ExitGame(); });
   if (is(GameStatus::ExitSuccess)) _hasExited = true;
   if (is(GameStatus::GameStart)) _isMainWorldSound = true;
   // A main world that has not even begun is not tried again and again.

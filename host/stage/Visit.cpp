@@ -4,6 +4,8 @@
 
 #include "engine/core/Exception.h"
 #include "engine/device/InputFeed.h"
+#include "engine/files/Directory.h"
+#include "engine/files/Path.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/Camera.h"
 #include "engine/scene/SceneObject.h"
@@ -60,9 +62,7 @@ void Visit::Run() {
   Pass(1.1);
   _onScene("frog");
   Pass(1);
-  rt::InputFeed::KeyDown(rt::KeyCode::Escape);
-  Pass(0.1);
-  rt::InputFeed::KeyUp(rt::KeyCode::Escape);
+  PressBackKey();
   WaitForObject("/Friends/Bunny");
   WaitForObject("/UI_Root/Container/HUDLayer/UI_Hud");
   Pass(1);
@@ -71,6 +71,26 @@ void Visit::Run() {
   WaitForStatus(int(GameStatus::ExitSuccess));
   WaitFor("the end of the exit",
           [&] { return std::ranges::count(_stage.GetHost().GetMilestones(), "50.900.9999 ExitGame.Over!") > 0; });
+  if (rt::Directory::Exists(rt::Path::Combine(_stage.GetInstalledGames(), "pairs"))) RunPairs();
+}
+
+void Visit::RunPairs() {
+  Pass(1.1);  // no second tap
+  _stage.LoadGame("pairs");
+  WaitForObject("/Card");
+  Pass(1.5);
+  _onScene("pairs");
+  Touch("/Card");
+  Pass(0.6);
+  _onScene("card");
+  PressBackKey();
+  WaitFor("the exit of the card game", [&] { return _stage.HasExited(); });
+}
+
+void Visit::PressBackKey() {
+  rt::InputFeed::KeyDown(rt::KeyCode::Escape);
+  Pass(0.1);
+  rt::InputFeed::KeyUp(rt::KeyCode::Escape);
 }
 
 void Visit::Pass(double seconds) {

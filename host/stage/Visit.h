@@ -4,7 +4,8 @@
 namespace host {
 
 // What a child does in its first minutes, as a script: touches a friend, knocks at the door, goes through it to a game
-// that has to be installed, plays there, comes back, and leaves.
+// that has to be installed, plays there, comes back, and leaves. Then it turns a card of the 2D game "pairs", if that is
+// installed.
 //
 //   host::Visit visit(stage, &rt::MainLoop::RunFrame, [](const std::string& scene) { ...a picture... });
 //   visit.Run();
@@ -20,6 +21,8 @@ class Visit {
   void Touch(const std::string& path);
 
  private:
+  void RunPairs();
+  void PressBackKey();
   void Pass(double seconds);
   void WaitFor(const std::string& what, const std::function<bool()>& condition);
   void WaitForObject(const std::string& path);

@@ -1,10 +1,10 @@
 -- Short names for what almost every game does.
 local follow = Kestrum.Modules.Addressable.LoadType.Follow
 
--- Each takes the address of a sound. Without a volume it is the one that is set for all.
+-- Each takes the address of a sound. Without a volume or pitch they are those that are set for all.
 Sounds = {}
-function Sounds.play(address, volume)
-  return Kestrum.Modules.Audio.AudioManager.Instance:PlaySoundByNum(address, 1, volume or -1, -1, 0, 0, follow)
+function Sounds.play(address, volume, pitch)
+  return Kestrum.Modules.Audio.AudioManager.Instance:PlaySoundByNum(address, 1, volume or -1, pitch or -1, 0, 0, follow)
 end
 function Sounds.music(address)
   return Kestrum.Modules.Audio.AudioManager.Instance:PlayMusicByNum(address, follow)

@@ -28,7 +28,10 @@ function Table.start(table)
     table:deal()
   end)
   -- The host may want to see the reward scene before the game ends.
-  OnTouch(table.gift, function() Kestrum.App.SubManager.Instance:gameComplete() end)
+  OnTouch(table.gift, function()
+    table.gift:SetActive(false)
+    Kestrum.App.SubManager.Instance:gameComplete()
+  end)
 end
 
 function Table:deal()
