@@ -103,6 +103,11 @@ TEST_F(Visit2DTest, AGameRunsFromTheLoadMessageToItsExit) {
   for (const char* id : {"garden", "Framework", "Cards", "Dice"}) EXPECT_TRUE(CatalogKit::HasCatelog(id)) << id;
   Exit();
   EXPECT_EQ(stage.GetHost().GetStatuses(), (Lines{"1", "2", "100"}));
+  // The host may say it again.
+  stage.GetHost().ClearCalls();
+  rt::ScriptedHost::SendAction("ExitGame");
+  EXPECT_TRUE(loop.RunUntil([&] { return !stage.GetHost().GetStatuses().empty(); }));
+  EXPECT_EQ(stage.GetHost().GetStatuses(), Lines{"100"});
   EXPECT_EQ(log.Lines(rt::LogType::Exception), Lines{});
   EXPECT_EQ(log.Lines(rt::LogType::Error), Lines{});
 }

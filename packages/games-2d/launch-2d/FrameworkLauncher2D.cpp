@@ -79,7 +79,7 @@ rt::Task<> FrameworkLauncher2D::StartGameAsync(NativeMessage message, rt::Cancel
 }
 
 rt::Task<> FrameworkLauncher2D::ExitGameAsync(NativeMessage message) {
-  co_await std::exchange(_load, nullptr).End();
+  if (const rt::Task<> load = std::exchange(_load, nullptr)) co_await load.End();
   log->Debug("ExitGameAsync1");
   std::exception_ptr error;
   for (int step = 0; step < 4; ++step) {
