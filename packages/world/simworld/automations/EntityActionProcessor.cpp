@@ -236,6 +236,12 @@ using TriggerPropertyActionPU = BuiltInUnit<TriggerPropertyActionConf, TriggerPr
 
 }  // namespace
 
+namespace {
+// Both are 0 and false while no list is processed.
+int nestedLists = 0;
+bool tooDeep = false;
+}  // namespace
+
 EntityActionProcessor::EntityActionProcessor() {
   auto install = [this]<class TUnit>(rt::Ref<TUnit> unit) { InstallUnit<typename TUnit::Record>(unit); };
   install(rt::New<PrintInfoActionPU>());
@@ -258,14 +264,30 @@ EntityActionProcessor::EntityActionProcessor() {
 }
 
 void EntityActionProcessor::Process(rt::Ref<SWEntity> entity, rt::Ref<IEntityActionConf> actionData) {
-  if (!entity) throw rt::ArgumentNullException("entity");
-  if (!actionData.IsNull()) ProcessInternal(entity, actionData);
+  Process(std::move(entity), std::vector{std::move(actionData)});
 }
 
 void EntityActionProcessor::Process(rt::Ref<SWEntity> entity, RecordList<rt::Ref<IEntityActionConf>> actionDataRefs) {
   if (!entity) throw rt::ArgumentNullException("entity");
-  for (const rt::Ref<IEntityActionConf>& actionData : OrEmpty(actionDataRefs))
-    if (!actionData.IsNull()) ProcessInternal(entity, actionData);
+  if (OrEmpty(actionDataRefs).empty()) return;
+  rt::Ref self(this);
+  // Once it has gone too deep, nothing starts again before all have ended: whoever swallows the error on its way up
+  // would otherwise go down again, and again.
+  if (nestedLists >= kMaxNestedLists) tooDeep = true;
+  if (tooDeep) throw rt::StackOverflowException("the actions of " + entity->ToString());
+  struct Nesting {
+    Nesting() { ++nestedLists; }
+    ~Nesting() {
+      if (--nestedLists == 0) tooDeep = false;
+    }
+  } nesting;
+  try {
+    for (const rt::Ref<IEntityActionConf>& actionData : *actionDataRefs)
+      if (!actionData.IsNull()) ProcessInternal(entity, actionData);
+  } catch (const rt::StackOverflowException&) {
+    if (nestedLists > 1) throw;
+    LogError(entity, "entity:{0}的动作循环触发，已中止", entity);
+  }
 }
 
 void EntityActionProcessor::ProcessInternal(const rt::Ref<SWEntity>& entity,

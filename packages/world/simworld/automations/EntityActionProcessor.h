@@ -45,6 +45,11 @@ class EntityActionProcessUnitBase : public Plainkit::Destroyable, public virtual
 // passed over. What a unit throws ends the list and reaches the caller.
 class EntityActionProcessor : public BaseCentralProcessorModdable<EntityActionProcessor, IEntityActionProcessUnit> {
   RT_OBJECT(EntityActionProcessor)
+  // How deep lists can nest, each run from an action of the last. One more is a mistake of the content, such as a
+  // reaction that raises its own trigger, or an entity that spawns its like as soon as it is ready: it ends all of them,
+  // with an error in the log.
+  static constexpr int kMaxNestedLists = 100;
+
   EntityActionProcessor();
 
   // ArgumentNullException for a missing or destroyed entity. Absent records are passed over. An entity that one of its

@@ -43,36 +43,13 @@ TRIGGER(EntityCustomEventTriggerWithArg, 9, WITH_ARGUMENT);
 namespace Kestrum::Nimbo::SimWorld {
 namespace EntityReactions {
 
-namespace {
-// Both are 0 and false while no reaction runs.
-int nestedRuns = 0;
-bool tooDeep = false;
-}  // namespace
-
 std::vector<rt::Ref<Automations::ITriggerOf<SWEntity>>> EntityReactionConf::GetTypedTriggers() const {
   return {OrEmpty(triggers).begin(), OrEmpty(triggers).end()};
 }
 
 void EntityReactionConf::DoRun(rt::Ref<SWEntity> source) {
-  rt::Ref<EntityReactionConf> self(this);
-  rt::Ref<EntityActionProcessor> processor = EntityActionProcessor::GetInstanceMaybe();
-  if (!processor) return;  // the reaction before has ended the world
-  // Once it has gone too deep, nothing starts again before all have ended: whoever swallows the error on its way up
-  // would otherwise go down again, and again.
-  if (nestedRuns >= kMaxNestedRuns) tooDeep = true;
-  if (tooDeep) throw rt::StackOverflowException(fmt::format("reaction:{}", OrEmpty(name)));
-  struct Nesting {
-    Nesting() { ++nestedRuns; }
-    ~Nesting() {
-      if (--nestedRuns == 0) tooDeep = false;
-    }
-  } nesting;
-  try {
-    processor->Process(source, actions);
-  } catch (const rt::StackOverflowException&) {
-    if (nestedRuns > 1) throw;
-    SimWorldMan::GetLogger()->Error(source, "entity:{0}的reaction:{1}循环触发，已中止", source, OrEmpty(name));
-  }
+  // The reaction before may have ended the world.
+  if (auto processor = EntityActionProcessor::GetInstanceMaybe()) processor->Process(source, actions);
 }
 
 bool EntityStateTransitionTrigger::CheckSignalMatches(const EntityStateTransitionSignal& signal) const {

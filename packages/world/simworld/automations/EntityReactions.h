@@ -10,10 +10,6 @@ namespace EntityReactions {
 // Runs once for each of its triggers that matches what happened, also from within its own actions.
 class EntityReactionConf : public Automations::AutomationBase<SWEntity> {
   RT_OBJECT(EntityReactionConf)
-  // How deep reactions can nest, each run from an action of the last. One more is a mistake of the content, such as a
-  // reaction that raises its own trigger: it ends all of them, with an error in the log.
-  static constexpr int kMaxNestedRuns = 100;
-
   RecordText name;
   RecordList<rt::Ref<IEntityTrigger>> triggers = std::vector<rt::Ref<IEntityTrigger>>();
   rt::Ref<IEntityCondition> condition;

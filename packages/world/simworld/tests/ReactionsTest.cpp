@@ -263,7 +263,7 @@ TEST_F(Reactions, OneThatTriggersItselfIsEndedAndReported) {
   React(Event<EntityCustomEventTrigger>("Step"), {Say("."), raise, again, Say("!")})->name = "loop";
   React(Event<EntityCustomEventTrigger>("Step"), {Say("?")});
   EntitySignalHelper::EmitCustom(42, "Step");
-  EXPECT_EQ(said, std::string(EntityReactionConf::kMaxNestedRuns, '.') + "?") << "and the next reaction goes on";
+  EXPECT_EQ(said, std::string(EntityActionProcessor::kMaxNestedLists, '.') + "?") << "and the next reaction goes on";
   EXPECT_EQ(log.Lines(rt::LogType::Error).size(), 1u);
 
   // It can run again, and nest as long as it comes to an end.

@@ -138,6 +138,25 @@ TEST_F(SpawningTest, ASpawningEntityFillsItsArea) {
   EXPECT_EQ(std::ranges::count(unit->notes, "OnSpawnsEntity __no_name__"), above);
 }
 
+// One that spawns its like as soon as it is ready would do so without end.
+TEST_F(SpawningTest, AChainOfSpawnsIsEndedAndReported) {
+  templates->Add("seed", Section("ActionsOnReadyConf", R"(          operations:
+            -
+              actions:
+                - !Kestrum.Nimbo.SimWorld.TriggerSpawnerActionConf
+        - !Kestrum.Nimbo.SimWorld.EntitySpawningGroupConf
+          confs:
+            - !Kestrum.Nimbo.SimWorld.EntitySpawningConf
+              entityId: seed
+)"));
+  Begin();
+  rt::Ref<SWEntity> seed = Spawn("seed");
+  loop.Step();
+  EXPECT_TRUE(seed);
+  EXPECT_EQ(CountEntities(), 1u);
+  EXPECT_TRUE(log.Contains("的动作循环触发，已中止"));
+}
+
 TEST_F(SpawningTest, APackageOpensItselfAndLetsGo) {
   templates->Add("box", Section("EntityWrapperConf", "          stateOnUnwrap: Drop\n"), R"(  object First
     Transform
