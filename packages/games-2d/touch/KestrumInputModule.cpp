@@ -1,6 +1,8 @@
 #include "games-2d/touch/KestrumInputModule.h"
 
 #include "engine/core/Describe.h"
+#include "engine/scene/Scene.h"
+#include "engine/scene/SceneManager.h"
 #include "engine/ui/events/BaseRaycaster.h"
 #include "engine/ui/events/EventSystem.h"
 #include "games-2d/framework/SceneManager.h"
@@ -18,6 +20,8 @@ using Framework::App::SceneManager;
 using Pointer = rt::Ref<rt::PointerEventData>;
 
 void TouchListenerModule::OnStarted() {
+  // A scene's own module goes before one that serves all scenes.
+  rt::EventSystem::SetCurrent(GetEventSystem());
   SceneManager::onExitTransitionStart.Add({rt::WeakRef(this), &TouchListenerModule::OnExitTransitionStart});
 }
 
@@ -33,6 +37,10 @@ void TouchListenerModule::UpdateModule() {
 
 void TouchListenerModule::Process() {
   const rt::Ref<TouchListenerModule> self(this);  // a callback may destroy the scene
+  if (!_leaving.IsNull() && rt::SceneManager::GetActiveScene().GetObject() != _leaving.GetObject()) {
+    _leaving = nullptr;
+    touchLock = false;
+  }
   if (touchLock || !GetEventSystem()->IsFocused()) return;
   if (UseFakeInput())
     FakeTouches();
@@ -42,6 +50,8 @@ void TouchListenerModule::Process() {
 
 void TouchListenerModule::OnExitTransitionStart() {
   touchLock = true;
+  const rt::Ref<rt::Scene> active = rt::SceneManager::GetActiveScene();
+  if (GetSceneObject()->GetScene() != active) _leaving = active;
   DeactivateModule();
 }
 

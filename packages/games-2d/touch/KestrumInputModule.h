@@ -2,6 +2,10 @@
 #include "engine/ui/events/PointerInputModule.h"
 #include "games-2d/touch/TouchEvent.h"
 
+namespace rt {
+class Scene;
+}
+
 namespace Kestrum::Modules::Touch {
 
 // What both input modules of 2D games do: they offer each new touch to the TouchEvent listeners under it, and tell
@@ -9,7 +13,9 @@ namespace Kestrum::Modules::Touch {
 class TouchListenerModule : public rt::PointerInputModule {
   RT_OBJECT(TouchListenerModule)
   int maxFinger = 1;       // The finger ids below it count. A finger beyond it hides those that are listed after it.
-  bool touchLock = false;  // No touch counts. It is set when the scene begins to leave, and stays set.
+  // No touch counts. It is set when the scene begins to leave, and stays set until a module that outlives the scene
+  // finds itself in the next one.
+  bool touchLock = false;
 
   // Ends the finger's touch for one listener; the others keep it. Does nothing for a finger that nobody listens to.
   void ForceEndTouch(const rt::Ref<TouchEvent>& touchEvent, int fingerId);
@@ -51,6 +57,7 @@ class TouchListenerModule : public rt::PointerInputModule {
   using Listeners = std::vector<rt::Ref<TouchEvent>>;
   std::map<int, Listeners> _events;   // who took the touch of each finger
   std::map<int, rt::Touch> _touches;  // the fingers that are down, as they were last seen
+  rt::Ref<rt::Scene> _leaving;        // the scene whose end this module will see
 };
 
 // Serves listeners alone: canvases get no events.

@@ -189,6 +189,26 @@ TEST_F(TouchTest, EveryTouchEndsOnce) {
   EXPECT_TRUE(module->touchLock);
 }
 
+TEST_F(TouchTest, AModuleMayServeSeveralScenes) {
+  const auto lasting = Start<KestrumInputModule>();
+  rt::SceneManager::KeepAcrossLoads(lasting->GetSceneObject());
+  rt::SceneManager::KeepAcrossLoads(canvas->GetSceneObject());
+  Framework::App::SceneManager::OnExitTransitionStart();
+  EXPECT_EQ(Touch(), "| | ");
+  rt::SceneManager::LoadScene("__Empty__");
+  Frame();
+  EXPECT_EQ(Touch(), "a+ | a.@60 | a-@60 ");
+
+  // The next scene has a module of its own, for two fingers.
+  const auto own = Start<KestrumInputModule>(2);
+  rt::InputFeed::TouchDown(1, {50, 50});
+  EXPECT_EQ(Frame(), "a+1 ");
+  rt::InputFeed::TouchUp(1);
+  EXPECT_EQ(Frame(), "a-1@50 ");
+  own->GetSceneObject()->DestroyImmediate();
+  EXPECT_EQ(Touch(), "a+ | a.@60 | a-@60 ");
+}
+
 TEST_F(TouchTest, AFingerBeyondTheLimitDoesNotCount) {
   Start<KestrumInputModule>();
   rt::InputFeed::TouchDown(1, {50, 50});
