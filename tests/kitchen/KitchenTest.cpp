@@ -53,7 +53,7 @@ class KitchenTest : public RunningApp {
   static T GetProperty(const Ref<SWEntity>& entity, const char* name) {
     return rt::Cast<EntityProps::ValueProperty<T>>(entity->properties->GetProperty(name))->GetValue();
   }
-  // The toys with their places: "orange in blender 0 Parented".
+  // The toys with their places: "orange at 4.9 1.1 0.7 in blender 0 Parented".
   static Lines GetInventory() {
     Lines lines;
     for (const Ref<SWEntity>& entity : GetEntities()) {
@@ -61,8 +61,8 @@ class KitchenTest : public RunningApp {
       const Ref<SWEntity> parent = SimWorldMan::GetEntityRegistry()->GetEntity(link.parentId);
       const Vector3 place = entity->GetTransform()->GetPosition();
       std::string line = entity->GetEntityId() + " ";
-      line += parent ? "in " + parent->GetEntityId() + " " + std::to_string(link.parentData.SlotIndex)
-                     : fmt::format("at {:.1f} {:.1f} {:.1f}", place.x, place.y, place.z);
+      line += fmt::format("at {:.1f} {:.1f} {:.1f}", place.x, place.y, place.z);
+      if (parent) line += " in " + parent->GetEntityId() + " " + std::to_string(link.parentData.SlotIndex);
       if (entity->GetEntityId() == "cup")
         line += " with " + std::to_string(GetProperty<int>(entity, "Fill")) + " " +
                 OrEmpty(GetProperty<RecordText>(entity, "Holds"));
@@ -120,7 +120,7 @@ TEST_F(KitchenTest, FruitBecomesJuiceAndAllIsThereTheNextTime) {
     return std::ranges::count_if(before, [&](const std::string& line) { return Holds(line, text); });
   };
   EXPECT_EQ(count("in shelf"), 2);
-  EXPECT_EQ(count("cup in blender 1 with 1 orange-juice"), 1);
+  EXPECT_EQ(count("in blender 1 with 1 orange-juice"), 1);
   Launch("hall");
   EnterKitchen();
   EXPECT_EQ(GetInventory(), before);

@@ -93,6 +93,15 @@ Canvas PondPicture() {
   canvas.Fill(Circle({118, 80}, 5), Tint(1, 0.6f, 0.6f, 0.7f), 3);
   return canvas;
 }
+// A round window with a table in it.
+Canvas KitchenWindow() {
+  Canvas canvas(256, 256);
+  Shape inside = Circle({128, 128}, 112);
+  canvas.Fill(Circle({128, 128}, 124), Tint(0.95f, 0.72f, 0.42f), Tint(1, 0.86f, 0.58f));
+  canvas.Fill(inside, Tint(0.55f, 0.85f, 0.8f), Tint(0.8f, 0.96f, 0.92f));
+  canvas.Fill(Both(inside, RoundBox({128, 30}, {300, 100}, 2)), Tint(0.85f, 0.6f, 0.4f), Tint(1, 0.85f, 0.62f));
+  return canvas;
+}
 Canvas Arrow(float direction) {
   Canvas canvas(64, 64);
   canvas.Fill(
@@ -209,6 +218,14 @@ int main(int count, char** arguments) {
     write("toybox/content/toybox/star.png", StarPicture());
     write("hall/content/pictures/pond.png", PondPicture());
     write("pond/content/pictures/home.png", HomePicture());
+    Canvas kitchen = KitchenWindow();
+    DrawFigure(kitchen, games + "/kitchen/content/figures/orange.asset", {128, 112}, 150, Style::Painted);
+    for (float x : {106.0f, 150.0f}) {
+      kitchen.Fill(RoundBox({x, 128}, {20, 25}, 10), Tint(0.2f, 0.12f, 0.16f));
+      kitchen.Fill(Circle({x + 3, 134}, 4), kWhite);
+    }
+    write("hall/content/pictures/kitchen.png", kitchen);
+    write("kitchen/content/pictures/home.png", HomePicture());
     write("storybook/content/storybook/play.png", Arrow(1));
     write("storybook/content/storybook/back.png", Arrow(-1));
     write("storybook/content/storybook/pause.png", PausePicture());

@@ -28,13 +28,17 @@ bool IsObjects(const std::string& path) {
   return ending == ".template" || ending == ".prefab" || ending == ".scene";
 }
 
+const Type* FindType(std::string_view name) {
+  const Type* type = Type::Find(name);
+  return type ? type : Type::Find("rt." + std::string(name));
+}
+
 // Whether some component has records to move, and all are known.
 bool CanPack(const ContentText& text) {
   bool hasRecords = false;
   for (const ContentNode& node : text.GetNodes()) {
     if (node.kind != ContentNode::Kind::Element || node.text == "object") continue;
-    const Type* type = Type::Find(node.text);
-    if (!type) type = Type::Find("rt." + std::string(node.text));
+    const Type* type = FindType(node.text);
     if (!type) return false;
     hasRecords |= type->IsSubclassOf(SimWorld::IPackedRecords::StaticType());
   }
@@ -59,6 +63,36 @@ class Problems {
   bool _toConsole = SetLogToConsole(false);
 };
 
+// The assets of one group. One of a game's own class, as the figures of our samples are, can't be made here: something
+// empty stands for it, and has its address.
+class GroupAssets : public Object, public AssetResolver {
+ public:
+  RT_LOCAL_OBJECT(GroupAssets, AssetResolver)
+  GroupAssets(Ref<AssetBundle> bundle, std::string folder) : _bundle(std::move(bundle)), _folder(std::move(folder)) {}
+  Ref<EngineObject> Resolve(std::string_view address, const Type& type) override {
+    const std::string name(address);
+    if (auto found = _standIns.find(name); found != _standIns.end()) return found->second;
+    if (!IsOfGame(Path::Combine(_folder, name))) return _bundle->Resolve(address, type);
+    return _standIns[name] = Cast<EngineObject>(type.Make());
+  }
+  std::string GetAddress(EngineObject& asset) override {
+    for (const auto& [address, standIn] : _standIns)
+      if (standIn.Get() == &asset) return address;
+    return _bundle->GetAddress(asset);
+  }
+
+ private:
+  static bool IsOfGame(const std::string& path) {
+    if (Path::GetExtension(path) != ".asset" || !File::Exists(path)) return false;
+    const ContentText text(File::ReadAllText(path), path);
+    return !text.GetNodes().empty() && !FindType(text.GetNodes()[0].text);
+  }
+
+  const Ref<AssetBundle> _bundle;
+  const std::string _folder;
+  std::map<std::string, Ref<EngineObject>> _standIns;
+};
+
 void MoveRecords(SceneObject& object, const std::string& key, PackEntries& pack) {
   int number = 0;
   for (const Ref<Component>& component : object.GetComponents<Component>()) {
@@ -70,7 +104,7 @@ void MoveRecords(SceneObject& object, const std::string& key, PackEntries& pack)
 }
 
 // Returns the text without its records, which are in the pack then. Empty where nothing is to be moved.
-std::string PackObjects(const std::string& path, const std::string& key, const Ref<AssetBundle>& assets,
+std::string PackObjects(const std::string& path, const std::string& key, const Ref<AssetResolver>& assets,
                         PackEntries& pack) {
   const ContentText text(File::ReadAllText(path), path);
   if (!CanPack(text)) return "";
@@ -79,11 +113,18 @@ std::string PackObjects(const std::string& path, const std::string& key, const R
   Problems problems;
   std::vector<Ref<SceneObject>> objects = SceneReader(text, assets).ReadObjects();
   std::string result;
-  // What refers to assets of a game's own classes stays as it is.
+  // What refers to templates with a game's own classes stays as it is.
   if (problems.GetFirst().empty()) {
-    for (size_t i = 0; i < objects.size(); ++i) MoveRecords(*objects[i], key + "/" + std::to_string(i), pack);
-    result = SceneWriter(assets).WriteObjects(objects);
+    PackEntries own;
+    for (size_t i = 0; i < objects.size(); ++i) MoveRecords(*objects[i], key + "/" + std::to_string(i), own);
     if (!problems.GetFirst().empty()) throw InvalidDataException(path + ": " + problems.GetFirst());
+    result = SceneWriter(assets).WriteObjects(objects);
+    // So does what holds something that a component has made for itself, since no text can refer to that.
+    if (problems.GetFirst().empty()) {
+      for (const auto& [entry, data] : own) pack[entry] = data;
+    } else {
+      result.clear();
+    }
   }
   for (const Ref<SceneObject>& object : objects) DestroyImmediate(object);
   return result;
@@ -132,13 +173,14 @@ void DataPacker::Run() {
 void DataPacker::PackGroup(const std::string& folder, const std::string& language, const Ref<AssetBundle>& assets) {
   const std::string root = Path::Combine(_content, folder);
   const std::string group(language.empty() ? SimWorld::Nimbo::NimboLibrarySettings::DEFAULT_GROUP_ID : language);
+  const Ref<AssetResolver> resolver = New<GroupAssets>(assets, root);
   PackEntries pack;
   for (const std::string& path : Directory::GetFiles(root, "*", Directory::Search::AllBelow)) {
     const std::string name = path.substr(path.find_first_not_of('/', root.size()));
     if (folder.empty() && name.starts_with(kLanguageFolder)) continue;
     const std::string target = Path::Combine(_output, folder, name);
     Directory::Create(Path::GetDirectoryName(target));
-    std::string packed = IsObjects(name) ? PackObjects(path, group + "#" + name, assets, pack) : "";
+    std::string packed = IsObjects(name) ? PackObjects(path, group + "#" + name, resolver, pack) : "";
     packed.empty() ? File::Copy(path, target, true) : File::WriteAllText(target, packed);
   }
   if (pack.empty()) return;

@@ -40,12 +40,19 @@ TEST(DataPackerTest, EntitiesFindTheirRecordsInThePackOfTheirGroup) {
   // A component of the game's own is not known here, and would be lost.
   const std::string own = std::string(kBear) + "  Hotfix_hall.Fur\n";
   folder.Write("content/templates/own.template", own);
+  // An asset of such a class stays where it is, and the records are moved all the same.
+  folder.Write("content/figures/bear.asset", "Hotfix_hall.Figure Bear\n");
+  folder.Write("content/templates/dressed.template",
+               std::string(kBear) + "  MeshFilter\n    mesh: @\"figures/bear.asset\"\n");
   auto program = std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path() / "bin/kestrum-data-packs";
   auto run = [&] {
     return std::system((program.string() + " '" + folder / "content" + "' '" + folder / "packed" + "'").c_str());
   };
   ASSERT_EQ(run(), 0);
   EXPECT_EQ(rt::File::ReadAllText(folder / "packed/templates/own.template"), own);
+  const std::string dressed = rt::File::ReadAllText(folder / "packed/templates/dressed.template");
+  EXPECT_EQ(dressed.find("Sleeping"), dressed.npos);
+  EXPECT_NE(dressed.find("mesh: @\"figures/bear.asset\""), dressed.npos);
   EXPECT_EQ(rt::File::ReadAllText(folder / "packed/swmp-manifest.json"), "{\"groups\":[\"_Default\",\"en\"]}");
 
   SWMP::LibrarySettings::SetSettings(rt::New<PackedSettings>(folder / "packed"));

@@ -54,6 +54,9 @@ TEST_F(InstalledPacksTest, EntitiesAreAsTheirGroupAndLanguageHaveThem) {
     ASSERT_TRUE(entity->entityConf) << address;
     EXPECT_EQ(entity->entityConf->initState, state);
   }
+  // An app may have none.
+  rt::New<Nimbo::NimboLibrarySettings>("lair");
+  EXPECT_TRUE(log.Contains("NimboLibraryManifest 文件不存在"));
 }
 
 }  // namespace
