@@ -172,6 +172,19 @@ Box LuaFunction::Call(std::span<Box> arguments, const Type* result) {
   return std::move(value.Get()[0]);
 }
 
+void LuaFunction::CallWithNumbers(std::initializer_list<double> numbers) {
+  LuaState* state = _handle.GetState();
+  if (!state) return;
+  const LuaEntry entry(*state);
+  lua_State* L = state->GetLua();
+  if (!lua_checkstack(L, int(numbers.size()) + 10))
+    throw StackOverflowException("scripts call each other too deeply");
+  const int explainer = state->PushExplainer();
+  lua_rawgeti(L, LUA_REGISTRYINDEX, _handle.GetPlace());
+  for (double number : numbers) lua_pushnumber(L, number);
+  state->Call(int(numbers.size()), 0, explainer);
+}
+
 std::vector<Box> LuaFunction::CallForAll(std::span<const Box> arguments) {
   LuaState* state = _handle.GetState();
   if (!state) return {};

@@ -380,9 +380,9 @@ rt::Routine LuaManager::CacheLua(Texts luaAarray) {
 
 void LuaUpdater::OnInit(const rt::Ref<rt::LuaEnvironment>& luaEnv) {
   const auto globals = luaEnv->GetGlobals();
-  luaUpdate = globals->Get<rt::Action<float, float>>("Update");
-  luaLateUpdate = globals->Get<rt::Action<>>("LateUpdate");
-  luaFixedUpdate = globals->Get<rt::Action<float>>("FixedUpdate");
+  luaUpdate = globals->Get<Function>("Update");
+  luaLateUpdate = globals->Get<Function>("LateUpdate");
+  luaFixedUpdate = globals->Get<Function>("FixedUpdate");
 }
 
 void LuaUpdater::OnDispose() {
@@ -391,11 +391,11 @@ void LuaUpdater::OnDispose() {
   luaFixedUpdate = nullptr;
 }
 
-template <class... A>
-static void CallUpdate(const char* name, const rt::Action<A...>& function, std::type_identity_t<A>... arguments) {
+static void CallUpdate(const char* name, const rt::Ref<rt::LuaFunction>& function,
+                       std::initializer_list<double> seconds) {
   if (!function) return;
   try {
-    function(arguments...);
+    function->CallWithNumbers(seconds);
   } catch (const rt::Exception& error) {
     rt::LogError(std::string(name) + " err : " + rt::Replace(error.GetMessage(), ": ", "\n") + "\n" +
                  error.GetStackTrace());
@@ -403,10 +403,10 @@ static void CallUpdate(const char* name, const rt::Action<A...>& function, std::
 }
 
 void LuaUpdater::OnFrame() {
-  CallUpdate("luaUpdate", luaUpdate, rt::Time::GetDeltaTime(), rt::Time::GetUnscaledDeltaTime());
+  CallUpdate("luaUpdate", luaUpdate, {rt::Time::GetDeltaTime(), rt::Time::GetUnscaledDeltaTime()});
 }
-void LuaUpdater::OnLateFrame() { CallUpdate("luaLateUpdate", luaLateUpdate); }
-void LuaUpdater::OnPhysicsStep() { CallUpdate("luaFixedUpdate", luaFixedUpdate, rt::Time::GetPhysicsStep()); }
+void LuaUpdater::OnLateFrame() { CallUpdate("luaLateUpdate", luaLateUpdate, {}); }
+void LuaUpdater::OnPhysicsStep() { CallUpdate("luaFixedUpdate", luaFixedUpdate, {rt::Time::GetPhysicsStep()}); }
 
 // ---- CoroutineRunner
 

@@ -27,9 +27,10 @@ class LuaUpdater : public rt::Behaviour {
   void OnDestroyed() override { OnDispose(); }
 
  private:
-  rt::Action<float, float> luaUpdate;  // scaled and unscaled seconds of the frame
-  rt::Action<> luaLateUpdate;
-  rt::Action<float> luaFixedUpdate;
+  using Function = rt::Ref<rt::LuaFunction>;
+  Function luaUpdate;  // takes the scaled and unscaled seconds of the frame
+  Function luaLateUpdate;
+  Function luaFixedUpdate;
 };
 
 // Lets scripts wait for whatever routines can wait for.
