@@ -55,7 +55,8 @@ constexpr const char* kSwitchScene = "_ModuleSwitch";
 constexpr const char* kIntroduction = "ScienceOpen";
 constexpr const char* kEntered = "ON_ENTER_SUBMODULE";
 
-rt::Task<> closing;  // the unload of CloseModuleAsync
+rt::Task<> closing;    // the unload of CloseModuleAsync
+rt::Task<> switching;  // the last switch of LoadModuleAsync
 
 const rt::StateReset reset([] {
   using Info = SubAppInfo;
@@ -65,7 +66,7 @@ const rt::StateReset reset([] {
   Info::IsReLuaEnv = false;
   Info::SubAppLoadMode = SubAppLoadMode::Key;
   Info::IsDeleteCache = true;
-  closing = nullptr;
+  closing = switching = nullptr;
 });
 
 rt::Ref<Log::ILog> Logger() { return Log::LogManager::GetLogger<SubAppInfo>(); }
@@ -149,6 +150,17 @@ rt::Task<> EnterBehindSwitch(std::string scene, std::string key) {
   EventListener::CustomEventListener::DispatchEvent(kEntered, key);
 }
 
+// Switches without a transition once the switch before has ended: a child may tap twice.
+rt::Task<> SwitchAfter(rt::Task<> last, std::string key, std::string scene, SubAppInfo::Texts modules,
+                       SubAppInfo::Texts unModules) {
+  const rt::CancelToken gameExit = Zaziv::DidavUrezi::GetGameExitToken();
+  if (last) co_await last.End();
+  gameExit.ThrowIfCancelled();
+  SubAppInfo::NextModuleKey = key;
+  SubAppInfo::EntryScene = scene;
+  co_await SubAppInfo::LoadModuleWithDisReLuaEnv(std::move(modules), std::move(unModules));
+}
+
 }  // namespace
 
 SubAppInfo::Neighbours& SubAppInfo::GetNeighbours() {
@@ -216,6 +228,8 @@ rt::Task<> SubAppInfo::CloseModuleAsync(bool isClearModules) {
   if (unload) co_await unload.End();
   if (closing == unload) closing = nullptr;
   if (isClearModules) {
+    // The next game waits for none of this one's.
+    switching = nullptr;
     App::BuildInModulesCtrl::ReMoveBuildInModuleByType(App::EModuleType::CacheModule);
     App::BuildInModulesCtrl::ReMoveBuildInModuleByType(App::EModuleType::WorldBuildInModule);
   }
@@ -227,9 +241,7 @@ rt::Task<> SubAppInfo::CloseModuleAsync(bool isClearModules) {
 void SubAppInfo::LoadModuleAsync(const std::string& nextModuleKey, const std::string& entryScene, Texts modules,
                                  Texts unModules) {
   Logger()->Debug("LoadModuleAsync modules: " + std::to_string(modules.size()));
-  NextModuleKey = nextModuleKey;
-  EntryScene = entryScene;
-  RunSwitch(LoadModuleWithDisReLuaEnv(std::move(modules), std::move(unModules))).Forget();
+  switching = RunSwitch(SwitchAfter(switching, nextModuleKey, entryScene, std::move(modules), std::move(unModules)));
 }
 
 rt::Task<> SubAppInfo::LoadModuleWithDisReLuaEnv(Texts modules, Texts unModules) {

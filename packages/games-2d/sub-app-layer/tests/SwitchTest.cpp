@@ -283,6 +283,31 @@ TEST_F(SwitchTest, AFailureIsToldAndTheNextSwitchWorks) {
   EXPECT_FALSE(loop.Run(SubAppInfo::PreEnterModuleScene()));
 }
 
+// A child taps twice.
+TEST_F(SwitchTest, TheSecondOfTwoSwitchesIsNoFailure) {
+  for (int turn = 0; turn < 16; ++turn) {
+    SCOPED_TRACE(turn);
+    Launch();
+    host->ClearCalls();
+    auto go = [&] {
+      if (turn % 2) {
+        SubAppInfo::LoadModuleReLuaEnvAsync("barn", "", true);
+      } else {
+        SubAppInfo::LoadModuleAsync("barn", "", {}, {});
+      }
+    };
+    go();
+    for (int i = 0; i < turn / 2; ++i) loop.StepWithWorkers();
+    go();
+    for (int i = 0; i < 40; ++i) loop.StepWithWorkers();
+    EXPECT_EQ(Scene(), "Night");
+    EXPECT_FALSE(Info::IsModuleSwich);
+    EXPECT_EQ(System::GetLoadedSubApps().size(), 1u);
+    EXPECT_TRUE(host->GetStatuses().empty());
+    loop.Run(SubAppInfo::CloseModuleAsync(true));
+  }
+}
+
 TEST_F(SwitchTest, AGameThatExitsStartsNoOtherModule) {
   for (int turn = 0; turn < 24; ++turn) {
     const int frames = turn / 2;
