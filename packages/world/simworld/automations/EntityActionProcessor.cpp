@@ -234,9 +234,6 @@ void TriggerProperty(const Entity& entity, const TriggerPropertyActionConf& data
 }
 using TriggerPropertyActionPU = BuiltInUnit<TriggerPropertyActionConf, TriggerProperty>;
 
-}  // namespace
-
-namespace {
 // Both are 0 and false while no list is processed.
 int nestedLists = 0;
 bool tooDeep = false;

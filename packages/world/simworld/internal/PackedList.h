@@ -1,8 +1,8 @@
 #pragma once
 #include "saving/stowbin-hybrid/scene-objects/SerializeContext.h"
 
-// For data assets that are a list of records. In a shipped game the list lies in the asset's own context in binary
-// form, and is empty until the asset has been loaded.
+// For data assets that are a list of records. Authors write the list as content text. It can also lie in the asset's own
+// context in binary form, and is empty then until the asset has been loaded.
 namespace Kestrum::Nimbo::SimWorld::PackedList {
 
 using Context = rt::Ref<Stowbin::SceneObjectFormatting::SelfSerializeContext>;
