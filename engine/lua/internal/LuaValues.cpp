@@ -173,14 +173,15 @@ static bool ReadWhole(lua_State* L, int index, const Type& type, Box* to, bool i
 // Whether the number combines several values of an enumeration of flags: one that has a value for each bit, and does not
 // just count its values.
 static bool IsCombination(std::span<const EnumValue> values, int64_t number) {
-  int64_t all = 0, bits = 0, least = 0, most = 0;
+  int64_t all = 0, bits = 0, least = 0, most = 0, count = 0;
   for (const EnumValue& value : values) {
+    count += value.value != 0;
     all |= value.value;
     if ((value.value & (value.value - 1)) == 0) bits |= value.value;
     least = std::min(least, value.value);
     most = std::max(most, value.value);
   }
-  return number > 0 && (number & ~all) == 0 && least == 0 && bits == all && most >= std::ssize(values);
+  return number > 0 && (number & ~all) == 0 && least == 0 && bits == all && most > count;
 }
 
 static bool ReadEnum(lua_State* L, int index, const Type& type, Box* to) {

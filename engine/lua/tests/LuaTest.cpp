@@ -10,8 +10,8 @@ namespace shop {
 
 enum class Size { Small = 1, Large = 4 };
 RT_ENUM(Size, Small, Large)
-enum class Shelf { Low, Middle, High };
-RT_ENUM(Shelf, Low, Middle, High)
+enum class Shelf { Low = 1, Middle, High, Top };
+RT_ENUM(Shelf, Low, Middle, High, Top)
 
 struct Price {
   RT_RECORD(Price)
@@ -180,7 +180,7 @@ TEST_F(Lua, WhatAScriptGetsWrongIsAnErrorWithItsLine) {
       {"return rt.Vector3('x')", "ArgumentException: x takes a Single, not a string"},
       {"getmetatable(toy).__gc(toy)", "attempt to index a boolean value"},
       {"shop.Size.Small = 2", "NotSupportedException: the values of an enumeration are fixed"},
-      {"toy:Put(3)", "bad argument #1 to 'Put' (Shelf expected, got number)"},
+      {"toy:Put(5)", "bad argument #1 to 'Put' (Shelf expected, got number)"},
       {"getmetatable(shop).__index(5, 'Toy')", "attempt to index a boolean value"},
       // A table of a few items that seems to have billions.
       {"local text = {'return {1, 2, 3, 4'} for i = 1, 400 do text[#text + 1] = ', k' .. i .. ' = 1' end "
