@@ -139,9 +139,13 @@ TEST_F(KitchenTest, AMonkeyBreaksNothing) {
   auto pick = [&](int count) { return int(random() % count); };
   auto anywhere = [&] {
     const std::vector<Ref<SWEntity>> toys = GetEntities();
-    if (pick(3) > 0 && !toys.empty()) return ScreenOf(toys[pick(int(toys.size()))]);
-    // Below the buttons of the window.
-    return Vector2(float(pick(1280)), float(pick(600)));
+    const Vector3 places[] = {kJug, kSpout, kButton, kTapPlace, kHandle, kPad};
+    switch (pick(5)) {
+      case 0: return Vector2(float(pick(1280)), float(pick(600)));  // below the button that leads home
+      case 1:
+      case 2: return ScreenOf(places[pick(6)]);
+      default: return toys.empty() ? Vector2() : ScreenOf(toys[pick(int(toys.size()))]);
+    }
   };
 
   EnterKitchen();
@@ -189,6 +193,8 @@ TEST_F(KitchenTest, AMonkeyBreaksNothing) {
     if (const auto children = entity->GetEntityData()->GetChildren())
       for (const auto& [id, link] : *children) ++places[id];
     EXPECT_NE(OrEmpty(entity->GetEntityData()->GetCurrentState()), "Drag") << entity->GetEntityId();
+    const Vector2 seen = ScreenOf(entity);
+    EXPECT_TRUE(seen.x > 0 && seen.x < 1280 && seen.y > 0 && seen.y < 720) << entity->GetEntityId() << " is lost";
   }
   for (const Ref<SWEntity>& entity : rt::SceneManager::FindComponents<SWEntity>(true))
     EXPECT_EQ(places[entity->GetInstanceId()], 1) << entity->ToString();
