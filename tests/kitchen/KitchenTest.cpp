@@ -29,8 +29,8 @@ class KitchenTest : public RunningApp {
   ~KitchenTest() override {
     InputFeed::Reset();
     for (const std::string& error : log.Lines(rt::LogType::Error))
-      // The app looks for its debug console, which is not installed here.
-      EXPECT_TRUE(Holds(error, "debug-console")) << error;
+      // The app looks for its debug console, which is not installed here; and a blender at work lets nothing go.
+      EXPECT_TRUE(Holds(error, "debug-console") || Holds(error, "父实体拒绝了本次RemoveFromParent操作")) << error;
   }
 
   void EnterKitchen() {
@@ -170,6 +170,12 @@ TEST_F(KitchenTest, AMonkeyBreaksNothing) {
       rt::Application::SetPaused(true);
       loop.Step();
       rt::Application::SetPaused(false);
+    } else if (what < 60 && !isDown[0]) {
+      // What it does at random seldom comes to juice.
+      const std::vector<Ref<SWEntity>> toys = GetEntities();
+      if (!toys.empty()) Drag(ScreenOf(toys[pick(int(toys.size()))]), ScreenOf(pick(2) ? kJug : kSpout));
+      Tap(ScreenOf(kButton));
+      played += 1;
     } else if (!isDown[finger]) {
       InputFeed::TouchDown(finger, anywhere());
       isDown[finger] = true;
