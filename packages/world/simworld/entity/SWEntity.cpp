@@ -15,7 +15,8 @@ RT_CLASS(Kestrum::Nimbo::SimWorld::IPackedRecords);
 RT_CLASS(Kestrum::Nimbo::SimWorld::ISWBehavior);
 RT_CLASS(Kestrum::Nimbo::SimWorld::SWEntity,
          RT_BASES(Quillfox::ErrorCollectorOwner, Quillfox::IBlackboardContainer, Plainkit::IDestroyable,
-                  Kestrum::Nimbo::SimWorld::ISWBehavior, Kestrum::Nimbo::SimWorld::IPackedRecords, rt::ISaveCallbacks,
+                  Kestrum::Nimbo::SimWorld::ISWBehavior, Kestrum::Nimbo::SimWorld::IPackedRecords,
+                  Kestrum::Nimbo::SimWorld::Crafting::ICraftInputSource, rt::ISaveCallbacks,
                   Stowbin::SceneObjectFormatting::ILibraryStowbinable),
          AUTHORED(_instanceId), AUTHORED(_entityId), AUTHORED(_variantId), AUTHORED(_isStatic),
          AUTHORED(_customTimeZone), AUTHORED(_timeZoneMode), AUTHORED(_customLogicRegion), AUTHORED(_logicRegionMode),

@@ -6,6 +6,7 @@
 #include "scripting/quilox/core/TimeSession.h"
 #include "scripting/quilox/core/errors/ErrorCollectorOwner.h"
 #include "world/simworld/IPackedRecords.h"
+#include "world/simworld/crafting/ICraftInputSource.h"
 #include "world/simworld/entity/EntityConf.h"
 #include "world/simworld/entity/EntitySpawnOptions.h"
 
@@ -42,6 +43,7 @@ class SWEntity : public Quillfox::ErrorCollectorOwner,
                  public virtual Plainkit::IDestroyable,
                  public virtual ISWBehavior,
                  public virtual IPackedRecords,
+                 public virtual Crafting::ICraftInputSource,
                  public rt::ISaveCallbacks,
                  public Stowbin::SceneObjectFormatting::ILibraryStowbinable {
   RT_OBJECT(SWEntity)
@@ -63,6 +65,8 @@ class SWEntity : public Quillfox::ErrorCollectorOwner,
 
   rt::Ref<TimeZoneMember> GetTimeZone() override;
   rt::Ref<SWEntity> GetEntity() override { return this; }
+  // Crafts take an entity's own content.
+  rt::Ref<rt::Object> GetInput() override { return this; }
   // That of the properties.
   rt::Ref<Quillfox::Blackboard> GetBlackboard() const override;
   rt::Ref<Plainkit::SimpleEvent> GetOnDestroy() const override { return _onDestroyEvent; }
