@@ -19,6 +19,10 @@ bool EntityIdentityData::Matches(const rt::Ref<SWEntity>& entity) const {
          entity->GetVariantId() == OrEmpty(VariantId);
 }
 
+bool DataBagPointerData::Match(const SaveToDataBagConf& conf) const {
+  return DataBagId == conf.dataBagId && EnsureUniqueness == conf.ensureUniqueness;
+}
+
 std::string EntityParentRefInfo::ParentIdAsString() const {
   return std::string(SimWorldUtil::InstanceIdToSpan(parentId));
 }

@@ -29,6 +29,8 @@ struct DataBagPointerData {
   bool EnsureUniqueness = false;
   int32_t HashCode = 0;
   bool operator==(const DataBagPointerData&) const = default;
+  // Tells whether it is a pointer to the bag that the configuration names, and just as unique.
+  bool Match(const SaveToDataBagConf& conf) const;
 };
 
 // Run-time notes of an entity's data, never saved.
