@@ -1,3 +1,5 @@
+#include <thread>
+
 #include "engine/core/text/Text.h"
 #include "engine/files/Directory.h"
 #include "engine/files/File.h"
@@ -26,6 +28,17 @@ using Kestrum::Modules::Addressable::CatalogKit;
 using Lines = std::vector<std::string>;
 
 const std::string kModules = rt::Path::Combine(GetBuiltGames(), "../modules/visit-2d");
+
+// The crash log opens its file on a thread of its own, whenever it likes: of some looks the least counts.
+Remains LookAround() {
+  Remains least;
+  for (int i = 0; i < 10; ++i) {
+    std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    const Remains now;
+    if (now.objects + now.files < least.objects + least.files) least = now;
+  }
+  return least;
+}
 
 // An app that ships with the modules of modules/, on a phone with 2D and 3D games. The test plays the host app.
 class Visit2DTest : public testing::Test {
@@ -180,8 +193,8 @@ TEST_F(Visit2DTest, GamesOfBothKindsInTurnLeaveNothing) {
       Exit();
       log.Clear();
     }
-    if (first) ASSERT_EQ(Remains(), *first);
-    first = Remains();
+    if (first) ASSERT_EQ(LookAround(), *first);
+    first = LookAround();
   }
 }
 
@@ -192,7 +205,7 @@ TEST_F(Visit2DTest, AnExitInAnyFrameOfTheStartLeavesNothing) {
   };
   playOnce();
   playOnce();
-  const Remains clean;
+  const Remains clean = LookAround();
   bool hasLoaded = false;
   for (int frames = 0; !hasLoaded; ++frames) {
     SCOPED_TRACE(frames);
@@ -204,10 +217,10 @@ TEST_F(Visit2DTest, AnExitInAnyFrameOfTheStartLeavesNothing) {
     EXPECT_EQ(std::ranges::count(stage.GetHost().GetStatuses(), "404"), 0);
     EXPECT_EQ(log.Lines(rt::LogType::Exception), Lines{});
     EXPECT_EQ(Scene(), "__Empty__");
-    ASSERT_EQ(Remains(), clean);
+    ASSERT_EQ(LookAround(), clean);
   }
   playOnce();
-  EXPECT_EQ(Remains(), clean);
+  EXPECT_EQ(LookAround(), clean);
 }
 
 // The host sends "LoadGame" while another game runs.
@@ -219,8 +232,8 @@ TEST_F(Visit2DTest, TheHostGoesFromOneGameToTheNext) {
     EXPECT_EQ(stage.GetHost().GetStatuses(), (Lines{"1", "2", "14"}));
     Exit();
     EXPECT_EQ(log.Lines(rt::LogType::Exception), Lines{});
-    if (first) EXPECT_EQ(Remains(), *first);
-    first = Remains();
+    if (first) EXPECT_EQ(LookAround(), *first);
+    first = LookAround();
   }
 }
 
@@ -248,12 +261,12 @@ TEST_F(Visit2DTest, AScriptGoesToAnotherModuleAndTheHostMayExitMeanwhile) {
     log.Clear();
     ASSERT_TRUE(visit(60));
     EXPECT_EQ(log.Lines(rt::LogType::Error), Lines{}) << "the module's scripts were not found";
-    const Remains clean;
+    const Remains clean = LookAround();
     for (int frames = 0; !visit(frames); ++frames) {
       EXPECT_EQ(Scene(), "__Empty__") << frames;
       EXPECT_FALSE(LuaManager::HasInstance()) << frames;
       visit(60);
-      EXPECT_EQ(Remains(), clean) << frames;
+      EXPECT_EQ(LookAround(), clean) << frames;
     }
   }
 }
