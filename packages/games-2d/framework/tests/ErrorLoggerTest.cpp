@@ -12,11 +12,19 @@ namespace GameEngine::Framework::Scripts {
 namespace {
 
 struct ErrorLoggerTest : testing::Test {
-  // Ends the logger, and returns all that it has written.
+  // Ends the logger, and returns all that it has written. On a busy machine its thread goes on after Dispose.
   std::string TakeText() {
     logger->Dispose();
     std::string text;
-    for (const std::string& file : GetFiles()) text += rt::File::ReadAllText(file);
+    size_t files = 0;
+    for (int quiet = 0, looks = 0; quiet < 8 && looks < 600; ++looks) {
+      std::this_thread::sleep_for(std::chrono::milliseconds(50));
+      std::string now;
+      for (const std::string& file : GetFiles()) now += rt::File::ReadAllText(file);
+      quiet = now.empty() || now != text || GetFiles().size() != files ? 0 : quiet + 1;
+      text = std::move(now);
+      files = GetFiles().size();
+    }
     return text;
   }
   std::vector<std::string> GetFiles() const { return rt::Directory::GetFiles(ErrorLogger::GetLogDir(), "*.log"); }
