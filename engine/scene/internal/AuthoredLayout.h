@@ -23,7 +23,9 @@ struct AuthoredField {
   const Type* type;
   Storage storage;
   bool byReference;
+  uint8_t filler[6] = {};  // What lay here before could pass for a pointer into a game's code.
 };
+static_assert(sizeof(AuthoredField) == 24);
 
 // The authored fields of a class or record, those of its bases first. Worked out once for each type.
 class AuthoredLayout : public TypeNote {
