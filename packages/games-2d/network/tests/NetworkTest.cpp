@@ -134,9 +134,13 @@ TEST_F(NetworkTest, LongTextsSurviveTheSocket) {
   ASSERT_TRUE(Await([&] { return closed == 2; }));
   EXPECT_EQ(errors, "");
 
-  // One that is dropped while it connects, speaks or waits ends quietly.
+  // One that is told to close while it still connects opens all the same, and can be closed then. An attempt that was
+  // overtaken ends by itself.
   for (int frames : {0, 1, 5}) {
-    auto other = rt::New<Network::WebSocket>();
+    const auto other = rt::New<Network::WebSocket>();
+    bool isOpen = false, isClosed = false;
+    other->OnOpen = [&] { isOpen = true; };
+    other->OnClose = [&] { isClosed = true; };
     other->Open(url, {});
     other->Open(url, {});
     for (int i = 0; i < frames; ++i) {
@@ -145,6 +149,13 @@ TEST_F(NetworkTest, LongTextsSurviveTheSocket) {
     }
     other->SendWebSocketMessage("x");
     other->Close();
+    ASSERT_TRUE(Await([&] { return isOpen; }));
+    other->Close();
+    ASSERT_TRUE(Await([&] { return isClosed; }));
+  }
+  for (int i = 0; i < 40; ++i) {
+    std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    loop.Step(0);
   }
 }
 
