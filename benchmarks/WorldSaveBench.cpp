@@ -70,8 +70,15 @@ struct ToyRoom {
     rt::MainLoop::Reset();
     Begin();
     Open();
-    for (int i = 0; i < toys; ++i) SimWorldMan::GetEntitySpawner()->SpawnById("toy", "");
-    Drain();
+    for (int i = 0; i < toys; ++i) {
+      SimWorldMan::GetEntitySpawner()->SpawnById("toy", "");
+      // A world grows over many frames, in which its container is renewed when it becomes too small.
+      if (i % 100 == 0) rt::MainLoop::RunFrame();
+    }
+    for (int i = 0; i < 5; ++i) {
+      Drain();
+      rt::MainLoop::RunFrame();
+    }
   }
   ~ToyRoom() {
     End();
