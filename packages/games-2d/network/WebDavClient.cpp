@@ -76,16 +76,6 @@ std::string GetAuth(const std::string& username, const std::string& password) {
   return "Basic " + rt::ToBase64(username + ":" + password);
 }
 
-std::string GetText(const std::exception_ptr& error) {
-  try {
-    std::rethrow_exception(error);
-  } catch (const rt::Exception& e) {
-    return e.ToString();
-  } catch (const std::exception& e) {
-    return e.what();
-  }
-}
-
 // Runs an operation whose errors are logged and become its result.
 rt::Task<Result> Catch(rt::Task<Result> operation) {
   std::exception_ptr error;
@@ -94,7 +84,7 @@ rt::Task<Result> Catch(rt::Task<Result> operation) {
   } catch (...) {
     error = std::current_exception();
   }
-  const std::string text = GetText(error);
+  const std::string text = rt::ToText(error);
   rt::LogError(text);
   co_return Result::Failed(text);
 }
@@ -122,7 +112,7 @@ rt::Task<bool> MakeOne(std::string url, std::string authorization) {
   } catch (...) {
     error = std::current_exception();
   }
-  rt::LogError(GetText(error));
+  rt::LogError(rt::ToText(error));
   co_return false;
 }
 

@@ -145,14 +145,7 @@ void WebSocket::Leave() {
 }
 
 void WebSocket::Report(const std::exception_ptr& error) {
-  std::string text = "unknown error";
-  try {
-    std::rethrow_exception(error);
-  } catch (const std::exception& e) {
-    text = e.what();
-  } catch (...) {
-  }
-  if (OnError) rt::Guarded([&] { OnError(text); });
+  if (OnError) rt::Guarded([&] { OnError(rt::MessageOf(error)); });
 }
 
 }  // namespace Kestrum::Modules::Network
