@@ -111,6 +111,50 @@ TEST_F(ShapesTest, AContainerWhoseOutlineRepeatsPointsStaysAtRest) {
   for (size_t i = 0; i < ring.size(); ++i) EXPECT_LT(Distance(ring[i].trs->GetPosition(), outline[i]), 0.02f) << i;
 }
 
+TEST_F(ShapesTest, AFinelyDividedContainerYieldsToABallAndComesToRest) {
+  struct {
+    int anchors;
+    float radius;
+    int samples;
+  } const shapes[] = {{6, 1, 4},     {6, 4, 4},  {12, 2, 3},    {16, 4, 3},
+                      {24, 0.5f, 0}, {24, 2, 1}, {36, 0.5f, 2}, {36, 4, 1}};
+  for (auto [anchors, radius, samples] : shapes) {
+    SCOPED_TRACE(fmt::format("{} anchors, radius {}, {} samples", anchors, radius, samples));
+    std::vector<Vector3> outline;
+    std::vector<FlexContainerSimulator::Config> ring;
+    for (int i = 0; i < anchors; ++i) {
+      const float angle = i * 2 * rt::kPi / anchors;
+      outline.push_back({radius * std::cos(angle), radius * std::sin(angle), 0});
+      ring.push_back({At(outline[i]), 1, 1});
+    }
+    auto farthest = [&] {
+      float distance = 0;
+      for (int i = 0; i < anchors; ++i) {
+        const float moved = Distance(ring[i].trs->GetPosition(), outline[i]);
+        distance = std::isfinite(moved) ? std::max(distance, moved) : INFINITY;
+      }
+      return distance / radius;
+    };
+    auto ball = At({})->GetSceneObject()->AddComponent<rt::CircleCollider2D>();
+    ball->radius = 0.4f * radius;
+    FlexContainerSimulator bag(ring, {ball});
+    bag.Intialize(samples, nullptr);
+    WaitForWorkers();
+    bag.Simulate(5);
+    EXPECT_LT(farthest(), 0.01f) << "nothing presses on it";
+    for (int frame = 0; frame < 60; ++frame) {
+      ball->GetTransform()->SetPosition({0.7f * radius * float(frame) / 60, 0, 0});
+      bag.Simulate(1.0f / 60);
+    }
+    bag.Simulate(2);
+    EXPECT_GT(farthest(), 0.02f);
+    EXPECT_LT(farthest(), 0.3f);
+    ball->DestroyImmediate();
+    bag.Simulate(5);
+    EXPECT_LT(farthest(), 0.02f);
+  }
+}
+
 TEST_F(ShapesTest, ATailTrailsBehindItsObjectAndFindsItsShapeAgain) {
   auto line = AddLine({-1, 2, 0});
   auto tail = line->GetSceneObject()->AddComponent<LineRendererTrailExpansion>();

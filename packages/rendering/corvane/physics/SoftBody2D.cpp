@@ -55,6 +55,10 @@ void SoftBody2D::Setup() {
   m_EdgeDeltas = {edges.GetLength(), kPersistent};
   m_AreaDeltas = {indices.GetLength(), kPersistent};
   m_SumArea = {1, kPersistent};
+  m_BearablePart = {1, kPersistent};
+  m_Response = {count, kPersistent};
+  m_StiffestMotion = {count, kPersistent};
+  for (int i = 0; i < count; ++i) m_StiffestMotion[i] = {float(i * 7 % 13 - 6), float(i * 5 % 11 - 5)};
 }
 
 // Each job has its own copy of the body, so the coefficients are those of this moment.
@@ -67,7 +71,8 @@ rt::JobHandle SoftBody2D::Solve(float deltaTime, const rt::JobHandle& dependency
   auto summed = rt::Schedule([*this] { ComputeArea(); }, prepared);
   auto areasSolved =
       Core::ScheduleParallel([*this, deltaTime](int t) { SolveArea(t, deltaTime); }, areas.GetLength(), summed);
-  return rt::Schedule([*this] { EndSolve(); }, rt::JobHandle::Combine(edgesSolved, areasSolved));
+  auto limited = rt::Schedule([*this, deltaTime] { LimitCorrections(deltaTime); }, prepared);
+  return rt::Schedule([*this] { EndSolve(); }, rt::JobHandle::Combine(edgesSolved, areasSolved, limited));
 }
 
 void SoftBody2D::Prepare(int i, float deltaTime) const {
@@ -99,9 +104,59 @@ void SoftBody2D::SolveArea(int t, float deltaTime) const {
   for (int k = 0; k < 3; ++k) m_AreaDeltas[3 * t + k] = after[k] - before[k];
 }
 
+// Every edge and triangle corrects its corners as if it were alone. Where many meet, the sum overshoots, and when it
+// does so by more than the damping takes away, each step swings wider than the last. The overshoot is the largest
+// eigenvalue of the corrections around the shape at rest. Power iteration finds it, and a step refines the last result.
+void SoftBody2D::LimitCorrections(float deltaTime) const {
+  constexpr int kFirstRounds = 30;
+  constexpr float kMargin = 0.85f;  // The body is a little stiffer while it is out of shape.
+  const float perStep = 1 / (deltaTime * deltaTime);
+  const auto& motion = m_StiffestMotion;
+  const auto& weight = m_CurrentWeights;
+  float stiffness = 0;
+  for (int round = m_BearablePart[0] > 0 ? 1 : kFirstRounds; round > 0; --round) {
+    std::ranges::fill(m_Response, rt::Vector2());
+    for (int e = 0; e < edgeLengths.GetLength(); ++e) {
+      const int a = edges[2 * e], b = edges[2 * e + 1];
+      const float sum = weight[a] + weight[b] + edgeCompilance * perStep;
+      if (!(edgeLengths[e] > 0 && sum > 0)) continue;
+      const rt::Vector2 along = (originVertices[a] - originVertices[b]) / edgeLengths[e];
+      const rt::Vector2 change = along * (Dot(motion[a] - motion[b], along) / sum);
+      m_Response[a] += change * weight[a];
+      m_Response[b] -= change * weight[b];
+    }
+    for (int t = 0; t < areas.GetLength(); ++t) {
+      const int* corners = &indices[3 * t];
+      rt::Vector2 gradients[3];
+      float sum = areaCompilance * perStep, change = 0;
+      for (int k = 0; k < 3; ++k) {
+        const rt::Vector2 opposite = originVertices[corners[(k + 2) % 3]] - originVertices[corners[(k + 1) % 3]];
+        gradients[k] = rt::Vector2{-opposite.y, opposite.x} * 0.5f;
+        sum += weight[corners[k]] * gradients[k].SqrMagnitude();
+        change += Dot(motion[corners[k]], gradients[k]);
+      }
+      if (!(sum > 0)) continue;
+      for (int k = 0; k < 3; ++k) m_Response[corners[k]] += gradients[k] * (change / sum * weight[corners[k]]);
+    }
+    float before = 0, after = 0;
+    for (int i = 0; i < weight.GetLength(); ++i) {
+      if (!(weight[i] > 0)) continue;
+      before += motion[i].SqrMagnitude() / weight[i];
+      after += m_Response[i].SqrMagnitude() / weight[i];
+    }
+    if (!(after > 0)) break;  // Nothing is free to move.
+    stiffness = std::sqrt(after / before);
+    for (int i = 0; i < weight.GetLength(); ++i) motion[i] = m_Response[i] / std::sqrt(after);
+  }
+  const float pullToOrigin = 1 / (1 + originCompilance * perStep);
+  const float bearable = kMargin * (4 - 2 * rt::Clamp01(damping) - pullToOrigin);
+  m_BearablePart[0] = stiffness > bearable ? bearable / stiffness : 1;
+}
+
 void SoftBody2D::EndSolve() const {
-  for (int k = 0; k < edges.GetLength(); ++k) velocities[edges[k]] += m_EdgeDeltas[k];
-  for (int k = 0; k < indices.GetLength(); ++k) velocities[indices[k]] += m_AreaDeltas[k];
+  const float part = m_BearablePart[0];
+  for (int k = 0; k < edges.GetLength(); ++k) velocities[edges[k]] += m_EdgeDeltas[k] * part;
+  for (int k = 0; k < indices.GetLength(); ++k) velocities[indices[k]] += m_AreaDeltas[k] * part;
 }
 
 rt::JobHandle SoftBody2D::Apply(float deltaTime, const rt::JobHandle& dependency) const {
@@ -116,7 +171,8 @@ rt::JobHandle SoftBody2D::Apply(float deltaTime, const rt::JobHandle& dependency
 
 void SoftBody2D::ReleaseDerived() {
   NativeArrayExtension::Release(vertices, velocities, dynamics, edges, areas, edgeLengths, weights, dynamicWeights,
-                                m_EdgeDeltas, m_AreaDeltas, m_SumArea, m_CurrentWeights);
+                                m_EdgeDeltas, m_AreaDeltas, m_SumArea, m_CurrentWeights, m_StiffestMotion, m_Response,
+                                m_BearablePart);
 }
 
 void SoftBody2D::Dispose() {

@@ -6,7 +6,8 @@
 namespace Corvane::Physics {
 
 // Triangles that try to keep their places, edges and areas. A step is a chain of jobs, into which the caller can put
-// its own. Copies share the arrays, and exactly one of them is disposed.
+// its own. Copies share the arrays, and exactly one of them is disposed. A body that is too fine and stiff for the
+// length of a step becomes a little softer than its settings say; otherwise it would fly apart.
 //
 //   body.Apply(dt, ScheduleCollisions(body.velocities, body.Solve(dt))).Complete();
 class SoftBody2D {
@@ -37,10 +38,15 @@ class SoftBody2D {
   void SolveEdge(int edge, float deltaTime) const;
   void ComputeArea() const;
   void SolveArea(int triangle, float deltaTime) const;
+  void LimitCorrections(float deltaTime) const;
   void EndSolve() const;
 
   rt::NativeArray<rt::Vector2> m_EdgeDeltas, m_AreaDeltas;
   rt::NativeArray<float> m_SumArea, m_CurrentWeights;
+  // The motion against which edges and areas are stiffest, what they make of it, and the part of their corrections
+  // that a step can bear.
+  rt::NativeArray<rt::Vector2> m_StiffestMotion, m_Response;
+  rt::NativeArray<float> m_BearablePart;
   float m_OriginSumArea = 0;
 };
 
