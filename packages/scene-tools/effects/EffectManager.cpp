@@ -17,6 +17,7 @@ using rt::ParticleStopBehavior;
 using rt::Ref;
 using rt::SceneObject;
 
+constexpr const char* kLoadFailed = "加载特效失败：";
 constexpr const char* kPreloadFailed = "预加载特效资源失败：";
 
 Ref<ZQV::Res::IResourceManager> resources;
@@ -145,7 +146,7 @@ Ref<rt::Transform> EffectManager::DoLoad(const std::string& address, const Ref<r
                                          bool isSyncLayer, bool active) {
   if (!CanLoad(address)) return nullptr;
   Info("Load Res: ", address);
-  Ref<SceneObject> original = LoadTemplate(address, kEffectLoadFailed);
+  Ref<SceneObject> original = LoadTemplate(address, kLoadFailed);
   if (!original) return nullptr;
   Info("Load Instantiate: ", address);
   Ref<SceneObject> instance = Spawn(original, ancestor, isSyncLayer);
@@ -162,7 +163,7 @@ rt::Task<Ref<rt::Transform>> EffectManager::DoLoadAsync(std::string address, Ref
     original = co_await LoadEffectTemplateAsync(resources, address, token);
   }
   if (!original || token.IsCancelled() || (!ancestor && !ancestor.IsNull())) {
-    Error(kEffectLoadFailed + address);
+    Error(kLoadFailed + address);
     co_return nullptr;
   }
   Info("LoadAsync Instantiate: ", address);
@@ -173,7 +174,7 @@ rt::Task<Ref<rt::Transform>> EffectManager::DoLoadAsync(std::string address, Ref
 
 Ref<SceneObject> EffectManager::LoadIdentity(const std::string& address, const Ref<rt::Transform>& ancestor,
                                              bool isSyncLayer) {
-  Ref<SceneObject> original = CanLoad(address) ? LoadTemplate(address, kEffectLoadFailed) : nullptr;
+  Ref<SceneObject> original = CanLoad(address) ? LoadTemplate(address, kLoadFailed) : nullptr;
   if (!original) return nullptr;
   Info("LoadIdentity ", address);
   return Spawn(original, ancestor, isSyncLayer);

@@ -19,6 +19,8 @@ namespace {
 using rt::Ref;
 using rt::SceneObject;
 
+constexpr const char* kLoadFailed = "特效加载失败：";
+
 Ref<ZQV::Res::IResourceManager> defaultRes;
 const rt::StateReset reset([] { defaultRes = nullptr; });
 
@@ -157,7 +159,7 @@ Ref<SceneObject> EffectPlayer::LoadClip(const EffectClip& clip, Goal goal) {
     GetLogger().Info(fmt::format("特效加载: {0} isInstantiate: {1}, isActive: {2}", address, FlagText(spawns),
                                  FlagText(spawns && !clip.GetDisableAfterInstantiate())));
   else
-    GetLogger().Error(kEffectLoadFailed + address);
+    GetLogger().Error(kLoadFailed + address);
   return original;
 }
 
@@ -167,7 +169,7 @@ rt::Task<Ref<SceneObject>> EffectPlayer::LoadClipAsync(Ref<EffectClip> clip) {
   Ref<SceneObject> original = co_await LoadEffectTemplateAsync(_res, address, _token);
   if (IsEnded(*clip)) co_return nullptr;
   if (original && !_token.IsCancelled()) co_return original;
-  GetLogger().Error(kEffectLoadFailed + address);
+  GetLogger().Error(kLoadFailed + address);
   co_return nullptr;
 }
 

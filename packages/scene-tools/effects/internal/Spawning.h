@@ -5,8 +5,6 @@
 // What the effect manager and the effect player do alike.
 namespace App::Main {
 
-inline constexpr const char* kEffectLoadFailed = "特效加载失败：";
-
 // These give none for what is not loaded. A cancelled load is written to the plain log and gives none too.
 rt::Ref<rt::SceneObject> LoadEffectTemplate(ZQV::Res::IResourceManager& res, const std::string& address);
 rt::Task<rt::Ref<rt::SceneObject>> LoadEffectTemplateAsync(rt::Ref<ZQV::Res::IResourceManager> res, std::string address,

@@ -223,8 +223,8 @@ TEST_F(EffectsTest, LoadsThatFailSayWhyAndSpawnNothing) {
   EXPECT_FALSE(rt::SceneManager::FindComponent<EffectIdentity>(true));
   EffectManager::ClearEverything();
   EXPECT_FALSE(EffectManager::Load("late", nullptr));
-  for (const char* line : {"无效的Addressable路径", "特效加载失败：early", "预加载特效资源失败：missing",
-                           "特效加载失败：fx/spark.template", "未被初始化，加载失败：late"})
+  for (const char* line : {"无效的Addressable路径", "加载特效失败：early", "预加载特效资源失败：missing",
+                           "加载特效失败：fx/spark.template", "未被初始化，加载失败：late"})
     EXPECT_TRUE(log.Contains(line)) << line;
 }
 
