@@ -146,11 +146,19 @@ void Script::PaintShape(rt::Image& image, const Shape& shape, float progress) {
   const float way = progress * float(last);
   const Vector2 from = shape.places[size_t(way)], to = shape.places[std::min(size_t(way) + 1, last)];
   const Vector2 corner = from + (to - from) * (way - std::floor(way)) - shape.size / 2, end = corner + shape.size;
+  // Four points of each pixel are looked at, so that edges come out smooth.
+  constexpr Vector2 kPoints[] = {{0.25f, 0.25f}, {0.75f, 0.25f}, {0.25f, 0.75f}, {0.75f, 0.75f}};
   for (int y = std::max(int(corner.y), 0); y < image.height && float(y) < end.y; ++y) {
     for (int x = std::max(int(corner.x), 0); x < image.width && float(x) < end.x; ++x) {
-      const Vector2 at{(float(x) + 0.5f - corner.x) / shape.size.x, (float(y) + 0.5f - corner.y) / shape.size.y};
       Color32& pixel = image.pixels[size_t(y) * image.width + x];
-      if (at.x >= 0 && at.x < 1 && at.y >= 0 && at.y < 1) pixel = Over(shape.colorAt(at), pixel);
+      int sum[4] = {2, 2, 2, 2};  // rounds
+      for (const Vector2 point : kPoints) {
+        const Vector2 at{(float(x) + point.x - corner.x) / shape.size.x, (float(y) + point.y - corner.y) / shape.size.y};
+        const bool isInside = at.x >= 0 && at.x < 1 && at.y >= 0 && at.y < 1;
+        const Color32 color = isInside ? Over(shape.colorAt(at), pixel) : pixel;
+        sum[0] += color.r, sum[1] += color.g, sum[2] += color.b, sum[3] += color.a;
+      }
+      pixel = {uint8_t(sum[0] / 4), uint8_t(sum[1] / 4), uint8_t(sum[2] / 4), uint8_t(sum[3] / 4)};
     }
   }
 }
