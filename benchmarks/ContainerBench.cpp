@@ -1,6 +1,7 @@
 #include <benchmark/benchmark.h>
 #include <sqlite3.h>
 
+#include "benchmarks/Comparisons.h"
 #include "engine/files/Directory.h"
 #include "engine/files/FileStream.h"
 #include "saving/simfs/Filebase.h"
@@ -122,5 +123,10 @@ void SaveReadByName(benchmark::State& state) {
 }
 BENCHMARK(SaveReadByName<Container>);
 BENCHMARK(SaveReadByName<Sqlite>);
+
+const Comparisons comparisons{
+    {"a small record committed to the disk", "SaveCommitOne<Container>", "SQLite", "SaveCommitOne<Sqlite>", 1},
+    {"a small record read by its name", "SaveReadByName<Container>", "SQLite", "SaveReadByName<Sqlite>", 1},
+};
 
 }  // namespace

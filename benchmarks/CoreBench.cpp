@@ -1,6 +1,7 @@
 #include <functional>
 
 #include "benchmarks/Allocations.h"
+#include "benchmarks/Comparisons.h"
 #include "engine/core/Describe.h"
 #include "engine/core/Event.h"
 
@@ -89,5 +90,9 @@ void ReadFieldThroughDescriptor(benchmark::State& state) {
   for (auto _ : state) benchmark::DoNotOptimize(field->Get(listener.Get()).Get<float>());
 }
 BENCHMARK(ReadFieldThroughDescriptor);
+
+const Comparisons comparisons{
+    {"an event to ten weak listeners", "RaiseEventToWeakListeners", "ten functions", "RaiseVectorOfFunctions", 2.5},
+};
 
 }  // namespace

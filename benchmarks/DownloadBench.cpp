@@ -3,6 +3,7 @@
 
 #include <random>
 
+#include "benchmarks/Comparisons.h"
 #include "engine/core/Log.h"
 #include "engine/crypto/Hash.h"
 #include "engine/files/Directory.h"
@@ -205,5 +206,10 @@ void DownloadOverABadNetwork(benchmark::State& state) {
   }
 }
 BENCHMARK(DownloadOverABadNetwork)->UseRealTime()->Iterations(3)->Unit(benchmark::kMillisecond);
+
+const Comparisons comparisons{
+    {"a download of 100 MB with its checksum", "DownloadToDisk/md5:1/parts:3", "curl", "CurlToDisk/md5:1", 1.1},
+    {"the older downloader on a slow line", "OlderDownloadOverASlowLine/md5:0", "curl", "CurlOverASlowLine/md5:0", 1.1},
+};
 
 }  // namespace

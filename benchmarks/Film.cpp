@@ -2,6 +2,7 @@
 
 #include <filesystem>
 
+#include "benchmarks/Comparisons.h"
 #include "engine/device/Screen.h"
 #include "engine/graphics/GraphicsDevice.h"
 #include "engine/graphics/Texture2D.h"
@@ -91,5 +92,9 @@ void ShowFilmWithAPlayer(benchmark::State& state) {
   rt::MainLoop::Reset();
 }
 BENCHMARK(ShowFilmWithAPlayer)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime();
+
+const Comparisons comparisons{
+    {"a film's frame shown", "ShowFilmWithAPlayer", "FFmpeg and the device alone", "ShowFilmWithFFmpeg", 1.2},
+};
 
 }  // namespace

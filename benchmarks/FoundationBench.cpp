@@ -1,6 +1,7 @@
 #include <benchmark/benchmark.h>
 
 #include "benchmarks/Allocations.h"
+#include "benchmarks/Comparisons.h"
 #include "foundation/plainkit/Destroyable.h"
 
 // A simple event beside the least that can call ten listeners.
@@ -55,5 +56,11 @@ void JoinAndLeaveSimpleEvent(benchmark::State& state) {
   state.SetItemsProcessed(state.iterations() * state.range(0));
 }
 BENCHMARK(JoinAndLeaveSimpleEvent)->Arg(100)->Arg(8000);
+
+const Comparisons comparisons{
+    {"a simple event to ten listeners", "TriggerSimpleEvent", "ten functions", "CallTenFunctions", 1.5},
+    {"a simple event to ten owners' listeners", "TriggerSimpleEventOfTenOwners", "ten functions", "CallTenFunctions",
+     2.5},
+};
 
 }  // namespace

@@ -1,6 +1,8 @@
 #include <benchmark/benchmark.h>
 
 #include <chrono>
+
+#include "benchmarks/Comparisons.h"
 #include "engine/core/Log.h"
 #include "engine/crypto/Hash.h"
 #include "engine/device/Application.h"
@@ -247,6 +249,7 @@ void CheckLargeFiles(benchmark::State& state) {
     if (check->GetException()) return state.SkipWithError(rt::ToText(check->GetException()).c_str());
   }
   state.counters["longest frame, ms"] = longest.count();
+  state.counters["wanted, ms"] = 33;
 }
 BENCHMARK(CheckLargeFiles)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(1);
 
@@ -258,5 +261,12 @@ void CheckLargeFilesMd5sum(benchmark::State& state) {
       state.SkipWithError("md5sum has failed");
 }
 BENCHMARK(CheckLargeFilesMd5sum)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(1);
+
+const Comparisons comparisons{
+    {"an applet of 2,000 files unpacked", "UnpackApplet", "unzip", "Unzip", 1},
+    {"a 2D game of 2,000 files unpacked", "Unpack2DSubApp", "unzip", "Unzip", 1.3},
+    {"2 GB of installed files checked", "CheckLargeFiles", "md5sum", "CheckLargeFilesMd5sum", 1.2},
+    {"the longest frame meanwhile", "CheckLargeFiles:longest frame, ms", "33 ms", "CheckLargeFiles:wanted, ms", 1},
+};
 
 }  // namespace

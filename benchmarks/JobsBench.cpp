@@ -3,6 +3,7 @@
 #include <tbb/blocked_range.h>
 #include <tbb/parallel_reduce.h>
 
+#include "benchmarks/Comparisons.h"
 #include "rendering/corvane/core/ArrayJobs.h"
 
 namespace {
@@ -35,5 +36,9 @@ void Bounds2D_OneTbb(benchmark::State& state) {
     benchmark::DoNotOptimize(tbb::parallel_reduce(Range(points.begin(), points.end()), nothing, bound, unite));
 }
 BENCHMARK(Bounds2D_OneTbb)->UseRealTime()->MeasureProcessCPUTime();
+
+const Comparisons comparisons{
+    {"the bounds of a million points", "Bounds2D_Jobs", "oneTBB", "Bounds2D_OneTbb", 1.2},
+};
 
 }  // namespace

@@ -5,6 +5,7 @@
 
 #include <nlohmann/json.hpp>
 
+#include "benchmarks/Comparisons.h"
 #include "engine/core/Describe.h"
 #include "engine/text/Json.h"
 #include "foundation/ksjson/KSJson.h"
@@ -189,6 +190,13 @@ BENCHMARK(JsonWriteRecords_KSJson)->Unit(benchmark::kMillisecond);
 BENCHMARK(JsonWriteRecords_Engine)->Unit(benchmark::kMillisecond);
 BENCHMARK(JsonWriteRecords_RapidJson)->Unit(benchmark::kMillisecond);
 BENCHMARK(JsonWriteRecords_Nlohmann)->Unit(benchmark::kMillisecond);
+
+const Comparisons comparisons{
+    {"a JSON document read", "JsonReadDocument_KSJson", "RapidJSON", "JsonReadDocument_RapidJson", 1.2},
+    {"a JSON document written", "JsonWriteDocument_KSJson", "RapidJSON", "JsonWriteDocument_RapidJson", 1.2},
+    {"records read from JSON", "JsonReadRecords_KSJson", "RapidJSON", "JsonReadRecords_RapidJson", 1.2},
+    {"records written as JSON", "JsonWriteRecords_KSJson", "RapidJSON", "JsonWriteRecords_RapidJson", 1.2},
+};
 
 }  // namespace json_bench
 

@@ -1,6 +1,7 @@
 #include <benchmark/benchmark.h>
 #include <lua.hpp>
 
+#include "benchmarks/Comparisons.h"
 #include "engine/lua/LuaEnvironment.h"
 #include "engine/lua/LuaExport.h"
 #include "engine/scene/SceneManager.h"
@@ -162,5 +163,13 @@ BENCHMARK_CAPTURE(RunOurs, JsonEncode, kEncode.c_str(), 1);
 BENCHMARK_CAPTURE(RunPlain, JsonEncodeByLuaCjson, kEncode.c_str(), 1);
 BENCHMARK_CAPTURE(RunOurs, JsonDecode, kDecode.c_str(), 1);
 BENCHMARK_CAPTURE(RunPlain, JsonDecodeByLuaCjson, kDecode.c_str(), 1);
+
+const Comparisons comparisons{
+    {"a method called from Lua", "RunOurs/LuaMethod", "bound by hand", "RunPlain/LuaMethodByHand", 2},
+    {"a property read from Lua", "RunOurs/LuaProperty", "bound by hand", "RunPlain/LuaPropertyByHand", 2},
+    {"a frame of 1,000 Lua components", "LuaComponents", "their functions called by hand", "LuaFunctionsDirectly", 2},
+    {"JSON written in Lua", "RunOurs/JsonEncode", "lua-cjson", "RunPlain/JsonEncodeByLuaCjson", 1.2},
+    {"JSON read in Lua", "RunOurs/JsonDecode", "lua-cjson", "RunPlain/JsonDecodeByLuaCjson", 1.2},
+};
 
 }  // namespace

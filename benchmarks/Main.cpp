@@ -4,6 +4,8 @@
 #include <new>
 
 #include "benchmarks/Allocations.h"
+#include "benchmarks/Comparisons.h"
+#include "benchmarks/FreshProcess.h"
 
 static thread_local int64_t allocationCount = 0;
 
@@ -30,6 +32,7 @@ int main(int argc, char** argv) {
   mallopt(M_MMAP_THRESHOLD, 1 << 30);
   mallopt(M_TRIM_THRESHOLD, 1 << 30);
   mallopt(M_TOP_PAD, 32 << 20);
+  if (FreshProcess::Enter(argc, argv)) return 0;
   benchmark::Initialize(&argc, argv);
-  benchmark::RunSpecifiedBenchmarks();
+  Comparisons::Run();
 }

@@ -1,4 +1,5 @@
 #include "benchmarks/Allocations.h"
+#include "benchmarks/Comparisons.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/tasks/MainLoop.h"
 #include "engine/tween/Tweens.h"
@@ -46,5 +47,10 @@ void MotionFrame_Instructions(benchmark::State& state) {
   });
 }
 BENCHMARK(MotionFrame_Instructions)->Unit(benchmark::kMicrosecond);
+
+const Comparisons comparisons{
+    {"a frame of 10,000 motion instructions", "MotionFrame_Instructions", "the engine's tweens", "MotionFrame_Tweens",
+     4},
+};
 
 }  // namespace

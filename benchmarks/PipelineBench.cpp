@@ -1,5 +1,6 @@
 #include <benchmark/benchmark.h>
 
+#include "benchmarks/Comparisons.h"
 #include "engine/graphics/GraphicsDevice.h"
 #include "engine/graphics/MeshShapes.h"
 #include "engine/render/MeshRenderer.h"
@@ -89,12 +90,11 @@ BENCHMARK_CAPTURE(PipelineFrame, DeviceAlone, true)
 void PipelineManyLights(benchmark::State& state, const char* culling) {
   Scene scene(0);
   while (!rt::Light::GetActive().empty()) rt::DestroyImmediate(rt::Light::GetActive()[0]->GetSceneObject());
-  const std::string text = fmt::format(
-      "Marpin.Rendering.MarpinRenderPipelineGlobalSettings Settings\n  m_LightCulling: {}\n",
-      culling);
-  rt::RenderLoop::SetGlobalSettings(MarpinRenderPipeline::StaticType(),
-                                    rt::Cast<MarpinRenderPipelineGlobalSettings>(
-                                        rt::DataAsset::Load(rt::ContentText(text, "settings"), nullptr)));
+  const std::string text =
+      fmt::format("Marpin.Rendering.MarpinRenderPipelineGlobalSettings Settings\n  m_LightCulling: {}\n", culling);
+  rt::RenderLoop::SetGlobalSettings(
+      MarpinRenderPipeline::StaticType(),
+      rt::Cast<MarpinRenderPipelineGlobalSettings>(rt::DataAsset::Load(rt::ContentText(text, "settings"), nullptr)));
   scene.camera->GetTransform()->SetPositionAndRotation({0, 10, 0}, rt::Quaternion::Euler({90, 0, 0}));
   auto floor = rt::New<rt::SceneObject>("floor");
   floor->GetTransform()->SetLocalScale({40, 0.1f, 40});
@@ -121,6 +121,15 @@ BENCHMARK_CAPTURE(PipelineManyLights, PerObject, "PerObject")
     ->Unit(benchmark::kMillisecond)
     ->MeasureProcessCPUTime()
     ->UseRealTime();
+
+const Comparisons comparisons{
+    {"10,000 objects culled and recorded", "PipelineCullAndRecord/10000", "1,000 objects", "PipelineCullAndRecord/1000",
+     12},
+    {"a whole frame of 200 objects", "PipelineFrame/Whole", "the device's share alone", "PipelineFrame/DeviceAlone",
+     1.1},
+    {"32 lamps over a floor, culled for each tile", "PipelineManyLights/PerTile", "culled for each object",
+     "PipelineManyLights/PerObject", 1},
+};
 
 }  // namespace
 }  // namespace Marpin::Rendering

@@ -4,6 +4,7 @@
 #include <msgpack.hpp>
 
 #include "benchmarks/Allocations.h"
+#include "benchmarks/Comparisons.h"
 #include "saving/stowbin-hybrid/Marks.h"
 #include "saving/stowbin-hybrid/StowbinSerializer.h"
 
@@ -121,5 +122,10 @@ void ReadRecordMsgpack(benchmark::State& state) {
   }
 }
 BENCHMARK(ReadRecordMsgpack);
+
+const Comparisons comparisons{
+    {"a record written", "WriteRecord", "msgpack-cxx", "WriteRecordMsgpack", 1.5},
+    {"a record read", "ReadRecord", "msgpack-cxx", "ReadRecordMsgpack", 1.5},
+};
 
 }  // namespace record_bench

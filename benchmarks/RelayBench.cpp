@@ -1,6 +1,7 @@
 #include <functional>
 
 #include "benchmarks/Allocations.h"
+#include "benchmarks/Comparisons.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/ui/events/Handlers.h"
 #include "scene-tools/mono-events/UI_Extensions.h"
@@ -44,5 +45,11 @@ void RelayTenListeners_StdFunction(benchmark::State& state) {
   benchmark::DoNotOptimize(sums);
 }
 BENCHMARK(RelayTenListeners_StdFunction);
+
+const Comparisons comparisons{
+    {"an event relayed to ten listeners", "RelayTenListeners/0", "ten functions", "RelayTenListeners_StdFunction", 2},
+    {"the same with tokens that can be cancelled", "RelayTenListeners/1", "ten functions",
+     "RelayTenListeners_StdFunction", 2},
+};
 
 }  // namespace

@@ -1,4 +1,5 @@
 #include "benchmarks/Allocations.h"
+#include "benchmarks/Comparisons.h"
 #include "engine/core/Describe.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/scene/content/Copy.h"
@@ -133,5 +134,10 @@ void LoadScene(benchmark::State& state) {
   }
 }
 BENCHMARK(LoadScene)->Unit(benchmark::kMillisecond);
+
+const Comparisons comparisons{
+    {"10,000 scene objects made and destroyed", "MakeAndDestroySceneObjects", "as many plain ones of their size",
+     "MakeAndDeletePlainObjects", 5},
+};
 
 }  // namespace

@@ -8,6 +8,7 @@
 #include <memory_resource>
 
 #include "benchmarks/Allocations.h"
+#include "benchmarks/Comparisons.h"
 #include "engine/core/Describe.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/tasks/MainLoop.h"
@@ -104,6 +105,11 @@ void ScriptFrame_LuaCoroutines(benchmark::State& state) {
   LUA(lua_close)(lua);
 }
 BENCHMARK(ScriptFrame_LuaCoroutines)->Unit(benchmark::kMicrosecond);
+
+const Comparisons comparisons{
+    {"a frame of 10,000 logic units", "ScriptFrame_LogicUnits", "10,000 Lua coroutines", "ScriptFrame_LuaCoroutines",
+     1 / 3.0},
+};
 
 }  // namespace script_bench
 

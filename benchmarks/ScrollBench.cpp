@@ -1,4 +1,5 @@
 #include "benchmarks/Allocations.h"
+#include "benchmarks/Comparisons.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/tasks/MainLoop.h"
 #include "scene-tools/scroll-panel/ScrollControllers.h"
@@ -43,5 +44,9 @@ void ScrollListFrame(benchmark::State& state) {
   rt::SceneManager::Reset();
 }
 BENCHMARK(ScrollListFrame)->Arg(100)->Arg(100000)->Unit(benchmark::kMicrosecond);
+
+const Comparisons comparisons{
+    {"a moving list of 100,000 entries", "ScrollListFrame/100000", "of 100 entries", "ScrollListFrame/100", 1.2},
+};
 
 }  // namespace

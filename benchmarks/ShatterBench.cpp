@@ -1,5 +1,6 @@
 #include <benchmark/benchmark.h>
 
+#include "benchmarks/Comparisons.h"
 #include "engine/graphics/MeshShapes.h"
 #include "engine/scene/SceneManager.h"
 #include "play/shatter-toolkit/Hulls.h"
@@ -25,6 +26,13 @@ void CutBall(benchmark::State& state) {
 }
 BENCHMARK(CutBall<FastHull>)->Arg(32)->Arg(316)->Unit(benchmark::kMillisecond);
 BENCHMARK(CutBall<LegacyHull>)->Arg(32)->Arg(316)->Unit(benchmark::kMillisecond);
+
+const Comparisons comparisons{
+    {"a ball of 99,224 triangles cut", "CutBall<FastHull>/316", "of 960 triangles", "CutBall<FastHull>/32",
+     1.2 * 99'224 / 960},
+    {"the same by the older way", "CutBall<LegacyHull>/316", "of 960 triangles", "CutBall<LegacyHull>/32",
+     1.2 * 99'224 / 960},
+};
 
 }  // namespace
 }  // namespace Kestrum::Nimbo::ShatterToolkit

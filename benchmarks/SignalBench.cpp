@@ -1,6 +1,7 @@
 #include <benchmark/benchmark.h>
 
 #include "benchmarks/Allocations.h"
+#include "benchmarks/Comparisons.h"
 #include "scripting/quilox/signal-system/SignalBus.h"
 
 // One emission among 10 and among 10,000 subscriptions that it does not reach. They are its siblings in the topic tree.
@@ -27,5 +28,10 @@ void EmitSignalAmongUnrelated(benchmark::State& state) {
   listener->Dispose();
 }
 BENCHMARK(EmitSignalAmongUnrelated)->Arg(10)->Arg(10000);
+
+const Comparisons comparisons{
+    {"a signal among 10,000 foreign subscriptions", "EmitSignalAmongUnrelated/10000", "among 10",
+     "EmitSignalAmongUnrelated/10", 1.5},
+};
 
 }  // namespace

@@ -5,6 +5,7 @@
 #include <chrono>
 
 #include "benchmarks/Allocations.h"
+#include "benchmarks/Comparisons.h"
 #include "engine/core/Log.h"
 #include "engine/device/InputFeed.h"
 #include "engine/files/AppFolders.h"
@@ -149,5 +150,11 @@ void DragAmong(benchmark::State& state) {
   rt::InputFeed::Reset();
 }
 BENCHMARK(DragAmong)->Arg(20)->Arg(2000)->UseManualTime()->Iterations(50)->Unit(benchmark::kMicrosecond);
+
+const Comparisons comparisons{
+    {"a frame of 5,000 resting entities", "FrameOf5000RestingEntities", "5,000 bare components",
+     "FrameOf5000BareComponents", 3},
+    {"a finger's drag among 2,000 entities", "DragAmong/2000", "among 20", "DragAmong/20", 2},
+};
 
 }  // namespace

@@ -4,6 +4,7 @@
 #include <AL/alext.h>
 
 #include "benchmarks/Allocations.h"
+#include "benchmarks/Comparisons.h"
 #include "engine/audio/AudioOutput.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/tasks/MainLoop.h"
@@ -86,5 +87,9 @@ void MixVoicesThroughTheFacade(benchmark::State& state) {
   rt::MainLoop::Reset();
 }
 BENCHMARK(MixVoicesThroughTheFacade)->Unit(benchmark::kMicrosecond);
+
+const Comparisons comparisons{
+    {"a frame with 32 voices", "MixVoicesThroughTheFacade", "OpenAL alone", "MixVoicesWithOpenAL", 1.2},
+};
 
 }  // namespace

@@ -1,5 +1,6 @@
 #include <benchmark/benchmark.h>
 
+#include "benchmarks/Comparisons.h"
 #include "engine/graphics/GraphicsDevice.h"
 #include "play/drawmask/DrawMask.h"
 #include "play/paint/CoverPaintManagers.h"
@@ -77,5 +78,11 @@ void StampBoard(benchmark::State& state) {
 BENCHMARK(StampColouring)->Arg(256)->Arg(2048)->MeasureProcessCPUTime();
 BENCHMARK(StampMask)->Arg(256)->Arg(2048)->MeasureProcessCPUTime();
 BENCHMARK(StampBoard)->Arg(256)->Arg(2048)->MeasureProcessCPUTime();
+
+const Comparisons comparisons{
+    {"a stamp on a large colouring picture", "StampColouring/2048", "on a small one", "StampColouring/256", 2},
+    {"a stamp on a large mask", "StampMask/2048", "on a small one", "StampMask/256", 2},
+    {"a stamp on a large painting board", "StampBoard/2048", "on a small one", "StampBoard/256", 2},
+};
 
 }  // namespace

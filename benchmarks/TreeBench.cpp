@@ -2,6 +2,7 @@
 
 #include <random>
 
+#include "benchmarks/Comparisons.h"
 #include "rendering/corvane/math/Hierarchy.h"
 
 // The sorting job against the standard sort, and how the hierarchy's build grows with its boxes.
@@ -45,5 +46,10 @@ void BoxHierarchy(benchmark::State& state) {
   state.SetItemsProcessed(state.iterations() * state.range());
 }
 BENCHMARK(BoxHierarchy)->Arg(16384)->Arg(131072)->Arg(1048576)->MeasureProcessCPUTime()->UseRealTime();
+
+const Comparisons comparisons{
+    {"a million pairs sorted", "PairSortJob", "std::sort", "PairSortStandard", 1.2},
+    {"a hierarchy of 1,048,576 boxes", "BoxHierarchy/1048576", "of a 64th of them", "BoxHierarchy/16384", 2 * 64},
+};
 
 }  // namespace

@@ -1,4 +1,5 @@
 #include "benchmarks/Allocations.h"
+#include "benchmarks/Comparisons.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/tasks/MainLoop.h"
 #include "engine/tasks/Time.h"
@@ -87,5 +88,10 @@ void EngineTweensFrame_PlainLoop(benchmark::State& state) {
   });
 }
 BENCHMARK(EngineTweensFrame_PlainLoop)->Unit(benchmark::kMicrosecond);
+
+const Comparisons comparisons{
+    {"a frame of 10,000 tween components", "TweenComponentsFrame", "a plain loop", "TweenComponentsFrame_PlainLoop", 2},
+    {"a frame of 10,000 engine tweens", "EngineTweensFrame", "a plain loop", "EngineTweensFrame_PlainLoop", 2},
+};
 
 }  // namespace

@@ -2,6 +2,7 @@
 
 #include <thread>
 
+#include "benchmarks/Comparisons.h"
 #include "engine/core/Log.h"
 #include "engine/core/text/Text.h"
 #include "engine/graphics/GraphicsDevice.h"
@@ -99,5 +100,10 @@ void ChangeOfStorySegment(benchmark::State& state) {
   world.Exit();
 }
 BENCHMARK(ChangeOfStorySegment)->Iterations(1)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+const Comparisons comparisons{
+    {"the longest frame at a change of films", "ChangeOfStorySegment:longest_at_change_ms", "an ordinary frame",
+     "ChangeOfStorySegment:ordinary_ms", 2},
+};
 
 }  // namespace

@@ -1,5 +1,6 @@
 #include <benchmark/benchmark.h>
 
+#include "benchmarks/Comparisons.h"
 #include "engine/core/Log.h"
 #include "engine/files/AppFolders.h"
 #include "engine/files/Directory.h"
@@ -65,7 +66,8 @@ struct ToyRoom {
   explicit ToyRoom(int toys) {
     rt::SetLogToConsole(false);
     rt::Directory::Delete(kFolder);
-    rt::AppFolders::Set(std::string(kFolder) + "/app.apk", std::string(kFolder) + "/data", std::string(kFolder) + "/cache");
+    rt::AppFolders::Set(std::string(kFolder) + "/app.apk", std::string(kFolder) + "/data",
+                        std::string(kFolder) + "/cache");
     rt::Time::UseManualClock(true);
     rt::MainLoop::Reset();
     Begin();
@@ -150,5 +152,10 @@ void ReadAndCopy5000(benchmark::State& state) {
   }
 }
 BENCHMARK(ReadAndCopy5000)->Unit(benchmark::kMillisecond);
+
+const Comparisons comparisons{
+    {"a change saved among 5,000 entities", "SaveOneProperty/5000", "among 50", "SaveOneProperty/50", 2},
+    {"a stage of 5,000 entities loaded", "LoadStageOf5000", "read and copied by hand", "ReadAndCopy5000", 2},
+};
 
 }  // namespace
