@@ -1,7 +1,5 @@
 #include "games-2d/framework/GameUtility.h"
 
-#include <filesystem>
-
 #include "engine/core/Log.h"
 #include "engine/core/text/Format.h"
 #include "engine/core/text/Text.h"
@@ -14,6 +12,7 @@
 #include "engine/files/File.h"
 #include "engine/files/FileReplacement.h"
 #include "engine/files/Path.h"
+#include "engine/files/ScriptFiles.h"
 #include "engine/lua/LuaExport.h"
 #include "engine/render/Camera.h"
 #include "engine/scene/SceneManager.h"
@@ -60,6 +59,8 @@ RT_LUA_FUNCTIONS(Kestrum::Framework::Utilities::GameUtility, FUNCTION(FormatToEn
 namespace Kestrum::Framework::Utilities {
 namespace {
 
+using rt::ScriptFiles;
+
 std::string Replace(std::string text, char from, char to) {
   std::ranges::replace(text, from, to);
   return text;
@@ -76,21 +77,11 @@ auto Try(std::string_view errorFormat, F call, const Paths&... paths) -> decltyp
   }
 }
 
-// Makes the path absolute and follows its links, as far as it exists. Returns none for what names no file.
-std::string Resolve(const std::string& path) {
-  if (path.empty() || path.find('\0') != std::string::npos) return {};
-  std::error_code error;
-  std::string resolved = std::filesystem::weakly_canonical(std::filesystem::absolute(path, error), error);
-  if (error) return {};
-  if (resolved.ends_with('/')) resolved.pop_back();
-  return resolved;
-}
-
 template <class F>
 bool Write(const std::string& path, std::string_view errorFormat, F write) {
   if (path.empty()) return false;
   auto call = [&] {
-    GameUtility::CheckPath(path);
+    ScriptFiles::CheckPath(path);
     GameUtility::CheckFileAndCreateDirWhenNeeded(path);
     write();
     return true;
@@ -102,7 +93,7 @@ template <class F>
 auto Read(const std::string& path, std::string_view errorFormat, F read) -> std::optional<decltype(read(path))> {
   if (path.empty() || !rt::File::Exists(path)) return {};
   auto call = [&] {
-    GameUtility::CheckPath(path);
+    ScriptFiles::CheckPath(path);
     return std::optional(read(path));
   };
   return Try(errorFormat, call, path);
@@ -115,18 +106,6 @@ std::vector<rt::Ref<rt::Canvas>> FindEnabledCanvases() {
 }
 
 }  // namespace
-
-void GameUtility::CheckPath(const std::string& path) {
-  const std::string wanted = Resolve(path) + "/";
-  std::vector<std::string> own = App::Global::GameFolders;
-  own.push_back(rt::AppFolders::GetPersistentData());
-  own.push_back(rt::AppFolders::GetTemporaryCache());
-  for (const std::string& folder : own) {
-    const std::string root = Resolve(folder);
-    if (!root.empty() && wanted.starts_with(root + "/")) return;
-  }
-  throw rt::UnauthorizedAccessException("'" + path + "' lies outside the app's folders");
-}
 
 std::string GameUtility::FormatToEnginePath(std::string path) { return Replace(std::move(path), '\\', '/'); }
 std::string GameUtility::FormatToSysFilePath(std::string path) { return Replace(std::move(path), '/', '\\'); }
@@ -164,7 +143,7 @@ std::optional<GameUtility::Texts> GameUtility::GetSpecifyFilesInFolder(const std
 std::optional<GameUtility::Texts> GameUtility::GetSpecifyFilesInFolder(const std::string& path,
                                                                        const std::string& pattern) {
   if (path.empty()) return {};
-  CheckPath(path);
+  ScriptFiles::CheckPath(path);
   return rt::Directory::GetFiles(path, pattern, rt::Directory::Search::AllBelow);
 }
 
@@ -173,7 +152,7 @@ std::optional<GameUtility::Texts> GameUtility::GetAllFilesInFolder(const std::st
 }
 
 GameUtility::Texts GameUtility::GetAllDirsInFolder(const std::string& path) {
-  CheckPath(path);
+  ScriptFiles::CheckPath(path);
   return rt::Directory::GetDirectories(path, "*", rt::Directory::Search::AllBelow);
 }
 
@@ -183,19 +162,19 @@ void GameUtility::CheckFileAndCreateDirWhenNeeded(const std::string& filePath) {
 
 void GameUtility::CheckDirAndCreateWhenNeeded(const std::string& folderPath) {
   if (folderPath.empty()) return;
-  CheckPath(folderPath);
+  ScriptFiles::CheckPath(folderPath);
   rt::Directory::Create(folderPath);
 }
 
 void GameUtility::DeleteDirectory(const std::string& path) {
-  CheckPath(path);
+  ScriptFiles::CheckPath(path);
   if (!rt::Directory::Delete(path)) throw rt::DirectoryNotFoundException("Could not find the folder '" + path + "'");
 }
 
 bool GameUtility::SafeWriteAllBytes(const std::string& path, const Bytes& bytes) {
   if (path.empty()) return false;
   try {
-    CheckPath(path);
+    ScriptFiles::CheckPath(path);
     CheckFileAndCreateDirWhenNeeded(path);
     rt::File::ReplaceAllBytes(path, bytes, false);
     return true;
@@ -240,7 +219,7 @@ std::optional<std::string> GameUtility::SafeReadAllText(const std::string& path)
 bool GameUtility::SafeClearDir(const std::string& path) {
   if (path.empty()) return true;
   auto clear = [&] {
-    CheckPath(path);
+    ScriptFiles::CheckPath(path);
     rt::Directory::Delete(path);
     rt::Directory::Create(path);
     return true;
@@ -250,21 +229,21 @@ bool GameUtility::SafeClearDir(const std::string& path) {
 
 bool GameUtility::SafeDeleteDir(const std::string& path) {
   if (path.empty()) return true;
-  auto remove = [&] { return CheckPath(path), rt::Directory::Delete(path), true; };
+  auto remove = [&] { return ScriptFiles::CheckPath(path), rt::Directory::Delete(path), true; };
   return Try("SafeDeleteDir failed! path = {0} with err: {1}", remove, path);
 }
 
 bool GameUtility::SafeDeleteFile(const std::string& path) {
   if (path.empty()) return true;
-  auto remove = [&] { return CheckPath(path), rt::File::Delete(path), true; };
+  auto remove = [&] { return ScriptFiles::CheckPath(path), rt::File::Delete(path), true; };
   return Try("SafeDeleteFile failed! path = {0} with err: {1}", remove, path);
 }
 
 bool GameUtility::SafeRenameFile(const std::string& from, const std::string& to) {
   if (from.empty()) return false;
   auto rename = [&] {
-    CheckPath(from);
-    CheckPath(to);
+    ScriptFiles::CheckPath(from);
+    ScriptFiles::CheckPath(to);
     if (rt::File::Exists(from)) rt::File::Move(from, to, true);
     return true;
   };
@@ -274,8 +253,8 @@ bool GameUtility::SafeRenameFile(const std::string& from, const std::string& to)
 bool GameUtility::SafeCopyFile(const std::string& from, const std::string& to) {
   if (from.empty() || !rt::File::Exists(from)) return false;
   auto copy = [&] {
-    CheckPath(from);
-    CheckPath(to);
+    ScriptFiles::CheckPath(from);
+    ScriptFiles::CheckPath(to);
     CheckFileAndCreateDirWhenNeeded(to);
     rt::FileReplacement next(to);
     rt::File::Copy(from, next.GetPath());

@@ -14,7 +14,8 @@ namespace Kestrum::Framework::Utilities {
 // The functions that begin with Safe, and AppendAllLines, log what fails and answer false or none; those that write
 // make the missing folders, and give the file its whole new content or leave it as it was.
 //
-// Files and folders are only reached where CheckPath allows it.
+// Files and folders are only reached where rt::ScriptFiles allows it: the others throw, or fail in the way of the
+// family.
 class GameUtility {
  public:
   using Bytes = std::vector<uint8_t>;
@@ -23,10 +24,6 @@ class GameUtility {
   static constexpr const char* AssetsFolderName = "Assets";
   static constexpr char WinSeparator = '\\';
   static constexpr char UnixSeparator = '/';
-
-  // Throws UnauthorizedAccessException unless the path leads into the app's persistent data, its cache, or what the
-  // host has given to the running game. Scripts come from outside, and must not reach anything else.
-  static void CheckPath(const std::string& path);
 
   // These turn all separators into slashes, into backslashes, and into those of the platform.
   static std::string FormatToEnginePath(std::string path);

@@ -2,6 +2,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/StateReset.h"
+#include "engine/files/ScriptFiles.h"
 #include "engine/scene/SceneObject.h"
 #include "games-2d/framework/ILuaBehaviour.h"
 #include "services-2d/log/LogManager.h"
@@ -30,7 +31,7 @@ void Global::ClearEverything() {
   LaunchProcedure = nullptr;
   isBundle = isInitialization = IsSpaceManagementEnabled = IsRunSubRecommend = false;
   Log = nullptr;
-  GameFolders.clear();
+  rt::ScriptFiles::SetGiven({});
   rt::Destroy(PersistentManagers);
 }
 

@@ -56,8 +56,6 @@ class Global {
   static inline bool IsSpaceManagementEnabled = false;  // unused modules may be deleted to make room
   static inline bool IsRunSubRecommend = false;         // a recommended game has run
   static inline rt::Ref<rt::SceneObject> PersistentManagers;
-  // The files and folders that the host has given to the running game. Scripts may use them.
-  static inline std::vector<std::string> GameFolders;
 
   // Puts everything back except the volumes and the crash log, and destroys the persistent managers.
   static void ClearEverything();

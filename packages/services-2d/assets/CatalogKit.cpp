@@ -62,6 +62,16 @@ void Record(const std::string& subAppId, const Catalog& catalog) {
   _loadPathDic[subAppId] = isWhole ? folder : rt::Replace(folder, "file:/", "file:///");
 }
 
+// A folder stands for a bundle too, and games bring their own catalogs: a bundle that lay anywhere would open every
+// folder of the phone to their scripts.
+void CheckBundlePath(const std::string& internalId) {
+  const std::optional<std::string> id = FindModuleId(internalId);
+  const std::string path = id ? internalId.substr(id->size() + 2) : internalId;
+  const bool isNamed = id || path.starts_with('/') || path.starts_with("http://") || path.starts_with("https://");
+  if (isNamed && rt::Path::StaysInside("./" + path)) return;
+  throw rt::UnauthorizedAccessException("The bundle '" + internalId + "' lies outside its module");
+}
+
 bool Exists(const std::string& path) { return Files::FileExists(path, Files::IsStreamingAssetPath(path)); }
 
 }  // namespace
@@ -149,6 +159,7 @@ const rt::OrderedMap<std::string, Catalog>& CatalogKit::GetCatalogDic() { return
 
 std::string CatalogKit::Transform(const rt::Ref<rt::AssetLocation>& location) {
   if (location->GetProviderId() != rt::AssetLocation::kBundle) return "";
+  if (location->GetAppId() == rt::CatalogContent::kModulesApp) CheckBundlePath(location->GetInternalId());
   const std::optional<std::string> id = FindModuleId(location->GetInternalId());
   if (!id || !_loadPathDic.contains(*id)) return "";
   auto pathIn = [&](const std::string& module) {

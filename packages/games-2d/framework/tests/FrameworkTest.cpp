@@ -6,6 +6,7 @@
 #include "engine/files/Directory.h"
 #include "engine/files/File.h"
 #include "engine/files/Path.h"
+#include "engine/files/ScriptFiles.h"
 #include "engine/graphics/TextureTools.h"
 #include "engine/lua/LuaEnvironment.h"
 #include "engine/render/Camera.h"
@@ -173,7 +174,7 @@ TEST_F(FrameworkTest, ScriptsReachNoFilesOfOthers) {
   EXPECT_EQ(rt::File::ReadAllText(file) + rt::File::ReadAllText(own), "secretown");
 
   // What the host has given to the game is the game's.
-  Global::GameFolders = {"", app / "database/"};
+  rt::ScriptFiles::SetGiven({"", app / "database/"});
   EXPECT_EQ(GameUtility::SafeReadAllText(file), "secret");
   EXPECT_EQ(GameUtility::SafeReadAllText(app / "data/in/../own"), "own");
   Global::ClearEverything();

@@ -8,6 +8,7 @@
 #include "engine/files/Directory.h"
 #include "engine/files/File.h"
 #include "engine/files/Path.h"
+#include "engine/files/ScriptFiles.h"
 #include "foundation/union/DidavUrezi.h"
 #include "games-2d/framework/Global.h"
 #include "games-2d/sub-app-layer/AudioNeighbour.h"
@@ -47,7 +48,7 @@ void IProduct::SetGameFolders(const LoadGameData& loadGameData) {
   Texts given{data.subpkgPath,     data.basepkgPath,        data.gameDataPath,
               data.titleImagePath, data.gameRecordDataPath, data.titleAudioPath};
   for (const App::ModulePathInfo& module : data.pkgPaths) given.insert(given.end(), {module.pkgPath, module.soundPath});
-  Framework::App::Global::GameFolders = std::move(given);
+  rt::ScriptFiles::SetGiven(std::move(given));
 }
 
 void IProduct::SetInfo(const LoadGameData& loadGameData) {

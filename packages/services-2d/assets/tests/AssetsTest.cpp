@@ -2,12 +2,14 @@
 #include <map>
 
 #include "engine/assets/Assets.h"
+#include "engine/assets/CatalogContent.h"
 #include "engine/core/DescribeCalls.h"
 #include "engine/core/text/Text.h"
 #include "engine/files/File.h"
 #include "engine/graphics/Image.h"
 #include "engine/graphics/Sprite.h"
 #include "engine/scene/SceneManager.h"
+#include "engine/text/Json.h"
 #include "foundation/union/DidavUrezi.h"
 #include "foundation/union/package-reader/PackageAssetsLoader.h"
 #include "services-2d/app-data/AppConfig.h"
@@ -271,6 +273,41 @@ TEST_F(ModuleAssetsTest, FiveWebRequestsRunAtOnce) {
   EXPECT_TRUE(missing->GetError() && !missing->GetAssetbundle());
   EXPECT_EQ(bundle->GetAssetbundle()->LoadAsset<TextAsset>("seed.txt")->GetText(), "seed");
   bundle->GetAssetbundle()->Unload(true);
+}
+
+TEST_F(ModuleAssetsTest, ScriptsReadNoFilesOfOthers) {
+  app.Write("database/key.txt", "secret");
+  app.Write("data/own #1.txt", "own");
+  app.Write("app/base.apk/assets/packed.txt", "packed");
+  std::filesystem::create_directory_symlink(app / "database", app / "data/link");
+  auto queue = StartQueue();
+  for (const auto& [address, expected] :
+       std::map<std::string, std::string>{{"file://" + app / "data/own %231.txt", "own"},
+                                          {"jar:file://" + app / "app/base.apk!/assets/packed.txt", "packed"},
+                                          {"file://" + app / "database/key.txt", ""},
+                                          {"FILE:" + app / "database/key.txt", ""},
+                                          {"file://" + app / "data/../database/key.txt", ""},
+                                          {"file://" + app / "data/link/key.txt", ""},
+                                          {"jar:file://" + app / "database!/key.txt", ""},
+                                          {"jar:file://", ""}}) {
+    auto request = queue->DownloadWebResourceAsync(address);
+    ASSERT_TRUE(loop.RunUntil([&] { return request->IsDone(); }));
+    EXPECT_EQ(request->GetText(), expected) << address;
+    EXPECT_EQ(request->GetError().has_value(), expected.empty()) << address;
+  }
+
+  // The same by a catalog of one's own, in which a folder stands for a bundle.
+  int number = 0;
+  for (const std::string& folder : Texts{"#own%#/inner", "#own%#/../database", "#own%#/../../database",
+                                         "file://" + app / "database", app / "database", "/../../database"}) {
+    const std::string id = "own" + std::to_string(++number), name = "key" + id;
+    app.Write("data/" + id + "/inner/key.txt", "inner");
+    rt::CatalogContent catalog{.format = 1, .appId = rt::CatalogContent::kModulesApp, .id = id};
+    catalog.bundles = {{.name = "b.bundle", .path = rt::Replace(folder, "%", std::to_string(number))}};
+    catalog.assets = {{.name = name, .types = {"rt.TextAsset"}, .bundle = "b.bundle", .nameInBundle = "key.txt"}};
+    loop.Run(CatalogKit::LoadCatalogForLua(app.Write("data/" + id + "/catalog.json", rt::ToJson(catalog)), id, false));
+    EXPECT_EQ(Text(name), number == 1 ? "inner" : "none") << folder;
+  }
 }
 
 TEST_F(ModuleAssetsTest, ScriptsCallItByNameWithoutTheDefaultArguments) {
