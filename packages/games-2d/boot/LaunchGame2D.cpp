@@ -9,6 +9,7 @@
 #include "engine/device/Screen.h"
 #include "engine/graphics/Texture2D.h"
 #include "engine/scene/loading/UnusedAssets.h"
+#include "engine/tasks/GuardedAsync.h"
 #include "engine/tasks/Time.h"
 #include "engine/tween/Tweens.h"
 #include "foundation/union-sampler/TimeSampler.h"
@@ -204,11 +205,12 @@ rt::Task<> LaunchGame2D::OnExitGameAsync() {
   CustomEventListener::Clear(false);
   SubAppInfo::LastSceneName = std::exchange(SubAppInfo::CurSceneName, "Empty");
   CrashReportHelper::SetUserId(GenerateUserId());
-  co_await SubAppInfo::CloseModuleAsync(true);
+  // A step that fails stops no other: what it left would keep the next game from launching.
+  co_await rt::GuardedAsync([] { return SubAppInfo::CloseModuleAsync(true); });
   // It holds functions of the game's scripts.
   SubManager::GetInstance()->reset();
-  co_await CleanUpAsync();
-  ResetCatalogKit(false);
+  co_await rt::GuardedAsync(&CleanUpAsync);
+  rt::Guarded([] { ResetCatalogKit(false); });
   co_await rt::UnusedAssets::ReleaseAsync();
   SubAppSys::SubAppSystem::Clear();
   NativeProtocol::RemoveAd();

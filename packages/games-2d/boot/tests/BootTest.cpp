@@ -10,6 +10,7 @@
 #include "games-2d/boot/Automation.h"
 #include "games-2d/boot/KSEngineHelper.h"
 #include "games-2d/boot/KSEngineUtility.h"
+#include "games-2d/boot/LaunchGame2D.h"
 #include "games-2d/boot/RecommendManager.h"
 #include "games-2d/boot/SceneInit.h"
 #include "games-2d/boot/SubManager.h"
@@ -265,6 +266,21 @@ TEST_F(BootTest, AProgramThatTestsTheAppGivesOrdersToTheGame) {
   EXPECT_TRUE(log.Contains("LUA: "));
   Automation::ClearEverything();
   EXPECT_FALSE(rt::SceneObject::Find("AutomationAgent"));
+}
+
+TEST_F(BootTest, AGameThatCannotBeUnloadedLeavesNothingBehind) {
+  struct Stuck : rt::Object, SubAppSys::ISubAppResPreloader {
+    RT_LOCAL_OBJECT(Stuck, rt::Object)
+    rt::Task<> Preload(rt::Ref<SubAppSys::SubApp>) override { co_return; }
+    rt::Task<> UnloadAll(rt::Ref<SubAppSys::SubApp>) override { throw rt::IOException("stuck"); }
+  };
+  loop.Run(LaunchGame2D::OnStartSystemAsync());
+  loop.Run(SubAppInfo::LoadModuleNoTransitionAsync("barn"));
+  SubAppSystem::Configure([](SubAppSystem::IOCShell& services) { services.subAppResPreloader = rt::New<Stuck>(); });
+  loop.Run(LaunchGame2D::OnExitGameAsync());
+  EXPECT_TRUE(log.Contains("stuck"));
+  EXPECT_FALSE(LaunchGame2DWarp::IsLaunchDone || Framework::Luas::LuaManager::GetIsInit());
+  EXPECT_TRUE(Modules::Addressable::CatalogKit::GetCatalogDic().empty());
 }
 
 TEST_F(BootTest, AnEmptySceneEndsTheGame) {
