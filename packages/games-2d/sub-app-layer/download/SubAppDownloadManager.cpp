@@ -218,25 +218,33 @@ void SubAppDownloadManager::WifiVertify(const std::string& id, Next next) {
   if (!AppUtil::IsMobileNet()) return HandleNoNetwork(id);
   SubAppDownloadTips->StopTipAllSound();
   IsWifiVertify = true;
-  const bool isOnQueue = isVertifyOnQueue;
-  auto onAnswer = [self = rt::WeakRef(this), id, isOnQueue, next](const EventData& answer) {
-    if (const auto manager = self.Lock()) manager->OnVertified(id, IsYes(answer), isOnQueue, next);
-  };
-  SubAppSysUtility::ShowVerify(3, "0", onAnswer, 1);
+  // One answer serves all who have asked by then.
+  std::erase_if(_questions, [&](const Question& question) { return question.id == id; });
+  _questions.push_back({id, isVertifyOnQueue, std::move(next)});
+  SubAppSysUtility::ShowVerify(3, "0", {rt::WeakRef(this), &SubAppDownloadManager::OnVertified}, 1);
 }
 
-void SubAppDownloadManager::OnVertified(const std::string& id, bool isAgreed, bool isOnQueue, const Next& next) {
+void SubAppDownloadManager::OnVertified(const EventData& answer) {
   // The host may answer twice, or after the game's exit.
   if (!std::exchange(IsWifiVertify, false)) return;
+  const bool isAgreed = IsYes(answer);
   InOneStep([&] {
-    preDowningItem = nullptr;
-    downLoadState->downloadArray = downloadQueue;
-    Report(DownLoadAction::WifiVertify, id, isAgreed);
-    if (isAgreed) return next();
-    if (isOnQueue) return StopDownload("");
-    // A pause has put it in front of the others.
-    RemoveDownloadItem(id);
-    _isNextDue = true;
+    const int stops = _stops;
+    for (const Question& question : std::exchange(_questions, {})) {
+      preDowningItem = nullptr;
+      downLoadState->downloadArray = downloadQueue;
+      Report(DownLoadAction::WifiVertify, question.id, isAgreed);
+      if (stops != _stops) return;  // the script wants none of them any more
+      if (isAgreed) {
+        question.next();
+      } else if (question.isOnQueue) {
+        return StopDownload("");
+      } else {
+        // A pause has put it in front of the others.
+        RemoveDownloadItem(question.id);
+        _isNextDue = true;
+      }
+    }
   });
 }
 
@@ -341,7 +349,7 @@ bool SubAppDownloadManager::RemoveDownloadItem(const std::string& id) {
 int SubAppDownloadManager::GetDownloadStatus(const std::string& id) const {
   if (Is(downingItem, id)) return 1;
   if (Find(downloadQueue, id) != downloadQueue.end()) return 2;
-  return Is(preDowningItem, id) ? 3 : 0;
+  return Is(preDowningItem, id) || std::ranges::count(_questions, id, &Question::id) > 0 ? 3 : 0;
 }
 
 void SubAppDownloadManager::DownloadNext() {
@@ -425,6 +433,7 @@ void SubAppDownloadManager::ClearState() {
   Logger()->Debug("ClearState - 开始清除下载管理器状态");
   StopDownload("");
   preDowningItem = nullptr;
+  _questions.clear();
   _request->Clear();
   IsRequestAsync = IsWifiVertify = _isPaused = isVertifyOnQueue = false;
   currentResKey = "";

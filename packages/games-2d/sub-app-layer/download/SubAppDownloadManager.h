@@ -191,10 +191,16 @@ class SubAppDownloadManager : public Framework::Base::Singleton::Singleton<SubAp
 
  private:
   using Next = rt::Action<>;
+  // A module whose download a parent has to agree to.
+  struct Question {
+    std::string id;
+    bool isOnQueue;
+    Next next;
+  };
   void MoveOldModuleToNewPath();
   rt::Task<Model> RetrieveDownloadInfoAsync(std::string id);
   void WifiVertify(const std::string& id, Next next);
-  void OnVertified(const std::string& id, bool isAgreed, bool isOnQueue, const Next& next);
+  void OnVertified(const EventData& answer);
   void HandleNoNetwork(const std::string& id);
   rt::Task<> LookUpAndDownload(std::string id);
 
@@ -221,6 +227,7 @@ class SubAppDownloadManager : public Framework::Base::Singleton::Singleton<SubAp
   void Tip(const std::string& text, const std::string& sound);
 
   const rt::Ref<SubAppDownloadRequest> _request = rt::New<SubAppDownloadRequest>();
+  std::vector<Question> _questions;
   int percentStep = 1;
   int timeStep = 100;
   bool _isPaused = false;

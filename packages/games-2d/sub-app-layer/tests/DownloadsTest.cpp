@@ -125,6 +125,18 @@ TEST_F(DownloadsTest, AParentIsAskedOnAMobileNetwork) {
   EXPECT_EQ(Finish(), "pond:Error ");
 }
 
+TEST_F(DownloadsTest, OneAnswerOfAParentServesAllWhoHaveAsked) {
+  network = "4G";
+  for (const char* answer : {"0", "1"}) {
+    for (const char* id : {"garden", "barn"}) Ask(id);
+    EXPECT_EQ(downloads->GetDownloadStatus("garden") + downloads->GetDownloadStatus("barn"), 6);
+    AnswerParent(answer);
+    EXPECT_EQ(Finish(), *answer == '0' ? "garden:WifiVertify barn:WifiVertify "
+                                       : "garden:WifiVertify+ garden:Start barn:WifiVertify+ garden:Success+ "
+                                         "barn:Start barn:Success+ ");
+  }
+}
+
 TEST_F(DownloadsTest, APauseStopsAndBeginsAnew) {
   server.Misbehave(paths["garden"], {.stallAfter = 50}, 1);
   for (const char* id : {"garden", "barn"}) Ask(id);
