@@ -67,6 +67,17 @@ void TouchListenerModule::EventTouchAllCanceled() {
   _touches.clear();
 }
 
+bool TouchListenerModule::IsPointerOverObject(int pointerId) const {
+  // These modules don't follow what a pointer comes to lie over, so its record cannot tell.
+  const auto& touches = rt::Input::GetTouches();
+  if (!UseFakeInput() && std::ranges::find(touches, pointerId, &rt::Touch::fingerId) == touches.end()) return false;
+  const Pointer pointer = rt::New<rt::PointerEventData>(GetEventSystem());
+  pointer->position = GetFingerPosition(pointerId);
+  std::vector<rt::RaycastResult> hits;
+  GetEventSystem()->RaycastAll(pointer, hits);
+  return !hits.empty();
+}
+
 std::string TouchListenerModule::ToString() const {
   std::string text = UseFakeInput() ? "Input: Faked" : "Input: Touch";
   for (const auto& [id, pointer] : GetPointers())

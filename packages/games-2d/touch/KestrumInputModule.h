@@ -24,6 +24,8 @@ class TouchListenerModule : public rt::PointerInputModule {
   void Process() override;
   // Ends all touches.
   void DeactivateModule() override;
+  // Whether anything lies under the finger now.
+  bool IsPointerOverObject(int pointerId) const override;
   std::string ToString() const override;
 
  protected:

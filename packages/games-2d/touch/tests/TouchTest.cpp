@@ -13,6 +13,7 @@
 #include "engine/ui/events/GraphicRaycaster.h"
 #include "engine/ui/events/Handlers.h"
 #include "engine/ui/events/PhysicsRaycaster.h"
+#include "games-2d/framework/GameUtility.h"
 #include "games-2d/framework/SceneManager.h"
 #include "games-2d/touch/KestrumInputModule.h"
 #include "tests/support/LogCapture.h"
@@ -20,6 +21,8 @@
 
 namespace Kestrum::Modules::Touch {
 namespace {
+
+using Framework::Utilities::GameUtility;
 
 std::string diary;
 
@@ -121,6 +124,20 @@ struct TouchTest : testing::Test {
   std::map<std::string, int> codes;
   std::function<void()> whenBegun;
 };
+
+TEST_F(TouchTest, AFingerIsOverWhatLiesUnderIt) {
+  Start<KestrumInputModule>();
+  back->GetSceneObject()->SetActive(false);
+  EXPECT_FALSE(GameUtility::IsPointerOverSceneObject());
+  rt::InputFeed::TouchDown(0, {50, 50});
+  Frame();
+  rt::Ref<rt::SceneObject> object;
+  EXPECT_TRUE(GameUtility::GetPointerOverSceneObject(object));
+  EXPECT_EQ(object, front->GetSceneObject());
+  rt::InputFeed::TouchMove(0, {150, 50});
+  Frame();
+  EXPECT_FALSE(GameUtility::IsPointerOverSceneObject());
+}
 
 TEST_F(TouchTest, TheBeganResultDecidesWhoGetsTheTouch) {
   Start<KestrumInputModule>();
