@@ -133,6 +133,56 @@ RT_LUA(rt::TweenSequence, STEP(Append, Ref<Tween>), STEP(Join, Ref<Tween>), STEP
        }));
 #undef STEP
 
+namespace {
+
+void NeedBoth(bool get, bool set) {
+  if (!get || !set) throw ArgumentNullException("get or set");
+}
+
+Ref<Tween> ToRect(Delegate<Rect()> get, Delegate<void(Rect)> set, Rect end, float duration) {
+  NeedBoth(bool(get), bool(set));
+  auto numbers = [](Rect rect) { return Vector4{rect.x, rect.y, rect.width, rect.height}; };
+  return Tweens::To<Vector4>([=] { return numbers(get()); },
+                             [=](Vector4 v) {
+                               set({v.x, v.y, v.z, v.w});
+                             },
+                             numbers(end), duration);
+}
+
+// Turns by the shortest way.
+Ref<Tween> ToQuaternion(Delegate<Quaternion()> get, Delegate<void(Quaternion)> set, Quaternion end, float duration) {
+  NeedBoth(bool(get), bool(set));
+  auto start = std::make_shared<Quaternion>();
+  auto begin = [=] { return *start = get(), 0.f; };
+  return Tweens::To<float>(
+      begin, [=](float t) { set(SlerpUnclamped(*start, end, t)); }, 1.f, duration);
+}
+
+Ref<Tween> TweenPath(Delegate<Vector3()> get, Delegate<void(Vector3)> set, std::vector<Vector3> waypoints,
+                     float duration, PathType type) {
+  NeedBoth(bool(get), bool(set));
+  return Tweens::Path(get, set, std::move(waypoints), duration, type);
+}
+
+Ref<Tween> TweenText(Delegate<std::string()> get, Delegate<void(std::string)> set, std::string end, float duration) {
+  NeedBoth(bool(get), bool(set));
+  return Tweens::Text(get, set, std::move(end), duration);
+}
+
+Ref<Tween> TweenRotation(Ref<Transform> target, Vector3 degrees, float duration, RotateMode mode, Space space) {
+  if (!target) throw ArgumentNullException("target");
+  return Tweens::Rotate(target, degrees, duration, mode, space);
+}
+
+using Shake = Ref<Tween> (*)(const Ref<Transform>&, float, ShakeSettings);
+template <Shake Start>
+Ref<Tween> ShakeBy(Ref<Transform> target, float duration, Vector3 strength, int vibrato, float randomness) {
+  if (!target) throw ArgumentNullException("target");
+  return Start(target, duration, {.strength = strength, .vibrato = vibrato, .randomness = randomness});
+}
+
+}  // namespace
+
 // A tween of something that must be there.
 #define TWEEN(Name, Target, Type)                                      \
   RT_FUNCTION(Name, [](Ref<Target> target, Type end, float duration) { \
@@ -141,15 +191,18 @@ RT_LUA(rt::TweenSequence, STEP(Append, Ref<Tween>), STEP(Join, Ref<Tween>), STEP
   })
 #define TWEEN_TO(Type)                                                                           \
   RT_FUNCTION(To, [](Delegate<Type()> get, Delegate<void(Type)> set, Type end, float duration) { \
-    if (!get || !set) throw ArgumentNullException("get or set");                                 \
+    NeedBoth(bool(get), bool(set));                                                              \
     return Self::To<Type>(get, set, end, duration);                                              \
   })
 RT_LUA_FUNCTIONS(rt::Tweens, TWEEN_TO(float), TWEEN_TO(Vector2), TWEEN_TO(Vector3), TWEEN_TO(Vector4), TWEEN_TO(Color),
-                 TWEEN(Move, Transform, Vector3), TWEEN(LocalMove, Transform, Vector3),
-                 TWEEN(Scale, Transform, Vector3), TWEEN(Rotate, Transform, Vector3),
-                 TWEEN(AnchoredMove, RectTransform, Vector2), TWEEN(Fade, Graphic, float),
-                 TWEEN(Fade, CanvasGroup, float), TWEEN(Fade, SpriteRenderer, float), TWEEN(Tint, Graphic, Color),
-                 TWEEN(Tint, SpriteRenderer, Color),
+                 RT_FUNCTION(To, &ToRect), RT_FUNCTION(To, &ToQuaternion), RT_FUNCTION(Path, &TweenPath),
+                 RT_FUNCTION(Text, &TweenText), RT_FUNCTION(Rotate, &TweenRotation),
+                 RT_FUNCTION(ShakePosition, &ShakeBy<&Self::ShakePosition>),
+                 RT_FUNCTION(ShakeRotation, &ShakeBy<&Self::ShakeRotation>), TWEEN(Move, Transform, Vector3),
+                 TWEEN(LocalMove, Transform, Vector3), TWEEN(Scale, Transform, Vector3),
+                 TWEEN(Rotate, Transform, Vector3), TWEEN(AnchoredMove, RectTransform, Vector2),
+                 TWEEN(Fade, Graphic, float), TWEEN(Fade, CanvasGroup, float), TWEEN(Fade, SpriteRenderer, float),
+                 TWEEN(Tint, Graphic, Color), TWEEN(Tint, SpriteRenderer, Color),
                  RT_FUNCTION(Jump,
                              [](Ref<Transform> target, Vector3 end, float height, int jumps, float duration) {
                                if (!target) throw ArgumentNullException("target");

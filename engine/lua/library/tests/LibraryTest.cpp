@@ -38,9 +38,21 @@ TEST_F(LuaLibrary, ScriptsBuildAndMoveAScene) {
 
   Run(R"(
     rt.Tweens.Move(card.transform, rt.Vector3(10, 0, 0), 0.5):SetEase(rt.Ease.Linear):OnComplete(function() arrived = true end)
-    rt.Tweens.To(function() return shown or 0 end, function(v) shown = v end, 8, 0.5))");
+    rt.Tweens.To(function() return shown or 0 end, function(v) shown = v end, 8, 0.5)
+    value = {rt.Rect(0, 0, 1, 1), rt.Quaternion.Euler(0, 0, 0), rt.Vector3(), ''}
+    local function get(i) return function() return value[i] end end
+    local function set(i) return function(v) value[i] = v end end
+    rt.Tweens.To(get(1), set(1), rt.Rect(0, 0, 4, 6), 0.5)
+    rt.Tweens.To(get(2), set(2), rt.Quaternion.Euler(0, 0, 90), 0.5)
+    rt.Tweens.Path(get(3), set(3), {rt.Vector3(1, 0, 0), rt.Vector3(1, 5, 0)}, 0.5, rt.PathType.CatmullRom)
+    rt.Tweens.Text(get(4), set(4), 'hello', 0.5)
+    wheel = rt.SceneObject('wheel').transform
+    rt.Tweens.Rotate(wheel, rt.Vector3(0, 0, 360), 1.4, rt.RotateMode.Full, rt.Space.World):SetEase(rt.Ease.Linear))");
   loop.Pass(0.7);
-  EXPECT_EQ(Run("return card.transform.position.x, arrived, shown"), "10 True 8");
+  EXPECT_EQ(
+      Run("return card.transform.position.x, arrived, shown, value[1].height, value[3].y, value[4], "
+          "math.floor((value[2] * rt.Vector3(1, 0, 0)).y + 0.5), math.abs(wheel.eulerAngles.z - 180) < 20"),
+      "10 True 8 6 5 hello 1 True");
 
   Run("rt.EngineObject.Destroy(card)");
   loop.Step();
