@@ -76,17 +76,16 @@ std::string GetAuth(const std::string& username, const std::string& password) {
   return "Basic " + rt::ToBase64(username + ":" + password);
 }
 
-// Runs an operation whose errors are logged and become its result.
-rt::Task<Result> Catch(rt::Task<Result> operation) {
+// Runs an operation whose errors are logged and become its result, as `describe` puts them.
+rt::Task<Result> Catch(rt::Task<Result> operation, std::string (*describe)(const std::exception_ptr&)) {
   std::exception_ptr error;
   try {
     co_return co_await operation;
   } catch (...) {
     error = std::current_exception();
   }
-  const std::string text = rt::ToText(error);
-  rt::LogError(text);
-  co_return Result::Failed(text);
+  rt::LogError(rt::ToText(error));
+  co_return Result::Failed(describe(error));
 }
 
 // Asks the server, and throws unless it answers. Redirections are answers too.
@@ -252,15 +251,17 @@ rt::Task<Result> WebDavClient::UploadDirectoryAsync(std::string path, std::strin
 }
 
 rt::Task<Result> WebDavClient::DeleteAsync(std::string url, std::string username, std::string password) {
-  return Catch(Delete(std::move(url), GetAuth(username, password)));
+  return Catch(Delete(std::move(url), GetAuth(username, password)), &rt::MessageOf);
 }
 rt::Task<Result> WebDavClient::GetFileFromUrl(std::string url, std::string username, std::string password) {
-  return Catch(List(std::move(url), GetAuth(username, password)));
+  return Catch(List(std::move(url), GetAuth(username, password)), &rt::ToText);
 }
 rt::Task<Result> WebDavClient::DownloadFile(std::string url, std::string filePath) {
-  return Catch(FetchFile(std::move(url), std::move(filePath)));
+  return Catch(FetchFile(std::move(url), std::move(filePath)), &rt::ToText);
 }
-rt::Task<Result> WebDavClient::GetContentFromUrl(std::string url) { return Catch(FetchText(std::move(url))); }
+rt::Task<Result> WebDavClient::GetContentFromUrl(std::string url) {
+  return Catch(FetchText(std::move(url)), &rt::ToText);
+}
 
 std::vector<std::string> WebDavClient::GetFtpListDirectory(const std::string& url, bool isFullPath) {
   std::vector<std::string> names = ftpAccount.GetNames(url);

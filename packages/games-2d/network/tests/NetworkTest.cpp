@@ -242,7 +242,8 @@ http {
 
   // What is refused is no success, and the login does not follow to another server.
   EXPECT_EQ(loop.Run(WebDavClient::DeleteAsync(base + "locked/", "ann", "secret")).ErrorMessage, "Unauthorized");
-  EXPECT_FALSE(loop.Run(WebDavClient::DeleteAsync(base + "away/", "ann", "secret")).Success);
+  EXPECT_TRUE(loop.Run(WebDavClient::DeleteAsync(base + "away/", "ann", "secret"))
+                  .ErrorMessage.starts_with("the server names another one: "));
   EXPECT_TRUE(rt::Directory::Exists(root + "/share/base"));
   EXPECT_TRUE(loop.Run(WebDavClient::DeleteAsync(base + "moved/", "ann", "secret")).Success);
   EXPECT_FALSE(rt::Directory::Exists(root + "/share/base"));
