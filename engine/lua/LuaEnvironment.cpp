@@ -71,17 +71,18 @@ void LuaEnvironment::CollectGarbage() {
 
 std::vector<std::string> LuaEnvironment::GetHeldFunctions() const { return _state->GetHeldFunctions(); }
 
-void LuaEnvironment::Dispose() {
-  if (_state->IsDisposed()) return;
+std::vector<std::string> LuaEnvironment::Dispose() {
+  if (_state->IsDisposed()) return {};
   const Ref<LuaEnvironment> self(this);
   for (const Action<>& call : std::exchange(_state->endings, {})) Guarded([&] { call(); });
-  const std::vector<std::string> held = GetHeldFunctions();
+  std::vector<std::string> held = GetHeldFunctions();
   _state->Dispose();
-  if (held.empty()) return;
+  if (held.empty()) return held;
   const std::string text =
       "a Lua environment has ended while these functions of it are still held: " + Join(", ", held);
   if (_isStrict) throw InvalidOperationException(text);
   Log(text);
+  return held;
 }
 
 // ---- LuaHandle

@@ -41,8 +41,9 @@ class LuaEnvironment : public Object {
   void CollectGarbage();
 
   // Ends it; a second call does nothing. While one of its scripts runs, that script goes on to its end first. Strict:
-  // throws InvalidOperationException afterwards when something still holds functions of it; otherwise that is logged.
-  void Dispose();
+  // throws InvalidOperationException afterwards when something still holds functions of it; otherwise that is logged,
+  // and those are returned as GetHeldFunctions() tells them.
+  std::vector<std::string> Dispose();
   bool IsDisposed() const;
   void SetStrict(bool strict) { _isStrict = strict; }
   // Where the functions that C++ holds were written, as "Main.lua:12".

@@ -16,6 +16,7 @@
 #include "foundation/union/NativeMessage.h"
 #include "foundation/union/crash-report/CrashReportHelper.h"
 #include "games-2d/events/SceneObjectExtension.h"
+#include "games-2d/framework/DataStatisticsUtilities.h"
 #include "games-2d/framework/ErrorLogger.h"
 #include "games-2d/lua/LuaConfig.h"
 #include "games-2d/lua/loaders/LuaLoaders.h"
@@ -56,6 +57,7 @@ using ::Kestrum::Modules::Addressable::AysncLoaderManger;
 using ::Kestrum::Modules::EventListener::CustomEventListener;
 using ::Kestrum::Modules::EventListener::EventCategory;
 using ::Kestrum::Zaziv::DidavUrezi;
+using Utilities::DataStatisticsUtilities;
 
 constexpr int kLuaPatches = 3;
 constexpr int kResolutionThreshold = 10;
@@ -208,15 +210,14 @@ void LuaManager::Dispose() {
   const Environment ending = std::exchange(LuaEnvInstance, nullptr);
   if (!ending) return;
   try {
-    ending->Dispose();
+    const std::vector<std::string> held = ending->Dispose();
+    if (!held.empty()) DataStatisticsUtilities::RecordEvent("LUA_FUNCTIONS_HELD", rt::Join(",", held), "");
   } catch (const rt::Exception& error) {
     rt::LogError(rt::Format("LUA: {0}\n {1}", error.GetMessage(), error.GetStackTrace()));
   }
 }
 
-void LuaManager::ClearGameObejctLuaData() {
-  ExtensionMethods::SceneObjectExtension::DeleteAllLuaData();
-}
+void LuaManager::ClearGameObejctLuaData() { ExtensionMethods::SceneObjectExtension::DeleteAllLuaData(); }
 
 void LuaManager::OnDestroyed() {
   HookSceneEvents(false);

@@ -24,6 +24,7 @@
 #include "services-2d/assets/AssertLoader.h"
 #include "services-2d/assets/CatalogKit.h"
 #include "services-2d/assets/async-loader/AysncLoaderManger.h"
+#include "stand-ins/ScriptedHost.h"
 #include "tests/support/LogCapture.h"
 #include "tests/support/TempAppFolders.h"
 #include "tests/support/TestLoop.h"
@@ -94,10 +95,18 @@ TEST_F(LuaGame, BootsInOrderAndHearsOfItsSurroundings) {
   EXPECT_EQ(Seen(), "") << "the scripts are loaded, and the game runs";
   const rt::Ref<rt::LuaEnvironment> first = lua->GetLuaEnvInstance();
   const auto globals = first->GetGlobals();
+  const auto host = rt::New<rt::ScriptedHost>();
+  rt::HostApp::Set(host);
+  const auto held = globals->Get<rt::Action<>>("note");
   auto both = lua->DisposeAsync();
   loop.Run(lua->DisposeAsync());
   loop.Run(both);
+  rt::HostApp::Set(nullptr);
   EXPECT_TRUE(first->IsDisposed());
+  const auto events = host->GetCalls("analysis/zephraRecordEvent");
+  ASSERT_EQ(events.size(), 1);
+  EXPECT_TRUE(events[0].starts_with(R"({"var1":"LUA_FUNCTIONS_HELD","var2":")") &&
+              events[0].find("Init") != events[0].npos);
   EXPECT_FALSE(lua->GetLuaEnvInstance());
 
   lua->Restart(nullptr);
