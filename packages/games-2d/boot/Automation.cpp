@@ -38,8 +38,7 @@ void Automation::OnCommandReceived(const std::string& groupName, const std::stri
   try {
     const auto ks = lua->GetLuaEnvInstance()->GetGlobals()->Get<Table>("ks");
     const auto cheat = ks ? ks->Get<Table>("Cheat") : nullptr;
-    using Command = rt::Action<const std::string&, const std::string&, const std::string&>;
-    const auto command = cheat ? cheat->Get<Command>("onCommandReceived") : nullptr;
+    const auto command = cheat ? cheat->Get<OnAutomationCommandReceivedDelegate>("onCommandReceived") : nullptr;
     if (command) command(groupName, buttonName, arg);
   } catch (const rt::Exception& error) {
     Logger()->ErrorFormat("LUA: {0}\n {1}", error.GetMessage(), error.GetStackTrace());

@@ -1,5 +1,5 @@
 #pragma once
-#include <string>
+#include "engine/core/Delegate.h"
 
 namespace Kestrum::Modules {
 
@@ -7,6 +7,9 @@ namespace Kestrum::Modules {
 // ks.Cheat.onCommandReceived(group, button, argument).
 class Automation {
  public:
+  // Takes an order's group, button and argument.
+  using OnAutomationCommandReceivedDelegate = rt::Action<const std::string&, const std::string&, const std::string&>;
+
   // Starts the agent in an app that was packed for such tests.
   static void Startup();
   // With `force` a new agent takes the place of one that is there.

@@ -5,13 +5,14 @@
 #include "games-2d/shapes/Slicer2D.h"
 
 using Kestrum::Modules::External::Polygon;
+using Number = std::optional<float>;
 
 RT_LUA_ENUM(Kestrum::Modules::MeshSprite::MeshSpriteType);
 RT_LUA(Kestrum::Modules::MeshSprite, RT_METHOD(GetMesh), RT_METHOD(GetMaterial), RT_METHOD(SetTexture),
        RT_METHOD(UpdateMeshData),
        RT_CALL(SetMeshData, std::vector<rt::Vector3>, std::vector<rt::Vector2>, std::vector<int>),
-       RT_CALL(SetMeshData, int, int), RT_CALL(SetMeshData, int, int, float),
-       RT_CALL(SetMeshData, int, int, float, float), RT_CALL(SetMeshData, int, int, float, float, rt::Vector2),
+       RT_CALL(SetMeshData, int, int), RT_CALL(SetMeshData, int, int, Number),
+       RT_CALL(SetMeshData, int, int, Number, Number), RT_CALL(SetMeshData, int, int, Number, Number, rt::Vector2),
        RT_METHOD(SetVertices), RT_METHOD(SetUVs), RT_METHOD(SetTriangles), RT_METHOD(GetVertices), RT_METHOD(GetUVs),
        RT_METHOD(GetTriangles), RT_METHOD(SetSize), RT_METHOD(SetAnchor));
 
