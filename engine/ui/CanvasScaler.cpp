@@ -40,9 +40,13 @@ float CanvasScaler::CalculateScale(Vector2 screen) const {
     case ScreenMatchMode::MatchWidthOrHeight:
       break;
   }
+  return CalculateMatch(screen, _referenceResolution, _matchWidthOrHeight);
+}
+
+float CanvasScaler::CalculateMatch(Vector2 screen, Vector2 design, float match) {
   // Between the logarithms: half way, twice as wide and half as high give the design's own scale.
-  auto width = float(std::log2(double(ratio.x))), height = float(std::log2(double(ratio.y)));
-  return std::pow(2.0f, Lerp(width, height, _matchWidthOrHeight));
+  auto width = float(std::log2(double(screen.x / design.x))), height = float(std::log2(double(screen.y / design.y)));
+  return std::pow(2.0f, Lerp(width, height, match));
 }
 
 }  // namespace rt

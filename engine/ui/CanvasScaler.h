@@ -29,6 +29,9 @@ class CanvasScaler : public Component {
   float GetReferencePixelsPerUnit() const { return _referencePixelsPerUnit; }
   void SetReferencePixelsPerUnit(float pixels) { Change(_referencePixelsPerUnit, pixels); }
 
+  // Returns the scale at which the design fits a screen: by its width (0), its height (1) or something between.
+  static float CalculateMatch(Vector2 screen, Vector2 design, float match);
+
   static void ApplyAll();
 
  protected:

@@ -117,10 +117,8 @@ rt::Rect SafeAreaUtility::ScaleSafeArea(rt::Rect safeArea, const rt::Ref<rt::Can
 }
 
 float SafeAreaUtility::CalculateSale(const rt::Ref<rt::CanvasScaler>& canvasScaler) {
-  const rt::Vector2 screen = Info::GetScreenSize(), design = canvasScaler->GetReferenceResolution();
-  const float width = float(std::log2(double(screen.x / design.x)));
-  const float height = float(std::log2(double(screen.y / design.y)));
-  return std::exp2(width + (height - width) * std::clamp(canvasScaler->GetMatchWidthOrHeight(), 0.0f, 1.0f));
+  return rt::CanvasScaler::CalculateMatch(Info::GetScreenSize(), canvasScaler->GetReferenceResolution(),
+                                          canvasScaler->GetMatchWidthOrHeight());
 }
 
 void SafeAreaContainer::Initialize() {

@@ -77,10 +77,8 @@ rt::Rect SafeAreaUtility::ScaleSafeArea(rt::Rect safeArea, const rt::Ref<rt::Can
 }
 
 float SafeAreaUtility::CalculateSale(const rt::Ref<rt::CanvasScaler>& canvasScaler) {
-  const rt::Vector2 screen = ScreenSize(), reference = canvasScaler->GetReferenceResolution();
-  const float byWidth = float(std::log2(double(screen.x / reference.x)));
-  const float byHeight = float(std::log2(double(screen.y / reference.y)));
-  return std::pow(2.0f, rt::Lerp(byWidth, byHeight, canvasScaler->GetMatchWidthOrHeight()));
+  return rt::CanvasScaler::CalculateMatch(ScreenSize(), canvasScaler->GetReferenceResolution(),
+                                          canvasScaler->GetMatchWidthOrHeight());
 }
 
 bool SafeAreaUtility::Approximately(rt::Rect a, rt::Rect b) {
