@@ -3,13 +3,13 @@
 #include "engine/core/Log.h"
 #include "engine/core/StateReset.h"
 #include "engine/device/Application.h"
-#include "engine/graphics/GraphicsDevice.h"
 #include "engine/lua/LuaExport.h"
 #include "engine/scene/content/Copy.h"
 #include "engine/tasks/Delay.h"
 #include "engine/tasks/Waits.h"
 #include "engine/ui/Graphic.h"
 #include "foundation/union/DidavUrezi.h"
+#include "games-2d/framework/tools/CaptureTools.h"
 #include "games-2d/sub-app-layer/SubAppInfo.h"
 #include "games-2d/sub-app-layer/download/SubAppDownloadManager.h"
 #include "services-2d/assets/AddressablesManager.h"
@@ -135,14 +135,7 @@ void SceneInfo::LoadSceneAsync(const std::string& key, rt::LoadSceneMode mode, b
   Change(++changes).Forget();
 }
 
-rt::Routine SceneInfo::GetCapture() {
-  rt::GraphicsDevice::Get();
-  co_yield rt::New<rt::WaitForEndOfFrame>();
-  rt::Image image = rt::GraphicsDevice::Get().ReadPixels(rt::TargetId::CameraTarget());
-  for (rt::Color32& pixel : image.pixels) pixel.a = 255;
-  rt::Destroy(screenTexture2D);
-  screenTexture2D = rt::New<rt::Texture2D>(image);
-}
+rt::Routine SceneInfo::GetCapture() { return Framework::Tools::CaptureScreen(&screenTexture2D); }
 
 // ---- The scene between
 

@@ -6,7 +6,6 @@
 #include "engine/core/text/Text.h"
 #include "engine/files/File.h"
 #include "engine/files/Path.h"
-#include "engine/graphics/GraphicsDevice.h"
 #include "engine/graphics/Texture2D.h"
 #include "engine/lua/LuaExport.h"
 #include "engine/scene/SceneManager.h"
@@ -14,6 +13,7 @@
 #include "foundation/ksjson/KSJson.h"
 #include "foundation/union/DidavUrezi.h"
 #include "games-2d/framework/GameUtility.h"
+#include "games-2d/framework/tools/CaptureTools.h"
 #include "games-2d/lua/LuaManager.h"
 #include "games-2d/sub-app-layer/SubAppSysUtility.h"
 #include "games-2d/sub-app-layer/products/Products.h"
@@ -319,14 +319,7 @@ void SubAppInfo::FailSwitch(const std::exception_ptr& error) {
   Framework::Utilities::GameUtility::GameStatus(Zaziv::Natives::GameStatus::Error);
 }
 
-rt::Routine SubAppInfo::GetCapture() {
-  rt::GraphicsDevice::Get();
-  co_yield rt::New<rt::WaitForEndOfFrame>();
-  rt::Image image = rt::GraphicsDevice::Get().ReadPixels(rt::TargetId::CameraTarget());
-  for (rt::Color32& pixel : image.pixels) pixel.a = 255;
-  rt::Destroy(ScreenTexture2D);
-  ScreenTexture2D = rt::New<rt::Texture2D>(image);
-}
+rt::Routine SubAppInfo::GetCapture() { return Framework::Tools::CaptureScreen(&ScreenTexture2D); }
 
 // ---- What modules say of themselves
 

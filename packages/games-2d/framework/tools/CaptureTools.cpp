@@ -132,6 +132,15 @@ rt::Routine ShootScreenAsJpg(std::string filePath, PictureCallback callback) {
 
 }  // namespace
 
+rt::Routine CaptureScreen(rt::Ref<rt::Texture2D>* place) {
+  rt::GraphicsDevice::Get();
+  co_yield rt::New<rt::WaitForEndOfFrame>();
+  rt::Image image = rt::GraphicsDevice::Get().ReadPixels(rt::TargetId::CameraTarget());
+  for (rt::Color32& pixel : image.pixels) pixel.a = 255;
+  rt::Destroy(*place);
+  *place = rt::New<rt::Texture2D>(image);
+}
+
 void SceneObjectShotTool::CaptureImage(const rt::Ref<rt::Transform>& target, PictureCallback callback,
                                        const std::string& filename, int width, int height, float scaleFactor) {
   if (!target) throw rt::ArgumentNullException("target");

@@ -13,6 +13,10 @@ namespace Kestrum::Framework::Tools {
 // Hears where the picture was written; none when there is no picture.
 using PictureCallback = rt::Action<const std::optional<std::string>&>;
 
+// Puts a picture of the whole screen, as it is at the end of the frame, in the place of the texture that is there. The
+// place must last as long as the routine.
+rt::Routine CaptureScreen(rt::Ref<rt::Texture2D>* place);
+
 // Makes thumbnails of single objects with a camera of its own, one after the other.
 //
 //   SceneObjectShotTool::CaptureImage(lamp, {this, &Album::OnPicture}, "", 256, 256, 1);
