@@ -1,6 +1,7 @@
 #include "engine/files/Directory.h"
 
 #include <dirent.h>
+#include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -97,6 +98,14 @@ void Move(const std::string& from, const std::string& to) {
   struct stat info;
   if (lstat(to.c_str(), &info) == 0) ThrowFileError(EEXIST, to);
   if (rename(from.c_str(), to.c_str()) != 0) ThrowFileError(errno, errno == ENOENT ? to : from);
+}
+
+void Flush(const std::string& path) {
+  const int folder = open(path.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+  if (folder < 0) ThrowFileError(errno, path);
+  const int error = syncfs(folder) == 0 ? 0 : errno;
+  close(folder);
+  if (error != 0) ThrowFileError(error, path);
 }
 
 std::vector<std::string> GetFiles(const std::string& path, std::string_view pattern, Search search) {

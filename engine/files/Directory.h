@@ -15,6 +15,9 @@ void Create(const std::string& path);
 // folder.
 bool Delete(const std::string& path);
 void Move(const std::string& from, const std::string& to);
+// Waits until all that was written into the folder is safe from a power cut. For many new files at once this is far
+// quicker than flushing each; it can take a second, so not on the main thread.
+void Flush(const std::string& path);
 
 // Paths that begin with the given one, in the order of their names. The pattern is that of Path::Matches and is held
 // against the last name.

@@ -12,7 +12,7 @@ namespace rt {
 static constexpr size_t blockSize = 81920;
 
 ArchiveUnpacker::ArchiveUnpacker(Ref<Archive> archive, const std::string& folder, const Placement& place)
-    : _archive(std::move(archive)) {
+    : _archive(std::move(archive)), _folder(folder) {
   const auto& entries = _archive->GetEntries();
   std::vector<std::string> paths(entries.size());
   // Of several entries for one file the last one counts, however they spell its path.
@@ -38,6 +38,8 @@ Task<> ArchiveUnpacker::Run(CancelToken token, int threadCount) {
     threads.push_back(RunOnWorker([self = Ref(this), token] { self->UnpackNext(token); }));
   for (const Task<>& thread : threads) co_await thread.End();
   for (const Task<>& thread : threads) thread.GetResult();
+  // Whoever asked notes next that the files are there.
+  if (!_files.empty()) co_await RunOnWorker([self = Ref(this)] { Directory::Flush(self->_folder); });
 }
 
 void ArchiveUnpacker::MakeFolders() const {

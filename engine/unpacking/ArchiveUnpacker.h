@@ -26,7 +26,7 @@ class ArchiveUnpacker : public Object {
   // An IOException for an archive with an entry that would lie outside the folder: nothing of it is written.
   ArchiveUnpacker(Ref<Archive> archive, const std::string& folder, const Placement& place = nullptr);
 
-  // When it ends, in whatever way, no file is being written any more.
+  // When it ends, in whatever way, no file is being written any more; when it ends well, all are safe from a power cut.
   Task<> Run(CancelToken token, int threadCount = 4);
   // Returns the number of files in the archive, not counting folders.
   int32_t GetFileCount() const { return int32_t(_files.size()); }
@@ -41,6 +41,7 @@ class ArchiveUnpacker : public Object {
   void Unpack(size_t file, std::vector<uint8_t>& block, const CancelToken& token);
 
   const Ref<Archive> _archive;
+  const std::string _folder;
   std::vector<UnzippedFileInfo> _files;
   std::vector<size_t> _entries;  // of the files
   std::atomic<size_t> _next = 0;

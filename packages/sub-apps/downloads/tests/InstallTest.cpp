@@ -31,6 +31,15 @@ TEST_F(InstallTest, AMissingSubAppInstalls) {
   EXPECT_TRUE(Finish(again));
   EXPECT_TRUE(files.GetRequests().empty());
   EXPECT_EQ(GetRecords().size(), 1u);
+
+  // What it cannot run without comes again, whatever the hashes say.
+  for (const char* lost : {"catalog.json", "hotfix.dll.bytes"}) {
+    rt::File::Delete(Data("subapp/hall/") + lost);
+    EXPECT_FALSE(IsPlayable("hall"));
+    EXPECT_TRUE(Finish(Add("hall"))) << lost;
+    EXPECT_EQ(FindWrongFile("hall", "1.0.0"), "");
+    EXPECT_TRUE(IsPlayable("hall"));
+  }
 }
 
 TEST_F(InstallTest, AManualRequestDisplacesAnAutomaticOneThatGoesOnLater) {
