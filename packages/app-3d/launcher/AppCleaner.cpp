@@ -6,6 +6,7 @@
 #include "app-3d/launcher/AppLauncher.h"
 #include "app-3d/launcher/AutoWelcome.h"
 #include "app-3d/launcher/BasicLaunchProcedure.h"
+#include "engine/assets/AssetBundle.h"
 #include "engine/core/Log.h"
 #include "engine/tween/Tweens.h"
 #include "foundation/app-starter/AppLogHandler.h"
@@ -68,6 +69,7 @@ rt::Task<> AppCleaner::StartAsync() {
   AppCleanerSystem::CompletionSource = rt::TaskSource<bool>();
   AppStartupSystem::State = AppStartupSystem::StateValue::NotStarted;
   rt::Log("AppCleaner开始运行！");
+  rt::Guarded(&rt::AssetBundle::ClearDownloads);
   auto sweeper = rt::New<Sweeper>();
   BuildFront(sweeper);
   BuildMiddle(sweeper);
@@ -93,6 +95,7 @@ void AppCleaner::BuildFront(const rt::Ref<Sweeper>& sweeper) {
 
 void AppCleaner::BuildMiddle(const rt::Ref<Sweeper>& sweeper) {
   sweeper->Middle("AutomationHook", &AutomationHook::ClearEverything, kPriority);
+  sweeper->Middle("QuillfoxCleanup", &Quillfox::QuillfoxStartup::Cleanup, kPriority);
   sweeper->Middle(
       "SimworldTearDown",
       [] {
@@ -100,7 +103,6 @@ void AppCleaner::BuildMiddle(const rt::Ref<Sweeper>& sweeper) {
         Stowbin::Hybrid::StowbinCleaner::Cleanup();
       },
       kPriority);
-  sweeper->Middle("QuillfoxCleanup", &Quillfox::QuillfoxStartup::Cleanup, kPriority);
   sweeper->Middle("LoggerMan.Cleanup", &Plainkit::LoggerMan::Cleanup, kPriority);
   sweeper->Middle("SubAppSuperDownloadMan", &SuperDownload::SubAppSuperDownloadMan::ClearEverything, kPriority);
   sweeper->Middle("QualitySettings", &PerformanceControl::PerformanceController::BeforeClear, kPriority);

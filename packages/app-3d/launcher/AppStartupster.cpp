@@ -4,6 +4,7 @@
 #include "app-3d/launcher/DevModeLaunchProcedure.h"
 #include "app-3d/launcher/DozariLaunchProcedure.h"
 #include "app-3d/launcher/StandaloneLaunchProcedure.h"
+#include "engine/assets/AssetBundle.h"
 #include "engine/core/Describe.h"
 #include "engine/core/text/Format.h"
 #include "engine/device/Application.h"
@@ -42,6 +43,7 @@ rt::Task<> AppStartupster::RunAsync(std::string appId, std::string customPath, R
   rt::Log("[3D] AppStartupster Start appId: " + appId);
   AppId = appId;
   Kestrum::Nimbo::AppStarter::AppLogHandler::Initialize();
+  rt::Guarded(&rt::AssetBundle::ClearDownloads);
   rt::Ref<ILaunchProcedure> procedure = GetProcedure(appId, customPath, relationSubPaths);
   procedure->Build(this);
   AddSection([procedure] { procedure->Launch(); }, "Procedure Launch");
