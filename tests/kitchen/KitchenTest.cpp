@@ -3,11 +3,8 @@
 #include "engine/device/Application.h"
 #include "engine/device/InputFeed.h"
 #include "engine/render/Camera.h"
+#include "tests/kitchen/Toys.h"
 #include "tests/platform/RunningApp.h"
-#include "world/simworld/SimWorldMan.h"
-#include "world/simworld/automations/EntityProperties.h"
-#include "world/simworld/entity/EntityRegistry.h"
-#include "world/simworld/entity/data/EntityData.h"
 #include "world/simworld/quests/CentralQuestProcessor.h"
 #include "world/simworld/stage/SimWorldStage.h"
 
@@ -20,7 +17,7 @@ using rt::Ref;
 using rt::Vector2;
 using rt::Vector3;
 
-class KitchenTest : public RunningApp {
+class KitchenTest : public RunningApp, protected Toys {
  protected:
   KitchenTest() : RunningApp(Build::Logging, {"hall", "kitchen"}) {
     rt::Screen::Get().SetResolution(1280, 720);
@@ -37,41 +34,12 @@ class KitchenTest : public RunningApp {
     Launch("kitchen");
     loop.Pass(4);
   }
-  static std::vector<Ref<SWEntity>> GetEntities() {
-    std::vector<Ref<SWEntity>> found;
-    for (const auto& [id, entity] : *SimWorldMan::GetEntityRegistry()->GetEntities())
-      if (!entity->GetDestroyed()) found.push_back(entity);
-    return found;
-  }
   static Ref<SWEntity> Find(const std::string& id) {
     for (const Ref<SWEntity>& entity : GetEntities())
       if (entity->GetEntityId() == id) return entity;
     ADD_FAILURE() << "there is no " << id;
     return nullptr;
   }
-  template <class T>
-  static T GetProperty(const Ref<SWEntity>& entity, const char* name) {
-    return rt::Cast<EntityProps::ValueProperty<T>>(entity->properties->GetProperty(name))->GetValue();
-  }
-  // The toys with their places: "orange at 4.9 1.1 0.7 in blender 0 Parented".
-  static Lines GetInventory() {
-    Lines lines;
-    for (const Ref<SWEntity>& entity : GetEntities()) {
-      const EntityParentRefInfo& link = entity->GetEntityData()->parentInfo;
-      const Ref<SWEntity> parent = SimWorldMan::GetEntityRegistry()->GetEntity(link.parentId);
-      const Vector3 place = entity->GetTransform()->GetPosition();
-      std::string line = entity->GetEntityId() + " ";
-      line += fmt::format("at {:.1f} {:.1f} {:.1f}", place.x, place.y, place.z);
-      if (parent) line += " in " + parent->GetEntityId() + " " + std::to_string(link.parentData.SlotIndex);
-      if (entity->GetEntityId() == "cup")
-        line += " with " + std::to_string(GetProperty<int>(entity, "Fill")) + " " +
-                OrEmpty(GetProperty<RecordText>(entity, "Holds"));
-      lines.push_back(line + " " + OrEmpty(entity->GetEntityData()->GetCurrentState()));
-    }
-    std::ranges::sort(lines);
-    return lines;
-  }
-
   static Vector2 ScreenOf(Vector3 place) { return rt::Camera::GetMain()->WorldToScreenPoint(place).XY(); }
   static Vector2 ScreenOf(const Ref<SWEntity>& toy) {
     return ScreenOf(toy->GetTransform()->GetPosition() + Vector3(0, 0.4f, 0));

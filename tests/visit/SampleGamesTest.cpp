@@ -3,9 +3,12 @@
 #include "engine/audio/tests/Ear.h"
 #include "engine/core/Log.h"
 #include "engine/device/Application.h"
+#include "engine/device/InputFeed.h"
 #include "engine/files/Directory.h"
 #include "engine/files/File.h"
 #include "engine/files/Path.h"
+#include "engine/physics/Collider.h"
+#include "engine/render/Camera.h"
 #include "engine/render/ParticleSystem.h"
 #include "engine/scene/SceneObject.h"
 #include "engine/tween/Tweens.h"
@@ -117,6 +120,27 @@ TEST(SampleGamesTest, APauseAndTheExitEndEverySound) {
   const Remains first = visit();
   EXPECT_EQ(visit(), first);
   EXPECT_EQ(log.Lines(rt::LogType::Exception), Lines{});
+}
+
+// The door lies on the screen for some frames more.
+TEST(SampleGamesTest, TouchesDuringTheExitDoNothing) {
+  rt::TestLoop loop;
+  rt::LogCapture log;
+  host::Stage stage({.games = GetBuiltGames(), .installed = {"hall"}, .cheats = true});
+  stage.Start();
+  loop.Step();
+  stage.LoadGame("hall");
+  EXPECT_TRUE(loop.RunUntil([] { return bool(rt::SceneObject::Find("/UI_Root/Container/HUDLayer/UI_Hud")); }));
+  loop.Pass(1);
+  const rt::Vector3 door = rt::SceneObject::Find("/House/Door")->GetComponent<rt::Collider>()->GetBounds().center;
+  const rt::Vector2 place = rt::Camera::GetMain()->WorldToScreenPoint(door).XY();
+  for (stage.ExitGame(); !stage.HasExited(); loop.Step()) {
+    rt::InputFeed::TouchDown(0, place);
+    loop.Step();
+    rt::InputFeed::TouchUp(0);
+  }
+  loop.Pass(2);
+  EXPECT_EQ(log.Lines(rt::LogType::Exception), Lines());
 }
 
 TEST(SampleGamesTest, LeavingAGameFromACustomFolderIsSilent) {

@@ -8,6 +8,7 @@
 #include "engine/tasks/Delay.h"
 #include "engine/tasks/Time.h"
 #include "engine/text/Json.h"
+#include "engine/ui/events/EventSystem.h"
 #include "foundation/union-sampler/TimeSampler.h"
 #include "foundation/union/DidavUrezi.h"
 #include "foundation/union/DizerUzevudu.h"
@@ -36,6 +37,19 @@ constexpr double kQuickly = 1.0;
 void OnLowMemory() {
   CrashReportHelper::PrintLog("[UN] Application receives a low-memory notification from the device");
 }
+
+// A game that is being taken apart still lies on the screen, and could not answer.
+class NoTouches {
+ public:
+  NoTouches() : _events(rt::EventSystem::GetCurrent()) { Allow(false); }
+  ~NoTouches() { Allow(true); }
+
+ private:
+  void Allow(bool allowed) {
+    if (_events) _events->SetEnabled(allowed);
+  }
+  const rt::Ref<rt::EventSystem> _events;
+};
 
 }  // namespace
 
@@ -263,6 +277,7 @@ rt::Task<> FrameLauncher::ExitLauncherAsync(NativeMessage message) {
   StartGameSource.TrySetCancelled();
   DidavUrezi::SendGameState("50.010.0300 InvokeExitGame.Start");
   IsExitGame = true;
+  const NoTouches noTouches;
   rt::Task<> exit;
   try {
     exit = Launcher->ExitGameAsync(message);

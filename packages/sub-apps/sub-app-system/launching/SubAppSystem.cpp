@@ -60,7 +60,7 @@ bool IsAnyLaunchUnderWay() {
 
 rt::Task<> LogErrors(rt::Task<> task) {
   co_await task.End();
-  if (task.GetError()) rt::LogException(task.GetError());
+  if (task.GetStatus() == rt::TaskStatus::Faulted) rt::LogException(task.GetError());
 }
 
 // A failure is reported only when it leaves the child without a game.
