@@ -11,6 +11,7 @@
 #include "engine/files/Path.h"
 #include "engine/lua/LuaExport.h"
 #include "foundation/ksjson/KSJson.h"
+#include "foundation/union/DidavUrezi.h"
 #include "services-2d/assets/async-loader/AysncLoaderManger.h"
 #include "services-2d/base/CoroutineTool.h"
 #include "services-2d/host-bridge/NativeUtility.h"
@@ -58,7 +59,14 @@ rt::Routine ServerFileDownload::Download(std::string url, std::string path) {
   const auto request = AysncLoaderManger::GetInstance()->DownloadWebResourceAsync(url);
   const Item item = rt::New<DownloadItem>(url, request);
   DownloadItems.push_back(item);
-  co_yield request;
+  // The queue ends with the game. Whatever still waited in it would seem to be under way in the next one.
+  const rt::CancelToken gameExit = Zaziv::DidavUrezi::GetGameExitToken();
+  while (!request->IsDone() && !gameExit.IsCancelled()) co_yield nullptr;
+  if (!request->IsDone()) {
+    std::erase(DownloadItems, item);
+    request->Dispose();
+    co_return;
+  }
 
   std::optional<std::string> error = request->GetError();
   if (!error) {

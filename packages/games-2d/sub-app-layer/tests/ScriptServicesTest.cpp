@@ -138,6 +138,20 @@ TEST_F(ScriptServicesTest, FilesAreDownloadedOnceAndStayInTheirFolder) {
             app / "cache/ServerFiles_e2d/b.png");
 }
 
+TEST_F(ScriptServicesTest, ADownloadEndsWithItsGame) {
+  rt::LocalServer server;
+  server.Misbehave("/lamp.png", {.delay = 60});
+  const auto files = ServerFileDownload::GetInstance();
+  Addressable::AysncLoaderManger::GetInstance()->Initialize().MoveNext();
+  files->DownloadWebResource(server.GetUrl("/lamp.png"), "");
+  loop.Pass(0.1);
+  EXPECT_FALSE(files->GetDownloadStatus(server.GetUrl("/lamp.png")));
+  Zaziv::DidavUrezi::BeginGameExit();
+  loop.Step();
+  Zaziv::DidavUrezi::EndGameExit();
+  EXPECT_TRUE(files->GetDownloadStatus(server.GetUrl("/lamp.png")));
+}
+
 TEST_F(ScriptServicesTest, EveryRequestToTheServerIsAnswered) {
   Native::NativePluginEventHandler::GetInstance();
   App::Util::Bootstrapper::AddBootstrapper("Request", rt::New<Net::Bootstrapper>());
