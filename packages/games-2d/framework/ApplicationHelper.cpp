@@ -14,8 +14,8 @@
 #include "engine/files/FileError.h"
 #include "engine/files/Path.h"
 
-RT_CLASS(Kestrum::Framework::App::ApplicationHelper, RT_BASES(rt::Behaviour), RT_METHOD(ExecuteCommand),
-         RT_METHOD(AddSceneToBuildSettings));
+// Scripts reach all that is described, so starting programs is not.
+RT_CLASS(Kestrum::Framework::App::ApplicationHelper, RT_BASES(rt::Behaviour), RT_METHOD(AddSceneToBuildSettings));
 
 namespace Kestrum::Framework::App {
 namespace {

@@ -1,4 +1,5 @@
 // What games' scripts see of this package.
+#include "engine/core/text/Text.h"
 #include "engine/lua/LuaExport.h"
 #include "games-2d/network/HostData.h"
 #include "games-2d/network/WebSocket.h"
@@ -9,7 +10,15 @@ using Kestrum::Modules::Data::GamePersistHelper;
 using rt::Box;
 
 std::string GetHostClass() { return GamePersistHelper::platformSystemClass; }
-void SetHostClass(std::string name) { GamePersistHelper::platformSystemClass = std::move(name); }
+// One of the host's classes. Those of the device's own system could load code or end the app.
+void SetHostClass(std::string name) {
+  const std::string dotted = rt::Replace(name, "/", ".");
+  for (const char* system :
+       {"java.", "javax.", "jdk.", "sun.", "libcore.", "dalvik.", "android.", "androidx.", "com.android."}) {
+    if (dotted.starts_with(system)) throw rt::UnauthorizedAccessException("scripts may not call the class " + name);
+  }
+  GamePersistHelper::platformSystemClass = std::move(name);
+}
 template <class... A>
 Box Call(std::string method, A... args) {
   return GamePersistHelper::CallStatic<Box>(method, {args...});

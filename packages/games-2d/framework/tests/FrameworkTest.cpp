@@ -76,6 +76,8 @@ TEST_F(FrameworkTest, TheHelperWritesTheLogAndRunsPrograms) {
   EXPECT_EQ(ApplicationHelper::ExecuteCommand("cat \"a b.txt\"", app / "data"), "found");
   EXPECT_EQ(ApplicationHelper::ExecuteCommand("echo  $HOME; ls", ""), "$HOME; ls\n");
   EXPECT_THROW(ApplicationHelper::ExecuteCommand("no-such-program", ""), rt::FileNotFoundException);
+  EXPECT_FALSE(ApplicationHelper::StaticType().FindMember("ExecuteCommand", rt::MemberKind::StaticMethod))
+      << "scripts reach all that is described";
 }
 
 TEST_F(FrameworkTest, PathsAndListsOfFiles) {

@@ -300,6 +300,14 @@ TEST_F(NetworkTest, TheHostKeepsValuesOfGames) {
   rt::HostApp::Set(host);
   EXPECT_EQ(GamePersistHelper::CallStaticForInt("best", 5), 12);
   EXPECT_EQ(GamePersistHelper::CallStaticForInt("other", 5), 5);
+
+  // Scripts may name another class of the host, but none that could load code.
+  const auto lua = rt::New<rt::LuaEnvironment>();
+  lua->DoString("helper = Kestrum.Modules.Data.GamePersistHelper helper.platformSystemClass = 'com.maker.Values'");
+  for (const char* name : {"java.lang.System", "java/lang/Runtime", "android.os.Process"})
+    EXPECT_THROW(lua->DoString(std::string("helper.platformSystemClass = '") + name + "'"), rt::LuaException);
+  EXPECT_EQ(GamePersistHelper::platformSystemClass, "com.maker.Values");
+  lua->Dispose();
   rt::HostApp::Set(nullptr);
 
   auto& data = rt::AndroidDevice::Get().metaData;
