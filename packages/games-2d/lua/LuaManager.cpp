@@ -209,6 +209,8 @@ void LuaManager::Dispose() {
   HookSceneEvents(false);
   const Environment ending = std::exchange(LuaEnvInstance, nullptr);
   if (!ending) return;
+  // What its scripts still wait for would never end, or call nobody.
+  if (CoroutineRunner::HasInstance()) CoroutineRunner::GetInstance()->StopAllRoutines();
   try {
     const std::vector<std::string> held = ending->Dispose();
     if (!held.empty()) DataStatisticsUtilities::RecordEvent("LUA_FUNCTIONS_HELD", rt::Join(",", held), "");

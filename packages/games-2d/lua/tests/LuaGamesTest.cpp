@@ -98,6 +98,7 @@ TEST_F(LuaGame, BootsInOrderAndHearsOfItsSurroundings) {
   const auto host = rt::New<rt::ScriptedHost>();
   rt::HostApp::Set(host);
   const auto held = globals->Get<rt::Action<>>("note");
+  Run("Kestrum.Framework.Luas.CoroutineRunner.Instance:YieldAndCallback(rt.WaitForSeconds(60), function() end)");
   auto both = lua->DisposeAsync();
   loop.Run(lua->DisposeAsync());
   loop.Run(both);
@@ -107,6 +108,7 @@ TEST_F(LuaGame, BootsInOrderAndHearsOfItsSurroundings) {
   ASSERT_EQ(events.size(), 1);
   EXPECT_TRUE(events[0].starts_with(R"({"var1":"LUA_FUNCTIONS_HELD","var2":")") &&
               events[0].find("Init") != events[0].npos);
+  EXPECT_EQ(events[0].find("test:"), events[0].npos) << "nobody waits any more";
   EXPECT_FALSE(lua->GetLuaEnvInstance());
 
   lua->Restart(nullptr);
