@@ -20,9 +20,16 @@ std::vector<Waiting> waiting;
 
 }  // namespace
 
-static std::atomic<int> lastInstanceID{0};
+// Each thread takes a thousand numbers at a time: a counter for all would cost as much as a small constructor.
+static int NextInstanceID() {
+  constexpr int kBlock = 1000;
+  static std::atomic<int> lastBlockEnd{0};
+  static constinit thread_local int last = 0;
+  if (last % kBlock == 0) last = lastBlockEnd.fetch_add(kBlock, std::memory_order_relaxed);
+  return ++last;
+}
 
-EngineObject::EngineObject() : _instanceID(++lastInstanceID) {}
+EngineObject::EngineObject() : _instanceID(NextInstanceID()) {}
 
 std::string EngineObject::ToString() const { return GetName() + " (" + std::string(GetType().GetName()) + ")"; }
 

@@ -72,7 +72,9 @@ void ReleaseStrong(Object* object) {
   } else if (counts->strong.fetch_sub(1, std::memory_order_acq_rel) != 1 || counts->dying) {
     return;
   }
-  counts->dying = true;
+  // Seen by everybody who finds the counts raised again by a Ref in the destructor.
+  counts->dying.store(true, std::memory_order_relaxed);
+  std::atomic_thread_fence(std::memory_order_release);
   if (counts->tracked) object->GetType().GetModule().Remove(*static_cast<ModuleEntry*>(StartOf(counts)));
   object->~Object();
   ReleaseWeak(counts);
@@ -85,7 +87,7 @@ void ReleaseWeak(Counts* counts) {
 }
 
 bool TryAddStrong(Counts* counts) {
-  uint32_t count = counts->strong.load(std::memory_order_relaxed);
+  uint32_t count = counts->strong.load(std::memory_order_acquire);
   while (count != 0 && !counts->dying) {
     if (counts->strong.compare_exchange_weak(count, count + 1, std::memory_order_acquire)) return true;
   }

@@ -50,10 +50,11 @@ std::vector<Ref<SceneObject>> Scene::GetRootObjects() const {
   return result;
 }
 
-Ref<Scene> SceneManager::GetActiveScene() {
-  if (!active) active = CreateScene("");
-  return active;
+Scene& Lifecycle::GetActiveScene() {
+  if (!active) active = SceneManager::CreateScene("");
+  return *active;
 }
+Ref<Scene> SceneManager::GetActiveScene() { return &Lifecycle::GetActiveScene(); }
 
 bool SceneManager::SetActiveScene(const Ref<Scene>& scene) {
   if (!scene || !scene->_isLoaded || scene->_isUnloading) return false;

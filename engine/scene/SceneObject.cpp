@@ -26,13 +26,15 @@ Ref<SceneObject> FindActive(const Ref<SceneObject>& top, std::string_view path) 
 
 }  // namespace
 
-SceneObject::SceneObject(const std::string& name) : SceneObject(name, New<Transform>()) {
-  Lifecycle::PlaceNew(*this, SceneManager::GetActiveScene().Get());
+SceneObject::SceneObject(const std::string& name) : _transform(New<Transform>()) {
+  SetName(name);
+  Lifecycle::Attach(*this, *_transform);
+  Lifecycle::PlaceNew(*this);
 }
 
 SceneObject::SceneObject(const std::string& name, const Ref<Transform>& transform) : _transform(transform) {
   SetName(name);
-  Lifecycle::Attach(*this, _transform);
+  Lifecycle::Attach(*this, *_transform);
 }
 
 Ref<Scene> SceneObject::GetScene() const { return _transform ? _transform->GetRoot()->_scene : nullptr; }
@@ -62,7 +64,7 @@ void SceneObject::Add(const Ref<Component>& component) {
   if (Is<Transform>(component))
     Lifecycle::ReplaceTransform(*this, Cast<Transform>(component));
   else
-    Lifecycle::Attach(*this, component);
+    Lifecycle::Attach(*this, *component);
   component->OnAdded();
   Lifecycle::Wake(*component);
 }

@@ -60,8 +60,6 @@ CancelToken CancelToken::Cancelled() {
   return source->GetToken();
 }
 
-bool CancelToken::IsCancelled() const { return !_source.IsNull() && _source->IsCancelled(); }
-
 void CancelToken::ThrowIfCancelled() const {
   if (IsCancelled()) throw OperationCanceledException(*this);
 }

@@ -87,6 +87,8 @@ class CancelSource : public Object {
   int64_t _nextId = 1;
 };
 
+inline bool CancelToken::IsCancelled() const { return !_source.IsNull() && _source.Get()->IsCancelled(); }
+
 namespace detail {
 // Cancels the sources whose time has come. The main loop calls it.
 void CancelTimedSources();

@@ -190,7 +190,7 @@ void SceneReader::ReadComponent(SceneObject& object, const Node& node) {
   } else {
     component = Cast<Component>(Make(*type, node));
     if (!component) return;
-    Lifecycle::Attach(object, component);
+    Lifecycle::Attach(object, *component);
   }
   SetLabel(node, component.Get());
   ReadFields(*type, Type::Cast(component.Get(), *type), node);

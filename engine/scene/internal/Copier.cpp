@@ -46,7 +46,7 @@ Ref<SceneObject> Copier::MakeTree(SceneObject& original) {
   _copies[&original] = copy;
   for (const Ref<Component>& component : original.GetAllComponents()) {
     if (component == original.GetTransform()) continue;
-    if (Ref<Component> made = MakeComponent(*component)) Lifecycle::Attach(*copy, made);
+    if (Ref<Component> made = MakeComponent(*component)) Lifecycle::Attach(*copy, *made);
   }
   for (const Ref<Transform>& child : original.GetTransform()->GetChildren()) {
     Lifecycle::MoveTo(*MakeTree(*child->GetSceneObject())->GetTransform(), transform.Get(), nullptr);

@@ -21,6 +21,8 @@ constexpr int kMostRounds = 100;
 uint64_t activations = 0;
 
 int16_t OrderOf(const Type& type) {
+  // Every object has one, and this is the quickest answer.
+  if (&type == &Transform::StaticType()) return 0;
   int order = 0;
   if (const char* text = type.Find(ExecutionOrder)) std::from_chars(text, text + std::strlen(text), order);
   return int16_t(order);
@@ -44,11 +46,11 @@ void ForEachBelow(SceneObject& object, F& use) {
 
 }  // namespace
 
-void Lifecycle::Attach(SceneObject& object, const Ref<Component>& component) {
-  component->_sceneObject = &object;
-  component->_order = OrderOf(component->GetType());
+void Lifecycle::Attach(SceneObject& object, Component& component) {
+  component._sceneObject = &object;
+  component._order = OrderOf(component.GetType());
   if (object._components.empty()) object._components.reserve(4);
-  object._components.push_back(component);
+  object._components.emplace_back(&component);
 }
 
 void Lifecycle::ReplaceTransform(SceneObject& object, const Ref<Transform>& by) {
@@ -135,10 +137,10 @@ void Lifecycle::UpdateActivity(std::span<SceneObject* const> objects) {
   }
 }
 
-void Lifecycle::PlaceNew(SceneObject& object, Scene* scene) {
-  if (!scene) return;
-  object._transform->_scene = scene;
-  scene->_roots.Add(*object._transform);
+void Lifecycle::PlaceNew(SceneObject& object) {
+  Scene& scene = GetActiveScene();
+  object._transform->_scene = &scene;
+  scene._roots.Add(*object._transform);
   object._activeInHierarchy = true;
   object._activeSince = ++activations;
 }
@@ -172,6 +174,10 @@ void Lifecycle::DestroyObject(SceneObject& top) {
   std::byte room[256];
   std::pmr::monotonic_buffer_resource memory(room, sizeof room);
   std::pmr::vector<Ref<SceneObject>> objects(&memory);
+  // Those with callbacks to come, kept while these run.
+  std::pmr::vector<Ref<Component>> created(&memory);
+  objects.reserve(4);
+  created.reserve(4);
   auto forEachComponent = [&](auto use) {
     for (const Ref<SceneObject>& object : objects) {
       // Callbacks may add to the list, or empty it by destroying an object further up.
@@ -180,8 +186,8 @@ void Lifecycle::DestroyObject(SceneObject& top) {
   };
   // What callbacks put into the tree goes too, in the next round.
   for (int round = 0;; ++round) {
-    bool isAnyLeft = false;
     size_t count = 0;
+    created.clear();
     auto collect = [&](SceneObject& object) {
       // Mostly the tree is as it was in the round before, and counting references anew would be the main cost.
       if (count == objects.size()) objects.push_back(&object);
@@ -189,16 +195,15 @@ void Lifecycle::DestroyObject(SceneObject& top) {
       ++count;
       object._ending = true;
       object._activeInHierarchy = false;
-      for (const Ref<Component>& component : object._components) isAnyLeft = isAnyLeft || component->_created;
+      for (const Ref<Component>& component : object._components) {
+        if (component->_created) created.push_back(component);
+      }
     };
     ForEachBelow(top, collect);
     objects.resize(count);
-    if (!isAnyLeft || round == kMostRounds) break;
-    // A component is kept while its callbacks run. One that was never created has none.
-    forEachComponent([](Component& c) {
-      if (c._entered) Sleep(*Ref(&c));
-    });
-    forEachComponent([](Component& c) { End(c._created ? *Ref(&c) : c); });
+    if (created.empty() || round == kMostRounds) break;
+    for (const Ref<Component>& component : created) Sleep(*component);
+    for (const Ref<Component>& component : created) End(*component);
     if (top.IsDestroyed()) return;
   }
 

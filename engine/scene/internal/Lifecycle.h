@@ -10,7 +10,7 @@ namespace rt {
 class Lifecycle {
  public:
   // Puts a component on an object, without any call.
-  static void Attach(SceneObject& object, const Ref<Component>& component);
+  static void Attach(SceneObject& object, Component& component);
   // The new one takes over the old one's place in the tree and its placement.
   static void ReplaceTransform(SceneObject& object, const Ref<Transform>& by);
   // OnCreated and OnEnabled, as far as they are due. The caller keeps the component.
@@ -24,8 +24,10 @@ class Lifecycle {
   }
   // Several that wake together do so in the order of their classes.
   static void UpdateActivity(std::span<SceneObject* const> objects);
-  // Makes a new object an active root. It has only a plain Transform yet, which has no callbacks.
-  static void PlaceNew(SceneObject& object, Scene* scene);
+  // Makes a new object an active root of the active scene. It has only a plain Transform yet, which has no callbacks.
+  static void PlaceNew(SceneObject& object);
+  // SceneManager keeps that scene, so that a new object need not.
+  static Scene& GetActiveScene();
   static void MoveTo(Transform& transform, Transform* parent, Scene* scene);
   static void SendParentChanged(SceneObject& object);
   static void DestroyObject(SceneObject& object);

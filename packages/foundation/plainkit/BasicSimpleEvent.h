@@ -41,11 +41,17 @@ class BasicSimpleEvent : public rt::Object {
   int GetDepth() const { return _lists ? _lists->GetDepth() : 0; }
   // A listener may drop the last reference to the event: the caller must not use it afterwards.
   void CallListeners(A&... args) {
-    if (_lists) _lists->CallAll(args...);
+    if (!_lists) return;
+    _lists->CallAll([&](const rt::detail::DelegateBase& listener, bool isLasting) {
+      const TAct& action = static_cast<const TAct&>(listener);
+      if (isLasting) action.CallKept(args...);
+      else action(args...);
+    });
   }
 
  private:
-  using Lists = ListenerLists<IDestroyable, A...>;
+  using Lists = ListenerLists<IDestroyable>;
+  static_assert(sizeof(TAct) == sizeof(rt::detail::DelegateBase), "the lists keep no more than the base");
   using PendingMode = typename Lists::PendingMode;
 
   static TAct Checked(TAct action) {

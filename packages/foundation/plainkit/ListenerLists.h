@@ -11,10 +11,13 @@ namespace Plainkit {
 
 // The listeners of one simple event; BasicSimpleEvent.h tells their rules. The event and its running triggers hold the
 // lists together, so a listener may drop the event. They count without atomics, which would cost as much as ten calls.
-template <class IDestroyable, class... A>
+//
+// The lists hold delegates of any one signature. Only the event knows it and makes the calls, so that the rest is
+// compiled once for all of them.
+template <class IDestroyable>
 class ListenerLists {
  public:
-  using TAct = rt::Action<A...>;
+  using TAct = rt::detail::DelegateBase;
   enum class PendingMode : uint8_t { Add, Remove };
   struct PendingListener {
     PendingMode pendingMode;
@@ -43,12 +46,14 @@ class ListenerLists {
       Clear();
   }
 
-  // The lists stay as they are until the trigger ends.
-  void CallAll(A&... args) {
+  // `call` gets a delegate, and whether it is of the usual kind, which holds its target and lies in the platform's code:
+  // it never goes silent. The lists stay as they are until the trigger ends.
+  template <class F>
+  void CallAll(const F& call) {
     if (_cleared) return;
     Pass pass(*this);
     for (const Listener& listener : _listeners) {
-      const bool succeeded = Call(listener, args...);
+      const bool succeeded = Call(listener, call);
       if (_cleared || (succeeded && _removingAll)) [[unlikely]]
         break;
     }
@@ -58,14 +63,13 @@ class ListenerLists {
         continue;
       }
       for (const Listener& listener : group.listeners) {
-        if (!_cleared) Call(listener, args...);
+        if (!_cleared) Call(listener, call);
       }
     }
   }
 
  private:
   struct Listener : TAct {
-    // The usual kind, which holds its target and lies in the platform's code: it never goes silent.
     bool IsLasting() const { return this->GetKept(); }
   };
   // One that was removed leaves a gap, without owner and listeners, until the next tidying.
@@ -90,14 +94,13 @@ class ListenerLists {
   };
 
   // Calls one listener. Returns false when the listener failed.
-  [[gnu::always_inline]] bool Call(const Listener& listener, A&... args) {
+  template <class F>
+  [[gnu::always_inline]] bool Call(const Listener& listener, const F& call) {
     try {
-      if (listener.IsLasting()) [[likely]] {
-        listener.CallKept(args...);
-      } else {
+      const bool isLasting = listener.IsLasting();
+      if (!isLasting) [[unlikely]]
         _someGone |= listener.IsSilent();
-        listener(args...);
-      }
+      call(listener, isLasting);
       return true;
     } catch (...) {
       rt::LogException(std::current_exception());
