@@ -40,9 +40,8 @@ void Destroy(const Ref<EngineObject>& object, double delay) {
 }
 
 void DestroyImmediate(const Ref<EngineObject>& object) {
-  if (!object) return;
-  Ref<EngineObject> kept = object;
-  kept->DestroyImmediate();
+  // Whatever calls back from there keeps itself, since the call may also come without this function.
+  if (object) object->DestroyImmediate();
 }
 
 void DestroyDue(double time, double tolerance) {

@@ -5,6 +5,7 @@
 namespace rt {
 
 void GraphicsResource::DestroyImmediate() {
+  Ref<GraphicsResource> self(this);
   Release();
   EngineObject::DestroyImmediate();
 }

@@ -43,6 +43,7 @@ Ref<DataAsset> DataAsset::Copy() const {
 
 void DataAsset::DestroyImmediate() {
   if (std::exchange(_ending, true)) return;
+  Ref<DataAsset> self(this);
   if (std::exchange(_isEnabled, false)) Call(&DataAsset::OnDisabled);
   Call(&DataAsset::OnDestroyed);
   EngineObject::DestroyImmediate();

@@ -29,7 +29,7 @@ class BasicSimpleEvent : public rt::Object {
   }
   // Takes away all that is bound to the owner.
   void RemoveListener(rt::Ref<IDestroyable> destroyable) {
-    if (!destroyable.IsNull()) Change({PendingMode::Remove, std::move(destroyable), nullptr});
+    if (!destroyable.IsNull()) Change({PendingMode::Remove, std::move(destroyable), {}});
   }
   // During a trigger this also drops what that trigger has added so far.
   void RemoveAllListeners() {
