@@ -124,6 +124,7 @@ class SimWorldKeelmoor : public ::Keelmoor::DefaultImpl::KeelmoorOf<T>, public v
   }
   void Dispose() override {
     rt::Ref self(this);
+    _serializer->Finish();
     Release();
     Base::Dispose();
   }

@@ -101,9 +101,14 @@ void SimWorldKmSerializer::Dispose() {
   if (_isDisposed) return;
   rt::Ref self(this);
   if (auto central = CentralSaveProcessor::GetInstanceMaybe()) central->RemoveSerializer(this);
-  _asyncIO->ForceComplete();
+  Finish();
   _isDisposed = true;
   ForceUnloadCurrentFilebase();
+}
+
+void SimWorldKmSerializer::Finish() {
+  _asyncIO->ForceComplete();
+  while (_isRenewalPending) RenewFilebase();
 }
 
 std::string SimWorldKmSerializer::GetFilePath(BackupState state) const {

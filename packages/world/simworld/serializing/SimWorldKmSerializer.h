@@ -57,6 +57,9 @@ class SimWorldKmSerializer : public ::Keelmoor::Serializer {
   explicit SimWorldKmSerializer(const std::string& id);
   // Writes what still waits, and closes the container.
   void Dispose() override;
+  // Writes what waits. A container that has no room for it is renewed at once. Roots call this while they still listen
+  // to the renewal.
+  void Finish();
 
   rt::Ref<::Keelmoor::AsyncIO> GetAsyncIO() override { return _asyncIO; }
   // Here the policy means what it says: with Async, which is the default, by-policy saves are queued.

@@ -183,6 +183,20 @@ TEST_F(SavesTest, AContainerGrowsWithItsRecords) {
   EXPECT_EQ(ToText(load("unloaded")->GetData()), "(1:unloaded)");
 }
 
+// The last thing that happens in a world may be what its container has no room for.
+TEST_F(SavesTest, AContainerGrowsBeforeItCloses) {
+  const std::string large(500'000, 'x');
+  for (const bool isDisposed : {false, true}) {
+    auto root = Load();
+    root->GetData()->NoteAt(isDisposed)->SetText(large);
+    if (isDisposed) root->Dispose();
+    Restart();
+    EXPECT_EQ(Load()->GetData()->NoteAt(isDisposed)->GetText().size(), large.size()) << isDisposed;
+    Restart();
+    rt::Directory::Delete(PathOf(""));
+  }
+}
+
 TEST_F(SavesTest, ABusyFileIsLeftAlone) {
   Load()->GetData()->SetText("spring");
   Restart();
