@@ -324,7 +324,9 @@ bool EntityRelationship::LoadData(const rt::Ref<SWEntity>& entity) {
   const rt::Ref<Plainkit::Logger> logger = GetWorldLogger();
   const bool isSaved = EntityExtensions::IsPersistenceOn(entity);
   const Mode mode = isSaved ? entity->entityConf->persistenceConf->mode : Mode::Off;
-  const rt::Ref<SimWorldStage> stage = EntityExtensions::GetStage(entity);
+  // Where it will stand when it starts: another stage knows nothing of it.
+  const rt::Ref<SimWorldStage> stage =
+      SimWorldMan::GetStageRegistry()->GetStageOrDefault(entity->GetPresetStageName());
   const rt::Ref<IStageSerializer> stored = stage ? stage->GetSerializer() : nullptr;
 
   if (isSaved && rt::IsBlank(entity->GetEntityId())) {

@@ -19,8 +19,9 @@ std::string Stage(const std::string& name) {
   return "object " + name + "\n  Kestrum.Nimbo.SimWorld.SimWorldStage\n    _stageName: " + name + "\n";
 }
 
-std::string Shelf(const std::string& id) {
-  return "object Shelf\n  Kestrum.Nimbo.SimWorld.SWEntity\n    _instanceId: " + id + R"(
+std::string Shelf(const std::string& id, const std::string& stage = "") {
+  return "object Shelf\n  Kestrum.Nimbo.SimWorld.SWEntity\n    _instanceId: " + id + "\n    _presetStageName: \"" + stage +
+         R"("
     _entityId: shelf
     _sceneEntityBits: 1
     entityConf:
@@ -46,7 +47,8 @@ struct House {
     Place();
   }
   void Place() {
-    for (const std::string& text : {Stage("room"), Stage("yard"), Shelf("77"), Shelf("78")}) world.Place(text);
+    for (const std::string& text : {Stage("room"), Stage("yard"), Shelf("77"), Shelf("78"), Shelf("79", "yard")})
+      world.Place(text);
     world.loop.Step();
   }
   void Restart() {
@@ -154,6 +156,20 @@ TEST(EntityPlaces, WhatLiesInAnEntityGoesWithItToAnotherStage) {
   rt::Destroy(house.GetStage("room")->GetSceneObject());
   house.world.loop.Step();
   EXPECT_TRUE(shelf && cup);
+}
+
+// The active stage is another.
+TEST(EntityPlaces, APresetEntityIsSavedOnTheStageThatItNames) {
+  House house;
+  house.Put(house.SpawnCup(), 79);
+  for (int day = 0; day < 2; ++day) {
+    EXPECT_EQ(house.Look(), "79 in yard") << day;
+    house.Restart();
+  }
+  house.world.Find(79)->Destroy(true);
+  house.world.loop.Step();
+  house.Restart();
+  EXPECT_FALSE(house.world.Find(79));
 }
 
 TEST(EntityPlaces, AStageThatEndsLeavesThatOfTheNextWorldAlone) {
