@@ -56,12 +56,6 @@ rt::Ref<CommonRecipeCraftResult> CompositeRecipeCraftLogic::GetResult(const rt::
   return nullptr;
 }
 
-rt::Ref<rt::Object> CompositeRecipeCraftLogic::GetResult(const rt::Ref<ICraftInputSource>& source) const {
-  const auto entity = rt::Cast<SWEntity>(source->GetInput());
-  if (entity.IsNull()) throw rt::NotSupportedException("source");
-  return GetResult(entity);
-}
-
 void EntityCraftingConf::AfterDataDriven(const rt::Ref<SWEntity>& entity) {
   for (const rt::Ref<ICraftWorkflowData>& workflow : std::vector(OrEmpty(workflows))) {
     if (workflow.IsNull()) continue;

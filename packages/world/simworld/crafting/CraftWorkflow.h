@@ -25,6 +25,20 @@ class ICraftCoreLogicData : public virtual rt::Interface {
   virtual rt::Ref<rt::Object> GetResult(const rt::Ref<ICraftInputSource>& source) const = 0;
 };
 
+// The same for kinds that read a TInput and give a TResult.
+template <class TInput, class TResult>
+class ICraftCoreLogicDataOf : public virtual ICraftCoreLogicData {
+ public:
+  virtual rt::Ref<TResult> GetResult(const rt::Ref<TInput>& input) const = 0;
+  // NotSupportedException for a source that gives something else.
+  rt::Ref<rt::Object> GetResult(const rt::Ref<ICraftInputSource>& source) const final {
+    const auto input = rt::Cast<TInput>(source->GetInput());
+    if (input.IsNull()) throw rt::NotSupportedException("source");
+    return GetResult(input);
+  }
+  RT_TEMPLATE_RECORD(ICraftCoreLogicDataOf, RT_BASES(ICraftCoreLogicData))
+};
+
 // A union too. Each kind needs a unit in EntityCraftingProcessor.
 class ICraftWorkflowData : public virtual rt::Interface {
   RT_INTERFACE(ICraftWorkflowData)
@@ -38,14 +52,14 @@ class ICraftWorkflowData : public virtual rt::Interface {
 };
 
 // Tries recipes, one after the other, with the content of the entity's slots.
-class CompositeRecipeCraftLogic : public rt::Object, public virtual ICraftCoreLogicData {
+class CompositeRecipeCraftLogic : public rt::Object,
+                                  public virtual ICraftCoreLogicDataOf<SWEntity, CommonRecipeCraftResult> {
   RT_OBJECT(CompositeRecipeCraftLogic)
   rt::Ref<RecipeOptions> options;
 
+  using ICraftCoreLogicDataOf::GetResult;
   // Returns the first recipe's result, or none. NullReferenceException for an absent slot.
-  rt::Ref<CommonRecipeCraftResult> GetResult(const rt::Ref<SWEntity>& entity) const;
-  // NotSupportedException for a source that gives no entity.
-  rt::Ref<rt::Object> GetResult(const rt::Ref<ICraftInputSource>& source) const override;
+  rt::Ref<CommonRecipeCraftResult> GetResult(const rt::Ref<SWEntity>& entity) const override;
   void SetRecipeGroup(rt::Ref<ICompositeRecipeGroup> group) { _recipeGroup = std::move(group); }
 
  private:

@@ -28,10 +28,13 @@
 #include "world/simworld/drag/ProxyDrag.h"
 #include "world/simworld/entity/EntityPersistenceConf.h"
 #include "world/simworld/entity/EntitySpawningGroup.h"
+#include "world/simworld/entity/controllers/EntityLayerController.h"
+#include "world/simworld/entity/controllers/EntityTransformController.h"
 #include "world/simworld/entity/data/EntityPersistenceData.h"
 #include "world/simworld/matter/MatterConf.h"
 #include "world/simworld/matter/MatterContainerData.h"
 #include "world/simworld/matter/MatterPresenters.h"
+#include "world/simworld/settings/PhysicsSettings.h"
 #include "world/simworld/slots/BoundsAreaSlot.h"
 #include "world/simworld/slots/EntityPoppers.h"
 #include "world/simworld/slots/SlotKinds.h"
@@ -346,6 +349,13 @@ std::vector<Row> Examples() {
       // What an entity is configured with.
       {"persistence", New<EntityPersistenceConf>(), "05 01 00 00 0F 01 00 04 04 01 04 01 FF*4 00 FF*4 00 00"},
       {"data bag", ConfOfBag(), "04 0B 01 04 01 FC FF*3 03 00*3 'bag' 00 FF*4 01"},
+      {"transform", New<TransformRegulationConf>(), "0C 03 10 0C 0C 00*12 00 00 80 3F 00 00 80 3F 00 00 80 3F 00 00 80 3F 00*12",
+       &IEntityConfSection::StaticType()},
+      {"layers", New<EntityLayerConf>(), "0D 06 01 01 04*4 00*2 01 00*15", &IEntityConfSection::StaticType()},
+      {"physics", New<PhysicsSettings>(),
+       "00 12 0C 04*4 01 04*7 01 04*4 00*6 A0 C1 00*4 CD CC 4C 3E 0A 00*3 02 00*3 03 00*3 00 00 00 C8 42 00 00 60 40 "
+       "00 00 C0 3F CD CC CC 3D 00 00 F0 41 00 00 80 3F 00 00 F0 41 00*17",
+       &Settings::ISettingsSection::StaticType()},
   };
 }
 
