@@ -5,6 +5,7 @@
 #include "engine/files/File.h"
 #include "engine/files/Path.h"
 #include "engine/scene/Component.h"
+#include "engine/scene/content/DataAsset.h"
 #include "engine/scene/content/SceneReader.h"
 #include "engine/scene/content/SceneWriter.h"
 #include "engine/text/Json.h"
@@ -63,16 +64,20 @@ class Problems {
   bool _toConsole = SetLogToConsole(false);
 };
 
-// The assets of one group. One of a game's own class, as the figures of our samples are, can't be made here: something
-// empty stands for it, and has its address.
+// The assets of one group. Only the addresses of its templates and data assets count here, and those of a game's own
+// class can't be made: something empty stands for them.
 class GroupAssets : public Object, public AssetResolver {
  public:
   RT_LOCAL_OBJECT(GroupAssets, AssetResolver)
   GroupAssets(Ref<AssetBundle> bundle, std::string folder) : _bundle(std::move(bundle)), _folder(std::move(folder)) {}
+  ~GroupAssets() override {
+    for (const auto& [address, standIn] : _standIns) DestroyImmediate(standIn);
+  }
   Ref<EngineObject> Resolve(std::string_view address, const Type& type) override {
     const std::string name(address);
     if (auto found = _standIns.find(name); found != _standIns.end()) return found->second;
-    if (!IsOfGame(Path::Combine(_folder, name))) return _bundle->Resolve(address, type);
+    const bool isOurs = &type == &SceneObject::StaticType() || Path::GetExtension(name) == ".asset";
+    if (!isOurs || !File::Exists(Path::Combine(_folder, name))) return _bundle->Resolve(address, type);
     return _standIns[name] = Cast<EngineObject>(type.Make());
   }
   std::string GetAddress(EngineObject& asset) override {
@@ -82,12 +87,6 @@ class GroupAssets : public Object, public AssetResolver {
   }
 
  private:
-  static bool IsOfGame(const std::string& path) {
-    if (Path::GetExtension(path) != ".asset" || !File::Exists(path)) return false;
-    const ContentText text(File::ReadAllText(path), path);
-    return !text.GetNodes().empty() && !FindType(text.GetNodes()[0].text);
-  }
-
   const Ref<AssetBundle> _bundle;
   const std::string _folder;
   std::map<std::string, Ref<EngineObject>> _standIns;
@@ -103,17 +102,21 @@ void MoveRecords(SceneObject& object, const std::string& key, PackEntries& pack)
     MoveRecords(*object.GetTransform()->GetChild(i)->GetSceneObject(), key + "/" + std::to_string(i), pack);
 }
 
+void CheckText(const ContentText& text) {
+  for (const ContentText::Problem& problem : SceneReader::Check(text))
+    throw InvalidDataException(text.GetFile() + ":" + std::to_string(problem.line) + ": " + problem.text);
+}
+
 // Returns the text without its records, which are in the pack then. Empty where nothing is to be moved.
 std::string PackObjects(const std::string& path, const std::string& key, const Ref<AssetResolver>& assets,
                         PackEntries& pack) {
   const ContentText text(File::ReadAllText(path), path);
   if (!CanPack(text)) return "";
-  for (const ContentText::Problem& problem : SceneReader::Check(text))
-    throw InvalidDataException(path + ":" + std::to_string(problem.line) + ": " + problem.text);
+  CheckText(text);
   Problems problems;
   std::vector<Ref<SceneObject>> objects = SceneReader(text, assets).ReadObjects();
   std::string result;
-  // What refers to templates with a game's own classes stays as it is.
+  // What refers to something that can't be loaded here stays as it is.
   if (problems.GetFirst().empty()) {
     PackEntries own;
     for (size_t i = 0; i < objects.size(); ++i) MoveRecords(*objects[i], key + "/" + std::to_string(i), own);
@@ -127,6 +130,25 @@ std::string PackObjects(const std::string& path, const std::string& key, const R
     }
   }
   for (const Ref<SceneObject>& object : objects) DestroyImmediate(object);
+  return result;
+}
+
+// Returns the text of a data asset with its records in binary form. Empty for one that has none.
+std::string PackAsset(const std::string& path, const std::string& key, const Ref<AssetResolver>& assets,
+                      PackEntries& pack) {
+  const ContentText text(File::ReadAllText(path), path);
+  const Type* type = text.GetNodes().size() > 1 ? FindType(text.GetNodes()[1].text) : nullptr;
+  if (!type || !type->IsSubclassOf(SimWorld::IPackedRecords::StaticType())) return "";
+  CheckText(text);
+  Problems problems;
+  const Ref<DataAsset> asset = DataAsset::Load(text, assets);
+  std::string result;
+  if (asset) {
+    Cast<SimWorld::IPackedRecords>(asset)->MoveToPack(key, pack);
+    result = SceneWriter(assets).WriteAsset(*asset);
+    DestroyImmediate(asset);
+  }
+  if (!problems.GetFirst().empty()) throw InvalidDataException(path + ": " + problems.GetFirst());
   return result;
 }
 
@@ -180,7 +202,9 @@ void DataPacker::PackGroup(const std::string& folder, const std::string& languag
     if (folder.empty() && name.starts_with(kLanguageFolder)) continue;
     const std::string target = Path::Combine(_output, folder, name);
     Directory::Create(Path::GetDirectoryName(target));
-    std::string packed = IsObjects(name) ? PackObjects(path, group + "#" + name, resolver, pack) : "";
+    std::string packed;
+    if (IsObjects(name)) packed = PackObjects(path, group + "#" + name, resolver, pack);
+    if (Path::GetExtension(name) == ".asset") packed = PackAsset(path, group + "#" + name, resolver, pack);
     packed.empty() ? File::Copy(path, target, true) : File::WriteAllText(target, packed);
   }
   if (pack.empty()) return;

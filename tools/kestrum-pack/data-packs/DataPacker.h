@@ -7,6 +7,7 @@
 // Moves the records of the simulated world out of a folder of content, as kestrum-pack takes it, into data packs:
 //
 //   templates/bear.template                            keeps a key in place of its entity's records
+//   world/entities.asset                               keeps its own records, in binary form
 //   _com/simworld/lib.swmpa                            the data pack for all languages
 //   res#lang_en/en__com/simworld/lib.swmpa             the one for English
 //   swmp-manifest.json                                 names the groups, "_Default" and "en"

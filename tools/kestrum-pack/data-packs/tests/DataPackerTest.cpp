@@ -6,6 +6,7 @@
 #include "engine/core/text/Text.h"
 #include "engine/files/File.h"
 #include "tests/support/TempFolder.h"
+#include "world/simworld/entity/EntityProvider.h"
 #include "world/simworld/entity/SWEntity.h"
 #include "world/simworld/swmp/Library.h"
 #include "world/simworld/swmp/LibrarySettings.h"
@@ -44,6 +45,12 @@ TEST(DataPackerTest, EntitiesFindTheirRecordsInThePackOfTheirGroup) {
   folder.Write("content/figures/bear.asset", "Hotfix_hall.Figure Bear\n");
   folder.Write("content/templates/dressed.template",
                std::string(kBear) + "  MeshFilter\n    mesh: @\"figures/bear.asset\"\n");
+  // A list of records stays with its asset, and finds its templates.
+  folder.Write("content/world/entities.asset",
+               "Kestrum.Nimbo.SimWorld.SimpleEntityProvider Entities\n"
+               "  _entities:\n"
+               "    - {entityId: bear entityPrefab: @\"templates/bear.template\"}\n"
+               "    - {entityId: own entityPrefab: @\"templates/own.template\"}\n");
   auto program = std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path() / "bin/kestrum-data-packs";
   auto run = [&] {
     return std::system((program.string() + " '" + folder / "content" + "' '" + folder / "packed" + "'").c_str());
@@ -53,6 +60,8 @@ TEST(DataPackerTest, EntitiesFindTheirRecordsInThePackOfTheirGroup) {
   const std::string dressed = rt::File::ReadAllText(folder / "packed/templates/dressed.template");
   EXPECT_EQ(dressed.find("Sleeping"), dressed.npos);
   EXPECT_NE(dressed.find("mesh: @\"figures/bear.asset\""), dressed.npos);
+  const std::string entities = rt::File::ReadAllText(folder / "packed/world/entities.asset");
+  EXPECT_EQ(entities.find("entityId"), entities.npos);
   EXPECT_EQ(rt::File::ReadAllText(folder / "packed/swmp-manifest.json"), "{\"groups\":[\"_Default\",\"en\"]}");
 
   SWMP::LibrarySettings::SetSettings(rt::New<PackedSettings>(folder / "packed"));
@@ -70,6 +79,8 @@ TEST(DataPackerTest, EntitiesFindTheirRecordsInThePackOfTheirGroup) {
     ASSERT_TRUE(entity->entityConf);
     EXPECT_EQ(entity->entityConf->initState, state);
     EXPECT_EQ(entity->entityConf->category, "animals");
+    if (part == std::string_view())
+      EXPECT_EQ(bundle->LoadAsset<SimpleEntityProvider>("world/entities.asset")->GetInfo("bear", "")->entityPrefab, bear);
     bundle->Unload(true);
   }
   Libraries::UnRegisterLibrary(SWMP::Library::NAME);
