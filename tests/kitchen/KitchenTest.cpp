@@ -101,7 +101,9 @@ TEST_F(KitchenTest, FruitBecomesJuiceAndAllIsThereTheNextTime) {
 
 // KESTRUM_MONKEY is for how many seconds it plays, 40 without, and KESTRUM_SEED what it does.
 TEST_F(KitchenTest, AMonkeyBreaksNothing) {
-  auto getSetting = [](const char* name, int other) { return std::getenv(name) ? std::atoi(std::getenv(name)) : other; };
+  auto getSetting = [](const char* name, int other) {
+    return std::getenv(name) ? std::atoi(std::getenv(name)) : other;
+  };
   const double seconds = getSetting("KESTRUM_MONKEY", 40);
   std::mt19937 random(getSetting("KESTRUM_SEED", 1));
   auto pick = [&](int count) { return int(random() % count); };
@@ -109,10 +111,13 @@ TEST_F(KitchenTest, AMonkeyBreaksNothing) {
     const std::vector<Ref<SWEntity>> toys = GetEntities();
     const Vector3 places[] = {kJug, kSpout, kButton, kTapPlace, kHandle, kPad};
     switch (pick(5)) {
-      case 0: return Vector2(float(pick(1280)), float(pick(600)));  // below the button that leads home
+      case 0:
+        return Vector2(float(pick(1280)), float(pick(600)));  // below the button that leads home
       case 1:
-      case 2: return ScreenOf(places[pick(6)]);
-      default: return toys.empty() ? Vector2() : ScreenOf(toys[pick(int(toys.size()))]);
+      case 2:
+        return ScreenOf(places[pick(6)]);
+      default:
+        return toys.empty() ? Vector2() : ScreenOf(toys[pick(int(toys.size()))]);
     }
   };
 
@@ -168,7 +173,8 @@ TEST_F(KitchenTest, AMonkeyBreaksNothing) {
       for (const auto& [id, link] : *children) ++places[id];
     EXPECT_NE(OrEmpty(entity->GetEntityData()->GetCurrentState()), "Drag") << entity->GetEntityId();
     const Vector2 seen = ScreenOf(entity);
-    EXPECT_TRUE(seen.x > 0 && seen.x < 1280 && seen.y > 0 && seen.y < 720) << entity->GetEntityId() << " is lost";
+    EXPECT_TRUE(seen.x > 0 && seen.x < 1280 && seen.y > 0 && seen.y < 720)
+        << entity->GetEntityId() << " is lost: " << testing::PrintToString(GetInventory());
   }
   for (const Ref<SWEntity>& entity : rt::SceneManager::FindComponents<SWEntity>(true))
     EXPECT_EQ(places[entity->GetInstanceId()], 1) << entity->ToString();

@@ -7,15 +7,13 @@
 
 RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::ICraftInputSource);
 // The tag: 0 CompositeRecipeCraftLogic.
-RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::ICraftCoreLogicData,
-         RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute));
+RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::ICraftCoreLogicData, RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute));
 RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::CompositeRecipeCraftLogic,
          RT_BASES(Kestrum::Nimbo::SimWorld::Crafting::ICraftCoreLogicData), STOWBIN_RECORD,
          STOWBIN_TAG(Kestrum::Nimbo::SimWorld::Crafting::ICraftCoreLogicData, 0), STOWBIN_FIELD(0, options),
          STOWBIN_FIELD(1, _recipeGroup));
 // The tag: 0 CompositeRecipeCraftWorkflowConf.
-RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::ICraftWorkflowData,
-         RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute));
+RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::ICraftWorkflowData, RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute));
 RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::CompositeRecipeCraftWorkflowConf,
          RT_BASES(Kestrum::Nimbo::SimWorld::Crafting::ICraftWorkflowData), STOWBIN_RECORD,
          STOWBIN_TAG(Kestrum::Nimbo::SimWorld::Crafting::ICraftWorkflowData, 0), STOWBIN_FIELD(0, _name),

@@ -170,9 +170,8 @@ ResultWithOptionTask<bool> EntityRelationship::SetParent(const rt::Ref<SWEntity>
   const std::optional<Move> move = Depart(
       entity, newParent, answer, [&](EntityPlacementController& slots) { return slots.CanAddChild(entity, hitInfo); });
   if (!move) return answer;
-  const auto placed = PlaceOrTurnBack(*move, [&] {
-    return newParent->GetController<EntityPlacementController>()->TryAddChild(entity, ray, hitInfo);
-  });
+  const auto placed = PlaceOrTurnBack(
+      *move, [&] { return newParent->GetController<EntityPlacementController>()->TryAddChild(entity, ray, hitInfo); });
   return Follow(*move, entity, newParent, placed, placed.GetResult());
 }
 
@@ -325,8 +324,7 @@ bool EntityRelationship::LoadData(const rt::Ref<SWEntity>& entity) {
   const bool isSaved = EntityExtensions::IsPersistenceOn(entity);
   const Mode mode = isSaved ? entity->entityConf->persistenceConf->mode : Mode::Off;
   // Where it will stand when it starts: another stage knows nothing of it.
-  const rt::Ref<SimWorldStage> stage =
-      SimWorldMan::GetStageRegistry()->GetStageOrDefault(entity->GetPresetStageName());
+  const rt::Ref<SimWorldStage> stage = SimWorldMan::GetStageRegistry()->GetStageOrDefault(entity->GetPresetStageName());
   const rt::Ref<IStageSerializer> stored = stage ? stage->GetSerializer() : nullptr;
 
   if (isSaved && rt::IsBlank(entity->GetEntityId())) {

@@ -113,10 +113,14 @@ void SimWorldKmSerializer::Finish() {
 
 std::string SimWorldKmSerializer::GetFilePath(BackupState state) const {
   switch (state) {
-    case BackupState::MostRecent: return _filePath + ".bak.tmp";
-    case BackupState::MostStable: return _filePath + ".bak";
-    case BackupState::Recreate: return _filePath + ".broken";
-    default: return _filePath;
+    case BackupState::MostRecent:
+      return _filePath + ".bak.tmp";
+    case BackupState::MostStable:
+      return _filePath + ".bak";
+    case BackupState::Recreate:
+      return _filePath + ".broken";
+    default:
+      return _filePath;
   }
 }
 
@@ -233,7 +237,8 @@ bool SimWorldKmSerializer::TryLoadBackup(const std::string& rootId, BackupState&
   _asyncIO->ForceComplete();
   if (!_filebase) return TryLoadBackup();
   auto replace = [&](const std::string& source) {
-    auto files = source.empty() ? nullptr : rt::New<Filebase>(rt::New<rt::MemoryStream>(rt::File::ReadAllBytes(source)));
+    auto files =
+        source.empty() ? nullptr : rt::New<Filebase>(rt::New<rt::MemoryStream>(rt::File::ReadAllBytes(source)));
     if (files && !files->Exists(rootId, SimFSType::File)) return false;
     auto transaction = _filebase->BeginTransaction();
     try {
@@ -435,8 +440,7 @@ rt::Box SimWorldKmSerializer::DoReadImpl(const rt::Type& declared, SerializeCont
   _buffer.resize(file->GetLength());
   file->ReadExactly(_buffer);
   file->Dispose();
-  if (declared.GetKind() == rt::Kind::Object)
-    return Stowbin::StowbinSerializer::DeserializeObject(declared, _buffer);
+  if (declared.GetKind() == rt::Kind::Object) return Stowbin::StowbinSerializer::DeserializeObject(declared, _buffer);
   rt::Box value = rt::Box::Of(declared);
   Stowbin::StowbinSerializer::Deserialize(declared, _buffer, value.GetData());
   return value;
@@ -454,9 +458,7 @@ bool SimWorldKmSerializer::HasRoot(const std::string& id) {
   return _filebase->Exists(id, SimFSType::File);
 }
 
-bool SimWorldKmSerializer::Has(SerializeContext& ctx) {
-  return _filebase->Exists(ctx.Path->AsSpan(), SimFSType::File);
-}
+bool SimWorldKmSerializer::Has(SerializeContext& ctx) { return _filebase->Exists(ctx.Path->AsSpan(), SimFSType::File); }
 bool SimWorldKmSerializer::HasCollection(SerializeContext& ctx) {
   return _filebase->Exists(ctx.Path->AsSpan(), SimFSType::Directory);
 }

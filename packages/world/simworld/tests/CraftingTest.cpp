@@ -37,16 +37,19 @@ using Texts = std::vector<std::string>;
 std::string Workflow(const std::string& name, const std::string& input, const std::string& output, int outputSlot,
                      const std::string& rest) {
   return "            - !Kestrum.Nimbo.SimWorld.Crafting.CompositeRecipeCraftWorkflowConf\n"
-         "              _name: " + name + R"(
+         "              _name: " +
+         name + R"(
               _coreLogic: !Kestrum.Nimbo.SimWorld.Crafting.CompositeRecipeCraftLogic
                 options:
                   outputSlotMappings:
-                    - {recipeSlotIndex: 0 entitySlotIndex: )" + std::to_string(outputSlot) + R"(}
+                    - {recipeSlotIndex: 0 entitySlotIndex: )" +
+         std::to_string(outputSlot) + R"(}
                 _recipeGroup: !Kestrum.Nimbo.SimWorld.Crafting.CompositeRecipeGroup
                   _recipes:
                     - _craftTime: 0.5
                       _inputEntires:
-)" + input + "                      _outputEntries:\n" + output + rest;
+)" + input +
+         "                      _outputEntries:\n" + output + rest;
 }
 
 const std::string kDough = R"(                        - !Kestrum.Nimbo.SimWorld.Crafting.EntityRecipeInput
@@ -56,7 +59,8 @@ const std::string kDough = R"(                        - !Kestrum.Nimbo.SimWorld.
 )";
 std::string Product(const std::string& id) {
   return "                        - !Kestrum.Nimbo.SimWorld.Crafting.EntityRecipeOutput\n"
-         "                          outputEntityId: " + id + "\n";
+         "                          outputEntityId: " +
+         id + "\n";
 }
 const std::string kBread = std::regex_replace(kDough, std::regex("dough"), "bread");
 std::string Bake(const std::string& name, const std::string& rest, const std::string& product = "bread") {
@@ -85,13 +89,15 @@ std::string Presenter(const std::string& fields = "") {
 
 std::string Timer(bool isShared) {
   return "              _progress: !Kestrum.Nimbo.SimWorld.Crafting.CommonActionsCraftProgressConf\n"
-         "                shareAllProgress: " + std::string(isShared ? "true" : "false") + "\n" +
-         "                customCancelActions: true\n" + Notes("actionsOnStart", {"start"}, 16) +
-         Notes("actionsOnEnd", {"end"}, 16) + Notes("actionsOnCancelled", {"cancelled"}, 16);
+         "                shareAllProgress: " +
+         std::string(isShared ? "true" : "false") + "\n" + "                customCancelActions: true\n" +
+         Notes("actionsOnStart", {"start"}, 16) + Notes("actionsOnEnd", {"end"}, 16) +
+         Notes("actionsOnCancelled", {"cancelled"}, 16);
 }
 
-const std::string kMotor = "              _progress: !Kestrum.Nimbo.SimWorld.Crafting.LogicUnitCraftProgressConf\n"
-                           "                logicContainer: &motor\n";
+const std::string kMotor =
+    "              _progress: !Kestrum.Nimbo.SimWorld.Crafting.LogicUnitCraftProgressConf\n"
+    "                logicContainer: &motor\n";
 
 std::string Oven() {
   return R"(object Oven
@@ -102,15 +108,8 @@ std::string Oven() {
     entityConf:
       persistenceConf: {mode: Normal}
       _sections:
-        - !Kestrum.Nimbo.SimWorld.Slots.SlotGroupConf
-          slots:
-            - ioConf: !Kestrum.Nimbo.SimWorld.Slots.BasicSlotIOConf
-                transform: &left
-                maxChildCount: 1
-            - ioConf: !Kestrum.Nimbo.SimWorld.Slots.BasicSlotIOConf
-                transform: &right
-                maxChildCount: 1
-            - ioConf: !Kestrum.Nimbo.SimWorld.Slots.SelfSlotIOConf
+)" + Test::kTwoSlots +
+         R"(            - ioConf: !Kestrum.Nimbo.SimWorld.Slots.SelfSlotIOConf
         - !Kestrum.Nimbo.SimWorld.Matters.MatterContainerGroupConf
           containers:
             - capacity: 5
@@ -119,7 +118,8 @@ std::string Oven() {
           workflows:
 )" + Bake("bake", Timer(true) + Presenter()) +
          Bake("toast", Timer(false) + Presenter()) + Bake("spin", kMotor + Presenter()) +
-         Bake("swap", Presenter("                    syncInputParent: true\n")) + Bake("dream", Presenter(), "nothing") +
+         Bake("swap", Presenter("                    syncInputParent: true\n")) +
+         Bake("dream", Presenter(), "nothing") +
          Workflow("unbake", kBread, Product("dough"), 1, Presenter("                    syncInputParent: true\n")) +
          Workflow("melt", kDough, kMilkOut, 2, Presenter()) +
          Workflow("curdle", kMilkIn, Product("bread"), 1, Presenter()) + R"(  object Left &left
@@ -165,6 +165,7 @@ class CraftingTest : public testing::Test {
  protected:
   CraftingTest() {
     for (const char* id : {"dough", "bread"}) world.templates->Add(id, Food(id));
+    world.Begin();
     Open();
   }
   void Open(bool isSlow = false) {
@@ -172,7 +173,7 @@ class CraftingTest : public testing::Test {
     if (isSlow) SimWorldMan::SetInstance(Ref<IEntityProvider>(New<SlowTemplates>(world.templates)));
     SimWorldMan::SetInstance(Ref<Matters::IMatterProvider>(New<Cellar>()));
     unit = NoteActionPU::Install();
-    world.Place("object Room\n  Kestrum.Nimbo.SimWorld.SimWorldStage\n    _stageName: room\n");
+    world.PlaceStage("room");
     oven = world.Place(Oven())->GetComponent<SWEntity>();
     world.loop.Step();
   }
@@ -287,8 +288,8 @@ TEST_F(CraftingTest, ALogicUnitTellsWhenTheCraftIsOver) {
   // A unit that ends badly gives nothing; without one, nothing begins.
   GetBread()->Destroy(true);
   AddDough();
-  auto spin = rt::Cast<CompositeRecipeCraftWorkflowConf>(
-      oven->entityConf->GetSection<EntityCraftingConf>()->workflows->at(2));
+  auto spin =
+      rt::Cast<CompositeRecipeCraftWorkflowConf>(oven->entityConf->GetSection<EntityCraftingConf>()->workflows->at(2));
   auto motor = rt::Cast<LogicUnitCraftProgressConf>(spin->_progress)->logicContainer;
   Craft("spin");
   rt::Destroy(motor->GetSceneObject());
@@ -376,7 +377,8 @@ TEST_F(CraftingTest, AnEggTurnsIntoAChick) {
                           required: true
                           entityId: egg
                           matchSetting: {variantPolicy: Ignore}
-)", Product("chick"), 0, Presenter("                    syncInputParent: true\n")));
+)",
+              Product("chick"), 0, Presenter("                    syncInputParent: true\n")));
   };
   rt::Ref<SWEntity> egg = layEgg()->GetComponent<SWEntity>();
   world.loop.Step();

@@ -23,7 +23,6 @@
 #include "world/simworld/settings/PhysicsSettings.h"
 #include "world/simworld/tests/EntityWorld.h"
 #include "world/simworld/tests/NoteAction.h"
-#include "world/simworld/tests/PlayedWorld.h"
 #include "world/simworld/time-zone/TimeZoneMan.h"
 #include "world/simworld/time-zone/TimeZoneNames.h"
 
@@ -441,9 +440,8 @@ TEST_F(Dragging, AToyMayEndAtEachMomentOfItsDrag) {
         event->AddListener([interfere](EntityMoveControllerBase::Data) { interfere(); });
       };
       auto mover = toy->GetController<EntityMoveControllerBase>();
-      const Ref<EntityMoveControllerBase::PointerEvent> events[] = {mover->EventMouseDown, mover->EventBeginDrag,
-                                                                    mover->EventDrag, mover->EventEndDrag,
-                                                                    mover->EventMouseUp};
+      const Ref<EntityMoveControllerBase::PointerEvent> events[] = {
+          mover->EventMouseDown, mover->EventBeginDrag, mover->EventDrag, mover->EventEndDrag, mover->EventMouseUp};
       if (moment < 5) listen(events[moment]);
       const char* signals[] = {"StateTransition", "OnDragResult"};
       int count = 0;
@@ -501,15 +499,14 @@ TEST_F(Dragging, APhantomIsDraggedUntilASlotTakesTheToy) {
 }
 
 TEST_F(Dragging, ABoxHandsOutToys) {
-  auto templates = New<WrittenTemplates>();
-  templates->Add("ball", R"(    entityConf:
+  templates->AddEntity("ball", R"(    entityConf:
       _sections:
         - !Kestrum.Nimbo.SimWorld.EntityTouchConf
           touchMode: MoveOnly
           moveConf: !Kestrum.Nimbo.SimWorld.EntityDragConf
             releasable: true
 )",
-                 "  BoxCollider\n");
+                       "  BoxCollider\n");
   SimWorldMan::SetInstance(Ref<IEntityProvider>(templates->MakeProvider()));
   std::vector<Ref<SWEntity>> boxes;
   for (float x : {-3, 3}) {
@@ -563,14 +560,13 @@ TEST_F(Dragging, ABoxHandsOutToys) {
 }
 
 TEST_F(Dragging, ABoxTakesBackWhatCannotBeDragged) {
-  auto templates = New<WrittenTemplates>();
-  templates->Add("bell", R"(    entityConf:
+  templates->AddEntity("bell", R"(    entityConf:
       _sections:
         - !Kestrum.Nimbo.SimWorld.EntityTouchConf
           touchMode: MoveOnly
           moveConf: !Kestrum.Nimbo.SimWorld.EntitySlideConf {useCameraPlane: true}
 )",
-                 "  BoxCollider\n");
+                       "  BoxCollider\n");
   SimWorldMan::SetInstance(Ref<IEntityProvider>(templates->MakeProvider()));
   auto conf = New<ProxyDragConf>();
   auto selector = New<SpawnerProxyDragSelector>();

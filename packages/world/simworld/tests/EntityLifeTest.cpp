@@ -13,12 +13,6 @@ namespace Kestrum::Nimbo::SimWorld::Test {
 namespace {
 
 using rt::Ref;
-using Texts = std::vector<std::string>;
-
-const std::string kRoom = R"(object Room
-  Kestrum.Nimbo.SimWorld.SimWorldStage
-    _stageName: room
-)";
 
 // A preset that is saved, with two slots and a timer.
 const std::string kShelf = R"(object Shelf
@@ -34,17 +28,7 @@ const std::string kShelf = R"(object Shelf
     entityConf:
       persistenceConf: {mode: Normal}
       _sections:
-        - !Kestrum.Nimbo.SimWorld.Slots.SlotGroupConf
-          slots:
-            - ioConf: !Kestrum.Nimbo.SimWorld.Slots.BasicSlotIOConf
-                transform: &left
-                maxChildCount: 1
-            - ioConf: !Kestrum.Nimbo.SimWorld.Slots.BasicSlotIOConf
-                transform: &right
-                maxChildCount: 1
-  object Left &left
-  object Right &right
-)";
+)" + kTwoSlots + kLeftAndRight;
 
 const std::string kCup = R"(object Cup
   Kestrum.Nimbo.SimWorld.SWEntity
@@ -55,9 +39,12 @@ const std::string kCup = R"(object Cup
 
 class EntityLife : public testing::Test {
  protected:
-  EntityLife() { world.templates->Add("cup", kCup); }
+  EntityLife() {
+    world.templates->Add("cup", kCup);
+    world.Begin();
+  }
   void PlaceRoom() {
-    world.Place(kRoom);
+    world.PlaceStage("room");
     shelf = world.Place(kShelf)->GetComponent<SWEntity>();
     world.loop.Step();
   }
@@ -75,26 +62,26 @@ class EntityLife : public testing::Test {
 };
 
 TEST_F(EntityLife, ASceneEntityWakesWithOneControllerOfEachClass) {
-  world.Place(kRoom);
+  world.PlaceStage("room");
   shelf = world.Place(kShelf)->GetComponent<SWEntity>();
-  EXPECT_EQ(world.TakeEvents(), Texts{"Assembled shelf"});
+  EXPECT_EQ(world.TakeEvents(), Lines{"Assembled shelf"});
   EXPECT_EQ(world.Find(77), shelf);
-  Texts controllers;
+  Lines controllers;
   for (const auto& controller : shelf->GetAllControllers())
     controllers.push_back(std::string(controller->GetType().GetName()));
-  EXPECT_EQ(controllers, (Texts{"EntityPersistenceController", "EntityStateController", "EntityTransformController",
+  EXPECT_EQ(controllers, (Lines{"EntityPersistenceController", "EntityStateController", "EntityTransformController",
                                 "EntityLayerController", "EntityPlacementController", "BasicSlotIOController"}));
   world.loop.Step();
   EXPECT_EQ(world.TakeEvents(),
-            (Texts{"StateTransition shelf", "SelfInitialized shelf", "CompletelyInitialized shelf"}));
+            (Lines{"StateTransition shelf", "SelfInitialized shelf", "CompletelyInitialized shelf"}));
   world.loop.Pass(0.15);
-  EXPECT_EQ(world.TakeEvents(), Texts{"TimerTriggered shelf"});
+  EXPECT_EQ(world.TakeEvents(), Lines{"TimerTriggered shelf"});
   shelf->Destroy(false);
-  EXPECT_EQ(world.TakeEvents(), Texts{"OnDestroy shelf"});
+  EXPECT_EQ(world.TakeEvents(), Lines{"OnDestroy shelf"});
   EXPECT_EQ(world.Find(77), shelf);
   world.loop.Step();
   EXPECT_FALSE(world.Find(77));
-  EXPECT_EQ(world.log.Lines(rt::LogType::Error), Texts());
+  EXPECT_EQ(world.log.Lines(rt::LogType::Error), Lines());
 }
 
 TEST_F(EntityLife, ThreeWorldsLeaveNothingBehind) {
@@ -122,7 +109,7 @@ TEST_F(EntityLife, ChildrenComeBackIntoTheirSlots) {
   EntityStateExtensions::GotoState(other, EntityStates::Drop);
   world.TakeEvents();
   EXPECT_TRUE(EntityRelationship::DirectlySetParent(cup, shelf, 1, ResetTransformPolicy::All, true));
-  EXPECT_EQ(world.TakeEvents(), (Texts{"StateTransition cup", "OnTimeZoneChange cup", "OnLogicRegionChange cup",
+  EXPECT_EQ(world.TakeEvents(), (Lines{"StateTransition cup", "OnTimeZoneChange cup", "OnLogicRegionChange cup",
                                        "OnParentChange cup", "OnAttach cup", "OnChildAttach shelf"}));
   EXPECT_EQ(PlaceOf(cup), "cup in Right, Parented");
   for (int i = 0; i < 2; ++i) {
@@ -134,14 +121,14 @@ TEST_F(EntityLife, ChildrenComeBackIntoTheirSlots) {
   }
   world.TakeEvents();
   EXPECT_TRUE(EntityRelationship::RemoveFromParent(world.Find(id), true));
-  EXPECT_EQ(world.TakeEvents(), (Texts{"OnTimeZoneChange cup", "OnLogicRegionChange cup", "OnParentChange cup",
+  EXPECT_EQ(world.TakeEvents(), (Lines{"OnTimeZoneChange cup", "OnLogicRegionChange cup", "OnParentChange cup",
                                        "OnDettach cup", "OnChildDettach shelf"}));
   world.Find(otherId)->Destroy(true);
   world.Restart();
   PlaceRoom();
   EXPECT_EQ(PlaceOf(world.Find(id)), "cup in the room, Parented");
   EXPECT_EQ(PlaceOf(world.Find(otherId)), "gone");
-  EXPECT_EQ(world.log.Lines(rt::LogType::Error), Texts());
+  EXPECT_EQ(world.log.Lines(rt::LogType::Error), Lines());
 }
 
 TEST_F(EntityLife, WhoIsRefusedGoesBackToItsOldSlot) {

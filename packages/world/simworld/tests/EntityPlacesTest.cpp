@@ -9,18 +9,16 @@
 #include "world/simworld/stage/StageRegistry.h"
 #include "world/simworld/tests/LivingWorld.h"
 
-// Where entities are: in the scene, in their data and in what is stored, whatever happens while they change their place.
+// Where entities are: in the scene, in their data and in what is stored, whatever happens while they change their
+// place.
 namespace Kestrum::Nimbo::SimWorld::Test {
 namespace {
 
 using rt::Ref;
 
-std::string Stage(const std::string& name) {
-  return "object " + name + "\n  Kestrum.Nimbo.SimWorld.SimWorldStage\n    _stageName: " + name + "\n";
-}
-
 std::string Shelf(const std::string& id, const std::string& stage = "") {
-  return "object Shelf\n  Kestrum.Nimbo.SimWorld.SWEntity\n    _instanceId: " + id + "\n    _presetStageName: \"" + stage +
+  return "object Shelf\n  Kestrum.Nimbo.SimWorld.SWEntity\n    _instanceId: " + id + "\n    _presetStageName: \"" +
+         stage +
          R"("
     _entityId: shelf
     _sceneEntityBits: 1
@@ -44,11 +42,12 @@ struct House {
     entityConf:
       persistenceConf: {mode: Normal}
 )");
+    world.Begin();
     Place();
   }
   void Place() {
-    for (const std::string& text : {Stage("room"), Stage("yard"), Shelf("77"), Shelf("78"), Shelf("79", "yard")})
-      world.Place(text);
+    for (const char* stage : {"room", "yard"}) world.PlaceStage(stage);
+    for (const std::string& shelf : {Shelf("77"), Shelf("78"), Shelf("79", "yard")}) world.Place(shelf);
     world.loop.Step();
   }
   void Restart() {
@@ -127,11 +126,13 @@ TEST(EntityPlaces, FitTogetherWhateverListenersDo) {
     if (c.act != spawn) house.Put(cup = house.SpawnCup(), 77);
     auto listener = rt::New<TextTemplates>();
     bool isDone = false;
-    Quillfox::SignalBus::ProbeWeak("SimWorld/EntityEvent/Common/#", listener, [&](const Quillfox::SignalTopicInfo& topic) {
-      const Ref<SWEntity> entity = house.world.Find(EntitySignalHelper::GetInstanceId(topic));
-      if (!entity || entity->GetEntityId() != "cup" || EntitySignalHelper::GetEventNameSpan(topic) != c.event) return;
-      if (!std::exchange(isDone, true)) c.deed(house, entity);
-    });
+    Quillfox::SignalBus::ProbeWeak(
+        "SimWorld/EntityEvent/Common/#", listener, [&](const Quillfox::SignalTopicInfo& topic) {
+          const Ref<SWEntity> entity = house.world.Find(EntitySignalHelper::GetInstanceId(topic));
+          if (!entity || entity->GetEntityId() != "cup" || EntitySignalHelper::GetEventNameSpan(topic) != c.event)
+            return;
+          if (!std::exchange(isDone, true)) c.deed(house, entity);
+        });
     try {
       c.act(house, cup);
     } catch (const rt::Exception& error) {
@@ -176,7 +177,7 @@ TEST(EntityPlaces, AStageThatEndsLeavesThatOfTheNextWorldAlone) {
   House house;
   SimWorldMan::TearDown();
   house.world.Begin();
-  house.world.Place(Stage("room"));
+  house.world.PlaceStage("room");
   const Ref<SWEntity> cup = house.SpawnCup();
   house.world.loop.Step();
   EXPECT_TRUE(cup);

@@ -1,34 +1,15 @@
 #pragma once
 #include "engine/physics/Collider.h"
-#include "engine/scene/SceneManager.h"
-#include "tests/support/LogCapture.h"
-#include "tests/support/TempAppFolders.h"
-#include "tests/support/TestLoop.h"
-#include "world/simworld/SimWorldMan.h"
-#include "world/simworld/entity/CommonEntityLifeCycleMan.h"
-#include "world/simworld/entity/SWEntity.h"
-#include "world/simworld/stage/SimWorldStage.h"
+#include "world/simworld/tests/LivingWorld.h"
 
 namespace Kestrum::Nimbo::SimWorld::Test {
 
-// A running world for tests that need entities as they are in games.
-struct EntityWorld {
+// A running world with the stage "hall", for entities that a test puts together itself.
+struct EntityWorld : LivingWorld {
   explicit EntityWorld(PersistenceMethod method = PersistenceMethod::None) { Start(method); }
-  ~EntityWorld() { End(); }
   void Start(PersistenceMethod method) {
-    SimWorldMan::RunSetupProcedure(rt::New<SetupOptions>(), nullptr, [](rt::Ref<SetupOptions>) {
-      SimWorldMan::SetInstance(rt::Ref<IEntityLifeCycleMan>(rt::New<CommonEntityLifeCycleMan>()));
-    });
-    auto object = rt::New<rt::SceneObject>("hall");
-    object->SetActive(false);
-    stage = object->AddComponent<SimWorldStage>();
-    SimWorldStage::StaticType().FindField("_stageName")->Set(&*stage, std::string("hall"));
-    SimWorldStage::StaticType().FindField("_persistenceMethod")->Set(&*stage, method);
-    object->SetActive(true);
-  }
-  void End() {
-    SimWorldMan::TearDown();
-    rt::SceneManager::Reset();
+    Begin();
+    stage = PlaceStage("hall", method);
   }
 
   // A unit cube that stands on its pivot.
@@ -48,9 +29,6 @@ struct EntityWorld {
     return entity;
   }
 
-  test::TempAppFolders folders;
-  rt::TestLoop loop;
-  rt::LogCapture log;
   rt::Ref<SimWorldStage> stage;
 };
 

@@ -1,29 +1,30 @@
 #include "engine/scene/Transform.h"
 #include "engine/scene/content/Copy.h"
+#include "engine/scene/content/SceneReader.h"
 #include "engine/ui/Button.h"
 #include "world/simworld/automations/InteractionProcessors.h"
 #include "world/simworld/automations/InteractionUI.h"
+#include "world/simworld/tests/LivingWorld.h"
 #include "world/simworld/tests/NoteAction.h"
-#include "world/simworld/tests/PlayedWorld.h"
 
 namespace Kestrum::Nimbo::SimWorld::Test {
 namespace {
 
-class InteractionsTest : public PlayedWorld {
+class InteractionsTest : public testing::Test, protected LivingWorld {
  protected:
   InteractionsTest() {
-    templates->Add("child", Conf("InteractorStore", "          isPlayer: true\n"));
-    templates->Add("dog", Conf("InteractorStore", "          _useDynamicId: true\n"));
+    templates->AddEntity("child", Conf("InteractorStore", "          isPlayer: true\n"));
+    templates->AddEntity("dog", Conf("InteractorStore", "          _useDynamicId: true\n"));
   }
   static std::string Conf(const std::string& kind, const std::string& fields) {
     return "    entityConf:\n      _sections:\n        - !Kestrum.Nimbo.SimWorld." + kind + "\n" + fields;
   }
   // A bell that can be rung, and has this display.
   void AddBell(const std::string& id, const std::string& display) {
-    templates->Add(id, Conf("PossibleInteractionsGroupConf",
-                            "          interactions:\n            - !Kestrum.Nimbo.SimWorld.PossibleInteraction\n"
-                            "              name: Ring\n" +
-                                Notes("actions", {"ding"}, 14) + display));
+    templates->AddEntity(id, Conf("PossibleInteractionsGroupConf",
+                                  "          interactions:\n            - !Kestrum.Nimbo.SimWorld.PossibleInteraction\n"
+                                  "              name: Ring\n" +
+                                      Notes("actions", {"ding"}, 14) + display));
   }
   void OnSetup() override {
     unit = NoteActionPU::Install();

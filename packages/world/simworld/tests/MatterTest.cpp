@@ -1,4 +1,5 @@
 #include "engine/scene/content/Copy.h"
+#include "engine/scene/content/SceneReader.h"
 #include "scripting/quilox/blackboard/BlackboardReferencing.h"
 #include "scripting/quilox/blackboard/VariablesConfig.h"
 #include "scripting/quilox/signal-system/SignalBus.h"
@@ -10,8 +11,8 @@
 #include "world/simworld/matter/MatterConf.h"
 #include "world/simworld/matter/MatterPresenters.h"
 #include "world/simworld/stage/SimWorldStage.h"
+#include "world/simworld/tests/LivingWorld.h"
 #include "world/simworld/tests/NoteAction.h"
-#include "world/simworld/tests/PlayedWorld.h"
 
 // What entities hold.
 namespace Kestrum::Nimbo::SimWorld::Matters {
@@ -76,17 +77,13 @@ std::string CupText() {
 )";
 }
 
-class MatterTest : public Test::PlayedWorld {
+class MatterTest : public testing::Test, protected Test::LivingWorld {
  protected:
-  MatterTest() { templates->Add("cup", CupText()); }
+  MatterTest() { templates->AddEntity("cup", CupText()); }
   // The stage brings back what was saved of it.
   void Open() {
     Begin();
-    auto object = New<rt::SceneObject>("hall");
-    object->SetActive(false);
-    auto stage = object->AddComponent<SimWorldStage>();
-    SimWorldStage::StaticType().FindField("_stageName")->Set(&*stage, std::string("hall"));
-    object->SetActive(true);
+    PlaceStage("hall");
     loop.Step();
   }
   void OnSetup() override {

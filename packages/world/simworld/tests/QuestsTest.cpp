@@ -1,7 +1,7 @@
 #include "world/simworld/entity/EntitySignals.h"
 #include "world/simworld/quests/CentralQuestProcessor.h"
 #include "world/simworld/quests/QuestTriggerProcessor.h"
-#include "world/simworld/tests/PlayedWorld.h"
+#include "world/simworld/tests/LivingWorld.h"
 
 namespace Kestrum::Nimbo::SimWorld::Test {
 namespace {
@@ -10,10 +10,10 @@ using EntityReactions::EntityCustomEventTrigger;
 using EntityReactions::EntityEventTrigger;
 using namespace Quests;
 
-class QuestsTest : public PlayedWorld {
+class QuestsTest : public testing::Test, protected LivingWorld {
  protected:
   QuestsTest() {
-    templates->Add("cup", "");
+    templates->AddEntity("cup", "");
     Quillfox::SignalBus::ProbeFast("SimWorld/Quests/#", templates, [this](const Quillfox::SignalTopicInfo& topic) {
       heard.push_back(std::string(QuestSignalHelper::GetGraphIdSpan(topic)) + "/" +
                       std::string(QuestSignalHelper::GetQuestIdSpan(topic)));

@@ -18,21 +18,12 @@ namespace {
 
 using rt::Ref;
 
-const std::string kPlaces = R"(object Places
-  object Room
-    Kestrum.Nimbo.SimWorld.SimWorldStage
-      _stageName: room
-  object Yard
-    Kestrum.Nimbo.SimWorld.SimWorldStage
-      _stageName: yard
-      _setAsActive: false
-)";
-
 // A box with a score, and room for two others. `saving` is where it is kept, and `rest` further fields of the entity.
 std::string BoxText(const std::string& saving, const std::string& rest = "") {
   return R"(object Box
   Kestrum.Nimbo.SimWorld.SWEntity
-)" + rest + R"(    properties:
+)" + rest +
+         R"(    properties:
       _properties:
         - !Kestrum.Nimbo.SimWorld.EntityProps.IntProperty
           _name: Score
@@ -42,19 +33,11 @@ std::string BoxText(const std::string& saving, const std::string& rest = "") {
             name: Score
             variable: !Quillfox.IntRef
     entityConf:
-      persistenceConf: )" + saving + R"(
+      persistenceConf: )" +
+         saving + R"(
       _sections:
-        - !Kestrum.Nimbo.SimWorld.Slots.SlotGroupConf
-          slots:
-            - ioConf: !Kestrum.Nimbo.SimWorld.Slots.BasicSlotIOConf
-                transform: &left
-                maxChildCount: 1
-            - ioConf: !Kestrum.Nimbo.SimWorld.Slots.BasicSlotIOConf
-                transform: &right
-                maxChildCount: 1
-  object Left &left
-  object Right &right
-)";
+)" + kTwoSlots +
+         kLeftAndRight;
 }
 
 const std::string kSaved = "{mode: Normal}", kInBag = "{mode: DataBag dataBagConf: {dataBagId: pet}}";
@@ -66,6 +49,7 @@ class RandomPlay {
   explicit RandomPlay(int seed) : _random(seed) {
     world.templates->Add("box", BoxText(kSaved, "    _entityId: box\n"));
     world.templates->Add("pet", BoxText(kInBag, "    _entityId: pet\n"));
+    world.Begin();
     PlaceScene();
   }
 
@@ -133,22 +117,23 @@ class RandomPlay {
     std::string state = OrEmpty(data->GetCurrentState());
     if (state == EntityStates::Drag) state = EntityStates::Settle;
     return fmt::format("{} {} on {} in {}/{} at {:.2f} score {}", state, entity->GetEntityId(),
-                       parent.parentId == 0 ? OrEmpty(data->stageInfo.stageName) : "", parent.parentId, parent.parentData.SlotIndex, isPlaced ? place.x : 0,
-                       ScoreOf(entity)->GetValue());
+                       parent.parentId == 0 ? OrEmpty(data->stageInfo.stageName) : "", parent.parentId,
+                       parent.parentData.SlotIndex, isPlaced ? place.x : 0, ScoreOf(entity)->GetValue());
   }
 
   void PlaceScene() {
-    world.Place(kPlaces);
+    for (const char* stage : {"room", "yard"}) world.PlaceStage(stage);
     for (int id : {77, 78}) {
-      world.Place(BoxText(kSaved, fmt::format("    _entityId: box\n    _instanceId: {}\n    _sceneEntityBits: 1\n", id)));
+      world.Place(
+          BoxText(kSaved, fmt::format("    _entityId: box\n    _instanceId: {}\n    _sceneEntityBits: 1\n", id)));
     }
     world.loop.Step();
   }
   void Spawn(const char* id) {
     EntitySpawnOptions options;
     options.specifyStage = GetStage()->GetStageName();
-    options.transformData =
-        rt::New<EntityTransformData>(rt::Vector3(float(Below(100)), 0, 0), rt::Quaternion::Identity(), rt::Vector3::One());
+    options.transformData = rt::New<EntityTransformData>(rt::Vector3(float(Below(100)), 0, 0),
+                                                         rt::Quaternion::Identity(), rt::Vector3::One());
     SimWorldMan::GetEntitySpawner()->SpawnByIdAsync(id, "", options).Forget();
   }
   void SetScore(const Ref<SWEntity>& entity) { ScoreOf(entity)->SetValue(Below(1000)); }
@@ -183,8 +168,9 @@ TEST(RandomPlayTest, TheNextStartBringsBackWhatWasThere) {
       for (int i = 0; i < 25; ++i) play.PlayOn();
       const RandomPlay::Picture before = play.Look();
       play.Restart();
+      // First what failed, since that may be why something is missing.
+      ASSERT_EQ(play.world.log.Lines(rt::LogType::Exception), Lines());
       ASSERT_EQ(play.Look(), before);
-      ASSERT_EQ(play.world.log.Lines(rt::LogType::Exception), std::vector<std::string>());
     }
   }
 }

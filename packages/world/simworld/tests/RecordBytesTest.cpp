@@ -240,7 +240,8 @@ std::vector<Row> Examples() {
        &Slots::IEntityPopperConf::StaticType()},
       {"hovering slot", New<Slots::HoveringEntityIOConf>(), "07 04 10 01*5 0F 00*3 F7 FF*3 08 00*3 'Parented' FF*5"},
       // Drags. The bytes of BareDrag's policy are nowhere.
-      {"drag", BareDrag(), "00 09 01 01 0C 01 04 04 01 01 01 FF*2 00*12 00 00*8 01 FF*2", &EntityMoveConf::StaticType()},
+      {"drag", BareDrag(), "00 09 01 01 0C 01 04 04 01 01 01 FF*2 00*12 00 00*8 01 FF*2",
+       &EntityMoveConf::StaticType()},
       {"slide", New<EntitySlideConf>(), "01 04 01 0C 00 04 00*13 FF*4", &EntityMoveConf::StaticType()},
       {"phantom drag", New<PhantomDragConf>(), "02 09 01 01 0C 01 04 04 01 01 01 FF*2 00*12 00 00*8 01 FF*2",
        &EntityMoveConf::StaticType()},
@@ -349,8 +350,8 @@ std::vector<Row> Examples() {
       // What an entity is configured with.
       {"persistence", New<EntityPersistenceConf>(), "05 01 00 00 0F 01 00 04 04 01 04 01 FF*4 00 FF*4 00 00"},
       {"data bag", ConfOfBag(), "04 0B 01 04 01 FC FF*3 03 00*3 'bag' 00 FF*4 01"},
-      {"transform", New<TransformRegulationConf>(), "0C 03 10 0C 0C 00*12 00 00 80 3F 00 00 80 3F 00 00 80 3F 00 00 80 3F 00*12",
-       &IEntityConfSection::StaticType()},
+      {"transform", New<TransformRegulationConf>(),
+       "0C 03 10 0C 0C 00*12 00 00 80 3F 00 00 80 3F 00 00 80 3F 00 00 80 3F 00*12", &IEntityConfSection::StaticType()},
       {"layers", New<EntityLayerConf>(), "0D 06 01 01 04*4 00*2 01 00*15", &IEntityConfSection::StaticType()},
       {"physics", New<PhysicsSettings>(),
        "00 12 0C 04*4 01 04*7 01 04*4 00*6 A0 C1 00*4 CD CC 4C 3E 0A 00*3 02 00*3 03 00*3 00 00 00 C8 42 00 00 60 40 "

@@ -1,3 +1,4 @@
+#include "engine/scene/SceneManager.h"
 #include "engine/scene/Transform.h"
 #include "scripting/quilox/signal-system/SignalBus.h"
 #include "world/simworld/automations/EntityProperties.h"
@@ -5,8 +6,8 @@
 #include "world/simworld/entity/EntitySpawningGroup.h"
 #include "world/simworld/entity/EntityStates.h"
 #include "world/simworld/entity/EntityWrapper.h"
+#include "world/simworld/tests/LivingWorld.h"
 #include "world/simworld/tests/NoteAction.h"
-#include "world/simworld/tests/PlayedWorld.h"
 
 // How entities come into the world: by the spawner, by other entities, and out of packages.
 namespace Kestrum::Nimbo::SimWorld::Test {
@@ -14,9 +15,12 @@ namespace {
 
 using Kestrum::Nimbo::SimWorld::EntitySpawner;
 
-class SpawningTest : public PlayedWorld {
+class SpawningTest : public testing::Test, protected LivingWorld {
  protected:
-  void OnSetup() override { unit = NoteActionPU::Install(); }
+  void OnSetup() override {
+    unit = NoteActionPU::Install();
+    SimWorldMan::SetInstance(rt::Ref<IEntityProvider>(templates->MakeProvider()));
+  }
   static size_t CountEntities() { return SimWorldMan::GetEntityRegistry()->GetEntities()->size(); }
   static rt::Ref<EntitySpawner> GetSpawner() { return SimWorldMan::GetEntitySpawner(); }
   // Writes down the names of these events of any entity, with their arguments.
@@ -36,7 +40,7 @@ std::string Section(const std::string& kind, const std::string& fields) {
 }
 
 TEST_F(SpawningTest, TheSpawnerTellsOfEntitiesMadeByIdAlone) {
-  templates->Add("cup", "");
+  templates->AddEntity("cup", "");
   Begin();
   Listen({"OnSpawn"});
   rt::Ref<SWEntity> cup = Spawn("cup", {1, 2, 3});
@@ -55,7 +59,7 @@ TEST_F(SpawningTest, TheSpawnerTellsOfEntitiesMadeByIdAlone) {
 }
 
 TEST_F(SpawningTest, AFailedSpawnLeavesNothingBehind) {
-  templates->Add("cup", "");
+  templates->AddEntity("cup", "");
   Begin();
   auto link = rt::New<EntityChildData>();
   EXPECT_THROW(GetSpawner()->SpawnByChildData(link), rt::InvalidOperationException);
@@ -68,7 +72,7 @@ TEST_F(SpawningTest, AFailedSpawnLeavesNothingBehind) {
 
 // At each frame of a spawn in turn, its world or its parent ends.
 TEST_F(SpawningTest, ASpawnEndsWithItsWorldAndItsParent) {
-  templates->Add("cup", "");
+  templates->AddEntity("cup", "");
   enum class Gone { World, Parent, ParentById };
   for (Gone gone : {Gone::World, Gone::Parent, Gone::ParentById}) {
     const bool endsWorld = gone == Gone::World;
@@ -100,8 +104,8 @@ TEST_F(SpawningTest, ASpawnEndsWithItsWorldAndItsParent) {
 }
 
 TEST_F(SpawningTest, ASpawningEntityFillsItsArea) {
-  templates->Add("cup", "");
-  templates->Add("shelf", Section("EntitySpawningGroupConf", R"(          confs:
+  templates->AddEntity("cup", "");
+  templates->AddEntity("shelf", Section("EntitySpawningGroupConf", R"(          confs:
             - !Kestrum.Nimbo.SimWorld.EntitySpawningConf
               name: Tidy
               entityId: cup
@@ -115,7 +119,7 @@ TEST_F(SpawningTest, ASpawningEntityFillsItsArea) {
               spawnArea: !Kestrum.Nimbo.SimWorld.SpawnAreaSinglePoint
                 targetPoint: &board
 )"),
-                 "  object Board &board\n    Transform\n      localPosition: 0 3 0\n");
+                       "  object Board &board\n    Transform\n      localPosition: 0 3 0\n");
   Begin();
   Listen({"OnSpawnsEntity"});
   rt::Ref<EntitySpawningController> shelf = Spawn("shelf", {5, 0, 0})->GetController<EntitySpawningController>();
@@ -140,7 +144,7 @@ TEST_F(SpawningTest, ASpawningEntityFillsItsArea) {
 
 // One that spawns its like as soon as it is ready would do so without end.
 TEST_F(SpawningTest, AChainOfSpawnsIsEndedAndReported) {
-  templates->Add("seed", Section("ActionsOnReadyConf", R"(          operations:
+  templates->AddEntity("seed", Section("ActionsOnReadyConf", R"(          operations:
             -
               actions:
                 - !Kestrum.Nimbo.SimWorld.TriggerSpawnerActionConf
@@ -158,7 +162,7 @@ TEST_F(SpawningTest, AChainOfSpawnsIsEndedAndReported) {
 }
 
 TEST_F(SpawningTest, APackageOpensItselfAndLetsGo) {
-  templates->Add("box", Section("EntityWrapperConf", "          stateOnUnwrap: Drop\n"), R"(  object First
+  templates->AddEntity("box", Section("EntityWrapperConf", "          stateOnUnwrap: Drop\n"), R"(  object First
     Transform
       localPosition: 1 0 0
     Kestrum.Nimbo.SimWorld.SWEntity
@@ -188,7 +192,7 @@ TEST_F(SpawningTest, APackageOpensItselfAndLetsGo) {
 
 // A state that does not exist is a mistake of the content. It must not leave a package half open.
 TEST_F(SpawningTest, APackageOpensAlsoWhenItsContentFails) {
-  templates->Add("box", Section("EntityWrapperConf", "          stateOnUnwrap: Nonsense\n"), R"(  object First
+  templates->AddEntity("box", Section("EntityWrapperConf", "          stateOnUnwrap: Nonsense\n"), R"(  object First
     Kestrum.Nimbo.SimWorld.SWEntity
       _entityId: cup
   object Second
@@ -205,14 +209,14 @@ TEST_F(SpawningTest, APackageOpensAlsoWhenItsContentFails) {
 }
 
 TEST_F(SpawningTest, APackageInASlotLeavesItsContentThere) {
-  templates->Add("cup", "");
-  templates->Add("shelf", Section("Slots.SlotGroupConf", R"(          slots:
+  templates->AddEntity("cup", "");
+  templates->AddEntity("shelf", Section("Slots.SlotGroupConf", R"(          slots:
             - !Kestrum.Nimbo.SimWorld.Slots.SlotConf
               ioConf: !Kestrum.Nimbo.SimWorld.Slots.BasicSlotIOConf
                 transform: &place
 )"),
-                 "  object Place\n    Transform &place\n");
-  templates->Add("box", Section("EntityWrapperConf", "          unwrapOnInitialize: false\n"), R"(  object Cup
+                       "  object Place\n    Transform &place\n");
+  templates->AddEntity("box", Section("EntityWrapperConf", "          unwrapOnInitialize: false\n"), R"(  object Cup
     Kestrum.Nimbo.SimWorld.SWEntity
       _entityId: cup
 )");
@@ -235,8 +239,8 @@ TEST_F(SpawningTest, APackageInASlotLeavesItsContentThere) {
 
 // An entity that is kept in a bag comes back from it, by the newest pointer alone.
 TEST_F(SpawningTest, APointerToADataBagWorksOnce) {
-  templates->Add("table", "");
-  templates->Add("pet", R"(    entityConf:
+  templates->AddEntity("table", "");
+  templates->AddEntity("pet", R"(    entityConf:
       persistenceConf:
         mode: DataBag
         dataBagConf:

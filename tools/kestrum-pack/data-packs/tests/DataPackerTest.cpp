@@ -67,8 +67,8 @@ TEST(DataPackerTest, EntitiesFindTheirRecordsInThePackOfTheirGroup) {
   SWMP::LibrarySettings::SetSettings(rt::New<PackedSettings>(folder / "packed"));
   using Libraries = Stowbin::SceneObjectFormatting::StowbinDataLibraryMan;
   Libraries::RegisterLibrary(SWMP::Library::NAME, rt::New<SWMP::Library>());
-  for (auto [part, name, state] : {std::tuple{"", "templates/bear.template", "Sleeping"},
-                                   {"res#lang_en", "en_bear.template", "Reading"}}) {
+  for (auto [part, name, state] :
+       {std::tuple{"", "templates/bear.template", "Sleeping"}, {"res#lang_en", "en_bear.template", "Reading"}}) {
     const std::string root = folder / (std::string("packed/") + part);
     EXPECT_EQ(rt::File::ReadAllText(root + "/" + name).find(state), std::string::npos);
     auto bundle = rt::AssetBundle::Load(root);
@@ -80,7 +80,8 @@ TEST(DataPackerTest, EntitiesFindTheirRecordsInThePackOfTheirGroup) {
     EXPECT_EQ(entity->entityConf->initState, state);
     EXPECT_EQ(entity->entityConf->category, "animals");
     if (part == std::string_view())
-      EXPECT_EQ(bundle->LoadAsset<SimpleEntityProvider>("world/entities.asset")->GetInfo("bear", "")->entityPrefab, bear);
+      EXPECT_EQ(bundle->LoadAsset<SimpleEntityProvider>("world/entities.asset")->GetInfo("bear", "")->entityPrefab,
+                bear);
     bundle->Unload(true);
   }
   Libraries::UnRegisterLibrary(SWMP::Library::NAME);
