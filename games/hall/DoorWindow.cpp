@@ -6,6 +6,9 @@
 #include "engine/core/text/Text.h"
 #include "engine/ui/RectTransform.h"
 #include "engine/ui/UIImage.h"
+#include "foundation/core3d/AppCfg3D.h"
+#include "foundation/ksjson/KSJsonObject.h"
+#include "services/zqv/request/Request.h"
 #include "sub-apps/sub-app-system/launching/SubAppSystem.h"
 #include "sub-apps/sub-app-system/registry/SubAppMan.h"
 #include "sub-apps/sub-app-system/super-download/SubAppSuperDownloadMan.h"
@@ -18,6 +21,13 @@ using namespace ::Kestrum::Nimbo::SubAppSys::SuperDownload;
 
 std::string GetTitle(const std::string& game) {
   return game == kPond ? AppCore::GetText("5") : rt::ToUpper(game.substr(0, 1)) + game.substr(1);
+}
+
+std::vector<std::string> GetHostGames() {
+  const auto& parameters = ::Kestrum::Zaziv::Core3D::AppCfg3D::Default->Params;
+  const auto members = parameters ? parameters->AsDictionary() : nullptr;
+  return members && members->contains("HostGames") ? members->at("HostGames")->AsArray<std::string>()
+                                                   : std::vector<std::string>();
 }
 
 void DoorWindow::InitFinder() {
@@ -62,6 +72,10 @@ void DoorMediator::OnInitData() {
 
 void DoorMediator::OnGo() {
   const std::string game = _window->GetGame();
+  if (std::ranges::count(GetHostGames(), game) > 0) {
+    _window->ShowProgress(0);
+    return ZQV::Request::Route("kestrum://game/openGame", {{"params", R"({"ident":")" + game + R"("})"}});
+  }
   if (SubAppMan::GetData(game, true)->CheckPlayable(CheckAccuracy::Medium, SegmentsDownloadPolicy::None))
     return SubAppSystem::Launch(game);
   _window->ShowProgress(0);

@@ -18,6 +18,9 @@ constexpr const char* kPond = "pond";
 // What a child reads for a game: for all but the pond, its id.
 std::string GetTitle(const std::string& game);
 
+// The 2D games. The host app installs them, and loads them in place of this app.
+std::vector<std::string> GetHostGames();
+
 // The way to a game, whose id it is shown with: installs that game first if need be, and tells how far that is.
 class DoorWindow : public Hotfix::Core::WindowView {
   RT_OBJECT(DoorWindow)

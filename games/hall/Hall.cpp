@@ -41,7 +41,7 @@ void Hall::OnFriendTouched(const rt::Ref<Toybox::Friend>& who) {
 // In one row across the sky. The more there are, the smaller they get.
 void Hall::AddCloudDoors() {
   constexpr float kRowWidth = 12, kWidestStep = 2.1f, kDoorWidth = 3.9f;
-  std::vector<std::string> games;
+  std::vector<std::string> games = GetHostGames();
   for (const auto& [game, folder] : Kestrum::Nimbo::SubAppSys::SubAppMan::RelationSubPaths) {
     if (game != AppCore::GetAppId() && game != kPond) games.push_back(game);
   }

@@ -6,6 +6,7 @@
 #include <cstdio>
 
 #include "engine/audio/AudioRecorder.h"
+#include "engine/core/text/Format.h"
 #include "engine/core/text/Number.h"
 #include "engine/device/Application.h"
 #include "engine/device/InputFeed.h"
@@ -13,10 +14,13 @@
 #include "engine/files/File.h"
 #include "engine/graphics/GraphicsDevice.h"
 #include "engine/tasks/MainLoop.h"
+#include "engine/tasks/Threads.h"
 #include "engine/tasks/Time.h"
+#include "foundation/union/DidavUrezi.h"
 #include "foundation/union/natives/GameStatus.h"
 #include "host/desktop/Look.h"
 #include "host/desktop/Window.h"
+#include "host/stage/Remains.h"
 #include "host/stage/Visit.h"
 #include "services/zqv/log/default/LogUploader.h"
 #include "services/zqv/scene/Scene.h"
@@ -28,6 +32,8 @@ using Kestrum::Zaziv::Natives::GameStatus;
 
 constexpr int kFrameRate = 60;
 constexpr int kDragFrames = 8;
+constexpr int kVisitFrameRate = 30;
+constexpr int kMostWaits = 1000;  // of a hundredth of a second each
 // In seconds.
 constexpr double kDownload = 2;  // it takes a moment, as on a phone
 constexpr double kLongestStart = 60, kLongestExit = 10;
@@ -42,9 +48,7 @@ Stage::Options MakeOptions(const CommandLine& line, const std::vector<std::strin
                          .isDebugBuild = line.debug};
   for (const std::string& id : games) {
     if (id == Session::kHall) continue;
-    // The server offers what lies behind the doors of the hall, which are 3D games.
-    const bool isInstalled = id == line.game || GameShelf::IsGame2D(line.games, id);
-    (isInstalled ? options.installed : options.offered).push_back(id);
+    (id == line.game ? options.installed : options.offered).push_back(id);
   }
   return options;
 }
@@ -56,9 +60,32 @@ bool RunUntil(double seconds, const std::function<bool()>& condition) {
   return true;
 }
 
+// Each is as long on every machine: time stands still while something is loaded or downloaded.
+void PassVisitFrame() {
+  for (int waits = 0; waits < kMostWaits && rt::OutsideWork::GetCount() > 0 && !rt::detail::WaitForPost(0.01); ++waits)
+    rt::MainLoop::RunFrame();
+  rt::Time::MoveManualClock(1.0 / kVisitFrameRate);
+  rt::MainLoop::RunFrame();
+}
+
 bool IsSwitchingScenes() {
   auto session = ZQV::Scene::GetCurrentSession();
   return session && session->GetState() != ZQV::Scene::SwitchSessionState::Ended;
+}
+
+// Drawing each frame of a visit on the processor would take minutes. What was drawn last is held until the next frame,
+// so that none may be left out when a game goes.
+void DrawFewFrames() {
+  std::vector<rt::LoopPhase> phases = rt::MainLoop::GetPhases();
+  for (rt::LoopPhase& phase : phases)
+    for (rt::LoopStep& step : phase.steps) {
+      if (step.name != "Render") continue;
+      step.run = [run = step.run] {
+        const bool isLeaving = IsSwitchingScenes() || Kestrum::Zaziv::DidavUrezi::GameExiting();
+        if (isLeaving || rt::Time::GetFrameCount() % 10 == 0) run();
+      };
+    }
+  rt::MainLoop::SetPhases(phases);
 }
 
 // On a machine without a sound card the libraries under the engine print a dozen lines.
@@ -172,8 +199,10 @@ void Session::Touch(CommandLine::Touch touch) {
 
 void Session::PlayVisit(const std::filesystem::path& folder) {
   Start();
+  DrawFewFrames();
+  rt::Time::UseManualClock(true);
   int count = 0;
-  Visit visit(_stage, &rt::MainLoop::RunFrame, [&](const std::string& scene) {
+  Visit visit(_stage, &PassVisitFrame, [&](const std::string& scene) {
     WritePicture(folder / (std::to_string(++count) + "-" + scene + ".png"));
   });
   rt::AudioRecorder recorder;
@@ -181,6 +210,16 @@ void Session::PlayVisit(const std::filesystem::path& folder) {
   const std::string sound = folder / "visit.wav";
   rt::File::WriteAllBytes(sound, rt::EncodeWav(recorder.Take()));
   std::printf("sound: %s\n", sound.c_str());
+
+  auto lookAround = [] {
+    for (int frame = 0; frame < 2 * kVisitFrameRate; ++frame) PassVisitFrame();
+    return Remains();
+  };
+  const Remains first = lookAround();
+  visit.Return();
+  if (const Remains second = lookAround(); second != first)
+    _report->Fail(rt::Format("there was {0}, and after another visit {1}", first.Describe(), second.Describe()));
+  rt::Time::UseManualClock(false);
   Leave();
 }
 

@@ -22,7 +22,7 @@ class Session {
   void PlayInWindow(Window& window, const std::filesystem::path& pictures);
   // Starts the game, and does what the command line asks for.
   void PlayUnseen();
-  // A script visits the hall and the pond, and leaves pictures and the sound in the folder.
+  // A script visits the hall and each sample game, and leaves pictures and the sound in the folder.
   void PlayVisit(const std::filesystem::path& folder);
 
   bool HasErrors() const { return _report->HasErrors(); }

@@ -9,7 +9,9 @@
 #include "engine/files/MemoryStream.h"
 #include "engine/files/Path.h"
 #include "engine/files/ZipWriter.h"
+#include "engine/net/WebRequest.h"
 #include "engine/tasks/Threads.h"
+#include "engine/unpacking/ArchiveUnpacker.h"
 #include "foundation/ksjson/KSJson.h"
 #include "games-2d/sub-app-layer/products/ProductUtil.h"
 #include "services-2d/app-data/SubAppManageUtil.h"
@@ -106,6 +108,10 @@ GameShelf::Offered GameShelf::Serve(const std::string& name, std::vector<uint8_t
 
 void GameShelf::Offer(const std::string& id, double seconds) {
   rt::GameFiles content = ReadContent(id);
+  if (IsGame2D(id)) {
+    _offers2D[id] = Serve(id + ".zip", Zip(content));
+    return;
+  }
   App::Main::SubPackageData game;
   game.subPackageID = game.packageIdent = game.name = id;
   auto& info = game.subPackageFileInfo;
@@ -119,6 +125,26 @@ void GameShelf::Offer(const std::string& id, double seconds) {
   info.configFileData =
       Serve(id + ".struct.json", std::ranges::find(content, kStructure, &rt::GameFile::name)->bytes).urls;
   _offers->subPackageData.push_back(game);
+}
+
+rt::Task<> GameShelf::Fetch(std::string id) const {
+  if (rt::Directory::Exists(GetFolder(id))) return rt::Task<>::Completed();
+  const Offered& offer = _offers2D.at(id);
+  return Fetch(_server.GetUrl("/" + offer.urls[0].fileUrl), offer.hash, GetFolder(id));
+}
+
+rt::Task<> GameShelf::Fetch(std::string url, std::string hash, std::string folder) {
+  const auto request = rt::WebRequest::Get(url);
+  co_await request->Send();
+  if (request->GetResult() != rt::WebResult::Success) throw rt::IOException(url + ": " + request->GetError());
+  if (rt::ToHex(rt::Hash::Of(rt::HashKind::Md5, request->GetBytes())) != hash)
+    throw rt::InvalidDataException(url + " is damaged");
+  const std::string archive = folder + ".zip", unpacked = folder + ".new";
+  rt::File::WriteAllBytes(archive, request->GetBytes());
+  rt::Directory::Delete(unpacked);
+  co_await rt::New<rt::ArchiveUnpacker>(rt::Archive::Open(archive), unpacked)->Run({});
+  rt::Directory::Move(unpacked, folder);
+  rt::File::Delete(archive);
 }
 
 // Whatever is asked, the answer is the list of all games.

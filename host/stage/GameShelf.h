@@ -1,7 +1,9 @@
 #pragma once
+#include <map>
 #include <string>
 #include <vector>
 
+#include "engine/tasks/Task.h"
 #include "stand-ins/GameFiles.h"
 #include "stand-ins/LocalServer.h"
 #include "stand-ins/ScriptedHost.h"
@@ -26,7 +28,10 @@ class GameShelf {
   // On the server, which takes so many seconds for it.
   void Offer(const std::string& id, double seconds = 0);
 
-  // 2D games are written in Lua: they have no code of their own, and are not on the server.
+  // Has the host app itself install a 2D game from the server, if it is not on the phone.
+  rt::Task<> Fetch(std::string id) const;
+
+  // 2D games are written in Lua: they have no code of their own, and the system's server data does not list them.
   bool IsGame2D(const std::string& id) const { return IsGame2D(_built, id); }
   static bool IsGame2D(const std::string& built, const std::string& id);
   // Returns the phone's language, or English for a 2D game that does not speak it.
@@ -50,9 +55,12 @@ class GameShelf {
   };
   Offered Serve(const std::string& name, std::vector<uint8_t> bytes);
 
+  static rt::Task<> Fetch(std::string url, std::string hash, std::string folder);
+
   const std::string _built, _phone, _language;
   rt::LocalServer& _server;
   const rt::Ref<App::Main::BundleSubAppResponseData> _offers = rt::New<App::Main::BundleSubAppResponseData>();
+  std::map<std::string, Offered> _offers2D;
 };
 
 }  // namespace host

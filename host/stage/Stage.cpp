@@ -21,6 +21,7 @@
 #include "engine/tasks/Delay.h"
 #include "engine/tasks/MainLoop.h"
 #include "engine/tasks/Threads.h"
+#include "engine/tasks/Time.h"
 #include "engine/text/Json.h"
 #include "foundation/union/DizerUzevudu.h"
 #include "foundation/union/WorldGameData.h"
@@ -87,6 +88,11 @@ void InstallSaveKeys(const std::string& storage) {
   rt::AndroidDevice::Get().metaData = {{"SaveDefaultKey", key}, {"SaveSaltMultiplier", int(rt::Crc32(key))}};
 }
 
+rt::Task<> Continue(rt::Task<> task, rt::Action<> action, rt::CancelToken end) {
+  co_await task;
+  if (!end.IsCancelled()) action();
+}
+
 }  // namespace
 
 Stage::Stage(Options options)
@@ -112,6 +118,13 @@ Stage::Stage(Options options)
   rt::AdNetwork::Set(rt::New<rt::ScriptedAdNetwork>());
   _host->onProgress = [this](const std::string& text) { OnProgress(text); };
   if (options.games.empty()) return;
+
+  _host->AnswerWith("game/openGame", [this](const std::string& arguments) {
+    const std::string wish = rt::ScriptedHost::ReadArgument(arguments, "params");
+    const std::string id = rt::ScriptedHost::ReadArgument(wish, "ident");
+    if (HasGame(id)) Post([this, id] { OpenGame(id); });
+    return std::nullopt;
+  });
 
   if (options.isDebugBuild) InstallConsole(options.games, _storage);
   rt::Device::Get().reachability = rt::NetworkReachability::Local;
@@ -155,34 +168,71 @@ std::string Stage::WriteLoadMessage(const std::string& id) const {
   Kestrum::Zaziv::WorldGameData data;
   data.ident = id;
   data.language = _games->GetLanguage(id);
-  if (_options.cheats) data.params = R"({"CheatEnabled":true})";
   data.subpkgPath = _games->GetFolder(id);
   if (_games->IsGame2D(id)) {
     data.packType = Kestrum::Zaziv::WorldGameData::PACK_2D;
     data.packageType = "1";
     data.endReward = "1";
+    if (_options.cheats) data.params = R"({"CheatEnabled":true})";
     return rt::ToJson(data);
   }
   data.packType = Kestrum::Zaziv::WorldGameData::PACK_3D;
-  // Without a folder of its own a game would lie among the folders of all.
+  std::vector<std::string> games2D;
   for (const auto& games : {_options.installed, _options.offered})
-    for (const std::string& game : games) data.pkgPaths.push_back({game, _games->GetFolder(game), {}});
+    for (const std::string& game : games) {
+      // Without a folder of its own a game would lie among the folders of all.
+      if (_games->IsGame2D(game))
+        games2D.push_back(game);
+      else
+        data.pkgPaths.push_back({game, _games->GetFolder(game), {}});
+    }
+  // The main world may ask for these by the route "game/openGame".
+  rt::OrderedMap<std::string, rt::Box> parameters{{"HostGames", games2D}};
+  if (_options.cheats) parameters["CheatEnabled"] = true;
+  data.params = rt::ToJson(parameters);
   return rt::ToJson(data);
 }
 
 void Stage::LoadGame(const std::string& id) {
   _playsHostApp = true;
   _hasExited = false;
-  _isMainWorldSound = id != _options.installed[0];
+  _running = id;
+  _next.clear();
+  _isMainWorldSound = id != GetMainWorld();
+  _lastLoad = rt::Time::GetRealTime();
   rt::ScriptedHost::SendAction("LoadGame", WriteLoadMessage(id));
 }
-// Two loads in one second are taken for one tap too many.
-rt::Task<> Stage::LoadLater(std::string message, rt::CancelToken token) {
-  co_await rt::Delay(1.5, rt::Clock::Real, token);
-  rt::ScriptedHost::SendAction("LoadGame", message);
+void Stage::ExitGame() {
+  _next.clear();
+  rt::ScriptedHost::SendAction("ExitGame");
 }
 
-void Stage::ExitGame() { rt::ScriptedHost::SendAction("ExitGame"); }
+bool Stage::HasGame(const std::string& id) const {
+  return std::ranges::count(_options.installed, id) + std::ranges::count(_options.offered, id) > 0;
+}
+
+void Stage::Post(rt::Action<> action) {
+  rt::PostToMainThread([end = _end, action] {
+    if (!end->IsCancelled()) action();
+  });
+}
+void Stage::After(rt::Task<> task, rt::Action<> action) { Continue(task, action, _end->GetToken()).Forget(); }
+
+void Stage::OpenGame(const std::string& id) {
+  const bool isHosts = _games->IsGame2D(id);
+  After(isHosts ? _games->Fetch(id) : rt::Task<>::Completed(), [this, id] { SwitchTo(id); });
+}
+void Stage::SwitchTo(const std::string& id) {
+  _next = id;
+  rt::ScriptedHost::SendAction("ExitGame");
+}
+void Stage::LoadNext() {
+  // Two loads in one second are taken for one tap too many.
+  const double wait = std::max(0.0, _lastLoad + 1.1 - rt::Time::GetRealTime());
+  After(rt::Delay(wait, rt::Clock::Real, _end->GetToken()), [this] {
+    if (!_next.empty()) LoadGame(std::string(_next));
+  });
+}
 
 void Stage::OnProgress(const std::string& text) {
   if (onProgress) onProgress(text);
@@ -194,12 +244,28 @@ void Stage::OnProgress(const std::string& text) {
   if (is(GameStatus::GameLoaded) && !_options.isDebugBuild) rt::PostToMainThread(&App::Main::SystemStat::Close);
   // A pause brings the app's own menu, where the child chooses to leave.
   if (is(GameStatus::GameExit) || is(GameStatus::GameCompleted) || is(GameStatus::GamePause))
-    rt::PostToMainThread([this] { ExitGame(); });
-  if (is(GameStatus::ExitSuccess)) _hasExited = true;
+    Post([this] { OnGameOver(); });
+  if (is(GameStatus::ExitSuccess)) Post([this] { OnExited(); });
   if (is(GameStatus::GameStart)) _isMainWorldSound = true;
   // A main world that has not even begun is not tried again and again.
   if ((is(GameStatus::Error) || is(GameStatus::PackError)) && _isMainWorldSound.exchange(false))
-    LoadLater(WriteLoadMessage(_options.installed[0]), _end->GetToken()).Forget();
+    Post([this] {
+      _next = GetMainWorld();
+      LoadNext();
+    });
+}
+
+// 3D games lead back to the main world by themselves.
+void Stage::OnGameOver() {
+  if (_running != GetMainWorld() && _games->IsGame2D(_running)) return SwitchTo(GetMainWorld());
+  ExitGame();
+}
+
+void Stage::OnExited() {
+  if (_next.empty())
+    _hasExited = true;
+  else
+    LoadNext();
 }
 
 }  // namespace host

@@ -45,22 +45,34 @@ class Stage {
   // Loads the first scene, on which the system starts itself.
   void Start();
 
-  // What the host app sends. As soon as a game is loaded it also sends that it may start, and when one fails it goes
-  // back to the main world.
+  // What the host app sends. As soon as a game is loaded it also sends that it may start. It loads the game that
+  // another one asks it to open, and when a 2D game ends or any game fails it goes back to the main world.
   void LoadGame(const std::string& id);
   void ExitGame();
   // The parameters of "LoadGame", for tests that play the host app themselves.
   // Works for 2D and 3D games alike.
   std::string WriteLoadMessage(const std::string& id) const;
-  // The game has ended, at the host's wish or its own.
+  // On the phone, or offered by the server.
+  bool HasGame(const std::string& id) const;
+  // The child has left the app, at the host's wish or its own.
   bool HasExited() const { return _hasExited; }
 
   // Hears every milestone and status as it comes, on the thread that reports it.
   std::function<void(const std::string& text)> onProgress;
 
  private:
+  const std::string& GetMainWorld() const { return _options.installed.at(0); }
+  // These two call the action in the next frame, or when the task has ended well, if the stage is still there.
+  void Post(rt::Action<> action);
+  void After(rt::Task<> task, rt::Action<> action);
+  // As a running game has asked for. A 2D game may have to be installed first.
+  void OpenGame(const std::string& id);
+  // Ends the game that runs, and loads another.
+  void SwitchTo(const std::string& id);
+  void LoadNext();
   void OnProgress(const std::string& text);
-  static rt::Task<> LoadLater(std::string message, rt::CancelToken token);
+  void OnGameOver();
+  void OnExited();
 
   std::string _storage;
   bool _isTemporary;
@@ -68,7 +80,9 @@ class Stage {
   std::unique_ptr<rt::LocalServer> _server;
   std::unique_ptr<GameShelf> _games;
   const Options _options;
-  bool _playsHostApp = false;  // else a test does
+  bool _playsHostApp = false;   // else a test does
+  std::string _running, _next;  // the game that was loaded last, and the one to load when it has ended
+  double _lastLoad = 0;
   std::atomic<bool> _isMainWorldSound = true, _hasExited = false;
   const rt::Ref<rt::CancelSource> _end = rt::New<rt::CancelSource>();
 };

@@ -93,13 +93,49 @@ Canvas PondPicture() {
   canvas.Fill(Circle({118, 80}, 5), Tint(1, 0.6f, 0.6f, 0.7f), 3);
   return canvas;
 }
-// A round window with a table in it.
-Canvas KitchenWindow() {
+// A round window with a wall and a floor in it.
+Canvas Window(Color wallBottom, Color wallTop, Color floorBottom, Color floorTop) {
   Canvas canvas(256, 256);
   Shape inside = Circle({128, 128}, 112);
   canvas.Fill(Circle({128, 128}, 124), Tint(0.95f, 0.72f, 0.42f), Tint(1, 0.86f, 0.58f));
-  canvas.Fill(inside, Tint(0.55f, 0.85f, 0.8f), Tint(0.8f, 0.96f, 0.92f));
-  canvas.Fill(Both(inside, RoundBox({128, 30}, {300, 100}, 2)), Tint(0.85f, 0.6f, 0.4f), Tint(1, 0.85f, 0.62f));
+  canvas.Fill(inside, wallBottom, wallTop);
+  canvas.Fill(Both(inside, RoundBox({128, 30}, {300, 100}, 2)), floorBottom, floorTop);
+  return canvas;
+}
+Canvas KitchenWindow() {
+  return Window(Tint(0.55f, 0.85f, 0.8f), Tint(0.8f, 0.96f, 0.92f), Tint(0.85f, 0.6f, 0.4f), Tint(1, 0.85f, 0.62f));
+}
+// An evening with a star that has come down.
+Canvas StoryWindow() {
+  Canvas canvas =
+      Window(Tint(1, 0.6f, 0.45f), Tint(0.35f, 0.25f, 0.6f), Tint(0.2f, 0.3f, 0.4f), Tint(0.4f, 0.6f, 0.6f));
+  for (rt::Vector2 star : {rt::Vector2{66, 186}, {104, 214}, {146, 196}, {196, 180}})
+    canvas.Fill(Star(star, 7), Tint(1, 0.95f, 0.75f));
+  canvas.Fill(Circle({172, 96}, 40), Tint(1, 0.9f, 0.5f, 0.5f), 50);
+  canvas.Fill(Star({172, 96}, 33), kWhite);
+  canvas.Fill(Star({172, 96}, 28), Tint(1, 0.72f, 0.2f), Tint(1, 0.9f, 0.45f));
+  return canvas;
+}
+// A picture that waits for its colours.
+Canvas WorkshopWindow() {
+  Canvas canvas =
+      Window(Tint(0.98f, 0.75f, 0.6f), Tint(1, 0.9f, 0.75f), Tint(0.6f, 0.4f, 0.35f), Tint(0.85f, 0.6f, 0.45f));
+  canvas.Fill(RoundBox({128, 126}, {132, 142}, 12), Tint(0.45f, 0.25f, 0.25f, 0.4f), 10);
+  canvas.Fill(RoundBox({128, 130}, {126, 136}, 12), kWhite);
+  const Color paints[] = {Tint(1, 0.4f, 0.42f), Tint(1, 0.8f, 0.25f), Tint(0.35f, 0.75f, 0.95f)};
+  for (int i = 0; i < 3; ++i) {
+    canvas.Fill(Circle({86 + 42.0f * float(i), 42}, 17), kWhite);
+    canvas.Fill(Circle({86 + 42.0f * float(i), 42}, 13), paints[i]);
+  }
+  return canvas;
+}
+// One card that lies face down, and one that is open.
+Canvas PairsWindow() {
+  Canvas canvas = Window(Tint(0.6f, 0.88f, 1), Tint(0.5f, 0.78f, 1), Tint(0.4f, 0.72f, 0.4f), Tint(0.62f, 0.88f, 0.5f));
+  for (float x : {84.0f, 172.0f}) canvas.Fill(RoundBox({x, 118}, {82, 110}, 16), Tint(0.15f, 0.35f, 0.3f, 0.5f), 10);
+  canvas.Fill(RoundBox({84, 124}, {78, 106}, 16), Tint(0.42f, 0.35f, 0.85f), Tint(0.56f, 0.48f, 0.94f));
+  canvas.Fill(Star({84, 124}, 26), Tint(1, 0.85f, 0.35f));
+  canvas.Fill(RoundBox({172, 124}, {78, 106}, 16), kWhite);
   return canvas;
 }
 Canvas Arrow(float direction) {
@@ -240,6 +276,10 @@ int main(int count, char** arguments) {
          {std::pair<std::string, float>("bunny", 1.06f), {"chick", 0.8f}, {"bear", 1.38f}})
       write(("story/content/pictures/" + name + ".png").c_str(),
             drawFriend({200, 200}, name, eyeHeight, {100, 4}, 85, Style::Painted));
+    write("hall/content/pictures/story.png", drawFriend(StoryWindow(), "bunny", 1.06f, {96, 44}, 62, Style::Painted));
+    write("hall/content/pictures/workshop.png",
+          drawFriend(WorkshopWindow(), "chick", 0.8f, {128, 74}, 82, Style::ColouredIn));
+    write("hall/content/pictures/pairs.png", drawFriend(PairsWindow(), "chick", 0.8f, {172, 92}, 46, Style::Painted));
     Canvas sheet(256, 256);
     sheet.Fill(Circle({128, 128}, 200), kWhite);
     write("workshop/content/pictures/plain.png", drawFriend(sheet, "chick", 0.8f, {128, 20}, 160, Style::Blank));

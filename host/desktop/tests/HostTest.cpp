@@ -79,8 +79,7 @@ TEST_F(HostTest, TheHallHasADoorForEveryGameAndEachStartsWithoutAWord) {
   const std::string hall = output;
   for (const std::string& game : games) {
     if (game == "hall") continue;
-    const bool is2D = fs::exists(fs::path(GetBuiltGames()) / game / "catalog_ab.json");
-    if (game != "pond" && !is2D) EXPECT_TRUE(Has(hall, "object \"Door to " + game + "\""));
+    if (game != "pond") EXPECT_TRUE(Has(hall, "object \"Door to " + game + "\""));
     EXPECT_EQ(Host(game + " --frames 5"), 0) << game;
     EXPECT_EQ(output + errors, "") << game;
   }
