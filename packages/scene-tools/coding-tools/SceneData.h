@@ -16,6 +16,8 @@ struct SheetData {
 struct ExcelData {
   RT_RECORD(ExcelData)
   std::vector<SheetData> SheetDatas;
+  // Throws when the asset is missing, blank or no JSON.
+  static ExcelData Read(const rt::Ref<rt::TextAsset>& asset);
 };
 
 // One entry of a table. Its key is its label followed directly by its id.
