@@ -93,6 +93,7 @@ TEST_F(PairsTest, IsWonKeepsTheBestAndEndsWithTheReward) {
   EXPECT_TRUE(WaitFor("100"));
   EXPECT_EQ(log.Lines(rt::LogType::Exception), Lines{});
   EXPECT_EQ(log.Lines(rt::LogType::Error), Lines{});
+  EXPECT_FALSE(log.Contains("still held")) << "functions of a game are kept beyond its end";
 }
 
 }  // namespace

@@ -129,6 +129,10 @@ void LuaAsyncLoader::Dispose() {
 rt::Ref<ResourceWebRequester> ResourceWebRequester::Get() { return requesters.Get(); }
 void ResourceWebRequester::Recycle(rt::Ref<ResourceWebRequester> requester) { requesters.Recycle(requester); }
 
+ResourceWebRequester::~ResourceWebRequester() {
+  if (www) www->Abort();
+}
+
 void ResourceWebRequester::Init(const std::string& name, const std::string& url,
                                 rt::Ref<rt::DownloadHandler> downloadHandler, bool noCache) {
   if (www) www->Abort();

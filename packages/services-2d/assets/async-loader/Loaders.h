@@ -92,6 +92,8 @@ class ResourceWebRequester : public ResourceAsyncOperation {
   // Gives one that was recycled, or a new one with the next number.
   static rt::Ref<ResourceWebRequester> Get();
   static void Recycle(rt::Ref<ResourceWebRequester> requester);
+  // Ends a request that is still under way: nobody is left who wants its answer.
+  ~ResourceWebRequester() override;
 
   void Init(const std::string& name, const std::string& url, rt::Ref<rt::DownloadHandler> downloadHandler,
             bool noCache = false);
