@@ -141,7 +141,7 @@ void LuaManager::Init() {
 void LuaManager::InitLuaEnv(Environment luaEnv) {
   const Environment before = std::exchange(LuaEnvInstance, luaEnv ? luaEnv : CreatLuaEnv());
   HasGameStart = false;
-  if (before && before != LuaEnvInstance) Safely([&] { before->Dispose(); });
+  if (before && before != LuaEnvInstance) End(before);
 }
 
 void LuaManager::Restart(Environment luaEnv) {
@@ -207,10 +207,13 @@ rt::Task<> LuaManager::DisposeAsync() {
 void LuaManager::Dispose() {
   ClearGameObejctLuaData();
   HookSceneEvents(false);
-  const Environment ending = std::exchange(LuaEnvInstance, nullptr);
-  if (!ending) return;
+  if (const Environment ending = std::exchange(LuaEnvInstance, nullptr)) End(ending);
+}
+
+void LuaManager::End(const Environment& ending) {
   // What its scripts still wait for would never end, or call nobody.
   if (CoroutineRunner::HasInstance()) CoroutineRunner::GetInstance()->StopAllRoutines();
+  if (_luaUpdater) _luaUpdater->OnDispose();
   try {
     const std::vector<std::string> held = ending->Dispose();
     if (!held.empty()) DataStatisticsUtilities::RecordEvent("LUA_FUNCTIONS_HELD", rt::Join(",", held), "");

@@ -120,6 +120,8 @@ class LuaManager : public Base::Singleton::MonoSingleton<LuaManager>, public App
 
  private:
   using EventData = ::Kestrum::Modules::EventListener::CustomEventListener::EventData;
+  // Ends the environment and all that its scripts wait for, and tells the host of functions that are kept still.
+  void End(const Environment& ending);
   void InitEventListener();
   void OnNetState(const EventData& data);
   void OnScreenUpdate(const EventData& data);

@@ -238,6 +238,11 @@ TEST_F(LuaGame, ScriptsWaitForWhatRoutinesWaitFor) {
   EXPECT_EQ(Run("return five and cached"), "True");
   loop.Pass(0.2);
   EXPECT_EQ(Run("return over"), "True");
+
+  // A restart leaves nothing of the environment before.
+  Run("Kestrum.Framework.Luas.CoroutineRunner.Instance:YieldAndCallback(rt.WaitForSeconds(9), function() end)");
+  LuaManager::GetInstance()->Restart(nullptr);
+  EXPECT_FALSE(log.Contains("still held"));
 }
 
 TEST_F(LuaGame, LoadersFindScriptsByTheirRules) {
