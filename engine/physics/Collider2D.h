@@ -14,7 +14,7 @@ struct ColliderShape2D {
   Kind kind = Kind::Box;
   Vector2 offset;
   Vector2 size;                             // of a circle: its diameter twice
-  std::vector<Vector2> points;              // Edges have these in place of a size.
+  std::vector<Vector2> points;              // Edges have these in place of a size; a polygon: its triangles' corners.
   std::vector<std::vector<Vector2>> paths;  // A polygon has these.
   bool operator==(const ColliderShape2D&) const = default;
 };
@@ -25,7 +25,11 @@ class Collider2D : public Component {
   bool isTrigger = false;
   Ref<PhysicsMaterial2D> material;  // Without one it has its body's.
 
-  virtual ColliderShape2D GetShape() const = 0;
+  // Good until the next call.
+  const ColliderShape2D& GetShape() const {
+    FillShape(_shape);
+    return _shape;
+  }
   // Around it in the world, flat at the depth of its object.
   Bounds GetBounds() const;
   // Tells whether a point of the world, taken into the plane of its object, lies inside. Edges have no inside.
@@ -36,21 +40,30 @@ class Collider2D : public Component {
   void Enter() override;
   void Leave() override;
   void OnParentChanged() override;
+  // `shape` holds what the last call left there, so that points which are still the same need no new memory.
+  virtual void FillShape(ColliderShape2D& shape) const = 0;
+
+ private:
+  mutable ColliderShape2D _shape;
 };
 
 class BoxCollider2D : public Collider2D {
   RT_OBJECT(BoxCollider2D)
   Vector2 offset;
   Vector2 size = Vector2::One();
-  ColliderShape2D GetShape() const override { return {ColliderShape2D::Kind::Box, offset, size}; }
+
+ private:
+  void FillShape(ColliderShape2D& shape) const override { shape = {ColliderShape2D::Kind::Box, offset, size}; }
 };
 
 class CircleCollider2D : public Collider2D {
   RT_OBJECT(CircleCollider2D)
   Vector2 offset;
   float radius = 0.5f;
-  ColliderShape2D GetShape() const override {
-    return {ColliderShape2D::Kind::Circle, offset, Vector2::One() * (radius * 2)};
+
+ private:
+  void FillShape(ColliderShape2D& shape) const override {
+    shape = {ColliderShape2D::Kind::Circle, offset, Vector2::One() * (radius * 2)};
   }
 };
 
@@ -60,7 +73,9 @@ class EdgeCollider2D : public Collider2D {
   Vector2 offset;
   std::vector<Vector2> points{{-0.5f, 0}, {0.5f, 0}};
   bool loop = false;  // joins the last point to the first
-  ColliderShape2D GetShape() const override;
+
+ private:
+  void FillShape(ColliderShape2D& shape) const override;
 };
 
 // What lies inside an odd number of closed paths: a path within another one is a hole.
@@ -68,9 +83,11 @@ class PolygonCollider2D : public Collider2D {
   RT_OBJECT(PolygonCollider2D)
   Vector2 offset;
   std::vector<std::vector<Vector2>> paths;
-  ColliderShape2D GetShape() const override { return {ColliderShape2D::Kind::Polygon, offset, {}, {}, paths}; }
   // Makes triangles that cover it, in the x and y of the world, with their fronts towards -z.
   Ref<Mesh> CreateMesh() const;
+
+ private:
+  void FillShape(ColliderShape2D& shape) const override;
 };
 
 }  // namespace rt

@@ -62,7 +62,7 @@ Bounds Collider2D::GetBounds() const {
 }
 
 bool Collider2D::Contains(Vector3 point) const {
-  const ColliderShape2D shape = GetShape();
+  const ColliderShape2D& shape = GetShape();
   const Vector2 local = GetTransform()->InverseTransformPoint(point).XY() - shape.offset;
   if (shape.kind == ColliderShape2D::Kind::Edges) return false;
   if (shape.kind == ColliderShape2D::Kind::Polygon) return IsInsidePaths(local, shape.paths);
@@ -71,10 +71,19 @@ bool Collider2D::Contains(Vector3 point) const {
   return shape.kind == ColliderShape2D::Kind::Box ? std::abs(x) <= 1 && std::abs(y) <= 1 : x * x + y * y <= 1;
 }
 
-ColliderShape2D EdgeCollider2D::GetShape() const {
-  ColliderShape2D shape{ColliderShape2D::Kind::Edges, offset, {}, points};
+void EdgeCollider2D::FillShape(ColliderShape2D& shape) const {
+  shape.kind = ColliderShape2D::Kind::Edges;
+  shape.offset = offset;
+  shape.points = points;
   if (loop && points.size() > 2) shape.points.push_back(points.front());
-  return shape;
+}
+
+void PolygonCollider2D::FillShape(ColliderShape2D& shape) const {
+  shape.kind = ColliderShape2D::Kind::Polygon;
+  shape.offset = offset;
+  if (shape.paths == paths) return;
+  shape.paths = paths;
+  shape.points = Triangulate(paths);
 }
 
 Ref<Mesh> PolygonCollider2D::CreateMesh() const {

@@ -7,7 +7,6 @@
 #include "engine/physics/ContactLog.h"
 #include "engine/physics/SolidSet.h"
 #include "engine/physics/SpringJoint2D.h"
-#include "engine/physics/internal/Triangulate.h"
 
 namespace rt {
 namespace {
@@ -66,7 +65,7 @@ Vector3 GetSides(const Vector2* corners) {
 // Slivers are left out. The triangles are found before they are placed, so that a moving body keeps the same ones.
 PlacedShape2D PlacePolygon(const ColliderShape2D& shape, const Transform& transform, const Pose2D& solid) {
   PlacedShape2D placed{shape.kind};
-  std::vector<Vector2> corners = Triangulate(shape.paths);
+  std::vector<Vector2> corners = shape.points;
   for (Vector2& corner : corners) corner = FromBox(PlacePoint(corner + shape.offset, transform, solid));
   for (size_t i = 0; i + 2 < corners.size(); i += 3) {
     Vector3 sides = GetSides(&corners[i]);
@@ -96,7 +95,7 @@ PlacedShape2D PlaceEdges(const ColliderShape2D& shape, const Transform& transfor
 }
 
 PlacedShape2D Place(const Collider2D& collider, const Pose2D& solid) {
-  ColliderShape2D shape = collider.GetShape();
+  const ColliderShape2D& shape = collider.GetShape();
   const Transform& transform = *collider.GetTransform();
   if (shape.kind == ColliderShape2D::Kind::Edges) return PlaceEdges(shape, transform, solid);
   if (shape.kind == ColliderShape2D::Kind::Polygon) return PlacePolygon(shape, transform, solid);

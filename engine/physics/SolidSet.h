@@ -21,7 +21,7 @@ struct SolidPart {
   // leaves its parts where they are, but for rounding.
   template <class Place>
   bool Update(Place place, float tolerance) {
-    auto newShape = collider->GetShape();
+    const auto& newShape = collider->GetShape();
     uint32_t newVersion = collider->GetTransform()->GetVersion();
     int newLayer = collider->GetSceneObject()->GetLayer();
     bool isOther = layer != newLayer || isTrigger != collider->isTrigger;
@@ -43,7 +43,7 @@ struct SolidPart {
 
  private:
   uint32_t version = 0;  // of its transform
-  decltype(std::declval<Collider>().GetShape()) shape;
+  std::remove_cvref_t<decltype(std::declval<Collider>().GetShape())> shape;
 };
 
 // Takes a solid out of its simulation while `fault` names something that is wrong with it, and says so once.
