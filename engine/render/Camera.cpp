@@ -1,8 +1,8 @@
 #include "engine/render/Camera.h"
 
 #include "engine/core/Describe.h"
-#include "engine/core/StateReset.h"
 #include "engine/device/Screen.h"
+#include "engine/graphics/GraphicsCapabilities.h"
 #include "engine/graphics/RenderTexture.h"
 #include "engine/scene/content/Authored.h"
 #include "engine/scene/content/Copy.h"
@@ -134,10 +134,10 @@ Matrix4x4 Camera::CalculateObliqueMatrix(Vector4 plane) const {
 }
 
 Matrix4x4 Camera::ToDeviceProjection(Matrix4x4 projection, bool toTexture) {
-  const DeviceConvention& device = DeviceConvention::Get();
-  if (toTexture && device.isTextureOriginAtTop) projection.SetRow(1, projection.GetRow(1) * -1);
+  const GraphicsCapabilities& device = GraphicsCapabilities::Get();
+  if (toTexture && device.uvStartsAtTop) projection.SetRow(1, projection.GetRow(1) * -1);
   // From -1 near and 1 far to 1 near and 0 far.
-  if (device.isDepthReversed) projection.SetRow(2, (projection.GetRow(3) - projection.GetRow(2)) * 0.5f);
+  if (device.usesReversedDepth) projection.SetRow(2, (projection.GetRow(3) - projection.GetRow(2)) * 0.5f);
   return projection;
 }
 
@@ -171,12 +171,5 @@ void Camera::CopyFrom(const Camera& other) {
   _nonJittered = other._nonJittered;
   GetTransform()->SetPositionAndRotation(other.GetTransform()->GetPosition(), other.GetTransform()->GetRotation());
 }
-
-DeviceConvention& DeviceConvention::Get() {
-  static DeviceConvention convention;
-  return convention;
-}
-
-static const StateReset reset([] { DeviceConvention::Get() = {}; });
 
 }  // namespace rt

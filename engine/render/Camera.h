@@ -53,7 +53,8 @@ class Camera : public Component {
   void SetNonJitteredProjectionMatrix(const Matrix4x4& matrix) { _nonJittered = matrix; }
   // The projection with its near plane moved into this one (normal and distance, in view space).
   Matrix4x4 CalculateObliqueMatrix(Vector4 plane) const;
-  // For the graphics device, whose depth may be reversed and whose textures may begin at the top.
+  // For the device that the GraphicsCapabilities describe, whose depth may be reversed and whose textures may begin at
+  // the top.
   static Matrix4x4 ToDeviceProjection(Matrix4x4 projection, bool toTexture);
 
   float GetFieldOfView() const { return _fieldOfView; }  // vertical, in degrees
@@ -121,13 +122,6 @@ class Camera : public Component {
   CameraClear _clear = CameraClear::Skybox;
   Color _background{0.19f, 0.3f, 0.47f, 0};
   std::optional<Matrix4x4> _view, _projection, _nonJittered;
-};
-
-// How the graphics device differs from our matrices. Ours does not; tests may say otherwise.
-struct DeviceConvention {
-  static DeviceConvention& Get();
-  bool isDepthReversed = false;  // 1 near, 0 far
-  bool isTextureOriginAtTop = false;
 };
 
 }  // namespace rt

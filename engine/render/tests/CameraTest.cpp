@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/device/Screen.h"
+#include "engine/graphics/GraphicsCapabilities.h"
 #include "engine/scene/SceneManager.h"
 
 namespace rt {
@@ -14,7 +15,7 @@ class CameraTest : public testing::Test {
   ~CameraTest() override {
     SceneManager::Reset();
     Screen::Get() = {};
-    DeviceConvention::Get() = {};
+    GraphicsCapabilities::Get() = {};
   }
   static void ExpectNear(Vector3 a, Vector3 b, float tolerance = 1e-3f) {
     EXPECT_LT(Distance(a, b), tolerance) << a.x << " " << a.y << " " << a.z;
@@ -71,7 +72,7 @@ TEST_F(CameraTest, ProjectionFollowsTheDevice) {
     return Vector2{clip.z / clip.w, clip.y};
   };
   EXPECT_NEAR(depthOf(0.3f).x, -1, 1e-4);
-  DeviceConvention::Get() = {true, true};
+  GraphicsCapabilities::Get() = {.usesReversedDepth = true, .uvStartsAtTop = true};
   EXPECT_NEAR(depthOf(0.3f).x, 1, 1e-4);
   EXPECT_NEAR(depthOf(1000).x, 0, 1e-4);
   EXPECT_LT(depthOf(1).y, 0);
