@@ -1,6 +1,7 @@
 #include "engine/render/MeshRenderer.h"
 
 #include "engine/core/Describe.h"
+#include "engine/tasks/Time.h"
 
 namespace rt {
 namespace {
@@ -108,9 +109,26 @@ void SkinnedMeshRenderer::BakeMesh(Mesh& baked) {
 
 void SkinnedMeshRenderer::MoveByBones() {
   Bind();
-  std::vector<Matrix4x4> matrices = GetMatrices();
+  const int64_t frame = Time::GetFrameCount();
+  if (!_tracksMotion || _keptInFrame == frame) return MoveTo(GetMatrices());
+  // After a pause out of sight, or with another mesh, nothing counts as moved.
+  const bool wasSeen = std::exchange(_keptInFrame, frame) == frame - 1 && _moved;
+  if (wasSeen) KeepPlaces();
+  MoveTo(GetMatrices());
+  if (!wasSeen) KeepPlaces();
+}
+
+void SkinnedMeshRenderer::KeepPlaces() {
+  if (!std::exchange(_hasMotion, false)) return;
+  std::vector<Vector4> places;
+  for (Vector3 place : _moved->GetVertices()) places.push_back({place.x, place.y, place.z, 2});
+  _moved->SetUVs(7, places);
+}
+
+void SkinnedMeshRenderer::MoveTo(std::vector<Matrix4x4> matrices) {
   if (_moved && matrices == _movedBy) return;
   _movedBy = std::move(matrices);
+  _hasMotion = true;
   if (!_moved) _moved = mesh->Clone();
   std::vector<Vector3> positions = mesh->GetVertices(), normals = mesh->GetNormals();
   for (size_t i = 0; i < positions.size(); ++i) {

@@ -33,6 +33,7 @@ class SkinnedMeshRenderer : public Renderer {
   // Around the mesh as its bones hold it now.
   Bounds GetBounds() const override;
   void CollectDraws(std::vector<RendererDraw>& draws) override;
+  void TrackMotion() override { _tracksMotion = true; }
   // Fills `baked` with the positions and triangles of the mesh as its bones hold it now, in the object's own space.
   void BakeMesh(Mesh& baked);
 
@@ -43,12 +44,17 @@ class SkinnedMeshRenderer : public Renderer {
   // Makes anew what follows from the mesh, when that has changed.
   void Bind() const;
   void MoveByBones();
+  void MoveTo(std::vector<Matrix4x4> matrices);
+  // Notes where the vertices are now, for the motion that follows.
+  void KeepPlaces();
 
   mutable Ref<Mesh> _bound;
   mutable uint32_t _boundVersion = 0;
   mutable std::vector<std::optional<Bounds>> _boxes;  // around the vertices that each matrix moves
   mutable Ref<Mesh> _moved;                           // in the world's coordinates
   std::vector<Matrix4x4> _movedBy;
+  bool _tracksMotion = false, _hasMotion = false;
+  int64_t _keptInFrame = -1;
 };
 
 }  // namespace rt

@@ -38,6 +38,8 @@ class Renderer : public Component {
   virtual Bounds GetBounds() const = 0;
   // What is to be drawn. Called for each camera that sees the renderer.
   virtual void CollectDraws(std::vector<RendererDraw>& draws) = 0;
+  // From now on the draws tell how each vertex has moved, where it moves by itself; see PerObjectData.
+  virtual void TrackMotion() {}
   // Some are there for one camera alone.
   virtual bool IsSeenBy(const Camera& camera) const { return true; }
   // Its draws stay in the order in which it gives them; else equal materials may come together.

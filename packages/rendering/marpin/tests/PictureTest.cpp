@@ -181,6 +181,26 @@ TEST_F(PipelinePicture, AMotionVectorIsTheMovementOnScreenWithoutJitter) {
   EXPECT_TRUE(IsNear(Seen(motion, {1.3f, -0.5f, 0}), asColor(onScreen({1.3f, -0.5f, 0}) - before), 2e-4f));
 }
 
+TEST_F(PipelinePicture, WhatBonesMoveHasMotionVectorsToo) {
+  marpin->SetCreateMotionTexture(true);
+  const auto skin = rt::New<rt::SceneObject>("skin")->AddComponent<rt::SkinnedMeshRenderer>();
+  const auto bone = rt::New<rt::SceneObject>("bone")->GetTransform();
+  skin->mesh = rt::MakeQuad();
+  skin->SetSharedMaterial(Unlit(kRed));
+  skin->bones = {bone};
+  skin->mesh->bindPoses = {rt::Matrix4x4::Identity()};
+  skin->mesh->boneWeights.assign(4, {{0}, {1}});
+  auto stepTo = [&](rt::Vector3 place) {
+    const rt::Vector3 before = camera->WorldToViewportPoint(bone->GetPosition());
+    bone->SetPosition(place);
+    const Picture motion = DrawAndRead("_CameraMotionTexture");
+    const rt::Vector3 step = camera->WorldToViewportPoint(place) - before;
+    EXPECT_TRUE(IsNear(Seen(motion, place), {step.x, step.y}, 2e-4f)) << place.x;
+  };
+  Draw();
+  for (rt::Vector3 place : {rt::Vector3{0.3f, 0, 0}, {0.8f, 0.2f, 0}, {0.8f, 0.2f, 0}, {0.5f, 0, 0}}) stepTo(place);
+}
+
 // Shows what a full-screen shader makes of the pipeline's textures and constants.
 class Looking : public PipelinePicture {
  protected:

@@ -11,7 +11,9 @@ out vec4 now, before;
 void main() {
   vec4 corner = vec4(inPosition.xyz, 1.0);
   now = engine_NoJitterMatrixVP * (engine_ObjectToWorld * corner);
-  before = engine_PreviousMatrixVP * (engine_PreviousObjectToWorld * corner);
+  // What bones move brings its corners' former places along.
+  vec4 formerPlace = inUV7.w == 2.0 ? vec4(inUV7.xyz, 1.0) : engine_PreviousObjectToWorld * corner;
+  before = engine_PreviousMatrixVP * formerPlace;
   gl_Position = ObjectToClip(corner.xyz);
 }
 fragment:
