@@ -1,5 +1,7 @@
 #include "engine/render/ParticleSystem.h"
 
+#include <bit>
+
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
 #include "engine/math/Random.h"
@@ -34,7 +36,7 @@ void ParticleSystem::ForAll(bool withChildren, Call call) const {
 
 void ParticleSystem::Play(bool withChildren) {
   ForAll(withChildren, [](ParticleSystem& system) {
-    if (std::exchange(system._isPaused, false)) return;
+    system._isPaused = false;
     if (system._isPlaying || !system.IsActiveAndEnabled()) return;
     system._isPlaying = true;
     system._time = system._due = 0;
@@ -182,37 +184,49 @@ Bounds ParticleSystem::GetBounds() const {
 void ParticleSystem::CollectDraws(std::vector<RendererDraw>& draws) {
   Ref<Material> material = GetSharedMaterial();
   if (_particles.empty() || !material) return;
-  if (std::exchange(_isMeshStale, false)) {
-    // Four corners at the same place; the shader moves them apart on the camera's plane.
-    static constexpr Vector2 corners[] = {{0, 0}, {0, 1}, {1, 1}, {1, 0}};
-    std::vector<Vector3> positions;
-    std::vector<Vector2> uvs, ways;
-    std::vector<Color32> colors;
-    std::vector<int> triangles;
-    for (const Particle& particle : _particles) {
-      int first = static_cast<int>(positions.size());
-      Color32 color = Lerp(startColor, endColor, particle.age / lifetime).To32();
-      for (Vector2 corner : corners) {
-        positions.push_back(particle.position);
-        uvs.push_back(corner);
-        ways.push_back((corner - Vector2{0.5f, 0.5f}) * size);
-        colors.push_back(color);
-      }
-      for (int corner : {0, 1, 2, 0, 2, 3}) triangles.push_back(first + corner);
-    }
-    _mesh = New<Mesh>();
-    _mesh->SetVertices(positions);
-    _mesh->SetUVs(0, uvs);
-    _mesh->SetUVs(1, ways);
-    for (int stream = 0; _hasCustomData && stream < 2; ++stream) {
-      std::vector<Vector4> data;
-      for (const Particle& particle : _particles) data.insert(data.end(), std::size(corners), particle.custom[stream]);
-      _mesh->SetUVs(2 + stream, data);
-    }
-    _mesh->SetColors(colors);
-    _mesh->SetTriangles(triangles);
-  }
+  if (std::exchange(_isMeshStale, false)) FillMesh();
   draws.push_back({_mesh, 0, material, Matrix4x4::Identity(), nullptr});
+}
+
+void ParticleSystem::FillMesh() {
+  // Four corners at the same place; the shader moves them apart on the camera's plane.
+  static constexpr Vector2 corners[] = {{0, 0}, {0, 1}, {1, 1}, {1, 0}};
+  constexpr int kCorners = int(std::size(corners));
+  if (!_mesh) _mesh = New<Mesh>();
+  // The mesh only grows; the places that it has to spare hold the last particle without any size.
+  const int count = GetParticleCount();
+  const int places = std::max(int(std::bit_ceil(_particles.size())), _mesh->GetVertexCount() / kCorners);
+  auto& [positions, uvs, ways, colors, custom] = _vertices;
+  positions.clear();
+  uvs.clear();
+  ways.clear();
+  colors.clear();
+  for (int i = 0; i < places; ++i) {
+    const Particle& particle = _particles[std::min(i, count - 1)];
+    const Color32 color = Lerp(startColor, endColor, particle.age / lifetime).To32();
+    for (Vector2 corner : corners) {
+      positions.push_back(particle.position);
+      uvs.push_back(corner);
+      ways.push_back((corner - Vector2{0.5f, 0.5f}) * (i < count ? size : 0));
+      colors.push_back(color);
+    }
+  }
+  const bool hasGrown = _mesh->GetVertexCount() != places * kCorners;
+  _mesh->SetVertices(positions);
+  _mesh->SetUVs(0, uvs);
+  _mesh->SetUVs(1, ways);
+  for (int stream = 0; _hasCustomData && stream < 2; ++stream) {
+    custom.clear();
+    for (int i = 0; i < places; ++i)
+      custom.insert(custom.end(), kCorners, _particles[std::min(i, count - 1)].custom[stream]);
+    _mesh->SetUVs(2 + stream, custom);
+  }
+  _mesh->SetColors(colors);
+  if (!hasGrown) return;
+  std::vector<int> triangles;
+  for (int first = 0; first < places * kCorners; first += kCorners)
+    for (int corner : {0, 1, 2, 0, 2, 3}) triangles.push_back(first + corner);
+  _mesh->SetTriangles(triangles);
 }
 
 }  // namespace rt

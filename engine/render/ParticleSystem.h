@@ -35,7 +35,7 @@ class ParticleSystem : public Renderer {
   bool collides = false;
   float bounce = 1;  // the part of the speed that is left
 
-  // Goes on after a pause; otherwise begins a pass, unless it is playing.
+  // Ends a pause, and begins a pass unless one is under way.
   void Play(bool withChildren = true);
   // Holds the time, and every particle where it is.
   void Pause(bool withChildren = true);
@@ -77,6 +77,7 @@ class ParticleSystem : public Renderer {
   void Move(float seconds);
   void Hit(Particle& particle, float seconds, std::vector<Ref<SceneObject>>& others) const;
   void TellOf(const std::vector<Ref<SceneObject>>& others);
+  void FillMesh();
 
   std::vector<Particle> _particles;  // the oldest first
   bool _isPlaying = false, _isPaused = false;
@@ -85,6 +86,13 @@ class ParticleSystem : public Renderer {
   float _due = 0;   // the part of a particle that is to come
   Ref<Mesh> _mesh;
   bool _isMeshStale = true;
+  // They only serve FillMesh, and are kept for their memory.
+  struct {
+    std::vector<Vector3> positions;
+    std::vector<Vector2> uvs, ways;
+    std::vector<Color32> colors;
+    std::vector<Vector4> custom;
+  } _vertices;
 };
 
 }  // namespace rt

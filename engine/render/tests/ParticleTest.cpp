@@ -136,6 +136,10 @@ TEST_F(ParticleTest, APauseHoldsAllAndCustomDataStaysWithItsParticle) {
   for (int i = 0; i < 2; ++i) loop.Step(0.25);
   sparks->GetCustomData(data, ParticleCustomData::Custom2);
   EXPECT_EQ(data, (std::vector<Vector4>{{2, 0, 0, 0}, {}, {}}));
+  sparks->Stop();
+  sparks->Pause();
+  sparks->Play();
+  EXPECT_TRUE(sparks->IsPlaying()) << "what was stopped before the pause begins anew";
   sparks->Stop(true, ParticleStopBehavior::StopEmittingAndClear);
   EXPECT_FALSE(sparks->IsAlive());
 }
