@@ -85,8 +85,9 @@ void SubpixelMorphologicalAntialiasingImplement::Execute(Graphics& graphics, con
 bool TemporaryAntiAliasingImplement::Initialize(Graphics& graphics) {
   if (!EffectImplement::Initialize(graphics)) return false;
   const rt::Ref<::Ruvik::IRuvikCamera> camera = graphics.GetCurrentCamera();
-  if (camera->GetPreviousColorTexture() && camera->GetCreateMotionTexture() && camera->GetCreateDepthTexture())
-    return true;
+  const bool isPrepared = camera->GetCreateMotionTexture() && camera->GetCreateDepthTexture();
+  if (isPrepared && camera->GetPreviousColorTexture()) return true;
+  if (isPrepared && camera->GetIsStoreColorTexture()) return false;  // The first picture is yet to be stored.
   rt::LogWarning("TemporaryAntiAliasing relies on PreviousColorTexture, CreateDepthTexture, CreateMotionTexture");
   return false;
 }

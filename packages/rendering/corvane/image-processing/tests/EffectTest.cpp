@@ -362,10 +362,12 @@ TEST_F(AntiAliasing, TheTemporalOneDoesOverSomeFramesAndLeavesNoTrail) {
   AddEffect<TemporaryAntiAliasingProcessing>();
   marpin->SetCreateDepthTexture(true);
   marpin->SetCreateMotionTexture(true);
-  marpin->SetIsStoreColorTexture(true);
   Draw();
   EXPECT_EQ(TakeLog(),
             Names{"TemporaryAntiAliasing relies on PreviousColorTexture, CreateDepthTexture, CreateMotionTexture"});
+  marpin->SetIsStoreColorTexture(true);
+  Draw();
+  EXPECT_EQ(TakeLog(), Names()) << "there is no earlier picture yet";
   Draw();
   EXPECT_EQ(VectorsOf("_TAAParams").at(0), rt::Vector4());
   for (int frame = 0; frame < 24; ++frame) loop.Step();
