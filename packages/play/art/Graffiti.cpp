@@ -5,6 +5,7 @@
 #include "engine/graphics/Immediate.h"
 #include "engine/render/Camera.h"
 #include "engine/render/MeshRenderer.h"
+#include "engine/scene/AddChild.h"
 #include "engine/tasks/Waits.h"
 
 RT_CLASS(Kestrum::Nimbo::Art::GraffitiTextureAnimation, RT_BASES(rt::Behaviour), RT_FIELD(GraffitiObjects),
@@ -18,8 +19,7 @@ namespace Kestrum::Nimbo::Art {
 
 void GraffitiTextureAnimation::OnEnabled() {
   if (!CameraGo) {
-    CameraGo = rt::New<rt::SceneObject>("GraffitiCame");
-    CameraGo->GetTransform()->SetParent(GetTransform(), false);
+    CameraGo = AddChild(*this, "GraffitiCame");
     CameraGo->GetTransform()->SetLocalPosition({0, 0, -1});
     auto camera = CameraGo->AddComponent<rt::Camera>();
     camera->SetClearFlags(rt::CameraClear::SolidColor);

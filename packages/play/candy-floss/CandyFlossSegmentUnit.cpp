@@ -2,7 +2,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
-#include "engine/scene/SceneObject.h"
+#include "engine/scene/AddChild.h"
 #include "engine/tasks/Time.h"
 #include "sub-apps/frwk/events/SceneObjectExtensions.h"
 
@@ -11,14 +11,6 @@ namespace App::Main::TinyModule::CandyFloss {
 using rt::Vector3;
 using Unit = CandyFlossSegmentUnit;
 using Group = CandyFlossSegmentUnitGroup;
-
-namespace {
-rt::Ref<rt::SceneObject> AddChild(const rt::Component& parent, const std::string& name) {
-  const auto child = rt::New<rt::SceneObject>(name);
-  child->GetTransform()->SetParent(parent.GetTransform(), false);
-  return child;
-}
-}  // namespace
 
 void Unit::Initialize(const rt::Ref<rt::Mesh>& mesh, int32_t segments, float radius, const rt::Ref<Unit>& super) {
   m_CurrentMesh = mesh->Clone();

@@ -4,6 +4,7 @@
 #include "engine/core/Log.h"
 #include "engine/device/Application.h"
 #include "engine/files/Path.h"
+#include "engine/scene/AddChild.h"
 #include "engine/tasks/Waits.h"
 #include "play/story/StoryCommon.h"
 #include "play/story/StoryModel.h"
@@ -14,12 +15,6 @@ namespace Kestrum::Nimbo::Story {
 namespace {
 
 constexpr const char* kLoopSuffix = "_loop";
-
-rt::Ref<rt::SceneObject> AddChild(const rt::Component& parent, const std::string& name) {
-  const auto child = rt::New<rt::SceneObject>(name);
-  child->GetTransform()->SetParent(parent.GetTransform(), false);
-  return child;
-}
 
 void Drop(const rt::Ref<rt::FilmPlayer>& player) {
   if (const auto media = rt::Cast<rt::MediaPlayer>(player)) media->CloseMedia();
