@@ -75,6 +75,22 @@ out vec4 color;
 void main() { color = texture(_MainTex, uv) * tint; }
 )";
 
+// What of a surface's light is not worked out: the light that was baked for it, or that from all around. And the fog in
+// front of it.
+#define SURROUNDINGS R"(
+uniform sampler2D engine_Lightmap;
+uniform vec4 engine_LightmapST, engine_LightmapDecode, engine_AmbientColor, engine_Fog, _WorldSpaceCameraPos;
+vec3 IndirectLight(vec2 lightmapUV) {
+  if (engine_LightmapST.x == 0.0) return engine_AmbientColor.rgb;
+  vec4 baked = texture(engine_Lightmap, lightmapUV * engine_LightmapST.xy + engine_LightmapST.zw);
+  return baked.rgb * engine_LightmapDecode.x * pow(max(baked.a, 0.0001), engine_LightmapDecode.y);
+}
+vec3 InFog(vec3 color, vec3 position) {
+  float depth = engine_Fog.w * distance(position, _WorldSpaceCameraPos.xyz);
+  return mix(engine_Fog.rgb, color, exp2(-depth * depth));
+}
+)"
+
 // The renderer gives up to eight lights: a position (w 1, with the inverse square of the range in the colour's alpha) or
 // the direction towards the light (w 0). A cone has the direction that it shines in, and the cosine of half its angle;
 // that is -2 for all others. The last engine_VertexLightCount of them are worked out at the corners alone.
@@ -105,11 +121,12 @@ vec3 LightAt(vec3 position, vec3 normal, int first, int end) {
   R"(
 vertex:
 uniform vec4 _MainTex_ST;
-out vec2 uv;
+out vec2 uv, lightmapUV;
 out vec3 normal, position, cornerLight;
 out vec4 tint;
 void main() {
   uv = inUV0.xy * _MainTex_ST.xy + _MainTex_ST.zw;
+  lightmapUV = inUV1.xy;
   tint = inColor;
   normal = NormalToWorld(inNormal);
   position = ObjectToWorld(inPosition.xyz);
@@ -117,21 +134,33 @@ void main() {
   gl_Position = engine_MatrixVP * vec4(position, 1.0);
 }
 fragment:
+)" SURROUNDINGS R"(
 uniform sampler2D _MainTex;
-uniform vec4 _Color, _EmissionColor, engine_AmbientColor;
-in vec2 uv;
+uniform vec4 _Color, _EmissionColor;
+in vec2 uv, lightmapUV;
 in vec3 normal, position, cornerLight;
 in vec4 tint;
 out vec4 color;
 void main() {
   vec4 surface = texture(_MainTex, uv) * _Color * tint;
   vec3 light = cornerLight + LightAt(position, normal, 0, engine_LightCount - engine_VertexLightCount);
-  light += engine_AmbientColor.rgb;
-  color = vec4(surface.rgb * light + _EmissionColor.rgb, surface.a);
+  light += IndirectLight(lightmapUV);
+  color = vec4(InFog(surface.rgb * light + _EmissionColor.rgb, position), surface.a);
 }
 )"
 constexpr const char* kLit = LIT("Lit/Simple", "Geometry", "");
 constexpr const char* kLitTransparent = LIT("Lit/Transparent", "Transparent", OVER);
+
+#define TINTED_CORNERS R"(vertex:
+uniform vec4 _Color;
+out vec2 uv;
+out vec4 tint;
+void main() {
+  uv = inUV0.xy;
+  tint = inColor * _Color;
+  gl_Position = ObjectToClip(inPosition.xyz);
+}
+)"
 
 // Letters out of an atlas whose red channel holds how much of a pixel is covered or, with DISTANCE_FIELD, how far it lies
 // inside the outline (0.5 on it). Widths are in those units.
@@ -148,16 +177,7 @@ blend SrcAlpha OneMinusSrcAlpha One OneMinusSrcAlpha
 depth LessEqual off
 cull Off
 variants _ DISTANCE_FIELD
-vertex:
-uniform vec4 _Color;
-out vec2 uv;
-out vec4 tint;
-void main() {
-  uv = inUV0.xy;
-  tint = inColor * _Color;
-  gl_Position = ObjectToClip(inPosition.xyz);
-}
-fragment:
+)" TINTED_CORNERS R"(fragment:
 uniform sampler2D _MainTex;
 uniform vec4 _OutlineColor, _GlowColor;
 uniform float _OutlineWidth;
@@ -261,16 +281,7 @@ pass "Draw"
 blend SrcAlpha OneMinusSrcAlpha One OneMinusSrcAlpha
 depth LessEqual off
 cull Off
-vertex:
-uniform vec4 _Color;
-out vec2 uv;
-out vec4 tint;
-void main() {
-  uv = inUV0.xy;
-  tint = inColor * _Color;
-  gl_Position = ObjectToClip(inPosition.xyz);
-}
-fragment:
+)" TINTED_CORNERS R"(fragment:
 uniform sampler2D _MainTex;
 in vec2 uv;
 in vec4 tint;

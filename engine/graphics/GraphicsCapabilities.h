@@ -1,5 +1,6 @@
 #pragma once
 #include "engine/graphics/GraphicsTypes.h"
+#include "engine/math/Vector.h"
 
 namespace rt {
 
@@ -16,7 +17,7 @@ struct GraphicsCapabilities {
   int shaderLevel = 50;
   int maxConstantBufferSize = 16384;  // bytes
   int maxTextureArraySlices = 256;
-  bool usesReversedDepth = false;
+  bool usesReversedDepth = false;  // 1 near, 0 far
   bool uvStartsAtTop = false;
   bool hasConstantBuffers = true;
   bool hasTextureArrays = true;
@@ -34,6 +35,9 @@ struct GraphicsCapabilities {
   LightmapEncoding lightmapEncoding = LightmapEncoding::DoubleLDR;
   bool usesMobileShaders = true;
   bool usesPointShadowsOnMetal = false;
+
+  // The factor and the exponent that turn a light map's texel into light: rgb * factor * a ^ exponent.
+  Vector2 GetLightmapDecodeValues() const;
 };
 
 }  // namespace rt

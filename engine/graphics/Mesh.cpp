@@ -289,7 +289,7 @@ Ref<Mesh> Mesh::Clone() const {
 }
 
 void Mesh::BeforeSave() {
-  _content = {GetVertices(), GetNormals(), GetColors(), GetUVs(0), {}};
+  _content = {GetVertices(), GetNormals(), GetColors(), GetUVs(0), GetUVs(1), {}};
   for (int i = 0; i < GetSubMeshCount(); ++i) _content.triangles.push_back(GetTriangles(i));
 }
 void Mesh::AfterLoad() {
@@ -298,6 +298,7 @@ void Mesh::AfterLoad() {
   SetNormals(content.normals);
   SetColors(content.colors);
   SetUVs(0, content.uvs);
+  SetUVs(1, content.lightmapUVs);
   SetSubMeshCount(std::max(static_cast<int>(content.triangles.size()), 1));
   for (size_t i = 0; i < content.triangles.size(); ++i) SetTriangles(content.triangles[i], static_cast<int>(i));
   CheckBoneWeights();
@@ -323,6 +324,7 @@ void Mesh::CheckBoneWeights() {
 }  // namespace rt
 
 RT_CLASS(rt::BoneWeight, RT_FIELD(bones), RT_FIELD(weights));
-RT_CLASS(rt::MeshContent, RT_FIELD(vertices), RT_FIELD(normals), RT_FIELD(colors), RT_FIELD(uvs), RT_FIELD(triangles));
+RT_CLASS(rt::MeshContent, RT_FIELD(vertices), RT_FIELD(normals), RT_FIELD(colors), RT_FIELD(uvs), RT_FIELD(lightmapUVs),
+         RT_FIELD(triangles));
 RT_CLASS(rt::Mesh, RT_BASES(rt::GraphicsResource, rt::ISaveCallbacks),
          RT_FIELD(_content).As("content").Hidden().With(Serialized), RT_FIELD(boneWeights), RT_FIELD(bindPoses));

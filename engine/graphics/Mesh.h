@@ -48,7 +48,7 @@ struct MeshContent {
   RT_RECORD(MeshContent)
   std::vector<Vector3> vertices, normals;
   std::vector<Color32> colors;
-  std::vector<Vector2> uvs;
+  std::vector<Vector2> uvs, lightmapUVs;    // channels 0 and 1
   std::vector<std::vector<int>> triangles;  // of each sub-mesh
 };
 

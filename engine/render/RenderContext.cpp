@@ -2,6 +2,8 @@
 
 #include "engine/core/Describe.h"
 #include "engine/graphics/GraphicsDevice.h"
+#include "engine/render/SceneLighting.h"
+#include "engine/scene/SceneManager.h"
 
 namespace rt {
 namespace {
@@ -80,6 +82,21 @@ void RenderContext::RecordCamera(const Camera& camera) {
   _commands->SetViewProjection(camera.GetWorldToCameraMatrix(), camera.GetProjectionMatrix());
   Vector3 eye = camera.GetTransform()->GetPosition();
   _commands->SetGlobal(position, Vector4{eye.x, eye.y, eye.z, 1});
+  RecordFog();
+}
+
+// "engine_Fog" holds the colour, and a density that is 0 without fog: exp2(-(density * distance) ^ 2) of a surface's own
+// colour is left.
+void RenderContext::RecordFog() {
+  static const PropertyId id("engine_Fog");
+  constexpr float kToBaseTwo = 1.201122f;  // the root of 1 / ln 2
+  const Ref<SceneLighting> lighting = SceneLighting::FindActive(SceneManager::GetActiveScene());
+  const bool hasFog = lighting && lighting->fog;
+  const RenderSettings& settings = RenderSettings::Get();
+  const Color color = settings.fogColor;
+  if (hasFog) _commands->SetGlobal(id, Vector4{color.r, color.g, color.b, settings.fogDensity * kToBaseTwo});
+  if (!hasFog && _hadFog) _commands->SetGlobal(id, Vector4());
+  _hadFog = hasFog;
 }
 
 Ref<RendererList> RenderContext::CreateRendererList(const RendererListDesc& description) {

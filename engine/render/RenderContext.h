@@ -51,9 +51,11 @@ class RenderContext {
 
  private:
   void RecordCamera(const Camera& camera);
+  void RecordFog();
 
   std::vector<Ref<RendererList>> _lists;  // those that nobody else holds are used again
   CullingResults _casters;                // only good inside DrawShadows
+  bool _hadFog = false;
   Ref<CommandBuffer> _commands = New<CommandBuffer>(), _submitted = New<CommandBuffer>();
 };
 
@@ -63,12 +65,14 @@ struct RenderSettings {
   Color ambientLight{0.25f, 0.25f, 0.25f, 1};
   Ref<Material> skybox;  // for cameras that clear to it; none: their colour
 
+  // For scenes whose SceneLighting asks for fog. The start and the end are only for shaders that have linear fog.
+  Color fogColor{0.5f, 0.5f, 0.5f, 1};
+  float fogDensity = 0.01f, fogStartDistance = 0, fogEndDistance = 300;
+
   // The rest is for pipelines that know what to do with it; the simple one does not.
   Ref<Light> sun;
   ShadowResolution shadowResolution = ShadowResolution::Medium;
   Color subtractiveShadowColor{0.42f, 0.48f, 0.63f, 1};
-  Color fogColor{0.5f, 0.5f, 0.5f, 1};
-  float fogDensity = 0.01f, fogStartDistance = 0, fogEndDistance = 300;
   // The linear light from all around as nine spherical harmonics of red, green and blue. None: the ambient light.
   std::optional<std::array<Vector3, 9>> ambientProbe;
   Ref<Texture> reflectionTexture;

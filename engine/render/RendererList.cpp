@@ -1,7 +1,10 @@
 #include "engine/render/RendererList.h"
 
 #include "engine/core/Describe.h"
+#include "engine/graphics/GraphicsCapabilities.h"
+#include "engine/render/MeshRenderer.h"
 #include "engine/render/RenderContext.h"
+#include "engine/render/SceneLighting.h"
 #include "engine/render/SortingLayers.h"
 
 RT_CLASS(rt::RenderQueueRange, RT_FIELD(first), RT_FIELD(last));
@@ -56,6 +59,7 @@ void RendererList::Reset(const RendererListDesc& description) {
   _status = description.IsValid() ? RendererListStatus::Processing : RendererListStatus::Invalid;
   _commands->Clear();
   _lastLights.reset();
+  _lastLightmap = {};
 }
 
 void RendererList::Prepare() {
@@ -69,6 +73,7 @@ void RendererList::Prepare() {
   for (uint32_t i = 0; i < visible.renderers.size(); ++i) Select(i, eye, view);
   std::ranges::sort(_entries, {}, &Entry::key);
 
+  const bool hasLightmaps = settings.perObjectData & PerObjectData::Lightmaps && SceneLighting::HasLightmaps();
   if (HasPlanes(settings)) RenderContext::DrawingPlane.Raise(*visible.camera, CameraPlane::Far, *_commands);
   for (const Entry& entry : _entries) {
     static const PropertyId previous("engine_PreviousObjectToWorld");
@@ -76,10 +81,12 @@ void RendererList::Prepare() {
     const RendererDraw& draw = _draws[entry.draw];
     if (!renderer.IsActiveAndEnabled() || !draw.mesh || !draw.material) continue;
     if (settings.perObjectData & PerObjectData::LightIndices) RecordLights(renderer);
+    if (hasLightmaps) RecordBakedLight(visible.renderers[entry.renderer]);
     if (settings.perObjectData & PerObjectData::MotionVectors)
       _commands->SetGlobal(previous, renderer.GetStepBack() * draw.matrix);
     RecordDraw(draw);
   }
+  RecordBakedLight(nullptr);  // What is drawn later has none.
   if (HasPlanes(settings)) RenderContext::DrawingPlane.Raise(*visible.camera, CameraPlane::Near, *_commands);
   _draws.clear();
   _entries.clear();
@@ -94,6 +101,7 @@ void RendererList::Select(uint32_t rendererIndex, Vector3 eye, const Matrix4x4& 
   if (!(settings.renderingLayerMask & renderer->renderingLayerMask)) return;
   const size_t first = _draws.size();
   try {
+    if (settings.perObjectData & PerObjectData::MotionVectors) renderer->TrackMotion();
     renderer->CollectDraws(_draws);
   } catch (...) {
     LogException(std::current_exception(), renderer.Get());
@@ -148,6 +156,25 @@ void RendererList::RecordLights(const Renderer& renderer) {
     if (!_lastLights || !((*_lastLights)[i] == values[i])) _commands->SetGlobal(ids[i], values[i]);
   }
   _lastLights = values;
+}
+
+void RendererList::RecordBakedLight(const Ref<Renderer>& renderer) {
+  static const PropertyId map("engine_Lightmap"), place("engine_LightmapST"), decode("engine_LightmapDecode");
+  std::pair<Ref<Texture>, Vector4> lightmap;
+  if (auto mesh = Cast<MeshRenderer>(renderer); mesh && mesh->lightmapIndex >= 0) {
+    auto lighting = SceneLighting::FindActive(mesh->GetSceneObject()->GetScene());
+    if (lighting && mesh->lightmapIndex < std::ssize(lighting->lightmaps))
+      lightmap = {lighting->lightmaps[mesh->lightmapIndex].lightmapColor, mesh->lightmapScaleOffset};
+    if (!lightmap.first) lightmap = {};
+  }
+  if (lightmap == _lastLightmap) return;
+  _commands->SetGlobal(place, lightmap.second);
+  if (lightmap.first && lightmap.first != _lastLightmap.first) {
+    const Vector2 values = GraphicsCapabilities::Get().GetLightmapDecodeValues();
+    _commands->SetGlobalTexture(map, lightmap.first);
+    _commands->SetGlobal(decode, Vector4{values.x, values.y, 0, 0});
+  }
+  _lastLightmap = std::move(lightmap);
 }
 
 void RendererList::Record(CommandBuffer& commands) {

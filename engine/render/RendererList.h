@@ -16,11 +16,14 @@ enum SortFlags {
   SortTransparent = 23,
 };
 
-// What shaders are told about each object, as flags. Two of them set globals in front of its draws:
+// What shaders are told about each object, as flags. Three of them set globals in front of its draws:
 //
+//   Lightmaps       "engine_Lightmap", "engine_LightmapST" (its place there, by the mesh's second texture coordinates;
+//                   0 for an object without baked light) and "engine_LightmapDecode"
 //   LightIndices    "engine_LightData" (x: how many of the lights reach it, up to 8; y: its rendering layers),
 //                   "engine_LightIndices0" and "engine_LightIndices1" (their numbers by the light index map)
-//   MotionVectors   "engine_PreviousObjectToWorld"
+//   MotionVectors   "engine_PreviousObjectToWorld". Where bones move a mesh, "inUV7" has each vertex's place in the
+//                   world of the frame before, and w is 2.
 namespace PerObjectData {
 constexpr int None = 0, LightProbe = 1, ReflectionProbes = 2, Lightmaps = 8, LightData = 16, MotionVectors = 32,
               LightIndices = 64, OcclusionProbe = 256, ShadowMask = 1024;
@@ -98,6 +101,7 @@ class RendererList : public Object {
   void Select(uint32_t rendererIndex, Vector3 eye, const Matrix4x4& view);
   void RecordDraw(const RendererDraw& draw);
   void RecordLights(const Renderer& renderer);
+  void RecordBakedLight(const Ref<Renderer>& renderer);
 
   RendererListDesc _description;
   RendererListStatus _status = RendererListStatus::Invalid;
@@ -106,6 +110,7 @@ class RendererList : public Object {
   std::vector<RendererDraw> _draws;
   std::vector<Entry> _entries;
   std::optional<std::array<Vector4, 3>> _lastLights;
+  std::pair<Ref<Texture>, Vector4> _lastLightmap;
 };
 
 }  // namespace rt

@@ -8,6 +8,19 @@ RT_CLASS(rt::SceneLighting, RT_BASES(rt::Component), RT_FIELD(fog), RT_FIELD(lig
 
 namespace rt {
 
+static std::vector<SceneLighting*> active;
+
+void SceneLighting::Enter() { active.push_back(this); }
+void SceneLighting::Leave() { std::erase(active, this); }
+
+Ref<SceneLighting> SceneLighting::FindActive(const Ref<Scene>& scene) {
+  auto found = std::ranges::find_if(active, [&](auto* each) { return each->GetSceneObject()->GetScene() == scene; });
+  return found == active.end() ? nullptr : *found;
+}
+bool SceneLighting::HasLightmaps() {
+  return std::ranges::any_of(active, [](auto* each) { return !each->lightmaps.empty(); });
+}
+
 Ref<SceneLighting> SceneLighting::Of(const Ref<Scene>& scene) {
   if (!scene) throw ArgumentNullException("scene");
   for (const Ref<SceneObject>& root : scene->GetRootObjects()) {

@@ -21,9 +21,18 @@ class SceneLighting : public Component {
   static Ref<SceneLighting> Of(const Ref<Scene>& scene);
   static Ref<SceneLighting> OfActiveScene();
 
-  bool fog = false;
+  bool fog = false;  // as the RenderSettings describe it
   std::vector<LightmapData> lightmaps;
   LightmapsMode lightmapsMode = LightmapsMode::CombinedDirectional;
+
+  // Returns that of the scene, or null when it has none that is switched on.
+  static Ref<SceneLighting> FindActive(const Ref<Scene>& scene);
+  // Tells whether any scene has light maps.
+  static bool HasLightmaps();
+
+ protected:
+  void Enter() override;
+  void Leave() override;
 };
 
 }  // namespace rt

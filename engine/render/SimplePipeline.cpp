@@ -36,9 +36,13 @@ void SimplePipeline::Render(RenderContext& context, const std::vector<Ref<Camera
     Clear(*commands, *camera);
     SetLights(*commands, visible);
     context.Execute(*commands);
-    context.DrawRenderers(visible, {.queues = RenderQueueRange::Opaque(), .sorting = SortOpaque});
+    context.DrawRenderers(visible, {.queues = RenderQueueRange::Opaque(),
+                                    .sorting = SortOpaque,
+                                    .perObjectData = PerObjectData::Lightmaps});
     if (camera->GetClearFlags() == CameraClear::Skybox) DrawSky(context, *camera);
-    context.DrawRenderers(visible, {.queues = RenderQueueRange::Transparent(), .sorting = SortTransparent});
+    context.DrawRenderers(visible, {.queues = RenderQueueRange::Transparent(),
+                                    .sorting = SortTransparent,
+                                    .perObjectData = PerObjectData::Lightmaps});
     context.Submit();
     ApplyImageEffects(context, camera);
   }

@@ -5,6 +5,7 @@
 #include "engine/graphics/MeshShapes.h"
 #include "engine/render/MeshRenderer.h"
 #include "engine/render/RenderPipeline.h"
+#include "engine/render/SceneLighting.h"
 #include "engine/render/SortingLayers.h"
 #include "engine/render/SpriteRenderer.h"
 #include "engine/scene/SceneManager.h"
@@ -283,6 +284,44 @@ TEST_F(RenderTest, CamerasDrawInDepthOrderIntoTheirParts) {
   Image small = GraphicsDevice::Get().ReadPixels(third->GetTargetTexture());
   EXPECT_EQ(PixelOf(small, 8, 8), (Color32{255, 0, 0, 255}));
   EXPECT_EQ(PixelOf(small, 0, 0), (Color32{0, 0, 0, 255}));
+}
+
+TEST_F(RenderTest, BakedLightTakesTheAmbientLightsPlaceAndFogHidesWhatIsFar) {
+  const Ref<SceneLighting> lighting = SceneLighting::OfActiveScene();
+  auto map = New<Texture2D>(2, 1);
+  map->SetFilterMode(FilterMode::Point);
+  map->SetPixels(std::vector<Color32>{{100, 0, 0, 255}, {0, 50, 0, 255}});
+  lighting->lightmaps = {{map, nullptr}};
+  RenderSettings::Get().ambientLight = {0, 0, 0.5f, 1};
+  camera->SetIsOrthographic(true);
+  camera->SetOrthographicSize(2);
+  std::vector<Ref<MeshRenderer>> quads;
+  for (float x : {-1.5f, -0.5f, 0.5f, 1.5f}) {
+    quads.push_back(AddMesh("quad", {x, 0, 0}, "Lit/Simple", Color::White()));
+    auto mesh = MakeQuad();
+    mesh->SetUVs(1, std::vector(4, Vector2{0.5f, 0.5f}));
+    quads.back()->GetComponent<MeshFilter>()->mesh = mesh;
+  }
+  quads[0]->lightmapIndex = quads[1]->lightmapIndex = 0;
+  quads[0]->lightmapScaleOffset = {0.5f, 1, 0, 0};
+  quads[1]->lightmapScaleOffset = {0.5f, 1, 0.5f, 0};
+  quads[2]->lightmapIndex = 7;  // There is no such map.
+  quads[3]->GetTransform()->Translate({0, 0, 400});
+  auto row = [&] {
+    const Image image = DrawFrame();
+    return std::vector{PixelOf(image, 32, 128), PixelOf(image, 96, 128), PixelOf(image, 160, 128),
+                       PixelOf(image, 224, 128)};
+  };
+  const Color32 red{200, 0, 0, 255}, green{0, 100, 0, 255}, blue{0, 0, 128, 255};
+  EXPECT_EQ(row(), (std::vector{red, green, blue, blue}));
+
+  lighting->fog = true;
+  RenderSettings::Get().fogColor = Color::White();
+  std::vector<Color32> inFog = row();
+  EXPECT_GT(inFog[0].r, 195);
+  EXPECT_EQ(inFog[3], (Color32{255, 255, 255, 255}));
+  lighting->fog = false;
+  EXPECT_EQ(row()[3], blue);
 }
 
 TEST_F(RenderTest, BonesMoveSkinnedMeshes) {

@@ -53,10 +53,7 @@ const GraphicsInfo& GraphicsInfo::Get() {
 
 rt::Vector2 GraphicsInfo::GetLightmapDecodeValues() {
   const auto& settings = rt::GraphicsCapabilities::Get();
-  bool linear = settings.colorSpace == rt::ColorSpace::Linear;
-  if (settings.lightmapEncoding == rt::LightmapEncoding::DoubleLDR) return {linear ? 4.59f : 2, 0};
-  if (settings.lightmapEncoding != rt::LightmapEncoding::RGBM) return {};
-  return linear ? rt::Vector2{34.49324f, 2.2f} : rt::Vector2{5, 1};
+  return settings.lightmapEncoding == rt::LightmapEncoding::Full ? rt::Vector2() : settings.GetLightmapDecodeValues();
 }
 
 }  // namespace Corvane

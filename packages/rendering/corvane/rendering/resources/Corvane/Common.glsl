@@ -14,6 +14,13 @@ uniform mat4 engine_MatrixVP;
 
 uniform vec4 _Time, _SinTime, _CosTime, engine_DeltaTime;
 uniform vec4 _SubtractiveShadowColor, _EnvironmentColor, _EnvironmentCubeMapHDR, engine_FogColor, engine_FogParams;
+uniform vec4 engine_Fog;  // the colour and the density, which is 0 in a scene without fog
+
+// What is left of a surface's colour behind the scene's fog.
+vec3 InFog(vec3 color, vec3 position) {
+  float depth = engine_Fog.w * distance(position, _WorldSpaceCameraPos.xyz);
+  return mix(engine_Fog.rgb, color, exp2(-depth * depth));
+}
 
 // The distance in front of the camera of a value that a depth texture holds.
 float EyeDepth(float depth) {

@@ -76,6 +76,15 @@ float AmbientOcclusion() { return 1.0; }
 #endif
 vec3 AmbientLight() { return _EnvironmentColor.rgb * AmbientOcclusion(); }
 
+// The light that was baked for the object, where it has some, in place of the ambient light.
+uniform sampler2D engine_Lightmap;
+uniform vec4 engine_LightmapST, engine_LightmapDecode;
+vec3 IndirectLight(vec2 lightmapUV) {
+  if (engine_LightmapST.x == 0.0) return AmbientLight();
+  vec4 baked = texture(engine_Lightmap, lightmapUV * engine_LightmapST.xy + engine_LightmapST.zw);
+  return baked.rgb * engine_LightmapDecode.x * pow(max(baked.a, 0.0001), engine_LightmapDecode.y) * AmbientOcclusion();
+}
+
 vec3 Diffuse(Light light, vec3 normal) { return light.color * light.shadow * max(dot(normal, light.direction), 0.0); }
 // The unit direction towards the camera.
 vec3 ViewDirection(vec3 position) {
