@@ -1,4 +1,5 @@
 #include "engine/device/Device.h"
+#include "engine/render/SceneLighting.h"
 #include "engine/scene/content/ContentText.h"
 #include "engine/scene/content/Copy.h"
 #include "rendering/corvane/core/Volumes.h"
@@ -107,6 +108,20 @@ TEST_F(Lighting, EachKindOfLightFadesAsItsNumbersSay) {
   floor->SetSharedMaterial(Lit({1, 1, 1, 0.5f}));
   EXPECT_TRUE(IsNear(Seen(Draw(), {-2, 0, 0}), {0.3f, 0.05f, 0.05f}));
   EXPECT_EQ(spot->GetComponent<MarpinRenderLight>()->GetLight(), spot);
+}
+
+TEST_F(Lighting, ALightMapStandsInForTheAmbientLightAndFogHidesSurfaces) {
+  rt::RenderSettings::Get().ambientLight = {0, 0, 0.5f, 1};
+  const rt::Ref<rt::SceneLighting> lighting = rt::SceneLighting::OfActiveScene();
+  lighting->lightmaps = {{Plain(1, {100, 0, 0, 255}), nullptr}};
+  EXPECT_TRUE(IsNear(Seen(Draw(), {}), {0, 0, 0.5f}));
+  floor->lightmapIndex = 0;
+  EXPECT_TRUE(IsNear(Seen(Draw(), {}), {200 / 255.0f, 0, 0}));
+
+  lighting->fog = true;
+  rt::RenderSettings::Get().fogColor = {0, 1, 0, 1};
+  rt::RenderSettings::Get().fogDensity = 10;
+  EXPECT_TRUE(IsNear(Seen(Draw(), {}), {0, 1, 0}));
 }
 
 TEST_F(Lighting, ALightReachesWhatSharesOneOfItsRenderingLayers) {
