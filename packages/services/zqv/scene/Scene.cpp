@@ -3,6 +3,7 @@
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
 #include "engine/core/StateReset.h"
+#include "engine/tasks/GuardedAsync.h"
 #include "foundation/union/DidavUrezi.h"
 #include "services/zqv/InitUtil.h"
 #include "services/zqv/scene/DisposeOnFailure.h"
@@ -46,14 +47,6 @@ void SetIfAbsent(rt::Ref<T>& slot, rt::Ref<T> value) {
 
 rt::Task<> Begin(rt::Ref<Scene::ISwitchSession> session, rt::CancelToken token) {
   if (session) co_await DisposeOnFailure(session, session->Begin(std::move(token)));
-}
-
-rt::Task<> SwitchLogged(std::string appId, std::string sceneName, Scene::Tag tag, Scene::Animation animation) {
-  try {
-    co_await Scene::DirectSwitchAsync(std::move(appId), std::move(sceneName), tag, std::move(animation));
-  } catch (...) {
-    rt::LogException(std::current_exception());
-  }
 }
 
 rt::Task<> GoBackAsync(std::optional<Scene::Tag> tag, rt::CancelToken token, Scene::Animation animation) {
@@ -170,7 +163,7 @@ void Scene::DirectSwitch(const std::string& appId, const std::string& sceneName)
   DirectSwitch(appId, sceneName, Tag::Normal);
 }
 void Scene::DirectSwitch(const std::string& appId, const std::string& sceneName, Tag tag, Animation animation) {
-  SwitchLogged(appId, sceneName, tag, std::move(animation)).Forget();
+  rt::GuardedAsync([=] { return DirectSwitchAsync(appId, sceneName, tag, animation); }).Forget();
 }
 
 rt::Task<rt::Ref<ISceneRes>> Scene::AddSceneAsync(std::string appId, std::string sceneName, Animation animation) {
