@@ -45,6 +45,8 @@ void CopyFolder(const std::string& from, const std::string& to, const char* left
     rt::Directory::Create(rt::Path::GetDirectoryName(target));
     rt::File::Copy(file, target, true);
   }
+  // What is done next counts on the copy.
+  rt::Directory::Flush(to);
 }
 
 void ReplaceFolder(const std::string& folder, const std::string& by) {
