@@ -297,6 +297,20 @@ TEST_F(VisitTest, ABrokenServiceDoesNotKeepTheGameAway) {
   EXPECT_EQ(log.Lines(rt::LogType::Exception).size(), 1u);
 }
 
+TEST_F(VisitTest, AServiceThatNeverGetsReadyDoesNotHoldTheChild) {
+  Play();
+  const Remains clean;
+  rt::File::WriteAllBytes(GetPath("isle", "daemon.dll.bytes"), ReadGame("lighthouse"));
+  Load("isle");
+  EXPECT_TRUE(RunUntilHeard("20.030.2300 AppStartup.Step"));
+  loop.Pass(1);
+  Exit();
+  // It goes before another game comes.
+  Enter("reef");
+  Exit();
+  EXPECT_EQ(Remains(), clean);
+}
+
 TEST_F(VisitTest, TheChildMayLeaveAtAnyMoment) {
   Play();
   const Remains clean;

@@ -90,7 +90,7 @@ void AppCleaner::BuildFront(const rt::Ref<Sweeper>& sweeper) {
       },
       kPriority);
   sweeper->Front("SubAppDataService", &SubAppDataService::ClearEverything, kPriority);
-  sweeper->Back("DaemonAssembly", &Ferrowick::DaemonAssembly::ClearEverything, kPriority);
+  sweeper->Back("DaemonAssembly", &ClearDaemonAssembly, kPriority);
 }
 
 void AppCleaner::BuildMiddle(const rt::Ref<Sweeper>& sweeper) {
@@ -153,6 +153,13 @@ void AppCleaner::Postprocess(const rt::Ref<Sweeper>& sweeper) {
   sweeper->Back("com.kestrum.e3d.runtime-inspector", &RuntimeInspectorHelper::ClearEverything, kPriority);
   sweeper->Back("TaskLoop", &BasicLaunchProcedure::ClearTaskLoop, kPriority);
   sweeper->Back("SecureActionUtils", &SecureActionUtils::ClearEverything, kPriority);
+}
+
+rt::Task<> AppCleaner::ClearDaemonAssembly() {
+  co_await Ferrowick::DaemonAssembly::ClearEverything();
+  // A game that was left while it started is cleaned up after by the next one's start, when the configuration is
+  // already that one's.
+  co_await ScriptEngine::DomainManager::UnloadDaemons();
 }
 
 void AppCleaner::ClearProduct() {

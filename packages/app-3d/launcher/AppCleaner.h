@@ -15,6 +15,7 @@ class AppCleaner {
   static void BuildMiddle(const rt::Ref<Sweeper>& sweeper);
   static void BuildBack(const rt::Ref<Sweeper>& sweeper);
   static void Postprocess(const rt::Ref<Sweeper>& sweeper);
+  static rt::Task<> ClearDaemonAssembly();
   static void ClearProduct();
   static void ClearTweens();
   static void ClearMessengerHub();

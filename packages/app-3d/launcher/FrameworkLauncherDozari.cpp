@@ -6,6 +6,7 @@
 #include "engine/core/Describe.h"
 #include "engine/tasks/Delay.h"
 #include "engine/tasks/GuardedAsync.h"
+#include "engine/tasks/WhenAll.h"
 #include "engine/tween/Tweens.h"
 #include "foundation/core3d/AppCfg3D.h"
 #include "foundation/union/DidavUrezi.h"
@@ -34,8 +35,9 @@ rt::Task<> FrameworkLauncherDozari::LoadGameAsync(NativeMessage, rt::CancelToken
 }
 
 rt::Task<> FrameworkLauncherDozari::ExitGameAsync(NativeMessage) {
-  // A start-up that still runs ends with its present section. It must not run on into that of the next game.
-  co_await _startup.End();
+  // A start-up that still runs ends with its present section. It must not run on into that of the next game, unless it
+  // waits for resident code that never gets ready.
+  co_await rt::WhenAny(_startup, rt::Delay(5, rt::Clock::Real));
   rt::Guarded(&DidavUrezi::RsetCollisionMatrix);
   if (!SubAppSystem::IsCurrentValid()) {
     DidavUrezi::SendGameState3D("50.030.0400 ExitGame -1");

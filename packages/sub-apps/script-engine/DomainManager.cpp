@@ -113,6 +113,13 @@ rt::Task<> DomainManager::RemoveDomainAsync(std::string appId, std::string name)
   co_await KillDomainAsync(std::move(domain));
 }
 
+rt::Task<> DomainManager::UnloadDaemons() {
+  std::vector<std::string> appIds;
+  for (const auto& [appId, domains] : m_Domains)
+    if (domains.contains(DAEMON_FILENAME)) appIds.push_back(appId);
+  for (const std::string& appId : appIds) co_await rt::GuardedAsync([&] { return UnloadDaemon(appId); });
+}
+
 rt::Task<> DomainManager::KillDomainAsync(Domain domain) {
   if (!domain) co_return;
   co_await domain->PreDispose();

@@ -35,6 +35,8 @@ class DomainManager {
   // fails the task at the end.
   static rt::Task<> RemoveDomainsAsync(std::string appId);
   static rt::Task<> UnloadDaemon(std::string appId) { return RemoveDomainAsync(std::move(appId), DAEMON_FILENAME); }
+  // Those of all apps. One that fails does not keep the others.
+  static rt::Task<> UnloadDaemons();
   static rt::Task<> RemoveDomainAsync(std::string appId, std::string name);
   // Lets it clean up and unloads it, but leaves it entered here.
   static rt::Task<> KillDomainAsync(Domain domain);
