@@ -44,6 +44,8 @@ class KitchenTest : public RunningApp, protected Toys {
   static Vector2 ScreenOf(const Ref<SWEntity>& toy) {
     return ScreenOf(toy->GetTransform()->GetPosition() + Vector3(0, 0.4f, 0));
   }
+  // Where a finger comes nearest to it.
+  static Vector2 OnScreen(Vector2 place) { return {std::clamp(place.x, 0.f, 1279.f), std::clamp(place.y, 0.f, 719.f)}; }
   void Drag(Vector2 from, Vector2 to) {
     InputFeed::TouchDown(0, from);
     for (int step = 0; step <= 20; ++step) {
@@ -117,7 +119,7 @@ TEST_F(KitchenTest, AMonkeyBreaksNothing) {
       case 2:
         return ScreenOf(places[pick(6)]);
       default:
-        return toys.empty() ? Vector2() : ScreenOf(toys[pick(int(toys.size()))]);
+        return toys.empty() ? Vector2() : OnScreen(ScreenOf(toys[pick(int(toys.size()))]));
     }
   };
 
