@@ -21,11 +21,12 @@ class TickMemory {
     intptr_t line = reinterpret_cast<intptr_t>(address) / kCacheLine;
     if (_count == 0) _firstLine = line;
     intptr_t distance = line - _firstLine;
-    if (_count == _distances.size() || !std::in_range<int32_t>(distance)) return;
+    if (_count == _distances.size() || distance < -kFar || distance >= kFar) return;
+    const auto note = int32_t(distance - kFar);
     for (uint8_t i = 0; i < _count; ++i) {
-      if (_distances[i] == distance) return;
+      if (_distances[i] == note) return;
     }
-    _distances[_count++] = int32_t(distance);
+    _distances[_count++] = note;
   }
   // Notes all of an object whose fields are private.
   template <class T>
@@ -43,16 +44,17 @@ class TickMemory {
 
   void Prefetch() const {
     for (uint8_t i = 0; i < _count; ++i)
-      __builtin_prefetch(reinterpret_cast<const void*>((_firstLine + _distances[i]) * kCacheLine));
+      __builtin_prefetch(reinterpret_cast<const void*>((_firstLine + _distances[i] + kFar) * kCacheLine));
   }
 
  private:
-  static constexpr intptr_t kCacheLine = 64;
+  static constexpr intptr_t kCacheLine = 64, kFar = intptr_t{1} << 30;
 
-  // The cache lines are kept as distances from the first, which takes half the room.
+  // The cache lines are kept as distances from the first, which takes half the room. Less kFar they are all negative:
+  // two positive numbers side by side can look like an address in a game's code, which could then not be unloaded.
   intptr_t _firstLine = 0;
   uint8_t _count = 0;
-  std::array<int32_t, 48> _distances{};
+  std::array<int32_t, 49> _distances{};  // no padding behind it
 };
 
 // An instruction or a value source whose step reads more than its variables and its own head, such as a child.

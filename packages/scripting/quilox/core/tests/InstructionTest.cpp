@@ -1,5 +1,8 @@
+#include <cstring>
+
 #include "scripting/quilox/core/CompositeInstruction.h"
 #include "scripting/quilox/core/InitializeFields.h"
+#include "scripting/quilox/core/TickMemory.h"
 #include "scripting/quilox/core/Util.h"
 #include "scripting/quilox/core/errors/ErrorCollectors.h"
 #include "scripting/quilox/core/errors/Exceptions.h"
@@ -297,6 +300,16 @@ TEST_F(InstructionTest, IdsNamesPathsAndHelperObjects) {
   Util::Cleanup();
   EXPECT_FALSE(global);
   EXPECT_TRUE(Util::GetQuiloxGlobalSceneObject());
+}
+
+// Whoever looks for pointers into a game finds none here.
+TEST(TickMemoryTest, ItsNumbersDoNotLookLikeAddresses) {
+  TickMemory memory;
+  auto at = [](int64_t line) { return reinterpret_cast<const void*>((int64_t{1} << 40) + 64 * line); };
+  for (int64_t line : {0, 0x12345678, 0x7f00, 0x12345679, 0x7f01, -0x12345678, -0x7f00}) memory.AddAddress(at(line));
+  uint64_t words[sizeof memory / sizeof(uint64_t)];
+  std::memcpy(words, &memory, sizeof words);
+  for (uint64_t word : words) EXPECT_NE(word >> 40, 0x7fu);
 }
 
 }  // namespace script
