@@ -390,7 +390,7 @@ void SimWorldKmSerializer::Report(SerializeContext* ctx, const std::exception_pt
   if ((!outgrown && !IsBrokenContainer(error)) || !GetCanRenew() || _isRenewalPending.exchange(true)) return;
   // Larger blocks let files and directories grow further.
   if (outgrown) _blockSize = std::min<uint16_t>(4 * _blockSize, kLargestBlock);
-  rt::PostToMainThread({rt::WeakRef(this), &SimWorldKmSerializer::RenewFilebase});
+  rt::PostToMainThread({rt::WeakRef(this), &SimWorldKmSerializer::Finish});
 }
 
 void SimWorldKmSerializer::Fail(SerializeContext& ctx, std::exception_ptr error) {
