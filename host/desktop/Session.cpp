@@ -33,7 +33,8 @@ using Kestrum::Zaziv::Natives::GameStatus;
 constexpr int kFrameRate = 60;
 constexpr int kDragFrames = 8;
 constexpr int kVisitFrameRate = 30;
-constexpr int kMostWaits = 1000;  // of a hundredth of a second each
+constexpr double kWait = 0.05;  // between looks at what is being loaded, in seconds
+constexpr int kMostWaits = 200;
 // In seconds.
 constexpr double kDownload = 2;  // it takes a moment, as on a phone
 constexpr double kLongestStart = 60, kLongestExit = 10;
@@ -62,7 +63,7 @@ bool RunUntil(double seconds, const std::function<bool()>& condition) {
 
 // Each is as long on every machine: time stands still while something is loaded or downloaded.
 void PassVisitFrame() {
-  for (int waits = 0; waits < kMostWaits && rt::OutsideWork::GetCount() > 0 && !rt::detail::WaitForPost(0.01); ++waits)
+  for (int waits = 0; waits < kMostWaits && rt::OutsideWork::GetCount() > 0 && !rt::detail::WaitForPost(kWait); ++waits)
     rt::MainLoop::RunFrame();
   rt::Time::MoveManualClock(1.0 / kVisitFrameRate);
   rt::MainLoop::RunFrame();

@@ -31,6 +31,7 @@
 #include "services-2d/app-data/SubAppManageUtil.h"
 #include "stand-ins/PackStore.h"
 #include "stand-ins/ScriptedAdNetwork.h"
+#include "sub-apps/server-data/SubAppDataHelper.h"
 #include "sub-apps/upkeep/GoogleAssetDeliveryModuleSubApp.h"
 
 namespace host {
@@ -135,6 +136,8 @@ Stage::Stage(Options options)
     if (!rt::Directory::Exists(_games->GetFolder(id))) _games->Install(id);
   }
   for (const std::string& id : options.offered) _games->Offer(id, options.downloadSeconds);
+  // Our server has another address each time. What the app has kept of its answers would lead nowhere.
+  App::Main::SubAppDataHelper::DeleteServerData();
   if (options.inStore.empty()) return;
 
   auto store = rt::New<rt::PackStore>(rt::Path::Combine(_storage, "store"), *_host);
@@ -241,7 +244,7 @@ void Stage::OnProgress(const std::string& text) {
   auto is = [&](GameStatus status) { return text == "status " + std::to_string(int(status)); };
   if (is(GameStatus::GameLoaded)) rt::PostToMainThread([] { rt::ScriptedHost::SendAction("StartGame"); });
   // Cheats bring the log, which is wanted, and statistics over the picture, which are not.
-  if (is(GameStatus::GameLoaded) && !_options.isDebugBuild) rt::PostToMainThread(&App::Main::SystemStat::Close);
+  if (!_options.isDebugBuild) rt::PostToMainThread(&App::Main::SystemStat::Close);
   // A pause brings the app's own menu, where the child chooses to leave.
   if (is(GameStatus::GameExit) || is(GameStatus::GameCompleted) || is(GameStatus::GamePause))
     Post([this] { OnGameOver(); });

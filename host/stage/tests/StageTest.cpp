@@ -84,8 +84,7 @@ TEST_F(StageTest, TheStoreBringsTheGameThatTheServerCannot) {
   loop.Pass(2);
 }
 
-TEST(LastingStageTest, KeepsADownloadedGameUntilItIsBuiltAnew) {
-  rt::TestLoop loop;
+TEST(LastingStageTest, KeepsADownloadedGameUntilItIsBuiltAnewAndThenDownloadsItAgain) {
   rt::LogCapture log;
   test::TempFolder folder;
   for (const char* name : {"hall", "hall.dll.bytes", "pond", "pond.dll.bytes"}) {
@@ -95,7 +94,8 @@ TEST(LastingStageTest, KeepsADownloadedGameUntilItIsBuiltAnew) {
   }
   const Stage::Options options{
       .storage = folder / "phone", .games = folder / "built", .installed = {"hall"}, .offered = {"pond"}};
-  {
+  auto visit = [&] {
+    rt::TestLoop loop;
     Stage stage(options);
     stage.Start();
     loop.Step();
@@ -103,11 +103,17 @@ TEST(LastingStageTest, KeepsADownloadedGameUntilItIsBuiltAnew) {
         stage, [&] { loop.StepWithWorkers(); }, [](const std::string&) {})
         .Run();
     loop.Pass(2);
-  }
-  auto hasPond = [&] { return rt::Directory::Exists(Stage(options).GetInstalledGames() + "/pond"); };
+  };
+  auto hasPond = [&] {
+    rt::TestLoop loop;
+    return rt::Directory::Exists(Stage(options).GetInstalledGames() + "/pond");
+  };
+  visit();
   EXPECT_TRUE(hasPond());
-  folder.Write("built/pond/sounds.bundle", "other sounds");
+  folder.Write("built/pond/news.txt", "more of it");
   EXPECT_FALSE(hasPond());
+  visit();
+  EXPECT_TRUE(hasPond());
 }
 
 TEST(BackKeyTest, LeadsHomeThenClosesTheDoorsWindowThenOutOfTheApp) {
