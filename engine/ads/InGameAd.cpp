@@ -30,7 +30,7 @@ void MakeBoard(SceneObject& picture, float aspect) {
   material->SetMainTexture(MakePicture());
   picture.AddComponent<MeshFilter>()->mesh = MakeQuad();
   picture.AddComponent<MeshRenderer>()->SetSharedMaterial(material);
-  picture.AddComponent<BoxCollider>()->size = {1, 1, 0.01f};
+  picture.AddComponent<BoxCollider>()->SetSize({1, 1, 0.01f});
 }
 
 void MakeElement(SceneObject& picture, float aspect) {

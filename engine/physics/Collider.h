@@ -33,8 +33,9 @@ struct CapsuleParts {
 // without one it stands still in the physics, but follows its object. Changes count from the next step or ray on.
 class Collider : public Component {
   RT_OBJECT(Collider)
-  // Lets everything through, and reports who is inside.
-  bool isTrigger = false;
+  // A trigger lets everything through, and reports who is inside.
+  bool GetIsTrigger() const { return _isTrigger; }
+  void SetIsTrigger(bool isTrigger) { Set(_isTrigger, isTrigger); }
 
   virtual ColliderShape GetShape() const = 0;
   // Around it in the world.
@@ -47,32 +48,66 @@ class Collider : public Component {
   void Enter() override;
   void Leave() override;
   void OnParentChanged() override;
+  // Changes what GetShape() depends on, and tells the physics.
+  template <class T>
+  void Set(T& field, std::type_identity_t<T> value) {
+    field = value;
+    TellChange();
+  }
+
+ private:
+  void TellChange();
+  bool _isTrigger = false;
 };
 
 class BoxCollider : public Collider {
   RT_OBJECT(BoxCollider)
-  Vector3 center;
-  Vector3 size = Vector3::One();
-  ColliderShape GetShape() const override { return {ColliderShape::Kind::Box, center, size}; }
+  Vector3 GetCenter() const { return _center; }
+  void SetCenter(Vector3 center) { Set(_center, center); }
+  Vector3 GetSize() const { return _size; }
+  void SetSize(Vector3 size) { Set(_size, size); }
+  ColliderShape GetShape() const override { return {ColliderShape::Kind::Box, _center, _size}; }
+
+ private:
+  Vector3 _center;
+  Vector3 _size = Vector3::One();
 };
 
 class SphereCollider : public Collider {
   RT_OBJECT(SphereCollider)
-  Vector3 center;
-  float radius = 0.5f;
+  Vector3 GetCenter() const { return _center; }
+  void SetCenter(Vector3 center) { Set(_center, center); }
+  float GetRadius() const { return _radius; }
+  void SetRadius(float radius) { Set(_radius, radius); }
   ColliderShape GetShape() const override {
-    return {ColliderShape::Kind::Sphere, center, Vector3::One() * (radius * 2)};
+    return {ColliderShape::Kind::Sphere, _center, Vector3::One() * (_radius * 2)};
   }
+
+ private:
+  Vector3 _center;
+  float _radius = 0.5f;
 };
 
 // A rod with round ends. With a height of twice the radius or less it is a sphere.
 class CapsuleCollider : public Collider {
   RT_OBJECT(CapsuleCollider)
-  Vector3 center;
-  float radius = 0.5f;
-  float height = 2;   // with both ends
-  int direction = 1;  // the axis: 0 x, 1 y, 2 z
+  Vector3 GetCenter() const { return _center; }
+  void SetCenter(Vector3 center) { Set(_center, center); }
+  float GetRadius() const { return _radius; }
+  void SetRadius(float radius) { Set(_radius, radius); }
+  // With both ends.
+  float GetHeight() const { return _height; }
+  void SetHeight(float height) { Set(_height, height); }
+  // The axis along which it is long: 0 x, 1 y, 2 z.
+  int GetDirection() const { return _direction; }
+  void SetDirection(int direction) { Set(_direction, direction); }
   ColliderShape GetShape() const override;
+
+ private:
+  Vector3 _center;
+  float _radius = 0.5f;
+  float _height = 2;
+  int _direction = 1;
 };
 
 }  // namespace rt

@@ -7,16 +7,25 @@
 #include "engine/physics/PhysicsWorld.h"
 #include "engine/physics/PhysicsWorld2D.h"
 #include "engine/physics/SolidSet.h"
+#include "engine/scene/content/Authored.h"
 #include "engine/tasks/MainLoop.h"
 #include "engine/tasks/Pools.h"
 #include "engine/tasks/Time.h"
 
-RT_CLASS(rt::Collider, RT_BASES(rt::Component), RT_FIELD(isTrigger), RT_GETTER(Bounds).As("bounds"),
+RT_CLASS(rt::Collider, RT_BASES(rt::Component), RT_FIELD(_isTrigger).As("isTrigger").Hidden().With(Serialized),
+         RT_PROPERTY(IsTrigger).As("isTrigger"), RT_GETTER(Bounds).As("bounds"),
          RT_GETTER(AttachedBody).As("attachedBody"));
-RT_CLASS(rt::BoxCollider, RT_BASES(rt::Collider), RT_FIELD(center), RT_FIELD(size));
-RT_CLASS(rt::SphereCollider, RT_BASES(rt::Collider), RT_FIELD(center), RT_FIELD(radius));
-RT_CLASS(rt::CapsuleCollider, RT_BASES(rt::Collider), RT_FIELD(center), RT_FIELD(radius), RT_FIELD(height),
-         RT_FIELD(direction));
+RT_CLASS(rt::BoxCollider, RT_BASES(rt::Collider), RT_FIELD(_center).As("center").Hidden().With(Serialized),
+         RT_FIELD(_size).As("size").Hidden().With(Serialized), RT_PROPERTY(Center).As("center"),
+         RT_PROPERTY(Size).As("size"));
+RT_CLASS(rt::SphereCollider, RT_BASES(rt::Collider), RT_FIELD(_center).As("center").Hidden().With(Serialized),
+         RT_FIELD(_radius).As("radius").Hidden().With(Serialized), RT_PROPERTY(Center).As("center"),
+         RT_PROPERTY(Radius).As("radius"));
+RT_CLASS(rt::CapsuleCollider, RT_BASES(rt::Collider), RT_FIELD(_center).As("center").Hidden().With(Serialized),
+         RT_FIELD(_radius).As("radius").Hidden().With(Serialized),
+         RT_FIELD(_height).As("height").Hidden().With(Serialized),
+         RT_FIELD(_direction).As("direction").Hidden().With(Serialized), RT_PROPERTY(Center).As("center"),
+         RT_PROPERTY(Radius).As("radius"), RT_PROPERTY(Height).As("height"), RT_PROPERTY(Direction).As("direction"));
 RT_CLASS(rt::RigidBody, RT_BASES(rt::Component), RT_FIELD(mass), RT_FIELD(useGravity), RT_FIELD(isKinematic),
          RT_FIELD(velocity).Hidden(), RT_FIELD(angularVelocity).Hidden());
 RT_CLASS(rt::ContactPoint, RT_FIELD(point), RT_FIELD(normal));
@@ -67,15 +76,16 @@ Vector3 Collider::ClosestPoint(Vector3 point) const { return PhysicsWorld::FindC
 Ref<RigidBody> Collider::GetAttachedBody() const { return FindAttachedBody<RigidBody>(*this); }
 
 ColliderShape CapsuleCollider::GetShape() const {
-  Vector3 size = Vector3::One() * (radius * 2);
-  float& length = direction == 0 ? size.x : direction == 2 ? size.z : size.y;
-  length = std::max(length, height);
-  return {ColliderShape::Kind::Capsule, center, size};
+  Vector3 size = Vector3::One() * (_radius * 2);
+  float& length = _direction == 0 ? size.x : _direction == 2 ? size.z : size.y;
+  length = std::max(length, _height);
+  return {ColliderShape::Kind::Capsule, _center, size};
 }
 
 void Collider::Enter() { PhysicsWorld::Get().Add(*this); }
 void Collider::Leave() { PhysicsWorld::Get().Remove(*this); }
 void Collider::OnParentChanged() { PhysicsWorld::Get().Move(*this); }
+void Collider::TellChange() { PhysicsWorld::Get().Touch(*this); }
 void RigidBody::Enter() { PhysicsWorld::Get().Add(*this); }
 void RigidBody::Leave() {
   _acceleration = {};

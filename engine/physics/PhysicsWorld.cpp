@@ -8,6 +8,7 @@
 #include "engine/physics/ContactLog.h"
 #include "engine/physics/SolidSet.h"
 #include "engine/physics/internal/CollisionMesh.h"
+#include "engine/scene/AwaitedMoves.h"
 
 namespace rt {
 namespace {
@@ -125,6 +126,8 @@ struct Solid {
   Shell matter, triggers;
 
   bool IsDynamic() const { return body && !isKinematic; }
+  // Bodies and meshes do not tell of their changes.
+  bool RestsUntilTouched() const { return !body && parts.front().placed.kind < ColliderShape::Kind::Triangles; }
   bool HasKindOf(const RigidBody& other) const {
     return mass == other.mass && isKinematic == other.isKinematic && useGravity == other.useGravity;
   }
@@ -421,26 +424,29 @@ struct PhysicsWorld::Inside {
 
   // Brings what has changed in the scenes into the simulation.
   void Update(const LayerPairs& layers) {
-    solids.Settle();
     bool layersChanged = std::exchange(layersVersion, layers.GetVersion()) != layers.GetVersion();
-    for (auto& solid : solids.GetSolids()) {
-      if (!layersChanged && IsAsBuilt(*solid)) continue;
-      Pose pose{solid->GetAnchor().GetPosition(), solid->GetAnchor().GetRotation()};
-      solid->isStale |= layersChanged;
-      float tolerance = 1e-5f * (1 + pose.position.Magnitude());
-      for (Part& part : solid->parts)
-        solid->isStale |= part.Update([&](const Collider& collider) { return Place(collider, pose); }, tolerance);
-      if (LeaveOutIfWild(*solid, FindFault(*solid, pose))) continue;
-      Compare(*solid);
-      if (solid->isStale)
-        Build(*solid, pose);
-      else if (solid->version != solid->GetAnchor().GetVersion())
-        Move(*solid, pose);
-      if (solid->IsDynamic()) SetVelocity(*solid);
-    }
+    solids.CheckChanged(layersChanged, [&](Solid& solid) {
+      if (!solid.body) AwaitedMoves::Await(*solid.GetAnchor().GetSceneObject());
+      solid.isStale |= layersChanged;
+      if (!IsAsBuilt(solid)) Update(solid);
+    });
   }
 
-  // Nothing has changed since the last time. Most solids rest, and each ray asks this of all of them.
+  void Update(Solid& solid) {
+    Pose pose{solid.GetAnchor().GetPosition(), solid.GetAnchor().GetRotation()};
+    float tolerance = 1e-5f * (1 + pose.position.Magnitude());
+    for (Part& part : solid.parts)
+      solid.isStale |= part.Update([&](const Collider& collider) { return Place(collider, pose); }, tolerance);
+    if (LeaveOutIfWild(solid, FindFault(solid, pose))) return;
+    Compare(solid);
+    if (solid.isStale)
+      Build(solid, pose);
+    else if (solid.version != solid.GetAnchor().GetVersion())
+      Move(solid, pose);
+    if (solid.IsDynamic()) SetVelocity(solid);
+  }
+
+  // Nothing has changed since the last time.
   static bool IsAsBuilt(const Solid& solid) {
     if (solid.isStale || solid.isWild || solid.version != solid.GetAnchor().GetVersion()) return false;
     if (const RigidBody* body = solid.body) {
@@ -608,11 +614,16 @@ PhysicsWorld& PhysicsWorld::Get() {
   return *world;
 }
 
-PhysicsWorld::PhysicsWorld() : _inside(new Inside) {}
+PhysicsWorld::PhysicsWorld() : _inside(new Inside) {
+  AwaitedMoves::onMove = [](const SceneObject& object) { Get()._inside->solids.Touch(object); };
+}
 
 void PhysicsWorld::Add(Collider& collider) { _inside->solids.Add(collider); }
 void PhysicsWorld::Remove(Collider& collider) { _inside->solids.Remove(collider); }
 void PhysicsWorld::Move(Collider& collider) { _inside->solids.Move(collider); }
+void PhysicsWorld::Touch(Collider& collider) {
+  if (const SceneObject* object = collider.GetSceneObject().Get()) _inside->solids.Touch(*object);
+}
 void PhysicsWorld::Add(RigidBody& body) { _inside->solids.Add(body); }
 void PhysicsWorld::Remove(RigidBody& body) { _inside->solids.Remove(body); }
 

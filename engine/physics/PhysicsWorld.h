@@ -12,6 +12,8 @@ class PhysicsWorld {
   void Add(Collider& collider);
   void Remove(Collider& collider);
   void Move(Collider& collider);
+  // Its form has changed.
+  void Touch(Collider& collider);
   void Add(RigidBody& body);
   void Remove(RigidBody& body);
 

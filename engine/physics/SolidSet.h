@@ -1,12 +1,22 @@
 #pragma once
 #include <algorithm>
 #include <memory>
+#include <unordered_map>
 #include <vector>
 
 #include "engine/physics/Limits.h"
 #include "engine/scene/SceneObject.h"
 
 namespace rt {
+
+// A 2D collider has a plain field for it.
+template <class Collider>
+bool IsTrigger(const Collider& collider) {
+  if constexpr (requires { collider.GetIsTrigger(); })
+    return collider.GetIsTrigger();
+  else
+    return collider.isTrigger;
+}
 
 // A collider as its solid was last built with it. Placed is its shape in the space of the solid, in world units.
 template <class Collider, class Placed>
@@ -15,7 +25,7 @@ struct SolidPart {
 
   bool IsAsBuilt() const {
     return version == collider->GetTransform()->GetVersion() && layer == collider->GetSceneObject()->GetLayer() &&
-           isTrigger == collider->isTrigger && shape == collider->GetShape();
+           isTrigger == IsTrigger(*collider) && shape == collider->GetShape();
   }
   // Takes over what has changed; true when the solid has to be built anew for it. Turning and moving a whole solid
   // leaves its parts where they are, but for rounding.
@@ -24,11 +34,11 @@ struct SolidPart {
     const auto& newShape = collider->GetShape();
     uint32_t newVersion = collider->GetTransform()->GetVersion();
     int newLayer = collider->GetSceneObject()->GetLayer();
-    bool isOther = layer != newLayer || isTrigger != collider->isTrigger;
+    bool isOther = layer != newLayer || isTrigger != IsTrigger(*collider);
     if (!isOther && version == newVersion && shape == newShape) return false;
     version = newVersion;
     layer = newLayer;
-    isTrigger = collider->isTrigger;
+    isTrigger = IsTrigger(*collider);
     shape = newShape;
     Placed newPlaced = place(*collider);
     if (!isOther && newPlaced.IsLike(placed, tolerance)) return false;
@@ -76,7 +86,8 @@ class SolidSet {
   // Takes the collider out of the set. Returns false when the set does not hold that collider.
   bool Remove(Collider& collider) {
     if (std::erase(_homeless, &collider)) return true;
-    for (auto& solid : _solids) {
+    Touch(*collider.GetSceneObject().Get());
+    for (Solid* solid : _toCheck) {
       if (!std::erase_if(solid->parts, [&](auto& part) { return part.collider == &collider; })) continue;
       solid->isStale = true;
       if (!solid->body) Drop(*solid);
@@ -89,7 +100,7 @@ class SolidSet {
     if (Remove(collider)) Add(collider);
   }
   void Add(Body& body) {
-    _solids.push_back(std::make_unique<Solid>(&body));
+    Make(&body);
     for (const Ref<Collider>& collider : body.template GetComponentsInChildren<Collider>()) Move(*collider);
   }
   void Remove(Body& body) {
@@ -102,24 +113,55 @@ class SolidSet {
   void Settle() {
     for (Collider* collider : std::exchange(_homeless, {})) {
       Solid* solid = Find(collider->GetAttachedBody().Get());
-      if (!solid) solid = _solids.emplace_back(std::make_unique<Solid>(nullptr)).get();
+      if (!solid) solid = Make(nullptr);
       solid->parts.emplace_back(collider);
       solid->isStale = true;
     }
   }
 
+  // Calls check(solid) for those that may have changed since the last time, or for all. One for which
+  // RestsUntilTouched() is true after that is checked again when somebody calls Touch.
+  template <class Check>
+  void CheckChanged(bool all, Check check) {
+    Settle();
+    if (all) {
+      _resting.clear();
+      _toCheck.clear();
+      for (auto& solid : _solids) _toCheck.push_back(solid.get());
+    }
+    // By index: a fault is logged, and who hears of that may cast a ray.
+    for (size_t i = 0; i < _toCheck.size(); ++i) check(*_toCheck[i]);
+    std::erase_if(_toCheck, [&](Solid* solid) {
+      if (!solid->RestsUntilTouched()) return false;
+      _resting.emplace(solid->parts.front().collider->GetSceneObject().Get(), solid);
+      return true;
+    });
+  }
+  // Something has changed about the object or the colliders on it.
+  void Touch(const SceneObject& object) {
+    auto [first, last] = _resting.equal_range(&object);
+    for (auto each = first; each != last; ++each) _toCheck.push_back(each->second);
+    _resting.erase(first, last);
+  }
+
   // Returns the solid of a body, or null when the set does not hold it.
   Solid* Find(const Body* body) const {
-    auto found = std::find_if(_solids.begin(), _solids.end(), [&](auto& s) { return body && s->body == body; });
+    if (!body) return nullptr;
+    auto found = std::find_if(_solids.begin(), _solids.end(), [&](auto& s) { return s->body == body; });
     return found == _solids.end() ? nullptr : found->get();
   }
 
  private:
+  Solid* Make(Body* body) { return _toCheck.emplace_back(_solids.emplace_back(std::make_unique<Solid>(body)).get()); }
   void Drop(Solid& solid) {
+    std::erase(_toCheck, &solid);
     std::erase_if(_solids, [&](auto& each) { return each.get() == &solid; });
   }
 
   std::vector<std::unique_ptr<Solid>> _solids;
+  // Each solid is in one of these.
+  std::vector<Solid*> _toCheck;
+  std::unordered_multimap<const SceneObject*, Solid*> _resting;  // by their colliders' objects
   std::vector<Collider*> _homeless;
 };
 

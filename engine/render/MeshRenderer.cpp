@@ -32,15 +32,19 @@ void Include(std::optional<Bounds>& box, const Bounds& more) {
 
 }  // namespace
 
+const Ref<Mesh>& MeshRenderer::FindMesh() const {
+  static const Ref<Mesh> none;
+  if (!_filter) _filter = GetComponent<MeshFilter>();
+  return _filter ? _filter->mesh : none;
+}
 Bounds MeshRenderer::GetBounds() const {
-  auto filter = GetComponent<MeshFilter>();
-  return filter && filter->mesh ? TransformBounds(GetTransform()->GetLocalToWorldMatrix(), filter->mesh->GetBounds())
-                                : Bounds{GetTransform()->GetPosition(), {}};
+  const Ref<Mesh>& mesh = FindMesh();
+  return mesh ? TransformBounds(GetTransform()->GetLocalToWorldMatrix(), mesh->GetBounds())
+              : Bounds{GetTransform()->GetPosition(), {}};
 }
 void MeshRenderer::CollectDraws(std::vector<RendererDraw>& draws) {
-  auto filter = GetComponent<MeshFilter>();
-  if (filter && filter->mesh)
-    AddParts(filter->mesh, GetTransform()->GetLocalToWorldMatrix(), GetSharedMaterials(), draws);
+  if (const Ref<Mesh>& mesh = FindMesh())
+    AddParts(mesh, GetTransform()->GetLocalToWorldMatrix(), GetSharedMaterials(), draws);
 }
 
 bool SkinnedMeshRenderer::IsSkinned() const {

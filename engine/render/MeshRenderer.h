@@ -20,6 +20,10 @@ class MeshRenderer : public Renderer {
 
   Bounds GetBounds() const override;
   void CollectDraws(std::vector<RendererDraw>& draws) override;
+
+ private:
+  const Ref<Mesh>& FindMesh() const;
+  mutable Ref<MeshFilter> _filter;  // each frame asks for it several times
 };
 
 // Draws a mesh that bones move. Without bones it is drawn as it is.

@@ -147,7 +147,7 @@ void ParticleSystem::Hit(Particle& particle, float seconds, std::vector<Ref<Scen
   Ray way = Ray::Towards(particle.position, particle.velocity);
   std::optional<RayHit> hit;
   for (const RayHit& each : Physics::RaycastAll(way, particle.velocity.Magnitude() * seconds + size / 2)) {
-    if (!each.collider->isTrigger && (!hit || each.distance < hit->distance)) hit = each;
+    if (!each.collider->GetIsTrigger() && (!hit || each.distance < hit->distance)) hit = each;
   }
   if (!hit) return;
   particle.velocity = (particle.velocity - hit->normal * (2 * Dot(particle.velocity, hit->normal))) * bounce;

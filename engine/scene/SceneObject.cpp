@@ -48,6 +48,7 @@ void SceneObject::SetActive(bool active) {
 void SceneObject::SetLayer(int layer) {
   if (layer < 0 || layer > 31) throw ArgumentOutOfRangeException("layer", "A layer is a number from 0 to 31.");
   _layer = layer;
+  if (_transform) Lifecycle::ReportMove(*_transform);
 }
 
 Ref<Component> SceneObject::AddComponent(const Type& type) {

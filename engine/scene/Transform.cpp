@@ -24,6 +24,7 @@ Vector3 Divide(Vector3 a, Vector3 b) { return {Divide(a.x, b.x), Divide(a.y, b.y
 }  // namespace
 
 void Transform::Invalidate() {
+  Lifecycle::ReportMove(*this);
   ++_version;
   // Where it is unknown here, it is unknown below as well.
   if (!std::exchange(_isWorldKnown, false)) return;

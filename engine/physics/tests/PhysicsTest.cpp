@@ -38,6 +38,10 @@ RT_CLASS(rt::ContactEar, RT_BASES(rt::Behaviour, rt::CollisionReceiver, rt::Trig
 
 namespace rt {
 
+struct OtherTransform : Transform {
+  RT_LOCAL_OBJECT(OtherTransform, Transform)
+};
+
 struct PhysicsTest : testing::Test {
   using Heard = std::vector<std::string>;
   TestLoop loop;
@@ -53,7 +57,7 @@ struct PhysicsTest : testing::Test {
     auto object = New<SceneObject>(name);
     object->GetTransform()->SetPosition(position);
     auto box = object->AddComponent<BoxCollider>();
-    box->size = size;
+    box->SetSize(size);
     return box;
   }
   static Ref<BoxCollider> Listen(const Ref<BoxCollider>& box) {
@@ -154,7 +158,7 @@ TEST_F(PhysicsTest, OverlapsAndClosestPointsFollowTheShapes) {
   auto rod = New<SceneObject>("rod")->AddComponent<CapsuleCollider>();
   rod->GetTransform()->SetPosition({40, 0, 0});
   rod->GetTransform()->SetLocalScale({2, 1, 1});
-  rod->direction = 0;
+  rod->SetDirection(0);
   struct Case {
     Ref<Collider> collider;
     Vector3 from, closest;
@@ -181,8 +185,8 @@ TEST_F(PhysicsTest, OverlapsAndClosestPointsFollowTheShapes) {
 
 TEST_F(PhysicsTest, ACollidersNeighboursAreFoundByTheirShapes) {
   auto region = New<SceneObject>("region")->AddComponent<SphereCollider>();
-  region->radius = 1;
-  region->isTrigger = true;
+  region->SetRadius(1);
+  region->SetIsTrigger(true);
   auto near = Box("near", {1.4f, 0, 0}), corner = Box("corner", {1.3f, 1.3f, 0});
   auto shell = Meshed("shell", OpenPyramid(), {0, -0.9f, 0});
   Box("far", {3, 0, 0});
@@ -210,7 +214,7 @@ TEST_F(PhysicsTest, ARayHitsAllInItsWay) {
   Box("around", {0, 0, 0}, {3, 3, 3});
   Box("off", {0, 0, 7})->SetEnabled(false);
   auto trigger = Box("trigger", {0, 0, 9});
-  trigger->isTrigger = true;
+  trigger->SetIsTrigger(true);
   Ray ray{{0.2f, 0, 0}, {0, 0, 1}};
   EXPECT_EQ(HitNames(ray), (Heard{"far", "near", "trigger"}));
   EXPECT_EQ(HitNames(ray, 6), (Heard{"near"}));
@@ -254,7 +258,7 @@ TEST_F(PhysicsTest, RaysAreExactInAWideWorld) {
 
 TEST_F(PhysicsTest, CapsulesAreRoundAtTheirEndsOnly) {
   auto rod = New<SceneObject>("rod")->AddComponent<CapsuleCollider>();
-  rod->height = 4;
+  rod->SetHeight(4);
   rod->GetTransform()->SetRotation(Quaternion::Euler(0, 0, 90));
   EXPECT_LT(Distance(rod->GetBounds().extents, {2, 0.5f, 0.5f}), 1e-5f);
   struct Case {
@@ -344,19 +348,61 @@ TEST_F(PhysicsTest, RaysSeeChangesAtOnce) {
   EXPECT_EQ(HitNames(ray).size(), 1u);
   box->GetTransform()->SetPosition({2, 0, 5});
   EXPECT_EQ(HitNames(ray).size(), 0u);
-  box->size.x = 5;
+  box->SetSize({5, 1, 1});
   EXPECT_EQ(HitNames(ray).size(), 1u);
   box->GetTransform()->SetLocalScale({0.1f, 1, 1});
   EXPECT_EQ(HitNames(ray).size(), 0u);
-  box->center.x = -20;
+  box->SetCenter({-20, 0, 0});
   EXPECT_EQ(HitNames(ray).size(), 1u);
   box->GetSceneObject()->SetActive(false);
   EXPECT_EQ(HitNames(ray).size(), 0u);
 }
 
+TEST_F(PhysicsTest, RaysSeeChangesOfWhatHasRestedLong) {
+  auto house = New<SceneObject>("house"), room = New<SceneObject>("room");
+  auto box = Box("box", {0, 0, 5});
+  const Ref<SceneObject> object = box->GetSceneObject();
+  room->GetTransform()->SetParent(house->GetTransform());
+  object->GetTransform()->SetParent(room->GetTransform());
+  auto ball = object->AddComponent<SphereCollider>();
+  constexpr uint32_t kWithoutWater = ~(1u << 4);
+  auto countHits = [&] { return Physics::RaycastAll({{0, 0, 0}, {0, 0, 1}}, 100, kWithoutWater).size(); };
+
+  auto move = [](const Ref<SceneObject>& what, float x) { what->GetTransform()->SetPosition({x, 0, 0}); };
+  auto moveBoth = [&](float x) {
+    box->SetCenter({x, 0, 0});
+    ball->SetCenter({x, 0, 0});
+  };
+  const std::function<void(bool)> changes[] = {
+      [&](bool away) { move(house, away ? 9 : 0); },
+      [&](bool away) { move(room, away ? 9 : 0); },
+      [&](bool away) { object->SetLayer(away ? 4 : 0); },
+      [&](bool away) { moveBoth(away ? 9 : 0); },
+      [&](bool away) { moveBoth(away ? NAN : 0); },
+      // Another transform takes the place of the one that was watched.
+      [&](bool away) {
+        if (away) object->AddComponent<OtherTransform>();
+        object->GetTransform()->SetPosition({away ? 9.0f : 0, 0, 5});
+      },
+      [&](bool away) { move(house, away ? 9 : 0); },
+  };
+  for (int round = 0; round < 2; ++round) {
+    for (size_t i = 0; i < std::size(changes); ++i) {
+      SCOPED_TRACE(i);
+      EXPECT_EQ(countHits(), 2u);
+      changes[i](true);
+      EXPECT_EQ(countHits(), 0u);
+      changes[i](false);
+    }
+  }
+  EXPECT_EQ(countHits(), 2u);
+  DestroyImmediate(ball);
+  EXPECT_EQ(countHits(), 1u);
+}
+
 TEST_F(PhysicsTest, BoundsOfATurnedBox) {
   auto box = Box("box", {1, 2, 3}, {2, 4, 6});
-  box->center = {1, 0, 0};
+  box->SetCenter({1, 0, 0});
   box->GetTransform()->SetRotation(Quaternion::Euler(0, 90, 0));
   Bounds bounds = box->GetBounds();
   EXPECT_NEAR((bounds.center - Vector3{1, 2, 2}).Magnitude(), 0, 1e-5f);
@@ -400,7 +446,7 @@ TEST_F(PhysicsTest, ContactsLastStepByStep) {
 
 TEST_F(PhysicsTest, TriggersReportWhoIsInside) {
   auto zone = Listen(Box("zone", {0, 0, 0}, {4, 4, 4}));
-  zone->isTrigger = true;
+  zone->SetIsTrigger(true);
   Box("static", {0, 0, 0});
   auto visitor = Listen(Box("visitor", {10, 0, 0}));
   loop.Pass(0.1);
@@ -425,7 +471,7 @@ TEST_F(PhysicsTest, AFloorThatBecomesATriggerEndsTheContact) {
   auto ear = floor->GetSceneObject()->AddComponent<ContactEar>();
   Body(Box("box", {0, 0.5f, 0}));
   loop.Pass(0.1);
-  floor->isTrigger = true;
+  floor->SetIsTrigger(true);
   ear->isQuiet = true;
   Take();
   loop.Pass(0.1);
@@ -486,9 +532,9 @@ TEST_F(PhysicsTest, WrongNumbersDoNoHarm) {
 TEST_F(PhysicsTest, WildThingsAreNamedOnceAndLeftOut) {
   using Spoil = void (*)(BoxCollider&, RigidBody&);
   const Spoil cases[] = {
-      [](BoxCollider& box, RigidBody&) { box.size.x = NAN; },
-      [](BoxCollider& box, RigidBody&) { box.size.y = 1e30f; },
-      [](BoxCollider& box, RigidBody&) { box.center.z = INFINITY; },
+      [](BoxCollider& box, RigidBody&) { box.SetSize({NAN, 1, 1}); },
+      [](BoxCollider& box, RigidBody&) { box.SetSize({1, 1e30f, 1}); },
+      [](BoxCollider& box, RigidBody&) { box.SetCenter({0, 0, INFINITY}); },
       [](BoxCollider& box, RigidBody&) {
         box.GetTransform()->SetPosition({1e30f, 0, 0});
       },

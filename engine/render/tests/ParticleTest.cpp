@@ -97,12 +97,12 @@ TEST_F(ParticleTest, OddSettingsDoNoHarm) {
 
 TEST_F(ParticleTest, BouncesOffWhatItHits) {
   auto wall = New<SceneObject>("wall");
-  wall->AddComponent<BoxCollider>()->size = {10, 10, 1};
+  wall->AddComponent<BoxCollider>()->SetSize({10, 10, 1});
   wall->GetTransform()->SetPosition({0, 0, 3});
   auto ear = wall->AddComponent<Ear>();
   auto zone = New<SceneObject>("a trigger just in front of the wall")->AddComponent<BoxCollider>();
-  zone->size = {10, 10, 1.2f};
-  zone->isTrigger = true;
+  zone->SetSize({10, 10, 1.2f});
+  zone->SetIsTrigger(true);
   zone->GetTransform()->SetPosition({0, 0, 3});
   auto ball = Add("ball");
   auto own = ball->GetSceneObject()->AddComponent<Ear>();

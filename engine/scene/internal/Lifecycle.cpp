@@ -5,6 +5,7 @@
 #include <memory_resource>
 
 #include "engine/core/Log.h"
+#include "engine/scene/AwaitedMoves.h"
 #include "engine/scene/Behaviour.h"
 #include "engine/scene/Scene.h"
 #include "engine/scene/internal/AuthoredLayout.h"
@@ -71,6 +72,7 @@ void Lifecycle::ReplaceTransform(SceneObject& object, const Ref<Transform>& by) 
   old->_parent = nullptr;
   old->_scene = nullptr;
   old->_children = {};
+  ReportMove(*old);
   by->OnLocalPositionSet();
   for (const Ref<Transform>& child : by->_children.GetItems()) {
     child->Invalidate();
@@ -240,6 +242,16 @@ void Lifecycle::DestroyComponent(Component& component) {
   component.Rest(true);
   component.MarkDestroyed();
   AuthoredLayout::DropDeadReferences(component);
+}
+
+void AwaitedMoves::Await(const SceneObject& object) {
+  Transform& transform = *object.GetTransform();
+  transform.GetLocalToWorldMatrix();  // while that is unknown, moves further up do not come down to it
+  Lifecycle::AwaitMove(transform);
+}
+void Lifecycle::TellMove(Transform& transform) {
+  transform._version &= ~kIsAwaited;
+  AwaitedMoves::onMove(*transform.GetSceneObject().Get());
 }
 
 }  // namespace rt

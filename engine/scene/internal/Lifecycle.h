@@ -33,7 +33,16 @@ class Lifecycle {
   static void DestroyObject(SceneObject& object);
   static void DestroyComponent(Component& component);
 
+  // For AwaitedMoves: the highest bit of a transform's version says that somebody awaits its next move. Versions are
+  // only compared, so it may stand there.
+  static void AwaitMove(Transform& transform) { transform._version |= kIsAwaited; }
+  static void ReportMove(Transform& transform) {
+    if (transform._version & kIsAwaited) TellMove(transform);
+  }
+
  private:
+  static constexpr uint32_t kIsAwaited = 1u << 31;
+  static void TellMove(Transform& transform);
   // OnDestroyed, if it is due.
   static void End(Component& component);
 };

@@ -308,7 +308,7 @@ TEST_F(EventSystemTest, CollidersAreHitBehindTheCanvas) {
   auto makeBox = [](const char* name, float z) {
     auto box = New<SceneObject>(name);
     box->GetTransform()->SetPosition({0, 0, z});
-    box->AddComponent<BoxCollider>()->size = {8, 8, 1};
+    box->AddComponent<BoxCollider>()->SetSize({8, 8, 1});
     return box;
   };
   makeBox("far", 4);

@@ -39,9 +39,9 @@ void CandyFlossFreeUnit::Initialize(float length, float width, float moveSpeed, 
 
   const auto object = GetSceneObject();
   const auto box = object->GetOrAddComponent<rt::BoxCollider>();
-  box->center = {0, 0, -0.5f};
-  box->size = colliderSize;
-  box->isTrigger = true;
+  box->SetCenter({0, 0, -0.5f});
+  box->SetSize(colliderSize);
+  box->SetIsTrigger(true);
   object->GetOrAddComponent<rt::MeshFilter>()->mesh = m_Mesh;
   object->GetOrAddComponent<rt::MeshRenderer>()->SetSharedMaterial(material);
   object->GetOrAddComponent<rt::RigidBody>()->isKinematic = true;

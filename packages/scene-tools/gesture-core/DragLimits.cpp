@@ -35,7 +35,7 @@ std::array<rt::Vector3, 8> GetBoxPoints(const rt::Ref<rt::BoxCollider>& box) {
   std::array<rt::Vector3, 8> points = {
       {{-1, -1, 1}, {1, -1, 1}, {1, -1, -1}, {-1, -1, -1}, {-1, 1, 1}, {1, 1, 1}, {1, 1, -1}, {-1, 1, -1}}};
   const rt::Transform& place = *box->GetTransform();
-  const rt::Vector3 center = box->GetBounds().center, half = box->size * place.GetLossyScale() * 0.5f;
+  const rt::Vector3 center = box->GetBounds().center, half = box->GetSize() * place.GetLossyScale() * 0.5f;
   for (rt::Vector3& point : points) point = center + place.GetRotation() * (point * half);
   return points;
 }

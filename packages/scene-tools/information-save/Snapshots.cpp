@@ -119,8 +119,8 @@ void LocalCameraInfoRecord::Move(const PropertyMover& move) {
 }
 
 void JBoxColliderRecord::Move(const PropertyMover& move) {
-  move(center, &BoxCollider::center);
-  move(size, &BoxCollider::size);
+  move(center, &BoxCollider::GetCenter, &BoxCollider::SetCenter);
+  move(size, &BoxCollider::GetSize, &BoxCollider::SetSize);
 }
 
 void TrailRendererInfoRecord::Move(const PropertyMover& move) { move(time, &TrailRenderer::time); }

@@ -122,7 +122,7 @@ TEST_F(ToolsTest, AMoversCallbackMayBeginTheNextMoveOrFail) {
 }
 
 TEST_F(ToolsTest, AFallingBallIsHeardByTheLatestCallbacks) {
-  thing->AddComponent<rt::BoxCollider>()->isTrigger = true;
+  thing->AddComponent<rt::BoxCollider>()->SetIsTrigger(true);
   auto floor = New<SceneObject>("floor"), ball = New<SceneObject>("ball");
   floor->GetTransform()->SetPosition({0, -3, 0});
   floor->AddComponent<rt::BoxCollider>();

@@ -32,7 +32,7 @@ class GestureScene : public rt::UIFixture {
   static rt::Ref<rt::SceneObject> AddBox(rt::Vector3 position = {}, rt::Vector3 size = {2, 2, 2}) {
     auto box = rt::New<rt::SceneObject>("box");
     box->GetTransform()->SetPosition(position);
-    box->AddComponent<rt::BoxCollider>()->size = size;
+    box->AddComponent<rt::BoxCollider>()->SetSize(size);
     return box;
   }
   rt::Ref<rt::SceneObject> AddElement(rt::Rect area, const char* name = "element") {

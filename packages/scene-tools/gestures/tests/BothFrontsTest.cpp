@@ -382,7 +382,7 @@ BOTH_FRONTS(AnyReportMayDestroyTheObject) {
   for (int fatal = 1; reports >= fatal - 1; ++fatal) {
     reports = 0;
     auto object = AddElement({400, 200, 200, 100});
-    object->AddComponent<rt::BoxCollider>()->size = {1000, 1000, 1};
+    object->AddComponent<rt::BoxCollider>()->SetSize({1000, 1000, 1});
     auto report = [&](const auto&...) {
       EXPECT_LT(reports, fatal);
       if (++reports == fatal) rt::DestroyImmediate(object);

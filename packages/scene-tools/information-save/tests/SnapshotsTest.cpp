@@ -32,8 +32,8 @@ struct SnapshotsTest : testing::Test {
     camera->SetOrthographicSize(n);
     camera->SetFieldOfView(30 * n);
     auto box = object->GetOrAddComponent<rt::BoxCollider>();
-    box->center = {n, 0, 0};
-    box->size = {2 * n, 1, 1};
+    box->SetCenter({n, 0, 0});
+    box->SetSize({2 * n, 1, 1});
     object->GetOrAddComponent<rt::TrailRenderer>()->time = n;
   }
   // Returns the names of the properties that a preset of that kind brings back.
@@ -55,7 +55,7 @@ struct SnapshotsTest : testing::Test {
         {"scale", rect->GetLocalScale().x, 1},
         {"rect", rect->GetSizeDelta().x + rect->GetAnchorMin().x + rect->GetAnchorMax().x + rect->GetPivot().x, 1.6f},
         {"lens", camera->GetOrthographicSize() + camera->GetFieldOfView() + camera->GetIsOrthographic(), 32},
-        {"box", box->center.x + box->size.x, 3},
+        {"box", box->GetCenter().x + box->GetSize().x, 3},
         {"trail", object->GetComponent<rt::TrailRenderer>()->time, 1}};
     std::string names;
     for (auto [name, value, saved] : properties)

@@ -137,7 +137,7 @@ TEST_F(RelayTest, ContactsOfEveryKindReachTheirOwnRelays) {
         floor->AddComponent<rt::BoxCollider2D>()->isTrigger = isTrigger;
         body->AddComponent<rt::BoxCollider2D>(), body->AddComponent<rt::RigidBody2D>();
       } else {
-        floor->AddComponent<rt::BoxCollider>()->isTrigger = isTrigger;
+        floor->AddComponent<rt::BoxCollider>()->SetIsTrigger(isTrigger);
         body->AddComponent<rt::BoxCollider>(), body->AddComponent<rt::RigidBody>();
       }
       auto listen = [&](bool isExpected, auto all, auto ends, auto stay) {

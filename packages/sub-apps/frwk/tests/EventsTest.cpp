@@ -63,7 +63,7 @@ TEST_F(Forwarders, AreSharedAndStay) {
 TEST_F(Forwarders, PassContactsOn) {
   auto other = New<rt::SceneObject>("guest");
   auto zone = object->AddComponent<rt::BoxCollider>();
-  zone->isTrigger = true;
+  zone->SetIsTrigger(true);
   auto guest = other->AddComponent<rt::BoxCollider>();
   other->AddComponent<rt::RigidBody>()->useGravity = false;
   Extensions::HandleOnTriggerEnterEvent(object, NoteWith("enter"));

@@ -39,7 +39,7 @@ bool RaycastUtil::TryIntersectSphere(const rt::Ray& ray, const rt::Ref<rt::Spher
   info = {};
   const rt::Vector3 center = sphere->GetBounds().center, way = center - ray.origin;
   const float middle = rt::Dot(way, ray.direction);
-  const float offAxis = way.SqrMagnitude() - middle * middle, radius = sphere->radius * sphere->radius;
+  const float offAxis = way.SqrMagnitude() - middle * middle, radius = sphere->GetRadius() * sphere->GetRadius();
   if (middle < 0 || offAxis > radius) return false;
   const float half = std::sqrt(radius - offAxis), leave = middle + half;
   const float enter = middle - half < 0 ? leave : middle - half;

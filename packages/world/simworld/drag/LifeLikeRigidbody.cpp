@@ -43,15 +43,15 @@ struct Reach {
 Reach ReachOf(const rt::Ref<rt::Collider>& collider) {
   constexpr float kBeyond = 1.25f;
   if (const auto box = rt::Cast<rt::BoxCollider>(collider))
-    return {rt::SweptBox{box->size * (kBeyond / 2)}, box->size.y * (kBeyond / 2)};
+    return {rt::SweptBox{box->GetSize() * (kBeyond / 2)}, box->GetSize().y * (kBeyond / 2)};
   if (const auto sphere = rt::Cast<rt::SphereCollider>(collider))
-    return {rt::SweptCapsule{sphere->radius * kBeyond}, sphere->radius * kBeyond};
+    return {rt::SweptCapsule{sphere->GetRadius() * kBeyond}, sphere->GetRadius() * kBeyond};
   if (const auto capsule = rt::Cast<rt::CapsuleCollider>(collider)) {
     rt::Vector3 axis = rt::Vector3::Up();
-    if (capsule->direction == 0) axis = {1, 0, 0};
-    if (capsule->direction == 2) axis = {0, 0, 1};
-    const rt::Vector3 end = axis * (capsule->height * kBeyond / 2);
-    return {rt::SweptCapsule{capsule->radius * kBeyond, -end, end}, capsule->height * kBeyond};
+    if (capsule->GetDirection() == 0) axis = {1, 0, 0};
+    if (capsule->GetDirection() == 2) axis = {0, 0, 1};
+    const rt::Vector3 end = axis * (capsule->GetHeight() * kBeyond / 2);
+    return {rt::SweptCapsule{capsule->GetRadius() * kBeyond, -end, end}, capsule->GetHeight() * kBeyond};
   }
   const float radius = collider->GetBounds().extents.Magnitude() * (kBeyond / 2);
   return {rt::SweptCapsule{radius}, radius};

@@ -50,8 +50,8 @@ struct Dragging : testing::Test, EntityWorld {
     events->AddComponent<rt::EventSystem>();
     events->AddComponent<SimWorldInputModule>();
     auto floor = New<rt::SceneObject>("floor")->AddComponent<rt::BoxCollider>();
-    floor->center = {0, -0.5f, 0};
-    floor->size = {40, 1, 40};
+    floor->SetCenter({0, -0.5f, 0});
+    floor->SetSize({40, 1, 40});
     Quillfox::SignalBus::ProbeFast(
         "SimWorld/EntityEvent/Common/#", unit, [this](const Quillfox::SignalTopicInfo& topic) {
           const std::string name(topic.GetSegment(3));
@@ -89,7 +89,7 @@ struct Dragging : testing::Test, EntityWorld {
   static Ref<SWEntity> MakeToy(const char* name, Vector3 position, bool hasBody = false) {
     auto toy = MakeAsleepWith(name, position, New<EntityDragConf>());
     if (hasBody) {
-      toy->GetComponent<rt::BoxCollider>()->center = {};
+      toy->GetComponent<rt::BoxCollider>()->SetCenter({});
       toy->GetSceneObject()->AddComponent<rt::RigidBody>();
       toy->entityConf->AddSection(New<LifeLikeRigidbodyConf>());
     }
@@ -292,8 +292,8 @@ TEST_F(Dragging, ADroppedToyGoesIntoASlotOrBack) {
 // It has no body that could fall.
 TEST_F(Dragging, AToyThatWouldHangInTheAirGoesBack) {
   auto wall = New<rt::SceneObject>("wall")->AddComponent<rt::BoxCollider>();
-  wall->center = {0, 5, 30};
-  wall->size = {90, 90, 1};
+  wall->SetCenter({0, 5, 30});
+  wall->SetSize({90, 90, 1});
   auto toy = MakeToy("toy", {});
   PhysicsSettings::GetCurrent()->maxRaycastDistance = 60;
   Drag(toy, ScreenOf({0, 5, 29.5f}));

@@ -187,7 +187,7 @@ TEST(EntityPlaces, AStageThatEndsLeavesThatOfTheNextWorldAlone) {
 TEST(EntityPlaces, ACubeStandsOnSlopesThatLeanEitherWay) {
   House house;
   const Ref<SWEntity> cup = house.SpawnCup();
-  cup->GetSceneObject()->AddComponent<rt::BoxCollider>()->center = {0, 0.5f, 0};
+  cup->GetSceneObject()->AddComponent<rt::BoxCollider>()->SetCenter({0, 0.5f, 0});
   for (const float x : {-0.6f, 0.6f})
     for (const float z : {-1.f, 1.f})
       EXPECT_NEAR(EntityExtensions::GetPlaceOffset(cup, rt::Vector3{x, 0.8f * z, 0}), 0.7f - 0.4f * z, 1e-5f);

@@ -17,7 +17,7 @@ struct EntityWorld : LivingWorld {
     auto object = rt::New<rt::SceneObject>(name);
     object->SetActive(false);
     object->GetTransform()->SetPosition(position);
-    object->AddComponent<rt::BoxCollider>()->center = {0, 0.5f, 0};
+    object->AddComponent<rt::BoxCollider>()->SetCenter({0, 0.5f, 0});
     auto entity = object->AddComponent<SWEntity>();
     entity->SetIdentity(name, "");
     entity->entityConf = rt::New<EntityConf>();

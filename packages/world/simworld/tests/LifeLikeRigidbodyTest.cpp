@@ -16,7 +16,7 @@ struct FallingToys : testing::Test, Test::EntityWorld {
   FallingToys() {
     PhysicsSettings::GetCurrent();  // has the world's gravity
     auto ground = MakeAsleep("ground", {0, -1, 0});
-    ground->GetComponent<rt::BoxCollider>()->size = {30, 1, 30};
+    ground->GetComponent<rt::BoxCollider>()->SetSize({30, 1, 30});
     floor = Wake(ground);
     Note(floor, "BeingLand");
   }

@@ -153,7 +153,7 @@ TEST_F(RaycastsInTheWorld, RaysEnterAndLeaveShapes) {
   using rt::Vector3;
   auto box = New<rt::SceneObject>("box")->AddComponent<rt::BoxCollider>();
   auto ball = New<rt::SceneObject>("ball")->AddComponent<rt::SphereCollider>();
-  ball->radius = 1;
+  ball->SetRadius(1);
   ball->GetTransform()->SetLocalScale(Vector3::One() * 2);
   RaycastUtil::IntersectInfo info;
   EXPECT_TRUE(RaycastUtil::TryIntersectBox({{-5, 0, 0}, {1, 0, 0}}, box, info));

@@ -198,14 +198,14 @@ TEST_F(SlotsOfEntities, APileClosesTheGapOfWhoLeaves) {
 TEST_F(SlotsOfEntities, AnAreaTakesChildrenInAndOn) {
   using Method = BoundsAreaIOConf::Method;
   auto area = Point("area", {0, 0, 0})->GetSceneObject()->AddComponent<rt::BoxCollider>();
-  area->center = {0, 0.5f, 0};
-  area->size = {2, 1, 2};
+  area->SetCenter({0, 0.5f, 0});
+  area->SetSize({2, 1, 2});
   auto conf = New<BoundsAreaIOConf>();
   conf->boundsCollider = area;
   conf->transform = area->GetTransform();
   auto bowl = Make("bowl", {0, -5, 0}, Group({conf}));
   auto toy = Make("toy", {9, 0, 0});
-  toy->GetComponent<rt::BoxCollider>()->center = {};
+  toy->GetComponent<rt::BoxCollider>()->SetCenter({});
   for (auto [method, place] : {std::pair(Method::InsideBounds, Vector3(0.5f, 0.5f, 0)),
                                {Method::OutsideBounds, Vector3(0.9f, 1.5f, 0)},
                                {Method::AtEntryPoint, Vector3(0.9f, 1, 0)}}) {
@@ -222,7 +222,7 @@ TEST_F(SlotsOfEntities, AnAreaTakesChildrenInAndOn) {
 
 TEST_F(SlotsOfEntities, AMatHoldsWhatStandsOnIt) {
   auto region = Point("region", {0, 0, 0})->GetSceneObject()->AddComponent<rt::BoxCollider>();
-  region->isTrigger = true;
+  region->SetIsTrigger(true);
   auto conf = New<OnTriggerEnterIOConf>();
   conf->triggerCollider = region;
   conf->maxChildCount = 1;
