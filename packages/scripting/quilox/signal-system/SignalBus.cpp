@@ -13,9 +13,37 @@ using Owner = rt::WeakRef<rt::Object>;
 
 constexpr int kMaxEmitLoops = 255;
 
+// Where one owner has subscribed. When thousands of owners end, none of them has to be looked for in the whole tree.
+class Places {
+ public:
+  void Add(const SignalNode::Ptr& node) {
+    if (_nodes.size() == _nodes.capacity()) {
+      std::ranges::sort(_nodes, std::owner_less<>());
+      auto isSame = [](const Place& a, const Place& b) { return !a.owner_before(b) && !b.owner_before(a); };
+      _nodes.erase(std::unique(_nodes.begin(), _nodes.end(), isSame), _nodes.end());
+      std::erase_if(_nodes, [](const Place& place) { return place.expired(); });
+      _nodes.reserve(_nodes.size() * 2 + 2);
+    }
+    _nodes.push_back(node);
+  }
+  void UnProbe(const SignalNode::Predicate& predicate) const {
+    SignalNode::Removed removed;
+    for (const Place& place : _nodes) {
+      const SignalNode::Ptr node = place.lock();
+      if (!node) continue;
+      node->TryUnProbe(predicate, removed);
+      node->TrimNodes(/*evenUnnamed=*/true);
+    }
+  }
+
+ private:
+  using Place = std::weak_ptr<SignalNode>;
+  std::vector<Place> _nodes;  // some may be there twice, or gone
+};
+
 struct Bus {
   SignalNode::Ptr rootNode = std::make_shared<SignalNode>();
-  std::unordered_set<Owner> destroyableSet;  // the owners whose OnDestroy is listened to
+  std::unordered_map<Owner, Places> places;  // of the owners whose OnDestroy is listened to
   int emitLoopCount = 0;
 };
 Bus& bus = *new Bus;  // outlives every owner
@@ -27,7 +55,7 @@ void UnProbeEverywhere(const SignalNode::Predicate& predicate) {
 
 const rt::StateReset reset([] {
   UnProbeEverywhere([](const SignalListener&) { return true; });
-  bus.destroyableSet.clear();
+  bus.places.clear();
 });
 
 SignalNode::Predicate OwnedBy(Owner owner) {
@@ -48,10 +76,12 @@ void UnProbeByTopic(std::string_view topic, const SignalNode::Predicate& predica
   node->TrimNodes();
 }
 
-void WatchDestruction(const Owner& owner, Plainkit::IDestroyable& destroyable) {
-  if (!bus.destroyableSet.insert(owner).second) return;
+void WatchDestruction(const Owner& owner, Plainkit::IDestroyable& destroyable, const SignalNode::Ptr& node) {
+  const auto [known, isNew] = bus.places.try_emplace(owner);
+  known->second.Add(node);
+  if (!isNew) return;
   destroyable.GetOnDestroy()->AddListener([owner] {
-    if (bus.destroyableSet.erase(owner)) UnProbeEverywhere(OwnedBy(owner));
+    if (const auto entry = bus.places.extract(owner)) entry.mapped().UnProbe(OwnedBy(owner));
   });
 }
 
@@ -62,13 +92,13 @@ void ProbeInternal(std::string_view topic, const rt::Ref<rt::Object>& refObj, bo
   if (!refObj || (destroyable && destroyable->GetDestroyed())) return DLog::LogError("refObj is null");
 
   SignalTopicInfo info = SignalTopicInfo::Get(topic);
-  SignalNode* node = bus.rootNode.get();
+  SignalNode::Ptr node = bus.rootNode;
   for (int i = 0; i < info.GetSegmentCount(); ++i) {
     SignalHelper::CheckSegmentValid(info.GetSegment(i), i, info.GetSegmentCount());
-    node = node->GetOrAddChild(info.GetSegment(i)).get();
+    node = node->GetOrAddChild(info.GetSegment(i));
   }
   node->Probe({refObj, isWeakRef, std::move(action)});
-  if (destroyable) WatchDestruction(refObj, *destroyable);
+  if (destroyable) WatchDestruction(refObj, *destroyable, node);
 }
 
 }  // namespace
@@ -109,7 +139,7 @@ void SignalBus::Purge() {
     lines.push_back(fmt::format("found invalid object: {}", owner.IsNull() ? "null" : owner->GetType().GetFullName()));
     return true;
   });
-  std::erase_if(bus.destroyableSet, [](const Owner& owner) { return !owner.IsAlive(); });
+  std::erase_if(bus.places, [](const auto& entry) { return !entry.first.IsAlive(); });
   for (const std::string& line : lines) rt::Log(line);
 }
 
@@ -122,7 +152,7 @@ void SignalBus::ForgetModule(const rt::Module& module) {
   UnProbeEverywhere([&](const SignalListener& listener) {
     return goes(listener.refObj) || &listener.action.GetDelegate().GetModule() == &module;
   });
-  std::erase_if(bus.destroyableSet, goes);
+  std::erase_if(bus.places, [&](const auto& entry) { return goes(entry.first); });
 }
 
 size_t SignalBus::CountNodes() { return bus.rootNode->CountDescendants(); }

@@ -43,9 +43,8 @@ void SignalNode::Match(std::string_view segment, std::vector<Ptr>& matches, std:
   if (second && *second) matches.push_back(*second);
 }
 
-void SignalNode::TrimNodes() {
-  // The node of an empty segment stays until a walk over the whole tree finds it.
-  for (SignalNode* node = this; node->_parent && node->IsEmpty() && !node->_segment.empty();) {
+void SignalNode::TrimNodes(bool evenUnnamed) {
+  for (SignalNode* node = this; node->_parent && node->IsEmpty() && (evenUnnamed || !node->_segment.empty());) {
     SignalNode* parent = std::exchange(node->_parent, nullptr);
     parent->_children.erase(parent->_children.find(node->_segment));
     node = parent;

@@ -42,8 +42,9 @@ class SignalNode {
   const Ptr& GetOrAddChild(std::string_view segment);
   // Appends the children that match one segment of an emitted topic, the older first, and the "#" child to `hashes`.
   void Match(std::string_view segment, std::vector<Ptr>& matches, std::vector<Ptr>& hashes) const;
-  // Takes this node out of the tree if it is empty, and so its ancestors. The caller keeps it meanwhile.
-  void TrimNodes();
+  // Takes this node out of the tree if it is empty, and so its ancestors. The caller keeps it meanwhile. Nodes of an
+  // empty segment stay unless they are named too.
+  void TrimNodes(bool evenUnnamed = false);
 
   void Probe(SignalListener listener);
   void TryUnProbe(const Predicate& predicate, Removed& removed);
