@@ -1,7 +1,6 @@
 #include <unistd.h>
 
 #include <algorithm>
-#include <array>
 #include <chrono>
 
 #include "benchmarks/Allocations.h"
@@ -121,35 +120,40 @@ void DragAmong(benchmark::State& state) {
 
   rt::InputFeed::SetMousePresent(false);  // a phone has none, and spares itself its rays
   using Clock = std::chrono::steady_clock;
-  constexpr int kFrames = 30;
+  constexpr int kDrags = 50, kFrames = 30;
   const rt::Vector2 start = camera->WorldToScreenPoint({}).XY();
-  // Returns the median of the frames, which a busy machine disturbs least.
-  auto measure = [&](bool isDragging) {
-    std::array<double, kFrames> times;
-    for (int i = 0; i < kFrames; ++i) {
-      if (isDragging) rt::InputFeed::TouchMove(0, start + rt::Vector2{float(i % 10) * 8, 60});
-      const auto before = Clock::now();
-      World::RunFrame();
-      times[i] = std::chrono::duration<double>(Clock::now() - before).count();
-    }
-    std::ranges::nth_element(times, times.begin() + kFrames / 2);
-    return times[kFrames / 2];
+  std::vector<double> resting, dragging;
+  auto measure = [&](std::vector<double>& times) {
+    const auto before = Clock::now();
+    World::RunFrame();
+    times.push_back(std::chrono::duration<double>(Clock::now() - before).count());
+  };
+  // A busy machine disturbs the median least.
+  auto getMedian = [](std::vector<double>& times) {
+    const auto middle = times.begin() + times.size() / 2;
+    std::ranges::nth_element(times, middle);
+    return *middle;
   };
   for (int i = 0; i < kFrames; ++i) World::RunFrame();
   for (auto _ : state) {
-    const double resting = measure(false);
-    rt::InputFeed::TouchDown(0, start);
-    World::RunFrame();
-    const double dragging = measure(true);
-    state.SetIterationTime(dragging - resting);
-    // It flies back.
-    toy->GetController<EntityDragController>()->InvokeResetDrag();
-    rt::InputFeed::TouchUp(0);
-    for (int i = 0; i < kFrames; ++i) World::RunFrame();
+    for (int drag = 0; drag < kDrags; ++drag) {
+      for (int i = 0; i < kFrames; ++i) measure(resting);
+      rt::InputFeed::TouchDown(0, start);
+      World::RunFrame();
+      for (int i = 0; i < kFrames; ++i) {
+        rt::InputFeed::TouchMove(0, start + rt::Vector2{float(i % 10) * 8, 60});
+        measure(dragging);
+      }
+      // It flies back.
+      toy->GetController<EntityDragController>()->InvokeResetDrag();
+      rt::InputFeed::TouchUp(0);
+      for (int i = 0; i < kFrames; ++i) World::RunFrame();
+    }
+    state.SetIterationTime(getMedian(dragging) - getMedian(resting));
   }
   rt::InputFeed::Reset();
 }
-BENCHMARK(DragAmong)->Arg(20)->Arg(2000)->UseManualTime()->Iterations(50)->Unit(benchmark::kMicrosecond);
+BENCHMARK(DragAmong)->Arg(20)->Arg(2000)->UseManualTime()->Iterations(1)->Unit(benchmark::kMicrosecond);
 
 const Comparisons comparisons{
     {"a frame of 5,000 resting entities", "FrameOf5000RestingEntities", "5,000 bare components",

@@ -6,6 +6,7 @@
 #include "engine/render/RenderContext.h"
 #include "engine/render/SceneLighting.h"
 #include "engine/render/SortingLayers.h"
+#include "engine/tasks/Pools.h"
 
 RT_CLASS(rt::RenderQueueRange, RT_FIELD(first), RT_FIELD(last));
 RT_CLASS(rt::RendererList);
@@ -28,6 +29,48 @@ std::array<int64_t, 5> KeyOf(const Renderer& renderer, const Material& material,
   if (sorting & SortByState) key[3] = renderer.KeepsOrder() ? renderer.GetInstanceID() : material.GetInstanceID();
   key[4] = static_cast<int64_t>(place);
   return key;
+}
+
+// Sorts entries that have come in the order of their places, the last part of the key. Few keys differ otherwise even
+// among thousands of draws: each entry goes behind those of its kind, which is quicker than comparing all with each
+// other. Returns false, and has changed nothing, when there are too many kinds.
+template <class Entry>
+bool SortByKind(std::vector<Entry>& entries) {
+  constexpr size_t kMostKinds = 256, kSlots = 4 * kMostKinds;
+  struct Kind {
+    std::array<int64_t, 5> key;  // of its first entry
+    size_t count, next;
+  };
+  PooledList<Kind> kinds;
+  PooledList<uint16_t> kindOf, order;
+  std::array<uint16_t, kSlots> slots{};  // a kind's number from 1 on, at its hash or behind it
+  for (const Entry& entry : entries) {
+    const auto& key = entry.key;
+    uint64_t hash = 0;
+    for (int i = 0; i < 4; ++i) hash = (hash ^ uint64_t(key[i])) * 0x9E3779B97F4A7C15;
+    size_t slot = hash >> 32 & (kSlots - 1);
+    while (slots[slot] && !std::equal(key.begin(), key.begin() + 4, (*kinds)[slots[slot] - 1].key.begin()))
+      slot = (slot + 1) & (kSlots - 1);
+    if (!slots[slot]) {
+      if (kinds->size() == kMostKinds) return false;
+      kinds->push_back({key, 0, 0});
+      slots[slot] = uint16_t(kinds->size());
+    }
+    kindOf->push_back(slots[slot] - 1);
+    ++(*kinds)[kindOf->back()].count;
+  }
+  order->resize(kinds->size());
+  std::iota(order->begin(), order->end(), 0);
+  std::ranges::sort(*order, {}, [&](uint16_t kind) { return (*kinds)[kind].key; });
+  for (size_t start = 0; uint16_t kind : *order) {
+    (*kinds)[kind].next = start;
+    start += (*kinds)[kind].count;
+  }
+  PooledList<Entry> sorted;
+  sorted->resize(entries.size());
+  for (size_t i = 0; i < entries.size(); ++i) (*sorted)[(*kinds)[(*kindOf)[i]].next++] = entries[i];
+  entries.swap(*sorted);
+  return true;
 }
 
 bool IsSelected(const Material& material, const DrawSettings& settings) {
@@ -71,7 +114,7 @@ void RendererList::Prepare() {
   const Matrix4x4 view = visible.camera->GetWorldToCameraMatrix();
   const Vector3 eye = visible.camera->GetTransform()->GetPosition();
   for (uint32_t i = 0; i < visible.renderers.size(); ++i) Select(i, eye, view);
-  std::ranges::sort(_entries, {}, &Entry::key);
+  if (!SortByKind(_entries)) std::ranges::sort(_entries, {}, &Entry::key);
 
   const bool hasLightmaps = settings.perObjectData & PerObjectData::Lightmaps && SceneLighting::HasLightmaps();
   if (HasPlanes(settings)) RenderContext::DrawingPlane.Raise(*visible.camera, CameraPlane::Far, *_commands);
