@@ -5,12 +5,14 @@
 #include "engine/core/text/Text.h"
 #include "engine/device/Application.h"
 #include "engine/device/Screen.h"
+#include "engine/files/AppFolders.h"
 #include "engine/files/Directory.h"
 #include "engine/files/File.h"
 #include "engine/files/Path.h"
 #include "engine/render/RenderPipeline.h"
 #include "engine/render/SortingLayers.h"
 #include "engine/text/Json.h"
+#include "foundation/union/DidavUrezi.h"
 #include "host/stage/Stage.h"
 #include "scene-tools/coding-tools/SceneTrans.h"
 #include "scene-tools/scroll-panel/TimerSystem.h"
@@ -309,6 +311,23 @@ TEST_F(VisitTest, AServiceThatNeverGetsReadyDoesNotHoldTheChild) {
   Enter("reef");
   Exit();
   EXPECT_EQ(Remains(), clean);
+}
+
+TEST_F(VisitTest, WhatAChildLeavesUnsavedDoesNotBecomeTheNextOnes) {
+  Kestrum::Zaziv::DidavUrezi::SupportBabyID = true;
+  auto saves = [&](const char* child) {
+    return rt::File::Exists(rt::Path::Combine(rt::AppFolders::GetPersistentData(), child, "appdata/.nimbo.zqvd"));
+  };
+  stage.GetHost().Answer("account/getBabyID", "ann");
+  Load("isle");
+  EXPECT_TRUE(RunUntilHeard("20.030.2300 AppStartup.Step"));
+  Exit();
+  EXPECT_TRUE(saves("ann"));
+  stage.GetHost().Answer("account/getBabyID", "ben");
+  Load("isle");
+  EXPECT_TRUE(RunUntilHeard("20.030.1010 AppStartup.Procedure"));
+  EXPECT_FALSE(saves("ben"));
+  Exit();
 }
 
 TEST_F(VisitTest, TheChildMayLeaveAtAnyMoment) {

@@ -8,9 +8,11 @@
 #include "engine/tasks/GuardedAsync.h"
 #include "engine/tasks/WhenAll.h"
 #include "engine/tween/Tweens.h"
+#include "foundation/app-starter/AppStartupSystem.h"
 #include "foundation/core3d/AppCfg3D.h"
 #include "foundation/union/DidavUrezi.h"
 #include "foundation/union/DizerUzevudu.h"
+#include "services/zqv/save/Save.h"
 #include "services/zqv/scene/Scene.h"
 #include "sub-apps/frwk/world/SWorld.h"
 #include "sub-apps/sub-app-system/launching/SubAppSystem.h"
@@ -20,6 +22,10 @@ namespace App::Main {
 using Kestrum::Nimbo::SubAppSys::SubApp;
 using Kestrum::Nimbo::SubAppSys::SubAppSystem;
 using Kestrum::Zaziv::DidavUrezi;
+
+static void SaveRegions() {
+  if (auto provider = ZQV::Save::GetProvider()) provider->Save();
+}
 
 rt::Task<> FrameworkLauncherDozari::PreloadAsync() {
   SetupProjectSettings();
@@ -41,6 +47,8 @@ rt::Task<> FrameworkLauncherDozari::ExitGameAsync(NativeMessage) {
   rt::Guarded(&DidavUrezi::RsetCollisionMatrix);
   if (!SubAppSystem::IsCurrentValid()) {
     DidavUrezi::SendGameState3D("50.030.0400 ExitGame -1");
+    // The services stay until the next game comes, and that may be another child's.
+    if (Kestrum::Nimbo::AppStarter::AppStartupSystem::IsPlaying()) rt::Guarded(&SaveRegions);
     co_return;
   }
   DidavUrezi::SendGameState3D("50.030.0400 ExitGame 0");
