@@ -236,7 +236,7 @@ void SubAppDownloadManager::OnVertified(const EventData& answer) {
       Report(DownLoadAction::WifiVertify, question.id, isAgreed);
       if (stops != _stops) return;  // the script wants none of them any more
       if (isAgreed) {
-        question.next();
+        question.isStopped ? ReportStopped(question.id) : question.next();
       } else if (question.isOnQueue) {
         return StopDownload("");
       } else {
@@ -256,14 +256,16 @@ void SubAppDownloadManager::HandleNoNetwork(const std::string& id) {
   NoNetWork();
 }
 
+void SubAppDownloadManager::ReportStopped(const std::string& id) {
+  downLoadState->errorCode = 2;
+  Report(DownLoadAction::Error, id);
+}
+
 rt::Task<> SubAppDownloadManager::LookUpAndDownload(std::string id) {
   preDowningItem = nullptr;
   const int stops = _stops;
   const Model info = co_await RetrieveDownloadInfoAsync(id);
-  if (stops != _stops) {
-    downLoadState->errorCode = 2;
-    co_return Report(DownLoadAction::Error, id);
-  }
+  if (stops != _stops) co_return ReportStopped(id);
   if (info) {
     Logger()->Debug("子包开始下载: " + id);
     if (_isPaused) {
@@ -409,6 +411,8 @@ void SubAppDownloadManager::StopDownload(const std::string& id) {
     ++_stops;
     const std::string stopped = id.empty() && downingItem ? downingItem->Id : id;
     downloadQueue.clear();
+    // The answer may come with that to a later question.
+    for (Question& question : _questions) question.isStopped |= id.empty() || question.id == id;
     CancelDownload();
     DeleteStopped(stopped);
   });

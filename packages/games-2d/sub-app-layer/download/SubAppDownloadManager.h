@@ -196,12 +196,15 @@ class SubAppDownloadManager : public Framework::Base::Singleton::Singleton<SubAp
     std::string id;
     bool isOnQueue;
     Next next;
+    bool isStopped = false;
   };
   void MoveOldModuleToNewPath();
   rt::Task<Model> RetrieveDownloadInfoAsync(std::string id);
   void WifiVertify(const std::string& id, Next next);
   void OnVertified(const EventData& answer);
   void HandleNoNetwork(const std::string& id);
+  // Tells the script of a module that was stopped before its download began.
+  void ReportStopped(const std::string& id);
   rt::Task<> LookUpAndDownload(std::string id);
 
   // Runs the steps, and lets the queue go on only after the outermost of them.

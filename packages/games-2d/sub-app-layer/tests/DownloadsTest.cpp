@@ -135,6 +135,12 @@ TEST_F(DownloadsTest, OneAnswerOfAParentServesAllWhoHaveAsked) {
                                        : "garden:WifiVertify+ garden:Start barn:WifiVertify+ garden:Success+ "
                                          "barn:Start barn:Success+ ");
   }
+  // What was stopped meanwhile stays so.
+  Ask("pond");
+  downloads->StopDownload("pond");
+  Ask("barn");
+  AnswerParent("1");
+  EXPECT_EQ(Finish(), "pond:WifiVertify+ pond:Error barn:WifiVertify+ barn:Start ");
 }
 
 TEST_F(DownloadsTest, APauseStopsAndBeginsAnew) {
