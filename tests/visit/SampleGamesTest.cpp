@@ -143,6 +143,30 @@ TEST(SampleGamesTest, TouchesDuringTheExitDoNothing) {
   EXPECT_EQ(log.Lines(rt::LogType::Exception), Lines());
 }
 
+// The one game is still being unloaded, and the other about to start.
+TEST(SampleGamesTest, TheExitMayCutASwitchOfGamesShort) {
+  using Kestrum::Nimbo::SubAppSys::SubAppSystem;
+  rt::TestLoop loop;
+  rt::LogCapture log;
+  host::Stage stage({.games = GetBuiltGames(), .installed = {"hall", "pond"}, .cheats = true});
+  stage.Start();
+  loop.Step();
+  for (int frames = 0; frames <= 48; frames += 6) {
+    SCOPED_TRACE(frames);
+    stage.LoadGame("hall");
+    EXPECT_TRUE(loop.RunUntil([] { return bool(rt::SceneObject::Find("/UI_Root/Container/HUDLayer/UI_Hud")); }));
+    loop.Pass(1);
+    SubAppSystem::Launch("pond");
+    for (int i = 0; i < frames; ++i) loop.Step();
+    // Time does not wait for the unloading.
+    for (stage.ExitGame(); !stage.HasExited(); loop.Step()) rt::detail::WaitForPost(0.001);
+    EXPECT_EQ(rt::Module::All().size(), 1u);
+    log.Clear();
+    loop.Pass(2);
+    EXPECT_EQ(log.Lines(rt::LogType::Error), Lines());
+  }
+}
+
 TEST(SampleGamesTest, LeavingAGameFromACustomFolderIsSilent) {
   using Kestrum::Nimbo::SubAppSys::SubApp;
   using Kestrum::Nimbo::SubAppSys::SubAppSystem;

@@ -190,6 +190,7 @@ rt::Task<> SubApp::StartupBeforeSceneLoads(std::string sceneName) {
   CrashReportHelper::SetCrashTag("SubApp", _appId + "@" + GetVersionText());
   if (ISceneLauncher::Current) ISceneLauncher::Current->UnloadAllScenes();
   co_await SubAppSystem::TrySwitch(this);
+  ThrowIfUnloaded();
   co_await HandleStage(SubAppStageValue::Starting, DidavUrezi::GetGameExitToken());
   if (SubAppSystem::SubAppResPreloader) co_await SubAppSystem::SubAppResPreloader->Preload(this);
   ThrowIfUnloaded();
