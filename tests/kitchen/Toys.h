@@ -31,19 +31,22 @@ struct Toys {
   static std::vector<std::string> GetInventory() {
     std::vector<std::string> lines;
     for (const rt::Ref<SWEntity>& entity : GetEntities()) {
-      const auto& link = entity->GetEntityData()->parentInfo;
-      const auto parent = Kestrum::Nimbo::SimWorld::SimWorldMan::GetEntityRegistry()->GetEntity(link.parentId);
       const rt::Vector3 place = entity->GetTransform()->GetPosition();
-      std::string line = entity->GetEntityId() + " ";
-      line += fmt::format("at {:.1f} {:.1f} {:.1f}", place.x, place.y, place.z);
-      if (parent) line += " in " + parent->GetEntityId() + " " + std::to_string(link.parentData.SlotIndex);
-      if (entity->GetEntityId() == "cup")
-        line += " with " + std::to_string(GetProperty<int>(entity, "Fill")) + " " +
-                GetProperty<RecordText>(entity, "Holds").value_or("");
-      lines.push_back(line + " " + entity->GetEntityData()->GetCurrentState().value_or(""));
+      lines.push_back(entity->GetEntityId() + fmt::format(" at {:.1f} {:.1f} {:.1f}", place.x, place.y, place.z) +
+                      DescribeUse(entity) + " " + entity->GetEntityData()->GetCurrentState().value_or(""));
     }
     std::ranges::sort(lines);
     return lines;
+  }
+  // " in blender 1 with 1 orange-juice".
+  static std::string DescribeUse(const rt::Ref<SWEntity>& entity) {
+    const auto& link = entity->GetEntityData()->parentInfo;
+    const auto parent = Kestrum::Nimbo::SimWorld::SimWorldMan::GetEntityRegistry()->GetEntity(link.parentId);
+    std::string text;
+    if (parent) text = " in " + parent->GetEntityId() + " " + std::to_string(link.parentData.SlotIndex);
+    if (entity->GetEntityId() != "cup") return text;
+    return text + " with " + std::to_string(GetProperty<int>(entity, "Fill")) + " " +
+           GetProperty<RecordText>(entity, "Holds").value_or("");
   }
 };
 

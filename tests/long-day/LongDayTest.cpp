@@ -1,4 +1,5 @@
 #include <sys/mman.h>
+#include <sys/prctl.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -39,6 +40,7 @@ TEST(LongDayTest, AMonkeyLosesNothingAndLeavesNothing) {
     std::fflush(nullptr);
     const pid_t child = fork();
     if (child == 0) {
+      prctl(PR_SET_PDEATHSIG, SIGKILL);  // a test that is called off takes its monkey along
       {
         Monkey monkey(phone.GetPath(), lifeSeed, ledger);
         monkey.Play(std::min(next, launches));

@@ -3,6 +3,7 @@
 #include <malloc.h>
 
 #include <csignal>
+#include <filesystem>
 #include <thread>
 
 #include "engine/core/text/Text.h"
@@ -12,6 +13,7 @@
 #include "engine/device/Screen.h"
 #include "engine/files/Directory.h"
 #include "engine/files/Path.h"
+#include "engine/graphics/GraphicsDevice.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Collider2D.h"
 #include "engine/render/Camera.h"
@@ -54,6 +56,14 @@ rt::Ref<Kestrum::Prefs::Preferences> GetPreferences(const std::string& game) {
   return Kestrum::Prefs::Preferences::GetPreferences(game + "/monkey");
 }
 
+// Without their places: one that was pushed after it had come to rest comes back where it rested.
+std::string DescribeToys() {
+  Lines toys;
+  for (const auto& toy : Toys::GetEntities()) toys.push_back(toy->GetEntityId() + Toys::DescribeUse(toy));
+  std::ranges::sort(toys);
+  return rt::Join("\n", toys);
+}
+
 // Also when another game follows.
 bool IsExiting() { return Kestrum::Zaziv::DidavUrezi::GetGameExitToken().IsCancelled(); }
 
@@ -69,11 +79,21 @@ int CountThreads() {
 struct Monkey::Level {
   Remains remains;
   int threads = CountThreads();
-  int64_t megabytes = 0;
+  int64_t heap = rt::GetMemoryUse().heap >> 10, memory = 0;  // in KB
 
   Level() {
     malloc_trim(0);
-    megabytes = rt::GetMemoryUse().allocated >> 20;
+    memory = rt::GetMemoryUse().allocated >> 10;
+  }
+  std::string ToString() const {
+    return fmt::format("{} objects, {} modules, {} pieces of code, {} files, {} threads, {} KB in use of {}",
+                       remains.objects, remains.modules, remains.mappedCode, remains.files, threads, heap, memory);
+  }
+  // Downloads start threads of their own when they are first needed, and open files.
+  bool IsAt(const Level& other) const {
+    return remains.objects < other.remains.objects + 80 && remains.modules == other.remains.modules &&
+           remains.mappedCode == 0 && remains.files < other.remains.files + 8 && threads < other.threads + 16 &&
+           heap < other.heap + 16'000;
   }
 };
 
@@ -86,6 +106,7 @@ Monkey::Monkey(const std::string& storage, uint32_t seed, Ledger& ledger)
               .offered = kOffered,
               .cheats = true}) {
   rt::Screen::Get().SetResolution(1280, 720);
+  rt::GraphicsDevice::Get();
   // Drawing every frame in software would take hours.
   std::vector<rt::LoopPhase> phases = rt::MainLoop::GetPhases();
   for (rt::LoopPhase& phase : phases)
@@ -166,6 +187,7 @@ void Monkey::Launch() {
   ++_ledger.launches, ++_launches;
   _stage.GetHost().ClearCalls();
   _stage.LoadGame(game);
+  if (!_seen.contains(game)) _level = nullptr;
   if (Happens(5)) {
     for (int frames = Pick(40); frames > 0; --frames) Step();
     return;
@@ -230,7 +252,11 @@ void Monkey::Exit() {
   if (_running == "kitchen" && Happens(2)) {
     _ledger.Do("waits until the toys lie still");
     Pass(6);
-    if (_running == "kitchen") kitchen = rt::Join("\n", Toys::GetInventory());
+    if (_running == "kitchen") {
+      kitchen = DescribeToys();
+      for (const auto& toy : Toys::GetEntities())
+        EXPECT_GT(toy->GetTransform()->GetPosition().y, -2) << toy->GetEntityId() << " fell off the table";
+    }
   }
   _ledger.Do("leaves " + _running);
   if (!_stage.HasExited()) _stage.ExitGame();
@@ -276,8 +302,11 @@ rt::Vector2 Monkey::FindTarget() {
   for (const auto& collider : rt::SceneManager::FindComponents<rt::Collider>()) add(collider->GetBounds().center);
   for (const auto& collider : rt::SceneManager::FindComponents<rt::Collider2D>())
     add(collider->GetTransform()->GetPosition());
-  if (targets.empty() || Happens(5))
-    return {float(Pick(rt::Screen::Get().width)), float(Pick(rt::Screen::Get().height))};
+  const rt::Screen& screen = rt::Screen::Get();
+  std::erase_if(targets, [&](rt::Vector2 at) {
+    return !(at.x >= 0 && at.x < float(screen.width) && at.y >= 0 && at.y < float(screen.height));
+  });
+  if (targets.empty() || Happens(5)) return {float(Pick(screen.width)), float(Pick(screen.height))};
   return targets[size_t(Pick(int(targets.size())))];
 }
 
@@ -303,6 +332,8 @@ void Monkey::ChangeDisk() {
 }
 
 void Monkey::Fold() {
+  LetGo();
+  Step();
   const std::pair<int, int> sizes[] = {{1280, 720}, {2340, 1080}, {1000, 900}, {720, 1280}};
   const auto [width, height] = sizes[Pick(4)];
   rt::Screen::Get().SetResolution(width, height);
@@ -311,7 +342,7 @@ void Monkey::Fold() {
 }
 
 std::string Monkey::FindRunning() {
-  if (_stage.HasExited()) return "";
+  if (_stage.HasExited() || IsExiting()) return "";
   if (SubAppSystem::IsCurrentValid()) {
     const auto& current = SubAppSystem::GetCurrentSubApp();
     return current->GetIsStarted() && !ZQV::Scene::HasSession() ? current->GetAppId() : "";
@@ -341,13 +372,13 @@ void Monkey::OnEntered(const std::string& game) {
       << "the save of " << game << " has " << found << " in place of " << count.kept << " to " << count.written;
   count.written = found;
   if (!Is2D(game)) _opened.insert(game);
+  if (_seen.insert(game).second) _level = nullptr;
   if (game == "kitchen") {
     LetGo();
     Pass(4);
     if (_running != game) return;
-    const Lines toys = Toys::GetInventory();
-    if (_ledger.kitchen[0]) EXPECT_EQ(rt::Join("\n", toys), _ledger.kitchen);
-    EXPECT_EQ(toys.size(), kToys) << rt::Join("\n", toys);
+    if (_ledger.kitchen[0]) EXPECT_EQ(DescribeToys(), _ledger.kitchen);
+    EXPECT_EQ(Toys::GetEntities().size(), kToys) << DescribeToys();
     _ledger.kitchen[0] = '\0';
   }
   CountUp();
@@ -397,11 +428,10 @@ void Monkey::CheckLog() {
 
 void Monkey::CheckLevel() {
   const Level now;
-  if (std::getenv("KESTRUM_LAUNCHES"))
-    fmt::print("launch {}: {}, {} threads, {} MB\n", _launches, testing::PrintToString(now.remains), now.threads,
-               now.megabytes);
+  if (std::getenv("KESTRUM_LAUNCHES")) fmt::print("launch {}: {}\n", _launches, now.ToString());
   if (_launches < 10) return;
   if (!_level) _level = std::make_unique<Level>(now);
+  EXPECT_TRUE(now.IsAt(*_level)) << "from " << _level->ToString() << " to " << now.ToString();
 }
 
 }  // namespace test

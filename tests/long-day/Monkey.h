@@ -62,6 +62,7 @@ class Monkey {
   double _lastCount = 0, _roomSince = 0;
   int _launches = 0;              // of this process
   std::set<std::string> _opened;  // games whose counts lie in memory
+  std::set<std::string> _seen;    // that have run in this process
   std::unique_ptr<Level> _level;
 };
 
