@@ -23,4 +23,13 @@ class ISubAppFileLoadingService : public rt::Interface {
   virtual rt::Task<> MakeSureFileReadyAsync(Data data, std::string path, rt::CancelToken token) = 0;
 };
 
+// Sub-apps of the package are no longer copied, so nobody calls it.
+class IEmbededSubAppCopyHandler : public rt::Interface {
+ public:
+  RT_INTERFACE(IEmbededSubAppCopyHandler)
+  virtual void OnBeforeCopy(const std::string& source, const std::string& target) = 0;
+  virtual void OnEndCopy() = 0;
+  virtual void OnFileCopied(const std::string& relativePath) = 0;
+};
+
 }  // namespace Kestrum::Nimbo::SubAppSys

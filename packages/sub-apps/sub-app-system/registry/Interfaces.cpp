@@ -4,3 +4,4 @@
 
 RT_CLASS(Kestrum::Nimbo::SubAppSys::ISubAppInstallUpdateChecker);
 RT_CLASS(Kestrum::Nimbo::SubAppSys::ISubAppFileLoadingService);
+RT_CLASS(Kestrum::Nimbo::SubAppSys::IEmbededSubAppCopyHandler);

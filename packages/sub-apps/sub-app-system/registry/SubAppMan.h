@@ -24,7 +24,8 @@ class SubAppMan {
     rt::Ref<SubAppVersionInfo> Version;
   };
   struct OptionInfo {
-    bool loadToMemNoCopy = false;  // files are read into memory
+    bool loadToMemNoCopy = false;            // files are read into memory
+    bool alwaysCopyOnSubAppLoading = true;  // games still set it; nothing reads it
   };
   static OptionInfo Options;
 
@@ -84,6 +85,12 @@ class SubAppMan {
   static void DeleteAllSegments(const std::string& appId);
 
   static rt::Ref<ZQV::ILogger> GetLogger();
+
+  // Games still name these. Nothing reads the texts, and the calls do nothing.
+  static inline std::string ProjectCode, DefaultSubAppId;
+  static void PersistantSave() {}
+  static void MarkPlayed(const std::string& /*appId*/) {}
+  static void SetInstance(const rt::Ref<IEmbededSubAppCopyHandler>& /*handler*/) {}
 
  private:
   static std::vector<Data> GetAllData();

@@ -256,6 +256,9 @@ std::optional<std::string> SubAppManUtil::GetVideoPath(const std::string& appId,
     if (auto path = data->GetBetterPerfFilePathSync(folder + "/" + fileName)) return path;
   return {};
 }
+void SubAppManUtil::GetVideoRootPath(const std::string&, const std::string&) {
+  throw rt::NotSupportedException("此方法以过时，请重新预备资源，或GetVideoPath(appId, fileName, language)代替");
+}
 rt::Task<std::optional<std::string>> SubAppManUtil::GetVideoRootPathAsync(std::string appId, rt::CancelToken token,
                                                                           std::optional<std::string> language) {
   Data data = SubAppMan::GetData(appId, true);

@@ -38,6 +38,10 @@ class SubAppManUtil {
   static rt::Ref<SubAppVersionInfo> LoadVersion(const std::string& folder,
                                                 const std::string& fileName = SubAppVersionInfo::FILE_NAME);
   static rt::Ref<SubAppVersionInfo> LoadVersion(const Data& data);
+  static rt::Ref<SubAppVersionInfo> LoadVersionQuick(const std::string& folder,
+                                                     const std::string& fileName = SubAppVersionInfo::FILE_NAME) {
+    return LoadVersion(folder, fileName);
+  }
   static rt::Ref<SubAppVersionInfo> LoadVersionAtPath(const std::string& path);
   static rt::Ref<SubAppStructInfo> ReadStructureInfo(const std::string& folder,
                                                      const std::string& fileName = SubAppStructInfo::FILE_NAME);
@@ -75,6 +79,8 @@ class SubAppManUtil {
                                                  const std::optional<std::string>& language = {});
   static rt::Task<std::optional<std::string>> GetVideoRootPathAsync(std::string appId, rt::CancelToken token = {},
                                                                     std::optional<std::string> language = {});
+  // It cannot wait for the files. NotSupportedException, which names the way that can.
+  [[noreturn]] static void GetVideoRootPath(const std::string& appId, const std::string& language = {});
 
   static SegmentKeyInfo GetSegmentInfo(const std::string& key);  // empty for what is no segment's key
   static std::string BuildSegmentIdentifier(const std::string& segment, const std::string& language = {});

@@ -20,6 +20,10 @@ RT_ENUM(SuperDownloadStrategy, WaitFirst, DownloadFirst)
 
 namespace Kestrum::Nimbo::SubAppSys::SuperDownload {
 
+// Games still name it. The queue itself goes by the mode and the strategy.
+enum class QueuePolicy : int32_t { WaitInLine = 0, JumpInLine = 1, ForceStartDownload = 2 };
+RT_ENUM(QueuePolicy, WaitInLine, JumpInLine, ForceStartDownload)
+
 // What to download of one sub-app.
 //
 //   auto options = DownloadOptions::ForSubApp("hall", false, SubAppDownloadMode::Manual);
