@@ -55,10 +55,20 @@ inline bool Runner::RunnerInfo::IsRunningIn(LogicUnitTickMode mode) const {
 
 void Runner::RemoveUnit(const rt::Ref<ILogicUnit>& unit) {
   if (!unit) return;
-  for (Units* list : {&_orphanUnits, &_perFrameUnits, &_lateUnits, &_physicsStepUnits}) {
-    auto found = std::ranges::find(list->rbegin(), list->rend(), unit, &RunnerInfo::unit);
-    if (found != list->rend()) return Remove(*found);
+  // Most are in the list of their mode, and a search through another one is a long way.
+  for (Units* list : {&_orphanUnits, FindList(unit->GetTickMode()), &_perFrameUnits, &_lateUnits, &_physicsStepUnits}) {
+    if (RunnerInfo* found = list ? Find(*list, unit) : nullptr) return Remove(*found);
   }
+}
+
+Runner::RunnerInfo* Runner::Find(Units& list, const rt::Ref<ILogicUnit>& unit) {
+  // A scene's units go in the order in which they came, or the other way round: the next one is beside the last.
+  size_t after = std::min(_lastFound, list.size()), before = after;
+  while (after < list.size() || before > 0) {
+    if (after < list.size() && list[after++].unit == unit) return &list[_lastFound = after - 1];
+    if (before > 0 && list[--before].unit == unit) return &list[_lastFound = before];
+  }
+  return nullptr;
 }
 
 void Runner::Remove(RunnerInfo& info) {

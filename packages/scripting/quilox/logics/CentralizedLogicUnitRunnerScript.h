@@ -48,6 +48,8 @@ class CentralizedLogicUnitRunnerScript : public rt::Behaviour {
   void FixOrphanUnits();
   void TickUnits(Units& list, LogicUnitTickMode mode);
   void Remove(RunnerInfo& info);
+  // Returns null when the list does not hold the unit.
+  RunnerInfo* Find(Units& list, const rt::Ref<ILogicUnit>& unit);
   Units* FindList(LogicUnitTickMode mode);
 
   Units _perFrameUnits, _lateUnits, _physicsStepUnits;
@@ -55,6 +57,7 @@ class CentralizedLogicUnitRunnerScript : public rt::Behaviour {
   Units _orphanUnits;
   // What left during a pass lives until its end, so that a tick need not hold its unit.
   Units _removedUnits;
+  size_t _lastFound = 0;
   bool _isPassing = false;
   bool _started = false;
 };
