@@ -129,8 +129,7 @@ bool BlackboardBase::TrySetAs(std::string_view key, const rt::Box& value, const 
     throw rt::InvalidCastException(fmt::format("Variable {} holds no {}", key, valueType->GetFullName()));
   if (variable->GetIsReadOnly()) throw rt::NotSupportedException(fmt::format("Variable {} is readonly.", key));
   if ((valueType || HasIdentity(value.GetType())) && HoldSameValue(variable->GetRawValue(), value)) return false;
-  variable->SetRawValue(value);
-  return true;
+  return variable->SetRawValue(value);
 }
 
 void BlackboardBase::OnDispose() { std::exchange(_variables, {}); }

@@ -32,7 +32,8 @@ class IBlackboard : public virtual Plainkit::IDestroyable,
   bool GetIsReadOnly(std::string_view key, bool byId = false) const;
 
   // Return whether the value counts as changed. Without a type argument a number, vector or the like always does, with
-  // one only when it differs. An unknown key is logged; a read-only variable is a NotSupportedException.
+  // one only when it differs. An unknown key is logged, a box of another type goes to the error records, and a
+  // read-only variable is a NotSupportedException.
   bool TrySet(std::string_view key, const rt::Box& value) { return TrySetAs(key, value, nullptr); }
   template <class T>
   bool TrySet(std::string_view key, std::type_identity_t<T> value) {

@@ -92,11 +92,13 @@ rt::Box VariableReferenceBase::GetRawValue() {
   return {};
 }
 
-void VariableReferenceBase::SetRawValue(const rt::Box& value) {
+bool VariableReferenceBase::SetRawValue(const rt::Box& value) {
   try {
     if (_referenceType) _referenceType->SetRawValue(value);
+    return true;
   } catch (...) {
     EncounterCurrentError();
+    return false;
   }
 }
 

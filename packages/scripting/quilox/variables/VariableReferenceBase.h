@@ -38,7 +38,8 @@ class VariableReferenceBase : public PossibleErrorSource<VarRefError>,
   void NoteTickMemory(TickMemory& memory) const final;
 
   rt::Box GetRawValue();
-  void SetRawValue(const rt::Box& value);
+  // Returns false when the source has refused the value, which is in the error records then.
+  bool SetRawValue(const rt::Box& value);
   // Is triggered inside the write that changes the source's value.
   rt::Ref<Plainkit::SimpleEvent> GetOnValueChanged();
 

@@ -93,6 +93,7 @@ TEST_F(Blackboards, AnnounceEachChangeByEventAndTopic) {
   EXPECT_FALSE(shop->TrySet("sign", shop->Get("sign")));
   EXPECT_TRUE(shop->GetScope("shelf")->TrySet<float>("x", 4));
   EXPECT_FALSE(shop->TrySet("missing", 1));
+  EXPECT_FALSE(shop->TrySet("coins", "three")) << "the variable has refused it";
   EXPECT_EQ(heard, (Lines{"event shelf/x", "shelf/x", "event coins", "coins"}));
   EXPECT_TRUE(log.Contains("Key missing is not exists"));
   EXPECT_EQ(shop->Get<float>("shelf/x"), 4);
