@@ -92,9 +92,9 @@ void IN_MotionBaseComposite::AddChild(rt::Ref<IN_MotionBase> child, StageFlag af
   AddInstruction(_child, kChildStages, afterInvokationFlags);
 }
 
-void IN_MotionBaseComposite::GotoChild(float seconds) {
+void IN_MotionBaseComposite::GotoChild(float seconds, bool isReverse) {
   rt::Ref child = _child;
-  child->SetIsReverse(GetIsReverse());
+  child->SetIsReverse(isReverse);
   EvalResult result = std::exchange(_childHasBegun, true) ? child->Continue(seconds) : child->Evaluate(seconds);
   if (result == EvalResult::Failed) FailUnexpectedly();
 }

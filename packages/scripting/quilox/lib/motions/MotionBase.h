@@ -150,7 +150,8 @@ class IN_MotionBaseComposite : public Motion<CompositeInstruction> {
   void AddChild(rt::Ref<IN_MotionBase> child, StageFlag afterInvokationFlags);
   // Puts the child at that time, in this motion's direction, and fails when the child does. Only the first call of a
   // run lets the child take a new start value.
-  void GotoChild(float seconds);
+  void GotoChild(float seconds) { GotoChild(seconds, GetIsReverse()); }
+  void GotoChild(float seconds, bool isReverse);
 
   void BeforeReInitialize(ReInitializeOptions options) override;
   void AfterReInitialize(ReInitializeOptions options) override;

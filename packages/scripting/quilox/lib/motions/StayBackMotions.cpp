@@ -28,6 +28,8 @@ void IN_MotionMoveStayBackBase::DoGoto(float normalizedTime) {
   if (method == MoveStayBackMethod::BackOnly) return GotoChild(duration - elapsed);
 
   float move = moveDuration->GetValue(), stayEnd = move + stayDuration->GetValue();
+  // A mover without duration is always at its end, which in reverse is the start.
+  if (move <= 0) return GotoChild(0, _timeCore.IsEndOfMotion());
   if (elapsed < move) return GotoChild(elapsed);
   if (elapsed > stayEnd) return GotoChild(duration - elapsed);
   // The mover lands on its end value once, and then rests.

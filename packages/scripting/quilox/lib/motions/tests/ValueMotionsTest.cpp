@@ -214,6 +214,12 @@ TEST_F(ValueMotionTest, TripsGoOutStayAndComeBack) {
   auto reversed = Trip(MoveStayBackMethod::RoundTrip);
   reversed->SetIsReverse(true);
   EXPECT_EQ(Play(reversed, ValueOf(value)), "0 4 8 10 10 8 4 0");
+  for (bool isReverse : {false, true}) {
+    auto jump = Trip(MoveStayBackMethod::RoundTrip);
+    jump->moveDuration->SetValue(0);
+    jump->SetIsReverse(isReverse);
+    EXPECT_EQ(Play(jump, ValueOf(value)), "10 10 0");
+  }
 
   auto broken = Trip(MoveStayBackMethod::RoundTrip);
   broken->stayDuration = nullptr;
