@@ -9,53 +9,15 @@ LIB_CLASS(IN_ListForeachLoop, BasicLoopInstruction, BY_REFERENCE(list), BY_REFER
 
 namespace Quillfox::Lib {
 
-float BasicLoopInstruction::GetNormalizedTime() const {
-  return GetDuration() <= 0 ? 1 : _core->GetCurrentFullTime() / GetDuration();
-}
-
-void BasicLoopInstruction::OnInitialize(const InitializeContext& ctx, bool onlyEssentials) {
-  if (!std::exchange(_coreIsReInitialized, false)) _core->Initialize(GetRootLogicUnit(), ctx, onlyEssentials);
-  _core->useUnscaledTime = _useUnscaledDeltaTime;
-  _core->reversePlay = _isReverse;
-  // Content that was written by hand has no durations.
-  if (_core->fullDuration == 0 && !onlyEssentials) OnValidate();
-}
-
-void BasicLoopInstruction::BeforeReInitialize(ReInitializeOptions options) {
-  _core->ReInitialize(GetRootLogicUnit(), options);
-  _coreIsReInitialized = true;
-}
-
-void BasicLoopInstruction::OnBegin() {
-  // The unit resets only its own instructions. After an error, a clip would stay broken or in the middle of its run.
-  for (const rt::Ref<InstructionStackClip>& clip : std::vector(_core->clips)) {
-    InstructionState state = clip->instruction->GetState();
-    if (state == InstructionState::ErrorEncountered || state == InstructionState::Evaluating)
-      clip->instruction->ResetState();
-  }
-  _timeCore.ResetTime();
-  _core->SetCurrentFullTime(_isReverse ? _core->fullDuration : 0);
-  _core->SetCurrentLoopCount(_isReverse ? _core->GetLoops() : 0);
-}
-
 EvalResult BasicLoopInstruction::OnEvaluate(const TimeSession& time) {
-  _timeCore.UpdateTime(time);
-  PlayBody(_timeCore.GetTimeElapsed());
+  EvalResult result = TimelineInstruction::OnEvaluate(time);
   loopIndex->SetValue(_core->GetCurrentLoopCount());
-  return _timeCore.IsEndOfMotion() ? EvalResult::Success : EvalResult::Running;
+  return result;
 }
 
-void BasicLoopInstruction::OnEnd() { _core->Stop(StopPolicy::DoNothing, 0); }
+void IN_ListForLoop::PlayTo(float fullTime) { GetCore()->FullProcessClips(fullTime, false, false); }
 
-void BasicLoopInstruction::OnDispose() {
-  for (const rt::Ref<InstructionStackClip>& clip : std::vector(_core->clips)) {
-    if (clip && clip->instruction) clip->instruction->Dispose();
-  }
-}
-
-void IN_ListForLoop::PlayBody(float fullTime) { GetCore()->FullProcessClips(fullTime, false, false); }
-
-void IN_ListForeachLoop::PlayBody(float fullTime) {
+void IN_ListForeachLoop::PlayTo(float fullTime) {
   rt::Ref<UntypedList> items = Fields::ListIn(list);
   if (!items) return;
   rt::Ref<InstructionStackCore> body = GetCore();

@@ -204,7 +204,7 @@ void InstructionStackCore::ProcessClips(float lastTime, float currentTime, const
   for (size_t i = 0; i < clips.size() && MayPlay(move); ++i) {
     rt::Ref<InstructionStackClip> clip = clips[currentTime < lastTime ? clips.size() - 1 - i : i];
     // A clip that moves the time line across itself is not played inside itself.
-    if (clip->ignore || std::exchange(clip->_isPlaying, true)) continue;
+    if (clip->ignore || clip->instruction->GetDestroyed() || std::exchange(clip->_isPlaying, true)) continue;
     EvalResult result;
     try {
       result = ProcessClip(*clip, lastTime, currentTime, firesInstants, firesEdge);
@@ -230,7 +230,10 @@ EvalResult InstructionStackCore::ProcessClip(InstructionStackClip& clip, float l
   }
   bool isDue = Crosses(clip.startTime, lastTime, currentTime) ||
                (firesEdge && LeavesEdge(clip.startTime, lastTime, currentTime, duration));
-  return firesInstants && isDue ? instruction->Evaluate({}) : EvalResult::Running;
+  if (!firesInstants || !isDue) return EvalResult::Running;
+  // One that the last pass has left under way begins anew: it would else do in every second pass what it is there for.
+  instruction->End();
+  return instruction->Evaluate({});
 }
 
 bool InstructionStackCore::CheckNeedsBreak(EvalResult result) {

@@ -85,15 +85,6 @@ void StackLogicContainer::OnDisabled() {
   if (resetOnDisable) _source->Goto(0, false);
 }
 
-int IN_NestedInstructionStack::GetLoops() const {
-  int loops = _core->GetLoops();
-  return loops < 0 ? 1 : loops;
-}
-
-float IN_NestedInstructionStack::GetNormalizedTime() const {
-  return GetDuration() <= 0 ? 1 : _core->GetCurrentFullTime() / GetDuration();
-}
-
 void IN_NestedInstructionStack::OnValidate() {
   if (_core->GetLoops() < 0 && !_core->loops->GetIsReadOnly()) {
     _core->loops->SetValue(1);
@@ -102,32 +93,11 @@ void IN_NestedInstructionStack::OnValidate() {
   _core->OnValidate();
 }
 
-void IN_NestedInstructionStack::OnInitialize(const InitializeContext& ctx, bool onlyEssentials) {
-  if (!std::exchange(_coreIsReInitialized, false)) _core->Initialize(GetRootLogicUnit(), ctx, onlyEssentials);
-  _core->useUnscaledTime = _useUnscaledDeltaTime;
-  _core->reversePlay = _isReverse;
-  // Content that was written by hand has no durations, and only an outer time line would work them out.
-  if (_core->fullDuration == 0 && !onlyEssentials) OnValidate();
-}
-
-void IN_NestedInstructionStack::BeforeReInitialize(ReInitializeOptions options) {
-  _core->ReInitialize(GetRootLogicUnit(), options);
-  _coreIsReInitialized = true;
-}
-
-void IN_NestedInstructionStack::OnBegin() {
-  _timeCore.ResetTime();
-  _core->SetCurrentFullTime(_isReverse ? _core->fullDuration : 0);
-  _core->SetCurrentLoopCount(_isReverse ? GetLoops() : 0);
-}
-
-EvalResult IN_NestedInstructionStack::OnEvaluate(const TimeSession& time) {
-  _timeCore.UpdateTime(time);
+void IN_NestedInstructionStack::PlayTo(float fullTime) {
   // A unit that is scrubbed is not running, and no clip would follow a move that is not a goto.
   rt::Ref<IBasicLogicUnit> unit = GetRootLogicUnit();
   bool isGoto = _timeCore.GetIsSpecifyingTime() && unit && unit->GetState() != LogicUnitState::Running;
-  _core->FullProcessClips(_timeCore.GetTimeElapsed(), retrospect->GetValue(), isGoto);
-  return _timeCore.IsEndOfMotion() ? EvalResult::Success : EvalResult::Running;
+  _core->FullProcessClips(fullTime, retrospect->GetValue(), isGoto);
 }
 
 }  // namespace Quillfox::Lib

@@ -1,6 +1,5 @@
 #pragma once
-#include "scripting/quilox/lib/logics/InstructionStackCore.h"
-#include "scripting/quilox/lib/logics/TimebasedCore.h"
+#include "scripting/quilox/lib/logics/TimelineInstruction.h"
 #include "scripting/quilox/logics/LogicContainers.h"
 
 // The three hosts of a time line of instructions: a unit, its component, and an instruction.
@@ -73,37 +72,16 @@ class StackLogicContainer : public BaseLogicContainer {
 };
 
 // A whole time line as one time-based instruction: a clip of another time line, or a step of any unit.
-class IN_NestedInstructionStack : public BasicInstruction, public ITimebasedInstruction {
+class IN_NestedInstructionStack : public TimelineInstruction<BasicInstruction> {
   RT_OBJECT(IN_NestedInstructionStack)
   // Says whether its instants fire when its owner jumps across them while the unit is not running.
   rt::Ref<BoolRef> retrospect = VRef::Basic::Bool(false);
 
-  const rt::Ref<InstructionStackCore>& GetCore() const { return _core; }
-  // Returns the number of passes, with 1 for an endless loop.
-  int GetLoops() const;
-  bool GetUseUnscaledDeltaTime() const override { return _useUnscaledDeltaTime; }
-  void SetUseUnscaledDeltaTime(bool value) override { _useUnscaledDeltaTime = value; }
-  bool GetIsReverse() const override { return _isReverse; }
-  void SetIsReverse(bool value) override { _isReverse = value; }
-  float GetNormalizedTime() const override;
-  float GetDuration() const override { return _core->fullDuration; }
-  EvalResult Evaluate(float currentTime) override { return _timeCore.EvaluateAt(*this, currentTime); }
-  using BasicInstruction::Evaluate;
   // An endless loop is corrected to one pass, with an error in the log.
   void OnValidate() override;
 
  protected:
-  void OnInitialize(const InitializeContext& ctx, bool onlyEssentials) override;
-  void BeforeReInitialize(ReInitializeOptions options) override;
-  void OnBegin() override;
-  EvalResult OnEvaluate(const TimeSession& time) override;
-
- private:
-  rt::Ref<InstructionStackCore> _core = rt::New<InstructionStackCore>();
-  TimebasedCore _timeCore{*this};
-  bool _useUnscaledDeltaTime = false;
-  bool _isReverse = false;
-  bool _coreIsReInitialized = false;
+  void PlayTo(float fullTime) override;
 };
 
 }  // namespace Quillfox::Lib

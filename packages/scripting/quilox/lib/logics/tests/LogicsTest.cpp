@@ -283,6 +283,11 @@ TEST_F(StackTest, PlaysItsPassesAsItsModeSays) {
   }
 }
 
+TEST_F(StackTest, AnInstantThatTakesLongerBeginsAnewInEachPass) {
+  Stack(Loops("Loop", 3), Clip(Say("i", "waits: 1 saysHooks: true")) + span);
+  EXPECT_EQ(Frames(3, 1), "i.prewarm i.begin i m1|i.end i.begin i m1|i.end i.begin i m1 i.end");
+}
+
 TEST_F(StackTest, RoundingNeitherLosesNorRepeatsAPass) {
   for (const char* length : {"0.1", "0.3", "0.7"}) {
     for (double step : {0.1, 0.05, 0.3, 1 / 60.0}) {
@@ -352,6 +357,21 @@ TEST_F(StackTest, ANestedStackIsAClipOrAStep) {
        " " + Say("z") + "]}\n");
   EXPECT_EQ(Frames(3, 0.75), "s m0.75|m1 e z|");
   EXPECT_EQ(CountLogged("嵌套动效栈不支持无限循环！已自动设置成1。"), 1);
+}
+
+TEST_F(StackTest, ANestedStacksClipsBeginAnewAndEndWithIt) {
+  auto unit =
+      Stack("", Clip("!Quillfox.Lib.IN_NestedInstructionStack {_core: {clips: [" +
+                     Clip(Say("a", "waits: 9 saysHooks: true")) + Clip(Say("b", "throws: true")) + span + "]}}"));
+  EXPECT_EQ(Frames(1), "a.begin a b");
+  unit->Run();
+  EXPECT_EQ(Frames(1), "a.end a.begin a b");
+  auto nested = rt::Cast<IN_NestedInstructionStack>(unit->GetCore()->clips[0]->instruction);
+  rt::Cast<IN_Say>(nested->GetCore()->clips[1]->instruction)->throws = false;
+  unit->Run();
+  EXPECT_EQ(Frames(1), "a.end a.begin a b m0.25");
+  unit->Stop();
+  EXPECT_EQ(Heard(), "a.end");
 }
 
 class ConditionalTest : public ScriptTest {
