@@ -75,4 +75,7 @@ class VariableRef final : public detail::VariableRefBase<T> {
   VariableRef(rt::Ref<IReferenceType> refType, bool isTyped);
 };
 
+// Reads an optional flag: a missing one is off.
+inline bool IsOn(const rt::Ref<BoolRef>& flag) { return !flag.IsNull() && flag->GetValue(); }
+
 }  // namespace Quillfox

@@ -26,7 +26,6 @@ LIB_CLASS(IN_ListSort, CompositeInstruction, BY_REFERENCE(list), RT_FIELD(revers
 namespace Quillfox::Lib {
 namespace {
 
-using Fields::IsOn;
 using Fields::ListIn;
 using Fields::SuccessIf;
 

@@ -27,7 +27,7 @@ bool IN_LogicUnitAction::Act(IBasicLogicUnit& unit) {
   if (state == ErrorEncountered || state == Destroyed) return false;
   switch (action) {
     case Action::Run:
-      if (state == Running && !Fields::IsOn(restartIfRunning)) return false;
+      if (state == Running && !IsOn(restartIfRunning)) return false;
       if (state == Running) unit.Stop();
       unit.Run();
       return true;
@@ -46,7 +46,7 @@ bool IN_LogicUnitAction::Act(IBasicLogicUnit& unit) {
 
 EvalResult IN_LogicUnitAction::OnEvaluate(const TimeSession&) {
   rt::Ref<IBasicLogicUnit> unit = logicUnit->GetValue();
-  return Fields::SuccessIf(unit && (Act(*unit) || Fields::IsOn(successIfSo)));
+  return Fields::SuccessIf(unit && (Act(*unit) || IsOn(successIfSo)));
 }
 
 void IN_LogicUnitActionObject::StartComposition() {
@@ -78,10 +78,10 @@ EvalResult IN_LogicUnitRun::OnEvaluate(const TimeSession&) {
   rt::Ref<IBasicLogicUnit> unit = logicUnit->GetValue();
   if (!unit) return EvalResult::Failed;
   if (unit->GetState() == LogicUnitState::Running) {
-    if (!Fields::IsOn(restartIfIsRunning)) return EvalResult::Success;
+    if (!IsOn(restartIfIsRunning)) return EvalResult::Success;
     unit->Stop();
   } else if (unit->GetState() != LogicUnitState::Ready) {
-    return Fields::SuccessIf(Fields::IsOn(successIfNotRunable));
+    return Fields::SuccessIf(IsOn(successIfNotRunable));
   }
   unit->Run();
   return EvalResult::Success;

@@ -15,7 +15,7 @@ void MonoVariableSync::OnInitialize(const InitializeContext& ctx, bool onlyEssen
   if (syncOnAwake) syncOnAwake->Initialize(ctx.WithName("syncOnAwake"), onlyEssentials);
   if (onlyEssentials) return;
   sourceVar->GetOnValueChanged()->AddListener({rt::WeakRef(this), &MonoVariableSync::OnSourceValueChange});
-  if (Fields::IsOn(syncOnAwake)) OnSourceValueChange();
+  if (IsOn(syncOnAwake)) OnSourceValueChange();
 }
 
 void MonoVariableSync::OnSourceValueChange() { targetVar->SetRawValue(sourceVar->GetRawValue()); }

@@ -43,7 +43,7 @@ uint32_t RaycastInstruction::GetLayers() {
   if (!listed || listed->GetCount() == 0) return rt::Physics::kDefaultRayLayers;
   uint32_t mask = 0;
   for (int layer : *listed) mask |= 1u << (layer & 31);
-  return Fields::IsOn(inverseLayerMask) ? ~mask : mask;
+  return IsOn(inverseLayerMask) ? ~mask : mask;
 }
 
 EvalResult IN_PhysicsRaycast::OnEvaluate(const TimeSession&) {

@@ -30,7 +30,6 @@ LIB_CLASS(IN_KeyboardEvent, ConditionBehavior, RT_FIELD(key), RT_FIELD(eventType
 namespace Quillfox::Lib {
 namespace {
 
-using Fields::IsOn;
 using Fields::SuccessIf;
 using Fields::TextOf;
 

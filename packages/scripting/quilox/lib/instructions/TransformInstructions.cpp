@@ -67,7 +67,7 @@ EvalResult IN_TransformGetChild::Execute(const TimeSession&, Transform& transfor
   int count = transform.GetChildCount();
   if (count == 0) return EvalResult::Failed;
   int place = randomizer ? Fields::DrawIndex(*randomizer, count) : index->GetValue();
-  if (Fields::IsOn(clampIndex)) place = std::clamp(place, 0, count - 1);
+  if (IsOn(clampIndex)) place = std::clamp(place, 0, count - 1);
   if (place < 0) throw rt::IndexOutOfRangeException("index");
   if (place >= count) return EvalResult::Failed;
   result->SetValue(rt::Ref(transform.GetChild(place)));
@@ -129,7 +129,7 @@ EvalResult IN_TransformRotateXYZ::Execute(const TimeSession&, Transform& transfo
 }
 
 EvalResult IN_TransformSetParent::Execute(const TimeSession&, Transform& transform) {
-  transform.SetParent(target->GetValue(), Fields::IsOn(worldPositionStays));
+  transform.SetParent(target->GetValue(), IsOn(worldPositionStays));
   return EvalResult::Success;
 }
 

@@ -122,6 +122,30 @@ Quaternion RotateTowards(Quaternion from, Quaternion to, float maxDegrees) {
   return angle == 0 ? to : rt::SlerpUnclamped(from, to, std::min(1.0f, maxDegrees / angle));
 }
 
+// Those of a vector turn x, y and z, and give a w of 0.
+Vector4 Slerp(Vector4 from, Vector4 to, float t) { return Widen(rt::Slerp(from.XYZ(), to.XYZ(), t)); }
+Vector4 SlerpUnclamped(Vector4 from, Vector4 to, float t) { return Widen(rt::SlerpUnclamped(from.XYZ(), to.XYZ(), t)); }
+
+template <class T>
+EvalResult Interpolate(T& instruction) {
+  auto from = instruction.from->GetValue(), to = instruction.to->GetValue();
+  float t = instruction.percent->GetValue();
+  switch (instruction.method) {
+    case T::Method::Lerp:
+      instruction.result->SetValue(Lerp(from, to, t));
+      break;
+    case T::Method::LerpUnclamped:
+      instruction.result->SetValue(LerpUnclamped(from, to, t));
+      break;
+    case T::Method::Slerp:
+      instruction.result->SetValue(Slerp(from, to, t));
+      break;
+    case T::Method::SlerpUnclamped:
+      instruction.result->SetValue(SlerpUnclamped(from, to, t));
+  }
+  return EvalResult::Success;
+}
+
 }  // namespace
 
 void IN_Vector1Operation::OnInitialize(const InitializeContext&, bool) {
@@ -172,24 +196,7 @@ EvalResult IN_Vector2Operation::OnEvaluate(const TimeSession&) {
   return EvalResult::Success;
 }
 
-EvalResult IN_VectorLerp::OnEvaluate(const TimeSession&) {
-  Vector4 start = from->GetValue(), end = to->GetValue();
-  float t = percent->GetValue();
-  switch (method) {
-    case Method::Lerp:
-      result->SetValue(rt::Lerp(start, end, t));
-      break;
-    case Method::LerpUnclamped:
-      result->SetValue(rt::LerpUnclamped(start, end, t));
-      break;
-    case Method::Slerp:
-      result->SetValue(Widen(rt::Slerp(start.XYZ(), end.XYZ(), t)));
-      break;
-    case Method::SlerpUnclamped:
-      result->SetValue(Widen(rt::SlerpUnclamped(start.XYZ(), end.XYZ(), t)));
-  }
-  return EvalResult::Success;
-}
+EvalResult IN_VectorLerp::OnEvaluate(const TimeSession&) { return Interpolate(*this); }
 
 void IN_VectorMinMaxOperation::StartComposition() {
   for (auto& operation : _operations) {
@@ -287,24 +294,7 @@ EvalResult IN_QuaternionFromEuler::OnEvaluate(const TimeSession&) {
   return EvalResult::Success;
 }
 
-EvalResult IN_QuaternionLerp::OnEvaluate(const TimeSession&) {
-  Quaternion start = from->GetValue(), end = to->GetValue();
-  float t = percent->GetValue();
-  switch (method) {
-    case Method::Lerp:
-      result->SetValue(rt::Lerp(start, end, t));
-      break;
-    case Method::LerpUnclamped:
-      result->SetValue(rt::LerpUnclamped(start, end, t));
-      break;
-    case Method::Slerp:
-      result->SetValue(rt::Slerp(start, end, t));
-      break;
-    case Method::SlerpUnclamped:
-      result->SetValue(rt::SlerpUnclamped(start, end, t));
-  }
-  return EvalResult::Success;
-}
+EvalResult IN_QuaternionLerp::OnEvaluate(const TimeSession&) { return Interpolate(*this); }
 
 void IN_QuaternionVecOperation::OnInitialize(const InitializeContext&, bool) {
   if (SizeOf(right) == 0 || SizeOf(result) == 0) throw rt::NotSupportedException("right变量只支持Vector2/3/4");

@@ -129,19 +129,6 @@ void CrudeStateMachineLU::TryActivateNextState() {
   }
 }
 
-void CrudeStateMachine::OnStarted() {
-  _stateMachine->Run();
-  _started = true;
-}
-
-void CrudeStateMachine::OnEnabled() {
-  if (_started && _stateMachine->GetState() == LogicUnitState::Paused) _stateMachine->Run();
-}
-
-void CrudeStateMachine::OnDisabled() {
-  if (_stateMachine->GetState() == LogicUnitState::Running) _stateMachine->Pause();
-}
-
 void CrudeStateMachineTrigger::Initialize(const InitializeContext& ctx, bool) {
   auto machine = rt::Cast<CrudeStateMachine>(ctx.EngineObject);
   if (!machine) throw rt::NotSupportedException("只有CrudeStateMachine才支持CrudeStateMachineTrigger");

@@ -1,7 +1,7 @@
 #pragma once
 #include <deque>
 
-#include "scripting/quilox/logics/LogicContainers.h"
+#include "scripting/quilox/lib/logics/SelfRunningContainer.h"
 
 // A small authored state machine. A transition is one queue of instructions, run one after another across ticks: the
 // old state's exit instructions, then the new one's enter instructions. The new state is current as soon as the exit
@@ -105,21 +105,13 @@ class CrudeStateMachineLU : public LogicUnitBase {
   std::vector<int> _transitionLogs;
 };
 
-// The component of the machine. It runs from its start on, and pauses while it is disabled.
-class CrudeStateMachine : public NonStandardLogicUnitContainer {
+class CrudeStateMachine : public SelfRunningContainer {
   RT_OBJECT(CrudeStateMachine)
   rt::Ref<IBasicLogicUnit> GetLogicUnit() const override { return _stateMachine; }
   const rt::Ref<CrudeStateMachineLU>& GetStateMacheLU() const { return _stateMachine; }
 
- protected:
-  void OnInitializeContent(const InitializeContext&, bool) override {}
-  void OnStarted() override;
-  void OnEnabled() override;
-  void OnDisabled() override;
-
  private:
   rt::Ref<CrudeStateMachineLU> _stateMachine = rt::New<CrudeStateMachineLU>();
-  bool _started = false;
 };
 
 // Requests a state of the machine that it stands in, and tells its listeners.

@@ -183,18 +183,8 @@ rt::Ref<InstructionsRunnerUnit> InstructionsRunner::GetUnit(const rt::Ref<rt::Co
   return component ? GetUnit(component->GetSceneObject()) : nullptr;
 }
 
-void InstructionsRunner::OnStarted() {
-  _runnerUnit->Run();
-  _started = true;
-}
-
-void InstructionsRunner::OnEnabled() {
-  LogicUnitState state = _runnerUnit->GetState();
-  if (_started && (state == LogicUnitState::Paused || state == LogicUnitState::Stopped)) _runnerUnit->Run();
-}
-
-void InstructionsRunner::OnDisabled() {
-  if (_runnerUnit->GetState() == LogicUnitState::Running) _runnerUnit->Pause();
+bool InstructionsRunner::ResumesFrom(LogicUnitState state) const {
+  return state == LogicUnitState::Paused || state == LogicUnitState::Stopped;
 }
 
 }  // namespace Quillfox::Lib

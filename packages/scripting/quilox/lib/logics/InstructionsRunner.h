@@ -1,7 +1,7 @@
 #pragma once
 #include <variant>
 
-#include "scripting/quilox/logics/LogicContainers.h"
+#include "scripting/quilox/lib/logics/SelfRunningContainer.h"
 
 // Lets code start single instructions on a scene object and follow each to its end:
 //
@@ -97,8 +97,8 @@ class InstructionsRunnerUnit : public LogicUnitBase {
   bool _isTicking = false;
 };
 
-// The component that hosts a scene object's runner unit. It runs from its start on, and pauses while it is disabled.
-class InstructionsRunner : public NonStandardLogicUnitContainer {
+// The component that hosts a scene object's runner unit.
+class InstructionsRunner : public SelfRunningContainer {
   RT_OBJECT(InstructionsRunner)
   // Returns the object's unit, adding the component if there is none yet; none for an absent object.
   static rt::Ref<InstructionsRunnerUnit> GetUnit(const rt::Ref<rt::SceneObject>& object);
@@ -107,15 +107,10 @@ class InstructionsRunner : public NonStandardLogicUnitContainer {
   rt::Ref<IBasicLogicUnit> GetLogicUnit() const override { return _runnerUnit; }
   const rt::Ref<InstructionsRunnerUnit>& GetRunnerUnit() const { return _runnerUnit; }
 
- protected:
-  void OnInitializeContent(const InitializeContext&, bool) override {}
-  void OnStarted() override;
-  void OnEnabled() override;
-  void OnDisabled() override;
-
  private:
+  bool ResumesFrom(LogicUnitState state) const override;
+
   rt::Ref<InstructionsRunnerUnit> _runnerUnit = rt::New<InstructionsRunnerUnit>();
-  bool _started = false;
 };
 
 }  // namespace Quillfox::Lib

@@ -23,8 +23,6 @@ inline EvalResult Answer(const rt::Ref<BoolRef>& result, bool answer) {
   return SuccessIf(answer);
 }
 
-// Reads an optional flag.
-inline bool IsOn(const rt::Ref<BoolRef>& flag) { return flag && flag->GetValue(); }
 template <class T>
 bool IsBound(const rt::Ref<VariableRef<T>>& variable) {
   return variable && variable->GetIsValid();

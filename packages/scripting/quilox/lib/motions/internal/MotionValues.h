@@ -15,9 +15,6 @@ inline float Eased(const rt::Ref<EaseEvalRef>& ease, float t) { return Eased(*ea
 // Returns the normalized blend of two rotations along the shorter arc. The share is not clamped.
 rt::Quaternion Turned(rt::Quaternion from, rt::Quaternion to, float share);
 
-// Tells whether an optional switch is there and on.
-inline bool IsOn(const rt::Ref<BoolRef>& flag) { return !flag.IsNull() && flag->GetValue(); }
-
 // Returns the variable's transform. Throws NullReferenceException when it has none, or a destroyed one.
 rt::Ref<rt::Transform> RequireTransform(const rt::Ref<TransformRef>& variable);
 

@@ -1,0 +1,31 @@
+#pragma once
+#include "scripting/quilox/logics/LogicContainers.h"
+
+namespace Quillfox::Lib {
+
+// A component whose unit runs from the component's start on, and pauses while it is disabled.
+class SelfRunningContainer : public NonStandardLogicUnitContainer {
+  RT_LOCAL_OBJECT(SelfRunningContainer, NonStandardLogicUnitContainer)
+ protected:
+  // Tells whether enabling the component runs a unit that is in this state.
+  virtual bool ResumesFrom(LogicUnitState state) const { return state == LogicUnitState::Paused; }
+
+  void OnInitializeContent(const InitializeContext&, bool) override {}
+  void OnStarted() override {
+    GetLogicUnit()->Run();
+    _started = true;
+  }
+  void OnEnabled() override {
+    rt::Ref<IBasicLogicUnit> unit = GetLogicUnit();
+    if (_started && ResumesFrom(unit->GetState())) unit->Run();
+  }
+  void OnDisabled() override {
+    rt::Ref<IBasicLogicUnit> unit = GetLogicUnit();
+    if (unit->GetState() == LogicUnitState::Running) unit->Pause();
+  }
+
+ private:
+  bool _started = false;
+};
+
+}  // namespace Quillfox::Lib
