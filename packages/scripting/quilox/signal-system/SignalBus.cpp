@@ -116,7 +116,10 @@ void SignalBus::ProbeFast(std::string_view topic, const rt::Ref<rt::Object>& ref
 }
 
 void SignalBus::UnProbe(const rt::Ref<Plainkit::IDestroyable>& refObj) {
-  if (!refObj.IsNull()) UnProbeEverywhere(OwnedBy(refObj.GetObject()));
+  if (refObj.IsNull()) return;
+  const Owner owner = refObj.GetObject();
+  const auto known = bus.places.find(owner);
+  if (known != bus.places.end()) std::exchange(known->second, {}).UnProbe(OwnedBy(owner));
 }
 
 void SignalBus::UnProbe(std::string_view topic, const rt::Ref<Plainkit::IDestroyable>& refObj) {
