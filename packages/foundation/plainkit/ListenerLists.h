@@ -25,23 +25,27 @@ class ListenerLists {
     TAct action;
   };
 
-  // Gives up one hold. The event has the first.
+  // Gives up one hold. The event has the first. Running triggers keep the lists without one.
   void Release() {
-    if (--_holds == 0) delete this;
+    if (--_holds > 0) return;
+    if (_depth == 0) delete this;
+    else _isDisturbed = true;
   }
   int GetDepth() const { return _depth; }
 
   void Change(PendingListener change) {
-    if (_depth > 0)
+    if (_depth > 0) {
       _pendingListeners.push_back(std::move(change));
-    else if (change.pendingMode == PendingMode::Add)
+      _isDisturbed = true;
+    } else if (change.pendingMode == PendingMode::Add) {
       SafeAddListener(change.refObj, change.action);
-    else
+    } else {
       SafeRemoveListener(change.refObj, change.action);
+    }
   }
   void RemoveAll() {
     if (_depth > 0)
-      _removingAll = true;
+      _removingAll = _isDisturbed = true;
     else
       Clear();
   }
@@ -49,17 +53,17 @@ class ListenerLists {
   // `call` gets a delegate, and whether it is of the usual kind, which holds its target and lies in the platform's code:
   // it never goes silent. The lists stay as they are until the trigger ends.
   template <class F>
-  void CallAll(const F& call) {
+  void CallAll(F call) {
     if (_cleared) return;
     Pass pass(*this);
     for (const Listener& listener : _listeners) {
       const bool succeeded = Call(listener, call);
-      if (_cleared || (succeeded && _removingAll)) [[unlikely]]
+      if (_isDisturbed && (_cleared || (succeeded && _removingAll))) [[unlikely]]
         break;
     }
     for (const OwnerListeners& group : _owners) {
       if (group.IsGone()) {
-        _someGone = true;
+        _someGone = _isDisturbed = true;
         continue;
       }
       for (const Listener& listener : group.listeners) {
@@ -81,15 +85,11 @@ class ListenerLists {
   // One running trigger.
   struct Pass {
     ListenerLists& lists;
-    explicit Pass(ListenerLists& of) : lists(of) {
-      ++lists._holds;
-      ++lists._depth;
-    }
+    explicit Pass(ListenerLists& of) : lists(of) { ++lists._depth; }
     ~Pass() {
       --lists._depth;
-      if (lists._removingAll || lists._cleared || lists._someGone || !lists._pendingListeners.empty())
+      if (lists._isDisturbed) [[unlikely]]
         lists.EndTrigger();
-      lists.Release();
     }
   };
 
@@ -98,8 +98,8 @@ class ListenerLists {
   [[gnu::always_inline]] bool Call(const Listener& listener, const F& call) {
     try {
       const bool isLasting = listener.IsLasting();
-      if (!isLasting) [[unlikely]]
-        _someGone |= listener.IsSilent();
+      if (!isLasting && listener.IsSilent()) [[unlikely]]
+        _someGone = _isDisturbed = true;
       call(listener, isLasting);
       return true;
     } catch (...) {
@@ -108,7 +108,7 @@ class ListenerLists {
     }
   }
 
-  void EndTrigger() {
+  [[gnu::cold, gnu::noinline]] void EndTrigger() {
     if (_removingAll) {
       // The triggers around this one still walk the lists: they stop, and the last of them empties the lists.
       _removingAll = false;
@@ -116,9 +116,12 @@ class ListenerLists {
       std::vector<PendingListener>().swap(_pendingListeners);
     }
     if (_depth > 0) return;
+    _isDisturbed = false;
+    ++_holds;  // what dies here may drop the event
     if (_cleared) Clear();
     if (_someGone) DropGone();
     if (!_pendingListeners.empty()) ApplyPending();
+    Release();
   }
 
   // Owners that are destroyed, and listeners whose target or code is.
@@ -202,6 +205,7 @@ class ListenerLists {
   bool _removingAll = false;  // asked for during the running trigger
   bool _cleared = false;      // by a trigger that ended inside others
   bool _someGone = false;     // found by the running trigger
+  bool _isDisturbed = false;  // the running trigger has more to do than to call: one look for all of the above
 };
 
 }  // namespace Plainkit

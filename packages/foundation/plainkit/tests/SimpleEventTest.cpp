@@ -189,6 +189,15 @@ TEST_F(SimpleEvents, OutliveTheirOwnTrigger) {
   SimpleEvent* last = holder->event.Get();
   last->Trigger();
   EXPECT_EQ(r->calls, "a");
+
+  // The last to hold this one is dropped by the end of the trigger.
+  auto held = New<SimpleEvent>();
+  rt::WeakRef<SimpleEvent> seen(held);
+  last = held.Get();
+  last->AddListener(New<Clinging>(held), [&] { last->RemoveAllListeners(); });
+  held = nullptr;
+  last->Trigger();
+  EXPECT_FALSE(seen.IsAlive());
 }
 
 TEST_F(SimpleEvents, AllocateNothingInSteadyState) {
