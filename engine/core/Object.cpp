@@ -65,9 +65,10 @@ void AbortAllocation(Counts* counts) {
 
 void ReleaseStrong(Object* object) {
   Counts* counts = object->_counts;
-  // Where nobody else can see the object, counting needs no care.
-  if (counts->strong.load(std::memory_order_acquire) == 1 && counts->weak.load(std::memory_order_acquire) == 1 &&
-      !counts->dying) {
+  // Where nobody else can see the object, counting needs no care. The weak count is read first: whoever has just given
+  // up a WeakRef may have made a Ref of it before. What is tracked can be seen through its module.
+  if (counts->weak.load(std::memory_order_acquire) == 1 && counts->strong.load(std::memory_order_acquire) == 1 &&
+      !counts->tracked && !counts->dying) {
     counts->strong.store(0, std::memory_order_relaxed);
   } else if (counts->strong.fetch_sub(1, std::memory_order_acq_rel) != 1 || counts->dying) {
     return;
@@ -87,10 +88,13 @@ void ReleaseWeak(Counts* counts) {
 }
 
 bool TryAddStrong(Counts* counts) {
-  uint32_t count = counts->strong.load(std::memory_order_acquire);
-  while (count != 0 && !counts->dying) {
-    if (counts->strong.compare_exchange_weak(count, count + 1, std::memory_order_acquire)) return true;
-  }
+  uint32_t count = counts->strong.load(std::memory_order_relaxed);
+  do {
+    if (count == 0) return false;
+  } while (!counts->strong.compare_exchange_weak(count, count + 1, std::memory_order_acquire));
+  // Asked afterwards: a Ref in the destructor can bring the count back to what it was while the object lived.
+  if (!counts->dying) return true;
+  counts->strong.fetch_sub(1, std::memory_order_relaxed);
   return false;
 }
 

@@ -144,6 +144,38 @@ TEST(Object, MayReferToItselfWhileItIsMadeAndUnmade) {
   EXPECT_EQ(ref->self.Lock(), ref);
 }
 
+// One thread lets go of the last Ref while another turns the only WeakRef into a Ref.
+TEST(Object, LivesAsLongAsAnyThreadHoldsIt) {
+  struct Shared : Object {
+    RT_LOCAL_OBJECT(Shared)
+    ~Shared() override {
+      { Ref<Object> temporary(this); }
+      isWhole = false;
+    }
+    bool isWhole = true;
+  };
+  constexpr int kRounds = 20'000;
+  std::atomic<WeakRef<Shared>*> given = nullptr;
+  int broken = 0;
+  std::thread other([&] {
+    for (int i = 0; i < kRounds; ++i) {
+      WeakRef<Shared>* weak;
+      while (!(weak = given.load())) std::this_thread::yield();
+      given = nullptr;
+      const Ref<Shared> ref = weak->Lock();
+      delete weak;
+      if (!ref.IsNull() && !ref->isWhole) ++broken;
+    }
+  });
+  for (int i = 0; i < kRounds; ++i) {
+    const Ref<Shared> ref = New<Shared>();
+    given = new WeakRef<Shared>(ref);
+    while (given.load()) std::this_thread::yield();
+  }
+  other.join();
+  EXPECT_EQ(broken, 0);
+}
+
 TEST(Type, AnInterfaceReachedOnSeveralWaysIsOne) {
   Ref<CornerShop> shop = New<CornerShop>();
   for (const Type* type : {&ISavable::StaticType(), &IStore::StaticType(), &IShelf::StaticType(), &IShop::StaticType()})
