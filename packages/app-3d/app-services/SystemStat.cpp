@@ -5,7 +5,7 @@
 #include "engine/core/StateReset.h"
 #include "engine/core/text/Format.h"
 #include "engine/device/Application.h"
-#include "engine/device/Memory.h"
+#include "engine/device/Device.h"
 #include "engine/device/Screen.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/tasks/Time.h"
@@ -86,11 +86,11 @@ void SystemStat::OnFrame() {
 
 void SystemStat::OnImmediateGui() {
   constexpr int64_t kMebibyte = 1'048'576;
-  const rt::MemoryUse memory = rt::MemoryUse::Measure();
+  const rt::MemoryUse memory = rt::GetMemoryUse();
   const float busy = ::Kestrum::Zaziv::Core3D::BackgroundJobs::GetAverageFrameTime();
   content = rt::Format("     开辟内存:  {0}M", memory.reserved / kMebibyte) + "\n" +
             rt::Format("     使用内存:  {0}M", memory.allocated / kMebibyte) + "\n" +
-            rt::Format("  Mono内存:  {0}M", memory.inUse / kMebibyte) + "\n" +
+            rt::Format("  Mono内存:  {0}M", memory.heap / kMebibyte) + "\n" +
             rt::Format("             FPS:  {0:F1}", fps) + "\n" +
             rt::Format("   BGJ AVG:  {0:F1} ({1:F0}ms)", busy > 0 ? 1 / busy : 0, busy * 1000);
   window = rt::Gui::Window(0, window, {this, &SystemStat::DrawWindow});
