@@ -146,6 +146,11 @@ TEST(ContainerFileTest, AnInterruptedApplyHasHappenedOrNot) {
   EXPECT_NE(half, before);
   EXPECT_NE(half, after);
   file = nullptr;
+  {
+    FullDisk stillFull(kFar - 10'000);
+    EXPECT_EQ(read(), after);
+  }
+  EXPECT_TRUE(rt::File::Exists(journal));
   EXPECT_EQ(read(), after);
   EXPECT_FALSE(rt::File::Exists(journal));
 

@@ -21,17 +21,23 @@ struct JournalHead {
 };
 constexpr size_t kBeforeChecked = offsetof(JournalHead, pages);
 
-uint32_t ChecksumOf(std::span<const uint8_t> journal) { return rt::Crc32({journal.data() + kBeforeChecked, journal.size() - kBeforeChecked}); }
+uint32_t ChecksumOf(std::span<const uint8_t> journal) {
+  return rt::Crc32({journal.data() + kBeforeChecked, journal.size() - kBeforeChecked});
+}
 
 }  // namespace
 
 ContainerFile::ContainerFile(const std::string& path) {
   if (std::string folder = rt::Path::GetDirectoryName(path); !folder.empty()) rt::Directory::Create(folder);
-  _file = rt::New<rt::FileStream>(path, rt::FileMode::OpenOrCreate, rt::FileAccess::ReadWrite,
-                                  rt::FileSharing::Exclusive);
+  _file =
+      rt::New<rt::FileStream>(path, rt::FileMode::OpenOrCreate, rt::FileAccess::ReadWrite, rt::FileSharing::Exclusive);
   _journal = rt::New<rt::FileStream>(GetJournalPath(path), rt::FileMode::OpenOrCreate, rt::FileAccess::ReadWrite);
-  FinishJournal();
-  _length = _lengthBefore = _fileLength;
+  try {
+    FinishJournal();
+  } catch (const rt::IOException&) {
+    TakeJournal();
+  }
+  _length = _lengthBefore = std::max(_length, _fileLength);
 }
 
 void ContainerFile::End() {
@@ -149,34 +155,51 @@ void ContainerFile::Apply() {
   _pages.clear();
 }
 
-void ContainerFile::FinishJournal() {
+void ContainerFile::ForEachPage(std::span<const uint8_t> journal,
+                                const std::function<void(int64_t index, std::span<const uint8_t> bytes)>& call) {
+  for (const uint8_t* at = journal.data(); at != journal.data() + journal.size(); at += kEntrySize) {
+    int64_t index;
+    std::memcpy(&index, at, sizeof index);
+    call(index, {at + sizeof index, size_t(kPageSize)});
+  }
+}
+
+std::vector<uint8_t> ContainerFile::ReadJournal(int64_t& length) const {
   _journal->SetPosition(0);
   std::vector<uint8_t> journal = _journal->ReadToEnd();
   JournalHead head, valid;
-  constexpr int64_t kEntrySize = sizeof(int64_t) + kPageSize;
-  auto isComplete = [&] {
-    if (journal.size() < sizeof head) return false;
-    std::memcpy(&head, journal.data(), sizeof head);
-    int64_t room = (std::ssize(journal) - int64_t(sizeof head)) / kEntrySize;
-    if (std::memcmp(head.mark, valid.mark, sizeof head.mark) != 0 || head.pages < 0 || head.pages > room) return false;
-    // An earlier journal may have been longer.
-    journal.resize(sizeof head + head.pages * kEntrySize);
-    return head.checksum == ChecksumOf(journal);
-  };
+  if (journal.size() < sizeof head) return {};
+  std::memcpy(&head, journal.data(), sizeof head);
+  const int64_t room = (std::ssize(journal) - int64_t(sizeof head)) / kEntrySize;
+  if (std::memcmp(head.mark, valid.mark, sizeof head.mark) != 0 || head.pages < 0 || head.pages > room) return {};
+  // An earlier journal may have been longer.
+  journal.resize(sizeof head + head.pages * kEntrySize);
   // A shorter file is not the one that the journal was written for.
-  if (isComplete() && _file->GetLength() >= head.lengthBefore) {
-    if (_file->GetLength() < head.length) _file->SetLength(head.length);
-    for (const uint8_t* at = journal.data() + sizeof head; at != journal.data() + journal.size(); at += kEntrySize) {
-      int64_t index;
-      std::memcpy(&index, at, sizeof index);
-      _file->SetPosition(index * kPageSize);
-      _file->Write({at + sizeof index, size_t(std::min(kPageSize, head.length - index * kPageSize))});
-    }
-    _file->FlushToDisk();
-  }
+  if (head.checksum != ChecksumOf(journal) || _file->GetLength() < head.lengthBefore) return {};
+  length = head.length;
+  journal.erase(journal.begin(), journal.begin() + sizeof head);
+  return journal;
+}
+
+void ContainerFile::FinishJournal() {
+  int64_t length = 0;
+  const std::vector<uint8_t> journal = ReadJournal(length);
+  if (_file->GetLength() < length) _file->SetLength(length);
+  ForEachPage(journal, [&](int64_t index, std::span<const uint8_t> bytes) {
+    _file->SetPosition(index * kPageSize);
+    _file->Write(bytes.first(size_t(std::min(kPageSize, length - index * kPageSize))));
+  });
+  if (length > 0) _file->FlushToDisk();
   _journal->SetLength(0);
   _fileLength = _file->GetLength();
   _isHalfApplied = false;
+}
+
+void ContainerFile::TakeJournal() {
+  ForEachPage(ReadJournal(_length),
+              [&](int64_t index, std::span<const uint8_t> bytes) { std::ranges::copy(bytes, _pages[index].begin()); });
+  _fileLength = _file->GetLength();
+  _isHalfApplied = true;
 }
 
 }  // namespace Kestrum::Nimbo::SimWorld

@@ -1,5 +1,6 @@
 #pragma once
 #include <array>
+#include <functional>
 #include <map>
 #include <optional>
 
@@ -16,7 +17,8 @@ namespace Kestrum::Nimbo::SimWorld {
 //   file->Apply();
 //
 // Apply writes the changed pages to "<path>.journal" first, with a checksum. Opening the file again finishes what a
-// killed process had begun; a journal that is not complete was never begun to be applied, and is dropped.
+// killed process had begun, or keeps it in memory while the disk is full; a journal that is not complete was never
+// begun to be applied, and is dropped.
 class ContainerFile : public rt::Stream {
   RT_LOCAL_OBJECT(ContainerFile, rt::Stream)
   // Creates the file and its folder where they are missing.
@@ -49,12 +51,19 @@ class ContainerFile : public rt::Stream {
 
  private:
   static constexpr int64_t kPageSize = 1024;
+  static constexpr int64_t kEntrySize = sizeof(int64_t) + kPageSize;  // of the journal: a page's index and its bytes
   using Page = std::array<uint8_t, kPageSize>;
 
   void ReadFile(int64_t position, std::span<uint8_t> buffer) const;
   Page& Edit(int64_t index);
   std::vector<uint8_t> MakeJournal() const;
+  // Returns the entries of a complete journal, and the length of the container that it makes; else nothing.
+  std::vector<uint8_t> ReadJournal(int64_t& length) const;
+  static void ForEachPage(std::span<const uint8_t> journal,
+                          const std::function<void(int64_t index, std::span<const uint8_t> bytes)>& call);
   void FinishJournal();
+  // Has the pages wait in memory, as the disk has no room for them.
+  void TakeJournal();
 
   rt::Ref<rt::FileStream> _file, _journal;
   std::map<int64_t, Page> _pages;                // what differs from the file, by page
