@@ -147,7 +147,8 @@ void ModularSubAppDownloader::Fail(const std::exception_ptr& error) {
       !rt::IsError<rt::OperationCanceledException>(error))
     ::ZQV::Log::Error(::ZQV::LoggedError{error});
   _status = DL::DownloadStatus::Failed;
-  if (!_isInterrupted) SendRecord(&ModularSubAppDownloader::MakeErrorRecord);
+  // The last word of a transfer that the app's end has cancelled comes when the statistics are gone as well.
+  if (!_isInterrupted && SubAppDataService::Current) SendRecord(&ModularSubAppDownloader::MakeErrorRecord);
   Finish();
 }
 
