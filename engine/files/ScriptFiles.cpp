@@ -6,6 +6,7 @@
 #include "engine/core/StateReset.h"
 #include "engine/files/AppFolders.h"
 #include "engine/files/FileAddress.h"
+#include "engine/files/Path.h"
 
 namespace rt {
 namespace {
@@ -42,7 +43,9 @@ void ScriptFiles::CheckPath(const std::string& path) {
 
 void ScriptFiles::CheckAddress(const std::string& address) {
   if (!FileAddress::IsFile(address)) return;
-  const std::string path = FileAddress(address).GetPath();
+  const FileAddress file(address);
+  // A package may be a folder, and a link in it lead out of it.
+  const std::string path = Path::Combine(file.GetPath(), file.GetEntry());
   if (!LiesIn(path, FileAddress(AppFolders::GetStreamingAssets()).GetPath())) CheckPath(path);
 }
 

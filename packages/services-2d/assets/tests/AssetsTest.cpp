@@ -289,6 +289,7 @@ TEST_F(ModuleAssetsTest, ScriptsReadNoFilesOfOthers) {
                                           {"file://" + app / "data/../database/key.txt", ""},
                                           {"file://" + app / "data/link/key.txt", ""},
                                           {"jar:file://" + app / "database!/key.txt", ""},
+                                          {"jar:file://" + app / "data!/link/key.txt", ""},
                                           {"jar:file://", ""}}) {
     auto request = queue->DownloadWebResourceAsync(address);
     ASSERT_TRUE(loop.RunUntil([&] { return request->IsDone(); }));
