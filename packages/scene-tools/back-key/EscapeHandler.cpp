@@ -63,7 +63,8 @@ void EscapeHandler::UnRegisterHandler(const Handler& handler) {
 }
 
 void EscapeHandler::OnBackPress(const std::string& /*data*/) {
-  if (!_handlers) return;
+  // A game that is leaving has nobody left who could answer.
+  if (!_handlers || DidavUrezi::GameExiting()) return;
   const double now = rt::Time::GetRealTime();
   if (now - _lastBackPress < kShortestInterval) return;
   _lastBackPress = now;

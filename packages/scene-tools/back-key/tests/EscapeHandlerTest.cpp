@@ -74,6 +74,12 @@ TEST_F(EscapeHandlerTest, AsksTheNewestHandlerFirst) {
   source->Cancel();
   EXPECT_EQ(Press(), "ba");
 
+  // Nobody is asked while the game leaves.
+  DidavUrezi::BeginGameExit();
+  EXPECT_EQ(Press(), "");
+  DidavUrezi::EndGameExit();
+  EXPECT_EQ(Press(), "ba");
+
   // One that fails has not taken the press, and one may take others away.
   EscapeHandler::RegisterHandler([]() -> bool { throw rt::InvalidOperationException("shy"); });
   EscapeHandler::RegisterHandler([b] { return EscapeHandler::UnRegisterHandler(b), false; });
