@@ -156,11 +156,10 @@ int LuaTable::GetLength() const {
 Box LuaFunction::Call(std::span<Box> arguments, const Type* result) {
   LuaState* state = _handle.GetState();
   if (!state) return {};
-  const LuaEntry entry(*state);
+  LuaEntry entry(*state);
+  entry.MakeRoom(arguments.size());
+  const int explainer = entry.GetExplainer();
   lua_State* L = state->GetLua();
-  if (!lua_checkstack(L, int(arguments.size()) + 10))
-    throw StackOverflowException("scripts call each other too deeply");
-  const int explainer = state->PushExplainer();
   lua_rawgeti(L, LUA_REGISTRYINDEX, _handle.GetPlace());
   for (const Box& argument : arguments) state->Push(L, argument);
   state->Call(int(arguments.size()), result ? 1 : 0, explainer);
@@ -176,11 +175,10 @@ Box LuaFunction::Call(std::span<Box> arguments, const Type* result) {
 void LuaFunction::CallWithNumbers(std::initializer_list<double> numbers) {
   LuaState* state = _handle.GetState();
   if (!state) return;
-  const LuaEntry entry(*state);
+  LuaEntry entry(*state);
+  entry.MakeRoom(numbers.size());
+  const int explainer = entry.GetExplainer();
   lua_State* L = state->GetLua();
-  if (!lua_checkstack(L, int(numbers.size()) + 10))
-    throw StackOverflowException("scripts call each other too deeply");
-  const int explainer = state->PushExplainer();
   lua_rawgeti(L, LUA_REGISTRYINDEX, _handle.GetPlace());
   for (double number : numbers) lua_pushnumber(L, number);
   state->Call(int(numbers.size()), 0, explainer);
@@ -189,11 +187,10 @@ void LuaFunction::CallWithNumbers(std::initializer_list<double> numbers) {
 std::vector<Box> LuaFunction::CallForAll(std::span<const Box> arguments) {
   LuaState* state = _handle.GetState();
   if (!state) return {};
-  const LuaEntry entry(*state);
+  LuaEntry entry(*state);
+  entry.MakeRoom(arguments.size());
   lua_State* L = state->GetLua();
   const int base = lua_gettop(L);
-  if (!lua_checkstack(L, int(arguments.size()) + 10))
-    throw StackOverflowException("scripts call each other too deeply");
   lua_rawgeti(L, LUA_REGISTRYINDEX, _handle.GetPlace());
   for (const Box& argument : arguments) state->Push(L, argument);
   state->Call(int(arguments.size()), LUA_MULTRET);

@@ -137,6 +137,8 @@ LuaState::LuaState(LuaEnvironment& owner) : _owner(owner), _lua(luaL_newstate())
   _objects = luaL_ref(_lua, LUA_REGISTRYINDEX);
   OpenLibraries();
   OpenClasses();
+  lua_settop(_lua, 0);
+  PushExplainer();  // as LuaEntry::kExplainer
 }
 
 void LuaState::Dispose() {

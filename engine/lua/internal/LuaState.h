@@ -102,8 +102,7 @@ class LuaState {
   // Calls the function under so many arguments, and leaves that many results. Throws a LuaException, or a
   // StackOverflowException where scripts and C++ have called each other too deeply.
   void Call(int arguments, int results);
-  // The same in less time, for callers who have put what explains errors below the function.
-  int PushExplainer();
+  // The same in less time, for callers who have LuaEntry::GetExplainer() below the function.
   void Call(int arguments, int results, int explainer);
   // Runs the body so that a Lua error in it becomes a LuaException.
   template <class F>
@@ -129,6 +128,7 @@ class LuaState {
   friend class LuaEntry;
   ~LuaState() = default;
   void Leave();
+  int PushExplainer();
   template <class F>
   static int RunBody(lua_State* L);
   template <class T>
@@ -169,8 +169,9 @@ class LuaState {
 // owner goes meanwhile.
 class LuaEntry {
  public:
-  explicit LuaEntry(LuaState& state) : _state(state), _top(lua_gettop(state._lua)) {
-    if (state._entered++ > 0) return;
+  explicit LuaEntry(LuaState& state)
+      : _state(state), _isOutermost(state._entered++ == 0), _top(_isOutermost ? kExplainer : lua_gettop(state._lua)) {
+    if (!_isOutermost) return;
     state._outermost = static_cast<const char*>(__builtin_frame_address(0));
     if (state._hasReleased.load(std::memory_order_relaxed)) state.DropReleased();
   }
@@ -180,9 +181,20 @@ class LuaEntry {
     if (--_state._entered == 0 && _state._isDisposed) _state.Leave();
   }
 
+  // Makes room for a call under so many arguments. Throws a StackOverflowException where there is none.
+  void MakeRoom(size_t arguments) {
+    if (_isOutermost && arguments <= LUA_MINSTACK / 2) return;  // Lua promises more
+    if (!lua_checkstack(_state._lua, int(arguments) + 10))
+      throw StackOverflowException("scripts call each other too deeply");
+  }
+  // Where the function lies that explains errors. To be asked for before the function to call is pushed.
+  int GetExplainer() { return _isOutermost ? kExplainer : _state.PushExplainer(); }
+
  private:
+  static constexpr int kExplainer = 1;  // all that the stack holds while nobody is inside
   LuaState& _state;
-  int _top;
+  const bool _isOutermost;
+  const int _top;
 };
 
 // Raises a Lua error that begins with the script and line which made the call.
