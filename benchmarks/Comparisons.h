@@ -19,6 +19,7 @@ class Comparisons {
  public:
   Comparisons(std::initializer_list<Comparison> comparisons);
 
-  // Runs the benchmarks that the command line asks for and prints the table of what they compare.
+  // Runs the benchmarks that the command line asks for, or without a filter all that are compared, each in a process of
+  // its own. Prints the table of what they compare.
   static void Run();
 };

@@ -14,7 +14,7 @@ int64_t frame = 0;
 
 template <class Call>
 void Tell(Renderer& renderer, bool alsoDisabled, Call call) {
-  if (!renderer.GetSceneObject()) return;
+  if (!renderer.HasListeners()) return;
   // A copy: listeners may add and remove components.
   for (auto& listener : renderer.GetSceneObject()->GetComponents<IRendererListener>()) {
     Guarded(
@@ -60,6 +60,20 @@ void Renderer::Record(CommandBuffer& commands, const Ref<Material>& material, in
 
 Matrix4x4 Renderer::GetStepBack() const {
   return _place == _previousPlace ? Matrix4x4::Identity() : _previousPlace * _place.Inverse();
+}
+
+// New components come last, each with a number of its own: count and last number together tell of every change.
+bool Renderer::HasListeners() {
+  if (!GetSceneObject()) return false;
+  const auto& components = GetSceneObject()->GetAllComponents();
+  const auto count = uint16_t(components.size());
+  const int last = components.back()->GetInstanceID();
+  if (_componentCount != count || _lastComponent != last) {
+    _componentCount = count;
+    _lastComponent = last;
+    _hasListeners = bool(GetSceneObject()->GetComponent<IRendererListener>());
+  }
+  return _hasListeners;
 }
 
 void Visibility::See(Renderer& renderer, const Ref<Camera>& camera) {

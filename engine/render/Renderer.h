@@ -68,6 +68,8 @@ class Renderer : public Component {
   Matrix4x4 GetStepBack() const;
   // A camera saw it in the last frame.
   bool GetIsVisible() const { return _visible; }
+  // Returns whether its object has an IRendererListener. Looks again only where components have come or gone.
+  bool HasListeners();
   // Records its draws, with the given material and pass in place of its own where there is one.
   void Record(CommandBuffer& commands, const Ref<Material>& material = nullptr, int pass = -1);
 
@@ -83,6 +85,9 @@ class Renderer : public Component {
   int64_t _seenInFrame = -1;
   Matrix4x4 _place, _previousPlace;
   bool _visible = false;
+  bool _hasListeners = false;
+  uint16_t _componentCount = 0;  // when it last looked for listeners
+  int _lastComponent = 0;        // the number of the last one then
 };
 
 // Keeps count of what cameras see, and tells the objects.

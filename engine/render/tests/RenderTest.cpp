@@ -218,6 +218,22 @@ TEST_F(RenderTest, TellsWhatCamerasSee) {
   EXPECT_FALSE(box->GetIsVisible());
 }
 
+TEST_F(RenderTest, ListenersMayComeAndGoWhileARendererIsSeen) {
+  const auto object = AddMesh("box", {}, "Unlit/Texture", Color::White())->GetSceneObject();
+  using Lines = std::vector<std::string>;
+  // There are always as many components.
+  for (int i = 0; i < 2; ++i) {
+    const Ref<Component> light = object->AddComponent<Light>();
+    RenderLoop::RenderFrame();
+    EXPECT_EQ(Listener::Take(), Lines());
+    DestroyImmediate(light);
+    const Ref<Component> listener = object->AddComponent<Listener>();
+    RenderLoop::RenderFrame();
+    EXPECT_EQ(Listener::Take(), Lines{"seen by eye"});
+    DestroyImmediate(listener);
+  }
+}
+
 TEST_F(RenderTest, DisabledListenersHearOfNoCameraAndADestroyedRendererIsOutOfSight) {
   camera->GetSceneObject()->AddComponent<Listener>()->SetEnabled(false);
   auto box = AddMesh("box", {}, "Unlit/Texture", Color::White());
