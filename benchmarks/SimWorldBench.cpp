@@ -1,7 +1,7 @@
 #include <unistd.h>
 
 #include <algorithm>
-#include <chrono>
+#include <ctime>
 
 #include "benchmarks/Allocations.h"
 #include "benchmarks/Comparisons.h"
@@ -119,16 +119,20 @@ void DragAmong(benchmark::State& state) {
   for (int i = 1; i < state.range(0); ++i) MakeToy({float(i % 50 - 25) * 2, 0, float(i / 50 + 1) * 2});
 
   rt::InputFeed::SetMousePresent(false);  // a phone has none, and spares itself its rays
-  using Clock = std::chrono::steady_clock;
   constexpr int kDrags = 50, kFrames = 30;
   const rt::Vector2 start = camera->WorldToScreenPoint({}).XY();
   std::vector<double> resting, dragging;
-  auto measure = [&](std::vector<double>& times) {
-    const auto before = Clock::now();
-    World::RunFrame();
-    times.push_back(std::chrono::duration<double>(Clock::now() - before).count());
+  // The thread's own time and its median: what a busy machine disturbs least.
+  auto getTime = [] {
+    timespec time;
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return double(time.tv_sec) + double(time.tv_nsec) * 1e-9;
   };
-  // A busy machine disturbs the median least.
+  auto measure = [&](std::vector<double>& times) {
+    const double before = getTime();
+    World::RunFrame();
+    times.push_back(getTime() - before);
+  };
   auto getMedian = [](std::vector<double>& times) {
     const auto middle = times.begin() + times.size() / 2;
     std::ranges::nth_element(times, middle);
