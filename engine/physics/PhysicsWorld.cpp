@@ -116,6 +116,7 @@ struct Solid {
   explicit Solid(RigidBody* body) : body(body) {}
   RigidBody* body;
   bool isStale = true, isWild = false;
+  bool isRoused = false;  // stands still without a body, and has changed since the last step
   std::vector<Part> parts;
   uint32_t version = 0;
   Vector3 massCenter;
@@ -399,6 +400,7 @@ struct PhysicsWorld::Inside {
     simulation = &world;
     world.getPairCache()->setOverlapFilterCallback(&pairRules);
     gCompoundCompoundChildShapePairCallback = &LayersMeet;
+    world.setForceUpdateAllAabbs(false);
   }
 
   // As far from that point as there is anything at all.
@@ -479,6 +481,18 @@ struct PhysicsWorld::Inside {
     if (volume > 0) solid.massCenter = solid.massCenter / volume;
     Build(solid, solid.matter, {pose.position + pose.rotation * solid.massCenter, pose.rotation}, false);
     Build(solid, solid.triggers, pose, true);
+    Rouse(solid);
+  }
+
+  // What stands still sleeps, so that a step passes by thousands of such things. One that has just changed has to be
+  // awake for a step, or bodies that sleep would not notice it.
+  static void Rouse(Solid& solid) {
+    if (!solid.body) SetActive(solid, true);
+  }
+  static void SetActive(Solid& solid, bool isActive) {
+    solid.isRoused = isActive;
+    for (Shell* shell : {&solid.matter, &solid.triggers})
+      if (shell->object) shell->object->forceActivationState(isActive ? ACTIVE_TAG : ISLAND_SLEEPING);
   }
 
   void Build(Solid& solid, Shell& shell, const Pose& pose, bool isTrigger) {
@@ -547,6 +561,7 @@ struct PhysicsWorld::Inside {
       world.updateSingleAabb(object);
     }
     MoveTriggers(solid, pose);
+    Rouse(solid);
   }
 
   void MoveTriggers(Solid& solid, const Pose& pose) {
@@ -578,6 +593,7 @@ struct PhysicsWorld::Inside {
   // Brings what the simulation has moved into the scenes.
   void Publish() {
     for (auto& solid : solids.GetSolids()) {
+      if (solid->isRoused) SetActive(*solid, false);
       if (solid->body) solid->body->_isSleeping = solid->matter.IsInWorld() && !solid->matter.object->isActive();
       if (!solid->IsDynamic() || !solid->matter.IsInWorld() || !solid->matter.object->isActive()) continue;
       btRigidBody& rigid = solid->GetRigid();
