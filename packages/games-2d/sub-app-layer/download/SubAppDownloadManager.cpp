@@ -355,7 +355,8 @@ int SubAppDownloadManager::GetDownloadStatus(const std::string& id) const {
 }
 
 void SubAppDownloadManager::DownloadNext() {
-  if (_steps > 0) {
+  // What a parent is asked about may be in the queue, after a pause.
+  if (_steps > 0 || IsWifiVertify) {
     _isNextDue = true;
     return;
   }

@@ -157,12 +157,14 @@ TEST_F(DownloadsTest, APauseStopsAndBeginsAnew) {
 
   // What waited for the parent's answer must not begin without it.
   network = "4G";
+  downloads->UpdateIntertStatus();
   Ask("pond");
   downloads->SetIsPaused(true);
+  Ask("nobody");
   downloads->SetIsPaused(false);
   EXPECT_EQ(Finish(), "");
   AnswerParent("0");
-  EXPECT_EQ(Finish(), "pond:WifiVertify ");
+  EXPECT_EQ(Finish(), "pond:WifiVertify nobody:WifiVertify ");
   EXPECT_EQ(downloads->GetQueueLength(), 0);
 }
 
