@@ -16,6 +16,7 @@ bool Has(StageFlag flags, StageFlag stage) { return (flags & stage) != StageFlag
 template <class Child, class Own>
 void CompositeInstruction::RunStage(StageFlag stage, Child childStep, Own ownStep) {
   auto runChildren = [&](bool after) {
+    if (!Has(_childStages, stage)) return;
     // By index, and each held for its call: a step may compose the children anew.
     for (size_t i = 0; i < _instructions.size(); ++i) {
       const CompositeData& entry = _instructions[i];
@@ -32,6 +33,7 @@ void CompositeInstruction::Initialize(const InitializeContext& ctx, bool onlyEss
   BeforeInitialize(ctx, onlyEssentials);
   if (!_compositeComplete) {
     _instructions.clear();
+    _childStages = StageFlag::None;
     StartComposition();
     _compositeComplete = true;
   }
@@ -76,6 +78,7 @@ EvalResult CompositeInstruction::Evaluate(const TimeSession& time) {
 
 EvalResult CompositeInstruction::DeterminEvalResult(EvalResult result) {
   if (result == EvalResult::Failed || GetDontRespectChildrenFailure()) return result;
+  if (!Has(_childStages, StageFlag::Evaluate)) return result;
   for (const CompositeData& entry : _instructions) {
     if (!Has(entry.stageFlags, StageFlag::Evaluate)) continue;
     EvalResult ofChild = entry.instruction->GetEvalResult();
@@ -104,10 +107,12 @@ void CompositeInstruction::AddInstruction(rt::Ref<Instruction> instr, StageFlag 
                                           StageFlag afterInvokationFlags) {
   if (Find(instr)) throw rt::ArgumentException("重复添加instrcution");
   _instructions.push_back({stageFlags, afterInvokationFlags, std::move(instr)});
+  _childStages = _childStages | stageFlags;
 }
 
 void CompositeInstruction::ChangeStageFlags(const rt::Ref<Instruction>& instr, StageFlag stageFlags) {
   if (CompositeData* entry = Find(instr)) entry->stageFlags = stageFlags;
+  _childStages = _childStages | stageFlags;
 }
 
 void CompositeInstruction::ChangeAfterInvokationFlags(const rt::Ref<Instruction>& instr,
@@ -116,6 +121,8 @@ void CompositeInstruction::ChangeAfterInvokationFlags(const rt::Ref<Instruction>
 }
 
 void CompositeInstruction::NoteChildList(TickMemory& memory) const {
+  memory.Add(_childStages);
+  if (!Has(_childStages, StageFlag::Evaluate)) return;
   memory.Add(_instructions);
   for (const CompositeData& entry : _instructions) memory.Add(entry);
 }

@@ -61,7 +61,7 @@ class CompositeInstruction : public Instruction {
   void AddInstruction(rt::Ref<Instruction> instr, StageFlag stageFlags, StageFlag afterInvokationFlags);
   void ChangeStageFlags(const rt::Ref<Instruction>& instr, StageFlag stageFlags);
   void ChangeAfterInvokationFlags(const rt::Ref<Instruction>& instr, StageFlag afterInvokationFlags);
-  // Notes the list of the children, which every evaluation walks.
+  // Notes the list of the children, if an evaluation walks it.
   void NoteChildList(TickMemory& memory) const;
 
  private:
@@ -70,6 +70,7 @@ class CompositeInstruction : public Instruction {
   void RunStage(StageFlag stage, Child childStep, Own ownStep);
 
   std::vector<CompositeData> _instructions;
+  StageFlag _childStages = StageFlag::None;  // in all others no child takes part, and the list is not read
   bool _compositeComplete = false;
 };
 

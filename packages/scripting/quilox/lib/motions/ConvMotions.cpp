@@ -13,6 +13,15 @@ RT_CLASS(Quillfox::Lib::IN_ConvMotionGradient, RT_BASES(Quillfox::Lib::IN_TimedC
 RT_CLASS(Quillfox::Lib::IN_MotionBool, RT_BASES(Self::IN_PropertyMotion), RT_FIELD(resultValue));
 
 namespace Quillfox::Lib {
+namespace {
+
+// Returns the variable's source if that is a constant of this type.
+template <class T>
+rt::Ref<BasicRefType<T>> ConstantIn(const rt::Ref<VariableReferenceBase>& variable) {
+  return variable ? rt::Cast<BasicRefType<T>>(variable->GetRefType()) : nullptr;
+}
+
+}  // namespace
 
 using enum IN_MotionBase::Method;
 
@@ -94,10 +103,56 @@ void IN_ConvMotionVectorAdvance::BeforeReInitialize(ReInitializeOptions options)
   if (_motionVec) InitFromTos();
 }
 
-// The child has all the variables that a step reads.
+void IN_ConvMotionVectorAdvance::OnBegin() {
+  _shortcut.reset();
+  _hasSoughtShortcut = false;
+  IN_TimedComposite::OnBegin();
+}
+
+void IN_ConvMotionVectorAdvance::DoGoto(float normalizedTime) {
+  if (_shortcut && GoByShortcut(normalizedTime)) return;
+  IN_TimedComposite::DoGoto(normalizedTime);
+  if (!std::exchange(_hasSoughtShortcut, true)) _shortcut = FindShortcut();
+  // A child that had ended has begun again, and may have read another start.
+  if (_shortcut) _shortcut->from = _motionVec->GetStart();
+}
+
+std::optional<IN_ConvMotionVectorAdvance::Shortcut> IN_ConvMotionVectorAdvance::FindShortcut() const {
+  if (!_motionVec || _motionVec->method == AlongCurve) return std::nullopt;
+  Shortcut found{_motionVec->GetStart(), ConstantIn<rt::Vector3>(_motionVec->to),
+                 ConstantIn<bool>(_motionVec->animateAll), ConstantIn<rt::Ref<IEaseEvaluator>>(_motionVec->ease),
+                 rt::Cast<Vector3Ref>(_motionVec->result)};
+  bool isUsual = found.to && found.animateAll && found.ease && found.result;
+  return isUsual ? std::optional(std::move(found)) : std::nullopt;
+}
+
+bool IN_ConvMotionVectorAdvance::GoByShortcut(float normalizedTime) {
+  bool isOnTheWay = normalizedTime > 0 && normalizedTime < 1;
+  if (!isOnTheWay || !_shortcut->animateAll->val || _motionVec->GetState() != InstructionState::Evaluating) return false;
+  const Tweener* curve = Tween::FindNamed(_shortcut->ease->val);
+  if (!curve) return false;
+  rt::Vector3 value = curve->Evaluate(_shortcut->from, _shortcut->to->val, normalizedTime);
+  if (!std::isfinite(value.x + value.y + value.z)) return false;
+  // Whoever listens to the result may have this motion begin again.
+  rt::Ref result = _shortcut->result;
+  result->SetValue(value);
+  if (_motionVec->GetState() == InstructionState::ErrorEncountered) FailUnexpectedly();
+  return true;
+}
+
 void IN_ConvMotionVectorAdvance::NoteInputs(TickMemory& memory) {
-  memory.Add(duration);
-  NoteChild(memory);
+  NoteVariable(duration, memory);
+  std::optional<Shortcut> shortcut = FindShortcut();
+  // The child has all the variables that its step reads.
+  if (!shortcut) return NoteChild(memory);
+  NoteChildList(memory);
+  memory.AddWhole(_shortcut);
+  memory.Add(_motionVec, shortcut->to->val, shortcut->animateAll->val, shortcut->ease->val);
+  memory.AddHeld(shortcut->result.GetObject());
+  NoteVariable(shortcut->result, memory);
+  // Its state lies in front of this part.
+  memory.Add(static_cast<const IStepMemory&>(*_motionVec));
+  if (const auto& ease = shortcut->ease->val) memory.AddWhole(*ease.GetObject());
 }
 
 void IN_ConvMotionGradient::StartComposition() {

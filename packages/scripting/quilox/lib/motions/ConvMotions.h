@@ -90,12 +90,29 @@ class IN_ConvMotionVectorAdvance : public IN_TimedComposite {
 
   void StartComposition() override;
   void BeforeReInitialize(ReInitializeOptions options) override;
+  void OnBegin() override;
+  void DoGoto(float normalizedTime) override;
   void NoteInputs(TickMemory& memory) override;
 
  private:
+  // Where the values lie that the child would read in the usual case: three components that move by one named ease, to
+  // a target and by settings that are constants. They are read anew at each step.
+  struct Shortcut {
+    rt::Vector3 from;
+    rt::Ref<BasicRefType<rt::Vector3>> to;
+    rt::Ref<BasicRefType<bool>> animateAll;
+    rt::Ref<BasicRefType<rt::Ref<IEaseEvaluator>>> ease;
+    rt::Ref<Vector3Ref> result;
+  };
   void InitFromTos();
+  std::optional<Shortcut> FindShortcut() const;
+  // Does the child's step without it, unless something is not as usual: then it does nothing and returns false.
+  bool GoByShortcut(float normalizedTime);
 
   rt::Ref<IN_MotionVector> _motionVec;
+  // Is found after the child's first step of a run. The steps at the ends are always the child's.
+  std::optional<Shortcut> _shortcut;
+  bool _hasSoughtShortcut = false;
 };
 
 // A vector convenience motion between two variables that hold a T.

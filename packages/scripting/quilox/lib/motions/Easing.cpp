@@ -52,6 +52,15 @@ void Tween::SetDefault(Ease ease) {
   SetDefaultReversed(Get(ease, true));
 }
 
+const Tweener* Tween::FindNamed(const Evaluator& ease) {
+  if (!ease || &ease.GetObject()->GetType() != &TweenEaseEvaluator::StaticType()) return nullptr;
+  auto& stored = static_cast<const TweenEaseEvaluator&>(*ease.GetObject());
+  if (size_t(stored.ease) >= kEaseCount) return nullptr;
+  const Evaluator& curve = stored.GetEval();
+  bool isNamed = curve && &curve.GetObject()->GetType() == &Tweener::StaticType();
+  return isNamed ? static_cast<const Tweener*>(curve.GetObject()) : nullptr;
+}
+
 void Tween::ForgetModule(const rt::Module& module) {
   auto goes = [&](const Evaluator& ease) { return ease && &ease.GetObject()->GetType().GetModule() == &module; };
   if (goes(GetDefault()) || goes(GetDefaultReversed())) SetDefault(Ease::OutQuad);
@@ -60,6 +69,11 @@ void Tween::ForgetModule(const rt::Module& module) {
 float Tweener::Evaluate(float from, float to, float t) const {
   float value = (to - from) * _fn(t) + from;
   return _reversed ? 1 - value : value;
+}
+
+rt::Vector3 Tweener::Evaluate(rt::Vector3 from, rt::Vector3 to, float t) const {
+  rt::Vector3 value = (to - from) * _fn(t) + from;
+  return _reversed ? rt::Vector3{1, 1, 1} - value : value;
 }
 
 std::string Tweener::ToString() const { return "Tween" + rt::EnumName(_ease) + (_reversed ? "/R" : ""); }

@@ -38,6 +38,8 @@ class Tweener final : public rt::Object, public IEaseEvaluator {
   Ease GetEaseValue() const { return _ease; }
   float Evaluate(float from, float to, float t) const override;
   float Evaluate(float t) const override { return Evaluate(0, 1, t); }
+  // Returns what the first form gives for each component.
+  rt::Vector3 Evaluate(rt::Vector3 from, rt::Vector3 to, float t) const;
   std::string ToString() const override;
 
  private:
@@ -60,6 +62,8 @@ class Tween {
   static void SetDefaultReversed(Evaluator value);
   // Sets both directions. Throws InvalidOperationException for Default itself.
   static void SetDefault(Ease ease);
+  // Returns the named curve that an ease stands for, or null when it is another sort.
+  static const Tweener* FindNamed(const Evaluator& ease);
   // Goes back to OutQuad if a default is an object of that module, whose code it would keep from being unloaded.
   static void ForgetModule(const rt::Module& module);
 

@@ -32,23 +32,33 @@ class TransformSource final : public IReferenceTypeOf<T>, public IStepMemory {
 
   void Initialize(const InitializeContext& ctx, bool onlyEssentials) override {
     InitializeAs("variable", _owner, ctx, onlyEssentials);
+    _constant = _owner ? rt::Cast<BasicRefType<rt::Ref<rt::Transform>>>(_owner->GetRefType()) : nullptr;
   }
   bool GetIsValid() const override { return VariableReferenceExtensions::CheckValid(_owner); }
-  T GetValue() override { return Get(*RequireTransform(_owner), _space); }
+  T GetValue() override { return Get(*Require(), _space); }
   bool SetValue(const T& value) override {
-    Set(*RequireTransform(_owner), _space, value);
+    Set(*Require(), _space, value);
     return true;
   }
   void NoteStepMemory(TickMemory& memory) override {
-    NoteVariable(_owner, memory);
-    auto constant = _owner ? rt::Cast<BasicRefType<rt::Ref<rt::Transform>>>(_owner->GetRefType()) : nullptr;
-    if (!constant || !constant->val) return;
-    memory.AddHeld(constant->val.GetObject());
-    memory.AddWhole(*constant->val);
+    memory.Add(_constant);
+    if (!_constant) return NoteVariable(_owner, memory);
+    const rt::Ref<rt::Transform>& transform = _constant->val;
+    memory.Add(transform);
+    if (!transform) return;
+    memory.AddHeld(transform.GetObject());
+    // The placement lies in front, and what hangs on it beside the children.
+    memory.AddAddress(static_cast<const rt::Component*>(transform.Get()) + 1);
+    memory.Add(transform->GetChildren());
   }
 
  private:
+  rt::Ref<rt::Transform> Require() const {
+    return _constant && _constant->val ? _constant->val : RequireTransform(_owner);
+  }
+
   rt::Ref<TransformRef> _owner;
+  rt::Ref<BasicRefType<rt::Ref<rt::Transform>>> _constant;  // the owner's source, if it is one: a shorter way
   rt::Space _space;
 };
 

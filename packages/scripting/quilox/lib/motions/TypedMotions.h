@@ -96,6 +96,9 @@ class IN_MotionVector : public IN_MotionBase {
   rt::Ref<BoolRef> animateAll = VRef::Basic::Bool(true);
   rt::Ref<EaseEvalRef> ease = NewEaseRef();
 
+  // Returns the first three components of where this run has started.
+  rt::Vector3 GetStart() const { return {_fromValue[0], _fromValue[1], _fromValue[2]}; }
+
  protected:
   void OnInitialize(const InitializeContext& ctx, bool onlyEssentials) override;
   void BeforeReInitialize(ReInitializeOptions options) override;

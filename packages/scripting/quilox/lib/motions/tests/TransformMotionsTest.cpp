@@ -150,6 +150,34 @@ TEST_F(TransformMotionTest, ATargetIsFollowedUntilItIsDestroyed) {
   EXPECT_EQ(Outcome(), "Error");
 }
 
+TEST_F(TransformMotionTest, AMoveUnderWayFollowsItsVariables) {
+  auto move = Linear<IN_MotionTransformMove>();
+  rt::Ref<rt::Transform> thing = Place(), other = Place();
+  move->transform = Basic::Transform(thing);
+  move->to = Basic::Vector3({8, 0, 0});
+  Host(move);
+  unit->Run();
+  std::string trace;
+  auto step = [&] {
+    loop.Step(0.125);
+    trace += Show(thing->GetPosition().x) + " ";
+  };
+  step();
+  step();
+  move->to->SetValue({16, 0, 0});
+  step();
+  move->ease->SetValue(rt::New<TweenEaseEvaluator>(Ease::InQuad));
+  step();
+  move->transform->SetValue(other);
+  thing = other;
+  step();
+  move->duration->SetValue(2);
+  step();
+  move->animateAll->SetValue(false);
+  step();
+  EXPECT_EQ(trace, "1 2 6 4 6.25 2.25 0 ");
+}
+
 TEST_F(TransformMotionTest, TheMovedThingIsDestroyedHalfWay) {
   auto parabola = Of<IN_MotionTransformParabolaMove>();
   parabola->fromTransform = parabola->toTransform = Basic::Transform(parent);
