@@ -146,6 +146,7 @@ void IN_ConvMotionVectorAdvance::NoteInputs(TickMemory& memory) {
   // The child has all the variables that its step reads.
   if (!shortcut) return NoteChild(memory);
   NoteChildList(memory);
+  memory.AddWhole<Plainkit::Destroyable>(*this);
   memory.AddWhole(_shortcut);
   memory.Add(_motionVec, shortcut->to->val, shortcut->animateAll->val, shortcut->ease->val);
   memory.AddHeld(shortcut->result.GetObject());

@@ -41,15 +41,13 @@ class TransformSource final : public IReferenceTypeOf<T>, public IStepMemory {
     return true;
   }
   void NoteStepMemory(TickMemory& memory) override {
-    memory.Add(_constant);
+    memory.Add(_constant, _space);
     if (!_constant) return NoteVariable(_owner, memory);
     const rt::Ref<rt::Transform>& transform = _constant->val;
     memory.Add(transform);
     if (!transform) return;
     memory.AddHeld(transform.GetObject());
-    // The placement lies in front, and what hangs on it beside the children.
-    memory.AddAddress(static_cast<const rt::Component*>(transform.Get()) + 1);
-    memory.Add(transform->GetChildren());
+    memory.AddWhole(*transform);
   }
 
  private:
