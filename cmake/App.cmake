@@ -2,7 +2,8 @@
 # app_game(name METADATA AppId=hall ...): the folder is a game's code module, games/<name>.dll.bytes in the build folder;
 # what lies in its folder "content" becomes the bundles and catalogs in games/<name>/. app_game_part(name): code and
 # content that games share, each with a copy of its own: app_game(hall PARTS name).
-# Tests that load it say app_package(GAMES name), those that play the test films app_package(FILMS).
+# Tests that load it say app_package(GAMES name), those that play the test films app_package(FILMS). With SHARDS 4 the
+# tests of a large program are dealt out to four runs of it, which go side by side.
 # app_lua_game(name): the folder is a 2D game, written in Lua; app_lua_module(ID): what such games share. See below.
 # app_program(name LIBS ...): a program of tools/, host/ or benchmarks/.
 
@@ -49,7 +50,7 @@ function(app_sources result folder)
 endfunction()
 
 function(app_package)
-  cmake_parse_arguments(ARG "FILMS" "" "LIBS;TEST_LIBS;GAMES" ${ARGN})
+  cmake_parse_arguments(ARG "FILMS" "SHARDS" "LIBS;TEST_LIBS;GAMES" ${ARGN})
   file(RELATIVE_PATH path ${CMAKE_SOURCE_DIR} ${CMAKE_CURRENT_SOURCE_DIR})
   string(REGEX REPLACE "^packages/" "" path ${path})
   string(REGEX REPLACE "/.*" "" room ${path})
@@ -71,7 +72,7 @@ function(app_package)
   endif()
   file(GLOB tests CONFIGURE_DEPENDS tests/*.cpp)
   if(tests)
-    app_test(${name} ${path} ${room} "${tests}" "${ARG_LIBS};${ARG_TEST_LIBS}")
+    app_test(${name} ${path} ${room} "${tests}" "${ARG_LIBS};${ARG_TEST_LIBS}" ${ARG_SHARDS})
     foreach(game IN LISTS ARG_GAMES)
       add_dependencies(${name}.test ${game}.game)
     endforeach()
@@ -81,7 +82,7 @@ function(app_package)
   endif()
 endfunction()
 
-# One test program, linked against its room and registered under the package's path.
+# One test program, linked against its room and registered under the package's path. One more argument: its shards.
 function(app_test name path room tests libs)
   add_executable(${name}.test ${tests})
   target_include_directories(${name}.test PRIVATE ${CMAKE_SOURCE_DIR} ${CMAKE_SOURCE_DIR}/packages)
@@ -92,10 +93,19 @@ function(app_test name path room tests libs)
   # Exported, so that games which tests load share types with them, and traces show names.
   set_target_properties(${name}.test PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/tests)
   target_link_options(${name}.test PRIVATE -rdynamic)
-  add_test(NAME ${path} COMMAND ${name}.test WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
-  # New blocks are filled, or what a freed one held would pass for a reference to a game in the search for its holders.
-  set_tests_properties(${path} PROPERTIES TIMEOUT 600 ENVIRONMENT
-    "LSAN_OPTIONS=use_stacks=0:suppressions=${CMAKE_SOURCE_DIR}/cmake/leaks.txt:print_suppressions=0;ASAN_OPTIONS=detect_stack_use_after_return=0:detect_odr_violation=0:max_malloc_fill_size=4194304;UBSAN_OPTIONS=print_stacktrace=1;TSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/cmake/races.txt")
+  set(shards 1 ${ARGN})
+  list(GET shards -1 shards)
+  foreach(shard RANGE 1 ${shards})
+    set(test ${path})
+    if(shards GREATER 1)
+      string(APPEND test /shard-${shard})
+    endif()
+    math(EXPR index "${shard} - 1")
+    add_test(NAME ${test} COMMAND ${name}.test WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
+    # New blocks are filled, or what a freed one held would pass for a reference to a game in the search for its holders.
+    set_tests_properties(${test} PROPERTIES TIMEOUT 600 ENVIRONMENT
+      "GTEST_TOTAL_SHARDS=${shards};GTEST_SHARD_INDEX=${index};LSAN_OPTIONS=use_stacks=0:suppressions=${CMAKE_SOURCE_DIR}/cmake/leaks.txt:print_suppressions=0;ASAN_OPTIONS=detect_stack_use_after_return=0:detect_odr_violation=0:max_malloc_fill_size=4194304;UBSAN_OPTIONS=print_stacktrace=1;TSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/cmake/races.txt")
+  endforeach()
 endfunction()
 
 function(app_room room)

@@ -21,13 +21,22 @@ install_missing() {
   DEBIAN_FRONTEND=noninteractive $sudo apt-get install -y -qq --no-install-recommends $missing >/dev/null
 }
 
-# build PRESET [TARGET...]
+# configure PRESET: also finds new files. What cmake tells is worth reading only when it fails.
+configure() {
+  local told
+  if [ -f "build/$1/build.ninja" ]; then
+    told=$(ninja -C "build/$1" build.ninja 2>&1)
+  else
+    told=$(cmake --preset "$1" 2>&1)
+  fi || { echo "$told" >&2 && return 1; }
+}
+
+# build PRESET [TARGET...]: after configure.
 build() {
   local preset=$1
   shift
-  [ -f "build/$preset/build.ninja" ] || cmake --preset "$preset" >/dev/null
   # On a terminal one line shows the progress; elsewhere it would be a line for each file.
   local quiet=--quiet
-  if [ -t 1 ] && [ "${1:-}" != build.ninja ]; then quiet=; fi
+  if [ -t 1 ]; then quiet=; fi
   (cd "build/$preset" && ninja -j "${JOBS:-$(nproc)}" $quiet "$@")
 }

@@ -1,5 +1,7 @@
 #include "engine/tasks/Threads.h"
 
+#include <pthread.h>
+
 #include <condition_variable>
 #include <thread>
 
@@ -95,7 +97,10 @@ void PostToWorker(Ref<WorkerJob> job) {
   std::lock_guard guard(pool.lock);
   pool.jobs.push_back(std::move(job));
   if (pool.jobs.size() > pool.idle && pool.running.size() < Pool::kMaxThreads) {
-    std::thread([&pool, &job = pool.running.emplace_back()] { pool.Run(job); }).detach();
+    std::thread([&pool, &job = pool.running.emplace_back()] {
+      pthread_setname_np(pthread_self(), "worker");
+      pool.Run(job);
+    }).detach();
   }
   pool.arrived.notify_one();
 }

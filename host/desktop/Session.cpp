@@ -37,7 +37,7 @@ constexpr double kWait = 0.05;  // between looks at what is being loaded, in sec
 constexpr int kMostWaits = 200;
 // In seconds.
 constexpr double kDownload = 2;  // it takes a moment, as on a phone
-constexpr double kLongestStart = 60, kLongestExit = 10;
+constexpr double kLongestStart = 60, kLongestExit = 10, kLongestThread = 10;
 
 Stage::Options MakeOptions(const CommandLine& line, const std::vector<std::string>& games) {
   Stage::Options options{.storage = line.storage,
@@ -217,10 +217,13 @@ void Session::PlayVisit(const std::filesystem::path& folder) {
     return Remains();
   };
   const Remains first = lookAround();
+  const int threads = CountThreads();
   visit.Return();
   if (const Remains second = lookAround(); second != first)
     _report->Fail(rt::Format("there was {0}, and after another visit {1}", first.Describe(), second.Describe()));
   rt::Time::UseManualClock(false);
+  if (!RunUntil(kLongestThread, [&] { return CountThreads() <= threads; }))
+    _report->Fail(rt::Format("there were {0} threads, and after another visit {1}", threads, CountThreads()));
   Leave();
 }
 

@@ -31,4 +31,15 @@ std::string Remains::Describe() const {
                     objects, files, processes, modules, mappedCode, rt::Join(", ", sceneObjects));
 }
 
+int CountThreads() {
+  int count = 0;
+  for (const auto& thread : std::filesystem::directory_iterator("/proc/self/task")) {
+    std::ifstream file(thread.path() / "comm");
+    std::string name;
+    // Our own workers, and those that write the graphics driver's cache.
+    count += std::getline(file, name) && name != "worker" && name.find("disk$") == name.npos;
+  }
+  return count;
+}
+
 }  // namespace host

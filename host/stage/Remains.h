@@ -20,4 +20,7 @@ struct Remains {
   friend std::ostream& operator<<(std::ostream& out, const Remains& remains) { return out << remains.Describe(); }
 };
 
+// Without those of pools, which grow as they like and stay. A thread may end a moment after its work is done.
+int CountThreads();
+
 }  // namespace host

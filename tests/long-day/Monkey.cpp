@@ -3,7 +3,6 @@
 #include <malloc.h>
 
 #include <csignal>
-#include <filesystem>
 #include <thread>
 
 #include "engine/core/text/Text.h"
@@ -67,18 +66,12 @@ std::string DescribeToys() {
 // Also when another game follows.
 bool IsExiting() { return Kestrum::Zaziv::DidavUrezi::GetGameExitToken().IsCancelled(); }
 
-int CountThreads() {
-  int count = 0;
-  for ([[maybe_unused]] const auto& thread : std::filesystem::directory_iterator("/proc/self/task")) ++count;
-  return count;
-}
-
 }  // namespace
 
 // What there is while no game runs.
 struct Monkey::Level {
   Remains remains;
-  int threads = CountThreads();
+  int threads = host::CountThreads();
   int64_t heap = rt::GetMemoryUse().heap >> 10, memory = 0;  // in KB
 
   Level() {

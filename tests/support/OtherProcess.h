@@ -7,6 +7,9 @@
 
 #include <csignal>
 #include <filesystem>
+#include <vector>
+
+#include "tests/support/TempFolder.h"
 
 namespace test {
 
@@ -21,7 +24,15 @@ class OtherProcess {
     posix_spawn_file_actions_init(&quiet);
     posix_spawn_file_actions_addopen(&quiet, 1, "/dev/null", O_WRONLY, 0);
     posix_spawn_file_actions_addopen(&quiet, 2, "/dev/null", O_WRONLY, 0);
-    EXPECT_EQ(posix_spawn(&_child, program.c_str(), &quiet, nullptr, arguments, environ), 0);
+    std::string folder = "TMPDIR=" + _folder.GetPath();
+    std::vector<char*> environment = {folder.data()};
+    for (char** variable = environ; *variable; ++variable) {
+      const std::string_view text = *variable;
+      // This process may be told to run only a part of the tests, without the wanted one.
+      if (!text.starts_with("TMPDIR=") && !text.starts_with("GTEST_")) environment.push_back(*variable);
+    }
+    environment.push_back(nullptr);
+    EXPECT_EQ(posix_spawn(&_child, program.c_str(), &quiet, nullptr, arguments, environment.data()), 0);
     posix_spawn_file_actions_destroy(&quiet);
   }
   OtherProcess(const OtherProcess&) = delete;
@@ -39,6 +50,7 @@ class OtherProcess {
   }
 
  private:
+  const TempFolder _folder;  // for those that the child has no time to delete
   pid_t _child = 0;
 };
 

@@ -1,6 +1,7 @@
 #include "tests/support/TempFolder.h"
 
 #include <cstdlib>
+#include <filesystem>
 #include <stdexcept>
 
 #include "engine/files/Directory.h"
@@ -8,10 +9,21 @@
 #include "engine/files/Path.h"
 
 namespace test {
+namespace {
+
+// In memory where there is room: saves are written through, and the machine's disk may be busy with the work of others.
+std::string FindRoot() {
+  constexpr uintmax_t kRoom = 1 << 30;
+  if (const char* root = std::getenv("TMPDIR"); root && *root) return root;
+  std::error_code error;
+  const std::filesystem::space_info memory = std::filesystem::space("/dev/shm", error);
+  return !error && memory.available > kRoom ? "/dev/shm" : "/tmp";
+}
+
+}  // namespace
 
 TempFolder::TempFolder() {
-  const char* root = std::getenv("TMPDIR");
-  _path = rt::Path::Combine(root && *root ? root : "/tmp", "kestrum-test-XXXXXX");
+  _path = rt::Path::Combine(FindRoot(), "kestrum-test-XXXXXX");
   if (!mkdtemp(_path.data())) throw std::runtime_error("no temporary folder: " + _path);
 }
 
