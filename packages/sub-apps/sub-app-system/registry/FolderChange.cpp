@@ -6,6 +6,7 @@
 
 #include "engine/files/AppFolders.h"
 #include "engine/files/Path.h"
+#include "engine/tasks/Threads.h"
 #include "services/zqv/fidi/FiDi.h"
 #include "sub-apps/sub-app-system/registry/SubAppMan.h"
 #include "sub-apps/sub-app-system/registry/SubAppManUtil.h"
@@ -89,6 +90,13 @@ void FolderChange::DeleteFolder() {
   for (const std::string& path : ListContent(_folder, _shared)) FiDi::Delete(path);
   Finish();
   if (_shared.empty()) FiDi::DeleteDirectory(_folder);
+}
+
+rt::Task<> FolderChange::DeleteFolderAsync(std::string folder) {
+  // Ends the change itself: the job that holds it may outlive its task by a frame.
+  return rt::RunOnWorker([change = std::make_unique<FolderChange>(std::move(folder))]() mutable {
+    std::exchange(change, nullptr)->DeleteFolder();
+  });
 }
 
 std::vector<std::string> FolderChange::GetContent(const std::string& folder) {

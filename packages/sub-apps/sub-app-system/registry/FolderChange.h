@@ -2,6 +2,8 @@
 #include <string>
 #include <vector>
 
+#include "engine/tasks/Task.h"
+
 namespace Kestrum::Nimbo::SubAppSys {
 
 // Holds a folder's mark while its content is replaced or deleted, however long that takes:
@@ -20,6 +22,8 @@ class FolderChange {
   // Removes the folder with all that belongs to the sub-app, the mark last. A folder that is the root of all, or holds
   // the app's data or another sub-app besides, stays, with everything else in it.
   void DeleteFolder();
+  // The same on a worker thread. The folder may be filled again as soon as the task ends.
+  static rt::Task<> DeleteFolderAsync(std::string folder);
 
   // What lies directly in a folder and belongs to the sub-app there, without the mark.
   static std::vector<std::string> GetContent(const std::string& folder);

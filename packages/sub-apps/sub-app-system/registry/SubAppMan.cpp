@@ -293,10 +293,7 @@ void SubAppMan::Delete(const std::string& appId) {
 }
 rt::Task<> SubAppMan::DeleteAsync(std::string appId) {
   Data data = BeginDelete(appId);
-  if (HasFilesOfItsOwn(data)) {
-    auto change = std::make_shared<FolderChange>(data->GetWritableFolder());
-    co_await rt::RunOnWorker([change] { change->DeleteFolder(); });
-  }
+  if (HasFilesOfItsOwn(data)) co_await FolderChange::DeleteFolderAsync(data->GetWritableFolder());
   EndDelete(data);
 }
 

@@ -263,10 +263,7 @@ std::vector<std::string> SubAppManagementData::PrepareDeletionOfAll() {
 }
 
 static rt::Task<> DeleteFoldersAsync(std::vector<std::string> folders) {
-  for (const std::string& folder : folders) {
-    auto change = std::make_shared<FolderChange>(folder);
-    co_await rt::RunOnWorker([change] { change->DeleteFolder(); });
-  }
+  for (const std::string& folder : folders) co_await FolderChange::DeleteFolderAsync(folder);
 }
 
 void SubAppManagementData::DeleteSegments(const Segments& segments) {
