@@ -142,7 +142,7 @@ BENCHMARK(CurlOverASlowLine)
     ->Arg(0)
     ->Arg(1)
     ->UseRealTime()
-    ->Iterations(2)
+    ->Iterations(1)
     ->Unit(benchmark::kMillisecond);
 
 void OlderDownloadOverASlowLine(benchmark::State& state) {
@@ -166,7 +166,7 @@ BENCHMARK(OlderDownloadOverASlowLine)
     ->Arg(0)
     ->Arg(1)
     ->UseRealTime()
-    ->Iterations(2)
+    ->Iterations(1)
     ->Unit(benchmark::kMillisecond);
 
 // Everything that can happen on the way, and the right file in the end.

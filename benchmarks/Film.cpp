@@ -46,7 +46,7 @@ void ShowFilmWithFFmpeg(benchmark::State& state) {
   texture->SetWrapMode(rt::WrapMode::Clamp);
   const auto commands = rt::New<rt::CommandBuffer>();
   commands->Blit(texture, device.GetScreen());
-  for (auto _ : state) {
+  auto showNext = [&] {
     while (avcodec_receive_frame(codec.get(), frame.get()) < 0) {
       if (av_read_frame(opened, packet.get()) < 0) Check(av_seek_frame(opened, track, 0, AVSEEK_FLAG_BACKWARD));
       if (packet->data && packet->stream_index == track) Check(avcodec_send_packet(codec.get(), packet.get()));
@@ -58,7 +58,9 @@ void ShowFilmWithFFmpeg(benchmark::State& state) {
     texture->SwapRawData(pixels);
     device.Execute(*commands);
     device.ReadPixels(device.GetScreen(), {0, 0, 1, 1});
-  }
+  };
+  for (int i = 0; i < 10; ++i) showNext();
+  for (auto _ : state) showNext();
 }
 BENCHMARK(ShowFilmWithFFmpeg)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime();
 

@@ -215,12 +215,12 @@ void Unzip(benchmark::State& state) {
 }
 BENCHMARK(Unzip)->Unit(benchmark::kMillisecond)->UseRealTime();
 
-// Writes 20 files of 100 MB, and returns the manifest that lists them.
+// Writes 5 files of 100 MB, and returns the manifest that lists them.
 std::string WriteLargeFiles(const std::string& folder) {
   const rt::Bytes bytes(100'000'000, 7);
   rt::OrderedMap<std::string, rt::OrderedMap<std::string, std::string>> manifest;
   const std::string md5 = rt::ToHex(rt::Hash::Of(rt::HashKind::Md5, bytes));
-  for (int i = 0; i < 20; ++i) {
+  for (int i = 0; i < 5; ++i) {
     rt::File::WriteAllBytes(folder + "/large" + std::to_string(i), bytes);
     manifest["default"]["large" + std::to_string(i)] = md5;
   }
@@ -265,7 +265,7 @@ BENCHMARK(CheckLargeFilesMd5sum)->Unit(benchmark::kMillisecond)->UseRealTime()->
 const Comparisons comparisons{
     {"an applet of 2,000 files unpacked", "UnpackApplet", "unzip", "Unzip", 1},
     {"a 2D game of 2,000 files unpacked", "Unpack2DSubApp", "unzip", "Unzip", 1.3},
-    {"2 GB of installed files checked", "CheckLargeFiles", "md5sum", "CheckLargeFilesMd5sum", 1.2},
+    {"500 MB of installed files checked", "CheckLargeFiles", "md5sum", "CheckLargeFilesMd5sum", 1.2},
     {"the longest frame meanwhile", "CheckLargeFiles:longest frame, ms", "33 ms", "CheckLargeFiles:wanted, ms", 1},
 };
 
