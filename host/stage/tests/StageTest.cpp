@@ -85,6 +85,7 @@ TEST_F(StageTest, TheStoreBringsTheGameThatTheServerCannot) {
 }
 
 TEST(LastingStageTest, KeepsADownloadedGameUntilItIsBuiltAnewAndThenDownloadsItAgain) {
+  rt::TestLoop loop;  // one clock for both visits: the back key is deaf for a moment after the last one
   rt::LogCapture log;
   test::TempFolder folder;
   for (const char* name : {"hall", "hall.dll.bytes", "pond", "pond.dll.bytes"}) {
@@ -95,7 +96,6 @@ TEST(LastingStageTest, KeepsADownloadedGameUntilItIsBuiltAnewAndThenDownloadsItA
   const Stage::Options options{
       .storage = folder / "phone", .games = folder / "built", .installed = {"hall"}, .offered = {"pond"}};
   auto visit = [&] {
-    rt::TestLoop loop;
     Stage stage(options);
     stage.Start();
     loop.Step();
@@ -104,10 +104,7 @@ TEST(LastingStageTest, KeepsADownloadedGameUntilItIsBuiltAnewAndThenDownloadsItA
         .Run();
     loop.Pass(2);
   };
-  auto hasPond = [&] {
-    rt::TestLoop loop;
-    return rt::Directory::Exists(Stage(options).GetInstalledGames() + "/pond");
-  };
+  auto hasPond = [&] { return rt::Directory::Exists(Stage(options).GetInstalledGames() + "/pond"); };
   visit();
   EXPECT_TRUE(hasPond());
   folder.Write("built/pond/news.txt", "more of it");
