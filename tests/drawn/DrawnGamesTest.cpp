@@ -3,16 +3,17 @@
 #include "engine/render/Camera.h"
 #include "engine/render/Light.h"
 #include "engine/render/RenderPipeline.h"
+#include "host/stage/Remains.h"
 #include "host/stage/Stage.h"
 #include "sub-apps/sub-app-system/launching/SubAppSystem.h"
 #include "tests/support/Games.h"
 #include "tests/support/LogCapture.h"
 #include "tests/support/TestLoop.h"
-#include "tests/visit/Remains.h"
 
 namespace {
 
 using Kestrum::Nimbo::SubAppSys::SubAppSystem;
+using host::Remains;
 using Resources = std::vector<rt::WeakRef<rt::EngineObject>>;
 
 class DrawnGamesTest : public testing::Test {

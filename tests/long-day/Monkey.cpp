@@ -21,6 +21,7 @@
 #include "engine/ui/RectTransform.h"
 #include "foundation/union/DidavUrezi.h"
 #include "foundation/union/natives/GameStatus.h"
+#include "host/stage/Remains.h"
 #include "services-2d/prefs/Preferences.h"
 #include "services/zqv/save/Save.h"
 #include "services/zqv/scene/Scene.h"
@@ -28,13 +29,13 @@
 #include "tests/kitchen/Toys.h"
 #include "tests/long-day/Disk.h"
 #include "tests/support/Games.h"
-#include "tests/visit/Remains.h"
 
 namespace test {
 namespace {
 
 using Kestrum::Nimbo::SubAppSys::SubAppSystem;
 using Kestrum::Zaziv::Natives::GameStatus;
+using host::Remains;
 using rt::InputFeed;
 using Lines = std::vector<std::string>;
 

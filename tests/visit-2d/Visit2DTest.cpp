@@ -4,6 +4,7 @@
 #include "engine/files/Directory.h"
 #include "engine/files/File.h"
 #include "engine/files/Path.h"
+#include "engine/scene/SceneManager.h"
 #include "engine/text/Json.h"
 #include "foundation/union/DizerUzevudu.h"
 #include "games-2d/boot/LaunchGame2D.h"
@@ -11,6 +12,7 @@
 #include "games-2d/boot/SubManager.h"
 #include "games-2d/lua/LuaManager.h"
 #include "games-2d/sub-app-layer/SubAppInfo.h"
+#include "host/stage/Remains.h"
 #include "host/stage/Stage.h"
 #include "services-2d/app-data/Info.h"
 #include "services-2d/assets/CatalogKit.h"
@@ -18,13 +20,13 @@
 #include "tests/support/Games.h"
 #include "tests/support/LogCapture.h"
 #include "tests/support/TestLoop.h"
-#include "tests/visit/Remains.h"
 
 namespace {
 
 using Kestrum::App::SubManager;
 using Kestrum::Framework::Luas::LuaManager;
 using Kestrum::Modules::Addressable::CatalogKit;
+using host::Remains;
 using Lines = std::vector<std::string>;
 
 const std::string kModules = rt::Path::Combine(GetBuiltGames(), "../modules/visit-2d");

@@ -2,13 +2,13 @@
 
 #include "engine/audio/AudioOutput.h"
 #include "engine/device/Application.h"
+#include "host/stage/Remains.h"
 #include "host/stage/Visit.h"
 #include "sub-apps/script-engine/HybridScriptEngine.h"
 #include "sub-apps/sub-app-system/launching/SubAppSystem.h"
 #include "tests/support/Games.h"
 #include "tests/support/LogCapture.h"
 #include "tests/support/TestLoop.h"
-#include "tests/visit/Remains.h"
 
 // The host's messages in any order and at any moment. The suite plays a few scripts; KESTRUM_SWEEP=0-3110 plays
 // all that there are and a smaller range its share of them, with pauses that --gtest_random_seed settles.
@@ -17,6 +17,7 @@ namespace {
 using Kestrum::Nimbo::ScriptEngine::HybridScriptEngine;
 using Kestrum::Nimbo::SubAppSys::SubApp;
 using Kestrum::Nimbo::SubAppSys::SubAppSystem;
+using host::Remains;
 
 enum Move { kHall, kPond, kStart, kExit, kPause, kSwitch, kMoves };
 constexpr const char* kMoveNames[] = {"kHall", "kPond", "kStart", "kExit", "kPause", "kSwitch"};

@@ -2,6 +2,7 @@
 #include "engine/audio/AudioListener.h"
 #include "engine/audio/tests/Ear.h"
 #include "engine/core/Log.h"
+#include "engine/core/Module.h"
 #include "engine/device/Application.h"
 #include "engine/device/InputFeed.h"
 #include "engine/files/Directory.h"
@@ -10,9 +11,11 @@
 #include "engine/physics/Collider.h"
 #include "engine/render/Camera.h"
 #include "engine/render/ParticleSystem.h"
+#include "engine/scene/SceneManager.h"
 #include "engine/scene/SceneObject.h"
 #include "engine/tween/Tweens.h"
 #include "engine/ui/Text.h"
+#include "host/stage/Remains.h"
 #include "host/stage/Visit.h"
 #include "services/caching/NimboCaching.h"
 #include "services/zqv/aud/Aud.h"
@@ -20,10 +23,10 @@
 #include "tests/support/Games.h"
 #include "tests/support/LogCapture.h"
 #include "tests/support/TestLoop.h"
-#include "tests/visit/Remains.h"
 
 namespace {
 
+using host::Remains;
 using Lines = std::vector<std::string>;
 
 // What the host has heard, without the times.

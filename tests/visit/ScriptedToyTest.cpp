@@ -3,13 +3,15 @@
 #include "engine/files/File.h"
 #include "engine/render/MeshRenderer.h"
 #include "engine/ui/Text.h"
+#include "host/stage/Remains.h"
 #include "host/stage/Visit.h"
 #include "tests/support/Games.h"
 #include "tests/support/LogCapture.h"
 #include "tests/support/TestLoop.h"
-#include "tests/visit/Remains.h"
 
 namespace {
+
+using host::Remains;
 
 TEST(ScriptedToyTest, TouchedItSoundsCountsChangesColourAndJumps) {
   rt::TestLoop loop;

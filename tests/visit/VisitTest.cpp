@@ -13,6 +13,7 @@
 #include "engine/render/SortingLayers.h"
 #include "engine/text/Json.h"
 #include "foundation/union/DidavUrezi.h"
+#include "host/stage/Remains.h"
 #include "host/stage/Stage.h"
 #include "scene-tools/coding-tools/SceneTrans.h"
 #include "scene-tools/scroll-panel/TimerSystem.h"
@@ -26,13 +27,13 @@
 #include "tests/support/Games.h"
 #include "tests/support/LogCapture.h"
 #include "tests/support/TestLoop.h"
-#include "tests/visit/Remains.h"
 
 namespace {
 
 using Hotfix::Core::AppCore;
 using Kestrum::Nimbo::SubAppSys::SubApp;
 using Kestrum::Nimbo::SubAppSys::SubAppSystem;
+using host::Remains;
 using Lines = std::vector<std::string>;
 
 // A phone with games on it, and the host app's part in a visit.
