@@ -4,6 +4,7 @@
 
 #include "engine/core/Exception.h"
 #include "engine/core/StateReset.h"
+#include "engine/core/text/Text.h"
 #include "engine/files/AppFolders.h"
 #include "engine/files/FileAddress.h"
 #include "engine/files/Path.h"
@@ -34,6 +35,7 @@ bool LiesIn(const std::string& path, const std::string& folder) {
 void ScriptFiles::SetGiven(std::vector<std::string> filesAndFolders) { given = std::move(filesAndFolders); }
 
 void ScriptFiles::CheckPath(const std::string& path) {
+  if (ToLower(Resolve(path)).ends_with(".dll.bytes")) throw UnauthorizedAccessException("'" + path + "' is code");
   if (LiesIn(path, AppFolders::GetPersistentData()) || LiesIn(path, AppFolders::GetTemporaryCache())) return;
   for (const std::string& folder : given) {
     if (LiesIn(path, folder)) return;

@@ -5,7 +5,8 @@
 namespace rt {
 
 // The files that a game's scripts may use. Scripts come from outside, and must not reach what else the phone holds:
-// theirs are the app's persistent data, its cache, and what the host has given to the running game. Main thread only.
+// theirs are the app's persistent data, its cache, and what the host has given to the running game, but never the
+// compiled code of games. Main thread only.
 class ScriptFiles {
  public:
   // Takes the place of what was given before.

@@ -174,6 +174,8 @@ TEST_F(FrameworkTest, ScriptsReachNoFilesOfOthers) {
     EXPECT_THROW(GameUtility::CheckDirAndCreateWhenNeeded(folder + "/new"), rt::UnauthorizedAccessException);
   }
   EXPECT_EQ(rt::File::ReadAllText(file) + rt::File::ReadAllText(own), "secretown");
+  EXPECT_FALSE(GameUtility::SafeCopyFile(own, app / "data/in/hotfix.DLL.bytes"));
+  EXPECT_FALSE(rt::File::Exists(app / "data/in/hotfix.DLL.bytes"));
 
   // What the host has given to the game is the game's.
   rt::ScriptFiles::SetGiven({"", app / "database/"});
