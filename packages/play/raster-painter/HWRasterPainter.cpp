@@ -8,6 +8,7 @@
 #include "engine/graphics/ShaderSupport.h"
 #include "engine/jobs/Jobs.h"
 #include "engine/math/Half.h"
+#include "rendering/corvane/core/CollectionExtensions.h"
 #include "rendering/corvane/core/GraphicsInfo.h"
 #include "rendering/corvane/core/ShapeExtensions.h"
 
@@ -240,7 +241,7 @@ void HWRasterPainter::LoadBaked() {
   if (m_LowPrecision)
     rt::ScheduleParallel(widen, count, 4096).Complete();
   else
-    std::memcpy(static_cast<void*>(positions.data()), bytes, count * sizeof(rt::Vector3));
+    Corvane::ByteArrayExtension::CopyTo(m_Asset->GetBytes(), positions);
   Run("Initialize", m_Core, Kernel::Load)
       .With(Id().params, m_Width, m_Height)
       .With(Id().positions, Upload(positions))
