@@ -10,20 +10,21 @@ namespace rt {
 Ref<HostDownloader> HostDownloader::Install(ScriptedHost& host) {
   auto self = New<HostDownloader>();
   auto order = [&](const std::string& route, void (HostDownloader::*obey)(const std::string&)) {
-    host.AnswerWith("download/" + route, [self, obey](const std::string& arguments) {
+    host.AnswerWith(route, [self, obey](const std::string& arguments) {
       (self.Get()->*obey)(arguments);
       return std::nullopt;
     });
   };
-  order("startDownload", &HostDownloader::Start);
+  for (const char* start : {"download/startDownload", "file/downloadFile"}) order(start, &HostDownloader::Start);
   for (const std::string by : {"ByUrl", "ByFilePath"}) {
-    order("pause" + by, &HostDownloader::Pause);
-    order("cancel" + by, &HostDownloader::Cancel);
+    order("download/pause" + by, &HostDownloader::Pause);
+    order("download/cancel" + by, &HostDownloader::Cancel);
     host.AnswerWith("download/getDownloadInfo" + by, [self](const std::string& arguments) {
       const Download* download = self->Find(arguments);
       return download && !download->fault.isSilent ? download->Describe() : "";
     });
   }
+  order("file/cancelDownloadFile", &HostDownloader::Cancel);
   return self;
 }
 

@@ -4,8 +4,8 @@
 
 namespace rt {
 
-// The host app's own downloader, which answers the routes below "download/". It really fetches the files, so a local
-// server's faults show through it, and it has faults of its own. Main thread only.
+// The host app's own downloader, which answers the routes below "download/", and the older ones below "file/". It
+// really fetches the files, so a local server's faults show through it, and it has faults of its own. Main thread only.
 //
 //   auto downloader = HostDownloader::Install(*host);
 //   downloader->Misbehave({.bytesPerSecond = 1000});      the next download crawls

@@ -1,6 +1,7 @@
 #include "host/stage/GameShelf.h"
 
 #include <algorithm>
+#include <set>
 
 #include "engine/core/text/Text.h"
 #include "engine/crypto/Hash.h"
@@ -33,23 +34,41 @@ std::vector<uint8_t> Zip(const rt::GameFiles& files) {
   return stream->TakeBytes();
 }
 
+template <class T>
+std::string AnswerWith(const T& data) {
+  return R"({"status":1,"message":"","data":)" + Kestrum::Brio::KSJson::Serialize(data) + "}";
+}
+
 }  // namespace
 
 GameShelf::GameShelf(std::string built, std::string phone, std::string language, rt::ScriptedHost& host,
                      rt::LocalServer& server)
     : _built(std::move(built)), _phone(std::move(phone)), _language(std::move(language)), _server(server) {
   _offers->fileDomainList = {{kCloud, server.GetUrl("/")}};
+  _list2D.subPackageData.emplace();
+  // Whatever is asked, the answer is the list of all games. The 2D layer names the message that is to bring it.
   auto answerLater = [this](const std::string& request) {
-    std::string message = Answer(request);
-    rt::PostToMainThread(
-        [message] { rt::ScriptedHost::Send("NativePluginEventHandler", "SERVER_DATA_EXCHANGE_CALLBACK", message); });
+    auto read = [&](const char* name) { return rt::ScriptedHost::ReadArgument(request, name); };
+    const std::string type = read("callbackType"), name = read("callbackName");
+    const std::string games =
+        type.empty() ? "{\"" + read("callback_key") + "\":" + AnswerWith(_offers) + "}" : AnswerWith(_list2D);
+    rt::PostToMainThread([=] {
+      if (type.empty())
+        rt::ScriptedHost::Send("NativePluginEventHandler", "SERVER_DATA_EXCHANGE_CALLBACK", games);
+      else
+        rt::ScriptedHost::SendMessage(type, name, games);
+    });
     return std::optional<std::string>("");
   };
+  host.Answer("base/getBaseUrl", server.GetUrl());
   host.AnswerWith("base/getRequest", answerLater);
   host.AnswerWith("base/postRequest", answerLater);
 }
 
-std::string GameShelf::GetFolder(const std::string& id) const { return rt::Path::Combine(_phone, id); }
+std::string GameShelf::GetFolder(const std::string& id) const {
+  const auto place = _places.find(id);
+  return place == _places.end() ? rt::Path::Combine(_phone, id) : place->second;
+}
 
 bool GameShelf::IsGame2D(const std::string& built, const std::string& id) {
   return rt::File::Exists(rt::Path::Combine(built, id, SubAppManageUtil::FILE_NAME_CATALOG));
@@ -110,7 +129,7 @@ void GameShelf::Offer(const std::string& id, double seconds) {
   rt::GameFiles content = ReadContent(id);
   if (IsGame2D(id)) {
     _offers2D[id] = Serve(id + ".zip", Zip(content));
-    return;
+    return List2D(id);
   }
   App::Main::SubPackageData game;
   game.subPackageID = game.packageIdent = game.name = id;
@@ -125,6 +144,22 @@ void GameShelf::Offer(const std::string& id, double seconds) {
   info.configFileData =
       Serve(id + ".struct.json", std::ranges::find(content, kStructure, &rt::GameFile::name)->bytes).urls;
   _offers->subPackageData.push_back(game);
+}
+
+// The 2D layer wants an archive for each part and language. Ours holds them all.
+void GameShelf::List2D(const std::string& id) {
+  using namespace Kestrum::App;
+  const Offered& archive = _offers2D.at(id);
+  const FileUrls urls{{{_server.GetUrl("/" + archive.urls[0].fileUrl)}}};
+  SubPackageFileData main{
+      .subPackageVerCode = kVersion, .fileMD5 = archive.hash, .fileSize = archive.size, .fileUrlData = urls};
+  main.codeFileUrlData.emplace();
+  SubPackageData game{.packageIdent = id, .name = id, .subPackageFileInfo = main};
+  game.subPackageLangFileData.emplace();
+  for (const std::string& language : std::set<std::string>{"en", _language})
+    game.subPackageLangFileData->push_back({language, archive.hash, archive.size, urls});
+  game.subPackageAncillaryFileData.emplace();
+  _list2D.subPackageData->push_back(game);
 }
 
 rt::Task<> GameShelf::Fetch(std::string id) const {
@@ -145,12 +180,6 @@ rt::Task<> GameShelf::Fetch(std::string url, std::string hash, std::string folde
   co_await rt::New<rt::ArchiveUnpacker>(rt::Archive::Open(archive), unpacked)->Run({});
   rt::Directory::Move(unpacked, folder);
   rt::File::Delete(archive);
-}
-
-// Whatever is asked, the answer is the list of all games.
-std::string GameShelf::Answer(const std::string& request) const {
-  std::string key = rt::ScriptedHost::ReadArgument(request, "callback_key");
-  return "{\"" + key + "\":{\"status\":1,\"data\":" + Kestrum::Brio::KSJson::Serialize(_offers) + "}}";
 }
 
 }  // namespace host

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "engine/tasks/Task.h"
+#include "services-2d/sub-app-store/data/ResponseData.h"
 #include "stand-ins/GameFiles.h"
 #include "stand-ins/LocalServer.h"
 #include "stand-ins/ScriptedHost.h"
@@ -30,8 +31,10 @@ class GameShelf {
 
   // Has the host app itself install a 2D game from the server, if it is not on the phone.
   rt::Task<> Fetch(std::string id) const;
+  // Takes a game to lie in this folder, where the 2D layer has installed it.
+  void Place(const std::string& id, std::string folder) { _places[id] = std::move(folder); }
 
-  // 2D games are written in Lua: they have no code of their own, and the system's server data does not list them.
+  // 2D games are written in Lua: they have no code of their own, and the server has a list for them alone.
   bool IsGame2D(const std::string& id) const { return IsGame2D(_built, id); }
   static bool IsGame2D(const std::string& built, const std::string& id);
   // Returns the phone's language, or English for a 2D game that does not speak it.
@@ -46,7 +49,6 @@ class GameShelf {
   // With the files that describe a game, which an installation rewrites.
   rt::GameFiles ReadContent(const std::string& id) const;
   rt::GameFiles ReadCode(const std::string& id) const;
-  std::string Answer(const std::string& request) const;
   // An archive on the server.
   struct Offered {
     std::string hash;
@@ -54,6 +56,7 @@ class GameShelf {
     std::vector<App::Main::FileUrl> urls;
   };
   Offered Serve(const std::string& name, std::vector<uint8_t> bytes);
+  void List2D(const std::string& id);
 
   static rt::Task<> Fetch(std::string url, std::string hash, std::string folder);
 
@@ -61,6 +64,8 @@ class GameShelf {
   rt::LocalServer& _server;
   const rt::Ref<App::Main::BundleSubAppResponseData> _offers = rt::New<App::Main::BundleSubAppResponseData>();
   std::map<std::string, Offered> _offers2D;
+  Kestrum::App::BundleSubAppResponseData _list2D;
+  std::map<std::string, std::string> _places;
 };
 
 }  // namespace host

@@ -123,6 +123,8 @@ Stage::Stage(Options options)
   _host->AnswerWith("game/openGame", [this](const std::string& arguments) {
     const std::string wish = rt::ScriptedHost::ReadArgument(arguments, "params");
     const std::string id = rt::ScriptedHost::ReadArgument(wish, "ident");
+    const std::string folder = rt::ScriptedHost::ReadArgument(wish, "subpkgPath");
+    if (!folder.empty()) _games->Place(id, folder);
     if (HasGame(id)) Post([this, id] { OpenGame(id); });
     return std::nullopt;
   });

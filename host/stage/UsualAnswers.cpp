@@ -24,6 +24,7 @@ constexpr std::pair<const char*, const char*> kFacts[] = {
     {"apk/isAppInstalled", "{}"},
     {"base/getCountry", "US"},
     {"base/getDebug", "false"},
+    {"base/getGamePatchPath", ""},
     {"base/getSDTotalSize", "68719476736"},
     {"base/getStringForKey", ""},
     {"base/isInternationalApp", "false"},
@@ -35,7 +36,9 @@ constexpr std::pair<const char*, const char*> kFacts[] = {
     {"business/isInspireOpen", "false"},
     {"business/isPlayInspireVideo", "false"},
     {"custom/getDns", "127.0.0.1"},
+    {"util/getAge4Umeng", "5"},
     {"util/getAvailMemory", "2147483648"},
+    {"util/getNetworkType", "WIFI"},
     {"util/getNotchSize", "0"},
     {"util/getSDAvailableSizeByte", "34359738368"},
     {"util/hasNotch", "false"},
@@ -51,6 +54,7 @@ constexpr const char* kOrders[] = {
     "ad/showBanner",
     "ad/showInterstitial",
     "analysis/qastelRecordEvent",
+    "analysis/sendEventUMengWithAge",
     "analysis/umengBeginPage",
     "analysis/umengDuration",
     "analysis/umengEndPage",
@@ -68,6 +72,7 @@ constexpr const char* kOrders[] = {
     "business/openWebNavigator",
     "business/rejectedInspireVideo",
     "business/requestAdList",
+    "business/setGameSoundSetting",
     "business/showInspireVideo",
     "business/showParentCenter",
     "business/showRest",
@@ -76,6 +81,8 @@ constexpr const char* kOrders[] = {
     "game/showExitGameDialog",
     "util/setCrashTag",
     "util/showToast",
+    "wemedia/hideDemoPackageEntrance",
+    "wemedia/showDemoPackageEntrance",
 };
 
 // The configuration of an ordinary phone. People work on the package, so every start takes it for a new one.
@@ -103,6 +110,18 @@ void AnswerForCoins(rt::ScriptedHost& host) {
   });
 }
 
+// The app keeps texts for 2D games, as long as it lasts.
+void KeepTexts(rt::ScriptedHost& host) {
+  const auto texts = std::make_shared<rt::OrderedMap<std::string, std::string>>();
+  host.AnswerWith("base/getSharedPreferences", [texts](const std::string& arguments) {
+    return (*texts)[rt::ScriptedHost::ReadArgument(arguments, "key")];
+  });
+  host.AnswerWith("base/setSharedPreferences", [texts](const std::string& arguments) {
+    (*texts)[rt::ScriptedHost::ReadArgument(arguments, "key")] = rt::ScriptedHost::ReadArgument(arguments, "value");
+    return std::nullopt;
+  });
+}
+
 }  // namespace
 
 void GiveUsualAnswers(rt::ScriptedHost& host, const std::string& language) {
@@ -118,6 +137,7 @@ void GiveUsualAnswers(rt::ScriptedHost& host, const std::string& language) {
     return std::nullopt;
   });
   AnswerForCoins(host);
+  KeepTexts(host);
   AnswerParentalGate(host, true);
   rt::AnswerUnzip(host);
   rt::HostDownloader::Install(host);

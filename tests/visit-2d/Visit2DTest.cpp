@@ -140,6 +140,35 @@ TEST(Stage2DTest, TheStagePlaysTheHostFor2DGamesToo) {
   EXPECT_TRUE(loop.RunUntil([&] { return stage.HasExited(); }));
 }
 
+// By the layer's own downloader, from the server's list for 2D games.
+TEST(Stage2DTest, AGameHasAnotherDownloadedAndTheHostOpensItThere) {
+  rt::TestLoop loop;
+  rt::LogCapture log;
+  host::Stage stage({.modules = kModules, .games = GetBuiltGames(), .installed = {"garden"}, .offered = {"barn"}});
+  stage.Start();
+  loop.Step();
+  auto runUntilScene = [&](const std::string& name) {
+    return loop.RunUntil([&] { return rt::SceneManager::GetActiveScene()->GetName() == name; });
+  };
+  stage.LoadGame("garden");
+  ASSERT_TRUE(loop.RunUntil([&] { return std::ranges::count(stage.GetHost().GetStatuses(), "2") > 0; }));
+  loop.Pass(1);
+  LuaManager::GetInstance()->SafeDoString(R"(
+      local downloads = Kestrum.Modules.SubAppSys.SubAppDownloadManager.Instance
+      downloads:RegisterCallback(function(id, state)
+        if state.actionId == 3 then downloads:OpenModule(id, '') end
+      end)
+      downloads:DownloadVertify('barn', false))",
+                                          "test");
+  EXPECT_TRUE(runUntilScene("Night"));
+  EXPECT_EQ(Kestrum::App::Info::GamePath, stage.GetStorage() + "/files/E2dApp/barn");
+  stage.ExitGame();
+  EXPECT_TRUE(loop.RunUntil([&] { return stage.HasExited(); }));
+  EXPECT_EQ(log.Lines(rt::LogType::Exception), Lines{});
+  EXPECT_EQ(log.Lines(rt::LogType::Error), Lines{});
+  if (testing::Test::HasFailure()) fmt::print("{}\n", rt::Join("\n", log.Lines()));
+}
+
 // The host loads another game into the framework that runs.
 TEST_F(Visit2DTest, TheNextGameKeepsTheModulesThatItSharesWithTheLast) {
   Enter("garden");

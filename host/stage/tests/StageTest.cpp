@@ -39,12 +39,14 @@ class StageTest : public testing::Test {
 
 // A route that the app does not know is asked once and then never again, without a word.
 TEST_F(StageTest, KnowsEveryRouteThatTheSystemCalls) {
-  const rt::Regex route("\"kestrum://(\\w+/\\w+)");
+  // The 2D layer leaves the scheme out.
+  const rt::Regex route(R"("(?:kestrum://)?((?:account|ad|analysis|apk|base|bundle|business|crashreport|custom|)"
+                        R"(download|file|game|util|wemedia)/\w+))");
   std::set<std::string> routes;
   for (const std::string& path : rt::Directory::GetFiles("packages", "*.cpp", rt::Directory::Search::AllBelow)) {
     if (path.find("/tests/") != std::string::npos) continue;
     for (const std::string& line : rt::File::ReadAllLines(path)) {
-      if (line.find("kestrum:") == std::string::npos) continue;
+      if (line.starts_with('#') || line.find('/') == std::string::npos) continue;
       if (auto match = route.Match(line)) routes.insert(match->groups[1]);
     }
   }
