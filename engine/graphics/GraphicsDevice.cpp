@@ -20,10 +20,7 @@ GraphicsDevice::GraphicsDevice() : _window(gl::UseContext()) { _executor = std::
 void GraphicsDevice::Execute(const CommandBuffer& commands) { _executor->Run(commands.GetCommands()); }
 void GraphicsDevice::EndFrame() { _executor->EndFrame(); }
 
-bool GraphicsDevice::IsSoftware() const {
-  std::string_view name = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
-  return name.find("llvmpipe") != name.npos || name.find("softpipe") != name.npos;
-}
+bool GraphicsDevice::IsSoftware() const { return gl::IsSoftware(); }
 
 void GraphicsDevice::SetScreenSize(int width, int height) { _executor->SetScreenSize(width, height); }
 void GraphicsDevice::SetScreenSamples(int samples) { _executor->SetScreenSamples(samples); }
@@ -43,6 +40,7 @@ void GraphicsDevice::PrepareReading(const TargetId& target, const RectInt* area)
     throw ArgumentOutOfRangeException("area");
   _executor->GetTargets().Finish();
   _executor->GetTargets().BindForReading(part);
+  gl::WaitForDrawing();
   glPixelStorei(GL_PACK_ALIGNMENT, 1);
 }
 

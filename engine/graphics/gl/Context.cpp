@@ -56,4 +56,16 @@ bool UseContext() {
   return window;
 }
 
+bool IsSoftware() {
+  static const bool isSoftware = [] {
+    const std::string_view name = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
+    return name.find("llvmpipe") != name.npos || name.find("softpipe") != name.npos;
+  }();
+  return isSoftware;
+}
+
+void WaitForDrawing() {
+  if (IsSoftware()) glFinish();
+}
+
 }  // namespace rt::gl

@@ -4,6 +4,7 @@
 #include "engine/graphics/MeshShapes.h"
 #include "engine/graphics/Texture2D.h"
 #include "engine/graphics/Winding.h"
+#include "engine/graphics/gl/Context.h"
 
 namespace rt::gl {
 namespace {
@@ -341,6 +342,7 @@ void Executor::Do(const command::Blit& c) {
 void Executor::Do(const command::CopyTexture& c) {
   _targets.Finish();
   _targets.Restore();
+  WaitForDrawing();
   Targets::Part from = PartOf(c.source), to = PartOf(c.destination);
   if (!from.texture || !to.texture) throw InvalidOperationException("A texture to copy is missing");
   int width = std::max(from.texture->GetWidth() >> from.mipLevel, 1), height = std::max(from.texture->GetHeight() >> from.mipLevel, 1);
@@ -376,6 +378,7 @@ void Executor::Do(const command::Dispatch& c) {
   if (!c.shader) return;
   _targets.Finish();
   _targets.Restore();
+  WaitForDrawing();
   const ShaderValues& own = c.shader->kernelValues[c.kernel];
   std::string formats;
   for (auto& entry : own.GetEntries()) {

@@ -190,6 +190,40 @@ TEST_F(Picture, WritesSeveralTargetsLevelsAndSlicesByName) {
   ExpectNear(PixelOf(Draw(), 100, 100), {255, 0, 255, 255});
 }
 
+// While the device is still at it: the page has been a source before it is drawn into.
+TEST_F(Picture, ReadsCopiesAndComputesFromWhatWasDrawnLast) {
+  auto page = New<RenderTexture>(1024, 1024, TextureFormat::RGBA8, TextureFormat::None);
+  auto other = New<RenderTexture>(page->GetDescriptor());
+  auto result = New<RenderTexture>(RenderTextureDescriptor{.width = 1, .height = 1, .randomWrite = true});
+  auto shader = ComputeShader::Parse(R"(compute "Test/Corner"
+kernel Take 1 1 1
+uniform sampler2D _Page;
+layout(binding = 0, Result_FORMAT) writeonly uniform image2D Result;
+void main() { imageStore(Result, ivec2(0), texelFetch(_Page, ivec2(1023), 0)); }
+)", "corner");
+  commands->SetComputeParam(shader, 0, "_Page", TextureValue{page});
+  commands->SetComputeParam(shader, 0, "Result", TextureValue{result});
+  commands->SetViewProjection(Matrix4x4::Identity(), Matrix4x4::Identity());
+  auto paint = [&](const Ref<RenderTexture>& canvas, Color color) {
+    commands->SetRenderTarget(canvas);
+    for (int layer = 0; layer < 20; ++layer) DrawScreen(MakeMaterial("Solid/Color", layer < 19 ? Color::Black() : color));
+  };
+  GraphicsDevice& device = GraphicsDevice::Get();
+  for (int way = 0; way < 3; ++way) {
+    paint(other, Color::Black());
+    commands->Blit(page, target);
+    paint(page, {1, 0, way * 0.2f, 1});
+    commands->Blit(other, target);
+    if (way == 1) commands->CopyTexture(page, {1023, 1023, 1, 1}, result, {0, 0});
+    if (way == 2) commands->DispatchCompute(shader, 0, 1);
+    device.Execute(*commands);
+    commands->Clear();
+    const Image image = way == 0 ? device.ReadPixels(page, {1023, 1023, 1, 1}) : device.ReadPixels(result);
+    SCOPED_TRACE(way);
+    ExpectNear(image.pixels[0], {255, 0, uint8_t(way * 51), 255});
+  }
+}
+
 TEST_F(Picture, SmoothsEdgesWithSeveralSamples) {
   auto smooth = New<RenderTexture>(RenderTextureDescriptor{.width = 64, .height = 64, .depth = TextureFormat::D24S8, .samples = 4});
   commands->SetRenderTarget(smooth);
