@@ -153,6 +153,7 @@ TEST(Stage2DTest, AGameHasAnotherDownloadedAndTheHostOpensItThere) {
   stage.LoadGame("garden");
   ASSERT_TRUE(loop.RunUntil([&] { return std::ranges::count(stage.GetHost().GetStatuses(), "2") > 0; }));
   loop.Pass(1);
+  stage.GetHost().Answer("util/getNetworkType", "4G");  // a parent is asked first
   LuaManager::GetInstance()->SafeDoString(R"(
       local downloads = Kestrum.Modules.SubAppSys.SubAppDownloadManager.Instance
       downloads:RegisterCallback(function(id, state)

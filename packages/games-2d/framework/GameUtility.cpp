@@ -22,6 +22,7 @@
 #include "games-2d/framework/ErrorLogger.h"
 #include "games-2d/framework/Global.h"
 #include "services-2d/host-bridge/NativeProtocol.h"
+#include "services-2d/util/TimeUtilities.h"
 
 #define FUNCTION(Name) RT_FUNCTION(Name, &::Kestrum::Framework::Utilities::GameUtility::Name)
 RT_LUA_FUNCTIONS(Kestrum::Framework::Utilities::GameUtility, FUNCTION(FormatToEnginePath),
@@ -282,7 +283,7 @@ std::string GameUtility::GetPlatform() {
 bool GameUtility::IsMobile() { return rt::Application::Get().platform != rt::Platform::Desktop; }
 int GameUtility::GetInternet() { return static_cast<int>(rt::Device::Get().reachability); }
 void GameUtility::NeverSleep() { rt::Screen::Get().sleepTimeout = rt::Screen::kNeverSleep; }
-std::string GameUtility::GetTimeStamp() { return std::to_string(rt::DateTime::UtcNow().ToUnixSeconds()); }
+std::string GameUtility::GetTimeStamp() { return std::to_string(TimeUtilities::GetUtcNowTimeStamp()); }
 
 bool GameUtility::IsPointerOverSceneObject() {
   const rt::Ref<rt::EventSystem> system = rt::EventSystem::GetCurrent();
@@ -335,7 +336,7 @@ void GameUtility::AddMaxSortingOrderCanvas(const rt::Ref<rt::SceneObject>& objec
 }
 
 void GameUtility::SendGameStatus(int status, const std::string& name) {
-  ::Kestrum::Modules::Native::NativeProtocol::SendMessage("gameStatus", std::to_string(status));
+  ::Kestrum::Modules::Native::NativeProtocol::GameStatus(status);
   const std::string line = "GameStatus:" + name;
   rt::Log(line);
   if (App::Global::ErrorLogger) App::Global::ErrorLogger->WriteLog(line, false);

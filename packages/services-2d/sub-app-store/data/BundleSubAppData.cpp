@@ -12,7 +12,6 @@
 #include "services-2d/app-data/Info.h"
 #include "services-2d/app-data/SubAppManageUtil.h"
 #include "services-2d/host-bridge/NativeProtocol.h"
-#include "services-2d/host-bridge/OpenProtocol.h"
 #include "services-2d/log/LogManager.h"
 #include "services-2d/sub-app-store/data/BundleServerInfo.h"
 
@@ -23,7 +22,6 @@ RT_CLASS(Kestrum::App::BundleSubAppData, RT_STATIC_FIELD(HasData), RT_METHOD(Req
 namespace Kestrum::App {
 
 using Brio::KSJson;
-using Modules::Native::OpenProtocol;
 using SubAppSys::SubAppVersionInfo;
 using Model = rt::Ref<BundleSubAppDataModel>;
 
@@ -117,9 +115,7 @@ bool BundleSubAppData::IsSubAppNeedBaner(const std::string& subAppId) {
   return KSJson::Deserialize(app->SubPackageFunInfo->funData)->AsDictionary()->at("banner")->AsInt() == 1;
 }
 
-void BundleSubAppData::ShowToast(const std::string& text) {
-  OpenProtocol::Invoke("util/showToast", OpenProtocol::Arguments{{"toastStr", text}, {"isForce", "true"}});
-}
+void BundleSubAppData::ShowToast(const std::string& text) { Modules::Native::NativeProtocol::ShowToast(text); }
 
 std::string BundleSubAppData::GetSaveServerDataPath() {
   // Before a product has named the game's folder, the file would lie in the working directory.
