@@ -111,8 +111,10 @@ bool BundleSubAppData::IsNeedUpdate(const std::string& subAppId, const rt::Ref<S
 
 bool BundleSubAppData::IsSubAppNeedBaner(const std::string& subAppId) {
   const auto app = GetSubAppData(subAppId);
-  if (!app || !app->SubPackageFunInfo) return true;
-  return KSJson::Deserialize(app->SubPackageFunInfo->funData)->AsDictionary()->at("banner")->AsInt() == 1;
+  const auto funInfo = app ? app->SubPackageFunInfo : std::nullopt;
+  const auto value = funInfo ? KSJson::DeserializeSafeMode(funInfo->funData) : nullptr;
+  const auto switches = value ? value->AsDictionary() : nullptr;
+  return !switches || !switches->contains("banner") || switches->at("banner")->AsInt() == 1;
 }
 
 void BundleSubAppData::ShowToast(const std::string& text) { Modules::Native::NativeProtocol::ShowToast(text); }

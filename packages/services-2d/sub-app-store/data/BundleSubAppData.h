@@ -35,7 +35,7 @@ class BundleSubAppData {
   // Tells whether the installed copy is missing or older than the server's, or either needs a newer main module. Throws
   // for a version that is no dotted number, and when there is no module "Main".
   static bool IsNeedUpdate(const std::string& subAppId, const rt::Ref<SubAppSys::SubAppVersionInfo>& record);
-  // It is true unless the server's switches say otherwise. Throws when they lack the number "banner".
+  // It is true unless the server's switches say otherwise.
   static bool IsSubAppNeedBaner(const std::string& subAppId);
   static void ShowToast(const std::string& text);
 

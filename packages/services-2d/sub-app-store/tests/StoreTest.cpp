@@ -287,6 +287,10 @@ TEST_F(StoreTest, TheListIsKeptInAFileAndSurvivesBadAnswers) {
   EXPECT_EQ(store->GetModuleSizeByte("garden"), INT32_MAX);
   EXPECT_FALSE(BundleSubAppData::IsSubAppNeedBaner("garden"));
   EXPECT_TRUE(BundleSubAppData::IsSubAppNeedBaner("pond"));
+  for (const char* switches : {"", R"({\"other\":0})"}) {
+    ASSERT_TRUE(Answer(rt::Replace(list, R"({\"banner\":0})", switches)));
+    EXPECT_TRUE(BundleSubAppData::IsSubAppNeedBaner("garden")) << switches;
+  }
 }
 
 TEST_F(StoreTest, TheFileIsReadAtTheFirstLookUpThatFindsItSound) {
