@@ -1,7 +1,6 @@
 #include "games-2d/boot/SubManager.h"
 
 #include "engine/core/Log.h"
-#include "engine/files/Directory.h"
 #include "engine/files/Path.h"
 #include "engine/lua/LuaExport.h"
 #include "engine/scene/SceneManager.h"
@@ -90,7 +89,7 @@ bool SubManager::GetIsAllowExit() const { return Info::IsAllowExit; }
 void SubManager::SetIsAllowExit(bool value) { Info::IsAllowExit = value; }
 
 bool SubManager::IsAudioExist(const std::string& path, const std::string& language) {
-  return rt::Directory::Exists(rt::Path::Combine(path, GetLanguageRootPath(language)));
+  return ProductUtil::IsAudioExist(path, language);
 }
 std::string SubManager::GetLanguageRootPath(const std::string& code) { return ProductUtil::GetLanguageRootPath(code); }
 
