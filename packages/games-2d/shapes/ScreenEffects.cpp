@@ -127,7 +127,7 @@ void EffectRipple::Step() {
 }
 
 rt::Vector2Int DrawTexture::GetPixels() const {
-  auto pixels = [](float units) { return static_cast<int>(std::clamp(std::floor(units * 100), 0.f, 8192.f)); };
+  auto pixels = [](float units) { return rt::ToInt(std::clamp(std::floor(units * 100), 0.f, 8192.f)); };
   return {pixels(size.x), pixels(size.y)};
 }
 

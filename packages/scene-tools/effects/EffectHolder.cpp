@@ -21,6 +21,7 @@ void EffectHolder::Stop() { EffectManager::StopHolders(GetName(), GetSceneObject
 void EffectHolder::SetAddress(const std::string& address, bool immediate) {
   if (address == _address) return;
   rt::Ref self(this);
+  CancelLoad();  // or the old effect would come after the new one
   _address = address;
   for (const rt::Ref<rt::Transform>& child : std::vector(GetTransform()->GetChildren()))
     if (child) immediate ? child->GetSceneObject()->DestroyImmediate() : rt::Destroy(child->GetSceneObject());
@@ -40,7 +41,7 @@ void EffectHolder::OnStarted() {
     EffectManager::PreloadIdentity(_address);
 }
 
-void EffectHolder::OnDestroyed() {
+void EffectHolder::CancelLoad() {
   if (auto source = std::exchange(_source, nullptr)) {
     source->Cancel();
     source->Dispose();

@@ -36,11 +36,12 @@ class EffectHolder : public rt::Behaviour {
 
  protected:
   void OnStarted() override;
-  void OnDestroyed() override;
+  void OnDestroyed() override { CancelLoad(); }
 
  private:
   void SetAddressNow(const std::string& address) { SetAddress(address, true); }
   rt::CancelToken GetToken();
+  void CancelLoad();
   rt::Task<> LoadDelayed();
   void ApplyIdentityInfo(const rt::Ref<EffectIdentity>& identity);
   rt::Routine ActivateLater(rt::Ref<EffectIdentity> identity);

@@ -292,6 +292,19 @@ TEST_F(EffectsTest, AHolderLoadsByItselfAsItsSettingsSay) {
   EXPECT_EQ(shelf->loads, 1);
 }
 
+TEST_F(EffectsTest, AnotherAddressReplacesTheEffectThatIsStillOnItsWayToo) {
+  AddEffect("fx/other.template");
+  for (const float seconds : {0.5f, 1.2f}) {  // while it waits, and while it loads
+    root = New<SceneObject>();
+    auto holder = AddHolder("autoLoad: true\n    delayTime: 1");
+    loop.Pass(seconds);
+    holder->SetAddress("fx/other.template");
+    loop.Pass(2);
+    EXPECT_EQ(States(), "S") << seconds;
+    EXPECT_EQ(First()->address, "fx/other.template");
+  }
+}
+
 TEST_F(EffectsTest, AnIdentityEndsItselfAfterEachActivation) {
   AddEffect("brief", "autoDisableActive: true\n    delayTimeActive: 2");
   auto holder = AddHolder("autoLoad: false", "brief");
