@@ -39,11 +39,6 @@ void Destroy(const Ref<EngineObject>& object, double delay) {
   if (object) waiting.push_back({object, std::max(delay, 0.0), -1});
 }
 
-void DestroyImmediate(const Ref<EngineObject>& object) {
-  // Whatever calls back from there keeps itself, since the call may also come without this function.
-  if (object) object->DestroyImmediate();
-}
-
 void DestroyDue(double time, double tolerance) {
   // What is handed in by the clean-up of others still goes in this frame.
   for (size_t i = 0; i < waiting.size(); ++i) {

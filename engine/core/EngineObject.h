@@ -38,7 +38,11 @@ class EngineObject : public Object {
 // At the end of the frame, or of the first one after `delay` scaled seconds. Until then the object is as alive as ever.
 // Nothing happens for none and for what is destroyed already.
 void Destroy(const Ref<EngineObject>& object, double delay = 0);
-void DestroyImmediate(const Ref<EngineObject>& object);
+// Whatever calls back from there keeps itself, since the call may also come without this function.
+template <std::derived_from<EngineObject> T>
+void DestroyImmediate(const Ref<T>& object) {
+  if (object) object->DestroyImmediate();
+}
 // Destroys what is due. The main loop calls it at the end of each frame with the scaled time of that frame.
 void DestroyDue(double time, double tolerance);
 

@@ -1,4 +1,5 @@
 #pragma once
+#include <algorithm>
 #include <cstddef>
 #include <functional>
 #include <initializer_list>
@@ -13,7 +14,7 @@ namespace detail {
 }
 
 // A map that is walked in the order in which its keys were first inserted; a replaced value keeps its place. Entries
-// lie in one array: positions are stable until a removal, which keeps the order of the rest and costs its length.
+// lie in one array: positions are stable until a removal, which moves up those behind it.
 template <class K, class V>
 class OrderedMap {
  public:
@@ -61,18 +62,24 @@ class OrderedMap {
     return true;
   }
   iterator erase(const_iterator at) {
-    auto next = _entries.erase(at);
-    Reindex();
-    return next;
+    const auto position = at - begin();
+    if (!_index.empty()) {
+      _index.erase(at->first);
+      _numbers.erase(_numbers.begin() + position);
+    }
+    // It dies last: what it held may come back to this map.
+    [[maybe_unused]] const value_type removed = std::move(_entries[position]);
+    return _entries.erase(at);
   }
   void clear() {
     _entries.clear();
     _index.clear();
+    _numbers.clear();
   }
   bool operator==(const OrderedMap& other) const { return _entries == other._entries; }
 
  private:
-  // Small maps are searched as they lie; the index comes with the ninth entry.
+  // Small maps are searched as they lie; the index comes with the ninth entry and goes with the last one.
   static constexpr size_t kSmall = 8;
 
   size_t IndexOf(const K& key) const {
@@ -82,21 +89,28 @@ class OrderedMap {
       return i;
     }
     auto found = _index.find(key);
-    return found == _index.end() ? _entries.size() : found->second;
+    if (found == _index.end()) return size();
+    const size_t number = found->second;
+    const bool hasGaps = _numbers.back() - _numbers.front() >= _numbers.size();
+    if (!hasGaps) return number - _numbers.front();
+    return std::lower_bound(_numbers.begin(), _numbers.end(), number) - _numbers.begin();
   }
   void Append(K key, V value) {
     _entries.emplace_back(std::move(key), std::move(value));
-    if (!_index.empty()) _index.emplace(_entries.back().first, _entries.size() - 1);
-    else if (_entries.size() > kSmall) Reindex();
+    if (!_index.empty()) Number(_entries.back());
+    else if (size() > kSmall) std::for_each(begin(), end(), [this](const value_type& entry) { Number(entry); });
   }
-  void Reindex() {
-    _index.clear();
-    if (_entries.size() <= kSmall) return;
-    for (size_t i = 0; i < _entries.size(); ++i) _index.emplace(_entries[i].first, i);
+  void Number(const value_type& entry) {
+    const size_t number = _numbers.empty() ? 0 : _numbers.back() + 1;
+    _index.emplace(entry.first, number);
+    _numbers.push_back(number);
   }
 
   std::vector<value_type> _entries;
+  // The index gives the number of an entry, which stays when those before it go. `_numbers` has the numbers of all by
+  // position, ascending.
   std::unordered_map<K, size_t> _index;
+  std::vector<size_t> _numbers;
 };
 
 }  // namespace rt

@@ -56,18 +56,18 @@ Ref<Component> SceneObject::AddComponent(const Type& type) {
     throw ArgumentException(std::string(type.GetFullName()) + " is no component", "type");
   }
   Ref<Component> component = Cast<Component>(type.Make());
-  Add(component);
+  Add(*component);
   return component;
 }
 
-void SceneObject::Add(const Ref<Component>& component) {
+void SceneObject::Add(Component& component) {
   if (IsDestroyed()) throw InvalidOperationException("The scene object is destroyed: " + GetName());
-  if (Is<Transform>(component))
-    Lifecycle::ReplaceTransform(*this, Cast<Transform>(component));
+  if (Ref<Transform> transform = Cast<Transform>(&component))
+    Lifecycle::ReplaceTransform(*this, transform);
   else
-    Lifecycle::Attach(*this, *component);
-  component->OnAdded();
-  Lifecycle::Wake(*component);
+    Lifecycle::Attach(*this, component);
+  component.OnAdded();
+  Lifecycle::Wake(component);
 }
 
 Ref<Component> SceneObject::GetComponent(const Type& type) const {

@@ -39,7 +39,7 @@ class SceneObject : public EngineObject {
   template <class T>
   Ref<T> AddComponent() {
     Ref<T> component = New<T>();
-    Add(component);
+    Add(*component);
     return component;
   }
   Ref<Component> AddComponent(const Type& type);
@@ -88,7 +88,7 @@ class SceneObject : public EngineObject {
   static Ref<SceneObject> Find(std::string_view nameOrPath);
 
  private:
-  void Add(const Ref<Component>& component);
+  void Add(Component& component);
   bool Deliver(std::string_view method, const Box& argument);
   friend class Lifecycle;
   friend class CallList;

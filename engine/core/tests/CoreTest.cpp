@@ -1,3 +1,4 @@
+#include <random>
 #include <thread>
 
 #include "engine/core/Delegate.h"
@@ -237,6 +238,43 @@ TEST(Type, DescribesMembersBasesAndValues) {
   for (int i = 0; i < 200'000; ++i) flags += i % 2 ? ", 1" : ",6";
   EXPECT_EQ(ParseEnum<Mood>(flags), Mood::Wild);
   EXPECT_EQ(ParseEnum<Mood>("Wild,"), std::nullopt);
+}
+
+TEST(OrderedMap, KeepsItsOrderWhileEntriesComeAndGo) {
+  std::mt19937 random(1);
+  OrderedMap<int, int> map;
+  std::vector<std::pair<int, int>> expected;
+  // It grows, shrinks to nothing and grows again.
+  for (int step = 0; step < 6000; ++step) {
+    const int key = int(random() % 64);
+    const auto place = std::ranges::find(expected, key, &std::pair<int, int>::first);
+    const bool isThere = place != expected.end();
+    if (random() % 100 < (step / 500 % 2 ? 90 : 30)) {
+      EXPECT_EQ(map.erase(key), isThere);
+      if (isThere) expected.erase(place);
+    } else {
+      map[key] = step;
+      if (isThere) place->second = step;
+      else expected.emplace_back(key, step);
+    }
+    ASSERT_TRUE(std::ranges::equal(map, expected)) << step;
+    for (size_t i = 0; i < expected.size(); ++i) ASSERT_EQ(map.find(expected[i].first) - map.begin(), i) << step;
+    ASSERT_EQ(map.contains(key), std::ranges::count(expected, key, &std::pair<int, int>::first)) << step;
+  }
+}
+
+TEST(OrderedMap, IsWholeWhenARemovedValueComesBackToIt) {
+  struct Leaver : Object {
+    RT_LOCAL_OBJECT(Leaver)
+    ~Leaver() override { leave(); }
+    std::function<void()> leave = [] {};
+  };
+  OrderedMap<std::string, Ref<Leaver>> map;
+  for (int i = 0; i < 12; ++i) map.insert(std::to_string(i), New<Leaver>());
+  map["3"]->leave = [&] { EXPECT_TRUE(map.erase("11") && map.erase("0") && !map.contains("3")); };
+  map.erase("3");
+  EXPECT_EQ(map.size(), 9);
+  for (size_t i = 0; i < map.size(); ++i) EXPECT_EQ(map.find((map.begin() + i)->first) - map.begin(), i);
 }
 
 TEST(Box, KeepsTheExactType) {
