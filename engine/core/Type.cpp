@@ -26,10 +26,12 @@ const Type& Object::StaticType() {
 Type::Type(const Init& init) : _init(init), _memory(new Memory), _module(Module::FindUnloadable(this)) {
   static_assert(std::is_trivially_destructible_v<Type>);
   std::string& fullName = _memory->fullName;
+  fullName.reserve(std::strlen(init.name));
   for (std::string_view rest = init.name; !rest.empty();) {
     size_t end = rest.find("::");
     std::string_view part = rest.substr(0, end);
-    if (!part.empty()) fullName += (fullName.empty() ? "" : ".") + std::string(part);
+    if (!fullName.empty()) fullName += '.';
+    fullName += part;
     rest = end == std::string_view::npos ? std::string_view() : rest.substr(end + 2);
   }
   _fullName = fullName;
@@ -45,6 +47,13 @@ Type::Type(const Init& init) : _init(init), _memory(new Memory), _module(Module:
   if (_module) _module->Add(*this);
   if (init.kind != Kind::Object && init.kind != Kind::Record) return;
 
+  // Room for all, because thousands of types are described when the first one is looked up by name.
+  size_t most = 1;
+  for (const Member& line : init.members) {
+    for (const Member* base = &line; base && base->kind == MemberKind::Base; base = base->more)
+      most += base->type()._ancestors.size();
+  }
+  _memory->ancestors.reserve(most);
   AddAncestor({this, 0, nullptr});
 }
 

@@ -108,14 +108,14 @@ void RigidBody::AddForce(Vector3 force, ForceMode mode) {
   (isAtOnce ? velocity : _acceleration) += change;
 }
 
-Vector3 Physics::GetGravity() { return PhysicsWorld::Get().gravity; }
+Vector3 Physics::GetGravity() { return PhysicsWorld::gravity; }
 void Physics::SetGravity(Vector3 gravity) {
   if (!PhysicsLimits::IsWithin(gravity, PhysicsLimits::kRate)) throw ArgumentOutOfRangeException("gravity");
-  PhysicsWorld::Get().gravity = gravity;
+  PhysicsWorld::gravity = gravity;
 }
-LayerPairs& Physics::GetLayerPairs() { return PhysicsWorld::Get().layers; }
-bool Physics::GetRaysHitTriggers() { return PhysicsWorld::Get().raysHitTriggers; }
-void Physics::SetRaysHitTriggers(bool on) { PhysicsWorld::Get().raysHitTriggers = on; }
+LayerPairs& Physics::GetLayerPairs() { return PhysicsWorld::layers; }
+bool Physics::GetRaysHitTriggers() { return PhysicsWorld::raysHitTriggers; }
+void Physics::SetRaysHitTriggers(bool on) { PhysicsWorld::raysHitTriggers = on; }
 
 std::vector<RayHit> Physics::RaycastAll(const Ray& ray, float maxDistance, uint32_t layers) {
   std::vector<RayHit> hits;

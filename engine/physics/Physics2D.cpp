@@ -126,12 +126,12 @@ void RigidBody2D::Leave() { PhysicsWorld2D::Get().Remove(*this); }
 void SpringJoint2D::Enter() { PhysicsWorld2D::Get().springs.push_back(this); }
 void SpringJoint2D::Leave() { std::erase(PhysicsWorld2D::Get().springs, this); }
 
-Vector2 Physics2D::GetGravity() { return PhysicsWorld2D::Get().gravity; }
+Vector2 Physics2D::GetGravity() { return PhysicsWorld2D::gravity; }
 void Physics2D::SetGravity(Vector2 gravity) {
   if (!PhysicsLimits::IsWithin(gravity, PhysicsLimits::kRate)) throw ArgumentOutOfRangeException("gravity");
-  PhysicsWorld2D::Get().gravity = gravity;
+  PhysicsWorld2D::gravity = gravity;
 }
-LayerPairs& Physics2D::GetLayerPairs() { return PhysicsWorld2D::Get().layers; }
+LayerPairs& Physics2D::GetLayerPairs() { return PhysicsWorld2D::layers; }
 
 static const StateReset reset([] {
   Physics2D::SetGravity({0, -9.81f});

@@ -171,7 +171,7 @@ struct PairRules : btOverlapFilterCallback {
 
 bool LayersMeet(const btCollisionShape* a, const btCollisionShape* b) {
   auto layerOf = [](const btCollisionShape* shape) { return static_cast<Part*>(shape->getUserPointer())->layer; };
-  return PhysicsWorld::Get().layers.Get(layerOf(a), layerOf(b));
+  return PhysicsWorld::layers.Get(layerOf(a), layerOf(b));
 }
 
 // Contacts name the child of a compound where Bullet would put the number of a triangle.
@@ -347,7 +347,7 @@ struct EachPart : btBroadphaseRayCallback {
   }
   bool process(const btBroadphaseProxy* proxy) override {
     const Shell& shell = ShellOf(proxy->m_clientObject);
-    if (shell.isTrigger && !PhysicsWorld::Get().raysHitTriggers) return true;
+    if (shell.isTrigger && !PhysicsWorld::raysHitTriggers) return true;
     for (int i = 0; i < std::ssize(shell.parts); ++i) {
       if (layers >> shell.parts[i]->layer & 1)
         visit(*shell.solid, *shell.parts[i], shell.object->getWorldTransform() * shell.compound->getChildTransform(i));

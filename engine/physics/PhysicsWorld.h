@@ -25,9 +25,10 @@ class PhysicsWorld {
   void Overlap(std::vector<Ref<Collider>>& found, size_t limit, const Collider& region, float gap, uint32_t layers);
   static Vector3 FindClosest(const Collider& collider, Vector3 point);
 
-  Vector3 gravity{0, -9.81f, 0};
-  LayerPairs layers;
-  bool raysHitTriggers = true;
+  // To set these makes no world, which takes megabytes.
+  static inline Vector3 gravity{0, -9.81f, 0};
+  static inline LayerPairs layers;
+  static inline bool raysHitTriggers = true;
 
  private:
   PhysicsWorld();

@@ -149,7 +149,7 @@ Solid& SolidOf(b2Fixture& fixture) { return *reinterpret_cast<Solid*>(fixture.Ge
 
 struct LayerFilter : b2ContactFilter {
   bool ShouldCollide(b2Fixture* a, b2Fixture* b) override {
-    return PhysicsWorld2D::Get().layers.Get(PartOf(*a).layer, PartOf(*b).layer);
+    return PhysicsWorld2D::layers.Get(PartOf(*a).layer, PartOf(*b).layer);
   }
 };
 

@@ -18,8 +18,8 @@ class PhysicsWorld2D {
 
   void Step(float seconds);
 
-  Vector2 gravity{0, -9.81f};
-  LayerPairs layers;
+  static inline Vector2 gravity{0, -9.81f};
+  static inline LayerPairs layers;
   std::vector<SpringJoint2D*> springs;
   std::vector<Collider2D*> colliders;  // those that are active, in the order of their coming
 
