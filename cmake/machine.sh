@@ -25,7 +25,8 @@ install_missing() {
 configure() {
   local told
   if [ -f "build/$1/build.ninja" ]; then
-    told=$(ninja -C "build/$1" build.ninja 2>&1)
+    # ninja configures before all else where that is due. A file that nobody makes asks for no more.
+    told=$(ninja -C "build/$1" "$PWD/CMakeLists.txt" 2>&1)
   else
     told=$(cmake --preset "$1" 2>&1)
   fi || { echo "$told" >&2 && return 1; }
