@@ -5,7 +5,7 @@ libopenal-dev libsndfile1-dev libpng-dev libturbojpeg0-dev libsdl2-dev libfreety
 fonts-dejavu-core fonts-droid-fallback fonts-tlwg-loma-ttf libglu1-mesa-dev libegl-dev libgles-dev libegl-mesa0
 libwslay-dev libavformat-dev libavcodec-dev libswscale-dev libswresample-dev
 libgl1-mesa-dri rapidjson-dev nlohmann-json3-dev xvfb zip unzip
-nginx-light libnginx-mod-http-dav-ext python3-pyftpdlib python3-websockets"
+nginx libnginx-mod-http-dav-ext python3-pyftpdlib python3-websockets"
 
 install_missing() {
   local installed missing
@@ -18,7 +18,9 @@ install_missing() {
   local sudo=
   [ "$(id -u)" = 0 ] || sudo=sudo
   $sudo apt-get update -qq
-  DEBIAN_FRONTEND=noninteractive $sudo apt-get install -y -qq --no-install-recommends $missing >/dev/null
+  $sudo env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends $missing >/dev/null
+  # A test starts the web server itself; Debian would have it serve port 80 from now on.
+  if [[ " $missing " == *" nginx "* && -d /run/systemd/system ]]; then $sudo systemctl disable --now --quiet nginx; fi
 }
 
 # configure PRESET: also finds new files. What cmake tells is worth reading only when it fails.
