@@ -16,8 +16,8 @@ FreshProcess::FreshProcess(const char* name, double (*measure)()) : _name(name),
 }
 
 double FreshProcess::Run() const {
-  const std::string command =
-      std::filesystem::read_symlink("/proc/self/exe").string() + ' ' + kOption + ' ' + _name + " 2>/dev/null | tail -1";
+  const std::string command = "'" + std::filesystem::read_symlink("/proc/self/exe").string() + "' " + kOption + ' ' +
+                              _name + " 2>/dev/null | tail -1";
   std::FILE* output = popen(command.c_str(), "r");
   if (!output) return 0;
   double seconds = 0;

@@ -29,7 +29,7 @@ function(app_use_precompiled target name)
   set(header ${CMAKE_BINARY_DIR}/CMakeFiles/${name}.dir/cmake_pch.hxx)
   # Everything is compiled as the header was: programs would get -fPIE.
   set_target_properties(${target} PROPERTIES POSITION_INDEPENDENT_CODE OFF)
-  target_compile_options(${target} PRIVATE -fPIC "SHELL:-include ${header}" -Winvalid-pch -Werror=invalid-pch)
+  target_compile_options(${target} PRIVATE -fPIC "SHELL:-include '${header}'" -Winvalid-pch -Werror=invalid-pch)
   get_target_property(sources ${target} SOURCES)
   set_source_files_properties(${sources} TARGET_DIRECTORY ${target} PROPERTIES OBJECT_DEPENDS ${header}.pch)
   add_dependencies(${target} ${name})
@@ -104,7 +104,7 @@ function(app_test name path room tests libs)
     add_test(NAME ${test} COMMAND ${name}.test WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
     # New blocks are filled, or what a freed one held would pass for a reference to a game in the search for its holders.
     set_tests_properties(${test} PROPERTIES TIMEOUT 600 ENVIRONMENT
-      "GTEST_TOTAL_SHARDS=${shards};GTEST_SHARD_INDEX=${index};LSAN_OPTIONS=use_stacks=0:suppressions=${CMAKE_SOURCE_DIR}/cmake/leaks.txt:print_suppressions=0;ASAN_OPTIONS=detect_stack_use_after_return=0:detect_odr_violation=0:max_malloc_fill_size=4194304;UBSAN_OPTIONS=print_stacktrace=1;TSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/cmake/races.txt")
+      "GTEST_TOTAL_SHARDS=${shards};GTEST_SHARD_INDEX=${index};LSAN_OPTIONS=use_stacks=0:suppressions='${CMAKE_SOURCE_DIR}/cmake/leaks.txt':print_suppressions=0;ASAN_OPTIONS=detect_stack_use_after_return=0:detect_odr_violation=0:max_malloc_fill_size=4194304;UBSAN_OPTIONS=print_stacktrace=1;TSAN_OPTIONS=suppressions='${CMAKE_SOURCE_DIR}/cmake/races.txt'")
   endforeach()
 endfunction()
 

@@ -11,7 +11,9 @@ set(KESTRUM_FLAGS "-O1 -g1" CACHE STRING "optimisation, debug and sanitizer flag
 string(CONCAT warnings "-Wall -Wextra -Werror -Wno-invalid-offsetof -Wno-missing-field-initializers "
   "-Wno-unused-parameter -Wno-missing-braces -Wno-undefined-func-template")
 # Paths inside the objects are relative, so that all worktrees and clones share the compiler cache.
-string(CONCAT prefixes "-ffile-prefix-map=${CMAKE_BINARY_DIR}=build -ffile-prefix-map=${CMAKE_SOURCE_DIR}=.")
+string(REPLACE " " "\\ " folder "${CMAKE_SOURCE_DIR}")
+string(REPLACE " " "\\ " build "${CMAKE_BINARY_DIR}")
+set(prefixes "-ffile-prefix-map=${build}=build -ffile-prefix-map=${folder}=.")
 set(CMAKE_CXX_FLAGS "${CMAKE_CXX_FLAGS} ${KESTRUM_FLAGS} ${warnings} ${prefixes} -fno-fast-math -ffp-contract=off")
 set(linking "-fuse-ld=mold -Wl,--no-as-needed")
 set(CMAKE_SHARED_LINKER_FLAGS "${linking}")

@@ -27,7 +27,7 @@ class HostTest : public testing::Test {
     return status;
   }
   int Host(const std::string& arguments) { return Run(Program("kestrum-host") + " --size 320x180 " + arguments); }
-  static std::string Program(const char* name) { return fs::path(GetBuiltGames()).parent_path() / "bin" / name; }
+  static std::string Program(const char* name) { return "'" + GetBuiltGames() + "/../bin/" + name + "'"; }
 
   // Into the folder "built", for --games.
   void CopyGames(const Lines& games) {

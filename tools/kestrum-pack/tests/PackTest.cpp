@@ -29,7 +29,7 @@ class PackTest : public testing::Test {
   }
   int Pack(const std::string& arguments) {
     auto program = std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path() / "bin/kestrum-pack";
-    FILE* pipe = popen((program.string() + " " + arguments + " 2>&1").c_str(), "r");
+    FILE* pipe = popen(("'" + program.string() + "' " + arguments + " 2>&1").c_str(), "r");
     output.clear();
     for (int c; (c = fgetc(pipe)) != EOF;) output += char(c);
     return WEXITSTATUS(pclose(pipe));

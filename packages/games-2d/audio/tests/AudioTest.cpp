@@ -61,7 +61,7 @@ class AudioManagerTest : public testing::Test {
     write("drop.wav", 800);
     const auto tool = std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path() / "bin/kestrum-pack";
     const std::string command =
-        fmt::format("{} --module farm {} {}", tool.string(), app / "content", app / "data/farm");
+        fmt::format("'{}' --module farm {} {}", tool.string(), app / "content", app / "data/farm");
     ASSERT_EQ(std::system(command.c_str()), 0);
     loop.Run(Addressable::CatalogKit::LoadCatalogAsync(app / "data/farm/catalog_ab.json", "farm"));
   }

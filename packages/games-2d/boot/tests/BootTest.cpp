@@ -68,7 +68,8 @@ class BootTest : public testing::Test {
     app.Write("content/" + scene, "object Moon\n");
     const auto tool = std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path() / "bin/kestrum-pack";
     const std::string folder = app / ("data/E2dApp/" + id);
-    ASSERT_EQ(std::system(fmt::format("{} --module {} {} {}", tool.string(), id, app / "content", folder).c_str()), 0);
+    ASSERT_EQ(std::system(fmt::format("'{}' --module {} {} {}", tool.string(), id, app / "content", folder).c_str()),
+              0);
     app.Write("data/E2dApp/" + id + "/entries.json", R"([{"resKey":")" + scene + "\"}]");
     app.Write("data/E2dApp/" + id + "/res/en", "");
   }

@@ -288,7 +288,8 @@ TEST_F(LuaGame, ABundlesScriptsAreReadIntoAGroupAndByAddress) {
   app.Write("content/Assets/Farm/Plain.lua.bytes", "return 'plain'");
   const auto tool = std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path() / "bin/kestrum-pack";
   ASSERT_EQ(
-      std::system(fmt::format("{} --module farm {} {}", tool.string(), app / "content", app / "data/farm").c_str()), 0);
+      std::system(fmt::format("'{}' --module farm {} {}", tool.string(), app / "content", app / "data/farm").c_str()),
+      0);
   Zaziv::PackageReader::PackageAssetsLoader::Initialize();
   ::Kestrum::App::SubAppManageUtil::CheckInit();
   Modules::Addressable::CatalogKit::Initialize();

@@ -60,7 +60,7 @@ class ScreensTest : public rt::UIFixture {
     app.Write("content/Day.scene", "object Sun\n");
     const auto tool = std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path() / "bin/kestrum-pack";
     const std::string command =
-        fmt::format("{} --module farm {} {}", tool.string(), app / "content", app / "data/farm");
+        fmt::format("'{}' --module farm {} {}", tool.string(), app / "content", app / "data/farm");
     ASSERT_EQ(std::system(command.c_str()), 0);
     loop.Run(Addressable::CatalogKit::LoadCatalogAsync(app / "data/farm/catalog_ab.json", "farm"));
   }

@@ -73,7 +73,7 @@ class ModuleAssetsTest : public testing::Test {
     const auto tool = std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path() / "bin/kestrum-pack";
     const std::string folder = app / to;
     ASSERT_EQ(
-        std::system(fmt::format("{} --module {} {} {}", tool.string(), id, app / ("content/" + to), folder).c_str()),
+        std::system(fmt::format("'{}' --module {} {} {}", tool.string(), id, app / ("content/" + to), folder).c_str()),
         0);
     for (auto& path : rt::Directory::GetFiles(folder, "*", rt::Directory::Search::AllBelow))
       packed[to].push_back({path.substr(folder.size() + 1), rt::File::ReadAllBytes(path)});

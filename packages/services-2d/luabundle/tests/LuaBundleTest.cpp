@@ -176,7 +176,7 @@ TEST_F(Scripts, WhatThePackerWritesIsReadBack) {
   const auto packer = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "../bin/kestrum-pack";
   for (std::string cipher : {"", "--xxtea qazj", "--low-level"}) {
     const std::string folders = folder / "source " + folder / "app/LuaScripts";
-    ASSERT_EQ(std::system((packer.string() + " --scripts " + cipher + " " + folders).c_str()), 0);
+    ASSERT_EQ(std::system(("'" + packer.string() + "' --scripts " + cipher + " " + folders).c_str()), 0);
     manager->Clear();
     manager->AddLuaPath(folder / "app", "app");
     EXPECT_EQ(Read() + "," + Read("empty.lua") + "," + Read("notes.txt"), "go(),,none") << cipher;

@@ -53,7 +53,7 @@ TEST(DataPackerTest, EntitiesFindTheirRecordsInThePackOfTheirGroup) {
                "    - {entityId: own entityPrefab: @\"templates/own.template\"}\n");
   auto program = std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path() / "bin/kestrum-data-packs";
   auto run = [&] {
-    return std::system((program.string() + " '" + folder / "content" + "' '" + folder / "packed" + "'").c_str());
+    return std::system(("'" + program.string() + "' '" + folder / "content" + "' '" + folder / "packed" + "'").c_str());
   };
   ASSERT_EQ(run(), 0);
   EXPECT_EQ(rt::File::ReadAllText(folder / "packed/templates/own.template"), own);
