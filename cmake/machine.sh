@@ -7,6 +7,10 @@ libwslay-dev libavformat-dev libavcodec-dev libswscale-dev libswresample-dev
 libgl1-mesa-dri rapidjson-dev nlohmann-json3-dev xvfb zip unzip
 nginx libnginx-mod-http-dav-ext python3-pyftpdlib python3-websockets"
 
+# All clones share the graphics driver's cache. The driver itself would make no more than the last folder of the path.
+export MESA_SHADER_CACHE_DIR=${MESA_SHADER_CACHE_DIR:-~/.cache/kestrum-shaders}
+mkdir -p "$MESA_SHADER_CACHE_DIR"
+
 install_missing() {
   local installed missing
   # Asked for all that it knows: a name that it has never heard of makes dpkg-query fail.
