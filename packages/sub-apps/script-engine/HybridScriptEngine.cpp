@@ -8,6 +8,7 @@
 #include "engine/tasks/GuardedAsync.h"
 #include "foundation/app-starter/HotUpdateRuntime.h"
 #include "foundation/union-sampler/TimeSampler.h"
+#include "foundation/union/DidavUrezi.h"
 #include "foundation/union/crash-report/CrashReportHelper.h"
 #include "sub-apps/script-engine/DomainManager.h"
 
@@ -23,7 +24,10 @@ void Report(const std::string& message) {
 }  // namespace
 
 rt::Task<rt::Ref<HotfixDomain>> HybridScriptEngine::LoadDomainAsync(std::string appId, std::string alias) {
+  const rt::CancelToken gameExit = Zaziv::DidavUrezi::GetGameExitToken();
   const std::vector<uint8_t> image = co_await Agent->LoadDllBytes(appId, alias);
+  // Nobody would unload code that comes after the exit.
+  gameExit.ThrowIfCancelled();
   if (image.empty()) {
     if (alias == DomainManager::DAEMON_FILENAME) co_return nullptr;
     throw rt::Exception("[HybridScriptEngine] 无法加载名为" + alias + "的程序集，读取的内容为空");

@@ -1,6 +1,8 @@
 #include "engine/core/Log.h"
 #include "engine/modules/ModuleLoader.h"
+#include "engine/tasks/Delay.h"
 #include "foundation/core3d/AppCfg3D.h"
+#include "foundation/union/DidavUrezi.h"
 #include "sub-apps/script-engine/DomainManager.h"
 #include "sub-apps/script-engine/HybridScriptEngine.h"
 #include "sub-apps/script-engine/MonoScriptEngine.h"
@@ -20,9 +22,11 @@ class Agent : public rt::Object, public IScriptEngineAgent {
   std::map<std::string, std::vector<uint8_t>> images;
   Lines calls;
   bool fails = false;
+  double readingTime = 0;
 
   rt::Task<std::vector<uint8_t>> LoadDllBytes(std::string appId, std::string fileName) override {
-    return rt::Task<std::vector<uint8_t>>::FromResult(images[appId + "/" + fileName]);
+    if (readingTime > 0) co_await rt::Delay(readingTime);
+    co_return images[appId + "/" + fileName];
   }
   rt::Task<> OnDomainLoaded(rt::Ref<HotfixDomain> domain) override { return Call("loaded", domain); }
   rt::Task<> OnUnloadDomainBefore(rt::Ref<HotfixDomain> domain) override { return Call("before", domain); }
@@ -163,6 +167,17 @@ TEST_F(Domains, RefuseWhatTheyCannotRun) {
   EXPECT_EQ(Fail(DomainManager::LoadHotfixAsync("other")),
             "[HotfixDomain] 热更程序集 quay 指定的 AppId 元数据 (quay) 与域 AppId (other) 不匹配");
   EXPECT_FALSE(DomainManager::Exist("other", "hotfix") || DomainManager::Exist("quay", "hotfix"));
+}
+
+TEST_F(Domains, StayAwayWhenTheExitOvertakesThem) {
+  agent->readingTime = 0.1;
+  const rt::Task<rt::Ref<HotfixDomain>> load = DomainManager::LoadHotfixAsync("quay");
+  Zaziv::DidavUrezi::BeginGameExit();
+  Zaziv::DidavUrezi::EndGameExit();
+  EXPECT_THROW(loop.Run(load), rt::OperationCanceledException);
+  EXPECT_EQ(rt::Module::All().size(), 1);
+  EXPECT_EQ(loop.Run(DomainManager::LoadHotfixAsync("quay"))->GetState(), DomainState::Created);
+  loop.Run(DomainManager::RemoveDomainsAsync("quay"));
 }
 
 // Code that is still in use stays, and the log says who uses it.
