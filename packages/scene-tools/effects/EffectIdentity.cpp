@@ -3,6 +3,7 @@
 #include "engine/core/Describe.h"
 #include "engine/core/text/Text.h"
 #include "engine/tasks/Waits.h"
+#include "scene-tools/effects/internal/Spawning.h"
 
 RT_CLASS(App::Main::EffectIdentity::TransformInfo, RT_FIELD(key), RT_FIELD(localPosition), RT_FIELD(eulerAngles),
          RT_FIELD(localScale));
@@ -56,7 +57,7 @@ rt::Routine EffectIdentity::EndAfter(float seconds, bool destroys) {
   co_yield rt::WaitSeconds(seconds);
   rt::Ref<rt::SceneObject> object = GetSceneObject();
   (destroys ? OnWillDestroy : OnWillDisable).Invoke(object);
-  if (object) destroys ? rt::Destroy(object) : object->SetActive(false);
+  if (object) destroys ? Discard(object) : object->SetActive(false);
   (destroys ? OnDestroyOver : OnDisableOver).Invoke(object);
 }
 

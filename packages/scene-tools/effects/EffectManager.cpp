@@ -112,7 +112,7 @@ Identities HeldOrNew(const EffectHolder& holder, bool isSyncLayer) {
 
 void ShowEffect(EffectIdentity& identity) { identity.GetSceneObject()->SetActive(true); }
 void HideEffect(EffectIdentity& identity) { identity.GetSceneObject()->SetActive(false); }
-void DestroyEffect(EffectIdentity& identity) { rt::Destroy(identity.GetSceneObject()); }
+void DestroyEffect(EffectIdentity& identity) { Discard(identity.GetSceneObject()); }
 void PlayEffect(EffectIdentity& identity) {
   ShowEffect(identity);
   for (const auto& system : identity.GetComponentsInChildren<rt::ParticleSystem>(true)) system->Play();

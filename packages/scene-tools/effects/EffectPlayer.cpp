@@ -224,7 +224,7 @@ void EffectPlayer::Destroy(const std::string& key, bool immediate) {
     if (!clip->GetEnabled()) continue;
     MarkEnded(*clip);
     if (Ref<SceneObject> instance = FindInstance(*clip))
-      immediate ? instance->DestroyImmediate() : rt::Destroy(instance);
+      immediate ? instance->DestroyImmediate() : Discard(instance);
     else if (FindTransform(clip->GetNodePath()))
       GetLogger().Warning("在" + key + "下，不存在特效对象：" + InstanceName(*clip));
     else

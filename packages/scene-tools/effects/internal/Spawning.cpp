@@ -33,6 +33,12 @@ rt::Task<bool> WaitForEffect(float seconds, rt::CancelToken token) {
   co_return !token.IsCancelled();
 }
 
+void Discard(const rt::Ref<rt::SceneObject>& effect) {
+  effect->SetActive(false);  // without a parent, one that a hidden parent has hidden would appear
+  if (effect) effect->GetTransform()->SetParent(nullptr);
+  rt::Destroy(effect);
+}
+
 void SyncGameLayer(const rt::SceneObject& object, int layer) {
   for (const auto& each : object.GetComponentsInChildren<rt::Transform>(true)) each->GetSceneObject()->SetLayer(layer);
 }

@@ -12,6 +12,10 @@ rt::Task<rt::Ref<rt::SceneObject>> LoadEffectTemplateAsync(rt::Ref<ZQV::Res::IRe
 // Waits for so many seconds of scaled time. Gives false when it is cancelled, which is written to the plain log.
 rt::Task<bool> WaitForEffect(float seconds, rt::CancelToken token);
 
+// Destroys the effect at the end of the frame. It leaves its place at once, so that a play in the same frame makes a new
+// one and does not take the old one for it.
+void Discard(const rt::Ref<rt::SceneObject>& effect);
+
 // Puts the object and all below it on the layer.
 void SyncGameLayer(const rt::SceneObject& object, int layer);
 

@@ -165,6 +165,7 @@ TEST_F(EffectsTest, AClipsSettingsDecideWhatAPlayLeaves) {
       {"", playAndStop, "S", 1},
       {"_disableAfterStop: true", playAndStop, "H", 1},
       {"", playAndDestroy, "", 1},
+      {"", [](EffectPlayer& p) { p.Play("Hit"), p.Destroy("Hit"), p.Play("Hit"); }, "P", 2},
       {"_useAsync: true", playAndDestroy, "", 1, "在Hit下，不存在特效对象：spark"},
       {"_useAsync: true", playAndDie, "", 0, "特效加载失败：fx/spark.template"},
       {"_delayTime: 1", playAndDie, "", 0},
@@ -254,6 +255,10 @@ TEST_F(EffectsTest, HoldersAreFoundByNameAndIdentitiesByAddress) {
   EffectManager::DestoryHolders("", first->GetSceneObject());
   loop.Step(0.1);
   EXPECT_EQ(States(), "P");
+  EffectManager::DestoryHolders("", root);
+  second->Show();
+  loop.Step(0.1);
+  EXPECT_EQ(States(), "S") << "the one that is on its way out is not shown again";
 
   shelf->templates["bare"] = ReadTemplate("object Bare\n  Transform");
   auto third = AddHolder("autoLoad: false", "bare");
