@@ -42,8 +42,9 @@ rt::Ref<CrossSceneCorotineManage> CrossSceneCorotineManage::GetIns() {
   return _ins.Lock();
 }
 
+// The object lasts to the end of the frame, but a task that begins now belongs to the next manager.
 void CrossSceneCorotineManage::DestoryThis() {
-  if (const auto manager = _ins.Lock()) manager->DestroyObject();
+  if (const auto manager = std::exchange(_ins, {}).Lock()) manager->DestroyObject();
 }
 
 rt::Ref<CrossSceneCorotineManage> DontDestorySceneCorotineManage::GetIns() {
@@ -55,7 +56,7 @@ rt::Ref<CrossSceneCorotineManage> DontDestorySceneCorotineManage::GetIns() {
 }
 
 void DontDestorySceneCorotineManage::DestoryThis() {
-  if (const auto manager = _ins.Lock()) rt::Destroy(manager->GetSceneObject());
+  if (const auto manager = std::exchange(_ins, {}).Lock()) rt::Destroy(manager->GetSceneObject());
 }
 
 void DontDestorySceneCorotineManage::RemoveCo(const rt::Ref<CoroutineTask>& task) {

@@ -51,7 +51,9 @@ TEST_F(ToolsTest, ATaskPausesStopsAndBeginsAnewWithOneDriver) {
   EXPECT_EQ(step(4), "ef");
   EXPECT_TRUE(!task->GetRunning() && CrossSceneCorotineManage::GetIns()->RunningCo.empty());
   CrossSceneCorotineManage::DestoryThis();
-  loop.Step();
+  Later::InvokeWaitForSeconds(0.5f, count);
+  loop.Pass(1);
+  EXPECT_EQ(calls, 1) << "the next manager runs what begins in the frame in which the old one ends";
   EXPECT_THROW(task->Start(), rt::InvalidOperationException);
 }
 
