@@ -1,19 +1,31 @@
 #include "engine/fonts/Font.h"
 
+#include <hb.h>
+
 #include "engine/core/Describe.h"
-#include "engine/files/File.h"
+#include "engine/core/Exception.h"
 
 RT_CLASS(rt::Font, RT_BASES(rt::EngineObject), RT_FIELD(fallbacks));
 
 namespace rt {
 
-Ref<Font> Font::FromBytes(std::span<const uint8_t> bytes, const std::string& name) {
+static Ref<Font> Open(hb_blob_t* bytes, const std::string& name) {
   auto font = New<Font>(std::make_shared<const FontFace>(bytes, name));
   font->SetName(name);
   return font;
 }
 
-Ref<Font> Font::FromFile(const std::string& path) { return FromBytes(File::ReadAllBytes(path), path); }
+Ref<Font> Font::FromBytes(std::span<const uint8_t> bytes, const std::string& name) {
+  auto data = reinterpret_cast<const char*>(bytes.data());
+  return Open(hb_blob_create(data, unsigned(bytes.size()), HB_MEMORY_MODE_DUPLICATE, nullptr, nullptr), name);
+}
+
+// The file is mapped, so that only the letters in use are ever read: the built-in fonts have megabytes of others.
+Ref<Font> Font::FromFile(const std::string& path) {
+  hb_blob_t* bytes = hb_blob_create_from_file_or_fail(path.c_str());
+  if (!bytes) throw IOException("The font " + path + " cannot be read");
+  return Open(bytes, path);
+}
 
 const Ref<Font>& Font::GetBuiltIn() {
   static const Ref<Font> font = [] {

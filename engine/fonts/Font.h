@@ -15,6 +15,7 @@ class Font : public EngineObject {
   explicit Font(std::shared_ptr<const FontFace> face) : _face(std::move(face)) {}
   // TrueType or OpenType. An InvalidDataException names a damaged font, an IOException a missing one.
   static Ref<Font> FromBytes(std::span<const uint8_t> bytes, const std::string& name);
+  // The file must stay as it is while the font is used.
   static Ref<Font> FromFile(const std::string& path);
   // For Latin, Greek, Cyrillic, Arabic, Hebrew, Thai, Chinese, Japanese and Korean.
   static const Ref<Font>& GetBuiltIn();

@@ -53,15 +53,14 @@ void FontFace::CheckTables(std::span<const uint8_t> bytes) const {
   }
 }
 
-FontFace::FontFace(std::span<const uint8_t> bytes, std::string name) : _name(std::move(name)) {
+FontFace::FontFace(hb_blob_t* bytes, std::string name) : _name(std::move(name)) {
   static int lastId = 0;
   _id = ++lastId;
-  CheckTables(bytes);
-  auto data = reinterpret_cast<const char*>(bytes.data());
-  _bytes = hb_blob_create(data, unsigned(bytes.size()), HB_MEMORY_MODE_DUPLICATE, nullptr, nullptr);
+  std::unique_ptr<hb_blob_t, decltype(&hb_blob_destroy)> owner(bytes, &hb_blob_destroy);
   unsigned length = 0;
-  auto copy = reinterpret_cast<const FT_Byte*>(hb_blob_get_data(_bytes, &length));
-  FT_Error error = FT_New_Memory_Face(GetLibrary(), copy, FT_Long(length), 0, &_face);
+  auto data = reinterpret_cast<const FT_Byte*>(hb_blob_get_data(bytes, &length));
+  CheckTables({data, length});
+  FT_Error error = FT_New_Memory_Face(GetLibrary(), data, FT_Long(length), 0, &_face);
   std::string fault;
   if (error)
     fault = "it is no font that can be read (" + std::to_string(error) + ")";
@@ -71,9 +70,9 @@ FontFace::FontFace(std::span<const uint8_t> bytes, std::string name) : _name(std
     fault = "it does not say which letters it has";
   if (!fault.empty()) {
     if (!error) FT_Done_Face(_face);
-    hb_blob_destroy(_bytes);
     throw InvalidDataException("The font " + _name + " is damaged: " + fault);
   }
+  _bytes = owner.release();
   hb_face_t* face = hb_face_create(_bytes, 0);
   _shaper = hb_font_create(face);
   hb_face_destroy(face);

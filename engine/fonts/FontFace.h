@@ -38,8 +38,8 @@ class FontFace : public std::enable_shared_from_this<FontFace> {
  public:
   static constexpr int kFieldReach = 8;
 
-  // An InvalidDataException names the font and says what is wrong with it. The bytes are copied.
-  FontFace(std::span<const uint8_t> bytes, std::string name);
+  // Takes the bytes over. An InvalidDataException names the font and says what is wrong with it.
+  FontFace(hb_blob_t* bytes, std::string name);
   ~FontFace();
   FontFace(const FontFace&) = delete;
 
