@@ -4,9 +4,12 @@
 #include <thread>
 
 #include "engine/core/Exception.h"
+#include "engine/tasks/FullFrameRate.h"
 
 namespace rt {
 namespace {
+
+constexpr int kFullFrameRate = 60;
 
 // The main thread writes, and any thread may read.
 template <class T>
@@ -47,6 +50,7 @@ Clocks clocks;
 const std::chrono::steady_clock::time_point processStart = std::chrono::steady_clock::now();
 std::atomic<bool> isManual{false};
 std::atomic<double> manualTime{0};
+int fullRateHolders = 0;
 
 void RequirePositive(float value, const char* name) {
   if (!(value > 0)) throw ArgumentOutOfRangeException(name);
@@ -88,6 +92,9 @@ void Time::SetTargetFrameRate(int rate) { clocks.targetFrameRate = rate; }
 int Time::GetCaptureFrameRate() { return clocks.captureFrameRate; }
 void Time::SetCaptureFrameRate(int rate) { clocks.captureFrameRate = rate; }
 
+FullFrameRate::FullFrameRate() { ++fullRateHolders; }
+FullFrameRate::~FullFrameRate() { --fullRateHolders; }
+
 void Time::MarkSceneLoaded() { clocks.sceneLoadTime = clocks.time; }
 
 void Time::UseManualClock(bool on) {
@@ -104,8 +111,9 @@ void Time::Reset() {
 
 void Time::BeginFrame() {
   double now = GetRealTime();
-  if (clocks.targetFrameRate > 0 && !isManual) {
-    double early = clocks.frameStart + 1.0 / clocks.targetFrameRate - now;
+  if (int rate = clocks.targetFrameRate; rate > 0 && !isManual) {
+    if (fullRateHolders > 0) rate = std::max(rate, kFullFrameRate);
+    double early = clocks.frameStart + 1.0 / rate - now;
     if (early > 0) std::this_thread::sleep_for(std::chrono::duration<double>(early));
     now = GetRealTime();
   }

@@ -1,5 +1,6 @@
 #include "engine/core/Log.h"
 #include "engine/tasks/Delay.h"
+#include "engine/tasks/FullFrameRate.h"
 #include "tests/support/LogCapture.h"
 #include "tests/support/TestLoop.h"
 
@@ -107,6 +108,23 @@ TEST(Time, KeepsToTheTargetFrameRate) {
   double start = Time::GetRealTime();
   for (int i = 0; i < 6; ++i) MainLoop::RunFrame();
   EXPECT_GE(Time::GetRealTime() - start, 0.05);
+  MainLoop::Reset();
+}
+
+TEST(Time, GoesAtTheFullRateWhileSomebodyWaits) {
+  MainLoop::Reset();
+  Time::SetTargetFrameRate(2);
+  auto measure = [](int frames) {
+    const double start = Time::GetRealTime();
+    for (int i = 0; i < frames; ++i) MainLoop::RunFrame();
+    return Time::GetRealTime() - start;
+  };
+  {
+    const FullFrameRate loading;
+    { const FullFrameRate alsoLoading; }
+    EXPECT_LT(measure(3), 1.4);
+  }
+  EXPECT_GT(measure(1), 0.4);
   MainLoop::Reset();
 }
 

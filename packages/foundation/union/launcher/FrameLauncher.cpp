@@ -6,6 +6,7 @@
 #include "engine/core/text/Text.h"
 #include "engine/device/Application.h"
 #include "engine/tasks/Delay.h"
+#include "engine/tasks/FullFrameRate.h"
 #include "engine/tasks/Time.h"
 #include "engine/text/Json.h"
 #include "engine/ui/events/EventSystem.h"
@@ -180,6 +181,7 @@ rt::Task<> FrameLauncher::LeaveForNextLoad() {
 }
 
 rt::Task<> FrameLauncher::LoadSteps(NativeMessage message, std::optional<WorldGameData> gameData) {
+  const rt::FullFrameRate whileLoading;
   if (IsLoadGame || IsExiting()) {
     const uint32_t turn = m_Turn;
     m_NextLoad = rt::TaskSource<>();

@@ -5,6 +5,7 @@
 #include "engine/core/text/Format.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/tasks/Delay.h"
+#include "engine/tasks/FullFrameRate.h"
 #include "foundation/union/DidavUrezi.h"
 #include "foundation/union/crash-report/CrashReportHelper.h"
 #include "services/zqv/res/Res.h"
@@ -67,6 +68,7 @@ rt::Task<rt::Ref<ISceneRes>> SceneSwitchSession::Run(rt::LoadSceneMode mode, rt:
   token.ThrowIfCancelled();
   if (_state != State::Ready || _isRunning) throw Facade::SwitchSceneAlreadyStartedException();
   const Raised running(_isRunning);
+  const rt::FullFrameRate whileSwitching;
   _run = run.GetSource();
   co_await RunPhase(Phase::PrepareUnloadPrevious, token);
   token.ThrowIfCancelled();
