@@ -88,7 +88,10 @@ void ShowFilmWithAPlayer(benchmark::State& state) {
   for (auto _ : state) showNext();
   if (!player->IsPlaying()) state.SkipWithError("the film does not play");
   rt::SceneManager::Reset();
-  while (rt::OutsideWork::GetCount() > 0) rt::MainLoop::RunFrame();
+  while (rt::OutsideWork::GetCount() > 0) {
+    rt::detail::WaitForPost(1);
+    rt::MainLoop::RunFrame();
+  }
   rt::Screen::Get() = before;
   rt::Time::UseManualClock(false);
   rt::MainLoop::Reset();

@@ -48,20 +48,23 @@ struct Scene {
   rt::Ref<rt::Camera> camera = rt::New<rt::SceneObject>("eye")->AddComponent<rt::Camera>();
 };
 
-// One camera's work up to where the device would take it. The items a second stay the same when the time is linear.
+// One camera's work up to where the device would take it. The items a second stay the same when the time is linear. The
+// first frame is left out: it also pays for the memory that the following ones use again.
 void PipelineCullAndRecord(benchmark::State& state) {
   Scene scene(int(state.range(0)));
   auto pipeline = rt::Cast<MarpinRenderPipeline>(scene.asset->CreatePipeline());
   auto& context = *pipeline->GetRenderContext();
   rt::RenderContext engine;
-  for (auto _ : state) {
+  auto record = [&] {
     engine.BeginFrame();
     context.Setup(engine);
     context.SetupRenderLoop(scene.camera);
     for (; context.SetupRender(); context.CleanupRender()) pipeline->GetRenderer()->Render(context);
     context.CleanupRenderLoop();
     engine.Discard();
-  }
+  };
+  record();
+  for (auto _ : state) record();
   state.SetItemsProcessed(state.iterations() * state.range(0));
 }
 BENCHMARK(PipelineCullAndRecord)->Arg(1000)->Arg(10000)->Unit(benchmark::kMicrosecond);
