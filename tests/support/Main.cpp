@@ -3,6 +3,7 @@
 #include "engine/core/Module.h"
 #include "engine/core/StateReset.h"
 #include "tests/support/LogCapture.h"
+#include "tests/support/OtherProcess.h"
 
 namespace {
 
@@ -21,6 +22,7 @@ struct FreshState : testing::EmptyTestEventListener {
 }  // namespace
 
 int main(int argc, char** argv) {
+  test::OtherProcess::AwaitStart();
   testing::InitGoogleTest(&argc, argv);
   testing::UnitTest::GetInstance()->listeners().Append(new FreshState);
   return RUN_ALL_TESTS();

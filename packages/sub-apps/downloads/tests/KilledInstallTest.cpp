@@ -12,12 +12,10 @@ class KilledInstallTest : public test::ContentServer {
   static constexpr const char* kServer = "KILLED_INSTALL_SERVER";
   static constexpr const char* kFolder = "KILLED_INSTALL_FOLDER";
 
-  void InstallInAnotherProcessAndKillIt(useconds_t microseconds) {
+  void InstallAndKill(test::OtherProcess& installer, useconds_t microseconds) {
     std::string begun = Folder() / "cache/begun";
     rt::File::Delete(begun);
-    setenv(kServer, files.GetUrl("/").c_str(), 1);
-    setenv(kFolder, Folder().GetPath().c_str(), 1);
-    test::OtherProcess installer("KilledInstallTest.DISABLED_Installs");
+    installer.Start();
     ASSERT_TRUE(installer.WaitForFile(begun));
     usleep(microseconds);
     installer.Kill();
@@ -39,6 +37,9 @@ TEST_F(KilledInstallTest, DISABLED_Installs) {
 }
 
 TEST_F(KilledInstallTest, LeavesItInstalledOrMissing) {
+  setenv(kServer, files.GetUrl("/").c_str(), 1);
+  setenv(kFolder, Folder().GetPath().c_str(), 1);
+  test::OtherProcess installer("KilledInstallTest.DISABLED_Installs");
   std::mt19937 random(7);
   int interrupted = 0;
   for (int round = 0; round < 10; ++round) {
@@ -51,8 +52,7 @@ TEST_F(KilledInstallTest, LeavesItInstalledOrMissing) {
       ASSERT_TRUE(Finish(Add("hall")));
     }
     Publish({"hall"}, "2.0.0");
-    ASSERT_NO_FATAL_FAILURE(
-        InstallInAnotherProcessAndKillIt(std::uniform_int_distribution<useconds_t>(0, 250'000)(random)));
+    ASSERT_NO_FATAL_FAILURE(InstallAndKill(installer, std::uniform_int_distribution<useconds_t>(0, 250'000)(random)));
 
     StartApp();
     ASSERT_TRUE(loop.Run(App::Main::SubAppDataService::Current->RequestAsync()));

@@ -1,3 +1,4 @@
+#include <filesystem>
 #include <fstream>
 #include <random>
 #include <regex>
@@ -473,11 +474,12 @@ TEST_F(CraftingTest, IsKilledWithTheIngredientOrTheProduct) {
   std::filesystem::create_directories(folder + "/data");
   setenv(kFolder, folder.c_str(), 1);
   const char* wanted = getenv("KILLED_WORLDS");
+  test::OtherProcess baker("CraftingTest.DISABLED_Bakes");
   std::mt19937 random(7);
   for (int round = 0, rounds = wanted ? std::atoi(wanted) : 3; round < rounds; ++round) {
     SCOPED_TRACE(round);
     std::filesystem::remove(folder + "/bakes");
-    test::OtherProcess baker("CraftingTest.DISABLED_Bakes");
+    baker.Start();
     ASSERT_TRUE(baker.WaitForFile(folder + "/bakes"));
     usleep(std::uniform_int_distribution<useconds_t>(0, 200'000)(random));
     baker.Kill();

@@ -83,11 +83,12 @@ TEST(KilledWorldTest, IsThereAtTheNextStart) {
   rt::AppFolders::Set(world.app / "app/base.apk", folder + "/data", folder + "/cache");
   SharedProgress progress(folder);
   setenv(kFolder, folder.c_str(), 1);
+  test::OtherProcess player("KilledWorldTest.DISABLED_Plays");
   std::mt19937 random(rounds);
   for (int round = 0; round < rounds; ++round) {
     SCOPED_TRACE(round);
     int first = progress->frame;
-    test::OtherProcess player("KilledWorldTest.DISABLED_Plays");
+    player.Start();
     for (int i = 0; i < 30'000 && progress->frame == first; ++i) usleep(1000);
     ASSERT_NE(progress->frame, first) << "it does not play";
     usleep(std::uniform_int_distribution<useconds_t>(0, 300'000)(random));
