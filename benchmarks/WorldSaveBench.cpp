@@ -99,6 +99,13 @@ struct ToyRoom {
     SimWorldMan::TearDown();
     rt::SceneManager::Reset();
   }
+  // The time that it takes is not counted.
+  void BeginAgain(benchmark::State& state) {
+    state.PauseTiming();
+    End();
+    Begin();
+    state.ResumeTiming();
+  }
   static void Open() {
     rt::Ref<rt::SceneObject> written = rt::SceneReader(rt::ContentText(kStage, "room"), nullptr).ReadObjects().at(0);
     rt::Copy(written);
@@ -126,10 +133,7 @@ BENCHMARK(SaveOneProperty)->Arg(50)->Arg(5000)->Unit(benchmark::kMicrosecond);
 void LoadStageOf5000(benchmark::State& state) {
   ToyRoom room(5000);
   for (auto _ : state) {
-    state.PauseTiming();
-    room.End();
-    room.Begin();
-    state.ResumeTiming();
+    room.BeginAgain(state);
     ToyRoom::Open();
   }
   if (SimWorldMan::GetEntityRegistry()->GetEntities()->size() != 5000) state.SkipWithError("toys are missing");
@@ -140,10 +144,7 @@ BENCHMARK(LoadStageOf5000)->Unit(benchmark::kMillisecond);
 void ReadAndCopy5000(benchmark::State& state) {
   ToyRoom room(5000);
   for (auto _ : state) {
-    state.PauseTiming();
-    room.End();
-    room.Begin();
-    state.ResumeTiming();
+    room.BeginAgain(state);
     auto stored = rt::New<StageSerializerToFile>("room");
     for (size_t i = stored->GetCommonInstances().size(); i > 0; --i) room.provider->LoadEntity("toy", "");
     state.PauseTiming();

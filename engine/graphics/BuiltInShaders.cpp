@@ -17,14 +17,8 @@ out vec4 color;
 void main() { color = _Color; }
 )";
 
-// Texture times colour times the corners' colours.
-#define TEXTURED(NAME, QUEUE, STATE)                       \
-  "shader \"" NAME "\"\nqueue " QUEUE "\n"                 \
-  "property texture _MainTex white\n"                      \
-  "property color _Color 1 1 1 1\n"                        \
-  "pass \"Draw\"\n" STATE                                  \
-  R"(
-vertex:
+// For a texture, and the colour times the corners' colours.
+#define TINTED_CORNERS R"(vertex:
 uniform vec4 _MainTex_ST, _Color;
 out vec2 uv;
 out vec4 tint;
@@ -33,7 +27,14 @@ void main() {
   tint = inColor * _Color;
   gl_Position = ObjectToClip(inPosition.xyz);
 }
-fragment:
+)"
+
+#define TEXTURED(NAME, QUEUE, STATE)                       \
+  "shader \"" NAME "\"\nqueue " QUEUE "\n"                 \
+  "property texture _MainTex white\n"                      \
+  "property color _Color 1 1 1 1\n"                        \
+  "pass \"Draw\"\n" STATE TINTED_CORNERS                   \
+  R"(fragment:
 uniform sampler2D _MainTex;
 in vec2 uv;
 in vec4 tint;
@@ -150,17 +151,6 @@ void main() {
 )"
 constexpr const char* kLit = LIT("Lit/Simple", "Geometry", "");
 constexpr const char* kLitTransparent = LIT("Lit/Transparent", "Transparent", OVER);
-
-#define TINTED_CORNERS R"(vertex:
-uniform vec4 _Color;
-out vec2 uv;
-out vec4 tint;
-void main() {
-  uv = inUV0.xy;
-  tint = inColor * _Color;
-  gl_Position = ObjectToClip(inPosition.xyz);
-}
-)"
 
 // Letters out of an atlas whose red channel holds how much of a pixel is covered or, with DISTANCE_FIELD, how far it lies
 // inside the outline (0.5 on it). Widths are in those units.

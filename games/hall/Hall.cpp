@@ -2,6 +2,7 @@
 
 #include "app-3d/hotfix-core/AppCore.h"
 #include "engine/core/Describe.h"
+#include "engine/render/Camera.h"
 #include "engine/scene/content/Copy.h"
 #include "engine/ui/Button.h"
 #include "games/hall/DoorWindow.h"
@@ -47,11 +48,15 @@ void Hall::AddCloudDoors() {
   }
   std::ranges::sort(games);
   auto model = AppCore::GetRes()->Load<rt::SceneObject>("figures/cloud-door.template")->GetResult<rt::SceneObject>();
+  const rt::Vector3 eye = rt::Camera::GetMain()->GetTransform()->GetPosition();
   for (size_t i = 0; i < games.size(); ++i) {
     const float count = float(games.size()), step = std::min(kWidestStep, kRowWidth / count);
     rt::Ref<rt::SceneObject> door = rt::Copy(model);
     door->SetName("Door to " + games[i]);
-    door->GetTransform()->SetPosition({(float(i) - (count - 1) / 2) * step, 4.3f, -1});
+    const rt::Vector3 place{(float(i) - (count - 1) / 2) * step, 4.3f, -1};
+    door->GetTransform()->SetPosition(place);
+    // Each faces the child, else the outer signs would stand beside their clouds.
+    door->GetTransform()->SetRotation(rt::Quaternion::LookRotation({place.x - eye.x, 0, place.z - eye.z}));
     door->GetTransform()->SetLocalScale(rt::Vector3::One() * (step / kDoorWidth));
     door->GetComponentInChildren<rt::Text>()->SetText(GetTitle(games[i]));
     LeadTo(games[i], door);

@@ -4,25 +4,17 @@
 
 namespace Hotfix_kitchen {
 
-// What to do here, and the way home.
-class HudWindow : public Hotfix::Core::WindowView {
-  RT_OBJECT(HudWindow)
-  void InitFinder() override;
-};
-
 class Kitchen : public Hotfix::Core::HotfixScene {
   RT_OBJECT(Kitchen)
   Kitchen();
   ZQV::Scene::Tag GetSceneTag() const override { return ZQV::Scene::Tag::Module; }
   std::string SceneName() const override { return "kitchen"; }
-  static void GoHome();
 
  protected:
   void OnInit() override {}
   void OnAwake() override;
 
  private:
-  bool OnBackKey();
   const rt::Ref<Hotfix::Core::UIProfile> _hud;
 };
 

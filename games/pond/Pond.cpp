@@ -4,18 +4,16 @@
 #include "engine/core/Describe.h"
 #include "engine/tween/Tweens.h"
 #include "engine/ui/Button.h"
+#include "games/toybox/HomeWindow.h"
 #include "games/toybox/Sounds.h"
 #include "scene-tools/back-key/EscapeHandler.h"
 #include "scene-tools/effects/EffectManager.h"
-#include "sub-apps/sub-app-system/launching/SubAppSystem.h"
 
 namespace Hotfix_pond {
 
 using namespace Hotfix::Core;
 
-void HudWindow::InitFinder() { FindWidget<rt::Button>(transform, "Home")->onClick->AddListener(&Pond::GoHome); }
-
-Pond::Pond() : _hud(rt::New<UIProfile>("windows/hud.template", UISchema::HUD, HudWindow::StaticType())) {}
+Pond::Pond() : _hud(rt::New<UIProfile>("windows/hud.template", UISchema::HUD, Toybox::HomeWindow::StaticType())) {}
 
 void Pond::OnAwake() {
   _bubble = rt::SceneObject::Find("/Bubble")->GetComponent<Toybox::Bubble>();
@@ -23,15 +21,9 @@ void Pond::OnAwake() {
   _frog->onTouched.Add({rt::WeakRef(this), &Pond::OnFrogTouched});
   for (const rt::Ref<rt::Transform>& leaf : rt::SceneObject::Find("/Leaves")->GetTransform()->GetChildren())
     leaf->GetComponent<rt::Button>()->onClick->AddListener([this, leaf] { OnLeafTouched(leaf); });
-  App::Main::EscapeHandler::RegisterHandler({rt::WeakRef(this), &Pond::OnBackKey}, GetToken());
+  App::Main::EscapeHandler::RegisterHandler(&Toybox::GoHome, GetToken());
   AppCore::GetUI()->Show(_hud);
   Toybox::PlayMusic("sounds/night.wav", GetToken());
-}
-
-void Pond::GoHome() { ::Kestrum::Nimbo::SubAppSys::SubAppSystem::Launch("hall"); }
-bool Pond::OnBackKey() {
-  GoHome();
-  return true;
 }
 
 void Pond::OnFrogTouched(const rt::Ref<Toybox::Friend>& frog) {
@@ -55,5 +47,4 @@ void Pond::Wake(const rt::Ref<rt::Transform>& leaf) {
 
 }  // namespace Hotfix_pond
 
-RT_CLASS(Hotfix_pond::HudWindow, RT_BASES(Hotfix::Core::WindowView));
 RT_CLASS(Hotfix_pond::Pond, RT_BASES(Hotfix::Core::HotfixScene));

@@ -6,14 +6,6 @@
 
 namespace Hotfix_pond {
 
-class Pond;
-
-// What to do here, and the way home.
-class HudWindow : public Hotfix::Core::WindowView {
-  RT_OBJECT(HudWindow)
-  void InitFinder() override;
-};
-
 // The frog hops to the leaf that is touched, and wakes its water lily.
 class Pond : public Hotfix::Core::HotfixScene {
   RT_OBJECT(Pond)
@@ -21,14 +13,11 @@ class Pond : public Hotfix::Core::HotfixScene {
   ZQV::Scene::Tag GetSceneTag() const override { return ZQV::Scene::Tag::Module; }
   std::string SceneName() const override { return "pond"; }
 
-  static void GoHome();
-
  protected:
   void OnInit() override {}
   void OnAwake() override;
 
  private:
-  bool OnBackKey();
   void OnLeafTouched(const rt::Ref<rt::Transform>& leaf);
   void OnFrogTouched(const rt::Ref<Toybox::Friend>& frog);
   static void Wake(const rt::Ref<rt::Transform>& leaf);

@@ -2,9 +2,9 @@
 #include "app-3d/hotfix-core/mvc/HotfixScene.h"
 #include "engine/core/Describe.h"
 #include "engine/ui/Button.h"
+#include "games/toybox/HomeWindow.h"
 #include "games/toybox/Sounds.h"
 #include "scene-tools/back-key/EscapeHandler.h"
-#include "sub-apps/sub-app-system/launching/SubAppSystem.h"
 
 namespace Hotfix_workshop {
 
@@ -17,15 +17,9 @@ class MainScene : public Hotfix::Core::HotfixScene {
  protected:
   void OnInit() override {}
   void OnAwake() override {
-    rt::SceneObject::Find("/Screen/Home")->GetComponent<rt::Button>()->onClick->AddListener([] { GoHome(); });
-    App::Main::EscapeHandler::RegisterHandler(&GoHome, GetToken());
+    rt::SceneObject::Find("/Screen/Home")->GetComponent<rt::Button>()->onClick->AddListener([] { Toybox::GoHome(); });
+    App::Main::EscapeHandler::RegisterHandler(&Toybox::GoHome, GetToken());
     Toybox::PlayMusic("sounds/busy.wav", GetToken());
-  }
-
- private:
-  static bool GoHome() {
-    Kestrum::Nimbo::SubAppSys::SubAppSystem::Launch("hall");
-    return true;
   }
 };
 

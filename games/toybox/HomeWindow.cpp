@@ -1,0 +1,20 @@
+#include "games/toybox/HomeWindow.h"
+
+#include "engine/core/Describe.h"
+#include "engine/ui/Button.h"
+#include "sub-apps/sub-app-system/launching/SubAppSystem.h"
+
+namespace Toybox {
+
+bool GoHome() {
+  ::Kestrum::Nimbo::SubAppSys::SubAppSystem::Launch("hall");
+  return true;
+}
+
+void HomeWindow::InitFinder() {
+  FindWidget<rt::Button>(transform, "Home")->onClick->AddListener([] { GoHome(); });
+}
+
+}  // namespace Toybox
+
+RT_CLASS(Toybox::HomeWindow, RT_BASES(Hotfix::Core::WindowView));
