@@ -52,6 +52,7 @@ void DoorWindow::ShowButton() {
   _progress->SetActive(false);
 }
 void DoorWindow::ShowProgress(float progress) {
+  _title->SetText(GetTitle(GetGame()));  // there may have been a failure
   go->GetSceneObject()->SetActive(false);
   _progress->SetActive(true);
   // The bar has round ends, so it never is shorter than it is high.
