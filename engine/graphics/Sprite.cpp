@@ -5,18 +5,30 @@
 
 namespace rt {
 
+namespace {
+
+// An empty rectangle becomes that of the texture.
+void Check(const Ref<Texture2D>& texture, Rect& rect, float pixelsPerUnit) {
+  if (!texture) throw ArgumentNullException("texture");
+  const Vector2 size(static_cast<float>(texture->GetWidth()), static_cast<float>(texture->GetHeight()));
+  if (rect == Rect()) rect = {0, 0, size.x, size.y};
+  bool inside = rect.x >= 0 && rect.y >= 0 && rect.width > 0 && rect.height > 0 && rect.Max().x <= size.x &&
+                rect.Max().y <= size.y;
+  if (!inside) throw ArgumentOutOfRangeException("rect", "The rectangle lies outside the texture");
+  if (!(pixelsPerUnit > 0)) throw ArgumentOutOfRangeException("pixelsPerUnit");
+}
+
+}  // namespace
+
 Sprite::Sprite(Ref<Texture2D> texture, Rect rect, Vector2 pivot, float pixelsPerUnit, Vector4 border)
     : _texture(std::move(texture)), _rect(rect), _pivot(pivot), _pixelsPerUnit(pixelsPerUnit), _border(border) {
-  AfterLoad();
+  Check(_texture, _rect, _pixelsPerUnit);
 }
 
 void Sprite::AfterLoad() {
-  if (!_texture) throw ArgumentNullException("texture");
-  if (_rect == Rect()) _rect = {0, 0, static_cast<float>(_texture->GetWidth()), static_cast<float>(_texture->GetHeight())};
-  bool inside = _rect.x >= 0 && _rect.y >= 0 && _rect.width > 0 && _rect.height > 0 &&
-                _rect.Max().x <= static_cast<float>(_texture->GetWidth()) && _rect.Max().y <= static_cast<float>(_texture->GetHeight());
-  if (!inside) throw ArgumentOutOfRangeException("rect", "The rectangle lies outside the texture");
-  if (!(_pixelsPerUnit > 0)) throw ArgumentOutOfRangeException("pixelsPerUnit");
+  Check(_texture, _rect, _pixelsPerUnit);
+  // A texture that repeats shows a line of its lower edge above the upper one when it is stretched.
+  _texture->SetWrapMode(WrapMode::Clamp);
 }
 
 Bounds Sprite::GetBounds() const {

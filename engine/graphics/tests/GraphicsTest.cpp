@@ -304,6 +304,7 @@ TEST(Content, HoldsMaterialsMeshesAndSprites) {
   auto sprite = reload(New<Sprite>(textures->leaf, Rect{1, 1, 2, 3}, Vector2{0, 1}, 50.0f));
   EXPECT_EQ(sprite->GetRect(), (Rect{1, 1, 2, 3}));
   EXPECT_EQ(sprite->GetPivot(), (Vector2{0, 3}));
+  EXPECT_EQ(sprite->GetTexture()->GetWrapMode(), WrapMode::Clamp);
 
   // Wrong content is reported, and the rest goes on.
   LogCapture log;
