@@ -50,8 +50,11 @@ void LogicUnitMaster::Register(rt::Ref<IBasicLogicUnit> unit, const InitializeCo
 
 void LogicUnitMaster::Unregister(rt::Ref<IBasicLogicUnit> unit, bool disposeUnit) {
   if (!unit) return;
-  if (auto known = _dict.find(unit->GetId()); known != _dict.end())
+  if (auto known = _dict.find(unit->GetId()); known != _dict.end()) {
     std::erase_if(known->second, [&](const LogicInfo& info) { return info.unit == unit; });
+    // An empty entry left behind would split the memory that a scene gives back, and scatter the next scene over it.
+    if (known->second.empty()) _dict.erase(known);
+  }
   // Also for an unknown id: after a Cleanup the runner may be the last to hold something of a game.
   if (auto runner = _runnerScript.Lock()) runner->RemoveUnit(rt::Cast<ILogicUnit>(unit));
   if (disposeUnit) unit->Dispose();

@@ -22,7 +22,7 @@ class LogicUnitMaster {
 
   // Drops, with an error in the log, the units whose engine object is no longer alive.
   static void CheckOrphanUnits();
-  // Forgets the ids that have no unit left. The runner calls it now and then.
+  // Forgets the ids that CheckOrphanUnits has left without a unit. The runner calls it now and then.
   static void PurgeEmptyList();
   // Returns how many ids it knows, those without units included, for diagnostics.
   static size_t CountIds();

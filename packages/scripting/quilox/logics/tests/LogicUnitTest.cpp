@@ -110,8 +110,6 @@ TEST_F(LogicUnitTest, AnAuthoredSequenceFollowsItsComponent) {
   EXPECT_EQ(CountUnits(), 0u);
   EXPECT_FALSE(LogicUnitMaster::Get("door"));
   EXPECT_EQ(CentralErrorProcessor::GetAllCollectors().size(), 1u);
-  EXPECT_EQ(LogicUnitMaster::CountIds(), 1u);
-  loop.Pass(30);
   EXPECT_EQ(LogicUnitMaster::CountIds(), 0u);
   EXPECT_EQ(log.Lines(), std::vector<std::string>{});
 }
@@ -295,6 +293,9 @@ TEST_F(LogicUnitTest, TheRunnerTicksEachInItsPhase) {
   EXPECT_EQ(units["z"]->GetState(), Running);
   LogicUnitMaster::CheckOrphanUnits();
   EXPECT_EQ(CountLogged("发现父对象已经删除了的逻辑单元: "), 4);
+  EXPECT_GT(LogicUnitMaster::CountIds(), 0u);
+  loop.Pass(30);
+  EXPECT_EQ(LogicUnitMaster::CountIds(), 0u);
 }
 
 TEST_F(LogicUnitTest, AUnitGoesByItsWatchOnceItHasOne) {
