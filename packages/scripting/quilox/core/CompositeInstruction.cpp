@@ -15,8 +15,8 @@ bool Has(StageFlag flags, StageFlag stage) { return (flags & stage) != StageFlag
 
 template <class Child, class Own>
 void CompositeInstruction::RunStage(StageFlag stage, Child childStep, Own ownStep) {
+  if (!Has(_childStages, stage)) return ownStep();
   auto runChildren = [&](bool after) {
-    if (!Has(_childStages, stage)) return;
     // By index, and each held for its call: a step may compose the children anew.
     for (size_t i = 0; i < _instructions.size(); ++i) {
       const CompositeData& entry = _instructions[i];
@@ -57,7 +57,7 @@ void CompositeInstruction::Prewarm() {
 }
 
 EvalResult CompositeInstruction::Evaluate(const TimeSession& time) {
-  bool wasDisposed = GetDestroyed();
+  bool wasDisposed = GetState() == InstructionState::Disposed;
   try {
     if (GetState() == InstructionState::Ready || GetState() == InstructionState::Ended) BeforeBegin();
     BeforeEvaluate();
@@ -66,7 +66,8 @@ EvalResult CompositeInstruction::Evaluate(const TimeSession& time) {
         StageFlag::Evaluate, [&](auto child) { child->Evaluate(time); },
         [&] {
           // A child may have had the unit, and with it this instruction, disposed: that is no fault of the script.
-          result = GetDestroyed() && !wasDisposed ? EvalResult::Failed : Instruction::Evaluate(time);
+          bool isDisposed = GetState() == InstructionState::Disposed;
+          result = isDisposed && !wasDisposed ? EvalResult::Failed : Instruction::Evaluate(time);
         });
     AfterEvaluate(result);
     return GetState() == InstructionState::ErrorEncountered ? EvalResult::Failed : DeterminEvalResult(result);
@@ -77,8 +78,8 @@ EvalResult CompositeInstruction::Evaluate(const TimeSession& time) {
 }
 
 EvalResult CompositeInstruction::DeterminEvalResult(EvalResult result) {
-  if (result == EvalResult::Failed || GetDontRespectChildrenFailure()) return result;
   if (!Has(_childStages, StageFlag::Evaluate)) return result;
+  if (result == EvalResult::Failed || GetDontRespectChildrenFailure()) return result;
   for (const CompositeData& entry : _instructions) {
     if (!Has(entry.stageFlags, StageFlag::Evaluate)) continue;
     EvalResult ofChild = entry.instruction->GetEvalResult();

@@ -43,8 +43,8 @@ class TickMemory {
   }
 
   void Prefetch() const {
-    for (uint8_t i = 0; i < _count; ++i)
-      __builtin_prefetch(reinterpret_cast<const void*>((_firstLine + _distances[i] + kFar) * kCacheLine));
+    const char* start = reinterpret_cast<const char*>((_firstLine + kFar) * kCacheLine);
+    for (uint8_t i = 0; i < _count; ++i) __builtin_prefetch(start + _distances[i] * kCacheLine);
   }
 
  private:
@@ -54,7 +54,7 @@ class TickMemory {
   // two positive numbers side by side can look like an address in a game's code, which could then not be unloaded.
   intptr_t _firstLine = 0;
   uint8_t _count = 0;
-  std::array<int32_t, 49> _distances{};  // no padding behind it
+  std::array<int32_t, 35> _distances{};  // no padding behind it
 };
 
 // An instruction or a value source whose step reads more than its variables and its own head, such as a child.

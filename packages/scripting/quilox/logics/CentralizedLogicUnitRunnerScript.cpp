@@ -16,7 +16,7 @@ using Runner = CentralizedLogicUnitRunnerScript;
 
 constexpr double kPurgeInterval = 30;
 // A unit's memory is asked for so many units before its turn, and noted anew once in so many frames.
-constexpr size_t kLookAhead = 8;
+constexpr ptrdiff_t kLookAhead = 4;
 constexpr size_t kFramesPerNote = 512;
 
 template <class Unit>
@@ -135,8 +135,9 @@ void Runner::TickUnits(Units& list, LogicUnitTickMode mode) {
   const TimeSession ofFrame(1, 1, rt::Time::GetDeltaTime(), rt::Time::GetUnscaledDeltaTime());
   bool hasGaps = false;
   // Nothing is added to the list during the pass, and what is removed leaves a gap.
+  const RunnerInfo* end = list.data() + list.size();
   for (RunnerInfo& info : list) {
-    if (size_t ahead = &info - list.data() + kLookAhead; ahead < list.size()) list[ahead].memory.Prefetch();
+    if (end - &info > kLookAhead) (&info + kLookAhead)->memory.Prefetch();
     if (info.IsRunningIn(mode))
       TickUnit(*info.ordinary, ofFrame);
     else if (info.IsDead())

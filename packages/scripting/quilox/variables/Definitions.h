@@ -114,7 +114,7 @@ const rt::Type& VariableReferenceBaseOf<T>::StaticType() {
 }
 
 template <class T>
-T VariableReferenceBaseOf<T>::GetValue() {
+T VariableReferenceBaseOf<T>::ReadSource() {
   try {
     if (!_typedView.IsNull()) return static_cast<IReferenceTypeOf<T>*>(_typedView.Get())->GetValue();
   } catch (...) {

@@ -24,6 +24,8 @@ class IReferenceType : public rt::Object, public virtual IRequireInitialize {
   virtual void EditorResetValue() {}
   virtual void EditorOnValueChanged() { NotifyValueChanged(); }
   virtual const rt::Type& GetValueType() const = 0;
+  // Returns where the value lies if this is a constant, which is read there without a call, and else null.
+  virtual const void* GetConstant() const { return nullptr; }
   // Calls the listeners; a source does so after its value has changed.
   void NotifyValueChanged() {
     if (_onValueChanged) RaiseValueChanged();
@@ -59,6 +61,7 @@ class BasicRefType final : public IReferenceTypeOf<T> {
   bool GetIsReadOnly() const override { return _isReadOnly; }
   void SetIsReadOnly(bool isReadOnly) { _isReadOnly = isReadOnly; }
   bool GetReadOnlyChangable() const override { return true; }
+  const void* GetConstant() const override { return &val; }
   void EditorResetValue() override;
 
   // Starts as white for a colour, as the identity for a rotation, and else as zero or absent.

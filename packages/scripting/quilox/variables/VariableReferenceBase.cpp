@@ -27,7 +27,9 @@ void IReferenceType::RaiseValueChanged() {
 }
 
 VariableReferenceBase::VariableReferenceBase(rt::Ref<IReferenceType> refType, bool isTyped)
-    : _typedView(isTyped ? refType : nullptr), _referenceType(std::move(refType)) {}
+    : _referenceType(std::move(refType)) {
+  if (isTyped) SetTypedView(_referenceType);
+}
 
 VariableReferenceBase::~VariableReferenceBase() = default;
 
@@ -51,18 +53,22 @@ void VariableReferenceBase::InitializeVariable(bool onlyEssentials) {
     throw rt::InvalidOperationException(
         fmt::format("_referenceType must implement IReferenceType<{}>!", GetValueType().GetName()));
   }
-  _typedView = _referenceType;
+  SetTypedView(_referenceType);
   if (onlyEssentials) return;
   _isConnected = true;
   FollowSource();
 }
 
+void VariableReferenceBase::SetTypedView(rt::Ref<IReferenceType> source) {
+  _typedView = std::move(source);
+  _constant = _typedView.IsNull() ? nullptr : _typedView->GetConstant();
+}
+
 void VariableReferenceBase::NoteTickMemory(TickMemory& memory) const {
-  memory.Add(_typedView);
+  memory.Add(_typedView, _constant);
   if (_typedView.IsNull()) return;
   memory.Add(*_typedView);
-  // A constant lies right behind the part that all sources share.
-  memory.AddAddress(_typedView.Get() + 1);
+  if (_constant) return memory.AddAddress(_constant);
   if (auto source = rt::Cast<IStepMemory>(_typedView)) source->NoteStepMemory(memory);
 }
 
@@ -108,7 +114,7 @@ void VariableReferenceBase::CheckWritable() const {
 
 // Content may have replaced the source that a constructor gave.
 void VariableReferenceBase::AfterLoad() {
-  if (_typedView != _referenceType) _typedView = nullptr;
+  if (_typedView != _referenceType) SetTypedView(nullptr);
 }
 
 void VariableReferenceBase::EncounterCurrentError() {

@@ -51,7 +51,11 @@ class VariableReferenceBase : public PossibleErrorSource<VarRefError>,
   // Listens to the source once an event has been asked for: until then a write costs no call back.
   void FollowSource();
 
+  // Takes the source as one of this value type, or none.
+  void SetTypedView(rt::Ref<IReferenceType> source);
+
   rt::Ref<IReferenceType> _typedView;  // the source, once it is known to be of this value type
+  const void* _constant = nullptr;     // where its value lies, if it is a constant
   rt::Ref<rt::Object> _typedEvent;
   void (*_raiseTypedEvent)(VariableReferenceBase& variable) = nullptr;
 
@@ -77,7 +81,7 @@ class VariableReferenceBaseOf : public VariableReferenceBase {
   RT_OBJECT(VariableReferenceBaseOf)
   // Until the reference is initialised these give the default and drop the value, unless it was made with a typed
   // source.
-  T GetValue();
+  T GetValue() { return _constant ? *static_cast<const T*>(_constant) : ReadSource(); }
   void SetValue(const T& value);
   const rt::Type& GetValueType() const final;
 
@@ -86,6 +90,9 @@ class VariableReferenceBaseOf : public VariableReferenceBase {
 
  protected:
   using VariableReferenceBase::VariableReferenceBase;
+
+ private:
+  T ReadSource();
 };
 
 // Returns the size of the list or map in the box. NotImplementedException when it holds neither.

@@ -28,8 +28,16 @@ class TimebasedCore {
   // Goes to where a run begins: 0, or the duration in reverse.
   void ResetTime();
   // Advances by the tick's time, or goes to the specified time, and returns the normalized time there.
-  float UpdateTime(const TimeSession& time);
-  bool IsEndOfMotion() const;
+  float UpdateTime(const TimeSession& time) { return UpdateTime(time, GetPace()); }
+  bool IsEndOfMotion() const { return IsEndOfMotion(GetPace()); }
+
+  // What a step asks its owner. An owner that knows it already saves the calls.
+  struct Pace {
+    float duration;
+    bool isReverse, isUnscaled;
+  };
+  float UpdateTime(const TimeSession& time, Pace pace);
+  bool IsEndOfMotion(Pace pace) const;
 
   // Between these two, UpdateTime goes to that time, which is not clamped.
   void BeginSpecifyTime(float time);
@@ -38,6 +46,8 @@ class TimebasedCore {
   EvalResult EvaluateAt(Instruction& owner, float time);
 
  private:
+  Pace GetPace() const { return {_ins->GetDuration(), _ins->GetIsReverse(), _ins->GetUseUnscaledDeltaTime()}; }
+
   ITimebasedInstruction* _ins;
   float _timeElapsed = 0;
   float _timeSpecified = 0;

@@ -105,39 +105,38 @@ void IN_ConvMotionVectorAdvance::BeforeReInitialize(ReInitializeOptions options)
 
 void IN_ConvMotionVectorAdvance::OnBegin() {
   _shortcut.reset();
-  _hasSoughtShortcut = false;
   IN_TimedComposite::OnBegin();
 }
 
 void IN_ConvMotionVectorAdvance::DoGoto(float normalizedTime) {
   if (_shortcut && GoByShortcut(normalizedTime)) return;
   IN_TimedComposite::DoGoto(normalizedTime);
-  if (!std::exchange(_hasSoughtShortcut, true)) _shortcut = FindShortcut();
-  // A child that had ended has begun again, and may have read another start.
-  if (_shortcut) _shortcut->from = _motionVec->GetStart();
+  _shortcut = FindShortcut();
 }
 
 std::optional<IN_ConvMotionVectorAdvance::Shortcut> IN_ConvMotionVectorAdvance::FindShortcut() const {
-  if (!_motionVec || _motionVec->method == AlongCurve) return std::nullopt;
+  if (!_motionVec || _motionVec->GetState() != InstructionState::Evaluating) return std::nullopt;
+  if (_motionVec->method == AlongCurve || !rt::Is<Vector3Ref>(_motionVec->result)) return std::nullopt;
   Shortcut found{_motionVec->GetStart(), ConstantIn<rt::Vector3>(_motionVec->to),
                  ConstantIn<bool>(_motionVec->animateAll), ConstantIn<rt::Ref<IEaseEvaluator>>(_motionVec->ease),
-                 rt::Cast<Vector3Ref>(_motionVec->result)};
+                 rt::Cast<IReferenceTypeOf<rt::Vector3>>(_motionVec->result->GetRefType())};
   bool isUsual = found.to && found.animateAll && found.ease && found.result;
   return isUsual ? std::optional(std::move(found)) : std::nullopt;
 }
 
 bool IN_ConvMotionVectorAdvance::GoByShortcut(float normalizedTime) {
   bool isOnTheWay = normalizedTime > 0 && normalizedTime < 1;
-  if (!isOnTheWay || !_shortcut->animateAll->val || _motionVec->GetState() != InstructionState::Evaluating) return false;
+  if (!isOnTheWay || !_shortcut->animateAll->val || HasFailed()) return false;
   const Tweener* curve = Tween::FindNamed(_shortcut->ease->val);
   if (!curve) return false;
   rt::Vector3 value = curve->Evaluate(_shortcut->from, _shortcut->to->val, normalizedTime);
   if (!std::isfinite(value.x + value.y + value.z)) return false;
-  // Whoever listens to the result may have this motion begin again.
-  rt::Ref result = _shortcut->result;
-  result->SetValue(value);
-  if (_motionVec->GetState() == InstructionState::ErrorEncountered) FailUnexpectedly();
-  return true;
+  try {
+    _shortcut->result->SetValue(value);
+    return true;
+  } catch (...) {
+    return false;
+  }
 }
 
 void IN_ConvMotionVectorAdvance::NoteInputs(TickMemory& memory) {
@@ -146,13 +145,9 @@ void IN_ConvMotionVectorAdvance::NoteInputs(TickMemory& memory) {
   // The child has all the variables that its step reads.
   if (!shortcut) return NoteChild(memory);
   NoteChildList(memory);
-  memory.AddWhole<Plainkit::Destroyable>(*this);
   memory.AddWhole(_shortcut);
-  memory.Add(_motionVec, shortcut->to->val, shortcut->animateAll->val, shortcut->ease->val);
-  memory.AddHeld(shortcut->result.GetObject());
-  NoteVariable(shortcut->result, memory);
-  // Its state lies in front of this part.
-  memory.Add(static_cast<const IStepMemory&>(*_motionVec));
+  memory.Add(shortcut->to->val, shortcut->animateAll->val, shortcut->ease->val, *shortcut->result);
+  if (auto result = rt::Cast<IStepMemory>(shortcut->result)) result->NoteStepMemory(memory);
   if (const auto& ease = shortcut->ease->val) memory.AddWhole(*ease.GetObject());
 }
 

@@ -75,6 +75,20 @@ extern template class IN_PropertyMotion<IN_MotionColor>;
 // while `animateAll` is on.
 class IN_ConvMotionVectorAdvance : public IN_TimedComposite {
   RT_OBJECT(IN_ConvMotionVectorAdvance)
+ private:
+  // Where the values lie that the child would read in the usual case: three components that move by one named ease, to
+  // a target and by settings that are constants. They are read anew at each step.
+  struct Shortcut {
+    rt::Vector3 from;
+    rt::Ref<BasicRefType<rt::Vector3>> to;
+    rt::Ref<BasicRefType<bool>> animateAll;
+    rt::Ref<BasicRefType<rt::Ref<IEaseEvaluator>>> ease;
+    rt::Ref<IReferenceTypeOf<rt::Vector3>> result;
+  };
+  // Is there after a step of the child that has left it under way. It comes first to lie beside the motion's time.
+  std::optional<Shortcut> _shortcut;
+
+ public:
   IN_MotionBase::Method method = IN_MotionBase::Method::To;
   rt::Ref<BoolRef> relativeVector = VRef::Basic::Bool(true);
   rt::Ref<BoolRef> animateX, animateY, animateZ;
@@ -95,24 +109,13 @@ class IN_ConvMotionVectorAdvance : public IN_TimedComposite {
   void NoteInputs(TickMemory& memory) override;
 
  private:
-  // Where the values lie that the child would read in the usual case: three components that move by one named ease, to
-  // a target and by settings that are constants. They are read anew at each step.
-  struct Shortcut {
-    rt::Vector3 from;
-    rt::Ref<BasicRefType<rt::Vector3>> to;
-    rt::Ref<BasicRefType<bool>> animateAll;
-    rt::Ref<BasicRefType<rt::Ref<IEaseEvaluator>>> ease;
-    rt::Ref<Vector3Ref> result;
-  };
   void InitFromTos();
   std::optional<Shortcut> FindShortcut() const;
-  // Does the child's step without it, unless something is not as usual: then it does nothing and returns false.
+  // Does the child's step without it. Returns false when something is not as usual, or fails: the step is the child's
+  // then, as those at the ends always are.
   bool GoByShortcut(float normalizedTime);
 
   rt::Ref<IN_MotionVector> _motionVec;
-  // Is found after the child's first step of a run. The steps at the ends are always the child's.
-  std::optional<Shortcut> _shortcut;
-  bool _hasSoughtShortcut = false;
 };
 
 // A vector convenience motion between two variables that hold a T.

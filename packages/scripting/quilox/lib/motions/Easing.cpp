@@ -27,6 +27,21 @@ Row MakeRow(bool reversed) {
 
 // The forward curves, then the reversed ones.
 Row table[2] = {MakeRow(false), MakeRow(true)};
+
+// Returns the evaluator as a T if it is of that very class.
+template <class T>
+const T* As(const Tween::Evaluator& ease) {
+  return ease && &ease.GetObject()->GetType() == &T::StaticType() ? static_cast<const T*>(ease.GetObject()) : nullptr;
+}
+
+// What the default stands for in each direction, as long as that is a named curve.
+const Tweener* namedDefaults[2] = {As<Tweener>(table[false][0]), As<Tweener>(table[true][0])};
+
+void SetDefaultOf(bool reversed, Tween::Evaluator value) {
+  namedDefaults[reversed] = As<Tweener>(value);
+  table[reversed][size_t(Ease::Default)] = std::move(value);
+}
+
 const rt::StateReset reset([] { Tween::SetDefault(Ease::OutQuad); });
 
 }  // namespace
@@ -42,9 +57,9 @@ const Tween::Evaluator& Tween::Get(Ease ease, bool reversed) {
   return table[reversed][size_t(ease)];
 }
 
-void Tween::SetDefault(Evaluator value) { table[false][size_t(Ease::Default)] = std::move(value); }
+void Tween::SetDefault(Evaluator value) { SetDefaultOf(false, std::move(value)); }
 
-void Tween::SetDefaultReversed(Evaluator value) { table[true][size_t(Ease::Default)] = std::move(value); }
+void Tween::SetDefaultReversed(Evaluator value) { SetDefaultOf(true, std::move(value)); }
 
 void Tween::SetDefault(Ease ease) {
   if (ease == Ease::Default) throw rt::InvalidOperationException();
@@ -53,12 +68,10 @@ void Tween::SetDefault(Ease ease) {
 }
 
 const Tweener* Tween::FindNamed(const Evaluator& ease) {
-  if (!ease || &ease.GetObject()->GetType() != &TweenEaseEvaluator::StaticType()) return nullptr;
-  auto& stored = static_cast<const TweenEaseEvaluator&>(*ease.GetObject());
-  if (size_t(stored.ease) >= kEaseCount) return nullptr;
-  const Evaluator& curve = stored.GetEval();
-  bool isNamed = curve && &curve.GetObject()->GetType() == &Tweener::StaticType();
-  return isNamed ? static_cast<const Tweener*>(curve.GetObject()) : nullptr;
+  auto* stored = As<TweenEaseEvaluator>(ease);
+  if (!stored || size_t(stored->ease) >= kEaseCount) return nullptr;
+  if (stored->ease == Ease::Default) return namedDefaults[stored->reverse];
+  return static_cast<const Tweener*>(table[stored->reverse][size_t(stored->ease)].GetObject());
 }
 
 void Tween::ForgetModule(const rt::Module& module) {

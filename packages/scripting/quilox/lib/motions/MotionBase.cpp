@@ -43,16 +43,16 @@ void Motion<Base>::OnBegin() {
 template <class Base>
 EvalResult Motion<Base>::OnEvaluate(const TimeSession& time) {
   if (HasFailed()) return EvalResult::Failed;
-  float normalizedTime = _timeCore.UpdateTime(time);
+  float normalizedTime = _timeCore.UpdateTime(time, GetPace());
   if (std::isnan(normalizedTime)) throw rt::ArgumentException("the motion's time is not a number", "duration");
   DoGoto(normalizedTime);
   if (_failed) return EvalResult::Failed;
-  return _timeCore.IsEndOfMotion() ? EvalResult::Success : EvalResult::Running;
+  return _timeCore.IsEndOfMotion(GetPace()) ? EvalResult::Success : EvalResult::Running;
 }
 
 template <class Base>
 void Motion<Base>::NoteStepMemory(TickMemory& memory) {
-  memory.Add(_timeCore, _failed, static_cast<ITimebasedInstruction&>(*this));
+  memory.Add(_timeCore, _failed);
   NoteInputs(memory);
 }
 
@@ -123,8 +123,6 @@ void IN_MotionBaseComposite::NoteInputs(TickMemory& memory) {
 }
 
 void IN_MotionBaseComposite::NoteChild(TickMemory& memory) {
-  // A composite asks at each step whether it is disposed.
-  memory.AddWhole<Plainkit::Destroyable>(*this);
   NoteChildList(memory);
   memory.Add(_child, _childHasBegun);
   memory.AddHeld(_child.GetObject());

@@ -21,9 +21,10 @@ namespace Quillfox::Lib {
 template <class T>
 const T& RequireFinite(const T& value) {
   if constexpr (!std::integral<T>) {
-    for (float part : std::bit_cast<std::array<float, sizeof(T) / sizeof(float)>>(value)) {
-      if (!std::isfinite(part)) throw rt::ArgumentException("the motion's value is not a finite number");
-    }
+    // Zero times what is infinite or no number is no number.
+    float sum = 0;
+    for (float part : std::bit_cast<std::array<float, sizeof(T) / sizeof(float)>>(value)) sum += part * 0;
+    if (sum != 0) throw rt::ArgumentException("the motion's value is not a finite number");
   }
   return value;
 }
@@ -53,6 +54,7 @@ class Motion : public Base, public virtual ITimebasedInstruction, public IStepMe
   // InvalidStateException unless it is Ready, Evaluating or Ended.
   EvalResult Evaluate(float currentTime) override;
   float GetNormalizedTime() const override;
+  float GetDuration() const override = 0;
   bool GetIsReverse() const override { return _isReverse; }
   void SetIsReverse(bool value) override { _isReverse = value; }
   bool GetUseUnscaledDeltaTime() const override { return _useUnscaledDeltaTime; }
@@ -86,6 +88,8 @@ class Motion : public Base, public virtual ITimebasedInstruction, public IStepMe
   TimebasedCore _timeCore{*this};
 
  private:
+  TimebasedCore::Pace GetPace() const { return {GetDuration(), _isReverse, _useUnscaledDeltaTime}; }
+
   bool _failed = false;
   bool _isReverse = false;
   bool _useUnscaledDeltaTime = false;

@@ -28,16 +28,18 @@ namespace {
 template <class T, auto Get, auto Set>
 class TransformSource final : public IReferenceTypeOf<T>, public IStepMemory {
   RT_LOCAL_OBJECT(TransformSource, IReferenceTypeOf<T>, IStepMemory)
-  TransformSource(rt::Ref<TransformRef> owner, rt::Space space) : _owner(std::move(owner)), _space(space) {}
+  TransformSource(rt::Ref<TransformRef> owner, rt::Space space) : _space(space), _owner(std::move(owner)) {}
 
   void Initialize(const InitializeContext& ctx, bool onlyEssentials) override {
     InitializeAs("variable", _owner, ctx, onlyEssentials);
     _constant = _owner ? rt::Cast<BasicRefType<rt::Ref<rt::Transform>>>(_owner->GetRefType()) : nullptr;
   }
   bool GetIsValid() const override { return VariableReferenceExtensions::CheckValid(_owner); }
-  T GetValue() override { return Get(*Require(), _space); }
+  T GetValue() override {
+    return Use([&](rt::Transform& transform) { return Get(transform, _space); });
+  }
   bool SetValue(const T& value) override {
-    Set(*Require(), _space, value);
+    Use([&](rt::Transform& transform) { Set(transform, _space, value); });
     return true;
   }
   void NoteStepMemory(TickMemory& memory) override {
@@ -46,18 +48,19 @@ class TransformSource final : public IReferenceTypeOf<T>, public IStepMemory {
     const rt::Ref<rt::Transform>& transform = _constant->val;
     memory.Add(transform);
     if (!transform) return;
-    memory.AddHeld(transform.GetObject());
     memory.AddWhole(*transform);
   }
 
  private:
-  rt::Ref<rt::Transform> Require() const {
-    return _constant && _constant->val ? _constant->val : RequireTransform(_owner);
+  // A constant need not be held: to read or place a transform calls nobody who could change it.
+  template <class F>
+  auto Use(F use) const {
+    return _constant && _constant->val ? use(*_constant->val) : use(*RequireTransform(_owner));
   }
 
-  rt::Ref<TransformRef> _owner;
   rt::Ref<BasicRefType<rt::Ref<rt::Transform>>> _constant;  // the owner's source, if it is one: a shorter way
   rt::Space _space;
+  rt::Ref<TransformRef> _owner;
 };
 
 template <auto Get, auto Set, class T = std::invoke_result_t<decltype(Get), rt::Transform&, rt::Space>>

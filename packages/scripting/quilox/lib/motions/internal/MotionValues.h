@@ -45,9 +45,7 @@ void InitializeEndsOrTransforms(TMotion& motion, IN_MotionBase::Method method, c
 template <class T>
 void NoteVariable(const rt::Ref<T>& field, TickMemory& memory) {
   memory.Add(field);
-  if (!field) return;
-  memory.Add(field->GetRefType());
-  field->NoteTickMemory(memory);
+  if (field) field->NoteTickMemory(memory);
 }
 
 // The components of a vector or the channels of a colour. Those that a vector lacks are 0.

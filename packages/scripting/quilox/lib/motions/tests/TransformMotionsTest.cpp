@@ -178,6 +178,28 @@ TEST_F(TransformMotionTest, AMoveUnderWayFollowsItsVariables) {
   EXPECT_EQ(trace, "1 2 6 4 6.25 2.25 0 ");
 }
 
+TEST_F(TransformMotionTest, AMoveUnderWayFollowsTheDefaultEase) {
+  auto move = rt::New<IN_MotionTransformMove>();
+  rt::Ref<rt::Transform> thing = Place();
+  move->transform = Basic::Transform(thing);
+  move->to = Basic::Vector3({8, 0, 0});
+  Host(move);
+  unit->Run();
+  std::string trace;
+  auto step = [&] {
+    loop.Step(0.125);
+    trace += Show(thing->GetPosition().x) + " ";
+  };
+  step();
+  Tween::SetDefault(Ease::Linear);
+  step();
+  Tween::SetDefault(rt::New<AnimationCurveEaseEvaluator>(rt::AnimationCurve::Linear(0, 1, 1, 0)));
+  step();
+  Tween::SetDefault(Ease::OutQuad);
+  step();
+  EXPECT_EQ(trace, "1.875 2 5 6 ");
+}
+
 TEST_F(TransformMotionTest, TheMovedThingIsDestroyedHalfWay) {
   auto parabola = Of<IN_MotionTransformParabolaMove>();
   parabola->fromTransform = parabola->toTransform = Basic::Transform(parent);
