@@ -26,7 +26,8 @@ int WaitForEnd(pid_t process, const Ledger& ledger) {
   return status;
 }
 
-// KESTRUM_LAUNCHES is for how many games it plays, and KESTRUM_SEED what it does.
+// KESTRUM_LAUNCHES is for how many games it plays, and KESTRUM_SEED what it does. With KESTRUM_DRAWN=30 each 30th frame
+// is drawn, else none.
 TEST(LongDayTest, AMonkeyLosesNothingAndLeavesNothing) {
   const int launches = GetSetting("KESTRUM_LAUNCHES", 14), seed = GetSetting("KESTRUM_SEED", 1);
   const TempFolder phone;

@@ -16,6 +16,7 @@
 #include "engine/physics/Collider.h"
 #include "engine/physics/Collider2D.h"
 #include "engine/render/Camera.h"
+#include "engine/render/RenderPipeline.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/ui/Button.h"
 #include "engine/ui/RectTransform.h"
@@ -93,6 +94,7 @@ struct Monkey::Level {
 
 Monkey::Monkey(const std::string& storage, uint32_t seed, Ledger& ledger)
     : _ledger(ledger),
+      _framesPerDrawing(std::getenv("KESTRUM_DRAWN") ? std::atoi(std::getenv("KESTRUM_DRAWN")) : 0),
       _random(seed),
       _stage({.storage = storage,
               .games = GetBuiltGames(),
@@ -101,7 +103,7 @@ Monkey::Monkey(const std::string& storage, uint32_t seed, Ledger& ledger)
               .cheats = true}) {
   rt::Screen::Get().SetResolution(1280, 720);
   rt::GraphicsDevice::Get();
-  // Drawing every frame in software would take hours.
+  // Drawing every frame in software would take hours. Step() draws some of them.
   std::vector<rt::LoopPhase> phases = rt::MainLoop::GetPhases();
   for (rt::LoopPhase& phase : phases)
     std::erase_if(phase.steps,
@@ -122,7 +124,7 @@ Monkey::~Monkey() {
 }
 
 void Monkey::Step() {
-  ++_ledger.frames;
+  if (++_ledger.frames; _framesPerDrawing > 0 && _ledger.frames % _framesPerDrawing == 0) rt::RenderLoop::RenderFrame();
   // Time goes on although a server is silent, and stands still while our own threads are at work.
   if (_isOnline)
     _loop.StepWithWorkers();
@@ -176,11 +178,14 @@ void Monkey::Launch() {
     for (const std::string& game : list)
       if (rt::Directory::Exists(rt::Path::Combine(_stage.GetInstalledGames(), game))) games.push_back(game);
   const std::string game = games[size_t(Pick(int(games.size())))];
-  Pass(1.1);  // no second tap
   _ledger.Do("loads " + game);
   ++_ledger.launches, ++_launches;
-  _stage.GetHost().ClearCalls();
-  _stage.LoadGame(game);
+  // One second after another load this counts as a tap too many, also when the running game has just opened that one.
+  do {
+    Pass(1.1);
+    _stage.GetHost().ClearCalls();
+    _stage.LoadGame(game);
+  } while (_stage.GetHost().GetMilestones().back().starts_with("20.010.0200 LoadGame.Quickly"));
   if (!_seen.contains(game)) _level = nullptr;
   if (Happens(5)) {
     for (int frames = Pick(40); frames > 0; --frames) Step();
@@ -260,6 +265,7 @@ void Monkey::Exit() {
   Pass(1);
   CheckLog();
   CheckLevel();
+  if (!testing::Test::HasFailure()) _log.Clear();
   _stage.GetServer().ForgetRequests();
   // The child makes room for a game that it has yet to see.
   if (Happens(4)) rt::Directory::Delete(rt::Path::Combine(_stage.GetInstalledGames(), kOffered[size_t(Pick(3))]));
@@ -416,7 +422,6 @@ void Monkey::CheckLog() {
       else if (std::getenv("KESTRUM_LAUNCHES"))
         fmt::print("unwell: {}\n", entry.text);
     }
-  if (!testing::Test::HasFailure()) _log.Clear();
   _wasWell = _isOnline && !Disk::IsFull();
 }
 

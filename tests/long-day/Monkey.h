@@ -53,6 +53,7 @@ class Monkey {
   void CheckLog();
 
   Ledger& _ledger;
+  const int _framesPerDrawing;  // 0 for none
   std::mt19937 _random;
   rt::TestLoop _loop;
   rt::LogCapture _log;
