@@ -11,6 +11,7 @@
 #include "engine/device/InputFeed.h"
 #include "engine/device/Screen.h"
 #include "engine/files/Directory.h"
+#include "engine/files/File.h"
 #include "engine/files/Path.h"
 #include "engine/graphics/GraphicsDevice.h"
 #include "engine/physics/Collider.h"
@@ -20,6 +21,7 @@
 #include "engine/scene/SceneManager.h"
 #include "engine/ui/Button.h"
 #include "engine/ui/RectTransform.h"
+#include "foundation/app-starter/AppStartupSystem.h"
 #include "foundation/union/DidavUrezi.h"
 #include "foundation/union/natives/GameStatus.h"
 #include "host/stage/Remains.h"
@@ -27,6 +29,7 @@
 #include "services/zqv/save/Save.h"
 #include "services/zqv/scene/Scene.h"
 #include "sub-apps/sub-app-system/launching/SubAppSystem.h"
+#include "sub-apps/sub-app-system/registry/SubAppManUtil.h"
 #include "tests/kitchen/Toys.h"
 #include "tests/long-day/Disk.h"
 #include "tests/support/Games.h"
@@ -34,6 +37,8 @@
 namespace test {
 namespace {
 
+using Kestrum::Nimbo::AppStarter::AppStartupSystem;
+using Kestrum::Nimbo::SubAppSys::SubAppManUtil;
 using Kestrum::Nimbo::SubAppSys::SubAppSystem;
 using Kestrum::Zaziv::Natives::GameStatus;
 using host::Remains;
@@ -55,6 +60,13 @@ bool Is2D(const std::string& game) { return game == "pairs"; }
 rt::Ref<ZQV::Save::IRegion> GetRegion(const std::string& game) { return ZQV::Save::GetRegions()->Get(game, "monkey"); }
 rt::Ref<Kestrum::Prefs::Preferences> GetPreferences(const std::string& game) {
   return Kestrum::Prefs::Preferences::GetPreferences(game + "/monkey");
+}
+
+// An installation that has failed or was cut short leaves a part of the game.
+bool IsWhole(const std::string& folder) {
+  const std::string record = rt::Path::Combine(folder, SubAppManUtil::HASH_FILE);
+  return rt::File::Exists(record) &&
+         rt::File::ReadAllText(record).find(SubAppManUtil::UNFINISHED_HASH) == std::string::npos;
 }
 
 // Without their places: one that was pushed after it had come to rest comes back where it rested.
@@ -173,10 +185,9 @@ void Monkey::PlayOneGame() {
 }
 
 void Monkey::Launch() {
-  Lines games;
-  for (const Lines& list : {kInstalled, kOffered})
-    for (const std::string& game : list)
-      if (rt::Directory::Exists(rt::Path::Combine(_stage.GetInstalledGames(), game))) games.push_back(game);
+  Lines games = kInstalled;
+  for (const std::string& game : kOffered)
+    if (IsWhole(rt::Path::Combine(_stage.GetInstalledGames(), game))) games.push_back(game);
   const std::string game = games[size_t(Pick(int(games.size())))];
   _ledger.Do("loads " + game);
   ++_ledger.launches, ++_launches;
@@ -428,7 +439,8 @@ void Monkey::CheckLog() {
 void Monkey::CheckLevel() {
   const Level now;
   if (std::getenv("KESTRUM_LAUNCHES")) fmt::print("launch {}: {}\n", _launches, now.ToString());
-  if (_launches < 10) return;
+  // An exit that comes before the game has begun leaves the services as they are, for the next start.
+  if (_launches < 10 || AppStartupSystem::IsPlaying()) return;
   if (!_level) _level = std::make_unique<Level>(now);
   EXPECT_TRUE(now.IsAt(*_level)) << "from " << _level->ToString() << " to " << now.ToString();
 }
