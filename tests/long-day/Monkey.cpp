@@ -423,11 +423,13 @@ void Monkey::CheckLog() {
     return has("debug-console") ||                         // the app looks for it, and it is not installed here
            has("父实体拒绝了本次RemoveFromParent操作") ||  // a blender at work lets nothing go
            has("解压标签文件已移除") ||                    // an installation is complete
+           has("_resourceManagers is null") ||             // a game was left before it had loaded anything
+           has("A scene switch is already under way") ||   // two fingers on two doors
            // What the app knows of the games may come from an earlier process, with the address of that one's server.
            (has("down url error") && !has(_stage.GetServer().GetUrl("/")));
   };
   for (const rt::LogCapture::Entry& entry : _log.GetEntries())
-    if (entry.type == rt::LogType::Exception || (entry.type == rt::LogType::Error && !isKnown(entry.text))) {
+    if ((entry.type == rt::LogType::Exception || entry.type == rt::LogType::Error) && !isKnown(entry.text)) {
       if (_wasWell)
         ADD_FAILURE() << _ledger.doing << ": " << entry.text << "\n" << entry.trace;
       else if (std::getenv("KESTRUM_LAUNCHES"))

@@ -1,3 +1,4 @@
+#include "app-3d/launcher/AppMainScriptEngineAgent.h"
 #include "app-3d/loaders/UrlLoader.h"
 #include "engine/audio/AudioListener.h"
 #include "engine/audio/tests/Ear.h"
@@ -13,12 +14,15 @@
 #include "engine/render/ParticleSystem.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/scene/SceneObject.h"
+#include "engine/tasks/Delay.h"
 #include "engine/tween/Tweens.h"
 #include "engine/ui/Text.h"
 #include "host/stage/Remains.h"
 #include "host/stage/Visit.h"
 #include "services/caching/NimboCaching.h"
 #include "services/zqv/aud/Aud.h"
+#include "sub-apps/script-engine/DomainManager.h"
+#include "sub-apps/script-engine/HybridScriptEngine.h"
 #include "sub-apps/sub-app-system/launching/SubAppSystem.h"
 #include "tests/support/Games.h"
 #include "tests/support/LogCapture.h"
@@ -168,6 +172,39 @@ TEST(SampleGamesTest, TheExitMayCutASwitchOfGamesShort) {
     loop.Pass(2);
     EXPECT_EQ(log.Lines(rt::LogType::Error), Lines());
   }
+}
+
+// Reads a game's code slowly.
+class SlowAgent : public App::Main::AppMainScriptEngineAgent {
+  RT_LOCAL_OBJECT(SlowAgent, AppMainScriptEngineAgent)
+  bool isReading = false;
+  rt::Task<std::vector<uint8_t>> LoadDllBytes(std::string appId, std::string fileName) override {
+    isReading = fileName == Kestrum::Nimbo::ScriptEngine::DomainManager::HOTFIX_FILENAME;
+    const std::vector<uint8_t> code = co_await AppMainScriptEngineAgent::LoadDllBytes(appId, fileName);
+    if (isReading) co_await rt::Delay(2, rt::Clock::Real);
+    co_return code;
+  }
+};
+
+// Code that came after the exit would stay for good, and break the game's next start.
+TEST(SampleGamesTest, TheExitWaitsForCodeThatIsBeingRead) {
+  using namespace Kestrum::Nimbo::ScriptEngine;
+  rt::TestLoop loop;
+  rt::LogCapture log;
+  host::Stage stage({.games = GetBuiltGames(), .installed = {"hall"}, .cheats = true});
+  stage.Start();
+  loop.Step();
+  stage.LoadGame("hall");
+  EXPECT_TRUE(loop.RunUntil([] { return bool(DomainManager::ScriptEngine); }));
+  const auto agent = rt::New<SlowAgent>();
+  DomainManager::StartEngine(rt::New<HybridScriptEngine>(agent));
+  EXPECT_TRUE(loop.RunUntil([&] { return agent->isReading; }));
+  log.Clear();
+  stage.ExitGame();
+  EXPECT_TRUE(loop.RunUntil([&] { return stage.HasExited(); }));
+  for (int frame = 0; frame < 200; ++frame) loop.StepWithWorkers();
+  EXPECT_EQ(rt::Module::All().size(), 1u);
+  EXPECT_EQ(log.Lines(rt::LogType::Exception), Lines());
 }
 
 TEST(SampleGamesTest, LeavingAGameFromACustomFolderIsSilent) {

@@ -43,7 +43,10 @@ rt::Task<> FrameworkLauncherDozari::LoadGameAsync(NativeMessage, rt::CancelToken
 rt::Task<> FrameworkLauncherDozari::ExitGameAsync(NativeMessage) {
   // A start-up that still runs ends with its present section. It must not run on into that of the next game, unless it
   // waits for resident code that never gets ready.
-  co_await rt::WhenAny(_startup, rt::Delay(5, rt::Clock::Real));
+  const rt::Task<> patience = rt::Delay(5, rt::Clock::Real);
+  co_await rt::WhenAny(_startup, patience);
+  // The same holds for a game that is just starting: its scene or code would come when all has been cleared away.
+  for (SubApp::CancelStarts(); SubApp::IsAnyStartGoingOn() && !patience.IsCompleted();) co_await rt::NextFrame();
   rt::Guarded(&DidavUrezi::RsetCollisionMatrix);
   if (!SubAppSystem::IsCurrentValid()) {
     DidavUrezi::SendGameState3D("50.030.0400 ExitGame -1");
