@@ -240,6 +240,7 @@ rt::Task<> BasicSubAppFilesDownloadModuleV2::DownloadFile(rt::Ref<KeyResourceMod
     Report(progress, GetProgress());
     error = co_await DownloadUrl(file->DownloadUrls[index % count], saveFolder, file, progress, token);
     if (!error) co_return;
+    token.ThrowIfCancelled();
   }
   if (error) std::rethrow_exception(error);
   throw DL::DownloadErrorException(DL::ErrorType::NetworkError, "无法下载目标资源：" + KeyOf(*file));
