@@ -205,6 +205,7 @@ TEST(SampleGamesTest, TheExitWaitsForCodeThatIsBeingRead) {
   for (int frame = 0; frame < 200; ++frame) loop.StepWithWorkers();
   EXPECT_EQ(rt::Module::All().size(), 1u);
   EXPECT_EQ(log.Lines(rt::LogType::Exception), Lines());
+  EXPECT_EQ(log.Lines(rt::LogType::Error), Lines());
 }
 
 TEST(SampleGamesTest, LeavingAGameFromACustomFolderIsSilent) {

@@ -124,7 +124,7 @@ TEST(Time, GoesAtTheFullRateWhileSomebodyWaits) {
     { const FullFrameRate alsoLoading; }
     EXPECT_LT(measure(3), 1.4);
   }
-  EXPECT_GT(measure(1), 0.4);
+  EXPECT_GT(measure(2), 0.49);  // the first may have begun long ago
   MainLoop::Reset();
 }
 

@@ -26,12 +26,10 @@ void Report(const std::string& message) {
 rt::Task<rt::Ref<HotfixDomain>> HybridScriptEngine::LoadDomainAsync(std::string appId, std::string alias) {
   const rt::CancelToken gameExit = Zaziv::DidavUrezi::GetGameExitToken();
   const std::vector<uint8_t> image = co_await Agent->LoadDllBytes(appId, alias);
-  // Nobody would unload code that comes after the exit.
+  // Nobody would unload code that comes after the exit. An app may have no daemon, so its absence is no error.
+  if (alias == DomainManager::DAEMON_FILENAME && (image.empty() || gameExit.IsCancelled())) co_return nullptr;
   gameExit.ThrowIfCancelled();
-  if (image.empty()) {
-    if (alias == DomainManager::DAEMON_FILENAME) co_return nullptr;
-    throw rt::Exception("[HybridScriptEngine] 无法加载名为" + alias + "的程序集，读取的内容为空");
-  }
+  if (image.empty()) throw rt::Exception("[HybridScriptEngine] 无法加载名为" + alias + "的程序集，读取的内容为空");
   Report("Load Assembly " + alias);
   auto scope = Zaziv::Sampler::TimeSampler::Get("Load Assembly " + alias);
   HotfixDomain::CheckAppId(appId, rt::ModuleImage::Read(image, appId + "/" + alias + ".dll.bytes").info);

@@ -171,10 +171,13 @@ TEST_F(Domains, RefuseWhatTheyCannotRun) {
 
 TEST_F(Domains, StayAwayWhenTheExitOvertakesThem) {
   agent->readingTime = 0.1;
-  const rt::Task<rt::Ref<HotfixDomain>> load = DomainManager::LoadHotfixAsync("quay");
+  agent->images["quay/daemon"] = agent->images["quay/hotfix"];
+  const rt::Task<rt::Ref<HotfixDomain>> load = DomainManager::LoadHotfixAsync("quay"),
+                                        daemon = DomainManager::LoadDaemonAsync("quay");
   Zaziv::DidavUrezi::BeginGameExit();
   Zaziv::DidavUrezi::EndGameExit();
   EXPECT_THROW(loop.Run(load), rt::OperationCanceledException);
+  EXPECT_FALSE(loop.Run(daemon)) << "a start-up takes it for an app without one, and reports no error";
   EXPECT_EQ(rt::Module::All().size(), 1);
   EXPECT_EQ(loop.Run(DomainManager::LoadHotfixAsync("quay"))->GetState(), DomainState::Created);
   loop.Run(DomainManager::RemoveDomainsAsync("quay"));

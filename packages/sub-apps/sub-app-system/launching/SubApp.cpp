@@ -211,6 +211,7 @@ rt::Task<> SubApp::LoadAndStartDomain() {
   } catch (...) {
     error = std::current_exception();
   }
+  if (rt::IsError<rt::OperationCanceledException>(error)) std::rethrow_exception(error);  // the child has left
   if (!domain) {
     const std::string message = "无法通过SubAppSystem加载名为：" + _appId + " 的程序集！";
     ZQV::Log::Error(message);
