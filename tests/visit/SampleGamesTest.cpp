@@ -177,11 +177,13 @@ TEST(SampleGamesTest, TheExitMayCutASwitchOfGamesShort) {
 // Reads a game's code slowly.
 class SlowAgent : public App::Main::AppMainScriptEngineAgent {
   RT_LOCAL_OBJECT(SlowAgent, AppMainScriptEngineAgent)
+  explicit SlowAgent(double seconds) : seconds(seconds) {}
+  const double seconds;
   bool isReading = false;
   rt::Task<std::vector<uint8_t>> LoadDllBytes(std::string appId, std::string fileName) override {
     isReading = fileName == Kestrum::Nimbo::ScriptEngine::DomainManager::HOTFIX_FILENAME;
     const std::vector<uint8_t> code = co_await AppMainScriptEngineAgent::LoadDllBytes(appId, fileName);
-    if (isReading) co_await rt::Delay(2, rt::Clock::Real);
+    if (isReading) co_await rt::Delay(seconds, rt::Clock::Real);
     co_return code;
   }
 };
@@ -194,18 +196,31 @@ TEST(SampleGamesTest, TheExitWaitsForCodeThatIsBeingRead) {
   host::Stage stage({.games = GetBuiltGames(), .installed = {"hall"}, .cheats = true});
   stage.Start();
   loop.Step();
+  auto measureExit = [&] {
+    const double start = rt::Time::GetRealTime();
+    stage.ExitGame();
+    EXPECT_TRUE(loop.RunUntil([&] { return stage.HasExited(); }));
+    return rt::Time::GetRealTime() - start;
+  };
+  for (const double seconds : {2., 1e9}) {
+    SCOPED_TRACE(seconds);
+    stage.GetHost().ClearCalls();
+    stage.LoadGame("hall");
+    EXPECT_TRUE(loop.RunUntil([] { return bool(DomainManager::ScriptEngine); }));
+    const auto agent = rt::New<SlowAgent>(seconds);
+    DomainManager::StartEngine(rt::New<HybridScriptEngine>(agent));
+    EXPECT_TRUE(loop.RunUntil([&] { return agent->isReading; }));
+    log.Clear();
+    EXPECT_LT(measureExit(), 6);
+    for (int frame = 0; frame < 200; ++frame) loop.StepWithWorkers();
+    EXPECT_EQ(rt::Module::All().size(), 1u);
+    EXPECT_EQ(log.Lines(rt::LogType::Exception), Lines());
+    EXPECT_EQ(log.Lines(rt::LogType::Error), Lines());
+  }
+  stage.GetHost().ClearCalls();
   stage.LoadGame("hall");
-  EXPECT_TRUE(loop.RunUntil([] { return bool(DomainManager::ScriptEngine); }));
-  const auto agent = rt::New<SlowAgent>();
-  DomainManager::StartEngine(rt::New<HybridScriptEngine>(agent));
-  EXPECT_TRUE(loop.RunUntil([&] { return agent->isReading; }));
-  log.Clear();
-  stage.ExitGame();
-  EXPECT_TRUE(loop.RunUntil([&] { return stage.HasExited(); }));
-  for (int frame = 0; frame < 200; ++frame) loop.StepWithWorkers();
-  EXPECT_EQ(rt::Module::All().size(), 1u);
-  EXPECT_EQ(log.Lines(rt::LogType::Exception), Lines());
-  EXPECT_EQ(log.Lines(rt::LogType::Error), Lines());
+  EXPECT_TRUE(loop.RunUntil([&] { return std::ranges::count(stage.GetHost().GetStatuses(), "2") > 0; }));
+  EXPECT_LT(measureExit(), 3) << "it does not wait again for what never came";
 }
 
 TEST(SampleGamesTest, LeavingAGameFromACustomFolderIsSilent) {

@@ -113,6 +113,7 @@ void SubApp::CancelStarts() {
   for (const rt::Ref<rt::CancelSource>& source : std::vector(starts))
     if (std::ranges::count(starts, source)) source->Cancel();
 }
+void SubApp::ForgetStarts() { starts.clear(); }
 
 rt::Task<> SubApp::Start(rt::CancelToken token, Animation animation) {
   if (!_appSetting) throw rt::NullReferenceException("The sub-app has no settings: " + _appId);

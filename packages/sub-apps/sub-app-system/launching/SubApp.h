@@ -59,6 +59,8 @@ class SubApp : public rt::Object, public ZQV::Impl::Scene::ISubApp {
   static bool IsAnyStartGoingOn();
   // Asks all of those to end. That takes some frames.
   static void CancelStarts();
+  // Nobody is to wait any longer for those that do not end.
+  static void ForgetStarts();
   // Tells its code that the end is near, and keeps messages from it.
   void PrepareUnload();
   rt::Task<> UnloadAsync();
