@@ -1,11 +1,21 @@
 #include "tests/support/Games.h"
 
+#include <cstdlib>
 #include <filesystem>
 #include <fstream>
 #include <stdexcept>
 
-std::string GetBuiltGames() {
-  return std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path() / "games";
+static std::filesystem::path GetBuild() {
+  return std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path();
+}
+
+std::string GetBuiltGames() { return GetBuild() / "games"; }
+
+std::string GetBuiltProgram(const std::string& name) { return "'" + (GetBuild() / "bin" / name).string() + "'"; }
+
+bool PackModule(const std::string& id, const std::string& content, const std::string& folder) {
+  const std::string paths = " '" + content + "' '" + folder + "'";
+  return std::system((GetBuiltProgram("kestrum-pack") + " --module " + id + paths).c_str()) == 0;
 }
 
 std::vector<uint8_t> ReadGame(const std::string& name) {

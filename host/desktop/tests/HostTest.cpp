@@ -26,8 +26,9 @@ class HostTest : public testing::Test {
     errors = rt::File::ReadAllText(folder / "errors");
     return status;
   }
-  int Host(const std::string& arguments) { return Run(Program("kestrum-host") + " --size 320x180 " + arguments); }
-  static std::string Program(const char* name) { return "'" + GetBuiltGames() + "/../bin/" + name + "'"; }
+  int Host(const std::string& arguments) {
+    return Run(GetBuiltProgram("kestrum-host") + " --size 320x180 " + arguments);
+  }
 
   // Into the folder "built", for --games.
   void CopyGames(const Lines& games) {
@@ -62,7 +63,7 @@ TEST_F(HostTest, TheFirstGameDragsAndKeepsItsSavesThroughARebuild) {
   for (const char* game : {"toybox", "stars"})
     fs::copy(top + "/games/" + game + "/content", folder / "content", fs::copy_options::recursive);
   folder.Write("content/texts/praises.txt", "Built anew");
-  ASSERT_EQ(Run(Program("kestrum-pack") + " --app stars content built/stars"), 0) << errors;
+  ASSERT_EQ(Run(GetBuiltProgram("kestrum-pack") + " --app stars content built/stars"), 0) << errors;
   // The star is where it was left.
   ASSERT_EQ(Host(stars + "--touch 260,90,100,60 --tree --language fr"), 0) << errors;
   EXPECT_TRUE(Has(output, "text: \"2 ★ Built anew\""));
@@ -106,8 +107,8 @@ TEST_F(HostTest, TellsEachMistakeOnceWithItsGameAndPlace) {
 }
 
 TEST_F(HostTest, SaysSoWhenTheDisplayCannotBeReached) {
-  EXPECT_EQ(
-      Run("env -u WAYLAND_DISPLAY DISPLAY=:4711 timeout 120 " + Program("kestrum-host") + " stars --size 320x180"), 0);
+  const std::string host = GetBuiltProgram("kestrum-host");
+  EXPECT_EQ(Run("env -u WAYLAND_DISPLAY DISPLAY=:4711 timeout 120 " + host + " stars --size 320x180"), 0);
   EXPECT_TRUE(output.starts_with("no window: the display :4711 cannot be reached\npicture: ")) << output;
 }
 

@@ -14,6 +14,7 @@
 #include "engine/graphics/Image.h"
 #include "engine/graphics/Material.h"
 #include "engine/scene/SceneManager.h"
+#include "tests/support/Games.h"
 #include "tests/support/TempFolder.h"
 
 namespace {
@@ -28,8 +29,7 @@ class PackTest : public testing::Test {
     SceneManager::Reset();
   }
   int Pack(const std::string& arguments) {
-    auto program = std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path() / "bin/kestrum-pack";
-    FILE* pipe = popen(("'" + program.string() + "' " + arguments + " 2>&1").c_str(), "r");
+    FILE* pipe = popen((GetBuiltProgram("kestrum-pack") + " " + arguments + " 2>&1").c_str(), "r");
     output.clear();
     for (int c; (c = fgetc(pipe)) != EOF;) output += char(c);
     return WEXITSTATUS(pclose(pipe));

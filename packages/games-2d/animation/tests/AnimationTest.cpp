@@ -1,5 +1,3 @@
-#include <filesystem>
-
 #include "engine/assets/Assets.h"
 #include "engine/lua/LuaEnvironment.h"
 #include "engine/render/Camera.h"
@@ -12,6 +10,7 @@
 #include "services-2d/app-data/SubAppManageUtil.h"
 #include "services-2d/assets/AssertLoader.h"
 #include "services-2d/assets/CatalogKit.h"
+#include "tests/support/Games.h"
 #include "tests/support/LogCapture.h"
 #include "tests/support/TempAppFolders.h"
 #include "tests/support/TestLoop.h"
@@ -110,10 +109,7 @@ class CharacterTest : public AnimationTest {
 )",
                                                                        speed, speed * 10));
     }
-    const auto tool = std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path() / "bin/kestrum-pack";
-    const std::string command =
-        fmt::format("'{}' --module farm {} {}", tool.string(), app / "content", app / "data/farm");
-    EXPECT_EQ(std::system(command.c_str()), 0);
+    EXPECT_TRUE(PackModule("farm", app / "content", app / "data/farm"));
     loop.Run(Addressable::CatalogKit::LoadCatalogAsync(app / "data/farm/catalog_ab.json", "farm"));
 
     hero = AddAnimator("Hero");

@@ -1,5 +1,3 @@
-#include <filesystem>
-
 #include "engine/assets/Assets.h"
 #include "engine/audio/tests/Ear.h"
 #include "engine/device/Preferences.h"
@@ -17,6 +15,7 @@
 #include "services-2d/assets/AssertLoader.h"
 #include "services-2d/assets/CatalogKit.h"
 #include "stand-ins/ScriptedHost.h"
+#include "tests/support/Games.h"
 #include "tests/support/LogCapture.h"
 #include "tests/support/TempAppFolders.h"
 
@@ -59,10 +58,7 @@ class AudioManagerTest : public testing::Test {
     write("res#lang_fr/hello.wav", 400);
     write("res#lang_de/hello.wav", 600);
     write("drop.wav", 800);
-    const auto tool = std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path() / "bin/kestrum-pack";
-    const std::string command =
-        fmt::format("'{}' --module farm {} {}", tool.string(), app / "content", app / "data/farm");
-    ASSERT_EQ(std::system(command.c_str()), 0);
+    ASSERT_TRUE(PackModule("farm", app / "content", app / "data/farm"));
     loop.Run(Addressable::CatalogKit::LoadCatalogAsync(app / "data/farm/catalog_ab.json", "farm"));
   }
   rt::Ref<rt::AudioClip> Tone(double hertz, double seconds) {

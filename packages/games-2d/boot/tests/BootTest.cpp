@@ -1,5 +1,3 @@
-#include <filesystem>
-
 #include "engine/assets/Assets.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/text/Json.h"
@@ -28,6 +26,7 @@
 #include "services-2d/sub-app-launch/SubAppSystem.h"
 #include "stand-ins/GameFiles.h"
 #include "stand-ins/ScriptedHost.h"
+#include "tests/support/Games.h"
 #include "tests/support/LogCapture.h"
 #include "tests/support/TempAppFolders.h"
 #include "tests/support/TestLoop.h"
@@ -66,10 +65,7 @@ class BootTest : public testing::Test {
 
   void Pack(const std::string& id, const std::string& scene) {
     app.Write("content/" + scene, "object Moon\n");
-    const auto tool = std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path() / "bin/kestrum-pack";
-    const std::string folder = app / ("data/E2dApp/" + id);
-    ASSERT_EQ(std::system(fmt::format("'{}' --module {} {} {}", tool.string(), id, app / "content", folder).c_str()),
-              0);
+    ASSERT_TRUE(PackModule(id, app / "content", app / ("data/E2dApp/" + id)));
     app.Write("data/E2dApp/" + id + "/entries.json", R"([{"resKey":")" + scene + "\"}]");
     app.Write("data/E2dApp/" + id + "/res/en", "");
   }

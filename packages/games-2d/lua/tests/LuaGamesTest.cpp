@@ -1,5 +1,3 @@
-#include <filesystem>
-
 #include "engine/assets/Assets.h"
 #include "engine/device/Application.h"
 #include "engine/device/Screen.h"
@@ -25,6 +23,7 @@
 #include "services-2d/assets/CatalogKit.h"
 #include "services-2d/assets/async-loader/AysncLoaderManger.h"
 #include "stand-ins/ScriptedHost.h"
+#include "tests/support/Games.h"
 #include "tests/support/LogCapture.h"
 #include "tests/support/TempAppFolders.h"
 #include "tests/support/TestLoop.h"
@@ -286,10 +285,7 @@ TEST_F(LuaGame, ABundlesScriptsAreReadIntoAGroupAndByAddress) {
     app.Write("content/Assets/Farm/LuaBundle/LuaScripts/" + std::string(name) + ".lua.bytes",
               std::string("return '") + name + "'");
   app.Write("content/Assets/Farm/Plain.lua.bytes", "return 'plain'");
-  const auto tool = std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path() / "bin/kestrum-pack";
-  ASSERT_EQ(
-      std::system(fmt::format("'{}' --module farm {} {}", tool.string(), app / "content", app / "data/farm").c_str()),
-      0);
+  ASSERT_TRUE(PackModule("farm", app / "content", app / "data/farm"));
   Zaziv::PackageReader::PackageAssetsLoader::Initialize();
   ::Kestrum::App::SubAppManageUtil::CheckInit();
   Modules::Addressable::CatalogKit::Initialize();

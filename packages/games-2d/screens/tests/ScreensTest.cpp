@@ -1,5 +1,3 @@
-#include <filesystem>
-
 #include "engine/assets/Assets.h"
 #include "engine/assets/Resources.h"
 #include "engine/audio/tests/Ear.h"
@@ -23,6 +21,7 @@
 #include "services-2d/assets/CatalogKit.h"
 #include "services-2d/prefs/Preferences.h"
 #include "stand-ins/ScriptedHost.h"
+#include "tests/support/Games.h"
 #include "tests/support/KeepPicture.h"
 #include "tests/support/TempAppFolders.h"
 
@@ -58,10 +57,7 @@ class ScreensTest : public rt::UIFixture {
   // The game's own scene "Day".
   void LoadGame() {
     app.Write("content/Day.scene", "object Sun\n");
-    const auto tool = std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path() / "bin/kestrum-pack";
-    const std::string command =
-        fmt::format("'{}' --module farm {} {}", tool.string(), app / "content", app / "data/farm");
-    ASSERT_EQ(std::system(command.c_str()), 0);
+    ASSERT_TRUE(PackModule("farm", app / "content", app / "data/farm"));
     loop.Run(Addressable::CatalogKit::LoadCatalogAsync(app / "data/farm/catalog_ab.json", "farm"));
   }
   static bool IsIn(const char* scene) { return rt::SceneManager::GetActiveScene()->GetName() == scene; }

@@ -1,4 +1,3 @@
-#include <filesystem>
 #include <map>
 
 #include "engine/assets/Assets.h"
@@ -25,6 +24,7 @@
 #include "services-2d/sub-app-store/BundleSubAppManager.h"
 #include "stand-ins/GameFiles.h"
 #include "stand-ins/ScriptedHost.h"
+#include "tests/support/Games.h"
 #include "tests/support/LogCapture.h"
 #include "tests/support/TempAppFolders.h"
 #include "tests/support/TestLoop.h"
@@ -121,11 +121,8 @@ object Canvas
     static std::map<std::string, rt::GameFiles> packed;
     if (packed.contains(to)) return rt::WriteFiles(packed[to], app / to);
     for (auto& [name, text] : files) app.Write("content/" + id + "/" + name, text);
-    const auto tool = std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path() / "bin/kestrum-pack";
     const std::string folder = app / to;
-    ASSERT_EQ(
-        std::system(fmt::format("'{}' --module {} {} {}", tool.string(), id, app / ("content/" + id), folder).c_str()),
-        0);
+    ASSERT_TRUE(PackModule(id, app / ("content/" + id), folder));
     for (auto& path : rt::Directory::GetFiles(folder, "*", rt::Directory::Search::AllBelow))
       packed[to].push_back({path.substr(folder.size() + 1), rt::File::ReadAllBytes(path)});
   }

@@ -1,12 +1,11 @@
 #include <gtest/gtest.h>
 
-#include <filesystem>
-
 #include "engine/core/Exception.h"
 #include "engine/files/File.h"
 #include "engine/files/MemoryStream.h"
 #include "services-2d/luabundle/LuaBinUtil.h"
 #include "services-2d/luabundle/LuaScriptPathManager.h"
+#include "tests/support/Games.h"
 #include "tests/support/LogCapture.h"
 #include "tests/support/TempFolder.h"
 
@@ -173,10 +172,9 @@ TEST_F(Scripts, WhatThePackerWritesIsReadBack) {
   folder.Write("source/a/b.lua", "go()");
   folder.Write("source/empty.lua", "");
   folder.Write("source/notes.txt", "no script");
-  const auto packer = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "../bin/kestrum-pack";
   for (std::string cipher : {"", "--xxtea qazj", "--low-level"}) {
     const std::string folders = folder / "source " + folder / "app/LuaScripts";
-    ASSERT_EQ(std::system(("'" + packer.string() + "' --scripts " + cipher + " " + folders).c_str()), 0);
+    ASSERT_EQ(std::system((GetBuiltProgram("kestrum-pack") + " --scripts " + cipher + " " + folders).c_str()), 0);
     manager->Clear();
     manager->AddLuaPath(folder / "app", "app");
     EXPECT_EQ(Read() + "," + Read("empty.lua") + "," + Read("notes.txt"), "go(),,none") << cipher;

@@ -1,10 +1,9 @@
 #include <gtest/gtest.h>
 
-#include <filesystem>
-
 #include "engine/assets/AssetBundle.h"
 #include "engine/core/text/Text.h"
 #include "engine/files/File.h"
+#include "tests/support/Games.h"
 #include "tests/support/TempFolder.h"
 #include "world/simworld/entity/EntityProvider.h"
 #include "world/simworld/entity/SWEntity.h"
@@ -51,9 +50,9 @@ TEST(DataPackerTest, EntitiesFindTheirRecordsInThePackOfTheirGroup) {
                "  _entities:\n"
                "    - {entityId: bear entityPrefab: @\"templates/bear.template\"}\n"
                "    - {entityId: own entityPrefab: @\"templates/own.template\"}\n");
-  auto program = std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path() / "bin/kestrum-data-packs";
   auto run = [&] {
-    return std::system(("'" + program.string() + "' '" + folder / "content" + "' '" + folder / "packed" + "'").c_str());
+    const std::string folders = " '" + folder / "content" + "' '" + folder / "packed" + "'";
+    return std::system((GetBuiltProgram("kestrum-data-packs") + folders).c_str());
   };
   ASSERT_EQ(run(), 0);
   EXPECT_EQ(rt::File::ReadAllText(folder / "packed/templates/own.template"), own);

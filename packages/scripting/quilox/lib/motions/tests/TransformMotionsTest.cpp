@@ -29,6 +29,13 @@ class TransformMotionTest : public MotionTest {
     return made;
   }
 
+  // Goes on for an eighth of a second, and notes where the thing is then.
+  void StepAndNote() {
+    loop.Step(0.125);
+    trace += Show(thing->GetPosition().x) + " ";
+  }
+
+  std::string trace;
   rt::Ref<rt::Transform> parent = Place({10, 0, 0}), thing = Place({1, 2, 3});
   std::function<rt::Vector3()> position = [this] { return thing->GetLocalPosition(); },
                                angles = [this] { return thing->GetLocalEulerAngles(); },
@@ -152,51 +159,42 @@ TEST_F(TransformMotionTest, ATargetIsFollowedUntilItIsDestroyed) {
 
 TEST_F(TransformMotionTest, AMoveUnderWayFollowsItsVariables) {
   auto move = Linear<IN_MotionTransformMove>();
-  rt::Ref<rt::Transform> thing = Place(), other = Place();
+  const rt::Ref<rt::Transform> other = Place();
+  thing = Place();
   move->transform = Basic::Transform(thing);
   move->to = Basic::Vector3({8, 0, 0});
   Host(move);
   unit->Run();
-  std::string trace;
-  auto step = [&] {
-    loop.Step(0.125);
-    trace += Show(thing->GetPosition().x) + " ";
-  };
-  step();
-  step();
+  StepAndNote();
+  StepAndNote();
   move->to->SetValue({16, 0, 0});
-  step();
+  StepAndNote();
   move->ease->SetValue(rt::New<TweenEaseEvaluator>(Ease::InQuad));
-  step();
+  StepAndNote();
   move->transform->SetValue(other);
   thing = other;
-  step();
+  StepAndNote();
   move->duration->SetValue(2);
-  step();
+  StepAndNote();
   move->animateAll->SetValue(false);
-  step();
+  StepAndNote();
   EXPECT_EQ(trace, "1 2 6 4 6.25 2.25 0 ");
 }
 
 TEST_F(TransformMotionTest, AMoveUnderWayFollowsTheDefaultEase) {
   auto move = rt::New<IN_MotionTransformMove>();
-  rt::Ref<rt::Transform> thing = Place();
+  thing = Place();
   move->transform = Basic::Transform(thing);
   move->to = Basic::Vector3({8, 0, 0});
   Host(move);
   unit->Run();
-  std::string trace;
-  auto step = [&] {
-    loop.Step(0.125);
-    trace += Show(thing->GetPosition().x) + " ";
-  };
-  step();
+  StepAndNote();
   Tween::SetDefault(Ease::Linear);
-  step();
+  StepAndNote();
   Tween::SetDefault(rt::New<AnimationCurveEaseEvaluator>(rt::AnimationCurve::Linear(0, 1, 1, 0)));
-  step();
+  StepAndNote();
   Tween::SetDefault(Ease::OutQuad);
-  step();
+  StepAndNote();
   EXPECT_EQ(trace, "1.875 2 5 6 ");
 }
 
