@@ -14,7 +14,8 @@ string(CONCAT warnings "-Wall -Wextra -Werror -Wno-invalid-offsetof -Wno-missing
 string(REPLACE " " "\\ " folder "${CMAKE_SOURCE_DIR}")
 string(REPLACE " " "\\ " build "${CMAKE_BINARY_DIR}")
 set(prefixes "-ffile-prefix-map=${build}=build -ffile-prefix-map=${folder}=.")
-set(CMAKE_CXX_FLAGS "${CMAKE_CXX_FLAGS} ${KESTRUM_FLAGS} ${warnings} ${prefixes} -fno-fast-math -ffp-contract=off")
+# "char" has no sign on phones' processors; here neither.
+set(CMAKE_CXX_FLAGS "${CMAKE_CXX_FLAGS} -funsigned-char ${KESTRUM_FLAGS} ${warnings} ${prefixes} -fno-fast-math -ffp-contract=off")
 set(linking "-fuse-ld=mold -Wl,--no-as-needed")
 set(CMAKE_SHARED_LINKER_FLAGS "${linking}")
 set(CMAKE_MODULE_LINKER_FLAGS "-fuse-ld=mold")

@@ -54,7 +54,7 @@ class Reader : public rt::JsonReader {
 
   // A text that breaks off in white space only lacks its last tokens; one that breaks off elsewhere is an error.
   void SkipBlanks() {
-    if (_at < _end && *_at > ' ') return;
+    if (_at < _end && *_at > ' ' && *_at < 0x7f) return;
     if (_at >= _end && !_endsInBlanks) throw KSJsonDeserializeException();
     while (size_t length = _at < _end ? BlankLength() : 0) {
       _at += length;
