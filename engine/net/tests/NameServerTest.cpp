@@ -12,12 +12,16 @@
 
 // Stands in front of the system's resolver: while a test holds the lock, no name server answers for "silent.test".
 static std::mutex nameServer;
-static std::atomic<int> asked, answered;
+static std::atomic<int> asked, ended;
+// Each question has a thread of its own.
+struct Question {
+  Question() { ++asked; }
+  ~Question() { ++ended; }
+};
 extern "C" int getaddrinfo(const char* node, const char* service, const addrinfo* hints, addrinfo** result) {
   if (node && std::string_view(node) == "silent.test") {
-    ++asked;
+    thread_local const Question question;
     std::lock_guard answer(nameServer);
-    ++answered;
     return EAI_AGAIN;
   }
   static const auto system = reinterpret_cast<decltype(&getaddrinfo)>(dlsym(RTLD_NEXT, "getaddrinfo"));
@@ -46,5 +50,5 @@ TEST(Network, NobodyWaitsForASilentNameServer) {
     socket = nullptr;
     EXPECT_THROW(loop.Run(connected), rt::OperationCanceledException);
   }
-  while (answered < 3) std::this_thread::yield();
+  while (ended < 3) std::this_thread::yield();
 }
