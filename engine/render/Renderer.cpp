@@ -1,6 +1,7 @@
 #include "engine/render/Renderer.h"
 
 #include "engine/core/Describe.h"
+#include "engine/core/TakeOut.h"
 #include "engine/graphics/CommandBuffer.h"
 #include "engine/render/Camera.h"
 #include "engine/scene/content/Authored.h"
@@ -90,14 +91,10 @@ void Visibility::See(Renderer& renderer, const Ref<Camera>& camera) {
 }
 
 void Visibility::EndFrame() {
-  std::vector<Ref<Renderer>> gone;
-  std::erase_if(visible, [&](const Ref<Renderer>& renderer) {
-    if (renderer->_seenInFrame == frame && renderer) return false;
-    gone.push_back(renderer);
-    return true;
-  });
+  const std::vector<Ref<Renderer>> gone = TakeOut(
+      visible, [](const Ref<Renderer>& renderer) { return renderer->_seenInFrame != frame || !renderer; });
   ++frame;
-  for (auto& renderer : gone) {
+  for (const Ref<Renderer>& renderer : gone) {
     renderer->_visible = false;
     Tell(*renderer, true, [](IRendererListener& listener) { listener.OnVisible(false); });
   }
