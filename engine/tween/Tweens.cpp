@@ -2,6 +2,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/StateReset.h"
+#include "engine/core/TakeOut.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/tasks/Time.h"
 
@@ -30,11 +31,7 @@ void Tweens::ForEachActive(Use use) {
     anyOver |= isOver(tweens[i]);
   }
   if (--walks > 0 || !anyOver) return;
-  // They die last: what they hold may start or kill others.
-  std::vector<Ref<Tween>> over;
-  for (Ref<Tween>& tween : tweens)
-    if (isOver(tween)) over.push_back(std::exchange(tween, nullptr));
-  std::erase_if(tweens, [](const Ref<Tween>& tween) { return tween.IsNull(); });
+  TakeOut(tweens, isOver);
 }
 
 Tweens::Settings& Tweens::GetSettings() {

@@ -1,4 +1,5 @@
 #include "engine/core/Log.h"
+#include "engine/core/text/Text.h"
 #include "engine/lua/internal/LuaState.h"
 
 // What scripts find beside the exported classes: Lua's libraries without everything that reaches files, programs,
@@ -39,9 +40,8 @@ int Search(lua_State* L) {
     std::string path = module;
     const std::optional<std::vector<uint8_t>> script = loader(path);
     if (!script) continue;
-    const std::string chunk = "@" + path;
-    const auto* text = reinterpret_cast<const char*>(script->data());
-    if (luaL_loadbufferx(L, text, script->size(), chunk.c_str(), "t") != LUA_OK)
+    const std::string chunk = "@" + path, text = DecodeText(*script);
+    if (luaL_loadbufferx(L, text.data(), text.size(), chunk.c_str(), "t") != LUA_OK)
       throw LuaException("cannot load '" + module + "': " + lua_tostring(L, -1));
     lua_pushlstring(L, path.data(), path.size());
     return 2;

@@ -216,9 +216,8 @@ TEST_F(Lua, LoadersAreAskedInOrderAndNameTheirChunk) {
   });
   lua->AddLoader([&](std::string& name) -> std::optional<std::vector<uint8_t>> {
     asked += "2" + name;
-    const std::string text = name == "bad"
-                                 ? "local = 1"
-                                 : "local name, path = ...\nreturn {where = path, fail = function() error('no') end}";
+    std::string text = "local name, path = ...\nreturn {where = path, fail = function() error('no') end}";
+    text = name == "bad" ? "local = 1" : "\xEF\xBB\xBF" + text;
     name = "Assets/" + name + ".lua";
     return std::vector<uint8_t>(text.begin(), text.end());
   });

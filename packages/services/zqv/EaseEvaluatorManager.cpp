@@ -16,7 +16,7 @@ std::vector<rt::Ref<IEaseEvaluator>> _easeEvals;
 
 const std::vector<rt::Ref<IEaseEvaluator>>& EaseEvaluatorManager::GetEaseEvaluators() { return _easeEvals; }
 void EaseEvaluatorManager::Add(rt::Ref<IEaseEvaluator> eval) { _easeEvals.push_back(std::move(eval)); }
-void EaseEvaluatorManager::ClearEverything() { _easeEvals.clear(); }
+void EaseEvaluatorManager::ClearEverything() { std::exchange(_easeEvals, {}); }
 
 float EaseEvaluatorManager::Evaluate(const rt::Box& ease, float from, float to, float t) {
   t = std::clamp(t, 0.0f, 1.0f);

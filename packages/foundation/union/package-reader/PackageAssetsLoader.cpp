@@ -293,8 +293,7 @@ std::vector<uint8_t> PackageAssetsLoader::ReadAllBytes(const std::string& path) 
 }
 
 std::string PackageAssetsLoader::ReadAllText(const std::string& path) {
-  std::vector<uint8_t> bytes = ReadAllBytes(path);
-  return rt::DecodeText({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
+  return rt::DecodeText(ReadAllBytes(path));
 }
 
 std::vector<std::string> PackageAssetsLoader::ReadAllLines(const std::string& path) {

@@ -38,7 +38,7 @@ std::string ReadVersionFile() {
   if (!rt::AppFolders::AreSet()) return "";
   try {
     const auto bytes = rt::FileAddress(rt::AppFolders::GetStreamingAssets() + "/aa/version.md").ReadAllBytes();
-    return rt::DecodeText({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
+    return rt::DecodeText(bytes);
   } catch (const rt::IOException&) {
     return "";
   }

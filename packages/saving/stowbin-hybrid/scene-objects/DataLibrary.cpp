@@ -10,7 +10,7 @@ namespace Stowbin::SceneObjectFormatting {
 namespace {
 
 std::map<std::string, rt::Ref<IStowbinDataLibrary>> libraries;
-const rt::StateReset reset([] { libraries.clear(); });
+const rt::StateReset reset([] { std::exchange(libraries, {}); });
 
 }  // namespace
 

@@ -40,7 +40,7 @@ rt::Ref<SubAppLaunchArgs> Require(rt::Ref<SubAppLaunchArgs> launchArgs) {
 }
 
 std::vector<rt::Ref<rt::CancelSource>> starts;
-const rt::StateReset reset([] { starts.clear(); });
+const rt::StateReset reset([] { std::exchange(starts, {}); });
 
 // Counts a start as going on for as long as it lives.
 struct StartScope {
@@ -113,7 +113,7 @@ void SubApp::CancelStarts() {
   for (const rt::Ref<rt::CancelSource>& source : std::vector(starts))
     if (std::ranges::count(starts, source)) source->Cancel();
 }
-void SubApp::ForgetStarts() { starts.clear(); }
+void SubApp::ForgetStarts() { std::exchange(starts, {}); }
 
 rt::Task<> SubApp::Start(rt::CancelToken token, Animation animation) {
   if (!_appSetting) throw rt::NullReferenceException("The sub-app has no settings: " + _appId);

@@ -138,8 +138,8 @@ void SubAppSystem::Initialize() {
 }
 
 void SubAppSystem::ClearEverything() {
-  StageHandlers.clear();
-  _loadedSubApps.clear();
+  std::exchange(StageHandlers, {});
+  std::exchange(_loadedSubApps, {});
   _subAppLoader = nullptr;
   SubAppResPreloader = nullptr;
   SubAppCastingHandler = nullptr;

@@ -35,7 +35,7 @@ void CheckKey(const std::string& key) {
 std::string ReadText(const Ref<rt::Stream>& stream) {
   std::vector<uint8_t> bytes = stream->ReadToEnd();
   stream->Close();
-  return rt::DecodeText({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
+  return rt::DecodeText(bytes);
 }
 
 // The reader refuses the whole text for one number without a point that is no signed 64-bit integer, such as 2^63. In
@@ -83,7 +83,22 @@ KSJsonRegion::KSJsonRegion(std::string appId, std::string key, rt::WeakRef<FileB
   Clear();
 }
 
-void KSJsonRegion::Clear() { _doc = rt::New<KSJsonDictionary>(); }
+void KSJsonRegion::Clear() {
+  _doc = rt::New<KSJsonDictionary>();
+  _edited.Clear();
+}
+
+void KSJsonRegion::LayOver(const Ref<IFileBasedRegion>& stored) {
+  const auto other = rt::Cast<KSJsonRegion>(stored);
+  _edited.LayOver(*other->_doc, *_doc);
+  _doc = other->_doc;
+  _encrypt = _encrypt || other->_encrypt;
+}
+
+void KSJsonRegion::ResetChangeState() {
+  _changed = false;
+  _edited.Clear();
+}
 
 void KSJsonRegion::SetChanged(bool value) {
   _changed = value;
@@ -99,6 +114,7 @@ std::vector<std::string> KSJsonRegion::GetKeys() const {
 }
 
 void KSJsonRegion::Delete(const std::string& key) {
+  _edited.Add(key);
   if (_doc->erase(key)) SetChanged(true);
 }
 
@@ -120,6 +136,7 @@ Box KSJsonRegion::GetValue(const std::string& key, const rt::Type& type) const {
 
 void KSJsonRegion::SetValue(const std::string& key, const Box& value) {
   CheckKey(key);
+  _edited.Add(key);
   auto* bytes = value.TryGet<std::vector<uint8_t>>();
   (*_doc)[key] = bytes ? Wrap(rt::ToBase64(*bytes)) : Wrap(value);
   SetChanged(true);
