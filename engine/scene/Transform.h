@@ -77,7 +77,10 @@ class Transform : public Component {
   void SetAsLastSibling() { SetSiblingIndex(INT32_MAX); }
 
   // Changes whenever its placement in the world may have.
-  uint32_t GetVersion() const { return _version; }
+  uint32_t GetVersion() const {
+    GetLocalToWorldMatrix();  // Those above tell of their moves only where the placement is known.
+    return _version;
+  }
 
   // The same object when it is a rectangle of a user interface, else null.
   virtual RectTransform* AsRect() { return nullptr; }
