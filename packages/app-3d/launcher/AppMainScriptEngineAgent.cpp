@@ -1,5 +1,6 @@
 #include "app-3d/launcher/AppMainScriptEngineAgent.h"
 
+#include "app-3d/launcher/FrameworkLauncher3D.h"
 #include "engine/core/Describe.h"
 #include "engine/tasks/Delay.h"
 #include "foundation/core3d/AppCfg3D.h"
@@ -71,6 +72,8 @@ rt::Task<> AppMainScriptEngineAgent::OnUnloadDomainBefore(Domain domain) {
     rt::Guarded([&] { Quillfox::QuillfoxStartup::ForgetModule(*code); });
     rt::Guarded([&] { Quillfox::Lib::Tween::ForgetModule(*code); });
   }
+  // An app's segments go first: the code that they belong to has still to clean up. Resident code stays with the app.
+  if (!domain->IsDaemon && !domain->GetIsSegment()) FrameworkLauncher3D::ForgetGame();
   if (domain->GetIsHotUpdateRuntime())
     Kestrum::Brio::KSJsonSerializer::RemoveCachedTypes(domain->GetAssemblyFullName());
 }

@@ -3,6 +3,7 @@
 #include "app-3d/launcher/AppCleaner.h"
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
+#include "engine/core/StateReset.h"
 #include "engine/render/SortingLayers.h"
 #include "engine/tasks/Time.h"
 #include "foundation/app-starter/AppStartupSystem.h"
@@ -21,6 +22,11 @@ void FrameworkLauncher3D::SetupProjectSettings() {
   Kestrum::Zaziv::DidavUrezi::ResetAllCollisionRelations();
   rt::SortingLayers::SetNames({"Bottom Layer", "Full Layer", "Window Layer", "Popup Layer", "Guide Layer",
                                "Toast Layer", "System Layer", "Loading Layer", "Top Layer"});
+}
+
+void FrameworkLauncher3D::ForgetGame() {
+  rt::Guarded([] { rt::StateReset::RunAll(rt::Until::GameEnds); });
+  SetupProjectSettings();
 }
 
 rt::Task<> FrameworkLauncher3D::RunStartup(rt::CancelToken token) {

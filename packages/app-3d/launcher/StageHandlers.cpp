@@ -1,5 +1,6 @@
 #include "app-3d/launcher/StageHandlers.h"
 
+#include "app-3d/launcher/FrameworkLauncher3D.h"
 #include "engine/assets/Assets.h"
 #include "engine/audio/AudioListener.h"
 #include "engine/core/Describe.h"
@@ -109,6 +110,8 @@ void SetupRenderPipelineHandler::Handle(const rt::Ref<SubApp>& subApp) {
 }
 
 void SubAppStartingStageHandler::Handle(const rt::Ref<SubApp>& subApp) {
+  // One that is launched beside others leaves them what they have.
+  if (subApp->GetLaunchMode() == SubAppLaunchMode::Single) FrameworkLauncher3D::ForgetGame();
   rt::Input::SetMultiTouchEnabled(true);
   rt::Assets::Start(subApp->GetAppId());
   CatalogKit::StartUp();

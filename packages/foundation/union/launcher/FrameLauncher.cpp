@@ -2,6 +2,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
+#include "engine/core/StateReset.h"
 #include "engine/core/text/Format.h"
 #include "engine/core/text/Text.h"
 #include "engine/device/Application.h"
@@ -289,6 +290,7 @@ rt::Task<> FrameLauncher::ExitLauncherAsync(NativeMessage message) {
   co_await exit.End();
   // The handlers of a game that is gone must not stay, however it went.
   DizerUzevudu::MessageReceiver->ClearWeakHandlers();
+  rt::Guarded([] { rt::StateReset::RunAll(rt::Until::GameEnds); });
   if (m_TokenSource) m_TokenSource->Dispose();
   m_TokenSource = nullptr;
   DidavUrezi::EndGameExit();

@@ -117,10 +117,11 @@ void SubApp::ForgetStarts() { starts.clear(); }
 
 rt::Task<> SubApp::Start(rt::CancelToken token, Animation animation) {
   if (!_appSetting) throw rt::NullReferenceException("The sub-app has no settings: " + _appId);
-  _appSetting->ApplyCollisionMatrix();
   Report("20.050.0100 SubApp.Startup.Begin");
 
   const std::optional<Entry> entry = TryGetEntry(_launchArgs->EntryResKey);
+  // The host has named its scene for the game that it loads, not for those that the child goes on to.
+  if (!std::exchange(DidavUrezi::StartScene, {}).empty() && entry) _launchArgs->EntryResKey = entry->resKey;
   if (_launchArgs->NoSceneSwitching) {
     Report("20.050.0200 SubApp.CurrentScene.Resolve");
     const std::string scene = rt::SceneManager::GetActiveScene()->GetPath();
@@ -193,6 +194,8 @@ rt::Task<> SubApp::StartupBeforeSceneLoads(std::string sceneName) {
   co_await SubAppSystem::TrySwitch(this);
   ThrowIfUnloaded();
   co_await HandleStage(SubAppStageValue::Starting, DidavUrezi::GetGameExitToken());
+  // The game before is gone, and what it had set has been put back.
+  _appSetting->ApplyCollisionMatrix();
   if (SubAppSystem::SubAppResPreloader) co_await SubAppSystem::SubAppResPreloader->Preload(this);
   ThrowIfUnloaded();
   co_await HandleStage(SubAppStageValue::StartDomainLoading, DidavUrezi::GetGameExitToken());
