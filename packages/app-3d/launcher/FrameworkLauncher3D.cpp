@@ -3,15 +3,39 @@
 #include "app-3d/launcher/AppCleaner.h"
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
-#include "engine/core/StateReset.h"
 #include "engine/render/SortingLayers.h"
 #include "engine/tasks/Time.h"
 #include "foundation/app-starter/AppStartupSystem.h"
+#include "foundation/plainkit/LoggerMan.h"
 #include "foundation/union/DidavUrezi.h"
+#include "foundation/union/StartupState.h"
+#include "services/zqv/dl/DL.h"
+#include "services/zqv/log/Log.h"
+#include "services/zqv/scene/Scene.h"
+#include "services/zqv/sys/Sys.h"
+#include "sub-apps/asset-toolkit/AssetKitTelemetry.h"
+#include "sub-apps/sub-app-system/launching/SubAppSystem.h"
 
 namespace App::Main {
 
 using namespace Kestrum::Nimbo::AppStarter;
+using Kestrum::Zaziv::StartupState;
+
+static void RememberStartupState() {
+  using Kestrum::Nimbo::AssetToolkit::AssetKitTelemetry;
+  StartupState::Remember();
+  StartupState::Keep(&Plainkit::LoggerMan::GetGlobalEnabled, &Plainkit::LoggerMan::SetGlobalEnabled);
+  StartupState::Keep(ZQV::Log::GlobalEnabled);
+  StartupState::Keep(&ZQV::Log::GetScreenPrinter, &ZQV::Log::SetScreenPrinter);
+  StartupState::Keep(ZQV::DL::defaultRequestTimeout);
+  StartupState::Keep(ZQV::DL::downloadBufferSize);
+  StartupState::Keep([] { return ZQV::Sys::GetPerf()->GetOverall(); },
+                     [](ZQV::Sys::PerfLevel level) { ZQV::Sys::GetPerf()->SetPerfLevel(level); });
+  StartupState::Keep(&ZQV::Scene::GetDefaultSwitchSceneAnimation, &ZQV::Scene::SetDefaultSwitchSceneAnimation);
+  StartupState::Keep(&ZQV::Scene::GetDefaultMinLoadingSceneStayTime, &ZQV::Scene::SetDefaultMinLoadingSceneStayTime);
+  StartupState::Keep(Kestrum::Nimbo::SubAppSys::SubAppSystem::OnLaunchFailed);
+  StartupState::Keep(&AssetKitTelemetry::GetReporter, &AssetKitTelemetry::SetReporter);
+}
 
 FrameworkLauncher3D::FrameworkLauncher3D(std::string appId, std::string customPath,
                                          AppStartupster::RelationPaths relationPaths)
@@ -24,17 +48,13 @@ void FrameworkLauncher3D::SetupProjectSettings() {
                                "Toast Layer", "System Layer", "Loading Layer", "Top Layer"});
 }
 
-void FrameworkLauncher3D::ForgetGame() {
-  rt::Guarded([] { rt::StateReset::RunAll(rt::Until::GameEnds); });
-  SetupProjectSettings();
-}
-
 rt::Task<> FrameworkLauncher3D::RunStartup(rt::CancelToken token) {
   // An exit that comes before the first game has begun leaves the services as they are.
   if (AppStartupSystem::IsPlaying()) co_await AppCleaner::StartAsync();
   AppStartupSystem::State = AppStartupSystem::StateValue::Starting;
   AppCleanerSystem::State = AppCleanerSystem::Status::Unknown;
   co_await rt::New<AppStartupster>()->RunAsync(m_AppId, m_CustomPath, m_RelationPaths, std::move(token));
+  RememberStartupState();
   AppStartupSystem::State = AppStartupSystem::StateValue::Started;
 }
 

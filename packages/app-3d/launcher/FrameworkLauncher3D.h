@@ -19,10 +19,6 @@ class FrameworkLauncher3D : public rt::Object, public ::Kestrum::Zaziv::Launcher
   rt::Task<> StartGameAsync(NativeMessage message, rt::CancelToken token) override;
   rt::Task<> ExitGameAsync(NativeMessage message) override;
 
-  // Lets go of what a game has changed and handed over, and sets what the app sets for all its games. Called before a
-  // game's code goes, so that nothing holds it, and before the next game changes anything.
-  static void ForgetGame();
-
   const std::string& GetAppId() const { return m_AppId; }
   const std::string& GetCustomPath() const { return m_CustomPath; }
   const AppStartupster::RelationPaths& GetRelationPaths() const { return m_RelationPaths; }

@@ -1,5 +1,6 @@
 #include "foundation/ks-brio/UnsafeGlobalTimer.h"
 
+#include "engine/core/ModuleRelease.h"
 #include "foundation/ks-brio/UnsafeGlobalTimerScript.h"
 
 namespace Kestrum::Brio {
@@ -14,6 +15,14 @@ rt::Ref<UnsafeGlobalTimer::ID> Add(const rt::Ref<rt::Object>& refObj, rt::Action
   return Script::GetInstance()->Add(
       {rt::New<UnsafeGlobalTimer::ID>(refObj), isInterval, timeout, std::move(action), timeNow});
 }
+
+const rt::ModuleRelease release([](const rt::Module& module) {
+  Script::RemoveWhere([&](auto& data) {
+    if (!rt::IsOf(module)(data.id->RefObj)) return false;
+    data.id = nullptr;  // The timer itself goes with the next frame.
+    return true;
+  });
+});
 
 }  // namespace
 

@@ -28,7 +28,7 @@ class UnsafeGlobalTimerScript : public rt::Behaviour {
   static void RemoveWhere(F matches) {
     rt::Ref<UnsafeGlobalTimerScript> instance = _instance.Lock();
     if (!instance) return;
-    for (auto& data : instance->_dataList) data->isRemoved |= matches(*data);
+    for (auto& data : instance->_dataList) data->isRemoved = data->isRemoved || matches(*data);
   }
 
  protected:

@@ -2,6 +2,7 @@
 #include "engine/tasks/TaskSource.h"
 #include "engine/text/DateTime.h"
 #include "engine/unpacking/ArchiveUnpacker.h"
+#include "foundation/union/NativeMessage.h"
 #include "sub-apps/cocos-applets/CocosAppletsMan.h"
 #include "sub-apps/sub-app-system/super-download/SubAppSuperDownloadMan.h"
 
@@ -57,7 +58,6 @@ class CocosAppletDownloader : public rt::Object, public SubAppSys::SuperDownload
 
  private:
   using Applet = rt::Ref<CocosAppletData>;
-  using Json = rt::Ref<Brio::KSJsonObject>;
   struct Archive {
     std::string key;  // MAIN_KEY or a language
     AppletDownloadFileBasicInfoResponse info;
@@ -105,8 +105,8 @@ class CocosAppletDownloader : public rt::Object, public SubAppSys::SuperDownload
   rt::Task<> AskHostToUnzip(std::string archive, std::string folder);
   rt::Task<> DeleteArchives();
   void ListenToHost(bool listen);
-  void OnUnzipEnd(const Json& data);
-  void OnUnzipError(const Json& data);
+  void OnUnzipEnd(const Zaziv::NativeMessage& message);
+  void OnUnzipError(const Zaziv::NativeMessage& message);
 
   const std::string _packageId;
   const std::string _numberId;

@@ -2,7 +2,6 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
-#include "engine/core/StateReset.h"
 #include "engine/core/text/Format.h"
 #include "engine/core/text/Text.h"
 #include "engine/device/Application.h"
@@ -16,6 +15,7 @@
 #include "foundation/union/DizerUzevudu.h"
 #include "foundation/union/HostJson.h"
 #include "foundation/union/ProductUtils.h"
+#include "foundation/union/StartupState.h"
 #include "foundation/union/crash-report/CrashReportHelper.h"
 #include "foundation/union/natives/GameStatusSender.h"
 #include "foundation/union/natives/RoutingProtocol.h"
@@ -290,7 +290,7 @@ rt::Task<> FrameLauncher::ExitLauncherAsync(NativeMessage message) {
   co_await exit.End();
   // The handlers of a game that is gone must not stay, however it went.
   DizerUzevudu::MessageReceiver->ClearWeakHandlers();
-  rt::Guarded([] { rt::StateReset::RunAll(rt::Until::GameEnds); });
+  StartupState::ClearEverything();
   if (m_TokenSource) m_TokenSource->Dispose();
   m_TokenSource = nullptr;
   DidavUrezi::EndGameExit();

@@ -2,6 +2,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
+#include "engine/core/ModuleRelease.h"
 #include "engine/core/StateReset.h"
 #include "engine/core/text/Format.h"
 #include "engine/core/text/Text.h"
@@ -70,6 +71,8 @@ void SubApp::AddStageHandler(const rt::Ref<ISubAppStageHandler>& handler) {
   if (!handler) throw rt::ArgumentNullException("handler");
   if (std::ranges::find(_stageHandlers, handler) == _stageHandlers.end()) _stageHandlers.push_back(handler);
 }
+
+void SubApp::RemoveStageHandlersOf(const rt::Module& module) { rt::TakeOut(_stageHandlers, rt::IsOf(module)); }
 
 std::optional<SubApp::Entry> SubApp::TryGetEntry(const std::string& key) const {
   const std::string& wanted = DidavUrezi::StartScene.empty() ? key : DidavUrezi::StartScene;
