@@ -4,6 +4,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Event.h"
+#include "engine/core/StateReset.h"
 #include "engine/core/text/Format.h"
 #include "engine/core/ErrorText.h"
 

@@ -1,3 +1,4 @@
+#include "app-3d/app-services/DefaultLoadingAnimation.h"
 #include "app-3d/ingame-ad/ImmersiveAdManager.h"
 #include "engine/audio/AudioListener.h"
 #include "engine/device/Application.h"
@@ -55,7 +56,7 @@ const std::vector<Setting> kSettings = {
     PROPERTY(rt::Physics, Gravity, rt::Vector3(1, 2, 3)),
     PROPERTY(rt::Physics, RaysHitTriggers, false),
     PROPERTY(rt::Physics2D, Gravity, rt::Vector2(1, 2)),
-    PROPERTY(rt::SortingLayers, Names, (Lines{"mine"})),
+    PROPERTY(rt::SortingLayers, Names, (std::vector<std::string>{"mine"})),
     Make("Time::CaptureFrameRate", &rt::Time::GetCaptureFrameRate, &rt::Time::SetCaptureFrameRate, 50),
     Make("Input::CursorLocked", &rt::Input::IsCursorLocked, &rt::Input::SetCursorLocked, true),
     Make("Input::MultiTouch", &rt::Input::IsMultiTouchEnabled, &rt::Input::SetMultiTouchEnabled, false),
@@ -94,7 +95,9 @@ const std::vector<Setting> kSettings = {
     VARIABLE(ZQV::DL::defaultThreadCount, 9),
     VARIABLE(ZQV::DL::downloadBufferSize, 9999),
     PROPERTY(ZQV::Scene, DefaultMinLoadingSceneStayTime, 0.1f),
-    PROPERTY(ZQV::Scene, DefaultSwitchSceneAnimation, nullptr),
+    Make(
+        "the usual loading screen", [] { return bool(ZQV::Scene::GetDefaultSwitchSceneAnimation()); },
+        [](bool) { ZQV::Scene::SetDefaultSwitchSceneAnimation(nullptr); }, false),
     VARIABLE(Kestrum::Zaziv::Core3D::Core3DUtils::CanQuitGame, false),
     VARIABLE(Kestrum::Nimbo::Product::Analytics::DisableAnalyticsV1, true),
     Make("adverts in games", &Kestrum::Engine::IngameAd::ImmersiveAdManager::IsCanShowAd,
@@ -141,6 +144,8 @@ TEST_F(Leftovers, AGameFindsTheSameSettingsWhateverTheOneBeforeHasChanged) {
     goOn();
     for (const Setting& setting : kSettings) EXPECT_TRUE((*isClean++)()) << setting.name << " " << way;
   }
+  // The first 2D game makes it, and all later ones use it.
+  rt::SceneObject::Find("Boot")->DestroyImmediate();
 }
 
 // It hands over objects, functions and values of its own wherever it can. See games/keeper.
@@ -150,9 +155,12 @@ TEST_F(Leftovers, NothingHoldsAGameThatHasEnded) {
     Launch("keeper");
     EXPECT_TRUE(log.Contains(saved));
     auto answer = ZQV::Cast::GetDefault()->QueryAsync("question", {});
-    Launch("hall");
+    // The game's own loading screen would last into the next one.
+    SubAppSystem::Launch("hall", rt::New<App::Main::DefaultLoadingAnimation>());
+    loop.Step();
+    WaitFor("hall");
     EXPECT_FALSE(rt::Module::Find("keeper"));
-    EXPECT_FALSE(log.Contains("Failed to unload assembly"));
+    EXPECT_EQ(log.Lines(rt::LogType::Exception), Lines());
     ASSERT_TRUE(answer.IsCompleted());
     EXPECT_TRUE(rt::IsError<rt::OperationCanceledException>(answer.GetResult()->GetException()));
     EXPECT_EQ(std::ranges::count(log.Lines(), "a ghost goes"), 4);

@@ -26,6 +26,7 @@ using Zaziv::Core3D::AppCfg3D;
 using Zaziv::Core3D::BackgroundJobs;
 using Zaziv::Core3D::CoreTimer;
 using ::ZQV::Log;
+using ::App::Main::StageAction;
 using MoreSettings = InsertADAutoShow::MoreSettings;
 
 namespace {

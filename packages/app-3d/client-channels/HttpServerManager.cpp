@@ -44,7 +44,7 @@ void HttpServerManager::Start() {
 
 void HttpServerManager::Stop() {
   _logger->Info("服务器停止运行");
-  std::erase_if(running, [&](const auto& manager) { return manager.Lock() == this; });
+  std::erase_if(running, [&](const auto& manager) { return manager.Lock().Get() == this; });
   Status = StatusType::Terminate;
   SafeDispose(std::exchange(_cancellation, nullptr));
 }

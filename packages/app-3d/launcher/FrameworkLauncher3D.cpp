@@ -28,6 +28,7 @@ static void RememberStartupState() {
   StartupState::Keep(ZQV::Log::GlobalEnabled);
   StartupState::Keep(&ZQV::Log::GetScreenPrinter, &ZQV::Log::SetScreenPrinter);
   StartupState::Keep(ZQV::DL::defaultRequestTimeout);
+  StartupState::Keep(ZQV::DL::defaultThreadCount);
   StartupState::Keep(ZQV::DL::downloadBufferSize);
   StartupState::Keep([] { return ZQV::Sys::GetPerf()->GetOverall(); },
                      [](ZQV::Sys::PerfLevel level) { ZQV::Sys::GetPerf()->SetPerfLevel(level); });

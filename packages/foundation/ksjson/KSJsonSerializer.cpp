@@ -7,6 +7,7 @@
 #include "engine/math/Color.h"
 #include "engine/math/Quaternion.h"
 #include "engine/math/Shapes.h"
+#include "engine/text/DateTime.h"
 #include "engine/text/JsonWriter.h"
 #include "foundation/ksjson/KSJsonConversionContext.h"
 #include "foundation/ksjson/KSJsonException.h"

@@ -71,12 +71,10 @@ rt::Ref<ILogHandler> LoggerMan::MakeHandler(const std::string& name, const LogHa
   return MakeDefaultHandler(name);
 }
 
-static const rt::StateReset reset([] {
-  LoggerMan::Cleanup();
-  LoggerMan::SetGlobalEnabled(true);
-});
+static const rt::StateReset reset(&LoggerMan::Cleanup);
 static const rt::StateReset gameReset(
     [] {
+      LoggerMan::SetGlobalEnabled(true);
       LogFactory::defaultHandlerCreater = &MakeDefaultHandler;
       LogFactory::defaultLogLevel = LogLevel::Debug;
     },

@@ -109,8 +109,14 @@ class Stage : public rt::Object, public Kestrum::Nimbo::SubAppSys::ISubAppStageH
 };
 class Writing : public rt::Object, public rt::LogHandler {
   RT_OBJECT(Writing)
-  void LogFormat(rt::LogType, rt::Object*, std::string_view, std::span<const rt::Box>) override {}
-  void LogException(const std::exception_ptr&, rt::Object*) override {}
+  void LogFormat(rt::LogType type, rt::Object* context, std::string_view format,
+                 std::span<const rt::Box> arguments) override {
+    before->LogFormat(type, context, format, arguments);
+  }
+  void LogException(const std::exception_ptr& error, rt::Object* context) override {
+    before->LogException(error, context);
+  }
+  const rt::Ref<rt::LogHandler> before = rt::GetLogHandler();
 };
 class ColourIds : public Keelmoor::IKmIdConverter<Colour> {
   RT_LOCAL_OBJECT(ColourIds)

@@ -285,12 +285,13 @@ void FileBasedRegionProvider::DisposeRegion(const rt::Ref<IFileBasedRegion>& reg
 }
 
 void FileBasedRegionProvider::CloseRegionsOf(const rt::Module& module) {
-  std::erase_if(_openedRegions, [&](auto& entry) {
-    auto& [id, open] = entry;
-    if (!rt::IsOf(module)(open.region->GetCustomEncryptionProvider())) return false;
+  for (auto next = _openedRegions.begin(); next != _openedRegions.end();) {
+    const auto at = next++;
+    auto& [id, open] = *at;
+    if (!rt::IsOf(module)(open.region->GetCustomEncryptionProvider())) continue;
     if (open.region->GetChanged() && !SaveRegion(id, open)) KeepUnwritten(GetPath(GetFolderPath(), id), open);
-    return true;
-  });
+    _openedRegions.erase(at);
+  }
 }
 
 void FileBasedRegionProvider::DeleteRegion(const std::string& regionName) { DeleteRegion("", regionName); }
