@@ -1,6 +1,7 @@
 #include "foundation/ks-brio/UnsafeGlobalTimer.h"
 
 #include "engine/core/ModuleRelease.h"
+#include "engine/tasks/Time.h"
 #include "foundation/ks-brio/UnsafeGlobalTimerScript.h"
 
 namespace Kestrum::Brio {
@@ -12,16 +13,13 @@ rt::Ref<UnsafeGlobalTimer::ID> Add(const rt::Ref<rt::Object>& refObj, rt::Action
                                    float timeout, const char* timeoutName, float timeNow) {
   if (!action) throw rt::ArgumentNullException("action");
   if (!(timeout >= 0)) throw rt::ArgumentOutOfRangeException(timeoutName);
-  return Script::GetInstance()->Add(
-      {rt::New<UnsafeGlobalTimer::ID>(refObj), isInterval, timeout, std::move(action), timeNow});
+  auto id = rt::New<UnsafeGlobalTimer::ID>(refObj);
+  Script::GetInstance()->Add({id, isInterval, timeout, std::move(action), timeNow, rt::Time::GetFrameCount()});
+  return id;
 }
 
 const rt::ModuleRelease release([](const rt::Module& module) {
-  Script::RemoveWhere([&](auto& data) {
-    if (!rt::IsOf(module)(data.id->RefObj)) return false;
-    data.id = nullptr;  // The timer itself goes with the next frame.
-    return true;
-  });
+  Script::RemoveWhere([&](auto& data) { return rt::IsOf(module)(data.id->RefObj); });
 });
 
 }  // namespace
