@@ -144,10 +144,10 @@ void RenderLoop::Reset() {
   state.asset = state.madeBy = nullptr;
   state.settings.clear();
   DrawingOverlay.Clear();
-  RenderSettings::Get() = {};
 }
 
 static const StateReset reset(&RenderLoop::Reset);
+static const StateReset gameReset([] { RenderSettings::Get() = {}; }, Until::GameEnds);
 
 }  // namespace rt
 

@@ -27,7 +27,7 @@ static_assert(int(rt::SystemLanguage::ChineseTraditional) + 1 == std::size(kCode
 const rt::StateReset reset([] {
   LocalizationHelper::Code.clear();
   LocalizationHelper::OnSelectedLocaleChanged.Clear();
-});
+}, rt::Until::GameEnds);
 
 }  // namespace
 
