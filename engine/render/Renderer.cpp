@@ -94,7 +94,7 @@ void Visibility::EndFrame() {
   const std::vector<Ref<Renderer>> gone =
       TakeOut(visible, [](const Ref<Renderer>& renderer) { return !renderer || renderer->_seenInFrame != frame; });
   ++frame;
-  for (auto& renderer : gone) {
+  for (const Ref<Renderer>& renderer : gone) {
     renderer->_visible = false;
     Tell(*renderer, true, [](IRendererListener& listener) { listener.OnVisible(false); });
   }

@@ -141,7 +141,7 @@ FileBasedRegionProvider::FileState FileBasedRegionProvider::LoadRegion(std::stri
   tryToRead([&] { AdoptOldFiles(folder, id); });
   std::vector<const char*> damaged;
   for (const char* version : kVersions) {
-    std::optional<rt::Bytes> content;
+    std::optional<std::vector<uint8_t>> content;
     tryToRead([&] { content = rt::File::ReadIfThere(GetPath(folder, id) + version); });
     if (!content) continue;
     try {
