@@ -117,12 +117,9 @@ Faults MissingFromMap(const Tree& tree) {
 std::set<std::string> StaticRefLists(const std::string& text) {
   static const rt::Regex list(R"(^(?:|\s*static (?:inline )?)std::\w+<[^(]*Ref<[^(]*>&? (?:\w+::)*(\w+)(?:;| =|\{))");
   std::set<std::string> names;
-  for (size_t at = 0; (at = text.find("Ref<", at)) != std::string::npos; at = text.find('
-', at)) {
-    const size_t begin = text.rfind('
-', at) + 1;
-    if (auto match = list.Match(text.substr(begin, text.find('
-', at) - begin))) names.insert(match->groups[1]);
+  for (size_t at = 0; (at = text.find("Ref<", at)) != std::string::npos; at = text.find('\n', at)) {
+    const size_t begin = text.rfind('\n', at) + 1;
+    if (auto match = list.Match(text.substr(begin, text.find('\n', at) - begin))) names.insert(match->groups[1]);
   }
   return names;
 }
@@ -136,7 +133,7 @@ Faults DeathsInsideOfLists(const Tree& tree) {
     if (auto header = tree.find(path.substr(0, path.rfind('.')) + ".h"); header != tree.end())
       names.merge(StaticRefLists(header->second));
     for (const std::string& name : names) {
-      const rt::Regex removal("(?<![\w.>])(?:std::erase_if\((?:\w+::)*" + name + ",|" + name + "\.clear\(\))");
+      const rt::Regex removal(R"((?<![\w.>])(?:std::erase_if\((?:\w+::)*)" + name + ",|" + name + R"(\.clear\(\)))");
       if (auto match = removal.Match(text)) faults.push_back(path + ": " + match->groups[0]);
     }
   }
@@ -188,9 +185,8 @@ TEST(Packages, HaveTheirLineInTheMap) {
 TEST(Packages, LetNobodyDieInsideOfAStaticList) {
   EXPECT_EQ(DeathsInsideOfLists(Repository()), Faults{}) << "Use rt::TakeOut or std::exchange(list, {}).";
 
-  const std::string list = "std::vector<rt::Ref<Guest>> guests;
-", use = "void F() { std::erase_if(guests, IsGone); }
-";
+  const std::string list = "std::vector<rt::Ref<Guest>> guests;\n";
+  const std::string use = "void F() { std::erase_if(guests, IsGone); }\n";
   EXPECT_EQ(DeathsInsideOfLists({{"a/A.cpp", list + use}, {"a/B.cpp", use}}), Faults{"a/A.cpp: std::erase_if(guests,"});
   EXPECT_EQ(DeathsInsideOfLists({{"a/A.h", "  static inline " + list}, {"a/A.cpp", "void F() { A::guests.clear(); }"}}),
             Faults{"a/A.cpp: guests.clear()"});
