@@ -5,6 +5,7 @@
 #include "engine/core/Describe.h"
 #include "engine/core/ErrorText.h"
 #include "engine/core/Event.h"
+#include "engine/core/StateReset.h"
 #include "engine/core/TakeOut.h"
 #include "engine/core/text/Format.h"
 
@@ -24,15 +25,19 @@ struct State {
   std::vector<Line> waiting;
   Ref<LogHandler> handler;
   std::atomic<bool> console{true};
-  // By the number of the type.
-  std::atomic<StackTraceMode> traces[5] = {StackTraceMode::ScriptOnly, StackTraceMode::ScriptOnly,
-                                           StackTraceMode::ScriptOnly, StackTraceMode::None,
-                                           StackTraceMode::ScriptOnly};
+  std::atomic<StackTraceMode> traces[5];  // by the number of the type
+
+  State() { ResetTraces(); }
+  void ResetTraces() {
+    for (auto& mode : traces) mode = StackTraceMode::ScriptOnly;
+    traces[size_t(LogType::Log)] = StackTraceMode::None;
+  }
 };
 State& Instance() {
   static State* state = new State;
   return *state;
 }
+const StateReset reset([] { Instance().ResetTraces(); }, Until::GameEnds);
 
 std::atomic<StackTraceMode>& TraceModeOf(LogType type) {
   auto& modes = Instance().traces;

@@ -252,9 +252,10 @@ struct WebSocketClient::Link : std::enable_shared_from_this<Link> {
     };
     callbacks.on_msg_recv_callback = [](wslay_event_context_ptr, const wslay_event_on_msg_recv_arg* arg, void* user) {
       auto* self = static_cast<Link*>(user);
+      if (!wslay_is_ctrl_frame(arg->opcode)) self->Post({.isLast = true});
       if (arg->opcode != WSLAY_CONNECTION_CLOSE || self->isFarewell) return;
       self->isOpen = false;
-      self->Post({{}, true});
+      self->Post({.isClose = true, .isLast = true});
     };
     wslay_event_context_ptr context = nullptr;
     if (wslay_event_context_client_init(&context, &callbacks, this) != 0) throw SocketException("no memory");
@@ -324,7 +325,13 @@ struct WebSocketClient::Link : std::enable_shared_from_this<Link> {
   }
   void Post(Piece piece) {
     PostToMainThread([self = shared_from_this(), piece = std::move(piece)] {
-      self->arrived.push_back(piece);
+      std::deque<Piece>& arrived = self->arrived;
+      if (arrived.empty() || arrived.back().isLast || piece.isClose) {
+        arrived.push_back(piece);
+      } else {
+        arrived.back().bytes += piece.bytes;
+        arrived.back().isLast = piece.isLast;
+      }
       self->Deliver();
     });
   }
@@ -333,7 +340,10 @@ struct WebSocketClient::Link : std::enable_shared_from_this<Link> {
 
   // Gives the receiver what there is for it.
   void Deliver() {
-    if (!receiver || (arrived.empty() && !failure)) return;
+    if (!receiver) return;
+    const bool isReady =
+        !arrived.empty() && (arrived.front().isLast || arrived.front().bytes.size() >= wanted || arrived.size() > 1);
+    if (!isReady && !failure) return;
     const TaskSource<Piece> waiting = *std::exchange(receiver, std::nullopt);
     if (arrived.empty()) {
       waiting.TrySetError(failure);
@@ -342,7 +352,7 @@ struct WebSocketClient::Link : std::enable_shared_from_this<Link> {
     Piece piece = std::move(arrived.front());
     arrived.pop_front();
     if (piece.bytes.size() > wanted) {
-      arrived.push_front({piece.bytes.substr(wanted)});
+      arrived.push_front({piece.bytes.substr(wanted), false, std::exchange(piece.isLast, false)});
       piece.bytes.resize(wanted);
     }
     waiting.TrySetResult(std::move(piece));

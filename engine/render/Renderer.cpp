@@ -91,13 +91,16 @@ void Visibility::See(Renderer& renderer, const Ref<Camera>& camera) {
 }
 
 void Visibility::EndFrame() {
-  const std::vector<Ref<Renderer>> gone = TakeOut(
-      visible, [](const Ref<Renderer>& renderer) { return renderer->_seenInFrame != frame || !renderer; });
+  const std::vector<Ref<Renderer>> gone =
+      TakeOut(visible, [](const Ref<Renderer>& renderer) { return !renderer || renderer->_seenInFrame != frame; });
   ++frame;
   for (const Ref<Renderer>& renderer : gone) {
     renderer->_visible = false;
     Tell(*renderer, true, [](IRendererListener& listener) { listener.OnVisible(false); });
   }
+}
+void Visibility::Tidy() {
+  TakeOut(visible, [](const Ref<Renderer>& renderer) { return !renderer; });
 }
 
 }  // namespace rt
@@ -105,6 +108,5 @@ void Visibility::EndFrame() {
 RT_CLASS(rt::IRendererListener);
 RT_CLASS(rt::Renderer, RT_BASES(rt::Component), RT_FIELD(_materials).As("materials").Hidden().With(Serialized),
          RT_FIELD(_sortingLayerID).As("sortingLayerID").Hidden().With(Serialized),
-         RT_FIELD(_sortingOrder).As("sortingOrder").Hidden().With(Serialized), RT_FIELD(renderingLayerMask), RT_FIELD(castsShadows),
-         RT_PROPERTY(SharedMaterials),
-         RT_PROPERTY(SortingLayerID), RT_PROPERTY(SortingOrder));
+         RT_FIELD(_sortingOrder).As("sortingOrder").Hidden().With(Serialized), RT_FIELD(renderingLayerMask),
+         RT_FIELD(castsShadows), RT_PROPERTY(SharedMaterials), RT_PROPERTY(SortingLayerID), RT_PROPERTY(SortingOrder));

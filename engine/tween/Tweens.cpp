@@ -3,7 +3,7 @@
 #include "engine/core/Describe.h"
 #include "engine/core/StateReset.h"
 #include "engine/core/TakeOut.h"
-#include "engine/scene/SceneManager.h"
+#include "engine/scene/KeepForApp.h"
 #include "engine/tasks/Time.h"
 
 RT_CLASS(rt::TweenDriver, RT_BASES(rt::Behaviour), RT_METHOD(DestroyInstance));
@@ -42,7 +42,7 @@ Tweens::Settings& Tweens::GetSettings() {
 Ref<Tween> Tweens::Start(Ref<Tween> tween) {
   if (!root) {
     root = New<SceneObject>("[Tweens]");
-    SceneManager::KeepAcrossLoads(root);
+    KeepForApp(root);
     root->AddComponent<TweenDriver>();
   }
   tween->_ease = GetSettings().defaultEase;
@@ -112,6 +112,6 @@ void TweenDriver::DestroyInstance() {
 }
 
 // The tweens end with their driver, when the scenes are reset.
-static const StateReset reset([] { Tweens::GetSettings() = {}; });
+static const StateReset reset([] { Tweens::GetSettings() = {}; }, Until::GameEnds);
 
 }  // namespace rt

@@ -4,6 +4,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
+#include "engine/core/ModuleRelease.h"
 #include "engine/core/StateReset.h"
 
 RT_CLASS(ZQV::IEaseEvaluator);
@@ -33,5 +34,6 @@ float EaseEvaluatorManager::Evaluate(const rt::Box& ease, float from, float to, 
 }
 
 static const rt::StateReset reset(&EaseEvaluatorManager::ClearEverything);
+static const rt::ModuleRelease release([](const rt::Module& module) { rt::TakeOut(_easeEvals, rt::IsOf(module)); });
 
 }  // namespace ZQV

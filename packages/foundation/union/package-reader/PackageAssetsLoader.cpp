@@ -329,13 +329,13 @@ std::vector<std::string> PackageAssetsLoader::GetDirectories(const std::string& 
   return result;
 }
 
+std::string PackageAssetsLoader::GetCopies(bool isHashed) {
+  return rt::AppFolders::GetTemporaryCache() + "/cachefiles/" + (isHashed ? "__fsal__" : "__fsal/_");
+}
+
 void PackageAssetsLoader::ClearCachesFor3D(bool useCache) {
   if (useCache) return;
-  const std::string& cache = rt::AppFolders::GetTemporaryCache();
-  for (const std::string& folder :
-       {rt::Path::Combine(cache, "cachefiles", "__fsal__"), rt::Path::Combine(cache, "cachefiles", "__fsal", "_")}) {
-    rt::Guarded([&] { rt::Directory::Delete(folder); });
-  }
+  for (bool isHashed : {true, false}) rt::Guarded([&] { rt::Directory::Delete(GetCopies(isHashed)); });
 }
 
 void PackageAssetsLoader::ClearEverything() {

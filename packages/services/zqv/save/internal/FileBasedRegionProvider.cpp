@@ -2,6 +2,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
+#include "engine/core/ModuleRelease.h"
 #include "engine/core/text/Text.h"
 #include "engine/files/AppFolders.h"
 #include "engine/files/Directory.h"
@@ -308,6 +309,16 @@ void FileBasedRegionProvider::DisposeRegion(const rt::Ref<IFileBasedRegion>& reg
   auto open = _openedRegions.find({region->GetAppId(), region->GetKey()});
   if (open == _openedRegions.end() || open->second.region != region) return;
   if (SaveRegion(open->first, open->second)) _openedRegions.erase(open);
+}
+
+void FileBasedRegionProvider::CloseRegionsOf(const rt::Module& module) {
+  for (auto next = _openedRegions.begin(); next != _openedRegions.end();) {
+    const auto at = next++;
+    auto& [id, open] = *at;
+    if (!rt::IsOf(module)(open.region->GetCustomEncryptionProvider())) continue;
+    if (open.region->GetChanged() && !SaveRegion(id, open)) KeepUnwritten(GetPath(GetFolderPath(), id), open);
+    _openedRegions.erase(at);
+  }
 }
 
 void FileBasedRegionProvider::DeleteRegion(const std::string& regionName) { DeleteRegion("", regionName); }
