@@ -15,6 +15,7 @@
 #include "engine/core/text/Text.h"
 #include "engine/crypto/Bytes.h"
 #include "engine/crypto/Hash.h"
+#include "engine/net/Network.h"
 #include "engine/tasks/Threads.h"
 
 namespace rt {
@@ -72,7 +73,7 @@ struct WebSocketClient::Link : std::enable_shared_from_this<Link> {
   std::string url;
   HttpHeaders headers;
   CURLM* multi = curl_multi_init();
-  CURL* handle = curl_easy_init();
+  CURL* handle = Network::NewHandle();
   curl_socket_t socket = CURL_SOCKET_BAD;
   std::string early;  // what came behind the answer's head
   std::vector<Order> sent;
@@ -129,7 +130,6 @@ struct WebSocketClient::Link : std::enable_shared_from_this<Link> {
     curl_easy_setopt(handle, CURLOPT_HTTP_VERSION, CURL_HTTP_VERSION_1_1);
     curl_easy_setopt(handle, CURLOPT_SSL_ENABLE_ALPN, 0L);
     curl_easy_setopt(handle, CURLOPT_CONNECTTIMEOUT, long{kHandshakeSeconds});
-    curl_easy_setopt(handle, CURLOPT_NOSIGNAL, 1L);
     curl_multi_add_handle(multi, handle);
     for (int running = 1; running;) {
       ThrowIfAborted();

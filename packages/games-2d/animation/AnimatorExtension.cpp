@@ -57,7 +57,7 @@ void ForgetClips(const rt::Ref<rt::Scene>&) {
 
 const rt::StateReset reset([] {
   rt::SceneManager::SceneUnloaded.Remove(&ForgetClips);
-  AnimationEventListener::clips.clear();
+  std::exchange(AnimationEventListener::clips, {});
 });
 
 template <class Clips>
