@@ -26,6 +26,8 @@ class Component : public EngineObject {
   void SetEnabled(bool enabled);
   // Enabled, and its object active in the hierarchy.
   bool IsActiveAndEnabled() const;
+  // Its destruction, or that of its object, has begun: what is disabled now will not be enabled again.
+  bool IsEnding() const;
 
   void DestroyImmediate() final;
 

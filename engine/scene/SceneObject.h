@@ -92,6 +92,7 @@ class SceneObject : public EngineObject {
   bool Deliver(std::string_view method, const Box& argument);
   friend class Lifecycle;
   friend class CallList;
+  friend class Component;
   friend class Transform;
   template <class T>
   static std::vector<Ref<T>> Convert(const std::vector<Ref<Component>>& components) {

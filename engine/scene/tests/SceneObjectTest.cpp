@@ -202,6 +202,22 @@ TEST_F(SceneObjectTest, DestroysAtTheEndOfTheFrameOrLater) {
   EXPECT_TRUE(still);
 }
 
+TEST_F(SceneObjectTest, WhatIsDisabledCanTellWhetherItIsForGood) {
+  auto object = New<SceneObject>("door");
+  auto first = AddProbe(object, "first"), second = AddProbe(object, "second");
+  for (const Ref<Probe>& probe : {first, second}) {
+    probe->actsIn = "disabled";
+    probe->act = [probe = probe.Get()] { calls.push_back(probe->IsEnding() ? "for good" : "for now"); };
+  }
+  first->SetEnabled(false);
+  first->SetEnabled(true);
+  DestroyImmediate(first);
+  EXPECT_EQ(Take(), (Lines{"first disabled", "for now", "first enabled", "first disabled", "for good",
+                           "first destroyed"}));
+  DestroyImmediate(object);
+  EXPECT_EQ(Take(), (Lines{"second disabled", "for good", "second destroyed"}));
+}
+
 TEST_F(SceneObjectTest, DestroyedReferencesStayKeys) {
   auto object = New<SceneObject>("door");
   std::unordered_map<Ref<SceneObject>, int> map{{object, 1}};
