@@ -55,7 +55,7 @@ class Component : public EngineObject {
   // Enters and leaves the engine's lists, just before OnEnabled and OnDisabled.
   virtual void Enter() {}
   virtual void Leave() {}
-  // The object was deactivated, or the component destroyed: what runs by itself ends.
+  // What runs by itself ends: the object was deactivated or, for good, the component is destroyed.
   virtual void Rest(bool forGood) {}
 
  private:

@@ -84,7 +84,8 @@ class SceneObject : public EngineObject {
   void SendMessage(std::string_view method, const Box& argument = {}, bool requireReceiver = false);
   void SendMessageUpwards(std::string_view method, const Box& argument = {}, bool requireReceiver = false);
 
-  // The first active object in the loaded scenes with that name, or at that "/path" from a root.
+  // The first active object in the loaded scenes with that name. "hall/lamp" is a lamp right below any hall, and
+  // "/hall/lamp" one below a hall that is a root.
   static Ref<SceneObject> Find(std::string_view nameOrPath);
 
  private:

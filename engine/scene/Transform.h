@@ -79,7 +79,10 @@ class Transform : public Component {
   void SetAsLastSibling() { SetSiblingIndex(INT32_MAX); }
 
   // Changes whenever its placement in the world may have.
-  uint32_t GetVersion() const { return _version; }
+  uint32_t GetVersion() const {
+    GetLocalToWorldMatrix();  // while that is unknown, moves further up do not come down to it
+    return _version;
+  }
 
   // The same object when it is a rectangle of a user interface, else null.
   virtual RectTransform* AsRect() { return nullptr; }

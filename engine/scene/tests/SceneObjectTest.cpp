@@ -319,7 +319,9 @@ TEST_F(SceneObjectTest, FindsObjectsAndComponents) {
   auto onBulb = AddProbe(bulb, "bulb"), onHall = AddProbe(hall, "hall");
   EXPECT_EQ(SceneObject::Find("bulb"), bulb);
   EXPECT_EQ(SceneObject::Find("/hall/lamp/bulb"), bulb);
+  EXPECT_EQ(SceneObject::Find("lamp/bulb"), bulb);
   EXPECT_TRUE(SceneObject::Find("/lamp").IsNull());
+  EXPECT_TRUE(SceneObject::Find("hall/bulb").IsNull());
   EXPECT_EQ(hall->GetTransform()->Find("lamp/bulb"), bulb->GetTransform());
   EXPECT_TRUE(hall->GetTransform()->Find("bulb").IsNull());
   EXPECT_EQ(hall->GetComponentsInChildren<Behaviour>(), (std::vector<Ref<Behaviour>>{onHall, onBulb}));
