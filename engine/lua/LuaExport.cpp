@@ -39,10 +39,26 @@ bool LuaExport::Has(const Member& member) const {
   return false;
 }
 
-void detail::CallAtLuaEnd(const DelegateBase& function, Action<> call) {
-  const Ref<Object> target = function.GetTarget();
+static LuaState* StateOf(const Ref<Object>& target) {
   const LuaHandle* handle = target.IsNull() ? nullptr : LuaState::FindHandle(*target.GetObject());
-  if (LuaState* state = handle ? handle->GetState() : nullptr) state->endings.push_back(std::move(call));
+  return handle ? handle->GetState() : nullptr;
+}
+
+void detail::CallAtLuaEnd(const DelegateBase& function, const void* reason, Action<> call) {
+  const Ref<Object> target = function.GetTarget();
+  if (LuaState* state = StateOf(target)) state->endings.push_back({std::move(call), reason, target});
+}
+
+void detail::DropCallAtLuaEnd(const DelegateBase& function, const void* reason) {
+  const Ref<Object> target = function.GetTarget();
+  LuaState* state = StateOf(target);
+  if (!state) return;
+  auto& endings = state->endings;
+  const auto found = std::ranges::find_if(
+      endings, [&](const auto& ending) { return ending.reason == reason && ending.function == target; });
+  if (found == endings.end()) return;
+  const LuaState::Ending dropped = std::move(*found);  // it dies last: what it held may come back here
+  endings.erase(found);
 }
 
 }  // namespace rt

@@ -5,12 +5,10 @@
 #include "foundation/core3d/AppCfg3D.h"
 #include "foundation/core3d/SecureActionUtils.h"
 #include "foundation/core3d/natives/NativeCallbackInterface.h"
-#include "foundation/ksjson/KSJsonSerializer.h"
 #include "foundation/plainkit/LoggerMan.h"
-#include "foundation/union/DidavUrezi.h"
 #include "foundation/union/DizerUzevudu.h"
+#include "foundation/union/StartupState.h"
 #include "saving/stowbin-hybrid/StowbinCleaner.h"
-#include "scripting/quilox/lib/motions/Easing.h"
 #include "scripting/quilox/logics/QuillfoxStartup.h"
 #include "services/product/ProductGlobal.h"
 #include "services/zqv/cast/Cast.h"
@@ -60,19 +58,15 @@ rt::Task<> AppMainScriptEngineAgent::OnUnloadDomainBefore(Domain domain) {
   rt::Guarded(&Kestrum::Nimbo::Product::ProductGlobal::AnswerHost);
   rt::Guarded(&Stowbin::Hybrid::StowbinCleaner::Cleanup);
   rt::Guarded(&Plainkit::LoggerMan::Cleanup);
-  rt::Guarded(&Kestrum::Zaziv::DidavUrezi::RsetCollisionMatrix);
   rt::Guarded([&] { Ferrowick::FRWKSceneLauncher::Clear(domain->GetAssemblyFullName()); });
   rt::Guarded([&] { MarkDead(domain->GetAssemblyHash(), true); });
+  // An app's segments go first: the code that they belong to has still to clean up. Resident code stays with the app.
+  const bool isGame = !domain->IsDaemon && !domain->GetIsSegment();
+  if (isGame) Kestrum::Zaziv::StartupState::ForgetGame();
   // What is just being called comes to its end.
   co_await rt::Delay(0.2, rt::Clock::Real);
-  // The game may have saved once more meanwhile.
-  rt::Guarded(&Stowbin::Hybrid::StowbinCleaner::ForgetModuleTypes);
-  if (auto code = domain->GetAssembly(); code && code->IsUnloadable()) {
-    rt::Guarded([&] { Quillfox::QuillfoxStartup::ForgetModule(*code); });
-    rt::Guarded([&] { Quillfox::Lib::Tween::ForgetModule(*code); });
-  }
-  if (domain->GetIsHotUpdateRuntime())
-    Kestrum::Brio::KSJsonSerializer::RemoveCachedTypes(domain->GetAssemblyFullName());
+  // It may have changed something once more.
+  if (isGame) Kestrum::Zaziv::StartupState::ForgetGame();
 }
 
 rt::Task<> AppMainScriptEngineAgent::OnUnloadDomainCompleted(Domain) {

@@ -6,6 +6,7 @@
 #include <unordered_map>
 
 #include "engine/core/Exception.h"
+#include "engine/core/ModuleRelease.h"
 #include "engine/core/StateReset.h"
 
 namespace Keelmoor {
@@ -40,6 +41,14 @@ Converters& GetConverters() {
   }
   return *converters;
 }
+
+const rt::ModuleRelease release([](const rt::Module& module) {
+  Converters gone;  // They end when the lock is free again.
+  std::lock_guard guard(lock);
+  for (const auto& [key, converter] : GetConverters())
+    if (&key->GetModule() == &module || rt::IsOf(module)(converter)) gone.emplace(key, converter);
+  for (const auto& [key, converter] : gone) converters->erase(key);
+});
 
 // Returns the character whose escape the text begins with, or 0.
 char EscapedAt(std::string_view text) {

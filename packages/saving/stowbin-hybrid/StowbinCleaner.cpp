@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/core/Log.h"
+#include "engine/core/ModuleRelease.h"
 #include "engine/core/StateReset.h"
 #include "saving/stowbin-hybrid/internal/FormatterRegistry.h"
 
@@ -17,6 +18,8 @@ const rt::StateReset reset([] {
   unionLoaders.clear();
   Internal::FormatterRegistry::ResetUnions();
 });
+
+const rt::ModuleRelease release([](const rt::Module&) { StowbinCleaner::ForgetModuleTypes(); });
 
 auto FindLoader(const rt::Type* type) {
   return std::ranges::find(unionLoaders, type, [](const Loader& loader) { return &loader.GetObject()->GetType(); });

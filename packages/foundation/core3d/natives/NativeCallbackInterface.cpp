@@ -1,7 +1,7 @@
-#include "engine/core/TakeOut.h"
 #include "foundation/core3d/natives/NativeCallbackInterface.h"
 
 #include "engine/core/StateReset.h"
+#include "engine/core/TakeOut.h"
 #include "engine/core/text/Text.h"
 #include "foundation/union/DizerUzevudu.h"
 
@@ -14,19 +14,13 @@ using Table = rt::OrderedMap<std::string, rt::OrderedMap<std::string, std::vecto
 using Handler = NativeCallbackInterface::Handler;
 using MessageHandler = NativeCallbackInterface::MessageHandler;
 
-struct Change {
-  std::string type;
-  std::string key;
-  Handler handler;
-};
-
 Table<MessageHandler> m_AotHandlers;
 Table<rt::Ref<SecureAction<const NativeMessage&>>> m_HotHandlers;
 Table<Handler> _handlers;
-std::vector<Change> _handlersToAdd;
-std::vector<Change> _handlersToRemove;
+Table<Handler> _called;     // as they were when the outermost of the present calls began
 uint8_t _invokeNumber = 0;  // how deep in calls of older handlers
 rt::Ref<NativeMessageHandler> m_MessageHandler;
+rt::OrderedMap<std::string, NativeMessageHandler::Handler> m_NativeHandlers;
 
 template <class T>
 std::vector<T>* Find(Table<T>& table, const std::string& type, const std::string& key) {
@@ -46,13 +40,9 @@ bool IsNull(const Handler& handler) {
   return std::visit([](const auto& call) { return call.IsNull(); }, handler);
 }
 
-void RemoveNow(const Change& change) {
-  if (auto* handlers = Find(_handlers, change.type, change.key)) std::erase(*handlers, change.handler);
-}
-
 void InvokeOlder(const NativeMessage& message, const std::string& type, const std::string& key) {
   rt::Guarded([&] {
-    for (const Handler& handler : Copy(_handlers, type, key)) {
+    for (const Handler& handler : Copy(_called, type, key)) {
       auto params = rt::New<Brio::KSJsonObject>(message.params);
       if (auto* call = std::get_if<NativeCallbackInterface::JsonHandler>(&handler))
         (*call)(params);
@@ -63,10 +53,7 @@ void InvokeOlder(const NativeMessage& message, const std::string& type, const st
 }
 
 void InvokeOlder(const NativeMessage& message) {
-  if (_invokeNumber == 0) {
-    for (Change& change : std::exchange(_handlersToAdd, {}))
-      _handlers[change.type][change.key].push_back(std::move(change.handler));
-  }
+  if (_invokeNumber == 0) _called = _handlers;
   if (_invokeNumber == 255) throw rt::StackOverflowException("host messages are nested too deeply");
   ++_invokeNumber;
   for (const std::string& type : {message.actionType, std::string(NativeCallbackInterface::ANY)}) {
@@ -74,19 +61,20 @@ void InvokeOlder(const NativeMessage& message) {
     InvokeOlder(message, type, NativeCallbackInterface::ANY);
   }
   // A handler may have cleared everything, and the depth with it.
-  if (_invokeNumber == 0 || --_invokeNumber > 0) return;
-  for (const Change& change : std::exchange(_handlersToRemove, {})) RemoveNow(change);
+  if (_invokeNumber > 0 && --_invokeNumber == 0) std::exchange(_called, {});
 }
 
 }  // namespace
 
 void NativeCallbackInterface::Initialize() {
   m_MessageHandler = DizerUzevudu::TryAddNativeHandler<NativeMessageHandler>(true);
+  for (const auto& [name, handler] : m_NativeHandlers) m_MessageHandler->RegistMessageHandler(name, handler);
   DizerUzevudu::MessageReceiver->Fallback = &InvokeCallback;
   rt::Log("[3D] Core3D. NativeMessageHandler Initialized");
 }
 
 void NativeCallbackInterface::SetNativeHandler(const std::string& methodName, NativeMessageHandler::Handler handler) {
+  m_NativeHandlers[methodName] = handler;
   if (m_MessageHandler) m_MessageHandler->RegistMessageHandler(methodName, std::move(handler));
 }
 
@@ -110,6 +98,12 @@ bool NativeCallbackInterface::AddHandlerAOT(const std::string& type, const std::
   return true;
 }
 
+void NativeCallbackInterface::RemoveHandlerAOT(const std::string& type, const std::string& action,
+                                               const MessageHandler& handler) {
+  if (auto* handlers = Find(m_AotHandlers, type, action))
+    rt::TakeOut(*handlers, [&](const MessageHandler& each) { return each == handler; });
+}
+
 void NativeCallbackInterface::AddHandler(const std::string& type, const std::string& action, MessageHandler handler) {
   if (handler.IsNull()) return;
   m_HotHandlers[type][action].push_back(SecureAction<const NativeMessage&>::Create(std::move(handler)));
@@ -124,39 +118,36 @@ void NativeCallbackInterface::RegisterHandler(const std::string& type, const std
   if (IsNull(handler)) throw rt::ArgumentNullException("handler");
   if (type.empty()) throw rt::ArgumentNullException("type");
   if (key.empty()) throw rt::ArgumentNullException("key");
-  if (_invokeNumber == 0)
-    _handlers[type][key].push_back(std::move(handler));
-  else
-    _handlersToAdd.push_back({type, key, std::move(handler)});
+  _handlers[type][key].push_back(std::move(handler));
 }
 
 void NativeCallbackInterface::UnRegisterHandler(const std::string& type, const std::string& key,
                                                 const Handler& handler) {
-  if (IsNull(handler)) return;
-  Change change{type, key, handler};
-  if (_invokeNumber == 0)
-    RemoveNow(change);
-  else
-    _handlersToRemove.push_back(std::move(change));
+  auto* handlers = IsNull(handler) ? nullptr : Find(_handlers, type, key);
+  if (handlers) rt::TakeOut(*handlers, [&](const Handler& each) { return each == handler; });
 }
 
 void NativeCallbackInterface::UnRegisterHandler(const std::string& key) {
   // They die last: what dies with one may come back here.
   std::vector<std::vector<Handler>> gone;
-  for (auto& [type, keys] : _handlers) gone.push_back(rt::TakeOutKey(keys, key));
+  for (auto* table : {&_handlers, &_called})
+    for (auto& [type, keys] : *table) gone.push_back(rt::TakeOutKey(keys, key));
 }
 void NativeCallbackInterface::UnRegisterHandler(const std::string& key, const std::string& type) {
-  if (auto found = _handlers.find(type); found != _handlers.end()) rt::TakeOutKey(found->second, key);
+  for (auto* table : {&_handlers, &_called})
+    if (auto found = table->find(type); found != table->end()) rt::TakeOutKey(found->second, key);
 }
-void NativeCallbackInterface::ClearHandlers() { std::exchange(_handlers, {}); }
+void NativeCallbackInterface::ClearHandlers() {
+  std::exchange(_handlers, {});
+  std::exchange(_called, {});
+}
 
 void NativeCallbackInterface::ClearEverything() {
   ClearHandlers();
   _invokeNumber = 0;
-  _handlersToAdd.clear();
-  _handlersToRemove.clear();
-  m_AotHandlers.clear();
-  m_HotHandlers.clear();
+  std::exchange(m_AotHandlers, {});
+  std::exchange(m_HotHandlers, {});
+  std::exchange(m_NativeHandlers, {});
   m_MessageHandler = nullptr;
   if (DizerUzevudu::MessageReceiver) DizerUzevudu::MessageReceiver->Fallback = nullptr;
   DizerUzevudu::TryRemoveNativeHandler<NativeMessageHandler>();

@@ -4,13 +4,18 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Disposable.h"
+#include "engine/core/ModuleRelease.h"
 #include "engine/core/StateReset.h"
 
 namespace Stowbin::SceneObjectFormatting {
 namespace {
 
 std::map<std::string, rt::Ref<IStowbinDataLibrary>> libraries;
-const rt::StateReset reset([] { libraries.clear(); });
+const rt::StateReset reset([] { std::exchange(libraries, {}); });
+const rt::ModuleRelease release([](const rt::Module& module) {
+  const auto ending = libraries;  // One that ends may come back here.
+  std::erase_if(libraries, [&](const auto& entry) { return rt::IsOf(module)(entry.second); });
+});
 
 }  // namespace
 

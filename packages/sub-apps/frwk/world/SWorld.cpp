@@ -3,6 +3,7 @@
 #include <mutex>
 
 #include "engine/core/Log.h"
+#include "engine/core/TakeOut.h"
 #include "engine/core/text/Format.h"
 #include "engine/scene/SceneManager.h"
 #include "foundation/union/DidavUrezi.h"
@@ -54,8 +55,8 @@ void SWorld::RaiseOnSceneChanged() {
 
 void SWorld::Initialize() {
   if (std::exchange(_initialized, true)) return;
-  _subScenes.clear();
-  _undeadScenes.clear();
+  std::exchange(_subScenes, {});
+  std::exchange(_undeadScenes, {});
   rt::SceneManager::SceneLoaded.Add(&SWorld::OnSceneLoaded);
   rt::SceneManager::ActiveSceneChanged.Add(&SWorld::OnActiveSceneChanged);
   rt::SceneManager::SceneUnloaded.Add(&SWorld::OnSceneUnloaded);
@@ -68,8 +69,8 @@ void SWorld::ClearEverything() {
     sceneChangedListeners.clear();
   }
   _currentScene = nullptr;
-  _subScenes.clear();
-  _undeadScenes.clear();
+  std::exchange(_subScenes, {});
+  std::exchange(_undeadScenes, {});
   rt::SceneManager::SceneLoaded.Remove(&SWorld::OnSceneLoaded);
   rt::SceneManager::ActiveSceneChanged.Remove(&SWorld::OnActiveSceneChanged);
   rt::SceneManager::SceneUnloaded.Remove(&SWorld::OnSceneUnloaded);
@@ -93,7 +94,7 @@ void SWorld::PrepareSwitchScene() {
 }
 
 void SWorld::DropDeadUndeadScenes() {
-  std::erase_if(_undeadScenes, [](auto& scene) { return scene.IsNull() || scene->GetDestroyed(); });
+  rt::TakeOut(_undeadScenes, [](auto& scene) { return scene.IsNull() || scene->GetDestroyed(); });
 }
 
 void SWorld::SwitchScene(const std::optional<std::string>& appId, const rt::Ref<SScene>& target) {
@@ -105,7 +106,7 @@ void SWorld::SwitchScene(const std::optional<std::string>& appId, const rt::Ref<
   report("0310 SwitchScene.0", " target=" + NameOf(target));
   PrepareSwitchScene();
   EndEach(_subScenes, [](SScene& scene) { rt::Guarded([&] { scene.Dispose(); }); });
-  _subScenes.clear();
+  std::exchange(_subScenes, {});
 
   report("0320 SwitchScene.1", " current=" + NameOf(_currentScene));
   if (!_currentScene.IsNull()) rt::Guarded([scene = _currentScene] { scene->Dispose(); });
@@ -137,7 +138,7 @@ void SWorld::UnloadAllScenes() {
   for (size_t i = _undeadScenes.size(); i-- > 0;) {
     if (i < _undeadScenes.size()) rt::Guarded([scene = _undeadScenes[i]] { scene->Dispose(); });
   }
-  _undeadScenes.clear();
+  std::exchange(_undeadScenes, {});
 }
 
 rt::Ref<SScene> SWorld::AddSubScene(const Domain& domain, const std::string& sceneTypeName) {

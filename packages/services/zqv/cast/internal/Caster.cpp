@@ -87,6 +87,7 @@ rt::Ref<Caster::Answer> Caster::Query(bool isAsync, const std::string& key, cons
     return Fail();
   }
   rt::Ref<IQueryProcessor> processor = found->second.processor;
+  const rt::CancelToken end = found->second.end->GetToken();
   if (processor->IsAsync() != isAsync) {
     const char* kind = isAsync ? "同步" : "异步";
     const char* other = isAsync ? "Query" : "QueryAsync";
@@ -116,11 +117,12 @@ rt::Ref<Caster::Answer> Caster::Query(bool isAsync, const std::string& key, cons
   auto answer = rt::New<Answer>();
   rt::Action<> pass = [answer, given = rt::WeakRef(given)] { answer->SetResult(given.Lock()->GetRawResult()); };
   given->AddComplete(pass);
-  rt::CancelRegistration registration = token.Register([=] {
+  rt::Action<> cancel = [=] {
     given->RemoveComplete(pass);
     answer->SetResult(rt::New<AnswerResult>(false, nullptr, Cancelled(key)));
-  });
-  answer->AddComplete([registration]() mutable { registration.Unregister(); });
+  };
+  for (rt::CancelRegistration registration : {token.Register(cancel), end.Register(cancel)})
+    answer->AddComplete([registration]() mutable { registration.Unregister(); });
   return answer;
 }
 
@@ -149,13 +151,19 @@ void Caster::AddQueryProcessor(const Key& key, rt::Ref<IQueryProcessor> processo
 }
 
 void Caster::RemoveQueryProcessor(const Key& key) {
-  // What dies may ask this caster, so here and below it dies after it has left the map.
-  auto removed = m_QueryInfos.extract(key.GetText());
+  EndProcessors([&](const auto& entry) { return entry.first == key.GetText(); });
+}
+
+void Caster::EndProcessors(const std::function<bool(const QueryInfos::value_type&)>& matches) {
+  // What dies may ask this caster, and so may whoever waits for an answer: first they all leave the map.
+  const QueryInfos before = m_QueryInfos;
+  std::erase_if(m_QueryInfos, matches);
+  for (const auto& entry : before)
+    if (matches(entry)) rt::Guarded([&] { entry.second.end->Cancel(); });
 }
 
 void Caster::Clear(int32_t assemblyHash) {
   CasterInfos removed;
-  auto processors = m_QueryInfos;
   for (auto at = m_EventInfos.begin(); at != m_EventInfos.end();) {
     CasterInfos& infos = *at->second;
     for (CasterInfo& info : infos) {
@@ -166,12 +174,12 @@ void Caster::Clear(int32_t assemblyHash) {
     if (m_InvokeCount == 0) std::erase_if(infos, [](const CasterInfo& info) { return info.handler.IsNull(); });
     at = infos.empty() ? m_EventInfos.erase(at) : std::next(at);
   }
-  std::erase_if(m_QueryInfos, [&](const auto& entry) { return entry.second.assemblyHash == assemblyHash; });
+  EndProcessors([&](const auto& entry) { return entry.second.assemblyHash == assemblyHash; });
 }
 
 void Caster::ClearAll() {
   while (!m_EventInfos.empty()) Remove(m_EventInfos.begin()->first);
-  auto removed = std::exchange(m_QueryInfos, {});
+  EndProcessors([](const auto&) { return true; });
 }
 
 std::string Caster::ToString() const {

@@ -40,16 +40,20 @@ class Caster : public rt::Object, public ::ZQV::Cast::ICaster {
   struct QueryInfo {
     int32_t assemblyHash;
     rt::Ref<IQueryProcessor> processor;
+    // Ends the answers that it still owes when it goes.
+    rt::Ref<rt::CancelSource> end = rt::New<rt::CancelSource>();
   };
   using CasterInfos = std::vector<CasterInfo>;
+  using QueryInfos = std::map<std::string, QueryInfo>;
 
+  void EndProcessors(const std::function<bool(const QueryInfos::value_type&)>& matches);
   rt::Ref<Answer> Query(bool isAsync, const std::string& key, const rt::Box& data, const rt::CancelToken& token);
 
   const std::string _name;
   uint8_t m_InvokeCount = 0;
   // Shared with the sends that walk them.
   std::map<std::string, std::shared_ptr<CasterInfos>> m_EventInfos;
-  std::map<std::string, QueryInfo> m_QueryInfos;
+  QueryInfos m_QueryInfos;
 };
 
 class CasterFactory : public rt::Object, public ::ZQV::Cast::ICasterFactory {
