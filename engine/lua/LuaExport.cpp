@@ -39,19 +39,25 @@ bool LuaExport::Has(const Member& member) const {
   return false;
 }
 
-static LuaState* StateOf(const Ref<Object>& target) {
-  const LuaHandle* handle = target.IsNull() ? nullptr : LuaState::FindHandle(*target.GetObject());
-  return handle ? handle->GetState() : nullptr;
+// Null for a function that is none of a script.
+static const LuaHandle* HandleOf(const Ref<Object>& target) {
+  return target.IsNull() ? nullptr : LuaState::FindHandle(*target.GetObject());
 }
 
 void detail::CallAtLuaEnd(const DelegateBase& function, const void* reason, Action<> call) {
   const Ref<Object> target = function.GetTarget();
-  if (LuaState* state = StateOf(target)) state->endings.push_back({std::move(call), reason, target});
+  const LuaHandle* handle = HandleOf(target);
+  if (!handle) return;
+  if (LuaState* state = handle->GetState())
+    state->endings.push_back({std::move(call), reason, target});
+  else
+    call();
 }
 
 void detail::DropCallAtLuaEnd(const DelegateBase& function, const void* reason) {
   const Ref<Object> target = function.GetTarget();
-  LuaState* state = StateOf(target);
+  const LuaHandle* handle = HandleOf(target);
+  LuaState* state = handle ? handle->GetState() : nullptr;
   if (!state) return;
   auto& endings = state->endings;
   const auto found = std::ranges::find_if(

@@ -81,8 +81,8 @@ std::vector<std::string> GetLuaNames(const Type& type);
                                                      std::span(RT_JOIN(LuaMembers, n)::list).subspan(1))
 
 namespace detail {
-// Calls when the script's environment ends that the function comes from, unless that is dropped before for the same
-// function and reason.
+// Calls when the script's environment ends that the function comes from, or at once if it has. The call can be dropped
+// before by the same function and reason.
 void CallAtLuaEnd(const DelegateBase& function, const void* reason, Action<> call);
 void DropCallAtLuaEnd(const DelegateBase& function, const void* reason);
 }  // namespace detail

@@ -115,7 +115,7 @@ Faults MissingFromMap(const Tree& tree) {
 
 // Returns the names of a file's static lists of references.
 std::set<std::string> StaticRefLists(const std::string& text) {
-  static const rt::Regex list(R"(^(?:|\s*static (?:inline )?)std::\w+<[^(]*Ref<[^(]*>&? (?:\w+::)*(\w+)(?:;| =|\{))");
+  static const rt::Regex list(R"(^(?:|\s*static (?:inline )?)std::\w+<[^(]*\bRef<[^(]*>&? (?:\w+::)*(\w+)(?:;| =|\{))");
   std::set<std::string> names;
   for (size_t at = 0; (at = text.find("Ref<", at)) != std::string::npos; at = text.find('\n', at)) {
     const size_t begin = text.rfind('\n', at) + 1;

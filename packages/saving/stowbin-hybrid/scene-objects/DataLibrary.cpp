@@ -13,8 +13,9 @@ namespace {
 std::map<std::string, rt::Ref<IStowbinDataLibrary>> libraries;
 const rt::StateReset reset([] { std::exchange(libraries, {}); });
 const rt::ModuleRelease release([](const rt::Module& module) {
-  const auto ending = libraries;  // One that ends may come back here.
-  std::erase_if(libraries, [&](const auto& entry) { return rt::IsOf(module)(entry.second); });
+  auto kept = libraries;
+  std::erase_if(kept, [&](const auto& entry) { return rt::IsOf(module)(entry.second); });
+  libraries.swap(kept);  // Those that end may come back here.
 });
 
 }  // namespace

@@ -41,9 +41,12 @@ void SWorld::AddOnSceneChanged(rt::Action<> listener) {
 }
 
 void SWorld::RemoveOnSceneChanged(const rt::Action<>& listener) {
+  rt::Action<> removed;  // ends when the lock is free again
   std::lock_guard guard(listenersLock);
   auto found = std::find(sceneChangedListeners.rbegin(), sceneChangedListeners.rend(), listener);
-  if (found != sceneChangedListeners.rend()) sceneChangedListeners.erase(std::next(found).base());
+  if (found == sceneChangedListeners.rend()) return;
+  removed = std::move(*found);
+  sceneChangedListeners.erase(std::next(found).base());
 }
 
 void SWorld::RaiseOnSceneChanged() {
@@ -64,10 +67,10 @@ void SWorld::Initialize() {
 
 void SWorld::ClearEverything() {
   _initialized = false;
-  {
-    std::lock_guard guard(listenersLock);
-    sceneChangedListeners.clear();
-  }
+  std::vector<rt::Action<>> listeners;  // end when the lock is free again
+  std::unique_lock guard(listenersLock);
+  listeners.swap(sceneChangedListeners);
+  guard.unlock();
   _currentScene = nullptr;
   std::exchange(_subScenes, {});
   std::exchange(_undeadScenes, {});

@@ -107,7 +107,8 @@ std::vector<std::string> KSJsonRegion::GetKeys() const {
 
 void KSJsonRegion::Delete(const std::string& key) {
   _edited.Add(key);
-  if (_doc->erase(key)) SetChanged(true);
+  _doc->erase(key);
+  SetChanged(true);  // also without such a key: the file may hold one that could not be read yet
 }
 
 Ref<KSJsonObject> KSJsonRegion::Get(const std::string& key) const {
