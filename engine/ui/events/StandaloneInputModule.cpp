@@ -36,7 +36,8 @@ void StandaloneInputModule::Process() {
   if (!system->IsFocused()) return;
   bool used = SendUpdateEventToSelectedObject();
   if (!ProcessTouchEvents() && Input::IsMousePresent()) ProcessMouseEvent();
-  if (!system || !system->sendNavigationEvents) return;  // A click may have ended the scene.
+  // Whoever was told may have ended it.
+  if (!system || !system->sendNavigationEvents) return;
   if (!used) used = SendMoveEventToSelectedObject();
   if (!used) SendSubmitEventToSelectedObject();
 }
