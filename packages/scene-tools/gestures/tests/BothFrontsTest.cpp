@@ -405,9 +405,11 @@ BOTH_FRONTS(WhatMissesAReleaseBeginsAnew) {
   rt::DestroyImmediate(page);
 
   auto pad = rt::New<rt::SceneObject>("pad");
-  pad->AddComponent<typename Front::Eight>()->OnUpdate([&](auto) { Hear("stroke"); });
-  Press({100, 100}), hideAndLift(pad), Tap({900, 400});
-  EXPECT_EQ(Take(), "");
+  auto strokes = pad->AddComponent<typename Front::Eight>();
+  strokes->SetContinue();
+  strokes->OnUpdate([&](auto) { Hear("stroke"), pad->SetActive(false); });
+  Press({100, 100}), Move({200, 100}), hideAndLift(pad), Tap({900, 400});
+  EXPECT_EQ(Take(), "stroke");
 
   auto dial = AddBox();
   Front::Turn(dial, camera, Note("down"), nullptr, Note("end"))->SetContinue();
