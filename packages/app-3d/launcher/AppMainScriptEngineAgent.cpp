@@ -18,6 +18,7 @@
 #include "sub-apps/frwk/launching/FRWKSceneLauncher.h"
 #include "sub-apps/script-engine/DomainManager.h"
 #include "sub-apps/sub-app-system/registry/SubAppMan.h"
+#include "world/simworld/serializing/CentralSaveProcessor.h"
 
 namespace App::Main {
 
@@ -58,16 +59,18 @@ rt::Task<> AppMainScriptEngineAgent::OnUnloadDomainBefore(Domain domain) {
   rt::Guarded(&Kestrum::Zaziv::Core3D::NativeCallbackInterface::ClearHandlers);
   rt::Guarded(&Quillfox::QuillfoxStartup::CleanupOnDomainUnload);
   rt::Guarded(&Kestrum::Nimbo::Product::ProductGlobal::AnswerHost);
-  rt::Guarded(&Stowbin::Hybrid::StowbinCleaner::Cleanup);
   rt::Guarded(&Plainkit::LoggerMan::Cleanup);
   rt::Guarded(&Kestrum::Zaziv::DidavUrezi::RsetCollisionMatrix);
   rt::Guarded([&] { Ferrowick::FRWKSceneLauncher::Clear(domain->GetAssemblyFullName()); });
   rt::Guarded([&] { MarkDead(domain->GetAssemblyHash(), true); });
   // What is just being called comes to its end.
   co_await rt::Delay(0.2, rt::Clock::Real);
-  // The game may have saved once more meanwhile.
-  rt::Guarded(&Stowbin::Hybrid::StowbinCleaner::ForgetModuleTypes);
+  // The game may have changed its saves until now.
+  if (auto saves = Kestrum::Nimbo::SimWorld::CentralSaveProcessor::GetInstanceMaybe())
+    rt::Guarded([&] { saves->GetAsyncIO()->ForceComplete(); });
   if (auto code = domain->GetAssembly(); code && code->IsUnloadable()) {
+    rt::Guarded([&] { Keelmoor::KmIdConverter::ForgetModule(*code); });
+    rt::Guarded([&] { Stowbin::Hybrid::StowbinCleaner::ForgetModule(*code); });
     rt::Guarded([&] { Quillfox::QuillfoxStartup::ForgetModule(*code); });
     rt::Guarded([&] { Quillfox::Lib::Tween::ForgetModule(*code); });
   }

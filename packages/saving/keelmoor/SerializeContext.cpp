@@ -1,11 +1,29 @@
 #include "saving/keelmoor/SerializeContext.h"
 
+#include "saving/keelmoor/KmHelper.h"
+
 namespace Keelmoor {
 
 void SerializeContext::MarkSaved(rt::Ref<ISavable> node) {
-  if (_hasFailed) return;
+  if (_hasFailed || !IsAtItsPlace(node)) return;
   node->SetDirty(false, false);
   _saved.push_back(std::move(node));
+}
+
+bool SerializeContext::IsAtItsPlace(const rt::Ref<ISavable>& node) const {
+  rt::Ref<ISavable> at = node;
+  for (int i = Path->GetSegmentCount(); at && i-- > 0; at = at->GetKmParent()) {
+    if (KmHelper::GetSegment(at) != Path->GetSegmentSpan(i)) return false;
+  }
+  return !at;
+}
+
+std::shared_ptr<const StoredPlace> SerializeContext::GetFormerPlace() const {
+  if (_moves.empty()) return nullptr;
+  const Move& move = _moves.back();
+  auto place = std::make_shared<StoredPlace>(*move.from);
+  place->path += Path->AsSpan().substr(move.pathLength);
+  return place;
 }
 
 void SerializeContext::MarkUnsaved(rt::Ref<ISavable> node) {
@@ -25,6 +43,7 @@ void SerializeContext::Finish() {
     if (!_hasFailed) callback();
   }
   _changed = nullptr;
+  _moves.clear();
   _saved.clear();
   _hasFailed = _isReturned = false;
 }

@@ -3,8 +3,10 @@
 #include <algorithm>
 
 #include "engine/core/Log.h"
+#include "engine/core/Module.h"
 #include "engine/core/StateReset.h"
 #include "saving/stowbin-hybrid/internal/FormatterRegistry.h"
+#include "saving/stowbin-hybrid/scene-objects/DataLibrary.h"
 
 namespace Stowbin::Hybrid {
 namespace {
@@ -17,6 +19,18 @@ const rt::StateReset reset([] {
   unionLoaders.clear();
   Internal::FormatterRegistry::ResetUnions();
 });
+
+// Forgets the loaders of which that holds, once they have removed their members.
+template <class F>
+void RemoveLoaders(F goes) {
+  std::vector<Loader> removed;
+  std::erase_if(unionLoaders, [&](const Loader& loader) {
+    if (!goes(loader)) return false;
+    removed.push_back(loader);
+    return true;
+  });
+  for (const Loader& loader : removed) rt::Guarded([&] { loader->UnRegisterTypes(); });
+}
 
 auto FindLoader(const rt::Type* type) {
   return std::ranges::find(unionLoaders, type, [](const Loader& loader) { return &loader.GetObject()->GetType(); });
@@ -44,12 +58,16 @@ void StowbinCleaner::RemoveLoader(const rt::Type* loaderType) {
 
 void StowbinCleaner::Cleanup() {
   rt::Log("StowbinCleaner.Cleanup start");
-  for (const Loader& loader : std::exchange(unionLoaders, {})) rt::Guarded([&] { loader->UnRegisterTypes(); });
+  RemoveLoaders([](const Loader&) { return true; });
   // This comes last because a loader may well use the serializer.
-  ForgetModuleTypes();
+  Internal::FormatterRegistry::ForgetModules(nullptr);
   rt::Log("StowbinCleaner.Cleanup end");
 }
 
-void StowbinCleaner::ForgetModuleTypes() { Internal::FormatterRegistry::ForgetModules(); }
+void StowbinCleaner::ForgetModule(const rt::Module& module) {
+  RemoveLoaders([&](const Loader& loader) { return &loader.GetObject()->GetType().GetModule() == &module; });
+  SceneObjectFormatting::StowbinDataLibraryMan::ForgetModule(module);
+  Internal::FormatterRegistry::ForgetModules(&module);
+}
 
 }  // namespace Stowbin::Hybrid

@@ -100,7 +100,7 @@ TEST_F(SimFSTest, UnfitStreams) {
 
 TEST_F(SimFSTest, PathsAndNames) {
   std::string deep = "f";
-  for (int i = 0; i < 23; ++i) deep = "d/" + deep;
+  for (int i = 1; i < Filebase::kMaxDepth; ++i) deep = "d/" + deep;
   files->WriteAllText(deep, "x");
   EXPECT_THROW(files->Exists("d/" + deep), rt::IndexOutOfRangeException);
   EXPECT_EQ(files->Exists(deep), SimFSType::File);

@@ -30,6 +30,11 @@ void StowbinDataLibraryMan::UnRegisterLibrary(const std::string& name) {
   if (auto disposable = rt::Cast<rt::IDisposable>(removed.mapped())) disposable->Dispose();
 }
 
+void StowbinDataLibraryMan::ForgetModule(const rt::Module& module) {
+  std::erase_if(libraries,
+                [&](const auto& entry) { return &entry.second.GetObject()->GetType().GetModule() == &module; });
+}
+
 void LibrarySerializeContext::SetSerializedData(const std::string& propName, std::vector<uint8_t> bytes) {
   _dataMap[propName] = std::move(bytes);
 }
