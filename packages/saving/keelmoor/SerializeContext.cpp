@@ -18,14 +18,6 @@ bool SerializeContext::IsAtItsPlace(const rt::Ref<ISavable>& node) const {
   return !at;
 }
 
-std::shared_ptr<const StoredPlace> SerializeContext::GetFormerPlace() const {
-  if (_moves.empty()) return nullptr;
-  const Move& move = _moves.back();
-  auto place = std::make_shared<StoredPlace>(*move.from);
-  place->path += Path->AsSpan().substr(move.pathLength);
-  return place;
-}
-
 void SerializeContext::MarkUnsaved(rt::Ref<ISavable> node) {
   // Parents may form a circle.
   for (int depth = 0; node && depth < PathBuilder::defaultMaxLength; ++depth, node = node->GetKmParent())
@@ -43,7 +35,6 @@ void SerializeContext::Finish() {
     if (!_hasFailed) callback();
   }
   _changed = nullptr;
-  _moves.clear();
   _saved.clear();
   _hasFailed = _isReturned = false;
 }

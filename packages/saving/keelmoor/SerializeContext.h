@@ -24,9 +24,6 @@ class SerializeContext {
   // Clears the dirty flag of a node that was written at the context's path, unless it has moved on since. Should the
   // action fail, before or after, the node is dirty.
   void MarkSaved(rt::Ref<ISavable> node);
-  // Returns where that which belongs to the context's path lay before the record moved that is being written. It is null
-  // where nothing has moved.
-  std::shared_ptr<const StoredPlace> GetFormerPlace() const;
   // Has `callback`, which must not throw, called once the action has ended without a failure, its commit included.
   void AfterSuccess(std::function<void()> callback) { _afterSuccess.push_back(std::move(callback)); }
   // Marks the node and its ancestors dirty, so that a save of the root, which passes clean collections by, reaches it.
@@ -42,14 +39,7 @@ class SerializeContext {
   void Finish();
   bool IsAtItsPlace(const rt::Ref<ISavable>& node) const;
 
-  // A moved record, while it is written: its path, and where it lies yet.
-  struct Move {
-    size_t pathLength;
-    std::shared_ptr<const StoredPlace> from;
-  };
-
   rt::Ref<ISavable> _changed;  // The node that the action writes at.
-  std::vector<Move> _moves;    // The innermost is the last.
   std::vector<rt::Ref<ISavable>> _saved;
   std::vector<std::function<void()>> _afterSuccess;
   bool _hasFailed = false;

@@ -110,27 +110,21 @@ void Serializer::DoSaveObject(const SavedValue& obj, SerializeContext& ctx) {
   if (obj.value.IsEmpty()) return DeleteRecord(ctx);
   Attempt(ctx, &Serializer::OnSaveObjectFailed, [&] {
     Node node = NodeOf(obj.value);
-    if (!node) return DoSaveObjectImpl(obj.value, *obj.declared, ctx);
-    WriteMoved(*node, ctx, [&] {
+    if (node) {
+      TakeAlong(*node, ctx);
       BeforeSerialize(*node);
-      DoSaveObjectImpl(obj.value, *obj.declared, ctx);
-      AfterSerialize(*node, ctx);
-    });
+    }
+    DoSaveObjectImpl(obj.value, *obj.declared, ctx);
+    if (node) AfterSerialize(*node, ctx);
   });
 }
 
-void Serializer::WriteMoved(ISavable& node, SerializeContext& ctx, const std::function<void()>& write) {
+// What lies below a record that has moved comes along as it is stored, also what cannot be written now because its class
+// is missing or its saving is held up.
+void Serializer::TakeAlong(ISavable& node, SerializeContext& ctx) {
   auto* former = node.FormerPlace();
-  if (!former || !*former) return write();
-  struct Moving {
-    std::vector<SerializeContext::Move>& moves;
-    ~Moving() { moves.pop_back(); }
-  };
-  ctx._moves.push_back({ctx.Path->AsSpan().size(), *former});
-  {
-    Moving moving{ctx._moves};
-    write();
-  }
+  if (!former || !*former) return;
+  DoCopy(**former, ctx);
   // It may have moved on since, and then lies here.
   std::shared_ptr<const StoredPlace> here;
   if (!ctx.IsAtItsPlace(&node)) here = std::make_shared<StoredPlace>(this, ctx.Path->ToString());
@@ -254,11 +248,6 @@ bool Serializer::Has(Node data, SerializeContext& ctx) {
 bool Serializer::HasCollection(SerializeContext& ctx, std::string_view propName) {
   auto segment = ctx.Path->UsePush(propName, Segment::Property);
   return HasCollection(ctx);
-}
-
-void Serializer::KeepStored(SerializeContext& ctx, std::string_view id, Segment type) {
-  auto segment = ctx.Path->UsePush(id, type);
-  if (auto from = ctx.GetFormerPlace()) Attempt(ctx, &Serializer::OnSaveObjectFailed, [&] { DoCopy(*from, ctx); });
 }
 
 // ---- What each action of its own checks and does

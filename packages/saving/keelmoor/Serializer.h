@@ -106,10 +106,6 @@ class Serializer : public rt::Object, public virtual rt::IDisposable {
   template <class TKey, class TValue>
   rt::Ref<Dictionary<TKey, TValue>> ReadDict(SerializeContext& ctx, std::string_view propName, bool saveSeparately);
 
-  // For what lies below the context's path and cannot be written now: takes it along from where it lay, if the record
-  // that is being written has moved.
-  void KeepStored(SerializeContext& ctx, std::string_view id, Segment type);
-
   // ---- Actions of their own, at the node's save path.
   // A Sync form first has the waiting jobs run, and fails inside another one. An Async form takes the path at the call
   // and the node's state when its job runs. A ByPolicy form is one of the two, and its failures are only logged.
@@ -244,7 +240,7 @@ class Serializer : public rt::Object, public virtual rt::IDisposable {
   using Hook = void (Serializer::*)(SerializeContext&, std::exception_ptr);
   template <class F>
   void Attempt(SerializeContext& ctx, Hook onFailed, F write);
-  void WriteMoved(ISavable& node, SerializeContext& ctx, const std::function<void()>& write);
+  void TakeAlong(ISavable& node, SerializeContext& ctx);
   void DeleteRecord(SerializeContext& ctx);
   void WriteOrder(SerializeContext& ctx, int order);
 

@@ -37,7 +37,6 @@ class ObservableCollectionOf : public ObservableCollection, public IKmCollection
 
   virtual void OnChildChanged(TElem item, std::string_view propertyName) = 0;
   virtual Info CreateSaveAllEvent() const = 0;
-  virtual std::vector<std::string> GetUnreadIds() const = 0;
   // Stores one change, in the running context if there is one.
   virtual void TrySaveSeparatelyByEvent(Serializer& serializer, SerializeContext* ctx, const Change& change) = 0;
   // An item that was just read gets another id than that of its record.

@@ -31,7 +31,6 @@ class ObservableCollectionSavable : public ObservableCollectionOf<TElem> {
     if (ctx) {
       for (const auto& record : RecordsOf(change))
         serializer.SaveObject(record.item, *ctx, record.id, PathBuilder::Type::Collection);
-      for (const std::string& id : this->GetUnreadIds()) serializer.KeepStored(*ctx, id, PathBuilder::Type::Collection);
     } else if (!changedItself) {
       _records.Store(*this, serializer, {.vacatedIds = change.vacatedIds, .records = RecordsOf(change)});
     } else if (this->IsParentOf(*item)) {

@@ -126,7 +126,6 @@ class DictionaryOperations : public Base, public ICollectionWrapper<Dictionary<T
   void OnChildChanged(TValue value, std::string_view) override {
     this->OnCollectionChange({Info::Replace(value, value, -1)});
   }
-  std::vector<std::string> GetUnreadIds() const override { return _source ? _source->unreadIds : std::vector<std::string>(); }
   Info CreateSaveAllEvent() const override {
     auto values = rt::New<List<TValue>>();
     for (TValue value : GetValues()) values->items.push_back(std::move(value));

@@ -87,7 +87,6 @@ class Sequence : public Base, public ICollectionWrapper<List<T>> {
     if (int index = IndexOf(child); index >= 0) this->OnCollectionChange({Info::Replace(child, child, index)});
   }
   Info CreateSaveAllEvent() const override { return Info::Add(_source, 0); }
-  std::vector<std::string> GetUnreadIds() const override { return _source ? _source->unreadIds : std::vector<std::string>(); }
   // A queued job gets a copy, as the main thread may go on changing the source.
   rt::Ref<List<T>> GetContentFor(const SerializeContext* ctx) const {
     return ctx || !_source ? _source : rt::New<List<T>>(_source->items);

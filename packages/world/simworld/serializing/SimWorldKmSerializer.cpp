@@ -399,11 +399,7 @@ bool SimWorldKmSerializer::IsSavePaused(const rt::Box& value) const {
 
 void SimWorldKmSerializer::DoSaveObjectImpl(const rt::Box& value, const rt::Type& declared, SerializeContext& ctx) {
   std::string_view path = ctx.Path->AsSpan();
-  if (IsSavePaused(value)) {
-    _logger->Debug("Saving Paused: {0}", path);
-    if (auto former = ctx.GetFormerPlace()) CopyStored(*former, ctx, false);
-    return;
-  }
+  if (IsSavePaused(value)) return _logger->Debug("Saving Paused: {0}", path);
   _logger->Debug("saving: {0}", path);
   _buffer.clear();
   if (value.GetObject())
@@ -418,16 +414,11 @@ void SimWorldKmSerializer::DoSaveObjectImpl(const rt::Box& value, const rt::Type
   file->Dispose();
 }
 
-void SimWorldKmSerializer::CopyStored(const ::Keelmoor::StoredPlace& from, SerializeContext& ctx, bool withAllBelow) {
+void SimWorldKmSerializer::DoCopy(const ::Keelmoor::StoredPlace& from, SerializeContext& ctx) {
   auto store = rt::Cast<SimWorldKmSerializer>(from.store.Lock());
   const std::string path = ctx.Path->ToString();
-  if (!store || !store->_filebase || !store->_filebase->Exists(from.path, SimFSType::File)) return;
-  if (store.Get() == this && from.path == path) return;
-  auto transaction = SerializeContextExtensions::GetTransaction(&ctx);
-  if (withAllBelow)
-    ContainerRecords::Copy(*store->_filebase, from.path, *_filebase, path, transaction);
-  else
-    ContainerRecords::CopyFile(*store->_filebase, from.path, *_filebase, path, transaction);
+  if (!store || !store->_filebase || (store.Get() == this && from.path == path)) return;
+  ContainerRecords::Copy(*store->_filebase, from.path, *_filebase, path, SerializeContextExtensions::GetTransaction(&ctx));
 }
 
 void SimWorldKmSerializer::SaveWhole(const rt::Ref<rt::Object>& collection, SerializeContext& ctx) {

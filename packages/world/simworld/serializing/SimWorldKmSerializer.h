@@ -132,7 +132,7 @@ class SimWorldKmSerializer : public ::Keelmoor::Serializer {
   void DoDeleteAll(SerializeContext& ctx) override;
   void DoUpdateId(SerializeContext& ctx, std::string_view oldId, std::string_view newId, Segment type) override;
   void DoUpdateOrder(SerializeContext& ctx, int order) override;
-  void DoCopy(const ::Keelmoor::StoredPlace& from, SerializeContext& ctx) override { CopyStored(from, ctx, true); }
+  void DoCopy(const ::Keelmoor::StoredPlace& from, SerializeContext& ctx) override;
   bool DropDamagedItem(SerializeContext& ctx) override;
 
   void OnSaveObjectFailed(SerializeContext& ctx, std::exception_ptr error) override { Fail(ctx, error); }
@@ -156,7 +156,6 @@ class SimWorldKmSerializer : public ::Keelmoor::Serializer {
   void DropChanges();
   bool IsSavePaused(const rt::Box& value) const;
   rt::Box Read(const rt::Type& declared, SerializeContext& ctx, int& order);
-  void CopyStored(const ::Keelmoor::StoredPlace& from, SerializeContext& ctx, bool withAllBelow);
   void SaveWhole(const rt::Ref<rt::Object>& collection, SerializeContext& ctx);
 
   rt::Ref<Plainkit::Logger> _logger;

@@ -116,7 +116,7 @@ class RandomPlay {
       case 2: return SpawnPet(Below(2) ? "dog" : "cat");
       case 3: return Note("wait"), world.loop.Pass(Below(8) ? 0.02 : 6);
       case 4: return OpenOrClose(kStages[Below(kStages.size())]);
-      case 5: return Note("{} is destroyed", id), Forget(id), one->Destroy(true), world.loop.Step();
+      case 5: return DestroyToy(one);
       case 6: return Note("{} leaves", id), Leave(one);
       case 7:
       case 8: return Note("{} to a stage", id), void(EntityRelationship::GoToStage(one, AnyStage(), true, true));
@@ -227,8 +227,7 @@ class RandomPlay {
     Note("{} is a new {}", made ? made->GetInstanceId() : 0, id);
   }
   void SpawnPet(const std::string& id) {
-    // Its bag may still hold balls from an earlier life.
-    if (_hasBalls && std::ranges::none_of(Expect(), [&](const auto& each) { return each.second.kind == id; })) Spawn(id);
+    if (std::ranges::none_of(Expect(), [&](const auto& each) { return each.second.kind == id; })) Spawn(id);
   }
   // Moves what lies in it along.
   static void TakeAway(uint32_t id, Picture& from, Picture& to) {
@@ -236,11 +235,16 @@ class RandomPlay {
     for (const auto& [other, toy] : Picture(from))
       if (toy.parent == id) TakeAway(other, from, to);
   }
-  void Forget(uint32_t id) {
-    Picture gone;
-    TakeAway(id, _away, gone);
-    for (const auto& [other, toy] : Expect())
-      if (toy.parent == id) Forget(other);
+  void DestroyToy(const Ref<SWEntity>& entity) {
+    Picture all = Expect(), gone;
+    TakeAway(entity->GetInstanceId(), all, gone);
+    // A pet's bag would bring all that it held to its next life.
+    if (std::ranges::any_of(gone, [](const auto& each) { return each.second.kind == "dog" || each.second.kind == "cat"; }))
+      return;
+    Note("{} is destroyed", entity->GetInstanceId());
+    for (const auto& [id, toy] : gone) _away.erase(id);
+    entity->Destroy(true);
+    world.loop.Step();
   }
   void Leave(const Ref<SWEntity>& entity) {
     Picture all = Expect();

@@ -45,6 +45,19 @@ void DeleteEntries(Files& files, std::string_view path, bool alsoItself, const C
   }
 }
 
+void CopyFile(Files& source, const std::string& from, Files& target, const std::string& to,
+              const Changes& transaction) {
+  auto file = source.OpenFile(from, ::SimFS::OpenFileMode::Open);
+  std::vector<uint8_t> bytes(file->GetLength()), attributes(::SimFS::FSHeadData::MAX_ATTR_SIZE);
+  file->ReadExactly(bytes);
+  file->ReadAttributes(attributes);
+  file->Dispose();
+  auto copy = target.OpenFile(to, ::SimFS::OpenFileMode::Truncate, transaction, int(bytes.size()));
+  copy->WriteAttributes(attributes);
+  copy->Write(bytes);
+  copy->Dispose();
+}
+
 // Tells `onLost`, where there is one, of what cannot be read, and goes on.
 void CopyFolder(Files& source, const std::string& from, Files& target, const std::string& to,
                 const Changes& transaction, const std::function<void(const std::string&)>* onLost) {
@@ -82,19 +95,6 @@ bool TakeFrom(const std::string& container, const std::string& root, Files& targ
 }
 
 }  // namespace
-
-void CopyFile(Files& source, const std::string& from, Files& target, const std::string& to,
-              const Changes& transaction) {
-  auto file = source.OpenFile(from, ::SimFS::OpenFileMode::Open);
-  std::vector<uint8_t> bytes(file->GetLength()), attributes(::SimFS::FSHeadData::MAX_ATTR_SIZE);
-  file->ReadExactly(bytes);
-  file->ReadAttributes(attributes);
-  file->Dispose();
-  auto copy = target.OpenFile(to, ::SimFS::OpenFileMode::Truncate, transaction, int(bytes.size()));
-  copy->WriteAttributes(attributes);
-  copy->Write(bytes);
-  copy->Dispose();
-}
 
 void Delete(Files& files, std::string_view path, const Changes& transaction) {
   DeleteEntries(files, path, true, transaction);

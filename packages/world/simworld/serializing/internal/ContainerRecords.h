@@ -18,8 +18,6 @@ void Move(Files& files, std::string_view from, std::string_view to, const Change
 
 // Copies a record with all below it. Returns false when the source does not have it.
 bool Copy(Files& source, std::string_view from, Files& target, std::string_view to, const Changes& transaction);
-// Copies a record without what lies below it.
-void CopyFile(Files& source, const std::string& from, Files& target, const std::string& to, const Changes& transaction);
 
 // Makes a new container of all that can be read in another one. Each file or directory that cannot be read is told to
 // `onLost`; its root then comes from the first of the backups that has it.
