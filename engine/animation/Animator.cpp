@@ -208,8 +208,7 @@ bool Animator::IsDue(const AnimatorTransition& transition) {
 const std::vector<AnimatorListener>& Animator::MakeListeners() {
   if (!(_listenersOf == controller)) {
     _listenersOf = controller;
-    _listeners.clear();
-    if (controller) _listeners = controller->listeners;
+    std::exchange(_listeners, controller ? controller->listeners : std::vector<AnimatorListener>());
     for (AnimatorListener& listener : _listeners)
       if (listener.behaviour) listener.behaviour = CopyOf(*listener.behaviour);
   }

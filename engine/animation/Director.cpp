@@ -6,6 +6,7 @@
 #include "engine/animation/internal/TimelinePlay.h"
 #include "engine/core/Describe.h"
 #include "engine/core/Exception.h"
+#include "engine/core/TakeOut.h"
 #include "engine/tasks/Time.h"
 
 RT_CLASS(rt::DirectorBinding, RT_FIELD(name), RT_FIELD(target));
@@ -69,7 +70,7 @@ Ref<EngineObject> Director::GetBinding(const Ref<TimelineTrack>& track) const {
 
 void Director::SetBinding(const Ref<TimelineTrack>& track, Ref<EngineObject> target) {
   if (!track) throw ArgumentNullException("track");
-  std::erase_if(bindings, [&](const DirectorBinding& each) { return each.track == WeakRef(track); });
+  TakeOut(bindings, [&](const DirectorBinding& each) { return each.track == WeakRef(track); });
   // In front, because a copy of the director knows its bindings by name alone.
   bindings.insert(bindings.begin(), {track->name, std::move(target), track});
 }

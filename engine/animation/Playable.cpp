@@ -102,6 +102,11 @@ void Playable::ForInputs(const FrameData& frame, Visit visit) {
   }
 }
 
+double Playable::GetEffectiveSpeed() const {
+  const Ref<Playable> consumer = _consumer.Lock();
+  return consumer ? speed * consumer->GetEffectiveSpeed() : speed;
+}
+
 void Playable::Start() {
   if (!std::exchange(_isStarted, true)) Tell(&PlayableBehaviour::OnGraphStart);
 }

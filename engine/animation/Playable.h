@@ -97,6 +97,7 @@ class Playable : public Object {
 
  private:
   friend class PlayableGraph;
+  friend class AnimatedPose;
   struct Input {
     Ref<Playable> source;
     float weight = 0;
@@ -109,6 +110,8 @@ class Playable : public Object {
   template <class Visit>
   void ForInputs(const FrameData& frame, Visit visit);
 
+  // Its own speed and those of all above it together.
+  double GetEffectiveSpeed() const;
   void Start();
   void Advance(double seconds);
   void Prepare(const FrameData& frame);

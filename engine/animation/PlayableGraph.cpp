@@ -97,7 +97,7 @@ void PlayableGraph::Destroy() {
   Ref<PlayableGraph> self = this;
   Stop();
   for (const Ref<Playable>& playable : std::exchange(_playables, {})) playable->Release();
-  _outputs.clear();
+  std::exchange(_outputs, {});
   _pose = nullptr;
   MarkDestroyed();
 }

@@ -269,28 +269,34 @@ void AssetBundle::Close() {
   for (const Ref<EngineObject>& asset : assets) {
     if (Is<SceneObject>(asset)) rt::DestroyImmediate(asset);
   }
+  UnusedAssets::LetGo(std::move(assets));
 }
 
 void AssetBundle::ReleaseUnused() {
-  struct Kept {
-    AssetBundle* bundle;
-    size_t place;
+  struct Place {
+    Ref<AssetBundle> bundle;
+    size_t number;
     WeakRef<EngineObject> asset;
   };
-  std::vector<Kept> kept;
-  std::vector<Ref<AssetBundle>> all = bundles;
-  for (const Ref<AssetBundle>& bundle : all) {
+  std::vector<Place> places;
+  std::vector<Ref<EngineObject>> assets;
+  for (const Ref<AssetBundle>& bundle : bundles) {
     bundle->_preparer->Clear();
     for (size_t i = 0; i < bundle->_assets.size(); ++i) {
       Ref<EngineObject>& asset = bundle->_assets[i];
-      if (asset && !StaysWithBundle(asset)) kept.push_back({bundle.Get(), i, std::exchange(asset, nullptr)});
+      if (!asset || StaysWithBundle(asset)) continue;
+      places.push_back({bundle, i, asset});
+      assets.push_back(std::move(asset));
     }
   }
+  UnusedAssets::LetGo(std::move(assets));
   // Only what others hold is still there.
-  for (const Kept& each : kept) {
-    Ref<EngineObject> asset = each.asset.Lock();
-    if (!asset) each.bundle->_preparer->SetMade(each.place, false);
-    each.bundle->_assets[each.place] = asset;
+  for (const auto& [bundle, number, weak] : places) {
+    // What went may have closed the bundle, or loaded the asset anew.
+    if (!bundle->_preparer || bundle->_assets[number]) continue;
+    Ref<EngineObject> asset = weak.Lock();
+    if (!asset) bundle->_preparer->SetMade(number, false);
+    bundle->_assets[number] = asset;
   }
 }
 

@@ -73,8 +73,8 @@ void AssetHandle::Succeed(const Ref<Object>& result) {
 
 void AssetHandle::Fail(std::exception_ptr error) {
   if (IsDone()) return;
-  _bundles.clear();
   Ref<AssetHandle> self(this);
+  std::exchange(_bundles, {});
   Assets::handles.erase(self);
   LoadOperation::Fail(std::move(error));
 }
@@ -84,7 +84,7 @@ void AssetHandle::Release() {
   Ref<AssetHandle> self(this);
   if (!IsDone()) return;
   _result = nullptr;
-  _bundles.clear();
+  std::exchange(_bundles, {});
   Assets::handles.erase(self);
 }
 

@@ -141,8 +141,8 @@ Ref<AssetHandle> Assets::LoadCatalogAsync(const std::string& path) {
 }
 
 void Assets::AddCatalog(const Ref<Catalog>& catalog) { catalogs.push_back(catalog); }
-void Assets::RemoveCatalog(const Ref<Catalog>& catalog) { std::erase(catalogs, catalog); }
-void Assets::ClearCatalogs() { catalogs.clear(); }
+void Assets::RemoveCatalog(const Ref<Catalog>& catalog) { std::erase(catalogs, Ref(catalog)); }
+void Assets::ClearCatalogs() { std::exchange(catalogs, {}); }
 const std::vector<Ref<Catalog>>& Assets::GetCatalogs() { return catalogs; }
 
 bool Assets::GetIgnoreAppId() { return ignoreAppId; }
@@ -215,7 +215,7 @@ Ref<BundleRequest> Assets::OpenBundleFile(const Ref<AssetLocation>& location) {
 static const StateReset reset([] {
   currentApp.clear();
   ignoreAppId = false;
-  catalogs.clear();
+  std::exchange(catalogs, {});
   idTransform = nullptr;
   bundleLoader = nullptr;
 });

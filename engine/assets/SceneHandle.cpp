@@ -31,6 +31,8 @@ void SceneHandle::Finish() {
   if (_operation->GetError()) return Fail(_operation->GetError());
   SceneManager::SceneUnloaded.Add({WeakRef(this), &SceneHandle::OnSceneUnloaded});
   Succeed(_operation->GetScene());
+  // It may have been replaced as it woke, by a scene that it asked for.
+  if (!GetScene()) Release();
 }
 
 void SceneHandle::OnSceneUnloaded(const Ref<Scene>& scene) {

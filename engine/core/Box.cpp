@@ -129,6 +129,16 @@ bool Box::operator==(const Box& other) const {
   return !_type || (_type->GetOps().equals && _type->GetOps().equals(GetData(), other.GetData()));
 }
 
+// Returns "(1, 2.5)" for a record that consists of numbers, such as a vector, and "" for any other.
+static std::string NumbersText(const Type& type, const void* record) {
+  std::string text;
+  for (const Member& member : type.GetOwnMembers()) {
+    if (member.kind != MemberKind::Field || !member.GetType().IsNumber()) return {};
+    text += (text.empty() ? "(" : ", ") + member.Get(record).ToString();
+  }
+  return text.empty() ? text : text + ")";
+}
+
 std::string Box::ToString() const {
   if (!_type) return {};
   if (const Object* object = GetObject()) return object->ToString();
@@ -142,7 +152,8 @@ std::string Box::ToString() const {
   }
   if (_type->IsNumber()) return FormatNumber(*_type, value, {});
   if (_type->GetOps().text) return _type->GetOps().text(value, {});
-  return std::string(_type->GetFullName());
+  std::string numbers = _type->GetKind() == Kind::Record ? NumbersText(*_type, value) : "";
+  return numbers.empty() ? std::string(_type->GetFullName()) : numbers;
 }
 
 void Box::ThrowCast(const Type& wanted) const {

@@ -70,13 +70,15 @@ class Object {
 
   // How many objects live in the process; tests compare it before and after.
   static int64_t GetLiveCount();
+  // How many Refs hold this one.
+  uint32_t GetHolderCount() const { return _counts->strong.load(std::memory_order_acquire); }
 
  protected:
   Object();
   virtual ~Object();
   void MarkDestroyed() { _destroyed.store(true, std::memory_order_relaxed); }
   // More than one Ref holds it.
-  bool IsShared() const { return _counts->strong.load(std::memory_order_acquire) > 1; }
+  bool IsShared() const { return GetHolderCount() > 1; }
 
  private:
   friend void detail::ReleaseStrong(Object*);

@@ -129,9 +129,10 @@ bool Facade::WarnIfDisposed() const {
 
 void Facade::ForgetAll() {
   _commands.clear();
-  _proxies.clear();
-  _interested.clear();
-  _mediators.clear();
+  // They die when the lists are whole again: proxies and mediators may use the core to the last.
+  std::exchange(_proxies, {});
+  std::exchange(_interested, {});
+  std::exchange(_mediators, {});
 }
 
 static const StateReset reset([] {

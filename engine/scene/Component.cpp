@@ -24,6 +24,8 @@ void Component::SetEnabled(bool enabled) {
   enabled ? Lifecycle::Wake(*this) : Lifecycle::Sleep(*this);
 }
 
+bool Component::IsEnding() const { return _ending || (!_sceneObject.IsNull() && _sceneObject.Get()->_ending); }
+
 void Component::DestroyImmediate() { Lifecycle::DestroyComponent(*this); }
 
 }  // namespace rt

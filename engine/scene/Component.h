@@ -26,6 +26,8 @@ class Component : public EngineObject {
   void SetEnabled(bool enabled);
   // Enabled, and its object active in the hierarchy.
   bool IsActiveAndEnabled() const;
+  // Its destruction, or that of its object, has begun: what is disabled now will not be enabled again.
+  bool IsEnding() const;
 
   void DestroyImmediate() final;
 
@@ -53,7 +55,7 @@ class Component : public EngineObject {
   // Enters and leaves the engine's lists, just before OnEnabled and OnDisabled.
   virtual void Enter() {}
   virtual void Leave() {}
-  // The object was deactivated, or the component destroyed: what runs by itself ends.
+  // What runs by itself ends: the object was deactivated or, for good, the component is destroyed.
   virtual void Rest(bool forGood) {}
 
  private:

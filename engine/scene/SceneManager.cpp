@@ -24,12 +24,21 @@ Ref<Scene> persistent;
 std::vector<Ref<SceneProvider>> providers;
 LoadingPriority priority = LoadingPriority::Normal;
 
-// Clean-up may make new objects, also in a scene that was through; they go as well, unless it never ends.
-void DestroyRoots(auto getRoots) {
+// Destroys all objects of the scenes that `getScenes` finds. Clean-up may make new ones, also in a scene that was
+// through; they go as well, unless it never ends. What it takes to a scene that stays is saved.
+void Empty(auto getScenes) {
   for (int round = 0; round < 100; ++round) {
-    std::vector<Ref<SceneObject>> roots = getRoots();
-    if (roots.empty()) return;
-    for (const Ref<SceneObject>& root : roots) DestroyImmediate(root);
+    bool isDone = true;
+    const std::vector<Ref<Scene>> all = getScenes();
+    for (const Ref<Scene>& scene : all) {
+      for (const Ref<SceneObject>& root : scene->GetRootObjects()) {
+        if (!(root->GetScene() == scene)) continue;
+        DestroyImmediate(root);
+        // One that is still there is in its own last callback.
+        if (!root) isDone = false;
+      }
+    }
+    if (isDone) return;
   }
 }
 
@@ -85,11 +94,12 @@ LoadingPriority SceneManager::GetLoadingPriority() { return priority; }
 void SceneManager::SetLoadingPriority(LoadingPriority value) { priority = value; }
 
 void SceneManager::AddProvider(const Ref<SceneProvider>& provider) { providers.push_back(provider); }
-void SceneManager::RemoveProvider(const Ref<SceneProvider>& provider) { std::erase(providers, provider); }
+void SceneManager::RemoveProvider(const Ref<SceneProvider>& provider) { std::erase(providers, Ref(provider)); }
 
 SceneSource SceneManager::FindSource(std::string_view nameOrPath) {
-  for (size_t i = providers.size(); i-- > 0;) {
-    if (std::optional<SceneSource> source = providers[i]->Find(nameOrPath)) return *std::move(source);
+  const std::vector<Ref<SceneProvider>> all = providers;
+  for (size_t i = all.size(); i-- > 0;) {
+    if (std::optional<SceneSource> source = all[i]->Find(nameOrPath)) return *std::move(source);
   }
   for (std::string_view name : {"__Empty__", "__Loading__", "__Launch__"}) {
     if (nameOrPath == name) return {std::string(name), std::string(name) + ".scene", nullptr, nullptr};
@@ -143,13 +153,9 @@ void SceneManager::Activate(const Ref<Scene>& scene, const std::vector<Ref<Scene
   std::vector<Ref<Scene>> gone;
   if (mode == LoadSceneMode::Single) {
     // Scenes that the clean-up loads go with the others.
-    DestroyRoots([] {
-      std::vector<Ref<SceneObject>> left;
-      for (const Ref<Scene>& each : scenes) {
-        each->_isUnloading = true;
-        std::ranges::move(each->GetRootObjects(), std::back_inserter(left));
-      }
-      return left;
+    Empty([] {
+      for (const Ref<Scene>& each : scenes) each->_isUnloading = true;
+      return scenes;
     });
     gone = std::exchange(scenes, {});
     Time::MarkSceneLoaded();
@@ -178,7 +184,7 @@ void SceneManager::Unload(const Ref<Scene>& scene) {
   // Another load may have been quicker, or left nothing else.
   if (!scene->_isLoaded || scenes.size() == 1) return;
   scene->_isUnloading = true;
-  DestroyRoots([&] { return scene->GetRootObjects(); });
+  Empty([&] { return std::vector{scene}; });
   std::erase(scenes, scene);
   if (active == scene) SetActiveScene(scenes.front());
   EndScene(scene);
@@ -234,9 +240,14 @@ std::vector<Ref<Component>> SceneManager::FindComponents(const Type& type, bool 
 
 void SceneManager::Reset() {
   SceneLoading::Clear();
-  providers.clear();
+  std::exchange(providers, {});
   priority = LoadingPriority::Normal;
-  DestroyRoots(&GetAllRoots);
+  Empty([] {
+    std::vector<Ref<Scene>> all = scenes;
+    if (persistent) all.push_back(persistent);
+    return all;
+  });
+  SceneLoading::Clear();  // what the clean-up has begun
   std::vector<Ref<Scene>> gone = std::exchange(scenes, {});
   if (persistent) gone.push_back(std::exchange(persistent, nullptr));
   active = nullptr;

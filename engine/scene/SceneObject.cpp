@@ -15,9 +15,10 @@ namespace {
 
 // The path begins with the name of `top`.
 Ref<SceneObject> FindActive(const Ref<SceneObject>& top, std::string_view path) {
-  size_t end = path.find('/');
-  if (!top->GetActiveInHierarchy() || top->GetName() != path.substr(0, end)) return nullptr;
-  if (end == std::string_view::npos) return top;
+  if (!top->GetActiveInHierarchy()) return nullptr;
+  if (top->GetName() == path) return top;
+  const size_t end = path.find('/');
+  if (end == std::string_view::npos || top->GetName() != path.substr(0, end)) return nullptr;
   for (const Ref<Transform>& child : top->GetTransform()->GetChildren()) {
     if (Ref<SceneObject> found = FindActive(child->GetSceneObject(), path.substr(end + 1))) return found;
   }
@@ -114,15 +115,11 @@ Ref<Component> SceneObject::GetComponentInParent(const Type& type, bool includeI
 }
 
 Ref<SceneObject> SceneObject::Find(std::string_view nameOrPath) {
-  if (nameOrPath.starts_with('/')) {
-    for (const Ref<SceneObject>& root : SceneManager::GetAllRoots()) {
-      if (Ref<SceneObject> found = FindActive(root, nameOrPath.substr(1))) return found;
-    }
-    return nullptr;
-  }
+  const bool isFromRoot = nameOrPath.starts_with('/');
+  if (isFromRoot) nameOrPath.remove_prefix(1);
   auto visit = [&](auto& self, const Ref<SceneObject>& object) -> Ref<SceneObject> {
-    if (!object->_activeInHierarchy) return nullptr;
-    if (object->GetName() == nameOrPath) return object;
+    if (Ref<SceneObject> found = FindActive(object, nameOrPath)) return found;
+    if (isFromRoot || !object->_activeInHierarchy) return nullptr;
     for (const Ref<Transform>& child : object->_transform->GetChildren()) {
       if (Ref<SceneObject> found = self(self, child->GetSceneObject())) return found;
     }

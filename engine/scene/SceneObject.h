@@ -84,7 +84,8 @@ class SceneObject : public EngineObject {
   void SendMessage(std::string_view method, const Box& argument = {}, bool requireReceiver = false);
   void SendMessageUpwards(std::string_view method, const Box& argument = {}, bool requireReceiver = false);
 
-  // The first active object in the loaded scenes with that name, or at that "/path" from a root.
+  // The first active object in the loaded scenes with that name. "hall/lamp" is a lamp right below any hall, and
+  // "/hall/lamp" one below a hall that is a root.
   static Ref<SceneObject> Find(std::string_view nameOrPath);
 
  private:
@@ -92,6 +93,7 @@ class SceneObject : public EngineObject {
   bool Deliver(std::string_view method, const Box& argument);
   friend class Lifecycle;
   friend class CallList;
+  friend class Component;
   friend class Transform;
   template <class T>
   static std::vector<Ref<T>> Convert(const std::vector<Ref<Component>>& components) {

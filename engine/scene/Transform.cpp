@@ -21,6 +21,12 @@ namespace {
 float Divide(float a, float b) { return b == 0 ? 0 : a / b; }
 Vector3 Divide(Vector3 a, Vector3 b) { return {Divide(a.x, b.x), Divide(a.y, b.y), Divide(a.z, b.z)}; }
 
+float WithinOneTurn(float degrees) {
+  float rest = Repeat(degrees, 360);
+  // Rounding next to zero must not read as 359.99999.
+  return rest > 360 - 1e-4f ? 0 : rest;
+}
+
 }  // namespace
 
 void Transform::Invalidate() {
@@ -42,6 +48,20 @@ void Transform::SetLocalPosition(Vector3 position) {
 void Transform::SetLocalRotation(Quaternion rotation) {
   _rotation = rotation.Normalized();
   Invalidate();
+}
+void Transform::SetLocalEulerAngles(Vector3 degrees) {
+  SetLocalRotation(Quaternion::Euler(degrees));
+  _angles = degrees;
+  _rotationOfAngles = _rotation;
+}
+void Transform::SetEulerAngles(Vector3 degrees) {
+  SetRotation(Quaternion::Euler(degrees));
+  _angles = degrees;
+  _rotationOfAngles = GetRotation();  // rounded on its way through the parents
+}
+Vector3 Transform::AnglesOf(Quaternion rotation) const {
+  if (rotation != _rotationOfAngles) return rotation.GetEulerAngles();
+  return {WithinOneTurn(_angles.x), WithinOneTurn(_angles.y), WithinOneTurn(_angles.z)};
 }
 void Transform::SetLocalScale(Vector3 scale) {
   _scale = scale;

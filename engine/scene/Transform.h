@@ -19,8 +19,10 @@ class Transform : public Component {
   void SetLocalPosition(Vector3 position);
   Quaternion GetLocalRotation() const { return _rotation; }
   void SetLocalRotation(Quaternion rotation);
-  Vector3 GetLocalEulerAngles() const { return _rotation.GetEulerAngles(); }
-  void SetLocalEulerAngles(Vector3 degrees) { SetLocalRotation(Quaternion::Euler(degrees)); }
+  // A rotation can be told by several angles: while it is the one that the last set ones made, it is told by those. Each
+  // is from 0 to below 360.
+  Vector3 GetLocalEulerAngles() const { return AnglesOf(_rotation); }
+  void SetLocalEulerAngles(Vector3 degrees);
   Vector3 GetLocalScale() const { return _scale; }
   void SetLocalScale(Vector3 scale);
 
@@ -28,8 +30,8 @@ class Transform : public Component {
   void SetPosition(Vector3 position);
   Quaternion GetRotation() const;
   void SetRotation(Quaternion rotation);
-  Vector3 GetEulerAngles() const { return GetRotation().GetEulerAngles(); }
-  void SetEulerAngles(Vector3 degrees) { SetRotation(Quaternion::Euler(degrees)); }
+  Vector3 GetEulerAngles() const { return AnglesOf(GetRotation()); }
+  void SetEulerAngles(Vector3 degrees);
   void SetPositionAndRotation(Vector3 position, Quaternion rotation);
   // The scale in the world, as far as three numbers can tell it.
   Vector3 GetLossyScale() const;
@@ -77,7 +79,10 @@ class Transform : public Component {
   void SetAsLastSibling() { SetSiblingIndex(INT32_MAX); }
 
   // Changes whenever its placement in the world may have.
-  uint32_t GetVersion() const { return _version; }
+  uint32_t GetVersion() const {
+    GetLocalToWorldMatrix();  // while that is unknown, moves further up do not come down to it
+    return _version;
+  }
 
   // The same object when it is a rectangle of a user interface, else null.
   virtual RectTransform* AsRect() { return nullptr; }
@@ -98,6 +103,7 @@ class Transform : public Component {
   friend class SceneObject;
   friend class SiblingList;
   SiblingList& GetSiblings() const;
+  Vector3 AnglesOf(Quaternion rotation) const;
 
   Vector3 _position;
   Quaternion _rotation = Quaternion::Identity();
@@ -109,6 +115,9 @@ class Transform : public Component {
   Transform* _parent = nullptr;
   Scene* _scene = nullptr;  // of a root
   SiblingList _children;
+  // The angles last set, and the rotation that they made.
+  Vector3 _angles;
+  Quaternion _rotationOfAngles;
 };
 
 }  // namespace rt

@@ -38,7 +38,8 @@ void AnimatedPose::Sample(const Ref<Animator>& animator, AnimationClipPlayable& 
     channels[i]->weight += weight;
   }
   const bool goesOn = playable._sampledIn == _evaluation - 1 && playable._sampledTime <= time;
-  const double from = goesOn ? playable._sampledTime : time - deltaTime - Time::kTolerance;
+  const double step = deltaTime * playable.GetEffectiveSpeed();
+  const double from = goesOn ? playable._sampledTime : time - (std::isfinite(step) ? step : 0) - Time::kTolerance;
   if (!clip->events.empty()) _passages.push_back({animator, clip, from, time});
   playable._sampledTime = time;
   playable._sampledIn = _evaluation;

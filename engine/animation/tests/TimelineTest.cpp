@@ -227,4 +227,30 @@ TEST_F(TimelineTest, ATrackOfClipsIsLaidOverTheAnimatorsOwnState) {
   }
 }
 
+TEST_F(TimelineTest, AFastPlayLeavesNoEventOut) {
+  auto animator = box->AddComponent<Animator>();
+  box->AddComponent<Ear>();
+  Ref<AnimationClip> walk = Slide(0, 4);
+  walk->AddEvent({0, "Step"});
+  walk->AddEvent({0.1f, "Step"});
+  auto graph = PlayableGraph::Create("hero");
+  auto mixer = graph->CreateMixer();
+  mixer->AddInput(graph->Add(New<AnimationClipPlayable>(walk)), 1);
+  mixer->speed = 3;
+  graph->CreateOutput("first", animator)->source = mixer->GetInput(0);
+  graph->Play();
+  EXPECT_EQ(Frames(2), "step step|");
+  graph->Destroy();
+
+  Direct("duration: 2");
+  auto asset = New<AnimationPlayableAsset>();
+  asset->clip = walk;
+  auto track = director->timeline->CreateTrack<AnimatorTrack>("Hero");
+  track->CreateClip(asset, 0.5);
+  director->SetBinding(track, animator);
+  director->GetRoot()->speed = 3;
+  director->Play();
+  EXPECT_EQ(Frames(2), "step step|");
+}
+
 }  // namespace timeline

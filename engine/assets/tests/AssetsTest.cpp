@@ -4,11 +4,23 @@
 #include "engine/assets/Resources.h"
 #include "engine/assets/TextAsset.h"
 #include "engine/assets/tests/Content.h"
+#include "engine/core/Describe.h"
 #include "engine/files/AppFolders.h"
 #include "engine/files/ZipWriter.h"
 #include "engine/text/Json.h"
 #include "tests/support/HttpServer.h"
 #include "tests/support/LogCapture.h"
+
+namespace asset_tests {
+
+// As a launch scene does: it loads the next one when it wakes.
+class Launcher : public Behaviour {
+  RT_OBJECT(Launcher)
+  void OnCreated() override { SceneManager::LoadScene("__Empty__"); }
+};
+
+}  // namespace asset_tests
+RT_CLASS(asset_tests::Launcher, RT_BASES(rt::Behaviour));
 
 namespace asset_tests {
 
@@ -21,7 +33,8 @@ class AssetsTest : public ContentTest {
          {{"card.asset", "asset_tests.Card Card\n  title: good\n  picture: @\"lamp.png\"\n"},
           {"lamp.template", "object Lamp\n  asset_tests.Lamp\n    sprite: @\"lamp.png\"\n"},
           {"night.scene", "object Moon\n  asset_tests.Lamp\n    sprite: @\"lamp.png\"\n"},
-          {"day.scene", "object Sun\n"}})
+          {"day.scene", "object Sun\n"},
+          {"launch.scene", "object Launcher\n  asset_tests.Launcher\n"}})
         ->Unload(true);
     content.format = CatalogContent::kFormat;
     content.appId = "hall";
@@ -31,7 +44,8 @@ class AssetsTest : public ContentTest {
                       {"card.asset", {"asset_tests.Card"}, "hall.bundle"},
                       {"lamp.template", {"rt.SceneObject"}, "hall.bundle"},
                       {"night.scene", {"rt.Scene"}, "hall.bundle"},
-                      {"day.scene", {"rt.Scene"}, "hall.bundle"}};
+                      {"day.scene", {"rt.Scene"}, "hall.bundle"},
+                      {"launch.scene", {"rt.Scene"}, "hall.bundle"}};
     content.files = {{"film.mp4", "/video/film.mp4"}};
   }
   ~AssetsTest() override {
@@ -72,7 +86,7 @@ TEST_F(AssetsTest, CatalogsFindByAddress) {
   std::vector<std::string> keys;
   for (auto& [key, location] : catalog->GetLocations()) keys.push_back(key);
   EXPECT_EQ(keys, (std::vector<std::string>{"common.bundle", "hall.bundle", "lamp.png", "card.asset", "lamp.template",
-                                            "night.scene", "day.scene", "film.mp4"}));
+                                            "night.scene", "day.scene", "launch.scene", "film.mp4"}));
   auto card = Assets::Find("card.asset", "hall");
   EXPECT_TRUE(card->Provides<DataAsset>());
   EXPECT_FALSE(card->Provides<Texture>());
@@ -329,6 +343,15 @@ TEST_F(AssetsTest, ScenesLoadAtOnce) {
   loop.Run(wanted->GetTask());
   EXPECT_TRUE(SceneObject::Find("Sun"));
   EXPECT_EQ(Assets::LoadSceneAsync("none.scene", "hall", LoadSceneMode::Single)->GetStatus(), AssetStatus::Failed);
+}
+
+TEST_F(AssetsTest, AHandleWhoseSceneIsReplacedAsItWakesReleasesItself) {
+  LoadCatalog();
+  auto launch = Assets::LoadSceneAsync("launch.scene", "hall", LoadSceneMode::Single);
+  loop.Run(launch->GetTask());
+  EXPECT_FALSE(launch->GetScene());
+  EXPECT_FALSE(launch->IsValid());
+  EXPECT_FALSE(Peek("hall.bundle"));
 }
 
 TEST_F(AssetsTest, ResourcesAreFoundWithoutTheirEnding) {

@@ -27,6 +27,13 @@ class LastCard : public Card {
   inline static std::vector<Ref<AssetBundle>> toUnload;
 };
 
+// Gives back what it has loaded itself.
+class Album : public DataAsset {
+  RT_OBJECT(Album)
+  ~Album() override { std::exchange(more, nullptr)->Close(); }
+  inline static Ref<AssetBundle> more;
+};
+
 const std::vector<std::pair<std::string, std::string>> kHall = {
     {"pictures/lamp.png", MakePng(4, 2)},
     {"texts/rules.txt", "Be kind."},
@@ -287,6 +294,32 @@ TEST_F(BundleTest, LetsGoOfWhatNobodyUses) {
   EXPECT_TRUE(bundle->LoadAsset<Material>("glow.asset")->GetShader()) << "shaders stay";
 }
 
+TEST_F(BundleTest, AssetsThatOnlyReferToEachOtherAreUnused) {
+  for (bool closes : {false, true}) {
+    auto bundle = Open("hall", "hall", kHall);
+    auto letGo = [&] { closes ? bundle->Close() : (void)loop.Run(UnusedAssets::ReleaseAsync()->GetTask()); };
+    auto first = bundle->LoadAsset<Card>("first.asset");
+    WeakRef<Card> second = first->next;
+    WeakRef<Texture2D> picture = first->picture;
+    if (!closes) {
+      letGo();
+      EXPECT_EQ(first->next->next, first) << "somebody holds one of them";
+    }
+    first = nullptr;
+    letGo();
+    EXPECT_FALSE(second.IsAlive());
+    EXPECT_FALSE(picture.IsAlive());
+  }
+}
+
+TEST_F(BundleTest, AnUnusedAssetMayCloseABundle) {
+  auto albums = Open("albums", "albums", {{"a.asset", "asset_tests.Album A\n"}}), more = Open("more", "more", kHall);
+  Album::more = more;
+  EXPECT_TRUE(albums->LoadAsset<Album>("a.asset") && more->LoadAsset<Card>("first.asset"));
+  loop.Run(UnusedAssets::ReleaseAsync()->GetTask());
+  EXPECT_FALSE(more);
+}
+
 TEST_F(BundleTest, LoadsAssetsInTheBackground) {
   auto bundle = Open("hall", "hall", kHall);
   auto request = bundle->LoadAssetAsync<Card>("first.asset");
@@ -334,3 +367,4 @@ TEST_F(BundleTest, ReadsTypesOfGames) {
 }  // namespace asset_tests
 
 RT_CLASS(asset_tests::LastCard, RT_BASES(asset_tests::Card));
+RT_CLASS(asset_tests::Album, RT_BASES(rt::DataAsset));

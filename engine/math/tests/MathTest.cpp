@@ -1,5 +1,6 @@
 #include <set>
 
+#include "engine/core/Box.h"
 #include "engine/math/Color.h"
 #include "engine/math/Matrix.h"
 #include "engine/math/Random.h"
@@ -92,6 +93,11 @@ TEST(Random, ReachesItsEndsAndNoMore) {
   EXPECT_EQ(down, (std::set<int>{0, 1, 2, 3}));
   EXPECT_EQ(Random::Range(7, 7), 7);
   for (int i = 0; i < 1000; ++i) ASSERT_EQ(Random::Range(0.1f, 0.1f), 0.1f);
+}
+
+TEST(Box, ShowsTheNumbersOfAVector) {
+  EXPECT_EQ(Box(Vector3{1, -2.5f, 0}).ToString(), "(1, -2.5, 0)");
+  EXPECT_EQ(Box(Color::White()).ToString(), "(1, 1, 1, 1)");
 }
 
 TEST(Color, TextForms) {

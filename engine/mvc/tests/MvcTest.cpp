@@ -33,6 +33,10 @@ class Ear : public Mediator {
 class Store : public Proxy {
   RT_LOCAL_OBJECT(Store, Proxy)
   using Proxy::Proxy;
+  ~Store() override {
+    Ref<Facade> core = GetFacade();
+    if (core && !core->HasProxy(GetName())) core->SendNotification("Add");
+  }
   void OnRegister() override { calls.push_back(GetName() + " in"); }
   void OnRemove() override { calls.push_back(GetName() + " out"); }
 };
@@ -107,6 +111,14 @@ TEST_F(MvcTest, ProxiesAreToldOfBothEnds) {
   EXPECT_EQ(core->RemoveProxy("user")->GetName(), "user");
   EXPECT_TRUE(core->RemoveProxy("user").IsNull());
   EXPECT_EQ(Take(), (Calls{"user in", "user out"}));
+}
+
+TEST_F(MvcTest, ProxiesMayUseTheCoreToTheLast) {
+  for (int i = 0; i < 20; ++i) core->RegisterProxy(New<Store>("store" + std::to_string(i)));
+  core->RegisterMediator(New<Ear>("a"));
+  Take();
+  Facade::RemoveCore("Test");
+  EXPECT_EQ(Take(), Calls(20, "a hears Add"));
 }
 
 TEST_F(MvcTest, ADisposedFacadeOnlyWarns) {

@@ -4,7 +4,7 @@
 #include "engine/core/Log.h"
 #include "engine/scene/content/Copy.h"
 #include "engine/scene/content/SceneReader.h"
-#include "engine/scene/internal/AuthoredLayout.h"
+#include "engine/scene/internal/CircleCut.h"
 
 RT_CLASS(rt::DataAsset, RT_BASES(rt::EngineObject));
 
@@ -47,7 +47,7 @@ void DataAsset::DestroyImmediate() {
   if (std::exchange(_isEnabled, false)) Call(&DataAsset::OnDisabled);
   Call(&DataAsset::OnDestroyed);
   EngineObject::DestroyImmediate();
-  AuthoredLayout::DropDeadReferences(*this);
+  CircleCut().Add(*this);
 }
 
 }  // namespace rt

@@ -271,7 +271,8 @@ void SceneWriter::WriteOwned(const Type& type, Object* object, int indent, bool 
     _text += " &" + std::to_string(_labels[object]);
     return;
   }
-  if (byReference) _text += " !" + std::string(object->GetType().GetFullName());
+  // A label alone would be read as a reference.
+  if (byReference || _labels.contains(object)) _text += " !" + std::string(object->GetType().GetFullName());
   WriteLabel(object);
   WriteFields(object->GetType(), Type::Cast(object, object->GetType()), indent, nullptr);
 }

@@ -2,8 +2,6 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/EngineObject.h"
-#include "engine/scene/content/Authored.h"
-#include "engine/scene/content/AuthoredEvent.h"
 
 RT_CLASS(rt::ISaveCallbacks);
 
@@ -82,33 +80,6 @@ bool AuthoredLayout::MayRefer(const Type& type) {
     case Kind::Map:
     case Kind::Optional: return MayRefer(type.GetContainer().element());
     default: return false;
-  }
-}
-
-void AuthoredLayout::DropDead(const Type& type, void* value, int depth) {
-  const ContainerOps& ops = type.GetContainer();
-  if (type.GetKind() == Kind::Ref) {
-    Object* target = ops.get(value);
-    if (!target) return;
-    if (target->IsDestroyed()) return (void)ops.set(value, nullptr);
-    if (depth == 0 || !ops.element().Find(Serializable)) return;
-    if (auto event = Cast<AuthoredEventBase>(target)) event->RemoveAllListeners();
-    DropDeadReferences(*target, depth - 1);
-  } else if (type.GetKind() == Kind::Record) {
-    for (auto [owner, member] : Of(type)._references) {
-      DropDead(member->GetType(), member->AddressIn(type.Adjust(value, *owner)), depth);
-    }
-  } else {
-    for (size_t i = 0, size = ops.size(value); i < size; ++i) DropDead(ops.element(), ops.at(value, i), depth);
-  }
-}
-
-void AuthoredLayout::DropDeadReferences(Object& object, int depth) {
-  const Type& type = object.GetType();
-  void* self = nullptr;
-  for (auto [owner, member] : Of(type)._references) {
-    if (!self) self = Type::Cast(&object, type);
-    DropDead(member->GetType(), member->AddressIn(type.Adjust(self, *owner)), depth);
   }
 }
 

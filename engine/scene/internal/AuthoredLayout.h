@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "engine/core/Type.h"
+#include "engine/scene/content/Authored.h"
 
 namespace rt {
 
@@ -50,14 +51,32 @@ class AuthoredLayout : public TypeNote {
   // There are objects inside that must be present after loading.
   bool HasOwned() const { return _hasOwned; }
 
-  // Clears the references to destroyed objects in all described fields, and the listeners of the object's own events.
-  // Whoever is destroyed needs them no more, and two that refer to each other would keep each other in memory for ever.
-  static void DropDeadReferences(Object& object, int depth = 10);
+  // Calls `use(ops, place, isOwned)` for every Ref in the object's described fields, authored or not, also for those in
+  // lists and records. What it owns belongs to that field alone. Nothing may be added to or taken out of the fields
+  // meanwhile.
+  template <class Use>
+  static void ForEachReference(Object& object, Use use) {
+    const Type& type = object.GetType();
+    if (Of(type)._references.empty()) return;
+    VisitFields(type, Type::Cast(&object, type), use);
+  }
 
  private:
   void Add(const Type& type);
   static bool MayRefer(const Type& type);
-  static void DropDead(const Type& type, void* value, int depth);
+  template <class Use>
+  static void VisitFields(const Type& type, void* self, Use& use) {
+    for (auto [owner, member] : Of(type)._references) {
+      Visit(member->GetType(), member->AddressIn(type.Adjust(self, *owner)), member->Find(ByReference), use);
+    }
+  }
+  template <class Use>
+  static void Visit(const Type& type, void* value, bool byReference, Use& use) {
+    const ContainerOps& ops = type.GetContainer();
+    if (type.GetKind() == Kind::Record) return VisitFields(type, value, use);
+    if (type.GetKind() == Kind::Ref) return use(ops, value, byReference || ops.element().Find(Serializable));
+    for (size_t i = 0, size = ops.size(value); i < size; ++i) Visit(ops.element(), ops.at(value, i), byReference, use);
+  }
   std::vector<Part> _parts;
   std::vector<std::pair<const Type*, const Member*>> _references;  // fields with references somewhere inside
   bool _isComplete = false;  // false while a type that contains itself is being looked at

@@ -12,6 +12,7 @@ Box Convert(const Box& value, const Type& wanted) {
   std::string text = value.ToString();
   switch (wanted.GetKind()) {
     case Kind::String: return text;
+    case Kind::Ref: return text.empty() ? Box() : value;  // authors write none
     case Kind::Bool: return text == "True" || text == "true" || text == "1";
     case Kind::Enum: {
       auto number = EnumNumber(wanted, text, false);

@@ -13,9 +13,6 @@ RT_CLASS(rt::CopyOperation, RT_BASES(rt::AsyncOperation));
 namespace rt {
 namespace {
 
-// Objects that hold objects of their own class: deeper ones are taken for an endless row.
-constexpr int kDeepestOwned = 10;
-
 template <class F>
 void CallBack(Object& object, F call) {
   if (!object.GetType().IsSubclassOf(ISaveCallbacks::StaticType())) return;
@@ -130,13 +127,10 @@ void Copier::CopyOwned(const Type& type, const void* from, void* to, bool byRefe
   }
   // One that several fields refer to stays one.
   if (auto copy = _copies.find(original.Get()); copy != _copies.end()) return (void)ops.set(to, copy->second.Get());
-  if (!byReference && _depth >= kDeepestOwned) return;
   Ref<Object> copy = ops.get(to);
   if (!copy || &copy->GetType() != &original->GetType()) copy = original->GetType().Make();
   _copies[original.Get()] = copy;
-  ++_depth;
   CopyFields(*original, *copy);
-  --_depth;
   ops.set(to, copy.Get());
 }
 
@@ -146,11 +140,13 @@ void Copier::Finish() {
   }
 }
 
-static Ref<SceneObject> Copy(const Ref<SceneObject>& original, const Ref<Transform>& parent, auto beforeWaking) {
+// By value: whoever is told of the copy may change the fields that the two stand in.
+static Ref<SceneObject> Copy(Ref<SceneObject> original, Ref<Transform> parent, auto beforeWaking) {
   if (!original) throw ArgumentNullException("original", "The object to copy is absent or destroyed.");
   Copier copier;
   Ref<SceneObject> copy = copier.CopyTree(*original);
   copier.Finish();
+  if (!copy) return copy;
   Lifecycle::MoveTo(*copy->GetTransform(), parent ? parent.Get() : nullptr, SceneManager::GetActiveScene().Get());
   beforeWaking(*copy->GetTransform(), copier);
   Lifecycle::UpdateActivity(*copy);
@@ -168,7 +164,7 @@ Ref<SceneObject> Copy(const Ref<SceneObject>& original, Vector3 position, Quater
 Ref<Component> CopyWithObject(const Ref<Component>& original, const Ref<Transform>& parent) {
   Ref<Component> copy;
   Copy(original ? original->GetSceneObject() : nullptr, parent,
-       [&](Transform&, const Copier& copier) { copy = copier.GetCopyOf(original); });
+       [&copy, original](Transform&, const Copier& copier) { copy = copier.GetCopyOf(original); });
   return copy;
 }
 

@@ -24,7 +24,6 @@ class Copier {
   std::vector<std::pair<Ref<Component>, Ref<Component>>> _components;  // original and copy
   OrderedMap<Object*, Ref<Object>> _copies;
   std::vector<Ref<Object>> _loaded;
-  int _depth = 0;
 };
 
 }  // namespace rt

@@ -1,5 +1,6 @@
 #include "engine/scene/internal/FrameCalls.h"
 
+#include "engine/core/TakeOut.h"
 #include "engine/device/Application.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/scene/internal/Overrides.h"
@@ -148,7 +149,7 @@ void FrameCalls::MakeLaterCalls() {
   for (size_t i = 0, count = callers.size(); i < count && i < callers.size(); ++i)
     Ref(callers[i])->MakeLaterCalls(time);
   for (const Ref<Behaviour>& behaviour : callers) behaviour->_isCaller = !behaviour->_laterCalls.empty();
-  std::erase_if(callers, [](const Ref<Behaviour>& behaviour) { return !behaviour->_isCaller; });
+  TakeOut(callers, [](const Ref<Behaviour>& behaviour) { return !behaviour->_isCaller; });
 }
 
 template <class Call>

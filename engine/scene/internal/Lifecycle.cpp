@@ -8,7 +8,7 @@
 #include "engine/scene/AwaitedMoves.h"
 #include "engine/scene/Behaviour.h"
 #include "engine/scene/Scene.h"
-#include "engine/scene/internal/AuthoredLayout.h"
+#include "engine/scene/internal/CircleCut.h"
 
 namespace rt {
 
@@ -111,21 +111,19 @@ void Lifecycle::UpdateActivity(std::span<SceneObject* const> objects) {
   std::vector<Ref<Component>> changed;
   changed.reserve(objects.size() * 4);
   // All flags first: a callback sees the whole tree in its new state.
-  auto visit = [&](auto& self, SceneObject& object, bool active) -> void {
+  auto visit = [&](auto& self, SceneObject& object, bool isActiveAbove) -> void {
+    const bool active = isActiveAbove && object._activeSelf && !object._ending;
     if (object._activeInHierarchy == active) return;
     object._activeInHierarchy = active;
     if (active) object._activeSince = ++activations;
     changed.insert(changed.end(), object._components.begin(), object._components.end());
-    for (const Ref<Transform>& child : object._transform->GetChildren()) {
-      if (child->GetSceneObject()->_activeSelf) self(self, *child->GetSceneObject(), active);
-    }
+    for (const Ref<Transform>& child : object._transform->GetChildren()) self(self, *child->GetSceneObject(), active);
   };
   for (SceneObject* object : objects) {
     if (object->IsDestroyed()) continue;
     const Transform& place = *object->_transform;
     visit(visit, *object,
-          object->_activeSelf && !object->_ending &&
-              (place._parent ? place._parent->GetSceneObject()->_activeInHierarchy : place._scene != nullptr));
+          place._parent ? place._parent->GetSceneObject()->_activeInHierarchy : place._scene != nullptr);
   }
   SortByClassOrder(changed, &Component::_order);
   for (const Ref<Component>& component : changed) {
@@ -173,19 +171,13 @@ void Lifecycle::SendParentChanged(SceneObject& object) {
 void Lifecycle::DestroyObject(SceneObject& top) {
   if (top._ending) return;
   // Most trees are small, and need no allocation.
-  std::byte room[256];
+  std::byte room[512];
   std::pmr::monotonic_buffer_resource memory(room, sizeof room);
   std::pmr::vector<Ref<SceneObject>> objects(&memory);
   // Those with callbacks to come, kept while these run.
   std::pmr::vector<Ref<Component>> created(&memory);
   objects.reserve(4);
-  created.reserve(4);
-  auto forEachComponent = [&](auto use) {
-    for (const Ref<SceneObject>& object : objects) {
-      // Callbacks may add to the list, or empty it by destroying an object further up.
-      for (size_t i = 0; i < object->_components.size(); ++i) use(*object->_components[i]);
-    }
-  };
+  created.reserve(8);
   // What callbacks put into the tree goes too, in the next round.
   for (int round = 0;; ++round) {
     size_t count = 0;
@@ -210,18 +202,26 @@ void Lifecycle::DestroyObject(SceneObject& top) {
   }
 
   MoveTo(*top._transform, nullptr, nullptr);
-  forEachComponent([](Component& component) {
-    // It is out of every tree now, so nothing else empties the list that keeps it.
-    component.Rest(true);
-    component.MarkDestroyed();
-  });
-  for (const Ref<SceneObject>& object : objects) object->MarkDestroyed();
-  forEachComponent([](Component& component) { AuthoredLayout::DropDeadReferences(component); });
+  // All of it, before any other code runs again: nothing can be put into the tree from here on.
+  for (const Ref<SceneObject>& object : objects) {
+    object->MarkDestroyed();
+    for (const Ref<Component>& component : object->_components) component->MarkDestroyed();
+  }
+  for (const Ref<SceneObject>& object : objects) {
+    for (const Ref<Component>& component : object->_components) component->Rest(true);
+  }
+  // The components die last, when no destructor can come upon half a tree.
+  CircleCut cut;
+  created.clear();
   for (const Ref<SceneObject>& object : objects) {
     object->_transform->_children = {};
     object->_transform->_parent = nullptr;
     // Here the circles of objects and components end.
     object->_transform = nullptr;
+    for (Ref<Component>& component : object->_components) {
+      cut.Add(*component);
+      created.push_back(std::move(component));
+    }
     object->_components.clear();
   }
 }
@@ -239,9 +239,9 @@ void Lifecycle::DestroyComponent(Component& component) {
     End(component);
     std::erase(object->_components, kept);
   }
-  component.Rest(true);
   component.MarkDestroyed();
-  AuthoredLayout::DropDeadReferences(component);
+  component.Rest(true);
+  CircleCut().Add(component);
 }
 
 void AwaitedMoves::Await(const SceneObject& object) {

@@ -1,5 +1,6 @@
 #include "engine/scene/internal/SceneLoading.h"
 
+#include <algorithm>
 #include <deque>
 
 #include "engine/core/Describe.h"
@@ -63,79 +64,69 @@ void SceneLoading::Step() {
 bool SceneLoading::StepFirst() {
   if (operations.empty()) return false;
   Ref<SceneOperation> first = operations.front();
-  if (!first->_content && !first->_isLoaded) Begin(*first);
-  bool canLoad = !first->_isLoaded && first->_content.IsCompleted();
-  if (!canLoad && !(first->_isLoaded && first->_allowActivation)) return false;
-  try {
-    if (canLoad) {
-      Load(*first);
-    } else {
-      operations.pop_front();
-      Activate(*first);
-    }
-  } catch (...) {
-    if (!operations.empty() && operations.front() == first) operations.pop_front();
-    Fail(*first, std::current_exception());
-  }
+  if (!first->_isLoaded && !first->_content) Begin(*first);
+  if (first->_isLoaded ? !first->_allowActivation : !first->_content.IsCompleted()) return false;
+  GoOn(first);
   return true;
 }
 
 void SceneLoading::FinishNow(const Ref<SceneOperation>& operation) {
-  for (Ref<SceneOperation>& each : std::exchange(operations, {})) FinishNow(each);
-  try {
-    LoadNow(*operation);
-    Activate(*operation);
-  } catch (...) {
-    Fail(*operation, std::current_exception());
+  operations.push_back(operation);
+  FinishUpTo(operation);
+}
+
+void SceneLoading::FinishUpTo(const Ref<SceneOperation>& last) {
+  // One that is being loaded right now, and whose objects ask for this, goes on behind the call.
+  auto canGoOn = [](const Ref<SceneOperation>& each) { return !each->_isBeingLoaded; };
+  while (IsAdded(*last) && canGoOn(last)) {
+    Ref<SceneOperation> next = *std::ranges::find_if(operations, canGoOn);
+    if (next == last && next->_isLoaded && !next->_allowActivation) return;
+    GoOn(next);
   }
 }
 
-void SceneLoading::WaitFor(const Ref<SceneOperation>& operation) {
-  while (!operation->IsDone() && !operations.empty() && operations.front() != operation) {
-    Ref<SceneOperation> first = operations.front();
-    operations.pop_front();
-    auto rest = std::exchange(operations, {});
-    FinishNow(first);
-    operations.insert(operations.begin(), rest.begin(), rest.end());
-  }
-  if (operation->IsDone() || operations.empty()) return;
-  try {
-    LoadNow(*operation);
-    // Who waited for it to be loaded may have activated or cancelled it.
-    if (!operation->_allowActivation || std::erase(operations, operation) == 0) return;
-    Activate(*operation);
-  } catch (...) {
-    if (!operations.empty() && operations.front() == operation) operations.pop_front();
-    Fail(*operation, std::current_exception());
-  }
-}
-
-void SceneOperation::WaitForCompletion() { SceneLoading::WaitFor(Ref(this)); }
+void SceneOperation::WaitForCompletion() { SceneLoading::FinishUpTo(Ref(this)); }
 void SceneOperation::Cancel() { SceneLoading::Cancel(Ref(this)); }
 
 void SceneLoading::Cancel(const Ref<SceneOperation>& operation) {
   if (std::erase(operations, operation) == 0) return;
-  for (const Ref<SceneObject>& root : std::exchange(operation->_roots, {})) DestroyImmediate(root);
+  DestroyRoots(*operation);
   End(*operation, std::make_exception_ptr(OperationCanceledException("The scene is not wanted any more")));
 }
 
-void SceneLoading::LoadNow(SceneOperation& operation) {
-  if (operation._isLoaded) return;
-  if (!operation._content || !operation._content.IsCompleted()) {
-    operation._content = Task<std::shared_ptr<ContentText>>::FromResult(Parse(operation._source));
+bool SceneLoading::IsAdded(const SceneOperation& operation) {
+  return std::ranges::find(operations, &operation, &Ref<SceneOperation>::Get) != operations.end();
+}
+
+void SceneLoading::GoOn(const Ref<SceneOperation>& operation) {
+  try {
+    if (!operation->_isLoaded) return Load(*operation);
+    std::erase(operations, operation);
+    Activate(*operation);
+  } catch (...) {
+    std::erase(operations, operation);
+    Fail(*operation, std::current_exception());
   }
-  Load(operation);
 }
 
 void SceneLoading::Load(SceneOperation& operation) {
-  std::shared_ptr<ContentText> content = operation._content.GetResult();
+  operation._isBeingLoaded = true;
+  const bool isRead = operation._content && operation._content.IsCompleted();
+  std::shared_ptr<ContentText> content = isRead ? operation._content.GetResult() : Parse(operation._source);
   operation._roots = SceneReader(*content, operation._source.assets).ReadObjects();
   operation._content = nullptr;
+  operation._isBeingLoaded = false;
+  // What the objects do as they are made may have cancelled it.
+  if (!IsAdded(operation)) return DestroyRoots(operation);
   const SceneSource& source = operation._source;
   operation._scene = New<Scene>(source.name, PathOf(source));
   operation._isLoaded = true;
   operation.SetProgress(0.9f);
   operation._loaded.TrySetResult();
+}
+
+void SceneLoading::DestroyRoots(SceneOperation& operation) {
+  for (const Ref<SceneObject>& root : std::exchange(operation._roots, {})) DestroyImmediate(root);
 }
 
 void SceneLoading::Activate(SceneOperation& operation) {
@@ -157,10 +148,8 @@ void SceneLoading::End(SceneOperation& operation, std::exception_ptr error) {
 }
 
 void SceneLoading::Clear() {
-  unloads.clear();
-  for (const Ref<SceneOperation>& operation : std::exchange(operations, {})) {
-    for (const Ref<SceneObject>& root : operation->_roots) DestroyImmediate(root);
-  }
+  std::exchange(unloads, {});
+  for (const Ref<SceneOperation>& operation : std::exchange(operations, {})) DestroyRoots(*operation);
 }
 
 }  // namespace rt

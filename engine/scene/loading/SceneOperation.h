@@ -41,6 +41,7 @@ class SceneOperation : public AsyncOperation {
   SceneSource _source;
   LoadSceneMode _mode;
   bool _allowActivation = true;
+  bool _isBeingLoaded = false;
   bool _isLoaded = false;
   Task<std::shared_ptr<ContentText>> _content;
   std::vector<Ref<SceneObject>> _roots;

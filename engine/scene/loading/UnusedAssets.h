@@ -1,4 +1,5 @@
 #pragma once
+#include "engine/core/EngineObject.h"
 #include "engine/core/Event.h"
 #include "engine/tasks/AsyncOperation.h"
 
@@ -12,6 +13,8 @@ class UnusedAssets {
   static Ref<AsyncOperation> ReleaseAsync();
   // Whoever keeps assets for later use listens.
   static Event<> Releasing;
+  // Gives these references up. Assets that nothing but each other refers to go as well.
+  static void LetGo(std::vector<Ref<EngineObject>> assets);
 };
 
 }  // namespace rt

@@ -164,6 +164,29 @@ TEST_F(ContentTest, SharedObjectsStayShared) {
   }
 }
 
+TEST_F(ContentTest, ObjectsWithinObjectsAreKeptAndEndHoweverDeep) {
+  auto room = New<SceneObject>("room");
+  Ref<Doll>* place = &room->AddComponent<Cupboard>()->doll;
+  for (int i = 0; i < 14; ++i) {
+    *place = New<Doll>();
+    (*place)->owner = room;
+    (*place)->head->colour = std::to_string(i);
+    place = &(*place)->inner;
+  }
+  for (Ref<SceneObject> object : {room, Copy(room), Read(SceneWriter(assets).WriteObjects(std::vector{room}))[0]}) {
+    int count = 0;
+    for (Ref<Doll> doll = object->GetComponent<Cupboard>()->doll; doll; doll = doll->inner) {
+      EXPECT_EQ(doll->head->colour, std::to_string(count++));
+      EXPECT_EQ(doll->head, doll->body);
+      EXPECT_EQ(doll->owner, object);
+    }
+    EXPECT_EQ(count, 14);
+    WeakRef<Doll> left = object->GetComponent<Cupboard>()->doll;
+    DestroyImmediate(object);
+    EXPECT_FALSE(left.IsAlive());
+  }
+}
+
 TEST_F(ContentTest, WritesNoMoreThanNeeded) {
   auto room = New<SceneObject>("room");
   New<SceneObject>("table top")->GetTransform()->SetParent(room->GetTransform());
@@ -215,6 +238,8 @@ object bell &bell
         - {target: &own method: Say argument: hello}
         - {target: &own method: Break}
         - {target: &own method: Volume argument: 7}
+        - {target: &own method: Show object: &bell}
+        - {target: &own method: Show object: none}
         - {target: &own method: Sing}
         - {target: &bell method: SetActive argument: false}
     onCount:
@@ -225,7 +250,7 @@ object bell &bell
   bell->onRing->AddListener(listener);
   bell->onRing->Invoke();
   bell->onCount->Invoke(3);
-  EXPECT_EQ(bell->heard, (std::vector<std::string>{"hello", "volume 7", "ring", "+3", "3"}));
+  EXPECT_EQ(bell->heard, (std::vector<std::string>{"hello", "volume 7", "bell", "nothing", "ring", "+3", "3"}));
   EXPECT_FALSE(bell->GetSceneObject()->GetActiveSelf());
   EXPECT_EQ(log.Lines(),
             (std::vector<std::string>{"InvalidOperationException: broken", "There is no Sing on bell (Bell)"}));

@@ -36,6 +36,14 @@ class Finish : public rt::Object, public rt::ISaveCallbacks {
   void AfterLoad() override { shown = colour; }
 };
 
+// Has another one in it, and knows whose it is.
+class Doll : public rt::Object {
+  RT_OBJECT(Doll)
+  rt::Ref<Finish> head = rt::New<Finish>(), body = head;
+  rt::Ref<rt::SceneObject> owner;
+  rt::Ref<Doll> inner;
+};
+
 class Picture : public rt::EngineObject {
   RT_OBJECT(Picture)
   int width = 0;
@@ -59,6 +67,7 @@ class Bell : public rt::Behaviour {
   rt::Ref<rt::AuthoredEvent<int>> onCount = rt::New<rt::AuthoredEvent<int>>();
   std::vector<std::string> heard;
   void Say(std::string text) { heard.push_back(text); }
+  void Show(rt::Ref<rt::SceneObject> what) { heard.push_back(what ? what->GetName() : "nothing"); }
   void Add(int number) { heard.push_back("+" + std::to_string(number)); }
   void Ring() { heard.push_back("ring"); }
   void Break() { throw rt::InvalidOperationException("broken"); }
@@ -84,6 +93,7 @@ class Cupboard : public rt::Behaviour, public rt::ISaveCallbacks {
   rt::Ref<Finish> finish;
   rt::Ref<Step> first;
   std::vector<rt::Ref<Step>> steps;
+  rt::Ref<Doll> doll;
   rt::OrderedMap<std::string, int> prices;
   int runs = 0;
   std::string seenInAfterLoad;

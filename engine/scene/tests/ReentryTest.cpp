@@ -70,6 +70,11 @@ const Deed kOthers[] = {
        w.door->SetActive(false);
        w.door->SetActive(true);
      }},
+    {"switches its parent",
+     [](World& w) {
+       w.hall->SetActive(false);
+       w.hall->SetActive(true);
+     }},
     {"switches itself",
      [](World& w) {
        w.actor.Lock()->SetEnabled(false);

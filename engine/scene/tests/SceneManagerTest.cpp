@@ -149,6 +149,56 @@ TEST_F(SceneManagerTest, TakesNothingInWhileItUnloads) {
   EXPECT_TRUE(keeper);
 }
 
+TEST_F(SceneManagerTest, CleanUpMaySaveObjectsThatWereToGo) {
+  auto make = [](const char* name) { return New<SceneObject>(name); };
+  Ref<Scene> first = SceneManager::GetActiveScene();
+  auto keeper = make("keeper")->AddComponent<Probe>();
+  auto kept = make("kept"), sheltered = make("sheltered"), lost = make("lost");
+  keeper->actsIn = "destroyed";
+  keeper->act = [&] {
+    SceneManager::KeepAcrossLoads(kept);
+    sheltered->GetTransform()->SetParent(kept->GetTransform());
+  };
+  SceneManager::LoadScene("hall1");
+  EXPECT_TRUE(kept && sheltered && !lost);
+
+  Ref<Scene> second = SceneManager::CreateScene("second");
+  auto mover = make("mover")->AddComponent<Probe>();
+  auto moved = make("moved");
+  for (const Ref<SceneObject>& object : {mover->GetSceneObject(), moved}) SceneManager::MoveToScene(object, second);
+  mover->actsIn = "destroyed";
+  mover->act = [&] { SceneManager::MoveToScene(moved, SceneManager::GetActiveScene()); };
+  SceneManager::UnloadSceneAsync(second);
+  loop.Step();
+  EXPECT_TRUE(moved && !second);
+}
+
+TEST_F(SceneManagerTest, LoadsKeepTheirOrderWhateverTheirScenesAskFor) {
+  Ref<SceneOperation> second, third, fourth, last;
+  SceneManager::SceneLoaded.Add([&](const Ref<Scene>& scene, LoadSceneMode) {
+    if (scene->GetName() != "hall1") return;
+    second->Cancel();
+    last = SceneManager::LoadSceneAsync("hall6");
+    third->WaitForCompletion();
+    EXPECT_TRUE(third->IsDone());
+  });
+  for (bool waits : {false, true}) {
+    SceneManager::LoadSceneAsync("hall1");
+    second = SceneManager::LoadSceneAsync("hall2", LoadSceneMode::Additive);
+    third = SceneManager::LoadSceneAsync("hall3", LoadSceneMode::Additive);
+    fourth = SceneManager::LoadSceneAsync("hall4", LoadSceneMode::Additive);
+    Take();
+    waits ? fourth->WaitForCompletion() : (void)SceneManager::LoadScene("hall5", LoadSceneMode::Additive);
+    std::erase_if(calls, [](const std::string& call) { return !call.ends_with("created"); });
+    Lines woken{"hall1 created", "hall3 created", "hall4 created"};
+    if (!waits) woken.push_back("hall5 created");
+    EXPECT_EQ(Take(), woken);
+    EXPECT_TRUE(IsError<OperationCanceledException>(second->GetError()));
+    loop.Run(last->GetTask());
+    EXPECT_EQ(SceneManager::GetActiveScene()->GetName(), "hall6");
+  }
+}
+
 TEST_F(SceneManagerTest, ListenersAndWaitersMayLoadScenesThemselves) {
   LogCapture log;
   SceneManager::LoadScene("hall1");

@@ -202,6 +202,22 @@ TEST_F(SceneObjectTest, DestroysAtTheEndOfTheFrameOrLater) {
   EXPECT_TRUE(still);
 }
 
+TEST_F(SceneObjectTest, WhatIsDisabledCanTellWhetherItIsForGood) {
+  auto object = New<SceneObject>("door");
+  auto first = AddProbe(object, "first"), second = AddProbe(object, "second");
+  for (const Ref<Probe>& probe : {first, second}) {
+    probe->actsIn = "disabled";
+    probe->act = [probe = probe.Get()] { calls.push_back(probe->IsEnding() ? "for good" : "for now"); };
+  }
+  first->SetEnabled(false);
+  first->SetEnabled(true);
+  DestroyImmediate(first);
+  EXPECT_EQ(Take(), (Lines{"first disabled", "for now", "first enabled", "first disabled", "for good",
+                           "first destroyed"}));
+  DestroyImmediate(object);
+  EXPECT_EQ(Take(), (Lines{"second disabled", "for good", "second destroyed"}));
+}
+
 TEST_F(SceneObjectTest, DestroyedReferencesStayKeys) {
   auto object = New<SceneObject>("door");
   std::unordered_map<Ref<SceneObject>, int> map{{object, 1}};
@@ -303,7 +319,9 @@ TEST_F(SceneObjectTest, FindsObjectsAndComponents) {
   auto onBulb = AddProbe(bulb, "bulb"), onHall = AddProbe(hall, "hall");
   EXPECT_EQ(SceneObject::Find("bulb"), bulb);
   EXPECT_EQ(SceneObject::Find("/hall/lamp/bulb"), bulb);
+  EXPECT_EQ(SceneObject::Find("lamp/bulb"), bulb);
   EXPECT_TRUE(SceneObject::Find("/lamp").IsNull());
+  EXPECT_TRUE(SceneObject::Find("hall/bulb").IsNull());
   EXPECT_EQ(hall->GetTransform()->Find("lamp/bulb"), bulb->GetTransform());
   EXPECT_TRUE(hall->GetTransform()->Find("bulb").IsNull());
   EXPECT_EQ(hall->GetComponentsInChildren<Behaviour>(), (std::vector<Ref<Behaviour>>{onHall, onBulb}));

@@ -56,6 +56,18 @@ TEST_F(TransformTest, PlacesItselfWithinItsParent) {
   EXPECT_CLOSE(table->GetEulerAngles(), 30, 110, 0);
 }
 
+TEST_F(TransformTest, TellsItsRotationByTheAnglesThatMadeIt) {
+  auto lid = Make("lid", table);
+  lid->SetLocalEulerAngles({120, -30, 720});
+  EXPECT_CLOSE(lid->GetLocalEulerAngles(), 120, 330, 0);
+  lid->SetEulerAngles({-200, 0, 0});
+  EXPECT_CLOSE(lid->GetEulerAngles(), 160, 0, 0);
+  table->Rotate({0, 90, 0});
+  EXPECT_CLOSE(lid->GetEulerAngles(), 20, 270, 180);
+  lid->SetLocalRotation(Quaternion::Euler(120, 0, 0));
+  EXPECT_CLOSE(lid->GetLocalEulerAngles(), 60, 180, 180);
+}
+
 TEST_F(TransformTest, ChangesItsParentKeepingWorldOrLocalPlacement) {
   auto cup = Make("cup");
   cup->SetPosition({12, 0, 0});

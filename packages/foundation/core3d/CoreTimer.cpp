@@ -5,7 +5,6 @@
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
 #include "engine/core/StateReset.h"
-#include "engine/core/TakeOut.h"
 #include "engine/tasks/Time.h"
 #include "foundation/core3d/CoreObject.h"
 
@@ -48,31 +47,28 @@ uint32_t CoreTimer::Add(const Owner* refObj, Timer timer) {
   timer.id = ++s_ID;
   timer.addedInFrame = rt::Time::GetFrameCount();
   timer.target = refObj ? *refObj : instance;
-  instance->m_Timers.push_back(std::move(timer));
+  instance->m_Timers.Add(std::move(timer));
   return s_ID;
 }
 
+template <class F>
+bool CoreTimer::LetLeave(const F& matches) {
+  rt::Ref<CoreTimer> instance = GetInstance();
+  Timer* timer = instance ? instance->m_Timers.Find(matches) : nullptr;
+  if (timer) timer->isLeaving = true;
+  return timer;
+}
 void CoreTimer::Remove(uint32_t id) {
-  if (id == 0) return;
-  if (rt::Ref<CoreTimer> instance = GetInstance()) instance->MarkRemoved(id);
+  if (id != 0) LetLeave([&](const Timer& timer) { return timer.id == id; });
 }
 void CoreTimer::Remove(const rt::Action<>& action) {
-  if (action.IsNull()) return;
-  rt::Ref<CoreTimer> instance = GetInstance();
-  if (!instance) return;
-  auto found = std::ranges::find(instance->m_Timers, action, &Timer::action);
-  if (found != instance->m_Timers.end()) instance->MarkRemoved(found->id);
+  if (!action.IsNull()) LetLeave([&](const Timer& timer) { return timer.action == action; });
 }
 void CoreTimer::RemoveAll(const Owner& refObj) {
   if (refObj.IsNull()) return;
-  rt::Ref<CoreTimer> instance = GetInstance();
-  if (!instance) return;
-  for (const Timer& timer : instance->m_Timers) {
-    if (timer.target == rt::WeakRef(refObj)) instance->MarkRemoved(timer.id);
+  const rt::WeakRef owner(refObj);
+  while (LetLeave([&](const Timer& timer) { return !timer.isLeaving && timer.target == owner; })) {
   }
-}
-void CoreTimer::MarkRemoved(uint32_t id) {
-  if (!IsRemoved(id)) m_Removes.push_back(id);
 }
 
 rt::Ref<CoreTimer> CoreTimer::GetInstance() {
@@ -84,39 +80,27 @@ rt::Ref<CoreTimer> CoreTimer::GetInstance() {
   return m_Instance;
 }
 
-bool CoreTimer::Timer::Advance(float deltaTime) {
+bool CoreTimer::Timer::IsDue() {
   if (!onlyOnce && interval <= 0) return true;
   // The time of this frame had passed before it came.
   if (interval > 0 && addedInFrame == rt::Time::GetFrameCount()) return false;
-  time += deltaTime;
+  time += rt::Time::GetDeltaTime();
   if (time <= interval) return false;
   time = std::fmod(time, interval);
   return true;
 }
 
-void CoreTimer::OnFrame() {
-  auto gone = rt::TakeOut(m_Timers, [this](const Timer& timer) { return IsRemoved(timer.id); });
-  m_Removes.clear();
-  gone.clear();  // what dies with them may add and remove timers
-  // Timers that callbacks add have their turn in the next round.
-  size_t i = 0;
-  for (int round = 0; round < kMaxRounds && i < m_Timers.size(); ++round) {
-    for (const size_t end = m_Timers.size(); i < end && !IsDestroyed(); ++i) Step(m_Timers[i]);
-  }
+bool CoreTimer::Timer::Step() {
+  if (isLeaving || token.IsCancelled()) return false;
+  if (!IsDue()) return true;
+  rt::Guarded(action);
+  return !onlyOnce;
 }
 
-void CoreTimer::Step(Timer& timer) {
-  const uint32_t id = timer.id;
-  if (IsRemoved(id)) return;
-  if (timer.token.IsCancelled()) return MarkRemoved(id);
-  if (!timer.Advance(rt::Time::GetDeltaTime())) return;
-  // The callback may move the list, and `timer` with it.
-  const bool onlyOnce = timer.onlyOnce;
-  rt::Guarded(timer.action);
-  if (onlyOnce) MarkRemoved(id);
-}
+void CoreTimer::OnFrame() { m_Timers.ForEach(&Timer::Step, kMaxRounds); }
 
 void CoreTimer::OnDestroyed() {
+  m_Timers.Clear();
   if (m_Instance == rt::Ref(this)) m_Instance = nullptr;
 }
 

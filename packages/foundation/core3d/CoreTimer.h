@@ -1,4 +1,5 @@
 #pragma once
+#include "engine/core/LiveList.h"
 #include "engine/scene/Behaviour.h"
 #include "engine/tasks/CancelToken.h"
 
@@ -47,18 +48,19 @@ class CoreTimer : public rt::Behaviour {
     rt::WeakRef<rt::Object> target;
     rt::CancelToken token;
     int64_t addedInFrame;
+    bool isLeaving = false;  // in the next frame
 
-    bool Advance(float deltaTime);  // true: it is due
+    bool IsDue();
+    bool Step();  // false: it is over
   };
   static uint32_t Add(const Owner* refObj, Timer timer);
-  bool IsRemoved(uint32_t id) const { return std::ranges::find(m_Removes, id) != m_Removes.end(); }
-  void MarkRemoved(uint32_t id);
-  void Step(Timer& timer);
+  // The first that matches. Returns false when none does.
+  template <class F>
+  static bool LetLeave(const F& matches);
 
   static inline rt::Ref<CoreTimer> m_Instance;
   static inline uint32_t s_ID = 0;
-  std::vector<Timer> m_Timers;
-  std::vector<uint32_t> m_Removes;  // they go at the start of the next frame's step
+  rt::LiveList<Timer> m_Timers;
 };
 
 }  // namespace Kestrum::Zaziv::Core3D

@@ -1,5 +1,6 @@
 #include "foundation/ks-brio/UnsafeGlobalTimer.h"
 
+#include "engine/tasks/Time.h"
 #include "foundation/ks-brio/UnsafeGlobalTimerScript.h"
 
 namespace Kestrum::Brio {
@@ -11,8 +12,9 @@ rt::Ref<UnsafeGlobalTimer::ID> Add(const rt::Ref<rt::Object>& refObj, rt::Action
                                    float timeout, const char* timeoutName, float timeNow) {
   if (!action) throw rt::ArgumentNullException("action");
   if (!(timeout >= 0)) throw rt::ArgumentOutOfRangeException(timeoutName);
-  return Script::GetInstance()->Add(
-      {rt::New<UnsafeGlobalTimer::ID>(refObj), isInterval, timeout, std::move(action), timeNow});
+  auto id = rt::New<UnsafeGlobalTimer::ID>(refObj);
+  Script::GetInstance()->Add({id, isInterval, timeout, std::move(action), timeNow, rt::Time::GetFrameCount()});
+  return id;
 }
 
 }  // namespace

@@ -3,7 +3,6 @@
 #include <cmath>
 
 #include "engine/core/Describe.h"
-#include "engine/core/TakeOut.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/tasks/Time.h"
 #include "foundation/ks-brio/GlobalObject.h"
@@ -30,34 +29,20 @@ void UnsafeGlobalTimerScript::Destroy() {
   _instance = nullptr;
 }
 
-rt::Ref<UnsafeGlobalTimer::ID> UnsafeGlobalTimerScript::Add(Data data) {
-  data.addedInFrame = rt::Time::GetFrameCount();
-  return _dataList.emplace_back(std::make_unique<Data>(std::move(data)))->id;
-}
-
-void UnsafeGlobalTimerScript::OnFrame() {
-  rt::Ref<UnsafeGlobalTimerScript> self(this);
-  rt::TakeOut(_dataList, [](const auto& data) { return data->isRemoved; });
-  // Timers that others add have their turn in the next round. One of them may end this very host.
-  size_t i = 0;
-  for (int round = 0; round < kMaxRounds && i < _dataList.size(); ++round) {
-    for (const size_t end = _dataList.size(); i < end && !IsDestroyed(); ++i) Step(*_dataList[i]);
-  }
-}
-
-void UnsafeGlobalTimerScript::Step(Data& data) {
-  if (data.isRemoved) return;
+// Returns false for one that has fired for the last time. One that fails stays: it fires again.
+static bool Step(UnsafeGlobalTimerScript::Data& data) {
   if (data.timeout > 0) {
     // The time of this frame had passed before it came.
-    if (data.addedInFrame == rt::Time::GetFrameCount()) return;
+    if (data.addedInFrame == rt::Time::GetFrameCount()) return true;
     data.timeNow += rt::Time::GetDeltaTime();
-    if (!(data.timeNow > data.timeout)) return;
+    if (!(data.timeNow > data.timeout)) return true;
     data.timeNow = std::fmod(data.timeNow, data.timeout);
   }
   data.onTimer();
-  // Not reached by one that failed: it fires again.
-  if (!data.isInterval) data.isRemoved = true;
+  return data.isInterval;
 }
+
+void UnsafeGlobalTimerScript::OnFrame() { _dataList.ForEach(&Step, kMaxRounds); }
 
 }  // namespace Kestrum::Brio
 

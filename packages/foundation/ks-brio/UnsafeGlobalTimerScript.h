@@ -1,4 +1,5 @@
 #pragma once
+#include "engine/core/LiveList.h"
 #include "engine/scene/Behaviour.h"
 #include "foundation/ks-brio/UnsafeGlobalTimer.h"
 
@@ -12,9 +13,8 @@ class UnsafeGlobalTimerScript : public rt::Behaviour {
     bool isInterval;
     float timeout;  // 0: every frame
     rt::Action<> onTimer;
-    float timeNow = 0;  // since it last fired
-    bool isRemoved = false;
-    int64_t addedInFrame = 0;
+    float timeNow;  // since it last fired
+    int64_t addedInFrame;
   };
 
   // Makes the host, and the GlobalObject above it, where they are missing.
@@ -22,23 +22,20 @@ class UnsafeGlobalTimerScript : public rt::Behaviour {
   // Drops every timer without calling it.
   static void Destroy();
 
-  rt::Ref<UnsafeGlobalTimer::ID> Add(Data data);
+  void Add(Data data) { _dataList.Add(std::move(data)); }
   // Without a host there is nothing to remove.
   template <class F>
-  static void RemoveWhere(F matches) {
-    rt::Ref<UnsafeGlobalTimerScript> instance = _instance.Lock();
-    if (!instance) return;
-    for (auto& data : instance->_dataList) data->isRemoved |= matches(*data);
+  static void RemoveWhere(const F& matches) {
+    if (rt::Ref<UnsafeGlobalTimerScript> instance = _instance.Lock()) instance->_dataList.Remove(matches);
   }
 
  protected:
   void OnFrame() override;
+  void OnDestroyed() override { _dataList.Clear(); }
 
  private:
-  static void Step(Data& data);
-
   static rt::WeakRef<UnsafeGlobalTimerScript> _instance;
-  std::vector<std::unique_ptr<Data>> _dataList;
+  rt::LiveList<Data> _dataList;
 };
 
 }  // namespace Kestrum::Brio

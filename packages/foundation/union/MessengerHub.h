@@ -1,6 +1,6 @@
 #pragma once
 #include "engine/core/Delegate.h"
-#include "engine/core/OrderedMap.h"
+#include "engine/core/HandlerTable.h"
 #include "engine/scene/Component.h"
 
 namespace Kestrum::Zaziv {
@@ -12,10 +12,16 @@ class MessengerHub : public rt::Component {
 
   // A callback that is there already moves to the end.
   void Subscribe(const std::string& category, const std::string& eventName, Callback callback);
-  void Unsubscribe(const std::string& category, const std::string& eventName, const Callback& callback);
-  void Unsubscribes(const std::string& category);
-  void Unsubscribes(const std::string& category, const std::string& eventName);
-  void Clear();
+  void Unsubscribe(const std::string& category, const std::string& eventName, const Callback& callback) {
+    m_Handlers.Remove(category, eventName, callback);
+  }
+  void Unsubscribes(const std::string& category) {
+    m_Handlers.Remove([&](const auto& each) { return each.group == category; });
+  }
+  void Unsubscribes(const std::string& category, const std::string& eventName) {
+    m_Handlers.Remove(category, eventName);
+  }
+  void Clear() { m_Handlers.Clear(); }
   void Broadcast(const std::string& category, const std::string& eventName, const rt::Box& args);
 
   // What reaches the hub as a message to its scene object.
@@ -32,7 +38,7 @@ class MessengerHub : public rt::Component {
   void OnDestroyed() override { Clear(); }
 
  private:
-  rt::OrderedMap<std::string, rt::OrderedMap<std::string, std::vector<Callback>>> m_Handlers;
+  rt::HandlerTable<Callback> m_Handlers;
 };
 
 }  // namespace Kestrum::Zaziv

@@ -44,74 +44,55 @@ void NativeMessageReceiver::E3D_NCI(const std::string& data) {
 }
 
 bool NativeMessageReceiver::TryTrigger(const NativeMessage& message) {
-  // Handlers may come and go while they are called: both walks go over copies.
   bool handled = false;
-  if (auto found = m_Handlers.find(message.actionType); found != m_Handlers.end()) {
-    for (const StrongHandler& entry : std::vector<StrongHandler>(found->second)) {
-      if (!entry.action || *entry.action == message.action) handled |= Call(entry.handler, message);
-    }
+  // Handlers may come and go while they are called: both walks go over copies.
+  for (const StrongHandler& entry : std::vector(m_Handlers)) {
+    if (entry.type == message.actionType && (!entry.action || *entry.action == message.action))
+      handled |= Call(entry.handler, message);
   }
   if (handled) return true;
-  auto actions = m_WeakHandlers.find(message.actionType);
-  if (actions == m_WeakHandlers.end()) return false;
-  auto found = actions->second.find(message.action);
-  if (found == actions->second.end()) return false;
-  for (const NativeMessageHandler& handler : std::vector<NativeMessageHandler>(found->second)) {
+  for (const NativeMessageHandler& handler : m_WeakHandlers.Copy(message.actionType, message.action))
     handled |= Call(handler, message);
-  }
   return handled;
+}
+
+bool NativeMessageReceiver::HasHandler(const std::string& type, const std::optional<std::string>& action) const {
+  return std::ranges::any_of(m_Handlers, [&](auto& each) { return each.type == type && each.action == action; });
 }
 
 bool NativeMessageReceiver::AddHandler(const std::string& type, const std::optional<std::string>& action,
                                        NativeMessageHandler handler) {
-  if (!handler) return false;
-  auto& entries = m_Handlers[type];
-  if (std::ranges::find(entries, action, &StrongHandler::action) != entries.end()) return false;
-  entries.push_back({action, std::move(handler)});
+  if (!handler || HasHandler(type, action)) return false;
+  m_Handlers.push_back({type, action, std::move(handler)});
   return true;
 }
 
 bool NativeMessageReceiver::RemoveHandler(const std::string& type, const std::optional<std::string>& action) {
-  auto found = m_Handlers.find(type);
-  if (found == m_Handlers.end()) return false;
-  return !rt::TakeOut(found->second, [&](const StrongHandler& entry) { return entry.action == action; }).empty();
+  return !rt::TakeOut(m_Handlers, [&](auto& each) { return each.type == type && each.action == action; }).empty();
 }
 
 bool NativeMessageReceiver::AddWeakHandler(const std::string& type, const std::string& action,
                                            NativeMessageHandler handler, bool removeOld) {
   if (!handler) return false;
   if (removeOld) RemoveWeakHandler(type, action, handler);
-  auto strong = m_Handlers.find(type);
-  if (strong != m_Handlers.end() &&
-      std::ranges::find(strong->second, std::optional(action), &StrongHandler::action) != strong->second.end()) {
+  if (HasHandler(type, action)) {
     rt::LogError("AddWeakHandler: " + type + "." + action + " 已存在强回调!");
     return false;
   }
-  auto& handlers = m_WeakHandlers[type][action];
-  if (std::ranges::find(handlers, handler) != handlers.end()) return false;
-  handlers.push_back(std::move(handler));
+  if (m_WeakHandlers.Contains(type, action, handler)) return false;
+  m_WeakHandlers.Add(type, action, std::move(handler));
   return true;
 }
 
 bool NativeMessageReceiver::RemoveWeakHandler(const std::string& type, const std::string& action,
                                               const NativeMessageHandler& handler) {
-  auto actions = m_WeakHandlers.find(type);
-  if (actions == m_WeakHandlers.end()) return false;
-  auto found = actions->second.find(action);
-  if (found == actions->second.end()) return false;
-  rt::TakeOut(found->second, [&](const NativeMessageHandler& other) { return other == handler; });
-  return true;
-}
-
-void NativeMessageReceiver::RemoveWeakHandlers(const std::string& type, const std::string& action) {
-  auto actions = m_WeakHandlers.find(type);
-  if (actions == m_WeakHandlers.end()) return;
-  if (auto found = actions->second.find(action); found != actions->second.end()) std::exchange(found->second, {});
+  const bool isAnyThere = !m_WeakHandlers.Copy(type, action).empty();
+  m_WeakHandlers.Remove(type, action, handler);
+  return isAnyThere;
 }
 
 void NativeMessageReceiver::ClearWeakHandlers() {
-  // They die once they are out: what dies with one may come back here.
-  std::exchange(m_WeakHandlers, {});
+  m_WeakHandlers.Clear();
   rt::Log("[NativeMessageReceiver] Clear Weak Handlers");
 }
 

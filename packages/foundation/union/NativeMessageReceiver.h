@@ -1,4 +1,5 @@
 #pragma once
+#include "engine/core/HandlerTable.h"
 #include "engine/core/ThreadSafeEvent.h"
 #include "foundation/union/NativeMessage.h"
 #include "foundation/union/TimerComponent.h"
@@ -21,8 +22,9 @@ class NativeMessageReceiver : public rt::Behaviour {
   // Refused where a strong handler stands, or when it is there already.
   bool AddWeakHandler(const std::string& type, const std::string& action, NativeMessageHandler handler,
                       bool removeOld = false);
+  // Returns false where there was no weak handler at all.
   bool RemoveWeakHandler(const std::string& type, const std::string& action, const NativeMessageHandler& handler);
-  void RemoveWeakHandlers(const std::string& type, const std::string& action);
+  void RemoveWeakHandlers(const std::string& type, const std::string& action) { m_WeakHandlers.Remove(type, action); }
   void ClearWeakHandlers();
 
   uint32_t AddTimer(float duration, rt::Action<> onComplete, int maxTimes);
@@ -39,11 +41,14 @@ class NativeMessageReceiver : public rt::Behaviour {
 
  private:
   struct StrongHandler {
+    std::string type;
     std::optional<std::string> action;
     NativeMessageHandler handler;
   };
-  rt::OrderedMap<std::string, std::vector<StrongHandler>> m_Handlers;
-  rt::OrderedMap<std::string, rt::OrderedMap<std::string, std::vector<NativeMessageHandler>>> m_WeakHandlers;
+  bool HasHandler(const std::string& type, const std::optional<std::string>& action) const;
+
+  std::vector<StrongHandler> m_Handlers;
+  rt::HandlerTable<NativeMessageHandler> m_WeakHandlers;
   rt::Ref<TimerComponent> m_Timer;
 };
 

@@ -1,54 +1,37 @@
 #include "foundation/union/TimerComponent.h"
 
 #include "engine/core/Describe.h"
-#include "engine/core/TakeOut.h"
 #include "engine/tasks/Time.h"
 
 namespace Kestrum::Zaziv {
 
 uint32_t TimerComponent::Add(float duration, rt::Action<> onComplete, int maxTimes) {
-  m_Timers.push_back({m_NextId++, duration, maxTimes, std::move(onComplete)});
-  return m_Timers.back().ID;
+  m_Timers.AddFirst({m_NextId, duration, maxTimes, std::move(onComplete)});
+  return m_NextId++;
 }
 
-bool TimerComponent::HasTimer(uint32_t id) const {
-  return std::ranges::find(m_Timers, id, &Timer::ID) != m_Timers.end();
+bool TimerComponent::HasTimer(uint32_t id) {
+  return m_Timers.Find([id](const Timer& timer) { return timer.ID == id; });
 }
 
 void TimerComponent::Remove(uint32_t id) {
-  rt::TakeOut(m_Timers, [id](const Timer& timer) { return timer.ID == id; });
+  m_Timers.Remove([id](const Timer& timer) { return timer.ID == id; });
 }
 
 bool TimerComponent::Timer::Update(float deltaTime) {
-  if (MaxTimes >= 0 && m_LoopCount >= MaxTimes) return true;
+  if (MaxTimes == 0) return false;
   m_ElapsedTime += deltaTime;
-  if (m_ElapsedTime < Duration) return false;
+  if (m_ElapsedTime < Duration) return true;
   m_ElapsedTime = 0;
-  if (MaxTimes >= 0) ++m_LoopCount;
   rt::Guarded([&] {
     if (OnComplete) OnComplete();
   });
-  return MaxTimes >= 0 && m_LoopCount >= MaxTimes;
+  return MaxTimes < 0 || --MaxTimes > 0;
 }
 
 void TimerComponent::OnFrame() {
-  // Callbacks may add and remove timers: each is found again by its id, and new ones wait for the next frame.
-  std::vector<uint32_t> ids;
-  for (size_t i = m_Timers.size(); i-- > 0;) ids.push_back(m_Timers[i].ID);
-  for (uint32_t id : ids) {
-    if (IsDestroyed()) return;
-    auto found = std::ranges::find(m_Timers, id, &Timer::ID);
-    if (found == m_Timers.end()) continue;
-    Timer timer = *found;
-    bool finished = timer.Update(rt::Time::GetDeltaTime());
-    found = std::ranges::find(m_Timers, id, &Timer::ID);
-    if (found == m_Timers.end()) continue;
-    if (finished)
-      m_Timers.erase(found);
-    else
-      *found = std::move(timer);
-  }
-  if (m_Timers.empty()) SetEnabled(false);
+  m_Timers.ForEach([](Timer& timer) { return timer.Update(rt::Time::GetDeltaTime()); });
+  if (m_Timers.IsEmpty()) SetEnabled(false);
 }
 
 }  // namespace Kestrum::Zaziv

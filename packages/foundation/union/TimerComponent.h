@@ -1,4 +1,5 @@
 #pragma once
+#include "engine/core/LiveList.h"
 #include "engine/scene/Behaviour.h"
 
 namespace Kestrum::Zaziv {
@@ -9,23 +10,23 @@ class TimerComponent : public rt::Behaviour {
 
   // Calls back every `duration` seconds, `maxTimes` times; without end when that is negative.
   uint32_t Add(float duration, rt::Action<> onComplete, int maxTimes);
-  bool HasTimer(uint32_t id) const;
+  bool HasTimer(uint32_t id);
   void Remove(uint32_t id);
 
  protected:
   void OnFrame() override;
+  void OnDestroyed() override { m_Timers.Clear(); }
 
  private:
   struct Timer {
     uint32_t ID;
     float Duration;
-    int MaxTimes;
+    int MaxTimes;  // still to come
     rt::Action<> OnComplete;
-    int m_LoopCount = 0;
     float m_ElapsedTime = 0;
-    bool Update(float deltaTime);  // true: it has finished
+    bool Update(float deltaTime);  // false: it has finished
   };
-  std::vector<Timer> m_Timers;
+  rt::LiveList<Timer> m_Timers;  // the newest first
   uint32_t m_NextId = 1;
 };
 

@@ -18,33 +18,3 @@ RT_CLASS(Kestrum::Framework::Events::MonoEvents::MonoEventPhysicsTrigger2D,
          RT_BASES(rt::Behaviour, rt::TriggerReceiver2D));
 RT_CLASS(Kestrum::Framework::Events::MonoEvents::MonoEventOnDrawGizmos, RT_BASES(rt::Behaviour, rt::IEditorHooks));
 RT_CLASS(Kestrum::Framework::Events::MonoEvents::MonoEventOnMouse, RT_BASES(rt::MouseListener));
-
-namespace Kestrum::Framework::Events::MonoEvents {
-
-template <class... E>
-static void Empty(E&... events) {
-  (events.RemoveAllListeners(), ...);
-}
-
-void MonoEventOnEnableDisable::OnDestroyed() { Empty(OnEnableEvent, OnDisableEvent); }
-void MonoEventOnDestroy::OnDestroyed() {
-  OnDestroyEvent.Trigger();
-  OnDestroyEvent.RemoveAllListeners();
-}
-void MonoEventPhysicsCollision::OnDestroyed() {
-  Empty(OnCollisionEnterEvent, OnCollisionStayEvent, OnCollisionExitEvent);
-}
-void MonoEventPhysicsCollision2D::OnDestroyed() {
-  Empty(OnCollisionEnter2DEvent, OnCollisionStay2DEvent, OnCollisionExit2DEvent);
-}
-void MonoEventPhysicsTrigger::OnDestroyed() { Empty(OnTriggerEnterEvent, OnTriggerStayEvent, OnTriggerExitEvent); }
-void MonoEventPhysicsTrigger2D::OnDestroyed() {
-  Empty(OnTriggerEnter2DEvent, OnTriggerStay2DEvent, OnTriggerExit2DEvent);
-}
-void MonoEventOnDrawGizmos::OnDestroyed() { Empty(OnDrawGizmosEvent, OnDrawGizmosSelectedEvent); }
-void MonoEventOnMouse::OnDestroyed() {
-  Empty(OnMouseDownEvent, OnMouseDragEvent, OnMouseEnterEvent, OnMouseExitEvent, OnMouseOverEvent, OnMouseUpEvent,
-        OnMouseUpAsButtonEvent);
-}
-
-}  // namespace Kestrum::Framework::Events::MonoEvents

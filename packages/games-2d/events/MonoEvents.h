@@ -3,6 +3,7 @@
 #include "engine/physics/Collision.h"
 #include "engine/physics/Collision2D.h"
 #include "engine/scene/EditorHooks.h"
+#include "engine/scene/Relay.h"
 #include "games-2d/events/SimpleEvent.h"
 
 // Components that hand the engine's calls on to listeners. SceneObjectExtension adds them where somebody listens; all
@@ -10,139 +11,66 @@
 namespace Kestrum::Framework::Events::MonoEvents {
 
 // A listener that comes after the start is never called.
-class MonoEventStart : public rt::Behaviour {
+class MonoEventStart : public rt::Relay {
   RT_OBJECT(MonoEventStart)
-  SimpleEvent StartEvent;
-
- protected:
-  void OnStarted() override { StartEvent.Trigger(); }
-  void OnDestroyed() override { StartEvent.RemoveAllListeners(); }
+  RT_RELAY(SimpleEvent, StartEvent, OnStarted)
 };
 
-class MonoEventUpdate : public rt::Behaviour {
+class MonoEventUpdate : public rt::Relay {
   RT_OBJECT(MonoEventUpdate)
-  SimpleEvent UpdateEvent;
-
- protected:
-  void OnFrame() override { UpdateEvent.Trigger(); }
-  void OnDestroyed() override { UpdateEvent.RemoveAllListeners(); }
+  RT_RELAY(SimpleEvent, UpdateEvent, OnFrame)
 };
 
-class MonoEventFixedUpdate : public rt::Behaviour {
+class MonoEventFixedUpdate : public rt::Relay {
   RT_OBJECT(MonoEventFixedUpdate)
-  SimpleEvent FixedUpdateEvent;
-
- protected:
-  void OnPhysicsStep() override { FixedUpdateEvent.Trigger(); }
-  void OnDestroyed() override { FixedUpdateEvent.RemoveAllListeners(); }
+  RT_RELAY(SimpleEvent, FixedUpdateEvent, OnPhysicsStep)
 };
 
-class MonoEventLateUpdate : public rt::Behaviour {
+class MonoEventLateUpdate : public rt::Relay {
   RT_OBJECT(MonoEventLateUpdate)
-  SimpleEvent LateUpdateEvent;
-
- protected:
-  void OnLateFrame() override { LateUpdateEvent.Trigger(); }
-  void OnDestroyed() override { LateUpdateEvent.RemoveAllListeners(); }
+  RT_RELAY(SimpleEvent, LateUpdateEvent, OnLateFrame)
 };
 
-class MonoEventOnEnableDisable : public rt::Behaviour {
+class MonoEventOnEnableDisable : public rt::Relay {
   RT_OBJECT(MonoEventOnEnableDisable)
-  SimpleEvent OnEnableEvent, OnDisableEvent;
-
- protected:
-  void OnEnabled() override { OnEnableEvent.Trigger(); }
-  void OnDisabled() override { OnDisableEvent.Trigger(); }
-  void OnDestroyed() override;
+  RT_RELAY(SimpleEvent, OnEnableEvent, OnEnabled)
+  RT_RELAY(SimpleEvent, OnDisableEvent, OnDisabled)
 };
 
-class MonoEventOnDestroy : public rt::Behaviour {
+class MonoEventOnDestroy : public rt::Relay {
   RT_OBJECT(MonoEventOnDestroy)
-  SimpleEvent OnDestroyEvent;
-
- protected:
-  void OnDestroyed() override;
+  RT_RELAY(SimpleEvent, OnDestroyEvent, OnDestroyed)
 };
 
 // Gives true when the app goes to the background, and false when it comes back.
-class MonoEventOnPause : public rt::Behaviour {
+class MonoEventOnPause : public rt::Relay {
   RT_OBJECT(MonoEventOnPause)
-  SimpleEvent1 OnPauseEvent;
-
- protected:
-  void OnPaused(bool paused) override { OnPauseEvent.Trigger(paused); }
-  void OnDestroyed() override { OnPauseEvent.RemoveAllListeners(); }
+  RT_RELAY(SimpleEvent1, OnPauseEvent, OnPaused, bool)
 };
 
-// The next four give the collision, or the other collider. The stay events come with every physics step.
-class MonoEventPhysicsCollision : public rt::Behaviour, public rt::CollisionReceiver {
-  RT_OBJECT(MonoEventPhysicsCollision)
-  SimpleEvent1 OnCollisionEnterEvent, OnCollisionStayEvent, OnCollisionExitEvent;
-  void OnCollisionEnter(const rt::Ref<rt::Collision>& other) override { OnCollisionEnterEvent.Trigger(other); }
-  void OnCollisionStay(const rt::Ref<rt::Collision>& other) override { OnCollisionStayEvent.Trigger(other); }
-  void OnCollisionExit(const rt::Ref<rt::Collision>& other) override { OnCollisionExitEvent.Trigger(other); }
+// These four give the collision, or the other collider. The stay events come with every physics step.
+RT_CONTACT_RELAY(MonoEventPhysicsCollision, rt::Relay, SimpleEvent1, rt::CollisionReceiver, OnCollision, rt::Collision)
+RT_CONTACT_RELAY(MonoEventPhysicsCollision2D, rt::Relay, SimpleEvent1, rt::CollisionReceiver2D, OnCollision,
+                 rt::Collision2D, 2D)
+RT_CONTACT_RELAY(MonoEventPhysicsTrigger, rt::Relay, SimpleEvent1, rt::TriggerReceiver, OnTrigger, rt::Collider)
+RT_CONTACT_RELAY(MonoEventPhysicsTrigger2D, rt::Relay, SimpleEvent1, rt::TriggerReceiver2D, OnTrigger, rt::Collider2D,
+                 2D)
 
- protected:
-  void OnDestroyed() override;
-};
-
-class MonoEventPhysicsCollision2D : public rt::Behaviour, public rt::CollisionReceiver2D {
-  RT_OBJECT(MonoEventPhysicsCollision2D)
-  SimpleEvent1 OnCollisionEnter2DEvent, OnCollisionStay2DEvent, OnCollisionExit2DEvent;
-  void OnCollisionEnter(const rt::Ref<rt::Collision2D>& other) override { OnCollisionEnter2DEvent.Trigger(other); }
-  void OnCollisionStay(const rt::Ref<rt::Collision2D>& other) override { OnCollisionStay2DEvent.Trigger(other); }
-  void OnCollisionExit(const rt::Ref<rt::Collision2D>& other) override { OnCollisionExit2DEvent.Trigger(other); }
-
- protected:
-  void OnDestroyed() override;
-};
-
-class MonoEventPhysicsTrigger : public rt::Behaviour, public rt::TriggerReceiver {
-  RT_OBJECT(MonoEventPhysicsTrigger)
-  SimpleEvent1 OnTriggerEnterEvent, OnTriggerStayEvent, OnTriggerExitEvent;
-  void OnTriggerEnter(const rt::Ref<rt::Collider>& other) override { OnTriggerEnterEvent.Trigger(other); }
-  void OnTriggerStay(const rt::Ref<rt::Collider>& other) override { OnTriggerStayEvent.Trigger(other); }
-  void OnTriggerExit(const rt::Ref<rt::Collider>& other) override { OnTriggerExitEvent.Trigger(other); }
-
- protected:
-  void OnDestroyed() override;
-};
-
-class MonoEventPhysicsTrigger2D : public rt::Behaviour, public rt::TriggerReceiver2D {
-  RT_OBJECT(MonoEventPhysicsTrigger2D)
-  SimpleEvent1 OnTriggerEnter2DEvent, OnTriggerStay2DEvent, OnTriggerExit2DEvent;
-  void OnTriggerEnter(const rt::Ref<rt::Collider2D>& other) override { OnTriggerEnter2DEvent.Trigger(other); }
-  void OnTriggerStay(const rt::Ref<rt::Collider2D>& other) override { OnTriggerStay2DEvent.Trigger(other); }
-  void OnTriggerExit(const rt::Ref<rt::Collider2D>& other) override { OnTriggerExit2DEvent.Trigger(other); }
-
- protected:
-  void OnDestroyed() override;
-};
-
-class MonoEventOnDrawGizmos : public rt::Behaviour, public rt::IEditorHooks {
+class MonoEventOnDrawGizmos : public rt::Relay, public rt::IEditorHooks {
   RT_OBJECT(MonoEventOnDrawGizmos)
-  SimpleEvent OnDrawGizmosEvent, OnDrawGizmosSelectedEvent;
-  void OnDrawGizmos() override { OnDrawGizmosEvent.Trigger(); }
-  void OnDrawGizmosSelected() override { OnDrawGizmosSelectedEvent.Trigger(); }
-
- protected:
-  void OnDestroyed() override;
+  RT_RELAY(SimpleEvent, OnDrawGizmosEvent, OnDrawGizmos)
+  RT_RELAY(SimpleEvent, OnDrawGizmosSelectedEvent, OnDrawGizmosSelected)
 };
 
-class MonoEventOnMouse : public rt::MouseListener {
+class MonoEventOnMouse : public rt::RelayOf<rt::MouseListener> {
   RT_OBJECT(MonoEventOnMouse)
-  SimpleEvent OnMouseDownEvent, OnMouseDragEvent, OnMouseEnterEvent, OnMouseExitEvent, OnMouseOverEvent, OnMouseUpEvent,
-      OnMouseUpAsButtonEvent;
-
- protected:
-  void OnMouseDown() override { OnMouseDownEvent.Trigger(); }
-  void OnMouseDrag() override { OnMouseDragEvent.Trigger(); }
-  void OnMouseEnter() override { OnMouseEnterEvent.Trigger(); }
-  void OnMouseExit() override { OnMouseExitEvent.Trigger(); }
-  void OnMouseOver() override { OnMouseOverEvent.Trigger(); }
-  void OnMouseUp() override { OnMouseUpEvent.Trigger(); }
-  void OnMouseUpAsButton() override { OnMouseUpAsButtonEvent.Trigger(); }
-  void OnDestroyed() override;
+  RT_RELAY(SimpleEvent, OnMouseDownEvent, OnMouseDown)
+  RT_RELAY(SimpleEvent, OnMouseDragEvent, OnMouseDrag)
+  RT_RELAY(SimpleEvent, OnMouseEnterEvent, OnMouseEnter)
+  RT_RELAY(SimpleEvent, OnMouseExitEvent, OnMouseExit)
+  RT_RELAY(SimpleEvent, OnMouseOverEvent, OnMouseOver)
+  RT_RELAY(SimpleEvent, OnMouseUpEvent, OnMouseUp)
+  RT_RELAY(SimpleEvent, OnMouseUpAsButtonEvent, OnMouseUpAsButton)
 };
 
 }  // namespace Kestrum::Framework::Events::MonoEvents

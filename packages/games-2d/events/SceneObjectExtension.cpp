@@ -52,13 +52,13 @@ std::vector<rt::Ref<ILuaBehaviour>> FindInParent(const rt::Ref<rt::SceneObject>&
 
 }  // namespace
 
-#define DEFINE_PAIR(Handle, UnHandle, Relay, Event)                                                                   \
-  void SceneObjectExtension::Handle(const Object& obj, decltype(Events::MonoEvents::Relay::Event)::Listener action) { \
-    obj->GetOrAddComponent<Events::MonoEvents::Relay>()->Event.AddListener(std::move(action));                        \
-  }                                                                                                                   \
-  void SceneObjectExtension::UnHandle(const Object& obj,                                                              \
-                                      const decltype(Events::MonoEvents::Relay::Event)::Listener& action) {           \
-    if (const auto relay = obj->GetComponent<Events::MonoEvents::Relay>()) relay->Event.RemoveListener(action);       \
+#define DEFINE_PAIR(Handle, UnHandle, Relay, Event)                                                                  \
+  void SceneObjectExtension::Handle(const Object& obj, Events::MonoEvents::Relay::Event::Listener action) {          \
+    obj->GetOrAddComponent<Events::MonoEvents::Relay>()->Get##Event()->AddListener(std::move(action));               \
+  }                                                                                                                  \
+  void SceneObjectExtension::UnHandle(const Object& obj, const Events::MonoEvents::Relay::Event::Listener& action) { \
+    if (const auto relay = obj->GetComponent<Events::MonoEvents::Relay>())                                           \
+      relay->Get##Event()->RemoveListener(action);                                                                   \
   }
 KESTRUM_RELAYS(DEFINE_PAIR)
 #undef DEFINE_PAIR

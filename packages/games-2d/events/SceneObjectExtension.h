@@ -45,9 +45,9 @@ class SceneObjectExtension {
   PAIR(HandleOnTriggerEnter2DEvent, UnHandleOnTriggerEnter2DEvent, MonoEventPhysicsTrigger2D, OnTriggerEnter2DEvent) \
   PAIR(HandleOnTriggerStay2DEvent, UnHandleOnTriggerStay2DEvent, MonoEventPhysicsTrigger2D, OnTriggerStay2DEvent)    \
   PAIR(HandleOnTriggerExit2DEvent, UnHandleOnTriggerExit2DEvent, MonoEventPhysicsTrigger2D, OnTriggerExit2DEvent)
-#define KESTRUM_RELAY_PAIR(Handle, UnHandle, Relay, Event)                                            \
-  static void Handle(const Object& obj, decltype(Events::MonoEvents::Relay::Event)::Listener action); \
-  static void UnHandle(const Object& obj, const decltype(Events::MonoEvents::Relay::Event)::Listener& action);
+#define KESTRUM_RELAY_PAIR(Handle, UnHandle, Relay, Event)                                  \
+  static void Handle(const Object& obj, Events::MonoEvents::Relay::Event::Listener action); \
+  static void UnHandle(const Object& obj, const Events::MonoEvents::Relay::Event::Listener& action);
   KESTRUM_RELAYS(KESTRUM_RELAY_PAIR)
 #undef KESTRUM_RELAY_PAIR
 

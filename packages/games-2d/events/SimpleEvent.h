@@ -11,8 +11,8 @@ namespace Kestrum::Framework::Events::MonoEvents {
 // A plain list of listeners, in the order of their coming. One that is added twice is called twice. What one throws is
 // logged. A trigger calls those that were there when it began, whatever they do to the list.
 template <class... A>
-class SimpleEventOf {
- public:
+class SimpleEventOf : public rt::Object {
+  RT_LOCAL_OBJECT(SimpleEventOf)
   using Listener = rt::Action<A...>;
 
   void AddListener(Listener action) { Edit().push_back(std::move(action)); }

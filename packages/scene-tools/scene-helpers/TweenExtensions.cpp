@@ -13,11 +13,13 @@ static const rt::StateReset reset([] { _instance = nullptr; });
 
 static bool IsActive(const rt::Ref<rt::Tween>& tween) { return tween && tween->IsActive(); }
 
-TweenAwaiter::TweenAwaiter(const rt::Ref<rt::Tween>& tween, bool cancelOnKilled)
-    : _cancelOnKilled(cancelOnKilled), _isDone(!IsActive(tween)) {
-  if (_isDone) return;
-  tween->onComplete.Add({this, &TweenAwaiter::OnComplete});
-  tween->onKill.Add({this, &TweenAwaiter::OnKill});
+TweenAwaiter::TweenAwaiter(const rt::Ref<rt::Tween>& tween, bool cancelOnKilled) : _cancelOnKilled(cancelOnKilled) {
+  if (IsActive(tween)) {
+    tween->onComplete.Add({this, &TweenAwaiter::OnComplete});
+    tween->onKill.Add({this, &TweenAwaiter::OnKill});
+  } else {
+    End();
+  }
 }
 
 rt::Ref<TweenAwaiter> TweenAwaiter::GetEmpty() {
@@ -25,13 +27,9 @@ rt::Ref<TweenAwaiter> TweenAwaiter::GetEmpty() {
   return empty;
 }
 
-void TweenAwaiter::OnComplete() {
-  if (!std::exchange(_isDone, true)) _complete.Raise();
-}
-
 void TweenAwaiter::OnKill() {
   _failed = true;
-  OnComplete();
+  End();
 }
 
 void TweenAwaiter::GetResult() {

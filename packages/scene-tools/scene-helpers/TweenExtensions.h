@@ -2,33 +2,26 @@
 #include <unordered_map>
 
 #include "engine/tween/Tweens.h"
-#include "services/zqv/IYieldableAndAwaitable.h"
+#include "services/zqv/Pending.h"
 
 namespace App::Main {
 
 // Is done when its tween has completed or was killed.
-class TweenAwaiter : public rt::Object,
-                     public ::ZQV::IYieldableAndAwaitable,
-                     public ::ZQV::IYieldableAndAwaitableVoidResult {
+class TweenAwaiter : public ::ZQV::Pending<::ZQV::IYieldableAndAwaitable, ::ZQV::IYieldableAndAwaitableVoidResult> {
   RT_OBJECT(TweenAwaiter)
   // Without an active tween it is done at once.
   explicit TweenAwaiter(const rt::Ref<rt::Tween>& tween = nullptr, bool cancelOnKilled = false);
   static rt::Ref<TweenAwaiter> GetEmpty();
 
-  bool IsDone() const override { return _isDone; }
-  void AddComplete(rt::Action<> handler) override { _complete.Add(std::move(handler)); }
-  void RemoveComplete(const rt::Action<>& handler) override { _complete.Remove(handler); }
   // With `cancelOnKilled`, throws an OperationCanceledException once the tween is killed. That happens to a completed
   // tween too, right after the handlers above were called.
   void GetResult() override;
 
  private:
-  void OnComplete();
+  void OnComplete() { End(); }
   void OnKill();
   const bool _cancelOnKilled;
-  bool _isDone;
   bool _failed = false;
-  rt::Event<> _complete;
 };
 
 // Sits on the tweens' own object, and kills tweens whose tokens are cancelled.

@@ -93,7 +93,7 @@ void TimerSystem::OnDestroyed() {
   _instance = nullptr;
   rt::SceneManager::ActiveSceneChanged.Remove({this, &TimerSystem::OnActiveSceneChanged});
   rt::Destroy(_generalRefObj);
-  const std::vector<Item> dropped = std::exchange(items, {});
+  items.Clear();
 }
 
 void TimerSystem::MakeGeneralRefObj() {
@@ -107,7 +107,7 @@ TimerSystem::Timer TimerSystem::Add(SimpleTimerMode mode, const rt::Ref<rt::Obje
   timer->OnTrigger.Add(std::move(listener));
   timer->Start(time);
   if (auto system = GetIns())
-    system->items.push_back({timer, refObj.IsNull() ? rt::Ref<rt::Object>(system->_generalRefObj) : refObj});
+    system->items.AddFirst({timer, refObj.IsNull() ? rt::Ref<rt::Object>(system->_generalRefObj) : refObj});
   return timer;
 }
 
@@ -128,27 +128,19 @@ TimerSystem::Timer TimerSystem::FixedFrameLoop(const rt::Ref<rt::Object>& refObj
 }
 
 void TimerSystem::RemoveTimer(const rt::Ref<rt::Object>& refObj) {
-  if (auto system = _instance.Lock()) {
-    for (Item& item : system->items) item.isRemoved |= item.refObject == refObj;
-  }
+  if (auto system = _instance.Lock()) system->items.Remove([&](const Item& item) { return item.refObject == refObj; });
 }
 
 void TimerSystem::RemoveTimer(const Timer& timer) {
-  if (auto system = _instance.Lock()) {
-    for (Item& item : system->items) item.isRemoved |= item.timer == timer;
-  }
+  if (auto system = _instance.Lock()) system->items.Remove([&](const Item& item) { return item.timer == timer; });
 }
 
 void TimerSystem::Pass(void (SimpleTimer::*tick)()) {
-  rt::Ref self(this);
-  // A listener that destroys the system empties the list.
-  for (size_t i = items.size(); i-- > 0 && i < items.size();) {
-    const Item item = items[i];
-    if (item.isRemoved || item.timer->GetCompleted() || !item.refObject)
-      items.erase(items.begin() + i);
-    else
-      (*item.timer.*tick)();
-  }
+  items.ForEach([&](const Item& item) {
+    if (item.timer->GetCompleted() || !item.refObject) return false;
+    (*item.timer.*tick)();
+    return true;
+  });
 }
 
 }  // namespace Kestrum::Nimbo::ScrollPanel

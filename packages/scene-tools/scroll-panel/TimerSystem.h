@@ -1,4 +1,5 @@
 #pragma once
+#include "engine/core/LiveList.h"
 #include "engine/core/ThreadSafeEvent.h"
 #include "engine/scene/Behaviour.h"
 
@@ -90,14 +91,13 @@ class TimerSystem : public rt::Behaviour {
   struct Item {
     Timer timer;
     rt::Ref<rt::Object> refObject;
-    bool isRemoved = false;  // only a pass takes items out, so that none moves under it
   };
   static Timer Add(SimpleTimerMode mode, const rt::Ref<rt::Object>& refObj, float time, rt::Action<int> listener);
   void Pass(void (SimpleTimer::*tick)());
   void MakeGeneralRefObj();
   void OnActiveSceneChanged(const rt::Ref<rt::Scene>&, const rt::Ref<rt::Scene>&) { MakeGeneralRefObj(); }
 
-  std::vector<Item> items;
+  rt::LiveList<Item> items;  // the newest first
   rt::Ref<rt::SceneObject> _generalRefObj;
 };
 

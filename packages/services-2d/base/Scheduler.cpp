@@ -52,38 +52,23 @@ rt::Ref<Timer> Scheduler::Wait(float delay, int16_t repetTimes, rt::Action<> tas
 }
 
 void Scheduler::Stop(rt::Ref<Timer> timer) {
-  if (!timer || std::erase(timers, timer) == 0) return;
-  std::erase(_added, timer);
-  timer->_isScheduled = false;
+  timers.Remove([&](const rt::Ref<Timer>& each) { return each == timer; });
 }
 
 void Scheduler::ReStart(rt::Ref<Timer> timer) {
   timer->ResetTime();
-  if (std::exchange(timer->_isScheduled, true)) return;
-  timers.push_back(timer);
-  _added.push_back(timer);
+  if (!timers.Find([&](const rt::Ref<Timer>& each) { return each == timer; })) timers.Add(timer);
 }
 
 void Scheduler::OnFrame() {
-  rt::Ref self(this);
   for (const rt::Action<>& handler : std::vector(UpdateEvent)) handler();
-  _added.clear();
-  Advance(timers);
-  // What the tasks added has its turn in this frame too. What those add waits, or timers without delay would never
-  // let the frame end.
-  for (const rt::Ref<Timer>& timer : std::exchange(_added, {})) Advance({timer});
-}
-
-void Scheduler::Advance(std::vector<rt::Ref<Timer>> some) {
-  for (const rt::Ref<Timer>& timer : some) {
-    if (!timer->_isScheduled || std::ranges::count(_added, timer) > 0) continue;
-    if (timer->Update(rt::Time::GetDeltaTime())) Stop(timer);
-  }
+  // What the tasks add has its turn in this frame too. What those add waits, or timers without delay would never let
+  // the frame end.
+  timers.ForEach([](const rt::Ref<Timer>& timer) { return !timer->Update(rt::Time::GetDeltaTime()); }, 2);
 }
 
 void Scheduler::OnDestroyed() {
-  _added.clear();
-  for (const rt::Ref<Timer>& timer : std::exchange(timers, {})) timer->_isScheduled = false;
+  timers.Clear();
   std::exchange(UpdateEvent, {});
 }
 

@@ -1,4 +1,5 @@
 #pragma once
+#include "engine/core/LiveList.h"
 #include "services-2d/base/MonoSingleton.h"
 
 namespace Kestrum::Framework::Schedulers {
@@ -19,9 +20,7 @@ class Timer : public rt::Object {
   int residueRepetTimes;
 
  private:
-  friend class Scheduler;
   rt::Action<> task;
-  bool _isScheduled = false;
 };
 
 // Gives code that is no component a place in every frame: first the update event, then the timers in the order in
@@ -47,10 +46,7 @@ class Scheduler : public Base::Singleton::MonoSingleton<Scheduler> {
   void OnDestroyed() override;
 
  private:
-  void Advance(std::vector<rt::Ref<Timer>> some);
-
-  std::vector<rt::Ref<Timer>> timers;
-  std::vector<rt::Ref<Timer>> _added;  // since this frame's walk began
+  rt::LiveList<rt::Ref<Timer>> timers;
   std::vector<rt::Action<>> UpdateEvent;
 };
 

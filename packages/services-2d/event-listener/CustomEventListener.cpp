@@ -1,8 +1,8 @@
 #include "services-2d/event-listener/CustomEventListener.h"
 
-#include <map>
 #include <set>
 
+#include "engine/core/HandlerTable.h"
 #include "engine/core/StateReset.h"
 #include "engine/lua/LuaExport.h"
 #include "foundation/union/HostJson.h"
@@ -26,10 +26,8 @@ namespace Kestrum::Modules::EventListener {
 namespace {
 
 using Groups = CustomEventListener::EventGroups;
-using Handlers = std::vector<CustomEventListener::Handler>;
 
-// Whatever leaves these maps dies only after they are whole again: what a handler held may come back to the bus.
-std::map<std::string, std::map<std::string, Handlers>> _eventHandlersByGroup;
+rt::HandlerTable<CustomEventListener::Handler> _eventHandlersByGroup;
 const std::set<std::string> kProtectedAtFirst = {Groups::Global, Groups::CommonAction};
 std::set<std::string> _immutableGroupKeys = kProtectedAtFirst;
 
@@ -39,13 +37,6 @@ const rt::StateReset reset([] {
 });
 
 const char* GroupOf(bool isGlobal) { return isGlobal ? Groups::Global : Groups::Local; }
-
-Handlers CopyHandlers(const std::string& groupName, const std::string& eventName) {
-  auto group = _eventHandlersByGroup.find(groupName);
-  if (group == _eventHandlersByGroup.end()) return {};
-  auto event = group->second.find(eventName);
-  return event == group->second.end() ? Handlers() : event->second;
-}
 
 // What the host says of the account stays out of the log.
 std::string ForLog(const std::string& eventName, const CustomEventListener::EventData& data) {
@@ -61,7 +52,7 @@ void CustomEventListener::AddEventListener(const std::string& eventName, Handler
 
 void CustomEventListener::AddEventListener(const std::string& groupName, const std::string& eventName,
                                            Handler eventHandler) {
-  if (eventHandler) _eventHandlersByGroup[groupName][eventName].push_back(std::move(eventHandler));
+  if (eventHandler) _eventHandlersByGroup.Add(groupName, eventName, std::move(eventHandler));
 }
 
 void CustomEventListener::RemoveEventListener(const std::string& eventName, const Handler& eventHandler,
@@ -71,20 +62,18 @@ void CustomEventListener::RemoveEventListener(const std::string& eventName, cons
 
 void CustomEventListener::RemoveEventListener(const std::string& eventGroup, const std::string& eventName,
                                               const Handler& eventHandler) {
-  const Handlers before = CopyHandlers(eventGroup, eventName);
-  if (before.empty()) return;
-  auto& events = _eventHandlersByGroup[eventGroup];
-  std::erase(events[eventName], eventHandler);
-  if (eventHandler.IsNull() || events[eventName].empty()) events.erase(eventName);
+  if (eventHandler.IsNull())
+    _eventHandlersByGroup.Remove(eventGroup, eventName);
+  else
+    _eventHandlersByGroup.Remove(eventGroup, eventName, eventHandler);
 }
 
 bool CustomEventListener::HasEventListener(const std::string& eventName) {
-  return std::ranges::any_of(_eventHandlersByGroup,
-                             [&](const auto& group) { return group.second.contains(eventName); });
+  return _eventHandlersByGroup.Contains([&](const auto& each) { return each.name == eventName; });
 }
 
 bool CustomEventListener::HasEventListener(const std::string& groupName, const std::string& eventName) {
-  return !CopyHandlers(groupName, eventName).empty();
+  return !_eventHandlersByGroup.Copy(groupName, eventName).empty();
 }
 
 void CustomEventListener::DispatchEvent(std::string eventName, EventData eventData) {
@@ -96,19 +85,20 @@ void CustomEventListener::DispatchEvent(std::string eventName, EventData eventDa
 
 void CustomEventListener::DispatchEvent(const std::string& eventGroup, const std::string& eventType,
                                         EventData eventData) {
-  for (const Handler& handler : CopyHandlers(eventGroup, eventType)) handler(eventData);
+  for (const Handler& handler : _eventHandlersByGroup.Copy(eventGroup, eventType)) handler(eventData);
 }
 
 void CustomEventListener::ClearAllEventHandlers(bool isClearAll) {
-  auto dropped = std::exchange(_eventHandlersByGroup, {});
-  if (isClearAll) return;
-  for (const std::string& name : _immutableGroupKeys) _eventHandlersByGroup.insert(dropped.extract(name));
+  _eventHandlersByGroup.Remove(
+      [&](const auto& each) { return isClearAll || !_immutableGroupKeys.contains(each.group); });
 }
 
 void CustomEventListener::AddGlobal(const std::string& groupName) { _immutableGroupKeys.insert(groupName); }
 
 void CustomEventListener::RemoveGlobal(const std::string& groupName) { _immutableGroupKeys.erase(groupName); }
 
-void CustomEventListener::ClearGroupHandlers(const std::string& groupName) { _eventHandlersByGroup.extract(groupName); }
+void CustomEventListener::ClearGroupHandlers(const std::string& groupName) {
+  _eventHandlersByGroup.Remove([&](const auto& each) { return each.group == groupName; });
+}
 
 }  // namespace Kestrum::Modules::EventListener

@@ -17,14 +17,6 @@ using ::Kestrum::Zaziv::Core3D::CoreToken;
 using ::Kestrum::Zaziv::Core3D::SafeDispose;
 using ::ZQV::FiDi;
 
-void NimboCacheOperation::SetIsDone(std::exception_ptr exception) {
-  if (std::exchange(_isDone, true)) return;
-  const rt::Ref self(this);
-  _exception = std::move(exception);
-  _complete.Raise();
-  _complete.Clear();
-}
-
 NimboCacheItem::NimboCacheItem(const rt::Ref<NimboCachePool>& pool, std::string url, std::string filePath)
     : _url(std::move(url)), _filePath(std::move(filePath)), _pool(pool) {}
 

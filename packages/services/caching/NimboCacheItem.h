@@ -1,10 +1,9 @@
 #pragma once
 #include "engine/core/Disposable.h"
-#include "engine/core/ThreadSafeEvent.h"
 #include "engine/files/Stream.h"
 #include "engine/tasks/Task.h"
 #include "engine/text/TimeSpan.h"
-#include "services/zqv/IYieldableAndAwaitable.h"
+#include "services/zqv/Pending.h"
 
 namespace Kestrum::Nimbo::Caching {
 
@@ -22,18 +21,15 @@ class INimboCacheQueue : public rt::Interface {
 };
 
 // A fetch. Awaiting it throws nothing: its exception tells whether it failed.
-class NimboCacheOperation : public rt::Object, public ::ZQV::IYieldableAndAwaitable {
+class NimboCacheOperation : public ::ZQV::Pending<::ZQV::IYieldableAndAwaitable> {
   RT_OBJECT(NimboCacheOperation)
-  void AddComplete(rt::Action<> handler) override { _complete.Add(std::move(handler)); }
-  void RemoveComplete(const rt::Action<>& handler) override { _complete.Remove(handler); }
-  bool IsDone() const override { return _isDone; }
   std::exception_ptr GetException() const { return _exception; }
   // Ends the operation and tells its listeners. Only the first call counts.
-  void SetIsDone(std::exception_ptr exception);
+  void SetIsDone(std::exception_ptr exception) {
+    End([&] { _exception = std::move(exception); });
+  }
 
  private:
-  rt::ThreadSafeEvent<> _complete;
-  bool _isDone = false;
   std::exception_ptr _exception;
 };
 

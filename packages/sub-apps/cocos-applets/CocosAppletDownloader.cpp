@@ -67,7 +67,7 @@ CocosAppletDownloader::CocosAppletDownloader(std::string id, std::string numberI
       _downloadPercent(_unzipOpenProtocol ? DOWNLOAD_PERCENT_OPEN_PROTOCOL : DOWNLOAD_PERCENT) {}
 
 void CocosAppletDownloader::StartDownload(const rt::CancelToken& token) {
-  if (_isDone || _isRunning) return;
+  if (IsDone() || _isRunning) return;
   _startTime = rt::DateTime::Now();
   _isRunning = true;
   Run(token).Forget();
@@ -83,10 +83,10 @@ void CocosAppletDownloader::Report(float value) {
 rt::Task<> CocosAppletDownloader::Run(rt::CancelToken token) {
   const rt::Task<> download = Download(std::move(token));
   co_await download.End();
-  _isDone = true;
-  if (download.GetError()) Error(download.GetError());
-  CleanUp();
-  _complete.Raise();
+  End([&] {
+    if (download.GetError()) Error(download.GetError());
+    CleanUp();
+  });
 }
 
 void CocosAppletDownloader::CleanUp() {

@@ -2,6 +2,7 @@
 #include "engine/tasks/TaskSource.h"
 #include "engine/text/DateTime.h"
 #include "engine/unpacking/ArchiveUnpacker.h"
+#include "services/zqv/Pending.h"
 #include "sub-apps/cocos-applets/CocosAppletsMan.h"
 #include "sub-apps/sub-app-system/super-download/SubAppSuperDownloadMan.h"
 
@@ -26,7 +27,7 @@ class CocosAppletDownloadOptions : public SubAppSys::SuperDownload::DownloadOpti
 // Installs or updates one applet, once: asks the server for its archives, fetches those that it lacks, unpacks them
 // and writes the manifest. Where that fails and the store has the applet, it takes the store's pack. Done without an
 // exception, the applet is complete on disk.
-class CocosAppletDownloader : public rt::Object, public SubAppSys::SuperDownload::ISubAppSuperDownloader {
+class CocosAppletDownloader : public ::ZQV::Pending<SubAppSys::SuperDownload::ISubAppSuperDownloader> {
   RT_OBJECT(CocosAppletDownloader)
   static constexpr const char* EVENT_NAME = "NIMBO_CCADL";
   static constexpr const char* MAIN_KEY = "main";
@@ -50,10 +51,7 @@ class CocosAppletDownloader : public rt::Object, public SubAppSys::SuperDownload
 
   float GetProgress() const { return _progress; }
   std::exception_ptr GetException() const override { return _exception; }
-  bool IsDone() const override { return _isDone; }
   rt::Event<float>& OnProgress() override { return _onProgress; }
-  void AddComplete(rt::Action<> handler) override { _complete.Add(std::move(handler)); }
-  void RemoveComplete(const rt::Action<>& handler) override { _complete.Remove(handler); }
 
  private:
   using Applet = rt::Ref<CocosAppletData>;
@@ -114,7 +112,7 @@ class CocosAppletDownloader : public rt::Object, public SubAppSys::SuperDownload
   const float _downloadPercent;
   const rt::Ref<::ZQV::ILogger> _logger = ::ZQV::Log::GetLogger("CocosAppletDownloader");
   DownloadContext _context;
-  bool _isRunning = false, _isDone = false, _isInterrupted = false;
+  bool _isRunning = false, _isInterrupted = false;
   bool _canUseGAD = false, _usedGAD = false;
   rt::Ref<rt::CancelSource> _tokenSrc;
   rt::DateTime _startTime;
@@ -124,7 +122,6 @@ class CocosAppletDownloader : public rt::Object, public SubAppSys::SuperDownload
   float _progress = 0;
   std::exception_ptr _exception;
   rt::Event<float> _onProgress;
-  rt::Event<> _complete;
 };
 
 }  // namespace Kestrum::Nimbo::CocosApplets

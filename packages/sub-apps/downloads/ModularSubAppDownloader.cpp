@@ -153,8 +153,7 @@ void ModularSubAppDownloader::Fail(const std::exception_ptr& error) {
 }
 
 void ModularSubAppDownloader::Finish() {
-  _isDone = true;
-  _complete.Raise();
+  End();
   SubAppDataService::OnServiceStopped.Remove({rt::WeakRef(this), &ModularSubAppDownloader::OnServiceStopped});
 }
 

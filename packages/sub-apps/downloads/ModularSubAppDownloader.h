@@ -2,6 +2,7 @@
 #include "engine/tasks/CancelToken.h"
 #include "engine/tasks/TaskSource.h"
 #include "engine/text/DateTime.h"
+#include "services/zqv/Pending.h"
 #include "sub-apps/downloads/modules/ISubAppDownloadModule.h"
 #include "sub-apps/sub-app-system/super-download/ISubAppDownloadDetail.h"
 #include "sub-apps/sub-app-system/super-download/SubAppSuperDownloadMan.h"
@@ -15,9 +16,9 @@ namespace App::Main {
 //   downloader->AddModule(rt::New<SubAppMainPartDownloader>("hall", false, ""));
 //   downloader->StartDownload({});
 //   co_await downloader;                     GetException() tells how it went
-class ModularSubAppDownloader : public rt::Object,
-                                public ::Kestrum::Nimbo::SubAppSys::ISubAppDownloadDetail,
-                                public ::Kestrum::Nimbo::SubAppSys::SuperDownload::ISubAppSuperDownloader {
+class ModularSubAppDownloader
+    : public ::ZQV::Pending<::Kestrum::Nimbo::SubAppSys::ISubAppDownloadDetail,
+                            ::Kestrum::Nimbo::SubAppSys::SuperDownload::ISubAppSuperDownloader> {
   RT_OBJECT(ModularSubAppDownloader)
   using DownloadOptions = ::Kestrum::Nimbo::SubAppSys::SuperDownload::DownloadOptions;
   using AnalyticsInfo = ::Kestrum::Nimbo::SubAppSys::SuperDownload::AnalyticsInfo;
@@ -41,10 +42,7 @@ class ModularSubAppDownloader : public rt::Object,
   ::ZQV::DL::DownloadStatus GetStatus() const override { return _status; }
   float GetProgress() const override;
   std::exception_ptr GetException() const override { return _exception; }
-  bool IsDone() const override { return _isDone; }
   rt::Event<float>& OnProgress() override { return _onProgress; }
-  void AddComplete(rt::Action<> handler) override { _complete.Add(std::move(handler)); }
-  void RemoveComplete(const rt::Action<>& handler) override { _complete.Remove(handler); }
 
  private:
   using Module = rt::Ref<ISubAppDownloadModule>;
@@ -71,9 +69,7 @@ class ModularSubAppDownloader : public rt::Object,
   mutable std::string _key;
   ::ZQV::DL::DownloadStatus _status = ::ZQV::DL::DownloadStatus::Ready;
   std::exception_ptr _exception;
-  bool _isDone = false;
   bool _isInterrupted = false;
-  rt::Event<> _complete;
   rt::Event<float> _onProgress;
 
   float _progressRatio = 1;

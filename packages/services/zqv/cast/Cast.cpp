@@ -50,19 +50,6 @@ Cast::AnswerResult::AnswerResult(bool success, const rt::Box& data, std::excepti
       _data(data.Is<KSJsonObject>() ? data.Get<rt::Ref<KSJsonObject>>() : KSJson::Deserialize(KSJson::Serialize(data))),
       _exception(std::move(exception)) {}
 
-void Cast::Answer::SetResult(rt::Ref<AnswerResult> result) {
-  if (_isDone) return;
-  _rawResult = std::move(result);
-  _isDone = true;
-  rt::Ref<Answer> self(this);  // A listener may let go of it.
-  _complete.Raise();
-  _complete.Clear();
-}
-
-void Cast::Answer::AddComplete(rt::Action<> handler) {
-  if (!_isDone) _complete.Add(std::move(handler));
-}
-
 rt::Ref<Cast::ICaster> Cast::Get(const std::string& name, bool autoCreate) {
   if (!CheckInit()) return nullptr;
   auto found = _casters.find(name);

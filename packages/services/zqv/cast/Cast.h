@@ -2,9 +2,8 @@
 #include <variant>
 
 #include "engine/core/Enum.h"
-#include "engine/core/ThreadSafeEvent.h"
 #include "foundation/ksjson/KSJsonObject.h"
-#include "services/zqv/IYieldableAndAwaitable.h"
+#include "services/zqv/Pending.h"
 
 namespace ZQV {
 
@@ -77,16 +76,13 @@ class Cast {
   };
 
   // The answer to a query, at once or later. The first result counts.
-  class Answer : public rt::Object, public IYieldableAndAwaitable {
+  class Answer : public Pending<IYieldableAndAwaitable> {
     RT_OBJECT(Answer)
     Answer() = default;
-    explicit Answer(rt::Ref<AnswerResult> result) : _isDone(true), _rawResult(std::move(result)) {}
-    void SetResult(rt::Ref<AnswerResult> result);
-
-    // Adds a handler for the answer's completion. Any thread may call this.
-    void AddComplete(rt::Action<> handler) override;
-    void RemoveComplete(const rt::Action<>& handler) override { _complete.Remove(handler); }
-    bool IsDone() const override { return _isDone; }
+    explicit Answer(rt::Ref<AnswerResult> result) { SetResult(std::move(result)); }
+    void SetResult(rt::Ref<AnswerResult> result) {
+      End([&] { _rawResult = std::move(result); });
+    }
 
     const rt::Ref<AnswerResult>& GetRawResult() const { return _rawResult; }
     // These return the outcome of the call. Until the call is done they return false and null.
@@ -95,9 +91,7 @@ class Cast {
     std::exception_ptr GetException() const { return _rawResult ? _rawResult->GetException() : nullptr; }
 
    private:
-    std::atomic<bool> _isDone = false;
     rt::Ref<AnswerResult> _rawResult;
-    rt::ThreadSafeEvent<> _complete;
   };
 
   class IQueryProcessor : public rt::Interface {

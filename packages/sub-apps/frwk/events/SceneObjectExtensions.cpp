@@ -1,10 +1,7 @@
 #include "sub-apps/frwk/events/SceneObjectExtensions.h"
 
 #include "engine/core/Describe.h"
-#include "sub-apps/frwk/events/DragEvents.h"
-#include "sub-apps/frwk/events/LifeEvents.h"
-#include "sub-apps/frwk/events/PhysicsEvents.h"
-#include "sub-apps/frwk/events/RenderingEvents.h"
+#include "sub-apps/frwk/events/MonoEvents.h"
 #include "sub-apps/frwk/events/UIProxies.h"
 #include "sub-apps/frwk/world/SEntity.h"
 #include "sub-apps/frwk/world/SEntityRef.h"

@@ -1,9 +1,7 @@
 #include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
 #include "engine/scene/internal/FrameCalls.h"
-#include "sub-apps/frwk/events/LifeEvents.h"
-#include "sub-apps/frwk/events/PhysicsEvents.h"
-#include "sub-apps/frwk/events/RenderingEvents.h"
+#include "sub-apps/frwk/events/MonoEvents.h"
 #include "sub-apps/frwk/events/SceneObjectExtensions.h"
 #include "sub-apps/frwk/tests/Runtime.h"
 

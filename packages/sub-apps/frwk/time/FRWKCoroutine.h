@@ -1,6 +1,5 @@
 #pragma once
-#include <vector>
-
+#include "engine/core/LiveList.h"
 #include "engine/tasks/Routine.h"
 #include "sub-apps/frwk/objects/Owner.h"
 #include "sub-apps/frwk/objects/SObject.h"
@@ -43,20 +42,15 @@ class FRWKCoroutine : public SObjectInternal {
     rt::Ref<CoroutineID> ID;
     Owner owner;
     rt::Ref<rt::Enumerator> Routine;
-    rt::Ref<IYielder> Yielder;
-    bool IsErased = false;
+    bool isNew;  // it lets one run pass
+    rt::Ref<IYielder> Yielder = nullptr;
   };
   void Run(float t);
-  void DropErased();
-  // Advances the routine at `index`, unless it is still waiting. Returns false when the routine has ended.
-  bool Step(size_t index, float t);
-  template <class F>
-  void Erase(F matches);
+  // Advances the routine, unless it is still waiting. Returns false when it has ended.
+  bool Step(RoutineData& data, float t);
 
   rt::Ref<FRWKTime> _time;
-  std::vector<RoutineData> _datas;
-  std::vector<RoutineData> _appends;  // they become active at the end of a run
-  std::vector<rt::Ref<CoroutineID>> _eraseds;
+  rt::LiveList<RoutineData> _datas;
 };
 
 }  // namespace Ferrowick

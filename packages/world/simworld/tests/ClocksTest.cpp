@@ -100,6 +100,15 @@ TEST_F(SimWorldClocks, APausedZoneStandsStill) {
   EXPECT_EQ(updates, 2);
   EXPECT_EQ(fired, 1);
   EXPECT_EQ(heard, (std::vector<bool>{true, false}));
+
+  // Whoever takes a pause back at once leaves nobody in the belief that it lasts.
+  heard.clear();
+  const auto zone = clocks->GetTimeZone(TimeZoneNames::Game);
+  zone->GetOnPauseStateChanged()->AddListener([&](bool) { zone->SetPauseState(false); });
+  zone->GetOnPauseStateChanged()->AddListener([&](bool paused) { heard.push_back(paused); });
+  zone->SetPauseState(true);
+  EXPECT_EQ(heard, (std::vector<bool>{true, false}));
+  EXPECT_FALSE(inner->GetPaused());
 }
 
 TEST_F(SimWorldClocks, EventsCarryTheTimeOfTheirCall) {

@@ -3,7 +3,6 @@
 #include "engine/core/Describe.h"
 #include "engine/core/StateReset.h"
 #include "engine/tasks/ObjectPool.h"
-#include "engine/tasks/Pools.h"
 #include "world/simworld/internal/WorldLog.h"
 
 RT_CLASS(Kestrum::Nimbo::SimWorld::CodeTimer);
@@ -11,9 +10,11 @@ RT_CLASS(Kestrum::Nimbo::SimWorld::CodeTimer);
 namespace Kestrum::Nimbo::SimWorld {
 namespace {
 
-// Whether a timer waits there already is told by its id; a search would cost too much with thousands of them.
+// Whether a timer waits there already is told by its id; a search would cost too much with thousands of them. Clocks
+// that live until the process ends still give their timers back, so it has no end.
 rt::ObjectPool<CodeTimer>& Pool() {
-  static rt::ObjectPool<CodeTimer> pool({.create = [] { return rt::New<CodeTimer>(); }, .checkDoubleRelease = false});
+  static auto& pool =
+      *new rt::ObjectPool<CodeTimer>({.create = [] { return rt::New<CodeTimer>(); }, .checkDoubleRelease = false});
   return pool;
 }
 int nextId = 1;
@@ -32,7 +33,7 @@ rt::Ref<CodeTimer> CodeTimer::GetTimer(float interval, int cycleCount, rt::Actio
   timer->_cycleCount = cycleCount;
   timer->_callback = std::move(callback);
   timer->_isUnscaled = isUnscaled;
-  timer->_finished = timer->_isLeaving = false;
+  timer->_finished = false;
   if (nextId == 0) nextId = 1;
   timer->_id = nextId;
   nextId = static_cast<int>(static_cast<uint32_t>(nextId) + 1);
@@ -61,47 +62,20 @@ void CodeTimer::Update(float deltaTime) {
 
 int CodeTimers::Add(float interval, int cycleCount, rt::Action<> callback, bool isUnscaled) {
   rt::Ref<CodeTimer> timer = CodeTimer::GetTimer(interval, cycleCount, std::move(callback), isUnscaled);
-  const int id = timer->GetId();
-  (_isAdvancing ? _pending : _timers).push_back(std::move(timer));
-  return id;
+  _timers.Add(Loan(timer));
+  return timer->GetId();
 }
 
 void CodeTimers::Remove(int id) {
-  const auto found = std::ranges::find(_timers, id, &CodeTimer::GetId);
-  if (found == _timers.end()) return;
-  (*found)->_isLeaving = true;
-  _isAnyLeaving = true;
-  if (!_isAdvancing) DropLeaving();
+  _timers.RemoveAfterWalk([id](const Loan& each) { return each.timer->GetId() == id; });
 }
 
 void CodeTimers::Advance(const TimeSession& time) {
-  if (_isAdvancing) return;
-  for (rt::Ref<CodeTimer>& timer : _pending) _timers.push_back(std::move(timer));
-  _pending.clear();
-  _isAdvancing = true;
-  for (const rt::Ref<CodeTimer>& timer : _timers) {
-    timer->Update(timer->GetIsUnscaled() ? time.GetUnscaledDeltaTime() : time.GetDeltaTime());
-    if (timer->GetFinished()) timer->_isLeaving = _isAnyLeaving = true;
-    if (_isStopped) break;
-  }
-  _isAdvancing = false;
-  if (_isAnyLeaving) DropLeaving();
-}
-
-void CodeTimers::DropLeaving() {
-  _isAnyLeaving = false;
-  rt::PooledList<rt::Ref<CodeTimer>> leaving;
-  std::erase_if(_timers, [&](const rt::Ref<CodeTimer>& timer) {
-    if (timer->_isLeaving) leaving->push_back(timer);
-    return timer->_isLeaving;
+  if (IsAdvancing()) return;
+  _timers.ForEach([&](const Loan& each) {
+    each.timer->Update(each.timer->GetIsUnscaled() ? time.GetUnscaledDeltaTime() : time.GetDeltaTime());
+    return !each.timer->GetFinished();
   });
-  for (const rt::Ref<CodeTimer>& timer : *leaving) CodeTimer::Return(timer);
-}
-
-void CodeTimers::Clear() {
-  for (std::vector<rt::Ref<CodeTimer>>* list : {&_pending, &_timers}) {
-    for (const rt::Ref<CodeTimer>& timer : std::exchange(*list, {})) CodeTimer::Return(timer);
-  }
 }
 
 }  // namespace Kestrum::Nimbo::SimWorld

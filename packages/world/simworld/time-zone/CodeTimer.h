@@ -1,7 +1,6 @@
 #pragma once
-#include <vector>
-
 #include "engine/core/Delegate.h"
+#include "engine/core/LiveList.h"
 #include "scripting/quilox/core/TimeSession.h"
 
 namespace Kestrum::Nimbo::SimWorld {
@@ -27,7 +26,6 @@ class CodeTimer : public rt::Object {
   void Update(float deltaTime);
 
  private:
-  friend class CodeTimers;
   float _interval = 0;
   float _timeLeft = 0;
   int _cycleCount = 0;  // still to come
@@ -35,7 +33,6 @@ class CodeTimer : public rt::Object {
   int _id = 0;
   bool _isUnscaled = false;
   bool _finished = false;
-  bool _isLeaving = false;  // at the end of the pass
 };
 
 // The timers of one clock. Callbacks may add and remove timers: new ones are first advanced by the next pass, removed
@@ -46,19 +43,19 @@ class CodeTimers {
   int Add(float interval, int cycleCount, rt::Action<> callback, bool isUnscaled);
   void Remove(int id);
   void Advance(const TimeSession& time);
-  bool IsAdvancing() const { return _isAdvancing; }
-  // The running pass advances no further timer.
-  void Stop() { _isStopped = true; }
-  void Clear();
+  bool IsAdvancing() const { return _timers.IsWalked(); }
+  // A running pass advances no further timer.
+  void Clear() { _timers.Clear(); }
 
  private:
-  void DropLeaving();
-
-  std::vector<rt::Ref<CodeTimer>> _timers;
-  std::vector<rt::Ref<CodeTimer>> _pending;  // added during a pass
-  bool _isAdvancing = false;
-  bool _isStopped = false;
-  bool _isAnyLeaving = false;
+  // Gives its timer back to the pool.
+  struct Loan {
+    rt::Ref<CodeTimer> timer;
+    explicit Loan(rt::Ref<CodeTimer> of) : timer(std::move(of)) {}
+    Loan(Loan&&) = default;
+    ~Loan() { CodeTimer::Return(timer); }
+  };
+  rt::LiveList<Loan> _timers;
 };
 
 }  // namespace Kestrum::Nimbo::SimWorld

@@ -69,7 +69,11 @@ void TimeZoneCore::SetPauseState(bool paused) {
   if (_paused == paused) return;
   const rt::Ref<TimeZoneCore> self(this);
   _paused = paused;
-  if (!_onPauseStateChanged.IsNull()) _onPauseStateChanged->Trigger(paused);
+  // The event tells no change that one of its listeners makes, so all of them hear the new state afterwards. Two that
+  // never agree must not hold up the frame.
+  bool told = !paused;
+  for (int rounds = 0; rounds < 8 && told != _paused && !_onPauseStateChanged.IsNull(); ++rounds)
+    _onPauseStateChanged->Trigger(told = _paused);
   ForEachMember(0, [&](TimeZoneMember& member) {
     // A listener may have changed its mind.
     if (_paused == paused) member.SetPauseState(paused);

@@ -64,7 +64,7 @@ void TimeZoneMember::Dispose() {
   _destroyed = true;
   if (!_timers || !_timers->IsAdvancing()) return FinishDisposal();
   GetWorldLogger()->Warning("somebody is trying to dispose me in the update method!");
-  _timers->Stop();
+  _timers->Clear();
   _isDisposalPutOff = true;
 }
 

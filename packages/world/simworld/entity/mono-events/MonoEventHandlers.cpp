@@ -24,13 +24,4 @@ void MonoEventHandler::OnCreated() {
   SetHideFlags(Hidden | NotEditable | NotSaved | NotUnloaded);
 }
 
-void MonoEventHandler::Rest(bool forGood) {
-  Behaviour::Rest(forGood);
-  if (forGood) UnHandleAll();
-}
-
-void MonoEventHandler::UnHandleAll() {
-  for (const rt::Action<>& clear : _clearings) clear();
-}
-
 }  // namespace Kestrum::Nimbo::SimWorld::MonoEvents

@@ -1,18 +1,6 @@
-#include "sub-apps/frwk/events/MonoEventHandler.h"
+#include "sub-apps/frwk/events/MonoEvents.h"
 
 #include "engine/core/Describe.h"
-#include "sub-apps/frwk/events/DragEvents.h"
-#include "sub-apps/frwk/events/LifeEvents.h"
-#include "sub-apps/frwk/events/PhysicsEvents.h"
-#include "sub-apps/frwk/events/RenderingEvents.h"
-
-namespace Ferrowick::MonoEvents {
-
-void MonoEventHandler::UnHandleAll() {
-  for (const rt::Action<>& clear : _clearings) clear();
-}
-
-}  // namespace Ferrowick::MonoEvents
 
 #define FRWK_HANDLER(Name, ...) \
   RT_CLASS(Ferrowick::MonoEvents::Name, RT_BASES(Ferrowick::MonoEvents::MonoEventHandler __VA_OPT__(, ) __VA_ARGS__))
