@@ -8,6 +8,7 @@
 #include "engine/graphics/Shader.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/scene/content/ContentText.h"
+#include "engine/scene/content/DataAsset.h"
 #include "engine/scene/loading/UnusedAssets.h"
 #include "engine/tasks/Delay.h"
 #include "engine/tasks/Threads.h"
@@ -28,6 +29,14 @@ constexpr size_t kLongestChain = 500;
 
 // All that are open. They stay when the program ends, since assets may need other parts of the engine to go.
 std::vector<Ref<AssetBundle>>& bundles = *new std::vector<Ref<AssetBundle>>;
+
+// Data assets that have outlived their bundle. When nobody holds them any more, some may still refer to each other.
+std::vector<WeakRef<EngineObject>>& orphans = *new std::vector<WeakRef<EngineObject>>;
+
+void LetGo(std::vector<Ref<EngineObject>> assets) {
+  UnusedAssets::LetGo(std::move(assets));
+  std::erase_if(orphans, [](const WeakRef<EngineObject>& orphan) { return !orphan.IsAlive(); });
+}
 
 bool IsClass(const AssetEntry& entry, const Type& type) {
   const Type* own = Type::Find(entry.type);
@@ -268,8 +277,9 @@ void AssetBundle::Close() {
   Unload(false);
   for (const Ref<EngineObject>& asset : assets) {
     if (Is<SceneObject>(asset)) rt::DestroyImmediate(asset);
+    if (Is<DataAsset>(asset)) orphans.emplace_back(asset);
   }
-  UnusedAssets::LetGo(std::move(assets));
+  LetGo(std::move(assets));
 }
 
 void AssetBundle::ReleaseUnused() {
@@ -289,10 +299,14 @@ void AssetBundle::ReleaseUnused() {
       assets.push_back(std::move(asset));
     }
   }
-  UnusedAssets::LetGo(std::move(assets));
+  for (const WeakRef<EngineObject>& orphan : orphans) {
+    if (Ref<EngineObject> asset = orphan.Lock()) assets.push_back(std::move(asset));
+  }
+  LetGo(std::move(assets));
   // Only what others hold is still there.
   for (const auto& [bundle, number, weak] : places) {
     // What went may have closed the bundle, or loaded the asset anew.
+    if (!bundle->_preparer) orphans.push_back(weak);
     if (!bundle->_preparer || bundle->_assets[number]) continue;
     Ref<EngineObject> asset = weak.Lock();
     if (!asset) bundle->_preparer->SetMade(number, false);

@@ -5,6 +5,7 @@
 
 #include "engine/assets/TextAsset.h"
 #include "engine/core/Exception.h"
+#include "engine/core/text/Text.h"
 #include "engine/files/Path.h"
 #include "engine/fonts/Font.h"
 #include "engine/graphics/ComputeShader.h"
@@ -43,8 +44,6 @@ AssetReaders::Reader FindReader(std::string_view typeName) {
   throw InvalidDataException("nobody reads assets of the class " + std::string(typeName));
 }
 
-std::string TextOf(ByteView bytes) { return {reinterpret_cast<const char*>(bytes.data()), bytes.size()}; }
-
 PreparedAsset ReadPicture(ByteView bytes, const std::string& name) {
   auto image = std::make_shared<Image>(DecodeImage(bytes, name));
   return {[image](const Ref<AssetResolver>&) -> Ref<EngineObject> { return New<Texture2D>(*image); }, {}};
@@ -57,7 +56,7 @@ PreparedAsset ReadFile(ByteView bytes, const std::string&) {
 
 template <class T>
 PreparedAsset ReadShader(ByteView bytes, const std::string& name) {
-  return {[text = TextOf(bytes), name](const Ref<AssetResolver>&) -> Ref<EngineObject> {
+  return {[text = DecodeText(bytes), name](const Ref<AssetResolver>&) -> Ref<EngineObject> {
             return T::Parse(text, name);
           },
           {}};
@@ -76,7 +75,7 @@ PreparedAsset ReadFont(ByteView bytes, const std::string& name) {
 using Make = Ref<EngineObject> (*)(const ContentText& content, const Ref<AssetResolver>& assets);
 template <Make make>
 PreparedAsset ReadText(ByteView bytes, const std::string& name) {
-  auto content = std::make_shared<ContentText>(TextOf(bytes), name);
+  auto content = std::make_shared<ContentText>(DecodeText(bytes), name);
   return {[content](const Ref<AssetResolver>& assets) { return make(*content, assets); }, content->GetAddresses()};
 }
 

@@ -8,7 +8,7 @@ RT_CLASS(rt::TextAsset, RT_BASES(rt::EngineObject));
 namespace rt {
 
 std::string TextAsset::GetText() const {
-  return DecodeText({reinterpret_cast<const char*>(_bytes.data()), _bytes.size()});
+  return DecodeText(_bytes);
 }
 
 }  // namespace rt

@@ -1,8 +1,10 @@
 #include "engine/audio/AudioClip.h"
 
+#include <mpg123.h>
 #include <sndfile.h>
 
 #include "engine/assets/AssetReaders.h"
+#include "engine/audio/internal/SoundDevice.h"
 #include "engine/core/Describe.h"
 #include "engine/core/Exception.h"
 
@@ -32,9 +34,17 @@ struct Source {
 };
 
 constexpr size_t kBlock = 16384;
-constexpr sf_count_t kMp3Leeway = 2 * 1152;  // encoders count up to two frames more than they write
+constexpr off_t kMp3Leeway = 2 * 1152;  // encoders count up to two frames more than they write
 // Half an hour in stereo: more is no clip but an attack on the memory.
 constexpr size_t kMostSamples = size_t{2} * 48000 * 1800;
+
+void Append(Sound& sound, std::span<const float> more, const std::string& name) {
+  sound.samples.insert(sound.samples.end(), more.begin(), more.end());
+  if (sound.samples.size() > kMostSamples) throw InvalidDataException(name + " is too long for a clip");
+}
+InvalidDataException CutOff(const std::string& name) {
+  return InvalidDataException(name + " is no sound: it is cut off");
+}
 
 uint32_t NumberAt(std::string_view file, size_t at) {
   uint32_t number = 0;
@@ -67,30 +77,58 @@ bool IsCutOgg(std::string_view file) {
   return true;
 }
 
-// Only an MP3 file with one of these marks in its first frame knows its length; that of others is a guess.
-bool IsMp3OfKnownLength(std::string_view file) {
-  size_t tag = 0;
-  if (file.starts_with("ID3")) {
-    for (uint8_t digit : file.substr(6, 4)) tag = tag << 7 | digit;
-    tag += 10;
+bool IsMp3(std::string_view file) {
+  constexpr uint8_t kSync = 0xe0;  // with the byte before it, the eleven ones that each frame begins with
+  return file.starts_with("ID3") || (file.size() > 1 && file[0] == '\xff' && (uint8_t(file[1]) & kSync) == kSync);
+}
+
+// Decoded frame by frame: a file of variable bit rate need not tell its length, and several may have been joined.
+Sound DecodeMp3(std::span<const uint8_t> bytes, const std::string& name) {
+  const std::unique_ptr<mpg123_handle, void (*)(mpg123_handle*)> file(mpg123_new(nullptr, nullptr), mpg123_delete);
+  if (!file) throw std::bad_alloc();
+  mpg123_param(file.get(), MPG123_ADD_FLAGS, MPG123_QUIET, 0);
+  mpg123_param(file.get(), MPG123_RESYNC_LIMIT, -1, 0);  // tags may lie between and behind the frames
+  mpg123_format_none(file.get());
+  mpg123_format2(file.get(), 0, MPG123_MONO | MPG123_STEREO, MPG123_ENC_FLOAT_32);
+  mpg123_open_feed(file.get());
+  mpg123_feed(file.get(), bytes.data(), bytes.size());
+
+  Sound sound;
+  std::vector<float> block(kBlock);
+  int state = MPG123_OK;
+  while (state == MPG123_OK || state == MPG123_NEW_FORMAT) {
+    size_t size = 0;
+    state = mpg123_read(file.get(), block.data(), block.size() * sizeof(float), &size);
+    Append(sound, std::span(block).first(size / sizeof(float)), name);
+    if (state != MPG123_NEW_FORMAT || sound.channels > 0) continue;
+    // What follows is given in the form of the first frame.
+    long frequency = 0;
+    int encoding = 0;
+    mpg123_getformat(file.get(), &frequency, &sound.channels, &encoding);
+    sound.frequency = int(frequency);
+    mpg123_format_none(file.get());
+    mpg123_format(file.get(), frequency, sound.channels, encoding);
+    mpg123_param(file.get(), MPG123_FORCE_RATE, frequency, 0);
   }
-  const std::string_view frame = file.substr(std::min(tag, file.size()), 44);
-  return frame.starts_with('\xff') && (frame.find("Xing") != frame.npos || frame.find("Info") != frame.npos);
+  if (sound.samples.empty()) throw InvalidDataException(name + " is no sound: it has no frame of an MP3 file");
+  const off_t length = mpg123_length(file.get());
+  if (std::ssize(sound.samples) / sound.channels < length - kMp3Leeway) throw CutOff(name);
+  return sound;
 }
 
 PreparedAsset ReadClip(ByteView bytes, const std::string& name) {
   auto sound = std::make_shared<Sound>(DecodeSound(bytes, name));
-  return {[sound](const Ref<AssetResolver>&) -> Ref<EngineObject> { return New<AudioClip>(std::move(*sound)); }, {}};
+  return {[sound](const Ref<AssetResolver>&) -> Ref<EngineObject> { return New<AudioClip>(*sound); }, {}};
 }
 const AssetReaders::Own reader("rt.AudioClip", ".wav .ogg .mp3", &ReadClip);
 
 }  // namespace
 
 Sound DecodeSound(std::span<const uint8_t> bytes, const std::string& name) {
-  // The library would give what there is of a file that breaks off.
   const std::string_view text(reinterpret_cast<const char*>(bytes.data()), bytes.size());
-  auto cutOff = [&] { return InvalidDataException(name + " is no sound: it is cut off"); };
-  if (IsCutWav(text) || IsCutOgg(text)) throw cutOff();
+  if (IsMp3(text)) return DecodeMp3(bytes, name);
+  // The library would give what there is of a file that breaks off.
+  if (IsCutWav(text) || IsCutOgg(text)) throw CutOff(name);
 
   Source source{bytes};
   SF_VIRTUAL_IO access{Source::Length, Source::Seek, Source::Read, Source::Write, Source::Tell};
@@ -99,14 +137,10 @@ Sound DecodeSound(std::span<const uint8_t> bytes, const std::string& name) {
   if (!file) throw InvalidDataException(name + " is no sound: " + sf_strerror(nullptr));
 
   Sound sound{info.channels, info.samplerate, {}};
-  // Decoded whole: the length that a file states may be a guess.
   std::vector<float> block(kBlock / info.channels * info.channels + info.channels);
   const auto frames = static_cast<sf_count_t>(block.size() / info.channels);
-  while (sf_count_t read = sf_readf_float(file.get(), block.data(), frames)) {
-    sound.samples.insert(sound.samples.end(), block.begin(), block.begin() + read * info.channels);
-    if (sound.samples.size() > kMostSamples) throw InvalidDataException(name + " is too long for a clip");
-  }
-  if (IsMp3OfKnownLength(text) && std::ssize(sound.samples) / info.channels < info.frames - kMp3Leeway) throw cutOff();
+  while (sf_count_t read = sf_readf_float(file.get(), block.data(), frames))
+    Append(sound, std::span(block).first(size_t(read) * info.channels), name);
   return sound;
 }
 
@@ -129,14 +163,16 @@ std::vector<uint8_t> EncodeWav(const Sound& sound) {
   put(16, 2);
   putText("data");
   put(size, 4);
-  for (float sample : sound.samples) put(size_t(std::lround(std::clamp(sample, -1.0f, 1.0f) * 32767)), 2);
+  for (int16_t sample : ToShort(sound.samples)) put(size_t(sample), 2);
   return bytes;
 }
 
-float AudioClip::GetLength() const {
-  const double moments = double(_sound.samples.size()) / std::max(_sound.channels, 1);
-  return static_cast<float>(moments / std::max(_sound.frequency, 1));
-}
+AudioClip::AudioClip(const Sound& sound)
+    : _channels(std::max(sound.channels, 1)),
+      _frequency(std::max(sound.frequency, 1)),
+      _samples(ToShort(sound.samples)) {}
+
+float AudioClip::GetLength() const { return static_cast<float>(double(_samples.size()) / _channels / _frequency); }
 
 }  // namespace rt
 

@@ -14,8 +14,8 @@ struct Sound {
   int frequency = 0;  // moments a second
   std::vector<float> samples;
 };
-// From the bytes of a WAV, Ogg Vorbis or MP3 file. Other bytes, and a file that is cut off, throw an
-// InvalidDataException with that name.
+// From the bytes of a WAV, Ogg Vorbis or MP3 file. Other bytes, and a file that tells its length and is cut off, throw
+// an InvalidDataException with that name.
 Sound DecodeSound(std::span<const uint8_t> bytes, const std::string& name);
 // The bytes of a WAV file with 16 bits a sample; what is louder than 1 is cut.
 std::vector<uint8_t> EncodeWav(const Sound& sound);
@@ -25,15 +25,16 @@ class ClipBuffer;
 // A sound in memory, ready to be played. The files .wav, .ogg and .mp3 of a content folder are assets of this class.
 class AudioClip : public EngineObject {
   RT_OBJECT(AudioClip)
-  explicit AudioClip(Sound sound) : _sound(std::move(sound)) {}
+  // Keeps 16 bits a sample; what is louder than 1 is cut.
+  explicit AudioClip(const Sound& sound);
 
   // In seconds.
   float GetLength() const;
-  const Sound& GetSound() const { return _sound; }
 
  private:
   friend class ClipVoice;
-  Sound _sound;
+  const int _channels, _frequency;  // both above 0
+  const std::vector<int16_t> _samples;
   std::shared_ptr<ClipBuffer> _buffer;  // the mixer's copy, made for the first play
 };
 

@@ -1,14 +1,14 @@
 #include "engine/automation/AutomationAgent.h"
 
 #include "engine/core/Describe.h"
-#include "engine/scene/SceneManager.h"
+#include "engine/scene/KeepForApp.h"
 #include "engine/text/Json.h"
 
 namespace rt {
 
 Ref<AutomationAgent> AutomationAgent::Make() {
   const auto object = New<SceneObject>(kObjectName);
-  SceneManager::KeepAcrossLoads(object);
+  KeepForApp(object);
   return object->AddComponent<AutomationAgent>();
 }
 

@@ -22,6 +22,20 @@ static void CopyNumber(const Type& type, void* to, const void* from) {
   }
 }
 
+template <class F>
+void Box::Hold(const Type& type, F make) {
+  const bool fits = FitsInline(type);
+  void* place = fits ? _inline : _heap = ::operator new(type.GetSize(), AlignmentOf(type));
+  try {
+    make(place);
+  } catch (...) {
+    if (!fits) ::operator delete(place, AlignmentOf(type));
+    throw;
+  }
+  _type = &type;
+  if (type.IsUnloadable()) ++type._boxed;
+}
+
 void Box::Construct(const Type& type, void* value, bool copy) {
   if (IsNumber(type)) {
     CopyNumber(type, _inline, value);
@@ -47,18 +61,11 @@ void Box::Construct(const Type& type, void* value, bool copy) {
     }
     default: break;
   }
-  void* place = _inline;
-  if (!FitsInline(type)) place = _heap = ::operator new(type.GetSize(), AlignmentOf(type));
-  try {
+  Hold(type, [&](void* place) {
     if (!copy && type.GetOps().move) type.GetOps().move(place, value);
     else if (type.GetOps().copy) type.GetOps().copy(place, value);
     else throw NotSupportedException("a value of " + std::string(type.GetFullName()) + " cannot be copied");
-  } catch (...) {
-    if (!FitsInline(type)) ::operator delete(place, AlignmentOf(type));
-    throw;
-  }
-  _type = &type;
-  if (type.IsUnloadable()) ++type._boxed;
+  });
 }
 
 Box Box::Of(const Type& type) {
@@ -70,14 +77,7 @@ Box Box::Of(const Type& type) {
       type.GetKind() == Kind::Box)
     return {};
   Box box;
-  if (type.GetSize() > kInline) box._heap = ::operator new(type.GetSize(), std::align_val_t(16));
-  try {
-    ops.construct(type.GetSize() > kInline ? box._heap : box._inline);
-  } catch (...) {
-    if (type.GetSize() > kInline) ::operator delete(box._heap, std::align_val_t(16));
-    throw;
-  }
-  box._type = &type;
+  box.Hold(type, ops.construct);
   return box;
 }
 
@@ -99,7 +99,8 @@ Box::Box(Box&& other) noexcept {
 }
 
 Box& Box::operator=(Box other) noexcept {
-  Clear();
+  // It dies last: what it held may come back to this box.
+  [[maybe_unused]] const Box old = std::move(*this);
   ::new (static_cast<void*>(this)) Box(std::move(other));
   return *this;
 }

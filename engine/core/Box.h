@@ -85,6 +85,9 @@ class Box {
   static constexpr size_t kInline = 32;
   static bool FitsInline(const Type& type) { return type.GetSize() <= kInline && type.GetAlignment() <= 8; }
   void Construct(const Type& type, void* value, bool copy);
+  // Has a value of the type made in the place that is right for it.
+  template <class F>
+  void Hold(const Type& type, F make);
   void Clear();
   [[noreturn]] void ThrowCast(const Type& wanted) const;
 

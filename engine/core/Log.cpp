@@ -3,9 +3,11 @@
 #include <cstdio>
 
 #include "engine/core/Describe.h"
-#include "engine/core/Event.h"
-#include "engine/core/text/Format.h"
 #include "engine/core/ErrorText.h"
+#include "engine/core/Event.h"
+#include "engine/core/StateReset.h"
+#include "engine/core/TakeOut.h"
+#include "engine/core/text/Format.h"
 
 namespace rt {
 namespace {
@@ -23,15 +25,19 @@ struct State {
   std::vector<Line> waiting;
   Ref<LogHandler> handler;
   std::atomic<bool> console{true};
-  // By the number of the type.
-  std::atomic<StackTraceMode> traces[5] = {StackTraceMode::ScriptOnly, StackTraceMode::ScriptOnly,
-                                           StackTraceMode::ScriptOnly, StackTraceMode::None,
-                                           StackTraceMode::ScriptOnly};
+  std::atomic<StackTraceMode> traces[5];  // by the number of the type
+
+  State() { ResetTraces(); }
+  void ResetTraces() {
+    for (auto& mode : traces) mode = StackTraceMode::ScriptOnly;
+    traces[size_t(LogType::Log)] = StackTraceMode::None;
+  }
 };
 State& Instance() {
   static State* state = new State;
   return *state;
 }
+const StateReset reset([] { Instance().ResetTraces(); }, Until::GameEnds);
 
 std::atomic<StackTraceMode>& TraceModeOf(LogType type) {
   auto& modes = Instance().traces;
@@ -51,37 +57,46 @@ class ConsoleHandler : public Object, public LogHandler {
   }
 };
 
+// A log that fails, as on a full disk, costs the line and nothing else.
+template <class F>
+void Try(const char* who, F call) {
+  try {
+    call();
+  } catch (...) {
+    std::fprintf(stderr, "%s failed: %s\n", who, MessageOf(std::current_exception()).c_str());
+  }
+}
+
 void Call(const std::vector<LogListener>& listeners, const Line& line) {
   // A failing listener must not log its own failure for ever.
   static thread_local int depth = 0;
   if (depth > 8) return;
   ++depth;
-  for (const LogListener& listener : listeners) {
-    try {
-      listener(line.text, line.trace, line.type);
-    } catch (const std::exception& e) {
-      std::fprintf(stderr, "a log listener failed: %s\n", e.what());
-    }
-  }
+  for (const LogListener& listener : listeners)
+    Try("a log listener", [&] { listener(line.text, line.trace, line.type); });
   --depth;
 }
 
 // Those of unloaded games and of owners that are gone make room at the same time.
 void Add(std::vector<LogListener>& list, LogListener listener) {
   std::lock_guard guard(Instance().lock);
-  std::erase_if(list, [](const LogListener& other) { return other.IsSilent(); });
+  TakeOut(list, [](const LogListener& other) { return other.IsSilent(); });
   list.push_back(std::move(listener));
 }
 
-template <class T>
-void RemoveLast(std::vector<T>& list, const T& item) {
-  auto found = std::find(list.rbegin(), list.rend(), item);
-  if (found != list.rend()) list.erase(std::next(found).base());
+// Takes away the last equal one.
+void Remove(std::vector<LogListener>& list, const LogListener& listener) {
+  LogListener removed;  // dies last: what it held may come back to the list
+  std::lock_guard guard(Instance().lock);
+  auto found = std::find(list.rbegin(), list.rend(), listener);
+  if (found == list.rend()) return;
+  removed = std::move(*found);
+  list.erase(std::next(found).base());
 }
 
 void LogText(LogType type, std::string_view text, Object* context) {
   Box arg(text);
-  GetLogHandler()->LogFormat(type, context, "{0}", std::span(&arg, 1));
+  Try("the log", [&] { GetLogHandler()->LogFormat(type, context, "{0}", std::span(&arg, 1)); });
 }
 
 }  // namespace
@@ -89,7 +104,9 @@ void LogText(LogType type, std::string_view text, Object* context) {
 void Log(std::string_view text, Object* context) { LogText(LogType::Log, text, context); }
 void LogWarning(std::string_view text, Object* context) { LogText(LogType::Warning, text, context); }
 void LogError(std::string_view text, Object* context) { LogText(LogType::Error, text, context); }
-void LogException(const std::exception_ptr& error, Object* context) { GetLogHandler()->LogException(error, context); }
+void LogException(const std::exception_ptr& error, Object* context) {
+  Try("the log", [&] { GetLogHandler()->LogException(error, context); });
+}
 void LogFormat(LogType type, Object* context, std::string_view format, std::span<const Box> args) {
   GetLogHandler()->LogFormat(type, context, format, args);
 }
@@ -127,15 +144,9 @@ void SetLogHandler(Ref<LogHandler> handler) {
 }
 
 void AddLogListener(LogListener listener) { Add(Instance().listeners, std::move(listener)); }
-void RemoveLogListener(const LogListener& listener) {
-  std::lock_guard guard(Instance().lock);
-  RemoveLast(Instance().listeners, listener);
-}
+void RemoveLogListener(const LogListener& listener) { Remove(Instance().listeners, listener); }
 void AddMainThreadLogListener(LogListener listener) { Add(Instance().mainThreadListeners, std::move(listener)); }
-void RemoveMainThreadLogListener(const LogListener& listener) {
-  std::lock_guard guard(Instance().lock);
-  RemoveLast(Instance().mainThreadListeners, listener);
-}
+void RemoveMainThreadLogListener(const LogListener& listener) { Remove(Instance().mainThreadListeners, listener); }
 
 void DeliverLogs() {
   std::vector<Line> lines;

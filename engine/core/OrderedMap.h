@@ -72,7 +72,8 @@ class OrderedMap {
     return _entries.erase(at);
   }
   void clear() {
-    _entries.clear();
+    // They die last, as in erase().
+    [[maybe_unused]] const auto removed = std::exchange(_entries, {});
     _index.clear();
     _numbers.clear();
   }

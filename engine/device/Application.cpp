@@ -67,5 +67,6 @@ static const StateReset reset([] {
   Application::Reset();
   BuildConstants::Get() = {};
 });
+static const StateReset gameReset([] { Application::Get().qualityLevel = Application().qualityLevel; }, Until::GameEnds);
 
 }  // namespace rt

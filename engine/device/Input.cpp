@@ -217,5 +217,11 @@ void InputFeed::Advance() { state.Advance(); }
 void InputFeed::Reset() { state = {}; }
 
 static const StateReset reset(&InputFeed::Reset);
+static const StateReset gameReset(
+    [] {
+      Input::SetMultiTouchEnabled(true);
+      Input::SetCursorLocked(false);
+    },
+    Until::GameEnds);
 
 }  // namespace rt

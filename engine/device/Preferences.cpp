@@ -1,8 +1,6 @@
 #include "engine/device/Preferences.h"
 
 #include <charconv>
-#include <filesystem>
-#include <fstream>
 #include <map>
 #include <optional>
 #include <variant>
@@ -10,6 +8,7 @@
 #include "engine/core/Exception.h"
 #include "engine/core/Log.h"
 #include "engine/core/StateReset.h"
+#include "engine/files/EditedKeys.h"
 #include "engine/files/File.h"
 
 // The file holds one value a line: its kind (i, f, s), a tab, the key, a tab, the value.
@@ -18,8 +17,11 @@ namespace {
 
 using Value = std::variant<int32_t, float, std::string>;
 constexpr char kKinds[] = "ifs";
-std::map<std::string, Value, std::less<>> values;
+using Values = std::map<std::string, Value, std::less<>>;
+Values values;
 std::string filePath;
+bool isUnread = false;  // the file is there, but could not be read yet
+EditedKeys edited;
 
 std::string Escape(std::string_view text) {
   std::string result;
@@ -82,8 +84,51 @@ std::string ToLine(const std::string& key, const Value& value) {
   return std::string(1, kKinds[value.index()]) + '\t' + Escape(key) + '\t' + text + '\n';
 }
 
+Values Parse(std::string_view text) {
+  Values parsed;
+  int damaged = 0, firstDamaged = 0;
+  for (int number = 1; !text.empty(); ++number) {
+    const std::string_view line = text.substr(0, text.find('\n'));
+    text.remove_prefix(std::min(line.size() + 1, text.size()));
+    const size_t tab = line.find('\t', 2);
+    std::optional<Value> value;
+    if (line.size() > 2 && line[1] == '\t' && tab != line.npos) value = ParseValue(line[0], line.substr(tab + 1));
+    if (value)
+      parsed[Unescape(line.substr(2, tab - 2))] = std::move(*value);
+    else if (damaged++ == 0)
+      firstDamaged = number;
+  }
+  if (damaged > 0)
+    LogWarning(fmt::format("{}:{}: the preferences are damaged; lines left out: {}", filePath, firstDamaged, damaged));
+  return parsed;
+}
+
+// Reads the file under what was set since. Its state stays as it was when that fails.
+void ReadFile() {
+  Values stored;
+  if (const auto bytes = File::ReadIfThere(filePath)) stored = Parse(std::string(bytes->begin(), bytes->end()));
+  edited.LayOver(stored, values);
+  values = std::move(stored);
+  isUnread = false;
+}
+
+Values& GetValues() {
+  try {
+    if (isUnread) ReadFile();
+  } catch (const Exception&) {
+    // Open() has told of it.
+  }
+  return values;
+}
+
+Value& ValueToSet(std::string_view key) {
+  edited.Add(std::string(key));
+  return GetValues()[std::string(key)];
+}
+
 template <class T, class F>
 T Read(std::string_view key, F fallback) {
+  const Values& values = GetValues();
   auto found = values.find(key);
   const T* value = found == values.end() ? nullptr : std::get_if<T>(&found->second);
   return value ? *value : T(fallback);
@@ -94,48 +139,41 @@ T Read(std::string_view key, F fallback) {
 void Preferences::Open(std::string path) {
   filePath = std::move(path);
   values.clear();
-  std::ifstream file(filePath, std::ios::binary);
-  std::string line;
-  int damaged = 0, firstDamaged = 0;
-  for (int number = 1; std::getline(file, line); ++number) {
-    size_t tab = line.find('\t', 2);
-    std::optional<Value> value;
-    if (line.size() > 2 && line[1] == '\t' && tab != line.npos)
-      value = ParseValue(line[0], std::string_view(line).substr(tab + 1));
-    if (value)
-      values[Unescape(std::string_view(line).substr(2, tab - 2))] = std::move(*value);
-    else if (damaged++ == 0)
-      firstDamaged = number;
+  edited.Clear();
+  isUnread = !filePath.empty();
+  try {
+    if (isUnread) ReadFile();
+  } catch (const Exception& error) {
+    LogWarning(filePath + ": the preferences cannot be read: " + error.GetMessage());
   }
-  if (damaged > 0)
-    LogWarning(fmt::format("{}:{}: the preferences are damaged; lines left out: {}", filePath, firstDamaged, damaged));
-  std::error_code error;
-  if (!file.eof() && std::filesystem::exists(filePath, error))
-    LogWarning(filePath + ": the preferences cannot be read");
 }
 
-bool Preferences::HasKey(std::string_view key) { return values.contains(key); }
+bool Preferences::HasKey(std::string_view key) { return GetValues().contains(key); }
 int32_t Preferences::GetInt(std::string_view key, int32_t fallback) { return Read<int32_t>(key, fallback); }
 float Preferences::GetFloat(std::string_view key, float fallback) { return Read<float>(key, fallback); }
 std::string Preferences::GetString(std::string_view key, std::string_view fallback) {
   return Read<std::string>(key, fallback);
 }
-void Preferences::SetInt(std::string_view key, int32_t value) { values[std::string(key)] = value; }
-void Preferences::SetFloat(std::string_view key, float value) { values[std::string(key)] = value; }
-void Preferences::SetString(std::string_view key, std::string_view value) {
-  values[std::string(key)] = std::string(value);
-}
+void Preferences::SetInt(std::string_view key, int32_t value) { ValueToSet(key) = value; }
+void Preferences::SetFloat(std::string_view key, float value) { ValueToSet(key) = value; }
+void Preferences::SetString(std::string_view key, std::string_view value) { ValueToSet(key) = std::string(value); }
 void Preferences::DeleteKey(std::string_view key) {
-  if (auto found = values.find(key); found != values.end()) values.erase(found);
+  edited.Add(std::string(key));
+  GetValues().erase(std::string(key));
 }
-void Preferences::DeleteAll() { values.clear(); }
+void Preferences::DeleteAll() {
+  values.clear();
+  isUnread = false;
+}
 
 void Preferences::Save() {
   if (filePath.empty()) return;
-  std::string text;
-  for (auto& [key, value] : values) text += ToLine(key, value);
   try {
+    if (isUnread) ReadFile();
+    std::string text;
+    for (auto& [key, value] : values) text += ToLine(key, value);
     File::ReplaceAllText(filePath, text);
+    edited.Clear();
   } catch (const Exception&) {
     throw IOException("The preferences could not be written to " + filePath, std::current_exception());
   }
@@ -144,6 +182,8 @@ void Preferences::Save() {
 static const StateReset reset([] {
   values.clear();
   filePath.clear();
+  isUnread = false;
+  edited.Clear();
 });
 
 }  // namespace rt

@@ -9,7 +9,8 @@ namespace rt {
 // counts as missing. For the main thread.
 class Preferences {
  public:
-  // Reads the file and keeps to it from then on; without one, values live as long as the process.
+  // Reads the file and keeps to it from then on; without one, values live as long as the process. A file that cannot be
+  // read now is tried again with every use, and not written before that succeeds.
   static void Open(std::string path);
 
   static bool HasKey(std::string_view key);

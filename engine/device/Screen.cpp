@@ -19,5 +19,11 @@ void Screen::SetResolution(int newWidth, int newHeight, bool fullScreen) {
 }
 
 static const StateReset reset([] { Screen::Get() = {}; });
+static const StateReset gameReset(
+    [] {
+      Screen::Get().orientation = Screen().orientation;
+      Screen::Get().sleepTimeout = Screen().sleepTimeout;
+    },
+    Until::GameEnds);
 
 }  // namespace rt

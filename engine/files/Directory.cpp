@@ -56,6 +56,15 @@ void Collect(const std::string& path, std::string_view pattern, Search search, b
   for (const std::string& folder : inner) Collect(folder, pattern, search, folders, found);
 }
 
+// Returns whether the folder is there now, whoever made it. Else errno tells why not.
+bool MakeFolder(const std::string& path) {
+  if (mkdir(path.c_str(), 0777) == 0) return true;
+  const int error = errno;
+  const bool exists = Exists(path);
+  errno = error;
+  return exists;
+}
+
 }  // namespace
 
 bool Exists(const std::string& path) {
@@ -65,13 +74,12 @@ bool Exists(const std::string& path) {
 
 void Create(const std::string& path) {
   if (path.empty()) throw ArgumentException("Empty path", "path");
-  if (mkdir(path.c_str(), 0777) == 0 || Exists(path)) return;
-  int error = errno;
+  if (MakeFolder(path)) return;
+  const int error = errno;
   std::string parent = Path::GetDirectoryName(path.ends_with('/') ? path.substr(0, path.size() - 1) : path);
   if (error != ENOENT || parent.empty() || parent == path) ThrowFileError(error, path);
   Create(parent);
-  // Somebody else may make it at the same moment.
-  if (mkdir(path.c_str(), 0777) != 0 && !Exists(path)) ThrowFileError(errno, path);
+  if (!MakeFolder(path)) ThrowFileError(errno, path);
 }
 
 bool Delete(const std::string& path) {

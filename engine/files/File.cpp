@@ -83,9 +83,17 @@ void SetLastAccessTime(const std::string& path, DateTime time) { SetTimes(path, 
 Ref<FileStream> OpenRead(const std::string& path) { return New<FileStream>(path, FileMode::Open, FileAccess::Read); }
 
 std::vector<uint8_t> ReadAllBytes(const std::string& path) { return OpenRead(path)->ReadToEnd(); }
+std::optional<std::vector<uint8_t>> ReadIfThere(const std::string& path) {
+  try {
+    return ReadAllBytes(path);
+  } catch (const FileNotFoundException&) {
+    return {};
+  } catch (const DirectoryNotFoundException&) {
+    return {};
+  }
+}
 std::string ReadAllText(const std::string& path) {
-  std::vector<uint8_t> bytes = ReadAllBytes(path);
-  return DecodeText({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
+  return DecodeText(ReadAllBytes(path));
 }
 
 std::vector<std::string> ReadAllLines(const std::string& path) { return SplitLines(ReadAllText(path)); }

@@ -1,4 +1,5 @@
 #pragma once
+#include <optional>
 #include <span>
 #include <string>
 #include <string_view>
@@ -22,6 +23,8 @@ void SetLastAccessTime(const std::string& path, DateTime time);
 Ref<FileStream> OpenRead(const std::string& path);
 
 std::vector<uint8_t> ReadAllBytes(const std::string& path);
+// Returns none when there is no such file. One that is there and cannot be read throws: the next attempt may succeed.
+std::optional<std::vector<uint8_t>> ReadIfThere(const std::string& path);
 // A byte-order mark of UTF-8, UTF-16 or UTF-32 is obeyed and left out; without one the text is UTF-8.
 std::string ReadAllText(const std::string& path);
 // Lines end in "\n", "\r\n" or "\r".

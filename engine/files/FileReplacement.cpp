@@ -6,6 +6,7 @@
 
 #include <atomic>
 #include <cerrno>
+#include <climits>
 #include <cstdio>
 #include <mutex>
 #include <set>
@@ -23,10 +24,17 @@ std::string FolderOf(const std::string& path) {
   return folder.empty() ? "." : folder;
 }
 
-// Gives "<target>.<process>-<count>.new".
+// Gives "<target>.<process>-<count>.new", with less of the target's name where that would be too long for the system.
 std::string NameBeside(const std::string& target) {
   static std::atomic<uint32_t> count;
-  return target + "." + std::to_string(getpid()) + "-" + std::to_string(++count) + ".new";
+  const std::string mark = "." + std::to_string(getpid()) + "-" + std::to_string(++count) + ".new";
+  std::string name = Path::GetFileName(target);
+  const std::string folder = target.substr(0, target.size() - name.size());
+  if (size_t room = NAME_MAX - mark.size(); name.size() > room) {
+    while ((name[room] & 0xC0) == 0x80) --room;  // no character is cut in two
+    name.resize(room);
+  }
+  return folder + name + mark;
 }
 
 bool IsOfEndedProcess(const std::string& path) {

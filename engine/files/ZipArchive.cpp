@@ -84,8 +84,8 @@ class ZipEntryStream : public Stream {
   [[noreturn]] void Refuse(const char* why) const { _archive->Refuse("'" + _entry.name + "' " + why); }
 
   size_t ReadStored(std::span<uint8_t> buffer) {
-    int64_t left = std::max<int64_t>(_entry.size - _position, 0);
-    buffer = buffer.first(std::min(buffer.size(), static_cast<size_t>(left)));
+    if (_position >= _entry.size) return 0;
+    buffer = buffer.first(std::min(buffer.size(), static_cast<size_t>(_entry.size - _position)));
     _archive->ReadAt(_packedAt + _position, buffer);
     return buffer.size();
   }

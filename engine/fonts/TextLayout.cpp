@@ -115,14 +115,16 @@ class TextComposer {
         widthAtPlace = width;
       }
       width += _advances[unit];
-      if (width <= _format.width || _advances[unit] == 0 || IsSpace(_paragraph[unit]) || unit == lineStart) continue;
-      // A word that has no room on a line of its own is cut where the room ends.
-      bool isCut = lastPlace <= lineStart;
-      size_t lineEnd = isCut ? unit : lastPlace;
-      AddLine(lineStart, lineEnd);
-      width -= isCut ? width - _advances[unit] : widthAtPlace;
-      widthAtPlace = 0;
-      lineStart = lineEnd;
+      if (_advances[unit] == 0 || IsSpace(_paragraph[unit])) continue;
+      while (width > _format.width && unit != lineStart) {
+        // A word that has no room on a line of its own is cut where the room ends.
+        bool isCut = lastPlace <= lineStart;
+        size_t lineEnd = isCut ? unit : lastPlace;
+        AddLine(lineStart, lineEnd);
+        width -= isCut ? width - _advances[unit] : widthAtPlace;
+        widthAtPlace = 0;
+        lineStart = lineEnd;
+      }
     }
     AddLine(lineStart, _paragraph.size());
   }

@@ -92,9 +92,9 @@ vec3 InFog(vec3 color, vec3 position) {
 }
 )"
 
-// The renderer gives up to eight lights: a position (w 1, with the inverse square of the range in the colour's alpha) or
-// the direction towards the light (w 0). A cone has the direction that it shines in, and the cosine of half its angle;
-// that is -2 for all others. The last engine_VertexLightCount of them are worked out at the corners alone.
+// The renderer gives up to eight lights: a position (w 1, with the inverse square of the range in the colour's alpha)
+// or the direction towards the light (w 0). A cone has the direction that it shines in, and the cosine of half its
+// angle; that is -2 for all others. The last engine_VertexLightCount of them are worked out at the corners alone.
 #define LIGHT_AT R"(
 uniform vec4 engine_LightPosition[8], engine_LightColor[8], engine_LightCone[8];
 uniform int engine_LightCount, engine_VertexLightCount;
@@ -152,8 +152,8 @@ void main() {
 constexpr const char* kLit = LIT("Lit/Simple", "Geometry", "");
 constexpr const char* kLitTransparent = LIT("Lit/Transparent", "Transparent", OVER);
 
-// Letters out of an atlas whose red channel holds how much of a pixel is covered or, with DISTANCE_FIELD, how far it lies
-// inside the outline (0.5 on it). Widths are in those units.
+// Letters out of an atlas whose red channel holds how much of a pixel is covered or, with DISTANCE_FIELD, how far it
+// lies inside the outline (0.5 on it). Widths are in those units.
 constexpr const char* kText = R"(
 shader "Text/Default"
 queue Transparent

@@ -17,7 +17,8 @@ class Spares {
  public:
   template <class Range>
   static Array CopyOf(const Range& values) {
-    auto fitting = std::ranges::find_if(_idle.rbegin(), _idle.rend(), [&](const Array& each) { return each.capacity() >= values.size(); });
+    auto fitting = std::ranges::find_if(_idle.rbegin(), _idle.rend(),
+                                        [&](const Array& each) { return each.capacity() >= values.size(); });
     if (fitting == _idle.rend() || values.size() <= Array().capacity()) return Array(values.begin(), values.end());
     Array array = std::move(*fitting);
     _idle.erase(std::next(fitting).base());
@@ -29,7 +30,9 @@ class Spares {
     if (!array || array->capacity() <= Array().capacity()) return;
     if (_idle.size() == kMostArrays || array->capacity() * sizeof(array->front()) > kMostBytes) return;
     array->clear();
-    _idle.insert(std::ranges::upper_bound(_idle, array->capacity(), std::greater(), [](const Array& each) { return each.capacity(); }), std::move(*array));
+    _idle.insert(std::ranges::upper_bound(_idle, array->capacity(), std::greater(),
+                                          [](const Array& each) { return each.capacity(); }),
+                 std::move(*array));
   }
 
  private:
@@ -46,7 +49,9 @@ static std::vector<T> CopyOf(std::span<const T> values) {
 }
 
 void CommandBuffer::Clear() {
-  for (command::Any& any : _commands) {
+  // What ends with a command finds the list whole.
+  std::vector<command::Any> old = std::exchange(_commands, {});
+  for (command::Any& any : old) {
     if (auto c = std::get_if<command::SetTargets>(&any)) Keep(&c->colors);
     if (auto c = std::get_if<command::BeginSample>(&any)) Keep(&c->name);
     if (auto c = std::get_if<command::WriteBuffer>(&any)) Keep(&c->bytes);
@@ -56,7 +61,8 @@ void CommandBuffer::Clear() {
       Keep(std::get_if<std::vector<Matrix4x4>>(&c->value));
     }
   }
-  _commands.clear();
+  old.clear();
+  if (_commands.empty()) _commands.swap(old);
 }
 
 void CommandBuffer::SetGlobalArray(PropertyId id, std::span<const Vector4> values) { SetGlobal(id, CopyOf(values)); }
@@ -64,18 +70,20 @@ void CommandBuffer::SetGlobalArray(PropertyId id, std::span<const Matrix4x4> val
 void CommandBuffer::BeginSample(std::string_view name) { Add(command::BeginSample{Spares<std::string>::CopyOf(name)}); }
 
 void CommandBuffer::TakeFrom(CommandBuffer& other) {
-  _commands.insert(_commands.end(), std::move_iterator(other._commands.begin()), std::move_iterator(other._commands.end()));
+  _commands.insert(_commands.end(), std::move_iterator(other._commands.begin()),
+                   std::move_iterator(other._commands.end()));
   other._commands.clear();
 }
 
 void CommandBuffer::SetRenderTarget(std::span<const command::TargetBinding> colors, command::TargetBinding depth) {
-  if (colors.empty() || colors.size() > 4) throw ArgumentOutOfRangeException("colors", "One to four colour targets can be bound");
+  if (colors.empty() || colors.size() > 4)
+    throw ArgumentOutOfRangeException("colors", "One to four colour targets can be bound");
   Add(command::SetTargets{CopyOf(colors), std::move(depth)});
 }
 
 void CommandBuffer::SetViewProjection(const Matrix4x4& view, const Matrix4x4& projection) {
-  static const PropertyId viewId("engine_MatrixV"), inverseId("engine_MatrixInvV"), projectionId("glstate_matrix_projection"),
-      bothId("engine_MatrixVP");
+  static const PropertyId viewId("engine_MatrixV"), inverseId("engine_MatrixInvV"),
+      projectionId("glstate_matrix_projection"), bothId("engine_MatrixVP");
   SetGlobal(viewId, view);
   SetGlobal(inverseId, view.Inverse());
   SetGlobal(projectionId, projection);
@@ -105,8 +113,9 @@ void CommandBuffer::DrawMeshInstanced(const Ref<Mesh>& mesh, int subMesh, const 
   Add(command::DrawInstanced{mesh, material, CopyOf(matrices), subMesh, pass, std::move(values)});
 }
 
-void CommandBuffer::DrawProcedural(const Ref<GraphicsBuffer>& indices, const Matrix4x4& matrix, const Ref<Material>& material,
-                                   int pass, Topology topology, int count, int instances, Values values) {
+void CommandBuffer::DrawProcedural(const Ref<GraphicsBuffer>& indices, const Matrix4x4& matrix,
+                                   const Ref<Material>& material, int pass, Topology topology, int count, int instances,
+                                   Values values) {
   Need(material, "material");
   if (indices && (indices->GetStride() > 4 || indices->GetStride() == 3 || count > indices->GetCount()))
     throw ArgumentException("The buffer doesn't hold that many indices of 1, 2 or 4 bytes", "indices");
@@ -127,7 +136,8 @@ void CommandBuffer::SetComputeParam(const Ref<ComputeShader>& shader, int kernel
 
 void CommandBuffer::DispatchCompute(const Ref<ComputeShader>& shader, int kernel, int x, int y, int z) {
   Need(shader, "shader");
-  if (kernel < 0 || kernel >= static_cast<int>(shader->GetKernels().size())) throw ArgumentOutOfRangeException("kernel");
+  if (kernel < 0 || kernel >= static_cast<int>(shader->GetKernels().size()))
+    throw ArgumentOutOfRangeException("kernel");
   Add(command::Dispatch{shader, kernel, {x, y, z}});
 }
 

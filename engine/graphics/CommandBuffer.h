@@ -30,16 +30,22 @@ class CommandBuffer : public Object {
   }
   // The memory of the commands serves those that this thread records next, so that a steady frame allocates none.
   void Clear();
-  void Append(const CommandBuffer& other) { _commands.insert(_commands.end(), other._commands.begin(), other._commands.end()); }
+  void Append(const CommandBuffer& other) {
+    _commands.insert(_commands.end(), other._commands.begin(), other._commands.end());
+  }
   // Appends the other list's commands and leaves it empty.
   void TakeFrom(CommandBuffer& other);
 
   // Targets. A texture bound as colour brings its own depth along unless another one is named.
-  void GetTemporaryRT(PropertyId id, const RenderTextureDescriptor& descriptor) { Add(command::GetTemporary{id.value, descriptor}); }
+  void GetTemporaryRT(PropertyId id, const RenderTextureDescriptor& descriptor) {
+    Add(command::GetTemporary{id.value, descriptor});
+  }
   void ReleaseTemporaryRT(PropertyId id) { Add(command::ReleaseTemporary{id.value}); }
   void SetCameraTarget(const Ref<RenderTexture>& texture) { Add(command::SetCameraTarget{texture}); }
   void SetRenderTarget(const TargetId& target) { SetRenderTarget(target, target); }
-  void SetRenderTarget(const TargetId& color, const TargetId& depth) { SetRenderTarget({command::TargetBinding{color}}, command::TargetBinding{depth}); }
+  void SetRenderTarget(const TargetId& color, const TargetId& depth) {
+    SetRenderTarget({command::TargetBinding{color}}, command::TargetBinding{depth});
+  }
   void SetRenderTarget(std::initializer_list<command::TargetBinding> colors, command::TargetBinding depth) {
     SetRenderTarget(std::span(colors), std::move(depth));
   }
@@ -64,7 +70,8 @@ class CommandBuffer : public Object {
   }
   void EnableShaderKeyword(PropertyId keyword) { Add(command::SetKeyword{keyword.value, true}); }
   void DisableShaderKeyword(PropertyId keyword) { Add(command::SetKeyword{keyword.value, false}); }
-  // The camera's matrices: "engine_MatrixV", "glstate_matrix_projection", "engine_MatrixVP" and the inverse of the view.
+  // The camera's matrices: "engine_MatrixV", "glstate_matrix_projection", "engine_MatrixVP" and the inverse of the
+  // view.
   void SetViewProjection(const Matrix4x4& view, const Matrix4x4& projection);
 
   // Draws. ArgumentNullException for a missing mesh or material; one that is destroyed before its turn is passed over.
@@ -75,12 +82,15 @@ class CommandBuffer : public Object {
   void DrawFullScreen(const Ref<Material>& material, int pass = kAllPasses);
   void DrawMeshInstanced(const Ref<Mesh>& mesh, int subMesh, const Ref<Material>& material, int pass,
                          std::span<const Matrix4x4> matrices, Values values = nullptr);
-  void DrawProcedural(const Ref<GraphicsBuffer>& indices, const Matrix4x4& matrix, const Ref<Material>& material, int pass,
-                      Topology topology, int count, int instances = 1, Values values = nullptr);
-  void Blit(const TargetId& source, const TargetId& destination, const Ref<Material>& material = nullptr, int pass = 0) {
+  void DrawProcedural(const Ref<GraphicsBuffer>& indices, const Matrix4x4& matrix, const Ref<Material>& material,
+                      int pass, Topology topology, int count, int instances = 1, Values values = nullptr);
+  void Blit(const TargetId& source, const TargetId& destination, const Ref<Material>& material = nullptr,
+            int pass = 0) {
     Add(command::Blit{source, destination, material, pass});
   }
-  void CopyTexture(const TargetId& source, const TargetId& destination) { Add(command::CopyTexture{source, destination, {}, {}}); }
+  void CopyTexture(const TargetId& source, const TargetId& destination) {
+    Add(command::CopyTexture{source, destination, {}, {}});
+  }
   void CopyTexture(const TargetId& source, RectInt area, const TargetId& destination, Vector2Int position) {
     Add(command::CopyTexture{source, destination, area, position});
   }

@@ -36,7 +36,8 @@ void GraphicsDevice::PrepareReading(const TargetId& target, const RectInt* area)
   gl::Targets::Part part = _executor->PartOf(target);
   if (!part.texture) throw ArgumentException("There is no such target", "target");
   int width = part.texture->GetWidth() >> part.mipLevel, height = part.texture->GetHeight() >> part.mipLevel;
-  if (area && (area->x < 0 || area->y < 0 || area->width < 0 || area->height < 0 || area->width > width - area->x || area->height > height - area->y))
+  if (area && (area->x < 0 || area->y < 0 || area->width < 0 || area->height < 0 || area->width > width - area->x ||
+               area->height > height - area->y))
     throw ArgumentOutOfRangeException("area");
   _executor->GetTargets().Finish();
   _executor->GetTargets().BindForReading(part);
@@ -47,7 +48,8 @@ void GraphicsDevice::PrepareReading(const TargetId& target, const RectInt* area)
 Image GraphicsDevice::ReadPixels(const TargetId& target) {
   Ref<Texture> texture = _executor->Find(target);
   if (!texture) throw ArgumentException("There is no such target", "target");
-  return ReadPixels(target, {0, 0, std::max(texture->GetWidth() >> target.mipLevel, 1), std::max(texture->GetHeight() >> target.mipLevel, 1)});
+  return ReadPixels(target, {0, 0, std::max(texture->GetWidth() >> target.mipLevel, 1),
+                             std::max(texture->GetHeight() >> target.mipLevel, 1)});
 }
 
 Image GraphicsDevice::ReadPixels(const TargetId& target, RectInt area) {
@@ -99,6 +101,8 @@ std::vector<uint8_t> GraphicsDevice::ReadBuffer(GraphicsBuffer& buffer) {
 
 int GraphicsDevice::GetCompiledShaderCount() const { return gl::GetCompiledCount(); }
 
-void WritePng(const TargetId& target, const std::string& path) { WritePng(GraphicsDevice::Get().ReadPixels(target), path); }
+void WritePng(const TargetId& target, const std::string& path) {
+  WritePng(GraphicsDevice::Get().ReadPixels(target), path);
+}
 
 }  // namespace rt

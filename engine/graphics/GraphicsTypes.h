@@ -5,8 +5,26 @@
 namespace rt {
 
 enum class TextureFormat : uint8_t {
-  None, R8, RG8, RGB24, RGBA8, RGBA8Srgb, ARGB32, RGBA8Snorm, RGBA4, RG16, R16F, RG16F, RGBA16F, R32F, RGBA32F,
-  R11G11B10F, R32UInt, D16, D24, D24S8
+  None,
+  R8,
+  RG8,
+  RGB24,
+  RGBA8,
+  RGBA8Srgb,
+  ARGB32,
+  RGBA8Snorm,
+  RGBA4,
+  RG16,
+  R16F,
+  RG16F,
+  RGBA16F,
+  R32F,
+  RGBA32F,
+  R11G11B10F,
+  R32UInt,
+  D16,
+  D24,
+  D24S8
 };
 RT_ENUM(TextureFormat, None, R8, RG8, RGB24, RGBA8, RGBA8Srgb, ARGB32, RGBA8Snorm, RGBA4, RG16, R16F, RG16F, RGBA16F,
         R32F, RGBA32F, R11G11B10F, R32UInt, D16, D24, D24S8)
@@ -25,14 +43,31 @@ RT_ENUM(CullMode, Off, Front, Back)
 enum class CompareFunction : uint8_t { Never, Less, Equal, LessEqual, Greater, NotEqual, GreaterEqual, Always };
 RT_ENUM(CompareFunction, Never, Less, Equal, LessEqual, Greater, NotEqual, GreaterEqual, Always)
 enum class BlendFactor : uint8_t {
-  Zero, One, SrcColor, OneMinusSrcColor, SrcAlpha, OneMinusSrcAlpha, DstColor, OneMinusDstColor, DstAlpha,
+  Zero,
+  One,
+  SrcColor,
+  OneMinusSrcColor,
+  SrcAlpha,
+  OneMinusSrcAlpha,
+  DstColor,
+  OneMinusDstColor,
+  DstAlpha,
   OneMinusDstAlpha
 };
 RT_ENUM(BlendFactor, Zero, One, SrcColor, OneMinusSrcColor, SrcAlpha, OneMinusSrcAlpha, DstColor, OneMinusDstColor,
         DstAlpha, OneMinusDstAlpha)
 enum class BlendOperation : uint8_t { Add, Subtract, ReverseSubtract, Min, Max };
 RT_ENUM(BlendOperation, Add, Subtract, ReverseSubtract, Min, Max)
-enum class StencilOperation : uint8_t { Keep, Zero, Replace, Increment, Decrement, Invert, IncrementWrap, DecrementWrap };
+enum class StencilOperation : uint8_t {
+  Keep,
+  Zero,
+  Replace,
+  Increment,
+  Decrement,
+  Invert,
+  IncrementWrap,
+  DecrementWrap
+};
 RT_ENUM(StencilOperation, Keep, Zero, Replace, Increment, Decrement, Invert, IncrementWrap, DecrementWrap)
 
 struct BlendState {

@@ -39,7 +39,8 @@ bool Material::HasProperty(PropertyId id) const { return _shader && _shader->Get
 
 float Material::GetFloat(PropertyId id) const {
   const ShaderValue* value = Find(id);
-  return value && std::holds_alternative<int>(*value) ? static_cast<float>(std::get<int>(*value)) : ValueOr(value, 0.0f);
+  return value && std::holds_alternative<int>(*value) ? static_cast<float>(std::get<int>(*value))
+                                                      : ValueOr(value, 0.0f);
 }
 int Material::GetInt(PropertyId id) const {
   const ShaderValue* value = Find(id);
@@ -104,8 +105,11 @@ void Material::SetTextureOffset(PropertyId id, Vector2 offset) {
 
 }  // namespace rt
 
-RT_CLASS(rt::Material, RT_BASES(rt::EngineObject, rt::ISaveCallbacks), RT_FIELD(_shaderName).As("shader").Hidden().With(Serialized),
-         RT_FIELD(_renderQueue).As("renderQueue").Hidden().With(Serialized), RT_FIELD(_floats).As("floats").Hidden().With(Serialized),
-         RT_FIELD(_vectors).As("vectors").Hidden().With(Serialized), RT_FIELD(_textures).As("textures").Hidden().With(Serialized),
+RT_CLASS(rt::Material, RT_BASES(rt::EngineObject, rt::ISaveCallbacks),
+         RT_FIELD(_shaderName).As("shader").Hidden().With(Serialized),
+         RT_FIELD(_renderQueue).As("renderQueue").Hidden().With(Serialized),
+         RT_FIELD(_floats).As("floats").Hidden().With(Serialized),
+         RT_FIELD(_vectors).As("vectors").Hidden().With(Serialized),
+         RT_FIELD(_textures).As("textures").Hidden().With(Serialized),
          RT_FIELD(_keywords).As("keywords").Hidden().With(Serialized), RT_FIELD(enableInstancing), RT_PROPERTY(Shader),
          RT_PROPERTY(RenderQueue));

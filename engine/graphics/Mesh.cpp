@@ -197,7 +197,7 @@ void Mesh::SetBounds(const Bounds& bounds) {
   _boundsGiven = true;
 }
 void Mesh::RecalculateBounds() {
-  _bounds.reset();
+  if (_readable) _bounds.reset();
   _boundsGiven = false;
 }
 

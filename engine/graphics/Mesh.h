@@ -100,7 +100,7 @@ class Mesh : public GraphicsResource, public ISaveCallbacks {
   // The box around all positions, or the one that was set.
   const Bounds& GetBounds() const;
   void SetBounds(const Bounds& bounds);
-  void RecalculateBounds();
+  void RecalculateBounds();  // A mesh that is not readable keeps them.
   // Each vertex gets the mean direction of the triangles around it, large ones counting more.
   void RecalculateNormals();
   // Each vertex gets the direction in which u grows, across its normal. Does nothing without normals and channel 0.

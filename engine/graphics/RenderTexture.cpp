@@ -2,6 +2,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Exception.h"
+#include "engine/core/TakeOut.h"
 
 namespace rt {
 namespace {
@@ -46,7 +47,8 @@ void RenderTexture::ReleaseTemporary(const Ref<RenderTexture>& texture) {
   if (texture && !there) idle.push_back({texture});
 }
 void RenderTexture::AgeTemporaries() {
-  std::erase_if(idle, [](Idle& entry) { return !entry.texture || ++entry.frames > kIdleFrames; });
+  for (Idle& entry : idle) ++entry.frames;
+  TakeOut(idle, [](const Idle& entry) { return !entry.texture || entry.frames > kIdleFrames; });
 }
 
 }  // namespace rt

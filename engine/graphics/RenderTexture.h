@@ -11,9 +11,9 @@ struct RenderTextureDescriptor {
   int mipCount = 1;
   TextureDimension dimension = TextureDimension::Tex2D;
   int slices = 1;
-  bool autoMipMaps = false;    // made anew whenever another target is bound
-  bool randomWrite = false;    // compute kernels may write any pixel
-  bool depthCompare = false;   // the depth is sampled as the answer of a comparison
+  bool autoMipMaps = false;   // made anew whenever another target is bound
+  bool randomWrite = false;   // compute kernels may write any pixel
+  bool depthCompare = false;  // the depth is sampled as the answer of a comparison
   FilterMode filterMode = FilterMode::Bilinear;
   WrapMode wrapMode = WrapMode::Clamp;
   bool operator==(const RenderTextureDescriptor&) const = default;
@@ -23,7 +23,8 @@ struct RenderTextureDescriptor {
 class RenderTexture : public Texture {
   RT_OBJECT(RenderTexture)
   explicit RenderTexture(const RenderTextureDescriptor& descriptor);
-  RenderTexture(int width, int height, TextureFormat color = TextureFormat::RGBA8, TextureFormat depth = TextureFormat::D24S8);
+  RenderTexture(int width, int height, TextureFormat color = TextureFormat::RGBA8,
+                TextureFormat depth = TextureFormat::D24S8);
 
   const RenderTextureDescriptor& GetDescriptor() const { return _descriptor; }
   TextureDimension GetDimension() const override { return _descriptor.dimension; }

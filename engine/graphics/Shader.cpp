@@ -9,13 +9,17 @@ namespace rt {
 
 class ShaderReader {
  public:
-  ShaderReader(Shader& shader, std::string_view text, std::string_view fileName) : _shader(shader), _text(text, fileName) {}
+  ShaderReader(Shader& shader, std::string_view text, std::string_view fileName)
+      : _shader(shader), _text(text, fileName) {}
 
   void Read() {
     while (_text.ReadLine()) {
-      if (_text.Word(0) == "include") _text.Include(_text.Word(1));
-      else if (_shader._passes.empty()) ReadHeadLine();
-      else ReadPassLine(_shader._passes.back());
+      if (_text.Word(0) == "include")
+        _text.Include(_text.Word(1));
+      else if (_shader._passes.empty())
+        ReadHeadLine();
+      else
+        ReadPassLine(_shader._passes.back());
     }
     if (_shader.GetName().empty()) _text.Refuse("it has no name");
     if (_shader._passes.empty()) _text.Refuse("it has no pass");
@@ -30,13 +34,20 @@ class ShaderReader {
  private:
   void ReadHeadLine() {
     const std::string& word = _text.Word(0);
-    if (word == "shader") _shader.SetName(_text.Word(1));
-    else if (word == "queue") _shader._renderQueue = ReadQueue();
-    else if (word == "property") ReadProperty();
-    else if (word == "tag") _shader._tags[_text.Word(1)] = _text.Word(2);
-    else if (word == "shared:") _shared = _text.ReadCode();
-    else if (word == "pass") _shader._passes.push_back({.name = _text.Word(1)});
-    else _text.Refuse("unknown word '" + word + "'");
+    if (word == "shader")
+      _shader.SetName(_text.Word(1));
+    else if (word == "queue")
+      _shader._renderQueue = ReadQueue();
+    else if (word == "property")
+      ReadProperty();
+    else if (word == "tag")
+      _shader._tags[_text.Word(1)] = _text.Word(2);
+    else if (word == "shared:")
+      _shared = _text.ReadCode();
+    else if (word == "pass")
+      _shader._passes.push_back({.name = _text.Word(1)});
+    else
+      _text.Refuse("unknown word '" + word + "'");
   }
 
   int ReadQueue() {
@@ -55,7 +66,9 @@ class ShaderReader {
     if (type == "texture") {
       const std::string& color = _text.Word(3);
       if (color != "white" && color != "black" && color != "clear") _text.Refuse("unknown texture '" + color + "'");
-      defaults.SetTexture(name, color == "white" ? Texture2D::White() : color == "black" ? Texture2D::Black() : Texture2D::Clear());
+      defaults.SetTexture(name, color == "white"   ? Texture2D::White()
+                                : color == "black" ? Texture2D::Black()
+                                                   : Texture2D::Clear());
     } else if (type == "float") {
       defaults.Set(name, _text.Number(3));
     } else if (type == "int") {
@@ -69,18 +82,30 @@ class ShaderReader {
 
   void ReadPassLine(ShaderPass& pass) {
     const std::string& word = _text.Word(0);
-    if (word == "pass") _shader._passes.push_back({.name = _text.Word(1)});
-    else if (word == "tag") pass.tags[_text.Word(1)] = _text.Word(2);
-    else if (word == "cull") pass.state.cull = _text.Value<CullMode>(1);
-    else if (word == "blend") ReadBlend(pass.state.blend);
-    else if (word == "depth") pass.state.depth = {_text.Value<CompareFunction>(1), IsOn(2)};
-    else if (word == "stencil") ReadStencil(pass.state.stencil);
-    else if (word == "colors") pass.state.colorMask = ReadColorMask();
-    else if (word == "offset") pass.state.offsetFactor = _text.Number(1), pass.state.offsetUnits = _text.Number(2);
-    else if (word == "variants") ReadVariants(pass);
-    else if (word == "vertex:") pass.vertex = _text.ReadCode();
-    else if (word == "fragment:") pass.fragment = _text.ReadCode();
-    else _text.Refuse("unknown word '" + word + "'");
+    if (word == "pass")
+      _shader._passes.push_back({.name = _text.Word(1)});
+    else if (word == "tag")
+      pass.tags[_text.Word(1)] = _text.Word(2);
+    else if (word == "cull")
+      pass.state.cull = _text.Value<CullMode>(1);
+    else if (word == "blend")
+      ReadBlend(pass.state.blend);
+    else if (word == "depth")
+      pass.state.depth = {_text.Value<CompareFunction>(1), IsOn(2)};
+    else if (word == "stencil")
+      ReadStencil(pass.state.stencil);
+    else if (word == "colors")
+      pass.state.colorMask = ReadColorMask();
+    else if (word == "offset")
+      pass.state.offsetFactor = _text.Number(1), pass.state.offsetUnits = _text.Number(2);
+    else if (word == "variants")
+      ReadVariants(pass);
+    else if (word == "vertex:")
+      pass.vertex = _text.ReadCode();
+    else if (word == "fragment:")
+      pass.fragment = _text.ReadCode();
+    else
+      _text.Refuse("unknown word '" + word + "'");
   }
 
   bool IsOn(size_t index) {

@@ -8,7 +8,8 @@ namespace rt {
 // Drawing order of materials: lower numbers first. Up to kLastOpaque objects are drawn front to back, above it back to
 // front.
 namespace RenderQueue {
-constexpr int Background = 1000, Geometry = 2000, AlphaTest = 2450, LastOpaque = 2500, Transparent = 3000, Overlay = 4000;
+constexpr int Background = 1000, Geometry = 2000, AlphaTest = 2450, LastOpaque = 2500, Transparent = 3000,
+              Overlay = 4000;
 }
 
 // What a pass without the tag "LightMode" counts as.
@@ -24,7 +25,8 @@ struct ShaderPass {
   PropertyId lightMode = kDefaultLightMode;
 };
 
-// How surfaces are drawn: passes with fixed states and code, and the properties that materials fill in. Written as text:
+// How surfaces are drawn: passes with fixed states and code, and the properties that materials fill in. Written as
+// text:
 //
 //   shader "Leaf/Simple"
 //   queue Transparent

@@ -14,8 +14,8 @@ class Sprite : public EngineObject, public ISaveCallbacks {
   RT_OBJECT(Sprite)
   Sprite() = default;  // for content
   // The rectangle is in pixels from the lower left corner, an empty one stands for the whole texture; the pivot is a
-  // share of it, (0.5, 0.5) its middle. Borders (left, bottom, right, top, in pixels) keep their size when the sprite is
-  // stretched.
+  // share of it, (0.5, 0.5) its middle. Borders (left, bottom, right, top, in pixels) keep their size when the sprite
+  // is stretched.
   Sprite(Ref<Texture2D> texture, Rect rect, Vector2 pivot, float pixelsPerUnit = 100, Vector4 border = {});
 
   SpriteMeshType meshType = SpriteMeshType::Tight;

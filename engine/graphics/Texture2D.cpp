@@ -14,15 +14,23 @@ struct Channels {
 };
 Channels ChannelsOf(TextureFormat format) {
   switch (format) {
-    case TextureFormat::R8: return {0, -1, -1, -1, 1};
-    case TextureFormat::RG8: return {0, 1, -1, -1, 2};
-    case TextureFormat::RGB24: return {0, 1, 2, -1, 3};
+    case TextureFormat::R8:
+      return {0, -1, -1, -1, 1};
+    case TextureFormat::RG8:
+      return {0, 1, -1, -1, 2};
+    case TextureFormat::RGB24:
+      return {0, 1, 2, -1, 3};
     case TextureFormat::RGBA8:
-    case TextureFormat::RGBA8Srgb: return {0, 1, 2, 3, 4};
-    case TextureFormat::ARGB32: return {1, 2, 3, 0, 4};
-    case TextureFormat::R32F: return {0, -1, -1, -1, 1, true};
-    case TextureFormat::RGBA32F: return {0, 1, 2, 3, 4, true};
-    default: return {};
+    case TextureFormat::RGBA8Srgb:
+      return {0, 1, 2, 3, 4};
+    case TextureFormat::ARGB32:
+      return {1, 2, 3, 0, 4};
+    case TextureFormat::R32F:
+      return {0, -1, -1, -1, 1, true};
+    case TextureFormat::RGBA32F:
+      return {0, 1, 2, 3, 4, true};
+    default:
+      return {};
   }
 }
 Channels NeedChannels(TextureFormat format) {
@@ -79,12 +87,14 @@ Texture2D::Texture2D(int width, int height, TextureFormat format, bool mipMaps) 
   if (format == TextureFormat::None || IsDepthFormat(format)) throw ArgumentException("No colour format", "format");
   Resize(width, height, format);
 }
-Texture2D::Texture2D(const Image& image, bool mipMaps) : Texture2D(image.width, image.height, TextureFormat::RGBA8, mipMaps) {
+Texture2D::Texture2D(const Image& image, bool mipMaps)
+    : Texture2D(image.width, image.height, TextureFormat::RGBA8, mipMaps) {
   SetPixels(image.pixels);
 }
 
 void Texture2D::Resize(int width, int height, TextureFormat format) {
-  int mipCount = _mipMaps && ChannelsOf(format).count ? std::bit_width(static_cast<unsigned>(std::max(width, height))) : 1;
+  int mipCount =
+      _mipMaps && ChannelsOf(format).count ? std::bit_width(static_cast<unsigned>(std::max(width, height))) : 1;
   SetSize(width, height, format, mipCount);
   _levels.assign(1, std::vector<uint8_t>(static_cast<size_t>(width) * height * GetBytesPerPixel(format)));
   _levelsCurrent = false;
@@ -121,7 +131,8 @@ void Texture2D::CheckReadable() const {
   if (!_readable) throw InvalidOperationException("The texture '" + GetName() + "' is not readable");
 }
 void Texture2D::CheckArea(const RectInt& a, const char* parameter) const {
-  bool inside = a.x >= 0 && a.y >= 0 && a.width >= 0 && a.height >= 0 && a.width <= GetWidth() - a.x && a.height <= GetHeight() - a.y;
+  bool inside = a.x >= 0 && a.y >= 0 && a.width >= 0 && a.height >= 0 && a.width <= GetWidth() - a.x &&
+                a.height <= GetHeight() - a.y;
   if (!inside) throw ArgumentOutOfRangeException(parameter);
 }
 
@@ -155,7 +166,8 @@ std::vector<Color> Texture2D::GetColors() const {
   const Channels channels = NeedChannels(GetFormat());
   const std::span<const uint8_t> bytes = GetRawData();
   std::vector<Color> colors;
-  for (size_t at = 0; at < bytes.size(); at += GetBytesPerPixel(GetFormat())) colors.push_back(Read(&bytes[at], channels));
+  for (size_t at = 0; at < bytes.size(); at += GetBytesPerPixel(GetFormat()))
+    colors.push_back(Read(&bytes[at], channels));
   return colors;
 }
 
@@ -177,7 +189,8 @@ void Texture2D::SetPixels(RectInt area, std::span<const Color32> pixels) {
     for (int x = 0; x < area.width; ++x, to += size, ++from) {
       auto put = [&](int index, uint8_t value) {
         if (index < 0) return;
-        if (!channels.floats) to[index] = value;
+        if (!channels.floats)
+          to[index] = value;
         else {
           float real = value / 255.0f;
           std::memcpy(to + index * 4, &real, 4);
@@ -225,8 +238,10 @@ const std::vector<std::vector<uint8_t>>& Texture2D::PrepareLevels() {
 void Texture2D::OnUploaded() {
   _written.clear();
   _isResized = false;
-  if (_readable) _levels.resize(1);
-  else _levels = {{}};
+  if (_readable)
+    _levels.resize(1);
+  else
+    _levels = {{}};
   _levelsCurrent = GetMipCount() == 1;
 }
 

@@ -28,8 +28,7 @@ std::vector<Box> LuaEnvironment::DoString(std::string_view text, const std::stri
   const LuaEntry entry(state);
   lua_State* L = state.GetLua();
   const int base = lua_gettop(L);
-  if (luaL_loadbufferx(L, text.data(), text.size(), ("@" + chunkName).c_str(), "t") != LUA_OK)
-    throw LuaException(lua_tostring(L, -1));
+  if (!LoadText(L, std::string(text), chunkName)) throw LuaException(lua_tostring(L, -1));
   if (environment) {
     state.PushObject(L, environment.GetObject());
     lua_setupvalue(L, -2, 1);  // the chunk's globals
@@ -74,7 +73,7 @@ std::vector<std::string> LuaEnvironment::GetHeldFunctions() const { return _stat
 std::vector<std::string> LuaEnvironment::Dispose() {
   if (_state->IsDisposed()) return {};
   const Ref<LuaEnvironment> self(this);
-  for (const Action<>& call : std::exchange(_state->endings, {})) Guarded([&] { call(); });
+  for (const auto& ending : std::exchange(_state->endings, {})) Guarded([&] { ending.call(); });
   std::vector<std::string> held = GetHeldFunctions();
   _state->Dispose();
   if (held.empty()) return held;
@@ -108,16 +107,20 @@ Box LuaTable::Read(const Box& key, const Type& type) const {
   if (!state) return {};
   const LuaEntry entry(*state);
   LuaArguments result;
+  const char* wrong = nullptr;
   state->Try([&](lua_State* L) {
     lua_rawgeti(L, LUA_REGISTRYINDEX, _handle.GetPlace());
     state->Push(L, key);
     lua_gettable(L, -2);
     if (lua_isnil(L, -1)) return;
-    if (!state->Read(L, -1, type, result.GetNext()))
-      throw InvalidCastException("the script's " + key.ToString() + " is a " + luaL_typename(L, -1) + ", not a " +
-                                 std::string(type.GetName()));
-    result.Take();
+    if (state->Read(L, -1, type, result.GetNext()))
+      result.Take();
+    else
+      wrong = luaL_typename(L, -1);
   });
+  if (wrong)
+    throw InvalidCastException("the script's " + key.ToString() + " is a " + wrong + ", not a " +
+                               std::string(type.GetName()));
   return result.Get().empty() ? Box() : std::move(result.Get()[0]);
 }
 

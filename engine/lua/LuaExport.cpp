@@ -39,10 +39,32 @@ bool LuaExport::Has(const Member& member) const {
   return false;
 }
 
-void detail::CallAtLuaEnd(const DelegateBase& function, Action<> call) {
+// Null for a function that is none of a script.
+static const LuaHandle* HandleOf(const Ref<Object>& target) {
+  return target.IsNull() ? nullptr : LuaState::FindHandle(*target.GetObject());
+}
+
+void detail::CallAtLuaEnd(const DelegateBase& function, const void* reason, Action<> call) {
   const Ref<Object> target = function.GetTarget();
-  const LuaHandle* handle = target.IsNull() ? nullptr : LuaState::FindHandle(*target.GetObject());
-  if (LuaState* state = handle ? handle->GetState() : nullptr) state->endings.push_back(std::move(call));
+  const LuaHandle* handle = HandleOf(target);
+  if (!handle) return;
+  if (LuaState* state = handle->GetState())
+    state->endings.push_back({std::move(call), reason, target});
+  else
+    call();
+}
+
+void detail::DropCallAtLuaEnd(const DelegateBase& function, const void* reason) {
+  const Ref<Object> target = function.GetTarget();
+  const LuaHandle* handle = HandleOf(target);
+  LuaState* state = handle ? handle->GetState() : nullptr;
+  if (!state) return;
+  auto& endings = state->endings;
+  const auto found = std::ranges::find_if(
+      endings, [&](const auto& ending) { return ending.reason == reason && ending.function == target; });
+  if (found == endings.end()) return;
+  const LuaState::Ending dropped = std::move(*found);  // it dies last: what it held may come back here
+  endings.erase(found);
 }
 
 }  // namespace rt

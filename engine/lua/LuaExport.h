@@ -81,8 +81,10 @@ std::vector<std::string> GetLuaNames(const Type& type);
                                                      std::span(RT_JOIN(LuaMembers, n)::list).subspan(1))
 
 namespace detail {
-// Calls when the script's environment ends that the function comes from.
-void CallAtLuaEnd(const DelegateBase& function, Action<> call);
+// Calls when the script's environment ends that the function comes from, or at once if it has. The call can be dropped
+// before by the same function and reason.
+void CallAtLuaEnd(const DelegateBase& function, const void* reason, Action<> call);
+void DropCallAtLuaEnd(const DelegateBase& function, const void* reason);
 }  // namespace detail
 
 // An event of an object as scripts hold it. It keeps the object.
@@ -93,9 +95,12 @@ struct LuaEvent {
   void Add(Action<A...> listener) {
     event->Add(listener);
     // The program's own events stay when the game goes.
-    if (owner.IsNull()) detail::CallAtLuaEnd(listener, [event = event, listener] { event->Remove(listener); });
+    if (owner.IsNull()) detail::CallAtLuaEnd(listener, event, [event = event, listener] { event->Remove(listener); });
   }
-  void Remove(Action<A...> listener) { event->Remove(listener); }
+  void Remove(Action<A...> listener) {
+    event->Remove(listener);
+    if (owner.IsNull()) detail::DropCallAtLuaEnd(listener, event);
+  }
   RT_TEMPLATE_RECORD(LuaEvent, RT_METHOD(Add), RT_METHOD(Remove))
 };
 #define RT_LUA_EVENT(x) ::rt::detail::MakeLuaEvent<Self, &Self::x>(#x)

@@ -6,6 +6,7 @@
 #include <unistd.h>
 
 #include "engine/core/Exception.h"
+#include "engine/core/ModuleRelease.h"
 #include "engine/core/Type.h"
 #include "engine/core/TypeRegistry.h"
 #include "engine/jobs/Jobs.h"
@@ -185,6 +186,7 @@ std::optional<ModuleLoader::UnloadReport> ModuleLoader::Unload(const Ref<Module>
   if (found == All().end()) return {};
   Opened opened = *found;
 
+  ModuleRelease::RunAll(*opened.module);
   std::vector<std::string> holders = Dismantle(opened, options.searchMemory);
   if (holders.empty()) {
     std::erase_if(All(), [&](const Opened& each) { return each.module == module; });

@@ -35,9 +35,9 @@ class ModuleLoader {
     bool succeeded = false;
     std::vector<std::string> holders;  // a line for each that still refers to the module
   };
-  // Ends the module's tasks and routines, silences delegates into it, destroys its static variables and forgets its
-  // types. Its memory goes when nobody refers to it any more; else it stays, which costs its size, and unloading it once
-  // more tries again. A module that has a call under way is left as it is. No report for a module that is not loaded.
+  // Runs the ModuleReleases, ends the module's tasks and routines, silences delegates into it, destroys its static
+  // variables and forgets its types. Its memory goes when nobody refers to it any more; else it stays, which costs its
+  // size, and unloading it once more tries again. A module that has a call under way is left as it is. No report for a module that is not loaded.
   static std::optional<UnloadReport> Unload(const Ref<Module>& module, UnloadOptions options);
   static std::optional<UnloadReport> Unload(const Ref<Module>& module) { return Unload(module, UnloadOptions()); }
 };

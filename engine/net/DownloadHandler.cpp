@@ -15,7 +15,7 @@ RT_CLASS(rt::DownloadScript, RT_BASES(rt::DownloadHandler));
 namespace rt {
 
 std::string DownloadBuffer::GetText() const {
-  return DecodeText({reinterpret_cast<const char*>(_bytes.data()), _bytes.size()});
+  return DecodeText(_bytes);
 }
 
 void DownloadBuffer::Begin(int64_t length) {

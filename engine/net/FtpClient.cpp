@@ -9,6 +9,7 @@
 #include "engine/core/text/Text.h"
 #include "engine/files/FileReplacement.h"
 #include "engine/files/FileStream.h"
+#include "engine/net/Network.h"
 
 namespace rt {
 namespace {
@@ -23,8 +24,6 @@ class Ftp {
     Set(CURLOPT_PROTOCOLS_STR, "ftp,ftps");
     Set(CURLOPT_USERNAME, client.userName.c_str());
     Set(CURLOPT_PASSWORD, client.password.c_str());
-    Set(CURLOPT_PROXY, "");
-    Set(CURLOPT_NOSIGNAL, 1L);
     Set(CURLOPT_CONNECTTIMEOUT, 30L);
     Set(CURLOPT_LOW_SPEED_LIMIT, 1L);
     Set(CURLOPT_LOW_SPEED_TIME, 60L);
@@ -63,7 +62,7 @@ class Ftp {
   }
 
  private:
-  const std::unique_ptr<CURL, void (*)(CURL*)> _handle{curl_easy_init(), curl_easy_cleanup};
+  const std::unique_ptr<CURL, void (*)(CURL*)> _handle{Network::NewHandle(), curl_easy_cleanup};
   curl_slist* _orders = nullptr;
   const Taker* _take = nullptr;
   std::exception_ptr _error;

@@ -33,7 +33,7 @@ bool IsRedirection(const TransferHead& head) {
 
 void HttpTransfer::Begin() {
   _self = Ref(this);
-  _handle = curl_easy_init();
+  _handle = Network::NewHandle();
   SetUp();
   NoteLife();
   Network::Get().AddWatched(this);
@@ -48,8 +48,6 @@ void HttpTransfer::SetUp() {
   set(CURLOPT_FOLLOWLOCATION, _request.followsRedirections ? 1L : 0L);
   set(CURLOPT_MAXREDIRS, 32L);
   set(CURLOPT_HTTP_VERSION, static_cast<long>(CURL_HTTP_VERSION_1_1));
-  set(CURLOPT_PROXY, "");
-  set(CURLOPT_NOSIGNAL, 1L);
   set(CURLOPT_BUFFERSIZE, 256L << 10);
   set(CURLOPT_TIMEOUT_MS, static_cast<long>(std::ceil(_request.timeout * 1000)));
   set(CURLOPT_PRIVATE, this);

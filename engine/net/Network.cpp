@@ -43,6 +43,15 @@ void Network::Post(Ref<Transfer> transfer, Order order) {
   curl_multi_wakeup(_connections);
 }
 
+void* Network::NewHandle() {
+  CURL* handle = curl_easy_init();
+  curl_easy_setopt(handle, CURLOPT_NOSIGNAL, 1L);
+  curl_easy_setopt(handle, CURLOPT_PROXY, "");
+  // Else whoever drops the handle waits until the system has given up on the name.
+  curl_easy_setopt(handle, CURLOPT_QUICK_EXIT, 1L);
+  return handle;
+}
+
 void Network::Run() {
   // A peer that leaves early must not end the process.
   sigset_t pipe;

@@ -15,6 +15,8 @@ class Network {
 
   static Network& Get();
   void Post(Ref<Transfer> transfer, Order order);
+  // Returns a new CURL handle that can be let go of at any time, also while a name server is silent.
+  static void* NewHandle();
 
   // For transfers, on the network thread: the connections, a CURLM, and the files that are being read.
   void* GetConnections() const { return _connections; }

@@ -15,6 +15,7 @@
 #include "engine/core/text/Text.h"
 #include "engine/crypto/Bytes.h"
 #include "engine/crypto/Hash.h"
+#include "engine/net/Network.h"
 #include "engine/tasks/Threads.h"
 
 namespace rt {
@@ -72,7 +73,7 @@ struct WebSocketClient::Link : std::enable_shared_from_this<Link> {
   std::string url;
   HttpHeaders headers;
   CURLM* multi = curl_multi_init();
-  CURL* handle = curl_easy_init();
+  CURL* handle = Network::NewHandle();
   curl_socket_t socket = CURL_SOCKET_BAD;
   std::string early;  // what came behind the answer's head
   std::vector<Order> sent;
@@ -129,7 +130,6 @@ struct WebSocketClient::Link : std::enable_shared_from_this<Link> {
     curl_easy_setopt(handle, CURLOPT_HTTP_VERSION, CURL_HTTP_VERSION_1_1);
     curl_easy_setopt(handle, CURLOPT_SSL_ENABLE_ALPN, 0L);
     curl_easy_setopt(handle, CURLOPT_CONNECTTIMEOUT, long{kHandshakeSeconds});
-    curl_easy_setopt(handle, CURLOPT_NOSIGNAL, 1L);
     curl_multi_add_handle(multi, handle);
     for (int running = 1; running;) {
       ThrowIfAborted();
@@ -252,9 +252,10 @@ struct WebSocketClient::Link : std::enable_shared_from_this<Link> {
     };
     callbacks.on_msg_recv_callback = [](wslay_event_context_ptr, const wslay_event_on_msg_recv_arg* arg, void* user) {
       auto* self = static_cast<Link*>(user);
+      if (!wslay_is_ctrl_frame(arg->opcode)) self->Post({.isLast = true});
       if (arg->opcode != WSLAY_CONNECTION_CLOSE || self->isFarewell) return;
       self->isOpen = false;
-      self->Post({{}, true});
+      self->Post({.isClose = true, .isLast = true});
     };
     wslay_event_context_ptr context = nullptr;
     if (wslay_event_context_client_init(&context, &callbacks, this) != 0) throw SocketException("no memory");
@@ -324,7 +325,13 @@ struct WebSocketClient::Link : std::enable_shared_from_this<Link> {
   }
   void Post(Piece piece) {
     PostToMainThread([self = shared_from_this(), piece = std::move(piece)] {
-      self->arrived.push_back(piece);
+      std::deque<Piece>& arrived = self->arrived;
+      if (arrived.empty() || arrived.back().isLast || piece.isClose) {
+        arrived.push_back(piece);
+      } else {
+        arrived.back().bytes += piece.bytes;
+        arrived.back().isLast = piece.isLast;
+      }
       self->Deliver();
     });
   }
@@ -333,7 +340,10 @@ struct WebSocketClient::Link : std::enable_shared_from_this<Link> {
 
   // Gives the receiver what there is for it.
   void Deliver() {
-    if (!receiver || (arrived.empty() && !failure)) return;
+    if (!receiver) return;
+    const bool isReady =
+        !arrived.empty() && (arrived.front().isLast || arrived.front().bytes.size() >= wanted || arrived.size() > 1);
+    if (!isReady && !failure) return;
     const TaskSource<Piece> waiting = *std::exchange(receiver, std::nullopt);
     if (arrived.empty()) {
       waiting.TrySetError(failure);
@@ -342,7 +352,7 @@ struct WebSocketClient::Link : std::enable_shared_from_this<Link> {
     Piece piece = std::move(arrived.front());
     arrived.pop_front();
     if (piece.bytes.size() > wanted) {
-      arrived.push_front({piece.bytes.substr(wanted)});
+      arrived.push_front({piece.bytes.substr(wanted), false, std::exchange(piece.isLast, false)});
       piece.bytes.resize(wanted);
     }
     waiting.TrySetResult(std::move(piece));

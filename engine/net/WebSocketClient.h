@@ -21,6 +21,7 @@ class WebSocketClient : public Object {
   struct Piece {
     std::string bytes;
     bool isClose = false;  // the server has closed the connection; there are no bytes
+    bool isLast = false;   // the message ends with these bytes, of which there may be none
   };
 
   WebSocketClient();
@@ -31,7 +32,7 @@ class WebSocketClient : public Object {
   Task<> Connect(std::string url, HttpHeaders headers);
   // One text message, sent when those before it are.
   Task<> Send(std::string text);
-  // Returns what has arrived of a message, or waits for it. One receiver at a time.
+  // Waits for a whole message, and returns one that is longer in several pieces. One receiver at a time.
   Task<Piece> Receive(size_t atMost);
   // Says goodbye, and waits a few seconds for the server to answer.
   Task<> Close(int status, std::string reason);

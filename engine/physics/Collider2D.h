@@ -16,6 +16,9 @@ struct ColliderShape2D {
   Vector2 size;                             // of a circle: its diameter twice
   std::vector<Vector2> points;              // Edges have these in place of a size; a polygon: its triangles' corners.
   std::vector<std::vector<Vector2>> paths;  // A polygon has these.
+  // Half the size of a box or circle in the world, under the scale of its object. A circle stays round: the greater
+  // scale counts.
+  Vector2 GetExtents(Vector2 scale) const;
   bool operator==(const ColliderShape2D&) const = default;
 };
 

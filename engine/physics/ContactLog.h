@@ -49,7 +49,7 @@ class ContactLog {
         pair.points.clear();
         ++place;
       } else {
-        place = _pairs.erase(place);
+        const auto gone = _pairs.extract(place++);  // What ends with it finds the list whole.
       }
     }
   }

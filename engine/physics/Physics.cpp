@@ -155,6 +155,6 @@ static const StateReset reset([] {
   Physics::SetGravity({0, -9.81f, 0});
   Physics::GetLayerPairs() = {};
   Physics::SetRaysHitTriggers(true);
-});
+}, Until::GameEnds);
 
 }  // namespace rt

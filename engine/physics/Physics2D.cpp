@@ -41,6 +41,11 @@ bool IsInsidePaths(Vector2 point, const std::vector<std::vector<Vector2>>& paths
 
 }  // namespace
 
+Vector2 ColliderShape2D::GetExtents(Vector2 scale) const {
+  const Vector2 extents{std::abs(size.x * scale.x) / 2, std::abs(size.y * scale.y) / 2};
+  return kind == Kind::Circle ? Vector2::One() * std::max(extents.x, extents.y) : extents;
+}
+
 Bounds Collider2D::GetBounds() const {
   ColliderShape2D shape = GetShape();
   const Transform& transform = *GetTransform();
@@ -48,12 +53,11 @@ Bounds Collider2D::GetBounds() const {
     Vector3 world = transform.TransformPoint({point.x + shape.offset.x, point.y + shape.offset.y, 0});
     return Vector3{world.x, world.y, transform.GetPosition().z};
   };
-  Vector2 half = shape.size / 2;
   if (shape.kind == ColliderShape2D::Kind::Circle) {
-    Vector2 scaled = half * transform.GetLossyScale().XY();
-    float radius = std::max(std::abs(scaled.x), std::abs(scaled.y));
-    return {toWorld({}), {radius, radius, 0}};
+    const Vector2 extents = shape.GetExtents(transform.GetLossyScale().XY());
+    return {toWorld({}), {extents.x, extents.y, 0}};
   }
+  Vector2 half = shape.size / 2;
   if (shape.kind == ColliderShape2D::Kind::Box) shape.points = {half, -half, {half.x, -half.y}, {-half.x, half.y}};
   for (const auto& path : shape.paths) shape.points.insert(shape.points.end(), path.begin(), path.end());
   Bounds bounds{toWorld(shape.points.empty() ? Vector2() : shape.points[0]), {}};
@@ -66,9 +70,9 @@ bool Collider2D::Contains(Vector3 point) const {
   const Vector2 local = GetTransform()->InverseTransformPoint(point).XY() - shape.offset;
   if (shape.kind == ColliderShape2D::Kind::Edges) return false;
   if (shape.kind == ColliderShape2D::Kind::Polygon) return IsInsidePaths(local, shape.paths);
-  // From -1 to 1 across the shape.
-  float x = 2 * local.x / shape.size.x, y = 2 * local.y / shape.size.y;
-  return shape.kind == ColliderShape2D::Kind::Box ? std::abs(x) <= 1 && std::abs(y) <= 1 : x * x + y * y <= 1;
+  const Vector2 scale = GetTransform()->GetLossyScale().XY(), extents = shape.GetExtents(scale), way = local * scale;
+  if (shape.kind == ColliderShape2D::Kind::Circle) return way.Magnitude() <= extents.x;
+  return std::abs(way.x) <= extents.x && std::abs(way.y) <= extents.y;
 }
 
 void EdgeCollider2D::FillShape(ColliderShape2D& shape) const {
@@ -136,6 +140,6 @@ LayerPairs& Physics2D::GetLayerPairs() { return PhysicsWorld2D::layers; }
 static const StateReset reset([] {
   Physics2D::SetGravity({0, -9.81f});
   Physics2D::GetLayerPairs() = {};
-});
+}, Until::GameEnds);
 
 }  // namespace rt

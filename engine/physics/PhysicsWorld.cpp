@@ -17,8 +17,12 @@ using PhysicsLimits::IsWithin;
 
 // A contact begins when the surfaces are this near, and ends when the simulation lets go of it.
 constexpr float kContactGap = 0.01f;
+// Surfaces that are so far apart do not touch, whatever Bullet says.
+constexpr float kOutOfReach = 1;
 constexpr float kSmallestExtent = 1e-4f;
 constexpr float kHullMargin = 0.004f;
+// A body that moves and turns no faster than this for some time has come to rest.
+constexpr float kRestingVelocity = 0.05f;
 
 btVector3 ToBullet(Vector3 v) { return {v.x, v.y, v.z}; }
 btQuaternion ToBullet(Quaternion q) { return {q.x, q.y, q.z, q.w}; }
@@ -174,7 +178,8 @@ bool LayersMeet(const btCollisionShape* a, const btCollisionShape* b) {
   return PhysicsWorld::layers.Get(layerOf(a), layerOf(b));
 }
 
-// Contacts name the child of a compound where Bullet would put the number of a triangle.
+// Contacts name the child of a compound where Bullet would put the number of a triangle, and that in place of the
+// triangle's part.
 struct TrianglesShape : btScaledBvhTriangleMeshShape {
   TrianglesShape(const PlacedShape& placed, int child)
       : btScaledBvhTriangleMeshShape(&placed.mesh->GetTree(), ToBullet(placed.scale)),
@@ -184,7 +189,9 @@ struct TrianglesShape : btScaledBvhTriangleMeshShape {
     struct Renumber : btTriangleCallback {
       btTriangleCallback* next;
       int child;
-      void processTriangle(btVector3* corners, int part, int) override { next->processTriangle(corners, part, child); }
+      void processTriangle(btVector3* corners, int, int triangle) override {
+        next->processTriangle(corners, triangle, child);
+      }
     } renumber;
     renumber.next = callback;
     renumber.child = child;
@@ -193,6 +200,34 @@ struct TrianglesShape : btScaledBvhTriangleMeshShape {
   std::shared_ptr<const CollisionMesh> mesh;
   int child;
 };
+
+// Bullet calls it for each contact of a moving body. What slides over a mesh touches the edges between its triangles
+// too, and would trip over them.
+bool PassSeams(btManifoldPoint& contact, const btCollisionObjectWrapper* a, int triangleOfA, int childOfA,
+               const btCollisionObjectWrapper* b, int triangleOfB, int childOfB) {
+  const bool isMeshA = a->getCollisionShape()->getShapeType() == TRIANGLE_SHAPE_PROXYTYPE;
+  if (!isMeshA && b->getCollisionShape()->getShapeType() != TRIANGLE_SHAPE_PROXYTYPE) return false;
+  const btCollisionObjectWrapper &mesh = isMeshA ? *a : *b, &body = isMeshA ? *b : *a;
+  const PlacedShape& shape = ShellOf(mesh.getCollisionObject()).parts[isMeshA ? childOfA : childOfB]->placed;
+  const btTransform& place = mesh.getWorldTransform();
+  btVector3& onMesh = isMeshA ? contact.m_positionWorldOnA : contact.m_positionWorldOnB;
+  const btVector3& onBody = isMeshA ? contact.m_positionWorldOnB : contact.m_positionWorldOnA;
+  const float side = isMeshA ? -1 : 1;
+  const Vector3 push = FromBullet(contact.m_normalWorldOnB * place.getBasis()) * side;
+  const Vector3 smooth =
+      shape.mesh->SmoothPush(isMeshA ? triangleOfA : triangleOfB, shape.scale, FromBullet(place.invXform(onMesh)), push,
+                             FromBullet(place.invXform(body.getWorldTransform().getOrigin())));
+  if (smooth == push) return false;
+  const btVector3 normal = place.getBasis() * ToBullet(smooth);
+  float distance = normal.dot(onBody - onMesh);
+  if (distance > 0) distance = kOutOfReach;  // If it touches the surface at all, it does so elsewhere.
+  contact.m_normalWorldOnB = normal * side;
+  contact.m_distance1 = distance;
+  onMesh = onBody - normal * distance;
+  (isMeshA ? contact.m_localPointA : contact.m_localPointB) =
+      mesh.getCollisionObject()->getWorldTransform().invXform(onMesh);
+  return true;
+}
 
 std::unique_ptr<btCollisionShape> MakeHull(const PlacedShape& placed) {
   auto hull = std::make_unique<btConvexHullShape>();
@@ -400,6 +435,7 @@ struct PhysicsWorld::Inside {
     simulation = &world;
     world.getPairCache()->setOverlapFilterCallback(&pairRules);
     gCompoundCompoundChildShapePairCallback = &LayersMeet;
+    gContactAddedCallback = &PassSeams;
     world.setForceUpdateAllAabbs(false);
   }
 
@@ -535,7 +571,9 @@ struct PhysicsWorld::Inside {
     btRigidBody& body = solid.GetRigid();
     body.setMassProps(mass, inertia);
     body.updateInertiaTensor();
-    int flags = body.getCollisionFlags() & ~btCollisionObject::CF_KINEMATIC_OBJECT;
+    body.setSleepingThresholds(kRestingVelocity, kRestingVelocity);
+    int flags = (body.getCollisionFlags() & ~btCollisionObject::CF_KINEMATIC_OBJECT) |
+                btCollisionObject::CF_CUSTOM_MATERIAL_CALLBACK;
     body.setCollisionFlags(solid.isKinematic ? int(btCollisionObject::CF_KINEMATIC_OBJECT) : flags);
     body.forceActivationState(solid.isKinematic ? DISABLE_DEACTIVATION : ACTIVE_TAG);
     body.setFlags(solid.useGravity ? 0 : BT_DISABLE_WORLD_GRAVITY);
@@ -594,18 +632,30 @@ struct PhysicsWorld::Inside {
   void Publish() {
     for (auto& solid : solids.GetSolids()) {
       if (solid->isRoused) SetActive(*solid, false);
-      if (solid->body) solid->body->_isSleeping = solid->matter.IsInWorld() && !solid->matter.object->isActive();
-      if (!solid->IsDynamic() || !solid->matter.IsInWorld() || !solid->matter.object->isActive()) continue;
-      btRigidBody& rigid = solid->GetRigid();
-      Pose pose;
-      pose.rotation = FromBullet(rigid.getOrientation());
-      pose.position = FromBullet(rigid.getCenterOfMassPosition()) - pose.rotation * solid->massCenter;
-      solid->body->GetTransform()->SetPositionAndRotation(pose.position, pose.rotation);
-      solid->version = solid->GetAnchor().GetVersion();
-      solid->velocity = solid->body->velocity = FromBullet(rigid.getLinearVelocity());
-      solid->angularVelocity = solid->body->angularVelocity = FromBullet(rigid.getAngularVelocity());
-      MoveTriggers(*solid, pose);
+      if (!solid->body) continue;
+      const bool sleeps = solid->matter.IsInWorld() && !solid->matter.object->isActive();
+      const bool slept = std::exchange(solid->body->_isSleeping, sleeps);
+      if (!IsSimulated(*solid) || (sleeps && slept)) continue;
+      if (!sleeps) PutInScene(*solid);
+      // One that falls asleep stands from now on.
+      const btRigidBody& rigid = solid->GetRigid();
+      solid->velocity = solid->body->velocity = sleeps ? Vector3() : FromBullet(rigid.getLinearVelocity());
+      solid->angularVelocity = solid->body->angularVelocity =
+          sleeps ? Vector3() : FromBullet(rigid.getAngularVelocity());
     }
+    solids.PlaceThoseBelow(&IsSimulated, [this](Solid& solid) { PutInScene(solid); });
+  }
+  static bool IsSimulated(const Solid& solid) { return solid.IsDynamic() && solid.matter.IsInWorld(); }
+
+  // Puts a body's object where the simulation has it.
+  void PutInScene(Solid& solid) {
+    const btRigidBody& rigid = solid.GetRigid();
+    Pose pose;
+    pose.rotation = FromBullet(rigid.getOrientation());
+    pose.position = FromBullet(rigid.getCenterOfMassPosition()) - pose.rotation * solid.massCenter;
+    solid.body->GetTransform()->SetPositionAndRotation(pose.position, pose.rotation);
+    solid.version = solid.GetAnchor().GetVersion();
+    MoveTriggers(solid, pose);
   }
 
   void ReportContacts() {
@@ -615,6 +665,7 @@ struct PhysicsWorld::Inside {
       bool isTrigger = first.isTrigger || second.isTrigger;
       for (int j = 0; j < manifold.getNumContacts(); ++j) {
         const btManifoldPoint& point = manifold.getContactPoint(j);
+        if (point.getDistance() >= kOutOfReach) continue;
         Collider& a = *first.parts[point.m_index0]->collider;
         Collider& b = *second.parts[point.m_index1]->collider;
         if (point.getDistance() > (isTrigger ? 0 : kContactGap) && (isTrigger || !contacts.IsTouching(a, b))) continue;

@@ -99,11 +99,8 @@ PlacedShape2D Place(const Collider2D& collider, const Pose2D& solid) {
   const Transform& transform = *collider.GetTransform();
   if (shape.kind == ColliderShape2D::Kind::Edges) return PlaceEdges(shape, transform, solid);
   if (shape.kind == ColliderShape2D::Kind::Polygon) return PlacePolygon(shape, transform, solid);
-  Vector3 scale = transform.GetLossyScale();
-  auto extent = [](float size, float scale) { return std::max(std::abs(size * scale) / 2, kSmallestExtent); };
-  PlacedShape2D placed{shape.kind, {extent(shape.size.x, scale.x), extent(shape.size.y, scale.y)}};
-  if (shape.kind == ColliderShape2D::Kind::Circle)
-    placed.extents = Vector2::One() * std::max(placed.extents.x, placed.extents.y);
+  const Vector2 extents = shape.GetExtents(transform.GetLossyScale().XY());
+  PlacedShape2D placed{shape.kind, {std::max(extents.x, kSmallestExtent), std::max(extents.y, kSmallestExtent)}};
   placed.pose = {FromBox(PlacePoint(shape.offset, transform, solid)), PoseOf(transform).angle - solid.angle};
   return placed;
 }
@@ -153,10 +150,13 @@ struct LayerFilter : b2ContactFilter {
   }
 };
 
-// Calls with the area, the centre and the inertia for a unit of mass of each piece of the solid.
+// Calls with the area, the centre and the inertia for a unit of mass of each piece of the solid. Triggers weigh
+// nothing, unless there is nothing else.
 template <class Visit>
 void VisitPieces(const Solid& solid, Visit visit) {
+  const bool hasTriggersAlone = std::ranges::all_of(solid.parts, &Part::isTrigger);
   for (const Part& part : solid.parts) {
+    if (part.isTrigger && !hasTriggersAlone) continue;
     const PlacedShape2D& shape = part.placed;
     if (shape.kind == ColliderShape2D::Kind::Polygon) {
       for (const Vector2* c = shape.points.data(); c != shape.points.data() + shape.points.size(); c += 3)
@@ -268,19 +268,22 @@ struct PhysicsWorld2D::Inside {
   void Update(const LayerPairs& layers) {
     solids.Settle();
     bool layersChanged = std::exchange(layersVersion, layers.GetVersion()) != layers.GetVersion();
-    for (auto& solid : solids.GetSolids()) {
-      if (solid->isStale || solid->version != solid->GetAnchor().GetVersion()) solid->pose = PoseOf(solid->GetAnchor());
-      float tolerance = 1e-5f * (1 + solid->pose.position.Magnitude());
-      solid->isStale |= layersChanged || !solid->object || solid->object->GetType() != TypeOf(*solid);
-      for (Part& part : solid->parts)
-        solid->isStale |= part.Update([&](const Collider2D& c) { return Place(c, solid->pose); }, tolerance);
-      if (LeaveOutIfWild(*solid, FindFault(*solid))) continue;
-      if (solid->isStale || HasOtherSettings(*solid))
-        Build(*solid);
-      else if (solid->version != solid->GetAnchor().GetVersion())
-        Move(*solid);
-      if (solid->CanMove()) SetMotion(*solid);
-    }
+    // By index: a fault is logged, and who hears of that may make others.
+    for (size_t i = 0; i < solids.GetSolids().size(); ++i) Update(*solids.GetSolids()[i], layersChanged);
+  }
+
+  void Update(Solid& solid, bool layersChanged) {
+    if (solid.isStale || solid.version != solid.GetAnchor().GetVersion()) solid.pose = PoseOf(solid.GetAnchor());
+    float tolerance = 1e-5f * (1 + solid.pose.position.Magnitude());
+    solid.isStale |= layersChanged || !solid.object || solid.object->GetType() != TypeOf(solid);
+    for (Part& part : solid.parts)
+      solid.isStale |= part.Update([&](const Collider2D& c) { return Place(c, solid.pose); }, tolerance);
+    if (LeaveOutIfWild(solid, FindFault(solid))) return;
+    if (solid.isStale || HasOtherSettings(solid))
+      Build(solid);
+    else if (solid.version != solid.GetAnchor().GetVersion())
+      Move(solid);
+    if (solid.CanMove()) SetMotion(solid);
   }
 
   void Build(Solid& solid) {
@@ -389,22 +392,35 @@ struct PhysicsWorld2D::Inside {
     for (b2Body* body = world.GetBodyList(); body; body = body->GetNext()) body->SetAwake(true);
   }
 
+  // Brings what the simulation has moved into the scenes.
   void Publish() {
     for (auto& solid : solids.GetSolids()) {
-      if (!solid->CanMove() || !solid->object || !solid->object->IsAwake()) continue;
-      Pose2D pose{FromBox(solid->object->GetPosition()), solid->object->GetAngle()};
-      if (pose.position != solid->pose.position || pose.angle != solid->pose.angle) {
-        // Depth, and whatever turns the object out of the plane, stay as they are.
-        Transform& transform = *solid->body->GetTransform();
-        Quaternion turn = Quaternion::AngleAxis((pose.angle - solid->pose.angle) * kRadToDeg, Vector3::Forward());
-        transform.SetPositionAndRotation({pose.position.x, pose.position.y, transform.GetPosition().z},
-                                         turn * transform.GetRotation());
-        solid->pose = pose;
-        solid->version = transform.GetVersion();
-      }
+      if (!solid->CanMove() || !solid->object) continue;
+      if (solid->object->IsAwake()) PutInScene(*solid);
+      // Box2D stops those that fall asleep.
       solid->velocity = solid->body->velocity = FromBox(solid->object->GetLinearVelocity());
       solid->angularVelocity = solid->body->angularVelocity = solid->object->GetAngularVelocity() * kRadToDeg;
     }
+    solids.PlaceThoseBelow(&IsSimulated, &PutInScene);
+  }
+  static bool IsSimulated(const Solid& solid) { return solid.object && solid.object->GetType() == b2_dynamicBody; }
+
+  // Puts a body's object where the simulation has it. Depth, and whatever turns the object out of the plane, stay as
+  // they are.
+  static void PutInScene(Solid& solid) {
+    Transform& transform = *solid.body->GetTransform();
+    // Kinematic ones go along with what they lie below.
+    if (IsSimulated(solid) && solid.version != transform.GetVersion()) {
+      solid.pose = PoseOf(transform);
+      solid.version = transform.GetVersion();
+    }
+    const Pose2D pose{FromBox(solid.object->GetPosition()), solid.object->GetAngle()};
+    if (pose.position == solid.pose.position && pose.angle == solid.pose.angle) return;
+    const Quaternion turn = Quaternion::AngleAxis((pose.angle - solid.pose.angle) * kRadToDeg, Vector3::Forward());
+    transform.SetPositionAndRotation({pose.position.x, pose.position.y, transform.GetPosition().z},
+                                     turn * transform.GetRotation());
+    solid.pose = pose;
+    solid.version = transform.GetVersion();
   }
 
   void ReportContacts() {

@@ -24,7 +24,8 @@ class RigidBody : public Component {
   // PhysicsLimits could follow, and an unknown mode, throw ArgumentOutOfRangeException.
   void AddForce(Vector3 force, ForceMode mode = ForceMode::Force);
 
-  // A body that has come to rest sleeps until something touches or moves it. Kinematic ones never do.
+  // A body that has come to rest sleeps until something touches or moves it, and has no velocity then. Kinematic ones
+  // never do.
   bool IsSleeping() const { return _isSleeping; }
   void WakeUp();
 

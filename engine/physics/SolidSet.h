@@ -74,7 +74,8 @@ bool LeaveOutIfWild(Solid& solid, const char* fault) {
 }
 
 // Which colliders make up which solid thing: those below a body move together, one without a body stands alone. Solid
-// is a struct with `Body* body`, `bool isStale` and `parts`.
+// is a struct with `Body* body`, `bool isStale`, `parts`, and the `version` of the transform that GetAnchor() returns
+// as the simulation knows it.
 template <class Solid, class Collider, class Body>
 class SolidSet {
  public:
@@ -142,6 +143,20 @@ class SolidSet {
     auto [first, last] = _resting.equal_range(&object);
     for (auto each = first; each != last; ++each) _toCheck.push_back(each->second);
     _resting.erase(first, last);
+  }
+
+  // Who was placed in the scene by the simulation has taken along those below it, which it moves too. Calls
+  // place(solid) until each one for which isSimulated(solid) is true stands where the simulation has it.
+  template <class IsSimulated, class Place>
+  void PlaceThoseBelow(IsSimulated isSimulated, Place place) {
+    for (bool isDone = false; !isDone;) {
+      isDone = true;
+      for (auto& solid : _solids) {
+        if (!isSimulated(*solid) || solid->version == solid->GetAnchor().GetVersion()) continue;
+        place(*solid);
+        isDone = false;
+      }
+    }
   }
 
   // Returns the solid of a body, or null when the set does not hold it.

@@ -87,13 +87,15 @@ void Cull(const CullingParameters& parameters, CullingResults& results) {
   auto castsShadows = [](const VisibleLight& visible) { return visible.light->shadows != LightShadows::None; };
   const bool needsCasters =
       parameters.options & CullingParameters::kShadowCasters && std::ranges::any_of(results.lights, castsShadows);
-  for (Renderer* renderer : Renderer::GetActive()) {
-    if (!(parameters.cullingMask >> renderer->GetSceneObject()->GetLayer() & 1) || !renderer->IsSeenBy(*camera))
-      continue;
-    const Bounds bounds = renderer->GetBounds();
-    if (frustum.Touches(bounds)) results.renderers.push_back(renderer);
-    if (needsCasters && renderer->castsShadows) results.shadowCasters.push_back({renderer, bounds});
-  }
+  auto look = [&](Renderer& renderer) {
+    if (!(parameters.cullingMask >> renderer.GetSceneObject()->GetLayer() & 1) || !renderer.IsSeenBy(*camera)) return;
+    const Bounds bounds = renderer.GetBounds();
+    if (frustum.Touches(bounds)) results.renderers.push_back(&renderer);
+    if (needsCasters && renderer.castsShadows) results.shadowCasters.push_back({&renderer, bounds});
+  };
+  // One that fails costs its own picture alone. By index: who hears of that may make others.
+  const std::vector<Renderer*>& active = Renderer::GetActive();
+  for (size_t i = 0; i < active.size(); ++i) Guarded([&] { look(*active[i]); }, active[i]);
 }
 
 CullingResults Cull(const Ref<Camera>& camera) {

@@ -10,11 +10,11 @@ namespace {
 
 bool IsOn(const Ref<IImageEffect>& effect) { return effect && Cast<Component>(effect)->IsActiveAndEnabled(); }
 
-void Copy(RenderContext& context, const TargetId& from, RectInt area, const TargetId& to, Vector2Int position) {
-  auto commands = New<CommandBuffer>();
-  commands->CopyTexture(from, area, to, position);
-  context.Execute(*commands);
-  context.Submit();
+// The part of the area that lies on a target of that size.
+RectInt Cut(RectInt area, const Texture& target) {
+  const int x = std::clamp(area.x, 0, target.GetWidth()), y = std::clamp(area.y, 0, target.GetHeight());
+  return {x, y, std::clamp(area.x + area.width, x, target.GetWidth()) - x,
+          std::clamp(area.y + area.height, y, target.GetHeight()) - y};
 }
 
 }  // namespace
@@ -28,11 +28,20 @@ void ApplyImageEffects(RenderContext& context, const Ref<Camera>& camera) {
   const RectInt area{RoundToInt(pixels.x), RoundToInt(pixels.y), int(pixels.width), int(pixels.height)};
   const Ref<RenderTexture> texture = camera->GetTargetTexture();
   const TargetId target = texture ? TargetId(texture) : TargetId::CameraTarget();
+  const RectInt seen = Cut(area, texture ? *texture : *GraphicsDevice::Get().GetScreen());
+  if (seen.width == 0 || seen.height == 0) return;
   RenderTextureDescriptor descriptor{.width = area.width, .height = area.height};
   if (texture) descriptor.color = texture->GetDescriptor().color;
 
   Ref<RenderTexture> picture = RenderTexture::GetTemporary(descriptor), spare = RenderTexture::GetTemporary(descriptor);
-  Copy(context, target, area, picture, {});
+  auto commands = New<CommandBuffer>();
+  if (seen != area) {
+    commands->SetRenderTarget(picture);
+    commands->ClearRenderTarget(false, true, camera->GetBackgroundColor());
+  }
+  commands->CopyTexture(target, seen, picture, {seen.x - area.x, seen.y - area.y});
+  context.Take(*commands);
+  context.Submit();
   for (const Ref<IImageEffect>& effect : effects) {
     if (!IsOn(effect)) continue;
     Guarded(
@@ -42,7 +51,14 @@ void ApplyImageEffects(RenderContext& context, const Ref<Camera>& camera) {
         },
         effect.GetObject());
   }
-  Copy(context, picture, {0, 0, area.width, area.height}, target, {area.x, area.y});
+  // Drawn, not copied: a target with several samples a pixel would show the old ones again after the next drawing.
+  auto copy = New<Material>(Shader::Find("Hidden/Blit"));
+  copy->SetTexture("_MainTex", picture);
+  commands->SetRenderTarget(target);
+  commands->SetViewport(area);
+  commands->DrawFullScreen(copy);
+  context.Take(*commands);
+  context.Submit();
   RenderTexture::ReleaseTemporary(picture);
   RenderTexture::ReleaseTemporary(spare);
 }

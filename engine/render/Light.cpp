@@ -13,4 +13,7 @@ const std::vector<Light*>& Light::GetActive() { return active; }
 }  // namespace rt
 
 RT_CLASS(rt::Light, RT_BASES(rt::Component), RT_FIELD(type), RT_FIELD(color), RT_FIELD(intensity), RT_FIELD(range),
-         RT_FIELD(spotAngle), RT_FIELD(innerSpotAngle), RT_FIELD(renderingLayerMask), RT_FIELD(cookie), RT_FIELD(cookieSize), RT_FIELD(shadows), RT_FIELD(shadowResolution), RT_FIELD(shadowStrength), RT_FIELD(shadowBias), RT_FIELD(shadowNormalBias), RT_FIELD(shadowNearPlane), RT_FIELD(bakeType), RT_FIELD(mixedLightingMode), RT_FIELD(occlusionMaskChannel));
+         RT_FIELD(spotAngle), RT_FIELD(innerSpotAngle), RT_FIELD(renderingLayerMask), RT_FIELD(cookie),
+         RT_FIELD(cookieSize), RT_FIELD(shadows), RT_FIELD(shadowResolution), RT_FIELD(shadowStrength),
+         RT_FIELD(shadowBias), RT_FIELD(shadowNormalBias), RT_FIELD(shadowNearPlane), RT_FIELD(bakeType),
+         RT_FIELD(mixedLightingMode), RT_FIELD(occlusionMaskChannel));

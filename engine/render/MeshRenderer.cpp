@@ -93,7 +93,7 @@ void SkinnedMeshRenderer::CollectDraws(std::vector<RendererDraw>& draws) {
   if (!mesh) return;
   if (!IsSkinned()) return AddParts(mesh, GetTransform()->GetLocalToWorldMatrix(), GetSharedMaterials(), draws);
   MoveByBones();
-  AddParts(_moved, Matrix4x4::Identity(), GetSharedMaterials(), draws);
+  AddParts(_moved, _toWorld, GetSharedMaterials(), draws);
 }
 
 void SkinnedMeshRenderer::BakeMesh(Mesh& baked) {
@@ -101,7 +101,7 @@ void SkinnedMeshRenderer::BakeMesh(Mesh& baked) {
   if (!mesh) return;
   if (IsSkinned()) MoveByBones();
   std::vector<Vector3> positions = (IsSkinned() ? _moved : mesh)->GetVertices();
-  const Matrix4x4 toOwn = IsSkinned() ? GetTransform()->GetWorldToLocalMatrix() : Matrix4x4::Identity();
+  const Matrix4x4 toOwn = IsSkinned() ? GetTransform()->GetWorldToLocalMatrix() * _toWorld : Matrix4x4::Identity();
   for (Vector3& position : positions) position = toOwn.MultiplyPoint3x4(position);
   baked.SetVertices(positions);
   baked.SetSubMeshCount(mesh->GetSubMeshCount());
@@ -125,7 +125,10 @@ void SkinnedMeshRenderer::MoveByBones() {
 void SkinnedMeshRenderer::KeepPlaces() {
   if (!std::exchange(_hasMotion, false)) return;
   std::vector<Vector4> places;
-  for (Vector3 place : _moved->GetVertices()) places.push_back({place.x, place.y, place.z, 2});
+  for (Vector3 position : _moved->GetVertices()) {
+    const Vector3 place = _toWorld.MultiplyPoint3x4(position);
+    places.push_back({place.x, place.y, place.z, 2});
+  }
   _moved->SetUVs(7, places);
 }
 
@@ -133,6 +136,7 @@ void SkinnedMeshRenderer::MoveTo(std::vector<Matrix4x4> matrices) {
   if (_moved && matrices == _movedBy) return;
   _movedBy = std::move(matrices);
   _hasMotion = true;
+  _toWorld = Matrix4x4::TRS({}, Quaternion::Identity(), {_movedBy[0].Determinant() < 0 ? -1.0f : 1.0f, 1, 1});
   if (!_moved) _moved = mesh->Clone();
   std::vector<Vector3> positions = mesh->GetVertices(), normals = mesh->GetNormals();
   for (size_t i = 0; i < positions.size(); ++i) {
@@ -141,8 +145,8 @@ void SkinnedMeshRenderer::MoveTo(std::vector<Matrix4x4> matrices) {
       position += _movedBy[bone].MultiplyPoint3x4(positions[i]) * share;
       if (!normals.empty()) normal += _movedBy[bone].MultiplyVector(normals[i]) * share;
     });
-    positions[i] = position;
-    if (!normals.empty()) normals[i] = normal;
+    positions[i] = _toWorld.MultiplyPoint3x4(position);
+    if (!normals.empty()) normals[i] = _toWorld.MultiplyVector(normal);
   }
   _moved->SetVertices(positions);
   if (!normals.empty()) _moved->SetNormals(normals);

@@ -55,7 +55,10 @@ class SkinnedMeshRenderer : public Renderer {
   mutable Ref<Mesh> _bound;
   mutable uint32_t _boundVersion = 0;
   mutable std::vector<std::optional<Bounds>> _boxes;  // around the vertices that each matrix moves
-  mutable Ref<Mesh> _moved;                           // in the world's coordinates
+  // In the world's coordinates; mirrored where the bones turn the mesh inside out, since the device tells fronts from
+  // backs by the matrix of a draw.
+  mutable Ref<Mesh> _moved;
+  Matrix4x4 _toWorld = Matrix4x4::Identity();  // from there, and back
   std::vector<Matrix4x4> _movedBy;
   bool _tracksMotion = false, _hasMotion = false;
   int64_t _keptInFrame = -1;

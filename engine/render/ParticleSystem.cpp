@@ -66,7 +66,8 @@ void ParticleSystem::GetCustomData(std::vector<Vector4>& data, ParticleCustomDat
   for (const Particle& particle : _particles) data.push_back(particle.custom.at(size_t(stream)));
 }
 void ParticleSystem::SetCustomData(std::span<const Vector4> data, ParticleCustomData stream) {
-  for (size_t i = 0; i < std::min(data.size(), _particles.size()); ++i) _particles[i].custom.at(size_t(stream)) = data[i];
+  for (size_t i = 0; i < std::min(data.size(), _particles.size()); ++i)
+    _particles[i].custom.at(size_t(stream)) = data[i];
   _isMeshStale = _hasCustomData = true;
 }
 

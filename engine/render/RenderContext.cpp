@@ -85,8 +85,8 @@ void RenderContext::RecordCamera(const Camera& camera) {
   RecordFog();
 }
 
-// "engine_Fog" holds the colour, and a density that is 0 without fog: exp2(-(density * distance) ^ 2) of a surface's own
-// colour is left.
+// "engine_Fog" holds the colour, and a density that is 0 without fog: exp2(-(density * distance) ^ 2) of a surface's
+// own colour is left.
 void RenderContext::RecordFog() {
   static const PropertyId id("engine_Fog");
   constexpr float kToBaseTwo = 1.201122f;  // the root of 1 / ln 2

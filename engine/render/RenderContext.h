@@ -47,6 +47,7 @@ class RenderContext {
 
   // All that was submitted since the last frame began; tests count in it.
   const Ref<CommandBuffer>& GetSubmitted() const { return _submitted; }
+  // Lets go of all that the last one has left.
   void BeginFrame();
 
  private:

@@ -5,6 +5,7 @@
 #include "engine/device/Screen.h"
 #include "engine/graphics/GraphicsDevice.h"
 #include "engine/render/SimplePipeline.h"
+#include "engine/scene/SceneManager.h"
 #include "engine/tasks/MainLoop.h"
 #include "engine/tasks/Time.h"
 
@@ -44,7 +45,16 @@ Ref<RenderPipeline> UsePipeline(State& state) {
   return state.pipeline;
 }
 
+// The last frame's commands and renderers may be a game's, whose code goes before the next one is drawn.
+void LetGoOfLastFrame(const Ref<Scene>&) {
+  if (!GetState().isRendering) GetState().context.BeginFrame();
+  Visibility::Tidy();
+}
+
 void RunPipeline(State& state, const std::vector<Ref<Camera>>& cameras) {
+  // Anew each time: whoever resets the scenes takes away the listener.
+  SceneManager::SceneUnloaded.Remove(&LetGoOfLastFrame);
+  SceneManager::SceneUnloaded.Add(&LetGoOfLastFrame);
   const bool before = std::exchange(state.isRendering, true);
   try {
     UsePipeline(state)->Render(state.context, cameras);
@@ -134,10 +144,10 @@ void RenderLoop::Reset() {
   state.asset = state.madeBy = nullptr;
   state.settings.clear();
   DrawingOverlay.Clear();
-  RenderSettings::Get() = {};
 }
 
 static const StateReset reset(&RenderLoop::Reset);
+static const StateReset gameReset([] { RenderSettings::Get() = {}; }, Until::GameEnds);
 
 }  // namespace rt
 

@@ -43,7 +43,7 @@ class RenderLoop {
   static void Render(const Ref<Camera>& camera);
   // What lies over all cameras draws itself here, on the screen.
   static Event<CommandBuffer&> DrawingOverlay;
-  // The last frame's commands.
+  // The last frame's commands, until a scene ends.
   static const CommandBuffer& GetCommands();
 
   // As in a fresh process.

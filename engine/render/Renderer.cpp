@@ -1,6 +1,7 @@
 #include "engine/render/Renderer.h"
 
 #include "engine/core/Describe.h"
+#include "engine/core/TakeOut.h"
 #include "engine/graphics/CommandBuffer.h"
 #include "engine/render/Camera.h"
 #include "engine/scene/content/Authored.h"
@@ -90,17 +91,16 @@ void Visibility::See(Renderer& renderer, const Ref<Camera>& camera) {
 }
 
 void Visibility::EndFrame() {
-  std::vector<Ref<Renderer>> gone;
-  std::erase_if(visible, [&](const Ref<Renderer>& renderer) {
-    if (renderer->_seenInFrame == frame && renderer) return false;
-    gone.push_back(renderer);
-    return true;
-  });
+  const std::vector<Ref<Renderer>> gone =
+      TakeOut(visible, [](const Ref<Renderer>& renderer) { return !renderer || renderer->_seenInFrame != frame; });
   ++frame;
-  for (auto& renderer : gone) {
+  for (const Ref<Renderer>& renderer : gone) {
     renderer->_visible = false;
     Tell(*renderer, true, [](IRendererListener& listener) { listener.OnVisible(false); });
   }
+}
+void Visibility::Tidy() {
+  TakeOut(visible, [](const Ref<Renderer>& renderer) { return !renderer; });
 }
 
 }  // namespace rt
@@ -108,6 +108,5 @@ void Visibility::EndFrame() {
 RT_CLASS(rt::IRendererListener);
 RT_CLASS(rt::Renderer, RT_BASES(rt::Component), RT_FIELD(_materials).As("materials").Hidden().With(Serialized),
          RT_FIELD(_sortingLayerID).As("sortingLayerID").Hidden().With(Serialized),
-         RT_FIELD(_sortingOrder).As("sortingOrder").Hidden().With(Serialized), RT_FIELD(renderingLayerMask), RT_FIELD(castsShadows),
-         RT_PROPERTY(SharedMaterials),
-         RT_PROPERTY(SortingLayerID), RT_PROPERTY(SortingOrder));
+         RT_FIELD(_sortingOrder).As("sortingOrder").Hidden().With(Serialized), RT_FIELD(renderingLayerMask),
+         RT_FIELD(castsShadows), RT_PROPERTY(SharedMaterials), RT_PROPERTY(SortingLayerID), RT_PROPERTY(SortingOrder));

@@ -96,6 +96,8 @@ class Visibility {
   static void See(Renderer& renderer, const Ref<Camera>& camera);
   // What no camera has seen since the last call is out of sight.
   static void EndFrame();
+  // Lets go of renderers that are destroyed.
+  static void Tidy();
 };
 
 }  // namespace rt

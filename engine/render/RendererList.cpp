@@ -113,7 +113,9 @@ void RendererList::Prepare() {
   const DrawSettings& settings = _description.settings;
   const Matrix4x4 view = visible.camera->GetWorldToCameraMatrix();
   const Vector3 eye = visible.camera->GetTransform()->GetPosition();
-  for (uint32_t i = 0; i < visible.renderers.size(); ++i) Select(i, eye, view);
+  // One that fails costs its own picture alone.
+  for (uint32_t i = 0; i < visible.renderers.size(); ++i)
+    Guarded([&] { Select(i, eye, view); }, visible.renderers[i].Get());
   if (!SortByKind(_entries)) std::ranges::sort(_entries, {}, &Entry::key);
 
   const bool hasLightmaps = settings.perObjectData & PerObjectData::Lightmaps && SceneLighting::HasLightmaps();
@@ -143,13 +145,8 @@ void RendererList::Select(uint32_t rendererIndex, Vector3 eye, const Matrix4x4& 
   if (!renderer || !(settings.layerMask >> renderer->GetSceneObject()->GetLayer() & 1)) return;
   if (!(settings.renderingLayerMask & renderer->renderingLayerMask)) return;
   const size_t first = _draws.size();
-  try {
-    if (settings.perObjectData & PerObjectData::MotionVectors) renderer->TrackMotion();
-    renderer->CollectDraws(_draws);
-  } catch (...) {
-    LogException(std::current_exception(), renderer.Get());
-    _draws.resize(first);
-  }
+  if (settings.perObjectData & PerObjectData::MotionVectors) renderer->TrackMotion();
+  renderer->CollectDraws(_draws);
   std::optional<float> distance;
   size_t kept = first;
   for (size_t i = first; i < _draws.size(); ++i) {

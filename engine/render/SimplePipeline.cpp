@@ -8,7 +8,7 @@
 namespace rt {
 namespace {
 
-const StateReset reset([] { LightQuality::pixelLightCount = 8; });
+const StateReset reset([] { LightQuality::pixelLightCount = 8; }, Until::GameEnds);
 
 void DrawSky(RenderContext& context, const Camera& camera) {
   const Ref<Skybox> own = camera.GetComponent<Skybox>();
@@ -36,9 +36,9 @@ void SimplePipeline::Render(RenderContext& context, const std::vector<Ref<Camera
     Clear(*commands, *camera);
     SetLights(*commands, visible);
     context.Execute(*commands);
-    context.DrawRenderers(visible, {.queues = RenderQueueRange::Opaque(),
-                                    .sorting = SortOpaque,
-                                    .perObjectData = PerObjectData::Lightmaps});
+    context.DrawRenderers(
+        visible,
+        {.queues = RenderQueueRange::Opaque(), .sorting = SortOpaque, .perObjectData = PerObjectData::Lightmaps});
     if (camera->GetClearFlags() == CameraClear::Skybox) DrawSky(context, *camera);
     context.DrawRenderers(visible, {.queues = RenderQueueRange::Transparent(),
                                     .sorting = SortTransparent,

@@ -2,7 +2,9 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
+#include "engine/core/ModuleRelease.h"
 #include "engine/core/StateReset.h"
+#include "engine/scene/KeepForApp.h"
 #include "engine/scene/internal/Lifecycle.h"
 #include "engine/scene/internal/SceneLoading.h"
 #include "engine/tasks/MainLoop.h"
@@ -21,6 +23,7 @@ namespace {
 std::vector<Ref<Scene>> scenes;
 Ref<Scene> active;
 Ref<Scene> persistent;
+std::vector<WeakRef<SceneObject>> keptByGame;  // some may have gone, or have come back into a scene
 std::vector<Ref<SceneProvider>> providers;
 LoadingPriority priority = LoadingPriority::Normal;
 
@@ -210,6 +213,13 @@ void SceneManager::KeepAcrossLoads(const Ref<SceneObject>& object) {
     persistent->_isLoaded = true;
   }
   MoveToScene(object, persistent);
+  std::erase_if(keptByGame, [](const auto& kept) { return !kept.Lock(); });
+  keptByGame.push_back(object);
+}
+
+void KeepForApp(const Ref<SceneObject>& object) {
+  SceneManager::KeepAcrossLoads(object);
+  std::erase_if(keptByGame, [&](const auto& kept) { return kept.Lock() == object; });
 }
 
 std::vector<Ref<SceneObject>> SceneManager::GetAllRoots() {
@@ -261,6 +271,28 @@ void SceneManager::Reset() {
   ActiveSceneChanged.Clear();
 }
 
+void KeepForApp(const Component& single) {
+  if (single.GetType().IsUnloadable())
+    SceneManager::KeepAcrossLoads(single.GetSceneObject());
+  else
+    KeepForApp(single.GetSceneObject());
+}
+
 static const StateReset reset(&SceneManager::Reset);
+
+static const StateReset gameReset(
+    [] {
+      for (const WeakRef<SceneObject>& kept : std::exchange(keptByGame, {})) {
+        if (Ref<SceneObject> root = kept.Lock(); root && root->GetScene() == persistent) DestroyImmediate(root);
+      }
+    },
+    Until::GameEnds);
+
+// A game's components may sit on objects of the app.
+static const ModuleRelease release([](const Module& module) {
+  for (const Ref<Object>& object : module.GetLiveObjects()) {
+    if (Ref<Component> component = Cast<Component>(object)) component->DestroyImmediate();
+  }
+});
 
 }  // namespace rt

@@ -1,6 +1,7 @@
 #include "engine/tasks/CancelToken.h"
 
 #include "engine/core/Describe.h"
+#include "engine/core/TakeOut.h"
 #include "engine/tasks/Time.h"
 
 namespace rt {
@@ -16,15 +17,9 @@ struct TimedCancels {
   std::vector<TimedCancel> list;
 
   // A source's old time is given back, since releasing the last reference to it must not happen under the lock.
-  std::vector<TimedCancel> Take(auto&& matches) {
-    std::vector<TimedCancel> taken;
+  std::vector<TimedCancel> Take(auto matches) {
     std::lock_guard guard(lock);
-    std::erase_if(list, [&](TimedCancel& timed) {
-      if (!matches(timed)) return false;
-      taken.push_back(std::move(timed));
-      return true;
-    });
-    return taken;
+    return TakeOut(list, matches);
   }
   std::vector<Ref<CancelSource>> GetDue(double now) {
     std::vector<Ref<CancelSource>> sources;
@@ -91,6 +86,8 @@ CancelToken CancelSource::GetToken() {
 
 void CancelSource::Cancel() {
   ThrowIfDisposed();
+  // A callback may drop the last reference.
+  Ref<CancelSource> self(this);
   {
     std::lock_guard guard(_lock);
     if (_cancelled.exchange(true, std::memory_order_acq_rel)) return;
@@ -117,7 +114,7 @@ void CancelSource::Cancel() {
 void CancelSource::CancelAfter(double seconds) {
   ThrowIfDisposed();
   Ref<CancelSource> self(this);
-  auto previous = Timed().Take([&](TimedCancel& timed) { return timed.source == self; });
+  auto previous = Timed().Take([&](const TimedCancel& timed) { return timed.source == self; });
   if (seconds < 0 || IsCancelled()) return;
   std::lock_guard guard(Timed().lock);
   Timed().list.push_back({Time::GetRealTime() + seconds, std::move(self)});
@@ -126,7 +123,7 @@ void CancelSource::CancelAfter(double seconds) {
 void CancelSource::Dispose() {
   if (_disposed.exchange(true)) return;
   Ref<CancelSource> self(this);
-  auto previous = Timed().Take([&](TimedCancel& timed) { return timed.source == self; });
+  auto previous = Timed().Take([&](const TimedCancel& timed) { return timed.source == self; });
   std::vector<Callback> callbacks;
   {
     std::lock_guard guard(_lock);
@@ -166,8 +163,8 @@ void detail::CancelTimedSources() {
   double now = Time::GetRealTime();
   // One at a time: a callback may dispose another source or give it more time. Those that it adds wait a frame.
   for (const Ref<CancelSource>& source : Timed().GetDue(now)) {
-    if (Timed().Take([&](TimedCancel& timed) { return timed.source == source && timed.IsDue(now); }).empty()) continue;
-    Guarded([&] { source->Cancel(); });
+    auto isMeant = [&](const TimedCancel& timed) { return timed.source == source && timed.IsDue(now); };
+    if (!Timed().Take(isMeant).empty()) Guarded([&] { source->Cancel(); });
   }
 }
 

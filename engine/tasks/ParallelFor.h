@@ -14,8 +14,8 @@ void RunParallel(int count, int batchSize, ParallelBody call, void* body);
 
 // Calls the body for each index from 0 to count - 1, in batches of neighbours that threads take one after another, and
 // returns when all are done. The second argument, where the body takes one, tells the threads apart that work on this
-// loop: 0 for the calling one, always below 128. When bodies fail, the loop still comes to its end and throws the first
-// error. A body may run loops itself.
+// loop: 0 for the calling one, always below 128. When a body fails, the rest of its batch is left out; the others are
+// still done, then the loop throws the first error. A body may run loops itself.
 //
 //   ParallelFor(bones.size(), 16, [&](int i) { bones[i] = Solve(i); });
 template <class F>

@@ -100,7 +100,7 @@ class RoutinePromise {
 template <class... A>
 struct std::coroutine_traits<rt::Routine, A...> {
   static_assert(rt::detail::areSafeParameters<A...>,
-                "a routine outlives its caller's variables: take values instead of references and views, make member "
-                "routines in objects alone, and give a lambda parameters instead of captures");
-  using promise_type = rt::detail::RoutinePromise;
+                "a routine outlives its caller's variables: take values instead of references and views, and make "
+                "member routines in objects alone");
+  using promise_type = typename rt::detail::PromiseFor<rt::detail::RoutinePromise, A...>::type;
 };

@@ -1,5 +1,6 @@
 #include "engine/tasks/RoutineRunner.h"
 
+#include "engine/core/TakeOut.h"
 #include "engine/tasks/AsyncOperation.h"
 #include "engine/tasks/Time.h"
 #include "engine/tasks/Waits.h"
@@ -17,7 +18,7 @@ Routines& RoutinesAt(LoopPoint point) {
 }  // namespace
 
 Task<> RunningRoutine::GetTask() {
-  if (_isDone) return Task<>::Completed();
+  if (_isDone) return _error ? Task<>::FromError(_error) : Task<>::Completed();
   if (!_end) {
     _end = TaskSource<>();
     if (!IsRunning()) _end.TrySetCancelled();
@@ -59,6 +60,7 @@ void RunningRoutine::Step() {
 
 void RunningRoutine::End(std::exception_ptr error) {
   _isDone = true;
+  _error = error;
   // What dies with the steps may stop this routine.
   std::exchange(_steps, {});
   if (!error) {
@@ -105,7 +107,7 @@ void detail::StepRoutines(LoopPoint point) {
     if (routine->IsRunning() && routine->IsWaitOver()) routine->Step();
     if (!routine->IsRunning() || routine->_point != point) routines[i] = nullptr;
   }
-  std::erase_if(routines, [](const auto& routine) { return routine.IsNull(); });
+  std::erase(routines, Ref<RunningRoutine>());
 }
 
 void detail::StopAllRoutines() {
@@ -116,7 +118,7 @@ void detail::StopAllRoutines() {
 
 Ref<RunningRoutine> RoutineRunner::Start(Ref<Enumerator> routine) {
   if (routine.IsNull()) throw ArgumentNullException("routine");
-  std::erase_if(_running, [](const auto& running) { return !running->IsRunning(); });
+  TakeOut(_running, [](const auto& running) { return !running->IsRunning(); });
   Ref<RunningRoutine> running = New<RunningRoutine>();
   running->_steps.push_back(std::move(routine));
   _running.push_back(running);

@@ -17,8 +17,8 @@ class RunningRoutine : public Object {
   // It came to its end. One that was stopped never does.
   bool IsDone() const { return _isDone; }
   bool IsRunning() const { return !_steps.empty(); }
-  // Ends with the routine; cancelled when it is stopped. An error of the routine ends up here, and in the engine's log
-  // where nobody asked for the task.
+  // Ends with the routine; cancelled when it is stopped. An error of the routine ends up here, and also in the engine's
+  // log when nobody had asked for the task before.
   Task<> GetTask();
   void Stop();
 
@@ -37,6 +37,7 @@ class RunningRoutine : public Object {
   LoopPoint _point = LoopPoint::Routines;
   bool _isListed = false;
   bool _isDone = false;
+  std::exception_ptr _error;
   TaskSource<> _end{nullptr};
 };
 

@@ -167,9 +167,14 @@ inline constexpr bool isView<std::span<T, N>> = true;
 
 template <class T>
 concept ObjectLike = requires(std::remove_cvref_t<T>& value) { value.AsObject(); };
-// The object of a member coroutine, which is kept alive, or a lambda without captures.
+// A lambda inside its own body, where nobody can tell yet whether it captures anything.
+template <class T>
+concept Unfinished = !requires { sizeof(T); };
+// The object of a member coroutine, which is kept alive, or one without state.
 template <class T>
 inline constexpr bool isSafeSelf = ObjectLike<T> || std::is_empty_v<std::remove_cvref_t<T>>;
+template <Unfinished T>
+inline constexpr bool isSafeSelf<T&> = true;
 
 template <class... A>
 inline constexpr bool areSafeParameters = true;
@@ -250,13 +255,29 @@ class TaskPromise<void> : public TaskPromiseOf<void> {
   void return_void() {}
 };
 
+// The promise of a lambda. Its own functions are compiled when the lambda is finished.
+template <class Promise, class Lambda>
+class LambdaPromise : public Promise {
+ public:
+  using Promise::Promise;
+  ~LambdaPromise() { static_assert(std::is_empty_v<Lambda>, "give this lambda parameters instead of captures"); }
+};
+template <class Promise, class... A>
+struct PromiseFor {
+  using type = Promise;
+};
+template <class Promise, Unfinished Lambda, class... Rest>
+struct PromiseFor<Promise, Lambda&, Rest...> {
+  using type = LambdaPromise<Promise, Lambda>;
+};
+
 }  // namespace detail
 }  // namespace rt
 
 template <class T, class... A>
 struct std::coroutine_traits<rt::Task<T>, A...> {
   static_assert(rt::detail::areSafeParameters<A...>,
-                "a task outlives its caller's variables: take values instead of references and views, make member "
-                "coroutines in objects alone, and give a lambda parameters instead of captures");
-  using promise_type = rt::detail::TaskPromise<T>;
+                "a task outlives its caller's variables: take values instead of references and views, and make member "
+                "coroutines in objects alone");
+  using promise_type = typename rt::detail::PromiseFor<rt::detail::TaskPromise<T>, A...>::type;
 };

@@ -150,7 +150,8 @@ std::coroutine_handle<> TaskPromiseBase::Finish(std::coroutine_handle<> frame) n
   frame.destroy();
   Link ready;
   producer->ClaimFirst();
-  producer->Settle(TaskState::StatusOf(error), std::move(error), ready);
+  const TaskStatus status = TaskState::StatusOf(error);
+  producer->Settle(status, std::move(error), ready);
   producer = {};
   // The last one goes on in place of this frame, so that long chains of tasks need no stack.
   while (!ready.IsAlone()) {

@@ -4,6 +4,7 @@
 #include <thread>
 
 #include "engine/core/Exception.h"
+#include "engine/core/StateReset.h"
 #include "engine/tasks/FullFrameRate.h"
 
 namespace rt {
@@ -51,6 +52,17 @@ const std::chrono::steady_clock::time_point processStart = std::chrono::steady_c
 std::atomic<bool> isManual{false};
 std::atomic<double> manualTime{0};
 int fullRateHolders = 0;
+
+// The frame rate stays: it is the host's between games, and each start sets it.
+const StateReset gameReset(
+    [] {
+      const Clocks usual;
+      clocks.timeScale = usual.timeScale;
+      clocks.physicsStep = usual.physicsStep;
+      clocks.maximumDeltaTime = usual.maximumDeltaTime;
+      clocks.captureFrameRate = usual.captureFrameRate;
+    },
+    Until::GameEnds);
 
 void RequirePositive(float value, const char* name) {
   if (!(value > 0)) throw ArgumentOutOfRangeException(name);

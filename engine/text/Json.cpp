@@ -27,6 +27,7 @@ class RecordWriter {
       case Kind::Enum:
         return Write(container.element(), value);
       case Kind::Record:
+      case Kind::Object:
         return WriteFields(type, value);
       case Kind::Optional:
         if (const void* inner = container.at(const_cast<void*>(value), 0)) return Write(container.element(), inner);

@@ -2,7 +2,8 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/StateReset.h"
-#include "engine/scene/SceneManager.h"
+#include "engine/core/TakeOut.h"
+#include "engine/scene/KeepForApp.h"
 #include "engine/tasks/Time.h"
 
 RT_CLASS(rt::TweenDriver, RT_BASES(rt::Behaviour), RT_METHOD(DestroyInstance));
@@ -30,11 +31,7 @@ void Tweens::ForEachActive(Use use) {
     anyOver |= isOver(tweens[i]);
   }
   if (--walks > 0 || !anyOver) return;
-  // They die last: what they hold may start or kill others.
-  std::vector<Ref<Tween>> over;
-  for (Ref<Tween>& tween : tweens)
-    if (isOver(tween)) over.push_back(std::exchange(tween, nullptr));
-  std::erase_if(tweens, [](const Ref<Tween>& tween) { return tween.IsNull(); });
+  TakeOut(tweens, isOver);
 }
 
 Tweens::Settings& Tweens::GetSettings() {
@@ -45,7 +42,7 @@ Tweens::Settings& Tweens::GetSettings() {
 Ref<Tween> Tweens::Start(Ref<Tween> tween) {
   if (!root) {
     root = New<SceneObject>("[Tweens]");
-    SceneManager::KeepAcrossLoads(root);
+    KeepForApp(root);
     root->AddComponent<TweenDriver>();
   }
   tween->_ease = GetSettings().defaultEase;
@@ -115,6 +112,6 @@ void TweenDriver::DestroyInstance() {
 }
 
 // The tweens end with their driver, when the scenes are reset.
-static const StateReset reset([] { Tweens::GetSettings() = {}; });
+static const StateReset reset([] { Tweens::GetSettings() = {}; }, Until::GameEnds);
 
 }  // namespace rt

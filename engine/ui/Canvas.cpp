@@ -67,7 +67,9 @@ struct Inherited {
 void Find(const Canvas& canvas, Transform& at, Inherited state, std::vector<CanvasElement>& found) {
   if (RectTransform* rect = at.AsRect()) {
     const RectTransform::Elements& elements = rect->elements;
-    if (elements.canvas && elements.canvas != &canvas && elements.canvas->GetOverrideSorting()) return;
+    if (elements.canvas && elements.canvas != &canvas &&
+        (elements.canvas->GetOverrideSorting() || !elements.canvas->GetEnabled()))
+      return;
     if (elements.group) state.Join(*elements.group);
     if (elements.graphic) {
       bool isCut = elements.graphic->GetMaskable();
@@ -98,14 +100,17 @@ void Canvas::PlaceCanvases() {
 }
 
 void Canvas::OnAdded() { RectTransform::Of(*GetSceneObject()); }
+// Those that are switched off stand there too, so that the ones above and below it stay what they are.
+void Canvas::OnCreated() { RectTransform::Of(*GetSceneObject()).elements.canvas = this; }
+void Canvas::OnDestroyed() {
+  RectTransform* rect = GetTransform()->AsRect();
+  if (rect && rect->elements.canvas == this) rect->elements.canvas = nullptr;
+}
 void Canvas::Enter() {
-  RectTransform::Of(*GetSceneObject()).elements.canvas = this;
   canvases.push_back(this);
   Fit();
 }
 void Canvas::Leave() {
-  Canvas*& place = RectTransform::Of(*GetSceneObject()).elements.canvas;
-  if (place == this) place = nullptr;
   std::erase(canvases, this);
   if (std::exchange(_isSeenByCameras, false)) Renderer::Leave();
 }
@@ -128,6 +133,12 @@ void Canvas::SetScaleFactor(float factor) {
   Fit();
 }
 
+bool Canvas::IsHidden() const {
+  for (const Transform* up = GetTransform().Get(); up; up = up->GetParent().Get()) {
+    if (up->AsRect() && up->AsRect()->elements.canvas && !up->AsRect()->elements.canvas->GetEnabled()) return true;
+  }
+  return false;
+}
 Ref<Canvas> Canvas::GetRootCanvas() const {
   const Canvas* top = this;
   for (const Transform* up = GetTransform().Get(); up; up = up->GetParent().Get()) {
@@ -166,8 +177,8 @@ Rect Canvas::GetPixelRect() const {
 }
 
 void Canvas::Fit() {
-  RectTransform* rect = GetTransform() ? GetTransform()->AsRect() : nullptr;
-  if (!rect || !rect->elements.canvas) return;  // not active yet
+  RectTransform* rect = IsActiveAndEnabled() ? GetTransform()->AsRect() : nullptr;
+  if (!rect) return;
   CanvasMode mode = GetEffectiveMode();
   bool isSeen = mode != CanvasMode::Overlay && DrawsItself();
   if (isSeen != _isSeenByCameras) {
@@ -236,6 +247,7 @@ std::vector<Ref<Canvas>> Canvas::GetDrawn() {
 }
 
 std::vector<CanvasElement> Canvas::FindElements() const {
+  if (IsHidden()) return {};
   Inherited state{Matrix4x4::Identity()};
   // A canvas that draws itself still has the groups above it.
   std::vector<const CanvasGroup*> groups;

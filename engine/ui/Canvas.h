@@ -27,7 +27,8 @@ struct CanvasElement {
 // - World: wherever its object is, like any other renderer.
 // In the first two the canvas places itself, and its rectangle is the screen's, divided by the scale factor.
 //
-// A canvas below another one belongs to it, unless it overrides the sorting: then it is drawn by itself.
+// A canvas below another one belongs to it, unless it overrides the sorting: then it is drawn by itself. One that is
+// switched off hides all that lies on it, inner canvases too.
 class Canvas : public Renderer {
   RT_OBJECT(Canvas)
  public:
@@ -69,7 +70,7 @@ class Canvas : public Renderer {
 
   // Returns the canvases that draw by themselves, in the order in which overlays are drawn.
   static std::vector<Ref<Canvas>> GetDrawn();
-  // From the back to the front.
+  // From the back to the front; none while the canvas is hidden.
   std::vector<CanvasElement> FindElements() const;
 
   // Places the canvases, arranges what waits for it, and builds what has changed. It happens once a frame before the
@@ -86,11 +87,15 @@ class Canvas : public Renderer {
 
  protected:
   void OnAdded() override;
+  void OnCreated() override;
+  void OnDestroyed() override;
   void Enter() override;
   void Leave() override;
 
  private:
-  bool DrawsItself() const { return _overrideSorting || GetIsRoot(); }
+  // It, or a canvas above it, is switched off.
+  bool IsHidden() const;
+  bool DrawsItself() const { return (_overrideSorting || GetIsRoot()) && !IsHidden(); }
   // Takes the place and size that the screen or the camera gives it.
   void Fit();
   void UpdateMesh();

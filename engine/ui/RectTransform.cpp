@@ -35,7 +35,8 @@ RectTransform& RectTransform::Of(SceneObject& object) {
 
 void RectTransform::OnAdded() {
   SceneObject& object = *GetSceneObject();
-  elements = {FindActive<Graphic>(object), FindActive<Canvas>(object), FindActive<CanvasGroup>(object),
+  const Ref<Canvas> canvas = object.GetComponent<Canvas>();
+  elements = {FindActive<Graphic>(object), canvas ? canvas.Get() : nullptr, FindActive<CanvasGroup>(object),
               FindActive<RectMask>(object)};
 }
 

@@ -65,7 +65,8 @@ class RectTransform : public Transform, public ISaveCallbacks {
   void BeforeSave() override {}
   void AfterLoad() override { Arrange(); }
 
-  // What stands on the same object and is active. These enter themselves; the canvas finds its elements by them.
+  // What stands on the same object and is active, and its canvas also when that is switched off. These enter
+  // themselves; the canvas finds its elements by them.
   struct Elements {
     Graphic* graphic = nullptr;
     Canvas* canvas = nullptr;

@@ -32,7 +32,7 @@ ArchiveUnpacker::ArchiveUnpacker(Ref<Archive> archive, const std::string& folder
 }
 
 Task<> ArchiveUnpacker::Run(CancelToken token, int threadCount) {
-  co_await RunOnWorker([self = Ref(this)] { self->MakeFolders(); });
+  co_await RunOnWorker([self = Ref(this)] { self->MakeFolders(); }, token);
   std::vector<Task<>> threads;
   for (int i = 0; i < threadCount; ++i)
     threads.push_back(RunOnWorker([self = Ref(this), token] { self->UnpackNext(token); }));
@@ -60,6 +60,7 @@ void ArchiveUnpacker::UnpackNext(const CancelToken& token) {
 }
 
 void ArchiveUnpacker::Unpack(size_t file, std::vector<uint8_t>& block, const CancelToken& token) {
+  token.ThrowIfCancelled();
   UnzippedFileInfo& info = _files[file];
   File::Delete(info.Path);
   auto source = _archive->OpenEntry(_entries[file]);

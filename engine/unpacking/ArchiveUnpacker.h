@@ -27,6 +27,7 @@ class ArchiveUnpacker : public Object {
   ArchiveUnpacker(Ref<Archive> archive, const std::string& folder, const Placement& place = nullptr);
 
   // When it ends, in whatever way, no file is being written any more; when it ends well, all are safe from a power cut.
+  // With a token that is cancelled already it changes nothing.
   Task<> Run(CancelToken token, int threadCount = 4);
   // Returns the number of files in the archive, not counting folders.
   int32_t GetFileCount() const { return int32_t(_files.size()); }

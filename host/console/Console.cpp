@@ -4,7 +4,7 @@
 #include "engine/core/Describe.h"
 #include "engine/device/Input.h"
 #include "engine/device/Screen.h"
-#include "engine/scene/SceneManager.h"
+#include "engine/scene/KeepForApp.h"
 #include "engine/ui/Gui.h"
 #include "foundation/core3d/helpers/DebugConsoleHelper.h"
 #include "foundation/union/DizerUzevudu.h"
@@ -99,7 +99,7 @@ struct DebugConsoleUtils {
   static Panel& Get() {
     if (!panel) {
       const auto object = rt::New<rt::SceneObject>("DebugConsole");
-      rt::SceneManager::KeepAcrossLoads(object);
+      rt::KeepForApp(object);
       panel = object->AddComponent<Panel>();
     }
     return *panel;

@@ -69,6 +69,12 @@ void PassVisitFrame() {
   rt::MainLoop::RunFrame();
 }
 
+// So many frames are the same time in the game on every machine. A switch of games puts the clock back.
+void RunEvenFrame() {
+  rt::Time::SetCaptureFrameRate(kFrameRate);
+  rt::MainLoop::RunFrame();
+}
+
 bool IsSwitchingScenes() {
   auto session = ZQV::Scene::GetCurrentSession();
   return session && session->GetState() != ZQV::Scene::SwitchSessionState::Ended;
@@ -165,10 +171,8 @@ void Session::PlayUnseen() {
   Start();
   _stage.LoadGame(_line.game);
   if (WaitForGame()) {
-    // So many frames are the same time in the game on every machine.
-    rt::Time::SetCaptureFrameRate(kFrameRate);
     for (const CommandLine::Touch& touch : _line.touches) Touch(touch);
-    for (int frame = 0; frame < _line.frames.value_or(kFrameRate); ++frame) rt::MainLoop::RunFrame();
+    for (int frame = 0; frame < _line.frames.value_or(kFrameRate); ++frame) RunEvenFrame();
     if (!_line.picture.empty()) rt::Guarded([&] { WritePicture(_line.picture); });
     if (_line.tree) PrintTree();
   }
@@ -187,15 +191,15 @@ void Session::Touch(CommandLine::Touch touch) {
     return rt::Vector2(place.x, float(_line.height - 1) - place.y);
   };
   // What has just been shown can be hit only when it has been drawn.
-  rt::MainLoop::RunFrame();
+  RunEvenFrame();
   rt::InputFeed::TouchDown(0, at(0));
   for (int frame = 1; frame <= kDragFrames; ++frame) {
-    rt::MainLoop::RunFrame();
+    RunEvenFrame();
     rt::InputFeed::TouchMove(0, at(float(frame) / kDragFrames));
   }
-  rt::MainLoop::RunFrame();
+  RunEvenFrame();
   rt::InputFeed::TouchUp(0);
-  rt::MainLoop::RunFrame();
+  RunEvenFrame();
 }
 
 void Session::PlayVisit(const std::filesystem::path& folder) {

@@ -8,6 +8,7 @@
 #include "sub-apps/sub-app-system/launching/SubAppSystem.h"
 #include "tests/support/Games.h"
 #include "tests/support/LogCapture.h"
+#include "tests/support/SmoothScreen.h"
 #include "tests/support/TestLoop.h"
 
 namespace {
@@ -20,7 +21,6 @@ class DrawnGamesTest : public testing::Test {
  protected:
   DrawnGamesTest() {
     rt::Screen::Get().SetResolution(160, 90, false);
-    rt::GraphicsDevice::Get();
     stage.Start();
     loop.Step();
   }
@@ -71,6 +71,7 @@ class DrawnGamesTest : public testing::Test {
     return count;
   }
 
+  rt::SmoothScreen smooth;
   rt::TestLoop loop;
   rt::LogCapture log;
   host::Stage stage{{.games = GetBuiltGames(), .installed = {"hall", "pond"}}};

@@ -4,6 +4,7 @@
 #include <sstream>
 
 #include "engine/core/Exception.h"
+#include "engine/core/text/Text.h"
 #include "engine/files/File.h"
 #include "engine/files/Path.h"
 #include "tools/kestrum-tunes/Tune.h"
@@ -69,7 +70,7 @@ rt::Image PackAlpha(const rt::Image& image) {
 Script::Script(const std::string& path) {
   int number = 0;
   for (const std::string& line : rt::File::ReadAllLines(path)) {
-    ++number;
+    if (++number > 1) _tune += '\n';  // its errors name the line here
     std::istringstream words(line + " ");
     if ((words >> std::ws).eof() || words.peek() == '#') continue;
     ReadLine(words, rt::Path::GetDirectoryName(path));
@@ -104,7 +105,7 @@ void Script::ReadLine(std::istream& words, const std::string& folder) {
   } else if (word == "alpha") {
     _hasAlpha = true;
   } else if (word == "tune" && std::getline(words, word)) {
-    _tune += word + "\n";
+    _tune += word;
   } else if (word == "scale") {
     words >> _firstHertz >> _hertzStep;
   } else {
@@ -122,8 +123,9 @@ void Script::ReadShape(std::istream& words, std::function<Color32(Vector2)> colo
 }
 
 void Script::MakeSound(const std::string& name) {
-  if (_tune.empty() && _firstHertz == 0) return;
-  _sound = _tune.empty() ? rt::Sound{2, 48000} : tunes::Play(_tune, name);
+  const bool isSilent = rt::IsBlank(_tune);
+  if (isSilent && _firstHertz == 0) return;
+  _sound = isSilent ? rt::Sound{2, 48000} : tunes::Play(_tune, name);
   const int64_t moments = int64_t(_frameCount) * _sound.frequency / _rate;
   _sound.samples.resize(size_t(moments) * _sound.channels);
   double turns = 0;

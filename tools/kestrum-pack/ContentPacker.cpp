@@ -7,6 +7,7 @@
 #include "engine/assets/ContentFolder.h"
 #include "engine/assets/Resources.h"
 #include "engine/core/Exception.h"
+#include "engine/core/text/Text.h"
 #include "engine/files/Directory.h"
 #include "engine/files/File.h"
 #include "engine/files/Path.h"
@@ -34,7 +35,6 @@ bool IsText(std::string_view name) {
   return ending == ".asset" || ending == ".template" || ending == ".prefab" || ending == ".scene";
 }
 
-std::string TextOf(ByteView bytes) { return {bytes.begin(), bytes.end()}; }
 Bytes BytesOf(const std::string& text) { return {text.begin(), text.end()}; }
 
 uint32_t GetCrc(const Bytes& bundle) { return BundleFile("", ByteSource::Of(bundle)).GetCrc(); }
@@ -82,7 +82,7 @@ void ContentPacker::ReadPart(size_t part) {
     ByteView bytes = content.Read(entry, buffer);
     size_t bundle = FindBundle(part, name);
     if (TableSheet::IsTable(name)) {
-      AddTable(_bundles[bundle], name, TextOf(bytes));
+      AddTable(_bundles[bundle], name, DecodeText(bytes));
       continue;
     }
     _bundleOf.try_emplace(name, bundle);
@@ -133,7 +133,7 @@ void ContentPacker::Check(const Bundle& bundle, const AssetToPack& asset) {
 
 void ContentPacker::Connect(size_t bundle, const AssetToPack& asset) {
   if (!IsText(asset.name)) return;
-  ContentText text(TextOf(asset.bytes), Describe(_bundles[bundle].part, asset.name));
+  ContentText text(DecodeText(asset.bytes), Describe(_bundles[bundle].part, asset.name));
   auto at = [&](uint32_t line) { return text.GetFile() + ":" + std::to_string(line) + ": "; };
   for (const ContentText::Problem& problem : SceneReader::Check(text))
     _problems.push_back(at(problem.line) + problem.text);

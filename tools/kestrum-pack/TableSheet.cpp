@@ -78,7 +78,6 @@ std::string_view TableSheet::GetRequiredColumns(std::string_view name) {
 }
 
 rt::Bytes TableSheet::Pack(std::string_view text, std::string_view requiredColumns) {
-  if (text.starts_with("\xEF\xBB\xBF")) text.remove_prefix(3);
   RowReader reader(text);
   Row columns, row;
   if (!reader.Read(columns)) Fail(1, "the table is empty");

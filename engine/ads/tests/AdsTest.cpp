@@ -86,7 +86,9 @@ TEST_F(AdsTest, LoadsFailWithTheirCodes) {
   EXPECT_TRUE(Load(good));
   Device::Get().reachability = NetworkReachability::None;
   EXPECT_FALSE(Load(good));
-  EXPECT_EQ(heard, (Lines{"failed 0", "failed 1", "failed 1", "failed 3", "failed 2"}));
+  AdNetwork::Set(nullptr);
+  EXPECT_FALSE(Load(good));
+  EXPECT_EQ(heard, (Lines{"failed 0", "failed 1", "failed 1", "failed 3", "failed 2", "failed 0"}));
   ASSERT_EQ(network.requests.size(), 6u);
   EXPECT_FALSE(network.requests[3].configuration.isChildDirected);
   EXPECT_TRUE(network.requests[4].configuration.isChildDirected);

@@ -295,20 +295,19 @@ TEST_F(BundleTest, LetsGoOfWhatNobodyUses) {
 }
 
 TEST_F(BundleTest, AssetsThatOnlyReferToEachOtherAreUnused) {
-  for (bool closes : {false, true}) {
+  enum { StaysOpen, Closes, ClosesWhileTheyAreHeld };
+  for (int end : {StaysOpen, Closes, ClosesWhileTheyAreHeld}) {
     auto bundle = Open("hall", "hall", kHall);
-    auto letGo = [&] { closes ? bundle->Close() : (void)loop.Run(UnusedAssets::ReleaseAsync()->GetTask()); };
     auto first = bundle->LoadAsset<Card>("first.asset");
     WeakRef<Card> second = first->next;
     WeakRef<Texture2D> picture = first->picture;
-    if (!closes) {
-      letGo();
-      EXPECT_EQ(first->next->next, first) << "somebody holds one of them";
-    }
+    if (end == ClosesWhileTheyAreHeld) bundle->Close();
+    loop.Run(UnusedAssets::ReleaseAsync()->GetTask());
+    EXPECT_EQ(first->next->next, first);
     first = nullptr;
-    letGo();
-    EXPECT_FALSE(second.IsAlive());
-    EXPECT_FALSE(picture.IsAlive());
+    end == Closes ? bundle->Close() : (void)loop.Run(UnusedAssets::ReleaseAsync()->GetTask());
+    EXPECT_FALSE(second.IsAlive()) << end;
+    EXPECT_FALSE(picture.IsAlive()) << end;
   }
 }
 

@@ -99,18 +99,25 @@ void SoundDevice::ReturnSource(uint32_t source) {
   idleSources.push_back(source);
 }
 
-ClipBuffer::ClipBuffer(std::span<const float> samples, int channels, int frequency)
+std::vector<int16_t> ToShort(std::span<const float> samples) {
+  std::vector<int16_t> packed(samples.size());
+  std::ranges::transform(samples, packed.begin(),
+                         [](float sample) { return int16_t(std::lrint(std::clamp(sample, -1.0f, 1.0f) * 32767)); });
+  return packed;
+}
+
+ClipBuffer::ClipBuffer(std::span<const int16_t> samples, int channels, int frequency)
     : _opening(opening), _moments(int64_t(samples.size()) / channels) {
   EnsureOpen();
-  std::vector<float> pairs;
+  std::vector<int16_t> pairs;
   if (channels > 2) {
     for (int64_t i = 0; i < _moments; ++i)
       pairs.insert(pairs.end(), {samples[i * channels], samples[i * channels + 1]});
     samples = pairs;
   }
   alGenBuffers(1, &_id);
-  alBufferData(_id, channels == 1 ? AL_FORMAT_MONO_FLOAT32 : AL_FORMAT_STEREO_FLOAT32, samples.data(),
-               ALsizei(_moments * std::min(channels, 2) * sizeof(float)), frequency);
+  alBufferData(_id, channels == 1 ? AL_FORMAT_MONO16 : AL_FORMAT_STEREO16, samples.data(),
+               ALsizei(_moments * std::min(channels, 2) * sizeof(int16_t)), frequency);
 }
 
 ClipBuffer::~ClipBuffer() {

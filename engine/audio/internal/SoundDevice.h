@@ -1,6 +1,7 @@
 #pragma once
 #include <cstdint>
 #include <span>
+#include <vector>
 
 namespace rt {
 
@@ -20,10 +21,13 @@ class SoundDevice {
   static void ReturnSource(uint32_t source);
 };
 
+// With 16 bits a sample; what is louder than 1 is cut.
+std::vector<int16_t> ToShort(std::span<const float> samples);
+
 // Samples in the device's keeping. Of more than two channels the first two are heard.
 class ClipBuffer {
  public:
-  ClipBuffer(std::span<const float> samples, int channels, int frequency);
+  ClipBuffer(std::span<const int16_t> samples, int channels, int frequency);
   ~ClipBuffer();
   ClipBuffer(const ClipBuffer&) = delete;
 

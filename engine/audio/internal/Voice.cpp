@@ -149,15 +149,14 @@ void ClipVoice::SetTime(double seconds) {
 bool ClipVoice::Prepare() {
   if (!_clip) return Stop(), false;
   if (_source) return false;
-  const Sound& sound = _clip->GetSound();
-  const int64_t moments = sound.channels > 0 && sound.frequency > 0 ? sound.samples.size() / sound.channels : 0;
-  int64_t offset = std::llround(_time * sound.frequency);
+  const int64_t moments = std::ssize(_clip->_samples) / _clip->_channels;
+  int64_t offset = std::llround(_time * _clip->_frequency);
   if (offset >= moments && _loop) offset = 0;
   if (offset >= moments || !TakeSource()) return Stop(), false;
 
   std::shared_ptr<ClipBuffer>& buffer = _clip->_buffer;
   if (!buffer || !buffer->IsValid())
-    buffer = std::make_shared<ClipBuffer>(sound.samples, sound.channels, sound.frequency);
+    buffer = std::make_shared<ClipBuffer>(_clip->_samples, _clip->_channels, _clip->_frequency);
   alSourcei(_source, AL_BUFFER, ALint(buffer->GetId()));
   alSourcei(_source, AL_LOOPING, _loop);
   alSourcei(_source, AL_SAMPLE_OFFSET, ALint(offset));
@@ -167,11 +166,12 @@ bool ClipVoice::Prepare() {
 void ClipVoice::Follow() {
   const int64_t offset = GetOffset();
   if (offset == 0 && HasRunOut()) return Stop();
-  _time = double(offset) / _clip->GetSound().frequency;
+  _time = double(offset) / _clip->_frequency;
 }
 
 void StreamVoice::Write(std::span<const float> samples) {
-  _waiting.insert(_waiting.end(), samples.begin(), samples.end());
+  const std::vector<int16_t> more = ToShort(samples);
+  _waiting.insert(_waiting.end(), more.begin(), more.end());
   _written += int64_t(samples.size()) / _channels;
 }
 

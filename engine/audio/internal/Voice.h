@@ -105,7 +105,7 @@ class StreamVoice final : public Voice {
   void LeaveDevice() override;
 
   const int _channels, _frequency;
-  std::vector<float> _waiting;    // not handed to the device yet
+  std::vector<int16_t> _waiting;  // not handed to the device yet
   std::deque<ClipBuffer> _queue;  // in the source's queue
   int64_t _written = 0, _played = 0;
   int64_t _beforeQueue = 0;  // moments of the buffers that have left the queue

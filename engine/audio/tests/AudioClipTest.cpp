@@ -10,13 +10,27 @@
 #include "tests/support/TempFolder.h"
 
 namespace rt {
+namespace {
+
+constexpr int kMp3 = SF_FORMAT_MPEG | SF_FORMAT_MPEG_LAYER_III;
+
+std::vector<uint8_t> Encode(const Sound& sound, int format, int bitRate = SF_BITRATE_MODE_CONSTANT) {
+  test::TempFolder folder;
+  const std::string path = folder.Write("sound", "");
+  SF_INFO info{.samplerate = sound.frequency, .channels = sound.channels, .format = format};
+  SNDFILE* file = sf_open(path.c_str(), SFM_WRITE, &info);
+  if (format == kMp3) sf_command(file, SFC_SET_BITRATE_MODE, &bitRate, sizeof bitRate);
+  sf_write_float(file, sound.samples.data(), std::ssize(sound.samples));
+  sf_close(file);
+  return File::ReadAllBytes(path);
+}
 
 TEST(AudioClip, IsDecodedWhole) {
   std::string wav = test::WavBytes(12000);
   auto bytes = std::span(reinterpret_cast<const uint8_t*>(wav.data()), wav.size());
-  auto clip = New<AudioClip>(DecodeSound(bytes, "a.wav"));
-  EXPECT_EQ(clip->GetLength(), 1.5f);
-  EXPECT_EQ(clip->GetSound().channels, 2);
+  const Sound sound = DecodeSound(bytes, "a.wav");
+  EXPECT_EQ(New<AudioClip>(sound)->GetLength(), 1.5f);
+  EXPECT_EQ(sound.channels, 2);
   for (size_t size = 0; size < 200; ++size)
     EXPECT_THROW(DecodeSound(bytes.first(size), "a.wav"), InvalidDataException) << size;
 
@@ -26,15 +40,9 @@ TEST(AudioClip, IsDecodedWhole) {
 }
 
 TEST(AudioClip, CompressedFilesKeepTheirToneAndAreRefusedWhenCut) {
-  test::TempFolder folder;
-  const std::string path = folder.Write("tone", "");
   const Sound tone = test::Tone(500, 0.5);
-  for (int format : {SF_FORMAT_OGG | SF_FORMAT_VORBIS, SF_FORMAT_MPEG | SF_FORMAT_MPEG_LAYER_III}) {
-    SF_INFO info{.samplerate = tone.frequency, .channels = tone.channels, .format = format};
-    SNDFILE* file = sf_open(path.c_str(), SFM_WRITE, &info);
-    sf_write_float(file, tone.samples.data(), std::ssize(tone.samples));
-    sf_close(file);
-    const std::vector<uint8_t> bytes = File::ReadAllBytes(path);
+  for (int format : {SF_FORMAT_OGG | SF_FORMAT_VORBIS, kMp3}) {
+    const std::vector<uint8_t> bytes = Encode(tone, format);
     const Sound sound = DecodeSound(bytes, "tone");
     EXPECT_EQ(sound.samples.size(), tone.samples.size());
     EXPECT_NEAR(test::Heard{sound.samples}.At(500), 1, 0.06);
@@ -47,4 +55,23 @@ TEST(AudioClip, CompressedFilesKeepTheirToneAndAreRefusedWhenCut) {
   }
 }
 
+// As a speech service streams them, or after a cut: the first frame, which would state the length, is missing.
+TEST(AudioClip, AnMp3FileNeedNotStateItsLengthAndMayBeSeveral) {
+  Sound sound = test::Tone(500, 1.2, 1, 44100);
+  const size_t loud = 8000;  // many bits at the beginning promise a short file
+  for (size_t i = 0; i < sound.samples.size(); ++i)
+    sound.samples[i] = i < loud ? float(i * 7919 % 997) / 997 - 0.5f : sound.samples[i] * 0.1f;
+  const std::vector<uint8_t> whole = Encode(sound, kMp3, SF_BITRATE_MODE_VARIABLE);
+  const std::string text(whole.begin(), whole.end());
+  const size_t start = text.find("\xff\xfb"), second = text.find(text.substr(start, 2), start + 100);
+  ASSERT_LT(std::min(text.find("Xing"), text.find("Info")), second);
+  const std::string bare = text.substr(second);
+
+  const std::string remark = "TAG" + std::string(3000, ' ');
+  for (const auto& [file, seconds] :
+       {std::pair(text, 1.2), {bare, 1.2}, {bare + remark + bare, 2.4}, {text + text, 2.4}})
+    EXPECT_NEAR(New<AudioClip>(DecodeSound(ByteView(file), "speech"))->GetLength(), seconds, 0.08) << file.size();
+}
+
+}  // namespace
 }  // namespace rt

@@ -275,6 +275,10 @@ TEST(OrderedMap, IsWholeWhenARemovedValueComesBackToIt) {
   map.erase("3");
   EXPECT_EQ(map.size(), 9);
   for (size_t i = 0; i < map.size(); ++i) EXPECT_EQ(map.find((map.begin() + i)->first) - map.begin(), i);
+
+  map["5"]->leave = [&] { EXPECT_TRUE(map.empty() && map.insert("late", New<Leaver>())); };
+  map.clear();
+  EXPECT_EQ(map.size(), 1);
 }
 
 TEST(Box, KeepsTheExactType) {
@@ -287,7 +291,8 @@ TEST(Box, KeepsTheExactType) {
   EXPECT_EQ(copy, list);
   copy.TryGet<std::vector<Point>>()->at(1).x = 8;
   EXPECT_FALSE(copy == list);
-  EXPECT_EQ(reinterpret_cast<uintptr_t>(Box(Wide()).GetData()) % 32, 0);
+  for (const Box& wide : {Box(Wide()), Box::Of(TypeOf<Wide>())})
+    EXPECT_EQ(reinterpret_cast<uintptr_t>(wide.GetData()) % 32, 0);
   Box object = New<Thing>();
   EXPECT_TRUE(object.Is<Base>());
   EXPECT_TRUE(object.Is<ISavable>());
@@ -296,6 +301,19 @@ TEST(Box, KeepsTheExactType) {
   EXPECT_TRUE(Box(Ref<Thing>()).IsEmpty());
   EXPECT_EQ(Box(std::optional<int>(4)), Box(4));
   EXPECT_EQ(Box(true).ToString(), "True");
+}
+
+TEST(Box, IsWholeWhenItsOldValueComesBackToIt) {
+  struct Leaver : Object {
+    RT_LOCAL_OBJECT(Leaver)
+    explicit Leaver(Box& box) : box(box) {}
+    ~Leaver() override { box = box.Get<std::string>() + std::string(100, '!'); }
+    Box& box;
+  };
+  Box box;
+  box = New<Leaver>(box);
+  box = "next";
+  EXPECT_EQ(box, Box("next" + std::string(100, '!')));
 }
 
 class Counter : public Object {

@@ -79,6 +79,18 @@ TEST(Log, AnotherHandlerGetsPlainTextsAsTheOnlyArgument) {
   EXPECT_EQ(log.Lines(), Lines{"<color=red>{braces}：</color>"});
 }
 
+TEST(Log, AFailingHandlerCostsTheLineAlone) {
+  struct FullDisk : Object, LogHandler {
+    RT_LOCAL_OBJECT(FullDisk, LogHandler)
+    void LogFormat(LogType, Object*, std::string_view, std::span<const Box>) override { throw IOException("full"); }
+    void LogException(const std::exception_ptr&, Object*) override { throw IOException("full"); }
+  };
+  SetLogHandler(New<FullDisk>());
+  EXPECT_NO_THROW(Log("x"));
+  EXPECT_NO_THROW(Guarded([] { throw TimeoutException(); }));
+  SetLogHandler(nullptr);
+}
+
 TEST(Log, ListenersHearAtOnceOrOnTheMainThreadAndMayLogThemselves) {
   TestLoop loop;
   LogCapture log;

@@ -42,18 +42,19 @@ Digits Digits::OfReal(double value) { return Shortest(value); }
 Digits Digits::OfReal(float value) { return Shortest(value); }
 
 Digits Digits::OfReal(double value, int places) {
-  double magnitude = std::abs(value);
-  // Only a value with exactly places + 1 binary places can lie in the middle, and to_chars takes that to the even
-  // digit.
-  double shifted = std::ldexp(magnitude, places + 1);
-  if (shifted < 0x1p53 && shifted == std::floor(shifted)) magnitude = std::nextafter(magnitude, INFINITY);
-  std::string text(400 + places, '\0');
-  char* end = std::to_chars(text.data(), text.data() + text.size(), magnitude, std::chars_format::fixed, places).ptr;
+  const double magnitude = std::abs(value);
+  // Only a value without more than places + 1 binary places can lie in the middle, and to_chars takes that to the even
+  // digit. So many decimal places write it exactly, and it is rounded here.
+  const double shifted = std::ldexp(magnitude, places + 1);
+  const int written = places + (shifted == std::floor(shifted));
+  std::string text(400 + written, '\0');
+  char* end = std::to_chars(text.data(), text.data() + text.size(), magnitude, std::chars_format::fixed, written).ptr;
   text.resize(end - text.data());
   size_t point = std::min(text.find('.'), text.size());
   Digits result{std::signbit(value), std::move(text), static_cast<int>(point)};
   if (point < result.digits.size()) result.digits.erase(point, 1);
   Strip(result);
+  result.RoundToPlaces(places);
   return result;
 }
 

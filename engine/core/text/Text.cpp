@@ -254,14 +254,18 @@ static std::string DecodeUnits(std::string_view bytes, bool bigEndian) {
   return result;
 }
 
-std::string DecodeText(std::string_view bytes) {
+std::string DecodeText(std::string bytes) {
   using namespace std::string_view_literals;
-  if (bytes.starts_with("\xEF\xBB\xBF"sv)) return std::string(bytes.substr(3));
-  if (bytes.starts_with("\xFF\xFE\0\0"sv)) return DecodeUnits<4>(bytes.substr(4), false);
-  if (bytes.starts_with("\0\0\xFE\xFF"sv)) return DecodeUnits<4>(bytes.substr(4), true);
-  if (bytes.starts_with("\xFF\xFE"sv)) return DecodeUnits<2>(bytes.substr(2), false);
-  if (bytes.starts_with("\xFE\xFF"sv)) return DecodeUnits<2>(bytes.substr(2), true);
-  return std::string(bytes);
+  const std::string_view view = bytes;
+  if (view.starts_with("\xFF\xFE\0\0"sv)) return DecodeUnits<4>(view.substr(4), false);
+  if (view.starts_with("\0\0\xFE\xFF"sv)) return DecodeUnits<4>(view.substr(4), true);
+  if (view.starts_with("\xFF\xFE"sv)) return DecodeUnits<2>(view.substr(2), false);
+  if (view.starts_with("\xFE\xFF"sv)) return DecodeUnits<2>(view.substr(2), true);
+  if (view.starts_with("\xEF\xBB\xBF"sv)) bytes.erase(0, 3);
+  return bytes;
+}
+std::string DecodeText(std::span<const uint8_t> bytes) {
+  return DecodeText(std::string(reinterpret_cast<const char*>(bytes.data()), bytes.size()));
 }
 
 }  // namespace rt

@@ -51,6 +51,7 @@ size_t LengthInUnits(std::string_view text);
 std::string SliceUnits(std::string_view text, size_t start, size_t length = std::string::npos);
 
 // The text of a file's bytes: UTF-8, or what its byte-order mark says (UTF-8, UTF-16 or UTF-32). The mark is dropped.
-std::string DecodeText(std::string_view bytes);
+std::string DecodeText(std::string bytes);
+std::string DecodeText(std::span<const uint8_t> bytes);
 
 }  // namespace rt

@@ -66,8 +66,28 @@ TEST_F(PreferencesTest, AFailedSaveIsAnErrorAndKeepsTheOldFile) {
   auto inTheWay = New<FileStream>(path, FileMode::Open, FileAccess::Read, FileSharing::Exclusive);
   Preferences::SetInt("x", 2);
   EXPECT_THROW(Preferences::Save(), IOException);
+  inTheWay = nullptr;
   Preferences::Open(path);
   EXPECT_EQ(Preferences::GetInt("x"), 1);
+}
+
+TEST_F(PreferencesTest, AFileThatCannotBeReadForAMomentKeepsItsValues) {
+  for (const char* key : {"stars", "volume", "gone"}) Preferences::SetInt(key, 120);
+  Preferences::Save();
+  auto inTheWay = New<FileStream>(path, FileMode::Open, FileAccess::Read, FileSharing::Exclusive);
+  LogCapture log;
+  Preferences::Open(path);
+  EXPECT_EQ(log.Lines(LogType::Warning).size(), 1u);
+  EXPECT_EQ(Preferences::GetInt("stars"), 0);
+  Preferences::SetInt("volume", 3);
+  Preferences::DeleteKey("gone");
+  EXPECT_THROW(Preferences::Save(), IOException);
+  inTheWay = nullptr;
+  Preferences::Save();
+  Preferences::Open(path);
+  EXPECT_EQ(Preferences::GetInt("stars"), 120);
+  EXPECT_EQ(Preferences::GetInt("volume"), 3);
+  EXPECT_FALSE(Preferences::HasKey("gone"));
 }
 
 TEST_F(PreferencesTest, QuittingRaisesOnceAndSaves) {

@@ -99,6 +99,8 @@ TEST_F(ArchiveTest, InsideAnotherFile) {
   auto stream = outer->OpenEntry(index);
   stream->Seek(-22, SeekOrigin::End);
   EXPECT_EQ(stream->ReadToEnd(), Bytes(inner.end() - 22, inner.end()));
+  stream->SetPosition(1'000'000);
+  EXPECT_EQ(stream->ReadToEnd(), Bytes());
   // Behind a program, as archives that unpack themselves are.
   Bytes behind = Content(500, 2);
   behind.insert(behind.end(), inner.begin(), inner.end());

@@ -27,6 +27,17 @@ TEST(FileReplacement, TheOldFileStaysUntilTheNewOneIsCommitted) {
   EXPECT_EQ(Directory::GetFiles(folder / "").size(), 2u);
 }
 
+TEST(FileReplacement, TakesTheLongestNames) {
+  test::TempFolder folder;
+  std::string chinese;
+  while (chinese.size() < 255) chinese += "图";
+  for (const std::string& name : {std::string(255, 'a'), chinese}) {
+    File::WriteAllText(folder / name, "old");
+    File::ReplaceAllText(folder / name, "new");
+    EXPECT_EQ(File::ReadAllText(folder / name), "new");
+  }
+}
+
 TEST(FileReplacement, DeletesWhatEndedProcessesHaveLeftAndNothingElse) {
   test::TempFolder folder;
   folder.Write("other.99999999-12.new", "");

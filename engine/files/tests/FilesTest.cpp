@@ -84,11 +84,14 @@ TEST(File, ErrorsTellWhatIsMissing) {
   EXPECT_EQ(TypeOfError([&] { File::ReadAllBytes(inMissing); }), "DirectoryNotFoundException");
   EXPECT_EQ(TypeOfError([&] { File::WriteAllText(inMissing, ""); }), "DirectoryNotFoundException");
   EXPECT_EQ(TypeOfError([&] { File::ReadAllBytes(folder.GetPath()); }), "IOException");
+  EXPECT_EQ(TypeOfError([&] { File::ReadIfThere(folder.GetPath()); }), "IOException");
+  EXPECT_FALSE(File::ReadIfThere(missing) || File::ReadIfThere(inMissing));
   EXPECT_EQ(TypeOfError([&] { File::Copy(folder / "file", folder / "file"); }), "IOException");
   EXPECT_EQ(TypeOfError([&] { File::Move(missing, folder / "x"); }), "FileNotFoundException");
   EXPECT_EQ(TypeOfError([&] { File::Move(folder / "file", inMissing); }), "DirectoryNotFoundException");
   EXPECT_EQ(TypeOfError([&] { Directory::GetFiles(missing); }), "DirectoryNotFoundException");
   EXPECT_EQ(TypeOfError([&] { Directory::Create(folder / "file/x"); }), "DirectoryNotFoundException");
+  EXPECT_EQ(TypeOfError([&] { Directory::Create("/sys/kestrum"); }), "UnauthorizedAccessException");
   EXPECT_NE(MessageOfError([&] { File::GetSize(missing); }).find(missing), std::string::npos);
   auto full = New<FileStream>("/dev/full", FileMode::Open, FileAccess::Write);
   EXPECT_EQ(MessageOfError([&] { full->Write(std::vector<uint8_t>(1)); }), "Disk full. Path '/dev/full'");

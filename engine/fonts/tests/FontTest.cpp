@@ -75,6 +75,8 @@ TEST(FontTest, LinesAreBrokenWhereTheLanguageAllows) {
   EXPECT_EQ(GetLines("你好，世界", 45), (Lines{"你", "好，", "世界"}));  // no comma begins a line
   EXPECT_EQ(GetLines("ภาษาไทย", LayOut("ภาษา").GetWidth() + 5), (Lines{"ภาษา", "ไทย"}));
   EXPECT_EQ(GetLines("سلم ععع", LayOut("سلم").GetWidth() + 5), (Lines{"ملس", "ععع"}));
+  EXPECT_EQ(GetLines("ii wwwwww", LayOut("wwww").GetWidth() + 1), (Lines{"ii", "wwww", "ww"}));
+  EXPECT_EQ(GetLines("i wwwwwwiii", LayOut("wwwwww").GetWidth()), (Lines{"i", "wwwwww", "iii"}));
   EXPECT_EQ(GetLines("w", 1), (Lines{"w"}));
   EXPECT_EQ(GetLines(""), (Lines{""}));
 }

@@ -31,9 +31,11 @@ void MakeSurfacelessContext() {
   need(eglMakeCurrent(display, EGL_NO_SURFACE, EGL_NO_SURFACE, context), "using the context");
 }
 
-void GL_APIENTRY OnMessage(GLenum source, GLenum type, GLuint, GLenum, GLsizei length, const GLchar* text, const void*) {
+void GL_APIENTRY OnMessage(GLenum source, GLenum type, GLuint, GLenum, GLsizei length, const GLchar* text,
+                           const void*) {
   // Compilers' errors are reported with the shader's name.
-  if (type == GL_DEBUG_TYPE_ERROR && source != GL_DEBUG_SOURCE_SHADER_COMPILER) LogError("Graphics device: " + std::string(text, length));
+  if (type == GL_DEBUG_TYPE_ERROR && source != GL_DEBUG_SOURCE_SHADER_COMPILER)
+    LogError("Graphics device: " + std::string(text, length));
 }
 
 }  // namespace

@@ -10,8 +10,11 @@ namespace rt::gl {
 namespace {
 
 GLenum FactorOf(BlendFactor factor) {
-  constexpr GLenum factors[] = {GL_ZERO, GL_ONE, GL_SRC_COLOR, GL_ONE_MINUS_SRC_COLOR, GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA,
-                                GL_DST_COLOR, GL_ONE_MINUS_DST_COLOR, GL_DST_ALPHA, GL_ONE_MINUS_DST_ALPHA};
+  constexpr GLenum factors[] = {GL_ZERO,      GL_ONE,
+                                GL_SRC_COLOR, GL_ONE_MINUS_SRC_COLOR,
+                                GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA,
+                                GL_DST_COLOR, GL_ONE_MINUS_DST_COLOR,
+                                GL_DST_ALPHA, GL_ONE_MINUS_DST_ALPHA};
   return factors[static_cast<int>(factor)];
 }
 GLenum EquationOf(BlendOperation operation) {
@@ -20,7 +23,8 @@ GLenum EquationOf(BlendOperation operation) {
 }
 GLenum FunctionOf(CompareFunction function) { return GL_NEVER + static_cast<GLenum>(function); }
 GLenum OperationOf(StencilOperation operation) {
-  constexpr GLenum operations[] = {GL_KEEP, GL_ZERO, GL_REPLACE, GL_INCR, GL_DECR, GL_INVERT, GL_INCR_WRAP, GL_DECR_WRAP};
+  constexpr GLenum operations[] = {GL_KEEP, GL_ZERO,   GL_REPLACE,   GL_INCR,
+                                   GL_DECR, GL_INVERT, GL_INCR_WRAP, GL_DECR_WRAP};
   return operations[static_cast<int>(operation)];
 }
 void Switch(GLenum what, bool on) { on ? glEnable(what) : glDisable(what); }
@@ -63,8 +67,8 @@ void Executor::SetScreenSamples(int samples) {
 }
 
 void Executor::MakeScreen(int width, int height) {
-  _screen = New<RenderTexture>(
-      RenderTextureDescriptor{.width = width, .height = height, .depth = TextureFormat::D24S8, .samples = _screenSamples});
+  _screen = New<RenderTexture>(RenderTextureDescriptor{
+      .width = width, .height = height, .depth = TextureFormat::D24S8, .samples = _screenSamples});
   _screen->SetName("Screen");
 }
 
@@ -96,10 +100,14 @@ void Executor::EndFrame() {
 
 Ref<Texture> Executor::Find(const TargetId& id) const {
   switch (id.kind) {
-    case TargetId::Kind::None: return nullptr;
-    case TargetId::Kind::CameraTarget: return _cameraTarget ? _cameraTarget : _screen;
-    case TargetId::Kind::Texture: return id.texture ? id.texture : nullptr;
-    case TargetId::Kind::Property: break;
+    case TargetId::Kind::None:
+      return nullptr;
+    case TargetId::Kind::CameraTarget:
+      return _cameraTarget ? _cameraTarget : _screen;
+    case TargetId::Kind::Texture:
+      return id.texture ? id.texture : nullptr;
+    case TargetId::Kind::Property:
+      break;
   }
   // A name may stand for another one; names that stand for each other lead nowhere.
   constexpr int kMostSteps = 4;
@@ -140,7 +148,8 @@ void Executor::Do(const command::SetTargets& c) {
   std::vector<Targets::Part> colors;
   std::vector<GLenum> unimportant;
   for (auto& binding : c.colors) {
-    if (binding.load == LoadAction::DontCare) unimportant.push_back(static_cast<GLenum>(GL_COLOR_ATTACHMENT0 + colors.size()));
+    if (binding.load == LoadAction::DontCare)
+      unimportant.push_back(static_cast<GLenum>(GL_COLOR_ATTACHMENT0 + colors.size()));
     colors.push_back(PartOf(binding.target));
   }
   if (c.depth.load == LoadAction::DontCare) unimportant.push_back(GL_DEPTH_ATTACHMENT);
@@ -171,7 +180,9 @@ void Executor::Do(const command::OverrideState& c) {
   _depthOverride = c.depth;
   _stencilOverride = c.stencil;
 }
-void Executor::Do(const command::BeginSample& c) { glPushDebugGroup(GL_DEBUG_SOURCE_APPLICATION, 0, -1, c.name.c_str()); }
+void Executor::Do(const command::BeginSample& c) {
+  glPushDebugGroup(GL_DEBUG_SOURCE_APPLICATION, 0, -1, c.name.c_str());
+}
 void Executor::Do(const command::SetKeyword& c) {
   KeywordSet& keywords = ShaderGlobals::GetKeywords();
   c.on ? keywords.Enable(c.id) : keywords.Disable(c.id);
@@ -246,7 +257,8 @@ void Executor::Use(Program& program, const Sources& sources, const Matrix4x4& ma
       const ShaderValue* value = FindIn(sources, uniform.texture);
       auto wanted = value ? std::get_if<TextureValue>(value) : nullptr;
       Ref<Texture> texture = Find(wanted ? wanted->target : TargetId(PropertyId(uniform.texture)));
-      float width = texture ? static_cast<float>(texture->GetWidth()) : 1, height = texture ? static_cast<float>(texture->GetHeight()) : 1;
+      float width = texture ? static_cast<float>(texture->GetWidth()) : 1,
+            height = texture ? static_cast<float>(texture->GetHeight()) : 1;
       Send(uniform, Vector4{1 / width, 1 / height, width, height});
     } else {
       const ShaderValue* value = FindIn(sources, uniform.property);
@@ -266,7 +278,8 @@ void Executor::DrawPasses(const Ref<Material>& material, int pass, const Matrix4
   UseCameraTargetIfNone();
   Shader& shader = overrideShader ? *overrideShader : *material->GetShader();
   int count = static_cast<int>(shader.GetPasses().size());
-  if (pass >= count) throw ArgumentOutOfRangeException("pass", fmt::format("The shader '{}' has no pass {}", shader.GetName(), pass));
+  if (pass >= count)
+    throw ArgumentOutOfRangeException("pass", fmt::format("The shader '{}' has no pass {}", shader.GetName(), pass));
   glFrontFace(IsMirrored(matrix) != Winding::isInverted ? GL_CCW : GL_CW);
   for (int i = std::max(pass, 0); i < (pass < 0 ? count : pass + 1); ++i) {
     Program* program = Prepare(shader, i, material->keywords, ShaderGlobals::GetKeywords(), instanced);
@@ -281,16 +294,20 @@ static void DrawSubMesh(Mesh& mesh, int subMesh, int instances) {
   const SubMesh& part = mesh.GetSubMeshes()[subMesh];
   auto own = static_cast<DeviceMesh*>(mesh.deviceObject.get());
   auto first = reinterpret_cast<const void*>(static_cast<size_t>(part.firstIndex) * own->indexSize);
-  glDrawElementsInstancedBaseVertex(GetMode(part.topology), part.indexCount, own->indexType, first, instances, part.baseVertex);
+  glDrawElementsInstancedBaseVertex(GetMode(part.topology), part.indexCount, own->indexType, first, instances,
+                                    part.baseVertex);
 }
 
 void Executor::Do(const command::DrawMesh& c) {
   if (!c.mesh || c.subMesh >= c.mesh->GetSubMeshCount() || c.mesh->GetSubMeshes()[c.subMesh].indexCount == 0) return;
   DeviceMesh& own = Prepare(*c.mesh);
-  DrawPasses(c.material, c.pass, c.matrix, c.values.get(), false, [&] {
-    glBindVertexArray(own.layout);
-    DrawSubMesh(*c.mesh, c.subMesh, 1);
-  }, c.shader);
+  DrawPasses(
+      c.material, c.pass, c.matrix, c.values.get(), false,
+      [&] {
+        glBindVertexArray(own.layout);
+        DrawSubMesh(*c.mesh, c.subMesh, 1);
+      },
+      c.shader);
 }
 
 void Executor::Do(const command::DrawInstanced& c) {
@@ -298,11 +315,13 @@ void Executor::Do(const command::DrawInstanced& c) {
   DeviceMesh& own = Prepare(*c.mesh);
   glBindVertexArray(own.layout);
   glBindBuffer(GL_ARRAY_BUFFER, _instances);
-  glBufferData(GL_ARRAY_BUFFER, static_cast<GLsizeiptr>(c.matrices.size() * sizeof(Matrix4x4)), c.matrices.data(), GL_STREAM_DRAW);
+  glBufferData(GL_ARRAY_BUFFER, static_cast<GLsizeiptr>(c.matrices.size() * sizeof(Matrix4x4)), c.matrices.data(),
+               GL_STREAM_DRAW);
   for (GLuint column = 0; column < 4; ++column) {
     GLuint location = kInstanceLocation + column;
     glEnableVertexAttribArray(location);
-    glVertexAttribPointer(location, 4, GL_FLOAT, false, sizeof(Matrix4x4), reinterpret_cast<const void*>(column * sizeof(Vector4)));
+    glVertexAttribPointer(location, 4, GL_FLOAT, false, sizeof(Matrix4x4),
+                          reinterpret_cast<const void*>(column * sizeof(Vector4)));
     glVertexAttribDivisor(location, 1);
   }
   DrawPasses(c.material, c.pass, c.matrices[0], c.values.get(), true, [&] {
@@ -345,12 +364,13 @@ void Executor::Do(const command::CopyTexture& c) {
   WaitForDrawing();
   Targets::Part from = PartOf(c.source), to = PartOf(c.destination);
   if (!from.texture || !to.texture) throw InvalidOperationException("A texture to copy is missing");
-  int width = std::max(from.texture->GetWidth() >> from.mipLevel, 1), height = std::max(from.texture->GetHeight() >> from.mipLevel, 1);
+  int width = std::max(from.texture->GetWidth() >> from.mipLevel, 1),
+      height = std::max(from.texture->GetHeight() >> from.mipLevel, 1);
   RectInt area = c.area.value_or(RectInt{0, 0, width, height});
   DeviceTexture& source = Prepare(*from.texture);
   DeviceTexture& destination = Prepare(*to.texture);
-  glCopyImageSubData(source.texture, source.target, from.mipLevel, area.x, area.y, from.slice, destination.texture, destination.target,
-                     to.mipLevel, c.position.x, c.position.y, to.slice, area.width, area.height, 1);
+  glCopyImageSubData(source.texture, source.target, from.mipLevel, area.x, area.y, from.slice, destination.texture,
+                     destination.target, to.mipLevel, c.position.x, c.position.y, to.slice, area.width, area.height, 1);
 }
 
 void Executor::Do(const command::GenerateMips& c) {
@@ -385,7 +405,8 @@ void Executor::Do(const command::Dispatch& c) {
     auto value = std::get_if<TextureValue>(&entry.value);
     auto texture = value ? Cast<RenderTexture>(Find(value->target)) : nullptr;
     if (!texture || !texture->GetDescriptor().randomWrite) continue;
-    formats += fmt::format("#define {}_FORMAT {}\n", PropertyId(entry.id).GetName(), GetImageLayout(GetRandomWriteFormat(texture->GetFormat())));
+    formats += fmt::format("#define {}_FORMAT {}\n", PropertyId(entry.id).GetName(),
+                           GetImageLayout(GetRandomWriteFormat(texture->GetFormat())));
   }
   Program* program = Prepare(*c.shader, c.kernel, formats);
   if (!program) return;

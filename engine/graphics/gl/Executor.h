@@ -58,8 +58,8 @@ class Executor {
   void BindImage(const Program::Resource& image, const ShaderValue* value);
   void BindBuffer(GLenum target, const Program::Resource& block, const ShaderValue* value);
   template <class F>
-  void DrawPasses(const Ref<Material>& material, int pass, const Matrix4x4& matrix, const ShaderValues* values, bool instanced, F draw,
-                  const Ref<Shader>& overrideShader = nullptr);
+  void DrawPasses(const Ref<Material>& material, int pass, const Matrix4x4& matrix, const ShaderValues* values,
+                  bool instanced, F draw, const Ref<Shader>& overrideShader = nullptr);
 
   Targets _targets;
   Ref<RenderTexture> _screen, _cameraTarget;

@@ -30,11 +30,21 @@ std::vector<std::pair<Kind, GLuint>> DeletePending() {
   }
   for (auto& [kind, name] : names) {
     switch (kind) {
-      case Kind::Texture: glDeleteTextures(1, &name); break;
-      case Kind::Renderbuffer: glDeleteRenderbuffers(1, &name); break;
-      case Kind::Buffer: glDeleteBuffers(1, &name); break;
-      case Kind::VertexArray: glDeleteVertexArrays(1, &name); break;
-      case Kind::Program: glDeleteProgram(name); break;
+      case Kind::Texture:
+        glDeleteTextures(1, &name);
+        break;
+      case Kind::Renderbuffer:
+        glDeleteRenderbuffers(1, &name);
+        break;
+      case Kind::Buffer:
+        glDeleteBuffers(1, &name);
+        break;
+      case Kind::VertexArray:
+        glDeleteVertexArrays(1, &name);
+        break;
+      case Kind::Program:
+        glDeleteProgram(name);
+        break;
     }
   }
   std::erase_if(names, [](auto& entry) { return entry.first > Kind::Renderbuffer; });

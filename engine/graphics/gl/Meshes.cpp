@@ -33,7 +33,8 @@ DeviceMesh& Prepare(Mesh& mesh) {
   own->version = mesh.GetVersion();
   glBindVertexArray(own->layout);
   glBindBuffer(GL_ARRAY_BUFFER, own->vertices);
-  glBufferData(GL_ARRAY_BUFFER, static_cast<GLsizeiptr>(mesh.GetVertexData().size()), mesh.GetVertexData().data(), GL_DYNAMIC_DRAW);
+  glBufferData(GL_ARRAY_BUFFER, static_cast<GLsizeiptr>(mesh.GetVertexData().size()), mesh.GetVertexData().data(),
+               GL_DYNAMIC_DRAW);
   DescribeVertices(mesh);
   glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, own->indices);
   auto& indices = mesh.GetAllIndices();
@@ -65,7 +66,8 @@ DeviceBuffer& Prepare(GraphicsBuffer& buffer) {
   }
   for (auto& write : buffer.TakeWrites()) {
     glBindBuffer(target, own->buffer);
-    glBufferSubData(target, static_cast<GLintptr>(write.offset), static_cast<GLsizeiptr>(write.bytes.size()), write.bytes.data());
+    glBufferSubData(target, static_cast<GLintptr>(write.offset), static_cast<GLsizeiptr>(write.bytes.size()),
+                    write.bytes.data());
   }
   return *own;
 }

@@ -97,8 +97,10 @@ bool IsSampler(GLenum type) {
     case GL_SAMPLER_2D_ARRAY_SHADOW:
     case GL_INT_SAMPLER_2D:
     case GL_UNSIGNED_INT_SAMPLER_2D:
-    case GL_UNSIGNED_INT_SAMPLER_3D: return true;
-    default: return false;
+    case GL_UNSIGNED_INT_SAMPLER_3D:
+      return true;
+    default:
+      return false;
   }
 }
 bool IsImage(GLenum type) {
@@ -213,8 +215,9 @@ Program* Prepare(Shader& shader, int passIndex, const KeywordSet& own, const Key
     int keyword = choice[Choose(choice, own, global)];
     if (keyword) defines += "#define " + PropertyId(keyword).GetName() + "\n";
   }
-  const std::pair<GLenum, std::string> stages[] = {{GL_VERTEX_SHADER, kPrecision + defines + kVertexStart + pass.vertex},
-                                                   {GL_FRAGMENT_SHADER, kPrecision + defines + "#define FRAGMENT_STAGE\n" + pass.fragment}};
+  const std::pair<GLenum, std::string> stages[] = {
+      {GL_VERTEX_SHADER, kPrecision + defines + kVertexStart + pass.vertex},
+      {GL_FRAGMENT_SHADER, kPrecision + defines + "#define FRAGMENT_STAGE\n" + pass.fragment}};
   std::string title = fmt::format("shader '{}' in '{}', pass '{}'", shader.GetName(), shader.GetFileName(), pass.name);
   return (variants[{passIndex, variant}] = Build(title, stages)).get();
 }
@@ -224,8 +227,8 @@ Program* Prepare(ComputeShader& shader, int index, const std::string& formats) {
   auto found = kernels.find({index, formats});
   if (found != kernels.end()) return found->second.get();
   const ComputeKernel& kernel = shader.GetKernels()[index];
-  std::string group = fmt::format("layout(local_size_x = {}, local_size_y = {}, local_size_z = {}) in;\n", kernel.groupSize[0],
-                                  kernel.groupSize[1], kernel.groupSize[2]);
+  std::string group = fmt::format("layout(local_size_x = {}, local_size_y = {}, local_size_z = {}) in;\n",
+                                  kernel.groupSize[0], kernel.groupSize[1], kernel.groupSize[2]);
   const std::pair<GLenum, std::string> stage[] = {{GL_COMPUTE_SHADER, kPrecision + formats + group + kernel.code}};
   std::string title = fmt::format("compute shader '{}', kernel '{}'", shader.GetName(), kernel.name);
   return (kernels[{index, formats}] = Build(title, stage)).get();
@@ -255,17 +258,26 @@ struct Shape {
 };
 Shape ShapeOf(GLenum type) {
   switch (type) {
-    case GL_FLOAT_VEC2: return {2, false};
-    case GL_FLOAT_VEC3: return {3, false};
-    case GL_FLOAT_VEC4: return {4, false};
-    case GL_FLOAT_MAT4: return {16, false};
+    case GL_FLOAT_VEC2:
+      return {2, false};
+    case GL_FLOAT_VEC3:
+      return {3, false};
+    case GL_FLOAT_VEC4:
+      return {4, false};
+    case GL_FLOAT_MAT4:
+      return {16, false};
     case GL_INT:
     case GL_BOOL:
-    case GL_UNSIGNED_INT: return {1, true};
-    case GL_INT_VEC2: return {2, true};
-    case GL_INT_VEC3: return {3, true};
-    case GL_INT_VEC4: return {4, true};
-    default: return {1, false};
+    case GL_UNSIGNED_INT:
+      return {1, true};
+    case GL_INT_VEC2:
+      return {2, true};
+    case GL_INT_VEC3:
+      return {3, true};
+    case GL_INT_VEC4:
+      return {4, true};
+    default:
+      return {1, false};
   }
 }
 
@@ -292,17 +304,37 @@ void Send(Program::Uniform& uniform, const ShaderValue& value) {
   auto integers = reinterpret_cast<const GLint*>(cells.data());
   GLint at = uniform.location, count = uniform.count;
   switch (uniform.type) {
-    case GL_FLOAT: glUniform1fv(at, count, floats); break;
-    case GL_FLOAT_VEC2: glUniform2fv(at, count, floats); break;
-    case GL_FLOAT_VEC3: glUniform3fv(at, count, floats); break;
-    case GL_FLOAT_VEC4: glUniform4fv(at, count, floats); break;
-    case GL_FLOAT_MAT4: glUniformMatrix4fv(at, count, false, floats); break;
+    case GL_FLOAT:
+      glUniform1fv(at, count, floats);
+      break;
+    case GL_FLOAT_VEC2:
+      glUniform2fv(at, count, floats);
+      break;
+    case GL_FLOAT_VEC3:
+      glUniform3fv(at, count, floats);
+      break;
+    case GL_FLOAT_VEC4:
+      glUniform4fv(at, count, floats);
+      break;
+    case GL_FLOAT_MAT4:
+      glUniformMatrix4fv(at, count, false, floats);
+      break;
     case GL_INT:
-    case GL_BOOL: glUniform1iv(at, count, integers); break;
-    case GL_UNSIGNED_INT: glUniform1uiv(at, count, cells.data()); break;
-    case GL_INT_VEC2: glUniform2iv(at, count, integers); break;
-    case GL_INT_VEC3: glUniform3iv(at, count, integers); break;
-    case GL_INT_VEC4: glUniform4iv(at, count, integers); break;
+    case GL_BOOL:
+      glUniform1iv(at, count, integers);
+      break;
+    case GL_UNSIGNED_INT:
+      glUniform1uiv(at, count, cells.data());
+      break;
+    case GL_INT_VEC2:
+      glUniform2iv(at, count, integers);
+      break;
+    case GL_INT_VEC3:
+      glUniform3iv(at, count, integers);
+      break;
+    case GL_INT_VEC4:
+      glUniform4iv(at, count, integers);
+      break;
   }
 }
 

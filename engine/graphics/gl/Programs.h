@@ -12,11 +12,11 @@ struct Program {
     int property;
     GLenum type;
     int count;
-    int texture = 0;          // the property whose size a "_TexelSize" gives
-    Vector4 missing;          // what it is when nobody set it
+    int texture = 0;  // the property whose size a "_TexelSize" gives
+    Vector4 missing;  // what it is when nobody set it
     std::vector<uint32_t> sent;
   };
-  struct Resource {           // a sampler or image at a unit, a buffer at a binding
+  struct Resource {  // a sampler or image at a unit, a buffer at a binding
     int property;
     GLenum type;
     GLuint unit;

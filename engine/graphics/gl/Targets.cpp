@@ -34,12 +34,16 @@ Targets::Attachment Targets::AttachmentOf(const Part& part, GLenum point, bool d
 }
 
 void Targets::Attach(GLenum framebuffer, const Attachment& a) {
-  if (a.kind == Kind::Renderbuffer) glFramebufferRenderbuffer(framebuffer, a.point, GL_RENDERBUFFER, a.name);
-  else if (a.target == GL_TEXTURE_2D) glFramebufferTexture2D(framebuffer, a.point, a.target, a.name, a.mipLevel);
-  else if (a.slice < 0) glFramebufferTexture(framebuffer, a.point, a.name, a.mipLevel);
+  if (a.kind == Kind::Renderbuffer)
+    glFramebufferRenderbuffer(framebuffer, a.point, GL_RENDERBUFFER, a.name);
+  else if (a.target == GL_TEXTURE_2D)
+    glFramebufferTexture2D(framebuffer, a.point, a.target, a.name, a.mipLevel);
+  else if (a.slice < 0)
+    glFramebufferTexture(framebuffer, a.point, a.name, a.mipLevel);
   else if (a.target == GL_TEXTURE_CUBE_MAP)
     glFramebufferTexture2D(framebuffer, a.point, GL_TEXTURE_CUBE_MAP_POSITIVE_X + a.slice, a.name, a.mipLevel);
-  else glFramebufferTextureLayer(framebuffer, a.point, a.name, a.mipLevel, a.slice);
+  else
+    glFramebufferTextureLayer(framebuffer, a.point, a.name, a.mipLevel, a.slice);
 }
 
 void Targets::Bind(const std::vector<Part>& colors, const Part& depth) {
@@ -77,7 +81,8 @@ void Targets::Bind(const std::vector<Part>& colors, const Part& depth) {
   if (points.empty()) points.push_back(GL_NONE);
   glDrawBuffers(static_cast<GLsizei>(points.size()), points.data());
   GLenum status = glCheckFramebufferStatus(GL_FRAMEBUFFER);
-  if (status != GL_FRAMEBUFFER_COMPLETE) LogError(fmt::format("Graphics device: these targets don't fit together ({:#x})", status));
+  if (status != GL_FRAMEBUFFER_COMPLETE)
+    LogError(fmt::format("Graphics device: these targets don't fit together ({:#x})", status));
 }
 
 void Targets::Restore() { glBindFramebuffer(GL_FRAMEBUFFER, _current); }
@@ -133,7 +138,8 @@ void Targets::BindForReading(const Part& part) {
   if (!_reading) glGenFramebuffers(1, &_reading);
   glBindFramebuffer(GL_READ_FRAMEBUFFER, _reading);
   bool depth = IsPureDepth(*part.texture);
-  Attach(GL_READ_FRAMEBUFFER, AttachmentOf(part, depth ? DepthPointOf(*part.texture) : GLenum{GL_COLOR_ATTACHMENT0}, depth, false));
+  Attach(GL_READ_FRAMEBUFFER,
+         AttachmentOf(part, depth ? DepthPointOf(*part.texture) : GLenum{GL_COLOR_ATTACHMENT0}, depth, false));
 }
 
 void Targets::CopyToWindow(const Part& part) {

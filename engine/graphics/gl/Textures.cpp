@@ -10,26 +10,45 @@ namespace rt::gl {
 
 PixelFormat GetPixelFormat(TextureFormat format) {
   switch (format) {
-    case TextureFormat::R8: return {GL_R8, GL_RED, GL_UNSIGNED_BYTE};
-    case TextureFormat::RG8: return {GL_RG8, GL_RG, GL_UNSIGNED_BYTE};
-    case TextureFormat::RGB24: return {GL_RGB8, GL_RGB, GL_UNSIGNED_BYTE};
+    case TextureFormat::R8:
+      return {GL_R8, GL_RED, GL_UNSIGNED_BYTE};
+    case TextureFormat::RG8:
+      return {GL_RG8, GL_RG, GL_UNSIGNED_BYTE};
+    case TextureFormat::RGB24:
+      return {GL_RGB8, GL_RGB, GL_UNSIGNED_BYTE};
     case TextureFormat::RGBA8:
-    case TextureFormat::ARGB32: return {GL_RGBA8, GL_RGBA, GL_UNSIGNED_BYTE};
-    case TextureFormat::RGBA8Srgb: return {GL_SRGB8_ALPHA8, GL_RGBA, GL_UNSIGNED_BYTE};
-    case TextureFormat::RGBA8Snorm: return {GL_RGBA8_SNORM, GL_RGBA, GL_BYTE};
-    case TextureFormat::RGBA4: return {GL_RGBA4, GL_RGBA, GL_UNSIGNED_SHORT_4_4_4_4};
-    case TextureFormat::RG16: return {GL_RG16_EXT, GL_RG, GL_UNSIGNED_SHORT};
-    case TextureFormat::R16F: return {GL_R16F, GL_RED, GL_HALF_FLOAT};
-    case TextureFormat::RG16F: return {GL_RG16F, GL_RG, GL_HALF_FLOAT};
-    case TextureFormat::RGBA16F: return {GL_RGBA16F, GL_RGBA, GL_HALF_FLOAT};
-    case TextureFormat::R32F: return {GL_R32F, GL_RED, GL_FLOAT};
-    case TextureFormat::RGBA32F: return {GL_RGBA32F, GL_RGBA, GL_FLOAT};
-    case TextureFormat::R11G11B10F: return {GL_R11F_G11F_B10F, GL_RGB, GL_UNSIGNED_INT_10F_11F_11F_REV};
-    case TextureFormat::R32UInt: return {GL_R32UI, GL_RED_INTEGER, GL_UNSIGNED_INT};
-    case TextureFormat::D16: return {GL_DEPTH_COMPONENT16, GL_DEPTH_COMPONENT, GL_UNSIGNED_SHORT};
-    case TextureFormat::D24: return {GL_DEPTH_COMPONENT24, GL_DEPTH_COMPONENT, GL_UNSIGNED_INT};
-    case TextureFormat::D24S8: return {GL_DEPTH24_STENCIL8, GL_DEPTH_STENCIL, GL_UNSIGNED_INT_24_8};
-    case TextureFormat::None: break;
+    case TextureFormat::ARGB32:
+      return {GL_RGBA8, GL_RGBA, GL_UNSIGNED_BYTE};
+    case TextureFormat::RGBA8Srgb:
+      return {GL_SRGB8_ALPHA8, GL_RGBA, GL_UNSIGNED_BYTE};
+    case TextureFormat::RGBA8Snorm:
+      return {GL_RGBA8_SNORM, GL_RGBA, GL_BYTE};
+    case TextureFormat::RGBA4:
+      return {GL_RGBA4, GL_RGBA, GL_UNSIGNED_SHORT_4_4_4_4};
+    case TextureFormat::RG16:
+      return {GL_RG16_EXT, GL_RG, GL_UNSIGNED_SHORT};
+    case TextureFormat::R16F:
+      return {GL_R16F, GL_RED, GL_HALF_FLOAT};
+    case TextureFormat::RG16F:
+      return {GL_RG16F, GL_RG, GL_HALF_FLOAT};
+    case TextureFormat::RGBA16F:
+      return {GL_RGBA16F, GL_RGBA, GL_HALF_FLOAT};
+    case TextureFormat::R32F:
+      return {GL_R32F, GL_RED, GL_FLOAT};
+    case TextureFormat::RGBA32F:
+      return {GL_RGBA32F, GL_RGBA, GL_FLOAT};
+    case TextureFormat::R11G11B10F:
+      return {GL_R11F_G11F_B10F, GL_RGB, GL_UNSIGNED_INT_10F_11F_11F_REV};
+    case TextureFormat::R32UInt:
+      return {GL_R32UI, GL_RED_INTEGER, GL_UNSIGNED_INT};
+    case TextureFormat::D16:
+      return {GL_DEPTH_COMPONENT16, GL_DEPTH_COMPONENT, GL_UNSIGNED_SHORT};
+    case TextureFormat::D24:
+      return {GL_DEPTH_COMPONENT24, GL_DEPTH_COMPONENT, GL_UNSIGNED_INT};
+    case TextureFormat::D24S8:
+      return {GL_DEPTH24_STENCIL8, GL_DEPTH_STENCIL, GL_UNSIGNED_INT_24_8};
+    case TextureFormat::None:
+      break;
   }
   throw ArgumentException("No format", "format");
 }
@@ -37,23 +56,34 @@ PixelFormat GetPixelFormat(TextureFormat format) {
 TextureFormat GetRandomWriteFormat(TextureFormat format) {
   switch (format) {
     case TextureFormat::R8:
-    case TextureFormat::R16F: return TextureFormat::R32F;
+    case TextureFormat::R16F:
+      return TextureFormat::R32F;
     case TextureFormat::RG16F:
-    case TextureFormat::R11G11B10F: return TextureFormat::RGBA16F;
+    case TextureFormat::R11G11B10F:
+      return TextureFormat::RGBA16F;
     case TextureFormat::RG8:
-    case TextureFormat::ARGB32: return TextureFormat::RGBA8;
-    default: return format;
+    case TextureFormat::ARGB32:
+      return TextureFormat::RGBA8;
+    default:
+      return format;
   }
 }
 const char* GetImageLayout(TextureFormat format) {
   switch (format) {
-    case TextureFormat::RGBA8: return "rgba8";
-    case TextureFormat::RGBA8Snorm: return "rgba8_snorm";
-    case TextureFormat::RGBA16F: return "rgba16f";
-    case TextureFormat::R32F: return "r32f";
-    case TextureFormat::RGBA32F: return "rgba32f";
-    case TextureFormat::R32UInt: return "r32ui";
-    default: throw NotSupportedException("Kernels cannot write textures of the format " + EnumName(format));
+    case TextureFormat::RGBA8:
+      return "rgba8";
+    case TextureFormat::RGBA8Snorm:
+      return "rgba8_snorm";
+    case TextureFormat::RGBA16F:
+      return "rgba16f";
+    case TextureFormat::R32F:
+      return "r32f";
+    case TextureFormat::RGBA32F:
+      return "rgba32f";
+    case TextureFormat::R32UInt:
+      return "r32ui";
+    default:
+      throw NotSupportedException("Kernels cannot write textures of the format " + EnumName(format));
   }
 }
 
@@ -61,27 +91,36 @@ namespace {
 
 GLenum TargetOf(TextureDimension dimension) {
   switch (dimension) {
-    case TextureDimension::Tex2DArray: return GL_TEXTURE_2D_ARRAY;
-    case TextureDimension::Tex3D: return GL_TEXTURE_3D;
-    case TextureDimension::Cube: return GL_TEXTURE_CUBE_MAP;
-    default: return GL_TEXTURE_2D;
+    case TextureDimension::Tex2DArray:
+      return GL_TEXTURE_2D_ARRAY;
+    case TextureDimension::Tex3D:
+      return GL_TEXTURE_3D;
+    case TextureDimension::Cube:
+      return GL_TEXTURE_CUBE_MAP;
+    default:
+      return GL_TEXTURE_2D;
   }
 }
 
-Handle<Kind::Texture> MakeStorage(GLenum target, TextureFormat format, int mipCount, int width, int height, int slices) {
+Handle<Kind::Texture> MakeStorage(GLenum target, TextureFormat format, int mipCount, int width, int height,
+                                  int slices) {
   auto texture = Handle<Kind::Texture>::Make();
   GLenum internal = GetPixelFormat(format).internal;
   glBindTexture(target, texture);
-  if (target == GL_TEXTURE_2D || target == GL_TEXTURE_CUBE_MAP) glTexStorage2D(target, mipCount, internal, width, height);
-  else glTexStorage3D(target, mipCount, internal, width, height, slices);
+  if (target == GL_TEXTURE_2D || target == GL_TEXTURE_CUBE_MAP)
+    glTexStorage2D(target, mipCount, internal, width, height);
+  else
+    glTexStorage3D(target, mipCount, internal, width, height, slices);
   return texture;
 }
 
 void Upload(Texture2D& source, DeviceTexture& own) {
   auto& levels = source.PrepareLevels();
-  if (levels[0].empty()) throw InvalidOperationException("The content of the texture '" + source.GetName() + "' is lost");
+  if (levels[0].empty())
+    throw InvalidOperationException("The content of the texture '" + source.GetName() + "' is lost");
   own.target = GL_TEXTURE_2D;
-  own.texture = MakeStorage(own.target, source.GetFormat(), source.GetMipCount(), source.GetWidth(), source.GetHeight(), 1);
+  own.texture =
+      MakeStorage(own.target, source.GetFormat(), source.GetMipCount(), source.GetWidth(), source.GetHeight(), 1);
   PixelFormat format = GetPixelFormat(source.GetFormat());
   glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
   for (int level = 0; level < source.GetMipCount(); ++level) {
@@ -89,8 +128,10 @@ void Upload(Texture2D& source, DeviceTexture& own) {
     glTexSubImage2D(own.target, level, 0, 0, width, height, format.layout, format.type, levels[level].data());
   }
   if (source.GetFormat() == TextureFormat::ARGB32) {
-    const std::pair<GLenum, GLint> swizzle[] = {{GL_TEXTURE_SWIZZLE_R, GL_GREEN}, {GL_TEXTURE_SWIZZLE_G, GL_BLUE},
-                                                {GL_TEXTURE_SWIZZLE_B, GL_ALPHA}, {GL_TEXTURE_SWIZZLE_A, GL_RED}};
+    const std::pair<GLenum, GLint> swizzle[] = {{GL_TEXTURE_SWIZZLE_R, GL_GREEN},
+                                                {GL_TEXTURE_SWIZZLE_G, GL_BLUE},
+                                                {GL_TEXTURE_SWIZZLE_B, GL_ALPHA},
+                                                {GL_TEXTURE_SWIZZLE_A, GL_RED}};
     for (auto [to, from] : swizzle) glTexParameteri(own.target, to, from);
   }
   source.OnUploaded();
@@ -103,7 +144,8 @@ void Upload(const Cubemap& source, DeviceTexture& own) {
   PixelFormat format = GetPixelFormat(source.GetFormat());
   glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
   for (int face = 0; face < 6; ++face)
-    glTexSubImage2D(GL_TEXTURE_CUBE_MAP_POSITIVE_X + face, 0, 0, 0, side, side, format.layout, format.type, source.GetRawData(face).data());
+    glTexSubImage2D(GL_TEXTURE_CUBE_MAP_POSITIVE_X + face, 0, 0, 0, side, side, format.layout, format.type,
+                    source.GetRawData(face).data());
 }
 
 // Brings the device's texture up to date in place, where that is possible.
@@ -165,12 +207,15 @@ void ApplySampling(const Texture& source, DeviceTexture& own) {
   bool point = sampling.first == FilterMode::Point;
   GLint smaller = point ? GL_NEAREST : GL_LINEAR;
   if (source.GetMipCount() > 1) {
-    smaller = point ? GL_NEAREST_MIPMAP_NEAREST : sampling.first == FilterMode::Bilinear ? GL_LINEAR_MIPMAP_NEAREST : GL_LINEAR_MIPMAP_LINEAR;
+    smaller = point                                    ? GL_NEAREST_MIPMAP_NEAREST
+              : sampling.first == FilterMode::Bilinear ? GL_LINEAR_MIPMAP_NEAREST
+                                                       : GL_LINEAR_MIPMAP_LINEAR;
   }
   glBindTexture(own.target, own.texture);
   glTexParameteri(own.target, GL_TEXTURE_MIN_FILTER, smaller);
   glTexParameteri(own.target, GL_TEXTURE_MAG_FILTER, point ? GL_NEAREST : GL_LINEAR);
-  for (GLenum axis : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T, GL_TEXTURE_WRAP_R}) glTexParameteri(own.target, axis, WrapOf(sampling.second));
+  for (GLenum axis : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T, GL_TEXTURE_WRAP_R})
+    glTexParameteri(own.target, axis, WrapOf(sampling.second));
 }
 
 }  // namespace
@@ -183,10 +228,14 @@ DeviceTexture& Prepare(Texture& texture) {
   }
   if (!own || own->version != texture.GetVersion()) {
     auto made = std::make_unique<DeviceTexture>();
-    if (auto picture = Cast<Texture2D>(&texture)) Upload(*picture, *made);
-    else if (auto cube = Cast<Cubemap>(&texture)) Upload(*cube, *made);
-    else if (auto target = Cast<RenderTexture>(&texture)) Allocate(*target, *made);
-    else throw NotSupportedException("Unknown kind of texture: " + texture.ToString());
+    if (auto picture = Cast<Texture2D>(&texture))
+      Upload(*picture, *made);
+    else if (auto cube = Cast<Cubemap>(&texture))
+      Upload(*cube, *made);
+    else if (auto target = Cast<RenderTexture>(&texture))
+      Allocate(*target, *made);
+    else
+      throw NotSupportedException("Unknown kind of texture: " + texture.ToString());
     made->version = texture.GetVersion();
     own = made.get();
     texture.deviceObject = std::move(made);
@@ -198,14 +247,26 @@ DeviceTexture& Prepare(Texture& texture) {
 GLuint GetMissingTexture(GLenum samplerType, GLenum& target) {
   TextureFormat format = TextureFormat::RGBA8;
   switch (samplerType) {
-    case GL_SAMPLER_3D: target = GL_TEXTURE_3D; break;
-    case GL_SAMPLER_CUBE: target = GL_TEXTURE_CUBE_MAP; break;
-    case GL_SAMPLER_2D_ARRAY: target = GL_TEXTURE_2D_ARRAY; break;
-    case GL_SAMPLER_2D_SHADOW: target = GL_TEXTURE_2D, format = TextureFormat::D16; break;
-    case GL_SAMPLER_2D_ARRAY_SHADOW: target = GL_TEXTURE_2D_ARRAY, format = TextureFormat::D16; break;
-    default: target = GL_TEXTURE_2D;
+    case GL_SAMPLER_3D:
+      target = GL_TEXTURE_3D;
+      break;
+    case GL_SAMPLER_CUBE:
+      target = GL_TEXTURE_CUBE_MAP;
+      break;
+    case GL_SAMPLER_2D_ARRAY:
+      target = GL_TEXTURE_2D_ARRAY;
+      break;
+    case GL_SAMPLER_2D_SHADOW:
+      target = GL_TEXTURE_2D, format = TextureFormat::D16;
+      break;
+    case GL_SAMPLER_2D_ARRAY_SHADOW:
+      target = GL_TEXTURE_2D_ARRAY, format = TextureFormat::D16;
+      break;
+    default:
+      target = GL_TEXTURE_2D;
   }
-  static std::map<std::pair<GLenum, TextureFormat>, Handle<Kind::Texture>>& made = *new std::map<std::pair<GLenum, TextureFormat>, Handle<Kind::Texture>>;
+  static std::map<std::pair<GLenum, TextureFormat>, Handle<Kind::Texture>>& made =
+      *new std::map<std::pair<GLenum, TextureFormat>, Handle<Kind::Texture>>;
   Handle<Kind::Texture>& texture = made[{target, format}];
   if (texture) return texture;
   glActiveTexture(GL_TEXTURE0 + kWorkUnit);

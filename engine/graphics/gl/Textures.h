@@ -15,8 +15,8 @@ const char* GetImageLayout(TextureFormat format);
 
 struct DeviceTexture : DeviceObject {
   GLenum target = GL_TEXTURE_2D;
-  Handle<Kind::Texture> texture;  // of a pure depth texture this is the depth
-  Handle<Kind::Texture> depth;    // that a render texture has besides its colours
+  Handle<Kind::Texture> texture;                     // of a pure depth texture this is the depth
+  Handle<Kind::Texture> depth;                       // that a render texture has besides its colours
   Handle<Kind::Renderbuffer> samples, depthSamples;  // drawn to in place of the textures when there are several a pixel
   uint32_t version = 0;
   std::optional<std::pair<FilterMode, WrapMode>> sampling;

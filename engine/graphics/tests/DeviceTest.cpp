@@ -49,15 +49,20 @@ class Picture : public testing::Test {
 Color32 PixelOf(const Image& image, int x, int y) { return image.pixels[static_cast<size_t>(y) * image.width + x]; }
 // Drawing and clearing may round differently.
 void ExpectNear(Color32 seen, Color32 wanted, int tolerance = 1) {
-  int difference = std::max({std::abs(seen.r - wanted.r), std::abs(seen.g - wanted.g), std::abs(seen.b - wanted.b), std::abs(seen.a - wanted.a)});
-  EXPECT_LE(difference, tolerance) << fmt::format("{} {} {} {} for {} {} {} {}", seen.r, seen.g, seen.b, seen.a, wanted.r, wanted.g, wanted.b, wanted.a);
+  int difference = std::max({std::abs(seen.r - wanted.r), std::abs(seen.g - wanted.g), std::abs(seen.b - wanted.b),
+                             std::abs(seen.a - wanted.a)});
+  EXPECT_LE(difference, tolerance) << fmt::format("{} {} {} {} for {} {} {} {}", seen.r, seen.g, seen.b, seen.a,
+                                                  wanted.r, wanted.g, wanted.b, wanted.a);
 }
 constexpr Color32 kBackground{51, 51, 77, 255};
 
 // Runs a fragment shader over the whole target.
 std::string ScreenShader(const std::string& head, const std::string& fragment) {
-  return head + "\npass \"Draw\"\ndepth Always off\ncull Off\nvertex:\nout vec2 uv;\nvoid main() { uv = inUV0.xy; gl_Position = "
-         "vec4(inPosition.xy, 0.0, 1.0); }\nfragment:\nin vec2 uv;\nlayout(location = 0) out vec4 color;\n" + fragment;
+  return head +
+         "\npass \"Draw\"\ndepth Always off\ncull Off\nvertex:\nout vec2 uv;\nvoid main() { uv = inUV0.xy; gl_Position "
+         "= "
+         "vec4(inPosition.xy, 0.0, 1.0); }\nfragment:\nin vec2 uv;\nlayout(location = 0) out vec4 color;\n" +
+         fragment;
 }
 
 TEST_F(Picture, WritingABlockKeepsWhatTheDeviceCopiedElsewhere) {
@@ -81,7 +86,8 @@ void main() { gl_Position = vec4(inPosition.xy, 0.0, 1.0); }
 fragment:
 out vec4 color;
 void main() { color = vec4(0.0, 0.0, 1.0, 1.0); }
-)", "blue"));
+)",
+                                           "blue"));
   ExpectNear(PixelOf(MakeScaledCopy(page, 2, 2, solid)->ToImage(), 0, 0), blue);
 }
 
@@ -125,7 +131,7 @@ TEST_F(Picture, HidesWhatIsBehindOrTurnedAway) {
   auto red = MakeMaterial("Unlit/Texture", {1, 0, 0, 1}), green = MakeMaterial("Unlit/Texture", {0, 1, 0, 1});
   Ref<Mesh> quad = MakeQuad();
   commands->DrawMesh(quad, At(0, 0, 0, 0.5f), red);
-  commands->DrawMesh(quad, At(0, 0, 1, 10), green);            // behind, drawn later
+  commands->DrawMesh(quad, At(0, 0, 1, 10), green);                  // behind, drawn later
   commands->DrawMesh(quad, At(0, 0, -1, 0.2f, {0, 180, 0}), green);  // from behind
   Matrix4x4 mirrored = Matrix4x4::TRS({-0.7f, 0, -0.5f}, Quaternion::Identity(), {-0.2f, 0.2f, 0.2f});
   commands->DrawMesh(quad, mirrored, red);
@@ -137,7 +143,10 @@ TEST_F(Picture, HidesWhatIsBehindOrTurnedAway) {
 
 TEST_F(Picture, KeepsThePixelsOfEveryFormat) {
   const Color32 pixel{200, 100, 50, 255};
-  struct Case { TextureFormat format; Color32 seen; } cases[] = {
+  struct Case {
+    TextureFormat format;
+    Color32 seen;
+  } cases[] = {
       {TextureFormat::RGBA8, {200, 100, 50, 255}}, {TextureFormat::ARGB32, {200, 100, 50, 255}},
       {TextureFormat::RGB24, {200, 100, 50, 255}}, {TextureFormat::RG8, {200, 100, 0, 255}},
       {TextureFormat::R8, {200, 0, 0, 255}},       {TextureFormat::RGBA32F, {200, 100, 50, 255}},
@@ -151,7 +160,8 @@ TEST_F(Picture, KeepsThePixelsOfEveryFormat) {
     ExpectNear(PixelOf(Draw(), 0, 0), one.seen);
     commands->Clear();
   }
-  for (TextureFormat format : {TextureFormat::RGBA8Srgb, TextureFormat::RGBA16F, TextureFormat::R11G11B10F, TextureFormat::RGBA32F}) {
+  for (TextureFormat format :
+       {TextureFormat::RGBA8Srgb, TextureFormat::RGBA16F, TextureFormat::R11G11B10F, TextureFormat::RGBA32F}) {
     auto texture = New<RenderTexture>(4, 4, format, TextureFormat::None);
     commands->SetRenderTarget(texture);
     commands->ClearRenderTarget(false, true, {0.5f, 0.25f, 1, 1});
@@ -170,21 +180,28 @@ TEST_F(Picture, DrawsIntoPartsOfTargets) {
   commands->SetViewport({100, 100, 50, 50});
   DrawScreen(red);
   Image image = Draw();
-  for (auto [x, y, inside] : {std::tuple(10, 20, true), {39, 59, true}, {40, 59, false}, {9, 20, false}, {100, 149, true}, {99, 100, false}})
+  for (auto [x, y, inside] :
+       {std::tuple(10, 20, true), {39, 59, true}, {40, 59, false}, {9, 20, false}, {100, 149, true}, {99, 100, false}})
     ExpectNear(PixelOf(image, x, y), inside ? Color32{255, 0, 0, 255} : kBackground);
 }
 
 TEST_F(Picture, WritesSeveralTargetsLevelsAndSlicesByName) {
-  RenderTextureDescriptor descriptor{.width = 64, .height = 64, .mipCount = 3, .dimension = TextureDimension::Tex2DArray, .slices = 2};
+  RenderTextureDescriptor descriptor{
+      .width = 64, .height = 64, .mipCount = 3, .dimension = TextureDimension::Tex2DArray, .slices = 2};
   commands->GetTemporaryRT("_Layers", descriptor);
   commands->GetTemporaryRT("_Plain", {.width = 16, .height = 16});
-  auto both = New<Material>(Shader::Parse(ScreenShader("shader \"Test/Both\"",
-      "layout(location = 1) out vec4 second; void main() { color = vec4(1.0, 0.0, 0.0, 1.0); second = vec4(0.0, 0.0, 1.0, 1.0); }"), "both"));
+  auto both =
+      New<Material>(Shader::Parse(ScreenShader("shader \"Test/Both\"",
+                                               "layout(location = 1) out vec4 second; void main() { color = vec4(1.0, "
+                                               "0.0, 0.0, 1.0); second = vec4(0.0, 0.0, 1.0, 1.0); }"),
+                                  "both"));
   commands->SetRenderTarget({{TargetId("_Layers").At(2, 1)}, {TargetId("_Plain")}}, {TargetId("_Plain")});
   DrawScreen(both);
   auto show = New<Material>(Shader::Parse(ScreenShader("shader \"Test/Show\"",
-      "uniform sampler2DArray _Layers; uniform sampler2D _Plain; void main() { color = textureLod(_Layers, vec3(uv, 1.0), 2.0) + "
-      "texture(_Plain, uv); }"), "show"));
+                                                       "uniform sampler2DArray _Layers; uniform sampler2D _Plain; void "
+                                                       "main() { color = textureLod(_Layers, vec3(uv, 1.0), 2.0) + "
+                                                       "texture(_Plain, uv); }"),
+                                          "show"));
   commands->SetRenderTarget(target);
   DrawScreen(show);
   ExpectNear(PixelOf(Draw(), 100, 100), {255, 0, 255, 255});
@@ -200,13 +217,15 @@ kernel Take 1 1 1
 uniform sampler2D _Page;
 layout(binding = 0, Result_FORMAT) writeonly uniform image2D Result;
 void main() { imageStore(Result, ivec2(0), texelFetch(_Page, ivec2(1023), 0)); }
-)", "corner");
+)",
+                                     "corner");
   commands->SetComputeParam(shader, 0, "_Page", TextureValue{page});
   commands->SetComputeParam(shader, 0, "Result", TextureValue{result});
   commands->SetViewProjection(Matrix4x4::Identity(), Matrix4x4::Identity());
   auto paint = [&](const Ref<RenderTexture>& canvas, Color color) {
     commands->SetRenderTarget(canvas);
-    for (int layer = 0; layer < 20; ++layer) DrawScreen(MakeMaterial("Solid/Color", layer < 19 ? Color::Black() : color));
+    for (int layer = 0; layer < 20; ++layer)
+      DrawScreen(MakeMaterial("Solid/Color", layer < 19 ? Color::Black() : color));
   };
   GraphicsDevice& device = GraphicsDevice::Get();
   for (int way = 0; way < 3; ++way) {
@@ -225,7 +244,8 @@ void main() { imageStore(Result, ivec2(0), texelFetch(_Page, ivec2(1023), 0)); }
 }
 
 TEST_F(Picture, SmoothsEdgesWithSeveralSamples) {
-  auto smooth = New<RenderTexture>(RenderTextureDescriptor{.width = 64, .height = 64, .depth = TextureFormat::D24S8, .samples = 4});
+  auto smooth = New<RenderTexture>(
+      RenderTextureDescriptor{.width = 64, .height = 64, .depth = TextureFormat::D24S8, .samples = 4});
   commands->SetRenderTarget(smooth);
   commands->ClearRenderTarget(true, true, Color::Black());
   commands->SetViewProjection(Matrix4x4::Identity(), Matrix4x4::Identity());
@@ -245,8 +265,10 @@ TEST_F(Picture, SamplesDepth) {
   commands->ClearRenderTarget(true, true, Color::Black(), 0.5f);
   commands->SetGlobalTexture("_Depth", scene, TextureElement::Depth);
   commands->SetRenderTarget(target);
-  DrawScreen(New<Material>(Shader::Parse(ScreenShader("shader \"Test/Depth\"",
-      "uniform sampler2D _Depth; void main() { color = vec4(texture(_Depth, uv).r, 0.0, 0.0, 1.0); }"), "depth")));
+  DrawScreen(New<Material>(Shader::Parse(
+      ScreenShader("shader \"Test/Depth\"",
+                   "uniform sampler2D _Depth; void main() { color = vec4(texture(_Depth, uv).r, 0.0, 0.0, 1.0); }"),
+      "depth")));
   ExpectNear(PixelOf(Draw(), 7, 7), {128, 0, 0, 255});
 }
 
@@ -254,7 +276,9 @@ TEST_F(Picture, CarriesEverythingOutInItsOrder) {
   // One buffer is written anew between two draws, and so is a value that all shaders see.
   auto buffer = New<GraphicsBuffer>(GraphicsBuffer::Target::Constant, 2, 16);
   auto material = New<Material>(Shader::Parse(ScreenShader("shader \"Test/Constants\"",
-      "layout(std140) uniform Block { vec4 first; vec4 tint; }; uniform vec4 _Blue; void main() { color = tint + _Blue; }"), "constants"));
+                                                           "layout(std140) uniform Block { vec4 first; vec4 tint; }; "
+                                                           "uniform vec4 _Blue; void main() { color = tint + _Blue; }"),
+                                              "constants"));
   commands->SetGlobal("Block", buffer);
   const Vector4 red{1, 0, 0, 1}, green{0, 1, 0, 1}, blue{0, 0, 1, 0};
   commands->SetBufferData(buffer, std::span(&red, 1), 16);
@@ -271,8 +295,10 @@ TEST_F(Picture, CarriesEverythingOutInItsOrder) {
 }
 
 TEST_F(Picture, TakesValuesFromTheDrawThenTheMaterialThenTheShaderThenAll) {
-  auto shader = Shader::Parse(ScreenShader("shader \"Test/Order\"\nproperty color _B 0 0.2 0 0",
-      "uniform vec4 _A, _B, _C; void main() { color = _A + _B + _C + vec4(0.0, 0.0, 0.0, 1.0); }"), "order");
+  auto shader = Shader::Parse(
+      ScreenShader("shader \"Test/Order\"\nproperty color _B 0 0.2 0 0",
+                   "uniform vec4 _A, _B, _C; void main() { color = _A + _B + _C + vec4(0.0, 0.0, 0.0, 1.0); }"),
+      "order");
   auto material = New<Material>(shader);
   for (const char* name : {"_A", "_B", "_C"}) commands->SetGlobal(name, Vector4{0, 0, 0.2f, 0});
   DrawScreen(material);
@@ -281,7 +307,8 @@ TEST_F(Picture, TakesValuesFromTheDrawThenTheMaterialThenTheShaderThenAll) {
   ExpectNear(PixelOf(Draw(), 0, 0), {102, 51, 51, 255});
   ShaderValues own;
   own.Set("_A", Vector4{0, 0, 1, 0});
-  commands->DrawMesh(MakeFullScreenTriangle(), Matrix4x4::Identity(), material, 0, 0, std::make_shared<ShaderValues>(own));
+  commands->DrawMesh(MakeFullScreenTriangle(), Matrix4x4::Identity(), material, 0, 0,
+                     std::make_shared<ShaderValues>(own));
   ExpectNear(PixelOf(Draw(), 0, 0), {0, 51, 255, 255});
 }
 
@@ -301,7 +328,8 @@ void main() { color = vec4(0.0, 1.0, 0.0, 1.0); }
 #else
 void main() { color = vec4(0.0, 0.0, 1.0, 1.0); }
 #endif
-)", "keywords");
+)",
+                              "keywords");
   auto material = New<Material>(shader);
   DrawScreen(material);
   ExpectNear(PixelOf(Draw(), 0, 0), {0, 0, 255, 255});
@@ -331,7 +359,8 @@ void main() { gl_Position = vec4(gl_VertexID == 1 ? 0.2 : -0.2, gl_VertexID == 2
 fragment:
 out vec4 color;
 void main() { color = vec4(0.0, 1.0, 0.0, 1.0); }
-)", "procedural"));
+)",
+                                         "procedural"));
   auto indices = New<GraphicsBuffer>(GraphicsBuffer::Target::Index, 3, 2);
   indices->SetData(std::vector<uint16_t>{0, 1, 2});
   commands->DrawProcedural(indices, Matrix4x4::Identity(), fan, 0, Topology::Triangles, 3);
@@ -352,7 +381,8 @@ void main() { numbers[gl_GlobalInvocationID.x] *= numbers[gl_GlobalInvocationID.
 kernel Paint 8 8 1
 layout(binding = 0, Result_FORMAT) writeonly uniform image2D Result;
 void main() { imageStore(Result, ivec2(gl_GlobalInvocationID.xy), vec4(float(_Factor) / 4.0, 0.0, 0.0, 1.0)); }
-)", "squares");
+)",
+                                     "squares");
   std::vector<uint32_t> numbers(128);
   std::iota(numbers.begin(), numbers.end(), 0);
   auto buffer = New<GraphicsBuffer>(GraphicsBuffer::Target::Structured, 128, 4);
@@ -361,7 +391,8 @@ void main() { imageStore(Result, ivec2(gl_GlobalInvocationID.xy), vec4(float(_Fa
   commands->SetComputeParam(shader, shader->FindKernel("Square"), "Numbers", buffer);
   commands->DispatchCompute(shader, shader->FindKernel("Square"), 2);
   // Kernels cannot write 8 bits a pixel: the texture gets a wider format by itself.
-  auto narrow = New<RenderTexture>(RenderTextureDescriptor{.width = 16, .height = 16, .color = TextureFormat::R8, .randomWrite = true});
+  auto narrow = New<RenderTexture>(
+      RenderTextureDescriptor{.width = 16, .height = 16, .color = TextureFormat::R8, .randomWrite = true});
   int paint = shader->FindKernel("Paint");
   commands->SetComputeParam(shader, paint, "Result", TextureValue{narrow});
   commands->DispatchCompute(shader, paint, 2, 2);
@@ -396,7 +427,8 @@ TEST_F(Picture, RefusesAShaderWithMoreTexturesThanItCanBind) {
 }
 
 TEST_F(Picture, GoesOnAfterWrongShadersAndDeadResources) {
-  auto broken = New<Material>(Shader::Parse(ScreenShader("shader \"Test/Broken\"", "void main() { color = nothing; }"), "broken"));
+  auto broken = New<Material>(
+      Shader::Parse(ScreenShader("shader \"Test/Broken\"", "void main() { color = nothing; }"), "broken"));
   DrawScreen(broken);
   auto texture = New<Texture2D>(Image{1, 1, {{255, 0, 0, 255}}});
   auto material = MakeMaterial("Unlit/Texture", Color::White());

@@ -135,27 +135,29 @@ int CallStatic(lua_State* L) {
 
 void PushMember(lua_State* L, const LuaName& name, void* self) {
   LuaState& state = LuaState::Of(L);
-  if (name.getter)
-    return state.Push(L, name.getter->member->invoke(static_cast<char*>(self) + name.getter->offset, {}));
+  if (name.getter.member)
+    return state.Push(L, name.getter.member->invoke(static_cast<char*>(self) + name.getter.offset, {}));
   if (!name.value) return lua_pushnil(L);
   void* owner = static_cast<char*>(self) + name.offset;
   if (void* place = name.value->AddressIn(owner)) return state.Push(L, *name.type, place);
   state.Push(L, name.value->get(owner));
 }
 
-void WriteMember(lua_State* L, const LuaName* name, void* self, int index, std::string_view key) {
-  const bool isReadOnly = name && !name->setter && (!name->value || name->value->readOnly);
-  if (!name || isReadOnly)
-    throw MissingMemberException(std::string(key) + (name ? " cannot be written" : " is no member"));
-  const Type& type = name->setter ? *name->setter->parameters[0] : *name->type;
+// Writes the third of the values on the stack.
+void WriteMember(lua_State* L, const LuaName* name, void* self, std::string_view key) {
+  lua_settop(L, 3);
   LuaArguments value;
-  if (!LuaState::Of(L).Read(L, index, type, value.GetNext()))
-    throw ArgumentException(std::string(key) + " takes a " + TypeText(type) + ", not a " + GivenText(L, index));
+  if (name && name->setter) {
+    const LuaName::Call& call = Choose(L, *name->setter, 3, value);
+    call.member->invoke(static_cast<char*>(self) + call.offset, value.Get());
+    return;
+  }
+  if (!name || !name->value || name->value->readOnly)
+    throw MissingMemberException(std::string(key) + (name ? " cannot be written" : " is no member"));
+  if (!LuaState::Of(L).Read(L, 3, *name->type, value.GetNext()))
+    throw ArgumentException(std::string(key) + " takes a " + TypeText(*name->type) + ", not a " + GivenText(L, 3));
   value.Take();
-  if (name->setter)
-    name->setter->member->invoke(static_cast<char*>(self) + name->setter->offset, value.Get());
-  else
-    name->value->Set(static_cast<char*>(self) + name->offset, value.Get()[0]);
+  name->value->Set(static_cast<char*>(self) + name->offset, value.Get()[0]);
 }
 
 // obj.key: the first upvalue has a function for each method and a LuaName for each value.
@@ -165,7 +167,7 @@ int IndexValue(lua_State* L) {
   if (kind != LUA_TLIGHTUSERDATA) return 1;
   const LuaName& name = *static_cast<LuaName*>(lua_touserdata(L, -1));
   const LuaValue& value = *static_cast<LuaValue*>(lua_touserdata(L, 1));
-  CheckAlive(value, name.name, name.getter && name.getter->isForDestroyed);
+  CheckAlive(value, name.name, name.getter.isForDestroyed);
   PushMember(L, name, value.self);
   return 1;
 }
@@ -180,7 +182,7 @@ int WriteValue(lua_State* L) {
   const LuaValue& value = *static_cast<LuaValue*>(lua_touserdata(L, 1));
   const std::string key = luaL_tolstring(L, 2, nullptr);
   CheckAlive(value, key, false);
-  WriteMember(L, FindWritten(L), value.self, 3, key);
+  WriteMember(L, FindWritten(L), value.self, key);
   return 0;
 }
 
@@ -194,7 +196,7 @@ int IndexStatic(lua_State* L) {
 // Scripts may add names of their own to a class's table.
 int WriteStatic(lua_State* L) {
   if (const LuaName* name = FindWritten(L)) {
-    WriteMember(L, name, nullptr, 3, name->name);
+    WriteMember(L, name, nullptr, name->name);
   } else {
     lua_settop(L, 3);
     lua_rawset(L, 1);
@@ -412,12 +414,12 @@ void AddAccessors(LuaClass& parent) {
     for (const LuaName::Call& call : getter.calls) {
       if (!call.parameters.empty() || !call.member->type) continue;
       LuaName& name = FindOrAdd(parent, property);
-      if (name.value || name.getter || !name.calls.empty()) break;
-      name.getter = &call;
+      if (name.value || name.getter.member || !name.calls.empty()) break;
+      name.getter = call;
       const LuaName& setter = FindOrAdd(parent, "Set" + property);
-      for (const LuaName::Call& set : setter.calls) {
-        if (set.parameters.size() == 1) name.setter = &set;
-      }
+      const bool takesOne =
+          std::ranges::any_of(setter.calls, [](const auto& set) { return set.parameters.size() == 1; });
+      if (takesOne) name.setter = &setter;
       break;
     }
   }
@@ -460,7 +462,7 @@ std::vector<std::string> GetLuaNames(const Type& type) {
     LuaClass parent{type};
     DescribeClass(parent, side);
     for (const LuaName& name : parent.names) {
-      if (!name.calls.empty() || name.value || name.getter) names.push_back(name.name);
+      if (!name.calls.empty() || name.value || name.getter.member) names.push_back(name.name);
     }
   }
   return names;
@@ -469,7 +471,7 @@ std::vector<std::string> GetLuaNames(const Type& type) {
 void LuaState::PushNames(lua_State* L, LuaClass& parent) {
   lua_createtable(L, 0, int(parent.names.size()));
   for (LuaName& name : parent.names) {
-    if (name.calls.empty() && !name.value && !name.getter) continue;
+    if (name.calls.empty() && !name.value && !name.getter.member) continue;
     lua_pushlstring(L, name.name.data(), name.name.size());
     lua_pushlightuserdata(L, &name);
     if (!name.calls.empty())

@@ -275,10 +275,10 @@ class Reader {
     lua_pushnumber(_lua, number);
   }
 
-  // Behind the opening quote.
+  // Behind the opening quote. Texts that were written by hand have line breaks and tabs in them.
   void ReadText() {
     const char* plain = _at;
-    while (_at < _end && *_at != '"' && *_at != '\\' && uint8_t(*_at) >= 0x20) ++_at;
+    while (_at < _end && *_at != '"' && *_at != '\\') ++_at;
     if (_at < _end && *_at == '"') {
       lua_pushlstring(_lua, plain, size_t(_at - plain));
       ++_at;
@@ -286,7 +286,7 @@ class Reader {
     }
     _text.assign(plain, size_t(_at - plain));
     for (;;) {
-      if (_at == _end || uint8_t(*_at) < 0x20) Fail("'\"'");
+      if (_at == _end) Fail("'\"'");
       if (*_at == '"') break;
       if (*_at == '\\') {
         ++_at;
@@ -294,7 +294,7 @@ class Reader {
         continue;
       }
       plain = _at;
-      while (_at < _end && *_at != '"' && *_at != '\\' && uint8_t(*_at) >= 0x20) ++_at;
+      while (_at < _end && *_at != '"' && *_at != '\\') ++_at;
       _text.append(plain, size_t(_at - plain));
     }
     ++_at;

@@ -1,4 +1,5 @@
 #include "engine/core/Log.h"
+#include "engine/core/text/Text.h"
 #include "engine/lua/internal/LuaState.h"
 
 // What scripts find beside the exported classes: Lua's libraries without everything that reaches files, programs,
@@ -30,23 +31,39 @@ int Load(lua_State* L) {
   return lua_gettop(L);
 }
 
-// The searcher of `require` that asks the environment's loaders.
-int Search(lua_State* L) {
-  const std::string module = luaL_checkstring(L, 1);
+// Leaves the function that makes a module on the stack, and where its script lies.
+void PushMaker(lua_State* L, const std::string& module) {
+  lua_getfield(L, LUA_REGISTRYINDEX, LUA_PRELOAD_TABLE);
+  if (lua_getfield(L, -1, module.c_str()) != LUA_TNIL) return lua_pushnil(L);
   // A loader may come to add another.
   const auto loaders = LuaState::Of(L).loaders;
   for (const LuaEnvironment::Loader& loader : loaders) {
     std::string path = module;
     const std::optional<std::vector<uint8_t>> script = loader(path);
     if (!script) continue;
-    const std::string chunk = "@" + path;
-    const auto* text = reinterpret_cast<const char*>(script->data());
-    if (luaL_loadbufferx(L, text, script->size(), chunk.c_str(), "t") != LUA_OK)
+    if (!LoadText(L, std::string(script->begin(), script->end()), path))
       throw LuaException("cannot load '" + module + "': " + lua_tostring(L, -1));
     lua_pushlstring(L, path.data(), path.size());
-    return 2;
+    return;
   }
-  lua_pushfstring(L, "no loader has '%s'", module.c_str());
+  luaL_error(L, "module '%s' not found: no loader has it", module.c_str());
+}
+
+// Lua's own would also give where the script lies, which ends up in the caller's next argument or result.
+int Require(lua_State* L) {
+  const std::string module = luaL_checkstring(L, 1);
+  lua_settop(L, 1);
+  lua_getfield(L, LUA_REGISTRYINDEX, LUA_LOADED_TABLE);
+  lua_getfield(L, 2, module.c_str());
+  if (lua_toboolean(L, -1)) return 1;
+  PushMaker(L, module);
+  lua_pushvalue(L, 1);
+  lua_insert(L, -2);
+  lua_call(L, 2, 1);
+  // The script may have entered itself, and need not return anything.
+  if (lua_isnil(L, -1) && lua_getfield(L, 2, module.c_str()) == LUA_TNIL) lua_pushboolean(L, true);
+  lua_pushvalue(L, -1);
+  lua_setfield(L, 2, module.c_str());
   return 1;
 }
 
@@ -85,6 +102,11 @@ void Warn(void* state, const char* piece, int goesOn) {
 
 }  // namespace
 
+bool LoadText(lua_State* L, std::string text, const std::string& chunkName) {
+  text = DecodeText(std::move(text));
+  return luaL_loadbufferx(L, text.data(), text.size(), ("@" + chunkName).c_str(), "t") == LUA_OK;
+}
+
 void LuaState::OpenLibraries() {
   lua_State* L = _lua;
   lua_setwarnf(L, &Warn, this);
@@ -100,24 +122,16 @@ void LuaState::OpenLibraries() {
   Keep(L, LUA_DBLIBNAME, {"traceback"});
   Remove(L, LUA_GNAME, {"dofile", "loadfile"});
   Remove(L, LUA_STRLIBNAME, {"dump"});
-  Remove(L, LUA_LOADLIBNAME, {"loadlib", "searchpath", "path", "cpath", "config"});
+  Remove(L, LUA_LOADLIBNAME, {"loadlib", "searchers", "searchpath", "path", "cpath", "config"});
   lua_register(L, "print", &Guard<Print>);
+  lua_register(L, "require", &Guard<Require>);
   lua_getglobal(L, "load");
   lua_pushcclosure(L, &Load, 1);
   lua_setglobal(L, "load");
-
-  lua_getglobal(L, LUA_LOADLIBNAME);
-  lua_getfield(L, -1, "searchers");
-  for (int i = int(lua_rawlen(L, -1)); i > 1; --i) {  // the first asks package.preload
-    lua_pushnil(L);
-    lua_rawseti(L, -2, i);
-  }
-  lua_pushcfunction(L, &Guard<Search>);
-  lua_rawseti(L, -2, 2);
-  lua_getfield(L, -2, "preload");
+  lua_getfield(L, LUA_REGISTRYINDEX, LUA_PRELOAD_TABLE);
   lua_pushcfunction(L, &Guard<OpenJson>);
   lua_setfield(L, -2, "cjson");
-  lua_pop(L, 3);
+  lua_pop(L, 1);
 }
 
 }  // namespace rt

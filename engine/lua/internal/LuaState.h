@@ -28,8 +28,8 @@ struct LuaName {
   const Member* value = nullptr;
   const Type* type = nullptr;
   ptrdiff_t offset = 0;
-  const Call* getter = nullptr;
-  const Call* setter = nullptr;
+  Call getter{};
+  const LuaName* setter = nullptr;
 };
 
 // A class as one environment sees it.
@@ -122,7 +122,12 @@ class LuaState {
 
   std::vector<LuaEnvironment::Loader> loaders;
   std::string warning;            // as far as it has come
-  std::vector<Action<>> endings;  // called when its owner ends it
+  struct Ending {
+    Action<> call;
+    const void* reason;
+    Ref<Object> function;
+  };
+  std::vector<Ending> endings;  // called when its owner ends it
 
  private:
   friend class LuaEntry;
@@ -219,6 +224,8 @@ int LuaState::RunBody(lua_State* L) {
   }>(L);
 }
 
+// Leaves a chunk's function on the stack, or else returns false and leaves what is wrong with its text.
+bool LoadText(lua_State* L, std::string text, const std::string& chunkName);
 int OpenJson(lua_State* L);  // the module "cjson"
 
 }  // namespace rt

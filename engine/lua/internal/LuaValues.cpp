@@ -40,6 +40,7 @@ LuaValue* LuaState::NewValue(lua_State* L, LuaClass& parent, size_t size, size_t
 
 void LuaState::PushCopy(lua_State* L, const Type& type, const void* value) {
   if (!type.GetOps().copy) throw NotSupportedException("scripts cannot hold a " + std::string(type.GetFullName()));
+  if (_closing != Closing::No) throw ObjectDisposedException("the Lua environment is ending");  // as for objects
   LuaClass& parent = GetClass(L, type, const_cast<void*>(value), nullptr);
   LuaValue* made = NewValue(L, parent, type.GetSize(), type.GetAlignment());
   type.GetOps().copy(made->self, value);
@@ -62,6 +63,8 @@ void LuaState::PushObject(lua_State* L, Object* object) {
   lua_rawgeti(L, LUA_REGISTRYINDEX, _objects);
   if (lua_rawgetp(L, -1, object) == LUA_TUSERDATA) return lua_remove(L, -2);
   lua_pop(L, 1);
+  // Lua would run no finaliser for it any more.
+  if (_closing != Closing::No) return lua_pop(L, 1), lua_pushnil(L);
   // Nothing here may outlive a game's code, so its objects show as the platform's class that they derive from.
   for (const Type::Ancestor& ancestor : object->GetType().GetAncestors()) {
     if (type->IsUnloadable() && !ancestor.type->IsUnloadable()) type = ancestor.type;

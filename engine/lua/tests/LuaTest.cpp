@@ -24,6 +24,7 @@ class Toy : public rt::EngineObject {
   explicit Toy(std::string name = "toy") { SetName(name); }
 
   rt::Event<int> onSold;
+  static inline rt::Event<> opened;
   rt::Action<std::string> onPraise;
   std::vector<int> marks = {3, 1, 2};
   rt::OrderedMap<std::string, float> weights;
@@ -34,6 +35,9 @@ class Toy : public rt::EngineObject {
 
   int GetStock() const { return stock; }
   void SetStock(int value) { stock = value; }
+  std::string GetLabel() const { return label; }
+  void SetLabel(const std::string& text) { label = text; }
+  void SetLabel(int number) { label = "no. " + std::to_string(number); }
   std::string Describe(int times) const { return GetName() + "*" + std::to_string(times); }
   std::string Describe(const std::string& text) const { return GetName() + " " + text; }
   std::string Paint(Size size, const std::string& colour = "red") const { return rt::EnumName(size) + " " + colour; }
@@ -49,6 +53,7 @@ class Toy : public rt::EngineObject {
   rt::Box Echo(rt::Box any) const { return any; }
   static rt::Ref<Toy> GetInstance() { return best; }
   static inline rt::Ref<Toy> best;
+  std::string label;
   int stock = 7;
   int secret = 1;
 };
@@ -62,13 +67,15 @@ class Car : public Toy {
 RT_CLASS(shop::Price, RT_FIELD(amount), RT_FIELD(coin));
 RT_CLASS(shop::Toy, RT_BASES(rt::EngineObject), RT_CONSTRUCTOR(std::string), RT_FIELD(marks), RT_FIELD(weights),
          RT_FIELD(price), RT_FIELD(place), RT_FIELD(neighbour), RT_FIELD(onPraise), RT_STATIC_FIELD(made),
-         RT_PROPERTY(Stock), RT_OVERLOAD(Describe, std::string (Self::*)(int) const),
+         RT_PROPERTY(Stock), RT_METHOD(GetLabel), RT_OVERLOAD(SetLabel, void (Self::*)(const std::string&)),
+         RT_OVERLOAD(SetLabel, void (Self::*)(int)), RT_OVERLOAD(Describe, std::string (Self::*)(int) const),
          RT_OVERLOAD(Describe, std::string (Self::*)(const std::string&) const), RT_METHOD(Paint), RT_METHOD(Put),
          RT_CALL(Paint, shop::Size), RT_METHOD(Sell), RT_METHOD(Ask), RT_METHOD(Praise), RT_METHOD(Fail),
          RT_METHOD(NameOf), RT_METHOD(Self), RT_METHOD(Reverse), RT_METHOD(Sum), RT_METHOD(Echo),
          RT_METHOD(GetInstance), RT_FIELD(secret).Hidden());
 RT_CLASS(shop::Car, RT_BASES(shop::Toy), RT_CONSTRUCTOR(), RT_FIELD(wheels));
-RT_LUA(shop::Toy, RT_LUA_EVENT(onSold), RT_EXTENSION(Twice, [](Self& self, int n) { return self.stock + 2 * n; }));
+RT_LUA(shop::Toy, RT_LUA_EVENT(onSold), RT_LUA_STATIC_EVENT(opened),
+       RT_EXTENSION(Twice, [](Self& self, int n) { return self.stock + 2 * n; }));
 RT_LUA_ONLY(shop::Car, "wheels", RT_CONSTRUCTOR());
 RT_LUA(shop::Price);
 RT_LUA_ENUM(shop::Size);
@@ -107,6 +114,7 @@ TEST_F(Lua, ScriptsUseAClassAsItIsDescribed) {
       {"local t = shop.Toy('x'); return t:Paint(shop.Size.Large), t:Paint(1, 'blue')", "Large red Small blue"},
       {"return shop.Toy.Instance == shop.Toy.GetInstance(), shop.Toy.Instance:Self() == shop.Toy.Instance",
        "True True"},
+      {"local t = shop.Toy('x'); t.Label = 'new'; local l = t.Label; t.Label = 3; return l, t.Label", "new no. 3"},
       {"shop.Toy.made = 9; return shop.Toy.made", "9"},
       {"local c = shop.Car(); c.wheels = 3; return c.wheels, c:Describe(1), c:Twice(4)", "3 toy*1 15"},
       {"local t = shop.Toy.Instance; return t:NameOf(shop.Car), t:NameOf(nil), t.secret", "Car none "},
@@ -151,6 +159,7 @@ TEST_F(Lua, FunctionsStandBehindEventsAndDelegates) {
   EXPECT_FALSE(half);
   Run("function half(n) return n / 2 end");
   EXPECT_EQ(lua->GetGlobals()->Get<rt::Delegate<float(int)>>("half")(3), 1.5f);
+  EXPECT_THROW(lua->GetGlobals()->Get<int>("half"), rt::InvalidCastException);
 }
 
 TEST_F(Lua, WhatAScriptGetsWrongIsAnErrorWithItsLine) {
@@ -216,13 +225,14 @@ TEST_F(Lua, LoadersAreAskedInOrderAndNameTheirChunk) {
   });
   lua->AddLoader([&](std::string& name) -> std::optional<std::vector<uint8_t>> {
     asked += "2" + name;
-    const std::string text = name == "bad"
-                                 ? "local = 1"
-                                 : "local name, path = ...\nreturn {where = path, fail = function() error('no') end}";
+    const std::string text = name == "bad" ? "local = 1"
+                                           : "\xEF\xBB\xBFlocal name, path = ...\n"
+                                             "return {where = path, fail = function() error('no') end}";
     name = "Assets/" + name + ".lua";
     return std::vector<uint8_t>(text.begin(), text.end());
   });
-  EXPECT_EQ(Run("local a = require('hill'); return a == require('hill'), a.where"), "True Assets/hill.lua");
+  EXPECT_EQ(Run("local all = {require('hill')}; return #all, all[1] == require('hill'), all[1].where"),
+            "1 True Assets/hill.lua");
   EXPECT_EQ(asked, "1hill2hill");
   EXPECT_EQ(ErrorOf("require('hill').fail()"), "Assets/hill.lua:2: no");
   EXPECT_NE(ErrorOf("require('bad')").find("Assets/bad.lua:1:"), std::string::npos);
@@ -278,9 +288,17 @@ TEST_F(Lua, ObjectsAreLetGoOf) {
   const int64_t before = rt::Object::GetLiveCount();
   Run("for i = 1, 1000 do shop.Toy('t').price = shop.Price(i) end");
   Run("local t = shop.Toy('self'); t.onPraise = function() return t end");  // a circle through both sides
+  Run("for i = 1, 100 do local t = shop.Toy('ear') local function f() return t end "
+      "shop.Toy.opened:Add(f) shop.Toy.opened:Remove(f) end");
+  lua->CollectGarbage();
+  lua->Tick();
   lua->CollectGarbage();
   EXPECT_LE(rt::Object::GetLiveCount(), before + 2);
+  // Lua runs no finaliser for what one of them makes as the environment ends.
+  shop::Toy::best = rt::New<shop::Toy>("bear");
+  Run("last = setmetatable({}, {__gc = function() shop.Toy.GetInstance():Sell(1) end})");
   lua->Dispose();
+  shop::Toy::best = nullptr;
   EXPECT_LE(rt::Object::GetLiveCount(), before);
 }
 
@@ -292,6 +310,7 @@ TEST_F(Lua, JsonGoesThereAndBack) {
       {"return j.decode('\"\\\\u4e2d\\\\ud83d\\\\ude00/\"')", "中😀/"},
       {"return j.decode('9223372036854775807'), j.decode('-9223372036854775808')",
        "9223372036854775807 -9223372036854775808"},
+      {"return j.decode('{\"a\": \"one\\n\\ttwo\"}').a", "one\n\ttwo"},
       {"return j.decode('null') == j.null, math.type(j.decode('3')), math.type(j.decode('3.0'))", "True integer float"},
   };
   for (const auto& [script, expected] : cases)

@@ -90,13 +90,17 @@ TEST(Modules, TellWhoNeedsThemAndGoLater) {
     const char* line;
   };
   std::vector<Case> cases = {
-      {"object", "1 living Hotfix_lodge.Door"}, {"value", "1 boxed List"}, {"work", "work on another thread"}};
+      {"object", "1 living Hotfix_lodge.Door"},
+      {"value", "1 boxed List"},
+      {"record made by its description", "1 boxed Hotfix_lodge.Score"},
+      {"work", "work on another thread"}};
 #if __has_feature(address_sanitizer)
   cases.push_back({"address", "40 bytes made by engine.modules.test+"});
 #endif
   for (const Case& each : cases) {
     Ref<Module> lodge = ModuleLoader::Load(image);
     auto kept = std::make_unique<Box>(Call(lodge, "Leave", {each.what}));
+    if (std::string_view(each.what).starts_with("record")) *kept = Box::Of(*lodge->FindType("Hotfix_lodge.Score"));
     EXPECT_NE(Unload(lodge).find(each.line), std::string::npos) << each.what << Unload(lodge);
     // The system sees no more of it all the same.
     EXPECT_EQ(Module::All().size(), 1);

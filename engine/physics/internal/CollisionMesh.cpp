@@ -37,6 +37,16 @@ Vector3 ClosestOnTriangle(Vector3 point, Vector3 a, Vector3 b, Vector3 c) {
                   [&](Vector3 x, Vector3 y) { return (x - point).SqrMagnitude() < (y - point).SqrMagnitude(); });
 }
 
+// An edge as one of its triangles has it.
+struct TriangleEdge {
+  TriangleEdge(Vector3 start, Vector3 end, Vector3 third) : start(start), along((end - start).Normalized()) {
+    const Vector3 across = start - third;
+    out = (across - along * Dot(across, along)).Normalized();
+  }
+  Vector3 start, along;
+  Vector3 out;  // in the triangle's plane, away from it
+};
+
 }  // namespace
 
 struct CollisionMesh::Tree {
@@ -148,6 +158,73 @@ bool CollisionMesh::Encloses(Vector3 point) const {
     if (normal.SqrMagnitude() > 0 && Dot(point - a, normal) >= 0) return false;
   }
   return true;
+}
+
+void CollisionMesh::FindNeighbours() const {
+  // Vertices at one place count as one: a mesh has several where its texture or its light changes.
+  std::vector<int> order(_vertices.size()), place(_vertices.size());
+  auto key = [&](int vertex) { return std::tuple(_vertices[vertex].x, _vertices[vertex].y, _vertices[vertex].z); };
+  std::iota(order.begin(), order.end(), 0);
+  std::ranges::sort(order, {}, key);
+  for (size_t i = 0; i < order.size(); ++i)
+    place[order[i]] = i > 0 && key(order[i]) == key(order[i - 1]) ? place[order[i - 1]] : order[i];
+
+  struct Side {
+    std::pair<int, int> ends;
+    int corner, third;
+    Vector3 out;
+  };
+  std::vector<Side> sides;
+  sides.reserve(_corners.size());
+  for (int i = 0; i < std::ssize(_corners); ++i) {
+    const int first = i - i % 3, a = _corners[i], b = _corners[first + (i + 1) % 3], c = _corners[first + (i + 2) % 3];
+    const TriangleEdge edge(_vertices[a], _vertices[b], _vertices[c]);
+    sides.push_back({std::minmax({place[a], place[b]}), i, c, edge.out});
+  }
+  std::ranges::sort(sides, {}, [](const Side& side) { return std::pair(side.ends, side.corner); });
+
+  _beyond.assign(_corners.size(), -1);
+  for (size_t i = 0; i < sides.size(); ++i) {
+    // Where more than two triangles meet, the surface goes on with the one that bends least. The back of a sheet is not
+    // its neighbour.
+    constexpr size_t kMostThere = 8;
+    float bend = 0.999f;
+    for (size_t j = i - std::min(i, kMostThere); j < std::min(i + kMostThere, sides.size()); ++j) {
+      if (j == i || sides[j].ends != sides[i].ends || Dot(sides[i].out, sides[j].out) >= bend) continue;
+      bend = Dot(sides[i].out, sides[j].out);
+      _beyond[sides[i].corner] = sides[j].third;
+    }
+  }
+}
+
+Vector3 CollisionMesh::SmoothPush(int triangle, Vector3 scale, Vector3 at, Vector3 push, Vector3 middle) const {
+  std::array<Vector3, 3> corners;
+  for (int i = 0; i < 3; ++i) corners[i] = GetCorner(triangle, i) * scale;
+  auto edgeAt = [&](int i) { return TriangleEdge(corners[i], corners[(i + 1) % 3], corners[(i + 2) % 3]); };
+  auto distanceTo = [&](int i) { return std::abs(Dot(edgeAt(i).start - at, edgeAt(i).out)); };
+  const int nearest = std::ranges::min({0, 1, 2}, {}, distanceTo);
+  const TriangleEdge edge = edgeAt(nearest);
+  Vector3 normal = Cross(edge.out, edge.along);
+  if (std::abs(Dot(push, normal)) > 0.9999f) return push;  // The body lies on the triangle itself.
+
+  if (_beyond.empty()) FindNeighbours();
+  const int beyond = _beyond[triangle * 3 + nearest];
+  if (beyond < 0) return push;
+  const TriangleEdge other(corners[(nearest + 1) % 3], corners[nearest], _vertices[beyond] * scale);
+  Vector3 otherNormal = Cross(other.out, other.along);
+  if (normal == Vector3() || otherNormal == Vector3()) return push;
+
+  // Triangles push to both sides.
+  constexpr float kFlat = 0.01f;
+  const bool isAbove = Dot(middle - edge.start, normal) >= 0, isAboveOther = Dot(middle - edge.start, otherNormal) >= 0;
+  float ridge = Dot(other.out, normal);  // above 0 where the edge sticks out, below 0 in a trough
+  if (!(ridge > kFlat ? isAbove || isAboveOther : isAbove && isAboveOther)) {
+    normal = -normal;
+    otherNormal = -otherNormal;
+    ridge = -ridge;
+  }
+  if (ridge <= kFlat || Dot(push, edge.out) < 0) return normal;
+  return Dot(push, other.out) < 0 ? otherNormal : push;
 }
 
 }  // namespace rt

@@ -33,9 +33,14 @@ class CollisionMesh {
   std::optional<Vector3> FindClosest(Vector3 point, Vector3 scale, float reach) const;
   // Whether the point lies behind all triangles, which for a hull means inside.
   bool Encloses(Vector3 point) const;
+  // A body around `middle` touches a triangle at the point `at`, and would be pushed off it in the direction `push`.
+  // Returns the direction in which the surface as a whole does so: nobody feels its inner edges, unless they stick out.
+  // All of it is as in the scaled mesh.
+  Vector3 SmoothPush(int triangle, Vector3 scale, Vector3 at, Vector3 push, Vector3 middle) const;
 
  private:
   Vector3 GetCorner(int triangle, int corner) const { return _vertices[_corners[triangle * 3 + corner]]; }
+  void FindNeighbours() const;
 
   std::vector<Vector3> _vertices;
   std::vector<int> _corners;
@@ -44,6 +49,9 @@ class CollisionMesh {
   struct Tree;
   mutable std::unique_ptr<Tree> _tree;
   mutable std::unique_ptr<CollisionMesh> _hull;
+  // For the edge that begins with each of the corners: the third vertex of the triangle with which the surface goes on
+  // there, or -1 at its border. Made when a body first touches an edge.
+  mutable std::vector<int> _beyond;
 };
 
 }  // namespace rt

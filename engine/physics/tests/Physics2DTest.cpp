@@ -183,6 +183,44 @@ TEST_F(Physics2DTest, TriggersSeeKinematicBodiesAndEachOther) {
   EXPECT_EQ(Take(), (Heard{"zone sees leave visitor", "visitor sees leave zone"}));
 }
 
+TEST_F(Physics2DTest, TriggersWeighNothing) {
+  Box("floor", {0, -1, 0}, {50, 1});
+  auto guard = Box("guard", {0, 0, 0}), sight = Box("sight", {3, 0.5f, 0}, {4, 2});
+  sight->isTrigger = true;
+  sight->GetTransform()->SetParent(guard->GetTransform());
+  guard->GetSceneObject()->AddComponent<RigidBody2D>();
+  loop.Pass(2);
+  EXPECT_GT(guard->GetTransform()->GetUp().y, 0.99f);
+}
+
+TEST_F(Physics2DTest, ABodyBelowAnotherMovesByItself) {
+  for (bool isChildFirst : {false, true}) {
+    SCOPED_TRACE(isChildFirst);
+    auto first = Body({0, 0, 0}), second = Body({5, 0, 0});
+    const auto &child = isChildFirst ? first : second, &parent = isChildFirst ? second : first;
+    parent->angularVelocity = 90;
+    child->GetTransform()->SetParent(parent->GetTransform());
+    auto shelf = Box("shelf", PlaceOf(child) + Vector3{0, -2, 0}, {2, 1});
+    loop.Pass(3);
+    EXPECT_LT(PlaceOf(parent).y, -30);
+    EXPECT_NEAR(PlaceOf(child).y, -1, 0.03f);
+    EXPECT_EQ(child->velocity, Vector2());
+    EXPECT_GT(child->GetTransform()->GetUp().y, 0.99f);
+    for (const Ref<Component>& each : {Ref<Component>(parent), Ref<Component>(shelf)})
+      each->GetSceneObject()->DestroyImmediate();
+  }
+}
+
+TEST_F(Physics2DTest, ACircleStaysRoundUnderAnyScale) {
+  auto wheel = New<SceneObject>("wheel")->AddComponent<CircleCollider2D>();
+  wheel->GetTransform()->SetLocalScale({4, 1, 1});
+  auto box = Body({0, 4, 0});
+  box->SetFixedRotation(true);
+  loop.Pass(2);
+  EXPECT_NEAR(PlaceOf(box).y, 2.5f, 0.03f);
+  EXPECT_TRUE(wheel->Contains({0, 1.9f, 0}) && !wheel->Contains({0, 2.1f, 0}) && !wheel->Contains({1.5f, 1.5f, 0}));
+}
+
 TEST_F(Physics2DTest, ContactsLastStepByStep) {
   Box("floor", {0, -0.5f, 0}, {10, 1});
   Box("zone", {0, 0, 0}, {4, 4})->isTrigger = true;

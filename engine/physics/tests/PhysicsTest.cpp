@@ -342,6 +342,89 @@ TEST_F(PhysicsTest, ABodyAtRestSleepsUntilItIsWoken) {
   EXPECT_LT(body->velocity.y, 0);
 }
 
+TEST_F(PhysicsTest, SlowIsNotAtRest) {
+  Box("floor", {0, -1, 0}, {20, 1, 20});
+  auto balloon = Body(Box("balloon", {0, 5, 0})), fish = Body(Box("fish", {0, 9, 0})), stone = Body(Box("stone", {}));
+  balloon->useGravity = fish->useGravity = false;
+  balloon->velocity = {0.2f, 0, 0};
+  balloon->angularVelocity = {0, 0.3f, 0};
+  for (int i = 0; i < 300; ++i) {
+    fish->velocity = {0.2f, 0, 0};
+    loop.Step();
+  }
+  for (auto& body : {balloon, fish}) EXPECT_NEAR(body->GetTransform()->GetPosition().x, 1, 0.02f) << body->GetName();
+  EXPECT_NEAR(balloon->angularVelocity.y, 0.3f, 0.01f);
+
+  // One that sleeps stands, and the same velocity as before moves it again.
+  ASSERT_TRUE(stone->IsSleeping());
+  EXPECT_EQ(stone->velocity, Vector3());
+  fish->velocity = {};
+  loop.Pass(3);
+  ASSERT_TRUE(fish->IsSleeping());
+  fish->velocity = {0.04f, 0, 0};
+  loop.Pass(1);
+  EXPECT_NEAR(fish->GetTransform()->GetPosition().x, 1.04f, 0.02f);
+}
+
+TEST_F(PhysicsTest, ABodyBelowAnotherMovesByItself) {
+  for (bool isChildFirst : {false, true}) {
+    SCOPED_TRACE(isChildFirst);
+    auto child = Box("child", {0, 0, 0}), parent = Box("parent", {5, 0, 0});
+    for (auto& box : isChildFirst ? std::array{child, parent} : std::array{parent, child}) Body(box);
+    child->GetTransform()->SetParent(parent->GetTransform());
+    auto shelf = Box("shelf", {0, -2, 0}, {2, 1, 2});
+    loop.Pass(4);
+    EXPECT_LT(parent->GetTransform()->GetPosition().y, -50);
+    EXPECT_NEAR(child->GetTransform()->GetPosition().y, -1, 0.02f) << "asleep on the shelf, while its parent falls on";
+
+    parent->GetComponent<RigidBody>()->isKinematic = true;
+    parent->GetTransform()->SetPosition({5, 0, 0});
+    loop.Step();
+    parent->GetTransform()->SetPosition({9, 0, 0});
+    const float x = child->GetTransform()->GetPosition().x;
+    EXPECT_EQ(HitNames({{x, 99, 0}, {0, -1, 0}}), Heard{"child"}) << "a script takes it along";
+    for (auto& box : {child, parent, shelf}) box->GetSceneObject()->DestroyImmediate();
+  }
+}
+
+TEST_F(PhysicsTest, ThingsSlideOverTheSeamsOfAMesh) {
+  std::vector<Vector3> vertices;
+  std::vector<int> triangles;
+  constexpr int kSide = 12;
+  for (int i = 0; i < kSide * kSide; ++i) {
+    const float x = float(i / kSide), z = float(i % kSide) - 5;
+    const int first = int(vertices.size());
+    for (Vector3 corner : {Vector3{x, 0, z}, {x, 0, z + 1}, {x + 1, 0, z + 1}, {x + 1, 0, z}})
+      vertices.push_back(corner);
+    for (int corner : {0, 1, 2, 0, 2, 3}) triangles.push_back(first + corner);
+  }
+  auto mesh = New<Mesh>();
+  mesh->SetVertices(vertices);
+  mesh->SetTriangles(triangles);
+  auto sheet = Meshed("sheet", mesh, {});
+  sheet->GetTransform()->SetLocalScale({-1, 1, 2});  // it lies beside the table
+  Box("table", {6, -0.5f, 0}, {12, 1, 24});
+  auto send = [&](float side) {
+    auto box = Box("box", {side * 2, 0.51f, 0.3f});
+    Body(box)->velocity = {side * 7, 0, 0};
+    float highest = 0;
+    for (int i = 0; i < 150; ++i) {
+      loop.Step();
+      highest = std::max(highest, box->GetTransform()->GetPosition().y);
+    }
+    EXPECT_LT(highest, 0.515f);
+    return std::abs(box->GetTransform()->GetPosition().x);
+  };
+  EXPECT_NEAR(send(-1), send(1), 0.3f);
+
+  // An edge that sticks out is still one: a ball rolls down over the sheet's border.
+  auto ball = New<SceneObject>("ball")->AddComponent<SphereCollider>();
+  ball->GetTransform()->SetPosition({-11.5f, 0.5f, 4.3f});
+  ball->GetSceneObject()->AddComponent<RigidBody>()->velocity = {-1, 0, 0};
+  loop.Pass(2);
+  EXPECT_LT(ball->GetTransform()->GetPosition().y, -1);
+}
+
 TEST_F(PhysicsTest, RaysSeeChangesAtOnce) {
   auto box = Box("box", {0, 0, 5});
   Ray ray{{0, 0, 0}, {0, 0, 1}};
@@ -532,9 +615,15 @@ TEST_F(PhysicsTest, WrongNumbersDoNoHarm) {
 TEST_F(PhysicsTest, WildThingsAreNamedOnceAndLeftOut) {
   using Spoil = void (*)(BoxCollider&, RigidBody&);
   const Spoil cases[] = {
-      [](BoxCollider& box, RigidBody&) { box.SetSize({NAN, 1, 1}); },
-      [](BoxCollider& box, RigidBody&) { box.SetSize({1, 1e30f, 1}); },
-      [](BoxCollider& box, RigidBody&) { box.SetCenter({0, 0, INFINITY}); },
+      [](BoxCollider& box, RigidBody&) {
+        box.SetSize({NAN, 1, 1});
+      },
+      [](BoxCollider& box, RigidBody&) {
+        box.SetSize({1, 1e30f, 1});
+      },
+      [](BoxCollider& box, RigidBody&) {
+        box.SetCenter({0, 0, INFINITY});
+      },
       [](BoxCollider& box, RigidBody&) {
         box.GetTransform()->SetPosition({1e30f, 0, 0});
       },

@@ -5,6 +5,7 @@
 #include "engine/render/SceneLighting.h"
 #include "engine/scene/SceneManager.h"
 #include "tests/support/LogCapture.h"
+#include "tests/support/SmoothScreen.h"
 #include "tests/support/TestLoop.h"
 
 namespace rt {
@@ -31,6 +32,7 @@ TEST(ImageEffects, ReworkTheirCamerasPartOfThePictureInTurn) {
   TestLoop loop;
   LogCapture log;
   GraphicsDevice& device = GraphicsDevice::Get();
+  const SmoothScreen smooth;
   Screen::Get() = {.width = 12, .height = 4};
   auto smoothed = New<RenderTexture>(RenderTextureDescriptor{.width = 12, .height = 4, .samples = 4});
   for (Ref<RenderTexture> target : {New<RenderTexture>(12, 4), smoothed, Ref<RenderTexture>()}) {
@@ -44,14 +46,29 @@ TEST(ImageEffects, ReworkTheirCamerasPartOfThePictureInTurn) {
       mark->breaks = x == 1;
       mark->SetEnabled(x != 2);
     }
-    loop.Step();
-    std::string row;
-    for (Color color : device.ReadColors(target ? target : device.GetScreen(), {6, 0, 6, 1}))
-      row += color.r == 1 ? 'r' : color.b == 1 ? 'b' : '?';
-    EXPECT_EQ(row, "rbbrbb");
+    // What is drawn later leaves it as it is.
+    auto later = New<SceneObject>("later")->AddComponent<Camera>();
+    later->SetTargetTexture(target);
+    later->SetRect({0, 0, 0.5f, 1});
+    later->SetBackgroundColor({0, 1, 0, 1});
+    later->SetDepth(1);
+    auto getRow = [&] {
+      loop.Step();
+      std::string row;
+      for (Color color : device.ReadColors(target ? target : device.GetScreen(), {0, 0, 12, 1}))
+        row += color.r == 1 ? 'r' : color.g == 1 ? 'g' : color.b == 1 ? 'b' : '?';
+      return row;
+    };
+    EXPECT_EQ(getRow(), "ggggggrbbrbb");
+    // It slides out of the picture, first to the right, then to the left.
+    later->SetEnabled(false);
+    camera->SetRect({0.75f, 0, 0.5f, 1});
+    EXPECT_EQ(getRow().substr(9), "rbb");
+    camera->SetRect({-0.25f, 0, 0.5f, 1});
+    EXPECT_EQ(getRow().substr(0, 3), "rbb");
     SceneManager::Reset();
   }
-  EXPECT_EQ(log.Lines().size(), 3u);
+  EXPECT_EQ(log.Lines().size(), 9u) << "each frame, the one that breaks";
   Screen::Get() = {};
 }
 

@@ -9,9 +9,9 @@
 #include "engine/render/SortingLayers.h"
 #include "engine/render/SpriteRenderer.h"
 #include "engine/scene/SceneManager.h"
+#include "tests/support/Allocations.h"
 #include "tests/support/LogCapture.h"
 #include "tests/support/TestLoop.h"
-#include "tests/support/Allocations.h"
 
 using namespace rt;
 
@@ -46,6 +46,11 @@ class Meddler : public Component, public ICameraListener, public IRendererListen
 class BrokenRenderer : public MeshRenderer {
   RT_OBJECT(BrokenRenderer)
  public:
+  bool hasBounds = true;
+  Bounds GetBounds() const override {
+    if (!hasBounds) throw InvalidOperationException("no bounds");
+    return MeshRenderer::GetBounds();
+  }
   void CollectDraws(std::vector<RendererDraw>&) override { throw InvalidOperationException("no draws"); }
 };
 
@@ -110,7 +115,8 @@ class RenderTest : public testing::Test {
     object->GetTransform()->SetLocalScale({size, size, size});
     return object->AddComponent<T>();
   }
-  static Ref<MeshRenderer> AddMesh(const char* name, Vector3 position, const char* shader, Color color, float size = 1) {
+  static Ref<MeshRenderer> AddMesh(const char* name, Vector3 position, const char* shader, Color color,
+                                   float size = 1) {
     auto renderer = Add<MeshRenderer>(name, position, size);
     renderer->GetSceneObject()->AddComponent<MeshFilter>()->mesh = MakeCube();
     renderer->SetSharedMaterial(New<Material>(Shader::Find(shader)));
@@ -122,11 +128,14 @@ class RenderTest : public testing::Test {
     RenderLoop::RenderFrame();
     return GraphicsDevice::Get().ReadPixels(TargetId::CameraTarget());
   }
-  static Color32 PixelOf(const Image& image, int x, int y) { return image.pixels[static_cast<size_t>(y) * image.width + x]; }
+  static Color32 PixelOf(const Image& image, int x, int y) {
+    return image.pixels[static_cast<size_t>(y) * image.width + x];
+  }
   // The x positions of what was drawn, in order.
   static std::vector<int> GetDrawnOrder() {
     std::vector<int> order;
-    for (auto draw : RenderLoop::GetCommands().Find<command::DrawMesh>()) order.push_back(RoundToInt(draw->matrix.GetPosition().x * 10));
+    for (auto draw : RenderLoop::GetCommands().Find<command::DrawMesh>())
+      order.push_back(RoundToInt(draw->matrix.GetPosition().x * 10));
     return order;
   }
 
@@ -162,7 +171,8 @@ TEST_F(RenderTest, DrawsAScene) {
   auto ball = AddMesh("ball", {1.2f, 0.2f, 0}, "Lit/Simple", Color::White(), 1.4f);
   ball->GetComponent<MeshFilter>()->mesh = MakeSphere();
   auto leaf = Add<SpriteRenderer>("leaf", {0, 0.6f, -1.5f});
-  leaf->sprite = New<Sprite>(New<Texture2D>(Image{1, 1, {{255, 255, 0, 255}}}), Rect{0, 0, 1, 1}, Vector2{0.5f, 0.5f}, 1.5f);
+  leaf->sprite =
+      New<Sprite>(New<Texture2D>(Image{1, 1, {{255, 255, 0, 255}}}), Rect{0, 0, 1, 1}, Vector2{0.5f, 0.5f}, 1.5f);
   leaf->color = {1, 1, 1, 0.5f};
   GraphicsDevice::Get();
   TestLoop().Step();
@@ -188,7 +198,9 @@ TEST_F(RenderTest, SortsOpaqueFromTheFrontAndTransparentByLayerAndFromTheBack) {
   AddMesh("", {0.5f, 0, 5}, "Unlit/Transparent", Color::White())->SetSortingOrder(1);
   AddMesh("", {0.6f, 0, 9}, "Unlit/Transparent", Color::White())->SetSortingLayerID(SortingLayers::GetId("Above"));
   AddMesh("", {0.7f, 0, -1}, "Unlit/Transparent", Color::White())->SetSortingLayerID(SortingLayers::GetId("Below"));
-  AddMesh("", {0.8f, 0, 5}, "Unlit/Transparent", Color::White())->GetSharedMaterial()->SetRenderQueue(RenderQueue::Geometry);
+  AddMesh("", {0.8f, 0, 5}, "Unlit/Transparent", Color::White())
+      ->GetSharedMaterial()
+      ->SetRenderQueue(RenderQueue::Geometry);
   AddMesh("", {0.9f, 0, -20}, "Unlit/Texture", Color::White());  // behind the camera
   AddMesh("", {1, 0, 0}, "Unlit/Texture", Color::White())->GetSceneObject()->SetLayer(3);
   camera->SetCullingMask(~(1 << 3));
@@ -274,10 +286,23 @@ TEST_F(RenderTest, WhatCannotBeDrawnTakesNothingElseAlong) {
   EXPECT_EQ(GetDrawnOrder(), std::vector{1});
   EXPECT_EQ(log.Lines(), std::vector<std::string>());
 
-  Add<BrokenRenderer>("broken", {});
+  auto broken = Add<BrokenRenderer>("broken", {});
+  for (const char* fault : {"no draws", "no bounds"}) {
+    RenderLoop::RenderFrame();
+    EXPECT_EQ(GetDrawnOrder(), std::vector{1});
+    EXPECT_TRUE(log.Contains(fault));
+    broken->hasBounds = false;
+  }
+}
+
+TEST_F(RenderTest, NothingOfTheLastFrameOutlivesItsScene) {
+  auto box = AddMesh("box", {}, "Unlit/Texture", Color::White());
   RenderLoop::RenderFrame();
-  EXPECT_EQ(GetDrawnOrder(), std::vector{1});
-  EXPECT_TRUE(log.Contains("no draws"));
+  const WeakRef<Object> traces[] = {box->GetComponent<MeshFilter>()->mesh, box->GetSharedMaterial(), box};
+  box = nullptr;
+  camera = nullptr;
+  SceneManager::LoadScene("__Empty__");
+  for (const WeakRef<Object>& trace : traces) EXPECT_TRUE(trace.Lock().IsNull());
 }
 
 TEST_F(RenderTest, CamerasDrawInDepthOrderIntoTheirParts) {
@@ -348,7 +373,8 @@ TEST_F(RenderTest, BonesMoveSkinnedMeshes) {
   skin->bones = {left, right};
   skin->rootBone = left;
   skin->mesh->bindPoses = {Matrix4x4::Identity(), Matrix4x4::Identity()};
-  for (Vector3 vertex : skin->mesh->GetVertices()) skin->mesh->boneWeights.push_back({{vertex.x < 0 ? 0 : 1, 0}, {1, 0}});
+  for (Vector3 vertex : skin->mesh->GetVertices())
+    skin->mesh->boneWeights.push_back({{vertex.x < 0 ? 0 : 1, 0}, {1, 0}});
   right->SetPosition({1, 0, 0});
   RenderLoop::RenderFrame();
   auto draws = RenderLoop::GetCommands().Find<command::DrawMesh>();
@@ -356,6 +382,26 @@ TEST_F(RenderTest, BonesMoveSkinnedMeshes) {
   EXPECT_EQ(draws[0]->matrix, Matrix4x4::Identity());
   EXPECT_EQ(draws[0]->mesh->GetBounds(), Bounds::FromMinMax({-0.5f, -0.5f, 0}, {1.5f, 0.5f, 0}));
   EXPECT_EQ(skin->mesh->GetBounds().Max().x, 0.5f);
+}
+
+TEST_F(RenderTest, ASkinnedMeshShowsItsFrontAlsoWhenItIsMirrored) {
+  for (float side : {1.0f, -1.0f}) {
+    auto skin = Add<SkinnedMeshRenderer>("skin", {side, 0, 0});
+    skin->mesh = MakeQuad();
+    skin->SetSharedMaterial(New<Material>(Shader::Find("Lit/Simple")));
+    auto bone = New<SceneObject>("bone")->GetTransform();
+    bone->SetParent(skin->GetTransform(), false);
+    skin->bones = {bone};
+    skin->mesh->bindPoses = {Matrix4x4::Identity()};
+    skin->mesh->boneWeights.assign(4, {{0}, {1}});
+    skin->GetTransform()->SetLocalScale({side, 1, 1});
+    auto baked = New<Mesh>();
+    skin->BakeMesh(*baked);
+    EXPECT_EQ(baked->GetVertices(), skin->mesh->GetVertices());
+  }
+  RenderSettings::Get().ambientLight = Color::White();
+  const Image image = DrawFrame();
+  for (int x : {84, 172}) EXPECT_EQ(PixelOf(image, x, 128), (Color32{255, 255, 255, 255})) << x;
 }
 
 TEST_F(RenderTest, TheBoundsOfASkinnedMeshAreWhereItsBonesPutIt) {

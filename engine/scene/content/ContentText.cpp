@@ -256,7 +256,7 @@ class ContentParser {
 };
 
 ContentText::ContentText(std::string text, std::string file)
-    : _text(std::make_unique<const std::string>(std::move(text))), _file(std::move(file)) {
+    : _text(std::make_unique<const std::string>(DecodeText(std::move(text)))), _file(std::move(file)) {
   _nodes.reserve(_text->size() / 12);
   ContentParser(*this).Parse();
 }

@@ -210,7 +210,7 @@ TEST_F(ContentTest, DataAssetsHaveTheSameForm) {
 }
 
 TEST_F(ContentTest, DataAssetsAreEnabledAndEnd) {
-  auto menu = DataAsset::Load(ContentText("scene_tests.Menu today\n  dish: fish\n", "menu.asset"), assets);
+  auto menu = DataAsset::Load(ContentText("\xEF\xBB\xBFscene_tests.Menu today\n  dish: fish\n", "menu.asset"), assets);
   auto copy = Cast<Menu>(menu->Copy()), fresh = DataAsset::Create<Menu>();
   EXPECT_EQ(copy->GetName() + " " + copy->heard.at(0), "today enabled fish");
   EXPECT_EQ(fresh->heard.at(0), "enabled soup");

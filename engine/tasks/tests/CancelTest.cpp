@@ -44,6 +44,19 @@ TEST(CancelToken, TellsItsSourceAndCallsBack) {
   }
 }
 
+TEST(CancelSource, MayLoseItsLastReferenceInACallback) {
+  Ref<CancelSource> source = New<CancelSource>();
+  int calls = 0;
+  for (int i = 0; i < 2; ++i) {
+    source->GetToken().Register([&] {
+      source = nullptr;
+      ++calls;
+    });
+  }
+  source->Cancel();
+  EXPECT_EQ(calls, 2);
+}
+
 TEST(CancelSource, RefusesUseAfterDisposal) {
   Ref<CancelSource> source = New<CancelSource>();
   CancelToken token = source->GetToken();

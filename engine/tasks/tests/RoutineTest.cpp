@@ -128,23 +128,23 @@ TEST(Routine, CanBeStoppedAndGoOn) {
 }
 
 TEST(Routine, AnErrorEndsItAlone) {
-  struct Failing {
-    static Routine Run() {
-      co_yield nullptr;
-      throw IOException("broken");
-    }
+  auto fail = [](int frames) -> Routine {
+    for (int i = 0; i < frames; ++i) co_yield nullptr;
+    throw IOException("broken");
   };
   TestLoop loop;
   LogCapture log;
   std::string text;
   Ref<RoutineRunner> runner = New<RoutineRunner>();
-  runner->Start(Failing::Run());
-  Task<> awaited = runner->Start(Failing::Run())->GetTask();
+  runner->Start(fail(1));
+  Task<> awaited = runner->Start(fail(1))->GetTask();
   runner->Start(Yield(&text, nullptr, 1));
   loop.Step();
   EXPECT_EQ(text, "0.");
   EXPECT_THROW(awaited.GetResult(), IOException);
   EXPECT_EQ(log.Lines(LogType::Exception), std::vector<std::string>{"IOException: broken"});
+  // The first step fails before anybody can ask for the task.
+  EXPECT_THROW(loop.Run(runner->Start(fail(0))->GetTask()), IOException);
 }
 
 TEST(Routine, MayBeStoppedWhileAnErrorEndsIt) {

@@ -21,7 +21,7 @@ Task<> Note(Texts* texts, std::string name, Task<int> task) {
   texts->push_back(name + " got " + std::to_string(value));
 }
 
-// What would be gone when a task goes on does not compile as a parameter; its own object and plain lambdas do.
+// What would be gone when a task goes on does not compile as a parameter; its own object does.
 static_assert(detail::areSafeParameters<Object&, std::string, const char*, Task<int>>);
 static_assert(!detail::areSafeParameters<const std::string&>);
 static_assert(!detail::areSafeParameters<Object&, std::string_view>);
@@ -44,12 +44,10 @@ TEST(Task, StartsAtOnceAndServesAllWhoAwaitItInOrder) {
 }
 
 TEST(Task, LongChainsNeedNoStack) {
-  struct Chain {
-    static Task<int> Add(Task<int> inner) { co_return 1 + co_await inner; }
-  };
+  auto add = [](Task<int> inner) -> Task<int> { co_return 1 + co_await inner; };
   TaskSource<int> first;
   Task<int> last = first.GetTask();
-  for (int i = 0; i < 200'000; ++i) last = Chain::Add(last);
+  for (int i = 0; i < 200'000; ++i) last = add(last);
   first.SetResult(0);
   EXPECT_EQ(last.GetResult(), 200'000);
 }

@@ -86,6 +86,12 @@ TEST(Json, RecordsComeBackAsTheyWere) {
   node->next->next = nullptr;
 }
 
+TEST(Json, ObjectsAreWrittenAsTheyAreRead) {
+  auto node = New<Node>();
+  FillFromJson(R"({"value":3,"next":{"value":4}})", *node);
+  EXPECT_EQ(ToJson(*node), R"({"value":3,"next":{"value":4,"next":null}})");
+}
+
 TEST(Json, ReadingForgivesWhatTheRecordDoesNotExpect) {
   Board board =
       FromJson<Board>(R"( {"unknown":{"a":[1]}, "secret":1, "id":"x", "scale":null, "size":[9,9,9], "shape":"Round",

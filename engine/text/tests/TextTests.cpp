@@ -53,7 +53,7 @@ TEST(Text, FollowsTheMarkOfAFile) {
   using namespace std::string_view_literals;
   for (std::string_view bytes : {"é😀"sv, "\xEF\xBB\xBFé😀"sv, "\xFF\xFE\xE9\0\x3D\xD8\0\xDE"sv,
                                  "\xFE\xFF\0\xE9\xD8\x3D\xDE\0"sv, "\xFF\xFE\0\0\xE9\0\0\0\0\xF6\x01\0"sv})
-    EXPECT_EQ(DecodeText(bytes), "é😀");
+    EXPECT_EQ(DecodeText(std::string(bytes)), "é😀");
 }
 
 }  // namespace text_test

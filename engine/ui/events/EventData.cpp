@@ -24,6 +24,11 @@ void PointerEventData::SetPointerPress(const Ref<SceneObject>& object) {
   if (_pointerPress == object) return;
   _lastPress = std::exchange(_pointerPress, object);
 }
+void PointerEventData::ContinueClicks(const PointerEventData& last) {
+  _lastPress = last._lastPress;
+  clickCount = last.clickCount;
+  clickTime = last.clickTime;
+}
 Ref<Camera> PointerEventData::GetEnterEventCamera() const {
   return pointerCurrentRaycast.module ? pointerCurrentRaycast.module->GetEventCamera() : nullptr;
 }

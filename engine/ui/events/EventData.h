@@ -69,6 +69,8 @@ class PointerEventData : public BaseEventData {
   const Ref<SceneObject>& GetPointerPress() const { return _pointerPress; }
   void SetPointerPress(const Ref<SceneObject>& object);
   const Ref<SceneObject>& GetLastPress() const { return _lastPress; }
+  // Lets the next press count on from another pointer's last one.
+  void ContinueClicks(const PointerEventData& last);
 
   bool eligibleForClick = false;
   int clickCount = 0;

@@ -86,7 +86,7 @@ PointerInputModule::MouseState PointerInputModule::GetMousePointerEventData() {
   return state;
 }
 
-void PointerInputModule::ProcessPress(const Ref<PointerEventData>& data, bool isTouch) {
+void PointerInputModule::ProcessPress(const Ref<PointerEventData>& data) {
   Ref<SceneObject> over = data->pointerCurrentRaycast.object;
   data->eligibleForClick = true;
   data->delta = {};
@@ -95,7 +95,7 @@ void PointerInputModule::ProcessPress(const Ref<PointerEventData>& data, bool is
   data->pressPosition = data->position;
   data->pointerPressRaycast = data->pointerCurrentRaycast;
   DeselectIfSelectionChanged(over, data);
-  if (isTouch) HandlePointerExitAndEnter(data, over);
+  if (IsFinger(*data)) ProcessMove(data);
 
   Ref<SceneObject> clicked = FindEventHandler<IPointerClickHandler>(over);
   Ref<SceneObject> pressed = SendEventUp(over, &IPointerDownHandler::OnPointerDown, data);
@@ -115,7 +115,7 @@ void PointerInputModule::ProcessPress(const Ref<PointerEventData>& data, bool is
   SendEvent(data->pointerDrag, &IInitializePotentialDragHandler::OnInitializePotentialDrag, data);
 }
 
-void PointerInputModule::ProcessRelease(const Ref<PointerEventData>& data, bool isTouch) {
+void PointerInputModule::ProcessRelease(const Ref<PointerEventData>& data) {
   Ref<SceneObject> over = data->pointerCurrentRaycast.object;
   if (data->GetPointerPress())
     SendEvent(data->GetPointerPress(), &IPointerUpHandler::OnPointerUp, data);
@@ -135,7 +135,7 @@ void PointerInputModule::ProcessRelease(const Ref<PointerEventData>& data, bool 
   data->dragging = false;
   data->pointerDrag = nullptr;
   // A mouse goes on hovering.
-  if (isTouch) HandlePointerExitAndEnter(data, nullptr);
+  if (IsFinger(*data)) HandlePointerExitAndEnter(data, nullptr);
 }
 
 void PointerInputModule::ProcessMove(const Ref<PointerEventData>& data) {
@@ -165,8 +165,18 @@ void PointerInputModule::ProcessDrag(const Ref<PointerEventData>& data) {
   SendEvent(data->pointerDrag, &IDragHandler::OnDrag, data);
 }
 
+void PointerInputModule::ReleaseAll() {
+  for (auto& [id, data] : std::map(_pointers)) {
+    data->eligibleForClick = false;
+    if (data->GetPointerPress() || data->dragging) ProcessRelease(data);
+    data->pointerDrag = nullptr;
+    HandlePointerExitAndEnter(data, nullptr);
+  }
+}
+
 void PointerInputModule::ClearSelection() {
-  for (auto& [id, data] : std::exchange(_pointers, {})) HandlePointerExitAndEnter(data, nullptr);
+  ReleaseAll();
+  std::exchange(_pointers, {});
   if (Ref<EventSystem> system = GetEventSystem()) system->SetSelectedObject(nullptr, GetBaseEventData());
 }
 

@@ -36,10 +36,10 @@ class PointerInputModule : public BaseInputModule {
   PointerRecord GetTouchPointerEventData(const Touch& touch);
   MouseState GetMousePointerEventData();
 
-  // A press sends: deselect, enter (touches), pointer down, initialize potential drag. A release sends: pointer up,
-  // click, drop, end drag, exit (touches).
-  void ProcessPress(const Ref<PointerEventData>& data, bool isTouch);
-  virtual void ProcessRelease(const Ref<PointerEventData>& data, bool isTouch);
+  // A press sends: deselect, enter (fingers), pointer down, initialize potential drag. A release sends: pointer up,
+  // click, drop, end drag, exit (fingers).
+  void ProcessPress(const Ref<PointerEventData>& data);
+  virtual void ProcessRelease(const Ref<PointerEventData>& data);
   // In place of "pointer down", when no object takes that, and of "pointer up", when none took the press or a click.
   virtual void OnPressUntaken(const Ref<PointerEventData>&) {}
   virtual void OnReleaseUntaken(const Ref<PointerEventData>&) {}
@@ -49,12 +49,16 @@ class PointerInputModule : public BaseInputModule {
   virtual void ProcessDrag(const Ref<PointerEventData>& data);
   static bool ShouldStartDrag(Vector2 pressPosition, Vector2 position, float threshold, bool useDragThreshold);
 
-  // All pointers leave what they are over and are forgotten, and nothing is selected.
+  // For when the releases may never be seen: ends all presses and drags without a click, and lets the pointers leave
+  // what they are over.
+  void ReleaseAll();
+  // The same; then the pointers are forgotten, and nothing is selected.
   void ClearSelection();
   // Clears the selection, unless the pointer is over the selected object.
   void DeselectIfSelectionChanged(const Ref<SceneObject>& currentOver, const Ref<BaseEventData>& data);
 
  private:
+  static bool IsFinger(const PointerEventData& data) { return data.pointerId < kMouseLeftId; }
   void Raycast(const Ref<PointerEventData>& data);
   std::map<int, Ref<PointerEventData>> _pointers;
 };

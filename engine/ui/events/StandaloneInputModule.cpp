@@ -14,12 +14,7 @@ void StandaloneInputModule::UpdateModule() {
     _mousePosition = Input::GetMousePosition();
     return;
   }
-  // A drag ends with the user's attention: its release may never be seen.
-  for (auto& [id, data] : std::map(GetPointers())) {
-    if (!data->dragging) continue;
-    data->eligibleForClick = false;
-    ProcessRelease(data, false);
-  }
+  ReleaseAll();
 }
 
 bool StandaloneInputModule::ShouldActivateModule() {
@@ -50,10 +45,13 @@ bool StandaloneInputModule::ProcessTouchEvents() {
   for (const Touch& touch : std::vector(Input::GetTouches())) {
     if (touch.isIndirect) continue;
     PointerRecord record = GetTouchPointerEventData(touch);
-    if (record.pressed) ProcessPress(record.data, true);
-    if (record.released) ProcessRelease(record.data, true);
+    if (record.isNew && _lastTouch) record.data->ContinueClicks(*_lastTouch);
+    if (record.pressed) ProcessPress(record.data);
     if (record.released) {
+      ProcessRelease(record.data);
       RemovePointerData(record.data);
+      _lastTouch = New<PointerEventData>(GetEventSystem());
+      _lastTouch->ContinueClicks(*record.data);
     } else {
       ProcessMove(record.data);
       ProcessDrag(record.data);
@@ -75,8 +73,8 @@ void StandaloneInputModule::ProcessMouseEvent() {
   if (left->IsScrolling()) SendEventUp(left->pointerCurrentRaycast.object, &IScrollHandler::OnScroll, left);
 }
 void StandaloneInputModule::ProcessMouseButton(const PointerRecord& record) {
-  if (record.pressed) ProcessPress(record.data, false);
-  if (record.released) ProcessRelease(record.data, false);
+  if (record.pressed) ProcessPress(record.data);
+  if (record.released) ProcessRelease(record.data);
 }
 
 bool StandaloneInputModule::SendUpdateEventToSelectedObject() {

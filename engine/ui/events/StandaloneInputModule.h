@@ -35,6 +35,7 @@ class StandaloneInputModule : public PointerInputModule {
   Vector2 _lastMousePosition, _mousePosition;
   Vector2 _lastMoveVector;
   int _consecutiveMoves = 0;
+  Ref<PointerEventData> _lastTouch;  // only tells of its clicks, which the next touch may continue
   double _lastMoveTime = 0;
 };
 

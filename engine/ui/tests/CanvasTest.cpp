@@ -264,6 +264,27 @@ TEST_F(CanvasTest, CanvasesAreDrawnInTheirOrder) {
   EXPECT_EQ(PixelOf(DrawFrame(), 40, 40), (Color32{255, 0, 0, 255}));
 }
 
+TEST_F(CanvasTest, ACanvasThatIsOffHidesAllThatLiesOnIt) {
+  New<SceneObject>("eye")->AddComponent<Camera>()->SetBackgroundColor(Color::Black());
+  auto nested = Add<Canvas>("nested", {10, 10, 50, 50});
+  AddImage("image", {0, 0, 50, 50}, {1, 0, 0, 1}, nested->GetTransform());
+  const Color32 red{255, 0, 0, 255};
+  for (bool isSorted : {false, true}) {
+    nested->SetOverrideSorting(isSorted);
+    for (const Ref<Canvas>& off : {nested, canvas}) {
+      EXPECT_EQ(PixelOf(DrawFrame(), 15, 15), red);
+      off->SetEnabled(false);
+      EXPECT_EQ(PixelOf(DrawFrame(), 15, 15), kBlack) << off->GetName();
+      EXPECT_FALSE(nested->GetIsRoot());
+      off->SetEnabled(true);
+    }
+  }
+  EXPECT_EQ(PixelOf(DrawFrame(), 15, 15), red);
+  EXPECT_EQ(PixelOf(DrawFrame(), 65, 65), kBlack) << "the inner one keeps its place and size";
+  DestroyImmediate(nested);
+  EXPECT_EQ(PixelOf(DrawFrame(), 15, 15), red) << "without a canvas of its own the image belongs to the next";
+}
+
 TEST_F(CanvasTest, PixelPerfectElementsBeginAtWholePixels) {
   Ref<UIImage> image = AddImage("image", {10.4f, 10.4f, 20, 20});
   EXPECT_EQ(canvas->PixelAdjustPoint({1.6f, 2.2f}), (Vector2{1.6f, 2.2f}));

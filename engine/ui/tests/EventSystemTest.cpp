@@ -358,6 +358,50 @@ TEST_F(EventSystemTest, EveryDragEndsWithTheAttentionAndIsNoClick) {
   EXPECT_EQ(Frame(), "panel end");
 }
 
+TEST_F(EventSystemTest, EveryPressEndsWithTheAttention) {
+  panel->AddComponent<Hover>();
+  panel->AddComponent<Press>();
+  panel->AddComponent<Click>();
+  auto hold = [&] {
+    InputFeed::TouchDown(0, {80, 80});
+    EXPECT_EQ(Frame(), "panel enter, panel down 0");
+  };
+  hold();
+  Application::SetFocused(false);
+  EXPECT_EQ(Frame(), "panel up, panel exit");
+  EXPECT_FALSE(system->IsPointerOverObject(0));
+  Application::SetFocused(true);
+  InputFeed::TouchUp(0);
+  EXPECT_EQ(Frame(), "") << "no second end";
+  hold();
+  system->SetEnabled(false);
+  EXPECT_EQ(Diary::Take(), "panel up, panel exit");
+}
+
+TEST_F(EventSystemTest, TapsThatFollowEachOtherAreCountedTogether) {
+  panel->AddComponent<Click>();
+  icon->AddComponent<Click>();
+  auto tap = [&](int finger, Vector2 place) {
+    InputFeed::TouchDown(finger, place);
+    InputFeed::TouchUp(finger);
+    return Frame() + Frame();
+  };
+  EXPECT_EQ(tap(0, {80, 80}), "panel click 1");
+  EXPECT_EQ(tap(0, {80, 80}), "panel click 2");
+  EXPECT_EQ(tap(0, {30, 30}), "icon click 1");
+  loop.Pass(0.4);
+  EXPECT_EQ(tap(0, {30, 30}), "icon click 1");
+  InputFeed::SetMousePresent(true);
+  InputFeed::SetMouseMakesTouches(true);
+  loop.Pass(0.4);
+  InputFeed::MouseMove({80, 80});
+  for (int click = 1; click <= 2; ++click) {
+    InputFeed::MouseDown(0);
+    InputFeed::MouseUp(0);
+    EXPECT_EQ(Frame() + Frame(), fmt::format("panel click {}", click));
+  }
+}
+
 TEST_F(EventSystemTest, ADragBeginsAtTheThreshold) {
   panel->AddComponent<DragAndDrop>();
   system->pixelDragThreshold = 5;

@@ -26,7 +26,7 @@ using ZQV::Cheat;
 
 namespace {
 
-constexpr const char* kPerfLevel = "PerfLevel";  // in the preferences; start-up reads it
+constexpr const char* kPerfLevel = "PerfLevel";  // in the preferences
 constexpr const char* kDefaultLevel = "Default";
 
 void SwitchRemoteInspector(bool on) {
@@ -81,6 +81,11 @@ void AppCheats::AddSwitchPrefLevelCheat() {
   if (auto group = Cheat::GetGroupNIMBO())
     group->AddCheat(Cheat::Entry::ListOptionsField("切换性能指标（重启生效）", present,
                                                    {kDefaultLevel, "Poor", "Average", "Good"}, choose));
+}
+
+void AppCheats::ApplyChosenPerfLevel() {
+  const auto level = ZQV::Sys::PerfLevel(rt::Preferences::GetInt(kPerfLevel, -1));
+  if (level != ZQV::Sys::PerfLevel::None) ZQV::Sys::GetPerf()->SetPerfLevel(level);
 }
 
 void AppCheats::ShowVolumeSettings() {

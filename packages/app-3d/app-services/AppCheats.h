@@ -8,6 +8,8 @@ class AppCheats {
  public:
   static void AddCheats();
   static void ShowVolumeSettings();
+  // For start-up, after the device was judged: the level that was chosen on the panel counts more.
+  static void ApplyChosenPerfLevel();
 
  private:
   static void AddLogLevelCheat();

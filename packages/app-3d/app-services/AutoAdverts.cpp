@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app-3d/app-services/internal/StageAction.h"
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
 #include "engine/core/StateReset.h"
@@ -25,6 +26,7 @@ using Zaziv::Core3D::AppCfg3D;
 using Zaziv::Core3D::BackgroundJobs;
 using Zaziv::Core3D::CoreTimer;
 using ::ZQV::Log;
+using ::App::Main::StageAction;
 using MoreSettings = InsertADAutoShow::MoreSettings;
 
 namespace {
@@ -35,20 +37,14 @@ rt::WeakRef<SubApp> interstitialTarget, switchTarget;
 const rt::StateReset reset([] {
   InsertADAutoShow::ClearEverything();
   SwitchSceneADControl::ClearEverything();
-  InsertADAutoShow::Disable = false;
 });
+const rt::StateReset gameReset([] { InsertADAutoShow::Disable = false; }, rt::Until::GameEnds);
 
-class SubAppStageHandler : public rt::Object, public SubAppSys::ISubAppStageHandler {
-  RT_LOCAL_OBJECT(SubAppStageHandler, SubAppSys::ISubAppStageHandler)
-  explicit SubAppStageHandler(rt::WeakRef<SubApp>* target) : _targetSubApp(target) {}
-  SubAppSys::SubAppStageValue GetStage() const override { return SubAppSys::SubAppStageValue::BeforeStart; }
-  bool IsAsync() const override { return false; }
-  void Handle(const rt::Ref<SubApp>& subApp) override { *_targetSubApp = subApp; }
-  rt::Task<> HandleAsync(rt::Ref<SubApp>, rt::CancelToken) override { throw rt::NotSupportedException(); }
-
- private:
-  rt::WeakRef<SubApp>* const _targetSubApp;
-};
+// Has the sub-app noted whose start is announced.
+void NoteStarts(rt::WeakRef<SubApp>& target) {
+  SubAppSystem::AddGlobalStageHandler(rt::New<StageAction>(
+      SubAppSys::SubAppStageValue::BeforeStart, [&target](const rt::Ref<SubApp>& subApp) { target = subApp; }));
+}
 
 bool IsExcluded(const Brio::KSJsonDictionary& options, const std::string& scene) {
   const auto found = options.find("insertAdAutoExcludeScenes");
@@ -148,7 +144,7 @@ void InsertADAutoShow::Init() {
     Disable = Settings->tempDisable = true;
   }
   ::ZQV::Scene::AddDefaultMiddleware(rt::New<InsertADAutoShow>());
-  SubAppSystem::AddGlobalStageHandler(rt::New<SubAppStageHandler>(&interstitialTarget));
+  NoteStarts(interstitialTarget);
 }
 
 void InsertADAutoShow::ClearEverything() {
@@ -178,7 +174,7 @@ rt::Task<> InsertADAutoShow::ProcessAsync(Session session, rt::CancelToken token
 
 void SwitchSceneADControl::Init() {
   ::ZQV::Scene::AddDefaultMiddleware(rt::New<SwitchSceneADControl>());
-  SubAppSystem::AddGlobalStageHandler(rt::New<SubAppStageHandler>(&switchTarget));
+  NoteStarts(switchTarget);
 }
 
 void SwitchSceneADControl::ClearEverything() { switchTarget = nullptr; }

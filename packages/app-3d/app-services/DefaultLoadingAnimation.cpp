@@ -3,7 +3,7 @@
 #include "app-3d/app-services/DefaultLoadingView.h"
 #include "engine/assets/Resources.h"
 #include "engine/core/Describe.h"
-#include "engine/scene/SceneManager.h"
+#include "engine/scene/KeepForApp.h"
 #include "engine/scene/Transform.h"
 #include "engine/scene/content/Copy.h"
 #include "engine/tasks/Delay.h"
@@ -17,7 +17,7 @@ rt::Task<> DefaultLoadingAnimation::CurrentToLoadingPhase() {
   if (!_view || _view->IsOver()) {
     if (!_pref) _pref = rt::Resources::Load<rt::SceneObject>(PATH);
     _root = rt::Copy(_pref);
-    rt::SceneManager::KeepAcrossLoads(_root);
+    rt::KeepForApp(_root);
     _root->GetTransform()->SetPosition({1500, 1500, 1500});
     _view = rt::New<DefaultLoadingView>(_root);
     _view->Start();

@@ -88,7 +88,7 @@ void SceneLoadReporter::AskGetters() {
   for (const auto& [key, getter] : getters) {
     rt::Guarded([&] {
       if (getter->IsValid())
-        _data[key] = getter->Invoke();
+        _data[key] = getter->Invoke().ToString();  // a value of a game's own type would hold its code
       else
         _data.erase(key);
     });

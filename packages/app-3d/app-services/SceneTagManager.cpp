@@ -1,5 +1,6 @@
 #include "app-3d/app-services/SceneTagManager.h"
 
+#include "app-3d/app-services/internal/StageAction.h"
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
 #include "engine/core/StateReset.h"
@@ -20,27 +21,15 @@ namespace {
 
 constexpr float kSettleTime = 3;
 
-class StageHandler : public rt::Object, public ISubAppStageHandler {
-  RT_LOCAL_OBJECT(StageHandler, ISubAppStageHandler)
-  using Call = rt::Action<const std::string&>;
-  StageHandler(SubAppStageValue stage, Call call) : _stage(stage), _call(std::move(call)) {}
-  SubAppStageValue GetStage() const override { return _stage; }
-  bool IsAsync() const override { return false; }
-  void Handle(const rt::Ref<SubApp>& subApp) override { _call(subApp->GetAppId()); }
-  rt::Task<> HandleAsync(rt::Ref<SubApp>, rt::CancelToken) override { throw rt::NotSupportedException(); }
-
- private:
-  const SubAppStageValue _stage;
-  const Call _call;
-};
-
 }  // namespace
 
 void SceneTagManager::Initialize() {
   if (std::exchange(_initialized, true)) return;
-  SubAppSystem::AddGlobalStageHandler(rt::New<StageHandler>(SubAppStageValue::BeforeStart, &SetSubAppChangeMode));
   SubAppSystem::AddGlobalStageHandler(
-      rt::New<StageHandler>(SubAppStageValue::Started, [](const std::string&) { CleanSubAppChangeMode(); }));
+      rt::New<StageAction>(SubAppStageValue::BeforeStart,
+                           [](const rt::Ref<SubApp>& subApp) { SetSubAppChangeMode(subApp->GetAppId()); }));
+  SubAppSystem::AddGlobalStageHandler(
+      rt::New<StageAction>(SubAppStageValue::Started, [](const rt::Ref<SubApp>&) { CleanSubAppChangeMode(); }));
   rt::SceneManager::ActiveSceneChanged.Add(&OnSceneChanged);
 }
 

@@ -7,7 +7,7 @@
 #include "engine/device/Application.h"
 #include "engine/device/Device.h"
 #include "engine/device/Screen.h"
-#include "engine/scene/SceneManager.h"
+#include "engine/scene/KeepForApp.h"
 #include "engine/tasks/Time.h"
 #include "engine/text/DateTime.h"
 #include "engine/ui/Gui.h"
@@ -50,7 +50,7 @@ rt::Ref<SystemStat> SystemStat::GetInstance() { return instance ? instance : nul
 void SystemStat::Open() {
   if (instance) return;
   const auto object = rt::New<rt::SceneObject>("[SystemStats]");
-  rt::SceneManager::KeepAcrossLoads(object);
+  rt::KeepForApp(object);
   instance = object->AddComponent<SystemStat>();
 }
 

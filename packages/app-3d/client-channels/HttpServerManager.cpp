@@ -1,6 +1,7 @@
 #include "app-3d/client-channels/HttpServerManager.h"
 
 #include "engine/core/Describe.h"
+#include "engine/core/StateReset.h"
 #include "engine/tasks/Delay.h"
 #include "foundation/core3d/CoreToken.h"
 #include "foundation/core3d/extensions/CancellationTokenSourceExtensions.h"
@@ -13,6 +14,20 @@ using ::Kestrum::Zaziv::Core3D::SafeDispose;
 using ::ZQV::Request;
 using ::ZQV::Sys;
 
+namespace {
+
+std::vector<rt::WeakRef<HttpServerManager>> running;
+
+// Their requests are a game's own objects.
+const rt::StateReset reset(
+    [] {
+      for (const auto& manager : std::exchange(running, {}))
+        if (const auto left = manager.Lock()) left->Stop();
+    },
+    rt::Until::GameEnds);
+
+}  // namespace
+
 void HttpServerManager::AddHeader(const std::string& name, const std::string& value) {
   if (name.empty()) return _logger->Error("[AddHeader] name不能为空");
   if (value.empty()) return _logger->Error("[AddHeader] value不能为空");
@@ -23,11 +38,13 @@ void HttpServerManager::Start() {
   if (Status == StatusType::Running || Status == StatusType::Paused) return _logger->Error("服务已经启动，请先Stop");
   SafeDispose(std::exchange(_cancellation, ::Kestrum::Zaziv::Core3D::CoreToken::Create()));
   Status = StatusType::Running;
+  running.push_back(this);
   RunLoop(_cancellation->GetToken()).Forget();
 }
 
 void HttpServerManager::Stop() {
   _logger->Info("服务器停止运行");
+  std::erase_if(running, [&](const auto& manager) { return manager.Lock().Get() == this; });
   Status = StatusType::Terminate;
   SafeDispose(std::exchange(_cancellation, nullptr));
 }
@@ -56,8 +73,9 @@ rt::Task<> HttpServerManager::RunLoop(rt::CancelToken token) {
   while (!token.IsCancelled()) {
     const bool canSend =
         Status != StatusType::Paused && Sys::GetInfo()->GetNetworkInfo() != Sys::NetworkInfoValue::Disconnected;
-    const auto next = canSend ? Dequeue() : std::nullopt;
-    const rt::Task<> step = next ? SendRequest(*next) : rt::Task<>(rt::Delay(0.1, rt::Clock::Scaled, token));
+    auto next = canSend ? Dequeue() : std::nullopt;
+    const rt::Task<> step = next ? SendRequest(*std::exchange(next, std::nullopt), token)
+                                 : rt::Task<>(rt::Delay(0.1, rt::Clock::Scaled, token));
     co_await step.End();
     if (const std::exception_ptr error = step.GetError(); error && !token.IsCancelled()) _logger->Exception(error);
   }
@@ -66,22 +84,22 @@ rt::Task<> HttpServerManager::RunLoop(rt::CancelToken token) {
   _logger->Info("消息发送线程退出");
 }
 
-rt::Task<> HttpServerManager::SendRequest(HttpServerRequest queued) {
+rt::Task<> HttpServerManager::SendRequest(HttpServerRequest queued, rt::CancelToken token) {
   const IHttpServerRequest& request = *queued.Request;
   std::string url = request.GetHost().empty() ? Host : request.GetHost();
   url += (url.ends_with('/') ? "" : "/") + request.GetPath();
   Request::JsonResponse answer;
   if (request.GetGet()) {
-    answer = co_await Request::KSServerGetAsync(url, {}, request.GetQuery(), _headers, request.GetTimeout());
+    answer = co_await Request::KSServerGetAsync(url, token, request.GetQuery(), _headers, request.GetTimeout());
   } else {
     std::optional<Request::RequestBody> body;
     if (const rt::Box value = request.GetBody(); !value.IsEmpty()) {
       body = Request::RequestBody::Json(value);
       _logger->Info("POST Body: " + body->Content.ToString());
     }
-    answer = co_await Request::KSServerPostAsync(url, rt::CancelToken(), request.GetQuery(), body, _headers,
-                                                 request.GetTimeout());
+    answer = co_await Request::KSServerPostAsync(url, token, request.GetQuery(), body, _headers, request.GetTimeout());
   }
+  if (token.IsCancelled()) co_return;
   const int32_t code = answer->GetCode();
   if (!answer->GetException()) {
     _logger->Info(answer->GetResult() ? answer->GetResult()->ToString() : "");

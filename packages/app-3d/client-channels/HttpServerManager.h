@@ -36,7 +36,7 @@ class HttpServerManager : public rt::Object, public rt::IDisposable, public ISer
     int32_t RetryCount = 0;  // that are left
   };
   rt::Task<> RunLoop(rt::CancelToken token);
-  rt::Task<> SendRequest(HttpServerRequest queued);
+  rt::Task<> SendRequest(HttpServerRequest queued, rt::CancelToken token);
   void Enqueue(HttpServerRequest request);
   std::optional<HttpServerRequest> Dequeue();
 

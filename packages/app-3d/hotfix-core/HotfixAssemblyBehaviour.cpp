@@ -80,7 +80,7 @@ rt::Task<> HotfixAssemblyBehaviour::Startup(std::string appId, rt::Box launchOpt
   Report("20.060.1000 HotfixAssembly.666 | ", appId);
 }
 void HotfixAssemblyBehaviour::TryEvaluatePerf(const std::string& subAppId) {
-  AppGlobal::TryEvaluatePerf(subAppId);
+  rt::Guarded([&] { AppGlobal::TryEvaluatePerf(subAppId); });
   OnPerfEvaluated(subAppId);
 }
 void HotfixAssemblyBehaviour::RegisterScenes() {

@@ -5,7 +5,7 @@
 #include "engine/core/text/Format.h"
 #include "engine/device/Application.h"
 #include "engine/render/Camera.h"
-#include "engine/scene/SceneManager.h"
+#include "engine/scene/KeepForApp.h"
 #include "engine/tasks/Delay.h"
 #include "engine/tasks/Threads.h"
 #include "engine/text/Json.h"
@@ -42,6 +42,7 @@ using Loader = rt::Ref<rt::InGameAdLoader>;
 
 struct State {
   bool isTryInit = false, isSupported = false, isInitSdk = false;
+  bool isSwitchedOn = false;  // by the host's configuration, for all games
   bool isCanShowAd = false;
   bool isNeedTipAdImpression = false;  // an advert that counts as seen swells for a moment
   std::string unitId;
@@ -57,6 +58,7 @@ const rt::StateReset reset([] {
   state = {};
   ImmersiveAdPool::POOL_SIZE = 3;
 });
+const rt::StateReset gameReset([] { state.isCanShowAd = state.isSwitchedOn; }, rt::Until::GameEnds);
 
 void Record(rt::OrderedMap<std::string, rt::Box> record = {}) {
   const auto session = ::ZQV::Scene::GetCurrentSession();
@@ -122,7 +124,8 @@ void ReadRemoteConfig() {
     }
   }
   auto has = [&](const char* key) { return config && config->contains(key) && config->at(key); };
-  Manager::SetIsCanShowAd(!has("switch") || config->at("switch")->To<bool>());
+  state.isSwitchedOn = !has("switch") || config->at("switch")->To<bool>();
+  Manager::SetIsCanShowAd(state.isSwitchedOn);
   if (has("admob_id")) state.unitId = config->at("admob_id")->AsString().value_or(state.unitId);
   if (config) {
     Log::Info(rt::Format("ImmersiveAdManager:后台配置数据为----IsCanShowAd:{0}--_unitId:{1}", state.isCanShowAd,
@@ -173,7 +176,7 @@ void OnLoaded(const Advert& advert) {
   entry->inGameAd = advert;
   // It may be the late answer to an order that a scene switch has dropped.
   entry->loader = advert->GetLoader();
-  rt::SceneManager::KeepAcrossLoads(advert->GetSceneObject());
+  rt::KeepForApp(advert->GetSceneObject());
   Manager::PreloadNextAd();
 }
 
@@ -336,7 +339,7 @@ void Manager::TestLoadAdvertising() {
 rt::Ref<MainThreadDispatcher> MainThreadDispatcher::GetInstance() {
   if (!state.dispatcher) {
     auto object = rt::New<rt::SceneObject>("IngameAdMainThreadDispatcher");
-    rt::SceneManager::KeepAcrossLoads(object);
+    rt::KeepForApp(object);
     state.dispatcher = object->AddComponent<MainThreadDispatcher>();
   }
   return state.dispatcher;

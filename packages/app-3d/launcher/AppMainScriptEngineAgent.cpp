@@ -5,12 +5,9 @@
 #include "foundation/core3d/AppCfg3D.h"
 #include "foundation/core3d/SecureActionUtils.h"
 #include "foundation/core3d/natives/NativeCallbackInterface.h"
-#include "foundation/ksjson/KSJsonSerializer.h"
 #include "foundation/plainkit/LoggerMan.h"
-#include "foundation/union/DidavUrezi.h"
 #include "foundation/union/DizerUzevudu.h"
-#include "saving/stowbin-hybrid/StowbinCleaner.h"
-#include "scripting/quilox/lib/motions/Easing.h"
+#include "foundation/union/StartupState.h"
 #include "scripting/quilox/logics/QuillfoxStartup.h"
 #include "services/product/ProductGlobal.h"
 #include "services/zqv/cast/Cast.h"
@@ -60,22 +57,17 @@ rt::Task<> AppMainScriptEngineAgent::OnUnloadDomainBefore(Domain domain) {
   rt::Guarded(&Quillfox::QuillfoxStartup::CleanupOnDomainUnload);
   rt::Guarded(&Kestrum::Nimbo::Product::ProductGlobal::AnswerHost);
   rt::Guarded(&Plainkit::LoggerMan::Cleanup);
-  rt::Guarded(&Kestrum::Zaziv::DidavUrezi::RsetCollisionMatrix);
   rt::Guarded([&] { Ferrowick::FRWKSceneLauncher::Clear(domain->GetAssemblyFullName()); });
   rt::Guarded([&] { MarkDead(domain->GetAssemblyHash(), true); });
+  // An app's segments go first: the code that they belong to has still to clean up. Resident code stays with the app.
+  const bool isGame = !domain->IsDaemon && !domain->GetIsSegment();
+  if (isGame) Kestrum::Zaziv::StartupState::ForgetGame();
   // What is just being called comes to its end.
   co_await rt::Delay(0.2, rt::Clock::Real);
-  // The game may have changed its saves until now.
+  // It may have changed something once more, its saves too.
   if (auto saves = Kestrum::Nimbo::SimWorld::CentralSaveProcessor::GetInstanceMaybe())
     rt::Guarded([&] { saves->GetAsyncIO()->ForceComplete(); });
-  if (auto code = domain->GetAssembly(); code && code->IsUnloadable()) {
-    rt::Guarded([&] { Keelmoor::KmIdConverter::ForgetModule(*code); });
-    rt::Guarded([&] { Stowbin::Hybrid::StowbinCleaner::ForgetModule(*code); });
-    rt::Guarded([&] { Quillfox::QuillfoxStartup::ForgetModule(*code); });
-    rt::Guarded([&] { Quillfox::Lib::Tween::ForgetModule(*code); });
-  }
-  if (domain->GetIsHotUpdateRuntime())
-    Kestrum::Brio::KSJsonSerializer::RemoveCachedTypes(domain->GetAssemblyFullName());
+  if (isGame) Kestrum::Zaziv::StartupState::ForgetGame();
 }
 
 rt::Task<> AppMainScriptEngineAgent::OnUnloadDomainCompleted(Domain) {

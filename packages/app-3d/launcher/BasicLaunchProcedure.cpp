@@ -1,5 +1,6 @@
 #include "app-3d/launcher/BasicLaunchProcedure.h"
 
+#include "app-3d/app-services/AppCheats.h"
 #include "app-3d/app-services/AppGlobal.h"
 #include "app-3d/app-services/AutomationHook.h"
 #include "app-3d/app-services/DefaultLoadingAnimation.h"
@@ -98,7 +99,12 @@ void BasicLaunchProcedure::PreBuild(const Startupster& startupster) {
   startupster->AddSection(&Kestrum::Brio::GlobalObject::Initialize, "GlobalObject");
   startupster->AddSection(&CustomZQV, "CustomZQV");
   startupster->AddSection(&Kestrum::Nimbo::Product::ProductGlobal::Initialize, "ProductGlobal");
-  startupster->AddSection([] { ZQV::Sys::GetPerf()->Evaluate(); }, "Perf.Evaluate");
+  startupster->AddSection(
+      [] {
+        ZQV::Sys::GetPerf()->Evaluate();
+        AppCheats::ApplyChosenPerfLevel();
+      },
+      "Perf.Evaluate");
   startupster->AddSection([this] { return InitSubAppMan(); }, "SubAppMan");
   startupster->AddSection(&AppGlobal::Initialize, "AppGlobal");
   startupster->AddSection(&InitScriptManager, "ScriptEngine");

@@ -6,11 +6,37 @@
 #include "engine/render/SortingLayers.h"
 #include "engine/tasks/Time.h"
 #include "foundation/app-starter/AppStartupSystem.h"
+#include "foundation/plainkit/LoggerMan.h"
 #include "foundation/union/DidavUrezi.h"
+#include "foundation/union/StartupState.h"
+#include "services/zqv/dl/DL.h"
+#include "services/zqv/log/Log.h"
+#include "services/zqv/scene/Scene.h"
+#include "services/zqv/sys/Sys.h"
+#include "sub-apps/asset-toolkit/AssetKitTelemetry.h"
+#include "sub-apps/sub-app-system/launching/SubAppSystem.h"
 
 namespace App::Main {
 
 using namespace Kestrum::Nimbo::AppStarter;
+using Kestrum::Zaziv::StartupState;
+
+static void RememberStartupState() {
+  using Kestrum::Nimbo::AssetToolkit::AssetKitTelemetry;
+  StartupState::Remember();
+  StartupState::Keep(&Plainkit::LoggerMan::GetGlobalEnabled, &Plainkit::LoggerMan::SetGlobalEnabled);
+  StartupState::Keep(ZQV::Log::GlobalEnabled);
+  StartupState::Keep(&ZQV::Log::GetScreenPrinter, &ZQV::Log::SetScreenPrinter);
+  StartupState::Keep(ZQV::DL::defaultRequestTimeout);
+  StartupState::Keep(ZQV::DL::defaultThreadCount);
+  StartupState::Keep(ZQV::DL::downloadBufferSize);
+  StartupState::Keep([] { return ZQV::Sys::GetPerf()->GetOverall(); },
+                     [](ZQV::Sys::PerfLevel level) { ZQV::Sys::GetPerf()->SetPerfLevel(level); });
+  StartupState::Keep(&ZQV::Scene::GetDefaultSwitchSceneAnimation, &ZQV::Scene::SetDefaultSwitchSceneAnimation);
+  StartupState::Keep(&ZQV::Scene::GetDefaultMinLoadingSceneStayTime, &ZQV::Scene::SetDefaultMinLoadingSceneStayTime);
+  StartupState::Keep(Kestrum::Nimbo::SubAppSys::SubAppSystem::OnLaunchFailed);
+  StartupState::Keep(&AssetKitTelemetry::GetReporter, &AssetKitTelemetry::SetReporter);
+}
 
 FrameworkLauncher3D::FrameworkLauncher3D(std::string appId, std::string customPath,
                                          AppStartupster::RelationPaths relationPaths)
@@ -29,6 +55,7 @@ rt::Task<> FrameworkLauncher3D::RunStartup(rt::CancelToken token) {
   AppStartupSystem::State = AppStartupSystem::StateValue::Starting;
   AppCleanerSystem::State = AppCleanerSystem::Status::Unknown;
   co_await rt::New<AppStartupster>()->RunAsync(m_AppId, m_CustomPath, m_RelationPaths, std::move(token));
+  RememberStartupState();
   AppStartupSystem::State = AppStartupSystem::StateValue::Started;
 }
 

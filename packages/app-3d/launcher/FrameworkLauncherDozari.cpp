@@ -48,7 +48,6 @@ rt::Task<> FrameworkLauncherDozari::ExitGameAsync(NativeMessage) {
   // The same holds for a game that is just starting: its scene or code would come when all has been cleared away.
   for (SubApp::CancelStarts(); SubApp::IsAnyStartGoingOn() && !patience.IsCompleted();) co_await rt::NextFrame();
   SubApp::ForgetStarts();
-  rt::Guarded(&DidavUrezi::RsetCollisionMatrix);
   if (!SubAppSystem::IsCurrentValid()) {
     DidavUrezi::SendGameState3D("50.030.0400 ExitGame -1");
     // The services stay until the next game comes, and that may be another child's.

@@ -9,6 +9,7 @@
 #include "engine/render/RenderPipeline.h"
 #include "engine/tasks/Delay.h"
 #include "engine/tween/Tweens.h"
+#include "foundation/union/StartupState.h"
 #include "foundation/union/crash-report/CrashReportHelper.h"
 #include "foundation/union/natives/GameStatusSender.h"
 #include "rendering/marpin/pipeline/MarpinRenderPipeline.h"
@@ -109,6 +110,8 @@ void SetupRenderPipelineHandler::Handle(const rt::Ref<SubApp>& subApp) {
 }
 
 void SubAppStartingStageHandler::Handle(const rt::Ref<SubApp>& subApp) {
+  // One that is launched beside others leaves them what they have.
+  if (subApp->GetLaunchMode() == SubAppLaunchMode::Single) Kestrum::Zaziv::StartupState::ForgetGame();
   rt::Input::SetMultiTouchEnabled(true);
   rt::Assets::Start(subApp->GetAppId());
   CatalogKit::StartUp();

@@ -26,7 +26,7 @@ std::string Core3DUtils::GetPlatformName() {
 static const rt::StateReset reset([] {
   Core3DUtils::TemporaryCachePath.clear();
   Core3DUtils::PersistentDataPath.clear();
-  Core3DUtils::CanQuitGame = true;
 });
+static const rt::StateReset gameReset([] { Core3DUtils::CanQuitGame = true; }, rt::Until::GameEnds);
 
 }  // namespace Kestrum::Zaziv::Core3D

@@ -4,7 +4,7 @@
 #include "engine/core/Log.h"
 #include "engine/core/StateReset.h"
 #include "engine/core/text/Format.h"
-#include "engine/scene/SceneManager.h"
+#include "engine/scene/KeepForApp.h"
 #include "foundation/core3d/Core3DUtils.h"
 
 namespace Kestrum::Zaziv::Core3D {
@@ -13,7 +13,7 @@ void CoreObject::Initialize() {
   if (Ins) return;
   Core3DUtils::Initialize();
   auto object = rt::New<rt::SceneObject>("__Core3D__");
-  rt::SceneManager::KeepAcrossLoads(object);
+  rt::KeepForApp(object);
   Ins = object->AddComponent<CoreObject>();
 }
 

@@ -1,7 +1,7 @@
 #include "foundation/ks-brio/GlobalObject.h"
 
 #include "engine/core/StateReset.h"
-#include "engine/scene/SceneManager.h"
+#include "engine/scene/KeepForApp.h"
 #include "foundation/ks-brio/UnsafeGlobalTimerScript.h"
 
 namespace Kestrum::Brio {
@@ -11,7 +11,7 @@ rt::Ref<rt::SceneObject> GlobalObject::_ins;
 void GlobalObject::Initialize() {
   if (_ins) return;
   _ins = rt::New<rt::SceneObject>("{Kestrum.Brio}");
-  rt::SceneManager::KeepAcrossLoads(_ins);
+  rt::KeepForApp(_ins);
 }
 
 void GlobalObject::Destory() {

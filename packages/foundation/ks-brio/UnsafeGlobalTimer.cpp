@@ -1,5 +1,6 @@
 #include "foundation/ks-brio/UnsafeGlobalTimer.h"
 
+#include "engine/core/ModuleRelease.h"
 #include "engine/tasks/Time.h"
 #include "foundation/ks-brio/UnsafeGlobalTimerScript.h"
 
@@ -16,6 +17,10 @@ rt::Ref<UnsafeGlobalTimer::ID> Add(const rt::Ref<rt::Object>& refObj, rt::Action
   Script::GetInstance()->Add({id, isInterval, timeout, std::move(action), timeNow, rt::Time::GetFrameCount()});
   return id;
 }
+
+const rt::ModuleRelease release([](const rt::Module& module) {
+  Script::RemoveWhere([&](auto& data) { return rt::IsOf(module)(data.id->RefObj); });
+});
 
 }  // namespace
 

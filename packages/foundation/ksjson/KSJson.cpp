@@ -1,6 +1,7 @@
 #include "foundation/ksjson/KSJson.h"
 
 #include "engine/core/Log.h"
+#include "engine/core/ModuleRelease.h"
 #include "engine/core/StateReset.h"
 #include "engine/core/text/Text.h"
 #include "foundation/ksjson/KSJsonException.h"
@@ -50,6 +51,13 @@ static const rt::StateReset reset([] {
   KSJsonParser::ValueConverters.clear();
   KSJsonParser::DeserializeHandlers.clear();
   KSJsonSerializer::SerializeHandlers.clear();
+});
+
+static const rt::ModuleRelease release([](const rt::Module& module) {
+  rt::TakeOut(KSJsonParser::ValueConverters, rt::IsOf(module));
+  rt::TakeOut(KSJsonParser::DeserializeHandlers, rt::IsOf(module));
+  rt::TakeOut(KSJsonSerializer::SerializeHandlers, rt::IsOf(module));
+  KSJsonSerializer::RemoveCachedTypes(module.GetFullName());
 });
 
 }  // namespace Kestrum::Brio

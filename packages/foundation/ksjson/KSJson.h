@@ -32,7 +32,10 @@ class KSJson {
   static std::string Serialize(const rt::Type& type, const void* obj, const rt::Ref<KSJsonOptions>& options);
   template <class T>
   static std::string Serialize(const T& obj, const rt::Ref<KSJsonOptions>& options = nullptr) {
-    return Serialize(rt::TypeOf<T>(), &obj, options);
+    if constexpr (std::derived_from<T, rt::Object>)
+      return Serialize(rt::Ref(const_cast<T*>(&obj)), options);
+    else
+      return Serialize(rt::TypeOf<T>(), &obj, options);
   }
   static std::string Serialize(const char* text, const rt::Ref<KSJsonOptions>& options = nullptr) {
     return Serialize(std::string(text), options);

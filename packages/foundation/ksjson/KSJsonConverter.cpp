@@ -5,7 +5,6 @@
 #include "engine/core/text/Text.h"
 #include "foundation/ksjson/KSJsonParser.h"
 #include "foundation/ksjson/KSJsonSerializer.h"
-#include "foundation/ksjson/TimeUtil.h"
 
 namespace Kestrum::Brio {
 
@@ -240,14 +239,14 @@ rt::DateTime KSJsonConverter::MakeDateTime(const KSJsonSource& source) {
   if (options && !options->customDatetimeFromatString.empty())
     return rt::DateTime::ParseExact(source.ToText().value_or(""), options->customDatetimeFromatString);
   Format format = options ? options->datetimeFormat : Format::Unix;
-  if (format == Format::UnixMilliseconds) {
-    double seconds = std::trunc(source.ToReal() / 1000);
-    if (!(std::abs(seconds) < 0x1p32)) throw rt::OverflowException("the time stamp is too large");
-    return TimeUtil::FromTimeStamp(static_cast<uint32_t>(static_cast<int64_t>(seconds)));
-  }
   if (format == Format::RFC1123 || format == Format::Sortable || format == Format::Universal)
     return rt::DateTime::TryParse(source.ToText().value_or(""), true).value_or(rt::DateTime());
-  return TimeUtil::FromTimeStamp(source.ToInteger<uint32_t>());
+  const double seconds = format == Format::UnixMilliseconds ? std::trunc(source.ToReal() / 1000)
+                                                            : static_cast<double>(source.ToInteger<int64_t>());
+  // The first moment of all is one that was never set, wherever the device is.
+  constexpr double kFirst = -62135596800, kLast = 253402300799;
+  if (!(seconds >= kFirst && seconds <= kLast)) throw rt::OverflowException("the time stamp is out of range");
+  return seconds == kFirst ? rt::DateTime() : rt::DateTime::FromUnixSeconds(static_cast<int64_t>(seconds)).ToLocal();
 }
 
 // Looks up the values of a record's members. They lie on the shared stack: first each member's own, then those under a

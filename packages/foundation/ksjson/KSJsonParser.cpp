@@ -149,9 +149,7 @@ class Reader : public rt::JsonReader {
 
   void ReadNumberWord() {
     char* start = _at;
-    NumberShape shape = ReadNumber();
-    bool isGood = shape.hasDigits && (shape.hasPoint || (!shape.hasExponent && !shape.tooLarge));
-    if (isGood && IsAtWordBreak()) return;
+    if (ReadNumber().hasDigits && IsAtWordBreak()) return;
     _at = start;
     throw KSJsonDeserializeException("无法解析数字：" + std::string(ReadWord()));
   }

@@ -6,7 +6,7 @@ namespace Kestrum::Brio {
 
 // Reads JSON leniently: commas may be missing or repeated, whatever follows the first value is ignored, escapes that
 // JSON does not know are dropped and a text that is not closed ends with the document. Numbers without a point are
-// 64-bit integers, the others doubles.
+// 64-bit integers where they fit, the others doubles.
 class KSJsonParser {
  public:
   enum class TOKEN {

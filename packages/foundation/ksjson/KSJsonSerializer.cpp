@@ -7,13 +7,13 @@
 #include "engine/math/Color.h"
 #include "engine/math/Quaternion.h"
 #include "engine/math/Shapes.h"
+#include "engine/text/DateTime.h"
 #include "engine/text/JsonWriter.h"
 #include "foundation/ksjson/KSJsonConversionContext.h"
 #include "foundation/ksjson/KSJsonException.h"
 #include "foundation/ksjson/KSJsonFormatter.h"
 #include "foundation/ksjson/KSJsonParser.h"
 #include "foundation/ksjson/KSJsonSource.h"
-#include "foundation/ksjson/TimeUtil.h"
 
 namespace Kestrum::Brio {
 namespace {
@@ -173,7 +173,7 @@ class Writer {
           }
         });
       default:
-        return _out.Raw("{}");
+        throw rt::NotSupportedException(std::string(type.GetFullName()) + " cannot be written as JSON");
     }
   }
 
@@ -279,7 +279,7 @@ class Writer {
       else if (format == Format::Universal)
         pattern = "u";
       else
-        return _out.Unsigned(uint64_t{TimeUtil::ToTimeStamp(time)} * (format == Format::UnixMilliseconds ? 1000 : 1));
+        return _out.Integer(time.ToUnixSeconds() * (format == Format::UnixMilliseconds ? 1000 : 1));
     }
     _out.Raw('"');
     _out.Raw(time.ToText(pattern));
@@ -413,7 +413,7 @@ Box KSJsonSerializer::GetDefaultValue(const Type& type) {
   if (auto known = values.find(&type); known != values.end()) return known->second.value;
   if (auto* handler = FindHandler(KSJsonParser::DeserializeHandlers, type)) return handler->Instantiate(type);
   Box value = Box::Of(type);
-  values[&type] = {value, std::string(type.GetModule().GetName())};
+  values[&type] = {value, type.GetModule().GetFullName()};
   return value;
 }
 

@@ -14,7 +14,7 @@ class KSJsonSerializer {
   static void Clear();
 
   // What a value of the type is before anybody sets it; none for texts, lists and references. Kept per type until the
-  // type's module goes, which calls one of the following.
+  // type's module goes. The name is the module's full one.
   static rt::Box GetDefaultValue(const rt::Type& type);
   static void RemoveCachedTypes(std::string_view assemblyName);
   static void CheckRemoveCachedTypes(const std::function<bool(const rt::Type&)>& predicate);

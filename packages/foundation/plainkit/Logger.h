@@ -64,8 +64,9 @@ class Logger : public rt::Object, public rt::IDisposable {
     return obj.GetObject();
   }
 
+  // A handler may put another in its place while it writes: each call holds its own.
   void Write(LogLevel logLevel, rt::Object* obj, std::string_view message) {
-    _logHandler->Log(_name, logLevel, message, std::nullopt, obj);
+    rt::Ref(_logHandler)->Log(_name, logLevel, message, std::nullopt, obj);
   }
   template <class T>
   requires(!std::is_convertible_v<const T&, std::string_view>) void Write(LogLevel logLevel, rt::Object* obj,
@@ -73,12 +74,12 @@ class Logger : public rt::Object, public rt::IDisposable {
     Write(logLevel, obj, std::string_view(rt::Box(message).ToString()));
   }
   void Write(LogLevel logLevel, rt::Object* obj, std::string_view format, const std::vector<rt::Box>& objs) {
-    _logHandler->Log(_name, logLevel, format, objs, obj);
+    rt::Ref(_logHandler)->Log(_name, logLevel, format, objs, obj);
   }
   template <class... A>
   void Write(LogLevel logLevel, rt::Object* obj, std::string_view format, const A&... args) {
     const rt::Box boxes[] = {rt::Box(args)...};
-    _logHandler->Log(_name, logLevel, format, boxes, obj);
+    rt::Ref(_logHandler)->Log(_name, logLevel, format, boxes, obj);
   }
 
   std::string _name;

@@ -66,14 +66,18 @@ void LoggerMan::CheckName(const std::string& name) {
 rt::Ref<ILogHandler> LoggerMan::MakeHandler(const std::string& name, const LogHandlerCreater& creater) {
   CheckName(name);
   if (rt::Ref<ILogHandler> handler = creater ? creater(name) : nullptr) return handler;
-  return LogFactory::defaultHandlerCreater(name);
+  // A creator whose owner has gone gives none either.
+  if (rt::Ref<ILogHandler> handler = LogFactory::defaultHandlerCreater(name)) return handler;
+  return MakeDefaultHandler(name);
 }
 
-static const rt::StateReset reset([] {
-  LoggerMan::Cleanup();
-  LoggerMan::SetGlobalEnabled(true);
-  LogFactory::defaultHandlerCreater = &MakeDefaultHandler;
-  LogFactory::defaultLogLevel = LogLevel::Debug;
-});
+static const rt::StateReset reset(&LoggerMan::Cleanup);
+static const rt::StateReset gameReset(
+    [] {
+      LoggerMan::SetGlobalEnabled(true);
+      LogFactory::defaultHandlerCreater = &MakeDefaultHandler;
+      LogFactory::defaultLogLevel = LogLevel::Debug;
+    },
+    rt::Until::GameEnds);
 
 }  // namespace Plainkit

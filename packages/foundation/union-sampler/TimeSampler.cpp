@@ -23,7 +23,7 @@ void TimeSampler::Recycle(rt::Ref<Clocker> clocker) {
 
 void TimeSampler::ClearEverything() {
   std::lock_guard guard(s_lock);
-  s_TimerPool.clear();
+  std::exchange(s_TimerPool, {});
 }
 
 static const rt::StateReset reset(&TimeSampler::ClearEverything);

@@ -4,6 +4,7 @@
 #include "engine/core/Log.h"
 #include "engine/core/StateReset.h"
 #include "engine/core/text/Format.h"
+#include "engine/scene/KeepForApp.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/tasks/MainLoop.h"
 #include "engine/tasks/Threads.h"
@@ -69,7 +70,7 @@ void DizerUzevudu::InitNativeHandler() {
 void DizerUzevudu::InitObjectHandler() {
   if (ObjectHandler) return;
   ObjectHandler = rt::New<rt::SceneObject>(OBJECT_NAME);
-  rt::SceneManager::KeepAcrossLoads(ObjectHandler);
+  rt::KeepForApp(ObjectHandler);
 }
 
 rt::Ref<rt::Component> DizerUzevudu::TryAddNativeHandler(const rt::Type& type, bool removeIfExist) {

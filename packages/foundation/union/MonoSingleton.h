@@ -1,5 +1,6 @@
 #pragma once
 #include "engine/scene/Behaviour.h"
+#include "engine/scene/KeepForApp.h"
 #include "engine/scene/SceneManager.h"
 
 namespace Kestrum::Zaziv {
@@ -24,7 +25,7 @@ class MonoSingleton : public rt::Behaviour {
  protected:
   void OnCreated() override {
     if (!s_instance) s_instance = rt::Cast<T>(this);
-    rt::SceneManager::KeepAcrossLoads(GetSceneObject());
+    rt::KeepForApp(*this);
   }
 
  private:

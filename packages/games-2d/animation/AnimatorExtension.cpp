@@ -13,27 +13,27 @@ RT_CLASS(Kestrum::Modules::Animators::AnimationEventListener, RT_BASES(rt::Behav
          RT_FIELD(ClipNames), RT_STATIC_FIELD(clips), RT_METHOD(Once), RT_METHOD(DoAction), RT_METHOD(DoStringAction));
 RT_CLASS(Kestrum::Modules::Animators::AnimEventListener, RT_BASES(rt::Behaviour), RT_METHOD(OnAnimEvent));
 
-// Scripts reach the functions also as methods of the animator or the clip, and may leave out the last arguments.
 using Functions = Kestrum::Modules::Animators::AnimatorExtension;
 using Text = const std::string&;
-#define EVENT(Add, Parameters, ...) \
-  Add(AddAnimationEvent, [](Functions::Animator a, Parameters) { return Functions::AddAnimationEvent(a, __VA_ARGS__); })
-#define LIST(...) __VA_ARGS__
-#define EVENTS(Add)                                                                                                  \
-  EVENT(Add, LIST(Text clip, float time, rt::Action<> call), clip, time, call),                                      \
-      EVENT(Add, LIST(Text clip, float time, rt::Action<> call, int times), clip, time, call, times),                \
-      EVENT(Add, LIST(Text clip, float time, rt::Action<> call, int times, bool overwrite), clip, time, call, times, \
-            overwrite),                                                                                              \
-      EVENT(Add, LIST(Text clip, float time, Functions::StringAction call, Text text), clip, time, call, text),      \
-      EVENT(Add, LIST(Text clip, float time, Functions::StringAction call, Text text, int times), clip, time, call,  \
-            text, times),                                                                                            \
-      EVENT(Add, LIST(Text clip, float time, Functions::StringAction call, Text text, int times, bool overwrite),    \
-            clip, time, call, text, times, overwrite),                                                               \
-      EVENT(Add, LIST(Text clip, Text function), clip, function),                                                    \
-      EVENT(Add, LIST(Text clip, Text function, float time), clip, function, time),                                  \
-      EVENT(Add, LIST(Text clip, Text function, float time, Text text), clip, function, time, text)
-RT_LUA(rt::Animator, EVENTS(RT_EXTENSION));
-RT_LUA_FUNCTIONS(Kestrum::Modules::Animators::AnimatorExtension, EVENTS(RT_FUNCTION),
+using Times = std::optional<int>;
+using Flag = std::optional<bool>;
+// What scripts call AddAnimationEvent, also as a method of the animator. They may leave out the last arguments.
+static Functions::Listener AddCall(Functions::Animator animator, Text clip, float time, rt::Action<> call, Times times,
+                                   Flag overwrites) {
+  return Functions::AddAnimationEvent(animator, clip, time, call, times.value_or(-1), overwrites.value_or(true));
+}
+static Functions::Listener AddTextCall(Functions::Animator animator, Text clip, float time,
+                                       Functions::StringAction call, Text text, Times times, Flag overwrites) {
+  return Functions::AddAnimationEvent(animator, clip, time, call, text, times.value_or(-1), overwrites.value_or(true));
+}
+static void AddMethodCall(Functions::Animator animator, Text clip, Text method, std::optional<float> time,
+                          std::optional<std::string> text) {
+  Functions::AddAnimationEvent(animator, clip, method, time.value_or(0), text.value_or(""));
+}
+RT_LUA(rt::Animator, RT_EXTENSION(AddAnimationEvent, &AddCall), RT_EXTENSION(AddAnimationEvent, &AddTextCall),
+       RT_EXTENSION(AddAnimationEvent, &AddMethodCall));
+RT_LUA_FUNCTIONS(Kestrum::Modules::Animators::AnimatorExtension, RT_FUNCTION(AddAnimationEvent, &AddCall),
+                 RT_FUNCTION(AddAnimationEvent, &AddTextCall), RT_FUNCTION(AddAnimationEvent, &AddMethodCall),
                  RT_FUNCTION(hasEventInClipNameAndTime, &Functions::hasEventInClipNameAndTime));
 RT_LUA(rt::AnimationClip, RT_EXTENSION(UnSubscription, &Functions::UnSubscription));
 RT_LUA_ONLY(Kestrum::Modules::Animators::AnimationEventListener, "Times ClipNames clips Once", RT_FIELD(Action),
@@ -57,7 +57,7 @@ void ForgetClips(const rt::Ref<rt::Scene>&) {
 
 const rt::StateReset reset([] {
   rt::SceneManager::SceneUnloaded.Remove(&ForgetClips);
-  AnimationEventListener::clips.clear();
+  std::exchange(AnimationEventListener::clips, {});
 });
 
 template <class Clips>

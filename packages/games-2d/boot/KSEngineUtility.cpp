@@ -2,7 +2,7 @@
 
 #include "engine/assets/Resources.h"
 #include "engine/core/Log.h"
-#include "engine/scene/SceneManager.h"
+#include "engine/scene/KeepForApp.h"
 #include "engine/scene/content/Copy.h"
 #include "foundation/union/crash-report/CrashReportHelper.h"
 #include "games-2d/framework/GameUtility.h"
@@ -68,7 +68,7 @@ void KSEngineUtility::InstantiatePersistentManager() {
   const auto original = rt::Resources::Load<rt::SceneObject>("PersistentManagers");
   if (!original) return rt::LogError("there is no resource PersistentManagers");
   Global::PersistentManagers = rt::Copy(original);
-  rt::SceneManager::KeepAcrossLoads(Global::PersistentManagers);
+  rt::KeepForApp(Global::PersistentManagers);
 }
 
 }  // namespace Kestrum::App

@@ -13,6 +13,7 @@
 #include "engine/tasks/Time.h"
 #include "engine/tween/Tweens.h"
 #include "foundation/union-sampler/TimeSampler.h"
+#include "foundation/union/StartupState.h"
 #include "foundation/union/crash-report/CrashReportHelper.h"
 #include "foundation/union/package-reader/PackageAssetsLoader.h"
 #include "games-2d/boot/Automation.h"
@@ -173,6 +174,7 @@ rt::Task<> LaunchGame2DWarp::LaunchGameAsync() {
   co_await Run(AysncLoaderManger::GetInstance()->Initialize());
   SubAppManageUtil::CheckInit();
   KSEngineUtility::InstantiatePersistentManager();
+  Zaziv::StartupState::Remember();
   if (Global::isInitialization) KSEngineHelper::GetInstance()->OnPostLaunch();
 }
 
@@ -267,7 +269,6 @@ void LaunchGame2D::ClearEverything() {
   Prefs::Preferences::ClearEverything();
   rt::Tweens::KillAll();
   rt::TweenDriver::DestroyInstance();
-  rt::Tweens::GetSettings() = {};
 }
 
 // ---- The services

@@ -1,6 +1,6 @@
 #include "games-2d/dynamic-atlas/DynamicPictures.h"
 
-#include "engine/core/Describe.h"
+#include "engine/core/DescribeCalls.h"
 #include "engine/core/Log.h"
 #include "engine/files/AppFolders.h"
 #include "engine/files/FileAddress.h"
@@ -8,72 +8,78 @@
 #include "engine/scene/SceneManager.h"
 
 RT_CLASS(ks::Moudule::DynamicAtlas::DynamicImage, RT_BASES(rt::UIImage), RT_FIELD(atlasGroup), RT_METHOD(SetGroup),
-         RT_OVERLOAD(SetImage, void (Self::*)()), RT_OVERLOAD(SetImage, void (Self::*)(const std::string&)),
-         RT_METHOD(RemoveImage));
+         RT_CALL(SetImage), RT_CALL(SetImage, std::string), RT_METHOD(RemoveImage));
 RT_CLASS(ks::Moudule::DynamicAtlas::DynamicSprite, RT_BASES(rt::Behaviour), RT_FIELD(atlasGroup), RT_METHOD(SetGroup),
-         RT_OVERLOAD(SetImage, void (Self::*)()), RT_OVERLOAD(SetImage, void (Self::*)(const std::string&)),
-         RT_METHOD(RemoveImage), RT_METHOD(OnChangeSprite));
+         RT_CALL(SetImage), RT_CALL(SetImage, std::string), RT_METHOD(RemoveImage), RT_METHOD(OnChangeSprite));
 
 namespace ks::Moudule::DynamicAtlas {
-namespace {
 
 using Atlas = ::ks::Moudule::DynamicAtlas::DynamicAtlas;
 
-// A sprite of the page that stands in for another one.
-rt::Ref<rt::Sprite> MakeSprite(const rt::Ref<rt::Texture2D>& page, const rt::Rect& rect, rt::Vector2 pivot,
-                               const rt::Ref<rt::Sprite>& other) {
-  return rt::New<rt::Sprite>(page, rect, pivot, other ? other->GetPixelsPerUnit() : 100,
-                             other ? other->GetBorder() : rt::Vector4());
-}
-
-}  // namespace
-
-void TextureSaving::SaveTextureToFile(const rt::Ref<rt::Texture2D>& texture, const std::string& fileName) {
+void AtlasPicture::SaveTextureToFile(const rt::Ref<rt::Texture2D>& texture, const std::string& fileName) {
   const rt::FileAddress folder(rt::AppFolders::GetStreamingAssets());
   const std::string path = rt::Path::CombineInside(rt::Path::Combine(folder.GetPath(), folder.GetEntry()), fileName);
   rt::WritePng(texture->ToImage(), path);
   rt::Log("Texture saved to: " + path);
 }
 
-void DynamicImage::OnCreated() {
-  UIImage::OnCreated();
-  if (!GetSprite()) return;
-  SetGroup(atlasGroup);
-  SetImage();
-}
-
-void DynamicImage::SetGroup(DynamicAtlasGroup group) {
+void AtlasPicture::SetGroup(DynamicAtlasGroup group) {
   if (!m_Group) m_Group = group;
 }
 
-rt::Ref<Atlas> DynamicImage::GetAtlas() {
+rt::Ref<Atlas> AtlasPicture::GetAtlas() {
   SetGroup(atlasGroup);
   return DynamicAtlasMgr::GetS()->GetDynamicAtlas(*m_Group);
 }
 
-void DynamicImage::SetImage() {
-  if (GetSprite() && GetSprite() == _placed) return;  // it shows a part of the atlas already
-  m_DefaultSprite = GetSprite();
-  const rt::Ref<rt::Texture2D> texture = m_DefaultSprite ? m_DefaultSprite->GetTexture() : nullptr;
-  m_SpriteName = texture ? texture->GetName() : "";
-  GetAtlas()->SetTexture(texture, {this, &DynamicImage::OnGetImageCallBack});
-}
-
-void DynamicImage::SetImage(const std::string& name) {
+void AtlasPicture::SetImage(const std::string& name) {
   if (!m_SpriteName.empty() && m_SpriteName == name) return;
   m_SpriteName = name;
-  GetAtlas()->GetTeture(name, {this, &DynamicImage::OnGetImageCallBack});
+  GetAtlas()->GetTeture(name, [this](const rt::Ref<rt::Texture2D>& page, const rt::Rect& rect) { Answer(page, rect); });
 }
 
-void DynamicImage::RemoveImage(bool clearRange) {
+void AtlasPicture::RemoveImage(bool clearRange) {
   if (m_Group && !m_SpriteName.empty()) GetAtlas()->RemoveTexture(m_SpriteName, clearRange);
 }
 
-void DynamicImage::OnGetImageCallBack(const rt::Ref<rt::Texture2D>& page, const rt::Rect& rect) {
+void AtlasPicture::Place(rt::Ref<rt::Sprite> sprite) {
+  m_DefaultSprite = sprite;
+  const rt::Ref<rt::Texture2D> texture = sprite ? sprite->GetTexture() : nullptr;
+  m_SpriteName = texture ? texture->GetName() : "";
+  GetAtlas()->SetTexture(texture, [&](const rt::Ref<rt::Texture2D>& page, const rt::Rect& rect) {
+    // Another texture of that name may lie there, of another size.
+    if (!page || rect.width != float(texture->GetWidth()) || rect.height != float(texture->GetHeight()))
+      return Answer(page, rect);
+    const rt::Rect part = sprite->GetRect();
+    Answer(page, {rect.x + part.x, rect.y + part.y, part.width, part.height});
+  });
+}
+
+void AtlasPicture::Answer(const rt::Ref<rt::Texture2D>& page, const rt::Rect& rect) {
   if (!page) return;
-  _placed = MakeSprite(page, rect, {0.5f, 0.5f}, m_DefaultSprite);
+  rt::Ref<rt::Sprite> sprite;
+  if (const rt::Ref<rt::Sprite>& old = m_DefaultSprite) {
+    const rt::Vector2 pivot{old->GetPivot().x / old->GetRect().width, old->GetPivot().y / old->GetRect().height};
+    sprite = rt::New<rt::Sprite>(page, rect, pivot, old->GetPixelsPerUnit(), old->GetBorder());
+  } else {
+    sprite = m_DefaultSprite = rt::New<rt::Sprite>(page, rect, rt::Vector2{0.5f, 0.5f});
+  }
+  Show(sprite);
+}
+
+void DynamicImage::OnCreated() {
+  UIImage::OnCreated();
+  if (GetSprite()) SetImage();
+}
+
+void DynamicImage::SetImage() {
+  if (GetSprite() && GetSprite() == _placed) return;  // it shows a part of the atlas already
+  Place(GetSprite());
+}
+
+void DynamicImage::Show(const rt::Ref<rt::Sprite>& sprite) {
+  _placed = sprite;
   _placed->extrusion = 1;
-  if (!m_DefaultSprite) m_DefaultSprite = _placed;
   SetSprite(_placed);
 }
 
@@ -83,23 +89,12 @@ void DynamicSprite::OnCreated() {
   if (!Atlas::SupportCopyTexture()) return;
   // The handler outlives the component, which goes before its scene.
   rt::SceneManager::SceneUnloaded.Add({this, &DynamicSprite::OnSceneUnloaded});
-  if (!m_DefaultSprite) return;
-  SetGroup(atlasGroup);
   SetImage();
 }
 
 void DynamicSprite::OnSceneUnloaded(const rt::Ref<rt::Scene>&) {
   DynamicAtlasMgr::GetS()->Dispose(atlasGroup);
   rt::SceneManager::SceneUnloaded.Remove({this, &DynamicSprite::OnSceneUnloaded});
-}
-
-void DynamicSprite::SetGroup(DynamicAtlasGroup group) {
-  if (!m_Group) m_Group = group;
-}
-
-rt::Ref<Atlas> DynamicSprite::GetAtlas() {
-  SetGroup(atlasGroup);
-  return DynamicAtlasMgr::GetS()->GetDynamicAtlas(*m_Group);
 }
 
 void DynamicSprite::SetImage() {
@@ -110,20 +105,7 @@ void DynamicSprite::SetImage() {
         "{}: a texture copy can only copy memory of the same format. Source: {}, destination: {}", texture->GetName(),
         rt::EnumName(texture->GetFormat()), rt::EnumName(DynamicAtlasConfig::kTextureFormat)));
   }
-  const rt::Vector2 pivot = m_DefaultSprite->GetPivot();
-  po = {pivot.x / float(texture->GetWidth()), pivot.y / float(texture->GetHeight())};
-  m_SpriteName = texture->GetName();
-  GetAtlas()->SetTexture(texture, {this, &DynamicSprite::OnGetImageCallBack});
-}
-
-void DynamicSprite::SetImage(const std::string& name) {
-  if (!m_SpriteName.empty() && m_SpriteName == name) return;
-  m_SpriteName = name;
-  GetAtlas()->GetTeture(name, {this, &DynamicSprite::OnGetImageCallBack});
-}
-
-void DynamicSprite::RemoveImage(bool clearRange) {
-  if (m_Group && !m_SpriteName.empty()) GetAtlas()->RemoveTexture(m_SpriteName, clearRange);
+  Place(m_DefaultSprite);
 }
 
 void DynamicSprite::OnChangeSprite() {
@@ -132,12 +114,11 @@ void DynamicSprite::OnChangeSprite() {
   SetImage();
 }
 
-void DynamicSprite::OnGetImageCallBack(const rt::Ref<rt::Texture2D>& page, const rt::Rect& rect) {
-  if (!page || !spriteRenderer) return;
-  newSprite = MakeSprite(page, rect, m_DefaultSprite ? po : rt::Vector2{0.5f, 0.5f}, m_DefaultSprite);
+void DynamicSprite::Show(const rt::Ref<rt::Sprite>& sprite) {
+  if (!spriteRenderer) return;
+  newSprite = sprite;
   newSprite->meshType = rt::SpriteMeshType::FullRect;
   newSprite->SetName(m_SpriteName);
-  if (!m_DefaultSprite) m_DefaultSprite = newSprite;
   spriteRenderer->sprite = newSprite;
 }
 

@@ -10,66 +10,77 @@ class Scene;
 
 namespace ks::Moudule::DynamicAtlas {
 
-// What both components below save textures with: as PNG files below the app's streaming files, which must be
-// a folder.
-struct TextureSaving {
+// What both components below share: the picture that they have in the atlas of their group.
+class AtlasPicture {
+ public:
+  // Saves a PNG file below the app's streaming files, which must be a folder.
   static void SaveTextureToFile(const rt::Ref<rt::Texture2D>& texture, const std::string& fileName);
-};
-
-// An image that shows its sprite out of the atlas of its group. Whatever the atlas refuses stays as it is.
-class DynamicImage : public rt::UIImage, public TextureSaving {
-  RT_OBJECT(DynamicImage)
-  DynamicAtlasGroup atlasGroup = DynamicAtlasGroup::Size_1024;
 
   // Chooses the group once and for all.
   void SetGroup(DynamicAtlasGroup group);
-  // Moves the present sprite's whole texture into the atlas.
-  void SetImage();
   // Shows a texture of the app's resources.
   void SetImage(const std::string& name);
   // Tells the atlas that the picture is no longer needed here.
   void RemoveImage(bool clearRange);
 
+  DynamicAtlasGroup atlasGroup;
+
  protected:
-  void OnCreated() override;
+  explicit AtlasPicture(DynamicAtlasGroup group) : atlasGroup(group) {}
+  ~AtlasPicture() = default;
+  // Moves the whole texture of the sprite into the atlas, and shows the sprite's part of it.
+  void Place(rt::Ref<rt::Sprite> sprite);
+  // Gets the sprite of the atlas that stands in for the present one.
+  virtual void Show(const rt::Ref<rt::Sprite>& sprite) = 0;
+
+  rt::Ref<rt::Sprite> m_DefaultSprite;
+  std::string m_SpriteName;
 
  private:
   rt::Ref<::ks::Moudule::DynamicAtlas::DynamicAtlas> GetAtlas();
-  void OnGetImageCallBack(const rt::Ref<rt::Texture2D>& page, const rt::Rect& rect);
+  void Answer(const rt::Ref<rt::Texture2D>& page, const rt::Rect& rect);
 
   std::optional<DynamicAtlasGroup> m_Group;
-  rt::Ref<rt::Sprite> m_DefaultSprite, _placed;
-  std::string m_SpriteName;
+};
+
+// An image that shows its sprite out of the atlas of its group. Whatever the atlas refuses stays as it is.
+class DynamicImage : public rt::UIImage, public AtlasPicture {
+  RT_OBJECT(DynamicImage)
+  DynamicImage() : AtlasPicture(DynamicAtlasGroup::Size_1024) {}
+
+  // Moves the present sprite's texture into the atlas.
+  void SetImage();
+  using AtlasPicture::SetImage;
+
+ protected:
+  void OnCreated() override;
+  void Show(const rt::Ref<rt::Sprite>& sprite) override;
+
+ private:
+  rt::Ref<rt::Sprite> _placed;
 };
 
 // Does the same for the sprite renderer on its object, where the device can copy between textures. When any scene is
 // unloaded, the atlas of its group goes with all pages.
-class DynamicSprite : public rt::Behaviour, public TextureSaving {
+class DynamicSprite : public rt::Behaviour, public AtlasPicture {
   RT_OBJECT(DynamicSprite)
-  DynamicAtlasGroup atlasGroup = DynamicAtlasGroup::Size_2048;
+  DynamicSprite() : AtlasPicture(DynamicAtlasGroup::Size_2048) {}
   rt::Ref<rt::Sprite> newSprite;  // the last that was made
 
-  void SetGroup(DynamicAtlasGroup group);
   // Throws for a texture of another format than the pages.
   void SetImage();
-  void SetImage(const std::string& name);
-  void RemoveImage(bool clearRange);
+  using AtlasPicture::SetImage;
   // The renderer has got another sprite.
   void OnChangeSprite();
 
  protected:
   void OnCreated() override;
+  void Show(const rt::Ref<rt::Sprite>& sprite) override;
 
  private:
-  rt::Ref<::ks::Moudule::DynamicAtlas::DynamicAtlas> GetAtlas();
-  void OnGetImageCallBack(const rt::Ref<rt::Texture2D>& page, const rt::Rect& rect);
   void OnSceneUnloaded(const rt::Ref<rt::Scene>& scene);
 
-  std::optional<DynamicAtlasGroup> m_Group;
   rt::Ref<rt::SpriteRenderer> spriteRenderer;
-  rt::Ref<rt::Sprite> m_DefaultSprite;
-  std::string m_SpriteName;
-  rt::Vector2 po;  // the default sprite's pivot as a share of its texture
 };
 
 }  // namespace ks::Moudule::DynamicAtlas

@@ -20,7 +20,7 @@ struct HashBox {
   }
 };
 std::unordered_map<rt::Box, rt::Ref<rt::LuaTable>, HashBox> dictionary;
-const rt::StateReset reset([] { dictionary.clear(); });
+const rt::StateReset reset([] { std::exchange(dictionary, {}); });
 
 bool Matches(ILuaBehaviour& script, const Name& name) {
   return !name || *name == rt::Path::GetFileNameWithoutExtension(script.GetLuaPath()) || *name == script.GetFileName();

@@ -53,7 +53,8 @@ std::string MakePath(const std::string& folder) {
 ErrorLogger::ErrorLogger() {
   _work->folder = GetLogDir();
   _work->path = MakePath(_work->folder);
-  rt::Directory::Create(_work->folder);
+  // On a full disk the game starts without it; each writing tries again.
+  rt::Guarded([this] { rt::Directory::Create(_work->folder); });
   _listener = {rt::WeakRef(this), &ErrorLogger::HandleLog};
   rt::AddLogListener(_listener);
   Place::Note();

@@ -145,7 +145,8 @@ std::optional<GameUtility::Texts> GameUtility::GetSpecifyFilesInFolder(const std
                                                                        const std::string& pattern) {
   if (path.empty()) return {};
   ScriptFiles::CheckPath(path);
-  return rt::Directory::GetFiles(path, pattern, rt::Directory::Search::AllBelow);
+  // "*.*" stands for all files, also those without an ending.
+  return rt::Directory::GetFiles(path, pattern == "*.*" ? "*" : pattern, rt::Directory::Search::AllBelow);
 }
 
 std::optional<GameUtility::Texts> GameUtility::GetAllFilesInFolder(const std::string& path) {
@@ -177,7 +178,7 @@ bool GameUtility::SafeWriteAllBytes(const std::string& path, const Bytes& bytes)
   try {
     ScriptFiles::CheckPath(path);
     CheckFileAndCreateDirWhenNeeded(path);
-    rt::File::ReplaceAllBytes(path, bytes, false);
+    rt::File::ReplaceAllBytes(path, bytes);
     return true;
   } catch (const rt::Exception& error) {
     const std::string& message = error.GetMessage();
@@ -193,13 +194,13 @@ bool GameUtility::SafeWriteAllLines(const std::string& path, const Texts& lines)
   return Write(path, "SafeWriteAllLines failed! path = {0} with err = {1}", [&] {
     std::string text;
     for (const std::string& line : lines) text += line + "\n";
-    rt::File::ReplaceAllText(path, text, false);
+    rt::File::ReplaceAllText(path, text);
   });
 }
 
 bool GameUtility::SafeWriteAllText(const std::string& path, const std::string& text) {
   return Write(path, "SafeWriteAllText failed! path = {0} with err = {1}",
-               [&] { rt::File::ReplaceAllText(path, text, false); });
+               [&] { rt::File::ReplaceAllText(path, text); });
 }
 
 bool GameUtility::AppendAllLines(const std::string& path, const Texts& lines) {

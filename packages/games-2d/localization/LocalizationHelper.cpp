@@ -24,10 +24,12 @@ constexpr const char* kCodes[] = {"af", "ar", "eu", "be", "bg", "ca", "zh", "cs"
                                   "pt", "ro", "ru", "hr", "sk", "sl", "es", "sv", "th", "tr", "uk", "vi", "zh", "zht"};
 static_assert(int(rt::SystemLanguage::ChineseTraditional) + 1 == std::size(kCodes));
 
-const rt::StateReset reset([] {
-  LocalizationHelper::Code.clear();
-  LocalizationHelper::OnSelectedLocaleChanged.Clear();
-});
+const rt::StateReset reset(
+    [] {
+      LocalizationHelper::Code.clear();
+      LocalizationHelper::OnSelectedLocaleChanged.Clear();
+    },
+    rt::Until::GameEnds);
 
 }  // namespace
 
@@ -52,7 +54,9 @@ std::string SystemLanguageConverter::GetLocaleName(const std::string& code) {
   return (isNamed ? rt::ToUtf8({name, size_t(length)}) : culture) + " (" + culture + ")";
 }
 
-void LocalizationHelper::InitGameLanguage(const std::string&) { SetSelectedCode(std::string(App::Info::Lang)); }
+void LocalizationHelper::InitGameLanguage(const std::optional<std::string>&) {
+  SetSelectedCode(std::string(App::Info::Lang));
+}
 
 void LocalizationHelper::SetSelectedCode(const std::string& code) {
   App::Info::Lang = code;

@@ -30,7 +30,7 @@ class LocalizationHelper {
   static inline rt::Event<const std::string&> OnSelectedLocaleChanged;
 
   // Selects the language in which the game was launched, whatever the argument.
-  static void InitGameLanguage(const std::string& language);
+  static void InitGameLanguage(const std::optional<std::string>& language);
   static void SetSelectedCode(const std::string& code);
   static void SetSelectedCode(rt::SystemLanguage language);
   static const std::string& GetSelectedCode() { return Code; }

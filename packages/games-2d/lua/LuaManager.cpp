@@ -19,6 +19,7 @@
 #include "games-2d/framework/DataStatisticsUtilities.h"
 #include "games-2d/framework/ErrorLogger.h"
 #include "games-2d/lua/LuaConfig.h"
+#include "games-2d/lua/LuaScriptLoaderUtility.h"
 #include "games-2d/lua/loaders/LuaLoaders.h"
 #include "services-2d/app-data/AppConfig.h"
 #include "services-2d/app-data/Info.h"
@@ -373,7 +374,7 @@ rt::Routine LuaManager::CacheLua(std::string assetsMapKey) {
   co_yield loader;
   const auto map = rt::Cast<rt::TextAsset>(loader->asset);
   if (!map) co_return;
-  co_yield CacheLua(rt::Split(map->GetText(), "\n", true));
+  co_yield CacheLua(LuaScriptLoaderUtility::ListScripts(map->GetText()));
   loaders->ReleaseAsset(map);
   loader->Dispose();
 }

@@ -68,7 +68,9 @@ rt::Task<Bundle> OpenBundle(std::string path) {
 }
 
 rt::Task<Bundle> OpenBundleOf(rt::Ref<rt::AssetLocation> map) {
-  return OpenBundle(::Kestrum::Modules::Addressable::AddressablesIdTransformer::Transform(map->GetDependencies()[0]));
+  // The holder comes after the bundles that it needs.
+  const rt::Ref<rt::AssetLocation>& holder = map->GetDependencies().back();
+  return OpenBundle(::Kestrum::Modules::Addressable::AddressablesIdTransformer::Transform(holder));
 }
 
 rt::Task<> CacheOneByOne(rt::Ref<rt::AssetLocation> map, bool isModule, std::string groupId) {
@@ -76,7 +78,7 @@ rt::Task<> CacheOneByOne(rt::Ref<rt::AssetLocation> map, bool isModule, std::str
   if (!open.bundle) throw rt::FileLoadException("the scripts' bundle cannot be opened");
   const auto list = open.bundle->LoadAsset<rt::TextAsset>(map->GetInternalId());
   if (!list) throw rt::FileNotFoundException("no asset map " + map->GetInternalId());
-  for (const std::string& path : rt::Split(list->GetText(), "\n", true)) {
+  for (const std::string& path : LuaScriptLoaderUtility::ListScripts(list->GetText())) {
     const auto script = open.bundle->LoadAsset<rt::TextAsset>(ToBundlePath(path, isModule));
     if (!script) throw rt::FileNotFoundException("no script " + path);
     Keep(script, path, groupId);
@@ -91,7 +93,7 @@ rt::Task<> CacheTogether(rt::Ref<rt::AssetLocation> map, bool isModule, std::str
   const auto list = rt::Cast<rt::TextAsset>(request->GetAsset());
   if (!list) co_return;
   std::vector<rt::Task<>> scripts;
-  for (const std::string& path : rt::Split(list->GetText(), "\n", true))
+  for (const std::string& path : LuaScriptLoaderUtility::ListScripts(list->GetText()))
     scripts.push_back(LuaScriptLoaderUtility::LoadLuaScriptAsync(open.bundle, path, isModule, groupId));
   co_await rt::WhenAll(scripts);
 }
@@ -117,6 +119,10 @@ rt::Task<> Finish(rt::Task<> task, bool isQuiet) {
 }
 
 }  // namespace
+
+std::vector<std::string> LuaScriptLoaderUtility::ListScripts(std::string_view map) {
+  return rt::Split(rt::Replace(map, "\r", ""), "\n", true);
+}
 
 rt::Task<> LuaScriptLoaderUtility::CacheLuaByAssetsMap(std::string assetsMapKey, std::string groupId) {
   const auto map = FindMap(assetsMapKey);

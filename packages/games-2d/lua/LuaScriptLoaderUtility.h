@@ -14,6 +14,8 @@ class LuaScriptLoaderUtility {
  public:
   static constexpr int TaskNum = 10;  // so many scripts are loaded at once
 
+  // The scripts that an asset map's text lists.
+  static std::vector<std::string> ListScripts(std::string_view map);
   // One script after the other. A script that the bundle lacks ends it.
   static rt::Task<> CacheLuaByAssetsMap(std::string assetsMapKey, std::string groupId);
   // Several at once. A script that the bundle lacks is passed over.

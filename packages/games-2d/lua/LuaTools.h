@@ -13,7 +13,10 @@ class ScreenPostProcessingEffects : public rt::Behaviour, public rt::IImageEffec
   void OnRenderImage(const rt::Ref<rt::RenderTexture>& source, const rt::Ref<rt::RenderTexture>& destination) override;
 
  protected:
-  void OnDestroyed() override { onRenderImage = nullptr; }
+  void OnDestroyed() override {
+    onRenderImage = nullptr;
+    scriptEnv = nullptr;  // it may hold this component
+  }
 
  private:
   using Picture = rt::Ref<rt::RenderTexture>;

@@ -5,9 +5,14 @@
 #include "engine/core/text/Text.h"
 #include "engine/lua/LuaExport.h"
 
+using Headers = rt::OrderedMap<std::string, std::string>;
 RT_CLASS(Kestrum::Modules::Network::WebSocket, RT_CONSTRUCTOR(), RT_FIELD(terminated), RT_FIELD(OnOpen),
-         RT_FIELD(OnMessage), RT_FIELD(OnClose), RT_FIELD(OnError), RT_METHOD(Open), RT_METHOD(SendWebSocketMessage),
-         RT_METHOD(ProcessMessageQueue), RT_METHOD(Close));
+         RT_FIELD(OnMessage), RT_FIELD(OnClose), RT_FIELD(OnError),
+         RT_EXTENSION(Open,
+                      [](Self& self, std::string url, std::optional<Headers> headInfo) {
+                        self.Open(std::move(url), headInfo.value_or(Headers()));
+                      }),
+         RT_METHOD(SendWebSocketMessage), RT_METHOD(ProcessMessageQueue), RT_METHOD(Close));
 
 namespace Kestrum::Modules::Network {
 namespace {
@@ -75,7 +80,7 @@ rt::Task<> WebSocket::ReceiveAsync(rt::Ref<rt::WebSocketClient> from) {
       break;
     }
     text += piece.bytes;
-    const std::string rest = text.substr(text.size() - CountUnfinished(text));
+    const std::string rest = text.substr(text.size() - (piece.isLast ? 0 : CountUnfinished(text)));
     text.resize(text.size() - rest.size());
     if (!text.empty() && OnMessage) rt::Guarded([&] { OnMessage(text); });
     text = rest;
@@ -131,9 +136,9 @@ rt::Task<> WebSocket::CloseAsync() {
 void WebSocket::EndWithScripts() {
   const rt::Action<> leave{rt::WeakRef(this), &WebSocket::Leave};
   for (const rt::detail::DelegateBase* callback :
-       std::initializer_list<const rt::detail::DelegateBase*>{&OnMessage, &OnOpen, &OnClose}) {
+       std::initializer_list<const rt::detail::DelegateBase*>{&OnMessage, &OnOpen, &OnClose, &OnError}) {
     if (callback->IsNull()) continue;
-    rt::detail::CallAtLuaEnd(*callback, leave);
+    rt::detail::CallAtLuaEnd(*callback, this, leave);
     return;
   }
 }

@@ -49,7 +49,7 @@ const rt::StateReset reset([] {
   SceneInfo::endCallback = SceneInfo::unLoadCallBack = nullptr;
   SceneInfo::screenTexture2D = nullptr;
   SceneInfo::interstitialBgKey.reset();
-});
+}, rt::Until::GameEnds);
 
 // The downloads rest while the host shows an advert. The scene between is gone by the time that the advert ends, so the
 // pause belongs to nobody's object: it ends when the app comes back from the advert, or when none has come.

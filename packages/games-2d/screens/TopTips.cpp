@@ -28,7 +28,7 @@ rt::Ref<rt::SceneObject> canvasObject;
 rt::Ref<TopTipsManager::Pool> textNodePool;
 
 const rt::StateReset reset([] {
-  topTipsNodes.clear();
+  std::exchange(topTipsNodes, {});
   canvasObject = nullptr;
   textNodePool = nullptr;
 });

@@ -112,8 +112,11 @@ void Slicer2D::Initialize() {
 bool Slicer2D::Slice(const Polygon& clip) {
   const rt::Ref self(this);
   if (disposed || fixtures.empty()) return false;
+  const auto collider = GetComponent<rt::PolygonCollider2D>();
+  const rt::Vector2 offset = collider ? collider->offset : rt::Vector2();
   Polygon copy;
-  for (rt::Vector3 point : clip) copy.push_back(GetTransform()->InverseTransformPoint(point));
+  for (rt::Vector3 point : clip)
+    copy.push_back(GetTransform()->InverseTransformPoint(point) - rt::Vector3{offset.x, offset.y, 0});
   const bool isCut = Slice(fixtures[0], std::move(copy));
   if (const auto drawn = renderer.Lock()) drawn->Render();
   return isCut;

@@ -53,7 +53,7 @@ class Slicer2D : public rt::Behaviour {
 
   // Cuts with a polygon in the world.
   bool Slice(const Polygon& clip);
-  // Cuts the outline with a polygon in the object's own space.
+  // Cuts the outline with a polygon. Both lie in the object's own space, from the collider's offset on.
   bool Slice(Polygon cliped, Polygon clip);
   // Reads the collider's paths.
   void Initialize();

@@ -230,6 +230,8 @@ rt::Task<> SubAppInfo::CloseModuleAsync(bool isClearModules) {
   if (isClearModules) {
     // The next game waits for none of this one's.
     switching = nullptr;
+    NextModuleKey = NextModulePath = "";
+    IsReLuaEnv = false;
     App::BuildInModulesCtrl::ReMoveBuildInModuleByType(App::EModuleType::CacheModule);
     App::BuildInModulesCtrl::ReMoveBuildInModuleByType(App::EModuleType::WorldBuildInModule);
   }

@@ -3,6 +3,7 @@
 #include "engine/core/Describe.h"
 #include "engine/ui/Graphic.h"
 #include "foundation/union/DidavUrezi.h"
+#include "foundation/union/StartupState.h"
 #include "games-2d/lua/LuaManager.h"
 #include "games-2d/sub-app-layer/SubAppInfo.h"
 #include "games-2d/sub-app-layer/SubAppSysUtility.h"
@@ -79,6 +80,7 @@ rt::Task<> WorldTransition::Leave() {
   const std::string old = SubAppInfo::CurrentModuleKey;
   co_await SubAppInfo::CloseModuleAsync(false);
   SubAppSysUtility::ModuleExit(old);
+  Zaziv::StartupState::ForgetGame();
   OnPostprocess();
 }
 

@@ -262,7 +262,7 @@ void KestrumInputModuleEx::EventTouchBegan(const Pointer& pointer) {
   std::vector<rt::RaycastResult> hits;
   GetEventSystem()->RaycastAll(pointer, hits);
   pointer->pointerCurrentRaycast = FindFirstRaycast(hits);
-  ProcessPress(pointer, false);
+  ProcessPress(pointer);
   m_RaycastResultCache = std::move(hits);
   BeginListeners(pointer->position, pointer->pointerId, true);
 }
@@ -273,7 +273,7 @@ void KestrumInputModuleEx::EventTouchMoved(const Pointer& pointer) {
 }
 
 void KestrumInputModuleEx::EventTouchEnded(const Pointer& pointer) {
-  ProcessRelease(pointer, false);
+  ProcessRelease(pointer);
   EndListeners(pointer->position, pointer->pointerId);
   RemovePointerData(pointer);
 }

@@ -33,6 +33,8 @@ class TouchListenerModule : public rt::PointerInputModule {
   virtual void ProcessTouchEvents() = 0;
   // Ends what the finger does, at its last position.
   virtual void CancelFinger(int fingerId) = 0;
+  // Nothing hears of a pointer that comes over it or leaves it.
+  void ProcessMove(const rt::Ref<rt::PointerEventData>&) final {}
 
   static bool UseFakeInput() { return !rt::Input::IsTouchSupported(); }
   void EventTouchAllCanceled();

@@ -9,7 +9,7 @@ namespace Kestrum::Nimbo::StoryPlus {
 
 using Product::Analytics;
 
-static const rt::StateReset reset([] { MaskStoryEvent::CleanAction(); });
+static const rt::StateReset reset([] { MaskStoryEvent::CleanAction(); }, rt::Until::GameEnds);
 
 void MaskStoryEvent::MaskInteractiveBack(float delayUnloadScene) {
   Story::StoryEvent::GetStoryCaster()->Send(MASK_INTERACTIVE_BACK, delayUnloadScene);

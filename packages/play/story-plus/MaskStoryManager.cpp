@@ -23,7 +23,7 @@ using Story::StoryModel;
 
 namespace {
 
-const rt::StateReset reset([] { Self::SubAppID.clear(); });
+const rt::StateReset reset([] { Self::SubAppID.clear(); }, rt::Until::GameEnds);
 
 std::vector<std::pair<const char*, ::ZQV::Cast::Handler>> GetReturns(const rt::WeakRef<Self>& story) {
   return {{StoryEvent::LITTLE_INTERACTIVE_COMPLETE, {story, &Self::ReceiveLittleInteractiveComplete}},

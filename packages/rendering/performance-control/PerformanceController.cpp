@@ -10,7 +10,7 @@
 #include "engine/device/Application.h"
 #include "engine/device/Device.h"
 #include "engine/device/Screen.h"
-#include "engine/scene/SceneManager.h"
+#include "engine/scene/KeepForApp.h"
 #include "engine/scene/content/Authored.h"
 #include "engine/tasks/Time.h"
 #include "foundation/core3d/AppCfg3D.h"
@@ -58,7 +58,7 @@ void Helper::Dispose() { state.onStatus = nullptr; }
 void PerformanceController::Initialize() {
   if (state.isInitialized) return rt::LogError("Performance Controller has initialized.");
   const auto object = rt::New<rt::SceneObject>(kName);
-  rt::SceneManager::KeepAcrossLoads(object);
+  rt::KeepForApp(object);
   const auto controller = object->AddComponent<PerformanceController>();
   rt::Screen& screen = rt::Screen::Get();
   controller->Setup(float(screen.width), float(screen.height));

@@ -1,5 +1,5 @@
 // What moves an attachment's elements, and how they are found.
-#include "engine/jobs/TransformAccessArray.h"
+#include "engine/scene/TransformAccessArray.h"
 #include "rendering/corvane/core/Core.h"
 #include "rendering/corvane/core/ShapeExtensions.h"
 #include "rendering/corvane/core/VectorExtensions.h"

@@ -2,7 +2,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/scene/Behaviour.h"
-#include "engine/scene/SceneManager.h"
+#include "engine/scene/KeepForApp.h"
 
 namespace Keelmoor::FrameLoop {
 
@@ -31,7 +31,7 @@ FrameLoopAsyncIOImpl::FrameLoopAsyncIOImpl(rt::Ref<rt::SceneObject> parent) {
   if (!parent) {
     parent = rt::SceneObject::Find("/EngineAsyncIOImpl");
     if (!parent) parent = rt::New<rt::SceneObject>("EngineAsyncIOImpl");
-    rt::SceneManager::KeepAcrossLoads(parent);
+    rt::KeepForApp(parent);
   }
   _parentObject = parent;
   parent->GetOrAddComponent<FrameLoopAsyncIOScript>()->asyncIOList.push_back(this);

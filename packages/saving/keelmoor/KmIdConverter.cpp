@@ -8,6 +8,7 @@
 #include <unordered_map>
 
 #include "engine/core/Exception.h"
+#include "engine/core/ModuleRelease.h"
 #include "engine/core/StateReset.h"
 
 namespace Keelmoor {
@@ -43,6 +44,14 @@ Converters& GetConverters() {
   return *converters;
 }
 
+const rt::ModuleRelease release([](const rt::Module& module) {
+  Converters gone;  // They end when the lock is free again.
+  std::lock_guard guard(lock);
+  for (const auto& [key, converter] : GetConverters())
+    if (&key->GetModule() == &module || rt::IsOf(module)(converter)) gone.emplace(key, converter);
+  for (const auto& [key, converter] : gone) converters->erase(key);
+});
+
 // Returns the character whose escape the text begins with, or 0.
 char EscapedAt(std::string_view text) {
   return text.starts_with("%2E") ? '.' : text.starts_with("%2F") ? '/' : text.starts_with("%25") ? '%' : 0;
@@ -73,13 +82,6 @@ void KmIdConverter::Set(const rt::Type& key, rt::Ref<rt::Object> converter) {
     GetConverters()[&key] = std::move(converter);
   else
     GetConverters().erase(&key);
-}
-
-void KmIdConverter::ForgetModule(const rt::Module& module) {
-  std::lock_guard guard(lock);
-  std::erase_if(GetConverters(), [&](const auto& entry) {
-    return &entry.first->GetModule() == &module || &entry.second->GetType().GetModule() == &module;
-  });
 }
 
 void KmIdConverter::ThrowUnsupportedKey(const rt::Type& key) {

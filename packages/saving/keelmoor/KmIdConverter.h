@@ -45,8 +45,6 @@ class KmIdConverter {
     if (!converter) ThrowUnsupportedKey(rt::TypeOf<T>());
     return converter;
   }
-  // Drops the converters that the module's code has registered.
-  static void ForgetModule(const rt::Module& module);
 
  private:
   static void Set(const rt::Type& key, rt::Ref<rt::Object> converter);

@@ -382,8 +382,7 @@ std::vector<uint8_t> Filebase::ReadAllBytes(Path path) {
 }
 
 std::string Filebase::ReadAllText(Path path) {
-  std::vector<uint8_t> bytes = ReadAllBytes(path);
-  return rt::DecodeText({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
+  return rt::DecodeText(ReadAllBytes(path));
 }
 
 std::vector<std::string> Filebase::ReadAllLine(Path path) { return rt::SplitLines(ReadAllText(path)); }

@@ -3,10 +3,9 @@
 #include <algorithm>
 
 #include "engine/core/Log.h"
-#include "engine/core/Module.h"
+#include "engine/core/ModuleRelease.h"
 #include "engine/core/StateReset.h"
 #include "saving/stowbin-hybrid/internal/FormatterRegistry.h"
-#include "saving/stowbin-hybrid/scene-objects/DataLibrary.h"
 
 namespace Stowbin::Hybrid {
 namespace {
@@ -31,6 +30,8 @@ void RemoveLoaders(F goes) {
   });
   for (const Loader& loader : removed) rt::Guarded([&] { loader->UnRegisterTypes(); });
 }
+
+const rt::ModuleRelease release(&StowbinCleaner::ForgetModule);
 
 auto FindLoader(const rt::Type* type) {
   return std::ranges::find(unionLoaders, type, [](const Loader& loader) { return &loader.GetObject()->GetType(); });
@@ -65,8 +66,7 @@ void StowbinCleaner::Cleanup() {
 }
 
 void StowbinCleaner::ForgetModule(const rt::Module& module) {
-  RemoveLoaders([&](const Loader& loader) { return &loader.GetObject()->GetType().GetModule() == &module; });
-  SceneObjectFormatting::StowbinDataLibraryMan::ForgetModule(module);
+  RemoveLoaders(rt::IsOf(module));
   Internal::FormatterRegistry::ForgetModules(&module);
 }
 

@@ -16,8 +16,8 @@ class StowbinCleaner {
   // Forgets the loader of that class, if there is one, and has it remove its members.
   static void RemoveLoader(const rt::Type* loaderType);
 
-  // For the end of one game, after its code has run for the last time: has its loaders remove their members, logging
-  // those that fail, and leaves nothing in the serializer that refers to the module. Other games keep theirs.
+  // Happens by itself before a game's code is unloaded: has its loaders remove their members, logging those that fail,
+  // and leaves nothing in the serializer that refers to the module. Other games keep theirs.
   static void ForgetModule(const rt::Module& module);
   // The same for the loaders and types of all modules.
   static void Cleanup();

@@ -160,5 +160,6 @@ const rt::StateReset EscapeHandler::_reset([] {
   _lastPress = _lastBackPress = kNever;
   _frameLoopId = 0;
 });
+static const rt::StateReset gameReset([] { EscapeHandler::SetDefaultHandler(nullptr); }, rt::Until::GameEnds);
 
 }  // namespace App::Main

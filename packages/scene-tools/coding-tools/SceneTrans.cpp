@@ -5,7 +5,7 @@
 #include "engine/core/Log.h"
 #include "engine/core/StateReset.h"
 #include "engine/device/Application.h"
-#include "engine/scene/SceneManager.h"
+#include "engine/scene/KeepForApp.h"
 #include "engine/scene/content/Copy.h"
 #include "engine/tasks/Time.h"
 #include "engine/ui/ScreenPoint.h"
@@ -53,7 +53,7 @@ void SceneTrans::OnCreated() {
     return rt::Destroy(GetSceneObject());
   }
   instance = this;
-  rt::SceneManager::KeepAcrossLoads(GetSceneObject());
+  rt::KeepForApp(GetSceneObject());
   maskImg = GetComponentInChildren<rt::UIImage>(true);
   if (!maskImg) return;
   maskImg->SetEnabled(false);

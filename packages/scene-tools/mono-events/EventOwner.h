@@ -69,7 +69,13 @@ class EventOwner : public Base, public EventLists {
   rt::Ref<__VA_ARGS__> Get##Name() { return this->Fetch(m_##Name, word); }
 #define MONO_EVENT(Name, ...) MONO_EVENT_CALLED(Name, #Name, __VA_ARGS__)
 
-// Declares a list together with the engine's call that it relays, which has one argument of that class.
+// Declares a list together with the engine's call that it relays.
+#define MONO_CALL_CALLED(Receiver, Name, word) \
+  MONO_EVENT_CALLED(Name, word, MonoEvent0)    \
+  void Receiver() override { m_##Name.Invoke(); }
+#define MONO_CALL(Receiver, Name) MONO_CALL_CALLED(Receiver, Name, #Name)
+
+// The same for a call with one argument of that class.
 #define MONO_RELAY_CALLED(Receiver, Name, word, Data)      \
   MONO_EVENT_CALLED(Name, word, MonoEvent1<rt::Ref<Data>>) \
   void Receiver(const rt::Ref<Data>& data) override { m_##Name.Invoke(data); }

@@ -28,16 +28,15 @@ void Unsubscribe(const rt::Ref<Relay>& relay, rt::Ref<List> (Relay::*getList)(),
 
 }  // namespace
 
-// What each form does with the relay R, its lists La to Ld, and the listeners a to d.
-#define WISH(R, List, action) Wish(&R::Get##List, action)
-#define DOES_ON(R, A, La) Subscribe<R>(self, token, WISH(R, La, a))
-#define DOES_ON2(R, A, La, Lb) Subscribe<R>(self, token, WISH(R, La, a), WISH(R, Lb, b))
-#define DOES_ON3(R, A, La, Lb, Lc) Subscribe<R>(self, token, WISH(R, La, a), WISH(R, Lb, b), WISH(R, Lc, c))
-#define DOES_ON4(R, A, La, Lb, Lc, Ld) \
-  Subscribe<R>(self, token, WISH(R, La, a), WISH(R, Lb, b), WISH(R, Lc, c), WISH(R, Ld, d))
+// What each form does with the relay R and its lists La to Ld, after which the listeners are named.
+#define WISH(R, List) Wish(&R::Get##List, List)
+#define DOES_ON(R, A, La) Subscribe<R>(self, token, WISH(R, La))
+#define DOES_ON2(R, A, La, Lb) Subscribe<R>(self, token, WISH(R, La), WISH(R, Lb))
+#define DOES_ON3(R, A, La, Lb, Lc) Subscribe<R>(self, token, WISH(R, La), WISH(R, Lb), WISH(R, Lc))
+#define DOES_ON4(R, A, La, Lb, Lc, Ld) Subscribe<R>(self, token, WISH(R, La), WISH(R, Lb), WISH(R, Lc), WISH(R, Ld))
 #define DOES_ATTACH(R, A, La) \
-  if (self) Listen(self->GetOrAddComponent<R>()->Get##La(), a, token)
-#define DOES_REMOVE(R, A, La) Unsubscribe(FindRelay<R>(self), &R::Get##La, a)
+  if (self) Listen(self->GetOrAddComponent<R>()->Get##La(), La, token)
+#define DOES_REMOVE(R, A, La) Unsubscribe(FindRelay<R>(self), &R::Get##La, La)
 #define DOES_CANCEL(R) \
   if (const auto relay = FindRelay<R>(self)) relay->ClearEvents()
 

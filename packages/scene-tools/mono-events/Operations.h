@@ -21,13 +21,13 @@ using PointerAction = rt::Action<const rt::Ref<rt::PointerEventData>&>;
 #define MONO_DECLARE(Form, Name, Relay, ...) \
   static void Name(const rt::Ref<rt::SceneObject>& self MONO_TAKES_##Form(= {}, __VA_ARGS__));
 
-// The parameters after `self`. INIT is the token's default.
-#define MONO_TAKES_ON(INIT, A, ...) , const A &a, const rt::CancelToken &token INIT
-#define MONO_TAKES_ON2(INIT, A, ...) , const A &a, const A &b, const rt::CancelToken &token INIT
-#define MONO_TAKES_ON3(INIT, A, ...) , const A &a, const A &b, const A &c, const rt::CancelToken &token INIT
-#define MONO_TAKES_ON4(INIT, A, ...) , const A &a, const A &b, const A &c, const A &d, const rt::CancelToken &token INIT
+// The parameters after `self`. Each listener is named after its list, and INIT is the token's default.
+#define MONO_TAKES_ON(INIT, A, La) , const A &La, const rt::CancelToken &token INIT
+#define MONO_TAKES_ON2(INIT, A, La, Lb) , const A& La MONO_TAKES_ON(INIT, A, Lb)
+#define MONO_TAKES_ON3(INIT, A, La, Lb, Lc) , const A& La MONO_TAKES_ON2(INIT, A, Lb, Lc)
+#define MONO_TAKES_ON4(INIT, A, La, Lb, Lc, Ld) , const A& La MONO_TAKES_ON3(INIT, A, Lb, Lc, Ld)
 #define MONO_TAKES_ATTACH MONO_TAKES_ON
-#define MONO_TAKES_REMOVE(INIT, A, ...) , const A& a
+#define MONO_TAKES_REMOVE(INIT, A, La) , const A& La
 #define MONO_TAKES_CANCEL(...)
 
 }  // namespace Tovu::E3D::Events

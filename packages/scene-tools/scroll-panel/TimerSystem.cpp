@@ -6,6 +6,7 @@
 #include "engine/core/Log.h"
 #include "engine/core/StateReset.h"
 #include "engine/device/Application.h"
+#include "engine/scene/KeepForApp.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/tasks/Time.h"
 
@@ -85,7 +86,7 @@ void TimerSystem::OnCreated() {
   SetName("[TimerSystem]");
   rt::SceneManager::ActiveSceneChanged.Add({rt::WeakRef(rt::Ref(this)), &TimerSystem::OnActiveSceneChanged});
   MakeGeneralRefObj();
-  rt::SceneManager::KeepAcrossLoads(GetSceneObject());
+  rt::KeepForApp(GetSceneObject());
 }
 
 void TimerSystem::OnDestroyed() {

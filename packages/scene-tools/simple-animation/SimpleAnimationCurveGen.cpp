@@ -2,7 +2,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/StateReset.h"
-#include "engine/scene/SceneManager.h"
+#include "engine/scene/KeepForApp.h"
 
 RT_CLASS(Kestrum::Nimbo::SimpleAnim::SimpleAnimationCurveGenScript, RT_BASES(rt::Behaviour));
 
@@ -84,7 +84,7 @@ void SimpleAnimationCurveGen::ClearCache() {
 rt::Ref<SimpleAnimationCurveGenScript> SimpleAnimationCurveGenScript::GetIns() {
   if (!_instance) {
     const auto object = rt::New<rt::SceneObject>("__SimpleAnimationCurveGenScript__");
-    rt::SceneManager::KeepAcrossLoads(object);
+    rt::KeepForApp(object);
     _instance = object->AddComponent<SimpleAnimationCurveGenScript>();
   }
   return _instance;

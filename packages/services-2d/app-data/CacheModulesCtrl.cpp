@@ -1,6 +1,7 @@
 #include "services-2d/app-data/CacheModulesCtrl.h"
 
 #include "engine/core/StateReset.h"
+#include "engine/core/TakeOut.h"
 #include "engine/files/Path.h"
 #include "services-2d/app-data/AppConfig.h"
 #include "services-2d/app-data/SubAppManageUtil.h"
@@ -16,7 +17,7 @@ bool _isInitialize = false;
 rt::Ref<Log::ILog> Logger() { return Log::LogManager::GetLogger("CacheModulesCtrl"); }
 
 const rt::StateReset reset([] {
-  cacheModules.clear();
+  std::exchange(cacheModules, {});
   _isInitialize = false;
   CacheModulesCtrl::CacheModuleIDs.clear();
   CacheModulesCtrl::EnableAutoSyncCacheModules = true;
@@ -76,13 +77,13 @@ void CacheModulesCtrl::AddCacheModules(const std::vector<std::string>& ids) {
 }
 
 void CacheModulesCtrl::RemoveCacheModule(std::string id) {
-  std::erase_if(cacheModules, [&](const auto& module) { return module->SubappID == id; });
+  rt::TakeOut(cacheModules, [&](const auto& module) { return module->SubappID == id; });
 }
 
 void CacheModulesCtrl::RemoveCacheModules(const std::vector<std::string>& ids) {
   for (const std::string& id : ids) RemoveCacheModule(id);
 }
 
-void CacheModulesCtrl::Clears() { cacheModules.clear(); }
+void CacheModulesCtrl::Clears() { std::exchange(cacheModules, {}); }
 
 }  // namespace Kestrum::App

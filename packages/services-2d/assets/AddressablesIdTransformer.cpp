@@ -14,7 +14,7 @@ static bool _inited = false;
 static std::vector<rt::Ref<ICustomIdTransormer>> _transformers;
 static const rt::StateReset reset([] {
   _inited = false;
-  _transformers.clear();
+  std::exchange(_transformers, {});
 });
 
 void AddressablesIdTransformer::CheckInit() {

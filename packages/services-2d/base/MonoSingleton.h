@@ -1,5 +1,6 @@
 #pragma once
 #include "engine/scene/Behaviour.h"
+#include "engine/scene/KeepForApp.h"
 #include "engine/scene/SceneManager.h"
 
 namespace Kestrum::Framework::Base::Singleton {
@@ -49,7 +50,7 @@ class MonoSingleton : public rt::Behaviour {
 
   void OnCreated() override {
     if (!HasInstance()) mInstance = rt::Cast<T>(this);
-    if (!GetTransform()->GetParent()) rt::SceneManager::KeepAcrossLoads(GetSceneObject());
+    if (!GetTransform()->GetParent()) rt::KeepForApp(*this);
     Init();
   }
 

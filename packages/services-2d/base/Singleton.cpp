@@ -2,6 +2,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/StateReset.h"
+#include "engine/scene/KeepForApp.h"
 #include "services-2d/base/CoroutineTool.h"
 #include "services-2d/base/IStartup.h"
 
@@ -29,7 +30,7 @@ void PlaceUnderBoot(const rt::Ref<rt::SceneObject>& object) {
   rt::Ref<rt::SceneObject> boot = rt::SceneObject::Find("Boot");
   if (!boot) {
     boot = rt::New<rt::SceneObject>("Boot");
-    rt::SceneManager::KeepAcrossLoads(boot);
+    rt::KeepForApp(boot);
   }
   if (object) object->GetTransform()->SetParent(boot->GetTransform());
 }

@@ -1,5 +1,6 @@
 #include "services-2d/host-bridge/NativeProtocol.h"
 
+#include "engine/core/Exception.h"
 #include "engine/core/Log.h"
 #include "engine/core/StateReset.h"
 #include "engine/core/text/Text.h"
@@ -21,15 +22,27 @@ RT_CLASS(Kestrum::Modules::Native::NativeProtocol, RT_METHOD(OpenProtocol), RT_M
          RT_METHOD(SetGameSoundSetting), RT_METHOD(changeCroakleCoin), RT_METHOD(getCroakleRewardCoin),
          RT_METHOD(SetCrashTag), RT_METHOD(SetGameState), RT_OVERLOAD(EmbedGameStatus, void (*)(int)),
          RT_STATIC_FIELD(isShowDemoPackageEntrance));
-// Scripts reach no host data, settings or dialogs but by these.
-RT_LUA_ONLY(Kestrum::Modules::Native::NativeProtocol,
-            "OpenProtocol SendMessage AddAd RemoveAd ShowNativeParams ShowDemoPackageEntrance HideDemoPackageEntrance "
-            "getNotchSize IsLowPerformanceDevice GetLanguage IsKSPackage IsCompatibilityMode GameSoundingSetting "
-            "SetGameSoundSetting changeCroakleCoin getCroakleRewardCoin SetCrashTag SetGameState EmbedGameStatus "
-            "isShowDemoPackageEntrance");
 
 namespace Kestrum::Modules::Native {
 namespace {
+
+// The host app cannot know who asks. Its downloader and unpacker reach every file, the compiled code of games too.
+void CheckRouteOfScript(const std::string& url) {
+  const std::string route = rt::ToLower(rt::UnescapeUrl(url.substr(0, url.find('?'))));
+  for (const std::string& part : rt::Split(route, "/")) {
+    if (part == "file" || part == "download")
+      throw rt::UnauthorizedAccessException("Scripts have no access to the host's files: " + route);
+  }
+}
+
+std::optional<std::string> OpenProtocolForScript(std::string url) {
+  CheckRouteOfScript(url);
+  return NativeProtocol::OpenProtocol(url);
+}
+std::optional<std::string> SendMessageForScript(std::string key, std::string value) {
+  if (rt::EqualsIgnoringCase(key, "openProtocol")) CheckRouteOfScript(value);
+  return NativeProtocol::SendMessage(key, value);
+}
 
 constexpr size_t kLongestLoggedUrl = 2000;
 
@@ -39,6 +52,18 @@ const rt::StateReset reset([] {
 });
 
 }  // namespace
+}  // namespace Kestrum::Modules::Native
+
+// Scripts reach no host data, settings or dialogs but by these.
+RT_LUA_ONLY(Kestrum::Modules::Native::NativeProtocol,
+            "AddAd RemoveAd ShowNativeParams ShowDemoPackageEntrance HideDemoPackageEntrance getNotchSize "
+            "IsLowPerformanceDevice GetLanguage IsKSPackage IsCompatibilityMode GameSoundingSetting "
+            "SetGameSoundSetting changeCroakleCoin getCroakleRewardCoin SetCrashTag SetGameState EmbedGameStatus "
+            "isShowDemoPackageEntrance",
+            RT_FUNCTION(OpenProtocol, &Kestrum::Modules::Native::OpenProtocolForScript),
+            RT_FUNCTION(SendMessage, &Kestrum::Modules::Native::SendMessageForScript));
+
+namespace Kestrum::Modules::Native {
 
 std::optional<std::string> NativeProtocol::OpenProtocol(const std::string& url) {
   auto log = Log::LogManager::GetLogger<NativeProtocol>();

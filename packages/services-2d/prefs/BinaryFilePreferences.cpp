@@ -58,26 +58,36 @@ std::string BinaryFilePreferences::GetFullFileName() const {
 
 void BinaryFilePreferences::Load() {
   const std::string path = GetFullFileName();
+  const bool isRepeated = std::exchange(_isUnread, true);
   _isDamaged = false;
+  Dict stored;
   try {
-    if (!rt::File::Exists(path)) return;
-    rt::Bytes bytes = rt::File::ReadAllBytes(path);
-    if (!bytes.empty()) ReadEntries(encryptor ? encryptor->Decode(bytes) : std::move(bytes));
+    std::optional<rt::Bytes> bytes = rt::File::ReadIfThere(path);
+    _isUnread = false;
+    if (bytes && !bytes->empty()) ReadEntries(encryptor ? encryptor->Decode(*bytes) : std::move(*bytes), stored);
   } catch (...) {
-    _isDamaged = true;
-    Log::LogManager::GetLogger<BinaryFilePreferences>()->WarnFormat("Load failed,{0}",
-                                                                    rt::ToText(std::current_exception()));
+    _isDamaged = !_isUnread;
+    if (_isDamaged || !isRepeated)
+      Log::LogManager::GetLogger<BinaryFilePreferences>()->WarnFormat("Load failed,{0}",
+                                                                      rt::ToText(std::current_exception()));
   }
+  if (_isUnread) return;
+  _edited.LayOver(stored, dict);
+  dict = std::move(stored);
 }
 
-void BinaryFilePreferences::ReadEntries(rt::Bytes bytes) {
-  dict.clear();
+BinaryFilePreferences::Dict& BinaryFilePreferences::GetDict() {
+  if (_isUnread) Load();
+  return dict;
+}
+
+void BinaryFilePreferences::ReadEntries(rt::Bytes bytes, Dict& entries) {
   auto stream = rt::New<rt::MemoryStream>(std::move(bytes));
   int32_t count;
   stream->ReadExactly({reinterpret_cast<uint8_t*>(&count), sizeof count});
   for (int32_t i = 0; i < count; ++i) {
     const std::string key = ReadPrefixedText(*stream);
-    if (!dict.insert(key, ReadPrefixedText(*stream))) throw rt::InvalidDataException("a key comes twice: " + key);
+    if (!entries.insert(key, ReadPrefixedText(*stream))) throw rt::InvalidDataException("a key comes twice: " + key);
   }
   if (count < 0 || stream->GetPosition() != stream->GetLength())
     throw rt::InvalidDataException("the number of entries does not fit the file");
@@ -95,13 +105,16 @@ rt::Bytes BinaryFilePreferences::WriteEntries() const {
 
 bool BinaryFilePreferences::Save() {
   const std::string path = GetFullFileName();
-  if (!dict.empty()) rt::Directory::Create(GetDirectory());
+  const bool isEmpty = GetDict().empty();
+  if (!isEmpty) rt::Directory::Create(GetDirectory());
   try {
+    if (_isUnread) throw rt::IOException("the old preferences cannot be read: " + path);
     if (_isDamaged) KeepDamagedFile();
-    if (dict.empty())
+    if (isEmpty)
       Delete();
     else
       rt::File::ReplaceAllBytes(path, WriteEntries());
+    _edited.Clear();
     return true;
   } catch (const rt::IOException& error) {
     if (rt::StartsWithIgnoringCase(error.GetMessage(), "Disk Full"))
@@ -122,18 +135,29 @@ void BinaryFilePreferences::KeepDamagedFile() {
 }
 
 void BinaryFilePreferences::Delete() {
-  dict.clear();
+  RemoveAll();
   rt::File::Delete(GetFullFileName());
   _isDamaged = false;
 }
 
-std::string BinaryFilePreferences::ReadText(const std::string& key) { return dict.contains(key) ? dict.at(key) : ""; }
+void BinaryFilePreferences::Remove(const std::string& key) {
+  _edited.Add(key);
+  GetDict().erase(key);
+}
+
+void BinaryFilePreferences::RemoveAll() {
+  dict.clear();
+  _isUnread = false;
+}
+
+std::string BinaryFilePreferences::ReadText(const std::string& key) {
+  return ContainsKey(key) ? dict.at(key) : "";
+}
 
 void BinaryFilePreferences::WriteText(const std::string& key, const std::optional<std::string>& text) {
-  if (text)
-    dict[key] = *text;
-  else
-    Remove(key);
+  if (!text) return Remove(key);
+  _edited.Add(key);
+  GetDict()[key] = *text;
 }
 
 rt::Ref<Preferences> BinaryFilePreferencesFactory::Create(const std::string& name) {

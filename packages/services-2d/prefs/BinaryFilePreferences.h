@@ -1,4 +1,5 @@
 #pragma once
+#include "engine/files/EditedKeys.h"
 #include "services-2d/prefs/Preferences.h"
 
 namespace Kestrum::Prefs {
@@ -7,17 +8,18 @@ namespace Kestrum::Prefs {
 // little-endian), then each key and value as its length in groups of 7 bits and its UTF-8 bytes; the whole of it passes
 // through the encryptor.
 //
-// A file that cannot be read gives a warning and the entries before the damage. The next Save keeps it beside the new
-// one, as "b.dat.damaged".
+// A damaged file gives a warning and the entries before the damage. The next Save keeps it beside the new one, as
+// "b.dat.damaged". A file that cannot be read at all gives a warning too. It is tried again with every use, and not
+// written before that succeeds.
 class BinaryFilePreferences : public Preferences {
   RT_OBJECT(BinaryFilePreferences)
   // Loads the file. Throws IOException for a name that leads out of the root.
   BinaryFilePreferences(const std::string& name, rt::Ref<ISerializer> serializer, rt::Ref<IEncryptor> encryptor,
                         std::string root);
 
-  bool ContainsKey(const std::string& key) override { return dict.contains(key); }
-  void Remove(const std::string& key) override { dict.erase(key); }
-  void RemoveAll() override { dict.clear(); }
+  bool ContainsKey(const std::string& key) override { return GetDict().contains(key); }
+  void Remove(const std::string& key) override;
+  void RemoveAll() override;
   // Replaces the file in one step. An empty store has no file.
   bool Save() override;
   void Delete() override;
@@ -33,13 +35,17 @@ class BinaryFilePreferences : public Preferences {
   void WriteText(const std::string& key, const std::optional<std::string>& text) override;
 
  private:
-  void ReadEntries(rt::Bytes bytes);
+  using Dict = rt::OrderedMap<std::string, std::string>;
+  Dict& GetDict();
+  static void ReadEntries(rt::Bytes bytes, Dict& entries);
   rt::Bytes WriteEntries() const;
   void KeepDamagedFile();
 
   const std::string root;
-  rt::OrderedMap<std::string, std::string> dict;
+  Dict dict;
+  rt::EditedKeys _edited;
   bool _isDamaged = false;
+  bool _isUnread = false;  // the file is there, but could not be read yet
 };
 
 class BinaryFilePreferencesFactory : public AbstractFactory {

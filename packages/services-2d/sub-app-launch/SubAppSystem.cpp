@@ -22,7 +22,7 @@ rt::Ref<SubApp> currentSubApp;
 
 const rt::StateReset reset([] {
   iocShell = {};
-  _loadedSubApps.clear();
+  std::exchange(_loadedSubApps, {});
   currentSubApp = nullptr;
 });
 

@@ -34,7 +34,7 @@ bool Bootstrapper::Execute(const std::string& moduleName) {
   return succeeded;
 }
 
-void Bootstrapper::ClearEverything() { _dict.clear(); }
+void Bootstrapper::ClearEverything() { std::exchange(_dict, {}); }
 
 bool InitUtil::CheckInit(bool& initialized, const std::string& moduleName) {
   if (!initialized) initialized = Bootstrapper::Execute(moduleName);

@@ -5,6 +5,7 @@
 #include "engine/core/StateReset.h"
 #include "engine/core/text/Format.h"
 #include "engine/device/Application.h"
+#include "engine/scene/KeepForApp.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/CanvasScaler.h"
@@ -142,7 +143,7 @@ void BannerAD::HidePlacholder() {
 void BannerAD::InitCanvas() {
   if (_canvas) return;
   _canvas = rt::New<rt::SceneObject>("__Bannder_AD_Placholder__");
-  rt::SceneManager::KeepAcrossLoads(_canvas);
+  rt::KeepForApp(_canvas);
   _canvas->AddComponent<rt::Canvas>()->SetSortingOrder(960);
   auto scaler = _canvas->AddComponent<rt::CanvasScaler>();
   scaler->SetScaleMode(rt::ScaleMode::ScaleWithScreenSize);
@@ -223,9 +224,13 @@ void RewardVideo::ShowVideoAD(const std::string&, rt::Action<bool> rewardCallbac
   }
   OnRewardCallback = std::move(rewardCallback);
   OnCloseCallback = std::move(onCloseCallback);
-  RoutingProtocol::Invoke("kestrum://business/showInspireVideo", {{"isOpenNetworkValidation", openNetworkValidation},
-                                                                  {"isOpenTrafficValidation", openTrafficValidation}});
-  Ads::Analytics(Ads::AdType::Reward, otherInfo);
+  const auto answer = RoutingProtocol::Invoke(
+      "kestrum://business/showInspireVideo",
+      {{"isOpenNetworkValidation", openNetworkValidation}, {"isOpenTrafficValidation", openTrafficValidation}});
+  if (answer.success) return Ads::Analytics(Ads::AdType::Reward, otherInfo);
+  // The host is not going to tell of its end.
+  OnCloseCallback = nullptr;
+  if (auto onReward = std::exchange(OnRewardCallback, nullptr)) onReward(false);
 }
 
 void RewardVideo::ReportAdAllow(const std::string&) const {

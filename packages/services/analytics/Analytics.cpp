@@ -31,8 +31,8 @@ void Analytics::ClearEverything() {
 
 static const rt::StateReset reset([] {
   Analytics::ClearEverything();
-  Analytics::DisableAnalyticsV1 = false;
   _zephraV2 = nullptr;
 });
+static const rt::StateReset gameReset([] { Analytics::DisableAnalyticsV1 = false; }, rt::Until::GameEnds);
 
 }  // namespace Kestrum::Nimbo::Product

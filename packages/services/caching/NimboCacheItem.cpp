@@ -151,8 +151,7 @@ rt::Task<std::vector<uint8_t>> NimboCacheItem::ReadAllBytes(bool autoCache, rt::
 }
 
 rt::Task<std::string> NimboCacheItem::ReadAllText(bool autoCache, rt::CancelToken token) {
-  const auto bytes = co_await ReadAllBytes(autoCache, token);
-  co_return rt::DecodeText({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
+  co_return rt::DecodeText(co_await ReadAllBytes(autoCache, token));
 }
 
 void NimboCacheItem::Dispose() {

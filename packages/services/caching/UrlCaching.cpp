@@ -10,7 +10,7 @@ namespace {
 
 const rt::StateReset reset([] {
   UrlCachingQueue::maxConcurrentNumber = 5;
-  UrlCachingQueue::queue.clear();
+  std::exchange(UrlCachingQueue::queue, {});
 });
 
 }  // namespace

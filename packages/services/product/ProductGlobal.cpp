@@ -2,7 +2,7 @@
 
 #include "engine/core/Log.h"
 #include "engine/core/StateReset.h"
-#include "engine/scene/SceneManager.h"
+#include "engine/scene/KeepForApp.h"
 #include "foundation/core3d/Core3DUtils.h"
 #include "foundation/core3d/natives/NativeCallbackInterface.h"
 #include "foundation/union/DidavUrezi.h"
@@ -20,7 +20,7 @@ using Zaziv::NativeMessage;
 void ProductGlobal::Initialize() {
   if (RootSceneObject) return;
   RootSceneObject = rt::New<rt::SceneObject>("[ProductGlobal]");
-  rt::SceneManager::KeepAcrossLoads(RootSceneObject);
+  rt::KeepForApp(RootSceneObject);
   Zaziv::Core3D::NativeCallbackInterface::Initialize();
   AnswerHost();
   Analytics::GetZephra()->Event("NIMBO_STARTUP", "25");

@@ -4,6 +4,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
+#include "engine/core/ModuleRelease.h"
 #include "engine/core/StateReset.h"
 
 RT_CLASS(ZQV::IEaseEvaluator);
@@ -16,7 +17,7 @@ std::vector<rt::Ref<IEaseEvaluator>> _easeEvals;
 
 const std::vector<rt::Ref<IEaseEvaluator>>& EaseEvaluatorManager::GetEaseEvaluators() { return _easeEvals; }
 void EaseEvaluatorManager::Add(rt::Ref<IEaseEvaluator> eval) { _easeEvals.push_back(std::move(eval)); }
-void EaseEvaluatorManager::ClearEverything() { _easeEvals.clear(); }
+void EaseEvaluatorManager::ClearEverything() { std::exchange(_easeEvals, {}); }
 
 float EaseEvaluatorManager::Evaluate(const rt::Box& ease, float from, float to, float t) {
   t = std::clamp(t, 0.0f, 1.0f);
@@ -33,5 +34,6 @@ float EaseEvaluatorManager::Evaluate(const rt::Box& ease, float from, float to, 
 }
 
 static const rt::StateReset reset(&EaseEvaluatorManager::ClearEverything);
+static const rt::ModuleRelease release([](const rt::Module& module) { rt::TakeOut(_easeEvals, rt::IsOf(module)); });
 
 }  // namespace ZQV

@@ -2,6 +2,7 @@
 #include "engine/tasks/TaskSource.h"
 #include "engine/text/DateTime.h"
 #include "engine/unpacking/ArchiveUnpacker.h"
+#include "foundation/union/NativeMessage.h"
 #include "services/zqv/Pending.h"
 #include "sub-apps/cocos-applets/CocosAppletsMan.h"
 #include "sub-apps/sub-app-system/super-download/SubAppSuperDownloadMan.h"
@@ -55,7 +56,6 @@ class CocosAppletDownloader : public ::ZQV::Pending<SubAppSys::SuperDownload::IS
 
  private:
   using Applet = rt::Ref<CocosAppletData>;
-  using Json = rt::Ref<Brio::KSJsonObject>;
   struct Archive {
     std::string key;  // MAIN_KEY or a language
     AppletDownloadFileBasicInfoResponse info;
@@ -103,8 +103,8 @@ class CocosAppletDownloader : public ::ZQV::Pending<SubAppSys::SuperDownload::IS
   rt::Task<> AskHostToUnzip(std::string archive, std::string folder);
   rt::Task<> DeleteArchives();
   void ListenToHost(bool listen);
-  void OnUnzipEnd(const Json& data);
-  void OnUnzipError(const Json& data);
+  void OnUnzipEnd(const Zaziv::NativeMessage& message);
+  void OnUnzipError(const Zaziv::NativeMessage& message);
 
   const std::string _packageId;
   const std::string _numberId;

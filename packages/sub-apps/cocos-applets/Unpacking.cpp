@@ -125,18 +125,18 @@ rt::Task<> CocosAppletDownloader::DeleteArchives() {
 void CocosAppletDownloader::ListenToHost(bool listen) {
   for (auto [action, method] : {std::pair("UnZip_End", &CocosAppletDownloader::OnUnzipEnd),
                                 std::pair("UnZip_Error", &CocosAppletDownloader::OnUnzipError)}) {
-    const NativeCallbackInterface::JsonHandler handler(rt::WeakRef(this), method);
+    const NativeCallbackInterface::MessageHandler handler(rt::WeakRef(this), method);
     if (listen)
-      NativeCallbackInterface::RegisterHandler(GetActionType(_packageId), action, handler);
+      NativeCallbackInterface::AddHandlerAOT(GetActionType(_packageId), action, handler);
     else
-      NativeCallbackInterface::UnRegisterHandler(GetActionType(_packageId), action, handler);
+      NativeCallbackInterface::RemoveHandlerAOT(GetActionType(_packageId), action, handler);
   }
 }
 
-void CocosAppletDownloader::OnUnzipEnd(const Json&) { _hostUnzip.TrySetResult(); }
+void CocosAppletDownloader::OnUnzipEnd(const Zaziv::NativeMessage&) { _hostUnzip.TrySetResult(); }
 
-void CocosAppletDownloader::OnUnzipError(const Json& data) {
-  _hostUnzip.TrySetError(CocosAppletDownloadException("应用层解压错误：" + data->AsString().value_or("")));
+void CocosAppletDownloader::OnUnzipError(const Zaziv::NativeMessage& message) {
+  _hostUnzip.TrySetError(CocosAppletDownloadException("应用层解压错误：" + message.params));
 }
 
 }  // namespace Kestrum::Nimbo::CocosApplets

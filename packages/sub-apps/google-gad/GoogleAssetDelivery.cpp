@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/core/StateReset.h"
+#include "engine/core/TakeOut.h"
 #include "engine/core/text/Letters.h"
 #include "engine/core/text/Text.h"
 #include "engine/device/Application.h"
@@ -30,13 +31,13 @@ static std::optional<AssetInfo> Find(const std::vector<AssetInfo>& packs, const 
   return std::nullopt;
 }
 
-void GoogleAssetDelivery::Initialize() { _downloadList.clear(); }
+void GoogleAssetDelivery::Initialize() { std::exchange(_downloadList, {}); }
 
 void GoogleAssetDelivery::SwitchOff() {
   rt::BuildConstants::Get().hasAssetDelivery = DownloadByGADFirst = _forceDownload = false;
   AssetsInfo = InstallTimeAssetsInfo = {};
   FindInstalledPack = nullptr;
-  _downloadList.clear();
+  std::exchange(_downloadList, {});
   for (const auto& module : GoogleAssetDeliveryModule::GetModules()) GoogleAssetDeliveryModule::RemoveModule(module);
 }
 
@@ -73,7 +74,7 @@ rt::Ref<GoogleAssetDownloadInfo> GoogleAssetDelivery::StartDownload(const std::s
   auto info = rt::New<GoogleAssetDownloadInfo>(id);
   info->Start(token);
   if (info->IsDone()) return info;
-  info->OnComplete.Add([] { std::erase_if(_downloadList, [](const auto& listed) { return listed->IsDone(); }); });
+  info->OnComplete.Add([] { rt::TakeOut(_downloadList, [](const auto& listed) { return listed->IsDone(); }); });
   _downloadList.push_back(info);
   return info;
 }

@@ -105,7 +105,7 @@ rt::Task<SubAppIntegrityManifest> SubAppIntegrityManifest::GetManifest(std::vect
     bytes = co_await rt::RunOnWorker([packed = std::move(bytes)] { return rt::GUnzip(packed, size_t{64} << 20); });
   }
   logger->Info("begin to read manifest");
-  const std::string text = rt::DecodeText({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
+  const std::string text = rt::DecodeText(bytes);
   KeepCopy(text);
   using Values = rt::OrderedMap<std::string, rt::Box>;
   SubAppIntegrityManifest manifest;

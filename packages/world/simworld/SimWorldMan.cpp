@@ -2,7 +2,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/StateReset.h"
-#include "engine/scene/SceneManager.h"
+#include "engine/scene/KeepForApp.h"
 #include "world/simworld/automations/EntityActionProcessor.h"
 #include "world/simworld/automations/EntityEventProcessor.h"
 #include "world/simworld/crafting/CompositeRecipe.h"
@@ -134,7 +134,7 @@ void SimWorldMan::CreateServices() {
   Stowbin::SceneObjectFormatting::StowbinDataLibraryMan::RegisterLibrary(SWMP::Library::NAME, rt::New<SWMP::Library>());
   world.root = rt::New<rt::SceneObject>("SimWorld");
   world.root->SetHideFlags(rt::HideFlags::NotSaved);
-  rt::SceneManager::KeepAcrossLoads(world.root);
+  rt::KeepForApp(world.root);
   world.stageRegistry = rt::New<StageRegistry>();
   world.entityRegistry = rt::New<EntityRegistry>();
   world.timeZones = rt::New<TimeZoneMan>(world.root);

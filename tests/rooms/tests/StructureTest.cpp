@@ -5,6 +5,7 @@
 
 #include "engine/files/Directory.h"
 #include "engine/files/File.h"
+#include "engine/text/Regex.h"
 
 // Holds the packages to the rules of docs/map.md. Each rule is also shown a small tree that breaks it.
 namespace {
@@ -112,6 +113,33 @@ Faults MissingFromMap(const Tree& tree) {
   return faults;
 }
 
+// Returns the names of a file's static lists of references.
+std::set<std::string> StaticRefLists(const std::string& text) {
+  static const rt::Regex list(R"(^(?:|\s*static (?:inline )?)std::\w+<[^(]*\bRef<[^(]*>&? (?:\w+::)*(\w+)(?:;| =|\{))");
+  std::set<std::string> names;
+  for (size_t at = 0; (at = text.find("Ref<", at)) != std::string::npos; at = text.find('\n', at)) {
+    const size_t begin = text.rfind('\n', at) + 1;
+    if (auto match = list.Match(text.substr(begin, text.find('\n', at) - begin))) names.insert(match->groups[1]);
+  }
+  return names;
+}
+
+// What leaves such a list dies last, when the list is whole again: destructors may come back to it.
+Faults DeathsInsideOfLists(const Tree& tree) {
+  Faults faults;
+  for (auto& [path, text] : tree) {
+    if (LiesBelow(path, "tests")) continue;
+    std::set<std::string> names = StaticRefLists(text);
+    if (auto header = tree.find(path.substr(0, path.rfind('.')) + ".h"); header != tree.end())
+      names.merge(StaticRefLists(header->second));
+    for (const std::string& name : names) {
+      const rt::Regex removal(R"((?<![\w.>])(?:std::erase_if\((?:\w+::)*)" + name + ",|" + name + R"(\.clear\(\)))");
+      if (auto match = removal.Match(text)) faults.push_back(path + ": " + match->groups[0]);
+    }
+  }
+  return faults;
+}
+
 Tree ThreePackagesWith(Tree files) {
   files.insert({{"packages/r/a/CMakeLists.txt", "app_package()"},
                 {"packages/r/a/A.h", "#include \"r/b/B.h\""},
@@ -152,6 +180,17 @@ TEST(Packages, HaveTheirLineInTheMap) {
 
   const std::string map = "See `packages/r/b`.\n| `packages/r/a` | A |\n| `packages/r/b/inner` | C |\n";
   EXPECT_EQ(MissingFromMap(ThreePackagesWith({{"docs/map.md", map}})), Faults{"packages/r/b"});
+}
+
+TEST(Packages, LetNobodyDieInsideOfAStaticList) {
+  EXPECT_EQ(DeathsInsideOfLists(Repository()), Faults{}) << "Use rt::TakeOut or std::exchange(list, {}).";
+
+  const std::string list = "std::vector<rt::Ref<Guest>> guests;\n";
+  const std::string use = "void F() { std::erase_if(guests, IsGone); }\n";
+  EXPECT_EQ(DeathsInsideOfLists({{"a/A.cpp", list + use}, {"a/B.cpp", use}}), Faults{"a/A.cpp: std::erase_if(guests,"});
+  EXPECT_EQ(DeathsInsideOfLists({{"a/A.h", "  static inline " + list}, {"a/A.cpp", "void F() { A::guests.clear(); }"}}),
+            Faults{"a/A.cpp: guests.clear()"});
+  EXPECT_EQ(DeathsInsideOfLists({{"a/A.cpp", "  " + list + "  guests.clear();"}}), Faults{}) << "a local list";
 }
 
 }  // namespace

@@ -30,7 +30,7 @@ TEST_F(LuaLibrary, ScriptsBuildAndMoveAScene) {
     sprite = card:AddComponent(rt.SpriteRenderer)
     sprite.color = rt.Color(1, 0, 0, 1)
     return table.transform.childCount, table.transform:GetChild(0).name, card.transform.position.y,
-      card:GetComponent(rt.SpriteRenderer) == sprite, rt.SceneObject.Find('table/card') == nil,
+      card:GetComponent(rt.SpriteRenderer) == sprite, rt.SceneObject.Find('table/card') == card,
       rt.SceneObject.Find('/table/card') == card)"),
             "1 card 4 True True True");
   EXPECT_EQ(Run("sprite.sortingOrder = 3 return sprite.sortingOrder, sprite.color.r, #rt.SceneManager.GetScenes()"),

@@ -39,7 +39,7 @@ std::optional<rt::Bytes> DefaultSheetLoader::LoadData(const std::string& sheetNa
 
 rt::Ref<ISheetLoader> Finder::GetSheetLoader() { return _sheetLoader; }
 void Finder::SetSheetLoader(rt::Ref<ISheetLoader> loader) { _sheetLoader = std::move(loader); }
-void Finder::ClearUp() { _sheets.clear(); }
+void Finder::ClearUp() { std::exchange(_sheets, {}); }
 
 rt::Ref<Sheet> Finder::GetSheet(const rt::Type& rowType, bool create, bool loadData, const std::string& sheetName,
                                 const ResManager& resMgr) {
@@ -91,6 +91,6 @@ std::vector<std::string> Finder::Split(const std::string& text, bool dropEmpty) 
 static const rt::StateReset reset([] {
   Finder::ClearUp();
   _sheetLoader = nullptr;
-});
+}, rt::Until::GameEnds);
 
 }  // namespace Hotfix::Table

@@ -1,6 +1,6 @@
-#include "engine/core/TakeOut.h"
 #include "foundation/core3d/natives/NativeCallbackInterface.h"
 
+#include "engine/core/HandlerTable.h"
 #include "engine/core/StateReset.h"
 #include "engine/core/text/Text.h"
 #include "foundation/union/DizerUzevudu.h"
@@ -8,51 +8,25 @@
 namespace Kestrum::Zaziv::Core3D {
 namespace {
 
-// By type, then by action or key.
-template <class T>
-using Table = rt::OrderedMap<std::string, rt::OrderedMap<std::string, std::vector<T>>>;
 using Handler = NativeCallbackInterface::Handler;
 using MessageHandler = NativeCallbackInterface::MessageHandler;
 
-struct Change {
-  std::string type;
-  std::string key;
-  Handler handler;
-};
-
-Table<MessageHandler> m_AotHandlers;
-Table<rt::Ref<SecureAction<const NativeMessage&>>> m_HotHandlers;
-Table<Handler> _handlers;
-std::vector<Change> _handlersToAdd;
-std::vector<Change> _handlersToRemove;
-uint8_t _invokeNumber = 0;  // how deep in calls of older handlers
+// By type, and by action or key.
+rt::HandlerTable<MessageHandler> m_AotHandlers;
+rt::HandlerTable<rt::Ref<SecureAction<const NativeMessage&>>> m_HotHandlers;
+rt::HandlerTable<Handler> _handlers;
+rt::HandlerTable<Handler> _called;  // as they were when the outermost of the present calls began
+uint8_t _invokeNumber = 0;          // how deep in calls of older handlers
 rt::Ref<NativeMessageHandler> m_MessageHandler;
-
-template <class T>
-std::vector<T>* Find(Table<T>& table, const std::string& type, const std::string& key) {
-  auto keys = table.find(type);
-  if (keys == table.end()) return nullptr;
-  auto found = keys->second.find(key);
-  return found == keys->second.end() ? nullptr : &found->second;
-}
-// Handlers may add and remove others: what is called is a copy.
-template <class T>
-std::vector<T> Copy(Table<T>& table, const std::string& type, const std::string& key) {
-  std::vector<T>* found = Find(table, type, key);
-  return found ? *found : std::vector<T>();
-}
+rt::OrderedMap<std::string, NativeMessageHandler::Handler> m_NativeHandlers;
 
 bool IsNull(const Handler& handler) {
   return std::visit([](const auto& call) { return call.IsNull(); }, handler);
 }
 
-void RemoveNow(const Change& change) {
-  if (auto* handlers = Find(_handlers, change.type, change.key)) std::erase(*handlers, change.handler);
-}
-
 void InvokeOlder(const NativeMessage& message, const std::string& type, const std::string& key) {
   rt::Guarded([&] {
-    for (const Handler& handler : Copy(_handlers, type, key)) {
+    for (const Handler& handler : _called.Copy(type, key)) {
       auto params = rt::New<Brio::KSJsonObject>(message.params);
       if (auto* call = std::get_if<NativeCallbackInterface::JsonHandler>(&handler))
         (*call)(params);
@@ -63,10 +37,7 @@ void InvokeOlder(const NativeMessage& message, const std::string& type, const st
 }
 
 void InvokeOlder(const NativeMessage& message) {
-  if (_invokeNumber == 0) {
-    for (Change& change : std::exchange(_handlersToAdd, {}))
-      _handlers[change.type][change.key].push_back(std::move(change.handler));
-  }
+  if (_invokeNumber == 0) _called = _handlers;
   if (_invokeNumber == 255) throw rt::StackOverflowException("host messages are nested too deeply");
   ++_invokeNumber;
   for (const std::string& type : {message.actionType, std::string(NativeCallbackInterface::ANY)}) {
@@ -74,26 +45,27 @@ void InvokeOlder(const NativeMessage& message) {
     InvokeOlder(message, type, NativeCallbackInterface::ANY);
   }
   // A handler may have cleared everything, and the depth with it.
-  if (_invokeNumber == 0 || --_invokeNumber > 0) return;
-  for (const Change& change : std::exchange(_handlersToRemove, {})) RemoveNow(change);
+  if (_invokeNumber > 0 && --_invokeNumber == 0) _called.Clear();
 }
 
 }  // namespace
 
 void NativeCallbackInterface::Initialize() {
   m_MessageHandler = DizerUzevudu::TryAddNativeHandler<NativeMessageHandler>(true);
+  for (const auto& [name, handler] : m_NativeHandlers) m_MessageHandler->RegistMessageHandler(name, handler);
   DizerUzevudu::MessageReceiver->Fallback = &InvokeCallback;
   rt::Log("[3D] Core3D. NativeMessageHandler Initialized");
 }
 
 void NativeCallbackInterface::SetNativeHandler(const std::string& methodName, NativeMessageHandler::Handler handler) {
+  m_NativeHandlers[methodName] = handler;
   if (m_MessageHandler) m_MessageHandler->RegistMessageHandler(methodName, std::move(handler));
 }
 
 void NativeCallbackInterface::InvokeCallback(const NativeMessage& message) {
-  for (const MessageHandler& handler : Copy(m_AotHandlers, message.actionType, message.action))
+  for (const MessageHandler& handler : m_AotHandlers.Copy(message.actionType, message.action))
     rt::Guarded([&] { handler(message); });
-  for (const auto& handler : Copy(m_HotHandlers, message.actionType, message.action)) handler->SafeInvoke(message);
+  for (const auto& handler : m_HotHandlers.Copy(message.actionType, message.action)) handler->SafeInvoke(message);
   InvokeOlder(message);
 }
 
@@ -103,20 +75,23 @@ void NativeCallbackInterface::InvokeCommonCallback(const std::string& key, const
 
 bool NativeCallbackInterface::AddHandlerAOT(const std::string& type, const std::string& action,
                                             MessageHandler handler) {
-  if (handler.IsNull()) return false;
-  auto& handlers = m_AotHandlers[type][action];
-  if (std::ranges::find(handlers, handler) != handlers.end()) return false;
-  handlers.push_back(std::move(handler));
+  if (handler.IsNull() || m_AotHandlers.Contains(type, action, handler)) return false;
+  m_AotHandlers.Add(type, action, std::move(handler));
   return true;
+}
+
+void NativeCallbackInterface::RemoveHandlerAOT(const std::string& type, const std::string& action,
+                                               const MessageHandler& handler) {
+  m_AotHandlers.Remove(type, action, handler);
 }
 
 void NativeCallbackInterface::AddHandler(const std::string& type, const std::string& action, MessageHandler handler) {
   if (handler.IsNull()) return;
-  m_HotHandlers[type][action].push_back(SecureAction<const NativeMessage&>::Create(std::move(handler)));
+  m_HotHandlers.Add(type, action, SecureAction<const NativeMessage&>::Create(std::move(handler)));
 }
 
 bool NativeCallbackInterface::RemoveHandlers(const std::string& type, const std::string& action) {
-  if (auto* handlers = Find(m_HotHandlers, type, action)) std::exchange(*handlers, {});
+  m_HotHandlers.Remove(type, action);
   return false;
 }
 
@@ -124,39 +99,31 @@ void NativeCallbackInterface::RegisterHandler(const std::string& type, const std
   if (IsNull(handler)) throw rt::ArgumentNullException("handler");
   if (type.empty()) throw rt::ArgumentNullException("type");
   if (key.empty()) throw rt::ArgumentNullException("key");
-  if (_invokeNumber == 0)
-    _handlers[type][key].push_back(std::move(handler));
-  else
-    _handlersToAdd.push_back({type, key, std::move(handler)});
+  _handlers.Add(type, key, std::move(handler));
 }
 
 void NativeCallbackInterface::UnRegisterHandler(const std::string& type, const std::string& key,
                                                 const Handler& handler) {
-  if (IsNull(handler)) return;
-  Change change{type, key, handler};
-  if (_invokeNumber == 0)
-    RemoveNow(change);
-  else
-    _handlersToRemove.push_back(std::move(change));
+  if (!IsNull(handler)) _handlers.Remove(type, key, handler);
 }
 
 void NativeCallbackInterface::UnRegisterHandler(const std::string& key) {
-  // They die last: what dies with one may come back here.
-  std::vector<std::vector<Handler>> gone;
-  for (auto& [type, keys] : _handlers) gone.push_back(rt::TakeOutKey(keys, key));
+  for (auto* table : {&_handlers, &_called}) table->Remove([&](const auto& each) { return each.name == key; });
 }
 void NativeCallbackInterface::UnRegisterHandler(const std::string& key, const std::string& type) {
-  if (auto found = _handlers.find(type); found != _handlers.end()) rt::TakeOutKey(found->second, key);
+  for (auto* table : {&_handlers, &_called}) table->Remove(type, key);
 }
-void NativeCallbackInterface::ClearHandlers() { std::exchange(_handlers, {}); }
+void NativeCallbackInterface::ClearHandlers() {
+  _handlers.Clear();
+  _called.Clear();
+}
 
 void NativeCallbackInterface::ClearEverything() {
   ClearHandlers();
   _invokeNumber = 0;
-  _handlersToAdd.clear();
-  _handlersToRemove.clear();
-  m_AotHandlers.clear();
-  m_HotHandlers.clear();
+  m_AotHandlers.Clear();
+  m_HotHandlers.Clear();
+  std::exchange(m_NativeHandlers, {});
   m_MessageHandler = nullptr;
   if (DizerUzevudu::MessageReceiver) DizerUzevudu::MessageReceiver->Fallback = nullptr;
   DizerUzevudu::TryRemoveNativeHandler<NativeMessageHandler>();

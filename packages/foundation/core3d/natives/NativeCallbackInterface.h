@@ -24,13 +24,15 @@ class NativeCallbackInterface {
   static constexpr const char* COMMON_CALLBACK = "CommonCallback";
 
   static void Initialize();
-  // The handler of a callback that goes to one alone. See NativeMessageHandler.
+  // The handler of a callback that goes to one alone. See NativeMessageHandler. One that is set before Initialize waits
+  // for it.
   static void SetNativeHandler(const std::string& methodName, NativeMessageHandler::Handler handler);
   static void InvokeCallback(const NativeMessage& message);
   static void InvokeCommonCallback(const std::string& key, const std::string& data);
 
   // Adds a handler of the app's own for the type and action. Returns false when the handler is null or already there.
   static bool AddHandlerAOT(const std::string& type, const std::string& action, MessageHandler handler);
+  static void RemoveHandlerAOT(const std::string& type, const std::string& action, const MessageHandler& handler);
   static void AddHandler(const std::string& type, const std::string& action, MessageHandler handler);
   // Removes the handlers that games have added for the type and action. Always returns false.
   static bool RemoveHandlers(const std::string& type, const std::string& action);

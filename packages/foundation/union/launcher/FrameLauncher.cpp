@@ -15,6 +15,7 @@
 #include "foundation/union/DizerUzevudu.h"
 #include "foundation/union/HostJson.h"
 #include "foundation/union/ProductUtils.h"
+#include "foundation/union/StartupState.h"
 #include "foundation/union/crash-report/CrashReportHelper.h"
 #include "foundation/union/natives/GameStatusSender.h"
 #include "foundation/union/natives/RoutingProtocol.h"
@@ -289,6 +290,7 @@ rt::Task<> FrameLauncher::ExitLauncherAsync(NativeMessage message) {
   co_await exit.End();
   // The handlers of a game that is gone must not stay, however it went.
   DizerUzevudu::MessageReceiver->ClearWeakHandlers();
+  StartupState::ClearEverything();
   if (m_TokenSource) m_TokenSource->Dispose();
   m_TokenSource = nullptr;
   DidavUrezi::EndGameExit();

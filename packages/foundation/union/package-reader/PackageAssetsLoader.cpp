@@ -293,8 +293,7 @@ std::vector<uint8_t> PackageAssetsLoader::ReadAllBytes(const std::string& path) 
 }
 
 std::string PackageAssetsLoader::ReadAllText(const std::string& path) {
-  std::vector<uint8_t> bytes = ReadAllBytes(path);
-  return rt::DecodeText({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
+  return rt::DecodeText(ReadAllBytes(path));
 }
 
 std::vector<std::string> PackageAssetsLoader::ReadAllLines(const std::string& path) {
@@ -330,13 +329,13 @@ std::vector<std::string> PackageAssetsLoader::GetDirectories(const std::string& 
   return result;
 }
 
+std::string PackageAssetsLoader::GetCopies(bool isHashed) {
+  return rt::AppFolders::GetTemporaryCache() + "/cachefiles/" + (isHashed ? "__fsal__" : "__fsal/_");
+}
+
 void PackageAssetsLoader::ClearCachesFor3D(bool useCache) {
   if (useCache) return;
-  const std::string& cache = rt::AppFolders::GetTemporaryCache();
-  for (const std::string& folder :
-       {rt::Path::Combine(cache, "cachefiles", "__fsal__"), rt::Path::Combine(cache, "cachefiles", "__fsal", "_")}) {
-    rt::Guarded([&] { rt::Directory::Delete(folder); });
-  }
+  for (bool isHashed : {true, false}) rt::Guarded([&] { rt::Directory::Delete(GetCopies(isHashed)); });
 }
 
 void PackageAssetsLoader::ClearEverything() {

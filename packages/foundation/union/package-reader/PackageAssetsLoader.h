@@ -65,7 +65,10 @@ class PackageAssetsLoader {
   static std::vector<std::string> GetDirectories(const std::string& path, const std::string& pattern = "",
                                                  Search option = Search::TopOnly);
   static bool IntegrityCheck() { return true; }
-  // Deletes the copies of package files in the temporary cache, unless they are to be used.
+  // Returns the folder for copies of package files in the temporary cache: under the hashes of their whole paths, or
+  // under their relative ones.
+  static std::string GetCopies(bool isHashed);
+  // Deletes these copies, unless they are to be used.
   static void ClearCachesFor3D(bool useCache);
   static void ClearEverything();
 };

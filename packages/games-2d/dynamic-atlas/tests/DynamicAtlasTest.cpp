@@ -110,6 +110,12 @@ TEST_F(DynamicAtlasTest, ImagesAndSpritesMoveIn) {
   EXPECT_EQ(image->GetSprite()->GetPixelsPerUnit(), 50);
   EXPECT_EQ(atlas->Find("green")->referenceCount, 1);
 
+  // A part of a sheet stays that part.
+  image->SetSprite(rt::New<rt::Sprite>(Make("sheet", 30, 10), rt::Rect{20, 4, 10, 6}, rt::Vector2()));
+  image->SetImage();
+  const rt::Rect sheet = atlas->Find("sheet")->rect;
+  EXPECT_EQ(image->GetSprite()->GetRect(), (rt::Rect{sheet.x + 20, sheet.y + 4, 10, 6}));
+
   // A sprite looks the same out of its page.
   const auto thing = rt::New<rt::SceneObject>("thing");
   thing->AddComponent<rt::SpriteRenderer>()->sprite =

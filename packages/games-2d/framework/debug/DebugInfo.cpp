@@ -7,7 +7,7 @@
 #include "engine/device/Device.h"
 #include "engine/files/AppFolders.h"
 #include "engine/files/FileAddress.h"
-#include "engine/scene/SceneManager.h"
+#include "engine/scene/KeepForApp.h"
 #include "engine/scene/content/Authored.h"
 #include "engine/tasks/Time.h"
 #include "engine/tween/Tweens.h"
@@ -38,7 +38,7 @@ std::string ReadVersionFile() {
   if (!rt::AppFolders::AreSet()) return "";
   try {
     const auto bytes = rt::FileAddress(rt::AppFolders::GetStreamingAssets() + "/aa/version.md").ReadAllBytes();
-    return rt::DecodeText({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
+    return rt::DecodeText(bytes);
   } catch (const rt::IOException&) {
     return "";
   }
@@ -114,7 +114,7 @@ void DebugInfo::OnCreated() {
 
 void DebugInfo::OnStarted() {
   ReadFrameWorkInfo();
-  if (!GetTransform()->GetParent()) rt::SceneManager::KeepAcrossLoads(GetSceneObject());
+  if (!GetTransform()->GetParent()) rt::KeepForApp(GetSceneObject());
   m_lastUpdateShowTime = rt::Time::GetRealTime();
 }
 

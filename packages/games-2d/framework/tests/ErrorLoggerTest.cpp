@@ -68,6 +68,11 @@ TEST_F(ErrorLoggerTest, LosesNothingWhileTheDiskRefuses) {
   rt::File::Delete(ErrorLogger::GetLogDir());
   const std::string text = TakeText();
   for (int i = 0; i < 250; ++i) EXPECT_NE(text.find("entry " + std::to_string(i) + ";"), std::string::npos) << i;
+
+  // It does not keep a game from starting either.
+  rt::Directory::Delete(ErrorLogger::GetLogDir());
+  app.Write("data/qzv/logs/error", "no folder");
+  EXPECT_NO_THROW(rt::New<ErrorLogger>()->Dispose());
 }
 
 TEST_F(ErrorLoggerTest, KeepsTheNewestFilesAndBeginsNewOnes) {

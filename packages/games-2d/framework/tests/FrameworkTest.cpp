@@ -95,6 +95,8 @@ TEST_F(FrameworkTest, PathsAndListsOfFiles) {
   EXPECT_EQ(GameUtility::GetSpecifyFilesInFolder(folder, Texts{".png"}, true), Texts{folder + "/in/b.txt"});
   EXPECT_EQ(GameUtility::GetSpecifyFilesInFolder(folder, Texts{"png"}, false), Texts());
   EXPECT_EQ(GameUtility::GetAllFilesInFolder(folder)->size(), 2u);
+  app.Write("data/pics/plain", "");
+  EXPECT_EQ(GameUtility::GetSpecifyFilesInFolder(folder, "*.*")->size(), 3u);
   EXPECT_EQ(GameUtility::GetAllFilesInFolder(""), std::nullopt);
   EXPECT_EQ(GameUtility::GetAllDirsInFolder(folder), Texts{folder + "/in"});
 }

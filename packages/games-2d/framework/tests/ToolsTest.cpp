@@ -172,6 +172,10 @@ TEST_F(ToolsTest, AnImageShowsTheDevicesCamera) {
   rt::DeviceCamera& back = rt::DeviceCamera::GetAll().front();
   back.rotation = 90;
   back.isMirrored = true;
+  tool->StartWebCamera(image, false);
+  tool->StopWebCamera();  // while it asks for the permission
+  for (int i = 0; i < 3; ++i) loop.Step();
+  EXPECT_FALSE(tool->GetWebCamera());
   ASSERT_TRUE(start(false));
   EXPECT_EQ(image->GetTexture(), tool->GetWebCamera());
   back.Show({1, 2, {{255, 0, 0, 255}, {0, 0, 255, 255}}});

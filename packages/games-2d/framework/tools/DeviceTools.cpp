@@ -107,7 +107,6 @@ void WebCamTool::StartWebCamera(const rt::Ref<rt::RawImage>& image, bool front) 
   background = image;
   isFront = front;
   fit = image->GetSceneObject()->GetOrAddComponent<rt::AspectRatioFitter>();
-  StopAllRoutines();  // one that is still asking for the permission
   StartRoutine(CoLoadWebCamera());
 }
 
@@ -132,6 +131,7 @@ void WebCamTool::OnFrame() {
 }
 
 void WebCamTool::StopWebCamera() {
+  StopAllRoutines();  // one may still be asking for the permission
   if (webCamera) webCamera->Stop();
   webCamera = nullptr;
 }

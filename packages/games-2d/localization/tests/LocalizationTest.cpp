@@ -34,15 +34,16 @@ TEST(Localization, TellsScriptsOfEachSelection) {
     local function hear(code) heard = heard .. code .. ' ' end
     helper.OnSelectedLocaleChanged:Add(hear)
     helper.InitGameLanguage('fr')
+    helper.InitGameLanguage()
     helper.SetSelectedCode('de')
-    helper.SetSelectedCode('de')
+    helper.SelectedCode = 'de'
     helper.SetSelectedCode(41)
     helper.Code = 'it'
     helper.OnSelectedLocaleChanged:Remove(hear)
     helper.SetSelectedCode('ko')
     return heard .. helper.GetSelectedCode())",
                                    "test");
-  EXPECT_EQ(heard.at(0).ToString(), "th de de zht ko");
+  EXPECT_EQ(heard.at(0).ToString(), "th th de de zht ko");
   EXPECT_EQ(Info::Lang, "ko");
 }
 

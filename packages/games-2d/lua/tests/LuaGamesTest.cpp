@@ -2,6 +2,7 @@
 #include "engine/device/Application.h"
 #include "engine/device/Screen.h"
 #include "engine/files/File.h"
+#include "engine/graphics/Image.h"
 #include "engine/graphics/TextureTools.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/scene/content/Copy.h"
@@ -183,6 +184,25 @@ TEST_F(LuaGame, AComponentLivesInItsClass) {
       Run("return rt.SceneObject.Find('ace'):GetComponent(Kestrum.Framework.Luas.Views.LuaBehaviour):GetFileName()"),
       "MainGame.Card");
 
+  // A class that hides its object as it awakes starts when it is shown; its errors stop no later step.
+  Put("MainGame.Shy", R"(
+    return {newWith = function() end, awake = function(shy) shy.sceneObject:SetActive(false) error('slipped') end,
+      onEnable = function() note('seen') end, start = function() note('started') end})");
+  card->ReSetLua("MainGame.Shy");
+  EXPECT_EQ(Seen(), "MainGame onDisable 8 ace,MainGame onDestroy 8 ace");
+  EXPECT_TRUE(log.Contains("slipped"));
+  object->SetActive(true);
+  EXPECT_EQ(Seen(), "seen,started");
+
+  // A component that is gone is let go of, with its table.
+  const rt::WeakRef gone = rt::New<rt::SceneObject>("gone")->AddComponent<LuaBehaviour>();
+  gone.Lock()->ReSetLua("MainGame.Shy");
+  rt::DestroyImmediate(gone.Lock()->GetSceneObject());
+  LuaManager::GetInstance()->GetLuaEnvInstance()->CollectGarbage();
+  LuaManager::GetInstance()->GetLuaEnvInstance()->Tick();
+  LuaManager::GetInstance()->GetLuaEnvInstance()->CollectGarbage();
+  EXPECT_FALSE(gone.IsAlive());
+
   // The component outlives its environment.
   LuaManager::GetInstance()->Dispose();
   rt::DestroyImmediate(object);
@@ -280,11 +300,14 @@ TEST_F(LuaGame, LoadersFindScriptsByTheirRules) {
 
 TEST_F(LuaGame, ABundlesScriptsAreReadIntoAGroupAndByAddress) {
   app.Write("content/Assets/Farm/Map.txt",
-            "Assets/Farm/LuaScripts/One.lua.bytes\n\nAssets/Farm/LuaScripts/Two.lua.bytes\n");
+            "Assets/Farm/LuaScripts/One.lua.bytes\r\n\r\n\r\nAssets/Farm/LuaScripts/Two.lua.bytes\r\n");
   for (const char* name : {"One", "Two"})
     app.Write("content/Assets/Farm/LuaBundle/LuaScripts/" + std::string(name) + ".lua.bytes",
               std::string("return '") + name + "'");
   app.Write("content/Assets/Farm/Plain.lua.bytes", "return 'plain'");
+  // The scripts' bundle needs another one.
+  app.Write("content/Assets/Farm/Sun.template", "object Sun\n  SpriteRenderer\n    sprite: @\"pictures/sun.png\"\n");
+  rt::WritePng({4, 4, std::vector<rt::Color32>(16)}, app.Write("content/pictures/sun.png", ""));
   ASSERT_TRUE(PackModule("farm", app / "content", app / "data/farm"));
   Zaziv::PackageReader::PackageAssetsLoader::Initialize();
   ::Kestrum::App::SubAppManageUtil::CheckInit();

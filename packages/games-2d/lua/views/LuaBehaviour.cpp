@@ -46,7 +46,7 @@ void LuaBehaviour::Initialize() {
     scriptEnv->Set("path", file);
   }
 
-  const std::vector<rt::Box> results = lua->DoString(isModule ? "return (require(...))" : script->GetText()->GetText(),
+  const std::vector<rt::Box> results = lua->DoString(isModule ? "return require(...)" : script->GetText()->GetText(),
                                                      script->GetPath().value_or(""), scriptEnv, {file});
   if (results.size() != 1 || !results[0].Is<rt::LuaTable>()) throw rt::Exception("error" + file);
   metatable = results[0].Get<rt::Ref<rt::LuaTable>>();
@@ -69,9 +69,9 @@ void LuaBehaviour::Initialize() {
   InitFun();
 }
 
-void LuaBehaviour::ReSetLua(const std::string& path) {
+void LuaBehaviour::ReSetLua(std::optional<std::string> path) {
   if (!script) script = rt::New<ScriptReference>();
-  if (!path.empty()) script->SetFilename(path);
+  if (path && !path->empty()) script->SetFilename(path);
   TLuaBehaviour::ReSetLua(path);
 }
 

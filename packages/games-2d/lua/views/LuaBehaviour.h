@@ -16,7 +16,8 @@ class ILuaExtendable : public rt::Interface {
   virtual std::string GetLuaPath() = 0;
 };
 
-// The base of components whose life a Lua class follows. The class's functions get a T.
+// The base of components whose life a Lua class follows. The class's functions get a T. An error in one of them is
+// logged, and the life goes on.
 template <class T>
 class TLuaBehaviour : public rt::Behaviour, public ILuaExtendable, public ILuaBehaviour {
   RT_LOCAL_OBJECT(TLuaBehaviour, rt::Behaviour, ILuaExtendable, ILuaBehaviour)
@@ -28,20 +29,15 @@ class TLuaBehaviour : public rt::Behaviour, public ILuaExtendable, public ILuaBe
   std::string GetLuaPath() override { return ""; }
   std::string GetFileName() override { return ""; }
   // Ends the script's life with this component and begins a new one.
-  virtual void ReSetLua(const std::string& path) {
-    const bool isActive = GetSceneObject()->GetActiveInHierarchy();
+  virtual void ReSetLua(std::optional<std::string> path) {
     if (metatable) {
-      if (isActive) Call(onDisable);
+      if (IsActive()) OnDisabled();
       End();
     }
     isAwake = isStar = false;
-    OnCreated();
-    if (isActive) {
-      OnEnabled();
-      OnStarted();
-    } else {
-      isEnableStar = true;
-    }
+    rt::Guarded([this] { OnCreated(); }, this);
+    isEnableStar = true;
+    if (IsActive()) OnEnabled();
   }
 
  protected:
@@ -64,7 +60,8 @@ class TLuaBehaviour : public rt::Behaviour, public ILuaExtendable, public ILuaBe
   }
   void OnEnabled() override {
     Call(onEnable);
-    if (std::exchange(isEnableStar, false)) OnStarted();
+    // The class may have hidden the object again.
+    if (IsActive() && std::exchange(isEnableStar, false)) OnStarted();
   }
   void OnStarted() override {
     if (isStar) return;
@@ -81,22 +78,15 @@ class TLuaBehaviour : public rt::Behaviour, public ILuaExtendable, public ILuaBe
  private:
   // A function may bind the component anew, and so drop itself.
   void Call(Function function) {
-    if (function) function.CallKept(hander);
+    if (function) rt::Guarded([&] { function.CallKept(hander); }, this);
   }
+  bool IsActive() const { return !IsDestroyed() && GetSceneObject()->GetActiveInHierarchy(); }
   void End() {
-    // Whatever the script does with its last call, nothing of it stays.
-    struct Release {
-      TLuaBehaviour& owner;
-      ~Release() {
-        for (Function TLuaBehaviour::*each :
-             {&TLuaBehaviour::onAwake, &TLuaBehaviour::onEnable, &TLuaBehaviour::onDisable, &TLuaBehaviour::onStart,
-              &TLuaBehaviour::onDestroy})
-          owner.*each = nullptr;
-        owner.metatable = nullptr;
-        owner.scriptEnv = nullptr;
-      }
-    } release{*this};
     Call(onDestroy);
+    onAwake = onEnable = onDisable = onStart = onDestroy = nullptr;
+    metatable = nullptr;
+    scriptEnv = nullptr;
+    hander = T{};  // the table holds this component
   }
 
   Function onAwake, onEnable, onDisable, onStart, onDestroy;
@@ -143,8 +133,8 @@ class LuaBehaviour : public TLuaBehaviour<rt::Ref<rt::LuaTable>> {
   RT_OBJECT(LuaBehaviour)
   // Runs the script. Without one nothing happens; one that does not return one table throws.
   void Initialize() override;
-  // Takes the path as the module's name, unless it is empty.
-  void ReSetLua(const std::string& path) override;
+  // Takes the path as the module's name, unless there is none.
+  void ReSetLua(std::optional<std::string> path) override;
   std::string GetLuaPath() override;
   std::string GetFileName() override;
 

@@ -81,10 +81,14 @@ class NetworkTest : public testing::Test {
 constexpr const char* kEcho = R"(
 import asyncio, sys, websockets
 async def echo(socket, path):
+    open(sys.argv[1] + "/greeted", "w")
     await socket.send(path + " " + socket.request_headers.get("X-Game", ""))
     try:
         async for message in socket:
             if message == "leave": break
+            if message == "card":
+                await socket.send(['{"card":', '"frog"}'])  # in two frames
+                await socket.send(b"\xe6\x98")  # two thirds of a character
             await socket.send(message)
     except websockets.ConnectionClosed: pass
 async def main():
@@ -123,11 +127,17 @@ TEST_F(NetworkTest, LongTextsSurviveTheSocket) {
   ASSERT_TRUE(Await([&] { return heard.size() >= poem.size() + 8; }));
   EXPECT_EQ(heard, poem + "\nsecond\n");
 
+  socket->terminated.clear();
+  std::vector<std::string> calls;
+  socket->OnMessage = [&](std::string text) { calls.push_back(text); };
+  socket->SendWebSocketMessage("card");
+  ASSERT_TRUE(Await([&] { return calls.size() == 3; }));
+  EXPECT_EQ(calls, (std::vector<std::string>{R"({"card":"frog"})", "\xE6\x98", "card"}));
+
   socket->Close();
   socket->Close();
   ASSERT_TRUE(Await([&] { return closed == 1; }));
   // It can be opened again, and hears when the server leaves.
-  socket->terminated.clear();
   socket->Open(url, {});
   ASSERT_TRUE(Await([&] { return opened == 2; }));
   socket->SendWebSocketMessage("leave");
@@ -165,11 +175,11 @@ TEST_F(NetworkTest, SocketsEndWithTheGameThatOpenedThem) {
   ASSERT_NE(port, 0);
   const auto lua = rt::New<rt::LuaEnvironment>();
   lua->DoString(
-      "socket = Kestrum.Modules.Network.WebSocket() socket:Open(..., {}) "
-      "socket.OnMessage = function(text) heard = text end",
+      "socket = Kestrum.Modules.Network.WebSocket() socket:Open(...) "
+      "socket.OnError = function(text) end",
       "game", nullptr, {"ws://127.0.0.1:" + std::to_string(port)});
   const rt::WeakRef socket = lua->GetGlobals()->Get<rt::Ref<Network::WebSocket>>("socket");
-  ASSERT_TRUE(Await([&] { return !lua->GetGlobals()->Get("heard").IsEmpty(); }));
+  ASSERT_TRUE(Await([&] { return rt::File::Exists(folder.GetPath() + "/greeted"); }));
   lua->Dispose();
   EXPECT_TRUE(Await([&] { return !socket.IsAlive(); }));
 }

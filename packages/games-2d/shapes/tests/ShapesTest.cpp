@@ -99,7 +99,8 @@ TEST_F(ShapesTest, ABarThatIsCutInTwoGivesTwoTexturedBodies) {
   EXPECT_TRUE(bar);  // one of them
 
   // A piece that has moved is cut where it is now, and keeps its picture.
-  pieces[0]->GetTransform()->SetPosition({10, 5, 0});
+  pieces[0]->GetTransform()->SetPosition({10, 4, 0});
+  pieces[0]->GetComponent<rt::PolygonCollider2D>()->offset = {0, 1};
   EXPECT_TRUE(manager->Slice(Box(5, 5, 15, 9), 1));
   EXPECT_NEAR(GetWholeArea(), 3.5f + 1.75f, 1e-2f);
   EXPECT_FALSE(manager->Slice(Box(50, 50, 60, 60), 1));

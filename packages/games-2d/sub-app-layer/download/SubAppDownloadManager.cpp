@@ -683,6 +683,6 @@ void SubAppDownloadManager::EnableAutoSyncCacheModules(bool isEnabled) {
   CacheModulesCtrl::EnableAutoSyncCacheModules = isEnabled;
 }
 
-static const rt::StateReset reset([] { SubAppDownloadManager::IsPausedEnable = false; });
+static const rt::StateReset reset([] { SubAppDownloadManager::IsPausedEnable = false; }, rt::Until::GameEnds);
 
 }  // namespace Kestrum::Modules::SubAppSys

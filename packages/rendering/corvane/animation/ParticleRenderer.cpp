@@ -13,7 +13,7 @@ namespace Corvane::Particles {
 namespace {
 
 std::vector<rt::Ref<ParticleRenderer>> rendererList;
-const rt::StateReset reset([] { rendererList.clear(); });
+const rt::StateReset reset([] { std::exchange(rendererList, {}); });
 
 struct ConstructNodeJob {
   ParticleRenderer::SubRenderer* sub;

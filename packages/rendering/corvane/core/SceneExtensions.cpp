@@ -1,6 +1,6 @@
 #include "rendering/corvane/core/SceneExtensions.h"
 
-#include "engine/jobs/TransformAccessArray.h"
+#include "engine/scene/TransformAccessArray.h"
 #include "engine/physics/Collider2D.h"
 #include "rendering/corvane/core/Core.h"
 

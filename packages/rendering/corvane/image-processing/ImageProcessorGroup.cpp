@@ -1,5 +1,6 @@
 #include "rendering/corvane/image-processing/ImageProcessorGroup.h"
 
+#include "engine/core/ModuleRelease.h"
 #include "engine/core/StateReset.h"
 #include "rendering/corvane/image-processing/effects/AntiAliasing.h"
 #include "rendering/corvane/image-processing/effects/Bloom.h"
@@ -12,9 +13,12 @@ RT_CLASS(Corvane::Rendering::ImageProcessorGroup, RT_BASES(rt::DataAsset), RT_FI
 namespace Corvane::Rendering {
 namespace {
 
-// The full names of the kinds that others have registered. A name outlives the code module that its type came with.
+// The full names of the kinds that others have registered.
 std::vector<std::string> m_ProcessorCreators;
 const rt::StateReset reset([] { m_ProcessorCreators.clear(); });
+const rt::ModuleRelease release([](const rt::Module& module) {
+  std::erase_if(m_ProcessorCreators, [&](const std::string& name) { return module.FindType(name); });
+});
 
 bool IsRegistered(const rt::Type& type) { return std::ranges::count(ImageProcessorGroup::GetAllTypes(), &type); }
 

@@ -13,7 +13,7 @@ namespace Marpin::Rendering {
 namespace {
 
 std::vector<rt::Ref<DecalProjector>> Projectors;
-const rt::StateReset reset([] { Projectors.clear(); });
+const rt::StateReset reset([] { std::exchange(Projectors, {}); });
 
 }  // namespace
 

@@ -5,6 +5,7 @@
 #include "engine/render/LensFlare.h"
 #include "engine/tasks/Delay.h"
 #include "rendering/marpin/tests/PipelineFixture.h"
+#include "tests/support/SmoothScreen.h"
 
 namespace Marpin::Rendering {
 namespace {
@@ -43,8 +44,10 @@ class PipelinePicture : public test::PipelineFixture {
 
 TEST_F(PipelinePicture, EveryWayToTheScreenGivesTheSamePicture) {
   AddScene();
+  std::optional<rt::SmoothScreen> smooth;
   const std::pair<const char*, std::function<void()>> steps[] = {
       {"straight", [] {}},
+      {"on a smooth screen", [&] { smooth.emplace(); }},
       {"readable", [&] { marpin->SetReadableBuffer(true); }},
       {"HDR", [&] { marpin->SetHDR(true); }},
       {"HDR with alpha", [&] { marpin->SetForceAlpha(true); }},
@@ -323,10 +326,17 @@ class PaintingGreen : public rt::Component, public rt::IImageEffect {
 };
 
 TEST_F(PipelinePicture, AnImageEffectReworksTheFinishedPicture) {
+  const rt::SmoothScreen smooth;
   camera->SetBackgroundColor(kBlue);
   marpin->SetReadableBuffer(true);
   auto effect = camera->GetSceneObject()->AddComponent<PaintingGreen>();
-  EXPECT_TRUE(IsNear(Draw().At(5, 5), kGreen));
+  auto later = AddCamera();
+  later->SetDepth(1);
+  later->SetRect({0.5f, 0, 0.5f, 1});
+  later->SetBackgroundColor(kRed);
+  const Picture picture = Draw();
+  EXPECT_TRUE(IsNear(picture.At(5, 5), kGreen));
+  EXPECT_TRUE(IsNear(picture.At(60, 5), kRed));
   EXPECT_TRUE(IsNear(effect->given, kBlue));
 }
 

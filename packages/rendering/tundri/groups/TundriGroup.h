@@ -1,5 +1,5 @@
 #pragma once
-#include "engine/jobs/TransformAccessArray.h"
+#include "engine/scene/TransformAccessArray.h"
 #include "rendering/tundri/groups/Tundri.h"
 
 namespace Kestrum::Tundri {

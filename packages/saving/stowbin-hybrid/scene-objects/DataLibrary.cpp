@@ -4,13 +4,19 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Disposable.h"
+#include "engine/core/ModuleRelease.h"
 #include "engine/core/StateReset.h"
 
 namespace Stowbin::SceneObjectFormatting {
 namespace {
 
 std::map<std::string, rt::Ref<IStowbinDataLibrary>> libraries;
-const rt::StateReset reset([] { libraries.clear(); });
+const rt::StateReset reset([] { std::exchange(libraries, {}); });
+const rt::ModuleRelease release([](const rt::Module& module) {
+  auto kept = libraries;
+  std::erase_if(kept, [&](const auto& entry) { return rt::IsOf(module)(entry.second); });
+  libraries.swap(kept);  // Those that end may come back here.
+});
 
 }  // namespace
 
@@ -28,11 +34,6 @@ void StowbinDataLibraryMan::UnRegisterLibrary(const std::string& name) {
   auto removed = libraries.extract(name);
   if (!removed) return;
   if (auto disposable = rt::Cast<rt::IDisposable>(removed.mapped())) disposable->Dispose();
-}
-
-void StowbinDataLibraryMan::ForgetModule(const rt::Module& module) {
-  std::erase_if(libraries,
-                [&](const auto& entry) { return &entry.second.GetObject()->GetType().GetModule() == &module; });
 }
 
 void LibrarySerializeContext::SetSerializedData(const std::string& propName, std::vector<uint8_t> bytes) {

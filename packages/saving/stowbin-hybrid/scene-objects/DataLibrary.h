@@ -39,8 +39,6 @@ class StowbinDataLibraryMan {
   static void RegisterLibrary(const std::string& name, const rt::Ref<IStowbinDataLibrary>& library);
   // Removes the library of this name, and disposes of it if it is an rt::IDisposable.
   static void UnRegisterLibrary(const std::string& name);
-  // Drops the libraries whose classes are the module's.
-  static void ForgetModule(const rt::Module& module);
 };
 
 // Takes the bytes from its owner's library at each reading. What it writes stays in memory: the engine saves only the

@@ -134,9 +134,8 @@ TEST(Games, LeaveTheMembersOfOthersAlone) {
   UnloadableUnionFormatter::AddLoader(New<Loader<B, 21>>());
   Ref<rt::Module> annex = StartAnnex("AddLoader");
   EXPECT_EQ(Write(Read<Ref<IPart>>(kJuggle)), Bytes(kJuggle));
-  StowbinCleaner::ForgetModule(*annex);
-  EXPECT_TRUE(Read<Ref<IPart>>("15 00"));
   EXPECT_TRUE(rt::ModuleLoader::Unload(annex)->succeeded);
+  EXPECT_TRUE(Read<Ref<IPart>>("15 00"));
 }
 
 TEST(Games, UnloadedWithoutACleanupLeaveNoWayIntoTheirCode) {

@@ -38,28 +38,18 @@ class Mono_OnUpdate : public EventOwner<rt::Behaviour> {
 
 class Mono_FixedUpdate : public EventOwner<rt::Behaviour> {
   RT_OBJECT(Mono_FixedUpdate)
-  MONO_EVENT_CALLED(FixedUpdateEvent, "OnFixedUpdateEvent", MonoEvent0)
-
- protected:
-  void OnPhysicsStep() override { m_FixedUpdateEvent.Invoke(); }
+  MONO_CALL_CALLED(OnPhysicsStep, FixedUpdateEvent, "OnFixedUpdateEvent")
 };
 
 class Mono_LateUpdate : public EventOwner<rt::Behaviour> {
   RT_OBJECT(Mono_LateUpdate)
-  MONO_EVENT(LateUpdateEvent, MonoEvent0)
-
- protected:
-  void OnLateFrame() override { m_LateUpdateEvent.Invoke(); }
+  MONO_CALL(OnLateFrame, LateUpdateEvent)
 };
 
 class Mono_OnEnableDisable : public EventOwner<rt::Behaviour> {
   RT_OBJECT(Mono_OnEnableDisable)
-  MONO_EVENT(EnableEvent, MonoEvent0)
-  MONO_EVENT(DisableEvent, MonoEvent0)
-
- protected:
-  void OnEnabled() override { m_EnableEvent.Invoke(); }
-  void OnDisabled() override { m_DisableEvent.Invoke(); }
+  MONO_CALL(OnEnabled, EnableEvent)
+  MONO_CALL(OnDisabled, DisableEvent)
 };
 
 class Mono_OnAppPause : public EventOwner<rt::Behaviour> {
@@ -72,23 +62,18 @@ class Mono_OnAppPause : public EventOwner<rt::Behaviour> {
 
 class Mono_OnGUI : public EventOwner<rt::Behaviour> {
   RT_OBJECT(Mono_OnGUI)
-  MONO_EVENT(OnGUIEvent, MonoEvent0)
-
- protected:
-  void OnImmediateGui() override { m_OnGUIEvent.Invoke(); }
+  MONO_CALL(OnImmediateGui, OnGUIEvent)
 };
 
 // This and the next stand beside a camera.
 class Mono_OnPreCull : public EventOwner<rt::Behaviour>, public rt::ICameraListener {
   RT_OBJECT(Mono_OnPreCull)
-  MONO_EVENT(OnPreCullEvent, MonoEvent0)
-  void OnPreCull() override { m_OnPreCullEvent.Invoke(); }
+  MONO_CALL(OnPreCull, OnPreCullEvent)
 };
 
 class Mono_OnPreRender : public EventOwner<rt::Behaviour>, public rt::ICameraListener {
   RT_OBJECT(Mono_OnPreRender)
-  MONO_EVENT(OnPreRenderEvent, MonoEvent0)
-  void OnPreRender() override { m_OnPreRenderEvent.Invoke(); }
+  MONO_CALL(OnPreRender, OnPreRenderEvent)
 };
 
 // This and the next stand beside a renderer.

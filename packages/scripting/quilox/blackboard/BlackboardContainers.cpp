@@ -50,8 +50,10 @@ void SceneBlackboard::Validate(const rt::Ref<SceneBlackboard>& component) {
 
 // The component is looked for under every scene: its object may have moved since it was created.
 void SceneBlackboard::Destroy(const rt::Ref<SceneBlackboard>& component) {
-  if (std::erase_if(instances, [&](const auto& entry) { return entry.second == component; })) return;
-  if (rt::Ref<rt::Scene> scene = component->GetSceneObject()->GetScene()) {
+  auto found = std::ranges::find(instances, component, [](const auto& entry) { return entry.second; });
+  if (found != instances.end()) {
+    instances.extract(found);
+  } else if (rt::Ref<rt::Scene> scene = component->GetSceneObject()->GetScene()) {
     throw rt::Exception(
         fmt::format("尝试销毁场景“{}”中“{}”单例的无效实例。", scene->GetName(), component->GetType().GetFullName()));
   }

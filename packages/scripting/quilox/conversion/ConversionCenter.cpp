@@ -2,6 +2,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Exception.h"
+#include "engine/core/ModuleRelease.h"
 #include "engine/core/StateReset.h"
 
 RT_CLASS(Quillfox::ITypeConverter);
@@ -11,6 +12,10 @@ namespace {
 
 std::vector<rt::WeakRef<ITypeConverter>> converters;
 const rt::StateReset reset(&ConversionCenter::Cleanup);
+const rt::ModuleRelease release([](const rt::Module& module) {
+  // A weak reference keeps the memory of one that is gone, and with it addresses of its module.
+  std::erase_if(converters, [&](const auto& entry) { return !entry.Lock() || rt::IsOf(module)(entry.Lock()); });
+});
 
 }  // namespace
 
@@ -24,13 +29,6 @@ bool ConversionCenter::Convertable(const rt::Type& from, const rt::Type& to, Con
     rt::Ref<ITypeConverter> converter = entry.Lock();
     return converter && &converter->GetTypeFrom() == &from && &converter->GetTypeTo() == &to &&
            converter->GetConversionMode() == mode;
-  });
-}
-
-void ConversionCenter::ForgetModule(const rt::Module& module) {
-  std::erase_if(converters, [&](const rt::WeakRef<ITypeConverter>& entry) {
-    rt::Ref<ITypeConverter> converter = entry.Lock();
-    return !converter || &converter.GetObject()->GetType().GetModule() == &module;
   });
 }
 

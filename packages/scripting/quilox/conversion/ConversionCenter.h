@@ -25,8 +25,6 @@ class ConversionCenter {
   static void Register(const rt::Ref<ITypeConverter>& converter);
   // Tells whether a converter is registered for exactly these types and this mode.
   static bool Convertable(const rt::Type& from, const rt::Type& to, ConversionMode mode);
-  // Forgets the converters that are gone, and those of a module that is about to be unloaded.
-  static void ForgetModule(const rt::Module& module);
   static void Cleanup();
 };
 

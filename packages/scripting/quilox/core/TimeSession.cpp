@@ -16,7 +16,7 @@ namespace Quillfox {
 namespace {
 
 std::vector<rt::Ref<TimeGroup>> _groups;
-const rt::StateReset reset([] { _groups.clear(); });
+const rt::StateReset reset([] { std::exchange(_groups, {}); });
 
 template <class T>
 auto FindNamed(std::vector<rt::Ref<T>>& list, const std::string& name) {

@@ -7,7 +7,7 @@
 #include "engine/core/Describe.h"
 #include "engine/core/StateReset.h"
 #include "engine/core/text/Text.h"
-#include "engine/scene/SceneManager.h"
+#include "engine/scene/KeepForApp.h"
 #include "engine/text/DateTime.h"
 
 RT_CLASS(Quillfox::EngineDestroyable, RT_BASES(Plainkit::IDestroyable));
@@ -25,7 +25,7 @@ const rt::StateReset reset([] { _sceneGo = _globalGo = nullptr; });
 rt::Ref<rt::SceneObject> GetHelper(rt::WeakRef<rt::SceneObject>& known, const char* name, bool keepAcrossLoads) {
   if (auto helper = known.Lock()) return helper;
   auto helper = rt::New<rt::SceneObject>(name);
-  if (keepAcrossLoads) rt::SceneManager::KeepAcrossLoads(helper);
+  if (keepAcrossLoads) rt::KeepForApp(helper);
   helper->GetTransform()->SetAsFirstSibling();
   known = helper;
   return helper;

@@ -1,6 +1,7 @@
 #include "scripting/quilox/logics/QuillfoxStartup.h"
 
 #include "engine/core/Log.h"
+#include "engine/core/ModuleRelease.h"
 #include "engine/core/StateReset.h"
 #include "engine/scene/SceneManager.h"
 #include "scripting/quilox/blackboard/BlackboardContainers.h"
@@ -23,6 +24,15 @@ void StopFollowingScenes() { rt::SceneManager::ActiveSceneChanged.Remove(std::ex
 const rt::StateReset reset([] {
   isStarted = false;
   StopFollowingScenes();
+});
+
+// A game may put its own plug-ins in place of these.
+const rt::ModuleRelease release([](const rt::Module& module) {
+  const auto goes = rt::IsOf(module);
+  if (goes(VariablesConfig::GetLongTermBBLoader()))
+    VariablesConfig::SetLongTermBBLoader(rt::New<DefaultLongTermBlackboardLoader>());
+  if (goes(VariablesConfig::GetSceneBBLoader())) VariablesConfig::SetSceneBBLoader(rt::New<SceneBlackboardLoader>());
+  VariablesConfig::RemoveBBRefSolve(goes);
 });
 
 }  // namespace
@@ -65,16 +75,6 @@ void QuillfoxStartup::CleanupOnDomainUnload() {
   BlackboardMaster::Cleanup();
   LogicUnitMaster::Cleanup();
   SignalBus::Purge();
-}
-
-void QuillfoxStartup::ForgetModule(const rt::Module& module) {
-  auto goes = [&](const auto& plugIn) { return plugIn && &plugIn.GetObject()->GetType().GetModule() == &module; };
-  if (goes(VariablesConfig::GetLongTermBBLoader()))
-    VariablesConfig::SetLongTermBBLoader(rt::New<DefaultLongTermBlackboardLoader>());
-  if (goes(VariablesConfig::GetSceneBBLoader())) VariablesConfig::SetSceneBBLoader(rt::New<SceneBlackboardLoader>());
-  VariablesConfig::RemoveBBRefSolve(goes);
-  SignalBus::ForgetModule(module);
-  ConversionCenter::ForgetModule(module);
 }
 
 rt::Task<> QuillfoxStartup::RestoreAfterDomainUnload() {

@@ -11,9 +11,6 @@ class QuillfoxStartup {
   static rt::Task<> Initialize();
   // Lets go of all that may belong to a game: the blackboard domain, both registries, and subscriptions without owner.
   static void CleanupOnDomainUnload();
-  // Takes out the subscriptions, solvers, loaders and converters that a game has left behind, just before its code
-  // goes.
-  static void ForgetModule(const rt::Module& module);
   // Makes the blackboard domain again for the next game. Nothing happens when there is one, or after Cleanup.
   static rt::Task<> RestoreAfterDomainUnload();
   // Ends everything, so that the next Initialize starts from scratch. Ids and time groups stay.

@@ -1,6 +1,7 @@
 #include "scripting/quilox/signal-system/SignalBus.h"
 
 #include "engine/core/Log.h"
+#include "engine/core/ModuleRelease.h"
 #include "engine/core/StateReset.h"
 #include "engine/tasks/Pools.h"
 #include "scripting/quilox/core/DLog.h"
@@ -146,7 +147,7 @@ void SignalBus::Purge() {
   for (const std::string& line : lines) rt::Log(line);
 }
 
-void SignalBus::ForgetModule(const rt::Module& module) {
+static const rt::ModuleRelease release([](const rt::Module& module) {
   // A weak reference keeps the memory of an owner that is gone, and with it addresses of the owner's module.
   auto goes = [&](const Owner& owner) {
     rt::Ref<rt::Object> object = owner.Lock();
@@ -156,7 +157,7 @@ void SignalBus::ForgetModule(const rt::Module& module) {
     return goes(listener.refObj) || &listener.action.GetDelegate().GetModule() == &module;
   });
   std::erase_if(bus.places, [&](const auto& entry) { return goes(entry.first); });
-}
+});
 
 size_t SignalBus::CountNodes() { return bus.rootNode->CountDescendants(); }
 

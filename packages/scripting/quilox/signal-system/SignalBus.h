@@ -50,8 +50,6 @@ class SignalBus {
   }
   // Removes, with one log line each, the subscriptions whose owner is gone or destroyed.
   static void Purge();
-  // Removes the subscriptions whose callback or owner is code of a module that is about to be unloaded.
-  static void ForgetModule(const rt::Module& module);
   // Declares what a topic carries. The bus accepts it and checks nothing.
   static void Constraint(std::string_view topic, const rt::Type& dataType, bool exactMatch) {}
 

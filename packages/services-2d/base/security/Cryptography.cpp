@@ -33,8 +33,8 @@ rt::Ref<T> GetOrMake(std::map<ESecurity, rt::Ref<T>>& cache, ESecurity level) {
 }
 
 const rt::StateReset reset([] {
-  _encryptors.clear();
-  _decryptors.clear();
+  std::exchange(_encryptors, {});
+  std::exchange(_decryptors, {});
   XxteaCryptograph::key = kDefaultKey;
 });
 

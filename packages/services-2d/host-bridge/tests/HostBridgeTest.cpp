@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "engine/lua/LuaEnvironment.h"
 #include "foundation/ksjson/KSJson.h"
 #include "foundation/union/DizerUzevudu.h"
 #include "services-2d/event-listener/CustomEventListener.h"
@@ -181,6 +182,24 @@ TEST_F(HostBridge, FlagsComeAsWordsOrNumbers) {
     EXPECT_EQ(NativeProtocol::GetIsSupportBundle(), flag) << data;
     EXPECT_EQ(NativeProtocol::GetDebug(), flag) << data;
   }
+}
+
+TEST_F(HostBridge, ScriptsDoNotReachTheHostsFiles) {
+  const auto lua = rt::New<rt::LuaEnvironment>();
+  auto call = [&](const std::string& name, const std::string& arguments) {
+    lua->DoString("Kestrum.Modules.Native.NativeProtocol." + name + "(" + arguments + ")");
+  };
+  host->Answer("util/showToast", "");
+  call("OpenProtocol", "'kestrum://util/showToast?{\"path\":\"file/x\"}'");
+  EXPECT_EQ(host->GetCalls().size(), 1u);
+  for (const char* route :
+       {"kestrum://file/unZip?{}", "file/unZip", "kestrum://FILE/unZip", "kestrum:///file/downloadFile",
+        "kestrum://%66ile/unZip?{}", "kestrum://download/startDownload?{}"}) {
+    EXPECT_THROW(call("OpenProtocol", "'" + std::string(route) + "'"), rt::LuaException) << route;
+    EXPECT_THROW(call("SendMessage", "'openProtocol', '" + std::string(route) + "'"), rt::LuaException) << route;
+  }
+  EXPECT_EQ(host->GetCalls().size(), 1u);
+  lua->Dispose();
 }
 
 TEST_F(HostBridge, TheLatestUnzipHearsTheOutcome) {

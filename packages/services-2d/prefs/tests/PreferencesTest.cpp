@@ -140,6 +140,25 @@ TEST_F(Stores, ADamagedFileGivesWhatItCanAndOutlivesTheNextSave) {
   }
 }
 
+TEST_F(Stores, AFileThatCannotBeReadForAMomentKeepsItsValues) {
+  auto prefs = Reload();
+  for (const char* key : {"stars", "volume", "gone"}) prefs->SetInt(key, 120);
+  prefs->Save();
+  auto inTheWay = rt::New<rt::FileStream>(file, rt::FileMode::Open, rt::FileAccess::Read, rt::FileSharing::Exclusive);
+  prefs = Reload();
+  EXPECT_EQ(prefs->GetInt("stars"), 0);
+  prefs->SetInt("volume", 3);
+  prefs->Remove("gone");
+  EXPECT_FALSE(prefs->Save());
+  inTheWay = nullptr;
+  EXPECT_TRUE(prefs->Save());
+  prefs = Reload();
+  EXPECT_EQ(prefs->GetInt("stars"), 120);
+  EXPECT_EQ(prefs->GetInt("volume"), 3);
+  EXPECT_FALSE(prefs->ContainsKey("gone"));
+  EXPECT_FALSE(rt::File::Exists(file + ".damaged"));
+}
+
 TEST_F(Stores, NamesStayInsideTheRoot) {
   const std::string outside = app.Write("data/keep/x.dat", "x");
   EXPECT_THROW(Preferences::GetPreferences("../keep/x"), rt::IOException);

@@ -1,5 +1,6 @@
 #include "services/zqv/Bootstrapper.h"
 
+#include "engine/core/ModuleRelease.h"
 #include "services/zqv/ModuleSteps.h"
 #include "services/zqv/aud/AudioLoaders.h"
 #include "services/zqv/aud/internal/master/AudioMaster.h"
@@ -15,6 +16,19 @@ struct Bootstrapper {
         rt::New<Default::DefaultAudioLoader>(nullptr, isInSubApp ? "" : ::ZQV::Bootstrapper::AppId));
   }
 };
+
+// Games bring loaders of their own.
+static const rt::ModuleRelease release([](const rt::Module& module) {
+  using ::ZQV::Aud;
+  const auto goes = rt::IsOf(module);
+  const auto manager = Aud::GetAudioManager();
+  if (!manager) return;
+  for (const auto& channel : Aud::Channels(manager->GetChannels()))
+    if (goes(channel->GetLoader())) manager->Remove(channel);
+  if (!goes(Aud::GetDefaultAudioLoader())) return;
+  Aud::SetDefaultAudioLoader(nullptr);
+  Bootstrapper::Execute();
+});
 
 struct Cleaner {
   static void Execute() { ::ZQV::Aud::ClearEverything(); }

@@ -198,7 +198,7 @@ static const std::tuple<float, int, int> usualSettings = Settings();
 static const rt::StateReset reset([] {
   DL::ClearEverything();
   _wasUsed = false;
-  Settings() = usualSettings;
 });
+static const rt::StateReset gameReset([] { Settings() = usualSettings; }, rt::Until::GameEnds);
 
 }  // namespace ZQV

@@ -20,8 +20,7 @@ FiDi::Bytes ReadBytes(const StreamRef& stream) {
   return stream->ReadToEnd();
 }
 std::string ReadText(const StreamRef& stream) {
-  FiDi::Bytes bytes = ReadBytes(stream);
-  return rt::DecodeText({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
+  return rt::DecodeText(ReadBytes(stream));
 }
 FiDi::Lines ReadLines(const StreamRef& stream) { return rt::SplitLines(ReadText(stream)); }
 

@@ -3,7 +3,6 @@
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
 #include "engine/crypto/Hash.h"
-#include "engine/files/AppFolders.h"
 #include "engine/files/Directory.h"
 #include "engine/files/File.h"
 #include "engine/files/FileAddress.h"
@@ -25,12 +24,6 @@ using ::Kestrum::Zaziv::PackageReader::PathHelper;
 using ::Kestrum::Zaziv::PackageReader::ReadInfo;
 
 namespace {
-
-constexpr const char* _cachePrefix = "_";
-
-void SafeDelete(const std::string& folder) {
-  rt::Guarded([&] { rt::Directory::Delete(folder); });
-}
 
 // The file on disk that holds an entry: its archive, or itself where a folder stands for the archive.
 std::string FileOf(const ReadInfo& info) {
@@ -55,22 +48,15 @@ FinalStreamingAssetsLoader::FinalStreamingAssetsLoader(std::string relativePath,
 
 void FinalStreamingAssetsLoader::Init(bool useCache) {
   rt::Log(std::string("FSAL useCache: ") + (useCache ? "True" : "False"));
-  if (useCache) return;
-  SafeDelete(GetBasePath(true));
-  SafeDelete(GetBasePath(false));
-}
-
-std::string FinalStreamingAssetsLoader::GetBasePath(bool hash) {
-  const std::string& root = rt::AppFolders::GetTemporaryCache();
-  return hash ? root + "/cachefiles/__fsal__" : root + "/cachefiles/__fsal/" + _cachePrefix;
+  PackageAssetsLoader::ClearCachesFor3D(useCache);
 }
 
 std::string FinalStreamingAssetsLoader::GetCachePath(const std::string& path) {
   bool isRelative = !path.starts_with("jar") && !path.starts_with('/') && path.find("://") == std::string::npos &&
                     path.find(":\\") == std::string::npos;
-  if (isRelative) return PathHelper::Combine({GetBasePath(false), path});
+  if (isRelative) return PathHelper::Combine({PackageAssetsLoader::GetCopies(false), path});
   std::string hash = rt::ToHex(rt::Hash::Of(rt::HashKind::Sha1, path));
-  return PathHelper::Combine({GetBasePath(true), "objects", hash.substr(0, 2), hash + rt::Path::GetExtension(path)});
+  return PathHelper::Combine({PackageAssetsLoader::GetCopies(true), "objects", hash.substr(0, 2), hash + rt::Path::GetExtension(path)});
 }
 
 bool FinalStreamingAssetsLoader::HasCurrentCopy(const std::string& relativePath) {

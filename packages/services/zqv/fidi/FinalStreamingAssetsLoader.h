@@ -22,7 +22,6 @@ class FinalStreamingAssetsLoader : public rt::Object, public rt::IDisposable {
 
   // Deletes the cache's files unless `useCache` is set.
   static void Init(bool useCache);
-  static std::string GetBasePath(bool hash);
   static std::string GetCachePath(const std::string& path);
   // Whether the loader's own cache has the package's file. A copy from before an update of the app is deleted.
   static bool HasCurrentCopy(const std::string& relativePath);

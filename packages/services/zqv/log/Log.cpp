@@ -75,9 +75,7 @@ void Log::ClearEverything() {
   _screenPrinter = nullptr;
 }
 
-static const rt::StateReset reset([] {
-  Log::ClearEverything();
-  Log::GlobalEnabled = true;
-});
+static const rt::StateReset reset(&Log::ClearEverything);
+static const rt::StateReset gameReset([] { Log::GlobalEnabled = true; }, rt::Until::GameEnds);
 
 }  // namespace ZQV

@@ -281,7 +281,7 @@ void KSServerDataRequest::Release() {
 
 void KSServerDataRequest::ClearEverything() {
   for (const auto& request : std::vector(_inFlight)) request->CancelAndRelease();
-  _inFlight.clear();
+  std::exchange(_inFlight, {});
   if (Zaziv::Core3D::CoreObject::Ins) CoreTimer::Remove(_sweepTimer);
   _sweepTimer = 0;
   _initialized = false;

@@ -1,3 +1,4 @@
+#include "engine/core/ModuleRelease.h"
 #include "engine/device/Application.h"
 #include "foundation/core3d/AppCfg3D.h"
 #include "foundation/union/DidavUrezi.h"
@@ -14,6 +15,14 @@ using ::Kestrum::Zaziv::Core3D::AppCfg3D;
 namespace {
 // The clean-up must not ask the facade, which would start the service.
 rt::WeakRef<FileBasedRegionProvider> _provider;
+
+const rt::ModuleRelease release([](const rt::Module& module) {
+  const auto provider = _provider.Lock();
+  if (!provider) return;
+  provider->CloseRegionsOf(module);
+  if (rt::IsOf(module)(::ZQV::Save::GetEncryptionProvider()))
+    ::ZQV::Save::SetEncryptionProvider(rt::New<AESEncryptionProvider>());
+});
 }  // namespace
 
 struct Bootstrapper {

@@ -1,7 +1,7 @@
 #include "services/zqv/scene/SimpleSceneSwitchAnimation.h"
 
 #include "engine/core/Describe.h"
-#include "engine/scene/SceneManager.h"
+#include "engine/scene/KeepForApp.h"
 #include "engine/tasks/Delay.h"
 #include "engine/tasks/Time.h"
 #include "engine/ui/Canvas.h"
@@ -26,7 +26,7 @@ rt::Task<> SimpleSceneSwitchAnimation::TargetPhaseComplete() {
 void SimpleSceneSwitchAnimation::ShowOverlay() {
   ClearEverything();
   _overlayGo = rt::New<rt::SceneObject>("SimpleSceneSwitchAnimation");
-  rt::SceneManager::KeepAcrossLoads(_overlayGo);
+  rt::KeepForApp(_overlayGo);
   rt::Ref<rt::Canvas> canvas = _overlayGo->AddComponent<rt::Canvas>();
   canvas->SetMode(rt::CanvasMode::Overlay);
   canvas->SetSortingOrder(900);

@@ -4,7 +4,6 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
-#include "engine/core/TakeOut.h"
 #include "sub-apps/frwk/time/FRWKCoroutine.h"
 #include "sub-apps/frwk/time/TimeHandlers.h"
 
@@ -13,12 +12,18 @@ namespace Ferrowick {
 using namespace TimeSystem;
 
 // Handlers that always add another without delay go on in the next run after so many.
-constexpr size_t kMaxRounds = 16;
+constexpr int kMaxRounds = 16;
 
 FRWKTime::FRWKTime(const rt::Ref<rt::Object>& refObj, OperateMode mode) : _refObj(refObj), _mode(mode) {
   if (mode == OperateMode::Attached) CheckObj(_refObj);
 }
 FRWKTime::~FRWKTime() = default;
+
+FRWKTime::Entry::Entry(rt::Ref<Handler> handler, int64_t addedInRun)
+    : handler(std::move(handler)), addedInRun(addedInRun) {}
+FRWKTime::Entry::~Entry() {
+  if (!handler.IsNull()) handler->LeaveNode();
+}
 
 void FRWKTime::CheckObj(const Owner& owner) {
   if (!owner.IsSupported()) rt::LogError("传入不支持的refObj,当前针对FRWKTime的操作将不会运行，且会在下一帧被移除释放");
@@ -26,7 +31,7 @@ void FRWKTime::CheckObj(const Owner& owner) {
 
 rt::Ref<FRWKTime> FRWKTime::GetTime(const rt::Ref<rt::Object>& obj) {
   auto child = rt::New<FRWKTime>(obj);
-  if (!IsOver()) _children.push_back(child);
+  if (!IsOver()) _children.Add(child);
   return child;
 }
 
@@ -87,23 +92,19 @@ void FRWKTime::Check(const rt::Ref<rt::Object>& obj, const rt::Ref<rt::Object>& 
 
 rt::Ref<ITimeHandler> FRWKTime::Add(rt::Ref<Handler> handler, bool startNow) {
   if (!IsOver()) {
-    _handlers.push_back(handler);
-    if (handler->GetMode() == OperateType::FixedFrame) _fixedUpdateEnabled = true;
-    if (handler->GetMode() == OperateType::LateFrame) _lateUpdateEnabled = true;
+    _handlers.Add({handler, _runs});
+    _phases.set(size_t(handler->GetMode()));
   }
   if (startNow) handler->Start();
   return handler;
 }
 
 void FRWKTime::Remove(const rt::Ref<ITimeHandler>& handler) {
-  if (!handler.IsNull()) _handlersToRemove.push_back(handler);
+  _handlers.RemoveAfterWalk([&](const Entry& each) { return each.handler == handler; });
 }
 
 void FRWKTime::RemoveAll(const rt::Ref<rt::Object>& obj) {
-  if (obj.IsNull()) return;
-  for (const rt::Ref<Handler>& handler : _handlers) {
-    if (handler->GetRefObj() == obj) _handlersToRemove.push_back(handler);
-  }
+  if (!obj.IsNull()) _handlers.RemoveAfterWalk([&](const Entry& each) { return each.handler->GetRefObj() == obj; });
 }
 
 void FRWKTime::Operate(OperateType type, float t) {
@@ -120,88 +121,48 @@ void FRWKTime::SetTimeScale(float value) {
 
 void FRWKTime::Run(OperateType type, float t) {
   _deltaTime = t;
-  DropRemovedHandlers();
-  // Both lists may grow meanwhile, and what is new takes part.
-  for (size_t i = 0, round = 0; round < kMaxRounds && i < _handlers.size(); ++round) {
-    for (const size_t end = _handlers.size(); i < std::min(end, _handlers.size()); ++i) {
-      if (_handlers[i]->GetMode() != type) continue;
-      const rt::Ref<Handler> handler = _handlers[i];
-      // A delay that began in this run gets none of the time that had passed before.
-      RunHandler(handler, round == 0 || rt::Is<FrameLoopHandler>(handler) ? t : 0);
-    }
-  }
-  DropDeadChildren();
-  for (size_t i = 0; i < _children.size(); ++i) {
-    rt::Ref<FRWKTime> child = _children[i];
-    if (child->_refObj.IsDestroyed())
-      _hasDeadChildren = true;
-    else
-      child->Run(type, child->_timeScale * t);
-  }
+  ++_runs;
+  _phases.reset();
+  // What comes meanwhile takes part.
+  _handlers.ForEach(
+      [&](Entry& each) {
+        Handler& handler = *each.handler;
+        _phases.set(size_t(handler.GetMode()));
+        if (handler.GetMode() != type) return true;
+        if (handler.IsOwnerDestroyed()) return false;
+        // A delay that began in this run gets none of the time that had passed before.
+        const bool isDelay = each.addedInRun == _runs && !rt::Is<FrameLoopHandler>(each.handler);
+        rt::Guarded([&] {
+          if (handler.GetIsRunning()) handler.Handle(isDelay ? 0 : t);
+        });
+        return !handler.GetComplete();
+      },
+      kMaxRounds);
+  _children.ForEach(
+      [&](const rt::Ref<FRWKTime>& child) {
+        if (child->_refObj.IsDestroyed()) return child->LetGo(), false;
+        child->Run(type, child->_timeScale * t);
+        return true;
+      },
+      kMaxRounds);
 }
 
-void FRWKTime::RunHandler(const rt::Ref<Handler>& handler, float t) {
-  if (!handler->IsOwnerDestroyed()) {
-    rt::Guarded([&] {
-      if (handler->GetIsRunning()) handler->Handle(t);
-    });
-    if (!handler->GetComplete()) return;
-  }
-  _handlersToRemove.push_back(handler);
-}
-
-void FRWKTime::DropRemovedHandlers() {
-  if (_handlersToRemove.empty()) return;
-  // What goes with a handler may come back to this node.
-  std::vector<rt::Ref<ITimeHandler>> removed;
-  removed.swap(_handlersToRemove);
-  for (size_t i = removed.size(); i-- > 0;) {
-    auto found = std::find(_handlers.begin(), _handlers.end(), removed[i]);
-    if (found == _handlers.end()) continue;
-    rt::Ref<Handler> handler = *found;
-    _handlers.erase(found);
-    handler->LeaveNode();
-  }
-  UpdatePhases();
-}
-
-void FRWKTime::UpdatePhases() {
-  auto has = [&](OperateType type) {
-    return std::any_of(_handlers.begin(), _handlers.end(), [&](auto& handler) { return handler->GetMode() == type; });
-  };
-  if (_fixedUpdateEnabled) _fixedUpdateEnabled = has(OperateType::FixedFrame);
-  if (_lateUpdateEnabled) _lateUpdateEnabled = has(OperateType::LateFrame);
-}
-
-void FRWKTime::DropDeadChildren() {
-  if (!std::exchange(_hasDeadChildren, false)) return;
-  auto dead = rt::TakeOut(_children, [](auto& child) { return child->_refObj.IsDestroyed(); });
-  for (const rt::Ref<FRWKTime>& child : dead) child->LetGo();
-}
-
-bool FRWKTime::IsEnabled(bool FRWKTime::*flag) const {
-  if (this->*flag) return true;
-  return std::any_of(_children.begin(), _children.end(), [&](auto& child) { return child->IsEnabled(flag); });
+bool FRWKTime::IsAwaited(OperateType type) {
+  return _phases.test(size_t(type)) || _children.Find([type](auto& child) { return child->IsAwaited(type); });
 }
 
 bool FRWKTime::IsOver() const { return GetDestroyed() || (_mode == OperateMode::Attached && _refObj.IsDestroyed()); }
 
 void FRWKTime::OnDispose() {
   // The lists stay in place meanwhile: who is told of the end may still ask for the tree.
-  for (size_t i = 0; i < _children.size(); ++i) rt::Ref(_children[i])->Dispose();
+  _children.ForEach([](const rt::Ref<FRWKTime>& child) { return child->Dispose(), true; });
   LetGo();
 }
 
 void FRWKTime::LetGo() {
   _refObj = {};
-  std::vector<rt::Ref<FRWKTime>> children;
-  std::vector<rt::Ref<Handler>> handlers;
-  std::vector<rt::Ref<ITimeHandler>> removed;
-  children.swap(_children);
-  handlers.swap(_handlers);
-  removed.swap(_handlersToRemove);
-  for (const rt::Ref<FRWKTime>& child : children) child->LetGo();
-  for (const rt::Ref<Handler>& handler : handlers) handler->LeaveNode();
+  _children.ForEach([](const rt::Ref<FRWKTime>& child) { return child->LetGo(), false; });
+  _handlers.Clear();
 }
 
 }  // namespace Ferrowick

@@ -1,7 +1,8 @@
 #pragma once
-#include <vector>
+#include <bitset>
 
 #include "engine/core/Delegate.h"
+#include "engine/core/LiveList.h"
 #include "sub-apps/frwk/objects/Owner.h"
 #include "sub-apps/frwk/objects/SObject.h"
 #include "sub-apps/frwk/time/ITimeHandler.h"
@@ -53,7 +54,7 @@ class FRWKTime : public SObjectInternal {
              rt::Delegate<bool(const rt::Ref<rt::Object>&)> checker, rt::Action<> onComplete, rt::Action<> onTimeout,
              float timeLimit = 60);
 
-  // They leave at the node's next run: a handler whose turn is still to come in the present one is called once more.
+  // A handler whose turn is still to come in the present run is called once more.
   void Remove(const rt::Ref<ITimeHandler>& handler);
   void RemoveAll(const rt::Ref<rt::Object>& obj);
 
@@ -67,8 +68,8 @@ class FRWKTime : public SObjectInternal {
   float GetDeltaTime() const { return _deltaTime; }
 
   // Someone here or below waits for this phase.
-  bool GetFixedUpdateEnabled() const { return IsEnabled(&FRWKTime::_fixedUpdateEnabled); }
-  bool GetLateUpdateEnabled() const { return IsEnabled(&FRWKTime::_lateUpdateEnabled); }
+  bool GetFixedUpdateEnabled() { return IsAwaited(OperateType::FixedFrame); }
+  bool GetLateUpdateEnabled() { return IsAwaited(OperateType::LateFrame); }
 
  protected:
   void OnDispose() override;
@@ -80,23 +81,24 @@ class FRWKTime : public SObjectInternal {
   rt::Ref<ITimeHandler> AddLoop(const rt::Ref<rt::Object>& obj, rt::Action<float> action, OperateType mode,
                                 bool startNow);
   void Run(OperateType type, float t);
-  void RunHandler(const rt::Ref<Handler>& handler, float t);
-  void DropRemovedHandlers();
-  void DropDeadChildren();
-  void UpdatePhases();
-  bool IsEnabled(bool FRWKTime::* flag) const;
+  bool IsAwaited(OperateType type);
   bool IsOver() const;
   // It will never run again, nor anything below it.
   void LetGo();
 
   Owner _refObj;
   const OperateMode _mode;
-  std::vector<rt::Ref<FRWKTime>> _children;
-  bool _hasDeadChildren = false;  // found in a run, dropped in the next
-  std::vector<rt::Ref<Handler>> _handlers;
-  std::vector<rt::Ref<ITimeHandler>> _handlersToRemove;
-  bool _fixedUpdateEnabled = false;
-  bool _lateUpdateEnabled = false;
+  struct Entry {
+    rt::Ref<Handler> handler;
+    int64_t addedInRun;
+    Entry(rt::Ref<Handler> handler, int64_t addedInRun);
+    Entry(Entry&&) = default;
+    ~Entry();  // the handler has left the node
+  };
+  rt::LiveList<rt::Ref<FRWKTime>> _children;
+  rt::LiveList<Entry> _handlers;
+  int64_t _runs = 0;
+  std::bitset<8> _phases;  // in which there are handlers, or were in the latest run
   float _deltaTime = 0;
   float _timeScale = 1;
 };

@@ -1,7 +1,7 @@
 #include "sub-apps/frwk/world/FRWKStartup.h"
 
 #include "engine/core/StateReset.h"
-#include "engine/scene/SceneManager.h"
+#include "engine/scene/KeepForApp.h"
 #include "sub-apps/frwk/data/InjectCache.h"
 #include "sub-apps/frwk/launching/FRWKSceneLauncher.h"
 #include "sub-apps/frwk/time/FRWKCoroutine.h"
@@ -21,7 +21,7 @@ rt::Ref<FRWKCoroutine> FRWKStartup::_rootCoroutine;
 void FRWKStartup::Run() {
   if (std::exchange(_startupComplete, true)) return;
   _rootGO = rt::New<rt::SceneObject>("{FRWK Root}");
-  rt::SceneManager::KeepAcrossLoads(_rootGO);
+  rt::KeepForApp(_rootGO);
   _rootTime = _rootGO->AddComponent<FRWKTimeInstruct>()->GetTarget();
   _rootCoroutine = _rootTime->GetCoroutineManager();
   SWorld::Initialize();

@@ -3,6 +3,7 @@
 #include <mutex>
 
 #include "engine/core/Log.h"
+#include "engine/core/TakeOut.h"
 #include "engine/core/text/Format.h"
 #include "engine/scene/SceneManager.h"
 #include "foundation/union/DidavUrezi.h"
@@ -40,9 +41,12 @@ void SWorld::AddOnSceneChanged(rt::Action<> listener) {
 }
 
 void SWorld::RemoveOnSceneChanged(const rt::Action<>& listener) {
+  rt::Action<> removed;  // ends when the lock is free again
   std::lock_guard guard(listenersLock);
   auto found = std::find(sceneChangedListeners.rbegin(), sceneChangedListeners.rend(), listener);
-  if (found != sceneChangedListeners.rend()) sceneChangedListeners.erase(std::next(found).base());
+  if (found == sceneChangedListeners.rend()) return;
+  removed = std::move(*found);
+  sceneChangedListeners.erase(std::next(found).base());
 }
 
 void SWorld::RaiseOnSceneChanged() {
@@ -54,8 +58,8 @@ void SWorld::RaiseOnSceneChanged() {
 
 void SWorld::Initialize() {
   if (std::exchange(_initialized, true)) return;
-  _subScenes.clear();
-  _undeadScenes.clear();
+  std::exchange(_subScenes, {});
+  std::exchange(_undeadScenes, {});
   rt::SceneManager::SceneLoaded.Add(&SWorld::OnSceneLoaded);
   rt::SceneManager::ActiveSceneChanged.Add(&SWorld::OnActiveSceneChanged);
   rt::SceneManager::SceneUnloaded.Add(&SWorld::OnSceneUnloaded);
@@ -63,13 +67,13 @@ void SWorld::Initialize() {
 
 void SWorld::ClearEverything() {
   _initialized = false;
-  {
-    std::lock_guard guard(listenersLock);
-    sceneChangedListeners.clear();
-  }
+  std::vector<rt::Action<>> listeners;  // end when the lock is free again
+  std::unique_lock guard(listenersLock);
+  listeners.swap(sceneChangedListeners);
+  guard.unlock();
   _currentScene = nullptr;
-  _subScenes.clear();
-  _undeadScenes.clear();
+  std::exchange(_subScenes, {});
+  std::exchange(_undeadScenes, {});
   rt::SceneManager::SceneLoaded.Remove(&SWorld::OnSceneLoaded);
   rt::SceneManager::ActiveSceneChanged.Remove(&SWorld::OnActiveSceneChanged);
   rt::SceneManager::SceneUnloaded.Remove(&SWorld::OnSceneUnloaded);
@@ -93,7 +97,7 @@ void SWorld::PrepareSwitchScene() {
 }
 
 void SWorld::DropDeadUndeadScenes() {
-  std::erase_if(_undeadScenes, [](auto& scene) { return scene.IsNull() || scene->GetDestroyed(); });
+  rt::TakeOut(_undeadScenes, [](auto& scene) { return scene.IsNull() || scene->GetDestroyed(); });
 }
 
 void SWorld::SwitchScene(const std::optional<std::string>& appId, const rt::Ref<SScene>& target) {
@@ -105,7 +109,7 @@ void SWorld::SwitchScene(const std::optional<std::string>& appId, const rt::Ref<
   report("0310 SwitchScene.0", " target=" + NameOf(target));
   PrepareSwitchScene();
   EndEach(_subScenes, [](SScene& scene) { rt::Guarded([&] { scene.Dispose(); }); });
-  _subScenes.clear();
+  std::exchange(_subScenes, {});
 
   report("0320 SwitchScene.1", " current=" + NameOf(_currentScene));
   if (!_currentScene.IsNull()) rt::Guarded([scene = _currentScene] { scene->Dispose(); });
@@ -137,7 +141,7 @@ void SWorld::UnloadAllScenes() {
   for (size_t i = _undeadScenes.size(); i-- > 0;) {
     if (i < _undeadScenes.size()) rt::Guarded([scene = _undeadScenes[i]] { scene->Dispose(); });
   }
-  _undeadScenes.clear();
+  std::exchange(_undeadScenes, {});
 }
 
 rt::Ref<SScene> SWorld::AddSubScene(const Domain& domain, const std::string& sceneTypeName) {

@@ -6,6 +6,7 @@
 #include "engine/core/Describe.h"
 #include "engine/core/Exception.h"
 #include "engine/core/StateReset.h"
+#include "engine/core/TakeOut.h"
 #include "foundation/core3d/CoreTimer.h"
 
 namespace Kestrum::Nimbo::SubAppSys::IntegiryChecking {
@@ -23,7 +24,7 @@ void StopTimer() {
 }
 
 void OnTimer() {
-  std::erase_if(running, [](const rt::Ref<ICheckProcess>& check) { return check->IsDone(); });
+  rt::TakeOut(running, [](const rt::Ref<ICheckProcess>& check) { return check->IsDone(); });
   if (running.empty()) StopTimer();
 }
 
@@ -46,7 +47,7 @@ rt::Ref<ICheckProcess> SubAppIntegrityChecker::Check(const std::string& appId) {
 
 void SubAppIntegrityChecker::ClearEverything() {
   provider = nullptr;
-  running.clear();
+  std::exchange(running, {});
   StopTimer();
 }
 

@@ -2,6 +2,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
+#include "engine/core/ModuleRelease.h"
 #include "engine/core/StateReset.h"
 #include "engine/core/text/Format.h"
 #include "engine/core/text/Text.h"
@@ -40,7 +41,7 @@ rt::Ref<SubAppLaunchArgs> Require(rt::Ref<SubAppLaunchArgs> launchArgs) {
 }
 
 std::vector<rt::Ref<rt::CancelSource>> starts;
-const rt::StateReset reset([] { starts.clear(); });
+const rt::StateReset reset([] { std::exchange(starts, {}); });
 
 // Counts a start as going on for as long as it lives.
 struct StartScope {
@@ -70,6 +71,8 @@ void SubApp::AddStageHandler(const rt::Ref<ISubAppStageHandler>& handler) {
   if (!handler) throw rt::ArgumentNullException("handler");
   if (std::ranges::find(_stageHandlers, handler) == _stageHandlers.end()) _stageHandlers.push_back(handler);
 }
+
+void SubApp::RemoveStageHandlersOf(const rt::Module& module) { rt::TakeOut(_stageHandlers, rt::IsOf(module)); }
 
 std::optional<SubApp::Entry> SubApp::TryGetEntry(const std::string& key) const {
   const std::string& wanted = DidavUrezi::StartScene.empty() ? key : DidavUrezi::StartScene;
@@ -113,14 +116,15 @@ void SubApp::CancelStarts() {
   for (const rt::Ref<rt::CancelSource>& source : std::vector(starts))
     if (std::ranges::count(starts, source)) source->Cancel();
 }
-void SubApp::ForgetStarts() { starts.clear(); }
+void SubApp::ForgetStarts() { std::exchange(starts, {}); }
 
 rt::Task<> SubApp::Start(rt::CancelToken token, Animation animation) {
   if (!_appSetting) throw rt::NullReferenceException("The sub-app has no settings: " + _appId);
-  _appSetting->ApplyCollisionMatrix();
   Report("20.050.0100 SubApp.Startup.Begin");
 
   const std::optional<Entry> entry = TryGetEntry(_launchArgs->EntryResKey);
+  // The host has named its scene for the game that it loads, not for those that the child goes on to.
+  if (!std::exchange(DidavUrezi::StartScene, {}).empty() && entry) _launchArgs->EntryResKey = entry->resKey;
   if (_launchArgs->NoSceneSwitching) {
     Report("20.050.0200 SubApp.CurrentScene.Resolve");
     const std::string scene = rt::SceneManager::GetActiveScene()->GetPath();
@@ -193,6 +197,8 @@ rt::Task<> SubApp::StartupBeforeSceneLoads(std::string sceneName) {
   co_await SubAppSystem::TrySwitch(this);
   ThrowIfUnloaded();
   co_await HandleStage(SubAppStageValue::Starting, DidavUrezi::GetGameExitToken());
+  // The game before is gone, and what it had set has been put back.
+  _appSetting->ApplyCollisionMatrix();
   if (SubAppSystem::SubAppResPreloader) co_await SubAppSystem::SubAppResPreloader->Preload(this);
   ThrowIfUnloaded();
   co_await HandleStage(SubAppStageValue::StartDomainLoading, DidavUrezi::GetGameExitToken());

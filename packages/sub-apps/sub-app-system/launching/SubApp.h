@@ -48,6 +48,7 @@ class SubApp : public rt::Object, public ZQV::Impl::Scene::ISubApp {
 
   // Each once.
   void AddStageHandler(const rt::Ref<ISubAppStageHandler>& handler);
+  void RemoveStageHandlersOf(const rt::Module& module);
   // The host's start scene comes before the key, and the first entry stands in for a missing one.
   std::optional<Entry> TryGetEntry(const std::string& key) const;
 

@@ -2,6 +2,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
+#include "engine/core/ModuleRelease.h"
 #include "engine/core/StateReset.h"
 #include "engine/core/text/Format.h"
 #include "engine/tasks/Delay.h"
@@ -48,6 +49,11 @@ void ChooseEntry(const rt::Ref<SubApp>& subApp, int entryIndex) {
 
 int waitingLaunches = 0;  // for earlier starts to end
 const rt::StateReset reset([] { waitingLaunches = 0; });
+
+const rt::ModuleRelease release([](const rt::Module& module) {
+  rt::TakeOut(SubAppSystem::StageHandlers, rt::IsOf(module));
+  for (const rt::Ref<SubApp>& subApp : SubAppSystem::GetLoadedSubApps()) subApp->RemoveStageHandlersOf(module);
+});
 
 bool IsAnyLaunchUnderWay() {
   auto waitsForItsScene = [](const rt::Ref<SubApp>& subApp) {
@@ -138,8 +144,8 @@ void SubAppSystem::Initialize() {
 }
 
 void SubAppSystem::ClearEverything() {
-  StageHandlers.clear();
-  _loadedSubApps.clear();
+  std::exchange(StageHandlers, {});
+  std::exchange(_loadedSubApps, {});
   _subAppLoader = nullptr;
   SubAppResPreloader = nullptr;
   SubAppCastingHandler = nullptr;

@@ -57,8 +57,8 @@ void SimWorldInputModule::EndFallbackDrag(const Data& data) {
     InvokeFallbackInputHandler(&IFallbackInputHandler::EndDrag, data);
 }
 
-void SimWorldInputModule::ProcessRelease(const Data& data, bool isTouch) {
-  StandaloneInputModule::ProcessRelease(data, isTouch);
+void SimWorldInputModule::ProcessRelease(const Data& data) {
+  StandaloneInputModule::ProcessRelease(data);
   if (data->pointerId != _fallbackEventContext.handlingId) return;
   EndFallbackDrag(data);
   _fallbackEventContext = {};
@@ -83,7 +83,7 @@ void SimWorldInputModule::DeactivateModule() {
     if (!data->eligibleForClick && !data->dragging) continue;
     data->eligibleForClick = false;
     data->pointerCurrentRaycast = {};
-    ProcessRelease(data, true);
+    ProcessRelease(data);
   }
   StandaloneInputModule::DeactivateModule();
 }

@@ -33,7 +33,7 @@ class SimWorldInputModule : public rt::StandaloneInputModule {
 
  protected:
   using Data = rt::Ref<rt::PointerEventData>;
-  void ProcessRelease(const Data& data, bool isTouch) override;
+  void ProcessRelease(const Data& data) override;
   void ProcessDrag(const Data& data) override;
   void OnPressUntaken(const Data& data) override;
   void OnReleaseUntaken(const Data& data) override;

@@ -23,8 +23,8 @@ std::unordered_map<const rt::Type*, rt::Ref<ISettingsSection>> currentSections;
 std::vector<rt::Ref<ISettingsSection>> activeSections;  // those that were set up, in that order
 const rt::StateReset reset([] {
   current = nullptr;
-  currentSections.clear();
-  activeSections.clear();
+  std::exchange(currentSections, {});
+  std::exchange(activeSections, {});
   SimWorldSettings::OnSettingsChanged.Clear();
 });
 
@@ -79,7 +79,7 @@ void SimWorldSettings::Unload() {
 }
 
 void SimWorldSettings::Raise() {
-  currentSections.clear();
+  std::exchange(currentSections, {});
   OnSettingsChanged.Raise();
 }
 

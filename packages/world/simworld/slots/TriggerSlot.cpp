@@ -1,5 +1,6 @@
 #include "world/simworld/slots/TriggerSlot.h"
 
+#include "engine/tasks/Pools.h"
 #include "world/simworld/entity/EntityRelationship.h"
 #include "world/simworld/entity/SWEntity.h"
 #include "world/simworld/entity/data/EntityData.h"
@@ -30,15 +31,14 @@ std::vector<rt::Ref<SWEntity>> FindEntitiesIn(const rt::Ref<rt::Collider>& regio
   constexpr size_t kMaxColliders = 12;
   // What stands on the region counts too.
   constexpr float kGap = 0.01f;
-  static std::vector<rt::Ref<rt::Collider>> colliders;
+  rt::PooledList<rt::Ref<rt::Collider>> colliders;
   uint32_t layers = PhysicsSettings::GetCurrent()->GetInteractableLayerMask();
-  rt::Physics::OverlapColliderInto(colliders, kMaxColliders, region, kGap, layers);
+  rt::Physics::OverlapColliderInto(*colliders, kMaxColliders, region, kGap, layers);
   std::vector<rt::Ref<SWEntity>> entities;
-  for (const auto& collider : colliders) {
+  for (const auto& collider : *colliders) {
     rt::Ref<SWEntity> entity = SWEntityExtensions::GetSWEntity(collider);
     if (Plainkit::IsValid(entity) && !std::ranges::count(entities, entity)) entities.push_back(entity);
   }
-  colliders.clear();
   return entities;
 }
 

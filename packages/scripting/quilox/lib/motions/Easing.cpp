@@ -1,6 +1,7 @@
 #include "scripting/quilox/lib/motions/Easing.h"
 
 #include "engine/core/Describe.h"
+#include "engine/core/ModuleRelease.h"
 #include "engine/core/StateReset.h"
 #include "foundation/ks-brio/Ease.h"
 #include "scripting/quilox/variables/VRef.h"
@@ -42,7 +43,7 @@ void SetDefaultOf(bool reversed, Tween::Evaluator value) {
   table[reversed][size_t(Ease::Default)] = std::move(value);
 }
 
-const rt::StateReset reset([] { Tween::SetDefault(Ease::OutQuad); });
+const rt::StateReset reset([] { Tween::SetDefault(Ease::OutQuad); }, rt::Until::GameEnds);
 
 }  // namespace
 
@@ -72,11 +73,6 @@ const Tweener* Tween::FindNamed(const Evaluator& ease) {
   if (!stored || size_t(stored->ease) >= kEaseCount) return nullptr;
   if (stored->ease == Ease::Default) return namedDefaults[stored->reverse];
   return static_cast<const Tweener*>(table[stored->reverse][size_t(stored->ease)].GetObject());
-}
-
-void Tween::ForgetModule(const rt::Module& module) {
-  auto goes = [&](const Evaluator& ease) { return ease && &ease.GetObject()->GetType().GetModule() == &module; };
-  if (goes(GetDefault()) || goes(GetDefaultReversed())) SetDefault(Ease::OutQuad);
 }
 
 float Tweener::Evaluate(float from, float to, float t) const {

@@ -64,8 +64,6 @@ class Tween {
   static void SetDefault(Ease ease);
   // Returns the named curve that an ease stands for, or null when it is another sort.
   static const Tweener* FindNamed(const Evaluator& ease);
-  // Goes back to OutQuad if a default is an object of that module, whose code it would keep from being unloaded.
-  static void ForgetModule(const rt::Module& module);
 
 #define QUILLFOX_EASE_MEMBERS(Name)                                               \
   static const Evaluator& Get##Name() { return Get(Ease::Name, false); }          \

@@ -23,49 +23,37 @@ using ::Kestrum::Brio::KSJson;
 using ::Kestrum::Brio::KSJsonObject;
 using AnswerResult = ::ZQV::Cast::AnswerResult;
 
+// Handlers that always add another are called so many times in one send.
+constexpr int kMaxRounds = 255;
+
 void Caster::Add(const Key& key, const Handler& handler) {
-  std::shared_ptr<CasterInfos>& infos = m_EventInfos[key.GetText()];
-  if (!infos) infos = std::make_shared<CasterInfos>();
-  for (const CasterInfo& info : *infos) {
-    if (info.handler == handler) return;
-  }
-  infos->push_back({handler.GetAssemblyHash(), handler});
+  const std::string text = key.GetText();
+  if (m_EventInfos.Find([&](const CasterInfo& info) { return info.key == text && info.handler == handler; })) return;
+  m_EventInfos.Add({text, handler.GetAssemblyHash(), handler});
 }
 
 void Caster::Remove(const Key& key, const Handler& handler) {
-  auto found = m_EventInfos.find(key.GetText());
-  if (found == m_EventInfos.end()) return;
-  CasterInfos& infos = *found->second;
-  for (size_t i = infos.size(); i-- > 0;) {
-    if (!(infos[i].handler == handler)) continue;
-    CasterInfo removed = std::exchange(infos[i], {});
-    if (m_InvokeCount == 0) infos.erase(infos.begin() + i);
-    return;
-  }
+  m_EventInfos.Remove([&, text = key.GetText()](auto& info) { return info.key == text && info.handler == handler; });
 }
 
 void Caster::Remove(const Key& key) {
-  auto found = m_EventInfos.find(key.GetText());
-  if (found == m_EventInfos.end()) return;
-  std::shared_ptr<CasterInfos> infos = std::move(found->second);
-  m_EventInfos.erase(found);
-  CasterInfos().swap(*infos);  // a send that walks it ends
+  m_EventInfos.Remove([text = key.GetText()](const CasterInfo& info) { return info.key == text; });
 }
 
 bool Caster::Send(const Key& key, const rt::Box& data) {
-  auto found = m_EventInfos.find(key.GetText());
-  if (found == m_EventInfos.end()) return false;
+  auto listens = [text = key.GetText()](const CasterInfo& info) { return info.key == text; };
+  if (!m_EventInfos.Find(listens)) return false;
   if (m_InvokeCount == 255) throw rt::StackOverflowException("too many sends within each other on " + _name);
   rt::Ref<Caster> self(this);
-  std::shared_ptr<CasterInfos> infos = found->second;
   ++m_InvokeCount;
-  for (size_t i = 0; i < infos->size(); ++i) {
-    CasterInfo info = (*infos)[i];
-    if (info.handler.IsNull() || !::ZQV::Cast::IsAlive(info.assemblyHash)) continue;
-    rt::Guarded([&] { info.handler.Invoke(data); });
-  }
-  if (--m_InvokeCount == 0) std::erase_if(*infos, [](const CasterInfo& info) { return info.handler.IsNull(); });
-  return !infos->empty();
+  m_EventInfos.ForEach(
+      [&](const CasterInfo& info) {
+        if (listens(info) && ::ZQV::Cast::IsAlive(info.assemblyHash)) rt::Guarded([&] { info.handler.Invoke(data); });
+        return true;
+      },
+      kMaxRounds);
+  --m_InvokeCount;
+  return m_EventInfos.Find(listens);
 }
 
 namespace {
@@ -87,6 +75,7 @@ rt::Ref<Caster::Answer> Caster::Query(bool isAsync, const std::string& key, cons
     return Fail();
   }
   rt::Ref<IQueryProcessor> processor = found->second.processor;
+  const rt::CancelToken end = found->second.end->GetToken();
   if (processor->IsAsync() != isAsync) {
     const char* kind = isAsync ? "同步" : "异步";
     const char* other = isAsync ? "Query" : "QueryAsync";
@@ -116,11 +105,12 @@ rt::Ref<Caster::Answer> Caster::Query(bool isAsync, const std::string& key, cons
   auto answer = rt::New<Answer>();
   rt::Action<> pass = [answer, given = rt::WeakRef(given)] { answer->SetResult(given.Lock()->GetRawResult()); };
   given->AddComplete(pass);
-  rt::CancelRegistration registration = token.Register([=] {
+  rt::Action<> cancel = [=] {
     given->RemoveComplete(pass);
     answer->SetResult(rt::New<AnswerResult>(false, nullptr, Cancelled(key)));
-  });
-  answer->AddComplete([registration]() mutable { registration.Unregister(); });
+  };
+  for (rt::CancelRegistration registration : {token.Register(cancel), end.Register(cancel)})
+    answer->AddComplete([registration]() mutable { registration.Unregister(); });
   return answer;
 }
 
@@ -149,29 +139,27 @@ void Caster::AddQueryProcessor(const Key& key, rt::Ref<IQueryProcessor> processo
 }
 
 void Caster::RemoveQueryProcessor(const Key& key) {
-  // What dies may ask this caster, so here and below it dies after it has left the map.
-  auto removed = m_QueryInfos.extract(key.GetText());
+  EndProcessors([&](const auto& entry) { return entry.first == key.GetText(); });
+}
+
+void Caster::EndProcessors(const std::function<bool(const QueryInfos::value_type&)>& matches) {
+  // What dies may ask this caster, and so may whoever waits for an answer: first they all leave the map.
+  const QueryInfos before = m_QueryInfos;
+  std::erase_if(m_QueryInfos, matches);
+  for (const auto& entry : before)
+    if (matches(entry)) rt::Guarded([&] { entry.second.end->Cancel(); });
 }
 
 void Caster::Clear(int32_t assemblyHash) {
-  CasterInfos removed;
-  auto processors = m_QueryInfos;
-  for (auto at = m_EventInfos.begin(); at != m_EventInfos.end();) {
-    CasterInfos& infos = *at->second;
-    for (CasterInfo& info : infos) {
-      if (info.assemblyHash == assemblyHash || !::ZQV::Cast::IsAlive(info.assemblyHash))
-        removed.push_back(std::exchange(info, {}));
-    }
-    // A send counts on the places in its list, and tidies up behind itself.
-    if (m_InvokeCount == 0) std::erase_if(infos, [](const CasterInfo& info) { return info.handler.IsNull(); });
-    at = infos.empty() ? m_EventInfos.erase(at) : std::next(at);
-  }
-  std::erase_if(m_QueryInfos, [&](const auto& entry) { return entry.second.assemblyHash == assemblyHash; });
+  m_EventInfos.Remove([&](const CasterInfo& info) {
+    return info.assemblyHash == assemblyHash || !::ZQV::Cast::IsAlive(info.assemblyHash);
+  });
+  EndProcessors([&](const auto& entry) { return entry.second.assemblyHash == assemblyHash; });
 }
 
 void Caster::ClearAll() {
-  while (!m_EventInfos.empty()) Remove(m_EventInfos.begin()->first);
-  auto removed = std::exchange(m_QueryInfos, {});
+  m_EventInfos.Clear();
+  EndProcessors([](const auto&) { return true; });
 }
 
 std::string Caster::ToString() const {
@@ -179,12 +167,13 @@ std::string Caster::ToString() const {
   text += rt::Format("QueryInfos: {0}\n", int64_t(m_QueryInfos.size()));
   for (auto& [key, info] : m_QueryInfos)
     text += "QueryProcessor: " + key + " -> " + std::string(info.processor->AsObject().GetType().GetFullName()) + "\n";
-  text += rt::Format("EventInfos: {0}\n", int64_t(m_EventInfos.size()));
-  for (auto& [key, infos] : m_EventInfos) {
-    text += "EventProcessor: " + key + " -> \n";
-    for (const CasterInfo& info : *infos)
-      text += rt::Format("    {0}, {1}\n", info.assemblyHash, info.handler.GetTypeName());
-  }
+  std::map<std::string, std::string> listeners;
+  m_EventInfos.ForEach([&](const CasterInfo& info) {
+    listeners[info.key] += rt::Format("    {0}, {1}\n", info.assemblyHash, info.handler.GetTypeName());
+    return true;
+  });
+  text += rt::Format("EventInfos: {0}\n", int64_t(listeners.size()));
+  for (auto& [key, lines] : listeners) text += "EventProcessor: " + key + " -> \n" + lines;
   return text;
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 #include <map>
 
+#include "engine/core/LiveList.h"
 #include "services/zqv/cast/Cast.h"
 
 namespace ZQV::Impl::Cast::Default {
@@ -34,22 +35,25 @@ class Caster : public rt::Object, public ::ZQV::Cast::ICaster {
 
  private:
   struct CasterInfo {
-    int32_t assemblyHash = 0;
-    Handler handler;  // none: removed during a send
+    std::string key;
+    int32_t assemblyHash;
+    Handler handler;
   };
   struct QueryInfo {
     int32_t assemblyHash;
     rt::Ref<IQueryProcessor> processor;
+    // Ends the answers that it still owes when it goes.
+    rt::Ref<rt::CancelSource> end = rt::New<rt::CancelSource>();
   };
-  using CasterInfos = std::vector<CasterInfo>;
+  using QueryInfos = std::map<std::string, QueryInfo>;
 
+  void EndProcessors(const std::function<bool(const QueryInfos::value_type&)>& matches);
   rt::Ref<Answer> Query(bool isAsync, const std::string& key, const rt::Box& data, const rt::CancelToken& token);
 
   const std::string _name;
   uint8_t m_InvokeCount = 0;
-  // Shared with the sends that walk them.
-  std::map<std::string, std::shared_ptr<CasterInfos>> m_EventInfos;
-  std::map<std::string, QueryInfo> m_QueryInfos;
+  mutable rt::LiveList<CasterInfo> m_EventInfos;  // a walk for a look counts as a change
+  QueryInfos m_QueryInfos;
 };
 
 class CasterFactory : public rt::Object, public ::ZQV::Cast::ICasterFactory {

@@ -81,7 +81,7 @@ std::string AESEncryptionProvider::Decrypt(const rt::Ref<rt::Stream>& stream) {
   rt::Bytes vector(file.begin() + kVectorAt, file.begin() + kVectorAt + kVectorSize);
   std::ranges::reverse(vector);
   rt::Bytes text = rt::DecryptAes({file.data() + kTextAt, file.size() - kTextAt}, GetKey(), vector);
-  return rt::DecodeText({reinterpret_cast<const char*>(text.data()), text.size()});
+  return rt::DecodeText(text);
 }
 
 }  // namespace ZQV::Impl::Save

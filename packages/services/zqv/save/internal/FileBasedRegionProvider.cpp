@@ -2,6 +2,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
+#include "engine/core/ModuleRelease.h"
 #include "engine/core/text/Text.h"
 #include "engine/files/AppFolders.h"
 #include "engine/files/Directory.h"
@@ -124,16 +125,27 @@ void FileBasedRegionProvider::AdoptOldFiles(const std::string& folder, const Reg
   }
 }
 
-// Leaves the region empty when there is nothing that can be read. True when its file is damaged.
-bool FileBasedRegionProvider::LoadRegion(std::string folder, RegionId id, rt::Ref<IFileBasedRegion> region) {
+// Leaves the region empty when there is nothing that can be read.
+FileBasedRegionProvider::FileState FileBasedRegionProvider::LoadRegion(std::string folder, RegionId id,
+                                                                       rt::Ref<IFileBasedRegion> region) {
   region->Clear();
-  std::vector<const char*> damaged;
-  rt::Guarded([&] { AdoptOldFiles(folder, id); });
-  for (const char* version : kVersions) {
-    std::string path = GetPath(folder, id) + version;
-    if (!rt::File::Exists(path)) continue;
+  bool isUnread = false;
+  auto tryToRead = [&](auto read) {
     try {
-      region->ReadFrom(rt::File::OpenRead(path));
+      read();
+    } catch (...) {
+      rt::LogException(std::current_exception());
+      isUnread = true;
+    }
+  };
+  tryToRead([&] { AdoptOldFiles(folder, id); });
+  std::vector<const char*> damaged;
+  for (const char* version : kVersions) {
+    std::optional<std::vector<uint8_t>> content;
+    tryToRead([&] { content = rt::File::ReadIfThere(GetPath(folder, id) + version); });
+    if (!content) continue;
+    try {
+      region->ReadFrom(rt::New<rt::MemoryStream>(std::move(*content)));
       break;
     } catch (...) {
       rt::LogException(std::current_exception());
@@ -144,7 +156,17 @@ bool FileBasedRegionProvider::LoadRegion(std::string folder, RegionId id, rt::Re
     rt::PostToMainThread([] { Analytics::GetZephra()->Event("NIMBO_SAVE", "存档损坏"); });
     rt::LogError("[LoadRegion] 无法加载: " + id.name + "，子包id：" + id.appId);
   }
-  return !damaged.empty() && damaged[0] == kVersions[0];
+  if (isUnread) return FileState::Unread;
+  return !damaged.empty() && damaged[0] == kVersions[0] ? FileState::Damaged : FileState::Good;
+}
+
+void FileBasedRegionProvider::ReadAgain(const RegionId& id, OpenRegion& open) {
+  if (open.file != FileState::Unread) return;
+  auto stored = CreateRegion(id.appId, id.name, open.region->GetCustomEncryptionProvider());
+  const FileState file = LoadRegion(GetFolderPath(), id, stored);
+  if (file == FileState::Unread) return;
+  open.region->LayOver(stored);
+  open.file = file;
 }
 
 rt::Ref<::ZQV::Save::IRegion> FileBasedRegionProvider::TryGetRegion(const RegionId& id,
@@ -157,7 +179,8 @@ rt::Ref<::ZQV::Save::IRegion> FileBasedRegionProvider::TryGetRegion(const Region
   } else {
     OpenRegion& open = found->second;
     region = open.region;
-    bool mayLackKey = (open.isFileDamaged || open.IsBlankAndUnasked()) && !region->GetChanged() &&
+    ReadAgain(id, open);
+    bool mayLackKey = (open.file == FileState::Damaged || open.IsBlankAndUnasked()) && !region->GetChanged() &&
                       !region->GetCustomEncryptionProvider();
     open.isOnlyReadAhead = false;
     if (!provider || !mayLackKey) return region;
@@ -165,8 +188,8 @@ rt::Ref<::ZQV::Save::IRegion> FileBasedRegionProvider::TryGetRegion(const Region
     region->SetCustomEncryptionProvider(provider);
     region->SetEncrypt(true);
   }
-  bool isFileDamaged = LoadRegion(GetFolderPath(), id, region);
-  ReadUnwritten(id, _openedRegions[id] = {region, isFileDamaged});
+  const FileState file = LoadRegion(GetFolderPath(), id, region);
+  ReadUnwritten(id, _openedRegions[id] = {region, file});
   return region;
 }
 
@@ -221,7 +244,7 @@ rt::Task<> FileBasedRegionProvider::WarmRegion(RegionId id) {
     auto load = [folder = GetFolderPath(), id, region] { return LoadRegion(folder, id, region); };
     _warmUps[id] = {region, rt::RunOnWorker(std::move(load))};
   }
-  rt::Task<bool> end = _warmUps[id].isFileDamaged;
+  rt::Task<FileState> end = _warmUps[id].file;
   co_await end.End();
   // Unless somebody was in a hurry.
   if (_warmUps.contains(id)) FinishWarmUp(id);
@@ -229,8 +252,8 @@ rt::Task<> FileBasedRegionProvider::WarmRegion(RegionId id) {
 
 rt::Ref<::ZQV::Save::IRegion> FileBasedRegionProvider::FinishWarmUp(const RegionId& id) {
   WarmUp warmUp = _warmUps.extract(id).mapped();
-  warmUp.isFileDamaged.Wait();
-  ReadUnwritten(id, _openedRegions[id] = {warmUp.region, warmUp.isFileDamaged.GetResult(), true});
+  warmUp.file.Wait();
+  ReadUnwritten(id, _openedRegions[id] = {warmUp.region, warmUp.file.GetResult(), true});
   return warmUp.region;
 }
 
@@ -239,30 +262,35 @@ void FileBasedRegionProvider::FinishWarmUps() {
 }
 
 bool FileBasedRegionProvider::SaveRegion(const RegionId& id, OpenRegion& open) {
+  ReadAgain(id, open);
+  if (open.file == FileState::Unread) return false;
   std::string path = GetPath(GetFolderPath(), id);
-  if (!WriteFile(path, open.isFileDamaged, [&](const rt::Ref<rt::Stream>& file) { open.region->WriteTo(file); }))
+  const bool isFileDamaged = open.file == FileState::Damaged;
+  if (!WriteFile(path, isFileDamaged, [&](const rt::Ref<rt::Stream>& file) { open.region->WriteTo(file); }))
     return false;
   _unwritten.erase(path);
-  open.isFileDamaged = false;
+  open.file = FileState::Good;
   open.region->ResetChangeState();
   return true;
 }
 
 void FileBasedRegionProvider::KeepUnwritten(const std::string& path, const OpenRegion& open) {
+  // Without the old values this must not replace the file.
+  if (open.file == FileState::Unread) return;
   rt::Guarded([&] {
     auto memory = rt::New<rt::MemoryStream>();
     open.region->WriteTo(memory);
-    _unwritten[path] = {memory->TakeBytes(), open.isFileDamaged};
+    _unwritten[path] = {memory->TakeBytes(), open.file == FileState::Damaged};
   });
 }
 
 void FileBasedRegionProvider::ReadUnwritten(const RegionId& id, OpenRegion& open) {
   auto found = _unwritten.find(GetPath(GetFolderPath(), id));
   if (found == _unwritten.end()) return;
-  open.isFileDamaged = true;
+  open.file = FileState::Damaged;
   rt::Guarded([&] {
     open.region->ReadFrom(rt::New<rt::MemoryStream>(found->second.content));
-    open.isFileDamaged = false;
+    open.file = FileState::Good;
   });
 }
 
@@ -281,6 +309,16 @@ void FileBasedRegionProvider::DisposeRegion(const rt::Ref<IFileBasedRegion>& reg
   auto open = _openedRegions.find({region->GetAppId(), region->GetKey()});
   if (open == _openedRegions.end() || open->second.region != region) return;
   if (SaveRegion(open->first, open->second)) _openedRegions.erase(open);
+}
+
+void FileBasedRegionProvider::CloseRegionsOf(const rt::Module& module) {
+  for (auto next = _openedRegions.begin(); next != _openedRegions.end();) {
+    const auto at = next++;
+    auto& [id, open] = *at;
+    if (!rt::IsOf(module)(open.region->GetCustomEncryptionProvider())) continue;
+    if (open.region->GetChanged() && !SaveRegion(id, open)) KeepUnwritten(GetPath(GetFolderPath(), id), open);
+    _openedRegions.erase(at);
+  }
 }
 
 void FileBasedRegionProvider::DeleteRegion(const std::string& regionName) { DeleteRegion("", regionName); }
@@ -320,9 +358,10 @@ void FileBasedRegionProvider::SwitchBabyID(const std::string& babyID) {
     std::string path = GetPath(folder, id);
     bool hasOwn = _unwritten.contains(path) || HasFile(path) || HasFile(GetPath(folder, {"", id.name}));
     if (isNew && !hasOwn && !open.IsBlankAndUnasked()) {
+      open.file = FileState::Good;
       kept.push_back(open.region);
     } else {
-      open.isFileDamaged = LoadRegion(folder, id, open.region);
+      open.file = LoadRegion(folder, id, open.region);
       ReadUnwritten(id, open);
       open.region->ResetChangeState();
     }

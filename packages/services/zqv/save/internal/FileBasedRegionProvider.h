@@ -11,8 +11,10 @@ namespace ZQV::Impl::Save {
 //   ….zqvd.bak                      the version before
 //   ….zqvd.bakk                     the version that was there when the disk first was full
 //   ….zqvd.tmp                      a version that is being written
-//   ….zqvd.damaged                  a file that could not be read, when a new one took its place
+//   ….zqvd.damaged                  a file that made no sense, when a new one took its place
 //
+// A file that is there but cannot be read at the moment is no damage. The region then shows its backup, or nothing; the
+// file is tried again whenever somebody asks for the region or saves it, and is not written before that succeeds.
 // A file is only ever replaced by a complete one, so that a crash or a power cut costs no more than the last change.
 class FileBasedRegionProvider : public rt::Object, public virtual ::ZQV::Save::IRegionProvider {
   RT_OBJECT(FileBasedRegionProvider)
@@ -44,6 +46,8 @@ class FileBasedRegionProvider : public rt::Object, public virtual ::ZQV::Save::I
 
   // A region that could not be written stays open and is tried again with the next Save().
   void DisposeRegion(const rt::Ref<IFileBasedRegion>& region);
+  // Writes and closes the regions whose own encryption is of a game's module, which is about to go.
+  void CloseRegionsOf(const rt::Module& module);
   // Waits for the files that are being read on worker threads.
   void FinishWarmUps();
 
@@ -60,9 +64,14 @@ class FileBasedRegionProvider : public rt::Object, public virtual ::ZQV::Save::I
     std::string name;
     auto operator<=>(const RegionId&) const = default;
   };
+  enum class FileState {
+    Good,     // or missing
+    Damaged,  // it must not become the backup
+    Unread,   // it must not be replaced
+  };
   struct OpenRegion {
     rt::Ref<IFileBasedRegion> region;
-    bool isFileDamaged = false;  // it must not become the backup
+    FileState file = FileState::Good;
     bool isOnlyReadAhead = false;
 
     // Whether it holds nothing and nobody has got it yet. The first who does may still bring its key.
@@ -75,7 +84,7 @@ class FileBasedRegionProvider : public rt::Object, public virtual ::ZQV::Save::I
   };
   struct WarmUp {
     rt::Ref<IFileBasedRegion> region;
-    rt::Task<bool> isFileDamaged;
+    rt::Task<FileState> file;
   };
 
   static RegionId IdOf(const std::string& regionName);
@@ -83,12 +92,14 @@ class FileBasedRegionProvider : public rt::Object, public virtual ::ZQV::Save::I
   static std::string GetPath(const std::string& folder, const RegionId& id);
   static bool HasFile(const std::string& path);
   static void AdoptOldFiles(const std::string& folder, const RegionId& id);
-  static bool LoadRegion(std::string folder, RegionId id, rt::Ref<IFileBasedRegion> region);
+  static FileState LoadRegion(std::string folder, RegionId id, rt::Ref<IFileBasedRegion> region);
 
   rt::Ref<IRegion> TryGetRegion(const RegionId& id, const rt::Ref<IEncryptionProvider>& provider = nullptr);
   bool HasRegion(const RegionId& id) const;
   rt::Task<> WarmRegion(RegionId id);
   rt::Ref<IRegion> FinishWarmUp(const RegionId& id);
+  // Tries again to read a file that could not be read.
+  void ReadAgain(const RegionId& id, OpenRegion& open);
   bool SaveRegion(const RegionId& id, OpenRegion& open);
   void KeepUnwritten(const std::string& path, const OpenRegion& open);
   // Gives a region that was just read from its file the newer content that waits to be written, if there is any.

@@ -13,6 +13,8 @@ class IFileBasedRegion : public virtual ::ZQV::Save::IRegion {
   virtual void WriteTo(const rt::Ref<rt::Stream>& stream) = 0;
   virtual void ReadFrom(const rt::Ref<rt::Stream>& stream) = 0;
   virtual void Clear() = 0;
+  // Takes over what another region has read, under what was changed here since the last read or write.
+  virtual void LayOver(const rt::Ref<IFileBasedRegion>& stored) = 0;
   virtual bool GetChanged() const = 0;
   virtual void SetChanged(bool value) = 0;
   // It has been written.

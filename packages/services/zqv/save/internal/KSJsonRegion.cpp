@@ -1,7 +1,7 @@
 #include "services/zqv/save/internal/KSJsonRegion.h"
 
 #include "engine/core/Describe.h"
-#include "engine/core/text/Number.h"
+#include "engine/core/Module.h"
 #include "engine/core/text/Text.h"
 #include "engine/crypto/Bytes.h"
 #include "foundation/ksjson/KSJson.h"
@@ -35,31 +35,23 @@ void CheckKey(const std::string& key) {
 std::string ReadText(const Ref<rt::Stream>& stream) {
   std::vector<uint8_t> bytes = stream->ReadToEnd();
   stream->Close();
-  return rt::DecodeText({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
+  return rt::DecodeText(bytes);
 }
 
-// The reader refuses the whole text for one number without a point that is no signed 64-bit integer, such as 2^63. In
-// quotes it is taken, and converts to the same number.
-std::string QuoteLargeNumbers(std::string json) {
-  for (size_t at = 0; at < json.size(); ++at) {
-    if (json[at] == '"') {
-      for (++at; at < json.size() && json[at] != '"'; ++at) at += json[at] == '\\';
-    } else if (json[at] >= '0' && json[at] <= '9') {
-      size_t start = at - (at > 0 && json[at - 1] == '-');
-      size_t end = std::min(json.find_first_not_of("0123456789.eE+-", at), json.size());
-      std::string number = json.substr(start, end - start);
-      bool isRefused = number.find('.') == std::string::npos && !rt::TryParse<int64_t>(number);
-      if (isRefused) json.replace(start, number.size(), '"' + number + '"');
-      at = isRefused ? end + 1 : end - 1;
-    }
-  }
-  return json;
+// A value of a game's own type would hold its code, and mean nothing to the game's next life.
+bool IsOfGame(const Box& value) {
+  const rt::Object* object = value.GetObject();
+  const rt::Type* type = object ? &object->GetType() : value.GetType();
+  return type && type->GetModule().IsUnloadable();
 }
 
 // Lists and maps as the reader makes them, so that a value is the same before and after it was saved.
 Ref<KSJsonObject> Wrap(const Box& value) {
   Kind kind = value.IsEmpty() ? Kind::Opaque : value.GetType()->GetKind();
-  if (kind != Kind::List && kind != Kind::Map) return rt::New<KSJsonObject>(value);
+  if (kind != Kind::List && kind != Kind::Map) {
+    if (IsOfGame(value)) return Json::Deserialize(Json::Serialize(value, Options()), Options());
+    return rt::New<KSJsonObject>(value);
+  }
   const rt::ContainerOps& container = value.GetType()->GetContainer();
   size_t size = container.size(value.GetData());
   auto item = [&](size_t i) {
@@ -83,7 +75,22 @@ KSJsonRegion::KSJsonRegion(std::string appId, std::string key, rt::WeakRef<FileB
   Clear();
 }
 
-void KSJsonRegion::Clear() { _doc = rt::New<KSJsonDictionary>(); }
+void KSJsonRegion::Clear() {
+  _doc = rt::New<KSJsonDictionary>();
+  _edited.Clear();
+}
+
+void KSJsonRegion::LayOver(const Ref<IFileBasedRegion>& stored) {
+  const auto other = rt::Cast<KSJsonRegion>(stored);
+  _edited.LayOver(*other->_doc, *_doc);
+  _doc = other->_doc;
+  _encrypt = _encrypt || other->_encrypt;
+}
+
+void KSJsonRegion::ResetChangeState() {
+  _changed = false;
+  _edited.Clear();
+}
 
 void KSJsonRegion::SetChanged(bool value) {
   _changed = value;
@@ -99,7 +106,9 @@ std::vector<std::string> KSJsonRegion::GetKeys() const {
 }
 
 void KSJsonRegion::Delete(const std::string& key) {
-  if (_doc->erase(key)) SetChanged(true);
+  _edited.Add(key);
+  _doc->erase(key);
+  SetChanged(true);  // also without such a key: the file may hold one that could not be read yet
 }
 
 Ref<KSJsonObject> KSJsonRegion::Get(const std::string& key) const {
@@ -120,6 +129,7 @@ Box KSJsonRegion::GetValue(const std::string& key, const rt::Type& type) const {
 
 void KSJsonRegion::SetValue(const std::string& key, const Box& value) {
   CheckKey(key);
+  _edited.Add(key);
   auto* bytes = value.TryGet<std::vector<uint8_t>>();
   (*_doc)[key] = bytes ? Wrap(rt::ToBase64(*bytes)) : Wrap(value);
   SetChanged(true);
@@ -164,7 +174,7 @@ void KSJsonRegion::ReadFrom(const Ref<rt::Stream>& stream) {
     throw rt::InvalidDataException("读取的数据为空，可能被损坏或上次保存失败导致，重置存储内容，涉及对象：" + _key);
   Ref<KSJsonObject> value;
   try {
-    value = Json::Deserialize(QuoteLargeNumbers(std::move(text)), Options());
+    value = Json::Deserialize(text, Options());
     // What breaks off in the middle is nothing to the reader, and it finds a number or a word in many a damaged text.
     if (!value || (!value->AsDictionary() && !value->AsList()))
       throw rt::InvalidDataException("the text is no complete JSON object");
@@ -178,7 +188,7 @@ void KSJsonRegion::ReadFrom(const Ref<rt::Stream>& stream) {
 void KSJsonRegion::WriteTo(const Ref<rt::Stream>& stream) {
   std::string text;
   try {
-    text = QuoteLargeNumbers(Json::Serialize(_doc, Options()));
+    text = Json::Serialize(_doc, Options());
   } catch (...) {
     throw rt::InvalidDataException("无法json序列化当前文档", std::current_exception());
   }

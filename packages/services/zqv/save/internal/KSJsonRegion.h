@@ -1,4 +1,5 @@
 #pragma once
+#include "engine/files/EditedKeys.h"
 #include "foundation/ksjson/KSJsonObject.h"
 #include "services/zqv/save/internal/FileBasedRegionProvider.h"
 
@@ -37,9 +38,10 @@ class KSJsonRegion : public rt::Object, public virtual IFileBasedRegion {
   void WriteTo(const rt::Ref<rt::Stream>& stream) override;
   void ReadFrom(const rt::Ref<rt::Stream>& stream) override;
   void Clear() override;
+  void LayOver(const rt::Ref<IFileBasedRegion>& stored) override;
   bool GetChanged() const override { return _changed; }
   void SetChanged(bool value) override;
-  void ResetChangeState() override { _changed = false; }
+  void ResetChangeState() override;
 
  protected:
   bool IsList(const std::string& key) const override;
@@ -52,6 +54,7 @@ class KSJsonRegion : public rt::Object, public virtual IFileBasedRegion {
   const std::string _key;
   const rt::WeakRef<FileBasedRegionProvider> _provider;
   bool _changed = false;
+  rt::EditedKeys _edited;
   bool _encrypt = false;
   rt::Ref<IEncryptionProvider> _customEncryptionProvider;
   rt::Ref<::Kestrum::Brio::KSJsonDictionary> _doc;

@@ -209,6 +209,26 @@ TEST_F(SaveTest, DamagedFilesNeverReplaceTheirBackup) {
   EXPECT_EQ(host->GetCalls("analysis/zephraRecordEvent").back(), R"({"var1":"NIMBO_SAVE","var2":"存档损坏"})");
 }
 
+TEST_F(SaveTest, AFileThatCannotBeReadForAMomentKeepsItsValues) {
+  for (const char* key : {"stars", "gone"}) Progress()->SetValue(key, 120);
+  SaveLevel(1);
+  SaveLevel(2);
+  Restart();
+  auto inTheWay = rt::New<rt::FileStream>(file, rt::FileMode::Open, rt::FileAccess::Read, rt::FileSharing::Exclusive);
+  RegionRef region = Progress();
+  EXPECT_EQ(region->GetValue<int>("level"), 1) << "the backup's";
+  region->SetValue("hats", 3);
+  region->Delete("gone");
+  Provider()->Save();
+  inTheWay = nullptr;
+  EXPECT_EQ(Progress(), region);
+  EXPECT_EQ(region->GetValue<int>("level"), 2);
+  Provider()->Save();
+  Restart();
+  EXPECT_EQ(Progress()->GetKeys(), (std::vector<std::string>{"stars", "level", "hats"}));
+  EXPECT_FALSE(Exists("appdata/hall/progress.zqvd.damaged") || HasReported());
+}
+
 TEST_F(SaveTest, AProcessKilledWhileSavingLosesNoMoreThanTheChange) {
   test::KilledSaves saves(20260);
   for (int i = 0; i < 25; ++i) ASSERT_EQ(saves.KillOne(), "") << "kill " << i;

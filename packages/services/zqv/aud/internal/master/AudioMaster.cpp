@@ -3,7 +3,7 @@
 #include "engine/assets/Resources.h"
 #include "engine/audio/AudioOutput.h"
 #include "engine/core/Describe.h"
-#include "engine/scene/SceneManager.h"
+#include "engine/scene/KeepForApp.h"
 #include "foundation/core3d/AppCfg3D.h"
 #include "foundation/union/DidavUrezi.h"
 #include "services/zqv/aud/internal/master/AudioChannel.h"
@@ -30,7 +30,7 @@ void TakeHostVolume(AudioChannel& channel, float percentVolume) {
 
 AudioMaster::AudioMaster() : _globalObj(rt::New<rt::SceneObject>("[AudioMasterGlobalPool]")) {
   rt::AudioOutput::ConfigurationChanged.Add({rt::WeakRef(this), &AudioMaster::OnAudioConfigChanged});
-  rt::SceneManager::KeepAcrossLoads(_globalObj);
+  rt::KeepForApp(_globalObj);
 }
 
 rt::Ref<Aud::IAudioChannel> AudioMaster::Find(const std::string& channelName) const {

@@ -1,4 +1,4 @@
-#include "engine/jobs/TransformAccessArray.h"
+#include "engine/scene/TransformAccessArray.h"
 
 namespace rt {
 

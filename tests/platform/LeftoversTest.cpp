@@ -1,0 +1,172 @@
+#include "app-3d/app-services/DefaultLoadingAnimation.h"
+#include "app-3d/ingame-ad/ImmersiveAdManager.h"
+#include "engine/audio/AudioListener.h"
+#include "engine/device/Application.h"
+#include "engine/device/Input.h"
+#include "engine/fonts/TextSettings.h"
+#include "engine/graphics/ShaderValues.h"
+#include "engine/graphics/TextureTools.h"
+#include "engine/physics/Physics.h"
+#include "engine/physics/Physics2D.h"
+#include "engine/render/RenderContext.h"
+#include "engine/render/SortingLayers.h"
+#include "engine/scene/Layers.h"
+#include "engine/tasks/Time.h"
+#include "engine/tween/Tweens.h"
+#include "foundation/core3d/Core3DUtils.h"
+#include "foundation/plainkit/LoggerMan.h"
+#include "games-2d/localization/LocalizationHelper.h"
+#include "games-2d/network/HostData.h"
+#include "games-2d/screens/Interstitial.h"
+#include "games-2d/sub-app-layer/download/SubAppDownloadManager.h"
+#include "scripting/quilox/lib/motions/Easing.h"
+#include "services/analytics/Analytics.h"
+#include "services/zqv/dl/DL.h"
+#include "services/zqv/log/Log.h"
+#include "services/zqv/sys/Sys.h"
+#include "tests/platform/RunningApp.h"
+
+namespace test {
+namespace {
+
+// One of the things that games can change.
+struct Setting {
+  const char* name;
+  std::function<void()> change;
+  // Notes how it is, and gives what tells whether it is so again.
+  std::function<std::function<bool()>()> note;
+};
+template <class Get, class Set, class T>
+Setting Make(const char* name, Get get, Set set, T other) {
+  using Value = std::decay_t<decltype(get())>;
+  return {name, [=] { set(Value(other)); }, [=] { return [get, noted = Value(get())] { return noted == get(); }; }};
+}
+#define PROPERTY(Class, Name, other) Make(#Class "::" #Name, &Class::Get##Name, &Class::Set##Name, other)
+#define VARIABLE(variable, other) \
+  Make(#variable, [] { return variable; }, [](const auto& value) { variable = value; }, other)
+
+const rt::PropertyId kWind("_Wind"), kRain("RAIN");
+
+const std::vector<Setting> kSettings = {
+    PROPERTY(rt::AudioListener, Volume, 0.5f),
+    PROPERTY(rt::Time, TimeScale, 0.5f),
+    PROPERTY(rt::Time, PhysicsStep, 0.1f),
+    PROPERTY(rt::Time, MaximumDeltaTime, 1.0f),
+    PROPERTY(rt::Time, TargetFrameRate, 12),
+    PROPERTY(rt::Physics, Gravity, rt::Vector3(1, 2, 3)),
+    PROPERTY(rt::Physics, RaysHitTriggers, false),
+    PROPERTY(rt::Physics2D, Gravity, rt::Vector2(1, 2)),
+    PROPERTY(rt::SortingLayers, Names, (std::vector<std::string>{"mine"})),
+    Make("Time::CaptureFrameRate", &rt::Time::GetCaptureFrameRate, &rt::Time::SetCaptureFrameRate, 50),
+    Make("Input::CursorLocked", &rt::Input::IsCursorLocked, &rt::Input::SetCursorLocked, true),
+    Make("Input::MultiTouch", &rt::Input::IsMultiTouchEnabled, &rt::Input::SetMultiTouchEnabled, false),
+    Make(
+        "a pair of layers", [] { return rt::Physics::GetLayerPairs().Get(3, 4); },
+        [](bool on) { rt::Physics::GetLayerPairs().Set(3, 4, on); }, false),
+    Make(
+        "a pair of layers in 2D", [] { return rt::Physics2D::GetLayerPairs().Get(3, 4); },
+        [](bool on) { rt::Physics2D::GetLayerPairs().Set(3, 4, on); }, false),
+    Make(
+        "a layer", [] { return rt::Layers::GetName(20); },
+        [](const std::string& name) { rt::Layers::SetName(20, name); }, "toys"),
+    Make(
+        "a shader value", [] { return rt::ShaderGlobals::GetValues().Find(kWind) != nullptr; },
+        [](bool) { rt::ShaderGlobals::GetValues().Set(kWind, 3.0f); }, true),
+    Make(
+        "a shader keyword", [] { return rt::ShaderGlobals::GetKeywords().Contains(kRain); },
+        [](bool) { rt::ShaderGlobals::GetKeywords().Enable(kRain); }, true),
+    Make(
+        "stack traces", [] { return rt::GetStackTraceMode(rt::LogType::Error); },
+        [](auto mode) { rt::SetStackTraceMode(rt::LogType::Error, mode); }, rt::StackTraceMode::None),
+    VARIABLE(rt::Application::Get().qualityLevel, 0),
+    VARIABLE(rt::Screen::Get().sleepTimeout, 7),
+    VARIABLE(rt::Screen::Get().orientation, rt::ScreenOrientation::Portrait),
+    VARIABLE(rt::RenderSettings::Get().ambientLight, rt::Color(1, 0, 0)),
+    VARIABLE(rt::RenderSettings::Get().fogDensity, 0.7f),
+    VARIABLE(rt::TextSettings::Get().isThai, true),
+    VARIABLE(rt::TextSettings::Get().isRightAlignedForArabic, true),
+    VARIABLE(rt::TextureSettings::Get().masterTextureLimit, 2),
+    VARIABLE(rt::Tweens::GetSettings().defaultEase, rt::Ease::InBounce),
+    VARIABLE(rt::Tweens::GetSettings().isSafe, false),
+    PROPERTY(Plainkit::LoggerMan, GlobalEnabled, false),
+    VARIABLE(Plainkit::LogFactory::defaultLogLevel, Plainkit::LogLevel::Error),
+    VARIABLE(ZQV::Log::GlobalEnabled, false),
+    VARIABLE(ZQV::DL::defaultRequestTimeout, 99.0f),
+    VARIABLE(ZQV::DL::defaultThreadCount, 9),
+    VARIABLE(ZQV::DL::downloadBufferSize, 9999),
+    PROPERTY(ZQV::Scene, DefaultMinLoadingSceneStayTime, 0.1f),
+    Make(
+        "the usual loading screen", [] { return bool(ZQV::Scene::GetDefaultSwitchSceneAnimation()); },
+        [](bool) { ZQV::Scene::SetDefaultSwitchSceneAnimation(nullptr); }, false),
+    VARIABLE(Kestrum::Zaziv::Core3D::Core3DUtils::CanQuitGame, false),
+    VARIABLE(Kestrum::Nimbo::Product::Analytics::DisableAnalyticsV1, true),
+    Make("adverts in games", &Kestrum::Engine::IngameAd::ImmersiveAdManager::IsCanShowAd,
+         &Kestrum::Engine::IngameAd::ImmersiveAdManager::SetIsCanShowAd, true),
+    Make(
+        "the scripts' usual ease", &Quillfox::Lib::Tween::GetDefault,
+        [](const auto& ease) { Quillfox::Lib::Tween::SetDefault(ease); }, nullptr),
+    VARIABLE(Kestrum::Modules::Localization::LocalizationHelper::Code, "fr"),
+    VARIABLE(Kestrum::Modules::Data::GamePersistHelper::platformSystemClass, "mine"),
+    VARIABLE(Kestrum::Modules::SubAppSys::SubAppDownloadManager::IsPausedEnable, true),
+    VARIABLE(Kestrum::Modules::Interstitial::SceneInfo::nextScenekey, "mine"),
+};
+
+class Leftovers : public RunningApp {
+ protected:
+  Leftovers() : RunningApp(Build::Logging, {"hall", "pond", "keeper", "pairs"}) {}
+  // Leaves the running game by way of the host, and enters another.
+  void Reenter(const std::string& game) {
+    stage.ExitGame();
+    ASSERT_TRUE(loop.RunUntil([&] { return stage.HasExited(); }));
+    loop.Pass(1.1);  // no second tap
+    stage.GetHost().ClearCalls();
+    stage.LoadGame(game);
+    ASSERT_TRUE(loop.RunUntil([&] { return std::ranges::count(stage.GetHost().GetStatuses(), "2") > 0; })) << game;
+    loop.Pass(1);
+  }
+};
+
+TEST_F(Leftovers, AGameFindsTheSameSettingsWhateverTheOneBeforeHasChanged) {
+  Enter("hall");
+  const std::pair<const char*, std::function<void()>> ways[] = {
+      {"from 3D to 3D", [&] { Launch("pond"); }},
+      {"from 3D to 2D", [&] { Reenter("pairs"); }},
+      {"from 2D to 3D", [&] { Reenter("hall"); }},
+  };
+  std::vector<std::function<bool()>> clean;
+  for (const auto& [way, goOn] : ways) {
+    goOn();
+    for (const Setting& setting : kSettings) clean.push_back(setting.note());
+  }
+  auto isClean = clean.begin();
+  for (const auto& [way, goOn] : ways) {
+    for (const Setting& setting : kSettings) setting.change();
+    goOn();
+    for (const Setting& setting : kSettings) EXPECT_TRUE((*isClean++)()) << setting.name << " " << way;
+  }
+  // The first 2D game makes it, and all later ones use it.
+  rt::SceneObject::Find("Boot")->DestroyImmediate();
+}
+
+// It hands over objects, functions and values of its own wherever it can. See games/keeper.
+TEST_F(Leftovers, NothingHoldsAGameThatHasEnded) {
+  Enter("hall");
+  for (const char* saved : {"the keeper has 0 stars", "the keeper has 3 stars"}) {
+    Launch("keeper");
+    EXPECT_TRUE(log.Contains(saved));
+    auto answer = ZQV::Cast::GetDefault()->QueryAsync("question", {});
+    // The game's own loading screen would last into the next one.
+    SubAppSystem::Launch("hall", rt::New<App::Main::DefaultLoadingAnimation>());
+    loop.Step();
+    WaitFor("hall");
+    EXPECT_FALSE(rt::Module::Find("keeper"));
+    EXPECT_EQ(log.Lines(rt::LogType::Exception), Lines());
+    ASSERT_TRUE(answer.IsCompleted());
+    EXPECT_TRUE(rt::IsError<rt::OperationCanceledException>(answer.GetResult()->GetException()));
+    EXPECT_EQ(std::ranges::count(log.Lines(), "a ghost goes"), 4);
+    log.Clear();
+  }
+}
+
+}  // namespace
+}  // namespace test
