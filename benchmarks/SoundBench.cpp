@@ -43,9 +43,11 @@ void MixVoicesWithOpenAL(benchmark::State& state) {
   ALCcontext* context = alcCreateContext(device, settings);
   alcMakeContextCurrent(context);
   const rt::Sound tone = MakeTone();
+  const std::vector<uint8_t> wav = rt::EncodeWav(tone);  // 16 bits a sample, as clips are kept
+  constexpr size_t kHead = 44;
   ALuint buffer, sources[kVoices];
   alGenBuffers(1, &buffer);
-  alBufferData(buffer, AL_FORMAT_STEREO_FLOAT32, tone.samples.data(), ALsizei(tone.samples.size() * 4), tone.frequency);
+  alBufferData(buffer, AL_FORMAT_STEREO16, wav.data() + kHead, ALsizei(wav.size() - kHead), tone.frequency);
   alGenSources(kVoices, sources);
   for (ALuint source : sources) {
     alSourcei(source, AL_BUFFER, ALint(buffer));

@@ -151,6 +151,11 @@ TEST(Mesh, KeepsItsAttributesTogether) {
   EXPECT_THROW(mesh->SetUVs(0, std::span(uvs, 2)), ArgumentException);
   EXPECT_THROW(mesh->SetVertices(std::span(positions, 2)), ArgumentOutOfRangeException);
   EXPECT_EQ(mesh->GetVertexCount(), 3);
+
+  const Bounds bounds = mesh->GetBounds();
+  mesh->MakeNonReadable();
+  mesh->RecalculateBounds();
+  EXPECT_EQ(mesh->GetBounds(), bounds);
 }
 
 TEST(Sprite, IsAPartOfItsTexture) {

@@ -84,7 +84,7 @@ int SimplexNoise::Mod(int x, int m) {
 
 float SimplexNoise::Generate(float x, const Perm& perm) {
   int i = Floor(x);
-  float x0 = x - i, x1 = x0 - 1;
+  float x0 = x - std::floor(x), x1 = x0 - 1;  // far out, x is no int any more
   float n0 = Fourth(1 - x0 * x0) * Grad(perm[i & 255], x0);
   float n1 = Fourth(1 - x1 * x1) * Grad(perm[(i + 1) & 255], x1);
   return 0.395f * (n0 + n1);

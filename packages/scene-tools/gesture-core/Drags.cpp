@@ -58,7 +58,7 @@ void PointerDrag::LimitPosition() {
 
 void PointerDrag::OnPointerUp(const Pointer& pointer) {
   if (pointer->pointerId != CurrentPointerId) return;
-  if (!pointer->dragging && IsClickWanted())
+  if (!pointer->dragging && pointer->eligibleForClick && IsClickWanted())
     End(DragMoment::Click);
   else
     Up();

@@ -156,6 +156,7 @@ TEST(Noise, HasATableForEachSeed) {
   std::set<uint8_t> values(SimplexNoise::PermOriginal.begin(), SimplexNoise::PermOriginal.begin() + 256);
   EXPECT_EQ(values.size(), 256u);
   EXPECT_EQ(SimplexNoise::MakePerm(0), SimplexNoise::PermOriginal);
+  for (float whole : {7.0f, -3.0f, 3e9f, 1e30f}) EXPECT_EQ(SimplexNoise::Generate(whole, SimplexNoise::PermOriginal), 0);
   EXPECT_EQ(SimplexNoise::MakePerm(5), SimplexNoise::MakePerm(5));
   EXPECT_NE(SimplexNoise::MakePerm(5), SimplexNoise::MakePerm(6));
   EXPECT_EQ(SimplexNoise::Mod(-1, 256), 255);

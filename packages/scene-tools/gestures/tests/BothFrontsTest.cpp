@@ -119,10 +119,9 @@ BOTH_FRONTS(AnInterruptedDragEndsOnce) {
   auto box = AddBox();
   auto drag = Front::Drag3D(box, camera, nullptr, nullptr, Note("end"));
   drag->OnClick(Note("click"));
-  // The release is lost: the event system is off when the finger leaves.
+  // The event system ends all presses when it is switched off.
   auto system = rt::EventSystem::GetCurrent();
   Press(kMiddle), system->SetEnabled(false), Lift();
-  EXPECT_EQ(Take(), "");
   loop.Pass(0.1);
   EXPECT_EQ(Take(), "end");
   system->SetEnabled(true);

@@ -4,6 +4,7 @@
 #include "engine/device/Application.h"
 #include "scripting/quilox/blackboard/BlackboardDomain.h"
 #include "scripting/quilox/blackboard/BlackboardMaster.h"
+#include "scripting/quilox/core/DLog.h"
 #include "scripting/quilox/core/Util.h"
 #include "scripting/quilox/core/errors/ErrorCollectors.h"
 #include "scripting/quilox/signal-system/SignalBus.h"
@@ -40,7 +41,9 @@ struct Blackboard::ScopeKey {
 };
 
 ZeroAllocTopicString BlackboardVariableChangedSignal::BuildTopic(std::string_view blackboardId) {
-  return SignalHelper::BuildTopic0Alloc("Quilox", "Blackboard", blackboardId, "VariableChanged");
+  std::string room;
+  return SignalHelper::BuildTopic0Alloc("Quilox", "Blackboard", SignalHelper::AsSegment(blackboardId, room),
+                                        "VariableChanged");
 }
 
 BlackboardError::BlackboardError(std::exception_ptr ex, const rt::Ref<Blackboard>& blackboard)
@@ -98,8 +101,24 @@ void Blackboard::ResetInitialized() {
 void Blackboard::NotifyPropertyChange(std::string_view key) {
   rt::Ref self(this);
   BlackboardVariableChangedSignal signal{std::string(key)};
-  _variableChanged->Trigger(signal.VariableName);
+  Announce(signal.VariableName);
   SignalBus::Emit(BlackboardVariableChangedSignal::BuildTopic(_id), std::move(signal));
+}
+
+// The event ignores a trigger inside its own, so that what its listeners change is told after that. One that sets the
+// very variable of which it hears, for instance to keep it within limits, is not told of that.
+void Blackboard::Announce(const std::string& key) {
+  constexpr int kMostInARow = 255;
+  bool isInside = !_changedKeys.empty();
+  if (!isInside || key != _changedKeys.front()) _changedKeys.push_back(key);
+  if (isInside) return;
+  for (int i = 0; i < kMostInARow && !_changedKeys.empty(); ++i) {
+    _variableChanged->Trigger(_changedKeys.front());
+    _changedKeys.pop_front();
+  }
+  if (_changedKeys.empty()) return;
+  _changedKeys.clear();
+  DLog::LogError("the listeners of a blackboard change its variables without end: " + NameAndId(*this));
 }
 
 rt::Ref<BlackboardScope> Blackboard::RequireScope(const ScopeKey& key, bool byId, const char* word) const {

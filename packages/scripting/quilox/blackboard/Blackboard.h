@@ -1,4 +1,6 @@
 #pragma once
+#include <deque>
+
 #include "scripting/quilox/blackboard/BlackboardBase.h"
 #include "scripting/quilox/signal-system/SignalTopic.h"
 
@@ -6,7 +8,7 @@ namespace Quillfox {
 
 class BlackboardDomain;
 
-// Emitted on "Quilox/Blackboard/<id>/VariableChanged".
+// Emitted on "Quilox/Blackboard/<id>/VariableChanged", with "_" for the slashes and wildcards of an id.
 struct BlackboardVariableChangedSignal {
   RT_RECORD(BlackboardVariableChangedSignal)
   static ZeroAllocTopicString BuildTopic(std::string_view blackboardId);
@@ -88,6 +90,7 @@ class Blackboard : public BlackboardBase {
 
  private:
   struct ScopeKey;
+  void Announce(const std::string& key);
   rt::Ref<BlackboardScope> RequireScope(const ScopeKey& key, bool byId, const char* word = "scope") const;
   rt::Ref<Error> DoCreateError(const std::exception_ptr& ex) override;
   rt::Ref<Error> DoExpandError(rt::Ref<Error> err) override;
@@ -95,6 +98,7 @@ class Blackboard : public BlackboardBase {
   void AfterLoad() override;
 
   rt::Ref<ChangeEvent> _variableChanged = rt::New<ChangeEvent>();
+  std::deque<std::string> _changedKeys;  // the one that the event is telling, and those that it will
   bool _isPrivate = false;
   bool _useRandomId = true;
   bool _allowDuplicateId = true;

@@ -96,6 +96,7 @@ EvalResult Instruction::Evaluate(const TimeSession& time) {
 inline EvalResult Instruction::Step(const TimeSession& time) {
   if (_state != Evaluating) {
     CheckCanEvaluate();
+    _isFirstRun = _state == Ready;
     _state = Evaluating;
     _evalResult = EvalResult::Running;
     OnBegin();

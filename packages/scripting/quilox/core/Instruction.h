@@ -73,6 +73,8 @@ class Instruction : public PossibleErrorSource<InstructionError>,
   // Called once after each reset, before the first run.
   virtual void OnPrewarm() {}
   virtual void OnBegin() {}
+  // Tells OnBegin whether this is the first run since the last reset.
+  bool IsFirstRun() const { return _isFirstRun; }
   virtual EvalResult OnEvaluate(const TimeSession& time) { return EvalResult::Success; }
   // Called when a run has its result or is interrupted, but not after an error.
   virtual void OnEnd() {}
@@ -106,6 +108,7 @@ class Instruction : public PossibleErrorSource<InstructionError>,
   EvalResult _evalResult = EvalResult::Running;
   ActiveStatus _activateStatus = ActiveStatus::Active;
   bool _prewarmed = false;
+  bool _isFirstRun = true;
   bool _isEnding = false;
   bool _isDisposing = false;
 };

@@ -41,6 +41,8 @@ void BaseLogicContainer::OnStarted() {
 void BaseLogicContainer::OnDisabled() {
   if (pauseOnDisable) Pause();
   if (stopOnDisable) Stop();
+  // What the script moves may be gone when both are destroyed.
+  if (resetOnDisable && !IsEnding()) ResetToStart();
 }
 
 rt::Ref<IBasicLogicUnit> BaseLogicContainer::GetUnitOrComplain() const {
@@ -75,13 +77,22 @@ void BaseLogicContainer::Tick(float deltaTime) {
 }
 
 void OneLineLogicContainer::Goto(float time) {
-  if (auto timed = rt::Cast<ITimebasedInstruction>(_logicUnit->instruction)) timed->Evaluate(time);
+  auto timed = rt::Cast<ITimebasedInstruction>(_logicUnit->instruction);
+  if (!timed) return;
+  // On the way back it keeps the start that it had.
+  bool wasReverse = timed->GetIsReverse();
+  timed->SetIsReverse(time < timed->GetNormalizedTime() * timed->GetDuration());
+  timed->Evaluate(time);
+  timed->SetIsReverse(wasReverse);
 }
 
-void OneLineLogicContainer::OnDisabled() {
-  BaseLogicContainer::OnDisabled();
-  // An instruction with an error has been reported already, and has no first frame to go back to.
-  if (resetOnDisable && _logicUnit->instruction && _logicUnit->instruction->CanEvaluate()) Goto(0);
+void OneLineLogicContainer::ResetToStart() {
+  rt::Ref<Instruction> instruction = _logicUnit->instruction;
+  // One with an error has been reported already, and has no first frame to go back to.
+  if (!rt::Is<ITimebasedInstruction>(instruction) || !instruction->CanEvaluate()) return;
+  Goto(0);
+  // The next play begins afresh: the object may stand elsewhere by then.
+  if (_logicUnit->GetState() == LogicUnitState::Paused) Stop();
 }
 
 void NonStandardLogicUnitContainer::OnInitialize(const InitializeContext& ctx, bool onlyEssentials) {

@@ -40,6 +40,8 @@ class BaseLogicContainer : public ErrorCollectorOwner, public virtual ILogicUnit
   void OnEnabled() override;
   void OnStarted() override;
   void OnDisabled() override;
+  // Puts a time-based script back to its first frame. `resetOnDisable` asks for it, unless the component is destroyed.
+  virtual void ResetToStart() {}
 
  private:
   rt::Ref<IBasicLogicUnit> GetUnitOrComplain() const;
@@ -87,7 +89,7 @@ class OneLineLogicContainer : public BaseLogicContainer {
   void Goto(float time);
 
  protected:
-  void OnDisabled() override;
+  void ResetToStart() override;
 
  private:
   rt::Ref<OneLineInstrLogicUnit> _logicUnit = rt::New<OneLineInstrLogicUnit>();

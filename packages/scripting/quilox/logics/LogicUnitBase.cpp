@@ -24,15 +24,20 @@ RT_CLASS(Quillfox::LogicUnitBase,
 namespace Quillfox {
 namespace {
 
-// A unit that is run again inside its tick is ticked inside that tick. One that does so again waits for the next.
-constexpr int kDeepestTick = 2;
+bool IsOfInstruction(const Error* error) {
+  for (; error; error = error->GetInnerError().Get()) {
+    if (rt::Is<InstructionError>(error)) return true;
+  }
+  return false;
+}
 
 }  // namespace
 
 using enum LogicUnitState;
 
 ZeroAllocTopicString LogicUnitStateChangeSignal::BuildTopic(std::string_view unitId) {
-  return SignalHelper::BuildTopic0Alloc("Quilox", "LogicUnit", unitId, "StateChange");
+  std::string room;
+  return SignalHelper::BuildTopic0Alloc("Quilox", "LogicUnit", SignalHelper::AsSegment(unitId, room), "StateChange");
 }
 
 const std::string& LogicUnitBase::GetName() const {
@@ -72,13 +77,17 @@ void LogicUnitBase::ReInitialize(ReInitializeOptions options) {
 void LogicUnitBase::Start(bool evaluateNow) {
   if (_state == Created || _state == Running || GetDestroyed()) return;
   rt::Ref self(this);
-  ++_runCount;
   ForgetCollectedErrors();
   Guarded([&] {
     SetState(Running);
     if (GetDestroyed()) return;
+    bool isFresh = !IsResuming();
+    if (isFresh) ++_runCount;
     OnRun();
-    if (evaluateNow) Tick({});
+    if (_isTicking)
+      _isStartedAnew |= isFresh && evaluateNow;
+    else if (evaluateNow)
+      Tick({});
   });
 }
 
@@ -105,18 +114,26 @@ void LogicUnitBase::Stop() {
 }
 
 void LogicUnitBase::Tick(const TimeSession& session) {
-  if (_state != Running || _tickDepth == kDeepestTick) return;
-  ++_tickDepth;
+  if (_state != Running || _isTicking) return;
+  TickOnce(session);
+  if (!_isStartedAnew) return;
+  if (_state == Running) TickOnce({});
+  // One that starts itself in every evaluation would never let the frame end.
+  _isStartedAnew = false;
+}
+
+inline void LogicUnitBase::TickOnce(const TimeSession& session) {
+  _isTicking = true;
   try {
     OnTick(session);
-    --_tickDepth;
+    _isTicking = false;
   } catch (...) {
-    --_tickDepth;
+    _isTicking = false;
     EncounterError(std::current_exception());
   }
 }
 
-void LogicUnitBase::NoteTickMemory(TickMemory& memory) const { memory.Add(*this, _state, _tickDepth); }
+void LogicUnitBase::NoteTickMemory(TickMemory& memory) const { memory.Add(*this, _state, _isTicking); }
 
 void LogicUnitBase::EndPass(bool loop, bool evaluateNow) {
   if (loop && _state != Running && _state != ErrorEncountered) return;
@@ -129,6 +146,10 @@ void LogicUnitBase::Dispose() {
   rt::Ref self(this);
   PossibleErrorSource::Dispose();
   DLog::Guarded([&] { SetState(Destroyed); });
+}
+
+void LogicUnitBase::OnErrorPushed(rt::Ref<Error> err) {
+  if (StopsOnError() || !IsOfInstruction(err.Get())) SetState(ErrorEncountered);
 }
 
 rt::Ref<Error> LogicUnitBase::DoCreateError(const std::exception_ptr& ex) { return rt::New<LogicUnitError>(ex, this); }

@@ -6,7 +6,8 @@
 
 namespace Quillfox {
 
-// The payload of "Quilox/LogicUnit/<unit id>/StateChange", which every change of a unit's state emits.
+// The payload of "Quilox/LogicUnit/<unit id>/StateChange", which every change of a unit's state emits. In a topic, "_"
+// stands for the slashes and wildcards of an id.
 struct LogicUnitStateChangeSignal {
   RT_RECORD(LogicUnitStateChangeSignal)
   std::string Id;
@@ -16,10 +17,10 @@ struct LogicUnitStateChangeSignal {
 };
 
 // The life of every logic unit; a class of units fills in the hooks. Its owner initialises it once, registers it with
-// LogicUnitMaster, commands it at will and disposes it. What a hook throws, and every error of its instructions, puts
-// the unit into its error state, which only Run leaves.
+// LogicUnitMaster, commands it at will and disposes it. What a hook throws, and usually every error of its
+// instructions, puts the unit into its error state, which only Run leaves.
 //
-// Instructions and listeners may give the unit any command from inside its own tick.
+// Instructions and listeners may give the unit any command from inside its own tick, but it is never ticked inside one.
 class LogicUnitBase : public PossibleErrorSource<LogicUnitError>, public virtual ILogicUnit {
   RT_OBJECT(LogicUnitBase)
   const std::string& GetId() const override { return _id; }
@@ -36,7 +37,8 @@ class LogicUnitBase : public PossibleErrorSource<LogicUnitError>, public virtual
   // Makes it Ready, under a new id if it asks for a random one. After a full initialisation, further ones are ignored.
   void Initialize(const InitializeContext& ctx, bool onlyEssentials) override;
   void ReInitialize(ReInitializeOptions options) override;
-  // Starts it or resumes it, and ticks it once with no time passing.
+  // Starts it or resumes it, and ticks it once with no time passing. Inside its own tick, one that starts afresh gets
+  // that evaluation when the tick is over, and one that is resumed just goes on.
   void Run() override { Start(true); }
   void Pause() override;
   // Leaves a running or paused unit Ready. What OnStop throws reaches the caller.
@@ -60,16 +62,17 @@ class LogicUnitBase : public PossibleErrorSource<LogicUnitError>, public virtual
 
   rt::Ref<Error> DoCreateError(const std::exception_ptr& ex) override;
   rt::Ref<Error> DoExpandError(rt::Ref<Error> err) override;
-  void OnErrorPushed(rt::Ref<Error>) override { SetState(LogicUnitState::ErrorEncountered); }
+  void OnErrorPushed(rt::Ref<Error> err) override;
+  // Tells whether an error of one of its instructions puts it into its error state. Any other error does so anyway.
+  virtual bool StopsOnError() const { return true; }
 
   // Emits the change, whose listeners may command the unit. A destroyed unit stays destroyed.
   void SetState(LogicUnitState value);
   bool IsRunning() const { return _state == LogicUnitState::Running; }
   // Tells OnRun whether the unit goes on after a pause, as opposed to starting afresh.
   bool IsResuming() const { return _lastState == LogicUnitState::Paused; }
-  // Returns how many ticks of this unit are under way, one inside the other.
-  int GetTickDepth() const { return _tickDepth; }
-  // Returns how often it was run. A tick that finds the number changed was overtaken by a new run.
+  bool IsTicking() const { return _isTicking; }
+  // Returns how often it was started afresh. A tick that finds the number changed was overtaken by a new run.
   uint32_t GetRunCount() const { return _runCount; }
   // Stops a unit whose instructions are over and, for a loop, runs it again: with its first evaluation now, or in the
   // next tick. A loop that one of those instructions has stopped or paused stays so.
@@ -84,11 +87,13 @@ class LogicUnitBase : public PossibleErrorSource<LogicUnitError>, public virtual
 
  private:
   void Start(bool evaluateNow);
+  void TickOnce(const TimeSession& session);
 
   LogicUnitState _state = LogicUnitState::Created;
   LogicUnitTickMode _tickMode = LogicUnitTickMode::PerFrame;
   uint32_t _runCount = 0;
-  uint8_t _tickDepth = 0;
+  bool _isTicking = false;
+  bool _isStartedAnew = false;  // inside the tick under way, so that its first evaluation comes after that
   bool _initialized = false;
 };
 

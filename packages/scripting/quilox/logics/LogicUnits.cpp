@@ -34,7 +34,7 @@ void SimpleLogicUnit::AddInstruction(rt::Ref<Instruction> instruction) {
 void SimpleLogicUnit::SetInstructions(std::vector<rt::Ref<Instruction>> instructions) {
   if (GetDestroyed()) return;
   _instructions.swap(instructions);
-  if (GetTickDepth() == 0) return;
+  if (!IsTicking()) return;
   _retired.insert(_retired.end(), instructions.begin(), instructions.end());
   _hasRetired = true;
 }
@@ -64,7 +64,7 @@ void SimpleLogicUnit::OnTick(const TimeSession& session) {
   bool tookSeveralTicks = std::exchange(_passHasBegun, true);
   // A pass that fits into one tick would never let that tick end if the next one began in it.
   if (EvaluateInstructions(session)) EndPass(loop, tookSeveralTicks && !_noTimedInstrs);
-  if (_hasRetired && GetTickDepth() == 1) {
+  if (_hasRetired) {
     _hasRetired = false;
     _retired = {};
   }

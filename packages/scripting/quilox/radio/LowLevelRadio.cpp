@@ -1,7 +1,6 @@
 #include "scripting/quilox/radio/LowLevelRadio.h"
 
 #include "engine/core/Describe.h"
-#include "scripting/quilox/core/DLog.h"
 #include "scripting/quilox/signal-system/SignalBus.h"
 
 RT_CLASS(Quillfox::LowLevelRadioReceiver);
@@ -76,8 +75,7 @@ bool LowLevelRadioReceiver::Accepts(const RadioSignal& sig, std::string_view rec
   // The bus still calls those who left during the emission.
   if (!_isReceiving) return false;
   if (sig.DataType == _dataType) return true;
-  DLog::LogError(fmt::format("不匹配的Data类型，实际类型：{}，监听者类型：{}", NameOfSignal(record, sig.DataType),
-                             NameOfSignal(record, _dataType)));
+  SignalAction::LogMismatch(NameOfSignal(record, sig.DataType), NameOfSignal(record, _dataType));
   return false;
 }
 

@@ -5,7 +5,7 @@
 #include "engine/device/Application.h"
 #include "scripting/quilox/core/DLog.h"
 #include "scripting/quilox/logics/LogicUnitMaster.h"
-#include "scripting/quilox/value-sources/WeakLogicUnitReferenceRefType.h"
+#include "scripting/quilox/variables/LogicUnitRef.h"
 
 RT_CLASS(Quillfox::Lib::MonoRadioEmitterBase, RT_BASES(rt::Behaviour, Quillfox::IDrawGizmosSelected), RT_FIELD(range),
          RT_FIELD(isRangedByCanvas), RT_FIELD(channelName), RT_FIELD(affectAxisX), RT_FIELD(affectAxisY),
@@ -158,9 +158,11 @@ void MonoRadioLogicUnitTrigger::OnStarted() {
 std::vector<rt::Ref<LogicUnitRef>> MonoRadioLogicUnitTrigger::FindOwnUnits() {
   std::vector<rt::Ref<LogicUnitRef>> units;
   for (const rt::Ref<ILogicUnitContainer>& container : GetComponents<ILogicUnitContainer>()) {
-    rt::Ref<IBasicLogicUnit> unit = container->GetLogicUnit();
-    if (!unit) continue;
-    units.push_back(rt::New<LogicUnitRef>(rt::New<WeakLogicUnitReferenceRefType>(unit->GetId())));
+    if (!container->GetLogicUnit()) continue;
+    // Not by the unit's id, which a copy of this object may share.
+    auto source = rt::New<BasicLogicUnitRefType>();
+    source->targetObject = rt::Cast<rt::EngineObject>(container);
+    units.push_back(rt::New<LogicUnitRef>(source));
     units.back()->Initialize({this, GetErrorCollector()}, false);
   }
   return units;

@@ -24,12 +24,14 @@ void RadioEmitterBase::Initialize(const InitializeContext& ctx, bool onlyEssenti
 }
 
 void RadioEmitterBase::SetUp() {
-  if (range->GetValue() >= 0) {
-    RadioPlace place = RadioPlace::Find(transform, isRangedByCanvas);
-    _trans = place.trans;
-    _canvas = place.canvas;
-  }
+  if (range->GetValue() >= 0) FindPlace();
   _isSetUp = true;
+}
+
+void RadioEmitterBase::FindPlace() {
+  RadioPlace place = RadioPlace::Find(transform, isRangedByCanvas);
+  _trans = place.trans;
+  _canvas = place.canvas;
 }
 
 void RadioEmitterBase::DrawGizmos() {
@@ -49,6 +51,7 @@ bool RadioEmitterBase::CheckReady(bool isReady) {
 void RadioEmitterBase::Send(const RadioSignal& data, std::string_view channelPrefix) {
   Text name = channel->GetValue();
   if (!name) throw rt::NullReferenceException("channel");
+  if (_trans.IsNull() && range->GetValue() >= 0) FindPlace();
   LowLevelRadioEmitter::Emit(
       name->insert(0, channelPrefix), data, range->GetValue(),
       RadioHelper::GetAxes(IsValidAndOn(affectAxisX), IsValidAndOn(affectAxisY), IsValidAndOn(affectAxisZ)), _trans,

@@ -7,7 +7,8 @@
 // and then emits.
 namespace Quillfox::Lib {
 
-// Channel, range and axes are read at every emission; the transform and its canvas are found by SetUp.
+// Channel, range and axes are read at every emission; the transform and its canvas are found once, by SetUp or by the
+// first emission with a range.
 class RadioEmitterBase : public FieldInitializer {
   RT_OBJECT(RadioEmitterBase)
   rt::Ref<StringRef> channel;
@@ -32,6 +33,8 @@ class RadioEmitterBase : public FieldInitializer {
   void Send(const RadioSignal& data, std::string_view channelPrefix = {});
 
  private:
+  void FindPlace();
+
   rt::Ref<rt::Transform> _trans;
   rt::Ref<rt::Canvas> _canvas;
   rt::WeakRef<rt::EngineObject> _engineObject;

@@ -30,8 +30,11 @@ void SignalAction::Invoke(const SignalTopicInfo& topic, const SignalPayload& pay
 void SignalAction::LogMismatch(const SignalPayload& payload, const rt::Type& declared) {
   const rt::Type* actual = payload.ToBox().GetType();
   const rt::Type& wanted = declared.GetKind() == rt::Kind::Ref ? declared.GetContainer().element() : declared;
-  DLog::LogError(fmt::format("不匹配的Data类型，实际类型：{}，监听者类型：{}", actual ? actual->GetFullName() : "null",
-                             wanted.GetFullName()));
+  LogMismatch(actual ? actual->GetFullName() : "null", wanted.GetFullName());
+}
+
+void SignalAction::LogMismatch(std::string_view actual, std::string_view wanted) {
+  DLog::LogError(fmt::format("不匹配的Data类型，实际类型：{}，监听者类型：{}", actual, wanted));
 }
 
 }  // namespace Quillfox

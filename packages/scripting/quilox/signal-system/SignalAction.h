@@ -68,6 +68,8 @@ class SignalAction {
   const rt::detail::DelegateBase& GetDelegate() const;
   // A typed callback that the payload does not fit is not called; an error is logged.
   void Invoke(const SignalTopicInfo& topic, const SignalPayload& payload) const;
+  // Logs that data of one type has met a listener for another.
+  static void LogMismatch(std::string_view actual, std::string_view wanted);
 
  private:
   static void LogMismatch(const SignalPayload& payload, const rt::Type& declared);

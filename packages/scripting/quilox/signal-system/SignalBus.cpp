@@ -45,6 +45,7 @@ class Places {
 struct Bus {
   SignalNode::Ptr rootNode = std::make_shared<SignalNode>();
   std::unordered_map<Owner, Places> places;  // of the owners whose OnDestroy is listened to
+  size_t placesToSearch = 64;                // with so many, those of owners that have gone without it are dropped
   int emitLoopCount = 0;
 };
 Bus& bus = *new Bus;  // outlives every owner
@@ -77,7 +78,13 @@ void UnProbeByTopic(std::string_view topic, const SignalNode::Predicate& predica
   node->TrimNodes();
 }
 
+void DropPlacesOfTheDead() {
+  std::erase_if(bus.places, [](const auto& entry) { return !entry.first.IsAlive(); });
+  bus.placesToSearch = std::max<size_t>(64, bus.places.size() * 2);
+}
+
 void WatchDestruction(const Owner& owner, Plainkit::IDestroyable& destroyable, const SignalNode::Ptr& node) {
+  if (bus.places.size() >= bus.placesToSearch) DropPlacesOfTheDead();
   const auto [known, isNew] = bus.places.try_emplace(owner);
   known->second.Add(node);
   if (!isNew) return;
@@ -143,7 +150,7 @@ void SignalBus::Purge() {
     lines.push_back(fmt::format("found invalid object: {}", owner.IsNull() ? "null" : owner->GetType().GetFullName()));
     return true;
   });
-  std::erase_if(bus.places, [](const auto& entry) { return !entry.first.IsAlive(); });
+  DropPlacesOfTheDead();
   for (const std::string& line : lines) rt::Log(line);
 }
 

@@ -70,6 +70,14 @@ NodeType SignalHelper::GetNodeType(std::string_view segment) {
   return segment == "#" ? NodeType::Hash : segment == "+" ? NodeType::Plus : NodeType::Common;
 }
 
+std::string_view SignalHelper::AsSegment(std::string_view text, std::string& room) {
+  constexpr std::string_view kSpecial = "/+#";
+  if (text.find_first_of(kSpecial) == text.npos) return text;
+  room = text;
+  for (char& c : room) c = kSpecial.find(c) == kSpecial.npos ? c : '_';
+  return room;
+}
+
 void SignalHelper::CheckArgument(std::string_view argument, std::string_view name) {
   if (argument.empty()) throw rt::ArgumentException(fmt::format("{}的值为空", name));
   if (argument.find('/') != argument.npos) throw rt::ArgumentException(fmt::format("{}不能包含符号\"/\"", name));

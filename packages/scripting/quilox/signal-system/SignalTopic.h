@@ -52,6 +52,8 @@ class SignalHelper {
   static NodeType GetNodeType(std::string_view segment);
   // Throws when a text that is to become a segment is empty or holds a slash.
   static void CheckArgument(std::string_view argument, std::string_view name);
+  // Returns an author's text as one segment, with "_" for slashes and wildcards. `room` holds it if it had any.
+  static std::string_view AsSegment(std::string_view text, std::string& room);
 
   // Appends the segment at `position`, after a slash unless nothing has been written yet, and moves `position` on.
   static void BuildTopicChars(std::span<char> chars, std::string_view segment, size_t& position);

@@ -73,11 +73,11 @@ void BlackboardBinding::Follow(IReferenceType& source) {
     if (!refInfo.byId && refInfo.place != BlackboardRefInfo::Place::Custom && refInfo.key != signal.VariableName)
       return;
     BlackboardRefResult place = Solve();
-    if (place.blackboard && place.key == signal.VariableName && place.blackboard->GetId() == topic.GetSegment(2))
-      source.NotifyValueChanged();
+    if (!place.blackboard || place.key != signal.VariableName) return;
+    std::string room;
+    if (SignalHelper::AsSegment(place.blackboard->GetId(), room) == topic.GetSegment(2)) source.NotifyValueChanged();
   };
-  SignalBus::ProbeWeak<BlackboardVariableChangedSignal>(BlackboardVariableChangedSignal::BuildTopic("+"), &source,
-                                                        onChange);
+  SignalBus::ProbeWeak<BlackboardVariableChangedSignal>("Quilox/Blackboard/+/VariableChanged", &source, onChange);
 }
 
 template <class T>

@@ -100,6 +100,14 @@ TEST_F(Blackboards, AnnounceEachChangeByEventAndTopic) {
   EXPECT_TRUE(shop->TrySet<float>("shelf/x", NAN));
   EXPECT_FALSE(shop->TrySet<float>("shelf/x", NAN));
 
+  // What a listener changes is announced as well, but not to itself without end.
+  heard.clear();
+  shop->GetVariableChanged()->AddListener([&](std::string key) {
+    if (key == "coins") shop->Set("coins", 5), shop->Set("shelf/x", 6.f);
+  });
+  shop->Set("coins", 7);
+  EXPECT_EQ(heard, (Lines{"event coins", "coins", "shelf/x", "event shelf/x", "coins"}));
+
   shop->GetVariable("coins")->GetOnValueChanged()->AddListener([&] { std::exchange(shop, nullptr)->Dispose(); });
   shop->Set("coins", 9);
   EXPECT_EQ(heard.back(), "coins");

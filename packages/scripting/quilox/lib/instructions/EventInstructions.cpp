@@ -41,7 +41,7 @@ EvalResult IN_EngineEventBase::OnEvaluate(const TimeSession&) {
 }
 
 void CustomEngineEvent::Trigger() {
-  static NestingLimit limit;
+  static NestingLimit limit(200);  // longer than any row of events that an author makes
   NestingLimit::Level level(limit, "an event triggers itself without end");
   if (customEvent) customEvent->Invoke();
 }

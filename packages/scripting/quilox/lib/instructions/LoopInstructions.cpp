@@ -8,6 +8,37 @@ LIB_CLASS(IN_ListForLoop, BasicLoopInstruction);
 LIB_CLASS(IN_ListForeachLoop, BasicLoopInstruction, BY_REFERENCE(list), BY_REFERENCE(item));
 
 namespace Quillfox::Lib {
+namespace {
+
+rt::Ref<rt::Object> CopyOf(rt::Object& original);
+
+// Replaces the time lines, clips and instructions in a field by copies.
+void CopyParts(const rt::Type& type, void* field) {
+  const rt::ContainerOps& ops = type.GetContainer();
+  if (type.GetKind() == rt::Kind::List) {
+    for (size_t i = 0; i < ops.size(field); ++i) CopyParts(ops.element(), ops.at(field, i));
+  } else if (type.GetKind() == rt::Kind::Ref) {
+    rt::Ref<rt::Object> part = ops.get(field);
+    if (rt::Is<InstructionStackCore>(part) || rt::Is<InstructionStackClip>(part) || rt::Is<Instruction>(part))
+      ops.set(field, CopyOf(*part).Get());
+  }
+}
+
+// Returns a copy that shares its variables with the original, as the author's other instructions do.
+rt::Ref<rt::Object> CopyOf(rt::Object& original) {
+  rt::Ref<rt::Object> copy = original.GetType().Make();
+  for (const rt::Type::Ancestor& ancestor : original.GetType().GetAncestors()) {
+    for (const rt::Member& field : ancestor.type->GetOwnMembers()) {
+      if (field.kind != rt::MemberKind::Field) continue;
+      void* target = field.AddressIn(rt::Type::Cast(copy.Get(), *ancestor.type));
+      field.GetType().GetOps().assign(target, field.AddressIn(rt::Type::Cast(&original, *ancestor.type)));
+      CopyParts(field.GetType(), target);
+    }
+  }
+  return copy;
+}
+
+}  // namespace
 
 EvalResult BasicLoopInstruction::OnEvaluate(const TimeSession& time) {
   EvalResult result = TimelineInstruction::OnEvaluate(time);
@@ -15,24 +46,56 @@ EvalResult BasicLoopInstruction::OnEvaluate(const TimeSession& time) {
   return result;
 }
 
-void IN_ListForLoop::PlayTo(float fullTime) { GetCore()->FullProcessClips(fullTime, false, false); }
+void IN_ListForeachLoop::BeforeReInitialize(ReInitializeOptions options) {
+  BasicLoopInstruction::BeforeReInitialize(options);
+  _copies.clear();
+}
 
-void IN_ListForeachLoop::PlayTo(float fullTime) {
+void IN_ListForeachLoop::OnBegin() {
+  _nextItem = 0;
+  BasicLoopInstruction::OnBegin();
+}
+
+rt::Ref<InstructionStackCore> IN_ListForeachLoop::MakeCopy() {
+  auto copy = rt::Cast<InstructionStackCore>(CopyOf(*_core));
+  rt::Ref<IBasicLogicUnit> unit = GetRootLogicUnit();
+  copy->Initialize(unit, {unit ? unit->GetRootObject() : nullptr, GetErrorCollector()}, false);
+  copy->Run();
+  return copy;
+}
+
+bool IN_ListForeachLoop::PlayTo(float fullTime) {
   rt::Ref<UntypedList> items = Fields::ListIn(list);
-  if (!items) return;
-  rt::Ref<InstructionStackCore> body = GetCore();
-  float startTime = body->GetCurrentFullTime();
-  int startPass = body->GetCurrentLoopCount();
+  if (!items) return true;
+  const bool takesTime = _core->fullDuration > 0;
+  const float startTime = _core->GetCurrentFullTime();
+  const int startPass = _core->GetCurrentLoopCount();
   uint32_t version = items->GetVersion();
-  for (int i = 0; i < items->GetCount(); ++i) {
+  for (int i = std::exchange(_nextItem, 0); i < items->GetCount(); ++i) {
     item->SetRawValue(items->GetRaw(i));
-    body->SetCurrentFullTime(startTime);
-    body->SetCurrentLoopCount(startPass);
-    body->FullProcessClips(fullTime, true, false);
+    rt::Ref<InstructionStackCore> body = _core;
+    if (i > 0 && takesTime) {
+      if (size_t(i) > _copies.size()) {
+        _copies.push_back(MakeCopy());
+        _copies.back()->SetCurrentFullTime(startTime);
+        _copies.back()->SetCurrentLoopCount(startPass);
+      }
+      body = _copies[i - 1];
+    }
+    if (!Play(*body, fullTime, false)) {
+      _nextItem = i;
+      return false;
+    }
     // The body has met an error, or has stopped or destroyed the unit.
-    if (GetState() != InstructionState::Evaluating) return;
+    if (GetState() != InstructionState::Evaluating) return true;
     items->CheckVersion(version);
+    // What takes no time is over, and begins anew for the next item.
+    if (!takesTime && i + 1 < items->GetCount()) {
+      _core->Run();
+      Begin(*_core);
+    }
   }
+  return true;
 }
 
 }  // namespace Quillfox::Lib

@@ -12,23 +12,28 @@ class BasicLoopInstruction : public TimelineInstruction<CompositeInstruction> {
  protected:
   BasicLoopInstruction() = default;
   EvalResult OnEvaluate(const TimeSession& time) override;
-  void PlayTo(float) override {}
 };
 
 class IN_ListForLoop : public BasicLoopInstruction {
   RT_OBJECT(IN_ListForLoop)
- protected:
-  void PlayTo(float fullTime) override;
 };
 
-// Plays each tick's slice of the body once for every item of the list. A body that changes the list is an error.
+// Plays each tick's slice of the body once for every item of the list. In a body that takes time, each item has clips
+// of its own, which share their variables. A body that changes the list is an error.
 class IN_ListForeachLoop : public BasicLoopInstruction {
   RT_OBJECT(IN_ListForeachLoop)
   rt::Ref<VariableReferenceBase> list;
   rt::Ref<VariableReferenceBase> item;  // Receives each item before the body is played for it.
 
  protected:
-  void PlayTo(float fullTime) override;
+  void BeforeReInitialize(ReInitializeOptions options) override;
+  void OnBegin() override;
+  bool PlayTo(float fullTime) override;
+
+ private:
+  rt::Ref<InstructionStackCore> MakeCopy();
+
+  int _nextItem = 0;  // where a pause of the unit has interrupted the last walk
 };
 
 }  // namespace Quillfox::Lib

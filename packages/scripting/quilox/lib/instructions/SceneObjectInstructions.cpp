@@ -52,7 +52,7 @@ rt::Vector3 GetVector3(const rt::Ref<Vector3Ref>& fixedValue, const rt::Ref<IVal
 // A copy's scripts start inside the copying, so one that copies its own object would never return.
 rt::Ref<rt::SceneObject> CopyWithinLimit(const rt::Ref<rt::SceneObject>& original,
                                          const rt::Ref<rt::Transform>& parent) {
-  static NestingLimit limit;
+  static NestingLimit limit(16);
   NestingLimit::Level level(limit, "an object is copied by its own copies without end");
   return rt::Copy(original, parent);
 }

@@ -161,7 +161,10 @@ EvalResult IN_TransformTranslate::Execute(const TimeSession& time, Transform& tr
   Vector3 way =
       useTranslationVector->GetValue() ? translation->GetValue() : GetDirection(transform) * distance->GetValue();
   way = Finite(useDeltaTime->GetValue() ? way * time.GetDeltaTime() : way, "the way");
-  if (isUseTranslateSpace->GetValue())
+  bool isOwnDirection = !useTranslationVector->GetValue() && useSelfDirection->GetValue();
+  if (isOwnDirection)
+    transform.Translate(way, rt::Space::World);
+  else if (isUseTranslateSpace->GetValue())
     transform.Translate(way, space);
   else
     transform.Translate(way, relativeTransform->GetValue());

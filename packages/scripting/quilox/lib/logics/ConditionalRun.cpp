@@ -42,25 +42,12 @@ void ConditionalRunLogicUnit::OnInitialize(const InitializeContext& ctx, bool on
 
 void ConditionalRunLogicUnit::OnRun() {
   uint32_t run = GetRunCount();
-  _isWaiting = false;
   rt::Ref(condition)->BeginCheck();
-  if (run == GetRunCount() && !GetDestroyed()) RunActionsUnlessChecking();
+  if (run == GetRunCount() && !GetDestroyed()) OnTick({});
 }
 
-void ConditionalRunLogicUnit::OnTick(const TimeSession&) { RunActionsUnlessChecking(); }
-
-void ConditionalRunLogicUnit::OnErrorPushed(rt::Ref<Error> err) {
-  rt::Ref self(this);
-  bool wasWaiting = std::exchange(_isWaiting, false) && IsRunning();
-  LogicUnitBase::OnErrorPushed(err);
-  // A check that ends in an error has failed, and no tick will come to find that out.
-  if (wasWaiting && GetState() == LogicUnitState::ErrorEncountered) Guarded([&] { RunActionsUnlessChecking(); });
-}
-
-void ConditionalRunLogicUnit::RunActionsUnlessChecking() {
-  _isWaiting = false;  // Also when the question throws.
-  _isWaiting = condition->IsChecking();
-  if (!_isWaiting) RunActions();
+void ConditionalRunLogicUnit::OnTick(const TimeSession&) {
+  if (!rt::Ref(condition)->IsChecking()) RunActions();
 }
 
 void ConditionalRunLogicUnit::RunActions() {

@@ -40,13 +40,11 @@ class ConditionalRunLogicUnit : public LogicUnitBase {
   void OnRun() override;
   void OnTick(const TimeSession&) override;
   void OnDispose() override;
-  void OnErrorPushed(rt::Ref<Error> err) override;
+  // A check whose instruction meets an error has failed, and is followed by what is to come then.
+  bool StopsOnError() const override { return false; }
 
  private:
-  void RunActionsUnlessChecking();
   void RunActions();
-
-  bool _isWaiting = false;
 };
 
 class ConditionalRunLogicContainer : public BaseLogicContainer {

@@ -52,8 +52,6 @@ void CrudeStateMachineLU::OnInitialize(const InitializeContext& ctx, bool onlyEs
 }
 
 void CrudeStateMachineLU::OnTick(const TimeSession& session) {
-  // An instruction has run the machine again: the tick under way serves that run too.
-  if (GetTickDepth() > 1) return;
   TryMakeTransition();
   RunInstructions(session);
 }

@@ -72,6 +72,8 @@ class CrudeStateMachineLU : public LogicUnitBase {
  protected:
   void OnInitialize(const InitializeContext& ctx, bool onlyEssentials) override;
   void OnTick(const TimeSession& session) override;
+  // An instruction with an error counts as ended, and the transition goes on.
+  bool StopsOnError() const override { return false; }
 
  private:
   struct Queued {

@@ -38,11 +38,12 @@ class IntCheckCondition : public ValueCheckCondition<IntRef> {
   bool GetResult() override;
 };
 
-// Is true when one evaluation of its instruction gives Success. A time-based instruction is refused.
+// Is true when one evaluation of its instruction gives Success, and never after an error. A time-based instruction is
+// refused.
 class RunInstrCondition : public rt::Object, public ICondition {
   RT_OBJECT(RunInstrCondition)
   void Initialize(const InitializeContext& ctx, bool onlyEssentials) override;
-  bool GetResult() override { return _instruction->Evaluate({}) == EvalResult::Success; }
+  bool GetResult() override { return _instruction->CanEvaluate() && _instruction->Evaluate({}) == EvalResult::Success; }
 
  private:
   rt::Ref<Instruction> _instruction;

@@ -3,8 +3,8 @@
 #include <cmath>
 
 #include "engine/core/Describe.h"
-#include "engine/math/Vector.h"
 #include "engine/scene/content/Authored.h"
+#include "scripting/quilox/lib/logics/TimebasedCore.h"
 
 RT_CLASS(Quillfox::Lib::InstructionStackClip, RT_MARK(rt::Serializable), RT_FIELD(addMode), RT_FIELD(startTime),
          RT_FIELD(insertTime), RT_FIELD(ignore), RT_FIELD(instruction).With(rt::ByReference));
@@ -15,22 +15,22 @@ RT_CLASS(Quillfox::Lib::InstructionStackCore, RT_MARK(rt::Serializable), RT_FIEL
 namespace Quillfox::Lib {
 namespace {
 
-// Returns the local time at which a move from `last` to `now` evaluates the span, or none when it leaves it alone.
-std::optional<float> TimeInSpan(float start, float length, float last, float now) {
-  float end = start + length;
-  if (start < now && now < end) return now - start;
-  if (last < end && end <= now) return length;
-  if (now <= start && start < last) return 0;
-  return std::nullopt;
+// Returns where a clip stands when its time line is at that time: at its start before it, and at its end behind it. The
+// clip's own measure counts too, so that none which has ended is asked to do so again.
+float PositionAt(double time, double start, float length) {
+  float position = std::clamp(float(time - start), 0.0f, length);
+  if (TimebasedCore::IsSameTime(position, 0) || TimebasedCore::IsSameTime(time, start)) return 0;
+  bool isAtEnd = TimebasedCore::IsSameTime(position, length) || TimebasedCore::IsSameTime(time, start + length);
+  return isAtEnd ? length : position;
 }
 
-bool Crosses(float instant, float last, float now) {
-  return (last < instant && instant <= now) || (now <= instant && instant < last);
-}
+// Whether the goto that is under way leads back in time. A line within it cannot tell that by its own way: while it is
+// played backwards, its time goes the other way round.
+bool isGoingBack = false;
 
-// An instant at the very start or end has no time before it, so it fires when a move sets out from there.
-bool LeavesEdge(float instant, float last, float now, float duration) {
-  return now >= last ? last <= 0 && instant <= last && instant < now : last >= duration && instant >= last;
+// Tells on which side of an instant a time is: -1 before it, 0 at it and 1 behind it.
+int SideOf(double time, double instant) {
+  return TimebasedCore::IsSameTime(time, instant) ? 0 : time < instant ? -1 : 1;
 }
 
 }  // namespace
@@ -74,7 +74,7 @@ void InstructionStackCore::UpdateData() {
   for (const rt::Ref<InstructionStackClip>& clip : clips) {
     if (!clip->ignore) end = std::max(end, clip->startTime + clip->GetLength());
   }
-  if (loopMode == LoopMode::Once) loops = VRef::Basic::Int(1);
+  if (loopMode == LoopMode::Once && GetLoops() != 1) loops = VRef::Basic::Int(1);
   SetDuration(end);
 }
 
@@ -109,28 +109,27 @@ void InstructionStackCore::ReInitialize(const rt::Ref<IBasicLogicUnit>& logicUni
   ForEachInstruction([&](auto instruction) { instruction->ReInitialize(options); });
 }
 
-void InstructionStackCore::Run(const rt::Ref<IBasicLogicUnit>&) {
+void InstructionStackCore::Run() {
   ForEachInstruction([](auto instruction) {
+    if (instruction->GetDestroyed()) return;
     instruction->ResetState();
     instruction->Prewarm();
   });
   ++_lastMove;
+  _rest.reset();
   _currentFullTime = 0;
   _currentLoopCount = 0;
   UpdateData();
 }
 
+bool InstructionStackCore::IsOver() const {
+  int passes = CountPasses();
+  return clips.empty() || (passes >= 0 && _currentLoopCount >= passes);
+}
+
 void InstructionStackCore::Tick(const TimeSession& time) {
-  float step = useUnscaledTime ? time.GetUnscaledDeltaTime() : time.GetDeltaTime();
-  // In parts of at most one pass, so that no move crosses more than one boundary.
-  int parts =
-      loopMode != LoopMode::Once && duration > 0 && step >= duration ? rt::ToInt(std::ceil(step / duration)) : 1;
-  float start = _currentFullTime;
-  for (int done = 0; done < parts; ++done) {
-    uint32_t number = _lastMove + 1;
-    FullProcessClips(done + 1 == parts ? start + step : start + step / float(parts) * float(done + 1), false, false);
-    if (number != _lastMove) return;
-  }
+  FullProcessClips(_currentFullTime + (useUnscaledTime ? time.GetUnscaledDeltaTime() : time.GetDeltaTime()), false,
+                   false);
 }
 
 void InstructionStackCore::Stop(StopPolicy policy, float time) {
@@ -140,44 +139,81 @@ void InstructionStackCore::Stop(StopPolicy policy, float time) {
   ForEachInstruction([](auto instruction) { instruction->End(); });
 }
 
-void InstructionStackCore::FullProcessClips(float fullTime, bool retrospect, bool isGoto) {
-  if (clips.empty()) return;
-  const Move move{retrospect, isGoto, ++_lastMove};
-  int pass;
-  if (loopMode == LoopMode::Once) {
-    ProcessPass(0, _currentFullTime, fullTime, move);
-    pass = duration <= 0 ? 1 : rt::ToInt(fullTime / duration);
-  } else if (duration <= 0) {
-    bool isBackward = reversePlay != (loopMode == LoopMode::PingPong && _currentLoopCount % 2 != 0);
-    pass = int(uint32_t(_currentLoopCount) + 1);
-    ProcessClips(isBackward ? 1 : -1, 0, move);
-  } else {
-    pass = MoveThroughPasses(fullTime, move);
-  }
-  if (move.number != _lastMove) return;
-  _currentLoopCount = pass;
-  _currentFullTime = fullTime;
+void InstructionStackCore::Goto(float fullTime, bool retrospect) {
+  struct Restore {
+    bool before = isGoingBack;
+    ~Restore() { isGoingBack = before; }
+  } restore;
+  isGoingBack = fullTime < _currentFullTime;
+  FullProcessClips(fullTime, retrospect, true);
 }
 
-// Returns the pass that the time lies in.
-int InstructionStackCore::MoveThroughPasses(float fullTime, const Move& move) {
-  int passes = CountPasses(), oldPass = _currentLoopCount, newPass = rt::ToInt(fullTime / duration);
-  // The quotient may round to just below the last boundary.
-  if (passes > 0 && fullTime >= duration * float(passes)) newPass = std::max(newPass, passes);
-  auto exists = [&](int pass) { return passes < 0 || pass < passes; };
-  // Not the remainder, which can belong to another pass than the rounded quotient does.
-  auto within = [&](int pass, float time) {
-    return float(std::clamp(time - double(duration) * pass, 0.0, double(duration)));
-  };
-
-  float from = within(oldPass, _currentFullTime);
-  if (newPass != oldPass) {
-    bool isForward = newPass > oldPass;
-    if (exists(oldPass)) ProcessPass(oldPass, from, isForward ? duration : 0, move);
-    from = isForward ? 0 : duration;
+bool InstructionStackCore::FullProcessClips(double fullTime, bool retrospect, bool isGoto) {
+  if (clips.empty()) return true;
+  const Move move{retrospect, isGoto, ++_lastMove};
+  if (std::optional<Walk> rest = std::exchange(_rest, std::nullopt); rest && !isGoto) {
+    ProcessClips(*rest, move);
+    if (_rest || move.number != _lastMove || duration <= 0) return !_rest;
   }
-  if (exists(newPass)) ProcessPass(newPass, from, within(newPass, fullTime), move);
-  return newPass;
+  if (duration > 0) {
+    MoveThroughPasses(fullTime, move);
+  } else {
+    bool isBackward = reversePlay != (loopMode == LoopMode::PingPong && _currentLoopCount % 2 != 0);
+    ProcessClips({isBackward ? 1.0 : -1.0, 0}, move);
+    Arrive(int(uint32_t(_currentLoopCount) + 1), fullTime, move);
+  }
+  return !_rest;
+}
+
+// Takes the time over, unless a clip has moved the time line meanwhile. Returns whether the move may go on.
+bool InstructionStackCore::Arrive(int pass, double fullTime, const Move& move) {
+  if (move.number != _lastMove) return false;
+  _currentLoopCount = pass;
+  _currentFullTime = fullTime;
+  return !_rest;
+}
+
+InstructionStackCore::Place InstructionStackCore::Locate(double fullTime) const {
+  constexpr double kMostPasses = 1 << 30;
+  int pass = int(std::clamp(fullTime / duration, 0.0, kMostPasses));
+  double time = std::max(fullTime - double(duration) * pass, 0.0);
+  if (TimebasedCore::IsSameTime(time, duration)) return {pass + 1, 0};
+  return {pass, TimebasedCore::IsSameTime(time, 0) ? 0 : time};
+}
+
+void InstructionStackCore::MoveThroughPasses(double fullTime, const Move& move) {
+  const int passes = CountPasses() < 0 ? INT32_MAX : CountPasses();
+  // Behind the last pass nothing is played.
+  auto bounded = [&](Place place) { return place.pass < passes ? place : Place{passes, 0}; };
+  const double length = duration;
+  const Place target = Locate(fullTime), to = bounded(target);
+  Place at = bounded({_currentLoopCount, std::clamp(_currentFullTime - length * _currentLoopCount, 0.0, length)});
+  const bool isForward = to.pass > at.pass || (to.pass == at.pass && to.time > at.time);
+  while (at.pass != to.pass) {
+    if (at.pass < passes) ProcessPass(at.pass, at.time, isForward ? length : 0, move);
+    at = isForward ? Place{at.pass + 1, 0} : Place{at.pass - 1, length};
+    if (!Arrive(at.pass, length * at.pass + at.time, move)) return;
+    // Of the passes between, a goto needs only the last: that is what has led things to where they stand.
+    if (move.isGoto) at.pass = isForward ? std::max(at.pass, to.pass - 1) : std::min(at.pass, to.pass + 1);
+  }
+  if (to.pass < passes) ProcessPass(to.pass, at.time, to.time, move);
+  if (move.isGoto && isGoingBack && loopMode == LoopMode::Loop && passes > 1 && to.pass < passes)
+    Replay(to, !isForward, move);
+  Arrive(target.pass, length * target.pass + target.time, move);
+}
+
+// On the way back all is put to where it begins. But in a loop each pass begins anew, so that whatever has ended by
+// then, in this pass or in the one before, stands at its end: they are played again up to there, without their
+// instants.
+void InstructionStackCore::Replay(Place to, bool isForward, Move move) {
+  move.isSilent = true;
+  const double start = isForward ? 0 : duration, end = isForward ? duration : 0;
+  const int before = isForward ? to.pass - 1 : to.pass + 1;
+  ProcessPass(to.pass, to.time, start, move);
+  isGoingBack = false;
+  if (before >= 0 && (CountPasses() < 0 || before < CountPasses())) ProcessPass(before, start, end, move);
+  ProcessPass(to.pass, start, to.time, move);
+  isGoingBack = true;
 }
 
 bool InstructionStackCore::IsReversed(int pass) const {
@@ -185,12 +221,13 @@ bool InstructionStackCore::IsReversed(int pass) const {
   return reversePlay != (alternates && pass % 2 != 0);
 }
 
-void InstructionStackCore::ProcessPass(int pass, float from, float to, const Move& move) {
-  bool firesEdge = loopMode != LoopMode::PingPongEdge || pass == 0;
+void InstructionStackCore::ProcessPass(int pass, double from, double to, const Move& move) {
+  bool isFirst = pass == (to < from ? CountPasses() - 1 : 0);
+  bool firesEdge = loopMode != LoopMode::PingPongEdge || isFirst;
   if (IsReversed(pass))
-    ProcessClips(duration - from, duration - to, move, firesEdge);
+    ProcessClips({duration - from, duration - to, firesEdge}, move);
   else
-    ProcessClips(from, to, move, firesEdge);
+    ProcessClips({from, to, firesEdge}, move);
 }
 
 bool InstructionStackCore::MayPlay(const Move& move) const {
@@ -199,41 +236,67 @@ bool InstructionStackCore::MayPlay(const Move& move) const {
   return !unit || unit->GetDestroyed() || unit->GetState() == LogicUnitState::Running;
 }
 
-void InstructionStackCore::ProcessClips(float lastTime, float currentTime, const Move& move, bool firesEdge) {
-  bool firesInstants = !move.isGoto || move.retrospect || std::abs(currentTime - lastTime) < DELTATIME;
-  for (size_t i = 0; i < clips.size() && MayPlay(move); ++i) {
-    rt::Ref<InstructionStackClip> clip = clips[currentTime < lastTime ? clips.size() - 1 - i : i];
+void InstructionStackCore::ProcessClips(Walk walk, const Move& move) {
+  bool firesInstants =
+      !move.isSilent && (!move.isGoto || move.retrospect || std::abs(walk.now - walk.last) < DELTATIME);
+  while (walk.done < clips.size() && MayPlay(move)) {
+    rt::Ref<InstructionStackClip> clip = clips[walk.now < walk.last ? clips.size() - 1 - walk.done : walk.done];
+    ++walk.done;
     // A clip that moves the time line across itself is not played inside itself.
     if (clip->ignore || clip->instruction->GetDestroyed() || std::exchange(clip->_isPlaying, true)) continue;
     EvalResult result;
     try {
-      result = ProcessClip(*clip, lastTime, currentTime, firesInstants, firesEdge);
+      result = ProcessClip(*clip, walk, firesInstants);
       clip->_isPlaying = false;
     } catch (...) {
       clip->_isPlaying = false;
       throw;
     }
-    if (CheckNeedsBreak(result)) return;
+    bool needsBreak = CheckNeedsBreak(result);
+    rt::Ref<IBasicLogicUnit> unit = move.isGoto ? nullptr : _parent.Lock();
+    if (unit && unit->GetState() == LogicUnitState::Paused && move.number == _lastMove) {
+      // One that takes time may have clips of its own left.
+      if (result == EvalResult::Running && rt::Is<ITimebasedInstruction>(clip->instruction)) --walk.done;
+      _rest = walk;
+      return;
+    }
+    if (needsBreak) return;
   }
 }
 
-// Returns Running for a clip that the move leaves alone.
-EvalResult InstructionStackCore::ProcessClip(InstructionStackClip& clip, float lastTime, float currentTime,
-                                             bool firesInstants, bool firesEdge) {
+// Returns Running for a clip that the walk leaves alone.
+EvalResult InstructionStackCore::ProcessClip(const InstructionStackClip& clip, const Walk& walk,
+                                             bool firesInstants) const {
   rt::Ref<Instruction> instruction = clip.instruction;
+  auto timed = rt::Cast<ITimebasedInstruction>(instruction);
+  if (!timed && !firesInstants) return EvalResult::Running;
   if (duration <= 0) return instruction->Evaluate({});
-  if (auto timed = rt::Cast<ITimebasedInstruction>(instruction)) {
-    timed->SetUseUnscaledDeltaTime(useUnscaledTime);
-    timed->SetIsReverse(currentTime < lastTime);
-    std::optional<float> time = TimeInSpan(clip.startTime, timed->GetDuration(), lastTime, currentTime);
-    return time ? timed->Evaluate(*time) : EvalResult::Running;
+
+  float length = timed ? std::max(timed->GetDuration(), 0.0f) : 0, position = 0;
+  if (TimebasedCore::IsSameTime(length, 0)) {
+    if (!IsDue(clip, walk)) return EvalResult::Running;
+  } else {
+    position = PositionAt(walk.now, clip.startTime, length);
+    bool isInside = position > 0 && position < length;
+    if (!isInside && position == PositionAt(walk.last, clip.startTime, length)) return EvalResult::Running;
   }
-  bool isDue = Crosses(clip.startTime, lastTime, currentTime) ||
-               (firesEdge && LeavesEdge(clip.startTime, lastTime, currentTime, duration));
-  if (!firesInstants || !isDue) return EvalResult::Running;
+  if (timed) {
+    timed->SetUseUnscaledDeltaTime(useUnscaledTime);
+    if (walk.now != walk.last) timed->SetIsReverse(walk.now < walk.last);
+    return timed->Evaluate(position);
+  }
   // One that the last pass has left under way begins anew: it would else do in every second pass what it is there for.
   instruction->End();
   return instruction->Evaluate({});
+}
+
+// Tells whether the walk reaches a clip without length. One at the very start or end has no time before it: its turn is
+// when a walk sets out from there.
+bool InstructionStackCore::IsDue(const InstructionStackClip& clip, const Walk& walk) const {
+  int way = walk.now < walk.last ? -1 : 1;
+  int last = way * SideOf(walk.last, clip.startTime), now = way * SideOf(walk.now, clip.startTime);
+  bool leavesEdge = walk.firesEdge && TimebasedCore::IsSameTime(walk.last, way > 0 ? 0 : duration);
+  return last < 0 ? now >= 0 : last == 0 && now > 0 && leavesEdge;
 }
 
 bool InstructionStackCore::CheckNeedsBreak(EvalResult result) {

@@ -1,4 +1,6 @@
 #pragma once
+#include <optional>
+
 #include "scripting/quilox/core/Instruction.h"
 #include "scripting/quilox/variables/VRef.h"
 
@@ -22,7 +24,8 @@ RT_ENUM(StopPolicy, DoNothing, ToStart, ToEnd, ToStopTime)
 enum class FailHandlePolicy { Ignore, Pause, Stop, Error };
 RT_ENUM(FailHandlePolicy, Ignore, Pause, Stop, Error)
 
-// One instruction at a start time. A time-based one covers its duration, any other is an instant.
+// One instruction at a start time. A time-based one covers its duration, any other is an instant. An instant that takes
+// longer is evaluated when its time comes and no more; it is ended when its turn comes again, and with the time line.
 class InstructionStackClip : public rt::Object {
   RT_OBJECT(InstructionStackClip)
   InstructionStackClip() = default;
@@ -61,12 +64,14 @@ class InstructionStackCore : public rt::Object {
   rt::Ref<FloatRef> stopTime = VRef::Basic::Float(0);
   std::vector<rt::Ref<InstructionStackClip>> clips;
 
-  float GetCurrentFullTime() const { return _currentFullTime; }
+  float GetCurrentFullTime() const { return float(_currentFullTime); }
   void SetCurrentFullTime(float value) { _currentFullTime = value; }
   int GetCurrentLoopCount() const { return _currentLoopCount; }
   void SetCurrentLoopCount(int value) { _currentLoopCount = value; }
   // Returns the value of `loops`, or 1 when that is not valid.
   int GetLoops() const { return loops->GetIsValid() ? loops->GetValue() : 1; }
+  // Tells whether all passes are over. Time does not pass on a time line without clips, so it has none to wait for.
+  bool IsOver() const;
 
   // Works out the start times from the add modes, and then the durations.
   void OnValidate();
@@ -76,21 +81,35 @@ class InstructionStackCore : public rt::Object {
 
   void Initialize(const rt::Ref<IBasicLogicUnit>& logicUnit, const InitializeContext& ctx, bool onlyEssentials);
   void ReInitialize(const rt::Ref<IBasicLogicUnit>& logicUnit, ReInitializeOptions options);
-  // Resets and prewarms the clips, and goes back to time 0.
-  void Run(const rt::Ref<IBasicLogicUnit>& logicUnit);
+  // Makes it ready for a run: resets and prewarms the clips, works out the durations, and goes back to time 0.
+  void Run();
   void Tick(const TimeSession& time);
   // Moves as the policy says, then ends every clip's instruction.
   void Stop(StopPolicy policy, float time);
-  void Goto(float fullTime, bool retrospect) { FullProcessClips(fullTime, retrospect, true); }
-  // Moves to the time. Unless it is a goto, clips play only while the unit is running. When a clip runs or moves the
-  // time line itself, that holds, and the rest of this move is dropped.
-  void FullProcessClips(float fullTime, bool retrospect, bool isGoto);
+  void Goto(float fullTime, bool retrospect);
+  // Moves to the time. Unless it is a goto, which leaves out passes, all passes on the way are played, and clips play
+  // only while the unit is running. When a clip runs or moves the time line itself, that holds, and the rest of this
+  // move is dropped. When the unit is paused on the way, false is returned, and the next call begins with the clips
+  // that are left.
+  bool FullProcessClips(double fullTime, bool retrospect, bool isGoto);
 
  private:
   struct Move {
     bool retrospect;
     bool isGoto;
     uint32_t number;
+    bool isSilent = false;  // fires no instant
+  };
+  // A moment in a pass: the time since it began, whichever way it is played.
+  struct Place {
+    int pass;
+    double time;
+  };
+  // A way along the time line within one pass, and how many clips have been asked about it.
+  struct Walk {
+    double last, now;
+    bool firesEdge = true;
+    size_t done = 0;
   };
   template <class F>
   void ForEachInstruction(F call);
@@ -98,18 +117,22 @@ class InstructionStackCore : public rt::Object {
   void SetDuration(float value);
   int CountPasses() const;
   bool IsReversed(int pass) const;
-  int MoveThroughPasses(float fullTime, const Move& move);
-  void ProcessPass(int pass, float from, float to, const Move& move);
-  void ProcessClips(float lastTime, float currentTime, const Move& move, bool firesEdge = true);
-  EvalResult ProcessClip(InstructionStackClip& clip, float lastTime, float currentTime, bool firesInstants,
-                         bool firesEdge);
+  Place Locate(double fullTime) const;
+  void MoveThroughPasses(double fullTime, const Move& move);
+  void Replay(Place to, bool isForward, Move move);
+  bool Arrive(int pass, double fullTime, const Move& move);
+  void ProcessPass(int pass, double from, double to, const Move& move);
+  void ProcessClips(Walk walk, const Move& move);
+  EvalResult ProcessClip(const InstructionStackClip& clip, const Walk& walk, bool firesInstants) const;
+  bool IsDue(const InstructionStackClip& clip, const Walk& walk) const;
   bool MayPlay(const Move& move) const;
   bool CheckNeedsBreak(EvalResult result);
 
   rt::WeakRef<IBasicLogicUnit> _parent;
-  float _currentFullTime = 0;
+  double _currentFullTime = 0;
   int _currentLoopCount = 0;
   uint32_t _lastMove = 0;
+  std::optional<Walk> _rest;  // of a move on which the unit was paused
 };
 
 }  // namespace Quillfox::Lib

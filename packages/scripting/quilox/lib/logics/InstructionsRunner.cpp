@@ -94,9 +94,16 @@ rt::Ref<Tracker> InstructionsRunnerUnit::AddInstruction(rt::Ref<Instruction> ins
     DLog::LogError("重复添加发生错误的、或已经销毁的Instruction:" + instr->ToString());
     return rt::New<Tracker>();
   }
-  if (instr->GetState() == InstructionState::Created)
-    InstructionExtensions::TryInitialize(instr, this, {GetRootObject(), GetErrorCollector()}, false);
+  if (GetState() != LogicUnitState::Created) Prepare(*instr, {GetRootObject(), GetErrorCollector()});
   return _trackers.emplace_back(rt::New<Tracker>(this, instr));
+}
+
+void InstructionsRunnerUnit::Prepare(Instruction& instr, const InitializeContext& ctx) {
+  if (instr.GetState() == InstructionState::Created) InstructionExtensions::TryInitialize(&instr, this, ctx, false);
+}
+
+void InstructionsRunnerUnit::OnInitialize(const InitializeContext& ctx, bool onlyEssentials) {
+  for (size_t i = 0; i < _trackers.size() && !onlyEssentials; ++i) Prepare(*rt::Ref(_trackers[i])->_instr, ctx);
 }
 
 rt::Ref<Tracker> InstructionsRunnerUnit::GetTracker(const rt::Ref<Instruction>& instr) const {
@@ -107,14 +114,14 @@ rt::Ref<Tracker> InstructionsRunnerUnit::GetTracker(const rt::Ref<Instruction>& 
 void InstructionsRunnerUnit::Remove(rt::Ref<Tracker> tracker) {
   if (!tracker || !tracker->_instr) return;
   if (tracker->unit != rt::WeakRef(this)) return DLog::LogError("tracker的父容器不是当前RunnerUnit，你传参传错了");
-  if (_isTicking)
+  if (IsTicking())
     _pendingRemoves.push_back(tracker);
   else if (std::erase(_trackers, tracker))
     tracker->InvokeCompleteCallbacks(CompleteType::Cancelled);
 }
 
 void InstructionsRunnerUnit::OnStop() {
-  if (_isTicking) {
+  if (IsTicking()) {
     _pendingRemoves.insert(_pendingRemoves.end(), _trackers.begin(), _trackers.end());
     return;
   }
@@ -123,16 +130,8 @@ void InstructionsRunnerUnit::OnStop() {
 }
 
 void InstructionsRunnerUnit::OnTick(const TimeSession& session) {
-  // A callback has run the unit again: the tick under way serves that run too.
-  if (std::exchange(_isTicking, true)) return;
-  try {
-    TickTrackers(session);
-    CancelPendingRemoves();
-    _isTicking = false;
-  } catch (...) {
-    _isTicking = false;
-    throw;
-  }
+  TickTrackers(session);
+  CancelPendingRemoves();
 }
 
 void InstructionsRunnerUnit::TickTrackers(const TimeSession& session) {

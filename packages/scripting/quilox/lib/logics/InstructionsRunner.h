@@ -66,15 +66,16 @@ class InstructionRunTracker : public rt::Object {
   bool _completed = false;
 };
 
-// A queue of instructions that is fed by code. Stopping it cancels them all; disposing it drops them without a word.
+// A queue of instructions that is fed by code, in which one that meets an error stops no other. Stopping the unit
+// cancels them all; disposing it drops them without a word.
 class InstructionsRunnerUnit : public LogicUnitBase {
   RT_OBJECT(InstructionsRunnerUnit)
   enum class RunningMode { Sequence, Parallel };
   RT_NESTED_ENUM(RunningMode, Sequence, Parallel)
   RunningMode runningMode = RunningMode::Parallel;
 
-  // Queues the instruction for the next tick, initialising it if need be; one that is queued keeps its tracker. For one
-  // that has failed or was disposed, an error is logged and the tracker is dead.
+  // Queues the instruction for the next tick; one that is queued keeps its tracker. It is initialised if need be, as
+  // soon as the unit is. For one that has failed or was disposed, an error is logged and the tracker is dead.
   rt::Ref<InstructionRunTracker> AddInstruction(rt::Ref<Instruction> instr);
   rt::Ref<InstructionRunTracker> GetTracker(const rt::Ref<Instruction>& instr) const;
   // Cancels the run. A tracker of another unit is logged and left alone.
@@ -82,19 +83,21 @@ class InstructionsRunnerUnit : public LogicUnitBase {
   void OnValidate() override {}
 
  protected:
+  void OnInitialize(const InitializeContext& ctx, bool onlyEssentials) override;
+  bool StopsOnError() const override { return false; }
   void OnRun() override { Tick({}); }
   void OnStop() override;
   void OnTick(const TimeSession& session) override;
   void OnDispose() override;
 
  private:
+  void Prepare(Instruction& instr, const InitializeContext& ctx);
   void TickTrackers(const TimeSession& session);
   void Evaluate(InstructionRunTracker& tracker, const TimeSession& session);
   void CancelPendingRemoves();
 
   std::vector<rt::Ref<InstructionRunTracker>> _trackers;
   std::vector<rt::Ref<InstructionRunTracker>> _pendingRemoves;
-  bool _isTicking = false;
 };
 
 // The component that hosts a scene object's runner unit.

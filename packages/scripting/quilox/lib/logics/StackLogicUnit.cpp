@@ -1,5 +1,7 @@
 #include "scripting/quilox/lib/logics/StackLogicUnit.h"
 
+#include <cmath>
+
 #include "engine/core/Describe.h"
 #include "engine/scene/content/Authored.h"
 #include "scripting/quilox/core/DLog.h"
@@ -30,15 +32,18 @@ void StackLogicUnit::SetStopTime(float value) {
 }
 
 void StackLogicUnit::Goto(float fullTime, bool retrospect) {
+  if (!std::isfinite(fullTime)) throw rt::ArgumentException("the time is not a finite number", "fullTime");
   if (GetState() == LogicUnitState::Created || GetDestroyed()) return;
   rt::Ref self(this);
+  // What has met an error cannot be put anywhere: all begins afresh.
+  if (GetState() == LogicUnitState::ErrorEncountered) _core->Run();
   SetState(LogicUnitState::Paused);
   _core->Goto(fullTime, retrospect);
 }
 
 void StackLogicUnit::GotoNormalized(float normalizedTime, bool retrospect) {
-  // The start of an endless loop is a time too, although infinity times 0 is not.
-  Goto(normalizedTime == 0 ? 0 : GetFullDuration() * normalizedTime, retrospect);
+  float length = std::isfinite(GetFullDuration()) ? GetFullDuration() : GetPassDuration();
+  Goto(length * normalizedTime, retrospect);
 }
 
 void StackLogicUnit::Stop(StopPolicy stopPolicy, float stopTime) {
@@ -64,14 +69,12 @@ void StackLogicUnit::OnReInitialize(ReInitializeOptions options) {
 }
 
 void StackLogicUnit::OnRun() {
-  if (!IsResuming()) _core->Run(this);
+  if (!IsResuming()) _core->Run();
 }
 
 void StackLogicUnit::OnTick(const TimeSession& session) {
   _core->Tick(session);
-  if (GetFullCurrentTime() < GetFullDuration()) return;
-  // Time does not pass on a time line without clips, so it has no passes to wait for.
-  if (GetLoopMode() == LoopMode::Once || _core->clips.empty() || GetLoopCount() >= GetLoops()) Stop();
+  if (IsRunning() && _core->IsOver()) Stop();
 }
 
 void StackLogicContainer::OnEnabled() {
@@ -80,9 +83,10 @@ void StackLogicContainer::OnEnabled() {
   BaseLogicContainer::OnEnabled();
 }
 
-void StackLogicContainer::OnDisabled() {
-  BaseLogicContainer::OnDisabled();
-  if (resetOnDisable) _source->Goto(0, false);
+void StackLogicContainer::ResetToStart() {
+  _source->Goto(0, false);
+  // The next play begins afresh: the object may stand elsewhere by then.
+  _source->Stop();
 }
 
 void IN_NestedInstructionStack::OnValidate() {
@@ -91,13 +95,6 @@ void IN_NestedInstructionStack::OnValidate() {
     DLog::LogError("嵌套动效栈不支持无限循环！已自动设置成1。");
   }
   _core->OnValidate();
-}
-
-void IN_NestedInstructionStack::PlayTo(float fullTime) {
-  // A unit that is scrubbed is not running, and no clip would follow a move that is not a goto.
-  rt::Ref<IBasicLogicUnit> unit = GetRootLogicUnit();
-  bool isGoto = _timeCore.GetIsSpecifyingTime() && unit && unit->GetState() != LogicUnitState::Running;
-  _core->FullProcessClips(fullTime, retrospect->GetValue(), isGoto);
 }
 
 }  // namespace Quillfox::Lib

@@ -31,8 +31,10 @@ class StackLogicUnit : public LogicUnitBase, public IDrawGizmosSelected, public 
   float GetStopTime() const;
   void SetStopTime(float value);
 
-  // Pauses the unit at that time, from where Run goes on. Ignored before the unit is initialised.
+  // Pauses the unit at that time, from where Run goes on. Ignored before the unit is initialised. Throws
+  // ArgumentException for a time that is not finite.
   void Goto(float fullTime, bool retrospect) override;
+  // Goes to that share of all passes, or, in an endless loop, of the first.
   void GotoNormalized(float normalizedTime, bool retrospect) override;
   // Unlike the plain Stop, these play the clips on the way to where the policy leads, if the unit is running.
   void Stop(float stopTime) { Stop(StopPolicy::ToStopTime, stopTime); }
@@ -64,7 +66,7 @@ class StackLogicContainer : public BaseLogicContainer {
 
  protected:
   void OnEnabled() override;
-  void OnDisabled() override;
+  void ResetToStart() override;
 
  private:
   rt::Ref<StackLogicUnit> _source = rt::New<StackLogicUnit>();
@@ -81,7 +83,7 @@ class IN_NestedInstructionStack : public TimelineInstruction<BasicInstruction> {
   void OnValidate() override;
 
  protected:
-  void PlayTo(float fullTime) override;
+  bool PlayTo(float fullTime) override { return Play(*_core, fullTime, retrospect->GetValue()); }
 };
 
 }  // namespace Quillfox::Lib

@@ -18,6 +18,13 @@ class TimebasedCore {
  public:
   explicit TimebasedCore(ITimebasedInstruction& ins) : _ins(&ins) {}
 
+  // Tells whether only rounding parts two times, in seconds. Whatever asks whether a time line, a clip or a motion is
+  // at its end asks this: by two measures, one would be over and the other not.
+  static bool IsSameTime(double a, double b) {
+    double larger = std::max(std::abs(a), std::abs(b));
+    return std::abs(a - b) < 1e-6 * std::max(larger, 1.0);
+  }
+
   float GetTimeElapsed() const { return _timeElapsed; }
   void SetTimeElapsed(float value) { _timeElapsed = value; }
   float GetTimeSpecified() const { return _timeSpecified; }
@@ -27,7 +34,11 @@ class TimebasedCore {
 
   // Goes to where a run begins: 0, or the duration in reverse.
   void ResetTime();
-  // Advances by the tick's time, or goes to the specified time, and returns the normalized time there.
+  // The same, for owners that keep something from the beginning of a run, such as a start value. Returns whether this
+  // run leads back on the way that the last one came, so that they must not take it anew.
+  bool BeginRun(bool isFirstRun);
+  // Advances by the tick's time, or goes to the specified time, and returns the normalized time there. Next to the end
+  // it goes to the end.
   float UpdateTime(const TimeSession& time) { return UpdateTime(time, GetPace()); }
   bool IsEndOfMotion() const { return IsEndOfMotion(GetPace()); }
 
@@ -37,7 +48,10 @@ class TimebasedCore {
     bool isReverse, isUnscaled;
   };
   float UpdateTime(const TimeSession& time, Pace pace);
-  bool IsEndOfMotion(Pace pace) const;
+  // A motion without duration is over at once: no time passes in it.
+  bool IsEndOfMotion(Pace pace) const {
+    return pace.duration <= 0 || _timeElapsed == (pace.isReverse ? 0 : pace.duration);
+  }
 
   // Between these two, UpdateTime goes to that time, which is not clamped.
   void BeginSpecifyTime(float time);
@@ -52,6 +66,7 @@ class TimebasedCore {
   float _timeElapsed = 0;
   float _timeSpecified = 0;
   bool _isSpecifyingTime = false;
+  bool _wasReverse = false;
 };
 
 }  // namespace Quillfox::Lib

@@ -17,7 +17,6 @@ template <class Base>
 void TimelineInstruction<Base>::OnInitialize(const InitializeContext& ctx, bool onlyEssentials) {
   if (!std::exchange(_coreIsReInitialized, false)) _core->Initialize(this->GetRootLogicUnit(), ctx, onlyEssentials);
   _core->useUnscaledTime = _useUnscaledDeltaTime;
-  _core->reversePlay = _isReverse;
   // Content that was written by hand has no durations, and only an outer time line would work them out.
   if (_core->fullDuration == 0 && !onlyEssentials) OnValidate();
 }
@@ -30,30 +29,61 @@ void TimelineInstruction<Base>::BeforeReInitialize(ReInitializeOptions options) 
 }
 
 template <class Base>
+template <class F>
+void TimelineInstruction<Base>::ForEachLine(F call) {
+  call(*rt::Ref(_core));
+  for (size_t i = 0; i < _copies.size(); ++i) call(*rt::Ref(_copies[i]));
+}
+
+template <class Base>
+void TimelineInstruction<Base>::OnPrewarm() {
+  ForEachLine([](InstructionStackCore& line) { line.Run(); });
+  _isPrepared = true;
+}
+
+template <class Base>
 void TimelineInstruction<Base>::OnBegin() {
-  // The unit resets only its own instructions. After an error, a clip would stay broken or in the middle of its run.
-  for (const rt::Ref<InstructionStackClip>& clip : std::vector(_core->clips)) {
-    InstructionState state = clip->instruction->GetState();
-    if (state == InstructionState::ErrorEncountered || state == InstructionState::Evaluating)
-      clip->instruction->ResetState();
-  }
+  bool isWayBack = _timeCore.BeginRun(this->IsFirstRun());
+  // Not every owner prewarms.
+  if (!std::exchange(_isPrepared, false) && !isWayBack) OnPrewarm();
+  _isPrepared = false;
   _timeCore.ResetTime();
-  _core->SetCurrentFullTime(_isReverse ? _core->fullDuration : 0);
-  _core->SetCurrentLoopCount(_isReverse ? GetLoops() : 0);
+  ForEachLine([&](InstructionStackCore& line) { Begin(line); });
+}
+
+template <class Base>
+void TimelineInstruction<Base>::Begin(InstructionStackCore& line) const {
+  line.SetCurrentFullTime(_isReverse ? line.fullDuration : 0);
+  line.SetCurrentLoopCount(_isReverse ? GetLoops() : 0);
 }
 
 template <class Base>
 EvalResult TimelineInstruction<Base>::OnEvaluate(const TimeSession& time) {
   _timeCore.UpdateTime(time);
-  PlayTo(_timeCore.GetTimeElapsed());
-  return _timeCore.IsEndOfMotion() ? EvalResult::Success : EvalResult::Running;
+  bool isAtEnd = _timeCore.IsEndOfMotion();
+  return PlayTo(_timeCore.GetTimeElapsed()) && isAtEnd ? EvalResult::Success : EvalResult::Running;
+}
+
+template <class Base>
+bool TimelineInstruction<Base>::Play(InstructionStackCore& line, float fullTime, bool retrospect) const {
+  // A unit that is scrubbed is not running, and no clip would follow a move that is not a goto.
+  rt::Ref<IBasicLogicUnit> unit = this->GetRootLogicUnit();
+  bool isGoto = _timeCore.GetIsSpecifyingTime() && unit && unit->GetState() != LogicUnitState::Running;
+  return line.FullProcessClips(fullTime, retrospect, isGoto);
+}
+
+template <class Base>
+void TimelineInstruction<Base>::OnEnd() {
+  ForEachLine([](InstructionStackCore& line) { line.Stop(StopPolicy::DoNothing, 0); });
 }
 
 template <class Base>
 void TimelineInstruction<Base>::OnDispose() {
-  for (const rt::Ref<InstructionStackClip>& clip : std::vector(_core->clips)) {
-    if (clip && clip->instruction) clip->instruction->Dispose();
-  }
+  ForEachLine([](InstructionStackCore& line) {
+    for (const rt::Ref<InstructionStackClip>& clip : std::vector(line.clips)) {
+      if (clip && clip->instruction) clip->instruction->Dispose();
+    }
+  });
 }
 
 template class TimelineInstruction<BasicInstruction>;

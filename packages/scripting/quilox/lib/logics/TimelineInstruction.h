@@ -5,8 +5,8 @@
 
 namespace Quillfox::Lib {
 
-// An instruction that plays a time line of its own, on top of a plain or a composite one. Its clips are ended and
-// disposed with it. A derived class describes the field `_core`.
+// An instruction that plays a time line of its own, on top of a plain or a composite one. Its clips are reset,
+// prewarmed, ended and disposed with it. A derived class describes the field `_core`.
 template <class Base>
 class TimelineInstruction : public Base, public ITimebasedInstruction {
   RT_LOCAL_OBJECT(TimelineInstruction, Base, ITimebasedInstruction)
@@ -26,17 +26,30 @@ class TimelineInstruction : public Base, public ITimebasedInstruction {
  protected:
   void OnInitialize(const InitializeContext& ctx, bool onlyEssentials) override;
   void BeforeReInitialize(ReInitializeOptions options) override;
+  void OnPrewarm() override;
   void OnBegin() override;
   EvalResult OnEvaluate(const TimeSession& time) override;
-  void OnEnd() override { _core->Stop(StopPolicy::DoNothing, 0); }
+  void OnEnd() override;
   void OnDispose() override;
-  // Moves the time line to that time, counted through all passes.
-  virtual void PlayTo(float fullTime) = 0;
+  // Moves the time line to that time, counted through all passes. Returns false when the unit was paused on the way,
+  // and is then called again.
+  virtual bool PlayTo(float fullTime) { return Play(*_core, fullTime, false); }
+
+  // Puts one of the time lines to where a run begins.
+  void Begin(InstructionStackCore& line) const;
+  // Moves one of them. With `retrospect`, instants fire also when the owner jumps across them.
+  bool Play(InstructionStackCore& line, float fullTime, bool retrospect) const;
 
   rt::Ref<InstructionStackCore> _core = rt::New<InstructionStackCore>();
+  // Further time lines that begin and end with `_core`.
+  std::vector<rt::Ref<InstructionStackCore>> _copies;
   TimebasedCore _timeCore{*this};
 
  private:
+  template <class F>
+  void ForEachLine(F call);
+
+  bool _isPrepared = false;
   bool _useUnscaledDeltaTime = false;
   bool _isReverse = false;
   bool _coreIsReInitialized = false;

@@ -40,11 +40,6 @@ void IN_ConvMotionBase<TMotion>::StartComposition() {
 }
 
 template <class TMotion>
-void IN_ConvMotionBase<TMotion>::OnInitialize(const InitializeContext& ctx, bool onlyEssentials) {
-  InitializeEnds(method, from, to, ctx, onlyEssentials);
-}
-
-template <class TMotion>
 void IN_ConvMotionBase<TMotion>::BeforeReInitialize(ReInitializeOptions options) {
   IN_TimedComposite::BeforeReInitialize(options);
   if (!_motion) return;

@@ -39,7 +39,6 @@ class IN_ConvMotionBase : public IN_TimedComposite {
   virtual Variable GetResultRef() = 0;
 
   void StartComposition() override;
-  void OnInitialize(const InitializeContext& ctx, bool onlyEssentials) override;
   void BeforeReInitialize(ReInitializeOptions options) override;
 
   rt::Ref<TMotion> _motion;

@@ -36,8 +36,8 @@ void Motion<Base>::BeforeInitialize(const InitializeContext&, bool) {
 template <class Base>
 void Motion<Base>::OnBegin() {
   _failed = false;
-  _timeCore.ResetTime();
-  InitValues();
+  bool isWayBack = _timeCore.BeginRun(this->IsFirstRun());
+  if (!isWayBack && !_keepsStart) InitValues();
 }
 
 template <class Base>
@@ -71,9 +71,9 @@ float IN_MotionBase::GetDuration() const {
 EvalResult IN_MotionBase::Continue(float currentTime) {
   // Past this check nothing is thrown: errors become records.
   CheckCanEvaluate();
-  _isContinuing = true;
+  _keepsStart = true;
   EvalResult result = Evaluate(currentTime);
-  _isContinuing = false;
+  _keepsStart = false;
   return result;
 }
 

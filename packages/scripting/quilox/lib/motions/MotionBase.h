@@ -64,7 +64,7 @@ class Motion : public Base, public virtual ITimebasedInstruction, public IStepMe
   void FailUnexpectedly() { _failed = true; }
 
  protected:
-  // Finds the start value, at each begin.
+  // Finds the start value when a run begins. One that leads back on the way that the last one came keeps that one's.
   virtual void InitValues() {}
   // Writes the value of a moment: 0 is the start and 1 the end.
   virtual void DoGoto(float normalizedTime) = 0;
@@ -86,6 +86,7 @@ class Motion : public Base, public virtual ITimebasedInstruction, public IStepMe
   }
 
   TimebasedCore _timeCore{*this};
+  bool _keepsStart = false;  // in the next begin
 
  private:
   TimebasedCore::Pace GetPace() const { return {GetDuration(), _isReverse, _useUnscaledDeltaTime}; }
@@ -124,13 +125,10 @@ class IN_MotionBase : public Motion<BasicInstruction> {
  protected:
   // Offers the variable's present value to the cache at a begin, and returns the start value.
   template <class T>
-  T Capture(MotionValueCache<T>& cache, T present, bool everyTime) const {
-    cache.SetValue(std::move(present), everyTime && !_isContinuing);
+  static T Capture(MotionValueCache<T>& cache, T present, bool everyTime) {
+    cache.SetValue(std::move(present), everyTime);
     return cache.GetValue();
   }
-
- private:
-  bool _isContinuing = false;
 };
 
 // Does nothing for its duration.

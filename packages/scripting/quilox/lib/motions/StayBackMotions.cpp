@@ -20,20 +20,27 @@ void IN_MotionMoveStayBackBase::StartComposition() {
   AddChild(_mover, ~StageFlag::Initialize);
 }
 
-void IN_MotionMoveStayBackBase::InitValues() { GotoChild(GetIsReverse() ? _mover->GetDuration() : 0); }
+void IN_MotionMoveStayBackBase::OnBegin() {
+  _isStaying = false;
+  IN_MotionBaseComposite::OnBegin();
+}
 
 void IN_MotionMoveStayBackBase::DoGoto(float normalizedTime) {
-  float duration = GetDuration(), elapsed = duration * normalizedTime;
-  if (method == MoveStayBackMethod::ToOnly) return GotoChild(elapsed);
-  if (method == MoveStayBackMethod::BackOnly) return GotoChild(duration - elapsed);
-
-  float move = moveDuration->GetValue(), stayEnd = move + stayDuration->GetValue();
-  // A mover without duration is always at its end, which in reverse is the start.
-  if (move <= 0) return GotoChild(0, _timeCore.IsEndOfMotion());
-  if (elapsed < move) return GotoChild(elapsed);
-  if (elapsed > stayEnd) return GotoChild(duration - elapsed);
-  // The mover lands on its end value once, and then rests.
-  if (elapsed > move && elapsed < stayEnd && _mover->GetState() == InstructionState::Evaluating) GotoChild(move);
+  using enum MoveStayBackMethod;
+  float duration = GetDuration(), elapsed = duration * normalizedTime, move = moveDuration->GetValue();
+  // Of a round trip, this is the part that is under way: out, back, or the stay between the two.
+  MoveStayBackMethod part = method;
+  if (method == RoundTrip && elapsed < move) part = ToOnly;
+  if (method == RoundTrip && elapsed > move + stayDuration->GetValue()) part = BackOnly;
+  if (move <= 0) {
+    // A mover without duration is always at its end, which in reverse is the start.
+    return GotoChild(0, method == RoundTrip ? _timeCore.IsEndOfMotion() : (method == BackOnly) != GetIsReverse());
+  }
+  bool wasStaying = std::exchange(_isStaying, part == RoundTrip);
+  if (part == ToOnly) return GotoChild(elapsed);
+  if (part == BackOnly) return GotoChild(duration - elapsed);
+  // The variable is put at the target once, and is left alone for the rest of the stay.
+  if (!wasStaying) GotoChild(move);
 }
 
 template <class TMotion, class TRef>

@@ -20,10 +20,13 @@ class IN_MotionMoveStayBackBase : public IN_MotionBaseComposite {
   virtual rt::Ref<IN_MotionBase> CreateMotion() = 0;
 
   void StartComposition() override;
-  void InitValues() override;
+  void OnBegin() override;
   void DoGoto(float normalizedTime) override;
 
   rt::Ref<IN_MotionBase> _mover;
+
+ private:
+  bool _isStaying = false;
 };
 
 // Makes a mover of class TMotion from the fields below, which it shares with it.

@@ -117,21 +117,11 @@ void IN_MotionTransformMoveXYZ::WriteVector(rt::Vector3 value) {
 }
 
 std::optional<rt::Vector3> IN_MotionTransformRotateAnglesXYZ::ReadVector() {
-  rt::Ref<rt::Transform> turned = RequireTransform(transform);
-  bool isAsLeft = _lastWritten && _lastWritten->rotation == GetRotation(*turned, space);
-  return isAsLeft ? _lastWritten->angles : GetAngles(*turned, space);
+  return GetAngles(*RequireTransform(transform), space);
 }
 
 void IN_MotionTransformRotateAnglesXYZ::WriteVector(rt::Vector3 value) {
-  rt::Ref<rt::Transform> turned = RequireTransform(transform);
-  SetAngles(*turned, space, value);
-  _lastWritten = {value, GetRotation(*turned, space)};
-}
-
-void IN_MotionTransformRotateAnglesXYZ::BeforeBegin() {
-  // A new start value is the transform's own angle, between 0 and 360.
-  if (updateInitValueEverytime) _lastWritten.reset();
-  IN_TransformAxisMotion::BeforeBegin();
+  SetAngles(*RequireTransform(transform), space, value);
 }
 
 std::optional<rt::Vector3> IN_MotionTransformScaleXYZ::ReadVector() {

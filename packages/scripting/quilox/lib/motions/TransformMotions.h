@@ -98,17 +98,8 @@ class IN_MotionTransformRotateAnglesXYZ : public IN_TransformAxisMotion {
   rt::Space space = rt::Space::World;
 
  private:
-  struct Written {
-    rt::Vector3 angles;
-    rt::Quaternion rotation;
-  };
-  void BeforeBegin() override;
   std::optional<rt::Vector3> ReadVector() override;
   void WriteVector(rt::Vector3 value) override;
-
-  // Past 90 degrees about x a transform tells its rotation by other angles, with y and z half a turn on. So the motion
-  // goes on from the angles that it wrote, unless somebody else has turned the transform since.
-  std::optional<Written> _lastWritten;
 };
 
 class IN_MotionTransformScaleXYZ : public IN_TransformAxisMotion {

@@ -37,7 +37,7 @@ void IN_TweenedMotion::OnDispose() {
   if (rt::Ref<rt::Tween> last = std::exchange(_tween, nullptr)) last->Kill();
 }
 
-void IN_MotionTxtMeshText::BeforeBegin() {
+void IN_MotionTxtMeshText::InitValues() {
   auto label = ComponentIn<rt::Text>(currentTxtMesh);
   if (!label) return;
   DropTween();
@@ -65,12 +65,13 @@ std::vector<rt::Vector3> IN_MotionTransformPathBase::ReadWaypoints() const {
   return waypoints;
 }
 
-void IN_MotionTransformPathBase::BeforeBegin() {
+void IN_MotionTransformPathBase::InitValues() {
   std::vector<rt::Vector3> waypoints = ReadWaypoints();
   if (waypoints.empty()) return;
   for (rt::Vector3 waypoint : waypoints) RequireFinite(waypoint);
   rt::Ref<rt::Transform> moved = RequireTransform(transform);
-  auto get = [moved, property = GetProperty(), in = space] { return property.GetTransformValue(*moved, in); };
+  // Not what the transform tells of it: that can be other angles of the same rotation.
+  auto get = [first = waypoints.front()] { return first; };
   auto set = [moved, property = GetProperty(), in = space](rt::Vector3 value) {
     if (moved) property.SetTransformValue(*moved, in, value);
   };

@@ -28,7 +28,7 @@ class IN_MotionTxtMeshText : public IN_TweenedMotion {
   rt::Ref<StringRef> outText = VRef::Basic::String("");
 
  private:
-  void BeforeBegin() override;
+  void InitValues() override;
 };
 
 // Puts a property of a transform at the first waypoint, and leads it through the others at an even speed.
@@ -50,7 +50,7 @@ class IN_MotionTransformPathBase : public IN_TweenedMotion {
   virtual Property GetProperty() const = 0;
 
   void OnInitialize(const InitializeContext& ctx, bool onlyEssentials) override;
-  void BeforeBegin() override;
+  void InitValues() override;
 
  private:
   std::vector<rt::Vector3> ReadWaypoints() const;

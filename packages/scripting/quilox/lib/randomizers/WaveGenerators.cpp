@@ -54,8 +54,8 @@ float CommonWaveGenerator::GetPhase(float t) const { return std::fmod((_offset +
 float SineWaveGenerator::Evaluate(float t) { return _amplitude * std::sin((t - _offset) * _frequency * PI2); }
 
 float OverdriveSineWaveGenerator::Evaluate(float t) {
-  float value = _overDrive * SineWaveGenerator::Evaluate(t);
-  return value < -_amplitude ? -_amplitude : std::min(value, _amplitude);
+  float limit = std::abs(_amplitude);
+  return std::clamp(_overDrive * SineWaveGenerator::Evaluate(t), -limit, limit);
 }
 
 float SquareWaveGenerator::Evaluate(float t) {

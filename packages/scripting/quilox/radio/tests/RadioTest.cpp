@@ -177,6 +177,20 @@ TEST_F(RadioTest, SettingsSayWhatIsMissing) {
   EXPECT_EQ(Failure([&] { receiver->SetUp(); }), "canvas");
 }
 
+TEST_F(RadioTest, ARangeMayBeginWhileTheEmitterIsInUse) {
+  auto emitter = rt::New<RadioEmitter>();
+  emitter->channel = Basic::String("door");
+  emitter->transform = Basic::Transform(home->GetTransform());
+  emitter->affectAxisX = Basic::Bool(true);
+  emitter->Initialize({home}, false);
+  emitter->SetUp();
+  auto near = Listen("door", At({1, 0, 0})), far = Listen("door", At({9, 0, 0}));
+  emitter->Emit(rt::Box(1));
+  emitter->range->SetValue(5);
+  emitter->Emit(rt::Box(2));
+  EXPECT_EQ(Heard(), "1 1 2");
+}
+
 TEST_F(RadioTest, ComponentsSendAndHearThroughAuthoredEvents) {
   auto ear = Load(R"(object Ear
   Quillfox.Lib.MonoRadioReceiver
@@ -294,12 +308,15 @@ TEST_F(RadioTest, ATriggerRunsTheUnitsOfItsObject) {
   auto unit = [](const char* label) {
     return fmt::format(
         "  Quillfox.SimpleLogicContainer\n    playOnEnable: false\n"
-        "    _logicUnit: {{_instructions: [!script.IN_Say {{label: {} waits: 1}}]}}\n",
+        "    _logicUnit: {{_useRandomId: false _id: \"{0}+\" _instructions: [!script.IN_Say {{label: {0} waits: "
+        "1}}]}}\n",
         label);
   };
-  Load("object Door\n" + unit("creak") + unit("swing") +
-       "  Quillfox.Lib.MonoRadioLogicUnitTrigger\n    triggerSelfLogicUnits: true\n    receiver: {channelName: " +
-       Is("String", "door") + "}\n");
+  // Two of a kind, whose units have the same ids.
+  for (int i = 0; i < 2; ++i)
+    Load("object Door\n" + unit("creak") + unit("swing") +
+         "  Quillfox.Lib.MonoRadioLogicUnitTrigger\n    triggerSelfLogicUnits: true\n    receiver: {channelName: " +
+         Is("String", "door") + "}\n");
   Load("object Wall\n  Quillfox.Lib.MonoRadioLogicUnitTrigger\n    receiver: {channelName: " + Is("String", "door") +
        "}\n");
   auto plain = Listen("door");
@@ -311,7 +328,7 @@ TEST_F(RadioTest, ATriggerRunsTheUnitsOfItsObject) {
   Emitter::Emit("door");
   trigger->Emit();
   trigger->Emit();
-  EXPECT_EQ(Heard(), "none creak swing");
+  EXPECT_EQ(Heard(), "none creak swing creak swing");
 }
 
 TEST_F(RadioTest, InstructionsSendUntyped) {

@@ -86,8 +86,6 @@ EvalResult IN_PlayAudio::Execute(Aud::IAudioChannel& channel) {
   if (!_playing.IsCompleted()) return EvalResult::Running;
   if (_playing.GetStatus() == rt::TaskStatus::Faulted) return EvalResult::Failed;
   Aud::Playback sound = _playing.GetResult();
-  if (std::exception_ptr error = sound->GetException())
-    return Fields::SuccessIf(rt::IsError<Aud::AudioNotAbleToPlayException>(error));
   return isCompleteOnPlay->GetValue() || sound->GetDisposed() ? EvalResult::Success : EvalResult::Running;
 }
 

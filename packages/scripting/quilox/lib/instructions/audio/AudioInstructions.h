@@ -28,8 +28,8 @@ class AudioKeyInstruction : public IN_AudioBase {
   ZQV::Aud::Playback FindSound(ZQV::Aud::IAudioChannel& channel);
 };
 
-// Starts the sound in its first tick, and ends in a later one. It fails when the sound cannot be found or played, but
-// not when the play policy has merely turned it down.
+// Starts the sound in its first tick, and ends in a later one. One that cannot be found or played counts as over; only
+// a clip that cannot be loaded in the background makes it fail.
 class IN_PlayAudio : public AudioKeyInstruction {
   RT_OBJECT(IN_PlayAudio)
   rt::Ref<BoolRef> isAsync;                                     // Loads the clip in the background.

@@ -105,7 +105,7 @@ TEST_F(Scene, TransformsAreMoved) {
        "(12,0,2) (1,0,0)"},
       {"TransformTranslate transformHolder=@door translation=(0,0,1) isUseTranslateSpace=false", "(12,0,1) (1,0,0)"},
       {"TransformTranslate transformHolder=@door useTranslationVector=false useSelfDirection=true selfDirection=Left "
-       "distance=3 space=World",
+       "distance=3",
        "(12,0,3) (1,0,0)"},
       {"TransformLookAt transformHolder=@door worldPosition=(12,0,-5)", "(12,0,0) (0,0,-1)"},
       {"TransformRotateAngles transformHolder=@door axis=(0,0,1) angles=90", "(12,0,0) (0,1,0)"},
@@ -311,7 +311,7 @@ TEST_F(Scene, LinesAreLoggedAndEventsRaised) {
 
   relay->customEvent->calls.resize(4, {.target = relay, .method = "Trigger"});
   Step(raise), Step(raise);
-  EXPECT_EQ(bell->rung, 3 + 2 * 16 * 3);
+  EXPECT_EQ(bell->rung, 3 + 2 * 200 * 3);
   EXPECT_TRUE(log.Contains("an event triggers itself without end"));
 }
 

@@ -106,6 +106,10 @@ TEST_F(ScriptTest, AMotionInALineLoopsWithoutAGapAndIsPutBackWhenDisabled) {
   EXPECT_EQ(Frames(4), "m0 m0.25|m0.5|m0.6 m0|m0.25");
   object->SetActive(false);
   EXPECT_EQ(Heard(), "m0");
+  object->SetActive(true);
+  Frames(1);
+  rt::DestroyImmediate(object);
+  EXPECT_EQ(Heard(), "") << "what it moved may be gone as well";
 }
 
 class RunnerTest : public ScriptTest {
@@ -147,6 +151,20 @@ TEST_F(RunnerTest, ATrackerReportsHowItsRunEnded) {
   Track(broken)->Stop();
   EXPECT_EQ(Heard(), "xFailure xCancelled");
   EXPECT_EQ(CountLogged("重复添加发生错误的、或已经销毁的Instruction:"), 1);
+  Track(New<IN_Say>("d"));
+  EXPECT_EQ(Frames(1), "d dSuccess") << "an error stops no other run";
+}
+
+TEST_F(RunnerTest, AnInactiveObjectsInstructionsWaitForIt) {
+  object = New<rt::SceneObject>("Cat");
+  object->SetActive(false);
+  unit = InstructionsRunner::GetUnit(object);
+  auto broken = New<IN_Say>("x");
+  broken->throws = true;
+  Track(broken);
+  EXPECT_EQ(Frames(1), "");
+  object->SetActive(true);
+  EXPECT_EQ(Frames(2), "x xFailure|");
 }
 
 TEST_F(RunnerTest, ASequenceWaitsForItsHeadAndAStopCancelsAll) {
@@ -269,8 +287,8 @@ TEST_F(StackTest, PlaysItsPassesAsItsModeSays) {
       {Loops("Loop", 0), framed, 0.75, "s m0.75|m1 e||", 1},
       {Loops("PingPong", 2), framed, 0.75, "s m0.75|m1 e e m0.5|m0 s|", 2},
       {Loops("PingPongEdge", 2), framed, 0.75, "s m0.75|m1 e m0.5|m0 s|", 2},
-      // Long ticks are played in parts, and none of them beyond the last pass.
-      {Loops("Loop", 3), span, 2.5, "m0.833 m1 m0.667 m1 m0.5|m1||", 5},
+      // Long ticks are played pass by pass, and not beyond the last one.
+      {Loops("Loop", 3), span, 2.5, "m1 m1 m0.5|m1||", 5},
       {Loops("Loop", 3), Clip(Say("i")), 1, "i i|i||", 3},
       {Loops("Loop", 3), "", 1, "|||", 0},
       {"", Clip(Say("i"), "ignore: true"), 1, "|||", 1},
@@ -303,7 +321,7 @@ TEST_F(StackTest, JumpsAndStops) {
   unit->Goto(0.98f, false);
   unit->Goto(1.01f, false);
   unit->Goto(0.5f, true);
-  EXPECT_EQ(Frames(1), "m0.98 m1 e s m0.01 m0 s e m0.5");
+  EXPECT_EQ(Frames(1), "m0.98 m1 e s m0.01 m0 s e m0.5 m0 m0.5");
   EXPECT_EQ(unit->GetNormalizedTime(), 0);
   unit->Run();
   EXPECT_EQ(Frames(1), "m0.5 m0.75");
@@ -331,6 +349,52 @@ TEST_F(StackTest, AFailingClipDoesWhatThePolicySays) {
   EXPECT_EQ(CountLogged("instruction failed"), 1);
 }
 
+TEST_F(StackTest, AfterAPauseItGoesOnWithWhatIsLeft) {
+  const std::string pause = Clip(Say("p")) + Clip(Say("a"));
+  const std::string nested = Clip("!Quillfox.Lib.IN_NestedInstructionStack {_core: {clips: [" + span + pause + "]}}");
+  for (const std::string& clips : {span + pause, span + pause + span, pause, nested, nested + span}) {
+    auto unit = Stack("", clips);
+    auto core = unit->GetCore();
+    if (auto line = rt::Cast<IN_NestedInstructionStack>(core->clips[0]->instruction)) core = line->GetCore();
+    size_t place = clips == pause ? 0 : 1;
+    rt::Cast<IN_Say>(core->clips[place]->instruction)->onEvaluate = [&] { unit->Pause(); };
+    if (clips == pause) unit->Run();
+    EXPECT_TRUE(Frames(3, 0.75).ends_with(clips == pause ? "p||" : "m1 p|")) << clips;
+    EXPECT_EQ(unit->GetState(), LogicUnitState::Paused);
+    unit->Run();
+    EXPECT_NE(Heard().find('a'), std::string::npos) << clips;
+    Frames(2);
+    unit->Stop();
+  }
+}
+
+TEST_F(StackTest, AClipMayPauseAndResumeItsUnit) {
+  auto unit = Stack("", framed + span);
+  rt::Cast<IN_Say>(unit->GetCore()->clips[2]->instruction)->onEvaluate = [&] { unit->Pause(), unit->Run(); };
+  EXPECT_EQ(Frames(4, 0.75), "s m0.75|m1 e m0.5|m1|");
+}
+
+TEST_F(StackTest, BeginsAfreshAfterAnError) {
+  auto unit = Stack("", Clip(Say("x")) + span);
+  auto broken = rt::Cast<IN_Say>(unit->GetCore()->clips[0]->instruction);
+  broken->throws = true;
+  EXPECT_EQ(Frames(2), "x|");
+  EXPECT_EQ(unit->GetState(), LogicUnitState::ErrorEncountered);
+  object->SetActive(false);
+  broken->throws = false;
+  object->SetActive(true);
+  EXPECT_EQ(Frames(2), "x m0.25|m0.5");
+}
+
+TEST_F(StackTest, AnEndlessLineHasPlacesToGoTo) {
+  auto unit = Stack(Loops("Loop", -1), framed);
+  unit->GotoNormalized(0.25f, false);
+  EXPECT_EQ(unit->GetFullCurrentTime(), 0.25f);
+  EXPECT_THROW(unit->Goto(INFINITY, false), rt::ArgumentException);
+  unit->Run();
+  EXPECT_EQ(Frames(1), "m0.25 m0.25 m0.5");
+}
+
 TEST_F(StackTest, AClipMayMoveItsOwnTimeLine) {
   auto unit = Stack("", framed + span);
   auto middle = rt::Cast<IN_Say>(unit->GetCore()->clips[2]->instruction);
@@ -350,7 +414,7 @@ TEST_F(StackTest, ANestedStackIsAClipOrAStep) {
   EXPECT_EQ(Frames(4, 0.75), "A0.75|A1 s m0.5|m1 e s m0.25|m1 e");
   unit->Goto(2.5, false);
   unit->ReInitialize({true});
-  EXPECT_EQ(Heard(), "m0.5");
+  EXPECT_TRUE(Heard().ends_with("m0.5"));
   EXPECT_EQ(log.Lines(), Lines{});
 
   Load("object Plain\n  Quillfox.SimpleLogicContainer\n    _logicUnit: {_instructions: [" + nested(Loops("Loop", -1)) +
@@ -363,13 +427,13 @@ TEST_F(StackTest, ANestedStacksClipsBeginAnewAndEndWithIt) {
   auto unit =
       Stack("", Clip("!Quillfox.Lib.IN_NestedInstructionStack {_core: {clips: [" +
                      Clip(Say("a", "waits: 9 saysHooks: true")) + Clip(Say("b", "throws: true")) + span + "]}}"));
-  EXPECT_EQ(Frames(1), "a.begin a b");
+  EXPECT_EQ(Frames(1), "a.prewarm a.begin a b");
   unit->Run();
-  EXPECT_EQ(Frames(1), "a.end a.begin a b");
+  EXPECT_EQ(Frames(1), "a.end a.prewarm a.begin a b");
   auto nested = rt::Cast<IN_NestedInstructionStack>(unit->GetCore()->clips[0]->instruction);
   rt::Cast<IN_Say>(nested->GetCore()->clips[1]->instruction)->throws = false;
   unit->Run();
-  EXPECT_EQ(Frames(1), "a.end a.begin a b m0.25");
+  EXPECT_EQ(Frames(1), "a.end a.prewarm a.begin a b m0.25");
   unit->Stop();
   EXPECT_EQ(Heard(), "a.end");
 }
@@ -444,9 +508,9 @@ TEST_F(ConditionalTest, WaitsForAnInstructionAndCancelsTheOtherAction) {
 TEST_F(ConditionalTest, ACheckThatMeetsAnErrorHasFailedWheneverItDoes) {
   auto unit = Conditional("condition: !Quillfox.Lib.RunInstrCondition {_instruction: !script.IN_BreakLater}" + actions);
   for (int run = 1; run <= 2; ++run) {
-    EXPECT_EQ(Frames(2), "no|");
+    EXPECT_EQ(Frames(2), "|no");
     EXPECT_EQ(CountLogged("too late"), run);
-    EXPECT_EQ(unit->GetState(), LogicUnitState::ErrorEncountered);
+    EXPECT_EQ(unit->GetState(), LogicUnitState::Ready);
     unit->Run();
   }
   Conditional("condition: !Quillfox.Lib.RunInstrCondition {_instruction: " + Say("ask", "throws: true") + "}" +

@@ -1,3 +1,4 @@
+#include "scripting/quilox/lib/instructions/LoopInstructions.h"
 #include "scripting/quilox/lib/logics/StackLogicUnit.h"
 #include "scripting/quilox/lib/motions/ArcMotions.h"
 #include "scripting/quilox/lib/motions/TransformMotions.h"
@@ -93,6 +94,12 @@ TEST_F(TransformMotionTest, ASomersaultGoesRoundWithoutFlipping) {
   thing->SetEulerAngles({0, 1, 0});
   loop.Step(0.25);
   EXPECT_EQ(Show(angles()), "(60 1 0)");
+
+  // Another motion goes on from the angles that this one has written.
+  thing->SetEulerAngles({120, 0, 0});
+  auto close = Of<IN_MotionTransformRotateAnglesXYZ>(Basic::Float(0));
+  close->axis = IN_AxisMotion::Axis::X;
+  EXPECT_EQ(Play(close, up), "(0 -0.5 0.866) (0 0.5 0.866) (0 1 0)");
 }
 
 TEST_F(TransformMotionTest, WhatIsNotANumberIsAnErrorAndLeavesTheTransformAlone) {
@@ -118,12 +125,30 @@ TEST_F(TransformMotionTest, ATimeLinePlaysMotionsThereAndBack) {
   const rt::Ref<InstructionStackCore>& core = line->GetCore();
   core->loopMode = LoopMode::PingPong;
   core->loops->SetValue(2);
-  core->clips = {
-      rt::New<InstructionStackClip>(AddMode::Append, 0, Of<IN_MotionTransformMove>(Basic::Vector3({13, 2, 3}))),
-      rt::New<InstructionStackClip>(AddMode::Append, 0, Of<IN_MotionTransformScaleXYZ>(Basic::Float(3)))};
+  // Its start is taken anew for each way there, but not for the way back.
+  auto move = Of<IN_MotionTransformMove>(Basic::Vector3({13, 2, 3}));
+  move->updateInitValueEverytime = true;
+  core->clips = {rt::New<InstructionStackClip>(AddMode::Append, 0, move),
+                 rt::New<InstructionStackClip>(AddMode::Append, 0, Of<IN_MotionTransformScaleXYZ>(Basic::Float(3)))};
   line->OnValidate();
   auto read = [&] { return rt::Vector2{position().x, scale().y}; };
   EXPECT_EQ(Play(line, read), "(1 1) (2 1) (3 1) (3 2) (3 3) (3 2) (3 1) (2 1) (1 1)");
+  EXPECT_EQ(Outcome(), "Success");
+}
+
+TEST_F(TransformMotionTest, AForeachMovesEachItemFromWhereItStands) {
+  auto balls = NewList<rt::Ref<rt::Transform>>({Place(), Place({10, 0, 0}), Place({20, 0, 0})});
+  auto each = rt::New<IN_ListForeachLoop>();
+  auto move = Of<IN_MotionTransformMove>(Basic::Vector3({0, 8, 0}));
+  each->list = Basic::TransformList(balls);
+  each->item = move->transform = Basic::Transform(nullptr);
+  each->GetCore()->clips = {rt::New<InstructionStackClip>(AddMode::Append, 0, move)};
+  auto read = [&] {
+    std::string places;
+    for (int i = 0; i < 3; ++i) places += Show(balls->Get(i)->GetPosition().XY());
+    return places;
+  };
+  EXPECT_EQ(Play(each, read), "(0 0)(10 0)(20 0) (0 4)(5 4)(10 4) (0 8)(0 8)(0 8)");
   EXPECT_EQ(Outcome(), "Success");
 }
 
@@ -392,6 +417,8 @@ TEST_F(TransformMotionTest, PathsLeadThroughTheirWaypoints) {
   EXPECT_EQ(Play(byList(Of<IN_MotionTransformScalePath>(), {{2, 2, 2}, {4, 2, 2}}), scale), "(2 2 2) (3 2 2) (4 2 2)");
   EXPECT_EQ(Play(byList(Of<IN_MotionTransformRotatePath>(), {{0, 10, 0}, {0, 50, 0}}), angles),
             "(0 10 0) (0 30 0) (0 50 0)");
+  EXPECT_EQ(Play(byList(Of<IN_MotionTransformRotatePath>(), {{0, -90, 0}, {0, 0, 0}}), angles),
+            "(0 270 0) (0 315 0) (0 0 0)");
   auto bow = byList(Of<IN_MotionTransformScalePath>(), {{4, 0, 0}, {0, 4, 0}, {4, 4, 0}});
   bow->pathType = rt::PathType::CubicBezier;
   EXPECT_TRUE(Play(bow, scale).ends_with(" (4 0 0)"));

@@ -221,6 +221,17 @@ TEST_F(ValueMotionTest, TripsGoOutStayAndComeBack) {
     EXPECT_EQ(Play(jump, ValueOf(value)), "10 10 0");
   }
 
+  auto jumpBack = Trip(MoveStayBackMethod::BackOnly);
+  jumpBack->moveDuration->SetValue(0);
+  EXPECT_EQ(Play(jumpBack, ValueOf(value)), "0");
+  // It sets out from where the value stands, and steps fall on both ends of the stay.
+  value->SetValue(2);
+  auto hop = Trip(MoveStayBackMethod::RoundTrip);
+  hop->from = value;
+  hop->moveDuration->SetValue(0.5f);
+  hop->stayDuration->SetValue(0.25f);
+  EXPECT_EQ(Play(hop, ValueOf(value)), "2 6 10 10 6 2");
+
   auto broken = Trip(MoveStayBackMethod::RoundTrip);
   broken->stayDuration = nullptr;
   Play(broken, ValueOf(value));

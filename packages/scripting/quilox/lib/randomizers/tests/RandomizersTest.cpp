@@ -65,6 +65,7 @@ TEST_F(RandomizersTest, WavesHaveTheirShapes) {
   } cases[] = {
       {"!SineWaveGenerator {_amplitude: 2 _frequency: 0.5 _offset: 0.5}", {{0.5, 0}, {1, 2}, {2, -2}}},
       {"!OverdriveSineWaveGenerator {_amplitude: 2 _overDrive: 3}", {{0.1, 2}, {0.6, -2}, {0.01, 0.376743}}},
+      {"!OverdriveSineWaveGenerator {_amplitude: -2 _overDrive: 3}", {{0.1, -2}, {0.6, 2}, {0.01, -0.376743}}},
       {"!SquareWaveGenerator {}", {{0.25, 1}, {0.3, 0}, {0.5, 0}, {0.75, -1}, {0.8, 0}, {-0.25, 1}, {1.1, 1}}},
       {"!SquareWaveGenerator {_squareCycle: 1 _offset: 0.25}", {{0.2, 1}, {0.3, -1}}},
       {"!SquareWaveGenerator {_squareCycle: 0}", {{0, 0}, {0.6, 0}}},
