@@ -146,17 +146,19 @@ class SolidSet {
   }
 
   // Who was placed in the scene by the simulation has taken along those below it, which it moves too. Calls
-  // place(solid) until each one for which isSimulated(solid) is true stands where the simulation has it.
+  // place(solid) for each of these for which isSimulated(solid) is true. Two bodies of one object may disagree for ever.
   template <class IsSimulated, class Place>
   void PlaceThoseBelow(IsSimulated isSimulated, Place place) {
-    for (bool isDone = false; !isDone;) {
-      isDone = true;
-      for (auto& solid : _solids) {
-        if (!isSimulated(*solid) || solid->version == solid->GetAnchor().GetVersion()) continue;
-        place(*solid);
-        isDone = false;
-      }
+    std::vector<std::pair<int, Solid*>> moved;  // with their depth: from the top down, each is placed once
+    for (auto& solid : _solids) {
+      const Transform& anchor = solid->GetAnchor();
+      if (!isSimulated(*solid) || solid->version == anchor.GetVersion()) continue;
+      int depth = 0;
+      for (Ref<Transform> up = anchor.GetParent(); up; up = up->GetParent()) ++depth;
+      moved.emplace_back(depth, solid.get());
     }
+    std::ranges::sort(moved, {}, &std::pair<int, Solid*>::first);
+    for (auto& [depth, solid] : moved) place(*solid);
   }
 
   // Returns the solid of a body, or null when the set does not hold it.

@@ -87,7 +87,9 @@ void Visibility::See(Renderer& renderer, const Ref<Camera>& camera) {
     visible.push_back(&renderer);
     Tell(renderer, true, [](IRendererListener& listener) { listener.OnVisible(true); });
   }
-  Tell(renderer, false, [&](IRendererListener& listener) { listener.OnWillRender(camera); });
+  Tell(renderer, false, [&](IRendererListener& listener) {
+    if (camera) listener.OnWillRender(camera);  // an earlier listener may have ended it
+  });
 }
 
 void Visibility::EndFrame() {

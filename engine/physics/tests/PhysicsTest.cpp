@@ -387,6 +387,14 @@ TEST_F(PhysicsTest, ABodyBelowAnotherMovesByItself) {
   }
 }
 
+TEST_F(PhysicsTest, TwoBodiesOfOneObjectHoldNobodyUp) {
+  auto ball = New<SceneObject>("ball");
+  ball->AddComponent<SphereCollider>();
+  for (float speed : {1.f, -1.f}) ball->AddComponent<RigidBody>()->velocity = {speed, 0, 0};
+  loop.Pass(0.1);
+  EXPECT_TRUE(ball);
+}
+
 TEST_F(PhysicsTest, ThingsSlideOverTheSeamsOfAMesh) {
   std::vector<Vector3> vertices;
   std::vector<int> triangles;

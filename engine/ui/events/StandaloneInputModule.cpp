@@ -36,13 +36,15 @@ void StandaloneInputModule::Process() {
   if (!system->IsFocused()) return;
   bool used = SendUpdateEventToSelectedObject();
   if (!ProcessTouchEvents() && Input::IsMousePresent()) ProcessMouseEvent();
-  if (!system->sendNavigationEvents) return;
+  // Whoever was told may have ended it.
+  if (!system || !system->sendNavigationEvents) return;
   if (!used) used = SendMoveEventToSelectedObject();
   if (!used) SendSubmitEventToSelectedObject();
 }
 
 bool StandaloneInputModule::ProcessTouchEvents() {
   for (const Touch& touch : std::vector(Input::GetTouches())) {
+    if (!GetEventSystem()) break;
     if (touch.isIndirect) continue;
     PointerRecord record = GetTouchPointerEventData(touch);
     if (record.isNew && _lastTouch) record.data->ContinueClicks(*_lastTouch);

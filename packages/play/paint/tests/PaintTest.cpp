@@ -2,6 +2,7 @@
 
 #include <csignal>
 
+#include "engine/core/StateReset.h"
 #include "engine/files/File.h"
 #include "engine/graphics/MeshShapes.h"
 #include "engine/physics/MeshCollider.h"
@@ -184,6 +185,9 @@ TEST_F(PaintTest, APainterMayBeDestroyedFromItsOwnCallback) {
   EXPECT_NE(next, old);
   old->Destroy();
   EXPECT_EQ(NoAlphaCoverPaintManager::GetInstance(), next);
+  // The next game begins with one of its own, though this one was never destroyed.
+  rt::StateReset::RunAll(rt::Until::GameEnds);
+  EXPECT_NE(NoAlphaCoverPaintManager::GetInstance(), next);
 }
 
 TEST_F(PaintTest, ADestroyedBlendManagerLeavesTheNextGameAlone) {
