@@ -118,6 +118,15 @@ TEST_F(ToolsTest, AMoverFollowsItsArcAndLeaves) {
   }
 }
 
+TEST_F(ToolsTest, ACopyOfWhatFliesFliesOnBesideIt) {
+  CurveMover::Move(thing, {4, 0, 0}, 1);
+  for (int i = 0; i < 2; ++i) loop.Step(0.25);
+  const Ref<SceneObject> copy = rt::Copy(thing);
+  loop.Step(0.25);
+  EXPECT_LT(Distance(copy->GetTransform()->GetPosition(), thing->GetTransform()->GetPosition()), 1e-4f);
+  EXPECT_GT(copy->GetTransform()->GetPosition().x, 2.5f);
+}
+
 TEST_F(ToolsTest, AMoversCallbackMayBeginTheNextMoveOrFail) {
   rt::Action<> fail = [] { throw rt::InvalidOperationException("no"); };
   CurveMover::Move(thing, {1, 0, 0}, 0.2f, [&] { CurveMover::Move(thing, {2, 0, 0}, 0.2f, fail, 1, {}, false); });
