@@ -41,6 +41,7 @@ TEST_F(JellyTest, TheTopLagsBehindAndReturnsExactlyToRest) {
     jelly->StopSimulation();
     loop.Pass(0.1);
     EXPECT_LT(top->GetLocalPosition().x, -0.09f);
+    for (bool shown : {false, true}) object->SetActive(shown);
     jelly->StartSimulation();
     loop.Pass(2);
     EXPECT_EQ(top->GetLocalPosition(), Vector3(0, 0.5f, 0));
