@@ -24,8 +24,12 @@ struct Diary {
   static void Write(const Component& component, std::string_view what) {
     if (!text.empty()) text += ", ";
     text += fmt::format("{} {}", component.GetName(), what);
+    if (!actsAfter.empty() && what.starts_with(actsAfter)) act();
   }
   static std::string text;
+  // Something to do within one of the calls.
+  static inline std::string actsAfter;
+  static inline std::function<void()> act;
 };
 std::string Diary::text;
 using Pointer = Ref<PointerEventData>;
@@ -385,6 +389,34 @@ TEST_F(EventSystemTest, EveryPressEndsWithTheAttention) {
   hold();
   InputFeed::TouchUp(0);
   EXPECT_EQ(Frame(), "panel up, panel click 1, panel exit");
+}
+
+TEST_F(EventSystemTest, WhatHasBegunEndsWhicheverCallSwitchesTheSystemOff) {
+  panel->AddComponent<Hover>();
+  panel->AddComponent<Press>();
+  panel->AddComponent<DragAndDrop>();
+  Diary::act = [&] { system->SetEnabled(false); };
+  const std::pair<const char*, const char*> cases[] = {
+      {"down", "panel enter, panel down 0, panel exit, panel up"},
+      {"begin", "panel enter, panel down 0, panel potential, panel begin, panel up dragging, panel end, panel exit"},
+      {"drag",
+       "panel enter, panel down 0, panel potential, panel begin, panel drag -50, panel up dragging, panel end, "
+       "panel exit"},
+      {"up",
+       "panel enter, panel down 0, panel potential, panel begin, panel drag -50, panel up dragging, panel exit, "
+       "panel end"}};
+  for (auto& [call, expected] : cases) {
+    Diary::actsAfter = call;
+    InputFeed::TouchDown(0, {80, 80});
+    loop.Step();
+    InputFeed::TouchMove(0, {30, 80});
+    loop.Step();
+    InputFeed::TouchUp(0);
+    EXPECT_EQ(Frame(), expected) << call;
+    Diary::actsAfter = "";
+    system->SetEnabled(true);
+    Frame();
+  }
 }
 
 TEST_F(EventSystemTest, TapsThatFollowEachOtherAreCountedTogether) {
