@@ -7,6 +7,7 @@
 #include "world/simworld/camera/RaycastUtil.h"
 #include "world/simworld/entity/EntityStates.h"
 #include "world/simworld/entity/SWEntity.h"
+#include "world/simworld/entity/controllers/EntityTransformController.h"
 #include "world/simworld/entity/data/EntityData.h"
 #include "world/simworld/settings/PhysicsSettings.h"
 
@@ -57,6 +58,12 @@ Reach ReachOf(const rt::Ref<rt::Collider>& collider) {
   return {rt::SweptCapsule{radius}, radius};
 }
 
+// Whoever is dragged, or on its way from there, holds nobody up.
+bool IsCarried(const rt::Ref<rt::RigidBody>& body) {
+  const rt::Ref<SWEntity> entity = body ? body->GetComponent<SWEntity>() : nullptr;
+  return entity && entity->GetEntityData() && entity->GetEntityData()->GetCurrentState() == EntityStates::Drag;
+}
+
 }  // namespace
 
 // ---- The component
@@ -73,8 +80,14 @@ void LifeLikeEntityRigidbodyComponent::OnFrame() {
   if (settings->rigidbodyForceSleepTime < 0) return;
   if (settings->limitVelocity && _rig->velocity.Magnitude() > settings->maxVelocity)
     _rig->velocity = _rig->velocity.Normalized() * settings->maxVelocity;
+  // A finger may cross the screen in no time. What it meets on its way must not fly out of the room.
+  constexpr float kFastestPush = 5;
+  const bool liesOnCarried = std::ranges::any_of(_contactingRigidbodies, IsCarried);
+  if ((std::exchange(_wasPushed, false) || liesOnCarried) && _rig->velocity.Magnitude() > kFastestPush)
+    _rig->velocity = _rig->velocity.Normalized() * kFastestPush;
   OnUpdate->Trigger();
   if (!_rig) return;
+  if (liesOnCarried) return _rig->WakeUp();
   if (_rig->IsSleeping()) return ForceToSleep();
   if (!_hitSomething) return;
   if (_forceSleepTimer > 0) _forceSleepTimer -= rt::Time::GetDeltaTime();
@@ -96,7 +109,8 @@ void LifeLikeEntityRigidbodyComponent::ResetForceSleepTimeout() {
 
 bool LifeLikeEntityRigidbodyComponent::TryForceToSleep() {
   const bool liesOnRest = std::ranges::any_of(
-      _contactingRigidbodies, [](const rt::Ref<rt::RigidBody>& other) { return !other || other->isKinematic; });
+      _contactingRigidbodies,
+      [](const rt::Ref<rt::RigidBody>& other) { return other.IsNull() || (other && other->isKinematic); });
   if (liesOnRest) ForceToSleep();
   return liesOnRest;
 }
@@ -106,6 +120,7 @@ void LifeLikeEntityRigidbodyComponent::OnCollisionEnter(const rt::Ref<rt::Collis
   _contactingRigidbodies.push_back(collision->body);
   const rt::Ref<PhysicsSettings> settings = PhysicsSettings::GetCurrent();
   _hitSomething = true;
+  _wasPushed |= IsCarried(collision->body);
   _forceSleepTimer = settings->rigidbodyForceSleepTime;
   if (std::ranges::any_of(collision->contacts, [&](const rt::ContactPoint& contact) {
         return rt::Angle(contact.normal, -settings->gravity) <= settings->landTolerantAngles;
@@ -162,6 +177,9 @@ void LifeLikeRigidbodyController::OnSelfInitialized() {
   Quillfox::SignalBus::Probe<EntityStateTransitionSignal>(
       EntitySignalHelper::BuildTopic(entity->GetInstanceId(), "StateTransition"), this,
       {rt::WeakRef(this), &LifeLikeRigidbodyController::OnStateTransition});
+  // Nobody can lie on one that is gone.
+  Quillfox::SignalBus::Probe(EntitySignalHelper::BuildTopic(entity->GetInstanceId(), "OnDestroy"), this,
+                             {rt::WeakRef(this), &LifeLikeRigidbodyController::OnDestroy});
   // The entity has its state already, a saved one or its first: what sat in a slot must not fall out of it.
   Enter(entity, OrEmpty(_entData->GetCurrentState()));
 }
@@ -228,8 +246,13 @@ void LifeLikeRigidbodyController::OnUpdate() {
 void LifeLikeRigidbodyController::OnSleep() {
   const RecordText& state = _entData->GetCurrentState();
   if (_stateCtrl && (state == EntityStates::Drop || state == EntityStates::Fall))
-    _stateCtrl->GotoState(EntityStates::Settle);
+    return _stateCtrl->GotoState(EntityStates::Settle);
+  // It has fallen because the one below it was taken away.
+  const rt::Ref<SWEntity> entity = GetOwnerEntity();
+  if (entity && state == EntityStates::Settle) EntityTransformExtensions::SaveTransform(entity);
 }
+
+void LifeLikeRigidbodyController::OnDestroy(const Quillfox::SignalTopicInfo&) { _comp->WakeUpNearBys(); }
 
 void LifeLikeRigidbodyController::OnLand(rt::Ref<rt::Collision> collision) {
   if (const rt::Ref<SWEntity> entity = GetOwnerEntity()) EntitySignalHelper::Emit(entity, "OnLand");

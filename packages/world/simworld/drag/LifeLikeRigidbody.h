@@ -45,6 +45,7 @@ class LifeLikeEntityRigidbodyComponent : public rt::Behaviour, public rt::Collis
   rt::Ref<rt::RigidBody> _rig;
   rt::Ref<rt::Collider> _col;
   bool _hitSomething = false;  // since it slept last
+  bool _wasPushed = false;     // by one that is dragged, since the last frame
   float _forceSleepTimer = 0;
   // What it touches; none stands for a thing without a body.
   std::vector<rt::Ref<rt::RigidBody>> _contactingRigidbodies;
@@ -88,6 +89,7 @@ class LifeLikeRigidbodyController : public EntityRigidbodyControllerBase {
   // Has the body do what the state asks for.
   static void Enter(const rt::Ref<SWEntity>& entity, std::string_view state);
   void OnStateTransition(const Quillfox::SignalTopicInfo& topic, const EntityStateTransitionSignal& signal);
+  void OnDestroy(const Quillfox::SignalTopicInfo& topic);
   void OnSleep();
   void OnUpdate();
   void OnLand(rt::Ref<rt::Collision> collision);

@@ -47,6 +47,19 @@ std::vector<rt::Ref<SWEntity>> ContentsOf(const rt::Ref<SWEntity>& entity) {
   return contents;
 }
 
+// What lies in the entity follows with it.
+void SyncClockAndRegion(const rt::Ref<SWEntity>& entity, const rt::Ref<SWEntity>& parent) {
+  EntityRelationship::SyncTimeZoneAndLogicRegion(entity, parent);
+  for (const rt::Ref<SWEntity>& content : ContentsOf(entity)) SyncClockAndRegion(content, entity);
+}
+
+// What comes with the template of another entity comes with it again at the next start.
+bool IsPartOfTemplate(const rt::Ref<SWEntity>& entity) {
+  const rt::Ref<rt::Transform> above = entity->GetTransform()->GetParent();
+  const rt::Ref<SWEntity> whole = above ? above->GetComponentInParent<SWEntity>(true) : nullptr;
+  return whole && !whole->GetIsSceneEntity() && EntityExtensions::IsPersistenceOn(whole);
+}
+
 void RemoveFromStage(const rt::Ref<SWEntity>& entity, const rt::Ref<SimWorldStage>& stage) {
   if (stage && stage->GetSerializer()) stage->GetSerializer()->RemoveEntity(entity);
 }
@@ -108,7 +121,8 @@ void EntityLinks::RecordBelowParent(const rt::Ref<SWEntity>& entity, const rt::R
 }
 
 void EntityLinks::RecordOnStage(const rt::Ref<SWEntity>& entity, const rt::Ref<SimWorldStage>& stage) {
-  if (!stage || !stage->GetSerializer() || !EntityExtensions::IsPersistenceOn(entity)) return;
+  if (!stage || !stage->GetSerializer() || !EntityExtensions::IsPersistenceOn(entity) || IsPartOfTemplate(entity))
+    return;
   if (StageRegistry::CanLinkToStage(entity, stage, true) && !stage->GetSerializer()->GetEntityData(entity))
     stage->GetSerializer()->AddEntity(entity);
 }
@@ -135,7 +149,7 @@ void EntityLinks::EnterParent(const rt::Ref<SWEntity>& entity, const rt::Ref<SWE
   if (oldStage != newStage) SetStage(entity, newStage);
 
   // All is in place before anybody hears of it: a listener may fail, or move the entity on.
-  EntityRelationship::SyncTimeZoneAndLogicRegion(entity, parent);
+  SyncClockAndRegion(entity, parent);
   if (oldParent) {
     EntitySignalHelper::Emit(entity->GetInstanceId(), CommonEventNames::OnDettach);
     EmitWithId(oldParent, CommonEventNames::OnChildDettach, entity);
@@ -171,7 +185,7 @@ void EntityLinks::EnterStage(const rt::Ref<SWEntity>& entity, const rt::Ref<SimW
   if (isSaved && stage) EntityTransformExtensions::SaveTransform(entity);
 
   if (hadParent) {
-    EntityRelationship::SyncTimeZoneAndLogicRegion(entity);
+    SyncClockAndRegion(entity, nullptr);
     EntitySignalHelper::Emit(entity->GetInstanceId(), CommonEventNames::OnParentChange, EntityParentChangeSignal{from, {}});
     EntitySignalHelper::Emit(entity->GetInstanceId(), CommonEventNames::OnDettach);
     EmitWithId(oldParent, CommonEventNames::OnChildDettach, entity);
