@@ -9,14 +9,17 @@
 #include "world/simworld/entity/CommonEntityLifeCycleMan.h"
 #include "world/simworld/quests/CentralQuestProcessor.h"
 #include "world/simworld/quests/QuestTriggerProcessor.h"
+#include "world/simworld/serializing/SimWorldKmSerializer.h"
 #include "world/simworld/swmp/NimboLibrarySettings.h"
 
 namespace Hotfix_kitchen {
 
 using namespace ::Kestrum::Nimbo::SimWorld;
 
-// The data packs have what the templates leave out.
 void WorldStarter::PreSetup(Options) {
+  // Another game may have a stage of the same name.
+  SimWorldKmSerializer::savePath = "appdata/simworld/" + _appId;
+  // The data packs have what the templates leave out.
   SWMP::LibrarySettings::SetSettings(rt::New<Nimbo::NimboLibrarySettings>(_appId));
 }
 

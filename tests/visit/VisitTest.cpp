@@ -156,8 +156,7 @@ TEST_F(VisitTest, TheSecondVisitIsLikeTheFirst) {
   EXPECT_EQ(log.Lines(rt::LogType::Exception), Lines{});
   EXPECT_EQ(std::ranges::count(log.Lines(), "the isle is seen"), 1);
   EXPECT_EQ(std::ranges::count(log.Lines(), "the isle sinks"), 1);
-  // Before the code is unloaded, and with the rest of the app.
-  EXPECT_EQ(std::ranges::count(log.Lines(), "StowbinCleaner.Cleanup end"), 2);
+  EXPECT_EQ(std::ranges::count(log.Lines(), "StowbinCleaner.Cleanup end"), 1);
 
   Play();
   EXPECT_EQ(GetMilestones(), milestones);

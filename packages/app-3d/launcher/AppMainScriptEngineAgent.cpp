@@ -8,7 +8,6 @@
 #include "foundation/plainkit/LoggerMan.h"
 #include "foundation/union/DizerUzevudu.h"
 #include "foundation/union/StartupState.h"
-#include "saving/stowbin-hybrid/StowbinCleaner.h"
 #include "scripting/quilox/logics/QuillfoxStartup.h"
 #include "services/product/ProductGlobal.h"
 #include "services/zqv/cast/Cast.h"
@@ -16,6 +15,7 @@
 #include "sub-apps/frwk/launching/FRWKSceneLauncher.h"
 #include "sub-apps/script-engine/DomainManager.h"
 #include "sub-apps/sub-app-system/registry/SubAppMan.h"
+#include "world/simworld/serializing/CentralSaveProcessor.h"
 
 namespace App::Main {
 
@@ -56,7 +56,6 @@ rt::Task<> AppMainScriptEngineAgent::OnUnloadDomainBefore(Domain domain) {
   rt::Guarded(&Kestrum::Zaziv::Core3D::NativeCallbackInterface::ClearHandlers);
   rt::Guarded(&Quillfox::QuillfoxStartup::CleanupOnDomainUnload);
   rt::Guarded(&Kestrum::Nimbo::Product::ProductGlobal::AnswerHost);
-  rt::Guarded(&Stowbin::Hybrid::StowbinCleaner::Cleanup);
   rt::Guarded(&Plainkit::LoggerMan::Cleanup);
   rt::Guarded([&] { Ferrowick::FRWKSceneLauncher::Clear(domain->GetAssemblyFullName()); });
   rt::Guarded([&] { MarkDead(domain->GetAssemblyHash(), true); });
@@ -65,7 +64,9 @@ rt::Task<> AppMainScriptEngineAgent::OnUnloadDomainBefore(Domain domain) {
   if (isGame) Kestrum::Zaziv::StartupState::ForgetGame();
   // What is just being called comes to its end.
   co_await rt::Delay(0.2, rt::Clock::Real);
-  // It may have changed something once more.
+  // It may have changed something once more, its saves too.
+  if (auto saves = Kestrum::Nimbo::SimWorld::CentralSaveProcessor::GetInstanceMaybe())
+    rt::Guarded([&] { saves->GetAsyncIO()->ForceComplete(); });
   if (isGame) Kestrum::Zaziv::StartupState::ForgetGame();
 }
 

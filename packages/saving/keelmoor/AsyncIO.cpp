@@ -67,6 +67,11 @@ AsyncIO::~AsyncIO() {
 void AsyncIO::QueueJob(rt::Ref<AsyncJob> job) {
   const AsyncJob::Key& key = job->_key;
   Guard guard(_lock);
+  if (_isClosed) {
+    guard.unlock();
+    job->_error = std::make_exception_ptr(rt::ObjectDisposedException("The save queue has ended."));
+    return job->SetComplete();
+  }
   if (!_jobs.empty() && _jobsToRun.back()->_key.operation != key.operation) _jobs = {};
   auto [first, last] = _jobs.equal_range(job->_hashCode);
   auto equal = std::find_if(first, last, [&](const auto& entry) { return (*entry.second)->_key == key; });
@@ -105,7 +110,15 @@ bool AsyncIO::IsIdle() const {
   return !_busy && _jobsToRun.empty() && _finishedJobs.empty();
 }
 
-bool AsyncIO::CanRunNextJob() const {
+void AsyncIO::LetSavesPass() {
+  auto isSave = [](const rt::Ref<AsyncJob>& job) { return job->usesLiveState; };
+  if (_jobsToRun.empty() || !_jobsToRun.front()->letsSavesPass || std::ranges::none_of(_jobsToRun, isSave)) return;
+  while (_jobsToRun.front()->letsSavesPass)
+    _jobsToRun.splice(_jobsToRun.end(), _jobsToRun, _jobsToRun.begin());
+}
+
+bool AsyncIO::CanRunNextJob() {
+  LetSavesPass();
   return !_jobsToRun.empty() && (_waitingThreads > 0 || !_jobsToRun.front()->usesLiveState);
 }
 
@@ -168,6 +181,16 @@ void AsyncIO::ForceComplete() {
   CompleteFinishedJobs();
 }
 
+void AsyncIO::Dispose() {
+  rt::Ref self(this);
+  ForceComplete();
+  Guard guard(_lock);
+  _isClosed = true;
+  guard.unlock();
+  // Whoever went on after that may have saved once more.
+  ForceComplete();
+}
+
 void AsyncIO::ForceRun() {
   Guard guard(_lock);
   if (_worker.get_id() == std::this_thread::get_id()) return RunJobs(guard);
@@ -179,6 +202,7 @@ void AsyncIO::ForceRun() {
 
 void AsyncIO::Step() {
   Guard guard(_lock);
+  LetSavesPass();
   bool holdsStill = !_busy && !_jobsToRun.empty() && _jobsToRun.front()->usesLiveState;
   RunJobThreaded();
   if (holdsStill) {

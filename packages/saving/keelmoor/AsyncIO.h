@@ -31,6 +31,8 @@ class AsyncJob : public rt::Object {
   // The work touches what the main thread changes, so it runs only while that thread waits for it. Work that does not,
   // as a read or a backup, runs beside the frames. Is set before the job is queued.
   bool usesLiveState = true;
+  // Lets all work with live state pass that waits when its turn comes, so that it finds whole frames. Is set likewise.
+  bool letsSavesPass = false;
 
  private:
   friend class AsyncIO;
@@ -65,6 +67,7 @@ class AsyncIO : public rt::Object, public virtual rt::IDisposable {
   RT_LOCAL_OBJECT(AsyncIO, rt::IDisposable)
   // The job replaces an equal one that waits, unless another kind of operation was queued between the two. The callers
   // of both get its outcome, the newer one first.
+  // After the queue's end it fails with an ObjectDisposedException.
   void QueueJob(rt::Ref<AsyncJob> job);
   bool GetHasJobsToRun() const;
   bool GetIsRunningAsyncJob() const;
@@ -74,7 +77,8 @@ class AsyncIO : public rt::Object, public virtual rt::IDisposable {
   void ForceComplete();
   // The first half of ForceComplete: the jobs run, but none of their callers goes on yet.
   virtual void ForceRun();
-  void Dispose() override { ForceComplete(); }
+  // Drains the queue for the last time.
+  void Dispose() override;
 
  protected:
   ~AsyncIO() override;
@@ -92,7 +96,8 @@ class AsyncIO : public rt::Object, public virtual rt::IDisposable {
   using Guard = std::unique_lock<std::mutex>;
   // These are called under the lock.
   rt::Ref<AsyncJob> TakeJob(Jobs::iterator place);
-  bool CanRunNextJob() const;
+  void LetSavesPass();
+  bool CanRunNextJob();
   void RunJobThreaded();
   void RunJobs(Guard& guard);
 
@@ -106,6 +111,7 @@ class AsyncIO : public rt::Object, public virtual rt::IDisposable {
   int _waitingThreads = 0;
   int _runningLiveJobs = 0, _runningOtherJobs = 0;  // A job that drains the queue has others run inside it.
   std::optional<rt::OutsideWork> _busy;
+  bool _isClosed = false;
   bool _isEnding = false;
   std::thread _worker;
 };

@@ -18,8 +18,7 @@ class FrameLoopAsyncIOScript : public rt::Behaviour {
   }
   void OnQuitting() override { Drain(); }
   void OnDestroyed() override {
-    Drain();
-    asyncIOList.clear();
+    for (auto& queue : std::exchange(asyncIOList, {})) queue->AsyncIO::Dispose();
   }
 
  private:
@@ -40,7 +39,7 @@ FrameLoopAsyncIOImpl::FrameLoopAsyncIOImpl(rt::Ref<rt::SceneObject> parent) {
 
 void FrameLoopAsyncIOImpl::Dispose() {
   rt::Ref self(this);
-  ForceComplete();
+  AsyncIO::Dispose();
   if (auto parent = GetParentObject()) {
     if (auto script = parent->GetComponent<FrameLoopAsyncIOScript>()) std::erase(script->asyncIOList, self);
   }

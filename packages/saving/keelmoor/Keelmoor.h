@@ -108,10 +108,10 @@ class KeelmoorOf : public Keelmoor, public IKeelmoorOf<TData> {
   }
 
  private:
-  // Makes the root that was read, or a new one, the data. Returns whether it is yet to be stored.
+  // Makes the root that was read, or a new one, the data, unless there is one: that is newer than what was read. Returns
+  // whether it is yet to be stored.
   bool Adopt(rt::Ref<TData> root) {
-    // Two loads at once must not make two roots, of which the abandoned one might be written last.
-    if (!root && _awaitsFirstSave) return true;
+    if (_data) return _awaitsFirstSave;
     _awaitsFirstSave = !root;
     if (!root) {
       // It gets its id before its serializer, or it would ask to have a record moved.

@@ -14,7 +14,7 @@ void PushPath(const rt::Ref<ISavable>& node, PathBuilder& path, int depth) {
   rt::Ref<ISavable> parent = node->GetKmParent();
   PushPath(parent, path, depth + 1);
   KmHelper::TryThrowOnKmIdEmpty(node);
-  path.Push(node->GetKmId(), KmHelper::GetPathType(parent));
+  path.Push(KmHelper::GetSegment(node), KmHelper::GetPathType(parent));
 }
 
 }  // namespace
@@ -25,6 +25,15 @@ void KmHelper::SetChild(Node parent, Node child) {
   child->SetParent(std::move(parent));
 }
 
+void KmHelper::KeepFormerPlace(ISavable& node) {
+  auto* place = node.FormerPlace();
+  if (!place || *place || !node.GetKmParent() || node.GetKmId().empty()) return;
+  rt::Ref<Serializer> store = GetSerializer(&node);
+  if (!store) return;
+  PathBuilder path;
+  *place = std::make_shared<StoredPlace>(store, std::string(GetSavePathAsSpan(&node, path)));
+}
+
 rt::Ref<Serializer> KmHelper::GetSerializer(Node savable) {
   constexpr int kMaxDepth = 100;
   for (int depth = 0; savable; savable = savable->GetKmParent()) {
@@ -32,6 +41,10 @@ rt::Ref<Serializer> KmHelper::GetSerializer(Node savable) {
     if (auto root = rt::Cast<ISerializeRoot>(savable)) return root->GetSerializer();
   }
   return nullptr;
+}
+
+std::string KmHelper::GetSegment(const Node& node) {
+  return node->GetKmParent() ? node->GetKmId() : EscapeKmId(node->GetKmId());
 }
 
 PathBuilder::Type KmHelper::GetPathType(const Node& obj) {
@@ -57,14 +70,23 @@ void KmHelper::TryThrowOnKmIdEmpty(const Node& obj) {
   throw rt::ArgumentNullException("The child object of " + path.ToString() + " has a empty KmId");
 }
 
-void KmHelper::SaveChange(const Node& savable, std::string_view propName, const SavedValue& value, bool isSeparated) {
-  if (value.value.IsEmpty()) return;
-  rt::Ref<Serializer> serializer = GetSerializer(savable);
+void KmHelper::SaveIfRoot(const Node& savable) {
+  if (savable->GetKmParent()) return;
+  if (auto serializer = GetSerializer(savable)) serializer->FreshSaveByPolicy({savable, savable->AsObject().GetType()});
+}
+
+void KmHelper::SaveProperty(const Node& owner, std::string_view name, const SavedValue& value) {
+  if (auto serializer = GetSerializer(owner))
+    serializer->FreshSaveByPolicy(owner, name, value, PathBuilder::Type::Property);
+}
+
+void KmHelper::ReplaceProperty(const Node& owner, std::string_view name, const SavedValue& value) {
+  auto serializer = GetSerializer(owner);
   if (!serializer) return;
-  if (isSeparated)
-    serializer->FreshSaveByPolicy(savable, propName, value, PathBuilder::Type::Property);
-  else
-    serializer->FreshSaveByPolicy({savable, savable->AsObject().GetType()});
+  serializer->FreshActionByPolicy(owner, [serializer = &*serializer, name = std::string(name), value](SerializeContext& ctx) {
+    serializer->DeleteAll(ctx, name, PathBuilder::Type::Property);
+    serializer->SaveObject(value, ctx, name, PathBuilder::Type::Property);
+  });
 }
 
 void KmHelper::TryUpdateId(Node savable, std::string_view oldId) {

@@ -1,7 +1,4 @@
 #pragma once
-#include <algorithm>
-#include <span>
-
 #include "saving/keelmoor/Serializer.h"
 
 namespace Keelmoor {
@@ -11,7 +8,6 @@ namespace Keelmoor {
 class KmHelper {
  public:
   using Node = rt::Ref<ISavable>;
-  using Names = std::span<const std::string_view>;
 
   // T is a class, or the type of a variable, as Ref<Door> or int.
   template <class T>
@@ -30,10 +26,17 @@ class KmHelper {
   requires(!std::is_convertible_v<T, Node>) static void SetChild(Node parent, const T& child) {
     if constexpr (requires { child.GetObject(); }) SetChild(std::move(parent), rt::Cast<ISavable>(child.GetObject()));
   }
+  // Notes where a record lies that is about to leave its parent, or that nothing is left there to take along.
+  static void KeepFormerPlace(ISavable& node);
+  static void ForgetFormerPlace(ISavable& node) {
+    if (auto* place = node.FormerPlace()) place->reset();
+  }
   // Returns the serializer of the first root at or above the node, none without one. StackOverflowException where the
   // chain goes on beyond 100 nodes.
   static rt::Ref<Serializer> GetSerializer(Node savable);
 
+  // Returns the node's own segment of its path: its id, or for a root, whose id may be any text, that made safe.
+  static std::string GetSegment(const Node& node);
   // Returns the type of the segments that follow the node's own.
   static PathBuilder::Type GetPathType(const Node& obj);
   // These fill an empty builder and return its text, which is empty for an absent node.
@@ -41,16 +44,13 @@ class KmHelper {
   static std::string_view GetParentPathAsSpan(const Node& savable, PathBuilder& pathBuilder);
   static void TryThrowOnKmIdEmpty(const Node& obj);
 
-  // A record's setters call this, as does its handler of a child's change. Saves a separated property alone and a root
-  // whole; other changes are left to the owner, who hears of them. An absent value neither saves nor deletes. The value
-  // may be a SavedValue, which names the declared type.
-  template <class T>
-  static void TrySave(Node savable, std::string_view propName, const T& value, Names separatedProperties,
-                      Names separatedCollections) {
-    if (!savable || propName == "KmId" || std::ranges::count(separatedCollections, propName)) return;
-    bool isSeparated = std::ranges::count(separatedProperties, propName);
-    if (isSeparated || !savable->GetKmParent()) SaveChange(savable, propName, value, isSeparated);
-  }
+  // A record's setters call these three, as do its handlers of a child's change. The first saves a root whole; any other
+  // record is left to its owner, who hears of the change.
+  static void SaveIfRoot(const Node& savable);
+  // Saves a separated property alone.
+  static void SaveProperty(const Node& owner, std::string_view name, const SavedValue& value);
+  // The same for another record than before, which gets nothing of what lay below that one.
+  static void ReplaceProperty(const Node& owner, std::string_view name, const SavedValue& value);
   static void TryUpdateId(Node savable, std::string_view oldId);
   static void TryUpdateOrder(Node savable, int order);
 
@@ -62,9 +62,6 @@ class KmHelper {
                                      std::string_view propName);
   static void PropertyAfterDeserialize(Node child, Serializer& serializer, SerializeContext& ctx,
                                        std::string_view propName);
-
- private:
-  static void SaveChange(const Node& savable, std::string_view propName, const SavedValue& value, bool isSeparated);
 };
 
 }  // namespace Keelmoor

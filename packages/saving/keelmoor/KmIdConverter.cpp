@@ -1,5 +1,7 @@
 #include "saving/keelmoor/KmIdConverter.h"
 
+#include <fmt/format.h>
+
 #include <charconv>
 #include <mutex>
 #include <optional>
@@ -80,6 +82,11 @@ void KmIdConverter::Set(const rt::Type& key, rt::Ref<rt::Object> converter) {
     GetConverters()[&key] = std::move(converter);
   else
     GetConverters().erase(&key);
+}
+
+void KmIdConverter::ThrowUnsupportedKey(const rt::Type& key) {
+  throw rt::NotSupportedException(
+      fmt::format("不支持的字典Key类型:{}，请先在KmIdConverter中注册此种类型的Converter", key.GetFullName()));
 }
 
 rt::Ref<rt::Object> KmIdConverter::Get(const rt::Type& key) {

@@ -38,10 +38,18 @@ class KmIdConverter {
   static rt::Ref<IKmIdConverter<T>> GetConverter() {
     return static_cast<IKmIdConverter<T>*>(Get(rt::TypeOf<T>()).Get());
   }
+  // NotSupportedException for a type without a converter.
+  template <class T>
+  static rt::Ref<IKmIdConverter<T>> Require() {
+    auto converter = GetConverter<T>();
+    if (!converter) ThrowUnsupportedKey(rt::TypeOf<T>());
+    return converter;
+  }
 
  private:
   static void Set(const rt::Type& key, rt::Ref<rt::Object> converter);
   static rt::Ref<rt::Object> Get(const rt::Type& key);
+  [[noreturn]] static void ThrowUnsupportedKey(const rt::Type& key);
 };
 
 }  // namespace Keelmoor

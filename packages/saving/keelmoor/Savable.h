@@ -1,4 +1,5 @@
 #pragma once
+#include <memory>
 #include <string>
 #include <string_view>
 
@@ -10,6 +11,7 @@ namespace Keelmoor {
 class ISavable;
 class SerializeContext;
 class Serializer;
+struct StoredPlace;
 
 // Is given the node that changed and the name of its property. A collection gives its own id, which is the name of its
 // owner's property.
@@ -36,6 +38,9 @@ class ISavable : public virtual IKmPropertyChanged {
   virtual void SetParent(rt::Ref<ISavable> parent) = 0;
   // With `recursively`, the flag is passed on to the members that are saved separately.
   virtual void SetDirty(bool dirty, bool recursively) = 0;
+  // Returns the variable that says where a record still lies that has moved, until it is written at its new place. Null
+  // for what does not move.
+  virtual std::shared_ptr<const StoredPlace>* FormerPlace() { return nullptr; }
   // Has the node saved anew.
   virtual void Invalidate(bool recursively) = 0;
   virtual void BeforeSerialize(Serializer& serializer) = 0;

@@ -1,11 +1,21 @@
 #include "saving/keelmoor/SerializeContext.h"
 
+#include "saving/keelmoor/KmHelper.h"
+
 namespace Keelmoor {
 
 void SerializeContext::MarkSaved(rt::Ref<ISavable> node) {
-  if (_hasFailed) return;
+  if (_hasFailed || !IsAtItsPlace(node)) return;
   node->SetDirty(false, false);
   _saved.push_back(std::move(node));
+}
+
+bool SerializeContext::IsAtItsPlace(const rt::Ref<ISavable>& node) const {
+  rt::Ref<ISavable> at = node;
+  for (int i = Path->GetSegmentCount(); at && i-- > 0; at = at->GetKmParent()) {
+    if (KmHelper::GetSegment(at) != Path->GetSegmentSpan(i)) return false;
+  }
+  return !at;
 }
 
 void SerializeContext::MarkUnsaved(rt::Ref<ISavable> node) {

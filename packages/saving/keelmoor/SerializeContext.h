@@ -21,7 +21,8 @@ class SerializeContext {
   bool GetHasFailed() const { return _hasFailed; }
   // Tells whether a failure hook has ended the action early; nothing more may be written in it.
   bool GetIsReturned() const { return _isReturned; }
-  // Clears the dirty flag of a node that was written. Should the action fail, before or after, the node is dirty.
+  // Clears the dirty flag of a node that was written at the context's path, unless it has moved on since. Should the
+  // action fail, before or after, the node is dirty.
   void MarkSaved(rt::Ref<ISavable> node);
   // Has `callback`, which must not throw, called once the action has ended without a failure, its commit included.
   void AfterSuccess(std::function<void()> callback) { _afterSuccess.push_back(std::move(callback)); }
@@ -36,6 +37,7 @@ class SerializeContext {
   friend class Serializer;
   void Fail();
   void Finish();
+  bool IsAtItsPlace(const rt::Ref<ISavable>& node) const;
 
   rt::Ref<ISavable> _changed;  // The node that the action writes at.
   std::vector<rt::Ref<ISavable>> _saved;

@@ -4,7 +4,9 @@
 
 #include <charconv>
 
+#include "engine/core/Log.h"
 #include "saving/keelmoor/KmHelper.h"
+#include "saving/stowbin-hybrid/StowbinSerializer.h"
 
 namespace Keelmoor {
 namespace {
@@ -79,10 +81,6 @@ void Serializer::OnUpdateOrderFailed(SerializeContext& ctx, std::exception_ptr e
   Fail("OnUpdateOrderFailed, at path:  ", ctx, error);
 }
 
-void Serializer::ThrowUnsupportedKey(const rt::Type& key) {
-  throw rt::NotSupportedException(fmt::format("不支持的Key类型：{}", key.GetFullName()));
-}
-
 template <class F>
 void Serializer::Attempt(SerializeContext& ctx, Hook onFailed, F write) {
   if (ctx._isReturned) return;
@@ -112,16 +110,32 @@ void Serializer::DoSaveObject(const SavedValue& obj, SerializeContext& ctx) {
   if (obj.value.IsEmpty()) return DeleteRecord(ctx);
   Attempt(ctx, &Serializer::OnSaveObjectFailed, [&] {
     Node node = NodeOf(obj.value);
-    if (node) BeforeSerialize(*node);
+    if (node) {
+      TakeAlong(*node, ctx);
+      BeforeSerialize(*node);
+    }
     DoSaveObjectImpl(obj.value, *obj.declared, ctx);
     if (node) AfterSerialize(*node, ctx);
   });
 }
 
+// What lies below a record that has moved comes along as it is stored, also what cannot be written now because its class
+// is missing or its saving is held up.
+void Serializer::TakeAlong(ISavable& node, SerializeContext& ctx) {
+  auto* former = node.FormerPlace();
+  if (!former || !*former) return;
+  DoCopy(**former, ctx);
+  // It may have moved on since, and then lies here.
+  std::shared_ptr<const StoredPlace> here;
+  if (!ctx.IsAtItsPlace(&node)) here = std::make_shared<StoredPlace>(this, ctx.Path->ToString());
+  ctx.AfterSuccess([node = Node(&node), here] { *node->FormerPlace() = here; });
+}
+
 rt::Box Serializer::DoRead(const rt::Type& declared, SerializeContext& ctx, int& order) {
   rt::Box value = DoReadImpl(declared, ctx, order);
   if (Node node = NodeOf(value)) {
-    node->SetKmId(ctx.Path->GetSegmentString(-1));
+    std::string id = ctx.Path->GetSegmentString(-1);
+    node->SetKmId(ctx.Path->GetSegmentCount() > 1 ? id : UnescapeKmId(id));
     if (auto ordered = rt::Cast<ISaveWithOrder>(node)) ordered->SetKmOrder(order);
     AfterDeserialize(*node, ctx);
   }
@@ -133,22 +147,39 @@ rt::Box Serializer::Read(const rt::Type& declared, SerializeContext& ctx) {
   return DoRead(SavedValue::Unwrap(declared), ctx, order);
 }
 
-std::vector<rt::Box> Serializer::ReadItems(const rt::Type& declared, SerializeContext& ctx, bool isArray) {
-  std::vector<rt::Box> items;
-  std::vector<std::string> ids = DoListItems(ctx);
-  // A list gives orders only where all its items can have one.
-  const rt::Type& type = SavedValue::Unwrap(declared);
-  bool isOrdered = isArray || type.IsSubclassOf(ISaveWithOrder::StaticType());
-  for (const std::string& id : ids) {
+std::vector<Serializer::ItemRecord> Serializer::ReadRecords(const rt::Type& declared, SerializeContext& ctx,
+                                                            std::vector<std::string>* unread) {
+  std::vector<ItemRecord> records;
+  for (const std::string& id : DoListItems(ctx)) {
     auto segment = ctx.Path->UsePush(id, Segment::Collection);
-    int order = 0;
-    rt::Box item = DoRead(type, ctx, order);
+    try {
+      ItemRecord record{id};
+      record.item = DoRead(SavedValue::Unwrap(declared), ctx, record.order);
+      records.push_back(std::move(record));
+    } catch (const Stowbin::UnknownMemberException& error) {
+      if (!unread) throw;
+      rt::LogWarning(fmt::format("{} stays stored until its class is there: {}", ctx.Path->AsSpan(), error.GetMessage()));
+      unread->push_back(id);
+    } catch (const DamagedSaveException&) {
+      if (!DropDamagedItem(ctx)) throw;
+    }
+  }
+  return records;
+}
+
+std::vector<rt::Box> Serializer::ReadItems(const rt::Type& declared, SerializeContext& ctx, bool isArray,
+                                           std::vector<std::string>& unread) {
+  // A list gives orders only where all its items can have one.
+  bool isOrdered = isArray || SavedValue::Unwrap(declared).IsSubclassOf(ISaveWithOrder::StaticType());
+  std::vector<ItemRecord> records = ReadRecords(declared, ctx, isOrdered ? nullptr : &unread);
+  std::vector<rt::Box> items;
+  for (ItemRecord& record : records) {
     int place = static_cast<int>(items.size());
-    if (isOrdered) place = item.Is<ISaveWithOrder>() ? order : IndexOf(id).value_or(place);
-    if (place < 0 || place >= std::ssize(ids) + kMaxAbsentItems)
-      throw rt::IndexOutOfRangeException(fmt::format("{} cannot be item {}.", ctx.Path->AsSpan(), place));
+    if (isOrdered) place = record.item.Is<ISaveWithOrder>() ? record.order : IndexOf(record.id).value_or(place);
+    if (place < 0 || place >= std::ssize(records) + kMaxAbsentItems)
+      throw DamagedSaveException(fmt::format("{}/{} cannot be item {}.", ctx.Path->AsSpan(), record.id, place));
     if (place >= std::ssize(items)) items.resize(place + 1);
-    items[place] = std::move(item);
+    items[place] = std::move(record.item);
   }
   return items;
 }
@@ -265,9 +296,9 @@ Serializer::Operation Serializer::DeletingAll(Node savable) {
 }
 
 Serializer::Operation Serializer::UpdatingId(Node data, std::string_view oldId) {
-  std::string newId = RequireId(data, "data");
+  RequireId(data, "data");
   Node parent = data->GetKmParent();
-  auto move = [this, oldId = std::string(oldId), newId, type = KmHelper::GetPathType(parent)](SerializeContext& ctx) {
+  auto move = [this, oldId = parent ? std::string(oldId) : EscapeKmId(oldId), newId = KmHelper::GetSegment(data), type = KmHelper::GetPathType(parent)](SerializeContext& ctx) {
     Attempt(ctx, &Serializer::OnUpdateIdFailed, [&] { DoUpdateId(ctx, oldId, newId, type); });
   };
   // Each rename builds on the one before.
@@ -288,7 +319,7 @@ Serializer::Operation Serializer::Reading(std::string_view kmid, const rt::Type&
   Require(!kmid.empty(), "kmid");
   return {.kind = "read",
           .node = nullptr,
-          .segment = std::string(kmid),
+          .segment = EscapeKmId(kmid),
           .subject = reinterpret_cast<uint64_t>(&declared),
           .read = [this, &declared](auto& ctx) { return Read(declared, ctx); }};
 }
@@ -382,7 +413,7 @@ rt::Task<rt::Box> Serializer::RunAsync(const std::function<Operation()>& make, r
 
 void Serializer::RunByPolicy(const std::function<Operation()>& make) {
   try {
-    if (!CheckUseAsync()) return RunAsync(make, {}).Forget();
+    if (!RunsAtOnce()) return RunAsync(make, {}).Forget();
     RunSync(make());
   } catch (...) {
     rt::Task<>::FromError(std::current_exception()).Forget();

@@ -12,8 +12,11 @@ namespace Keelmoor {
 
 using rt::Exception;
 RT_EXCEPTION(KeelmoorSerializeException, Exception);
+// What is stored is not what was written. Whoever reads stored bytes throws it for whatever they lead to, and nobody else
+// does, so that no other error can pass for a damaged save.
+RT_EXCEPTION(DamagedSaveException, Exception);
 
-// Mind the names: with Async the by-policy operations run at once, with Sync they are queued.
+// Whether the by-policy operations are queued or run at once.
 enum class SavePolicy : int32_t { Async = 0, Sync = 1 };
 
 // A value and the type that it is written as: that of the variable, unless one is named, as in `{child, type}`. What
@@ -29,6 +32,12 @@ struct SavedValue {
   const rt::Type* declared;
 };
 
+// A record in a store.
+struct StoredPlace {
+  rt::WeakRef<Serializer> store;
+  std::string path;
+};
+
 // Stores the nodes of a save tree under their save paths. A derived class supplies the storage.
 class Serializer : public rt::Object, public virtual rt::IDisposable {
   RT_LOCAL_OBJECT(Serializer, rt::IDisposable)
@@ -41,8 +50,7 @@ class Serializer : public rt::Object, public virtual rt::IDisposable {
   virtual rt::Ref<AsyncIO> GetAsyncIO() = 0;
   SavePolicy GetSavePolicy() const { return _savePolicy; }
   void SetSavePolicy(SavePolicy policy) { _savePolicy = policy; }
-  // Returns whether the policy is Async. Despite the name, by-policy operations run at once when this returns true.
-  virtual bool CheckUseAsync() { return _savePolicy == SavePolicy::Async; }
+  bool RunsAtOnce() const { return _savePolicy == SavePolicy::Sync; }
   // Returns the default one while none is set.
   virtual rt::Ref<IIdGenerator> GetIdGenerator();
   virtual void SetIdGenerator(rt::Ref<IIdGenerator> generator) { _idGen = std::move(generator); }
@@ -85,7 +93,8 @@ class Serializer : public rt::Object, public virtual rt::IDisposable {
     return Unbox<T>(Read(rt::TypeOf<T>(), ctx));
   }
   // Where nothing is stored, a collection that is saved separately reads as empty, any other as absent. Items with a
-  // save order, and those of arrays, go to their own places, with absent ones between them but none after the last.
+  // save order, and those of arrays, go to their own places, with absent ones between them but none after the last. Any
+  // other item whose class is missing, as a game's code may be, is left out and stays stored.
   template <class T>
   rt::Ref<List<T>> ReadList(SerializeContext& ctx, std::string_view propName, bool saveSeparately) {
     return ReadSequence<T>(ctx, propName, saveSeparately, false);
@@ -179,6 +188,10 @@ class Serializer : public rt::Object, public virtual rt::IDisposable {
   // The context stands at the parent, and both ids are segments of that type below it.
   virtual void DoUpdateId(SerializeContext& ctx, std::string_view oldId, std::string_view newId, Segment type) = 0;
   virtual void DoUpdateOrder(SerializeContext& ctx, int order) = 0;
+  // Is told that the item at the context's path is damaged. Returns whether the collection goes on without it.
+  virtual bool DropDamagedItem([[maybe_unused]] SerializeContext& ctx) { return false; }
+  // Copies the record at that place, with all below it, to the context's path. A store that writes everything need not.
+  virtual void DoCopy([[maybe_unused]] const StoredPlace& from, [[maybe_unused]] SerializeContext& ctx) {}
 
   // These throw a KeelmoorSerializeException that names the hook and the path. Where an override returns instead, the
   // action goes on, but counts as failed.
@@ -227,14 +240,22 @@ class Serializer : public rt::Object, public virtual rt::IDisposable {
   using Hook = void (Serializer::*)(SerializeContext&, std::exception_ptr);
   template <class F>
   void Attempt(SerializeContext& ctx, Hook onFailed, F write);
+  void TakeAlong(ISavable& node, SerializeContext& ctx);
   void DeleteRecord(SerializeContext& ctx);
   void WriteOrder(SerializeContext& ctx, int order);
 
   rt::Box Read(const rt::Type& declared, SerializeContext& ctx);
-  std::vector<rt::Box> ReadItems(const rt::Type& declared, SerializeContext& ctx, bool isArray);
+  struct ItemRecord {
+    std::string id;
+    rt::Box item;
+    int order = 0;
+  };
+  // Reads the records of a collection's items. The ids of those that are left out go to `unread`.
+  std::vector<ItemRecord> ReadRecords(const rt::Type& declared, SerializeContext& ctx, std::vector<std::string>* unread);
+  std::vector<rt::Box> ReadItems(const rt::Type& declared, SerializeContext& ctx, bool isArray,
+                                 std::vector<std::string>& unread);
   template <class T>
   rt::Ref<List<T>> ReadSequence(SerializeContext& ctx, std::string_view propName, bool saveSeparately, bool isArray);
-  [[noreturn]] static void ThrowUnsupportedKey(const rt::Type& key);
   template <class T>
   static T Unbox(const rt::Box& box) {
     T value{};
@@ -257,20 +278,25 @@ rt::Ref<List<T>> Serializer::ReadSequence(SerializeContext& ctx, std::string_vie
   if (!saveSeparately) return ReadObject<rt::Ref<List<T>>>(ctx, propName, Segment::Property);
   auto segment = ctx.Path->UsePush(propName, Segment::Property);
   auto list = rt::New<List<T>>();
-  for (const rt::Box& item : ReadItems(rt::TypeOf<T>(), ctx, isArray)) list->items.push_back(Unbox<T>(item));
+  for (const rt::Box& item : ReadItems(rt::TypeOf<T>(), ctx, isArray, list->unreadIds))
+    list->items.push_back(Unbox<T>(item));
   return list;
 }
 
 template <class TKey, class TValue>
 rt::Ref<Dictionary<TKey, TValue>> Serializer::ReadDict(SerializeContext& ctx, std::string_view propName,
                                                        bool saveSeparately) {
-  auto converter = KmIdConverter::GetConverter<TKey>();
-  if (!converter) ThrowUnsupportedKey(rt::TypeOf<TKey>());
+  auto converter = KmIdConverter::Require<TKey>();
   if (!saveSeparately) return ReadObject<rt::Ref<Dictionary<TKey, TValue>>>(ctx, propName, Segment::Property);
   auto segment = ctx.Path->UsePush(propName, Segment::Property);
   auto dictionary = rt::New<Dictionary<TKey, TValue>>();
-  for (const std::string& id : DoListItems(ctx))
-    dictionary->items[converter->KeyOf(id)] = ReadObject<TValue>(ctx, id, Segment::Collection);
+  for (const ItemRecord& record : ReadRecords(rt::TypeOf<TValue>(), ctx, &dictionary->unreadIds)) {
+    try {
+      dictionary->items[converter->KeyOf(record.id)] = Unbox<TValue>(record.item);
+    } catch (const Exception&) {
+      throw DamagedSaveException("no key: " + record.id, std::current_exception());
+    }
+  }
   return dictionary;
 }
 

@@ -4,7 +4,8 @@
 #include "saving/stowbin-hybrid/Marks.h"
 
 // The containers that a savable record shares with the observable collection around them. `version` counts the changes
-// made through that collection, so that loops notice them. Their binary form is that of their items.
+// made through that collection, so that loops notice them. `unreadIds` names items that are stored beside these and whose
+// class is missing now. Their binary form is that of their items.
 namespace Keelmoor {
 
 // Also the source of arrays.
@@ -18,6 +19,7 @@ class List : public rt::Object {
 
   Items items;
   uint32_t version = 0;
+  std::vector<std::string> unreadIds;
   RT_TEMPLATE_OBJECT(List, RT_MARK(Stowbin::SharedCollection), STOWBIN_FIELD(0, items))
 };
 
@@ -30,6 +32,7 @@ class Dictionary : public rt::Object {
 
   Items items;
   uint32_t version = 0;
+  std::vector<std::string> unreadIds;
   RT_TEMPLATE_OBJECT(Dictionary, RT_MARK(Stowbin::SharedCollection), STOWBIN_FIELD(0, items))
 };
 

@@ -46,7 +46,7 @@ struct Place {
 // Walks to the directory that holds the path's last name. With a transaction it makes those that are missing.
 Place GetParentDirectory(Directory start, Path path, Transaction* creating = nullptr) {
   if (path.empty()) throw rt::ArgumentNullException("path");
-  std::array<std::string_view, 24> segments;
+  std::array<std::string_view, Filebase::kMaxDepth> segments;
   int count = SimFSExtensions::Split(path, "/", segments, true);
   Place place{std::move(start), segments[std::max(count - 1, 0)]};
   for (int i = 0; i < count - 1 && place.dir; ++i) {

@@ -21,7 +21,7 @@ enum class OpenFileMode {
 //   transaction->Commit();
 //   saves->Dispose();
 //
-// Paths have at most 24 names between slashes, each of at most 248 bytes; "/" is the root, and dots mean nothing. A
+// Paths have at most 40 names between slashes, each of at most 248 bytes; "/" is the root, and dots mean nothing. A
 // change without a transaction commits by itself, even what it did before an error; only Move and Copy roll back then.
 // The `throws` flags decide whether something missing, or in the way, is an error or makes the call do nothing.
 //
@@ -30,6 +30,8 @@ class Filebase : public rt::Object, public rt::IDisposable {
   RT_LOCAL_OBJECT(Filebase, rt::IDisposable)
   using Path = std::string_view;
   using Trans = rt::Ref<Transaction>;
+  static constexpr int kMaxDepth = 40;
+  static constexpr int kMaxNameLength = 248;
 
   // The sizes are for a new container; an existing one keeps its own.
   explicit Filebase(const std::string& filebasePath, uint16_t blockSize = 1024, uint8_t attributeSize = 0,

@@ -16,7 +16,7 @@ std::string SimDirectoryInfo::GetName() const { return GetDirectory(true)->GetNa
 
 rt::Ref<SimDirectory> SimDirectoryInfo::GetDirectory(bool throwIfInvalid) const {
   rt::Ref<SimDirectory> dir;
-  if (rt::Ref<FSMan> fsMan = _fsMan.Lock()) {
+  if (rt::Ref<FSMan> fsMan = _fsMan.Lock(); fsMan && fsMan->IsLoaded()) {
     dir = _dir && _treeVersion == fsMan->treeVersion ? _dir : FsManGetDirectory(*fsMan, _fullPath);
     _dir = dir.Get();
     _treeVersion = fsMan->treeVersion;

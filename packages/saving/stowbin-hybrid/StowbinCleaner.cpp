@@ -19,7 +19,19 @@ const rt::StateReset reset([] {
   Internal::FormatterRegistry::ResetUnions();
 });
 
-const rt::ModuleRelease release([](const rt::Module&) { StowbinCleaner::ForgetModuleTypes(); });
+// Forgets the loaders of which that holds, once they have removed their members.
+template <class F>
+void RemoveLoaders(F goes) {
+  std::vector<Loader> removed;
+  std::erase_if(unionLoaders, [&](const Loader& loader) {
+    if (!goes(loader)) return false;
+    removed.push_back(loader);
+    return true;
+  });
+  for (const Loader& loader : removed) rt::Guarded([&] { loader->UnRegisterTypes(); });
+}
+
+const rt::ModuleRelease release(&StowbinCleaner::ForgetModule);
 
 auto FindLoader(const rt::Type* type) {
   return std::ranges::find(unionLoaders, type, [](const Loader& loader) { return &loader.GetObject()->GetType(); });
@@ -47,12 +59,15 @@ void StowbinCleaner::RemoveLoader(const rt::Type* loaderType) {
 
 void StowbinCleaner::Cleanup() {
   rt::Log("StowbinCleaner.Cleanup start");
-  for (const Loader& loader : std::exchange(unionLoaders, {})) rt::Guarded([&] { loader->UnRegisterTypes(); });
+  RemoveLoaders([](const Loader&) { return true; });
   // This comes last because a loader may well use the serializer.
-  ForgetModuleTypes();
+  Internal::FormatterRegistry::ForgetModules(nullptr);
   rt::Log("StowbinCleaner.Cleanup end");
 }
 
-void StowbinCleaner::ForgetModuleTypes() { Internal::FormatterRegistry::ForgetModules(); }
+void StowbinCleaner::ForgetModule(const rt::Module& module) {
+  RemoveLoaders(rt::IsOf(module));
+  Internal::FormatterRegistry::ForgetModules(&module);
+}
 
 }  // namespace Stowbin::Hybrid

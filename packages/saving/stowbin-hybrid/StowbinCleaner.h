@@ -3,7 +3,7 @@
 
 namespace Stowbin::Hybrid {
 
-// Takes a game's types out of the serializer before its code is unloaded. Main thread only, except for Register.
+// Takes games' types out of the serializer before their code is unloaded. Main thread only, except for Register.
 class StowbinCleaner {
  public:
   // Asks for the type's formatter to be forgotten by the next Cleanup. There is nothing to note for that: all types of
@@ -16,10 +16,11 @@ class StowbinCleaner {
   // Forgets the loader of that class, if there is one, and has it remove its members.
   static void RemoveLoader(const rt::Type* loaderType);
 
-  // Has every loader remove its members, logging those that fail, and forgets the loaders. Then ForgetModuleTypes.
+  // Happens by itself before a game's code is unloaded: has its loaders remove their members, logging those that fail,
+  // and leaves nothing in the serializer that refers to the module. Other games keep theirs.
+  static void ForgetModule(const rt::Module& module);
+  // The same for the loaders and types of all modules.
   static void Cleanup();
-  // Leaves nothing in the serializer that refers to a code module: no formatter and no union member.
-  static void ForgetModuleTypes();
 };
 
 }  // namespace Stowbin::Hybrid

@@ -11,8 +11,9 @@ using PackEntries = rt::OrderedMap<std::string, Stowbin::SceneObjectFormatting::
 // component that is loaded without its records reads them from the pack, under the key that it kept.
 class IPackedRecords : public virtual rt::Interface {
   RT_INTERFACE(IPackedRecords)
-  // Adds the records' bytes to the pack, under the key and keys derived from it, and leaves the component with the key
-  // and with the engine objects that the records refer to.
+  // Adds the records' bytes to the pack, under the key and keys derived from it, and leaves the component with the key and
+  // with the engine objects that the records refer to. Records stay where something is written in them that has no binary
+  // form.
   virtual void MoveToPack(const std::string& key, PackEntries& pack) = 0;
 };
 

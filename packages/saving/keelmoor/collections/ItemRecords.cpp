@@ -5,8 +5,8 @@
 namespace Keelmoor::Internal {
 
 // Lives as long as its action. Unless that succeeded, the batch joins the backlog, also where the action never began.
-struct ItemRecords::Attempt {
-  ~Attempt() {
+struct ItemRecords::PendingBatch {
+  ~PendingBatch() {
     if (hasSucceeded) return;
     backlog->clearsAll |= batch.clearsAll;
     backlog->vacatedIds.insert(batch.vacatedIds.begin(), batch.vacatedIds.end());
@@ -22,7 +22,7 @@ struct ItemRecords::Attempt {
       serializer.DeleteAll(ctx, id, PathBuilder::Type::Collection);
     }
     for (const Record& record : batch.records) {
-      // A job that waited before this one may have written the item at its former place, and left it clean.
+      // What lay below it may just have been deleted with its id.
       rt::Cast<ISavable>(record.item.value.GetObject())->SetDirty(true, true);
       serializer.SaveObject(record.item, ctx, record.id, PathBuilder::Type::Collection);
     }
@@ -36,13 +36,13 @@ struct ItemRecords::Attempt {
 
 Serializer::Work ItemRecords::MakeAction(ISavable& collection, Serializer& serializer, Batch batch) {
   if (!_backlog) _backlog = std::make_shared<Backlog>();
-  auto attempt = std::make_shared<Attempt>();
-  attempt->collection = rt::Ref(&collection);
-  attempt->backlog = _backlog;
-  attempt->batch = std::move(batch);
-  return [attempt, &serializer](SerializeContext& ctx) {
-    ctx.AfterSuccess([attempt] { attempt->hasSucceeded = true; });
-    attempt->Run(serializer, ctx);
+  auto pending = std::make_shared<PendingBatch>();
+  pending->collection = rt::Ref(&collection);
+  pending->backlog = _backlog;
+  pending->batch = std::move(batch);
+  return [pending, &serializer](SerializeContext& ctx) {
+    ctx.AfterSuccess([pending] { pending->hasSucceeded = true; });
+    pending->Run(serializer, ctx);
   };
 }
 

@@ -36,7 +36,7 @@ class ItemRecords {
     bool clearsAll = false;
     std::set<std::string> vacatedIds, unwrittenIds;
   };
-  struct Attempt;
+  struct PendingBatch;
 
   Serializer::Work MakeAction(ISavable& collection, Serializer& serializer, Batch batch);
 

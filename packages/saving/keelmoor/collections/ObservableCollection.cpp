@@ -24,10 +24,8 @@ void ObservableCollection::TrySave(rt::Ref<Serializer> serializer, SerializeCont
   if (!serializer) serializer = FindSerializer();
   if (!serializer) return;
   rt::Ref self(this);
-  if (_saveSeparately) {
-    auto segment = ctx.Path->UsePush(_kmid, PathBuilder::Type::Property);
-    TrySaveSeparatelyByEvent(*serializer, ctx);
-  }
+  auto segment = ctx.Path->UsePush(_kmid, PathBuilder::Type::Property);
+  if (_saveSeparately) TrySaveSeparatelyByEvent(*serializer, ctx);
   ctx.MarkSaved(this);
 }
 

@@ -100,7 +100,10 @@ class ObservableCollectionOf : public ObservableCollection, public IKmCollection
     if (savable) savable->SetParent(nullptr);
     if (needsOrder) ordered->SetKmOrder(*order);
     if (needsId) savable->SetKmId(id);
-    if (isOurs) savable->SetParent(this);
+    if (!isOurs) return true;
+    savable->SetParent(this);
+    // Its neighbours move too, so that another's record may lie where it was.
+    KmHelper::ForgetFormerPlace(*savable);
     return true;
   }
   // Links a labelled item below the collection and listens to it, once for each place that it takes.
@@ -158,7 +161,9 @@ class ObservableCollectionOf : public ObservableCollection, public IKmCollection
   void Unlink(ISavable& item) {
     item.RemovePropertyChanged(GetChildHandler());
     // It may have entered another collection before it left this one.
-    if (IsParentOf(item)) item.SetParent(nullptr);
+    if (!IsParentOf(item)) return;
+    item.SetParent(nullptr);
+    KmHelper::ForgetFormerPlace(item);
   }
   PropertyChangeEventHandler GetChildHandler() { return {rt::WeakRef(this), &ObservableCollectionOf::HearChild}; }
   void HearChild(rt::Ref<ISavable> child, std::string_view propertyName) {

@@ -6,8 +6,6 @@
 namespace Keelmoor {
 namespace Internal {
 
-[[noreturn]] void ThrowUnsupportedKey(const rt::Type& key);
-
 // The operations of both dictionaries. A savable value gets the text of its key as its id. Change records name values,
 // never keys. Without a source, all that touches the entries is a NullReferenceException.
 template <class Base, class TKey, class TValue>
@@ -93,9 +91,7 @@ class DictionaryOperations : public Base, public ICollectionWrapper<Dictionary<T
   using typename Base::Change;
 
   DictionaryOperations(std::string propName, bool saveSeparately)
-      : Base(std::move(propName), saveSeparately), _idConverter(KmIdConverter::GetConverter<TKey>()) {
-    if (!_idConverter) ThrowUnsupportedKey(rt::TypeOf<TKey>());
-  }
+      : Base(std::move(propName), saveSeparately), _idConverter(KmIdConverter::Require<TKey>()) {}
   // The concrete class's constructor ends with it.
   void Adopt(rt::Ref<Source> source) {
     _source = std::move(source);

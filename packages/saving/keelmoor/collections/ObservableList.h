@@ -122,7 +122,10 @@ class ObservableListSavable final : public Internal::ListOperations<ObservableCo
   RT_LOCAL_OBJECT(ObservableListSavable, ObservableCollection)
   ObservableListSavable(std::string propName, rt::Ref<List<T>> source, bool saveSeparately)
       : Base(std::move(propName), saveSeparately) {
-    if (source && KeepsIds()) std::ranges::for_each(source->items, [this](const T& item) { KeepStoredId(item); });
+    if (source && KeepsIds()) {
+      std::ranges::for_each(source->items, [this](const T& item) { KeepStoredId(item); });
+      _takenIds.insert(source->unreadIds.begin(), source->unreadIds.end());
+    }
     this->Adopt(std::move(source));
   }
 

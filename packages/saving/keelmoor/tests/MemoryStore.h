@@ -18,7 +18,7 @@ using Texts = std::vector<std::string>;
 class MemoryStore : public Serializer {
   RT_LOCAL_OBJECT(MemoryStore, Serializer)
   explicit MemoryStore(rt::Ref<AsyncIO> jobs = rt::New<AsyncIO>()) : _jobs(std::move(jobs)) {
-    SetSavePolicy(SavePolicy::Async);
+    SetSavePolicy(SavePolicy::Sync);
   }
   Records records;
   Texts written;
@@ -26,7 +26,7 @@ class MemoryStore : public Serializer {
   std::optional<std::string> failsAt;  // Nothing works at the paths that begin so.
 
   // From here on by-policy actions wait for RunJobs.
-  void Queue() { SetSavePolicy(SavePolicy::Sync); }
+  void Queue() { SetSavePolicy(SavePolicy::Async); }
   void RunJobs() { _jobs->ForceComplete(); }
   Texts TakeWritten() { return std::exchange(written, {}); }
 

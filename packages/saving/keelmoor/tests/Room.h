@@ -27,7 +27,8 @@ class Room : public rt::Object, public virtual ISavable, public DefaultImpl::Ser
   const std::string& GetKmId() const override { return _id; }
   void SetKmId(std::string id) override {
     KmHelper::TryUpdateId(this, std::exchange(_id, std::move(id)));
-    OnPropertyChanged(_id, "KmId");
+    _isDirty = true;
+    _changed.Raise(this, "KmId");
   }
   bool GetIsDirty() const override { return _isDirty; }
   void SetParent(rt::Ref<ISavable> parent) override { _parent = parent; }
@@ -52,9 +53,11 @@ class Room : public rt::Object, public virtual ISavable, public DefaultImpl::Ser
  private:
   template <class T>
   void OnPropertyChanged(const T& value, std::string_view name) {
-    static constexpr std::string_view kSeparated[] = {"Name", "Annex"};
     _isDirty = true;
-    KmHelper::TrySave(this, name, value, kSeparated, {});
+    if (name != "Name" && name != "Annex")
+      KmHelper::SaveIfRoot(this);
+    else if (SavedValue saved = value; !saved.value.IsEmpty())
+      KmHelper::SaveProperty(this, name, saved);
     _changed.Raise(this, name);
   }
   void OnChildChanged(rt::Ref<ISavable> child, std::string_view name) {

@@ -58,7 +58,9 @@ TEST_F(Serializers, ThreeEqualSavesWriteTheLatestStateOnce) {
   store->Queue();
   for (int size : {1, 2, 3}) annex->SetSize(size);
   EXPECT_EQ(store->actions, 0);
-  EXPECT_EQ(store->FreshReadSync<Room>("hall.Annex")->GetSize(), 3);
+  store->FreshActionSync(hall, [&](SerializeContext& ctx) {
+    EXPECT_EQ(store->ReadObject<rt::Ref<Room>>(ctx, "Annex", kProperty)->GetSize(), 3);
+  });
   EXPECT_EQ(annex->timesWritten, 1);
 }
 

@@ -24,6 +24,7 @@ class FSMan : public rt::Object {
   const Customizer& GetCustomizer() const { return _customizer; }
   Pooling& GetPooling() { return _pooling; }
   rt::Ref<SimDirectory> GetRootDirectory() const;
+  bool IsLoaded() const { return !!_rootDirectory; }
 
   void Flush() { GetIO().Flush(); }
   void Backup(const rt::Ref<rt::Stream>& target, std::span<uint8_t> buffer);

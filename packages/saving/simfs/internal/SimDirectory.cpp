@@ -53,8 +53,15 @@ void SimDirectory::TryInitialize() {
   if (int length = static_cast<int>(_stream->GetLength())) content = {length, true};
   _stream->SetPosition(0);
   _stream->ReadExactly(content.GetSpan());
-  ReadEntries(content.GetSpan());
-  IndexEntries();
+  try {
+    ReadEntries(content.GetSpan());
+    IndexEntries();
+  } catch (const rt::Exception& error) {
+    auto known = dynamic_cast<const SimFSException*>(&error);
+    if (known && known->GetExceptionType() == ExceptionType::InvalidDirectory) throw;
+    // A stored name that no caller may use is damage, and no mistake of the caller.
+    throw SimFSException(ExceptionType::InvalidDirectory, error.GetMessage(), std::current_exception());
+  }
   _initialized = true;
 }
 
@@ -375,16 +382,15 @@ bool SimDirectory::TryMoveChild(Transaction& transaction, std::string_view name,
                                 std::string_view targetName, bool overwrite, SimFSType kind) {
   int index = Find(name, kind);
   if (index < 0) return false;
-  int replaced = targetDir.Find(targetName, SimFSType::Any);
+  int replaced = targetDir.Find(targetName, _entries[index].IsDirectory() ? SimFSType::Directory : SimFSType::File);
   if (replaced >= 0 && !overwrite) return false;
-  int namesake = targetDir.Find(targetName, _entries[index].IsDirectory() ? SimFSType::Directory : SimFSType::File);
-  if (&targetDir == this && namesake == index) {
+  if (&targetDir == this && replaced == index) {
     // Onto itself; only the spelling can change.
     if (_names[index] == targetName) return true;
-    replaced = namesake = -1;
+    replaced = -1;
   }
   ThrowsIfFileIsOpen(index);
-  if (namesake >= 0) targetDir.ThrowsIfFileIsOpen(namesake);
+  if (replaced >= 0) targetDir.ThrowsIfFileIsOpen(replaced);
   ThrowsIfMoveWouldLose(index, targetDir, replaced);
   bool fitsItsOwnSlot = &targetDir == this && NewSlotFor(targetName).entryLength <= _entries[index].entryLength;
   if (replaced < 0 && !fitsItsOwnSlot) targetDir.ThrowsIfNoRoomFor(targetName);
@@ -392,7 +398,6 @@ bool SimDirectory::TryMoveChild(Transaction& transaction, std::string_view name,
   transaction.ClaimChanges(*targetDir._fsMan);
   transaction.ClaimChanges(*_fsMan);
   if (replaced >= 0) targetDir.Delete(transaction, replaced);
-  if (namesake != replaced && namesake >= 0) targetDir.Delete(transaction, namesake);
   MoveEntry(transaction, index, targetDir, std::string(targetName));
   return true;
 }

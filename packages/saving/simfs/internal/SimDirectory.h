@@ -60,8 +60,8 @@ class SimDirectory : public rt::Object {
   bool TryDeleteDirectory(Transaction& t, std::string_view name) { return TryDelete(t, name, SimFSType::Directory); }
   bool TryDeleteChild(Transaction& t, std::string_view name) { return TryDelete(t, name, SimFSType::Any); }
   void Clear(Transaction& transaction);
-  // Returns false when there is no such child, or the target's name is taken and must not be overwritten. It refuses to
-  // move a directory into itself or anything onto a directory that holds it.
+  // Returns false when there is no such child, or when one of its kind has the target's name and must not be replaced. It
+  // refuses to move a directory into itself or onto one that holds it.
   bool TryMoveChild(Transaction& transaction, std::string_view name, SimDirectory& targetDir,
                     std::string_view targetName, bool overwrite, SimFSType kind = SimFSType::Any);
 

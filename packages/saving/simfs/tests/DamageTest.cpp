@@ -147,7 +147,7 @@ TEST(SimFSDamage, EachKindIsRefusedWithItsText) {
       {256 + 4, {1, 0}, "[InconsistantDataValue]head.freeBlocks: 1, calculatedFreeBlocks: "},
       {rootInode, {0xFF, 0xFF, 0xFF, 0x7F}, "[InconsistantDataValue]inode: 0 has length"},
       {rootContent, {9}, "[InvalidDirectory]directory length and entry count don't match."},
-      {rootContent + 4, {0}, "nameLength should always smaller than entryLength - 7"},
+      {rootContent + 4, {0}, "[InvalidDirectory]nameLength should always smaller than entryLength - 7"},
       {secondSlot + 3, {0, 0, 0, 0}, "[FileAlreadyOpened]"},  // the root as its own child
   };
   for (const auto& damage : cases) {

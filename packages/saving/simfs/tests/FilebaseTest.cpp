@@ -100,7 +100,7 @@ TEST_F(SimFSTest, UnfitStreams) {
 
 TEST_F(SimFSTest, PathsAndNames) {
   std::string deep = "f";
-  for (int i = 0; i < 23; ++i) deep = "d/" + deep;
+  for (int i = 1; i < Filebase::kMaxDepth; ++i) deep = "d/" + deep;
   files->WriteAllText(deep, "x");
   EXPECT_THROW(files->Exists("d/" + deep), rt::IndexOutOfRangeException);
   EXPECT_EQ(files->Exists(deep), SimFSType::File);
@@ -316,7 +316,7 @@ TEST_F(SimFSTest, TheContainerGrowsByGroupsAndFindsRoomInUnloadedOnes) {
   ExpectNothingLostOrShared(*files);
 }
 
-TEST_F(SimFSTest, InformationOutlivesTrimmingAndDeletion) {
+TEST_F(SimFSTest, InformationOutlivesWhatItNames) {
   for (int i = 0; i < 150; ++i) files->WriteAllText(fmt::format("d{}/f", i), std::to_string(i));
   Reopen();
   SimDirectoryInfo dir = files->GetDirectoryInfo("d0");
@@ -339,6 +339,9 @@ TEST_F(SimFSTest, InformationOutlivesTrimmingAndDeletion) {
   EXPECT_EQ(dir.GetFiles(OutPathKind::Relative, true, false), Names());
   EXPECT_MESSAGE(dir.GetName(), "[DirectoryNotFound]directory: d0 doesn't exist anymore!");
   EXPECT_EQ(files->GetDirectories("d1"), Names{"copy"});
+  dir = files->GetDirectoryInfo("d1");
+  files->Dispose();
+  EXPECT_FALSE(dir.GetDirectory());
 }
 
 TEST_F(SimFSTest, TransactionsBeginBesideAWorker) {

@@ -31,7 +31,8 @@ struct Model {
   bool Move(const std::string& from, const std::string& to, bool overwrite) {
     std::string source = Find(from);
     MakeParents(to);
-    std::string replaced = Find(to), target = source.ends_with('/') ? to + "/" : to;
+    // A file and a directory may share a name.
+    std::string target = source.ends_with('/') ? to + "/" : to, replaced = tree.contains(target) ? target : "";
     if (from == to || (!replaced.empty() && !overwrite)) return true;
     if (Within(to, source) || Within(from, replaced)) return false;
     Take(replaced);

@@ -135,17 +135,21 @@ const ClassFormatter& FormatterRegistry::GetForRecord(const rt::Type& type) {
 
 UnionFormatter* FormatterRegistry::FindUnion(const rt::Type& type) { return Find(type, &Shelf::unions, MakeForUnion); }
 
-void FormatterRegistry::ForgetModules() {
+void FormatterRegistry::ForgetModules(const rt::Module* module) {
   Change change;
   std::lock_guard guard(Instance().lock);
-  Instance().modules.clear();
-  for (auto& [type, formatter] : Instance().platform.unions) {
-    if (formatter) formatter->RemoveMembersOfModules();
-  }
+  std::erase_if(Instance().modules, [&](const auto& entry) { return !module || entry.first == module; });
+  auto forget = [&](Shelf& shelf) {
+    for (auto& [type, formatter] : shelf.unions) {
+      if (formatter) formatter->RemoveMembersOf(module);
+    }
+  };
+  forget(Instance().platform);
+  for (auto& [other, shelf] : Instance().modules) forget(shelf);
 }
 
 void FormatterRegistry::ResetUnions() {
-  ForgetModules();
+  ForgetModules(nullptr);
   Change change;
   std::lock_guard guard(Instance().lock);
   for (auto& [type, formatter] : Instance().platform.unions) {

@@ -44,8 +44,8 @@ class FormatterRegistry {
   // Returns the formatter of a union type, or null for a type that is no union.
   static UnionFormatter* FindUnion(const rt::Type& type);
 
-  // Drops the formatters of all code modules' types, and those types from all unions.
-  static void ForgetModules();
+  // Drops the formatters of the module's types, and those types from all unions; null stands for all code modules.
+  static void ForgetModules(const rt::Module* module);
   // Leaves every union with the members that its marks give it.
   static void ResetUnions();
 };

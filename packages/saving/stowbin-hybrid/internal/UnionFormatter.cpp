@@ -81,8 +81,8 @@ void UnionFormatter::Remove(const rt::Type* type) {
   RemoveIf([&](const Row& row) { return row.TargetType == type; });
 }
 
-void UnionFormatter::RemoveMembersOfModules() {
-  RemoveIf([](const Row& row) { return !row.module.IsNull(); });
+void UnionFormatter::RemoveMembersOf(const rt::Module* module) {
+  RemoveIf([&](const Row& row) { return !row.module.IsNull() && (!module || row.module.Get() == module); });
 }
 
 void UnionFormatter::Reset() {

@@ -19,7 +19,8 @@ class UnionFormatter final : public ClassFormatter {
   void Add(const Entry& entry);
   void RemoveGroup(uint16_t groupId);
   void Remove(const rt::Type* type);
-  void RemoveMembersOfModules();
+  // Null stands for all code modules.
+  void RemoveMembersOf(const rt::Module* module);
   // Leaves the classes that are marked as its members, in group 0.
   void Reset();
 

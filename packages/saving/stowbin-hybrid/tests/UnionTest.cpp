@@ -129,6 +129,15 @@ TEST(Games, AddMembersThatGoWithThem) {
   }
 }
 
+TEST(Games, LeaveTheMembersOfOthersAlone) {
+  rt::LogCapture log;
+  UnloadableUnionFormatter::AddLoader(New<Loader<B, 21>>());
+  Ref<rt::Module> annex = StartAnnex("AddLoader");
+  EXPECT_EQ(Write(Read<Ref<IPart>>(kJuggle)), Bytes(kJuggle));
+  EXPECT_TRUE(rt::ModuleLoader::Unload(annex)->succeeded);
+  EXPECT_TRUE(Read<Ref<IPart>>("15 00"));
+}
+
 TEST(Games, UnloadedWithoutACleanupLeaveNoWayIntoTheirCode) {
   for (int life = 0; life < 2; ++life) {
     Ref<rt::Module> annex = StartAnnex("AddWithoutLoader");
@@ -149,7 +158,7 @@ TEST(Unions, CanChangeWhileOtherThreadsSave) {
   while (running > 0) {
     Parts().RegisterTypes(5, {{2, a()}, {20, b()}});
     Parts().UnRegisterTypes(5);
-    StowbinCleaner::ForgetModuleTypes();
+    StowbinCleaner::ForgetModule(rt::Module::Platform());
   }
 }
 

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "engine/core/Exception.h"
 #include "world/simworld/automations/internal/RecordTexts.h"
 #include "world/simworld/entity/SWEntity.h"
 #include "world/simworld/entity/data/EntityData.h"
@@ -39,14 +38,7 @@ bool Contains(const std::vector<RecordText>& list, const RecordText& text) {
 
 bool EntityFilterConf::Filter(const rt::Ref<SWEntity>& entity) const {
   rt::Ref<EntityConf> conf = entity ? entity->entityConf : nullptr;
-  if (!conf) return false;
-  if (mode != Mode::All && mode != Mode::Any) throw rt::NotSupportedException();
-  // The first rule that gives the decisive answer ends the search.
-  bool decisive = mode == Mode::Any;
-  bool found = std::ranges::any_of(OrEmpty(rules), [&](const rt::Ref<IEntityFilterRule>& rule) {
-    return !rule.IsNull() && rule->Filter(entity, conf) == decisive;
-  });
-  return (found == decisive) != invertResult;
+  return conf && CombineRules(*this, [&](const IEntityFilterRule& rule) { return rule.Filter(entity, conf); });
 }
 
 bool IncludeExcludeFilterString::Compare(const std::vector<RecordText>& list, const RecordText& item) const {
@@ -69,8 +61,7 @@ bool FilterByEntityTags::Filter(const rt::Ref<SWEntity>&, const rt::Ref<EntityCo
   auto sharesTag = [&](const std::vector<RecordText>& list) {
     return conf && std::ranges::any_of(OrEmpty(conf->tags), [&](const RecordText& tag) { return Contains(list, tag); });
   };
-  const std::vector<RecordText>& included = OrEmpty(toInclude);
-  return (included.empty() || sharesTag(included)) && !sharesTag(OrEmpty(toExclude));
+  return IsWanted(toInclude, toExclude, sharesTag);
 }
 
 EntityFilterIdPair FilterByEntityIdAdvance::GetInfo(const rt::Ref<SWEntity>& entity, const rt::Ref<EntityConf>&) const {

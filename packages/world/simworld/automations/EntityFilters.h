@@ -3,6 +3,7 @@
 #include "engine/core/Enum.h"
 #include "saving/stowbin-hybrid/Marks.h"
 #include "world/simworld/entity/EntityId.h"
+#include "world/simworld/internal/FilterRules.h"
 
 // Filters of a configuration pick entities out: "any that is a fruit, but no apple".
 namespace Kestrum::Nimbo::SimWorld {
@@ -37,10 +38,7 @@ class IncludeExcludeFilterBase : public rt::Object, public virtual IEntityFilter
 
   bool Filter(const rt::Ref<SWEntity>& entity, const rt::Ref<EntityConf>& conf) const final {
     T info = GetInfo(entity, conf);
-    const std::vector<T>& included = OrEmpty(toInclude);
-    const std::vector<T>& excluded = OrEmpty(toExclude);
-    if (!included.empty() && !Compare(included, info)) return false;
-    return excluded.empty() || !Compare(excluded, info);
+    return IsWanted(toInclude, toExclude, [&](const std::vector<T>& list) { return Compare(list, info); });
   }
   RT_TEMPLATE_OBJECT(IncludeExcludeFilterBase, RT_BASES(IEntityFilterRule),
                      STOWBIN_FIELD(0, toInclude).With(Stowbin::Array), STOWBIN_FIELD(1, toExclude).With(Stowbin::Array))

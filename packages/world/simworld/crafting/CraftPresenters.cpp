@@ -10,7 +10,7 @@
 #include "world/simworld/entity/EntityRelationship.h"
 #include "world/simworld/entity/EntitySpawner.h"
 #include "world/simworld/entity/controllers/EntityTransformController.h"
-#include "world/simworld/internal/EntityLinks.h"
+#include "world/simworld/internal/EntityMoves.h"
 #include "world/simworld/internal/WorldLog.h"
 #include "world/simworld/serializing/EntityPersistenceController.h"
 #include "world/simworld/slots/EntityPlacementController.h"
@@ -149,7 +149,7 @@ rt::Task<rt::Ref<rt::Object>> GeneralEntityCraftResultPresentController::Prepare
   const auto outputs = Infos::OfKind<EntityRecipe::OutputInfo>(result->GetOutputInfo());
   const auto exchange = rt::New<Exchange>();
   for (const auto& input : inputs) {
-    const rt::Ref<SWEntity> ingredient = input->consume ? EntityLinks::FindEntity(input->instanceId) : nullptr;
+    const rt::Ref<SWEntity> ingredient = input->consume ? EntityMoves::FindEntity(input->instanceId) : nullptr;
     if (Plainkit::IsValid(ingredient)) exchange->ingredients.push_back(ingredient);
   }
   std::erase_if(_exchanges, [](const rt::WeakRef<Exchange>& weak) { return weak.Lock().IsNull(); });
@@ -177,13 +177,13 @@ rt::Task<rt::Ref<rt::Object>> GeneralEntityCraftResultPresentController::Prepare
 
 GeneralEntityCraftResultPresentController::TempInputInfo GeneralEntityCraftResultPresentController::Note(
     uint32_t instanceId, int32_t slotIndex) const {
-  const rt::Ref<SWEntity> ingredient = EntityLinks::FindEntity(instanceId);
+  const rt::Ref<SWEntity> ingredient = EntityMoves::FindEntity(instanceId);
   // One that has gone by itself was in that slot of the crafting entity.
   if (!Plainkit::IsValid(ingredient)) return {GetOwnerEntity(), slotIndex};
   const EntityParentRefInfo link = ingredient->GetEntityData()->parentInfo;
   const rt::Vector3 position = ingredient->GetTransform()->GetPosition();
   const auto regulation = ingredient->entityConf->GetSection<TransformRegulationConf>();
-  return {EntityLinks::FindEntity(link.parentId), link.parentData.SlotIndex,
+  return {EntityMoves::FindEntity(link.parentId), link.parentData.SlotIndex,
           regulation ? regulation->ReverseGetPosition(position) : position};
 }
 
@@ -232,7 +232,7 @@ namespace {
 rt::Ref<Matters::EntityMattersController> FindContainers(uint32_t instanceId, int32_t containerIndex) {
   if (instanceId == 0) throw rt::ArgumentNullException("instanceId");
   if (containerIndex < 0) throw rt::ArgumentOutOfRangeException("containerIndex");
-  const rt::Ref<SWEntity> entity = EntityLinks::FindEntity(instanceId);
+  const rt::Ref<SWEntity> entity = EntityMoves::FindEntity(instanceId);
   if (!Plainkit::IsValid(entity)) {
     rt::LogError(rt::Format("无法找到参与合成的实体：{0}", instanceId));
     return nullptr;

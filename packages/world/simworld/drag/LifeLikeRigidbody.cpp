@@ -69,13 +69,18 @@ bool IsCarried(const rt::Ref<rt::RigidBody>& body) {
 // ---- The component
 
 void LifeLikeEntityRigidbodyComponent::OnCreated() {
+  _entity = GetComponent<SWEntity>();
   _rig = GetComponent<rt::RigidBody>();
   _col = GetComponent<rt::Collider>();
   if (!_rig) rt::Destroy(rt::Ref(this));
 }
 
+bool LifeLikeEntityRigidbodyComponent::IsAwake() const {
+  return _rig && !_rig->isKinematic && (_entity.IsNull() || !_entity->GetDestroyed());
+}
+
 void LifeLikeEntityRigidbodyComponent::OnFrame() {
-  if (!_rig || _rig->isKinematic) return;
+  if (!IsAwake()) return;
   const rt::Ref<PhysicsSettings> settings = PhysicsSettings::GetCurrent();
   if (settings->rigidbodyForceSleepTime < 0) return;
   if (settings->limitVelocity && _rig->velocity.Magnitude() > settings->maxVelocity)
@@ -116,7 +121,7 @@ bool LifeLikeEntityRigidbodyComponent::TryForceToSleep() {
 }
 
 void LifeLikeEntityRigidbodyComponent::OnCollisionEnter(const rt::Ref<rt::Collision>& collision) {
-  if (!_rig || _rig->isKinematic) return;
+  if (!IsAwake()) return;
   _contactingRigidbodies.push_back(collision->body);
   const rt::Ref<PhysicsSettings> settings = PhysicsSettings::GetCurrent();
   _hitSomething = true;

@@ -41,7 +41,10 @@ class LifeLikeEntityRigidbodyComponent : public rt::Behaviour, public rt::Collis
 
  private:
   bool TryForceToSleep();
+  // Tells whether the body is awake, and its entity is not about to go.
+  bool IsAwake() const;
 
+  rt::Ref<SWEntity> _entity;
   rt::Ref<rt::RigidBody> _rig;
   rt::Ref<rt::Collider> _col;
   bool _hitSomething = false;  // since it slept last

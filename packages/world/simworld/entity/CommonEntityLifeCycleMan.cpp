@@ -18,7 +18,7 @@
 #include "world/simworld/entity/controllers/EntityLayerController.h"
 #include "world/simworld/entity/controllers/EntityTransformController.h"
 #include "world/simworld/entity/data/EntityData.h"
-#include "world/simworld/internal/EntityLinks.h"
+#include "world/simworld/internal/EntityMoves.h"
 #include "world/simworld/internal/WorldLog.h"
 #include "world/simworld/serializing/EntityPersistenceController.h"
 
@@ -89,7 +89,7 @@ void CommonEntityLifeCycleMan::AfterDataDriven(const rt::Ref<SWEntity>& entity) 
 
 void CommonEntityLifeCycleMan::Initialize(rt::Ref<SWEntity> entity, EntitySpawnOptions options) {
   // One whose assembly was refused has no place in the world.
-  if (!entity->GetEntityData() || !(EntityLinks::FindEntity(entity->GetInstanceId()) == entity)) return;
+  if (!entity->GetEntityData() || !(EntityMoves::FindEntity(entity->GetInstanceId()) == entity)) return;
   // Listeners may end the entity, or the world, at each step.
   OnSelfInitialize(entity, options);
   if (entity->GetDestroyed()) return;
@@ -116,7 +116,9 @@ void CommonEntityLifeCycleMan::OnSelfInitialize(const rt::Ref<SWEntity>& entity,
       saving->DisablePersistenceWithoutNotification();
   }
   EntityRelationship::SyncPersistenceRoot(entity, options);
-  if (const auto transform = entity->GetController<EntityTransformController>())
+  // One whose slot was taken has found another place.
+  const bool isInPlace = data->parentInfo.parentData == options.parentData;
+  if (const auto transform = entity->GetController<EntityTransformController>(); transform && isInPlace)
     transform->InitializeByData(options.transformData, data->parentInfo.parentId != 0);
   if (const auto states = entity->GetController<EntityStateController>()) states->InitializeByData(data);
   if (entity->properties) entity->properties->InitializeByData(data);
@@ -137,7 +139,7 @@ void CommonEntityLifeCycleMan::TrySpawnChildren(const rt::Ref<SWEntity>& entity,
   for (const auto& [id, link] : *children) links.emplace_back(id, link);
   for (const auto& [id, link] : links) {
     if (entity->GetDestroyed()) return;
-    const rt::Ref<SWEntity> other = EntityLinks::FindEntity(id);
+    const rt::Ref<SWEntity> other = EntityMoves::FindEntity(id);
     if (!other || other->GetDestroyed()) {
       // One that cannot be made stays stored, and the others come.
       LogFailure([&] { SimWorldMan::GetEntitySpawner()->SpawnByChildData(link, entity, options); });

@@ -12,7 +12,7 @@
 #include "world/simworld/entity/controllers/EntityTransformController.h"
 #include "world/simworld/entity/data/EntityData.h"
 #include "world/simworld/internal/EntityBags.h"
-#include "world/simworld/internal/EntityLinks.h"
+#include "world/simworld/internal/EntityMoves.h"
 #include "world/simworld/internal/WorldLog.h"
 #include "world/simworld/serializing/EntityPersistenceController.h"
 #include "world/simworld/slots/EntityPlacementController.h"
@@ -22,7 +22,7 @@
 namespace Kestrum::Nimbo::SimWorld {
 namespace {
 
-using EntityLinks::FindEntity;
+using EntityMoves::FindEntity;
 using Slots::EntityPlacementController;
 
 void Require(const rt::Ref<SWEntity>& entity, const char* name) {
@@ -62,7 +62,7 @@ class Move {
     const rt::Ref<SWEntity> entity = _entity.Lock(), newParent = _newParent.Lock();
     if (!IsLatest(entity)) return;
     if (!newParent || newParent->GetDestroyed() || EntityRelationship::LiesIn(newParent, entity)) return TurnBack();
-    EntityLinks::EnterParent(entity, newParent, {_slotIndex, EntityChildKind::Slot});
+    EntityMoves::EnterParent(entity, newParent, {_slotIndex, EntityChildKind::Slot});
   }
   void TurnBack() const {
     const rt::Ref<SWEntity> entity = _entity.Lock();
@@ -74,7 +74,7 @@ class Move {
     if (!slots ||
         !slots->DirectlyAddChildBySlotIndex(entity, place.parentData.SlotIndex, ResetTransformPolicy::Dont, false)) {
       // The old slot is gone too: the entity stays where it is, on its stage.
-      return EntityLinks::EnterStage(entity, EntityExtensions::GetStage(entity), true);
+      return EntityMoves::EnterStage(entity, EntityExtensions::GetStage(entity), true);
     }
     entity->GetTransform()->SetLocalPosition(_position);
     entity->GetTransform()->SetLocalRotation(_rotation);
@@ -159,7 +159,7 @@ bool RemoveFromParentInternal(const rt::Ref<SWEntity>& entity, const rt::Ref<Sim
   bool hadParent = false;
   if (!EntityPlacementController::OperationalRemoveFromParent(entity, noPopEffect, hadParent)) return false;
   ++PlaceChanges::Of(entity)->count;
-  EntityLinks::EnterStage(entity, targetStage, hadParent);
+  EntityMoves::EnterStage(entity, targetStage, hadParent);
   if (targetStage && !entity->GetDestroyed() && entity->GetEntityData()->GetCurrentState() == EntityStates::Parented)
     LayDown(entity);
   return true;
@@ -256,12 +256,12 @@ void EntityRelationship::DestroyEntity(const rt::Ref<SWEntity>& entity, bool als
         child->GetTransform()->IsChildOf(entity->GetTransform()))
       continue;
     const rt::Ref<SimWorldStage> stage = EntityExtensions::GetStage(child);
-    if (stage && !RemoveFromParentInternal(child, stage, true)) EntityLinks::EnterStage(child, stage, true);
+    if (stage && !RemoveFromParentInternal(child, stage, true)) EntityMoves::EnterStage(child, stage, true);
   }
   if (RemoveFromParentInternal(entity, nullptr, true)) return;
   // A parent that does not let it go can't keep it either.
   entity->GetTransform()->SetParent(nullptr);
-  EntityLinks::EnterStage(entity, nullptr, EntityExtensions::GetParentId(entity) != 0);
+  EntityMoves::EnterStage(entity, nullptr, EntityExtensions::GetParentId(entity) != 0);
 }
 
 void EntityRelationship::SyncTimeZoneAndLogicRegion(const rt::Ref<SWEntity>& entity, const rt::Ref<SWEntity>& parent) {
@@ -301,23 +301,31 @@ void EntityRelationship::SyncPersistenceRoot(const rt::Ref<SWEntity>& entity, co
     SyncTimeZoneAndLogicRegion(entity, parent);
     if (!(data->parentInfo == place)) return;  // a listener has moved it on
     const auto slots = parent->GetController<EntityPlacementController>();
-    if (!slots || !slots->DirectlyAddChildBySlotIndex(entity, slotIndex, ResetTransformPolicy::Dont, false))
-      return GetWorldLogger()->Error(entity, "{0}无法将{1}放入slot:{2}中。", parent, entity, slotIndex);
+    if (!slots || !slots->DirectlyAddChildBySlotIndex(entity, slotIndex, ResetTransformPolicy::Dont, false)) {
+      GetWorldLogger()->Error(entity, "{0}无法将{1}放入slot:{2}中。", parent, entity, slotIndex);
+      if (!slots || options.parentData.ChildKind != EntityChildKind::Slot) return;
+      // Its slot was taken while it was away.
+      entity->GetTransform()->SetPosition(parent->GetTransform()->GetPosition());
+      return EntityMoves::EnterStage(entity, EntityExtensions::GetStage(parent), true);
+    }
     if (!(data->parentInfo == place)) return;
-    EntityLinks::SetStage(entity, EntityExtensions::GetStageName(parent));
-    // One that comes from the parent's records has its link. A new one would be lost without.
-    if (EntityExtensions::IsPersistenceOn(parent) && !EntityLinks::IsBelowParent(entity, parent))
-      EntityLinks::RecordBelowParent(entity, parent);
+    EntityMoves::SetStage(entity, EntityExtensions::GetStageName(parent));
+    // One that comes from the parent's records has its link, and its record may have gone into a data bag since. A new one
+    // would be lost without.
+    if (EntityExtensions::IsPersistenceOn(parent) &&
+        (!EntityMoves::IsBelowParent(entity, parent) || EntityExtensions::IsRootOfDataBag(entity)))
+      EntityMoves::RecordBelowParent(entity, parent);
     return;
   }
-  const std::string stageName = options.specifyStage.empty() ? entity->GetPresetStageName() : options.specifyStage;
+  std::string stageName = options.specifyStage.empty() ? entity->GetPresetStageName() : options.specifyStage;
+  if (stageName.empty()) stageName = OrEmpty(data->stageInfo.stageName);
   const rt::Ref<SimWorldStage> stage = SimWorldMan::GetStageRegistry()->GetStageOrDefault(stageName);
   if (!stage) {
     return GetWorldLogger()->Error(
         entity, "通过 stageName: {0},无法获得到任何Stage， 无法将Entity: {0} 添加到 Stage 上。", stageName, entity);
   }
-  EntityLinks::SetStage(entity, stage->GetStageName());
-  EntityLinks::RecordOnStage(entity, stage);
+  EntityMoves::SetStage(entity, stage->GetStageName());
+  EntityMoves::RecordOnStage(entity, stage);
 }
 
 void EntityRelationship::SyncPersistenceRoot(const rt::Ref<SWEntity>& entity) {
@@ -325,9 +333,9 @@ void EntityRelationship::SyncPersistenceRoot(const rt::Ref<SWEntity>& entity) {
   Require(entity, "entity");
   const rt::Ref<SWEntity> parent = FindEntity(EntityExtensions::GetParentId(entity));
   if (!parent)
-    EntityLinks::RecordOnStage(entity, EntityExtensions::GetStage(entity));
-  else if (!EntityLinks::IsBelowParent(entity, parent))
-    EntityLinks::RecordBelowParent(entity, parent);
+    EntityMoves::RecordOnStage(entity, EntityExtensions::GetStage(entity));
+  else if (!EntityMoves::IsBelowParent(entity, parent))
+    EntityMoves::RecordBelowParent(entity, parent);
   EntityTransformExtensions::SaveTransform(entity);
 }
 
@@ -344,7 +352,7 @@ bool EntityRelationship::LoadData(const rt::Ref<SWEntity>& entity) {
     if (!entity->GetIsStatic()) {
       logger->Error(entity, "当前Entity开启了数据保存，但其EntityId为空，也并非静态Entity，无法正确保存其信息，遂忽略");
     }
-  } else if (isSaved && entity->GetIsSceneEntity() && stored && stored->IsEntityDeleted(entity->GetInstanceId())) {
+  } else if (isSaved && entity->GetIsSceneEntity() && stored && stored->IsEntityDeleted(entity->GetPresetId())) {
     rt::Destroy(entity->GetSceneObject());
     return false;
   }
@@ -370,11 +378,13 @@ bool EntityRelationship::LoadData(const rt::Ref<SWEntity>& entity) {
     if (!stage) {
       logger->Error(entity, "当前Stage，无法将Entity数据挂在到Stage上，所以无法保存当前Entity的数据。");
     } else if (stored) {
-      const auto link = stored->GetEntityData(entity->GetInstanceId(), StageEntityKind::Preset);
+      const auto link = stored->GetEntityData(entity->GetPresetId(), StageEntityKind::Preset);
       if (link) data = link->GetEntityData();
     }
   }
-  if (!entity->GetEntityData()) entity->SetEntityData(data ? data : EntityLinks::NewDataOf(entity));
+  if (!entity->GetEntityData()) entity->SetEntityData(data ? data : EntityMoves::NewDataOf(entity));
+  // Another stage may be the active one when the entity starts.
+  if (stage && entity->GetIsSceneEntity()) entity->GetEntityData()->stageInfo.stageName = stage->GetStageName();
   // The region is not saved.
   if (!entity->GetEntityData()->logicRegionName)
     entity->GetEntityData()->logicRegionName = entity->GetPresetLogicRegion();

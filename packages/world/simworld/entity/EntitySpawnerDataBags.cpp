@@ -53,7 +53,8 @@ EntitySpawner::SpawnTask EntitySpawner::ByDataBagPointer(DataBagPointerData poin
     log->Error("无法通过PointerData加载id为:" + id + "的DataBag");
     co_return nullptr;
   }
-  if (pointer.EnsureUniqueness && !options.ignoreDataBagHashCode && pointer.HashCode != bag->GetHashCode()) {
+  const bool isOlder = bag->WasRestored();
+  if (pointer.EnsureUniqueness && !options.ignoreDataBagHashCode && !isOlder && pointer.HashCode != bag->GetHashCode()) {
     log->Error("本次加载id为:" + id + "的DataBag,由于唯一性要求且hashCode不匹配，放弃加载。");
     co_return nullptr;
   }

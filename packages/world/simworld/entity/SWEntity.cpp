@@ -7,6 +7,7 @@
 #include "world/simworld/automations/EntityProperties.h"
 #include "world/simworld/entity/DataDriven.h"
 #include "world/simworld/entity/EntityTimers.h"
+#include "world/simworld/internal/TextOnly.h"
 #include "world/simworld/internal/WorldLog.h"
 
 #define AUTHORED(field) RT_FIELD(field).Hidden().With(rt::Serialized)
@@ -138,6 +139,8 @@ rt::Ref<Fields::IStowbinDataLibrary> SWEntity::GetLibrary() {
 
 void SWEntity::MoveToPack(const std::string& key, PackEntries& pack) {
   UpdateKey(key);
+  if (properties) properties->MoveToPack(properties->GetKey(), pack);
+  if (HasTextOnlyMembers(entityConf)) return;
   _serializeCtx->BeforeSerialize(
       *this, [](Fields::SerializeContextBase& context, SWEntity& entity, Stowbin::SerializerOptions& options) {
         context.SerializeField(entity.entityConf, "entityConf", options);
@@ -146,7 +149,6 @@ void SWEntity::MoveToPack(const std::string& key, PackEntries& pack) {
   pack[key] = _serializeCtx->GetDataMap();
   entityConf = nullptr;
   timers = nullptr;
-  if (properties) properties->MoveToPack(properties->GetKey(), pack);
 }
 
 void SWEntity::AfterLoad() {

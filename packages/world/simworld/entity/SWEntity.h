@@ -53,6 +53,8 @@ class SWEntity : public Quillfox::ErrorCollectorOwner,
   // Unique among the living entities; 0 until one is given or drawn.
   uint32_t GetInstanceId() const { return _instanceId; }
   std::string GetInstanceIdAsString() const;
+  // Returns the id that the entity has in its scene. One whose record lies in a data bag may have another instance id.
+  uint32_t GetPresetId() const { return _presetId != 0 ? _presetId : _instanceId; }
   const std::string& GetEntityId() const { return _entityId; }
   const std::string& GetVariantId() const { return _variantId; }
   bool GetIsStatic() const { return _isStatic; }
@@ -158,6 +160,7 @@ class SWEntity : public Quillfox::ErrorCollectorOwner,
   void EnsureRecords();
 
   uint32_t _instanceId = 0;
+  uint32_t _presetId = 0;
   std::string _entityId;
   std::string _variantId;
   bool _isStatic = false;

@@ -13,7 +13,7 @@
 #include "world/simworld/entity/SWEntity.h"
 #include "world/simworld/entity/controllers/EntityLayerController.h"
 #include "world/simworld/entity/data/EntityData.h"
-#include "world/simworld/internal/EntityLinks.h"
+#include "world/simworld/internal/EntityMoves.h"
 #include "world/simworld/internal/WorldLog.h"
 #include "world/simworld/time-zone/TimeZoneMan.h"
 
@@ -29,9 +29,10 @@ rt::Ref<TimeZoneMember> SWEntity::GetTimeZone() { return _tz; }
 void SWEntity::SetEntityData(rt::Ref<EntityData> data) {
   if (_state == EntityLifeTimeState::Destroyed) throw rt::ObjectDisposedException("entity已销毁");
   ThrowUnlessCreated("entity已经初始化，不能再设置entityData");
-  const rt::Ref<SWEntity> owner = EntityLinks::FindEntity(data->GetInstanceId());
+  const rt::Ref<SWEntity> owner = EntityMoves::FindEntity(data->GetInstanceId());
   if (owner && !owner->GetDestroyed() && owner != rt::Ref(this) && owner->GetEntityData() == data)
     throw rt::ArgumentException("the data are those of " + owner->ToString() + ", which is alive");
+  if (GetIsSceneEntity()) _presetId = GetPresetId();
   SetInstanceId(data->GetInstanceId());
   // It may come from an entity that is gone, with that one's parent and stage.
   data->Reset();

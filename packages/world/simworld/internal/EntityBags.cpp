@@ -1,8 +1,9 @@
 #include "world/simworld/internal/EntityBags.h"
 
+#include "world/simworld/entity/EntityExtensions.h"
 #include "world/simworld/entity/SWEntity.h"
 #include "world/simworld/entity/data/EntityData.h"
-#include "world/simworld/internal/EntityLinks.h"
+#include "world/simworld/internal/EntityMoves.h"
 #include "world/simworld/internal/WorldLog.h"
 #include "world/simworld/serializing/DataBagManProcessor.h"
 #include "world/simworld/serializing/EntityPersistenceController.h"
@@ -12,11 +13,14 @@ namespace Kestrum::Nimbo::SimWorld {
 rt::Ref<EntityData> EntityBags::Load(const rt::Ref<SWEntity>& entity) {
   const rt::Ref<DataBagData> bag = DataBagManProcessor::GetInstance()->LoadDataBag(entity)->GetValue();
   const rt::Ref<SaveToDataBagConf> conf = entity->entityConf->persistenceConf->dataBagConf;
-  // A spawned entity brings the record along that it was made from.
-  if (entity->GetEntityData()) return entity->GetEntityData();
   rt::Ref<EntityData> root = bag->GetRootEntityData();
+  // A spawned entity brings the record along that it was made from.
+  if (const rt::Ref<EntityData> own = entity->GetEntityData()) {
+    if (!root) bag->InitEntityData(conf, own);
+    return own;
+  }
   if (!root) {
-    root = EntityLinks::NewDataOf(entity);
+    root = EntityMoves::NewDataOf(entity);
     bag->InitEntityData(conf, root);
   } else if (conf->customShareCode != bag->GetShareCode() && !root->GetIdentity().Matches(entity)) {
     GetWorldLogger()->Error(
@@ -27,12 +31,14 @@ rt::Ref<EntityData> EntityBags::Load(const rt::Ref<SWEntity>& entity) {
 }
 
 std::optional<DataBagPointerData> EntityBags::GetPointer(const rt::Ref<SWEntity>& entity) {
+  if (!EntityExtensions::IsRootOfDataBag(entity)) return std::nullopt;
   const rt::Ref<SaveToDataBagConf> conf = entity->entityConf->persistenceConf->dataBagConf;
   const rt::Ref<DataBagRC> bag = EntityPersistenceControllerExtensions::GetDataBagRef(entity);
   if (!bag || !bag->GetValue()) {
     GetWorldLogger()->Error(entity, "无法找到名为{0}的 DataBag", OrEmpty(conf->dataBagId));
     return std::nullopt;
   }
+  if (bag->GetValue()->GetRootEntityData() != entity->GetEntityData()) return std::nullopt;
   return DataBagPointerData{conf->dataBagId, conf->ensureUniqueness, bag->GetValue()->GetHashCode()};
 }
 

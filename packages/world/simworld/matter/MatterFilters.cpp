@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "engine/core/Exception.h"
 #include "world/simworld/SimWorldMan.h"
 #include "world/simworld/Utilities.h"
 #include "world/simworld/matter/MatterConf.h"
@@ -25,14 +24,7 @@ namespace Kestrum::Nimbo::SimWorld::Matters {
 
 bool MatterFilterConf::Filter(const RecordText& matterId) const {
   rt::Ref<MatterConf> info = SimWorldMan::GetMatterProvider()->GetInfo(matterId);
-  if (!info) return false;
-  if (mode != Mode::All && mode != Mode::Any) throw rt::NotSupportedException();
-  // The first rule that gives the decisive answer ends the search.
-  bool decisive = mode == Mode::Any;
-  bool found = std::ranges::any_of(OrEmpty(rules), [&](const rt::Ref<IMatterFilterRule>& rule) {
-    return !rule.IsNull() && rule->Filter(info) == decisive;
-  });
-  return (found == decisive) != invertResult;
+  return info && CombineRules(*this, [&](const IMatterFilterRule& rule) { return rule.Filter(info); });
 }
 
 bool IncludeExcludeFilterString::Compare(const std::vector<RecordText>& list, const RecordText& item) const {

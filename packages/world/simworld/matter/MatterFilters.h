@@ -2,7 +2,7 @@
 #include "engine/core/Describe.h"
 #include "engine/core/Enum.h"
 #include "saving/stowbin-hybrid/Marks.h"
-#include "world/simworld/Fwd.h"
+#include "world/simworld/internal/FilterRules.h"
 
 // Matter is what entities hold in containers, by id and amount. Filters pick kinds of it out.
 namespace Kestrum::Nimbo::SimWorld::Matters {
@@ -54,10 +54,7 @@ class IncludeExcludeFilterBase : public rt::Object, public virtual IMatterFilter
 
   bool Filter(const rt::Ref<MatterConf>& matterRegistryInfo) const final {
     T data = GetData(matterRegistryInfo);
-    const std::vector<T>& included = OrEmpty(toInclude);
-    const std::vector<T>& excluded = OrEmpty(toExclude);
-    if (!included.empty() && !Compare(included, data)) return false;
-    return excluded.empty() || !Compare(excluded, data);
+    return IsWanted(toInclude, toExclude, [&](const std::vector<T>& list) { return Compare(list, data); });
   }
   RT_TEMPLATE_OBJECT(IncludeExcludeFilterBase, RT_BASES(IMatterFilterRule),
                      STOWBIN_FIELD(0, toInclude).With(Stowbin::Array), STOWBIN_FIELD(1, toExclude).With(Stowbin::Array))

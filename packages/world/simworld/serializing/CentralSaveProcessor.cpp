@@ -3,6 +3,7 @@
 #include "engine/core/Describe.h"
 #include "world/simworld/SimWorldMan.h"
 #include "world/simworld/entity/mono-events/MonoEventsExtensions.h"
+#include "world/simworld/serializing/internal/ContainerFolder.h"
 #include "world/simworld/time-zone/TimeZoneMan.h"
 
 RT_CLASS(Kestrum::Nimbo::SimWorld::CentralSaveProcessor,
@@ -19,6 +20,12 @@ CentralSaveProcessor::CentralSaveProcessor()
   _tz->AddInterval(kSecondsBetweenBackups, {rt::WeakRef(this), &CentralSaveProcessor::BackupTimer}, true);
   MonoEventsExtensions::HandleApplicationPauseEvent(SimWorldMan::GetRoot(),
                                                     {rt::WeakRef(this), &CentralSaveProcessor::OnApplicationPause});
+}
+
+rt::Ref<ContainerFolder> CentralSaveProcessor::GetFolder(const std::string& path) {
+  rt::Ref<ContainerFolder>& folder = _folders[path];
+  if (!folder) folder = rt::New<ContainerFolder>(path, _asyncIO);
+  return folder;
 }
 
 void CentralSaveProcessor::AddSerializer(rt::Ref<SimWorldKmSerializer> serializer) {
@@ -61,7 +68,7 @@ rt::Task<> CentralSaveProcessor::KeelmoorBackupAsync(rt::Ref<ISimWorldKeelmoor> 
 }
 
 void CentralSaveProcessor::BackupTimer() {
-  for (auto& serializer : std::vector(_activeSerializers)) serializer->RetryStoring();
+  for (const auto& [path, folder] : _folders) folder->RetryStoring();
   // The first root of a changed container backs it up for all.
   for (auto& km : std::vector(_activeKeelmoors)) {
     if (km->GetSWSerializer()->TakeNeedsBackup()) KeelmoorBackupAsync(km, _asyncIO).Forget();
@@ -72,7 +79,7 @@ void CentralSaveProcessor::OnApplicationPause(bool paused) {
   if (!paused) return;
   SimWorldMan::GetLogger()->Info("Flush Saves");
   // Storing flushes each container to the disk.
-  for (auto& serializer : std::vector(_activeSerializers)) serializer->RetryStoring();
+  for (const auto& [path, folder] : _folders) folder->RetryStoring();
   _asyncIO->ForceComplete();
 }
 
@@ -83,6 +90,7 @@ void CentralSaveProcessor::OnDispose() {
   // A container that somebody has left open could not be opened by the next world.
   for (auto& serializer : std::vector(_activeSerializers)) serializer->Dispose();
   _asyncIO->Dispose();
+  for (const auto& [path, folder] : _folders) folder->Dispose();
   _tz->Dispose();
   SingletonProcessor::OnDispose();
 }

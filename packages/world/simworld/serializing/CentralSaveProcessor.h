@@ -1,4 +1,5 @@
 #pragma once
+#include <map>
 #include <set>
 
 #include "saving/keelmoor/FrameLoopAsyncIOImpl.h"
@@ -7,6 +8,8 @@
 
 namespace Kestrum::Nimbo::SimWorld {
 
+class ContainerFolder;
+
 // Owns the queue in which all containers of the world save, and backs them up: each once after its first load, and at
 // most 5 seconds after every change. Of the main thread.
 class CentralSaveProcessor : public SingletonProcessor<CentralSaveProcessor> {
@@ -14,6 +17,8 @@ class CentralSaveProcessor : public SingletonProcessor<CentralSaveProcessor> {
   CentralSaveProcessor();
 
   rt::Ref<::Keelmoor::AsyncIO> GetAsyncIO() const { return _asyncIO; }
+  // Returns the folder in which containers are stored together.
+  rt::Ref<ContainerFolder> GetFolder(const std::string& path);
   // Serializers and roots enter and leave by themselves. Removing none does nothing.
   void AddSerializer(rt::Ref<SimWorldKmSerializer> serializer);
   void RemoveSerializer(const rt::Ref<SimWorldKmSerializer>& serializer);
@@ -33,6 +38,7 @@ class CentralSaveProcessor : public SingletonProcessor<CentralSaveProcessor> {
   rt::Ref<::Keelmoor::AsyncIO> _asyncIO;
   std::vector<rt::Ref<ISimWorldKeelmoor>> _activeKeelmoors;
   std::vector<rt::Ref<SimWorldKmSerializer>> _activeSerializers;
+  std::map<std::string, rt::Ref<ContainerFolder>> _folders;
   std::set<std::string> _entirelyBackedupIds;
   rt::Ref<TimeZoneMember> _tz;
 };

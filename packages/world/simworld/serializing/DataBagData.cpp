@@ -7,7 +7,9 @@
 #include "world/simworld/entity/EntityPersistenceConf.h"
 
 RT_CLASS(Kestrum::Nimbo::SimWorld::DataBagData,
-         RT_BASES(Kestrum::Nimbo::SimWorld::ObservableRecord, Keelmoor::DefaultImpl::SerializeRoot), STOWBIN_RECORD,
+         RT_BASES(Kestrum::Nimbo::SimWorld::ObservableRecord, Kestrum::Nimbo::SimWorld::ISavePausable,
+                  Keelmoor::DefaultImpl::SerializeRoot),
+         STOWBIN_RECORD,
          RT_MARK(Keelmoor::SavableAttribute), RT_MARK(Keelmoor::IsRootObject), STOWBIN_FIELD(1, _rootEntityData),
          STOWBIN_FIELD(2, _hashCode), STOWBIN_FIELD(3, _shareCode));
 RT_CLASS(Kestrum::Nimbo::SimWorld::DataBag);
@@ -19,6 +21,11 @@ void DataBagData::UpdateHashCode() { SetHashCode(rt::Random::Range(INT32_MIN, IN
 void DataBagData::SetId(std::string id) {
   if (!_id.empty()) throw rt::InvalidOperationException("id不允许重复赋值");
   _id = std::move(id);
+}
+
+bool DataBagData::WasRestored() const {
+  auto store = rt::Cast<SimWorldKmSerializer>(GetSerializer());
+  return store && store->WasRestored(GetKmId());
 }
 
 void DataBagData::InitEntityData(const rt::Ref<SaveToDataBagConf>& conf, rt::Ref<EntityData> data) {

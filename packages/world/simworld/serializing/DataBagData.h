@@ -5,7 +5,9 @@
 namespace Kestrum::Nimbo::SimWorld {
 
 // A data bag: keeps the record of one entity outside every stage, for whoever has the bag's id.
-class DataBagData : public ObservableRecord, public ::Keelmoor::DefaultImpl::SerializeRoot {
+class DataBagData : public ObservableRecord,
+                    public virtual ISavePausable,
+                    public ::Keelmoor::DefaultImpl::SerializeRoot {
   RT_OBJECT(DataBagData)
   rt::Ref<EntityData> GetRootEntityData() { return GetRecord(_rootEntityData, "RootEntityData"); }
   void SetRootEntityData(rt::Ref<EntityData> data) { SetRecord(_rootEntityData, std::move(data), "RootEntityData"); }
@@ -18,6 +20,10 @@ class DataBagData : public ObservableRecord, public ::Keelmoor::DefaultImpl::Ser
   const std::string& GetId() const { return _id; }
   // InvalidOperationException for a second one.
   void SetId(std::string id);
+  // Tells whether the bag came from a backup, and may be older than the pointers to it.
+  bool WasRestored() const;
+  // The entity's record lies inside, so its controller decides for the whole bag.
+  bool GetPaused() const override { return _rootEntityData && _rootEntityData->IsHeldUp(); }
 
   // Puts the entity's record into an empty bag. InvalidOperationException for one that has a record.
   void InitEntityData(const rt::Ref<SaveToDataBagConf>& conf, rt::Ref<EntityData> data);

@@ -11,11 +11,11 @@ void SWBackupService::Backup() { DoBackup(BackupState::MostRecent); }
 void SWBackupService::BackupEntirely() { DoBackup(BackupState::MostStable); }
 
 void SWBackupService::DoBackup(BackupState state) {
-  std::string path = _serializer->GetFilePath(state);
   Plainkit::LoggerMan::GetOrCreateLogger("SimWorld", Plainkit::LogLevel::Info)
-      ->Info("Backup {0}: {1} to: {2}", state == BackupState::MostRecent ? "Recent" : "Entirely", _id, path);
+      ->Info("Backup {0}: {1} to: {2}", state == BackupState::MostRecent ? "Recent" : "Entirely", _id,
+             _serializer->GetFilePath(state));
   _serializer->GetAsyncIO()->ForceComplete();
-  _serializer->Backup(path);
+  _serializer->Backup(state);
 }
 
 rt::Task<> SWBackupService::Queue(rt::Ref<::Keelmoor::AsyncIO> asyncIO, const char* operation, rt::Action<> action,

@@ -22,21 +22,13 @@ class ISimWorldKeelmoor : public virtual ::Keelmoor::IKeelmoor {
 namespace Internal {
 
 // What the roots share whatever their record's class.
-class RootLoading {
- public:
-  RootLoading(std::string rootId, rt::Ref<SimWorldKmSerializer> serializer)
-      : _rootId(std::move(rootId)), _serializer(std::move(serializer)) {}
-  // Is told of a failed attempt. Returns when a backup has taken the damaged record's place and the next attempt is
-  // worth it; otherwise throws UnableToLoadDataException.
-  void PrepareRetry(const std::exception_ptr& error);
 
- private:
-  std::string _rootId;
-  rt::Ref<SimWorldKmSerializer> _serializer;
-  BackupState _state = BackupState::None;
-  int _attempts = 0;
-};
-
+// Is told why a record could not be loaded. Returns once a damaged one can be read again; for any other error it throws an
+// UnableToLoadDataException, and leaves all as it is.
+void MendRoot(const std::string& id, SimWorldKmSerializer& serializer, const std::function<void()>& read,
+              const std::exception_ptr& error);
+// ArgumentException for an id that cannot be stored.
+const std::string& CheckRootId(const std::string& id);
 void RegisterRoot(const rt::Ref<ISimWorldKeelmoor>& root);
 void UnregisterRoot(const rt::Ref<ISimWorldKeelmoor>& root);
 
@@ -57,7 +49,8 @@ class SimWorldKeelmoor : public ::Keelmoor::DefaultImpl::KeelmoorOf<T>, public v
   RT_LOCAL_OBJECT(SimWorldKeelmoor, ::Keelmoor::DefaultImpl::KeelmoorOf<T>, ISimWorldKeelmoor)
   explicit SimWorldKeelmoor(const std::string& id) : SimWorldKeelmoor(id, MakeSerializer(id)) {}
   // Several roots can share a container.
-  SimWorldKeelmoor(std::string id, rt::Ref<SimWorldKmSerializer> serializer) : Base(std::move(id), serializer) {
+  SimWorldKeelmoor(std::string id, rt::Ref<SimWorldKmSerializer> serializer)
+      : Base(Internal::CheckRootId(id), serializer) {
     _serializer = std::move(serializer);
     this->SetBackupService(rt::New<SWBackupService>(this->GetId(), _serializer));
     _serializer->FilebaseRenewed.Add(GetRenewalHandler());
@@ -73,8 +66,7 @@ class SimWorldKeelmoor : public ::Keelmoor::DefaultImpl::KeelmoorOf<T>, public v
 
   void Load() override {
     rt::Ref self(this);
-    Internal::RootLoading loading(this->GetId(), _serializer);
-    for (std::exception_ptr error;; loading.PrepareRetry(std::exchange(error, nullptr))) {
+    for (std::exception_ptr error;; Mend(std::exchange(error, nullptr))) {
       try {
         LoadingMark mark(_loadsUnderWay);
         Base::Load();
@@ -83,12 +75,11 @@ class SimWorldKeelmoor : public ::Keelmoor::DefaultImpl::KeelmoorOf<T>, public v
         error = std::current_exception();
       }
     }
-    _onDataLoaded->Trigger({this, false});
+    EndLoad(false);
   }
   // A cancelled load ends without an error and without the event.
   rt::Task<> LoadAsync(rt::CancelToken token) override {
-    Internal::RootLoading loading(this->GetId(), _serializer);
-    for (std::exception_ptr error;; loading.PrepareRetry(std::exchange(error, nullptr))) {
+    for (std::exception_ptr error;; Mend(std::exchange(error, nullptr))) {
       try {
         LoadingMark mark(_loadsUnderWay);
         co_await Base::LoadAsync(token);
@@ -99,7 +90,7 @@ class SimWorldKeelmoor : public ::Keelmoor::DefaultImpl::KeelmoorOf<T>, public v
         error = std::current_exception();
       }
     }
-    _onDataLoaded->Trigger({this, true});
+    EndLoad(true);
   }
   void Save() override {
     rt::Ref self(this);
@@ -154,6 +145,14 @@ class SimWorldKeelmoor : public ::Keelmoor::DefaultImpl::KeelmoorOf<T>, public v
     if (!this->GetData()) return;
     this->GetData()->SetDirty(true, true);
     rt::Guarded([this] { Save(); });
+  }
+  static void Read(SimWorldKmSerializer& serializer, const std::string& id) { serializer.FreshReadSync<T>(id); }
+  void Mend(const std::exception_ptr& error) {
+    Internal::MendRoot(this->GetId(), *_serializer, [this] { Read(*_serializer, this->GetId()); }, error);
+  }
+  void EndLoad(bool isAsync) {
+    _serializer->NoteSoundRoot(this->GetId(), [store = &*_serializer](const std::string& id) { Read(*store, id); });
+    _onDataLoaded->Trigger({this, isAsync});
   }
   void EndSave(const std::exception_ptr& error, bool isAsync) {
     if (!error) return _onDataSaved->Trigger({this, isAsync});

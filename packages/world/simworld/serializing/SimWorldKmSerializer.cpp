@@ -1,31 +1,30 @@
 #include "world/simworld/serializing/SimWorldKmSerializer.h"
 
-#include "engine/core/Describe.h"
 #include "engine/core/StateReset.h"
 #include "engine/files/AppFolders.h"
 #include "engine/files/File.h"
 #include "engine/files/FileReplacement.h"
-#include "engine/files/MemoryStream.h"
 #include "engine/files/Path.h"
 #include "saving/stowbin-hybrid/StowbinSerializer.h"
 #include "world/simworld/serializing/CentralSaveProcessor.h"
 #include "world/simworld/serializing/ISavePausable.h"
-#include "world/simworld/serializing/internal/ContainerFile.h"
+#include "world/simworld/serializing/internal/ContainerFolder.h"
 #include "world/simworld/serializing/internal/ContainerRecords.h"
 
 namespace Kestrum::Nimbo::SimWorld {
 namespace {
 
+using ContainerRecords::kOrderSize;
+using ::Keelmoor::DamagedSaveException;
 using ::SimFS::ExceptionType;
 using ::SimFS::Filebase;
 using ::SimFS::OpenFileMode;
 using ::SimFS::SimFSException;
 using ::SimFS::SimFSType;
 
-constexpr int kOrderSize = 4;
 constexpr uint16_t kLargestBlock = ::SimFS::FSHeadData::MAX_BLOCK_SIZE;
 
-const rt::StateReset reset([] { SimWorldKmSerializer::savePath.clear(); });
+const rt::StateReset reset([] { SimWorldKmSerializer::savePath.clear(); }, rt::Until::GameEnds);
 
 std::array<uint8_t, kOrderSize> BytesOf(int order) {
   std::array<uint8_t, kOrderSize> bytes;
@@ -39,29 +38,19 @@ int OrderOf(std::span<const uint8_t> bytes) {
   return int(order);
 }
 
-// Whether the container itself contradicts itself, rather than being used wrongly.
-bool IsBrokenContainer(const std::exception_ptr& error) {
-  bool isBroken = false;
-  rt::WithError<SimFSException>(error, [&](const SimFSException& failure) {
-    int code = int(failure.GetExceptionType()), kind = code / 100;
-    isBroken = kind == 1 || kind == 3 || kind == 5;
-    for (auto other : {ExceptionType::InternalError, ExceptionType::InconsistantDataValue, ExceptionType::NotAllocated,
-                       ExceptionType::FileAlreadyOpened, ExceptionType::InvalidDirectory})
-      isBroken |= code == int(other);
-  });
-  return isBroken;
-}
-
-bool IsTooLarge(const std::exception_ptr& error) {
-  bool isTooLarge = false;
-  rt::WithError<SimFSException>(error, [&](const SimFSException& failure) {
-    isTooLarge = failure.GetExceptionType() == ExceptionType::FileTooLarge;
-  });
-  return isTooLarge;
-}
-
-BackupState After(BackupState state) {
-  return state >= BackupState::Recreate ? BackupState::Irreparable : BackupState(int(state) + 1);
+// Runs what only reads stored bytes. Whatever goes wrong there means that they are damaged, unless the disk refuses, or
+// the class of a record is missing.
+template <class F>
+auto ReadStored(F read) {
+  try {
+    return read();
+  } catch (const Stowbin::UnknownMemberException&) {
+    throw;
+  } catch (const rt::Exception& error) {
+    const auto current = std::current_exception();
+    if (rt::IsError<rt::IOException>(current) && !rt::IsError<rt::EndOfStreamException>(current)) throw;
+    throw DamagedSaveException("damaged save: " + error.GetMessage(), current);
+  }
 }
 
 }  // namespace
@@ -83,15 +72,21 @@ void SerializeContextExtensions::Rollback(const ::Keelmoor::SerializeContext* ct
 // ---- The file
 
 SimWorldKmSerializer::SimWorldKmSerializer(const std::string& id)
-    : _logger(Plainkit::LoggerMan::GetOrCreateLogger("SimWorldKmSerializer", Plainkit::LogLevel::Info)) {
-  if (!rt::Path::StaysInside(id + ".smfs"))
+    : _logger(Plainkit::LoggerMan::GetOrCreateLogger("SimWorldKmSerializer", Plainkit::LogLevel::Info)),
+      _fileName(id + ".smfs") {
+  if (!rt::Path::StaysInside(_fileName))
     throw rt::ArgumentException("\"" + id + "\" leads out of the folder of saves.", "id");
   SetSavePolicy(::Keelmoor::SavePolicy::Async);
-  const std::string& folder = savePath.empty() ? DEFAULT_SAVE_PATH : savePath;
-  _filePath = rt::AppFolders::GetPersistentData() + '/' + folder + '/' + id + ".smfs";
+  const std::string folder =
+      rt::AppFolders::GetPersistentData() + '/' + (savePath.empty() ? DEFAULT_SAVE_PATH : savePath);
+  _filePath = folder + '/' + _fileName;
   _logger->Debug(_filePath);
   auto central = CentralSaveProcessor::GetInstance();
   _asyncIO = central->GetAsyncIO();
+  // The folder may be in use by a job that stores it.
+  _asyncIO->ForceRun();
+  _folder = central->GetFolder(folder);
+  _folder->StoringFailed.Add({rt::WeakRef(this), &SimWorldKmSerializer::OnStoringFailed});
   // A file that is busy now may be free for the first save or load, which tries again.
   rt::Guarded([this] { Load(); });
   central->AddSerializer(this);
@@ -103,6 +98,7 @@ void SimWorldKmSerializer::Dispose() {
   if (auto central = CentralSaveProcessor::GetInstanceMaybe()) central->RemoveSerializer(this);
   Finish();
   _isDisposed = true;
+  _folder->StoringFailed.Remove({rt::WeakRef(this), &SimWorldKmSerializer::OnStoringFailed});
   ForceUnloadCurrentFilebase();
 }
 
@@ -129,150 +125,166 @@ bool SimWorldKmSerializer::CanLoadFile(BackupState state) const {
   return state == BackupState::None || state == BackupState::Recreate;
 }
 
-bool SimWorldKmSerializer::IsDamage(const std::exception_ptr& error) {
-  return IsBrokenContainer(error) || rt::IsError<Stowbin::StowbinSerializationException>(error) ||
-         rt::IsError<rt::EndOfStreamException>(error) || rt::IsError<rt::IndexOutOfRangeException>(error) ||
-         rt::IsError<rt::FormatException>(error) || rt::IsError<rt::InvalidCastException>(error) ||
-         (rt::IsError<rt::ArgumentException>(error) && !rt::IsError<rt::ArgumentNullException>(error));
+std::vector<std::string> SimWorldKmSerializer::GetBackups() const {
+  return {GetFilePath(BackupState::MostRecent), GetFilePath(BackupState::MostStable)};
 }
 
 void SimWorldKmSerializer::Open() {
   _logger->Info("trying to load filebase by backup state: {0}", _curbackupState);
   bool isThere = rt::File::Exists(_filePath);
-  auto file = rt::New<ContainerFile>(_filePath);
+  auto file = _folder->Open(_fileName);
   try {
     // A file that lost its content must not pass for a new one, whose backups would then replace the good ones.
     if (isThere && file->GetLength() == 0 && _curbackupState == BackupState::None &&
-        (CanLoadFile(BackupState::MostRecent) || CanLoadFile(BackupState::MostStable)))
-      throw SimFSException(ExceptionType::InvalidHead, _filePath + " is empty");
-    _filebase = rt::New<Filebase>(file, _blockSize, kOrderSize);
+        std::ranges::any_of(GetBackups(), &rt::File::Exists))
+      throw DamagedSaveException(_filePath + " is empty");
+    _filebase = ReadStored([&] {
+      auto files = rt::New<Filebase>(file, _blockSize, kOrderSize);
+      files->GetFiles("/");
+      // An earlier renewal may have enlarged them.
+      std::array<uint8_t, ::SimFS::FSHeadData::RESERVED_SIZE> head;
+      file->SetPosition(0);
+      file->ReadExactly(head);
+      _blockSize = ::SimFS::FSHeadData::Read(head).blockSize;
+      return files;
+    });
   } catch (...) {
-    file->End();
+    _folder->Close(file);
     throw;
   }
   _file = std::move(file);
-  if (_file->Keep()) QueueStoring();
-  // An earlier renewal may have enlarged them.
-  std::array<uint8_t, ::SimFS::FSHeadData::RESERVED_SIZE> head;
-  _file->SetPosition(0);
-  _file->ReadExactly(head);
-  _blockSize = ::SimFS::FSHeadData::Read(head).blockSize;
+  if (_file->Keep()) _folder->QueueStoring();
   _logger->Info("{0} load successfully!", _filePath);
 }
 
 void SimWorldKmSerializer::Load() {
   if (_isDisposed) throw rt::ObjectDisposedException(_filePath + " is closed");
-  try {
-    if (!GetCanRetry()) throw UnableToLoadDataException("无法读取存档: " + _filePath);
-    return Open();
-  } catch (...) {
-    if (!IsDamage(std::current_exception())) throw;
-    _logger->Exception(std::current_exception());
+  if (GetCanRetry()) {
+    try {
+      return Open();
+    } catch (const DamagedSaveException&) {
+      _logger->Exception(std::current_exception());
+    }
+    if (TryLoadBackup()) return;
   }
-  if (!TryLoadBackup()) throw UnableToLoadDataException("无法读取存档: " + _filePath);
+  throw UnableToLoadDataException("无法读取存档: " + _filePath);
 }
 
 void SimWorldKmSerializer::ForceUnloadCurrentFilebase() {
   if (!_file) return;
-  rt::Guarded([this] { _file->Apply(); });
+  rt::Guarded([this] { _folder->Store(); });
   if (auto filebase = std::exchange(_filebase, nullptr)) filebase->ForceDispose();
-  std::exchange(_file, nullptr)->End();
+  _folder->Close(std::exchange(_file, nullptr));
 }
+
+void SimWorldKmSerializer::ThrowIfNotStored() const { _folder->ThrowIfNotStored(); }
+rt::Task<> SimWorldKmSerializer::StoreAsync() { return _folder->StoreAsync(); }
+
+// ---- What cannot be read
 
 void SimWorldKmSerializer::SetBrokenAside() {
   if (_isBrokenAside || !rt::File::Exists(_filePath)) return;
   std::string broken = GetFilePath(BackupState::Recreate);
   _logger->Info("moving broken file to {0}", broken);
+  rt::FileReplacement next(broken);
   if (_filebase) {
-    Backup(broken);
+    auto stream = rt::New<rt::FileStream>(next.GetPath(), rt::FileMode::Create, rt::FileAccess::Write);
+    _filebase->Backup(stream);
+    stream->Close();
   } else {
-    rt::FileReplacement next(broken);
     rt::File::Copy(_filePath, next.GetPath());
-    next.Commit();
   }
-  _isBrokenAside = true;
-}
-
-void SimWorldKmSerializer::ReplaceFile(const std::string& source) {
-  _logger->Info("moving backup file: {0} to {1}", source, _filePath);
-  rt::FileReplacement next(_filePath);
-  rt::File::Copy(source, next.GetPath());
-  rt::File::Delete(ContainerFile::GetJournalPath(_filePath));
   next.Commit();
+  _isBrokenAside = true;
 }
 
 bool SimWorldKmSerializer::TryLoadBackup() {
   ForceUnloadCurrentFilebase();
   while (GetCanRetry()) {
-    BackupState next = After(_curbackupState);
-    if (next == BackupState::Irreparable) {
-      _logger->Error("处于各种原因无法加载现有存档，也无法创建全新的存档。");
-      _curbackupState = next;
-      break;
-    }
-    if (CanLoadFile(next)) {
+    const auto next = _curbackupState == BackupState::Recreate ? BackupState::Irreparable
+                                                               : BackupState(int(_curbackupState) + 1);
+    if (next != BackupState::Irreparable && CanLoadFile(next)) {
       SetBrokenAside();
+      // Nothing may reach the new file that was meant for the old one.
+      _folder->FinishJournal();
       if (next == BackupState::Recreate) {
         _logger->Error("当前存档备份状态已不可挽回，现重建全新存档。");
-        rt::File::Delete(ContainerFile::GetJournalPath(_filePath));
         rt::File::Delete(_filePath);
       } else {
-        ReplaceFile(GetFilePath(next));
+        _logger->Info("moving backup file: {0} to {1}", GetFilePath(next), _filePath);
+        rt::FileReplacement replacement(_filePath);
+        rt::File::Copy(GetFilePath(next), replacement.GetPath());
+        replacement.Commit();
       }
     }
     _curbackupState = next;
-    if (!CanLoadFile(next)) continue;
+    if (next == BackupState::Irreparable) _logger->Error("处于各种原因无法加载现有存档，也无法创建全新的存档。");
+    if (next == BackupState::Irreparable || !CanLoadFile(next)) continue;
     try {
       Open();
       return true;
-    } catch (...) {
-      if (!IsDamage(std::current_exception())) throw;
+    } catch (const DamagedSaveException&) {
       _logger->Exception(std::current_exception());
     }
   }
   return false;
 }
 
-bool SimWorldKmSerializer::TryLoadBackup(const std::string& rootId, BackupState& state, bool mayRecreate) {
+void SimWorldKmSerializer::Replace(const std::function<void(const std::string& path)>& write) {
+  _folder->Store();
+  rt::FileReplacement next(_filePath);
+  write(next.GetPath());
+  ForceUnloadCurrentFilebase();
+  next.Commit();
+  Load();
+}
+
+void SimWorldKmSerializer::RestoreRoot(const std::string& id, const std::function<void()>& read) {
+  rt::Ref self(this);
   _asyncIO->ForceComplete();
-  if (!_filebase) return TryLoadBackup();
-  auto replace = [&](const std::string& source) {
-    auto files =
-        source.empty() ? nullptr : rt::New<Filebase>(rt::New<rt::MemoryStream>(rt::File::ReadAllBytes(source)));
-    if (files && !files->Exists(rootId, SimFSType::File)) return false;
-    auto transaction = _filebase->BeginTransaction();
-    try {
-      ContainerRecords::Delete(*_filebase, rootId, transaction);
-      if (files) ContainerRecords::Copy(*files, rootId, *_filebase, transaction);
-      transaction->Commit();
-    } catch (...) {
-      if (!transaction->GetDisposed()) DropChanges();
-      throw;
-    }
-    if (_file->Keep()) QueueStoring();
-    return true;
+  if (!_filebase) Load();
+  SetBrokenAside();
+  const std::string root = ::Keelmoor::EscapeKmId(id);
+  _restoredRoots.insert(id);
+  auto takeFrom = [&](std::vector<std::string> containers) {
+    Replace([&](const std::string& path) {
+      ContainerRecords::Rebuild(*_filebase, path, _blockSize, {GetBackups(), {{root, std::move(containers)}}});
+    });
   };
-  while (state < BackupState::Recreate) {
-    state = After(state);
-    if (!CanLoadFile(state)) continue;
-    SetBrokenAside();
-    std::string source = GetFilePath(state);
-    if (state == BackupState::Recreate) {
-      // Everything is put back for the day when it can be read.
-      if (!mayRecreate) return replace(source), false;
-      _logger->Error("当前存档备份状态已不可挽回，现重建全新存档。");
-      source.clear();
-    }
-    _logger->Info("moving backup file: {0} to {1}", source, _filePath + ": " + rootId);
+  auto isSound = [&] {
     try {
-      if (replace(source)) return true;
-    } catch (...) {
-      if (!IsDamage(std::current_exception())) throw;
+      read();
+      return true;
+    } catch (const DamagedSaveException&) {
       _logger->Exception(std::current_exception());
+      return false;
     }
+  };
+  for (const std::string& backup : GetBackups()) {
+    if (!rt::File::Exists(backup)) continue;
+    _logger->Info("moving backup file: {0} to {1}", backup, _filePath + ": " + id);
+    takeFrom({backup});
+    if (isSound()) return;
   }
-  // The container opens, but not even this root can be deleted from it.
-  return mayRecreate && TryLoadBackup();
+  // What is left of it is more than nothing.
+  takeFrom({GetFilePath(BackupState::Recreate)});
+  _dropsDamagedItems = true;
+  const bool isPartSound = isSound();
+  _dropsDamagedItems = false;
+  if (isPartSound) return;
+  _logger->Error("当前存档备份状态已不可挽回，现重建全新存档。");
+  takeFrom({});
+}
+
+bool SimWorldKmSerializer::DropDamagedItem(SerializeContext& ctx) {
+  if (!_dropsDamagedItems) return false;
+  _logger->Error("{0} cannot be read any more: {1}", _filePath, ctx.Path->ToString());
+  ReadStored([&] { DoDelete(ctx); });
+  return true;
+}
+
+bool SimWorldKmSerializer::WasRestored(const std::string& rootId) const {
+  return _curbackupState != BackupState::None || _restoredRoots.contains(rootId);
 }
 
 void SimWorldKmSerializer::RenewFilebase() {
@@ -283,72 +295,45 @@ void SimWorldKmSerializer::RenewFilebase() {
   if (!_filebase) return;
   _logger->Info("trying to renew filebase: {0}, times left: {1}", _filePath, _renewTimes--);
   rt::Guarded([this] {
-    _file->Apply();
-    rt::FileReplacement next(_filePath);
-    auto files = rt::New<Filebase>(next.GetPath(), _blockSize, kOrderSize);
-    int lost = ContainerRecords::CopyAll(*_filebase, *files, [this](const std::string& path) {
-      _logger->Error("{0} cannot be read any more: {1}", _filePath, path);
+    Replace([this](const std::string& path) {
+      ContainerRecords::Rebuild(*_filebase, path, _blockSize, {GetBackups(), {}, [this](const std::string& lost) {
+                                  _logger->Error("{0} cannot be read any more: {1}", _filePath, lost);
+                                  SetBrokenAside();
+                                }});
     });
-    files->Dispose();
-    if (lost > 0) SetBrokenAside();
-    ForceUnloadCurrentFilebase();
-    next.Commit();
   });
-  if (!_filebase) rt::Guarded([this] { Load(); });
   FilebaseRenewed.Raise();
 }
 
-// ---- Reaching the disk
+// ---- Backups
 
-void SimWorldKmSerializer::QueueStoring() {
-  if (!_isStoringQueued.exchange(true)) StoreAsync().Forget();
+void SimWorldKmSerializer::NoteSoundRoot(const std::string& id, std::function<void(const std::string& id)> read) {
+  _soundRoots.insert(::Keelmoor::EscapeKmId(id));
+  _readRoot = std::move(read);
 }
 
-rt::Task<> SimWorldKmSerializer::StoreAsync() {
-  auto job = rt::New<::Keelmoor::AsyncVoidJob>(::Keelmoor::AsyncJob::Key{this, "Store"},
-                                               rt::Action<>(this, &SimWorldKmSerializer::Store));
-  job->usesLiveState = false;
-  auto task = job->GetTask();
-  _asyncIO->QueueJob(std::move(job));
-  co_await task;
-}
-
-void SimWorldKmSerializer::Store() {
-  _isStoringQueued = false;
-  std::exception_ptr error;
-  try {
-    if (_file) _file->Apply();
-  } catch (...) {
-    error = std::current_exception();
-  }
-  std::unique_lock guard(_storeErrorLock);
-  _storeError = error;
-  guard.unlock();
-  if (!error) return;
-  Report(nullptr, error);
-  std::rethrow_exception(error);
-}
-
-void SimWorldKmSerializer::ThrowIfNotStored() const {
-  std::unique_lock guard(_storeErrorLock);
-  std::exception_ptr error = _storeError;
-  guard.unlock();
-  if (error) std::rethrow_exception(error);
-}
-
-void SimWorldKmSerializer::RetryStoring() {
-  std::unique_lock guard(_storeErrorLock);
-  bool isHeldUp = !!_storeError;
-  guard.unlock();
-  if (isHeldUp) QueueStoring();
-}
-
-void SimWorldKmSerializer::Backup(const std::string& target) {
+void SimWorldKmSerializer::Backup(BackupState state) {
   if (!_filebase) throw rt::InvalidOperationException(_filePath + " is not open");
+  const std::string target = GetFilePath(state);
+  std::map<std::string, std::vector<std::string>> damaged;
+  for (const std::string& root : _filebase->GetFiles("/")) {
+    // With a dot in it, it is a member of a root.
+    if (!_readRoot || root.find('.') != root.npos || _soundRoots.contains(root)) continue;
+    try {
+      _readRoot(::Keelmoor::UnescapeKmId(root));
+      _soundRoots.insert(root);
+    } catch (const rt::Exception&) {
+      damaged[root] = {target};
+    }
+  }
   rt::FileReplacement next(target);
-  auto stream = rt::New<rt::FileStream>(next.GetPath(), rt::FileMode::Create, rt::FileAccess::Write);
-  _filebase->Backup(stream);
-  stream->Close();
+  if (damaged.empty()) {
+    auto stream = rt::New<rt::FileStream>(next.GetPath(), rt::FileMode::Create, rt::FileAccess::Write);
+    _filebase->Backup(stream);
+    stream->Close();
+  } else {
+    ContainerRecords::Rebuild(*_filebase, next.GetPath(), _blockSize, {GetBackups(), std::move(damaged)});
+  }
   next.Commit();
 }
 
@@ -373,7 +358,7 @@ void SimWorldKmSerializer::OnReturnContext(SerializeContext& ctx) {
   }
   if (!_file->Keep()) return;
   _needsBackup = true;
-  QueueStoring();
+  _folder->QueueStoring();
 }
 
 void SimWorldKmSerializer::DropChanges() {
@@ -386,8 +371,11 @@ void SimWorldKmSerializer::DropChanges() {
 void SimWorldKmSerializer::Report(SerializeContext* ctx, const std::exception_ptr& error) {
   if (ctx && std::exchange(static_cast<SWSerializeContext*>(ctx)->isReported, true)) return;
   rt::Guarded([&] { SaveErrorOccurred.Raise(ctx, error); });
-  bool outgrown = IsTooLarge(error) && _blockSize < kLargestBlock;
-  if ((!outgrown && !IsBrokenContainer(error)) || !GetCanRenew() || _isRenewalPending.exchange(true)) return;
+  std::optional<ExceptionType> failure;
+  rt::WithError<SimFSException>(error, [&](const SimFSException& refused) { failure = refused.GetExceptionType(); });
+  bool outgrown = failure == ExceptionType::FileTooLarge && _blockSize < kLargestBlock;
+  bool isBroken = failure && failure != ExceptionType::FileTooLarge && failure != ExceptionType::InvalidNameOrPath;
+  if ((!outgrown && !isBroken) || !GetCanRenew() || _isRenewalPending.exchange(true)) return;
   // Larger blocks let files and directories grow further.
   if (outgrown) _blockSize = std::min<uint16_t>(4 * _blockSize, kLargestBlock);
   rt::PostToMainThread({rt::WeakRef(this), &SimWorldKmSerializer::Finish});
@@ -426,12 +414,25 @@ void SimWorldKmSerializer::DoSaveObjectImpl(const rt::Box& value, const rt::Type
   file->Dispose();
 }
 
+void SimWorldKmSerializer::DoCopy(const ::Keelmoor::StoredPlace& from, SerializeContext& ctx) {
+  auto store = rt::Cast<SimWorldKmSerializer>(from.store.Lock());
+  const std::string path = ctx.Path->ToString();
+  if (!store || !store->_filebase || (store.Get() == this && from.path == path)) return;
+  ContainerRecords::Copy(*store->_filebase, from.path, *_filebase, path, SerializeContextExtensions::GetTransaction(&ctx));
+}
+
 void SimWorldKmSerializer::SaveWhole(const rt::Ref<rt::Object>& collection, SerializeContext& ctx) {
   collection ? DoSaveObjectImpl(collection, collection->GetType(), ctx) : DoDelete(ctx);
 }
 
 rt::Box SimWorldKmSerializer::DoReadImpl(const rt::Type& declared, SerializeContext& ctx, int& order) {
   order = -1;
+  return ReadStored([&] { return Read(declared, ctx, order); });
+}
+
+rt::Box SimWorldKmSerializer::Read(const rt::Type& declared, SerializeContext& ctx, int& order) {
+  if (ctx.Path->GetSegmentCount() == 1)
+    ContainerRecords::TakeOldName(*_filebase, ctx.Path->AsSpan(), SerializeContextExtensions::GetTransaction(&ctx));
   if (!Has(ctx)) return {};
   auto file = _filebase->OpenFile(ctx.Path->AsSpan(), OpenFileMode::Open);
   std::array<uint8_t, ::SimFS::FSHeadData::MAX_ATTR_SIZE> attributes{};
@@ -447,7 +448,7 @@ rt::Box SimWorldKmSerializer::DoReadImpl(const rt::Type& declared, SerializeCont
 }
 
 std::vector<std::string> SimWorldKmSerializer::DoListItems(SerializeContext& ctx) {
-  ::SimFS::Names names = _filebase->GetFiles(ctx.Path->AsSpan());
+  ::SimFS::Names names = ReadStored([&] { return _filebase->GetFiles(ctx.Path->AsSpan()); });
   // What has a dot behind its first character belongs to a member of an item.
   std::erase_if(names, [](const std::string& name) { return name.find('.', 1) != name.npos && name[0] != '.'; });
   return names;
@@ -455,7 +456,8 @@ std::vector<std::string> SimWorldKmSerializer::DoListItems(SerializeContext& ctx
 
 bool SimWorldKmSerializer::HasRoot(const std::string& id) {
   if (!_filebase) Load();
-  return _filebase->Exists(id, SimFSType::File);
+  // An earlier version took the id as it was.
+  return _filebase->Exists(::Keelmoor::EscapeKmId(id), SimFSType::File) || _filebase->Exists(id, SimFSType::File);
 }
 
 bool SimWorldKmSerializer::Has(SerializeContext& ctx) { return _filebase->Exists(ctx.Path->AsSpan(), SimFSType::File); }

@@ -1,5 +1,6 @@
 #pragma once
-#include <mutex>
+#include <functional>
+#include <set>
 
 #include "engine/core/Enum.h"
 #include "foundation/plainkit/Logger.h"
@@ -10,6 +11,7 @@
 namespace Kestrum::Nimbo::SimWorld {
 
 class ContainerFile;
+class ContainerFolder;
 
 using rt::Exception;
 // No save could be read, not even from a backup.
@@ -42,15 +44,18 @@ struct SerializeContextExtensions {
 // at its save path; an item's order is its file's attribute. The saves that records make by themselves wait in the
 // queue that all containers share, where repeats merge, and each is written as a whole or not at all.
 //
-// A container survives the end of the process at any moment with at most the last frames missing (ContainerFile.h).
+// All containers of a folder reach the disk together, and survive the end of the process at any moment with at most the
+// last frames missing (ContainerFolder.h).
 // - A full disk or a file that somebody holds is reported, and tried again with the next save.
 // - What is damaged is taken from the newest backup that can be read. The damaged file stays beside it as ".broken".
+// - What a missing class or a paused controller keeps from being read or written stays as it is, also when it moves.
 class SimWorldKmSerializer : public ::Keelmoor::Serializer {
   RT_LOCAL_OBJECT(SimWorldKmSerializer, ::Keelmoor::Serializer)
   using SerializeContext = ::Keelmoor::SerializeContext;
   static constexpr const char* DEFAULT_SAVE_PATH = "appdata/simworld";
   static constexpr uint16_t BLOCK_SIZE = 256;
-  // The folder of all containers, below that for persistent data. While it is empty, the default one is used.
+  // The folder of all containers, below that for persistent data. While it is empty, the default one is used. A game sets
+  // its own before it begins the world, or it would open the toys of others that have a stage of the same name.
   static std::string savePath;
 
   // The id names the file. ArgumentException for one that leads out of the folder.
@@ -62,8 +67,6 @@ class SimWorldKmSerializer : public ::Keelmoor::Serializer {
   void Finish();
 
   rt::Ref<::Keelmoor::AsyncIO> GetAsyncIO() override { return _asyncIO; }
-  // Here the policy means what it says: with Async, which is the default, by-policy saves are queued.
-  bool CheckUseAsync() override { return GetSavePolicy() == ::Keelmoor::SavePolicy::Sync; }
   // Returns none while the container could not be opened. Is to be used by whoever has drained the queue.
   const rt::Ref<::SimFS::Filebase>& GetFilebase() const { return _filebase; }
   const std::string& GetFilePath() const { return _filePath; }
@@ -77,16 +80,17 @@ class SimWorldKmSerializer : public ::Keelmoor::Serializer {
   // Tells whether a root of that id is stored, as far as the queue has been drained.
   bool HasRoot(const std::string& id);
 
-  // Tells whether an error of a load or save means damage. A full disk, a busy file or a cancelled call does not.
-  static bool IsDamage(const std::exception_ptr& error);
-
   // Replaces the whole container by the next backup that opens; the last resort is an empty one. Returns false when
   // all has been tried. A failure that is no damage is thrown, and leaves the file as it was.
   bool TryLoadBackup();
-  // Replaces what one root has stored by what the next backup holds of it, and leaves other roots alone. `state` is the
-  // backup that was last used for that root. In the end the root has nothing stored, unless `mayRecreate` is false:
-  // then all is put back as it was, and the answer is false.
-  bool TryLoadBackup(const std::string& rootId, BackupState& state, bool mayRecreate);
+  // Makes a damaged root readable again, and leaves other roots alone: by the newest backup that helps, else by leaving out
+  // what is damaged of it, else by giving up all that it had. `read` reads it.
+  void RestoreRoot(const std::string& id, const std::function<void()>& read);
+  // Tells whether the root, or the whole container, came from a backup in this run, and may be older than other saves.
+  bool WasRestored(const std::string& rootId) const;
+  // Notes that a root could be read. Before the container is backed up, the same function reads the others: of those that
+  // are damaged the backup may hold the last good copy.
+  void NoteSoundRoot(const std::string& id, std::function<void(const std::string& id)> read);
   // Moves all that can be read into a new container, and has the loaded roots stored again. Does nothing once all
   // renewals are used up.
   void RenewFilebase();
@@ -96,13 +100,11 @@ class SimWorldKmSerializer : public ::Keelmoor::Serializer {
   void ThrowIfNotStored() const;
   // Ends when all that is saved by now has reached the disk.
   rt::Task<> StoreAsync();
-  // Tries again to store what a full disk has held up.
-  void RetryStoring();
   // Tells whether anything was saved since it was last asked.
   bool TakeNeedsBackup() { return _needsBackup.exchange(false); }
   void SetNeedsBackup() { _needsBackup = true; }
-  // Writes the container as it is into another file, which changes in one step.
-  void Backup(const std::string& target);
+  // Copies the container into a backup, which changes in one step.
+  void Backup(BackupState state);
 
   void SaveList(rt::Ref<rt::Object> list, SerializeContext& ctx) override { SaveWhole(list, ctx); }
   void SaveArray(rt::Ref<rt::Object> array, SerializeContext& ctx) override { SaveWhole(array, ctx); }
@@ -130,6 +132,8 @@ class SimWorldKmSerializer : public ::Keelmoor::Serializer {
   void DoDeleteAll(SerializeContext& ctx) override;
   void DoUpdateId(SerializeContext& ctx, std::string_view oldId, std::string_view newId, Segment type) override;
   void DoUpdateOrder(SerializeContext& ctx, int order) override;
+  void DoCopy(const ::Keelmoor::StoredPlace& from, SerializeContext& ctx) override;
+  bool DropDamagedItem(SerializeContext& ctx) override;
 
   void OnSaveObjectFailed(SerializeContext& ctx, std::exception_ptr error) override { Fail(ctx, error); }
   void OnDeleteFailed(SerializeContext& ctx, std::exception_ptr error) override { Fail(ctx, error); }
@@ -141,31 +145,35 @@ class SimWorldKmSerializer : public ::Keelmoor::Serializer {
  private:
   void Open();
   void Load();
-  void ReplaceFile(const std::string& source);
   void SetBrokenAside();
+  // Puts a new container in the place of the open one, if `write` succeeds in writing it.
+  void Replace(const std::function<void(const std::string& path)>& write);
+  std::vector<std::string> GetBackups() const;
   [[noreturn]] void Fail(SerializeContext& ctx, std::exception_ptr error);
   void Report(SerializeContext* ctx, const std::exception_ptr& error);
+  void OnStoringFailed(std::exception_ptr error) { Report(nullptr, error); }
   // Goes back to how the container was before the running action, which has changed it only in part.
   void DropChanges();
-  void QueueStoring();
-  void Store();
   bool IsSavePaused(const rt::Box& value) const;
+  rt::Box Read(const rt::Type& declared, SerializeContext& ctx, int& order);
   void SaveWhole(const rt::Ref<rt::Object>& collection, SerializeContext& ctx);
 
   rt::Ref<Plainkit::Logger> _logger;
   rt::Ref<::Keelmoor::AsyncIO> _asyncIO;
-  std::string _filePath;
+  std::string _fileName, _filePath;
+  rt::Ref<ContainerFolder> _folder;
   rt::Ref<ContainerFile> _file;
   rt::Ref<::SimFS::Filebase> _filebase;
   std::vector<uint8_t> _buffer;
   BackupState _curbackupState = BackupState::None;
   int _renewTimes = 3;
   uint16_t _blockSize = BLOCK_SIZE;
-  std::atomic<bool> _isRenewalPending{false}, _isStoringQueued{false}, _needsBackup{false};
+  std::atomic<bool> _isRenewalPending{false}, _needsBackup{false};
   bool _isBrokenAside = false;
+  bool _dropsDamagedItems = false;
   bool _isDisposed = false;
-  mutable std::mutex _storeErrorLock;
-  std::exception_ptr _storeError;
+  std::set<std::string> _soundRoots, _restoredRoots;
+  std::function<void(const std::string& id)> _readRoot;
 };
 
 }  // namespace Kestrum::Nimbo::SimWorld

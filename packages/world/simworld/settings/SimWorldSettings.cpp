@@ -6,19 +6,17 @@
 #include "engine/core/StateReset.h"
 #include "foundation/plainkit/Logger.h"
 #include "saving/stowbin-hybrid/Marks.h"
+#include "world/simworld/internal/PackedList.h"
 
 RT_CLASS(Kestrum::Nimbo::SimWorld::Settings::ISettingsSection, RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute));
 RT_CLASS(Kestrum::Nimbo::SimWorld::Settings::IRequireSetup);
-RT_CLASS(Kestrum::Nimbo::SimWorld::Settings::SimWorldSettings, RT_BASES(rt::DataAsset, rt::ISaveCallbacks),
-         RT_FIELD(_serializeCtx).Hidden().With(rt::Serialized));
+RT_CLASS(Kestrum::Nimbo::SimWorld::Settings::SimWorldSettings,
+         RT_BASES(rt::DataAsset, Kestrum::Nimbo::SimWorld::IPackedRecords, rt::ISaveCallbacks),
+         RT_FIELD(_sections).Hidden().With(rt::Serialized).With(rt::ByReference),
+         RT_FIELD(_serializeCtx).Hidden().With(rt::Serialized).With(rt::ByReference));
 
 namespace Kestrum::Nimbo::SimWorld::Settings {
 namespace {
-
-using Stowbin::SerializerOptions;
-using Stowbin::SceneObjectFormatting::SerializeContextBase;
-
-constexpr const char* kSections = "_sections";
 
 rt::Ref<SimWorldSettings> current;
 std::unordered_map<const rt::Type*, rt::Ref<ISettingsSection>> currentSections;
@@ -74,6 +72,10 @@ void SimWorldSettings::Unload() {
   TearDown();
   current = nullptr;
   Raise();
+  // Who heard of it may have asked for settings, and so put the default ones in force.
+  TearDown();
+  current = nullptr;
+  currentSections.clear();
 }
 
 void SimWorldSettings::Raise() {
@@ -98,20 +100,9 @@ rt::Ref<ISettingsSection> SimWorldSettings::GetCurrentSection(const rt::Type& ty
   return currentSections[&type] = section;
 }
 
-void SimWorldSettings::BeforeSave() {
-  if (!_serializeCtx) _serializeCtx = rt::New<Stowbin::SceneObjectFormatting::SelfSerializeContext>();
-  _serializeCtx->BeforeSerialize(
-      *this, [](SerializeContextBase& context, SimWorldSettings& settings, SerializerOptions& options) {
-        context.SerializeField(settings._sections, kSections, options);
-      });
-}
-
-void SimWorldSettings::AfterLoad() {
-  if (!_serializeCtx) return;
-  _serializeCtx->AfterDeserialize(
-      *this, [](SerializeContextBase& context, SimWorldSettings& settings, SerializerOptions& options) {
-        context.DeserializeField(settings._sections, kSections, options);
-      });
+void SimWorldSettings::AfterLoad() { PackedList::Unpack(*this, _serializeCtx, _sections, "_sections"); }
+void SimWorldSettings::MoveToPack(const std::string&, PackEntries&) {
+  PackedList::Pack(*this, _serializeCtx, _sections, "_sections");
 }
 
 }  // namespace Kestrum::Nimbo::SimWorld::Settings

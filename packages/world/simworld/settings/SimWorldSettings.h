@@ -4,7 +4,7 @@
 #include "engine/core/ThreadSafeEvent.h"
 #include "engine/scene/content/Authored.h"
 #include "engine/scene/content/DataAsset.h"
-#include "saving/stowbin-hybrid/scene-objects/SerializeContext.h"
+#include "world/simworld/IPackedRecords.h"
 
 namespace Kestrum::Nimbo::SimWorld::Settings {
 
@@ -22,9 +22,14 @@ class IRequireSetup : public virtual rt::Interface {
 
 // The world's settings: an asset with an ordered list of sections. One of them is in force at a time.
 //
+//   Kestrum.Nimbo.SimWorld.Settings.SimWorldSettings settings
+//     _sections:
+//       - !Kestrum.Nimbo.SimWorld.PhysicsSettings
+//         gravity: 0 -5 0
+//
 //   SimWorldSettings::Load(settings);          // a game does this; the world's end unloads them
 //   float distance = PhysicsSettings::GetCurrent()->maxRaycastDistance;
-class SimWorldSettings : public rt::DataAsset, public rt::ISaveCallbacks {
+class SimWorldSettings : public rt::DataAsset, public virtual IPackedRecords, public rt::ISaveCallbacks {
   RT_OBJECT(SimWorldSettings)
   // Returns an empty one, which is then in force, where there is none.
   static rt::Ref<SimWorldSettings> GetCurrent();
@@ -45,12 +50,15 @@ class SimWorldSettings : public rt::DataAsset, public rt::ISaveCallbacks {
   // Returns the section that is in force for a type. Where the settings have none, it is a new one, made by `make`.
   static rt::Ref<ISettingsSection> GetCurrentSection(const rt::Type& type, rt::Ref<ISettingsSection> (*make)());
 
-  void BeforeSave() override;
+  void BeforeSave() override {}
   void AfterLoad() override;
+  // The list stays with the asset, in binary form.
+  void MoveToPack(const std::string& key, PackEntries& pack) override;
 
  private:
   static void Raise();
 
+  // Empty while it is in the context.
   std::vector<rt::Ref<ISettingsSection>> _sections;
   rt::Ref<Stowbin::SceneObjectFormatting::SelfSerializeContext> _serializeCtx;
 };

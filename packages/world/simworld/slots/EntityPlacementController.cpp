@@ -22,6 +22,18 @@ rt::Ref<SlotIOControllerBase> ControllerOf(const rt::Ref<SlotConf>& slot) {
   return slot && slot->ioConf ? rt::Cast<SlotIOControllerBase>(slot->ioConf->GetController()) : nullptr;
 }
 
+// How many entities may lie in each other. The path of a record in a save has an end.
+constexpr int kHighestTower = 30;
+
+int HeightOf(const rt::Ref<EntityData>& data) {
+  int highest = 0;
+  if (const auto children = data ? data->GetChildren() : nullptr) {
+    for (const auto& [id, link] : children->RetrieveSource()->items)
+      highest = std::max(highest, HeightOf(link->GetEntityData()));
+  }
+  return highest + 1;
+}
+
 }  // namespace
 
 // ---- Whether a slot takes an entity
@@ -78,12 +90,23 @@ bool EntityPlacementController::CheckIsOutside(const Entity& childEnt) const {
   return false;
 }
 
+bool EntityPlacementController::CheckHeight(const Entity& childEnt) const {
+  if (!EntityExtensions::IsPersistenceOn(childEnt)) return true;
+  int height = HeightOf(childEnt->GetEntityData());
+  for (Entity below = GetOwnerEntity(); below && height <= kHighestTower;
+       below = SimWorldMan::GetEntityRegistry()->GetEntity(EntityExtensions::GetParentId(below)))
+    ++height;
+  if (height <= kHighestTower) return true;
+  Log().Error(childEnt, "{0} would be too high to be saved on {1}", childEnt, GetOwnerEntity());
+  return false;
+}
+
 bool EntityPlacementController::Accepts(const Entity& childEnt, const rt::Ref<SlotConf>& slot,
                                         bool checkCondition) const {
   auto controller = ControllerOf(slot);
   return controller && Plainkit::IsValid(childEnt) &&
          (!checkCondition || CheckSlotCondition(childEnt, *slot, *controller)) && CheckPersistenceState(childEnt) &&
-         CheckIsOutside(childEnt);
+         CheckIsOutside(childEnt) && CheckHeight(childEnt);
 }
 
 void EntityPlacementController::CheckThinStage(const Entity& childEnt) const {

@@ -51,6 +51,7 @@ class EntityPlacementController : public EntityControllerBase {
   bool CheckPersistenceState(const Entity& childEnt) const;
   // No entity may come to lie in itself.
   bool CheckIsOutside(const Entity& childEnt) const;
+  bool CheckHeight(const Entity& childEnt) const;
   bool Accepts(const Entity& childEnt, const rt::Ref<SlotConf>& slot, bool checkCondition) const;
   void CheckThinStage(const Entity& childEnt) const;
   // Returns the entity that has to leave a full slot, or none when there is no way.

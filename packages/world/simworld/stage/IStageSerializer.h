@@ -18,6 +18,8 @@ class IStageSerializer : public virtual rt::IDisposable {
   virtual void AddEntity(rt::Ref<SWEntity> entity) = 0;
   virtual void RemoveEntity(rt::Ref<SWEntity> entity) = 0;
   virtual bool IsEntityDeleted(uint32_t instanceId) const = 0;
+  // Tells whether the records come from a backup.
+  virtual bool WasRestored() const { return false; }
 };
 
 }  // namespace Kestrum::Nimbo::SimWorld

@@ -18,10 +18,11 @@ RT_CLASS(Kestrum::Nimbo::SimWorld::IStageModuleConf, RT_MARK(Stowbin::Hybrid::Un
 RT_CLASS(Kestrum::Nimbo::SimWorld::ICreateStageModuleSimple);
 RT_CLASS(Kestrum::Nimbo::SimWorld::ICreateStageModule, RT_BASES(Kestrum::Nimbo::SimWorld::ICreateStageModuleSimple));
 RT_CLASS(Kestrum::Nimbo::SimWorld::SimWorldStageTemplate, RT_BASES(rt::Component));
+// The entities of the scene ask their stage for what it has stored of them when they wake.
 RT_CLASS(Kestrum::Nimbo::SimWorld::SimWorldStage,
          RT_BASES(rt::Behaviour, Kestrum::Nimbo::SimWorld::IPackedRecords, rt::ISaveCallbacks,
                   Stowbin::SceneObjectFormatting::ILibraryStowbinable),
-         RT_FIELD(_stageName).Hidden().With(rt::Serialized), RT_FIELD(_setAsActive).Hidden().With(rt::Serialized),
+         RT_MARK(rt::ExecutionOrder, "-100"), RT_FIELD(_stageName).Hidden().With(rt::Serialized), RT_FIELD(_setAsActive).Hidden().With(rt::Serialized),
          RT_FIELD(_persistenceMethod).Hidden().With(rt::Serialized),
          RT_FIELD(_stageConfs).Hidden().With(rt::ByReference), RT_FIELD(_serializeCtx).Hidden().With(rt::ByReference));
 
@@ -84,19 +85,44 @@ void SimWorldStage::OnStarted() {
   const rt::Ref<IStageSerializer> stored = _serializer;
   EntitySpawnOptions options;
   options.specifyStage = _stageName;
+  // Its pointers to data bags are as old as it is.
+  options.ignoreDataBagHashCode = stored->WasRestored();
   for (uint32_t id : stored->GetCommonInstances()) {
     if (SimWorldMan::GetStageRegistry().IsNull()) return;  // a listener has ended the world
     const rt::Ref<SWEntity> other = SimWorldMan::GetEntityRegistry()->GetEntity(id);
     if (other && !other->GetDestroyed()) {
-      // Either a listener has sent it here, or the app has ended while it changed its place: then it is somewhere else
-      // already.
-      if (EntityExtensions::GetParentId(other) != 0 || EntityExtensions::GetStageName(other) != _stageName)
+      // Either a listener has sent it here, or it is somewhere else already, and this record is from an older save.
+      if (EntityExtensions::GetParentId(other) != 0 || EntityExtensions::GetStageName(other) != _stageName) {
+        if (const auto link = stored->GetEntityData(id, StageEntityKind::Common)) SpawnContents(*link, *other);
         stored->RemoveEntity(other);
+      }
       continue;
     }
     // One that cannot be made stays stored, and the others come.
     const rt::Ref<EntityChildData> link = stored->GetEntityData(id, StageEntityKind::Common);
     LogFailure([&] { SimWorldMan::GetEntitySpawner()->SpawnByChildData(link, options); });
+  }
+}
+
+void SimWorldStage::SpawnContents(EntityChildData& link, SWEntity& other) {
+  const rt::Ref<EntityData> data = link.GetEntityData();
+  const auto children = data && data != other.GetEntityData() ? data->GetChildren() : nullptr;
+  if (!children) return;
+  EntitySpawnOptions options;
+  options.specifyStage = _stageName;
+  options.ignoreDataBagHashCode = true;
+  options.transformData = rt::New<EntityTransformData>();
+  options.transformData->SetTransform(other.GetTransform(), false);
+  for (const auto& [id, child] : std::vector(children->RetrieveSource()->items.begin(), children->RetrieveSource()->items.end())) {
+    const rt::Ref<SWEntity> alive = SimWorldMan::GetEntityRegistry()->GetEntity(id);
+    LogFailure([&] {
+      if (alive && !alive->GetDestroyed())
+        SpawnContents(*child, *alive);
+      else if (child->GetEntityData())
+        SimWorldMan::GetEntitySpawner()->SpawnByData(child->GetEntityData(), options);
+      else
+        SimWorldMan::GetEntitySpawner()->SpawnByDataBagPointer(child->GetDataBagPointer(), options);
+    });
   }
 }
 

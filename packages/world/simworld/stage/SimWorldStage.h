@@ -113,6 +113,8 @@ class SimWorldStage : public rt::Behaviour,
   void RegisterModuleAs(const rt::Type& type, rt::Ref<IStageModule> module);
   void ReadPackedRecords();
   void OpenSerializer();
+  // Brings what is recorded in an entity that has gone elsewhere, and is nowhere else.
+  void SpawnContents(EntityChildData& link, SWEntity& other);
 
   std::string _stageName;
   bool _setAsActive = false;

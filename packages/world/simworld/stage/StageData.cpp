@@ -28,17 +28,31 @@ void StageData::OnAfterDeserialize() {
 void StageData::DropDoubledEntities() {
   for (uint32_t id : std::vector(_deletedPresetEntities.source->items)) GetPresetEntities()->Remove(id);
   std::unordered_set<uint32_t> seen;
-  // One level after the other. The list grows during the walk.
+  std::vector<std::pair<rt::Ref<Links>, uint32_t>> doubles;
+  std::vector<std::pair<uint32_t, rt::Ref<EntityChildData>>> contents;  // of the doubles
+  // One level after the other. The lists grow during their walks.
   std::vector<rt::Ref<Links>> groups = {GetCommonEntities(), GetPresetEntities()};
   for (size_t i = 0; i < groups.size(); ++i) {
-    rt::Ref<Links> links = groups[i];
-    for (const auto& [id, link] : std::vector(links->RetrieveSource()->items.begin(), links->RetrieveSource()->items.end())) {
-      if (!seen.insert(id).second)
-        links->Remove(id);
-      else if (rt::Ref<EntityData> data = link->GetEntityData(); data && data->GetChildren())
-        groups.push_back(data->GetChildren());
+    for (const auto& [id, link] : groups[i]->RetrieveSource()->items) {
+      const rt::Ref<EntityData> data = link->GetEntityData();
+      const rt::Ref<Links> children = data ? data->GetChildren() : nullptr;
+      const bool isDouble = !seen.insert(id).second;
+      if (isDouble) doubles.emplace_back(groups[i], id);
+      if (children && isDouble) {
+        const auto& items = children->RetrieveSource()->items;
+        contents.insert(contents.end(), items.begin(), items.end());
+      } else if (children) {
+        groups.push_back(children);
+      }
     }
   }
+  // What lies only in a double comes to the stage before that goes.
+  for (const auto& [id, link] : contents) {
+    if (!seen.insert(id).second) continue;
+    link->SetParent(EntityParentData());
+    GetCommonEntities()->Set(id, link);
+  }
+  for (const auto& [links, id] : doubles) links->Remove(id);
 }
 
 }  // namespace Kestrum::Nimbo::SimWorld

@@ -23,7 +23,8 @@ class StageData : public ObservableRecord, public Keelmoor::DefaultImpl::Seriali
   void TryInitDeletedPresetEntities() { TryInit(_deletedPresetEntities); }
 
   // Takes out what an interrupted move has left in two places, and what was left of a preset entity that is gone. Of two
-  // links the one that is nearer to the stage stays. To be called once the record has its serializer.
+  // links the one that is nearer to the stage stays; what lay only in the other one comes to the stage. To be called once
+  // the record has its serializer.
   void DropDoubledEntities();
 
   void AfterDeserialize(Keelmoor::Serializer& serializer, Keelmoor::SerializeContext& ctx) override;

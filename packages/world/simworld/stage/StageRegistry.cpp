@@ -30,7 +30,10 @@ void StageRegistry::RegisterStage(const rt::Ref<SimWorldStage>& stage, bool setA
 }
 
 void StageRegistry::UnregisterStage(const rt::Ref<SimWorldStage>& stage) {
-  if (!stage.IsNull() && GetStage(stage->GetStageName()).Get() == stage.Get()) _stages.erase(stage->GetStageName());
+  if (stage.IsNull() || GetStage(stage->GetStageName()).Get() != stage.Get()) return;
+  _stages.erase(stage->GetStageName());
+  // What comes into the world from now on needs a stage that is open.
+  if (_activeStage.Get() == stage.Get() && !_stages.empty()) _activeStage = std::prev(_stages.end())->second;
 }
 
 void StageRegistry::SetActiveStage(const rt::Ref<SimWorldStage>& stage) {

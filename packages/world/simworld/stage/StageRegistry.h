@@ -18,7 +18,7 @@ class StageRegistry : public rt::Object, public rt::IDisposable {
 
   // The first stage becomes the active one in any case. ArgumentException for a name that is in use.
   void RegisterStage(const rt::Ref<SimWorldStage>& stage, bool setAsActive);
-  // Leaves another stage of the same name alone.
+  // Leaves another stage of the same name alone. After the active one, the newest that is open becomes active.
   void UnregisterStage(const rt::Ref<SimWorldStage>& stage);
   // ArgumentException for a stage that is not registered.
   void SetActiveStage(const rt::Ref<SimWorldStage>& stage);

@@ -5,7 +5,7 @@
 #include "world/simworld/SimWorldMan.h"
 #include "world/simworld/entity/EntityExtensions.h"
 #include "world/simworld/entity/SWEntity.h"
-#include "world/simworld/internal/EntityLinks.h"
+#include "world/simworld/internal/EntityMoves.h"
 #include "world/simworld/stage/InMemoryDatabase.h"
 
 RT_CLASS(Kestrum::Nimbo::SimWorld::IStageSerializer, RT_BASES(rt::IDisposable));
@@ -29,38 +29,41 @@ std::vector<uint32_t> KeysOf(const Range& entries) {
 
 StageEntityKind StageSerializerBase::GetKind(const rt::Ref<SWEntity>& entity) const {
   if (EntityExtensions::GetStageEntityKind(entity) == StageEntityKind::Common) return StageEntityKind::Common;
-  uint32_t id = entity->GetInstanceId();
+  uint32_t id = entity->GetPresetId();
   bool isFromHere = GetEntityData(id, StageEntityKind::Preset) || IsEntityDeleted(id) ||
                     entity->GetLifeTimeState() < EntityLifeTimeState::DoneInitialize;
   return isFromHere ? StageEntityKind::Preset : StageEntityKind::Common;
 }
 
-// Each of these steps is stored on its own. Whatever they are interrupted by, a preset entity that is recorded as
-// deleted is not on the stage, so that mark comes first and goes last.
+uint32_t StageSerializerBase::GetId(const rt::Ref<SWEntity>& entity, StageEntityKind kind) const {
+  return kind == StageEntityKind::Preset ? entity->GetPresetId() : entity->GetInstanceId();
+}
+
 void StageSerializerBase::AddEntity(rt::Ref<SWEntity> entity) {
   if (!Plainkit::IsValid(entity)) throw rt::NullReferenceException("ent");
   rt::Ref<EntityData> data = entity->GetEntityData();
   if (!data) throw rt::NullReferenceException("ent.EntityData");
-  uint32_t id = entity->GetInstanceId();
   StageEntityKind kind = GetKind(entity);
+  uint32_t id = GetId(entity, kind);
 
-  const bool isInBag = EntityExtensions::IsRootOfDataBag(entity);
   Link link = GetEntityData(id, kind);
   const bool isKnown =
-      link && (isInBag ? link->GetDataBagPointer().DataBagId == entity->entityConf->persistenceConf->dataBagConf->dataBagId
-                       : link->GetEntityData() == data);
+      link && (link->GetEntityData() == data ||
+               (EntityExtensions::IsRootOfDataBag(entity) && link->GetDataBagPointer().DataBagId ==
+                                                                 entity->entityConf->persistenceConf->dataBagConf->dataBagId));
   if (link && !isKnown && kind == StageEntityKind::Common)
     throw rt::ArgumentException(fmt::format("相同的instanceId：{}", id));
   if (!isKnown) link = rt::New<EntityChildData>();
-  if (!EntityLinks::FillLink(*link, entity) || isKnown) return;
+  EntityMoves::FillLink(*link, entity);
+  if (isKnown) return;
   AddRecord(id, link, kind);
   if (kind == StageEntityKind::Preset) RemoveDeletedRecord(id);
 }
 
 void StageSerializerBase::RemoveEntity(rt::Ref<SWEntity> entity) {
   if (!Plainkit::IsValid(entity)) return;
-  uint32_t id = entity->GetInstanceId();
   StageEntityKind kind = GetKind(entity);
+  uint32_t id = GetId(entity, kind);
   if (kind == StageEntityKind::Preset) AddDeletedRecord(id);
   RemoveRecord(id, kind);
 }
@@ -88,7 +91,8 @@ StageSerializerBase::Link StageSerializerInMemory::GetEntityData(uint32_t instan
 }
 StageSerializerBase::Link StageSerializerInMemory::GetEntityData(const rt::Ref<SWEntity>& entity) const {
   if (!Plainkit::IsValid(entity)) return nullptr;
-  return GetEntityData(entity->GetInstanceId(), GetKind(entity));
+  const StageEntityKind kind = GetKind(entity);
+  return GetEntityData(GetId(entity, kind), kind);
 }
 bool StageSerializerInMemory::IsEntityDeleted(uint32_t instanceId) const {
   return _deletedEntities->items.contains(instanceId);
@@ -137,7 +141,8 @@ StageSerializerBase::Link StageSerializerToFile::GetEntityData(uint32_t instance
 }
 StageSerializerBase::Link StageSerializerToFile::GetEntityData(const rt::Ref<SWEntity>& entity) const {
   if (!Plainkit::IsValid(entity)) throw rt::ArgumentNullException("ent");
-  return GetEntityData(entity->GetInstanceId(), GetKind(entity));
+  const StageEntityKind kind = GetKind(entity);
+  return GetEntityData(GetId(entity, kind), kind);
 }
 bool StageSerializerToFile::IsEntityDeleted(uint32_t instanceId) const {
   return _sal->GetData()->GetDeletedPresetEntities()->Contains(instanceId);

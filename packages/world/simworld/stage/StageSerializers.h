@@ -18,6 +18,8 @@ class StageSerializerBase : public rt::Object, public virtual IStageSerializer {
   // One that was placed with another stage's scene is not there when this one starts: it is made anew, as those are that
   // were spawned.
   StageEntityKind GetKind(const rt::Ref<SWEntity>& entity) const;
+  // Returns the id under which it is recorded: for one of this stage's scene the id that it has there.
+  uint32_t GetId(const rt::Ref<SWEntity>& entity, StageEntityKind kind) const;
 
   using Link = rt::Ref<EntityChildData>;
   virtual void AddRecord(uint32_t instanceId, Link link, StageEntityKind kind) = 0;
@@ -60,6 +62,7 @@ class StageSerializerToFile : public StageSerializerBase {
   // ArgumentNullException for a missing entity.
   Link GetEntityData(const rt::Ref<SWEntity>& entity) const override;
   bool IsEntityDeleted(uint32_t instanceId) const override;
+  bool WasRestored() const override { return _sal->GetSWSerializer()->WasRestored(_sal->GetId()); }
   void Dispose() override;
 
  protected:

@@ -280,6 +280,12 @@ TEST_F(MatterTest, MattersKeepTheirLookInAShippedGame) {
   Begin();
   EXPECT_EQ(provider->GetInfo("milk")->GetMetadata("taste"), "mild");
   PackEntries pack;
+  // Metadata have no binary form, so the list stays as text.
+  provider->MoveToPack("matters", pack);
+  EXPECT_EQ(provider->GetInfo("milk")->GetMetadata("taste"), "mild");
+  std::string text = kMatters;
+  text.erase(text.find("      _metadata"), text.find("      _sections") - text.find("      _metadata"));
+  provider = rt::Cast<SimpleMatterProvider>(rt::DataAsset::Load(rt::ContentText(text, "matters"), nullptr));
   provider->MoveToPack("matters", pack);
   EXPECT_FALSE(provider->GetInfo("milk"));
   provider->AfterLoad();

@@ -5,7 +5,7 @@
 
 #include "engine/files/Directory.h"
 #include "engine/files/File.h"
-#include "world/simworld/serializing/internal/ContainerFile.h"
+#include "world/simworld/serializing/internal/ContainerFolder.h"
 #include "world/simworld/tests/Diary.h"
 
 namespace Kestrum::Nimbo::SimWorld::Test {
@@ -111,41 +111,62 @@ TEST_F(SavesTest, AFullDiskIsToldAndMadeUpFor) {
   EXPECT_NE(copy.find("bee"), copy.npos);
 }
 
-// A process can be killed after each byte that it writes.
-TEST(ContainerFileTest, AnInterruptedApplyHasHappenedOrNot) {
+// A process can be killed after each byte that it writes. What belongs together lies in two containers.
+TEST(ContainerFolderTest, AnInterruptedStoreHasHappenedOrNot) {
   constexpr int64_t kFar = 100'000;
   test::TempFolder folder;
-  std::string path = folder / "a", journal = path + ".journal";
-  auto read = [&] {
-    auto file = rt::New<ContainerFile>(path);
-    std::vector<uint8_t> bytes = file->ReadToEnd();
-    file->End();
-    return std::string(bytes.begin(), bytes.end());
+  const std::string journal = folder / "containers.journal";
+  struct Opened {
+    explicit Opened(const std::string& path) : folder(rt::New<ContainerFolder>(path, rt::New<Keelmoor::AsyncIO>())) {
+      for (const char* name : {"a", "b"}) files.push_back(folder->Open(name));
+    }
+    ~Opened() {
+      for (const auto& file : files) folder->Close(file);
+      folder->Dispose();
+    }
+    void Write(size_t file, int64_t position, std::string_view text) {
+      files[file]->SetPosition(position);
+      files[file]->Write({reinterpret_cast<const uint8_t*>(text.data()), text.size()});
+    }
+    std::string Read() {
+      std::string all;
+      for (const auto& file : files) {
+        file->SetPosition(0);
+        const std::vector<uint8_t> bytes = file->ReadToEnd();
+        all.append(bytes.begin(), bytes.end()) += '|';
+      }
+      return all;
+    }
+    rt::Ref<ContainerFolder> folder;
+    std::vector<rt::Ref<ContainerFile>> files;
   };
-  auto write = [](ContainerFile& file, int64_t position, std::string_view text) {
-    file.SetPosition(position);
-    file.Write({reinterpret_cast<const uint8_t*>(text.data()), text.size()});
-  };
-  auto file = rt::New<ContainerFile>(path);
-  write(*file, kFar, "old");
-  file->Keep();
-  file->Apply();
-  std::string before = ReadText(path);
-
-  write(*file, 1500, "new");
-  write(*file, kFar, "new");
-  file->Keep();
-  write(*file, 1501, "DROPPED");
-  file->Drop();
+  auto read = [&] { return Opened(folder.GetPath()).Read(); };
+  auto onDisk = [&] { return std::pair(ReadText(folder / "a"), ReadText(folder / "b")); };
+  std::string before, after, whole;
+  std::pair<std::string, std::string> old, half;
   {
+    Opened opened(folder.GetPath());
+    for (size_t file : {0, 1}) opened.Write(file, kFar, "old"), opened.files[file]->Keep();
+    opened.folder->Store();
+    before = opened.Read();
+    old = onDisk();
+    for (size_t file : {0, 1}) {
+      opened.Write(file, 1500, "new");
+      opened.Write(file, kFar, "new");
+      opened.files[file]->Keep();
+      opened.Write(file, 1501, "DROPPED");
+      opened.files[file]->Drop();
+    }
+    after = opened.Read();
     FullDisk onlyTheJournalFits(kFar - 10'000);
-    EXPECT_THROW(file->Apply(), rt::IOException);
+    EXPECT_THROW(opened.folder->Store(), rt::IOException);
+    EXPECT_THROW(opened.folder->ThrowIfNotStored(), rt::IOException);
+    EXPECT_EQ(opened.Read(), after);
+    half = onDisk();
+    whole = ReadText(journal);
   }
-  std::string half = ReadText(path), whole = ReadText(journal), after = before;
-  after.replace(1500, 3, "new").replace(kFar, 3, "new");
-  EXPECT_NE(half, before);
-  EXPECT_NE(half, after);
-  file = nullptr;
+  EXPECT_NE(before, after);
+  EXPECT_NE(half, old);
   {
     FullDisk stillFull(kFar - 10'000);
     EXPECT_EQ(read(), after);
@@ -154,15 +175,18 @@ TEST(ContainerFileTest, AnInterruptedApplyHasHappenedOrNot) {
   EXPECT_EQ(read(), after);
   EXPECT_FALSE(rt::File::Exists(journal));
 
+  auto put = [&](const std::string& a, const std::string& b, const std::string& journal) {
+    folder.Write("a", a);
+    folder.Write("b", b);
+    folder.Write("containers.journal", journal);
+  };
   for (size_t length = 0; length < whole.size(); length += 97) {
-    folder.Write("a", before);
-    folder.Write("a.journal", whole.substr(0, length));
+    put(old.first, old.second, whole.substr(0, length));
     ASSERT_EQ(read(), before) << length;
   }
   // A journal for a file that is gone says nothing about the next one.
-  folder.Write("a", "");
-  folder.Write("a.journal", whole);
-  EXPECT_EQ(read(), "");
+  put("", "", whole);
+  EXPECT_EQ(read(), "||");
 }
 
 // A text that no container of small blocks can hold: everything moves into one with larger blocks.

@@ -195,7 +195,7 @@ TEST_F(Collections, ItemsAreReadToTheirPlacesButNotToAbsurdOnes) {
   for (auto damaged : {"7@-1", "7@2147483647"}) {
     store->records["root.Items/10"] = damaged;
     EXPECT_THROW(Read([&](auto& ctx) { return store->ReadList<rt::Ref<OrderedNode>>(ctx, "Items", true); }),
-                 rt::IndexOutOfRangeException);
+                 DamagedSaveException);
   }
 }
 

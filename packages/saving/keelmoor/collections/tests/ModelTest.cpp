@@ -77,7 +77,7 @@ class Row : public Tree {
   // Tells whether the store has caught up; a queue is mostly left to grow.
   bool Settle() {
     if (Below(12) == 0) store->FreshSaveByPolicy(root);
-    if ((!store->CheckUseAsync() || store->failsToCommit) && Below(6) > 0) return false;
+    if ((!store->RunsAtOnce() || store->failsToCommit) && Below(6) > 0) return false;
     Recover();
     _isFailing = true;
     store->records.erase("root");

@@ -21,7 +21,10 @@ void EntityChildData::SetEntityData(rt::Ref<EntityData> data) {
   SetRecord(_entityData, std::move(data), "EntityData", Saved::Separately);
 }
 
-bool EntityChildData::GetPaused() const { return _entityData && _entityData->GetPaused(); }
+bool EntityChildData::GetPaused() const {
+  // While one of them moves, the link says where to.
+  return _entityData && _entityData->GetPaused() && !_entityData->IsMoving() && !IsMoving();
+}
 
 void EntityChildData::ValidateAndThrow() {
   bool hasPointer = !OrEmpty(_dataBagPointer.DataBagId).empty();
@@ -35,9 +38,11 @@ void EntityChildData::VisitMembers(Pass& pass) {
   pass.Inside(_transform, "Transform");
 }
 
-bool EntityData::GetPaused() const {
+bool EntityData::GetPaused() const { return !_pauseStateGetter.Lock() || IsHeldUp(); }
+
+bool EntityData::IsHeldUp() const {
   auto getter = _pauseStateGetter.Lock();
-  return !getter || getter->GetPaused();
+  return getter && getter->GetPaused();
 }
 
 void EntityData::Reset() {

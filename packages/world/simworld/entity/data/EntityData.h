@@ -23,7 +23,7 @@ class EntityChildData : public ObservableRecord, public virtual ISavePausable {
   rt::Ref<EntityData> GetEntityData();
   void SetEntityData(rt::Ref<EntityData> data);
 
-  // The entity's record decides. A mere pointer is always saved.
+  // The entity's record decides, except that a link is saved when it or the record moves. So is a mere pointer.
   bool GetPaused() const override;
   // InvalidOperationException unless there is just one of the record and the pointer.
   void ValidateAndThrow();
@@ -121,6 +121,8 @@ class EntityData : public ObservableRecord, public virtual ISavePausable {
 
   // Nothing is saved while the entity's persistence controller is paused, nor before it is set here.
   bool GetPaused() const override;
+  // Tells whether there is a controller, and it is paused.
+  bool IsHeldUp() const;
   void SetPauseStateGetter(const rt::Ref<ISavePausable>& getter) { _pauseStateGetter = getter; }
   // Forgets what is not saved.
   void Reset();

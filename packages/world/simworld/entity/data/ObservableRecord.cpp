@@ -12,11 +12,12 @@ void ObservableRecord::SetKmId(std::string id) {
   if (id == _kmId) return;
   std::string old = std::exchange(_kmId, std::move(id));
   KmHelper::TryUpdateId(this, old);
-  OnPropertyChanged("KmId");
+  Report("KmId");
 }
 
 void ObservableRecord::SetParent(Node parent) {
   if (parent == _kmParent.Lock()) return;
+  KmHelper::KeepFormerPlace(*this);
   _kmParent = parent;
   // At any other place than its own, what lies below it must be written anew.
   if (!std::exchange(_isStoredBelowNextParent, false)) SetDirty(true, true);
@@ -57,18 +58,13 @@ void ObservableRecord::RemovePropertyChanged(const Keelmoor::PropertyChangeEvent
 
 void ObservableRecord::OnPropertyChanged(std::string_view name) {
   rt::Ref self(this);
-  _kmIsDirty = true;
-  // A member that became absent is saved as well, so its value plays no part.
-  KmHelper::TrySave(self, name, true, {}, {});
+  KmHelper::SaveIfRoot(self);
   Report(name);
 }
 
-void ObservableRecord::OnPropertyChanged(std::string_view name, Node record) {
-  rt::Ref self(this);
-  _kmIsDirty = true;
-  if (record)
-    KmHelper::TrySave(self, name, Keelmoor::SavedValue(record, record->AsObject().GetType()), {&name, 1}, {});
-  Report(name);
+void ObservableRecord::Pass::Mark(const Node& member) {
+  // One that another record has taken over is that one's concern.
+  if (member && (!member->GetKmParent() || _owner.IsOwnerOf(*member))) member->SetDirty(_dirty, true);
 }
 
 void ObservableRecord::Report(std::string_view name) {
@@ -92,7 +88,9 @@ void ObservableRecord::UnwatchChild(const Node& child, Saved how) {
   if (!child) return;
   child->RemovePropertyChanged(GetChildHandler(how));
   // Another record may have taken it over.
-  if (IsOwnerOf(*child)) child->SetParent(nullptr);
+  if (!IsOwnerOf(*child)) return;
+  child->SetParent(nullptr);
+  KmHelper::ForgetFormerPlace(*child);
 }
 
 bool ObservableRecord::IsOwnerOf(const Keelmoor::ISavable& child) const {
@@ -109,7 +107,12 @@ void ObservableRecord::OnChildChanged(Node child, std::string_view) {
 }
 
 void ObservableRecord::OnSeparateChildChanged(Node child, std::string_view) {
-  if (IsOwnerOf(*child)) OnPropertyChanged(std::string(child->GetKmId()), child);
+  if (!IsOwnerOf(*child)) return;
+  rt::Ref self(this);
+  const std::string name = child->GetKmId();
+  Pass pass(*this, name);
+  VisitMembers(pass);
+  Report(name);
 }
 
 }  // namespace Kestrum::Nimbo::SimWorld

@@ -46,6 +46,9 @@ class ObservableRecord : public rt::Object, public virtual Keelmoor::ISavable {
   bool GetIsDirty() const override { return _kmIsDirty; }
   void SetParent(Node parent) override;
   void SetDirty(bool dirty, bool recursively) override;
+  std::shared_ptr<const Keelmoor::StoredPlace>* FormerPlace() override { return &_formerPlace; }
+  // Tells whether the record is yet to be written at the place that it has moved to.
+  bool IsMoving() const { return !!_formerPlace; }
   void Invalidate(bool recursively) override;
   void BeforeSerialize(Keelmoor::Serializer&) override {}
   void AfterSerialize(Keelmoor::Serializer& serializer, Keelmoor::SerializeContext& ctx) override;
@@ -69,18 +72,22 @@ class ObservableRecord : public rt::Object, public virtual Keelmoor::ISavable {
 
    private:
     friend class ObservableRecord;
-    enum class Step { MarkDirty, Write, Read };
+    enum class Step { MarkDirty, SaveOne, Write, Read };
     Pass(ObservableRecord& owner, bool dirty) : _owner(owner), _step(Step::MarkDirty), _dirty(dirty) {}
+    Pass(ObservableRecord& owner, std::string_view changed)
+        : _owner(owner), _step(Step::SaveOne), _changed(changed) {}
     Pass(ObservableRecord& owner, Step step, Keelmoor::Serializer& serializer, Keelmoor::SerializeContext& ctx)
         : _owner(owner), _step(step), _serializer(&serializer), _ctx(&ctx) {}
     template <class T>
-    void Read(rt::Ref<Keelmoor::List<T>>& list, const char* name);
+    void Read(rt::Ref<Keelmoor::List<T>>& list, const char* name, bool isArray);
     template <class K, class V>
-    void Read(rt::Ref<Keelmoor::Dictionary<K, V>>& dictionary, const char* name);
+    void Read(rt::Ref<Keelmoor::Dictionary<K, V>>& dictionary, const char* name, bool);
+    void Mark(const Node& member);
 
     ObservableRecord& _owner;
     Step _step;
     bool _dirty = false;
+    std::string_view _changed;
     Keelmoor::Serializer* _serializer = nullptr;
     Keelmoor::SerializeContext* _ctx = nullptr;
   };
@@ -106,10 +113,14 @@ class ObservableRecord : public rt::Object, public virtual Keelmoor::ISavable {
   template <class T>
   void SetRecord(rt::Ref<T>& member, rt::Ref<T> record, const char* name, Saved how = Saved::Inside) {
     if (member == record && (!record || record->GetKmParent() == rt::Ref(this))) return;
+    rt::Ref self(this);
     UnwatchChild(member, how);
     member = record;
     WatchChild(record, name, how);
-    how == Saved::Inside ? OnPropertyChanged(name) : OnPropertyChanged(name, record);
+    // One that became absent goes when its owner is saved.
+    if (how == Saved::Inside || !record) return OnPropertyChanged(name);
+    Keelmoor::KmHelper::ReplaceProperty(self, name, record);
+    Report(name);
   }
   // Returns none while there is no collection.
   template <class W>
@@ -137,8 +148,6 @@ class ObservableRecord : public rt::Object, public virtual Keelmoor::ISavable {
 
   // Saves a change of what lies in this record's body, if this is a root, and reports it.
   void OnPropertyChanged(std::string_view name);
-  // The same for a record that is saved separately, and is stored as its own class.
-  void OnPropertyChanged(std::string_view name, Node record);
   void WatchChild(Node child, const char* name, Saved how = Saved::Inside);
   void UnwatchChild(const Node& child, Saved how = Saved::Inside);
 
@@ -154,6 +163,7 @@ class ObservableRecord : public rt::Object, public virtual Keelmoor::ISavable {
   std::string _kmId;
   bool _kmIsDirty = true;
   bool _isStoredBelowNextParent = false;
+  std::shared_ptr<const Keelmoor::StoredPlace> _formerPlace;
   rt::WeakRef<Keelmoor::ISavable> _kmParent;
   Keelmoor::Multicast<Node, std::string_view> _propertyChanged;
 };
@@ -161,13 +171,15 @@ class ObservableRecord : public rt::Object, public virtual Keelmoor::ISavable {
 template <class W>
 void ObservableRecord::Pass::Collection(SavedCollection<W>& member) {
   if (_step == Step::Read) {
-    Read(member.source, member.name);
+    constexpr bool isArray = !requires(W& items) { items.Clear(); };
+    Read(member.source, member.name, isArray);
     member.wrapper = nullptr;
   }
   rt::Ref<W> items = _owner.GetCollection(member);
   if (!items) return;
   switch (_step) {
     case Step::MarkDirty: return items->SetDirty(_dirty, true);
+    case Step::SaveOne: return;
     case Step::Write: return items->TrySave(_serializer, *_ctx);
     case Step::Read: return items->SetDirty(false, false);
   }
@@ -176,9 +188,10 @@ void ObservableRecord::Pass::Collection(SavedCollection<W>& member) {
 template <class T>
 void ObservableRecord::Pass::Separate(rt::Ref<T>& member, const char* name) {
   switch (_step) {
-    case Step::MarkDirty:
-      // One that another record has taken over is that one's concern.
-      if (member && (!member->GetKmParent() || _owner.IsOwnerOf(*member))) member->SetDirty(_dirty, true);
+    case Step::MarkDirty: return Mark(member);
+    case Step::SaveOne:
+      // It is stored in the form of the member's type, as the whole record stores it.
+      if (member && _changed == name) Keelmoor::KmHelper::SaveProperty(&_owner, name, member);
       return;
     case Step::Write:
       // Otherwise what an earlier record saved separately would pass to the next one of this name.
@@ -191,18 +204,19 @@ void ObservableRecord::Pass::Separate(rt::Ref<T>& member, const char* name) {
 
 template <class T>
 void ObservableRecord::Pass::Inside(rt::Ref<T>& member, const char* name) {
+  if (_step == Step::MarkDirty) Mark(member);
   if (_step == Step::Write) Keelmoor::KmHelper::PropertyAfterSerialize(member, *_serializer, *_ctx, name);
   if (_step == Step::Read) Keelmoor::KmHelper::PropertyAfterDeserialize(member, *_serializer, *_ctx, name);
 }
 
 template <class T>
-void ObservableRecord::Pass::Read(rt::Ref<Keelmoor::List<T>>& list, const char* name) {
-  list = _serializer->ReadList<T>(*_ctx, name, true);
+void ObservableRecord::Pass::Read(rt::Ref<Keelmoor::List<T>>& list, const char* name, bool isArray) {
+  list = isArray ? _serializer->ReadArray<T>(*_ctx, name, true) : _serializer->ReadList<T>(*_ctx, name, true);
   for (const T& item : list->items) Expect(item);
 }
 
 template <class K, class V>
-void ObservableRecord::Pass::Read(rt::Ref<Keelmoor::Dictionary<K, V>>& dictionary, const char* name) {
+void ObservableRecord::Pass::Read(rt::Ref<Keelmoor::Dictionary<K, V>>& dictionary, const char* name, bool) {
   dictionary = _serializer->ReadDict<K, V>(*_ctx, name, true);
   for (const auto& [key, item] : dictionary->items) Expect(item);
 }

@@ -2,6 +2,10 @@
 
 #include <algorithm>
 
+#include "engine/files/File.h"
+#include "engine/files/MemoryStream.h"
+#include "saving/keelmoor/KmIdConverter.h"
+
 namespace Kestrum::Nimbo::SimWorld::ContainerRecords {
 namespace {
 
@@ -41,20 +45,22 @@ void DeleteEntries(Files& files, std::string_view path, bool alsoItself, const C
   }
 }
 
-void CopyFile(Files& source, const std::string& path, Files& target, const Changes& transaction) {
-  auto from = source.OpenFile(path, ::SimFS::OpenFileMode::Open);
-  std::vector<uint8_t> bytes(from->GetLength()), attributes(::SimFS::FSHeadData::MAX_ATTR_SIZE);
-  from->ReadExactly(bytes);
-  from->ReadAttributes(attributes);
-  from->Dispose();
-  auto to = target.OpenFile(path, ::SimFS::OpenFileMode::Truncate, transaction, int(bytes.size()));
-  to->WriteAttributes(attributes);
-  to->Write(bytes);
-  to->Dispose();
+void CopyFile(Files& source, const std::string& from, Files& target, const std::string& to,
+              const Changes& transaction) {
+  auto file = source.OpenFile(from, ::SimFS::OpenFileMode::Open);
+  std::vector<uint8_t> bytes(file->GetLength()), attributes(::SimFS::FSHeadData::MAX_ATTR_SIZE);
+  file->ReadExactly(bytes);
+  file->ReadAttributes(attributes);
+  file->Dispose();
+  auto copy = target.OpenFile(to, ::SimFS::OpenFileMode::Truncate, transaction, int(bytes.size()));
+  copy->WriteAttributes(attributes);
+  copy->Write(bytes);
+  copy->Dispose();
 }
 
-void CopyFolder(Files& source, const std::string& folder, Files& target, const Changes& transaction,
-                const std::function<void(const std::string&)>* onLost) {
+// Tells `onLost`, where there is one, of what cannot be read, and goes on.
+void CopyFolder(Files& source, const std::string& from, Files& target, const std::string& to,
+                const Changes& transaction, const std::function<void(const std::string&)>* onLost) {
   auto attempt = [&](const std::string& path, auto copy) {
     if (!onLost) return copy();
     try {
@@ -63,12 +69,29 @@ void CopyFolder(Files& source, const std::string& folder, Files& target, const C
       (*onLost)(path);
     }
   };
-  attempt(folder, [&] {
-    for (const std::string& name : source.GetFiles(folder))
-      attempt(folder + name, [&] { CopyFile(source, folder + name, target, transaction); });
-    for (const std::string& name : source.GetDirectories(folder))
-      CopyFolder(source, folder + name + '/', target, transaction, onLost);
+  attempt(from, [&] {
+    for (const std::string& name : source.GetFiles(from))
+      attempt(from + name, [&] { CopyFile(source, from + name, target, to + name, transaction); });
+    for (const std::string& name : source.GetDirectories(from))
+      CopyFolder(source, from + name + '/', target, to + name + '/', transaction, onLost);
   });
+}
+
+// Replaces the root by that of another container. Returns false where that cannot be done.
+bool TakeFrom(const std::string& container, const std::string& root, Files& target) {
+  if (!rt::File::Exists(container)) return false;
+  const std::vector<uint8_t> bytes = rt::File::ReadAllBytes(container);
+  Changes transaction = target.BeginTransaction();
+  try {
+    auto source = rt::New<Files>(rt::New<rt::MemoryStream>(bytes));
+    TakeOldName(*source, root, nullptr);
+    Delete(target, root, transaction);
+    if (Copy(*source, root, target, root, transaction)) return transaction->Commit(), true;
+  } catch (const rt::Exception&) {
+    // The other container is damaged too.
+  }
+  if (!transaction->GetDisposed()) transaction->Rollback();
+  return false;
 }
 
 }  // namespace
@@ -91,26 +114,39 @@ void Move(Files& files, std::string_view from, std::string_view to, const Change
     files.Move(files.GetDirectoryInfo(place.folder + name), targetOf(name), false, transaction, true);
 }
 
-bool Copy(Files& source, std::string_view root, Files& target, const Changes& transaction) {
-  if (!source.Exists(root, SimFSType::File)) return false;
-  Place place(root);
+bool Copy(Files& source, std::string_view from, Files& target, std::string_view to, const Changes& transaction) {
+  if (!source.Exists(from, SimFSType::File)) return false;
+  Place place(from);
+  auto targetOf = [&](const std::string& name) { return std::string(to) + name.substr(place.name.size()); };
   for (const std::string& name : EntriesOf(source, place, SimFSType::File))
-    CopyFile(source, place.folder + name, target, transaction);
+    CopyFile(source, place.folder + name, target, targetOf(name), transaction);
   for (const std::string& name : EntriesOf(source, place, SimFSType::Directory))
-    CopyFolder(source, place.folder + name + '/', target, transaction, nullptr);
+    CopyFolder(source, place.folder + name + '/', target, targetOf(name) + '/', transaction, nullptr);
   return true;
 }
 
-int CopyAll(Files& source, Files& target, const std::function<void(const std::string&)>& onLost) {
-  int lost = 0;
-  std::function<void(const std::string&)> note = [&](const std::string& path) {
-    ++lost;
-    onLost(path);
+void Rebuild(Files& source, const std::string& path, uint16_t blockSize, Rebuilding how) {
+  auto target = rt::New<Files>(path, blockSize, kOrderSize);
+  std::function<void(const std::string&)> note = [&](const std::string& lost) {
+    how.onLost(lost);
+    if (lost.size() > 1) how.replaced.try_emplace(lost.substr(1, lost.find_first_of("./", 1) - 1), how.backups);
   };
-  Changes transaction = target.BeginTransaction();
-  CopyFolder(source, "/", target, transaction, &note);
+  Changes transaction = target->BeginTransaction();
+  CopyFolder(source, "/", *target, "/", transaction, &note);
   transaction->Commit();
-  return lost;
+  for (const auto& [root, containers] : how.replaced) {
+    if (containers.empty()) Delete(*target, root, nullptr);
+    for (const std::string& container : containers) {
+      if (TakeFrom(container, root, *target)) break;
+    }
+  }
+  target->Dispose();
+}
+
+void TakeOldName(Files& files, std::string_view root, const Changes& transaction) {
+  const std::string old = ::Keelmoor::UnescapeKmId(root);
+  if (old != root && !files.Exists(root, SimFSType::File) && files.Exists(old, SimFSType::File))
+    Move(files, old, root, transaction);
 }
 
 }  // namespace Kestrum::Nimbo::SimWorld::ContainerRecords

@@ -2,7 +2,7 @@
 #include "world/simworld/entity/data/EntityLinks.h"
 
 // The records, groups and events behind EntityRelationship, which moves entities in the scene.
-namespace Kestrum::Nimbo::SimWorld::EntityLinks {
+namespace Kestrum::Nimbo::SimWorld::EntityMoves {
 
 // The entity hangs in a slot of the parent now.
 void EnterParent(const rt::Ref<SWEntity>& entity, const rt::Ref<SWEntity>& parent, EntityParentData parentData);
@@ -16,12 +16,12 @@ void RecordOnStage(const rt::Ref<SWEntity>& entity, const rt::Ref<SimWorldStage>
 // The stage's name goes into the entity's data, and the entity into the stage's group.
 void SetStage(const rt::Ref<SWEntity>& entity, const RecordText& stageName);
 
-// Gives the link what it leads to: the entity's data, or the bag that has it. Returns false where there is no bag.
-bool FillLink(EntityChildData& link, const rt::Ref<SWEntity>& entity);
+// Gives the link what it leads to: the entity's data, or the bag that has it.
+void FillLink(EntityChildData& link, const rt::Ref<SWEntity>& entity);
 
 // Returns a fresh record for the entity.
 rt::Ref<EntityData> NewDataOf(const rt::Ref<SWEntity>& entity);
 // Returns none for 0, for an unknown id and without a world.
 rt::Ref<SWEntity> FindEntity(uint32_t instanceId);
 
-}  // namespace Kestrum::Nimbo::SimWorld::EntityLinks
+}  // namespace Kestrum::Nimbo::SimWorld::EntityMoves

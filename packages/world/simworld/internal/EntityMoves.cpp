@@ -1,4 +1,4 @@
-#include "world/simworld/internal/EntityLinks.h"
+#include "world/simworld/internal/EntityMoves.h"
 
 #include "engine/core/text/Format.h"
 #include "world/simworld/SimWorldMan.h"
@@ -66,41 +66,34 @@ void RemoveFromStage(const rt::Ref<SWEntity>& entity, const rt::Ref<SimWorldStag
 
 }  // namespace
 
-bool EntityLinks::FillLink(EntityChildData& link, const rt::Ref<SWEntity>& entity) {
-  if (!EntityExtensions::IsRootOfDataBag(entity)) {
-    link.SetDataBagPointer({});
-    link.SetEntityData(entity->GetEntityData());
-    return true;
-  }
+void EntityMoves::FillLink(EntityChildData& link, const rt::Ref<SWEntity>& entity) {
   const std::optional<DataBagPointerData> pointer = EntityBags::GetPointer(entity);
-  if (!pointer) return false;
-  link.SetEntityData(nullptr);
-  link.SetDataBagPointer(*pointer);
-  return true;
+  link.SetEntityData(pointer ? nullptr : entity->GetEntityData());
+  link.SetDataBagPointer(pointer.value_or(DataBagPointerData()));
 }
 
-rt::Ref<SWEntity> EntityLinks::FindEntity(uint32_t instanceId) {
+rt::Ref<SWEntity> EntityMoves::FindEntity(uint32_t instanceId) {
   const rt::Ref<EntityRegistry> registry = SimWorldMan::GetEntityRegistry();
   return registry && instanceId != 0 ? registry->GetEntity(instanceId) : nullptr;
 }
 
-rt::Ref<EntityData> EntityLinks::NewDataOf(const rt::Ref<SWEntity>& entity) {
+rt::Ref<EntityData> EntityMoves::NewDataOf(const rt::Ref<SWEntity>& entity) {
   return rt::New<EntityData>(entity->GetInstanceId(), entity->GetEntityId(), entity->GetVariantId());
 }
 
-bool EntityLinks::IsBelowParent(const rt::Ref<SWEntity>& entity, const rt::Ref<SWEntity>& parent) {
+bool EntityMoves::IsBelowParent(const rt::Ref<SWEntity>& entity, const rt::Ref<SWEntity>& parent) {
   const rt::Ref<Children> children = ChildrenOf(parent);
   return children && children->ContainsKey(entity->GetInstanceId());
 }
 
-void EntityLinks::SetStage(const rt::Ref<SWEntity>& entity, const RecordText& stageName) {
+void EntityMoves::SetStage(const rt::Ref<SWEntity>& entity, const RecordText& stageName) {
   entity->GetEntityData()->stageInfo.stageName = stageName;
   StageEntitiesProcessor::GetInstance()->RefreshEntity(entity);
   // A stage that ends takes its entities along, so what lies in them goes where they go.
   for (const rt::Ref<SWEntity>& content : ContentsOf(entity)) SetStage(content, stageName);
 }
 
-void EntityLinks::RecordBelowParent(const rt::Ref<SWEntity>& entity, const rt::Ref<SWEntity>& parent) {
+void EntityMoves::RecordBelowParent(const rt::Ref<SWEntity>& entity, const rt::Ref<SWEntity>& parent) {
   if (!EntityExtensions::IsPersistenceOn(entity)) return;
   if (!EntityExtensions::IsPersistenceOn(parent)) {
     throw rt::InvalidOperationException(
@@ -116,18 +109,19 @@ void EntityLinks::RecordBelowParent(const rt::Ref<SWEntity>& entity, const rt::R
   if (isNew) link = rt::New<EntityChildData>();
   link->SetParent(entity->GetEntityData()->parentInfo.parentData);
   // A link is complete before it is saved.
-  if (!FillLink(*link, entity)) children->Remove(entity->GetInstanceId());
-  else if (isNew) children->Set(entity->GetInstanceId(), link);
+  FillLink(*link, entity);
+  if (isNew) children->Set(entity->GetInstanceId(), link);
 }
 
-void EntityLinks::RecordOnStage(const rt::Ref<SWEntity>& entity, const rt::Ref<SimWorldStage>& stage) {
+void EntityMoves::RecordOnStage(const rt::Ref<SWEntity>& entity, const rt::Ref<SimWorldStage>& stage) {
   if (!stage || !stage->GetSerializer() || !EntityExtensions::IsPersistenceOn(entity) || IsPartOfTemplate(entity))
     return;
-  if (StageRegistry::CanLinkToStage(entity, stage, true) && !stage->GetSerializer()->GetEntityData(entity))
-    stage->GetSerializer()->AddEntity(entity);
+  // The record of one that is there already may have gone into a data bag since.
+  const bool isThere = stage->GetSerializer()->GetEntityData(entity) && !EntityExtensions::IsRootOfDataBag(entity);
+  if (!isThere && StageRegistry::CanLinkToStage(entity, stage, true)) stage->GetSerializer()->AddEntity(entity);
 }
 
-void EntityLinks::EnterParent(const rt::Ref<SWEntity>& entity, const rt::Ref<SWEntity>& parent,
+void EntityMoves::EnterParent(const rt::Ref<SWEntity>& entity, const rt::Ref<SWEntity>& parent,
                               EntityParentData parentData) {
   const rt::Ref<EntityData> data = entity->GetEntityData();
   const EntityParentRefInfo from = data->parentInfo;
@@ -162,7 +156,7 @@ void EntityLinks::EnterParent(const rt::Ref<SWEntity>& entity, const rt::Ref<SWE
     EntitySignalHelper::Emit(entity->GetInstanceId(), CommonEventNames::OnStageChange, EntityStageChangeSignal{{oldStage}, {newStage}});
 }
 
-void EntityLinks::EnterStage(const rt::Ref<SWEntity>& entity, const rt::Ref<SimWorldStage>& stage, bool hadParent) {
+void EntityMoves::EnterStage(const rt::Ref<SWEntity>& entity, const rt::Ref<SimWorldStage>& stage, bool hadParent) {
   const rt::Ref<EntityData> data = entity->GetEntityData();
   const bool isSaved = EntityExtensions::IsPersistenceOn(entity);
   const EntityParentRefInfo from = data->parentInfo;

@@ -1,0 +1,242 @@
+#include "world/simworld/serializing/internal/ContainerFolder.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "engine/core/Exception.h"
+#include "engine/crypto/Hash.h"
+#include "engine/files/Directory.h"
+#include "engine/files/File.h"
+#include "engine/files/Path.h"
+
+namespace Kestrum::Nimbo::SimWorld {
+namespace {
+
+using Bytes = std::vector<uint8_t>;
+using Changes = ContainerFile::Changes;
+
+// The journal: this head, then for each container the length of its name, its name and its changes.
+struct JournalHead {
+  char mark[4] = {'S', 'W', 'C', 'F'};
+  uint32_t checksum = 0;  // of all that follows
+  int64_t size = 0;       // of what follows the head
+};
+constexpr size_t kBeforeChecked = offsetof(JournalHead, size);
+
+// The changes of one container, followed for each page by its index and its bytes.
+struct ChangesHead {
+  int64_t pages, lengthBefore, length;
+};
+constexpr int64_t kPageEntrySize = sizeof(int64_t) + ContainerFile::kPageSize;
+
+void Put(Bytes& bytes, const void* data, size_t size) {
+  auto first = static_cast<const uint8_t*>(data);
+  bytes.insert(bytes.end(), first, first + size);
+}
+
+void PutChanges(Bytes& bytes, const Changes& changes) {
+  ChangesHead head{std::ssize(changes.pages), changes.lengthBefore, changes.length};
+  Put(bytes, &head, sizeof head);
+  for (const auto& [index, page] : changes.pages) {
+    Put(bytes, &index, sizeof index);
+    Put(bytes, page.data(), page.size());
+  }
+}
+
+void Take(std::span<const uint8_t>& bytes, void* data, size_t size) {
+  if (bytes.size() < size) throw rt::InvalidDataException("A journal ends too early.");
+  std::memcpy(data, bytes.data(), size);
+  bytes = bytes.subspan(size);
+}
+
+Changes TakeChanges(std::span<const uint8_t>& bytes) {
+  ChangesHead head;
+  Take(bytes, &head, sizeof head);
+  Changes changes{head.lengthBefore, head.length};
+  for (int64_t i = 0; i < head.pages; ++i) {
+    int64_t index;
+    Take(bytes, &index, sizeof index);
+    Take(bytes, changes.pages[index].data(), ContainerFile::kPageSize);
+  }
+  return changes;
+}
+
+uint32_t ChecksumOf(std::span<const uint8_t> journal) {
+  return rt::Crc32({journal.data() + kBeforeChecked, journal.size() - kBeforeChecked});
+}
+
+bool IsSound(std::span<const uint8_t> journal, const char* mark) {
+  uint32_t checksum;
+  std::memcpy(&checksum, journal.data() + offsetof(JournalHead, checksum), sizeof checksum);
+  return std::memcmp(journal.data(), mark, 4) == 0 && checksum == ChecksumOf(journal);
+}
+
+rt::Ref<rt::FileStream> OpenJournal(const std::string& folder) {
+  rt::Directory::Create(folder);
+  return rt::New<rt::FileStream>(folder + "/containers.journal", rt::FileMode::OpenOrCreate, rt::FileAccess::ReadWrite);
+}
+
+}  // namespace
+
+ContainerFolder::ContainerFolder(std::string path, rt::Ref<::Keelmoor::AsyncIO> asyncIO)
+    : _path(std::move(path)), _asyncIO(std::move(asyncIO)), _journal(OpenJournal(_path)) {
+  ReadJournal();
+}
+
+void ContainerFolder::Dispose() {
+  _journal->Close();
+  // A complete journal must survive: the files under it may be half written.
+  if (_unfinished.empty()) rt::Guarded([this] { rt::File::Delete(_journal->GetPath()); });
+}
+
+void ContainerFolder::ReadJournal() {
+  Bytes journal = _journal->ReadToEnd();
+  JournalHead head;
+  if (journal.size() < sizeof head) return;
+  std::memcpy(&head, journal.data(), sizeof head);
+  if (head.size < 0 || head.size > std::ssize(journal) - int64_t(sizeof head)) return;
+  journal.resize(sizeof head + head.size);
+  if (!IsSound(journal, JournalHead().mark)) return;
+  for (auto rest = std::span<const uint8_t>(journal).subspan(sizeof head); !rest.empty();) {
+    uint32_t length = 0;
+    Take(rest, &length, sizeof length);
+    std::string name(std::min<size_t>(length, rest.size()), 0);
+    Take(rest, name.data(), length);
+    _unfinished.push_back({name, TakeChanges(rest)});
+  }
+}
+
+void ContainerFolder::ReadOwnJournal(const std::string& name) {
+  const std::string path = PathOf(name) + ".journal";
+  if (!rt::File::Exists(path)) return;
+  Bytes journal = rt::File::ReadAllBytes(path);
+  ChangesHead head;
+  if (journal.size() >= kBeforeChecked + sizeof head) {
+    std::memcpy(&head, journal.data() + kBeforeChecked, sizeof head);
+    const int64_t size = kBeforeChecked + sizeof head + head.pages * kPageEntrySize;
+    if (head.pages >= 0 && head.pages <= std::ssize(journal) && size <= std::ssize(journal)) {
+      journal.resize(size);
+      auto changes = std::span<const uint8_t>(journal).subspan(kBeforeChecked);
+      if (IsSound(journal, "SWCJ")) return _unfinished.push_back({name, TakeChanges(changes), path});
+    }
+  }
+  rt::File::Delete(path);
+}
+
+void ContainerFolder::FinishJournal() {
+  for (const Entry& entry : _unfinished) {
+    auto open = std::ranges::find(_open, entry.name, [](const auto& each) { return each.first; });
+    const std::string path = PathOf(entry.name);
+    if (open != _open.end())
+      ContainerFile::Put(entry.changes, open->second->GetFile());
+    else if (entry.changes.lengthBefore == 0 || rt::File::Exists(path))
+      ContainerFile::Put(entry.changes, *rt::New<rt::FileStream>(path, rt::FileMode::OpenOrCreate,
+                                                                 rt::FileAccess::ReadWrite, rt::FileSharing::Exclusive));
+  }
+  _journal->SetLength(0);
+  for (const Entry& entry : std::exchange(_unfinished, {}))
+    if (!entry.ownJournal.empty()) rt::File::Delete(entry.ownJournal);
+}
+
+rt::Ref<ContainerFile> ContainerFolder::Open(const std::string& name) {
+  rt::Directory::Create(rt::Path::GetDirectoryName(PathOf(name)));
+  if (!rt::File::Exists(_journal->GetPath())) _journal = OpenJournal(_path);  // somebody has cleared the folder
+  const bool isKnown = std::ranges::find(_unfinished, name, &Entry::name) != _unfinished.end();
+  if (!isKnown) ReadOwnJournal(name);
+  try {
+    FinishJournal();
+  } catch (const rt::IOException&) {
+    // The disk is still full. The file's part waits in memory.
+  }
+  auto file = rt::New<ContainerFile>(PathOf(name));
+  for (const Entry& entry : _unfinished)
+    if (entry.name == name) file->TakeChanges(entry.changes);
+  _open.emplace_back(name, file);
+  return file;
+}
+
+void ContainerFolder::Close(const rt::Ref<ContainerFile>& file) {
+  std::erase_if(_open, [&](const auto& each) { return each.second == file; });
+  file->GetFile().Close();
+}
+
+void ContainerFolder::WriteJournal() {
+  Bytes journal(sizeof(JournalHead));
+  for (const Entry& entry : _unfinished) {
+    const auto length = uint32_t(entry.name.size());
+    Put(journal, &length, sizeof length);
+    Put(journal, entry.name.data(), length);
+    PutChanges(journal, entry.changes);
+  }
+  JournalHead head;
+  head.size = std::ssize(journal) - int64_t(sizeof head);
+  std::memcpy(journal.data(), &head, sizeof head);
+  head.checksum = ChecksumOf(journal);
+  std::memcpy(journal.data(), &head, sizeof head);
+  _journal->SetPosition(0);
+  _journal->Write(journal);
+  _journal->FlushToDisk();
+}
+
+void ContainerFolder::StoreNow() {
+  // What stopped half-way is finished first: until then its journal is all that makes the files whole.
+  if (!_unfinished.empty()) FinishJournal();
+  for (const auto& [name, file] : _open)
+    if (file->HasChanges()) _unfinished.push_back({name, file->GetChanges()});
+  if (_unfinished.empty()) return;
+  try {
+    WriteJournal();
+  } catch (...) {
+    // It was never begun to be applied.
+    _unfinished.clear();
+    throw;
+  }
+  FinishJournal();
+  for (const auto& [name, file] : _open) file->OnStored();
+}
+
+void ContainerFolder::Store() {
+  _isStoringQueued = false;
+  std::exception_ptr error;
+  try {
+    StoreNow();
+  } catch (...) {
+    error = std::current_exception();
+  }
+  std::unique_lock guard(_errorLock);
+  _error = error;
+  guard.unlock();
+  if (!error) return;
+  rt::Guarded([&] { StoringFailed.Raise(error); });
+  std::rethrow_exception(error);
+}
+
+void ContainerFolder::QueueStoring() {
+  if (!_isStoringQueued.exchange(true)) StoreAsync().Forget();
+}
+
+rt::Task<> ContainerFolder::StoreAsync() {
+  auto job = rt::New<::Keelmoor::AsyncVoidJob>(::Keelmoor::AsyncJob::Key{this, "Store"},
+                                               rt::Action<>(this, &ContainerFolder::Store));
+  job->usesLiveState = false;
+  job->letsSavesPass = true;
+  auto task = job->GetTask();
+  _asyncIO->QueueJob(std::move(job));
+  co_await task;
+}
+
+void ContainerFolder::ThrowIfNotStored() const {
+  std::unique_lock guard(_errorLock);
+  std::exception_ptr error = _error;
+  guard.unlock();
+  if (error) std::rethrow_exception(error);
+}
+
+void ContainerFolder::RetryStoring() {
+  std::unique_lock guard(_errorLock);
+  const bool isHeldUp = !!_error;
+  guard.unlock();
+  if (isHeldUp) QueueStoring();
+}
+
+}  // namespace Kestrum::Nimbo::SimWorld

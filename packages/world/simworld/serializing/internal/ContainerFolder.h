@@ -1,0 +1,73 @@
+#pragma once
+#include <mutex>
+
+#include "saving/keelmoor/AsyncIO.h"
+#include "saving/keelmoor/Multicast.h"
+#include "world/simworld/serializing/internal/ContainerFile.h"
+
+namespace Kestrum::Nimbo::SimWorld {
+
+// The save containers of one folder. What was kept in any of them reaches the disk together: a process that is killed at
+// any moment leaves all of it or nothing, so that what moves from one container to another is never lost between the two.
+//
+//   auto folder = rt::New<ContainerFolder>(path, queue);
+//   auto file = folder->Open("hall.smfs");
+//   auto files = rt::New<SimFS::Filebase>(file);
+//   transaction->Commit();
+//   if (file->Keep()) folder->QueueStoring();  // or file->Drop(), where the commit stopped half-way
+//
+// All changed pages go into one journal first, with a checksum. The next start finishes what a killed process had begun;
+// a journal that is not complete was never begun to be applied, and is dropped.
+//
+// Is used by the queue's jobs, and by the main thread while none runs.
+class ContainerFolder : public rt::Object, public virtual rt::IDisposable {
+  RT_LOCAL_OBJECT(ContainerFolder, rt::IDisposable)
+  // Creates the folder where it is missing.
+  ContainerFolder(std::string path, rt::Ref<::Keelmoor::AsyncIO> asyncIO);
+
+  // Opens a container's file, with what the journal of a killed process has for it. The name may lead through folders.
+  rt::Ref<ContainerFile> Open(const std::string& name);
+  // What was not stored is lost.
+  void Close(const rt::Ref<ContainerFile>& file);
+  // Has all changes stored once the saves that wait in the queue have run.
+  void QueueStoring();
+  // Ends when all that is saved by now has reached the disk.
+  rt::Task<> StoreAsync();
+  // When it fails, as on a full disk, all changes go on waiting, and reading still finds them.
+  void Store();
+  // Throws the error with which the last attempt has failed, if it has.
+  void ThrowIfNotStored() const;
+  // Tries again what has failed.
+  void RetryStoring();
+  // Returns once nothing in the journal waits for a file any more, so that one can be replaced; else throws what the disk
+  // says.
+  void FinishJournal();
+  // Ends the use of the folder, once all its containers are closed.
+  void Dispose() override;
+
+  // Raised on the thread that tried to store.
+  ::Keelmoor::Multicast<std::exception_ptr> StoringFailed;
+
+ private:
+  struct Entry {
+    std::string name;
+    ContainerFile::Changes changes;
+    std::string ownJournal = {};  // that of an earlier version, which had one for each container
+  };
+  std::string PathOf(const std::string& name) const { return _path + '/' + name; }
+  void StoreNow();
+  void WriteJournal();
+  void ReadJournal();
+  void ReadOwnJournal(const std::string& name);
+
+  const std::string _path;
+  const rt::Ref<::Keelmoor::AsyncIO> _asyncIO;
+  rt::Ref<rt::FileStream> _journal;
+  std::vector<std::pair<std::string, rt::Ref<ContainerFile>>> _open;
+  std::vector<Entry> _unfinished;  // what the journals on the disk hold and the files may lack
+  std::atomic<bool> _isStoringQueued{false};
+  mutable std::mutex _errorLock;
+  std::exception_ptr _error;
+};
+
+}  // namespace Kestrum::Nimbo::SimWorld

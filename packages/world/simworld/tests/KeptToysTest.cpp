@@ -1,0 +1,182 @@
+// No toy is lost, and none comes back to another place than it was left at.
+#include "saving/stowbin-hybrid/UnloadableUnionFormatter.h"
+#include "world/simworld/entity/EntityExtensions.h"
+#include "world/simworld/entity/EntityRegistry.h"
+#include "world/simworld/entity/EntityRelationship.h"
+#include "world/simworld/entity/EntityStates.h"
+#include "world/simworld/entity/data/EntityData.h"
+#include "world/simworld/serializing/EntityPersistenceController.h"
+#include "world/simworld/stage/StageRegistry.h"
+#include "world/simworld/tests/LivingWorld.h"
+
+namespace Kestrum::Nimbo::SimWorld::Test {
+namespace {
+
+using rt::Ref;
+
+class Sticker : public ObservableRecord, public virtual IEntityDataSection {
+ public:
+  int32_t number = 0;
+
+ private:
+  RT_TEMPLATE_OBJECT(Sticker, RT_BASES(ObservableRecord, IEntityDataSection), STOWBIN_RECORD, STOWBIN_FIELD(0, number))
+};
+
+struct KeptToys : testing::Test {
+  static constexpr const char *kSaved = "{mode: Normal}", *kInBag = "{mode: DataBag dataBagConf: {dataBagId: pet}}";
+  static std::string Text(const std::string& id, const std::string& saving, int presetId = 0) {
+    const std::string placed =
+        presetId == 0 ? "" : fmt::format("    _instanceId: {}\n    _sceneEntityBits: 1\n", presetId);
+    return "object " + id + "\n  Kestrum.Nimbo.SimWorld.SWEntity\n    _entityId: " + id + "\n" + placed +
+           "    entityConf:\n      persistenceConf: " + saving + "\n      _sections:\n" + kTwoSlots + kLeftAndRight;
+  }
+  KeptToys() {
+    for (const char* id : {"box", "ball"}) world.templates->Add(id, Text(id, kSaved));
+    world.templates->Add("pet", Text("pet", kInBag));
+    Start();
+  }
+  void Start(std::vector<const char*> stages = {"room", "yard"}) {
+    world.End();
+    world.Begin();
+    for (const char* stage : stages) world.PlaceStage(stage);
+    world.loop.Step();
+  }
+  uint32_t Spawn(const char* id) { return world.Spawn(id)->GetInstanceId(); }
+  bool Put(uint32_t toy, uint32_t below, int slot = 0) {
+    return EntityRelationship::DirectlySetParent(world.Find(toy), world.Find(below), slot, ResetTransformPolicy::All, true);
+  }
+  static Ref<SimWorldStage> Stage(const char* name) { return SimWorldMan::GetStageRegistry()->GetStage(name); }
+  // "in 5/0", "on room", or "gone".
+  std::string PlaceOf(uint32_t id) {
+    const Ref<SWEntity> toy = world.Find(id);
+    if (!toy) return "gone";
+    const EntityParentRefInfo& parent = toy->GetEntityData()->parentInfo;
+    return parent.parentId == 0 ? "on " + OrEmpty(toy->GetEntityData()->stageInfo.stageName)
+                                : fmt::format("in {}/{}", parent.parentId, parent.parentData.SlotIndex);
+  }
+  static std::string In(uint32_t id, int slot = 0) { return fmt::format("in {}/{}", id, slot); }
+
+  LivingWorld world;
+};
+
+TEST_F(KeptToys, ComeToAStageThatIsOpen) {
+  rt::Destroy(Stage("room")->GetSceneObject());
+  world.loop.Step();
+  const uint32_t toy = Spawn("ball");
+  EXPECT_EQ(PlaceOf(toy), "on yard");
+  Start();
+  EXPECT_EQ(PlaceOf(toy), "on yard");
+}
+
+// Its content is missing for a day, on which the box that it lies in moves and another toy takes its place.
+TEST_F(KeptToys, WaitForTheirContent) {
+  const uint32_t box = Spawn("box"), ball = Spawn("ball"), marble = Spawn("ball"), other = Spawn("box");
+  EXPECT_TRUE(Put(ball, box, 0) && Put(marble, box, 1));
+  const Ref<TextTemplates> all = std::exchange(world.templates, rt::New<TextTemplates>());
+  world.templates->Add("box", Text("box", kSaved));
+  Start();
+  EXPECT_EQ(PlaceOf(ball), "gone");
+  EXPECT_TRUE(EntityRelationship::GoToStage(world.Find(box), Stage("yard"), true, true));
+  EXPECT_TRUE(Put(other, box, 0));
+  world.templates = all;
+  Start();
+  EXPECT_EQ(PlaceOf(box), "on yard");
+  EXPECT_EQ(PlaceOf(marble), In(box, 1));
+  EXPECT_NE(PlaceOf(other), PlaceOf(ball));
+  for (uint32_t toy : {other, ball}) EXPECT_TRUE(PlaceOf(toy) == In(box) || PlaceOf(toy) == "on yard") << PlaceOf(toy);
+  const std::string place = PlaceOf(ball);
+  Start();
+  EXPECT_EQ(PlaceOf(ball), place) << "it has found a place of its own";
+}
+
+// The class of a section is missing at a start. The other toys come all the same, and the section waits.
+TEST_F(KeptToys, KeepWhatCannotBeRead) {
+  Stowbin::Hybrid::UnloadableUnionFormatterOf<IEntityDataSection> sections;
+  sections.RegisterTypes(9, {{900, &Sticker::StaticType()}});
+  const uint32_t plain = Spawn("ball"), stickered = Spawn("ball"), box = Spawn("box");
+  auto sticker = rt::New<Sticker>();
+  sticker->number = 5;
+  world.Find(stickered)->GetEntityData()->SetSections(rt::New<Keelmoor::List<Ref<IEntityDataSection>>>());
+  world.Find(stickered)->GetEntityData()->GetSections()->Add(sticker);
+  world.End();
+  sections.UnRegisterTypes(9);
+  Start();
+  EXPECT_EQ(PlaceOf(plain), "on room");
+  EXPECT_TRUE(Put(stickered, box));
+  world.End();
+  sections.RegisterTypes(9, {{900, &Sticker::StaticType()}});
+  Start();
+  ASSERT_EQ(PlaceOf(stickered), In(box));
+  ASSERT_TRUE(world.Find(stickered)->GetEntityData()->GetSection<Sticker>());
+  EXPECT_EQ(world.Find(stickered)->GetEntityData()->GetSection<Sticker>()->number, 5);
+  world.End();
+  sections.UnRegisterTypes(9);
+}
+
+TEST_F(KeptToys, MoveWhileTheyAreNotSaved) {
+  const uint32_t box = Spawn("box"), toy = Spawn("ball"), pet = Spawn("pet");
+  auto numbersOf = [&](uint32_t id) { return world.Find(id)->GetEntityData()->GetPropertyData()->GetIntProps(); };
+  for (uint32_t id : {toy, pet}) {
+    world.Find(id)->GetEntityData()->SetPropertyData(rt::New<EntityPropertyData>());
+    numbersOf(id)->Set("Score", 1);
+    world.Find(id)->GetController<EntityPersistenceController>()->SetPaused(true);
+    numbersOf(id)->Set("Score", 2);
+  }
+  EXPECT_TRUE(Put(toy, box, 0) && Put(pet, box, 1));
+  Start();
+  EXPECT_EQ(PlaceOf(toy), In(box, 0));
+  EXPECT_EQ(PlaceOf(pet), In(box, 1));
+  for (uint32_t id : {toy, pet}) EXPECT_EQ(numbersOf(id)->Get("Score"), 1);
+}
+
+TEST_F(KeptToys, TakeTheirRecordsIntoADataBag) {
+  const uint32_t toy = Spawn("ball"), box = Spawn("box");
+  EntityStateExtensions::GotoState(world.Find(toy), EntityStates::Fall);
+  world.End();
+  world.templates = rt::New<TextTemplates>();
+  world.templates->Add("box", Text("box", kSaved));
+  world.templates->Add("ball", Text("ball", kInBag));
+  Start();
+  EXPECT_TRUE(Put(toy, box));
+  Start();
+  ASSERT_EQ(PlaceOf(toy), In(box));
+  EXPECT_EQ(world.Find(toy)->GetEntityData()->GetCurrentState(), EntityStates::Parented);
+}
+
+TEST_F(KeptToys, StandOnEachOtherAsHighAsTheyCanBeSaved) {
+  std::vector<uint32_t> tower{Spawn("box")}, other{Spawn("box")};
+  for (uint32_t toy = Spawn("box"); Put(toy, tower.back()); toy = Spawn("box")) tower.push_back(toy);
+  EXPECT_EQ(tower.size(), 30u);
+  EXPECT_TRUE(Put(Spawn("box"), other[0]));
+  EXPECT_FALSE(Put(other[0], tower[28])) << "they are two";
+  Start();
+  for (size_t i = 1; i < tower.size(); ++i) ASSERT_EQ(PlaceOf(tower[i]), In(tower[i - 1])) << i;
+  EXPECT_EQ(PlaceOf(other[0]), "on room");
+}
+
+// One pet stands in the scenes of two stages, where authors gave it two ids. It is put to bed in one of them, and
+// destroyed in another.
+TEST_F(KeptToys, KnowThePlacesOfOnePetInTwoScenes) {
+  auto visit = [&](const char* stage, int id) {
+    world.End();
+    world.Begin();
+    world.PlaceStage(stage);
+    world.Place(Text("pet", kInBag, id));
+    world.loop.Step();
+    for (const Ref<SWEntity>& each : SimWorldMan::GetEntityRegistry()->GetEntities()->Copy())
+      if (each->GetEntityId() == "pet") return each->GetInstanceId();
+    return 0u;
+  };
+  const uint32_t pet = visit("hall", 10);
+  EXPECT_EQ(visit("shed", 11), pet);
+  const uint32_t bed = Spawn("box");
+  EXPECT_TRUE(Put(pet, bed));
+  EXPECT_EQ(visit("park", 12), pet);
+  world.Find(pet)->Destroy(true);
+  EXPECT_EQ(visit("park", 12), 0u);
+  EXPECT_EQ(visit("shed", 11), pet);
+  EXPECT_EQ(PlaceOf(pet), In(bed));
+}
+
+}  // namespace
+}  // namespace Kestrum::Nimbo::SimWorld::Test
