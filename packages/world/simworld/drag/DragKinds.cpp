@@ -82,11 +82,14 @@ void ReturnTo(const rt::Ref<SWEntity>& ent, const EntityParentRefInfo& place) {
 
 bool HasGround(const rt::Ref<SWEntity>& ent) {
   constexpr float kGap = 0.1f;
-  auto down = rt::Ray::Towards(ent->GetTransform()->GetPosition(), PhysicsSettings::GetCurrent()->gravity);
+  const auto collider = ent->GetComponent<rt::Collider>();
+  if (!collider) return true;
+  const rt::Bounds bounds = collider->GetBounds();
   // A ray does not meet the thing that it begins in.
-  down.origin -= down.direction * kGap;
+  const auto down = rt::Ray::Towards(bounds.center, PhysicsSettings::GetCurrent()->gravity);
+  const rt::Vector3 steepness{std::abs(down.direction.x), std::abs(down.direction.y), std::abs(down.direction.z)};
   rt::RayHit ground;
-  return RaycastUtil::NormalCast(down, ground, EntityExtensions::GetPlaceOffset(ent, -down.direction) + 2 * kGap);
+  return RaycastUtil::NormalCast(down, ground, rt::Dot(steepness, bounds.extents) + kGap);
 }
 
 }  // namespace

@@ -4,6 +4,7 @@
 #include "saving/stowbin-hybrid/Marks.h"
 #include "scripting/quilox/signal-system/SignalBus.h"
 #include "world/simworld/SimWorldMan.h"
+#include "world/simworld/drag/LifeLikeRigidbody.h"
 #include "world/simworld/drag/internal/DragHelpers.h"
 #include "world/simworld/entity/EntityEventNames.h"
 #include "world/simworld/entity/EntityExtensions.h"
@@ -71,7 +72,11 @@ void EntityDragControllerBase::OnDispose() {
 
 void EntityDragControllerBase::OnEntityStateChanges(const ::Quillfox::SignalTopicInfo&,
                                                     const EntityStateTransitionSignal& signal) {
-  if (signal.IsInState(EntityStates::Drag)) EntityRelationship::RemoveFromParent(GetOwnerEntity(), true);
+  const rt::Ref<SWEntity> ent = GetOwnerEntity();
+  if (signal.IsInState(EntityStates::Drag) && ent) {
+    EntityRelationship::RemoveFromParent(ent, true);
+    LifeLikeEntityRigidbodyComponent::WakeUpWhatLiesOn(ent->GetTransform());
+  }
   SyncRaycastable();
 }
 

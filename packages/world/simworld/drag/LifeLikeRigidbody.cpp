@@ -59,8 +59,8 @@ Reach ReachOf(const rt::Ref<rt::Collider>& collider) {
 }
 
 // Whoever is dragged, or on its way from there, holds nobody up.
-bool IsCarried(const rt::Ref<rt::RigidBody>& body) {
-  const rt::Ref<SWEntity> entity = body ? body->GetComponent<SWEntity>() : nullptr;
+bool IsCarried(const rt::Ref<rt::SceneObject>& object) {
+  const rt::Ref<SWEntity> entity = SWEntityExtensions::GetSWEntity(object);
   return entity && entity->GetEntityData() && entity->GetEntityData()->GetCurrentState() == EntityStates::Drag;
 }
 
@@ -87,7 +87,7 @@ void LifeLikeEntityRigidbodyComponent::OnFrame() {
     _rig->velocity = _rig->velocity.Normalized() * settings->maxVelocity;
   // A finger may cross the screen in no time. What it meets on its way must not fly out of the room.
   constexpr float kFastestPush = 5;
-  const bool liesOnCarried = std::ranges::any_of(_contactingRigidbodies, IsCarried);
+  const bool liesOnCarried = std::ranges::any_of(_contacts, IsCarried, &Contact::object);
   if ((std::exchange(_wasPushed, false) || liesOnCarried) && _rig->velocity.Magnitude() > kFastestPush)
     _rig->velocity = _rig->velocity.Normalized() * kFastestPush;
   OnUpdate->Trigger();
@@ -113,19 +113,19 @@ void LifeLikeEntityRigidbodyComponent::ResetForceSleepTimeout() {
 }
 
 bool LifeLikeEntityRigidbodyComponent::TryForceToSleep() {
-  const bool liesOnRest = std::ranges::any_of(
-      _contactingRigidbodies,
-      [](const rt::Ref<rt::RigidBody>& other) { return other.IsNull() || (other && other->isKinematic); });
+  const bool liesOnRest = std::ranges::any_of(_contacts, [](const Contact& other) {
+    return other.object && (other.body.IsNull() || other.body->isKinematic);
+  });
   if (liesOnRest) ForceToSleep();
   return liesOnRest;
 }
 
 void LifeLikeEntityRigidbodyComponent::OnCollisionEnter(const rt::Ref<rt::Collision>& collision) {
   if (!IsAwake()) return;
-  _contactingRigidbodies.push_back(collision->body);
+  _contacts.push_back({collision->object, collision->body});
   const rt::Ref<PhysicsSettings> settings = PhysicsSettings::GetCurrent();
   _hitSomething = true;
-  _wasPushed |= IsCarried(collision->body);
+  _wasPushed |= IsCarried(collision->object);
   _forceSleepTimer = settings->rigidbodyForceSleepTime;
   if (std::ranges::any_of(collision->contacts, [&](const rt::ContactPoint& contact) {
         return rt::Angle(contact.normal, -settings->gravity) <= settings->landTolerantAngles;
@@ -134,8 +134,8 @@ void LifeLikeEntityRigidbodyComponent::OnCollisionEnter(const rt::Ref<rt::Collis
 }
 
 void LifeLikeEntityRigidbodyComponent::OnCollisionExit(const rt::Ref<rt::Collision>& collision) {
-  const auto place = std::ranges::find(_contactingRigidbodies, collision->body);
-  if (place != _contactingRigidbodies.end()) _contactingRigidbodies.erase(place);
+  const auto place = std::ranges::find(_contacts, collision->object, &Contact::object);
+  if (place != _contacts.end()) _contacts.erase(place);
 }
 
 void LifeLikeEntityRigidbodyComponent::WakeUpSelf(bool wakeNearBys) {
@@ -147,17 +147,17 @@ void LifeLikeEntityRigidbodyComponent::WakeUpSelf(bool wakeNearBys) {
   if (wakeNearBys && alreadyWoken.Get().size() < kMaxWakers) WakeUpNearBys();
 }
 
-void LifeLikeEntityRigidbodyComponent::WakeUpNearBys() {
+void LifeLikeEntityRigidbodyComponent::WakeUpWhatLiesOn(const rt::Ref<rt::Transform>& thing) {
   constexpr size_t kMaxHits = 32;
-  const rt::Ref<rt::Collider> collider = GetComponentInChildren<rt::Collider>();
+  const rt::Ref<rt::Collider> collider = thing->GetComponentInChildren<rt::Collider>();
   if (!collider) return;
   const Reach reach = ReachOf(collider);
   rt::PooledList<rt::RayHit> hits;
   rt::Physics::SweepInto(*hits, kMaxHits, reach.shape, {collider->GetBounds().center, rt::Vector3::Up()},
                          reach.distance);
   for (const rt::RayHit& hit : *hits) {
-    const bool isAbove = hit.transform && hit.transform->GetPosition().y > GetTransform()->GetPosition().y;
-    if (!isAbove || hit.transform == GetTransform()) continue;
+    const bool isAbove = hit.transform && hit.transform->GetPosition().y > thing->GetPosition().y;
+    if (!isAbove || hit.transform == thing) continue;
     const auto other = hit.transform->GetComponent<LifeLikeEntityRigidbodyComponent>();
     if (other && !std::ranges::count(alreadyWoken.Get(), other)) other->WakeUpSelf(true);
   }
@@ -182,9 +182,6 @@ void LifeLikeRigidbodyController::OnSelfInitialized() {
   Quillfox::SignalBus::Probe<EntityStateTransitionSignal>(
       EntitySignalHelper::BuildTopic(entity->GetInstanceId(), "StateTransition"), this,
       {rt::WeakRef(this), &LifeLikeRigidbodyController::OnStateTransition});
-  // Nobody can lie on one that is gone.
-  Quillfox::SignalBus::Probe(EntitySignalHelper::BuildTopic(entity->GetInstanceId(), "OnDestroy"), this,
-                             {rt::WeakRef(this), &LifeLikeRigidbodyController::OnDestroy});
   // The entity has its state already, a saved one or its first: what sat in a slot must not fall out of it.
   Enter(entity, OrEmpty(_entData->GetCurrentState()));
 }
@@ -256,8 +253,6 @@ void LifeLikeRigidbodyController::OnSleep() {
   const rt::Ref<SWEntity> entity = GetOwnerEntity();
   if (entity && state == EntityStates::Settle) EntityTransformExtensions::SaveTransform(entity);
 }
-
-void LifeLikeRigidbodyController::OnDestroy(const Quillfox::SignalTopicInfo&) { _comp->WakeUpNearBys(); }
 
 void LifeLikeRigidbodyController::OnLand(rt::Ref<rt::Collision> collision) {
   if (const rt::Ref<SWEntity> entity = GetOwnerEntity()) EntitySignalHelper::Emit(entity, "OnLand");

@@ -55,8 +55,7 @@ void EntityWrapperController::Unwrap(std::string_view state) {
   rt::Ref<SWEntity> parent =
       place.parentId != 0 ? SimWorldMan::GetEntityRegistry()->GetEntity(place.parentId) : nullptr;
   // It makes room for what is in it.
-  if (parent && place.parentData.ChildKind == EntityChildKind::Slot)
-    LogFailure([&] { EntityRelationship::RemoveFromParent(wrapper, true); });
+  if (parent && place.parentData.ChildKind == EntityChildKind::Slot) wrapper->GetTransform()->SetParent(nullptr, true);
   // The entity's own record names its new parent too, or the next run of the world would not find it there.
   auto tryPlace = [&](const rt::Ref<SWEntity>& entity) {
     if (!parent || place.parentData.ChildKind != EntityChildKind::Slot) return false;

@@ -1,6 +1,7 @@
 #include "world/simworld/slots/TriggerSlot.h"
 
 #include "engine/tasks/Pools.h"
+#include "world/simworld/entity/EntityExtensions.h"
 #include "world/simworld/entity/EntityRelationship.h"
 #include "world/simworld/entity/SWEntity.h"
 #include "world/simworld/entity/data/EntityData.h"
@@ -109,8 +110,10 @@ bool OnTriggerEnterIOController::Accepts(const TriggerListener& listener, const 
   if (!Plainkit::IsValid(entity) || std::ranges::count(listener.refused, entity) ||
       IsChildOf(entity, GetOwnerEntity(), listener.slotIndex))
     return false;
-  // One that was put out to make room does not put out another one.
-  if (std::ranges::count(listener.entities, entity) && CheckIsFull(listener.conf, entity)) return false;
+  // Who was put out to make room does not put out another one, and who has gone into a basket stays there.
+  if (std::ranges::count(listener.entities, entity) &&
+      (EntityExtensions::GetParentId(entity) != 0 || CheckIsFull(listener.conf, entity)))
+    return false;
   // Of two mats that lie on each other, one holds the other.
   if (EntityRelationship::LiesIn(GetOwnerEntity(), entity)) return false;
   rt::Ref<EntityFilterConf> filter = listener.conf->GetFilter();
