@@ -109,6 +109,9 @@ TEST_F(AdvertsTest, ARewardIsGivenOnceAndNothingIsShownShortOfMemory) {
       EXPECT_EQ(Count(route), size_t(megabytes - 300)) << route;
   }
   EXPECT_EQ(heard, "+.-.-");
+  stage.GetHost().Fail("business/showInspireVideo", 0);
+  show();
+  EXPECT_EQ(heard, "+.-.--");
 }
 
 TEST_F(AdvertsTest, TheRulesHoldOverARowOfSwitches) {

@@ -116,6 +116,8 @@ void PointerInputModule::ProcessPress(const Ref<PointerEventData>& data) {
 }
 
 void PointerInputModule::ProcessRelease(const Ref<PointerEventData>& data) {
+  // Who hears of a release may end the module's work, and with it all presses: this one ends but once.
+  if (!_releasing.insert(data->pointerId).second) return;
   Ref<SceneObject> over = data->pointerCurrentRaycast.object;
   if (data->GetPointerPress())
     SendEvent(data->GetPointerPress(), &IPointerUpHandler::OnPointerUp, data);
@@ -136,6 +138,7 @@ void PointerInputModule::ProcessRelease(const Ref<PointerEventData>& data) {
   data->pointerDrag = nullptr;
   // A mouse goes on hovering.
   if (IsFinger(*data)) HandlePointerExitAndEnter(data, nullptr);
+  _releasing.erase(data->pointerId);
 }
 
 void PointerInputModule::ProcessMove(const Ref<PointerEventData>& data) {

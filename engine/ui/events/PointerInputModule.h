@@ -1,5 +1,6 @@
 #pragma once
 #include <map>
+#include <set>
 
 #include "engine/device/Input.h"
 #include "engine/ui/events/BaseInputModule.h"
@@ -61,6 +62,7 @@ class PointerInputModule : public BaseInputModule {
   static bool IsFinger(const PointerEventData& data) { return data.pointerId < kMouseLeftId; }
   void Raycast(const Ref<PointerEventData>& data);
   std::map<int, Ref<PointerEventData>> _pointers;
+  std::set<int> _releasing;  // the pointers whose release is being told
 };
 
 }  // namespace rt

@@ -44,6 +44,7 @@ void StandaloneInputModule::Process() {
 
 bool StandaloneInputModule::ProcessTouchEvents() {
   for (const Touch& touch : std::vector(Input::GetTouches())) {
+    if (!GetEventSystem()) break;
     if (touch.isIndirect) continue;
     PointerRecord record = GetTouchPointerEventData(touch);
     if (record.isNew && _lastTouch) record.data->ContinueClicks(*_lastTouch);

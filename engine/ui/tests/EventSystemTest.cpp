@@ -376,6 +376,15 @@ TEST_F(EventSystemTest, EveryPressEndsWithTheAttention) {
   hold();
   system->SetEnabled(false);
   EXPECT_EQ(Diary::Take(), "panel up, panel exit");
+
+  // Also when a click ends the whole system, as one that loads a scene does.
+  InputFeed::TouchUp(0);
+  loop.Pass(0.5);
+  system->SetEnabled(true);
+  panel->AddComponent<Button>()->onClick->AddListener([&] { DestroyImmediate(system->GetSceneObject()); });
+  hold();
+  InputFeed::TouchUp(0);
+  EXPECT_EQ(Frame(), "panel up, panel click 1, panel exit");
 }
 
 TEST_F(EventSystemTest, TapsThatFollowEachOtherAreCountedTogether) {

@@ -22,6 +22,7 @@
 #include "games-2d/boot/SubManager.h"
 #include "games-2d/framework/ErrorLogger.h"
 #include "games-2d/framework/Global.h"
+#include "games-2d/framework/SceneManager.h"
 #include "games-2d/launch-2d/LaunchProcedures.h"
 #include "games-2d/launch-2d/NativeMessageHandlerCtrl2D.h"
 #include "games-2d/lua/LuaManager.h"
@@ -267,6 +268,7 @@ void LaunchGame2D::ClearEverything() {
   CacheModulesCtrl::ClearEverything();
   Cache::VersionCache::ClearEverything();
   Prefs::Preferences::ClearEverything();
+  Framework::App::SceneManager::EnableLoadingSettings(false);
   rt::Tweens::KillAll();
   rt::TweenDriver::DestroyInstance();
 }

@@ -56,9 +56,13 @@ const rt::StateReset reset([] {
   _complexDownloader = nullptr;
   _simpleDownloader = nullptr;
   _queueDownloader = nullptr;
-  DL::defaultRequestTimeout = 30;
-  DL::downloadBufferSize = 100'000;
 });
+const rt::StateReset gameReset(
+    [] {
+      DL::defaultRequestTimeout = 30;
+      DL::downloadBufferSize = 100'000;
+    },
+    rt::Until::GameEnds);
 
 }  // namespace
 

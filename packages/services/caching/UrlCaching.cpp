@@ -8,10 +8,8 @@
 namespace Kestrum::Nimbo::Caching {
 namespace {
 
-const rt::StateReset reset([] {
-  UrlCachingQueue::maxConcurrentNumber = 5;
-  std::exchange(UrlCachingQueue::queue, {});
-});
+const rt::StateReset reset([] { std::exchange(UrlCachingQueue::queue, {}); });
+const rt::StateReset gameReset([] { UrlCachingQueue::maxConcurrentNumber = 5; }, rt::Until::GameEnds);
 
 }  // namespace
 

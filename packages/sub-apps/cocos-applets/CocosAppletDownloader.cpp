@@ -238,13 +238,14 @@ void CocosAppletDownloader::ReportBytes(double bytes, int64_t total) {
 rt::Task<> CocosAppletDownloader::Install(Applet applet, rt::CancelToken token) {
   token.ThrowIfCancelled();
   _context.stage = "unzip";
-  const std::vector<Archive> archives = _context.downloadedFiles;
   const CocosAppletManifest before = applet->Manifest;
   const rt::Task<> unzip = Unzip(applet, token);
   co_await unzip.End();
   // A cancelled download leaves its archives to the workers, and to the next download.
   if (rt::IsError<rt::OperationCanceledException>(unzip.GetError())) unzip.GetResult();
-  co_await DeleteArchives();
+  // They are forgotten also where they stay, so that another attempt looks at them anew.
+  const std::vector<Archive> archives = std::exchange(_context.downloadedFiles, {});
+  co_await DeleteArchives(archives);
   Report(1);
   unzip.GetResult();
 

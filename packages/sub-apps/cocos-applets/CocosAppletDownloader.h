@@ -101,7 +101,7 @@ class CocosAppletDownloader : public ::ZQV::Pending<SubAppSys::SuperDownload::IS
   static rt::Task<> UnzipMultiThread(std::vector<rt::Ref<rt::ArchiveUnpacker>> unpackers);
   rt::Task<> UnzipOpenProtocol(std::vector<Archive> archives, std::string folder, rt::CancelToken token);
   rt::Task<> AskHostToUnzip(std::string archive, std::string folder);
-  rt::Task<> DeleteArchives();
+  static rt::Task<> DeleteArchives(std::vector<Archive> archives);
   void ListenToHost(bool listen);
   void OnUnzipEnd(const Zaziv::NativeMessage& message);
   void OnUnzipError(const Zaziv::NativeMessage& message);

@@ -113,9 +113,7 @@ rt::Task<> CocosAppletDownloader::AskHostToUnzip(std::string archive, std::strin
   answer.GetResult();
 }
 
-rt::Task<> CocosAppletDownloader::DeleteArchives() {
-  // They are forgotten also where they stay, so that another attempt looks at them anew.
-  const std::vector<Archive> archives = std::exchange(_context.downloadedFiles, {});
+rt::Task<> CocosAppletDownloader::DeleteArchives(std::vector<Archive> archives) {
   if (::ZQV::Sys::GetInfo()->IsDebugBuild()) co_return;
   co_await rt::RunOnWorker([archives] {
     for (const Archive& archive : archives) rt::File::Delete(archive.path);

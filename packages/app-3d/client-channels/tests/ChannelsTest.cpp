@@ -106,7 +106,7 @@ TEST_F(ChannelsTest, APostCarriesItsBodyAndARefusalIsNotTriedAgain) {
   std::string heard;
   http->OnRecevied = [&](const HttpServerRespone& answer) { heard += answer.Exception ? answer.CodeString : "fine"; };
   http->AddHeader("Frog", "green");
-  const auto post = rt::New<Question>(1, "score");
+  auto post = rt::New<Question>(1, "score");
   post->body = std::vector<int32_t>{4, 2};
   host->Answer("base/postRequest", "");
   http->Send(rt::New<Question>(2, "refused"));
@@ -119,6 +119,10 @@ TEST_F(ChannelsTest, APostCarriesItsBodyAndARefusalIsNotTriedAgain) {
   EXPECT_TRUE(call.find("[4,2]") != call.npos && call.find("green") != call.npos) << call;
   http->Stop();
   EXPECT_TRUE(WaitForLine("消息发送线程退出"));
+  // The answer has not come, and nobody waits for it any more.
+  const rt::WeakRef<Question> sent(post);
+  post = nullptr;
+  EXPECT_FALSE(sent.Lock());
 }
 
 TEST_F(ChannelsTest, PacketsArriveByteForByteUntilTheAppEnds) {

@@ -144,6 +144,20 @@ TEST_F(HostCallbacks, MayChangeTheTablesWhileTheyAreCalled) {
   Callbacks::InvokeCallback({.actionType = "T", .action = "B"});
   EXPECT_EQ(calls, "late ");
 
+  // One that came during a message can leave before the next.
+  for (const rt::Action<>& leave : {rt::Action<>([&] { Callbacks::UnRegisterHandler("T", "C", late); }),
+                                    rt::Action<>(&Callbacks::ClearHandlers)}) {
+    Callbacks::RegisterHandler("T", "B", Callbacks::JsonHandler([&](const rt::Ref<Brio::KSJsonObject>&) {
+                                 Callbacks::RegisterHandler("T", "C", late);
+                               }));
+    Callbacks::UnRegisterHandler("T", "*", late);
+    Callbacks::InvokeCallback({.actionType = "T", .action = "B"});
+    leave();
+    calls.clear();
+    Callbacks::InvokeCallback({.actionType = "T", .action = "C"});
+    EXPECT_EQ(calls, "");
+  }
+
   EXPECT_THROW(Callbacks::RegisterHandler("T", "", old), rt::ArgumentNullException);
   EXPECT_THROW(Callbacks::RegisterHandler("T", "A", Callbacks::JsonHandler()), rt::ArgumentNullException);
 

@@ -281,6 +281,17 @@ TEST(KSJsonSerializer, WritesEachKindInItsOwnForm) {
   EXPECT_EQ(KSJson::Deserialize<rt::DateTime>("\"2008.03.09\"", options), rt::DateTime(2008, 3, 9));
 }
 
+TEST(KSJsonSerializer, WritesObjectsByValueToo) {
+  auto badge = rt::New<Badge>();
+  badge->metal = "gold";
+  EXPECT_EQ(KSJson::Serialize(*badge), R"({"metal":"gold"})");
+}
+
+TEST(KSJson, ADateThatWasNeverSetComesBackAsSuch) {
+  for (const rt::DateTime& date : {rt::DateTime(), rt::DateTime(1907, 3, 9, 16, 5, 7, 0, rt::DateTimeKind::Local)})
+    EXPECT_EQ(KSJson::Deserialize<Pet>(KSJson::Serialize(Pet{.name = "Mia", .born = date})).born, date);
+}
+
 TEST(KSJsonSerializer, ChoosesMembersByMarksAndOptions) {
   auto box = rt::New<Box2>();
   EXPECT_EQ(KSJson::Serialize(box), R"({"count":3,"Height":1,"LOUD":0,"inner":null,"Width":5,"Label":""})");

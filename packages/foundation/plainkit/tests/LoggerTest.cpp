@@ -130,6 +130,28 @@ TEST_F(Loggers, AreRegisteredUntilTheyAreDisposed) {
   LoggerMan::LoggerDestroyed.Remove(destroyed);
 }
 
+// As the owner of a game's creator of handlers, and a handler that makes room for another.
+class Passing : public rt::Object, public ILogHandler {
+  RT_LOCAL_OBJECT(Passing, ILogHandler)
+  rt::Ref<ILogHandler> Make(const std::string&) { return New<Notebook>(); }
+  void Log(const std::string& tag, LogLevel, std::string_view, std::optional<std::span<const rt::Box>>,
+           rt::Object*) override {
+    LoggerMan::GetLogger(tag)->SetLogHandler(next);
+    ++calls;
+  }
+  const rt::Ref<ILogHandler> next = New<Notebook>();
+  int calls = 0;
+};
+TEST_F(Loggers, OutliveWhoMakesAndWhoWritesTheirLines) {
+  LogFactory::defaultHandlerCreater = {rt::WeakRef(New<Passing>()), &Passing::Make};
+  auto logger = LoggerMan::GetOrCreateLogger("Next");
+  EXPECT_TRUE(rt::Is<DefaultLogHandler>(logger->GetLogHandler()));
+  logger->SetLogHandler(New<Passing>());
+  logger->Info("one");
+  logger->Info("two");
+  EXPECT_EQ(rt::Cast<Notebook>(logger->GetLogHandler())->lines, Lines{"Next Info two"});
+}
+
 TEST_F(Loggers, RefuseToBeMadeWithoutNameOrHandler) {
   EXPECT_THROW(New<Logger>(""), rt::ArgumentNullException);
   EXPECT_THROW(New<Logger>("A", rt::Ref<ILogHandler>()), rt::ArgumentNullException);

@@ -21,13 +21,14 @@ struct Bootstrapper {
 static const rt::ModuleRelease release([](const rt::Module& module) {
   using ::ZQV::Aud;
   const auto goes = rt::IsOf(module);
+  const bool losesDefault = goes(Aud::GetDefaultAudioLoader());
+  if (losesDefault) Aud::SetDefaultAudioLoader(nullptr);
+  // Before the service has started there is nothing else, and its start brings a loader.
   const auto manager = Aud::GetAudioManager();
   if (!manager) return;
   for (const auto& channel : Aud::Channels(manager->GetChannels()))
     if (goes(channel->GetLoader())) manager->Remove(channel);
-  if (!goes(Aud::GetDefaultAudioLoader())) return;
-  Aud::SetDefaultAudioLoader(nullptr);
-  Bootstrapper::Execute();
+  if (losesDefault) Bootstrapper::Execute();
 });
 
 struct Cleaner {

@@ -270,8 +270,8 @@ TEST_F(Launches, ChooseTheirEntry) {
     EXPECT_TRUE(loop.RunUntil([&] { return cove->GetState() == SubApp::StateValue::Running; }));
     EXPECT_TRUE(loop.RunUntil([] { return !ZQV::Scene::HasSession(); }));
     EXPECT_EQ(rt::SceneManager::GetActiveScene()->GetName(), each.scene);
+    EXPECT_EQ(DidavUrezi::StartScene, "");  // for that game alone
   }
-  DidavUrezi::StartScene.clear();
 }
 
 TEST_F(Launches, UnloadOnlyWhatRanAlone) {
