@@ -143,6 +143,18 @@ TEST_F(DownloadsTest, OneAnswerOfAParentServesAllWhoHaveAsked) {
   EXPECT_EQ(Finish(), "pond:WifiVertify+ pond:Error barn:WifiVertify+ barn:Start ");
 }
 
+// The script shows a gate of its own meanwhile, and that one gets the parent's answer.
+TEST_F(DownloadsTest, AQuestionWithoutAnAnswerHoldsUpNoOtherModule) {
+  network = "4G";
+  Ask("garden");
+  SubAppSysUtility::ShowVerify(
+      1, "shop", [](const std::optional<std::string>&) {}, 0);
+  AnswerParent("1");
+  network = "WIFI";
+  for (const char* id : {"barn", "pond", "garden"}) Ask(id);
+  EXPECT_EQ(Finish(), "barn:Start barn:Success+ pond:Start pond:Success+ garden:Start garden:Success+ ");
+}
+
 TEST_F(DownloadsTest, APauseStopsAndBeginsAnew) {
   server.Misbehave(paths["garden"], {.stallAfter = 50}, 1);
   for (const char* id : {"garden", "barn"}) Ask(id);
