@@ -3,6 +3,7 @@
 #include "engine/files/Path.h"
 #include "games-2d/framework/Global.h"
 #include "games-2d/sub-app-layer/AudioNeighbour.h"
+#include "games-2d/sub-app-layer/SubAppSysUtility.h"
 #include "games-2d/sub-app-layer/download/SubAppDownloadManager.h"
 #include "services-2d/sub-app-launch/SubAppSystem.h"
 #include "services-2d/sub-app-store/tests/Shop.h"
