@@ -3,6 +3,7 @@
 #include "engine/core/Describe.h"
 #include "engine/graphics/GraphicsCapabilities.h"
 #include "engine/render/MeshRenderer.h"
+#include "engine/render/ObjectLights.h"
 #include "engine/render/RenderContext.h"
 #include "engine/render/SceneLighting.h"
 #include "engine/render/SortingLayers.h"
@@ -177,25 +178,9 @@ void RendererList::RecordDraw(const RendererDraw& draw) {
 }
 
 void RendererList::RecordLights(const Renderer& renderer) {
-  static const PropertyId ids[] = {"engine_LightData", "engine_LightIndices0", "engine_LightIndices1"};
-  const CullingResults& visible = *_description.visible;
-  const size_t mapped = std::min(visible.lights.size(), visible.lightIndexMap.size());
-  const Bounds bounds = mapped ? renderer.GetBounds() : Bounds();
-  std::array<float, 8> n{};
-  size_t count = 0;
-  for (size_t i = 0; i < mapped && count < n.size(); ++i) {
-    if (visible.lightIndexMap[i] >= 0 && visible.lights[i].Reaches(bounds))
-      n[count++] = float(visible.lightIndexMap[i]);
-  }
-  // A float holds 24 bits exactly, so the last eight layers go into z.
-  const uint32_t layers = renderer.renderingLayerMask;
-  const std::array<Vector4, 3> values{{{float(count), float(layers & 0xffffff), float(layers >> 24), 0},
-                                       {n[0], n[1], n[2], n[3]},
-                                       {n[4], n[5], n[6], n[7]}}};
-  for (size_t i = 0; i < values.size(); ++i) {
-    if (!_lastLights || !((*_lastLights)[i] == values[i])) _commands->SetGlobal(ids[i], values[i]);
-  }
-  _lastLights = values;
+  const ObjectLights lights = FindLights(*_description.visible, renderer);
+  rt::RecordLights(*_commands, lights, _lastLights ? &*_lastLights : nullptr);
+  _lastLights = lights;
 }
 
 void RendererList::RecordBakedLight(const Ref<Renderer>& renderer) {

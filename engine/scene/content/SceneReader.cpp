@@ -304,6 +304,11 @@ bool SceneReader::ReadValue(const Type& type, void* to, const Node& node, bool b
                  ? ReadReference(type, to, node)
                  : ReadOwned(type, to, node, byReference);
     default:
+      // Lists of flags are lists of bytes.
+      if (&type == &TypeOf<uint8_t>() && (IsWord(node, "true") || IsWord(node, "false"))) {
+        *static_cast<uint8_t*>(to) = node.text == "true";
+        return true;
+      }
       if (node.kind == Kinds::Word &&
           ParseNumber(node.text, kSign | kPoint | kExponent, type, to) == ParseResult::Good) {
         return true;

@@ -13,6 +13,7 @@
 #include "foundation/union/crash-report/CrashReportHelper.h"
 #include "foundation/union/natives/GameStatusSender.h"
 #include "rendering/marpin/pipeline/MarpinRenderPipeline.h"
+#include "rendering/marpin/pipeline/MarpinRenderPipelineGlobalSettings.h"
 #include "scene-tools/coding-tools/SceneTrans.h"
 #include "services/ads/Ads.h"
 #include "services/product/ParentVerification.h"
@@ -71,7 +72,9 @@ struct Silence {
 };
 
 void SetPipelineSettings(const rt::Ref<rt::RenderPipelineGlobalSettings>& settings) {
-  rt::RenderLoop::SetGlobalSettings(::Marpin::Rendering::MarpinRenderPipeline::StaticType(), settings);
+  using Settings = ::Marpin::Rendering::MarpinRenderPipelineGlobalSettings;
+  Settings::Helper<::Marpin::Rendering::MarpinRenderPipeline, Settings>::UpdateGraphicsSettings(
+      rt::Cast<Settings>(settings));
 }
 
 void SetPipeline(const rt::Ref<rt::RenderPipelineAsset>& asset) {

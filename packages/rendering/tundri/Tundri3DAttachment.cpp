@@ -95,6 +95,7 @@ void Tundri3DAttachment::Initialize() {
   SetupMeshes();
   SetupRendering();
   ApplyWind();
+  if (m_DynamicLocation) CreateSceneElements();
 }
 
 void Tundri3DAttachment::AddMapElements() {
@@ -132,8 +133,8 @@ rt::Matrix4x4 Tundri3DAttachment::GetUnscaledPlacement() const {
 void Tundri3DAttachment::Cleanup() {
   m_ElementCount = 0;
   m_Bounds = {};
-  m_DynamicLocation = false;
   m_RawMeshes.clear();
+  DestroySceneElements();
   m_SceneElements.clear();
   DestroyMeshes();
   ReleaseArrays();
@@ -142,27 +143,26 @@ void Tundri3DAttachment::ReleaseArrays() {
   Arrays::Release(m_Elements, m_MeshBounds, m_MeshElementsIndexMap, m_MeshElementsIndex);
 }
 
-void Tundri3DAttachment::OnFrame() {
+void Tundri3DAttachment::OnLateFrame() {
   if (m_StaticMode && m_StaticMesh) return;
   UpdateLocation();
-  UpdateElements();
+  auto UpdateJob = [this](int i) { m_Elements[i].bend *= 1 - m_Elements[i].resistance; };
+  Core::RunParallel(UpdateJob, m_ElementCount);
+  Prepare();
+}
+
+void Tundri3DAttachment::Prepare() {
+  if (m_StaticMode && m_StaticMesh) return;
+  auto UpdateNoiseJob = [this](int i) { m_Elements[i].UpdateNoise(m_PositionNoiseDensity, m_PositionNoiseStrength); };
+  if (std::exchange(m_DirtyNoise, false)) Core::RunParallel(UpdateNoiseJob, m_ElementCount);
+  if (std::exchange(m_DirtyBounds, false)) {
+    m_Bounds = m_ElementCount > 0 ? m_Elements[0].bounds : rt::Bounds();
+    for (int i = 1; i < m_ElementCount; ++i) m_Bounds.Encapsulate(m_Elements[i].bounds);
+  }
   if (m_StaticMode) return SetupStaticMesh();
   DestroyStaticMesh();
   if (m_DirtyMesh) SetupMeshes();
   if (m_DirtyRendering) SetupRendering();
-}
-
-void Tundri3DAttachment::UpdateElements() {
-  auto UpdateJob = [this](int i) { m_Elements[i].bend *= 1 - m_Elements[i].resistance; };
-  auto UpdateNoiseJob = [this](int i) { m_Elements[i].UpdateNoise(m_PositionNoiseDensity, m_PositionNoiseStrength); };
-  auto ComputeBoundsJob = [this] {
-    m_Bounds = m_ElementCount > 0 ? m_Elements[0].bounds : rt::Bounds();
-    for (int i = 1; i < m_ElementCount; ++i) m_Bounds.Encapsulate(m_Elements[i].bounds);
-  };
-  rt::JobHandle work = Core::ScheduleParallel(UpdateJob, m_ElementCount);
-  if (std::exchange(m_DirtyNoise, false)) work = Core::ScheduleParallel(UpdateNoiseJob, m_ElementCount, work);
-  if (std::exchange(m_DirtyBounds, false)) work = rt::JobHandle::Combine(work, rt::Schedule(ComputeBoundsJob));
-  work.Complete();
 }
 
 void Tundri3DAttachment::Create(std::span<const rt::Ref<rt::Mesh>> meshes, std::span<const rt::Vector3> positions,

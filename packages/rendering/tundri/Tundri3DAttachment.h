@@ -91,7 +91,9 @@ class Tundri3DAttachment : public rt::Behaviour, public rt::IEditorHooks {
   const rt::Ref<rt::Mesh>& GetMesh(int index) const;
   // Returns the box around all elements, as of the last frame.
   rt::Bounds GetBounds() const { return m_Bounds; }
-  // Tells whether a change waits for the next frame. Until then only a static mesh is drawn.
+  // Brings the box, the meshes and their order up to date with all changes. Each late frame and the drawing call it.
+  void Prepare();
+  // Tells whether a change waits to be prepared.
   bool IsAnyDirty() const;
   // Returns the authored light map, else that of the object's renderer. Without a readable one it warns.
   rt::Ref<rt::Texture2D> GetLightmap(rt::Vector4& scaleOffset) const;
@@ -120,7 +122,7 @@ class Tundri3DAttachment : public rt::Behaviour, public rt::IEditorHooks {
  protected:
   void OnCreated() override;
   void OnEnabled() override;
-  void OnFrame() override;
+  void OnLateFrame() override;  // Animations have moved everything by then.
   void OnDisabled() override;
 
  private:
@@ -130,8 +132,8 @@ class Tundri3DAttachment : public rt::Behaviour, public rt::IEditorHooks {
   void Cleanup();
   void ReleaseArrays();
   rt::Matrix4x4 GetUnscaledPlacement() const;
-  void UpdateElements();
   void UpdateLocation();
+  void DestroySceneElements();
 
   void SetupMeshes();
   void SetupRendering();

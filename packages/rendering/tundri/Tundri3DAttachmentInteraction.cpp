@@ -115,11 +115,13 @@ void Tundri3DAttachment::CreateSceneElements() {
 }
 
 void Tundri3DAttachment::ClearSceneElements() {
-  if (m_ElementCount == 0) return;
+  DestroySceneElements();
+  m_DynamicLocation = false;
+}
+void Tundri3DAttachment::DestroySceneElements() {
   for (rt::Ref<Tundri3DElement>& slot : m_SceneElements) {
     if (const auto element = std::exchange(slot, nullptr)) rt::Destroy(element->GetSceneObject());
   }
-  m_DynamicLocation = false;
 }
 
 void Tundri3DAttachment::ReadElementFromScene() {

@@ -22,10 +22,8 @@ const rt::PropertyId kLargeBatches("TUNDRI3D_LARGE_BATCHES");
 // Devices without constant buffers get the same vectors as an array of this name.
 const rt::PropertyId kLegacyVectors("_TundriInstances");
 
-// Fur that has its static mesh is not updated any more, so a later change would hide it for good.
-bool IsReady(const Tundri3DAttachment& attachment) {
-  return (attachment.GetStaticMesh() || !attachment.IsAnyDirty()) && attachment.GetElementCount() > 0 &&
-         attachment.GetDistance() != 0 && attachment.GetMaterial(0);
+bool IsVisible(const Tundri3DAttachment& attachment) {
+  return attachment.GetElementCount() > 0 && attachment.GetDistance() != 0 && attachment.GetMaterial(0);
 }
 
 void WriteVectors(const Element& element, rt::Vector4* vectors) {
@@ -49,7 +47,7 @@ bool Tundri3DRenderPass::OnInitialized(Context& context) {
   m_Maps.clear();
   const uint32_t layers = context.GetCurrentCamera()->GetCullingMask();
   for (auto attachment = Tundri3DAttachment::GetSingleton(); attachment; attachment = attachment->GetNext()) {
-    if ((layers >> attachment->GetSceneObject()->GetLayer() & 1) && IsReady(*attachment) && Accept(*attachment))
+    if ((layers >> attachment->GetSceneObject()->GetLayer() & 1) && IsVisible(*attachment) && Accept(*attachment))
       m_Attachments.push_back(attachment);
   }
   UseCameraTargets(context);
@@ -84,7 +82,8 @@ void Tundri3DRenderPass::OnExecute(Context& context) {
   graphics.SetShaderKeyword(kLargeBatches, m_Transforms.size() > 128);
   for (const auto& attachment : m_Attachments) {
     // The passes before this one may have run code that changed it.
-    if (IsReady(*attachment)) RenderTundri(graphics, *attachment, volume);
+    attachment->Prepare();
+    if (IsVisible(*attachment)) RenderTundri(graphics, *attachment, volume);
   }
 }
 

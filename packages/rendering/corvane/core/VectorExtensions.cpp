@@ -103,7 +103,7 @@ rt::Vector3 Vector3Extension::SMoveTowards(rt::Vector3 current, rt::Vector3 targ
 }
 
 rt::Quaternion QuaternionExtension::Pow(rt::Quaternion q, float p) {
-  float angle = std::acos(q.w), k = FloatExtension::Div(std::sin(p * angle), std::sin(angle));
+  float angle = std::acos(std::clamp(q.w, -1.0f, 1.0f)), k = FloatExtension::Div(std::sin(p * angle), std::sin(angle));
   return {q.x * k, q.y * k, q.z * k, std::cos(p * angle)};
 }
 

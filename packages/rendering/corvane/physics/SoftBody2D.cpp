@@ -104,12 +104,31 @@ void SoftBody2D::SolveArea(int t, float deltaTime) const {
   for (int k = 0; k < 3; ++k) m_AreaDeltas[3 * t + k] = after[k] - before[k];
 }
 
+// How the corners of a triangle at rest change its area.
+std::array<rt::Vector2, 3> SoftBody2D::RestAreaGradients(int t) const {
+  const auto corner = [&](int k) { return originVertices[indices[3 * t + k % 3]]; };
+  const rt::Vector2 first = corner(1) - corner(0), second = corner(2) - corner(0);
+  const float half = first.x * second.y < first.y * second.x ? -0.5f : 0.5f;
+  std::array<rt::Vector2, 3> gradients;
+  for (int k = 0; k < 3; ++k) {
+    const rt::Vector2 opposite = corner(k + 2) - corner(k + 1);
+    gradients[k] = rt::Vector2{-opposite.y, opposite.x} * half;
+  }
+  return gradients;
+}
+
+float SoftBody2D::AreaChange(int t, const std::array<rt::Vector2, 3>& gradients,
+                             const rt::NativeArray<rt::Vector2>& motion) const {
+  float change = 0;
+  for (int k = 0; k < 3; ++k) change += Dot(motion[indices[3 * t + k]], gradients[k]);
+  return change;
+}
+
 // Every edge and triangle corrects its corners as if it were alone. Where many meet, the sum overshoots, and when it
 // does so by more than the damping takes away, each step swings wider than the last. The overshoot is the largest
 // eigenvalue of the corrections around the shape at rest. Power iteration finds it, and a step refines the last result.
 void SoftBody2D::LimitCorrections(float deltaTime) const {
   constexpr int kFirstRounds = 30;
-  constexpr float kMargin = 0.85f;  // The body is a little stiffer while it is out of shape.
   const float perStep = 1 / (deltaTime * deltaTime);
   const auto& motion = m_StiffestMotion;
   const auto& weight = m_CurrentWeights;
@@ -125,16 +144,15 @@ void SoftBody2D::LimitCorrections(float deltaTime) const {
       m_Response[a] += change * weight[a];
       m_Response[b] -= change * weight[b];
     }
+    // When the body swells, each triangle is to become smaller by its share.
+    float swelling = 0;
+    for (int t = 0; t < areas.GetLength(); ++t) swelling += AreaChange(t, RestAreaGradients(t), motion);
     for (int t = 0; t < areas.GetLength(); ++t) {
       const int* corners = &indices[3 * t];
-      rt::Vector2 gradients[3];
-      float sum = areaCompilance * perStep, change = 0;
-      for (int k = 0; k < 3; ++k) {
-        const rt::Vector2 opposite = originVertices[corners[(k + 2) % 3]] - originVertices[corners[(k + 1) % 3]];
-        gradients[k] = rt::Vector2{-opposite.y, opposite.x} * 0.5f;
-        sum += weight[corners[k]] * gradients[k].SqrMagnitude();
-        change += Dot(motion[corners[k]], gradients[k]);
-      }
+      const std::array gradients = RestAreaGradients(t);
+      const float change = AreaChange(t, gradients, motion) + areas[t] / m_OriginSumArea * swelling;
+      float sum = areaCompilance * perStep;
+      for (int k = 0; k < 3; ++k) sum += weight[corners[k]] * gradients[k].SqrMagnitude();
       if (!(sum > 0)) continue;
       for (int k = 0; k < 3; ++k) m_Response[corners[k]] += gradients[k] * (change / sum * weight[corners[k]]);
     }
@@ -144,12 +162,17 @@ void SoftBody2D::LimitCorrections(float deltaTime) const {
       before += motion[i].SqrMagnitude() / weight[i];
       after += m_Response[i].SqrMagnitude() / weight[i];
     }
-    if (!(after > 0)) break;  // Nothing is free to move.
+    if (!(after > 0)) {  // Nothing is free to move, so the first estimate is still to be made.
+      m_BearablePart[0] = 0;
+      return;
+    }
     stiffness = std::sqrt(after / before);
     for (int i = 0; i < weight.GetLength(); ++i) motion[i] = m_Response[i] / std::sqrt(after);
   }
   const float pullToOrigin = 1 / (1 + originCompilance * perStep);
-  const float bearable = kMargin * (4 - 2 * rt::Clamp01(damping) - pullToOrigin);
+  // The body is a little stiffer while it is out of shape, which only damping takes the energy of.
+  const float margin = rt::Lerp(0.1f, 0.85f, 5 * damping);
+  const float bearable = margin * (4 - 2 * rt::Clamp01(damping) - pullToOrigin);
   m_BearablePart[0] = stiffness > bearable ? bearable / stiffness : 1;
 }
 

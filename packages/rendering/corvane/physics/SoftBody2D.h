@@ -38,6 +38,9 @@ class SoftBody2D {
   void SolveEdge(int edge, float deltaTime) const;
   void ComputeArea() const;
   void SolveArea(int triangle, float deltaTime) const;
+  std::array<rt::Vector2, 3> RestAreaGradients(int triangle) const;
+  float AreaChange(int triangle, const std::array<rt::Vector2, 3>& gradients,
+                   const rt::NativeArray<rt::Vector2>& motion) const;
   void LimitCorrections(float deltaTime) const;
   void EndSolve() const;
 

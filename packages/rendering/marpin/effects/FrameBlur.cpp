@@ -38,7 +38,6 @@ void FrameBlur::FrameBlurPass::DropStill() {
 }
 
 bool FrameBlur::FrameBlurPass::OnInitialized(Base::CorvaneRenderContext& context) {
-  // Without opaque objects the clear must fall to this pass: a later one would wipe the still.
   SetColorTarget(context.GetColorTarget());
   return context.GetColorTarget() != Base::BuiltinRenderTexture::CameraTarget() &&
          ::Corvane::Core::Ensure(m_CoreMaterial, CoreShader, Base::kHideAndDontSave);
@@ -51,11 +50,6 @@ void FrameBlur::FrameBlurPass::OnExecute(Base::CorvaneRenderContext& context) {
       (BlurRenderTexture->GetWidth() != size.width || BlurRenderTexture->GetHeight() != size.height))
     DropStill();
   if (!BlurRenderTexture) {
-    if (GetIsClearColor()) {
-      graphics.SetColorRenderTarget(GetColorTarget(), rt::LoadAction::DontCare, rt::StoreAction::Store);
-      graphics.SetViewport(GetViewport());
-      graphics.ClearRenderTarget(false, true, GetClearColor());
-    }
     BlurRenderTexture = rt::RenderTexture::GetTemporary(size);
     Base::GaussianChain chain{size, Iterations, BlurSize};
     chain.first.filterMode = rt::FilterMode::Point;

@@ -53,7 +53,8 @@ void CameraGraphicsConfiguration::Save() {
 }
 
 bool SceneGraphicsConfiguration::Use(const rt::Ref<Rendering::MarpinRenderPipelineGlobalSettings>& setting) {
-  rt::RenderLoop::SetGlobalSettings(Rendering::MarpinRenderPipeline::StaticType(), setting);
+  using Settings = Rendering::MarpinRenderPipelineGlobalSettings;
+  Settings::Helper<Rendering::MarpinRenderPipeline, Settings>::UpdateGraphicsSettings(setting);
   return true;
 }
 

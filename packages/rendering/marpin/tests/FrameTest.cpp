@@ -82,11 +82,11 @@ TEST_F(PipelineFrame, ABaseAndAnOverlayCameraRunTheirPassesInOrder) {
       PassEvent::BeforeRenderingSkybox, [](Context&) {}, "Feature");
   camera->GetSceneObject()->AddComponent<CustomPasses>()->passes = {
       Base::NewPass<test::CallingPass>("Component", PassEvent::BeforeRenderingSkybox, [](Context&) {})};
-  EXPECT_EQ(DrawPasses(), (Names{"Motion Vectors", "Depth Only", "Draw Opaque", "Copy Depth", "Copy Color",
+  EXPECT_EQ(DrawPasses(), (Names{"Start", "Motion Vectors", "Depth Only", "Draw Opaque", "Copy Depth", "Copy Color",
                                  "Draw Skybox", "Component", "Feature", "Copy Color", "Draw Transparent", "Store",
-                                 "Draw Opaque", "Feature", "Draw Transparent", "Final Pass"}));
+                                 "Start", "Draw Opaque", "Feature", "Draw Transparent", "Final Pass"}));
   EXPECT_EQ(GetClears(),
-            (Names{"Motion Vectors: colour", "Depth Only: depth", "Draw Opaque: colour", "Draw Opaque: depth"}));
+            (Names{"Start: colour", "Motion Vectors: colour", "Depth Only: depth", "Start: depth"}));
   const Names taken = GetTargetNames<command::GetTemporary>();
   EXPECT_EQ(taken, (Names{"RenderBuffer_0", "RenderBuffer_1", "_CopyColorBuffer310", "_CopyColorBuffer400",
                           "_CorvaneCopyDepthPassTemp0", "_MotionPasDepth", "_MotionPassTemp0", "_PreRenderingDepth"}));
@@ -95,15 +95,19 @@ TEST_F(PipelineFrame, ABaseAndAnOverlayCameraRunTheirPassesInOrder) {
   EXPECT_EQ(std::ranges::count(released, "RenderBuffer_0"), 1);
 }
 
-TEST_F(PipelineFrame, APassWithNothingToDrawLeavesTheClearToTheNext) {
-  EXPECT_EQ(DrawPasses(), (Names{"Draw Opaque", "Draw Skybox", "Draw Transparent"}));
+TEST_F(PipelineFrame, ACameraClearsAsItsFlagsSayWhateverItSees) {
+  EXPECT_EQ(DrawPasses(), (Names{"Start", "Draw Opaque", "Draw Skybox", "Draw Transparent"}));
   EXPECT_EQ(Recorded<command::GetTemporary>().size(), 0u);
   marpin->SetEarlySkybox(true);
-  EXPECT_EQ(DrawPasses(), (Names{"Draw Skybox", "Draw Opaque", "Draw Transparent"}));
+  EXPECT_EQ(DrawPasses(), (Names{"Start", "Draw Skybox", "Draw Opaque", "Draw Transparent"}));
   camera->SetClearFlags(rt::CameraClear::SolidColor);
   box->SetSharedMaterial(rt::New<rt::Material>(rt::Shader::Find("Lit/Simple")));  // its tag is none of the pipeline's
-  EXPECT_EQ(DrawPasses(), Names{"Draw Transparent"});
-  EXPECT_EQ(GetClears(), Names{"Draw Transparent: colour"});
+  glass->SetEnabled(false);
+  EXPECT_EQ(DrawPasses(), Names{"Start"});
+  EXPECT_EQ(GetClears(), Names{"Start: colour"});
+  camera->SetClearFlags(rt::CameraClear::Depth);
+  DrawPasses();
+  EXPECT_EQ(GetClears(), Names{"Start: depth"});
 }
 
 TEST_F(PipelineFrame, AnObjectPassDrawsItsLayersAsOftenAsAskedWithItsDepthState) {

@@ -1,3 +1,4 @@
+#include "engine/render/Light.h"
 #include "rendering/corvane/rendering/layered/IRSBaseFeature.h"
 #include "rendering/marpin/tests/PipelineFixture.h"
 
@@ -64,6 +65,17 @@ TEST_F(Layered, ALayerLiesWhereItsObjectIsAndTheSceneHidesIt) {
   layer->SetCombinerShader(rt::Shader::Find("Corvane/ISR/Add"));
   Draw();
   EXPECT_TRUE(IsNear(Seen(Draw(), {0.5f, 1, 1}), {1, 0, 1}));
+}
+
+TEST_F(Layered, ALayerIsLitAsItsObjectIs) {
+  rt::New<rt::SceneObject>("sun")->AddComponent<rt::Light>()->type = rt::LightType::Directional;
+  auto layer = AddLayer(rt::MakeCube(), {});
+  layer->GetRenderer()->SetSharedMaterial(rt::New<rt::Material>(rt::Shader::Find("Corvane/Lit")));
+  const rt::Color alone = Seen(Draw(), {0, 0, -1});
+  EXPECT_GT(alone.r, 0.2f);
+  layer->SetEnabled(false);
+  layer->GetSceneObject()->SetLayer(0);
+  EXPECT_TRUE(IsNear(Seen(Draw(), {0, 0, -1}), alone));
 }
 
 TEST_F(Layered, TheReworkedPictureCoversJustTheVisibleRectangle) {

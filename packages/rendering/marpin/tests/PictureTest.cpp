@@ -109,6 +109,36 @@ TEST_F(PipelinePicture, TwoCamerasShareTheScreen) {
   EXPECT_TRUE(IsNear(picture.At(32, 10), kGreen));
 }
 
+// What it sees, whether it draws by way of its own targets, and which part of the screen it has, changes nothing.
+TEST_F(PipelinePicture, ACameraThatClearsDepthAloneDrawsOverTheOneBefore) {
+  Add(rt::MakeCube(), {-1, 0, 0}, Unlit({1, 0, 0, 1}));
+  auto mark = Add(rt::MakeCube(), {1, 0, 0}, Unlit({0, 1, 0, 1}));
+  mark->GetSceneObject()->SetLayer(5);
+  camera->SetCullingMask(1);
+  auto second = AddCamera();
+  second->SetDepth(1);
+  second->SetCullingMask(1 << 5);
+  second->SetClearFlags(rt::CameraClear::Depth);
+  Draw();
+  for (bool sees : {true, false})
+    for (bool isReadable : {true, false}) {
+      mark->SetEnabled(sees);
+      second->GetComponent<Corvane::Rendering::EngineCamera>()->SetReadableBuffer(isReadable);
+      const Picture picture = Draw();
+      EXPECT_TRUE(IsNear(Seen(picture, {-1, 0, -0.5f}), {1, 0, 0, 1})) << sees << isReadable;
+      EXPECT_EQ(IsNear(Seen(picture, {1, 0, -0.5f}), {0, 1, 0, 1}), sees);
+    }
+}
+
+TEST_F(PipelinePicture, AGamesOwnProjectionOutlivesTheJitter) {
+  rt::Matrix4x4 own = camera->GetProjectionMatrix();
+  own.At(0, 2) = 0.3f;
+  camera->SetProjectionMatrix(own);
+  marpin->SetJitter(true);
+  for (int i = 0; i < 3; ++i) Draw();
+  EXPECT_EQ(camera->GetProjectionMatrix(), own);
+}
+
 TEST_F(PipelinePicture, ACameraWithoutObjectsDoesNotGetTheDepthOfTheOneBefore) {
   Add(rt::MakeCube(), {0, 0, 0}, Unlit(kRed));
   marpin->SetReadableBuffer(true);

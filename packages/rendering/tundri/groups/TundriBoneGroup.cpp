@@ -30,6 +30,7 @@ void TundriBoneGroup::OnEnabled() {
     for (rt::Ref<rt::Transform> bone = root; bone->GetChildCount() > 0;) {
       bone = bones.emplace_back(bone->GetChild(0));
       m_Bones.push_back({index, root->InverseTransformPoint(bone->GetPosition()), bone->GetForward(), {}});
+      m_Rests.push_back({bone, bone->GetLocalPosition(), bone->GetLocalRotation()});
     }
   }
   m_RootTransforms.emplace(roots);
@@ -37,6 +38,11 @@ void TundriBoneGroup::OnEnabled() {
 }
 
 void TundriBoneGroup::OnDisabled() {
+  for (const Rest& rest : std::exchange(m_Rests, {})) {
+    if (!rest.bone) continue;
+    rest.bone->SetLocalPosition(rest.position);
+    rest.bone->SetLocalRotation(rest.rotation);
+  }
   m_Datas.clear();
   m_Bones.clear();
   m_RootTransforms.reset();

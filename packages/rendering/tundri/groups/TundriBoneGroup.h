@@ -7,7 +7,7 @@ namespace Kestrum::Tundri {
 
 // Bends chains of bones. Every BaseTundri below it is a root, whose first child, that one's first child and so on lie
 // along its +x. They swing in a direction of chance, and away from colliders. Roots and bones are taken as they are
-// when the group is enabled.
+// when the group is enabled, and get that pose back when it is disabled.
 class TundriBoneGroup : public TundriSway {
   RT_OBJECT(TundriBoneGroup)
   float GetPressReduceSpeed() const { return m_PressReduceSpeed; }
@@ -37,6 +37,11 @@ class TundriBoneGroup : public TundriSway {
     rt::Vector3 restPosition;  // It is in the root's space, the other two in the world's.
     rt::Vector3 restForward, position;
   };
+  struct Rest {
+    rt::Ref<rt::Transform> bone;
+    rt::Vector3 position;  // Both are below the bone's parent.
+    rt::Quaternion rotation;
+  };
   void Swing(TundriData& root, rt::Vector3 position, float seconds) const;
   void Bend(Bone& bone) const;
 
@@ -44,6 +49,7 @@ class TundriBoneGroup : public TundriSway {
   float m_Timer = 0, m_RandomTimer = 0;
   std::vector<TundriData> m_Datas;
   std::vector<Bone> m_Bones;
+  std::vector<Rest> m_Rests;
   std::optional<rt::TransformAccessArray> m_RootTransforms, m_BoneTransforms;
 };
 

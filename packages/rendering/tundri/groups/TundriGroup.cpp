@@ -71,6 +71,7 @@ void TundriGroup::PrecomputeTundri() {
 
 void TundriGroup::ReadStrands(const std::vector<rt::Ref<Tundri>>& strands) {
   std::vector<rt::Ref<rt::Transform>> transforms;
+  m_Strands = strands;
   m_Datas.clear();
   for (const auto& strand : strands) {
     transforms.push_back(strand->GetTransform());
@@ -80,9 +81,9 @@ void TundriGroup::ReadStrands(const std::vector<rt::Ref<Tundri>>& strands) {
   m_Transforms.emplace(transforms);
 }
 
-void TundriGroup::OnFrame() {
+void TundriGroup::OnLateFrame() {
   const std::vector<rt::Ref<Tundri>> strands = GetComponentsInChildren<Tundri>();
-  if (!m_Transforms || m_Datas.size() != strands.size()) ReadStrands(strands);
+  if (!m_Transforms || m_Strands != strands) ReadStrands(strands);
   const std::vector<rt::Vector4> colliders = std::exchange(m_Colliders, {}), speeds = std::exchange(m_Speeds, {});
   if (!m_Attacher) return;
   const ComputeJob job{*this,
@@ -100,6 +101,7 @@ void TundriGroup::OnFrame() {
 }
 
 void TundriGroup::OnDisabled() {
+  m_Strands.clear();
   m_Datas.clear();
   m_Transforms.reset();
 }

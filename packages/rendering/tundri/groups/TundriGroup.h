@@ -21,11 +21,11 @@ class TundriGroup : public TundriSway {
   std::vector<rt::Vector4>& GetSpeeds() { return m_Speeds; }
 
   // Binds every strand to the triangle whose middle is nearest. It is for authoring: a running group reads the
-  // bindings again only when its number of strands changes.
+  // bindings again only when other strands lie below it.
   void PrecomputeTundri();
 
  protected:
-  void OnFrame() override;
+  void OnLateFrame() override;  // Animations have moved the skin by then.
   void OnDisabled() override;
 
  private:
@@ -41,6 +41,7 @@ class TundriGroup : public TundriSway {
   float m_PeriodOffset = 0.5f, m_Difference = 5;
   rt::Ref<TundriAttacher> m_Attacher;
   std::vector<rt::Vector4> m_Speeds;
+  std::vector<rt::Ref<Tundri>> m_Strands;
   std::vector<Data> m_Datas;
   std::optional<rt::TransformAccessArray> m_Transforms;
 };

@@ -71,5 +71,42 @@ TEST(SoftBody2D, ASqueezedOutlineSettlesBack) {
   body.Dispose();
 }
 
+// Stiff and fine bodies would fly apart, if a step did not bear in mind how stiff all of it is together.
+TEST(SoftBody2D, OnePushedALittleMovesNoFurtherThanItWasPushed) {
+  constexpr float kPush = 0.02f;
+  for (int corners : {4, 5, 10, 16})
+    for (int finer : {0, 1})
+      for (float damping : {0.f, 0.05f, 0.2f})
+        for (float edge : {0.001f, 1.f})
+          for (float area : {0.001f, 1.f}) {
+            SCOPED_TRACE(fmt::format("{} corners, finer {}, damping {}, edge {}, area {}", corners, finer, damping, edge, area));
+            std::vector<rt::Vector2> vertices;
+            for (int i = 0; i < corners; ++i)
+              vertices.push_back(rt::Vector2{std::cos(2 * rt::kPi * i / corners), std::sin(2 * rt::kPi * i / corners)} * 2);
+            Shape::TrianglulationMesh mesh(vertices);
+            for (int i = 0; i < finer; ++i) mesh.Subdivide(0.01f);
+            std::vector<int> indices;
+            mesh.GetVertices(vertices);
+            mesh.GetIndices(indices);
+            SoftBody2D body;
+            body.Initialize(vertices, indices);
+            body.originCompilance = 0.001f;
+            body.edgeCompilance = edge;
+            body.areaCompilance = area;
+            body.damping = damping;
+            // A body that was held as a whole is judged anew when it is let go.
+            std::ranges::fill(body.dynamicWeights, 0);
+            body.Apply(kStep, body.Solve(kStep)).Complete();
+            std::ranges::fill(body.dynamicWeights, 1);
+            body.vertices[0].x += kPush;
+            rt::JobHandle steps;
+            for (int step = 0; step < 400; ++step) steps = body.Apply(kStep, body.Solve(kStep, steps));
+            steps.Complete();
+            for (int i = 0; i < body.vertices.GetLength(); ++i)
+              EXPECT_LT(Distance(body.vertices[i], vertices[i]), kPush * 1.5f);
+            body.Dispose();
+          }
+}
+
 }  // namespace
 }  // namespace Corvane::Physics

@@ -139,6 +139,8 @@ void EngineCamera::SetRawProjectionMatrix(const rt::Matrix4x4& value) {
 void EngineCamera::SetupProjectionMatrix() {
   if (!m_Jitter) return;
   const rt::Matrix4x4 raw = GetProjectionMatrix();
+  GetPointer()->ResetProjectionMatrix();
+  if (GetProjectionMatrix() != raw) m_OwnProjection = raw;
   const rt::Vector2 offset = GetJitterOffset();
   const int column = GetOrthographic() ? 3 : 2;
   rt::Matrix4x4 jittered = raw;
@@ -149,7 +151,10 @@ void EngineCamera::SetupProjectionMatrix() {
 }
 
 void EngineCamera::ResetProjectionMatrix() {
-  if (std::exchange(m_IsCustomProjection, false) && GetPointer()) GetPointer()->ResetProjectionMatrix();
+  const std::optional<rt::Matrix4x4> own = std::exchange(m_OwnProjection, {});
+  if (!std::exchange(m_IsCustomProjection, false) || !GetPointer()) return;
+  GetPointer()->ResetProjectionMatrix();
+  if (own) GetPointer()->SetProjectionMatrix(*own);
 }
 
 void EngineCamera::KeepMatrices() {

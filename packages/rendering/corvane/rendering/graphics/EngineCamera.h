@@ -134,6 +134,7 @@ class EngineCamera : public rt::Behaviour, public ::Ruvik::IRuvikCamera {
   rt::Ref<rt::RenderTexture> m_ColorTexture, m_DepthTexture;
   rt::Matrix4x4 m_PreviousViewMatrix, m_PreviousProjectionMatrix;
   bool m_IsCustomProjection = false;
+  std::optional<rt::Matrix4x4> m_OwnProjection;  // what the game had set before it was jittered
   ::Ruvik::SuperResolutionMode m_SuperResolution = ::Ruvik::SuperResolutionMode::NONE;
   rt::Ref<rt::DataAsset> m_PostProcessing;
 };

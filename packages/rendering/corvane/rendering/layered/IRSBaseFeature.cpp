@@ -2,6 +2,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
+#include "engine/render/ObjectLights.h"
 #include "rendering/corvane/core/Core.h"
 
 RT_CLASS(Corvane::Rendering::IRSRenderPass, RT_BASES(Corvane::Rendering::CorvaneBaseRenderPass));
@@ -64,10 +65,8 @@ void IRSRenderPass::OnExecute(CorvaneRenderContext& context) {
   EngineGraphics& graphics = context.GetGraphics();
   const rt::RenderTextureDescriptor whole = context.GetColorDescriptor();
   const rt::Matrix4x4 clipMatrix = graphics.GetCameraProjectionMatrix() * graphics.GetViewMatrix();
-  const bool hasSceneDepth = graphics.IsInitialized(context.GetDepthTarget());
   graphics.GetTemporaryRT(ID_GLOBAL_TEXTURE, whole, rt::FilterMode::Bilinear);
   graphics.GetTemporaryRT(ID_GLOBAL_DEPTH, context.GetDepthDescriptor());
-  m_HasBound = false;
   for (const rt::Ref<IRSBaseRenderer>& layer : m_ActivedRenderers) {
     if (!CanBeDrawn(layer)) continue;
     rt::Rect area;
@@ -75,7 +74,7 @@ void IRSRenderPass::OnExecute(CorvaneRenderContext& context) {
     if (!(area.width >= 2 && area.height >= 2)) continue;
     const rt::RenderTextureDescriptor local{.width = int(area.width), .height = int(area.height), .color = whole.color};
     rt::PropertyId picture = ID_LOCAL_TEXTURE;
-    InSample(graphics, TAG_RENDERING, [&] { DrawAlone(context, *layer, hasSceneDepth); });
+    InSample(graphics, TAG_RENDERING, [&] { DrawAlone(context, *layer); });
     InSample(graphics, TAG_CLIP, [&] { Clip(context, area, local); });
     InSample(graphics, TAG_POST, [&] {
       graphics.GetTemporaryRT(ID_POST_TEXTURE, local, rt::FilterMode::Bilinear);
@@ -87,22 +86,20 @@ void IRSRenderPass::OnExecute(CorvaneRenderContext& context) {
   }
   graphics.ReleaseTemporaryRT(ID_GLOBAL_TEXTURE);
   graphics.ReleaseTemporaryRT(ID_GLOBAL_DEPTH);
-  if (!m_HasBound) BindOwnTargets(graphics);
 }
 
-void IRSRenderPass::DrawAlone(CorvaneRenderContext& context, IRSBaseRenderer& layer, bool hasSceneDepth) {
+void IRSRenderPass::DrawAlone(CorvaneRenderContext& context, IRSBaseRenderer& layer) {
   EngineGraphics& graphics = context.GetGraphics();
   graphics.SetDepthRenderTarget(ID_GLOBAL_DEPTH, Load::DontCare, Store::Store);
   graphics.SetViewport(RenderTextureDescriptorExtension::GetViewport(context.GetColorDescriptor()));
   graphics.ClearRenderTarget(true, false, {});
-  if (hasSceneDepth) {
-    graphics.SetGlobalTexture(ID_SOURCE_TEXTURE, context.GetDepthTarget(), rt::TextureElement::Depth);
-    graphics.DrawFullScreen(m_Core, kCopyDepthPass);
-  }
+  graphics.SetGlobalTexture(ID_SOURCE_TEXTURE, context.GetDepthTarget(), rt::TextureElement::Depth);
+  graphics.DrawFullScreen(m_Core, kCopyDepthPass);
   graphics.SetRenderTarget(ID_GLOBAL_TEXTURE, Load::DontCare, Store::Store, ID_GLOBAL_DEPTH, Load::Load,
                            Store::DontCare);
   graphics.UploadCameraProperties();
   graphics.ClearRenderTarget(false, true, {});
+  rt::RecordLights(graphics.GetCommand(), rt::FindLights(context.GetCullingInfo(), *layer.GetRenderer()));
   graphics.DrawRenderer(layer.GetRenderer());
 }
 
@@ -121,17 +118,11 @@ void IRSRenderPass::Clip(CorvaneRenderContext& context, rt::Rect area, const rt:
 void IRSRenderPass::Combine(CorvaneRenderContext& context, IRSBaseRenderer& layer, rt::Rect area,
                             rt::PropertyId picture) {
   EngineGraphics& graphics = context.GetGraphics();
-  BindOwnTargets(graphics);
+  SetRenderTarget(graphics);
   graphics.SetViewport(area);
   graphics.SetGlobalTexture(ID_SOURCE_TEXTURE, picture);
   graphics.DrawFullScreen(layer.GetCombiner(), 0);
   layer.OnCombined(graphics, context.GetColorDescriptor());
-}
-
-// Only the first binding may clear the targets or leave their content unloaded.
-void IRSRenderPass::BindOwnTargets(EngineGraphics& graphics) {
-  if (!std::exchange(m_HasBound, true)) return SetRenderTarget(graphics);
-  graphics.SetRenderTarget(GetColorTarget(), Load::Load, Store::Store, GetDepthTarget(), Load::Load, Store::Store);
 }
 
 void IRSBaseFeature::OnEnabled() {

@@ -21,14 +21,12 @@ class IRSRenderPass : public CorvaneBaseRenderPass {
   void OnExecute(CorvaneRenderContext& context) override;
 
  private:
-  void DrawAlone(CorvaneRenderContext& context, IRSBaseRenderer& layer, bool hasSceneDepth);
+  void DrawAlone(CorvaneRenderContext& context, IRSBaseRenderer& layer);
   void Clip(CorvaneRenderContext& context, rt::Rect area, const rt::RenderTextureDescriptor& local);
   void Combine(CorvaneRenderContext& context, IRSBaseRenderer& layer, rt::Rect area, rt::PropertyId picture);
-  void BindOwnTargets(EngineGraphics& graphics);
 
   std::vector<rt::Ref<IRSBaseRenderer>> m_Renderers, m_ActivedRenderers;
   rt::Ref<rt::Material> m_Core;
-  bool m_HasBound = false;  // the clears that the renderer asks of this pass have been done
 };
 
 // Gives every event at which a layered renderer is enabled a pass, for as long as there is one.

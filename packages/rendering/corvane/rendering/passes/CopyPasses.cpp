@@ -4,6 +4,7 @@
 #include "engine/core/Log.h"
 #include "rendering/corvane/core/Core.h"
 
+RT_CLASS(Corvane::Rendering::CorvaneStartPass, RT_BASES(Corvane::Rendering::CorvaneBaseRenderPass));
 RT_CLASS(Corvane::Rendering::CorvaneCopyColorPass, RT_BASES(Corvane::Rendering::CorvaneBaseRenderPass));
 RT_CLASS(Corvane::Rendering::CorvaneCopyDepthPass, RT_BASES(Corvane::Rendering::CorvaneBaseRenderPass));
 RT_CLASS(Corvane::Rendering::CorvaneStorePass, RT_BASES(Corvane::Rendering::CorvaneBaseRenderPass));
@@ -36,6 +37,38 @@ bool TryUpscale(CorvaneRenderContext& context) {
 }
 
 }  // namespace
+
+bool CorvaneStartPass::OnInitialized(CorvaneRenderContext& context) {
+  const rt::CameraClear clear = context.GetCurrentCamera()->GetClearFlags();
+  UseCameraTargets(context);
+  // A camera that is drawn over others keeps their picture.
+  SetIsClearColor(context.IsBaseCamera() && (clear == rt::CameraClear::Skybox || clear == rt::CameraClear::SolidColor));
+  SetClearColor(ToActiveColorSpace(context.GetBaseCamera()->GetBackgroundColor()));
+  SetIsClearDepth(clear != rt::CameraClear::Nothing || context.OwnsTargets());
+  return true;
+}
+
+void CorvaneStartPass::OnExecute(CorvaneRenderContext& context) {
+  SetRenderTarget(context.GetGraphics());
+  if (context.IsBaseCamera() && context.OwnsTargets() && !GetIsClearColor()) TakePicture(context);
+}
+
+void CorvaneStartPass::TakePicture(CorvaneRenderContext& context) {
+  static const rt::PropertyId pictureId("_CorvaneStartPicture");
+  if (!Ensure(m_Material, context, Shaders::CopyColorShaderId)) return;
+  EngineGraphics& graphics = context.GetGraphics();
+  const rt::Rect area = context.GetBaseCamera()->GetPixelRect();
+  const rt::Ref<rt::RenderTexture>& texture = context.GetBaseCamera()->GetTargetTexture();
+  rt::RenderTextureDescriptor descriptor{.width = int(area.width), .height = int(area.height)};
+  if (texture) descriptor.color = texture->GetDescriptor().color;
+  graphics.GetTemporaryRT(pictureId, descriptor);
+  graphics.GetCommand().CopyTexture(texture ? rt::TargetId(texture) : BuiltinRenderTexture::CameraTarget(),
+                                    {rt::RoundToInt(area.x), rt::RoundToInt(area.y), descriptor.width, descriptor.height},
+                                    pictureId, {});
+  graphics.SetGlobalTexture(CustomRenderTextures::Source, pictureId);
+  graphics.DrawFullScreen(m_Material, 0);
+  graphics.ReleaseTemporaryRT(pictureId);
+}
 
 bool CorvaneCopyColorPass::OnInitialized(CorvaneRenderContext& context) {
   const EngineCamera& camera = context.GetEngineCamera();
@@ -79,13 +112,8 @@ bool CorvaneCopyDepthPass::OnInitialized(CorvaneRenderContext& context) {
 void CorvaneCopyDepthPass::OnExecute(CorvaneRenderContext& context) {
   EngineGraphics& graphics = context.GetGraphics();
   SetRenderTarget(graphics);
-  // Without opaque objects, the camera's depth is cleared only by a later pass.
-  if (graphics.IsInitialized(context.GetDepthTarget())) {
-    graphics.SetGlobalTexture(CustomRenderTextures::Source, context.GetDepthTarget(), rt::TextureElement::Depth);
-    graphics.DrawFullScreen(m_Material, 0);
-  } else {
-    graphics.ClearRenderTarget(true, false, {});
-  }
+  graphics.SetGlobalTexture(CustomRenderTextures::Source, context.GetDepthTarget(), rt::TextureElement::Depth);
+  graphics.DrawFullScreen(m_Material, 0);
   graphics.SetGlobalTexture(CustomRenderTextures::Depth, kDepthTempId);
 }
 

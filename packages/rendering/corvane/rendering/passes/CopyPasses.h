@@ -4,6 +4,22 @@
 // The built-in passes that copy the camera's targets. None of them runs for a camera that draws straight to the screen.
 namespace Corvane::Rendering {
 
+// Binds the camera's targets before all other passes, and clears them as its flags say. Temporaries first get the picture
+// that the camera is to leave in place.
+class CorvaneStartPass : public CorvaneBaseRenderPass {
+  RT_OBJECT(CorvaneStartPass)
+  CorvaneStartPass() : CorvaneBaseRenderPass(CorvanePassEvent(INT32_MIN)) {}
+
+ protected:
+  bool OnInitialized(CorvaneRenderContext& context) override;
+  void OnExecute(CorvaneRenderContext& context) override;
+
+ private:
+  void TakePicture(CorvaneRenderContext& context);
+
+  rt::Ref<rt::Material> m_Material;
+};
+
 // Publishes the picture as it is at the pass's event as "_CameraColorTexture".
 class CorvaneCopyColorPass : public CorvaneBaseRenderPass {
   RT_OBJECT(CorvaneCopyColorPass)

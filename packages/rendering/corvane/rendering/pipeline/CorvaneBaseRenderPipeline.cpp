@@ -12,18 +12,22 @@ RT_CLASS(Corvane::Rendering::CorvaneBaseRenderPipeline, RT_BASES(rt::RenderPipel
 
 namespace Corvane::Rendering {
 
+static void TellOfChange() {
+  rt::Guarded([] { Core::GetCaster().Dispatch(Core::Events::RENDER_PIPELINE_CHANGE()); });
+}
+
 void CorvaneBaseRenderPipeline::Initialize(const rt::Ref<CorvaneBaseRenderPipelineAsset>& asset) {
   m_Asset = asset;
   m_RenderContext = CreateContext();
   m_Renderer = CreateRenderer();
   rt::PipelineSwitches::Get().batchesDraws = true;
-  Core::GetCaster().Dispatch(Core::Events::RENDER_PIPELINE_CHANGE());
+  TellOfChange();
 }
 
 void CorvaneBaseRenderPipeline::Dispose() {
   m_RenderContext->Dispose();
   m_Renderer->Dispose();
-  Core::GetCaster().Dispatch(Core::Events::RENDER_PIPELINE_CHANGE());
+  TellOfChange();
 }
 
 void CorvaneBaseRenderPipeline::Render(rt::RenderContext& engine, const std::vector<rt::Ref<rt::Camera>>& cameras) {

@@ -14,7 +14,8 @@ RT_CLASS(Corvane::Rendering::CorvaneBaseRenderer);
 namespace Corvane::Rendering {
 
 CorvaneBaseRenderer::CorvaneBaseRenderer()
-    : m_SkyboxPass(NewPass<CorvaneDrawSkyboxPass>("Draw Skybox")),
+    : m_StartPass(NewPass<CorvaneStartPass>("Start")),
+      m_SkyboxPass(NewPass<CorvaneDrawSkyboxPass>("Draw Skybox")),
       m_StorePass(NewPass<CorvaneStorePass>("Store")),
       m_FinalPass(NewPass<CorvaneFinalPass>("Final Pass")) {}
 
@@ -58,6 +59,7 @@ void CorvaneBaseRenderer::SetupRender(CorvaneRenderContext& context) {
 
 void CorvaneBaseRenderer::InitializePasses(CorvaneRenderContext& context) {
   m_Passes.clear();
+  AddPass(m_StartPass);
   OnInitializePasses(context);
   m_SkyboxPass->SetRenderEvent(context.GetEngineCamera().GetEarlySkybox() ? CorvanePassEvent::AfterRenderingPrePasses
                                                                           : CorvanePassEvent::BeforeRenderingSkybox);
@@ -89,18 +91,6 @@ void CorvaneBaseRenderer::SetupRenderPasses(CorvaneRenderContext& context) {
     std::rotate(std::upper_bound(m_Passes.begin(), next, *next, isEarlier), next, next + 1);
   KeepPasses([&](CorvaneBaseRenderPass& pass) { return pass.TryInitialize(*this, context); });
   KeepPasses([&](CorvaneBaseRenderPass& pass) { return pass.TryPrepare(context); });
-  MarkClears(context);
-}
-
-// The first pass that draws into the camera's depth clears it; the same holds for the base camera's colour.
-void CorvaneBaseRenderer::MarkClears(CorvaneRenderContext& context) {
-  auto color = std::ranges::find(m_Passes, context.GetColorTarget(), [](auto& pass) { return pass->GetColorTarget(); });
-  auto depth = std::ranges::find(m_Passes, context.GetDepthTarget(), [](auto& pass) { return pass->GetDepthTarget(); });
-  if (color != m_Passes.end() && context.IsBaseCamera()) {
-    (*color)->SetIsClearColor(true);
-    (*color)->SetClearColor(ToActiveColorSpace(context.GetBaseCamera()->GetBackgroundColor()));
-  }
-  if (depth != m_Passes.end()) (*depth)->SetIsClearDepth(true);
 }
 
 void CorvaneBaseRenderer::CleanupRender(CorvaneRenderContext& context) {

@@ -49,11 +49,10 @@ class CorvaneBaseRenderer : public rt::Object {
   void SetupRenderPasses(CorvaneRenderContext& context);
   template <class Test>
   void KeepPasses(Test test);
-  void MarkClears(CorvaneRenderContext& context);
   void CleanupRender(CorvaneRenderContext& context);
 
   RenderPasses m_Passes;
-  rt::Ref<CorvaneBaseRenderPass> m_SkyboxPass, m_StorePass, m_FinalPass;
+  rt::Ref<CorvaneBaseRenderPass> m_StartPass, m_SkyboxPass, m_StorePass, m_FinalPass;
   std::vector<rt::Ref<CorvaneRenderFeature>> m_Features;
   bool m_IsDisposed = false;
 };

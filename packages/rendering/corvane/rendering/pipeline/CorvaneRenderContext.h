@@ -34,6 +34,8 @@ class CorvaneRenderContext : public rt::Object {
   bool IsFinalCamera() const { return m_CameraIndex + 1 == m_Cameras.size(); }
   const rt::TargetId& GetColorTarget() const { return BufferAt(m_CameraIndex).colorTarget; }
   const rt::TargetId& GetDepthTarget() const { return BufferAt(m_CameraIndex).depthTarget; }
+  // Tells whether the current camera draws into temporaries of its own, which nothing has been drawn into yet.
+  bool OwnsTargets() const { return BufferAt(m_CameraIndex).ownsTargets; }
   int GetRenderWidth() const { return BufferAt(m_CameraIndex).width; }
   int GetRenderHeight() const { return BufferAt(m_CameraIndex).height; }
   // These describe a texture of the render size with the colour or the depth format alone.

@@ -9,14 +9,12 @@ class CorvaneRenderPipelineGlobalSettings : public rt::RenderPipelineGlobalSetti
   // Registers settings of the class S for the pipelines of the class R.
   template <class R, class S>
   struct Helper {
-    // None takes the settings away. Nothing happens for those that were given last.
+    // None takes the settings away. Nothing happens for those that are set already.
     static void UpdateGraphicsSettings(const rt::Ref<S>& settings) {
-      if (settings ? settings == m_Instance.Lock() : m_Instance.IsNull()) return;
+      if (settings == rt::RenderLoop::GetGlobalSettings(R::StaticType())) return;
       rt::RenderLoop::SetGlobalSettings(R::StaticType(), settings);
       if (settings) settings->Setup();
-      m_Instance = settings ? settings : nullptr;
     }
-    static inline rt::WeakRef<S> m_Instance;
   };
 
   const rt::Ref<rt::Shader>& GetCopyColorShader() const { return m_CopyColorShader; }
