@@ -87,6 +87,7 @@ PointerInputModule::MouseState PointerInputModule::GetMousePointerEventData() {
 }
 
 void PointerInputModule::ProcessPress(const Ref<PointerEventData>& data) {
+  if (IsForgotten(data)) return;
   Ref<SceneObject> over = data->pointerCurrentRaycast.object;
   data->eligibleForClick = true;
   data->delta = {};

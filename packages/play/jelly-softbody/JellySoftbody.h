@@ -52,14 +52,14 @@ class JellySoftbody : public rt::Behaviour {
   void StopSimulation() { _isSimulation = false; }
 
  protected:
-  void OnEnabled() override { ApplyProperties(); }
-  void OnDisabled() override { ResumeOriginal(); }
+  void OnEnabled() override;
+  void OnDisabled() override;
   void OnPhysicsStep() override;
   void OnLateFrame() override;
 
  private:
   struct Spring {
-    rt::Vector3 original, local;
+    rt::Vector3 local;
     JellyKnot knot;
     JellyProp prop;
   };
@@ -73,6 +73,7 @@ class JellySoftbody : public rt::Behaviour {
   float _threshold = 0.02f;  // the springs have their own
   bool _isSimulation = true;
   std::vector<Spring> _springs;
+  std::vector<rt::Vector3> _originals;  // the bones' places of rest; a copy comes with them
 };
 
 }  // namespace Tovu::Nimbo::Softbody
