@@ -40,9 +40,10 @@ void BaseLogicContainer::OnStarted() {
 
 void BaseLogicContainer::OnDisabled() {
   if (pauseOnDisable) Pause();
-  if (stopOnDisable) Stop();
-  // What the script moves may be gone when both are destroyed.
+  // What the script moves may be gone when both are destroyed. A stop may lead the time to the start without the clips,
+  // which would then not be put back any more.
   if (resetOnDisable && !IsEnding()) ResetToStart();
+  if (stopOnDisable) Stop();
 }
 
 rt::Ref<IBasicLogicUnit> BaseLogicContainer::GetUnitOrComplain() const {

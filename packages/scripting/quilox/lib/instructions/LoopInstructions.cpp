@@ -68,20 +68,18 @@ bool IN_ListForeachLoop::PlayTo(float fullTime) {
   rt::Ref<UntypedList> items = Fields::ListIn(list);
   if (!items) return true;
   const bool takesTime = _core->fullDuration > 0;
-  const float startTime = _core->GetCurrentFullTime();
-  const int startPass = _core->GetCurrentLoopCount();
+  // All set out before the first one plays: it may pause the unit, and has moved on when the others have their turn.
+  while (takesTime && int(_copies.size()) + 1 < items->GetCount()) {
+    item->SetRawValue(items->GetRaw(int(_copies.size()) + 1));
+    _copies.push_back(MakeCopy());
+    _copies.back()->SetCurrentFullTime(_core->GetCurrentFullTime());
+    _copies.back()->SetCurrentLoopCount(_core->GetCurrentLoopCount());
+  }
   uint32_t version = items->GetVersion();
-  for (int i = std::exchange(_nextItem, 0); i < items->GetCount(); ++i) {
+  const int next = std::exchange(_nextItem, 0);
+  for (int i = IsGoto() ? 0 : next; i < items->GetCount(); ++i) {
     item->SetRawValue(items->GetRaw(i));
-    rt::Ref<InstructionStackCore> body = _core;
-    if (i > 0 && takesTime) {
-      if (size_t(i) > _copies.size()) {
-        _copies.push_back(MakeCopy());
-        _copies.back()->SetCurrentFullTime(startTime);
-        _copies.back()->SetCurrentLoopCount(startPass);
-      }
-      body = _copies[i - 1];
-    }
+    rt::Ref<InstructionStackCore> body = i > 0 && takesTime ? _copies[i - 1] : _core;
     if (!Play(*body, fullTime, false)) {
       _nextItem = i;
       return false;

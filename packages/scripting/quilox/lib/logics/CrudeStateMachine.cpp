@@ -96,9 +96,13 @@ void CrudeStateMachineLU::TryMakeTransition() {
   // A transition that waits behind another leaves the state which that one enters.
   rt::Ref<State> left = _nextStates.empty() ? _currentState : _nextStates.back().state;
   size_t exits = left && method != Method::Force ? left->GetInstructionsOnExit().size() : 0;
-  for (size_t i = 0; i < exits; ++i) _instructionsInQueue.push_back({left->GetInstructionsOnExit()[i], true});
-  for (const rt::Ref<Instruction>& enter : target->GetInstructionsOnEnter())
-    _instructionsInQueue.push_back({enter, false});
+  auto queue = [&](const rt::Ref<Instruction>& instruction, bool isExit) {
+    // An error costs one transition, not all later ones.
+    if (instruction->GetState() == InstructionState::ErrorEncountered) instruction->ResetState();
+    _instructionsInQueue.push_back({instruction, isExit});
+  };
+  for (size_t i = 0; i < exits; ++i) queue(left->GetInstructionsOnExit()[i], true);
+  for (const rt::Ref<Instruction>& enter : target->GetInstructionsOnEnter()) queue(enter, false);
   _nextStates.push_back({target, exits});
 }
 

@@ -151,8 +151,11 @@ void InstructionStackCore::Goto(float fullTime, bool retrospect) {
 bool InstructionStackCore::FullProcessClips(double fullTime, bool retrospect, bool isGoto) {
   if (clips.empty()) return true;
   const Move move{retrospect, isGoto, ++_lastMove};
-  if (std::optional<Walk> rest = std::exchange(_rest, std::nullopt); rest && !isGoto) {
-    ProcessClips(*rest, move);
+  if (std::optional<Walk> rest = std::exchange(_rest, std::nullopt); rest && (!isGoto || duration > 0)) {
+    // A goto takes the clips that are left from where the time is, which they have not reached. It skips the instants.
+    Move toNow = move;
+    toNow.isSilent = isGoto && !retrospect;
+    ProcessClips(*rest, toNow);
     if (_rest || move.number != _lastMove || duration <= 0) return !_rest;
   }
   if (duration > 0) {

@@ -65,11 +65,14 @@ EvalResult TimelineInstruction<Base>::OnEvaluate(const TimeSession& time) {
 }
 
 template <class Base>
-bool TimelineInstruction<Base>::Play(InstructionStackCore& line, float fullTime, bool retrospect) const {
-  // A unit that is scrubbed is not running, and no clip would follow a move that is not a goto.
+bool TimelineInstruction<Base>::IsGoto() const {
   rt::Ref<IBasicLogicUnit> unit = this->GetRootLogicUnit();
-  bool isGoto = _timeCore.GetIsSpecifyingTime() && unit && unit->GetState() != LogicUnitState::Running;
-  return line.FullProcessClips(fullTime, retrospect, isGoto);
+  return _timeCore.GetIsSpecifyingTime() && unit && unit->GetState() != LogicUnitState::Running;
+}
+
+template <class Base>
+bool TimelineInstruction<Base>::Play(InstructionStackCore& line, float fullTime, bool retrospect) const {
+  return line.FullProcessClips(fullTime, retrospect, IsGoto());
 }
 
 template <class Base>

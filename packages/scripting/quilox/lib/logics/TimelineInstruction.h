@@ -37,6 +37,8 @@ class TimelineInstruction : public Base, public ITimebasedInstruction {
 
   // Puts one of the time lines to where a run begins.
   void Begin(InstructionStackCore& line) const;
+  // Tells whether the owner is scrubbed. Its unit is not running then, and clips follow no move but a goto.
+  bool IsGoto() const;
   // Moves one of them. With `retrospect`, instants fire also when the owner jumps across them.
   bool Play(InstructionStackCore& line, float fullTime, bool retrospect) const;
 

@@ -368,6 +368,25 @@ TEST_F(StackTest, AfterAPauseItGoesOnWithWhatIsLeft) {
   }
 }
 
+TEST_F(StackTest, AGotoAfterAPauseMovesWhatWasLeftToo) {
+  auto unit = Stack("", Clip(Say("p")) + span + span);
+  rt::Cast<IN_Say>(unit->GetCore()->clips[0]->instruction)->onEvaluate = [&] { unit->Pause(); };
+  EXPECT_EQ(Frames(1, 1.5), "p");
+  unit->Goto(1.75f, false);
+  EXPECT_EQ(Heard(), "m1 m0.5 m0.75");
+}
+
+TEST_F(StackTest, IsPutBackWhenDisabledWhateverAStopDoes) {
+  for (const char* policy : {"DoNothing", "ToStart", "ToEnd"}) {
+    Stack(std::string("stopPolicy: ") + policy, span);
+    auto container = object->GetComponent<StackLogicContainer>();
+    container->stopOnDisable = container->resetOnDisable = true;
+    Frames(2);
+    object->SetActive(false);
+    EXPECT_EQ(Heard(), "m0") << policy;
+  }
+}
+
 TEST_F(StackTest, AClipMayPauseAndResumeItsUnit) {
   auto unit = Stack("", framed + span);
   rt::Cast<IN_Say>(unit->GetCore()->clips[2]->instruction)->onEvaluate = [&] { unit->Pause(), unit->Run(); };
@@ -634,6 +653,16 @@ TEST_F(MachineTest, AForcedConditionCutsShortTheWayToItsOwnTarget) {
   EXPECT_EQ(Watch(1), "x>a");
   Button::last->Trigger();
   EXPECT_EQ(Watch(1), "inB>b");
+}
+
+TEST_F(MachineTest, AnErrorCostsOneTransition) {
+  Machine("", "!script.IN_BreakLater");
+  Watch(1);
+  for (const char* state : {"b", "a"}) {
+    machine->SetNextStateById(state);
+    EXPECT_TRUE(Watch(5).ends_with(state));
+  }
+  EXPECT_EQ(CountLogged("too late"), 2) << "it is tried again";
 }
 
 TEST_F(MachineTest, ConditionsCompareAndAsk) {

@@ -255,6 +255,25 @@ TEST_F(TimeLineSweep, EverythingHappensAsOftenAsItIsDueAndInItsFrame) {
   }
 }
 
+TEST_F(TimeLineSweep, APauseInOneItemCostsTheOthersNothing) {
+  auto each = MakeForeach();
+  auto pause = New<IN_Say>("a");
+  auto motion = New<IN_Noted>();
+  motion->label = "m";
+  motion->duration = VRef::Basic::Float(1);
+  for (Ref<Instruction> part : {Ref<Instruction>(pause), Ref<Instruction>(New<IN_Say>("b")), Ref<Instruction>(motion)})
+    each->GetCore()->clips.push_back(New<InstructionStackClip>(AddMode::Append, 0.f, part));
+  auto object = New<rt::SceneObject>("script");
+  object->SetActive(false);
+  auto unit = rt::Cast<StackLogicUnit>(object->AddComponent<StackLogicContainer>()->GetLogicUnit());
+  unit->GetCore()->clips = {New<InstructionStackClip>(AddMode::Append, 0.f, each)};
+  pause->onEvaluate = [&] { unit->Pause(); };
+  object->SetActive(true);
+  EXPECT_EQ(Frames(1), "a");
+  unit->Run();
+  EXPECT_EQ(Frames(4), "b m( a b m(||m)1 m)1|");
+}
+
 }  // namespace script
 
 RT_CLASS(script::IN_Noted, RT_BASES(Quillfox::Lib::IN_MotionBase), RT_FIELD(label));
