@@ -130,6 +130,24 @@ TEST_F(PipelinePicture, ACameraThatClearsDepthAloneDrawsOverTheOneBefore) {
     }
 }
 
+TEST_F(PipelinePicture, ACameraThatClearsLessLeavesTheRestWhereItWas) {
+  AddScene();
+  const Picture before = Draw();
+  auto second = AddCamera();
+  second->SetDepth(1);
+  second->SetCullingMask(0);
+  second->SetClearFlags(rt::CameraClear::Depth);
+  // Between pixels, and out over the edges.
+  for (rt::Rect part : {rt::Rect{0.29f, 0.118f, 0.5f, 0.5f}, {-0.2f, 0.5f, 1, 1}, {0.6f, -0.3f, 1, 1}}) {
+    second->SetRect(part);
+    EXPECT_LT(LargestDifference(Draw(), before), 0.02f) << part.x;
+  }
+  second->SetRect({0, 0, 1, 1});
+  second->SetClearFlags(rt::CameraClear::Nothing);
+  Draw();
+  EXPECT_EQ(Recorded<rt::command::SetTargets>().back()->depth.load, rt::LoadAction::Load);
+}
+
 TEST_F(PipelinePicture, AGamesOwnProjectionOutlivesTheJitter) {
   rt::Matrix4x4 own = camera->GetProjectionMatrix();
   own.At(0, 2) = 0.3f;

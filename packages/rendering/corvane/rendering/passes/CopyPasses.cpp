@@ -2,6 +2,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
+#include "engine/device/Screen.h"
 #include "rendering/corvane/core/Core.h"
 
 RT_CLASS(Corvane::Rendering::CorvaneStartPass, RT_BASES(Corvane::Rendering::CorvaneBaseRenderPass));
@@ -44,7 +45,8 @@ bool CorvaneStartPass::OnInitialized(CorvaneRenderContext& context) {
   // A camera that is drawn over others keeps their picture.
   SetIsClearColor(context.IsBaseCamera() && (clear == rt::CameraClear::Skybox || clear == rt::CameraClear::SolidColor));
   SetClearColor(ToActiveColorSpace(context.GetBaseCamera()->GetBackgroundColor()));
-  SetIsClearDepth(clear != rt::CameraClear::Nothing || context.OwnsTargets());
+  // To set it is to let go of the depth that was there.
+  if (clear != rt::CameraClear::Nothing || context.OwnsTargets()) SetIsClearDepth(true);
   return true;
 }
 
@@ -57,14 +59,19 @@ void CorvaneStartPass::TakePicture(CorvaneRenderContext& context) {
   static const rt::PropertyId pictureId("_CorvaneStartPicture");
   if (!Ensure(m_Material, context, Shaders::CopyColorShaderId)) return;
   EngineGraphics& graphics = context.GetGraphics();
+  // To the pixel the area that the picture goes back to. It may stand out over the edges.
   const rt::Rect area = context.GetBaseCamera()->GetPixelRect();
+  const int x = rt::ToInt(area.x), y = rt::ToInt(area.y);
   const rt::Ref<rt::RenderTexture>& texture = context.GetBaseCamera()->GetTargetTexture();
-  rt::RenderTextureDescriptor descriptor{.width = int(area.width), .height = int(area.height)};
+  rt::RenderTextureDescriptor descriptor{.width = rt::ToInt(area.width), .height = rt::ToInt(area.height)};
   if (texture) descriptor.color = texture->GetDescriptor().color;
   graphics.GetTemporaryRT(pictureId, descriptor);
-  graphics.GetCommand().CopyTexture(texture ? rt::TargetId(texture) : BuiltinRenderTexture::CameraTarget(),
-                                    {rt::RoundToInt(area.x), rt::RoundToInt(area.y), descriptor.width, descriptor.height},
-                                    pictureId, {});
+  const int left = std::max(x, 0), bottom = std::max(y, 0),
+            right = std::min(x + descriptor.width, texture ? texture->GetWidth() : rt::Screen::Get().width),
+            top = std::min(y + descriptor.height, texture ? texture->GetHeight() : rt::Screen::Get().height);
+  if (left < right && bottom < top)
+    graphics.GetCommand().CopyTexture(texture ? rt::TargetId(texture) : BuiltinRenderTexture::CameraTarget(),
+                                      {left, bottom, right - left, top - bottom}, pictureId, {left - x, bottom - y});
   graphics.SetGlobalTexture(CustomRenderTextures::Source, pictureId);
   graphics.DrawFullScreen(m_Material, 0);
   graphics.ReleaseTemporaryRT(pictureId);
