@@ -36,6 +36,7 @@ Ref<Component> Copier::GetCopyOf(const Ref<Component>& original) const {
 
 Ref<SceneObject> Copier::MakeTree(SceneObject& original) {
   Ref<Transform> transform = Cast<Transform>(MakeComponent(*original.GetTransform()));
+  Lifecycle::CopyAngles(*original.GetTransform(), *transform);
   Ref<SceneObject> copy = New<SceneObject>(original.GetName(), transform);
   copy->SetActive(original.GetActiveSelf());
   copy->SetLayer(original.GetLayer());
