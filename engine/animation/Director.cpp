@@ -50,13 +50,14 @@ void Director::Build() {
   _graph = PlayableGraph::Create(GetName(), GraphTimeMode::Manual);
   _graph->SetResolver(this);
   _play = New<TimelinePlay>();
+  _play->speedBefore = _root->speed;
   _graph->Add(_root, _play);
   if (Ref<TimelineAsset> asset = timeline) Ref(_play)->Build(*asset, _root, GetSceneObject());
 }
 
 void Director::End() {
   _isPlaying = false;
-  _play = nullptr;
+  if (const Ref<TimelinePlay> play = std::move(_play); !play.IsNull()) _root->speed = play->speedBefore;
   if (Ref<PlayableGraph> graph = std::move(_graph)) graph->Destroy();
 }
 

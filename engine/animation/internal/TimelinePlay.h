@@ -25,6 +25,8 @@ class TimelinePlay : public PlayableBehaviour {
     Ref<PlayableOutput> output;  // whose target hears it; none for the director's own object
   };
 
+  double speedBefore = 1;  // the root's, which it gets back when this play ends
+
   // Sets the root's duration too. What is damaged is logged and left out.
   void Build(const TimelineAsset& timeline, const Ref<Playable>& root, const Ref<SceneObject>& owner);
   const std::vector<Track>& GetTracks() const { return _tracks; }

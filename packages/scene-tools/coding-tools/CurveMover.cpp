@@ -2,10 +2,12 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
+#include "engine/scene/content/Authored.h"
 #include "engine/tasks/Time.h"
 
 RT_CLASS(Kestrum::CodingTools::CurveMover, RT_BASES(rt::Behaviour), RT_FIELD(target), RT_FIELD(midPoint),
-         RT_FIELD(duration), RT_FIELD(localSpace));
+         RT_FIELD(duration), RT_FIELD(localSpace), RT_FIELD(origin).Hidden().With(rt::Serialized),
+         RT_FIELD(timeNow).Hidden().With(rt::Serialized));  // so that a copy flies on from where its original is
 
 namespace Kestrum::CodingTools {
 

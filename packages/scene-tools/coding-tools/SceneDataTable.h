@@ -45,7 +45,11 @@ inline size_t CheckIndex(int index, size_t count) {
 template <class T>
 const rt::Type& DataBase<T>::StaticType() {
   using Self = DataBase;
-  static constexpr rt::Member members[] = {RT_FIELD(Key), RT_FIELD(Value).With(rt::Serialized)};
+  // Alone among the kinds, a gradient is neither a plain value nor an asset: it belongs to its entry.
+  using Gradient = rt::Ref<rt::Gradient>;
+  constexpr bool isOwned = std::same_as<T, Gradient> || std::same_as<T, std::optional<std::vector<Gradient>>>;
+  static constexpr rt::Member value = RT_FIELD(Value).With(rt::Serialized);
+  static constexpr rt::Member members[] = {RT_FIELD(Key), isOwned ? value.With(rt::ByReference) : value};
   static const rt::Type type(rt::detail::DescribeInit<Self>("DataBase", members));
   return type;
 }

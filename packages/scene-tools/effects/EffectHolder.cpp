@@ -25,10 +25,15 @@ void EffectHolder::SetAddress(const std::string& address, bool immediate) {
   _address = address;
   for (const rt::Ref<rt::Transform>& child : std::vector(GetTransform()->GetChildren()))
     if (child) immediate ? child->GetSceneObject()->DestroyImmediate() : rt::Destroy(child->GetSceneObject());
-  if (self) EffectManager::LoadIdentity(_address, GetTransform(), _isSyncLayer);
+  if (self) _isFilled = bool(EffectManager::LoadIdentity(_address, GetTransform(), _isSyncLayer));
 }
 
 void EffectHolder::OnStarted() {
+  // A copy has the effect of its original already.
+  const auto isEffect = [](const rt::Ref<rt::Transform>& child) {
+    return child->GetSceneObject()->GetActiveSelf() && child->GetComponent<EffectIdentity>();
+  };
+  if (_isFilled || std::ranges::any_of(GetTransform()->GetChildren(), isEffect)) return;
   if (autoLoad && delayTime >= 0)
     LoadDelayed().Forget();
   else if (autoLoad && _isLoadAsync)

@@ -48,6 +48,7 @@ class EffectHolder : public rt::Behaviour {
 
   std::string _guid, _address;
   bool _isLoadAsync = false, _isProload = false, _isSyncLayer = false;
+  bool _isFilled = false;  // by an address that came before its start
   rt::Ref<rt::CancelSource> _source;
 };
 

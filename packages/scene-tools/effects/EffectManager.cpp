@@ -35,6 +35,12 @@ bool CheckAddress(const std::string& address) {
   return !rt::IsBlank(address);
 }
 
+// It is not the same as none, which stands for the whole scene.
+template <class T>
+bool IsGone(const Ref<T>& ancestor) {
+  return !ancestor && !ancestor.IsNull();
+}
+
 bool CanLoad(const std::string& address) {
   if (!CheckAddress(address)) return false;
   if (!resources) Error("资源管理器ZQV.Res.IResourceManager未被初始化，加载失败：" + address);
@@ -47,6 +53,12 @@ Ref<SceneObject> LoadTemplate(const std::string& address, const char* failure) {
   return original;
 }
 
+Ref<SceneObject> LoadForPlace(const std::string& address, const Ref<rt::Transform>& ancestor) {
+  if (!IsGone(ancestor)) return LoadTemplate(address, kLoadFailed);
+  Error(kLoadFailed + address);
+  return nullptr;
+}
+
 Ref<SceneObject> Spawn(const Ref<SceneObject>& original, const Ref<rt::Transform>& ancestor, bool isSyncLayer) {
   Ref<SceneObject> instance = rt::Copy(original, ancestor);
   if (isSyncLayer && ancestor) SyncGameLayer(*instance, ancestor->GetSceneObject()->GetLayer());
@@ -56,6 +68,7 @@ Ref<SceneObject> Spawn(const Ref<SceneObject>& original, const Ref<rt::Transform
 template <class T>
 std::vector<Ref<T>> Search(Ancestor ancestor) {
   if (ancestor) return ancestor->GetComponentsInChildren<T>(true);
+  if (IsGone(ancestor)) return {};
   if (logger) logger->Warning("性能严重警告：当前祖先节点为空，将遍历整个场景!!!");
   std::vector<Ref<T>> found;
   for (const Ref<SceneObject>& root : rt::SceneManager::GetActiveScene()->GetRootObjects())
@@ -146,7 +159,7 @@ Ref<rt::Transform> EffectManager::DoLoad(const std::string& address, const Ref<r
                                          bool isSyncLayer, bool active) {
   if (!CanLoad(address)) return nullptr;
   Info("Load Res: ", address);
-  Ref<SceneObject> original = LoadTemplate(address, kLoadFailed);
+  Ref<SceneObject> original = LoadForPlace(address, ancestor);
   if (!original) return nullptr;
   Info("Load Instantiate: ", address);
   Ref<SceneObject> instance = Spawn(original, ancestor, isSyncLayer);
@@ -154,15 +167,15 @@ Ref<rt::Transform> EffectManager::DoLoad(const std::string& address, const Ref<r
   return instance->GetTransform();
 }
 
-rt::Task<Ref<rt::Transform>> EffectManager::DoLoadAsync(std::string address, Ref<rt::Transform> ancestor,
-                                                        rt::CancelToken token, bool isSyncLayer, bool active) {
+rt::Task<Ref<rt::Transform>> EffectManager::LoadAsync(std::string address, Ref<rt::Transform> ancestor,
+                                                      rt::CancelToken token, bool isSyncLayer, bool active) {
   if (!CanLoad(address)) co_return nullptr;
   Ref<SceneObject> original;
   if (!token.IsCancelled()) {
     Info("LoadAsync Res: ", address);
     original = co_await LoadEffectTemplateAsync(resources, address, token);
   }
-  if (!original || token.IsCancelled() || (!ancestor && !ancestor.IsNull())) {
+  if (!original || token.IsCancelled() || IsGone(ancestor)) {
     Error(kLoadFailed + address);
     co_return nullptr;
   }
@@ -174,7 +187,7 @@ rt::Task<Ref<rt::Transform>> EffectManager::DoLoadAsync(std::string address, Ref
 
 Ref<SceneObject> EffectManager::LoadIdentity(const std::string& address, const Ref<rt::Transform>& ancestor,
                                              bool isSyncLayer) {
-  Ref<SceneObject> original = CanLoad(address) ? LoadTemplate(address, kLoadFailed) : nullptr;
+  Ref<SceneObject> original = CanLoad(address) ? LoadForPlace(address, ancestor) : nullptr;
   if (!original) return nullptr;
   Info("LoadIdentity ", address);
   return Spawn(original, ancestor, isSyncLayer);

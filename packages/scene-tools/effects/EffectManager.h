@@ -7,7 +7,8 @@ namespace App::Main {
 
 // Loads visual effects for the running game, and shows, plays and ends those that stand in the scene. It keeps no list
 // of them: each operation searches below `ancestor`, itself and inactive objects included, or the whole active scene
-// when there is none. A load that fails logs why and gives none. Main thread only.
+// when there is none. Below a destroyed one there is nothing. A load that fails logs why and gives none. Main thread
+// only.
 //
 //   EffectManager::Load("effects/sparkle", wand);
 //   EffectManager::PlayHolders("Chimney", house);
@@ -22,17 +23,15 @@ class EffectManager {
   static void ClearEverything();
   static const rt::Ref<ZQV::Res::IResourceManager>& GetRes();
 
-  // These spawn the effect under `ancestor`, and with `isSyncLayer` on that one's layer. An asynchronous load whose
-  // ancestor is destroyed meanwhile fails.
+  // These spawn the effect under `ancestor`, and with `isSyncLayer` on that one's layer. A load whose ancestor is
+  // destroyed fails.
   static rt::Ref<rt::Transform> Load(const std::string& address, const rt::Ref<rt::Transform>& ancestor,
                                      bool isSyncLayer = false, bool active = true) {
     return DoLoad(address, ancestor, isSyncLayer, active);
   }
   static rt::Task<rt::Ref<rt::Transform>> LoadAsync(std::string address, rt::Ref<rt::Transform> ancestor,
                                                     rt::CancelToken token, bool isSyncLayer = false,
-                                                    bool active = true) {
-    return DoLoadAsync(std::move(address), std::move(ancestor), std::move(token), isSyncLayer, active);
-  }
+                                                    bool active = true);
   static rt::Ref<rt::Transform> DoLoad(const std::string& address, const rt::Ref<rt::Transform>& ancestor,
                                        bool isSyncLayer, bool active);
   // Spawns the effect as active or inactive as its template is.
@@ -68,10 +67,6 @@ class EffectManager {
   // These return the identities of the first matching holder: the active ones, or all.
   static Identities GetIdentities(const std::string& holderName, Ancestor ancestor);
   static Identities GetIdentitiesInactive(const std::string& holderName, Ancestor ancestor);
-
- private:
-  static rt::Task<rt::Ref<rt::Transform>> DoLoadAsync(std::string address, rt::Ref<rt::Transform> ancestor,
-                                                      rt::CancelToken token, bool isSyncLayer, bool active);
 };
 
 }  // namespace App::Main

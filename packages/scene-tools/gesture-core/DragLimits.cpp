@@ -52,6 +52,7 @@ void ScreenLimit::SetMargins(int left, int right, int up, int down, ScreenAdapte
 
 void ScreenLimit::SetArea(const rt::Ref<rt::BoxCollider>& box) {
   _area = box;
+  _measuredScreen = {};
   _type = LimitType::Area;
 }
 

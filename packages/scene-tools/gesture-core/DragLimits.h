@@ -34,7 +34,7 @@ class ScreenLimit {
   bool IsOn() const { return _type != LimitType::Null; }
   // Takes the margins in pixels of a design that is 768 high, and 1366 wide for 16:9 or else 1024.
   void SetMargins(int left, int right, int up, int down, ScreenAdapterType design);
-  // Limits to the rectangle that the box covers on the screen. Margins measured earlier stay until the next refresh.
+  // Limits to the rectangle that the box covers on the screen.
   void SetArea(const rt::Ref<rt::BoxCollider>& box);
   // Does the same with the object's box collider. Without one it logs an error and changes nothing.
   void SetArea(const ObjectOrTransform& owner);

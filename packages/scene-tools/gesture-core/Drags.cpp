@@ -2,7 +2,6 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
-#include "engine/device/Input.h"
 #include "engine/ui/Canvas.h"
 
 RT_CLASS(GestureCore::PointerDrag,
@@ -13,18 +12,13 @@ RT_CLASS(GestureCore::CanvasDrag, RT_BASES(GestureCore::PointerDrag));
 RT_CLASS(GestureCore::PlaneDrag, RT_BASES(GestureCore::PointerDrag));
 
 namespace GestureCore {
-namespace {
-
-bool IsAnythingPressed() {
-  return rt::Input::GetTouchCount() > 0 || rt::Input::GetMouseButton(0) || rt::Input::GetMouseButton(1) ||
-         rt::Input::GetMouseButton(2);
-}
-
-}  // namespace
 
 void PointerDrag::OnPointerDown(const Pointer& pointer) {
-  if (!pointer || !Follow(CurrentPointerId, pointer)) return;
+  if (!pointer) return;
   const rt::Ref self(this);
+  EndLostPress();
+  if (IsDowned && pointer->pointerId == CurrentPointerId) Up();
+  if (IsDestroyed() || !Follow(CurrentPointerId, pointer)) return;
   Raise(DragMoment::Offset);
   if (IsDestroyed()) return;
   IsDowned = true;
@@ -71,7 +65,7 @@ void PointerDrag::End(DragMoment moment) {
 }
 
 void PointerDrag::EndLostPress() {
-  if (IsDowned && CurrentPointerId != DefaultId && !IsAnythingPressed()) Up();
+  if (IsDowned && !IsDown(CurrentPointerId)) Up();
 }
 
 void PointerDrag::OnPaused(bool paused) {

@@ -12,7 +12,7 @@ namespace GestureCore {
 enum class DragMoment { Offset, Down, BeginDrag, Drag, Click, DragEnd };
 
 // Makes its object follow the pointer that pressed it; other pointers are ignored meanwhile. A press whose release
-// never arrives ends once nothing touches the screen, or when the app comes back from a pause.
+// never arrives ends once that pointer is up or presses anew, or when the app comes back from a pause.
 class PointerDrag : public rt::Behaviour,
                     public rt::IPointerDownHandler,
                     public rt::IPointerUpHandler,

@@ -13,9 +13,14 @@ using PointerAction = rt::Action<const Pointer&>;
 // The id that stands for no pointer.
 constexpr int kNoPointer = 100;
 
-// Follows the pointer unless another one is followed already, and tells whether it is the followed one.
+// Tells whether the finger touches the screen, or the mouse button is held. Its release is not heard by an object that
+// is hidden just then.
+bool IsDown(int pointerId);
+
+// For a press: follows the pointer unless another one is followed that is still down, and tells whether it is the
+// followed one.
 inline bool Follow(int& followedId, const Pointer& pointer) {
-  if (followedId == kNoPointer) followedId = pointer->pointerId;
+  if (!IsDown(followedId)) followedId = pointer->pointerId;
   return followedId == pointer->pointerId;
 }
 

@@ -32,9 +32,12 @@ void Turn::InIt() {
 void Turn::FindOrigin() { _originPosition = rt::WorldToScreenPoint(_camera, GetTransform()->GetPosition()); }
 
 void Turn::OnPointerDown(const Pointer& pointer) {
-  if (!Follow(_currentPointerId, pointer)) return;
+  const rt::Ref self(this);
+  EndLostPress();
+  if (IsDestroyed() || !Follow(_currentPointerId, pointer)) return;
   FindOrigin();
   _isGliding = false;
+  _disAngle = 0;
   _previousDragPosition = pointer->position;
   RaiseDown();
 }
@@ -67,7 +70,14 @@ void Turn::Release() {
   if (_isContinue && IsStepAccepted() && std::abs(_disAngle) > kGlideStartsAbove) _isGliding = true;
 }
 
+void Turn::EndLostPress() {
+  if (_currentPointerId == kNoPointer || IsDown(_currentPointerId)) return;
+  _disAngle = 0;
+  Release();
+}
+
 void Turn::OnFrame() {
+  EndLostPress();
   _isGliding = _isGliding && std::abs(_disAngle) > kGlideEndsAt;
   if (!_isGliding) return;
   _disAngle *= kGlideKeeps;

@@ -37,6 +37,7 @@ class Turn : public rt::Behaviour,
   virtual void RaiseDown() = 0;
   virtual void RaiseUpdate(float stepAngle) = 0;
   virtual void RaiseDragEnd() = 0;
+  void OnEnabled() override { EndLostPress(); }
   void OnFrame() override;
   void OnPaused(bool paused) override;
 
@@ -49,6 +50,8 @@ class Turn : public rt::Behaviour,
   bool IsStepAccepted() const;
   void ApplyStep();
   void Release();
+  // Lets a pointer go whose release was not heard; that starts no glide.
+  void EndLostPress();
 
   bool _isSynchronizeCamera = false;
   bool _isGliding = false;
@@ -178,6 +181,8 @@ class Spin : public rt::Behaviour, public rt::IPointerDownHandler, public rt::IP
   // Comes before the object turns by these angles.
   virtual void RaiseUpdate(rt::Vector3 eulerAngles) = 0;
   void OnFrame() override;
+  // It would not hear the release.
+  void OnDisabled() override { _isDrag = false; }
 
   float _speed = 6;
 

@@ -63,8 +63,8 @@ void EightDirection::OnFrame() {
     if (rt::Input::GetMouseButtonDown(0)) _startPosition = position;
   } else if (auto direction = Classify(position - *_startPosition, _sensitivity);
              direction != EightDirectionType::Null) {
-    RaiseUpdate(direction);
     _startPosition = _isContinue ? std::optional(position) : std::nullopt;
+    RaiseUpdate(direction);
   }
   if (rt::Input::GetMouseButtonUp(0)) _startPosition.reset();
 }

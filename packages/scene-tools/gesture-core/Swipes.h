@@ -4,7 +4,7 @@
 namespace GestureCore {
 
 // Recognises a swipe that starts on its object. It ends with the first step that goes on along an axis on which the
-// pointer is past the threshold. A release does not end it: until the same pointer presses again, others are ignored.
+// pointer is past the threshold. Until then other pointers are ignored, as long as the first one is down.
 class Slide : public rt::Behaviour, public rt::IPointerDownHandler, public rt::IDragHandler {
   RT_OBJECT(Slide)
   // Any, upwards, downwards, to the left, to the right.
@@ -74,6 +74,7 @@ class EightDirection : public rt::Behaviour {
  protected:
   virtual void RaiseUpdate(EightDirectionType direction) = 0;
   void OnFrame() override;
+  void OnDisabled() override { _startPosition.reset(); }
 
   float _sensitivity;
 

@@ -39,6 +39,7 @@ void TextureTouch::OnFrame() {
     if (touch.phase == rt::TouchPhase::Ended || touch.phase == rt::TouchPhase::Canceled) End(touch.position);
     return;
   }
+  LetGo();
 }
 
 void TextureTouch::End(rt::Vector2 position) {

@@ -29,6 +29,8 @@ class TextureTouch : public rt::Behaviour {
   virtual void Moved(rt::Vector2 position) {}
   virtual void Stationary(rt::Vector2 position) {}
   virtual void Ended(rt::Vector2 position) {}
+  // The finger has lifted unseen, or the object was hidden under it. That is no click.
+  virtual void Lost() {}
   // Lets the followed finger go, if there is one, and calls Ended.
   void End(rt::Vector2 position);
 
@@ -38,11 +40,17 @@ class TextureTouch : public rt::Behaviour {
   std::optional<rt::Ray> GetRay(rt::Vector2 position) const;
   // A touch beside the picture hits nothing.
   bool IsHit(rt::Vector2 position) const;
+  // What touched the object before it was hidden may be another finger by now.
+  void OnEnabled() override { LetGo(); }
   void OnFrame() override;
 
   rt::Ref<rt::Camera> RenderTexutreCamera;
 
  private:
+  void LetGo() {
+    if (std::exchange(_downState, false)) Lost();
+  }
+
   RenderType _renderType = RenderType::RawImage;
   bool _downState = false;
   int _fingerId = 0;
@@ -111,6 +119,7 @@ class TextureDragOf : public Base {
     RaiseDrag();
   }
   void Ended(rt::Vector2) override { RaiseDragEnd(); }
+  void Lost() override { RaiseDragEnd(); }
   void OnPaused(bool paused) override {
     if (!paused) this->End(_screenPosition);
   }

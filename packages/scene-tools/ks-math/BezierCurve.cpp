@@ -167,9 +167,14 @@ Vector3 BezierCurve::GetVector(float t) { return GetPoint(Locate(t)); }
 
 Vector3 BezierCurve::GetVector(float t, Vector3& normal, Vector3& forward) {
   const Place place = Locate(t);
+  GetAxes(place, normal, forward);
+  return GetPoint(place);
+}
+
+void BezierCurve::GetAxes(Place place, Vector3& normal, Vector3& forward) const {
   normal = GetTransform()->GetUp();
   forward = GetTransform()->GetForward();
-  if (place.segment < 0) return GetPoint(place);
+  if (place.segment < 0) return;
   const Node &first = *nodes[place.segment], &second = GetEndNode(place.segment);
   const float turn = rt::Repeat(second.angle - first.angle, 360);
   const float twist = globalAngle + first.angle + place.u * (turn > 180 ? turn - 360 : turn);
@@ -177,12 +182,17 @@ Vector3 BezierCurve::GetVector(float t, Vector3& normal, Vector3& forward) {
   const Vector3 direction = BezierUtil::EvaluateCubicCurveDerivative(Segment(first, second).points, place.u);
   forward = matrix.MultiplyVector(direction.Normalized());
   normal = matrix.MultiplyVector(rt::Quaternion::AngleAxis(twist, forward) * Vector3::Up());
-  return GetPoint(place);
 }
 
 Vector3 BezierCurve::GetVector(float t, rt::Quaternion& rotation) {
   Vector3 normal, forward;
-  const Vector3 point = GetVector(t, normal, forward);
+  Place place = Locate(t);
+  const Vector3 point = GetPoint(place);
+  GetAxes(place, normal, forward);
+  if (forward == Vector3()) {
+    place.u = std::clamp(place.u, 0.01f, 0.99f);
+    GetAxes(place, normal, forward);
+  }
   rotation = rt::Quaternion::LookRotation(forward, normal);
   return point;
 }

@@ -70,6 +70,7 @@ class BezierCurve : public rt::Behaviour {
   rt::Vector3 GetVector(float t);
   // `forward` is zero at the very end of a segment that has fewer than two handles.
   rt::Vector3 GetVector(float t, rt::Vector3& normal, rt::Vector3& forward);
+  // Looks ahead also there.
   rt::Vector3 GetVector(float t, rt::Quaternion& rotation);
   // Takes the same arguments; equal steps of t cover equal ways, as finely as the table is.
   template <class... Results>
@@ -116,6 +117,7 @@ class BezierCurve : public rt::Behaviour {
   float Normalize(float t) const;
   Place Locate(float t);
   rt::Vector3 GetPoint(Place place) const;
+  void GetAxes(Place place, rt::Vector3& normal, rt::Vector3& forward) const;
   float MapLinear(float t);
 
   std::vector<rt::Ref<Node>> nodes;

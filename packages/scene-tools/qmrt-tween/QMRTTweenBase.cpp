@@ -2,16 +2,17 @@
 
 #include "engine/core/Describe.h"
 #include "engine/math/Random.h"
+#include "engine/scene/content/Authored.h"
 #include "engine/tasks/Time.h"
-#include "engine/tasks/Waits.h"
 
 RT_CLASS(QMRT::Tween::QMRTTweenBase, RT_BASES(rt::Behaviour), RT_FIELD(targetTransform), RT_FIELD(autoPlay),
          RT_FIELD(useCurrentValueAsStartingValue), RT_FIELD(useRelativeValueBasedOnStartingValue),
          RT_FIELD(generateRandomCurveBasedOnFromAndTo), RT_FIELD(fromValue), RT_FIELD(toValue),
          RT_FIELD(animationXCurve), RT_FIELD(animationYCurve), RT_FIELD(animationZCurve), RT_FIELD(style),
-         RT_FIELD(startDelay), RT_FIELD(duration), RT_FIELD(ignoreTimeScale), RT_FIELD(tweenEndEvent), RT_METHOD(Play),
-         RT_METHOD(PlayReverse), RT_METHOD(PlayWithDelay), RT_METHOD(PauseTweener), RT_METHOD(ResumeTweener),
-         RT_METHOD(ResetTweener), RT_METHOD(SwitchFromAndTo), RT_METHOD(SetToBeginning), RT_METHOD(SetToEndding),
+         RT_FIELD(startDelay), RT_FIELD(duration), RT_FIELD(ignoreTimeScale), RT_FIELD(tweenEndEvent),
+         RT_FIELD(_shift).Hidden().With(rt::Serialized), RT_METHOD(Play), RT_METHOD(PlayReverse),
+         RT_METHOD(PlayWithDelay), RT_METHOD(PauseTweener), RT_METHOD(ResumeTweener), RT_METHOD(ResetTweener),
+         RT_METHOD(SwitchFromAndTo), RT_METHOD(SetToBeginning), RT_METHOD(SetToEndding),
          RT_METHOD(SetToPercentagePoint), RT_METHOD(BurstTweenBasedOnFrames), RT_METHOD(BurstTweenBasedOnTime));
 
 namespace QMRT::Tween {
@@ -63,6 +64,7 @@ void QMRTTweenBase::SetTweenEndEvent(rt::Action<> action) {
 void QMRTTweenBase::SetUp(Vector3 start, Vector3 end, float time, float delay, bool play) {
   fromValue = start;
   toValue = end;
+  _shift = {};
   startDelay = delay;
   duration = time;
   Init();
@@ -74,6 +76,7 @@ void QMRTTweenBase::Init() {
   if (useRelativeValueBasedOnStartingValue) {
     fromValue += startingValue;
     toValue += startingValue;
+    _shift += startingValue;
   }
   diffValue = toValue - fromValue;
   currentValue = fromValue;
@@ -90,6 +93,7 @@ void QMRTTweenBase::GenerateRandomCurve(rt::AnimationCurve& curve, int slices) {
 void QMRTTweenBase::Begin(bool reverse, float time) {
   Init();
   isPlayingReverse = reverse;
+  isCurrentAnimationBackwards = false;
   isTweenerPlaying = true;
   accumulatedTime = time;
 }
@@ -113,15 +117,10 @@ float QMRTTweenBase::GetCurrentPercentage() const {
 }
 
 void QMRTTweenBase::BurstTweenBasedOnTime(float time) {
-  if (burstTweenIEnumerator) burstTweenIEnumerator->Stop();
-  burstTweenIEnumerator = StartRoutine(Burst(time));
-}
-
-rt::Routine QMRTTweenBase::Burst(float time) {
+  const rt::Action<> pause{rt::WeakRef<QMRTTweenBase>(this), &QMRTTweenBase::PauseTweener};
+  CancelCalls(pause);
+  CallLater(pause, time);
   isTweenerPlaying = true;
-  co_yield rt::WaitSeconds(time);
-  burstTweenIEnumerator = nullptr;
-  isTweenerPlaying = false;
 }
 
 void QMRTTweenBase::CalculateCurrentValue() {
@@ -156,6 +155,8 @@ void QMRTTweenBase::OnCreated() {
 }
 
 void QMRTTweenBase::OnStarted() {
+  fromValue -= _shift;
+  toValue -= std::exchange(_shift, {});
   PreStart();
   Init();
   if (autoPlay) isTweenerPlaying = true;

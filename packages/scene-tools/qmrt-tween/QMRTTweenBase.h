@@ -89,9 +89,9 @@ class QMRTTweenBase : public rt::Behaviour {
   void EndRun();
   void RemoveObject();
   void RemoveComponent();
-  rt::Routine Burst(float time);
 
-  rt::Ref<rt::RunningRoutine> burstTweenIEnumerator;
+  // How far the relative ends have moved on. A copy takes it off them, since it has a starting value of its own.
+  rt::Vector3 _shift;
   int playingFramesNumber = 0;
 };
 

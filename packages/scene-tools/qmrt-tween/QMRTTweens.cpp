@@ -183,6 +183,11 @@ Handle QMRTTweenColor::InitAutoDestroyGO(Vector4 start, Vector4 end, float time,
   return InitAutoDestroyGO(start.XYZ(), end.XYZ(), time, delay, autoPlay);
 }
 
+void QMRTTweenColor::SwitchFromAndTo() {
+  QMRTTweenBase::SwitchFromAndTo();
+  SetAlphas(alphaToValue, alphaFromValue);
+}
+
 void QMRTTweenColor::SetAlphas(float from, float to) {
   alphaFromValue = alphaCurrentValue = from;
   alphaToValue = to;

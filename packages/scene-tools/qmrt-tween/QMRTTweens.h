@@ -195,6 +195,7 @@ class QMRTTweenColor : public QMRTPropertyTween {
   using QMRTTweenBase::Init, QMRTTweenBase::InitAutoDestroyGO;
   Handle Init(rt::Vector4 start, rt::Vector4 end, float time, float delay, bool autoPlay);
   Handle InitAutoDestroyGO(rt::Vector4 start, rt::Vector4 end, float time, float delay, bool autoPlay);
+  void SwitchFromAndTo() override;
 
  protected:
   void OnCreated() override;

@@ -29,7 +29,7 @@ void AutoHide::StartHide() {
 void AutoHide::Hide() { GetSceneObject()->SetActive(false); }
 
 void Floating::OnCreated() {
-  _originPosition = IsLocalPosition ? GetTransform()->GetLocalPosition() : GetTransform()->GetPosition();
+  _originPosition = (IsLocalPosition ? GetTransform()->GetLocalPosition() : GetTransform()->GetPosition()) - _offset;
 }
 
 void Floating::Place(Vector3 position) {
@@ -40,6 +40,7 @@ void Floating::Stop(bool reset) {
   _state = false;
   if (!reset) return;
   _timer = _xRadian = _yRadian = _zRadian = 0;
+  _offset = {};
   Place(_originPosition);
 }
 
@@ -60,7 +61,7 @@ void Floating::OnFrame() {
 }
 
 void LookToTarget::OnStarted() {
-  originRotation = pivot->GetRotation();
+  originRotation = pivot->GetRotation() * lastTurn.Inverse();
   if (useCustomOriginRotation) {
     const Quaternion above = pivot->GetParent() ? pivot->GetParent()->GetRotation() : Quaternion::Identity();
     const Quaternion inverse = (above * Quaternion::Euler(customOriginRotation)).Inverse();
@@ -103,8 +104,8 @@ void LookToTarget::Turn(Vector3 direction) {
   const float sideways = VectorMath::GetProjectionAngle(originForward, direction, originHorizontalAxis);
   const Quaternion turned = Quaternion::AngleAxis(sideways, originHorizontalAxis);
   const float upwards = VectorMath::GetProjectionAngle(turned * originForward, direction, turned * originVerticalAxis);
-  pivot->SetRotation(originRotation * Quaternion::AngleAxis(sideways, horizontalAxis) *
-                     Quaternion::AngleAxis(upwards, verticalAxis));
+  lastTurn = Quaternion::AngleAxis(sideways, horizontalAxis) * Quaternion::AngleAxis(upwards, verticalAxis);
+  pivot->SetRotation(originRotation * lastTurn);
 }
 
 }  // namespace App::Main
@@ -117,11 +118,12 @@ RT_CLASS(App::Main::AutoHide, RT_BASES(rt::Behaviour), RT_FIELD(Time), RT_METHOD
          RT_METHOD(Hide));
 RT_CLASS(App::Main::Floating, RT_BASES(rt::Behaviour), AUTHORED(_xMoveDis), AUTHORED(_xMoveRadian), AUTHORED(_xRadian),
          AUTHORED(_yMoveDis), AUTHORED(_yMoveRadian), AUTHORED(_yRadian), AUTHORED(_zMoveDis), AUTHORED(_zMoveRadian),
-         AUTHORED(_zRadian), RT_FIELD(IsLocalPosition), RT_FIELD(delay), RT_METHOD(Play), RT_METHOD(Stop));
+         AUTHORED(_zRadian), AUTHORED(_offset), RT_FIELD(IsLocalPosition), RT_FIELD(delay), RT_METHOD(Play),
+         RT_METHOD(Stop));
 RT_CLASS(App::Main::LookToTarget, RT_BASES(rt::Behaviour), RT_FIELD(target), RT_FIELD(pivot), RT_FIELD(lookTo),
          RT_FIELD(mouseCamera), RT_FIELD(mouseCameraZOffset), RT_FIELD(rotateSpeed), RT_FIELD(maxHorizontalAngle),
          RT_FIELD(maxVerticalAngle), RT_FIELD(useCustomOriginRotation), RT_FIELD(customOriginRotation),
-         RT_FIELD(forward), RT_FIELD(horizontalAxis), RT_FIELD(verticalAxis));
+         RT_FIELD(forward), RT_FIELD(horizontalAxis), RT_FIELD(verticalAxis), AUTHORED(lastTurn));
 RT_CLASS(App::Main::CanvasRaycastFilter, RT_BASES(rt::Component, rt::ICanvasRaycastFilter));
 RT_CLASS(App::Main::PlayableNotifier, RT_BASES(rt::Component, rt::NotificationReceiver));
 RT_CLASS(App::Main::AnimatorStateMachineBehaviour, RT_BASES(rt::StateMachineBehaviour));

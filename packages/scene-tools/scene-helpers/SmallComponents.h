@@ -62,7 +62,8 @@ class Floating : public rt::Behaviour {
   float _xMoveDis = 0, _xMoveRadian = 0, _xRadian = 0;
   float _yMoveDis = 0, _yMoveRadian = 0, _yRadian = 0;
   float _zMoveDis = 0, _zMoveRadian = 0, _zRadian = 0;
-  rt::Vector3 _originPosition, _offset;
+  rt::Vector3 _originPosition;
+  rt::Vector3 _offset;  // from there; a copy begins with that of its original
   float _timer = 0;
   bool _state = true;
 };
@@ -94,6 +95,7 @@ class LookToTarget : public rt::Behaviour {
   void Turn(rt::Vector3 direction);
 
   rt::Quaternion originRotation = rt::Quaternion::Identity();
+  rt::Quaternion lastTurn = rt::Quaternion::Identity();  // from there; a copy begins with that of its original
   rt::Vector3 originForward, originHorizontalAxis, originVerticalAxis;  // in the world
   rt::Vector3 lastDirection;
 };

@@ -18,10 +18,12 @@ int s_lastScreenWidth = -1, s_lastScreenHeight = -1;
 std::optional<rt::ScreenOrientation> s_lastOrientation;
 rt::Rect s_lastSafeArea;
 rt::Rect s_cachedSafeArea;  // the host's answer on an iPhone; zero when there is none
+int s_containers = 0;
 
 const rt::StateReset reset([] {
   SafeAreaUtility::ClearCache();
   s_lastSafeArea = {};
+  s_containers = 0;
 });
 
 rt::Vector2 ScreenSize() { return {float(rt::Screen::Get().width), float(rt::Screen::Get().height)}; }
@@ -92,8 +94,11 @@ void SafeAreaUtility::ClearCache() {
   s_cachedSafeArea = {};
 }
 
+void SafeAreaContainerBase::OnCreated() { ++s_containers; }
+
 void SafeAreaContainerBase::OnDestroyed() {
-  SafeAreaUtility::ClearCache();
+  // The others go on with what the host has told.
+  if (--s_containers <= 0) SafeAreaUtility::ClearCache();
   OnSafeAreaChange.Clear();
 }
 
@@ -132,6 +137,7 @@ void SafeAreaContainerBase::RaiseChange() {
 }
 
 void SafeAreaContainer::OnCreated() {
+  SafeAreaContainerBase::OnCreated();
   if (_initAwake) Initialize();
 }
 

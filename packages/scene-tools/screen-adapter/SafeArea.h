@@ -42,6 +42,7 @@ class SafeAreaContainerBase : public rt::Behaviour {
   rt::Event<> OnSafeAreaChange;
 
  protected:
+  void OnCreated() override;
   void OnDestroyed() override;
 
   // Finds the scaler, and tells whether the container can be fitted with it.

@@ -19,13 +19,13 @@ constexpr auto kUI = ScrollPanel::CoordType::UI;
 // What is left of a finger's move when it pulls a finite, elastic list further beyond an end.
 float Damp(const ScrollPanel& panel, float delta) {
   const float value = panel.GetCurrentScrollVal();
-  const float min = panel.GetMinScrollVal(false), lowest = panel.GetMinScrollVal(true);
-  const float max = panel.GetMaxScrollVal(false), highest = panel.GetMaxScrollVal(true);
+  const float min = panel.GetMinScrollVal(false), max = panel.GetMaxScrollVal(false);
   float resistance = 0;
-  if (delta < 0 && value <= min) resistance = ScrollHelper::GetElasticFactor(value, min, lowest, 0.5f);
-  if (delta > 0 && value >= max) resistance = ScrollHelper::GetElasticFactor(value, max, highest, 0.5f);
-  if (resistance > 0) delta *= 1 - resistance;
-  return std::min(std::max(delta, lowest), highest);
+  if (delta < 0 && value <= min)
+    resistance = ScrollHelper::GetElasticFactor(value, min, panel.GetMinScrollVal(true), 0.5f);
+  if (delta > 0 && value >= max)
+    resistance = ScrollHelper::GetElasticFactor(value, max, panel.GetMaxScrollVal(true), 0.5f);
+  return resistance > 0 ? delta * (1 - resistance) : delta;
 }
 
 }  // namespace
@@ -92,7 +92,12 @@ void ScrollPanelGlideController::Glide(ScrollPanel::CoordType coordType, float v
   if (!panel) return;
   // Only the length is converted: the container's place in the world is no scroll value.
   const float length = coordType == kUI ? val : panel->ConvertWorld2UIValue(val);
-  GlideTo(kUI, panel->GetScrollValue(kUI) + length, time, doSnap);
+  float from = panel->GetScrollValue(kUI);
+  if (_displacementTimeLeft > 0 && GetPanelInCharge()) {
+    from = _endVal;
+    if (!panel->isInfiniteScroll) from = std::clamp(from, panel->GetMinScrollVal(), panel->GetMaxScrollVal());
+  }
+  GlideTo(kUI, from + length, time, doSnap);
 }
 
 void ScrollPanelGlideController::GlideTo(ScrollPanel::CoordType coordType, float val, float time,
@@ -152,7 +157,7 @@ void ScrollPanelMouseController::OnBeginDrag(const rt::Ref<rt::PointerEventData>
   auto panel = _scrollPanel.Lock();
   if (!panel) return;
   if (panel->GetHardLimitScrollRange()) return rt::LogError("please turn ScrollPanel.HardLimitScrollRange to false!");
-  if (IsAcrossAxis(*panel, eventData->position - _mouseDownPos) || !TakePanel()) return;
+  if (IsAcrossAxis(*panel, eventData->position - eventData->pressPosition) || !TakePanel()) return;
   _pointerId = eventData->pointerId;
   _buffer.Clear();
   FollowPointer(*panel, *eventData);
@@ -165,8 +170,14 @@ void ScrollPanelMouseController::OnDrag(const rt::Ref<rt::PointerEventData>& eve
   _lastVal = panel->ConvertWorld2UIValue(FollowPointer(*panel, *eventData));
   if (isFinite && panel->GetElastic()) _lastVal = Damp(*panel, _lastVal);
   float value = panel->GetCurrentScrollVal() + _lastVal;
-  if (isFinite && !panel->GetElastic()) value = std::clamp(value, panel->GetMinScrollVal(), panel->GetMaxScrollVal());
+  if (isFinite) value = std::clamp(value, panel->GetMinScrollVal(true), panel->GetMaxScrollVal(true));
   panel->SetScrollValue(this, value, kUI);
+}
+
+void ScrollPanelMouseController::OnDisabled() {
+  if (!GetPanelInCharge()) return;
+  ReleasePanel();
+  if (_glider) _glider->Glide(0, 1);
 }
 
 void ScrollPanelMouseController::OnFrame() {
@@ -208,9 +219,11 @@ void ScrollPanelPageFlipController::ShowOff(float showDuration, float stayDurati
   const float home = panel->GetCurrentScrollVal();
   float target = panel->GetMaxScrollVal(), opposite = panel->GetMinScrollVal();
   if (inverseDirection) std::swap(target, opposite);
-  _glider->GlideTo(kUI, home == target ? opposite : target, showDuration, false);
-  auto glideHome = [glider = _glider, home, backDuration] {
-    if (glider) glider->GlideTo(kUI, home, backDuration, false);
+  const float shown = home == target ? opposite : target;
+  _glider->GlideTo(kUI, shown, showDuration, false);
+  auto glideHome = [glider = _glider, panel, shown, home, backDuration] {
+    if (glider && panel && std::abs(panel->GetCurrentScrollVal() - shown) < panel->GetItemSize() / 2)
+      glider->GlideTo(kUI, home, backDuration, false);
   };
   TimerSystem::Timeout(showDuration + stayDuration, glideHome, this);
 }

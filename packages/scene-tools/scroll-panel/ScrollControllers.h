@@ -59,7 +59,7 @@ class ScrollPanelGlideController : public PanelController,
   void SetScroll(const rt::Ref<ScrollPanel>& scroll) override;
   // A fling of an intensity from 0 to 1. Without `doSnap` the panel's setting decides, here and below.
   void Glide(float intensity, int direction, std::optional<bool> doSnap = {});
-  // Glides by that much.
+  // Glides by that much, from where a running glide is to end.
   void Glide(ScrollPanel::CoordType coordType, float val, float time, std::optional<bool> doSnap = {});
   // Does nothing while a stronger controller is in charge.
   void GlideTo(ScrollPanel::CoordType coordType, float val, float time, std::optional<bool> doSnap = {});
@@ -93,15 +93,15 @@ class ScrollPanelMouseController : public PanelController,
   int GetPriority() const override { return 0; }
   void SetScroll(const rt::Ref<ScrollPanel>& scroll) override;
 
-  void OnPointerDown(const rt::Ref<rt::PointerEventData>& eventData) override { _mouseDownPos = eventData->position; }
+  void OnPointerDown(const rt::Ref<rt::PointerEventData>&) override {}  // the press is for this list
   void OnBeginDrag(const rt::Ref<rt::PointerEventData>& eventData) override;
   void OnDrag(const rt::Ref<rt::PointerEventData>& eventData) override;
   void OnEndDrag(const rt::Ref<rt::PointerEventData>& eventData) override;
 
  protected:
   void OnFrame() override;
-  // It would not hear the drag end, and nothing could move the list again.
-  void OnDisabled() override { ReleasePanel(); }
+  // It would not hear the drag end: nothing could move the list again, and it could rest between two items.
+  void OnDisabled() override;
 
  private:
   // Moves `ptOld` to the pointer, and returns how far that is along the axis, in the world.
@@ -111,7 +111,6 @@ class ScrollPanelMouseController : public PanelController,
   rt::WeakRef<rt::Camera> _cam;
   ScrollValBuffer _buffer{3};  // the moves of the last frames
   rt::Vector3 ptOld;
-  rt::Vector2 _mouseDownPos;
   float _lastVal = 0;  // the move of this frame
   int _pointerId = 0;
 };
@@ -126,7 +125,8 @@ class ScrollPanelPageFlipController : public PanelController {
   void SetScroll(const rt::Ref<ScrollPanel>& scroll) override;
   // Raises the scroll value by a page for a positive direction, and lowers it for a negative one.
   void Move(int direction);
-  // Glides to the far end, stays, and comes back. An infinite list goes round once instead.
+  // Glides to the far end, stays, and comes back, unless the list has been moved on from there. An infinite list goes
+  // round once instead.
   void ShowOff(float showDuration, float stayDuration, float backDuration, bool inverseDirection);
   void ShowOffDefault() { ShowOff(0.5f, 0.5f, 1, false); }
 

@@ -9,6 +9,7 @@ namespace Kestrum::Nimbo::ScrollPanel {
 void ScrollDataSource::SetScrollData(LengthFunc dataLengthFunc, SetDataAction setDataAction) {
   _dataLengthFunc = std::move(dataLengthFunc);
   _setDataAction = std::move(setDataAction);
+  _filledBy = nullptr;
 }
 
 int ScrollDataSource::GetDataLength() const { return _dataLengthFunc ? _dataLengthFunc() : 1; }
@@ -26,6 +27,16 @@ void ScrollAdapter::SetScrollData(ScrollDataSource::LengthFunc dataLengthFunc,
   if (!panel->GetDataSource()) source = rt::Cast<ScrollDataSource>(panel->scrollDataSourceObject);
   if (!source) return rt::LogError("The scroll panel '" + GetName() + "' has no ScrollDataSource to take the data.");
   source->SetScrollData(std::move(dataLengthFunc), std::move(setDataAction));
+  source->_filledBy = this;
+  _source = source;
+  panel->ForceUpdate();
+}
+
+void ScrollAdapter::Rest(bool forGood) {
+  Behaviour::Rest(forGood);
+  if (!forGood) return;
+  const rt::Ref<ScrollDataSource> source = std::move(_source);
+  if (source && source->_filledBy == this) source->SetScrollData(nullptr, nullptr);
 }
 
 }  // namespace Kestrum::Nimbo::ScrollPanel

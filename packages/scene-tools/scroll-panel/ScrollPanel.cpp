@@ -126,19 +126,21 @@ void ScrollPanel::RecalculateScrollOffset(float otherEdge) {
 void ScrollPanel::ForceUpdate() {
   MeasureViewport();
   InvalidateScrollRange();
+  if (!GetElastic()) KeepInRange();
   UpdateItemPositions();
+}
+
+void ScrollPanel::KeepInRange() {
+  if (container && !isInfiniteScroll)
+    Place(*container, std::clamp(GetCurrentScrollVal(), _minScrollVal, _maxScrollVal));
 }
 
 void ScrollPanel::UpdateItemPositions() {
   const float size = GetItemSize();
   if (_items.empty() || !container || !(size > 0)) return;
   rt::Ref self(this);
-  float value = GetCurrentScrollVal();
-  if (_hardLimitScrollRange && !isInfiniteScroll) {
-    value = std::clamp(value, _minScrollVal, _maxScrollVal);
-    Place(*container, value);
-  }
-  const int64_t base = rt::ToInt(std::floor(value * GetAxisSign() / size));
+  if (_hardLimitScrollRange) KeepInRange();
+  const int64_t base = rt::ToInt(std::floor(GetCurrentScrollVal() * GetAxisSign() / size));
   // Filling an item runs a game's code, which may shorten the data or destroy the panel.
   for (int slot = 0; slot < std::ssize(_items); ++slot) {
     const rt::Ref<ScrollPanelItem> item = _items[slot];

@@ -112,7 +112,8 @@ class ScrollPanel : public rt::Behaviour {
   rt::Vector3 ConvertUI2WorldValue(rt::Vector2 value) const;
   rt::Vector2 ConvertWorld2UIValue(rt::Vector3 value) const;
 
-  // Measures the viewport again and lays the items out. Their number and the axis of movement stay as at the start.
+  // Measures the viewport again and lays the items out; a list without stretch goes back into its range. Their number
+  // and the axis of movement stay as at the start.
   void ForceUpdate();
 
   // Installs the selector for clicks, or that for drags if the panel's mode is Drag already. Custom throws
@@ -148,6 +149,7 @@ class ScrollPanel : public rt::Behaviour {
   bool MakeItems();
   void InvalidateScrollRange();
   void RecalculateScrollOffset(float otherEdge);
+  void KeepInRange();
   void UpdateItemPositions();
   void RemoveSelectors(const rt::Type& type);
   void AddSelector(const rt::Type& type);

@@ -133,6 +133,7 @@ void SimpleAnimation::Play(Data data, Options options) {
   Require(options);
   if (!data) return TryInvoke(options->onComplete);
   if (options->variables) customVars = *options->variables;
+  if (!(data == _data)) Stop();
   SetData(std::move(data), true);
   loop = options->loop.value_or(loop);
   ignoreTimeScale = options->ignoreTimeScale.value_or(ignoreTimeScale);
@@ -153,8 +154,13 @@ void SimpleAnimation::Play(rt::Action<> onComplete, bool reversePlay) {
   RequireCurves();
   // The earlier callback dies last: whoever waited for it may come back to this player.
   const rt::Action<> replaced = std::exchange(_simpleComplete, std::move(onComplete));
+  // At rest it stands at the beginning of either direction.
+  const bool isUnderWay = _isPlaying || _currentIndex > 0;
+  if (std::exchange(_isReversePlay, reversePlay) != reversePlay && isUnderWay) {
+    const int last = _data->GetFramesTotal() - 1;
+    _currentIndex = std::max(0, std::min(last - _currentIndex, last - 1));
+  }
   _isPlaying = true;
-  _isReversePlay = reversePlay;
   _nextFrameTimeLeft = 1 / float(_data->frameRate);
   ApplyCurrentFrame();
 }

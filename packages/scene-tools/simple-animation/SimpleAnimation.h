@@ -68,7 +68,8 @@ class SimpleAnimation : public rt::Behaviour, public rt::IPointerDownHandler, pu
   int GetCurrentFrameIndex() const { return _currentIndex; }
   float GetNormalizedTime() const;
 
-  // All of these go on from the present position, and replace the callback of an earlier play. An animation that is
+  // Another animation begins at its beginning. The same one goes on from the present position, also when it is turned
+  // round. The callback of an earlier play is replaced. An animation that is
   // not found, or none, completes at once. One whose frame rate is not positive throws InvalidOperationException.
   void Play(const std::string& animationName, const std::string& groupName = {}, rt::Action<> onComplete = nullptr,
             bool reversePlay = false);

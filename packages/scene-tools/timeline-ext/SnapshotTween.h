@@ -46,17 +46,26 @@ class SnapshotClip : public TweenClip<TBehaviour> {
   // The names of presets on the bound object. An empty or unknown one keeps the record that the clip has.
   std::string StartKey, EndKey;
 
-  // Puts the named records themselves into the template. An unknown start leaves the end as it is too.
+  // Finds the named records for the behaviours that are made from now on. The template keeps its own, for the next
+  // object that plays this clip. An unknown start leaves the end as it is too.
   void SetInfo(const rt::Ref<rt::Component>& trackBind) {
+    _start = _end = nullptr;
     auto presets = trackBind ? trackBind->GetComponent<typename TBehaviour::Snapshots>() : nullptr;
     if (!presets) return;
-    if (!StartKey.empty()) {
-      auto start = presets->Find(StartKey);
-      if (!start) return;
-      this->template_->SetStartValue(start);
-    }
-    if (auto end = presets->Find(EndKey); end && !EndKey.empty()) this->template_->SetEndValue(end);
+    if (!StartKey.empty() && !(_start = presets->Find(StartKey))) return;
+    if (!EndKey.empty()) _end = presets->Find(EndKey);
   }
+
+  rt::Ref<rt::Playable> CreatePlayable(const rt::Ref<rt::PlayableGraph>& graph,
+                                       const rt::Ref<rt::SceneObject>&) override {
+    auto behaviour = rt::Cast<TBehaviour>(this->template_->Clone());
+    if (_start) behaviour->SetStartValue(_start);
+    if (_end) behaviour->SetEndValue(_end);
+    return graph->CreateScript(behaviour);
+  }
+
+ private:
+  rt::Ref<typename TBehaviour::Information> _start, _end;
 
   RT_TEMPLATE_OBJECT(SnapshotClip, RT_BASES(TweenClip<TBehaviour>), RT_FIELD(StartKey), RT_FIELD(EndKey))
 };

@@ -1,4 +1,5 @@
 #include "engine/assets/TextAsset.h"
+#include "engine/math/Gradient.h"
 #include "engine/physics/Physics.h"
 #include "engine/scene/content/ContentText.h"
 #include "engine/scene/content/Copy.h"
@@ -30,9 +31,11 @@ TEST_F(ToolsTest, AuthoredTablesAreReadByLabelAndIdInTheirCopies) {
     IntDatas: [{Key: Frogjumps Value: 3} {Key: Flyjumps Value: 9}]
     StringDatas: [{Key: Frogname Value: "Pip"}]
     TransformDatas: [{Key: Frogseat Value: &leaf}]
+    GradientDatas: [{Key: Frogsky Value: {colorKeys: [{color: (1 0 0 1) time: 0}]}}]
   Kestrum.CodingTools.SceneDataArray
     LabelData: [Frog]
-    BoolDatas: [{Key: Frogmoods Value: [1 0]}]
+    BoolDatas: [{Key: Frogmoods Value: [true false]}]
+    GradientDatas: [{Key: Frogskins Value: [{colorKeys: [{color: (0 1 0 1) time: 0}]}]}]
     SceneObjectDatas: [{Key: Frogseats Value: [&leaf none]}]
   object Leaf &leaf
 )",
@@ -46,11 +49,14 @@ TEST_F(ToolsTest, AuthoredTablesAreReadByLabelAndIdInTheirCopies) {
   EXPECT_EQ(data->GetString("name"), "Pip");
   EXPECT_EQ(data->GetString("age"), std::nullopt);
   EXPECT_EQ(data->GetColor("skin"), (rt::Color{0, 0, 0, 0}));
+  EXPECT_EQ(data->GetGradient("sky")->Evaluate(0), (rt::Color{1, 0, 0, 1}));
   EXPECT_TRUE(data->GetTransform("seat") == pond->GetTransform()->GetChild(0));
   EXPECT_TRUE(data->Contain("Frog", "jumps", SceneDataType::Int) && !data->Contain("Frog", "jumps"));
 
   auto arrays = pond->GetComponent<SceneDataArray>();
   EXPECT_TRUE(arrays->GetSceneObject("seats")->at(0) == data->GetTransform("seat")->GetSceneObject());
+  EXPECT_EQ(arrays->GetGradient("skins")->at(0)->Evaluate(0), (rt::Color{0, 1, 0, 1}));
+  EXPECT_EQ(*arrays->GetBool("moods"), (std::vector<uint8_t>{1, 0}));
   arrays->GetBool("moods")->at(1) = true;
   EXPECT_EQ(*arrays->GetBool("moods"), (std::vector<uint8_t>{1, 1}));
   arrays->AddValueData(SceneDataType::Bool, "Frognew");
@@ -110,6 +116,15 @@ TEST_F(ToolsTest, AMoverFollowsItsArcAndLeaves) {
     EXPECT_EQ(thing->GetTransform()->GetPosition(), c.target);
     EXPECT_TRUE(arrivals == 1 && !mover);
   }
+}
+
+TEST_F(ToolsTest, ACopyOfWhatFliesFliesOnBesideIt) {
+  CurveMover::Move(thing, {4, 0, 0}, 1);
+  for (int i = 0; i < 2; ++i) loop.Step(0.25);
+  const Ref<SceneObject> copy = rt::Copy(thing);
+  loop.Step(0.25);
+  EXPECT_LT(Distance(copy->GetTransform()->GetPosition(), thing->GetTransform()->GetPosition()), 1e-4f);
+  EXPECT_GT(copy->GetTransform()->GetPosition().x, 2.5f);
 }
 
 TEST_F(ToolsTest, AMoversCallbackMayBeginTheNextMoveOrFail) {

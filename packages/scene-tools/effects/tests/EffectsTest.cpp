@@ -297,6 +297,27 @@ TEST_F(EffectsTest, AHolderLoadsByItselfAsItsSettingsSay) {
   EXPECT_EQ(shelf->loads, 1);
 }
 
+TEST_F(EffectsTest, AnAddressBeforeTheStartBringsOneEffectAndADestroyedHouseHoldsNone) {
+  AddEffect("fx/other.template");
+  for (const char* fields : {"autoLoad: true", "autoLoad: true\n    delayTime: -1"}) {
+    root = New<SceneObject>();
+    AddHolder(fields)->SetAddress("fx/other.template");
+    loop.Pass(2);
+    EXPECT_EQ(States(), "S") << fields;
+    root = rt::Copy(root);
+    loop.Pass(2);
+    EXPECT_EQ(States(), "S") << "a copy, " << fields;
+  }
+  auto house = New<SceneObject>();
+  const Ref<rt::Transform> place = house->GetTransform();
+  house->DestroyImmediate();
+  EffectManager::DestoryHolders("", house);
+  loop.Step(0.1);
+  EXPECT_EQ(States(), "S");
+  EXPECT_FALSE(EffectManager::Load("fx/spark.template", place));
+  EXPECT_FALSE(EffectManager::LoadIdentity("fx/spark.template", place, false));
+}
+
 TEST_F(EffectsTest, AnotherAddressReplacesTheEffectThatIsStillOnItsWayToo) {
   AddEffect("fx/other.template");
   for (const float seconds : {0.5f, 1.2f}) {  // while it waits, and while it loads

@@ -184,6 +184,8 @@ BOTH_FRONTS(AnAreaIsMeasuredOnceForEachScreen) {
   EXPECT_EQ(Where(box), "6 2.5 0");
   rt::DestroyImmediate(area), Move({994, 490});
   EXPECT_EQ(Where(box), "6 2.5 0");
+  drag->SetAreaRefresh(false)->SetAreaLimit(AddBox({0, 0, 20}, {4.01f, 2.01f, 1})), Move({995, 490});
+  EXPECT_EQ(Where(box), "2 1 0");
 }
 
 BOTH_FRONTS(ElementsAreDraggedOnTheirCanvas) {
@@ -371,6 +373,57 @@ BOTH_FRONTS(FingersReachThroughATexture) {
   Front::VDrag(box, camera, corner0, corner1, hidden, nullptr, nullptr, Note("end"))->SetOffset({0, 25});
   Press({250, 125}), Move({300, 125}), rt::InputFeed::TouchCancel(0), loop.Step();
   EXPECT_EQ(Take() + " " + Where(box), "end 98 -1 0");
+}
+
+// An object is hidden under a finger that lifts meanwhile, or a second finger comes and goes. Afterwards the next touch
+// is heard, and nothing follows a finger that has touched something else.
+BOTH_FRONTS(WhatMissesAReleaseBeginsAnew) {
+  auto hideAndLift = [&](const rt::Ref<rt::SceneObject>& object) {
+    object->SetActive(false), Lift(), object->SetActive(true), loop.Pass(0.2);
+  };
+  auto hidden = AddCamera({100, 0, -10});
+  auto picture = AddRect({0, 0, 1000, 500});
+  auto balloon = AddBox({100, 0, 0});
+  Front::VDown(balloon, nullptr, picture, hidden, NoteTouch<Front>("pop"));
+  Front::VClick(balloon, nullptr, picture, hidden, NoteTouch<Front>("click"));
+  Press(kMiddle), hideAndLift(balloon), Tap(kMiddle);
+  EXPECT_EQ(Take(), "pop pop click");
+  rt::DestroyImmediate(balloon);
+
+  auto figure = AddBox({100, 0, 0});
+  Front::VDrag(figure, nullptr, picture, hidden, Note("down"), nullptr, Note("end"));
+  Press(kMiddle), figure->SetActive(false), Lift(), Press({900, 400}), figure->SetActive(true), Move({800, 400}),
+      Lift();
+  EXPECT_EQ(Take() + " " + Where(figure), "down end 100 0 0");
+  rt::DestroyImmediate(figure), rt::DestroyImmediate(picture->GetSceneObject());
+
+  auto page = AddElement({0, 0, 500, 500});
+  Front::Slide(page, Way::Null, nullptr, nullptr, Note("turned"));
+  Press({800, 250}, 0), Tap({250, 250}, 1), Lift(0);
+  Stroke({250, 250}, {400, 250});
+  EXPECT_EQ(Take(), "turned");
+  rt::DestroyImmediate(page);
+
+  auto pad = rt::New<rt::SceneObject>("pad");
+  auto strokes = pad->AddComponent<typename Front::Eight>();
+  strokes->SetContinue();
+  strokes->OnUpdate([&](auto) { Hear("stroke"), pad->SetActive(false); });
+  Press({100, 100}), Move({200, 100}), hideAndLift(pad), Tap({900, 400});
+  EXPECT_EQ(Take(), "stroke");
+
+  auto dial = AddBox();
+  Front::Turn(dial, camera, Note("down"), nullptr, Note("end"))->SetContinue();
+  Press({900, 450}, 1), Press(Around(50)), Move(Around(20)), hideAndLift(dial), Lift(1);
+  EXPECT_EQ(Take(), "down end");
+  EXPECT_NEAR(AngleOf(dial, &rt::Vector3::z), -30, 0.01) << "no glide";
+  Tap(Around(20), 1);
+  EXPECT_EQ(Take(), "down end");
+  rt::DestroyImmediate(dial);
+
+  auto model = AddBox();
+  Front::Spin(model, 6.0f, ::GestureCore::Spin::RotateDirection::左右);
+  Press(kMiddle), hideAndLift(model), Stroke({50, 450}, {250, 450});
+  EXPECT_EQ(AngleOf(model, &rt::Vector3::y), 0);
 }
 
 // All gestures stand on one object, and their n-th report destroys it on the spot.

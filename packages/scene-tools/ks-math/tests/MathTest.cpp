@@ -149,6 +149,9 @@ TEST_F(GeometryTest, APathIsWalkedByItsLengthInTheWorld) {
   EXPECT_CLOSE(curve->GetVector(0.5f), 6, 1, 1);
   EXPECT_CLOSE(curve->GetVector(-1), 0, 0, 1);
   EXPECT_EQ(curve->GetSegmentIndex(6.004f / 14), 1);
+  rt::Quaternion rotation;
+  curve->GetVector(1, rotation);
+  EXPECT_CLOSE(rotation * Vector3::Forward(), 0, 1, 0);
   curve->SetIsClosedLoop(true);
   curve->SetApplyRootTransform(false);
   EXPECT_CLOSE(curve->GetVector(1.25f), 3, 0, 1);

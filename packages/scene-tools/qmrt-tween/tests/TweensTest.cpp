@@ -91,6 +91,41 @@ TEST_F(TweensTest, ACopiedRelativeTweenShiftsWithEveryPlayAndBurstsEnd) {
   EXPECT_FALSE(tween->isTweenerPlaying);
 }
 
+TEST_F(TweensTest, ATweenThatWasCopiedHiddenOrCutOffInTheMiddleStillGoesAllItsWay) {
+  auto tween = Add<QMRTTweenPosition>();
+  tween->style = Style::PingPong;
+  tween->Init({}, {4, 0, 0}, 1, 0, true);
+  Frames(7);
+  tween->Play();
+  EXPECT_EQ(Frames(3), (Floats{0, 1, 2})) << "although it was on its way back";
+
+  tween->BurstTweenBasedOnTime(1);
+  box->SetActive(false), box->SetActive(true);
+  Frames(5);
+  EXPECT_FALSE(tween->isTweenerPlaying);
+  rt::DestroyImmediate(tween);
+
+  box->GetTransform()->SetLocalPosition({5, 0, 0});
+  tween = box->AddComponent<QMRTTweenPosition>();
+  tween->autoPlay = tween->useRelativeValueBasedOnStartingValue = true;
+  tween->toValue = {4, 0, 0};
+  EXPECT_EQ(Frames(3), (Floats{5, 6, 7}));
+  box = rt::Copy(box);
+  EXPECT_EQ(Frames(6).back(), 11) << "four from where the copy began";
+}
+
+TEST_F(TweensTest, AColourTweenIsTurnedRoundWithItsAlpha) {
+  auto image = box->AddComponent<rt::UIImage>();
+  auto tween = Add<QMRTTweenColor>();
+  tween->Init(Vector4{255, 255, 255, 255}, Vector4{0, 0, 0, 0}, 1, 0, true);
+  Frames(6);
+  EXPECT_EQ(image->GetColor(), (rt::Color{0, 0, 0, 0}));
+  tween->SwitchFromAndTo();
+  tween->Play();
+  Frames(6);
+  EXPECT_EQ(image->GetColor(), rt::Color::White());
+}
+
 TEST_F(TweensTest, TheEndMayDestroyTheTweenOrItsObjectAlsoWithoutDuration) {
   const auto tween = Add<QMRTTweenPosition>()->InitAutoDestroyComponent({}, {4, 0, 0}, 0, 0, true);
   EXPECT_EQ(Frames(2), (Floats{0, 4}));

@@ -1,5 +1,6 @@
 #include "engine/core/text/Text.h"
 #include "engine/scene/SceneManager.h"
+#include "engine/scene/content/Copy.h"
 #include "engine/tasks/MainLoop.h"
 #include "scene-tools/scene-helpers/AnimationEventListener.h"
 #include "scene-tools/scene-helpers/AppUtil.h"
@@ -70,6 +71,10 @@ TEST_F(HelpersTest, ThingsFloatHideAndGoInTheirTime) {
   EXPECT_EQ(place->GetPosition(), Vector3(1, 2, 3));
   loop.Pass(1.1);
   EXPECT_NEAR(place->GetPosition().y, 2.5, 0.002);
+  const auto copy = rt::Copy(floating);
+  copy->Stop(true);
+  EXPECT_NEAR(copy->GetTransform()->GetPosition().y, 2, 1e-4);
+  rt::DestroyImmediate(copy->GetSceneObject());
   floating->Stop(true);
 
   object->AddComponent<AutoHide>();
@@ -98,6 +103,10 @@ TEST_F(HelpersTest, AHeadTurnsTowardsItsTargetWithinItsLimits) {
   EXPECT_NEAR(turnTo({1, 0, 1}, 1.0 / 60), 18, 0.1);
   turnTo({2, 1, -1}, 1);
   EXPECT_LT(rt::Angle(place->GetForward(), Vector3(2, 1, -1)), 0.1);
+  const auto copy = rt::Copy(look);
+  copy->lookTo = false;
+  loop.Pass(1);
+  EXPECT_LT(rt::Angle(copy->pivot->GetForward(), Vector3::Right()), 0.1);
   EXPECT_NEAR(turnTo({-5, 0, 0.01f}, 1), 60, 0.1);
   EXPECT_NEAR(turnTo({0.01f, 5, 0}, 1), 60, 0.1);
   EXPECT_FALSE(std::isnan(turnTo({}, 1)));

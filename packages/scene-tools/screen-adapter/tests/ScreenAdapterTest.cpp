@@ -121,6 +121,13 @@ TEST_F(ScreenAdapterTest, OneSceneFitsAPhoneWithANotch) {
   ExpectOnScreenAt(safe, {36, 0, 636, 288});
   EXPECT_EQ(host->GetCalls("util/getNotchSize").size(), 1u);
 
+  auto panel = AddImage("panel", {0, 0, 10, 10})->GetSceneObject();
+  panel->AddComponent<SafeAreaContainer>();
+  rt::DestroyImmediate(panel);
+  loop.Step();
+  ExpectOnScreenAt(safe, {36, 0, 636, 288});
+  EXPECT_EQ(host->GetCalls("util/getNotchSize").size(), 1u) << "another container that goes changes nothing";
+
   rt::Screen::Get().orientation = rt::ScreenOrientation::LandscapeRight;
   EXPECT_EQ(SafeAreaUtility::GetSafeArea(66, false), (rt::Rect{36, 0, 600, 288}));
   EXPECT_EQ(host->GetCalls("util/getNotchSize").size(), 2u);

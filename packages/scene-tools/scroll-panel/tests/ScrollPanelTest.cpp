@@ -139,6 +139,14 @@ TEST_F(ScrollPanelTest, APullPastTheEndIsDampedAndReturnsAlsoWhenTheDragIsCutOff
     loop.Step();
     EXPECT_FLOAT_EQ(Value(), expected);
   }
+  drag->SetEnabled(true);
+  panel->doSnapPosition = true;
+  Jump(-200);
+  Press({150, 300});
+  Slide({20, 0}, 3);
+  object->SetActive(false), Lift(), object->SetActive(true);
+  loop.Pass(1.1);
+  EXPECT_FLOAT_EQ(Value(), -200) << "back at an item";
 }
 
 TEST_F(ScrollPanelTest, OfTwoFingersTheLaterOneMovesTheList) {
@@ -269,6 +277,66 @@ TEST_F(ScrollPanelTest, PagesTurnAFingerHoldsThemAndAShowOffComesHome) {
   EXPECT_EQ(Value(), 0);
   loop.Pass(1.3);
   EXPECT_EQ(Value(), -400);
+}
+
+TEST_F(ScrollPanelTest, TwoQuickTapsTurnTwoPagesAndAHintLeavesTheListWhereAFingerPutsIt) {
+  length = 30;
+  auto pages = object->AddComponent<ScrollPanelPageFlipController>();
+  Start();
+  pages->Move(-1);
+  loop.Pass(0.1);
+  pages->Move(-1);
+  loop.Pass(2);
+  EXPECT_FLOAT_EQ(Value(), -800);
+
+  pages->ShowOff(0.5f, 1, 0.5f, false);
+  loop.Pass(0.7);
+  EXPECT_EQ(Value(), 0);
+  Press({450, 300});
+  Slide({-100, 0}, 4);
+  loop.Pass(0.2);
+  Lift();
+  loop.Pass(3);
+  EXPECT_FLOAT_EQ(Value(), -300);
+}
+
+TEST_F(ScrollPanelTest, AListFollowsItsFingerAtAnySpeedAndWhateverAnotherTouches) {
+  panel->SetElasticRange(0.05f);
+  Start(-400);
+  Press({150, 300});
+  rt::InputFeed::TouchDown(1, {250, 150});
+  Slide({20, 0});
+  Slide({100, 0});
+  EXPECT_FLOAT_EQ(Value(), -300);
+  Slide({-100, 0});
+  EXPECT_FLOAT_EQ(Value(), -400);
+}
+
+TEST_F(ScrollPanelTest, DataThatComesLateOrGetsShorterIsShown) {
+  auto adapter = object->GetComponent<ScrollAdapter>();
+  adapter->SetScrollData(nullptr, nullptr);
+  panel->SetElasticRange(0);
+  Start();
+  auto fill = [](const rt::Ref<rt::SceneObject>& item, int index) { item->SetTag(std::to_string(index + 50)); };
+  adapter->SetScrollData([] { return 1; }, fill);
+  EXPECT_EQ(Shown(), Ints{50});
+  adapter->SetScrollData([this] { return length; }, fill);
+  Jump(-600);
+  length = 3;
+  loop.Step();
+  EXPECT_EQ(Shown(), (Ints{50, 51, 52}));
+}
+
+TEST_F(ScrollPanelTest, AGamesFunctionsLeaveTheSharedSourceWithTheirListAndNoOther) {
+  Start();
+  auto second = rt::New<rt::SceneObject>("second");
+  second->AddComponent<ScrollPanel>()->scrollDataSourceObject = source;
+  second->AddComponent<ScrollAdapter>()->SetScrollData([] { return 7; }, nullptr);
+  rt::DestroyImmediate(object);
+  EXPECT_EQ(source->GetDataLength(), 7);
+  rt::DestroyImmediate(second);
+  EXPECT_EQ(source->GetDataLength(), 1);
+  log.Clear();
 }
 
 TEST_F(ScrollPanelTest, ItemsArePickedOnceByATapOrByAPullAcross) {

@@ -105,6 +105,20 @@ TEST_F(SimpleAnimationTest, OptionsPauseAndLoop) {
   EXPECT_THROW(player->Play("Walk", Ref<PlayOptions>()), rt::ArgumentNullException);
 }
 
+TEST_F(SimpleAnimationTest, AnotherAnimationBeginsAndOneThatIsTurnedRoundGoesBackFromWhereItStands) {
+  player->Play("Walk");
+  Frames(9);
+  EXPECT_NEAR(X(), 9, 1e-4);
+  player->Play("Walk", "", nullptr, true);
+  EXPECT_NEAR(X(), 9, 1e-4);
+  Frames(3);
+  EXPECT_NEAR(X(), 6, 1e-4);
+  player->Play("Turn", "", nullptr, false);
+  EXPECT_EQ(player->GetCurrentFrameIndex(), 0);
+  player->Play("Walk", "", nullptr, true);
+  EXPECT_NEAR(X(), 23, 1e-4);
+}
+
 TEST_F(SimpleAnimationTest, PhysicsStepsKeepThePaceWhateverTheLengthOfAFrame) {
   player->updateType = SimpleAnimation::UpdateType::FixedStepUpdate;
   player->SetData(Database::Find("Walk"), true);

@@ -304,6 +304,26 @@ TEST_F(TracksTest, MarkersCallChangeTheSpeedAndJump) {
   EXPECT_FALSE(box->GetActiveSelf()) << "the authored event, after the action";
 }
 
+TEST_F(TracksTest, APlayLeavesNothingToTheNextOne) {
+  for (const char* speed : {"2", "0"}) {
+    Direct(box, Markers({std::string("{time: 0.3 _setSpeed: true _speed: ") + speed + "}"}), 1);
+    auto time = [&] { return director->GetRoot()->time; };
+    const std::string first = Frames(3, time);
+    director->Stop();
+    director->Play();
+    EXPECT_EQ(Frames(3, time), first) << speed;
+  }
+  // The second object has no presets, and so starts from the clip's own record.
+  Direct(place, Track("PositionInfo", Slide("_startValue: {position: (1 0 0)} _endValue: {position: (1 0 0)}")));
+  EXPECT_EQ(Xs(2), "1.25 4");
+  const Ref<rt::Transform> other = New<rt::SceneObject>()->GetTransform();
+  director->Stop();
+  director->bindings = {{"", other}};
+  director->Play();
+  loop.Step(0.25);
+  EXPECT_EQ(other->GetPosition(), (Vector3{1, 0, 0}));
+}
+
 TEST_F(TracksTest, CodeFindsClipsAndDrivesAnAnimationInEveryPlay) {
   using Find = PlayableDirectorExtensions;
   Direct(box->AddComponent<rt::Animator>(),

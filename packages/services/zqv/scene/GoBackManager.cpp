@@ -31,11 +31,27 @@ GoBackManager::Session GoBackManager::GoRoot(Facade::Animation anim) {
 
 GoBackManager::Session GoBackManager::GoBackInternal(const rt::Delegate<bool(const Info&)>& match,
                                                      Facade::Animation anim) {
+  ReturnIfFailed();
+  Before before{nullptr, _stack, _current};
   while (!_stack.empty()) {
     Info info = Pop();
-    if (match(info)) return MakeSession(info, std::move(anim));
+    if (!match(info)) continue;
+    before.session = MakeSession(info, std::move(anim));
+    _before = std::move(before);
+    return _before.session;
   }
+  _stack = std::move(before.stack);
   return nullptr;
+}
+
+bool GoBackManager::HasFailed() const {
+  return _before.session && _before.session->GetState() == Facade::SwitchSessionState::Ended;
+}
+void GoBackManager::ReturnIfFailed() {
+  if (!HasFailed()) return;
+  Before before = std::exchange(_before, {});
+  _stack = std::move(before.stack);
+  _current = std::move(before.current);
 }
 
 GoBackManager::Session GoBackManager::MakeSession(const Info& target, Facade::Animation anim) {
@@ -51,6 +67,7 @@ GoBackManager::Session GoBackManager::MakeSession(const Info& target, Facade::An
 }
 
 rt::Ref<GoBackManager::Facade::IGoBackInfo> GoBackManager::Peek(Facade::Tag tag) {
+  ReturnIfFailed();
   auto found = std::find_if(_stack.rbegin(), _stack.rend(), [&](const Info& info) { return info->GetTag() >= tag; });
   return found == _stack.rend() ? nullptr : *found;
 }
@@ -58,6 +75,7 @@ rt::Ref<GoBackManager::Facade::IGoBackInfo> GoBackManager::Peek(Facade::Tag tag)
 void GoBackManager::Clear() {
   _stack.clear();
   _current = nullptr;
+  _before = {};
   rt::Log("[GoBackManager] Clear.");
 }
 
@@ -67,6 +85,8 @@ void GoBackManager::SetCurrentScene(const std::string& sceneName, Facade::Tag ta
 }
 
 void GoBackManager::SetCurrentScene(const std::string& appId, const std::string& sceneName, Facade::Tag tag) {
+  ReturnIfFailed();
+  _before = {};
   Info previous = std::exchange(_current, rt::New<SceneGoBackInfo>(appId, sceneName, tag));
   if (!previous) return;
   Push(std::move(previous));

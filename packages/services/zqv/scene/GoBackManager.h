@@ -30,7 +30,7 @@ class GoBackManager : public rt::Object, public ::ZQV::Scene::ISceneGoBackManage
   using Session = rt::Ref<Facade::ISwitchSession>;
 
  public:
-  rt::Ref<Facade::IGoBackInfo> GetCurrent() const final { return _current; }
+  rt::Ref<Facade::IGoBackInfo> GetCurrent() const final { return HasFailed() ? _before.current : _current; }
   // Goes back to the nearest module.
   Session GoBack(Facade::Animation anim) final { return GoBack(Facade::Tag::Module, std::move(anim)); }
   Session GoBack(Facade::Tag tag, Facade::Animation anim) override;
@@ -44,7 +44,8 @@ class GoBackManager : public rt::Object, public ::ZQV::Scene::ISceneGoBackManage
  protected:
   // Derived classes may use this hook; nothing here calls it.
   virtual bool WillStopTrace(const Info&, const Info&, int& /*index*/) { return false; }
-  // Pops the stack down to the first entry that matches, and returns a session to it, or null when none matches.
+  // Pops the stack down to the first entry that matches, and returns a session to it. Returns null, and leaves the
+  // stack as it is, when none matches.
   Session GoBackInternal(const rt::Delegate<bool(const Info&)>& match, Facade::Animation anim);
   Info PeekStack() const { return _stack.empty() ? nullptr : _stack.back(); }
   // These throw IndexOutOfRangeException when there is none. The second gives the last one it takes.
@@ -58,9 +59,17 @@ class GoBackManager : public rt::Object, public ::ZQV::Scene::ISceneGoBackManage
 
  private:
   Session MakeSession(const Info& target, Facade::Animation anim);
+  bool HasFailed() const;
+  void ReturnIfFailed();
 
   std::vector<Info> _stack;  // the latest last
   Info _current;
+  // How it was before this session went back. Kept until a scene is there: after a failure the child may try again.
+  struct Before {
+    Session session;
+    std::vector<Info> stack;
+    Info current;
+  } _before;
 };
 
 }  // namespace ZQV::Impl::Scene::Nimbo

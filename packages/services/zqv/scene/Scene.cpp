@@ -46,7 +46,7 @@ void SetIfAbsent(rt::Ref<T>& slot, rt::Ref<T> value) {
 }
 
 rt::Task<> Begin(rt::Ref<Scene::ISwitchSession> session, rt::CancelToken token) {
-  if (session) co_await DisposeOnFailure(session, session->Begin(std::move(token)));
+  if (session) co_await DisposeOnFailure(session, session->Begin(token), token);
 }
 
 rt::Task<> GoBackAsync(std::optional<Scene::Tag> tag, rt::CancelToken token, Scene::Animation animation) {

@@ -224,7 +224,11 @@ rt::Task<> SceneSwitchSession::DoEnd(rt::CancelToken token) {
   if (_anim) Report("20.070.0850 SceneSwitch.DoEnd");
   {
     const Raised ending(_isEnding);
-    co_await Animate(&Facade::ISwitchSceneAnimation::TargetPhaseComplete, token);
+    const rt::Task<> last = Animate(&Facade::ISwitchSceneAnimation::TargetPhaseComplete, token);
+    co_await last.End();
+    // The target is there: a cover that does not go as it should keeps nobody from the next switch.
+    if (last.GetError() && token.IsCancelled()) std::rethrow_exception(last.GetError());
+    if (last.GetError()) rt::LogException(last.GetError());
   }
   // It may have been disposed meanwhile.
   if (_state == State::Ended) co_return;

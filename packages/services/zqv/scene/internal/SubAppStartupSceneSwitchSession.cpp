@@ -29,6 +29,7 @@ rt::Task<> SubAppStartupSceneSwitchSession::End() {
 void SubAppStartupSceneSwitchSession::Dispose() {
   _subApp = nullptr;
   _startup = nullptr;
+  _state = Facade::SwitchSessionState::Ended;
 }
 
 }  // namespace Nimbo

@@ -5,7 +5,7 @@
 namespace ZQV::Impl::Scene::Nimbo {
 
 // The way back into another sub-app: it is started again, and that start switches the scene. This session therefore
-// stays Ready, and its middlewares don't run.
+// stays Ready until it is disposed, and its middlewares don't run.
 class SubAppStartupSceneSwitchSession : public SceneSwitchSessionBase {
   RT_OBJECT(SubAppStartupSceneSwitchSession)
  public:

@@ -312,6 +312,62 @@ TEST_F(SceneTest, GoesOnAfterAFailingMiddlewareAndStopsAtACancelledOne) {
   EXPECT_EQ(GetActive(), "D");
 }
 
+// Nobody holds the session, so that nobody could clear it.
+TEST_F(SceneTest, AStepThatIsCancelledByItselfEndsItsSwitchAlone) {
+  auto cancel = []() -> rt::Task<> {
+    co_await rt::NextFrame();
+    throw rt::OperationCanceledException("its advert was closed");
+  };
+  for (Phase phase : {Phase::PrepareUnloadPrevious, Phase::BeforeLoadTarget, Phase::AfterLoadTarget}) {
+    SCOPED_TRACE(rt::EnumName(phase));
+    Scene::AddDefaultMiddleware(New<Scene::AsyncActionMiddleware>(cancel, phase));
+    EXPECT_THROW(Switch("app", "A"), rt::OperationCanceledException);
+    Scene::RemoveDefaultMiddleware<Scene::AsyncActionMiddleware>();
+    Switch("app", "B");
+    EXPECT_EQ(GetActive(), "B");
+  }
+}
+
+TEST_F(SceneTest, EndsAlthoughItsLastAnimationDoesNot) {
+  struct Stuck : Animation {
+    RT_LOCAL_OBJECT(Stuck, Animation)
+    explicit Stuck(bool isCancelled) : isCancelled(isCancelled) {}
+    rt::Task<> TargetPhaseComplete() override {
+      co_await rt::NextFrame();
+      if (isCancelled) throw rt::OperationCanceledException("no cover");
+      throw rt::IOException("no cover");
+    }
+    const bool isCancelled;
+  };
+  for (bool isCancelled : {false, true}) {
+    Session session = Scene::GetOrCreateSessionToken("app", "A", {}, Scene::Tag::Normal, New<Stuck>(isCancelled));
+    session->SetLeaveLoadingMode(Scene::LeaveLoadingMode::Manual);
+    bool isComplete = false;
+    session->AddCompleteCallback([&] { isComplete = true; });
+    loop.Run(session->Begin());
+    loop.Run(session->End());
+    EXPECT_TRUE(isComplete && !Scene::HasSession());
+  }
+}
+
+TEST_F(SceneTest, KeepsTheWayBackUntilItHasBeenGone) {
+  Switch("app", "home", Scene::Tag::Title);
+  Scene::SetCurrentSceneTag("app", "broken", Scene::Tag::Module);
+  Switch("app", "page");
+  auto manager = Scene::GetGoBackManager();
+  for (int press = 0; press < 2; ++press) {
+    EXPECT_THROW(loop.Run(Scene::GoBackSession()->Begin()), rt::IOException);
+    Scene::GetCurrentSession()->Dispose();
+    EXPECT_EQ(GetCurrent(), "page, Normal, app");
+    EXPECT_EQ(manager->Peek(Scene::Tag::Module)->GetSceneName(), "broken");
+  }
+  Switch("app", "shop");
+  EXPECT_EQ(manager->Peek(Scene::Tag::Module)->GetSceneName(), "broken");
+  loop.Run(Scene::GoRootSession()->Begin());
+  EXPECT_EQ(GetCurrent(), "home, Title, app");
+  EXPECT_FALSE(manager->Peek(Scene::Tag::Normal));
+}
+
 TEST_F(SceneTest, StopsWhenTheGameExitsAndStartsAfresh) {
   for (int round = 0; round < 2; ++round) {
     Session session = Scene::GetOrCreateSession("app", "B");
