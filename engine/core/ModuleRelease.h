@@ -28,9 +28,11 @@ class ModuleRelease {
   static inline constinit const ModuleRelease* _newest = nullptr;
 };
 
-// Tells of objects whether their class is the module's. Null is nobody's.
+// Tells of objects, destroyed ones too, whether their class is the module's. Null is nobody's.
 inline auto IsOf(const Module& module) {
-  return [&module](const auto& object) { return object && &object.GetObject()->GetType().GetModule() == &module; };
+  return [&module](const auto& object) {
+    return !object.IsNull() && &object.GetObject()->GetType().GetModule() == &module;
+  };
 }
 
 }  // namespace rt

@@ -23,7 +23,17 @@ namespace {
 std::vector<Ref<Scene>> scenes;
 Ref<Scene> active;
 Ref<Scene> persistent;
-std::vector<WeakRef<SceneObject>> keptByGame;  // some may have gone, or have come back into a scene
+
+struct Kept {
+  WeakRef<SceneObject> object;  // it may have gone, or have come back into a scene
+  bool isForApp = false;
+};
+std::vector<Kept> keptObjects;
+Kept* FindKept(const Ref<SceneObject>& object) {
+  const auto found = std::ranges::find(keptObjects, WeakRef(object), &Kept::object);
+  return found == keptObjects.end() ? nullptr : &*found;
+}
+
 std::vector<Ref<SceneProvider>> providers;
 LoadingPriority priority = LoadingPriority::Normal;
 
@@ -213,13 +223,13 @@ void SceneManager::KeepAcrossLoads(const Ref<SceneObject>& object) {
     persistent->_isLoaded = true;
   }
   MoveToScene(object, persistent);
-  std::erase_if(keptByGame, [](const auto& kept) { return !kept.Lock(); });
-  keptByGame.push_back(object);
+  std::erase_if(keptObjects, [](const Kept& kept) { return !kept.object.Lock(); });
+  if (!FindKept(object)) keptObjects.push_back({object});
 }
 
 void KeepForApp(const Ref<SceneObject>& object) {
   SceneManager::KeepAcrossLoads(object);
-  std::erase_if(keptByGame, [&](const auto& kept) { return kept.Lock() == object; });
+  if (Kept* kept = FindKept(object)) kept->isForApp = true;
 }
 
 std::vector<Ref<SceneObject>> SceneManager::GetAllRoots() {
@@ -282,8 +292,8 @@ static const StateReset reset(&SceneManager::Reset);
 
 static const StateReset gameReset(
     [] {
-      for (const WeakRef<SceneObject>& kept : std::exchange(keptByGame, {})) {
-        if (Ref<SceneObject> root = kept.Lock(); root && root->GetScene() == persistent) DestroyImmediate(root);
+      for (const Kept& kept : TakeOut(keptObjects, [](const Kept& each) { return !each.isForApp; })) {
+        if (Ref<SceneObject> root = kept.object.Lock(); root && root->GetScene() == persistent) DestroyImmediate(root);
       }
     },
     Until::GameEnds);

@@ -107,6 +107,7 @@ void Canvas::OnDestroyed() {
   if (rect && rect->elements.canvas == this) rect->elements.canvas = nullptr;
 }
 void Canvas::Enter() {
+  RectTransform::Of(*GetSceneObject()).elements.canvas = this;
   canvases.push_back(this);
   Fit();
 }

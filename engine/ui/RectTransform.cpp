@@ -35,7 +35,8 @@ RectTransform& RectTransform::Of(SceneObject& object) {
 
 void RectTransform::OnAdded() {
   SceneObject& object = *GetSceneObject();
-  const Ref<Canvas> canvas = object.GetComponent<Canvas>();
+  // A canvas that was never active would not take itself out again. It enters when it wakes.
+  const Ref<Canvas> canvas = object.GetActiveInHierarchy() ? object.GetComponent<Canvas>() : nullptr;
   elements = {FindActive<Graphic>(object), canvas ? canvas.Get() : nullptr, FindActive<CanvasGroup>(object),
               FindActive<RectMask>(object)};
 }

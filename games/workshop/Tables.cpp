@@ -25,6 +25,18 @@ void Colouring::OnStarted() {
   GetComponent<rt::MeshRenderer>()->SetSharedMaterial(paper);
 }
 
+// The painter knows one stroke.
+void Colouring::OnDrag(const Finger& finger) {
+  if (!_finger) _painter->EndPaint();
+  if (_finger.value_or(finger->pointerId) != finger->pointerId) return;
+  _finger = finger->pointerId;
+  _painter->Painting(finger->position, true, true);
+}
+
+void Colouring::OnEndDrag(const Finger& finger) {
+  if (_finger == finger->pointerId) _finger.reset();
+}
+
 void Colouring::OnDestroyed() {
   if (_painter) _painter->Destroy();
 }

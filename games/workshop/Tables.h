@@ -1,4 +1,6 @@
 #pragma once
+#include <optional>
+
 #include "engine/ui/events/Handlers.h"
 #include "play/candy-floss/CandyFlossSegmentUnit.h"
 #include "play/paint/CoverPaintManagers.h"
@@ -10,18 +12,20 @@ namespace Hotfix_workshop {
 
 using Finger = rt::Ref<rt::PointerEventData>;
 
-// A sheet on which the colours appear where the finger goes.
+// A sheet on which the colours appear where the first finger goes.
 class Colouring : public rt::Behaviour, public rt::IDragHandler, public rt::IEndDragHandler {
   RT_OBJECT(Colouring)
   rt::Ref<rt::Texture> brush, coloured, plain;
-  void OnDrag(const Finger& finger) override { _painter->Painting(finger->position, true, true); }
-  void OnEndDrag(const Finger&) override { _painter->EndPaint(); }
+  void OnDrag(const Finger& finger) override;
+  void OnEndDrag(const Finger& finger) override;
 
  protected:
   void OnStarted() override;
+  void OnDisabled() override { _finger.reset(); }
   void OnDestroyed() override;
 
  private:
+  std::optional<int> _finger;
   rt::Ref<Kestrum::Nimbo::Paint::NoAlphaCoverPaintManager> _painter;
 };
 

@@ -66,6 +66,38 @@ TEST_F(FlowTest, AllKindsOfSegmentsRunThroughWithTheirMusicAndAreRecorded) {
   EXPECT_EQ(StoryModel::GetData()->GetValue<std::string>("fable进入数"), "16");
 }
 
+TEST_F(FlowTest, ATrackThatIsStoppedFadesOutAndStartsNoOverlay) {
+  Keep({0, 4});
+  auto& music = The<Plus::MaskStoryBgmManager>()->BgmOptions;
+  music.at(0).StopType = Plus::StopType::停止;
+  music[0].PlayComponent = music[0].Disappear = true;
+  music[0].DisappearDuration = 0.3f;
+  music[0].BgmOverlayOptionslist.resize(1);
+  music[0].BgmOverlayOptionslist[0].Bgm = music.at(1).Bgm;
+  Begin();
+  ASSERT_TRUE(Await("0"));
+  Pass(0.1);
+  EXPECT_EQ(Music(), "morning");
+  ASSERT_TRUE(Await("1"));
+  Pass(0.45);
+  EXPECT_EQ(Music(), "");
+}
+
+TEST_F(FlowTest, ALittleInteractionEndsOnceAndATileLeavesItWithoutTheNextSegment) {
+  Keep({0, 2, 2});
+  Segment(0)->IsUseLessonsJump = true;
+  Begin();
+  ASSERT_TRUE(Await("1"));
+  Pass(0.3);
+  for (int twice = 0; twice < 2; ++twice) StoryEvent::LittleInteractiveComplete();
+  ASSERT_TRUE(Await("2"));
+  Pass(1.2);
+  Tap("LearnTile");
+  Pass(0.5);
+  EXPECT_EQ(heard, "0 1 2 ");
+  EXPECT_TRUE(Find("LearnPanel")->GetActiveSelf());
+}
+
 TEST_F(FlowTest, TheBackButtonEndsAnInteractionAndInAFilmQuits) {
   Begin();
   for (const char* next : {"2", "3", "4"}) {

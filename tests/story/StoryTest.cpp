@@ -160,6 +160,41 @@ TEST_F(StoryTest, TheControlsPauseAndALitNodeJumps) {
   EXPECT_PRED2(Holds, Music()->GetKey(), "second");
 }
 
+TEST_F(StoryTest, APausedStoryStaysPausedOrItsPanelCloses) {
+  Enter();
+  Begin({kFilm, {}, kFilm});
+  ASSERT_TRUE(Await("film0"));
+  Pass(0.2);
+  Tap(Controls()->PauseButton);
+  Pass(0.4);
+  for (bool paused : {true, false}) rt::Application::SetPaused(paused);
+  Pass(0.5);
+  EXPECT_TRUE(Controls()->IsPaused() && !Film()->IsPlaying());
+  Tap(Controls()->PlayButton);
+  ASSERT_TRUE(Await("film1"));
+  Controls()->BackAndPlayContainer->SetActive(true);
+  Controls()->PauseAction();
+  StoryEvent::LittleInteractiveComplete();
+  Pass(0.3);
+  EXPECT_TRUE(!Controls()->IsPaused() && Film()->IsPlaying());
+}
+
+TEST_F(StoryTest, ThePieceThatSoundsFadesOutAtItsLastSegment) {
+  Enter();
+  auto& music = StoryBgmManager::GetIns()->BgmOptions;
+  for (int i : {0, 1}) {
+    BgmOption& piece = music.at(i);
+    piece = {.Bgm = piece.Bgm, .VideoIndex = i, .IsLoop = true, .DisappearVideoIndex = 2, .DisappearDuration = 0.3f};
+  }
+  Begin({kFilm, kBig, kFilm, kFilm});
+  ASSERT_TRUE(Await("big"));
+  Pass(0.6);
+  StoryEvent::BigInteractiveBack();
+  ASSERT_TRUE(Await("done"));
+  Pass(0.5);
+  EXPECT_FALSE(Music() && Music()->IsPlaying());
+}
+
 TEST_F(StoryTest, AnIdleFilmLoopsUntilItsInteractionIsDone) {
   Enter();
   auto begin = [&](const std::string& root, const std::string& name) {

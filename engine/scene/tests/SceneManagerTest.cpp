@@ -1,4 +1,7 @@
 #include "engine/core/Log.h"
+#include "engine/core/ModuleRelease.h"
+#include "engine/core/StateReset.h"
+#include "engine/scene/KeepForApp.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/scene/tests/Probe.h"
 #include "tests/support/LogCapture.h"
@@ -197,6 +200,16 @@ TEST_F(SceneManagerTest, LoadsKeepTheirOrderWhateverTheirScenesAskFor) {
     loop.Run(last->GetTask());
     EXPECT_EQ(SceneManager::GetActiveScene()->GetName(), "hall6");
   }
+}
+
+TEST_F(SceneManagerTest, WhatTheAppKeepsOutlivesGamesThatKeepItToo) {
+  auto app = New<SceneObject>("app"), game = New<SceneObject>("game");
+  KeepForApp(app);
+  for (const Ref<SceneObject>& object : {app, game}) SceneManager::KeepAcrossLoads(object);
+  StateReset::RunAll(Until::GameEnds);
+  EXPECT_TRUE(app);
+  EXPECT_FALSE(game);
+  EXPECT_TRUE(IsOf(Module::Platform())(game)) << "a list that still holds it finds it by its module";
 }
 
 TEST_F(SceneManagerTest, ListenersAndWaitersMayLoadScenesThemselves) {

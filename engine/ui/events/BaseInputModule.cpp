@@ -37,22 +37,27 @@ RaycastResult BaseInputModule::FindFirstRaycast(const std::vector<RaycastResult>
 
 void BaseInputModule::HandlePointerExitAndEnter(const Ref<PointerEventData>& eventData,
                                                 const Ref<SceneObject>& newTarget) {
-  if (eventData->pointerEnter && newTarget && eventData->pointerEnter == newTarget) return;
+  const Ref<SceneObject> target = newTarget ? newTarget : nullptr;
+  if (target && eventData->pointerEnter == target) return;
   auto isStillOver = [&](const Ref<SceneObject>& object) {
-    return object && newTarget && newTarget->GetTransform()->IsChildOf(object->GetTransform());
+    return object && target && target->GetTransform()->IsChildOf(object->GetTransform());
   };
   std::vector<Ref<SceneObject>> left, kept;
   for (const Ref<SceneObject>& object : eventData->hovered) (isStillOver(object) ? kept : left).push_back(object);
-  eventData->pointerEnter = newTarget ? newTarget : nullptr;
+  eventData->pointerEnter = target;
   eventData->hovered = kept;
   for (const Ref<SceneObject>& object : left) SendEvent(object, &IPointerExitHandler::OnPointerExit, eventData);
   std::vector<Ref<SceneObject>> entered;
-  for (Ref<Transform> up = newTarget ? newTarget->GetTransform() : nullptr; up; up = up->GetParent()) {
+  for (Ref<Transform> up = target ? target->GetTransform() : nullptr; up; up = up->GetParent()) {
     if (std::find(kept.begin(), kept.end(), up->GetSceneObject()) != kept.end()) break;
     entered.push_back(up->GetSceneObject());
   }
-  eventData->hovered.insert(eventData->hovered.begin(), entered.begin(), entered.end());
-  for (const Ref<SceneObject>& object : entered) SendEvent(object, &IPointerEnterHandler::OnPointerEnter, eventData);
+  for (size_t i = 0; i < entered.size(); ++i) {
+    // Whoever was told may have led the pointer elsewhere, or ended the module's work.
+    if (!(eventData->pointerEnter == target)) return;
+    eventData->hovered.insert(eventData->hovered.begin() + i, entered[i]);
+    SendEvent(entered[i], &IPointerEnterHandler::OnPointerEnter, eventData);
+  }
 }
 
 MoveDirection BaseInputModule::DetermineMoveDirection(float x, float y, float deadZone) {

@@ -55,8 +55,8 @@ void EventSystem::Enter() {
 }
 void EventSystem::Leave() {
   Behaviour::Leave();
-  ChangeModule(nullptr);
   std::erase(systems, this);
+  ChangeModule(nullptr);  // last: whoever hears of the end of a press may switch the system on again
 }
 
 bool EventSystem::IsFocused() const { return Application::IsFocused(); }

@@ -87,6 +87,7 @@ PointerInputModule::MouseState PointerInputModule::GetMousePointerEventData() {
 }
 
 void PointerInputModule::ProcessPress(const Ref<PointerEventData>& data) {
+  if (IsForgotten(data)) return;
   Ref<SceneObject> over = data->pointerCurrentRaycast.object;
   data->eligibleForClick = true;
   data->delta = {};
@@ -110,6 +111,10 @@ void PointerInputModule::ProcessPress(const Ref<PointerEventData>& data) {
   data->SetPointerPress(pressed);
   data->rawPointerPress = over;
   data->pointerClick = clicked;
+  if (IsForgotten(data)) {
+    data->eligibleForClick = false;
+    return ProcessRelease(data);
+  }
 
   data->pointerDrag = FindEventHandler<IDragHandler>(over);
   SendEvent(data->pointerDrag, &IInitializePotentialDragHandler::OnInitializePotentialDrag, data);
@@ -142,7 +147,7 @@ void PointerInputModule::ProcessRelease(const Ref<PointerEventData>& data) {
 }
 
 void PointerInputModule::ProcessMove(const Ref<PointerEventData>& data) {
-  HandlePointerExitAndEnter(data, data->pointerCurrentRaycast.object);
+  HandlePointerExitAndEnter(data, IsForgotten(data) ? nullptr : data->pointerCurrentRaycast.object);
 }
 
 bool PointerInputModule::ShouldStartDrag(Vector2 pressPosition, Vector2 position, float threshold,
@@ -154,8 +159,8 @@ void PointerInputModule::ProcessDrag(const Ref<PointerEventData>& data) {
   if (!data->IsPointerMoving() || Input::IsCursorLocked() || !data->pointerDrag) return;
   float threshold = float(GetEventSystem()->pixelDragThreshold);
   if (!data->dragging && ShouldStartDrag(data->pressPosition, data->position, threshold, data->useDragThreshold)) {
+    data->dragging = true;  // already now: whoever hears of it may end it
     SendEvent(data->pointerDrag, &IBeginDragHandler::OnBeginDrag, data);
-    data->dragging = true;
   }
   if (!data->dragging) return;
   // Whoever took the press but does not drag is let go: it gets no click any more.
@@ -172,7 +177,7 @@ void PointerInputModule::ReleaseAll() {
   for (auto& [id, data] : std::map(_pointers)) {
     data->eligibleForClick = false;
     if (data->GetPointerPress() || data->dragging) ProcessRelease(data);
-    data->pointerDrag = nullptr;
+    if (!_releasing.contains(id)) data->pointerDrag = nullptr;  // else the release under way ends the drag
     HandlePointerExitAndEnter(data, nullptr);
   }
 }

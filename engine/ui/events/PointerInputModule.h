@@ -60,6 +60,10 @@ class PointerInputModule : public BaseInputModule {
 
  private:
   static bool IsFinger(const PointerEventData& data) { return data.pointerId < kMouseLeftId; }
+  // Whoever was told of it may have ended the module's work, and then nobody sees the pointer's next steps.
+  bool IsForgotten(const Ref<PointerEventData>& data) const {
+    return GetLastPointerEventData(data->pointerId) != data;
+  }
   void Raycast(const Ref<PointerEventData>& data);
   std::map<int, Ref<PointerEventData>> _pointers;
   std::set<int> _releasing;  // the pointers whose release is being told

@@ -44,7 +44,9 @@ void StandaloneInputModule::Process() {
 
 bool StandaloneInputModule::ProcessTouchEvents() {
   for (const Touch& touch : std::vector(Input::GetTouches())) {
-    if (!GetEventSystem()) break;
+    // What one finger does may end the module's work.
+    const Ref<EventSystem> system = GetEventSystem();
+    if (!system || system->GetCurrentInputModule() != Ref(this)) break;
     if (touch.isIndirect) continue;
     PointerRecord record = GetTouchPointerEventData(touch);
     if (record.isNew && _lastTouch) record.data->ContinueClicks(*_lastTouch);

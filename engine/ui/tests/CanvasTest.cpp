@@ -285,6 +285,16 @@ TEST_F(CanvasTest, ACanvasThatIsOffHidesAllThatLiesOnIt) {
   EXPECT_EQ(PixelOf(DrawFrame(), 15, 15), red) << "without a canvas of its own the image belongs to the next";
 }
 
+TEST_F(CanvasTest, ACanvasThatWasNeverActiveLeavesNothingBehind) {
+  auto place = New<SceneObject>("place");
+  place->SetActive(false);
+  DestroyImmediate(place->AddComponent<Canvas>());
+  place->SetActive(true);
+  auto inner = New<SceneObject>("inner");
+  inner->GetTransform()->SetParent(place->GetTransform());
+  EXPECT_TRUE(inner->AddComponent<Canvas>()->GetIsRoot());
+}
+
 TEST_F(CanvasTest, PixelPerfectElementsBeginAtWholePixels) {
   Ref<UIImage> image = AddImage("image", {10.4f, 10.4f, 20, 20});
   EXPECT_EQ(canvas->PixelAdjustPoint({1.6f, 2.2f}), (Vector2{1.6f, 2.2f}));

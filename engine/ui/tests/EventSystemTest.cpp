@@ -1,3 +1,5 @@
+#include <random>
+
 #include "engine/core/Describe.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/Camera.h"
@@ -24,8 +26,12 @@ struct Diary {
   static void Write(const Component& component, std::string_view what) {
     if (!text.empty()) text += ", ";
     text += fmt::format("{} {}", component.GetName(), what);
+    if (act && what.starts_with(actsAfter)) act();
   }
   static std::string text;
+  // Something to do within the calls that begin so.
+  static inline std::string actsAfter;
+  static inline std::function<void()> act;
 };
 std::string Diary::text;
 using Pointer = Ref<PointerEventData>;
@@ -385,6 +391,97 @@ TEST_F(EventSystemTest, EveryPressEndsWithTheAttention) {
   hold();
   InputFeed::TouchUp(0);
   EXPECT_EQ(Frame(), "panel up, panel click 1, panel exit");
+}
+
+TEST_F(EventSystemTest, WhatHasBegunEndsWhicheverCallSwitchesTheSystemOff) {
+  panel->AddComponent<Hover>();
+  panel->AddComponent<Press>();
+  panel->AddComponent<DragAndDrop>();
+  const std::pair<const char*, const char*> cases[] = {
+      {"down", "panel enter, panel down 0, panel exit, panel up"},
+      {"begin", "panel enter, panel down 0, panel potential, panel begin, panel up dragging, panel end, panel exit"},
+      {"drag",
+       "panel enter, panel down 0, panel potential, panel begin, panel drag -50, panel up dragging, panel end, "
+       "panel exit"},
+      {"up",
+       "panel enter, panel down 0, panel potential, panel begin, panel drag -50, panel up dragging, panel exit, "
+       "panel end"}};
+  for (auto& [call, expected] : cases) {
+    Diary::actsAfter = call;
+    Diary::act = [&] { system->SetEnabled(false); };
+    InputFeed::TouchDown(0, {80, 80});
+    loop.Step();
+    InputFeed::TouchMove(0, {30, 80});
+    loop.Step();
+    InputFeed::TouchUp(0);
+    EXPECT_EQ(Frame(), expected) << call;
+    Diary::actsAfter = "";
+    Diary::act = {};
+    system->SetEnabled(true);
+    Frame();
+  }
+}
+
+TEST_F(EventSystemTest, EveryBeginningHasItsEndHoweverTheSystemIsSwitched) {
+  for (const Ref<SceneObject>& object : {panel, icon}) {
+    object->AddComponent<Hover>();
+    object->AddComponent<Press>();
+    object->AddComponent<DragAndDrop>();
+  }
+  std::mt19937 random(1);
+  for (int play = 0; play < 600; ++play) {
+    const bool isMouse = play % 2;
+    InputFeed::SetMousePresent(isMouse);
+    int depth = 0;
+    Diary::act = [&] {
+      if (depth > 1 || random() % 6) return;
+      ++depth;
+      system->SetEnabled(random() % 2);
+      --depth;
+    };
+    bool isDown[2] = {};
+    auto press = [&](int which, Vector2 place) {
+      isDown[which] = !isDown[which];
+      if (isMouse)
+        isDown[which] ? InputFeed::MouseDown(which) : InputFeed::MouseUp(which);
+      else
+        isDown[which] ? InputFeed::TouchDown(which, place) : InputFeed::TouchUp(which);
+    };
+    for (int frame = 0; frame < 12; ++frame) {
+      const Vector2 place{float(random() % 200), float(random() % 100)};
+      const int which = random() % 2;
+      if (isMouse) InputFeed::MouseMove(place);
+      if (random() % 3 == 0 || (!isMouse && !isDown[which]))
+        press(which, place);
+      else if (!isMouse)
+        InputFeed::TouchMove(which, place);
+      if (random() % 8 == 0) Application::SetFocused(random() % 2);
+      if (random() % 8 == 0) system->SetEnabled(random() % 2);
+      loop.Step();
+    }
+    Diary::act = {};
+    for (int which : {0, 1})
+      if (isDown[which]) press(which, {});
+    Application::SetFocused(true);
+    for (bool isOn : {true, false, true}) {
+      system->SetEnabled(isOn);
+      loop.Step();
+    }
+    system->SetEnabled(false);
+
+    const std::string all = Diary::Take();
+    auto count = [&](const std::string& what) {
+      int times = 0;
+      for (size_t at = all.find(what); at != all.npos; at = all.find(what, at + 1)) ++times;
+      return times;
+    };
+    for (const std::string name : {"panel ", "icon "}) {
+      EXPECT_EQ(count(name + "enter"), count(name + "exit")) << play << ": " << all;
+      EXPECT_EQ(count(name + "down"), count(name + "up")) << play << ": " << all;
+      EXPECT_EQ(count(name + "begin"), count(name + "end")) << play << ": " << all;
+    }
+    ASSERT_FALSE(HasFailure());
+  }
 }
 
 TEST_F(EventSystemTest, TapsThatFollowEachOtherAreCountedTogether) {

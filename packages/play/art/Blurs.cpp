@@ -214,11 +214,16 @@ void FrameBlurEffect::OnEnabled() {
   BlurInto(picture, picture->GetFormat(), result, isMask && MaskTex);
   FrameBlurMaterial->SetMainTexture(result);
   CreatBackground();
-  for (const auto& camera : BlurCameras)
-    if (camera && isDisableBlurCam) camera->SetEnabled(false);
+  for (const auto& camera : BlurCameras) {
+    if (!camera || !isDisableBlurCam || !camera->GetEnabled()) continue;
+    camera->SetEnabled(false);
+    _switchedOff.push_back(camera);
+  }
 }
 
 void FrameBlurEffect::OnDisabled() {
+  for (const auto& camera : std::exchange(_switchedOff, {}))
+    if (camera) camera->SetEnabled(true);
   Release(destRT);
   Release(sourceRT);
 }

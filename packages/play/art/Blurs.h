@@ -105,7 +105,7 @@ class MaskBlurEffect_Layer : public MaskBlur, public rt::IImageEffect, public Sh
 };
 
 // Takes one picture with some cameras, and shows it blurred on its object, a unit quad that it places so that it fills
-// the far end of another camera's view.
+// the far end of another camera's view. The cameras rest as long as it is enabled.
 class FrameBlurEffect : public MaskBlur {
   RT_OBJECT(FrameBlurEffect)
   static constexpr const char* ShaderName = MaskBlurEffect::ShaderName;
@@ -124,6 +124,9 @@ class FrameBlurEffect : public MaskBlur {
  protected:
   void OnEnabled() override;
   void OnDisabled() override;
+
+ private:
+  std::vector<rt::Ref<rt::Camera>> _switchedOff;
 };
 
 // Blurs a texture into destRT.

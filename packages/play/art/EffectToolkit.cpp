@@ -3,6 +3,7 @@
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
 #include "engine/render/Renderer.h"
+#include "engine/scene/content/Authored.h"
 #include "engine/tasks/Time.h"
 #include "engine/tween/Tweens.h"
 
@@ -15,7 +16,8 @@ RT_CLASS(KestrumEffectToolkit::EffectAutoRotating, RT_BASES(rt::Behaviour), RT_F
 RT_CLASS(KestrumEffectToolkit::ModleLookAtCamera, RT_BASES(rt::Behaviour), RT_FIELD(IntAxial), RT_FIELD(LookAtCamera));
 RT_CLASS(KestrumEffectToolkit::UV_Animation, RT_BASES(rt::Behaviour), RT_FIELD(TexName), RT_FIELD(UAnimation),
          RT_FIELD(VAnimation), RT_FIELD(USpeed), RT_FIELD(VSpeed), RT_FIELD(TexName2), RT_FIELD(UAnimation2),
-         RT_FIELD(VAnimation2), RT_FIELD(USpeed2), RT_FIELD(VSpeed2), RT_FIELD(m_Material));
+         RT_FIELD(VAnimation2), RT_FIELD(USpeed2), RT_FIELD(VSpeed2), RT_FIELD(m_Material),
+         RT_FIELD(_isRenderers).Hidden().With(rt::Serialized));
 RT_CLASS(::AlphaMask::AlphaMask, RT_BASES(rt::Component));
 
 namespace KestrumEffectToolkit {
@@ -31,7 +33,11 @@ void SfxToolBase::OnFrame() {
 }
 
 void SfxShake::Trigger() {
-  if (_tween && _tween->IsActive()) _tween->Kill();
+  if (_tween && _tween->IsActive()) {
+    // The new shake ends where it begins.
+    if (_tween->GetTarget()) _tween->GoTo(0);
+    _tween->Kill();
+  }
   const rt::Ref<rt::Camera> camera = useMainCamera ? rt::Camera::GetMain() : nullptr;
   const rt::Ref<rt::Transform> node = camera ? camera->GetTransform() : target;
   if (!node) return rt::Log("找不到可震动的对象");
@@ -89,7 +95,9 @@ std::array<UV_Animation::Layer, 2> UV_Animation::GetLayers() {
 void UV_Animation::OnStarted() {
   n_offset = {USpeed, VSpeed};
   n_offset2 = {USpeed2, VSpeed2};
-  if (auto renderer = GetComponent<rt::Renderer>(); renderer && !m_Material) m_Material = renderer->GetMaterial();
+  const auto renderer = GetComponent<rt::Renderer>();
+  _isRenderers |= !m_Material;
+  if (renderer && _isRenderers) m_Material = renderer->GetMaterial();
   for (const auto& [name, u, v] : GetLayers()) {
     if (!m_Material || !m_Material->HasProperty(name)) continue;
     if (!u.scrolls) u.offset = m_Material->GetTextureOffset(name).x;

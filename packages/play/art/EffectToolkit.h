@@ -88,6 +88,7 @@ class UV_Animation : public rt::Behaviour {
  private:
   struct Layer;
   std::array<Layer, 2> GetLayers();
+  bool _isRenderers = false;  // nobody chose the material: a copy takes that of its own renderer
   rt::Vector2 m_offset, m_offset2;
   rt::Vector2 n_offset, n_offset2;  // the speeds that were last taken as offsets
 };

@@ -153,6 +153,11 @@ void CandyFlossFreeUnitGroup::Clear() {
     if (unit) rt::Destroy(unit->GetSceneObject());
 }
 
+void CandyFlossFreeUnitGroup::OnCreated() {
+  // A copy has come with its original's strands, which nobody moves.
+  for (const auto& strand : GetComponentsInChildren<CandyFlossFreeUnit>(true)) rt::Destroy(strand->GetSceneObject());
+}
+
 void CandyFlossFreeUnitGroup::OnEnabled() {
   if (m_InitializeOnEnable) Initialize();
 }

@@ -99,6 +99,7 @@ class CandyFlossFreeUnitGroup : public rt::Behaviour {
   void Clear();
 
  protected:
+  void OnCreated() override;
   void OnEnabled() override;
   void OnDisabled() override { Clear(); }
   void OnFrame() override;

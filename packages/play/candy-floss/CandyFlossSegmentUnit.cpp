@@ -3,6 +3,7 @@
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
 #include "engine/scene/AddChild.h"
+#include "engine/scene/content/Authored.h"
 #include "engine/tasks/Time.h"
 #include "sub-apps/frwk/events/SceneObjectExtensions.h"
 
@@ -90,6 +91,9 @@ float Group::GetPercent() const {
 }
 
 void Group::OnCreated() {
+  // A copy has come with what its original had built.
+  if (m_Collider) rt::Destroy(m_Collider->GetSceneObject());
+  for (const auto& unit : GetComponentsInChildren<Unit>(true)) rt::Destroy(unit->GetSceneObject());
   const auto catcher = AddChild(*this, "Collider");
   catcher->SetLayer(GetSceneObject()->GetLayer());
   m_Collider = catcher->AddComponent<rt::MeshCollider>();
@@ -158,4 +162,5 @@ RT_CLASS(App::Main::TinyModule::CandyFloss::CandyFlossSegmentUnitGroup, RT_BASES
          RT_FIELD(m_InitializeOnEnable), RT_FIELD(m_UnitCount), RT_FIELD(m_MaxDisplayUnitCount), RT_FIELD(m_Segments),
          RT_FIELD(m_NumSegmentPerFloss), RT_FIELD(m_MinUnitScale), RT_FIELD(m_MaxUnitScale), RT_FIELD(m_UnitScalePower),
          RT_FIELD(m_EntadSpeed), RT_FIELD(m_CenterRadius), RT_FIELD(m_ColorCrossPower), RT_FIELD(m_UVRange),
-         RT_FIELD(m_StartColor), RT_FIELD(m_EndColor), RT_FIELD(m_UnitMesh), RT_FIELD(m_UnitMaterial));
+         RT_FIELD(m_StartColor), RT_FIELD(m_EndColor), RT_FIELD(m_UnitMesh), RT_FIELD(m_UnitMaterial),
+         RT_FIELD(m_Collider).Hidden().With(rt::Serialized));

@@ -29,7 +29,8 @@ rt::Ref<ChangeClothesRole> ChangeClothesRole::InitSelf() {
     return self;
   }
   for (const ClothInfo& info : _curClothInfos) AddDefaultPart(info);
-  if (IsInitClothByIndex && ClothIndex >= 0 && ClothIndex < std::ssize(_partClothes))
+  FindWornClothes();
+  if (IsInitClothByIndex && _clothReferences.empty() && ClothIndex >= 0 && ClothIndex < std::ssize(_partClothes))
     ChangeCloth(_partClothes[ClothIndex]);
   return self;
 }
@@ -44,6 +45,20 @@ void ChangeClothesRole::AddDefaultPart(const ClothInfo& info) {
   } else {
     rt::LogError("换装：根骨骼:" + _rootBone->GetName() + "不存在该路径节点:" + path);
   }
+}
+
+void ChangeClothesRole::FindWornClothes() {
+  for (const auto& worn : GetComponentsInChildren<WornCloth>(true)) {
+    if (worn->wearer != rt::Ref(this)) continue;
+    const auto reference = FindOrAddReference(worn->clothName);
+    reference->Update(worn->bodyKey, worn->GetSceneObject());
+    if (!worn->GetSceneObject()->GetActiveSelf()) reference->SetActive(worn->bodyKey, false);
+  }
+}
+
+rt::Ref<ClothReference> ChangeClothesRole::FindOrAddReference(const std::string& clothName) {
+  const auto reference = FindReference(clothName);
+  return reference ? reference : _clothReferences.emplace_back(rt::New<ClothReference>(clothName));
 }
 
 rt::Ref<ClothReference> ChangeClothesRole::FindReference(const std::string& clothName) const {
@@ -99,7 +114,7 @@ void ChangeClothesRole::ChangeCloth(std::vector<rt::Ref<PartCloth>> partClothes)
 
 void ChangeClothesRole::ChangeCloth(std::string clothName) {
   auto self = InitSelf();
-  if (auto reference = FindReference(clothName))
+  if (auto reference = FindReference(clothName); reference && reference->GetHasBody())
     return reference->ForEach([&](const std::string& bodyKey) { PutOn(nullptr, clothName, bodyKey); });
   for (const auto& part : std::vector(_partClothes))
     if (part && part->GetClothName() == clothName) PutOn(nullptr, clothName, part->GetBodyKey());
@@ -112,9 +127,7 @@ void ChangeClothesRole::ChangeCloth(std::string clothName, Slot slot) {
 
 // An animator needs no word of the new meshes: it looks for its renderers in every frame.
 void ChangeClothesRole::PutOn(rt::Ref<PartCloth> part, const std::string& clothName, const std::string& bodyKey) {
-  rt::Ref<ClothReference> reference = FindReference(clothName);
-  if (!reference) reference = _clothReferences.emplace_back(rt::New<ClothReference>(clothName));
-
+  const rt::Ref<ClothReference> reference = FindOrAddReference(clothName);
   if (reference->GetList(bodyKey)) {
     ClearCloth(bodyKey);
     reference->SetActive(bodyKey, true);
@@ -128,11 +141,20 @@ void ChangeClothesRole::PutOn(rt::Ref<PartCloth> part, const std::string& clothN
     rt::Ref<PartCloth> worn = rt::Copy(part, GetTransform());
     SetLayer(worn->GetSceneObject(), GetSceneObject()->GetLayer(), true);
     worn->ChangeCloth(this, reference);
+    const ObjectList objects = reference->GetList(bodyKey);
+    if (!objects) return;
+    for (const auto& object : std::vector(*objects)) {
+      const auto mark = object->AddComponent<WornCloth>();
+      mark->wearer = rt::Ref(this);
+      mark->clothName = clothName;
+      mark->bodyKey = bodyKey;
+    }
   }
   _defaultClothReference->SetActive(bodyKey, false);
 }
 
 void ChangeClothesRole::Hide(const rt::Ref<ClothReference>& reference, const std::string& bodyKey) {
+  if (!reference->IsShown(bodyKey)) return;
   ShowDefault(bodyKey);
   reference->SetActive(bodyKey, false);
 }

@@ -49,7 +49,8 @@ class ChangeClothesRole : public rt::Component {
   rt::Ref<rt::Transform> _rootBone;
   std::vector<ClothInfo> _curClothInfos;         // the character's default parts
   std::vector<rt::Ref<PartCloth>> _partClothes;  // the registry of what it may wear
-  bool IsInitClothByIndex = false;               // it begins with the registered part at ClothIndex on
+  // It begins with the registered part at ClothIndex on, unless it is a copy that wears something already.
+  bool IsInitClothByIndex = false;
   int ClothIndex = -1;
 
   const rt::Ref<rt::Transform>& GetRootBone() const { return _rootBone; }
@@ -97,12 +98,14 @@ class ChangeClothesRole : public rt::Component {
   // Returns the component, which callers hold while the callbacks of garments run.
   rt::Ref<ChangeClothesRole> InitSelf();
   void AddDefaultPart(const ClothInfo& info);
+  void FindWornClothes();
   void PutOn(rt::Ref<PartCloth> part, const std::string& clothName, const std::string& bodyKey);
   void ShowDefault(const std::string& bodyKey) { _defaultClothReference->SetActive(bodyKey, true); }
   void Hide(const rt::Ref<ClothReference>& reference, const std::string& bodyKey);
   void HideAll(const rt::Ref<ClothReference>& reference);
   void DestroySlot(const rt::Ref<ClothReference>& reference, const std::string& bodyKey);
   rt::Ref<ClothReference> FindReference(const std::string& clothName) const;
+  rt::Ref<ClothReference> FindOrAddReference(const std::string& clothName);
 
   std::vector<rt::Ref<ClothReference>> _clothReferences;
   const rt::Ref<ClothReference> _defaultClothReference = rt::New<ClothReference>("Default");

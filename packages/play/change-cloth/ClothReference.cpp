@@ -1,5 +1,12 @@
 #include "play/change-cloth/ClothReference.h"
 
+#include "engine/core/Describe.h"
+#include "engine/scene/content/Authored.h"
+
+RT_CLASS(Kestrum::Nimbo::ChangeCloth::WornCloth, RT_BASES(rt::Component),
+         RT_FIELD(wearer).Hidden().With(rt::Serialized), RT_FIELD(clothName).Hidden().With(rt::Serialized),
+         RT_FIELD(bodyKey).Hidden().With(rt::Serialized));
+
 // Showing and hiding run the objects' callbacks, which may change clothes themselves: every walk is over a copy.
 namespace Kestrum::Nimbo::ChangeCloth {
 
@@ -13,6 +20,11 @@ void ClothReference::SetActive(const std::string& bodyKey, bool active) {
   slot->second.Active = active;
   for (const auto& object : std::vector(*slot->second.List))
     if (object) object->SetActive(active);
+}
+
+bool ClothReference::IsShown(const std::string& bodyKey) const {
+  auto slot = _decorations.find(bodyKey);
+  return slot != _decorations.end() && slot->second.Active;
 }
 
 bool ClothReference::TryDestroy(const std::string& bodyKey, bool& wasShown) {

@@ -9,6 +9,13 @@ namespace Kestrum::Nimbo::ChangeCloth {
 
 using ObjectList = std::shared_ptr<std::vector<rt::Ref<rt::SceneObject>>>;
 
+// Marks an object that a character wears. So a copy of the character knows what it has on.
+class WornCloth : public rt::Component {
+  RT_OBJECT(WornCloth)
+  rt::Ref<rt::Component> wearer;
+  std::string clothName, bodyKey;
+};
+
 // The objects that one garment has put on a character, slot by slot.
 class ClothReference : public rt::Object {
   RT_LOCAL_OBJECT(ClothReference, rt::Object)
@@ -20,6 +27,7 @@ class ClothReference : public rt::Object {
   // Adds the object to the slot. A new slot counts as shown.
   void Update(const std::string& bodyKey, const rt::Ref<rt::SceneObject>& object);
   void SetActive(const std::string& bodyKey, bool active);
+  bool IsShown(const std::string& bodyKey) const;
   // Destroys the slot's objects and forgets the slot. Returns false when there is no such slot.
   bool TryDestroy(const std::string& bodyKey, bool& wasShown);
   void TryDestroyInactive();

@@ -3,6 +3,7 @@
 #include <deque>
 
 #include "engine/core/Describe.h"
+#include "engine/core/Log.h"
 #include "play/change-cloth/ChangeClothesRole.h"
 
 RT_CLASS(Kestrum::Nimbo::ChangeCloth::PartCloth, RT_BASES(rt::Component), RT_FIELD(_clothName), RT_FIELD(_clothInfo),
@@ -60,7 +61,10 @@ void PartCloth::ChangeCloth(const rt::Ref<ChangeClothesRole>& role, const rt::Re
 
 void PartCloth::HangOnBone(const Node& roleRoot, ClothReference& reference) {
   Node bone = roleRoot->Find(GetClothBonePath());
-  if (!bone) return rt::Destroy(GetSceneObject());
+  if (!bone) {
+    rt::LogError("换装：根骨骼:" + roleRoot->GetName() + "不存在该路径节点:" + GetClothBonePath());
+    return rt::Destroy(GetSceneObject());
+  }
   const Node& node = GetTransform();
   node->SetParent(bone, false);
   node->SetLocalPosition({});

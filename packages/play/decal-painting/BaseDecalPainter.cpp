@@ -10,10 +10,10 @@
 #define SETTING(x) RT_FIELD(x).Hidden().With(rt::Serialized)
 RT_CLASS(DecalPainting::BaseDecalPainter, RT_BASES(rt::Component), SETTING(m_PropertyNames), SETTING(m_Filters),
          SETTING(m_ProjectionSize), SETTING(m_Width), SETTING(m_Height), SETTING(m_Painter), SETTING(m_Wiper),
-         SETTING(m_TargetMesh), SETTING(m_BaseDefaultColor), RT_FIELD(m_SetterCore), RT_PROPERTY(ProjectionSize),
-         RT_PROPERTY(Width), RT_PROPERTY(Height), RT_PROPERTY(Painter), RT_PROPERTY(Wiper), RT_PROPERTY(TargetMesh),
-         RT_PROPERTY(BaseDefaultColor), RT_METHOD(Clear), RT_METHOD(Record), RT_METHOD(ClearRecording),
-         RT_METHOD(Undo));
+         SETTING(m_TargetMesh), SETTING(m_BaseDefaultColor), SETTING(m_BaseTextures), RT_FIELD(m_SetterCore),
+         RT_PROPERTY(ProjectionSize), RT_PROPERTY(Width), RT_PROPERTY(Height), RT_PROPERTY(Painter), RT_PROPERTY(Wiper),
+         RT_PROPERTY(TargetMesh), RT_PROPERTY(BaseDefaultColor), RT_METHOD(Clear), RT_METHOD(Record),
+         RT_METHOD(ClearRecording), RT_METHOD(Undo));
 
 namespace DecalPainting {
 namespace {
@@ -86,6 +86,10 @@ void BaseDecalPainter::OnCreated() {
   else
     m_Setter = rt::New<LegacyDecalSetter>();
   m_MRT = rt::Device::Get().renderTargetCount > 1;
+  // A copy has come with the layers of its original, and goes on in layers of its own.
+  const std::vector<Texture> originals = std::exchange(m_BaseTextures, {});
+  for (int i = 0; i < std::ssize(originals); ++i)
+    if (originals[i] && EnsureResult(i)) Blit(originals[i], m_BaseTextures[i]);
 }
 
 void BaseDecalPainter::OnDestroyed() {

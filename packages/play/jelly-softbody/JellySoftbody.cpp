@@ -4,6 +4,7 @@
 #include "engine/core/Log.h"
 #include "engine/jobs/Jobs.h"
 #include "engine/scene/SceneObject.h"
+#include "engine/scene/content/Authored.h"
 
 namespace Tovu::Nimbo::Softbody {
 
@@ -27,14 +28,24 @@ void JellySoftbody::FillBones() {
   _bones = _renderer->bones;
 }
 
+void JellySoftbody::OnEnabled() {
+  ResumeOriginal();
+  ApplyProperties();
+}
+
+void JellySoftbody::OnDisabled() {
+  ResumeOriginal();
+  _originals.clear();
+}
+
 void JellySoftbody::ApplyProperties() {
   _springs.clear();
+  _originals.clear();
   for (const auto& bone : _bones) {
     const auto custom = std::ranges::find(_customs, int32_t(_springs.size()), &JellyProp::index);
     Spring& spring = _springs.emplace_back(Spring{.prop = custom != _customs.end() ? *custom : _global});
-    if (!bone) continue;
-    spring.original = bone->GetLocalPosition();
-    spring.knot.position = bone->GetPosition();
+    _originals.push_back(bone ? bone->GetLocalPosition() : Vector3());
+    if (bone) spring.knot.position = bone->GetPosition();
   }
 }
 
@@ -46,10 +57,10 @@ void JellySoftbody::UpdateSoftbody() {
                       toLocal = GetTransform()->GetWorldToLocalMatrix();
   auto step = [&](int i) {
     Spring& spring = _springs[i];
-    spring.local = spring.original;
-    const Vector3 target = toWorld.MultiplyPoint3x4(spring.original);
+    const Vector3 original = spring.local = _originals[i];
+    const Vector3 target = toWorld.MultiplyPoint3x4(original);
     if (!spring.knot.Shake(target, spring.prop.stiffness, spring.prop.damping)) return;
-    const Vector3 lag = toLocal.MultiplyPoint3x4(spring.knot.position) - spring.original;
+    const Vector3 lag = toLocal.MultiplyPoint3x4(spring.knot.position) - original;
     const float length = lag.Magnitude() + 1e-6f, height = bounds.GetSize().y;
     const float weight = spring.prop.intensity * (height > 0 ? 1 - (bounds.Max().y - target.y) / height : 1);
     spring.local += lag * (std::min(length, spring.prop.threshold) / length *
@@ -65,8 +76,8 @@ void JellySoftbody::UpdateSoftbody() {
 }
 
 void JellySoftbody::ResumeOriginal() {
-  for (size_t i = 0; _renderer && i < std::min(_springs.size(), _bones.size()); ++i)
-    if (_bones[i]) _bones[i]->SetLocalPosition(_springs[i].original);
+  for (size_t i = 0; _renderer && i < std::min(_originals.size(), _bones.size()); ++i)
+    if (_bones[i]) _bones[i]->SetLocalPosition(_originals[i]);
 }
 
 void JellySoftbody::OnPhysicsStep() {
@@ -83,4 +94,4 @@ RT_CLASS(Tovu::Nimbo::Softbody::JellyProp, RT_FIELD(index), RT_FIELD(intensity),
          RT_FIELD(threshold));
 RT_CLASS(Tovu::Nimbo::Softbody::JellySoftbody, RT_BASES(rt::Behaviour), RT_FIELD(_codeMode), RT_FIELD(_updateMode),
          RT_FIELD(_renderer), RT_FIELD(_bones), RT_FIELD(_global), RT_FIELD(_customs), RT_FIELD(_threshold),
-         RT_FIELD(_isSimulation));
+         RT_FIELD(_isSimulation), RT_FIELD(_originals).Hidden().With(rt::Serialized));

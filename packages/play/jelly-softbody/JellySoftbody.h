@@ -21,7 +21,8 @@ struct JellyKnot {
 };
 
 // Lets the bones of a skinned mesh wobble when the object moves, the higher ones more. The bones are children of the
-// component's object. Their places of rest are taken whenever it is enabled.
+// component's object. Their places of rest are taken whenever it is enabled,
+// and given back to them when it is disabled.
 class JellySoftbody : public rt::Behaviour {
   RT_OBJECT(JellySoftbody)
   using Bones = std::vector<rt::Ref<rt::Transform>>;
@@ -51,13 +52,14 @@ class JellySoftbody : public rt::Behaviour {
   void StopSimulation() { _isSimulation = false; }
 
  protected:
-  void OnEnabled() override { ApplyProperties(); }
+  void OnEnabled() override;
+  void OnDisabled() override;
   void OnPhysicsStep() override;
   void OnLateFrame() override;
 
  private:
   struct Spring {
-    rt::Vector3 original, local;
+    rt::Vector3 local;
     JellyKnot knot;
     JellyProp prop;
   };
@@ -71,6 +73,7 @@ class JellySoftbody : public rt::Behaviour {
   float _threshold = 0.02f;  // the springs have their own
   bool _isSimulation = true;
   std::vector<Spring> _springs;
+  std::vector<rt::Vector3> _originals;  // the bones' places of rest; a copy comes with them
 };
 
 }  // namespace Tovu::Nimbo::Softbody

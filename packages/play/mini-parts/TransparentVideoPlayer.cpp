@@ -51,9 +51,12 @@ void TransparentVideoPlayer::OnPrepare(rt::Ref<rt::VideoPlayer>) {
 
 void TransparentVideoPlayer::Play() {
   if (!_isPrepared) return ZQV::Log::Error("TransparentVideoPlayer is not prepared.");
+  const int64_t shown = _player->GetFrame(), first = GetStartFrame();
+  const bool beginsAnew =
+      std::exchange(_pausesAfterFrame, false) || shown <= first || shown >= _player->GetFrameCount() - 1;
   _player->Play();
-  _player->SetFrame(std::max(_player->GetFrame(), GetStartFrame()));
-  _pausesAfterFrame = false;
+  if (beginsAnew) _player->SetFrame(first);
+  _wasPlaying = true;
 }
 
 void TransparentVideoPlayer::Stop() {
@@ -120,12 +123,18 @@ void TransparentVideoPlayer::OnApplicationPause(rt::Box paused) {
   _player->Prepared.Remove({rt::WeakRef(this), &TransparentVideoPlayer::OnResumed});
   if (paused.Get<bool>()) {
     // A player that is still preparing after the last pause does not know its time.
-    if (_player->IsPrepared()) _savedTime = _player->GetTime();
+    if (_player->IsPrepared()) std::tie(_savedTime, _wasPlaying) = std::pair(_player->GetTime(), _player->IsPlaying());
     return;
   }
+  if (!_player->GetEnabled()) return;
   _player->SetEnabled(false);
   _player->SetEnabled(true);
   if (_isPrepared) _player->Prepared.Add({rt::WeakRef(this), &TransparentVideoPlayer::OnResumed});
+}
+
+void TransparentVideoPlayer::OnResumed(rt::Ref<rt::VideoPlayer>) {
+  _player->SetTime(_savedTime);
+  if (!_wasPlaying) _player->Pause();
 }
 
 void TransparentVideoPlayer::OnDestroyed() {

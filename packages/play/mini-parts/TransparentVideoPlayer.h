@@ -45,7 +45,7 @@ class TransparentVideoPlayer : public rt::Behaviour {
   void OnPrepare(rt::Ref<rt::VideoPlayer>);
   void OnUpdate(rt::Ref<rt::VideoPlayer>, int64_t frame);
   void OnApplicationPause(rt::Box paused);
-  void OnResumed(rt::Ref<rt::VideoPlayer>) { _player->SetTime(_savedTime); }
+  void OnResumed(rt::Ref<rt::VideoPlayer>);
   void PrepareTexture();
   void ReleaseTexture();
   void Draw();
@@ -60,7 +60,7 @@ class TransparentVideoPlayer : public rt::Behaviour {
   rt::Ref<rt::VideoPlayer> _player;
   rt::Ref<rt::RenderTexture> _texture;
   rt::Ref<rt::Material> _material;
-  bool _isPrepared = false, _pausesAfterFrame = false, _hearsOfPauses = false;
+  bool _isPrepared = false, _pausesAfterFrame = false, _hearsOfPauses = false, _wasPlaying = false;
   double _savedTime = 0;
 };
 

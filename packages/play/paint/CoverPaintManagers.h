@@ -10,10 +10,10 @@
 //   sheetRenderer->GetMaterial()->SetMainTexture(painter->GetRenderTexture());
 //   painter->SetPaintColor(brush, {1, 0, 0, 1}, false);       a crayon in place of the picture, if wanted
 //
-//   for (const rt::Touch& touch : rt::Input::GetTouches()) {  in every frame
-//     painter->Painting(touch.position, true, true);
-//     if (touch.phase == rt::TouchPhase::Ended) painter->EndPaint();
-//   }
+//   if (rt::Input::GetMouseButton(0))                         in every frame, for one finger: there is one stroke
+//     painter->Painting(rt::Input::GetMousePosition(), true, true);
+//   else
+//     painter->EndPaint();
 //   if (painter->GetProgress(0.5f) > 0.9f)
 //     painter->SaveTexture(painter->GetRenderTexture(), nullptr, false, true, path);
 //   painter->Destroy();                                       when the game leaves

@@ -62,13 +62,14 @@ void CombineBoardEffect::OnLateFrame() {
 
 void CombineBoardEffect::PrepareTextures(const PaintingBoard& board) {
   const rt::RenderTextureDescriptor descriptor{.width = board.GetWidth(), .height = board.GetHeight()};
-  const bool isNew = !m_Source || m_Source->GetDescriptor() != descriptor;
-  if (isNew) {
-    ReleaseTextures();
-    m_Source = rt::RenderTexture::GetTemporary(descriptor);
-    m_Base = rt::RenderTexture::GetTemporary(descriptor);
-  }
-  if (!isNew && m_CopiedBackground == m_Background) return;
+  const auto renew = [&](Ref<rt::RenderTexture>& texture) {
+    if (texture && texture->GetDescriptor() == descriptor) return false;
+    GiveBack(texture);
+    texture = rt::RenderTexture::GetTemporary(descriptor);
+    return true;
+  };
+  if (renew(m_Source)) GiveBack(m_Smoothed);
+  if (!renew(m_Base) && m_CopiedBackground == m_Background) return;
   m_CopiedBackground = m_Background;
   ExecuteAtOnce([&](CommandBuffer& command) {
     command.Blit(m_Background ? m_Background : Ref<rt::Texture>(rt::Texture2D::White()), m_Base);
@@ -105,7 +106,10 @@ void CombineBoardEffect::Smooth(CommandBuffer& command) {
 void CombineBoardEffect::Clean(const Ref<rt::Texture>& colorTexture, const Ref<rt::Texture>& alphaTexture,
                                std::span<const rt::Rect> viewports) {
   if (!m_Source) return;
+  const Ref<PaintingBoard> board = GetComponent<PaintingBoard>();
+  board->DrawStamps();
   ExecuteAtOnce([&](CommandBuffer& command) {
+    OnUpdate(command, *board);
     command.BeginSample("CombineBoardEffect.Clean");
     BindDiscarding(command, m_Base);
     Copy(command, m_Source, Pass::Save);
@@ -118,18 +122,17 @@ void CombineBoardEffect::Clean(const Ref<rt::Texture>& colorTexture, const Ref<r
     }
     command.EndSample();
   });
-  GetComponent<PaintingBoard>()->ClearBoard();
+  board->ClearBoard();
 }
 
 void CombineBoardEffect::OnDisabled() {
   // The pool lends the texture to others, whose pictures must not show here.
   if (const auto image = GetComponent<rt::RawImage>(); image && m_Source) image->SetTexture(nullptr);
-  ReleaseTextures();
+  GiveBack(m_Source);
+  GiveBack(m_Smoothed);
 }
 
-void CombineBoardEffect::ReleaseTextures() {
-  for (auto texture : {&m_Source, &m_Base, &m_Smoothed}) GiveBack(*texture);
-}
+void CombineBoardEffect::OnDestroyed() { GiveBack(m_Base); }
 
 void BloomBoard::OnUpdate(CommandBuffer& command, const PaintingBoard& board) {
   if (board.GetNumSubBoards() < 2 || !EnsureHidden(m_BloomMaterial, m_BloomShader))

@@ -31,7 +31,7 @@ class CombineBoardEffect : public rt::Behaviour {
   void SetEdgeBlending(bool on) { m_EdgeBlending = on; }
 
   // These return the composed picture, and the background with what Clean has baked into it. Both are there from the
-  // first frame until the component is disabled, and are made anew when the board's size changes.
+  // first frame, the picture until the component is disabled, and are made anew when the board's size changes.
   const rt::Ref<rt::RenderTexture>& GetSource() const { return m_Source; }
   const rt::Ref<rt::RenderTexture>& GetBase() const { return m_Base; }
 
@@ -48,6 +48,7 @@ class CombineBoardEffect : public rt::Behaviour {
   virtual void OnUpdate(rt::CommandBuffer& command, const PaintingBoard& board);
   void OnLateFrame() final;
   void OnDisabled() override;
+  void OnDestroyed() override;
   // Draws the source over the viewport.
   void Copy(rt::CommandBuffer& command, const rt::TargetId& source, Pass pass) const;
   // Lays a layer, which was cleared to `baseColor` before it was painted, over the target. No layer draws nothing.
@@ -56,7 +57,6 @@ class CombineBoardEffect : public rt::Behaviour {
  private:
   void PrepareTextures(const PaintingBoard& board);
   void Smooth(rt::CommandBuffer& command);
-  void ReleaseTextures();
 
   rt::Ref<rt::Texture> m_Background;
   rt::Ref<rt::Shader> m_CopyShader;

@@ -151,7 +151,7 @@ void PaintingBoard::EndPainting(Vector2 position) {
   m_LastPosition = position;
 }
 
-void PaintingBoard::OnFrame() {
+void PaintingBoard::DrawStamps() {
   if (!m_BoardMaterial || !m_SubBoards) return;
   ExecuteAtOnce([&](CommandBuffer& command) {
     command.BeginSample("Painting");

@@ -58,6 +58,8 @@ class PaintingBoard : public rt::Behaviour {
   void Paint(rt::Vector2 position);
   void EndPainting(rt::Vector2 position);
 
+  // Draws the pending stamps, as happens in every frame.
+  void DrawStamps();
   // These clear the layers, or a part of them, and drop all pending stamps.
   void ClearBoard();
   void ClearBoard(rt::Rect viewport);
@@ -84,7 +86,7 @@ class PaintingBoard : public rt::Behaviour {
   void SetPainterScale(int boardIndex, int painterIndex, float minimumScale, float maximumScale);
 
  protected:
-  void OnFrame() override;
+  void OnFrame() override { DrawStamps(); }
   void OnDestroyed() override { Dispose(); }
 
  private:

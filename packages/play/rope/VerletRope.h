@@ -50,7 +50,7 @@ class VerletRope : public rt::Behaviour {
   RT_OBJECT(VerletRope)
   UpdateMode _updateMode = UpdateMode::PhysicsStep;
   float ropeSegLen = 0.12f;              // between two neighbours at rest
-  int segmentLength = 30;                // the number of points
+  int segmentLength = 30;                // the number of points; a change adds or takes away some at the end
   int solverIterations = 50;             // More of them make the rope stretch less.
   float constraintErrorValue = 0.0001f;  // Neighbours whose squared distance is at most this are left alone.
   rt::Vector3 worldForces{0, -9.8f, 0};

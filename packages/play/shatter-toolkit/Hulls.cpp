@@ -184,11 +184,15 @@ void IHull::Split(Vector3 localPointOnPlane, Vector3 localPlaneNormal, bool fill
     if (fillCut) cut.Fill(*uvMapper);
     const float lengthA = above->LengthAlongAxis(normal), lengthB = below->LengthAlongAxis(normal),
                 both = lengthA + lengthB;
-    above->isValid = both >= smallestValidLength && lengthA / both >= smallestValidRatio;
-    below->isValid = both >= smallestValidLength && lengthB / both >= smallestValidRatio;
-    isValid = false;
-    vertices = {};
-    indices = {};
+    const float size = std::max({LengthAlongAxis({1, 0, 0}), LengthAlongAxis({0, 1, 0}), LengthAlongAxis({0, 0, 1})});
+    const bool isThick = both > 0 && both >= smallestValidLength * std::min(size, 1.0f);
+    above->isValid = isThick && lengthA / both >= smallestValidRatio;
+    below->isValid = isThick && lengthB / both >= smallestValidRatio;
+    if (isThick) {
+      isValid = false;
+      vertices = {};
+      indices = {};
+    }
   }
   resultA = std::move(above);
   resultB = std::move(below);

@@ -14,7 +14,8 @@ RT_ENUM(HullType, FastHull, LegacyHull)
 class IHull {
  public:
   using Ptr = std::shared_ptr<IHull>;
-  // Halves that together are thinner than this length are dropped, and so is one that has less than this share of it.
+  // A hull that is thinner than this length is not cut; for one that is smaller than 1 all over, the length shrinks
+  // with it. A half that has less than this share of the thickness is dropped.
   static constexpr float smallestValidLength = 0.01f, smallestValidRatio = 0.05f;
 
   virtual ~IHull() = default;
@@ -22,6 +23,7 @@ class IHull {
   bool IsEmpty() const { return !isValid || vertices.size() < 3 || indices.size() < 3; }
   // Returns a new mesh, or none for a hull that has been split or dropped.
   rt::Ref<rt::Mesh> GetMesh() const;
+  // A hull that is too thin stays as it is, and both halves are empty.
   // The first half is the one that the normal points to, and has what lies on the plane. Filling needs a mapper.
   void Split(rt::Vector3 localPointOnPlane, rt::Vector3 localPlaneNormal, bool fillCut,
              const rt::Ref<UvMapper>& uvMapper, Ptr& resultA, Ptr& resultB);

@@ -54,7 +54,7 @@ ShatterTool::Pieces ShatterTool::Split(const Planes& planes) {
   if (!CanSplit(planes, fillCut)) return {};
   const auto object = GetSceneObject();
   Pieces pieces = Break(planes);
-  if (object) rt::Destroy(object);
+  if (object && hull->IsEmpty()) rt::Destroy(object);
   return pieces;
 }
 
@@ -67,23 +67,26 @@ ShatterTool::Pieces ShatterTool::Break(const Planes& planes) {
   if (sendPreSplitMessage) GetSceneObject()->SendMessage("PreSplit", planes);
   // A receiver may have destroyed the object, or split it itself.
   if (!self || hull->IsEmpty()) return {};
-  Pieces pieces = CreateNewObjects(CreateNewHulls(planes));
+  const std::vector<IHull::Ptr> hulls = CreateNewHulls(planes);
+  if (!hull->IsEmpty()) return {};
+  Pieces pieces = CreateNewObjects(hulls);
   if (sendPostSplitMessage) GetSceneObject()->SendMessage("PostSplit", pieces);
   return pieces;
 }
 
 std::vector<IHull::Ptr> ShatterTool::CreateNewHulls(const Planes& planes) const {
   const auto transform = GetTransform();
+  const rt::Matrix4x4 toWorld = transform->GetLocalToWorldMatrix();
   const auto mapper = GetComponent<UvMapper>();
   std::vector<IHull::Ptr> hulls{hull};
   for (const rt::Plane& plane : planes) {
     const Vector3 point = transform->InverseTransformPoint(plane.normal * -plane.distance);
-    const Vector3 normal =
-        (transform->InverseTransformDirection(plane.normal) * transform->GetLocalScale()).Normalized();
+    const Vector3 normal = toWorld.Transposed().MultiplyVector(plane.normal).Normalized();
     for (const IHull::Ptr& whole : std::exchange(hulls, {})) {
       IHull::Ptr halves[2];
       whole->Split(point, normal, fillCut, mapper, halves[0], halves[1]);
       std::ranges::copy_if(halves, std::back_inserter(hulls), [](const IHull::Ptr& half) { return !half->IsEmpty(); });
+      if (!whole->IsEmpty()) hulls.push_back(whole);
     }
   }
   return hulls;

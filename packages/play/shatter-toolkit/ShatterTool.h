@@ -51,7 +51,8 @@ class ShatterTool : public rt::Behaviour {
 
   // Splits by planes of chance through a point of the world.
   void Shatter(rt::Vector3 point);
-  // Splits by planes of the world, and destroys the object. Returns nothing when it cannot be split.
+  // Splits by planes of the world, and destroys the object. One that cannot be split, or is too thin, stays, and
+  // nothing is returned.
   Pieces Split(const std::vector<rt::Plane>& planes);
   // The same, but the object stays, without its mesh.
   Pieces SplitIngredient(const std::vector<rt::Plane>& planes);

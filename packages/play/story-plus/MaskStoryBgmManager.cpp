@@ -53,7 +53,10 @@ void Self::VideoStop(int32_t index) {
   if (!entry) return;
   MarkUnused(index);
   if (entry->InteractiveType == kLittleInteraction) entry->StopType = StopType::连续;
-  if (entry->StopType == StopType::停止) StopCurrent();
+  if (entry->StopType == StopType::停止) {
+    CleanData();
+    StopCurrent();
+  }
   if (entry->StopType != StopType::暂停) return;
   Pause();
   DelayDisappearBgm = {rt::WeakRef(this), &Self::StopCurrent};
@@ -126,23 +129,20 @@ void Self::StartDiejieBgm(MaskBgmOption& entry, float WaitTime, bool component) 
   if (overlay == overlays.end() || !overlay->Bgm) return;
   WaitAudioName = overlay->Bgm->GetName();
   WaitAudioLength = overlay->Bgm->GetLength();
-  WaitTimePlay = [this, &entry, overlay, component] {
+  const rt::Action<> step = WhileAlive(this, [this, &entry, overlay, component, wait = ++_wait] {
+    if (wait != _wait) return;
+    CleanData();
     PlayDiejiaBgm(*overlay, [this, &entry, overlay, component] {
       if (!component) StopBgm(entry);
       if (overlay + 1 != entry.BgmOverlayOptionslist.end())
         StartDiejieBgm(entry, overlay->PlayTime, overlay->PlayComponent);
     });
-  };
-  const rt::Action<> step = WhileAlive(this, [this] { RunWaitingStep(); });
+  });
   if (!component) {
     waitAudiodataTimeTask = CoroutineTask::SetCoroutineTask(ResetFun(&CallAfter, "WaitAudiodataTime"), WaitTime, step);
   } else if (const Aud::Playback before = overlay == overlays.begin() ? NowAudioData : overlay[-1].AudioData) {
     before->GetPlaybackComplete()->AddListener([step](const Aud::Playback&) { step(); });
   }
-}
-
-void Self::RunWaitingStep() {
-  if (const rt::Action<> step = std::exchange(WaitTimePlay, nullptr)) step();
 }
 
 void Self::StopCurrent() {

@@ -75,7 +75,7 @@ class MaskStoryBgmManager : public MonoSingleton<MaskStoryBgmManager> {
   // Lets the entry's first unused overlay wait: with `component` for the track before it, else for the time.
   void StartDiejieBgm(MaskBgmOption& entry, float WaitTime, bool component);
   void StopBgm(const MaskBgmOption&) { StopCurrent(); }
-  void CleanData() { WaitTimePlay = nullptr; }
+  void CleanData() { ++_wait; }
 
  protected:
   void OnFrame() override;
@@ -87,13 +87,12 @@ class MaskStoryBgmManager : public MonoSingleton<MaskStoryBgmManager> {
   bool StartTrack(Track& track, const std::string& message, const std::string& warning);
   void MakeCurrent(const Track& track);
   void StopCurrent();
-  void RunWaitingStep();
   void EndWaits();
 
   rt::Action<> DelayDisappearBgm;
   rt::Ref<rt::Tween> DelayWaitTween;
   rt::Ref<CoroutineTask> waitAudiodataTimeTask;
-  rt::Action<> WaitTimePlay;
+  int _wait = 0;  // counts the overlays that were to wait: only the last one still does
 };
 
 }  // namespace Kestrum::Nimbo::StoryPlus

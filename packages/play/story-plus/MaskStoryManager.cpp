@@ -157,13 +157,18 @@ void Self::PlayNext(rt::Action<> complete) {
   controls->HideSlideComplete();
 }
 
-void Self::ReceiveLittleInteractiveComplete() {
-  const Segment segment = MaskVideoManager::GetIns()->GetCurrentSegment();
-  if (!segment || segment->InteractiveType != kLittleInteraction || MaskUIStoryManager::GetIns()->FirstExitGame) return;
+bool Self::EndLittleInteraction() {
+  const Segment segment = Ininteraction ? MaskVideoManager::GetIns()->GetCurrentSegment() : nullptr;
+  if (!segment || segment->InteractiveType != kLittleInteraction || MaskUIStoryManager::GetIns()->FirstExitGame)
+    return false;
+  Ininteraction = false;
   if (const auto interaction = GetLittleInteraction(segment)) interaction->OnDisableInteractive();
   MaskStoryBgmManager::GetIns()->SmallerInteractComplete();
-  PlayNext();
-  Ininteraction = false;
+  return true;
+}
+
+void Self::ReceiveLittleInteractiveComplete() {
+  if (EndLittleInteraction()) PlayNext();
 }
 
 }  // namespace Kestrum::Nimbo::StoryPlus

@@ -75,6 +75,8 @@ class MaskStoryManager : public MonoSingleton<MaskStoryManager> {
 
   // The returns of interactions. One that is not of the interaction that holds the story is ignored.
   void ReceiveLittleInteractiveComplete();
+  // Ends the little interaction that holds the story, and stays at its segment. Returns false when none does.
+  bool EndLittleInteraction();
   void ReceiveMaskInteractiveBack(const rt::Box& time);
   void ReceiveBigInteractiveBack();
 

@@ -142,13 +142,13 @@ rt::Routine Self::Unload(bool wasShown) {
   }
   _big = BigState::Resuming;
   StoryModel::ButtonState = true;
+  if (_ui->BackAndPlayContainer) _ui->BackAndPlayContainer->SetActive(false);
   PlayNext();
   while (!_isVideoStartPlay) co_yield rt::New<rt::WaitForEndOfFrame>();
   co_yield rt::WaitSeconds(0.1f);
   if (_hasExited) co_return;
 
   StoryModel::HasUnlock = true;
-  if (_ui->BackAndPlayContainer) _ui->BackAndPlayContainer->SetActive(false);
   if (!StoryModel::IsCompleteAllInteractive) _ui->Show();
   const auto hub = Hub::GetIns();
   OpenMask(hub->ExitMaskExpandEvent);

@@ -32,9 +32,19 @@ void Sound(const rt::Ref<rt::AudioClip>& clip) {
 void LittleInteractivBase::Complete() { StoryEvent::LittleInteractiveComplete(); }
 
 void TippedInteractive::Complete() {
+  _pause.reset();
   StopAllRoutines();
   StoryAudio::DestroyAudio(TipVoiceKey);
   LittleInteractivBase::Complete();
+}
+
+void TippedInteractive::StartTips(float pause) {
+  _pause = pause;
+  if (GetSceneObject()->GetActiveInHierarchy()) OnEnabled();
+}
+
+void TippedInteractive::OnEnabled() {
+  if (_pause && !(_tips && _tips->IsRunning())) _tips = StartRoutine(RepeatTip(*_pause));
 }
 
 rt::Routine TippedInteractive::RepeatTip(float pause) {
@@ -53,7 +63,7 @@ rt::Routine TippedInteractive::RepeatTip(float pause) {
 void ClickInteractive::OnStarted() {
   GesturesExtension::OnClick(GetSceneObject(), rt::Action<>(rt::WeakRef(this), &ClickInteractive::Click));
   if (ClickEffect) StoryCommon::SetLayer(rt::Copy(ClickEffect, GetTransform()), kUILayer);
-  StartRoutine(RepeatTip(kTimeInterval));
+  StartTips(kTimeInterval);
 }
 
 void ClickInteractive::Click() {
@@ -80,7 +90,7 @@ void DragInteractive::AllowDrag() {
   };
   GesturesExtension::OnDrag3D(Prop, Camera, whileHere(&DragInteractive::Grab), {},
                               whileHere(&DragInteractive::Release));
-  StartRoutine(RepeatTip(kTimeInterval));
+  StartTips(kTimeInterval);
 }
 
 void DragInteractive::OnTip() {
@@ -110,7 +120,7 @@ void DragInteractive::OnReturned() {
 
 void TouchInteractive::OnStarted() {
   if (FollowEffect) _plane = rt::Plane::Through(Camera->GetTransform()->GetForward(), FollowEffect->GetPosition());
-  StartRoutine(RepeatTip(5));
+  StartTips(5);
 }
 
 void TouchInteractive::OnFrame() {

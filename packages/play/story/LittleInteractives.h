@@ -1,4 +1,6 @@
 #pragma once
+#include <optional>
+
 #include "engine/audio/AudioClip.h"
 #include "engine/math/Shapes.h"
 #include "engine/render/Camera.h"
@@ -20,9 +22,15 @@ class TippedInteractive : public LittleInteractivBase {
   void Complete() override;
 
  protected:
+  void OnEnabled() override;
   // Speaks the tip after 3.5 seconds, and again and again with that many seconds in between.
-  rt::Routine RepeatTip(float pause);
+  void StartTips(float pause);
   virtual void OnTip() {}
+
+ private:
+  rt::Routine RepeatTip(float pause);
+  std::optional<float> _pause;  // none before the tips begin, and when all is done
+  rt::Ref<rt::RunningRoutine> _tips;
 };
 
 // A tap on its object.

@@ -49,7 +49,7 @@ void Self::Play() {
 
 void Self::ClearBgm() {
   _isCleared = true;
-  _bgmDatas.clear();
+  _current.reset();
   _videoBgmOptions.clear();
   if (_bgm) _bgm->Purge();
   StoryAudio::DestroyAllAudio(AudioType::Bgm);
@@ -61,9 +61,7 @@ void Self::VideoStartPlay(int32_t index) {
   for (size_t i = 0; i < BgmOptions.size(); ++i)
     if (BgmOptions[i].VideoIndex == index && BgmOptions[i].Bgm) _videoBgmOptions.push_back(i);
   Progress(0);
-  const auto ending = std::ranges::find_if(
-      _bgmDatas, [&](const BgmData& piece) { return BgmOptions[piece.option].DisappearVideoIndex == index; });
-  if (ending != _bgmDatas.end()) Stop(ending - _bgmDatas.begin());
+  if (_current && BgmOptions[_current->option].DisappearVideoIndex == index) Stop();
   if (std::exchange(_isCleared, false)) RestoreAfterJump();
 }
 
@@ -90,10 +88,8 @@ void Self::Progress(double time) {
     if (StoryModel::IsDebug()) LogStart(BgmOptions[option]);
     Start(option);
   }
-  for (size_t i = _bgmDatas.size(); i-- > 0;) {
-    const float end = BgmOptions[_bgmDatas[i].option].DisappearTime;
-    if (end != -1 && end <= time) return Stop(i);
-  }
+  const float end = _current ? BgmOptions[_current->option].DisappearTime : -1;
+  if (end != -1 && end <= time) Stop();
 }
 
 void Self::Start(size_t index) {
@@ -108,12 +104,12 @@ void Self::Start(size_t index) {
   playback->GetPlaybackComplete()->AddListener([self = rt::WeakRef(this), index](const Aud::Playback&) {
     if (const auto music = self.Lock()) music->PlayComplete(index);
   });
-  if (option.DisappearVideoIndex != -1 || option.DisappearTime != -1) _bgmDatas.push_back({playback, index});
+  _current = {playback, index};
 }
 
-void Self::Stop(size_t playing) {
-  const Aud::Playback playback = _bgmDatas[playing].AudioData;
-  _bgmDatas.erase(_bgmDatas.begin() + playing);
+void Self::Stop() {
+  const Aud::Playback playback = _current->AudioData;
+  _current.reset();
   playback->Stop();
 }
 

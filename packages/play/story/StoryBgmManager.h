@@ -1,4 +1,6 @@
 #pragma once
+#include <optional>
+
 #include "play/story/MonoSingleton.h"
 #include "services/zqv/aud/Aud.h"
 
@@ -36,7 +38,6 @@ class StoryBgmManager : public MonoSingleton<StoryBgmManager> {
   void OnDestroying() override { ::ZQV::Aud::RemoveChannel(kChannelName); }
 
  private:
-  // A piece that plays and has a rule for its end.
   struct BgmData {
     ::ZQV::Aud::Playback AudioData;
     size_t option;
@@ -45,11 +46,11 @@ class StoryBgmManager : public MonoSingleton<StoryBgmManager> {
   void Progress(double time);
   void RestoreAfterJump();
   void Start(size_t option);
-  void Stop(size_t playing);
+  void Stop();
   void PlayComplete(size_t option);
 
   rt::Ref<::ZQV::Aud::IAudioChannel> _bgm;
-  std::vector<BgmData> _bgmDatas;
+  std::optional<BgmData> _current;       // the piece that was started last
   std::vector<size_t> _videoBgmOptions;  // those of the present segment that are still to begin
   int32_t _currentVideoIndex = 0;
   bool _isCleared = false;

@@ -135,6 +135,7 @@ void Self::PlayNext() {
   _isVideoStartPlay = false;
   if (VideoPlayerManager::GetIns()->PlayNext()) {
     ++_currentInteractiveIndex;
+    if (_ui->IsPaused()) _ui->Resume();
     if (!_hasExited) CheckIsIdle();
     return;
   }
@@ -208,6 +209,7 @@ void Self::OnFocused(bool focused) {
 // A film that the background has interrupted counts as seen.
 void Self::ForceCompleteVideo() {
   if (_isForceCompleteVideoHandled || _hasExited || _isInteractiving || !_hasBegun || GetCurrent().IsIdle) return;
+  if (_ui->IsPaused()) return;
   const auto video = VideoPlayerManager::GetIns()->GetCurrentVideoPlayer();
   if (!video || video->GetFrame() < 1 || video->GetFrame() >= video->GetFrameCount() - 1) return;
   _isForceCompleteVideoHandled = true;

@@ -80,7 +80,7 @@ void Self::BigInteractiveBack() {
 }
 
 void Self::Show() {
-  if (!StoryModel::ButtonState || BackAndPlayContainer->GetActiveSelf()) return;
+  if (!StoryModel::ButtonState || IsPaused()) return;
   ShowControls();
   if (std::abs(CanvasGroup->alpha - 1) < 0.01f) return StartHideTimer(0);
   _showTweener = rt::Tweens::Fade(CanvasGroup, 1, kFadeSeconds)->SetEase(rt::Ease::Linear);

@@ -23,6 +23,10 @@ class StoryVideoPlayerUI : public MonoSingleton<StoryVideoPlayerUI> {
 
   // Returns none when the controls have no bar.
   const rt::Ref<StoryProgressBar>& GetStoryProgressBar() const { return _storyProgressBar; }
+  // Tells whether the story stands still behind the panel with the play button.
+  bool IsPaused() const { return BackAndPlayContainer && BackAndPlayContainer->GetActiveSelf(); }
+  // Closes that panel, and tells that the story goes on.
+  void Resume();
   // Fades the controls in, or out when they are fully there. Does nothing while paused.
   void Show();
   void EnterLittleInteractive();
@@ -52,7 +56,6 @@ class StoryVideoPlayerUI : public MonoSingleton<StoryVideoPlayerUI> {
   void DownPause();
   void DownReenter();
   void ShowPaused();
-  void Resume();
   void GoBack();
   void ChooseNode(const rt::Ref<rt::SceneObject>& node);
 

@@ -26,6 +26,10 @@ void WaterController::OnStarted() {
   if (setting.playOnAwake) ResetGame();
 }
 
+void WaterController::OnEnabled() {
+  if (!_isStopped) ContinuePourWater();
+}
+
 void WaterController::OnFrame() {
   for (size_t i = 0; i < waterList.size(); ++i)
     if (rt::Ref<Water> water = waterList[i]; water && water->GetActive()) water->UpdateLifeTime();
@@ -44,15 +48,18 @@ void WaterController::ResetGame() {
   _pourIEnumerator = nullptr;
   CreateParticles();
   if (imageController && setting.mode == WaterMode::Refracting) SetShaderArrays();
+  _isStopped = false;
   _pourIEnumerator = Launch(0);
   _pouring = StartRoutine(_pourIEnumerator);
 }
 
 void WaterController::StopPourWater() {
+  _isStopped = true;
   if (_pourIEnumerator) StopRoutine(_pourIEnumerator);
 }
 
 void WaterController::ContinuePourWater() {
+  _isStopped = false;
   if (_pouring && _pouring->IsRunning()) return;  // Each start would launch a particle out of its turn.
   if (_pourIEnumerator) _pouring = StartRoutine(_pourIEnumerator);
 }

@@ -27,6 +27,7 @@ class WaterController : public rt::Behaviour {
 
  protected:
   void OnStarted() override;
+  void OnEnabled() override;
   void OnFrame() override;
   void OnDestroyed() override;
 
@@ -39,6 +40,7 @@ class WaterController : public rt::Behaviour {
   rt::Ref<rt::Transform> _waterParent;
   rt::Routine _pourIEnumerator;
   rt::Ref<rt::RunningRoutine> _pouring;
+  bool _isStopped = false;  // by the game, not because it was hidden
 };
 
 }  // namespace Kestrum::Nimbo::Water2D

@@ -174,6 +174,12 @@ void ScrollPanelMouseController::OnDrag(const rt::Ref<rt::PointerEventData>& eve
   panel->SetScrollValue(this, value, kUI);
 }
 
+void ScrollPanelMouseController::OnDisabled() {
+  if (!GetPanelInCharge()) return;
+  ReleasePanel();
+  if (_glider) _glider->Glide(0, 1);
+}
+
 void ScrollPanelMouseController::OnFrame() {
   if (GetPanelInCharge()) _buffer.SetVal(std::exchange(_lastVal, 0));
 }

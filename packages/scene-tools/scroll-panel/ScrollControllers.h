@@ -100,8 +100,8 @@ class ScrollPanelMouseController : public PanelController,
 
  protected:
   void OnFrame() override;
-  // It would not hear the drag end, and nothing could move the list again.
-  void OnDisabled() override { ReleasePanel(); }
+  // It would not hear the drag end: nothing could move the list again, and it could rest between two items.
+  void OnDisabled() override;
 
  private:
   // Moves `ptOld` to the pointer, and returns how far that is along the axis, in the world.

@@ -4,11 +4,9 @@
 #include "engine/core/text/Text.h"
 #include "engine/files/File.h"
 #include "engine/files/FileReplacement.h"
-#include "engine/files/Path.h"
 #include "engine/math/Random.h"
 #include "engine/net/WebRequest.h"
 #include "engine/tasks/Delay.h"
-#include "foundation/core3d/CoreToken.h"
 #include "foundation/union/DidavUrezi.h"
 #include "services/caching/internal/CacheFiles.h"
 #include "services/caching/internal/RemoteChecksumJobRunner.h"
@@ -28,12 +26,7 @@ rt::Task<> PollUntilDone(rt::Ref<T> work, rt::CancelToken token) {
   while (!work->IsDone()) co_await rt::Delay(0.05, rt::Clock::Scaled, token);
 }
 
-// A network that wants a login answers every address with its page.
-bool IsPageInPlaceOfFile(const rt::WebRequest& request, const std::string& extension, const std::string& body) {
-  constexpr std::string_view kNoPages[] = {".png", ".jpg", ".jpeg", ".mp4",  ".webm",  ".ogg",
-                                           ".mp3", ".wav", ".zip",  ".json", ".bundle"};
-  if (std::ranges::count(kNoPages, rt::ToLower(extension)) == 0) return false;
-  if (!rt::StartsWithIgnoringCase(request.GetResponseHeader("Content-Type").value_or(""), "text/html")) return false;
+bool IsPage(const std::string& body) {
   std::array<uint8_t, 64> start;
   const size_t count = rt::File::OpenRead(body)->Read(start);
   return rt::TrimStart({reinterpret_cast<const char*>(start.data()), count}).starts_with('<');
@@ -71,15 +64,6 @@ std::string HttpCacheItem::GetChecksum(const rt::WebRequest& request) {
 }
 
 rt::Task<> HttpCacheItem::BeginCacheOperation(rt::CancelToken token) {
-  const auto deadline = ::Kestrum::Zaziv::Core3D::CoreToken::Create({token});
-  deadline->CancelAfter(Settings.timeOut);
-  const rt::Task<> download = DownloadWithRetries(deadline->GetToken());
-  co_await download.End();
-  deadline->Dispose();
-  co_await download;
-}
-
-rt::Task<> HttpCacheItem::DownloadWithRetries(rt::CancelToken token) {
   for (int32_t left = std::max(Settings.retryTimes, 1) - 1;; --left) {
     try {
       co_return co_await Download(token);
@@ -93,19 +77,19 @@ rt::Task<> HttpCacheItem::DownloadWithRetries(rt::CancelToken token) {
 rt::Task<> HttpCacheItem::Download(rt::CancelToken token) {
   token.ThrowIfCancelled();
   rt::FileReplacement next(_filePath);
-  const auto request = rt::New<rt::WebRequest>(_url, "GET", rt::New<rt::DownloadFile>(next.GetPath()))->Send();
-  try {
-    co_await PollUntilDone(request, token);
-  } catch (...) {
-    request->Abort();
-    throw;
-  }
+  const auto request = rt::New<rt::WebRequest>(_url, "GET", rt::New<rt::DownloadFile>(next.GetPath()));
+  request->SetSilenceTimeout(Settings.timeOut);
+  rt::CancelRegistration cancelled = token.Register({request, &rt::WebRequest::Abort});
+  co_await request->Send();
+  cancelled.Unregister();
+  token.ThrowIfCancelled();
+  if (request->HasTimedOut()) throw DL::DownloadErrorException(DL::ErrorType::Timeout, request->GetError());
   if (request->GetResult() != rt::WebResult::Success) {
     const bool isStatus = request->GetResult() == rt::WebResult::ProtocolError;
     throw DL::DownloadErrorException(isStatus ? DL::ErrorType::HttpError : DL::ErrorType::NetworkError,
                                      request->GetError());
   }
-  if (IsPageInPlaceOfFile(*request, rt::Path::GetExtension(_filePath), next.GetPath()))
+  if (IsPageInPlaceOfFile(*request, _filePath) && IsPage(next.GetPath()))
     throw DL::DownloadErrorException(DL::ErrorType::NetworkError, "a web page came in place of the file");
   _checksum = GetChecksum(*request);
   UpdateMetaData();

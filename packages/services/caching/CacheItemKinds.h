@@ -15,7 +15,7 @@ class HttpCacheItem : public NimboCacheItem {
                 const std::string& externalChecksum);
 
   struct CacheSettings {
-    float timeOut = 10;      // seconds for all attempts together, after which the fetch is cancelled
+    float timeOut = 10;      // seconds of silence after which an attempt is given up
     int32_t retryTimes = 1;  // the number of attempts; there is always one
   } Settings;
 
@@ -27,7 +27,6 @@ class HttpCacheItem : public NimboCacheItem {
   void UpdateMetaData() override;
 
  private:
-  rt::Task<> DownloadWithRetries(rt::CancelToken token);
   rt::Task<> Download(rt::CancelToken token);
   bool CheckRequired() const;
   void MarkChecked() const;

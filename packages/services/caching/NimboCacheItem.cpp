@@ -1,5 +1,7 @@
 #include "services/caching/NimboCacheItem.h"
 
+#include <algorithm>
+
 #include "engine/core/Describe.h"
 #include "engine/core/text/Text.h"
 #include "engine/files/File.h"
@@ -76,16 +78,35 @@ void NimboCacheItem::DeleteCache() {
 
 rt::Ref<NimboCacheOperation> NimboCacheItem::StartCache(rt::CancelToken token) {
   ThrowIfDestroyed();
-  if (_cacheOperation && !_tokenSrc->IsCancelled()) return _cacheOperation;
+  if (_cacheOperation && !_tokenSrc->IsCancelled()) {
+    const auto running = _cacheOperation;
+    AddCaller(token);
+    return running;
+  }
   const auto operation = rt::New<NimboCacheOperation>();
   if (IsCached()) {
     operation->SetIsDone(nullptr);
     return operation;
   }
-  SafeDispose(std::exchange(_tokenSrc, CoreToken::Create({token})));
+  ForgetCallers();
+  SafeDispose(std::exchange(_tokenSrc, CoreToken::Create()));
   _cacheOperation = operation;
-  StartCacheTask(_tokenSrc->GetToken()).Forget();
+  const rt::CancelToken fetch = _tokenSrc->GetToken();
+  AddCaller(token);
+  StartCacheTask(fetch).Forget();
   return operation;
+}
+
+void NimboCacheItem::AddCaller(const rt::CancelToken& token) {
+  _callers.push_back(token);
+  _callersEnds.push_back(token.Register({rt::WeakRef(this), &NimboCacheItem::OnCallerLeft}));
+}
+void NimboCacheItem::OnCallerLeft() {
+  if (_tokenSrc && std::ranges::all_of(_callers, &rt::CancelToken::IsCancelled)) _tokenSrc->Cancel();
+}
+void NimboCacheItem::ForgetCallers() {
+  for (rt::CancelRegistration& end : std::exchange(_callersEnds, {})) end.Unregister();
+  _callers.clear();
 }
 
 rt::Task<> NimboCacheItem::StartCacheTask(rt::CancelToken token) {
@@ -101,6 +122,7 @@ rt::Task<> NimboCacheItem::StartCacheTask(rt::CancelToken token) {
   }
   if (_cacheOperation == operation) {
     _cacheOperation = nullptr;
+    ForgetCallers();
     std::exchange(_tokenSrc, nullptr)->Dispose();
   }
   // Before those who wait go on: they may start this item's next fetch.
@@ -110,6 +132,7 @@ rt::Task<> NimboCacheItem::StartCacheTask(rt::CancelToken token) {
 
 void NimboCacheItem::StopCache() {
   _cacheOperation = nullptr;
+  ForgetCallers();
   SafeDispose(std::exchange(_tokenSrc, nullptr));
 }
 

@@ -49,8 +49,8 @@ class NimboCacheItem : public rt::Object, public rt::IDisposable {
   rt::TimeSpan GetExpireDuration() const { return _expireDuration; }
   void SetExpireDuration(rt::TimeSpan value);
 
-  // Joins the fetch that is running, or starts one. For a cached item it is done at once. The token of the caller who
-  // started it cancels it for all.
+  // Joins the fetch that is running, or starts one. For a cached item it is done at once. The fetch is cancelled when
+  // the tokens of all who joined it are.
   virtual rt::Ref<NimboCacheOperation> StartCache(rt::CancelToken token = {});
   virtual void StopCache();
 
@@ -86,6 +86,9 @@ class NimboCacheItem : public rt::Object, public rt::IDisposable {
 
  private:
   void ThrowIfDestroyed() const;
+  void AddCaller(const rt::CancelToken& token);
+  void OnCallerLeft();
+  void ForgetCallers();
   // Opens the item's file. Returns null while somebody else has the file open.
   rt::Ref<rt::Stream> TryOpen() const;
 
@@ -94,6 +97,8 @@ class NimboCacheItem : public rt::Object, public rt::IDisposable {
   rt::TimeSpan _expireDuration;
   rt::Ref<NimboCacheOperation> _cacheOperation;
   rt::Ref<rt::CancelSource> _tokenSrc;
+  std::vector<rt::CancelToken> _callers;  // of the running fetch
+  std::vector<rt::CancelRegistration> _callersEnds;
   bool _destroyed = false;
 };
 

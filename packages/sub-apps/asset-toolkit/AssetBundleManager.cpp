@@ -16,6 +16,7 @@ Ref<AssetBundle> _assetBundle;
 Ref<rt::AssetBundleManifest> _manifest;
 rt::OrderedMap<std::string, Ref<AssetBundle>> _assetBundleMap;
 bool _initialized = false;
+int _cleanups = 0;  // what was asked for before one is not used after it
 Ref<SubAppSys::SubAppManagementData> _data;
 
 }  // namespace
@@ -44,12 +45,14 @@ rt::Task<> AssetBundleManager::Init(Ref<SubAppSys::SubAppManagementData> data) {
 
 rt::Task<Ref<AssetBundle>> AssetBundleManager::LoadAssetBundleAsync(std::string groupName) {
   if (_assetBundleMap.contains(groupName)) co_return _assetBundleMap[groupName];
+  const int cleanups = _cleanups;
   std::optional<std::string> path = co_await _data->GetBetterPerfFilePathAsync(groupName);
   if (!path) co_return nullptr;
   Ref<rt::BundleRequest> opening = AssetBundle::LoadAsync(*path);
   co_await opening;
   Ref<AssetBundle> bundle = opening->GetAssetBundle();
-  if (!bundle) co_return nullptr;
+  if (bundle && cleanups != _cleanups) bundle->Unload(true);
+  if (!bundle || cleanups != _cleanups) co_return nullptr;
   // Somebody else may have been quicker. Only what is in the table is ever unloaded.
   if (!_assetBundleMap.insert(groupName, bundle)) bundle->Unload(true);
   co_return _assetBundleMap[groupName];
@@ -78,6 +81,7 @@ void AssetBundleManager::Unload(const std::string& groupName, bool unloadAllLoad
 
 void AssetBundleManager::Cleanup() {
   _initialized = false;
+  ++_cleanups;
   if (_assetBundle) _assetBundle->Unload(false);
   _assetBundle = nullptr;
   _manifest = nullptr;

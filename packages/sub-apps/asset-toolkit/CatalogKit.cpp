@@ -1,6 +1,5 @@
 #include "sub-apps/asset-toolkit/CatalogKit.h"
 
-#include <map>
 #include <memory>
 #include <optional>
 
@@ -18,8 +17,22 @@ namespace {
 
 rt::Ref<ZQV::ILogger> _logger;
 rt::OrderedMap<std::string, CatalogKit::Maps> _catalogDic;
-// By app id: set when the app's catalogs are removed, for the further ones that are still on their way.
-std::map<std::string, std::shared_ptr<bool>> _removals;
+// Catalogs that are still on their way.
+struct Load {
+  std::string appId, identifier;
+  std::shared_ptr<bool> isRemoved;
+};
+std::vector<Load> _loads;
+
+std::shared_ptr<bool> BeginLoad(const std::string& appId, const std::string& identifier = {}) {
+  std::erase_if(_loads, [](const Load& load) { return load.isRemoved.use_count() == 1; });
+  return _loads.emplace_back(appId, identifier, std::make_shared<bool>()).isRemoved;
+}
+// Those of the app, or only the identified one, are dropped when they come.
+void RemoveLoads(const std::string& appId, const std::string& identifier = {}) {
+  for (Load& load : _loads)
+    if (load.appId == appId && (identifier.empty() || load.identifier == identifier)) *load.isRemoved = true;
+}
 
 void LogInfo(const std::string& text) {
   if (_logger) _logger->Info(text);
@@ -52,7 +65,7 @@ rt::Task<CatalogKit::Map> CatalogKit::LoadCatalogAsync(std::string catalogPath, 
     LogError(catalogPath, "添加重复的AppId:" + appId, nullptr);
     co_return nullptr;
   }
-  co_return co_await DoLoadCatalogAsync(catalogPath, appId, token);
+  co_return co_await DoLoadCatalogAsync(catalogPath, appId, token, BeginLoad(appId));
 }
 
 rt::Task<CatalogKit::Map> CatalogKit::LoadSubCatalogAsync(std::string catalogPath, std::string appId,
@@ -64,9 +77,7 @@ rt::Task<CatalogKit::Map> CatalogKit::LoadSubCatalogAsync(std::string catalogPat
     if (_logger) _logger->Warning("添加重复的SubAppId: " + appId + "  identifier: " + identifier);
     co_return map;
   }
-  std::shared_ptr<bool>& isRemoved = _removals[appId];
-  if (!isRemoved) isRemoved = std::make_shared<bool>();
-  co_return co_await DoLoadCatalogAsync(catalogPath, appId, token, isRemoved);
+  co_return co_await DoLoadCatalogAsync(catalogPath, appId, token, BeginLoad(appId, identifier));
 }
 
 rt::Task<CatalogKit::Map> CatalogKit::DoLoadCatalogAsync(std::string catalogPath, std::string appId,
@@ -76,7 +87,7 @@ rt::Task<CatalogKit::Map> CatalogKit::DoLoadCatalogAsync(std::string catalogPath
   Map map = handle->GetResult<rt::Catalog>();
   std::exception_ptr error = handle->GetError();
   handle->Release();
-  if (token.IsCancelled() || (isRemoved && *isRemoved)) {
+  if (token.IsCancelled() || *isRemoved) {
     // Nobody would know of it, and its addresses would still be found.
     if (map) rt::Assets::RemoveCatalog(map);
     LogInfo(rt::OperationCanceledException(token).ToString());
@@ -100,6 +111,7 @@ void CatalogKit::LogError(const std::string& key, const std::string& message, co
 
 bool CatalogKit::RemoveCatalog(const std::string& appId) {
   CheckAppId(appId);
+  RemoveLoads(appId);
   auto found = _catalogDic.find(appId);
   if (found == _catalogDic.end()) return false;
   for (const Map& map : found->second) {
@@ -107,12 +119,12 @@ bool CatalogKit::RemoveCatalog(const std::string& appId) {
     rt::Assets::RemoveCatalog(map);
   }
   _catalogDic.erase(found);
-  if (auto removal = _removals.extract(appId)) *removal.mapped() = true;
   return true;
 }
 
 bool CatalogKit::RemoveSubCatalog(const std::string& appId, const std::string& identifier) {
   CheckAppId(appId);
+  if (!identifier.empty()) RemoveLoads(appId, identifier);
   auto found = _catalogDic.find(appId);
   if (identifier.empty() || found == _catalogDic.end()) return false;
   std::erase_if(found->second, [&](const Map& map) {
@@ -143,7 +155,7 @@ std::vector<rt::Ref<rt::AssetLocation>> CatalogKit::GetAssetBundleLocations(cons
 void CatalogKit::ClearEverything() {
   _logger = nullptr;
   _catalogDic.clear();
-  for (auto& [appId, isRemoved] : std::exchange(_removals, {})) *isRemoved = true;
+  for (Load& load : std::exchange(_loads, {})) *load.isRemoved = true;
 }
 
 static const rt::StateReset reset(&CatalogKit::ClearEverything);

@@ -252,7 +252,7 @@ rt::Task<> CocosAppletDownloader::Install(Applet applet, rt::CancelToken token) 
   _context.stage = "save";
   WriteManifest(*applet, before, archives);
   if (!applet->CheckIsInstalled(CocosAppletData::CheckAccuracy::High))
-    throw CocosAppletDownloadException("The archives do not hold the applet " + _packageId + ".");
+    throw rt::InvalidDataException("The archives do not hold the applet " + _packageId + ".");
 }
 
 void CocosAppletDownloader::WriteManifest(CocosAppletData& applet, CocosAppletManifest manifest,

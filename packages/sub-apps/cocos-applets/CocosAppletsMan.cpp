@@ -34,7 +34,7 @@ Applets ChooseAll() {
 
 // The manifest goes first, so that what a killed process leaves of the folder does not count as an applet.
 void DeleteFolder(const std::string& folder, const std::string& manifest) {
-  rt::File::Delete(manifest);
+  if (rt::File::Exists(manifest)) rt::File::Delete(manifest);
   rt::Directory::Delete(folder);
 }
 
@@ -91,8 +91,11 @@ rt::Task<> CocosAppletsMan::GetExistingApplets() {
     if (!SubAppSys::SubAppManUtil::IsFolderName(id)) continue;
     ids.push_back(id);
     const auto applet = GetData(id, true);
-    if (!applet->Exists && !applet->IsBusy()) co_await DeleteAsync(id);
+    if (applet->Exists || applet->IsBusy()) continue;
+    const rt::Task<> deletion = DeleteAsync(id);
+    co_await deletion.End();
     if (_service != service) co_return;  // torn down meanwhile
+    if (deletion.GetError()) Logger->Exception(deletion.GetError());
   }
   service->CheckUpdateInfo(ids);
 }

@@ -101,15 +101,11 @@ rt::Task<> ModularSubAppDownloader::Download(rt::CancelToken callersToken) {
     _bytes += _currentModule->GetSizeTotal();
   }
   _stage = "finalize";
-  if (_filesCount > 0) {
-    for (const Module& module : _modules)
-      if (!co_await module->CheckDelivered(token))
-        throw DL::DownloadErrorException(DL::ErrorType::Confused, "下载已完成，但子包内容不可用");
-    co_return;
-  }
-  bool isPlayable = data->GetExists() &&
-                    std::ranges::all_of(_modules, [&](const Module& module) { return module->CheckPlayable(data); });
-  if (!isPlayable) throw DL::DownloadErrorException(DL::ErrorType::Confused, "下载的数据为空，但子包内容不可用");
+  bool isDelivered = _filesCount > 0 || data->GetExists();
+  for (const Module& module : _modules) isDelivered = isDelivered && co_await module->CheckDelivered(token);
+  if (!isDelivered)
+    throw DL::DownloadErrorException(
+        DL::ErrorType::Confused, _filesCount > 0 ? "下载已完成，但子包内容不可用" : "下载的数据为空，但子包内容不可用");
 }
 
 rt::Task<> ModularSubAppDownloader::WaitForServerData(rt::CancelToken token) {

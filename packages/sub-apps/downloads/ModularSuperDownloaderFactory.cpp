@@ -22,6 +22,8 @@ using ::ZQV::Log;
 
 // The store's pack must not be older than what the server has.
 static bool IsPackNewEnough(const std::string& appId) {
+  // The module looks for itself once the data is there.
+  if (!SubAppDataService::Current->HasData()) return true;
   auto model = SubAppDataService::Current->GetData(appId);
   std::string wanted = model ? model->VersionCode : "0.0.0";
   std::string offered = GoogleAssetDelivery::GetAssetInfo(appId)->Version;

@@ -112,12 +112,15 @@ rt::Task<bool> BundleSubAppDataServiceV2::RunSteps(rt::CancelToken token) {
   if (_curStepIndex < steps.size()) data = WithKnownMain(*data, GetData(AppCfg3D::Default->GetAppId()));
   _serverData = data;
   _isPresetData = false;
+  _hasNews = true;
   SubAppDataHelper::SaveServerData(data);
   co_return true;
 }
 
 void BundleSubAppDataServiceV2::Terminate() {
   UpdateCheckers();
+  // After a failure the next start of the service asks again.
+  if (!_hasNews) return;
   _steps.clear();
   _hasServerData = true;
 }

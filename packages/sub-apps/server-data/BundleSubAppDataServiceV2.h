@@ -28,9 +28,10 @@ class BundleSubAppDataServiceV2 : public rt::Object, public ISubAppDataService {
 
   const rt::Ref<ZQV::ILogger> _logger;
   rt::Ref<BundleSubAppDataModel> _serverData;
-  std::vector<rt::Ref<IDataLoadingStep>> _steps;  // none once the service is terminated
+  std::vector<rt::Ref<IDataLoadingStep>> _steps;  // none once the service is terminated with the server's data
   size_t _curStepIndex = 0;
   bool _isRequesting = false;
+  bool _hasNews = false;  // the server has answered
   bool _hasServerData = false;
   bool _isPresetData = false;
 };

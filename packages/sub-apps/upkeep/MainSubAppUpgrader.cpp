@@ -26,7 +26,7 @@ rt::Task<> MainSubAppUpgrader::RemoveIntegrityFiles(rt::CancelToken token) {
 }
 
 rt::Task<> MainSubAppUpgrader::WriteIntegrityFiles(rt::CancelToken) {
-  SaveStructFile();
+  SaveStructFile(_targetDir);
   SubAppManUtil::SaveIntegrityHashData(_integrityHashes, _targetDir);
   rt::File::Delete(rt::Path::Combine(_targetDir, SubAppDataHelper::CACHE_FILE_NAME));
   co_return;

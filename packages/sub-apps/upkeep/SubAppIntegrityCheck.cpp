@@ -29,13 +29,19 @@
 #include "sub-apps/server-data/SubAppDataHelper.h"
 #include "sub-apps/sub-app-system/launching/SubAppSystem.h"
 #include "sub-apps/sub-app-system/registry/FolderChange.h"
+#include "sub-apps/sub-app-system/registry/IntegrityRecord.h"
+#include "sub-apps/sub-app-system/registry/PreparedUpdate.h"
 
 namespace App::Main {
 
 using ::Kestrum::Nimbo::SubAppSys::CheckAccuracy;
 using ::Kestrum::Nimbo::SubAppSys::FolderChange;
+using ::Kestrum::Nimbo::SubAppSys::IntegrityRecord;
+using ::Kestrum::Nimbo::SubAppSys::PreparedUpdate;
 using ::Kestrum::Nimbo::SubAppSys::SubAppMan;
 using ::Kestrum::Nimbo::SubAppSys::SubAppManagementData;
+using ::Kestrum::Nimbo::SubAppSys::SubAppManUtil;
+using ::Kestrum::Nimbo::SubAppSys::SubAppStructInfo;
 using ::Kestrum::Nimbo::SubAppSys::SubAppSystem;
 using ::Kestrum::Nimbo::SubAppSys::IntegiryChecking::SubAppIntegrityChecker;
 using ::Kestrum::Zaziv::DidavUrezi;
@@ -81,6 +87,22 @@ std::string HashFile(const std::string& path, const rt::CancelToken& token) {
     md5.Add(std::span(block).first(size));
   }
   return rt::ToUpper(rt::ToHex(md5.Finish()));
+}
+
+// What tells the app about its files is written by the app alone.
+bool IsOwnRecord(const std::string& file) {
+  const std::string path = rt::Path::GetFullPath("/" + file), name = rt::Path::GetFileName(path);
+  return name == SubAppManUtil::UNSAFE_FILE || name == SubAppManUtil::HASH_FILE ||
+         name == SubAppStructInfo::FILE_NAME || path.starts_with(std::string("/") + PreparedUpdate::FOLDER + "/");
+}
+
+bool IsCode(const std::string& file) { return rt::ToLower(rt::Path::GetFullPath("/" + file)).ends_with(".dll.bytes"); }
+
+// Takes a part out of the record of what is installed, so that the next download brings its archive again.
+void Distrust(SubAppManagementData& data, const std::string& key) {
+  auto distrust = [&](SubAppManUtil::FileHashes& hashes) { hashes[key] = SubAppManUtil::UNFINISHED_HASH; };
+  distrust(data.GetIntegrityFileHashes());
+  IntegrityRecord::Change(data.GetWritableFolder(), distrust);
 }
 
 // For developers to look at. The check does not depend on it.
@@ -195,16 +217,22 @@ rt::Task<> SubAppIntegrityCheckProcess::CheckBundle(Data data, std::string group
   for (const auto& [file, expected] : files) {
     _token.ThrowIfCancelled();
     _progress = float(_curIndex++) / float(_totalFileCount);
+    if (IsOwnRecord(file)) continue;
     const auto path = data->GetExistingFilePath(file);
-    if (!path) {
-      _logger->Info("file: " + file + "不存在，需要修复");
-      co_await RepairFile(data, file, rt::Path::CombineInside(data->GetWritableFolder(), file), expected);
-    } else if (!::ZQV::FiDi::IsStreamingAssetPath(*path)) {
+    if (path && ::ZQV::FiDi::IsStreamingAssetPath(*path)) continue;
+    if (path) {
       const std::string found = co_await GetFileHash(*path);
       if (rt::EqualsIgnoringCase(found, expected)) continue;
       _logger->Info("file: " + file + "的md5不匹配，需要修复!本地md5:" + found + "，服务端md5:" + expected);
-      co_await RepairFile(data, file, *path, expected);
+    } else {
+      _logger->Info("file: " + file + "不存在，需要修复");
     }
+    // This server names the sums of its own files. Code comes only in archives that the business server vouches for.
+    if (IsCode(file))
+      Distrust(*data, isBasePart ? "code" : SubAppManUtil::BuildSegmentIdentifier(group));
+    else
+      co_await RepairFile(data, file, path.value_or(rt::Path::CombineInside(data->GetWritableFolder(), file)),
+                          expected);
   }
 }
 

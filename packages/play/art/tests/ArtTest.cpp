@@ -4,6 +4,7 @@
 #include "engine/render/SceneLighting.h"
 #include "engine/render/SimpleSettings.h"
 #include "engine/scene/SceneManager.h"
+#include "engine/scene/content/Copy.h"
 #include "play/art/EffectToolkit.h"
 #include "play/art/Graffiti.h"
 #include "play/art/Mirror.h"
@@ -184,6 +185,22 @@ TEST_F(Art, TextureScrollsAndWraps) {
   EXPECT_EQ(step(), (rt::Vector2{0.75f, 0.25f}));
   scroll->VSpeed = 3;
   EXPECT_EQ(step(), (rt::Vector2{0.5f, 3}));
+  const auto copy = rt::Copy(scroll);
+  copy->USpeed = 0.8f;
+  loop.Step(0.125);
+  const rt::Vector2 own = copy->GetComponent<rt::Renderer>()->GetMaterial()->GetTextureOffset("_MainTex");
+  EXPECT_NEAR(own.x, 0.1f, 1e-4f);
+  EXPECT_EQ(step(), (rt::Vector2{1, 3}));
+}
+
+TEST_F(Art, AShakeDuringAnotherEndsWhereThatBegan) {
+  auto shake = Add<SfxShake>([](SfxShake& shake) {
+    shake.target = shake.GetTransform();
+    shake.duration = 0.5f, shake.strength = 1, shake.vibrato = 10;
+  });
+  for (int hit = 0; hit < 5; ++hit) shake->Trigger(), loop.Pass(0.1);
+  loop.Pass(1);
+  EXPECT_LT(shake->target->GetPosition().Magnitude(), 1e-4f);
 }
 
 TEST_F(Art, LightMapsJoinThoseOfTheScene) {

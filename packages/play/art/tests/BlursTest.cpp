@@ -176,6 +176,8 @@ TEST_F(Blurs, BackdropFillsTheTargetCamerasViewWithWhatWasSeenOnce) {
   EXPECT_EQ(blur->destRT->GetWidth(), 64);
   EXPECT_FALSE(camera->GetEnabled());
   EXPECT_FALSE(camera->GetTargetTexture());
+  blur->SetEnabled(false);
+  EXPECT_TRUE(camera->GetEnabled());
 }
 
 }  // namespace

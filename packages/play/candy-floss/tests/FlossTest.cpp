@@ -1,5 +1,6 @@
 #include "engine/assets/Resources.h"
 #include "engine/graphics/MeshShapes.h"
+#include "engine/scene/content/Copy.h"
 #include "play/candy-floss/CandyFlossSegmentUnit.h"
 #include "tests/support/Scenery.h"
 
@@ -113,6 +114,17 @@ TEST_F(FlossTest, WithoutLayersStrandsDriftByAndWithoutColoursNoneIsMade) {
   machine->SetColorEndIndex(1);
   EXPECT_THROW(machine->Create(), rt::ArgumentOutOfRangeException);
   EXPECT_EQ(machine->GetTransform()->GetChildCount(), 0);
+}
+
+TEST_F(FlossTest, ACopyHasNothingOfWhatItsOriginalHasBuilt) {
+  ball->Initialize();
+  loop.Pass(3.1);
+  ASSERT_EQ(machine->GetTransform()->GetChildCount(), 1);
+  const auto nextBall = rt::Copy(ball);
+  const auto nextMachine = rt::Copy(machine);
+  loop.Pass(0.1);
+  EXPECT_EQ(nextBall->GetTransform()->GetChildCount(), ball->GetTransform()->GetChildCount());
+  EXPECT_EQ(nextMachine->GetTransform()->GetChildCount(), 0);
 }
 
 }  // namespace

@@ -200,7 +200,7 @@ TEST_F(DressUp, BonesThatDoNotFitAreRefused) {
   Enter();
   role->_partClothes[0]->SetClothBonePath("Tail");
   role->ChangeCloth("crown");
-  EXPECT_EQ(Worn(), "(Hair) Vest ");
+  EXPECT_EQ(Worn(), "Hair Vest ");
   EXPECT_THROW(role->_partClothes[0]->SetBodyKey("tail"), rt::ArgumentException);
 }
 
@@ -211,6 +211,34 @@ TEST_F(DressUp, PathsAndKeys) {
   EXPECT_EQ(PartCloth::GetRelativePathByName(At("Wardrobe/Coat/Rig/Hip/Head"), At("Figure/Hip"), false), "Head");
   EXPECT_EQ(ClothInfo().GetBodyKey(), "NULL");
   EXPECT_EQ(rt::EnumName(BodyPart(20)), "装饰9");
+}
+
+TEST_F(DressUp, ACopyKnowsWhatItWears) {
+  role->ChangeCloth("coat");
+  role->ChangeCloth("crown");
+  const std::string worn = Worn();
+  role = rt::Copy(role);
+  EXPECT_EQ(Worn(), worn);
+  role->ClearAllCloth();
+  EXPECT_EQ(Worn(), "Hair (Hood) (Crown) Vest (Cloth) ");
+  role->DestroyAllCloth();
+  EXPECT_EQ(Worn(), "Hair Vest ");
+}
+
+TEST_F(DressUp, WhatIsNotShownHidesNothingAndShowsNothing) {
+  role->ChangeCloth("cape", BodyPart::头部);
+  const auto cape = At("Wardrobe/Crown")->GetComponent<PartCloth>();
+  cape->SetClothName("cape");
+  role->ChangeCloth("cape");
+  EXPECT_EQ(Worn(), "(Hair) Crown Vest ");
+  role->ChangeCloth("coat");
+  role->ClearClothByName("cape");
+  EXPECT_EQ(Worn(), "(Hair) (Crown) Hood (Vest) Cloth ");
+  role->DestroyAllCloth();
+  cape->SetClothBonePath("Tail");
+  role->ChangeCloth("cape");
+  EXPECT_EQ(Worn(), "Hair Vest ");
+  EXPECT_TRUE(log.Contains("换装：根骨骼:Hip不存在该路径节点:Tail"));
 }
 
 }  // namespace

@@ -5,6 +5,7 @@
 #include "engine/physics/MeshCollider.h"
 #include "engine/physics/Physics.h"
 #include "engine/scene/SceneManager.h"
+#include "engine/scene/content/Copy.h"
 #include "play/decal-painting/BaseDecalPainter.h"
 #include "tests/support/ColorPictures.h"
 #include "tests/support/LogCapture.h"
@@ -169,6 +170,17 @@ TEST_P(Decals, ChecksTheDeviceAndReportsWhatIsMissing) {
                  "Base Decal Painter::Undo(int), index out of range.",
                  "Base Decal Painter::Load(Texture, int), index out of range.",
                  "bare(BaseDecalPainter::EnsureResult)-> material is null."};
+}
+
+TEST_P(Decals, ACopyKeepsItsStickersAndOutlastsItsOriginal) {
+  painter->Draw(Vector3{0.122f, 0.247f, 0}, kOut, kUp);
+  const test::Picture before = Layer();
+  const auto copy = rt::Copy(object);
+  object->DestroyImmediate();
+  object = copy;
+  EXPECT_EQ(Layer().pixels, before.pixels);
+  copy->GetComponent<BaseDecalPainter>()->Draw(Vector3{-0.25f, -0.25f, 0}, kOut, kUp);
+  EXPECT_GT(Layer().Count('w'), 32 * 32);
 }
 
 }  // namespace

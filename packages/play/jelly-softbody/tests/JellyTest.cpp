@@ -1,4 +1,5 @@
 #include "engine/graphics/MeshShapes.h"
+#include "engine/scene/content/Copy.h"
 #include "play/jelly-softbody/JellySoftbody.h"
 #include "tests/support/Allocations.h"
 #include "tests/support/Scenery.h"
@@ -41,6 +42,10 @@ TEST_F(JellyTest, TheTopLagsBehindAndReturnsExactlyToRest) {
     jelly->StopSimulation();
     loop.Pass(0.1);
     EXPECT_LT(top->GetLocalPosition().x, -0.09f);
+    const auto copy = rt::Copy(object);
+    EXPECT_EQ(copy->GetTransform()->GetChild(1)->GetLocalPosition(), Vector3(0, 0.5f, 0));
+    copy->DestroyImmediate();
+    for (bool shown : {false, true}) object->SetActive(shown);
     jelly->StartSimulation();
     loop.Pass(2);
     EXPECT_EQ(top->GetLocalPosition(), Vector3(0, 0.5f, 0));

@@ -84,6 +84,25 @@ TEST_F(TransparentVideoTest, BeginsAndStopsAtItsFirstFrameAndSurvivesAPause) {
   Pass(4);
   EXPECT_EQ(shown(), 5);
   EXPECT_TRUE(prepared == 1 && !player->IsPlaying());
+
+  player->playOnStart = true;
+  leaveAndReturn();
+  Pass(4);
+  EXPECT_FALSE(player->IsPlaying());
+  player->SetEnabled(false);
+  leaveAndReturn();
+  EXPECT_FALSE(player->GetEnabled());
+  player->SetEnabled(true);
+  int ends = 0;
+  player->EndReached.Add([&](const rt::Ref<rt::VideoPlayer>&) { ++ends; });
+  for (int play = 1; play < 3; ++play) {
+    video->Play();
+    for (int i = 0; i < 400 && ends < play; ++i) Pass(1);
+    EXPECT_EQ(ends, play);
+    video->Play();
+    Pass(2);
+    EXPECT_LT(shown(), 10);
+  }
 }
 
 TEST_F(TransparentVideoTest, RefusesWhatComesTooEarly) {

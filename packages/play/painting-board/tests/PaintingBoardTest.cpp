@@ -297,5 +297,16 @@ TEST_F(PaintingBoardTest, CountsFollowSizeFilterAndMask) {
   EXPECT_THROW(GetCount(counter, left, black, nullptr, 0, 0.5f), rt::InvalidOperationException);
 }
 
+TEST_F(PaintingBoardTest, TheBackgroundTakesTheWholeStrokeAndOutlastsAPause) {
+  board->ResetBoards();
+  Shown();
+  Stroke({20, 20}, {100, 20});
+  effect->Clean(nullptr, nullptr, std::span<const rt::Rect>());
+  const int painted = Shown().Count(kRed);
+  EXPECT_GT(painted, 300);
+  for (bool shown : {false, true}) image->GetSceneObject()->SetActive(shown);
+  EXPECT_EQ(Shown().Count(kRed), painted);
+}
+
 }  // namespace
 }  // namespace App::Main::TinyModule::Painting

@@ -6,7 +6,9 @@ constexpr size_t kMostColliders = 8;  // around one point
 }
 
 rt::Vector3 VerletRopeSimulationMono::GetPosition(int index) const {
-  return index >= 0 && index < std::ssize(_ropeSegments) ? _ropeSegments[index].posNow : rt::Vector3();
+  if (index < 0 || index >= _verletRope.segmentLength || _ropeSegments.empty()) return {};
+  // New points begin at the rope's end.
+  return _ropeSegments[std::min<size_t>(index, _ropeSegments.size() - 1)].posNow;
 }
 
 void VerletRopeSimulationMono::CreateRope(std::span<const rt::Vector3> list) {
@@ -22,6 +24,8 @@ void VerletRopeSimulationMono::CreateRope(int length, rt::Vector3 startPosition)
 }
 
 void VerletRopeSimulationMono::Simulate(float deltaTime) {
+  const RopeSegment end = _ropeSegments.empty() ? RopeSegment() : _ropeSegments.back();
+  _ropeSegments.resize(std::max(_verletRope.segmentLength, 0), end);
   KeepMomentum();
   ApplyForces(deltaTime);
   if (_ropeSegments.empty()) return;

@@ -181,5 +181,19 @@ TEST_F(RopeTest, LiesAroundABallIsSeenThereAndAllocatesNothing) {
   EXPECT_EQ(above(-0.5f), (rt::Color32{0, 0, 0, 255}));
 }
 
+TEST_F(RopeTest, TheLineHasAsManyPointsAsTheRopeAlsoAfterItGrewOrShrank) {
+  LayOut({5, 5, 0}, {0.12f, 0, 0});
+  const auto line = Draw<VerletRopeLineDrawer>();
+  for (const int count : {40, 10}) {
+    rope->segmentLength = count;
+    for (int frame = 0; frame < 3; ++frame) {
+      loop.Step();
+      const auto& points = line->GetComponent<rt::LineRenderer>()->positions;
+      ASSERT_EQ(std::ssize(points), count);
+      EXPECT_GT(points.back().x, 4);
+    }
+  }
+}
+
 }  // namespace
 }  // namespace Kestrum::Nimbo::Rope

@@ -95,6 +95,40 @@ TEST_F(ShatterToolTest, AnIngredientStaysAndItsSliceIsPushedAway) {
   EXPECT_NEAR(pieces.at(1)->GetComponent<rt::RigidBody>()->velocity.x, 2, 0.01f);
 }
 
+TEST_F(ShatterToolTest, TheCutLiesInThePlaneAlsoBelowAStretchedParent) {
+  block->AddComponent<TargetUvMapper>();
+  const auto parent = rt::New<rt::SceneObject>("parent");
+  parent->GetTransform()->SetLocalScale({1, 3, 1});
+  block->GetTransform()->SetParent(parent->GetTransform(), false);
+  block->GetTransform()->SetEulerAngles({0, 0, 30});
+  const Plane slanted = Plane::Through(Vector3{1, 1, 0}.Normalized(), block->GetTransform()->GetPosition());
+  const auto pieces = tool->Split({slanted});
+  ASSERT_EQ(pieces.size(), 2u);
+  for (const int side : {0, 1})
+    for (const Vector3 vertex : pieces[side]->GetComponent<rt::MeshFilter>()->mesh->GetVertices()) {
+      const Vector3 place = pieces[side]->GetTransform()->TransformPoint(vertex);
+      const float height = Dot(slanted.normal, place) + slanted.distance;
+      EXPECT_GT(side == 0 ? height : -height, -1e-3f);
+    }
+}
+
+// A mesh in small units breaks like any other. A sheet without thickness cannot be cut along itself, and stays.
+TEST_F(ShatterToolTest, ASmallThingBreaksAndWhatCannotBreakStays) {
+  for (const auto& [size, pieces] : {std::pair{Vector3{0.005f, 0.005f, 0.005f}, 2u}, {Vector3{1, 0.005f, 1}, 0u}}) {
+    const auto mesh = rt::MakeCube();
+    std::vector<Vector3> vertices = mesh->GetVertices();
+    for (Vector3& vertex : vertices) vertex = vertex * size;
+    mesh->SetVertices(vertices);
+    const auto thing = AddMesh(mesh, {1, 0, 0, 1}, {});
+    thing->AddComponent<TargetUvMapper>();
+    const auto breaking = thing->AddComponent<ShatterTool>();
+    loop.Step(0);
+    EXPECT_EQ(breaking->Split({Plane::Through(Vector3::Up(), {})}).size(), pieces);
+    loop.Step(0);
+    EXPECT_EQ(bool(thing), pieces == 0);
+  }
+}
+
 }  // namespace
 }  // namespace Kestrum::Nimbo::ShatterToolkit
 

@@ -178,8 +178,8 @@ void Self::ClickButton(const rt::Ref<VideoData>& videoData, const Part& Button) 
   if (hasScene) {
     story->UnloadScene(held->GetSceneName(), nullptr);
     controls->StoryLerssonBack();
-  } else if (held && held->InteractiveType == kLittleInteraction) {
-    Story::StoryEvent::LittleInteractiveComplete();
+  } else {
+    story->EndLittleInteraction();
   }
   controls->switchVideoData(videoData);
   Button->SetActive(false);

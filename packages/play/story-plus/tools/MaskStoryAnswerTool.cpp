@@ -20,6 +20,7 @@ void Self::PictureOverTurn(const Card& frontPicture, const Card& backPicture, rt
 
 void Self::ErrorPictureOverTurn(const Card& outerFrame, const Card& errorPicture, rt::Action<> complete, float,
                                 float scaleTime) {
+  Tweens::Kill(outerFrame, true);  // a shake that began during another would end beside the frame's place
   outerFrame->GetSceneObject()->SetActive(true);
   errorPicture->GetSceneObject()->SetActive(false);
   Tweens::ShakePosition(outerFrame, 1, {.strength = Vector3::One() * 15, .vibrato = 20})->OnComplete([=] {

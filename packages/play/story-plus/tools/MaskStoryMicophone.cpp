@@ -9,6 +9,11 @@
 
 namespace Kestrum::Nimbo::StoryPlus {
 
+void MaskStoryMicUnRealFunction::InitMicFunction() {
+  StopAllRoutines();
+  StartRoutine(StartSpackMic());
+}
+
 rt::Routine MaskStoryMicUnRealFunction::StartSpackMic() {
   const auto step = rt::WaitSeconds(timeFrequency);
   waitreckontime = 0;
@@ -29,6 +34,15 @@ void MaskStoryMicUnRealFunction::CompleteVoiceRecognizer() {
 }
 
 void MaskStoryMicophone::OnStarted() {
+  _hasStarted = true;
+  Begin();
+}
+
+void MaskStoryMicophone::OnEnabled() {
+  if (_hasStarted) Begin();
+}
+
+void MaskStoryMicophone::Begin() {
   maskStoryMicFunctionBase->maskStoryMicophone = rt::WeakRef(this);
   maskStoryMicFunctionBase->InitMicFunction();
   if (MicStartEvent) MicStartEvent->Invoke();

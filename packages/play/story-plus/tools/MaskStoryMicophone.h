@@ -29,13 +29,13 @@ class MaskStoryMicUnRealFunction : public MaskStoryMicFunctionBase {
   float timeFrequency = 0.1f;  // the time is counted in steps of so many seconds
   float waitreckontime = 0;
 
-  void InitMicFunction() override { StartRoutine(StartSpackMic()); }
+  void InitMicFunction() override;
   void CompleteVoiceRecognizer() override;
   rt::Routine StartSpackMic();
 };
 
-// The icon of a little interaction that asks the child to speak. It begins when it starts; authors put MicStarFun and
-// MicCompleteFun, which slide it in and out, on its two events.
+// The icon of a little interaction that asks the child to speak. It begins whenever it appears; authors put MicStarFun
+// and MicCompleteFun, which slide it in and out, on its two events.
 class MaskStoryMicophone : public rt::Behaviour {
   RT_OBJECT(MaskStoryMicophone)
   ShowMicophoneData _showMicophoneData;
@@ -50,11 +50,14 @@ class MaskStoryMicophone : public rt::Behaviour {
 
  protected:
   void OnStarted() override;
+  void OnEnabled() override;
   void OnFrame() override;
   void OnDestroyed() override { updateAc = nullptr; }
 
  private:
+  void Begin();
   void SlideTo(float y);
+  bool _hasStarted = false;
 };
 
 }  // namespace Kestrum::Nimbo::StoryPlus

@@ -130,6 +130,9 @@ TEST_F(WaterTest, PoursAtItsIntervalAndGoesOnWhereItWasStopped) {
   tap->StopPourWater();
   PassUnseen(1);
   EXPECT_EQ(CountActive(), 4);
+  for (bool shown : {false, true}) tap->GetSceneObject()->SetActive(shown);
+  PassUnseen(0.25);
+  EXPECT_EQ(CountActive(), 4) << "the game has stopped it";
   for (int i = 0; i < 3; ++i) tap->ContinuePourWater();
   PassUnseen(0.25);
   EXPECT_EQ(CountActive(), 7);
@@ -145,6 +148,14 @@ TEST_F(WaterTest, PoursAtItsIntervalAndGoesOnWhereItWasStopped) {
   tap->setting.particleCount = 0;
   tap->ResetGame();
   PassUnseen(0.1);  // An endless pouring of nothing ends.
+}
+
+TEST_F(WaterTest, GoesOnAfterItWasHidden) {
+  tap->setting.particleCount = 20;
+  PassUnseen(0.5);
+  for (bool shown : {false, true}) tap->GetSceneObject()->SetActive(shown);
+  PassUnseen(3);
+  EXPECT_EQ(CountActive(), 20);
 }
 
 TEST_F(WaterTest, KeepsTenSpareParticlesAndLeavesNothing) {

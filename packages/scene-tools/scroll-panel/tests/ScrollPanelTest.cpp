@@ -139,6 +139,14 @@ TEST_F(ScrollPanelTest, APullPastTheEndIsDampedAndReturnsAlsoWhenTheDragIsCutOff
     loop.Step();
     EXPECT_FLOAT_EQ(Value(), expected);
   }
+  drag->SetEnabled(true);
+  panel->doSnapPosition = true;
+  Jump(-200);
+  Press({150, 300});
+  Slide({20, 0}, 3);
+  object->SetActive(false), Lift(), object->SetActive(true);
+  loop.Pass(1.1);
+  EXPECT_FLOAT_EQ(Value(), -200) << "back at an item";
 }
 
 TEST_F(ScrollPanelTest, OfTwoFingersTheLaterOneMovesTheList) {

@@ -181,6 +181,7 @@ TEST_F(Cache, APoolStartsEmptyAfterDamageOrANewChecksum) {
 TEST_F(Cache, NoBadAnswerBecomesTheCopy) {
   const std::string content(1000, 'x');
   const auto item = NimboCaching::GetCacheFile(server.GetUrl("/a.png"));
+  rt::Cast<HttpCacheItem>(item)->Settings.timeOut = 0.3f;
   for (const test::BadServer& bad : test::BadServers(content)) {
     bad.Serve(server, "/a.png", content);
     const auto operation = item->StartCache();
@@ -228,6 +229,21 @@ TEST_F(Cache, AFetchThatIsStoppedLeavesNoCopy) {
   source->Cancel();
   EXPECT_EQ(Read(item->GetUrl()).size(), 100'000);
   EXPECT_TRUE(rt::IsError<rt::OperationCanceledException>(Await(cancelled)));
+}
+
+TEST_F(Cache, AFetchThatIsSharedEndsWhenAllHaveLeft) {
+  for (bool stays : {true, false}) {
+    const auto item = NimboCaching::GetCacheFile(Serve(stays ? "/a" : "/b", std::string(100'000, 'x')));
+    server.Misbehave(stays ? "/a" : "/b", {.bytesPerSecond = 500'000});
+    const auto first = rt::New<rt::CancelSource>(), second = rt::New<rt::CancelSource>();
+    const auto operation = item->StartCache(first->GetToken());
+    EXPECT_TRUE(item->StartCache(second->GetToken()) == operation);
+    first->Cancel();
+    if (!stays) second->Cancel();
+    ASSERT_TRUE(PassUntil([&] { return operation->IsDone(); }));
+    EXPECT_EQ(item->IsCached(), stays);
+    EXPECT_EQ(!operation->GetException(), stays);
+  }
 }
 
 // The process that is killed runs this test too, up to the fetch, and finds the server and the cache in its

@@ -5,9 +5,8 @@
 #include "engine/core/Describe.h"
 #include "engine/core/StateReset.h"
 #include "engine/core/text/Format.h"
+#include "engine/core/text/Text.h"
 #include "engine/crypto/Hash.h"
-#include "engine/files/AppFolders.h"
-#include "engine/files/Directory.h"
 #include "engine/files/File.h"
 #include "engine/files/Path.h"
 #include "engine/files/ZipArchive.h"
@@ -16,11 +15,13 @@
 #include "services/zqv/fidi/FiDi.h"
 #include "services/zqv/log/Log.h"
 #include "services/zqv/sys/Sys.h"
+#include "sub-apps/downloads/modules/internal/ModuleSteps.h"
 
 namespace App::Main {
 
 using ::ZQV::DL;
 using ::ZQV::Log;
+using namespace ModuleSteps;
 
 namespace {
 
@@ -28,18 +29,13 @@ constexpr int lastMirrorIndex = 99;
 // Well below the minute after which the pool's unsafe mode ends.
 constexpr double unsafeModeRenewal = 20;
 
-void Report(const ISubAppDownloadModule::Progress& progress, float value) {
-  if (progress) progress(value);
+std::string Md5(const std::string& text) { return rt::ToHex(rt::Hash::Of(rt::HashKind::Md5, text)); }
+
+// Begins alike for all archives of a sub-app, so that the rests of older ones can be found.
+std::string TemporaryPrefix(const std::string& appId) { return Md5(appId).substr(0, 8) + "-"; }
+std::string TemporaryName(const std::string& appId, const std::string& url, const std::string& hash) {
+  return TemporaryPrefix(appId) + Md5(url + "\n" + rt::ToLower(hash)) + ".zip";
 }
-
-std::string KeyOf(const KeyResourceModel& file) { return file.Key.empty() ? "_default_" : file.Key; }
-
-bool HasNetwork() { return ::ZQV::Sys::GetInfo()->GetNetworkInfo() != ::ZQV::Sys::NetworkInfoValue::Disconnected; }
-
-// One of its own for each address: archives of different sub-apps have the same names.
-std::string TemporaryName(const std::string& url) { return rt::ToHex(rt::Hash::Of(rt::HashKind::Md5, url)) + ".zip"; }
-
-std::string TemporaryFolder() { return rt::Path::Combine(rt::AppFolders::GetTemporaryCache(), "dl_temp"); }
 
 // In MB. A file that is replaced gives its room back.
 double MeasureGrowth(const std::vector<rt::Ref<rt::Archive>>& archives, const std::string& folder) {
@@ -51,16 +47,6 @@ double MeasureGrowth(const std::vector<rt::Ref<rt::Archive>>& archives, const st
       bytes += double(entry.size) - (rt::File::Exists(path) ? double(rt::File::GetSize(path)) : 0);
     }
   return bytes / 1e6;
-}
-
-// Of archives with the same hash the first one stays.
-Resources WithoutDuplicates(const Resources& files) {
-  Resources result;
-  for (const auto& file : files) {
-    bool known = std::ranges::any_of(result, [&](const auto& other) { return other->FileHash == file->FileHash; });
-    if (!known || file->FileHash.empty()) result.push_back(file);
-  }
-  return result;
 }
 
 }  // namespace
@@ -140,15 +126,17 @@ rt::Task<> BasicSubAppFilesDownloadModuleV2::DownloadAndUnpack(Resources files, 
       if (archives.back().archive) toUnpack.push_back(archives.back());
     }
     co_await CheckArchives(std::move(toUnpack), token);
-    co_await RemoveIntegrityFiles(token);
-    for (; !archives.empty(); archives.pop_back(), ++_unzipIndex) {
-      co_await UnpackDownloaded(archives.back(), progress, token);
-      RecordDuplicates(archives.back().file, files);
+    if (!co_await UnpackBeside(archives, files, progress, token)) {
+      co_await RemoveIntegrityFiles(token);
+      for (; !archives.empty(); archives.pop_back(), ++_unzipIndex) {
+        co_await UnpackDownloaded(archives.back(), progress, token);
+        RecordDuplicates(archives.back().file, files);
+      }
+      co_await WriteIntegrityFiles(token);
     }
-    co_await WriteIntegrityFiles(token);
     SaveCacheInfo();
   }
-  co_await CheckFileCount();
+  co_await CheckFileCount(GetTargetDirectory(), _unzipFilesTotal);
   _stage = "success";
 }
 
@@ -164,7 +152,11 @@ rt::Task<> BasicSubAppFilesDownloadModuleV2::WaitUntilNobodyUnpacks(rt::CancelTo
 
 rt::Task<OpenedArchive> BasicSubAppFilesDownloadModuleV2::Open(KeyFilePair file) const {
   OpenedArchive opened{file};
-  if (file.inf->IsHandledProperly(GetTargetDirectory())) co_return opened;
+  if (file.inf->IsHandledProperly(GetTargetDirectory())) {
+    if (IsStillUnpacked(file)) co_return opened;
+    if (!file.inf->ForgetHandled(GetTargetDirectory()))
+      throw DL::DownloadErrorException(DL::ErrorType::ContentIncomplete, "解压后的文件已被删除，需要重新下载");
+  }
   opened.archive = co_await rt::RunOnWorker(
       [path = file.inf->Detail->GetDestinationPath()] { return rt::Ref<rt::Archive>(rt::New<rt::ZipArchive>(path)); });
   co_return opened;
@@ -180,16 +172,39 @@ rt::Task<> BasicSubAppFilesDownloadModuleV2::CheckArchives(std::vector<OpenedArc
     throw DL::DownloadErrorException(DL::ErrorType::StorageIOError, "设备空间不足，无法解压");
 }
 
-void BasicSubAppFilesDownloadModuleV2::DeleteTemporaryFiles(const Resources& files) {
-  std::vector<std::string> left = ::ZQV::FiDi::GetFiles(TemporaryFolder());
-  if (left.empty()) return;
-  for (const auto& file : files)
-    for (const std::string& url : file->DownloadUrls) {
-      if (DownloadModulePool::GetIns()->IsInUse(url)) continue;
-      std::string name = TemporaryName(url);
-      for (const std::string& path : left)
-        if (rt::Path::GetFileName(path).starts_with(name)) rt::File::Delete(path);
-    }
+rt::Task<bool> BasicSubAppFilesDownloadModuleV2::UnpackBeside(std::vector<OpenedArchive>, Resources, Progress,
+                                                              rt::CancelToken) {
+  co_return false;
+}
+
+void BasicSubAppFilesDownloadModuleV2::DeleteTemporaryFiles(const Resources& kept) const {
+  const std::string prefix = TemporaryPrefix(GetSubAppId());
+  std::vector<std::string> names;
+  for (const auto& file : kept)
+    for (const std::string& url : file->DownloadUrls)
+      names.push_back(TemporaryName(GetSubAppId(), url, file->FileHash));
+  for (const std::string& path : ::ZQV::FiDi::GetFiles(TemporaryFolder())) {
+    const std::string name = rt::Path::GetFileName(path);
+    // Some have an ending behind that of the archive.
+    const std::string archive = name.substr(0, name.find(".zip")) + ".zip";
+    if (name.starts_with(prefix) && std::ranges::find(names, archive) == names.end() &&
+        !DownloadModulePool::GetIns()->IsInUse(rt::Path::Combine(TemporaryFolder(), archive)))
+      rt::File::Delete(path);
+  }
+}
+
+void BasicSubAppFilesDownloadModuleV2::BeginArchive(const OpenedArchive& opened) {
+  _unzipFilesTotal = int32_t(std::ranges::count(opened.archive->GetEntries(), false, &rt::ArchiveEntry::isFolder));
+  _unzippedFiles = 0;
+  _unzippedFileNames.clear();
+  Log::Info("unzipping key: " + opened.file.key + " file: " + opened.archive->GetPath());
+}
+
+rt::Task<> BasicSubAppFilesDownloadModuleV2::UnpackTo(std::string folder, OpenedArchive opened, Progress progress,
+                                                      rt::CancelToken token) {
+  BeginArchive(opened);
+  co_await BasicSubAppFilesDownloadModuleV2::UnzipFile(opened.archive, opened.file, folder, progress, token);
+  ++_unzipIndex;
 }
 
 rt::Task<> BasicSubAppFilesDownloadModuleV2::UnpackDownloaded(OpenedArchive opened, Progress progress,
@@ -205,23 +220,12 @@ rt::Task<> BasicSubAppFilesDownloadModuleV2::UnpackDownloaded(OpenedArchive open
   while (!file.inf->IsHandledProperly(handle.folder)) {
     co_await file.inf->WaitForChance(handle.folder, token);
     if (!file.inf->BeginHandle(handle.folder, this, token)) continue;
-    _unzipFilesTotal = int32_t(std::ranges::count(archive->GetEntries(), false, &rt::ArchiveEntry::isFolder));
-    _unzippedFiles = 0;
-    _unzippedFileNames.clear();
-    Log::Info("unzipping key: " + file.key + " file: " + archive->GetPath());
+    BeginArchive(opened);
     co_await UnzipFile(archive, file, handle.folder, progress, token);
     file.inf->EndHandle(handle.folder, this);
     co_return;
   }
   OnUnzippedElsewhere(file);
-}
-
-rt::Task<> BasicSubAppFilesDownloadModuleV2::CheckFileCount() {
-  size_t found = co_await rt::RunOnWorker([folder = GetTargetDirectory()] {
-    return rt::Directory::GetFiles(folder, "*", rt::Directory::Search::AllBelow).size();
-  });
-  if (found < size_t(_unzipFilesTotal))
-    throw DL::DownloadErrorException(DL::ErrorType::FileNumberMismatch, "解压后文件数量不匹配");
 }
 
 rt::Task<> BasicSubAppFilesDownloadModuleV2::DownloadFile(rt::Ref<KeyResourceModel> file, Progress progress,
@@ -250,7 +254,7 @@ rt::Task<std::exception_ptr> BasicSubAppFilesDownloadModuleV2::DownloadUrl(std::
                                                                            rt::Ref<KeyResourceModel> file,
                                                                            Progress progress, rt::CancelToken token) {
   _curDownSize = 0;
-  std::string destination = rt::Path::Combine(saveFolder, TemporaryName(url));
+  std::string destination = rt::Path::Combine(saveFolder, TemporaryName(GetSubAppId(), url, file->FileHash));
   std::string key = KeyOf(*file);
   const std::string& hash = file->FileHash;
   Log::Info("downloading " + key + ", from: " + url + " to " + destination + (hash.empty() ? "" : " hash: " + hash));
@@ -267,6 +271,8 @@ rt::Task<std::exception_ptr> BasicSubAppFilesDownloadModuleV2::DownloadUrl(std::
       co_await rt::NextFrame(token);
       if (!HasNetwork()) throw DL::DownloadErrorException(DL::ErrorType::NetworkError, "网络被关闭");
       if (detail->GetException()) continue;
+      if (file->FileSize > 0 && detail->GetOptions()->OutputInfo.ContentLength > file->FileSize)
+        throw DL::DownloadErrorException(DL::ErrorType::ContentIncomplete, "服务器上的文件比列表中的更大");
       _curDownSize = detail->GetProgress() * float(file->FileSize);
       Report(progress, GetProgress());
     }

@@ -53,7 +53,14 @@ class BasicSubAppFilesDownloadModuleV2 : public rt::Object, public ISubAppDownlo
   virtual rt::Task<> CheckArchives(std::vector<OpenedArchive> archives, rt::CancelToken token);
   // This archive has been unpacked into the same folder by another module, or under another key.
   virtual void OnUnzippedElsewhere(const KeyFilePair&) {}
-  // Before the first archive is unpacked, and after the last.
+  // Whether what another module has unpacked from this archive is still there.
+  virtual bool IsStillUnpacked(const KeyFilePair&) const { return true; }
+  // Unpacks the archives where nothing is replaced before all of them are there, and then puts all in place. Gives
+  // false when that cannot be done: the archives are then unpacked in place, one after another. An archive that was
+  // handled by another module is null.
+  virtual rt::Task<bool> UnpackBeside(std::vector<OpenedArchive> archives, Resources files, Progress progress,
+                                      rt::CancelToken token);
+  // Before the first archive is unpacked in place, and after the last.
   virtual rt::Task<> RemoveIntegrityFiles(rt::CancelToken token) = 0;
   virtual rt::Task<> WriteIntegrityFiles(rt::CancelToken token) = 0;
   virtual void SaveCacheInfo() = 0;
@@ -62,8 +69,10 @@ class BasicSubAppFilesDownloadModuleV2 : public rt::Object, public ISubAppDownlo
 
   const std::vector<KeyFilePair>& GetDownloadedFiles() const { return _downloadedFiles; }
   rt::Task<> WaitUntilNobodyUnpacks(rt::CancelToken token) const;
-  // Deletes what a killed process has left of these archives in the temporary folder.
-  static void DeleteTemporaryFiles(const Resources& files);
+  // Deletes what earlier downloads for this sub-app have left in the temporary folder, except of these archives.
+  void DeleteTemporaryFiles(const Resources& kept) const;
+  // Unpacks one archive into a folder, and counts it for the progress.
+  rt::Task<> UnpackTo(std::string folder, OpenedArchive opened, Progress progress, rt::CancelToken token);
 
   std::vector<rt::UnzippedFileInfo> _unzippedFileNames;  // from the latest archive
 
@@ -72,10 +81,10 @@ class BasicSubAppFilesDownloadModuleV2 : public rt::Object, public ISubAppDownlo
   rt::Task<> DownloadAndUnpack(Resources files, Progress progress, rt::CancelToken token);
   // Gives no archive for a file that another module has unpacked already.
   rt::Task<OpenedArchive> Open(KeyFilePair file) const;
+  void BeginArchive(const OpenedArchive& opened);
   rt::Task<> UnpackDownloaded(OpenedArchive opened, Progress progress, rt::CancelToken token);
   // Parts with the same hash as an archive that was unpacked have come with it.
   void RecordDuplicates(const KeyFilePair& unpacked, const Resources& files);
-  rt::Task<> CheckFileCount();
   static void TryChangeDownloadStartIndex(const std::exception_ptr& error);
 
   // The server that the next archive is asked of first. It moves on when one fails.

@@ -13,6 +13,10 @@
 
 namespace App::Main {
 
+static std::string KeyOf(const std::string& url, const ::ZQV::DL::ComplexDownloadOptions& options) {
+  return url + "\n" + rt::ToLower(options.Checksum.value_or(""));
+}
+
 bool DownloadModulePool::DownloadInfo::IsHandledProperly(const std::string& folder) const {
   auto handle = _handles.find(folder);
   return handle != _handles.end() && handle->second.handledProperly;
@@ -50,6 +54,11 @@ void DownloadModulePool::DownloadInfo::GiveUpHandle(const std::string& folder, c
   if (handle != _handles.end() && handle->second.module == module) _handles.erase(folder);
 }
 
+bool DownloadModulePool::DownloadInfo::ForgetHandled(const std::string& folder) {
+  _handles.erase(folder);
+  return !_fileDeleted;
+}
+
 bool DownloadModulePool::DownloadInfo::CanBeJoined(const std::string& folder) const {
   if (IsHandledProperly(folder)) return true;
   return !_fileDeleted && !Detail->GetException();
@@ -79,21 +88,22 @@ DownloadModulePool::DownloadModulePool() {
 
 void DownloadModulePool::PrintDownloads() {
   std::vector<std::string> lines;
-  for (const auto& [url, info] : _downloadInfos) lines.push_back(info->ToString());
+  for (const auto& [key, info] : _downloadInfos) lines.push_back(info->ToString());
   ::ZQV::Log::Info(rt::Join("\n", lines));
 }
 
 rt::Ref<DownloadModulePool::DownloadInfo> DownloadModulePool::BeginDownload(
     const std::string& url, const std::string& fileName, const std::string& folder,
     const rt::Ref<DL::ComplexDownloadOptions>& options) {
-  auto known = _downloadInfos.find(url);
+  const std::string key = KeyOf(url, *options);
+  auto known = _downloadInfos.find(key);
   if (known != _downloadInfos.end() && known->second->CanBeJoined(folder)) {
     ++known->second->ReferenceCount;
     ::ZQV::Log::Info(known->second->ToString());
     return known->second;
   }
   auto info = rt::New<DownloadInfo>(DL::DownloadFile(url, fileName, options));
-  _downloadInfos[url] = info;
+  _downloadInfos[key] = info;
   return info;
 }
 
@@ -101,15 +111,20 @@ void DownloadModulePool::EndDownload(const rt::Ref<DownloadInfo>& info) {
   if (--info->ReferenceCount > 0) return;
   info->Detail->Dispose();
   // Who had to start anew has taken its place.
-  auto known = _downloadInfos.find(info->Detail->GetUrl());
+  auto known = _downloadInfos.find(KeyOf(info->Detail->GetUrl(), *info->Detail->GetOptions()));
   if (known != _downloadInfos.end() && known->second == info) _downloadInfos.erase(known);
   bool unpacked = std::ranges::any_of(info->_handles, [](auto& handle) { return handle.second.handledProperly; });
   if (unpacked) info->DeleteFile();
 }
 
 void DownloadModulePool::EndDownload(const std::string& url) {
-  auto known = _downloadInfos.find(url);
+  auto known = std::ranges::find_if(_downloadInfos, [&](auto& each) { return each.second->Detail->GetUrl() == url; });
   if (known != _downloadInfos.end()) EndDownload(rt::Ref<DownloadInfo>(known->second));
+}
+
+bool DownloadModulePool::IsInUse(const std::string& path) const {
+  return std::ranges::any_of(_downloadInfos,
+                             [&](auto& each) { return each.second->Detail->GetDestinationPath() == path; });
 }
 
 bool DownloadModulePool::IsInUnsafeMode(const std::string& appId) {

@@ -7,8 +7,9 @@
 
 namespace App::Main {
 
-// Lets download modules work side by side: each address is downloaded once, each archive is unpacked once into a
-// folder, and only one module at a time unpacks for a sub-app. For the main thread.
+// Lets download modules work side by side: each archive is downloaded once and unpacked once into a folder, and only
+// one module at a time unpacks for a sub-app. An archive is known by its address and its checksum: a server may put the
+// next version where the last one was. For the main thread.
 class DownloadModulePool : public rt::Object {
   RT_OBJECT(DownloadModulePool)
   using DL = ::ZQV::DL;
@@ -30,6 +31,8 @@ class DownloadModulePool : public rt::Object {
     rt::Task<> WaitForChance(std::string folder, rt::CancelToken token);
     bool BeginHandle(const std::string& folder, const rt::Ref<rt::Object>& module, const rt::CancelToken& token);
     void EndHandle(const std::string& folder, const rt::Ref<rt::Object>& module);
+    // What was unpacked there has been deleted since. Returns whether the archive can be unpacked again.
+    bool ForgetHandled(const std::string& folder);
     // It went wrong: the next one may try.
     void GiveUpHandle(const std::string& folder, const rt::Ref<rt::Object>& module);
     std::string ToString() const override;
@@ -51,14 +54,15 @@ class DownloadModulePool : public rt::Object {
 
   static const rt::Ref<DownloadModulePool>& GetIns();
 
-  // Joins the download of this address if there is one that can still serve the folder; the file then lies where the
+  // Joins the download of this archive if there is one that can still serve the folder; the file then lies where the
   // first one wanted it.
   rt::Ref<DownloadInfo> BeginDownload(const std::string& url, const std::string& fileName, const std::string& folder,
                                       const rt::Ref<DL::ComplexDownloadOptions>& options);
   // The last one stops the download.
   void EndDownload(const rt::Ref<DownloadInfo>& info);
   void EndDownload(const std::string& url);
-  bool IsInUse(const std::string& url) const { return _downloadInfos.contains(url); }
+  // Returns whether a download goes to this path.
+  bool IsInUse(const std::string& path) const;
 
   // A sub-app whose archives are being unpacked. After a minute the mode ends by itself, unless it is entered again.
   bool IsInUnsafeMode(const std::string& appId);
@@ -71,7 +75,7 @@ class DownloadModulePool : public rt::Object {
   DownloadModulePool();
   void PrintDownloads();
 
-  rt::OrderedMap<std::string, rt::Ref<DownloadInfo>> _downloadInfos;  // by address
+  rt::OrderedMap<std::string, rt::Ref<DownloadInfo>> _downloadInfos;  // by address and checksum
   rt::OrderedMap<std::string, rt::DateTime> _unsafeSubApps;           // and when their mode ends
 };
 

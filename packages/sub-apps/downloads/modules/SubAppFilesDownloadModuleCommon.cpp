@@ -1,5 +1,7 @@
 #include "sub-apps/downloads/modules/SubAppFilesDownloadModuleCommon.h"
 
+#include <algorithm>
+
 #include "engine/core/Describe.h"
 #include "engine/core/text/Format.h"
 #include "engine/core/text/Text.h"
@@ -71,10 +73,24 @@ std::string SubAppFilesDownloadModuleCommon::GetDownloadTempDirectory() const {
 rt::Task<> SubAppFilesDownloadModuleCommon::StartDownload(rt::CancelToken token, Progress progress) {
   co_await BasicSubAppFilesDownloadModuleV2::StartDownload(token, progress);
   if (!_subAppModel) co_return;
-  Resources installed;
-  for (const auto& [key, hash] : ReadRecord())
-    if (IsOffered(key, hash)) installed.push_back(_subAppModel->GetResourceByFullName(key));
-  rt::Guarded([&] { DeleteTemporaryFiles(installed); });
+  // A download that was interrupted goes on where it was, as long as the server offers the archive.
+  Resources missing;
+  const FileHashes record = ReadRecord();
+  auto addMissing = [&](const rt::Ref<KeyResourceModel>& part) {
+    if (!part) return;
+    auto recorded = record.find(part->Key);
+    if (recorded == record.end() || !rt::EqualsIgnoringCase(recorded->second, part->FileHash)) missing.push_back(part);
+  };
+  addMissing(_subAppModel->DefaultResource);
+  addMissing(_subAppModel->CodeResource);
+  for (const Resources* parts : {&_subAppModel->LangResources, &_subAppModel->SegmentResources})
+    for (const auto& part : *parts) addMissing(part);
+  rt::Guarded([&] { DeleteTemporaryFiles(missing); });
+}
+
+bool SubAppFilesDownloadModuleCommon::IsStillUnpacked(const KeyFilePair& file) const {
+  const FileHashes record = ReadRecord();
+  return std::ranges::any_of(record, [&](const auto& part) { return rt::EqualsIgnoringCase(part.second, file.hash); });
 }
 
 rt::Task<bool> SubAppFilesDownloadModuleCommon::CheckDelivered(rt::CancelToken token) {
@@ -102,8 +118,11 @@ rt::Task<> SubAppFilesDownloadModuleCommon::UnzipFile(rt::Ref<rt::Archive> archi
   // After a failure the record tells what is missing. A mark that stayed would hold up the next try for a minute.
   RemoveUnsafeMark(file);
   unpacking.GetResult();
-  co_await rt::RunOnWorker([files = _unzippedFileNames] { CheckUnpacked(files); });
+  co_await CheckUnpackedFiles();
   SaveIntegrityForKey(file);
+}
+rt::Task<> SubAppFilesDownloadModuleCommon::CheckUnpackedFiles() const {
+  return rt::RunOnWorker([files = _unzippedFileNames] { CheckUnpacked(files); });
 }
 
 rt::Task<> SubAppFilesDownloadModuleCommon::WaitForOthers(rt::CancelToken token) {

@@ -25,6 +25,7 @@ class SubAppFilesDownloadModuleCommon : public BasicSubAppFilesDownloadModuleV2 
   rt::Task<> UnzipFile(rt::Ref<rt::Archive> archive, KeyFilePair file, std::string targetDir, Progress progress,
                        rt::CancelToken token) override;
   rt::Task<> CheckArchives(std::vector<OpenedArchive> archives, rt::CancelToken token) override;
+  bool IsStillUnpacked(const KeyFilePair& file) const override;
   void OnUnzippedElsewhere(const KeyFilePair& file) override { SaveIntegrityForKey(file); }
   rt::Task<> RemoveIntegrityFiles(rt::CancelToken token) override;
   rt::Task<> WriteIntegrityFiles(rt::CancelToken token) override;
@@ -39,8 +40,10 @@ class SubAppFilesDownloadModuleCommon : public BasicSubAppFilesDownloadModuleV2 
 
   // Whether the business server vouches for the archive's hash. No other archive may bring code.
   virtual bool IsVouchedFor(const KeyFilePair& file) const { return !file.hash.empty(); }
-  // Answers CheckDelivered, once nobody unpacks any more.
-  virtual bool IsDelivered() const { return _managementData->GetExists() && CheckPlayable(_managementData); }
+  // Answers CheckDelivered, once nobody unpacks any more. What the server offers by now does not count.
+  virtual bool IsDelivered() const = 0;
+  // Throws when files of the latest archive are missing, or of another length than in it.
+  rt::Task<> CheckUnpackedFiles() const;
 
   FileHashes ReadRecord() const;
   void WriteRecord(FileHashes hashes);

@@ -16,6 +16,7 @@
 namespace App::Main {
 
 using ::Kestrum::Nimbo::SubAppSys::CheckAccuracy;
+using ::Kestrum::Nimbo::SubAppSys::PreparedUpdate;
 using ::Kestrum::Nimbo::SubAppSys::SegmentsDownloadPolicy;
 using ::Kestrum::Nimbo::SubAppSys::SubAppMan;
 using ::Kestrum::Nimbo::SubAppSys::SubAppManUtil;
@@ -102,6 +103,87 @@ bool SubAppMainPartDownloader::CanDoWithoutStructFile(const std::vector<OpenedAr
          });
 }
 
+bool SubAppMainPartDownloader::HasRoomBeside(const std::vector<OpenedArchive>& archives) const {
+  double bytes = 0;
+  for (const OpenedArchive& opened : archives)
+    if (opened.archive)
+      for (const rt::ArchiveEntry& entry : opened.archive->GetEntries()) bytes += double(entry.size);
+  return bytes / 1e6 <= ::ZQV::Sys::GetInfo()->GetFreeDiskSpace();
+}
+
+rt::Task<bool> SubAppMainPartDownloader::UnpackBeside(std::vector<OpenedArchive> archives, Resources files,
+                                                      Progress progress, rt::CancelToken token) {
+  // A self-update has a folder of its own, and a sub-app that is not whole has nothing to lose.
+  const bool isInstalled = _managementData->GetExists() && !_managementData->IsUnfinished() &&
+                           _targetDir == _managementData->GetWritableFolder();
+  if (!isInstalled || !HasRoomBeside(archives)) co_return false;
+
+  co_await WaitForOthers(token);
+  auto update = rt::New<PreparedUpdate>(_targetDir);
+  rt::Task<> preparation = Prepare(update, archives, progress, token);
+  co_await preparation.End();
+  if (preparation.GetError()) {
+    co_await update->Drop();
+    preparation.GetResult();
+  }
+  if (!update->SetReady(GetChanges(*update, files))) {
+    co_await update->Drop();
+    throw Deleted();
+  }
+  MarkUnfinished();
+  if (!co_await update->Finish()) {
+    MarkUnfinished();
+    throw Deleted();
+  }
+  for (const OpenedArchive& opened : archives)
+    if (opened.archive && opened.file.inf->BeginHandle(_targetDir, this, token))
+      opened.file.inf->EndHandle(_targetDir, this);
+  RefreshPackaged();
+  co_return true;
+}
+
+rt::Task<> SubAppMainPartDownloader::Prepare(rt::Ref<PreparedUpdate> update, std::vector<OpenedArchive> archives,
+                                             Progress progress, rt::CancelToken token) {
+  for (; !archives.empty(); archives.pop_back()) {
+    if (!archives.back().archive) continue;
+    co_await UnpackTo(update->GetFilesFolder(), archives.back(), progress, token);
+    co_await CheckUnpackedFiles();
+  }
+  SaveStructFile(update->GetFilesFolder());
+  co_await WaitForOthers(token);
+  token.ThrowIfCancelled();
+}
+
+SubAppFilesDownloadModuleCommon::FileHashes SubAppMainPartDownloader::GetChanges(const PreparedUpdate& update,
+                                                                                 const Resources& files) const {
+  const FileHashes before = ReadRecord();
+  FileHashes after = before;
+  for (const KeyFilePair& file : GetDownloadedFiles()) {
+    after[file.key] = file.hash;
+    // Parts with the same hash have come with it.
+    for (const auto& other : files)
+      if (!file.hash.empty() && other->FileHash == file.hash) after[other->Key] = file.hash;
+  }
+  const bool bringsStructure =
+      rt::File::Exists(rt::Path::Combine(update.GetFilesFolder(), SubAppStructInfo::FILE_NAME));
+  ForgetOutdatedLanguages(after, bringsStructure ? update.GetFilesFolder() : _targetDir);
+
+  FileHashes changes;
+  for (const auto& [key, hash] : before)
+    if (!after.contains(key)) changes[key] = PreparedUpdate::REMOVED;
+  for (const auto& [key, hash] : after)
+    if (!before.contains(key) || before.at(key) != hash) changes[key] = hash;
+  // While the files change places it says that the sub-app is unfinished.
+  changes[baseKey] = after.contains(baseKey) ? after.at(baseKey) : PreparedUpdate::REMOVED;
+  return changes;
+}
+
+void SubAppMainPartDownloader::RefreshPackaged() {
+  if (!SubAppMan::IsEmbededSubApp(_subAppId)) return;
+  _managementData->RefreshInfo();
+  SubAppMan::CreatePartialSubApp(_subAppId);
+}
+
 rt::Task<> SubAppMainPartDownloader::RemoveIntegrityFiles(rt::CancelToken token) {
   co_await SubAppFilesDownloadModuleCommon::RemoveIntegrityFiles(token);
   FileHashes hashes = ReadRecord();
@@ -142,7 +224,7 @@ void SubAppMainPartDownloader::SaveIntegrityForKey(const KeyFilePair& file) {
     SubAppFilesDownloadModuleCommon::SaveIntegrityForKey(file);
 }
 
-void SubAppMainPartDownloader::SaveStructFile() {
+void SubAppMainPartDownloader::SaveStructFile(const std::string& folder) const {
   if (_structText.empty()) return;
   std::string text = _structText;
   // As a normal one it would lack the files of the package, and count as broken.
@@ -151,11 +233,11 @@ void SubAppMainPartDownloader::SaveStructFile() {
     info->MakePartial();
     text = rt::ToJson(info);
   }
-  rt::File::ReplaceAllText(rt::Path::Combine(_targetDir, SubAppStructInfo::FILE_NAME), text);
+  rt::File::ReplaceAllText(rt::Path::Combine(folder, SubAppStructInfo::FILE_NAME), text);
 }
 
-void SubAppMainPartDownloader::ForgetOutdatedLanguages(FileHashes& hashes) const {
-  rt::Ref<SubAppStructInfo> structure = SubAppManUtil::ReadStructureInfo(_targetDir);
+void SubAppMainPartDownloader::ForgetOutdatedLanguages(FileHashes& hashes, const std::string& structureFolder) const {
+  rt::Ref<SubAppStructInfo> structure = SubAppManUtil::ReadStructureInfo(structureFolder);
   if (!structure) return;
   for (const std::string& language : structure->languages) {
     if (!hashes.contains(language)) continue;
@@ -166,27 +248,26 @@ void SubAppMainPartDownloader::ForgetOutdatedLanguages(FileHashes& hashes) const
 
 rt::Task<> SubAppMainPartDownloader::WriteIntegrityFiles(rt::CancelToken token) {
   if (WasDeleted()) throw Deleted();
-  SaveStructFile();
+  SaveStructFile(_targetDir);
   if (_isBetweenVersions) {
     FileHashes hashes = ReadRecord();
-    ForgetOutdatedLanguages(hashes);
+    ForgetOutdatedLanguages(hashes, _targetDir);
     hashes[baseKey] = _baseHash;
     if (_baseHash.empty()) hashes.erase(baseKey);
     WriteRecord(std::move(hashes));
   }
-  if (SubAppMan::IsEmbededSubApp(_subAppId)) {
-    _managementData->RefreshInfo();
-    SubAppMan::CreatePartialSubApp(_subAppId);
-  }
+  RefreshPackaged();
   co_await SubAppFilesDownloadModuleCommon::WriteIntegrityFiles(token);
 }
 
 void SubAppMainPartDownloader::SaveCacheInfo() { _managementData->RefreshInfo(); }
 
 bool SubAppMainPartDownloader::IsDelivered() const {
-  if (_lang == ::ZQV::Sys::GetInfo()->GetLanguage()) return SubAppFilesDownloadModuleCommon::IsDelivered();
-  // Whether it is playable goes by the device's language, which was not asked for.
-  return _managementData->GetExists() && !_managementData->IsUnfinished() && !_managementData->IsUnfinished(_lang);
+  if (!_managementData->GetExists() || _managementData->IsUnfinished() || _managementData->IsUnfinished(_lang))
+    return false;
+  // The rest goes by the device's language, which may not be the one that was asked for.
+  return _lang != ::ZQV::Sys::GetInfo()->GetLanguage() ||
+         _managementData->CheckIsInstalled(CheckAccuracy::Medium, SegmentsDownloadPolicy::None);
 }
 
 }  // namespace App::Main

@@ -14,6 +14,10 @@ static bool OffersAll(const SubAppModel& model, const std::vector<std::string>& 
   return std::ranges::none_of(segments, [&](const auto& name) { return model.GetSegmentResource(name).empty(); });
 }
 
+static bool AreInstalled(const ISubAppDownloadModule::Data& data, const std::vector<std::string>& segments) {
+  return std::ranges::all_of(data->CheckIsInstalled(segments, CheckAccuracy::Medium, false), std::identity());
+}
+
 SubAppSegmentsDownloader::SubAppSegmentsDownloader(std::string appId, std::vector<std::string> segmentNames,
                                                    std::string lang)
     : SubAppFilesDownloadModuleCommon(std::move(appId), std::move(lang)), Segments(std::move(segmentNames)) {
@@ -34,7 +38,7 @@ rt::Task<Resources> SubAppSegmentsDownloader::GetDownloadFiles(rt::CancelToken t
 }
 bool SubAppSegmentsDownloader::IsDelivered() const {
   // Segments that come first are recorded, and wait for their sub-app.
-  return _managementData->GetExists() ? CheckPlayable(_managementData) : _precedesSubApp;
+  return _managementData->GetExists() ? AreInstalled(_managementData, Segments) : _precedesSubApp;
 }
 
 SubAppResServerSegmentsDownloader::SubAppResServerSegmentsDownloader(std::string appId,
@@ -51,6 +55,8 @@ rt::Task<Resources> SubAppResServerSegmentsDownloader::GetDownloadFiles(rt::Canc
 }
 
 const std::vector<std::string>& SubAppExtraSegmentsDownloader::GetSegments() {
+  const auto& model = FindModel();
+  if (!_segments && model && !model->HasTag(SegmentsDownloadUtil::TAG_SPECIAL_SEGMENTS)) _segments.emplace();
   if (!_segments) _segments = SegmentsDownloadUtil::GetPolicySegmentsComplex(_subAppId, SegmentsDownloadPolicy, true);
   return *_segments;
 }
@@ -67,7 +73,7 @@ rt::Task<Resources> SubAppExtraSegmentsDownloader::GetDownloadFiles(rt::CancelTo
 }
 bool SubAppExtraSegmentsDownloader::IsDelivered() const {
   // The main part answers for the rest: it may have come from the store, or in another language.
-  return !_segments || _managementData->CheckPlayableAll(*_segments, CheckAccuracy::Medium, false);
+  return !_segments || AreInstalled(_managementData, *_segments);
 }
 
 }  // namespace App::Main

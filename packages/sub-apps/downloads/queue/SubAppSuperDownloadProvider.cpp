@@ -112,6 +112,8 @@ void SubAppSuperDownloadProvider::StartDownload(const Entry& entry, bool forceDo
   Logger->Info("开始下载Entry: " + text);
   _queue.MoveToDownloadQueue(entry);
   own->DownloadEngineStart().Forget();
+  // An entry that gave way may have had others cancelled.
+  StartNext();
 }
 
 bool SubAppSuperDownloadProvider::TakeSlot(const Entry& entry, bool forceDownload) {

@@ -59,6 +59,35 @@ TEST_F(InstallTest, AManualRequestDisplacesAnAutomaticOneThatGoesOnLater) {
   EXPECT_TRUE(files.GetRequests("/hall/default.zip").back().headers.Get("Range"));
 }
 
+// The archives of the next version may lie at the same addresses, or at others.
+TEST_F(InstallTest, NewsOfTheNextVersionChangesNothingForTheDownloadThatRuns) {
+  Publish({"hall"}, "1.0.0");
+  StartApp();
+  ASSERT_TRUE(loop.Run(App::Main::SubAppDataService::Current->RequestAsync(), 20000));
+  auto entry = Add("hall");
+  ASSERT_TRUE(loop.RunUntil([&] { return entry->GetProgress() > 0; }, 20000));
+  AnswerList({"hall"}, "2.0.0", files.GetUrl("/"));
+  App::Main::SubAppDataService::SetInstance(rt::New<App::Main::BundleSubAppDataServiceV2>());
+  ASSERT_TRUE(loop.Run(App::Main::SubAppDataService::Current->RequestAsync(), 20000));
+  App::Main::SubAppDataService::Current->Terminate();
+  EXPECT_TRUE(Finish(entry)) << rt::ToText(entry->GetException());
+  EXPECT_EQ(FindWrongFile("hall", "1.0.0"), "");
+  EXPECT_FALSE(IsPlayable("hall")) << "it needs the update";
+}
+
+TEST_F(InstallTest, AFileThatIsLongerThanTheListSaysIsNotFetched) {
+  Publish({"hall"}, "1.0.0");
+  StartApp();
+  const int64_t length = 50'000'000;
+  files.Answer("/hall/default.zip", {.body = std::string(length, ' ')});
+  int64_t received = 0;
+  const rt::Action<int> count = [&](int bytes) { received += bytes; };
+  ZQV::DL::GetStatistics()->GetOnDataTraffic().Add(count);
+  EXPECT_FALSE(Finish(Add("hall")));
+  ZQV::DL::GetStatistics()->GetOnDataTraffic().Remove(count);
+  EXPECT_LT(received, length);
+}
+
 TEST_F(InstallTest, DamagedAndHostileArchivesAreRefused) {
   Publish({"hall"}, "1.0.0");
   StartApp();

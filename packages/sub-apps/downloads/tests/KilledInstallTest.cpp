@@ -58,8 +58,9 @@ TEST_F(KilledInstallTest, LeavesItInstalledOrMissing) {
     ASSERT_TRUE(loop.Run(App::Main::SubAppDataService::Current->RequestAsync()));
     bool isWhole = FindWrongFile("hall", "2.0.0").empty();
     interrupted += !isWhole;
-    if (SubAppMan::GetData("hall", true)->CheckIsInstalled(true, Policy::None))
-      EXPECT_TRUE(isWhole || FindWrongFile("hall", "1.0.0").empty()) << FindWrongFile("hall", "2.0.0");
+    const bool isInstalled = SubAppMan::GetData("hall", true)->CheckIsInstalled(true, Policy::None);
+    if (isUpdate) EXPECT_TRUE(isInstalled) << "the child has lost its game";
+    if (isInstalled) EXPECT_TRUE(isWhole || FindWrongFile("hall", "1.0.0").empty()) << FindWrongFile("hall", "2.0.0");
     auto entry = Add("hall");
     ASSERT_TRUE(Finish(entry)) << rt::ToText(entry->GetException());
     EXPECT_EQ(FindWrongFile("hall", "2.0.0"), "");

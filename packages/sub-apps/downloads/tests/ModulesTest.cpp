@@ -177,7 +177,14 @@ TEST_F(ModulesTest, ThePoolSharesDownloadsAndUnpacksForEachFolder) {
   auto options = New<ZQV::DL::ComplexDownloadOptions>(true);
   auto info = pool->BeginDownload(url, file, "x", options);
   EXPECT_TRUE(pool->BeginDownload(url, Folder() / "cache/other.zip", "y", options) == info);
-  ASSERT_TRUE(loop.RunUntil([&] { return info->Detail->IsDone(); }));
+  // The next version may lie at the same address.
+  auto next = pool->BeginDownload(url, Folder() / "cache/next.zip", "x",
+                                  New<ZQV::DL::ComplexDownloadOptions>("md5", Md5("content"), true, 1));
+  EXPECT_FALSE(next == info);
+  ASSERT_TRUE(loop.RunUntil([&] { return info->Detail->IsDone() && next->Detail->IsDone(); }));
+  EXPECT_TRUE(pool->IsInUse(Folder() / "cache/next.zip"));
+  pool->EndDownload(next);
+  EXPECT_FALSE(pool->IsInUse(Folder() / "cache/next.zip"));
 
   Ref<rt::Object> first = New<rt::CancelSource>(), second = New<rt::CancelSource>();
   auto source = New<rt::CancelSource>();

@@ -111,6 +111,15 @@ rt::Task<bool> DataLoadingStep1GetDataList::Run(rt::Ref<rt::Object>, rt::Ref<ZQV
   co_return !_data.IsNull();
 }
 
+// Kept addresses may lead to a server that has moved.
+static bool LiesOn(const FileDomains& domains, const Resources& segments) {
+  auto isKnown = [&](const std::string& url) {
+    return std::ranges::any_of(domains, [&](const auto& domain) { return url.starts_with(domain.second); });
+  };
+  return std::ranges::all_of(segments,
+                             [&](const auto& part) { return std::ranges::all_of(part->DownloadUrls, isKnown); });
+}
+
 rt::Ref<SubAppModel> DataLoadingStep2V2GetSegmentData::FindUnchanged(const SubPackageData& data) const {
   auto cached = _localCache ? _localCache->Find(data.packageIdent) : nullptr;
   if (!cached || cached->SegmentResources.empty()) return nullptr;
@@ -126,7 +135,7 @@ rt::Task<bool> DataLoadingStep2V2GetSegmentData::Run(rt::Ref<rt::Object> lastSte
   for (; _currentIndex < response->subPackageData.size(); ++_currentIndex) {
     SubPackageData& data = response->subPackageData[_currentIndex];
     if (data.subPackageFileInfo.ancillaryFileMd5Value.empty()) continue;
-    if (auto cached = FindUnchanged(data)) {
+    if (auto cached = FindUnchanged(data); cached && LiesOn(domains, cached->SegmentResources)) {
       _unchanged.push_back(cached);
       continue;
     }

@@ -317,10 +317,13 @@ rt::Task<> SubApp::UnloadAsyncInternal() {
 }
 
 rt::Task<> SubApp::Release() {
-  co_await HandleStage(SubAppStageValue::Destroying, {});
+  // One that is cancelled keeps neither content nor code.
+  rt::Task<> handlers = HandleStage(SubAppStageValue::Destroying, {});
+  co_await handlers.End();
   OnDispose.Raise(this);
   _wasReleased = true;
   co_await ReleaseContent();
+  handlers.GetResult();
 }
 
 rt::Task<> SubApp::ReleaseContent() {

@@ -85,7 +85,11 @@ rt::Task<> EndEarlierStarts() {
     ~Waiting() { --waitingLaunches; }
   } waiting;
   const rt::CancelToken exit = Zaziv::DidavUrezi::GetGameExitToken();
-  for (SubApp::CancelStarts(); SubApp::IsAnyStartGoingOn(); SubApp::CancelStarts()) co_await rt::NextFrame(exit);
+  // As at the exit, nobody waits for good for one that never ends.
+  const rt::Task<> patience = rt::Delay(5, rt::Clock::Real);
+  for (SubApp::CancelStarts(); SubApp::IsAnyStartGoingOn() && !patience.IsCompleted(); SubApp::CancelStarts())
+    co_await rt::NextFrame(exit);
+  SubApp::ForgetStarts();
 }
 
 rt::Task<> LaunchByIndex(std::string appId, SubAppSystem::Animation animation, SubAppLaunchMode mode, int entryIndex) {
@@ -199,14 +203,14 @@ rt::Task<> SubAppSystem::TrySwitch(rt::Ref<SubApp> subApp) {
   // Catalogs, code and channel go by app id: the unload of an earlier run would take this one's away.
   for (const rt::Ref<SubApp>& other : std::vector(_loadedSubApps))
     if (!(other == subApp) && other->GetAppId() == subApp->GetAppId() && other->GetIsUnloading())
-      co_await other->UnloadAsync();
+      co_await LogErrors(other->UnloadAsync());
   if (subApp->GetLaunchMode() == SubAppLaunchMode::Multiple) co_return;
 
   for (size_t i = _loadedSubApps.size(); i-- > 0;) {
     if (i >= _loadedSubApps.size() || !IsSubAppValid(subApp)) continue;
     rt::Ref<SubApp> other = _loadedSubApps[i];
     if (other == subApp || other->GetLaunchMode() == SubAppLaunchMode::Multiple) continue;
-    co_await other->UnloadAsync();
+    co_await LogErrors(other->UnloadAsync());
   }
 }
 

@@ -8,6 +8,7 @@
 #include "engine/files/Path.h"
 #include "engine/tasks/Threads.h"
 #include "services/zqv/fidi/FiDi.h"
+#include "sub-apps/sub-app-system/registry/PreparedUpdate.h"
 #include "sub-apps/sub-app-system/registry/SubAppMan.h"
 #include "sub-apps/sub-app-system/registry/SubAppManUtil.h"
 
@@ -51,6 +52,7 @@ bool IsPartOfSubApp(const std::string& name) {
                                               "catalog.json",
                                               "hotfix.dll.bytes",
                                               "_cached",
+                                              PreparedUpdate::FOLDER,
                                               "segments",
                                               "video",
                                               "res"};

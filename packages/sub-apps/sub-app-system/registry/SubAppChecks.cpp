@@ -48,7 +48,7 @@ bool SubAppManagementData::CheckIsInstalled(Accuracy accuracy, SegmentsDownloadP
   RequireNewStructure(kCheck);
   const FileHashes& hashes = GetIntegrityFileHashes();
   std::string language = ZQV::Sys::GetInfo()->GetLanguage();
-  if (IsUnfinished() || IsUnfinished(language)) return refuse("安装或更新尚未完成");
+  if (IsUnfinished() || IsUnfinished("code") || IsUnfinished(language)) return refuse("安装或更新尚未完成");
   if (!hashes.contains("default") && !IsCurrentInPackage("default")) return refuse("default校验码不存在");
 
   auto lists = [](const std::vector<std::string>& texts, const std::string& text) {

@@ -14,6 +14,7 @@
 #include "services/zqv/fidi/FiDi.h"
 #include "sub-apps/sub-app-system/integrity-checking/SubAppIntegrityChecker.h"
 #include "sub-apps/sub-app-system/registry/FolderChange.h"
+#include "sub-apps/sub-app-system/registry/PreparedUpdate.h"
 #include "sub-apps/sub-app-system/registry/RegistryLog.h"
 
 namespace Kestrum::Nimbo::SubAppSys {
@@ -114,6 +115,7 @@ SubAppMan::Data SubAppMan::GetData(const std::string& id, bool createIfMissing) 
 
   Data data = rt::New<SubAppManagementData>(appId, CreateCheckers());
   std::string folder = GetWritableFolder(appId);
+  if (!folder.empty()) PreparedUpdate::FinishInterrupted(folder);
   if (IsLeftBroken(folder) && OwnsFolder(appId)) {
     RegistryLog::Info("出现解压验证文件，子包" + appId + "损坏的可能性很大，遂删除该子包。" + folder);
     FolderChange(folder).DeleteFolder();

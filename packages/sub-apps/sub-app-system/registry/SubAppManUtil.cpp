@@ -20,6 +20,7 @@
 #include "services/zqv/sys/Sys.h"
 #include "sub-apps/sub-app-system/launching/SubAppSystem.h"
 #include "sub-apps/sub-app-system/registry/FolderChange.h"
+#include "sub-apps/sub-app-system/registry/IntegrityRecord.h"
 #include "sub-apps/sub-app-system/registry/RegistryLog.h"
 
 namespace Kestrum::Nimbo::SubAppSys {
@@ -127,19 +128,8 @@ void SubAppManUtil::SaveStructureInfo(const rt::Ref<SubAppStructInfo>& info, con
 
 std::optional<SubAppManUtil::FileHashes> SubAppManUtil::ReadIntegrityHashData(const std::string& folder,
                                                                               const std::string& fileName) {
-  std::string path = Join(folder, fileName);
-  if (HasUnsafeMark(folder, true) || !FiDi::FileExists(path)) return {};
-  try {
-    rt::Ref<Brio::KSJsonObject> json = Brio::KSJson::Deserialize(FiDi::ReadAllText(path));
-    rt::Ref<Brio::KSJsonDictionary> members = json ? json->AsDictionary() : nullptr;
-    if (!members) return {};
-    FileHashes hashes;
-    for (auto& [key, value] : *members) hashes[key] = value ? value->AsString().value_or("") : "";
-    return hashes;
-  } catch (...) {
-    RegistryLog::Error(ZQV::LoggedError{std::current_exception()});
-    return {};
-  }
+  if (HasUnsafeMark(folder, true)) return {};
+  return IntegrityRecord::Read(folder, fileName);
 }
 void SubAppManUtil::SaveIntegrityHashData(const FileHashes& hashes, const std::string& folder,
                                           const std::string& fileName) {

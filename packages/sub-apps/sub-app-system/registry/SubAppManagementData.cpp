@@ -1,5 +1,7 @@
 #include "sub-apps/sub-app-system/registry/SubAppManagementData.h"
 
+#include <algorithm>
+
 #include "engine/core/Describe.h"
 #include "engine/core/Exception.h"
 #include "engine/core/Log.h"
@@ -8,12 +10,12 @@
 #include "engine/files/MemoryStream.h"
 #include "engine/files/Path.h"
 #include "engine/tasks/Threads.h"
-#include "foundation/app-starter/AppLanguages.h"
 #include "foundation/union/DidavUrezi.h"
 #include "foundation/union/package-reader/PathHelper.h"
 #include "services/zqv/fidi/FiDi.h"
 #include "services/zqv/sys/Sys.h"
 #include "sub-apps/sub-app-system/registry/FolderChange.h"
+#include "sub-apps/sub-app-system/registry/IntegrityRecord.h"
 #include "sub-apps/sub-app-system/registry/RegistryLog.h"
 
 namespace Kestrum::Nimbo::SubAppSys {
@@ -53,6 +55,22 @@ rt::Ref<ISubAppFileLoadingService> FindCopier(std::string_view relativePath) {
   return rt::Path::StaysInside(relativePath) ? SubAppMan::GetFileService() : nullptr;
 }
 
+using FileHashes = SubAppManUtil::FileHashes;
+
+void ForgetSegments(FileHashes& hashes, const std::vector<std::string>& names) {
+  for (const auto& [key, hash] : FileHashes(hashes)) {
+    std::string_view name = SubAppManUtil::GetSectionName(key, "s");
+    if (!name.empty() && std::ranges::find(names, name) != names.end()) hashes.erase(key);
+  }
+}
+
+// A full disk may have refused the change before there was room.
+void ForgetDeletedFolders(const std::string& subAppFolder, const std::vector<std::string>& folders) {
+  std::vector<std::string> names;
+  for (const std::string& folder : folders) names.push_back(rt::Path::GetFileName(folder));
+  IntegrityRecord::Change(subAppFolder, [&](FileHashes& hashes) { ForgetSegments(hashes, names); });
+}
+
 }  // namespace
 
 SubAppManagementData::SubAppManagementData(std::string appId, Checkers checkers)
@@ -87,7 +105,8 @@ void SubAppManagementData::RefreshInfo(RefreshFlag flags) {
   if (SubAppManUtil::HasUnsafeMark(_writableFolder, true))
     return RegistryLog::Error("当前子包：" + _appId + "，正在被修改中(大概率正在下载），无法刷新数据");
 
-  _exists = FiDi::DirectoryExists(_writableFolder);
+  // The host may name a sub-app without giving it a folder.
+  _exists = !_writableFolder.empty() && FiDi::DirectoryExists(_writableFolder);
   _integrityFileHashes.emplace();
   _structInfo = nullptr;
   _embededStructInfo = nullptr;
@@ -234,12 +253,9 @@ std::vector<std::string> SubAppManagementData::PrepareDeletion(const Segments& s
     } else {
       RegistryLog::Info("子包id:" + _appId + "找不到片段" + name + ",无法删除");
     }
-    if (!_integrityFileHashes) continue;
-    _integrityFileHashes->erase(SubAppManUtil::BuildSegmentIdentifier(name));
-    for (const std::string& language : AppStarter::AppLanguages::ToList(true))
-      _integrityFileHashes->erase(SubAppManUtil::BuildSegmentIdentifier(name, language));
   }
-  SaveFileHashes();
+  if (_integrityFileHashes) ForgetSegments(*_integrityFileHashes, segments);
+  IntegrityRecord::Change(_writableFolder, [&](FileHashes& hashes) { ForgetSegments(hashes, segments); });
   return folders;
 }
 
@@ -252,30 +268,34 @@ std::vector<std::string> SubAppManagementData::PrepareDeletionOfAll() {
   }
   if (DidavUrezi::CheatEnabled)
     for (const std::string& folder : folders) RegistryLog::Info("子包id:" + _appId + "删除片段" + folder);
-  if (_integrityFileHashes) {
-    FileHashes others;
-    for (auto& [key, hash] : *_integrityFileHashes)
-      if (key.find("[s$") == std::string::npos) others[key] = hash;
-    _integrityFileHashes = std::move(others);
-  }
-  SaveFileHashes();
+  auto forgetAll = [](FileHashes& hashes) {
+    for (const auto& [key, hash] : FileHashes(hashes))
+      if (key.find("[s$") != std::string::npos) hashes.erase(key);
+  };
+  if (_integrityFileHashes) forgetAll(*_integrityFileHashes);
+  IntegrityRecord::Change(_writableFolder, forgetAll);
   return folders;
 }
 
-static rt::Task<> DeleteFoldersAsync(std::vector<std::string> folders) {
+static void DeleteFolders(const std::string& subAppFolder, const std::vector<std::string>& folders) {
+  for (const std::string& folder : folders) FolderChange(folder).DeleteFolder();
+  ForgetDeletedFolders(subAppFolder, folders);
+}
+static rt::Task<> DeleteFoldersAsync(std::string subAppFolder, std::vector<std::string> folders) {
   for (const std::string& folder : folders) co_await FolderChange::DeleteFolderAsync(folder);
+  ForgetDeletedFolders(subAppFolder, folders);
 }
 
 void SubAppManagementData::DeleteSegments(const Segments& segments) {
-  for (const std::string& folder : PrepareDeletion(segments)) FolderChange(folder).DeleteFolder();
+  DeleteFolders(_writableFolder, PrepareDeletion(segments));
 }
 rt::Task<> SubAppManagementData::DeleteSegmentsAsync(Segments segments) {
-  return DeleteFoldersAsync(PrepareDeletion(segments));
+  return DeleteFoldersAsync(_writableFolder, PrepareDeletion(segments));
 }
-void SubAppManagementData::DeleteAllSegments() {
-  for (const std::string& folder : PrepareDeletionOfAll()) FolderChange(folder).DeleteFolder();
+void SubAppManagementData::DeleteAllSegments() { DeleteFolders(_writableFolder, PrepareDeletionOfAll()); }
+rt::Task<> SubAppManagementData::DeleteAllSegmentsAsync() {
+  return DeleteFoldersAsync(_writableFolder, PrepareDeletionOfAll());
 }
-rt::Task<> SubAppManagementData::DeleteAllSegmentsAsync() { return DeleteFoldersAsync(PrepareDeletionOfAll()); }
 
 bool SubAppManagementData::NeedBackLanguage() {
   return DidavUrezi::IsAndroid() && ZQV::Sys::GetInfo()->GetChannel() == "A005";

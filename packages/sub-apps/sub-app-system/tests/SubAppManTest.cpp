@@ -104,6 +104,47 @@ TEST_F(SubAppManTest, SegmentsLeftBrokenGoAtTheNextStart) {
   EXPECT_EQ(Text("subapp/yard/integrity.dat"), R"({"default":"A0","default[s$whole]":"1"})");
 }
 
+TEST_F(SubAppManTest, ASegmentThatIsDeletedDuringAChangeOfItsSubAppStaysForgotten) {
+  Install("subapp/yard");
+  Folder().Write("data/subapp/yard/segments/one/a", "a");
+  Folder().Write("data/subapp/yard/integrity.dat", R"({"default":"A0","default[s$one]":"1","default[s$two]":"1"})");
+  Start();
+  auto yard = SubAppMan::GetData("yard", true);
+  {
+    FolderChange change(Data("subapp/yard"));
+    yard->DeleteSegment("one");
+    change.Finish();
+  }
+  yard->ReloadFileHashes();
+  EXPECT_EQ(Text("subapp/yard/integrity.dat"), R"({"default":"A0","default[s$two]":"1"})");
+  EXPECT_FALSE(yard->GetIntegrityFileHashes().contains("default[s$one]"));
+}
+
+// The process may end before the update is ready, in the quick pass, or just behind it.
+TEST_F(SubAppManTest, AnInterruptedUpdateIsFinishedOrForgotten) {
+  for (const char* state : {"arriving", "ready", "half moved"}) {
+    SCOPED_TRACE(state);
+    EmptyDisk();
+    Install("subapp/yard");
+    Folder().Write("data/subapp/yard/_next/begun", "");
+    Folder().Write("data/subapp/yard/_next/files/res/new.txt", "new");
+    const bool isReady = *state != 'a', isHalfMoved = *state == 'h';
+    if (!isHalfMoved) Folder().Write("data/subapp/yard/_next/files/catalog.json", "new");
+    if (isReady) Folder().Write("data/subapp/yard/_next/changes.json", R"({"default":"A1","en":"-"})");
+    if (isHalfMoved) {
+      Folder().Write("data/subapp/yard/catalog.json", "new");
+      Folder().Write("data/subapp/yard/integrity.dat", R"({"default":"!","en":"E0"})");
+      Folder().Write("data/subapp/yard/unsafe.mk", rt::DateTime::Now().ToText("s"));
+    }
+    Start();
+    EXPECT_TRUE(SubAppMan::GetData("yard", true)->GetExists());
+    EXPECT_EQ(Text("subapp/yard/catalog.json"), isReady ? "new" : "1.0.0");
+    EXPECT_EQ(Exists("subapp/yard/res/new.txt"), isReady);
+    EXPECT_EQ(Text("subapp/yard/integrity.dat"), isReady ? R"({"default":"A1"})" : R"({"default":"A0","en":"E0"})");
+    EXPECT_FALSE(Exists("subapp/yard/_next") || Exists("subapp/yard/unsafe.mk"));
+  }
+}
+
 // Whatever the id, only the folder of that sub-app changes.
 TEST_F(SubAppManTest, NoIdLeadsOutOfItsFolder) {
   const char* ids[] = {"",  ".",     "..",       "../hall", "hall/..",       "hall/../..", "../../data",

@@ -276,7 +276,7 @@ TEST_P(InstallScenario, EndsWithOneVersion) {
       EXPECT_FALSE(Exists(folder + "/unsafe.mk")) << "the next try would wait for it";
     }
     if (Is(Trouble::ArchiveLeftBehind))
-      Folder().Write("cache/dl_temp/" + Md5(files.GetUrl("/code.zip")) + ".zip", "as after a kill");
+      Folder().Write("cache/dl_temp/" + Md5(id).substr(0, 8) + "-" + Md5("older") + ".zip.head", "as after a kill");
 
     Calm();
     ASSERT_NO_FATAL_FAILURE(Restart());

@@ -80,6 +80,23 @@ TEST_F(RepairTest, EmptyFilesOddNamesAndLostFoldersAreRepairedToo) {
   EXPECT_EQ(Check(), "0");
 }
 
+TEST_F(RepairTest, CodeComesAgainInItsArchiveAndOwnRecordsAreLeftAlone) {
+  const std::string record = Text("subapp/hall/app.struct.json");
+  for (const char* file : {"hotfix.dll.bytes", "unsafe.mk", "res/integrity.dat", "app.struct.json"}) {
+    manifest["code"][file] = Md5("foreign");
+    files.Answer(kFolder + file, {.body = "foreign"});
+  }
+  Folder().Write("data/subapp/hall/hotfix.dll.bytes", "damaged");
+  files.Answer(kFolder + "manifest.json", {.body = rt::ToJson(manifest)});
+  EXPECT_EQ(Check(), "0");
+  EXPECT_FALSE(Exists("subapp/hall/unsafe.mk"));
+  EXPECT_EQ(Text("subapp/hall/app.struct.json"), record);
+  EXPECT_FALSE(IsPlayable("hall"));
+  EXPECT_TRUE(Finish(Add("hall")));
+  EXPECT_EQ(FindWrongFile("hall", "1.0.0"), "");
+  EXPECT_TRUE(IsPlayable("hall"));
+}
+
 TEST_F(RepairTest, WhatGoesWrongIsToldAndChangesNothing) {
   Damage();
   const std::string damaged = Text("subapp/hall/bundles/2/2"), x = Md5("x");

@@ -79,7 +79,9 @@ rt::Task<rt::Ref<rt::HttpResponse>> ComplexDownloader::Request(bool isRanged, in
   rt::TransferRequest request{.url = _order.url,
                               .silenceTimeout = _tokens->GetRequestTimeout() / 1000.0 * _patience,
                               .takesPacked = !rt::IsBlank(_order.options->ChecksumType)};
-  if (isRanged) request.headers = {{"If-Range", _eTag}, {"Range", fmt::format("bytes={}-{}", first, end - 1)}};
+  if (isRanged) request.headers.Set("Range", fmt::format("bytes={}-{}", first, end - 1));
+  // Where the server has no tag, ours would be another one to it, and the whole file would come.
+  if (isRanged && _eTag.starts_with('"')) request.headers.Set("If-Range", _eTag);
   rt::Ref<rt::HttpResponse> response;
   try {
     response = co_await _order.http.SendAsync(std::move(request), _abortToken);

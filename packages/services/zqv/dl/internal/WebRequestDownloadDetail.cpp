@@ -151,7 +151,8 @@ rt::Task<> WebRequestDownloadDetail::WatchDownloader(rt::Task<> work, rt::Ref<Do
     _callbacks.ReportProgress(GetProgress());
     tokens->ThrowIfCancellationRequested();
     if (!begun && _downloader->GetOriginProgress()) begun = rt::Time::GetTime();
-    if (isChecked || !begun || rt::Time::GetTime() - *begun < checkTime) continue;
+    // Once all is there, the parts are joined and checked.
+    if (isChecked || !begun || _downloader->GetProgress() >= 1 || rt::Time::GetTime() - *begun < checkTime) continue;
     isChecked = true;
     if (!IsTooSlow(checkTime)) continue;
     slowCheckTime = std::min(slowCheckTime * 2, maxSlowCheckTime);

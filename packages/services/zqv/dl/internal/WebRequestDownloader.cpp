@@ -12,6 +12,25 @@ namespace ZQV::Impl::DL {
 
 using ErrorType = ::ZQV::DL::ErrorType;
 
+namespace {
+
+// Whatever a server sends, the memory stays free for the game.
+class BoundedBuffer : public rt::DownloadBuffer {
+  RT_LOCAL_OBJECT(BoundedBuffer, rt::DownloadBuffer)
+  void Begin(int64_t length) override {
+    if (length > kMost) throw rt::InvalidDataException("The answer is too long for the memory");
+    DownloadBuffer::Begin(length);
+  }
+  bool Receive(std::span<const uint8_t> bytes) override {
+    return std::ssize(GetBytes()) + std::ssize(bytes) <= kMost && DownloadBuffer::Receive(bytes);
+  }
+
+ private:
+  static constexpr int64_t kMost = 64 << 20;
+};
+
+}  // namespace
+
 bool WebRequestDownloader::Send() {
   if (_webRequest || _isDone) return false;
   if (_type == DLType::Texture)
@@ -19,7 +38,7 @@ bool WebRequestDownloader::Send() {
   else if (_type == DLType::Audio)
     _webRequest = rt::New<rt::WebRequest>(_url, "GET", rt::New<rt::DownloadAudioClip>());
   else
-    _webRequest = rt::WebRequest::Get(_url);
+    _webRequest = rt::New<rt::WebRequest>(_url, "GET", rt::New<BoundedBuffer>());
   _webRequest->SetSilenceTimeout(::ZQV::DL::defaultRequestTimeout);
   _webRequest->Send();
   return true;

@@ -211,31 +211,40 @@ void MultiFileStream::Flush() {
 std::optional<std::string> MultiFileStream::ExportToDisk(bool deleteSectionFiles, bool overwrite, int bufferSize) {
   if (rt::File::Exists(_fileName) && !overwrite) throw rt::IOException("文件已存在");
   if (bufferSize < 1) bufferSize = std::max(::ZQV::DL::downloadBufferSize, 1);
+  std::vector<SectionData> sections;
   {
     std::lock_guard guard(_lock);
-    if (!_headData) throw rt::ObjectDisposedException("The download has been closed: " + _fileName);
-    std::vector<uint8_t> buffer(static_cast<size_t>(bufferSize));
-    auto target = rt::New<rt::FileStream>(_fileName, rt::FileMode::Create, rt::FileAccess::Write);
-    for (size_t i = 0; i < _sections.size(); ++i) {
-      CopySection(_sections[i], *target, buffer);
-      if (!deleteSectionFiles) continue;
-      _sections[i].Stream->Close();
-      rt::File::Delete(GetPartPath(i));
-    }
-    target->FlushToDisk();
-    target->Close();
-    if (deleteSectionFiles) rt::File::Delete(GetHeadPath());
+    CheckOpen();
+    sections = _sections;
+    _isJoining = true;
+  }
+  std::vector<uint8_t> buffer(static_cast<size_t>(bufferSize));
+  auto target = rt::New<rt::FileStream>(_fileName, rt::FileMode::Create, rt::FileAccess::Write);
+  for (const SectionData& section : sections) CopySection(section, *target, buffer);
+  target->FlushToDisk();
+  target->Close();
+  if (deleteSectionFiles) {
+    std::lock_guard guard(_lock);
+    CheckOpen();
+    for (size_t i = 0; i < sections.size(); ++i) rt::File::Delete(GetPartPath(i));
+    rt::File::Delete(GetHeadPath());
   }
   Close();
   return _checksumVerifier ? std::optional(_checksumVerifier->GetResult()) : std::nullopt;
 }
 
-void MultiFileStream::CopySection(SectionData& section, rt::FileStream& target, std::span<uint8_t> buffer) {
+void MultiFileStream::CheckOpen() const {
+  if (!_headData) throw rt::ObjectDisposedException("The download has been closed: " + _fileName);
+}
+
+void MultiFileStream::CopySection(const SectionData& section, rt::FileStream& target, std::span<uint8_t> buffer) {
   target.SetPosition(section.Data.Start);
   section.Stream->SetPosition(section.Data.HeadSize);
   while (size_t count = section.Stream->Read(buffer)) {
     target.Write(buffer.first(count));
     if (_checksumVerifier) _checksumVerifier->Write(buffer.first(count));
+    std::lock_guard guard(_lock);
+    CheckOpen();
   }
   // The system fills the gap with zeros.
   if (target.GetLength() < section.GetEnd()) target.SetLength(section.GetEnd());
@@ -243,7 +252,8 @@ void MultiFileStream::CopySection(SectionData& section, rt::FileStream& target, 
 
 void MultiFileStream::Close() {
   std::lock_guard guard(_lock);
-  for (SectionData& section : _sections) section.Stream->Close();
+  if (!_isJoining)
+    for (SectionData& section : _sections) section.Stream->Close();
   _sections.clear();
   _headData.reset();
   _position = 0;

@@ -50,8 +50,9 @@ class MultiFileStream : public DownloadStream {
   void Flush() override;
 
   void SetChecksumVerifier(rt::Ref<IChecksumVerifier> verifier) override { _checksumVerifier = std::move(verifier); }
-  // Joins the parts into the destination, closes this stream and gives the checksum. What is missing of a part becomes
-  // zeros. A buffer size below 1 stands for DL::downloadBufferSize.
+  // Joins the parts into the destination, closes this stream and gives the checksum. Whoever closes it meanwhile does
+  // not wait: the parts stay, and this throws an ObjectDisposedException. What is missing of a part becomes zeros. A
+  // buffer size below 1 stands for DL::downloadBufferSize.
   std::optional<std::string> ExportToDisk(bool deleteSectionFiles, bool overwrite, int bufferSize);
   std::optional<std::string> Finish() override { return ExportToDisk(true, true, 0); }
   void Close() override;
@@ -68,10 +69,11 @@ class MultiFileStream : public DownloadStream {
   std::string GetPartPath(size_t index) const { return _fileName + "." + std::to_string(index); }
   void ReconcileHead(const std::optional<MFSHeadData>& head, bool deleteUnMatchingOldFiles);
   void OpenSections();
+  void CheckOpen() const;
   SectionData OpenSection(size_t index, int64_t start, int64_t length);
   SectionData* FindSection(int64_t position);
   const SectionData& GetSection(int sectionIndex) const;
-  void CopySection(SectionData& section, rt::FileStream& target, std::span<uint8_t> buffer);
+  void CopySection(const SectionData& section, rt::FileStream& target, std::span<uint8_t> buffer);
 
   const std::string _fileName;
   std::optional<MFSHeadData> _headData;
@@ -79,6 +81,7 @@ class MultiFileStream : public DownloadStream {
   std::vector<SectionData> _sections;
   rt::Ref<IChecksumVerifier> _checksumVerifier;
   int64_t _position = 0;
+  bool _isJoining = false;  // the thread that joins the parts closes their files
 };
 
 }  // namespace ZQV::Impl::DL

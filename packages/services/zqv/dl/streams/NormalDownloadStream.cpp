@@ -64,29 +64,42 @@ void NormalDownloadStream::Write(std::span<const uint8_t> bytes) {
 }
 
 void NormalDownloadStream::SetChecksumVerifier(rt::Ref<IChecksumVerifier> verifier) {
-  std::lock_guard guard(_lock);
-  _checksumVerifier = std::move(verifier);
-  if (!_checksumVerifier || !_fs || _fs->GetLength() == 0) return;
+  rt::Ref<rt::FileStream> file;
+  {
+    std::lock_guard guard(_lock);
+    _checksumVerifier = verifier;
+    if (!verifier || !_fs || _fs->GetLength() == 0) return;
+    file = _fs;
+    _isBusy = true;
+  }
   std::vector<uint8_t> buffer(static_cast<size_t>(std::max(::ZQV::DL::downloadBufferSize, 1)));
-  _fs->SetPosition(0);
-  while (size_t count = _fs->Read(buffer)) _checksumVerifier->Write(std::span(buffer).first(count));
+  file->SetPosition(0);
+  for (size_t count; !IsDisposed() && (count = file->Read(buffer)) > 0;)
+    verifier->Write(std::span(buffer).first(count));
+  std::lock_guard guard(_lock);
+  _isBusy = false;
 }
 
 std::optional<std::string> NormalDownloadStream::Finish() {
-  std::lock_guard guard(_lock);
-  std::optional<std::string> result;
-  if (_checksumVerifier) result = _checksumVerifier->GetResult();
+  rt::Ref<rt::FileStream> file;
+  {
+    std::lock_guard guard(_lock);
+    file = &GetFile();
+    _isBusy = true;
+  }
   // Without its record the file counts as complete, also after a power cut.
-  GetFile().FlushToDisk();
-  GetFile().Close();
+  file->FlushToDisk();
+  std::lock_guard guard(_lock);
+  GetFile();
   _fs = nullptr;
+  file->Close();
   rt::File::Delete(GetHeadPath());
-  return result;
+  return _checksumVerifier ? std::optional(_checksumVerifier->GetResult()) : std::nullopt;
 }
 
 void NormalDownloadStream::Close() {
   std::lock_guard guard(_lock);
-  if (_fs) _fs->Close();
+  if (_fs && !_isBusy) _fs->Close();
   _fs = nullptr;
 }
 

@@ -33,6 +33,7 @@ class NormalDownloadStream : public DownloadStream {
   MFSHeadData _head;
   mutable std::mutex _lock;  // for all below
   rt::Ref<rt::FileStream> _fs;
+  bool _isBusy = false;  // a thread reads the file or waits for the disk, and closes it if this stream is closed
   rt::Ref<IChecksumVerifier> _checksumVerifier;
 };
 

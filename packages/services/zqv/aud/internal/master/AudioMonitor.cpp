@@ -41,7 +41,11 @@ AudioMonitor& AudioMonitor::ReStart(float delay) {
 }
 
 AudioMonitor& AudioMonitor::Pause(bool immediate) {
-  if (_aud) immediate ? PauseNow() : InitFadeOut(&AudioMonitor::PauseNow);
+  if (!_aud) return *this;
+  if (immediate)
+    PauseNow();
+  else if (!IsStopping())
+    InitFadeOut(&AudioMonitor::PauseNow);
   return *this;
 }
 
@@ -49,7 +53,7 @@ AudioMonitor& AudioMonitor::UnPause() {
   if (!_aud) return *this;
   _isPause = false;
   _aud->UnPause();
-  InitFadeIn();
+  if (!IsStopping()) InitFadeIn();
   return *this;
 }
 

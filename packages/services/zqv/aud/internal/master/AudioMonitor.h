@@ -61,6 +61,8 @@ class AudioMonitor : public rt::Behaviour {
   void PauseNow();
   void StopNow();
   bool IsFading(FadeMode mode) const { return _fadeData && _fadeData->currentMode == mode; }
+  // Tells whether a stop fades out. Only a new start ends that; a pause, or the end of one, does not.
+  bool IsStopping() const { return IsFading(FadeMode::FadeOut) && _fadeData->onComplete == &AudioMonitor::StopNow; }
 
   rt::Ref<rt::AudioSource> _aud;
   std::optional<FadeData> _fadeData;

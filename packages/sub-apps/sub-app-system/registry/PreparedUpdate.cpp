@@ -1,0 +1,112 @@
+#include "sub-apps/sub-app-system/registry/PreparedUpdate.h"
+
+#include <set>
+
+#include "engine/core/Log.h"
+#include "engine/files/Directory.h"
+#include "engine/files/File.h"
+#include "engine/files/Path.h"
+#include "engine/tasks/Threads.h"
+#include "foundation/ksjson/KSJson.h"
+#include "sub-apps/sub-app-system/registry/IntegrityRecord.h"
+
+namespace Kestrum::Nimbo::SubAppSys {
+
+namespace {
+
+constexpr const char* kBegun = "begun";  // goes with the sub-app when that is deleted
+constexpr const char* kChanges = "changes.json";
+
+std::multiset<std::string> inUse;  // the folders of the updates that live
+
+std::string PlaceIn(const std::string& folder) { return rt::Path::Combine(folder, PreparedUpdate::FOLDER); }
+std::string FilesIn(const std::string& folder) { return rt::Path::Combine(PlaceIn(folder), "files"); }
+bool IsReady(const std::string& folder) { return rt::File::Exists(rt::Path::Combine(PlaceIn(folder), kChanges)); }
+
+// Whoever deletes the sub-app deletes its record among the first.
+bool IsMarkedUnfinished(const std::string& folder) {
+  const auto record = IntegrityRecord::Read(folder, SubAppManUtil::HASH_FILE);
+  return record && record->contains("default") && record->at("default") == SubAppManUtil::UNFINISHED_HASH;
+}
+
+// What an earlier pass has moved is not there any more.
+void MoveFiles(const std::string& folder) {
+  const std::string from = FilesIn(folder);
+  for (const std::string& file : rt::Directory::GetFiles(from, "*", rt::Directory::Search::AllBelow)) {
+    const std::string target = folder + file.substr(from.size());
+    rt::Directory::Create(rt::Path::GetDirectoryName(target));
+    rt::File::Move(file, target, true);
+  }
+  rt::Directory::Flush(folder);
+}
+
+void SaveChanges(const std::string& folder) {
+  const auto changes = IntegrityRecord::Read(PlaceIn(folder), kChanges);
+  auto apply = [&](SubAppManUtil::FileHashes& hashes) {
+    for (const auto& [key, hash] : *changes)
+      if (hash == PreparedUpdate::REMOVED)
+        hashes.erase(key);
+      else
+        hashes[key] = hash;
+  };
+  if (!changes || !IntegrityRecord::Change(folder, apply))
+    throw rt::IOException("The record of the update could not be written: " + folder);
+  // First: without it the rest means nothing.
+  rt::File::Delete(rt::Path::Combine(PlaceIn(folder), kChanges));
+  rt::Directory::Delete(PlaceIn(folder));
+}
+
+}  // namespace
+
+PreparedUpdate::PreparedUpdate(std::string folder) : _folder(std::move(folder)) {
+  rt::Directory::Delete(PlaceIn(_folder));
+  rt::Directory::Create(FilesIn(_folder));
+  rt::File::WriteAllText(rt::Path::Combine(PlaceIn(_folder), kBegun), "");
+  inUse.insert(_folder);
+}
+PreparedUpdate::~PreparedUpdate() { inUse.erase(inUse.find(_folder)); }
+
+std::string PreparedUpdate::GetFilesFolder() const { return FilesIn(_folder); }
+
+bool PreparedUpdate::SetReady(const SubAppManUtil::FileHashes& changes) {
+  if (!rt::File::Exists(rt::Path::Combine(PlaceIn(_folder), kBegun))) return false;
+  rt::File::ReplaceAllText(rt::Path::Combine(PlaceIn(_folder), kChanges), Brio::KSJson::Serialize(changes));
+  return true;
+}
+
+rt::Task<bool> PreparedUpdate::Finish() {
+  auto change = std::make_unique<FolderChange>(_folder);
+  rt::Task<> moving = rt::RunOnWorker([folder = _folder] { MoveFiles(folder); });
+  co_await moving.End();
+  const std::exception_ptr error = moving.GetError();
+  // After a failure the record tells that the sub-app is unfinished. A mark would hold up the next try.
+  change->Finish();
+  change.reset();
+  if (!IsReady(_folder) || !IsMarkedUnfinished(_folder)) {
+    co_await Drop();
+    co_return false;
+  }
+  if (error) std::rethrow_exception(error);
+  SaveChanges(_folder);
+  co_return true;
+}
+
+rt::Task<> PreparedUpdate::Drop() {
+  return rt::RunOnWorker([place = PlaceIn(_folder)] { rt::Directory::Delete(place); });
+}
+
+void PreparedUpdate::FinishInterrupted(const std::string& folder) {
+  if (inUse.contains(folder) || !rt::Directory::Exists(PlaceIn(folder))) return;
+  rt::Guarded([&] {
+    auto markUnfinished = [](SubAppManUtil::FileHashes& hashes) { hashes["default"] = SubAppManUtil::UNFINISHED_HASH; };
+    if (!IsReady(folder)) {
+      rt::Directory::Delete(PlaceIn(folder));
+    } else if (IntegrityRecord::Change(folder, markUnfinished)) {
+      MoveFiles(folder);
+      SubAppManUtil::RemoveUnsafeMark(folder);
+      SaveChanges(folder);
+    }
+  });
+}
+
+}  // namespace Kestrum::Nimbo::SubAppSys

@@ -1,0 +1,43 @@
+#pragma once
+#include "engine/tasks/Task.h"
+#include "sub-apps/sub-app-system/registry/FolderChange.h"
+#include "sub-apps/sub-app-system/registry/SubAppManUtil.h"
+
+namespace Kestrum::Nimbo::SubAppSys {
+
+// The next version of an installed sub-app. It waits beside the installed one, in a folder of its own, until all of it
+// is there, and then takes its place in one quick pass:
+//
+//   auto update = rt::New<PreparedUpdate>(folder);
+//   co_await Unpack(archive, update->GetFilesFolder());
+//   if (update->SetReady(changes)) co_await update->Finish();
+//
+// When the process ends before it is ready, the installed version stays as it was. After that the next start finishes
+// the update. For the main thread.
+class PreparedUpdate : public rt::Object {
+  RT_LOCAL_OBJECT(PreparedUpdate)
+  static constexpr const char* FOLDER = "_next";
+  // Stands in the changes for a part that is taken out of the record.
+  static constexpr const char* REMOVED = "-";
+
+  explicit PreparedUpdate(std::string folder);
+  ~PreparedUpdate() override;
+
+  std::string GetFilesFolder() const;
+  // The changes are parts with their new hashes in the record. Returns false when the sub-app was deleted meanwhile,
+  // and this update with it.
+  bool SetReady(const SubAppManUtil::FileHashes& changes);
+  // Before, the record must call the sub-app unfinished. Returns false when the sub-app was deleted meanwhile: files
+  // may have come into its folder afterwards. After an error the next start tries again.
+  rt::Task<bool> Finish();
+  // Deletes what has come so far.
+  rt::Task<> Drop();
+
+  // For the start, before anybody reads the folder.
+  static void FinishInterrupted(const std::string& folder);
+
+ private:
+  const std::string _folder;
+};
+
+}  // namespace Kestrum::Nimbo::SubAppSys
