@@ -286,9 +286,12 @@ endfunction()
 function(app_lua_content name id output)
   set(source ${CMAKE_CURRENT_SOURCE_DIR})
   file(GLOB_RECURSE files CONFIGURE_DEPENDS ${source}/content/* ${source}/scripts/* ${source}/entries.json)
-  set(add_entries "")
+  # Without one a module would not count as installed.
+  set(entries ${CMAKE_CURRENT_BINARY_DIR}/${name}.entries/entries.json)
   if(files MATCHES "/entries.json(;|$)")
-    set(add_entries COMMAND ${CMAKE_COMMAND} -E copy ${source}/entries.json ${output})
+    set(entries ${source}/entries.json)
+  else()
+    file(CONFIGURE OUTPUT ${entries} CONTENT "[]")
   endif()
   set(names ${CMAKE_CURRENT_BINARY_DIR}/${name}.content.txt)
   file(CONFIGURE OUTPUT ${names} CONTENT "@files@" @ONLY)
@@ -309,7 +312,7 @@ function(app_lua_content name id output)
     COMMAND kestrum-pack --scripts ${source}/scripts ${output}/LuaScripts
     COMMAND ${CMAKE_COMMAND} -E make_directory ${output}/res
     COMMAND ${CMAKE_COMMAND} -E touch ${output}/res/en
-    ${add_entries})
+    COMMAND ${CMAKE_COMMAND} -E copy ${entries} ${output})
   add_custom_target(${name}.game DEPENDS ${output}/catalog_ab.json)
 endfunction()
 

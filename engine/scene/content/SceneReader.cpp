@@ -388,13 +388,14 @@ bool SceneReader::ReadOwned(const Type& type, void* to, const Node& node, bool b
   const Type* wanted = &ops.element();
   if (!node.className.empty() && !(wanted = FindClass(node.className, ops.element(), node))) return false;
   Ref<Object> object = ops.get(to);
-  // What the constructor has put there is filled, unless it is of another class.
-  if (!object || &object->GetType() != wanted) {
+  // What the constructor has put there is filled, unless it is of another class, or a field before has it too.
+  const bool isWritten = node.line != 0;
+  if (!object || &object->GetType() != wanted || (isWritten && !_filled.insert(object.Get()).second)) {
     try {
       object = wanted->Make();
     } catch (...) {
       // Nobody asked for this one: it stays away.
-      return node.line != 0 && Complain(node, ToText(std::current_exception()));
+      return isWritten && Complain(node, ToText(std::current_exception()));
     }
     ops.set(to, object.Get());
   }

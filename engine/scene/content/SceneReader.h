@@ -1,5 +1,6 @@
 #pragma once
 #include <unordered_map>
+#include <unordered_set>
 
 #include "engine/scene/SceneObject.h"
 #include "engine/scene/content/AssetResolver.h"
@@ -63,6 +64,7 @@ class SceneReader {
   std::vector<ContentText::Problem>* _problems = nullptr;  // while checking, in place of the log
   std::unordered_map<std::string_view, Ref<Object>> _labels;
   std::vector<Open> _open;
+  std::unordered_set<const Object*> _filled;  // of what the constructors had made
   std::vector<std::pair<Ref<Object>, uint32_t>> _loaded;  // to be told so, the inner ones first
   std::unordered_map<std::string_view, const Type*> _classes;
   int _depth = 0;  // of objects that are made because they must be there

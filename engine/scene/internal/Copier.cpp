@@ -36,6 +36,7 @@ Ref<Component> Copier::GetCopyOf(const Ref<Component>& original) const {
 
 Ref<SceneObject> Copier::MakeTree(SceneObject& original) {
   Ref<Transform> transform = Cast<Transform>(MakeComponent(*original.GetTransform()));
+  Lifecycle::CopyAngles(*original.GetTransform(), *transform);
   Ref<SceneObject> copy = New<SceneObject>(original.GetName(), transform);
   copy->SetActive(original.GetActiveSelf());
   copy->SetLayer(original.GetLayer());
@@ -84,6 +85,8 @@ void Copier::CopyFields(const Type& type, const void* from, void* to) {
 void Copier::CopyValue(const Type& type, const void* from, void* to, bool byReference) {
   const ContainerOps& ops = type.GetContainer();
   void* source = const_cast<void*>(from);
+  // The items of a container hear of the copying, and may change it.
+  const size_t size = ops.size ? ops.size(from) : 0;
   switch (AuthoredLayout::StorageOf(type, byReference, true)) {
     case Storage::None:
       break;
@@ -95,14 +98,16 @@ void Copier::CopyValue(const Type& type, const void* from, void* to, bool byRefe
       break;
     case Storage::List:
     case Storage::Optional: {
-      size_t size = ops.size(from);
-      if (!ops.fixedSize) ops.resize(to, 0), ops.resize(to, size);
-      for (size_t i = 0; i < size; ++i) CopyValue(ops.element(), ops.at(source, i), ops.at(to, i), byReference);
+      if (!ops.fixedSize) ops.resize(to, 0);
+      for (size_t i = 0; i < size && i < ops.size(from); ++i) {
+        if (!ops.fixedSize) ops.resize(to, i + 1);
+        CopyValue(ops.element(), ops.at(source, i), ops.at(to, i), byReference);
+      }
       break;
     }
     case Storage::Map:
       ops.resize(to, 0);
-      for (size_t i = 0; i < ops.size(from); ++i) {
+      for (size_t i = 0; i < size && i < ops.size(from); ++i) {
         CopyValue(ops.element(), ops.at(source, i), ops.insert(to, ops.keyAt(from, i)), byReference);
       }
       break;
@@ -127,8 +132,10 @@ void Copier::CopyOwned(const Type& type, const void* from, void* to, bool byRefe
   }
   // One that several fields refer to stays one.
   if (auto copy = _copies.find(original.Get()); copy != _copies.end()) return (void)ops.set(to, copy->second.Get());
+  // What the constructor has put there is filled, unless another field has it too.
   Ref<Object> copy = ops.get(to);
-  if (!copy || &copy->GetType() != &original->GetType()) copy = original->GetType().Make();
+  if (!copy || &copy->GetType() != &original->GetType() || !_filled.insert(copy.Get()).second)
+    copy = original->GetType().Make();
   _copies[original.Get()] = copy;
   CopyFields(*original, *copy);
   ops.set(to, copy.Get());

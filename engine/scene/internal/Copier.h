@@ -1,4 +1,6 @@
 #pragma once
+#include <unordered_set>
+
 #include "engine/scene/SceneObject.h"
 
 namespace rt {
@@ -23,6 +25,7 @@ class Copier {
 
   std::vector<std::pair<Ref<Component>, Ref<Component>>> _components;  // original and copy
   OrderedMap<Object*, Ref<Object>> _copies;
+  std::unordered_set<const Object*> _filled;  // of what the constructors had made
   std::vector<Ref<Object>> _loaded;
 };
 

@@ -60,6 +60,7 @@ void Lifecycle::ReplaceTransform(SceneObject& object, const Ref<Transform>& by) 
   by->_sceneObject = &object;
   by->_position = old->_position;
   by->_rotation = old->_rotation;
+  CopyAngles(*old, *by);
   by->_scale = old->_scale;
   by->_parent = old->_parent;
   by->_scene = old->_scene;

@@ -30,6 +30,11 @@ class Lifecycle {
   static Scene& GetActiveScene();
   static void MoveTo(Transform& transform, Transform* parent, Scene* scene);
   static void SendParentChanged(SceneObject& object);
+  // For one that gets the other's rotation, and tells it by the same angles.
+  static void CopyAngles(const Transform& from, Transform& to) {
+    to._angles = from._angles;
+    to._rotationOfAngles = from._rotationOfAngles;
+  }
   static void DestroyObject(SceneObject& object);
   static void DestroyComponent(Component& component);
 

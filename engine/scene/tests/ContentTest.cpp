@@ -187,6 +187,26 @@ TEST_F(ContentTest, ObjectsWithinObjectsAreKeptAndEndHoweverDeep) {
   }
 }
 
+TEST_F(ContentTest, FieldsThatBeganWithOneObjectMayHoldTwo) {
+  auto room = New<SceneObject>("room");
+  Ref<Doll> doll = room->AddComponent<Cupboard>()->doll = New<Doll>();
+  doll->body = New<Finish>();
+  doll->head->colour = "red";
+  doll->body->colour = "blue";
+  for (const Ref<SceneObject>& object : {Copy(room), Read(SceneWriter(assets).WriteObjects(std::vector{room}))[0]}) {
+    Ref<Doll> other = object->GetComponent<Cupboard>()->doll;
+    EXPECT_EQ(other->head->colour + other->body->colour, "redblue");
+  }
+}
+
+TEST_F(ContentTest, AListMayChangeWhileItsItemsAreCopied) {
+  auto cupboard = New<SceneObject>("room")->AddComponent<Cupboard>();
+  cupboard->samples = {New<Finish>(), New<Finish>(), New<Finish>()};
+  Finish::whenSaved = [&] { cupboard->samples.clear(); };
+  EXPECT_EQ(Copy(cupboard->GetSceneObject())->GetComponent<Cupboard>()->samples.size(), 1u);
+  Finish::whenSaved = nullptr;
+}
+
 TEST_F(ContentTest, WritesNoMoreThanNeeded) {
   auto room = New<SceneObject>("room");
   New<SceneObject>("table top")->GetTransform()->SetParent(room->GetTransform());

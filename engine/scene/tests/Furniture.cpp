@@ -13,8 +13,9 @@ RT_CLASS(scene_tests::Picture, RT_BASES(rt::EngineObject), RT_FIELD(width), RT_F
 RT_CLASS(scene_tests::Cupboard, RT_BASES(rt::Behaviour, rt::ISaveCallbacks), RT_FIELD(count).Formerly("amount"),
          RT_FIELD(weight), RT_FIELD(title), RT_FIELD(wood), RT_FIELD(size), RT_FIELD(colour), RT_FIELD(numbers),
          RT_FIELD(points), RT_FIELD(bytes), RT_FIELD(drawers), RT_FIELD(lamp), RT_FIELD(neighbour), RT_FIELD(picture),
-         RT_FIELD(finish), RT_FIELD(first).With(ByReference), RT_FIELD(steps).With(ByReference), RT_FIELD(doll).With(ByReference),
-         RT_FIELD(prices).With(Serialized), RT_FIELD(runs).With(NotSerialized), RT_FIELD(_secret).Hidden());
+         RT_FIELD(finish), RT_FIELD(samples), RT_FIELD(first).With(ByReference), RT_FIELD(steps).With(ByReference),
+         RT_FIELD(doll).With(ByReference), RT_FIELD(prices).With(Serialized), RT_FIELD(runs).With(NotSerialized),
+         RT_FIELD(_secret).Hidden());
 RT_CLASS(scene_tests::Menu, RT_BASES(rt::DataAsset), RT_FIELD(dish));
 RT_CLASS(scene_tests::Bell, RT_BASES(rt::Behaviour), RT_FIELD(onRing), RT_FIELD(onCount), RT_METHOD(Say),
          RT_METHOD(Show), RT_METHOD(Add), RT_METHOD(Ring), RT_METHOD(Break), RT_PROPERTY(Volume));

@@ -32,7 +32,11 @@ class Finish : public rt::Object, public rt::ISaveCallbacks {
   RT_OBJECT(Finish)
   std::string colour = "plain";
   std::string shown;
-  void BeforeSave() override { colour = shown.empty() ? colour : shown; }
+  static inline rt::Action<> whenSaved;
+  void BeforeSave() override {
+    colour = shown.empty() ? colour : shown;
+    if (whenSaved) whenSaved();
+  }
   void AfterLoad() override { shown = colour; }
 };
 
@@ -91,6 +95,7 @@ class Cupboard : public rt::Behaviour, public rt::ISaveCallbacks {
   rt::Ref<Cupboard> neighbour;
   rt::Ref<Picture> picture;
   rt::Ref<Finish> finish;
+  std::vector<rt::Ref<Finish>> samples;
   rt::Ref<Step> first;
   std::vector<rt::Ref<Step>> steps;
   rt::Ref<Doll> doll;

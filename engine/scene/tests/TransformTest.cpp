@@ -66,6 +66,8 @@ TEST_F(TransformTest, TellsItsRotationByTheAnglesThatMadeIt) {
   EXPECT_CLOSE(lid->GetEulerAngles(), 20, 270, 180);
   lid->SetLocalRotation(Quaternion::Euler(120, 0, 0));
   EXPECT_CLOSE(lid->GetLocalEulerAngles(), 60, 180, 180);
+  lid->SetLocalEulerAngles({120, 10, 20});
+  EXPECT_EQ(Copy(lid->GetSceneObject())->GetTransform()->GetLocalEulerAngles(), lid->GetLocalEulerAngles());
 }
 
 TEST_F(TransformTest, ChangesItsParentKeepingWorldOrLocalPlacement) {

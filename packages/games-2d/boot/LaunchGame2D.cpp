@@ -19,6 +19,7 @@
 #include "games-2d/boot/Automation.h"
 #include "games-2d/boot/KSEngineHelper.h"
 #include "games-2d/boot/KSEngineUtility.h"
+#include "games-2d/boot/SceneInit.h"
 #include "games-2d/boot/SubManager.h"
 #include "games-2d/framework/ErrorLogger.h"
 #include "games-2d/framework/Global.h"
@@ -35,7 +36,7 @@
 #include "services-2d/app-data/Info.h"
 #include "services-2d/app-data/SubAppManageUtil.h"
 #include "services-2d/app-data/VersionCache.h"
-#include "services-2d/assets/AddressablesManager.h"
+#include "services-2d/assets/AssertLoader.h"
 #include "services-2d/assets/CatalogKit.h"
 #include "services-2d/assets/async-loader/AysncLoaderManger.h"
 #include "services-2d/base/CoroutineTool.h"
@@ -65,7 +66,6 @@ using Framework::Luas::LuaManager;
 using Framework::Schedulers::Scheduler;
 using GameEngine::Framework::Scripts::ErrorLogger;
 using GameEngine::Framework::Scripts::LogUtilities;
-using Modules::Addressable::AddressablesManager;
 using Modules::Addressable::AssertLoader;
 using Modules::Addressable::AysncLoaderManger;
 using Modules::Addressable::CatalogKit;
@@ -217,6 +217,8 @@ rt::Task<> LaunchGame2D::OnExitGameAsync() {
   co_await rt::UnusedAssets::ReleaseAsync();
   SubAppSys::SubAppSystem::Clear();
   NativeProtocol::RemoveAd();
+  // Nobody hears the host say so any more.
+  Framework::App::SceneInit::hasAd = Framework::App::SceneInit::isAddAd = false;
   ClearEverything();
   rt::Log("LaunchGame2D:OnExitGameAsync end");
 }
@@ -226,11 +228,10 @@ std::string LaunchGame2D::GenerateUserId() {
 }
 
 rt::Task<> LaunchGame2D::CleanUpAsync() {
-  if (LuaManager::GetIsInit() && LuaManager::HasInstance()) {
-    co_await LuaManager::GetInstance()->DisposeAsync();
-    AysncLoaderManger::GetInstance()->ReleaseLuas();
-  }
-  AddressablesManager::UnloadAllAsset();
+  if (LuaManager::GetIsInit() && LuaManager::HasInstance()) co_await LuaManager::GetInstance()->DisposeAsync();
+  // A game that had no scripts yet may have loaded them.
+  if (AysncLoaderManger::HasInstance()) AysncLoaderManger::GetInstance()->ReleaseEverything();
+  AssertLoader::DeleteAll();
   if (SubAppDownloadManager::HasInstance()) SubAppDownloadManager::GetInstance()->ClearState();
 }
 
@@ -240,7 +241,6 @@ void LaunchGame2D::ResetCatalogKit(bool isClear) {
   for (const auto& [id, catalog] : catalogs) {
     if (!isClear && std::ranges::find(kept, id) != kept.end()) continue;
     CatalogKit::RemoveCatalog(id);
-    CatalogKit::RetainCatalogs.erase(id);
     Tovu::LuaBundle::LuaScriptPathManager::GetInstance()->RemoveLuaPath(id);
   }
   CacheModulesCtrl::ClearCacheModule();

@@ -14,12 +14,10 @@
 #include "games-2d/sub-app-layer/SubAppInfo.h"
 #include "services-2d/app-data/AppConfig.h"
 #include "services-2d/app-data/BuildInModulesCtrl.h"
-#include "services-2d/app-data/CacheModulesCtrl.h"
 #include "services-2d/app-data/Info.h"
 #include "services-2d/app-data/SubAppManageUtil.h"
 #include "services-2d/log/LogManager.h"
 #include "services-2d/luabundle/LuaScriptPathManager.h"
-#include "services-2d/sub-app-launch/SubAppSystem.h"
 
 namespace Kestrum::Framework::Launcher {
 
@@ -74,15 +72,6 @@ rt::Task<> LoadCatalogOf(ResLoaderHelper::CatalogLoaderInfo info) {
   co_await CatalogKit::LoadCatalog(CatalogIn(info.Path), info.ID, info.IsStreamingAssetsPath);
 }
 
-rt::Task<> ReloadUpdated(std::string id) {
-  const auto module = ::Kestrum::App::CacheModulesCtrl::GetCacheModule(id);
-  if (!module) co_return;
-  RemoveModule(module->SubappID);
-  const std::string root = module->GetDstResourceRoot();
-  LuaScriptPathManager::GetInstance()->AddLuaPath(root, module->SubappID);
-  co_await CatalogKit::LoadCatalogAsync(CatalogIn(root), module->SubappID);
-}
-
 }  // namespace
 
 // ---- The Lua environment
@@ -107,6 +96,7 @@ void ResLoaderHelper::LoadLuaEnv() {
 // ---- Catalogs
 
 rt::Task<> ResLoaderHelper::LoadCatalogs(Json options, CatalogLoaderInfo catalogLoaderInfo, Texts updatedModules) {
+  for (const std::string& id : updatedModules) RemoveModule(id);
   co_await LoadCatalogOf(catalogLoaderInfo);
   AddScripts(catalogLoaderInfo);
 
@@ -118,34 +108,27 @@ rt::Task<> ResLoaderHelper::LoadCatalogs(Json options, CatalogLoaderInfo catalog
 
   std::set<std::string>& retained = CatalogKit::RetainCatalogs;
   for (const std::string& id : std::set(retained)) {
-    if (std::ranges::find(wanted, id) != wanted.end()) continue;
-    RemoveModule(id);
-    retained.erase(id);
+    if (std::ranges::find(wanted, id) == wanted.end()) RemoveModule(id);
   }
-  CatalogLoaderInfos infos;
+  CatalogLoaderInfos infos, missing;
   for (const std::string& id : wanted) {
-    if (retained.contains(id)) continue;
-    if (const auto info = GetCatalogPath(id)) infos.push_back(*info);
+    const auto info = GetCatalogPath(id);
+    if (info) infos.push_back(*info);
+    if (info && !retained.contains(id)) missing.push_back(*info);
   }
-  co_await LoadCatalogAsync(infos);
+  co_await LoadCatalogAsync(missing);
   for (const CatalogLoaderInfo& info : infos) {
     // One that is missing now may be downloaded until the next launch.
     if (CatalogKit::HasCatelog(info.ID)) retained.insert(info.ID);
+    // The scripts of the game before may have removed the folder of a module that stays.
     AddScripts(info);
-  }
-  for (const std::string& id : updatedModules) {
-    if (CatalogKit::HasCatelog(id)) co_await ReloadUpdated(id);
   }
 }
 
 std::optional<ResLoaderHelper::CatalogLoaderInfo> ResLoaderHelper::GetCatalogPath(const std::string& id) {
-  CatalogLoaderInfo info{id};
-  if (rt::Ref<::Kestrum::App::IBuildInModule> module; BuildInModulesCtrl::TryGetBuildInModule(id, module)) {
-    info.Path = module->GetResourceRoot();
-    info.IsStreamingAssetsPath = module->GetUseStreamingAssetsPath();
-  } else {
-    info.Path = SubAppSys::SubAppSystem::GetSubAppResourceRoot(id).value_or("");
-  }
+  const auto module = BuildInModulesCtrl::GetBuildInModule(id);
+  const CatalogLoaderInfo info{id, BuildInModulesCtrl::GetResourceRoot(id),
+                               module && module->GetUseStreamingAssetsPath()};
   const std::string path = CatalogIn(info.Path);
   if (Files::FileExists(path, info.IsStreamingAssetsPath)) return info;
   Logger()->Error("cannot find file:" + path);
@@ -164,14 +147,7 @@ rt::Task<> ResLoaderHelper::LoadCatalog(CatalogLoaderInfos infos) {
 }
 
 rt::Task<> ResLoaderHelper::LoadCatalog(std::string id) {
-  CatalogLoaderInfo info{id, rt::Path::Combine(Files::PersistantDataPath, Files::SUB_APP_FOLDER_NAME, id)};
-  if (rt::Ref<::Kestrum::App::IBuildInModule> module; BuildInModulesCtrl::TryGetBuildInModule(id, module))
-    info = {id, module->GetResourceRoot(), module->GetUseStreamingAssetsPath()};
-  if (Files::FileExists(CatalogIn(info.Path), info.IsStreamingAssetsPath)) {
-    co_await LoadCatalogOf(info);
-  } else {
-    Logger()->Error("cannot find file:" + CatalogIn(info.Path));
-  }
+  if (const auto info = GetCatalogPath(id)) co_await LoadCatalogOf(*info);
 }
 
 rt::Task<> ResLoaderHelper::LoadCatalogsAsync(Texts ids) {

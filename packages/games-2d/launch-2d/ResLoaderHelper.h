@@ -27,7 +27,7 @@ class ResLoaderHelper {
   static void LoadLuaEnv();
 
   // Loads the sub-app's own catalog, and those of the shared modules that it wants and that are not there. Modules that
-  // only the game before wanted go. Of the updated modules, those that are loaded are loaded anew.
+  // only the game before wanted go. Updated modules are loaded anew.
   static rt::Task<> LoadCatalogs(Json options, CatalogLoaderInfo catalogLoaderInfo, Texts updatedModules);
   static void UpdateLuaGroupInfo(const Json& options);
   static rt::Task<> LoadAssetMaps(Json options);

@@ -9,6 +9,7 @@
 #include "engine/graphics/Texture2D.h"
 #include "engine/lua/LuaExport.h"
 #include "engine/scene/SceneManager.h"
+#include "engine/tasks/TaskSource.h"
 #include "engine/tasks/Waits.h"
 #include "foundation/ksjson/KSJson.h"
 #include "foundation/union/DidavUrezi.h"
@@ -19,6 +20,7 @@
 #include "games-2d/sub-app-layer/products/Products.h"
 #include "services-2d/app-data/AppConfig.h"
 #include "services-2d/app-data/BuildInModulesCtrl.h"
+#include "services-2d/app-data/CacheModulesCtrl.h"
 #include "services-2d/app-data/Info.h"
 #include "services-2d/app-data/SubAppManageUtil.h"
 #include "services-2d/assets/AddressablesManager.h"
@@ -55,8 +57,9 @@ constexpr const char* kSwitchScene = "_ModuleSwitch";
 constexpr const char* kIntroduction = "ScienceOpen";
 constexpr const char* kEntered = "ON_ENTER_SUBMODULE";
 
-rt::Task<> closing;    // the unload of CloseModuleAsync
-rt::Task<> switching;  // the last switch of LoadModuleAsync
+rt::Task<> closing;                     // the unload of CloseModuleAsync
+rt::Task<> switching;                   // the last switch
+rt::TaskSource<> transition = nullptr;  // ends with the transition that runs
 
 const rt::StateReset reset([] {
   using Info = SubAppInfo;
@@ -67,6 +70,7 @@ const rt::StateReset reset([] {
   Info::SubAppLoadMode = SubAppLoadMode::Key;
   Info::IsDeleteCache = true;
   closing = switching = nullptr;
+  transition = nullptr;
 });
 
 rt::Ref<Log::ILog> Logger() { return Log::LogManager::GetLogger<SubAppInfo>(); }
@@ -98,7 +102,10 @@ rt::Task<> LoadSceneByName(const char* name) {
   Logger()->CrashReport(rt::Format("加载场景: {0} 开始", name));
   const auto operation = rt::SceneManager::LoadSceneAsync(name);
   const EndWithGame end({operation, &rt::SceneOperation::Cancel});
+  const rt::CancelToken gameExit = Zaziv::DidavUrezi::GetGameExitToken();
   co_await operation;
+  // Nobody waits for the scene any more.
+  if (gameExit.IsCancelled()) co_return;
   if (operation->GetError()) std::rethrow_exception(operation->GetError());
   Logger()->CrashReport(rt::Format("加载场景: {0} 成功", name));
 }
@@ -107,13 +114,29 @@ rt::Task<> Capture() {
   return Framework::Base::Tools::CoroutineTool::GetInstance()->StartRoutine(SubAppInfo::GetCapture())->GetTask();
 }
 
-// Goes to the scene in which a transition takes over.
-rt::Task<> EnterSwitchScene(bool isCapture, std::string entryScene) {
+// A switch through the scene in which a transition takes over.
+struct SwitchRequest {
+  SubAppLoadMode mode;
+  std::string key, path, scene;
+  bool isCapture;
+};
+
+// The switch begins when the one before has ended: a child may tap twice.
+rt::Task<> SwitchInTransition(rt::Task<> last, SwitchRequest next) {
   const rt::CancelToken gameExit = Zaziv::DidavUrezi::GetGameExitToken();
-  if (isCapture) co_await Capture();
+  if (last) co_await last.End();
   gameExit.ThrowIfCancelled();
-  SubAppInfo::EntryScene = std::move(entryScene);
+  Info::IsModuleSwich = true;
+  SubAppInfo::SubAppLoadMode = next.mode;
+  SubAppInfo::NextModuleKey = next.key;
+  SubAppInfo::NextModulePath = next.path;
+  if (next.isCapture) co_await Capture();
+  gameExit.ThrowIfCancelled();
+  SubAppInfo::EntryScene = next.scene;
+  transition = rt::TaskSource<>();
+  const rt::Task<> end = transition.GetTask();
   co_await LoadSceneByName(kSwitchScene);
+  co_await end;
 }
 
 rt::Task<> Unload(std::string key, std::string path) {
@@ -150,7 +173,7 @@ rt::Task<> EnterBehindSwitch(std::string scene, std::string key) {
   EventListener::CustomEventListener::DispatchEvent(kEntered, key);
 }
 
-// Switches without a transition once the switch before has ended: a child may tap twice.
+// Does the same without a transition.
 rt::Task<> SwitchAfter(rt::Task<> last, std::string key, std::string scene, SubAppInfo::Texts modules,
                        SubAppInfo::Texts unModules) {
   const rt::CancelToken gameExit = Zaziv::DidavUrezi::GetGameExitToken();
@@ -230,6 +253,7 @@ rt::Task<> SubAppInfo::CloseModuleAsync(bool isClearModules) {
   if (isClearModules) {
     // The next game waits for none of this one's.
     switching = nullptr;
+    LeaveTransition();
     NextModuleKey = NextModulePath = "";
     IsReLuaEnv = false;
     App::BuildInModulesCtrl::ReMoveBuildInModuleByType(App::EModuleType::CacheModule);
@@ -278,26 +302,21 @@ rt::Task<> SubAppInfo::LoadModuleWithDisReLuaEnv(Texts modules, Texts unModules)
   SubAppSysUtility::ModuleEnter();
   if (const Json scene = GetMember(entry, "resKey"); scene && EntryScene.empty())
     EntryScene = scene->AsString().value_or("");
-  EnterBehindSwitch(EntryScene, key).Forget();
+  co_await EnterBehindSwitch(EntryScene, key);
 }
 
 void SubAppInfo::LoadModuleReLuaEnvAsync(const std::string& nextModuleKey, const std::string& entryScene,
                                          bool isCapture) {
-  Info::IsModuleSwich = true;
-  SubAppLoadMode = SubAppSys::SubAppLoadMode::Key;
-  NextModuleKey = nextModuleKey;
-  RunSwitch(EnterSwitchScene(isCapture, entryScene)).Forget();
+  const SwitchRequest next{SubAppSys::SubAppLoadMode::Key, nextModuleKey, "", entryScene, isCapture};
+  switching = RunSwitch(SwitchInTransition(switching, next));
 }
 
 void SubAppInfo::LoadModuleAsyncByPath(const std::string& moduleKey, const std::string& modulePath,
                                        const std::string& entryScene, bool isCapture) {
-  Info::IsModuleSwich = true;
-  SubAppLoadMode = SubAppSys::SubAppLoadMode::Path;
-  NextModulePath = modulePath;
-  NextModuleKey = moduleKey;
   const App::EGameType type = Info::GetGameType();
   const bool hasCapture = type == App::EGameType::Single || type == App::EGameType::World;
-  RunSwitch(EnterSwitchScene(isCapture && hasCapture, entryScene)).Forget();
+  const SwitchRequest next{SubAppSys::SubAppLoadMode::Path, moduleKey, modulePath, entryScene, isCapture && hasCapture};
+  switching = RunSwitch(SwitchInTransition(switching, next));
 }
 
 rt::Task<> SubAppInfo::RunSwitch(rt::Task<> steps) {
@@ -305,20 +324,28 @@ rt::Task<> SubAppInfo::RunSwitch(rt::Task<> steps) {
   try {
     co_await steps;
   } catch (const rt::OperationCanceledException&) {
+    LeaveTransition();
   } catch (...) {
-    if (!gameExit.IsCancelled()) FailSwitch(std::current_exception());
+    if (gameExit.IsCancelled()) co_return LeaveTransition();
+    FailSwitch(std::current_exception());
   }
 }
 
 void SubAppInfo::FinishSwitch() {
   Info::IsModuleSwich = false;
   EventListener::CustomEventListener::DispatchEvent(kEntered, CurrentModuleKey);
+  LeaveTransition();
 }
 
 void SubAppInfo::FailSwitch(const std::exception_ptr& error) {
   Info::IsModuleSwich = false;
   Logger()->Error("The switch to " + NextModuleKey + " has failed", error);
   Framework::Utilities::GameUtility::GameStatus(Zaziv::Natives::GameStatus::Error);
+  LeaveTransition();
+}
+
+void SubAppInfo::LeaveTransition() {
+  if (const rt::TaskSource<> ended = std::exchange(transition, nullptr)) ended.TrySetResult();
 }
 
 rt::Routine SubAppInfo::GetCapture() { return Framework::Tools::CaptureScreen(&ScreenTexture2D); }
@@ -379,7 +406,9 @@ rt::Task<bool> SubAppInfo::UpdateWorldInfos(LoadGameData loadGameData) {
   Info::GameProductInfo = "";
   const std::string graftType = rt::ToUpper(App::AppConfig::GetApp()->GetString("graftType", ""));
   Logger()->CrashReport("UpdateWorldInfos " + graftType);
-  co_return co_await GetProduct(loadGameData, graftType)->OnUpdateWorldInfos(loadGameData);
+  if (!co_await GetProduct(loadGameData, graftType)->OnUpdateWorldInfos(loadGameData)) co_return false;
+  co_await App::CacheModulesCtrl::Initialize();
+  co_return true;
 }
 
 rt::Ref<Products::IProduct> SubAppInfo::GetProduct(const LoadGameData& loadGameData, const std::string& graftType) {
@@ -399,8 +428,9 @@ rt::Ref<Products::IProduct> SubAppInfo::GetProduct(const LoadGameData& loadGameD
 bool SubAppInfo::IsFileValid(const std::string& path) { return !path.empty() && rt::File::Exists(path); }
 
 void SubAppInfo::PreferencesDeleteCache() {
-  Preferences::GetPreferences("_CACHE_/_CACHE_")->Delete();
-  Preferences::GetPreferences("_CACHE_")->Delete();
+  // No game needs what the last one has left there.
+  for (const char* name : {"_CACHE_/_CACHE_", "_CACHE_"})
+    rt::Guarded([&] { Preferences::GetPreferences(name)->Delete(); });
 }
 
 void SubAppInfo::PreferencesInit() {

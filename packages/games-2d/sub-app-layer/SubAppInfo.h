@@ -27,7 +27,7 @@ RT_ENUM(SubAppLoadMode, Key, Path)
 //   SubAppInfo::LoadModuleReLuaEnvAsync("barn", "", true);            a script goes to another module
 //   co_await SubAppInfo::CloseModuleAsync(true);
 //
-// Switches share this state: start one when the last has ended. The bus hears "ON_ENTER_SUBMODULE" with the module's id
+// A switch begins when the one before it has ended. The bus hears "ON_ENTER_SUBMODULE" with the module's id
 // when a switch has entered it.
 class SubAppInfo : public Framework::App::RunningModule {
  public:
@@ -85,6 +85,8 @@ class SubAppInfo : public Framework::App::RunningModule {
   // These end a switch: pauses are possible again, and the bus hears of the module, or the host of the error.
   static void FinishSwitch();
   static void FailSwitch(const std::exception_ptr& error);
+  // Lets the next switch begin, where the transition of this one will not say so any more.
+  static void LeaveTransition();
 
   // These two return the entry scene of a loaded module: the running one where none is named. Empty when there is none.
   static std::string GetEntryScene(const std::string& moduleKey);

@@ -155,7 +155,9 @@ void SubAppTransition::OnStarted() {
 }
 
 void SubAppTransition::OnDestroyed() {
-  if (const auto transition = std::exchange(_subAppTransition, nullptr)) transition->Dispose();
+  if (const auto transition = std::exchange(_subAppTransition, nullptr)) return transition->Dispose();
+  // Its scene has ended before it could start.
+  SubAppInfo::LeaveTransition();
 }
 
 }  // namespace Kestrum::Modules::SubAppSys

@@ -61,9 +61,12 @@ void TouchListenerModule::DeactivateModule() {
 }
 
 void TouchListenerModule::EventTouchAllCanceled() {
+  ++m_Cancels;
+  // The records stay: the end of a touch that began before is no new one.
+  ReleaseAll();
   std::vector<int> fingers;
   for (const auto& [finger, listeners] : _events) fingers.insert(fingers.begin(), finger);
-  for (int finger : fingers) CancelFinger(finger);
+  for (int finger : fingers) EndListeners(GetFingerPosition(finger), finger);
   _touches.clear();
 }
 
@@ -85,22 +88,24 @@ std::string TouchListenerModule::ToString() const {
   return text;
 }
 
-void TouchListenerModule::BeginListeners(rt::Vector2 position, int fingerId, bool sleepersSwallow) {
+void TouchListenerModule::BeginListeners(const std::vector<rt::RaycastResult>& hits, rt::Vector2 position, int fingerId,
+                                         bool sleepersSwallow) {
   // Whoever still has an earlier touch of this finger hears that it is over.
   EndListeners(position, fingerId);
+  const int cancels = m_Cancels;
   Listeners listeners;
-  for (const rt::RaycastResult& hit : std::exchange(m_RaycastResultCache, {})) {
+  for (const rt::RaycastResult& hit : hits) {
     const auto listener = hit.object ? TouchEvent::Find(hit.object) : nullptr;
     if (!listener || std::ranges::find(listeners, listener) != listeners.end()) continue;
     if (listener->isSleep && !sleepersSwallow) continue;
     listener->OnTouchBegan(position, fingerId);
     listeners.push_back(listener);
-    if (listener->isSwallowTouch || (listener->isSleep && sleepersSwallow)) break;
+    if (listener->isSwallowTouch || (listener->isSleep && sleepersSwallow) || cancels != m_Cancels) break;
   }
   if (listeners.empty()) return;
   _events[fingerId] = std::move(listeners);
-  // A callback has made the scene leave, and all touches were ended before this one was noted.
-  if (touchLock || IsDestroyed()) EndListeners(position, fingerId);
+  // A callback has ended all touches before this one was noted.
+  if (cancels != m_Cancels || IsDestroyed()) EndListeners(position, fingerId);
 }
 
 void TouchListenerModule::MoveListeners(rt::Vector2 position, int fingerId) {
@@ -197,13 +202,14 @@ void KestrumInputModule::EventTouchBegan(rt::Vector2 position, int fingerId) {
   pointer->Reset();
   pointer->delta = {};
   pointer->position = position;
-  GetEventSystem()->RaycastAll(pointer, m_RaycastResultCache);
-  BeginListeners(position, fingerId, false);
+  std::vector<rt::RaycastResult> hits;
+  GetEventSystem()->RaycastAll(pointer, hits);
+  BeginListeners(hits, position, fingerId, false);
 }
 
 void KestrumInputModuleEx::FakeTouches() {
-  // A release that was never seen. The record ends with it.
-  if (rt::Input::GetMouseButtonDown(0) && HasListeners(0)) CancelFinger(0);
+  // A release that was never seen.
+  if (rt::Input::GetMouseButtonDown(0) && HasListeners(0)) EventTouchAllCanceled();
   const auto [pointer, isNew, pressed, released] = GetPointerData(0, true);
   pointer->Reset();
   const bool isLocked = rt::Input::IsCursorLocked();
@@ -240,10 +246,6 @@ void KestrumInputModuleEx::OnTouchGone(const rt::Touch& touch) {
   EventTouchEnded(pointer);
 }
 
-void KestrumInputModuleEx::CancelFinger(int fingerId) {
-  if (const Pointer pointer = GetLastPointerEventData(fingerId)) EventTouchEnded(pointer);
-}
-
 Pointer KestrumInputModuleEx::GetTouchPointerEventDataEx(const rt::Touch& touch, bool& pressed, bool& released) {
   const PointerRecord record = GetPointerData(touch.fingerId, true);
   const Pointer& pointer = record.data;
@@ -262,9 +264,12 @@ void KestrumInputModuleEx::EventTouchBegan(const Pointer& pointer) {
   std::vector<rt::RaycastResult> hits;
   GetEventSystem()->RaycastAll(pointer, hits);
   pointer->pointerCurrentRaycast = FindFirstRaycast(hits);
+  const int cancels = m_Cancels;
   ProcessPress(pointer);
-  m_RaycastResultCache = std::move(hits);
-  BeginListeners(pointer->position, pointer->pointerId, true);
+  if (cancels == m_Cancels) return BeginListeners(hits, pointer->position, pointer->pointerId, true);
+  // Whoever heard of the press has ended all touches before this one was noted.
+  pointer->eligibleForClick = false;
+  EventTouchEnded(pointer);
 }
 
 void KestrumInputModuleEx::EventTouchMoved(const Pointer& pointer) {
@@ -273,9 +278,10 @@ void KestrumInputModuleEx::EventTouchMoved(const Pointer& pointer) {
 }
 
 void KestrumInputModuleEx::EventTouchEnded(const Pointer& pointer) {
+  // Whoever hears of the end may end all touches: this one is over by then.
+  RemovePointerData(pointer);
   ProcessRelease(pointer);
   EndListeners(pointer->position, pointer->pointerId);
-  RemovePointerData(pointer);
 }
 
 }  // namespace Kestrum::Modules::Touch

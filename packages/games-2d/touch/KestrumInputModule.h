@@ -12,7 +12,7 @@ namespace Kestrum::Modules::Touch {
 // those that took it of its moves and its end. On devices without touches the mouse is finger 0.
 class TouchListenerModule : public rt::PointerInputModule {
   RT_OBJECT(TouchListenerModule)
-  int maxFinger = 1;       // The finger ids below it count. A finger beyond it hides those that are listed after it.
+  int maxFinger = 1;  // The finger ids below it count. A finger beyond it hides those that are listed after it.
   // No touch counts. It is set when the scene begins to leave, and stays set until a module that outlives the scene
   // finds itself in the next one.
   bool touchLock = false;
@@ -31,19 +31,19 @@ class TouchListenerModule : public rt::PointerInputModule {
  protected:
   virtual void FakeTouches() = 0;
   virtual void ProcessTouchEvents() = 0;
-  // Ends what the finger does, at its last position.
-  virtual void CancelFinger(int fingerId) = 0;
   // Nothing hears of a pointer that comes over it or leaves it.
   void ProcessMove(const rt::Ref<rt::PointerEventData>&) final {}
 
   static bool UseFakeInput() { return !rt::Input::IsTouchSupported(); }
+  // Ends what all fingers do, where they are. None of it is a click.
   void EventTouchAllCanceled();
   void OnExitTransitionStart();
 
   bool HasListeners(int fingerId) const { return _events.contains(fingerId); }
-  // Offers a new touch to the listeners that it hits, until one swallows it. A sleeping one is passed over, or with
+  // Offers a new touch to the listeners among the hits, until one swallows it. A sleeping one is passed over, or with
   // `sleepersSwallow` keeps the touch from those behind it.
-  void BeginListeners(rt::Vector2 position, int fingerId, bool sleepersSwallow);
+  void BeginListeners(const std::vector<rt::RaycastResult>& hits, rt::Vector2 position, int fingerId,
+                      bool sleepersSwallow);
   void MoveListeners(rt::Vector2 position, int fingerId);
   void EndListeners(rt::Vector2 position, int fingerId);
 
@@ -56,6 +56,7 @@ class TouchListenerModule : public rt::PointerInputModule {
   void OnDestroyed() override;
 
   rt::Vector2 m_LastMousePosition, m_MousePosition;
+  int m_Cancels = 0;  // how often all touches were ended
 
  private:
   using Listeners = std::vector<rt::Ref<TouchEvent>>;
@@ -70,7 +71,6 @@ class KestrumInputModule : public TouchListenerModule {
  protected:
   void FakeTouches() override;
   void ProcessTouchEvents() override;
-  void CancelFinger(int fingerId) override { EventTouchEnded(GetFingerPosition(fingerId), fingerId); }
   virtual void EventTouchBegan(rt::Vector2 position, int fingerId);
   void EventTouchMoved(rt::Vector2 position, int fingerId) { MoveListeners(position, fingerId); }
   void EventTouchEnded(rt::Vector2 position, int fingerId) { EndListeners(position, fingerId); }
@@ -87,7 +87,6 @@ class KestrumInputModuleEx : public TouchListenerModule {
  protected:
   void FakeTouches() override;
   void ProcessTouchEvents() override;
-  void CancelFinger(int fingerId) override;
   rt::Ref<rt::PointerEventData> GetTouchPointerEventDataEx(const rt::Touch& touch, bool& pressed, bool& released);
   virtual void EventTouchBegan(const rt::Ref<rt::PointerEventData>& pointer);
   void EventTouchMoved(const rt::Ref<rt::PointerEventData>& pointer);

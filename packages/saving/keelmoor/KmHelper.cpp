@@ -17,6 +17,13 @@ void PushPath(const rt::Ref<ISavable>& node, PathBuilder& path, int depth) {
   path.Push(KmHelper::GetSegment(node), KmHelper::GetPathType(parent));
 }
 
+// Tells whether the node, or what holds it, waits to be written at a new place.
+bool HasJustMoved(rt::Ref<ISavable> node) {
+  for (int depth = 0; node && depth < PathBuilder::defaultMaxLength; ++depth, node = node->GetKmParent())
+    if (auto* place = node->FormerPlace(); place && *place) return true;
+  return false;
+}
+
 }  // namespace
 
 void KmHelper::SetChild(Node parent, Node child) {
@@ -27,9 +34,11 @@ void KmHelper::SetChild(Node parent, Node child) {
 
 void KmHelper::KeepFormerPlace(ISavable& node) {
   auto* place = node.FormerPlace();
-  if (!place || *place || !node.GetKmParent() || node.GetKmId().empty()) return;
+  if (!place || !node.GetKmParent() || node.GetKmId().empty()) return;
   rt::Ref<Serializer> store = GetSerializer(&node);
   if (!store) return;
+  // Only what is stored where it is now can be taken along from there.
+  if (HasJustMoved(&node)) store->GetAsyncIO()->ForceRun();
   PathBuilder path;
   *place = std::make_shared<StoredPlace>(store, std::string(GetSavePathAsSpan(&node, path)));
 }

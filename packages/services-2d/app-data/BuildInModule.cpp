@@ -1,5 +1,8 @@
 #include "services-2d/app-data/BuildInModule.h"
 
+#include <algorithm>
+#include <set>
+
 #include "engine/core/Describe.h"
 #include "engine/files/File.h"
 #include "engine/files/Path.h"
@@ -21,11 +24,16 @@ namespace {
 
 rt::Ref<Log::ILog> Logger() { return Log::LogManager::GetLogger<BuildInModule>(); }
 
-size_t CountLanguageFolders(const std::string& root, bool isStreamingAssets) {
-  auto folders = Files::GetDirectories(root, "*", Files::Search::AllBelow, isStreamingAssets);
-  return std::erase_if(folders, [&](const std::string& folder) {
-    return folder.find("/res", root.size()) != std::string::npos && rt::Path::GetFileName(folder) != "res#lang_zh";
-  });
+// Returns the folders of the languages in which there is any file: "res", "res#lang_fr", "res#lang_zh/zht".
+std::set<std::string> GetLanguageFolders(const std::string& root, bool isStreamingAssets) {
+  const size_t rootLength = Files::NormalizePath(root, isStreamingAssets).size();
+  std::set<std::string> folders;
+  for (std::string file : Files::GetFiles(root, isStreamingAssets, "*", Files::Search::AllBelow)) {
+    file.erase(0, file.find_first_not_of('/', rootLength));
+    const size_t start = file.starts_with("res#lang_zh/") ? file.find('/') + 1 : 0, end = file.find('/', start);
+    if (file.starts_with("res") && end != std::string::npos) folders.insert(file.substr(0, end));
+  }
+  return folders;
 }
 
 rt::Task<> CopyOut(std::string from, std::string to) {
@@ -104,8 +112,8 @@ bool BuildInModule::CompareVersions(const VersionInfo& persistent, const Version
 }
 
 bool BuildInModule::CheckLanguageFiles() const {
-  return CountLanguageFolders(GetPersistantRoot(), false) >=
-         CountLanguageFolders(ResourceRootFromStreamingAssets(), true);
+  return std::ranges::includes(GetLanguageFolders(GetPersistantRoot(), false),
+                               GetLanguageFolders(ResourceRootFromStreamingAssets(), true));
 }
 
 rt::Task<> BuildInModule::CheckCopyFromStreamingAssets(bool isCheck, bool isRevision, bool isCopy) {

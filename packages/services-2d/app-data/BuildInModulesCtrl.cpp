@@ -3,6 +3,7 @@
 #include "engine/core/StateReset.h"
 #include "engine/files/Path.h"
 #include "services-2d/app-data/AppConfig.h"
+#include "services-2d/app-data/Info.h"
 #include "services-2d/app-data/SubAppManageUtil.h"
 #include "services-2d/log/LogManager.h"
 
@@ -64,6 +65,20 @@ bool BuildInModulesCtrl::TryGetBuildInModule(const std::string& supAppId, rt::Re
 bool BuildInModulesCtrl::IsBuildInModule(const std::string& supAppId) {
   auto module = GetBuildInModule(supAppId);
   return module && module->GetVersion()->IsBuildInModule;
+}
+
+std::string BuildInModulesCtrl::GetResourceRoot(const std::string& subAppId) {
+  const auto module = GetBuildInModule(subAppId);
+  return module ? module->GetResourceRoot() : GetInstallRoot(subAppId);
+}
+
+std::string BuildInModulesCtrl::GetInstallRoot(const std::string& subAppId) {
+  if (const auto module = rt::Cast<BuildInModule>(GetBuildInModule(subAppId))) return module->GetPersistantRoot();
+  if (!rt::Path::IsFileName(subAppId)) throw rt::ArgumentException("'" + subAppId + "' is no id of a sub-app");
+  if (!Info::IsGameDataPath)
+    return rt::Path::Combine(SubAppManageUtil::PersistantDataPath, SubAppManageUtil::SUB_APP_FOLDER_NAME, subAppId);
+  if (Info::LoadGameData && Info::LoadGameData->ident == subAppId) return Info::GamePath;
+  return rt::Path::Combine(Info::GameDataPath, subAppId);
 }
 
 void BuildInModulesCtrl::AddBuildInModule(rt::Ref<IBuildInModule> buildInModule) {

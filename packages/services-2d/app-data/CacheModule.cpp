@@ -9,7 +9,6 @@
 #include "engine/files/FileReplacement.h"
 #include "engine/files/Path.h"
 #include "services-2d/app-data/BuildInModulesCtrl.h"
-#include "services-2d/app-data/Info.h"
 #include "services-2d/app-data/internal/ModuleFiles.h"
 #include "services-2d/log/LogManager.h"
 
@@ -67,24 +66,11 @@ void Place(const std::string& from, const std::string& to) {
 
 }  // namespace
 
-CacheModule::CacheModule(std::string subappID, std::string folderName)
-    : SubappID(std::move(subappID)),
-      FolderName(std::move(folderName)),
-      _buildInModule(rt::Cast<BuildInModule>(BuildInModulesCtrl::GetBuildInModule(SubappID))) {}
+std::string CacheModule::GetDstResourceRoot() const { return BuildInModulesCtrl::GetInstallRoot(SubappID); }
 
-std::string CacheModule::GetFolderBelow(const std::string& root, const std::string& folderName) const {
-  const std::string& name = folderName.empty() ? FolderName : folderName;
-  return name.empty() ? root : rt::Path::CombineInside(root, name);
-}
-
-std::string CacheModule::ResourceRootFromPersistantData(const std::string& folderName) const {
-  if (Info::IsGameDataPath) return GetFolderBelow(Info::GameDataPath, folderName);
-  Logger()->Error("缓存下载路径错误");
-  return GetFolderBelow(Combine(Files::PersistantDataPath, Files::SUB_APP_FOLDER_NAME), folderName);
-}
-
-std::string CacheModule::ResourceRootFromTemporaryCachePath(const std::string& folderName) const {
-  return GetFolderBelow(Files::GetSubAppCachePath(), folderName);
+std::string CacheModule::GetTempResourceRoot() const {
+  const std::string root = Files::GetSubAppCachePath();
+  return FolderName.empty() ? root : rt::Path::CombineInside(root, FolderName);
 }
 
 CacheModule::VersionInfo CacheModule::ReadWaiting() const {
@@ -93,7 +79,7 @@ CacheModule::VersionInfo CacheModule::ReadWaiting() const {
 }
 
 CacheModule::VersionInfo CacheModule::GetMergeBundlesSubAppDat() const {
-  return Overlay(_buildInModule ? _buildInModule->GetResourceRoot() : GetDstResourceRoot(), ReadWaiting());
+  return Overlay(BuildInModulesCtrl::GetResourceRoot(SubappID), ReadWaiting());
 }
 
 bool CacheModule::CheckCache2UpdateVersion() const {
@@ -120,21 +106,22 @@ rt::Task<> CacheModule::Merge() {
   const VersionInfo waiting = ReadWaiting();
   if (!waiting) co_return;
   const std::string from = GetTempResourceRoot(), to = GetDstResourceRoot();
-  if (_buildInModule && _buildInModule->GetUseStreamingAssetsPath() && !waiting->IsForceUpdate()) {
+  const auto module = BuildInModulesCtrl::GetBuildInModule(SubappID);
+  if (module && module->GetUseStreamingAssetsPath() && !waiting->IsForceUpdate()) {
     // Some parts alone need the rest to lie under them.
-    co_await _buildInModule->CheckCopyFromStreamingAssets(true, false, true);
-    if (_buildInModule->GetUseStreamingAssetsPath())
+    co_await module->CheckCopyFromStreamingAssets(true, false, true);
+    if (module->GetUseStreamingAssetsPath())
       throw rt::IOException("The update waits, since its module cannot be copied out of the package: " + SubappID);
   }
   Disclaim(to, *waiting);
   co_await ModuleFiles::ForEachFile(from, false,
                                     [&](const std::string& file) { Place(Combine(from, file), Combine(to, file)); });
 
-  const VersionInfo merged = Overlay(_buildInModule ? _buildInModule->GetPersistantRoot() : to, waiting);
+  const VersionInfo merged = Overlay(to, waiting);
   merged->IsBuildInModule = false;
   merged->IsDownloadDone = 1;
   Files::SaveData(to, merged);
-  if (_buildInModule) _buildInModule->SetUseStreamingAssetsPath(false);
+  if (module) module->SetUseStreamingAssetsPath(false);
   // The record goes first: what is left of the folder is no update any more.
   rt::File::Delete(Combine(from, Files::FILE_NAME_VERSION));
   rt::Directory::Delete(from);

@@ -12,14 +12,13 @@ class CacheModule : public rt::Object {
   RT_OBJECT(CacheModule)
   using VersionInfo = IBuildInModule::VersionInfo;
 
-  // Takes the built-in module that is registered for the id now, if any.
-  explicit CacheModule(std::string subappID = "", std::string folderName = "");
+  explicit CacheModule(std::string subappID = "", std::string folderName = "")
+      : SubappID(std::move(subappID)), FolderName(std::move(folderName)) {}
 
-  std::string GetDstResourceRoot() const { return ResourceRootFromPersistantData(); }
-  std::string GetTempResourceRoot() const { return ResourceRootFromTemporaryCachePath(); }
-  // For these two an empty name stands for its own folder. One that leads out of the root throws.
-  std::string ResourceRootFromPersistantData(const std::string& folderName = "") const;
-  std::string ResourceRootFromTemporaryCachePath(const std::string& folderName = "") const;
+  // Returns the folder into which the update is merged.
+  std::string GetDstResourceRoot() const;
+  // Returns the folder in which it waits. A folder's name that leads out of the others' throws.
+  std::string GetTempResourceRoot() const;
 
   // Lays the waiting record over the installed one and returns that. It is the version cache's own, so all readers see
   // the change; nothing is written.
@@ -38,12 +37,9 @@ class CacheModule : public rt::Object {
   std::string FolderName;
 
  private:
-  std::string GetFolderBelow(const std::string& root, const std::string& folderName) const;
   // Returns the record of the waiting update, or null unless its download is done.
   VersionInfo ReadWaiting() const;
   rt::Task<> Merge();
-
-  const rt::Ref<BuildInModule> _buildInModule;
 };
 
 }  // namespace Kestrum::App

@@ -16,6 +16,20 @@ bool _isInitialize = false;
 
 rt::Ref<Log::ILog> Logger() { return Log::LogManager::GetLogger("CacheModulesCtrl"); }
 
+bool MayMerge() {
+  return CacheModulesCtrl::EnableAutoSyncCacheModules =
+             AppConfig::GetApp()->GetBoolean("enableAutoSyncCacheModules", true);
+}
+
+// An update that cannot be merged, because the disk is full for instance, holds up none of the others and no game.
+rt::Task<> Merge(rt::Ref<CacheModule> module) {
+  try {
+    co_await module->CheckCopyFromCacheAssetsAsync();
+  } catch (...) {
+    Logger()->Error("The update of " + module->SubappID + " cannot be merged", std::current_exception());
+  }
+}
+
 const rt::StateReset reset([] {
   std::exchange(cacheModules, {});
   _isInitialize = false;
@@ -27,8 +41,11 @@ const rt::StateReset reset([] {
 
 rt::Task<> CacheModulesCtrl::Initialize() {
   if (std::exchange(_isInitialize, true)) co_return;
-  EnableAutoSyncCacheModules = AppConfig::GetApp()->GetBoolean("enableAutoSyncCacheModules", true);
-  if (EnableAutoSyncCacheModules) co_await CheckCopyFromCacheDirs();
+  if (MayMerge()) co_await CheckCopyFromCacheDirs();
+}
+
+rt::Task<> CacheModulesCtrl::MergeAhead(std::string id) {
+  if (rt::Path::IsFileName(id) && MayMerge()) co_await Merge(rt::New<CacheModule>(id, id));
 }
 
 void CacheModulesCtrl::ClearEverything() { _isInitialize = false; }
@@ -39,14 +56,16 @@ rt::Task<> CacheModulesCtrl::CheckCopyFromCacheDirs() {
   if (!rt::Directory::Exists(root)) co_return;
   for (const std::string& folder : rt::Directory::GetDirectories(root)) {
     const std::string id = rt::Path::GetFileName(folder);
-    co_await rt::New<CacheModule>(id, id)->CheckCopyFromCacheAssetsAsync();
+    const auto module = rt::New<CacheModule>(id, id);
+    if (module->CheckCache2UpdateVersion()) CacheModuleIDs.push_back(id);
+    co_await Merge(module);
   }
 }
 
 rt::Task<> CacheModulesCtrl::CheckCopyFromCacheAssetsAsync() {
   Logger()->Info("try CheckCopyFromCacheAssetsAsync");
   // The list may change during a merge.
-  for (const auto& module : std::vector(cacheModules)) co_await module->CheckCopyFromCacheAssetsAsync();
+  for (const auto& module : std::vector(cacheModules)) co_await Merge(module);
 }
 
 void CacheModulesCtrl::UpdataModuleIDs() {

@@ -4,16 +4,19 @@
 namespace Kestrum::App {
 
 // The sub-apps whose updates are downloaded ahead of their use, and the merging of those updates. Modules are merged
-// one after the other, and the first error ends the row.
+// one after the other. An update that cannot be merged is logged, and goes on waiting.
 class CacheModulesCtrl {
  public:
-  // The ids of the listed modules whose update was ready at the last UpdataModuleIDs.
+  // The modules that the next launch has to load anew: those that were merged by CheckCopyFromCacheDirs, and the listed
+  // ones whose update was ready at the last UpdataModuleIDs.
   static inline std::vector<std::string> CacheModuleIDs;
   static inline bool EnableAutoSyncCacheModules = true;
 
   // Merges all that waits, unless the configuration forbids it. Only the first call since ClearEverything does
   // anything.
   static rt::Task<> Initialize();
+  // Merges what waits for this sub-app, unless the configuration forbids it.
+  static rt::Task<> MergeAhead(std::string id);
   // The list stays as it is.
   static void ClearEverything();
 

@@ -38,7 +38,7 @@ const rt::StateReset reset([] {
   Info::Lang = Info::Language = "en";
   Info::_IsDebug = Info::IsModuleSwich = Info::IsAllowExit = true;
   Info::IsDebug = Info::IsSubModule = Info::IsGameDataPath = Info::IsMix = false;
-  Info::LuaHotFixPath = Info::NetState = Info::GameBaseRoot = Info::GamePath = Info::GameDataPath = "";
+  Info::LuaHotFixPath = Info::GameBaseRoot = Info::GamePath = Info::GameDataPath = "";
   Info::CommonDataPath = Info::GameRecordDataPath = Info::OnDemandPath = "";
   Info::DeviceRamSize = 0;
   Info::GameStatus = {};
@@ -80,7 +80,7 @@ void Info::InitAppConfig() {
 
 void Info::ClearEverything() {
   _isInitialize = false;
-  GameProductInfo = _packageCode = VersionCode = "";
+  GameProductInfo = _packageCode = VersionCode = NetState = "";
 }
 
 rt::Vector2 Info::GetScreenSize() {

@@ -53,7 +53,7 @@ class Info {
   static void Initialize();
   // Asks the host for its configuration, unless that is known.
   static void InitAppConfig();
-  // Forgets the product's information, code and version. All else keeps its value.
+  // Forgets the product's information, code and version, and the network's state. All else keeps its value.
   static void ClearEverything();
 
   // Returns the size that was set, or the screen's when a side of that is 0.

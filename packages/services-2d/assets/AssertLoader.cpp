@@ -34,8 +34,10 @@ std::vector<rt::Ref<AssertManager>> GetManagers() {
 
 void OnSceneUnloaded(const Scene& scene) {
   Logger()->Info("OnSceneUnloaded: " + NameOf(scene));
-  AssertLoader::ActiveScenePath = AssertLoader::DefaultScenePath;
-  AssertLoader::IsNotAwaked = true;
+  // One that was shown over the active scene leaves that as it is.
+  const Scene active = rt::SceneManager::GetActiveScene();
+  AssertLoader::IsNotAwaked = !active || active == scene;
+  AssertLoader::ActiveScenePath = AssertLoader::IsNotAwaked ? AssertLoader::DefaultScenePath : PathOf(active);
 }
 
 void OnSceneLoaded(const Scene&, rt::LoadSceneMode) { AssertLoader::IsNotAwaked = false; }

@@ -80,9 +80,7 @@ bool Exists(const std::string& path) { return Files::FileExists(path, Files::IsS
 static void ForgetLostCatalogs() {
   const auto catalogs = _catalogDic;
   for (const auto& [id, catalog] : catalogs) {
-    if (std::ranges::count(rt::Assets::GetCatalogs(), catalog) > 0) continue;
-    CatalogKit::RemoveCatalog(id);
-    CatalogKit::RetainCatalogs.erase(id);
+    if (std::ranges::count(rt::Assets::GetCatalogs(), catalog) == 0) CatalogKit::RemoveCatalog(id);
   }
 }
 
@@ -147,6 +145,7 @@ rt::Task<Catalog> CatalogKit::LoadCatalogForLua(std::string catalogPath, std::st
 }
 
 bool CatalogKit::RemoveCatalog(std::string subAppId) {
+  RetainCatalogs.erase(subAppId);
   if (!HasCatelog(subAppId)) return false;
   rt::Assets::RemoveCatalog(_catalogDic.at(subAppId));
   _catalogDic.erase(subAppId);

@@ -33,10 +33,7 @@ void BundleSubAppManager::SetIsTestMode(bool value) {
 }
 
 std::string BundleSubAppManager::GetSubAppResourceRoot(const std::string& id) {
-  if (auto module = BuildInModulesCtrl::GetBuildInModule(id)) return module->GetResourceRoot();
-  if (!Info::IsGameDataPath) return GetFolderOfId(_resourceRoot, id);
-  if (Info::LoadGameData && Info::LoadGameData->ident == id) return Info::GamePath;
-  return GetFolderOfId(Info::GameDataPath, id);
+  return BuildInModulesCtrl::GetResourceRoot(id);
 }
 
 void BundleSubAppManager::DeleteTemp(const std::string& id) {
@@ -52,7 +49,12 @@ void BundleSubAppManager::DeleteByPath(const std::string& path) {
   rt::Directory::Delete(path);
 }
 
-bool BundleSubAppManager::IsInstalledByPath(const std::string& path) { return Files::IsValid(path, false); }
+bool BundleSubAppManager::IsInstalledByPath(const std::string& path) {
+  if (!Files::IsValid(path, false)) return false;
+  // What a first installation has brought so far is no sub-app yet.
+  const auto record = Files::TryReadData(path);
+  return !record || record->IsDownloadDone != 0;
+}
 
 rt::Task<bool> BundleSubAppManager::NeedsUpdate(std::string id) {
   co_return IsInstalled(id) && BundleSubAppData::IsNeedUpdate(id, Files::TryReadData(GetSubAppResourceRoot(id)));

@@ -50,6 +50,7 @@ struct World {
 };
 World world;
 const rt::StateReset reset([] { world = {}; });
+const rt::StateReset gameReset([] { world.inMemoryDB = nullptr; }, rt::Until::GameEnds);
 
 // Sets the state when a phase is over, however it ends.
 class Phase {
@@ -192,6 +193,8 @@ void SimWorldMan::DestroyEverything() {
 }
 
 void SimWorldMan::TearDown() {
+  // A start that has got no further than its first phase has left names and converters.
+  if (world.state == LifeCycleState::PreInitialized) world.state = LifeCycleState::Initialized;
   if (!PrepareTearDown()) return;
   const rt::Ref<Plainkit::Logger> logger = world.logger;
   logger->Info("TearDown check");

@@ -22,6 +22,7 @@
 #include "services-2d/app-data/Info.h"
 #include "services-2d/app-data/SubAppManageUtil.h"
 #include "services-2d/event-listener/CustomEventListener.h"
+#include "services-2d/luabundle/LuaScriptPathManager.h"
 #include "services-2d/sub-app-launch/SubAppSystem.h"
 #include "stand-ins/ScriptedHost.h"
 #include "tests/support/LogCapture.h"
@@ -173,7 +174,15 @@ TEST_F(Launcher2DTest, OnlyWhatTheNextGameNeedsIsLoaded) {
   launch(R"({"Modules":["B","C"]})");
   EXPECT_TRUE(CatalogKit::HasCatelog("C"));
 
-  App::CacheModulesCtrl::AddCacheModules({"B", "A"});
+  // What the scripts of a game have dropped is there again in the next one.
+  const auto scripts = Tovu::LuaBundle::LuaScriptPathManager::GetInstance();
+  app.Write("data/E2dApp/B/LuaScripts/Deal.lua", "deal");
+  CatalogKit::RemoveCatalog("C");
+  scripts->Clear();
+  launch(R"({"Modules":["B","C"]})");
+  EXPECT_TRUE(CatalogKit::HasCatelog("C"));
+  EXPECT_TRUE(scripts->GetLuaBytes(root + "B/LuaScripts/Deal.lua"));
+
   launch(R"({"Modules":["B","C"]})", {"B", "A"});
   EXPECT_TRUE(CatalogKit::HasCatelog("B"));
   EXPECT_NE(CatalogKit::GetCatalogDic().at("B"), first.at("B"));

@@ -208,19 +208,20 @@ void SubAppDownloadManager::DownloadVertify(const std::string& id, bool isOnQueu
   if (id.empty()) return;
   isVertifyOnQueue = isOnQueue;
   preDowningItem = GetDownloadInfo(id);
-  WifiVertify(id, [self = rt::Ref(this), id] { self->LookUpAndDownload(id).Forget(); });
+  WifiVertify(id);
 }
 
-void SubAppDownloadManager::WifiVertify(const std::string& id, Next next) {
+void SubAppDownloadManager::WifiVertify(const std::string& id) {
   Logger()->Info("WifiVertify begin: " + id);
+  // An earlier question about the module counts no more: its answer may never come.
+  std::erase_if(_questions, [&](const Question& question) { return question.id == id; });
   AppUtil::FreshNetworkType();
-  if (AppUtil::IsWifiEnabled()) return next();
+  if (AppUtil::IsWifiEnabled()) return LookUpAndDownload(id).Forget();
   if (!AppUtil::IsMobileNet()) return HandleNoNetwork(id);
   SubAppDownloadTips->StopTipAllSound();
   IsWifiVertify = true;
   // One answer serves all who have asked by then.
-  std::erase_if(_questions, [&](const Question& question) { return question.id == id; });
-  _questions.push_back({id, isVertifyOnQueue, std::move(next)});
+  _questions.push_back({id, isVertifyOnQueue});
   SubAppSysUtility::ShowVerify(3, "0", {rt::WeakRef(this), &SubAppDownloadManager::OnVertified}, 1);
 }
 
@@ -236,7 +237,7 @@ void SubAppDownloadManager::OnVertified(const EventData& answer) {
       Report(DownLoadAction::WifiVertify, question.id, isAgreed);
       if (stops != _stops) return;  // the script wants none of them any more
       if (isAgreed) {
-        question.isStopped ? ReportStopped(question.id) : question.next();
+        question.isStopped ? ReportStopped(question.id) : LookUpAndDownload(question.id).Forget();
       } else if (question.isOnQueue) {
         return StopDownload("");
       } else {
@@ -351,12 +352,15 @@ bool SubAppDownloadManager::RemoveDownloadItem(const std::string& id) {
 int SubAppDownloadManager::GetDownloadStatus(const std::string& id) const {
   if (Is(downingItem, id)) return 1;
   if (Find(downloadQueue, id) != downloadQueue.end()) return 2;
-  return Is(preDowningItem, id) || std::ranges::count(_questions, id, &Question::id) > 0 ? 3 : 0;
+  return Is(preDowningItem, id) || IsAskedAbout(id) ? 3 : 0;
+}
+
+bool SubAppDownloadManager::IsAskedAbout(const std::string& id) const {
+  return std::ranges::count(_questions, id, &Question::id) > 0;
 }
 
 void SubAppDownloadManager::DownloadNext() {
-  // What a parent is asked about may be in the queue, after a pause.
-  if (_steps > 0 || IsWifiVertify) {
+  if (_steps > 0) {
     _isNextDue = true;
     return;
   }
@@ -372,10 +376,12 @@ void SubAppDownloadManager::DownloadNext() {
 }
 
 SubAppDownloadManager::Model SubAppDownloadManager::PopDownloadQueue() {
-  if (downloadQueue.empty()) return nullptr;
-  const Model first = downloadQueue.front();
-  downloadQueue.erase(downloadQueue.begin());
-  return first;
+  // What a parent is being asked about may be in the queue, after a pause. It alone waits for the answer.
+  const auto next = std::ranges::find_if(downloadQueue, [&](const Model& model) { return !IsAskedAbout(model->Id); });
+  if (next == downloadQueue.end()) return nullptr;
+  const Model model = *next;
+  downloadQueue.erase(next);
+  return model;
 }
 
 void SubAppDownloadManager::SetIsPaused(bool value) {
@@ -459,7 +465,8 @@ void SubAppDownloadManager::SetTimeStep(int value) {
 SubAppDownloadManager::Worker SubAppDownloadManager::Download(const std::string& id, bool isNative) {
   std::string root = GetSubAppResourceRoot(id);
   const auto cached = CacheModulesCtrl::GetCacheModule(id);
-  if (cached && rt::Directory::Exists(root)) root = cached->GetTempResourceRoot();
+  const bool isServed = rt::Directory::Exists(root) || Files::IsStreamingAssetPath(root);
+  if (cached && isServed) root = cached->GetTempResourceRoot();
   Worker worker;
   if (isNative) {
     worker = rt::New<App::BundleSubAppDownloaderAndroid>(id, root);

@@ -190,18 +190,18 @@ class SubAppDownloadManager : public Framework::Base::Singleton::Singleton<SubAp
   bool IsWifiVertify = false;  // the parent is being asked
 
  private:
-  using Next = rt::Action<>;
   // A module whose download a parent has to agree to.
   struct Question {
     std::string id;
     bool isOnQueue;
-    Next next;
     bool isStopped = false;
   };
   void MoveOldModuleToNewPath();
   rt::Task<Model> RetrieveDownloadInfoAsync(std::string id);
-  void WifiVertify(const std::string& id, Next next);
+  // Downloads it at once on Wi-Fi, and asks a parent first on a mobile network.
+  void WifiVertify(const std::string& id);
   void OnVertified(const EventData& answer);
+  bool IsAskedAbout(const std::string& id) const;
   void HandleNoNetwork(const std::string& id);
   // Tells the script of a module that was stopped before its download began.
   void ReportStopped(const std::string& id);

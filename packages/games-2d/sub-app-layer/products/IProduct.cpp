@@ -38,9 +38,12 @@ static rt::Ref<Log::ILog> Logger() { return Log::LogManager::GetLogger<IProduct>
 
 void IProduct::ResetCollisionRelations() { Zaziv::DidavUrezi::ResetAllCollisionRelations(); }
 
-rt::Task<> IProduct::StartModules(Texts buildInModuleIds) {
+rt::Task<> IProduct::Begin(LoadGameData loadGameData, Texts buildInModuleIds) {
+  ResetCollisionRelations();
+  SetInfo(loadGameData);
+  loadGameData->ident = SubAppInfo::ExtractName(loadGameData->ident);
   co_await BuildInModulesCtrl::Initialize(std::move(buildInModuleIds));
-  co_await App::CacheModulesCtrl::Initialize();
+  co_await App::CacheModulesCtrl::MergeAhead(loadGameData->ident);
 }
 
 void IProduct::SetGameFolders(const LoadGameData& loadGameData) {
@@ -136,7 +139,7 @@ bool IProduct::AddBuildInfo(const LoadGameData& loadGameData, ModuleRule rule) {
     }
     const std::string& folder = given->pkgPath;
     if (isWorld || isVyr) {
-      if (!Utils::ProductUtil::SubValid(folder, loadGameData->language)) {
+      if (!Utils::ProductUtil::SubValid(folder, Info::Lang)) {
         rt::Log("AddBuildInfo path error: " + folder);
         return false;
       }

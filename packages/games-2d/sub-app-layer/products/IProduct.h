@@ -13,6 +13,7 @@ class IProduct : public rt::Object {
   using LoadGameData = rt::Ref<App::LoadGameData>;
   using Texts = std::vector<std::string>;
 
+  // Afterwards it is known where each module lies: the updates that wait can be merged.
   virtual rt::Task<bool> OnUpdateWorldInfos(LoadGameData loadGameData) = 0;
   // Lets all layers collide with all others again.
   void ResetCollisionRelations();
@@ -21,8 +22,9 @@ class IProduct : public rt::Object {
   // How a line finds the modules that its games name. They differ in what may be missing, and in how they report it.
   enum class ModuleRule { World, Vyr, Dlm, DlmTest };
 
-  // Starts the registries of modules, with these built-in ones.
-  static rt::Task<> StartModules(Texts buildInModuleIds);
+  // The first steps of every launch: notes what the host says of the game, registers these built-in modules, and merges
+  // what waits for the game itself, so that its entry can be read.
+  rt::Task<> Begin(LoadGameData loadGameData, Texts buildInModuleIds);
   // Lets the game's scripts reach the folders that the host names.
   static void SetGameFolders(const LoadGameData& loadGameData);
   static void SetInfo(const LoadGameData& loadGameData);

@@ -85,25 +85,20 @@ void ReadPackageCode(const SubAppInfo::Json& entry) {
 }  // namespace
 
 rt::Task<bool> PxtProduct::OnUpdateWorldInfos(LoadGameData loadGameData) {
-  ResetCollisionRelations();
-  co_await StartModules({"Framework", "Common"});
-  SetInfo(loadGameData);
+  InitSubModule(loadGameData);
+  co_await Begin(loadGameData, {"Framework", "Common"});
   Info::IsMix = true;
   SetPreferenceRoot(SavesOf("GRAFT_PXT"));
   DeleteCacheOnce();
-  loadGameData->ident = SubAppInfo::ExtractName(loadGameData->ident);
-  InitSubModule(loadGameData);
   ReadVersion();
   co_return true;
 }
 
 rt::Task<bool> VyrProduct::OnUpdateWorldInfos(LoadGameData loadGameData) {
   using Zaziv::CrashReport::CrashReportHelper;
-  co_await StartModules({"Framework", "Common"});
+  co_await Begin(loadGameData, {"Framework", "Common"});
   Info::IsMix = true;
   Info::SetGameType(EGameType::Vyr);
-  ResetCollisionRelations();
-  SetInfo(loadGameData);
   if (loadGameData->graftType.empty()) loadGameData->graftType = "GRAFT_VYR";
 
   std::string saves = SavesOf("GRAFT_VYR");
@@ -121,17 +116,18 @@ rt::Task<bool> VyrProduct::OnUpdateWorldInfos(LoadGameData loadGameData) {
   }
   SetPreferenceRoot(saves);
   DeleteCacheOnce();
-  loadGameData->ident = SubAppInfo::ExtractName(loadGameData->ident);
   co_return TryAddBuildInfo(loadGameData, ModuleRule::Vyr);
 }
 
 rt::Task<bool> DlmProduct::OnUpdateWorldInfos(LoadGameData loadGameData) {
-  co_await StartModules({"Framework", "Common"});
+  InitSubModule(loadGameData);
+  co_await Begin(loadGameData, {"Framework", "Common"});
   co_return PrepareDlm(loadGameData, ModuleRule::Dlm);
 }
 
 rt::Task<bool> DlmTestProduct::OnUpdateWorldInfos(LoadGameData loadGameData) {
-  co_await StartModules({"Framework"});
+  InitSubModule(loadGameData);
+  co_await Begin(loadGameData, {"Framework"});
   co_return PrepareDlm(loadGameData, ModuleRule::DlmTest);
 }
 
@@ -141,25 +137,20 @@ rt::Task<bool> DlmTestOldProduct::OnUpdateWorldInfos(LoadGameData loadGameData) 
 }
 
 bool IProduct::PrepareDlm(const LoadGameData& loadGameData, ModuleRule rule) {
-  ResetCollisionRelations();
-  SetInfo(loadGameData);
   Info::IsMix = true;
   SetPreferenceRoot(SavesOf("GRAFT_DLM"));
   DeleteCacheOnce();
-  loadGameData->ident = SubAppInfo::ExtractName(loadGameData->ident);
-  InitSubModule(loadGameData);
   return AddBuildInfo(loadGameData, rule);
 }
 
 rt::Task<bool> WorldProduct::OnUpdateWorldInfos(LoadGameData loadGameData) {
   const App::LoadGameData& data = *loadGameData;
-  co_await StartModules({"Framework"});
-  ResetCollisionRelations();
-  SetInfo(loadGameData);
+  const std::string fullName = data.ident;
+  InitSubModule(loadGameData);
+  co_await Begin(loadGameData, {"Framework"});
   Info::CommonDataPath = rt::Path::Combine(Info::GamePath, "BuildInResources");
   const bool hasGraftType = !data.graftType.empty();
   Info::IsMix = hasGraftType;
-  InitSubModule(loadGameData);
   ReadVersion();
 
   const SubAppInfo::Json entry = SubAppInfo::GetEntryByPath(Info::GamePath);
@@ -173,7 +164,7 @@ rt::Task<bool> WorldProduct::OnUpdateWorldInfos(LoadGameData loadGameData) {
 
   std::string saves = GivenSaves(data);
   if (saves.empty()) {
-    const std::string& name = hasGraftType ? data.graftType : data.ident;
+    const std::string& name = hasGraftType ? data.graftType : fullName;
     if (name.empty()) throw rt::ArgumentException("the game has no name");
     saves = SavesOf(name);
   }
@@ -185,7 +176,6 @@ rt::Task<bool> WorldProduct::OnUpdateWorldInfos(LoadGameData loadGameData) {
   } else {
     SubAppInfo::PreferencesDeleteCache();
   }
-  loadGameData->ident = SubAppInfo::ExtractName(data.ident);
   ApplyGameSoundSettings();
   co_return TryAddBuildInfo(loadGameData, ModuleRule::World);
 }
@@ -193,13 +183,11 @@ rt::Task<bool> WorldProduct::OnUpdateWorldInfos(LoadGameData loadGameData) {
 rt::Task<bool> WorldVyrProduct::OnUpdateWorldInfos(LoadGameData loadGameData) {
   const App::LoadGameData& data = *loadGameData;
   const auto log = Log::LogManager::GetLogger<WorldVyrProduct>();
-  co_await StartModules({"Framework"});
+  InitSubModule(loadGameData);
+  co_await Begin(loadGameData, {"Framework"});
   log->Debug("WorldVyrProduct init");
-  ResetCollisionRelations();
-  SetInfo(loadGameData);
   Info::CommonDataPath = rt::Path::Combine(Info::GamePath, "BuildInResources");
   Info::IsMix = true;
-  InitSubModule(loadGameData);
 
   const SubAppInfo::Json entry = SubAppInfo::GetEntryByPath(Info::GamePath);
   ReadPackageCode(entry);
@@ -220,7 +208,6 @@ rt::Task<bool> WorldVyrProduct::OnUpdateWorldInfos(LoadGameData loadGameData) {
   }
   SetPreferenceRoot(saves);
   DeleteCacheOnce();
-  loadGameData->ident = SubAppInfo::ExtractName(data.ident);
   ApplyGameSoundSettings();
   co_return TryAddBuildInfo(loadGameData, ModuleRule::Vyr);
 }

@@ -3,6 +3,7 @@
 #include "engine/files/Path.h"
 #include "games-2d/framework/Global.h"
 #include "games-2d/sub-app-layer/AudioNeighbour.h"
+#include "games-2d/sub-app-layer/SubAppSysUtility.h"
 #include "games-2d/sub-app-layer/download/SubAppDownloadManager.h"
 #include "services-2d/sub-app-launch/SubAppSystem.h"
 #include "services-2d/sub-app-store/tests/Shop.h"
@@ -141,6 +142,18 @@ TEST_F(DownloadsTest, OneAnswerOfAParentServesAllWhoHaveAsked) {
   Ask("barn");
   AnswerParent("1");
   EXPECT_EQ(Finish(), "pond:WifiVertify+ pond:Error barn:WifiVertify+ barn:Start ");
+}
+
+// The script shows a gate of its own meanwhile, and that one gets the parent's answer.
+TEST_F(DownloadsTest, AQuestionWithoutAnAnswerHoldsUpNoOtherModule) {
+  network = "4G";
+  Ask("garden");
+  SubAppSysUtility::ShowVerify(
+      1, "shop", [](const std::optional<std::string>&) {}, 0);
+  AnswerParent("1");
+  network = "WIFI";
+  for (const char* id : {"barn", "pond", "garden"}) Ask(id);
+  EXPECT_EQ(Finish(), "barn:Start barn:Success+ pond:Start pond:Success+ garden:Start garden:Success+ ");
 }
 
 TEST_F(DownloadsTest, APauseStopsAndBeginsAnew) {

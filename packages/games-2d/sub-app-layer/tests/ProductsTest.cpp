@@ -176,6 +176,15 @@ TEST_F(ProductsTest, GamesNeedTheModulesThatTheyName) {
   }
 }
 
+TEST_F(ProductsTest, AGameWithoutALanguageAndItsModulesAreChinese) {
+  app.Write("modules/Cards/res#lang_zh/a.txt", "");
+  SetEntry(R"({"Modules":["Cards"]})");
+  const auto data = Game();
+  data->language = "";
+  data->pkgPaths = {{"Cards", app / "modules/Cards", ""}};
+  EXPECT_TRUE(Update<WorldProduct>(data));
+}
+
 TEST_F(ProductsTest, AWorldGameBringsItsSharedModulesAndTakesTheVolumes) {
   SetEntry(R"({"WolrdBuildInModules":["Tools","Common"],"PackageCode":"P"})");
   host->Answer("business/gameSoundSetting", R"({"bgVolume":0.25,"soundEffectVolume":0.5})");

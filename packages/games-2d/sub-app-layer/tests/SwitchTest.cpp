@@ -80,7 +80,9 @@ class SwitchTest : public testing::Test {
     rt::HostApp::Set(host);
     Pack("garden", "data/Worlds/garden", {{"Day.scene", "object Sun\n"}});
     Pack("barn", "data/E2dApp/barn", {{"Night.scene", "object Moon\n"}, {"Stable.scene", "object Horse\n"}});
+    Pack("pond", "data/E2dApp/pond", {{"Dusk.scene", "object Frog\n"}});
     Pack("Cards", "data/E2dApp/Cards", {{"card.txt", "card"}});
+    app.Write("data/E2dApp/pond/entries.json", R"([{"resKey":"Dusk.scene"}])");
     app.Write("data/E2dApp/barn/entries.json", R"([{"resKey":"Night.scene","options":{"Modules":["Cards"]}}])");
     app.Write("data/Worlds/garden/entries.json",
               R"([{"resKey":"Day.scene","options":{"Modules":["Common","Cards"],"WorldBuildInModules":["Tools"],
@@ -298,6 +300,33 @@ TEST_F(SwitchTest, TheSecondOfTwoSwitchesIsNoFailure) {
     go();
     for (int i = 0; i < 40; ++i) loop.StepWithWorkers();
     EXPECT_EQ(Scene(), "Night");
+    EXPECT_FALSE(Info::IsModuleSwich);
+    EXPECT_EQ(System::GetLoadedSubApps().size(), 1u);
+    EXPECT_TRUE(host->GetStatuses().empty());
+    loop.Run(SubAppInfo::CloseModuleAsync(true));
+  }
+}
+
+// Two doors, one after the other.
+TEST_F(SwitchTest, ASwitchBeginsWhenTheOneBeforeHasEnded) {
+  auto go = [](const char* module, bool hasTransition) {
+    if (hasTransition) {
+      SubAppInfo::LoadModuleReLuaEnvAsync(module, "", false);
+    } else {
+      SubAppInfo::LoadModuleAsync(module, "", {}, {});
+    }
+  };
+  for (int turn = 0; turn < 16; ++turn) {
+    SCOPED_TRACE(turn);
+    Launch();
+    host->ClearCalls();
+    entered.clear();
+    go("barn", turn & 1);
+    for (int i = 0; i < turn / 4; ++i) loop.StepWithWorkers();
+    go("pond", turn & 2);
+    EXPECT_TRUE(loop.RunUntil([&] { return entered == "barn pond "; })) << entered;
+    loop.StepWithWorkers();
+    EXPECT_EQ(Scene(), "Dusk");
     EXPECT_FALSE(Info::IsModuleSwich);
     EXPECT_EQ(System::GetLoadedSubApps().size(), 1u);
     EXPECT_TRUE(host->GetStatuses().empty());

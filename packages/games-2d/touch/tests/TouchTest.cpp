@@ -25,6 +25,7 @@ namespace {
 using Framework::Utilities::GameUtility;
 
 std::string diary;
+std::function<void()> whenClicked;
 
 // Writes down the UI events that reach its object.
 class Control : public rt::Component,
@@ -41,7 +42,10 @@ class Control : public rt::Component,
   void OnPointerEnter(Data) override { diary += "enter "; }
   void OnPointerDown(Data) override { diary += "down "; }
   void OnPointerUp(Data) override { diary += "up "; }
-  void OnPointerClick(Data data) override { diary += fmt::format("click{} ", data->clickCount); }
+  void OnPointerClick(Data data) override {
+    diary += fmt::format("click{} ", data->clickCount);
+    if (whenClicked) std::exchange(whenClicked, {})();
+  }
   void OnBeginDrag(Data) override { diary += "begin "; }
   void OnDrag(Data) override { diary += "drag "; }
   void OnEndDrag(Data) override { diary += "end "; }
@@ -269,16 +273,51 @@ TEST_F(TouchTest, TheOtherModuleServesControlsToo) {
   rt::InputFeed::MouseUp(0);
   EXPECT_EQ(Frame(), "up click1 a-@50 ");
 
-  // A press without listeners is forgotten when the app loses its user, and is no click when it comes back.
+  // A press without listeners ends when the app loses its user, and is no click when it comes back.
   rt::InputFeed::SetTouchSupported(true);
   for (const auto& listener : {front, back}) TouchManager::UnbindTouch(listener->GetSceneObject());
   rt::InputFeed::TouchDown(0, {50, 50});
   EXPECT_EQ(Frame(), "down ");
   rt::Application::SetFocused(false);
   rt::InputFeed::TouchUp(0);
-  EXPECT_EQ(Frame() + Frame(), "");
+  EXPECT_EQ(Frame() + Frame(), "up ");
   rt::Application::SetFocused(true);
   EXPECT_EQ(Frame(), "");
+  // So does a drag.
+  rt::InputFeed::TouchDown(0, {50, 50});
+  Frame();
+  rt::InputFeed::TouchMove(0, {70, 50});
+  EXPECT_EQ(Frame(), "begin drag ");
+  rt::Application::SetFocused(false);
+  EXPECT_EQ(Frame() + Frame(), "up end ");
+}
+
+TEST_F(TouchTest, AClickThatEndsAllTouchesComesOnce) {
+  Start<KestrumInputModuleEx>();
+  front->GetSceneObject()->AddComponent<Control>();
+  front->SetEndedCallback([](rt::Vector2, int) { return diary += "a- ", 0; });
+  for (const bool isSwitchedOff : {true, false}) {
+    const auto system = rt::EventSystem::GetCurrent()->GetSceneObject();
+    whenClicked = [&] {
+      if (isSwitchedOff) return system->SetActive(false);
+      Framework::App::SceneManager::OnExitTransitionStart();
+    };
+    rt::InputFeed::TouchDown(0, {50, 50});
+    EXPECT_EQ(Frame(), "down a+ a.@50 ");
+    rt::InputFeed::TouchUp(0);
+    EXPECT_EQ(Frame(), "up click1 a- ");
+    system->SetActive(true);
+    EXPECT_EQ(Frame(), "");
+  }
+}
+
+// A game lets no more touches through while its card flies, and begins to do so in the card's own began call.
+TEST_F(TouchTest, ATouchEndsForTheListenerThatSwitchesTouchesOff) {
+  const auto module = Start<KestrumInputModule>();
+  codes["a"] = 3;
+  whenBegun = [&] { module->GetSceneObject()->SetActive(false); };
+  rt::InputFeed::TouchDown(0, {50, 50});
+  EXPECT_EQ(Frame(), "a+ a-@50 ");
 }
 
 TEST_F(TouchTest, CollidersOfASceneAreTouchedInTheOrderOfTheirSprites) {

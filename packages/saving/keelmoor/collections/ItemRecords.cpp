@@ -21,6 +21,9 @@ struct ItemRecords::PendingBatch {
       // What the item saved separately must not pass to the next one of that id.
       serializer.DeleteAll(ctx, id, PathBuilder::Type::Collection);
     }
+    // A collection that has moved on may have taken them along before they were deleted here.
+    if (PathBuilder path; KmHelper::GetSavePathAsSpan(collection.Lock(), path) != ctx.Path->AsSpan())
+      backlog->vacatedIds.insert(batch.vacatedIds.begin(), batch.vacatedIds.end());
     for (const Record& record : batch.records) {
       // What lay below it may just have been deleted with its id.
       rt::Cast<ISavable>(record.item.value.GetObject())->SetDirty(true, true);

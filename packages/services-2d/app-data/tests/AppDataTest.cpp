@@ -28,7 +28,7 @@ using Texts = std::vector<std::string>;
 const std::string kPackage = "app/base.apk/assets/E2dApp/";
 const std::string kMain = "data/E2dApp/Main/";
 const std::string kWaiting = "cache/app_temp/Main/";
-const Texts kNames{"bundles/a", "catalog_ab.json", "entries.json", "res#lang_fr/b", "res/c"};
+const Texts kNames{"bundles/a", "catalog_ab.json", "entries.json", "res#lang_fr/b", "res/sounds/c"};
 
 class AppDataTest : public testing::Test {
  protected:
@@ -182,7 +182,8 @@ TEST_F(AppDataTest, AMergeThatFailsAtAnyFileClaimsNothingAndIsMadeAgain) {
     WriteModule(kWaiting, "update", "1.2.0");
     WriteRecord(kWaiting, "1.2.0", {"base"});
     Block(name);
-    EXPECT_THROW(loop.Run(CacheModulesCtrl::CheckCopyFromCacheDirs()), rt::Exception);
+    loop.Run(CacheModulesCtrl::CheckCopyFromCacheDirs());
+    EXPECT_TRUE(log.Contains("The update of Main cannot be merged"));
     EXPECT_EQ(Files::ReadData(app / kMain)->GetMD5("base"), "");
     rt::Directory::Delete(app / (kMain + name));
     // This launch may copy the package over what has been merged so far.
@@ -191,6 +192,39 @@ TEST_F(AppDataTest, AMergeThatFailsAtAnyFileClaimsNothingAndIsMadeAgain) {
     EXPECT_EQ(Main()->GetVersion()->GetMD5("base"), "1.2.0");
     EXPECT_EQ(Main()->GetVersion()->GetMD5("fr"), "1.1.9");
   }
+}
+
+TEST_F(AppDataTest, AnUpdateIsMergedWhereItsModuleIsServed) {
+  Configure("application.enableAutoSyncCacheModules=no");
+  Start();
+  // The host has a folder for all games, and one elsewhere for the game that runs. That brings a module along.
+  Info::IsGameDataPath = true;
+  Info::GameDataPath = app / "host";
+  Info::GamePath = app / "games/isle";
+  Info::LoadGameData = rt::New<LoadGameData>();
+  Info::LoadGameData->ident = "isle";
+  auto town = rt::New<WorldBuildInModule>();
+  town->SetSubappID("Town");
+  town->SetFolderName("E2dApp/Town");
+  town->ResourceRootersistantDataReplace = app / "common";
+  town->SetUseStreamingAssetsPath(false);
+  BuildInModulesCtrl::AddBuildInModule(town);
+  const std::pair<const char*, const char*> roots[] = {{"Framework", "data/E2dFramework/Framework"},
+                                                       {"Town", "common/E2dApp/Town"},
+                                                       {"isle", "games/isle"},
+                                                       {"barn", "host/barn"}};
+  for (const char* id : {"Another", "Framework", "Town", "isle", "barn"})
+    WriteModule(std::string("host/app_temp/") + id + "/", "update", "2.0.0");
+  app.Write("host/Another/entries.json/x", "");  // this one cannot be merged, and holds up none of the others
+  loop.Run(CacheModulesCtrl::CheckCopyFromCacheDirs());
+  for (const auto& [id, root] : roots) {
+    SCOPED_TRACE(id);
+    EXPECT_EQ(BuildInModulesCtrl::GetResourceRoot(id), app / root);
+    EXPECT_TRUE(Files::IsValid(app / root, false));
+    EXPECT_FALSE(rt::Directory::Exists(app / (std::string("host/app_temp/") + id)));
+  }
+  EXPECT_TRUE(rt::Directory::Exists(app / "host/app_temp/Another"));
+  EXPECT_THROW(BuildInModulesCtrl::GetResourceRoot("../x"), rt::ArgumentException);
 }
 
 TEST_F(AppDataTest, OnlyACompleteUpdateIsMerged) {

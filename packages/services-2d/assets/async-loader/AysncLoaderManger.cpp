@@ -39,6 +39,15 @@ void AysncLoaderManger::Update() {
   StepLuaLoaders();
 }
 
+void AysncLoaderManger::ReleaseEverything() {
+  for (const auto& loader : std::exchange(processingAddressablesAsyncLoader, {})) loader->Abandon();
+  for (const auto& loader : std::exchange(luaAsyncLoaders, {})) loader->Abandon();
+  webRequesterQueue.clear();
+  for (const auto& requester : std::exchange(prosessingWebRequester, {})) requester->Dispose();
+  ClearAssetsCache();
+  ReleaseLuas();
+}
+
 void AysncLoaderManger::StepAssetLoaders() {
   auto& loaders = processingAddressablesAsyncLoader;
   for (size_t i = loaders.size(); i-- > 0;) {

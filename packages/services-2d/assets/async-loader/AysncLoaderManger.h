@@ -25,6 +25,8 @@ class AysncLoaderManger : public Framework::Base::Singleton::Singleton<AysncLoad
   rt::Routine Initialize();
   void Dispose() override;
   void Update();
+  // Calls off all that runs or waits, and releases what it has brought.
+  void ReleaseEverything();
 
   rt::Ref<BaseAssetAsyncLoader> LoadAssetAsync(const std::string& addressPath, rt::TypeRef assetType);
   std::vector<rt::Ref<BaseAssetAsyncLoader>> LoadAssetsAsync(const Texts& addresses, rt::TypeRef assetType);

@@ -2,6 +2,7 @@
 
 #include <deque>
 
+#include "engine/assets/Assets.h"
 #include "engine/assets/AssetsByKey.h"
 #include "engine/core/Log.h"
 #include "engine/core/StateReset.h"
@@ -96,6 +97,11 @@ void AddressablesAsyncLoader::Update() {
   isOver = true;
 }
 
+void AddressablesAsyncLoader::Abandon() {
+  isOver = true;
+  if (const auto load = std::exchange(handle, nullptr)) load->Release();
+}
+
 void LuaAsyncLoader::Init(const std::vector<std::string>& luaPaths) {
   rt::OrderedMap<std::string, rt::Ref<rt::AssetHandle>> loads;
   for (const std::string& path : luaPaths) {
@@ -124,6 +130,12 @@ void LuaAsyncLoader::Dispose() {
   if (handles.empty()) return luaAssets.clear();
   rt::LogWarning(rt::Format("正在预加载Lua..不能进行销毁.. 未加载数量 ：{0} 已加载数量：{1}", int(handles.size()),
                             int(luaAssets.size())));
+}
+
+void LuaAsyncLoader::Abandon() {
+  isOver = true;
+  for (const auto& [path, load] : std::exchange(handles, {})) load->Release();
+  for (const auto& [path, text] : std::exchange(luaAssets, {})) rt::Assets::Release(text);
 }
 
 rt::Ref<ResourceWebRequester> ResourceWebRequester::Get() { return requesters.Get(); }

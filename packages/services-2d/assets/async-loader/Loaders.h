@@ -54,6 +54,8 @@ class AddressablesAsyncLoader : public BaseAssetAsyncLoader {
   float Progress() const override { return isOver ? 1 : 0; }
   // Recycles it. The asset stays until its next use.
   void Dispose() override { Recycle(this); }
+  // Calls the load off.
+  void Abandon();
 
   int Sequence = 0;
   rt::TypeRef AssetType;
@@ -77,6 +79,8 @@ class LuaAsyncLoader : public BaseAssetAsyncLoader {
   float Progress() const override { return handles.empty() ? 1 : 0; }
   // Forgets the texts. While loads are pending it only logs a warning.
   void Dispose() override;
+  // Calls the loads off, and releases the texts that have come.
+  void Abandon();
 
   // The loads that have ended, by their paths. A failed one has no text.
   rt::OrderedMap<std::string, rt::Ref<rt::TextAsset>> luaAssets;

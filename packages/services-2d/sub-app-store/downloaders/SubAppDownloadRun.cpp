@@ -272,7 +272,8 @@ bool SubAppDownloadRun::SaveMD5(const std::string& resRoot, const std::string& k
   const bool isOfVersion = key == KeyResourceModel::kBase || isDownloadDone;
   if (isOfVersion && _subAppModel && _subAppModel->DefaultResource) TakeVersion(*record, *_subAppModel);
   record->SetMD5(key, hash);
-  record->IsDownloadDone = isDownloadDone;
+  // A part that is added to a whole sub-app leaves that whole.
+  if (isDownloadDone || _bringsBase || _isWaiting) record->IsDownloadDone = isDownloadDone;
   Files::SaveData(resRoot, record);
   return true;
 } catch (...) {

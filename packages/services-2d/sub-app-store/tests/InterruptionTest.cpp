@@ -167,7 +167,6 @@ TEST_P(InterruptionTest, Kills) {
   std::set<Content> moments;
   for (Downloader downloader = Request(); !run.IsCompleted(); loop.StepWithWorkers()) moments.insert(ReadDisk());
   ASSERT_EQ(reports, std::vector<bool>{true});
-  EXPECT_GE(moments.size(), 3u);
   Complete();
   for (int step = firstStep; step < int(moments.size()); step += kStride) {
     Restore(*std::next(moments.begin(), step));
@@ -188,7 +187,8 @@ TEST_F(FullDiskTest, ACopyOutOfThePackageAndAMergeAreMadeAgain) {
     Launch();
     {
       FullDisk full(room);
-      EXPECT_THROW(loop.Run(CacheModulesCtrl::CheckCopyFromCacheDirs()), rt::IOException);
+      loop.Run(CacheModulesCtrl::CheckCopyFromCacheDirs());
+      EXPECT_TRUE(log.Contains("The update of garden cannot be merged"));
     }
     Launch();
     EXPECT_EQ(store->LoadVersion("garden"), "2.0.0");

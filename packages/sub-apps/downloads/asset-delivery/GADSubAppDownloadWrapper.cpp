@@ -72,6 +72,8 @@ rt::Task<> GADSubAppDownloadWrapper::DownloadInOrder(rt::CancelToken token, Prog
 
 rt::Task<> GADSubAppDownloadWrapper::DownloadMainPart(rt::CancelToken token, Progress progress) {
   co_await _mainPartDownloader->StartDownload(token, progress);
+  if (_mainPartDownloader->GetNoServerData())
+    throw SubAppSuperDownloadException(SubAppSuperDownloadException::ErrorType::NoServerData);
   _fileDownloaded = _mainPartDownloader->GetFileDownloaded();
   _sizeTotal = _mainPartDownloader->GetSizeTotal();
 }

@@ -13,7 +13,7 @@ class GADSubAppDownloadWrapper : public rt::Object, public ISubAppDownloadModule
   float GetTotalProgressShare() const override { return _mainPartDownloader->GetTotalProgressShare(); }
   int32_t GetFileDownloaded() const override { return _fileDownloaded; }
   int64_t GetSizeTotal() const override { return _sizeTotal; }
-  bool GetNoServerData() const override { return _mainPartDownloader->GetNoServerData(); }
+  bool GetNoServerData() const override { return !_isFromStore && _mainPartDownloader->GetNoServerData(); }
   std::string GetStage() const override { return _stage; }
   bool CheckPlayable(const Data& data) const override { return _mainPartDownloader->CheckPlayable(data); }
   rt::Task<bool> CheckDelivered(rt::CancelToken token) override;

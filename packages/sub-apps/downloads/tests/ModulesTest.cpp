@@ -1,5 +1,6 @@
 #include "engine/text/Json.h"
 #include "stand-ins/PackStore.h"
+#include "sub-apps/downloads/modules/BasicSubAppFilesDownloadModule.h"
 #include "sub-apps/downloads/modules/DownloadModulePool.h"
 #include "sub-apps/downloads/modules/SubAppSegmentsDownloader.h"
 #include "sub-apps/downloads/tests/ContentServer.h"
@@ -14,6 +15,28 @@ using App::Main::SubAppDataService;
 using rt::New;
 using rt::Ref;
 using Tovu::E3D::GoogleGAD::GoogleAssetDelivery;
+
+// A module as a game may bring it.
+class OwnModule : public App::Main::BasicSubAppFilesDownloadModule {
+  RT_LOCAL_OBJECT(OwnModule, App::Main::BasicSubAppFilesDownloadModule)
+  OwnModule(App::Main::Resources files, std::string folder) : _files(std::move(files)), _folder(std::move(folder)) {}
+  std::string GetName() const override { return "Own"; }
+  float GetTotalProgressShare() const override { return 1; }
+  rt::Task<bool> CheckDelivered(rt::CancelToken) override { co_return true; }
+  const std::string& GetTargetDirectory() const override { return _folder; }
+  std::string steps;
+
+ protected:
+  std::string GetDownloadTempDirectory() const override { return ""; }
+  rt::Task<App::Main::Resources> GetDownloadFiles(rt::CancelToken) override { co_return _files; }
+  void RemoveIntegrityFiles() override { steps += "remove "; }
+  void SaveCacheInfo() override { steps += "save "; }
+  void WriteIntegrityFiles() override { steps += "write"; }
+
+ private:
+  const App::Main::Resources _files;
+  const std::string _folder;
+};
 
 class ModulesTest : public test::ContentServer {
  protected:
@@ -167,6 +190,41 @@ TEST_F(ModulesTest, TheStoreHelpsWhereTheServerFails) {
   GoogleAssetDelivery::AssetsInfo[0].Version = "1.0.0";
   store->Offer(id, {{{"readme.txt", {'x'}}}, 1});
   EXPECT_FALSE(Finish(Add(id))) << "this pack holds no game";
+}
+
+TEST_F(ModulesTest, AGamesOwnModuleFetchesAndUnpacksByItself) {
+  Publish({"hall"}, "1.0.0");
+  StartApp();
+  App::Main::Resources parts;
+  for (const char* part : {"default", "code", "code"}) {
+    const std::string zip = Zip(part, "1.0.0"), path = std::string("hall/") + part + ".zip";
+    parts.push_back(New<App::Main::KeyResourceModel>(part, Md5(zip), int64_t(zip.size()),
+                                                     std::vector{files.GetUrl("/lost"), files.GetUrl("/" + path)}));
+  }
+  auto module = New<OwnModule>(parts, Data("own"));
+  std::vector<float> progress;
+  const rt::Action<float> report = [&](float value) { progress.push_back(value); };
+  loop.Run(module->StartDownload({}, report), 20000);
+  EXPECT_EQ(module->steps, "remove save write");
+  EXPECT_EQ(module->GetStage(), "success");
+  EXPECT_EQ(module->GetFileDownloaded(), 2);
+  EXPECT_EQ(module->GetSizeTotal(), parts[0]->FileSize + parts[1]->FileSize);
+  EXPECT_TRUE(std::ranges::is_sorted(progress) && progress.front() == 0 && progress.back() == 1);
+  for (const char* part : {"default", "code"})
+    for (const std::string& file : FilesOf(part)) EXPECT_EQ(Text("own/" + file), Content(file, "1.0.0"));
+  EXPECT_TRUE(rt::Directory::GetFiles(Folder() / "cache/dl_temp").empty());
+  EXPECT_THROW(module->CheckPlayable(nullptr), rt::NotImplementedException);
+
+  parts[1]->FileHash = "";
+  EXPECT_THROW(loop.Run(New<OwnModule>(parts, Data("own"))->StartDownload({}, {}), 20000),
+               ZQV::DL::DownloadErrorException)
+      << "code that nobody can check";
+  parts = {parts[0]};
+  parts[0]->DownloadUrls.pop_back();
+  module = New<OwnModule>(parts, Data("none"));
+  EXPECT_THROW(loop.Run(module->StartDownload({}, {}), 20000), ZQV::DL::DownloadErrorException);
+  EXPECT_EQ(module->steps + module->GetStage(), "downloading");
+  EXPECT_FALSE(Exists("none"));
 }
 
 TEST_F(ModulesTest, ThePoolSharesDownloadsAndUnpacksForEachFolder) {

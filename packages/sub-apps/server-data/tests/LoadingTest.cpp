@@ -43,6 +43,8 @@ TEST_F(LoadingTest, GoesOnFromTheStepThatFailedAndKeepsWhatCame) {
   auto service = New<BundleSubAppDataServiceV2>();
   EXPECT_FALSE(service->HasData());
   EXPECT_FALSE(loop.Run(service->RequestAsync()));
+  service->Terminate();
+  EXPECT_FALSE(service->HasServerData()) << "it was given up, and the next request asks anew";
   asked.clear();
 
   AnswerList();

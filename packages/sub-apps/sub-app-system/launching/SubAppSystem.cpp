@@ -114,6 +114,8 @@ rt::Task<> LaunchFromFolder(std::string appId, std::string customPath, SubAppSys
   if (ZQV::Scene::HasSession()) ZQV::Scene::GetCurrentSession()->Dispose();
   SubAppMan::CustomDataFolder = customPath;
   SubAppMan::RelationSubPaths = std::move(relationPaths);
+  // The folder is this sub-app's own, whatever its structure file says, and while that cannot be read.
+  SubAppMan::RelationSubPaths.insert(appId, customPath);
   SubAppMan::GetData(appId, true)->RefreshInfo();
   rt::Ref<SubApp> subApp = CreateLogged(appId, SubAppLaunchMode::Single);
   if (!subApp) co_return;

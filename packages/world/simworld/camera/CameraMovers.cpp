@@ -55,11 +55,8 @@ void FloorBasedCameraMover::BeginDrag(const Data& eventData) {
 
 void FloorBasedCameraMover::OnDrag(const Data& eventData) {
   _dragDelta = MeasureDrag(eventData);
-  const rt::Vector3 position = _cam->GetTransform()->GetPosition() + _dragDelta;
-  if (followMode == FollowMode::Immediate)
-    _cam->GetTransform()->SetPosition(position);
-  else
-    _camTargetPos = position;
+  _camTargetPos = _cam->GetTransform()->GetPosition() + _dragDelta;
+  if (followMode == FollowMode::Immediate) _cam->GetTransform()->SetPosition(_camTargetPos);
 }
 
 void FloorBasedCameraMover::EndDrag(const Data& eventData) {

@@ -15,8 +15,16 @@ bool RaycastUtil::TryIntersectBox(const rt::Ray& ray, const rt::Ref<rt::BoxColli
   float enter[3], leave[3];
   for (int i = 0; i < 3; ++i) {
     float rt::Vector3::*axis = kAxes[i];
-    float a = (min.*axis - ray.origin.*axis) / ray.direction.*axis;
-    float b = (max.*axis - ray.origin.*axis) / ray.direction.*axis;
+    float a = min.*axis - ray.origin.*axis, b = max.*axis - ray.origin.*axis;
+    if (ray.direction.*axis == 0) {
+      // It may run along a side.
+      if (a > 0 || b < 0) return false;
+      enter[i] = -std::numeric_limits<float>::infinity();
+      leave[i] = -enter[i];
+      continue;
+    }
+    a /= ray.direction.*axis;
+    b /= ray.direction.*axis;
     enter[i] = std::min(a, b);
     leave[i] = std::max(a, b);
   }

@@ -5,6 +5,7 @@
 #include "engine/device/Screen.h"
 #include "engine/render/Camera.h"
 #include "engine/tasks/Pools.h"
+#include "world/simworld/SimWorldMan.h"
 #include "world/simworld/camera/RaycastUtil.h"
 #include "world/simworld/entity/SWEntity.h"
 #include "world/simworld/settings/PhysicsSettings.h"
@@ -63,6 +64,8 @@ std::optional<SimWorldRaycaster::Aim> SimWorldRaycaster::ComputeRayAndDistance(r
 
 void SimWorldRaycaster::Raycast(const rt::Ref<rt::PointerEventData>& eventData,
                                 std::vector<rt::RaycastResult>& resultAppendList) {
+  // The scene may outlive its world for a moment, whose settings must not come back with it.
+  if (SimWorldMan::GetState() == LifeCycleState::NotInitialized) return;
   const std::optional<Aim> aim = ComputeRayAndDistance(eventData->position);
   if (!aim) return;
   rt::RaycastResult result;

@@ -4,6 +4,7 @@
 #include "scripting/quilox/signal-system/SignalBus.h"
 #include "world/simworld/crafting/Recipes.h"
 #include "world/simworld/crafting/internal/CraftActions.h"
+#include "world/simworld/entity/mono-events/MonoEventsExtensions.h"
 
 RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::ICraftProgressConf,
          RT_BASES(Kestrum::Nimbo::SimWorld::ICreateEntityController),
@@ -121,9 +122,15 @@ rt::Ref<RunningTask> LogicUnitCraftProgressController::CreateTask(const Conf& co
   const rt::Ref<Quillfox::BaseLogicContainer> container = EnsureConf<LogicUnitCraftProgressConf>(conf)->logicContainer;
   const rt::Ref<Quillfox::IBasicLogicUnit> unit = container ? container->GetLogicUnit() : nullptr;
   if (!unit) throw rt::ArgumentException("logicContainer");
+  // A cancelled craft has left its unit running. Its stop must not count as the end of this one.
+  if (container->restartOnPlay) container->Stop();
+  // A container that was hidden has paused its unit, and no one else lets it go on.
+  const rt::Action<> onShown(rt::WeakRef(this), &LogicUnitCraftProgressController::OnShown);
+  MonoEventsExtensions::UnHandleOnEnableEvent(container->GetSceneObject(), onShown);
+  MonoEventsExtensions::HandleOnEnableEvent(container->GetSceneObject(), onShown);
   const std::string id = unit->GetId();
   const auto task = rt::New<RunningTaskManual>("craftProgress#" + id);
-  _tasks.push_back({id, task});
+  _tasks.push_back({id, unit, task});
   task->AddFinishCallback(
       [weak = rt::WeakRef(this), key = &*task] {
         if (const auto controller = weak.Lock())
@@ -141,6 +148,11 @@ rt::Ref<RunningTask> LogicUnitCraftProgressController::CreateTask(const Conf& co
 
 void LogicUnitCraftProgressController::Start(const Conf& conf) {
   EnsureConf<LogicUnitCraftProgressConf>(conf)->logicContainer->Run();
+}
+
+void LogicUnitCraftProgressController::OnShown() {
+  for (const UnitTask& entry : std::vector(_tasks))
+    if (entry.unit->GetState() == Quillfox::LogicUnitState::Paused) entry.unit->Run();
 }
 
 void LogicUnitCraftProgressController::OnStateChange(const Quillfox::SignalTopicInfo&,

@@ -107,7 +107,7 @@ class CommonActionsCraftProgressConf : public CraftProgressConfBase<CommonAction
 };
 
 // Runs a logic unit, which decides how long the craft takes: it ends well when the unit stops. A cancelled craft leaves
-// its unit running, and the end of that run is the end of the next craft too.
+// its unit running, and the end of that run is the end of the next craft too, unless the unit begins afresh for each.
 class LogicUnitCraftProgressController : public CraftProgressControllerBase {
   RT_OBJECT(LogicUnitCraftProgressController)
   explicit LogicUnitCraftProgressController(const rt::Ref<SWEntity>& entity) : CraftProgressControllerBase(entity) {}
@@ -120,9 +120,11 @@ class LogicUnitCraftProgressController : public CraftProgressControllerBase {
  private:
   struct UnitTask {
     std::string unitId;
+    rt::Ref<Quillfox::IBasicLogicUnit> unit;
     rt::Ref<RunningTaskManual> task;
     bool hasUnitStopped = false;
   };
+  void OnShown();
   void OnStateChange(const Quillfox::SignalTopicInfo& topic, const Quillfox::LogicUnitStateChangeSignal& signal);
   std::vector<UnitTask> _tasks;
 };

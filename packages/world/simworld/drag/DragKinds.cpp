@@ -9,11 +9,14 @@
 #include "world/simworld/drag/LifeLikeRigidbody.h"
 #include "world/simworld/drag/internal/DragHelpers.h"
 #include "world/simworld/entity/EntityExtensions.h"
+#include "world/simworld/entity/EntityRegistry.h"
+#include "world/simworld/entity/EntityRelationship.h"
 #include "world/simworld/entity/EntityStates.h"
 #include "world/simworld/entity/SWEntity.h"
 #include "world/simworld/entity/data/EntityData.h"
 #include "world/simworld/entity/running-tasks/RunningTask.h"
 #include "world/simworld/settings/PhysicsSettings.h"
+#include "world/simworld/slots/SlotConf.h"
 
 RT_CLASS(Kestrum::Nimbo::SimWorld::DefaultDragCalculator, RT_BASES(Kestrum::Nimbo::SimWorld::IDragPositionCalculator),
          STOWBIN_RECORD, STOWBIN_TAG(Kestrum::Nimbo::SimWorld::IDragPositionCalculator, 0),
@@ -39,39 +42,62 @@ namespace {
 
 rt::Vector3 At(rt::Vector2 screenPosition) { return {screenPosition.x, screenPosition.y, 0}; }
 
-// An object that is switched off cannot move: it is put there at once, or it would hang in the air when it is switched
-// on again.
-void PutAt(const rt::Ref<SWEntity>& ent, rt::Vector3 position, const char* state) {
-  ent->GetTransform()->SetPosition(position);
-  EntityTransformExtensions::SaveTransform(ent);
-  EntityStateExtensions::GotoState(ent, state);
-}
+using Arrive = std::function<void(const rt::Ref<SWEntity>&)>;
 
-// Takes some time, after which the entity enters the state.
-void MoveTo(const rt::Ref<SWEntity>& ent, rt::Vector3 position, bool regulatePivot, const char* state) {
+// Takes some time. An entity that is switched off cannot move: it is put there at once, or it would hang in the air when
+// it is switched on again.
+void MoveTo(const rt::Ref<SWEntity>& ent, rt::Vector3 position, bool regulatePivot, const Arrive& arrive) {
   constexpr float kDuration = 0.15f;
-  if (!ent->GetSceneObject()->GetActiveInHierarchy()) return PutAt(ent, position, state);
+  const auto putThere = [weak = rt::WeakRef(ent), position, arrive] {
+    const rt::Ref<SWEntity> hidden = weak.Lock();
+    if (!Plainkit::IsValid(hidden) || hidden->GetSceneObject()->GetActiveInHierarchy()) return;
+    hidden->GetTransform()->SetPosition(position);
+    EntityTransformExtensions::SaveTransform(hidden);
+    arrive(hidden);
+  };
+  if (!ent->GetSceneObject()->GetActiveInHierarchy()) return putThere();
   const rt::Ref<RunningTask> task = EntityExtensions::GotoPosition(ent, position, kDuration, regulatePivot);
   task->AddFinishCallback(
-      [weak = rt::WeakRef(ent), state] {
-        if (const rt::Ref<SWEntity> moved = weak.Lock(); Plainkit::IsValid(moved))
-          EntityStateExtensions::GotoState(moved, state);
+      [weak = rt::WeakRef(ent), arrive] {
+        if (const rt::Ref<SWEntity> moved = weak.Lock(); Plainkit::IsValid(moved)) arrive(moved);
       },
       RunningTask::CallbackPolicy::OnSucess);
-  // Nobody can touch an entity in the state "Drag", so one that is stopped on the way must not stay in it.
-  task->AddFinishCallback(
-      [weak = rt::WeakRef(ent), position, state] {
-        const rt::Ref<SWEntity> stopped = weak.Lock();
-        if (!Plainkit::IsValid(stopped) || stopped->GetEntityData()->GetCurrentState() != EntityStates::Drag) return;
-        if (stopped->GetSceneObject()->GetActiveInHierarchy())
-          EntityStateExtensions::GotoState(stopped, EntityStates::Settle);
-        else
-          PutAt(stopped, position, state);
-      },
-      RunningTask::CallbackPolicy::OnCancelled | RunningTask::CallbackPolicy::OnError);
+  task->AddFinishCallback(putThere, RunningTask::CallbackPolicy::OnCancelled);
+}
+
+Arrive Enter(const char* state) {
+  return [state](const rt::Ref<SWEntity>& ent) { EntityStateExtensions::GotoState(ent, state); };
+}
+
+// Puts the entity back into its slot, if that still takes it.
+void ReturnTo(const rt::Ref<SWEntity>& ent, const EntityParentRefInfo& place) {
+  const rt::Ref<SWEntity> parent =
+      place.parentId != 0 ? SimWorldMan::GetEntityRegistry()->GetEntity(place.parentId) : nullptr;
+  const auto slot =
+      Plainkit::IsValid(parent) ? Slots::InputSlotExtensions::GetSlotData(parent, place.parentData.SlotIndex) : nullptr;
+  if (slot)
+    EntityRelationship::DirectlySetParent(ent, parent, place.parentData.SlotIndex,
+                                          slot->ioConf->GetResetPolicyOnPlaced(), false);
+}
+
+bool HasGround(const rt::Ref<SWEntity>& ent) {
+  constexpr float kGap = 0.1f;
+  const auto collider = ent->GetComponent<rt::Collider>();
+  if (!collider) return true;
+  const rt::Bounds bounds = collider->GetBounds();
+  // A ray does not meet the thing that it begins in.
+  const auto down = rt::Ray::Towards(bounds.center, PhysicsSettings::GetCurrent()->gravity);
+  const rt::Vector3 steepness{std::abs(down.direction.x), std::abs(down.direction.y), std::abs(down.direction.z)};
+  rt::RayHit ground;
+  return RaycastUtil::NormalCast(down, ground, rt::Dot(steepness, bounds.extents) + kGap);
 }
 
 }  // namespace
+
+void LayDown(const rt::Ref<SWEntity>& entity) {
+  const bool falls = entity->GetController<LifeLikeRigidbodyController>() && !HasGround(entity);
+  EntityStateExtensions::GotoState(entity, falls ? EntityStates::Drop : EntityStates::Settle);
+}
 
 rt::Ref<rt::Camera> FindCamera(const RecordText& tag) {
   const auto cameras = SimWorldMan::GetProcessor<CameraManProcessor>();
@@ -138,9 +164,16 @@ bool DefaultDragReleaseHandler::TryRelease(const EntityDropContext& dropContext,
 
 void LifeLikeDragResultHandler::Handle(const EntityDropContext& dropContext, EntityDragResult result,
                                        const rt::RayHit& hitInfo) {
-  if (result == EntityDragResult::Reset)
-    MoveTo(dropContext.Entity, dropContext.OriginPosition, false, EntityStates::Settle);
+  if (result == EntityDragResult::Reset) GoBack(dropContext);
   if (result == EntityDragResult::Released) Release(dropContext, hitInfo);
+}
+
+void LifeLikeDragResultHandler::GoBack(const EntityDropContext& dropContext) {
+  MoveTo(dropContext.Entity, dropContext.OriginPosition, false,
+         [place = dropContext.OriginParent](const rt::Ref<SWEntity>& ent) {
+           ReturnTo(ent, place);
+           if (ent->GetEntityData()->GetCurrentState() == EntityStates::Drag) LayDown(ent);
+         });
 }
 
 void LifeLikeDragResultHandler::Release(const EntityDropContext& dropContext, const rt::RayHit& hitInfo) const {
@@ -149,13 +182,13 @@ void LifeLikeDragResultHandler::Release(const EntityDropContext& dropContext, co
   if (!conf || !conf->releasable) return;
   const float offset = EntityExtensions::GetPlaceOffset(ent, hitInfo) + GetDropDistance(ent);
   const rt::Vector3 above = hitInfo.point + hitInfo.normal * offset;
-  if (ent->GetController<LifeLikeRigidbodyController>()) return MoveTo(ent, above, true, EntityStates::Drop);
+  if (ent->GetController<LifeLikeRigidbodyController>()) return MoveTo(ent, above, true, Enter(EntityStates::Drop));
 
   const auto down = rt::Ray::Towards(above, PhysicsSettings::GetCurrent()->gravity);
   rt::RayHit ground;
-  if (!RaycastUtil::NormalCast(down, ground, 0))
-    return MoveTo(ent, dropContext.OriginPosition, false, EntityStates::Settle);
-  MoveTo(ent, ground.point + ground.normal * EntityExtensions::GetPlaceOffset(ent, ground), true, EntityStates::Settle);
+  if (!RaycastUtil::NormalCast(down, ground, 0)) return GoBack(dropContext);
+  MoveTo(ent, ground.point + ground.normal * EntityExtensions::GetPlaceOffset(ent, ground), true,
+         Enter(EntityStates::Settle));
 }
 
 float LifeLikeDragResultHandler::GetDropDistance(const rt::Ref<SWEntity>& ent) const {

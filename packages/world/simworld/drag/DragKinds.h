@@ -74,6 +74,8 @@ class LifeLikeDragResultHandler : public rt::Object, public virtual IDragResultH
   float GetDropDistance(const rt::Ref<SWEntity>& ent) const;
 
  private:
+  // To where the entity was pressed, and into its slot there.
+  static void GoBack(const EntityDropContext& dropContext);
   void Release(const EntityDropContext& dropContext, const rt::RayHit& hitInfo) const;
 };
 

@@ -3,6 +3,7 @@
 #include "world/simworld/automations/Automation.h"
 #include "world/simworld/drag/EntityMove.h"
 #include "world/simworld/entity/controllers/EntityTransformController.h"
+#include "world/simworld/entity/data/EntityLinks.h"
 #include "world/simworld/settings/SimWorldSettings.h"
 #include "world/simworld/stage/SimWorldStage.h"
 
@@ -31,6 +32,7 @@ struct EntityDropContext {
   rt::Vector3 OriginPosition;  // where the entity was when it was pressed
   bool Releasable = false;
   bool Cancelled = false;
+  EntityParentRefInfo OriginParent = {};  // the slot in which it was then
 };
 
 // The pieces: unions, open to games. One instance may serve many entities.

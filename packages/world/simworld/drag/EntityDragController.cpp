@@ -4,12 +4,16 @@
 #include "saving/stowbin-hybrid/Marks.h"
 #include "scripting/quilox/signal-system/SignalBus.h"
 #include "world/simworld/SimWorldMan.h"
+#include "world/simworld/drag/LifeLikeRigidbody.h"
 #include "world/simworld/drag/internal/DragHelpers.h"
+#include "world/simworld/entity/EntityEventNames.h"
 #include "world/simworld/entity/EntityExtensions.h"
 #include "world/simworld/entity/EntityRelationship.h"
 #include "world/simworld/entity/controllers/EntityLayerController.h"
 #include "world/simworld/entity/data/EntityData.h"
+#include "world/simworld/entity/running-tasks/RunningTaskMan.h"
 #include "world/simworld/internal/WorldLog.h"
+#include "world/simworld/slots/EntityPlacementController.h"
 
 RT_CLASS(Kestrum::Nimbo::SimWorld::IEntityDropProcessor, RT_BASES(Kestrum::Nimbo::SimWorld::IProcessor));
 RT_CLASS(Kestrum::Nimbo::SimWorld::EntityDragControllerBase,
@@ -25,6 +29,14 @@ RT_CLASS(
 namespace Kestrum::Nimbo::SimWorld {
 
 using Quillfox::SignalBus;
+
+struct EntityDragControllerBase::DragEnd {
+  const rt::Ref<EntityDragControllerBase> drag;
+  ~DragEnd() {
+    drag->_isDragging = false;
+    LogFailure([&] { drag->LeaveDrag(); });
+  }
+};
 
 EntityDragControllerBase::EntityDragControllerBase(const rt::Ref<SWEntity>& entity)
     : EntityMoveControllerBase(entity),
@@ -45,10 +57,11 @@ void EntityDragControllerBase::OnSelfInitialized() {
     SimWorldMan::GetLogger()->Error(
         ent, "当前Entity, Stage，乃至SimworldSettings都没有对DragPositionCalculator进行配置，所以无法拖动目标对象！");
   _dragPosLimiter = EntityDragConfExtensions::DragPositionLimiter(_dragConf, ent);
-  ResetRaycastable();
-  SignalBus::Probe<EntityStateTransitionSignal>(EntitySignalHelper::BuildTopic(ent->GetInstanceId(), "StateTransition"),
-                                                this,
-                                                {rt::WeakRef(this), &EntityDragControllerBase::OnEntityStateChanges});
+  SignalBus::Probe<EntityStateTransitionSignal>(
+      EntitySignalHelper::BuildTopic(ent->GetInstanceId(), CommonEventNames::StateTransition), this,
+      {rt::WeakRef(this), &EntityDragControllerBase::OnEntityStateChanges});
+  // The entity has its first state already.
+  SyncRaycastable();
 }
 
 void EntityDragControllerBase::OnDispose() {
@@ -59,33 +72,38 @@ void EntityDragControllerBase::OnDispose() {
 
 void EntityDragControllerBase::OnEntityStateChanges(const ::Quillfox::SignalTopicInfo&,
                                                     const EntityStateTransitionSignal& signal) {
-  if (signal.IsInState(EntityStates::Drag)) {
-    EntityRelationship::RemoveFromParent(GetOwnerEntity(), true);
-    SetNonRaycastable();
-  } else if (signal.IsInState(EntityStates::Disabled)) {
-    SetNonRaycastable();
+  const rt::Ref<SWEntity> ent = GetOwnerEntity();
+  if (signal.IsInState(EntityStates::Drag) && ent) {
+    EntityRelationship::RemoveFromParent(ent, true);
+    LifeLikeEntityRigidbodyComponent::WakeUpWhatLiesOn(ent->GetTransform());
   }
-  if (signal.IsOutState(EntityStates::Drag) || signal.IsOutState(EntityStates::Disabled)) ResetRaycastable();
+  SyncRaycastable();
+}
+
+void EntityDragControllerBase::SyncRaycastable() {
+  const rt::Ref<SWEntity> ent = GetOwnerEntity();
+  if (!ent) return;
+  const RecordText& state = ent->GetEntityData()->GetCurrentState();
+  const bool isOutOfReach = state == EntityStates::Drag || state == EntityStates::Disabled;
+  if (isOutOfReach == std::exchange(_needResetRaycast, isOutOfReach)) return;
+  isOutOfReach ? SetNonRaycastable() : ResetRaycastable();
 }
 
 void EntityDragControllerBase::SetNonRaycastable() {
   const rt::Ref<SWEntity> ent = GetOwnerEntity();
-  const auto layers = ent ? ent->GetController<EntityLayerController>() : nullptr;
-  if (!layers) return;
-  ++_needResetRaycast;
-  layers->PushLayerSetting(EntityExtensions::GetNonRaycastableLayer(ent), -1);
+  if (const auto layers = ent->GetController<EntityLayerController>())
+    layers->PushLayerSetting(EntityExtensions::GetNonRaycastableLayer(ent), -1);
 }
 
 void EntityDragControllerBase::ResetRaycastable() {
-  if (_needResetRaycast == 0) return;
-  --_needResetRaycast;
-  if (const rt::Ref<SWEntity> ent = GetOwnerEntity()) ent->GetController<EntityLayerController>()->PopLayerSetting();
+  if (const auto layers = GetOwnerEntity()->GetController<EntityLayerController>()) layers->PopLayerSetting();
 }
 
 void EntityDragControllerBase::OnMouseDown(const Data& data) {
   const rt::Ref<SWEntity> ent = GetOwnerEntity();
   if (!ent) return;
   _originPos = ent->GetTransform()->GetPosition();
+  _originParent = ent->GetEntityData()->parentInfo;
   _downPos = _position = data->position;
 }
 
@@ -103,8 +121,12 @@ void EntityDragControllerBase::FindTarget(const Data& data) {
 }
 
 void EntityDragControllerBase::BeginDrag(const Data& data) {
-  if (!GetOwnerEntity()) return;
+  const rt::Ref<SWEntity> ent = GetOwnerEntity();
+  // What its slot keeps does not follow the finger.
+  if (!ent || !Slots::EntityPlacementController::CanRemoveFromParent(ent)) return;
   StartDrag(data);
+  // The one who drags now decides where it goes.
+  RunningTaskExtensions::CancelRunningTask(ent, EntityExtensions::kMoveTask);
   OnBeginDrag(data);
   RunActions(_dragConf->onDragStart);
   // One of the actions may have stopped the drag or destroyed the entity.
@@ -129,26 +151,26 @@ void EntityDragControllerBase::Update(::Quillfox::TimeSession) {
 
 void EntityDragControllerBase::EndDrag(const Data& data) {
   if (!_isDragging) return;
-  EndSafely([&] {
-    const rt::Vector2 mouse = _position + _mouseOffset;
-    const EntityDropContext ctx{GetOwnerEntity(), _dragConf, mouse, _originPos, _dragConf->releasable, false};
-    OnEndDrag(data);
-    RunActions(_dragConf->onDragEnd);
-    // An action may have stopped the drag or destroyed the entity.
-    if (!std::exchange(_isDragging, false) || !Plainkit::IsValid(ctx.Entity)) return;
-    rt::RayHit hitInfo;
-    const EntityDragResult result = _dropProc ? _dropProc->Drop(ctx, hitInfo) : EntityDragResult::Reset;
-    Conclude(result, ctx, hitInfo);
-  });
+  const DragEnd end{this};
+  const rt::Vector2 mouse = _position + _mouseOffset;
+  const EntityDropContext ctx{GetOwnerEntity(), _dragConf, mouse,        _originPos,
+                              _dragConf->releasable, false,     _originParent};
+  OnEndDrag(data);
+  RunActions(_dragConf->onDragEnd);
+  // An action may have stopped the drag or destroyed the entity.
+  if (!std::exchange(_isDragging, false) || !Plainkit::IsValid(ctx.Entity)) return;
+  rt::RayHit hitInfo;
+  const EntityDragResult result = _dropProc ? _dropProc->Drop(ctx, hitInfo) : EntityDragResult::Reset;
+  Conclude(result, ctx, hitInfo);
 }
 
 void EntityDragControllerBase::ResetDrag() {
   if (!_isDragging) return;
-  EndSafely([&] {
-    OnResetDrag();
-    _isDragging = false;
-    Conclude(EntityDragResult::Reset, {GetOwnerEntity(), _dragConf, _originPos.XY(), _originPos, false, true}, {});
-  });
+  const DragEnd end{this};
+  OnResetDrag();
+  _isDragging = false;
+  Conclude(EntityDragResult::Reset,
+           {GetOwnerEntity(), _dragConf, _originPos.XY(), _originPos, false, true, _originParent}, {});
 }
 
 void EntityDragControllerBase::Conclude(EntityDragResult result, const EntityDropContext& ctx,
@@ -158,19 +180,13 @@ void EntityDragControllerBase::Conclude(EntityDragResult result, const EntityDro
   EntitySignalHelper::Emit(ctx.Entity->GetInstanceId(), "OnDragResult", result);
 }
 
-// Whatever fails, the drag is over, and the entity does not stay in the state in which nobody can touch it.
-template <class F>
-void EntityDragControllerBase::EndSafely(F steps) {
-  const rt::Ref self(this);
-  try {
-    steps();
-  } catch (...) {
-    _isDragging = false;
-    const rt::Ref<SWEntity> ent = GetOwnerEntity();
-    if (Plainkit::IsValid(ent) && ent->GetEntityData()->GetCurrentState() == EntityStates::Drag)
-      LogFailure([&] { EntityStateExtensions::GotoState(ent, EntityStates::Settle); });
-    throw;
-  }
+void EntityDragControllerBase::LeaveDrag() {
+  const rt::Ref<SWEntity> ent = GetOwnerEntity();
+  if (_isDragging || !Plainkit::IsValid(ent) || ent->GetEntityData()->GetCurrentState() != EntityStates::Drag) return;
+  if (const auto move = RunningTaskExtensions::GetRunningTask(ent, EntityExtensions::kMoveTask))
+    return move->AddFinishCallback({rt::WeakRef(this), &EntityDragControllerBase::LeaveDrag},
+                                   RunningTask::CallbackPolicy::All);
+  LayDown(ent);
 }
 
 void EntityDragControllerBase::OnDragResult(EntityDragResult result, const EntityDropContext& ctx,

@@ -54,6 +54,7 @@ class EntityDragControllerBase : public EntityMoveControllerBase {
   virtual void OnResetDrag() {}
   virtual void OnDragResult(EntityDragResult result, const EntityDropContext& ctx, const rt::RayHit& hitInfo);
   virtual void OnOnDrag(const Data&) {}
+  // Rays don't find the entity in the states "Drag" and "Disabled".
   virtual void SetNonRaycastable();
   virtual void ResetRaycastable();
 
@@ -64,13 +65,18 @@ class EntityDragControllerBase : public EntityMoveControllerBase {
   rt::Vector3 Approach(rt::Vector3 position) const { return rt::Lerp(position, _targetPos, _lerpIntensity); }
 
   rt::Ref<EntityDragConfBase> _dragConf;
-  rt::Vector3 _originPos;  // of the entity, when it was pressed
+  rt::Vector3 _originPos;             // of the entity, when it was pressed
+  EntityParentRefInfo _originParent;  // its slot then
 
  private:
   void FindTarget(const Data& data);
   void Conclude(EntityDragResult result, const EntityDropContext& ctx, const rt::RayHit& hitInfo);
-  template <class F>
-  void EndSafely(F steps);
+  void SyncRaycastable();
+  // Nobody can touch an entity in the state "Drag". It leaves that when no finger holds it and it has arrived, whatever
+  // has come in between.
+  void LeaveDrag();
+  // Leaves the state at the end of a scope, also after an error.
+  struct DragEnd;
 
   rt::Ref<TransformRegulationConf> _transReg;
   rt::Ref<IEntityDropProcessor> _dropProc;
@@ -80,7 +86,7 @@ class EntityDragControllerBase : public EntityMoveControllerBase {
   rt::Vector3 _targetPos;
   rt::Vector2 _downPos, _position, _mouseOffset;
   bool _isDragging = false;
-  int _needResetRaycast = 0;  // how many layers it has pushed
+  bool _needResetRaycast = false;
   float _lerpIntensity = DEFAULT_LERP_INTENSITY;
 };
 

@@ -35,28 +35,13 @@ struct DropAttempt {
       if (!slot) return false;
       if (slot->ioConf->GetUseChildColliderToAttach())
         return parent->GetController<EntityPlacementController>() &&
-               IsTaken(EntityRelationship::SetParent(entity, parent, slot, ray, hit));
+               EntityRelationship::SetParent(entity, parent, slot, ray, hit).GetResult();
     }
     const auto placement = target->GetController<EntityPlacementController>();
     if (!placement) return false;
-    if (IsTaken(EntityRelationship::SetParent(entity, target, ray, hit))) return true;
+    if (EntityRelationship::SetParent(entity, target, ray, hit).GetResult()) return true;
     if (!rejecter && placement->TryReject(entity, ray, hit)) rejecter = target;
     return false;
-  }
-
- private:
-  // Whoever is stopped on the way to the slot lies where it is then.
-  bool IsTaken(const ResultWithOptionTask<bool>& result) const {
-    if (!result.GetHasResult() || !result.GetResult()) return false;
-    if (result.GetHasTask())
-      result.GetTask()->AddFinishCallback(
-          [weak = rt::WeakRef(entity)] {
-            const rt::Ref<SWEntity> stopped = weak.Lock();
-            if (Plainkit::IsValid(stopped) && stopped->GetEntityData()->GetCurrentState() == EntityStates::Drag)
-              EntityStateExtensions::GotoState(stopped, EntityStates::Settle);
-          },
-          RunningTask::CallbackPolicy::OnCancelled | RunningTask::CallbackPolicy::OnError);
-    return true;
   }
 };
 

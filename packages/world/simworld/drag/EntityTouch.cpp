@@ -65,8 +65,10 @@ void EntityTouch::Tell(const rt::Ref<PointerEvent>& event, Actions TapData::*act
 
 void EntityTouch::OnPointerDown(const Data& eventData) {
   const rt::Ref self(this);
+  if (_endedPointer == eventData->pointerId) _endedPointer.reset();
   if (IsPaused() || IsDraggedByOther(eventData) || !CheckTouchable(TouchType::Tap, eventData)) return;
   _downTime = rt::Time::GetRealTime();
+  _pointer = eventData->pointerId;
   _isDown = true;
   Press(eventData);
 }
@@ -80,8 +82,15 @@ void EntityTouch::Press(const Data& eventData) {
     _holdCheck = CheckHold(eventData);
     StartRoutine(_holdCheck);
   }
-  if (const auto mover = FindMover()) mover->InvokeMouseDown(eventData);
+  PressMover(eventData);
   if (_isDown && GetMoveOnly()) OnBeginDrag(eventData);
+}
+
+void EntityTouch::PressMover(const Data& eventData) {
+  const auto mover = FindMover();
+  if (!mover) return;
+  _isMoverPressed = true;
+  mover->InvokeMouseDown(eventData);
 }
 
 rt::Routine EntityTouch::CheckHold(Data eventData) {
@@ -120,11 +129,15 @@ void EntityTouch::OnPointerUp(const Data& eventData) {
 
 void EntityTouch::OnBeginDrag(const Data& eventData) {
   const rt::Ref self(this);
-  if (IsPaused() || _isDrag || !CheckTouchable(TouchType::Drag, eventData) || !GetMovable()) return;
+  if (IsPaused() || _isDrag || _endedPointer == eventData->pointerId || !CheckTouchable(TouchType::Drag, eventData) ||
+      !GetMovable())
+    return;
   SetDragging(true);
-  _dragPointer = eventData->pointerId;
+  _pointer = eventData->pointerId;
   const auto mover = FindMover();
   if (!mover) return;
+  // The press itself may have been refused.
+  if (!_isMoverPressed) PressMover(eventData);
   mover->InvokeBeginDrag(eventData);
   // A listener may have had the drag taken back before the mover began it.
   if (!_isDrag) mover->InvokeResetDrag();
@@ -155,9 +168,11 @@ void EntityTouch::EndDrag(const Data& eventData) {
 }
 
 void EntityTouch::Release(const Data& eventData) {
-  if (!std::exchange(_isDown, false)) return;
-  if (!_holdCheck.IsNull()) StopRoutine(std::exchange(_holdCheck, nullptr));
-  if (GetTappable()) Tell(EventMouseUp, &TapData::onUp, eventData);
+  if (std::exchange(_isDown, false)) {
+    if (!_holdCheck.IsNull()) StopRoutine(std::exchange(_holdCheck, nullptr));
+    if (GetTappable()) Tell(EventMouseUp, &TapData::onUp, eventData);
+  }
+  if (!std::exchange(_isMoverPressed, false)) return;
   if (const auto mover = FindMover()) mover->InvokeMouseUp(eventData);
 }
 
@@ -177,6 +192,7 @@ void EntityTouch::OnTick(TimeSession time) {
 
 void EntityTouch::ResetEvent() {
   const rt::Ref self(this);
+  if (_isDown || _isDrag) _endedPointer = _pointer;
   EndDrag(nullptr);
   Release(nullptr);
   EndHold(nullptr);

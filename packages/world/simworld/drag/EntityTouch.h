@@ -57,8 +57,10 @@ class EntityTouch : public SWBehavior,
   rt::Ref<EntityMoveControllerBase> FindMover() const;
   // Raises the event, then runs the actions of the same name.
   void Tell(const rt::Ref<PointerEvent>& event, Actions EntityTouchConf::TapData::*actions, const Data& eventData);
-  bool IsDraggedByOther(const Data& eventData) const { return _isDrag && eventData->pointerId != _dragPointer; }
+  // While one finger drags, others count for nothing.
+  bool IsDraggedByOther(const Data& eventData) const { return _isDrag && eventData->pointerId != _pointer; }
   void Press(const Data& eventData);
+  void PressMover(const Data& eventData);
   rt::Routine CheckHold(Data eventData);
   void BeginHold(const Data& eventData);
   void EndHold(const Data& eventData);
@@ -75,7 +77,9 @@ class EntityTouch : public SWBehavior,
   rt::Ref<rt::Enumerator> _holdCheck;
   bool _isDown = false;
   bool _isDrag = false;
-  int _dragPointer = 0;  // the finger that drags; others count for nothing meanwhile
+  int _pointer = 0;  // the finger that pressed last, or drags
+  std::optional<int> _endedPointer;  // a finger whose gesture was taken back: it is over until the finger is up
+  bool _isMoverPressed = false;
   bool _isHold = false;
   double _downTime = 0;
 };

@@ -7,6 +7,7 @@
 #include "world/simworld/camera/RaycastUtil.h"
 #include "world/simworld/entity/EntityStates.h"
 #include "world/simworld/entity/SWEntity.h"
+#include "world/simworld/entity/controllers/EntityTransformController.h"
 #include "world/simworld/entity/data/EntityData.h"
 #include "world/simworld/settings/PhysicsSettings.h"
 
@@ -57,6 +58,12 @@ Reach ReachOf(const rt::Ref<rt::Collider>& collider) {
   return {rt::SweptCapsule{radius}, radius};
 }
 
+// Whoever is dragged, or on its way from there, holds nobody up.
+bool IsCarried(const rt::Ref<rt::SceneObject>& object) {
+  const rt::Ref<SWEntity> entity = SWEntityExtensions::GetSWEntity(object);
+  return entity && entity->GetEntityData() && entity->GetEntityData()->GetCurrentState() == EntityStates::Drag;
+}
+
 }  // namespace
 
 // ---- The component
@@ -78,8 +85,14 @@ void LifeLikeEntityRigidbodyComponent::OnFrame() {
   if (settings->rigidbodyForceSleepTime < 0) return;
   if (settings->limitVelocity && _rig->velocity.Magnitude() > settings->maxVelocity)
     _rig->velocity = _rig->velocity.Normalized() * settings->maxVelocity;
+  // A finger may cross the screen in no time. What it meets on its way must not fly out of the room.
+  constexpr float kFastestPush = 5;
+  const bool liesOnCarried = std::ranges::any_of(_contacts, IsCarried, &Contact::object);
+  if ((std::exchange(_wasPushed, false) || liesOnCarried) && _rig->velocity.Magnitude() > kFastestPush)
+    _rig->velocity = _rig->velocity.Normalized() * kFastestPush;
   OnUpdate->Trigger();
   if (!_rig) return;
+  if (liesOnCarried) return _rig->WakeUp();
   if (_rig->IsSleeping()) return ForceToSleep();
   if (!_hitSomething) return;
   if (_forceSleepTimer > 0) _forceSleepTimer -= rt::Time::GetDeltaTime();
@@ -100,17 +113,19 @@ void LifeLikeEntityRigidbodyComponent::ResetForceSleepTimeout() {
 }
 
 bool LifeLikeEntityRigidbodyComponent::TryForceToSleep() {
-  const bool liesOnRest = std::ranges::any_of(
-      _contactingRigidbodies, [](const rt::Ref<rt::RigidBody>& other) { return !other || other->isKinematic; });
+  const bool liesOnRest = std::ranges::any_of(_contacts, [](const Contact& other) {
+    return other.object && (other.body.IsNull() || other.body->isKinematic);
+  });
   if (liesOnRest) ForceToSleep();
   return liesOnRest;
 }
 
 void LifeLikeEntityRigidbodyComponent::OnCollisionEnter(const rt::Ref<rt::Collision>& collision) {
   if (!IsAwake()) return;
-  _contactingRigidbodies.push_back(collision->body);
+  _contacts.push_back({collision->object, collision->body});
   const rt::Ref<PhysicsSettings> settings = PhysicsSettings::GetCurrent();
   _hitSomething = true;
+  _wasPushed |= IsCarried(collision->object);
   _forceSleepTimer = settings->rigidbodyForceSleepTime;
   if (std::ranges::any_of(collision->contacts, [&](const rt::ContactPoint& contact) {
         return rt::Angle(contact.normal, -settings->gravity) <= settings->landTolerantAngles;
@@ -119,8 +134,8 @@ void LifeLikeEntityRigidbodyComponent::OnCollisionEnter(const rt::Ref<rt::Collis
 }
 
 void LifeLikeEntityRigidbodyComponent::OnCollisionExit(const rt::Ref<rt::Collision>& collision) {
-  const auto place = std::ranges::find(_contactingRigidbodies, collision->body);
-  if (place != _contactingRigidbodies.end()) _contactingRigidbodies.erase(place);
+  const auto place = std::ranges::find(_contacts, collision->object, &Contact::object);
+  if (place != _contacts.end()) _contacts.erase(place);
 }
 
 void LifeLikeEntityRigidbodyComponent::WakeUpSelf(bool wakeNearBys) {
@@ -132,17 +147,17 @@ void LifeLikeEntityRigidbodyComponent::WakeUpSelf(bool wakeNearBys) {
   if (wakeNearBys && alreadyWoken.Get().size() < kMaxWakers) WakeUpNearBys();
 }
 
-void LifeLikeEntityRigidbodyComponent::WakeUpNearBys() {
+void LifeLikeEntityRigidbodyComponent::WakeUpWhatLiesOn(const rt::Ref<rt::Transform>& thing) {
   constexpr size_t kMaxHits = 32;
-  const rt::Ref<rt::Collider> collider = GetComponentInChildren<rt::Collider>();
+  const rt::Ref<rt::Collider> collider = thing->GetComponentInChildren<rt::Collider>();
   if (!collider) return;
   const Reach reach = ReachOf(collider);
   rt::PooledList<rt::RayHit> hits;
   rt::Physics::SweepInto(*hits, kMaxHits, reach.shape, {collider->GetBounds().center, rt::Vector3::Up()},
                          reach.distance);
   for (const rt::RayHit& hit : *hits) {
-    const bool isAbove = hit.transform && hit.transform->GetPosition().y > GetTransform()->GetPosition().y;
-    if (!isAbove || hit.transform == GetTransform()) continue;
+    const bool isAbove = hit.transform && hit.transform->GetPosition().y > thing->GetPosition().y;
+    if (!isAbove || hit.transform == thing) continue;
     const auto other = hit.transform->GetComponent<LifeLikeEntityRigidbodyComponent>();
     if (other && !std::ranges::count(alreadyWoken.Get(), other)) other->WakeUpSelf(true);
   }
@@ -233,7 +248,10 @@ void LifeLikeRigidbodyController::OnUpdate() {
 void LifeLikeRigidbodyController::OnSleep() {
   const RecordText& state = _entData->GetCurrentState();
   if (_stateCtrl && (state == EntityStates::Drop || state == EntityStates::Fall))
-    _stateCtrl->GotoState(EntityStates::Settle);
+    return _stateCtrl->GotoState(EntityStates::Settle);
+  // It has fallen because the one below it was taken away.
+  const rt::Ref<SWEntity> entity = GetOwnerEntity();
+  if (entity && state == EntityStates::Settle) EntityTransformExtensions::SaveTransform(entity);
 }
 
 void LifeLikeRigidbodyController::OnLand(rt::Ref<rt::Collision> collision) {

@@ -28,7 +28,9 @@ class LifeLikeEntityRigidbodyComponent : public rt::Behaviour, public rt::Collis
   void ForceToSleep();
   void WakeUpSelf(bool wakeNearBys);
   // Wakes the bodies that lie on this one, and those that lie on them.
-  void WakeUpNearBys();
+  void WakeUpNearBys() { WakeUpWhatLiesOn(GetTransform()); }
+  // The same for a thing that need not have a body.
+  static void WakeUpWhatLiesOn(const rt::Ref<rt::Transform>& thing);
   // The body is not put to sleep until it has touched something again.
   void ResetForceSleepTimeout();
 
@@ -48,9 +50,13 @@ class LifeLikeEntityRigidbodyComponent : public rt::Behaviour, public rt::Collis
   rt::Ref<rt::RigidBody> _rig;
   rt::Ref<rt::Collider> _col;
   bool _hitSomething = false;  // since it slept last
+  bool _wasPushed = false;     // by one that is dragged, since the last frame
   float _forceSleepTimer = 0;
-  // What it touches; none stands for a thing without a body.
-  std::vector<rt::Ref<rt::RigidBody>> _contactingRigidbodies;
+  struct Contact {
+    rt::Ref<rt::SceneObject> object;
+    rt::Ref<rt::RigidBody> body;  // none for a thing without one
+  };
+  std::vector<Contact> _contacts;  // what it touches
   bool _isAbleToWake = true;
 };
 

@@ -6,6 +6,7 @@
 #include "world/simworld/automations/EntityActions.h"
 #include "world/simworld/automations/EntityProperties.h"
 #include "world/simworld/automations/EntityReactions.h"
+#include "world/simworld/drag/LifeLikeRigidbody.h"
 #include "world/simworld/entity/DataDriven.h"
 #include "world/simworld/entity/EntityEventNames.h"
 #include "world/simworld/entity/EntityExtensions.h"
@@ -168,6 +169,9 @@ void CommonEntityLifeCycleMan::Destroy(rt::Ref<SWEntity> entity, bool alsoWipeDa
   if (!entity) return;
   OnDestroy(entity);
   EntityRelationship::DestroyEntity(entity, alsoWipeData);
+  // Nobody can lie on what is gone.
+  if (SimWorldMan::GetState() == LifeCycleState::Initialized)
+    LifeLikeEntityRigidbodyComponent::WakeUpWhatLiesOn(entity->GetTransform());
   EntitySignalHelper::Emit(entity, EntityLifeCycleEventNames::OnDestroy);
 }
 

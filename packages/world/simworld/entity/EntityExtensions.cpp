@@ -105,7 +105,7 @@ rt::Ref<RunningTask> EntityExtensions::MoveInTime(const rt::Ref<rt::Transform>& 
   motion->to = ::Quillfox::VRef::Basic::Vector3(position);
   motion->result = rt::New<::Quillfox::Vector3Ref>(place);
   const auto runner = ::Quillfox::Lib::InstructionsRunner::GetUnit(rt::Ref<rt::Component>(transform));
-  return rt::New<RunningTaskQuilox>("movPos", runner->AddInstruction(motion));
+  return rt::New<RunningTaskQuilox>(kMoveTask, runner->AddInstruction(motion));
 }
 
 rt::Ref<RunningTask> EntityExtensions::GotoPosition(const rt::Ref<SWEntity>& ent, rt::Vector3 position, float duration,

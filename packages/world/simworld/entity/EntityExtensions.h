@@ -31,9 +31,10 @@ int GetNonRaycastableLayer(const rt::Ref<SWEntity>& ent);
 // without a collider.
 float GetPlaceOffset(const rt::Ref<SWEntity>& ent, const rt::RayHit& hitInfo);
 float GetPlaceOffset(const rt::Ref<SWEntity>& ent, rt::Vector3 normal);
-// Starts a task "movPos" that moves an object to a place in the world in so many seconds. No entity owns it yet.
+inline constexpr const char* kMoveTask = "movPos";
+// Starts a task of that name that moves an object to a place in the world in so many seconds. No entity owns it yet.
 rt::Ref<RunningTask> MoveInTime(const rt::Ref<rt::Transform>& transform, rt::Vector3 position, float duration);
-// Moves the entity in so many seconds and saves its place. The task "movPos" takes the place of an earlier one.
+// Moves the entity in so many seconds and saves its place. The task takes the place of an earlier one.
 rt::Ref<RunningTask> GotoPosition(const rt::Ref<SWEntity>& ent, rt::Vector3 position, float duration,
                                   bool regulatePivot);
 // Gives the chosen parts of the local transform the values of the entity's TransformRegulationConf.

@@ -3,8 +3,10 @@
 #include "engine/core/text/Text.h"
 #include "world/simworld/SimWorldMan.h"
 #include "world/simworld/SimWorldUtil.h"
+#include "world/simworld/drag/internal/DragHelpers.h"
 #include "world/simworld/entity/EntityExtensions.h"
 #include "world/simworld/entity/EntityRegistry.h"
+#include "world/simworld/entity/EntityStates.h"
 #include "world/simworld/entity/LogicRegionMan.h"
 #include "world/simworld/entity/SWEntity.h"
 #include "world/simworld/entity/controllers/EntityTransformController.h"
@@ -158,6 +160,8 @@ bool RemoveFromParentInternal(const rt::Ref<SWEntity>& entity, const rt::Ref<Sim
   if (!EntityPlacementController::OperationalRemoveFromParent(entity, noPopEffect, hadParent)) return false;
   ++PlaceChanges::Of(entity)->count;
   EntityMoves::EnterStage(entity, targetStage, hadParent);
+  if (targetStage && !entity->GetDestroyed() && entity->GetEntityData()->GetCurrentState() == EntityStates::Parented)
+    LayDown(entity);
   return true;
 }
 
@@ -245,7 +249,16 @@ bool EntityRelationship::LiesIn(rt::Ref<SWEntity> entity, const rt::Ref<SWEntity
 
 void EntityRelationship::DestroyEntity(const rt::Ref<SWEntity>& entity, bool alsoWipeData) {
   Require(entity, "entity");
-  if (!alsoWipeData || RemoveFromParentInternal(entity, nullptr, true)) return;
+  if (!alsoWipeData) return;
+  // Who lies in the entity ends with it. Who only stands on it stays, and so must its record.
+  for (const rt::Ref<SWEntity>& child : SimWorldMan::GetEntityRegistry()->GetEntities()->Copy()) {
+    if (EntityExtensions::GetParentId(child) != entity->GetInstanceId() || child->GetDestroyed() ||
+        child->GetTransform()->IsChildOf(entity->GetTransform()))
+      continue;
+    const rt::Ref<SimWorldStage> stage = EntityExtensions::GetStage(child);
+    if (stage && !RemoveFromParentInternal(child, stage, true)) EntityMoves::EnterStage(child, stage, true);
+  }
+  if (RemoveFromParentInternal(entity, nullptr, true)) return;
   // A parent that does not let it go can't keep it either.
   entity->GetTransform()->SetParent(nullptr);
   EntityMoves::EnterStage(entity, nullptr, EntityExtensions::GetParentId(entity) != 0);

@@ -68,7 +68,11 @@ ZeroAllocTopicString Helper::BuildCustomTopicWithArg(uint32_t instanceId, std::s
 }
 ZeroAllocTopicString Helper::BuildCustomTopicWithArg(std::string_view instanceId, std::string_view eventName,
                                                      std::string_view arg) {
-  return BuildTopicComplexWithArg(instanceId, EVENT_TYPE_CUSTOM, eventName, arg);
+  // Authors write any text.
+  std::string room;
+  const bool isWildcard = arg == "+" || arg == "#";
+  return BuildTopicComplexWithArg(instanceId, EVENT_TYPE_CUSTOM, eventName,
+                                  isWildcard ? arg : SignalHelper::AsSegment(arg, room));
 }
 ZeroAllocTopicString Helper::BuildTopicComplex(uint32_t instanceId, std::string_view eventType,
                                                std::string_view eventName) {

@@ -54,6 +54,8 @@ void EntityWrapperController::Unwrap(std::string_view state) {
   if (_conf->syncParent && wrapper->GetEntityData()) place = wrapper->GetEntityData()->parentInfo;
   rt::Ref<SWEntity> parent =
       place.parentId != 0 ? SimWorldMan::GetEntityRegistry()->GetEntity(place.parentId) : nullptr;
+  // It makes room for what is in it.
+  if (parent && place.parentData.ChildKind == EntityChildKind::Slot) wrapper->GetTransform()->SetParent(nullptr, true);
   // The entity's own record names its new parent too, or the next run of the world would not find it there.
   auto tryPlace = [&](const rt::Ref<SWEntity>& entity) {
     if (!parent || place.parentData.ChildKind != EntityChildKind::Slot) return false;
@@ -74,6 +76,8 @@ void EntityWrapperController::Unwrap(std::string_view state) {
     // One that a slot took without moving it would be met again, and end with the wrapper.
     if (child && child->GetParent() == container) child->SetParent(nullptr, true);
     if (isPlaced || !entity) continue;
+    // From now on it has a record of its own.
+    if (entity->GetEntityData()) LogFailure([&] { EntityRelationship::SyncPersistenceRoot(entity); });
     LogFailure([&] { EntityStateExtensions::GotoState(entity, target); });
     if (entity) LogFailure([&] { EntityTransformExtensions::SaveTransform(entity); });
   }

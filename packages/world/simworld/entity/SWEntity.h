@@ -146,6 +146,7 @@ class SWEntity : public Quillfox::ErrorCollectorOwner,
   void OnInitialize(const Quillfox::InitializeContext& ctx, bool onlyEssentials) override;
   void OnStarted() override;
   void OnRelease() override;
+  void OnParentChanged() override;
 
  private:
   void RegisterControllerAs(const rt::Type& type, rt::Ref<EntityControllerBase> controller);

@@ -11,6 +11,7 @@
 #include "world/simworld/entity/IEntityLifeCycleMan.h"
 #include "world/simworld/entity/LogicRegionMan.h"
 #include "world/simworld/entity/SWEntity.h"
+#include "world/simworld/entity/controllers/EntityLayerController.h"
 #include "world/simworld/entity/data/EntityData.h"
 #include "world/simworld/internal/EntityMoves.h"
 #include "world/simworld/internal/WorldLog.h"
@@ -71,6 +72,10 @@ void SWEntity::OnStarted() {
   TryInitialize(options);
 }
 
+void SWEntity::OnParentChanged() {
+  if (const auto layers = GetController<EntityLayerController>()) layers->Refresh();
+}
+
 void SWEntity::Assemble(bool onlyEssentials) {
   if (_state != EntityLifeTimeState::Created) return;
   const rt::Ref self(this);
@@ -111,6 +116,8 @@ void SWEntity::Destroy(bool alsoWipeData) { SimWorldMan::Destroy(this, alsoWipeD
 void SWEntity::SelfDestruct() {
   if (_state != EntityLifeTimeState::Destroyed) _state = EntityLifeTimeState::PendingDestroy;
   rt::Destroy(GetSceneObject());
+  // The engine releases only what has woken.
+  if (!GetErrorCollector()) OnRelease();
 }
 
 void SWEntity::OnRelease() {

@@ -47,6 +47,19 @@ std::vector<rt::Ref<SWEntity>> ContentsOf(const rt::Ref<SWEntity>& entity) {
   return contents;
 }
 
+// What lies in the entity follows with it.
+void SyncClockAndRegion(const rt::Ref<SWEntity>& entity, const rt::Ref<SWEntity>& parent) {
+  EntityRelationship::SyncTimeZoneAndLogicRegion(entity, parent);
+  for (const rt::Ref<SWEntity>& content : ContentsOf(entity)) SyncClockAndRegion(content, entity);
+}
+
+// What comes with the template of another entity comes with it again at the next start.
+bool IsPartOfTemplate(const rt::Ref<SWEntity>& entity) {
+  const rt::Ref<rt::Transform> above = entity->GetTransform()->GetParent();
+  const rt::Ref<SWEntity> whole = above ? above->GetComponentInParent<SWEntity>(true) : nullptr;
+  return whole && !whole->GetIsSceneEntity() && EntityExtensions::IsPersistenceOn(whole);
+}
+
 void RemoveFromStage(const rt::Ref<SWEntity>& entity, const rt::Ref<SimWorldStage>& stage) {
   if (stage && stage->GetSerializer()) stage->GetSerializer()->RemoveEntity(entity);
 }
@@ -101,7 +114,8 @@ void EntityMoves::RecordBelowParent(const rt::Ref<SWEntity>& entity, const rt::R
 }
 
 void EntityMoves::RecordOnStage(const rt::Ref<SWEntity>& entity, const rt::Ref<SimWorldStage>& stage) {
-  if (!stage || !stage->GetSerializer() || !EntityExtensions::IsPersistenceOn(entity)) return;
+  if (!stage || !stage->GetSerializer() || !EntityExtensions::IsPersistenceOn(entity) || IsPartOfTemplate(entity))
+    return;
   // The record of one that is there already may have gone into a data bag since.
   const bool isThere = stage->GetSerializer()->GetEntityData(entity) && !EntityExtensions::IsRootOfDataBag(entity);
   if (!isThere && StageRegistry::CanLinkToStage(entity, stage, true)) stage->GetSerializer()->AddEntity(entity);
@@ -129,7 +143,7 @@ void EntityMoves::EnterParent(const rt::Ref<SWEntity>& entity, const rt::Ref<SWE
   if (oldStage != newStage) SetStage(entity, newStage);
 
   // All is in place before anybody hears of it: a listener may fail, or move the entity on.
-  EntityRelationship::SyncTimeZoneAndLogicRegion(entity, parent);
+  SyncClockAndRegion(entity, parent);
   if (oldParent) {
     EntitySignalHelper::Emit(entity->GetInstanceId(), CommonEventNames::OnDettach);
     EmitWithId(oldParent, CommonEventNames::OnChildDettach, entity);
@@ -165,7 +179,7 @@ void EntityMoves::EnterStage(const rt::Ref<SWEntity>& entity, const rt::Ref<SimW
   if (isSaved && stage) EntityTransformExtensions::SaveTransform(entity);
 
   if (hadParent) {
-    EntityRelationship::SyncTimeZoneAndLogicRegion(entity);
+    SyncClockAndRegion(entity, nullptr);
     EntitySignalHelper::Emit(entity->GetInstanceId(), CommonEventNames::OnParentChange, EntityParentChangeSignal{from, {}});
     EntitySignalHelper::Emit(entity->GetInstanceId(), CommonEventNames::OnDettach);
     EmitWithId(oldParent, CommonEventNames::OnChildDettach, entity);

@@ -225,6 +225,16 @@ rt::Ref<SlotConf> EntityPlacementController::TryReject(const Entity& childEnt, c
 
 // ---- Leaving
 
+bool EntityPlacementController::CanRemoveFromParent(const Entity& ent) {
+  const EntityParentRefInfo& place = ent->GetEntityData()->parentInfo;
+  if (place.parentId == 0) return true;
+  Entity parent = SimWorldMan::GetEntityRegistry()->GetEntity(place.parentId);
+  if (!Plainkit::IsValid(parent) || place.parentData.ChildKind == EntityChildKind::HardLink) return false;
+  rt::Ref<SlotConf> slot = InputSlotExtensions::GetSlotData(parent, place.parentData.SlotIndex);
+  auto controller = ControllerOf(slot);
+  return controller && controller->CanRemoveChild(slot->ioConf, ent);
+}
+
 bool EntityPlacementController::OperationalRemoveFromParent(const Entity& ent, bool noPopEffect,
                                                             bool& removedFromParent) {
   removedFromParent = false;

@@ -38,6 +38,8 @@ class EntityPlacementController : public EntityControllerBase {
   // Takes the entity out of its parent's slot, with the slot's popper or without. An entity without a parent only loses
   // the one of its transform. Returns false when it stays where it is.
   static bool OperationalRemoveFromParent(const Entity& ent, bool noPopEffect, bool& removedFromParent);
+  // Tells whether the entity's slot, if it lies in one, lets it go.
+  static bool CanRemoveFromParent(const Entity& ent);
 
  private:
   ResultWithOptionTask<bool> TryAddChild(const Entity& childEnt, const rt::Ref<SlotConf>& slot, const rt::Ray& ray,

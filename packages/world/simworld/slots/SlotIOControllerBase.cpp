@@ -83,7 +83,9 @@ rt::Ref<RunningTask> SlotIOControllerBase::MoveToPositionAndAddChild(const Conf&
   std::erase_if(_arrivals, [](const Arrival& arrival) { return arrival.task->GetIsFinished(); });
   _arrivals.push_back({conf.Get(), task});
   task->AddFinishCallback(
-      [self = rt::Ref(this), conf, childEnt, policy] {
+      [self = rt::Ref(this), conf, childEnt, policy, key = task.Get()] {
+        // From here on it counts as a child.
+        std::erase_if(self->_arrivals, [&](const Arrival& arrival) { return arrival.task.Get() == key; });
         if (!self->GetDestroyed()) self->AddChild(conf, childEnt, policy);
       },
       RunningTask::CallbackPolicy::OnSucess);

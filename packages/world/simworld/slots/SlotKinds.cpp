@@ -132,6 +132,18 @@ ResultWithOptionTask<bool> StackingSlotIOController::TryPlaceEntity(const Conf& 
   return {true, MoveToPositionAndAddChild(conf, childEnt, target)};
 }
 
+void StackingSlotIOController::OnCompletelyInitialized() {
+  for (const auto& conf : GetSlotsOf<StackingSlotIOConf>()) {
+    if (!conf || !conf->transform) continue;
+    const rt::Vector3 direction = GetDir(*conf, conf->transform);
+    std::vector<Entity> pile = GetEntities(conf);
+    std::ranges::sort(pile, {}, [&](const Entity& toy) {
+      return std::pair(rt::Dot(direction, toy->GetTransform()->GetPosition()), toy->GetTransform()->GetSiblingIndex());
+    });
+    for (const Entity& toy : pile) toy->GetTransform()->SetAsLastSibling();
+  }
+}
+
 void StackingSlotIOController::OnAddChildWithTransform(const rt::Ref<ISlotIOConfTransform>& conf,
                                                        const Entity& childEnt, ResetTransformPolicy policy) {
   auto stack = rt::Cast<StackingSlotIOConf>(conf);

@@ -55,6 +55,9 @@ class StackingSlotIOController : public SlotIOControllerBase {
   ResultWithOptionTask<bool> TryPlaceEntity(const Conf& conf, const Entity& childEnt, const rt::Ray& ray,
                                             const rt::RayHit& hitInfo) override;
 
+  // The children come back in any order.
+  void OnCompletelyInitialized() override;
+
  protected:
   void OnAddChildWithTransform(const rt::Ref<ISlotIOConfTransform>& conf, const Entity& childEnt,
                                ResetTransformPolicy policy) override;

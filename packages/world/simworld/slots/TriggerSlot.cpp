@@ -1,6 +1,7 @@
 #include "world/simworld/slots/TriggerSlot.h"
 
 #include "engine/tasks/Pools.h"
+#include "world/simworld/entity/EntityExtensions.h"
 #include "world/simworld/entity/EntityRelationship.h"
 #include "world/simworld/entity/SWEntity.h"
 #include "world/simworld/entity/data/EntityData.h"
@@ -67,7 +68,13 @@ void OnTriggerEnterIOController::OnDispose() {
 
 std::vector<SlotIOControllerBase::Entity> OnTriggerEnterIOController::GetEntities(const Conf& conf) {
   auto listener = std::ranges::find(_listeners, EnsureConf<OnTriggerEnterIOConf>(conf), &TriggerListener::conf);
-  return listener == _listeners.end() ? std::vector<Entity>() : listener->entities;
+  std::vector<Entity> entities;
+  if (listener == _listeners.end()) return entities;
+  // One that was put out may still lie there.
+  std::ranges::copy_if(listener->entities, std::back_inserter(entities), [&](const Entity& entity) {
+    return IsChildOf(entity, GetOwnerEntity(), listener->slotIndex);
+  });
+  return entities;
 }
 
 void OnTriggerEnterIOController::OnUpdate() {
@@ -78,6 +85,7 @@ void OnTriggerEnterIOController::OnUpdate() {
 
 void OnTriggerEnterIOController::Update(size_t index) {
   rt::Ref<SWEntity> owner = GetOwnerEntity();
+  if (!Plainkit::IsValid(owner)) return;
   const int32_t slotIndex = _listeners[index].slotIndex;
   const std::vector<Entity> found = FindEntitiesIn(_listeners[index].conf->triggerCollider);
 
@@ -87,17 +95,25 @@ void OnTriggerEnterIOController::Update(size_t index) {
     std::erase(_listeners[index].entities, listed[i]);
     if (IsChildOf(listed[i], owner, slotIndex)) EntityRelationship::RemoveFromParent(listed[i], true);
   }
+  std::erase_if(_listeners[index].refused, [&](const Entity& entity) { return !std::ranges::count(found, entity); });
   for (size_t i = found.size(); i-- > 0 && !GetDestroyed();) {
     if (!Accepts(_listeners[index], found[i])) continue;
-    if (EntityRelationship::DirectlySetParent(found[i], owner, slotIndex, ResetTransformPolicy::Dont, false) &&
-        !GetDestroyed() && IsChildOf(found[i], owner, slotIndex))
-      _listeners[index].entities.push_back(found[i]);
+    EntityRelationship::DirectlySetParent(found[i], owner, slotIndex, ResetTransformPolicy::Dont, false);
+    if (GetDestroyed()) return;
+    std::erase(_listeners[index].entities, found[i]);
+    (IsChildOf(found[i], owner, slotIndex) ? _listeners[index].entities : _listeners[index].refused).push_back(found[i]);
   }
 }
 
 bool OnTriggerEnterIOController::Accepts(const TriggerListener& listener, const Entity& entity) {
   // Whoever heard of the one before may have ended this one.
-  if (!Plainkit::IsValid(entity) || std::ranges::count(listener.entities, entity)) return false;
+  if (!Plainkit::IsValid(entity) || std::ranges::count(listener.refused, entity) ||
+      IsChildOf(entity, GetOwnerEntity(), listener.slotIndex))
+    return false;
+  // Who was put out to make room does not put out another one, and who has gone into a basket stays there.
+  if (std::ranges::count(listener.entities, entity) &&
+      (EntityExtensions::GetParentId(entity) != 0 || CheckIsFull(listener.conf, entity)))
+    return false;
   // Of two mats that lie on each other, one holds the other.
   if (EntityRelationship::LiesIn(GetOwnerEntity(), entity)) return false;
   rt::Ref<EntityFilterConf> filter = listener.conf->GetFilter();

@@ -27,6 +27,7 @@ class OnTriggerEnterIOController : public SlotIOControllerBase {
     rt::Ref<OnTriggerEnterIOConf> conf;
     // The slot's content, in the order of its coming. It is not saved: what still lies there enters again.
     std::vector<Entity> entities = {};
+    std::vector<Entity> refused = {};  // who lies there, but could not become a child
   };
   void OnUpdate();
   void Update(size_t index);
@@ -38,6 +39,8 @@ class OnTriggerEnterIOController : public SlotIOControllerBase {
 class OnTriggerEnterIOConf : public SlotIOConfBase<OnTriggerEnterIOController>, public virtual ISlotIOMaxChildCount {
   RT_OBJECT(OnTriggerEnterIOConf)
   int32_t maxChildCount = -1;
+  // Fingers meet it as the entity itself. One that reaches above what stands in it needs an entity with a lower
+  // raycastPriority, or nobody can take that.
   rt::Ref<rt::Collider> triggerCollider;
 
   int32_t GetMaxChildCount() const override { return maxChildCount; }

@@ -279,7 +279,7 @@ TEST_F(Dragging, ADroppedToyGoesIntoASlotOrBack) {
     EXPECT_EQ(toy->GetEntityData()->parentInfo.parentId, 0u);
     Up();
     loop.Pass(0.2);
-    EXPECT_EQ(StateOf(toy), "Settle");
+    EXPECT_EQ(toy->GetEntityData()->parentInfo.parentId, basket->GetInstanceId()) << "back in its slot";
     EXPECT_LT(rt::Distance(PlaceOf(toy), {-2, 1, 0}), 1e-4f);
   }
   // What is dropped on a child of the slot goes into the slot too.

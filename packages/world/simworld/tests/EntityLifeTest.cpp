@@ -122,11 +122,11 @@ TEST_F(EntityLife, ChildrenComeBackIntoTheirSlots) {
   world.TakeEvents();
   EXPECT_TRUE(EntityRelationship::RemoveFromParent(world.Find(id), true));
   EXPECT_EQ(world.TakeEvents(), (Lines{"OnTimeZoneChange cup", "OnLogicRegionChange cup", "OnParentChange cup",
-                                       "OnDettach cup", "OnChildDettach shelf"}));
+                                       "OnDettach cup", "OnChildDettach shelf", "StateTransition cup"}));
   world.Find(otherId)->Destroy(true);
   world.Restart();
   PlaceRoom();
-  EXPECT_EQ(PlaceOf(world.Find(id)), "cup in the room, Parented");
+  EXPECT_EQ(PlaceOf(world.Find(id)), "cup in the room, Settle");
   EXPECT_EQ(PlaceOf(world.Find(otherId)), "gone");
   EXPECT_EQ(world.log.Lines(rt::LogType::Error), Lines());
 }

@@ -15,6 +15,9 @@ rt::Ref<T> FindMoveConf(const rt::Ref<SWEntity>& entity) {
   return touch ? rt::Cast<T>(touch->moveConf) : nullptr;
 }
 
+// Has an entity that nothing moves any more rest where it is. A body without ground below falls.
+void LayDown(const rt::Ref<SWEntity>& entity);
+
 // Returns the camera with that tag, or the main camera where none has it.
 rt::Ref<rt::Camera> FindCamera(const RecordText& tag);
 

@@ -12,23 +12,56 @@ RT_CLASS(Kestrum::Nimbo::SimWorld::EntityLayerController, RT_BASES(Kestrum::Nimb
 
 namespace Kestrum::Nimbo::SimWorld {
 
-void EntityLayerController::SetLayer(int layer, int depth) { Change(layer, depth, ChangeType::Set); }
+namespace {
+
+int Resolve(int depth) { return depth < 0 ? PhysicsSettings::GetCurrent()->depthOfSetLayer : depth; }
+
+}  // namespace
+
+void EntityLayerController::SetLayer(int layer, int depth) {
+  if (_covered)
+    _covered->layer = layer;
+  else
+    EntitySetLayerRecursively(GetOwnerEntity()->GetTransform(), layer, Resolve(depth), ChangeType::Set);
+}
 
 void EntityLayerController::PushLayerSetting(int layer, int depth) {
-  _settings.push_back({GetOwnerEntity()->GetSceneObject()->GetLayer(), depth});
-  Change(layer, depth, ChangeType::Push);
+  _settings.push_back({layer, Resolve(depth)});
+  RefreshAll();
 }
 
 void EntityLayerController::PopLayerSetting() {
   if (_settings.empty()) return;
-  const LayerSetting last = _settings.back();
   _settings.pop_back();
-  Change(last.layer, last.depth, ChangeType::Pop);
+  RefreshAll();
 }
 
-void EntityLayerController::Change(int layer, int depth, ChangeType type) {
-  if (depth < 0) depth = PhysicsSettings::GetCurrent()->depthOfSetLayer;
-  EntitySetLayerRecursively(GetOwnerEntity()->GetTransform(), layer, depth, type);
+void EntityLayerController::RefreshAll() {
+  const rt::Ref<SWEntity> owner = GetOwnerEntity();
+  if (!owner) return;
+  for (const rt::Ref<SWEntity>& entity : owner->GetComponentsInChildren<SWEntity>(true))
+    if (const auto layers = entity->GetController<EntityLayerController>()) layers->Refresh();
+}
+
+const EntityLayerController::LayerSetting* EntityLayerController::FindCover() const {
+  for (rt::Ref<rt::Transform> place = GetOwnerEntity()->GetTransform(); place; place = place->GetParent()) {
+    const rt::Ref<SWEntity> entity = place->GetComponent<SWEntity>();
+    const auto layers = entity ? entity->GetController<EntityLayerController>() : nullptr;
+    if (layers && !layers->_settings.empty()) return &layers->_settings.back();
+  }
+  return nullptr;
+}
+
+void EntityLayerController::Refresh() {
+  const rt::Ref<SWEntity> owner = GetOwnerEntity();
+  if (!owner) return;
+  if (const LayerSetting* cover = FindCover()) {
+    if (!_covered) _covered = {owner->GetSceneObject()->GetLayer(), 0};
+    _covered->depth = std::max(_covered->depth, cover->depth);
+    EntitySetLayerRecursively(owner->GetTransform(), cover->layer, cover->depth, ChangeType::Push);
+  } else if (const auto own = std::exchange(_covered, std::nullopt)) {
+    EntitySetLayerRecursively(owner->GetTransform(), own->layer, own->depth, ChangeType::Pop);
+  }
 }
 
 void EntityLayerController::EntitySetLayerRecursively(const rt::Ref<rt::Transform>& trans, int layer, int depth,
@@ -41,15 +74,9 @@ void EntityLayerController::EntitySetLayerRecursively(const rt::Ref<rt::Transfor
       EntitySetLayerRecursively(child, layer, depth - 1, type);
       continue;
     }
-    const EntityLifeTimeState state = entity->GetLifeTimeState();
-    if (state <= EntityLifeTimeState::DoneAssemble || state == EntityLifeTimeState::Destroyed) continue;
-    const rt::Ref<EntityLayerController> own = entity->GetController<EntityLayerController>();
-    switch (type) {
-      case ChangeType::Set: own->SetLayer(layer, depth - 1); break;
-      case ChangeType::Push: own->PushLayerSetting(layer, depth - 1); break;
-      case ChangeType::Pop: own->PopLayerSetting(); break;
-      default: throw rt::NotSupportedException("type");
-    }
+    // What covers an entity is found by each one itself.
+    if (type != ChangeType::Set || entity->GetLifeTimeState() <= EntityLifeTimeState::DoneAssemble) continue;
+    if (const auto own = entity->GetController<EntityLayerController>()) own->SetLayer(layer, depth - 1);
   }
 }
 

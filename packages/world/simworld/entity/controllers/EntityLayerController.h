@@ -17,14 +17,18 @@ class EntityLayerConf : public rt::Object, public virtual IEntityConfSection {
 
 // Sets the layer of the entity's object and of what hangs below it. A depth of 1 means the object alone; one below 0
 // stands for that of the physics settings. Entities below it take part with their own controllers.
+//
+// A pushed layer covers the entity's own, and that of every entity which lies in it, for as long as it does.
 class EntityLayerController : public EntityControllerBase {
   RT_OBJECT(EntityLayerController)
   explicit EntityLayerController(const rt::Ref<SWEntity>& entity) : EntityControllerBase(entity) {}
 
   void SetLayer(int layer, int depth);
-  // The same, to be undone by a Pop.
   void PushLayerSetting(int layer, int depth);
   void PopLayerSetting();
+  // Looks again which layer is in force, after the entity or one above it has got another parent.
+  void Refresh();
+  void OnSelfInitialized() override { Refresh(); }
 
  protected:
   enum class ChangeType { Set = 0, Push = 1, Pop = 2 };
@@ -35,8 +39,12 @@ class EntityLayerController : public EntityControllerBase {
     int layer;
     int depth;
   };
-  void Change(int layer, int depth, ChangeType type);
+  // Returns the pushed layer that covers the entity's own, or none.
+  const LayerSetting* FindCover() const;
+  void RefreshAll();
+
   std::vector<LayerSetting> _settings;
+  std::optional<LayerSetting> _covered;  // the entity's own layer, and how far down it is covered
 };
 
 }  // namespace Kestrum::Nimbo::SimWorld

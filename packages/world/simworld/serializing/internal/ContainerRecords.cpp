@@ -58,15 +58,14 @@ void CopyFile(Files& source, const std::string& from, Files& target, const std::
   copy->Dispose();
 }
 
-// Tells `onLost`, where there is one, of what cannot be read, and goes on.
+// Tells `onLost` of what cannot be read, and goes on.
 void CopyFolder(Files& source, const std::string& from, Files& target, const std::string& to,
-                const Changes& transaction, const std::function<void(const std::string&)>* onLost) {
+                const Changes& transaction, const std::function<void(const std::string&)>& onLost) {
   auto attempt = [&](const std::string& path, auto copy) {
-    if (!onLost) return copy();
     try {
       copy();
     } catch (const ::SimFS::SimFSException&) {
-      (*onLost)(path);
+      onLost(path);
     }
   };
   attempt(from, [&] {
@@ -118,10 +117,13 @@ bool Copy(Files& source, std::string_view from, Files& target, std::string_view 
   if (!source.Exists(from, SimFSType::File)) return false;
   Place place(from);
   auto targetOf = [&](const std::string& name) { return std::string(to) + name.substr(place.name.size()); };
-  for (const std::string& name : EntriesOf(source, place, SimFSType::File))
-    CopyFile(source, place.folder + name, target, targetOf(name), transaction);
-  for (const std::string& name : EntriesOf(source, place, SimFSType::Directory))
-    CopyFolder(source, place.folder + name + '/', target, targetOf(name) + '/', transaction, nullptr);
+  // All names come first, since the copy may lie below the record itself.
+  Names names = EntriesOf(source, place, SimFSType::File);
+  for (const std::string& folder : EntriesOf(source, place, SimFSType::Directory)) {
+    for (const std::string& name : source.GetFiles(place.folder + folder, ::SimFS::OutPathKind::Relative, false))
+      names.push_back(folder + '/' + name);
+  }
+  for (const std::string& name : names) CopyFile(source, place.folder + name, target, targetOf(name), transaction);
   return true;
 }
 
@@ -132,7 +134,7 @@ void Rebuild(Files& source, const std::string& path, uint16_t blockSize, Rebuild
     if (lost.size() > 1) how.replaced.try_emplace(lost.substr(1, lost.find_first_of("./", 1) - 1), how.backups);
   };
   Changes transaction = target->BeginTransaction();
-  CopyFolder(source, "/", *target, "/", transaction, &note);
+  CopyFolder(source, "/", *target, "/", transaction, note);
   transaction->Commit();
   for (const auto& [root, containers] : how.replaced) {
     if (containers.empty()) Delete(*target, root, nullptr);
