@@ -4,6 +4,7 @@
 #include "engine/assets/TextAsset.h"
 #include "engine/core/Describe.h"
 #include "engine/core/text/Text.h"
+#include "engine/ui/Button.h"
 #include "engine/ui/Text.h"
 #include "scene-tools/back-key/EscapeHandler.h"
 #include "sub-apps/sub-app-system/launching/SubAppSystem.h"
@@ -23,7 +24,8 @@ void MainScene::OnAwake() {
     _star->GetTransform()->SetPosition(AppCore::GetDataSave()->GetValue<rt::Vector3>("place"));
   ShowCount();
 
-  App::Main::EscapeHandler::RegisterHandler(&MainScene::OnBackKey, GetToken());
+  App::Main::EscapeHandler::RegisterHandler(&MainScene::GoHome, GetToken());
+  rt::SceneObject::Find("/Screen/Home")->GetComponent<rt::Button>()->onClick->AddListener([] { GoHome(); });
 }
 
 // The system writes what has changed: every ten seconds, and when the app is left.
@@ -40,7 +42,7 @@ void MainScene::ShowCount() {
   rt::SceneObject::Find("/Screen/Count")->GetComponent<rt::Text>()->SetText(std::to_string(drags) + " ★ " + praise);
 }
 
-bool MainScene::OnBackKey() {
+bool MainScene::GoHome() {
   Kestrum::Nimbo::SubAppSys::SubAppSystem::Launch("hall");
   return true;
 }

@@ -18,7 +18,7 @@ class MainScene : public Hotfix::Core::HotfixScene {
  private:
   void OnDropped();
   void ShowCount();
-  static bool OnBackKey();
+  static bool GoHome();
 
   rt::Ref<Draggable> _star;
   std::vector<std::string> _praises;

@@ -35,6 +35,13 @@ constexpr KnownLine kKnownLines[] = {
     {"的程序集！", LogType::Error, "the game's code could not be loaded"},
     {"无法找到类型：Hotfix.AppBehaviour", LogType::Error, "the entry class must be Hotfix_<id>::AppBehaviour"},
     {"没有对应场景的可执行代码", LogType::Error, "InitAppScenes names no class for this scene"},
+    {"当前没有频道映射", LogType::Error,
+     "no sound channel was registered; the hall's entry class does it in OnStartup (docs/scripting.md)"},
+    {"不支持加载类型", LogType::Error, "the asset at this address is of another type"},
+    {"调用无效的资源", LogType::Error, "the asset at this address is missing or of another type"},
+    {"无法找到entiyId为", LogType::Exception, "no entity provider of the world knows this entityId"},
+    {"音频加载失败", LogType::Error, "the sound could not be loaded"},
+    {"特效加载失败", LogType::Error, "the effect could not be loaded"},
     {"Load ui root fail", LogType::Error, "without it nothing can be touched; PARTS toybox in app_game() brings one"},
 };
 

@@ -7,6 +7,7 @@
 #include "engine/device/InputFeed.h"
 #include "engine/device/Screen.h"
 #include "engine/graphics/GraphicsDevice.h"
+#include "engine/scene/SceneObject.h"
 
 namespace host {
 namespace {
@@ -78,11 +79,17 @@ bool Window::ReadInput() {
   return true;
 }
 
+// As a phone whose screen is unfolded.
+static void Resize(int width, int height) {
+  rt::Screen::Get().SetResolution(width, height, false);
+  if (const auto bridge = rt::SceneObject::Find("/NativePluginEventHandler"))
+    bridge->SendMessage("FOLD_SCREEN_CHANGE", fmt::format(R"({{"x":{},"y":{}}})", width, height), false);
+}
+
 void Window::Pass(const SDL_Event& event) {
   switch (event.type) {
     case SDL_WINDOWEVENT:
-      if (event.window.event == SDL_WINDOWEVENT_SIZE_CHANGED)
-        rt::Screen::Get().SetResolution(event.window.data1, event.window.data2, false);
+      if (event.window.event == SDL_WINDOWEVENT_SIZE_CHANGED) Resize(event.window.data1, event.window.data2);
       if (event.window.event == SDL_WINDOWEVENT_FOCUS_GAINED) rt::Application::SetFocused(true);
       if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) rt::Application::SetFocused(false);
       if (event.window.event == SDL_WINDOWEVENT_MINIMIZED) rt::Application::SetPaused(true);

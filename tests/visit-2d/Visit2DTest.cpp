@@ -23,10 +23,10 @@
 
 namespace {
 
+using host::Remains;
 using Kestrum::App::SubManager;
 using Kestrum::Framework::Luas::LuaManager;
 using Kestrum::Modules::Addressable::CatalogKit;
-using host::Remains;
 using Lines = std::vector<std::string>;
 
 const std::string kModules = rt::Path::Combine(GetBuiltGames(), "../modules/visit-2d");
@@ -125,6 +125,43 @@ TEST_F(Visit2DTest, AGameRunsFromTheLoadMessageToItsExit) {
   EXPECT_EQ(stage.GetHost().GetStatuses(), Lines{"100"});
   EXPECT_EQ(log.Lines(rt::LogType::Exception), Lines{});
   EXPECT_EQ(log.Lines(rt::LogType::Error), Lines{});
+}
+
+// A child leaves a game while it starts, and the host installs an update of it.
+TEST_F(Visit2DTest, TheNextStartRunsTheNewScripts) {
+  rt::GameFiles versions[2];
+  for (const std::string version : {"0", "1"}) {
+    const std::string content = stage.GetStorage() + "/content" + version,
+                      packed = stage.GetStorage() + "/packed" + version;
+    const std::string script = "Assets/MainGame/shed/LuaScripts/ModuleInit.lua.bytes";
+    auto bytes = [](const std::string& text) { return std::vector<uint8_t>(text.begin(), text.end()); };
+    rt::WriteFiles({{"Day.scene", bytes("object Sun\n")},
+                    {"Assets/Map.txt", bytes(script + "\n")},
+                    {script, bytes("version = " + version)}},
+                   content);
+    ASSERT_TRUE(PackModule("shed", content, packed));
+    versions[std::stoi(version)] = rt::ReadFiles(packed);
+    versions[std::stoi(version)].push_back({"res/en", {}});
+    versions[std::stoi(version)].push_back(
+        {"entries.json", bytes(R"([{"resKey":"Day.scene","options":{"AssetsMaps":["Assets/Map.txt"]}}])")});
+  }
+  for (int frames = 0; frames < 8; frames += 2) {
+    SCOPED_TRACE(frames);
+    for (const rt::GameFiles& version : versions) {
+      rt::Directory::Delete(GetPath("shed"));
+      rt::WriteFiles(version, GetPath("shed"));
+      Load("shed");
+      if (&version == versions) {
+        for (int i = 0; i < frames; ++i) loop.StepWithWorkers();
+      } else {
+        EXPECT_TRUE(loop.RunUntil([] { return Scene() == "Day"; }));
+        const auto lua = LuaManager::GetInstance()->GetLuaEnvInstance();
+        EXPECT_EQ(lua->DoString("return version", "test")[0].ToString(), "1");
+      }
+      Exit();
+    }
+  }
+  EXPECT_EQ(log.Lines(rt::LogType::Exception), Lines{});
 }
 
 TEST(Stage2DTest, TheStagePlaysTheHostFor2DGamesToo) {

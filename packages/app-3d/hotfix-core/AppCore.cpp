@@ -169,7 +169,8 @@ void AppCore::LoadTextFont() {
 }
 
 void AppCore::PrepareClearUp() {
-  if (!GetIsCanceled()) core.masterTokenSrc->Cancel();
+  // A callback that fails does not keep the game from hearing of its end.
+  if (!GetIsCanceled()) rt::Guarded([source = core.masterTokenSrc] { source->Cancel(); });
 }
 void AppCore::ClearUp() {
   core.isInited = false;
@@ -229,6 +230,8 @@ void AppCore::RemoveUIManager(const std::string& sceneName) {
   manager->CloseAll();
   if (core.ui.Lock() == manager) core.ui = nullptr;
   core.uiMap.erase(sceneName);
+  // After a sub-scene the scene below it has its windows again.
+  if (!core.ui.Lock() && !core.uiMap.empty()) core.ui = std::prev(core.uiMap.end())->second;
   if (OnUIMangerUnregistered) OnUIMangerUnregistered(sceneName);
 }
 rt::Ref<UIManager> AppCore::GetUI() {

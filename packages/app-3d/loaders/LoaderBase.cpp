@@ -23,8 +23,13 @@ void LoaderBase::OnStarted() {
 
 rt::Task<> LoaderBase::LoadAsync(rt::CancelToken token) {
   if (CheckIsDone() && !_wasInterrupted) co_return;
+  while (_isLoading && !IsDestroyed()) {
+    // Who gives up waiting leaves the load to those who asked for it.
+    if (token.IsCancelled()) co_return;
+    const auto wait = rt::Task<>(rt::Delay(0.05, rt::Clock::Scaled, token));
+    co_await wait.End();
+  }
   try {
-    while (_isLoading && !IsDestroyed()) co_await rt::Delay(0.05, rt::Clock::Scaled, token);
     if (std::exchange(_wasInterrupted, false)) _isDone = false;
     if (CheckIsDone()) co_return;
     _isLoading = true;

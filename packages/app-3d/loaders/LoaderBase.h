@@ -60,7 +60,7 @@ class LoaderBase : public rt::Behaviour {
   std::exception_ptr GetException() const { return _exception; }
 
   void Load() { LoadAsync().Forget(); }
-  // Waits for a load that is running. A loader that is done does nothing.
+  // Waits for a load that is running; the token then ends the wait alone. A loader that is done does nothing.
   virtual rt::Task<> LoadAsync(rt::CancelToken token = {});
   // A load that is running ends as cancelled a moment later. The loader can load again all the same.
   virtual void Reset();

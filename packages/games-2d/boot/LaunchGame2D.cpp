@@ -232,7 +232,7 @@ rt::Task<> LaunchGame2D::CleanUpAsync() {
   // A game that had no scripts yet may have loaded them.
   if (AysncLoaderManger::HasInstance()) AysncLoaderManger::GetInstance()->ReleaseEverything();
   AssertLoader::DeleteAll();
-  if (SubAppDownloadManager::HasInstance()) SubAppDownloadManager::GetInstance()->ClearState();
+  if (SubAppDownloadManager::HasInstance()) SubAppDownloadManager::GetInstance()->Dispose();
 }
 
 void LaunchGame2D::ResetCatalogKit(bool isClear) {

@@ -1,7 +1,6 @@
 #include "games-2d/boot/SubManager.h"
 
 #include "engine/core/Log.h"
-#include "engine/files/Path.h"
 #include "engine/lua/LuaExport.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/tasks/Waits.h"
@@ -163,8 +162,7 @@ rt::Task<std::string> SubManager::loadInnerMoudle(std::string name, std::string 
     if (!isCopied) co_return "inner copy error:" + name;
   }
   if (UseInstalledCopy(name)) _log->Info("loadInnerMoudle 333:" + name);
-  const std::string folder =
-      rt::Path::Combine(SubAppManageUtil::PersistantDataPath, SubAppManageUtil::SUB_APP_FOLDER_NAME, name);
+  const std::string folder = BuildInModulesCtrl::GetInstallRoot(name);
   _log->Info("loadInnerMoudle 444:" + folder + "===" + code);
   if (name != SubAppManageUtil::MAIN_NAME && !IsAudioExist(folder, code))
     co_return "inner audio error:language:" + code;

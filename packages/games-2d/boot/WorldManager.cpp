@@ -1,7 +1,6 @@
 #include "games-2d/boot/WorldManager.h"
 
 #include "engine/core/Describe.h"
-#include "engine/files/Path.h"
 #include "engine/text/Json.h"
 #include "foundation/union-sampler/TimeSampler.h"
 #include "foundation/union/DidavUrezi.h"
@@ -12,6 +11,7 @@
 #include "games-2d/framework/GameUtility.h"
 #include "games-2d/sub-app-layer/SubAppInfo.h"
 #include "games-2d/sub-app-layer/SubAppSysUtility.h"
+#include "services-2d/app-data/BuildInModulesCtrl.h"
 #include "services-2d/app-data/SubAppManageUtil.h"
 #include "services-2d/assets/AddressablesManager.h"
 #include "services-2d/host-bridge/NativeProtocol.h"
@@ -126,8 +126,7 @@ rt::Task<std::string> WorldManager::LoadInnerModuleAsync(std::string name, std::
     if (!isCopied) co_return "inner copy error: " + name;
   }
   if (UseInstalledCopy(name)) _log->CrashReport("loadInnerModule set UseStreamingAssetsPath: " + name);
-  const std::string folder =
-      rt::Path::Combine(SubAppManageUtil::PersistantDataPath, SubAppManageUtil::SUB_APP_FOLDER_NAME, name);
+  const std::string folder = BuildInModulesCtrl::GetInstallRoot(name);
   _log->CrashReport("loadInnerModule path: " + folder + ", language: " + language);
   if (!IsAudioExist(folder, language)) co_return "inner audio error: language: " + language;
   const bool isValid = SubAppSystem::IsInstalled(name);

@@ -228,6 +228,7 @@ rt::Task<bool> SubAppInfo::PreEnterModuleScene() {
 rt::Task<> SubAppInfo::EnterIntroduction() { return LoadSceneByName(kIntroduction); }
 
 rt::Task<bool> SubAppInfo::EnterModuleScene() {
+  const SwitchEnd end;
   const std::string scene = EntryScene;
   Logger()->CrashReport("加载场景: " + scene + " 开始");
   const bool isLoaded = co_await LoadScene(scene);

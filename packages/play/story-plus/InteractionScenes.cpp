@@ -76,13 +76,7 @@ rt::Task<> Self::EasyLaunchSubScene(std::string typeName, std::string sceneResKe
     rt::LogException(launch.GetError());
     co_return GoOnWithoutScene();
   }
-  const auto launched = launch.GetResult();
-  if (!launched->CurrentSubScene) {
-    // The scene came, but its class did not start; the session has logged why.
-    if (const auto loaded = rt::Cast<rt::IDisposable>(launched->SceneRes)) loaded->Dispose();
-    co_return GoOnWithoutScene();
-  }
-  _funObject = launched;
+  _funObject = launch.GetResult();
   if (PreloadSceneData* scene = FindScene(sceneResKey))
     scene->InteractiveLoadState = InteractiveLoadState::PreloadComplete;
   if (earlyReturn) earlyReturn();

@@ -38,11 +38,7 @@ rt::Task<rt::Ref<::Ferrowick::EasySubSceneInfo>> LaunchMapped(std::string name,
   const auto type = StoryModel::TypeMapping.find(name);
   if (type == StoryModel::TypeMapping.end())
     throw rt::KeyNotFoundException("No class is mapped to the big interaction \"" + name + "\".");
-  const auto interaction = co_await ::Ferrowick::SSceneHelper::EasyLaunchSubScene(type->second, name, animation);
-  if (interaction->CurrentSubScene) co_return interaction;
-  // The session has only logged that.
-  rt::Cast<rt::IDisposable>(interaction->SceneRes)->Dispose();
-  throw rt::InvalidOperationException("The class of the big interaction \"" + name + "\" did not start.");
+  co_return co_await ::Ferrowick::SSceneHelper::EasyLaunchSubScene(type->second, name, animation);
 }
 
 }  // namespace

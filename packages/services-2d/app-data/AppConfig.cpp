@@ -1,7 +1,7 @@
 #include "services-2d/app-data/AppConfig.h"
 
-#include "engine/core/Describe.h"
 #include "engine/core/StateReset.h"
+#include "engine/lua/LuaExport.h"
 #include "foundation/ksjson/KSJson.h"
 #include "foundation/union/package-reader/PackageAssetsLoader.h"
 #include "services-2d/configuration/Configurations.h"
@@ -9,6 +9,8 @@
 RT_CLASS(Kestrum::App::AppConfig, RT_METHOD(GetConfig), RT_METHOD(GetApp), RT_METHOD(GetJsonData), RT_METHOD(ReSet));
 RT_CLASS(Kestrum::App::AppConfig::AppJsonData, RT_FIELD(BUILD_IN_MODULE), RT_FIELD(DEBUG_MODULE),
          RT_FIELD(ENABLED_DS_EVENT), RT_FIELD(IS_RECOMMEND_APP));
+RT_LUA_ONLY(Kestrum::App::AppConfig, "JsonData");
+RT_LUA(Kestrum::App::AppConfig::AppJsonData);
 
 namespace Kestrum::App {
 

@@ -15,9 +15,9 @@
                      Kestrum::Modules::Addressable::LoadType)
 
 RT_CLASS(Kestrum::Modules::Addressable::AddressablesManager, RT_STATIC_FIELD(_isNotAwaked), RT_METHOD(Initialize),
-         RT_METHOD(GetAssertManager), LOAD_ONE(LoadAssetAsync), LOAD_ONE(LoadAsset), LOAD_MANY(LoadAssetsAsync),
-         LOAD_MANY(LoadAssets), RT_METHOD(LoadSceneAsync), RT_STATIC_CALL(LoadSceneAsync, std::string),
-         RT_STATIC_CALL(LoadSceneAsync, std::string, rt::LoadSceneMode),
+         RT_METHOD(GetAssertManager).As("GetassertManager"), LOAD_ONE(LoadAssetAsync), LOAD_ONE(LoadAsset),
+         LOAD_MANY(LoadAssetsAsync), LOAD_MANY(LoadAssets), RT_METHOD(LoadSceneAsync),
+         RT_STATIC_CALL(LoadSceneAsync, std::string), RT_STATIC_CALL(LoadSceneAsync, std::string, rt::LoadSceneMode),
          RT_STATIC_CALL(LoadSceneAsync, std::string, rt::LoadSceneMode, bool), RT_METHOD(IsAssetBundleExist),
          RT_METHOD(UnLoadAsset), RT_METHOD(UnLoadAssets), RT_METHOD(UnloadFollowSceneAssets),
          RT_METHOD(UnloadManualAssets), RT_METHOD(UnloadAllAsset), RT_METHOD(ClearUp));

@@ -31,6 +31,11 @@ void CoreFacade::InitializeView() {
   if (m_Facade) m_Facade->InitRegisterMediator(this);
 }
 
+void CoreFacade::EnterScene(const std::string& scene) {
+  m_Scenes.push_back(scene);
+  sceneName = scene;
+}
+
 bool CoreFacade::TryRegisterProxy(const Ref<Proxy>& proxy) {
   if (HasProxy(proxy->GetName())) {
     Log::Error("Register proxy repeated: " + proxy->GetName());
@@ -165,6 +170,8 @@ void CoreFacade::CleanupScene(const std::string& scene) {
     rt::Guarded([&] { Facade::RemoveMediator(name); });
   for (const auto& [name, proxy] : rt::TakeOutKey(m_SceneProxyMap, scene))
     rt::Guarded([&] { Facade::RemoveProxy(name); });
+  std::erase(m_Scenes, scene);
+  if (sceneName == scene && !m_Scenes.empty()) sceneName = m_Scenes.back();
 }
 void CoreFacade::Dispose() {
   if (WarnIfDisposed()) return;

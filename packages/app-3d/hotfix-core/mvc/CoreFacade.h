@@ -29,6 +29,8 @@ class CoreFacade : public rt::mvc::Facade {
 
   // What is registered for a scene belongs to this one.
   std::string sceneName;
+  // Makes the scene that one, until it is cleaned up. Then it is the scene before again, if that is still there.
+  void EnterScene(const std::string& scene);
   using SceneProxies = rt::OrderedMap<std::string, rt::OrderedMap<std::string, rt::Ref<rt::mvc::Proxy>>>;
   const SceneProxies& GetSceneProxyMap() const { return m_SceneProxyMap; }
 
@@ -84,6 +86,7 @@ class CoreFacade : public rt::mvc::Facade {
 
   rt::OrderedMap<std::string, CommandTypes> m_SceneCmdMap;
   SceneProxies m_SceneProxyMap;
+  std::vector<std::string> m_Scenes;  // the latest last
   rt::OrderedMap<std::string, MediatorBundle> m_MediatorBundles;
   rt::OrderedMap<std::string, BlockParts> m_BlockParts;  // what was accepted of each
   rt::Ref<ICoreFacade> m_Facade;

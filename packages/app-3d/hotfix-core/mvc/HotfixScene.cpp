@@ -13,7 +13,7 @@ rt::CancelToken HotfixScene::GetToken() {
 }
 void HotfixScene::Awaken() {
   ZQV::Scene::TagCurrentScene(GetSceneTag());
-  AppCore::GetFacade()->sceneName = SceneName();
+  AppCore::GetFacade()->EnterScene(SceneName());
   if (GetUseUIManager()) AppCore::RegisterUIManger(SceneName());
   OnInit();
   OnAwake();

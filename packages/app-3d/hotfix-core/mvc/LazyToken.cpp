@@ -11,7 +11,7 @@ void TellOfCancel() { rt::Log(rt::Format("Token被取消, state: {0}", true) + "
 }  // namespace
 
 rt::CancelToken LazyToken::Get(bool isOwnerDestroyed, const std::string& complaint, bool tellsOfCancel) {
-  if (_source.IsNull() && !isOwnerDestroyed) {
+  if (_source.IsNull() && !isOwnerDestroyed && !_isOver) {
     _source = AppCore::CreateTokenSource();
     if (tellsOfCancel) _source->GetToken().Register(&TellOfCancel);
   }
@@ -20,7 +20,9 @@ rt::CancelToken LazyToken::Get(bool isOwnerDestroyed, const std::string& complai
   return rt::CancelToken::Cancelled();
 }
 void LazyToken::Cancel() {
-  if (!_source.IsNull() && !_source->IsCancelled()) _source->Cancel();
+  _isOver = true;
+  // A callback that fails does not keep the owner from the rest of its end.
+  if (!_source.IsNull() && !_source->IsCancelled()) rt::Guarded([source = _source] { source->Cancel(); });
 }
 void LazyToken::Dispose() {
   if (auto last = std::exchange(_source, nullptr); !last.IsNull()) last->Dispose();

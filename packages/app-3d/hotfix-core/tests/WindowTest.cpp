@@ -157,12 +157,60 @@ TEST_F(Windows, ComeOnceHoweverTheirLoadsOverlap) {
 
 TEST_F(Windows, ThatAreGoneLeaveTheBackKeyToTheOthers) {
   auto shop = Make<PlainView<1>>(UISchema::Normal), full = Make<PlainView<2>>(UISchema::Full);
+  ui->Show(Make<PlainView<4>>(UISchema::Popup));  // hidden by the shop
   full->CanAndroidBack = false;
   UISchema replacing = UISchema::Full;
   replacing.attachMode = UIAttachMode::Replace;
   for (const auto& each : {shop, full, Make<PlainView<3>>(replacing)}) ui->Show(each);
   EXPECT_TRUE(ui->CloseTopView());
   EXPECT_FALSE(ui->Exists(shop));
+  EXPECT_FALSE(ui->CloseTopView());
+}
+
+TEST_F(Windows, ComeAgainAfterTheirObjectHasGone) {
+  auto window = Make<SpokenView>(UISchema::Normal, UIMaskType::GrayModal), below = Make<PlainView<1>>(UISchema::Normal);
+  ui->Show(below);
+  for (int round = 0; round < 2; ++round) {
+    EXPECT_TRUE(ui->Show(window));
+    loop.Step();
+    EXPECT_EQ(GetWindows("WindowLayer").size(), 3) << "two windows and a mask";
+    EXPECT_TRUE(ui->Exists(window) && AppCore::GetFacade()->HasMediator("Speaker"));
+    rt::DestroyImmediate(window->uiObj);
+  }
+  EXPECT_TRUE(ui->CloseTopView());
+  EXPECT_FALSE(ui->Exists(below));
+  EXPECT_THROW(ui->Show(New<UIProfile>()), rt::ArgumentNullException);
+  EXPECT_THROW(loop.Run(ui->ShowAsync(New<UIProfile>())), rt::ArgumentNullException);
+}
+
+TEST_F(Windows, ThatLeaveTheirObjectLeaveNothingElse) {
+  UISchema schema = UISchema::Normal;
+  for (UICloseMode mode : {UICloseMode::Move, UICloseMode::Recycle}) {
+    schema.closeMode = mode;
+    auto window = Make<SpokenView>(schema, UIMaskType::GrayModal);
+    for (int round = 0; round < 2; ++round) {
+      EXPECT_TRUE(ui->Show(window));
+      EXPECT_EQ(Take(), Lines({"data", "widget", "registered", "showed", "completed"}));
+      const Ref<rt::SceneObject> object = window->uiObj;
+      ui->Close(window);
+      loop.Step();
+      EXPECT_EQ(Take(), Lines({"prepare", "removed"}));
+      EXPECT_EQ(GetWindows("WindowLayer"), Lines{object->GetName()}) << "and no mask";
+      rt::DestroyImmediate(object);
+    }
+  }
+}
+
+TEST_F(Windows, OfTheSceneBelowAreBackAfterASubScene) {
+  Ref<CoreFacade> facade = AppCore::GetFacade();
+  for (const char* scene : {"Field", "Cellar", "Cupboard"}) facade->EnterScene(scene);
+  AppCore::RegisterUIManger("Cellar");
+  EXPECT_NE(AppCore::GetUI(), ui);
+  AppCore::CleanupScene("Cellar");
+  EXPECT_EQ(facade->sceneName, "Cupboard");
+  AppCore::CleanupScene("Cupboard");
+  EXPECT_EQ(facade->sceneName, "Field");
+  EXPECT_EQ(AppCore::GetUI(), ui);
 }
 
 TEST_F(Windows, OfOneClassAreThereOnce) {
@@ -269,6 +317,28 @@ TEST_F(Windows, ScenesTakeAlongWhatIsTheirs) {
   for (const char* name : {"Night store", "shared"}) EXPECT_FALSE(facade->HasProxy(name)) << name;
   for (const char* name : {"Act in Night", "Shared"}) EXPECT_FALSE(facade->HasCommand(name)) << name;
   EXPECT_TRUE(facade->HasProxy("Day store") && facade->HasCommand("Act in Day") && facade->HasMediator("Day"));
+}
+
+struct Diary : BaseProxy {
+  RT_LOCAL_OBJECT(Diary, BaseProxy)
+  Diary() : BaseProxy("Diary") {}
+  void OnRegistered() override {}
+  void OnRemoved() override {
+    calls.push_back("told");
+    late = GetToken();
+  }
+  rt::CancelToken late;
+};
+
+TEST_F(Windows, ProxiesHearOfTheirEndAndStartNothingAfterIt) {
+  for (bool hasToken : {false, true}) {
+    auto diary = New<Diary>();
+    AppCore::GetFacade()->RegisterProxy(diary);
+    if (hasToken) diary->GetToken().Register([] { throw rt::Exception("stuck"); });
+    AppCore::GetFacade()->RemoveProxy("Diary");
+    EXPECT_EQ(Take(), Lines{"told"});
+    EXPECT_TRUE(diary->late.IsCancelled());
+  }
 }
 
 struct Part : BaseWidget {

@@ -58,7 +58,7 @@ UIManager::UIManager(const Ref<rt::SceneObject>& uiRoot, std::string sceneName)
 
 bool UIManager::Show(const Profile& profile, Data data) { return Show(profile, AppCore::GetRes(), std::move(data)); }
 bool UIManager::Show(Profile profile, const ResManager& manager, Data data) {
-  if (std::ranges::count(_closing, profile)) return false;
+  if (!CanShow(profile)) return false;
   if (DoShow(profile, data)) return true;
   const uint64_t load = PrepareLoad(profile, "同步加载UI: ");
   if (!load) return false;
@@ -75,7 +75,7 @@ rt::Task<bool> UIManager::ShowAsync(Profile profile, ResManager manager, Data da
   return ShowAsync(std::move(profile), std::move(manager), {}, std::move(data));
 }
 rt::Task<bool> UIManager::ShowAsync(Profile profile, ResManager manager, rt::CancelToken token, Data data) {
-  if (std::ranges::count(_closing, profile)) co_return false;
+  if (!CanShow(profile)) co_return false;
   if (DoShow(profile, data)) co_return true;
   const uint64_t load = PrepareLoad(profile, "异步加载UI: ");
   if (!load) co_return false;
@@ -88,7 +88,15 @@ rt::Task<bool> UIManager::ShowAsync(Profile profile, ResManager manager, rt::Can
   co_return !isCancelled && OnLoadViewAsset(loaded, profile, load, data);
 }
 
+bool UIManager::CanShow(const Profile& profile) const {
+  if (!profile->viewClass) throw rt::ArgumentNullException("viewClass");
+  return !std::ranges::count(_closing, profile);
+}
 bool UIManager::DoShow(const Profile& profile, const Data& data) {
+  // A window whose object went with something else is over, and is loaded again.
+  if (auto last = _viewCaches.find(profile->viewClass); last != _viewCaches.end()) {
+    if (const Profile& held = last->second.profile; held->view && !held->uiObj) DeleteView(held);
+  }
   if (!_isGuideStatus && profile->uiMaskType != UIMaskType::None) ClosePopViewNoMask(profile);
   Log::Info("Show UI: " + NameOf(profile) + " " + profile->assetName);
   if (!std::ranges::count(_viewStack, profile) && profile->schema.attachLayer == ViewLayer::WindowLayer) HidePopUps();
@@ -254,25 +262,26 @@ void UIManager::Close(Profile profile) {
   Release(profile);
   if (profile->uiObj) Log::Info("Close UI " + profile->assetName);
   UICloseMode mode = profile->schema.closeMode;
-  bool leavesObject = mode == UICloseMode::Move || mode == UICloseMode::Recycle;
-  if (!profile->uiObj || !leavesObject) DeleteView(profile);
+  DeleteView(profile, profile->uiObj && (mode == UICloseMode::Move || mode == UICloseMode::Recycle));
 }
-void UIManager::DeleteView(Profile profile) {
+void UIManager::DeleteView(Profile profile, bool leavesObject) {
   const Ref<UIManager> self(this);
   _closing.push_back(profile);
   Release(profile);
-  Remove(GetLayer(profile), profile);
+  if (!leavesObject) Remove(GetLayer(profile), profile);
   rt::Destroy(std::exchange(profile->maskObj, nullptr));
   if (profile->uiObj) {
     rt::Guarded([&] { MvcUtil::PrepareDestoryViewObject(profile->view); });
-    rt::Destroy(profile->uiObj);
-    Log::Info("销毁界面:" + profile->assetName);
+    if (!leavesObject) {
+      rt::Destroy(profile->uiObj);
+      Log::Info("销毁界面:" + profile->assetName);
+    }
   }
   if (profile->view) {
     rt::Guarded([&] { MvcUtil::RemoveViewMediator(profile->view); });
     profile->view->mediator = nullptr;
   }
-  profile->Forget();
+  if (!leavesObject) profile->Forget();
   Remove(_closing, profile);
 }
 void UIManager::CloseAll() {
@@ -291,8 +300,11 @@ void UIManager::CloseAll() {
   }
 }
 bool UIManager::CloseTopView() {
-  if (_viewStack.empty()) return false;
-  Profile top = _viewStack.back();
+  // The key is for what the child sees. A window that is still being loaded counts.
+  const auto found = std::find_if(_viewStack.rbegin(), _viewStack.rend(),
+                                  [](const Profile& each) { return !each->view || IsActive(each); });
+  if (found == _viewStack.rend()) return false;
+  const Profile top = *found;
   if (!top->CanAndroidBack || (top->binder && top->binder->OnKeyboardBack())) return true;
   ViewLayer layer = top->schema.attachLayer;
   if (layer != ViewLayer::WindowLayer && layer != ViewLayer::PopupLayer && layer != ViewLayer::ToastLayer) return false;

@@ -38,7 +38,7 @@ class UIManager : public rt::Object {
   void SetGuideStatus(bool isGuide) { _isGuideStatus = isGuide; }
 
   // Whether the window is there now. Its template is loaded with the running game's own manager unless another is
-  // given.
+  // given. A profile without a class is an ArgumentNullException.
   bool Show(const Profile& profile, Data data = {});
   bool Show(Profile profile, const ResManager& manager, Data data);
   rt::Task<bool> ShowAsync(Profile profile, Data data = {});
@@ -51,7 +51,8 @@ class UIManager : public rt::Object {
   void Hide(Profile profile);
   void Close(Profile profile);
   void CloseAll();
-  // Handles the back key for the top window. Returns true when the key was for a window, whether or not it closed.
+  // Handles the back key for the top window that is not hidden. Returns true when the key was for a window, whether or
+  // not it closed.
   bool CloseTopView();
 
   bool Exists(const Profile& profile) const;
@@ -74,6 +75,7 @@ class UIManager : public rt::Object {
     uint64_t load = 0;  // the number of the load that brings its window
   };
 
+  bool CanShow(const Profile& profile) const;
   bool DoShow(const Profile& profile, const Data& data);
   void HidePopUps();
   // Reserves the view class and gives the number of the load, or 0 when the template must not be loaded.
@@ -87,7 +89,8 @@ class UIManager : public rt::Object {
   void SetUp(const Profile& profile, const rt::Ref<WindowView>& view);
   void AddView(const Profile& profile);
   void AddMaskLayer(const Profile& profile);
-  void DeleteView(Profile profile);
+  // Ends the window; with `leavesObject` all but its object.
+  void DeleteView(Profile profile, bool leavesObject = false);
   void ClosePopViewNoMask(const Profile& opening);
   static bool CheckNeedStackUI(const Profile& profile);
   const rt::Ref<rt::Transform>& GetContainer(const Profile& profile) const;

@@ -275,6 +275,17 @@ TEST_F(Loaders, LoadAgainWhereverAResetHasHitThem) {
   }
 }
 
+TEST_F(Loaders, WhoGivesUpWaitingLeavesTheLoadToTheOthers) {
+  const auto loader = Make(LoadType::Texture, Serve("/red.png", Png()));
+  loader->Load();
+  const auto source = New<rt::CancelSource>();
+  const rt::Task<> wait = loader->LoadAsync(source->GetToken());
+  source->Cancel();
+  ASSERT_TRUE(loop.RunUntil([&] { return wait.IsCompleted(); }));
+  EXPECT_EQ(Load(loader), "");
+  EXPECT_EQ(CountContent(loader), 1);
+}
+
 TEST_F(Loaders, LoadByAddress) {
   using ::Kestrum::Nimbo::AssetToolkit::CatalogKit;
   const rt::Bytes bundle = Bundle();

@@ -452,6 +452,15 @@ void SubAppDownloadManager::ClearState() {
   downLoadState = rt::New<DownLoadState>();
 }
 
+void SubAppDownloadManager::Dispose() {
+  ClearState();
+  luaCallBack = nullptr;
+  IsSilentMode = false;
+  IsReportCancelDownLoad = true;
+  percentStep = 1;
+  timeStep = 100;
+}
+
 // ---- Workers
 
 void SubAppDownloadManager::SetPercentStep(int value) {

@@ -86,7 +86,8 @@ class SubAppDownloadManager : public Framework::Base::Singleton::Singleton<SubAp
   bool Init() override;
   void RegisterCallback(Callback callback) { luaCallBack = std::move(callback); }
   void LogoutCallback() { luaCallBack = nullptr; }
-  void Dispose() override { luaCallBack = nullptr; }
+  // Ends with the game: puts back everything.
+  void Dispose() override;
   void ExitGame(const EventData&) { StopDownload(""); }
 
   // ---- The server's list

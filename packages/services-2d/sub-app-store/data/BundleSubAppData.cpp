@@ -1,11 +1,11 @@
 #include "services-2d/sub-app-store/data/BundleSubAppData.h"
 
-#include "engine/core/DescribeCalls.h"
 #include "engine/core/StateReset.h"
 #include "engine/core/text/Text.h"
 #include "engine/files/AppFolders.h"
 #include "engine/files/File.h"
 #include "engine/files/Path.h"
+#include "engine/lua/LuaExport.h"
 #include "engine/text/Version.h"
 #include "foundation/ksjson/KSJson.h"
 #include "services-2d/app-data/BuildInModulesCtrl.h"
@@ -18,6 +18,7 @@
 RT_CLASS(Kestrum::App::BundleSubAppData, RT_STATIC_FIELD(HasData), RT_METHOD(Request), RT_METHOD(RequestForLua),
          RT_METHOD(GetServerData), RT_METHOD(GetSubAppData), RT_METHOD(GetDataInfo), RT_METHOD(IsNeedUpdate),
          RT_METHOD(IsSubAppNeedBaner), RT_METHOD(ShowToast));
+RT_LUA(Kestrum::App::BundleSubAppData);
 
 namespace Kestrum::App {
 

@@ -25,9 +25,13 @@ CallForm FormOf(UIEventName name) {
 
 template <class Data>
 bool TryCall(const AnyDelegate& handler, const rt::Box& eventData) {
-  auto* action = handler.As<void(const rt::Ref<Data>&)>();
-  if (action) (*action)(eventData.Get<rt::Ref<Data>>());
-  return action;
+  if (auto* action = handler.As<void(const rt::Ref<Data>&)>())
+    (*action)(eventData.Get<rt::Ref<Data>>());
+  else if (auto* byValue = handler.As<void(rt::Ref<Data>)>())
+    (*byValue)(eventData.Get<rt::Ref<Data>>());
+  else
+    return false;
+  return true;
 }
 
 void Call(CallForm form, const AnyDelegate& handler, const rt::Box& eventData) {

@@ -10,11 +10,17 @@ namespace Ferrowick {
 using Scene = ZQV::Scene;
 using ZQV::Impl::Scene::ISubApps;
 
+namespace {
+void UnloadScene(const rt::Ref<ZQV::ISceneRes>& scene) {
+  if (auto loaded = rt::Cast<rt::IDisposable>(scene); !loaded.IsNull()) loaded->Dispose();
+}
+}  // namespace
+
 void EasySubSceneInfo::Unload() {
   if (CurrentSubScene.IsNull() || !(SSubScene::__currentScene__ == CurrentSubScene))
     throw rt::InvalidOperationException("当前子场景信息已经失效！");
   SSubScene::UnloadCurrent();
-  if (auto loaded = rt::Cast<rt::IDisposable>(SceneRes); !loaded.IsNull()) loaded->Dispose();
+  UnloadScene(SceneRes);
 }
 
 rt::Task<rt::Ref<EasySubSceneInfo>> SSceneHelper::EasyLaunchSubScene(std::string sceneTypeFullName,
@@ -25,13 +31,25 @@ rt::Task<rt::Ref<EasySubSceneInfo>> SSceneHelper::EasyLaunchSubScene(std::string
 
 rt::Task<rt::Ref<EasySubSceneInfo>> SSceneHelper::Launch(std::string sceneResKey, Animation animation,
                                                          rt::Delegate<rt::Ref<SScene>()> launch) {
+  if (SSubScene::GetHasCurrent()) throw rt::InvalidOperationException("当前SubScene还在运行，无法创建新的SubScene");
   auto subApp = ISubApps::Current.IsNull() ? nullptr : ISubApps::Current->GetCurrentSubApp();
   std::string appId = subApp.IsNull() ? "" : subApp->GetAppId();
   auto info = rt::New<EasySubSceneInfo>();
   auto session = Scene::GetOrCreateSessionToken(appId, sceneResKey, {}, Scene::Tag::Normal, animation);
-  rt::Action<> start = [info, launch] { info->CurrentSubScene = launch(); };
+  auto error = std::make_shared<std::exception_ptr>();
+  rt::Action<> start = [info, launch, error] {
+    try {
+      info->CurrentSubScene = launch();
+    } catch (...) {
+      *error = std::current_exception();
+    }
+  };
   session->AddMiddleware(rt::New<Scene::ActionMiddleware>(start, Scene::MiddlewareProcessPhase::AfterLoadTarget));
   info->SceneRes = co_await ZQV::DisposeOnFailure(session, session->BeginAdditive());
+  if (*error) {
+    UnloadScene(info->SceneRes);
+    std::rethrow_exception(*error);
+  }
   co_return info;
 }
 

@@ -18,6 +18,9 @@ class EasySubSceneInfo : public rt::Object {
 // Loads a scene of the running sub-app beside the present ones and runs a sub-scene class in it:
 //
 //   auto shop = co_await SSceneHelper::EasyLaunchSubScene<Shop>("scenes/shop");  ...  shop->Unload();
+//
+// When the class does not start, its error comes here and the loaded scene goes again. While a sub-scene runs, there
+// is an InvalidOperationException.
 class SSceneHelper {
   using Animation = ZQV::Scene::Animation;
 

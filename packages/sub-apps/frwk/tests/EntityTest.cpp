@@ -217,7 +217,18 @@ TEST_F(Entities, AreBoundToSceneObjects) {
 
   object = New<rt::SceneObject>("lamp");
   other->SetSceneObject(object);
+  // Whoever had the object before takes nothing from who has it now.
+  Ref<SEntity> next = hall->AddEntity("next"), last = hall->AddEntity("last");
+  next->SetSceneObject(object);
+  last->SetSceneObject(object);
+  ::SceneObjectExtensions::HandleUpdateEvent(object, [] { calls.push_back("update"); });
+  next->SetSceneObject(nullptr);
   other->Dispose();
+  EXPECT_EQ(Ferrowick::SceneObjectExtensions::EntityRef(object), last);
+  Take();
+  loop.Step();
+  EXPECT_EQ(Take(), (Lines{"update"}));
+  last->Dispose();
   EXPECT_TRUE(object);
   EXPECT_TRUE(Ferrowick::SceneObjectExtensions::EntityRef(object).IsNull());
 }

@@ -86,15 +86,22 @@ class SubApps : public rt::Object, public ZQV::Impl::Scene::ISubApps, public ZQV
 TEST_F(RunningApp, LoadsSubScenesTogetherWithTheirScenes) {
   Scene::SetInstance(New<Loader>());
   EXPECT_THROW(loop.Run(SSceneHelper::EasyLaunchSubScene<Garden>("scenes/garden")), rt::ArgumentException);
-  ZQV::Impl::Scene::ISubApps::Current = New<SubApps>();
+  // The child has come from the app's first game to this one.
+  auto subApps = New<SubApps>();
+  subApps->appId = domains->game->appId = "guest";
+  ZQV::Impl::Scene::ISubApps::Current = subApps;
   // One that fails does not keep the next away.
   EXPECT_THROW(loop.Run(SSceneHelper::EasyLaunchSubScene<Garden>("scenes/moon")), rt::IOException);
+  EXPECT_THROW(loop.Run(SSceneHelper::EasyLaunchSubScene("frwk_tests.None", "scenes/none")),
+               rt::NullReferenceException);
+  EXPECT_EQ(Take(), (Lines{"unload guest/scenes/none"}));
   auto garden = loop.Run(SSceneHelper::EasyLaunchSubScene("frwk_tests.Garden", "scenes/garden"));
   EXPECT_TRUE(rt::Is<Garden>(garden->CurrentSubScene));
   EXPECT_EQ(SScene::GetCurrent(), garden->CurrentSubScene);
+  EXPECT_THROW(loop.Run(SSceneHelper::EasyLaunchSubScene<Garden>("scenes/garden")), rt::InvalidOperationException);
   Take();
   garden->Unload();
-  EXPECT_EQ(Take(), (Lines{"Garden prepare", "Garden dispose", "unload game/scenes/garden"}));
+  EXPECT_EQ(Take(), (Lines{"Garden prepare", "Garden dispose", "unload guest/scenes/garden"}));
   EXPECT_THROW(garden->Unload(), rt::InvalidOperationException);
   ZQV::Impl::Scene::ISubApps::Current = nullptr;
 }

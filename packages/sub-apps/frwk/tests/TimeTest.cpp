@@ -120,6 +120,12 @@ TEST_F(TimeTree, AnOwnerMayKeepItsHandler) {
   EXPECT_FALSE(gone.IsAlive());
 }
 
+TEST_F(TimeTree, ATimeOutIsCalledOnceWhateverItsTime) {
+  for (float time : {0.0f, -1.0f, NAN}) root->AddTimeout(owner, Count(), time);
+  for (int i = 0; i < 3; ++i) Run(0.1f);
+  EXPECT_EQ(count, 3);
+}
+
 TEST_F(TimeTree, StoppedAndPausedHandlers) {
   Ref<ITimeHandler> paused = root->AddTimeout(owner, Count(), 1);
   Ref<ITimeHandler> stopped = root->AddTimeout(owner, Count(), 1);

@@ -46,6 +46,8 @@ TEST_F(UI, EventsReachCallbacks) {
   EXPECT_EQ(Send(&rt::IPointerClickHandler::OnPointerClick, pointer), (Lines{"click 2", "any", "click 2"}));
   Extensions::UnHandleUIEvent(button, clicks[0]);
   EXPECT_EQ(Send(&rt::IPointerClickHandler::OnPointerClick, pointer), (Lines{"any", "click 2"}));
+  Extensions::HandleUIEvent(button, {UIEventName::PointerClick, [](PointerRef) { calls.push_back("by value"); }});
+  EXPECT_EQ(Send(&rt::IPointerClickHandler::OnPointerClick, pointer), (Lines{"any", "click 2", "by value"}));
   EXPECT_EQ(button->GetComponents<UIProxyBase>().size(), 1u);
 
   Extensions::HandleUIEvent(button, {UIEventName::Move, {hud, &Hud::OnMove}});

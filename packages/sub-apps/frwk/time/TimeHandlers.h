@@ -37,14 +37,14 @@ class FRWKTimeHandlerBase : public rt::Object, public ITimeHandler {
   bool _isRunning = false;
 };
 
-// Calls once, after so many seconds.
+// Calls once, after so many seconds; at once when that is no number.
 class TimeoutHandler : public FRWKTimeHandlerBase {
   RT_OBJECT(TimeoutHandler)
  public:
   TimeoutHandler(rt::Ref<rt::Object> refObj, rt::Action<> action, float timeout)
       : FRWKTimeHandlerBase(std::move(refObj)), _timeLeft(timeout), _action(std::move(action)) {}
   void Handle(float t) override;
-  bool GetComplete() const override { return IsOwnerDestroyed() || _timeLeft <= 0; }
+  bool GetComplete() const override { return IsOwnerDestroyed() || !(_timeLeft > 0); }
 
  protected:
   void Reset() override { _timeLeft = 0; }

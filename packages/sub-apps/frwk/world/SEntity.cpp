@@ -20,6 +20,14 @@
 
 namespace Ferrowick {
 
+namespace {
+// The scene object may have got another entity meanwhile. That one's link and listeners stay.
+bool HasAnotherEntity(const rt::Ref<rt::SceneObject>& object, const SEntity& entity) {
+  const rt::Ref<SEntity> linked = SceneObjectExtensions::EntityRef(object);
+  return !linked.IsNull() && linked.Get() != &entity;
+}
+}  // namespace
+
 // Memory for all walks of one kind.
 struct SEntity::WalkStack {
   std::recursive_mutex lock;
@@ -84,7 +92,7 @@ rt::Ref<SignalMan> SEntity::GetSceneSignal() const {
 
 void SEntity::SetSceneObject(const rt::Ref<rt::SceneObject>& value) {
   if (value ? value == _sceneObject : !_sceneObject) return;
-  if (_sceneObject) SceneObjectExtensions::EntityRef(_sceneObject, nullptr);
+  if (_sceneObject && !HasAnotherEntity(_sceneObject, *this)) SceneObjectExtensions::EntityRef(_sceneObject, nullptr);
   _sceneObject = value;
   if (_sceneObject) SceneObjectExtensions::EntityRef(_sceneObject, rt::Ref(this));
 }
@@ -296,7 +304,7 @@ void SEntity::OnDispose() {
   else if (!GetParentArea().IsNull())
     IntoArea(nullptr);
 
-  if (!_sceneObject) return;
+  if (!_sceneObject || HasAnotherEntity(_sceneObject, *this)) return;
   ::SceneObjectExtensions::UnHandleAllMonoEvents(_sceneObject);
   SceneObjectExtensions::EntityRef(_sceneObject, nullptr);
 }

@@ -1,6 +1,7 @@
 #include "sub-apps/frwk/world/SSubScene.h"
 
 #include "foundation/core3d/AppCfg3D.h"
+#include "services/zqv/scene/ISubApps.h"
 #include "sub-apps/frwk/world/SWorld.h"
 #include "sub-apps/script-engine/IHotfixDomain.h"
 
@@ -8,6 +9,7 @@ namespace Ferrowick {
 
 using Kestrum::Nimbo::ScriptEngine::IHotfixDomains;
 using Kestrum::Zaziv::Core3D::AppCfg3D;
+using ZQV::Impl::Scene::ISubApps;
 
 rt::Ref<SScene> SSubScene::__currentScene__;
 
@@ -23,7 +25,9 @@ rt::Ref<SScene> SSubScene::CheckCurrent(bool isTheSame) {
 
 rt::Ref<SScene> SSubScene::Start(const std::string& fullSceneTypeName) {
   rt::Ref<IHotfixDomains> domains = IHotfixDomains::Current;
-  auto domain = domains.IsNull() ? nullptr : domains->GetHotfixDomain(AppCfg3D::Default->GetAppId());
+  auto subApp = ISubApps::Current.IsNull() ? nullptr : ISubApps::Current->GetCurrentSubApp();
+  const std::string appId = subApp.IsNull() ? AppCfg3D::Default->GetAppId() : subApp->GetAppId();
+  auto domain = domains.IsNull() ? nullptr : domains->GetHotfixDomain(appId);
   __currentScene__ = SWorld::AddSubScene(domain, fullSceneTypeName);
   return __currentScene__;
 }

@@ -7,8 +7,8 @@ namespace Ferrowick {
 // The scene that runs beside the current one. There is one at a time.
 class SSubScene {
  public:
-  // Launches a scene class of the app's own code, given by its full name. Launching the running class once more returns
-  // the running scene; launching another one meanwhile throws InvalidOperationException.
+  // Launches a scene class of the running sub-app's code, given by its full name. Launching the running class once more
+  // returns the running scene; launching another one meanwhile throws InvalidOperationException.
   static rt::Ref<SScene> Launch(const std::string& fullSceneTypeName);
   template <class T>
   static rt::Ref<T> Launch() {

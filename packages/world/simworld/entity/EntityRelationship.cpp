@@ -156,12 +156,15 @@ bool RemoveFromParentInternal(const rt::Ref<SWEntity>& entity, const rt::Ref<Sim
   Require(entity, "entity");
   if (targetStage && !StageRegistry::CanLinkToStage(entity, targetStage, false)) return false;
   PlaceChanges::EndMove(entity);
+  // One that came with the template of another entity has no record of its own until it is taken out.
+  const bool isFromTemplate = EntityExtensions::GetParentId(entity) == 0 && entity->GetTransform()->GetParent();
   bool hadParent = false;
   if (!EntityPlacementController::OperationalRemoveFromParent(entity, noPopEffect, hadParent)) return false;
   ++PlaceChanges::Of(entity)->count;
   EntityMoves::EnterStage(entity, targetStage, hadParent);
-  if (targetStage && !entity->GetDestroyed() && entity->GetEntityData()->GetCurrentState() == EntityStates::Parented)
-    LayDown(entity);
+  if (!targetStage || entity->GetDestroyed()) return true;
+  if (isFromTemplate) EntityRelationship::SyncPersistenceRoot(entity);
+  if (entity->GetEntityData()->GetCurrentState() == EntityStates::Parented) LayDown(entity);
   return true;
 }
 

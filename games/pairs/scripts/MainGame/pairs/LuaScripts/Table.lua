@@ -1,5 +1,5 @@
 -- The table: the cards lie face down, and two that show the same animal stay open. The fewest turns are kept.
--- Its scene gives it `card` and `star` to copy, the buttons `again` and `gift`, and `turnsText` and `bestText`.
+-- Its scene gives it `card` and `star` to copy, the buttons `again`, `gift` and `home`, and `turnsText` and `bestText`.
 local Table = Class()
 
 local animals = {'bear', 'bunny', 'cat', 'chick', 'fox', 'frog', 'panda', 'pig'}
@@ -32,6 +32,7 @@ function Table.start(table)
     table.gift:SetActive(false)
     Kestrum.App.SubManager.Instance:gameComplete()
   end)
+  OnTouch(table.home, function() Kestrum.App.SubManager.Instance:gameExit() end)
 end
 
 function Table:deal()
