@@ -2,8 +2,8 @@
 #include "engine/core/Describe.h"
 #include "engine/core/Enum.h"
 #include "saving/stowbin-hybrid/Marks.h"
+#include "world/simworld/automations/FilterRules.h"
 #include "world/simworld/entity/EntityId.h"
-#include "world/simworld/internal/FilterRules.h"
 
 // Filters of a configuration pick entities out: "any that is a fruit, but no apple".
 namespace Kestrum::Nimbo::SimWorld {

@@ -2,7 +2,7 @@
 #include "engine/core/Describe.h"
 #include "engine/core/Enum.h"
 #include "saving/stowbin-hybrid/Marks.h"
-#include "world/simworld/internal/FilterRules.h"
+#include "world/simworld/automations/FilterRules.h"
 
 // Matter is what entities hold in containers, by id and amount. Filters pick kinds of it out.
 namespace Kestrum::Nimbo::SimWorld::Matters {

@@ -75,7 +75,7 @@ void SimWorldSettings::Unload() {
   // Who heard of it may have asked for settings, and so put the default ones in force.
   TearDown();
   current = nullptr;
-  currentSections.clear();
+  std::exchange(currentSections, {});
 }
 
 void SimWorldSettings::Raise() {
