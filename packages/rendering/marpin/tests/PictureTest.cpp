@@ -155,6 +155,15 @@ TEST_F(PipelinePicture, AGamesOwnProjectionOutlivesTheJitter) {
   marpin->SetJitter(true);
   for (int i = 0; i < 3; ++i) Draw();
   EXPECT_EQ(camera->GetProjectionMatrix(), own);
+
+  // One that is set through the component is for one frame, jittered or not.
+  for (bool jitter : {false, true}) {
+    marpin->SetJitter(jitter);
+    Draw();
+    marpin->SetProjectionMatrix(own);
+    Draw();
+    EXPECT_NE(camera->GetProjectionMatrix(), own) << jitter;
+  }
 }
 
 TEST_F(PipelinePicture, ACameraWithoutObjectsDoesNotGetTheDepthOfTheOneBefore) {

@@ -140,7 +140,8 @@ void EngineCamera::SetupProjectionMatrix() {
   if (!m_Jitter) return;
   const rt::Matrix4x4 raw = GetProjectionMatrix();
   GetPointer()->ResetProjectionMatrix();
-  if (GetProjectionMatrix() != raw) m_OwnProjection = raw;
+  // What was set here is for one frame only.
+  if (!m_IsCustomProjection && GetProjectionMatrix() != raw) m_OwnProjection = raw;
   const rt::Vector2 offset = GetJitterOffset();
   const int column = GetOrthographic() ? 3 : 2;
   rt::Matrix4x4 jittered = raw;
