@@ -90,6 +90,7 @@ void ContainerFolder::Dispose() {
 }
 
 void ContainerFolder::ReadJournal() {
+  _journal->SetPosition(0);
   Bytes journal = _journal->ReadToEnd();
   JournalHead head;
   if (journal.size() < sizeof head) return;
@@ -141,6 +142,8 @@ void ContainerFolder::FinishJournal() {
 rt::Ref<ContainerFile> ContainerFolder::Open(const std::string& name) {
   rt::Directory::Create(rt::Path::GetDirectoryName(PathOf(name)));
   if (!rt::File::Exists(_journal->GetPath())) _journal = OpenJournal(_path);  // somebody has cleared the folder
+  // Another process may have written here since all was closed.
+  if (_open.empty() && _unfinished.empty()) ReadJournal();
   const bool isKnown = std::ranges::find(_unfinished, name, &Entry::name) != _unfinished.end();
   if (!isKnown) ReadOwnJournal(name);
   try {
