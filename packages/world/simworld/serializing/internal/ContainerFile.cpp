@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "engine/core/Describe.h"
 #include "engine/core/Exception.h"
 
 namespace Kestrum::Nimbo::SimWorld {
