@@ -335,11 +335,11 @@ TEST(RandomPlayTest, AnEndAtAnyFileOperationBringsBackOneMoment) {
   ForEachSeed(2, [&](int seed) {
     RandomPlay play(seed);
     play.Restart(true, true);
-    std::mt19937 chance(seed);
+    std::mt19937 chance(seed), moment(seed);  // files are also written on the saves' own thread
     std::vector<End> left;
     int frame = 0;
     FileOperations::OnNext([&] {
-      if (chance() % 12 || left.size() >= 8) return;
+      if (moment() % 12 || left.size() >= 8) return;
       left.push_back({play.world.app / "end" + std::to_string(left.size())});
       fs::copy(RandomPlay::GetFolder(), left.back().files, fs::copy_options::recursive);
     });
