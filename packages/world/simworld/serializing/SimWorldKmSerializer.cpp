@@ -308,6 +308,7 @@ void SimWorldKmSerializer::RenewFilebase() {
 // ---- Backups
 
 void SimWorldKmSerializer::NoteSoundRoot(const std::string& id, std::function<void(const std::string& id)> read) {
+  std::lock_guard guard(_soundRootsLock);
   _soundRoots.insert(::Keelmoor::EscapeKmId(id));
   _readRoot = std::move(read);
 }
@@ -315,17 +316,24 @@ void SimWorldKmSerializer::NoteSoundRoot(const std::string& id, std::function<vo
 void SimWorldKmSerializer::Backup(BackupState state) {
   if (!_filebase) throw rt::InvalidOperationException(_filePath + " is not open");
   const std::string target = GetFilePath(state);
+  std::unique_lock guard(_soundRootsLock);
+  const auto readRoot = _readRoot;
+  std::set<std::string> sound = _soundRoots;
+  guard.unlock();
   std::map<std::string, std::vector<std::string>> damaged;
   for (const std::string& root : _filebase->GetFiles("/")) {
     // With a dot in it, it is a member of a root.
-    if (!_readRoot || root.find('.') != root.npos || _soundRoots.contains(root)) continue;
+    if (!readRoot || root.find('.') != root.npos || sound.contains(root)) continue;
     try {
-      _readRoot(::Keelmoor::UnescapeKmId(root));
-      _soundRoots.insert(root);
+      readRoot(::Keelmoor::UnescapeKmId(root));
+      sound.insert(root);
     } catch (const rt::Exception&) {
       damaged[root] = {target};
     }
   }
+  guard.lock();
+  _soundRoots.merge(sound);
+  guard.unlock();
   rt::FileReplacement next(target);
   if (damaged.empty()) {
     auto stream = rt::New<rt::FileStream>(next.GetPath(), rt::FileMode::Create, rt::FileAccess::Write);

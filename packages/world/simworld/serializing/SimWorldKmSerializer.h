@@ -1,5 +1,6 @@
 #pragma once
 #include <functional>
+#include <mutex>
 #include <set>
 
 #include "engine/core/Enum.h"
@@ -172,7 +173,9 @@ class SimWorldKmSerializer : public ::Keelmoor::Serializer {
   bool _isBrokenAside = false;
   bool _dropsDamagedItems = false;
   bool _isDisposed = false;
-  std::set<std::string> _soundRoots, _restoredRoots;
+  std::set<std::string> _restoredRoots;
+  std::mutex _soundRootsLock;  // for the two below: backups are made on the queue's thread
+  std::set<std::string> _soundRoots;
   std::function<void(const std::string& id)> _readRoot;
 };
 
