@@ -252,8 +252,9 @@ int main(int count, char** arguments) {
     write("toybox/content/toybox/bubble.png", Bubble());
     write("toybox/content/toybox/heart.png", HeartPicture());
     write("toybox/content/toybox/star.png", StarPicture());
+    write("toybox/content/toybox/home.png", HomePicture());
+    write("pairs/content/pictures/home.png", HomePicture());
     write("hall/content/pictures/pond.png", PondPicture());
-    write("pond/content/pictures/home.png", HomePicture());
     Canvas kitchen = KitchenWindow();
     DrawFigure(kitchen, games + "/kitchen/content/figures/orange.asset", {128, 112}, 150, Style::Painted);
     for (float x : {106.0f, 150.0f}) {
@@ -261,7 +262,6 @@ int main(int count, char** arguments) {
       kitchen.Fill(Circle({x + 3, 134}, 4), kWhite);
     }
     write("hall/content/pictures/kitchen.png", kitchen);
-    write("kitchen/content/pictures/home.png", HomePicture());
     write("storybook/content/storybook/play.png", Arrow(1));
     write("storybook/content/storybook/back.png", Arrow(-1));
     write("storybook/content/storybook/pause.png", PausePicture());
@@ -286,7 +286,6 @@ int main(int count, char** arguments) {
     sheet.Fill(Circle({128, 128}, 200), Tint(0.55f, 0.85f, 0.5f), Tint(0.5f, 0.75f, 1));
     write("workshop/content/pictures/coloured.png",
           drawFriend(sheet, "chick", 0.8f, {128, 20}, 160, Style::ColouredIn));
-    write("workshop/content/pictures/home.png", HomePicture());
 
     const std::string science = "../packages/games-2d/screens/resources/Science/";
     for (const auto& [name, canvas] : {std::pair<std::string, Canvas>("frog", FrogPicture()),
