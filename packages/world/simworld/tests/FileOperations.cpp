@@ -4,6 +4,7 @@
 #include <unistd.h>
 
 #include <cstdio>
+#include <filesystem>
 #include <mutex>
 #include <utility>
 
@@ -27,6 +28,21 @@ void Tell() {
 void OnNext(std::function<void()> call) {
   std::lock_guard guard(lock);
   next = std::move(call);
+}
+
+std::vector<std::string> CopiesDuring(const std::string& folder, const std::string& copies, int every,
+                                      const std::function<void()>& play) {
+  std::vector<std::string> all;
+  int operations = 0;
+  OnNext([&] {
+    if (operations++ % every != 0) return;
+    all.push_back(copies + "/" + std::to_string(operations));
+    std::filesystem::create_directories(copies);
+    std::filesystem::copy(folder, all.back(), std::filesystem::copy_options::recursive);
+  });
+  play();
+  OnNext(nullptr);
+  return all;
 }
 
 // In place of the C library's.
