@@ -31,8 +31,7 @@ class ContainerFolder : public rt::Object, public virtual rt::IDisposable {
   void Close(const rt::Ref<ContainerFile>& file);
   // Has all changes stored at the end of the frame.
   void QueueStoring();
-  // While one container lacks what others may have given up for it, the two keep what is stored as it was. Each call wants
-  // one of GoOn.
+  // Between these two, what is stored stays as it was, because one container lacks what others may have given up for it.
   void HoldBack() { ++_holders; }
   void GoOn() { --_holders; }
   // Ends when all that is saved by now has reached the disk.
