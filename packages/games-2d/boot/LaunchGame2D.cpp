@@ -62,6 +62,7 @@ namespace Kestrum::App {
 
 using Framework::App::Global;
 using Framework::Base::Tools::CoroutineTool;
+using Framework::Luas::CoroutineRunner;
 using Framework::Luas::LuaManager;
 using Framework::Schedulers::Scheduler;
 using GameEngine::Framework::Scripts::ErrorLogger;
@@ -266,6 +267,7 @@ void LaunchGame2D::ClearEverything() {
   AysncLoaderManger::ClearEverything();
   AysncLoaderManger::Release();
   if (LuaManager::HasInstance()) LuaManager::GetInstance()->DestroySelf();
+  if (CoroutineRunner::HasInstance()) CoroutineRunner::GetInstance()->DestroySelf();
   LuaManager::ClearEverything();
   LaunchGame2DWarp::ClearEverything();
 

@@ -1,6 +1,7 @@
 #include "games-2d/boot/WorldManager.h"
 
 #include "engine/core/Describe.h"
+#include "engine/core/Log.h"
 #include "engine/text/Json.h"
 #include "foundation/union-sampler/TimeSampler.h"
 #include "foundation/union/DidavUrezi.h"
@@ -115,8 +116,8 @@ rt::Task<std::string> WorldManager::LoadModuleAsync(std::string name, std::strin
   co_return "";
 }
 
-void WorldManager::Explain(const std::string& game, const std::string& reason) const {
-  _log->Error("The game " + game + " cannot start: " + reason);
+void WorldManager::Explain(const std::string& game, const std::string& reason) {
+  rt::LogError("The game " + game + " cannot start: " + reason);
 }
 
 }  // namespace Kestrum::App

@@ -26,7 +26,7 @@ class WorldManager : public Framework::Base::Singleton::Singleton<WorldManager> 
   // Gives an error's text, or none.
   rt::Task<std::string> LoadModuleAsync(std::string name, std::string path, std::string language);
   // Says why a game does not start, to whoever made it.
-  void Explain(const std::string& game, const std::string& reason) const;
+  static void Explain(const std::string& game, const std::string& reason);
 
   const rt::Ref<Log::ILog> _log;
 };
