@@ -44,7 +44,7 @@ int renameat2(int fromFolder, const char* from, int toFolder, const char* to, un
 class KilledInstallTest : public test::ContentServer {
  protected:
   // Fetches the game, and keeps what a kill would leave on the disk at each step.
-  void InstallAndKeepMoments() {
+  void InstallAndKeepMoments(bool hasRoom) {
     {
       std::lock_guard guard(lock);
       onChange = [this, bundles = 0](const std::string& path) mutable {
@@ -56,7 +56,9 @@ class KilledInstallTest : public test::ContentServer {
       };
     }
     const Entry entry = Add("hall");
+    phone->freeMegabytes = hasRoom ? 1000 : 0;
     EXPECT_TRUE(Finish(entry)) << rt::ToText(entry->GetException());
+    phone->freeMegabytes = 1000;
     std::lock_guard guard(lock);
     onChange = nullptr;
   }
@@ -76,22 +78,30 @@ class KilledInstallTest : public test::ContentServer {
 };
 
 TEST_F(KilledInstallTest, LeavesTheGameAsItWasOrFinished) {
-  for (const bool isUpdate : {false, true}) {
+  const struct {
+    const char* name;
+    bool isUpdate, hasRoom;  // for both versions
+    std::set<std::string> versions;
+  } cases[] = {{"new", false, true, {"none", "2.0.0"}},
+               {"update", true, true, {"1.0.0", "2.0.0"}},
+               {"update without room", true, false, {"1.0.0", "none", "2.0.0"}}};
+  for (const auto& [name, isUpdate, hasRoom, versions] : cases) {
     EmptyDisk();
     if (isUpdate) {
       Publish({"hall"}, "1.0.0");
       StartApp();
       ASSERT_TRUE(Finish(Add("hall")));
     }
+    Folder().Write("data/subapp/hall/segments/song/a.txt", "a");
     Publish({"hall"}, "2.0.0");
     StartApp();
     ASSERT_TRUE(loop.Run(App::Main::SubAppDataService::Current->RequestAsync()));
     const int first = moments;
-    InstallAndKeepMoments();
+    InstallAndKeepMoments(hasRoom);
 
     std::set<std::string> found;
     for (int moment = first; moment < moments; ++moment) {
-      SCOPED_TRACE((isUpdate ? "update, moment " : "new, moment ") + std::to_string(moment - first));
+      SCOPED_TRACE(std::string(name) + ", moment " + std::to_string(moment - first));
       ReturnTo(moment);
       StartApp();
       const bool isInstalled = SubAppMan::GetData("hall", true)->CheckIsInstalled(true, Policy::None);
@@ -99,13 +109,14 @@ TEST_F(KilledInstallTest, LeavesTheGameAsItWasOrFinished) {
       if (isInstalled) version = FindWrongFile("hall", "2.0.0").empty() ? "2.0.0" : "1.0.0";
       if (version == "1.0.0") EXPECT_EQ(FindWrongFile("hall", "1.0.0"), "");
       found.insert(version);
+      EXPECT_TRUE(Exists("subapp/hall/segments/song/a.txt"));
       if (moment % 8) continue;
       const Entry entry = Add("hall");
       ASSERT_TRUE(Finish(entry)) << rt::ToText(entry->GetException());
       EXPECT_EQ(FindWrongFile("hall", "2.0.0"), "");
       EXPECT_TRUE(IsPlayable("hall"));
     }
-    EXPECT_EQ(found, (std::set<std::string>{isUpdate ? "1.0.0" : "none", "2.0.0"}));
+    EXPECT_EQ(found, versions) << name;
   }
 }
 
