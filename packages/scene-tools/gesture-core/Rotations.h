@@ -55,7 +55,7 @@ class Turn : public rt::Behaviour,
 
   bool _isSynchronizeCamera = false;
   bool _isGliding = false;
-  int _currentPointerId = kNoPointer;
+  FollowedPointer _followed;
   float _disAngle = 0;  // of the latest step
   rt::Vector2 _originPosition, _previousDragPosition;
 };
@@ -133,7 +133,7 @@ class Arc : public rt::Behaviour,
   void Place();
 
   bool _hasArc = false;
-  int _currentPointerId = kNoPointer;
+  FollowedPointer _followed;
   rt::Ref<rt::Camera> _uiCamera;
   rt::Vector2 _centerPoint;
   float _radius = 0, _minAngle = 0, _maxAngle = 0, _totalMoveAngle = 0;

@@ -23,7 +23,9 @@ class Slide : public rt::Behaviour,
 
   void OnPointerDown(const Pointer& pointer) override;
   void OnDrag(const Pointer& pointer) override;
-  void OnPointerUp(const Pointer& pointer) override { Unfollow(_currentPointerId, pointer); }
+  void OnPointerUp(const Pointer& pointer) override {
+    if (_followed.Is(pointer)) _followed.LetGo();
+  }
 
  protected:
   virtual void RaiseDown() = 0;
@@ -40,7 +42,7 @@ class Slide : public rt::Behaviour,
 
   Direction _direction = Direction::Null;
   rt::Vector2 _startDragPosition, _previousDragPosition;
-  int _currentPointerId = kNoPointer;
+  FollowedPointer _followed;
 };
 
 template <class T>
