@@ -18,10 +18,10 @@
 #include "services-2d/log/LogManager.h"
 #include "services-2d/sub-app-launch/SubAppSystem.h"
 
-RT_CLASS(Kestrum::App::WorldManager);
-RT_CLASS(Kestrum::App::ScienceManger);
-
 namespace Kestrum::App {
+
+RT_CLASS(WorldManager);
+RT_CLASS(ScienceManger);
 
 using Modules::Addressable::AddressablesManager;
 using Modules::SubAppSys::SubAppInfo;

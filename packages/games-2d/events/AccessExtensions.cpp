@@ -5,9 +5,10 @@
 #include "engine/core/text/Format.h"
 #include "services-2d/util/ChangeType.h"
 
-RT_CLASS(Kestrum::Framework::ExtensionMethods::MethodInfo, RT_GETTER(Name), RT_METHOD(Invoke));
-
 namespace Kestrum::Framework::ExtensionMethods {
+
+RT_CLASS(MethodInfo, RT_GETTER(Name), RT_METHOD(Invoke));
+
 namespace {
 
 using Found = rt::Type::Found;
