@@ -6,7 +6,7 @@
 
 namespace GestureCore {
 
-RT_CLASS(Slide, RT_BASES(rt::Behaviour, rt::IPointerDownHandler, rt::IDragHandler));
+RT_CLASS(Slide, RT_BASES(rt::Behaviour, rt::IPointerDownHandler, rt::IDragHandler, rt::IPointerUpHandler));
 RT_CLASS(EightDirection, RT_BASES(rt::Behaviour));
 
 namespace {
