@@ -137,11 +137,6 @@ void Arc::OnPointerDown(const Pointer& pointer) {
   RaiseDown(pointer);
 }
 
-void Arc::OnPointerUp(const Pointer& pointer) {
-  if (_followed.Is(pointer)) _followed.LetGo();
-  RaiseDragEnd(pointer);
-}
-
 void Arc::OnDrag(const Pointer& pointer) {
   if (!_hasArc || !_followed.Is(pointer)) return;
   const float angle = GetCurrentAngle(pointer->position);
