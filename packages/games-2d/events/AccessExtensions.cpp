@@ -6,9 +6,10 @@
 #include "engine/lua/LuaExport.h"
 #include "services-2d/util/ChangeType.h"
 
-RT_CLASS(Kestrum::Framework::ExtensionMethods::MethodInfo, RT_GETTER(Name), RT_METHOD(Invoke));
-
 namespace Kestrum::Framework::ExtensionMethods {
+
+RT_CLASS(MethodInfo, RT_GETTER(Name), RT_METHOD(Invoke));
+
 namespace {
 
 using Found = rt::Type::Found;
