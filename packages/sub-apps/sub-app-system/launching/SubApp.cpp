@@ -20,9 +20,9 @@
 #include "sub-apps/sub-app-system/launching/SubAppSystem.h"
 #include "sub-apps/sub-app-system/registry/SubAppMan.h"
 
-RT_CLASS(Kestrum::Nimbo::SubAppSys::SubApp, RT_BASES(ZQV::Impl::Scene::ISubApp));
-
 namespace Kestrum::Nimbo::SubAppSys {
+
+RT_CLASS(SubApp, RT_BASES(ZQV::Impl::Scene::ISubApp));
 
 using ScriptEngine::DomainManager;
 using Zaziv::DidavUrezi;

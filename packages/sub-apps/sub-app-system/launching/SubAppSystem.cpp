@@ -14,14 +14,14 @@
 #include "sub-apps/sub-app-system/launching/SceneMiddlewares.h"
 #include "sub-apps/sub-app-system/registry/SubAppMan.h"
 
-RT_CLASS(Kestrum::Nimbo::SubAppSys::ISubAppStageHandler);
-RT_CLASS(Kestrum::Nimbo::SubAppSys::ISubAppLoader);
-RT_CLASS(Kestrum::Nimbo::SubAppSys::ISubAppResPreloader);
-RT_CLASS(Kestrum::Nimbo::SubAppSys::ISubAppCastingHandler);
-RT_CLASS(Kestrum::Nimbo::SubAppSys::ISubAppManager);
-RT_CLASS(Kestrum::Nimbo::SubAppSys::ISubAppInfoCaching);
-
 namespace Kestrum::Nimbo::SubAppSys {
+
+RT_CLASS(ISubAppStageHandler);
+RT_CLASS(ISubAppLoader);
+RT_CLASS(ISubAppResPreloader);
+RT_CLASS(ISubAppCastingHandler);
+RT_CLASS(ISubAppManager);
+RT_CLASS(ISubAppInfoCaching);
 
 using Zaziv::Core3D::SubAppInfo;
 
