@@ -93,7 +93,8 @@ void CameraZoomerPosition::ReadStartValues() {
 void CameraZoomerPosition::SetEnds(float intensity) {
   rt::Vector3 direction = _direction->GetValue();
   if (_directionMode == DirectionMode::Backward) direction = -direction;
-  if (_space == rt::Space::Self) direction = GetTransform()->TransformDirection(direction);
+  // Turned by the object itself only: the parent of a local position turns it once more.
+  if (_space == rt::Space::Self) direction = GetTransform()->GetLocalRotation() * direction;
   _zoomer->from->SetRawValue(_initFrom);
   _zoomer->to->SetRawValue(_initFrom + direction * (distance * intensity));
 }
