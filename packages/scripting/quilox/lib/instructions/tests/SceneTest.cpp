@@ -191,6 +191,17 @@ TEST_F(Scene, CopiesArePlaced) {
   three->minInclusive = three->maxInclusive = Basic::Float(3);
   EXPECT_EQ(place("source=@knob setPosition=true position=(4,5,6) setPositionMode=AnchorPosition setScale=true", three),
             "(0,0,0)(0,0,0)(3,3,3)");
+  // Its own script starts from where the copy is put.
+  Load(R"(object hopper
+  Transform &hopper
+  Quillfox.SimpleLogicContainer
+    _logicUnit:
+      _instructions:
+        - !Quillfox.Lib.IN_TransformTranslate
+          transformHolder: {_referenceType: !Quillfox.BasicTransformRefType {val: &hopper}}
+          translation: {_referenceType: !Quillfox.BasicVector3RefType {val: (0 1 0)}}
+)");
+  EXPECT_EQ(place("source=@hopper setPosition=true position=(4,5,6)"), "(4,6,6)(0,0,0)(1,1,1)");
   EXPECT_EQ(Run("InstantiateSceneObject"), "Failed");
 }
 
