@@ -71,6 +71,7 @@ class Scene : public InstructionTest {
 
 TEST_F(Scene, TransformsAreAsked) {
   LoadHouse();
+  Find("window")->SetLocalEulerAngles({120, 0, 0});
   Check({
       {"TransformGetChild transformHolder=@house index=99", "Success result=@window"},
       {"TransformGetChild transformHolder=@house index=2 clampIndex=false", "Failed"},
@@ -81,6 +82,8 @@ TEST_F(Scene, TransformsAreAsked) {
        "Success targetAngles=(0,90,0)"},
       {"TransformGetRotation transformHolder=@door space=Self targetRotation=(1,0,0,0)",
        "Success targetRotation=(0,0,0,1)"},
+      {"TransformGetRotation transformHolder=@window space=Self useAngles=true targetAngles=(9,9,9)",
+       "Success targetAngles=(120,0,0)"},
       {"TransformGetRotation transformHolder=@door useAngles=true", "Error NullReference targetAngles"},
       {"TransformTransformPoint transformHolder=@house position=(0,0,1)", "Success result=(12,0,0)"},
       {"TransformTransformDirection transformHolder=@house direction=(0,0,1)", "Success result=(1,0,0)"},
