@@ -4,7 +4,7 @@
 namespace GestureCore {
 
 // Recognises a swipe that starts on its object. It ends with the first step that goes on along an axis on which the
-// pointer is past the threshold. Until then other pointers are ignored, as long as the first one is down.
+// pointer is past the threshold, or when the pointer leaves. Until then other pointers are ignored.
 class Slide : public rt::Behaviour, public rt::IPointerDownHandler, public rt::IDragHandler {
   RT_OBJECT(Slide)
   // Any, upwards, downwards, to the left, to the right.
@@ -36,7 +36,7 @@ class Slide : public rt::Behaviour, public rt::IPointerDownHandler, public rt::I
 
   Direction _direction = Direction::Null;
   rt::Vector2 _startDragPosition, _previousDragPosition;
-  int _currentPointerId = kNoPointer;
+  FollowedPointer _followed;
 };
 
 template <class T>

@@ -3,20 +3,21 @@
 #include "engine/core/Describe.h"
 #include "scene-tools/mono-events/internal/Wish.h"
 
-RT_CLASS(Tovu::E3D::Events::Gestures::EventTriggerListener, RT_BASES(rt::EventTrigger));
-RT_CLASS(Tovu::E3D::Events::Gestures::DragEvent2D, RT_BASES(GestureCore::CanvasDrag));
-RT_CLASS(Tovu::E3D::Events::Gestures::DragEvent3D, RT_BASES(GestureCore::PlaneDrag));
-RT_CLASS(Tovu::E3D::Events::Gestures::SlideEvent, RT_BASES(GestureCore::Slide));
-RT_CLASS(Tovu::E3D::Events::Gestures::EightDirectionEvent, RT_BASES(GestureCore::EightDirection));
-RT_CLASS(Tovu::E3D::Events::Gestures::TurnEvent, RT_BASES(GestureCore::Turn));
-RT_CLASS(Tovu::E3D::Events::Gestures::ArcEvent, RT_BASES(GestureCore::Arc));
-RT_CLASS(Tovu::E3D::Events::Gestures::Rotate360, RT_BASES(GestureCore::Spin));
-RT_CLASS(Tovu::E3D::Events::Gestures::VBaseEvent, RT_BASES(GestureCore::TextureTouch));
-RT_CLASS(Tovu::E3D::Events::Gestures::VDownEvent, RT_BASES(Tovu::E3D::Events::Gestures::VBaseEvent));
-RT_CLASS(Tovu::E3D::Events::Gestures::VClickEvent, RT_BASES(Tovu::E3D::Events::Gestures::VBaseEvent));
-RT_CLASS(Tovu::E3D::Events::Gestures::VDragEvent, RT_BASES(Tovu::E3D::Events::Gestures::VBaseEvent));
-
 namespace Tovu::E3D::Events {
+
+RT_CLASS(Gestures::EventTriggerListener, RT_BASES(rt::EventTrigger));
+RT_CLASS(Gestures::DragEvent2D, RT_BASES(GestureCore::CanvasDrag));
+RT_CLASS(Gestures::DragEvent3D, RT_BASES(GestureCore::PlaneDrag));
+RT_CLASS(Gestures::SlideEvent, RT_BASES(GestureCore::Slide));
+RT_CLASS(Gestures::EightDirectionEvent, RT_BASES(GestureCore::EightDirection));
+RT_CLASS(Gestures::TurnEvent, RT_BASES(GestureCore::Turn));
+RT_CLASS(Gestures::ArcEvent, RT_BASES(GestureCore::Arc));
+RT_CLASS(Gestures::Rotate360, RT_BASES(GestureCore::Spin));
+RT_CLASS(Gestures::VBaseEvent, RT_BASES(GestureCore::TextureTouch));
+RT_CLASS(Gestures::VDownEvent, RT_BASES(Gestures::VBaseEvent));
+RT_CLASS(Gestures::VClickEvent, RT_BASES(Gestures::VBaseEvent));
+RT_CLASS(Gestures::VDragEvent, RT_BASES(Gestures::VBaseEvent));
+
 namespace {
 
 // The settings are made even when the token is cancelled.
@@ -106,56 +107,27 @@ rt::Ref<Gestures::Rotate360> Gestures_Extensions::AddRotate360Event(const Target
   return Attach<G>(self, setUp, token, Wish(&G::GetOnUpdateAction, action));
 }
 
-void Gestures_Extensions::AddVDownEvent(const Target& self, const Camera& screenCamera, const Element& screen,
-                                        const Camera& textureCamera, const Gestures::VDownEvent::Action& action,
-                                        const Token& token) {
-  using G = Gestures::VDownEvent;
-  const auto setUp = [&](G& g) { g.Init(screenCamera, screen, textureCamera); };
-  Attach<G>(self, setUp, token, Wish(&G::GetOnDownEvent, action));
-}
-
-void Gestures_Extensions::AddVDownEvent(const Target& self, const Camera& screenCamera, const Corner& point0,
-                                        const Corner& point1, const Camera& textureCamera,
+void Gestures_Extensions::AddVDownEvent(const Target& self, const Picture& picture,
                                         const Gestures::VDownEvent::Action& action, const Token& token) {
   using G = Gestures::VDownEvent;
-  const auto setUp = [&](G& g) { g.Init(screenCamera, point0, point1, textureCamera); };
+  const auto setUp = [&](G& g) { g.Init(picture); };
   Attach<G>(self, setUp, token, Wish(&G::GetOnDownEvent, action));
 }
 
-void Gestures_Extensions::AddVClickEvent(const Target& self, const Camera& screenCamera, const Element& screen,
-                                         const Camera& textureCamera, const Gestures::VClickEvent::Action& action,
-                                         const Token& token) {
-  using G = Gestures::VClickEvent;
-  const auto setUp = [&](G& g) { g.Init(screenCamera, screen, textureCamera); };
-  Attach<G>(self, setUp, token, Wish(&G::GetOnClickEvent, action));
-}
-
-void Gestures_Extensions::AddVClickEvent(const Target& self, const Camera& screenCamera, const Corner& point0,
-                                         const Corner& point1, const Camera& textureCamera,
+void Gestures_Extensions::AddVClickEvent(const Target& self, const Picture& picture,
                                          const Gestures::VClickEvent::Action& action, const Token& token) {
   using G = Gestures::VClickEvent;
-  const auto setUp = [&](G& g) { g.Init(screenCamera, point0, point1, textureCamera); };
+  const auto setUp = [&](G& g) { g.Init(picture); };
   Attach<G>(self, setUp, token, Wish(&G::GetOnClickEvent, action));
 }
 
-rt::Ref<Gestures::VDragEvent> Gestures_Extensions::AddVDragEvent(const Target& self, const Camera& screenCamera,
-                                                                 const Element& screen, const Camera& textureCamera,
+rt::Ref<Gestures::VDragEvent> Gestures_Extensions::AddVDragEvent(const Target& self, const Picture& picture,
                                                                  const Gestures::VDragEvent::Action& onDown,
                                                                  const Gestures::VDragEvent::Action& onDrag,
                                                                  const Gestures::VDragEvent::Action& onDragEnd,
                                                                  const Token& token) {
   using G = Gestures::VDragEvent;
-  const auto setUp = [&](G& g) { g.Init(screenCamera, screen, textureCamera); };
-  return Attach<G>(self, setUp, token, Wish(&G::GetOnDownEvent, onDown), Wish(&G::GetOnDragEvent, onDrag),
-                   Wish(&G::GetOnDragEndEvent, onDragEnd));
-}
-
-rt::Ref<Gestures::VDragEvent> Gestures_Extensions::AddVDragEvent(
-    const Target& self, const Camera& screenCamera, const Corner& point0, const Corner& point1,
-    const Camera& textureCamera, const Gestures::VDragEvent::Action& onDown, const Gestures::VDragEvent::Action& onDrag,
-    const Gestures::VDragEvent::Action& onDragEnd, const Token& token) {
-  using G = Gestures::VDragEvent;
-  const auto setUp = [&](G& g) { g.Init(screenCamera, point0, point1, textureCamera); };
+  const auto setUp = [&](G& g) { g.Init(picture); };
   return Attach<G>(self, setUp, token, Wish(&G::GetOnDownEvent, onDown), Wish(&G::GetOnDragEvent, onDrag),
                    Wish(&G::GetOnDragEndEvent, onDragEnd));
 }

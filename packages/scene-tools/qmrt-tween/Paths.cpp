@@ -8,12 +8,12 @@
 #include "engine/render/Camera.h"
 #include "engine/scene/content/Authored.h"
 
-RT_CLASS(QMRT::Tween::BezierDemo, RT_BASES(rt::Behaviour));
-RT_CLASS(QMRT::Tools::LineRenderer, RT_BASES(rt::Behaviour), RT_FIELD(pathPoints).With(rt::Serialized),
-         RT_FIELD(lineWidth), RT_FIELD(lineSegmentCount), RT_FIELD(referenceCamera),
-         RT_METHOD(InitWithRespectToXYPlane), RT_METHOD(DisplayLine), RT_METHOD(Test));
-
 namespace QMRT {
+
+RT_CLASS(Tween::BezierDemo, RT_BASES(rt::Behaviour));
+RT_CLASS(Tools::LineRenderer, RT_BASES(rt::Behaviour), RT_FIELD(pathPoints).With(rt::Serialized), RT_FIELD(lineWidth),
+         RT_FIELD(lineSegmentCount), RT_FIELD(referenceCamera), RT_METHOD(InitWithRespectToXYPlane),
+         RT_METHOD(DisplayLine), RT_METHOD(Test));
 
 using rt::Vector3;
 
@@ -55,6 +55,7 @@ std::optional<Vector3> Tween::BezierCurve::Evaluate(float t) const {
 }
 
 void Tween::BezierDemo::OnStarted() {
+  if (GetTransform()->Find("temp0")) return;  // a copy has the children of its original
   BezierCurve curve;
   const Vector3 points[] = {{0, 0, 0},     {1, 1, 1},        {5, 1, 1},        {3, 5, 1},
                             {-1.8f, 5, 1}, {-5.3f, 3.3f, 1}, {-6.8f, 0.24f, 1}};

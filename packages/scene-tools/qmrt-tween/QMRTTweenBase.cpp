@@ -5,7 +5,9 @@
 #include "engine/scene/content/Authored.h"
 #include "engine/tasks/Time.h"
 
-RT_CLASS(QMRT::Tween::QMRTTweenBase, RT_BASES(rt::Behaviour), RT_FIELD(targetTransform), RT_FIELD(autoPlay),
+namespace QMRT::Tween {
+
+RT_CLASS(QMRTTweenBase, RT_BASES(rt::Behaviour), RT_FIELD(targetTransform), RT_FIELD(autoPlay),
          RT_FIELD(useCurrentValueAsStartingValue), RT_FIELD(useRelativeValueBasedOnStartingValue),
          RT_FIELD(generateRandomCurveBasedOnFromAndTo), RT_FIELD(fromValue), RT_FIELD(toValue),
          RT_FIELD(animationXCurve), RT_FIELD(animationYCurve), RT_FIELD(animationZCurve), RT_FIELD(style),
@@ -14,8 +16,6 @@ RT_CLASS(QMRT::Tween::QMRTTweenBase, RT_BASES(rt::Behaviour), RT_FIELD(targetTra
          RT_METHOD(PlayWithDelay), RT_METHOD(PauseTweener), RT_METHOD(ResumeTweener), RT_METHOD(ResetTweener),
          RT_METHOD(SwitchFromAndTo), RT_METHOD(SetToBeginning), RT_METHOD(SetToEndding),
          RT_METHOD(SetToPercentagePoint), RT_METHOD(BurstTweenBasedOnFrames), RT_METHOD(BurstTweenBasedOnTime));
-
-namespace QMRT::Tween {
 
 using rt::Vector3;
 using Handle = QMRTTweenBase::Handle;
@@ -95,6 +95,7 @@ void QMRTTweenBase::Begin(bool reverse, float time) {
   isPlayingReverse = reverse;
   isCurrentAnimationBackwards = false;
   isTweenerPlaying = true;
+  _burstTimeLeft.reset();
   accumulatedTime = time;
 }
 
@@ -117,9 +118,7 @@ float QMRTTweenBase::GetCurrentPercentage() const {
 }
 
 void QMRTTweenBase::BurstTweenBasedOnTime(float time) {
-  const rt::Action<> pause{rt::WeakRef<QMRTTweenBase>(this), &QMRTTweenBase::PauseTweener};
-  CancelCalls(pause);
-  CallLater(pause, time);
+  _burstTimeLeft = time;
   isTweenerPlaying = true;
 }
 
@@ -169,6 +168,11 @@ void QMRTTweenBase::OnFrame() {
   CalculateCurrentValue();
   accumulatedTime += rt::Time::GetDeltaTime();
   UpdateTweener();
+  if (!self || !_burstTimeLeft) return;
+  *_burstTimeLeft -= rt::Time::GetDeltaTime();
+  if (*_burstTimeLeft > rt::Time::kTolerance) return;
+  _burstTimeLeft.reset();
+  PauseTweener();
 }
 
 }  // namespace QMRT::Tween

@@ -12,9 +12,9 @@
 #include "services-2d/app-data/internal/ModuleFiles.h"
 #include "services-2d/log/LogManager.h"
 
-RT_CLASS(Kestrum::App::CacheModule);
-
 namespace Kestrum::App {
+
+RT_CLASS(CacheModule);
 
 using rt::Path::Combine;
 using SubAppSys::SubAppVersionInfo;
@@ -74,7 +74,9 @@ std::string CacheModule::GetTempResourceRoot() const {
 }
 
 CacheModule::VersionInfo CacheModule::ReadWaiting() const {
-  VersionInfo waiting = Files::TryReadData(GetTempResourceRoot());
+  VersionInfo waiting;
+  // One that cannot be read now goes on waiting, and stands in nobody's way.
+  rt::Guarded([&] { waiting = Files::TryReadData(GetTempResourceRoot()); });
   return waiting && waiting->IsDownloadDone != 0 ? waiting : nullptr;
 }
 

@@ -5,11 +5,10 @@
 #include "engine/tasks/Time.h"
 #include "rendering/corvane/core/Core.h"
 
-RT_CLASS(Kestrum::Tundri::TundriBoneGroup, RT_BASES(Kestrum::Tundri::TundriSway), RT_FIELD(m_Power),
-         RT_FIELD(m_PressReduceSpeed), RT_FIELD(m_RandomSpeed), RT_PROPERTY(PressReduceSpeed),
-         RT_PROPERTY(RandomSpeed));
-
 namespace Kestrum::Tundri {
+
+RT_CLASS(TundriBoneGroup, RT_BASES(TundriSway), RT_FIELD(m_Power), RT_FIELD(m_PressReduceSpeed),
+         RT_FIELD(m_RandomSpeed), RT_PROPERTY(PressReduceSpeed), RT_PROPERTY(RandomSpeed));
 
 void TundriBoneGroup::TundriData::ChooseDirection() {
   direction = {};

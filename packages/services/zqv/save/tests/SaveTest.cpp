@@ -48,11 +48,7 @@ struct Player {
   bool operator==(const Player&) const = default;
 };
 
-}  // namespace save_test
-
-RT_CLASS(save_test::Player, RT_FIELD(name), RT_FIELD(stars), RT_FIELD(seed));
-
-namespace save_test {
+RT_CLASS(Player, RT_FIELD(name), RT_FIELD(stars), RT_FIELD(seed));
 
 using namespace ZQV;
 using Impl::Save::AESEncryptionProvider;
@@ -525,7 +521,11 @@ TEST_F(ChildrenTest, TheFirstChildTakesOverWhatWasSavedBefore) {
   DidavUrezi::SetBabyID("anna");
   EXPECT_EQ(Level(), 5);
   EXPECT_EQ(Save::GetRegions()->Get("settings")->GetValue<int>("sound"), 2);
-  EXPECT_FALSE(rt::Directory::Exists(Path("appdata")));
+  for (const char* child : {"", "cara"}) {  // a game that knows no children, and the next child
+    Restart();
+    DidavUrezi::SetBabyID(child);
+    EXPECT_EQ(Level(), *child ? 0 : 5);
+  }
   Restart();
   DidavUrezi::SetBabyID("ben");
   EXPECT_EQ(Level(), 6);

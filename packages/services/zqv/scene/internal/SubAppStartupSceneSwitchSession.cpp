@@ -4,12 +4,11 @@
 #include "engine/core/StateReset.h"
 #include "engine/tasks/Delay.h"
 
-RT_CLASS(ZQV::Impl::Scene::ISubApp);
-RT_CLASS(ZQV::Impl::Scene::ISubApps);
-RT_CLASS(ZQV::Impl::Scene::Nimbo::SubAppStartupSceneSwitchSession,
-         RT_BASES(ZQV::Impl::Scene::Nimbo::SceneSwitchSessionBase));
-
 namespace ZQV::Impl::Scene {
+
+RT_CLASS(ISubApp);
+RT_CLASS(ISubApps);
+RT_CLASS(Nimbo::SubAppStartupSceneSwitchSession, RT_BASES(Nimbo::SceneSwitchSessionBase));
 
 rt::Ref<ISubApps> ISubApps::Current;
 
@@ -18,7 +17,8 @@ namespace Nimbo {
 rt::Task<> SubAppStartupSceneSwitchSession::Begin(rt::CancelToken token) {
   _subApp = ISubApps::Current ? ISubApps::Current->CreateSubApp(_appId) : nullptr;
   if (!_subApp) throw rt::InvalidOperationException("There is no sub-app to go back to: " + _appId);
-  _startup = _subApp->StartupAsync(_targetScene, std::move(token), Animation);
+  // It may belong to the game that ends meanwhile.
+  _startup = _subApp->StartupAsync(_targetScene, std::move(token), std::exchange(Animation, nullptr));
   co_await rt::Task<>(_startup);
 }
 
