@@ -3,6 +3,7 @@
 #include "engine/core/Describe.h"
 #include "engine/device/Input.h"
 #include "engine/render/MeshRenderer.h"
+#include "engine/scene/content/Authored.h"
 #include "engine/scene/content/Copy.h"
 #include "engine/tasks/Waits.h"
 #include "engine/tween/Tweens.h"
@@ -62,7 +63,8 @@ rt::Routine TippedInteractive::RepeatTip(float pause) {
 
 void ClickInteractive::OnStarted() {
   GesturesExtension::OnClick(GetSceneObject(), rt::Action<>(rt::WeakRef(this), &ClickInteractive::Click));
-  if (ClickEffect) StoryCommon::SetLayer(rt::Copy(ClickEffect, GetTransform()), kUILayer);
+  // A copy has come with its original's.
+  if (ClickEffect && !_hint) StoryCommon::SetLayer(_hint = rt::Copy(ClickEffect, GetTransform()), kUILayer);
   StartTips(kTimeInterval);
 }
 
@@ -173,7 +175,7 @@ RT_CLASS(Kestrum::Nimbo::Story::LittleInteractivBase, RT_BASES(rt::Behaviour));
 RT_CLASS(Kestrum::Nimbo::Story::TippedInteractive, RT_BASES(Kestrum::Nimbo::Story::LittleInteractivBase),
          RT_FIELD(TipVoiceKey));
 RT_CLASS(Kestrum::Nimbo::Story::ClickInteractive, RT_BASES(Kestrum::Nimbo::Story::TippedInteractive),
-         RT_FIELD(ClickEffect), RT_FIELD(ClickSound));
+         RT_FIELD(ClickEffect), RT_FIELD(ClickSound), RT_FIELD(_hint).Hidden().With(rt::Serialized));
 RT_CLASS(Kestrum::Nimbo::Story::DragInteractive, RT_BASES(Kestrum::Nimbo::Story::TippedInteractive), RT_FIELD(Camera),
          RT_FIELD(Prop), RT_FIELD(Hit), RT_FIELD(MoveSound), RT_FIELD(ClickSound));
 RT_CLASS(Kestrum::Nimbo::Story::TouchInteractive, RT_BASES(Kestrum::Nimbo::Story::TippedInteractive),
