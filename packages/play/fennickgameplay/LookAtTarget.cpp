@@ -4,8 +4,8 @@
 #include "engine/core/Log.h"
 #include "engine/device/Input.h"
 #include "engine/render/Gizmos.h"
-#include "engine/scene/content/Authored.h"
 #include "engine/scene/SceneObject.h"
+#include "engine/scene/content/Authored.h"
 #include "engine/tasks/Time.h"
 #include "rendering/corvane/debug/GizmosHelper.h"
 
