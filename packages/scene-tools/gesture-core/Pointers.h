@@ -24,6 +24,11 @@ inline bool Follow(int& followedId, const Pointer& pointer) {
   return followedId == pointer->pointerId;
 }
 
+// For a release: lets the pointer go, if it is the followed one.
+inline void Unfollow(int& followedId, const Pointer& pointer) {
+  if (followedId == pointer->pointerId) followedId = kNoPointer;
+}
+
 // Sends the event to everything under the pointer but the object that it hits first.
 template <class Handler>
 void PassEvent(const Pointer& pointer, void (Handler::*event)(const Pointer&)) {

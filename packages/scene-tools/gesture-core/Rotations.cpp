@@ -133,12 +133,17 @@ float Arc::GetCurrentAngle(rt::Vector2 screenPoint) const {
 }
 
 void Arc::OnPointerDown(const Pointer& pointer) {
-  _prevAngle = GetCurrentAngle(pointer->position);
+  if (Follow(_currentPointerId, pointer)) _prevAngle = GetCurrentAngle(pointer->position);
   RaiseDown(pointer);
 }
 
+void Arc::OnPointerUp(const Pointer& pointer) {
+  Unfollow(_currentPointerId, pointer);
+  RaiseDragEnd(pointer);
+}
+
 void Arc::OnDrag(const Pointer& pointer) {
-  if (!_hasArc) return;
+  if (!_hasArc || pointer->pointerId != _currentPointerId) return;
   const float angle = GetCurrentAngle(pointer->position);
   const bool isClockwise = std::sin((angle - _prevAngle) * rt::kDegToRad) < 0;
   if (_direction == (isClockwise ? Direction::逆时针 : Direction::顺时针)) return;

@@ -4,7 +4,7 @@
 #include "engine/device/Input.h"
 #include "engine/device/Screen.h"
 
-RT_CLASS(GestureCore::Slide, RT_BASES(rt::Behaviour, rt::IPointerDownHandler, rt::IDragHandler));
+RT_CLASS(GestureCore::Slide, RT_BASES(rt::Behaviour, rt::IPointerDownHandler, rt::IDragHandler, rt::IPointerUpHandler));
 RT_CLASS(GestureCore::EightDirection, RT_BASES(rt::Behaviour));
 
 namespace GestureCore {
