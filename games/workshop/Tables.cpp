@@ -115,12 +115,12 @@ void Handle::OnPhysicsStep() {
     body->velocity = (_goal - GetTransform()->GetPosition()).XY() * 4;
 }
 
-}  // namespace Hotfix_workshop
+RT_CLASS(Colouring, RT_BASES(rt::Behaviour, rt::IDragHandler, rt::IEndDragHandler), RT_FIELD(brush), RT_FIELD(coloured),
+         RT_FIELD(plain));
+RT_CLASS(DressUp, RT_BASES(rt::Behaviour, rt::IPointerClickHandler), RT_FIELD(hats));
+RT_CLASS(Peeling, RT_BASES(rt::Behaviour, rt::IDragHandler, rt::IEndDragHandler));
+RT_CLASS(FlossMachine, RT_BASES(rt::Behaviour), RT_FIELD(ball));
+RT_CLASS(Handle, RT_BASES(rt::Behaviour, rt::IDragHandler), RT_FIELD(reach));
+RT_CLASS(Tap, RT_BASES(rt::Behaviour, rt::IPointerClickHandler));
 
-RT_CLASS(Hotfix_workshop::Colouring, RT_BASES(rt::Behaviour, rt::IDragHandler, rt::IEndDragHandler), RT_FIELD(brush),
-         RT_FIELD(coloured), RT_FIELD(plain));
-RT_CLASS(Hotfix_workshop::DressUp, RT_BASES(rt::Behaviour, rt::IPointerClickHandler), RT_FIELD(hats));
-RT_CLASS(Hotfix_workshop::Peeling, RT_BASES(rt::Behaviour, rt::IDragHandler, rt::IEndDragHandler));
-RT_CLASS(Hotfix_workshop::FlossMachine, RT_BASES(rt::Behaviour), RT_FIELD(ball));
-RT_CLASS(Hotfix_workshop::Handle, RT_BASES(rt::Behaviour, rt::IDragHandler), RT_FIELD(reach));
-RT_CLASS(Hotfix_workshop::Tap, RT_BASES(rt::Behaviour, rt::IPointerClickHandler));
+}  // namespace Hotfix_workshop

@@ -19,10 +19,7 @@ class Launcher : public Behaviour {
   void OnCreated() override { SceneManager::LoadScene("__Empty__"); }
 };
 
-}  // namespace asset_tests
-RT_CLASS(asset_tests::Launcher, RT_BASES(rt::Behaviour));
-
-namespace asset_tests {
+RT_CLASS(Launcher, RT_BASES(rt::Behaviour));
 
 // An app "hall" with two bundles, of which one needs the other.
 class AssetsTest : public ContentTest {

@@ -49,10 +49,7 @@ class Steps : public Facade {
   void InitializeView() override { calls.push_back("view"); }
 };
 
-}  // namespace rt::mvc
-RT_CLASS(rt::mvc::Count, RT_BASES(rt::mvc::Command));
-
-namespace rt::mvc {
+RT_CLASS(Count, RT_BASES(Command));
 
 struct MvcTest : testing::Test {
   Ref<Steps> core = New<Steps>("Test");

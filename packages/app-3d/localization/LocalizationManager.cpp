@@ -3,9 +3,9 @@
 #include "engine/core/Describe.h"
 #include "engine/core/StateReset.h"
 
-RT_CLASS(App::Main::ILocalizable, RT_BASES(rt::IDisposable));
-
 namespace App::Main {
+
+RT_CLASS(ILocalizable, RT_BASES(rt::IDisposable));
 
 namespace {
 rt::Ref<ILocalizable> _current;

@@ -4,9 +4,9 @@
 #include "engine/core/Describe.h"
 #include "engine/scene/content/Authored.h"
 
-RT_CLASS(App::Main::LocalizationText, RT_BASES(rt::Behaviour), RT_FIELD(_key).As("key").Hidden().With(rt::Serialized));
-
 namespace App::Main {
+
+RT_CLASS(LocalizationText, RT_BASES(rt::Behaviour), RT_FIELD(_key).As("key").Hidden().With(rt::Serialized));
 
 void LocalizationText::OnStarted() { _text->SetText(LocalizationManager::GetText(_key)); }
 

@@ -92,8 +92,8 @@ Ease::Evaluator Ease::OutBounce = Make(Bounce);
 Ease::Evaluator Ease::InOutBounce =
     Make([](float t) { return t < 0.5f ? (1 - Bounce(1 - 2 * t)) / 2 : (1 + Bounce(2 * t - 1)) / 2; });
 
-}  // namespace Kestrum::Brio
+RT_CLASS(IEaseEvaluator);
+RT_CLASS(BasicEaseEvaluator, RT_BASES(IEaseEvaluator));
+RT_CLASS(AnimationCurveEvaluator, RT_BASES(IEaseEvaluator));
 
-RT_CLASS(Kestrum::Brio::IEaseEvaluator);
-RT_CLASS(Kestrum::Brio::BasicEaseEvaluator, RT_BASES(Kestrum::Brio::IEaseEvaluator));
-RT_CLASS(Kestrum::Brio::AnimationCurveEvaluator, RT_BASES(Kestrum::Brio::IEaseEvaluator));
+}  // namespace Kestrum::Brio

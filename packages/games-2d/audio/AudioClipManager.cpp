@@ -6,9 +6,9 @@
 #include "services-2d/assets/AddressablesManager.h"
 #include "services-2d/log/LogManager.h"
 
-RT_CLASS(Kestrum::Modules::Audio::AudioClipManager);
-
 namespace Kestrum::Modules::Audio {
+
+RT_CLASS(AudioClipManager);
 
 using Addressable::AddressablesManager;
 using App::Info;

@@ -3,12 +3,11 @@
 #include "engine/core/Describe.h"
 #include "engine/render/SceneLighting.h"
 
-RT_CLASS(LightMap::PrefabLightMapSaver::RendererInfo, RT_FIELD(renderer), RT_FIELD(lightmapIndex),
-         RT_FIELD(lightmapOffsetScale));
-RT_CLASS(LightMap::PrefabLightMapSaver, RT_BASES(rt::Component), RT_FIELD(m_RendererInfo), RT_FIELD(m_Lightmaps),
-         RT_FIELD(Add_Lightmaps).With(rt::NotSerialized), RT_METHOD(UpdateLightMap));
-
 namespace LightMap {
+
+RT_CLASS(PrefabLightMapSaver::RendererInfo, RT_FIELD(renderer), RT_FIELD(lightmapIndex), RT_FIELD(lightmapOffsetScale));
+RT_CLASS(PrefabLightMapSaver, RT_BASES(rt::Component), RT_FIELD(m_RendererInfo), RT_FIELD(m_Lightmaps),
+         RT_FIELD(Add_Lightmaps).With(rt::NotSerialized), RT_METHOD(UpdateLightMap));
 
 void PrefabLightMapSaver::OnCreated() {
   if (m_RendererInfo.empty()) return;

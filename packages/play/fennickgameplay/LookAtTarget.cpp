@@ -140,12 +140,12 @@ void LookAtTarget::DrawGizmos() const {
   if (LookMode == LookType::Screen) Corvane::GizmosHelper::DrawSphere(GetTargetPos(), 0.125f, {1, 0, 0, 1});
 }
 
-}  // namespace Kestrum::GamePlay
-
-RT_CLASS(Kestrum::GamePlay::LookAtTarget, RT_BASES(rt::Behaviour), RT_FIELD(Pivot), RT_FIELD(LookMode),
-         RT_FIELD(Target), RT_FIELD(MouseCamera), RT_FIELD(CameraDepth), RT_FIELD(Look), RT_FIELD(Sync),
-         RT_FIELD(IndirectlyVirtualSpace), RT_FIELD(ReferenceSpace), RT_FIELD(VirtualForward), RT_FIELD(VirtualUp),
-         RT_FIELD(_fadeInOutTime), RT_FIELD(_maxHorizontalAngle), RT_FIELD(_maxVerticalAngle), RT_FIELD(_maxDistance),
-         RT_FIELD(_rotateSpeed), RT_FIELD(IgnoreSpeed), RT_FIELD(Slerp), RT_FIELD(AutoRotateBack), RT_FIELD(Mode),
-         RT_FIELD(_delayFrame), RT_FIELD(ShowGizmos), RT_FIELD(_initRotation).Hidden().With(rt::Serialized),
+RT_CLASS(LookAtTarget, RT_BASES(rt::Behaviour), RT_FIELD(Pivot), RT_FIELD(LookMode), RT_FIELD(Target),
+         RT_FIELD(MouseCamera), RT_FIELD(CameraDepth), RT_FIELD(Look), RT_FIELD(Sync), RT_FIELD(IndirectlyVirtualSpace),
+         RT_FIELD(ReferenceSpace), RT_FIELD(VirtualForward), RT_FIELD(VirtualUp), RT_FIELD(_fadeInOutTime),
+         RT_FIELD(_maxHorizontalAngle), RT_FIELD(_maxVerticalAngle), RT_FIELD(_maxDistance), RT_FIELD(_rotateSpeed),
+         RT_FIELD(IgnoreSpeed), RT_FIELD(Slerp), RT_FIELD(AutoRotateBack), RT_FIELD(Mode), RT_FIELD(_delayFrame),
+         RT_FIELD(ShowGizmos), RT_FIELD(_initRotation).Hidden().With(rt::Serialized),
          RT_FIELD(_knowsRest).Hidden().With(rt::Serialized));
+
+}  // namespace Kestrum::GamePlay

@@ -94,10 +94,9 @@ void JellySoftbody::OnLateFrame() {
   if (_updateMode == UpdateMode::AfterFrame) UpdateSoftbody();
 }
 
-}  // namespace Tovu::Nimbo::Softbody
+RT_CLASS(JellyProp, RT_FIELD(index), RT_FIELD(intensity), RT_FIELD(stiffness), RT_FIELD(damping), RT_FIELD(threshold));
+RT_CLASS(JellySoftbody, RT_BASES(rt::Behaviour), RT_FIELD(_codeMode), RT_FIELD(_updateMode), RT_FIELD(_renderer),
+         RT_FIELD(_bones), RT_FIELD(_global), RT_FIELD(_customs), RT_FIELD(_threshold), RT_FIELD(_isSimulation),
+         RT_FIELD(_originals).Hidden().With(rt::Serialized));
 
-RT_CLASS(Tovu::Nimbo::Softbody::JellyProp, RT_FIELD(index), RT_FIELD(intensity), RT_FIELD(stiffness), RT_FIELD(damping),
-         RT_FIELD(threshold));
-RT_CLASS(Tovu::Nimbo::Softbody::JellySoftbody, RT_BASES(rt::Behaviour), RT_FIELD(_codeMode), RT_FIELD(_updateMode),
-         RT_FIELD(_renderer), RT_FIELD(_bones), RT_FIELD(_global), RT_FIELD(_customs), RT_FIELD(_threshold),
-         RT_FIELD(_isSimulation), RT_FIELD(_originals).Hidden().With(rt::Serialized));
+}  // namespace Tovu::Nimbo::Softbody

@@ -202,6 +202,6 @@ void Self::ReceiveBigInteractiveBack() {
   });
 }
 
-}  // namespace Kestrum::Nimbo::StoryPlus
+RT_CLASS(StoryTransAnimation, RT_BASES(ZQV::Scene::ISwitchSceneAnimation));
 
-RT_CLASS(Kestrum::Nimbo::StoryPlus::StoryTransAnimation, RT_BASES(ZQV::Scene::ISwitchSceneAnimation));
+}  // namespace Kestrum::Nimbo::StoryPlus

@@ -169,15 +169,13 @@ void TouchInteractive::SetEffectPlaying(bool playing) {
     StoryCommon::StopEffect(FollowEffect->GetSceneObject());
 }
 
-}  // namespace Kestrum::Nimbo::Story
+RT_CLASS(LittleInteractivBase, RT_BASES(rt::Behaviour));
+RT_CLASS(TippedInteractive, RT_BASES(LittleInteractivBase), RT_FIELD(TipVoiceKey));
+RT_CLASS(ClickInteractive, RT_BASES(TippedInteractive), RT_FIELD(ClickEffect), RT_FIELD(ClickSound),
+         RT_FIELD(_hint).Hidden().With(rt::Serialized));
+RT_CLASS(DragInteractive, RT_BASES(TippedInteractive), RT_FIELD(Camera), RT_FIELD(Prop), RT_FIELD(Hit),
+         RT_FIELD(MoveSound), RT_FIELD(ClickSound));
+RT_CLASS(TouchInteractive, RT_BASES(TippedInteractive), RT_FIELD(FollowEffect), RT_FIELD(FingerTip), RT_FIELD(Camera),
+         RT_FIELD(Disctance), RT_FIELD(IsAreaLimit), RT_FIELD(Area));
 
-RT_CLASS(Kestrum::Nimbo::Story::LittleInteractivBase, RT_BASES(rt::Behaviour));
-RT_CLASS(Kestrum::Nimbo::Story::TippedInteractive, RT_BASES(Kestrum::Nimbo::Story::LittleInteractivBase),
-         RT_FIELD(TipVoiceKey));
-RT_CLASS(Kestrum::Nimbo::Story::ClickInteractive, RT_BASES(Kestrum::Nimbo::Story::TippedInteractive),
-         RT_FIELD(ClickEffect), RT_FIELD(ClickSound), RT_FIELD(_hint).Hidden().With(rt::Serialized));
-RT_CLASS(Kestrum::Nimbo::Story::DragInteractive, RT_BASES(Kestrum::Nimbo::Story::TippedInteractive), RT_FIELD(Camera),
-         RT_FIELD(Prop), RT_FIELD(Hit), RT_FIELD(MoveSound), RT_FIELD(ClickSound));
-RT_CLASS(Kestrum::Nimbo::Story::TouchInteractive, RT_BASES(Kestrum::Nimbo::Story::TippedInteractive),
-         RT_FIELD(FollowEffect), RT_FIELD(FingerTip), RT_FIELD(Camera), RT_FIELD(Disctance), RT_FIELD(IsAreaLimit),
-         RT_FIELD(Area));
+}  // namespace Kestrum::Nimbo::Story

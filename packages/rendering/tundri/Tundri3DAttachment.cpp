@@ -8,15 +8,16 @@
 #include "rendering/corvane/core/ShapeExtensions.h"
 #include "rendering/corvane/math/Algorithm.h"
 
-RT_CLASS(Kestrum::Tundri3D::Tundri3DAttachment, RT_BASES(rt::Behaviour, rt::IEditorHooks), RT_FIELD(m_Map),
-         RT_FIELD(m_Material), RT_FIELD(m_Distance), RT_FIELD(m_CascadeMaterial), RT_FIELD(m_CascadeDistance),
+namespace Kestrum::Tundri3D {
+
+RT_CLASS(Tundri3DAttachment, RT_BASES(rt::Behaviour, rt::IEditorHooks), RT_FIELD(m_Map), RT_FIELD(m_Material),
+         RT_FIELD(m_Distance), RT_FIELD(m_CascadeMaterial), RT_FIELD(m_CascadeDistance),
          RT_FIELD(m_PositionNoiseDensity), RT_FIELD(m_PositionNoiseStrength), RT_FIELD(m_Resistance),
          RT_FIELD(m_BendPower), RT_FIELD(m_Lightmap), RT_FIELD(m_LightmapST), RT_FIELD(m_StaticMode),
          RT_FIELD(m_SceneWindFields), RT_FIELD(m_DynamicLocation).Hidden().With(rt::Serialized),
          RT_PROPERTY(PositionNoiseDensity), RT_PROPERTY(PositionNoiseStrength), RT_PROPERTY(Resistance),
          RT_PROPERTY(BendPower), RT_PROPERTY(StaticMode));
 
-namespace Kestrum::Tundri3D {
 namespace {
 
 namespace Core = ::Corvane::Core;

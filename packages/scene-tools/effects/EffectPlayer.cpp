@@ -10,10 +10,10 @@
 #include "scene-tools/effects/internal/Spawning.h"
 #include "sub-apps/sub-app-system/launching/SubAppSystem.h"
 
-RT_CLASS(App::Main::Effects::EffectPlayer, RT_BASES(rt::Behaviour), RT_FIELD(_asset), RT_FIELD(_useCustomRes),
-         RT_FIELD(_resName));
-
 namespace App::Main::Effects {
+
+RT_CLASS(EffectPlayer, RT_BASES(rt::Behaviour), RT_FIELD(_asset), RT_FIELD(_useCustomRes), RT_FIELD(_resName));
+
 namespace {
 
 using rt::Ref;
@@ -136,7 +136,7 @@ rt::Task<> EffectPlayer::RunClip(Ref<EffectClip> clip, Goal goal, std::string po
   Ref<SceneObject> original;
   if (clip->GetUseAsync()) {
     original = co_await LoadClipAsync(clip);
-  } else if ((original = LoadClip(clip->GetAddress()))) {
+  } else if ((original = LoadClip(*clip))) {
     GetLogger().Info(fmt::format("特效加载: {0} isInstantiate: {1}, isActive: {2}", clip->GetAddress(),
                                  FlagText(spawns), FlagText(spawns && !clip->GetDisableAfterInstantiate())));
   }
@@ -153,7 +153,8 @@ bool EffectPlayer::CanLoad(const std::string& address) const {
   return !address.empty() && _res;
 }
 
-Ref<SceneObject> EffectPlayer::LoadClip(const std::string& address) const {
+Ref<SceneObject> EffectPlayer::LoadClip(const EffectClip& clip) {
+  const std::string address = clip.GetAddress();
   if (!CanLoad(address)) return nullptr;
   Ref<SceneObject> original = LoadEffectTemplate(*_res, address);
   if (!original) GetLogger().Error(kLoadFailed + address);

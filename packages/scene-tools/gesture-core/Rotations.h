@@ -55,7 +55,7 @@ class Turn : public rt::Behaviour,
 
   bool _isSynchronizeCamera = false;
   bool _isGliding = false;
-  int _currentPointerId = kNoPointer;
+  FollowedPointer _followed;
   float _disAngle = 0;  // of the latest step
   rt::Vector2 _originPosition, _previousDragPosition;
 };
@@ -114,7 +114,7 @@ class Arc : public rt::Behaviour,
   void OnPointerDown(const Pointer& pointer) override;
   void OnBeginDrag(const Pointer& pointer) override { RaiseBeginDrag(pointer); }
   void OnDrag(const Pointer& pointer) override;
-  void OnPointerUp(const Pointer& pointer) override;
+  void OnPointerUp(const Pointer& pointer) override { RaiseDragEnd(pointer); }
 
  protected:
   virtual void RaiseDown(const Pointer& pointer) = 0;
@@ -133,7 +133,7 @@ class Arc : public rt::Behaviour,
   void Place();
 
   bool _hasArc = false;
-  int _currentPointerId = kNoPointer;
+  FollowedPointer _followed;
   rt::Ref<rt::Camera> _uiCamera;
   rt::Vector2 _centerPoint;
   float _radius = 0, _minAngle = 0, _maxAngle = 0, _totalMoveAngle = 0;

@@ -330,6 +330,6 @@ void Self::ForceCompleteVideo() {
   LoopPointReached(player);
 }
 
-}  // namespace Kestrum::Nimbo::StoryPlus
+RT_CLASS(MaskVideoManager, RT_BASES(rt::Behaviour), RT_FIELD(VideoPlayerCamera));
 
-RT_CLASS(Kestrum::Nimbo::StoryPlus::MaskVideoManager, RT_BASES(rt::Behaviour), RT_FIELD(VideoPlayerCamera));
+}  // namespace Kestrum::Nimbo::StoryPlus

@@ -6,12 +6,12 @@
 #include "engine/tasks/Time.h"
 #include "rendering/corvane/core/Core.h"
 
-RT_CLASS(Kestrum::Tundri::BoneRest, RT_FIELD(bone), RT_FIELD(position), RT_FIELD(rotation));
-RT_CLASS(Kestrum::Tundri::TundriBoneGroup, RT_BASES(Kestrum::Tundri::TundriSway), RT_FIELD(m_Power),
-         RT_FIELD(m_PressReduceSpeed), RT_FIELD(m_RandomSpeed), RT_FIELD(m_Rests).Hidden().With(rt::Serialized),
-         RT_PROPERTY(PressReduceSpeed), RT_PROPERTY(RandomSpeed));
-
 namespace Kestrum::Tundri {
+
+RT_CLASS(BoneRest, RT_FIELD(bone), RT_FIELD(position), RT_FIELD(rotation));
+RT_CLASS(TundriBoneGroup, RT_BASES(TundriSway), RT_FIELD(m_Power), RT_FIELD(m_PressReduceSpeed),
+         RT_FIELD(m_RandomSpeed), RT_FIELD(m_Rests).Hidden().With(rt::Serialized), RT_PROPERTY(PressReduceSpeed),
+         RT_PROPERTY(RandomSpeed));
 
 void TundriBoneGroup::TundriData::ChooseDirection() {
   direction = {};

@@ -3,9 +3,10 @@
 #include "engine/core/Describe.h"
 #include "scripting/quilox/signal-system/SignalBus.h"
 
-RT_CLASS(Quillfox::LowLevelRadioReceiver);
-
 namespace Quillfox {
+
+RT_CLASS(LowLevelRadioReceiver);
+
 namespace {
 
 bool IsWithin(rt::Vector3 place, rt::Vector3 axes, const RangedRadioSignal& signal) {

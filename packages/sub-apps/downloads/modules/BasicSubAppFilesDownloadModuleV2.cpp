@@ -326,7 +326,7 @@ rt::Task<> BasicSubAppFilesDownloadModuleV2::UnzipFile(rt::Ref<rt::Archive> arch
   _unzippedFileNames = unpacker->GetFiles();
 }
 
-}  // namespace App::Main
+RT_CLASS(ISubAppDownloadModule);
+RT_CLASS(BasicSubAppFilesDownloadModuleV2, RT_BASES(ISubAppDownloadModule));
 
-RT_CLASS(App::Main::ISubAppDownloadModule);
-RT_CLASS(App::Main::BasicSubAppFilesDownloadModuleV2, RT_BASES(App::Main::ISubAppDownloadModule));
+}  // namespace App::Main

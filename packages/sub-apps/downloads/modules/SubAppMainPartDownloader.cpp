@@ -222,6 +222,6 @@ bool SubAppMainPartDownloader::IsDelivered() const {
          _managementData->CheckIsInstalled(CheckAccuracy::Medium, SegmentsDownloadPolicy::None);
 }
 
-}  // namespace App::Main
+RT_CLASS(SubAppMainPartDownloader, RT_BASES(SubAppFilesDownloadModuleCommon));
 
-RT_CLASS(App::Main::SubAppMainPartDownloader, RT_BASES(App::Main::SubAppFilesDownloadModuleCommon));
+}  // namespace App::Main

@@ -11,47 +11,33 @@
 #include "world/simworld/entity/data/EntityData.h"
 #include "world/simworld/internal/WorldLog.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityProps::IEntityProperty, RT_BASES(Kestrum::Nimbo::SimWorld::IEntityMember),
-         RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute));
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityProps::ITriggerProperty,
-         RT_BASES(Kestrum::Nimbo::SimWorld::EntityProps::IEntityProperty));
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityProps::IEntityValueProperty);
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityProps::ISilentlyChangeValue);
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityProps::IEntityPropertyValidate);
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityProps::EntityProperty,
-         RT_BASES(Kestrum::Nimbo::SimWorld::EntityProps::IEntityProperty), STOWBIN_FIELD(0, _name));
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityProps::BoolProperty,
-         RT_BASES(Kestrum::Nimbo::SimWorld::EntityProps::ValuePropertyWithActions<bool>,
-                  Kestrum::Nimbo::SimWorld::EntityProps::ITriggerProperty),
-         STOWBIN_RECORD, STOWBIN_TAG(Kestrum::Nimbo::SimWorld::EntityProps::IEntityProperty, 0),
-         STOWBIN_FIELD(30, onActions), STOWBIN_FIELD(31, offActions));
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityProps::FloatProperty,
-         RT_BASES(Kestrum::Nimbo::SimWorld::EntityProps::ValuePropertyWithActions<float>), STOWBIN_RECORD,
-         STOWBIN_TAG(Kestrum::Nimbo::SimWorld::EntityProps::IEntityProperty, 1));
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityProps::IntProperty,
-         RT_BASES(Kestrum::Nimbo::SimWorld::EntityProps::ValuePropertyWithActions<int>), STOWBIN_RECORD,
-         STOWBIN_TAG(Kestrum::Nimbo::SimWorld::EntityProps::IEntityProperty, 2));
-RT_CLASS(
-    Kestrum::Nimbo::SimWorld::EntityProps::StringProperty,
-    RT_BASES(Kestrum::Nimbo::SimWorld::EntityProps::ValuePropertyWithActions<Kestrum::Nimbo::SimWorld::RecordText>),
-    STOWBIN_RECORD, STOWBIN_TAG(Kestrum::Nimbo::SimWorld::EntityProps::IEntityProperty, 3));
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityProps::ToggleProperty,
-         RT_BASES(Kestrum::Nimbo::SimWorld::EntityProps::ValueProperty<bool>,
-                  Kestrum::Nimbo::SimWorld::EntityProps::ITriggerProperty),
-         STOWBIN_RECORD, STOWBIN_TAG(Kestrum::Nimbo::SimWorld::EntityProps::IEntityProperty, 4),
-         STOWBIN_FIELD(30, onActions), STOWBIN_FIELD(31, offActions));
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityProps::TriggerProperty,
-         RT_BASES(Kestrum::Nimbo::SimWorld::EntityProps::EntityProperty,
-                  Kestrum::Nimbo::SimWorld::EntityProps::ITriggerProperty),
-         STOWBIN_RECORD, STOWBIN_TAG(Kestrum::Nimbo::SimWorld::EntityProps::IEntityProperty, 5),
-         STOWBIN_FIELD(30, actionsOnTrigger));
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityProperties,
-         RT_BASES(Kestrum::Nimbo::SimWorld::IPackedRecords, rt::IDisposable, rt::ISaveCallbacks,
+namespace Kestrum::Nimbo::SimWorld {
+
+RT_CLASS(EntityProps::IEntityProperty, RT_BASES(IEntityMember), RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute));
+RT_CLASS(EntityProps::ITriggerProperty, RT_BASES(EntityProps::IEntityProperty));
+RT_CLASS(EntityProps::IEntityValueProperty);
+RT_CLASS(EntityProps::ISilentlyChangeValue);
+RT_CLASS(EntityProps::IEntityPropertyValidate);
+RT_CLASS(EntityProps::EntityProperty, RT_BASES(EntityProps::IEntityProperty), STOWBIN_FIELD(0, _name));
+RT_CLASS(EntityProps::BoolProperty,
+         RT_BASES(EntityProps::ValuePropertyWithActions<bool>, EntityProps::ITriggerProperty), STOWBIN_RECORD,
+         STOWBIN_TAG(EntityProps::IEntityProperty, 0), STOWBIN_FIELD(30, onActions), STOWBIN_FIELD(31, offActions));
+RT_CLASS(EntityProps::FloatProperty, RT_BASES(EntityProps::ValuePropertyWithActions<float>), STOWBIN_RECORD,
+         STOWBIN_TAG(EntityProps::IEntityProperty, 1));
+RT_CLASS(EntityProps::IntProperty, RT_BASES(EntityProps::ValuePropertyWithActions<int>), STOWBIN_RECORD,
+         STOWBIN_TAG(EntityProps::IEntityProperty, 2));
+RT_CLASS(EntityProps::StringProperty, RT_BASES(EntityProps::ValuePropertyWithActions<RecordText>), STOWBIN_RECORD,
+         STOWBIN_TAG(EntityProps::IEntityProperty, 3));
+RT_CLASS(EntityProps::ToggleProperty, RT_BASES(EntityProps::ValueProperty<bool>, EntityProps::ITriggerProperty),
+         STOWBIN_RECORD, STOWBIN_TAG(EntityProps::IEntityProperty, 4), STOWBIN_FIELD(30, onActions),
+         STOWBIN_FIELD(31, offActions));
+RT_CLASS(EntityProps::TriggerProperty, RT_BASES(EntityProps::EntityProperty, EntityProps::ITriggerProperty),
+         STOWBIN_RECORD, STOWBIN_TAG(EntityProps::IEntityProperty, 5), STOWBIN_FIELD(30, actionsOnTrigger));
+RT_CLASS(EntityProperties,
+         RT_BASES(IPackedRecords, rt::IDisposable, rt::ISaveCallbacks,
                   Stowbin::SceneObjectFormatting::ILibraryStowbinable),
          RT_MARK(rt::Serializable), RT_FIELD(_properties).With(rt::Serialized).With(rt::ByReference),
          RT_FIELD(_blackboard), RT_FIELD(_serializeCtx).Hidden().With(rt::ByReference));
-
-namespace Kestrum::Nimbo::SimWorld {
 
 namespace Fields = Stowbin::SceneObjectFormatting;
 using Quillfox::Blackboard;

@@ -6,14 +6,11 @@
 #include "world/simworld/SimWorldMan.h"
 #include "world/simworld/automations/internal/ReactionWalk.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityReactions::EntityRadioReceiverController,
-         RT_BASES(Kestrum::Nimbo::SimWorld::EntityControllerBase));
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityReactions::EntityDragHoverTriggerController,
-         RT_BASES(Kestrum::Nimbo::SimWorld::EntityControllerBase));
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityReactions::DebugKeyDownTriggerController,
-         RT_BASES(Kestrum::Nimbo::SimWorld::EntityControllerBase));
-
 namespace Kestrum::Nimbo::SimWorld::EntityReactions {
+
+RT_CLASS(EntityRadioReceiverController, RT_BASES(EntityControllerBase));
+RT_CLASS(EntityDragHoverTriggerController, RT_BASES(EntityControllerBase));
+RT_CLASS(DebugKeyDownTriggerController, RT_BASES(EntityControllerBase));
 
 void EntityRadioReceiverController::OnSelfInitialized() {
   rt::Ref<SWEntity> entity = GetOwnerEntity();

@@ -6,15 +6,13 @@
 #include "scripting/quilox/signal-system/SignalBus.h"
 #include "world/simworld/camera/PlaneUtil.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::BaseCameraMover,
-         RT_BASES(rt::Behaviour, Kestrum::Nimbo::SimWorld::IFallbackInputHandler), RT_FIELD(inputModule));
-RT_CLASS(Kestrum::Nimbo::SimWorld::FloorBasedCameraMover, RT_BASES(Kestrum::Nimbo::SimWorld::BaseCameraMover),
-         RT_FIELD(movableAxes), RT_FIELD(tweenMethod), RT_FIELD(followMode), RT_FIELD(lerpIntensity),
-         RT_FIELD(attenuation), RT_FIELD(floor));
-RT_CLASS(Kestrum::Nimbo::SimWorld::CameraMovingSignal, RT_FIELD(PointerId), RT_FIELD(IsMoving));
-RT_CLASS(Kestrum::Nimbo::SimWorld::CameraMovingProcessor, RT_BASES(Kestrum::Nimbo::SimWorld::IProcessor));
-
 namespace Kestrum::Nimbo::SimWorld {
+
+RT_CLASS(BaseCameraMover, RT_BASES(rt::Behaviour, IFallbackInputHandler), RT_FIELD(inputModule));
+RT_CLASS(FloorBasedCameraMover, RT_BASES(BaseCameraMover), RT_FIELD(movableAxes), RT_FIELD(tweenMethod),
+         RT_FIELD(followMode), RT_FIELD(lerpIntensity), RT_FIELD(attenuation), RT_FIELD(floor));
+RT_CLASS(CameraMovingSignal, RT_FIELD(PointerId), RT_FIELD(IsMoving));
+RT_CLASS(CameraMovingProcessor, RT_BASES(IProcessor));
 
 CameraMovingProcessor::CameraMovingProcessor() {
   Quillfox::SignalBus::Constraint(CameraMovingSignal::TOPIC, rt::TypeOf<CameraMovingSignal>(), true);

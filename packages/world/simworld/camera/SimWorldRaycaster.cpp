@@ -10,9 +10,9 @@
 #include "world/simworld/entity/SWEntity.h"
 #include "world/simworld/settings/PhysicsSettings.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::SimWorldRaycaster, RT_BASES(rt::BaseRaycaster));
-
 namespace Kestrum::Nimbo::SimWorld {
+
+RT_CLASS(SimWorldRaycaster, RT_BASES(rt::BaseRaycaster));
 
 rt::Ref<rt::Camera> SimWorldRaycaster::GetEventCamera() const {
   if (!_cam) _cam = GetComponent<rt::Camera>();

@@ -12,16 +12,14 @@
 #include "world/simworld/entity/EntityStates.h"
 #include "world/simworld/time-zone/TimeZoneMember.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::DragHoverDetectionController,
-         RT_BASES(Kestrum::Nimbo::SimWorld::HoveringEntitySource));
-RT_CLASS(Kestrum::Nimbo::SimWorld::DragHoverDetectionConf,
-         RT_BASES(Kestrum::Nimbo::SimWorld::IEntityConfSection,
-                  Kestrum::Nimbo::SimWorld::ICreateEntityControllerSimple),
-         STOWBIN_RECORD, STOWBIN_TAG(Kestrum::Nimbo::SimWorld::IEntityConfSection, 1), STOWBIN_FIELD(0, hoverStayDelay),
-         STOWBIN_FIELD(1, customHoverRaycaster), STOWBIN_FIELD(2, customCameraTag), STOWBIN_FIELD(3, caster));
-RT_CLASS(Kestrum::Nimbo::SimWorld::DefaultDragHoverDetectionProcessor, RT_BASES(Kestrum::Nimbo::SimWorld::IProcessor));
-
 namespace Kestrum::Nimbo::SimWorld {
+
+RT_CLASS(DragHoverDetectionController, RT_BASES(HoveringEntitySource));
+RT_CLASS(DragHoverDetectionConf, RT_BASES(IEntityConfSection, ICreateEntityControllerSimple), STOWBIN_RECORD,
+         STOWBIN_TAG(IEntityConfSection, 1), STOWBIN_FIELD(0, hoverStayDelay), STOWBIN_FIELD(1, customHoverRaycaster),
+         STOWBIN_FIELD(2, customCameraTag), STOWBIN_FIELD(3, caster));
+RT_CLASS(DefaultDragHoverDetectionProcessor, RT_BASES(IProcessor));
+
 namespace {
 
 using Quillfox::SignalBus;

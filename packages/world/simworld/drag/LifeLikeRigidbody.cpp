@@ -11,18 +11,15 @@
 #include "world/simworld/entity/data/EntityData.h"
 #include "world/simworld/settings/PhysicsSettings.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::LifeLikeEntityRigidbodyComponent, RT_BASES(rt::Behaviour, rt::CollisionReceiver));
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityRigidbodyControllerBase,
-         RT_BASES(Kestrum::Nimbo::SimWorld::EntityControllerBase));
-RT_CLASS(Kestrum::Nimbo::SimWorld::LifeLikeRigidbodyController,
-         RT_BASES(Kestrum::Nimbo::SimWorld::EntityRigidbodyControllerBase));
-RT_CLASS(Kestrum::Nimbo::SimWorld::LifeLikeRigidbodyConf,
-         RT_BASES(Kestrum::Nimbo::SimWorld::IEntityConfSection,
-                  Kestrum::Nimbo::SimWorld::ICreateEntityControllerSimple),
-         STOWBIN_RECORD, STOWBIN_TAG(Kestrum::Nimbo::SimWorld::IEntityConfSection, 8));
-RT_CLASS(Kestrum::Nimbo::SimWorld::RigidbodySleeperProcessor, RT_BASES(Kestrum::Nimbo::SimWorld::IProcessor));
-
 namespace Kestrum::Nimbo::SimWorld {
+
+RT_CLASS(LifeLikeEntityRigidbodyComponent, RT_BASES(rt::Behaviour, rt::CollisionReceiver));
+RT_CLASS(EntityRigidbodyControllerBase, RT_BASES(EntityControllerBase));
+RT_CLASS(LifeLikeRigidbodyController, RT_BASES(EntityRigidbodyControllerBase));
+RT_CLASS(LifeLikeRigidbodyConf, RT_BASES(IEntityConfSection, ICreateEntityControllerSimple), STOWBIN_RECORD,
+         STOWBIN_TAG(IEntityConfSection, 8));
+RT_CLASS(RigidbodySleeperProcessor, RT_BASES(IProcessor));
+
 namespace {
 
 // Who was woken in this frame: a pile wakes once, and a very large one not all in one frame.

@@ -9,17 +9,17 @@
 #include "world/simworld/entity/data/EntityData.h"
 #include "world/simworld/serializing/EntityPersistenceController.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::IProxyDragSelector, RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute));
-RT_CLASS(Kestrum::Nimbo::SimWorld::SpawnerProxyDragSelector, RT_BASES(Kestrum::Nimbo::SimWorld::IProxyDragSelector),
-         STOWBIN_RECORD, STOWBIN_TAG(Kestrum::Nimbo::SimWorld::IProxyDragSelector, 0), STOWBIN_FIELD(0, trigger));
-RT_CLASS(Kestrum::Nimbo::SimWorld::IProxyDragSelectProcessor);
-RT_CLASS(Kestrum::Nimbo::SimWorld::SpawnerProxyDragSelectProcessor,
-         RT_BASES(Kestrum::Nimbo::SimWorld::IProxyDragSelectProcessor));
-RT_CLASS(Kestrum::Nimbo::SimWorld::ProxyDragController, RT_BASES(Kestrum::Nimbo::SimWorld::EntityMoveControllerBase));
-RT_CLASS(Kestrum::Nimbo::SimWorld::ProxyDragConf, RT_BASES(Kestrum::Nimbo::SimWorld::EntityMoveConf), STOWBIN_RECORD,
-         STOWBIN_TAG(Kestrum::Nimbo::SimWorld::EntityMoveConf, 3), STOWBIN_FIELD(0, proxySelector));
-
 namespace Kestrum::Nimbo::SimWorld {
+
+RT_CLASS(IProxyDragSelector, RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute));
+RT_CLASS(SpawnerProxyDragSelector, RT_BASES(IProxyDragSelector), STOWBIN_RECORD, STOWBIN_TAG(IProxyDragSelector, 0),
+         STOWBIN_FIELD(0, trigger));
+RT_CLASS(IProxyDragSelectProcessor);
+RT_CLASS(SpawnerProxyDragSelectProcessor, RT_BASES(IProxyDragSelectProcessor));
+RT_CLASS(ProxyDragController, RT_BASES(EntityMoveControllerBase));
+RT_CLASS(ProxyDragConf, RT_BASES(EntityMoveConf), STOWBIN_RECORD, STOWBIN_TAG(EntityMoveConf, 3),
+         STOWBIN_FIELD(0, proxySelector));
+
 namespace {
 
 using Quillfox::SignalBus;

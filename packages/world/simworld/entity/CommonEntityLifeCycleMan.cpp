@@ -23,10 +23,11 @@
 #include "world/simworld/internal/WorldLog.h"
 #include "world/simworld/serializing/EntityPersistenceController.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::IEntityLifeCycleMan);
-RT_CLASS(Kestrum::Nimbo::SimWorld::CommonEntityLifeCycleMan, RT_BASES(Kestrum::Nimbo::SimWorld::IEntityLifeCycleMan));
-
 namespace Kestrum::Nimbo::SimWorld {
+
+RT_CLASS(IEntityLifeCycleMan);
+RT_CLASS(CommonEntityLifeCycleMan, RT_BASES(IEntityLifeCycleMan));
+
 namespace {
 
 template <class T>

@@ -6,10 +6,9 @@
 #include "world/simworld/serializing/internal/ContainerFolder.h"
 #include "world/simworld/time-zone/TimeZoneMan.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::CentralSaveProcessor,
-         RT_BASES(Plainkit::Destroyable, Kestrum::Nimbo::SimWorld::IProcessor));
-
 namespace Kestrum::Nimbo::SimWorld {
+
+RT_CLASS(CentralSaveProcessor, RT_BASES(Plainkit::Destroyable, IProcessor));
 
 constexpr float kSecondsBetweenBackups = 5;
 
@@ -80,6 +79,7 @@ void CentralSaveProcessor::OnApplicationPause(bool paused) {
   SimWorldMan::GetLogger()->Info("Flush Saves");
   // Storing flushes each container to the disk.
   for (const auto& [path, folder] : _folders) folder->RetryStoring();
+  for (auto& serializer : std::vector(_activeSerializers)) serializer->Finish();
   _asyncIO->ForceComplete();
 }
 

@@ -9,10 +9,9 @@
 #include "world/simworld/serializing/EntityPersistenceController.h"
 #include "world/simworld/time-zone/TimeZoneMan.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::DataBagManProcessor,
-         RT_BASES(Plainkit::Destroyable, Kestrum::Nimbo::SimWorld::IProcessor));
-
 namespace Kestrum::Nimbo::SimWorld {
+
+RT_CLASS(DataBagManProcessor, RT_BASES(Plainkit::Destroyable, IProcessor));
 
 // ---- References
 
@@ -61,7 +60,7 @@ void DataBagManProcessor::SetSecondsBeforeDeref(float value) {
 }
 
 bool DataBagManProcessor::Exists(const std::string& id) {
-  _serializer->GetAsyncIO()->ForceComplete();
+  _serializer->GetAsyncIO()->ForceRun();
   return _serializer->HasRoot(id);
 }
 

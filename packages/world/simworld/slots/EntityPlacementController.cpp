@@ -10,10 +10,10 @@
 #include "world/simworld/slots/EntityPoppers.h"
 #include "world/simworld/stage/StageRegistry.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::Slots::EntityPlacementController,
-         RT_BASES(Kestrum::Nimbo::SimWorld::EntityControllerBase));
-
 namespace Kestrum::Nimbo::SimWorld::Slots {
+
+RT_CLASS(EntityPlacementController, RT_BASES(EntityControllerBase));
+
 namespace {
 
 Plainkit::Logger& Log() { return *SimWorldMan::GetLogger(); }

@@ -8,10 +8,9 @@
 #include "world/simworld/entity/SWEntity.h"
 #include "world/simworld/entity/data/EntityData.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::Slots::SlotIOControllerBase,
-         RT_BASES(Kestrum::Nimbo::SimWorld::EntityControllerBase));
-
 namespace Kestrum::Nimbo::SimWorld::Slots {
+
+RT_CLASS(SlotIOControllerBase, RT_BASES(EntityControllerBase));
 
 const rt::Type& ISlotIOConf::GetBaseControllerType() const { return SlotIOControllerBase::StaticType(); }
 

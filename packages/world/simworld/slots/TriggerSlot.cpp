@@ -9,16 +9,13 @@
 #include "world/simworld/settings/PhysicsSettings.h"
 #include "world/simworld/slots/EntityPlacementController.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::Slots::OnTriggerEnterIOController,
-         RT_BASES(Kestrum::Nimbo::SimWorld::Slots::SlotIOControllerBase));
-RT_CLASS(Kestrum::Nimbo::SimWorld::Slots::OnTriggerEnterIOConf,
-         RT_BASES(Kestrum::Nimbo::SimWorld::Slots::SlotIOConfBase<
-                      Kestrum::Nimbo::SimWorld::Slots::OnTriggerEnterIOController>,
-                  Kestrum::Nimbo::SimWorld::Slots::ISlotIOMaxChildCount),
-         STOWBIN_RECORD, STOWBIN_TAG(Kestrum::Nimbo::SimWorld::Slots::ISlotIOConf, 3),
-         STOWBIN_FIELD(20, maxChildCount), STOWBIN_FIELD(21, triggerCollider));
-
 namespace Kestrum::Nimbo::SimWorld::Slots {
+
+RT_CLASS(OnTriggerEnterIOController, RT_BASES(SlotIOControllerBase));
+RT_CLASS(OnTriggerEnterIOConf, RT_BASES(SlotIOConfBase<OnTriggerEnterIOController>, ISlotIOMaxChildCount),
+         STOWBIN_RECORD, STOWBIN_TAG(ISlotIOConf, 3), STOWBIN_FIELD(20, maxChildCount),
+         STOWBIN_FIELD(21, triggerCollider));
+
 namespace {
 
 // An entity may hang in another slot by now, or below another parent.

@@ -23,13 +23,8 @@ class AnyProperty : public EntityProps::EntityProperty, public virtual EntityPro
   rt::Box _value;
 };
 
-}  // namespace Kestrum::Nimbo::SimWorld::Test
+RT_CLASS(AnyProperty, RT_BASES(EntityProps::EntityProperty, EntityProps::IEntityValueProperty));
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::Test::AnyProperty,
-         RT_BASES(Kestrum::Nimbo::SimWorld::EntityProps::EntityProperty,
-                  Kestrum::Nimbo::SimWorld::EntityProps::IEntityValueProperty));
-
-namespace Kestrum::Nimbo::SimWorld::Test {
 namespace {
 
 using EntityProps::ITriggerProperty;

@@ -5,7 +5,6 @@
 #include "engine/core/text/Text.h"
 #include "engine/files/AppFolders.h"
 #include "saving/stowbin-hybrid/UnloadableUnionFormatter.h"
-#include "tests/support/FileOperations.h"
 #include "world/simworld/automations/EntityProperties.h"
 #include "world/simworld/entity/EntityExtensions.h"
 #include "world/simworld/entity/EntityRegistry.h"
@@ -16,6 +15,7 @@
 #include "world/simworld/serializing/CentralSaveProcessor.h"
 #include "world/simworld/serializing/EntityPersistenceController.h"
 #include "world/simworld/stage/StageRegistry.h"
+#include "world/simworld/tests/FileOperations.h"
 #include "world/simworld/tests/LivingWorld.h"
 
 namespace Kestrum::Nimbo::SimWorld::Test {
@@ -23,7 +23,6 @@ namespace {
 
 namespace fs = std::filesystem;
 using rt::Ref;
-using test::FileOperations;
 
 // A section that a game adds to its toys. On some days its code is missing.
 class Sticker : public ObservableRecord, public virtual IEntityDataSection {

@@ -17,10 +17,10 @@
 #include "services/zqv/cheat/Cheat.h"
 #include "services/zqv/sys/Sys.h"
 
-RT_CLASS(ZQV::Impl::Save::IFileBasedRegion, RT_BASES(ZQV::Save::IRegion));
-RT_CLASS(ZQV::Impl::Save::FileBasedRegionProvider, RT_BASES(ZQV::Save::IRegionProvider));
-
 namespace ZQV::Impl::Save {
+
+RT_CLASS(IFileBasedRegion, RT_BASES(ZQV::Save::IRegion));
+RT_CLASS(FileBasedRegionProvider, RT_BASES(ZQV::Save::IRegionProvider));
 
 using ::Kestrum::Nimbo::Product::Analytics;
 using ::Kestrum::Zaziv::DidavUrezi;

@@ -6,9 +6,9 @@
 #include "foundation/ksjson/KSJson.h"
 #include "services/zqv/save/internal/KSJsonRegionProvider.h"
 
-RT_CLASS(ZQV::Impl::Save::KSJson::KSJsonRegion, RT_BASES(ZQV::Impl::Save::IFileBasedRegion));
-
 namespace ZQV::Impl::Save::KSJson {
+
+RT_CLASS(KSJsonRegion, RT_BASES(IFileBasedRegion));
 
 using ::Kestrum::Brio::KSJsonDictionary;
 using ::Kestrum::Brio::KSJsonList;

@@ -1,22 +1,25 @@
 #include "world/simworld/entity/data/EntityData.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::ISavePausable);
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityChildData,
-         RT_BASES(Kestrum::Nimbo::SimWorld::ObservableRecord, Kestrum::Nimbo::SimWorld::ISavePausable), STOWBIN_RECORD,
-         RT_MARK(Keelmoor::SavableAttribute), STOWBIN_FIELD(0, _parent), STOWBIN_FIELD(1, _transform),
-         STOWBIN_FIELD(2, _dataBagPointer), RT_FIELD(_entityData).With(Keelmoor::SaveSeparatelyAttribute));
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityCraftingData, STOWBIN_RECORD, STOWBIN_FIELD(0, workflowName));
-RT_CLASS(Kestrum::Nimbo::SimWorld::IEntityDataSection, RT_BASES(Keelmoor::ISavable),
-         RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute));
-RT_CLASS(Kestrum::Nimbo::SimWorld::IEntityDataSectionNonSave);
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityData,
-         RT_BASES(Kestrum::Nimbo::SimWorld::ObservableRecord, Kestrum::Nimbo::SimWorld::ISavePausable), STOWBIN_RECORD,
-         RT_MARK(Keelmoor::SavableAttribute), STOWBIN_FIELD(0, _identity), STOWBIN_FIELD(1, _currentState),
-         STOWBIN_FIELD(5, _propertyData), STOWBIN_FIELD(6, _dataBagPointer), STOWBIN_FIELD(7, _instanceId));
-
 namespace Kestrum::Nimbo::SimWorld {
 
-rt::Ref<EntityData> EntityChildData::GetEntityData() { return GetRecord(_entityData, "EntityData", Saved::Separately); }
+RT_CLASS(ISavePausable);
+RT_CLASS(EntityChildData, RT_BASES(ObservableRecord, ISavePausable), STOWBIN_RECORD,
+         RT_MARK(Keelmoor::SavableAttribute), STOWBIN_FIELD(0, _parent), STOWBIN_FIELD(1, _transform),
+         STOWBIN_FIELD(2, _dataBagPointer), RT_FIELD(_entityData).With(Keelmoor::SaveSeparatelyAttribute));
+RT_CLASS(EntityCraftingData, STOWBIN_RECORD, STOWBIN_FIELD(0, workflowName));
+RT_CLASS(IEntityDataSection, RT_BASES(Keelmoor::ISavable), RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute));
+RT_CLASS(IEntityDataSectionNonSave);
+RT_CLASS(EntityData, RT_BASES(ObservableRecord, ISavePausable), STOWBIN_RECORD, RT_MARK(Keelmoor::SavableAttribute),
+         STOWBIN_FIELD(0, _identity), STOWBIN_FIELD(1, _currentState), STOWBIN_FIELD(5, _propertyData),
+         STOWBIN_FIELD(6, _dataBagPointer), STOWBIN_FIELD(7, _instanceId));
+
+rt::Ref<EntityData> EntityChildData::GetEntityData() {
+  const rt::Ref<EntityData> data = GetRecord(_entityData, "EntityData", Saved::Separately);
+  // A damaged record may have lost its id. It would get a new one at every start, and one more link with it.
+  if (data && data->GetInstanceId() == 0 && !GetKmId().empty())
+    data->SetInstanceId(Keelmoor::KmIdConverter::Require<uint32_t>()->KeyOf(GetKmId()));
+  return data;
+}
 void EntityChildData::SetEntityData(rt::Ref<EntityData> data) {
   SetRecord(_entityData, std::move(data), "EntityData", Saved::Separately);
 }
