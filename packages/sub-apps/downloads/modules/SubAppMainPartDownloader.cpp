@@ -153,8 +153,10 @@ rt::Task<> SubAppMainPartDownloader::Prepare(rt::Ref<PreparedUpdate> update, std
 }
 
 rt::Task<> SubAppMainPartDownloader::UnpackInPlace(OpenedArchive opened, Progress progress, rt::CancelToken token) {
-  MarkUnfinished(baseKey);
-  MarkUnfinished(opened.file.key);
+  const std::string& key = opened.file.key;
+  MarkUnfinished(key);
+  // A further language leaves it playable.
+  if (key == "code") MarkUnfinished(baseKey);
   CreateUnsafeMark(opened.file);
   rt::Task<> unpacking = UnpackTo(_targetDir, opened, progress, token);
   co_await unpacking.End();

@@ -7,8 +7,8 @@ namespace App::Main {
 // Fetches what a sub-app cannot do without: its base content, its code and one language, with all segments if wanted.
 //
 // All is fetched, checked and unpacked before the first file is replaced: an update that is interrupted costs nothing.
-// Only where there is no room for two versions are the archives unpacked in place. From then on the record calls the
-// sub-app unfinished, until the next download has unpacked them all.
+// Only where there is no room for two versions are the archives unpacked in place. Until the last one is there, the
+// record calls each part unfinished that one of them has begun to replace.
 class SubAppMainPartDownloader : public SubAppFilesDownloadModuleCommon {
   RT_OBJECT(SubAppMainPartDownloader)
   SubAppMainPartDownloader(std::string appId, bool includeAllSegments, std::string lang)

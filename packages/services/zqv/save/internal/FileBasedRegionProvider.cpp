@@ -315,7 +315,7 @@ void FileBasedRegionProvider::LetGoOf(const rt::Module& module) {
   for (auto next = _openedRegions.begin(); next != _openedRegions.end();) {
     const auto at = next++;
     auto& [id, open] = *at;
-    open.region->MakePlain();
+    open.region->MakePlain(module);
     if (!rt::IsOf(module)(open.region->GetCustomEncryptionProvider())) continue;
     if (open.region->GetChanged() && !SaveRegion(id, open)) KeepUnwritten(GetPath(GetFolderPath(), id), open);
     _openedRegions.erase(at);
