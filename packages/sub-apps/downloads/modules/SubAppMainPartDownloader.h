@@ -38,8 +38,8 @@ class SubAppMainPartDownloader : public SubAppFilesDownloadModuleCommon {
   rt::Task<> Prepare(rt::Ref<PreparedUpdate> update, std::vector<OpenedArchive> archives, Progress progress,
                      rt::CancelToken token);
   rt::Task<> UnpackInPlace(OpenedArchive opened, Progress progress, rt::CancelToken token);
-  // What the update changes in the record.
-  FileHashes GetChanges(const PreparedUpdate& update, const Resources& files) const;
+  // What the update changes in the record. `original` is that from before it began.
+  FileHashes GetChanges(const FileHashes& original, const PreparedUpdate& update, const Resources& files) const;
   rt::Task<> DownloadStructFile(rt::CancelToken token);
   // Whether the installed structure will do for the archives that came, or one of them brings another.
   bool CanDoWithoutStructFile(const std::vector<OpenedArchive>& archives) const;
