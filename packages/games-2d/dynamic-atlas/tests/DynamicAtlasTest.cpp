@@ -122,7 +122,12 @@ TEST_F(DynamicAtlasTest, ImagesAndSpritesMoveIn) {
   EXPECT_EQ(copy->GetSprite(), image->GetSprite());
   EXPECT_EQ(atlas->Find("green")->referenceCount, 2);
   copy->RemoveImage(true);
+  copy->RemoveImage(true);
   EXPECT_EQ(atlas->Find("green")->referenceCount, 1);
+  image->RemoveImage(true);
+  EXPECT_FALSE(atlas->Find("green"));
+  image->SetImage();
+  EXPECT_TRUE(atlas->Find("green"));
 
   // A part of a sheet stays that part.
   image->SetSprite(rt::New<rt::Sprite>(Make("sheet", 30, 10), rt::Rect{20, 4, 10, 6}, rt::Vector2()));
