@@ -95,14 +95,19 @@ void DynamicSprite::OnCreated() {
   spriteRenderer = GetComponent<rt::SpriteRenderer>();
   m_DefaultSprite = spriteRenderer ? spriteRenderer->sprite : nullptr;
   if (!Atlas::SupportCopyTexture()) return;
+  _living.push_back(this);
   // The handler outlives the component, which goes before its scene.
   rt::SceneManager::SceneUnloaded.Add({this, &DynamicSprite::OnSceneUnloaded});
   SetImage();
 }
 
+void DynamicSprite::OnDestroyed() { std::erase(_living, this); }
+
 void DynamicSprite::OnSceneUnloaded(const rt::Ref<rt::Scene>&) {
-  DynamicAtlasMgr::GetS()->Dispose(atlasGroup);
+  if (!IsDestroyed()) return;
   rt::SceneManager::SceneUnloaded.Remove({this, &DynamicSprite::OnSceneUnloaded});
+  if (std::ranges::count(_living, atlasGroup, &DynamicSprite::atlasGroup) == 0)
+    DynamicAtlasMgr::GetS()->Dispose(atlasGroup);
 }
 
 void DynamicSprite::SetImage() {

@@ -152,8 +152,10 @@ TEST_F(DynamicAtlasTest, ImagesAndSpritesMoveIn) {
   EXPECT_TRUE(log.Contains("Texture saved to: " + app / "app/base.apk/assets/red.png"));
   EXPECT_THROW(DynamicSprite::SaveTextureToFile(Make("red", 3, 2), "../red.png"), rt::IOException);
 
-  // The atlas of the sprite's group goes with any scene, and the next one is new.
+  // The atlas of the sprite's group stays while other scenes go. It goes with the last sprite, and the next one is new.
   const auto mine = DynamicAtlasMgr::GetS()->GetDynamicAtlas(DynamicAtlasGroup::Size_2048);
+  rt::SceneManager::UnloadSceneAsync(rt::SceneManager::CreateScene("popup"));
+  loop.Pass(0.1);
   EXPECT_EQ(mine->GetPageList().size(), 1u);
   rt::SceneManager::LoadScene("__Empty__");
   EXPECT_EQ(mine->GetPageList().size(), 0u);
