@@ -81,13 +81,14 @@ void Peeling::OnDrag(const Finger& finger) {
 void FlossMachine::OnStarted() {
   const auto blower = GetComponent<App::Main::TinyModule::CandyFloss::CandyFlossFreeUnitGroup>();
   // A strand lies flat, and trails behind its object.
-  blower->m_FreeFlossMesh = rt::MakeQuad();
-  std::vector<Vector3> corners = blower->m_FreeFlossMesh->GetVertices();
+  const rt::Ref<rt::Mesh> strand = rt::MakeQuad();
+  std::vector<Vector3> corners = strand->GetVertices();
   for (Vector3& corner : corners) corner = {corner.x, 0, corner.y - 0.5f};
-  blower->m_FreeFlossMesh->SetVertices(corners);
-  blower->m_FreeFlossMaterial = rt::New<rt::Material>(rt::Resources::Load<rt::Shader>("CandyFloss/Strand"));
-  ball->m_UnitMesh = rt::MakeSphere();
-  ball->m_UnitMaterial = rt::New<rt::Material>(rt::Resources::Load<rt::Shader>("CandyFloss/Layer"));
+  strand->SetVertices(corners);
+  blower->SetFreeFlossMesh(strand);
+  blower->SetFreeFlossMaterial(rt::New<rt::Material>(rt::Resources::Load<rt::Shader>("CandyFloss/Strand")));
+  ball->SetUnitMesh(rt::MakeSphere());
+  ball->SetUnitMaterial(rt::New<rt::Material>(rt::Resources::Load<rt::Shader>("CandyFloss/Layer")));
   ball->Initialize();
 }
 

@@ -25,7 +25,12 @@ bool JellyKnot::Shake(Vector3 target, float stiffness, float damping) {
 
 void JellySoftbody::FillBones() {
   if (!_renderer) return rt::LogError("请先设置Skinned Mesh Renderer对象");
-  _bones = _renderer->bones;
+  SetBones(_renderer->bones);
+}
+
+void JellySoftbody::SetBones(Bones bones) {
+  Relax();
+  _bones = std::move(bones);
 }
 
 void JellySoftbody::OnEnabled() {
@@ -33,8 +38,9 @@ void JellySoftbody::OnEnabled() {
   ApplyProperties();
 }
 
-void JellySoftbody::OnDisabled() {
+void JellySoftbody::Relax() {
   ResumeOriginal();
+  _springs.clear();
   _originals.clear();
 }
 

@@ -67,6 +67,7 @@ void TransparentVideoPlayer::Stop() {
 void TransparentVideoPlayer::Pause() {
   if (!_isPrepared) return Complain("Pause be executed. is not prepared.");
   _player->Pause();
+  _wasPlaying = false;
 }
 
 void TransparentVideoPlayer::OnUpdate(rt::Ref<rt::VideoPlayer>, int64_t) {

@@ -68,7 +68,8 @@ void Self::RegisterEvent() {
 
 void Self::OnDestroying() {
   _funObject = nullptr;
-  _afterLoad = _afterLaunch = _afterUnload = nullptr;
+  _scene = SceneState::None;
+  _afterLoad = _deferred = nullptr;
   for (const auto& transition : std::exchange(_transitions, {})) rt::Destroy(transition);
   StoryModel::ClearTypeMapping();
   MaskStoryEvent::CleanAction();

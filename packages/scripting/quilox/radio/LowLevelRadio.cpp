@@ -85,7 +85,7 @@ void LowLevelRadioReceiver::OnReceiveDataBasic(const SignalTopicInfo&, const Rad
 }
 
 void LowLevelRadioReceiver::OnReceiveDataRanged(const SignalTopicInfo&, const RangedRadioSignal& sig) {
-  if (Accepts(sig, "RangedRadioSignal") && (_trans || _dataType) && IsInRange(sig)) InvokeAction(sig.RawData);
+  if (hearsRanged && Accepts(sig, "RangedRadioSignal") && (_trans || _dataType) && IsInRange(sig)) InvokeAction(sig.RawData);
 }
 
 void LowLevelRadioReceiver::InvokeAction(const rt::Box& data) {

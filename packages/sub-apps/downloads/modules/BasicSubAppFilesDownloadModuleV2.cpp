@@ -274,7 +274,7 @@ rt::Task<std::exception_ptr> BasicSubAppFilesDownloadModuleV2::DownloadUrl(std::
       co_await rt::NextFrame(token);
       if (!HasNetwork()) throw DL::DownloadErrorException(DL::ErrorType::NetworkError, "网络被关闭");
       if (detail->GetException()) continue;
-      if (detail->GetOptions()->OutputInfo.ContentLength > GetSizeLimit(*file))
+      if (double(detail->GetOptions()->OutputInfo.ContentLength) > GetSizeLimit(*file))
         throw DL::DownloadErrorException(DL::ErrorType::ContentIncomplete, "服务器上的文件远大于列表中的大小");
       _curDownSize = detail->GetProgress() * float(file->FileSize);
       Report(progress, GetProgress());

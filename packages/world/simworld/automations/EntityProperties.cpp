@@ -95,7 +95,9 @@ template <class T>
 void ValueProperty<T>::InitVariable(rt::Ref<Variable> variable) {
   Dispose();
   _var = variable;
-  _var->GetOnValueChanged()->AddListener({rt::WeakRef(this), &ValueProperty::OnVariableChanged});
+  // The variable's own event tells no change that one of its listeners makes; its source tells all.
+  if (const auto source = _var->GetRefType())
+    source->AddOnValueChanged({rt::WeakRef(this), &ValueProperty::OnVariableChanged});
 }
 
 template <class T>
@@ -133,25 +135,31 @@ void ValueProperty<T>::SetRawValue(const rt::Box& value) {
 
 template <class T>
 void ValueProperty<T>::Dispose() {
-  if (rt::Ref<Variable> variable = std::exchange(_var, nullptr))
-    variable->GetOnValueChanged()->RemoveListener({rt::WeakRef(this), &ValueProperty::OnVariableChanged});
+  rt::Ref<Variable> variable = std::exchange(_var, nullptr);
+  if (const auto source = variable ? variable->GetRefType() : nullptr)
+    source->RemoveOnValueChanged({rt::WeakRef(this), &ValueProperty::OnVariableChanged});
 }
 
 template <class T>
-void ValueProperty<T>::OnVariableChanged(T value) {
-  // The variable is silent about a change that is made while it reports another, as by an action that switches a lamp
-  // off again: what it holds afterwards is handled here.
+void ValueProperty<T>::OnVariableChanged() {
+  // One that its own actions make, as by switching a lamp off again, is handled when they are through.
+  if (_isHandlingChange || _isSilent || !_var) return;
+  const rt::Ref self(this);
+  _isHandlingChange = true;
   constexpr int kMaxRounds = 100;
-  for (int round = 0; !_isSilent; ++round) {
-    if (round == kMaxRounds)
-      return GetWorldLogger()->Error(GetEntity(), "the property {0} is changed by its own actions without end",
-                                     OrEmpty(GetName()));
-    DoValueChanged(value);
-    rt::Ref<Variable> variable = _var;
-    T now = variable ? variable->GetValue() : value;
-    if (Quillfox::SameValue(now, value)) return;
-    value = now;
-  }
+  int round = 0;
+  T value = _var->GetValue();
+  LogFailure([&] {
+    for (bool isOther = true; isOther && !_isSilent && round < kMaxRounds; ++round) {
+      DoValueChanged(value);
+      const T handled = std::exchange(value, _var ? _var->GetValue() : value);
+      isOther = !Quillfox::SameValue(value, handled);
+    }
+  });
+  _isHandlingChange = false;
+  if (round == kMaxRounds)
+    GetWorldLogger()->Error(GetEntity(), "the property {0} is changed by its own actions without end",
+                            OrEmpty(GetName()));
 }
 
 template <class T>

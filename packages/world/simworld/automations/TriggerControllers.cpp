@@ -38,6 +38,7 @@ void EntityRadioReceiverController::RadioInfo::Setup() {
       if (!canvas) SimWorldMan::GetLogger()->Error(ent, "当前entity: {0}, 不是Canvas中的子物体", ent);
     }
   }
+  _receiver->hearsRanged = _trigger->isRangedReceiver;
   _receiver->SetUp(*_trigger->channel, ent, place, canvas,
                    rt::Action<std::string>(rt::WeakRef(this), &RadioInfo::OnDataReceived));
 }

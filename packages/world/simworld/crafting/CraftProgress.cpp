@@ -109,13 +109,13 @@ rt::Ref<RunningTask> LogicUnitCraftProgressController::CreateTask(const Conf& co
   if (!unit) throw rt::ArgumentException("logicContainer");
   // A cancelled craft has left its unit running. Its stop must not count as the end of this one.
   if (container->restartOnPlay) container->Stop();
-  // A container that was hidden has paused its unit, and no one else lets it go on.
+  // A container that was hidden has paused or stopped its unit, and need not let it go on by itself.
   const rt::Action<> onShown(rt::WeakRef(this), &LogicUnitCraftProgressController::OnShown);
   MonoEventsExtensions::UnHandleOnEnableEvent(container->GetSceneObject(), onShown);
   MonoEventsExtensions::HandleOnEnableEvent(container->GetSceneObject(), onShown);
   const std::string id = unit->GetId();
   const auto task = rt::New<RunningTaskManual>("craftProgress#" + id);
-  _tasks.push_back({id, unit, task});
+  _tasks.push_back({id, container, task});
   task->AddFinishCallback(
       [weak = rt::WeakRef(this), key = &*task] {
         if (const auto controller = weak.Lock())
@@ -137,7 +137,7 @@ void LogicUnitCraftProgressController::Start(const Conf& conf) {
 
 void LogicUnitCraftProgressController::OnShown() {
   for (const UnitTask& entry : std::vector(_tasks))
-    if (entry.unit->GetState() == Quillfox::LogicUnitState::Paused) entry.unit->Run();
+    if (entry.isHidden && !entry.container->playOnEnable) entry.container->GetLogicUnit()->Run();
 }
 
 void LogicUnitCraftProgressController::OnStateChange(const Quillfox::SignalTopicInfo&,
@@ -148,7 +148,10 @@ void LogicUnitCraftProgressController::OnStateChange(const Quillfox::SignalTopic
   std::vector<UnitTask> ended;
   for (UnitTask& entry : _tasks) {
     if (entry.unitId != id) continue;
-    if (signal.State == State::Stopped) entry.hasUnitStopped = true;
+    if (signal.State == State::Running) entry.isHidden = false;
+    if (signal.State == State::Paused) entry.isHidden = !entry.container->GetSceneObject()->GetActiveInHierarchy();
+    // One that is put back to its start while nobody sees it has not come to its end.
+    if (signal.State == State::Stopped) entry.hasUnitStopped = !entry.isHidden;
     // The end may set off the next craft, and a unit can be run again only when it has come to rest.
     if (hasFailed || (signal.State == State::Ready && entry.hasUnitStopped)) ended.push_back(entry);
   }

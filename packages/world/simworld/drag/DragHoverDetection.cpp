@@ -8,6 +8,7 @@
 #include "world/simworld/drag/EntityDragConf.h"
 #include "world/simworld/drag/EntityHoverSignalHelper.h"
 #include "world/simworld/drag/internal/DragHelpers.h"
+#include "world/simworld/entity/EntityEventNames.h"
 #include "world/simworld/entity/EntityRegistry.h"
 #include "world/simworld/entity/EntityStates.h"
 #include "world/simworld/time-zone/TimeZoneMember.h"
@@ -83,7 +84,7 @@ DragHoverDetectionController::DragHoverDetectionController(const rt::Ref<SWEntit
         entity, "当前entity: {0} 未进行的EntityTouchConf未配置，或其moveConf不是基于EntityDragConfBase的实现", entity);
     return;
   }
-  SignalBus::Probe<EntityStateTransitionSignal>(EntitySignalHelper::BuildTopic(_selfId, "StateTransition"), this,
+  SignalBus::Probe<EntityStateTransitionSignal>(EntitySignalHelper::BuildTopic(_selfId, CommonEventNames::StateTransition), this,
                                                 {rt::WeakRef(this), &DragHoverDetectionController::OnStateTransition});
 }
 
@@ -146,7 +147,7 @@ rt::Ray DragHoverDetectionController::BuildRay(const Data& data) const {
 
 DefaultDragHoverDetectionProcessor::DefaultDragHoverDetectionProcessor() {
   SignalBus::Probe<EntityStateTransitionSignal>(
-      EntitySignalHelper::BuildTopic("", "StateTransition"), this,
+      EntitySignalHelper::BuildTopic("", CommonEventNames::StateTransition), this,
       {rt::WeakRef(this), &DefaultDragHoverDetectionProcessor::OnStateTransition});
 }
 

@@ -75,23 +75,11 @@ void ReturnTo(const rt::Ref<SWEntity>& ent, const EntityParentRefInfo& place) {
                                           slot->ioConf->GetResetPolicyOnPlaced(), false);
 }
 
-bool HasGround(const rt::Ref<SWEntity>& ent) {
-  constexpr float kGap = 0.1f;
-  const auto collider = ent->GetComponent<rt::Collider>();
-  if (!collider) return true;
-  const rt::Bounds bounds = collider->GetBounds();
-  // A ray does not meet the thing that it begins in.
-  const auto down = rt::Ray::Towards(bounds.center, PhysicsSettings::GetCurrent()->gravity);
-  const rt::Vector3 steepness{std::abs(down.direction.x), std::abs(down.direction.y), std::abs(down.direction.z)};
-  rt::RayHit ground;
-  return RaycastUtil::NormalCast(down, ground, rt::Dot(steepness, bounds.extents) + kGap);
-}
-
 }  // namespace
 
 void LayDown(const rt::Ref<SWEntity>& entity) {
-  const bool falls = entity->GetController<LifeLikeRigidbodyController>() && !HasGround(entity);
-  EntityStateExtensions::GotoState(entity, falls ? EntityStates::Drop : EntityStates::Settle);
+  const auto body = entity->GetComponent<LifeLikeEntityRigidbodyComponent>();
+  EntityStateExtensions::GotoState(entity, body && !body->HasGround() ? EntityStates::Drop : EntityStates::Settle);
 }
 
 rt::Ref<rt::Camera> FindCamera(const RecordText& tag) {

@@ -5,6 +5,7 @@
 #include "engine/tasks/Time.h"
 #include "saving/stowbin-hybrid/Marks.h"
 #include "world/simworld/camera/RaycastUtil.h"
+#include "world/simworld/entity/EntityEventNames.h"
 #include "world/simworld/entity/EntityStates.h"
 #include "world/simworld/entity/SWEntity.h"
 #include "world/simworld/entity/controllers/EntityTransformController.h"
@@ -113,8 +114,25 @@ bool LifeLikeEntityRigidbodyComponent::TryForceToSleep() {
   const bool liesOnRest = std::ranges::any_of(_contacts, [](const Contact& other) {
     return other.object && (other.body.IsNull() || other.body->isKinematic);
   });
-  if (liesOnRest) ForceToSleep();
-  return liesOnRest;
+  // One that is tipping over an edge goes on.
+  constexpr float kStill = 0.1f;
+  const bool isTipping = _rig->velocity.Magnitude() + _rig->angularVelocity.Magnitude() > kStill && !HasGround();
+  if (!liesOnRest || isTipping) return false;
+  ForceToSleep();
+  return true;
+}
+
+bool LifeLikeEntityRigidbodyComponent::HasGround() const {
+  constexpr float kGap = 0.1f;
+  if (!_col) return true;
+  const rt::Bounds bounds = _col->GetBounds();
+  // A ray does not meet the thing that it begins in.
+  const auto down = rt::Ray::Towards(bounds.center, PhysicsSettings::GetCurrent()->gravity);
+  const rt::Vector3 steepness{std::abs(down.direction.x), std::abs(down.direction.y), std::abs(down.direction.z)};
+  // It may lie on one that fingers don't find.
+  return std::ranges::any_of(
+      rt::Physics::RaycastAll(down, rt::Dot(steepness, bounds.extents) + kGap, ~0u),
+      [](const rt::RayHit& hit) { return !hit.collider->GetIsTrigger() && !IsCarried(hit.collider->GetSceneObject()); });
 }
 
 void LifeLikeEntityRigidbodyComponent::OnCollisionEnter(const rt::Ref<rt::Collision>& collision) {
@@ -177,7 +195,7 @@ void LifeLikeRigidbodyController::OnSelfInitialized() {
   _stateCtrl = entity->GetController<EntityStateController>();
   if (!_stateCtrl) throw rt::NullReferenceException("EntityStateController");
   Quillfox::SignalBus::Probe<EntityStateTransitionSignal>(
-      EntitySignalHelper::BuildTopic(entity->GetInstanceId(), "StateTransition"), this,
+      EntitySignalHelper::BuildTopic(entity->GetInstanceId(), CommonEventNames::StateTransition), this,
       {rt::WeakRef(this), &LifeLikeRigidbodyController::OnStateTransition});
   // The entity has its state already, a saved one or its first: what sat in a slot must not fall out of it.
   Enter(entity, OrEmpty(_entData->GetCurrentState()));

@@ -5,6 +5,7 @@
 #include "scripting/quilox/signal-system/SignalBus.h"
 #include "world/simworld/SimWorldMan.h"
 #include "world/simworld/drag/internal/DragHelpers.h"
+#include "world/simworld/entity/EntityEventNames.h"
 #include "world/simworld/entity/EntitySpawningGroup.h"
 #include "world/simworld/entity/data/EntityData.h"
 #include "world/simworld/serializing/EntityPersistenceController.h"
@@ -72,7 +73,7 @@ void SpawnerProxyDragSelectProcessor::AcceptDrag(const rt::Ref<SWEntity>& proxy)
 void SpawnerProxyDragSelectProcessor::ResetDrag(const rt::Ref<SWEntity>& proxy) {
   if (proxy->GetEntityData()->GetCurrentState() != EntityStates::Drag) return proxy->GetSceneObject()->SetActive(false);
   SignalBus::Probe<EntityStateTransitionSignal>(
-      EntitySignalHelper::BuildTopic(proxy->GetInstanceId(), "StateTransition"), proxy,
+      EntitySignalHelper::BuildTopic(proxy->GetInstanceId(), CommonEventNames::StateTransition), proxy,
       {this, &SpawnerProxyDragSelectProcessor::OnStateTransition});
 }
 
@@ -80,7 +81,7 @@ void SpawnerProxyDragSelectProcessor::OnStateTransition(const ::Quillfox::Signal
                                                         const EntityStateTransitionSignal& signal) {
   if (!signal.IsOutState(EntityStates::Drag)) return;
   const uint32_t id = EntitySignalHelper::GetInstanceId(topic);
-  SignalBus::UnProbe<EntityStateTransitionSignal>(EntitySignalHelper::BuildTopic(id, "StateTransition"),
+  SignalBus::UnProbe<EntityStateTransitionSignal>(EntitySignalHelper::BuildTopic(id, CommonEventNames::StateTransition),
                                                   {this, &SpawnerProxyDragSelectProcessor::OnStateTransition});
   for (const Unused& unused : std::vector(_lastUnusedEnt))
     if (const rt::Ref<SWEntity> proxy = unused.proxy.Lock(); proxy && proxy->GetInstanceId() == id)

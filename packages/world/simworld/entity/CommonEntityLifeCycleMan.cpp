@@ -49,6 +49,7 @@ const rt::Tag RequireConfAttribute{"RequireConf"};
 void CommonEntityLifeCycleMan::Assemble(rt::Ref<SWEntity> entity) {
   GetWorldLogger()->Debug(entity, "building entity: {0}", entity);
   if (!EntityRelationship::LoadData(entity)) return;
+  EntityMoves::DropPartsThatLeft(entity);
   const rt::Ref<EntityRegistry> registry = SimWorldMan::GetEntityRegistry();
   // Where a stage is loaded again in the frame that ends it, its former entities are still there.
   if (const auto former = registry->GetEntity(entity->GetInstanceId()); former && former->GetDestroyed())

@@ -1,6 +1,7 @@
 #include "world/simworld/slots/EntityPoppers.h"
 
 #include "engine/physics/RigidBody.h"
+#include "world/simworld/drag/LifeLikeRigidbody.h"
 #include "world/simworld/entity/EntityStates.h"
 #include "world/simworld/entity/SWEntity.h"
 #include "world/simworld/entity/controllers/EntityTransformController.h"
@@ -49,6 +50,7 @@ bool BasicEntityPopperController::Pop(const rt::Ref<IEntityPopperConf>& conf, co
     rt::Vector3 position = popper->shootPoint->GetPosition();
     if (auto regulation = entity->entityConf->GetSection<TransformRegulationConf>())
       position = regulation->GetPosition(position);
+    LifeLikeEntityRigidbodyComponent::WakeUpWhatLiesOn(entity->GetTransform());
     entity->GetTransform()->SetPosition(position);
   }
   rt::Vector3 direction = popper->GetDirection();

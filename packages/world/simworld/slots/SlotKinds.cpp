@@ -1,6 +1,7 @@
 #include "world/simworld/slots/SlotKinds.h"
 
 #include "world/simworld/SimWorldMan.h"
+#include "world/simworld/drag/LifeLikeRigidbody.h"
 #include "world/simworld/entity/EntityRegistry.h"
 #include "world/simworld/entity/SWEntity.h"
 #include "world/simworld/entity/controllers/EntityTransformController.h"
@@ -168,6 +169,7 @@ void StackingSlotIOController::OnRemoveChildWithTransform(const rt::Ref<ISlotIOC
   for (size_t i = index; i < children.size(); ++i) {
     rt::Ref<SWEntity> above = SWEntityExtensions::GetSWEntity(children[i]);
     if (!Plainkit::IsValid(above)) continue;
+    LifeLikeEntityRigidbodyComponent::WakeUpWhatLiesOn(above->GetTransform());
     above->GetTransform()->SetPosition(above->GetTransform()->GetPosition() - gap);
     EntityTransformExtensions::SaveTransform(above);
   }

@@ -6,6 +6,7 @@
 #include "world/simworld/entity/SWEntity.h"
 #include "world/simworld/entity/data/EntityData.h"
 #include "world/simworld/entity/mono-events/MonoEventsExtensions.h"
+#include "world/simworld/internal/EntityMoves.h"
 #include "world/simworld/settings/PhysicsSettings.h"
 #include "world/simworld/slots/EntityPlacementController.h"
 
@@ -111,6 +112,8 @@ bool OnTriggerEnterIOController::Accepts(const TriggerListener& listener, const 
   if (std::ranges::count(listener.entities, entity) &&
       (EntityExtensions::GetParentId(entity) != 0 || CheckIsFull(listener.conf, entity)))
     return false;
+  // What is in a closed present stays there.
+  if (EntityExtensions::GetParentId(entity) == 0 && EntityMoves::FindWhole(entity)) return false;
   // Of two mats that lie on each other, one holds the other.
   if (EntityRelationship::LiesIn(GetOwnerEntity(), entity)) return false;
   rt::Ref<EntityFilterConf> filter = listener.conf->GetFilter();

@@ -135,6 +135,26 @@ TEST_F(EntityPropertiesTest, APropertyThatSwitchesItselfOffIsSavedAsOff) {
   EXPECT_FALSE(data->GetPropertyData()->GetBoolProps()->Get("Flash"));
 }
 
+TEST_F(EntityPropertiesTest, AValueThatAnotherListenerCorrectsIsSavedAsCorrected) {
+  for (bool isTyped : {true, false}) {
+    rt::Ref<SWEntity> lamp = MakeLamp(data);
+    auto score = lamp->properties->GetBlackboard()->GetVariable<Quillfox::VariableReferenceBaseOf<int>>("Score");
+    auto correct = [&] {
+      if (score->GetValue() > 10) score->SetValue(10);
+    };
+    if (isTyped)
+      score->GetOnValueChanged()->AddListener([&](int) { correct(); });
+    else
+      score->VariableReferenceBase::GetOnValueChanged()->AddListener([&] { correct(); });
+    notes.clear();
+    Get<int>(lamp, "Score")->SetValue(12);
+    EXPECT_EQ(data->GetPropertyData()->GetIntProps()->Get("Score"), 10);
+    EXPECT_EQ(notes, (Lines{"scored", "scored"}));
+    Get<int>(lamp, "Score")->SetValue(0);
+    rt::DestroyImmediate(lamp->GetSceneObject());
+  }
+}
+
 TEST_F(EntityPropertiesTest, ListenersMayEndTheEntity) {
   rt::Ref<SWEntity> lamp = MakeLamp(data);
   Quillfox::SignalBus::Probe("SimWorld/EntityEvent/Common/PropertyChanged/#", lamp,

@@ -1,5 +1,5 @@
+#include "app-3d/hotfix-core/localization/LocalizationManager.h"
 #include "app-3d/hotfix-core/table/Finder.h"
-#include "app-3d/localization/LocalizationManager.h"
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
 #include "engine/render/RenderContext.h"

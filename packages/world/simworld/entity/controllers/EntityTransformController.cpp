@@ -43,7 +43,9 @@ void EntityTransformController::OnSelfInitialized() {
 
 void EntityTransformController::OnStateTransition(const ::Quillfox::SignalTopicInfo&,
                                                   const EntityStateTransitionSignal& signal) {
-  if (signal.IsInState(EntityStates::Drop) || signal.IsInState(EntityStates::Settle)) SaveTransform();
+  if (signal.IsInState(EntityStates::Drop) || signal.IsInState(EntityStates::Settle) ||
+      signal.IsInState(EntityStates::Disabled))
+    SaveTransform();
 }
 
 void EntityTransformController::OnAttach(const ::Quillfox::SignalTopicInfo&) { SaveTransform(); }

@@ -1,6 +1,6 @@
-#include "app-3d/localization/LocalizationText.h"
+#include "app-3d/hotfix-core/localization/LocalizationText.h"
 
-#include "app-3d/localization/LocalizationManager.h"
+#include "app-3d/hotfix-core/localization/LocalizationManager.h"
 #include "engine/core/Describe.h"
 #include "engine/scene/content/Authored.h"
 

@@ -1,4 +1,4 @@
-#include "app-3d/complex-data/ComplexData.h"
+#include "app-3d/hotfix-core/ComplexData.h"
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"

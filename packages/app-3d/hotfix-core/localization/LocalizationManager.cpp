@@ -1,4 +1,4 @@
-#include "app-3d/localization/LocalizationManager.h"
+#include "app-3d/hotfix-core/localization/LocalizationManager.h"
 
 #include "engine/core/Describe.h"
 #include "engine/core/StateReset.h"

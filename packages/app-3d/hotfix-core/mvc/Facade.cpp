@@ -1,4 +1,4 @@
-#include "engine/mvc/Facade.h"
+#include "app-3d/hotfix-core/mvc/Facade.h"
 
 #include "engine/core/Describe.h"
 #include "engine/core/Exception.h"

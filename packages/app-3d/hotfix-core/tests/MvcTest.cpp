@@ -1,7 +1,7 @@
+#include "app-3d/hotfix-core/mvc/Facade.h"
 #include "engine/core/Describe.h"
 #include "engine/core/Exception.h"
 #include "engine/core/Log.h"
-#include "engine/mvc/Facade.h"
 #include "tests/support/LogCapture.h"
 
 namespace rt::mvc {
