@@ -23,11 +23,7 @@ class AppletTest : public test::ContentServer {
     rt::AnswerUnzip(*host);
     host->AnswerWith("base/postRequest", [this](const std::string& text) {
       posted.push_back(text);
-      const std::string message =
-          "{\"" + rt::ScriptedHost::ReadArgument(text, "callback_key") + R"(":{"status":1,"data":)" + updates + "}}";
-      rt::PostToMainThread(
-          [message] { rt::ScriptedHost::Send("NativePluginEventHandler", "SERVER_DATA_EXCHANGE_CALLBACK", message); });
-      return std::optional<std::string>("");
+      return Reply(text, updates);
     });
     Offer(1, 1);
     Restart();
@@ -39,7 +35,8 @@ class AppletTest : public test::ContentServer {
     return all;
   }
   void Offer(int version, int langVersion) {
-    OfferArchives(test::Zip(MainFiles(version)), version, test::Zip({{"tiles/res/en.txt", std::to_string(langVersion)}}));
+    OfferArchives(test::Zip(MainFiles(version)), version,
+                  test::Zip({{"tiles/res/en.txt", std::to_string(langVersion)}}));
   }
   // Both have the same file name on the server.
   void OfferArchives(const std::string& main, int version, const std::string& lang) {
@@ -98,9 +95,10 @@ TEST_P(BothRoads, ItInstallsIsFoundAgainAndUpdatesOnlyWhatHasChanged) {
   ASSERT_TRUE(Finish(queue->AddDownload(options, {{"from", "hall"}}, false)));
   EXPECT_EQ(Versions(), "111");
   EXPECT_EQ(host->GetCalls("file/unZip").size(), GetParam() ? 2u : 0u);
-  EXPECT_EQ(Text("cocos-applets/tiles/manifest.dat"),
-            R"({"id":"47","appletVersion":1,"mainFileHash":")" + Md5(test::Zip(MainFiles(1))) +
-                R"(","langFileHashes":[{"lang":"en","hash":")" + Md5(test::Zip({{"tiles/res/en.txt", "1"}})) + "\"}]}\n");
+  EXPECT_EQ(Text("cocos-applets/tiles/manifest.dat"), R"({"id":"47","appletVersion":1,"mainFileHash":")" +
+                                                          Md5(test::Zip(MainFiles(1))) +
+                                                          R"(","langFileHashes":[{"lang":"en","hash":")" +
+                                                          Md5(test::Zip({{"tiles/res/en.txt", "1"}})) + "\"}]}\n");
   EXPECT_TRUE(rt::Directory::GetFiles(Folder() / "cache/dl_temp").empty());
   EXPECT_TRUE(Holds(Records(), R"("network":2,"lang":"en","sizeTotal":0,)") && Holds(Records(), R"("from":"hall")"))
       << Records();
@@ -147,7 +145,7 @@ TEST_P(BothRoads, StoppedAtAnyFrameItIsOldWholeOrMissingAndTheNextDownloadMendsI
 
 TEST_P(BothRoads, BadArchivesLeaveTheInstalledAppletAndAllOutsideItAlone) {
   ASSERT_EQ(End(Begin()), "done");
-  for (const std::string& main : {Pack({{"tiles/src/main.js", "2"}, {"../out", "x"}}), std::string("no zip")}) {
+  for (const std::string& main : {test::Zip({{"tiles/src/main.js", "2"}, {"../out", "x"}}), std::string("no zip")}) {
     OfferArchives(main, 2, test::Zip({}));
     Restart();
     EXPECT_NE(End(Begin(GetParam())), "done");
