@@ -250,6 +250,9 @@ TEST_F(AnimationTest, ScriptsGoToStatesAndHearOfMoments) {
     return heard .. listener.Times)",
                                   "test", nullptr, {rt::Box(hero)});
   EXPECT_EQ(seen.at(0).ToString(), "xz1");
+  rt::SceneManager::UnloadSceneAsync(rt::SceneManager::CreateScene("popup"));
+  loop.Pass(0.1);
+  EXPECT_FALSE(walk->events.empty()) << "the hero is still there";
   rt::SceneManager::LoadScene("__Empty__");
   EXPECT_TRUE(walk->events.empty());
   EXPECT_TRUE(AnimationEventListener::clips.empty());
@@ -285,6 +288,8 @@ TEST_F(AnimationTest, MomentsAreKeptByClipTimeAndArgument) {
   EXPECT_EQ(play(), "c") << "0.55 begins with 0.5";
   listener->RemoveEvent("walk");
   EXPECT_EQ(play(), "");
+  EXPECT_TRUE(listener->AddEvent1("walk", 0.5f, hear("d")));
+  EXPECT_EQ(play(), "d") << "the clip has kept the moment";
 }
 
 TEST_F(AnimationTest, LabelsTellWhatASkeletonPlays) {

@@ -1,6 +1,8 @@
+#include "engine/core/StateReset.h"
 #include "engine/graphics/GraphicsCapabilities.h"
 #include "engine/graphics/GraphicsDevice.h"
 #include "engine/scene/SceneManager.h"
+#include "engine/scene/content/Copy.h"
 #include "engine/ui/Canvas.h"
 #include "games-2d/dynamic-atlas/DynamicPictures.h"
 #include "tests/support/ColorPictures.h"
@@ -96,6 +98,13 @@ TEST_F(DynamicAtlasTest, TheLastUserTakesThePictureAway) {
   EXPECT_TRUE(log.Contains("Failed To load Texture:no such texture"));
 }
 
+TEST_F(DynamicAtlasTest, TheNextGameHasItsOwnPictures) {
+  Place(Make("icon", 16, 16));
+  rt::StateReset::RunAll(rt::Until::GameEnds);
+  atlas = DynamicAtlasMgr::GetS()->GetDynamicAtlas(DynamicAtlasGroup::Size_256);
+  EXPECT_FALSE(atlas->Find("icon"));
+}
+
 TEST_F(DynamicAtlasTest, ImagesAndSpritesMoveIn) {
   const auto canvas = rt::New<rt::SceneObject>("canvas")->AddComponent<rt::Canvas>();
   const auto object = rt::New<rt::SceneObject>("image");
@@ -109,6 +118,16 @@ TEST_F(DynamicAtlasTest, ImagesAndSpritesMoveIn) {
   EXPECT_EQ(image->GetSprite()->GetRect(), (rt::Rect{0, 0, 10, 20}));
   EXPECT_EQ(image->GetSprite()->GetPixelsPerUnit(), 50);
   EXPECT_EQ(atlas->Find("green")->referenceCount, 1);
+  const auto copy = rt::Copy(object, canvas->GetTransform())->GetComponent<DynamicImage>();
+  EXPECT_EQ(copy->GetSprite(), image->GetSprite());
+  EXPECT_EQ(atlas->Find("green")->referenceCount, 2);
+  copy->RemoveImage(true);
+  copy->RemoveImage(true);
+  EXPECT_EQ(atlas->Find("green")->referenceCount, 1);
+  image->RemoveImage(true);
+  EXPECT_FALSE(atlas->Find("green"));
+  image->SetImage();
+  EXPECT_TRUE(atlas->Find("green"));
 
   // A part of a sheet stays that part.
   image->SetSprite(rt::New<rt::Sprite>(Make("sheet", 30, 10), rt::Rect{20, 4, 10, 6}, rt::Vector2()));
@@ -133,8 +152,10 @@ TEST_F(DynamicAtlasTest, ImagesAndSpritesMoveIn) {
   EXPECT_TRUE(log.Contains("Texture saved to: " + app / "app/base.apk/assets/red.png"));
   EXPECT_THROW(DynamicSprite::SaveTextureToFile(Make("red", 3, 2), "../red.png"), rt::IOException);
 
-  // The atlas of the sprite's group goes with any scene, and the next one is new.
+  // The atlas of the sprite's group stays while other scenes go. It goes with the last sprite, and the next one is new.
   const auto mine = DynamicAtlasMgr::GetS()->GetDynamicAtlas(DynamicAtlasGroup::Size_2048);
+  rt::SceneManager::UnloadSceneAsync(rt::SceneManager::CreateScene("popup"));
+  loop.Pass(0.1);
   EXPECT_EQ(mine->GetPageList().size(), 1u);
   rt::SceneManager::LoadScene("__Empty__");
   EXPECT_EQ(mine->GetPageList().size(), 0u);
