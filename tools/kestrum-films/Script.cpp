@@ -73,7 +73,11 @@ Script::Script(const std::string& path) {
     if (++number > 1) _tune += '\n';  // its errors name the line here
     std::istringstream words(line + " ");
     if ((words >> std::ws).eof() || words.peek() == '#') continue;
-    ReadLine(words, rt::Path::GetDirectoryName(path));
+    try {
+      ReadLine(words, rt::Path::GetDirectoryName(path));
+    } catch (const rt::Exception& error) {
+      throw rt::InvalidDataException(fmt::format("{}:{}: {}", path, number, error.GetMessage()));
+    }
     const bool isSound = std::min({_width, _height, _frameCount, _rate}) > 0 && _width % 2 == 0 && _height % 2 == 0;
     if (!words || !isSound) throw rt::InvalidDataException(fmt::format("{}:{}: cannot read '{}'", path, number, line));
   }

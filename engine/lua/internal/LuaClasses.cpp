@@ -32,7 +32,11 @@ struct Exports {
 const char classKey = 0;
 
 std::string TypeText(const Type& type) {
+  if (type.GetKind() >= Kind::Int8 && type.GetKind() <= Kind::UInt64) return "whole number";
   switch (type.GetKind()) {
+    case Kind::Float:
+    case Kind::Double:
+      return "number";
     case Kind::Ref:
     case Kind::WeakRef:
     case Kind::Optional:

@@ -1,5 +1,6 @@
 #include "engine/scene/internal/FrameCalls.h"
 
+#include "engine/core/LogSubject.h"
 #include "engine/core/TakeOut.h"
 #include "engine/device/Application.h"
 #include "engine/scene/SceneManager.h"
@@ -76,6 +77,7 @@ void CallList::Run(Call call) {
   for (size_t i = 0, end = _items.size(); i < end;) {
     try {
       for (; i < end; ++i) {
+        LogSubject subject(_items[i]);
         if (_items[i]) call(*_items[i]);
       }
     } catch (...) {

@@ -1,6 +1,7 @@
 #include "tools/kestrum-pack/data-packs/DataPacker.h"
 
 #include "engine/core/Log.h"
+#include "engine/core/text/Text.h"
 #include "engine/files/Directory.h"
 #include "engine/files/File.h"
 #include "engine/files/Path.h"
@@ -103,8 +104,10 @@ void MoveRecords(SceneObject& object, const std::string& key, PackEntries& pack)
 }
 
 void CheckText(const ContentText& text) {
+  std::vector<std::string> problems;
   for (const ContentText::Problem& problem : SceneReader::Check(text))
-    throw InvalidDataException(text.GetFile() + ":" + std::to_string(problem.line) + ": " + problem.text);
+    problems.push_back(text.GetFile() + ":" + std::to_string(problem.line) + ": " + problem.text);
+  if (!problems.empty()) throw InvalidDataException(Join("\n", problems));
 }
 
 // Returns the text without its records, which are in the pack then. Empty where nothing is to be moved.
@@ -187,6 +190,7 @@ void DataPacker::Run() {
     own->Unload(true);
   }
   common->Unload(true);
+  if (!_problems.empty()) throw InvalidDataException(Join("\n", _problems));
   if (_groups.empty()) return;
   File::WriteAllText(Path::Combine(_output, SimWorld::Nimbo::NimboLibrarySettings::MANIFEST_PATH),
                      ToJson(SimWorld::SWMP::NimboLibraryManifest{_groups}));
@@ -203,8 +207,12 @@ void DataPacker::PackGroup(const std::string& folder, const std::string& languag
     const std::string target = Path::Combine(_output, folder, name);
     Directory::Create(Path::GetDirectoryName(target));
     std::string packed;
-    if (IsObjects(name)) packed = PackObjects(path, group + "#" + name, resolver, pack);
-    if (Path::GetExtension(name) == ".asset") packed = PackAsset(path, group + "#" + name, resolver, pack);
+    try {
+      if (IsObjects(name)) packed = PackObjects(path, group + "#" + name, resolver, pack);
+      if (Path::GetExtension(name) == ".asset") packed = PackAsset(path, group + "#" + name, resolver, pack);
+    } catch (...) {
+      _problems.push_back(MessageOf(std::current_exception()));
+    }
     packed.empty() ? File::Copy(path, target, true) : File::WriteAllText(target, packed);
   }
   if (pack.empty()) return;
