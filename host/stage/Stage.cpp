@@ -17,6 +17,7 @@
 #include "engine/files/Directory.h"
 #include "engine/files/File.h"
 #include "engine/files/Path.h"
+#include "engine/render/RenderPipeline.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/tasks/Delay.h"
 #include "engine/tasks/MainLoop.h"
@@ -156,6 +157,8 @@ Stage::~Stage() {
   _end->Cancel();
   Kestrum::Zaziv::DizerUzevudu::ClearEverything();
   rt::SceneManager::Reset();
+  // A game that has not ended well leaves its pipeline, which would outlive what it needs.
+  rt::RenderLoop::Reset();
   rt::HostApp::Set(nullptr);
   rt::AdNetwork::Set(nullptr);
   GoogleAssetDelivery::SwitchOff();
@@ -200,7 +203,7 @@ std::string Stage::WriteLoadMessage(const std::string& id) const {
 
 void Stage::LoadGame(const std::string& id) {
   _playsHostApp = true;
-  _hasExited = false;
+  _hasExited = _isLeaving = false;
   _running = id;
   _next.clear();
   _isMainWorldSound = id != GetMainWorld();
@@ -208,6 +211,8 @@ void Stage::LoadGame(const std::string& id) {
   rt::ScriptedHost::SendAction("LoadGame", WriteLoadMessage(id));
 }
 void Stage::ExitGame() {
+  // What the game has led to does not count any more, also where it is only posted yet.
+  _isLeaving = true;
   _next.clear();
   rt::ScriptedHost::SendAction("ExitGame");
 }
@@ -228,6 +233,7 @@ void Stage::OpenGame(const std::string& id) {
   After(isHosts ? _games->Fetch(id) : rt::Task<>::Completed(), [this, id] { SwitchTo(id); });
 }
 void Stage::SwitchTo(const std::string& id) {
+  if (_isLeaving) return;
   _next = id;
   rt::ScriptedHost::SendAction("ExitGame");
 }
@@ -255,6 +261,7 @@ void Stage::OnProgress(const std::string& text) {
   // A main world that has not even begun is not tried again and again.
   if ((is(GameStatus::Error) || is(GameStatus::PackError)) && _isMainWorldSound.exchange(false))
     Post([this] {
+      if (_isLeaving) return;
       _next = GetMainWorld();
       LoadNext();
     });
@@ -262,6 +269,7 @@ void Stage::OnProgress(const std::string& text) {
 
 // 3D games lead back to the main world by themselves.
 void Stage::OnGameOver() {
+  if (_isLeaving) return;
   if (_running != GetMainWorld() && _games->IsGame2D(_running)) return SwitchTo(GetMainWorld());
   ExitGame();
 }

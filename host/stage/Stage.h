@@ -82,6 +82,7 @@ class Stage {
   const Options _options;
   bool _playsHostApp = false;   // else a test does
   std::string _running, _next;  // the game that was loaded last, and the one to load when it has ended
+  bool _isLeaving = false;      // the child leaves the app, whatever a game wishes
   double _lastLoad = 0;
   std::atomic<bool> _isMainWorldSound = true, _hasExited = false;
   const rt::Ref<rt::CancelSource> _end = rt::New<rt::CancelSource>();

@@ -186,6 +186,7 @@ TEST_F(AdvertsTest, TheMainSubAppGetsItsOwnSettingBackAndHasItsOwnRule) {
 TEST_F(AdvertsTest, AtHomeNoneComesByItself) {
   stage.GetHost().Answer("base/isInternationalApp", "false");
   Enter();
+  InsertADAutoShow::Settings->tempDisable = false;  // a game's own matter
   EXPECT_FALSE(SwitchShowsOne());
   ImmersiveAdManager::Init("unit");
   EXPECT_FALSE(ZQV::Cast::Get("Daemon")->Query(ImmersiveAdManager::IMMERSIVE_AD_CAN_SHOW)->GetResult()->AsBool());

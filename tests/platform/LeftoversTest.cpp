@@ -1,4 +1,3 @@
-#include "app-3d/app-services/DefaultLoadingAnimation.h"
 #include "app-3d/ingame-ad/ImmersiveAdManager.h"
 #include "engine/audio/AudioListener.h"
 #include "engine/device/Application.h"
@@ -155,10 +154,7 @@ TEST_F(Leftovers, NothingHoldsAGameThatHasEnded) {
     Launch("keeper");
     EXPECT_TRUE(log.Contains(saved));
     auto answer = ZQV::Cast::GetDefault()->QueryAsync("question", {});
-    // The game's own loading screen would last into the next one.
-    SubAppSystem::Launch("hall", rt::New<App::Main::DefaultLoadingAnimation>());
-    loop.Step();
-    WaitFor("hall");
+    Launch("hall");
     EXPECT_FALSE(rt::Module::Find("keeper"));
     EXPECT_EQ(log.Lines(rt::LogType::Exception), Lines());
     ASSERT_TRUE(answer.IsCompleted());

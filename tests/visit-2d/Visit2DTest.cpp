@@ -14,6 +14,7 @@
 #include "games-2d/sub-app-layer/SubAppInfo.h"
 #include "host/stage/Remains.h"
 #include "host/stage/Stage.h"
+#include "services-2d/app-data/BuildInModulesCtrl.h"
 #include "services-2d/app-data/Info.h"
 #include "services-2d/assets/CatalogKit.h"
 #include "services-2d/sub-app-launch/SubAppSystem.h"
@@ -231,6 +232,22 @@ TEST_F(Visit2DTest, TheNextGameKeepsTheModulesThatItSharesWithTheLast) {
   EXPECT_FALSE(Kestrum::App::LaunchGame2DWarp::IsLaunchDone);
 }
 
+TEST_F(Visit2DTest, TheMergedUpdateOfASharedModuleStaysInUse) {
+  const std::string waiting = stage.GetStorage() + "/cache/app_temp/Cards";
+  rt::WriteFiles(rt::ReadFiles(rt::Path::Combine(kModules, "Cards")), waiting);
+  rt::File::WriteAllText(rt::Path::Combine(waiting, "app.version.json"),
+                         R"({"VersionCode":"2.0.0","KeyHashs":[{"Key":"base","FileHash":"x"}]})");
+  for (int start = 0; start < 2; ++start) {
+    Enter("garden");
+    const auto cards = Kestrum::App::BuildInModulesCtrl::GetBuildInModule("Cards");
+    EXPECT_FALSE(cards->GetUseStreamingAssetsPath()) << start;
+    EXPECT_EQ(cards->GetVersion()->VersionCode, "2.0.0") << start;
+    EXPECT_TRUE(CatalogKit::HasCatelog("Cards"));
+    EXPECT_EQ(Seen(), "framework, modules, start garden, scene Day, began");
+    Exit();
+  }
+}
+
 TEST_F(Visit2DTest, TheHostHearsWhyAGameDoesNotRun) {
   const std::string entries = GetPath("garden", "entries.json"), good = rt::File::ReadAllText(entries);
   auto tryLoad = [&](const std::string& language) {
@@ -242,6 +259,7 @@ TEST_F(Visit2DTest, TheHostHearsWhyAGameDoesNotRun) {
   EXPECT_EQ(tryLoad("fr"), (Lines{"405", "100"}));
   rt::File::WriteAllText(entries, R"([{"resKey": "Gone.scene"}])");
   EXPECT_EQ(tryLoad("en"), (Lines{"404", "100"}));
+  EXPECT_TRUE(log.Contains("cannot enter the scene Gone.scene"));
   rt::File::WriteAllText(entries, "[");
   EXPECT_EQ(tryLoad("en"), (Lines{"404", "100"}));
   rt::File::Delete(entries);

@@ -30,13 +30,17 @@ class HostTest : public testing::Test {
     return Run(GetBuiltProgram("kestrum-host") + " --size 320x180 " + arguments);
   }
 
-  // Into the folder "built", for --games.
+  // Into the folder "built", for --games. Beside it lies what 2D games share.
   void CopyGames(const Lines& games) {
     folder.Write("built/games.txt", rt::Join("\n", games));
     for (const std::string& game : games) {
-      for (const std::string& name : {game, game + ".dll.bytes"})
-        fs::copy(GetBuiltGames() + "/" + name, folder / "built/" + name, fs::copy_options::recursive);
+      for (const std::string& name : {game, game + ".dll.bytes"}) {
+        const std::string built = GetBuiltGames() + "/" + name;
+        if (fs::exists(built)) fs::copy(built, folder / "built/" + name, fs::copy_options::recursive);
+      }
     }
+    fs::create_directory(folder / "modules");
+    fs::copy(GetBuiltGames() + "/../modules/app", folder / "modules/app", fs::copy_options::recursive);
   }
 
   test::TempFolder folder;
@@ -107,6 +111,15 @@ TEST_F(HostTest, TellsEachMistakeOnceWithItsGameAndPlace) {
   EXPECT_EQ(Host("hollow --games built --frames 5"), 1);
   EXPECT_TRUE(Has(errors, "hollow: error: the game could not be started"));
   EXPECT_TRUE(Has(errors, "uses Hotfix_hollow::AppBehaviour::ShowCount(), which is defined nowhere"));
+}
+
+TEST_F(HostTest, A2DGameThatCannotStartSaysWhyAndEnds) {
+  CopyGames({"hall", "pairs"});
+  folder.Write("built/pairs/entries.json", R"([{"resKey":"Nmbers.scene"}])");
+  EXPECT_EQ(Host("pairs --games built --frames 5"), 1);
+  EXPECT_EQ(errors,
+            "pairs: error: The game pairs cannot start: cannot enter the scene Nmbers.scene\n"
+            "pairs: error: the game could not be started\n");
 }
 
 TEST_F(HostTest, SaysSoWhenTheDisplayCannotBeReached) {

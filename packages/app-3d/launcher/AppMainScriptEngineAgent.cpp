@@ -14,13 +14,16 @@
 #include "services/zqv/fidi/FiDi.h"
 #include "sub-apps/frwk/launching/FRWKSceneLauncher.h"
 #include "sub-apps/script-engine/DomainManager.h"
+#include "sub-apps/sub-app-system/launching/SubAppSystem.h"
 #include "sub-apps/sub-app-system/registry/SubAppMan.h"
 #include "world/simworld/serializing/CentralSaveProcessor.h"
 
 namespace App::Main {
 
 using Kestrum::Nimbo::ScriptEngine::DomainManager;
+using Kestrum::Nimbo::SubAppSys::SubAppLaunchMode;
 using Kestrum::Nimbo::SubAppSys::SubAppMan;
+using Kestrum::Nimbo::SubAppSys::SubAppSystem;
 using Kestrum::Zaziv::Core3D::AppCfg3D;
 
 namespace {
@@ -30,6 +33,13 @@ void MarkDead(int32_t assemblyHash, bool dead) {
   rt::Module::SetDead(assemblyHash, dead);
   ZQV::Cast::SetDead(assemblyHash, dead);
   Kestrum::Zaziv::Core3D::SecureActionUtils::SetDead(assemblyHash, dead);
+}
+
+// Such a sub-app leaves the others what they have.
+bool RunsBesideOthers(const std::string& appId) {
+  return std::ranges::any_of(SubAppSystem::GetLoadedSubApps(), [&](const auto& subApp) {
+    return subApp->GetAppId() == appId && subApp->GetLaunchMode() == SubAppLaunchMode::Multiple;
+  });
 }
 
 }  // namespace
@@ -60,7 +70,7 @@ rt::Task<> AppMainScriptEngineAgent::OnUnloadDomainBefore(Domain domain) {
   rt::Guarded([&] { Ferrowick::FRWKSceneLauncher::Clear(domain->GetAssemblyFullName()); });
   rt::Guarded([&] { MarkDead(domain->GetAssemblyHash(), true); });
   // An app's segments go first: the code that they belong to has still to clean up. Resident code stays with the app.
-  const bool isGame = !domain->IsDaemon && !domain->GetIsSegment();
+  const bool isGame = !domain->IsDaemon && !domain->GetIsSegment() && !RunsBesideOthers(domain->GetAppId());
   if (isGame) Kestrum::Zaziv::StartupState::ForgetGame();
   // What is just being called comes to its end.
   co_await rt::Delay(0.2, rt::Clock::Real);

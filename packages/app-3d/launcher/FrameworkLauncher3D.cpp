@@ -1,5 +1,6 @@
 #include "app-3d/launcher/FrameworkLauncher3D.h"
 
+#include "app-3d/app-services/AutoAdverts.h"
 #include "app-3d/launcher/AppCleaner.h"
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
@@ -33,6 +34,7 @@ static void RememberStartupState() {
   StartupState::Keep([] { return ZQV::Sys::GetPerf()->GetOverall(); },
                      [](ZQV::Sys::PerfLevel level) { ZQV::Sys::GetPerf()->SetPerfLevel(level); });
   StartupState::Keep(&ZQV::Scene::GetDefaultSwitchSceneAnimation, &ZQV::Scene::SetDefaultSwitchSceneAnimation);
+  StartupState::Keep(Kestrum::Nimbo::Product::InsertADAutoShow::Disable);
   StartupState::Keep(&ZQV::Scene::GetDefaultMinLoadingSceneStayTime, &ZQV::Scene::SetDefaultMinLoadingSceneStayTime);
   StartupState::Keep(Kestrum::Nimbo::SubAppSys::SubAppSystem::OnLaunchFailed);
   StartupState::Keep(&AssetKitTelemetry::GetReporter, &AssetKitTelemetry::SetReporter);

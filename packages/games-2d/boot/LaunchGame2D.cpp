@@ -62,6 +62,7 @@ namespace Kestrum::App {
 
 using Framework::App::Global;
 using Framework::Base::Tools::CoroutineTool;
+using Framework::Luas::CoroutineRunner;
 using Framework::Luas::LuaManager;
 using Framework::Schedulers::Scheduler;
 using GameEngine::Framework::Scripts::ErrorLogger;
@@ -119,6 +120,7 @@ rt::Task<> LaunchGame2DWarp::PreLaunch(std::string) {
 }
 
 void LaunchGame2DWarp::SetEngineConfigs() {
+  rt::Time::SetMaximumDeltaTime(0.1f);
   rt::Time::SetTargetFrameRate(int(rt::Screen::Get().GetRefreshRate()));
   rt::Screen::Get().sleepTimeout = rt::Screen::kNeverSleep;
   for (rt::LogType type : {rt::LogType::Log, rt::LogType::Warning})
@@ -208,19 +210,26 @@ rt::Task<> LaunchGame2D::OnExitGameAsync() {
   CustomEventListener::Clear(false);
   SubAppInfo::LastSceneName = std::exchange(SubAppInfo::CurSceneName, "Empty");
   CrashReportHelper::SetUserId(GenerateUserId());
-  // A step that fails stops no other: what it left would keep the next game from launching.
+  co_await EndGameAsync();
+  ClearEverything();
+  rt::Log("LaunchGame2D:OnExitGameAsync end");
+}
+
+// A step that fails stops no other: what it left would keep the next game from launching.
+rt::Task<> LaunchGame2D::EndGameAsync(rt::CancelToken next) {
   co_await rt::GuardedAsync([] { return SubAppInfo::CloseModuleAsync(true); });
+  if (next.IsCancelled()) co_return;
   // It holds functions of the game's scripts.
   SubManager::GetInstance()->reset();
-  co_await rt::GuardedAsync(&CleanUpAsync);
-  rt::Guarded([] { ResetCatalogKit(false); });
+  co_await CleanUpAsync();
+  if (next.IsCancelled()) co_return;
+  rt::Guarded(&ResetCatalogKit);
   co_await rt::UnusedAssets::ReleaseAsync();
+  if (next.IsCancelled()) co_return;
   SubAppSys::SubAppSystem::Clear();
   NativeProtocol::RemoveAd();
   // Nobody hears the host say so any more.
   Framework::App::SceneInit::hasAd = Framework::App::SceneInit::isAddAd = false;
-  ClearEverything();
-  rt::Log("LaunchGame2D:OnExitGameAsync end");
 }
 
 std::string LaunchGame2D::GenerateUserId() {
@@ -228,18 +237,19 @@ std::string LaunchGame2D::GenerateUserId() {
 }
 
 rt::Task<> LaunchGame2D::CleanUpAsync() {
-  if (LuaManager::GetIsInit() && LuaManager::HasInstance()) co_await LuaManager::GetInstance()->DisposeAsync();
+  if (LuaManager::GetIsInit() && LuaManager::HasInstance())
+    co_await rt::GuardedAsync([] { return LuaManager::GetInstance()->DisposeAsync(); });
   // A game that had no scripts yet may have loaded them.
-  if (AysncLoaderManger::HasInstance()) AysncLoaderManger::GetInstance()->ReleaseEverything();
-  AssertLoader::DeleteAll();
-  if (SubAppDownloadManager::HasInstance()) SubAppDownloadManager::GetInstance()->Dispose();
+  if (AysncLoaderManger::HasInstance()) rt::Guarded([] { AysncLoaderManger::GetInstance()->ReleaseEverything(); });
+  rt::Guarded(&AssertLoader::DeleteAll);
+  if (SubAppDownloadManager::HasInstance()) rt::Guarded([] { SubAppDownloadManager::GetInstance()->Dispose(); });
 }
 
-void LaunchGame2D::ResetCatalogKit(bool isClear) {
+void LaunchGame2D::ResetCatalogKit() {
   const auto& kept = Framework::Launcher::SpecialProjectCodes::DefaultModules;
   const auto catalogs = CatalogKit::GetCatalogDic();
   for (const auto& [id, catalog] : catalogs) {
-    if (!isClear && std::ranges::find(kept, id) != kept.end()) continue;
+    if (std::ranges::find(kept, id) != kept.end()) continue;
     CatalogKit::RemoveCatalog(id);
     Tovu::LuaBundle::LuaScriptPathManager::GetInstance()->RemoveLuaPath(id);
   }
@@ -257,6 +267,7 @@ void LaunchGame2D::ClearEverything() {
   AysncLoaderManger::ClearEverything();
   AysncLoaderManger::Release();
   if (LuaManager::HasInstance()) LuaManager::GetInstance()->DestroySelf();
+  if (CoroutineRunner::HasInstance()) CoroutineRunner::GetInstance()->DestroySelf();
   LuaManager::ClearEverything();
   LaunchGame2DWarp::ClearEverything();
 

@@ -1,5 +1,6 @@
 #pragma once
 #include "engine/scene/Behaviour.h"
+#include "engine/tasks/CancelToken.h"
 #include "engine/tasks/Task.h"
 #include "engine/tween/Tween.h"
 #include "services-2d/log/ILog.h"
@@ -41,12 +42,14 @@ class LaunchGame2D {
   static rt::Task<> OnExitGameAsync();
   static void ClearEverything();
 
-  // Ends the game's scripts, and releases what it has loaded.
-  static rt::Task<> CleanUpAsync();
-  // Forgets the modules' catalogs, those of the default modules only with `isClear`.
-  static void ResetCatalogKit(bool isClear);
+  // Unloads the game, ends its scripts, and releases what it has loaded; the framework stays. `next` is cancelled when
+  // another game begins meanwhile, whose things are left alone.
+  static rt::Task<> EndGameAsync(rt::CancelToken next = {});
 
  private:
+  static rt::Task<> CleanUpAsync();
+  // Forgets the catalogs of all but the default modules.
+  static void ResetCatalogKit();
   static std::string GenerateUserId();
 };
 

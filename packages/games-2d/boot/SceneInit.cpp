@@ -7,7 +7,6 @@
 #include "engine/scene/SceneManager.h"
 #include "engine/scene/content/Authored.h"
 #include "engine/scene/content/Copy.h"
-#include "engine/scene/loading/UnusedAssets.h"
 #include "engine/ui/Canvas.h"
 #include "foundation/union/crash-report/CrashReportHelper.h"
 #include "games-2d/boot/KSEngineHelper.h"
@@ -16,10 +15,8 @@
 #include "games-2d/sub-app-layer/SubAppInfo.h"
 #include "services-2d/app-data/AppConfig.h"
 #include "services-2d/app-data/Info.h"
-#include "services-2d/assets/CatalogKit.h"
 #include "services-2d/event-listener/CustomEventListener.h"
 #include "services-2d/host-bridge/NativeProtocol.h"
-#include "services-2d/luabundle/LuaScriptPathManager.h"
 #include "services-2d/prefs/Preferences.h"
 #include "services-2d/sub-app-launch/SubAppSystem.h"
 #include "services-2d/sub-app-store/data/BundleSubAppData.h"
@@ -36,7 +33,6 @@ using ::Kestrum::App::EGameType;
 using ::Kestrum::App::Info;
 using ::Kestrum::App::KSEngineHelper;
 using ::Kestrum::App::LaunchGame2D;
-using Modules::Addressable::CatalogKit;
 using Modules::EventListener::CustomEventListener;
 using Modules::Native::NativeProtocol;
 using Modules::SubAppSys::SubAppInfo;
@@ -146,27 +142,13 @@ bool SceneInit::IsEntryScene() {
 
 void EmptyScene::Close() { KSEngineHelper::GetInstance()->ExitSuccess(); }
 
-rt::Task<> EmptyScene::EndGame() {
-  const rt::WeakRef<EmptyScene> self(this);
-  rt::Log("[EmptyScene] start");
+void EmptyScene::OnCreated() {
   CustomEventListener::Clear(false);
   SubAppInfo::LastSceneName = std::exchange(SubAppInfo::CurSceneName, "Empty");
   const std::string tag = SubAppInfo::LastSceneName + "-" + SubAppInfo::CurSceneName;
   rt::Log("[EmptyScene] " + tag);
   Zaziv::CrashReport::CrashReportHelper::SetCrashTag("Scene", tag);
-  co_await SubAppInfo::CloseModuleAsync(true);
-  // Once this scene is left, what there is belongs to the next game.
-  if (!self.Lock()) co_return;
-  co_await LaunchGame2D::CleanUpAsync();
-  if (!self.Lock()) co_return;
-  Tovu::LuaBundle::LuaScriptPathManager::GetInstance()->Clear();
-  LaunchGame2D::ResetCatalogKit(false);
-  CatalogKit::RetainCatalogs.clear();
-  co_await rt::UnusedAssets::ReleaseAsync();
-  if (!self.Lock()) co_return;
-  SubAppSys::SubAppSystem::Clear();
-  KSEngineHelper::GetInstance()->ExitSuccess();
-  NativeProtocol::RemoveAd();
+  LaunchGame2D::EndGameAsync(_left->GetToken()).Forget();
 }
 
 }  // namespace Kestrum::Framework::App

@@ -1,6 +1,7 @@
 #pragma once
 #include "engine/core/Enum.h"
 #include "engine/scene/Behaviour.h"
+#include "engine/tasks/CancelToken.h"
 #include "engine/tween/TweenSequence.h"
 #include "games-2d/framework/FalseBannerAdHelper.h"
 #include "games-2d/framework/Global.h"
@@ -59,10 +60,11 @@ class EmptyScene : public rt::Behaviour {
   void Close();
 
  protected:
-  void OnCreated() override { EndGame().Forget(); }
+  void OnCreated() override;
+  void OnDestroyed() override { _left->Cancel(); }
 
  private:
-  rt::Task<> EndGame();
+  const rt::Ref<rt::CancelSource> _left = rt::New<rt::CancelSource>();
 };
 
 }  // namespace Kestrum::Framework::App

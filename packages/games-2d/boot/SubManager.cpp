@@ -46,13 +46,6 @@ using Zaziv::CrashReport::CrashReportHelper;
 
 static const char* ToText(bool value) { return value ? "True" : "False"; }
 
-bool UseInstalledCopy(const std::string& id) {
-  rt::Ref<IBuildInModule> module;
-  if (!BuildInModulesCtrl::TryGetBuildInModule(id, module)) return false;
-  module->SetUseStreamingAssetsPath(false);
-  return true;
-}
-
 void CallOnce(SubManager::Callback& callback) {
   if (const SubManager::Callback call = std::exchange(callback, nullptr)) call("");
 }
@@ -111,8 +104,13 @@ rt::Task<> SubManager::LoadGame(std::string data) {
                " 是否展示结尾激励: " + (hasReward ? "开" : "关"));
     saveInfo(params, game->ident, game->subpkgPath, code, game->title, game->titleImagePath, game->titleAudioPath,
              hasReward);
-    const std::string error = co_await loadModule(game->ident, game->subpkgPath, code);
-    if (error.empty()) co_return;
+    const std::string name = game->ident, path = game->subpkgPath;
+    // The main module has no sound of its own.
+    const bool isMain = path.empty() && name == SubAppManageUtil::MAIN_NAME;
+    const std::string error = co_await loadModule(name, path, isMain ? std::nullopt : std::optional(code));
+    if (error.empty())
+      co_return path.empty() ? SubAppInfo::LoadModuleAsync(name, "", {}, {})
+                             : SubAppInfo::LoadModuleAsyncByPath(name, path, "", true);
     _log->Info("加载子包失败:" + error);
   } catch (...) {
     _log->Fatal("加载子包失败 exception");
@@ -141,37 +139,19 @@ void SubManager::saveInfo(const std::string& strParams, const std::string& name,
   preferences->Save();
 }
 
-rt::Task<std::string> SubManager::loadModule(std::string name, std::string path, std::string code) {
+rt::Task<std::string> SubManager::loadModule(std::string name, std::string path, std::optional<std::string> language) {
   if (name.empty()) co_return "name empty";
-  if (path.empty()) co_return co_await loadInnerMoudle(name, code);
-  if (UseInstalledCopy(name)) _log->Info("loadModule 333 :" + name);
-  if (!SubAppSystem::IsInstalledByPath(path)) co_return "path error:" + path;
-  if (!IsAudioExist(path, code)) co_return "audio error:path:" + path + " === language:" + code;
+  const bool isInner = path.empty();
+  const bool isCopyNeeded = isInner && SubAppSysUtility::IsNeedCopyBuildInModule(name);
+  if (isCopyNeeded && !co_await SubAppSysUtility::CopyBuildInModule(name)) co_return "inner copy error: " + name;
+  if (const auto module = BuildInModulesCtrl::GetBuildInModule(name)) module->SetUseStreamingAssetsPath(false);
+  if (isInner) path = BuildInModulesCtrl::GetInstallRoot(name);
+  _log->CrashReport("loadModule: " + name + ", path: " + path + ", copied: " + ToText(isCopyNeeded));
+  if (isInner ? !SubAppSystem::IsInstalled(name) : !SubAppSystem::IsInstalledByPath(path))
+    co_return "there is no game in " + path;
+  if (language && !IsAudioExist(path, *language)) co_return "the language " + *language + " is not in " + path;
   AddressablesManager::UnloadAllAsset();
   curSubName = name;
-  SubAppInfo::LoadModuleAsyncByPath(name, path, "", true);
-  co_return "";
-}
-
-rt::Task<std::string> SubManager::loadInnerMoudle(std::string name, std::string code) {
-  const bool isCopyNeeded = SubAppSysUtility::IsNeedCopyBuildInModule(name);
-  _log->Info(std::string("loadInnerMoudle 111:") + ToText(isCopyNeeded));
-  if (isCopyNeeded) {
-    const bool isCopied = co_await SubAppSysUtility::CopyBuildInModule(name);
-    _log->Info(std::string("loadInnerMoudle 222:") + ToText(isCopied));
-    if (!isCopied) co_return "inner copy error:" + name;
-  }
-  if (UseInstalledCopy(name)) _log->Info("loadInnerMoudle 333:" + name);
-  const std::string folder = BuildInModulesCtrl::GetInstallRoot(name);
-  _log->Info("loadInnerMoudle 444:" + folder + "===" + code);
-  if (name != SubAppManageUtil::MAIN_NAME && !IsAudioExist(folder, code))
-    co_return "inner audio error:language:" + code;
-  const bool isInstalled = SubAppSystem::IsInstalled(name);
-  _log->Info(std::string("loadInnerMoudle 666:") + ToText(isInstalled));
-  if (!isInstalled) co_return "inner name error:" + name;
-  AddressablesManager::UnloadAllAsset();
-  curSubName = name;
-  SubAppInfo::LoadModuleAsync(name, "", {}, {});
   co_return "";
 }
 

@@ -63,6 +63,9 @@ class SubManager : public Framework::Base::Singleton::Singleton<SubManager>, pub
   void saveInfo(const std::string& strParams, const std::string& name, const std::string& path,
                 const std::string& language, const std::string& title, const std::string& titleImagePath,
                 const std::string& titleAudioPath, bool endReward);
+  // Makes the module of a game ready to be launched, from the folder or from where modules are installed, and takes it for
+  // the current one. It needs a language, where one is named. Gives an error's text, or none.
+  rt::Task<std::string> loadModule(std::string name, std::string path, std::optional<std::string> language);
   // Ends sounds and tweens, calls, and unloads the game.
   void unloadModule(const UnloadDelegate& dele);
 
@@ -76,9 +79,6 @@ class SubManager : public Framework::Base::Singleton::Singleton<SubManager>, pub
   int courseIndex = 0;
 
  private:
-  // These two give an error's text, or none.
-  rt::Task<std::string> loadModule(std::string name, std::string path, std::string language);
-  rt::Task<std::string> loadInnerMoudle(std::string name, std::string language);
   rt::Routine sendGameLoaded();
 
   const rt::Ref<Log::ILog> _log;
@@ -89,8 +89,6 @@ class SubManager : public Framework::Base::Singleton::Singleton<SubManager>, pub
 
 // ---- What the managers share
 
-// Has a built-in module read from its installed copy. Returns false for any other module.
-bool UseInstalledCopy(const std::string& id);
 // Calls it, and forgets it first.
 void CallOnce(SubManager::Callback& callback);
 // Ends all that a game has left running, and unloads its module from the system.

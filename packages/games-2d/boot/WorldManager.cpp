@@ -1,6 +1,7 @@
 #include "games-2d/boot/WorldManager.h"
 
 #include "engine/core/Describe.h"
+#include "engine/core/Log.h"
 #include "engine/text/Json.h"
 #include "foundation/union-sampler/TimeSampler.h"
 #include "foundation/union/DidavUrezi.h"
@@ -10,23 +11,16 @@
 #include "games-2d/boot/SubManager.h"
 #include "games-2d/framework/GameUtility.h"
 #include "games-2d/sub-app-layer/SubAppInfo.h"
-#include "games-2d/sub-app-layer/SubAppSysUtility.h"
-#include "services-2d/app-data/BuildInModulesCtrl.h"
 #include "services-2d/app-data/SubAppManageUtil.h"
-#include "services-2d/assets/AddressablesManager.h"
 #include "services-2d/host-bridge/NativeProtocol.h"
 #include "services-2d/log/LogManager.h"
-#include "services-2d/sub-app-launch/SubAppSystem.h"
 
 RT_CLASS(Kestrum::App::WorldManager);
 RT_CLASS(Kestrum::App::ScienceManger);
 
 namespace Kestrum::App {
 
-using Modules::Addressable::AddressablesManager;
 using Modules::SubAppSys::SubAppInfo;
-using Modules::SubAppSys::SubAppSysUtility;
-using SubAppSys::SubAppSystem;
 
 namespace {
 
@@ -76,6 +70,7 @@ rt::Task<> WorldManager::LoadGameAsync(std::string data) {
   const std::string language = ReadLanguage(message->params), folder = game->subpkgPath;
   if (!folder.empty() && !SubAppManageUtil::IsValid(folder, false)) {
     _log->CrashReport("子包文件：entries.json 或者 app.version.json 不存在");
+    Explain(game->ident, "its entry file or its catalog is not in " + folder);
     co_return host->PackError();
   }
   _log->CrashReport("LoadGameAsync 222");
@@ -83,6 +78,7 @@ rt::Task<> WorldManager::LoadGameAsync(std::string data) {
   if (gameExit.IsCancelled()) co_return;
   if (!isPrepared) {
     _log->CrashReport("LoadGameAsync 223");
+    Explain(game->ident, "a module that its entry file names is missing");
     co_return host->Error();
   }
   _log->CrashReport("LoadGameAsync 333");
@@ -97,12 +93,14 @@ rt::Task<> WorldManager::LoadGameAsync(std::string data) {
   sub->courseIndex = game->courseIndex;
   if (!folder.empty() && !IsAudioExist(folder, language)) {
     _log->CrashReport("子包文件：" + name + ": " + folder + "/" + language + " 不存在");
+    Explain(name, "the language " + language + " is not in " + folder);
     co_return host->PackError();
   }
   const std::string error = co_await LoadModuleAsync(name, folder, language);
   if (gameExit.IsCancelled()) co_return;
   if (!error.empty()) {
     _log->CrashReport("Loading subpackage failed: " + error);
+    Explain(name, error);
     host->Error();
   }
   _log->CrashReport("Load subpackage complete");
@@ -110,38 +108,16 @@ rt::Task<> WorldManager::LoadGameAsync(std::string data) {
 }
 
 rt::Task<std::string> WorldManager::LoadModuleAsync(std::string name, std::string path, std::string language) {
-  if (name.empty()) co_return "name empty";
-  if (path.empty()) co_return co_await LoadInnerModuleAsync(name, language);
-  if (UseInstalledCopy(name)) _log->CrashReport("loadModule set UseStreamingAssetsPath: " + name);
-  if (!SubAppSystem::IsInstalledByPath(path)) co_return "path error: " + path;
-  co_return co_await Launch(name, path);
-}
-
-rt::Task<std::string> WorldManager::LoadInnerModuleAsync(std::string name, std::string language) {
-  const bool isCopyNeeded = SubAppSysUtility::IsNeedCopyBuildInModule(name);
-  _log->CrashReportFormat("loadInnerModule isNeedCopy: {0}", isCopyNeeded);
-  if (isCopyNeeded) {
-    const bool isCopied = co_await SubAppSysUtility::CopyBuildInModule(name);
-    _log->CrashReportFormat("loadInnerModule copy success: {0}", isCopied);
-    if (!isCopied) co_return "inner copy error: " + name;
-  }
-  if (UseInstalledCopy(name)) _log->CrashReport("loadInnerModule set UseStreamingAssetsPath: " + name);
-  const std::string folder = BuildInModulesCtrl::GetInstallRoot(name);
-  _log->CrashReport("loadInnerModule path: " + folder + ", language: " + language);
-  if (!IsAudioExist(folder, language)) co_return "inner audio error: language: " + language;
-  const bool isValid = SubAppSystem::IsInstalled(name);
-  _log->CrashReportFormat("loadInnerModule isValid: {0}", isValid);
-  if (!isValid) co_return "inner name error: " + name;
-  co_return co_await Launch(name, "");
-}
-
-rt::Task<std::string> WorldManager::Launch(std::string name, std::string path) {
-  AddressablesManager::UnloadAllAsset();
-  SubManager::GetInstance()->curSubName = name;
+  const std::string error = co_await SubManager::GetInstance()->loadModule(name, path, language);
+  if (!error.empty()) co_return error;
   if (!co_await SubAppInfo::LoadModuleNoTransitionAsync(name, path)) co_return "cannot launch " + name;
   if (Zaziv::DidavUrezi::GameExiting()) co_return "";
   if (!co_await SubAppInfo::PreEnterModuleScene()) co_return "cannot enter the scene " + SubAppInfo::EntryScene;
   co_return "";
+}
+
+void WorldManager::Explain(const std::string& game, const std::string& reason) {
+  rt::LogError("The game " + game + " cannot start: " + reason);
 }
 
 }  // namespace Kestrum::App

@@ -23,10 +23,10 @@ class WorldManager : public Framework::Base::Singleton::Singleton<WorldManager> 
   static std::string GetLanguageRootPath(const std::string& code);
 
  private:
-  // These two give an error's text, or none.
+  // Gives an error's text, or none.
   rt::Task<std::string> LoadModuleAsync(std::string name, std::string path, std::string language);
-  rt::Task<std::string> LoadInnerModuleAsync(std::string name, std::string language);
-  rt::Task<std::string> Launch(std::string name, std::string path);
+  // Says why a game does not start, to whoever made it.
+  static void Explain(const std::string& game, const std::string& reason);
 
   const rt::Ref<Log::ILog> _log;
 };

@@ -2,10 +2,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
-#include "engine/device/Screen.h"
-#include "engine/tasks/Time.h"
 #include "engine/text/Json.h"
-#include "foundation/union/DidavUrezi.h"
 #include "foundation/union/DizerUzevudu.h"
 #include "games-2d/launch-2d/LanncherEvent.h"
 #include "services-2d/log/LogManager.h"
@@ -46,16 +43,7 @@ FrameworkLauncher2D::FrameworkLauncher2D() : log(Log::LogManager::GetLogger<Fram
 
 rt::Task<> FrameworkLauncher2D::PreloadAsync() {
   log->Debug("PreloadAsync");
-  SetupProjectSettings();
   co_await StartSystemAsync();
-}
-
-void FrameworkLauncher2D::SetupProjectSettings() {
-  rt::Time::SetMaximumDeltaTime(0.1f);
-  rt::Time::SetTargetFrameRate(60);
-  rt::Screen::Get().sleepTimeout = rt::Screen::kNeverSleep;
-  rt::SetStackTraceMode(rt::LogType::Log, rt::StackTraceMode::None);
-  Zaziv::DidavUrezi::ResetAllCollisionRelations();
 }
 
 rt::Task<> FrameworkLauncher2D::StartSystemAsync() { return CallFramework("OnStartSystemAsync"); }
@@ -110,7 +98,6 @@ rt::Task<> FrameworkLauncherDozari2D::LoadGameAsync(NativeMessage message, rt::C
 }
 
 rt::Task<> FrameworkLauncherDozari2D::StartAndLoad(NativeMessage message, rt::CancelToken token) {
-  SetupProjectSettings();
   co_await StartSystemAsync();
   token.ThrowIfCancelled();
   co_await TriggerLoad(std::move(message), token);

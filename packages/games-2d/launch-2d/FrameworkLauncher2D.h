@@ -33,7 +33,6 @@ class FrameworkLauncher2D : public rt::Object, public Zaziv::Launcher::IFramewor
   rt::Task<> ExitGameAsync(NativeMessage message) override;
 
  protected:
-  void SetupProjectSettings();
   rt::Task<> StartSystemAsync();
   rt::Task<> PreExitGameAsync();
   rt::Task<> ExitGameAsync();

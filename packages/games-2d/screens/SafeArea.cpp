@@ -1,12 +1,10 @@
 #include "games-2d/screens/SafeArea.h"
 
-#include <cmath>
-
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
 #include "engine/core/text/Format.h"
 #include "engine/device/Screen.h"
-#include "engine/ui/RectTransform.h"
+#include "engine/ui/SafeArea.h"
 #include "services-2d/app-data/Info.h"
 
 RT_CLASS(Kestrum::Modules::ScreenAdapter::ISafeAreaContainer);
@@ -18,29 +16,6 @@ namespace Kestrum::Modules::ScreenAdapter {
 namespace {
 
 using App::Info;
-
-constexpr rt::Vector2 kDesign{1068, 600};
-
-rt::Rect GetSafeAreaCustom(float distanceToEdge) {
-  const rt::Vector2 screen = Info::GetScreenSize();
-  const float aspect = screen.x / screen.y;
-  if (aspect >= 1 && aspect <= 2) return {0, 0, screen.x, screen.y};
-  const float inset = distanceToEdge * (aspect < 1 ? screen.x / kDesign.x : screen.y / kDesign.y);
-  return {inset, 0, screen.x - 2 * inset, screen.y};
-}
-
-bool IsNear(rt::Rect a, rt::Rect b) {
-  auto near = [](float x, float y) { return std::abs(x - y) <= 0.1f; };
-  return near(a.x, b.x) && near(a.y, b.y) && near(a.width, b.width) && near(a.height, b.height);
-}
-
-// Puts the rectangle there, from its parent's lower left corner.
-void Place(const rt::Ref<SafeAreaContainer>& container, rt::Vector2 position, rt::Vector2 size) {
-  rt::RectTransform& rect = rt::RectTransform::Of(*container->GetSceneObject());
-  rect.SetAnchors({}, {});
-  rect.SetSizeDelta({std::trunc(size.x), std::trunc(size.y)});
-  rect.SetAnchoredPosition({std::trunc(position.x), std::trunc(position.y)});
-}
 
 // Follows the safe area.
 class SingleSafeAreaContainer : public rt::Object, public ISafeAreaContainer {
@@ -57,13 +32,13 @@ class SingleSafeAreaContainer : public rt::Object, public ISafeAreaContainer {
     const rt::Rect safe = SafeAreaUtility::GetSafeArea(SafeAreaContainer::DISTANCE_TO_EDGE, isDefault);
     // The canvas may have got another scale since.
     const float scale = SafeAreaUtility::CalculateSale(_canvasScaler);
-    if (IsNear(safe, _lastSafeArea) && scale == _lastScale) return;
+    if (rt::IsNear(safe, _lastSafeArea) && scale == _lastScale) return;
     rt::Rect area = safe;
     if (_fitMode == SafeAreaContainer::FitMode::Width) area = {area.x, 0, area.width, std::trunc(height)};
     if (_fitMode == SafeAreaContainer::FitMode::Height) area = {0, area.y, std::trunc(width), area.height};
     area = SafeAreaUtility::ScaleSafeArea(area, _canvasScaler);
-    const rt::Vector2 pivot = rt::RectTransform::Of(*owner->GetSceneObject()).GetPivot();
-    Place(owner, {area.x + area.width * pivot.x, area.y + area.height * pivot.y}, area.Size());
+    rt::RectTransform& rect = rt::RectTransform::Of(*owner->GetSceneObject());
+    rt::PlaceInWholeUnits(rect, area.Min() + area.Size() * rect.GetPivot(), area.Size());
     _lastSafeArea = safe;
     _lastScale = scale;
     owner->OnHandleSafeAreaChange();
@@ -94,8 +69,8 @@ class ScienceSafeAreaContainer : public rt::Object, public ISafeAreaContainer {
       size.x = width / (height / size.y);
     else
       size.y = height / (width / size.x);
-    Place(owner, size * 0.5f, size);
-    const rt::RectTransform& rect = rt::RectTransform::Of(*owner->GetSceneObject());
+    rt::RectTransform& rect = rt::RectTransform::Of(*owner->GetSceneObject());
+    rt::PlaceInWholeUnits(rect, size * 0.5f, size);
     rt::Log(rt::Format("===SafeAreaContainer MakeSafeAreaLikeCocos 999 :{0} = {1} = 0", rect.GetAnchoredPosition(),
                        rect.GetSizeDelta()));
   }
@@ -108,7 +83,8 @@ class ScienceSafeAreaContainer : public rt::Object, public ISafeAreaContainer {
 }  // namespace
 
 rt::Rect SafeAreaUtility::GetSafeArea(float distanceToEdge, bool isDefaultMode) {
-  return isDefaultMode ? GetSafeAreaCustom(distanceToEdge) : rt::Screen::Get().GetSafeArea();
+  return isDefaultMode ? rt::CutSides(Info::GetScreenSize(), {1068, 600}, distanceToEdge)
+                       : rt::Screen::Get().GetSafeArea();
 }
 
 rt::Rect SafeAreaUtility::ScaleSafeArea(rt::Rect safeArea, const rt::Ref<rt::CanvasScaler>& canvasScaler) {

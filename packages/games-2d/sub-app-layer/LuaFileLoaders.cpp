@@ -12,6 +12,7 @@
 #include "games-2d/framework/Global.h"
 #include "games-2d/lua/LuaManager.h"
 #include "services-2d/app-data/AppConfig.h"
+#include "services-2d/app-data/BuildInModulesCtrl.h"
 #include "services-2d/app-data/SubAppManageUtil.h"
 #include "services-2d/log/LogManager.h"
 #include "services-2d/sub-app-launch/SubAppSystem.h"
@@ -48,9 +49,8 @@ rt::Bytes ModuleFolderLoader::GetBytes(const std::string& text) {
   return bytes;
 }
 
-std::string ModuleFolderLoader::GetCandidate(const std::string& name, const std::string& folder,
-                                             const std::string& module) const {
-  return rt::Path::Combine(folder, module) + "/" + GetFullname(name).substr(prefix.size());
+std::string ModuleFolderLoader::GetCandidate(const std::string& name, const std::string& moduleFolder) const {
+  return moduleFolder + "/" + GetFullname(name).substr(prefix.size());
 }
 
 // ---- Patches
@@ -83,7 +83,7 @@ void LuaHotFixFileLoader::ReadList() {
 
 ModuleFolderLoader::Script LuaHotFixFileLoader::OnLoad(std::string& path) {
   for (const std::string& module : modules) {
-    const std::string file = GetCandidate(path, hotFixPath, module);
+    const std::string file = GetCandidate(path, rt::Path::Combine(hotFixPath, module));
     if (std::ranges::find(hotFixFileCaches, file) == hotFixFileCaches.end() || !rt::File::Exists(file)) continue;
     rt::Bytes script = rt::File::ReadAllBytes(file);
     const auto hash = _hashes.find(file);
@@ -106,9 +106,9 @@ SubAppFileLoader::SubAppFileLoader(std::string prefix, std::string suffix)
 
 ModuleFolderLoader::Script SubAppFileLoader::OnLoad(std::string& path) {
   if (!::Kestrum::SubAppSys::SubAppSystem::GetManager()) return std::nullopt;
-  const std::string folder = rt::Path::Combine(Files::PersistantDataPath, Files::SUB_APP_FOLDER_NAME);
   for (const std::string& module : modules) {
-    const std::string file = GetCandidate(path, folder, module);
+    if (module.empty()) continue;
+    const std::string file = GetCandidate(path, App::BuildInModulesCtrl::GetInstallRoot(module));
     if (Files::FileExists(file, false)) return WithoutMark(Files::ReadAllBytes(file, false));
   }
   return std::nullopt;

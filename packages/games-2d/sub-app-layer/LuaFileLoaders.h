@@ -15,8 +15,8 @@ class ModuleFolderLoader : public Framework::Luas::Loaders::FileLoader {
   static rt::Bytes GetBytes(const std::string& text);
 
  protected:
-  // Returns where the script would lie in the module's folder, below this one.
-  std::string GetCandidate(const std::string& name, const std::string& folder, const std::string& module) const;
+  // Returns where the script would lie in a module's folder.
+  std::string GetCandidate(const std::string& name, const std::string& moduleFolder) const;
 
   Texts modules;
 };
@@ -46,7 +46,7 @@ class LuaHotFixFileLoader : public ModuleFolderLoader {
   rt::OrderedMap<std::string, std::string> _hashes;  // by path
 };
 
-// The plain scripts in the folders of installed sub-apps, for developers: of "Framework", "Common" and the module that
+// The plain scripts in the folders into which sub-apps are installed, for developers: of "Framework", "Common" and the module that
 // ran when the loader was made.
 class SubAppFileLoader : public ModuleFolderLoader {
   RT_OBJECT(SubAppFileLoader)

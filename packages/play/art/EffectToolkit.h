@@ -2,6 +2,7 @@
 #include "engine/graphics/Material.h"
 #include "engine/render/Camera.h"
 #include "engine/scene/Behaviour.h"
+#include "engine/scene/content/Authored.h"
 #include "engine/scene/content/AuthoredEvent.h"
 #include "engine/tween/Tween.h"
 
@@ -31,8 +32,8 @@ class SfxToolBase : public rt::Behaviour {
   float _time = 0;
 };
 
-// Shakes an object or the main camera.
-class SfxShake : public SfxToolBase {
+// Shakes an object or the main camera. The copy of an object that shakes itself begins at rest.
+class SfxShake : public SfxToolBase, public rt::ISaveCallbacks {
   RT_OBJECT(SfxShake)
   rt::Ref<rt::Transform> target;
   bool useMainCamera = false;
@@ -42,10 +43,17 @@ class SfxShake : public SfxToolBase {
   float randomness = 0;
 
   void Trigger() override;
+  void BeforeSave() override;
+  void AfterLoad() override {}
+
+ protected:
+  void OnCreated() override;
 
  private:
   void Complete() { OnComplete->Invoke(); }
   rt::Ref<rt::Tween> _tween;
+  rt::Vector3 _rest;    // where the shaken object stood
+  rt::Vector3 _offset;  // of the target from there, for a copy
 };
 
 class EffectAutoRotating : public rt::Behaviour {

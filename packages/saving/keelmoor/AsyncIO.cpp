@@ -111,15 +111,18 @@ bool AsyncIO::IsIdle() const {
 }
 
 void AsyncIO::LetSavesPass() {
-  auto isSave = [](const rt::Ref<AsyncJob>& job) { return job->usesLiveState; };
-  if (_jobsToRun.empty() || !_jobsToRun.front()->letsSavesPass || std::ranges::none_of(_jobsToRun, isSave)) return;
+  auto passes = [this](const rt::Ref<AsyncJob>& job) {
+    return job->usesLiveState || (_isMidFrame && !job->letsSavesPass);
+  };
+  if (_jobsToRun.empty() || !_jobsToRun.front()->letsSavesPass || std::ranges::none_of(_jobsToRun, passes)) return;
   while (_jobsToRun.front()->letsSavesPass)
     _jobsToRun.splice(_jobsToRun.end(), _jobsToRun, _jobsToRun.begin());
 }
 
 bool AsyncIO::CanRunNextJob() {
   LetSavesPass();
-  return !_jobsToRun.empty() && (_waitingThreads > 0 || !_jobsToRun.front()->usesLiveState);
+  if (_jobsToRun.empty() || (_isMidFrame && _jobsToRun.front()->letsSavesPass)) return false;
+  return _waitingThreads > 0 || !_jobsToRun.front()->usesLiveState;
 }
 
 void AsyncIO::RunJobThreaded() {
@@ -165,7 +168,7 @@ void AsyncIO::CompleteFinishedJobs() {
   rt::Ref self(this);
   while (true) {
     Guard guard(_lock);
-    if (_finishedJobs.empty()) return;
+    if (_finishedJobs.empty() || _worker.get_id() == std::this_thread::get_id()) return;
     rt::Ref<AsyncJob> job = std::move(_finishedJobs.front());
     _finishedJobs.pop_front();
     guard.unlock();
@@ -175,9 +178,7 @@ void AsyncIO::CompleteFinishedJobs() {
 
 void AsyncIO::ForceComplete() {
   ForceRun();
-  Guard guard(_lock);
-  if (_worker.get_id() == std::this_thread::get_id()) return;
-  guard.unlock();
+  Drain(false);
   CompleteFinishedJobs();
 }
 
@@ -191,13 +192,17 @@ void AsyncIO::Dispose() {
   ForceComplete();
 }
 
-void AsyncIO::ForceRun() {
+void AsyncIO::ForceRun() { Drain(true); }
+
+void AsyncIO::Drain(bool isMidFrame) {
   Guard guard(_lock);
   if (_worker.get_id() == std::this_thread::get_id()) return RunJobs(guard);
+  _isMidFrame = isMidFrame;
   RunJobThreaded();
   ++_waitingThreads;
   _changed.wait(guard, [this] { return !_busy; });
   --_waitingThreads;
+  _isMidFrame = false;
 }
 
 void AsyncIO::Step() {

@@ -31,7 +31,8 @@ class AsyncJob : public rt::Object {
   // The work touches what the main thread changes, so it runs only while that thread waits for it. Work that does not,
   // as a read or a backup, runs beside the frames. Is set before the job is queued.
   bool usesLiveState = true;
-  // Lets all work with live state pass that waits when its turn comes, so that it finds whole frames. Is set likewise.
+  // Finds whole frames: it lets all work with live state pass that waits when its turn comes, and ForceRun leaves it
+  // waiting. Is set likewise.
   bool letsSavesPass = false;
 
  private:
@@ -71,11 +72,12 @@ class AsyncIO : public rt::Object, public virtual rt::IDisposable {
   void QueueJob(rt::Ref<AsyncJob> job);
   bool GetHasJobsToRun() const;
   bool GetIsRunningAsyncJob() const;
+  // Has the callers of finished jobs go on. Does nothing inside a job.
   void CompleteFinishedJobs();
   // Runs and completes all that is queued, and blocks meanwhile. Inside a job it runs the waiting ones as far as they
   // may run now, and leaves their completion for later.
   void ForceComplete();
-  // The first half of ForceComplete: the jobs run, but none of their callers goes on yet.
+  // The same in the midst of a frame: what lets saves pass goes on waiting, and none of the callers goes on yet.
   virtual void ForceRun();
   // Drains the queue for the last time.
   void Dispose() override;
@@ -101,6 +103,7 @@ class AsyncIO : public rt::Object, public virtual rt::IDisposable {
   void RunJobThreaded();
   void RunJobs(Guard& guard);
 
+  void Drain(bool isMidFrame);
   void Work();
 
   mutable std::mutex _lock;
@@ -109,6 +112,7 @@ class AsyncIO : public rt::Object, public virtual rt::IDisposable {
   std::unordered_multimap<size_t, Jobs::iterator> _jobs;  // Holds the jobs that a new job may replace, by hash.
   std::deque<rt::Ref<AsyncJob>> _finishedJobs;
   int _waitingThreads = 0;
+  bool _isMidFrame = false;
   int _runningLiveJobs = 0, _runningOtherJobs = 0;  // A job that drains the queue has others run inside it.
   std::optional<rt::OutsideWork> _busy;
   bool _isClosed = false;

@@ -298,8 +298,9 @@ Serializer::Operation Serializer::DeletingAll(Node savable) {
 Serializer::Operation Serializer::UpdatingId(Node data, std::string_view oldId) {
   RequireId(data, "data");
   Node parent = data->GetKmParent();
-  auto move = [this, oldId = parent ? std::string(oldId) : EscapeKmId(oldId), newId = KmHelper::GetSegment(data), type = KmHelper::GetPathType(parent)](SerializeContext& ctx) {
-    Attempt(ctx, &Serializer::OnUpdateIdFailed, [&] { DoUpdateId(ctx, oldId, newId, type); });
+  const std::string oldSegment = parent ? std::string(oldId) : EscapeKmId(oldId);
+  auto move = [this, oldSegment, newId = KmHelper::GetSegment(data), type = KmHelper::GetPathType(parent)](auto& ctx) {
+    Attempt(ctx, &Serializer::OnUpdateIdFailed, [&] { DoUpdateId(ctx, oldSegment, newId, type); });
   };
   // Each rename builds on the one before.
   return {.kind = "", .node = parent, .write = move};
@@ -376,8 +377,9 @@ rt::Box Serializer::Run(const Operation& operation, PathBuilder& path, bool with
 rt::Box Serializer::RunSync(const Operation& operation) {
   rt::Ref self(this);
   rt::Ref<AsyncIO> queue = GetAsyncIO();
+  queue->ForceRun();
   // The callers of earlier jobs go on only after a write: what they change is newer, and must be stored after it.
-  operation.write ? queue->ForceRun() : queue->ForceComplete();
+  if (!operation.write) queue->CompleteFinishedJobs();
   rt::Box result;
   std::exception_ptr error;
   try {
@@ -385,7 +387,10 @@ rt::Box Serializer::RunSync(const Operation& operation) {
   } catch (...) {
     error = std::current_exception();
   }
-  if (operation.write) queue->ForceComplete();
+  if (operation.write) {
+    queue->ForceRun();
+    queue->CompleteFinishedJobs();
+  }
   if (error) std::rethrow_exception(error);
   return result;
 }

@@ -132,12 +132,15 @@ rt::Task<> EffectPlayer::RunClip(Ref<EffectClip> clip, Goal goal, std::string po
   if (!clip->GetEnabled()) co_return;
   std::erase(_destoryOrHides, clip->GetID());
   if (clip->GetDelayTime() > 0 && !co_await WaitForEffect(clip->GetDelayTime(), _token)) co_return;
+  const bool spawns = goal != Goal::Preload;
   Ref<SceneObject> original;
-  if (clip->GetUseAsync())
+  if (clip->GetUseAsync()) {
     original = co_await LoadClipAsync(clip);
-  else
-    original = LoadClip(*clip, goal);
-  if (!original || goal == Goal::Preload) co_return;
+  } else if ((original = LoadClip(*clip))) {
+    GetLogger().Info(fmt::format("特效加载: {0} isInstantiate: {1}, isActive: {2}", clip->GetAddress(),
+                                 FlagText(spawns), FlagText(spawns && !clip->GetDisableAfterInstantiate())));
+  }
+  if (!original || !spawns) co_return;
   Ref<SceneObject> instance = CreateEffect(original, *clip, positionKey.empty() ? clip->GetPositionKey() : positionKey);
   if (instance && goal == Goal::Play && !clip->GetDisableAfterInstantiate()) PlayParticle(*instance);
 }
@@ -150,16 +153,11 @@ bool EffectPlayer::CanLoad(const std::string& address) const {
   return !address.empty() && _res;
 }
 
-Ref<SceneObject> EffectPlayer::LoadClip(const EffectClip& clip, Goal goal) {
+Ref<SceneObject> EffectPlayer::LoadClip(const EffectClip& clip) {
   const std::string address = clip.GetAddress();
   if (!CanLoad(address)) return nullptr;
   Ref<SceneObject> original = LoadEffectTemplate(*_res, address);
-  const bool spawns = goal != Goal::Preload;
-  if (original)
-    GetLogger().Info(fmt::format("特效加载: {0} isInstantiate: {1}, isActive: {2}", address, FlagText(spawns),
-                                 FlagText(spawns && !clip.GetDisableAfterInstantiate())));
-  else
-    GetLogger().Error(kLoadFailed + address);
+  if (!original) GetLogger().Error(kLoadFailed + address);
   return original;
 }
 

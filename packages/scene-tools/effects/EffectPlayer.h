@@ -61,7 +61,7 @@ class EffectPlayer : public rt::Behaviour {
   Clips GetClipsOrComplain(const std::string& key) const;
   rt::Task<> RunClip(rt::Ref<EffectClip> clip, Goal goal, std::string positionKey);
   bool CanLoad(const std::string& address) const;
-  rt::Ref<rt::SceneObject> LoadClip(const EffectClip& clip, Goal goal);
+  rt::Ref<rt::SceneObject> LoadClip(const EffectClip& clip);
   rt::Task<rt::Ref<rt::SceneObject>> LoadClipAsync(rt::Ref<EffectClip> clip);
   rt::Ref<rt::SceneObject> CreateEffect(const rt::Ref<rt::SceneObject>& original, const EffectClip& clip,
                                         const std::string& positionKey);

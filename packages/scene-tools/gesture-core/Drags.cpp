@@ -17,11 +17,9 @@ void PointerDrag::OnPointerDown(const Pointer& pointer) {
   if (!pointer) return;
   const rt::Ref self(this);
   EndLostPress();
-  if (IsDowned && pointer->pointerId == CurrentPointerId) Up();
-  if (IsDestroyed() || !Follow(CurrentPointerId, pointer)) return;
+  if (IsDestroyed() || !_followed.Take(pointer)) return;
   Raise(DragMoment::Offset);
   if (IsDestroyed()) return;
-  IsDowned = true;
   if (!IsOffset) {
     if (auto grabbed = FindWorldPoint(pointer->position)) InitOffset = GetTransform()->GetPosition() - *grabbed;
   }
@@ -30,7 +28,7 @@ void PointerDrag::OnPointerDown(const Pointer& pointer) {
 }
 
 void PointerDrag::Step(const Pointer& pointer, DragMoment moment) {
-  if (pointer->pointerId != CurrentPointerId) return;
+  if (!_followed.Is(pointer)) return;
   Move(pointer);
   Raise(moment);
 }
@@ -51,7 +49,7 @@ void PointerDrag::LimitPosition() {
 }
 
 void PointerDrag::OnPointerUp(const Pointer& pointer) {
-  if (pointer->pointerId != CurrentPointerId) return;
+  if (!_followed.Is(pointer)) return;
   if (!pointer->dragging && pointer->eligibleForClick && IsClickWanted())
     End(DragMoment::Click);
   else
@@ -59,17 +57,16 @@ void PointerDrag::OnPointerUp(const Pointer& pointer) {
 }
 
 void PointerDrag::End(DragMoment moment) {
-  IsDowned = false;
-  CurrentPointerId = DefaultId;
+  _followed.LetGo();
   Raise(moment);
 }
 
 void PointerDrag::EndLostPress() {
-  if (IsDowned && !IsDown(CurrentPointerId)) Up();
+  if (_followed.IsLost()) Up();
 }
 
 void PointerDrag::OnPaused(bool paused) {
-  if (!paused && IsDowned && _pointer) OnPointerUp(Pointer(_pointer));
+  if (!paused && _followed && _pointer) OnPointerUp(Pointer(_pointer));
 }
 
 void PointerDrag::CircleLimit(rt::Vector3 center, float radius) {

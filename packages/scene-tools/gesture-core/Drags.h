@@ -44,8 +44,6 @@ class PointerDrag : public rt::Behaviour,
   void OnPointerUp(const Pointer& pointer) override;
 
  protected:
-  static constexpr int DefaultId = kNoPointer;
-
   virtual void Raise(DragMoment moment) = 0;
   virtual bool IsClickWanted() const = 0;
   // Returns the point in the world that lies under a point of the screen, if there is one.
@@ -59,8 +57,6 @@ class PointerDrag : public rt::Behaviour,
   void OnFrame() override { EndLostPress(); }
   void OnPaused(bool paused) override;
 
-  bool IsDowned = false;
-  int CurrentPointerId = DefaultId;
   bool IsUpdatePosition = true;
   // With IsOffset the object stays Offset pixels from the pointer; without, where it was grabbed, InitOffset from it.
   bool IsOffset = false;
@@ -76,6 +72,7 @@ class PointerDrag : public rt::Behaviour,
   void End(DragMoment moment);
   void EndLostPress();
 
+  FollowedPointer _followed;
   Pointer _pointer;
 };
 

@@ -4,6 +4,7 @@
 #include "engine/ui/events/PointerInputModule.h"
 
 namespace GestureCore {
+namespace {
 
 bool IsDown(int pointerId) {
   using Module = rt::PointerInputModule;
@@ -14,5 +15,19 @@ bool IsDown(int pointerId) {
            touch.phase != rt::TouchPhase::Canceled;
   });
 }
+
+// The event system leaves the record of a press like this. One that a game has made up has no clicks.
+bool IsReleased(const rt::PointerEventData& press) {
+  return press.clickCount > 0 && !press.eligibleForClick && !press.GetPointerPress() && !press.pointerDrag;
+}
+
+}  // namespace
+
+bool FollowedPointer::Take(const Pointer& press) {
+  if (!_press || IsLost()) _press = press;
+  return Is(press);
+}
+
+bool FollowedPointer::IsLost() const { return _press && (!IsDown(_press->pointerId) || IsReleased(*_press)); }
 
 }  // namespace GestureCore

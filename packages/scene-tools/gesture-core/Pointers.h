@@ -10,19 +10,21 @@ namespace GestureCore {
 using Pointer = rt::Ref<rt::PointerEventData>;
 using PointerAction = rt::Action<const Pointer&>;
 
-// The id that stands for no pointer.
-constexpr int kNoPointer = 100;
+// The finger or mouse button that a gesture follows, from its press to its release.
+class FollowedPointer {
+ public:
+  explicit operator bool() const { return bool(_press); }
+  bool Is(const Pointer& pointer) const { return _press && _press->pointerId == pointer->pointerId; }
+  // Takes a press, unless another one is followed that goes on. Returns whether the pointer is the followed one.
+  bool Take(const Pointer& press);
+  // Tells that the followed press is over, though the gesture may not have heard of the release: an object that is
+  // hidden just then does not. The finger itself may have come down anew since.
+  bool IsLost() const;
+  void LetGo() { _press = nullptr; }
 
-// Tells whether the finger touches the screen, or the mouse button is held. Its release is not heard by an object that
-// is hidden just then.
-bool IsDown(int pointerId);
-
-// For a press: follows the pointer unless another one is followed that is still down, and tells whether it is the
-// followed one.
-inline bool Follow(int& followedId, const Pointer& pointer) {
-  if (!IsDown(followedId)) followedId = pointer->pointerId;
-  return followedId == pointer->pointerId;
-}
+ private:
+  Pointer _press;
+};
 
 // Sends the event to everything under the pointer but the object that it hits first.
 template <class Handler>

@@ -26,7 +26,7 @@ float WrapNegative(float angle) { return angle < 0 ? angle + 360 : angle; }
 
 void Turn::InIt() {
   _isGliding = _isContinue = false;
-  _currentPointerId = kNoPointer;
+  _followed.LetGo();
 }
 
 void Turn::FindOrigin() { _originPosition = rt::WorldToScreenPoint(_camera, GetTransform()->GetPosition()); }
@@ -34,7 +34,7 @@ void Turn::FindOrigin() { _originPosition = rt::WorldToScreenPoint(_camera, GetT
 void Turn::OnPointerDown(const Pointer& pointer) {
   const rt::Ref self(this);
   EndLostPress();
-  if (IsDestroyed() || !Follow(_currentPointerId, pointer)) return;
+  if (IsDestroyed() || !_followed.Take(pointer)) return;
   FindOrigin();
   _isGliding = false;
   _disAngle = 0;
@@ -43,7 +43,7 @@ void Turn::OnPointerDown(const Pointer& pointer) {
 }
 
 void Turn::OnDrag(const Pointer& pointer) {
-  if (pointer->pointerId != _currentPointerId) return;
+  if (!_followed.Is(pointer)) return;
   if (_isSynchronizeCamera) FindOrigin();
   const rt::Vector2 to = pointer->position, from = std::exchange(_previousDragPosition, to);
   // The centre itself has no angle.
@@ -56,22 +56,22 @@ void Turn::OnDrag(const Pointer& pointer) {
 }
 
 void Turn::OnPointerUp(const Pointer& pointer) {
-  if (pointer->pointerId == _currentPointerId) Release();
+  if (_followed.Is(pointer)) Release();
 }
 
 void Turn::OnPaused(bool paused) {
-  if (!paused && _currentPointerId != kNoPointer) Release();
+  if (!paused && _followed) Release();
 }
 
 void Turn::Release() {
   const rt::Ref self(this);
-  _currentPointerId = kNoPointer;
+  _followed.LetGo();
   RaiseDragEnd();
   if (_isContinue && IsStepAccepted() && std::abs(_disAngle) > kGlideStartsAbove) _isGliding = true;
 }
 
 void Turn::EndLostPress() {
-  if (_currentPointerId == kNoPointer || IsDown(_currentPointerId)) return;
+  if (!_followed.IsLost()) return;
   _disAngle = 0;
   Release();
 }
@@ -133,12 +133,17 @@ float Arc::GetCurrentAngle(rt::Vector2 screenPoint) const {
 }
 
 void Arc::OnPointerDown(const Pointer& pointer) {
-  _prevAngle = GetCurrentAngle(pointer->position);
+  if (_followed.Take(pointer)) _prevAngle = GetCurrentAngle(pointer->position);
   RaiseDown(pointer);
 }
 
+void Arc::OnPointerUp(const Pointer& pointer) {
+  if (_followed.Is(pointer)) _followed.LetGo();
+  RaiseDragEnd(pointer);
+}
+
 void Arc::OnDrag(const Pointer& pointer) {
-  if (!_hasArc) return;
+  if (!_hasArc || !_followed.Is(pointer)) return;
   const float angle = GetCurrentAngle(pointer->position);
   const bool isClockwise = std::sin((angle - _prevAngle) * rt::kDegToRad) < 0;
   if (_direction == (isClockwise ? Direction::逆时针 : Direction::顺时针)) return;

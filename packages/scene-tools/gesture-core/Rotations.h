@@ -55,7 +55,7 @@ class Turn : public rt::Behaviour,
 
   bool _isSynchronizeCamera = false;
   bool _isGliding = false;
-  int _currentPointerId = kNoPointer;
+  FollowedPointer _followed;
   float _disAngle = 0;  // of the latest step
   rt::Vector2 _originPosition, _previousDragPosition;
 };
@@ -87,7 +87,8 @@ class TurnOf : public Turn {
   }
 };
 
-// Moves an element along an arc between two ends, by the angle that any pointer sweeps around the arc's centre.
+// Moves an element along an arc between two ends, by the angle that its pointer sweeps around the arc's centre. What
+// other pointers press and release is told too, but moves nothing.
 class Arc : public rt::Behaviour,
             public rt::IPointerDownHandler,
             public rt::IBeginDragHandler,
@@ -113,7 +114,7 @@ class Arc : public rt::Behaviour,
   void OnPointerDown(const Pointer& pointer) override;
   void OnBeginDrag(const Pointer& pointer) override { RaiseBeginDrag(pointer); }
   void OnDrag(const Pointer& pointer) override;
-  void OnPointerUp(const Pointer& pointer) override { RaiseDragEnd(pointer); }
+  void OnPointerUp(const Pointer& pointer) override;
 
  protected:
   virtual void RaiseDown(const Pointer& pointer) = 0;
@@ -132,6 +133,7 @@ class Arc : public rt::Behaviour,
   void Place();
 
   bool _hasArc = false;
+  FollowedPointer _followed;
   rt::Ref<rt::Camera> _uiCamera;
   rt::Vector2 _centerPoint;
   float _radius = 0, _minAngle = 0, _maxAngle = 0, _totalMoveAngle = 0;

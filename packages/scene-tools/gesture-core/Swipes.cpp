@@ -4,7 +4,7 @@
 #include "engine/device/Input.h"
 #include "engine/device/Screen.h"
 
-RT_CLASS(GestureCore::Slide, RT_BASES(rt::Behaviour, rt::IPointerDownHandler, rt::IDragHandler));
+RT_CLASS(GestureCore::Slide, RT_BASES(rt::Behaviour, rt::IPointerDownHandler, rt::IDragHandler, rt::IPointerUpHandler));
 RT_CLASS(GestureCore::EightDirection, RT_BASES(rt::Behaviour));
 
 namespace GestureCore {
@@ -32,7 +32,7 @@ Slide::Direction Slide::JudgeDirection(rt::Vector2 current, rt::Vector2 previous
 }
 
 void Slide::OnPointerDown(const Pointer& pointer) {
-  if (!Follow(_currentPointerId, pointer)) return;
+  if (!_followed.Take(pointer)) return;
   _startDragPosition = _previousDragPosition = pointer->position;
   RaiseDown();
 }
@@ -43,8 +43,8 @@ void Slide::OnDrag(const Pointer& pointer) {
   const rt::Vector2 position = pointer->position;
   const Direction direction = JudgeDirection(position, std::exchange(_previousDragPosition, position));
   RaiseUpdate(direction, pointer);
-  if (pointer->pointerId != _currentPointerId || !IsPastThreshold(direction, position - _startDragPosition)) return;
-  _currentPointerId = kNoPointer;
+  if (!_followed.Is(pointer) || !IsPastThreshold(direction, position - _startDragPosition)) return;
+  _followed.LetGo();
   if (_direction == Direction::Null || _direction == direction) RaiseComplete();
 }
 

@@ -4,8 +4,11 @@
 namespace GestureCore {
 
 // Recognises a swipe that starts on its object. It ends with the first step that goes on along an axis on which the
-// pointer is past the threshold. Until then other pointers are ignored, as long as the first one is down.
-class Slide : public rt::Behaviour, public rt::IPointerDownHandler, public rt::IDragHandler {
+// pointer is past the threshold, or when the pointer leaves. Until then other pointers are ignored.
+class Slide : public rt::Behaviour,
+              public rt::IPointerDownHandler,
+              public rt::IDragHandler,
+              public rt::IPointerUpHandler {
   RT_OBJECT(Slide)
   // Any, upwards, downwards, to the left, to the right.
   enum class Direction { Null, 从下到上, 从上到下, 从右到左, 从左到右 };
@@ -20,6 +23,9 @@ class Slide : public rt::Behaviour, public rt::IPointerDownHandler, public rt::I
 
   void OnPointerDown(const Pointer& pointer) override;
   void OnDrag(const Pointer& pointer) override;
+  void OnPointerUp(const Pointer& pointer) override {
+    if (_followed.Is(pointer)) _followed.LetGo();
+  }
 
  protected:
   virtual void RaiseDown() = 0;
@@ -36,7 +42,7 @@ class Slide : public rt::Behaviour, public rt::IPointerDownHandler, public rt::I
 
   Direction _direction = Direction::Null;
   rt::Vector2 _startDragPosition, _previousDragPosition;
-  int _currentPointerId = kNoPointer;
+  FollowedPointer _followed;
 };
 
 template <class T>

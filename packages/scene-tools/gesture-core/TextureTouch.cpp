@@ -9,23 +9,6 @@ RT_CLASS(GestureCore::TextureTouch, RT_BASES(rt::Behaviour));
 
 namespace GestureCore {
 
-void TextureTouch::Init(const rt::Ref<rt::Camera>& screenCamera, const rt::Ref<rt::RectTransform>& screen,
-                        const rt::Ref<rt::Camera>& renderTextureCamera) {
-  _renderType = RenderType::RawImage;
-  _screenCamera = screenCamera;
-  _screen = screen;
-  RenderTexutreCamera = renderTextureCamera;
-}
-
-void TextureTouch::Init(const rt::Ref<rt::Camera>& screenCamera, const rt::Ref<rt::Transform>& point0,
-                        const rt::Ref<rt::Transform>& point1, const rt::Ref<rt::Camera>& renderTextureCamera) {
-  _renderType = RenderType::Model;
-  _screenCamera = screenCamera;
-  _point0 = point0;
-  _point1 = point1;
-  RenderTexutreCamera = renderTextureCamera;
-}
-
 void TextureTouch::OnFrame() {
   for (const rt::Touch touch : rt::Input::GetTouches()) {
     if (!_downState && touch.phase == rt::TouchPhase::Began && IsHit(touch.position)) {
@@ -48,24 +31,24 @@ void TextureTouch::End(rt::Vector2 position) {
 
 std::optional<rt::Vector2> TextureTouch::GetViewportPosition(rt::Vector2 position) const {
   rt::Vector3 lowerLeft, upperRight;
-  if (_renderType == RenderType::RawImage && _screen) {
-    const auto corners = _screen->GetWorldCorners();
+  if (_picture.screen) {
+    const auto corners = _picture.screen->GetWorldCorners();
     lowerLeft = corners[0];
     upperRight = corners[2];
-  } else if (_renderType == RenderType::Model && _point0 && _point1) {
-    lowerLeft = _point0->GetPosition();
-    upperRight = _point1->GetPosition();
+  } else if (_picture.point0 && _picture.point1) {
+    lowerLeft = _picture.point0->GetPosition();
+    upperRight = _picture.point1->GetPosition();
   }
-  const rt::Vector2 origin = rt::WorldToScreenPoint(_screenCamera, lowerLeft);
-  const rt::Vector2 size = rt::WorldToScreenPoint(_screenCamera, upperRight) - origin;
+  const rt::Vector2 origin = rt::WorldToScreenPoint(_picture.screenCamera, lowerLeft);
+  const rt::Vector2 size = rt::WorldToScreenPoint(_picture.screenCamera, upperRight) - origin;
   if (size.x == 0 || size.y == 0) return std::nullopt;
   return rt::Vector2{(position.x - origin.x) / size.x, (position.y - origin.y) / size.y};
 }
 
 std::optional<rt::Ray> TextureTouch::GetRay(rt::Vector2 position) const {
   const auto place = GetViewportPosition(position);
-  if (!place || !RenderTexutreCamera) return std::nullopt;
-  return RenderTexutreCamera->ViewportPointToRay({place->x, place->y, 0});
+  if (!place || !GetTextureCamera()) return std::nullopt;
+  return GetTextureCamera()->ViewportPointToRay({place->x, place->y, 0});
 }
 
 bool TextureTouch::IsHit(rt::Vector2 position) const {

@@ -4,20 +4,30 @@
 
 namespace GestureCore {
 
-// Follows one finger on an object that is only seen in a picture: a camera draws it into a texture, which an element or
-// a model shows. Pointer events do not reach there, so it reads the touches itself; the mouse alone is not seen. The
-// object needs a collider, and nothing in front of it hides it. Before Init nothing is hit.
+// Where the picture is seen that a camera draws into a texture.
+struct Picture {
+  // It fills the element `screen`, which `screenCamera` shows; on an overlay canvas that is none.
+  Picture(rt::Ref<rt::Camera> screenCamera, rt::Ref<rt::RectTransform> screen, rt::Ref<rt::Camera> textureCamera)
+      : screenCamera(std::move(screenCamera)), textureCamera(std::move(textureCamera)), screen(std::move(screen)) {}
+  // Its lower left corner is at `point0`, its upper right one at `point1`.
+  Picture(rt::Ref<rt::Camera> screenCamera, rt::Ref<rt::Transform> point0, rt::Ref<rt::Transform> point1,
+          rt::Ref<rt::Camera> textureCamera)
+      : screenCamera(std::move(screenCamera)),
+        textureCamera(std::move(textureCamera)),
+        point0(std::move(point0)),
+        point1(std::move(point1)) {}
+
+  rt::Ref<rt::Camera> screenCamera, textureCamera;
+  rt::Ref<rt::RectTransform> screen;
+  rt::Ref<rt::Transform> point0, point1;
+};
+
+// Follows one finger on an object that is only seen in a picture, which an element or a model shows. Pointer events do
+// not reach there, so it reads the touches itself; the mouse alone is not seen. The object needs a collider, and
+// nothing in front of it hides it. Before Init nothing is hit.
 class TextureTouch : public rt::Behaviour {
   RT_OBJECT(TextureTouch)
-  enum class RenderType { RawImage, Model, Null };
-  RT_NESTED_ENUM(RenderType, RawImage, Model, Null)
-
-  // The picture fills the element `screen`, which `screenCamera` shows; on an overlay canvas that is none.
-  virtual void Init(const rt::Ref<rt::Camera>& screenCamera, const rt::Ref<rt::RectTransform>& screen,
-                    const rt::Ref<rt::Camera>& renderTextureCamera);
-  // The picture's lower left corner is at `point0`, its upper right one at `point1`.
-  virtual void Init(const rt::Ref<rt::Camera>& screenCamera, const rt::Ref<rt::Transform>& point0,
-                    const rt::Ref<rt::Transform>& point1, const rt::Ref<rt::Camera>& renderTextureCamera);
+  virtual void Init(const Picture& picture) { _picture = picture; }
 
   // Tells whether a finger is followed. Setting it to false lets the finger go without a report.
   bool GetDownState() const { return _downState; }
@@ -44,19 +54,16 @@ class TextureTouch : public rt::Behaviour {
   void OnEnabled() override { LetGo(); }
   void OnFrame() override;
 
-  rt::Ref<rt::Camera> RenderTexutreCamera;
+  const rt::Ref<rt::Camera>& GetTextureCamera() const { return _picture.textureCamera; }
 
  private:
   void LetGo() {
     if (std::exchange(_downState, false)) Lost();
   }
 
-  RenderType _renderType = RenderType::RawImage;
   bool _downState = false;
   int _fingerId = 0;
-  rt::Ref<rt::Camera> _screenCamera;
-  rt::Ref<rt::RectTransform> _screen;
-  rt::Ref<rt::Transform> _point0, _point1;
+  Picture _picture{nullptr, nullptr, nullptr};
 };
 
 // Drags the object on a plane of the hidden scene. The settings are those of the other drags, see Drags.h. Base is a
@@ -64,21 +71,15 @@ class TextureTouch : public rt::Behaviour {
 template <class T, class Base>
 class TextureDragOf : public Base {
  public:
-  // Both also unlock all axes, and lay the plane through the object so that it faces the texture's camera.
-  void Init(const rt::Ref<rt::Camera>& screenCamera, const rt::Ref<rt::RectTransform>& screen,
-            const rt::Ref<rt::Camera>& renderTextureCamera) override {
-    Base::Init(screenCamera, screen, renderTextureCamera);
-    SetAxisLimit(LimitShaft::Plane);
-  }
-  void Init(const rt::Ref<rt::Camera>& screenCamera, const rt::Ref<rt::Transform>& point0,
-            const rt::Ref<rt::Transform>& point1, const rt::Ref<rt::Camera>& renderTextureCamera) override {
-    Base::Init(screenCamera, point0, point1, renderTextureCamera);
+  // Also unlocks all axes, and lays the plane through the object so that it faces the texture's camera.
+  void Init(const Picture& picture) override {
+    Base::Init(picture);
     SetAxisLimit(LimitShaft::Plane);
   }
 
   rt::Ref<T> SetAxisLimit(LimitShaft limitShaft, rt::Vector3 planeAngle = {}) {
     _limitShaft = limitShaft;
-    _plane = MakeDragPlane(this->GetTransform()->GetPosition(), planeAngle, this->RenderTexutreCamera);
+    _plane = MakeDragPlane(this->GetTransform()->GetPosition(), planeAngle, this->GetTextureCamera());
     return AsT();
   }
   rt::Ref<T> SetAreaLimit(const auto& boxOrItsObject) {
@@ -140,7 +141,7 @@ class TextureDragOf : public Base {
     rt::Transform& object = *this->GetTransform();
     PlaceAt(object, LockAxes(_limitShaft, object.GetPosition(), _offset ? *point : *point + _initOffset));
     if (!_limit.IsOn()) return;
-    const rt::Ref<rt::Camera>& camera = this->RenderTexutreCamera;
+    const rt::Ref<rt::Camera>& camera = this->GetTextureCamera();
     PlaceAt(object, camera->ScreenToWorldPoint(_limit.Clamp(camera->WorldToScreenPoint(object.GetPosition()), camera)));
   }
 

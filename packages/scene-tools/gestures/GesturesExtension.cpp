@@ -8,10 +8,10 @@ rt::Ref<T> Attach(const ::GestureCore::ObjectOrTransform& self) {
   return self.object->GetOrAddComponent<T>();
 }
 
-template <class T, class... Picture>
-rt::Ref<T> AttachBehind(const ::GestureCore::ObjectOrTransform& self, const Picture&... picture) {
+template <class T>
+rt::Ref<T> AttachBehind(const ::GestureCore::ObjectOrTransform& self, const ::GestureCore::Picture& picture) {
   rt::Ref<T> gesture = Attach<T>(self);
-  gesture->Init(picture...);
+  gesture->Init(picture);
   return gesture;
 }
 
@@ -69,52 +69,22 @@ rt::Ref<ArcEvent> GesturesExtension::OnArc(const Target& self, const Element& po
   return arc->OnDown(onDown)->OnDrag(onDrag)->OnDragEnd(onDragEnd);
 }
 
-void GesturesExtension::OnVDown(const Target& self, const Camera& screenCamera, const Element& screen,
-                                const Camera& textureCamera, rt::Action<> action) {
-  AttachBehind<VDownEvent>(self, screenCamera, screen, textureCamera)->OnVDown(action);
+void GesturesExtension::OnVDown(const Target& self, const Picture& picture, rt::Action<> action) {
+  AttachBehind<VDownEvent>(self, picture)->OnVDown(action);
 }
-void GesturesExtension::OnVDown(const Target& self, const Camera& screenCamera, const Element& screen,
-                                const Camera& textureCamera, ActionOf<VDownEvent> action) {
-  AttachBehind<VDownEvent>(self, screenCamera, screen, textureCamera)->OnVDown(action);
+void GesturesExtension::OnVDown(const Target& self, const Picture& picture, ActionOf<VDownEvent> action) {
+  AttachBehind<VDownEvent>(self, picture)->OnVDown(action);
 }
-void GesturesExtension::OnVDown(const Target& self, const Camera& screenCamera, const Corner& point0,
-                                const Corner& point1, const Camera& textureCamera, rt::Action<> action) {
-  AttachBehind<VDownEvent>(self, screenCamera, point0, point1, textureCamera)->OnVDown(action);
+void GesturesExtension::OnVClick(const Target& self, const Picture& picture, rt::Action<> action) {
+  AttachBehind<VClickEvent>(self, picture)->OnVClick(action);
 }
-void GesturesExtension::OnVDown(const Target& self, const Camera& screenCamera, const Corner& point0,
-                                const Corner& point1, const Camera& textureCamera, ActionOf<VDownEvent> action) {
-  AttachBehind<VDownEvent>(self, screenCamera, point0, point1, textureCamera)->OnVDown(action);
+void GesturesExtension::OnVClick(const Target& self, const Picture& picture, ActionOf<VClickEvent> action) {
+  AttachBehind<VClickEvent>(self, picture)->OnVClick(action);
 }
 
-void GesturesExtension::OnVClick(const Target& self, const Camera& screenCamera, const Element& screen,
-                                 const Camera& textureCamera, rt::Action<> action) {
-  AttachBehind<VClickEvent>(self, screenCamera, screen, textureCamera)->OnVClick(action);
-}
-void GesturesExtension::OnVClick(const Target& self, const Camera& screenCamera, const Element& screen,
-                                 const Camera& textureCamera, ActionOf<VClickEvent> action) {
-  AttachBehind<VClickEvent>(self, screenCamera, screen, textureCamera)->OnVClick(action);
-}
-void GesturesExtension::OnVClick(const Target& self, const Camera& screenCamera, const Corner& point0,
-                                 const Corner& point1, const Camera& textureCamera, rt::Action<> action) {
-  AttachBehind<VClickEvent>(self, screenCamera, point0, point1, textureCamera)->OnVClick(action);
-}
-void GesturesExtension::OnVClick(const Target& self, const Camera& screenCamera, const Corner& point0,
-                                 const Corner& point1, const Camera& textureCamera, ActionOf<VClickEvent> action) {
-  AttachBehind<VClickEvent>(self, screenCamera, point0, point1, textureCamera)->OnVClick(action);
-}
-
-rt::Ref<VDragEvent> GesturesExtension::OnVDrag(const Target& self, const Camera& screenCamera, const Element& screen,
-                                               const Camera& textureCamera, ActionOf<VDragEvent> onDown,
+rt::Ref<VDragEvent> GesturesExtension::OnVDrag(const Target& self, const Picture& picture, ActionOf<VDragEvent> onDown,
                                                ActionOf<VDragEvent> onDrag, ActionOf<VDragEvent> onDragEnd) {
-  const auto drag = AttachBehind<VDragEvent>(self, screenCamera, screen, textureCamera);
-  return drag->OnDown(onDown)->OnDrag(onDrag)->OnDragEnd(onDragEnd);
-}
-rt::Ref<VDragEvent> GesturesExtension::OnVDrag(const Target& self, const Camera& screenCamera, const Corner& point0,
-                                               const Corner& point1, const Camera& textureCamera,
-                                               ActionOf<VDragEvent> onDown, ActionOf<VDragEvent> onDrag,
-                                               ActionOf<VDragEvent> onDragEnd) {
-  const auto drag = AttachBehind<VDragEvent>(self, screenCamera, point0, point1, textureCamera);
-  return drag->OnDown(onDown)->OnDrag(onDrag)->OnDragEnd(onDragEnd);
+  return AttachBehind<VDragEvent>(self, picture)->OnDown(onDown)->OnDrag(onDrag)->OnDragEnd(onDragEnd);
 }
 
 }  // namespace Kestrum::Nimbo::Gestures

@@ -15,7 +15,7 @@ class GesturesExtension {
   using Target = ::GestureCore::ObjectOrTransform;
   using Camera = rt::Ref<rt::Camera>;
   using Element = rt::Ref<rt::RectTransform>;
-  using Corner = rt::Ref<rt::Transform>;
+  using Picture = ::GestureCore::Picture;
   template <class T>
   using List = std::vector<rt::Ref<T>>;
 
@@ -47,30 +47,13 @@ class GesturesExtension {
                                  const Element& point3, const Camera& uiCamera, PointerAction onDown = {},
                                  PointerAction onDrag = {}, PointerAction onDragEnd = {});
 
-  // Gestures through a render texture, which is shown on an element or between two corners; see TextureTouch::Init.
-  static void OnVDown(const Target& self, const Camera& screenCamera, const Element& screen,
-                      const Camera& textureCamera, rt::Action<> action);
-  static void OnVDown(const Target& self, const Camera& screenCamera, const Element& screen,
-                      const Camera& textureCamera, ActionOf<VDownEvent> action);
-  static void OnVDown(const Target& self, const Camera& screenCamera, const Corner& point0, const Corner& point1,
-                      const Camera& textureCamera, rt::Action<> action);
-  static void OnVDown(const Target& self, const Camera& screenCamera, const Corner& point0, const Corner& point1,
-                      const Camera& textureCamera, ActionOf<VDownEvent> action);
-  static void OnVClick(const Target& self, const Camera& screenCamera, const Element& screen,
-                       const Camera& textureCamera, rt::Action<> action);
-  static void OnVClick(const Target& self, const Camera& screenCamera, const Element& screen,
-                       const Camera& textureCamera, ActionOf<VClickEvent> action);
-  static void OnVClick(const Target& self, const Camera& screenCamera, const Corner& point0, const Corner& point1,
-                       const Camera& textureCamera, rt::Action<> action);
-  static void OnVClick(const Target& self, const Camera& screenCamera, const Corner& point0, const Corner& point1,
-                       const Camera& textureCamera, ActionOf<VClickEvent> action);
-  static rt::Ref<VDragEvent> OnVDrag(const Target& self, const Camera& screenCamera, const Element& screen,
-                                     const Camera& textureCamera, ActionOf<VDragEvent> onDown = {},
+  // Gestures through a render texture.
+  static void OnVDown(const Target& self, const Picture& picture, rt::Action<> action);
+  static void OnVDown(const Target& self, const Picture& picture, ActionOf<VDownEvent> action);
+  static void OnVClick(const Target& self, const Picture& picture, rt::Action<> action);
+  static void OnVClick(const Target& self, const Picture& picture, ActionOf<VClickEvent> action);
+  static rt::Ref<VDragEvent> OnVDrag(const Target& self, const Picture& picture, ActionOf<VDragEvent> onDown = {},
                                      ActionOf<VDragEvent> onDrag = {}, ActionOf<VDragEvent> onDragEnd = {});
-  static rt::Ref<VDragEvent> OnVDrag(const Target& self, const Camera& screenCamera, const Corner& point0,
-                                     const Corner& point1, const Camera& textureCamera,
-                                     ActionOf<VDragEvent> onDown = {}, ActionOf<VDragEvent> onDrag = {},
-                                     ActionOf<VDragEvent> onDragEnd = {});
 
   // These enable or disable the drags of a list of scene objects, or of a list of drags, in its order. At an element
   // without a drag they stop with a NullReferenceException.

@@ -106,56 +106,27 @@ rt::Ref<Gestures::Rotate360> Gestures_Extensions::AddRotate360Event(const Target
   return Attach<G>(self, setUp, token, Wish(&G::GetOnUpdateAction, action));
 }
 
-void Gestures_Extensions::AddVDownEvent(const Target& self, const Camera& screenCamera, const Element& screen,
-                                        const Camera& textureCamera, const Gestures::VDownEvent::Action& action,
-                                        const Token& token) {
-  using G = Gestures::VDownEvent;
-  const auto setUp = [&](G& g) { g.Init(screenCamera, screen, textureCamera); };
-  Attach<G>(self, setUp, token, Wish(&G::GetOnDownEvent, action));
-}
-
-void Gestures_Extensions::AddVDownEvent(const Target& self, const Camera& screenCamera, const Corner& point0,
-                                        const Corner& point1, const Camera& textureCamera,
+void Gestures_Extensions::AddVDownEvent(const Target& self, const Picture& picture,
                                         const Gestures::VDownEvent::Action& action, const Token& token) {
   using G = Gestures::VDownEvent;
-  const auto setUp = [&](G& g) { g.Init(screenCamera, point0, point1, textureCamera); };
+  const auto setUp = [&](G& g) { g.Init(picture); };
   Attach<G>(self, setUp, token, Wish(&G::GetOnDownEvent, action));
 }
 
-void Gestures_Extensions::AddVClickEvent(const Target& self, const Camera& screenCamera, const Element& screen,
-                                         const Camera& textureCamera, const Gestures::VClickEvent::Action& action,
-                                         const Token& token) {
-  using G = Gestures::VClickEvent;
-  const auto setUp = [&](G& g) { g.Init(screenCamera, screen, textureCamera); };
-  Attach<G>(self, setUp, token, Wish(&G::GetOnClickEvent, action));
-}
-
-void Gestures_Extensions::AddVClickEvent(const Target& self, const Camera& screenCamera, const Corner& point0,
-                                         const Corner& point1, const Camera& textureCamera,
+void Gestures_Extensions::AddVClickEvent(const Target& self, const Picture& picture,
                                          const Gestures::VClickEvent::Action& action, const Token& token) {
   using G = Gestures::VClickEvent;
-  const auto setUp = [&](G& g) { g.Init(screenCamera, point0, point1, textureCamera); };
+  const auto setUp = [&](G& g) { g.Init(picture); };
   Attach<G>(self, setUp, token, Wish(&G::GetOnClickEvent, action));
 }
 
-rt::Ref<Gestures::VDragEvent> Gestures_Extensions::AddVDragEvent(const Target& self, const Camera& screenCamera,
-                                                                 const Element& screen, const Camera& textureCamera,
+rt::Ref<Gestures::VDragEvent> Gestures_Extensions::AddVDragEvent(const Target& self, const Picture& picture,
                                                                  const Gestures::VDragEvent::Action& onDown,
                                                                  const Gestures::VDragEvent::Action& onDrag,
                                                                  const Gestures::VDragEvent::Action& onDragEnd,
                                                                  const Token& token) {
   using G = Gestures::VDragEvent;
-  const auto setUp = [&](G& g) { g.Init(screenCamera, screen, textureCamera); };
-  return Attach<G>(self, setUp, token, Wish(&G::GetOnDownEvent, onDown), Wish(&G::GetOnDragEvent, onDrag),
-                   Wish(&G::GetOnDragEndEvent, onDragEnd));
-}
-
-rt::Ref<Gestures::VDragEvent> Gestures_Extensions::AddVDragEvent(
-    const Target& self, const Camera& screenCamera, const Corner& point0, const Corner& point1,
-    const Camera& textureCamera, const Gestures::VDragEvent::Action& onDown, const Gestures::VDragEvent::Action& onDrag,
-    const Gestures::VDragEvent::Action& onDragEnd, const Token& token) {
-  using G = Gestures::VDragEvent;
-  const auto setUp = [&](G& g) { g.Init(screenCamera, point0, point1, textureCamera); };
+  const auto setUp = [&](G& g) { g.Init(picture); };
   return Attach<G>(self, setUp, token, Wish(&G::GetOnDownEvent, onDown), Wish(&G::GetOnDragEvent, onDrag),
                    Wish(&G::GetOnDragEndEvent, onDragEnd));
 }

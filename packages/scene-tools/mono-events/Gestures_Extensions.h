@@ -18,7 +18,7 @@ class Gestures_Extensions {
   using Token = rt::CancelToken;
   using Camera = rt::Ref<rt::Camera>;
   using Element = rt::Ref<rt::RectTransform>;
-  using Corner = rt::Ref<rt::Transform>;
+  using Picture = ::GestureCore::Picture;
 
  public:
   static rt::Ref<Gestures::EventTriggerListener> AddEventTrigger(const Target& self);
@@ -55,28 +55,12 @@ class Gestures_Extensions {
       Gestures::Rotate360::RotateDirection direction = Gestures::Rotate360::RotateDirection::左右,
       const rt::Action<rt::Vector3>& action = {}, const Token& token = {});
 
-  // Gestures through a render texture, which is shown on an element or between two corners; see TextureTouch::Init.
-  static void AddVDownEvent(const Target& self, const Camera& screenCamera, const Element& screen,
-                            const Camera& textureCamera, const Gestures::VDownEvent::Action& action = {},
+  // Gestures through a render texture.
+  static void AddVDownEvent(const Target& self, const Picture& picture, const Gestures::VDownEvent::Action& action = {},
                             const Token& token = {});
-  static void AddVDownEvent(const Target& self, const Camera& screenCamera, const Corner& point0, const Corner& point1,
-                            const Camera& textureCamera, const Gestures::VDownEvent::Action& action = {},
-                            const Token& token = {});
-  static void AddVClickEvent(const Target& self, const Camera& screenCamera, const Element& screen,
-                             const Camera& textureCamera, const Gestures::VClickEvent::Action& action = {},
-                             const Token& token = {});
-  static void AddVClickEvent(const Target& self, const Camera& screenCamera, const Corner& point0, const Corner& point1,
-                             const Camera& textureCamera, const Gestures::VClickEvent::Action& action = {},
-                             const Token& token = {});
-  static rt::Ref<Gestures::VDragEvent> AddVDragEvent(const Target& self, const Camera& screenCamera,
-                                                     const Element& screen, const Camera& textureCamera,
-                                                     const Gestures::VDragEvent::Action& onDown = {},
-                                                     const Gestures::VDragEvent::Action& onDrag = {},
-                                                     const Gestures::VDragEvent::Action& onDragEnd = {},
-                                                     const Token& token = {});
-  static rt::Ref<Gestures::VDragEvent> AddVDragEvent(const Target& self, const Camera& screenCamera,
-                                                     const Corner& point0, const Corner& point1,
-                                                     const Camera& textureCamera,
+  static void AddVClickEvent(const Target& self, const Picture& picture,
+                             const Gestures::VClickEvent::Action& action = {}, const Token& token = {});
+  static rt::Ref<Gestures::VDragEvent> AddVDragEvent(const Target& self, const Picture& picture,
                                                      const Gestures::VDragEvent::Action& onDown = {},
                                                      const Gestures::VDragEvent::Action& onDrag = {},
                                                      const Gestures::VDragEvent::Action& onDragEnd = {},

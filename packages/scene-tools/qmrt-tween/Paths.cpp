@@ -55,6 +55,7 @@ std::optional<Vector3> Tween::BezierCurve::Evaluate(float t) const {
 }
 
 void Tween::BezierDemo::OnStarted() {
+  if (GetTransform()->Find("temp0")) return;  // a copy has the children of its original
   BezierCurve curve;
   const Vector3 points[] = {{0, 0, 0},     {1, 1, 1},        {5, 1, 1},        {3, 5, 1},
                             {-1.8f, 5, 1}, {-5.3f, 3.3f, 1}, {-6.8f, 0.24f, 1}};

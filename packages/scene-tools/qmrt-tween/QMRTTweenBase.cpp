@@ -95,6 +95,7 @@ void QMRTTweenBase::Begin(bool reverse, float time) {
   isPlayingReverse = reverse;
   isCurrentAnimationBackwards = false;
   isTweenerPlaying = true;
+  _burstTimeLeft.reset();
   accumulatedTime = time;
 }
 
@@ -117,9 +118,7 @@ float QMRTTweenBase::GetCurrentPercentage() const {
 }
 
 void QMRTTweenBase::BurstTweenBasedOnTime(float time) {
-  const rt::Action<> pause{rt::WeakRef<QMRTTweenBase>(this), &QMRTTweenBase::PauseTweener};
-  CancelCalls(pause);
-  CallLater(pause, time);
+  _burstTimeLeft = time;
   isTweenerPlaying = true;
 }
 
@@ -169,6 +168,11 @@ void QMRTTweenBase::OnFrame() {
   CalculateCurrentValue();
   accumulatedTime += rt::Time::GetDeltaTime();
   UpdateTweener();
+  if (!self || !_burstTimeLeft) return;
+  *_burstTimeLeft -= rt::Time::GetDeltaTime();
+  if (*_burstTimeLeft > rt::Time::kTolerance) return;
+  _burstTimeLeft.reset();
+  PauseTweener();
 }
 
 }  // namespace QMRT::Tween

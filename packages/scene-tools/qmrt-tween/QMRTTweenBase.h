@@ -61,7 +61,7 @@ class QMRTTweenBase : public rt::Behaviour {
   rt::Vector3 GetCurrentValue() const { return currentValue; }
   // Advances for so many frames while it is not playing; not every kind of tween does.
   void BurstTweenBasedOnFrames(int framesNum) { playingFramesNumber = framesNum; }
-  // Plays on from where it is, and pauses after so many seconds.
+  // Plays on from where it is, and pauses after so many seconds of playing. Play begins a whole run again.
   void BurstTweenBasedOnTime(float time);
   // Writes the current value to the target.
   virtual void UpdateTweener() {}
@@ -93,6 +93,7 @@ class QMRTTweenBase : public rt::Behaviour {
   // How far the relative ends have moved on. A copy takes it off them, since it has a starting value of its own.
   rt::Vector3 _shift;
   int playingFramesNumber = 0;
+  std::optional<float> _burstTimeLeft;
 };
 
 }  // namespace QMRT::Tween

@@ -67,10 +67,7 @@ rt::Rect SafeAreaUtility::AskHostForNotch() {
 }
 
 rt::Rect SafeAreaUtility::GetSafeAreaCustom(float notchSize) {
-  const auto [width, height] = ScreenSize();
-  const float aspect = width / height;
-  const float margin = (aspect < 1 ? width / 1366 : aspect > 2 ? height / 768 : 0) * notchSize;
-  return {margin, 0, width - 2 * margin, height};
+  return rt::CutSides(ScreenSize(), {1366, 768}, notchSize);
 }
 
 rt::Rect SafeAreaUtility::ScaleSafeArea(rt::Rect safeArea, const rt::Ref<rt::CanvasScaler>& canvasScaler) {
@@ -81,11 +78,6 @@ rt::Rect SafeAreaUtility::ScaleSafeArea(rt::Rect safeArea, const rt::Ref<rt::Can
 float SafeAreaUtility::CalculateSale(const rt::Ref<rt::CanvasScaler>& canvasScaler) {
   return rt::CanvasScaler::CalculateMatch(ScreenSize(), canvasScaler->GetReferenceResolution(),
                                           canvasScaler->GetMatchWidthOrHeight());
-}
-
-bool SafeAreaUtility::Approximately(rt::Rect a, rt::Rect b) {
-  auto near = [](float one, float other) { return std::abs(one - other) <= 0.1f; };
-  return near(a.x, b.x) && near(a.y, b.y) && near(a.width, b.width) && near(a.height, b.height);
 }
 
 void SafeAreaUtility::ClearCache() {
@@ -126,9 +118,7 @@ rt::Rect SafeAreaContainerBase::ApplyFitMode(rt::Rect area, rt::Vector2 screenSi
 void SafeAreaContainerBase::PlaceAt(rt::Rect area) {
   if (!std::isfinite(area.x + area.y + area.width + area.height)) return;
   rt::RectTransform& rect = rt::RectTransform::Of(*GetSceneObject());
-  rect.SetAnchors({}, {});
-  rect.SetAnchoredPosition(Truncate(area.Min() + area.Size() * rect.GetPivot()));
-  rect.SetSizeDelta(Truncate(area.Size()));
+  rt::PlaceInWholeUnits(rect, area.Min() + area.Size() * rect.GetPivot(), area.Size());
 }
 
 void SafeAreaContainerBase::RaiseChange() {

@@ -2,7 +2,7 @@
 #include "engine/core/Event.h"
 #include "engine/scene/Behaviour.h"
 #include "engine/ui/CanvasScaler.h"
-#include "engine/ui/RectTransform.h"
+#include "engine/ui/SafeArea.h"
 
 // Works out the part of the screen that no notch covers. Its memory of the last answers is shared by all containers.
 class SafeAreaUtility {
@@ -15,8 +15,7 @@ class SafeAreaUtility {
   static rt::Rect ScaleSafeArea(rt::Rect safeArea, const rt::Ref<rt::CanvasScaler>& canvasScaler);
   // Returns the pixels to a unit that the scaler gives on the present screen when it matches width or height.
   static float CalculateSale(const rt::Ref<rt::CanvasScaler>& canvasScaler);
-  // Returns whether the rectangles differ by at most 0.1 in each of x, y, width and height.
-  static bool Approximately(rt::Rect a, rt::Rect b);
+  static bool Approximately(rt::Rect a, rt::Rect b) { return rt::IsNear(a, b); }
   static void ClearCache();
 
  private:

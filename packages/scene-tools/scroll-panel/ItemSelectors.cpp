@@ -46,7 +46,7 @@ bool UniversalRaycaster::IsOnTop(const rt::Ref<rt::SceneObject>& go, int layerMa
 
 bool IsAcrossAxis(const ScrollPanel& panel, rt::Vector2 move) {
   const float x = std::abs(move.x), y = std::abs(move.y);
-  return panel.scrollMode == ScrollPanel::ScrollMode::Vertical ? x >= y : x <= y;
+  return panel.GetScrollModeValue() == ScrollPanel::ScrollMode::Vertical ? x >= y : x <= y;
 }
 
 void ScrollPanelItemSelectorBase::Select(const rt::Ref<ScrollPanelItem>& item) {

@@ -65,7 +65,7 @@ float ScrollPanelElasticBackController::GetBackDelta() const {
 
 void ScrollPanelElasticBackController::OnFrame() {
   auto panel = _scrollPanel.Lock();
-  if (!panel || !panel->GetElastic() || panel->isInfiniteScroll) return;
+  if (!panel || !panel->GetElastic() || panel->GetIsInfiniteScroll()) return;
   const float delta = GetBackDelta();
   if (delta == 0) return ReleasePanel();
   if (TakePanel()) panel->MoveScrollValue(this, delta, kUI);
@@ -78,7 +78,7 @@ void ScrollPanelGlideController::SetScroll(const rt::Ref<ScrollPanel>& scroll) {
 
 void ScrollPanelGlideController::Glide(float intensity, int direction, std::optional<bool> doSnap) {
   auto panel = _scrollPanel.Lock();
-  if (!panel || (intensity <= 0 && !panel->doSnapPosition)) return;
+  if (!panel || (intensity <= 0 && !panel->GetDoSnapPosition())) return;
   const float power = std::pow(rt::Clamp01(intensity), 0.6f);
   const float size = panel->GetItemSize();
   const float distance = 2 * power * glideSensitivity * (panel->GetViewportSize() / size / 1.5f) * size;
@@ -95,7 +95,7 @@ void ScrollPanelGlideController::Glide(ScrollPanel::CoordType coordType, float v
   float from = panel->GetScrollValue(kUI);
   if (_displacementTimeLeft > 0 && GetPanelInCharge()) {
     from = _endVal;
-    if (!panel->isInfiniteScroll) from = std::clamp(from, panel->GetMinScrollVal(), panel->GetMaxScrollVal());
+    if (!panel->GetIsInfiniteScroll()) from = std::clamp(from, panel->GetMinScrollVal(), panel->GetMaxScrollVal());
   }
   GlideTo(kUI, from + length, time, doSnap);
 }
@@ -107,7 +107,7 @@ void ScrollPanelGlideController::GlideTo(ScrollPanel::CoordType coordType, float
   if (!panel) return;
   _startVal = panel->GetCurrentScrollVal();
   _endVal = coordType == kUI ? val : panel->ConvertWorld2UIValue(val);
-  if (doSnap.value_or(panel->doSnapPosition)) _endVal = panel->GetSnappedUIValue(_endVal);
+  if (doSnap.value_or(panel->GetDoSnapPosition())) _endVal = panel->GetSnappedUIValue(_endVal);
   _displacementTime = _displacementTimeLeft = time;
 }
 
@@ -128,7 +128,7 @@ std::optional<float> ScrollPanelGlideController::Advance(const ScrollPanel& pane
   _displacementTimeLeft = std::max(0.0f, _displacementTimeLeft - rt::Time::GetDeltaTime());
   const float eased = 1 - std::pow(_displacementTimeLeft / _displacementTime, 4.0f);
   float next = rt::LerpUnclamped(_startVal, _endVal, eased);
-  if (panel.isInfiniteScroll) return next;
+  if (panel.GetIsInfiniteScroll()) return next;
 
   const float value = panel.GetCurrentScrollVal();
   const float lowest = panel.GetMinScrollVal(true), highest = panel.GetMaxScrollVal(true);
@@ -150,7 +150,7 @@ float ScrollPanelMouseController::FollowPointer(const ScrollPanel& panel, const 
   const rt::Vector3 point =
       rt::ScreenPointToWorldPoint(*panel.GetTransform(), pointer.position, _cam.Lock()).value_or(ptOld);
   const rt::Vector3 move = point - std::exchange(ptOld, point);
-  return panel.scrollMode == ScrollPanel::ScrollMode::Vertical ? move.y : move.x;
+  return panel.GetScrollModeValue() == ScrollPanel::ScrollMode::Vertical ? move.y : move.x;
 }
 
 void ScrollPanelMouseController::OnBeginDrag(const rt::Ref<rt::PointerEventData>& eventData) {
@@ -166,7 +166,7 @@ void ScrollPanelMouseController::OnBeginDrag(const rt::Ref<rt::PointerEventData>
 void ScrollPanelMouseController::OnDrag(const rt::Ref<rt::PointerEventData>& eventData) {
   auto panel = GetPanelInCharge();
   if (!panel || eventData->pointerId != _pointerId) return;
-  const bool isFinite = !panel->isInfiniteScroll;
+  const bool isFinite = !panel->GetIsInfiniteScroll();
   _lastVal = panel->ConvertWorld2UIValue(FollowPointer(*panel, *eventData));
   if (isFinite && panel->GetElastic()) _lastVal = Damp(*panel, _lastVal);
   float value = panel->GetCurrentScrollVal() + _lastVal;
@@ -215,7 +215,7 @@ void ScrollPanelPageFlipController::ShowOff(float showDuration, float stayDurati
                                             bool inverseDirection) {
   auto panel = _scrollPanel.Lock();
   if (!panel || !_glider) return;
-  if (panel->isInfiniteScroll) return Turn(*panel, panel->GetDataLength(), inverseDirection ? -1 : 1);
+  if (panel->GetIsInfiniteScroll()) return Turn(*panel, panel->GetDataLength(), inverseDirection ? -1 : 1);
   const float home = panel->GetCurrentScrollVal();
   float target = panel->GetMaxScrollVal(), opposite = panel->GetMinScrollVal();
   if (inverseDirection) std::swap(target, opposite);

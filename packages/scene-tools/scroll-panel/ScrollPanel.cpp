@@ -5,6 +5,7 @@
 #include "engine/device/Application.h"
 #include "engine/scene/content/Copy.h"
 #include "scene-tools/scroll-panel/ItemSelectors.h"
+#include "scene-tools/scroll-panel/ScrollControllers.h"
 
 namespace Kestrum::Nimbo::ScrollPanel {
 namespace {
@@ -35,28 +36,25 @@ void ScrollPanel::OnStarted() {
   }
   for (auto& controller : GetComponentsInChildren<IScrollController>()) controller->SetScroll(self);
   InvalidateScrollRange();
-  _lastDataLength = GetDataLength();
-  _lastItemSize = GetItemSize();
   Place(*container, GetStartValue());
   _lastPosition = container->GetAnchoredPosition();
   UpdateItemPositions();
   if (!self) return;
   if (itemSelectionMode != ItemSelectionMode::Custom) return ChangeItemSelectionMode(itemSelectionMode);
-  if (!_customItemSelectionModeSet) {
+  // A copy has the selector of its original.
+  const auto selector = GetComponent<ScrollPanelItemSelectorBase>();
+  if (!selector) {
     throw rt::InvalidOperationException(
         "不能单独设置ItemSelectionMode为Custom模式，应当在代码中手动调用ChangeItemSelectionMode<T>()"
         "方法改变为Custom模式！");
   }
+  selector->SetScroll(self);
 }
 
 void ScrollPanel::OnLateFrame() {
   if (_items.empty() || !container) return;
   rt::Ref self(this);
-  if (const int length = GetDataLength(); length != _lastDataLength || GetItemSize() != _lastItemSize) {
-    _lastDataLength = length;
-    _lastItemSize = GetItemSize();
-    ForceUpdate();
-  }
+  if (GetDataLength() != _lastDataLength || GetItemSize() != _lastItemSize) ForceUpdate();
   if (!container || (container->GetAnchoredPosition() - _lastPosition).SqrMagnitude() < 1e-10f) return;
   UpdateItemPositions();
   if (container) _lastPosition = container->GetAnchoredPosition();
@@ -106,6 +104,8 @@ float ScrollPanel::GetStartValue() const {
 }
 
 void ScrollPanel::InvalidateScrollRange() {
+  _lastDataLength = GetDataLength();
+  _lastItemSize = GetItemSize();
   const float otherEdge = GetOtherEdge();
   _scrollPivot = GetItemSize() * 0.5f;
   _minScrollVal = std::min(0.0f, otherEdge);
@@ -124,10 +124,12 @@ void ScrollPanel::RecalculateScrollOffset(float otherEdge) {
 }
 
 void ScrollPanel::ForceUpdate() {
+  const rt::Ref self(this);
   MeasureViewport();
   InvalidateScrollRange();
   if (!GetElastic()) KeepInRange();
   UpdateItemPositions();
+  if (const auto glider = self ? GetComponent<ScrollPanelGlideController>() : nullptr) glider->Glide(0, 1);
 }
 
 void ScrollPanel::KeepInRange() {
@@ -231,7 +233,6 @@ void ScrollPanel::ReplaceSelector(const rt::Type& type) {
   itemSelectionMode = &type == &ScrollPanelItemSelectorClick::StaticType()  ? ItemSelectionMode::Click
                       : &type == &ScrollPanelItemSelectorDrag::StaticType() ? ItemSelectionMode::Drag
                                                                             : ItemSelectionMode::Custom;
-  _customItemSelectionModeSet = itemSelectionMode == ItemSelectionMode::Custom;
   AddSelector(type);
 }
 

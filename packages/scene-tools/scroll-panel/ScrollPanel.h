@@ -35,7 +35,7 @@ struct ScrollHelper {
 //   list->GetComponent<ScrollPanel>()->OnItemSelect.Add({rt::WeakRef(this), &Shop::OnPick});
 //
 // The scroll value is the container's anchored position along the axis. It falls from 0 as a horizontal list goes on,
-// and rises as a vertical one does. Code that builds a panel sets the fields before the object is first active.
+// and rises as a vertical one does. Code that builds a panel sets it up before the object is first active.
 class ScrollPanel : public rt::Behaviour {
   RT_OBJECT(ScrollPanel)
   enum class CoordType { UI, World };
@@ -50,13 +50,6 @@ class ScrollPanel : public rt::Behaviour {
   RT_NESTED_ENUM(ItemSelectionMode, Click, Drag, Custom)
 
   rt::Ref<rt::RectTransform> container;
-  ScrollMode scrollMode = ScrollMode::Horizontal;
-  ScrollPivot scrollPivotMode = ScrollPivot::TopOrLeft;
-  DataArrangeMode dataArrangeMode = DataArrangeMode::Ascend;
-  bool isInfiniteScroll = false;
-  bool doSnapPosition = false;
-  float elasticRange = 0.2f;  // how far it can be pulled past an end, as a share of the viewport
-  ItemSelectionMode itemSelectionMode = ItemSelectionMode::Click;
   rt::Ref<rt::DataAsset> scrollDataSourceObject;
   // Set before the panel starts, it says where the list begins, in place of the pivot.
   std::optional<float> initScrollVal;
@@ -85,6 +78,7 @@ class ScrollPanel : public rt::Behaviour {
   // While it is on, every layout first puts a finite list back into its range.
   bool GetHardLimitScrollRange() const { return _hardLimitScrollRange; }
   void SetHardLimitScrollRange(bool on) { _hardLimitScrollRange = on; }
+  // How far the list can be pulled past an end, as a share of the viewport.
   float GetElasticRange() const { return elasticRange; }
   void SetElasticRange(float share) { elasticRange = rt::Clamp01(share); }
   bool GetElastic() const { return elasticRange > 0; }
@@ -112,8 +106,8 @@ class ScrollPanel : public rt::Behaviour {
   rt::Vector3 ConvertUI2WorldValue(rt::Vector2 value) const;
   rt::Vector2 ConvertWorld2UIValue(rt::Vector3 value) const;
 
-  // Measures the viewport again and lays the items out; a list without stretch goes back into its range. Their number
-  // and the axis of movement stay as at the start.
+  // Measures the viewport again and lays the items out. A list without stretch goes back into its range, and one that
+  // snaps glides to an item. The number of items and the axis of movement stay as at the start.
   void ForceUpdate();
 
   // Installs the selector for clicks, or that for drags if the panel's mode is Drag already. Custom throws
@@ -155,6 +149,14 @@ class ScrollPanel : public rt::Behaviour {
   void AddSelector(const rt::Type& type);
   void ReplaceSelector(const rt::Type& type);
 
+  ScrollMode scrollMode = ScrollMode::Horizontal;
+  ScrollPivot scrollPivotMode = ScrollPivot::TopOrLeft;
+  DataArrangeMode dataArrangeMode = DataArrangeMode::Ascend;
+  bool isInfiniteScroll = false;
+  bool doSnapPosition = false;
+  float elasticRange = 0.2f;
+  ItemSelectionMode itemSelectionMode = ItemSelectionMode::Click;
+
   ScrollContrllerManager _scrollManager;
   rt::Ref<ScrollDataSourceBase> _dataSource;
   std::vector<rt::Ref<ScrollPanelItem>> _items;
@@ -167,7 +169,6 @@ class ScrollPanel : public rt::Behaviour {
   float _lastItemSize = 0;
   int _lastDataLength = 0;
   bool _hardLimitScrollRange = false;
-  bool _customItemSelectionModeSet = false;
 };
 
 }  // namespace Kestrum::Nimbo::ScrollPanel

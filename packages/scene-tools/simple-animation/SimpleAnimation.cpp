@@ -13,11 +13,12 @@
 
 RT_CLASS(Kestrum::Nimbo::SimpleAnim::SimpleAnimation,
          RT_BASES(rt::Behaviour, rt::IPointerDownHandler, rt::IPointerClickHandler),
-         RT_FIELD(_data).Hidden().With(rt::Serialized), RT_FIELD(loop), RT_FIELD(triggerType), RT_FIELD(updateType),
-         RT_FIELD(ignoreTimeScale), RT_FIELD(reversePlayWhenTriggered), RT_FIELD(lockData),
-         RT_FIELD(keepTransformValue), RT_FIELD(speedOverride), RT_FIELD(customVars), RT_GETTER(AnimName),
-         RT_GETTER(IsPlaying), RT_GETTER(CurrentFrameIndex), RT_GETTER(NormalizedTime), RT_METHOD(Pause),
-         RT_METHOD(Stop), RT_METHOD(ReStart), RT_METHOD(KeepTransformValue));
+         RT_FIELD(_data).Hidden().With(rt::Serialized), RT_FIELD(_way).Hidden().With(rt::Serialized), RT_FIELD(loop),
+         RT_FIELD(triggerType), RT_FIELD(updateType), RT_FIELD(ignoreTimeScale), RT_FIELD(reversePlayWhenTriggered),
+         RT_FIELD(lockData), RT_FIELD(keepTransformValue), RT_FIELD(speedOverride), RT_FIELD(customVars),
+         RT_GETTER(AnimName), RT_GETTER(IsPlaying), RT_GETTER(CurrentFrameIndex), RT_GETTER(NormalizedTime),
+         RT_METHOD(Pause), RT_METHOD(Stop), RT_METHOD(ReStart), RT_METHOD(KeepTransformValue));
+RT_CLASS(Kestrum::Nimbo::SimpleAnim::KeptTransformValue, RT_FIELD(position), RT_FIELD(scale), RT_FIELD(rotation));
 RT_CLASS(Kestrum::Nimbo::SimpleAnim::PlayOptions, RT_FIELD(variables), RT_FIELD(loop), RT_FIELD(ignoreTimeScale),
          RT_FIELD(reversePlay), RT_FIELD(speedOverride), RT_FIELD(updateType), RT_FIELD(keepTransformValue));
 
@@ -102,6 +103,20 @@ void KeptTransformValue::UpdateValue(const rt::Ref<rt::Transform>& transform) {
   position = transform->GetLocalPosition();
   scale = transform->GetLocalScale();
   rotation = transform->GetEulerAngles();
+}
+
+KeptTransformValue KeptTransformValue::GetWayTo(const rt::Ref<rt::Transform>& transform) const {
+  KeptTransformValue way;
+  way.position = transform->GetLocalPosition() - position;
+  way.scale = transform->GetLocalScale() - scale;
+  way.rotation = (rt::Quaternion::Euler(rotation).Inverse() * transform->GetRotation()).GetEulerAngles();
+  return way;
+}
+
+void KeptTransformValue::GoBack(const KeptTransformValue& way) {
+  position -= way.position;
+  scale -= way.scale;
+  rotation = (rt::Quaternion::Euler(rotation) * rt::Quaternion::Euler(way.rotation).Inverse()).GetEulerAngles();
 }
 
 rt::Box KeptTransformValue::GetProp(SimpleAnimationProps prop, KeepType keepType) const {
@@ -308,15 +323,21 @@ SimpleAnimationDataPair* SimpleAnimation::GetVariable(std::string_view key, bool
 }
 
 void SimpleAnimation::KeepTransformValue() {
-  if (keepTransformValue) _keptTransformValue.emplace().UpdateValue(GetTransform());
+  if (!keepTransformValue) return;
+  _keptTransformValue.emplace().UpdateValue(GetTransform());
+  _way.reset();
 }
 
 void SimpleAnimation::OnCreated() {
   if (!SetData(_data, false)) return;
   if (const auto button = GetComponent<rt::Button>(); button && triggerType == TriggerType::ButtonClick)
     button->onClick->AddListener({rt::WeakRef<SimpleAnimation>(this), &SimpleAnimation::OnButtonClick});
+  if (const auto way = _way; way && keepTransformValue) {
+    KeepTransformValue();
+    _keptTransformValue->GoBack(*way);
+  }
   Trigger(TriggerType::Created);
-  KeepTransformValue();
+  if (!_keptTransformValue) KeepTransformValue();
 }
 
 void SimpleAnimation::OnDestroyed() {
@@ -361,6 +382,7 @@ void SimpleAnimation::ApplyAnimation(int frameIndex, Data data, const Variables*
   const Player self(this);
   for (size_t i = 0; self && i < data->frames.size(); ++i)
     ApplyTrack(data->frames[i], frameIndex, varList ? *varList : data->varList, curveCache);
+  if (self && _keptTransformValue) _way = _keptTransformValue->GetWayTo(GetTransform());
   for (const auto& [name, frame] : events) {
     if (frame != frameIndex) continue;
     for (const FrameListener& listener : std::vector(FrameEvent)) listener(self, name, frame);

@@ -14,11 +14,16 @@ RT_ENUM(TriggerType, Manual, PointerDown, PointerClick, ButtonClick, Created, En
 // The pose from which a relative animation counts.
 class KeptTransformValue {
  public:
+  RT_RECORD(KeptTransformValue)
   // Flags, which may be combined.
   enum KeepType : int { None = 0, Position = 1, Rotation = 2, Scale = 4 };
   RT_NESTED_ENUM(KeepType, None, Position, Rotation, Scale)
 
   void UpdateValue(const rt::Ref<rt::Transform>& transform);
+  // Returns how far the transform is from this pose.
+  KeptTransformValue GetWayTo(const rt::Ref<rt::Transform>& transform) const;
+  // Moves the pose back by such a way.
+  void GoBack(const KeptTransformValue& way);
   // Returns the kept vector, or none where the flags do not keep this property.
   rt::Box GetProp(SimpleAnimationProps prop, KeepType keepType) const;
 
@@ -69,8 +74,8 @@ class SimpleAnimation : public rt::Behaviour, public rt::IPointerDownHandler, pu
   float GetNormalizedTime() const;
 
   // Another animation begins at its beginning. The same one goes on from the present position, also when it is turned
-  // round. The callback of an earlier play is replaced. An animation that is
-  // not found, or none, completes at once. One whose frame rate is not positive throws InvalidOperationException.
+  // round. The callback of an earlier play is replaced. An animation that is not found, or none, completes at once. One
+  // whose frame rate is not positive throws InvalidOperationException.
   void Play(const std::string& animationName, const std::string& groupName = {}, rt::Action<> onComplete = nullptr,
             bool reversePlay = false);
   void Play(const std::string& animationName, Options options, const std::string& animGroupName = {});
@@ -141,6 +146,8 @@ class SimpleAnimation : public rt::Behaviour, public rt::IPointerDownHandler, pu
 
   Data _data;
   std::optional<KeptTransformValue> _keptTransformValue;
+  // How far that pose has been left behind. A copy begins as far from its own.
+  std::optional<KeptTransformValue> _way;
   int _currentIndex = 0;
   float _nextFrameTimeLeft = 0;
   bool _isPlaying = false, _isReversePlay = false;

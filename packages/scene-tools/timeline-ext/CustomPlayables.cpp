@@ -68,9 +68,22 @@ void PlayableBehaviourMediator::SetPlayableBehaviour(const Ref<rt::PlayableBehav
                        {playableBehaviour, &Other::PrepareFrame}, {playableBehaviour, &Other::ProcessFrame});
 }
 
+void CreatorSlot::Set(CreatorAction action) {
+  _users.clear();
+  std::exchange(_action, std::move(action));
+}
+
+CreatorAction CreatorSlot::Use(const Ref<rt::PlayableGraph>& graph) {
+  const size_t before = _users.size();
+  std::erase_if(_users, [](const rt::WeakRef<rt::Director>& user) { return !user.Lock(); });
+  if (before > 0 && _users.empty()) Set(nullptr);
+  if (const auto user = rt::Cast<rt::Director>(graph->GetResolver())) _users.push_back(user);
+  return _action;
+}
+
 Ref<rt::Playable> CustomPlayableAsset::CreatePlayable(const Ref<rt::PlayableGraph>& graph,
                                                       const Ref<rt::SceneObject>&) {
-  return CreateMediated(graph, _creatorAction);
+  return CreateMediated(graph, _creatorAction.Use(graph));
 }
 
 Ref<rt::Playable> AnimationOverridePlayableAsset::CreatePlayable(const Ref<rt::PlayableGraph>& graph,
@@ -78,7 +91,8 @@ Ref<rt::Playable> AnimationOverridePlayableAsset::CreatePlayable(const Ref<rt::P
   _animationClipPlayable = AnimationPlayableAsset::CreatePlayable(graph, owner);
   _playableDirector = rt::Cast<rt::Director>(graph->GetResolver());
   _timelineClip = PlayableDirectorExtensions::GetTimelineClip(GetPlayableDirector(), this);
-  return GetIsCustom() ? CreateMediated(graph, _creatorAction) : _animationClipPlayable;
+  const CreatorAction creatorAction = _creatorAction.Use(graph);
+  return creatorAction ? CreateMediated(graph, creatorAction) : _animationClipPlayable;
 }
 
 void AnimationOverridePlayableBehaviour::OnGraphStart(const Ref<rt::Playable>& playable) {

@@ -69,22 +69,36 @@ class PlayableBehaviourMediator : public rt::PlayableBehaviour {
 // Called with the new mediator of a clip whenever a director builds its graph.
 using CreatorAction = rt::Action<const rt::Ref<PlayableBehaviourMediator>&>;
 
+// The creator action of an asset, which outlives the scene objects that play it. The action goes with the last director
+// that has used it, because the next one may belong to a panel that is opened anew and has not set its own yet.
+class CreatorSlot {
+ public:
+  void Set(CreatorAction action);
+  bool IsSet() const { return bool(_action); }
+  // Returns the action for the director that builds the graph; there may be none.
+  CreatorAction Use(const rt::Ref<rt::PlayableGraph>& graph);
+
+ private:
+  CreatorAction _action;
+  std::vector<rt::WeakRef<rt::Director>> _users;
+};
+
 class CustomPlayableAsset : public rt::PlayableAsset {
   RT_OBJECT(CustomPlayableAsset)
-  void SetCreatorAction(CreatorAction action) { _creatorAction = std::move(action); }
+  void SetCreatorAction(CreatorAction action) { _creatorAction.Set(std::move(action)); }
   rt::Ref<rt::Playable> CreatePlayable(const rt::Ref<rt::PlayableGraph>& graph,
                                        const rt::Ref<rt::SceneObject>&) override;
 
  private:
-  CreatorAction _creatorAction;
+  CreatorSlot _creatorAction;
 };
 
 // A plain animation clip, until it is given a creator action: the track then plays a mediator in its place, whose
 // callbacks drive the animation.
 class AnimationOverridePlayableAsset : public rt::AnimationPlayableAsset {
   RT_OBJECT(AnimationOverridePlayableAsset)
-  void SetCreatorAction(CreatorAction action) { _creatorAction = std::move(action); }
-  bool GetIsCustom() const { return bool(_creatorAction); }
+  void SetCreatorAction(CreatorAction action) { _creatorAction.Set(std::move(action)); }
+  bool GetIsCustom() const { return _creatorAction.IsSet(); }
   // These three belong to the graph that was built last.
   const rt::Ref<rt::Playable>& GetAnimationClipPlayable() const { return _animationClipPlayable; }
   rt::Ref<rt::TimelineClip> GetTimelineClip() const { return _timelineClip.Lock(); }
@@ -97,7 +111,7 @@ class AnimationOverridePlayableAsset : public rt::AnimationPlayableAsset {
   rt::Ref<rt::Playable> _animationClipPlayable;
   rt::WeakRef<rt::TimelineClip> _timelineClip;
   rt::WeakRef<rt::Director> _playableDirector;
-  CreatorAction _creatorAction;
+  CreatorSlot _creatorAction;
 };
 
 // For the mediator of such an asset: plays its animation through an output of its own, with the clip's weight.

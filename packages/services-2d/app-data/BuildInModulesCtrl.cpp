@@ -77,7 +77,8 @@ std::string BuildInModulesCtrl::GetInstallRoot(const std::string& subAppId) {
   if (!rt::Path::IsFileName(subAppId)) throw rt::ArgumentException("'" + subAppId + "' is no id of a sub-app");
   if (!Info::IsGameDataPath)
     return rt::Path::Combine(SubAppManageUtil::PersistantDataPath, SubAppManageUtil::SUB_APP_FOLDER_NAME, subAppId);
-  if (Info::LoadGameData && Info::LoadGameData->ident == subAppId) return Info::GamePath;
+  const bool isRunning = Info::LoadGameData && Info::LoadGameData->ident == subAppId;
+  if (isRunning && !Info::GamePath.empty()) return Info::GamePath;
   return rt::Path::Combine(Info::GameDataPath, subAppId);
 }
 

@@ -74,7 +74,9 @@ std::string CacheModule::GetTempResourceRoot() const {
 }
 
 CacheModule::VersionInfo CacheModule::ReadWaiting() const {
-  VersionInfo waiting = Files::TryReadData(GetTempResourceRoot());
+  VersionInfo waiting;
+  // One that cannot be read now goes on waiting, and stands in nobody's way.
+  rt::Guarded([&] { waiting = Files::TryReadData(GetTempResourceRoot()); });
   return waiting && waiting->IsDownloadDone != 0 ? waiting : nullptr;
 }
 

@@ -10,11 +10,11 @@ namespace ZQV::Impl {
 
 void Cleaner::Execute() {
   int64_t total = 0;
-  for (const char* name : {"Log", "Save", "Sys", "Cast", "DL", "Scene", "Aud", "Request", "TempData", "Res", "Cheat"}) {
-    const ModuleSteps* steps = ModuleSteps::Find(name);
-    if (!steps) continue;
+  for (const ModuleSteps* steps : ModuleSteps::InOrder(
+           {"Log", "Save", "Sys", "Cast", "DL", "Scene", "Aud", "Request", "TempData", "Res", "Cheat"})) {
+    const std::string name = steps->GetName();
     auto watch = ::Plainkit::ValueStopwatch::StartNew();
-    rt::Log(std::string("[Sweeper] ZQV: ") + name);
+    rt::Log("[Sweeper] ZQV: " + name);
     rt::Guarded([&] { steps->GetCleanUp()(); });
     int64_t elapsed = watch.GetElapsedTicks() / rt::TimeSpan::kMillisecond;
     rt::Log(rt::Format("[Sweeper] ZQV: {0}, Elapsed: {1:F2}ms", name, elapsed));

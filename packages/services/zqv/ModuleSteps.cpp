@@ -1,5 +1,8 @@
 #include "services/zqv/ModuleSteps.h"
 
+#include <algorithm>
+
+#include "engine/core/Log.h"
 #include "services/zqv/Bootstrapper.h"
 
 namespace ZQV::Impl {
@@ -24,10 +27,21 @@ const ModuleSteps* ModuleSteps::Find(std::string_view name) {
   return steps;
 }
 
-void ModuleSteps::AddStarts() {
-  for (const char* name : {"Log", "Save", "Cheat", "Sys", "Res", "Cast", "DL", "Scene", "Aud", "Request", "TempData"}) {
-    if (const ModuleSteps* steps = Find(name)) Bootstrapper::Add(name, steps->_start);
+std::vector<const ModuleSteps*> ModuleSteps::InOrder(const std::vector<std::string_view>& names) {
+  for (const ModuleSteps* steps = _newest; steps; steps = steps->_older) {
+    if (!std::ranges::count(names, steps->_name)) rt::LogError("[3D] ZQV. 启动或清理顺序中缺少: " + steps->GetName());
   }
+  std::vector<const ModuleSteps*> found;
+  for (std::string_view name : names) {
+    if (const ModuleSteps* steps = Find(name)) found.push_back(steps);
+  }
+  return found;
+}
+
+void ModuleSteps::AddStarts() {
+  for (const ModuleSteps* steps :
+       InOrder({"Log", "Save", "Cheat", "Sys", "Res", "Cast", "DL", "Scene", "Aud", "Request", "TempData"}))
+    Bootstrapper::Add(steps->GetName(), steps->_start);
 }
 
 }  // namespace ZQV::Impl

@@ -1,5 +1,6 @@
 #pragma once
-#include <string_view>
+#include <string>
+#include <vector>
 
 namespace ZQV::Impl {
 
@@ -17,9 +18,13 @@ class ModuleSteps {
 
   // Returns the steps of the named service, or null when this build lacks the service.
   static const ModuleSteps* Find(std::string_view name);
+  // Returns the steps of the named services in that order, as far as this build has them. A service that has entered
+  // itself and is not named would never start or be reset: that is logged as an error.
+  static std::vector<const ModuleSteps*> InOrder(const std::vector<std::string_view>& names);
   // Hands the start-up actions of all services to the Bootstrapper, as the launcher does at app start.
   static void AddStarts();
 
+  std::string GetName() const { return std::string(_name); }
   Step GetCleanUp() const { return _cleanUp; }
 
  private:

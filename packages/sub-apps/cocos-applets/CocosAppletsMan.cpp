@@ -69,7 +69,7 @@ rt::Task<> CocosAppletsMan::Setup() {
 }
 
 void CocosAppletsMan::TearDown() {
-  applets = {};
+  applets.clear();
   if (auto service = std::exchange(_service, nullptr)) service->Dispose();
   Logger = nullptr;
 }

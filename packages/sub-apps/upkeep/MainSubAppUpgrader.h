@@ -10,6 +10,11 @@ class MainSubAppUpgrader : public SubAppMainPartDownloader {
   MainSubAppUpgrader(const Data& data, rt::Ref<SubAppModel> model, std::string targetDirectory);
 
  protected:
+  // There is nothing to replace.
+  rt::Task<> UnpackAll(std::vector<OpenedArchive> archives, Resources files, Progress progress,
+                       rt::CancelToken token) override {
+    return SubAppFilesDownloadModuleCommon::UnpackAll(std::move(archives), std::move(files), progress, token);
+  }
   rt::Task<> RemoveIntegrityFiles(rt::CancelToken token) override;
   rt::Task<> WriteIntegrityFiles(rt::CancelToken token) override;
   void RemoveIntegrityForKey(const KeyFilePair&) override {}

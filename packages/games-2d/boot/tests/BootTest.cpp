@@ -132,10 +132,10 @@ TEST_F(BootTest, AManagerSaysWhyItDoesNotLoadAGame) {
     std::string params, error;
   } cases[] = {
       {"{}", "name empty"},
-      {R"({"ident":"barn","subpkgPath":"/nowhere"})", "path error:/nowhere"},
-      {R"({"ident":"barn","subpkgPath":")" + folder + "\"}", "audio error:path:" + folder + " === language:zh"},
-      {R"({"ident":"barn","language":"fr"})", "inner audio error:language:fr"},
-      {R"({"ident":"Main","language":"fr"})", "inner name error:Main"},
+      {R"({"ident":"barn","subpkgPath":"/nowhere"})", "there is no game in /nowhere"},
+      {R"({"ident":"barn","subpkgPath":")" + folder + "\"}", "the language zh is not in " + folder},
+      {R"({"ident":"barn","language":"fr"})", "the language fr is not in " + folder},
+      {R"({"ident":"Main","language":"fr"})", "there is no game in " + (app / "data/E2dApp/Main")},
       {"", "exception"},
   };
   for (const auto& [params, error] : cases) {

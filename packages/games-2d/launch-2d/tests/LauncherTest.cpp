@@ -1,10 +1,8 @@
 #include <filesystem>
 
 #include "engine/core/Describe.h"
-#include "engine/device/Screen.h"
 #include "engine/files/File.h"
 #include "engine/scene/SceneManager.h"
-#include "engine/tasks/Time.h"
 #include "foundation/ksjson/KSJson.h"
 #include "foundation/union/DidavUrezi.h"
 #include "foundation/union/DizerUzevudu.h"
@@ -96,15 +94,10 @@ TEST_F(Launcher2DTest, TheHostsParametersChooseWhenTheFrameworkStarts) {
   EXPECT_FALSE(rt::Cast<FrameworkLauncherDozari2D>(plain));
   const auto fused = LauncherEntrance::GetLauncher(Zaziv::WorldGameData());
   ASSERT_TRUE(rt::Cast<FrameworkLauncherDozari2D>(fused));
-  rt::Time::SetTargetFrameRate(30);
   EXPECT_TRUE(fused->PreloadAsync().IsCompleted());
-  EXPECT_EQ(rt::Time::GetTargetFrameRate(), 30);
   // This program has no framework to start.
-  if (!rt::Type::Find("Kestrum.App.LaunchGame2D")) {
+  if (!rt::Type::Find("Kestrum.App.LaunchGame2D"))
     EXPECT_THROW(loop.Run(plain->PreloadAsync()), rt::MissingMemberException);
-    EXPECT_EQ(rt::Time::GetTargetFrameRate(), 60);
-    EXPECT_EQ(rt::Screen::Get().sleepTimeout, rt::Screen::kNeverSleep);
-  }
   EXPECT_THROW(loop.Run(plain->LoadGameAsync({}, {})), rt::InvalidOperationException) << "nobody has loaded the game";
 }
 

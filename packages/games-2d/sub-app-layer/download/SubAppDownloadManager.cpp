@@ -206,12 +206,6 @@ rt::Task<SubAppDownloadManager::Model> SubAppDownloadManager::RetrieveDownloadIn
 
 void SubAppDownloadManager::DownloadVertify(const std::string& id, bool isOnQueue) {
   if (id.empty()) return;
-  isVertifyOnQueue = isOnQueue;
-  preDowningItem = GetDownloadInfo(id);
-  WifiVertify(id);
-}
-
-void SubAppDownloadManager::WifiVertify(const std::string& id) {
   Logger()->Info("WifiVertify begin: " + id);
   // An earlier question about the module counts no more: its answer may never come.
   std::erase_if(_questions, [&](const Question& question) { return question.id == id; });
@@ -221,7 +215,7 @@ void SubAppDownloadManager::WifiVertify(const std::string& id) {
   SubAppDownloadTips->StopTipAllSound();
   IsWifiVertify = true;
   // One answer serves all who have asked by then.
-  _questions.push_back({id, isVertifyOnQueue});
+  _questions.push_back({id, isOnQueue});
   SubAppSysUtility::ShowVerify(3, "0", {rt::WeakRef(this), &SubAppDownloadManager::OnVertified}, 1);
 }
 
@@ -232,7 +226,6 @@ void SubAppDownloadManager::OnVertified(const EventData& answer) {
   InOneStep([&] {
     const int stops = _stops;
     for (const Question& question : std::exchange(_questions, {})) {
-      preDowningItem = nullptr;
       downLoadState->downloadArray = downloadQueue;
       Report(DownLoadAction::WifiVertify, question.id, isAgreed);
       if (stops != _stops) return;  // the script wants none of them any more
@@ -241,7 +234,6 @@ void SubAppDownloadManager::OnVertified(const EventData& answer) {
       } else if (question.isOnQueue) {
         return StopDownload("");
       } else {
-        // A pause has put it in front of the others.
         RemoveDownloadItem(question.id);
         _isNextDue = true;
       }
@@ -250,7 +242,6 @@ void SubAppDownloadManager::OnVertified(const EventData& answer) {
 }
 
 void SubAppDownloadManager::HandleNoNetwork(const std::string& id) {
-  preDowningItem = nullptr;
   downLoadState->downloadArray = downloadQueue;
   Report(DownLoadAction::Error, id);
   Logger()->Debug("没有网络: " + id);
@@ -263,7 +254,6 @@ void SubAppDownloadManager::ReportStopped(const std::string& id) {
 }
 
 rt::Task<> SubAppDownloadManager::LookUpAndDownload(std::string id) {
-  preDowningItem = nullptr;
   const int stops = _stops;
   const Model info = co_await RetrieveDownloadInfoAsync(id);
   if (stops != _stops) co_return ReportStopped(id);
@@ -296,10 +286,9 @@ void SubAppDownloadManager::InOneStep(F steps) {
 
 int SubAppDownloadManager::DownloadDetail(const std::string& id) {
   if (id.empty()) return -1;
-  auto isOther = [&](const Model& model) { return model && model->Id != id; };
   const Model info = GetDownloadInfo(id);
-  if (info && (isOther(downingItem) || isOther(preDowningItem))) return AddToDownloadQueue(id) ? 2 : 0;
-  if (Is(downingItem, id) || Is(preDowningItem, id)) return 1;
+  if (Is(downingItem, id) || IsAskedAbout(id)) return 1;
+  if (info && downingItem) return AddToDownloadQueue(id) ? 2 : 0;
   if (!info) Logger()->Info("信息位空");
   if (!info || _isPaused) return -1;
 
@@ -352,7 +341,7 @@ bool SubAppDownloadManager::RemoveDownloadItem(const std::string& id) {
 int SubAppDownloadManager::GetDownloadStatus(const std::string& id) const {
   if (Is(downingItem, id)) return 1;
   if (Find(downloadQueue, id) != downloadQueue.end()) return 2;
-  return Is(preDowningItem, id) || IsAskedAbout(id) ? 3 : 0;
+  return IsAskedAbout(id) ? 3 : 0;
 }
 
 bool SubAppDownloadManager::IsAskedAbout(const std::string& id) const {
@@ -365,7 +354,7 @@ void SubAppDownloadManager::DownloadNext() {
     return;
   }
   // A callback may have started another one. Its end goes on with the queue.
-  if (_isPaused || downingItem || preDowningItem) return;
+  if (_isPaused || downingItem) return;
   const Model next = PopDownloadQueue();
   if (!next) return;
   if (IsChangeInternet()) {
@@ -376,7 +365,7 @@ void SubAppDownloadManager::DownloadNext() {
 }
 
 SubAppDownloadManager::Model SubAppDownloadManager::PopDownloadQueue() {
-  // What a parent is being asked about may be in the queue, after a pause. It alone waits for the answer.
+  // What a parent is being asked about may be in the queue too. It alone waits for the answer.
   const auto next = std::ranges::find_if(downloadQueue, [&](const Model& model) { return !IsAskedAbout(model->Id); });
   if (next == downloadQueue.end()) return nullptr;
   const Model model = *next;
@@ -390,10 +379,9 @@ void SubAppDownloadManager::SetIsPaused(bool value) {
     Logger()->Info("暂停恢复, 正在重启下载");
     return DownloadNext();
   }
-  for (const Model& model : {preDowningItem, downingItem}) {
-    if (!model) continue;
-    RemoveDownloadItem(model->Id);
-    downloadQueue.insert(downloadQueue.begin(), model);
+  if (downingItem) {
+    RemoveDownloadItem(downingItem->Id);
+    downloadQueue.insert(downloadQueue.begin(), downingItem);
   }
   Logger()->DebugFormat("下载暂停,当前队列等待个数：{0}", downloadQueue.size());
   StopCurrentDownload();
@@ -443,10 +431,9 @@ void SubAppDownloadManager::DeleteCache(const std::string& id) { System::DeleteT
 void SubAppDownloadManager::ClearState() {
   Logger()->Debug("ClearState - 开始清除下载管理器状态");
   StopDownload("");
-  preDowningItem = nullptr;
   _questions.clear();
   _request->Clear();
-  IsRequestAsync = IsWifiVertify = _isPaused = isVertifyOnQueue = false;
+  IsRequestAsync = IsWifiVertify = _isPaused = false;
   currentResKey = "";
   LastIntertStatus = 0;
   downLoadState = rt::New<DownLoadState>();

@@ -104,8 +104,9 @@ class SubAppDownloadManager : public Framework::Base::Singleton::Singleton<SubAp
 
   // ---- Downloads
 
-  // Starts the module's download or lets it wait, after a parent's agreement where the network is a mobile one.
-  void DownloadVertify(const std::string& id, bool isVertifyOnQueue);
+  // Starts the module's download or lets it wait, after a parent's agreement where the network is a mobile one. Other
+  // modules do not wait for the answer. With `isOnQueue` a refusal ends all that wait.
+  void DownloadVertify(const std::string& id, bool isOnQueue);
   // Does so without asking. Returns 1 when it has started or is under way, 2 when it waits now, 0 when it waited
   // already, 3 when it is up to date, and -1 for a module that nobody knows and while paused.
   int DownloadDetail(const std::string& id);
@@ -177,9 +178,7 @@ class SubAppDownloadManager : public Framework::Base::Singleton::Singleton<SubAp
 
   Callback luaCallBack;
   rt::Ref<DownLoadState> downLoadState = rt::New<DownLoadState>();
-  bool isVertifyOnQueue = false;  // the parent was asked because it was the module's turn
   std::vector<Model> downloadQueue;
-  Model preDowningItem;  // waits for the parent's answer
   Model downingItem;
   rt::Ref<SubAppSys::SubAppDownloadTips> SubAppDownloadTips = rt::New<SubAppSys::SubAppDownloadTips>();
   bool IsReportCancelDownLoad = true;  // stopped downloads count as failures in the statistics
@@ -199,8 +198,6 @@ class SubAppDownloadManager : public Framework::Base::Singleton::Singleton<SubAp
   };
   void MoveOldModuleToNewPath();
   rt::Task<Model> RetrieveDownloadInfoAsync(std::string id);
-  // Downloads it at once on Wi-Fi, and asks a parent first on a mobile network.
-  void WifiVertify(const std::string& id);
   void OnVertified(const EventData& answer);
   bool IsAskedAbout(const std::string& id) const;
   void HandleNoNetwork(const std::string& id);

@@ -38,9 +38,12 @@ static rt::Ref<Log::ILog> Logger() { return Log::LogManager::GetLogger<IProduct>
 
 void IProduct::ResetCollisionRelations() { Zaziv::DidavUrezi::ResetAllCollisionRelations(); }
 
-rt::Task<> IProduct::Begin(LoadGameData loadGameData, Texts buildInModuleIds) {
+rt::Task<> IProduct::Prepare(LoadGameData loadGameData, Texts buildInModuleIds, bool isMix, bool usesDataPath) {
   ResetCollisionRelations();
   SetInfo(loadGameData);
+  Info::IsMix = isMix;
+  Info::GameDataPath = usesDataPath ? loadGameData->gameDataPath : "";
+  Info::IsGameDataPath = !Info::GameDataPath.empty();
   loadGameData->ident = SubAppInfo::ExtractName(loadGameData->ident);
   co_await BuildInModulesCtrl::Initialize(std::move(buildInModuleIds));
   co_await App::CacheModulesCtrl::MergeAhead(loadGameData->ident);
@@ -63,25 +66,17 @@ void IProduct::SetInfo(const LoadGameData& loadGameData) {
   Info::GamePath = loadGameData->subpkgPath;
 }
 
-void IProduct::InitSubModule(const LoadGameData& loadGameData) {
-  Info::GameDataPath = loadGameData->gameDataPath;
-  Info::IsGameDataPath = !Info::GameDataPath.empty();
-}
-
 void IProduct::ReadVersion() {
   if (const auto version = SubAppInfo::GetVersionByPath(Info::GamePath)) Info::VersionCode = *version;
 }
 
-void IProduct::SetPreferenceRoot(const std::string& folder) {
+void IProduct::SetSaves(const std::string& folder, bool alwaysDeletesCache) {
   Preferences::RemoveCacheAll();
   Info::GameRecordDataPath = folder;
   const auto factory = rt::New<Prefs::BinaryFilePreferencesFactory>();
   factory->SetRoot(folder);
   Preferences::Register(factory);
-}
-
-void IProduct::DeleteCacheOnce() {
-  if (std::exchange(SubAppInfo::IsDeleteCache, false)) SubAppInfo::PreferencesDeleteCache();
+  if (alwaysDeletesCache || std::exchange(SubAppInfo::IsDeleteCache, false)) SubAppInfo::PreferencesDeleteCache();
 }
 
 void IProduct::AddWorldModule(const std::string& id, const std::string& folderName, const std::string& root) {

@@ -23,17 +23,15 @@ class IProduct : public rt::Object {
   enum class ModuleRule { World, Vyr, Dlm, DlmTest };
 
   // The first steps of every launch: notes what the host says of the game, registers these built-in modules, and merges
-  // what waits for the game itself, so that its entry can be read.
-  rt::Task<> Begin(LoadGameData loadGameData, Texts buildInModuleIds);
+  // what waits for the game itself, so that its entry can be read. With `isMix` the game has the module "Common"
+  // without naming it. With `usesDataPath` its modules lie in the host's folder for them, if there is one.
+  rt::Task<> Prepare(LoadGameData loadGameData, Texts buildInModuleIds, bool isMix = true, bool usesDataPath = true);
   // Lets the game's scripts reach the folders that the host names.
   static void SetGameFolders(const LoadGameData& loadGameData);
   static void SetInfo(const LoadGameData& loadGameData);
-  static void InitSubModule(const LoadGameData& loadGameData);
   static void ReadVersion();
-  // Has the game's preferences kept in this folder.
-  static void SetPreferenceRoot(const std::string& folder);
-  // Deletes the preferences' cache at the first launch of a run.
-  static void DeleteCacheOnce();
+  // Has the game's preferences kept in this folder. Their cache is deleted at the first launch of a run, or at each.
+  static void SetSaves(const std::string& folder, bool alwaysDeletesCache = false);
   static void AddWorldModule(const std::string& id, const std::string& folderName, const std::string& root);
   // Returns the modules that the game's entry names, or none.
   static std::optional<Texts> GetModules();
@@ -43,7 +41,7 @@ class IProduct : public rt::Object {
   // Does that and takes an error for a missing module.
   static bool TryAddBuildInfo(const LoadGameData& loadGameData, ModuleRule rule);
   // What the lines Dlm and DlmTest share.
-  bool PrepareDlm(const LoadGameData& loadGameData, ModuleRule rule);
+  rt::Task<bool> PrepareDlm(LoadGameData loadGameData, Texts buildInModuleIds, ModuleRule rule);
   // Takes the volumes that the host has for all games.
   static void ApplyGameSoundSettings();
 

@@ -85,19 +85,15 @@ void ReadPackageCode(const SubAppInfo::Json& entry) {
 }  // namespace
 
 rt::Task<bool> PxtProduct::OnUpdateWorldInfos(LoadGameData loadGameData) {
-  InitSubModule(loadGameData);
-  co_await Begin(loadGameData, {"Framework", "Common"});
-  Info::IsMix = true;
-  SetPreferenceRoot(SavesOf("GRAFT_PXT"));
-  DeleteCacheOnce();
+  co_await Prepare(loadGameData, {"Framework", "Common"});
+  SetSaves(SavesOf("GRAFT_PXT"));
   ReadVersion();
   co_return true;
 }
 
 rt::Task<bool> VyrProduct::OnUpdateWorldInfos(LoadGameData loadGameData) {
   using Zaziv::CrashReport::CrashReportHelper;
-  co_await Begin(loadGameData, {"Framework", "Common"});
-  Info::IsMix = true;
+  co_await Prepare(loadGameData, {"Framework", "Common"}, true, false);
   Info::SetGameType(EGameType::Vyr);
   if (loadGameData->graftType.empty()) loadGameData->graftType = "GRAFT_VYR";
 
@@ -114,21 +110,16 @@ rt::Task<bool> VyrProduct::OnUpdateWorldInfos(LoadGameData loadGameData) {
       }
     }
   }
-  SetPreferenceRoot(saves);
-  DeleteCacheOnce();
+  SetSaves(saves);
   co_return TryAddBuildInfo(loadGameData, ModuleRule::Vyr);
 }
 
 rt::Task<bool> DlmProduct::OnUpdateWorldInfos(LoadGameData loadGameData) {
-  InitSubModule(loadGameData);
-  co_await Begin(loadGameData, {"Framework", "Common"});
-  co_return PrepareDlm(loadGameData, ModuleRule::Dlm);
+  return PrepareDlm(loadGameData, {"Framework", "Common"}, ModuleRule::Dlm);
 }
 
 rt::Task<bool> DlmTestProduct::OnUpdateWorldInfos(LoadGameData loadGameData) {
-  InitSubModule(loadGameData);
-  co_await Begin(loadGameData, {"Framework"});
-  co_return PrepareDlm(loadGameData, ModuleRule::DlmTest);
+  return PrepareDlm(loadGameData, {"Framework"}, ModuleRule::DlmTest);
 }
 
 rt::Task<bool> DlmTestOldProduct::OnUpdateWorldInfos(LoadGameData loadGameData) {
@@ -136,21 +127,18 @@ rt::Task<bool> DlmTestOldProduct::OnUpdateWorldInfos(LoadGameData loadGameData) 
   return DlmTestProduct::OnUpdateWorldInfos(loadGameData);
 }
 
-bool IProduct::PrepareDlm(const LoadGameData& loadGameData, ModuleRule rule) {
-  Info::IsMix = true;
-  SetPreferenceRoot(SavesOf("GRAFT_DLM"));
-  DeleteCacheOnce();
-  return AddBuildInfo(loadGameData, rule);
+rt::Task<bool> IProduct::PrepareDlm(LoadGameData loadGameData, Texts buildInModuleIds, ModuleRule rule) {
+  co_await Prepare(loadGameData, std::move(buildInModuleIds));
+  SetSaves(SavesOf("GRAFT_DLM"));
+  co_return AddBuildInfo(loadGameData, rule);
 }
 
 rt::Task<bool> WorldProduct::OnUpdateWorldInfos(LoadGameData loadGameData) {
   const App::LoadGameData& data = *loadGameData;
   const std::string fullName = data.ident;
-  InitSubModule(loadGameData);
-  co_await Begin(loadGameData, {"Framework"});
-  Info::CommonDataPath = rt::Path::Combine(Info::GamePath, "BuildInResources");
   const bool hasGraftType = !data.graftType.empty();
-  Info::IsMix = hasGraftType;
+  co_await Prepare(loadGameData, {"Framework"}, hasGraftType);
+  Info::CommonDataPath = rt::Path::Combine(Info::GamePath, "BuildInResources");
   ReadVersion();
 
   const SubAppInfo::Json entry = SubAppInfo::GetEntryByPath(Info::GamePath);
@@ -170,12 +158,7 @@ rt::Task<bool> WorldProduct::OnUpdateWorldInfos(LoadGameData loadGameData) {
   }
   const bool isFirst = !hasGraftType && data.packageType == "1" && data.first == 1;
   if (isFirst && IsOneGamesSaves(saves, data)) rt::Directory::Delete(saves);
-  SetPreferenceRoot(saves);
-  if (hasGraftType) {
-    DeleteCacheOnce();
-  } else {
-    SubAppInfo::PreferencesDeleteCache();
-  }
+  SetSaves(saves, !hasGraftType);
   ApplyGameSoundSettings();
   co_return TryAddBuildInfo(loadGameData, ModuleRule::World);
 }
@@ -183,11 +166,9 @@ rt::Task<bool> WorldProduct::OnUpdateWorldInfos(LoadGameData loadGameData) {
 rt::Task<bool> WorldVyrProduct::OnUpdateWorldInfos(LoadGameData loadGameData) {
   const App::LoadGameData& data = *loadGameData;
   const auto log = Log::LogManager::GetLogger<WorldVyrProduct>();
-  InitSubModule(loadGameData);
-  co_await Begin(loadGameData, {"Framework"});
+  co_await Prepare(loadGameData, {"Framework"});
   log->Debug("WorldVyrProduct init");
   Info::CommonDataPath = rt::Path::Combine(Info::GamePath, "BuildInResources");
-  Info::IsMix = true;
 
   const SubAppInfo::Json entry = SubAppInfo::GetEntryByPath(Info::GamePath);
   ReadPackageCode(entry);
@@ -206,8 +187,7 @@ rt::Task<bool> WorldVyrProduct::OnUpdateWorldInfos(LoadGameData loadGameData) {
       MoveFilesToSavePath(old, saves);
     }
   }
-  SetPreferenceRoot(saves);
-  DeleteCacheOnce();
+  SetSaves(saves);
   ApplyGameSoundSettings();
   co_return TryAddBuildInfo(loadGameData, ModuleRule::Vyr);
 }
@@ -217,7 +197,7 @@ rt::Task<bool> Recommends::VyrRecommend::OnUpdateWorldInfos(LoadGameData loadGam
   SetGameFolders(loadGameData);
   Info::Lang = loadGameData->language.empty() ? "zh" : loadGameData->language;
   Info::GamePath = loadGameData->subpkgPath;
-  SetPreferenceRoot(SavesOf("GRAFT_VYR"));
+  SetSaves(SavesOf("GRAFT_VYR"));
   co_return true;
 }
 

@@ -152,8 +152,23 @@ TEST_F(DownloadsTest, AQuestionWithoutAnAnswerHoldsUpNoOtherModule) {
       1, "shop", [](const std::optional<std::string>&) {}, 0);
   AnswerParent("1");
   network = "WIFI";
-  for (const char* id : {"barn", "pond", "garden"}) Ask(id);
+  for (const char* id : {"barn", "pond"}) downloads->DownloadDetail(id);
+  Ask("garden");
   EXPECT_EQ(Finish(), "barn:Start barn:Success+ pond:Start pond:Success+ garden:Start garden:Success+ ");
+}
+
+TEST_F(DownloadsTest, AModuleOfThePackageGetsItsUpdate) {
+  Install(kPackage + "garden/", "0.9.0", {Serve("base", {{"catalog_ab.json", "old"}, {"entries.json", "old"}})});
+  app.Write(kPackage + "Config/application.properties.txt", "BUILD_IN_MODULE={\"garden\"}");
+  Launch();
+  Kestrum::SubAppSys::SubAppSystem::Configure([this](auto& shell) { shell.subAppManager = store; });
+  CacheModulesCtrl::AddCacheModule("garden");
+  Ask("garden");
+  EXPECT_EQ(Finish(), "garden:Start garden:Success+ ");
+  EXPECT_EQ(Read(kGarden), Content()) << "it waits";
+  loop.Run(CacheModulesCtrl::CheckCopyFromCacheAssetsAsync());
+  EXPECT_EQ(Read(kGarden)["entries.json"], "garden");
+  EXPECT_EQ(store->LoadVersion("garden"), "1.0.0");
 }
 
 TEST_F(DownloadsTest, APauseStopsAndBeginsAnew) {
@@ -305,7 +320,7 @@ TEST_F(DownloadsTest, NothingIsLeftWaiting) {
     if (downloads->IsWifiVertify) AnswerParent("1");
     Finish();
     ASSERT_EQ(downloads->GetQueueLength(), 0) << "round " << round;
-    ASSERT_FALSE(downloads->preDowningItem) << "round " << round;
+    for (const char* id : ids) ASSERT_EQ(downloads->GetDownloadStatus(id), 0) << "round " << round;
     onEvent.swap(idle);
   }
 }

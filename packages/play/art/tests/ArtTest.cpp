@@ -199,8 +199,10 @@ TEST_F(Art, AShakeDuringAnotherEndsWhereThatBegan) {
     shake.duration = 0.5f, shake.strength = 1, shake.vibrato = 10;
   });
   for (int hit = 0; hit < 5; ++hit) shake->Trigger(), loop.Pass(0.1);
+  const auto copy = rt::Copy(shake);
   loop.Pass(1);
   EXPECT_LT(shake->target->GetPosition().Magnitude(), 1e-4f);
+  EXPECT_LT(copy->target->GetPosition().Magnitude(), 1e-4f);
 }
 
 TEST_F(Art, LightMapsJoinThoseOfTheScene) {

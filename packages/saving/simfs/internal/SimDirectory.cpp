@@ -74,7 +74,8 @@ void SimDirectory::ReadEntries(Bytes content) {
   };
   failUnless(content.size() >= kCountSize);
   int count = LoadNumber<int32_t>(content, 0);
-  failUnless(count >= 0);
+  // A slot is never taken out again, so only a lost page says that there is none.
+  failUnless(count > 0 || (count == 0 && content.size() == kCountSize));
   for (content = content.subspan(kCountSize); GetCount() < count;) {
     int length = DirectoryEntryData::ReadFromBuffer(content, _entries.emplace_back(), _names.emplace_back());
     failUnless(length > 0);

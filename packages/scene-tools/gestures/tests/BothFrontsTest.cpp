@@ -7,7 +7,7 @@ namespace {
 
 namespace slots = ::Kestrum::Nimbo::Gestures;
 namespace lists = ::Tovu::E3D::Events;
-using ::GestureCore::LimitShaft;
+using ::GestureCore::LimitShaft, ::GestureCore::Picture;
 using Way = ::GestureCore::Slide::Direction;
 
 #define FORWARD(Name, Function) \
@@ -308,6 +308,12 @@ BOTH_FRONTS(AKnobStaysOnItsArc) {
   EXPECT_TRUE(isAt(300));
   EXPECT_EQ(Take(), "down 0.75 1.00 0.75 end 0.00");
 
+  arc->SetDirection(::GestureCore::Arc::Direction::无)->SetProgress(0.5f);
+  Press(Around(0, 100)), Press(Around(4, 100), 1), Move(Around(20, 100)), Move(Around(50, 100), 1);
+  Move(Around(30, 100)), Lift(), Lift(1);
+  EXPECT_TRUE(isAt(30)) << "a second finger moves nothing";
+  arc->SetProgress(0), Take();
+
   arc->Init(middle, end, at(180), nullptr)->UpdatePosition(50);
   EXPECT_TRUE(isAt(180));
   arc->Init(start, start, end, nullptr)->SetProgress(0.5f)->UpdatePosition(10);
@@ -344,8 +350,8 @@ BOTH_FRONTS(FingersReachThroughATexture) {
   auto picture = AddRect({500, 250, 500, 250});
   auto box = AddBox({100, 0, 0});
   AddBox({100, 0, -5});
-  Front::VDown(box, nullptr, picture, hidden, NoteTouch<Front>("press"));
-  Front::VClick(box, nullptr, picture, hidden, NoteTouch<Front>("click"));
+  Front::VDown(box, Picture(nullptr, picture, hidden), NoteTouch<Front>("press"));
+  Front::VClick(box, Picture(nullptr, picture, hidden), NoteTouch<Front>("click"));
   Press({700, 375}), Move({750, 375}), Lift();
   EXPECT_EQ(Take(), "");
   Press({750, 375}), Tap({750, 375}, 1), Move({900, 375}), Move({760, 375}), Lift();
@@ -357,7 +363,7 @@ BOTH_FRONTS(FingersReachThroughATexture) {
   rt::DestroyImmediate(box);
 
   box = AddBox({100, 0, 0});
-  auto drag = Front::VDrag(box, nullptr, picture, hidden, Note("down"), Note("drag"), Note("end"));
+  auto drag = Front::VDrag(box, Picture(nullptr, picture, hidden), Note("down"), Note("drag"), Note("end"));
   Press({760, 375}), loop.Step(), Move({810, 400});
   EXPECT_EQ(Where(box), "102 1 0");
   drag->SetAxisLimit(LimitShaft::Y)->SetAreaLimit(AddBox({100, 0, 20}, {6.01f, 6, 1})), Move({990, 490});
@@ -370,7 +376,7 @@ BOTH_FRONTS(FingersReachThroughATexture) {
   // On a model whose corners are swapped, the picture is mirrored.
   box = AddBox({100, 0, 0});
   const auto corner0 = AddBox({0, 0, 0})->GetTransform(), corner1 = AddBox({-10, -5, 0})->GetTransform();
-  Front::VDrag(box, camera, corner0, corner1, hidden, nullptr, nullptr, Note("end"))->SetOffset({0, 25});
+  Front::VDrag(box, Picture(camera, corner0, corner1, hidden), nullptr, nullptr, Note("end"))->SetOffset({0, 25});
   Press({250, 125}), Move({300, 125}), rt::InputFeed::TouchCancel(0), loop.Step();
   EXPECT_EQ(Take() + " " + Where(box), "end 98 -1 0");
 }
@@ -384,14 +390,14 @@ BOTH_FRONTS(WhatMissesAReleaseBeginsAnew) {
   auto hidden = AddCamera({100, 0, -10});
   auto picture = AddRect({0, 0, 1000, 500});
   auto balloon = AddBox({100, 0, 0});
-  Front::VDown(balloon, nullptr, picture, hidden, NoteTouch<Front>("pop"));
-  Front::VClick(balloon, nullptr, picture, hidden, NoteTouch<Front>("click"));
+  Front::VDown(balloon, Picture(nullptr, picture, hidden), NoteTouch<Front>("pop"));
+  Front::VClick(balloon, Picture(nullptr, picture, hidden), NoteTouch<Front>("click"));
   Press(kMiddle), hideAndLift(balloon), Tap(kMiddle);
   EXPECT_EQ(Take(), "pop pop click");
   rt::DestroyImmediate(balloon);
 
   auto figure = AddBox({100, 0, 0});
-  Front::VDrag(figure, nullptr, picture, hidden, Note("down"), nullptr, Note("end"));
+  Front::VDrag(figure, Picture(nullptr, picture, hidden), Note("down"), nullptr, Note("end"));
   Press(kMiddle), figure->SetActive(false), Lift(), Press({900, 400}), figure->SetActive(true), Move({800, 400}),
       Lift();
   EXPECT_EQ(Take() + " " + Where(figure), "down end 100 0 0");
@@ -402,6 +408,8 @@ BOTH_FRONTS(WhatMissesAReleaseBeginsAnew) {
   Press({800, 250}, 0), Tap({250, 250}, 1), Lift(0);
   Stroke({250, 250}, {400, 250});
   EXPECT_EQ(Take(), "turned");
+  Tap({250, 250}, 0), Press({800, 250}, 0), Press({250, 250}, 1), Move({400, 250}, 1), Lift(1), Lift(0);
+  EXPECT_EQ(Take(), "turned") << "while the finger of the tap rests elsewhere";
   rt::DestroyImmediate(page);
 
   auto pad = rt::New<rt::SceneObject>("pad");
@@ -439,7 +447,7 @@ BOTH_FRONTS(AnyReportMayDestroyTheObject) {
       EXPECT_LT(reports, fatal);
       if (++reports == fatal) rt::DestroyImmediate(object);
     };
-    Front::VDrag(object, nullptr, picture, camera, report, report, report)
+    Front::VDrag(object, Picture(nullptr, picture, camera), report, report, report)
         ->SetUpdatePositionState(false)
         ->OnOffset(report);
     Front::Drag2D(object, canvas, report, report, report)->OnOffset(report)->OnBeginDrag(report);

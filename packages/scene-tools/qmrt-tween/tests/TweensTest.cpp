@@ -99,10 +99,11 @@ TEST_F(TweensTest, ATweenThatWasCopiedHiddenOrCutOffInTheMiddleStillGoesAllItsWa
   tween->Play();
   EXPECT_EQ(Frames(3), (Floats{0, 1, 2})) << "although it was on its way back";
 
-  tween->BurstTweenBasedOnTime(1);
-  box->SetActive(false), box->SetActive(true);
-  Frames(5);
-  EXPECT_FALSE(tween->isTweenerPlaying);
+  tween->Init({}, {4, 0, 0}, 1, 0, false);
+  tween->BurstTweenBasedOnTime(0.75f);
+  Frames(1);
+  box->SetActive(false), Frames(9), box->SetActive(true);
+  EXPECT_EQ(Frames(4), (Floats{1, 2, 2, 2})) << "the rest of the burst";
   rt::DestroyImmediate(tween);
 
   box->GetTransform()->SetLocalPosition({5, 0, 0});

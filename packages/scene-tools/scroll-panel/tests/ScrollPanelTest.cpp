@@ -1,3 +1,4 @@
+#include "engine/scene/content/Copy.h"
 #include "engine/ui/events/EventSystem.h"
 #include "engine/ui/events/GraphicRaycaster.h"
 #include "engine/ui/events/StandaloneInputModule.h"
@@ -92,7 +93,7 @@ class ScrollPanelTest : public rt::UIFixture {
 };
 
 TEST_F(ScrollPanelTest, AFlungListRecyclesGlidesSnapsAndSpringsBack) {
-  panel->doSnapPosition = true;
+  panel->SetDoSnapPosition(true);
   Start();
   const auto items = panel->container->GetChildren();
   EXPECT_EQ(Shown(), (Ints{0, 1, 2, 3, 4}));
@@ -140,7 +141,7 @@ TEST_F(ScrollPanelTest, APullPastTheEndIsDampedAndReturnsAlsoWhenTheDragIsCutOff
     EXPECT_FLOAT_EQ(Value(), expected);
   }
   drag->SetEnabled(true);
-  panel->doSnapPosition = true;
+  panel->SetDoSnapPosition(true);
   Jump(-200);
   Press({150, 300});
   Slide({20, 0}, 3);
@@ -176,7 +177,7 @@ TEST_F(ScrollPanelTest, AGlideByAWorldLengthDoesNotDependOnWhereTheListStands) {
 }
 
 TEST_F(ScrollPanelTest, AVerticalListWithoutStretchStopsAtItsEndsAndIgnoresOtherDrags) {
-  panel->scrollMode = ScrollPanel::ScrollMode::Vertical;
+  panel->SetScrollModeValue(ScrollPanel::ScrollMode::Vertical);
   panel->SetElasticRange(-1);
   Start(550);
   EXPECT_NEAR(panel->container->GetChild(0)->GetPosition().y, 500, 0.01);
@@ -198,7 +199,7 @@ TEST_F(ScrollPanelTest, AVerticalListWithoutStretchStopsAtItsEndsAndIgnoresOther
 }
 
 TEST_F(ScrollPanelTest, AnInfiniteListWrapsInBothOrdersAndSurvivesHavingNoData) {
-  panel->isInfiniteScroll = true;
+  panel->SetIsInfiniteScroll(true);
   Start(50);
   EXPECT_EQ(Shown(), (Ints{9, 0, 1, 2, 3}));
   panel->SetDataArrangeModeValue(ScrollPanel::DataArrangeMode::Descend);
@@ -214,7 +215,7 @@ TEST_F(ScrollPanelTest, AnInfiniteListWrapsInBothOrdersAndSurvivesHavingNoData) 
 
 TEST_F(ScrollPanelTest, ThePivotDecidesTheIndexAndTheSnapPositions) {
   length = 9;
-  panel->scrollPivotMode = Pivot::Center;
+  panel->SetScrollPivotValue(Pivot::Center);
   Start();
   EXPECT_EQ(Value(), -250);
   struct Case {
@@ -327,6 +328,22 @@ TEST_F(ScrollPanelTest, DataThatComesLateOrGetsShorterIsShown) {
   EXPECT_EQ(Shown(), (Ints{50, 51, 52}));
 }
 
+TEST_F(ScrollPanelTest, AListThatSnapsFindsAnItemAlsoWhenItsDataHasChanged) {
+  panel->SetDoSnapPosition(true);
+  Start(-600);
+  Press({450, 300});
+  Slide({-30, 0}, 3);
+  EXPECT_LT(Value(), -630);
+  object->SetActive(false), Lift();
+  length = 20;
+  object->SetActive(true);
+  loop.Pass(2);
+  EXPECT_FLOAT_EQ(Value(), -600) << "which was the end";
+  source->itemSize = 130;
+  loop.Pass(2);
+  EXPECT_FLOAT_EQ(Value(), -650);
+}
+
 TEST_F(ScrollPanelTest, AGamesFunctionsLeaveTheSharedSourceWithTheirListAndNoOther) {
   Start();
   auto second = rt::New<rt::SceneObject>("second");
@@ -360,7 +377,13 @@ TEST_F(ScrollPanelTest, ItemsArePickedOnceByATapOrByAPullAcross) {
   object->GetComponent<ScrollPanelItemSelectorCustom>()->FireSelectEvent(
       object->GetComponentInChildren<ScrollPanelItem>());
   EXPECT_EQ(picked.size(), 3u);
-  EXPECT_EQ(panel->itemSelectionMode, Selection::Custom);
+  loop.Step();
+  const auto copy = rt::Copy(panel);
+  loop.Step();
+  copy->OnItemSelect.Add([this](const auto&) { picked.clear(); });
+  copy->GetComponent<ScrollPanelItemSelectorCustom>()->FireSelectEvent(copy->GetComponentInChildren<ScrollPanelItem>());
+  EXPECT_TRUE(picked.empty());
+  EXPECT_EQ(panel->GetItemSelectionModeValue(), Selection::Custom);
 }
 
 TEST_F(ScrollPanelTest, AnItemSizeOfZeroIsAnError) {

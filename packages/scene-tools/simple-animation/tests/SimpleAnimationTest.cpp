@@ -143,6 +143,11 @@ TEST_F(SimpleAnimationTest, EasesBetweenKeysHoldsOutsideThemAndCountsFromTheKept
   }
   EXPECT_NEAR(box->GetTransform()->GetEulerAngles().y, 70, 1e-3);
   EXPECT_EQ(box->GetTransform()->GetLocalScale(), Vector3::One());
+
+  const auto copy = rt::Copy(player);
+  copy->Play("Turn");
+  EXPECT_NEAR(copy->GetTransform()->GetLocalPosition().x, 101, 1e-4);
+  EXPECT_NEAR(copy->GetTransform()->GetEulerAngles().y, 70, 1e-3);
 }
 
 static rt::Task<> PlayBoth(Ref<rt::SceneObject> object, Ref<PlayOptions> options) {

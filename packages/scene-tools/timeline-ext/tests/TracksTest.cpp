@@ -353,6 +353,16 @@ TEST_F(TracksTest, CodeFindsClipsAndDrivesAnAnimationInEveryPlay) {
     EXPECT_EQ(Xs(5), "1 4 6 6 6");
     EXPECT_EQ(processed, 3 * play);
   }
+
+  // The panel is closed and opened anew: its clips are plain until it sets actions of its own.
+  auto next = New<rt::SceneObject>()->AddComponent<rt::Director>();
+  next->timeline = director->timeline;
+  next->bindings = director->bindings;
+  rt::DestroyImmediate(director);
+  place->SetPosition({});
+  EXPECT_EQ(Xs(5), "1 4 6 6 6");
+  EXPECT_EQ(processed, 6);
+  EXPECT_FALSE(asset->GetIsCustom());
 }
 
 }  // namespace Kestrum::Nimbo::Timeline

@@ -5,6 +5,7 @@
 #include <set>
 
 #include "services-2d/sub-app-store/tests/Shop.h"
+#include "tests/support/FileOperations.h"
 
 // Every scenario, by every downloader, under every interruption holds to one rule. Success means a valid folder whose
 // files and record are of one version. At no moment does a record claim an archive that is not wholly on the disk.
@@ -162,11 +163,13 @@ TEST_P(InterruptionTest, FullDisks) {
   }
 }
 
-// What a kill leaves is the disk as it is at that moment.
+// What a kill leaves is the disk as it is between two writes.
 TEST_P(InterruptionTest, Kills) {
   std::set<Content> moments;
-  for (Downloader downloader = Request(); !run.IsCompleted(); loop.StepWithWorkers()) moments.insert(ReadDisk());
-  ASSERT_EQ(reports, std::vector<bool>{true});
+  test::FileOperations::OnNext([&] { moments.insert(ReadDisk()); });
+  const std::string error = Finish(Request());
+  test::FileOperations::OnNext(nullptr);
+  ASSERT_EQ(error, "");
   Complete();
   for (int step = firstStep; step < int(moments.size()); step += kStride) {
     Restore(*std::next(moments.begin(), step));

@@ -1,4 +1,6 @@
 #pragma once
+#include <filesystem>
+#include <fstream>
 #include <map>
 
 #include "engine/core/text/Text.h"
@@ -173,19 +175,21 @@ class Shop : public testing::Test {
     EXPECT_EQ(reports, std::vector<bool>{!downloader->GetException()});
     return downloader->GetException() ? rt::MessageOf(downloader->GetException()) : "";
   }
-  // Gives the files below a folder, which other threads may be changing.
+  // Gives the files below a folder, which other threads may be changing or keep to themselves.
   Content Read(const std::string& folder) {
+    namespace fs = std::filesystem;
     const std::string root = app / folder;
     for (;;) {
       try {
         Content content;
-        if (!rt::Directory::Exists(root)) return content;
-        for (auto& file : rt::Directory::GetFiles(root, "*", rt::Directory::Search::AllBelow)) {
-          const rt::Bytes bytes = rt::File::ReadAllBytes(file);
-          content[file.substr(root.size())].assign(bytes.begin(), bytes.end());
+        if (!fs::exists(root)) return content;
+        for (const auto& entry : fs::recursive_directory_iterator(root)) {
+          if (!entry.is_regular_file()) continue;
+          std::ifstream file(entry.path(), std::ios::binary);
+          content[entry.path().string().substr(root.size())].assign(std::istreambuf_iterator<char>(file), {});
         }
         return content;
-      } catch (const rt::IOException&) {
+      } catch (const fs::filesystem_error&) {
       }
     }
   }

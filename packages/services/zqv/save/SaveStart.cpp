@@ -19,7 +19,7 @@ rt::WeakRef<FileBasedRegionProvider> _provider;
 const rt::ModuleRelease release([](const rt::Module& module) {
   const auto provider = _provider.Lock();
   if (!provider) return;
-  provider->CloseRegionsOf(module);
+  provider->LetGoOf(module);
   if (rt::IsOf(module)(::ZQV::Save::GetEncryptionProvider()))
     ::ZQV::Save::SetEncryptionProvider(rt::New<AESEncryptionProvider>());
 });

@@ -32,31 +32,35 @@ GoBackManager::Session GoBackManager::GoRoot(Facade::Animation anim) {
 GoBackManager::Session GoBackManager::GoBackInternal(const rt::Delegate<bool(const Info&)>& match,
                                                      Facade::Animation anim) {
   ReturnIfFailed();
-  Before before{nullptr, _stack, _current};
+  std::vector<Info> stack = _stack;
   while (!_stack.empty()) {
-    Info info = Pop();
-    if (!match(info)) continue;
-    before.session = MakeSession(info, std::move(anim));
-    _before = std::move(before);
-    return _before.session;
+    const Info target = Pop();
+    if (!match(target)) continue;
+    const Session session = MakeSession(target, std::move(anim));
+    // The scene that is left won't come onto the way back.
+    _before = {session, target, std::move(stack), std::exchange(_current, nullptr)};
+    return session;
   }
-  _stack = std::move(before.stack);
+  _stack = std::move(stack);
   return nullptr;
 }
 
 bool GoBackManager::HasFailed() const {
-  return _before.session && _before.session->GetState() == Facade::SwitchSessionState::Ended;
+  if (!_before.session) return false;
+  const auto state = _before.session->GetState();
+  return state == Facade::SwitchSessionState::Ended ||
+         (state != Facade::SwitchSessionState::Ready && !Facade::IsSwitching());  // somebody has cleared it
 }
 void GoBackManager::ReturnIfFailed() {
   if (!HasFailed()) return;
   Before before = std::exchange(_before, {});
   _stack = std::move(before.stack);
   _current = std::move(before.current);
+  // A scene that fails twice may never come: then it is the turn of those before it.
+  if (std::exchange(_failed, before.target) == before.target && _stack.size() > 1) std::erase(_stack, before.target);
 }
 
 GoBackManager::Session GoBackManager::MakeSession(const Info& target, Facade::Animation anim) {
-  // The scene that is left won't come onto the way back.
-  _current = nullptr;
   const std::string& appId = target->GetAppId();
   rt::Ref<ISubApp> subApp = GetCurrentSubApp();
   if (appId.empty() || !subApp || subApp->GetAppId() == appId)
@@ -74,7 +78,7 @@ rt::Ref<GoBackManager::Facade::IGoBackInfo> GoBackManager::Peek(Facade::Tag tag)
 
 void GoBackManager::Clear() {
   _stack.clear();
-  _current = nullptr;
+  _current = _failed = nullptr;
   _before = {};
   rt::Log("[GoBackManager] Clear.");
 }
@@ -87,6 +91,7 @@ void GoBackManager::SetCurrentScene(const std::string& sceneName, Facade::Tag ta
 void GoBackManager::SetCurrentScene(const std::string& appId, const std::string& sceneName, Facade::Tag tag) {
   ReturnIfFailed();
   _before = {};
+  _failed = nullptr;
   Info previous = std::exchange(_current, rt::New<SceneGoBackInfo>(appId, sceneName, tag));
   if (!previous) return;
   Push(std::move(previous));

@@ -67,9 +67,11 @@ class GoBackManager : public rt::Object, public ::ZQV::Scene::ISceneGoBackManage
   // How it was before this session went back. Kept until a scene is there: after a failure the child may try again.
   struct Before {
     Session session;
+    Info target;
     std::vector<Info> stack;
     Info current;
   } _before;
+  Info _failed;  // the target that could not be reached last
 };
 
 }  // namespace ZQV::Impl::Scene::Nimbo

@@ -19,6 +19,15 @@
 namespace zqv_test {
 using namespace ZQV;
 
+TEST(Reset, TellsOfAServiceWithoutAPlaceInItsOrder) {
+  rt::LogCapture log;
+  const Impl::ModuleSteps steps("Toys", [] {}, [] {});
+  Impl::ModuleSteps::AddStarts();
+  Impl::Cleaner::Execute();
+  const auto errors = log.Lines(rt::LogType::Error);
+  EXPECT_EQ(std::ranges::count_if(errors, [](const std::string& line) { return line.ends_with("Toys"); }), 2);
+}
+
 // One app after another in the same process: each finds the services as they were before the first.
 TEST(Reset, LeavesNothingOfAnyService) {
   rt::TestLoop loop;

@@ -2,8 +2,8 @@
 
 #include "engine/core/Describe.h"
 #include "engine/tasks/Delay.h"
-#include "services/zqv/sys/Sys.h"
 #include "sub-apps/downloads/SubAppSuperDownloadException.h"
+#include "sub-apps/downloads/modules/internal/ModuleSteps.h"
 #include "sub-apps/google-gad/GoogleAssetDelivery.h"
 #include "sub-apps/sub-app-system/registry/SubAppMan.h"
 
@@ -14,8 +14,6 @@ using ::Tovu::E3D::GoogleGAD::GoogleAssetDelivery;
 using ::ZQV::DL;
 
 namespace {
-
-bool HasNetwork() { return ::ZQV::Sys::GetInfo()->GetNetworkInfo() != ::ZQV::Sys::NetworkInfoValue::Disconnected; }
 
 // The content server could not be reached, or knows nothing.
 bool MayStoreHelp(const std::exception_ptr& error) {
@@ -47,7 +45,7 @@ rt::Task<> GADSubAppDownloadWrapper::StartDownload(rt::CancelToken token, Progre
   std::exception_ptr error = download.GetError();
   if (!error) co_return;
   _stage = _mainPartDownloader->GetStage();
-  if (token.IsCancelled() || !HasNetwork()) std::rethrow_exception(error);
+  if (token.IsCancelled() || !ModuleSteps::HasNetwork()) std::rethrow_exception(error);
   if (!MayStoreHelp(error)) {
     ::ZQV::Log::Info("子包" + _subAppId + "主体下载失败且失败原因不满足GAD重试");
     std::rethrow_exception(error);
@@ -65,7 +63,7 @@ rt::Task<> GADSubAppDownloadWrapper::DownloadInOrder(rt::CancelToken token, Prog
     rt::Task<> download = DownloadByGAD(token, progress, "noServerData");
     co_await download.End();
     if (!download.GetError()) co_return;
-    if (token.IsCancelled() || !HasNetwork()) download.GetResult();
+    if (token.IsCancelled() || !ModuleSteps::HasNetwork()) download.GetResult();
   }
   co_await DownloadMainPart(token, progress);
 }

@@ -126,14 +126,12 @@ rt::Task<> BasicSubAppFilesDownloadModuleV2::DownloadAndUnpack(Resources files, 
       if (archives.back().archive) toUnpack.push_back(archives.back());
     }
     co_await CheckArchives(std::move(toUnpack), token);
-    if (!co_await UnpackBeside(archives, files, progress, token)) {
-      co_await RemoveIntegrityFiles(token);
-      for (; !archives.empty(); archives.pop_back(), ++_unzipIndex) {
-        co_await UnpackDownloaded(archives.back(), progress, token);
-        RecordDuplicates(archives.back().file, files);
-      }
-      co_await WriteIntegrityFiles(token);
-    }
+    rt::Task<> work = UnpackAll(std::move(archives), files, progress, token);
+    co_await work.End();
+    rt::WithError<rt::IOException>(work.GetError(), [](const rt::IOException& error) {
+      throw DL::DownloadErrorException(DL::ErrorType::StorageIOError, error.what());
+    });
+    work.GetResult();
     SaveCacheInfo();
   }
   co_await CheckFileCount(GetTargetDirectory(), _unzipFilesTotal);
@@ -172,9 +170,14 @@ rt::Task<> BasicSubAppFilesDownloadModuleV2::CheckArchives(std::vector<OpenedArc
     throw DL::DownloadErrorException(DL::ErrorType::StorageIOError, "设备空间不足，无法解压");
 }
 
-rt::Task<bool> BasicSubAppFilesDownloadModuleV2::UnpackBeside(std::vector<OpenedArchive>, Resources, Progress,
-                                                              rt::CancelToken) {
-  co_return false;
+rt::Task<> BasicSubAppFilesDownloadModuleV2::UnpackAll(std::vector<OpenedArchive> archives, Resources files,
+                                                       Progress progress, rt::CancelToken token) {
+  co_await RemoveIntegrityFiles(token);
+  for (; !archives.empty(); archives.pop_back(), ++_unzipIndex) {
+    co_await UnpackDownloaded(archives.back(), progress, token);
+    RecordDuplicates(archives.back().file, files);
+  }
+  co_await WriteIntegrityFiles(token);
 }
 
 void BasicSubAppFilesDownloadModuleV2::DeleteTemporaryFiles(const Resources& kept) const {
@@ -271,8 +274,8 @@ rt::Task<std::exception_ptr> BasicSubAppFilesDownloadModuleV2::DownloadUrl(std::
       co_await rt::NextFrame(token);
       if (!HasNetwork()) throw DL::DownloadErrorException(DL::ErrorType::NetworkError, "网络被关闭");
       if (detail->GetException()) continue;
-      if (file->FileSize > 0 && detail->GetOptions()->OutputInfo.ContentLength > file->FileSize)
-        throw DL::DownloadErrorException(DL::ErrorType::ContentIncomplete, "服务器上的文件比列表中的更大");
+      if (detail->GetOptions()->OutputInfo.ContentLength > GetSizeLimit(*file))
+        throw DL::DownloadErrorException(DL::ErrorType::ContentIncomplete, "服务器上的文件远大于列表中的大小");
       _curDownSize = detail->GetProgress() * float(file->FileSize);
       Report(progress, GetProgress());
     }
@@ -319,9 +322,6 @@ rt::Task<> BasicSubAppFilesDownloadModuleV2::UnzipFile(rt::Ref<rt::Archive> arch
     _unzippedFiles = unpacker->GetUnpackedCount();
     Report(progress, GetProgress());
   }
-  rt::WithError<rt::IOException>(work.GetError(), [](const rt::IOException& error) {
-    throw DL::DownloadErrorException(DL::ErrorType::StorageIOError, error.what());
-  });
   work.GetResult();
   _unzippedFileNames = unpacker->GetFiles();
 }

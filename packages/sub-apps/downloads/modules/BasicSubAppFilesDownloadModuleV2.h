@@ -43,6 +43,9 @@ class BasicSubAppFilesDownloadModuleV2 : public rt::Object, public ISubAppDownlo
   // Returns true when the server's data does not offer the files that this module needs.
   virtual rt::Task<bool> CheckNoServerData(rt::CancelToken token) = 0;
   virtual rt::Task<> DownloadFile(rt::Ref<KeyResourceModel> file, Progress progress, rt::CancelToken token);
+  // Returns the most bytes that a server may announce for an archive. The size in the list serves the progress, and the
+  // hash decides. But what is far larger is something else.
+  virtual int64_t GetSizeLimit(const KeyResourceModel& file) const { return 2 * file.FileSize + 10'000'000; }
   // Gives the error, if any.
   virtual rt::Task<std::exception_ptr> DownloadUrl(std::string url, std::string saveFolder,
                                                    rt::Ref<KeyResourceModel> file, Progress progress,
@@ -55,12 +58,11 @@ class BasicSubAppFilesDownloadModuleV2 : public rt::Object, public ISubAppDownlo
   virtual void OnUnzippedElsewhere(const KeyFilePair&) {}
   // Whether what another module has unpacked from this archive is still there.
   virtual bool IsStillUnpacked(const KeyFilePair&) const { return true; }
-  // Unpacks the archives where nothing is replaced before all of them are there, and then puts all in place. Gives
-  // false when that cannot be done: the archives are then unpacked in place, one after another. An archive that was
-  // handled by another module is null.
-  virtual rt::Task<bool> UnpackBeside(std::vector<OpenedArchive> archives, Resources files, Progress progress,
-                                      rt::CancelToken token);
-  // Before the first archive is unpacked in place, and after the last.
+  // Unpacks the archives into the folder, one after another, and records them. One that was handled by another module
+  // is null. `files` are all that were asked for: several may have come with one archive.
+  virtual rt::Task<> UnpackAll(std::vector<OpenedArchive> archives, Resources files, Progress progress,
+                               rt::CancelToken token);
+  // Before the first archive is unpacked so, and after the last.
   virtual rt::Task<> RemoveIntegrityFiles(rt::CancelToken token) = 0;
   virtual rt::Task<> WriteIntegrityFiles(rt::CancelToken token) = 0;
   virtual void SaveCacheInfo() = 0;

@@ -134,19 +134,20 @@ rt::Task<> SubAppFilesDownloadModuleCommon::WaitForOthers(rt::CancelToken token)
 
 rt::Task<> SubAppFilesDownloadModuleCommon::RemoveIntegrityFiles(rt::CancelToken token) {
   co_await WaitForOthers(token);
-  _managementData->ReloadFileHashes();
-  if (_managementData->GetExists()) co_return;
-  // Of a sub-app that never became whole only that counts which the server still offers.
-  FileHashes kept;
-  for (const auto& [key, hash] : ReadRecord())
-    if (hash == SubAppManUtil::UNFINISHED_HASH || IsOffered(key, hash)) kept[key] = hash;
-  WriteRecord(std::move(kept));
+  WriteRecord(ReadOffered());
 }
 rt::Task<> SubAppFilesDownloadModuleCommon::WriteIntegrityFiles(rt::CancelToken) { co_return; }
 void SubAppFilesDownloadModuleCommon::SaveCacheInfo() { _managementData->ReloadFileHashes(); }
 
 SubAppFilesDownloadModuleCommon::FileHashes SubAppFilesDownloadModuleCommon::ReadRecord() const {
   return SubAppManUtil::ReadIntegrityHashData(_targetDir).value_or(FileHashes());
+}
+SubAppFilesDownloadModuleCommon::FileHashes SubAppFilesDownloadModuleCommon::ReadOffered() const {
+  FileHashes hashes = ReadRecord();
+  if (!_managementData->GetExists())
+    for (const auto& [key, hash] : FileHashes(hashes))
+      if (hash != SubAppManUtil::UNFINISHED_HASH && !IsOffered(key, hash)) hashes.erase(key);
+  return hashes;
 }
 void SubAppFilesDownloadModuleCommon::WriteRecord(FileHashes hashes) {
   if (hashes != ReadRecord()) SubAppManUtil::SaveIntegrityHashData(hashes, _targetDir);

@@ -46,6 +46,8 @@ class SubAppFilesDownloadModuleCommon : public BasicSubAppFilesDownloadModuleV2 
   rt::Task<> CheckUnpackedFiles() const;
 
   FileHashes ReadRecord() const;
+  // The same, but of a sub-app that never became whole only that which the server still offers.
+  FileHashes ReadOffered() const;
   void WriteRecord(FileHashes hashes);
   // Takes a part out of a record. One that lies in the package too is marked instead, or that would count for it.
   void Forget(FileHashes& hashes, const std::string& key) const;

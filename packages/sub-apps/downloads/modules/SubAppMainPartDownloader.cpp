@@ -27,8 +27,6 @@ static const std::string baseKey = "default";
 static constexpr int structFileTries = 3;
 static constexpr double structFileInterval = 1;
 
-static DL::DownloadErrorException Deleted() { return {DL::ErrorType::Confused, "子包在安装期间被删除"}; }
-
 // A mirror may still have the file of the version before. By its hashes every later request would fetch all again.
 static bool IsOfOfferedVersion(const SubAppStructInfo& structure, const SubAppModel& model) {
   return std::ranges::all_of(std::array{model.DefaultResource, model.CodeResource}, [&](const auto& part) {
@@ -111,13 +109,8 @@ bool SubAppMainPartDownloader::HasRoomBeside(const std::vector<OpenedArchive>& a
   return bytes / 1e6 <= ::ZQV::Sys::GetInfo()->GetFreeDiskSpace();
 }
 
-rt::Task<bool> SubAppMainPartDownloader::UnpackBeside(std::vector<OpenedArchive> archives, Resources files,
-                                                      Progress progress, rt::CancelToken token) {
-  // A self-update has a folder of its own, and a sub-app that is not whole has nothing to lose.
-  const bool isInstalled = _managementData->GetExists() && !_managementData->IsUnfinished() &&
-                           _targetDir == _managementData->GetWritableFolder();
-  if (!isInstalled || !HasRoomBeside(archives)) co_return false;
-
+rt::Task<> SubAppMainPartDownloader::UnpackAll(std::vector<OpenedArchive> archives, Resources files, Progress progress,
+                                               rt::CancelToken token) {
   co_await WaitForOthers(token);
   auto update = rt::New<PreparedUpdate>(_targetDir);
   rt::Task<> preparation = Prepare(update, archives, progress, token);
@@ -126,27 +119,32 @@ rt::Task<bool> SubAppMainPartDownloader::UnpackBeside(std::vector<OpenedArchive>
     co_await update->Drop();
     preparation.GetResult();
   }
-  if (!update->SetReady(GetChanges(*update, files))) {
+  const bool isReady = update->SetReady(GetChanges(*update, files));
+  MarkUnfinished(baseKey);
+  if (!isReady || !co_await update->Finish()) {
     co_await update->Drop();
-    throw Deleted();
-  }
-  MarkUnfinished();
-  if (!co_await update->Finish()) {
-    MarkUnfinished();
-    throw Deleted();
+    // Files may have come after the deletion.
+    MarkUnfinished(baseKey);
+    throw DL::DownloadErrorException(DL::ErrorType::Confused, "子包在安装期间被删除");
   }
   for (const OpenedArchive& opened : archives)
     if (opened.archive && opened.file.inf->BeginHandle(_targetDir, this, token))
       opened.file.inf->EndHandle(_targetDir, this);
-  RefreshPackaged();
-  co_return true;
+  if (!SubAppMan::IsEmbededSubApp(_subAppId)) co_return;
+  _managementData->RefreshInfo();
+  SubAppMan::CreatePartialSubApp(_subAppId);
 }
 
 rt::Task<> SubAppMainPartDownloader::Prepare(rt::Ref<PreparedUpdate> update, std::vector<OpenedArchive> archives,
                                              Progress progress, rt::CancelToken token) {
+  const bool hasRoom = HasRoomBeside(archives);
   for (; !archives.empty(); archives.pop_back()) {
-    if (!archives.back().archive) continue;
-    co_await UnpackTo(update->GetFilesFolder(), archives.back(), progress, token);
+    const OpenedArchive& opened = archives.back();
+    if (!opened.archive) continue;
+    if (hasRoom)
+      co_await UnpackTo(update->GetFilesFolder(), opened, progress, token);
+    else
+      co_await UnpackInPlace(opened, progress, token);
     co_await CheckUnpackedFiles();
   }
   SaveStructFile(update->GetFilesFolder());
@@ -154,10 +152,20 @@ rt::Task<> SubAppMainPartDownloader::Prepare(rt::Ref<PreparedUpdate> update, std
   token.ThrowIfCancelled();
 }
 
+rt::Task<> SubAppMainPartDownloader::UnpackInPlace(OpenedArchive opened, Progress progress, rt::CancelToken token) {
+  MarkUnfinished(baseKey);
+  MarkUnfinished(opened.file.key);
+  CreateUnsafeMark(opened.file);
+  rt::Task<> unpacking = UnpackTo(_targetDir, opened, progress, token);
+  co_await unpacking.End();
+  RemoveUnsafeMark(opened.file);
+  unpacking.GetResult();
+}
+
 SubAppFilesDownloadModuleCommon::FileHashes SubAppMainPartDownloader::GetChanges(const PreparedUpdate& update,
                                                                                  const Resources& files) const {
   const FileHashes before = ReadRecord();
-  FileHashes after = before;
+  FileHashes after = ReadOffered();
   for (const KeyFilePair& file : GetDownloadedFiles()) {
     after[file.key] = file.hash;
     // Parts with the same hash have come with it.
@@ -178,50 +186,8 @@ SubAppFilesDownloadModuleCommon::FileHashes SubAppMainPartDownloader::GetChanges
   return changes;
 }
 
-void SubAppMainPartDownloader::RefreshPackaged() {
-  if (!SubAppMan::IsEmbededSubApp(_subAppId)) return;
-  _managementData->RefreshInfo();
-  SubAppMan::CreatePartialSubApp(_subAppId);
-}
-
-rt::Task<> SubAppMainPartDownloader::RemoveIntegrityFiles(rt::CancelToken token) {
-  co_await SubAppFilesDownloadModuleCommon::RemoveIntegrityFiles(token);
-  FileHashes hashes = ReadRecord();
-  auto changesTheGame = [&](const KeyFilePair& file) {
-    return (file.key == baseKey || file.key == "code") && !file.inf->IsHandledProperly(_targetDir);
-  };
-  _isBetweenVersions = SubAppDataModelHelper::CheckServerDataVersionResult(_subAppModel, _managementData) > 0 ||
-                       std::ranges::any_of(GetDownloadedFiles(), changesTheGame);
-  _baseHash = hashes.contains(baseKey) ? hashes.at(baseKey) : "";
-  if (_isBetweenVersions) MarkUnfinished();
-}
-
-void SubAppMainPartDownloader::MarkUnfinished() {
-  SubAppFilesDownloadModuleCommon::SaveIntegrityForKey({.key = baseKey, .hash = SubAppManUtil::UNFINISHED_HASH});
-}
-bool SubAppMainPartDownloader::WasDeleted() const { return _isBetweenVersions && !ReadRecord().contains(baseKey); }
-
-rt::Task<> SubAppMainPartDownloader::UnzipFile(rt::Ref<rt::Archive> archive, KeyFilePair file, std::string targetDir,
-                                               Progress progress, rt::CancelToken token) {
-  if (WasDeleted()) throw Deleted();
-  rt::Task<> unpacking = SubAppFilesDownloadModuleCommon::UnzipFile(archive, file, targetDir, progress, token);
-  co_await unpacking.End();
-  if (!WasDeleted()) co_return unpacking.GetResult();
-  // Files of this archive may have come after the deletion.
-  unpacking.GetError();
-  MarkUnfinished();
-  RemoveIntegrityForKey(file);
-  throw Deleted();
-}
-
-void SubAppMainPartDownloader::RemoveIntegrityForKey(const KeyFilePair& file) {
-  if (file.key != baseKey) SubAppFilesDownloadModuleCommon::RemoveIntegrityForKey(file);
-}
-void SubAppMainPartDownloader::SaveIntegrityForKey(const KeyFilePair& file) {
-  if (file.key == baseKey && _isBetweenVersions)
-    _baseHash = file.hash;
-  else
-    SubAppFilesDownloadModuleCommon::SaveIntegrityForKey(file);
+void SubAppMainPartDownloader::MarkUnfinished(const std::string& key) {
+  SaveIntegrityForKey({.key = key, .hash = SubAppManUtil::UNFINISHED_HASH});
 }
 
 void SubAppMainPartDownloader::SaveStructFile(const std::string& folder) const {
@@ -244,20 +210,6 @@ void SubAppMainPartDownloader::ForgetOutdatedLanguages(FileHashes& hashes, const
     const std::string hash = hashes.at(language);
     if (!structure->CheckHashMatches(language, hash) && !IsOffered(language, hash)) Forget(hashes, language);
   }
-}
-
-rt::Task<> SubAppMainPartDownloader::WriteIntegrityFiles(rt::CancelToken token) {
-  if (WasDeleted()) throw Deleted();
-  SaveStructFile(_targetDir);
-  if (_isBetweenVersions) {
-    FileHashes hashes = ReadRecord();
-    ForgetOutdatedLanguages(hashes, _targetDir);
-    hashes[baseKey] = _baseHash;
-    if (_baseHash.empty()) hashes.erase(baseKey);
-    WriteRecord(std::move(hashes));
-  }
-  RefreshPackaged();
-  co_await SubAppFilesDownloadModuleCommon::WriteIntegrityFiles(token);
 }
 
 void SubAppMainPartDownloader::SaveCacheInfo() { _managementData->RefreshInfo(); }

@@ -6,10 +6,9 @@ namespace App::Main {
 
 // Fetches what a sub-app cannot do without: its base content, its code and one language, with all segments if wanted.
 //
-// Whatever can be fetched and checked comes before the first file is replaced. What changes an installed sub-app is
-// also unpacked before: an update that is interrupted costs nothing. Where there is no room for that, and for a new
-// sub-app, the archives are unpacked in place. From the first one on the record calls the sub-app unfinished, until the
-// last step puts the hash of the base content there. A further language leaves it playable.
+// All is fetched, checked and unpacked before the first file is replaced: an update that is interrupted costs nothing.
+// Only where there is no room for two versions are the archives unpacked in place. From then on the record calls the
+// sub-app unfinished, until the next download has unpacked them all.
 class SubAppMainPartDownloader : public SubAppFilesDownloadModuleCommon {
   RT_OBJECT(SubAppMainPartDownloader)
   SubAppMainPartDownloader(std::string appId, bool includeAllSegments, std::string lang)
@@ -25,14 +24,8 @@ class SubAppMainPartDownloader : public SubAppFilesDownloadModuleCommon {
   rt::Task<bool> CheckNoServerData(rt::CancelToken token) override;
   rt::Task<Resources> GetDownloadFiles(rt::CancelToken token) override;
   rt::Task<> CheckArchives(std::vector<OpenedArchive> archives, rt::CancelToken token) override;
-  rt::Task<bool> UnpackBeside(std::vector<OpenedArchive> archives, Resources files, Progress progress,
-                              rt::CancelToken token) override;
-  rt::Task<> RemoveIntegrityFiles(rt::CancelToken token) override;
-  rt::Task<> UnzipFile(rt::Ref<rt::Archive> archive, KeyFilePair file, std::string targetDir, Progress progress,
+  rt::Task<> UnpackAll(std::vector<OpenedArchive> archives, Resources files, Progress progress,
                        rt::CancelToken token) override;
-  void RemoveIntegrityForKey(const KeyFilePair& file) override;
-  void SaveIntegrityForKey(const KeyFilePair& file) override;
-  rt::Task<> WriteIntegrityFiles(rt::CancelToken token) override;
   void SaveCacheInfo() override;
   bool IsDelivered() const override;
 
@@ -44,21 +37,17 @@ class SubAppMainPartDownloader : public SubAppFilesDownloadModuleCommon {
   bool HasRoomBeside(const std::vector<OpenedArchive>& archives) const;
   rt::Task<> Prepare(rt::Ref<PreparedUpdate> update, std::vector<OpenedArchive> archives, Progress progress,
                      rt::CancelToken token);
+  rt::Task<> UnpackInPlace(OpenedArchive opened, Progress progress, rt::CancelToken token);
   // What the update changes in the record.
   FileHashes GetChanges(const PreparedUpdate& update, const Resources& files) const;
-  void RefreshPackaged();
   rt::Task<> DownloadStructFile(rt::CancelToken token);
   // Whether the installed structure will do for the archives that came, or one of them brings another.
   bool CanDoWithoutStructFile(const std::vector<OpenedArchive>& archives) const;
-  void MarkUnfinished();
-  // Whether somebody has deleted the sub-app, and its record with it, since it was marked.
-  bool WasDeleted() const;
+  void MarkUnfinished(const std::string& key);
   // Takes out what belongs to another version than the structure file in that folder.
   void ForgetOutdatedLanguages(FileHashes& hashes, const std::string& structureFolder) const;
 
   std::string _structText;  // empty when the server has none
-  bool _isBetweenVersions = false;
-  std::string _baseHash;  // of the base content on disk, while the record must not name it
 };
 
 }  // namespace App::Main

@@ -1,4 +1,6 @@
 #pragma once
+#include <limits>
+
 #include "sub-apps/downloads/modules/SubAppFilesDownloadModuleCommon.h"
 
 namespace App::Main {
@@ -31,6 +33,8 @@ class SubAppResServerSegmentsDownloader : public SubAppSegmentsDownloader {
  protected:
   rt::Task<bool> CheckNoServerData(rt::CancelToken token) override;
   rt::Task<Resources> GetDownloadFiles(rt::CancelToken token) override;
+  // Nothing there tells the sizes.
+  int64_t GetSizeLimit(const KeyResourceModel&) const override { return std::numeric_limits<int64_t>::max(); }
   // Its hashes come from the server that has the archives.
   bool IsVouchedFor(const KeyFilePair&) const override { return false; }
 };

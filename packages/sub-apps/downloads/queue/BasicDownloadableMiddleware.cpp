@@ -3,16 +3,16 @@
 #include "engine/core/Describe.h"
 #include "services/zqv/sys/Sys.h"
 #include "sub-apps/downloads/SubAppSuperDownloadException.h"
+#include "sub-apps/downloads/modules/internal/ModuleSteps.h"
 
 namespace App::Main {
 
 using ErrorType = SubAppSuperDownloadException::ErrorType;
 
 std::exception_ptr BasicDownloadableMiddleware::Downloadable(const Entry&) {
-  auto info = ::ZQV::Sys::GetInfo();
-  if (!info->HasFreeDiskSpace())
+  if (!::ZQV::Sys::GetInfo()->HasFreeDiskSpace())
     return std::make_exception_ptr(SubAppSuperDownloadException(ErrorType::NoStorageSpaceLeft));
-  if (info->GetNetworkInfo() == ::ZQV::Sys::NetworkInfoValue::Disconnected)
+  if (!ModuleSteps::HasNetwork())
     return std::make_exception_ptr(SubAppSuperDownloadException(ErrorType::NetworkUnreachable));
   return nullptr;
 }

@@ -7,6 +7,7 @@
 #include "services/zqv/dl/DL.h"
 #include "services/zqv/sys/Sys.h"
 #include "sub-apps/downloads/SubAppSuperDownloadException.h"
+#include "sub-apps/downloads/modules/internal/ModuleSteps.h"
 #include "sub-apps/downloads/queue/SubAppSuperDownloadProvider.h"
 
 namespace App::Main {
@@ -119,8 +120,7 @@ bool SubAppSuperDownloadEntry::MayRetry(const std::exception_ptr& error) const {
     mayPass = type == Timeout || type == HttpError || type == NetworkError || type == ChecksumMismatch ||
               type == ContentIncomplete || type == FileNumberMismatch;
   });
-  return mayPass && _retryTimes >= 1 &&
-         ::ZQV::Sys::GetInfo()->GetNetworkInfo() != ::ZQV::Sys::NetworkInfoValue::Disconnected;
+  return mayPass && _retryTimes >= 1 && ModuleSteps::HasNetwork();
 }
 
 void SubAppSuperDownloadEntry::End(const std::exception_ptr& error, Retry retry, Then then) {

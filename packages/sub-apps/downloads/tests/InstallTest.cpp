@@ -75,7 +75,7 @@ TEST_F(InstallTest, NewsOfTheNextVersionChangesNothingForTheDownloadThatRuns) {
   EXPECT_FALSE(IsPlayable("hall")) << "it needs the update";
 }
 
-TEST_F(InstallTest, AFileThatIsLongerThanTheListSaysIsNotFetched) {
+TEST_F(InstallTest, AFileThatIsFarLongerThanTheListSaysIsNotFetched) {
   Publish({"hall"}, "1.0.0");
   StartApp();
   const int64_t length = 50'000'000;
@@ -86,6 +86,29 @@ TEST_F(InstallTest, AFileThatIsLongerThanTheListSaysIsNotFetched) {
   EXPECT_FALSE(Finish(Add("hall")));
   ZQV::DL::GetStatistics()->GetOnDataTraffic().Remove(count);
   EXPECT_LT(received, length);
+}
+
+TEST_F(InstallTest, AnUpdateThatCouldNotBeFinishedGivesWayToTheNext) {
+  Publish({"hall"}, "1.0.0");
+  StartApp();
+  ASSERT_TRUE(Finish(Add("hall")));
+  auto hearOf = [&](const std::string& version) {
+    Publish({"hall"}, version);
+    App::Main::SubAppDataService::SetInstance(rt::New<App::Main::BundleSubAppDataServiceV2>());
+    ASSERT_TRUE(loop.Run(App::Main::SubAppDataService::Current->RequestAsync()));
+  };
+  hearOf("2.0.0");
+  const std::string inTheWay = Data("subapp/hall/bundles/3/3");
+  rt::File::Delete(inTheWay);
+  rt::Directory::Create(inTheWay);
+  EXPECT_FALSE(Finish(Add("hall")));
+  EXPECT_FALSE(IsPlayable("hall"));
+  rt::Directory::Delete(inTheWay);
+  hearOf("3.0.0");
+  EXPECT_TRUE(Finish(Add("hall")));
+  StartApp();
+  EXPECT_TRUE(IsPlayable("hall"));
+  EXPECT_EQ(FindWrongFile("hall", "3.0.0"), "");
 }
 
 TEST_F(InstallTest, DamagedAndHostileArchivesAreRefused) {

@@ -102,13 +102,16 @@ TEST_F(ModulesTest, TheResourceServerBringsContentButNoCode) {
   Install("subapp/hall");
   StartApp();
   App::Main::SubAppDataHelper::ForceUseX4();
-  const std::string folder = "/subapp/hall/android/1.0.0/", content = Zip("en", "1.0.0");
+  auto pack = [](const std::string& name, const std::string& text) {
+    auto bytes = New<rt::MemoryStream>();
+    rt::ZipWriter zip(bytes);
+    zip.Add(name, rt::ByteView(text), false);
+    zip.Finish();
+    return std::string(bytes->GetBytes().begin(), bytes->GetBytes().end());
+  };
+  const std::string folder = "/subapp/hall/android/1.0.0/", text(11 << 20, 'a');
+  const std::string content = pack("song.txt", text), trick = pack("trick.dll.bytes", "code");
   files.Answer(folder + "x4_default[s$song].zip", {.body = content});
-  auto bytes = New<rt::MemoryStream>();
-  rt::ZipWriter zip(bytes);
-  zip.Add("trick.dll.bytes", rt::ByteView(content));
-  zip.Finish();
-  const std::string trick(bytes->GetBytes().begin(), bytes->GetBytes().end());
   files.Answer(folder + "x4_default[s$trick].zip", {.body = trick});
   files.Answer(
       folder + "app.struct.json",
@@ -121,7 +124,7 @@ TEST_F(ModulesTest, TheResourceServerBringsContentButNoCode) {
              20000);
   };
   fetch("song");
-  EXPECT_EQ(Text("subapp/hall/res/en_catalog.json"), Content("res/en_catalog.json", "1.0.0"));
+  EXPECT_TRUE(Text("subapp/hall/song.txt") == text);
   EXPECT_THROW(fetch("trick"), ZQV::DL::DownloadErrorException);
   EXPECT_FALSE(files.GetRequests(folder + "x4_default[s$trick].zip").empty());
   EXPECT_FALSE(Exists("subapp/hall/trick.dll.bytes"));

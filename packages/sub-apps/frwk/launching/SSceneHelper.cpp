@@ -45,7 +45,11 @@ rt::Task<rt::Ref<EasySubSceneInfo>> SSceneHelper::Launch(std::string sceneResKey
     }
   };
   session->AddMiddleware(rt::New<Scene::ActionMiddleware>(start, Scene::MiddlewareProcessPhase::AfterLoadTarget));
-  info->SceneRes = co_await ZQV::DisposeOnFailure(session, session->BeginAdditive());
+  const auto run = ZQV::DisposeOnFailure(session, session->BeginAdditive());
+  co_await run.End();
+  // A step after the launch may have broken it off. The scene has gone then.
+  if (run.GetError() && !info->CurrentSubScene.IsNull()) SSubScene::UnloadCurrent();
+  info->SceneRes = run.GetResult();
   if (*error) {
     UnloadScene(info->SceneRes);
     std::rethrow_exception(*error);

@@ -103,6 +103,13 @@ TEST_F(RunningApp, LoadsSubScenesTogetherWithTheirScenes) {
   garden->Unload();
   EXPECT_EQ(Take(), (Lines{"Garden prepare", "Garden dispose", "unload guest/scenes/garden"}));
   EXPECT_THROW(garden->Unload(), rt::InvalidOperationException);
+  // A step after its launch breaks the switch off.
+  Scene::AddDefaultMiddleware(New<Scene::ActionMiddleware>([] { throw rt::OperationCanceledException(); },
+                                                           Scene::MiddlewareProcessPhase::Complete));
+  EXPECT_THROW(loop.Run(SSceneHelper::EasyLaunchSubScene<Garden>("scenes/garden")), rt::OperationCanceledException);
+  EXPECT_EQ(Take().back(), "Garden dispose");
+  EXPECT_FALSE(SSubScene::GetHasCurrent());
+  Scene::RemoveDefaultMiddleware<Scene::ActionMiddleware>();
   ZQV::Impl::Scene::ISubApps::Current = nullptr;
 }
 

@@ -43,6 +43,24 @@ rt::Ref<SubAppLaunchArgs> Require(rt::Ref<SubAppLaunchArgs> launchArgs) {
 std::vector<rt::Ref<rt::CancelSource>> starts;
 const rt::StateReset reset([] { std::exchange(starts, {}); });
 
+// Resident code stays; the code of games does not.
+bool GoesWithItsGame(const SubApp::Animation& animation) {
+  if (!animation) return false;
+  const rt::Module& code = animation->AsObject().GetType().GetModule();
+  if (!code.IsUnloadable()) return false;
+  const auto resident = DomainManager::GetDamonDomain(std::string(code.GetMetadata("AppId")));
+  return !resident || resident->GetAssembly().Get() != &code;
+}
+
+// A game's own loading screen cannot cover the start that ends this game: then the app's own does.
+SubApp::Animation ChooseCover(const SubApp::Animation& wanted) {
+  static rt::WeakRef<ZQV::Scene::ISwitchSceneAnimation> ofApp;
+  const SubApp::Animation usual = ZQV::Scene::GetDefaultSwitchSceneAnimation();
+  if (!GoesWithItsGame(usual)) ofApp = usual;
+  const SubApp::Animation cover = wanted ? wanted : usual, lasting = ofApp.Lock();
+  return lasting && GoesWithItsGame(cover) ? lasting : cover;
+}
+
 // Counts a start as going on for as long as it lives.
 struct StartScope {
   explicit StartScope(rt::CancelToken token) : source(rt::CancelSource::Linked({std::move(token)})) {
@@ -141,6 +159,7 @@ rt::Task<> SubApp::Start(rt::CancelToken token, Animation animation) {
 
 rt::Task<> SubApp::SwitchToEntry(std::string sceneKey, rt::CancelToken token, Animation animation) {
   Report("20.050.0500 SubApp.SceneSession.Create", sceneKey);
+  if (_launchMode == SubAppLaunchMode::Single) animation = ChooseCover(animation);
   rt::Ref<ZQV::Scene::ISwitchSession> session =
       ZQV::Scene::GetOrCreateSessionToken(_appId, sceneKey, token, ZQV::Scene::Tag::Normal, std::move(animation));
   session->SetLeaveLoadingMode(ZQV::Scene::LeaveLoadingMode::Manual);

@@ -96,10 +96,12 @@ rt::Task<> PreparedUpdate::Drop() {
 }
 
 void PreparedUpdate::FinishInterrupted(const std::string& folder) {
-  if (inUse.contains(folder) || !rt::Directory::Exists(PlaceIn(folder))) return;
+  if (inUse.contains(folder) || FolderChange::IsGoingOn(folder) || !rt::Directory::Exists(PlaceIn(folder))) return;
   rt::Guarded([&] {
     auto markUnfinished = [](SubAppManUtil::FileHashes& hashes) { hashes["default"] = SubAppManUtil::UNFINISHED_HASH; };
     if (!IsReady(folder)) {
+      // Without room for it the files went to their place. The mark is then not that of a deletion.
+      if (IsMarkedUnfinished(folder)) SubAppManUtil::RemoveUnsafeMark(folder);
       rt::Directory::Delete(PlaceIn(folder));
     } else if (IntegrityRecord::Change(folder, markUnfinished)) {
       MoveFiles(folder);

@@ -33,7 +33,7 @@ class PreparedUpdate : public rt::Object {
   // Deletes what has come so far.
   rt::Task<> Drop();
 
-  // For the start, before anybody reads the folder.
+  // For whoever reads the folder, before he does.
   static void FinishInterrupted(const std::string& folder);
 
  private:

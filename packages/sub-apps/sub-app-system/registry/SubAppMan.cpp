@@ -93,7 +93,7 @@ void SubAppMan::HandleBuiltInMain() {
 }
 
 void SubAppMan::ClearEverything() {
-  state = {};
+  std::exchange(state, {});
   CustomDataFolder.clear();
   RelationSubPaths.clear();
   SubAppManUtil::ClearEverything();

@@ -16,6 +16,7 @@
 #include "services/zqv/sys/Sys.h"
 #include "sub-apps/sub-app-system/registry/FolderChange.h"
 #include "sub-apps/sub-app-system/registry/IntegrityRecord.h"
+#include "sub-apps/sub-app-system/registry/PreparedUpdate.h"
 #include "sub-apps/sub-app-system/registry/RegistryLog.h"
 
 namespace Kestrum::Nimbo::SubAppSys {
@@ -102,6 +103,7 @@ void SubAppManagementData::RefreshInfo(RefreshFlag flags) {
   std::string refresh = "[3D] SubAppManagementData. Refresh SubApp: " + _appId;
   rt::Log(refresh + ", WritableFolder: " + _writableFolder);
   rt::Log(refresh + ", CacheFolder : " + _cacheFolder);
+  if (!_writableFolder.empty()) PreparedUpdate::FinishInterrupted(_writableFolder);
   if (SubAppManUtil::HasUnsafeMark(_writableFolder, true))
     return RegistryLog::Error("当前子包：" + _appId + "，正在被修改中(大概率正在下载），无法刷新数据");
 

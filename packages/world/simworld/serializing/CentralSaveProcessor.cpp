@@ -80,6 +80,7 @@ void CentralSaveProcessor::OnApplicationPause(bool paused) {
   SimWorldMan::GetLogger()->Info("Flush Saves");
   // Storing flushes each container to the disk.
   for (const auto& [path, folder] : _folders) folder->RetryStoring();
+  for (auto& serializer : std::vector(_activeSerializers)) serializer->Finish();
   _asyncIO->ForceComplete();
 }
 

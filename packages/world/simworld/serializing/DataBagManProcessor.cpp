@@ -61,7 +61,7 @@ void DataBagManProcessor::SetSecondsBeforeDeref(float value) {
 }
 
 bool DataBagManProcessor::Exists(const std::string& id) {
-  _serializer->GetAsyncIO()->ForceComplete();
+  _serializer->GetAsyncIO()->ForceRun();
   return _serializer->HasRoot(id);
 }
 

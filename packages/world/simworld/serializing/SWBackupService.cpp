@@ -23,6 +23,8 @@ rt::Task<> SWBackupService::Queue(rt::Ref<::Keelmoor::AsyncIO> asyncIO, const ch
   auto job = rt::New<::Keelmoor::AsyncVoidJob>(::Keelmoor::AsyncJob::Key{_serializer.Get(), operation},
                                                std::move(action), token);
   job->usesLiveState = false;
+  // It follows the storing of what it copies.
+  job->letsSavesPass = true;
   asyncIO->QueueJob(job);
   co_await job->GetTask();
 }

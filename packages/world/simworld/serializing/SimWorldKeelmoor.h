@@ -97,7 +97,8 @@ class SimWorldKeelmoor : public ::Keelmoor::DefaultImpl::KeelmoorOf<T>, public v
     std::exception_ptr error;
     try {
       Base::Save();
-      _serializer->ThrowIfNotStored();
+      // A new record waits for the end of the frame, as all changes do.
+      if (_loadsUnderWay == 0) _serializer->Store();
     } catch (...) {
       error = std::current_exception();
     }

@@ -4,6 +4,7 @@
 #include "engine/files/AppFolders.h"
 #include "engine/files/File.h"
 #include "engine/files/FileReplacement.h"
+#include "engine/files/MemoryStream.h"
 #include "engine/files/Path.h"
 #include "saving/stowbin-hybrid/StowbinSerializer.h"
 #include "world/simworld/serializing/CentralSaveProcessor.h"
@@ -172,12 +173,12 @@ void SimWorldKmSerializer::Load() {
 
 void SimWorldKmSerializer::ForceUnloadCurrentFilebase() {
   if (!_file) return;
-  rt::Guarded([this] { _folder->Store(); });
+  rt::Guarded([this] { _folder->StoreAtLast(); });
   if (auto filebase = std::exchange(_filebase, nullptr)) filebase->ForceDispose();
   _folder->Close(std::exchange(_file, nullptr));
 }
 
-void SimWorldKmSerializer::ThrowIfNotStored() const { _folder->ThrowIfNotStored(); }
+void SimWorldKmSerializer::Store() { _folder->Store(); }
 rt::Task<> SimWorldKmSerializer::StoreAsync() { return _folder->StoreAsync(); }
 
 // ---- What cannot be read
@@ -230,13 +231,20 @@ bool SimWorldKmSerializer::TryLoadBackup() {
   return false;
 }
 
-void SimWorldKmSerializer::Replace(const std::function<void(const std::string& path)>& write) {
-  _folder->Store();
-  rt::FileReplacement next(_filePath);
-  write(next.GetPath());
-  ForceUnloadCurrentFilebase();
-  next.Commit();
-  Load();
+void SimWorldKmSerializer::Rebuild(ContainerRecords::Rebuilding how) {
+  auto next = rt::New<rt::MemoryStream>();
+  ContainerRecords::Rebuild(*_filebase, next, _blockSize, std::move(how));
+  // It reaches the disk as any change does, together with those of the other containers.
+  _file->Replace(next->GetBytes());
+  if (_file->Keep()) _folder->QueueStoring();
+  Reopen();
+}
+
+void SimWorldKmSerializer::Reopen() {
+  std::exchange(_filebase, nullptr)->ForceDispose();
+  _file->Drop();
+  rt::Guarded([this] { _filebase = rt::New<Filebase>(_file); });
+  if (!_filebase) ForceUnloadCurrentFilebase();
 }
 
 void SimWorldKmSerializer::RestoreRoot(const std::string& id, const std::function<void()>& read) {
@@ -247,9 +255,7 @@ void SimWorldKmSerializer::RestoreRoot(const std::string& id, const std::functio
   const std::string root = ::Keelmoor::EscapeKmId(id);
   _restoredRoots.insert(id);
   auto takeFrom = [&](std::vector<std::string> containers) {
-    Replace([&](const std::string& path) {
-      ContainerRecords::Rebuild(*_filebase, path, _blockSize, {GetBackups(), {{root, std::move(containers)}}});
-    });
+    Rebuild({GetBackups(), {{root, std::move(containers)}}});
   };
   auto isSound = [&] {
     try {
@@ -288,19 +294,23 @@ bool SimWorldKmSerializer::WasRestored(const std::string& rootId) const {
 }
 
 void SimWorldKmSerializer::RenewFilebase() {
-  _isRenewalPending = false;
-  if (!GetCanRenew() || _isDisposed) return;
   rt::Ref self(this);
+  struct End {
+    ~End() {
+      if (folder) folder->GoOn();
+    }
+    rt::Ref<ContainerFolder> folder;
+  } end{_isRenewalPending.exchange(false) ? _folder : nullptr};
+  if (!GetCanRenew() || _isDisposed) return;
   _asyncIO->ForceComplete();
+  if (!_filebase) rt::Guarded([this] { Load(); });
   if (!_filebase) return;
   _logger->Info("trying to renew filebase: {0}, times left: {1}", _filePath, _renewTimes--);
   rt::Guarded([this] {
-    Replace([this](const std::string& path) {
-      ContainerRecords::Rebuild(*_filebase, path, _blockSize, {GetBackups(), {}, [this](const std::string& lost) {
-                                  _logger->Error("{0} cannot be read any more: {1}", _filePath, lost);
-                                  SetBrokenAside();
-                                }});
-    });
+    Rebuild({GetBackups(), {}, [this](const std::string& lost) {
+               _logger->Error("{0} cannot be read any more: {1}", _filePath, lost);
+               SetBrokenAside();
+             }});
   });
   FilebaseRenewed.Raise();
 }
@@ -327,21 +337,22 @@ void SimWorldKmSerializer::Backup(BackupState state) {
     try {
       readRoot(::Keelmoor::UnescapeKmId(root));
       sound.insert(root);
-    } catch (const rt::Exception&) {
+    } catch (const DamagedSaveException&) {
       damaged[root] = {target};
+    } catch (const rt::Exception&) {
+      // It is whole, but cannot be read at the moment.
     }
   }
   guard.lock();
   _soundRoots.merge(sound);
   guard.unlock();
   rt::FileReplacement next(target);
-  if (damaged.empty()) {
-    auto stream = rt::New<rt::FileStream>(next.GetPath(), rt::FileMode::Create, rt::FileAccess::Write);
+  auto stream = rt::New<rt::FileStream>(next.GetPath(), rt::FileMode::Create, rt::FileAccess::ReadWrite);
+  if (damaged.empty())
     _filebase->Backup(stream);
-    stream->Close();
-  } else {
-    ContainerRecords::Rebuild(*_filebase, next.GetPath(), _blockSize, {GetBackups(), std::move(damaged)});
-  }
+  else
+    ContainerRecords::Rebuild(*_filebase, stream, _blockSize, {GetBackups(), std::move(damaged)});
+  stream->Close();
   next.Commit();
 }
 
@@ -361,19 +372,13 @@ void SimWorldKmSerializer::OnReturnContext(SerializeContext& ctx) {
     transaction->Complete(!ctx.GetHasFailed());
   } catch (...) {
     std::exception_ptr error = std::current_exception();
-    if (!transaction->GetDisposed()) DropChanges();
+    // It has changed the container only in part.
+    if (!transaction->GetDisposed()) Reopen();
     Fail(ctx, error);
   }
   if (!_file->Keep()) return;
   _needsBackup = true;
   _folder->QueueStoring();
-}
-
-void SimWorldKmSerializer::DropChanges() {
-  std::exchange(_filebase, nullptr)->ForceDispose();
-  _file->Drop();
-  rt::Guarded([this] { _filebase = rt::New<Filebase>(_file); });
-  if (!_filebase) ForceUnloadCurrentFilebase();
 }
 
 void SimWorldKmSerializer::Report(SerializeContext* ctx, const std::exception_ptr& error) {
@@ -386,6 +391,7 @@ void SimWorldKmSerializer::Report(SerializeContext* ctx, const std::exception_pt
   if ((!outgrown && !isBroken) || !GetCanRenew() || _isRenewalPending.exchange(true)) return;
   // Larger blocks let files and directories grow further.
   if (outgrown) _blockSize = std::min<uint16_t>(4 * _blockSize, kLargestBlock);
+  _folder->HoldBack();
   rt::PostToMainThread({rt::WeakRef(this), &SimWorldKmSerializer::Finish});
 }
 
@@ -449,7 +455,12 @@ rt::Box SimWorldKmSerializer::Read(const rt::Type& declared, SerializeContext& c
   _buffer.resize(file->GetLength());
   file->ReadExactly(_buffer);
   file->Dispose();
-  if (declared.GetKind() == rt::Kind::Object) return Stowbin::StowbinSerializer::DeserializeObject(declared, _buffer);
+  if (declared.GetKind() == rt::Kind::Object) {
+    // It would pass for a record without members. The longest that is written so is an empty list.
+    if (_buffer.size() > sizeof(int32_t) && std::ranges::all_of(_buffer, [](uint8_t byte) { return byte == 0; }))
+      throw DamagedSaveException(ctx.Path->ToString() + " holds only zeros");
+    return Stowbin::StowbinSerializer::DeserializeObject(declared, _buffer);
+  }
   rt::Box value = rt::Box::Of(declared);
   Stowbin::StowbinSerializer::Deserialize(declared, _buffer, value.GetData());
   return value;

@@ -13,6 +13,9 @@ namespace Kestrum::Nimbo::SimWorld {
 
 class ContainerFile;
 class ContainerFolder;
+namespace ContainerRecords {
+struct Rebuilding;
+}
 
 using rt::Exception;
 // No save could be read, not even from a backup.
@@ -97,8 +100,8 @@ class SimWorldKmSerializer : public ::Keelmoor::Serializer {
   void RenewFilebase();
   void ForceUnloadCurrentFilebase();
 
-  // Throws the error that keeps saved data from reaching the disk, if there is one.
-  void ThrowIfNotStored() const;
+  // Has all that is saved by now reach the disk, or throws what keeps it from that.
+  void Store();
   // Ends when all that is saved by now has reached the disk.
   rt::Task<> StoreAsync();
   // Tells whether anything was saved since it was last asked.
@@ -147,14 +150,14 @@ class SimWorldKmSerializer : public ::Keelmoor::Serializer {
   void Open();
   void Load();
   void SetBrokenAside();
-  // Puts a new container in the place of the open one, if `write` succeeds in writing it.
-  void Replace(const std::function<void(const std::string& path)>& write);
+  // Replaces the open container by one that is made of it.
+  void Rebuild(ContainerRecords::Rebuilding how);
+  // Goes on with what the file held at the last Keep.
+  void Reopen();
   std::vector<std::string> GetBackups() const;
   [[noreturn]] void Fail(SerializeContext& ctx, std::exception_ptr error);
   void Report(SerializeContext* ctx, const std::exception_ptr& error);
   void OnStoringFailed(std::exception_ptr error) { Report(nullptr, error); }
-  // Goes back to how the container was before the running action, which has changed it only in part.
-  void DropChanges();
   bool IsSavePaused(const rt::Box& value) const;
   rt::Box Read(const rt::Type& declared, SerializeContext& ctx, int& order);
   void SaveWhole(const rt::Ref<rt::Object>& collection, SerializeContext& ctx);

@@ -30,25 +30,36 @@ void StageData::DropDoubledEntities() {
   std::unordered_set<uint32_t> seen;
   std::vector<std::pair<rt::Ref<Links>, uint32_t>> doubles;
   std::vector<std::pair<uint32_t, rt::Ref<EntityChildData>>> contents;  // of the doubles
+  auto childrenOf = [](const rt::Ref<EntityChildData>& link) {
+    const rt::Ref<EntityData> data = link->GetEntityData();
+    return data ? data->GetChildren() : nullptr;
+  };
+  auto noteContents = [&](const rt::Ref<EntityChildData>& link) {
+    const rt::Ref<Links> children = childrenOf(link);
+    if (!children) return;
+    const auto& items = children->RetrieveSource()->items;
+    contents.insert(contents.end(), items.begin(), items.end());
+  };
   // One level after the other. The lists grow during their walks.
   std::vector<rt::Ref<Links>> groups = {GetCommonEntities(), GetPresetEntities()};
   for (size_t i = 0; i < groups.size(); ++i) {
-    for (const auto& [id, link] : groups[i]->RetrieveSource()->items) {
-      const rt::Ref<EntityData> data = link->GetEntityData();
-      const rt::Ref<Links> children = data ? data->GetChildren() : nullptr;
-      const bool isDouble = !seen.insert(id).second;
-      if (isDouble) doubles.emplace_back(groups[i], id);
-      if (children && isDouble) {
-        const auto& items = children->RetrieveSource()->items;
-        contents.insert(contents.end(), items.begin(), items.end());
-      } else if (children) {
+    const rt::Ref<Links> group = groups[i];
+    for (const auto& [id, link] : group->RetrieveSource()->items) {
+      if (!seen.insert(id).second) {
+        doubles.emplace_back(group, id);
+        noteContents(link);
+      } else if (const rt::Ref<Links> children = childrenOf(link)) {
         groups.push_back(children);
       }
     }
   }
   // What lies only in a double comes to the stage before that goes.
-  for (const auto& [id, link] : contents) {
-    if (!seen.insert(id).second) continue;
+  for (size_t i = 0; i < contents.size(); ++i) {
+    const auto [id, link] = contents[i];
+    if (!seen.insert(id).second) {
+      noteContents(link);
+      continue;
+    }
     link->SetParent(EntityParentData());
     GetCommonEntities()->Set(id, link);
   }

@@ -42,10 +42,11 @@ std::string ToText(const rt::Ref<Page>& page);
 struct SavingWorld {
   SavingWorld() { SimWorldMan::RunSetupProcedure(rt::New<SetupOptions>(), nullptr, nullptr); }
   ~SavingWorld() { SimWorldMan::TearDown(); }
-  // Ends the world and begins the next.
-  void Restart() {
+  // Ends the world and begins the next. `meanwhile` finds the files closed.
+  void Restart(const std::function<void()>& meanwhile = [] {}) {
     SimWorldMan::TearDown();
     loop.Step();
+    meanwhile();
     SimWorldMan::RunSetupProcedure(rt::New<SetupOptions>(), nullptr, nullptr);
   }
   rt::Ref<DiaryRoot> Load(const std::string& id = "diary") {

@@ -1,4 +1,7 @@
 // No toy is lost, and none comes back to another place than it was left at.
+#include <filesystem>
+
+#include "engine/files/AppFolders.h"
 #include "saving/stowbin-hybrid/UnloadableUnionFormatter.h"
 #include "world/simworld/entity/EntityExtensions.h"
 #include "world/simworld/entity/EntityRegistry.h"
@@ -7,6 +10,7 @@
 #include "world/simworld/entity/data/EntityData.h"
 #include "world/simworld/serializing/EntityPersistenceController.h"
 #include "world/simworld/stage/StageRegistry.h"
+#include "world/simworld/tests/FileOperations.h"
 #include "world/simworld/tests/LivingWorld.h"
 
 namespace Kestrum::Nimbo::SimWorld::Test {
@@ -127,6 +131,27 @@ TEST_F(KeptToys, MoveWhileTheyAreNotSaved) {
   EXPECT_EQ(PlaceOf(toy), In(box, 0));
   EXPECT_EQ(PlaceOf(pet), In(box, 1));
   for (uint32_t id : {toy, pet}) EXPECT_EQ(numbersOf(id)->Get("Score"), 1);
+}
+
+// Within one frame it is taken out of a box, laid on the stage and put into another box.
+TEST_F(KeptToys, AreNeverFoundOnTheWay) {
+  const uint32_t toy = Spawn("ball"), first = Spawn("box"), second = Spawn("box");
+  EXPECT_TRUE(Put(toy, first));
+  Start();
+  const std::string folder = rt::AppFolders::GetPersistentData() + "/appdata/simworld";
+  const auto ends = FileOperations::CopiesDuring(folder, world.app / "ends", 1, [&] {
+    EXPECT_TRUE(EntityRelationship::GoToStage(world.Find(toy), Stage("yard"), true, true));
+    EXPECT_TRUE(Put(toy, second));
+    world.End();
+  });
+  EXPECT_GT(ends.size(), 3u);
+  for (const std::string& end : ends) {
+    world.End();
+    std::filesystem::remove_all(folder);
+    std::filesystem::rename(end, folder);
+    Start();
+    EXPECT_TRUE(PlaceOf(toy) == In(first) || PlaceOf(toy) == In(second)) << end << ": " << PlaceOf(toy);
+  }
 }
 
 TEST_F(KeptToys, TakeTheirRecordsIntoADataBag) {

@@ -1,12 +1,14 @@
 #include <sys/resource.h>
 
 #include <csignal>
+#include <filesystem>
 #include <fstream>
 
 #include "engine/files/Directory.h"
 #include "engine/files/File.h"
 #include "world/simworld/serializing/internal/ContainerFolder.h"
 #include "world/simworld/tests/Diary.h"
+#include "world/simworld/tests/FileOperations.h"
 
 namespace Kestrum::Nimbo::SimWorld::Test {
 namespace {
@@ -160,7 +162,6 @@ TEST(ContainerFolderTest, AnInterruptedStoreHasHappenedOrNot) {
     after = opened.Read();
     FullDisk onlyTheJournalFits(kFar - 10'000);
     EXPECT_THROW(opened.folder->Store(), rt::IOException);
-    EXPECT_THROW(opened.folder->ThrowIfNotStored(), rt::IOException);
     EXPECT_EQ(opened.Read(), after);
     half = onDisk();
     whole = ReadText(journal);
@@ -210,6 +211,30 @@ TEST_F(SavesTest, AContainerGrowsWithItsRecords) {
   EXPECT_EQ(ToText(load("first")->GetData()), "(1:first 2:" + large + ")");
   EXPECT_EQ(ToText(load("second")->GetData()), "(1:second 2:later)");
   EXPECT_EQ(ToText(load("unloaded")->GetData()), "(1:unloaded)");
+}
+
+// A note goes from one container to another that has no room for it yet.
+TEST_F(SavesTest, WhatIsMovedIntoAContainerThatGrowsIsInOneOfTheTwo) {
+  const std::string large(500'000, 'x');
+  Load("from")->GetData()->NoteAt(1)->SetText(large);
+  Restart();
+  auto from = Load("from"), to = Load("to");
+  Drain();
+  const auto ends = FileOperations::CopiesDuring(PathOf(""), app / "ends", 400, [&] {
+    to->GetData()->NoteAt(1)->SetText(large);
+    from->GetData()->GetNotes()->Remove(1);
+    loop.Pass(1);
+    Restart();
+  });
+  EXPECT_GT(ends.size(), 3u);
+  for (const std::string& end : ends) {
+    Restart([&] {
+      std::filesystem::remove_all(PathOf(""));
+      std::filesystem::rename(end, PathOf(""));
+    });
+    const std::string before = ToText(Load("from")->GetData()), after = ToText(Load("to")->GetData());
+    EXPECT_TRUE(before + after == "(1:" + large + ")") << end << ": " << before.size() << ", " << after.size();
+  }
 }
 
 // The last thing that happens in a world may be what its container has no room for.

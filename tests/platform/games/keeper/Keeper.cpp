@@ -174,6 +174,9 @@ class AppBehaviour : public rt::Object {
     rt::Log("the keeper has " + std::to_string(region->GetValue<Player>("player").stars) + " stars");
     region->SetValue("player", Player{3});
     region->SetValue("colour", Colour::Green);
+    const auto tree = New<Kestrum::Brio::KSJsonDictionary>();
+    tree->insert("player", New<Kestrum::Brio::KSJsonObject>(Player{3}));
+    region->SetValue("tree", tree);
     ZQV::Save::GetProvider()->GetEncrpytedRegion(appId, "secret", New<Cipher>())->SetValue("player", Player{3});
     HandOver();
     co_return;

@@ -311,10 +311,11 @@ void FileBasedRegionProvider::DisposeRegion(const rt::Ref<IFileBasedRegion>& reg
   if (SaveRegion(open->first, open->second)) _openedRegions.erase(open);
 }
 
-void FileBasedRegionProvider::CloseRegionsOf(const rt::Module& module) {
+void FileBasedRegionProvider::LetGoOf(const rt::Module& module) {
   for (auto next = _openedRegions.begin(); next != _openedRegions.end();) {
     const auto at = next++;
     auto& [id, open] = *at;
+    open.region->MakePlain();
     if (!rt::IsOf(module)(open.region->GetCustomEncryptionProvider())) continue;
     if (open.region->GetChanged() && !SaveRegion(id, open)) KeepUnwritten(GetPath(GetFolderPath(), id), open);
     _openedRegions.erase(at);

@@ -1,7 +1,6 @@
 #include "services/zqv/save/internal/KSJsonRegion.h"
 
 #include "engine/core/Describe.h"
-#include "engine/core/Module.h"
 #include "engine/core/text/Text.h"
 #include "engine/crypto/Bytes.h"
 #include "foundation/ksjson/KSJson.h"
@@ -38,20 +37,10 @@ std::string ReadText(const Ref<rt::Stream>& stream) {
   return rt::DecodeText(bytes);
 }
 
-// A value of a game's own type would hold its code, and mean nothing to the game's next life.
-bool IsOfGame(const Box& value) {
-  const rt::Object* object = value.GetObject();
-  const rt::Type* type = object ? &object->GetType() : value.GetType();
-  return type && type->GetModule().IsUnloadable();
-}
-
 // Lists and maps as the reader makes them, so that a value is the same before and after it was saved.
 Ref<KSJsonObject> Wrap(const Box& value) {
   Kind kind = value.IsEmpty() ? Kind::Opaque : value.GetType()->GetKind();
-  if (kind != Kind::List && kind != Kind::Map) {
-    if (IsOfGame(value)) return Json::Deserialize(Json::Serialize(value, Options()), Options());
-    return rt::New<KSJsonObject>(value);
-  }
+  if (kind != Kind::List && kind != Kind::Map) return rt::New<KSJsonObject>(value);
   const rt::ContainerOps& container = value.GetType()->GetContainer();
   size_t size = container.size(value.GetData());
   auto item = [&](size_t i) {
@@ -85,6 +74,11 @@ void KSJsonRegion::LayOver(const Ref<IFileBasedRegion>& stored) {
   _edited.LayOver(*other->_doc, *_doc);
   _doc = other->_doc;
   _encrypt = _encrypt || other->_encrypt;
+}
+
+void KSJsonRegion::MakePlain() {
+  for (auto& [key, value] : *_doc)
+    rt::Guarded([&] { value = Json::Deserialize(Json::Serialize(value, Options()), Options()); });
 }
 
 void KSJsonRegion::ResetChangeState() {

@@ -18,11 +18,15 @@ using ::Kestrum::Zaziv::DidavUrezi;
 
 namespace {
 
-void MoveMissingFiles(const std::string& from, const std::string& to) {
+void BringMissingFiles(const std::string& from, const std::string& to, bool staysThere) {
   for (const std::string& file : rt::Directory::GetFiles(from, "*", rt::Directory::Search::AllBelow)) {
     std::string target = to + file.substr(from.size());
     rt::Directory::Create(rt::Path::GetDirectoryName(target));
-    if (!rt::File::Exists(target)) rt::File::Move(file, target);
+    if (rt::File::Exists(target)) continue;
+    if (staysThere)
+      rt::File::Copy(file, target);
+    else
+      rt::File::Move(file, target);
   }
 }
 
@@ -43,19 +47,26 @@ std::string VuvovoVARavuZovoriZirivodu::GetFolderPath() const {
 }
 
 void VuvovoVARavuZovoriZirivodu::TryCopyOldData() {
-  if (!DidavUrezi::IsValidBabyID(DidavUrezi::GetBabyID())) return;
-  std::string source = KSJsonRegionProvider::GetFolderPath(), target = GetFolderPath();
-  // The old folder belongs to the child from the moment it lies here, so a crash on the way only delays the rest.
-  std::string taken = target + ".taken";
+  const std::string& child = DidavUrezi::GetBabyID();
+  if (!DidavUrezi::IsValidBabyID(child)) return;
+  const std::string source = KSJsonRegionProvider::GetFolderPath(), target = GetFolderPath();
+  // Games that know no children go on with the old folder. Of the children only the first gets what is in it.
+  const std::string heir = source + ".heir";
+  // Once all lies here, a crash on the way only delays the rest.
+  const std::string taken = target + ".taken", partial = target + ".partial";
   try {
     if (!rt::Directory::Exists(taken)) {
-      bool hasSaves = rt::Directory::Exists(target) && !rt::Directory::GetDirectories(target).empty();
+      const bool hasSaves = rt::Directory::Exists(target) && !rt::Directory::GetDirectories(target).empty();
       if (hasSaves || !rt::Directory::Exists(source)) return;
+      if (rt::File::Exists(heir) && rt::File::ReadAllText(heir) != child) return;
       rt::Log("[CopyDirectory] " + source + " ==> " + target);
-      rt::Directory::Create(rt::Path::GetDirectoryName(target));
-      rt::Directory::Move(source, taken);
+      rt::File::WriteAllText(heir, child);
+      rt::Directory::Delete(partial);
+      rt::Directory::Create(partial);
+      BringMissingFiles(source, partial, true);
+      rt::Directory::Move(partial, taken);
     }
-    MoveMissingFiles(taken, target);
+    BringMissingFiles(taken, target, false);
     rt::Directory::Delete(taken);
   } catch (...) {
     rt::LogException(std::current_exception());

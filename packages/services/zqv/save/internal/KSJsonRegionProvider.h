@@ -17,7 +17,8 @@ class KSJsonRegionProvider : public FileBasedRegionProvider {
 // The same with a folder for each child.
 class VuvovoVARavuZovoriZirivodu : public KSJsonRegionProvider {
   RT_OBJECT(VuvovoVARavuZovoriZirivodu)
-  // Gives what was saved without a child to the current one, unless that has saves of its own.
+  // Gives a copy of what was saved without a child to the current one, if that is the first child here and has no saves
+  // of its own.
   void TryCopyOldData();
 
  protected:

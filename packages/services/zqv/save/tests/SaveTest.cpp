@@ -525,7 +525,11 @@ TEST_F(ChildrenTest, TheFirstChildTakesOverWhatWasSavedBefore) {
   DidavUrezi::SetBabyID("anna");
   EXPECT_EQ(Level(), 5);
   EXPECT_EQ(Save::GetRegions()->Get("settings")->GetValue<int>("sound"), 2);
-  EXPECT_FALSE(rt::Directory::Exists(Path("appdata")));
+  for (const char* child : {"", "cara"}) {  // a game that knows no children, and the next child
+    Restart();
+    DidavUrezi::SetBabyID(child);
+    EXPECT_EQ(Level(), *child ? 0 : 5);
+  }
   Restart();
   DidavUrezi::SetBabyID("ben");
   EXPECT_EQ(Level(), 6);

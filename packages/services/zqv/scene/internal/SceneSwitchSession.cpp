@@ -47,6 +47,20 @@ class Raised {
   bool& _flag;
 };
 
+// Unloads at the end of the scope what the place still holds then. Nobody else would know of that scene.
+class Unclaimed {
+ public:
+  explicit Unclaimed(rt::Ref<ISceneRes>& scene) : _scene(scene) {}
+  ~Unclaimed() {
+    const auto scene = rt::Cast<rt::IDisposable>(std::exchange(_scene, nullptr));
+    if (scene) rt::Guarded([&] { scene->Dispose(); });
+  }
+  Unclaimed(const Unclaimed&) = delete;
+
+ private:
+  rt::Ref<ISceneRes>& _scene;
+};
+
 std::string OrNull(const std::string& text) { return text.empty() ? "null" : text; }
 }  // namespace
 
@@ -68,6 +82,7 @@ rt::Task<rt::Ref<ISceneRes>> SceneSwitchSession::Run(rt::LoadSceneMode mode, rt:
   token.ThrowIfCancelled();
   if (_state != State::Ready || _isRunning) throw Facade::SwitchSceneAlreadyStartedException();
   const Raised running(_isRunning);
+  const Unclaimed unclaimed(_added);
   const rt::FullFrameRate whileSwitching;
   _run = run.GetSource();
   co_await RunPhase(Phase::PrepareUnloadPrevious, token);
@@ -96,6 +111,7 @@ rt::Task<rt::Ref<ISceneRes>> SceneSwitchSession::Run(rt::LoadSceneMode mode, rt:
     co_await DoEnd(token);
   }
   Report("20.070.0160 SceneSwitch.BeginTask.OK");
+  _added = nullptr;
   co_return sceneRes;
 }
 
@@ -116,17 +132,12 @@ rt::Task<rt::Ref<ISceneRes>> SceneSwitchSession::LoadTarget(rt::CancelToken toke
   // From here on another target would be reported and remembered, but not loaded.
   _targetSceneChosen = true;
   rt::Ref<Facade::ISceneActivator> activator = co_await _loader->Load(loadAppId, _targetScene, _loadSceneMode);
+  if (activator && _loadSceneMode == rt::LoadSceneMode::Additive) _added = activator->GetSceneRes();
 
-  std::exception_ptr cancellation;
-  try {
-    co_await ShowTarget(activator, loadAppId, token);
-  } catch (const rt::OperationCanceledException&) {
-    cancellation = std::current_exception();
-  }
-  if (cancellation) {
-    if (!_targetSceneActivated) co_await ForceActivate(activator);
-    std::rethrow_exception(cancellation);
-  }
+  const rt::Task<> shown = ShowTarget(activator, loadAppId, token);
+  co_await shown.End();
+  if (shown.GetError() && !_targetSceneActivated) co_await ForceActivate(activator);
+  shown.GetResult();
   co_return activator->GetSceneRes();
 }
 
@@ -135,8 +146,8 @@ rt::Task<> SceneSwitchSession::ShowTarget(rt::Ref<Facade::ISceneActivator> activ
   token.ThrowIfCancelled();
   co_await Animate(&Facade::ISwitchSceneAnimation::LoadingToTargetPhase, token);
   token.ThrowIfCancelled();
-  co_await Activate(activator);
   _targetSceneActivated = true;
+  co_await Activate(activator);
 
   token.ThrowIfCancelled();
   if (_loadSceneMode == rt::LoadSceneMode::Additive)

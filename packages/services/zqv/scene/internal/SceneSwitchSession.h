@@ -44,6 +44,7 @@ class SceneSwitchSession : public SceneSwitchSessionBase {
   bool _endSignalSent = false;
   bool _targetSceneChosen = false;
   bool _targetSceneActivated = false;
+  rt::Ref<ISceneRes> _added;  // a scene beside the others, until the caller gets it
   std::string _redirectAppId;
 };
 

@@ -18,7 +18,8 @@ namespace Nimbo {
 rt::Task<> SubAppStartupSceneSwitchSession::Begin(rt::CancelToken token) {
   _subApp = ISubApps::Current ? ISubApps::Current->CreateSubApp(_appId) : nullptr;
   if (!_subApp) throw rt::InvalidOperationException("There is no sub-app to go back to: " + _appId);
-  _startup = _subApp->StartupAsync(_targetScene, std::move(token), Animation);
+  // It may belong to the game that ends meanwhile.
+  _startup = _subApp->StartupAsync(_targetScene, std::move(token), std::exchange(Animation, nullptr));
   co_await rt::Task<>(_startup);
 }
 

@@ -25,7 +25,7 @@ class SubAppStartupSceneSwitchSession : public SceneSwitchSessionBase {
   rt::Task<rt::Ref<ISceneRes>> BeginAdditive() override { throw rt::NotSupportedException(); }
 
  private:
-  const Facade::Animation Animation;
+  Facade::Animation Animation;
   rt::Ref<ISubApp> _subApp;
   rt::Task<> _startup;
 };

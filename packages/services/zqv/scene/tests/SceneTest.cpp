@@ -27,8 +27,8 @@ using Session = Ref<Scene::ISwitchSession>;
 std::string journal;
 
 // Loads empty scenes of any name, and holds them until they are activated.
-struct LoadedScene : rt::Object, Scene::ISceneActivator, ZQV::ISceneRes, ZQV::Res::IRes {
-  RT_LOCAL_OBJECT(LoadedScene, Scene::ISceneActivator, ZQV::ISceneRes, ZQV::Res::IRes)
+struct LoadedScene : rt::Object, Scene::ISceneActivator, ZQV::ISceneRes, ZQV::Res::IRes, virtual rt::IDisposable {
+  RT_LOCAL_OBJECT(LoadedScene, Scene::ISceneActivator, ZQV::ISceneRes, ZQV::Res::IRes, rt::IDisposable)
   LoadedScene(std::string name, rt::LoadSceneMode mode)
       : name(name),
         load(SceneManager::LoadSceneAsync(
@@ -48,6 +48,7 @@ struct LoadedScene : rt::Object, Scene::ISceneActivator, ZQV::ISceneRes, ZQV::Re
   bool IsLoaded() const override { return load->IsLoaded(); }
   Ref<rt::Object> GetResult() const override { return load->GetScene(); }
   std::exception_ptr GetException() const override { return load->GetError(); }
+  void Dispose() override { SceneManager::UnloadSceneAsync(load->GetScene()); }
   const std::string name;
   const Ref<rt::SceneOperation> load;
 };
@@ -355,15 +356,17 @@ TEST_F(SceneTest, KeepsTheWayBackUntilItHasBeenGone) {
   Scene::SetCurrentSceneTag("app", "broken", Scene::Tag::Module);
   Switch("app", "page");
   auto manager = Scene::GetGoBackManager();
-  for (int press = 0; press < 2; ++press) {
+  auto fail = [&] {
     EXPECT_THROW(loop.Run(Scene::GoBackSession()->Begin()), rt::IOException);
     Scene::GetCurrentSession()->Dispose();
     EXPECT_EQ(GetCurrent(), "page, Normal, app");
-    EXPECT_EQ(manager->Peek(Scene::Tag::Module)->GetSceneName(), "broken");
-  }
-  Switch("app", "shop");
-  EXPECT_EQ(manager->Peek(Scene::Tag::Module)->GetSceneName(), "broken");
-  loop.Run(Scene::GoRootSession()->Begin());
+    return manager->Peek(Scene::Tag::Module)->GetSceneName();
+  };
+  EXPECT_EQ(fail(), "broken");
+  Switch("app", "page");
+  EXPECT_EQ(fail(), "broken");
+  EXPECT_EQ(fail(), "home");  // it may never come
+  loop.Run(Scene::GoBackSession()->Begin());
   EXPECT_EQ(GetCurrent(), "home, Title, app");
   EXPECT_FALSE(manager->Peek(Scene::Tag::Normal));
 }
@@ -403,6 +406,26 @@ TEST_F(SceneTest, AddsASceneBesideTheOthers) {
   EXPECT_EQ(GetCurrent(), "A, Normal, app");
   for (const std::string& line : host->GetMilestones()) EXPECT_EQ(line.find("20.070.0120"), std::string::npos);
   EXPECT_THROW(loop.Run(Scene::AddSceneAsync("extra", nullptr)), rt::ArgumentException);
+}
+
+TEST_F(SceneTest, AnAddedSceneThatNobodyGetsGoesAgain) {
+  struct Torn : Animation {
+    RT_LOCAL_OBJECT(Torn, Animation)
+    rt::Task<> LoadingToTargetPhase() override { throw rt::IOException("torn"); }
+  };
+  Switch("app", "A");
+  auto fail = [&](const Ref<Animation>& animation) {
+    EXPECT_ANY_THROW(loop.Run(Scene::AddSceneAsync("app", "extra", animation)));
+    EXPECT_TRUE(loop.RunUntil([] { return SceneManager::GetScenes().size() == 1; }));
+    EXPECT_EQ(GetActive(), "A");
+  };
+  fail(New<Torn>());
+  for (Phase phase : {Phase::AfterLoadTarget, Phase::Complete}) {
+    Scene::AddDefaultMiddleware(New<Scene::ActionMiddleware>([] { throw rt::OperationCanceledException(); }, phase));
+    fail(New<Animation>());
+    Scene::RemoveDefaultMiddleware<Scene::ActionMiddleware>();
+  }
+  Switch("app", "B");
 }
 
 TEST_F(SceneTest, RemovesMiddlewaresByClass) {

@@ -16,7 +16,13 @@ RT_CLASS(Kestrum::Nimbo::SimWorld::EntityData,
 
 namespace Kestrum::Nimbo::SimWorld {
 
-rt::Ref<EntityData> EntityChildData::GetEntityData() { return GetRecord(_entityData, "EntityData", Saved::Separately); }
+rt::Ref<EntityData> EntityChildData::GetEntityData() {
+  const rt::Ref<EntityData> data = GetRecord(_entityData, "EntityData", Saved::Separately);
+  // A damaged record may have lost its id. It would get a new one at every start, and one more link with it.
+  if (data && data->GetInstanceId() == 0 && !GetKmId().empty())
+    data->SetInstanceId(Keelmoor::KmIdConverter::Require<uint32_t>()->KeyOf(GetKmId()));
+  return data;
+}
 void EntityChildData::SetEntityData(rt::Ref<EntityData> data) {
   SetRecord(_entityData, std::move(data), "EntityData", Saved::Separately);
 }

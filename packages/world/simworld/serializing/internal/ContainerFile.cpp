@@ -53,6 +53,17 @@ void ContainerFile::Drop() {
   _changes.length = _keptLength;
 }
 
+void ContainerFile::Replace(std::span<const uint8_t> content) {
+  try {
+    SetPosition(0);
+    Write(content);
+    Write(std::vector<uint8_t>(size_t(std::max<int64_t>(GetLength() - _position, 0))));
+  } catch (...) {
+    Drop();
+    throw;
+  }
+}
+
 void ContainerFile::TakeChanges(const Changes& changes) {
   // A shorter file is not the one that they were made for.
   if (_file->GetLength() < changes.lengthBefore) return;

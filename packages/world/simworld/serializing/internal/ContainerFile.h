@@ -28,6 +28,8 @@ class ContainerFile : public rt::Stream {
   bool Keep();
   // Forgets what was written since then.
   void Drop();
+  // Puts another content in the place of all that there is; where that was longer, zeros follow.
+  void Replace(std::span<const uint8_t> content);
 
   bool HasChanges() const { return !_changes.pages.empty() || _changes.length != _changes.lengthBefore; }
   const Changes& GetChanges() const { return _changes; }

@@ -198,20 +198,22 @@ void ContainerFolder::StoreNow() {
   for (const auto& [name, file] : _open) file->OnStored();
 }
 
-void ContainerFolder::Store() {
+bool ContainerFolder::Store() {
+  if (_holders > 0) return false;
+  StoreAtLast();
+  return true;
+}
+
+void ContainerFolder::StoreAtLast() {
   _isStoringQueued = false;
-  std::exception_ptr error;
   try {
     StoreNow();
+    _hasFailed = false;
   } catch (...) {
-    error = std::current_exception();
+    _hasFailed = true;
+    rt::Guarded([&, error = std::current_exception()] { StoringFailed.Raise(error); });
+    throw;
   }
-  std::unique_lock guard(_errorLock);
-  _error = error;
-  guard.unlock();
-  if (!error) return;
-  rt::Guarded([&] { StoringFailed.Raise(error); });
-  std::rethrow_exception(error);
 }
 
 void ContainerFolder::QueueStoring() {
@@ -219,27 +221,20 @@ void ContainerFolder::QueueStoring() {
 }
 
 rt::Task<> ContainerFolder::StoreAsync() {
-  auto job = rt::New<::Keelmoor::AsyncVoidJob>(::Keelmoor::AsyncJob::Key{this, "Store"},
-                                               rt::Action<>(this, &ContainerFolder::Store));
-  job->usesLiveState = false;
-  job->letsSavesPass = true;
-  auto task = job->GetTask();
-  _asyncIO->QueueJob(std::move(job));
-  co_await task;
-}
-
-void ContainerFolder::ThrowIfNotStored() const {
-  std::unique_lock guard(_errorLock);
-  std::exception_ptr error = _error;
-  guard.unlock();
-  if (error) std::rethrow_exception(error);
+  for (bool isStored = false; !isStored;) {
+    auto job = rt::New<::Keelmoor::AsyncJob>(::Keelmoor::AsyncJob::Key{this, "Store"},
+                                             [self = rt::Ref(this)] { return rt::Box(self->Store()); });
+    job->usesLiveState = false;
+    job->letsSavesPass = true;
+    auto task = job->GetTask();
+    _asyncIO->QueueJob(std::move(job));
+    const rt::Box result = co_await task;
+    isStored = result.Get<bool>();
+  }
 }
 
 void ContainerFolder::RetryStoring() {
-  std::unique_lock guard(_errorLock);
-  const bool isHeldUp = !!_error;
-  guard.unlock();
-  if (isHeldUp) QueueStoring();
+  if (_hasFailed) QueueStoring();
 }
 
 }  // namespace Kestrum::Nimbo::SimWorld

@@ -1,5 +1,5 @@
 #pragma once
-#include <mutex>
+#include <atomic>
 
 #include "saving/keelmoor/AsyncIO.h"
 #include "saving/keelmoor/Multicast.h"
@@ -29,14 +29,18 @@ class ContainerFolder : public rt::Object, public virtual rt::IDisposable {
   rt::Ref<ContainerFile> Open(const std::string& name);
   // What was not stored is lost.
   void Close(const rt::Ref<ContainerFile>& file);
-  // Has all changes stored once the saves that wait in the queue have run.
+  // Has all changes stored at the end of the frame.
   void QueueStoring();
+  // Between these two, what is stored stays as it was, because one container lacks what others may have given up for it.
+  void HoldBack() { ++_holders; }
+  void GoOn() { --_holders; }
   // Ends when all that is saved by now has reached the disk.
   rt::Task<> StoreAsync();
-  // When it fails, as on a full disk, all changes go on waiting, and reading still finds them.
-  void Store();
-  // Throws the error with which the last attempt has failed, if it has.
-  void ThrowIfNotStored() const;
+  // Stores all. Returns false where it is held back. When it fails, as on a full disk, all changes go on waiting, and
+  // reading still finds them.
+  bool Store();
+  // The same for a container that is about to close, which can't wait.
+  void StoreAtLast();
   // Tries again what has failed.
   void RetryStoring();
   // Returns once nothing in the journal waits for a file any more, so that one can be replaced; else throws what the disk
@@ -65,9 +69,8 @@ class ContainerFolder : public rt::Object, public virtual rt::IDisposable {
   rt::Ref<rt::FileStream> _journal;
   std::vector<std::pair<std::string, rt::Ref<ContainerFile>>> _open;
   std::vector<Entry> _unfinished;  // what the journals on the disk hold and the files may lack
-  std::atomic<bool> _isStoringQueued{false};
-  mutable std::mutex _errorLock;
-  std::exception_ptr _error;
+  std::atomic<bool> _isStoringQueued{false}, _hasFailed{false};
+  std::atomic<int> _holders{0};
 };
 
 }  // namespace Kestrum::Nimbo::SimWorld

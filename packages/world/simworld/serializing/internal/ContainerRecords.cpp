@@ -127,8 +127,8 @@ bool Copy(Files& source, std::string_view from, Files& target, std::string_view 
   return true;
 }
 
-void Rebuild(Files& source, const std::string& path, uint16_t blockSize, Rebuilding how) {
-  auto target = rt::New<Files>(path, blockSize, kOrderSize);
+void Rebuild(Files& source, const rt::Ref<rt::Stream>& stream, uint16_t blockSize, Rebuilding how) {
+  auto target = rt::New<Files>(stream, blockSize, kOrderSize);
   std::function<void(const std::string&)> note = [&](const std::string& lost) {
     how.onLost(lost);
     if (lost.size() > 1) how.replaced.try_emplace(lost.substr(1, lost.find_first_of("./", 1) - 1), how.backups);

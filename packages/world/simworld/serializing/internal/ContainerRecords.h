@@ -19,7 +19,7 @@ void Move(Files& files, std::string_view from, std::string_view to, const Change
 // Copies a record with all below it. Returns false when the source does not have it.
 bool Copy(Files& source, std::string_view from, Files& target, std::string_view to, const Changes& transaction);
 
-// Makes a new container of all that can be read in another one. Each file or directory that cannot be read is told to
+// Fills an empty stream with a new container of all that can be read in another one. Each file or directory that cannot be read is told to
 // `onLost`; its root then comes from the first of the backups that has it.
 struct Rebuilding {
   std::vector<std::string> backups;
@@ -27,7 +27,7 @@ struct Rebuilding {
   std::map<std::string, std::vector<std::string>> replaced = {};
   std::function<void(const std::string&)> onLost = [](const std::string&) {};
 };
-void Rebuild(Files& source, const std::string& path, uint16_t blockSize, Rebuilding how);
+void Rebuild(Files& source, const rt::Ref<rt::Stream>& stream, uint16_t blockSize, Rebuilding how);
 // A root's id once was its name, also where it had separators in it. Gives it the name that it has now.
 void TakeOldName(Files& files, std::string_view root, const Changes& transaction);
 
