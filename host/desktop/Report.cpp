@@ -40,10 +40,11 @@ std::string Describe(const rt::Ref<rt::Object>& context) {
   return component && component->GetSceneObject() ? GetPath(*component->GetSceneObject()) + " (" + type + ")" : type;
 }
 
-// Leaves out the 2D loggers' time and type, and an inner exception whose words are there already.
+// Leaves out the 2D loggers' time and type, the bundle in which a file was installed, and an inner exception whose
+// words are there already.
 std::string Shorten(std::string text) {
-  static const rt::Regex stamp(R"(^\d{4}-\d\d-\d\d [\d:.]+ \[\w+\] \S+ - )");
-  if (const auto match = stamp.Match(text)) text.erase(0, match->groups[0].size());
+  static const rt::Regex noise(R"(^\d{4}-\d\d-\d\d [\d:.]+ \[\w+\] \S+ - |^/\S+\.bundle: )");
+  if (const auto match = noise.Match(text)) text.erase(0, match->groups[0].size());
   const size_t inner = text.find("\n ---> ");
   if (inner == text.npos) return text;
   const size_t words = std::min(text.find(": ", inner), text.size() - 2) + 2;
@@ -63,6 +64,16 @@ std::vector<std::string> FindScriptLine() {
     if (const auto match = line.Match(trace.at(0).ToString())) found.push_back("  at " + match->groups[1]);
   });
   return found;
+}
+
+// The first few, without the plumbing of errors and events.
+std::vector<std::string> NameSystemFrames(const std::string& trace) {
+  std::vector<std::string> frames = rt::Split(trace, "\n", true);
+  for (const char* plumbing : {"  at rt::Exception::", "  at rt::detail::", "  at rt::Delegate<"})
+    std::erase_if(frames, [&](const std::string& frame) { return frame.starts_with(plumbing); });
+  frames.resize(std::min(frames.size(), kShortTrace));
+  for (std::string& frame : frames) frame.resize(std::min(frame.find('('), frame.size()));
+  return frames;
 }
 
 void Print(std::FILE* stream, const std::string& text) { std::fputs((text + "\n").c_str(), stream); }
@@ -114,29 +125,18 @@ void Report::Hear(const std::string& text, const std::string& trace, LogType typ
   }
   if (type != LogType::Warning) _hasErrors = true;
 
-  const bool tellsPlace = text.find('\n') != text.npos;
+  const bool tellsPlace = text.find('\n') != text.npos;  // as the errors of scripts do
   Told& told = _told[_game + text + (tellsPlace ? "" : trace)];
   if (++told.count > 1) return;
   std::vector<std::string> lines = {_game + (type == LogType::Warning ? ": warning: " : ": error: ") + text};
   told.line = lines[0].substr(0, lines[0].find('\n'));
   if (known) lines.push_back(std::string("  (") + known->meaning + ")");
   if (subject && rt::IsMainThread()) lines.push_back("  on " + Describe(subject));
-  std::ranges::move(Explain(text, trace, type), std::back_inserter(lines));
+  std::vector<std::string> place = NameGameFrames(trace, _installedGames, !_isWhole);
+  if (place.empty() && !tellsPlace) place = FindScriptLine();
+  if (place.empty() && !tellsPlace && !known && type == LogType::Exception) place = NameSystemFrames(trace);
+  std::ranges::move(place, std::back_inserter(lines));
   Print(stderr, rt::Join("\n", lines));
-}
-
-// The game's own frames. An exception that has none gets the first few of the system.
-std::vector<std::string> Report::Explain(const std::string& text, const std::string& trace, LogType type) const {
-  std::vector<std::string> frames = NameGameFrames(trace, _installedGames, !_isWhole);
-  if (!frames.empty() || text.find('\n') != text.npos) return frames;
-  frames = FindScriptLine();
-  if (!frames.empty() || type != LogType::Exception) return frames;
-  frames = NameGameFrames(trace, _installedGames, false);
-  for (const char* plumbing : {"  at rt::Exception::", "  at rt::detail::", "  at rt::Delegate<"})
-    std::erase_if(frames, [&](const std::string& frame) { return frame.starts_with(plumbing); });
-  frames.resize(std::min(frames.size(), kShortTrace));
-  for (std::string& frame : frames) frame.resize(std::min(frame.find('('), frame.size()));
-  return frames;
 }
 
 }  // namespace host

@@ -33,8 +33,6 @@ class Report : public rt::Object, public rt::LogHandler {
 
  private:
   void Hear(const std::string& text, const std::string& trace, rt::LogType type);
-  // What the author can do with the trace. A text of several lines tells its place itself.
-  std::vector<std::string> Explain(const std::string& text, const std::string& trace, rt::LogType type) const;
 
   struct Told {
     std::string line;

@@ -101,6 +101,7 @@ TEST_F(HostTest, TellsEachMistakeOnceWithItsGameAndPlace) {
            "not awake yet\n  at Hotfix_clumsy::Yard::OnAwake()" + source + "27\n",
            "  on /Yard/Child (Hotfix_clumsy.Stumbler)\n  at Hotfix_clumsy::Stumbler::OnFrame()" + source + "17\n",
            "it wobbles\n  on /Yard/Child (Hotfix_clumsy.Stumbler)\n",
+           "it falls\n  on /Yard/Child (Hotfix_clumsy.Stumbler)\n",
            "not in its RT_BASES\n  on /Yard/Child (Hotfix_clumsy.Stumbler)\n",
            "cannot be touched: its object has no collider, nor a picture on a canvas\n  on /Yard/Hoop (rt.Button)\n",
            " times: clumsy: error: NullReferenceException",

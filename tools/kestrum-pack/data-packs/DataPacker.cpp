@@ -56,6 +56,10 @@ class Problems {
     SetLogToConsole(_toConsole);
   }
   const std::string& GetFirst() const { return _first; }
+  // Throws it, if there is one, with the file in front.
+  void Throw(const std::string& path) const {
+    if (!_first.empty()) throw InvalidDataException(_first.starts_with(path) ? _first : path + ": " + _first);
+  }
 
  private:
   std::string _first;
@@ -123,7 +127,7 @@ std::string PackObjects(const std::string& path, const std::string& key, const R
   if (problems.GetFirst().empty()) {
     PackEntries own;
     for (size_t i = 0; i < objects.size(); ++i) MoveRecords(*objects[i], key + "/" + std::to_string(i), own);
-    if (!problems.GetFirst().empty()) throw InvalidDataException(path + ": " + problems.GetFirst());
+    problems.Throw(path);
     result = SceneWriter(assets).WriteObjects(objects);
     // So does what holds something that a component has made for itself, since no text can refer to that.
     if (problems.GetFirst().empty()) {
@@ -151,7 +155,7 @@ std::string PackAsset(const std::string& path, const std::string& key, const Ref
     result = SceneWriter(assets).WriteAsset(*asset);
     DestroyImmediate(asset);
   }
-  if (!problems.GetFirst().empty()) throw InvalidDataException(path + ": " + problems.GetFirst());
+  problems.Throw(path);
   return result;
 }
 

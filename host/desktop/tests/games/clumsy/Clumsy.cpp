@@ -13,7 +13,7 @@ class Stumbler : public rt::Behaviour, public rt::IPointerClickHandler {
   void OnPointerClick(const rt::Ref<rt::PointerEventData>&) override {}
 
  protected:
-  void OnStarted() override { rt::LogWarning("it wobbles"); }
+  void OnStarted() override { rt::LogWarning("it wobbles"), throw rt::InvalidOperationException("it falls"); }
   void OnFrame() override { rt::SceneObject::Find("/Nope")->SetActive(false); }
 };
 
