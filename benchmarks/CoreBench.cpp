@@ -14,9 +14,9 @@ class Listener : public rt::Object {
   float range = 1;
 };
 
-}  // namespace bench
+RT_CLASS(Listener, RT_FIELD(sum), RT_FIELD(range));
 
-RT_CLASS(bench::Listener, RT_FIELD(sum), RT_FIELD(range));
+}  // namespace bench
 
 namespace {
 

@@ -198,8 +198,8 @@ const Comparisons comparisons{
     {"records written as JSON", "JsonWriteRecords_KSJson", "RapidJSON", "JsonWriteRecords_RapidJson", 1.2},
 };
 
-}  // namespace json_bench
+RT_CLASS(Place, RT_FIELD(x), RT_FIELD(y), RT_FIELD(z));
+RT_CLASS(Item, RT_FIELD(id), RT_FIELD(name), RT_FIELD(description), RT_FIELD(price), RT_FIELD(isOpen), RT_FIELD(place),
+         RT_FIELD(tags), RT_FIELD(counts));
 
-RT_CLASS(json_bench::Place, RT_FIELD(x), RT_FIELD(y), RT_FIELD(z));
-RT_CLASS(json_bench::Item, RT_FIELD(id), RT_FIELD(name), RT_FIELD(description), RT_FIELD(price), RT_FIELD(isOpen),
-         RT_FIELD(place), RT_FIELD(tags), RT_FIELD(counts));
+}  // namespace json_bench

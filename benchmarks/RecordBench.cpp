@@ -46,17 +46,13 @@ struct Entity {
                  amount, scale, tags, priority, speed, title, capacity)
 };
 
-}  // namespace record_bench
-
-RT_CLASS(record_bench::Place, RT_FIELD(x), RT_FIELD(y), RT_FIELD(z));
-RT_CLASS(record_bench::Entity, STOWBIN_RECORD, STOWBIN_FIELD(0, id), STOWBIN_FIELD(1, name), STOWBIN_FIELD(2, isActive),
+RT_CLASS(Place, RT_FIELD(x), RT_FIELD(y), RT_FIELD(z));
+RT_CLASS(Entity, STOWBIN_RECORD, STOWBIN_FIELD(0, id), STOWBIN_FIELD(1, name), STOWBIN_FIELD(2, isActive),
          STOWBIN_FIELD(3, position), STOWBIN_FIELD(4, range), STOWBIN_FIELD(5, state), STOWBIN_FIELD(6, slot),
          STOWBIN_FIELD(7, savedAt), STOWBIN_FIELD(8, layers), STOWBIN_FIELD(9, mode), STOWBIN_FIELD(10, age),
          STOWBIN_FIELD(11, variant), STOWBIN_FIELD(12, isLocked), STOWBIN_FIELD(13, amount), STOWBIN_FIELD(14, scale),
          STOWBIN_FIELD(15, tags), STOWBIN_FIELD(16, priority), STOWBIN_FIELD(17, speed), STOWBIN_FIELD(18, title),
          STOWBIN_FIELD(19, capacity));
-
-namespace record_bench {
 
 Entity Stove() {
   return {.id = 3'000'000'007,

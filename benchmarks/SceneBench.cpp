@@ -22,9 +22,9 @@ class Spinner : public rt::Behaviour {
   void OnFrame() override { angle += speed; }
 };
 
-}  // namespace bench
+RT_CLASS(Spinner, RT_BASES(rt::Behaviour), RT_FIELD(speed), RT_FIELD(title), RT_FIELD(axis), RT_FIELD(next));
 
-RT_CLASS(bench::Spinner, RT_BASES(rt::Behaviour), RT_FIELD(speed), RT_FIELD(title), RT_FIELD(axis), RT_FIELD(next));
+}  // namespace bench
 
 namespace {
 

@@ -111,7 +111,7 @@ const Comparisons comparisons{
      1 / 3.0},
 };
 
-}  // namespace script_bench
-
-RT_CLASS(script_bench::IN_Add, RT_BASES(Quillfox::BasicInstruction), RT_FIELD(amount),
+RT_CLASS(IN_Add, RT_BASES(Quillfox::BasicInstruction), RT_FIELD(amount),
          RT_FIELD(sum).With(Quillfox::WritableAttribute));
+
+}  // namespace script_bench

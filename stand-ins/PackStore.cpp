@@ -115,6 +115,6 @@ std::string PackStore::Describe(const std::string& id) {
                                              {"errorCode", delivery.errorCode}});
 }
 
-}  // namespace rt
+RT_CLASS(PackStore);
 
-RT_CLASS(rt::PackStore);
+}  // namespace rt

@@ -37,6 +37,6 @@ Task<std::optional<AdError>> ScriptedAdNetwork::Ask(AdRequest request) {
   co_return error;
 }
 
-}  // namespace rt
+RT_CLASS(ScriptedAdNetwork, RT_BASES(AdNetwork));
 
-RT_CLASS(rt::ScriptedAdNetwork, RT_BASES(rt::AdNetwork));
+}  // namespace rt

@@ -152,8 +152,8 @@ std::string ScriptedHost::Reply(const std::string& route, const std::string& arg
 void ScriptedHost::AttachThread() { isAttached = true; }
 void ScriptedHost::DetachThread() { isAttached = false; }
 
-}  // namespace rt
+RT_CLASS(Reply, RT_FIELD(status), RT_FIELD(data));
+RT_CLASS(HostMessage, RT_FIELD(actionType), RT_FIELD(action), RT_FIELD(params));
+RT_CLASS(ScriptedHost, RT_BASES(HostApp));
 
-RT_CLASS(rt::Reply, RT_FIELD(status), RT_FIELD(data));
-RT_CLASS(rt::HostMessage, RT_FIELD(actionType), RT_FIELD(action), RT_FIELD(params));
-RT_CLASS(rt::ScriptedHost, RT_BASES(rt::HostApp));
+}  // namespace rt

@@ -14,6 +14,6 @@ const StateReset reset([] { current = nullptr; });
 Ref<AdNetwork> AdNetwork::Get() { return current; }
 void AdNetwork::Set(Ref<AdNetwork> network) { current = std::move(network); }
 
-}  // namespace rt
+RT_CLASS(AdNetwork);
 
-RT_CLASS(rt::AdNetwork);
+}  // namespace rt

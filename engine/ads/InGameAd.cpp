@@ -85,6 +85,6 @@ void InGameAd::OnPointerClick(const Ref<PointerEventData>&) {
   _loader->Clicked.Raise(_loader);
 }
 
-}  // namespace rt
+RT_CLASS(InGameAd, RT_BASES(Behaviour, IPointerClickHandler));
 
-RT_CLASS(rt::InGameAd, RT_BASES(rt::Behaviour, rt::IPointerClickHandler));
+}  // namespace rt

@@ -16,6 +16,6 @@ Task<> InGameAdLoader::LoadAsync() {
     Loaded.Raise(InGameAd::Make(Ref(this)));
 }
 
-}  // namespace rt
+RT_CLASS(InGameAdLoader);
 
-RT_CLASS(rt::InGameAdLoader);
+}  // namespace rt

@@ -6,13 +6,14 @@
 #include "engine/core/Describe.h"
 #include "engine/core/Exception.h"
 
-RT_CLASS(rt::AnimationEvent, RT_FIELD(time), RT_FIELD(functionName), RT_FIELD(stringParameter), RT_FIELD(intParameter),
-         RT_FIELD(floatParameter));
-RT_CLASS(rt::AnimationTrack, RT_FIELD(path), RT_FIELD(component), RT_FIELD(property), RT_FIELD(curve));
-RT_CLASS(rt::AnimationClip, RT_BASES(rt::DataAsset, rt::ISaveCallbacks), RT_FIELD(length), RT_FIELD(isLooping),
-         RT_FIELD(tracks), RT_FIELD(events));
-
 namespace rt {
+
+RT_CLASS(AnimationEvent, RT_FIELD(time), RT_FIELD(functionName), RT_FIELD(stringParameter), RT_FIELD(intParameter),
+         RT_FIELD(floatParameter));
+RT_CLASS(AnimationTrack, RT_FIELD(path), RT_FIELD(component), RT_FIELD(property), RT_FIELD(curve));
+RT_CLASS(AnimationClip, RT_BASES(DataAsset, ISaveCallbacks), RT_FIELD(length), RT_FIELD(isLooping), RT_FIELD(tracks),
+         RT_FIELD(events));
+
 namespace {
 
 bool IsEarlier(const AnimationEvent& a, const AnimationEvent& b) { return a.time < b.time; }

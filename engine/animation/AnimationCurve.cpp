@@ -5,10 +5,11 @@
 
 #include "engine/core/Describe.h"
 
-RT_CLASS(rt::Keyframe, RT_FIELD(time), RT_FIELD(value), RT_FIELD(inTangent), RT_FIELD(outTangent), RT_FIELD(isSmooth));
-RT_CLASS(rt::AnimationCurve, RT_FIELD(keys));
-
 namespace rt {
+
+RT_CLASS(Keyframe, RT_FIELD(time), RT_FIELD(value), RT_FIELD(inTangent), RT_FIELD(outTangent), RT_FIELD(isSmooth));
+RT_CLASS(AnimationCurve, RT_FIELD(keys));
+
 namespace {
 
 float Slope(const Keyframe& a, const Keyframe& b) { return (b.value - a.value) / (b.time - a.time); }

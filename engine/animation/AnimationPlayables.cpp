@@ -2,11 +2,11 @@
 
 #include "engine/core/Describe.h"
 
-RT_CLASS(rt::AnimationClipPlayable, RT_BASES(rt::Playable), RT_GETTER(Clip));
-RT_CLASS(rt::AnimationPlayableAsset, RT_BASES(rt::PlayableAsset), RT_FIELD(clip));
-RT_CLASS(rt::AnimatorTrack, RT_BASES(rt::TimelineTrack));
-
 namespace rt {
+
+RT_CLASS(AnimationClipPlayable, RT_BASES(Playable), RT_GETTER(Clip));
+RT_CLASS(AnimationPlayableAsset, RT_BASES(PlayableAsset), RT_FIELD(clip));
+RT_CLASS(AnimatorTrack, RT_BASES(TimelineTrack));
 
 AnimationClipPlayable::AnimationClipPlayable(Ref<AnimationClip> clip) : _clip(std::move(clip)) {
   if (_clip) duration = _clip->length;

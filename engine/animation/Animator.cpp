@@ -8,10 +8,11 @@
 #include "engine/scene/content/Copy.h"
 #include "engine/tasks/Time.h"
 
-RT_CLASS(rt::Animator, RT_BASES(rt::Behaviour), RT_MARK(rt::ExecutionOrder, "-30000"), RT_FIELD(controller),
-         RT_FIELD(speed), RT_FIELD(cullingMode), RT_FIELD(lookAt));
-
 namespace rt {
+
+RT_CLASS(Animator, RT_BASES(Behaviour), RT_MARK(ExecutionOrder, "-30000"), RT_FIELD(controller), RT_FIELD(speed),
+         RT_FIELD(cullingMode), RT_FIELD(lookAt));
+
 namespace {
 
 // More in one frame are left out: nobody sees them, and each has its events.

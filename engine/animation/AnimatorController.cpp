@@ -5,18 +5,18 @@
 #include "engine/core/Describe.h"
 #include "engine/scene/content/Authored.h"
 
-RT_CLASS(rt::StateMachineBehaviour, RT_MARK(rt::Serializable));
-RT_CLASS(rt::AnimatorState, RT_FIELD(path), RT_FIELD(clip), RT_FIELD(speed), RT_FIELD(layer));
-RT_CLASS(rt::AnimatorListener, RT_FIELD(path), RT_FIELD(behaviour).With(rt::ByReference), RT_FIELD(layer));
-RT_CLASS(rt::AnimatorLayer, RT_FIELD(name), RT_FIELD(weight));
-RT_CLASS(rt::AnimatorParameter, RT_FIELD(name), RT_FIELD(sort), RT_FIELD(value));
-RT_CLASS(rt::AnimatorCondition, RT_FIELD(parameter), RT_FIELD(mode), RT_FIELD(threshold));
-RT_CLASS(rt::AnimatorTransition, RT_FIELD(from), RT_FIELD(to), RT_FIELD(conditions), RT_FIELD(duration),
-         RT_FIELD(exitTime), RT_FIELD(layer));
-RT_CLASS(rt::AnimatorController, RT_BASES(rt::DataAsset), RT_FIELD(states), RT_FIELD(listeners), RT_FIELD(upperLayers),
-         RT_FIELD(parameters), RT_FIELD(transitions));
-
 namespace rt {
+
+RT_CLASS(StateMachineBehaviour, RT_MARK(Serializable));
+RT_CLASS(AnimatorState, RT_FIELD(path), RT_FIELD(clip), RT_FIELD(speed), RT_FIELD(layer));
+RT_CLASS(AnimatorListener, RT_FIELD(path), RT_FIELD(behaviour).With(ByReference), RT_FIELD(layer));
+RT_CLASS(AnimatorLayer, RT_FIELD(name), RT_FIELD(weight));
+RT_CLASS(AnimatorParameter, RT_FIELD(name), RT_FIELD(sort), RT_FIELD(value));
+RT_CLASS(AnimatorCondition, RT_FIELD(parameter), RT_FIELD(mode), RT_FIELD(threshold));
+RT_CLASS(AnimatorTransition, RT_FIELD(from), RT_FIELD(to), RT_FIELD(conditions), RT_FIELD(duration), RT_FIELD(exitTime),
+         RT_FIELD(layer));
+RT_CLASS(AnimatorController, RT_BASES(DataAsset), RT_FIELD(states), RT_FIELD(listeners), RT_FIELD(upperLayers),
+         RT_FIELD(parameters), RT_FIELD(transitions));
 
 std::vector<Ref<AnimationClip>> AnimatorController::GetClips() const {
   std::vector<Ref<AnimationClip>> clips;

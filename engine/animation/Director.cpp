@@ -9,12 +9,12 @@
 #include "engine/core/TakeOut.h"
 #include "engine/tasks/Time.h"
 
-RT_CLASS(rt::DirectorBinding, RT_FIELD(name), RT_FIELD(target));
-RT_CLASS(rt::Director, RT_BASES(rt::Behaviour, rt::ReferenceResolver), RT_MARK(rt::ExecutionOrder, "-29000"),
-         RT_FIELD(timeline), RT_FIELD(playOnStart), RT_FIELD(isLooping), RT_FIELD(bindings), RT_FIELD(references),
-         RT_GETTER(Root), RT_METHOD(Play), RT_METHOD(Pause), RT_METHOD(Stop));
-
 namespace rt {
+
+RT_CLASS(DirectorBinding, RT_FIELD(name), RT_FIELD(target));
+RT_CLASS(Director, RT_BASES(Behaviour, ReferenceResolver), RT_MARK(ExecutionOrder, "-29000"), RT_FIELD(timeline),
+         RT_FIELD(playOnStart), RT_FIELD(isLooping), RT_FIELD(bindings), RT_FIELD(references), RT_GETTER(Root),
+         RT_METHOD(Play), RT_METHOD(Pause), RT_METHOD(Stop));
 
 Director::Director() = default;
 Director::~Director() = default;

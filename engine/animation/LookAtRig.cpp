@@ -2,9 +2,9 @@
 
 #include "engine/core/Describe.h"
 
-RT_CLASS(rt::LookAtRig, RT_FIELD(body), RT_FIELD(head), RT_FIELD(eyes));
-
 namespace rt {
+
+RT_CLASS(LookAtRig, RT_FIELD(body), RT_FIELD(head), RT_FIELD(eyes));
 
 void LookAtRig::Apply(const Transform& figure) {
   if (!(weights.all > 0)) return;

@@ -8,12 +8,12 @@
 #include "engine/core/Exception.h"
 #include "engine/scene/content/Authored.h"
 
-RT_CLASS(rt::PlayableBehaviour, RT_MARK(rt::Serializable));
-RT_CLASS(rt::Playable, RT_FIELD(time), RT_FIELD(duration), RT_FIELD(speed));
-RT_CLASS(rt::PlayableNotification);
-RT_CLASS(rt::NotificationReceiver);
-
 namespace rt {
+
+RT_CLASS(PlayableBehaviour, RT_MARK(Serializable));
+RT_CLASS(Playable, RT_FIELD(time), RT_FIELD(duration), RT_FIELD(speed));
+RT_CLASS(PlayableNotification);
+RT_CLASS(NotificationReceiver);
 
 Ref<PlayableBehaviour> PlayableBehaviour::Clone() const {
   Ref<PlayableBehaviour> copy = Cast<PlayableBehaviour>(GetType().Make());

@@ -6,12 +6,13 @@
 #include "engine/tasks/MainLoop.h"
 #include "engine/tasks/Time.h"
 
-RT_CLASS(rt::ReferenceResolver);
-RT_CLASS(rt::ExposedReference, RT_FIELD(name));
-RT_CLASS(rt::PlayableOutput, RT_FIELD(name), RT_FIELD(weight));
-RT_CLASS(rt::PlayableGraph, RT_FIELD(name), RT_FIELD(timeMode), RT_METHOD(Play), RT_METHOD(Stop), RT_METHOD(Destroy));
-
 namespace rt {
+
+RT_CLASS(ReferenceResolver);
+RT_CLASS(ExposedReference, RT_FIELD(name));
+RT_CLASS(PlayableOutput, RT_FIELD(name), RT_FIELD(weight));
+RT_CLASS(PlayableGraph, RT_FIELD(name), RT_FIELD(timeMode), RT_METHOD(Play), RT_METHOD(Stop), RT_METHOD(Destroy));
+
 namespace {
 
 std::vector<WeakRef<PlayableGraph>> graphs;

@@ -5,10 +5,10 @@
 #include "engine/core/Describe.h"
 #include "engine/tasks/Time.h"
 
-RT_CLASS(rt::SkeletonTrackEntry, RT_FIELD(animation), RT_FIELD(trackIndex), RT_FIELD(loop), RT_FIELD(time));
-RT_CLASS(rt::SkeletonAnimation, RT_BASES(rt::Behaviour), RT_FIELD(animations), RT_FIELD(timeScale));
-
 namespace rt {
+
+RT_CLASS(SkeletonTrackEntry, RT_FIELD(animation), RT_FIELD(trackIndex), RT_FIELD(loop), RT_FIELD(time));
+RT_CLASS(SkeletonAnimation, RT_BASES(Behaviour), RT_FIELD(animations), RT_FIELD(timeScale));
 
 Ref<SkeletonTrackEntry> SkeletonAnimation::SetAnimation(int track, std::string_view name, bool loop) {
   if (track < 0 || track >= kMostTracks) throw ArgumentException(fmt::format("There is no track {}.", track), "track");

@@ -4,10 +4,10 @@
 #include "engine/math/Half.h"
 #include "engine/scene/content/Authored.h"
 
-RT_CLASS(rt::TextureCurve, RT_MARK(rt::Serializable), RT_FIELD(_keys).As("keys"), RT_FIELD(_zeroValue).As("zeroValue"),
-         RT_FIELD(_loop).As("loop"), RT_FIELD(_bounds).As("bounds"));
-
 namespace rt {
+
+RT_CLASS(TextureCurve, RT_MARK(Serializable), RT_FIELD(_keys).As("keys"), RT_FIELD(_zeroValue).As("zeroValue"),
+         RT_FIELD(_loop).As("loop"), RT_FIELD(_bounds).As("bounds"));
 
 TextureCurve::TextureCurve(std::vector<Keyframe> keys, float zeroValue, bool loop, Vector2 bounds)
     : _keys(std::move(keys)), _zeroValue(zeroValue), _loop(loop), _bounds(bounds) {}

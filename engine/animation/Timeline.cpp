@@ -2,18 +2,18 @@
 
 #include "engine/core/Describe.h"
 
-RT_CLASS(rt::PlayableAsset);
-RT_CLASS(rt::TimelineClip, RT_MARK(rt::Serializable), RT_FIELD(displayName), RT_FIELD(start),
-         RT_FIELD(duration).With(rt::Serialized), RT_FIELD(easeIn), RT_FIELD(easeOut),
-         RT_FIELD(asset).With(rt::ByReference));
-RT_CLASS(rt::TimelineMarker, RT_FIELD(time));
-RT_CLASS(rt::TimelineTrack, RT_BASES(rt::ISaveCallbacks), RT_FIELD(name), RT_FIELD(clips),
-         RT_FIELD(markers).With(rt::ByReference), RT_FIELD(children).With(rt::ByReference));
-RT_CLASS(rt::MarkerTrack, RT_BASES(rt::TimelineTrack));
-RT_CLASS(rt::TimelineAsset, RT_BASES(rt::DataAsset), RT_FIELD(tracks).With(rt::ByReference),
-         RT_FIELD(markers).With(rt::ByReference), RT_FIELD(duration).With(rt::Serialized));
-
 namespace rt {
+
+RT_CLASS(PlayableAsset);
+RT_CLASS(TimelineClip, RT_MARK(Serializable), RT_FIELD(displayName), RT_FIELD(start),
+         RT_FIELD(duration).With(Serialized), RT_FIELD(easeIn), RT_FIELD(easeOut), RT_FIELD(asset).With(ByReference));
+RT_CLASS(TimelineMarker, RT_FIELD(time));
+RT_CLASS(TimelineTrack, RT_BASES(ISaveCallbacks), RT_FIELD(name), RT_FIELD(clips), RT_FIELD(markers).With(ByReference),
+         RT_FIELD(children).With(ByReference));
+RT_CLASS(MarkerTrack, RT_BASES(TimelineTrack));
+RT_CLASS(TimelineAsset, RT_BASES(DataAsset), RT_FIELD(tracks).With(ByReference), RT_FIELD(markers).With(ByReference),
+         RT_FIELD(duration).With(Serialized));
+
 namespace {
 
 void AddOutputs(const std::vector<Ref<TimelineTrack>>& tracks, std::vector<TimelineAsset::Output>& outputs) {

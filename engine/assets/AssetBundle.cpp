@@ -13,13 +13,14 @@
 #include "engine/tasks/Delay.h"
 #include "engine/tasks/Threads.h"
 
-RT_CLASS(rt::AssetBundle, RT_BASES(rt::EngineObject, rt::AssetResolver, rt::SceneProvider));
-RT_CLASS(rt::LoadOperation, RT_BASES(rt::AsyncOperation));
-RT_CLASS(rt::AssetRequest, RT_BASES(rt::LoadOperation));
-RT_CLASS(rt::BundleRequest, RT_BASES(rt::LoadOperation));
-RT_CLASS(rt::BundleLoader);
-
 namespace rt {
+
+RT_CLASS(AssetBundle, RT_BASES(EngineObject, AssetResolver, SceneProvider));
+RT_CLASS(LoadOperation, RT_BASES(AsyncOperation));
+RT_CLASS(AssetRequest, RT_BASES(LoadOperation));
+RT_CLASS(BundleRequest, RT_BASES(LoadOperation));
+RT_CLASS(BundleLoader);
+
 namespace {
 
 constexpr std::string_view kScene = "rt.Scene";

@@ -2,10 +2,10 @@
 
 #include "engine/core/Describe.h"
 
-RT_CLASS(rt::AssetBundleManifest::Bundle, RT_FIELD(name), RT_FIELD(dependencies));
-RT_CLASS(rt::AssetBundleManifest, RT_BASES(rt::DataAsset), RT_FIELD(bundles));
-
 namespace rt {
+
+RT_CLASS(AssetBundleManifest::Bundle, RT_FIELD(name), RT_FIELD(dependencies));
+RT_CLASS(AssetBundleManifest, RT_BASES(DataAsset), RT_FIELD(bundles));
 
 std::vector<std::string> AssetBundleManifest::GetAllAssetBundles() const {
   std::vector<std::string> names;

@@ -7,11 +7,11 @@
 #include "engine/assets/OpenBundle.h"
 #include "engine/core/Describe.h"
 
-RT_CLASS(rt::AssetHandle, RT_BASES(rt::LoadOperation), RT_METHOD(IsValid), RT_GETTER(Status),
-         RT_OVERLOAD(GetResult, const rt::Ref<rt::Object>& (Self::*)() const), RT_METHOD(WaitForCompletion),
-         RT_METHOD(Release));
-
 namespace rt {
+
+RT_CLASS(AssetHandle, RT_BASES(LoadOperation), RT_METHOD(IsValid), RT_GETTER(Status),
+         RT_OVERLOAD(GetResult, const Ref<Object>& (Self::*)() const), RT_METHOD(WaitForCompletion),
+         RT_METHOD(Release));
 
 AssetStatus AssetHandle::GetStatus() const {
   if (!IsDone()) return AssetStatus::Loading;

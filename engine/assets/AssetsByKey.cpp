@@ -7,9 +7,10 @@
 #include "engine/scene/content/Copy.h"
 #include "engine/tasks/Delay.h"
 
-RT_CLASS(rt::AssetList, RT_FIELD(assets));
-
 namespace rt {
+
+RT_CLASS(AssetList, RT_FIELD(assets));
+
 namespace {
 
 class FailedLoad : public AssetHandle {

@@ -5,16 +5,16 @@
 #include "engine/core/Exception.h"
 #include "engine/text/Json.h"
 
-RT_CLASS(rt::CatalogContent::Bundle, RT_FIELD(name), RT_FIELD(path), RT_FIELD(crc), RT_FIELD(dependencies));
-RT_CLASS(rt::CatalogContent::Asset, RT_FIELD(name), RT_FIELD(types), RT_FIELD(bundle), RT_FIELD(nameInBundle));
-RT_CLASS(rt::CatalogContent::Label, RT_FIELD(name), RT_FIELD(assets));
-RT_CLASS(rt::CatalogContent::File, RT_FIELD(name), RT_FIELD(path));
-RT_CLASS(rt::CatalogContent, RT_FIELD(format), RT_FIELD(appId), RT_FIELD(id), RT_FIELD(languages), RT_FIELD(binary),
-         RT_FIELD(bundles), RT_FIELD(assets), RT_FIELD(files), RT_FIELD(labels));
-RT_CLASS(rt::AssetLocation);
-RT_CLASS(rt::Catalog);
-
 namespace rt {
+
+RT_CLASS(CatalogContent::Bundle, RT_FIELD(name), RT_FIELD(path), RT_FIELD(crc), RT_FIELD(dependencies));
+RT_CLASS(CatalogContent::Asset, RT_FIELD(name), RT_FIELD(types), RT_FIELD(bundle), RT_FIELD(nameInBundle));
+RT_CLASS(CatalogContent::Label, RT_FIELD(name), RT_FIELD(assets));
+RT_CLASS(CatalogContent::File, RT_FIELD(name), RT_FIELD(path));
+RT_CLASS(CatalogContent, RT_FIELD(format), RT_FIELD(appId), RT_FIELD(id), RT_FIELD(languages), RT_FIELD(binary),
+         RT_FIELD(bundles), RT_FIELD(assets), RT_FIELD(files), RT_FIELD(labels));
+RT_CLASS(AssetLocation);
+RT_CLASS(Catalog);
 
 bool AssetLocation::Provides(const Type& type) const {
   return std::ranges::any_of(_resourceTypes, [&](const std::string& name) {

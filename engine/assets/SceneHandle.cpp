@@ -4,9 +4,9 @@
 #include "engine/core/Describe.h"
 #include "engine/scene/SceneManager.h"
 
-RT_CLASS(rt::SceneHandle, RT_BASES(rt::AssetHandle));
-
 namespace rt {
+
+RT_CLASS(SceneHandle, RT_BASES(AssetHandle));
 
 void SceneHandle::Begin() {
   _operation = SceneManager::LoadSceneAsync(GetBundle()->GetScene(_path), _mode);

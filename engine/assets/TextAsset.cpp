@@ -3,9 +3,9 @@
 #include "engine/core/Describe.h"
 #include "engine/core/text/Text.h"
 
-RT_CLASS(rt::TextAsset, RT_BASES(rt::EngineObject));
-
 namespace rt {
+
+RT_CLASS(TextAsset, RT_BASES(EngineObject));
 
 std::string TextAsset::GetText() const {
   return DecodeText(_bytes);

@@ -174,6 +174,6 @@ AudioClip::AudioClip(const Sound& sound)
 
 float AudioClip::GetLength() const { return static_cast<float>(double(_samples.size()) / _channels / _frequency); }
 
-}  // namespace rt
+RT_CLASS(AudioClip, RT_BASES(EngineObject), RT_GETTER(Length));
 
-RT_CLASS(rt::AudioClip, RT_BASES(rt::EngineObject), RT_GETTER(Length));
+}  // namespace rt

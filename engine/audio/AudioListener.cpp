@@ -18,6 +18,6 @@ const std::vector<AudioListener*>& AudioListener::GetActive() { return active; }
 void AudioListener::Enter() { active.push_back(this); }
 void AudioListener::Leave() { std::erase(active, this); }
 
-}  // namespace rt
+RT_CLASS(AudioListener, RT_BASES(Component), RT_METHOD(GetVolume), RT_METHOD(SetVolume));
 
-RT_CLASS(rt::AudioListener, RT_BASES(rt::Component), RT_METHOD(GetVolume), RT_METHOD(SetVolume));
+}  // namespace rt

@@ -51,9 +51,9 @@ bool AudioMixer::SetFloat(const std::string& parameter, float decibels) {
   return bool(group);
 }
 
-}  // namespace rt
+RT_CLASS(AudioMixerGroup, RT_BASES(EngineObject), RT_GETTER(AudioMixer).As("audioMixer"));
+RT_CLASS(AudioMixer::GroupSettings, RT_FIELD(path), RT_FIELD(parameter), RT_FIELD(decibels));
+RT_CLASS(AudioMixer, RT_BASES(EngineObject), RT_FIELD(groups), RT_METHOD(FindMatchingGroups), RT_METHOD(GetFloat),
+         RT_METHOD(SetFloat));
 
-RT_CLASS(rt::AudioMixerGroup, RT_BASES(rt::EngineObject), RT_GETTER(AudioMixer).As("audioMixer"));
-RT_CLASS(rt::AudioMixer::GroupSettings, RT_FIELD(path), RT_FIELD(parameter), RT_FIELD(decibels));
-RT_CLASS(rt::AudioMixer, RT_BASES(rt::EngineObject), RT_FIELD(groups), RT_METHOD(FindMatchingGroups),
-         RT_METHOD(GetFloat), RT_METHOD(SetFloat));
+}  // namespace rt

@@ -106,12 +106,12 @@ void AudioSource::OnEnabled() {
   if (playOnStart) Play();
 }
 
-}  // namespace rt
-
-RT_CLASS(rt::AudioSource, RT_BASES(rt::Component), RT_FIELD(_clip).As("clip").Hidden().With(Serialized),
+RT_CLASS(AudioSource, RT_BASES(Component), RT_FIELD(_clip).As("clip").Hidden().With(Serialized),
          RT_FIELD(_loop).As("loop").Hidden().With(Serialized), RT_FIELD(playOnStart), RT_FIELD(volume), RT_FIELD(mute),
          RT_FIELD(pitch), RT_FIELD(panStereo), RT_FIELD(outputGroup), RT_FIELD(spatialBlend), RT_FIELD(dopplerLevel),
          RT_FIELD(spread), RT_FIELD(rolloffMode), RT_FIELD(minDistance), RT_FIELD(maxDistance),
          RT_PROPERTY(Clip).As("clip"), RT_PROPERTY(Loop).As("loop"), RT_PROPERTY(Time).As("time"), RT_METHOD(IsPlaying),
          RT_METHOD(Play), RT_METHOD(PlayDelayed), RT_METHOD(PlayOneShot), RT_METHOD(Pause), RT_METHOD(UnPause),
          RT_METHOD(Stop));
+
+}  // namespace rt

@@ -2,9 +2,9 @@
 
 #include "engine/core/Describe.h"
 
-RT_CLASS(rt::DownloadAudioClip, RT_BASES(rt::DownloadBuffer));
-
 namespace rt {
+
+RT_CLASS(DownloadAudioClip, RT_BASES(DownloadBuffer));
 
 void DownloadAudioClip::Finish() { _sound = DecodeSound(GetBytes(), GetUrl()); }
 

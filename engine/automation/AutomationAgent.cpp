@@ -19,6 +19,6 @@ void AutomationAgent::Command(const std::string& json) {
   onCommand.Raise(texts[0], texts[1], texts[2]);
 }
 
-}  // namespace rt
+RT_CLASS(AutomationAgent, RT_BASES(Component), RT_METHOD(Command));
 
-RT_CLASS(rt::AutomationAgent, RT_BASES(rt::Component), RT_METHOD(Command));
+}  // namespace rt

@@ -1,12 +1,11 @@
 #pragma once
-// Writes a class's description, in its .cpp file and outside all namespaces:
+// Writes a class's description, in its .cpp file and in its namespace:
 //
-//   RT_CLASS(Kestrum::Nimbo::StageConf, RT_BASES(Kestrum::Nimbo::ConfBase, Kestrum::Nimbo::ISavable),
-//     RT_FIELD(initState), RT_FIELD(owner).With(KSJsonIgnore), RT_FIELD(template_).As("template"),
-//     RT_PROPERTY(Range), RT_METHOD(Destory).Hidden())
+//   RT_CLASS(StageConf, RT_BASES(ConfBase, ISavable), RT_FIELD(initState), RT_FIELD(owner).With(KSJsonIgnore),
+//            RT_FIELD(template_).As("template"), RT_PROPERTY(Range), RT_METHOD(Destory).Hidden());
 //
 // RT_PROPERTY(X) takes GetX and SetX, RT_GETTER(X) GetX alone. Methods and fields may be static. Records and interfaces
-// use the same macro. A class nested in another is written with its full C++ name.
+// use the same macro. Names are looked up as in a method of the class.
 #include <tuple>
 
 #include "engine/core/Box.h"
@@ -122,8 +121,17 @@ struct Bases {
   static constexpr Member value = Make();
 };
 
+// "A::B::C", as the compiler writes it behind the function's name: "… NameOf() [T = A::B::C]".
 template <class T>
-Type::Init DescribeInit(const char* name, std::span<const Member> members) {
+constexpr std::string_view NameOf() {
+  std::string_view text = __PRETTY_FUNCTION__;
+  text.remove_prefix(text.find("[T = ") + 5);
+  text.remove_suffix(1);
+  return text;
+}
+
+template <class T>
+Type::Init DescribeInit(std::string_view name, std::span<const Member> members) {
   Type::Init init;
   init.name = name;
   init.members = members;
@@ -167,20 +175,16 @@ Box DynamicInvoke(const Delegate<R(A...)>& delegate, std::span<Box> arguments) {
   return {};
 }
 
-#define RT_CLASS(T, ...)                                                                         \
-  template <>                                                                                    \
-  struct rt::Describe<T> {                                                                       \
-    using Self = T;                                                                              \
-    static std::span<const ::rt::Member> Members() {                                             \
-      static constexpr ::rt::Member members[] = {::rt::Member() __VA_OPT__(, ) __VA_ARGS__};     \
-      return std::span(members).subspan(1);                                                      \
-    }                                                                                            \
-  };                                                                                             \
-  const ::rt::Type& T::StaticType() {                                                            \
-    static const ::rt::Type type(::rt::detail::DescribeInit<T>(#T, ::rt::Describe<T>::Members())); \
-    return type;                                                                                 \
-  }                                                                                              \
+#define RT_CLASS(T, ...)                                                                                        \
+  const ::rt::Type& T::StaticType() {                                                                           \
+    using Self = T;                                                                                             \
+    static constexpr ::rt::Member members[] = {::rt::Member() __VA_OPT__(, ) __VA_ARGS__};                      \
+    static const ::rt::Type type(                                                                               \
+        ::rt::detail::DescribeInit<Self>(::rt::detail::NameOf<Self>(), std::span(members).subspan(1)));         \
+    return type;                                                                                                \
+  }                                                                                                             \
   static const ::rt::detail::Registration RT_JOIN(rtRegistration, __COUNTER__)(&T::StaticType)
+
 // The same for class templates, written inside them in place of RT_OBJECT and RT_RECORD, and behind the members:
 //
 //   template <class T>

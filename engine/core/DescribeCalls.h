@@ -1,7 +1,7 @@
 #pragma once
 // What a description needs when code outside C++ makes its objects or hands it callbacks:
 //
-//   RT_CLASS(App::Door, RT_CONSTRUCTOR(std::string, int), RT_METHOD(Subscribe))     Subscribe takes an rt::Action<int>
+//   RT_CLASS(Door, RT_CONSTRUCTOR(std::string, int), RT_METHOD(Subscribe))     Subscribe takes an rt::Action<int>
 #include "engine/core/Describe.h"
 
 namespace rt {

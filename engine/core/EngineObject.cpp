@@ -6,9 +6,10 @@
 #include "engine/core/Exception.h"
 #include "engine/core/TakeOut.h"
 
-RT_CLASS(rt::EngineObject, RT_PROPERTY(Name).As("name"), RT_GETTER(InstanceID), RT_PROPERTY(HideFlags).As("hideFlags"));
-
 namespace rt {
+
+RT_CLASS(EngineObject, RT_PROPERTY(Name).As("name"), RT_GETTER(InstanceID), RT_PROPERTY(HideFlags).As("hideFlags"));
+
 namespace {
 
 struct Waiting {

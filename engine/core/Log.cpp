@@ -161,6 +161,6 @@ void DeliverLogs() {
 
 bool SetLogToConsole(bool on) { return Instance().console.exchange(on); }
 
-}  // namespace rt
+RT_CLASS(LogHandler);
 
-RT_CLASS(rt::LogHandler);
+}  // namespace rt

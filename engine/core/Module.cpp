@@ -193,6 +193,6 @@ void Module::Add(const Type& type) {
   _types.push_back(&type);
 }
 
-}  // namespace rt
+RT_CLASS(Module);
 
-RT_CLASS(rt::Module);
+}  // namespace rt

@@ -21,8 +21,6 @@ namespace rt {
 
 class Object;
 class Type;
-template <class T>
-struct Describe;
 
 namespace detail {
 // Lies in front of every object and outlives it while a WeakRef remains.
@@ -107,12 +105,7 @@ class Interface {
   using RtSelf = Self;                                             \
   static const ::rt::Type& StaticType();                           \
   const ::rt::Type& GetType() const override { return StaticType(); } \
-  ::rt::Object& AsObject() override { return *this; }              \
-                                                                   \
- private:                                                          \
-  friend struct ::rt::Describe<Self>;                              \
-                                                                   \
- public:
+  ::rt::Object& AsObject() override { return *this; }
 
 #define RT_INTERFACE(Self)               \
  public:                                 \
@@ -132,8 +125,7 @@ class Interface {
 
 #define RT_RECORD(Self)               \
   using RtSelf = Self;                \
-  static const ::rt::Type& StaticType(); \
-  friend struct ::rt::Describe<Self>;
+  static const ::rt::Type& StaticType();
 
 template <class T>
 Object* ObjectOf(T* pointer) {

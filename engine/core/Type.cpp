@@ -26,7 +26,7 @@ const Type& Object::StaticType() {
 Type::Type(const Init& init) : _init(init), _memory(new Memory), _module(Module::FindUnloadable(this)) {
   static_assert(std::is_trivially_destructible_v<Type>);
   std::string& fullName = _memory->fullName;
-  fullName.reserve(std::strlen(init.name));
+  fullName.reserve(init.name.size());
   for (std::string_view rest = init.name; !rest.empty();) {
     size_t end = rest.find("::");
     std::string_view part = rest.substr(0, end);
@@ -37,7 +37,7 @@ Type::Type(const Init& init) : _init(init), _memory(new Memory), _module(Module:
   _fullName = fullName;
   _name = _fullName.substr(_fullName.rfind('.') + 1);
   // A code module may be the first to ask for a type of the platform; the text that it passed would go with it.
-  _init.name = nullptr;
+  _init.name = {};
   // The gaps between the members were copied from the stack, and could pass for pointers into a code module.
   const auto clear = [this](size_t from, size_t to) {
     std::memset(reinterpret_cast<char*>(&_init) + from, 0, to - from);

@@ -145,7 +145,7 @@ class Type {
   };
   struct Init {
     Kind kind = Kind::Opaque;
-    const char* name = "";  // as written in C++: A::B::C
+    std::string_view name;  // as written in C++: A::B::C
     size_t size = 0;
     size_t alignment = 1;
     ValueOps ops;

@@ -40,7 +40,7 @@ constexpr Member MakeBase() {
 bool EqualContainers(const Type& type, const void* a, const void* b);
 
 template <class T>
-Type::Init MakeInit(Kind kind, const char* name) {
+Type::Init MakeInit(Kind kind, std::string_view name) {
   Type::Init init;
   init.kind = kind;
   init.name = name;

@@ -9,9 +9,10 @@
 #include "engine/files/Path.h"
 #include "engine/files/ZipArchive.h"
 
-RT_CLASS(rt::Archive);
-
 namespace rt {
+
+RT_CLASS(Archive);
+
 namespace {
 
 // A folder mounted in place of a zip file. Its list is that of the moment it was opened.

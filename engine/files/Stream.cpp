@@ -3,9 +3,9 @@
 #include "engine/core/Describe.h"
 #include "engine/core/Exception.h"
 
-RT_CLASS(rt::Stream);
-
 namespace rt {
+
+RT_CLASS(Stream);
 
 int64_t Stream::GetLength() const { throw NotSupportedException("This stream does not know its length"); }
 void Stream::SetLength(int64_t) { throw NotSupportedException("This stream's length is fixed"); }

@@ -5,9 +5,9 @@
 #include "engine/core/Describe.h"
 #include "engine/core/Exception.h"
 
-RT_CLASS(rt::Font, RT_BASES(rt::EngineObject), RT_FIELD(fallbacks));
-
 namespace rt {
+
+RT_CLASS(Font, RT_BASES(EngineObject), RT_FIELD(fallbacks));
 
 static Ref<Font> Open(hb_blob_t* bytes, const std::string& name) {
   auto font = New<Font>(std::make_shared<const FontFace>(bytes, name));

@@ -3,9 +3,10 @@
 #include "engine/core/Describe.h"
 #include "engine/core/StateReset.h"
 
-RT_CLASS(rt::CameraTexture, RT_BASES(rt::Texture2D), RT_METHOD(Play), RT_METHOD(Stop));
-
 namespace rt {
+
+RT_CLASS(CameraTexture, RT_BASES(Texture2D), RT_METHOD(Play), RT_METHOD(Stop));
+
 namespace {
 
 const std::vector<DeviceCamera> kUsual{{"Back Camera", false}, {"Front Camera", true}};

@@ -141,6 +141,6 @@ void CommandBuffer::DispatchCompute(const Ref<ComputeShader>& shader, int kernel
   Add(command::Dispatch{shader, kernel, {x, y, z}});
 }
 
-}  // namespace rt
+RT_CLASS(CommandBuffer);
 
-RT_CLASS(rt::CommandBuffer);
+}  // namespace rt

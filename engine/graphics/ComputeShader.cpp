@@ -40,6 +40,6 @@ int ComputeShader::FindKernel(std::string_view name) const {
   throw KeyNotFoundException(fmt::format("The compute shader '{}' has no kernel '{}'", GetName(), name));
 }
 
-}  // namespace rt
+RT_CLASS(ComputeShader, RT_BASES(GraphicsResource));
 
-RT_CLASS(rt::ComputeShader, RT_BASES(rt::GraphicsResource));
+}  // namespace rt

@@ -3,9 +3,9 @@
 #include "engine/core/Describe.h"
 #include "engine/core/Exception.h"
 
-RT_CLASS(rt::Cubemap, RT_BASES(rt::Texture));
-
 namespace rt {
+
+RT_CLASS(Cubemap, RT_BASES(Texture));
 
 Cubemap::Cubemap(int side, TextureFormat format) {
   SetSize(side, side, format, 1);

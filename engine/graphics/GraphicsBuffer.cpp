@@ -20,6 +20,6 @@ void GraphicsBuffer::SetBytes(std::span<const uint8_t> bytes, size_t byteOffset)
   _writes.push_back({byteOffset, {bytes.begin(), bytes.end()}});
 }
 
-}  // namespace rt
+RT_CLASS(GraphicsBuffer, RT_BASES(GraphicsResource));
 
-RT_CLASS(rt::GraphicsBuffer, RT_BASES(rt::GraphicsResource));
+}  // namespace rt

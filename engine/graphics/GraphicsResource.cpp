@@ -10,6 +10,6 @@ void GraphicsResource::DestroyImmediate() {
   EngineObject::DestroyImmediate();
 }
 
-}  // namespace rt
+RT_CLASS(GraphicsResource, RT_BASES(EngineObject));
 
-RT_CLASS(rt::GraphicsResource, RT_BASES(rt::EngineObject));
+}  // namespace rt

@@ -103,13 +103,12 @@ void Material::SetTextureOffset(PropertyId id, Vector2 offset) {
   SetVector(GetScaleOffsetId(id), {v.x, v.y, offset.x, offset.y});
 }
 
-}  // namespace rt
-
-RT_CLASS(rt::Material, RT_BASES(rt::EngineObject, rt::ISaveCallbacks),
-         RT_FIELD(_shaderName).As("shader").Hidden().With(Serialized),
+RT_CLASS(Material, RT_BASES(EngineObject, ISaveCallbacks), RT_FIELD(_shaderName).As("shader").Hidden().With(Serialized),
          RT_FIELD(_renderQueue).As("renderQueue").Hidden().With(Serialized),
          RT_FIELD(_floats).As("floats").Hidden().With(Serialized),
          RT_FIELD(_vectors).As("vectors").Hidden().With(Serialized),
          RT_FIELD(_textures).As("textures").Hidden().With(Serialized),
          RT_FIELD(_keywords).As("keywords").Hidden().With(Serialized), RT_FIELD(enableInstancing), RT_PROPERTY(Shader),
          RT_PROPERTY(RenderQueue));
+
+}  // namespace rt

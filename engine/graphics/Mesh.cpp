@@ -321,10 +321,10 @@ void Mesh::CheckBoneWeights() {
       fmt::format("The bone weights do not fit {} vertices and {} bind poses", _vertexCount, bindPoses.size()));
 }
 
-}  // namespace rt
-
-RT_CLASS(rt::BoneWeight, RT_FIELD(bones), RT_FIELD(weights));
-RT_CLASS(rt::MeshContent, RT_FIELD(vertices), RT_FIELD(normals), RT_FIELD(colors), RT_FIELD(uvs), RT_FIELD(lightmapUVs),
+RT_CLASS(BoneWeight, RT_FIELD(bones), RT_FIELD(weights));
+RT_CLASS(MeshContent, RT_FIELD(vertices), RT_FIELD(normals), RT_FIELD(colors), RT_FIELD(uvs), RT_FIELD(lightmapUVs),
          RT_FIELD(triangles));
-RT_CLASS(rt::Mesh, RT_BASES(rt::GraphicsResource, rt::ISaveCallbacks),
-         RT_FIELD(_content).As("content").Hidden().With(Serialized), RT_FIELD(boneWeights), RT_FIELD(bindPoses));
+RT_CLASS(Mesh, RT_BASES(GraphicsResource, ISaveCallbacks), RT_FIELD(_content).As("content").Hidden().With(Serialized),
+         RT_FIELD(boneWeights), RT_FIELD(bindPoses));
+
+}  // namespace rt

@@ -51,6 +51,6 @@ void RenderTexture::AgeTemporaries() {
   TakeOut(idle, [](const Idle& entry) { return !entry.texture || entry.frames > kIdleFrames; });
 }
 
-}  // namespace rt
+RT_CLASS(RenderTexture, RT_BASES(Texture));
 
-RT_CLASS(rt::RenderTexture, RT_BASES(rt::Texture));
+}  // namespace rt

@@ -207,6 +207,6 @@ int Shader::FindPass(std::string_view name) const {
   return -1;
 }
 
-}  // namespace rt
+RT_CLASS(Shader, RT_BASES(GraphicsResource), RT_GETTER(RenderQueue));
 
-RT_CLASS(rt::Shader, RT_BASES(rt::GraphicsResource), RT_GETTER(RenderQueue));
+}  // namespace rt

@@ -56,10 +56,9 @@ const Ref<Mesh>& Sprite::GetMesh() {
   return _mesh;
 }
 
-}  // namespace rt
-
-RT_CLASS(rt::Sprite, RT_BASES(rt::EngineObject, rt::ISaveCallbacks),
-         RT_FIELD(_texture).As("texture").Hidden().With(Serialized),
+RT_CLASS(Sprite, RT_BASES(EngineObject, ISaveCallbacks), RT_FIELD(_texture).As("texture").Hidden().With(Serialized),
          RT_FIELD(_rect).As("rect").Hidden().With(Serialized), RT_FIELD(_pivot).As("pivot").Hidden().With(Serialized),
          RT_FIELD(_pixelsPerUnit).As("pixelsPerUnit").Hidden().With(Serialized),
          RT_FIELD(_border).As("border").Hidden().With(Serialized), RT_FIELD(meshType), RT_FIELD(extrusion));
+
+}  // namespace rt

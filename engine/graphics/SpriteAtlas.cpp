@@ -9,6 +9,6 @@ Ref<Sprite> SpriteAtlas::GetSprite(const std::string& name) const {
   return found == sprites.end() ? nullptr : *found;
 }
 
-}  // namespace rt
+RT_CLASS(SpriteAtlas, RT_BASES(EngineObject), RT_FIELD(sprites), RT_METHOD(GetSprite));
 
-RT_CLASS(rt::SpriteAtlas, RT_BASES(rt::EngineObject), RT_FIELD(sprites), RT_METHOD(GetSprite));
+}  // namespace rt

@@ -16,7 +16,7 @@ void Texture::SetSize(int width, int height, TextureFormat format, int mipCount)
   MarkChanged();
 }
 
-}  // namespace rt
-
-RT_CLASS(rt::Texture, RT_BASES(rt::GraphicsResource), RT_GETTER(Width), RT_GETTER(Height), RT_GETTER(MipCount),
+RT_CLASS(Texture, RT_BASES(GraphicsResource), RT_GETTER(Width), RT_GETTER(Height), RT_GETTER(MipCount),
          RT_PROPERTY(FilterMode), RT_PROPERTY(WrapMode));
+
+}  // namespace rt

@@ -258,6 +258,6 @@ Ref<Texture2D> Texture2D::Clear() {
   return SinglePixel(clear, "clear", {0, 0, 0, 0});
 }
 
-}  // namespace rt
+RT_CLASS(Texture2D, RT_BASES(Texture), RT_GETTER(Format));
 
-RT_CLASS(rt::Texture2D, RT_BASES(rt::Texture), RT_GETTER(Format));
+}  // namespace rt

@@ -31,6 +31,6 @@ Box JavaClass::CallStatic(const std::string& method, const std::vector<Box>& arg
 
 static const StateReset reset([] { HostApp::Set(nullptr); });
 
-}  // namespace rt
+RT_CLASS(HostApp);
 
-RT_CLASS(rt::HostApp);
+}  // namespace rt

@@ -66,6 +66,6 @@ Ref<NativeCipher> NativeCipher::Open(const std::string& library) {
 
 static const StateReset reset([] { Current() = nullptr; });
 
-}  // namespace rt
+RT_CLASS(NativeCipher);
 
-RT_CLASS(rt::NativeCipher);
+}  // namespace rt

@@ -4,11 +4,11 @@
 #include "engine/core/text/Text.h"
 #include "engine/lua/internal/LuaState.h"
 
-RT_CLASS(rt::LuaEnvironment, RT_BASES(rt::Object));
-RT_CLASS(rt::LuaTable, RT_BASES(rt::Object));
-RT_CLASS(rt::LuaFunction, RT_BASES(rt::BoxedFunction));
-
 namespace rt {
+
+RT_CLASS(LuaEnvironment, RT_BASES(Object));
+RT_CLASS(LuaTable, RT_BASES(Object));
+RT_CLASS(LuaFunction, RT_BASES(BoxedFunction));
 
 // ---- LuaEnvironment
 

@@ -50,7 +50,7 @@ float LinearToGamma(float v) {
   return v <= 0 ? 0 : v <= 0.0031308f ? v * 12.92f : v < 1 ? 1.055f * std::pow(v, 1 / 2.4f) - 0.055f : std::pow(v, 1 / 2.2f);
 }
 
-}  // namespace rt
+RT_CLASS(Color, RT_FIELD(r), RT_FIELD(g), RT_FIELD(b), RT_FIELD(a));
+RT_CLASS(Color32, RT_FIELD(r), RT_FIELD(g), RT_FIELD(b), RT_FIELD(a));
 
-RT_CLASS(rt::Color, RT_FIELD(r), RT_FIELD(g), RT_FIELD(b), RT_FIELD(a));
-RT_CLASS(rt::Color32, RT_FIELD(r), RT_FIELD(g), RT_FIELD(b), RT_FIELD(a));
+}  // namespace rt

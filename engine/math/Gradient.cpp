@@ -2,11 +2,11 @@
 
 #include "engine/core/Describe.h"
 
-RT_CLASS(rt::GradientColorKey, RT_FIELD(color), RT_FIELD(time));
-RT_CLASS(rt::GradientAlphaKey, RT_FIELD(alpha), RT_FIELD(time));
-RT_CLASS(rt::Gradient, RT_BASES(rt::Object), RT_FIELD(colorKeys), RT_FIELD(alphaKeys));
-
 namespace rt {
+
+RT_CLASS(GradientColorKey, RT_FIELD(color), RT_FIELD(time));
+RT_CLASS(GradientAlphaKey, RT_FIELD(alpha), RT_FIELD(time));
+RT_CLASS(Gradient, RT_BASES(Object), RT_FIELD(colorKeys), RT_FIELD(alphaKeys));
 
 template <class Key, class V>
 static V Blend(const std::vector<Key>& keys, V Key::*value, float time, V missing) {

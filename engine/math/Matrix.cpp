@@ -138,6 +138,6 @@ Bounds TransformBounds(const Matrix4x4& matrix, const Bounds& b) {
   return result;
 }
 
-}  // namespace rt
+RT_CLASS(Matrix4x4, RT_FIELD(m));
 
-RT_CLASS(rt::Matrix4x4, RT_FIELD(m));
+}  // namespace rt

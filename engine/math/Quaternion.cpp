@@ -113,6 +113,6 @@ Quaternion LerpUnclamped(Quaternion a, Quaternion b, float t) {
   return Mix(a, b, 1 - t, Dot(a, b) < 0 ? -t : t).Normalized();
 }
 
-}  // namespace rt
+RT_CLASS(Quaternion, RT_FIELD(x), RT_FIELD(y), RT_FIELD(z), RT_FIELD(w));
 
-RT_CLASS(rt::Quaternion, RT_FIELD(x), RT_FIELD(y), RT_FIELD(z), RT_FIELD(w));
+}  // namespace rt

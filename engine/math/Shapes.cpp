@@ -51,11 +51,11 @@ bool Raycast(const Bounds& bounds, const Ray& ray, float& enter) {
   return from <= to && to >= 0;
 }
 
-}  // namespace rt
+RT_CLASS(Rect, RT_FIELD(x), RT_FIELD(y), RT_FIELD(width), RT_FIELD(height));
+RT_CLASS(RectInt, RT_FIELD(x), RT_FIELD(y), RT_FIELD(width), RT_FIELD(height));
+RT_CLASS(Bounds, RT_FIELD(center), RT_FIELD(extents), RT_PROPERTY(Size).As("size"));
+RT_CLASS(BoundsInt, RT_FIELD(position), RT_FIELD(size));
+RT_CLASS(Ray, RT_FIELD(origin), RT_FIELD(direction));
+RT_CLASS(Plane, RT_FIELD(normal), RT_FIELD(distance));
 
-RT_CLASS(rt::Rect, RT_FIELD(x), RT_FIELD(y), RT_FIELD(width), RT_FIELD(height));
-RT_CLASS(rt::RectInt, RT_FIELD(x), RT_FIELD(y), RT_FIELD(width), RT_FIELD(height));
-RT_CLASS(rt::Bounds, RT_FIELD(center), RT_FIELD(extents), RT_PROPERTY(Size).As("size"));
-RT_CLASS(rt::BoundsInt, RT_FIELD(position), RT_FIELD(size));
-RT_CLASS(rt::Ray, RT_FIELD(origin), RT_FIELD(direction));
-RT_CLASS(rt::Plane, RT_FIELD(normal), RT_FIELD(distance));
+}  // namespace rt

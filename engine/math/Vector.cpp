@@ -55,10 +55,10 @@ Vector3 MoveTowards(Vector3 current, Vector3 target, float step) {
   return distance <= step || distance == 0 ? target : current + way / distance * step;
 }
 
-}  // namespace rt
+RT_CLASS(Vector2, RT_FIELD(x), RT_FIELD(y));
+RT_CLASS(Vector3, RT_FIELD(x), RT_FIELD(y), RT_FIELD(z));
+RT_CLASS(Vector4, RT_FIELD(x), RT_FIELD(y), RT_FIELD(z), RT_FIELD(w));
+RT_CLASS(Vector2Int, RT_FIELD(x), RT_FIELD(y));
+RT_CLASS(Vector3Int, RT_FIELD(x), RT_FIELD(y), RT_FIELD(z));
 
-RT_CLASS(rt::Vector2, RT_FIELD(x), RT_FIELD(y));
-RT_CLASS(rt::Vector3, RT_FIELD(x), RT_FIELD(y), RT_FIELD(z));
-RT_CLASS(rt::Vector4, RT_FIELD(x), RT_FIELD(y), RT_FIELD(z), RT_FIELD(w));
-RT_CLASS(rt::Vector2Int, RT_FIELD(x), RT_FIELD(y));
-RT_CLASS(rt::Vector3Int, RT_FIELD(x), RT_FIELD(y), RT_FIELD(z));
+}  // namespace rt

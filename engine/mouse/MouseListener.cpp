@@ -8,9 +8,10 @@
 #include "engine/render/Camera.h"
 #include "engine/tasks/MainLoop.h"
 
-RT_CLASS(rt::MouseListener, RT_BASES(rt::Behaviour));
-
 namespace rt {
+
+RT_CLASS(MouseListener, RT_BASES(Behaviour));
+
 namespace {
 
 // Those that are enabled. Without any, a frame casts no ray.

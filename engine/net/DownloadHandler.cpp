@@ -7,12 +7,12 @@
 #include "engine/files/File.h"
 #include "engine/files/Path.h"
 
-RT_CLASS(rt::DownloadHandler);
-RT_CLASS(rt::DownloadBuffer, RT_BASES(rt::DownloadHandler));
-RT_CLASS(rt::DownloadFile, RT_BASES(rt::DownloadHandler));
-RT_CLASS(rt::DownloadScript, RT_BASES(rt::DownloadHandler));
-
 namespace rt {
+
+RT_CLASS(DownloadHandler);
+RT_CLASS(DownloadBuffer, RT_BASES(DownloadHandler));
+RT_CLASS(DownloadFile, RT_BASES(DownloadHandler));
+RT_CLASS(DownloadScript, RT_BASES(DownloadHandler));
 
 std::string DownloadBuffer::GetText() const {
   return DecodeText(_bytes);

@@ -3,9 +3,9 @@
 #include "engine/core/Describe.h"
 #include "engine/graphics/Texture2D.h"
 
-RT_CLASS(rt::DownloadTexture, RT_BASES(rt::DownloadBuffer));
-
 namespace rt {
+
+RT_CLASS(DownloadTexture, RT_BASES(DownloadBuffer));
 
 void DownloadTexture::Finish() { _image = DecodeImage(GetBytes(), GetUrl()); }
 

@@ -5,9 +5,10 @@
 #include "engine/core/Describe.h"
 #include "engine/core/Exception.h"
 
-RT_CLASS(rt::WebRequest, RT_BASES(rt::AsyncOperation));
-
 namespace rt {
+
+RT_CLASS(WebRequest, RT_BASES(AsyncOperation));
+
 namespace {
 
 // How much may wait for the main thread before the transfer rests.

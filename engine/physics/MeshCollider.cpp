@@ -4,9 +4,9 @@
 #include "engine/core/Log.h"
 #include "engine/physics/internal/CollisionMesh.h"
 
-RT_CLASS(rt::MeshCollider, RT_BASES(rt::Collider), RT_FIELD(mesh), RT_FIELD(convex));
-
 namespace rt {
+
+RT_CLASS(MeshCollider, RT_BASES(Collider), RT_FIELD(mesh), RT_FIELD(convex));
 
 ColliderShape MeshCollider::GetShape() const {
   auto current = mesh ? std::pair(mesh->GetInstanceID(), mesh->GetVersion()) : std::pair(0, 0u);

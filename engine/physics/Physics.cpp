@@ -12,30 +12,31 @@
 #include "engine/tasks/Pools.h"
 #include "engine/tasks/Time.h"
 
-RT_CLASS(rt::Collider, RT_BASES(rt::Component), RT_FIELD(_isTrigger).As("isTrigger").Hidden().With(Serialized),
+namespace rt {
+
+RT_CLASS(Collider, RT_BASES(Component), RT_FIELD(_isTrigger).As("isTrigger").Hidden().With(Serialized),
          RT_PROPERTY(IsTrigger).As("isTrigger"), RT_GETTER(Bounds).As("bounds"),
          RT_GETTER(AttachedBody).As("attachedBody"));
-RT_CLASS(rt::BoxCollider, RT_BASES(rt::Collider), RT_FIELD(_center).As("center").Hidden().With(Serialized),
+RT_CLASS(BoxCollider, RT_BASES(Collider), RT_FIELD(_center).As("center").Hidden().With(Serialized),
          RT_FIELD(_size).As("size").Hidden().With(Serialized), RT_PROPERTY(Center).As("center"),
          RT_PROPERTY(Size).As("size"));
-RT_CLASS(rt::SphereCollider, RT_BASES(rt::Collider), RT_FIELD(_center).As("center").Hidden().With(Serialized),
+RT_CLASS(SphereCollider, RT_BASES(Collider), RT_FIELD(_center).As("center").Hidden().With(Serialized),
          RT_FIELD(_radius).As("radius").Hidden().With(Serialized), RT_PROPERTY(Center).As("center"),
          RT_PROPERTY(Radius).As("radius"));
-RT_CLASS(rt::CapsuleCollider, RT_BASES(rt::Collider), RT_FIELD(_center).As("center").Hidden().With(Serialized),
+RT_CLASS(CapsuleCollider, RT_BASES(Collider), RT_FIELD(_center).As("center").Hidden().With(Serialized),
          RT_FIELD(_radius).As("radius").Hidden().With(Serialized),
          RT_FIELD(_height).As("height").Hidden().With(Serialized),
          RT_FIELD(_direction).As("direction").Hidden().With(Serialized), RT_PROPERTY(Center).As("center"),
          RT_PROPERTY(Radius).As("radius"), RT_PROPERTY(Height).As("height"), RT_PROPERTY(Direction).As("direction"));
-RT_CLASS(rt::RigidBody, RT_BASES(rt::Component), RT_FIELD(mass), RT_FIELD(useGravity), RT_FIELD(isKinematic),
+RT_CLASS(RigidBody, RT_BASES(Component), RT_FIELD(mass), RT_FIELD(useGravity), RT_FIELD(isKinematic),
          RT_FIELD(velocity).Hidden(), RT_FIELD(angularVelocity).Hidden());
-RT_CLASS(rt::ContactPoint, RT_FIELD(point), RT_FIELD(normal));
-RT_CLASS(rt::Collision, RT_FIELD(collider), RT_FIELD(body), RT_FIELD(object), RT_FIELD(contacts));
-RT_CLASS(rt::CollisionReceiver);
-RT_CLASS(rt::TriggerReceiver);
-RT_CLASS(rt::RayHit, RT_FIELD(collider), RT_FIELD(transform), RT_FIELD(point), RT_FIELD(normal), RT_FIELD(distance),
+RT_CLASS(ContactPoint, RT_FIELD(point), RT_FIELD(normal));
+RT_CLASS(Collision, RT_FIELD(collider), RT_FIELD(body), RT_FIELD(object), RT_FIELD(contacts));
+RT_CLASS(CollisionReceiver);
+RT_CLASS(TriggerReceiver);
+RT_CLASS(RayHit, RT_FIELD(collider), RT_FIELD(transform), RT_FIELD(point), RT_FIELD(normal), RT_FIELD(distance),
          RT_FIELD(triangleIndex), RT_FIELD(textureCoord), RT_FIELD(textureCoord2), RT_FIELD(lightmapCoord));
 
-namespace rt {
 namespace {
 void Step() {
   PhysicsWorld::Get().Step(Time::GetPhysicsStep());

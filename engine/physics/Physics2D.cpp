@@ -8,24 +8,25 @@
 #include "engine/physics/SpringJoint2D.h"
 #include "engine/physics/internal/Triangulate.h"
 
-RT_CLASS(rt::Collider2D, RT_BASES(rt::Component), RT_FIELD(isTrigger), RT_FIELD(material),
-         RT_GETTER(Bounds).As("bounds"), RT_GETTER(AttachedBody).As("attachedBody"));
-RT_CLASS(rt::BoxCollider2D, RT_BASES(rt::Collider2D), RT_FIELD(offset), RT_FIELD(size));
-RT_CLASS(rt::CircleCollider2D, RT_BASES(rt::Collider2D), RT_FIELD(offset), RT_FIELD(radius));
-RT_CLASS(rt::EdgeCollider2D, RT_BASES(rt::Collider2D), RT_FIELD(offset), RT_FIELD(points), RT_FIELD(loop));
-RT_CLASS(rt::PolygonCollider2D, RT_BASES(rt::Collider2D), RT_FIELD(offset), RT_FIELD(paths));
-RT_CLASS(rt::PhysicsMaterial2D, RT_BASES(rt::DataAsset), RT_FIELD(friction), RT_FIELD(bounciness));
-RT_CLASS(rt::SpringJoint2D, RT_BASES(rt::Component), RT_FIELD(connectedBody), RT_FIELD(anchor),
-         RT_FIELD(connectedAnchor), RT_FIELD(distance), RT_FIELD(frequency), RT_FIELD(dampingRatio));
-RT_CLASS(rt::RigidBody2D, RT_BASES(rt::Component), RT_FIELD(kind), RT_FIELD(gravityScale), RT_FIELD(linearDrag),
+namespace rt {
+
+RT_CLASS(Collider2D, RT_BASES(Component), RT_FIELD(isTrigger), RT_FIELD(material), RT_GETTER(Bounds).As("bounds"),
+         RT_GETTER(AttachedBody).As("attachedBody"));
+RT_CLASS(BoxCollider2D, RT_BASES(Collider2D), RT_FIELD(offset), RT_FIELD(size));
+RT_CLASS(CircleCollider2D, RT_BASES(Collider2D), RT_FIELD(offset), RT_FIELD(radius));
+RT_CLASS(EdgeCollider2D, RT_BASES(Collider2D), RT_FIELD(offset), RT_FIELD(points), RT_FIELD(loop));
+RT_CLASS(PolygonCollider2D, RT_BASES(Collider2D), RT_FIELD(offset), RT_FIELD(paths));
+RT_CLASS(PhysicsMaterial2D, RT_BASES(DataAsset), RT_FIELD(friction), RT_FIELD(bounciness));
+RT_CLASS(SpringJoint2D, RT_BASES(Component), RT_FIELD(connectedBody), RT_FIELD(anchor), RT_FIELD(connectedAnchor),
+         RT_FIELD(distance), RT_FIELD(frequency), RT_FIELD(dampingRatio));
+RT_CLASS(RigidBody2D, RT_BASES(Component), RT_FIELD(kind), RT_FIELD(gravityScale), RT_FIELD(linearDrag),
          RT_FIELD(angularDrag), RT_FIELD(constraints), RT_FIELD(material), RT_FIELD(velocity).Hidden(),
          RT_FIELD(angularVelocity).Hidden());
-RT_CLASS(rt::ContactPoint2D, RT_FIELD(point), RT_FIELD(normal));
-RT_CLASS(rt::Collision2D, RT_FIELD(collider), RT_FIELD(body), RT_FIELD(object), RT_FIELD(contacts));
-RT_CLASS(rt::CollisionReceiver2D);
-RT_CLASS(rt::TriggerReceiver2D);
+RT_CLASS(ContactPoint2D, RT_FIELD(point), RT_FIELD(normal));
+RT_CLASS(Collision2D, RT_FIELD(collider), RT_FIELD(body), RT_FIELD(object), RT_FIELD(contacts));
+RT_CLASS(CollisionReceiver2D);
+RT_CLASS(TriggerReceiver2D);
 
-namespace rt {
 namespace {
 
 bool IsInsidePaths(Vector2 point, const std::vector<std::vector<Vector2>>& paths) {

@@ -7,7 +7,9 @@
 #include "engine/scene/content/Authored.h"
 #include "engine/scene/content/Copy.h"
 
-RT_CLASS(rt::Camera, RT_BASES(rt::Component), RT_FIELD(_fieldOfView).As("fieldOfView").Hidden().With(Serialized),
+namespace rt {
+
+RT_CLASS(Camera, RT_BASES(Component), RT_FIELD(_fieldOfView).As("fieldOfView").Hidden().With(Serialized),
          RT_FIELD(_orthographic).As("orthographic").Hidden().With(Serialized),
          RT_FIELD(_orthographicSize).As("orthographicSize").Hidden().With(Serialized),
          RT_FIELD(_near).As("nearClipPlane").Hidden().With(Serialized),
@@ -26,7 +28,6 @@ RT_CLASS(rt::Camera, RT_BASES(rt::Component), RT_FIELD(_fieldOfView).As("fieldOf
          RT_PROPERTY(CullingMask).As("cullingMask"), RT_PROPERTY(ClearFlags).As("clearFlags"),
          RT_PROPERTY(BackgroundColor).As("backgroundColor"), RT_PROPERTY(TargetTexture).As("targetTexture"));
 
-namespace rt {
 namespace {
 
 std::vector<Camera*> cameras;

@@ -3,9 +3,10 @@
 #include "engine/core/Describe.h"
 #include "engine/graphics/GraphicsDevice.h"
 
-RT_CLASS(rt::IImageEffect);
-
 namespace rt {
+
+RT_CLASS(IImageEffect);
+
 namespace {
 
 bool IsOn(const Ref<IImageEffect>& effect) { return effect && Cast<Component>(effect)->IsActiveAndEnabled(); }

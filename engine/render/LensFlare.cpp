@@ -2,9 +2,9 @@
 
 #include "engine/core/Describe.h"
 
-RT_CLASS(rt::LensFlare, RT_BASES(rt::Component), RT_FIELD(texture), RT_FIELD(color), RT_FIELD(size));
-
 namespace rt {
+
+RT_CLASS(LensFlare, RT_BASES(Component), RT_FIELD(texture), RT_FIELD(color), RT_FIELD(size));
 
 static std::vector<LensFlare*> active;
 

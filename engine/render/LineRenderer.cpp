@@ -2,10 +2,10 @@
 
 #include "engine/core/Describe.h"
 
-RT_CLASS(rt::LineRenderer, RT_BASES(rt::Renderer, rt::IRendererListener), RT_FIELD(positions), RT_FIELD(useWorldSpace),
-         RT_FIELD(startWidth), RT_FIELD(endWidth), RT_FIELD(startColor), RT_FIELD(endColor));
-
 namespace rt {
+
+RT_CLASS(LineRenderer, RT_BASES(Renderer, IRendererListener), RT_FIELD(positions), RT_FIELD(useWorldSpace),
+         RT_FIELD(startWidth), RT_FIELD(endWidth), RT_FIELD(startColor), RT_FIELD(endColor));
 
 std::span<const Vector3> LineRenderer::GetWorldPositions() const {
   if (useWorldSpace) return positions;

@@ -152,8 +152,8 @@ void SkinnedMeshRenderer::MoveTo(std::vector<Matrix4x4> matrices) {
   if (!normals.empty()) _moved->SetNormals(normals);
 }
 
-}  // namespace rt
+RT_CLASS(MeshFilter, RT_BASES(Component), RT_FIELD(mesh));
+RT_CLASS(MeshRenderer, RT_BASES(Renderer), RT_FIELD(lightmapIndex), RT_FIELD(lightmapScaleOffset));
+RT_CLASS(SkinnedMeshRenderer, RT_BASES(Renderer), RT_FIELD(mesh), RT_FIELD(bones), RT_FIELD(rootBone));
 
-RT_CLASS(rt::MeshFilter, RT_BASES(rt::Component), RT_FIELD(mesh));
-RT_CLASS(rt::MeshRenderer, RT_BASES(rt::Renderer), RT_FIELD(lightmapIndex), RT_FIELD(lightmapScaleOffset));
-RT_CLASS(rt::SkinnedMeshRenderer, RT_BASES(rt::Renderer), RT_FIELD(mesh), RT_FIELD(bones), RT_FIELD(rootBone));
+}  // namespace rt

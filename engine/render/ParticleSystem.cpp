@@ -230,9 +230,9 @@ void ParticleSystem::FillMesh() {
   _mesh->SetTriangles(triangles);
 }
 
-}  // namespace rt
-
-RT_CLASS(rt::ParticleSystem, RT_BASES(rt::Renderer), RT_FIELD(duration), RT_FIELD(isLooping), RT_FIELD(playOnStart),
+RT_CLASS(ParticleSystem, RT_BASES(Renderer), RT_FIELD(duration), RT_FIELD(isLooping), RT_FIELD(playOnStart),
          RT_FIELD(rate), RT_FIELD(burst), RT_FIELD(maxParticles), RT_FIELD(spread), RT_FIELD(radius),
          RT_FIELD(lifetime), RT_FIELD(speed), RT_FIELD(size), RT_FIELD(startColor), RT_FIELD(endColor),
          RT_FIELD(gravityFactor), RT_FIELD(collides), RT_FIELD(bounce));
+
+}  // namespace rt

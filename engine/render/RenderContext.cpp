@@ -129,6 +129,6 @@ void RenderContext::DrawSkybox() {
   if (RenderSettings::Get().skybox) _commands->DrawFullScreen(RenderSettings::Get().skybox);
 }
 
-}  // namespace rt
+RT_CLASS(ICameraListener);
 
-RT_CLASS(rt::ICameraListener);
+}  // namespace rt

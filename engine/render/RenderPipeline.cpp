@@ -149,8 +149,8 @@ void RenderLoop::Reset() {
 static const StateReset reset(&RenderLoop::Reset);
 static const StateReset gameReset([] { RenderSettings::Get() = {}; }, Until::GameEnds);
 
-}  // namespace rt
+RT_CLASS(RenderPipeline);
+RT_CLASS(RenderPipelineAsset, RT_BASES(DataAsset));
+RT_CLASS(RenderPipelineGlobalSettings, RT_BASES(DataAsset));
 
-RT_CLASS(rt::RenderPipeline);
-RT_CLASS(rt::RenderPipelineAsset, RT_BASES(rt::DataAsset));
-RT_CLASS(rt::RenderPipelineGlobalSettings, RT_BASES(rt::DataAsset));
+}  // namespace rt

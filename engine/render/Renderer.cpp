@@ -105,10 +105,10 @@ void Visibility::Tidy() {
   TakeOut(visible, [](const Ref<Renderer>& renderer) { return !renderer; });
 }
 
-}  // namespace rt
-
-RT_CLASS(rt::IRendererListener);
-RT_CLASS(rt::Renderer, RT_BASES(rt::Component), RT_FIELD(_materials).As("materials").Hidden().With(Serialized),
+RT_CLASS(IRendererListener);
+RT_CLASS(Renderer, RT_BASES(Component), RT_FIELD(_materials).As("materials").Hidden().With(Serialized),
          RT_FIELD(_sortingLayerID).As("sortingLayerID").Hidden().With(Serialized),
          RT_FIELD(_sortingOrder).As("sortingOrder").Hidden().With(Serialized), RT_FIELD(renderingLayerMask),
          RT_FIELD(castsShadows), RT_PROPERTY(SharedMaterials), RT_PROPERTY(SortingLayerID), RT_PROPERTY(SortingOrder));
+
+}  // namespace rt

@@ -9,10 +9,11 @@
 #include "engine/render/SortingLayers.h"
 #include "engine/tasks/Pools.h"
 
-RT_CLASS(rt::RenderQueueRange, RT_FIELD(first), RT_FIELD(last));
-RT_CLASS(rt::RendererList);
-
 namespace rt {
+
+RT_CLASS(RenderQueueRange, RT_FIELD(first), RT_FIELD(last));
+RT_CLASS(RendererList);
+
 namespace {
 
 // Rising keys, so that the one drawn first has the lowest.

@@ -3,10 +3,10 @@
 #include "engine/core/Describe.h"
 #include "engine/scene/SceneManager.h"
 
-RT_CLASS(rt::LightmapData, RT_FIELD(lightmapColor), RT_FIELD(lightmapDir));
-RT_CLASS(rt::SceneLighting, RT_BASES(rt::Component), RT_FIELD(fog), RT_FIELD(lightmaps), RT_FIELD(lightmapsMode));
-
 namespace rt {
+
+RT_CLASS(LightmapData, RT_FIELD(lightmapColor), RT_FIELD(lightmapDir));
+RT_CLASS(SceneLighting, RT_BASES(Component), RT_FIELD(fog), RT_FIELD(lightmaps), RT_FIELD(lightmapsMode));
 
 static std::vector<SceneLighting*> active;
 

@@ -82,7 +82,7 @@ void SimplePipeline::SetLights(CommandBuffer& commands, const CullingResults& vi
   commands.SetGlobalColor(ambient, RenderSettings::Get().ambientLight);
 }
 
-}  // namespace rt
+RT_CLASS(Skybox, RT_BASES(Component), RT_FIELD(material));
+RT_CLASS(SimplePipeline, RT_BASES(RenderPipeline));
 
-RT_CLASS(rt::Skybox, RT_BASES(rt::Component), RT_FIELD(material));
-RT_CLASS(rt::SimplePipeline, RT_BASES(rt::RenderPipeline));
+}  // namespace rt

@@ -29,6 +29,6 @@ void SpriteRenderer::CollectDraws(std::vector<RendererDraw>& draws) {
   draws.push_back({sprite->GetMesh(), 0, material, GetTransform()->GetLocalToWorldMatrix(), _values});
 }
 
-}  // namespace rt
+RT_CLASS(SpriteRenderer, RT_BASES(Renderer), RT_FIELD(sprite), RT_FIELD(color));
 
-RT_CLASS(rt::SpriteRenderer, RT_BASES(rt::Renderer), RT_FIELD(sprite), RT_FIELD(color));
+}  // namespace rt

@@ -4,10 +4,11 @@
 #include "engine/tasks/MainLoop.h"
 #include "engine/tasks/Time.h"
 
-RT_CLASS(rt::TrailRenderer, RT_BASES(rt::Renderer, rt::IRendererListener), RT_FIELD(time), RT_FIELD(startWidth),
-         RT_FIELD(endWidth), RT_FIELD(startColor), RT_FIELD(endColor), RT_METHOD(Clear));
-
 namespace rt {
+
+RT_CLASS(TrailRenderer, RT_BASES(Renderer, IRendererListener), RT_FIELD(time), RT_FIELD(startWidth), RT_FIELD(endWidth),
+         RT_FIELD(startColor), RT_FIELD(endColor), RT_METHOD(Clear));
+
 namespace {
 
 const MainLoop::OwnStep loopStep(MainLoop::kPostLateUpdate, "Render", {"Trails", &TrailRenderer::StepAll});

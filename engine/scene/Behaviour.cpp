@@ -8,10 +8,10 @@
 #include "engine/scene/internal/FrameCalls.h"
 #include "engine/tasks/Time.h"
 
-RT_CLASS(rt::Behaviour, RT_BASES(rt::Component));
-RT_CLASS(rt::IParticleListener);
-
 namespace rt {
+
+RT_CLASS(Behaviour, RT_BASES(Component));
+RT_CLASS(IParticleListener);
 
 void Behaviour::Enter() { FrameCalls::Enter(*this); }
 void Behaviour::Leave() { FrameCalls::Leave(*this); }

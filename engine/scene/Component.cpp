@@ -3,10 +3,10 @@
 #include "engine/core/Describe.h"
 #include "engine/scene/internal/Lifecycle.h"
 
-RT_CLASS(rt::Component, RT_BASES(rt::EngineObject), RT_PROPERTY(Enabled).As("enabled"), RT_GETTER(SceneObject),
-         RT_GETTER(Transform));
-
 namespace rt {
+
+RT_CLASS(Component, RT_BASES(EngineObject), RT_PROPERTY(Enabled).As("enabled"), RT_GETTER(SceneObject),
+         RT_GETTER(Transform));
 
 const Ref<Transform>& Component::GetTransform() const { return _sceneObject->GetTransform(); }
 

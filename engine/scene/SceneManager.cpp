@@ -10,9 +10,9 @@
 #include "engine/tasks/MainLoop.h"
 #include "engine/tasks/Time.h"
 
-RT_CLASS(rt::Scene, RT_GETTER(Name).As("name"), RT_GETTER(Path).As("path"), RT_GETTER(IsLoaded).As("isLoaded"));
-
 namespace rt {
+
+RT_CLASS(Scene, RT_GETTER(Name).As("name"), RT_GETTER(Path).As("path"), RT_GETTER(IsLoaded).As("isLoaded"));
 
 Event<const Ref<Scene>&, LoadSceneMode> SceneManager::SceneLoaded;
 Event<const Ref<Scene>&> SceneManager::SceneUnloaded;

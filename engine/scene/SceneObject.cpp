@@ -6,11 +6,12 @@
 #include "engine/scene/internal/CallByName.h"
 #include "engine/scene/internal/Lifecycle.h"
 
-RT_CLASS(rt::SceneObject, RT_BASES(rt::EngineObject), RT_PROPERTY(Layer).As("layer"), RT_PROPERTY(Tag).As("tag"),
+namespace rt {
+
+RT_CLASS(SceneObject, RT_BASES(EngineObject), RT_PROPERTY(Layer).As("layer"), RT_PROPERTY(Tag).As("tag"),
          RT_GETTER(ActiveSelf).As("activeSelf"), RT_GETTER(ActiveInHierarchy).As("activeInHierarchy"),
          RT_GETTER(Transform).As("transform"), RT_METHOD(SetActive));
 
-namespace rt {
 namespace {
 
 // The path begins with the name of `top`.

@@ -6,7 +6,9 @@
 #include "engine/scene/content/Authored.h"
 #include "engine/scene/internal/Lifecycle.h"
 
-RT_CLASS(rt::Transform, RT_BASES(rt::Component), RT_FIELD(_position).As("localPosition").Hidden().With(Serialized),
+namespace rt {
+
+RT_CLASS(Transform, RT_BASES(Component), RT_FIELD(_position).As("localPosition").Hidden().With(Serialized),
          RT_FIELD(_rotation).As("localRotation").Hidden().With(Serialized),
          RT_FIELD(_scale).As("localScale").Hidden().With(Serialized), RT_PROPERTY(LocalPosition).As("localPosition"),
          RT_PROPERTY(LocalRotation).As("localRotation"), RT_PROPERTY(LocalEulerAngles).As("localEulerAngles"),
@@ -15,7 +17,6 @@ RT_CLASS(rt::Transform, RT_BASES(rt::Component), RT_FIELD(_position).As("localPo
          RT_GETTER(LossyScale).As("lossyScale"), RT_PROPERTY(Forward).As("forward"), RT_PROPERTY(Right).As("right"),
          RT_PROPERTY(Up).As("up"), RT_GETTER(Parent).As("parent"), RT_GETTER(ChildCount).As("childCount"));
 
-namespace rt {
 namespace {
 
 float Divide(float a, float b) { return b == 0 ? 0 : a / b; }

@@ -26,6 +26,6 @@ void AsyncOperation::Complete() {
   if (_end) std::exchange(_end, nullptr).TrySetResult();
 }
 
-}  // namespace rt
+RT_CLASS(AsyncOperation, RT_METHOD(IsDone), RT_METHOD(GetProgress));
 
-RT_CLASS(rt::AsyncOperation, RT_METHOD(IsDone), RT_METHOD(GetProgress));
+}  // namespace rt

@@ -168,6 +168,6 @@ void detail::CancelTimedSources() {
   }
 }
 
-}  // namespace rt
+RT_CLASS(CancelSource);
 
-RT_CLASS(rt::CancelSource);
+}  // namespace rt

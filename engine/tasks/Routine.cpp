@@ -73,6 +73,7 @@ bool RoutineFrame::MoveNext() {
 }
 
 }  // namespace detail
-}  // namespace rt
 
-RT_CLASS(rt::Enumerator);
+RT_CLASS(Enumerator);
+
+}  // namespace rt

@@ -17,11 +17,11 @@ bool WaitForRealSeconds::KeepWaiting() {
   return false;
 }
 
-}  // namespace rt
+RT_CLASS(WaitForSeconds);
+RT_CLASS(WaitForEndOfFrame);
+RT_CLASS(WaitForPhysicsStep);
+RT_CLASS(CustomWait, RT_BASES(Enumerator));
+RT_CLASS(WaitForRealSeconds, RT_BASES(CustomWait));
+RT_CLASS(WaitUntil, RT_BASES(CustomWait));
 
-RT_CLASS(rt::WaitForSeconds);
-RT_CLASS(rt::WaitForEndOfFrame);
-RT_CLASS(rt::WaitForPhysicsStep);
-RT_CLASS(rt::CustomWait, RT_BASES(rt::Enumerator));
-RT_CLASS(rt::WaitForRealSeconds, RT_BASES(rt::CustomWait));
-RT_CLASS(rt::WaitUntil, RT_BASES(rt::CustomWait));
+}  // namespace rt

@@ -464,6 +464,6 @@ DateTime DateTime::ParseExact(std::string_view text, std::string_view format) {
 std::optional<DateTime> DateTime::TryParse(std::string_view text, bool keepUtc) { return ParseFreely(text, keepUtc); }
 DateTime DateTime::Parse(std::string_view text, bool keepUtc) { return OrThrow(TryParse(text, keepUtc), text); }
 
-}  // namespace rt
+RT_CLASS(DateTime, RT_FIELD(_ticks).Hidden(), RT_FIELD(_kind).Hidden());
 
-RT_CLASS(rt::DateTime, RT_FIELD(_ticks).Hidden(), RT_FIELD(_kind).Hidden());
+}  // namespace rt

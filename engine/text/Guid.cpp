@@ -43,6 +43,6 @@ std::string Guid::ToText(std::string_view format) const {
   return text;
 }
 
-}  // namespace rt
+RT_CLASS(Guid, RT_FIELD(_bytes).Hidden());
 
-RT_CLASS(rt::Guid, RT_FIELD(_bytes).Hidden());
+}  // namespace rt

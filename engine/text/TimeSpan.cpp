@@ -52,6 +52,6 @@ std::string TimeSpan::ToText(std::string_view format) const {
   return text;
 }
 
-}  // namespace rt
+RT_CLASS(TimeSpan, RT_FIELD(_ticks).Hidden());
 
-RT_CLASS(rt::TimeSpan, RT_FIELD(_ticks).Hidden());
+}  // namespace rt

@@ -41,7 +41,7 @@ std::string Version::ToText(std::string_view) const {
   return text;
 }
 
-}  // namespace rt
-
-RT_CLASS(rt::Version, RT_FIELD(_major).Hidden(), RT_FIELD(_minor).Hidden(), RT_FIELD(_build).Hidden(),
+RT_CLASS(Version, RT_FIELD(_major).Hidden(), RT_FIELD(_minor).Hidden(), RT_FIELD(_build).Hidden(),
          RT_FIELD(_revision).Hidden());
+
+}  // namespace rt

@@ -1,6 +1,8 @@
 #include "engine/tween/Ease.h"
 
+#include <array>
 #include <cmath>
+#include <utility>
 
 #include "engine/math/Vector.h"
 
@@ -27,7 +29,7 @@ float Bounce(float t) {
 }
 
 // The slow beginnings. Back and elastic swing further when both sides share the time.
-float Begin(Ease in, float t, Side side) {
+inline float Begin(Ease in, float t, Side side) {
   switch (in) {
     case Ease::InSine:
       return 1 - std::cos(t * kPi / 2);
@@ -54,16 +56,23 @@ float Begin(Ease in, float t, Side side) {
   }
 }
 
-}  // namespace
-
-float Evaluate(Ease ease, float t) {
-  if (ease <= Ease::Linear || ease > Ease::InOutBounce) return t;
-  int number = int(ease) - 1;
-  Side side = Side(number % 3);
-  Ease in = Ease(number - number % 3 + 1);
-  if (side == Side::In) return Begin(in, t, side);
-  if (side == Side::Out) return 1 - Begin(in, 1 - t, side);
+// A function for each ease: the compiler leaves in it only what that one needs.
+template <int number>
+float At(float t) {
+  if constexpr (number == int(Ease::Linear)) return t;
+  constexpr Side side = Side((number - 1) % 3);
+  constexpr Ease in = Ease(number - int(side));
+  if constexpr (side == Side::In) return Begin(in, t, side);
+  if constexpr (side == Side::Out) return 1 - Begin(in, 1 - t, side);
   return t < 0.5f ? Begin(in, 2 * t, side) / 2 : 1 - Begin(in, 2 - 2 * t, side) / 2;
 }
+
+constexpr auto kFunctions = []<int... number>(std::integer_sequence<int, number...>) {
+  return std::array{&At<number>...};
+}(std::make_integer_sequence<int, int(Ease::InOutBounce) + 1>());
+
+}  // namespace
+
+EaseFunction GetFunction(Ease ease) { return kFunctions[size_t(ease) < kFunctions.size() ? size_t(ease) : 0]; }
 
 }  // namespace rt

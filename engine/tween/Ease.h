@@ -41,7 +41,9 @@ RT_ENUM(Ease, Linear, InSine, OutSine, InOutSine, InQuad, OutQuad, InOutQuad, In
         OutQuart, InOutQuart, InQuint, OutQuint, InOutQuint, InExpo, OutExpo, InOutExpo, InCirc, OutCirc, InOutCirc,
         InBack, OutBack, InOutBack, InElastic, OutElastic, InOutElastic, InBounce, OutBounce, InOutBounce)
 
-// The eased value of a progress; 0 and 1 stay what they are. The progress is not clamped.
-float Evaluate(Ease ease, float progress);
+// Gives the eased value of a progress; 0 and 1 stay what they are. The progress is not clamped.
+using EaseFunction = float (*)(float progress);
+EaseFunction GetFunction(Ease ease);
+inline float Evaluate(Ease ease, float progress) { return GetFunction(ease)(progress); }
 
 }  // namespace rt

@@ -6,9 +6,9 @@
 #include "engine/core/Log.h"
 #include "engine/tween/Tweens.h"
 
-RT_CLASS(rt::Tween);
-
 namespace rt {
+
+RT_CLASS(Tween);
 
 Tween* Tween::SetEase(Ease ease) {
   _ease = ease;

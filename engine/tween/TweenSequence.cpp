@@ -2,9 +2,10 @@
 
 #include "engine/core/Describe.h"
 
-RT_CLASS(rt::TweenSequence, RT_BASES(rt::Tween));
-
 namespace rt {
+
+RT_CLASS(TweenSequence, RT_BASES(Tween));
+
 namespace {
 // More passes in one step are left out, with their calls.
 constexpr int64_t kMostLoops = 100;

@@ -6,9 +6,10 @@
 #include "engine/scene/KeepForApp.h"
 #include "engine/tasks/Time.h"
 
-RT_CLASS(rt::TweenDriver, RT_BASES(rt::Behaviour), RT_METHOD(DestroyInstance));
-
 namespace rt {
+
+RT_CLASS(TweenDriver, RT_BASES(Behaviour), RT_METHOD(DestroyInstance));
+
 namespace {
 std::vector<Ref<Tween>> tweens;
 Ref<SceneObject> root;

@@ -18,9 +18,7 @@ void Button::OnSubmit(const Ref<BaseEventData>&) {
   if (IsInteractable()) onClick->Invoke();
 }
 
-}  // namespace rt
-
-RT_CLASS(rt::Button,
-         RT_BASES(rt::Component, rt::IPointerDownHandler, rt::IPointerClickHandler, rt::ISelectHandler,
-                  rt::ISubmitHandler),
+RT_CLASS(Button, RT_BASES(Component, IPointerDownHandler, IPointerClickHandler, ISelectHandler, ISubmitHandler),
          RT_FIELD(onClick), RT_FIELD(interactable));
+
+}  // namespace rt

@@ -323,9 +323,7 @@ bool Canvas::IsSeenBy(const rt::Camera& camera) const {
   return GetEffectiveMode() != CanvasMode::Camera || GetRootCanvas()->_worldCamera.Get() == &camera;
 }
 
-}  // namespace rt
-
-RT_CLASS(rt::Canvas, RT_BASES(rt::Renderer), RT_FIELD(_mode).As("mode").Hidden().With(Serialized),
+RT_CLASS(Canvas, RT_BASES(Renderer), RT_FIELD(_mode).As("mode").Hidden().With(Serialized),
          RT_FIELD(_worldCamera).As("worldCamera").Hidden().With(Serialized),
          RT_FIELD(_planeDistance).As("planeDistance").Hidden().With(Serialized),
          RT_FIELD(_scaleFactor).As("scaleFactor").Hidden().With(Serialized),
@@ -335,3 +333,5 @@ RT_CLASS(rt::Canvas, RT_BASES(rt::Renderer), RT_FIELD(_mode).As("mode").Hidden()
          RT_PROPERTY(WorldCamera).As("worldCamera"), RT_PROPERTY(PlaneDistance).As("planeDistance"),
          RT_PROPERTY(ScaleFactor).As("scaleFactor"), RT_PROPERTY(PixelPerfect).As("pixelPerfect"),
          RT_PROPERTY(OverrideSorting).As("overrideSorting"), RT_GETTER(IsRoot).As("isRootCanvas"));
+
+}  // namespace rt

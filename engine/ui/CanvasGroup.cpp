@@ -22,7 +22,7 @@ void CanvasGroup::Leave() {
   if (place == this) place = nullptr;
 }
 
-}  // namespace rt
-
-RT_CLASS(rt::CanvasGroup, RT_BASES(rt::Component), RT_FIELD(alpha), RT_FIELD(interactable), RT_FIELD(blocksRaycasts),
+RT_CLASS(CanvasGroup, RT_BASES(Component), RT_FIELD(alpha), RT_FIELD(interactable), RT_FIELD(blocksRaycasts),
          RT_FIELD(ignoreParentGroups));
+
+}  // namespace rt

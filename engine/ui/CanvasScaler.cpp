@@ -49,9 +49,7 @@ float CanvasScaler::CalculateMatch(Vector2 screen, Vector2 design, float match) 
   return std::pow(2.0f, Lerp(width, height, match));
 }
 
-}  // namespace rt
-
-RT_CLASS(rt::CanvasScaler, RT_BASES(rt::Component), RT_FIELD(_scaleMode).As("scaleMode").Hidden().With(Serialized),
+RT_CLASS(CanvasScaler, RT_BASES(Component), RT_FIELD(_scaleMode).As("scaleMode").Hidden().With(Serialized),
          RT_FIELD(_scaleFactor).As("scaleFactor").Hidden().With(Serialized),
          RT_FIELD(_referenceResolution).As("referenceResolution").Hidden().With(Serialized),
          RT_FIELD(_screenMatchMode).As("screenMatchMode").Hidden().With(Serialized),
@@ -59,3 +57,5 @@ RT_CLASS(rt::CanvasScaler, RT_BASES(rt::Component), RT_FIELD(_scaleMode).As("sca
          RT_FIELD(_referencePixelsPerUnit).As("referencePixelsPerUnit").Hidden().With(Serialized),
          RT_PROPERTY(ScaleMode).As("scaleMode"), RT_PROPERTY(ReferenceResolution).As("referenceResolution"),
          RT_PROPERTY(ScreenMatchMode).As("screenMatchMode"), RT_PROPERTY(MatchWidthOrHeight).As("matchWidthOrHeight"));
+
+}  // namespace rt

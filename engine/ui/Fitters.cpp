@@ -52,12 +52,12 @@ void AspectRatioFitter::Arrange(Axis axis) {
   rect.SetSize(Axis::Vertical, keepsWidth ? room.x / _aspectRatio : room.y);
 }
 
-}  // namespace rt
-
-RT_CLASS(rt::ContentSizeFitter, RT_BASES(rt::LayoutController),
+RT_CLASS(ContentSizeFitter, RT_BASES(LayoutController),
          RT_FIELD(_horizontalFit).As("horizontalFit").Hidden().With(Serialized),
          RT_FIELD(_verticalFit).As("verticalFit").Hidden().With(Serialized));
-RT_CLASS(rt::AspectRatioFitter, RT_BASES(rt::LayoutController),
+RT_CLASS(AspectRatioFitter, RT_BASES(LayoutController),
          RT_FIELD(_aspectMode).As("aspectMode").Hidden().With(Serialized),
          RT_FIELD(_aspectRatio).As("aspectRatio").Hidden().With(Serialized),
          RT_PROPERTY(AspectRatio).As("aspectRatio"));
+
+}  // namespace rt

@@ -50,11 +50,11 @@ Ref<Material> Graphic::GetDrawnMaterial() const {
   return _material ? _material : common;
 }
 
-}  // namespace rt
-
-RT_CLASS(rt::Graphic, RT_BASES(rt::Component), RT_FIELD(_color).As("color").Hidden().With(Serialized),
+RT_CLASS(Graphic, RT_BASES(Component), RT_FIELD(_color).As("color").Hidden().With(Serialized),
          RT_FIELD(_material).As("material").Hidden().With(Serialized),
          RT_FIELD(_raycastTarget).As("raycastTarget").Hidden().With(Serialized),
          RT_FIELD(_maskable).As("maskable").Hidden().With(Serialized), RT_PROPERTY(Color).As("color"),
          RT_PROPERTY(Alpha).As("alpha"), RT_PROPERTY(Material).As("material"),
          RT_PROPERTY(RaycastTarget).As("raycastTarget"), RT_PROPERTY(Maskable).As("maskable"));
+
+}  // namespace rt

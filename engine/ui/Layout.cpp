@@ -138,7 +138,7 @@ void Layout::Update() {
   for (const Ref<RectTransform>& root : roots) RebuildNow(root);
 }
 
-}  // namespace rt
+RT_CLASS(ILayoutElement);
+RT_CLASS(LayoutController, RT_BASES(Component));
 
-RT_CLASS(rt::ILayoutElement);
-RT_CLASS(rt::LayoutController, RT_BASES(rt::Component));
+}  // namespace rt

@@ -12,9 +12,7 @@ void LayoutElement::MarkChanged() {
   if (GetTransform() && GetTransform()->AsRect()) Layout::MarkForRebuild(GetTransform()->AsRect());
 }
 
-}  // namespace rt
-
-RT_CLASS(rt::LayoutElement, RT_BASES(rt::Component, rt::ILayoutElement),
+RT_CLASS(LayoutElement, RT_BASES(Component, ILayoutElement),
          RT_FIELD(_minWidth).As("minWidth").Hidden().With(Serialized),
          RT_FIELD(_minHeight).As("minHeight").Hidden().With(Serialized),
          RT_FIELD(_preferredWidth).As("preferredWidth").Hidden().With(Serialized),
@@ -25,3 +23,5 @@ RT_CLASS(rt::LayoutElement, RT_BASES(rt::Component, rt::ILayoutElement),
          RT_PROPERTY(MinHeight).As("minHeight"), RT_PROPERTY(PreferredWidth).As("preferredWidth"),
          RT_PROPERTY(PreferredHeight).As("preferredHeight"), RT_PROPERTY(FlexibleWidth).As("flexibleWidth"),
          RT_PROPERTY(FlexibleHeight).As("flexibleHeight"));
+
+}  // namespace rt

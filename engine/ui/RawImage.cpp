@@ -22,8 +22,8 @@ void RawImage::Build(UIGeometry& geometry, const Rect& rect, float) {
   AddQuad(geometry.Use(_texture), rect, _uvRect, GetColor().To32());
 }
 
-}  // namespace rt
-
-RT_CLASS(rt::RawImage, RT_BASES(rt::Graphic), RT_FIELD(_texture).As("texture").Hidden().With(Serialized),
+RT_CLASS(RawImage, RT_BASES(Graphic), RT_FIELD(_texture).As("texture").Hidden().With(Serialized),
          RT_FIELD(_uvRect).As("uvRect").Hidden().With(Serialized), RT_PROPERTY(Texture).As("texture"),
          RT_PROPERTY(UVRect).As("uvRect"), RT_METHOD(SetNativeSize));
+
+}  // namespace rt

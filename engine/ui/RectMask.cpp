@@ -12,6 +12,6 @@ void RectMask::Leave() {
   if (place == this) place = nullptr;
 }
 
-}  // namespace rt
+RT_CLASS(RectMask, RT_BASES(Component), RT_FIELD(followsRotation));
 
-RT_CLASS(rt::RectMask, RT_BASES(rt::Component), RT_FIELD(followsRotation));
+}  // namespace rt

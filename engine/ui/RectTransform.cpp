@@ -6,7 +6,9 @@
 #include "engine/ui/Graphic.h"
 #include "engine/ui/RectMask.h"
 
-RT_CLASS(rt::RectTransform, RT_BASES(rt::Transform, rt::ISaveCallbacks),
+namespace rt {
+
+RT_CLASS(RectTransform, RT_BASES(Transform, ISaveCallbacks),
          RT_FIELD(_anchorMin).As("anchorMin").Hidden().With(Serialized),
          RT_FIELD(_anchorMax).As("anchorMax").Hidden().With(Serialized),
          RT_FIELD(_pivot).As("pivot").Hidden().With(Serialized),
@@ -17,7 +19,6 @@ RT_CLASS(rt::RectTransform, RT_BASES(rt::Transform, rt::ISaveCallbacks),
          RT_PROPERTY(SizeDelta).As("sizeDelta"), RT_PROPERTY(OffsetMin).As("offsetMin"),
          RT_PROPERTY(OffsetMax).As("offsetMax"), RT_GETTER(Rect).As("rect"));
 
-namespace rt {
 namespace {
 
 template <class T>

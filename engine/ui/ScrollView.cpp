@@ -80,12 +80,11 @@ void ScrollView::OnDisabled() {
   _velocity = {};
 }
 
-}  // namespace rt
-
-RT_CLASS(rt::ScrollView,
-         RT_BASES(rt::Behaviour, rt::IInitializePotentialDragHandler, rt::IDragHandler, rt::IEndDragHandler,
-                  rt::IScrollHandler),
+RT_CLASS(ScrollView,
+         RT_BASES(Behaviour, IInitializePotentialDragHandler, IDragHandler, IEndDragHandler, IScrollHandler),
          RT_FIELD(content), RT_FIELD(horizontal), RT_FIELD(vertical), RT_FIELD(decelerationRate),
          RT_FIELD(scrollSensitivity), RT_PROPERTY(HorizontalNormalizedPosition).As("horizontalNormalizedPosition"),
          RT_PROPERTY(VerticalNormalizedPosition).As("verticalNormalizedPosition"),
          RT_PROPERTY(NormalizedPosition).As("normalizedPosition"));
+
+}  // namespace rt

@@ -74,11 +74,10 @@ void StackLayout::ArrangeAcross(const std::vector<RectTransform*>& children, Axi
   }
 }
 
-}  // namespace rt
-
-RT_CLASS(rt::StackLayout, RT_BASES(rt::LayoutController, rt::ILayoutElement),
-         RT_FIELD(_axis).As("axis").Hidden().With(Serialized),
+RT_CLASS(StackLayout, RT_BASES(LayoutController, ILayoutElement), RT_FIELD(_axis).As("axis").Hidden().With(Serialized),
          RT_FIELD(_spacing).As("spacing").Hidden().With(Serialized),
          RT_FIELD(_padding).As("padding").Hidden().With(Serialized),
          RT_FIELD(_alignment).As("alignment").Hidden().With(Serialized),
          RT_FIELD(_fillsAcross).As("fillsAcross").Hidden().With(Serialized), RT_PROPERTY(Spacing).As("spacing"));
+
+}  // namespace rt

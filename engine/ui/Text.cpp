@@ -97,9 +97,7 @@ void Text::Build(UIGeometry& geometry, const Rect& rect, float pixelsPerUnit) {
   AddText(geometry, LayOutWithin(rect.width), placement);
 }
 
-}  // namespace rt
-
-RT_CLASS(rt::Text, RT_BASES(rt::Graphic, rt::ILayoutElement), RT_FIELD(_text).As("text").Hidden().With(Serialized),
+RT_CLASS(Text, RT_BASES(Graphic, ILayoutElement), RT_FIELD(_text).As("text").Hidden().With(Serialized),
          RT_FIELD(_font).As("font").Hidden().With(Serialized),
          RT_FIELD(_fontSize).As("fontSize").Hidden().With(Serialized),
          RT_FIELD(_fontStyle).As("fontStyle").Hidden().With(Serialized),
@@ -113,3 +111,5 @@ RT_CLASS(rt::Text, RT_BASES(rt::Graphic, rt::ILayoutElement), RT_FIELD(_text).As
          RT_PROPERTY(MaxVisibleCharacters).As("maxVisibleCharacters"), RT_PROPERTY(FaceColor).As("faceColor"),
          RT_PROPERTY(OutlineColor).As("outlineColor"), RT_PROPERTY(OutlineWidth).As("outlineWidth"),
          RT_GETTER(PreferredWidth).As("preferredWidth"), RT_GETTER(PreferredHeight).As("preferredHeight"));
+
+}  // namespace rt

@@ -99,12 +99,11 @@ void UIImage::BuildRadial(std::vector<UIVertex>& corners, const Rect& rect, cons
   }
 }
 
-}  // namespace rt
-
-RT_CLASS(rt::UIImage, RT_BASES(rt::Graphic, rt::ILayoutElement),
-         RT_FIELD(_sprite).As("sprite").Hidden().With(Serialized),
+RT_CLASS(UIImage, RT_BASES(Graphic, ILayoutElement), RT_FIELD(_sprite).As("sprite").Hidden().With(Serialized),
          RT_FIELD(_imageType).As("type").Hidden().With(Serialized),
          RT_FIELD(_fillAmount).As("fillAmount").Hidden().With(Serialized),
          RT_FIELD(_fillMethod).As("fillMethod").Hidden().With(Serialized),
          RT_FIELD(_fillReversed).As("fillReversed").Hidden().With(Serialized), RT_PROPERTY(Sprite).As("sprite"),
          RT_PROPERTY(FillAmount).As("fillAmount"), RT_METHOD(SetNativeSize));
+
+}  // namespace rt

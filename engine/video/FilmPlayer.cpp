@@ -49,8 +49,8 @@ void FilmPlayer::OnLateFrame() {
   tell(news.endReached, Happening::EndReached);
 }
 
-}  // namespace rt
-
-RT_CLASS(rt::FilmPlayer, RT_BASES(rt::Behaviour), RT_FIELD(loop), RT_FIELD(volume), RT_FIELD(mute),
+RT_CLASS(FilmPlayer, RT_BASES(Behaviour), RT_FIELD(loop), RT_FIELD(volume), RT_FIELD(mute),
          RT_PROPERTY(Frame).As("frame"), RT_PROPERTY(Time).As("time"), RT_GETTER(FrameCount).As("frameCount"),
          RT_GETTER(Length).As("length"), RT_METHOD(Play), RT_METHOD(Pause), RT_METHOD(IsPlaying));
+
+}  // namespace rt

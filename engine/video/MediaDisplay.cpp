@@ -29,6 +29,6 @@ void MediaDisplay::Build(UIGeometry& geometry, const Rect& rect, float) {
   AddQuad(geometry.Use(_shown.picture), area, uv, GetColor().To32());
 }
 
-}  // namespace rt
+RT_CLASS(MediaDisplay, RT_BASES(Graphic), RT_FIELD(player), RT_FIELD(scaleMode));
 
-RT_CLASS(rt::MediaDisplay, RT_BASES(rt::Graphic), RT_FIELD(player), RT_FIELD(scaleMode));
+}  // namespace rt

@@ -46,7 +46,7 @@ void MediaPlayer::OnHappened(Happening happening) {
   }
 }
 
-}  // namespace rt
+RT_CLASS(MediaPlayer, RT_BASES(FilmPlayer), RT_FIELD(videoInterface), RT_FIELD(alphaPacking), RT_FIELD(mediaPath),
+         RT_FIELD(autoPlay), RT_METHOD(OpenMedia), RT_METHOD(CloseMedia));
 
-RT_CLASS(rt::MediaPlayer, RT_BASES(rt::FilmPlayer), RT_FIELD(videoInterface), RT_FIELD(alphaPacking),
-         RT_FIELD(mediaPath), RT_FIELD(autoPlay), RT_METHOD(OpenMedia), RT_METHOD(CloseMedia));
+}  // namespace rt

@@ -22,6 +22,7 @@ PreparedAsset ReadClip(ByteView bytes, const std::string& name) {
 const AssetReaders::Own reader("rt.VideoClip", ".mp4 .webm", &ReadClip);
 
 }  // namespace
-}  // namespace rt
 
-RT_CLASS(rt::VideoClip, RT_BASES(rt::EngineObject));
+RT_CLASS(VideoClip, RT_BASES(EngineObject));
+
+}  // namespace rt

@@ -113,10 +113,10 @@ const Ref<Material>& VideoPlayer::PrepareMaterial(float targetAspect, float dept
   return _material;
 }
 
-}  // namespace rt
-
-RT_CLASS(rt::VideoPlayer, RT_BASES(rt::FilmPlayer), RT_FIELD(_url).As("url").Hidden().With(Serialized),
+RT_CLASS(VideoPlayer, RT_BASES(FilmPlayer), RT_FIELD(_url).As("url").Hidden().With(Serialized),
          RT_FIELD(_clip).As("clip").Hidden().With(Serialized), RT_FIELD(playOnStart), RT_FIELD(waitForFirstFrame),
          RT_FIELD(sendsFrameReady), RT_FIELD(output), RT_FIELD(fit), RT_FIELD(targetCamera), RT_FIELD(targetTexture),
          RT_PROPERTY(Url).As("url"), RT_PROPERTY(Clip).As("clip"), RT_METHOD(Prepare), RT_METHOD(IsPrepared),
          RT_METHOD(Stop));
+
+}  // namespace rt

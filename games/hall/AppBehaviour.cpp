@@ -20,6 +20,6 @@ class AppBehaviour : public Hotfix::Core::HotfixAssemblyBehaviour {
   void OnCleanup() override { Quillfox::Lib::Audio::ChannelMediator::UnregisterChannel("sound"); }
 };
 
-}  // namespace Hotfix_hall
+RT_CLASS(AppBehaviour, RT_BASES(Hotfix::Core::HotfixAssemblyBehaviour));
 
-RT_CLASS(Hotfix_hall::AppBehaviour, RT_BASES(Hotfix::Core::HotfixAssemblyBehaviour));
+}  // namespace Hotfix_hall

@@ -95,8 +95,8 @@ void DoorMediator::OnInstalled(Entry entry) {
   SubAppSystem::Launch(_window->GetGame());
 }
 
-}  // namespace Hotfix_hall
+RT_CLASS(HudWindow, RT_BASES(Hotfix::Core::WindowView));
+RT_CLASS(DoorWindow, RT_BASES(Hotfix::Core::WindowView));
+RT_CLASS(DoorMediator, RT_BASES(Hotfix::Core::ViewMediator));
 
-RT_CLASS(Hotfix_hall::HudWindow, RT_BASES(Hotfix::Core::WindowView));
-RT_CLASS(Hotfix_hall::DoorWindow, RT_BASES(Hotfix::Core::WindowView));
-RT_CLASS(Hotfix_hall::DoorMediator, RT_BASES(Hotfix::Core::ViewMediator));
+}  // namespace Hotfix_hall

@@ -78,6 +78,6 @@ bool Hall::OnBackKey() {
   return AppCore::GetUI()->CloseTopView();
 }
 
-}  // namespace Hotfix_hall
+RT_CLASS(Hall, RT_BASES(Hotfix::Core::HotfixScene));
 
-RT_CLASS(Hotfix_hall::Hall, RT_BASES(Hotfix::Core::HotfixScene));
+}  // namespace Hotfix_hall

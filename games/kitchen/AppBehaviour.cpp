@@ -26,6 +26,6 @@ class AppBehaviour : public Hotfix::Core::HotfixAssemblyBehaviour {
   }
 };
 
-}  // namespace Hotfix_kitchen
+RT_CLASS(AppBehaviour, RT_BASES(Hotfix::Core::HotfixAssemblyBehaviour));
 
-RT_CLASS(Hotfix_kitchen::AppBehaviour, RT_BASES(Hotfix::Core::HotfixAssemblyBehaviour));
+}  // namespace Hotfix_kitchen

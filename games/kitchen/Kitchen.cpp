@@ -18,6 +18,6 @@ void Kitchen::OnAwake() {
   Toybox::PlayMusic("sounds/morning.wav", GetToken());
 }
 
-}  // namespace Hotfix_kitchen
+RT_CLASS(Kitchen, RT_BASES(Hotfix::Core::HotfixScene));
 
-RT_CLASS(Hotfix_kitchen::Kitchen, RT_BASES(Hotfix::Core::HotfixScene));
+}  // namespace Hotfix_kitchen

@@ -36,6 +36,6 @@ void WorldStarter::OnSetup(Options) {
   SimWorldMan::RegisterProcessor<Quests::CentralQuestProcessor>();
 }
 
-}  // namespace Hotfix_kitchen
+RT_CLASS(WorldStarter, RT_BASES(Kestrum::Nimbo::SimWorld::ISimworldStarter));
 
-RT_CLASS(Hotfix_kitchen::WorldStarter, RT_BASES(Kestrum::Nimbo::SimWorld::ISimworldStarter));
+}  // namespace Hotfix_kitchen

@@ -45,6 +45,6 @@ void Pond::Wake(const rt::Ref<rt::Transform>& leaf) {
   rt::Tweens::Scale(leaf->Find("Lily"), rt::Vector3::One() * 1.5f, 0.4f)->SetEase(rt::Ease::OutBack);
 }
 
-}  // namespace Hotfix_pond
+RT_CLASS(Pond, RT_BASES(Hotfix::Core::HotfixScene));
 
-RT_CLASS(Hotfix_pond::Pond, RT_BASES(Hotfix::Core::HotfixScene));
+}  // namespace Hotfix_pond

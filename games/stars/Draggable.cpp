@@ -18,7 +18,7 @@ void Draggable::OnDrag(const rt::Ref<rt::PointerEventData>& finger) {
   GetTransform()->SetPosition(camera->ScreenToWorldPoint({x, y, distance}));
 }
 
-}  // namespace Hotfix_stars
-
 // A handler is called only when it is among the bases here, and a scene can set only the fields that are named.
-RT_CLASS(Hotfix_stars::Draggable, RT_BASES(rt::Behaviour, rt::IDragHandler, rt::IEndDragHandler), RT_FIELD(turnSpeed));
+RT_CLASS(Draggable, RT_BASES(rt::Behaviour, rt::IDragHandler, rt::IEndDragHandler), RT_FIELD(turnSpeed));
+
+}  // namespace Hotfix_stars

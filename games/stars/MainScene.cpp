@@ -47,6 +47,6 @@ bool MainScene::GoHome() {
   return true;
 }
 
-}  // namespace Hotfix_stars
+RT_CLASS(MainScene, RT_BASES(Hotfix::Core::HotfixScene));
 
-RT_CLASS(Hotfix_stars::MainScene, RT_BASES(Hotfix::Core::HotfixScene));
+}  // namespace Hotfix_stars

@@ -33,7 +33,7 @@ class AppBehaviour : public Hotfix::Core::HotfixAssemblyBehaviour {
   void OnCleanup() override {}
 };
 
-}  // namespace Hotfix_story
+RT_CLASS(MainScene, RT_BASES(Storybook::StoryScene));
+RT_CLASS(AppBehaviour, RT_BASES(Hotfix::Core::HotfixAssemblyBehaviour));
 
-RT_CLASS(Hotfix_story::MainScene, RT_BASES(Storybook::StoryScene));
-RT_CLASS(Hotfix_story::AppBehaviour, RT_BASES(Hotfix::Core::HotfixAssemblyBehaviour));
+}  // namespace Hotfix_story

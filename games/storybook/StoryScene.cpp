@@ -13,6 +13,6 @@ rt::Ref<StoryVideoPlayerManager> StoryScene::AddPlayer() {
   return rt::Copy(model->GetResult<rt::SceneObject>())->GetComponent<StoryVideoPlayerManager>();
 }
 
-}  // namespace Storybook
+RT_CLASS(StoryScene, RT_BASES(Hotfix::Core::HotfixScene));
 
-RT_CLASS(Storybook::StoryScene, RT_BASES(Hotfix::Core::HotfixScene));
+}  // namespace Storybook

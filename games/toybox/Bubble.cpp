@@ -21,6 +21,6 @@ void Bubble::Say(const std::string& words, rt::Vector3 place) {
   rt::Tweens::Scale(GetTransform(), {}, 0.2f)->SetEase(rt::Ease::InBack)->SetDelay(2.6f);
 }
 
-}  // namespace Toybox
+RT_CLASS(Bubble, RT_BASES(rt::Behaviour), RT_FIELD(label));
 
-RT_CLASS(Toybox::Bubble, RT_BASES(rt::Behaviour), RT_FIELD(label));
+}  // namespace Toybox

@@ -84,8 +84,8 @@ void Furry::OnFrame() {
   _stroke -= float(rt::Time::GetDeltaTime()) / kStrokeSeconds;
 }
 
-}  // namespace Toybox
-
-RT_CLASS(Toybox::Coat, RT_BASES(Kestrum::Tundri3D::Tundri3DMap), RT_FIELD(skin), RT_FIELD(density), RT_FIELD(length),
+RT_CLASS(Coat, RT_BASES(Kestrum::Tundri3D::Tundri3DMap), RT_FIELD(skin), RT_FIELD(density), RT_FIELD(length),
          RT_FIELD(droop), RT_FIELD(skyLight), RT_FIELD(bare));
-RT_CLASS(Toybox::Furry, RT_BASES(rt::Behaviour));
+RT_CLASS(Furry, RT_BASES(rt::Behaviour));
+
+}  // namespace Toybox

@@ -17,6 +17,6 @@ void Drift::OnStarted() {
         ->GoTo((start + 0.25f) * seconds);
 }
 
-}  // namespace Toybox
+RT_CLASS(Drift, RT_BASES(rt::Behaviour), RT_FIELD(way), RT_FIELD(turn), RT_FIELD(seconds), RT_FIELD(start));
 
-RT_CLASS(Toybox::Drift, RT_BASES(rt::Behaviour), RT_FIELD(way), RT_FIELD(turn), RT_FIELD(seconds), RT_FIELD(start));
+}  // namespace Toybox

@@ -126,8 +126,8 @@ void Figure::AfterLoad() {
   SetTriangles(model.triangles);
 }
 
-}  // namespace Toybox
-
-RT_CLASS(Toybox::Part, RT_FIELD(shape), RT_FIELD(at), RT_FIELD(size), RT_FIELD(turn), RT_FIELD(color), RT_FIELD(top),
+RT_CLASS(Part, RT_FIELD(shape), RT_FIELD(at), RT_FIELD(size), RT_FIELD(turn), RT_FIELD(color), RT_FIELD(top),
          RT_FIELD(glow), RT_FIELD(arc), RT_FIELD(thickness));
-RT_CLASS(Toybox::Figure, RT_BASES(rt::Mesh), RT_FIELD(parts), RT_FIELD(mirrored));
+RT_CLASS(Figure, RT_BASES(rt::Mesh), RT_FIELD(parts), RT_FIELD(mirrored));
+
+}  // namespace Toybox

@@ -48,7 +48,7 @@ void Friend::OnLateFrame() {
   if (eyes) eyes->SetLocalScale({1, _blink < kBlinkSeconds || (hop > 0.25f && hop < 0.75f) ? 0.15f : 1, 1});
 }
 
-}  // namespace Toybox
-
-RT_CLASS(Toybox::Friend, RT_BASES(rt::Behaviour), RT_FIELD(body), RT_FIELD(eyes), RT_FIELD(shadow), RT_FIELD(hopHeight),
+RT_CLASS(Friend, RT_BASES(rt::Behaviour), RT_FIELD(body), RT_FIELD(eyes), RT_FIELD(shadow), RT_FIELD(hopHeight),
          RT_FIELD(rhythm), RT_FIELD(greeting));
+
+}  // namespace Toybox

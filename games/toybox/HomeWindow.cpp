@@ -15,6 +15,6 @@ void HomeWindow::InitFinder() {
   FindWidget<rt::Button>(transform, "Home")->onClick->AddListener([] { GoHome(); });
 }
 
-}  // namespace Toybox
+RT_CLASS(HomeWindow, RT_BASES(Hotfix::Core::WindowView));
 
-RT_CLASS(Toybox::HomeWindow, RT_BASES(Hotfix::Core::WindowView));
+}  // namespace Toybox

@@ -10,6 +10,6 @@ void Sky::OnDisabled() {
   if (rt::RenderSettings::Get().skybox == material) rt::RenderSettings::Get().skybox = nullptr;
 }
 
-}  // namespace Toybox
+RT_CLASS(Sky, RT_BASES(rt::Component), RT_FIELD(material));
 
-RT_CLASS(Toybox::Sky, RT_BASES(rt::Component), RT_FIELD(material));
+}  // namespace Toybox

@@ -32,7 +32,7 @@ class AppBehaviour : public Hotfix::Core::HotfixAssemblyBehaviour {
   void OnCleanup() override {}
 };
 
-}  // namespace Hotfix_workshop
+RT_CLASS(MainScene, RT_BASES(Hotfix::Core::HotfixScene));
+RT_CLASS(AppBehaviour, RT_BASES(Hotfix::Core::HotfixAssemblyBehaviour));
 
-RT_CLASS(Hotfix_workshop::MainScene, RT_BASES(Hotfix::Core::HotfixScene));
-RT_CLASS(Hotfix_workshop::AppBehaviour, RT_BASES(Hotfix::Core::HotfixAssemblyBehaviour));
+}  // namespace Hotfix_workshop

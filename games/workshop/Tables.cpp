@@ -81,13 +81,14 @@ void Peeling::OnDrag(const Finger& finger) {
 void FlossMachine::OnStarted() {
   const auto blower = GetComponent<App::Main::TinyModule::CandyFloss::CandyFlossFreeUnitGroup>();
   // A strand lies flat, and trails behind its object.
-  blower->m_FreeFlossMesh = rt::MakeQuad();
-  std::vector<Vector3> corners = blower->m_FreeFlossMesh->GetVertices();
+  const rt::Ref<rt::Mesh> strand = rt::MakeQuad();
+  std::vector<Vector3> corners = strand->GetVertices();
   for (Vector3& corner : corners) corner = {corner.x, 0, corner.y - 0.5f};
-  blower->m_FreeFlossMesh->SetVertices(corners);
-  blower->m_FreeFlossMaterial = rt::New<rt::Material>(rt::Resources::Load<rt::Shader>("CandyFloss/Strand"));
-  ball->m_UnitMesh = rt::MakeSphere();
-  ball->m_UnitMaterial = rt::New<rt::Material>(rt::Resources::Load<rt::Shader>("CandyFloss/Layer"));
+  strand->SetVertices(corners);
+  blower->SetFreeFlossMesh(strand);
+  blower->SetFreeFlossMaterial(rt::New<rt::Material>(rt::Resources::Load<rt::Shader>("CandyFloss/Strand")));
+  ball->SetUnitMesh(rt::MakeSphere());
+  ball->SetUnitMaterial(rt::New<rt::Material>(rt::Resources::Load<rt::Shader>("CandyFloss/Layer")));
   ball->Initialize();
 }
 
@@ -114,12 +115,12 @@ void Handle::OnPhysicsStep() {
     body->velocity = (_goal - GetTransform()->GetPosition()).XY() * 4;
 }
 
-}  // namespace Hotfix_workshop
+RT_CLASS(Colouring, RT_BASES(rt::Behaviour, rt::IDragHandler, rt::IEndDragHandler), RT_FIELD(brush), RT_FIELD(coloured),
+         RT_FIELD(plain));
+RT_CLASS(DressUp, RT_BASES(rt::Behaviour, rt::IPointerClickHandler), RT_FIELD(hats));
+RT_CLASS(Peeling, RT_BASES(rt::Behaviour, rt::IDragHandler, rt::IEndDragHandler));
+RT_CLASS(FlossMachine, RT_BASES(rt::Behaviour), RT_FIELD(ball));
+RT_CLASS(Handle, RT_BASES(rt::Behaviour, rt::IDragHandler), RT_FIELD(reach));
+RT_CLASS(Tap, RT_BASES(rt::Behaviour, rt::IPointerClickHandler));
 
-RT_CLASS(Hotfix_workshop::Colouring, RT_BASES(rt::Behaviour, rt::IDragHandler, rt::IEndDragHandler), RT_FIELD(brush),
-         RT_FIELD(coloured), RT_FIELD(plain));
-RT_CLASS(Hotfix_workshop::DressUp, RT_BASES(rt::Behaviour, rt::IPointerClickHandler), RT_FIELD(hats));
-RT_CLASS(Hotfix_workshop::Peeling, RT_BASES(rt::Behaviour, rt::IDragHandler, rt::IEndDragHandler));
-RT_CLASS(Hotfix_workshop::FlossMachine, RT_BASES(rt::Behaviour), RT_FIELD(ball));
-RT_CLASS(Hotfix_workshop::Handle, RT_BASES(rt::Behaviour, rt::IDragHandler), RT_FIELD(reach));
-RT_CLASS(Hotfix_workshop::Tap, RT_BASES(rt::Behaviour, rt::IPointerClickHandler));
+}  // namespace Hotfix_workshop

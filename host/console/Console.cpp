@@ -143,11 +143,10 @@ struct DebugConsoleUtils {
   }
 };
 
-}  // namespace Kestrum::E3D::DebugConsole
+RT_CLASS(Panel, RT_BASES(rt::Behaviour));
+RT_CLASS(DebugConsoleUtils, RT_METHOD(Initialize), RT_METHOD(ClearEverything), RT_METHOD(IsTabMode),
+         RT_METHOD(IsDebugPanelVisible), RT_METHOD(SetDebugPanelVisible), RT_METHOD(OpenTabOptions),
+         RT_METHOD(AddContainer), RT_METHOD(RemoveContainer), RT_METHOD(ShowSubOptions), RT_METHOD(AddSystemInfo),
+         RT_METHOD(InsertSystemInfo), RT_METHOD(RemoveSystemInfo), RT_METHOD(RemoveFact).As("RemoveSystemInfo"));
 
-RT_CLASS(Kestrum::E3D::DebugConsole::Panel, RT_BASES(rt::Behaviour));
-RT_CLASS(Kestrum::E3D::DebugConsole::DebugConsoleUtils, RT_METHOD(Initialize), RT_METHOD(ClearEverything),
-         RT_METHOD(IsTabMode), RT_METHOD(IsDebugPanelVisible), RT_METHOD(SetDebugPanelVisible),
-         RT_METHOD(OpenTabOptions), RT_METHOD(AddContainer), RT_METHOD(RemoveContainer), RT_METHOD(ShowSubOptions),
-         RT_METHOD(AddSystemInfo), RT_METHOD(InsertSystemInfo), RT_METHOD(RemoveSystemInfo),
-         RT_METHOD(RemoveFact).As("RemoveSystemInfo"));
+}  // namespace Kestrum::E3D::DebugConsole

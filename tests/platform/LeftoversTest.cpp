@@ -14,7 +14,7 @@
 #include "engine/tween/Tweens.h"
 #include "foundation/core3d/Core3DUtils.h"
 #include "foundation/plainkit/LoggerMan.h"
-#include "games-2d/localization/LocalizationHelper.h"
+#include "games-2d/framework/localization/LocalizationHelper.h"
 #include "games-2d/network/HostData.h"
 #include "games-2d/screens/Interstitial.h"
 #include "games-2d/sub-app-layer/download/SubAppDownloadManager.h"

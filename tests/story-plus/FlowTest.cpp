@@ -125,6 +125,7 @@ TEST_F(FlowTest, PauseHoldsFilmAndMusicButNotNearTheEndAndTheBackgroundEndsAFilm
   ASSERT_TRUE(Await("0"));
   Tap("Pause");
   const int frame = ReadCounter(DrawOneFrame());
+  for (bool paused : {true, false}) rt::Application::SetPaused(paused);
   Pass(4);
   EXPECT_EQ(ReadCounter(DrawOneFrame()), frame);
   EXPECT_EQ(Shown() + ", " + Music(), "Back Play Slide Lessons, ");

@@ -56,7 +56,6 @@ int rename(const char* from, const char* to) noexcept {
   return test::FileOperations::Run([=] { return int(syscall(SYS_rename, from, to)); });
 }
 int renameat2(int fromFolder, const char* from, int toFolder, const char* to, unsigned flags) noexcept {
-  return test::FileOperations::Run(
-      [=] { return int(syscall(SYS_renameat2, fromFolder, from, toFolder, to, flags)); });
+  return test::FileOperations::Run([=] { return int(syscall(SYS_renameat2, fromFolder, from, toFolder, to, flags)); });
 }
 }

@@ -48,6 +48,6 @@ void LogCapture::Clear() {
   _state->entries.clear();
 }
 
-}  // namespace rt
+RT_CLASS(LogHandler);
 
-RT_CLASS(rt::LogHandler);
+}  // namespace rt

@@ -60,13 +60,10 @@ class Marker : public Object, public PlayableNotification {
   std::string GetNotificationID() const override { return "marker"; }
 };
 
-}  // namespace rt
-RT_CLASS(rt::Hearer, RT_BASES(rt::Behaviour, rt::NotificationReceiver), RT_METHOD(Plain), RT_METHOD(Number),
+RT_CLASS(Hearer, RT_BASES(Behaviour, NotificationReceiver), RT_METHOD(Plain), RT_METHOD(Number),
          RT_METHOD(Text).Hidden(), RT_METHOD(Whole));
-RT_CLASS(rt::StateTracker, RT_BASES(rt::StateMachineBehaviour), RT_FIELD(name));
-RT_CLASS(rt::Saboteur, RT_BASES(rt::StateMachineBehaviour), RT_FIELD(atExit));
-
-namespace rt {
+RT_CLASS(StateTracker, RT_BASES(StateMachineBehaviour), RT_FIELD(name));
+RT_CLASS(Saboteur, RT_BASES(StateMachineBehaviour), RT_FIELD(atExit));
 
 struct AnimatorTest : testing::Test {
   using Heard = std::vector<std::string>;

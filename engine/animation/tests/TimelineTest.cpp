@@ -57,14 +57,10 @@ class Ear : public Behaviour, public NotificationReceiver {
   void Step() { Say("step"); }
 };
 
-}  // namespace timeline
-RT_CLASS(timeline::Teller, RT_BASES(rt::PlayableBehaviour), RT_FIELD(name));
-RT_CLASS(timeline::TellerAsset, RT_BASES(rt::PlayableAsset), RT_FIELD(teller));
-RT_CLASS(timeline::Bell, RT_BASES(rt::TimelineMarker, rt::PlayableNotification), RT_FIELD(id), RT_FIELD(late),
-         RT_FIELD(once));
-RT_CLASS(timeline::Ear, RT_BASES(rt::Behaviour, rt::NotificationReceiver), RT_METHOD(Step));
-
-namespace timeline {
+RT_CLASS(Teller, RT_BASES(rt::PlayableBehaviour), RT_FIELD(name));
+RT_CLASS(TellerAsset, RT_BASES(rt::PlayableAsset), RT_FIELD(teller));
+RT_CLASS(Bell, RT_BASES(rt::TimelineMarker, rt::PlayableNotification), RT_FIELD(id), RT_FIELD(late), RT_FIELD(once));
+RT_CLASS(Ear, RT_BASES(rt::Behaviour, rt::NotificationReceiver), RT_METHOD(Step));
 
 struct TimelineTest : testing::Test {
   TestLoop loop;

@@ -10,6 +10,7 @@
 #include "engine/text/Json.h"
 #include "tests/support/HttpServer.h"
 #include "tests/support/LogCapture.h"
+#include "tests/support/Zip.h"
 
 namespace asset_tests {
 
@@ -19,10 +20,7 @@ class Launcher : public Behaviour {
   void OnCreated() override { SceneManager::LoadScene("__Empty__"); }
 };
 
-}  // namespace asset_tests
-RT_CLASS(asset_tests::Launcher, RT_BASES(rt::Behaviour));
-
-namespace asset_tests {
+RT_CLASS(Launcher, RT_BASES(rt::Behaviour));
 
 // An app "hall" with two bundles, of which one needs the other.
 class AssetsTest : public ContentTest {
@@ -372,11 +370,9 @@ TEST_F(AssetsTest, ResourcesAreFoundWithoutTheirEnding) {
 }
 
 TEST_F(AssetsTest, ResourcesOfADamagedPackageAreMissing) {
-  ZipWriter zip(New<FileStream>(app / "sound.apk", FileMode::Create, FileAccess::Write));
-  zip.Add("assets/resources/card.asset", ByteView(std::string("asset_tests.Card Spoilt\n")), false);
-  zip.Add("assets/resources/rules.txt", ByteView(std::string("Be kind.")), false);
-  zip.Finish();
-  std::string sound = TextOf(File::ReadAllBytes(app / "sound.apk")), spoilt = sound;
+  const std::string sound = test::Zip(
+      {{"assets/resources/card.asset", "asset_tests.Card Spoilt\n"}, {"assets/resources/rules.txt", "Be kind."}}, false);
+  std::string spoilt = sound;
   spoilt[spoilt.find("Spoilt")] = 's';
   auto install = [&](const std::string& name, const std::string& bytes) {
     AppFolders::Set(app.Write(name, bytes), app / "data", app / "cache");

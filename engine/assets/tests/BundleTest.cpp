@@ -11,10 +11,10 @@
 #include "tests/support/HttpServer.h"
 #include "tests/support/LogCapture.h"
 
-RT_CLASS(asset_tests::Card, RT_BASES(rt::DataAsset), RT_FIELD(title), RT_FIELD(picture), RT_FIELD(next));
-RT_CLASS(asset_tests::Lamp, RT_BASES(rt::Behaviour), RT_FIELD(sprite), RT_FIELD(spare), RT_FIELD(sameSpare));
-
 namespace asset_tests {
+
+RT_CLASS(Card, RT_BASES(rt::DataAsset), RT_FIELD(title), RT_FIELD(picture), RT_FIELD(next));
+RT_CLASS(Lamp, RT_BASES(rt::Behaviour), RT_FIELD(sprite), RT_FIELD(spare), RT_FIELD(sameSpare));
 
 using BundleTest = ContentTest;
 
@@ -363,7 +363,7 @@ TEST_F(BundleTest, ReadsTypesOfGames) {
   AssetReaders::Add("asset_tests.Card", "", nullptr);
 }
 
-}  // namespace asset_tests
+RT_CLASS(LastCard, RT_BASES(Card));
+RT_CLASS(Album, RT_BASES(rt::DataAsset));
 
-RT_CLASS(asset_tests::LastCard, RT_BASES(asset_tests::Card));
-RT_CLASS(asset_tests::Album, RT_BASES(rt::DataAsset));
+}  // namespace asset_tests

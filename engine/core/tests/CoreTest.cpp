@@ -83,19 +83,19 @@ class CornerShop : public Stall, public virtual IShop {
 template <>
 struct rt::TypeResolver<core_test::Wide> : rt::OpaqueType<core_test::Wide> {};
 
-RT_CLASS(core_test::Point, RT_FIELD(x), RT_FIELD(y));
-RT_CLASS(core_test::ISavable, RT_METHOD(Save));
-RT_CLASS(core_test::IStore, RT_BASES(core_test::ISavable));
-RT_CLASS(core_test::IShelf, RT_BASES(core_test::ISavable));
-RT_CLASS(core_test::IShop, RT_BASES(core_test::IStore, core_test::IShelf));
-RT_CLASS(core_test::Base, RT_FIELD(name));
-RT_CLASS(core_test::Stall, RT_BASES(core_test::Base, core_test::ISavable), RT_FIELD(coins));
-RT_CLASS(core_test::CornerShop, RT_BASES(core_test::Stall, core_test::IShop), RT_FIELD(apples));
-RT_CLASS(core_test::Thing, RT_BASES(core_test::Base, core_test::ISavable), RT_FIELD(count).With(core_test::Hide),
-         RT_FIELD(points), RT_FIELD(friend_).As("friend"), RT_FIELD(ages), RT_FIELD(mood), RT_PROPERTY(Range),
-         RT_STATIC_FIELD(made), RT_METHOD(Destory).Hidden());
-
 namespace core_test {
+
+RT_CLASS(Point, RT_FIELD(x), RT_FIELD(y));
+RT_CLASS(ISavable, RT_METHOD(Save));
+RT_CLASS(IStore, RT_BASES(ISavable));
+RT_CLASS(IShelf, RT_BASES(ISavable));
+RT_CLASS(IShop, RT_BASES(IStore, IShelf));
+RT_CLASS(Base, RT_FIELD(name));
+RT_CLASS(Stall, RT_BASES(Base, ISavable), RT_FIELD(coins));
+RT_CLASS(CornerShop, RT_BASES(Stall, IShop), RT_FIELD(apples));
+RT_CLASS(Thing, RT_BASES(Base, ISavable), RT_FIELD(count).With(Hide), RT_FIELD(points), RT_FIELD(friend_).As("friend"),
+         RT_FIELD(ages), RT_FIELD(mood), RT_PROPERTY(Range), RT_STATIC_FIELD(made), RT_METHOD(Destory).Hidden());
+
 using namespace rt;
 
 TEST(Object, AnEndedObjectIsAbsentButReadable) {

@@ -68,7 +68,7 @@ std::strong_ordering Decimal::operator<=>(const Decimal& other) const {
   return _negative ? 0 <=> order : order;
 }
 
-}  // namespace rt
-
-RT_CLASS(rt::Decimal, RT_FIELD(_low).Hidden(), RT_FIELD(_high).Hidden(), RT_FIELD(_places).Hidden(),
+RT_CLASS(Decimal, RT_FIELD(_low).Hidden(), RT_FIELD(_high).Hidden(), RT_FIELD(_places).Hidden(),
          RT_FIELD(_negative).Hidden());
+
+}  // namespace rt

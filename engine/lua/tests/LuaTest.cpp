@@ -62,18 +62,19 @@ class Car : public Toy {
   int wheels = 4;
 };
 
-}  // namespace shop
-
-RT_CLASS(shop::Price, RT_FIELD(amount), RT_FIELD(coin));
-RT_CLASS(shop::Toy, RT_BASES(rt::EngineObject), RT_CONSTRUCTOR(std::string), RT_FIELD(marks), RT_FIELD(weights),
+RT_CLASS(Price, RT_FIELD(amount), RT_FIELD(coin));
+RT_CLASS(Toy, RT_BASES(rt::EngineObject), RT_CONSTRUCTOR(std::string), RT_FIELD(marks), RT_FIELD(weights),
          RT_FIELD(price), RT_FIELD(place), RT_FIELD(neighbour), RT_FIELD(onPraise), RT_STATIC_FIELD(made),
          RT_PROPERTY(Stock), RT_METHOD(GetLabel), RT_OVERLOAD(SetLabel, void (Self::*)(const std::string&)),
          RT_OVERLOAD(SetLabel, void (Self::*)(int)), RT_OVERLOAD(Describe, std::string (Self::*)(int) const),
          RT_OVERLOAD(Describe, std::string (Self::*)(const std::string&) const), RT_METHOD(Paint), RT_METHOD(Put),
-         RT_CALL(Paint, shop::Size), RT_METHOD(Sell), RT_METHOD(Ask), RT_METHOD(Praise), RT_METHOD(Fail),
-         RT_METHOD(NameOf), RT_METHOD(Self), RT_METHOD(Reverse), RT_METHOD(Sum), RT_METHOD(Echo),
-         RT_METHOD(GetInstance), RT_FIELD(secret).Hidden());
-RT_CLASS(shop::Car, RT_BASES(shop::Toy), RT_CONSTRUCTOR(), RT_FIELD(wheels));
+         RT_CALL(Paint, Size), RT_METHOD(Sell), RT_METHOD(Ask), RT_METHOD(Praise), RT_METHOD(Fail), RT_METHOD(NameOf),
+         RT_METHOD(Self), RT_METHOD(Reverse), RT_METHOD(Sum), RT_METHOD(Echo), RT_METHOD(GetInstance),
+         RT_FIELD(secret).Hidden());
+RT_CLASS(Car, RT_BASES(Toy), RT_CONSTRUCTOR(), RT_FIELD(wheels));
+
+}  // namespace shop
+
 RT_LUA(shop::Toy, RT_LUA_EVENT(onSold), RT_LUA_STATIC_EVENT(opened),
        RT_EXTENSION(Twice, [](Self& self, int n) { return self.stock + 2 * n; }));
 RT_LUA_ONLY(shop::Car, "wheels", RT_CONSTRUCTOR());

@@ -11,12 +11,12 @@
 #include "engine/files/Archive.h"
 #include "engine/files/File.h"
 #include "engine/files/FileStream.h"
-#include "engine/files/ZipWriter.h"
 #include "engine/graphics/Texture2D.h"
 #include "engine/net/DownloadTexture.h"
 #include "tests/support/HttpServer.h"
 #include "tests/support/TempFolder.h"
 #include "tests/support/TestLoop.h"
+#include "tests/support/Zip.h"
 
 using namespace rt;
 
@@ -167,11 +167,8 @@ TEST_F(WebRequestTest, PostAndHead) {
 }
 
 TEST_F(WebRequestTest, DoneWhileTheMainThreadSleepsEventsOnTheLoop) {
-  auto zip = New<FileStream>(folder / "base.apk", FileMode::Create, FileAccess::Write);
   std::string content = Pattern(900'000);
-  ZipWriter writer(zip);
-  writer.Add("assets/x#.bin", {reinterpret_cast<const uint8_t*>(content.data()), content.size()});
-  writer.Finish();
+  folder.Write("base.apk", test::Zip({{"assets/x#.bin", content}}));
   std::string url = "jar:file://" + folder / "base.apk" + "!/assets/x%23.bin", target = folder / "new/deep/x.tmp";
   auto request = New<WebRequest>(url, "GET", New<DownloadFile>(target));
   int heard = 0;

@@ -27,10 +27,7 @@ class ContactEar2D : public Behaviour, public CollisionReceiver2D, public Trigge
   void OnTriggerExit(const Ref<Collider2D>& c) override { Note("sees leave", c->GetName()); }
 };
 
-}  // namespace rt
-RT_CLASS(rt::ContactEar2D, RT_BASES(rt::Behaviour, rt::CollisionReceiver2D, rt::TriggerReceiver2D));
-
-namespace rt {
+RT_CLASS(ContactEar2D, RT_BASES(Behaviour, CollisionReceiver2D, TriggerReceiver2D));
 
 struct Physics2DTest : testing::Test {
   using Heard = std::vector<std::string>;

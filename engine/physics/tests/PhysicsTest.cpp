@@ -33,10 +33,7 @@ class ContactEar : public Behaviour, public CollisionReceiver, public TriggerRec
   void OnTriggerExit(const Ref<Collider>& c) override { Note(c ? "sees leave" : "sees end", c->GetName()); }
 };
 
-}  // namespace rt
-RT_CLASS(rt::ContactEar, RT_BASES(rt::Behaviour, rt::CollisionReceiver, rt::TriggerReceiver));
-
-namespace rt {
+RT_CLASS(ContactEar, RT_BASES(Behaviour, CollisionReceiver, TriggerReceiver));
 
 struct OtherTransform : Transform {
   RT_LOCAL_OBJECT(OtherTransform, Transform)

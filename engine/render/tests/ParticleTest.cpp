@@ -167,6 +167,6 @@ TEST_F(ParticleTest, FacesTheCameraWhereverThatIs) {
   EXPECT_EQ(pixel(18, 32), (Color32{0, 0, 0, 255}));
 }
 
-}  // namespace particle_test
+RT_CLASS(Ear, RT_BASES(rt::Component, rt::IParticleListener));
 
-RT_CLASS(particle_test::Ear, RT_BASES(rt::Component, rt::IParticleListener));
+}  // namespace particle_test

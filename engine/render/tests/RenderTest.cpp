@@ -486,12 +486,12 @@ TEST_F(RenderTest, GlobalSettingsBelongToAPipelinesClass) {
   EXPECT_FALSE(RenderLoop::GetGlobalSettings(Pipeline::StaticType()));
 }
 
-}  // namespace render_test
+RT_CLASS(Listener, RT_BASES(rt::Component, rt::ICameraListener, rt::IRendererListener));
+RT_CLASS(Pipeline, RT_BASES(rt::RenderPipeline));
+RT_CLASS(PipelineAsset, RT_BASES(rt::RenderPipelineAsset));
+RT_CLASS(Meddler, RT_BASES(rt::Component, rt::ICameraListener, rt::IRendererListener));
+RT_CLASS(BrokenRenderer, RT_BASES(rt::MeshRenderer));
+RT_CLASS(BrokenPipeline, RT_BASES(Pipeline));
+RT_CLASS(BrokenPipelineAsset, RT_BASES(rt::RenderPipelineAsset));
 
-RT_CLASS(render_test::Listener, RT_BASES(rt::Component, rt::ICameraListener, rt::IRendererListener));
-RT_CLASS(render_test::Pipeline, RT_BASES(rt::RenderPipeline));
-RT_CLASS(render_test::PipelineAsset, RT_BASES(rt::RenderPipelineAsset));
-RT_CLASS(render_test::Meddler, RT_BASES(rt::Component, rt::ICameraListener, rt::IRendererListener));
-RT_CLASS(render_test::BrokenRenderer, RT_BASES(rt::MeshRenderer));
-RT_CLASS(render_test::BrokenPipeline, RT_BASES(render_test::Pipeline));
-RT_CLASS(render_test::BrokenPipelineAsset, RT_BASES(rt::RenderPipelineAsset));
+}  // namespace render_test

@@ -5,8 +5,8 @@
 // described fields that are not hidden, of numbers, texts, enumerations, records, lists of such, references to engine
 // objects, and classes marked Serializable. Everything else is run-time state and starts as the constructor leaves it.
 //
-//   RT_CLASS(Kestrum::Hall::Door, RT_BASES(rt::Behaviour), RT_FIELD(speed), RT_FIELD(_title).Hidden().With(Serialized),
-//     RT_FIELD(openCount).With(NotSerialized), RT_FIELD(steps).With(ByReference))
+//   RT_CLASS(Door, RT_BASES(rt::Behaviour), RT_FIELD(speed), RT_FIELD(_title).Hidden().With(Serialized),
+//            RT_FIELD(openCount).With(NotSerialized), RT_FIELD(steps).With(ByReference));
 namespace rt {
 
 extern const Tag Serialized;  // also a hidden field, a map or an optional value

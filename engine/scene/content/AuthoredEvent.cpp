@@ -6,11 +6,11 @@
 #include "engine/scene/content/Authored.h"
 #include "engine/scene/internal/CallByName.h"
 
-RT_CLASS(rt::AuthoredCall, RT_FIELD(target), RT_FIELD(method), RT_FIELD(passesArgument), RT_FIELD(argument),
-         RT_FIELD(object));
-RT_CLASS(rt::AuthoredEventBase, RT_MARK(rt::Serializable), RT_FIELD(calls));
-
 namespace rt {
+
+RT_CLASS(AuthoredCall, RT_FIELD(target), RT_FIELD(method), RT_FIELD(passesArgument), RT_FIELD(argument),
+         RT_FIELD(object));
+RT_CLASS(AuthoredEventBase, RT_MARK(Serializable), RT_FIELD(calls));
 
 void AuthoredEventBase::MakeCalls(std::span<const Box> arguments) {
   for (const AuthoredCall& call : std::vector(calls)) {

@@ -6,9 +6,9 @@
 #include "engine/scene/content/SceneReader.h"
 #include "engine/scene/internal/CircleCut.h"
 
-RT_CLASS(rt::DataAsset, RT_BASES(rt::EngineObject));
-
 namespace rt {
+
+RT_CLASS(DataAsset, RT_BASES(EngineObject));
 
 void DataAsset::Call(void (DataAsset::*callback)()) {
   Guarded([&] { (this->*callback)(); }, this);

@@ -12,9 +12,10 @@
 #include "engine/scene/internal/AuthoredLayout.h"
 #include "engine/scene/internal/Lifecycle.h"
 
-RT_CLASS(rt::AssetResolver);
-
 namespace rt {
+
+RT_CLASS(AssetResolver);
+
 namespace {
 
 using Kinds = ContentNode::Kind;

@@ -3,9 +3,9 @@
 #include "engine/core/Describe.h"
 #include "engine/core/EngineObject.h"
 
-RT_CLASS(rt::ISaveCallbacks);
-
 namespace rt {
+
+RT_CLASS(ISaveCallbacks);
 
 const Tag Serialized{"Serialized"};
 const Tag NotSerialized{"NotSerialized"};

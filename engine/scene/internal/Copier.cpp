@@ -8,9 +8,10 @@
 #include "engine/scene/internal/Lifecycle.h"
 #include "engine/tasks/Threads.h"
 
-RT_CLASS(rt::CopyOperation, RT_BASES(rt::AsyncOperation));
-
 namespace rt {
+
+RT_CLASS(CopyOperation, RT_BASES(AsyncOperation));
+
 namespace {
 
 template <class F>

@@ -12,9 +12,10 @@
 #include "engine/tasks/Threads.h"
 #include "engine/tasks/Time.h"
 
-RT_CLASS(rt::SceneOperation, RT_BASES(rt::AsyncOperation), RT_PROPERTY(AllowActivation));
-
 namespace rt {
+
+RT_CLASS(SceneOperation, RT_BASES(AsyncOperation), RT_PROPERTY(AllowActivation));
+
 namespace {
 
 class SceneUnload : public AsyncOperation {

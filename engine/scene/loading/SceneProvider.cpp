@@ -3,10 +3,10 @@
 #include "engine/core/Describe.h"
 #include "engine/files/File.h"
 
-RT_CLASS(rt::SceneProvider);
-RT_CLASS(rt::FolderScenes, RT_BASES(rt::SceneProvider));
-
 namespace rt {
+
+RT_CLASS(SceneProvider);
+RT_CLASS(FolderScenes, RT_BASES(SceneProvider));
 
 std::optional<SceneSource> FolderScenes::Find(std::string_view nameOrPath) {
   std::string path(nameOrPath);

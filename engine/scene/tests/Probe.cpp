@@ -2,5 +2,9 @@
 
 #include "engine/core/Describe.h"
 
-RT_CLASS(scene_tests::Probe, RT_BASES(rt::Behaviour), RT_FIELD(label), RT_FIELD(failsIn), RT_FIELD(actsIn));
-RT_CLASS(scene_tests::EarlyProbe, RT_BASES(scene_tests::Probe), RT_MARK(rt::ExecutionOrder, "-100"));
+namespace scene_tests {
+
+RT_CLASS(Probe, RT_BASES(rt::Behaviour), RT_FIELD(label), RT_FIELD(failsIn), RT_FIELD(actsIn));
+RT_CLASS(EarlyProbe, RT_BASES(Probe), RT_MARK(rt::ExecutionOrder, "-100"));
+
+}  // namespace scene_tests

@@ -46,16 +46,13 @@ class Node : public rt::Object {
   rt::Ref<Node> next;
 };
 
-}  // namespace json_test
+RT_CLASS(Tile, RT_FIELD(name), RT_FIELD(at));
+RT_CLASS(Base, RT_FIELD(first));
+RT_CLASS(Board, RT_BASES(Base), RT_FIELD(id), RT_FIELD(scale), RT_FIELD(speed), RT_FIELD(open), RT_FIELD(shape),
+         RT_FIELD(letter), RT_FIELD(tiles), RT_FIELD(size), RT_FIELD(best), RT_FIELD(counts), RT_FIELD(names),
+         RT_FIELD(extra), RT_FIELD(secret).Hidden());
+RT_CLASS(Node, RT_FIELD(value), RT_FIELD(next));
 
-RT_CLASS(json_test::Tile, RT_FIELD(name), RT_FIELD(at));
-RT_CLASS(json_test::Base, RT_FIELD(first));
-RT_CLASS(json_test::Board, RT_BASES(json_test::Base), RT_FIELD(id), RT_FIELD(scale), RT_FIELD(speed), RT_FIELD(open),
-         RT_FIELD(shape), RT_FIELD(letter), RT_FIELD(tiles), RT_FIELD(size), RT_FIELD(best), RT_FIELD(counts),
-         RT_FIELD(names), RT_FIELD(extra), RT_FIELD(secret).Hidden());
-RT_CLASS(json_test::Node, RT_FIELD(value), RT_FIELD(next));
-
-namespace json_test {
 using namespace rt;
 
 TEST(Json, RecordsComeBackAsTheyWere) {

@@ -14,10 +14,9 @@ class TweenStarter : public Behaviour {
     std::exchange(start, [] {})();
   }
 };
-}  // namespace rt
-RT_CLASS(rt::TweenStarter, RT_BASES(rt::Behaviour));
 
-namespace rt {
+RT_CLASS(TweenStarter, RT_BASES(Behaviour));
+
 namespace {
 
 struct TweenTest : testing::Test {

@@ -89,6 +89,6 @@ bool BaseInputModule::GetButtonDown(std::string_view button) {
                   std::any_of(keys->negative.begin(), keys->negative.end(), isPressed));
 }
 
-}  // namespace rt
+RT_CLASS(BaseInputModule, RT_BASES(Behaviour));
 
-RT_CLASS(rt::BaseInputModule, RT_BASES(rt::Behaviour));
+}  // namespace rt

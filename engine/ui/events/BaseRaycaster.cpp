@@ -11,6 +11,6 @@ const std::vector<BaseRaycaster*>& BaseRaycaster::GetActive() { return active; }
 void BaseRaycaster::Enter() { active.push_back(this); }
 void BaseRaycaster::Leave() { std::erase(active, this); }
 
-}  // namespace rt
+RT_CLASS(BaseRaycaster, RT_BASES(Component), RT_GETTER(EventCamera).As("eventCamera"));
 
-RT_CLASS(rt::BaseRaycaster, RT_BASES(rt::Component), RT_GETTER(EventCamera).As("eventCamera"));
+}  // namespace rt

@@ -41,17 +41,16 @@ std::string PointerEventData::ToString() const {
                      name(_pointerPress), dragging ? "dragging" : "could drag", name(pointerDrag));
 }
 
-}  // namespace rt
-
-RT_CLASS(rt::RaycastResult, RT_FIELD(object), RT_FIELD(module), RT_FIELD(distance), RT_FIELD(index), RT_FIELD(depth),
+RT_CLASS(RaycastResult, RT_FIELD(object), RT_FIELD(module), RT_FIELD(distance), RT_FIELD(index), RT_FIELD(depth),
          RT_FIELD(sortingLayer), RT_FIELD(sortingOrder), RT_FIELD(worldPosition), RT_FIELD(worldNormal),
          RT_FIELD(screenPosition), RT_FIELD(displayIndex));
-RT_CLASS(rt::BaseEventData, RT_PROPERTY(SelectedObject).As("selectedObject"), RT_GETTER(Used).As("used"),
-         RT_METHOD(Use));
-RT_CLASS(rt::PointerEventData, RT_BASES(rt::BaseEventData), RT_FIELD(pointerId), RT_FIELD(button), RT_FIELD(position),
+RT_CLASS(BaseEventData, RT_PROPERTY(SelectedObject).As("selectedObject"), RT_GETTER(Used).As("used"), RT_METHOD(Use));
+RT_CLASS(PointerEventData, RT_BASES(BaseEventData), RT_FIELD(pointerId), RT_FIELD(button), RT_FIELD(position),
          RT_FIELD(delta), RT_FIELD(pressPosition), RT_FIELD(scrollDelta), RT_FIELD(pointerCurrentRaycast),
          RT_FIELD(pointerPressRaycast), RT_FIELD(pointerEnter), RT_FIELD(hovered), RT_FIELD(rawPointerPress),
          RT_FIELD(pointerClick), RT_FIELD(pointerDrag), RT_PROPERTY(PointerPress).As("pointerPress"),
          RT_GETTER(LastPress).As("lastPress"), RT_FIELD(eligibleForClick), RT_FIELD(clickCount), RT_FIELD(clickTime),
          RT_FIELD(useDragThreshold), RT_FIELD(dragging));
-RT_CLASS(rt::AxisEventData, RT_BASES(rt::BaseEventData), RT_FIELD(moveVector), RT_FIELD(moveDir));
+RT_CLASS(AxisEventData, RT_BASES(BaseEventData), RT_FIELD(moveVector), RT_FIELD(moveDir));
+
+}  // namespace rt

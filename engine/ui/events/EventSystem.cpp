@@ -112,8 +112,8 @@ void EventSystem::OnFrame() {
   if (_module) _module->Process();
 }
 
-}  // namespace rt
-
-RT_CLASS(rt::EventSystem, RT_BASES(rt::Behaviour), RT_MARK(rt::ExecutionOrder, "-1000"), RT_FIELD(firstSelectedObject),
+RT_CLASS(EventSystem, RT_BASES(Behaviour), RT_MARK(ExecutionOrder, "-1000"), RT_FIELD(firstSelectedObject),
          RT_FIELD(sendNavigationEvents), RT_FIELD(pixelDragThreshold), RT_GETTER(SelectedObject).As("selectedObject"),
          RT_GETTER(CurrentInputModule).As("currentInputModule"));
+
+}  // namespace rt

@@ -11,13 +11,12 @@ void EventTrigger::Execute(EventTriggerType kind, const Ref<BaseEventData>& even
   }
 }
 
-}  // namespace rt
-
-RT_CLASS(rt::EventTrigger::Entry, RT_FIELD(eventID), RT_FIELD(callback));
-RT_CLASS(rt::EventTrigger,
-         RT_BASES(rt::Component, rt::IPointerEnterHandler, rt::IPointerExitHandler, rt::IPointerDownHandler,
-                  rt::IPointerUpHandler, rt::IPointerClickHandler, rt::IInitializePotentialDragHandler,
-                  rt::IBeginDragHandler, rt::IDragHandler, rt::IEndDragHandler, rt::IDropHandler, rt::IScrollHandler,
-                  rt::IUpdateSelectedHandler, rt::ISelectHandler, rt::IDeselectHandler, rt::IMoveHandler,
-                  rt::ISubmitHandler, rt::ICancelHandler),
+RT_CLASS(EventTrigger::Entry, RT_FIELD(eventID), RT_FIELD(callback));
+RT_CLASS(EventTrigger,
+         RT_BASES(Component, IPointerEnterHandler, IPointerExitHandler, IPointerDownHandler, IPointerUpHandler,
+                  IPointerClickHandler, IInitializePotentialDragHandler, IBeginDragHandler, IDragHandler,
+                  IEndDragHandler, IDropHandler, IScrollHandler, IUpdateSelectedHandler, ISelectHandler,
+                  IDeselectHandler, IMoveHandler, ISubmitHandler, ICancelHandler),
          RT_FIELD(triggers));
+
+}  // namespace rt

@@ -86,6 +86,6 @@ void GraphicRaycaster::Raycast(const Ref<PointerEventData>& eventData, std::vect
   }
 }
 
-}  // namespace rt
+RT_CLASS(GraphicRaycaster, RT_BASES(BaseRaycaster));
 
-RT_CLASS(rt::GraphicRaycaster, RT_BASES(rt::BaseRaycaster));
+}  // namespace rt

@@ -70,7 +70,7 @@ void Physics2DRaycaster::Raycast(const Ref<PointerEventData>& eventData, std::ve
   }
 }
 
-}  // namespace rt
+RT_CLASS(PhysicsRaycaster, RT_BASES(BaseRaycaster), RT_FIELD(layers));
+RT_CLASS(Physics2DRaycaster, RT_BASES(PhysicsRaycaster));
 
-RT_CLASS(rt::PhysicsRaycaster, RT_BASES(rt::BaseRaycaster), RT_FIELD(layers));
-RT_CLASS(rt::Physics2DRaycaster, RT_BASES(rt::PhysicsRaycaster));
+}  // namespace rt

@@ -195,6 +195,6 @@ void PointerInputModule::DeselectIfSelectionChanged(const Ref<SceneObject>& curr
     system->SetSelectedObject(nullptr, data);
 }
 
-}  // namespace rt
+RT_CLASS(PointerInputModule, RT_BASES(BaseInputModule));
 
-RT_CLASS(rt::PointerInputModule, RT_BASES(rt::BaseInputModule));
+}  // namespace rt

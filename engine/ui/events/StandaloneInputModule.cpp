@@ -128,8 +128,8 @@ bool StandaloneInputModule::SendSubmitEventToSelectedObject() {
   return data->GetUsed();
 }
 
-}  // namespace rt
-
-RT_CLASS(rt::StandaloneInputModule, RT_BASES(rt::PointerInputModule), RT_FIELD(horizontalAxis), RT_FIELD(verticalAxis),
+RT_CLASS(StandaloneInputModule, RT_BASES(PointerInputModule), RT_FIELD(horizontalAxis), RT_FIELD(verticalAxis),
          RT_FIELD(submitButton), RT_FIELD(cancelButton), RT_FIELD(inputActionsPerSecond), RT_FIELD(repeatDelay),
          RT_FIELD(forceModuleActive));
+
+}  // namespace rt

@@ -459,10 +459,8 @@ TEST(Anything, MayBeDoneToAnythingInEveryCallback) {
   Screen::Get() = Screen();
 }
 
-}  // namespace anything
-
-RT_CLASS(anything::Secret, RT_MARK(rt::Serializable), RT_FIELD(subject), RT_FIELD(next).With(rt::ByReference));
-RT_CLASS(anything::Meddler,
+RT_CLASS(Secret, RT_MARK(rt::Serializable), RT_FIELD(subject), RT_FIELD(next).With(rt::ByReference));
+RT_CLASS(Meddler,
          RT_BASES(rt::MouseListener, rt::ISaveCallbacks, rt::CollisionReceiver, rt::TriggerReceiver,
                   rt::CollisionReceiver2D, rt::TriggerReceiver2D, rt::IRendererListener, rt::IPointerEnterHandler,
                   rt::IPointerExitHandler, rt::IPointerDownHandler, rt::IPointerUpHandler, rt::IPointerClickHandler,
@@ -470,3 +468,5 @@ RT_CLASS(anything::Meddler,
                   rt::IDropHandler, rt::ISelectHandler, rt::IDeselectHandler),
          RT_FIELD(friend_).As("friend"), RT_FIELD(place), RT_FIELD(secrets).With(rt::ByReference), RT_FIELD(event),
          RT_METHOD(Hear));
+
+}  // namespace anything

@@ -646,17 +646,17 @@ TEST_F(EventSystemTest, ModulesTakeTurns) {
   EXPECT_FALSE(EventSystem::GetCurrent());
 }
 
-}  // namespace ui_test
-
-RT_CLASS(ui_test::Hover, RT_BASES(Component, IPointerEnterHandler, IPointerExitHandler));
-RT_CLASS(ui_test::Press, RT_BASES(Component, IPointerDownHandler, IPointerUpHandler));
-RT_CLASS(ui_test::Click, RT_BASES(Component, IPointerClickHandler));
-RT_CLASS(ui_test::DragAndDrop,
+RT_CLASS(Hover, RT_BASES(Component, IPointerEnterHandler, IPointerExitHandler));
+RT_CLASS(Press, RT_BASES(Component, IPointerDownHandler, IPointerUpHandler));
+RT_CLASS(Click, RT_BASES(Component, IPointerClickHandler));
+RT_CLASS(DragAndDrop,
          RT_BASES(Component, IInitializePotentialDragHandler, IBeginDragHandler, IDragHandler, IEndDragHandler));
-RT_CLASS(ui_test::DropAndScroll, RT_BASES(Component, IDropHandler, IScrollHandler));
-RT_CLASS(ui_test::Selected, RT_BASES(Component, IUpdateSelectedHandler, ISelectHandler, IDeselectHandler, IMoveHandler,
-                                     ISubmitHandler, ICancelHandler));
-RT_CLASS(ui_test::Filter, RT_BASES(Component, ICanvasRaycastFilter));
-RT_CLASS(ui_test::Trigger, RT_BASES(EventTrigger));
-RT_CLASS(ui_test::Tool, RT_BASES(Behaviour));
-RT_CLASS(ui_test::OtherModule, RT_BASES(PointerInputModule));
+RT_CLASS(DropAndScroll, RT_BASES(Component, IDropHandler, IScrollHandler));
+RT_CLASS(Selected, RT_BASES(Component, IUpdateSelectedHandler, ISelectHandler, IDeselectHandler, IMoveHandler,
+                            ISubmitHandler, ICancelHandler));
+RT_CLASS(Filter, RT_BASES(Component, ICanvasRaycastFilter));
+RT_CLASS(Trigger, RT_BASES(EventTrigger));
+RT_CLASS(Tool, RT_BASES(Behaviour));
+RT_CLASS(OtherModule, RT_BASES(PointerInputModule));
+
+}  // namespace ui_test

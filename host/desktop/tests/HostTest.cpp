@@ -117,7 +117,8 @@ TEST_F(HostTest, TellsEachMistakeOnceWithItsGameAndPlace) {
 TEST_F(HostTest, A2DGameThatCannotStartSaysWhyAndEnds) {
   CopyGames({"hall", "pairs"});
   folder.Write("built/pairs/entries.json", R"([{"resKey":"Nmbers.scene"}])");
-  EXPECT_EQ(Host("pairs --games built --frames 5"), 1);
+  EXPECT_EQ(Host("pairs --games built --frames 5 --milestones"), 1);
+  EXPECT_FALSE(Has(output, "status GameLoaded"));
   EXPECT_EQ(errors,
             "pairs: error: The game pairs cannot start: cannot enter the scene Nmbers.scene\n"
             "pairs: error: the game could not be started\n");

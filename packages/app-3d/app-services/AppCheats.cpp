@@ -16,9 +16,9 @@
 #include "services/zqv/sys/Sys.h"
 #include "sub-apps/server-data/SubAppResServerDataService.h"
 
-RT_CLASS(App::Main::VolumeSettingsWrapper, RT_PROPERTY(Value));
-
 namespace App::Main {
+
+RT_CLASS(VolumeSettingsWrapper, RT_PROPERTY(Value));
 
 using namespace Kestrum::Zaziv::Core3D;
 using Kestrum::Zaziv::DidavUrezi;

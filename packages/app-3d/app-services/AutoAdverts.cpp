@@ -192,8 +192,8 @@ void SwitchSceneADControl::Process(const Session&) {
   if (!controller->IsEnabled()) rt::Log("[AD] 子包:" + subApp->GetAppId() + "，进行去广告处理。");
 }
 
-}  // namespace Kestrum::Nimbo::Product
+RT_CLASS(InsertADAutoShow, RT_BASES(ZQV::Scene::ISwitchSceneMiddleware));
+RT_CLASS(InsertADAutoShow::MoreSettings);
+RT_CLASS(SwitchSceneADControl, RT_BASES(ZQV::Scene::ISwitchSceneMiddleware));
 
-RT_CLASS(Kestrum::Nimbo::Product::InsertADAutoShow, RT_BASES(ZQV::Scene::ISwitchSceneMiddleware));
-RT_CLASS(Kestrum::Nimbo::Product::InsertADAutoShow::MoreSettings);
-RT_CLASS(Kestrum::Nimbo::Product::SwitchSceneADControl, RT_BASES(ZQV::Scene::ISwitchSceneMiddleware));
+}  // namespace Kestrum::Nimbo::Product

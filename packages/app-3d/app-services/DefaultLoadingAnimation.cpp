@@ -8,9 +8,9 @@
 #include "engine/scene/content/Copy.h"
 #include "engine/tasks/Delay.h"
 
-RT_CLASS(App::Main::DefaultLoadingAnimation, RT_BASES(ZQV::Scene::ISwitchSceneAnimation));
-
 namespace App::Main {
+
+RT_CLASS(DefaultLoadingAnimation, RT_BASES(ZQV::Scene::ISwitchSceneAnimation));
 
 rt::Task<> DefaultLoadingAnimation::CurrentToLoadingPhase() {
   // A switch that failed has left its cover behind.

@@ -11,9 +11,9 @@
 #include "scene-tools/mono-events/Mono_Extensions.h"
 #include "sub-apps/frwk/data/SSimpleData.h"
 
-RT_CLASS(App::Main::DefaultLoadingView);
-
 namespace App::Main {
+
+RT_CLASS(DefaultLoadingView);
 
 DefaultLoadingView::DefaultLoadingView(rt::Ref<rt::SceneObject> go) : _root(std::move(go)) {
   if (!_root) throw rt::NullReferenceException("go");

@@ -138,8 +138,8 @@ void Settings::ShowSettings() {
   ::Kestrum::Zaziv::Core3D::DebugConsoleHelper::ShowSubOptions(options, true);
 }
 
-}  // namespace App::Main
+RT_CLASS(StoredLogSettings, RT_FIELD(globalEnabled), RT_FIELD(logLevels));
+RT_CLASS(GlobalEnableWrapper, RT_PROPERTY(Enabled), RT_METHOD(ClearAllSettings));
+RT_CLASS(LoggerWrapper, RT_PROPERTY(LogLevel));
 
-RT_CLASS(App::Main::StoredLogSettings, RT_FIELD(globalEnabled), RT_FIELD(logLevels));
-RT_CLASS(App::Main::GlobalEnableWrapper, RT_PROPERTY(Enabled), RT_METHOD(ClearAllSettings));
-RT_CLASS(App::Main::LoggerWrapper, RT_PROPERTY(LogLevel));
+}  // namespace App::Main

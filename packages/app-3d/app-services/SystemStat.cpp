@@ -135,8 +135,8 @@ void DebugConsoleSystemInfo::Initialize() {
   add("温度状态", &DescribeHeat);
 }
 
-}  // namespace App::Main
+RT_CLASS(SystemStat, RT_BASES(rt::Behaviour));
+RT_CLASS(SystemStat::LoadingEnterMiddleware, RT_BASES(ZQV::Scene::ISwitchSceneMiddleware));
+RT_CLASS(SystemStat::LoadingLeaveMiddleware, RT_BASES(ZQV::Scene::ISwitchSceneMiddleware));
 
-RT_CLASS(App::Main::SystemStat, RT_BASES(rt::Behaviour));
-RT_CLASS(App::Main::SystemStat::LoadingEnterMiddleware, RT_BASES(ZQV::Scene::ISwitchSceneMiddleware));
-RT_CLASS(App::Main::SystemStat::LoadingLeaveMiddleware, RT_BASES(ZQV::Scene::ISwitchSceneMiddleware));
+}  // namespace App::Main

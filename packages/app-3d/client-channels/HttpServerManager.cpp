@@ -111,9 +111,9 @@ rt::Task<> HttpServerManager::SendRequest(HttpServerRequest queued, rt::CancelTo
   if (const auto receive = OnRecevied) receive(respone);
 }
 
-}  // namespace App::Main
+RT_CLASS(IServerRequest);
+RT_CLASS(IHttpServerRequest, RT_BASES(IServerRequest));
+RT_CLASS(ISocketServerRequest, RT_BASES(IServerRequest));
+RT_CLASS(HttpServerManager, RT_BASES(rt::IDisposable));
 
-RT_CLASS(App::Main::IServerRequest);
-RT_CLASS(App::Main::IHttpServerRequest, RT_BASES(App::Main::IServerRequest));
-RT_CLASS(App::Main::ISocketServerRequest, RT_BASES(App::Main::IServerRequest));
-RT_CLASS(App::Main::HttpServerManager, RT_BASES(rt::IDisposable));
+}  // namespace App::Main

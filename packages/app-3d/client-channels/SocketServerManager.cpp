@@ -89,6 +89,6 @@ void SocketServerManager::Work(rt::TcpClient& client, const std::string& address
   });
 }
 
-}  // namespace App::Main
+RT_CLASS(SocketServerManager);
 
-RT_CLASS(App::Main::SocketServerManager);
+}  // namespace App::Main

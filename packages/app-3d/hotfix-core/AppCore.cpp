@@ -1,10 +1,10 @@
 #include "app-3d/hotfix-core/AppCore.h"
 
 #include "app-3d/hotfix-core/DefaultLocalizable.h"
+#include "app-3d/hotfix-core/localization/LocalizationManager.h"
 #include "app-3d/hotfix-core/mvc/ViewMediator.h"
 #include "app-3d/hotfix-core/table/Finder.h"
 #include "app-3d/hotfix-core/table/LanguageSheets.h"
-#include "app-3d/localization/LocalizationManager.h"
 #include "engine/core/Log.h"
 #include "engine/core/StateReset.h"
 #include "engine/device/Device.h"

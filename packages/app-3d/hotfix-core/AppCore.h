@@ -1,5 +1,5 @@
 #pragma once
-#include "app-3d/complex-data/ComplexData.h"
+#include "app-3d/hotfix-core/ComplexData.h"
 #include "app-3d/hotfix-core/mvc/CoreFacade.h"
 #include "app-3d/hotfix-core/ui/UIManager.h"
 #include "app-3d/hotfix-core/utils/TempDataWrapper.h"

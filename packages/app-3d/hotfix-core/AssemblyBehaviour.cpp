@@ -3,9 +3,9 @@
 #include "engine/core/Describe.h"
 #include "foundation/union/crash-report/CrashReportHelper.h"
 
-RT_CLASS(Hotfix::Core::AssemblyBehaviour, RT_METHOD(Start), RT_METHOD(Destory));
-
 namespace Hotfix::Core {
+
+RT_CLASS(AssemblyBehaviour, RT_METHOD(Start), RT_METHOD(Destory));
 
 rt::Task<> AssemblyBehaviour::Start(std::string appId, rt::Box launchOptions) {
   Kestrum::Zaziv::CrashReport::CrashReportHelper::PrintLog("[3D] HotfixStartup: " + appId);

@@ -3,9 +3,9 @@
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
 
-RT_CLASS(Hotfix::Core::DaemonAssemblyBehaviour, RT_BASES(Hotfix::Core::AssemblyBehaviour));
-
 namespace Hotfix::Core {
+
+RT_CLASS(DaemonAssemblyBehaviour, RT_BASES(AssemblyBehaviour));
 
 rt::Task<> DaemonAssemblyBehaviour::Startup(std::string appId, rt::Box launchOptions) {
   rt::Log("====== DaemonStartup StartGame ======");

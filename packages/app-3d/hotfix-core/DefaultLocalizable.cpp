@@ -3,9 +3,9 @@
 #include "app-3d/hotfix-core/AppCore.h"
 #include "engine/core/Describe.h"
 
-RT_CLASS(Hotfix::Core::DefaultLocalizable, RT_BASES(App::Main::ILocalizable));
-
 namespace Hotfix::Core {
+
+RT_CLASS(DefaultLocalizable, RT_BASES(App::Main::ILocalizable));
 
 std::string DefaultLocalizable::GetText(const std::string& id, const std::string& language) {
   return AppCore::GetText(id, language);

@@ -1,5 +1,5 @@
 #pragma once
-#include "app-3d/localization/LocalizationManager.h"
+#include "app-3d/hotfix-core/localization/LocalizationManager.h"
 
 namespace Hotfix::Core {
 

@@ -19,9 +19,9 @@
 #include "sub-apps/server-data/SubAppDataService.h"
 #include "sub-apps/sub-app-system/launching/SubAppSystem.h"
 
-RT_CLASS(Hotfix::Core::HotfixAssemblyBehaviour, RT_BASES(Hotfix::Core::AssemblyBehaviour));
-
 namespace Hotfix::Core {
+
+RT_CLASS(HotfixAssemblyBehaviour, RT_BASES(AssemblyBehaviour));
 
 using App::Main::AppGlobal;
 using App::Main::Effects::EffectPlayer;

@@ -349,7 +349,7 @@ void MainThreadDispatcher::ExecuteOnMainThread(rt::Action<> action) {
   rt::PostToMainThread([self = rt::Ref(this), action] { RunNextFrame(self, action).Forget(); });
 }
 
-}  // namespace Kestrum::Engine::IngameAd
+RT_CLASS(ImmersiveAdConfig, RT_FIELD(testDevices));
+RT_CLASS(MainThreadDispatcher, RT_BASES(rt::Behaviour));
 
-RT_CLASS(Kestrum::Engine::IngameAd::ImmersiveAdConfig, RT_FIELD(testDevices));
-RT_CLASS(Kestrum::Engine::IngameAd::MainThreadDispatcher, RT_BASES(rt::Behaviour));
+}  // namespace Kestrum::Engine::IngameAd

@@ -82,7 +82,7 @@ void ImmersiveAdPool::LogAdPoolStatus() const {
   }
 }
 
-}  // namespace Kestrum::Engine::IngameAd
+RT_CLASS(ImmersiveAdData);
+RT_CLASS(ImmersiveAdPool);
 
-RT_CLASS(Kestrum::Engine::IngameAd::ImmersiveAdData);
-RT_CLASS(Kestrum::Engine::IngameAd::ImmersiveAdPool);
+}  // namespace Kestrum::Engine::IngameAd

@@ -3,10 +3,9 @@
 #include "engine/core/Describe.h"
 #include "services/analytics/Analytics.h"
 
-RT_CLASS(App::Main::AppMainAssetKitTelemetryReporter,
-         RT_BASES(Kestrum::Nimbo::AssetToolkit::IAssetKitTelemetryReporter));
-
 namespace App::Main {
+
+RT_CLASS(AppMainAssetKitTelemetryReporter, RT_BASES(Kestrum::Nimbo::AssetToolkit::IAssetKitTelemetryReporter));
 
 void AppMainAssetKitTelemetryReporter::Report(const Data& data) {
   Kestrum::Nimbo::Product::Analytics::GetQastel()->Record("NIMBO_ASSETKIT_ERROR", data);

@@ -8,10 +8,10 @@
 #include "services/zqv/res/Res.h"
 #include "sub-apps/sub-app-system/launching/SubAppSystem.h"
 
-RT_CLASS(App::Main::AppSceneLoader, RT_BASES(ZQV::Scene::ISceneLoader));
-RT_CLASS(App::Main::BundleSceneActivator, RT_BASES(ZQV::Scene::ISceneActivator));
-
 namespace App::Main {
+
+RT_CLASS(AppSceneLoader, RT_BASES(ZQV::Scene::ISceneLoader));
+RT_CLASS(BundleSceneActivator, RT_BASES(ZQV::Scene::ISceneActivator));
 
 using Kestrum::Nimbo::SubAppSys::SubAppSystem;
 using ZQV::Res;

@@ -17,9 +17,9 @@
 #include "sub-apps/sub-app-system/launching/MessageNames.h"
 #include "sub-apps/sub-app-system/launching/SubAppSystem.h"
 
-RT_CLASS(App::Main::BundleCastingHandler, RT_BASES(Kestrum::Nimbo::SubAppSys::ISubAppCastingHandler));
-
 namespace App::Main {
+
+RT_CLASS(BundleCastingHandler, RT_BASES(Kestrum::Nimbo::SubAppSys::ISubAppCastingHandler));
 
 using namespace Kestrum::Nimbo::SubAppSys;
 using Kestrum::Zaziv::Core3D::AppCfg3D;

@@ -13,9 +13,9 @@
 #include "sub-apps/asset-toolkit/CatalogLoaderInfo.h"
 #include "sub-apps/sub-app-system/launching/SubApp.h"
 
-RT_CLASS(App::Main::BundlePreloadingResLoader, RT_BASES(Kestrum::Nimbo::SubAppSys::ISubAppResPreloader));
-
 namespace App::Main {
+
+RT_CLASS(BundlePreloadingResLoader, RT_BASES(Kestrum::Nimbo::SubAppSys::ISubAppResPreloader));
 
 using Kestrum::Nimbo::AssetToolkit::CatalogLoaderInfo;
 using Kestrum::Nimbo::SubAppSys::SubAppManagementData;

@@ -9,9 +9,9 @@
 #include "services/zqv/fidi/FiDi.h"
 #include "sub-apps/sub-app-system/registry/SubAppMan.h"
 
-RT_CLASS(App::Main::BundleSubAppLoader, RT_BASES(Kestrum::Nimbo::SubAppSys::ISubAppLoader));
-
 namespace App::Main {
+
+RT_CLASS(BundleSubAppLoader, RT_BASES(Kestrum::Nimbo::SubAppSys::ISubAppLoader));
 
 using namespace Kestrum::Nimbo::SubAppSys;
 using Kestrum::Zaziv::Core3D::AppSetting;

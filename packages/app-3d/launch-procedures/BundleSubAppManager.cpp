@@ -12,10 +12,10 @@
 #include "sub-apps/asset-toolkit/CatalogKit.h"
 #include "sub-apps/sub-app-system/registry/SubAppMan.h"
 
-RT_CLASS(App::Main::BundleSubAppManager,
-         RT_BASES(Kestrum::Nimbo::SubAppSys::ISubAppManager, Kestrum::Nimbo::SubAppSys::ISubAppInfoCaching));
-
 namespace App::Main {
+
+RT_CLASS(BundleSubAppManager,
+         RT_BASES(Kestrum::Nimbo::SubAppSys::ISubAppManager, Kestrum::Nimbo::SubAppSys::ISubAppInfoCaching));
 
 using namespace Kestrum::Nimbo::SubAppSys;
 using Kestrum::Nimbo::AssetToolkit::CatalogKit;

@@ -3,10 +3,10 @@
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
 
-RT_CLASS(App::Main::AppMainGoBackManager, RT_BASES(ZQV::Impl::Scene::Nimbo::GoBackManager));
-RT_CLASS(App::Main::BundleGoBackManager, RT_BASES(App::Main::AppMainGoBackManager));
-
 namespace App::Main {
+
+RT_CLASS(AppMainGoBackManager, RT_BASES(ZQV::Impl::Scene::Nimbo::GoBackManager));
+RT_CLASS(BundleGoBackManager, RT_BASES(AppMainGoBackManager));
 
 BundleGoBackManager::Session BundleGoBackManager::SubAppGoBack(Animation animation) {
   if (auto current = GetCurrent()) {

@@ -6,12 +6,12 @@
 #include "engine/core/text/Format.h"
 #include "engine/tasks/Time.h"
 
-RT_CLASS(App::Main::SubAppBasicInfoCache);
-RT_CLASS(App::Main::SubAppBasicInfoCache::Info);
-RT_CLASS(App::Main::SubAppBasicInfoCache::InfoData, RT_BASES(App::Main::SubAppBasicInfoCache::Info));
-RT_CLASS(App::Main::SubAppBasicInfoCache::InstallUpdateInfo, RT_BASES(App::Main::SubAppBasicInfoCache::Info));
-
 namespace App::Main {
+
+RT_CLASS(SubAppBasicInfoCache);
+RT_CLASS(SubAppBasicInfoCache::Info);
+RT_CLASS(SubAppBasicInfoCache::InfoData, RT_BASES(SubAppBasicInfoCache::Info));
+RT_CLASS(SubAppBasicInfoCache::InstallUpdateInfo, RT_BASES(SubAppBasicInfoCache::Info));
 
 namespace {
 

@@ -1,5 +1,5 @@
 #pragma once
-#include "foundation/sweeper/Sweeper.h"
+#include "app-3d/launcher/Sweeper.h"
 
 namespace App::Main {
 

@@ -84,6 +84,6 @@ rt::Task<> AppMainScriptEngineAgent::OnUnloadDomainCompleted(Domain) {
   return Quillfox::QuillfoxStartup::RestoreAfterDomainUnload();
 }
 
-}  // namespace App::Main
+RT_CLASS(AppMainScriptEngineAgent, RT_BASES(Kestrum::Nimbo::ScriptEngine::IScriptEngineAgent));
 
-RT_CLASS(App::Main::AppMainScriptEngineAgent, RT_BASES(Kestrum::Nimbo::ScriptEngine::IScriptEngineAgent));
+}  // namespace App::Main

@@ -74,7 +74,7 @@ rt::Task<> AppStartupster::RunSections(rt::CancelToken token) {
   m_SectionInfos.clear();
 }
 
-}  // namespace App::Main
+RT_CLASS(ILaunchProcedure);
+RT_CLASS(AppStartupster);
 
-RT_CLASS(App::Main::ILaunchProcedure);
-RT_CLASS(App::Main::AppStartupster);
+}  // namespace App::Main

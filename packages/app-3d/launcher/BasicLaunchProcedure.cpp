@@ -205,6 +205,6 @@ rt::Task<> BasicLaunchProcedure::TryLoadDaemonAssembly() {
   ZQV::Log::Info("DaemonAssembly加载完毕");
 }
 
-}  // namespace App::Main
+RT_CLASS(BasicLaunchProcedure, RT_BASES(ILaunchProcedure));
 
-RT_CLASS(App::Main::BasicLaunchProcedure, RT_BASES(App::Main::ILaunchProcedure));
+}  // namespace App::Main

@@ -8,9 +8,9 @@
 #include "foundation/union/DidavUrezi.h"
 #include "services/zqv/cheat/Cheat.h"
 
-RT_CLASS(App::Main::BundleLaunchProcedure, RT_BASES(App::Main::DozariLaunchProcedure));
-
 namespace App::Main {
+
+RT_CLASS(BundleLaunchProcedure, RT_BASES(DozariLaunchProcedure));
 
 void BundleLaunchProcedure::Launch() {
   DozariLaunchProcedure::Launch();

@@ -134,11 +134,11 @@ void DevModeSubAppStartingStageHandler::Handle(const rt::Ref<SubApp>& subApp) {
     Scene::SetCurrentSceneTag(subApp->GetAppId(), scene, Scene::Tag::Normal);
 }
 
-}  // namespace App::Main
+RT_CLASS(DevModeLaunchProcedure, RT_BASES(BasicLaunchProcedure));
+RT_CLASS(DevModeCastingHandler, RT_BASES(BundleCastingHandler));
+RT_CLASS(DevModeGoBackManager, RT_BASES(BundleGoBackManager));
+RT_CLASS(DevModeSubAppLoader, RT_BASES(Kestrum::Nimbo::SubAppSys::ISubAppLoader));
+RT_CLASS(DevModePreloadingResLoader, RT_BASES(Kestrum::Nimbo::SubAppSys::ISubAppResPreloader));
+RT_CLASS(DevModeSubAppStartingStageHandler, RT_BASES(AppStageHandler));
 
-RT_CLASS(App::Main::DevModeLaunchProcedure, RT_BASES(App::Main::BasicLaunchProcedure));
-RT_CLASS(App::Main::DevModeCastingHandler, RT_BASES(App::Main::BundleCastingHandler));
-RT_CLASS(App::Main::DevModeGoBackManager, RT_BASES(App::Main::BundleGoBackManager));
-RT_CLASS(App::Main::DevModeSubAppLoader, RT_BASES(Kestrum::Nimbo::SubAppSys::ISubAppLoader));
-RT_CLASS(App::Main::DevModePreloadingResLoader, RT_BASES(Kestrum::Nimbo::SubAppSys::ISubAppResPreloader));
-RT_CLASS(App::Main::DevModeSubAppStartingStageHandler, RT_BASES(App::Main::AppStageHandler));
+}  // namespace App::Main

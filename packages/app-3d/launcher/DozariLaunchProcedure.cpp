@@ -72,6 +72,6 @@ void DozariLaunchProcedure::ReturnToMain() {
   SubAppSystem::Launch(Kestrum::Zaziv::Core3D::AppCfg3D::Default->GetAppId());
 }
 
-}  // namespace App::Main
+RT_CLASS(DozariLaunchProcedure, RT_BASES(BasicLaunchProcedure));
 
-RT_CLASS(App::Main::DozariLaunchProcedure, RT_BASES(App::Main::BasicLaunchProcedure));
+}  // namespace App::Main

@@ -70,6 +70,6 @@ rt::Task<> FrameworkLauncher3D::LoadGameAsync(NativeMessage, rt::CancelToken) { 
 rt::Task<> FrameworkLauncher3D::StartGameAsync(NativeMessage, rt::CancelToken) { return rt::Task<>::Completed(); }
 rt::Task<> FrameworkLauncher3D::ExitGameAsync(NativeMessage) { return rt::Task<>::Completed(); }
 
-}  // namespace App::Main
+RT_CLASS(FrameworkLauncher3D, RT_BASES(Kestrum::Zaziv::Launcher::IFrameworkLauncher));
 
-RT_CLASS(App::Main::FrameworkLauncher3D, RT_BASES(Kestrum::Zaziv::Launcher::IFrameworkLauncher));
+}  // namespace App::Main

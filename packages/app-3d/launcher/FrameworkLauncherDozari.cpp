@@ -80,6 +80,6 @@ rt::Task<> FrameworkLauncherDozari::ExitGameAsync(NativeMessage) {
   DidavUrezi::SendGameState3D("[3D] [GS] 50.030.0400 ExitGame 666");
 }
 
-}  // namespace App::Main
+RT_CLASS(FrameworkLauncherDozari, RT_BASES(FrameworkLauncher3D));
 
-RT_CLASS(App::Main::FrameworkLauncherDozari, RT_BASES(App::Main::FrameworkLauncher3D));
+}  // namespace App::Main

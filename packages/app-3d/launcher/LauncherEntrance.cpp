@@ -103,6 +103,6 @@ rt::Ref<Kestrum::Zaziv::Launcher::IFrameworkLauncher> LauncherEntrance::GetLaunc
   return rt::New<Main::FrameworkLauncherDozari>(appId, customPath, std::move(relationPaths));
 }
 
-}  // namespace App::Launcher
+RT_CLASS(LauncherEntrance, RT_METHOD(GetLauncher));
 
-RT_CLASS(App::Launcher::LauncherEntrance, RT_METHOD(GetLauncher));
+}  // namespace App::Launcher

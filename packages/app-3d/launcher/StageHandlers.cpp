@@ -184,12 +184,12 @@ void AddStageHandlers() {
   SubAppSystem::AddGlobalStageHandler(rt::New<SubAppDestroyedStageHandler>());
 }
 
-}  // namespace App::Main
+RT_CLASS(AppStageHandler, RT_BASES(Kestrum::Nimbo::SubAppSys::ISubAppStageHandler));
+RT_CLASS(SetupRenderPipelineHandler, RT_BASES(AppStageHandler));
+RT_CLASS(SubAppStartingStageHandler, RT_BASES(AppStageHandler));
+RT_CLASS(SubAppStartedStageHandler, RT_BASES(AppStageHandler));
+RT_CLASS(SubAppPrepareStartedStageHandler, RT_BASES(AppStageHandler));
+RT_CLASS(SubAppDestroyingStageHandler, RT_BASES(AppStageHandler));
+RT_CLASS(SubAppDestroyedStageHandler, RT_BASES(AppStageHandler));
 
-RT_CLASS(App::Main::AppStageHandler, RT_BASES(Kestrum::Nimbo::SubAppSys::ISubAppStageHandler));
-RT_CLASS(App::Main::SetupRenderPipelineHandler, RT_BASES(App::Main::AppStageHandler));
-RT_CLASS(App::Main::SubAppStartingStageHandler, RT_BASES(App::Main::AppStageHandler));
-RT_CLASS(App::Main::SubAppStartedStageHandler, RT_BASES(App::Main::AppStageHandler));
-RT_CLASS(App::Main::SubAppPrepareStartedStageHandler, RT_BASES(App::Main::AppStageHandler));
-RT_CLASS(App::Main::SubAppDestroyingStageHandler, RT_BASES(App::Main::AppStageHandler));
-RT_CLASS(App::Main::SubAppDestroyedStageHandler, RT_BASES(App::Main::AppStageHandler));
+}  // namespace App::Main

@@ -96,8 +96,8 @@ void StandaloneCastingHandler::AddListeners(const rt::Ref<ZQV::Cast::ICaster>& c
 void StandaloneCastingHandler::OnBack(const rt::Box& data) { Scene::GoBack(ChooseAnimation(data)); }
 void StandaloneCastingHandler::OnQuit(const rt::Box& data) { Scene::GoRoot(ChooseAnimation(data)); }
 
-}  // namespace App::Main
+RT_CLASS(StandaloneLaunchProcedure, RT_BASES(BasicLaunchProcedure));
+RT_CLASS(UELaunchProcedure, RT_BASES(StandaloneLaunchProcedure));
+RT_CLASS(StandaloneCastingHandler, RT_BASES(Kestrum::Nimbo::SubAppSys::ISubAppCastingHandler));
 
-RT_CLASS(App::Main::StandaloneLaunchProcedure, RT_BASES(App::Main::BasicLaunchProcedure));
-RT_CLASS(App::Main::UELaunchProcedure, RT_BASES(App::Main::StandaloneLaunchProcedure));
-RT_CLASS(App::Main::StandaloneCastingHandler, RT_BASES(Kestrum::Nimbo::SubAppSys::ISubAppCastingHandler));
+}  // namespace App::Main

@@ -13,6 +13,6 @@ rt::Task<> SwitchSceneGCMiddleware::ProcessAsync(rt::Ref<::ZQV::Scene::ISwitchSe
   co_await rt::UnusedAssets::ReleaseAsync();
 }
 
-}  // namespace App::Main
+RT_CLASS(SwitchSceneGCMiddleware, RT_BASES(ZQV::Scene::ISwitchSceneMiddleware));
 
-RT_CLASS(App::Main::SwitchSceneGCMiddleware, RT_BASES(ZQV::Scene::ISwitchSceneMiddleware));
+}  // namespace App::Main

@@ -39,6 +39,6 @@ float AppEaseEvaluator::Evaluate(const rt::Box& ease, float from, float to, floa
   return ease.Get<rt::Ref<Evaluator>>()->Evaluate(from, to, t);
 }
 
-}  // namespace App::Main
+RT_CLASS(AppEaseEvaluator, RT_BASES(ZQV::IEaseEvaluator));
 
-RT_CLASS(App::Main::AppEaseEvaluator, RT_BASES(ZQV::IEaseEvaluator));
+}  // namespace App::Main

@@ -53,8 +53,8 @@ void AddressableLoader::ReleaseAsset() {
   if (disposeAssetOnDestroy && _res) std::exchange(_res, nullptr)->Dispose();
 }
 
-}  // namespace App::Main
+RT_CLASS(ILoaderResManContainer);
+RT_CLASS(AddressableLoader, RT_BASES(LoaderBase, ILoaderResManContainer), RT_FIELD(locationString),
+         RT_FIELD(loadAsBinary), RT_FIELD(disposeAssetOnDestroy));
 
-RT_CLASS(App::Main::ILoaderResManContainer);
-RT_CLASS(App::Main::AddressableLoader, RT_BASES(App::Main::LoaderBase, App::Main::ILoaderResManContainer),
-         RT_FIELD(locationString), RT_FIELD(loadAsBinary), RT_FIELD(disposeAssetOnDestroy));
+}  // namespace App::Main

@@ -70,8 +70,8 @@ void BasicLoaderQueueContainer::OnAwake() {
   _queue->MaxConcurrentCount = maxConcurrentCount;
 }
 
-}  // namespace App::Main
+RT_CLASS(BasicLoaderQueue, RT_BASES(ILoaderQueue, rt::IDisposable));
+RT_CLASS(LoaderQueueContainer, RT_BASES(rt::Component), RT_FIELD(operateChildrenLoaders));
+RT_CLASS(BasicLoaderQueueContainer, RT_BASES(LoaderQueueContainer), RT_FIELD(maxConcurrentCount));
 
-RT_CLASS(App::Main::BasicLoaderQueue, RT_BASES(App::Main::ILoaderQueue, rt::IDisposable));
-RT_CLASS(App::Main::LoaderQueueContainer, RT_BASES(rt::Component), RT_FIELD(operateChildrenLoaders));
-RT_CLASS(App::Main::BasicLoaderQueueContainer, RT_BASES(App::Main::LoaderQueueContainer), RT_FIELD(maxConcurrentCount));
+}  // namespace App::Main

@@ -97,8 +97,8 @@ void LoaderBase::Rest(bool forGood) {
   if (forGood && !_destroyed) Reset();
 }
 
-}  // namespace App::Main
-
-RT_CLASS(App::Main::ILoaderQueue);
-RT_CLASS(App::Main::LoaderBase, RT_BASES(rt::Behaviour), RT_FIELD(loadOnStart), RT_FIELD(loadType), RT_FIELD(options),
+RT_CLASS(ILoaderQueue);
+RT_CLASS(LoaderBase, RT_BASES(rt::Behaviour), RT_FIELD(loadOnStart), RT_FIELD(loadType), RT_FIELD(options),
          RT_METHOD(IsLoading), RT_METHOD(IsDone), RT_METHOD(Load), RT_METHOD(Reset));
+
+}  // namespace App::Main

@@ -60,6 +60,6 @@ void LoaderLiveCache::DisposePool(rt::Ref<LoaderLiveCachePool> pool) {
   pool->Dispose();
 }
 
-}  // namespace App::Main
+RT_CLASS(LoaderLiveCachePool, RT_BASES(rt::IDisposable));
 
-RT_CLASS(App::Main::LoaderLiveCachePool, RT_BASES(rt::IDisposable));
+}  // namespace App::Main

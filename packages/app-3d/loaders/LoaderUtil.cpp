@@ -136,9 +136,8 @@ void LoaderUtil::ApplyFillMode(const Container& container, rt::RectTransform& re
   }
 }
 
-}  // namespace App::Main
-
-RT_CLASS(App::Main::LoaderUtil::VideoOptions, RT_FIELD(volume), RT_FIELD(loop), RT_FIELD(useParentSize),
-         RT_FIELD(predefinedSize));
-RT_CLASS(App::Main::LoaderUtil::LoadOptions, RT_FIELD(offset), RT_FIELD(fillMode), RT_FIELD(imageRaycastTarget),
+RT_CLASS(LoaderUtil::VideoOptions, RT_FIELD(volume), RT_FIELD(loop), RT_FIELD(useParentSize), RT_FIELD(predefinedSize));
+RT_CLASS(LoaderUtil::LoadOptions, RT_FIELD(offset), RT_FIELD(fillMode), RT_FIELD(imageRaycastTarget),
          RT_FIELD(imageMaskable), RT_FIELD(alignValue), RT_FIELD(videoOptions), RT_FIELD(sizeScale));
+
+}  // namespace App::Main

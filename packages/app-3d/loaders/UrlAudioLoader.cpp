@@ -57,8 +57,7 @@ rt::Task<rt::Ref<rt::AudioClip>> UrlAudioLoader::FetchClip(rt::CancelToken token
   co_return handler->GetClip();
 }
 
-}  // namespace App::Main
+RT_CLASS(AudioLoaderBase, RT_BASES(LoaderBase), RT_FIELD(url), RT_FIELD(playAfterLoaded), RT_METHOD(PlayAudio));
+RT_CLASS(UrlAudioLoader, RT_BASES(AudioLoaderBase), RT_FIELD(audioType));
 
-RT_CLASS(App::Main::AudioLoaderBase, RT_BASES(App::Main::LoaderBase), RT_FIELD(url), RT_FIELD(playAfterLoaded),
-         RT_METHOD(PlayAudio));
-RT_CLASS(App::Main::UrlAudioLoader, RT_BASES(App::Main::AudioLoaderBase), RT_FIELD(audioType));
+}  // namespace App::Main

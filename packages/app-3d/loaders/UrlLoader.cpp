@@ -152,6 +152,6 @@ void UrlLoader::Reset() {
   _refDict.erase(found);
 }
 
-}  // namespace App::Main
+RT_CLASS(UrlLoader, RT_BASES(LoaderBase), RT_FIELD(url), RT_FIELD(locationString));
 
-RT_CLASS(App::Main::UrlLoader, RT_BASES(App::Main::LoaderBase), RT_FIELD(url), RT_FIELD(locationString));
+}  // namespace App::Main

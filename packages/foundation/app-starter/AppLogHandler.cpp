@@ -48,6 +48,6 @@ bool AppLogHandler::CheckIsHotUpdateRuntimeError(std::span<const rt::Box> args) 
 
 static const rt::StateReset reset(&AppLogHandler::ClearEverything);
 
-}  // namespace Kestrum::Nimbo::AppStarter
+RT_CLASS(AppLogHandler, RT_BASES(rt::LogHandler));
 
-RT_CLASS(Kestrum::Nimbo::AppStarter::AppLogHandler, RT_BASES(rt::LogHandler));
+}  // namespace Kestrum::Nimbo::AppStarter

@@ -93,6 +93,6 @@ static const rt::StateReset reset([] {
   AppCfg3D::MapAppId.reset();
 });
 
-}  // namespace Kestrum::Zaziv::Core3D
+RT_CLASS(AppCfg3D);
 
-RT_CLASS(Kestrum::Zaziv::Core3D::AppCfg3D);
+}  // namespace Kestrum::Zaziv::Core3D

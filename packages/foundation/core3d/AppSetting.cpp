@@ -19,7 +19,7 @@ void AppSetting::ApplyCollisionMatrix() const {
   rt::Log(rt::Format("[3D] AppSetting. ApplyCollisionMatrix. IgnorePairs.Count: {0}", int(ignorePairs.size())));
 }
 
-}  // namespace Kestrum::Zaziv::Core3D
+RT_CLASS(AppSetting::Entry, RT_FIELD(label), RT_FIELD(resKey));
+RT_CLASS(AppSetting, RT_FIELD(entries), RT_FIELD(layerCollisionMatrix), RT_FIELD(ignorePairs));
 
-RT_CLASS(Kestrum::Zaziv::Core3D::AppSetting::Entry, RT_FIELD(label), RT_FIELD(resKey));
-RT_CLASS(Kestrum::Zaziv::Core3D::AppSetting, RT_FIELD(entries), RT_FIELD(layerCollisionMatrix), RT_FIELD(ignorePairs));
+}  // namespace Kestrum::Zaziv::Core3D

@@ -43,6 +43,6 @@ void CoreObject::OnDestroyed() {
 
 static const rt::StateReset reset(&CoreObject::ClearEverything);
 
-}  // namespace Kestrum::Zaziv::Core3D
+RT_CLASS(CoreObject, RT_BASES(rt::Behaviour));
 
-RT_CLASS(Kestrum::Zaziv::Core3D::CoreObject, RT_BASES(rt::Behaviour));
+}  // namespace Kestrum::Zaziv::Core3D

@@ -106,6 +106,6 @@ void CoreTimer::OnDestroyed() {
 
 static const rt::StateReset reset(&CoreTimer::ClearEverything);
 
-}  // namespace Kestrum::Zaziv::Core3D
+RT_CLASS(CoreTimer, RT_BASES(rt::Behaviour));
 
-RT_CLASS(Kestrum::Zaziv::Core3D::CoreTimer, RT_BASES(rt::Behaviour));
+}  // namespace Kestrum::Zaziv::Core3D

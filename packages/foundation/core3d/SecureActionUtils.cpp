@@ -52,6 +52,6 @@ void SecureActionUtils::ClearEverything() {
 
 static const rt::StateReset reset(&SecureActionUtils::ClearEverything);
 
-}  // namespace Kestrum::Zaziv::Core3D
+RT_CLASS(ISecureAction, RT_BASES(rt::IDisposable));
 
-RT_CLASS(Kestrum::Zaziv::Core3D::ISecureAction, RT_BASES(rt::IDisposable));
+}  // namespace Kestrum::Zaziv::Core3D

@@ -2,5 +2,9 @@
 
 #include "engine/core/Describe.h"
 
-RT_CLASS(Kestrum::Brio::Destroyable, RT_BASES(Kestrum::Brio::IDestroyable));
-RT_CLASS(Kestrum::Brio::SimpleDestroyable, RT_BASES(Kestrum::Brio::Destroyable));
+namespace Kestrum::Brio {
+
+RT_CLASS(Destroyable, RT_BASES(IDestroyable));
+RT_CLASS(SimpleDestroyable, RT_BASES(Destroyable));
+
+}  // namespace Kestrum::Brio

@@ -6,6 +6,6 @@ namespace Kestrum::Brio {
 
 bool IsValid(const rt::Ref<IDestroyable>& obj) { return !obj.IsNull() && !obj->GetDestroyed(); }
 
-}  // namespace Kestrum::Brio
+RT_CLASS(IDestroyable, RT_BASES(rt::IDisposable));
 
-RT_CLASS(Kestrum::Brio::IDestroyable, RT_BASES(rt::IDisposable));
+}  // namespace Kestrum::Brio

@@ -44,6 +44,6 @@ static bool Step(UnsafeGlobalTimerScript::Data& data) {
 
 void UnsafeGlobalTimerScript::OnFrame() { _dataList.ForEach(&Step, kMaxRounds); }
 
-}  // namespace Kestrum::Brio
+RT_CLASS(UnsafeGlobalTimerScript, RT_BASES(rt::Behaviour));
 
-RT_CLASS(Kestrum::Brio::UnsafeGlobalTimerScript, RT_BASES(rt::Behaviour));
+}  // namespace Kestrum::Brio

@@ -2,6 +2,10 @@
 
 #include "engine/core/Describe.h"
 
-RT_CLASS(Kestrum::Brio::IKSJsonValueConverter);
-RT_CLASS(Kestrum::Brio::IKSJsonDeserializeHandler);
-RT_CLASS(Kestrum::Brio::IKSJsonSerializerHandler);
+namespace Kestrum::Brio {
+
+RT_CLASS(IKSJsonValueConverter);
+RT_CLASS(IKSJsonDeserializeHandler);
+RT_CLASS(IKSJsonSerializerHandler);
+
+}  // namespace Kestrum::Brio

@@ -149,8 +149,8 @@ size_t KSJsonObject::GetHashCode() const {
 
 std::string KSJsonObject::ToString() const { return KSJson::Serialize(rt::Ref(const_cast<KSJsonObject*>(this))); }
 
-}  // namespace Kestrum::Brio
+RT_CLASS(KSJsonObject);
+RT_CLASS(KSJsonList);
+RT_CLASS(KSJsonDictionary);
 
-RT_CLASS(Kestrum::Brio::KSJsonObject);
-RT_CLASS(Kestrum::Brio::KSJsonList);
-RT_CLASS(Kestrum::Brio::KSJsonDictionary);
+}  // namespace Kestrum::Brio

@@ -2,5 +2,9 @@
 
 #include "engine/core/Describe.h"
 
-RT_CLASS(Plainkit::Destroyable, RT_BASES(Plainkit::IDestroyable));
-RT_CLASS(Plainkit::SimpleDestroyable, RT_BASES(Plainkit::Destroyable));
+namespace Plainkit {
+
+RT_CLASS(Destroyable, RT_BASES(IDestroyable));
+RT_CLASS(SimpleDestroyable, RT_BASES(Destroyable));
+
+}  // namespace Plainkit

@@ -6,6 +6,6 @@ namespace Plainkit {
 
 bool IsValid(const rt::Ref<IDestroyable>& obj) { return !obj.IsNull() && !obj->GetDestroyed(); }
 
-}  // namespace Plainkit
+RT_CLASS(IDestroyable, RT_BASES(rt::IDisposable));
 
-RT_CLASS(Plainkit::IDestroyable, RT_BASES(rt::IDisposable));
+}  // namespace Plainkit

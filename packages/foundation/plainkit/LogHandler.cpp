@@ -35,7 +35,7 @@ void DefaultLogHandler::Log(const std::string& tag, LogLevel logLevel, std::stri
   }
 }
 
-}  // namespace Plainkit
+RT_CLASS(ILogHandler);
+RT_CLASS(DefaultLogHandler, RT_BASES(ILogHandler));
 
-RT_CLASS(Plainkit::ILogHandler);
-RT_CLASS(Plainkit::DefaultLogHandler, RT_BASES(Plainkit::ILogHandler));
+}  // namespace Plainkit

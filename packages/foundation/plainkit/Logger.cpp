@@ -26,6 +26,6 @@ void Logger::Exception(const std::exception_ptr& ex, rt::Object* obj) {
   if (CheckCanLog(LogLevel::Exception)) Write(LogLevel::Exception, obj, std::string_view(rt::ToText(ex)));
 }
 
-}  // namespace Plainkit
+RT_CLASS(Logger, RT_BASES(rt::IDisposable), RT_GETTER(Name), RT_PROPERTY(LogLevel));
 
-RT_CLASS(Plainkit::Logger, RT_BASES(rt::IDisposable), RT_GETTER(Name), RT_PROPERTY(LogLevel));
+}  // namespace Plainkit

@@ -28,6 +28,6 @@ void TimeSampler::ClearEverything() {
 
 static const rt::StateReset reset(&TimeSampler::ClearEverything);
 
-}  // namespace Kestrum::Zaziv::Sampler
+RT_CLASS(Clocker, RT_FIELD(Milliseconds));
 
-RT_CLASS(Kestrum::Zaziv::Sampler::Clocker, RT_FIELD(Milliseconds));
+}  // namespace Kestrum::Zaziv::Sampler

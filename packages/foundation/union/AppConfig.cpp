@@ -68,11 +68,11 @@ bool AppConfig::Parse(const std::string& json) {
   }
 }
 
-}  // namespace Kestrum::Zaziv
-
-RT_CLASS(Kestrum::Zaziv::AppConfig, RT_FIELD(versionName), RT_FIELD(versionCode), RT_FIELD(packageName),
-         RT_FIELD(channel), RT_FIELD(ram), RT_FIELD(cpuMaxFreqKHz), RT_FIELD(appFirstStartTime), RT_FIELD(appStartTime),
-         RT_FIELD(isDebug), RT_FIELD(isDebugApp), RT_FIELD(availableProcessors), RT_FIELD(cpuArchitecture),
-         RT_FIELD(abi), RT_FIELD(cpuCoreNumber), RT_FIELD(deviceModel), RT_FIELD(lastPackTime), RT_FIELD(productId),
+RT_CLASS(AppConfig, RT_FIELD(versionName), RT_FIELD(versionCode), RT_FIELD(packageName), RT_FIELD(channel),
+         RT_FIELD(ram), RT_FIELD(cpuMaxFreqKHz), RT_FIELD(appFirstStartTime), RT_FIELD(appStartTime), RT_FIELD(isDebug),
+         RT_FIELD(isDebugApp), RT_FIELD(availableProcessors), RT_FIELD(cpuArchitecture), RT_FIELD(abi),
+         RT_FIELD(cpuCoreNumber), RT_FIELD(deviceModel), RT_FIELD(lastPackTime), RT_FIELD(productId),
          RT_FIELD(isInternationalApp), RT_FIELD(country), RT_FIELD(isDomesticChannelInternationalApp),
          RT_FIELD(language), RT_FIELD(needLimitMemoryUsage));
+
+}  // namespace Kestrum::Zaziv

@@ -217,6 +217,6 @@ void DidavUrezi::ClearEverything() {
 
 static const rt::StateReset reset(&DidavUrezi::ClearEverything);
 
-}  // namespace Kestrum::Zaziv
+RT_CLASS(SoundSettings, RT_FIELD(bgVolume), RT_FIELD(soundEffectVolume));
 
-RT_CLASS(Kestrum::Zaziv::SoundSettings, RT_FIELD(bgVolume), RT_FIELD(soundEffectVolume));
+}  // namespace Kestrum::Zaziv

@@ -134,8 +134,7 @@ void DizerUzevudu::ClearEverything() {
 
 static const rt::StateReset reset(&DizerUzevudu::ClearEverything);
 
-}  // namespace Kestrum::Zaziv
+RT_CLASS(UnionSettingsAsset, RT_FIELD(m_FrameworkType), RT_GETTER(FrameworkType));
+RT_CLASS(Simulators::SimulatorControl, RT_BASES(rt::Component), RT_FIELD(m_WidgetItem), RT_FIELD(m_GameDatas));
 
-RT_CLASS(Kestrum::Zaziv::UnionSettingsAsset, RT_FIELD(m_FrameworkType), RT_GETTER(FrameworkType));
-RT_CLASS(Kestrum::Zaziv::Simulators::SimulatorControl, RT_BASES(rt::Component), RT_FIELD(m_WidgetItem),
-         RT_FIELD(m_GameDatas));
+}  // namespace Kestrum::Zaziv

@@ -23,7 +23,7 @@ void MessengerHub::OnHubMessage(const rt::Box& value) {
   Broadcast(message->category, message->eventName, message->args);
 }
 
-}  // namespace Kestrum::Zaziv
+RT_CLASS(MessengerHub::Message, RT_FIELD(category), RT_FIELD(eventName), RT_FIELD(args));
+RT_CLASS(MessengerHub, RT_BASES(rt::Component), RT_METHOD(OnHubMessage));
 
-RT_CLASS(Kestrum::Zaziv::MessengerHub::Message, RT_FIELD(category), RT_FIELD(eventName), RT_FIELD(args));
-RT_CLASS(Kestrum::Zaziv::MessengerHub, RT_BASES(rt::Component), RT_METHOD(OnHubMessage));
+}  // namespace Kestrum::Zaziv

@@ -106,7 +106,7 @@ void NativeMessageReceiver::RemoveTimer(uint32_t id) {
   if (m_Timer) m_Timer->Remove(id);
 }
 
-}  // namespace Kestrum::Zaziv
+RT_CLASS(NativeMessage, RT_FIELD(actionType), RT_FIELD(action), RT_FIELD(params));
+RT_CLASS(NativeMessageReceiver, RT_BASES(rt::Behaviour), RT_METHOD(E3D_NCI));
 
-RT_CLASS(Kestrum::Zaziv::NativeMessage, RT_FIELD(actionType), RT_FIELD(action), RT_FIELD(params));
-RT_CLASS(Kestrum::Zaziv::NativeMessageReceiver, RT_BASES(rt::Behaviour), RT_METHOD(E3D_NCI));
+}  // namespace Kestrum::Zaziv

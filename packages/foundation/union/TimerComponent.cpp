@@ -34,6 +34,6 @@ void TimerComponent::OnFrame() {
   if (m_Timers.IsEmpty()) SetEnabled(false);
 }
 
-}  // namespace Kestrum::Zaziv
+RT_CLASS(TimerComponent, RT_BASES(rt::Behaviour));
 
-RT_CLASS(Kestrum::Zaziv::TimerComponent, RT_BASES(rt::Behaviour));
+}  // namespace Kestrum::Zaziv

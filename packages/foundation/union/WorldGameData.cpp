@@ -31,11 +31,11 @@ void WorldGameData::Dump() const {
                                            ", language:" + language + ", @params:" + params);
 }
 
-}  // namespace Kestrum::Zaziv
-
-RT_CLASS(Kestrum::Zaziv::WorldGameData::SubGameData, RT_FIELD(ident), RT_FIELD(pkgPath), RT_FIELD(soundPath));
-RT_CLASS(Kestrum::Zaziv::WorldGameData, RT_FIELD(babyID), RT_FIELD(ident), RT_FIELD(title), RT_FIELD(titleImagePath),
+RT_CLASS(WorldGameData::SubGameData, RT_FIELD(ident), RT_FIELD(pkgPath), RT_FIELD(soundPath));
+RT_CLASS(WorldGameData, RT_FIELD(babyID), RT_FIELD(ident), RT_FIELD(title), RT_FIELD(titleImagePath),
          RT_FIELD(titleAudioPath), RT_FIELD(subpkgPath), RT_FIELD(language), RT_FIELD(endReward), RT_FIELD(first),
          RT_FIELD(isFilterAd), RT_FIELD(gameDataPath), RT_FIELD(scene), RT_FIELD(packType), RT_FIELD(packageType),
          RT_FIELD(graftType), RT_FIELD(commonDataPath), RT_FIELD(gameRecordDataPath), RT_FIELD(params),
          RT_FIELD(pkgPaths));
+
+}  // namespace Kestrum::Zaziv

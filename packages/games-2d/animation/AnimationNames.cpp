@@ -5,11 +5,10 @@
 #include "engine/tasks/Time.h"
 #include "engine/ui/Text.h"
 
-RT_CLASS(Kestrum::Modules::Animators::ShowAnimationInfo, RT_BASES(rt::Behaviour));
-RT_CLASS(Kestrum::Modules::Animators::ShowAnimationName, RT_BASES(rt::Behaviour), RT_FIELD(textCpmt),
-         RT_FIELD(rootParent));
-
 namespace Kestrum::Modules::Animators {
+
+RT_CLASS(ShowAnimationInfo, RT_BASES(rt::Behaviour));
+RT_CLASS(ShowAnimationName, RT_BASES(rt::Behaviour), RT_FIELD(textCpmt), RT_FIELD(rootParent));
 
 static constexpr float kInterval = 0.5f;
 

@@ -4,12 +4,11 @@
 #include "engine/core/Log.h"
 #include "services-2d/assets/AddressablesManager.h"
 
-RT_CLASS(Kestrum::Modules::AnimationPlayable::PlayAnimationPlayable, RT_BASES(Kestrum::AnimationPreview::ClipSwitcher));
-RT_CLASS(Kestrum::Modules::AnimationPlayable::AnimationPlayableController, RT_BASES(rt::Behaviour));
-RT_CLASS(Kestrum::Modules::AnimationPlayable::MainAnimationPlayableController,
-         RT_BASES(Kestrum::Modules::AnimationPlayable::AnimationPlayableController));
-
 namespace Kestrum::Modules::AnimationPlayable {
+
+RT_CLASS(PlayAnimationPlayable, RT_BASES(AnimationPreview::ClipSwitcher));
+RT_CLASS(AnimationPlayableController, RT_BASES(rt::Behaviour));
+RT_CLASS(MainAnimationPlayableController, RT_BASES(AnimationPlayableController));
 
 using AnimationPreview::AnimationLayer;
 using AnimationPreview::AnimationSyncData;

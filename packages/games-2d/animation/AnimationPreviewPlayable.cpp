@@ -2,9 +2,9 @@
 
 #include "engine/core/Describe.h"
 
-RT_CLASS(Kestrum::AnimationPreview::AnimationPreviewPlayable, RT_BASES(Kestrum::AnimationPreview::ClipSwitcher));
-
 namespace Kestrum::AnimationPreview {
+
+RT_CLASS(AnimationPreviewPlayable, RT_BASES(ClipSwitcher));
 
 void AnimationPreviewPlayable::Initialize(const std::vector<Clip>& clipsToPlay, const rt::Ref<rt::Playable>& owner,
                                           const Graph& graph) {

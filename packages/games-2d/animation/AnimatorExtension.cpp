@@ -9,9 +9,13 @@
 #include "games-2d/animation/AnimationPlayable.h"
 #include "services-2d/log/LogManager.h"
 
-RT_CLASS(Kestrum::Modules::Animators::AnimationEventListener, RT_BASES(rt::Behaviour), RT_FIELD(Times),
-         RT_FIELD(ClipNames), RT_STATIC_FIELD(clips), RT_METHOD(Once), RT_METHOD(DoAction), RT_METHOD(DoStringAction));
-RT_CLASS(Kestrum::Modules::Animators::AnimEventListener, RT_BASES(rt::Behaviour), RT_METHOD(OnAnimEvent));
+namespace Kestrum::Modules::Animators {
+
+RT_CLASS(AnimationEventListener, RT_BASES(rt::Behaviour), RT_FIELD(Times), RT_FIELD(ClipNames), RT_STATIC_FIELD(clips),
+         RT_METHOD(Once), RT_METHOD(DoAction), RT_METHOD(DoStringAction));
+RT_CLASS(AnimEventListener, RT_BASES(rt::Behaviour), RT_METHOD(OnAnimEvent));
+
+}  // namespace Kestrum::Modules::Animators
 
 using Functions = Kestrum::Modules::Animators::AnimatorExtension;
 using Text = const std::string&;

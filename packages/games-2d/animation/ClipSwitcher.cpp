@@ -2,9 +2,9 @@
 
 #include "engine/core/Describe.h"
 
-RT_CLASS(Kestrum::AnimationPreview::ClipSwitcher, RT_BASES(rt::PlayableBehaviour));
-
 namespace Kestrum::AnimationPreview {
+
+RT_CLASS(ClipSwitcher, RT_BASES(rt::PlayableBehaviour));
 
 void ClipSwitcher::SetUp(const rt::Ref<rt::Playable>& owner, const Graph& graph, int inputCount) {
   _graph = graph;

@@ -1,14 +1,14 @@
 #include "games-2d/audio/AudioClipManager.h"
 
 #include "engine/core/Describe.h"
-#include "games-2d/localization/LocalizationHelper.h"
+#include "games-2d/framework/localization/LocalizationHelper.h"
 #include "services-2d/app-data/Info.h"
 #include "services-2d/assets/AddressablesManager.h"
 #include "services-2d/log/LogManager.h"
 
-RT_CLASS(Kestrum::Modules::Audio::AudioClipManager);
-
 namespace Kestrum::Modules::Audio {
+
+RT_CLASS(AudioClipManager);
 
 using Addressable::AddressablesManager;
 using App::Info;

@@ -8,7 +8,7 @@
 #include "engine/lua/LuaExport.h"
 #include "foundation/ksjson/KSJson.h"
 #include "games-2d/framework/Global.h"
-#include "games-2d/localization/LocalizationHelper.h"
+#include "games-2d/framework/localization/LocalizationHelper.h"
 #include "games-2d/lua/LuaManager.h"
 #include "games-2d/sub-app-layer/AudioNeighbour.h"
 #include "services-2d/app-data/Info.h"

@@ -6,10 +6,14 @@
 #include "engine/tween/Tweens.h"
 #include "games-2d/audio/AudioManager.h"
 
-RT_CLASS(Kestrum::Modules::Audio::AudioGroup);
-RT_CLASS(Kestrum::Modules::Audio::AudioPlayManager);
-RT_CLASS(Kestrum::Modules::Audio::AudioPlay, RT_BASES(rt::Behaviour), RT_FIELD(audioSource), RT_FIELD(audioClip),
-         RT_FIELD(audioState), RT_FIELD(audioType));
+namespace Kestrum::Modules::Audio {
+
+RT_CLASS(AudioGroup);
+RT_CLASS(AudioPlayManager);
+RT_CLASS(AudioPlay, RT_BASES(rt::Behaviour), RT_FIELD(audioSource), RT_FIELD(audioClip), RT_FIELD(audioState),
+         RT_FIELD(audioType));
+
+}  // namespace Kestrum::Modules::Audio
 
 RT_LUA_ENUM(Kestrum::Modules::Audio::AudioType);
 RT_LUA_ENUM(Kestrum::Modules::Audio::AudioState);

@@ -19,12 +19,12 @@
 #include "services-2d/log/LogManager.h"
 #include "services-2d/sub-app-launch/SubAppSystem.h"
 
-RT_CLASS(Kestrum::App::IEngineListener);
-RT_CLASS(Kestrum::App::BaseProductEngineListener, RT_BASES(Kestrum::App::IEngineListener));
-RT_CLASS(Kestrum::App::WorldProductEngineListener, RT_BASES(Kestrum::App::BaseProductEngineListener));
-RT_CLASS(Kestrum::App::KSEngineHelper);
-
 namespace Kestrum::App {
+
+RT_CLASS(IEngineListener);
+RT_CLASS(BaseProductEngineListener, RT_BASES(IEngineListener));
+RT_CLASS(WorldProductEngineListener, RT_BASES(BaseProductEngineListener));
+RT_CLASS(KSEngineHelper);
 
 using E2d::Launcher::LanncherEvent;
 using Modules::EventListener::CustomEventListener;

@@ -52,13 +52,13 @@
 #include "services-2d/request/Bootstrapper.h"
 #include "services-2d/sub-app-launch/SubAppSystem.h"
 
-RT_CLASS(Kestrum::App::LaunchGame2DWarp);
-RT_CLASS(Kestrum::App::LaunchGame2D, RT_METHOD(OnStartSystemAsync), RT_METHOD(OnPreExitGameAsync),
-         RT_METHOD(OnExitGameAsync), RT_METHOD(ClearEverything));
-RT_CLASS(Kestrum::App::InitializationLoader, RT_BASES(rt::Behaviour), RT_FIELD(defaultEaseType));
-RT_CLASS(Kestrum::App::EditorColdStartup, RT_BASES(Kestrum::App::InitializationLoader));
-
 namespace Kestrum::App {
+
+RT_CLASS(LaunchGame2DWarp);
+RT_CLASS(LaunchGame2D, RT_METHOD(OnStartSystemAsync), RT_METHOD(OnPreExitGameAsync), RT_METHOD(OnExitGameAsync),
+         RT_METHOD(ClearEverything));
+RT_CLASS(InitializationLoader, RT_BASES(rt::Behaviour), RT_FIELD(defaultEaseType));
+RT_CLASS(EditorColdStartup, RT_BASES(InitializationLoader));
 
 using Framework::App::Global;
 using Framework::Base::Tools::CoroutineTool;

@@ -21,12 +21,12 @@
 #include "services-2d/sub-app-launch/SubAppSystem.h"
 #include "services-2d/sub-app-store/data/BundleSubAppData.h"
 
-RT_CLASS(Kestrum::Framework::App::SceneInit, RT_BASES(rt::Behaviour), RT_FIELD(sceneType), RT_FIELD(isGameplayScene),
-         RT_FIELD(isIgnoreAd), RT_FIELD(fpsPb), RT_FIELD(isNeedIntoGame), RT_FIELD(isShowNativeAd), RT_METHOD(LoadAd),
-         RT_METHOD(RemoveAd), RT_METHOD(ShowFps), RT_METHOD(AddWelcomeUI));
-RT_CLASS(Kestrum::Framework::App::EmptyScene, RT_BASES(rt::Behaviour), RT_METHOD(Close));
-
 namespace Kestrum::Framework::App {
+
+RT_CLASS(SceneInit, RT_BASES(rt::Behaviour), RT_FIELD(sceneType), RT_FIELD(isGameplayScene), RT_FIELD(isIgnoreAd),
+         RT_FIELD(fpsPb), RT_FIELD(isNeedIntoGame), RT_FIELD(isShowNativeAd), RT_METHOD(LoadAd), RT_METHOD(RemoveAd),
+         RT_METHOD(ShowFps), RT_METHOD(AddWelcomeUI));
+RT_CLASS(EmptyScene, RT_BASES(rt::Behaviour), RT_METHOD(Close));
 
 using ::Kestrum::App::AppConfig;
 using ::Kestrum::App::EGameType;

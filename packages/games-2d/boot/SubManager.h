@@ -63,8 +63,8 @@ class SubManager : public Framework::Base::Singleton::Singleton<SubManager>, pub
   void saveInfo(const std::string& strParams, const std::string& name, const std::string& path,
                 const std::string& language, const std::string& title, const std::string& titleImagePath,
                 const std::string& titleAudioPath, bool endReward);
-  // Makes the module of a game ready to be launched, from the folder or from where modules are installed, and takes it for
-  // the current one. It needs a language, where one is named. Gives an error's text, or none.
+  // Makes the module of a game ready to be launched, from the folder or from where modules are installed, and takes it
+  // for the current one. It needs a language, where one is named. Gives an error's text, or none.
   rt::Task<std::string> loadModule(std::string name, std::string path, std::optional<std::string> language);
   // Ends sounds and tweens, calls, and unloads the game.
   void unloadModule(const UnloadDelegate& dele);

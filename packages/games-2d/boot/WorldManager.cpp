@@ -15,10 +15,10 @@
 #include "services-2d/host-bridge/NativeProtocol.h"
 #include "services-2d/log/LogManager.h"
 
-RT_CLASS(Kestrum::App::WorldManager);
-RT_CLASS(Kestrum::App::ScienceManger);
-
 namespace Kestrum::App {
+
+RT_CLASS(WorldManager);
+RT_CLASS(ScienceManger);
 
 using Modules::SubAppSys::SubAppInfo;
 

@@ -8,10 +8,10 @@
 #include "engine/graphics/GraphicsCapabilities.h"
 #include "engine/graphics/GraphicsDevice.h"
 
-RT_CLASS(ks::Moudule::DynamicAtlas::DynamicAtlas);
-RT_CLASS(ks::Moudule::DynamicAtlas::DynamicAtlasMgr);
-
 namespace ks::Moudule::DynamicAtlas {
+
+RT_CLASS(DynamicAtlas);
+RT_CLASS(DynamicAtlasMgr);
 
 struct AtlasReset {
   static void Run() { DynamicAtlasMgr::_instance = nullptr; }

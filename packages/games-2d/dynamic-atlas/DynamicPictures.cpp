@@ -7,12 +7,12 @@
 #include "engine/files/Path.h"
 #include "engine/scene/SceneManager.h"
 
-RT_CLASS(ks::Moudule::DynamicAtlas::DynamicImage, RT_BASES(rt::UIImage), RT_FIELD(atlasGroup), RT_METHOD(SetGroup),
-         RT_CALL(SetImage), RT_CALL(SetImage, std::string), RT_METHOD(RemoveImage));
-RT_CLASS(ks::Moudule::DynamicAtlas::DynamicSprite, RT_BASES(rt::Behaviour), RT_FIELD(atlasGroup), RT_METHOD(SetGroup),
-         RT_CALL(SetImage), RT_CALL(SetImage, std::string), RT_METHOD(RemoveImage), RT_METHOD(OnChangeSprite));
-
 namespace ks::Moudule::DynamicAtlas {
+
+RT_CLASS(DynamicImage, RT_BASES(rt::UIImage), RT_FIELD(atlasGroup), RT_METHOD(SetGroup), RT_CALL(SetImage),
+         RT_CALL(SetImage, std::string), RT_METHOD(RemoveImage));
+RT_CLASS(DynamicSprite, RT_BASES(rt::Behaviour), RT_FIELD(atlasGroup), RT_METHOD(SetGroup), RT_CALL(SetImage),
+         RT_CALL(SetImage, std::string), RT_METHOD(RemoveImage), RT_METHOD(OnChangeSprite));
 
 using Atlas = ::ks::Moudule::DynamicAtlas::DynamicAtlas;
 

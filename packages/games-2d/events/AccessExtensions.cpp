@@ -3,11 +3,13 @@
 #include "engine/core/DescribeCalls.h"
 #include "engine/core/Log.h"
 #include "engine/core/text/Format.h"
+#include "engine/lua/LuaExport.h"
 #include "services-2d/util/ChangeType.h"
 
-RT_CLASS(Kestrum::Framework::ExtensionMethods::MethodInfo, RT_GETTER(Name), RT_METHOD(Invoke));
-
 namespace Kestrum::Framework::ExtensionMethods {
+
+RT_CLASS(MethodInfo, RT_GETTER(Name), RT_METHOD(Invoke));
+
 namespace {
 
 using Found = rt::Type::Found;
@@ -16,6 +18,21 @@ using App::Util::BindingFlags;
 const rt::Type& TypeOf(const rt::Box& o) {
   if (o.IsEmpty()) throw rt::ArgumentNullException("o");
   return *o.GetType();
+}
+
+// Returns the object's class. Where scripts are shown only some members of it, they do not reach the others in this
+// way.
+const rt::Type& ClassOf(const rt::Box& o, const std::string& name) {
+  const rt::Type& type = TypeOf(o);
+  bool isOpen = true;
+  for (const rt::LuaExport* line = rt::LuaExport::GetFirst(); line; line = line->GetNext()) {
+    if (&line->GetType() != &type) continue;
+    const auto shown = line->GetNames();
+    if (shown.empty() || std::ranges::count(shown, name) > 0) return type;
+    isOpen = false;
+  }
+  if (!isOpen) throw rt::UnauthorizedAccessException("Scripts do not see " + name + " of a " + o.ToString());
+  return type;
 }
 
 // The object as the class that declares the member; null for a static one.
@@ -76,7 +93,7 @@ rt::Box AccessExtensions::InvokeConstructor(rt::TypeRef type, const Types& param
 }
 
 rt::Ref<MethodInfo> AccessExtensions::GetMethod(const rt::Box& o, const std::string& name) {
-  for (const rt::Type::Ancestor& ancestor : TypeOf(o).GetAncestors()) {
+  for (const rt::Type::Ancestor& ancestor : ClassOf(o, name).GetAncestors()) {
     const auto isNamed = [&](const rt::Member& member) {
       return (member.kind == rt::MemberKind::Method || member.kind == rt::MemberKind::StaticMethod) &&
              member.name == name;
@@ -93,30 +110,32 @@ rt::Ref<MethodInfo> AccessExtensions::GetMethod(const rt::Box& o, const std::str
 }
 
 rt::Box AccessExtensions::Invoke(const rt::Box& o, const std::string& methodName, Values args) {
-  const Found found = FindOwn(TypeOf(o), methodName, args.size());
+  const Found found = FindOwn(ClassOf(o, methodName), methodName, args.size());
   return found ? Call(found, o, args) : rt::Box();
 }
 
 rt::Box AccessExtensions::GetFieldValue(const rt::Box& o, const std::string& name) {
-  const Found found = Reflection::GetField(TypeOf(o), name, BindingFlags::Both);
+  const Found found = Reflection::GetField(ClassOf(o, name), name, BindingFlags::Both);
   return found ? found->Get(SelfFor(o, found)) : rt::Box();
 }
 
 void AccessExtensions::SetFieldValue(const rt::Box& o, const std::string& name, const rt::Box& value) {
-  const Found found = Reflection::GetField(TypeOf(o), name, BindingFlags::Both);
+  const Found found = Reflection::GetField(ClassOf(o, name), name, BindingFlags::Both);
   if (found) found->Set(SelfFor(o, found), Fit(value, found->GetType()));
 }
 
 rt::Box AccessExtensions::GetPropertyValue(const rt::Box& o, const std::string& name) {
-  if (const Found found = TypeOf(o).FindMember(name, rt::MemberKind::Property)) return found->Get(SelfFor(o, found));
-  return Reflection::GetPropertyValue(Reflection::Reflection(TypeOf(o)), name);
+  const rt::Type& type = ClassOf(o, name);
+  if (const Found found = type.FindMember(name, rt::MemberKind::Property)) return found->Get(SelfFor(o, found));
+  return Reflection::GetPropertyValue(Reflection::Reflection(type), name);
 }
 
 void AccessExtensions::SetPropertyValue(const rt::Box& o, const std::string& name, const rt::Box& value) {
-  if (const Found found = TypeOf(o).FindMember(name, rt::MemberKind::Property))
+  const rt::Type& type = ClassOf(o, name);
+  if (const Found found = type.FindMember(name, rt::MemberKind::Property))
     found->Set(SelfFor(o, found), Fit(value, found->GetType()));
   else
-    Reflection::SetPropertyValue(Reflection::Reflection(TypeOf(o)), name, value);
+    Reflection::SetPropertyValue(Reflection::Reflection(type), name, value);
 }
 
 }  // namespace Kestrum::Framework::ExtensionMethods

@@ -26,7 +26,10 @@
   KIND(OnCancel, onCancel, Base, Cancel)
 
 #define DESCRIBE_KIND(On, event, Data, Kind) , RT_METHOD(On)
-RT_CLASS(Kestrum::Framework::Events::UIEventTrigger,
+
+namespace Kestrum::Framework::Events {
+
+RT_CLASS(UIEventTrigger,
          RT_BASES(rt::Component, rt::IPointerEnterHandler, rt::IPointerExitHandler, rt::IPointerDownHandler,
                   rt::IPointerUpHandler, rt::IPointerClickHandler, rt::IInitializePotentialDragHandler,
                   rt::IBeginDragHandler, rt::IDragHandler, rt::IEndDragHandler, rt::IDropHandler, rt::IScrollHandler,
@@ -36,7 +39,6 @@ RT_CLASS(Kestrum::Framework::Events::UIEventTrigger,
          RT_METHOD(Get), RT_METHOD(OnPointerDown), RT_METHOD(OnPointerUp) KESTRUM_KINDS(DESCRIBE_KIND));
 #undef DESCRIBE_KIND
 
-namespace Kestrum::Framework::Events {
 namespace {
 
 // From the front to the back.

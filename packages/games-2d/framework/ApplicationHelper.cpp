@@ -14,10 +14,11 @@
 #include "engine/files/FileError.h"
 #include "engine/files/Path.h"
 
-// Scripts reach all that is described, so starting programs is not.
-RT_CLASS(Kestrum::Framework::App::ApplicationHelper, RT_BASES(rt::Behaviour), RT_METHOD(AddSceneToBuildSettings));
-
 namespace Kestrum::Framework::App {
+
+// Scripts reach all that is described, so starting programs is not.
+RT_CLASS(ApplicationHelper, RT_BASES(rt::Behaviour), RT_METHOD(AddSceneToBuildSettings));
+
 namespace {
 
 const rt::StateReset reset([] { ApplicationHelper::path.clear(); });

@@ -14,11 +14,12 @@
 #include "services-2d/assets/AddressablesManager.h"
 #include "services-2d/host-bridge/OpenProtocol.h"
 
-RT_CLASS(Kestrum::Framework::Utilities::DataStatisticsUtilities, RT_STATIC_FIELD(ENABLED_DS_UMENG),
-         RT_STATIC_FIELD(ENABLED_EI_EXPERIENCE), RT_STATIC_FIELD(ENABLE_ADB_LOG), RT_METHOD(SendDataStatistics),
-         RT_METHOD(SendEventWithAge), RT_METHOD(RecordEvent), RT_METHOD(StartTrackMap));
-
 namespace Kestrum::Framework::Utilities {
+
+RT_CLASS(DataStatisticsUtilities, RT_STATIC_FIELD(ENABLED_DS_UMENG), RT_STATIC_FIELD(ENABLED_EI_EXPERIENCE),
+         RT_STATIC_FIELD(ENABLE_ADB_LOG), RT_METHOD(SendDataStatistics), RT_METHOD(SendEventWithAge),
+         RT_METHOD(RecordEvent), RT_METHOD(StartTrackMap));
+
 namespace {
 
 using ::Kestrum::Modules::Native::OpenProtocol;

@@ -15,9 +15,10 @@
 #include "engine/tasks/Threads.h"
 #include "games-2d/framework/Global.h"
 
-RT_CLASS(GameEngine::Framework::Scripts::ErrorLogger, RT_METHOD(WriteLog), RT_METHOD(Dispose));
-
 namespace GameEngine::Framework::Scripts {
+
+RT_CLASS(ErrorLogger, RT_METHOD(WriteLog), RT_METHOD(Dispose));
+
 namespace {
 
 const rt::StateReset reset([] { LogUtilities::LogLevel = 2; });

@@ -6,9 +6,9 @@
 #include "engine/ui/UIImage.h"
 #include "services-2d/event-listener/CustomEventListener.h"
 
-RT_CLASS(Kestrum::Framework::Utilities::FalseBannerAdHelper, RT_PROPERTY(HasBanner));
-
 namespace Kestrum::Framework::Utilities {
+
+RT_CLASS(FalseBannerAdHelper, RT_PROPERTY(HasBanner));
 
 using ::Kestrum::Modules::EventListener::CustomEventListener;
 static constexpr const char* kEvent = "BANNER_SHOW_FALSE";

@@ -7,8 +7,12 @@
 #include "games-2d/framework/ILuaBehaviour.h"
 #include "services-2d/log/LogManager.h"
 
-RT_CLASS(Kestrum::Framework::Luas::ILuaBehaviour);
-RT_CLASS(Kestrum::Framework::App::Global::AudioSettings, RT_FIELD(bgVolume), RT_FIELD(soundEffectVolume));
+namespace Kestrum::Framework {
+
+RT_CLASS(Luas::ILuaBehaviour);
+RT_CLASS(App::Global::AudioSettings, RT_FIELD(bgVolume), RT_FIELD(soundEffectVolume));
+
+}  // namespace Kestrum::Framework
 
 namespace Kestrum::Framework::App {
 

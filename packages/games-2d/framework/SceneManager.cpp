@@ -5,10 +5,10 @@
 #include "engine/lua/LuaExport.h"
 #include "engine/scene/SceneManager.h"
 
-RT_CLASS(Kestrum::Framework::App::SceneManager, RT_METHOD(OnEnterTransitionFinish), RT_METHOD(OnExitTransitionStart),
-         RT_METHOD(EnableLoadingSettings));
-
 namespace Kestrum::Framework::App {
+
+RT_CLASS(SceneManager, RT_METHOD(OnEnterTransitionFinish), RT_METHOD(OnExitTransitionStart),
+         RT_METHOD(EnableLoadingSettings));
 
 // An announcement as scripts hold it.
 struct Announcement {
@@ -18,9 +18,10 @@ struct Announcement {
   void Remove(const rt::Action<>& listener) { event->Remove(listener); }
 };
 
+RT_CLASS(Announcement, RT_METHOD(Add), RT_METHOD(Remove));
+
 }  // namespace Kestrum::Framework::App
 
-RT_CLASS(Kestrum::Framework::App::Announcement, RT_METHOD(Add), RT_METHOD(Remove));
 RT_LUA(Kestrum::Framework::App::SceneManager,
        RT_FUNCTION(GetonEnterTransitionFinish,
                    [] { return Kestrum::Framework::App::Announcement{&Self::onEnterTransitionFinish}; }),

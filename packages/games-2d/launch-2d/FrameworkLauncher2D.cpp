@@ -7,11 +7,11 @@
 #include "games-2d/launch-2d/LanncherEvent.h"
 #include "services-2d/log/LogManager.h"
 
-RT_CLASS(Kestrum::E2d::Launcher::LauncherEntrance, RT_METHOD(GetLauncher));
-RT_CLASS(Kestrum::E2d::Launcher::FrameworkLauncher2D, RT_BASES(Kestrum::Zaziv::Launcher::IFrameworkLauncher));
-RT_CLASS(Kestrum::E2d::Launcher::FrameworkLauncherDozari2D, RT_BASES(Kestrum::E2d::Launcher::FrameworkLauncher2D));
-
 namespace Kestrum::E2d::Launcher {
+
+RT_CLASS(LauncherEntrance, RT_METHOD(GetLauncher));
+RT_CLASS(FrameworkLauncher2D, RT_BASES(Zaziv::Launcher::IFrameworkLauncher));
+RT_CLASS(FrameworkLauncherDozari2D, RT_BASES(FrameworkLauncher2D));
 
 using Zaziv::NativeMessage;
 

@@ -6,14 +6,12 @@
 #include "services-2d/sub-app-launch/SubAppSystem.h"
 #include "services-2d/sub-app-store/BundleSubAppManager.h"
 
-RT_CLASS(Kestrum::Framework::Launcher::ILaunchProcedure);
-RT_CLASS(Kestrum::Framework::Launcher::BasicLaunchProcedure, RT_BASES(Kestrum::Framework::Launcher::ILaunchProcedure));
-RT_CLASS(Kestrum::Framework::Launcher::BundleLaunchProcedure,
-         RT_BASES(Kestrum::Framework::Launcher::BasicLaunchProcedure));
-RT_CLASS(Kestrum::Framework::Launcher::DevModeLaunchProcedure,
-         RT_BASES(Kestrum::Framework::Launcher::BasicLaunchProcedure));
-
 namespace Kestrum::Framework::Launcher {
+
+RT_CLASS(ILaunchProcedure);
+RT_CLASS(BasicLaunchProcedure, RT_BASES(ILaunchProcedure));
+RT_CLASS(BundleLaunchProcedure, RT_BASES(BasicLaunchProcedure));
+RT_CLASS(DevModeLaunchProcedure, RT_BASES(BasicLaunchProcedure));
 
 using SubAppSys::SubAppSystem;
 

@@ -15,10 +15,10 @@
 #include "services-2d/app-data/SubAppManageUtil.h"
 #include "services-2d/luabundle/LuaScriptPathManager.h"
 
-RT_CLASS(Kestrum::Framework::Launcher::BundlePreloadingResLoader, RT_BASES(Kestrum::SubAppSys::ISubAppResPreloader));
-RT_CLASS(Kestrum::Framework::Launcher::DevModePreloadingResLoader, RT_BASES(Kestrum::SubAppSys::ISubAppResPreloader));
-
 namespace Kestrum::Framework::Launcher {
+
+RT_CLASS(BundlePreloadingResLoader, RT_BASES(SubAppSys::ISubAppResPreloader));
+RT_CLASS(DevModePreloadingResLoader, RT_BASES(SubAppSys::ISubAppResPreloader));
 
 using ::Kestrum::App::BuildInModulesCtrl;
 using ::Kestrum::App::CacheModulesCtrl;

@@ -15,10 +15,10 @@
 #include "services-2d/log/LogManager.h"
 #include "services-2d/sub-app-launch/SubAppSystem.h"
 
-RT_CLASS(Kestrum::Framework::Launcher::BundleSubAppLoader, RT_BASES(Kestrum::SubAppSys::ISubAppLoader));
-RT_CLASS(Kestrum::Framework::Launcher::DevModeSubAppLoader, RT_BASES(Kestrum::SubAppSys::ISubAppLoader));
-
 namespace Kestrum::Framework::Launcher {
+
+RT_CLASS(BundleSubAppLoader, RT_BASES(SubAppSys::ISubAppLoader));
+RT_CLASS(DevModeSubAppLoader, RT_BASES(SubAppSys::ISubAppLoader));
 
 using Files = ::Kestrum::App::SubAppManageUtil;
 using SubAppSys::SubAppLaunchArgs;

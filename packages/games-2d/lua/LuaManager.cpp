@@ -29,19 +29,22 @@
 #include "services-2d/host-bridge/NativeUtility.h"
 #include "services-2d/log/LogManager.h"
 
-RT_CLASS(Kestrum::Framework::Luas::LuaUpdater, RT_BASES(rt::Behaviour));
-RT_CLASS(Kestrum::Framework::Luas::CoroutineRunner, RT_BASES(rt::Behaviour), RT_METHOD(GetInstance),
-         RT_METHOD(YieldAndCallback));
-RT_CLASS(Kestrum::Framework::Luas::LuaManager, RT_BASES(rt::Behaviour), RT_METHOD(GetInstance), RT_METHOD(GetIsInit),
-         RT_METHOD(SetIsInit), RT_GETTER(HasGameStart), RT_GETTER(LuaEnvInstance), RT_METHOD(ClearEverything),
-         RT_METHOD(GetDebug), RT_METHOD(GetHotFixPath), RT_METHOD(CreatLuaEnv),
-         RT_OVERLOAD(ReCacheLua, rt::Routine (*)()), RT_OVERLOAD(ReCacheLua, rt::Routine (*)(Self::Texts)),
+namespace Kestrum::Framework::Luas {
+
+RT_CLASS(LuaUpdater, RT_BASES(rt::Behaviour));
+RT_CLASS(CoroutineRunner, RT_BASES(rt::Behaviour), RT_METHOD(GetInstance), RT_METHOD(YieldAndCallback));
+RT_CLASS(LuaManager, RT_BASES(rt::Behaviour), RT_METHOD(GetInstance), RT_METHOD(GetIsInit), RT_METHOD(SetIsInit),
+         RT_GETTER(HasGameStart), RT_GETTER(LuaEnvInstance), RT_METHOD(ClearEverything), RT_METHOD(GetDebug),
+         RT_METHOD(GetHotFixPath), RT_METHOD(CreatLuaEnv), RT_OVERLOAD(ReCacheLua, rt::Routine (*)()),
+         RT_OVERLOAD(ReCacheLua, rt::Routine (*)(Self::Texts)),
          RT_OVERLOAD(CacheLuas, rt::Task<> (*)(std::string, rt::Action<>)),
          RT_OVERLOAD(CacheLuas, rt::Task<> (*)(Self::Texts, rt::Action<>)),
          RT_OVERLOAD(CacheLua, rt::Routine (*)(std::string)), RT_OVERLOAD(CacheLua, rt::Routine (*)(Self::Texts)),
          RT_METHOD(OnInit), RT_METHOD(Restart), RT_CALL(SafeDoString, std::string, std::string), RT_METHOD(StartGame),
          RT_METHOD(LoadModule), RT_METHOD(ReloadScript), RT_METHOD(DisposeAsync), RT_METHOD(Dispose),
          RT_METHOD(ClearGameObejctLuaData));
+
+}  // namespace Kestrum::Framework::Luas
 RT_LUA(Kestrum::Framework::Luas::CoroutineRunner);
 RT_LUA(Kestrum::Framework::Luas::LuaManager);
 

@@ -2,10 +2,10 @@
 
 #include "engine/core/Describe.h"
 
-RT_CLASS(Kestrum::Framework::Luas::LuaGroup, RT_FIELD(Id), RT_FIELD(LuaScripts), RT_FIELD(IsKeep));
-RT_CLASS(Kestrum::Framework::Luas::LuaScriptManager);
-
 namespace Kestrum::Framework::Luas {
+
+RT_CLASS(LuaGroup, RT_FIELD(Id), RT_FIELD(LuaScripts), RT_FIELD(IsKeep));
+RT_CLASS(LuaScriptManager);
 
 std::vector<std::string> LuaScriptManager::GroupIdKeys() const {
   std::vector<std::string> ids;

@@ -3,12 +3,14 @@
 #include "engine/graphics/TextureTools.h"
 #include "engine/lua/LuaExport.h"
 
-RT_CLASS(Kestrum::Framework::Luas::ScreenPostProcessingEffects, RT_BASES(rt::Behaviour, rt::IImageEffect),
-         RT_METHOD(Init));
-RT_CLASS(Kestrum::Framework::Luas::MipMapStreaming, RT_BASES(rt::Behaviour), RT_FIELD(maxLevel), RT_FIELD(masterLevel));
-RT_CLASS(Kestrum::Framework::LuaDebug::LuaValueInfo, RT_FIELD(name), RT_FIELD(valueType), RT_FIELD(valueStr),
-         RT_FIELD(isValue));
-RT_CLASS(Kestrum::Framework::LuaDebug::LuaDebugTool, RT_METHOD(getUserDataInfo));
+namespace Kestrum::Framework {
+
+RT_CLASS(Luas::ScreenPostProcessingEffects, RT_BASES(rt::Behaviour, rt::IImageEffect), RT_METHOD(Init));
+RT_CLASS(Luas::MipMapStreaming, RT_BASES(rt::Behaviour), RT_FIELD(maxLevel), RT_FIELD(masterLevel));
+RT_CLASS(LuaDebug::LuaValueInfo, RT_FIELD(name), RT_FIELD(valueType), RT_FIELD(valueStr), RT_FIELD(isValue));
+RT_CLASS(LuaDebug::LuaDebugTool, RT_METHOD(getUserDataInfo));
+
+}  // namespace Kestrum::Framework
 // Scripts add these two to objects.
 RT_LUA(Kestrum::Framework::Luas::ScreenPostProcessingEffects);
 RT_LUA(Kestrum::Framework::Luas::MipMapStreaming);

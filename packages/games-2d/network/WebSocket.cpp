@@ -6,15 +6,17 @@
 #include "engine/lua/LuaExport.h"
 
 using Headers = rt::OrderedMap<std::string, std::string>;
-RT_CLASS(Kestrum::Modules::Network::WebSocket, RT_CONSTRUCTOR(), RT_FIELD(terminated), RT_FIELD(OnOpen),
-         RT_FIELD(OnMessage), RT_FIELD(OnClose), RT_FIELD(OnError),
+
+namespace Kestrum::Modules::Network {
+
+RT_CLASS(WebSocket, RT_CONSTRUCTOR(), RT_FIELD(terminated), RT_FIELD(OnOpen), RT_FIELD(OnMessage), RT_FIELD(OnClose),
+         RT_FIELD(OnError),
          RT_EXTENSION(Open,
                       [](Self& self, std::string url, std::optional<Headers> headInfo) {
                         self.Open(std::move(url), headInfo.value_or(Headers()));
                       }),
          RT_METHOD(SendWebSocketMessage), RT_METHOD(ProcessMessageQueue), RT_METHOD(Close));
 
-namespace Kestrum::Modules::Network {
 namespace {
 
 constexpr size_t kPieceSize = 1024;

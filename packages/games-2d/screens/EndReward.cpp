@@ -13,16 +13,17 @@
 #include "services-2d/host-bridge/NativeProtocol.h"
 #include "services-2d/prefs/Preferences.h"
 
-RT_CLASS(Kestrum::Modules::Science::CroakleRewardBean, RT_FIELD(coin));
-RT_CLASS(Kestrum::Modules::Science::EndRewardCoinView, RT_BASES(rt::Behaviour), RT_FIELD(listRendererNum),
-         RT_FIELD(atlasNum), RT_FIELD(rendererBg), RT_FIELD(coinNum).With(rt::NotSerialized), RT_METHOD(addNum));
-RT_CLASS(Kestrum::Modules::Science::EndRewardLayer, RT_BASES(rt::Behaviour), RT_FIELD(listClip), RT_FIELD(clipGetCoin),
-         RT_FIELD(sourceVoice), RT_FIELD(sourceRoleIn), RT_FIELD(sourceShowRibbons), RT_FIELD(sourceGetCoin),
-         RT_FIELD(sourceCoinFly), RT_FIELD(objContent), RT_FIELD(objLight), RT_FIELD(objLightRing), RT_FIELD(coinView),
-         RT_FIELD(objLeftRibbon), RT_FIELD(objRightRibbon), RT_FIELD(prefabCoin));
-RT_CLASS(Kestrum::Modules::Science::EndRewardScene, RT_BASES(rt::Behaviour), RT_FIELD(layer));
-
 namespace Kestrum::Modules::Science {
+
+RT_CLASS(CroakleRewardBean, RT_FIELD(coin));
+RT_CLASS(EndRewardCoinView, RT_BASES(rt::Behaviour), RT_FIELD(listRendererNum), RT_FIELD(atlasNum),
+         RT_FIELD(rendererBg), RT_FIELD(coinNum).With(rt::NotSerialized), RT_METHOD(addNum));
+RT_CLASS(EndRewardLayer, RT_BASES(rt::Behaviour), RT_FIELD(listClip), RT_FIELD(clipGetCoin), RT_FIELD(sourceVoice),
+         RT_FIELD(sourceRoleIn), RT_FIELD(sourceShowRibbons), RT_FIELD(sourceGetCoin), RT_FIELD(sourceCoinFly),
+         RT_FIELD(objContent), RT_FIELD(objLight), RT_FIELD(objLightRing), RT_FIELD(coinView), RT_FIELD(objLeftRibbon),
+         RT_FIELD(objRightRibbon), RT_FIELD(prefabCoin));
+RT_CLASS(EndRewardScene, RT_BASES(rt::Behaviour), RT_FIELD(layer));
+
 namespace {
 
 using Native::NativeProtocol;

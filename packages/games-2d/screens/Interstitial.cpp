@@ -16,10 +16,14 @@
 #include "services-2d/base/CoroutineTool.h"
 #include "services-2d/host-bridge/NativeProtocol.h"
 
-RT_CLASS(Kestrum::Modules::Interstitial::SceneInfo, RT_STATIC_FIELD(nextScenekey), RT_STATIC_FIELD(loadMode),
-         RT_STATIC_FIELD(activateOnLoad), RT_STATIC_FIELD(screenTexture2D), RT_STATIC_FIELD(interstitialBgKey),
-         RT_METHOD(LoadSceneAsync), RT_METHOD(GetCapture));
-RT_CLASS(Kestrum::Modules::Interstitial::InterstitialManager, RT_BASES(rt::Behaviour));
+namespace Kestrum::Modules::Interstitial {
+
+RT_CLASS(SceneInfo, RT_STATIC_FIELD(nextScenekey), RT_STATIC_FIELD(loadMode), RT_STATIC_FIELD(activateOnLoad),
+         RT_STATIC_FIELD(screenTexture2D), RT_STATIC_FIELD(interstitialBgKey), RT_METHOD(LoadSceneAsync),
+         RT_METHOD(GetCapture));
+RT_CLASS(InterstitialManager, RT_BASES(rt::Behaviour));
+
+}  // namespace Kestrum::Modules::Interstitial
 RT_LUA(Kestrum::Modules::Interstitial::SceneInfo, RT_STATIC_FIELD(endCallback), RT_STATIC_FIELD(unLoadCallBack));
 
 namespace Kestrum::Modules::Interstitial {

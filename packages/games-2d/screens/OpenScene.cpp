@@ -20,13 +20,14 @@
 #include "services-2d/app-data/AppConfig.h"
 #include "services-2d/assets/AddressablesManager.h"
 
-RT_CLASS(Kestrum::Modules::Science::LineView, RT_BASES(rt::Behaviour));
-RT_CLASS(Kestrum::Modules::Science::OpenLayer, RT_BASES(rt::Behaviour), RT_FIELD(transTip), RT_FIELD(animatorCroakle),
-         RT_FIELD(lineView), RT_FIELD(rendererTitle), RT_FIELD(textTitle), RT_FIELD(audioSource),
-         RT_FIELD(sourceEffect), RT_FIELD(acShowTitle), RT_FIELD(acShowLine), RT_FIELD(objTitilEff));
-RT_CLASS(Kestrum::Modules::Science::OpenScene, RT_BASES(rt::Behaviour), RT_FIELD(openLayer));
-
 namespace Kestrum::Modules::Science {
+
+RT_CLASS(LineView, RT_BASES(rt::Behaviour));
+RT_CLASS(OpenLayer, RT_BASES(rt::Behaviour), RT_FIELD(transTip), RT_FIELD(animatorCroakle), RT_FIELD(lineView),
+         RT_FIELD(rendererTitle), RT_FIELD(textTitle), RT_FIELD(audioSource), RT_FIELD(sourceEffect),
+         RT_FIELD(acShowTitle), RT_FIELD(acShowLine), RT_FIELD(objTitilEff));
+RT_CLASS(OpenScene, RT_BASES(rt::Behaviour), RT_FIELD(openLayer));
+
 namespace {
 
 using rt::Ease;

@@ -7,12 +7,12 @@
 #include "engine/ui/SafeArea.h"
 #include "services-2d/app-data/Info.h"
 
-RT_CLASS(Kestrum::Modules::ScreenAdapter::ISafeAreaContainer);
-RT_CLASS(Kestrum::Modules::ScreenAdapter::SafeAreaContainer,
-         RT_BASES(Kestrum::Modules::ScreenAdapter::BaseScreenAdapter), RT_FIELD(fitMode), RT_FIELD(testMode),
+namespace Kestrum::Modules::ScreenAdapter {
+
+RT_CLASS(ISafeAreaContainer);
+RT_CLASS(SafeAreaContainer, RT_BASES(BaseScreenAdapter), RT_FIELD(fitMode), RT_FIELD(testMode),
          RT_METHOD(OnHandleSafeAreaChange));
 
-namespace Kestrum::Modules::ScreenAdapter {
 namespace {
 
 using App::Info;

@@ -11,14 +11,12 @@
 #include "games-2d/screens/SafeArea.h"
 #include "services-2d/app-data/Info.h"
 
-RT_CLASS(Kestrum::Modules::ScreenAdapter::BaseScreenAdapter, RT_BASES(rt::Behaviour));
-RT_CLASS(Kestrum::Modules::ScreenAdapter::CameraScreenAdapter,
-         RT_BASES(Kestrum::Modules::ScreenAdapter::BaseScreenAdapter, rt::ISaveCallbacks), RT_FIELD(canvas),
-         RT_FIELD(devScreen), RT_FIELD(pivot), RT_FIELD(anchor), RT_FIELD(isPivot), RT_FIELD(defaultSize));
-RT_CLASS(Kestrum::Modules::ScreenAdapter::CanvasScreenAdapter,
-         RT_BASES(Kestrum::Modules::ScreenAdapter::BaseScreenAdapter), RT_FIELD(ScreenAdapterType));
-
 namespace Kestrum::Modules::ScreenAdapter {
+
+RT_CLASS(BaseScreenAdapter, RT_BASES(rt::Behaviour));
+RT_CLASS(CameraScreenAdapter, RT_BASES(BaseScreenAdapter, rt::ISaveCallbacks), RT_FIELD(canvas), RT_FIELD(devScreen),
+         RT_FIELD(pivot), RT_FIELD(anchor), RT_FIELD(isPivot), RT_FIELD(defaultSize));
+RT_CLASS(CanvasScreenAdapter, RT_BASES(BaseScreenAdapter), RT_FIELD(ScreenAdapterType));
 
 using App::EGameType;
 using App::Info;

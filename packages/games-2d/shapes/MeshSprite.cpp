@@ -4,11 +4,11 @@
 #include "engine/scene/SceneObject.h"
 #include "games-2d/shapes/GridShape.h"
 
-RT_CLASS(Kestrum::Modules::MeshSprite, RT_BASES(rt::Component), RT_FIELD(texture), RT_FIELD(meshSpriteType),
-         RT_FIELD(row), RT_FIELD(col), RT_FIELD(width), RT_FIELD(height), RT_FIELD(anchor), RT_FIELD(vertices),
-         RT_FIELD(uvs), RT_FIELD(triangles));
-
 namespace Kestrum::Modules {
+
+RT_CLASS(MeshSprite, RT_BASES(rt::Component), RT_FIELD(texture), RT_FIELD(meshSpriteType), RT_FIELD(row), RT_FIELD(col),
+         RT_FIELD(width), RT_FIELD(height), RT_FIELD(anchor), RT_FIELD(vertices), RT_FIELD(uvs), RT_FIELD(triangles));
+
 rt::Ref<rt::Mesh> MeshSprite::GetMesh() {
   if (m_mesh) return m_mesh;
   const auto filter = GetSceneObject()->GetOrAddComponent<rt::MeshFilter>();

@@ -12,11 +12,12 @@
 #include "engine/tasks/Time.h"
 #include "games-2d/shapes/GridShape.h"
 
-RT_CLASS(Kestrum::Modules::Effect::EffectRipple, RT_BASES(rt::Behaviour), RT_FIELD(texture), RT_FIELD(textureScale),
-         RT_FIELD(gridSize), RT_FIELD(rippleStrength), RT_FIELD(anchor));
-RT_CLASS(Kestrum::Modules::Effect::DrawTexture, RT_BASES(rt::Component), RT_FIELD(size), RT_FIELD(anchor));
-
 namespace Kestrum::Modules::Effect {
+
+RT_CLASS(EffectRipple, RT_BASES(rt::Behaviour), RT_FIELD(texture), RT_FIELD(textureScale), RT_FIELD(gridSize),
+         RT_FIELD(rippleStrength), RT_FIELD(anchor));
+RT_CLASS(DrawTexture, RT_BASES(rt::Component), RT_FIELD(size), RT_FIELD(anchor));
+
 namespace {
 
 constexpr float kStepSeconds = 0.022222223f;

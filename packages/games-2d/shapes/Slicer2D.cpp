@@ -9,14 +9,13 @@
 #include "engine/scene/content/CopyPublicFields.h"
 #include "games-2d/lua/views/LuaBehaviour.h"
 
-RT_CLASS(Kestrum::Modules::External::Slice2D::SliceManager, RT_BASES(rt::Component), RT_FIELD(isDebug));
-RT_CLASS(Kestrum::Modules::External::Slice2D::Slicer2D, RT_BASES(rt::Behaviour), RT_FIELD(mainTexture),
-         RT_METHOD(Initialize), RT_METHOD(Delete));
-RT_CLASS(Kestrum::Modules::External::Slice2D::SliceRendererBase, RT_BASES(rt::Behaviour), RT_METHOD(Render));
-RT_CLASS(Kestrum::Modules::External::Slice2D::SliceMeshRenderer,
-         RT_BASES(Kestrum::Modules::External::Slice2D::SliceRendererBase));
-
 namespace Kestrum::Modules::External::Slice2D {
+
+RT_CLASS(SliceManager, RT_BASES(rt::Component), RT_FIELD(isDebug));
+RT_CLASS(Slicer2D, RT_BASES(rt::Behaviour), RT_FIELD(mainTexture), RT_METHOD(Initialize), RT_METHOD(Delete));
+RT_CLASS(SliceRendererBase, RT_BASES(rt::Behaviour), RT_METHOD(Render));
+RT_CLASS(SliceMeshRenderer, RT_BASES(SliceRendererBase));
+
 namespace {
 
 using MathLib::Geometric;

@@ -17,11 +17,11 @@
 #include "services-2d/log/LogManager.h"
 #include "services-2d/sub-app-launch/SubAppSystem.h"
 
-RT_CLASS(Kestrum::Modules::SubAppSys::ModuleFolderLoader, RT_BASES(Kestrum::Framework::Luas::Loaders::FileLoader));
-RT_CLASS(Kestrum::Modules::SubAppSys::LuaHotFixFileLoader, RT_BASES(Kestrum::Modules::SubAppSys::ModuleFolderLoader));
-RT_CLASS(Kestrum::Modules::SubAppSys::SubAppFileLoader, RT_BASES(Kestrum::Modules::SubAppSys::ModuleFolderLoader));
-
 namespace Kestrum::Modules::SubAppSys {
+
+RT_CLASS(ModuleFolderLoader, RT_BASES(Framework::Luas::Loaders::FileLoader));
+RT_CLASS(LuaHotFixFileLoader, RT_BASES(ModuleFolderLoader));
+RT_CLASS(SubAppFileLoader, RT_BASES(ModuleFolderLoader));
 
 using Files = App::SubAppManageUtil;
 using Framework::App::RunningModule;

@@ -19,14 +19,18 @@
 #include "services-2d/request/Request.h"
 #include "services-2d/util/StringExtensions.h"
 
-RT_CLASS(Kestrum::Modules::SubAppSys::DownloadItem, RT_FIELD(key), RT_FIELD(success), RT_METHOD(GeterrorCode),
-         RT_METHOD(Getprogress), RT_METHOD(GetisDone));
-RT_CLASS(Kestrum::Modules::SubAppSys::ServerFileDownload, RT_METHOD(GetInstance), RT_METHOD(GetSavePath),
-         RT_METHOD(RegisterCallback), RT_METHOD(LogoutCallback), RT_METHOD(DownloadWebResource),
-         RT_METHOD(GetDownloadItems), RT_METHOD(GetDownloadStatus), RT_METHOD(IsExist), RT_METHOD(GetFilePath),
-         RT_METHOD(IsMatch), RT_METHOD(GetStringMD5), RT_METHOD(Dispose), RT_FIELD(DownloadItems));
-RT_CLASS(Kestrum::Modules::SubAppSys::ServerResult, RT_FIELD(Success), RT_FIELD(Result));
-RT_CLASS(Kestrum::Modules::SubAppSys::ServerInfoData, RT_METHOD(RequestAsync));
+namespace Kestrum::Modules::SubAppSys {
+
+RT_CLASS(DownloadItem, RT_FIELD(key), RT_FIELD(success), RT_METHOD(GeterrorCode), RT_METHOD(Getprogress),
+         RT_METHOD(GetisDone));
+RT_CLASS(ServerFileDownload, RT_METHOD(GetInstance), RT_METHOD(GetSavePath), RT_METHOD(RegisterCallback),
+         RT_METHOD(LogoutCallback), RT_METHOD(DownloadWebResource), RT_METHOD(GetDownloadItems),
+         RT_METHOD(GetDownloadStatus), RT_METHOD(IsExist), RT_METHOD(GetFilePath), RT_METHOD(IsMatch),
+         RT_METHOD(GetStringMD5), RT_METHOD(Dispose), RT_FIELD(DownloadItems));
+RT_CLASS(ServerResult, RT_FIELD(Success), RT_FIELD(Result));
+RT_CLASS(ServerInfoData, RT_METHOD(RequestAsync));
+
+}  // namespace Kestrum::Modules::SubAppSys
 RT_LUA(Kestrum::Modules::SubAppSys::DownloadItem);
 RT_LUA(Kestrum::Modules::SubAppSys::ServerFileDownload);
 RT_LUA(Kestrum::Modules::SubAppSys::ServerInfoData);

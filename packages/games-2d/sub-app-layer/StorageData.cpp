@@ -5,11 +5,11 @@
 #include "engine/core/Describe.h"
 #include "engine/core/text/Text.h"
 
-RT_CLASS(Kestrum::Modules::SubAppSys::StorageData::StorageInfo, RT_FIELD(id), RT_FIELD(name), RT_FIELD(timestamp),
-         RT_FIELD(iconPath), RT_FIELD(subpkgPath), RT_FIELD(subsoundPath), RT_FIELD(parent), RT_FIELD(isOpen));
-RT_CLASS(Kestrum::Modules::SubAppSys::StorageData, RT_FIELD(storageInfos));
-
 namespace Kestrum::Modules::SubAppSys {
+
+RT_CLASS(StorageData::StorageInfo, RT_FIELD(id), RT_FIELD(name), RT_FIELD(timestamp), RT_FIELD(iconPath),
+         RT_FIELD(subpkgPath), RT_FIELD(subsoundPath), RT_FIELD(parent), RT_FIELD(isOpen));
+RT_CLASS(StorageData, RT_FIELD(storageInfos));
 
 static void Replace(std::string& text, const std::string& with) {
   if (!with.empty()) text = with;

@@ -13,14 +13,14 @@
 #include "services-2d/log/LogManager.h"
 #include "services-2d/sub-app-launch/SubAppSystem.h"
 
-RT_CLASS(Kestrum::Modules::SubAppSys::ModuleTransition, RT_BASES(rt::IDisposable));
-RT_CLASS(Kestrum::Modules::SubAppSys::CaptureTransition, RT_BASES(Kestrum::Modules::SubAppSys::ModuleTransition));
-RT_CLASS(Kestrum::Modules::SubAppSys::WorldTransition, RT_BASES(Kestrum::Modules::SubAppSys::CaptureTransition));
-RT_CLASS(Kestrum::Modules::SubAppSys::SingleTransition, RT_BASES(Kestrum::Modules::SubAppSys::CaptureTransition));
-RT_CLASS(Kestrum::Modules::SubAppSys::ScienceTransition, RT_BASES(Kestrum::Modules::SubAppSys::ModuleTransition));
-RT_CLASS(Kestrum::Modules::SubAppSys::SubAppTransition, RT_BASES(rt::Behaviour));
-
 namespace Kestrum::Modules::SubAppSys {
+
+RT_CLASS(ModuleTransition, RT_BASES(rt::IDisposable));
+RT_CLASS(CaptureTransition, RT_BASES(ModuleTransition));
+RT_CLASS(WorldTransition, RT_BASES(CaptureTransition));
+RT_CLASS(SingleTransition, RT_BASES(CaptureTransition));
+RT_CLASS(ScienceTransition, RT_BASES(ModuleTransition));
+RT_CLASS(SubAppTransition, RT_BASES(rt::Behaviour));
 
 using Addressable::AddressablesManager;
 using App::CacheModulesCtrl;

@@ -7,14 +7,11 @@
 #include "engine/ui/events/EventSystem.h"
 #include "games-2d/framework/SceneManager.h"
 
-RT_CLASS(Kestrum::Modules::Touch::TouchListenerModule, RT_BASES(rt::PointerInputModule), RT_FIELD(maxFinger),
-         RT_FIELD(touchLock));
-RT_CLASS(Kestrum::Modules::Touch::KestrumInputModule, RT_BASES(Kestrum::Modules::Touch::TouchListenerModule),
-         RT_METHOD(ForceEndTouch));
-RT_CLASS(Kestrum::Modules::Touch::KestrumInputModuleEx, RT_BASES(Kestrum::Modules::Touch::TouchListenerModule),
-         RT_METHOD(ForceEndTouch));
-
 namespace Kestrum::Modules::Touch {
+
+RT_CLASS(TouchListenerModule, RT_BASES(rt::PointerInputModule), RT_FIELD(maxFinger), RT_FIELD(touchLock));
+RT_CLASS(KestrumInputModule, RT_BASES(TouchListenerModule), RT_METHOD(ForceEndTouch));
+RT_CLASS(KestrumInputModuleEx, RT_BASES(TouchListenerModule), RT_METHOD(ForceEndTouch));
 
 using Framework::App::SceneManager;
 using Pointer = rt::Ref<rt::PointerEventData>;

@@ -6,21 +6,24 @@
 #include "engine/ui/events/EventSystem.h"
 #include "games-2d/touch/KestrumInputModule.h"
 
-RT_CLASS(Kestrum::Modules::Touch::TouchCallbacks, RT_METHOD(Add), RT_METHOD(Remove));
-RT_CLASS(Kestrum::Modules::Touch::TouchEvent, RT_BASES(rt::Component), RT_FIELD(isPassEvent), RT_FIELD(isSwallowTouch),
-         RT_FIELD(isSleep), RT_FIELD(callbackBegan).With(rt::NotSerialized),
-         RT_FIELD(callbackMoved).With(rt::NotSerialized), RT_FIELD(callbackEnded).With(rt::NotSerialized),
-         RT_METHOD(SetBeganCallback), RT_METHOD(SetMovedCallback), RT_METHOD(SetEndedCallback), RT_METHOD(OnTouchBegan),
-         RT_METHOD(OnTouchMoved), RT_METHOD(OnTouchEnded), RT_METHOD(ForceEndTouch), RT_METHOD(Remove),
-         RT_METHOD(OnDestroy));
-RT_CLASS(Kestrum::Modules::Touch::TouchManager, RT_METHOD(BindTouch), RT_METHOD(AwakeTouch), RT_METHOD(SleepTouch),
-         RT_METHOD(UnbindTouch));
+namespace Kestrum::Modules::Touch {
+
+RT_CLASS(TouchCallbacks, RT_METHOD(Add), RT_METHOD(Remove));
+RT_CLASS(TouchEvent, RT_BASES(rt::Component), RT_FIELD(isPassEvent), RT_FIELD(isSwallowTouch), RT_FIELD(isSleep),
+         RT_FIELD(callbackBegan).With(rt::NotSerialized), RT_FIELD(callbackMoved).With(rt::NotSerialized),
+         RT_FIELD(callbackEnded).With(rt::NotSerialized), RT_METHOD(SetBeganCallback), RT_METHOD(SetMovedCallback),
+         RT_METHOD(SetEndedCallback), RT_METHOD(OnTouchBegan), RT_METHOD(OnTouchMoved), RT_METHOD(OnTouchEnded),
+         RT_METHOD(ForceEndTouch), RT_METHOD(Remove), RT_METHOD(OnDestroy));
+RT_CLASS(TouchManager, RT_METHOD(BindTouch), RT_METHOD(AwakeTouch), RT_METHOD(SleepTouch), RT_METHOD(UnbindTouch));
+
+}  // namespace Kestrum::Modules::Touch
 RT_LUA(Kestrum::Modules::Touch::TouchCallbacks);
 RT_LUA(Kestrum::Modules::Touch::TouchEvent);
 RT_LUA(Kestrum::Modules::Touch::TouchManager);
-RT_CLASS(Kestrum::Modules::Touch::TouchMerge, RT_BASES(rt::Behaviour));
 
 namespace Kestrum::Modules::Touch {
+
+RT_CLASS(TouchMerge, RT_BASES(rt::Behaviour));
 
 std::shared_ptr<const TouchCallbacks::List> TouchCallbacks::GetList() const {
   std::lock_guard guard(_lock);

@@ -12,28 +12,24 @@
 #include "engine/render/RenderPipeline.h"
 
 #define SHARED_VALUES RT_STATIC_FIELD(ChangeValue), RT_STATIC_FIELD(ChangeValue2), RT_STATIC_FIELD(ChangeValue3)
-RT_CLASS(KestrumPostProcessing::PostEffectBase, RT_BASES(rt::Behaviour), RT_FIELD(shader));
-RT_CLASS(KestrumPostProcessing::RadialBlurEffect, RT_BASES(KestrumPostProcessing::PostEffectBase, rt::IImageEffect),
-         RT_FIELD(blurFactor), RT_FIELD(lerpFactor), RT_FIELD(iteration), RT_FIELD(downSampleFactor),
-         RT_FIELD(blurCenter));
-RT_CLASS(KestrumPostProcessing::SeparableBlur, RT_BASES(rt::Behaviour), RT_FIELD(DownSampleNum),
-         RT_FIELD(BlurSpreadSize), RT_FIELD(BlurIterations), RT_FIELD(MaskTex));
-RT_CLASS(KestrumPostProcessing::MaskBlur, RT_BASES(KestrumPostProcessing::SeparableBlur), RT_FIELD(BlurShader),
-         RT_FIELD(isMask));
-RT_CLASS(KestrumPostProcessing::MaskBlurEffect,
-         RT_BASES(KestrumPostProcessing::MaskBlur, rt::IImageEffect, rt::IEditorHooks), SHARED_VALUES);
-RT_CLASS(KestrumPostProcessing::MaskBlurEffect_Layer, RT_BASES(KestrumPostProcessing::MaskBlur, rt::IImageEffect),
-         RT_FIELD(selectiveRenderLayer), SHARED_VALUES);
-RT_CLASS(KestrumPostProcessing::FrameBlurEffect, RT_BASES(KestrumPostProcessing::MaskBlur), RT_FIELD(BlurCameras),
-         RT_FIELD(FrameBlurMaterial), RT_FIELD(TargetCam), RT_FIELD(len), RT_FIELD(isDisableBlurCam));
-RT_CLASS(KestrumPostProcessing::MaterialFrameBlurEffect, RT_BASES(KestrumPostProcessing::MaskBlur),
-         RT_FIELD(destRT).With(rt::NotSerialized), RT_FIELD(sourceTex));
-RT_CLASS(KestrumPostProcessing::RapidBlurEffect, RT_BASES(KestrumPostProcessing::SeparableBlur, rt::IImageEffect),
-         RT_FIELD(CurShader), SHARED_VALUES);
-RT_CLASS(KestrumPostProcessing::Blur, RT_BASES(rt::Behaviour, rt::IImageEffect), RT_FIELD(iterations),
-         RT_FIELD(blurSpread), RT_FIELD(DownSample), RT_FIELD(blurShader));
 
 namespace KestrumPostProcessing {
+
+RT_CLASS(PostEffectBase, RT_BASES(rt::Behaviour), RT_FIELD(shader));
+RT_CLASS(RadialBlurEffect, RT_BASES(PostEffectBase, rt::IImageEffect), RT_FIELD(blurFactor), RT_FIELD(lerpFactor),
+         RT_FIELD(iteration), RT_FIELD(downSampleFactor), RT_FIELD(blurCenter));
+RT_CLASS(SeparableBlur, RT_BASES(rt::Behaviour), RT_FIELD(DownSampleNum), RT_FIELD(BlurSpreadSize),
+         RT_FIELD(BlurIterations), RT_FIELD(MaskTex));
+RT_CLASS(MaskBlur, RT_BASES(SeparableBlur), RT_FIELD(BlurShader), RT_FIELD(isMask));
+RT_CLASS(MaskBlurEffect, RT_BASES(MaskBlur, rt::IImageEffect, rt::IEditorHooks), SHARED_VALUES);
+RT_CLASS(MaskBlurEffect_Layer, RT_BASES(MaskBlur, rt::IImageEffect), RT_FIELD(selectiveRenderLayer), SHARED_VALUES);
+RT_CLASS(FrameBlurEffect, RT_BASES(MaskBlur), RT_FIELD(BlurCameras), RT_FIELD(FrameBlurMaterial), RT_FIELD(TargetCam),
+         RT_FIELD(len), RT_FIELD(isDisableBlurCam));
+RT_CLASS(MaterialFrameBlurEffect, RT_BASES(MaskBlur), RT_FIELD(destRT).With(rt::NotSerialized), RT_FIELD(sourceTex));
+RT_CLASS(RapidBlurEffect, RT_BASES(SeparableBlur, rt::IImageEffect), RT_FIELD(CurShader), SHARED_VALUES);
+RT_CLASS(Blur, RT_BASES(rt::Behaviour, rt::IImageEffect), RT_FIELD(iterations), RT_FIELD(blurSpread),
+         RT_FIELD(DownSample), RT_FIELD(blurShader));
+
 namespace {
 
 constexpr rt::TextureFormat kDefaultFormat = rt::TextureFormat::RGBA8;

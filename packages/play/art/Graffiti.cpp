@@ -8,14 +8,13 @@
 #include "engine/scene/AddChild.h"
 #include "engine/tasks/Waits.h"
 
-RT_CLASS(Kestrum::Nimbo::Art::GraffitiTextureAnimation, RT_BASES(rt::Behaviour), RT_FIELD(GraffitiObjects),
-         RT_FIELD(ResultsObjects), RT_FIELD(Doodletime), RT_FIELD(GraffitiRT).With(rt::NotSerialized),
-         RT_FIELD(isAnimation), RT_FIELD(CameraGo));
-RT_CLASS(Kestrum::Nimbo::Art::SaveMaterialResults, RT_BASES(rt::Behaviour), RT_FIELD(ProcessingMaterial),
+namespace Kestrum::Nimbo::Art {
+
+RT_CLASS(GraffitiTextureAnimation, RT_BASES(rt::Behaviour), RT_FIELD(GraffitiObjects), RT_FIELD(ResultsObjects),
+         RT_FIELD(Doodletime), RT_FIELD(GraffitiRT).With(rt::NotSerialized), RT_FIELD(isAnimation), RT_FIELD(CameraGo));
+RT_CLASS(SaveMaterialResults, RT_BASES(rt::Behaviour), RT_FIELD(ProcessingMaterial),
          RT_FIELD(ResultsRT).With(rt::NotSerialized), RT_FIELD(SourceTex),
          RT_FIELD(ResultsTex).With(rt::NotSerialized));
-
-namespace Kestrum::Nimbo::Art {
 
 void GraffitiTextureAnimation::OnEnabled() {
   if (!CameraGo) {

@@ -5,10 +5,11 @@
 #include "engine/render/RenderPipeline.h"
 #include "engine/render/SimpleSettings.h"
 
-RT_CLASS(Kestrum::Nimbo::Art::Mirror, RT_BASES(rt::Component, rt::IRendererListener), RT_FIELD(m_DisablePixelLights),
+namespace Kestrum::Nimbo::Art {
+
+RT_CLASS(Mirror, RT_BASES(rt::Component, rt::IRendererListener), RT_FIELD(m_DisablePixelLights),
          RT_FIELD(m_TextureSize), RT_FIELD(m_ClipPlaneOffset), RT_FIELD(m_IsFlatMirror), RT_FIELD(m_ReflectLayers));
 
-namespace Kestrum::Nimbo::Art {
 namespace {
 
 bool s_InsideRendering = false;

@@ -12,11 +12,11 @@
 #include "engine/tasks/Time.h"
 #include "engine/tasks/Waits.h"
 
-RT_CLASS(KestrumEffectToolkit::ParticleExporterFrame, RT_BASES(rt::Behaviour), RT_FIELD(folder), RT_FIELD(frameRate),
-         RT_FIELD(frameCount), RT_FIELD(screenresolution), RT_FIELD(screenWidth), RT_FIELD(screenHeight),
-         RT_FIELD(tagerCamera));
-
 namespace KestrumEffectToolkit {
+
+RT_CLASS(ParticleExporterFrame, RT_BASES(rt::Behaviour), RT_FIELD(folder), RT_FIELD(frameRate), RT_FIELD(frameCount),
+         RT_FIELD(screenresolution), RT_FIELD(screenWidth), RT_FIELD(screenHeight), RT_FIELD(tagerCamera));
+
 namespace {
 
 // Time goes on when a capture ends, also by an error or with its object.

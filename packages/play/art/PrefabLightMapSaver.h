@@ -10,7 +10,7 @@ class PrefabLightMapSaver : public rt::Component {
   struct RendererInfo {
     RT_RECORD(RendererInfo)
     rt::Ref<rt::MeshRenderer> renderer;
-    int lightmapIndex = 0;  // into m_Lightmaps as baked; into the scene's list after an update
+    int lightmapIndex = 0;  // into m_Lightmaps
     rt::Vector4 lightmapOffsetScale;
   };
 
@@ -22,9 +22,6 @@ class PrefabLightMapSaver : public rt::Component {
 
  protected:
   void OnCreated() override;
-
- private:
-  int AddLightingInf = 0;  // how many it has appended
 };
 
 }  // namespace LightMap

@@ -175,19 +175,16 @@ void CandyFlossFreeUnitGroup::OnFrame() {
   for (const auto& unit : m_Units) unit->Tick(rt::Time::GetDeltaTime());
 }
 
-}  // namespace App::Main::TinyModule::CandyFloss
-
-RT_CLASS(App::Main::TinyModule::CandyFloss::CandyFlossFreeUnit, RT_BASES(rt::Behaviour));
-RT_CLASS(App::Main::TinyModule::CandyFloss::CandyFlossSpawningArea, RT_BASES(rt::Behaviour));
-RT_CLASS(App::Main::TinyModule::CandyFloss::CandyFlossSpawingBoxArea,
-         RT_BASES(App::Main::TinyModule::CandyFloss::CandyFlossSpawningArea), RT_FIELD(m_SpawningAreaSize));
-RT_CLASS(App::Main::TinyModule::CandyFloss::CandyFlossSpawningSphereArea,
-         RT_BASES(App::Main::TinyModule::CandyFloss::CandyFlossSpawningArea), RT_FIELD(m_MinimumRadius),
+RT_CLASS(CandyFlossFreeUnit, RT_BASES(rt::Behaviour));
+RT_CLASS(CandyFlossSpawningArea, RT_BASES(rt::Behaviour));
+RT_CLASS(CandyFlossSpawingBoxArea, RT_BASES(CandyFlossSpawningArea), RT_FIELD(m_SpawningAreaSize));
+RT_CLASS(CandyFlossSpawningSphereArea, RT_BASES(CandyFlossSpawningArea), RT_FIELD(m_MinimumRadius),
          RT_FIELD(m_MaximumRadius), RT_FIELD(m_AxisScale));
-RT_CLASS(App::Main::TinyModule::CandyFloss::CandyFlossFreeUnitGroup, RT_BASES(rt::Behaviour),
-         RT_FIELD(m_InitializeOnEnable), RT_FIELD(m_AutoSpawning), RT_FIELD(m_MinLength), RT_FIELD(m_MaxLength),
-         RT_FIELD(m_MinWidth), RT_FIELD(m_MaxWidth), RT_FIELD(m_MinMoveSpeed), RT_FIELD(m_MaxMoveSpeed),
-         RT_FIELD(m_MinLifeTime), RT_FIELD(m_MaxLifeTime), RT_FIELD(m_MinSpawningInterval),
-         RT_FIELD(m_MaxSpawningInterval), RT_FIELD(m_ColliderSize), RT_FIELD(m_Colors), RT_FIELD(m_ColorStartIndex),
-         RT_FIELD(m_ColorEndIndex), RT_FIELD(m_ColorCrossPower), RT_FIELD(m_FreeFlossMesh),
+RT_CLASS(CandyFlossFreeUnitGroup, RT_BASES(rt::Behaviour), RT_FIELD(m_InitializeOnEnable), RT_FIELD(m_AutoSpawning),
+         RT_FIELD(m_MinLength), RT_FIELD(m_MaxLength), RT_FIELD(m_MinWidth), RT_FIELD(m_MaxWidth),
+         RT_FIELD(m_MinMoveSpeed), RT_FIELD(m_MaxMoveSpeed), RT_FIELD(m_MinLifeTime), RT_FIELD(m_MaxLifeTime),
+         RT_FIELD(m_MinSpawningInterval), RT_FIELD(m_MaxSpawningInterval), RT_FIELD(m_ColliderSize), RT_FIELD(m_Colors),
+         RT_FIELD(m_ColorStartIndex), RT_FIELD(m_ColorEndIndex), RT_FIELD(m_ColorCrossPower), RT_FIELD(m_FreeFlossMesh),
          RT_FIELD(m_FreeFlossMaterial));
+
+}  // namespace App::Main::TinyModule::CandyFloss

@@ -80,7 +80,6 @@ class CandyFlossFreeUnitGroup : public rt::Behaviour {
   FLOSS_SETTING(float, MaxLifeTime, 4, 0)
   FLOSS_SETTING(float, MinSpawningInterval, 1, 0)
   FLOSS_SETTING(float, MaxSpawningInterval, 1.2f, 0)
-  std::vector<rt::Color> m_Colors;
   std::vector<rt::Color>& GetColors() { return m_Colors; }
   FLOSS_SETTING(int32_t, ColorStartIndex, 0, 0)
   FLOSS_SETTING(int32_t, ColorEndIndex, 0, 0)
@@ -105,6 +104,7 @@ class CandyFlossFreeUnitGroup : public rt::Behaviour {
   void OnFrame() override;
 
  private:
+  std::vector<rt::Color> m_Colors;
   rt::Vector3 m_ColliderSize{0.8f, 0.5f, 0.8f};
   float m_NextSpawningInterval = 0, m_SpawningTimer = 0;
   std::vector<rt::Ref<CandyFlossFreeUnit>> m_Units;

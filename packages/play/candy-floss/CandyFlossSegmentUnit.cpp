@@ -155,12 +155,12 @@ void Group::OnFrame() {
   if (m_Collider) m_Collider->GetTransform()->SetLocalScale({reach, 1, reach});
 }
 
-}  // namespace App::Main::TinyModule::CandyFloss
-
-RT_CLASS(App::Main::TinyModule::CandyFloss::CandyFlossSegmentUnit, RT_BASES(rt::Behaviour));
-RT_CLASS(App::Main::TinyModule::CandyFloss::CandyFlossSegmentUnitGroup, RT_BASES(rt::Behaviour),
-         RT_FIELD(m_InitializeOnEnable), RT_FIELD(m_UnitCount), RT_FIELD(m_MaxDisplayUnitCount), RT_FIELD(m_Segments),
-         RT_FIELD(m_NumSegmentPerFloss), RT_FIELD(m_MinUnitScale), RT_FIELD(m_MaxUnitScale), RT_FIELD(m_UnitScalePower),
-         RT_FIELD(m_EntadSpeed), RT_FIELD(m_CenterRadius), RT_FIELD(m_ColorCrossPower), RT_FIELD(m_UVRange),
-         RT_FIELD(m_StartColor), RT_FIELD(m_EndColor), RT_FIELD(m_UnitMesh), RT_FIELD(m_UnitMaterial),
+RT_CLASS(CandyFlossSegmentUnit, RT_BASES(rt::Behaviour));
+RT_CLASS(CandyFlossSegmentUnitGroup, RT_BASES(rt::Behaviour), RT_FIELD(m_InitializeOnEnable), RT_FIELD(m_UnitCount),
+         RT_FIELD(m_MaxDisplayUnitCount), RT_FIELD(m_Segments), RT_FIELD(m_NumSegmentPerFloss),
+         RT_FIELD(m_MinUnitScale), RT_FIELD(m_MaxUnitScale), RT_FIELD(m_UnitScalePower), RT_FIELD(m_EntadSpeed),
+         RT_FIELD(m_CenterRadius), RT_FIELD(m_ColorCrossPower), RT_FIELD(m_UVRange), RT_FIELD(m_StartColor),
+         RT_FIELD(m_EndColor), RT_FIELD(m_UnitMesh), RT_FIELD(m_UnitMaterial),
          RT_FIELD(m_Collider).Hidden().With(rt::Serialized));
+
+}  // namespace App::Main::TinyModule::CandyFloss

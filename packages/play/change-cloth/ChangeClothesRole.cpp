@@ -4,13 +4,13 @@
 #include "engine/core/Log.h"
 #include "engine/scene/content/Copy.h"
 
-RT_CLASS(Kestrum::Nimbo::ChangeCloth::ChangeClothesRole, RT_BASES(rt::Component), RT_FIELD(_rootBone),
-         RT_FIELD(_curClothInfos), RT_FIELD(_partClothes), RT_FIELD(IsInitClothByIndex), RT_FIELD(ClothIndex),
-         RT_PROPERTY(RootBone), RT_OVERLOAD(ChangeCloth, void (Self::*)(std::string)), RT_METHOD(ClearClothByName),
-         RT_METHOD(ClearAllCloth), RT_METHOD(DestroyClothByName), RT_METHOD(DestroyInactiveCloth),
-         RT_METHOD(DestroyAllCloth));
-
 namespace Kestrum::Nimbo::ChangeCloth {
+
+RT_CLASS(ChangeClothesRole, RT_BASES(rt::Component), RT_FIELD(_rootBone), RT_FIELD(_curClothInfos),
+         RT_FIELD(_partClothes), RT_FIELD(IsInitClothByIndex), RT_FIELD(ClothIndex), RT_PROPERTY(RootBone),
+         RT_OVERLOAD(ChangeCloth, void (Self::*)(std::string)), RT_METHOD(ClearClothByName), RT_METHOD(ClearAllCloth),
+         RT_METHOD(DestroyClothByName), RT_METHOD(DestroyInactiveCloth), RT_METHOD(DestroyAllCloth));
+
 namespace {
 
 auto IsPart(const std::string& clothName, const std::string& bodyKey) {

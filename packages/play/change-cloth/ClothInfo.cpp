@@ -4,10 +4,11 @@
 
 #include "engine/core/Describe.h"
 
-RT_CLASS(Kestrum::Nimbo::ChangeCloth::ClothInfo, RT_FIELD(_bodyPart), RT_FIELD(_bodyKey), RT_FIELD(_isCustom),
-         RT_FIELD(_clothDecorations), RT_FIELD(_clothBonePath), RT_FIELD(RootBone));
-
 namespace Kestrum::Nimbo::ChangeCloth {
+
+RT_CLASS(ClothInfo, RT_FIELD(_bodyPart), RT_FIELD(_bodyKey), RT_FIELD(_isCustom), RT_FIELD(_clothDecorations),
+         RT_FIELD(_clothBonePath), RT_FIELD(RootBone));
+
 namespace {
 
 rt::Ref<rt::Transform> FindNearest(const rt::Ref<rt::Transform>& top, const std::string& name) {

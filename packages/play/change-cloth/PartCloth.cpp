@@ -6,10 +6,11 @@
 #include "engine/core/Log.h"
 #include "play/change-cloth/ChangeClothesRole.h"
 
-RT_CLASS(Kestrum::Nimbo::ChangeCloth::PartCloth, RT_BASES(rt::Component), RT_FIELD(_clothName), RT_FIELD(_clothInfo),
-         RT_PROPERTY(ClothName), RT_PROPERTY(BodyKey), RT_PROPERTY(ClothBonePath));
-
 namespace Kestrum::Nimbo::ChangeCloth {
+
+RT_CLASS(PartCloth, RT_BASES(rt::Component), RT_FIELD(_clothName), RT_FIELD(_clothInfo), RT_PROPERTY(ClothName),
+         RT_PROPERTY(BodyKey), RT_PROPERTY(ClothBonePath));
+
 namespace {
 
 using Node = rt::Ref<rt::Transform>;

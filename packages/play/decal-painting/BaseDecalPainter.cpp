@@ -8,14 +8,16 @@
 #include "engine/render/Camera.h"
 
 #define SETTING(x) RT_FIELD(x).Hidden().With(rt::Serialized)
-RT_CLASS(DecalPainting::BaseDecalPainter, RT_BASES(rt::Component), SETTING(m_PropertyNames), SETTING(m_Filters),
+
+namespace DecalPainting {
+
+RT_CLASS(BaseDecalPainter, RT_BASES(rt::Component), SETTING(m_PropertyNames), SETTING(m_Filters),
          SETTING(m_ProjectionSize), SETTING(m_Width), SETTING(m_Height), SETTING(m_Painter), SETTING(m_Wiper),
          SETTING(m_TargetMesh), SETTING(m_BaseDefaultColor), SETTING(m_BaseTextures), RT_FIELD(m_SetterCore),
          RT_PROPERTY(ProjectionSize), RT_PROPERTY(Width), RT_PROPERTY(Height), RT_PROPERTY(Painter), RT_PROPERTY(Wiper),
          RT_PROPERTY(TargetMesh), RT_PROPERTY(BaseDefaultColor), RT_METHOD(Clear), RT_METHOD(Record),
          RT_METHOD(ClearRecording), RT_METHOD(Undo));
 
-namespace DecalPainting {
 namespace {
 
 using Texture = BaseDecalPainter::Texture;

@@ -7,11 +7,12 @@
 #include "engine/graphics/GraphicsDevice.h"
 #include "engine/jobs/Jobs.h"
 
-RT_CLASS(DecalPainting::IDecalSetter, RT_BASES(rt::IDisposable));
-RT_CLASS(DecalPainting::GraphicsDecalSetter, RT_BASES(DecalPainting::IDecalSetter));
-RT_CLASS(DecalPainting::LegacyDecalSetter, RT_BASES(DecalPainting::IDecalSetter));
-
 namespace DecalPainting {
+
+RT_CLASS(IDecalSetter, RT_BASES(rt::IDisposable));
+RT_CLASS(GraphicsDecalSetter, RT_BASES(IDecalSetter));
+RT_CLASS(LegacyDecalSetter, RT_BASES(IDecalSetter));
+
 namespace {
 
 rt::Vector4 TexelSizeOf(const rt::Texture& texture) {

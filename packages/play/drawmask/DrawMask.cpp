@@ -7,9 +7,10 @@
 #include "engine/render/Camera.h"
 #include "rendering/corvane/rendering/graphics/CommandBufferExtension.h"
 
-RT_CLASS(Kestrum::Nimbo::DrawMask::DrawMask, RT_BASES(rt::Object, rt::IDisposable));
-
 namespace Kestrum::Nimbo::DrawMask {
+
+RT_CLASS(DrawMask, RT_BASES(rt::Object, rt::IDisposable));
+
 namespace {
 
 using ::Corvane::CommandBufferExtension::SetColorTarget;

@@ -5,6 +5,7 @@
 #include "engine/device/Input.h"
 #include "engine/render/Gizmos.h"
 #include "engine/scene/SceneObject.h"
+#include "engine/scene/content/Authored.h"
 #include "engine/tasks/Time.h"
 #include "rendering/corvane/debug/GizmosHelper.h"
 
@@ -41,6 +42,7 @@ void LookAtTarget::OnDataModify() {
     throw rt::InvalidOperationException("无法获取" + Pivot->GetSceneObject()->GetName() + "旋转信息,缩放不能为0");
   _objectToVirtual = GetObjectToVirtual().GetRotation();
   _initRotation = Pivot->GetLocalRotation();
+  _knowsRest = true;
   SetDelayFrame(_delayFrame);
 }
 
@@ -59,6 +61,8 @@ void LookAtTarget::OnStarted() {
   if (!CheckValid()) return rt::LogWarning(GetSceneObject()->GetName() + ":未正确配置信息!");
   // Code that has added the component has named the pivot only since.
   if (_weight == 0) OnCreated();
+  // A copy's pivot may have come turned.
+  if (_knowsRest) Pivot->SetLocalRotation(_initRotation);
   OnDataModify();
 }
 
@@ -136,11 +140,12 @@ void LookAtTarget::DrawGizmos() const {
   if (LookMode == LookType::Screen) Corvane::GizmosHelper::DrawSphere(GetTargetPos(), 0.125f, {1, 0, 0, 1});
 }
 
-}  // namespace Kestrum::GamePlay
+RT_CLASS(LookAtTarget, RT_BASES(rt::Behaviour), RT_FIELD(Pivot), RT_FIELD(LookMode), RT_FIELD(Target),
+         RT_FIELD(MouseCamera), RT_FIELD(CameraDepth), RT_FIELD(Look), RT_FIELD(Sync), RT_FIELD(IndirectlyVirtualSpace),
+         RT_FIELD(ReferenceSpace), RT_FIELD(VirtualForward), RT_FIELD(VirtualUp), RT_FIELD(_fadeInOutTime),
+         RT_FIELD(_maxHorizontalAngle), RT_FIELD(_maxVerticalAngle), RT_FIELD(_maxDistance), RT_FIELD(_rotateSpeed),
+         RT_FIELD(IgnoreSpeed), RT_FIELD(Slerp), RT_FIELD(AutoRotateBack), RT_FIELD(Mode), RT_FIELD(_delayFrame),
+         RT_FIELD(ShowGizmos), RT_FIELD(_initRotation).Hidden().With(rt::Serialized),
+         RT_FIELD(_knowsRest).Hidden().With(rt::Serialized));
 
-RT_CLASS(Kestrum::GamePlay::LookAtTarget, RT_BASES(rt::Behaviour), RT_FIELD(Pivot), RT_FIELD(LookMode),
-         RT_FIELD(Target), RT_FIELD(MouseCamera), RT_FIELD(CameraDepth), RT_FIELD(Look), RT_FIELD(Sync),
-         RT_FIELD(IndirectlyVirtualSpace), RT_FIELD(ReferenceSpace), RT_FIELD(VirtualForward), RT_FIELD(VirtualUp),
-         RT_FIELD(_fadeInOutTime), RT_FIELD(_maxHorizontalAngle), RT_FIELD(_maxVerticalAngle), RT_FIELD(_maxDistance),
-         RT_FIELD(_rotateSpeed), RT_FIELD(IgnoreSpeed), RT_FIELD(Slerp), RT_FIELD(AutoRotateBack), RT_FIELD(Mode),
-         RT_FIELD(_delayFrame), RT_FIELD(ShowGizmos));
+}  // namespace Kestrum::GamePlay

@@ -85,6 +85,7 @@ class LookAtTarget : public rt::Behaviour, public MathUtils {
   float _weight = 0;
   rt::Quaternion _localRotation = rt::Quaternion::Identity(), _initRotation = rt::Quaternion::Identity(),
                  _objectToVirtual = rt::Quaternion::Identity();
+  bool _knowsRest = false;
 };
 
 }  // namespace Kestrum::GamePlay

@@ -25,7 +25,12 @@ bool JellyKnot::Shake(Vector3 target, float stiffness, float damping) {
 
 void JellySoftbody::FillBones() {
   if (!_renderer) return rt::LogError("请先设置Skinned Mesh Renderer对象");
-  _bones = _renderer->bones;
+  SetBones(_renderer->bones);
+}
+
+void JellySoftbody::SetBones(Bones bones) {
+  Relax();
+  _bones = std::move(bones);
 }
 
 void JellySoftbody::OnEnabled() {
@@ -33,8 +38,9 @@ void JellySoftbody::OnEnabled() {
   ApplyProperties();
 }
 
-void JellySoftbody::OnDisabled() {
+void JellySoftbody::Relax() {
   ResumeOriginal();
+  _springs.clear();
   _originals.clear();
 }
 
@@ -88,10 +94,9 @@ void JellySoftbody::OnLateFrame() {
   if (_updateMode == UpdateMode::AfterFrame) UpdateSoftbody();
 }
 
-}  // namespace Tovu::Nimbo::Softbody
+RT_CLASS(JellyProp, RT_FIELD(index), RT_FIELD(intensity), RT_FIELD(stiffness), RT_FIELD(damping), RT_FIELD(threshold));
+RT_CLASS(JellySoftbody, RT_BASES(rt::Behaviour), RT_FIELD(_codeMode), RT_FIELD(_updateMode), RT_FIELD(_renderer),
+         RT_FIELD(_bones), RT_FIELD(_global), RT_FIELD(_customs), RT_FIELD(_threshold), RT_FIELD(_isSimulation),
+         RT_FIELD(_originals).Hidden().With(rt::Serialized));
 
-RT_CLASS(Tovu::Nimbo::Softbody::JellyProp, RT_FIELD(index), RT_FIELD(intensity), RT_FIELD(stiffness), RT_FIELD(damping),
-         RT_FIELD(threshold));
-RT_CLASS(Tovu::Nimbo::Softbody::JellySoftbody, RT_BASES(rt::Behaviour), RT_FIELD(_codeMode), RT_FIELD(_updateMode),
-         RT_FIELD(_renderer), RT_FIELD(_bones), RT_FIELD(_global), RT_FIELD(_customs), RT_FIELD(_threshold),
-         RT_FIELD(_isSimulation), RT_FIELD(_originals).Hidden().With(rt::Serialized));
+}  // namespace Tovu::Nimbo::Softbody

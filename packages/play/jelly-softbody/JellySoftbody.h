@@ -21,8 +21,7 @@ struct JellyKnot {
 };
 
 // Lets the bones of a skinned mesh wobble when the object moves, the higher ones more. The bones are children of the
-// component's object. Their places of rest are taken whenever it is enabled,
-// and given back to them when it is disabled.
+// component's object. Their places of rest are taken whenever it is enabled, and given back when it is disabled.
 class JellySoftbody : public rt::Behaviour {
   RT_OBJECT(JellySoftbody)
   using Bones = std::vector<rt::Ref<rt::Transform>>;
@@ -32,10 +31,11 @@ class JellySoftbody : public rt::Behaviour {
   enum class UpdateMode : int32_t { PhysicsStep = 0, AfterFrame = 1, Custom = 2 };
   RT_NESTED_ENUM(UpdateMode, PhysicsStep, AfterFrame, Custom)
 
-  // Changes to the bones and their springs count from the next ApplyProperties.
+  // Changes count from the next ApplyProperties.
   std::vector<JellyProp>& GetCustoms() { return _customs; }
   const Bones& GetBones() const { return _bones; }
-  void SetBones(Bones bones) { _bones = std::move(bones); }
+  // The old bones get their places back, and the new ones begin at rest.
+  void SetBones(Bones bones);
   float GetThreshold() const { return _threshold; }
   void SetThreshold(float value) { _threshold = std::clamp(value, 0.0f, 0.1f); }
   const rt::Ref<rt::SkinnedMeshRenderer>& GetRenderer() const { return _renderer; }
@@ -53,11 +53,12 @@ class JellySoftbody : public rt::Behaviour {
 
  protected:
   void OnEnabled() override;
-  void OnDisabled() override;
+  void OnDisabled() override { Relax(); }
   void OnPhysicsStep() override;
   void OnLateFrame() override;
 
  private:
+  void Relax();
   struct Spring {
     rt::Vector3 local;
     JellyKnot knot;

@@ -6,13 +6,13 @@
 #include "rendering/corvane/core/Core.h"
 #include "rendering/corvane/math/Segment.h"
 
-RT_CLASS(App::Main::TinyModule::LineRendererTrailExpansion, RT_BASES(rt::Behaviour),
-         RT_FIELD(m_Positions).Hidden().With(rt::Serialized), RT_FIELD(m_Alpha).Hidden().With(rt::Serialized),
-         RT_FIELD(m_Damping).Hidden().With(rt::Serialized), RT_FIELD(m_Frame).Hidden().With(rt::Serialized),
-         RT_FIELD(m_FallBackWeight).Hidden().With(rt::Serialized), RT_PROPERTY(Positions), RT_PROPERTY(Alpha),
-         RT_PROPERTY(Damping), RT_PROPERTY(Frame), RT_PROPERTY(FallBackWeight), RT_PROPERTY(IsDirty));
-
 namespace App::Main::TinyModule {
+
+RT_CLASS(LineRendererTrailExpansion, RT_BASES(rt::Behaviour), RT_FIELD(m_Positions).Hidden().With(rt::Serialized),
+         RT_FIELD(m_Alpha).Hidden().With(rt::Serialized), RT_FIELD(m_Damping).Hidden().With(rt::Serialized),
+         RT_FIELD(m_Frame).Hidden().With(rt::Serialized), RT_FIELD(m_FallBackWeight).Hidden().With(rt::Serialized),
+         RT_PROPERTY(Positions), RT_PROPERTY(Alpha), RT_PROPERTY(Damping), RT_PROPERTY(Frame),
+         RT_PROPERTY(FallBackWeight), RT_PROPERTY(IsDirty));
 
 void LineRendererTrailExpansion::OnFrame() {
   if (m_Positions.size() < 2) return;

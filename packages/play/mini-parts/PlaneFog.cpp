@@ -6,17 +6,16 @@
 #include "engine/graphics/GraphicsCapabilities.h"
 #include "engine/graphics/GraphicsDevice.h"
 
-RT_CLASS(App::Main::TinyModule::PlaneFog::PlaneFogUnit, RT_BASES(rt::Behaviour),
-         RT_FIELD(m_InnerRadius).Hidden().With(rt::Serialized), RT_FIELD(m_FadeRadius).Hidden().With(rt::Serialized),
-         RT_PROPERTY(InnerRadius), RT_PROPERTY(FadeRadius));
-RT_CLASS(App::Main::TinyModule::PlaneFog::PlaneFogManager, RT_BASES(rt::Behaviour),
-         RT_FIELD(m_ShowOnEnable).Hidden().With(rt::Serialized), RT_FIELD(m_FogShader).Hidden().With(rt::Serialized),
-         RT_FIELD(m_FogTextureWidth).Hidden().With(rt::Serialized),
+namespace App::Main::TinyModule::PlaneFog {
+
+RT_CLASS(PlaneFogUnit, RT_BASES(rt::Behaviour), RT_FIELD(m_InnerRadius).Hidden().With(rt::Serialized),
+         RT_FIELD(m_FadeRadius).Hidden().With(rt::Serialized), RT_PROPERTY(InnerRadius), RT_PROPERTY(FadeRadius));
+RT_CLASS(PlaneFogManager, RT_BASES(rt::Behaviour), RT_FIELD(m_ShowOnEnable).Hidden().With(rt::Serialized),
+         RT_FIELD(m_FogShader).Hidden().With(rt::Serialized), RT_FIELD(m_FogTextureWidth).Hidden().With(rt::Serialized),
          RT_FIELD(m_FogTextureHeight).Hidden().With(rt::Serialized), RT_FIELD(m_MapSize).Hidden().With(rt::Serialized),
          RT_FIELD(m_FogColor).Hidden().With(rt::Serialized), RT_PROPERTY(FogTextureWidth),
          RT_PROPERTY(FogTextureHeight), RT_PROPERTY(MapSize), RT_PROPERTY(FogColor), RT_METHOD(Show), RT_METHOD(Hide));
 
-namespace App::Main::TinyModule::PlaneFog {
 namespace {
 
 constexpr int kUnitsInPass = 8;

@@ -8,13 +8,12 @@
 #include "services/zqv/log/Log.h"
 #include "sub-apps/frwk/events/SceneObjectExtensions.h"
 
-RT_CLASS(App::Main::TinyModule::Video::TransparentVideoPlayer, RT_BASES(rt::Behaviour),
-         RT_FIELD(m_PlayOnPrepared).Hidden().With(rt::Serialized),
+namespace App::Main::TinyModule::Video {
+
+RT_CLASS(TransparentVideoPlayer, RT_BASES(rt::Behaviour), RT_FIELD(m_PlayOnPrepared).Hidden().With(rt::Serialized),
          RT_FIELD(m_FirstFrameIndex).Hidden().With(rt::Serialized), RT_FIELD(m_ColorArea).Hidden().With(rt::Serialized),
          RT_FIELD(m_AlphaArea).Hidden().With(rt::Serialized), RT_FIELD(m_UtilShader).Hidden().With(rt::Serialized),
          RT_GETTER(IsPrepared), RT_METHOD(Play), RT_METHOD(Stop), RT_METHOD(Pause));
-
-namespace App::Main::TinyModule::Video {
 
 void TransparentVideoPlayer::Initialize(const std::string& url, bool clearTexture, const rt::Ref<rt::VideoClip>& clip) {
   if (!m_UtilShader) return rt::LogError(GetName() + ":TransparentVideoPlayer --> UtilShader is Missing.");
@@ -68,6 +67,7 @@ void TransparentVideoPlayer::Stop() {
 void TransparentVideoPlayer::Pause() {
   if (!_isPrepared) return Complain("Pause be executed. is not prepared.");
   _player->Pause();
+  _wasPlaying = false;
 }
 
 void TransparentVideoPlayer::OnUpdate(rt::Ref<rt::VideoPlayer>, int64_t) {

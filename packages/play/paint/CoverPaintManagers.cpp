@@ -8,13 +8,12 @@
 #include "play/paint/internal/Surfaces.h"
 #include "scene-tools/ks-math/VectorMath.h"
 
-RT_CLASS(Kestrum::Nimbo::Paint::CoverPaintBase, RT_BASES(Kestrum::Nimbo::Paint::PaintBase), RT_FIELD(progressAntiColor),
-         RT_FIELD(PaintMaxDistance));
-RT_CLASS(Kestrum::Nimbo::Paint::NoAlphaCoverPaintManager, RT_BASES(Kestrum::Nimbo::Paint::CoverPaintBase));
-RT_CLASS(Kestrum::Nimbo::Paint::WithAlphaCoverPaintManager, RT_BASES(Kestrum::Nimbo::Paint::CoverPaintBase));
-RT_CLASS(Kestrum::Nimbo::Paint::UIPaintManager, RT_BASES(Kestrum::Nimbo::Paint::CoverPaintBase));
-
 namespace Kestrum::Nimbo::Paint {
+
+RT_CLASS(CoverPaintBase, RT_BASES(PaintBase), RT_FIELD(progressAntiColor), RT_FIELD(PaintMaxDistance));
+RT_CLASS(NoAlphaCoverPaintManager, RT_BASES(CoverPaintBase));
+RT_CLASS(WithAlphaCoverPaintManager, RT_BASES(CoverPaintBase));
+RT_CLASS(UIPaintManager, RT_BASES(CoverPaintBase));
 
 using rt::Color, rt::Ref, rt::Vector2;
 

@@ -8,9 +8,9 @@
 #include "engine/physics/Physics.h"
 #include "engine/render/Camera.h"
 
-RT_CLASS(Kestrum::Nimbo::Paint::PaintBase, RT_BASES(rt::Object));
-
 namespace Kestrum::Nimbo::Paint {
+
+RT_CLASS(PaintBase, RT_BASES(rt::Object));
 
 using rt::Ref, rt::Vector2;
 

@@ -5,9 +5,9 @@
 #include "play/paint/internal/SingleInstance.h"
 #include "play/paint/internal/Surfaces.h"
 
-RT_CLASS(Kestrum::Nimbo::Paint::PaintManager, RT_BASES(Kestrum::Nimbo::Paint::PaintBase));
-
 namespace Kestrum::Nimbo::Paint {
+
+RT_CLASS(PaintManager, RT_BASES(PaintBase));
 
 using rt::Ref, rt::Vector2;
 

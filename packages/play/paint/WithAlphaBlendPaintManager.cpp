@@ -4,9 +4,9 @@
 #include "play/paint/internal/SingleInstance.h"
 #include "play/paint/internal/Surfaces.h"
 
-RT_CLASS(Kestrum::Nimbo::Paint::WithAlphaBlendPaintManager, RT_BASES(rt::Object));
-
 namespace Kestrum::Nimbo::Paint {
+
+RT_CLASS(WithAlphaBlendPaintManager, RT_BASES(rt::Object));
 
 using rt::Color, rt::Ref, rt::Vector2;
 

@@ -6,18 +6,18 @@
 #include "play/painting-board/internal/Layers.h"
 #include "rendering/corvane/core/Core.h"
 
-RT_CLASS(App::Main::TinyModule::Painting::CombineBoardEffect, RT_BASES(rt::Behaviour),
-         RT_FIELD(m_Background).Hidden().With(rt::Serialized), RT_FIELD(m_CopyShader).Hidden().With(rt::Serialized),
-         RT_FIELD(m_AntiAliasing).Hidden().With(rt::Serialized), RT_FIELD(m_EdgeBlending).Hidden().With(rt::Serialized),
+namespace App::Main::TinyModule::Painting {
+
+RT_CLASS(CombineBoardEffect, RT_BASES(rt::Behaviour), RT_FIELD(m_Background).Hidden().With(rt::Serialized),
+         RT_FIELD(m_CopyShader).Hidden().With(rt::Serialized), RT_FIELD(m_AntiAliasing).Hidden().With(rt::Serialized),
+         RT_FIELD(m_EdgeBlending).Hidden().With(rt::Serialized),
          RT_FIELD(m_FixedThreshold).Hidden().With(rt::Serialized),
          RT_FIELD(m_RelativeThreshold).Hidden().With(rt::Serialized),
          RT_FIELD(m_SubpixelBlending).Hidden().With(rt::Serialized));
-RT_CLASS(App::Main::TinyModule::Painting::BloomBoard, RT_BASES(App::Main::TinyModule::Painting::CombineBoardEffect),
-         RT_FIELD(m_Interations).Hidden().With(rt::Serialized), RT_FIELD(m_BlurSize).Hidden().With(rt::Serialized),
-         RT_FIELD(m_Threshold).Hidden().With(rt::Serialized), RT_FIELD(m_ThresholdKnee).Hidden().With(rt::Serialized),
-         RT_FIELD(m_Intensity).Hidden().With(rt::Serialized), RT_FIELD(m_BloomShader).Hidden().With(rt::Serialized));
-
-namespace App::Main::TinyModule::Painting {
+RT_CLASS(BloomBoard, RT_BASES(CombineBoardEffect), RT_FIELD(m_Interations).Hidden().With(rt::Serialized),
+         RT_FIELD(m_BlurSize).Hidden().With(rt::Serialized), RT_FIELD(m_Threshold).Hidden().With(rt::Serialized),
+         RT_FIELD(m_ThresholdKnee).Hidden().With(rt::Serialized), RT_FIELD(m_Intensity).Hidden().With(rt::Serialized),
+         RT_FIELD(m_BloomShader).Hidden().With(rt::Serialized));
 
 using rt::CommandBuffer, rt::PropertyId, rt::Ref, rt::Vector4;
 

@@ -4,20 +4,17 @@
 #include "engine/graphics/GraphicsCapabilities.h"
 #include "rendering/corvane/rendering/generators/DynamicAtlas.h"
 
-RT_CLASS(App::Main::TinyModule::Painting::SubBrush, RT_FIELD(rect), RT_FIELD(texture));
-RT_CLASS(App::Main::TinyModule::Painting::PaintingBrushConfig, RT_BASES(rt::DataAsset), RT_FIELD(Brushes),
-         RT_FIELD(SampleMode), RT_FIELD(Util), RT_FIELD(PaintingOffset), RT_FIELD(Pivot),
-         RT_FIELD(m_Width).Hidden().With(rt::Serialized), RT_FIELD(m_Height).Hidden().With(rt::Serialized),
-         RT_FIELD(m_SRGB).Hidden().With(rt::Serialized));
-RT_CLASS(App::Main::TinyModule::Painting::PainterConfig, RT_BASES(rt::DataAsset), RT_FIELD(BaseColor),
-         RT_FIELD(Brushes), RT_FIELD(MinimumScale), RT_FIELD(MaximumScale), RT_FIELD(MinimumAngle),
-         RT_FIELD(MaximumAngle), RT_FIELD(InitScale), RT_FIELD(InitSpeed), RT_FIELD(StepOffset), RT_FIELD(CurveParams),
-         RT_FIELD(FlipY), RT_FIELD(ForcePaintEnd), RT_FIELD(ForceContinue), RT_FIELD(PaintMaterial),
-         RT_FIELD(m_FadeTime).Hidden().With(rt::Serialized));
-RT_CLASS(App::Main::TinyModule::Painting::BoardConfig, RT_BASES(rt::DataAsset), RT_FIELD(IsDynamic),
-         RT_FIELD(BaseColor), RT_FIELD(Painters));
-
 namespace App::Main::TinyModule::Painting {
+
+RT_CLASS(SubBrush, RT_FIELD(rect), RT_FIELD(texture));
+RT_CLASS(PaintingBrushConfig, RT_BASES(rt::DataAsset), RT_FIELD(Brushes), RT_FIELD(SampleMode), RT_FIELD(Util),
+         RT_FIELD(PaintingOffset), RT_FIELD(Pivot), RT_FIELD(m_Width).Hidden().With(rt::Serialized),
+         RT_FIELD(m_Height).Hidden().With(rt::Serialized), RT_FIELD(m_SRGB).Hidden().With(rt::Serialized));
+RT_CLASS(PainterConfig, RT_BASES(rt::DataAsset), RT_FIELD(BaseColor), RT_FIELD(Brushes), RT_FIELD(MinimumScale),
+         RT_FIELD(MaximumScale), RT_FIELD(MinimumAngle), RT_FIELD(MaximumAngle), RT_FIELD(InitScale),
+         RT_FIELD(InitSpeed), RT_FIELD(StepOffset), RT_FIELD(CurveParams), RT_FIELD(FlipY), RT_FIELD(ForcePaintEnd),
+         RT_FIELD(ForceContinue), RT_FIELD(PaintMaterial), RT_FIELD(m_FadeTime).Hidden().With(rt::Serialized));
+RT_CLASS(BoardConfig, RT_BASES(rt::DataAsset), RT_FIELD(IsDynamic), RT_FIELD(BaseColor), RT_FIELD(Painters));
 
 bool PaintingBrushConfig::GetSRGB() const {
   return m_SRGB && rt::GraphicsCapabilities::Get().colorSpace == rt::ColorSpace::Linear;

@@ -7,15 +7,14 @@
 #include "play/painting-board/internal/Layers.h"
 #include "scene-tools/ks-math/VectorMath.h"
 
-RT_CLASS(App::Main::TinyModule::Painting::PaintingBoard, RT_BASES(rt::Behaviour),
-         RT_FIELD(m_Configs).Hidden().With(rt::Serialized), RT_FIELD(m_BoardMaterial).Hidden().With(rt::Serialized),
-         RT_FIELD(m_Width).Hidden().With(rt::Serialized), RT_FIELD(m_Height).Hidden().With(rt::Serialized),
-         RT_FIELD(m_PaintStep).Hidden().With(rt::Serialized), RT_FIELD(m_Mask).Hidden().With(rt::Serialized),
-         RT_FIELD(m_MaskColor).Hidden().With(rt::Serialized), RT_FIELD(m_Seed).Hidden().With(rt::Serialized),
-         RT_FIELD(m_Quality).Hidden().With(rt::Serialized));
-RT_CLASS(App::Main::TinyModule::Painting::UIPaintingBoard, RT_BASES(App::Main::TinyModule::Painting::PaintingBoard));
-
 namespace App::Main::TinyModule::Painting {
+
+RT_CLASS(PaintingBoard, RT_BASES(rt::Behaviour), RT_FIELD(m_Configs).Hidden().With(rt::Serialized),
+         RT_FIELD(m_BoardMaterial).Hidden().With(rt::Serialized), RT_FIELD(m_Width).Hidden().With(rt::Serialized),
+         RT_FIELD(m_Height).Hidden().With(rt::Serialized), RT_FIELD(m_PaintStep).Hidden().With(rt::Serialized),
+         RT_FIELD(m_Mask).Hidden().With(rt::Serialized), RT_FIELD(m_MaskColor).Hidden().With(rt::Serialized),
+         RT_FIELD(m_Seed).Hidden().With(rt::Serialized), RT_FIELD(m_Quality).Hidden().With(rt::Serialized));
+RT_CLASS(UIPaintingBoard, RT_BASES(PaintingBoard));
 
 using rt::CommandBuffer, rt::Ref, rt::Vector2, rt::Vector4;
 

@@ -13,13 +13,15 @@
 #include "rendering/corvane/core/ShapeExtensions.h"
 
 #define SETTING(x) RT_FIELD(x).Hidden().With(rt::Serialized)
-RT_CLASS(Kestrum::RasterPainter::HWRasterPainter, RT_BASES(rt::Behaviour), RT_FIELD(m_Core), RT_FIELD(m_Asset),
-         RT_FIELD(m_LowPrecision), SETTING(m_Width), SETTING(m_Height), RT_FIELD(m_Mesh), RT_FIELD(m_Channel),
-         SETTING(m_DepthBias), SETTING(m_UseDepth), SETTING(m_BaseColor), SETTING(m_SingleChannel), RT_PROPERTY(Core),
-         RT_PROPERTY(Width), RT_PROPERTY(Height), RT_PROPERTY(DepthBias), RT_PROPERTY(UseDepth), RT_PROPERTY(BaseColor),
-         RT_PROPERTY(SingleChannel), RT_GETTER(State));
 
 namespace Kestrum::RasterPainter {
+
+RT_CLASS(HWRasterPainter, RT_BASES(rt::Behaviour), RT_FIELD(m_Core), RT_FIELD(m_Asset), RT_FIELD(m_LowPrecision),
+         SETTING(m_Width), SETTING(m_Height), RT_FIELD(m_Mesh), RT_FIELD(m_Channel), SETTING(m_DepthBias),
+         SETTING(m_UseDepth), SETTING(m_BaseColor), SETTING(m_SingleChannel), RT_PROPERTY(Core), RT_PROPERTY(Width),
+         RT_PROPERTY(Height), RT_PROPERTY(DepthBias), RT_PROPERTY(UseDepth), RT_PROPERTY(BaseColor),
+         RT_PROPERTY(SingleChannel), RT_GETTER(State));
+
 namespace {
 
 // clang-format off

@@ -2,13 +2,14 @@
 
 #include "engine/core/Describe.h"
 
-RT_CLASS(Kestrum::Nimbo::Rope::VerletRopeLineDrawer, RT_BASES(rt::Behaviour), RT_FIELD(rope), RT_FIELD(holder));
-RT_CLASS(Kestrum::Nimbo::Rope::VerletRopeMeshDrawer, RT_BASES(rt::Behaviour), RT_FIELD(rope), RT_FIELD(holder),
-         RT_FIELD(ropeMaterial), RT_FIELD(ropeSectionMaterial), RT_FIELD(segFaces), RT_FIELD(radius), RT_FIELD(UVFill),
-         RT_FIELD(reverseFill), RT_FIELD(length), RT_FIELD(resolution), RT_FIELD(startPoint), RT_FIELD(endPoint),
+namespace Kestrum::Nimbo::Rope {
+
+RT_CLASS(VerletRopeLineDrawer, RT_BASES(rt::Behaviour), RT_FIELD(rope), RT_FIELD(holder));
+RT_CLASS(VerletRopeMeshDrawer, RT_BASES(rt::Behaviour), RT_FIELD(rope), RT_FIELD(holder), RT_FIELD(ropeMaterial),
+         RT_FIELD(ropeSectionMaterial), RT_FIELD(segFaces), RT_FIELD(radius), RT_FIELD(UVFill), RT_FIELD(reverseFill),
+         RT_FIELD(length), RT_FIELD(resolution), RT_FIELD(startPoint), RT_FIELD(endPoint),
          RT_FIELD(isOnlyApplyStartRotation), RT_FIELD(isOnlyApplyEndRotation));
 
-namespace Kestrum::Nimbo::Rope {
 namespace {
 
 constexpr float kSamePlace = 0.01f;

@@ -6,19 +6,18 @@
 #include "engine/tasks/Time.h"
 #include "play/rope/internal/VerletRopeSimulationMono.h"
 
-RT_CLASS(Kestrum::Nimbo::Rope::RopeSegment, RT_FIELD(posNow), RT_FIELD(posOld));
-RT_CLASS(Kestrum::Nimbo::Rope::VerletRopeAttach, RT_FIELD(controlPoint), RT_FIELD(attachMode));
-RT_CLASS(Kestrum::Nimbo::Rope::IVerletRopeForce);
-RT_CLASS(Kestrum::Nimbo::Rope::IVerletRopeSimulation);
-RT_CLASS(Kestrum::Nimbo::Rope::VerletRope, RT_BASES(rt::Behaviour), RT_FIELD(_updateMode), RT_FIELD(ropeSegLen),
-         RT_FIELD(segmentLength), RT_FIELD(solverIterations), RT_FIELD(constraintErrorValue), RT_FIELD(worldForces),
-         RT_FIELD(isEnableCollision), RT_FIELD(collisionRadius), RT_FIELD(collisionLayerMask),
-         RT_FIELD(collisionIterations), RT_FIELD(_verletRopeAttaches).Hidden().With(rt::Serialized),
-         RT_FIELD(_presetDatas).Hidden().With(rt::Serialized));
-RT_CLASS(Kestrum::Nimbo::Rope::UnderwaterDampingForce, RT_BASES(rt::Behaviour, Kestrum::Nimbo::Rope::IVerletRopeForce),
-         RT_FIELD(waterSurface));
-
 namespace Kestrum::Nimbo::Rope {
+
+RT_CLASS(RopeSegment, RT_FIELD(posNow), RT_FIELD(posOld));
+RT_CLASS(VerletRopeAttach, RT_FIELD(controlPoint), RT_FIELD(attachMode));
+RT_CLASS(IVerletRopeForce);
+RT_CLASS(IVerletRopeSimulation);
+RT_CLASS(VerletRope, RT_BASES(rt::Behaviour), RT_FIELD(_updateMode), RT_FIELD(ropeSegLen), RT_FIELD(segmentLength),
+         RT_FIELD(solverIterations), RT_FIELD(constraintErrorValue), RT_FIELD(worldForces), RT_FIELD(isEnableCollision),
+         RT_FIELD(collisionRadius), RT_FIELD(collisionLayerMask), RT_FIELD(collisionIterations),
+         RT_FIELD(_verletRopeAttaches).Hidden().With(rt::Serialized),
+         RT_FIELD(_presetDatas).Hidden().With(rt::Serialized));
+RT_CLASS(UnderwaterDampingForce, RT_BASES(rt::Behaviour, IVerletRopeForce), RT_FIELD(waterSurface));
 
 IVerletRopeSimulation& VerletRope::GetSimulation() {
   if (!_simulation) _simulation = rt::New<VerletRopeSimulationMono>(*this);

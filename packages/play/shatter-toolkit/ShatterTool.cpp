@@ -133,9 +133,8 @@ void ShatterTool::Push(rt::RigidBody& body) const {
   body.AddForce(Vector3::Right() * (temp == 0 ? -_strength : _strength) + ExtraForce);
 }
 
-}  // namespace Kestrum::Nimbo::ShatterToolkit
+RT_CLASS(ShatterTool, RT_BASES(rt::Behaviour), RT_FIELD(generation), RT_FIELD(generationLimit), RT_FIELD(cuts),
+         RT_FIELD(fillCut), RT_FIELD(sendPreSplitMessage), RT_FIELD(sendPostSplitMessage), RT_FIELD(internalHullType),
+         RT_FIELD(retainComponentType), RT_FIELD(IsAddForce), RT_FIELD(ExtraForce));
 
-RT_CLASS(Kestrum::Nimbo::ShatterToolkit::ShatterTool, RT_BASES(rt::Behaviour), RT_FIELD(generation),
-         RT_FIELD(generationLimit), RT_FIELD(cuts), RT_FIELD(fillCut), RT_FIELD(sendPreSplitMessage),
-         RT_FIELD(sendPostSplitMessage), RT_FIELD(internalHullType), RT_FIELD(retainComponentType),
-         RT_FIELD(IsAddForce), RT_FIELD(ExtraForce));
+}  // namespace Kestrum::Nimbo::ShatterToolkit

@@ -41,10 +41,9 @@ void WorldUvMapper::Fit(Uvs& uvs, Vector2 min, Vector2) const {
   for (Vector2& uv : uvs) uv = (uv - min) * scale;
 }
 
-}  // namespace Kestrum::Nimbo::ShatterToolkit
+RT_CLASS(UvMapper, RT_BASES(rt::Behaviour));
+RT_CLASS(TargetUvMapper, RT_BASES(UvMapper), RT_FIELD(tiling), RT_FIELD(offset), RT_FIELD(square),
+         RT_FIELD(centerMeshOrigo));
+RT_CLASS(WorldUvMapper, RT_BASES(UvMapper), RT_FIELD(scale));
 
-RT_CLASS(Kestrum::Nimbo::ShatterToolkit::UvMapper, RT_BASES(rt::Behaviour));
-RT_CLASS(Kestrum::Nimbo::ShatterToolkit::TargetUvMapper, RT_BASES(Kestrum::Nimbo::ShatterToolkit::UvMapper),
-         RT_FIELD(tiling), RT_FIELD(offset), RT_FIELD(square), RT_FIELD(centerMeshOrigo));
-RT_CLASS(Kestrum::Nimbo::ShatterToolkit::WorldUvMapper, RT_BASES(Kestrum::Nimbo::ShatterToolkit::UvMapper),
-         RT_FIELD(scale));
+}  // namespace Kestrum::Nimbo::ShatterToolkit

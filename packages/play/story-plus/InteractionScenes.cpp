@@ -40,11 +40,11 @@ PreloadSceneData* Self::FindScene(const std::string& sceneName) {
 }
 
 void Self::EnterLoadScene(std::string sceneName, rt::Action<> complete) {
-  if (_isUnloadDue) {
-    _afterUnload = [=, this] { EnterLoadScene(sceneName, complete); };
+  if (_scene == SceneState::Returned) {
+    _deferred = [=, this] { EnterLoadScene(sceneName, complete); };
     return;
   }
-  if (_isLaunching) return;
+  if (_scene == SceneState::Launching) return;
   _interactiveSceneName = sceneName;
   const PreloadSceneData* scene = FindScene(sceneName);
   if (scene && scene->InteractiveLoadState == InteractiveLoadState::PreloadComplete) return;
@@ -66,17 +66,18 @@ void Self::FinishLoad() {
 }
 
 rt::Task<> Self::EasyLaunchSubScene(std::string typeName, std::string sceneResKey, ::ZQV::Scene::Animation animation) {
-  _isLaunching = true;
+  _scene = SceneState::Launching;
   const auto launch = ::Ferrowick::SSceneHelper::EasyLaunchSubScene(typeName, sceneResKey, animation);
   co_await launch.End();
-  _isLaunching = false;
-  const rt::Action<> earlyReturn = std::exchange(_afterLaunch, nullptr);
+  _scene = SceneState::None;
+  const rt::Action<> earlyReturn = std::exchange(_deferred, nullptr);
   if (!rt::Ref(this) || launch.GetStatus() == rt::TaskStatus::Cancelled) co_return;
   if (launch.GetError()) {
     rt::LogException(launch.GetError());
     co_return GoOnWithoutScene();
   }
   _funObject = launch.GetResult();
+  _scene = SceneState::Shown;
   if (PreloadSceneData* scene = FindScene(sceneResKey))
     scene->InteractiveLoadState = InteractiveLoadState::PreloadComplete;
   if (earlyReturn) earlyReturn();
@@ -95,6 +96,7 @@ void Self::UnloadScene(const std::string& sceneName, const rt::Action<>& complet
   PreloadSceneData* scene = FindScene(sceneName);
   if (!scene || scene->InteractiveLoadState != InteractiveLoadState::PreloadComplete) return;
   scene->InteractiveLoadState = InteractiveLoadState::Notloaded;
+  if (IsSceneShown()) _scene = SceneState::None;
   if (const auto launched = std::exchange(_funObject, nullptr)) rt::Guarded([&] { launched->Unload(); });
   if (complete) complete();
 }
@@ -136,11 +138,11 @@ void Self::EndTransition(const rt::Ref<rt::SceneObject>& transition) {
 // Records the interaction as completed, and returns its segment. Returns none when no scene of that type is shown; a
 // return that comes while its scene is still being launched is made `again` after that.
 Self::Segment Self::TakeReturn(InteractiveType type, rt::Action<> again) {
-  if (_isLaunching) _afterLaunch = std::move(again);
+  if (_scene == SceneState::Launching) _deferred = std::move(again);
   if (!IsSceneShown()) return nullptr;
   for (const Segment& segment : InteractiveParameters) {
     if (segment->InteractiveType != type || segment->GetSceneName() != _interactiveSceneName) continue;
-    _isUnloadDue = true;
+    _scene = SceneState::Returned;
     segment->UpdateInteractivePersistence(SubAppID, _interactiveSceneName);
     MaskUIStoryManager::GetIns()->UpdateSlideShowImage(segment);
     return segment;
@@ -150,10 +152,10 @@ Self::Segment Self::TakeReturn(InteractiveType type, rt::Action<> again) {
 }
 
 void Self::UnloadReturned(const rt::Action<>& complete) {
-  _isUnloadDue = false;
+  _scene = SceneState::None;
   UnloadScene(_interactiveSceneName, nullptr);
   complete();
-  CallAndForget(_afterUnload);
+  CallAndForget(_deferred);
 }
 
 void Self::ReceiveMaskInteractiveBack(const rt::Box& time) {
@@ -200,6 +202,6 @@ void Self::ReceiveBigInteractiveBack() {
   });
 }
 
-}  // namespace Kestrum::Nimbo::StoryPlus
+RT_CLASS(StoryTransAnimation, RT_BASES(ZQV::Scene::ISwitchSceneAnimation));
 
-RT_CLASS(Kestrum::Nimbo::StoryPlus::StoryTransAnimation, RT_BASES(ZQV::Scene::ISwitchSceneAnimation));
+}  // namespace Kestrum::Nimbo::StoryPlus

@@ -27,18 +27,18 @@ void Self::ResetIsJump() {
   IsUseLessonsJump = PauseStach;
 }
 
-}  // namespace Kestrum::Nimbo::StoryPlus
+RT_CLASS(MaskInteractiveParameter, RT_MARK(rt::Serializable), RT_FIELD(IsFoldout), RT_FIELD(InteractiveType),
+         RT_FIELD(VideoName), RT_FIELD(VideoLenth), RT_FIELD(IsUseUrl), RT_FIELD(IsUseLessonsJump),
+         RT_FIELD(LessonsJumpsceneObject), RT_FIELD(EnterLessonsJumpKey), RT_FIELD(EnterLessonsJumpValue),
+         RT_FIELD(EnterLessonsJumpMaidian), RT_FIELD(ClickLessonsJumpKey), RT_FIELD(ClickLessonsJumpValue),
+         RT_FIELD(ClickLessonsJumpMaidian), RT_FIELD(IsUseTransiction), RT_FIELD(TransictionObject),
+         RT_FIELD(MaskSceneName), RT_FIELD(LoadLeveSceneUrl), RT_FIELD(LittleInteractive), RT_FIELD(BigInteractiveName),
+         RT_FIELD(InteractSlideShowImage), RT_FIELD(IsUseSendOnclikEvent), RT_FIELD(InteractSliadShowImageEvent),
+         RT_FIELD(InteractSlideShowImageEventID), RT_FIELD(IsIncludeAddressable), RT_FIELD(IsNeedDownLoadVideo),
+         RT_FIELD(ProjectName), RT_FIELD(NeedDownLoadVideoList), RT_FIELD(NeedSendEnterEvent),
+         RT_FIELD(NeedSendEnterEventInside), RT_FIELD(EnterEventData), RT_FIELD(EnterEventDetail),
+         RT_FIELD(NeedSendQuitEvent), RT_FIELD(NeedSendQuitEventInside), RT_FIELD(QuitEventData),
+         RT_FIELD(QuitEventDetail));
+RT_CLASS(MaskStoryInteractiveBase, RT_BASES(rt::Behaviour));
 
-RT_CLASS(Kestrum::Nimbo::StoryPlus::MaskInteractiveParameter, RT_MARK(Serializable), RT_FIELD(IsFoldout),
-         RT_FIELD(InteractiveType), RT_FIELD(VideoName), RT_FIELD(VideoLenth), RT_FIELD(IsUseUrl),
-         RT_FIELD(IsUseLessonsJump), RT_FIELD(LessonsJumpsceneObject), RT_FIELD(EnterLessonsJumpKey),
-         RT_FIELD(EnterLessonsJumpValue), RT_FIELD(EnterLessonsJumpMaidian), RT_FIELD(ClickLessonsJumpKey),
-         RT_FIELD(ClickLessonsJumpValue), RT_FIELD(ClickLessonsJumpMaidian), RT_FIELD(IsUseTransiction),
-         RT_FIELD(TransictionObject), RT_FIELD(MaskSceneName), RT_FIELD(LoadLeveSceneUrl), RT_FIELD(LittleInteractive),
-         RT_FIELD(BigInteractiveName), RT_FIELD(InteractSlideShowImage), RT_FIELD(IsUseSendOnclikEvent),
-         RT_FIELD(InteractSliadShowImageEvent), RT_FIELD(InteractSlideShowImageEventID), RT_FIELD(IsIncludeAddressable),
-         RT_FIELD(IsNeedDownLoadVideo), RT_FIELD(ProjectName), RT_FIELD(NeedDownLoadVideoList),
-         RT_FIELD(NeedSendEnterEvent), RT_FIELD(NeedSendEnterEventInside), RT_FIELD(EnterEventData),
-         RT_FIELD(EnterEventDetail), RT_FIELD(NeedSendQuitEvent), RT_FIELD(NeedSendQuitEventInside),
-         RT_FIELD(QuitEventData), RT_FIELD(QuitEventDetail));
-RT_CLASS(Kestrum::Nimbo::StoryPlus::MaskStoryInteractiveBase, RT_BASES(rt::Behaviour));
+}  // namespace Kestrum::Nimbo::StoryPlus

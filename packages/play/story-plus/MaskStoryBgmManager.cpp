@@ -179,14 +179,14 @@ void Self::OnFrame() {
   if (NowAudioData && NowAudioData->GetSource()) PlayTime = NowAudioData->GetSource()->GetTime();
 }
 
-}  // namespace Kestrum::Nimbo::StoryPlus
-
 #define TRACK_MEMBERS                                                                                \
   RT_FIELD(Bgm), RT_FIELD(PlayComponent), RT_FIELD(PlayTime), RT_FIELD(Appear), RT_FIELD(Disappear), \
       RT_FIELD(AppearDuration), RT_FIELD(DisappearDuration), RT_FIELD(IsLoop)
-RT_CLASS(Kestrum::Nimbo::StoryPlus::MaskStoryBgmManager::MaskBgmOption::BgmOverlayOption, TRACK_MEMBERS);
-RT_CLASS(Kestrum::Nimbo::StoryPlus::MaskStoryBgmManager::MaskBgmOption, TRACK_MEMBERS, RT_FIELD(BgmOverlayOptionslist),
-         RT_FIELD(Show), RT_FIELD(StopType), RT_FIELD(StartType), RT_FIELD(StartDelayTime), RT_FIELD(VideoIndex),
-         RT_FIELD(VideoName), RT_FIELD(InteractiveType));
-RT_CLASS(Kestrum::Nimbo::StoryPlus::MaskStoryBgmManager, RT_BASES(rt::Behaviour), RT_FIELD(BgmOptions),
-         RT_FIELD(MaskStoryManager), RT_FIELD(VideoDataFold));
+RT_CLASS(MaskStoryBgmManager::MaskBgmOption::BgmOverlayOption, TRACK_MEMBERS);
+RT_CLASS(MaskStoryBgmManager::MaskBgmOption, TRACK_MEMBERS, RT_FIELD(BgmOverlayOptionslist), RT_FIELD(Show),
+         RT_FIELD(StopType), RT_FIELD(StartType), RT_FIELD(StartDelayTime), RT_FIELD(VideoIndex), RT_FIELD(VideoName),
+         RT_FIELD(InteractiveType));
+RT_CLASS(MaskStoryBgmManager, RT_BASES(rt::Behaviour), RT_FIELD(BgmOptions), RT_FIELD(MaskStoryManager),
+         RT_FIELD(VideoDataFold));
+
+}  // namespace Kestrum::Nimbo::StoryPlus

@@ -195,7 +195,7 @@ void Self::StoryCompleted() {
 
 void Self::Quit(bool complete) { StoryModel::Exit(complete); }
 
-}  // namespace Kestrum::Nimbo::StoryPlus
+RT_CLASS(MaskStoryEventBaseDeal, RT_BASES(rt::Behaviour));
+RT_CLASS(MaskStoryEventDealOne, RT_BASES(MaskStoryEventBaseDeal));
 
-RT_CLASS(Kestrum::Nimbo::StoryPlus::MaskStoryEventBaseDeal, RT_BASES(rt::Behaviour));
-RT_CLASS(Kestrum::Nimbo::StoryPlus::MaskStoryEventDealOne, RT_BASES(Kestrum::Nimbo::StoryPlus::MaskStoryEventBaseDeal));
+}  // namespace Kestrum::Nimbo::StoryPlus

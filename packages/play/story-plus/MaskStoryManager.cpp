@@ -68,7 +68,8 @@ void Self::RegisterEvent() {
 
 void Self::OnDestroying() {
   _funObject = nullptr;
-  _afterLoad = _afterLaunch = _afterUnload = nullptr;
+  _scene = SceneState::None;
+  _afterLoad = _deferred = nullptr;
   for (const auto& transition : std::exchange(_transitions, {})) rt::Destroy(transition);
   StoryModel::ClearTypeMapping();
   MaskStoryEvent::CleanAction();
@@ -171,11 +172,11 @@ void Self::ReceiveLittleInteractiveComplete() {
   if (EndLittleInteraction()) PlayNext();
 }
 
-}  // namespace Kestrum::Nimbo::StoryPlus
+RT_CLASS(MaskStoryManager, RT_BASES(rt::Behaviour), RT_FIELD(InteractiveParameters), RT_FIELD(Show),
+         RT_FIELD(returnButtonSend), RT_FIELD(PlayButtonSend), RT_FIELD(PauseButtonSend), RT_FIELD(returnButtonKey),
+         RT_FIELD(returnButtonValue), RT_FIELD(returnButtonValueInter), RT_FIELD(PlayButtonKey),
+         RT_FIELD(PlayButtonValue), RT_FIELD(PauseButtonKey), RT_FIELD(PauseButtonValue), RT_FIELD(EnterStorySend),
+         RT_FIELD(EnterStorySendKey), RT_FIELD(CompleteSend), RT_FIELD(CompleteSendKey), RT_FIELD(StorySendTitle),
+         RT_FIELD(MaskStoryEventBaseDeal));
 
-RT_CLASS(Kestrum::Nimbo::StoryPlus::MaskStoryManager, RT_BASES(rt::Behaviour), RT_FIELD(InteractiveParameters),
-         RT_FIELD(Show), RT_FIELD(returnButtonSend), RT_FIELD(PlayButtonSend), RT_FIELD(PauseButtonSend),
-         RT_FIELD(returnButtonKey), RT_FIELD(returnButtonValue), RT_FIELD(returnButtonValueInter),
-         RT_FIELD(PlayButtonKey), RT_FIELD(PlayButtonValue), RT_FIELD(PauseButtonKey), RT_FIELD(PauseButtonValue),
-         RT_FIELD(EnterStorySend), RT_FIELD(EnterStorySendKey), RT_FIELD(CompleteSend), RT_FIELD(CompleteSendKey),
-         RT_FIELD(StorySendTitle), RT_FIELD(MaskStoryEventBaseDeal));
+}  // namespace Kestrum::Nimbo::StoryPlus

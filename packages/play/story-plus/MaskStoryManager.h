@@ -87,7 +87,7 @@ class MaskStoryManager : public MonoSingleton<MaskStoryManager> {
   // Does nothing, and does not call `complete`, when the scene is not loaded.
   void UnloadScene(const std::string& sceneName, const rt::Action<>& complete);
   // Tells whether an interaction's scene is loaded and has not returned yet.
-  bool IsSceneShown() const { return _funObject && !_isUnloadDue; }
+  bool IsSceneShown() const { return _scene == SceneState::Shown; }
   void StartLoadNumber();
   void StopLoadNumber() { StartLoad = false; }
 
@@ -100,6 +100,9 @@ class MaskStoryManager : public MonoSingleton<MaskStoryManager> {
   void OnDestroying() override;
 
  private:
+  // The scene of the interaction that was entered last. One that has returned is still loaded for a while.
+  enum class SceneState { None, Launching, Shown, Returned };
+
   void CountAndSend(const std::string& suffix, const std::string& eventId);
   PreloadSceneData* FindScene(const std::string& sceneName);
   void FinishLoad();
@@ -109,10 +112,10 @@ class MaskStoryManager : public MonoSingleton<MaskStoryManager> {
   rt::Routine asyncLoadScene();
 
   rt::Ref<::Ferrowick::EasySubSceneInfo> _funObject;
-  std::string _interactiveSceneName;  // of the interaction that was entered last
-  bool _isLaunching = false;
-  bool _isUnloadDue = false;  // the interaction has returned, and its scene is still there
-  rt::Action<> _afterLoad, _afterLaunch, _afterUnload;
+  std::string _interactiveSceneName;
+  SceneState _scene = SceneState::None;
+  rt::Action<> _afterLoad;
+  rt::Action<> _deferred;  // a return from the scene that is being launched, or the entry that follows a returned one
   std::vector<rt::Ref<rt::SceneObject>> _transitions;
 };
 

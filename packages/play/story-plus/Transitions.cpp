@@ -41,8 +41,7 @@ void MaskQipaoTrans::OnAwake() {
   Ins = rt::WeakRef(this);
 }
 
-}  // namespace Kestrum::Nimbo::StoryPlus
+RT_CLASS(TransictionBase, RT_BASES(rt::Behaviour));
+RT_CLASS(MaskQipaoTrans, RT_BASES(TransictionBase), RT_FIELD(xunhuanParticles), RT_FIELD(pauseParticles));
 
-RT_CLASS(Kestrum::Nimbo::StoryPlus::TransictionBase, RT_BASES(rt::Behaviour));
-RT_CLASS(Kestrum::Nimbo::StoryPlus::MaskQipaoTrans, RT_BASES(Kestrum::Nimbo::StoryPlus::TransictionBase),
-         RT_FIELD(xunhuanParticles), RT_FIELD(pauseParticles));
+}  // namespace Kestrum::Nimbo::StoryPlus

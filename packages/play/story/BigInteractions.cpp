@@ -173,6 +173,6 @@ void Self::AbandonBig() {
   _animation->ShrinkComplete();
 }
 
-}  // namespace Kestrum::Nimbo::Story
+RT_CLASS(StoryTransAnimation, RT_BASES(ZQV::Scene::ISwitchSceneAnimation));
 
-RT_CLASS(Kestrum::Nimbo::Story::StoryTransAnimation, RT_BASES(ZQV::Scene::ISwitchSceneAnimation));
+}  // namespace Kestrum::Nimbo::Story

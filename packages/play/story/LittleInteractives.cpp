@@ -6,6 +6,7 @@
 #include "engine/physics/Collider.h"
 #include "engine/render/MeshRenderer.h"
 #include "engine/scene/SceneManager.h"
+#include "engine/scene/content/Authored.h"
 #include "engine/scene/content/Copy.h"
 #include "engine/tasks/Waits.h"
 #include "engine/tween/Tweens.h"
@@ -81,7 +82,8 @@ rt::Routine TippedInteractive::RepeatTip(float pause) {
 
 void ClickInteractive::OnStarted() {
   GesturesExtension::OnClick(GetSceneObject(), rt::Action<>(rt::WeakRef(this), &ClickInteractive::Click));
-  if (ClickEffect) StoryCommon::SetLayer(rt::Copy(ClickEffect, GetTransform()), kUILayer);
+  // A copy has come with its original's.
+  if (ClickEffect && !_hint) StoryCommon::SetLayer(_hint = rt::Copy(ClickEffect, GetTransform()), kUILayer);
   StartTips(kTimeInterval);
 }
 
@@ -193,15 +195,13 @@ void TouchInteractive::SetEffectPlaying(bool playing) {
     StoryCommon::StopEffect(FollowEffect->GetSceneObject());
 }
 
-}  // namespace Kestrum::Nimbo::Story
+RT_CLASS(LittleInteractivBase, RT_BASES(rt::Behaviour));
+RT_CLASS(TippedInteractive, RT_BASES(LittleInteractivBase), RT_FIELD(TipVoiceKey));
+RT_CLASS(ClickInteractive, RT_BASES(TippedInteractive), RT_FIELD(ClickEffect), RT_FIELD(ClickSound),
+         RT_FIELD(_hint).Hidden().With(rt::Serialized));
+RT_CLASS(DragInteractive, RT_BASES(TippedInteractive), RT_FIELD(Camera), RT_FIELD(Prop), RT_FIELD(Hit),
+         RT_FIELD(MoveSound), RT_FIELD(ClickSound));
+RT_CLASS(TouchInteractive, RT_BASES(TippedInteractive), RT_FIELD(FollowEffect), RT_FIELD(FingerTip), RT_FIELD(Camera),
+         RT_FIELD(Disctance), RT_FIELD(IsAreaLimit), RT_FIELD(Area));
 
-RT_CLASS(Kestrum::Nimbo::Story::LittleInteractivBase, RT_BASES(rt::Behaviour));
-RT_CLASS(Kestrum::Nimbo::Story::TippedInteractive, RT_BASES(Kestrum::Nimbo::Story::LittleInteractivBase),
-         RT_FIELD(TipVoiceKey));
-RT_CLASS(Kestrum::Nimbo::Story::ClickInteractive, RT_BASES(Kestrum::Nimbo::Story::TippedInteractive),
-         RT_FIELD(ClickEffect), RT_FIELD(ClickSound));
-RT_CLASS(Kestrum::Nimbo::Story::DragInteractive, RT_BASES(Kestrum::Nimbo::Story::TippedInteractive), RT_FIELD(Camera),
-         RT_FIELD(Prop), RT_FIELD(Hit), RT_FIELD(MoveSound), RT_FIELD(ClickSound));
-RT_CLASS(Kestrum::Nimbo::Story::TouchInteractive, RT_BASES(Kestrum::Nimbo::Story::TippedInteractive),
-         RT_FIELD(FollowEffect), RT_FIELD(FingerTip), RT_FIELD(Camera), RT_FIELD(Disctance), RT_FIELD(IsAreaLimit),
-         RT_FIELD(Area));
+}  // namespace Kestrum::Nimbo::Story

@@ -46,6 +46,7 @@ class ClickInteractive : public TippedInteractive {
 
  private:
   void Click();
+  rt::Ref<rt::SceneObject> _hint;  // the copy of ClickEffect
 };
 
 // Slides in from the right; the child drags the prop onto the target, which needs a collider.

@@ -119,9 +119,8 @@ void Self::PlayComplete(size_t option) {
     Start(next - BgmOptions.begin());
 }
 
-}  // namespace Kestrum::Nimbo::Story
+RT_CLASS(BgmOption, RT_FIELD(Bgm), RT_FIELD(VideoIndex), RT_FIELD(Time), RT_FIELD(BgmIndex), RT_FIELD(AppearDuration),
+         RT_FIELD(IsLoop), RT_FIELD(DisappearTime), RT_FIELD(DisappearVideoIndex), RT_FIELD(DisappearDuration));
+RT_CLASS(StoryBgmManager, RT_BASES(rt::Behaviour), RT_FIELD(BgmOptions));
 
-RT_CLASS(Kestrum::Nimbo::Story::BgmOption, RT_FIELD(Bgm), RT_FIELD(VideoIndex), RT_FIELD(Time), RT_FIELD(BgmIndex),
-         RT_FIELD(AppearDuration), RT_FIELD(IsLoop), RT_FIELD(DisappearTime), RT_FIELD(DisappearVideoIndex),
-         RT_FIELD(DisappearDuration));
-RT_CLASS(Kestrum::Nimbo::Story::StoryBgmManager, RT_BASES(rt::Behaviour), RT_FIELD(BgmOptions));
+}  // namespace Kestrum::Nimbo::Story

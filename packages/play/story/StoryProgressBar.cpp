@@ -76,8 +76,7 @@ void StoryProgressBar::ShowProgress() {
     node->SetState(node->GetSegment() < progress ? StoryInteractiveNode::kReached : StoryInteractiveNode::kLocked);
 }
 
-}  // namespace Kestrum::Nimbo::Story
+RT_CLASS(StoryInteractiveNode, RT_BASES(rt::Behaviour), RT_FIELD(Grey), RT_FIELD(Light), RT_FIELD(Chosed));
+RT_CLASS(StoryProgressBar, RT_BASES(rt::Behaviour), RT_FIELD(InteractiveLightSprites));
 
-RT_CLASS(Kestrum::Nimbo::Story::StoryInteractiveNode, RT_BASES(rt::Behaviour), RT_FIELD(Grey), RT_FIELD(Light),
-         RT_FIELD(Chosed));
-RT_CLASS(Kestrum::Nimbo::Story::StoryProgressBar, RT_BASES(rt::Behaviour), RT_FIELD(InteractiveLightSprites));
+}  // namespace Kestrum::Nimbo::Story

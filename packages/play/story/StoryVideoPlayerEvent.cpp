@@ -24,10 +24,10 @@ void StoryEventCollectManager::Report(const std::string& value) const {
   Product::Analytics::GetZephra()->Event(ID, value);
 }
 
-}  // namespace Kestrum::Nimbo::Story
-
-RT_CLASS(Kestrum::Nimbo::Story::StoryVideoPlayerEvent, RT_BASES(rt::Behaviour));
-RT_CLASS(Kestrum::Nimbo::Story::BigInteractiveEvent, RT_FIELD(Name), RT_FIELD(Event));
-RT_CLASS(Kestrum::Nimbo::Story::StoryEventCollectManager, RT_BASES(rt::Behaviour), RT_FIELD(ID), RT_FIELD(Desc),
-         RT_FIELD(ClickID), RT_FIELD(ClickDesc), RT_FIELD(VideoEvents), RT_FIELD(BigInteractiveEvents),
+RT_CLASS(StoryVideoPlayerEvent, RT_BASES(rt::Behaviour));
+RT_CLASS(BigInteractiveEvent, RT_FIELD(Name), RT_FIELD(Event));
+RT_CLASS(StoryEventCollectManager, RT_BASES(rt::Behaviour), RT_FIELD(ID), RT_FIELD(Desc), RT_FIELD(ClickID),
+         RT_FIELD(ClickDesc), RT_FIELD(VideoEvents), RT_FIELD(BigInteractiveEvents),
          RT_FIELD(ClickBigInteractiveEvents));
+
+}  // namespace Kestrum::Nimbo::Story

@@ -224,9 +224,7 @@ void Self::ShowHide(bool show) {
   if (_videoPlayCamera) _videoPlayCamera->SetActive(show);
 }
 
-}  // namespace Kestrum::Nimbo::Story
+RT_CLASS(InteractiveParameter, RT_FIELD(IsIdle), RT_FIELD(LittleInteractive), RT_FIELD(BigInteractiveName));
+RT_CLASS(StoryVideoPlayerManager, RT_BASES(rt::Behaviour), RT_FIELD(SkipIndex), RT_FIELD(InteractiveParameters));
 
-RT_CLASS(Kestrum::Nimbo::Story::InteractiveParameter, RT_FIELD(IsIdle), RT_FIELD(LittleInteractive),
-         RT_FIELD(BigInteractiveName));
-RT_CLASS(Kestrum::Nimbo::Story::StoryVideoPlayerManager, RT_BASES(rt::Behaviour), RT_FIELD(SkipIndex),
-         RT_FIELD(InteractiveParameters));
+}  // namespace Kestrum::Nimbo::Story

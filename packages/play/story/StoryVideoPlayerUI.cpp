@@ -176,8 +176,8 @@ void Self::ChooseNode(const rt::Ref<rt::SceneObject>& node) {
   });
 }
 
-}  // namespace Kestrum::Nimbo::Story
+RT_CLASS(StoryVideoPlayerUI, RT_BASES(rt::Behaviour), RT_FIELD(CanvasGroup), RT_FIELD(PauseButton),
+         RT_FIELD(BackButton2), RT_FIELD(BackAndPlayContainer), RT_FIELD(PlayButton), RT_FIELD(BackButton1),
+         RT_FIELD(ReenterButton));
 
-RT_CLASS(Kestrum::Nimbo::Story::StoryVideoPlayerUI, RT_BASES(rt::Behaviour), RT_FIELD(CanvasGroup),
-         RT_FIELD(PauseButton), RT_FIELD(BackButton2), RT_FIELD(BackAndPlayContainer), RT_FIELD(PlayButton),
-         RT_FIELD(BackButton1), RT_FIELD(ReenterButton));
+}  // namespace Kestrum::Nimbo::Story

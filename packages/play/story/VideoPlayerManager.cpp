@@ -205,7 +205,7 @@ void VideoPlayerManager::ProgressRefresh() {
   if (_current) StoryVideoPlayerEvent::GetIns()->VideoPlayProgressEvent.Raise(_current->GetTime());
 }
 
-}  // namespace Kestrum::Nimbo::Story
-
-RT_CLASS(Kestrum::Nimbo::Story::VideoPlayerManager, RT_BASES(rt::Behaviour), RT_FIELD(PlayMode), RT_FIELD(DisplayUI),
+RT_CLASS(VideoPlayerManager, RT_BASES(rt::Behaviour), RT_FIELD(PlayMode), RT_FIELD(DisplayUI),
          RT_FIELD(VideoPlayerCamera));
+
+}  // namespace Kestrum::Nimbo::Story

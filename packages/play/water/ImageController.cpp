@@ -3,13 +3,12 @@
 #include "engine/core/Describe.h"
 #include "engine/tasks/Waits.h"
 
-RT_CLASS(Kestrum::Nimbo::Water2D::CameraCollection, RT_BASES(rt::Behaviour), RT_FIELD(camera),
-         RT_FIELD(RenderTexture).With(rt::NotSerialized));
-RT_CLASS(Kestrum::Nimbo::Water2D::ImageController, RT_BASES(rt::Behaviour), RT_FIELD(isFirstRender),
-         RT_FIELD(backgroundCollection), RT_FIELD(backgroundRenderer), RT_FIELD(backgroundHideFlags),
-         RT_FIELD(waterCollection), RT_FIELD(waterRenderer), RT_FIELD(waterHideFlags));
-
 namespace Kestrum::Nimbo::Water2D {
+
+RT_CLASS(CameraCollection, RT_BASES(rt::Behaviour), RT_FIELD(camera), RT_FIELD(RenderTexture).With(rt::NotSerialized));
+RT_CLASS(ImageController, RT_BASES(rt::Behaviour), RT_FIELD(isFirstRender), RT_FIELD(backgroundCollection),
+         RT_FIELD(backgroundRenderer), RT_FIELD(backgroundHideFlags), RT_FIELD(waterCollection),
+         RT_FIELD(waterRenderer), RT_FIELD(waterHideFlags));
 
 void CameraCollection::RebuildRenderTexturesAll(float ambiguity) {
   if (ambiguity == 0) return;

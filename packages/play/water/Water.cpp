@@ -3,19 +3,18 @@
 #include "engine/core/Describe.h"
 #include "engine/tasks/Time.h"
 
-RT_CLASS(Kestrum::Nimbo::Water2D::Trail, RT_FIELD(startSize), RT_FIELD(endSize), RT_FIELD(lifeTime));
-RT_CLASS(Kestrum::Nimbo::Water2D::Physics, RT_FIELD(physicMat), RT_FIELD(colliderSize), RT_FIELD(linearDrag),
-         RT_FIELD(angularDrag), RT_FIELD(gravityScale), RT_FIELD(constraints));
-RT_CLASS(Kestrum::Nimbo::Water2D::WaterParticle, RT_FIELD(layerStr), RT_FIELD(lifeTime), RT_FIELD(localScale),
-         RT_FIELD(speed), RT_FIELD(trail), RT_FIELD(physics));
-RT_CLASS(Kestrum::Nimbo::Water2D::Refracting, RT_FIELD(tintColor), RT_FIELD(fresnelColor), RT_FIELD(intensity),
-         RT_FIELD(cutAlpha));
-RT_CLASS(Kestrum::Nimbo::Water2D::WaterSetting, RT_FIELD(mode), RT_FIELD(playOnAwake), RT_FIELD(intervalTime),
-         RT_FIELD(particleCount), RT_FIELD(particle), RT_FIELD(refracting));
-RT_CLASS(Kestrum::Nimbo::Water2D::WaterBase, RT_BASES(rt::Behaviour));
-RT_CLASS(Kestrum::Nimbo::Water2D::Water, RT_BASES(Kestrum::Nimbo::Water2D::WaterBase), RT_PROPERTY(Active));
-
 namespace Kestrum::Nimbo::Water2D {
+
+RT_CLASS(Trail, RT_FIELD(startSize), RT_FIELD(endSize), RT_FIELD(lifeTime));
+RT_CLASS(Physics, RT_FIELD(physicMat), RT_FIELD(colliderSize), RT_FIELD(linearDrag), RT_FIELD(angularDrag),
+         RT_FIELD(gravityScale), RT_FIELD(constraints));
+RT_CLASS(WaterParticle, RT_FIELD(layerStr), RT_FIELD(lifeTime), RT_FIELD(localScale), RT_FIELD(speed), RT_FIELD(trail),
+         RT_FIELD(physics));
+RT_CLASS(Refracting, RT_FIELD(tintColor), RT_FIELD(fresnelColor), RT_FIELD(intensity), RT_FIELD(cutAlpha));
+RT_CLASS(WaterSetting, RT_FIELD(mode), RT_FIELD(playOnAwake), RT_FIELD(intervalTime), RT_FIELD(particleCount),
+         RT_FIELD(particle), RT_FIELD(refracting));
+RT_CLASS(WaterBase, RT_BASES(rt::Behaviour));
+RT_CLASS(Water, RT_BASES(WaterBase), RT_PROPERTY(Active));
 
 void WaterBase::Inital() {
   rigidbody = GetComponent<rt::RigidBody2D>();

@@ -5,11 +5,12 @@
 #include "engine/scene/SceneManager.h"
 #include "engine/tasks/Waits.h"
 
-RT_CLASS(Kestrum::Nimbo::Water2D::WaterController, RT_BASES(rt::Behaviour), RT_FIELD(loopTime),
-         RT_FIELD(imageController), RT_FIELD(waterPfb), RT_FIELD(setting), RT_METHOD(ResetGame),
-         RT_METHOD(StopPourWater), RT_METHOD(ContinuePourWater), RT_PROPERTY(WaterParent));
-
 namespace Kestrum::Nimbo::Water2D {
+
+RT_CLASS(WaterController, RT_BASES(rt::Behaviour), RT_FIELD(loopTime), RT_FIELD(imageController), RT_FIELD(waterPfb),
+         RT_FIELD(setting), RT_METHOD(ResetGame), RT_METHOD(StopPourWater), RT_METHOD(ContinuePourWater),
+         RT_PROPERTY(WaterParent));
+
 namespace {
 
 // The shader has room for ten liquids, of which the first is used.

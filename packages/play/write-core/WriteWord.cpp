@@ -6,13 +6,13 @@
 #include "engine/scene/content/Authored.h"
 #include "rendering/corvane/rendering/generators/ExecuteAtOnce.h"
 
-RT_CLASS(ChineseCharacters::IWordMesh, RT_BASES(rt::Component), RT_FIELD(PathLength), RT_FIELD(StrokeProgress));
-RT_CLASS(ChineseCharacters::WordMesh, RT_BASES(ChineseCharacters::IWordMesh), RT_FIELD(WordMeshFilter),
-         RT_FIELD(WordMeshRender), RT_FIELD(_textureSize).Hidden().With(rt::Serialized));
-RT_CLASS(ChineseCharacters::WordMeshMuti, RT_BASES(ChineseCharacters::IWordMesh), RT_FIELD(SubStrokes));
-RT_CLASS(ChineseCharacters::WriteWord, RT_BASES(rt::Component), RT_FIELD(Strokes), RT_FIELD(WordMeshMutis));
-
 namespace ChineseCharacters {
+
+RT_CLASS(IWordMesh, RT_BASES(rt::Component), RT_FIELD(PathLength), RT_FIELD(StrokeProgress));
+RT_CLASS(WordMesh, RT_BASES(IWordMesh), RT_FIELD(WordMeshFilter), RT_FIELD(WordMeshRender),
+         RT_FIELD(_textureSize).Hidden().With(rt::Serialized));
+RT_CLASS(WordMeshMuti, RT_BASES(IWordMesh), RT_FIELD(SubStrokes));
+RT_CLASS(WriteWord, RT_BASES(rt::Component), RT_FIELD(Strokes), RT_FIELD(WordMeshMutis));
 
 using rt::Color, rt::Ref, rt::Vector2, rt::Vector3;
 

@@ -195,10 +195,9 @@ void PerformanceController::MoveResolution() {
   if (size.x >= 1 && size.y >= 1) rt::Screen::Get().SetResolution(int(size.x), int(size.y));
 }
 
-}  // namespace Kestrum::Nimbo::PerformanceControl
-
-RT_CLASS(Kestrum::Nimbo::PerformanceControl::PerformanceController, RT_BASES(rt::Behaviour),
-         RT_FIELD(m_ThrottlingScale).Hidden().With(rt::Serialized),
+RT_CLASS(PerformanceController, RT_BASES(rt::Behaviour), RT_FIELD(m_ThrottlingScale).Hidden().With(rt::Serialized),
          RT_FIELD(m_WarningScale).Hidden().With(rt::Serialized),
          RT_FIELD(m_ResolutionScaleSegments).Hidden().With(rt::Serialized),
          RT_FIELD(m_ResolutionScaleTime).Hidden().With(rt::Serialized));
+
+}  // namespace Kestrum::Nimbo::PerformanceControl

@@ -2,19 +2,22 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
+#include "engine/scene/content/Authored.h"
 #include "rendering/corvane/core/ArrayJobs.h"
 #include "rendering/corvane/core/GraphicsInfo.h"
 #include "rendering/corvane/core/ShapeExtensions.h"
 #include "rendering/corvane/math/Algorithm.h"
 
-RT_CLASS(Kestrum::Tundri3D::Tundri3DAttachment, RT_BASES(rt::Behaviour, rt::IEditorHooks), RT_FIELD(m_Map),
-         RT_FIELD(m_Material), RT_FIELD(m_Distance), RT_FIELD(m_CascadeMaterial), RT_FIELD(m_CascadeDistance),
+namespace Kestrum::Tundri3D {
+
+RT_CLASS(Tundri3DAttachment, RT_BASES(rt::Behaviour, rt::IEditorHooks), RT_FIELD(m_Map), RT_FIELD(m_Material),
+         RT_FIELD(m_Distance), RT_FIELD(m_CascadeMaterial), RT_FIELD(m_CascadeDistance),
          RT_FIELD(m_PositionNoiseDensity), RT_FIELD(m_PositionNoiseStrength), RT_FIELD(m_Resistance),
          RT_FIELD(m_BendPower), RT_FIELD(m_Lightmap), RT_FIELD(m_LightmapST), RT_FIELD(m_StaticMode),
-         RT_FIELD(m_SceneWindFields), RT_PROPERTY(PositionNoiseDensity), RT_PROPERTY(PositionNoiseStrength),
-         RT_PROPERTY(Resistance), RT_PROPERTY(BendPower), RT_PROPERTY(StaticMode));
+         RT_FIELD(m_SceneWindFields), RT_FIELD(m_DynamicLocation).Hidden().With(rt::Serialized),
+         RT_PROPERTY(PositionNoiseDensity), RT_PROPERTY(PositionNoiseStrength), RT_PROPERTY(Resistance),
+         RT_PROPERTY(BendPower), RT_PROPERTY(StaticMode));
 
-namespace Kestrum::Tundri3D {
 namespace {
 
 namespace Core = ::Corvane::Core;
@@ -64,7 +67,13 @@ bool Tundri3DAttachment::IsAnyDirty() const {
   return m_DirtyNoise || m_DirtyBounds || (!m_StaticMode && (m_DirtyMesh || m_DirtyRendering));
 }
 
-void Tundri3DAttachment::OnCreated() { m_Collider = GetComponent<rt::MeshCollider>(); }
+void Tundri3DAttachment::OnCreated() {
+  m_Collider = GetComponent<rt::MeshCollider>();
+  if (!m_DynamicLocation) return;
+  // It is a copy, and has come with the scene elements of its original.
+  for (const auto& element : GetComponentsInChildren<Tundri3DElement>(true))
+    if (element->GetTransform()->GetParent() == GetTransform()) rt::Destroy(element->GetSceneObject());
+}
 
 void Tundri3DAttachment::OnEnabled() {
   m_Next = std::exchange(Singleton, this);

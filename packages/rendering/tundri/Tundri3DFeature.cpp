@@ -8,11 +8,12 @@
 #include "rendering/corvane/rendering/graphics/CameraExtension.h"
 #include "rendering/corvane/rendering/pipeline/CorvaneBaseRenderer.h"
 
-RT_CLASS(Kestrum::Tundri3D::Tundri3DRenderPass, RT_BASES(Corvane::Rendering::CorvaneBaseRenderPass));
-RT_CLASS(Kestrum::Tundri3D::Tundri3DFeature, RT_BASES(Corvane::Rendering::CorvaneRenderFeature), RT_FIELD(m_PassEvent),
+namespace Kestrum::Tundri3D {
+
+RT_CLASS(Tundri3DRenderPass, RT_BASES(Corvane::Rendering::CorvaneBaseRenderPass));
+RT_CLASS(Tundri3DFeature, RT_BASES(Corvane::Rendering::CorvaneRenderFeature), RT_FIELD(m_PassEvent),
          RT_FIELD(m_PassEventOffset));
 
-namespace Kestrum::Tundri3D {
 namespace {
 
 using ::Corvane::BoundsExtension::IsOverlapVolume;

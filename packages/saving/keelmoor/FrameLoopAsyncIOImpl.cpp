@@ -45,6 +45,6 @@ void FrameLoopAsyncIOImpl::Dispose() {
   }
 }
 
-}  // namespace Keelmoor::FrameLoop
+RT_CLASS(FrameLoopAsyncIOScript, RT_BASES(rt::Behaviour));
 
-RT_CLASS(Keelmoor::FrameLoop::FrameLoopAsyncIOScript, RT_BASES(rt::Behaviour));
+}  // namespace Keelmoor::FrameLoop

@@ -2,8 +2,12 @@
 
 #include "engine/core/Describe.h"
 
-RT_CLASS(Keelmoor::IBackupService);
-RT_CLASS(Keelmoor::IKeelmoor, RT_BASES(rt::IDisposable));
+namespace Keelmoor {
+
+RT_CLASS(IBackupService);
+RT_CLASS(IKeelmoor, RT_BASES(rt::IDisposable));
+
+}  // namespace Keelmoor
 
 namespace Keelmoor::DefaultImpl {
 

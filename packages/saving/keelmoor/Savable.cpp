@@ -3,13 +3,13 @@
 #include "engine/core/Describe.h"
 #include "saving/keelmoor/SerializeRoot.h"
 
-RT_CLASS(Keelmoor::IKmPropertyChanged);
-RT_CLASS(Keelmoor::ISavable, RT_BASES(Keelmoor::IKmPropertyChanged));
-RT_CLASS(Keelmoor::ISaveWithOrder);
-RT_CLASS(Keelmoor::ISerializeRoot);
-RT_CLASS(Keelmoor::DefaultImpl::SerializeRoot, RT_BASES(Keelmoor::ISerializeRoot));
-
 namespace Keelmoor {
+
+RT_CLASS(IKmPropertyChanged);
+RT_CLASS(ISavable, RT_BASES(IKmPropertyChanged));
+RT_CLASS(ISaveWithOrder);
+RT_CLASS(ISerializeRoot);
+RT_CLASS(DefaultImpl::SerializeRoot, RT_BASES(ISerializeRoot));
 
 const rt::Tag SavableAttribute{"Savable"};
 const rt::Tag SerializeWithOrder{"SerializeWithOrder"};

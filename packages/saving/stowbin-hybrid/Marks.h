@@ -4,10 +4,10 @@
 
 // What a description says for a type to have a binary form. Nothing else is written for a record:
 //
-//   RT_CLASS(App::ISlotIOConf, RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute));
-//   RT_CLASS(App::SelfSlotIOConf, RT_BASES(App::ISlotIOConf), STOWBIN_RECORD, STOWBIN_TAG(App::ISlotIOConf, 4));
-//   RT_CLASS(App::SlotConf, STOWBIN_RECORD, STOWBIN_FIELD(0, ioConf), STOWBIN_FIELD(2, index), RT_FIELD(notSaved));
-//   RT_CLASS(App::SlotGroupConf, STOWBIN_RECORD, STOWBIN_FIELD(0, slots).With(Stowbin::Array));
+//   RT_CLASS(ISlotIOConf, RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute));
+//   RT_CLASS(SelfSlotIOConf, RT_BASES(ISlotIOConf), STOWBIN_RECORD, STOWBIN_TAG(ISlotIOConf, 4));
+//   RT_CLASS(SlotConf, STOWBIN_RECORD, STOWBIN_FIELD(0, ioConf), STOWBIN_FIELD(2, index), RT_FIELD(notSaved));
+//   RT_CLASS(SlotGroupConf, STOWBIN_RECORD, STOWBIN_FIELD(0, slots).With(Stowbin::Array));
 //
 // A member may be
 // - a number, a bool, an enumeration, a DateTime, or a struct of only such (vectors are), which needs no mark and

@@ -54,6 +54,6 @@ void UnloadableUnionFormatter::AddLoaders(const std::vector<rt::Ref<IUnloadableU
   for (const auto& loader : loaders) AddLoader(loader);
 }
 
-}  // namespace Stowbin::Hybrid
+RT_CLASS(IUnloadableUnionLoader);
 
-RT_CLASS(Stowbin::Hybrid::IUnloadableUnionLoader);
+}  // namespace Stowbin::Hybrid

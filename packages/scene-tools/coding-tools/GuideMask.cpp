@@ -8,9 +8,10 @@
 #include "engine/ui/Canvas.h"
 #include "scene-tools/gestures/GesturesExtension.h"
 
-RT_CLASS(Kestrum::CodingTools::GuideMask, RT_BASES(rt::Behaviour));
-
 namespace Kestrum::CodingTools {
+
+RT_CLASS(GuideMask, RT_BASES(rt::Behaviour));
+
 namespace {
 
 rt::Ref<GuideMask> current;  // it ends with its scene

@@ -15,9 +15,9 @@ ExcelData SceneData::GetExcelData(const std::string& label, const std::string& i
   return ExcelData::Read(GetTextAsset(label, id));
 }
 
-}  // namespace Kestrum::CodingTools
-
-RT_CLASS(Kestrum::CodingTools::SheetData, RT_FIELD(SheetName), RT_FIELD(Datas));
-RT_CLASS(Kestrum::CodingTools::ExcelData, RT_FIELD(SheetDatas));
+RT_CLASS(SheetData, RT_FIELD(SheetName), RT_FIELD(Datas));
+RT_CLASS(ExcelData, RT_FIELD(SheetDatas));
 #define KIND(Name, T) , RT_FIELD(Name##Datas)
-RT_CLASS(Kestrum::CodingTools::SceneData, RT_BASES(rt::Behaviour), RT_FIELD(LabelData) SCENE_DATA_KINDS(KIND));
+RT_CLASS(SceneData, RT_BASES(rt::Behaviour), RT_FIELD(LabelData) SCENE_DATA_KINDS(KIND));
+
+}  // namespace Kestrum::CodingTools

@@ -11,9 +11,9 @@
 #include "engine/ui/ScreenPoint.h"
 #include "foundation/ks-brio/Ease.h"
 
-RT_CLASS(Kestrum::Brio::Lib::SceneTrans, RT_BASES(rt::Behaviour));
-
 namespace Kestrum::Brio::Lib {
+
+RT_CLASS(SceneTrans, RT_BASES(rt::Behaviour));
 
 rt::Color SceneTrans::defaultMaskColor{0, 0, 0, 0};
 rt::Ref<rt::Texture> SceneTrans::defaultMaskTex;

@@ -4,11 +4,12 @@
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
 
-RT_CLASS(App::Main::EffectBehaviour, RT_BASES(rt::StateMachineBehaviour), RT_FIELD(particle), RT_FIELD(radius),
-         RT_FIELD(power), RT_FIELD(clone).Hidden());
+namespace App::Main {
+
+RT_CLASS(EffectBehaviour, RT_BASES(rt::StateMachineBehaviour), RT_FIELD(particle), RT_FIELD(radius), RT_FIELD(power),
+         RT_FIELD(clone).Hidden());
 RT_CLASS(App::Main::LOD::LODCreator, RT_BASES(rt::Behaviour));
 
-namespace App::Main {
 namespace {
 
 void ReportPlayEvents(const rt::Animator& animator, const rt::AnimatorStateInfo& state, float time,

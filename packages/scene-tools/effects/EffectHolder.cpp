@@ -5,13 +5,12 @@
 #include "scene-tools/effects/EffectManager.h"
 #include "scene-tools/effects/internal/Spawning.h"
 
-RT_CLASS(App::Main::EffectHolder, RT_BASES(rt::Behaviour), RT_FIELD(autoLoad), RT_FIELD(delayTime),
-         RT_FIELD(positionKey), RT_FIELD(materialKey), RT_FIELD(_guid), RT_FIELD(_address), RT_FIELD(_isLoadAsync),
-         RT_FIELD(_isProload), RT_FIELD(_isSyncLayer),
-         rt::detail::MakeProperty<Self, &Self::GetAddress, &Self::SetAddressNow>("Address"), RT_METHOD(Show),
-         RT_METHOD(Hide), RT_METHOD(Play), RT_METHOD(Stop));
-
 namespace App::Main {
+
+RT_CLASS(EffectHolder, RT_BASES(rt::Behaviour), RT_FIELD(autoLoad), RT_FIELD(delayTime), RT_FIELD(positionKey),
+         RT_FIELD(materialKey), RT_FIELD(_guid), RT_FIELD(_address), RT_FIELD(_isLoadAsync), RT_FIELD(_isProload),
+         RT_FIELD(_isSyncLayer), rt::detail::MakeProperty<Self, &Self::GetAddress, &Self::SetAddressNow>("Address"),
+         RT_METHOD(Show), RT_METHOD(Hide), RT_METHOD(Play), RT_METHOD(Stop));
 
 void EffectHolder::Show() { EffectManager::ShowHolders(GetName(), GetSceneObject()); }
 void EffectHolder::Hide() { EffectManager::HideHolders(GetName(), GetSceneObject()); }

@@ -5,14 +5,14 @@
 #include "engine/tasks/Waits.h"
 #include "scene-tools/effects/internal/Spawning.h"
 
-RT_CLASS(App::Main::EffectIdentity::TransformInfo, RT_FIELD(key), RT_FIELD(localPosition), RT_FIELD(eulerAngles),
-         RT_FIELD(localScale));
-RT_CLASS(App::Main::EffectIdentity, RT_BASES(rt::Behaviour), RT_FIELD(address), RT_FIELD(autoDestroy),
-         RT_FIELD(autoDisable), RT_FIELD(delayTime), RT_FIELD(autoDestroyActive), RT_FIELD(autoDisableActive),
-         RT_FIELD(delayTimeActive), RT_FIELD(_activeDelayed), RT_FIELD(_timeForActive), RT_FIELD(useGravityRatio),
-         RT_FIELD(gravityRatio), RT_FIELD(useStartSpeedRatio), RT_FIELD(startSpeedRatio), RT_FIELD(transforms));
-
 namespace App::Main {
+
+RT_CLASS(EffectIdentity::TransformInfo, RT_FIELD(key), RT_FIELD(localPosition), RT_FIELD(eulerAngles),
+         RT_FIELD(localScale));
+RT_CLASS(EffectIdentity, RT_BASES(rt::Behaviour), RT_FIELD(address), RT_FIELD(autoDestroy), RT_FIELD(autoDisable),
+         RT_FIELD(delayTime), RT_FIELD(autoDestroyActive), RT_FIELD(autoDisableActive), RT_FIELD(delayTimeActive),
+         RT_FIELD(_activeDelayed), RT_FIELD(_timeForActive), RT_FIELD(useGravityRatio), RT_FIELD(gravityRatio),
+         RT_FIELD(useStartSpeedRatio), RT_FIELD(startSpeedRatio), RT_FIELD(transforms));
 
 void EffectIdentity::Handlers::Remove(const Handler& handler) {
   if (auto found = std::ranges::find(_handlers, handler); found != _handlers.end()) _handlers.erase(found);

@@ -10,10 +10,10 @@
 #include "scene-tools/effects/internal/Spawning.h"
 #include "sub-apps/sub-app-system/launching/SubAppSystem.h"
 
-RT_CLASS(App::Main::Effects::EffectPlayer, RT_BASES(rt::Behaviour), RT_FIELD(_asset), RT_FIELD(_useCustomRes),
-         RT_FIELD(_resName));
-
 namespace App::Main::Effects {
+
+RT_CLASS(EffectPlayer, RT_BASES(rt::Behaviour), RT_FIELD(_asset), RT_FIELD(_useCustomRes), RT_FIELD(_resName));
+
 namespace {
 
 using rt::Ref;

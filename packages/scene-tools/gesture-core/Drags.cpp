@@ -4,14 +4,14 @@
 #include "engine/core/Log.h"
 #include "engine/ui/Canvas.h"
 
-RT_CLASS(GestureCore::PointerDrag,
+namespace GestureCore {
+
+RT_CLASS(PointerDrag,
          RT_BASES(rt::Behaviour, rt::IPointerDownHandler, rt::IPointerUpHandler, rt::IDragHandler,
                   rt::IBeginDragHandler),
          RT_METHOD(CancelEvent));
-RT_CLASS(GestureCore::CanvasDrag, RT_BASES(GestureCore::PointerDrag));
-RT_CLASS(GestureCore::PlaneDrag, RT_BASES(GestureCore::PointerDrag));
-
-namespace GestureCore {
+RT_CLASS(CanvasDrag, RT_BASES(PointerDrag));
+RT_CLASS(PlaneDrag, RT_BASES(PointerDrag));
 
 void PointerDrag::OnPointerDown(const Pointer& pointer) {
   if (!pointer) return;

@@ -5,13 +5,14 @@
 #include "engine/device/Input.h"
 #include "engine/ui/ScreenPoint.h"
 
-RT_CLASS(GestureCore::Turn, RT_BASES(rt::Behaviour, rt::IPointerDownHandler, rt::IDragHandler, rt::IPointerUpHandler),
-         RT_FIELD(TurnDirection), RT_FIELD(TurnShaft), RT_METHOD(InIt));
-RT_CLASS(GestureCore::Arc, RT_BASES(rt::Behaviour, rt::IPointerDownHandler, rt::IBeginDragHandler, rt::IDragHandler,
-                                    rt::IPointerUpHandler));
-RT_CLASS(GestureCore::Spin, RT_BASES(rt::Behaviour, rt::IPointerDownHandler, rt::IPointerUpHandler));
-
 namespace GestureCore {
+
+RT_CLASS(Turn, RT_BASES(rt::Behaviour, rt::IPointerDownHandler, rt::IDragHandler, rt::IPointerUpHandler),
+         RT_FIELD(TurnDirection), RT_FIELD(TurnShaft), RT_METHOD(InIt));
+RT_CLASS(Arc, RT_BASES(rt::Behaviour, rt::IPointerDownHandler, rt::IBeginDragHandler, rt::IDragHandler,
+                       rt::IPointerUpHandler));
+RT_CLASS(Spin, RT_BASES(rt::Behaviour, rt::IPointerDownHandler, rt::IPointerUpHandler));
+
 namespace {
 
 // A larger step of a turn is the jump between 180 and -180 degrees.
@@ -135,11 +136,6 @@ float Arc::GetCurrentAngle(rt::Vector2 screenPoint) const {
 void Arc::OnPointerDown(const Pointer& pointer) {
   if (_followed.Take(pointer)) _prevAngle = GetCurrentAngle(pointer->position);
   RaiseDown(pointer);
-}
-
-void Arc::OnPointerUp(const Pointer& pointer) {
-  if (_followed.Is(pointer)) _followed.LetGo();
-  RaiseDragEnd(pointer);
 }
 
 void Arc::OnDrag(const Pointer& pointer) {

@@ -114,7 +114,7 @@ class Arc : public rt::Behaviour,
   void OnPointerDown(const Pointer& pointer) override;
   void OnBeginDrag(const Pointer& pointer) override { RaiseBeginDrag(pointer); }
   void OnDrag(const Pointer& pointer) override;
-  void OnPointerUp(const Pointer& pointer) override;
+  void OnPointerUp(const Pointer& pointer) override { RaiseDragEnd(pointer); }
 
  protected:
   virtual void RaiseDown(const Pointer& pointer) = 0;

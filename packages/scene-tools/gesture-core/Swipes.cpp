@@ -4,10 +4,11 @@
 #include "engine/device/Input.h"
 #include "engine/device/Screen.h"
 
-RT_CLASS(GestureCore::Slide, RT_BASES(rt::Behaviour, rt::IPointerDownHandler, rt::IDragHandler, rt::IPointerUpHandler));
-RT_CLASS(GestureCore::EightDirection, RT_BASES(rt::Behaviour));
-
 namespace GestureCore {
+
+RT_CLASS(Slide, RT_BASES(rt::Behaviour, rt::IPointerDownHandler, rt::IDragHandler));
+RT_CLASS(EightDirection, RT_BASES(rt::Behaviour));
+
 namespace {
 
 float GetScreenWidth() { return float(rt::Screen::Get().width); }

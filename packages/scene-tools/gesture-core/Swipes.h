@@ -5,10 +5,7 @@ namespace GestureCore {
 
 // Recognises a swipe that starts on its object. It ends with the first step that goes on along an axis on which the
 // pointer is past the threshold, or when the pointer leaves. Until then other pointers are ignored.
-class Slide : public rt::Behaviour,
-              public rt::IPointerDownHandler,
-              public rt::IDragHandler,
-              public rt::IPointerUpHandler {
+class Slide : public rt::Behaviour, public rt::IPointerDownHandler, public rt::IDragHandler {
   RT_OBJECT(Slide)
   // Any, upwards, downwards, to the left, to the right.
   enum class Direction { Null, 从下到上, 从上到下, 从右到左, 从左到右 };
@@ -23,9 +20,6 @@ class Slide : public rt::Behaviour,
 
   void OnPointerDown(const Pointer& pointer) override;
   void OnDrag(const Pointer& pointer) override;
-  void OnPointerUp(const Pointer& pointer) override {
-    if (_followed.Is(pointer)) _followed.LetGo();
-  }
 
  protected:
   virtual void RaiseDown() = 0;

@@ -5,9 +5,9 @@
 #include "engine/physics/Physics.h"
 #include "engine/ui/ScreenPoint.h"
 
-RT_CLASS(GestureCore::TextureTouch, RT_BASES(rt::Behaviour));
-
 namespace GestureCore {
+
+RT_CLASS(TextureTouch, RT_BASES(rt::Behaviour));
 
 void TextureTouch::OnFrame() {
   for (const rt::Touch touch : rt::Input::GetTouches()) {

@@ -2,23 +2,24 @@
 #include "engine/core/StateReset.h"
 #include "scene-tools/gestures/GesturesExtension.h"
 
-RT_CLASS(Kestrum::Nimbo::Gestures::DownEvent, RT_BASES(rt::Behaviour, rt::IPointerDownHandler));
-RT_CLASS(Kestrum::Nimbo::Gestures::UpEvent, RT_BASES(rt::Behaviour, rt::IPointerUpHandler));
-RT_CLASS(Kestrum::Nimbo::Gestures::ClickEvent, RT_BASES(rt::Behaviour, rt::IPointerClickHandler));
-RT_CLASS(Kestrum::Nimbo::Gestures::EventTriggerListener, RT_BASES(rt::EventTrigger));
-RT_CLASS(Kestrum::Nimbo::Gestures::DragEvent2D, RT_BASES(GestureCore::CanvasDrag));
-RT_CLASS(Kestrum::Nimbo::Gestures::DragEvent3D, RT_BASES(GestureCore::PlaneDrag));
-RT_CLASS(Kestrum::Nimbo::Gestures::SlideEvent, RT_BASES(GestureCore::Slide));
-RT_CLASS(Kestrum::Nimbo::Gestures::EightDirectionEvent, RT_BASES(GestureCore::EightDirection));
-RT_CLASS(Kestrum::Nimbo::Gestures::TurnEvent, RT_BASES(GestureCore::Turn));
-RT_CLASS(Kestrum::Nimbo::Gestures::ArcEvent, RT_BASES(GestureCore::Arc));
-RT_CLASS(Kestrum::Nimbo::Gestures::Rotate360, RT_BASES(GestureCore::Spin));
-RT_CLASS(Kestrum::Nimbo::Gestures::VBaseEvent, RT_BASES(GestureCore::TextureTouch));
-RT_CLASS(Kestrum::Nimbo::Gestures::VDownEvent, RT_BASES(Kestrum::Nimbo::Gestures::VBaseEvent));
-RT_CLASS(Kestrum::Nimbo::Gestures::VClickEvent, RT_BASES(Kestrum::Nimbo::Gestures::VBaseEvent));
-RT_CLASS(Kestrum::Nimbo::Gestures::VDragEvent, RT_BASES(Kestrum::Nimbo::Gestures::VBaseEvent));
-
 namespace Kestrum::Nimbo::Gestures {
+
+RT_CLASS(DownEvent, RT_BASES(rt::Behaviour, rt::IPointerDownHandler));
+RT_CLASS(UpEvent, RT_BASES(rt::Behaviour, rt::IPointerUpHandler));
+RT_CLASS(ClickEvent, RT_BASES(rt::Behaviour, rt::IPointerClickHandler));
+RT_CLASS(EventTriggerListener, RT_BASES(rt::EventTrigger));
+RT_CLASS(DragEvent2D, RT_BASES(GestureCore::CanvasDrag));
+RT_CLASS(DragEvent3D, RT_BASES(GestureCore::PlaneDrag));
+RT_CLASS(SlideEvent, RT_BASES(GestureCore::Slide));
+RT_CLASS(EightDirectionEvent, RT_BASES(GestureCore::EightDirection));
+RT_CLASS(TurnEvent, RT_BASES(GestureCore::Turn));
+RT_CLASS(ArcEvent, RT_BASES(GestureCore::Arc));
+RT_CLASS(Rotate360, RT_BASES(GestureCore::Spin));
+RT_CLASS(VBaseEvent, RT_BASES(GestureCore::TextureTouch));
+RT_CLASS(VDownEvent, RT_BASES(VBaseEvent));
+RT_CLASS(VClickEvent, RT_BASES(VBaseEvent));
+RT_CLASS(VDragEvent, RT_BASES(VBaseEvent));
+
 namespace {
 
 // It goes with its scene, so the app's exit has nothing to clear.

@@ -6,13 +6,14 @@
 #include "engine/render/TrailRenderer.h"
 #include "engine/ui/RectTransform.h"
 
-RT_CLASS(Kestrum::Nimbo::InformationSave::InformationBase, RT_MARK(rt::Serializable), RT_FIELD(desc));
-RT_CLASS(Kestrum::Nimbo::InformationSave::CustomEditorBase, RT_BASES(rt::Behaviour));
+namespace Kestrum::Nimbo::InformationSave {
 
-#define DESCRIBE_KIND(Name, ...)                                                                                      \
-  RT_CLASS(Kestrum::Nimbo::InformationSave::Name##Record, RT_BASES(Kestrum::Nimbo::InformationSave::InformationBase), \
-           __VA_ARGS__);                                                                                              \
-  RT_CLASS(Kestrum::Nimbo::InformationSave::Name, RT_BASES(Self::AbstractInformation))
+RT_CLASS(InformationBase, RT_MARK(rt::Serializable), RT_FIELD(desc));
+RT_CLASS(CustomEditorBase, RT_BASES(rt::Behaviour));
+
+#define DESCRIBE_KIND(Name, ...)                                  \
+  RT_CLASS(Name##Record, RT_BASES(InformationBase), __VA_ARGS__); \
+  RT_CLASS(Name, RT_BASES(Self::AbstractInformation))
 
 DESCRIBE_KIND(Position, RT_FIELD(position));
 DESCRIBE_KIND(LocalPosition, RT_FIELD(localPosition));
@@ -34,7 +35,6 @@ DESCRIBE_KIND(JBoxCollider, RT_FIELD(center), RT_FIELD(size));
 DESCRIBE_KIND(TrailRendererInfo, RT_FIELD(time));
 DESCRIBE_KIND(PlayableDirectorInfo, RT_FIELD(trackNames), RT_FIELD(bindingSourceObjects));
 
-namespace Kestrum::Nimbo::InformationSave {
 namespace {
 
 using rt::BoxCollider, rt::Camera, rt::RectTransform, rt::TrailRenderer, rt::Transform;

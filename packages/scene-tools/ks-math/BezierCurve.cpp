@@ -6,13 +6,15 @@
 #include "engine/scene/content/Authored.h"
 #include "scene-tools/ks-math/BezierUtil.h"
 
-RT_CLASS(Kestrum::Nimbo::Math::BezierCurve::BezierCurveNode, RT_MARK(rt::Serializable), RT_FIELD(type),
-         RT_FIELD(origin), RT_FIELD(angle), RT_FIELD(handle0), RT_FIELD(handle1));
-RT_CLASS(Kestrum::Nimbo::Math::BezierCurve, RT_BASES(rt::Behaviour), RT_FIELD(nodes), RT_FIELD(_binder),
-         RT_FIELD(debugColor), RT_FIELD(resolutionFactor), RT_FIELD(customResolutionFactor), RT_FIELD(isClosedLoop),
+namespace Kestrum::Nimbo::Math {
+
+RT_CLASS(BezierCurve::BezierCurveNode, RT_MARK(rt::Serializable), RT_FIELD(type), RT_FIELD(origin), RT_FIELD(angle),
+         RT_FIELD(handle0), RT_FIELD(handle1));
+RT_CLASS(BezierCurve, RT_BASES(rt::Behaviour), RT_FIELD(nodes), RT_FIELD(_binder), RT_FIELD(debugColor),
+         RT_FIELD(resolutionFactor), RT_FIELD(customResolutionFactor), RT_FIELD(isClosedLoop),
          RT_FIELD(applyRootTransform), RT_FIELD(customLinearModeRes), RT_FIELD(globalAngle), RT_FIELD(alwaysDrawCurve));
-RT_CLASS(Kestrum::Nimbo::Math::BezierCurveColorSettings, RT_BASES(rt::DataAsset), RT_FIELD(anchorSize),
-         RT_FIELD(controlSize), RT_FIELD(controlLineWidth), RT_FIELD(arcRadiusSize), RT_FIELD(simulationBodySize),
+RT_CLASS(BezierCurveColorSettings, RT_BASES(rt::DataAsset), RT_FIELD(anchorSize), RT_FIELD(controlSize),
+         RT_FIELD(controlLineWidth), RT_FIELD(arcRadiusSize), RT_FIELD(simulationBodySize),
          RT_FIELD(simulationHeadSize), RT_FIELD(simulationForwardSize), RT_FIELD(anchor), RT_FIELD(anchorHighlighted),
          RT_FIELD(anchorSelected), RT_FIELD(control), RT_FIELD(controlHighlighted), RT_FIELD(controlSelected),
          RT_FIELD(handleDisabled), RT_FIELD(controlLine), RT_FIELD(arcFill), RT_FIELD(arcWireframe),
@@ -20,7 +22,6 @@ RT_CLASS(Kestrum::Nimbo::Math::BezierCurveColorSettings, RT_BASES(rt::DataAsset)
          RT_FIELD(normalsLength), RT_FIELD(directions), RT_FIELD(directionsLength), RT_FIELD(simulationBody),
          RT_FIELD(simulationHead), RT_FIELD(simulationForward));
 
-namespace Kestrum::Nimbo::Math {
 namespace {
 
 using rt::Vector3;

@@ -8,12 +8,12 @@
 #include "engine/render/Camera.h"
 #include "engine/scene/content/Authored.h"
 
-RT_CLASS(QMRT::Tween::BezierDemo, RT_BASES(rt::Behaviour));
-RT_CLASS(QMRT::Tools::LineRenderer, RT_BASES(rt::Behaviour), RT_FIELD(pathPoints).With(rt::Serialized),
-         RT_FIELD(lineWidth), RT_FIELD(lineSegmentCount), RT_FIELD(referenceCamera),
-         RT_METHOD(InitWithRespectToXYPlane), RT_METHOD(DisplayLine), RT_METHOD(Test));
-
 namespace QMRT {
+
+RT_CLASS(Tween::BezierDemo, RT_BASES(rt::Behaviour));
+RT_CLASS(Tools::LineRenderer, RT_BASES(rt::Behaviour), RT_FIELD(pathPoints).With(rt::Serialized), RT_FIELD(lineWidth),
+         RT_FIELD(lineSegmentCount), RT_FIELD(referenceCamera), RT_METHOD(InitWithRespectToXYPlane),
+         RT_METHOD(DisplayLine), RT_METHOD(Test));
 
 using rt::Vector3;
 

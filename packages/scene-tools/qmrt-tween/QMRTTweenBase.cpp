@@ -5,7 +5,9 @@
 #include "engine/scene/content/Authored.h"
 #include "engine/tasks/Time.h"
 
-RT_CLASS(QMRT::Tween::QMRTTweenBase, RT_BASES(rt::Behaviour), RT_FIELD(targetTransform), RT_FIELD(autoPlay),
+namespace QMRT::Tween {
+
+RT_CLASS(QMRTTweenBase, RT_BASES(rt::Behaviour), RT_FIELD(targetTransform), RT_FIELD(autoPlay),
          RT_FIELD(useCurrentValueAsStartingValue), RT_FIELD(useRelativeValueBasedOnStartingValue),
          RT_FIELD(generateRandomCurveBasedOnFromAndTo), RT_FIELD(fromValue), RT_FIELD(toValue),
          RT_FIELD(animationXCurve), RT_FIELD(animationYCurve), RT_FIELD(animationZCurve), RT_FIELD(style),
@@ -14,8 +16,6 @@ RT_CLASS(QMRT::Tween::QMRTTweenBase, RT_BASES(rt::Behaviour), RT_FIELD(targetTra
          RT_METHOD(PlayWithDelay), RT_METHOD(PauseTweener), RT_METHOD(ResumeTweener), RT_METHOD(ResetTweener),
          RT_METHOD(SwitchFromAndTo), RT_METHOD(SetToBeginning), RT_METHOD(SetToEndding),
          RT_METHOD(SetToPercentagePoint), RT_METHOD(BurstTweenBasedOnFrames), RT_METHOD(BurstTweenBasedOnTime));
-
-namespace QMRT::Tween {
 
 using rt::Vector3;
 using Handle = QMRTTweenBase::Handle;

@@ -7,31 +7,30 @@
 #include "engine/core/Log.h"
 #include "engine/ui/RawImage.h"
 
-#define DESCRIBE(Name, Base, ...) RT_CLASS(QMRT::Tween::Name, RT_BASES(QMRT::Tween::Base) __VA_OPT__(, ) __VA_ARGS__)
-
-DESCRIBE(QMRTPropertyTween, QMRTTweenBase);
-DESCRIBE(QMRTTweenPosition, QMRTPropertyTween);
-DESCRIBE(QMRTTweenWorldPosition, QMRTPropertyTween);
-DESCRIBE(QMRTTweenRotation, QMRTPropertyTween);
-DESCRIBE(QMRTTweenWorldRotation, QMRTPropertyTween);
-DESCRIBE(QMRTTweenScale, QMRTPropertyTween);
-DESCRIBE(QMRTTweenUIAnchoredPosition, QMRTPropertyTween, RT_FIELD(uiTargetTransform));
-DESCRIBE(QMRTTweenUIImageFilledRate, QMRTPropertyTween, RT_FIELD(uiTargetTransform), RT_FIELD(targetImage));
-DESCRIBE(QMRTTweenUICanvasGroup, QMRTPropertyTween, RT_FIELD(target), RT_FIELD(callBack));
-DESCRIBE(QMRTTweenLayoutElement, QMRTPropertyTween, RT_FIELD(target), RT_FIELD(layoutTweenTarget));
-DESCRIBE(QMRTCameraTween, QMRTPropertyTween, RT_FIELD(targetCamera));
-DESCRIBE(QMRTTweenCameraFieldOfView, QMRTCameraTween);
-DESCRIBE(QMRTTweenCameraSize, QMRTCameraTween);
-DESCRIBE(QMRTTweenMaterialFloat, QMRTPropertyTween, RT_FIELD(rendererTarget), RT_FIELD(shaderFloatKey));
-DESCRIBE(QMRTTweenMaterialColorAlpha, QMRTPropertyTween, RT_FIELD(meshRenderer), RT_FIELD(alphaFromValue),
-         RT_FIELD(alphaToValue), RT_FIELD(materialColor));
-DESCRIBE(QMRTTweenUV, QMRTPropertyTween, RT_FIELD(material), RT_FIELD(useSameXValueToWidthAndHeight));
-DESCRIBE(QMRTTweenColor, QMRTPropertyTween, RT_FIELD(uiImageTarget), RT_FIELD(rendererTarget), RT_FIELD(useUIImage),
-         RT_FIELD(useRenderer), RT_FIELD(useShader), RT_FIELD(shaderColorKey), RT_FIELD(alphaFromValue),
-         RT_FIELD(alphaToValue), RT_FIELD(animationAlphaCurve));
-DESCRIBE(QMRTTweenEmpty, QMRTTweenBase);
-
 namespace QMRT::Tween {
+
+RT_CLASS(QMRTPropertyTween, RT_BASES(QMRTTweenBase));
+RT_CLASS(QMRTTweenPosition, RT_BASES(QMRTPropertyTween));
+RT_CLASS(QMRTTweenWorldPosition, RT_BASES(QMRTPropertyTween));
+RT_CLASS(QMRTTweenRotation, RT_BASES(QMRTPropertyTween));
+RT_CLASS(QMRTTweenWorldRotation, RT_BASES(QMRTPropertyTween));
+RT_CLASS(QMRTTweenScale, RT_BASES(QMRTPropertyTween));
+RT_CLASS(QMRTTweenUIAnchoredPosition, RT_BASES(QMRTPropertyTween), RT_FIELD(uiTargetTransform));
+RT_CLASS(QMRTTweenUIImageFilledRate, RT_BASES(QMRTPropertyTween), RT_FIELD(uiTargetTransform), RT_FIELD(targetImage));
+RT_CLASS(QMRTTweenUICanvasGroup, RT_BASES(QMRTPropertyTween), RT_FIELD(target), RT_FIELD(callBack));
+RT_CLASS(QMRTTweenLayoutElement, RT_BASES(QMRTPropertyTween), RT_FIELD(target), RT_FIELD(layoutTweenTarget));
+RT_CLASS(QMRTCameraTween, RT_BASES(QMRTPropertyTween), RT_FIELD(targetCamera));
+RT_CLASS(QMRTTweenCameraFieldOfView, RT_BASES(QMRTCameraTween));
+RT_CLASS(QMRTTweenCameraSize, RT_BASES(QMRTCameraTween));
+RT_CLASS(QMRTTweenMaterialFloat, RT_BASES(QMRTPropertyTween), RT_FIELD(rendererTarget), RT_FIELD(shaderFloatKey));
+RT_CLASS(QMRTTweenMaterialColorAlpha, RT_BASES(QMRTPropertyTween), RT_FIELD(meshRenderer), RT_FIELD(alphaFromValue),
+         RT_FIELD(alphaToValue), RT_FIELD(materialColor));
+RT_CLASS(QMRTTweenUV, RT_BASES(QMRTPropertyTween), RT_FIELD(material), RT_FIELD(useSameXValueToWidthAndHeight));
+RT_CLASS(QMRTTweenColor, RT_BASES(QMRTPropertyTween), RT_FIELD(uiImageTarget), RT_FIELD(rendererTarget),
+         RT_FIELD(useUIImage), RT_FIELD(useRenderer), RT_FIELD(useShader), RT_FIELD(shaderColorKey),
+         RT_FIELD(alphaFromValue), RT_FIELD(alphaToValue), RT_FIELD(animationAlphaCurve));
+RT_CLASS(QMRTTweenEmpty, RT_BASES(QMRTTweenBase));
+
 namespace {
 
 using rt::LayoutElement, rt::Vector2, rt::Vector3, rt::Vector4;

@@ -89,7 +89,6 @@ void AnimationEventListener::Play(const std::string& args) {
   if (identity && entries.contains(POS)) identity->UseTransformInfo(entries.at(POS));
 }
 
-}  // namespace App::Main
+RT_CLASS(AnimationEventListener, RT_BASES(rt::Behaviour), RT_FIELD(ClipNames), RT_METHOD(DoAction), RT_METHOD(Play));
 
-RT_CLASS(App::Main::AnimationEventListener, RT_BASES(rt::Behaviour), RT_FIELD(ClipNames), RT_METHOD(DoAction),
-         RT_METHOD(Play));
+}  // namespace App::Main

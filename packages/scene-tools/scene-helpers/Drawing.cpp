@@ -33,9 +33,9 @@ void Nimbo::PipelineSetter::OnEnabled() {
   rt::RenderLoop::SetDefaultPipeline(level == Good ? good : level == Average ? average : poor);
 }
 
-}  // namespace Kestrum
-
-RT_CLASS(Kestrum::CustomUIProjection, RT_BASES(rt::Behaviour), RT_FIELD(m_MoveForwards).Hidden().With(rt::Serialized),
+RT_CLASS(CustomUIProjection, RT_BASES(rt::Behaviour), RT_FIELD(m_MoveForwards).Hidden().With(rt::Serialized),
          RT_FIELD(m_FieldOfView).Hidden().With(rt::Serialized),
          RT_FIELD(m_RenderToTexture).Hidden().With(rt::Serialized));
-RT_CLASS(Kestrum::Nimbo::PipelineSetter, RT_BASES(rt::Component), RT_FIELD(poor), RT_FIELD(average), RT_FIELD(good));
+RT_CLASS(Nimbo::PipelineSetter, RT_BASES(rt::Component), RT_FIELD(poor), RT_FIELD(average), RT_FIELD(good));
+
+}  // namespace Kestrum

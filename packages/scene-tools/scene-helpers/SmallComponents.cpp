@@ -108,22 +108,21 @@ void LookToTarget::Turn(Vector3 direction) {
   pivot->SetRotation(originRotation * lastTurn);
 }
 
-}  // namespace App::Main
-
 #define AUTHORED(field) RT_FIELD(field).Hidden().With(rt::Serialized)
-RT_CLASS(App::Main::UIExporter, RT_BASES(rt::Component));
-RT_CLASS(App::Main::PrefabTracer, RT_BASES(rt::Component), RT_FIELD(GUID));
-RT_CLASS(App::Main::AutoDestroy, RT_BASES(rt::Behaviour), AUTHORED(_time));
-RT_CLASS(App::Main::AutoHide, RT_BASES(rt::Behaviour), RT_FIELD(Time), RT_METHOD(StartHide), RT_METHOD(StopHide),
-         RT_METHOD(Hide));
-RT_CLASS(App::Main::Floating, RT_BASES(rt::Behaviour), AUTHORED(_xMoveDis), AUTHORED(_xMoveRadian), AUTHORED(_xRadian),
+RT_CLASS(UIExporter, RT_BASES(rt::Component));
+RT_CLASS(PrefabTracer, RT_BASES(rt::Component), RT_FIELD(GUID));
+RT_CLASS(AutoDestroy, RT_BASES(rt::Behaviour), AUTHORED(_time));
+RT_CLASS(AutoHide, RT_BASES(rt::Behaviour), RT_FIELD(Time), RT_METHOD(StartHide), RT_METHOD(StopHide), RT_METHOD(Hide));
+RT_CLASS(Floating, RT_BASES(rt::Behaviour), AUTHORED(_xMoveDis), AUTHORED(_xMoveRadian), AUTHORED(_xRadian),
          AUTHORED(_yMoveDis), AUTHORED(_yMoveRadian), AUTHORED(_yRadian), AUTHORED(_zMoveDis), AUTHORED(_zMoveRadian),
          AUTHORED(_zRadian), AUTHORED(_offset), RT_FIELD(IsLocalPosition), RT_FIELD(delay), RT_METHOD(Play),
          RT_METHOD(Stop));
-RT_CLASS(App::Main::LookToTarget, RT_BASES(rt::Behaviour), RT_FIELD(target), RT_FIELD(pivot), RT_FIELD(lookTo),
+RT_CLASS(LookToTarget, RT_BASES(rt::Behaviour), RT_FIELD(target), RT_FIELD(pivot), RT_FIELD(lookTo),
          RT_FIELD(mouseCamera), RT_FIELD(mouseCameraZOffset), RT_FIELD(rotateSpeed), RT_FIELD(maxHorizontalAngle),
          RT_FIELD(maxVerticalAngle), RT_FIELD(useCustomOriginRotation), RT_FIELD(customOriginRotation),
          RT_FIELD(forward), RT_FIELD(horizontalAxis), RT_FIELD(verticalAxis), AUTHORED(lastTurn));
-RT_CLASS(App::Main::CanvasRaycastFilter, RT_BASES(rt::Component, rt::ICanvasRaycastFilter));
-RT_CLASS(App::Main::PlayableNotifier, RT_BASES(rt::Component, rt::NotificationReceiver));
-RT_CLASS(App::Main::AnimatorStateMachineBehaviour, RT_BASES(rt::StateMachineBehaviour));
+RT_CLASS(CanvasRaycastFilter, RT_BASES(rt::Component, rt::ICanvasRaycastFilter));
+RT_CLASS(PlayableNotifier, RT_BASES(rt::Component, rt::NotificationReceiver));
+RT_CLASS(AnimatorStateMachineBehaviour, RT_BASES(rt::StateMachineBehaviour));
+
+}  // namespace App::Main

@@ -83,7 +83,7 @@ rt::Ref<rt::Tween> TweenExtensions::SetToken(const rt::Ref<rt::Tween>& tween, co
   return tween;
 }
 
-}  // namespace App::Main
+RT_CLASS(TweenAwaiter, RT_BASES(ZQV::IYieldableAndAwaitable, ZQV::IYieldableAndAwaitableVoidResult));
+RT_CLASS(TweenTokenManager, RT_BASES(rt::Behaviour));
 
-RT_CLASS(App::Main::TweenAwaiter, RT_BASES(ZQV::IYieldableAndAwaitable, ZQV::IYieldableAndAwaitableVoidResult));
-RT_CLASS(App::Main::TweenTokenManager, RT_BASES(rt::Behaviour));
+}  // namespace App::Main

@@ -172,13 +172,11 @@ void CanvasScreenAdapter::CheckScale(float width, float height) {
   _currentScale = ratio;
 }
 
-}  // namespace Kestrum::Nimbo::ScreenAdapter
+RT_CLASS(BaseScreenAdapter, RT_BASES(rt::Behaviour));
+RT_CLASS(CameraScreenAdapter, RT_BASES(BaseScreenAdapter), RT_FIELD(ScreenAdapterType), RT_FIELD(defaultFieldOfView),
+         RT_FIELD(defaultSize));
+RT_CLASS(CameraScreenAdapterV2, RT_BASES(BaseScreenAdapter), RT_FIELD(aspectRatio), RT_FIELD(defaultFieldOfView),
+         RT_FIELD(defaultSize));
+RT_CLASS(CanvasScreenAdapter, RT_BASES(BaseScreenAdapter), RT_FIELD(ScreenAdapterType));
 
-RT_CLASS(Kestrum::Nimbo::ScreenAdapter::BaseScreenAdapter, RT_BASES(rt::Behaviour));
-RT_CLASS(Kestrum::Nimbo::ScreenAdapter::CameraScreenAdapter, RT_BASES(Kestrum::Nimbo::ScreenAdapter::BaseScreenAdapter),
-         RT_FIELD(ScreenAdapterType), RT_FIELD(defaultFieldOfView), RT_FIELD(defaultSize));
-RT_CLASS(Kestrum::Nimbo::ScreenAdapter::CameraScreenAdapterV2,
-         RT_BASES(Kestrum::Nimbo::ScreenAdapter::BaseScreenAdapter), RT_FIELD(aspectRatio),
-         RT_FIELD(defaultFieldOfView), RT_FIELD(defaultSize));
-RT_CLASS(Kestrum::Nimbo::ScreenAdapter::CanvasScreenAdapter, RT_BASES(Kestrum::Nimbo::ScreenAdapter::BaseScreenAdapter),
-         RT_FIELD(ScreenAdapterType));
+}  // namespace Kestrum::Nimbo::ScreenAdapter

@@ -2,11 +2,10 @@
 
 #include "engine/core/Describe.h"
 
-RT_CLASS(Kestrum::Nimbo::ScreenAdapter::LensSettings, RT_FIELD(FieldOfView), RT_FIELD(OrthographicSize),
-         RT_FIELD(Aspect), RT_FIELD(Orthographic));
-RT_CLASS(Kestrum::Nimbo::ScreenAdapter::VirtualCamera, RT_BASES(rt::Behaviour), RT_FIELD(lens));
-
 namespace Kestrum::Nimbo::ScreenAdapter {
+
+RT_CLASS(LensSettings, RT_FIELD(FieldOfView), RT_FIELD(OrthographicSize), RT_FIELD(Aspect), RT_FIELD(Orthographic));
+RT_CLASS(VirtualCamera, RT_BASES(rt::Behaviour), RT_FIELD(lens));
 
 void VirtualCamera::OnLateFrame() {
   rt::Ref<rt::Camera> camera = GetComponent<rt::Camera>();

@@ -78,14 +78,11 @@ void ScrollPanelItemSelectorDrag::OnBeginDrag(const rt::Ref<rt::PointerEventData
   if (panel && IsAcrossAxis(*panel, eventData->position - _mouseDownPos)) Select(_item);
 }
 
-}  // namespace Kestrum::Nimbo::ScrollPanel
+RT_CLASS(ScrollPanelItemSelectorBase, RT_BASES(rt::Behaviour));
+RT_CLASS(ScrollPanelItemSelectorClick,
+         RT_BASES(ScrollPanelItemSelectorBase, rt::IPointerDownHandler, rt::IPointerUpHandler));
+RT_CLASS(ScrollPanelItemSelectorDrag, RT_BASES(ScrollPanelItemSelectorBase, rt::IPointerDownHandler,
+                                               rt::IBeginDragHandler, rt::IDragHandler, rt::IEndDragHandler));
+RT_CLASS(ScrollPanelItemSelectorCustom, RT_BASES(ScrollPanelItemSelectorBase));
 
-RT_CLASS(Kestrum::Nimbo::ScrollPanel::ScrollPanelItemSelectorBase, RT_BASES(rt::Behaviour));
-RT_CLASS(Kestrum::Nimbo::ScrollPanel::ScrollPanelItemSelectorClick,
-         RT_BASES(Kestrum::Nimbo::ScrollPanel::ScrollPanelItemSelectorBase, rt::IPointerDownHandler,
-                  rt::IPointerUpHandler));
-RT_CLASS(Kestrum::Nimbo::ScrollPanel::ScrollPanelItemSelectorDrag,
-         RT_BASES(Kestrum::Nimbo::ScrollPanel::ScrollPanelItemSelectorBase, rt::IPointerDownHandler,
-                  rt::IBeginDragHandler, rt::IDragHandler, rt::IEndDragHandler));
-RT_CLASS(Kestrum::Nimbo::ScrollPanel::ScrollPanelItemSelectorCustom,
-         RT_BASES(Kestrum::Nimbo::ScrollPanel::ScrollPanelItemSelectorBase));
+}  // namespace Kestrum::Nimbo::ScrollPanel

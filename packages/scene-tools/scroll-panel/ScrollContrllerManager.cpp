@@ -52,6 +52,6 @@ bool ScrollContrllerManager::IsCompatibleWithCurrent(const rt::Type& newcomer) c
   return hasRule || _curControllers.empty();
 }
 
-}  // namespace Kestrum::Nimbo::ScrollPanel
+RT_CLASS(IScrollController);
 
-RT_CLASS(Kestrum::Nimbo::ScrollPanel::IScrollController);
+}  // namespace Kestrum::Nimbo::ScrollPanel

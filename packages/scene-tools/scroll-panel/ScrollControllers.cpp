@@ -232,20 +232,14 @@ void CustomControllerBase::OnFrame() {
   if (customUpdate) customUpdate();
 }
 
-}  // namespace Kestrum::Nimbo::ScrollPanel
-
-RT_CLASS(Kestrum::Nimbo::ScrollPanel::PanelController,
-         RT_BASES(rt::Behaviour, Kestrum::Nimbo::ScrollPanel::IScrollController));
-RT_CLASS(Kestrum::Nimbo::ScrollPanel::ScrollPanelElasticBackController,
-         RT_BASES(Kestrum::Nimbo::ScrollPanel::PanelController));
-RT_CLASS(Kestrum::Nimbo::ScrollPanel::ScrollPanelGlideController,
-         RT_BASES(Kestrum::Nimbo::ScrollPanel::PanelController, rt::IPointerDownHandler, rt::IPointerUpHandler),
+RT_CLASS(PanelController, RT_BASES(rt::Behaviour, IScrollController));
+RT_CLASS(ScrollPanelElasticBackController, RT_BASES(PanelController));
+RT_CLASS(ScrollPanelGlideController, RT_BASES(PanelController, rt::IPointerDownHandler, rt::IPointerUpHandler),
          RT_FIELD(glideSensitivity));
-RT_CLASS(Kestrum::Nimbo::ScrollPanel::ScrollPanelMouseController,
-         RT_BASES(Kestrum::Nimbo::ScrollPanel::PanelController, rt::IPointerDownHandler, rt::IBeginDragHandler,
-                  rt::IDragHandler, rt::IEndDragHandler));
-RT_CLASS(Kestrum::Nimbo::ScrollPanel::ScrollPanelPageFlipController,
-         RT_BASES(Kestrum::Nimbo::ScrollPanel::PanelController), RT_FIELD(turnDuration), RT_FIELD(customPageSize),
+RT_CLASS(ScrollPanelMouseController, RT_BASES(PanelController, rt::IPointerDownHandler, rt::IBeginDragHandler,
+                                              rt::IDragHandler, rt::IEndDragHandler));
+RT_CLASS(ScrollPanelPageFlipController, RT_BASES(PanelController), RT_FIELD(turnDuration), RT_FIELD(customPageSize),
          RT_METHOD(Move), RT_METHOD(ShowOffDefault));
-RT_CLASS(Kestrum::Nimbo::ScrollPanel::CustomControllerBase,
-         RT_BASES(rt::Behaviour, Kestrum::Nimbo::ScrollPanel::IScrollController), RT_FIELD(priority));
+RT_CLASS(CustomControllerBase, RT_BASES(rt::Behaviour, IScrollController), RT_FIELD(priority));
+
+}  // namespace Kestrum::Nimbo::ScrollPanel

@@ -39,9 +39,8 @@ void ScrollAdapter::Rest(bool forGood) {
   if (source && source->_filledBy == this) source->SetScrollData(nullptr, nullptr);
 }
 
-}  // namespace Kestrum::Nimbo::ScrollPanel
+RT_CLASS(ScrollDataSourceBase, RT_BASES(rt::DataAsset), RT_FIELD(itemSize), RT_FIELD(templatePrefab));
+RT_CLASS(ScrollDataSource, RT_BASES(ScrollDataSourceBase));
+RT_CLASS(ScrollAdapter, RT_BASES(rt::Behaviour));
 
-RT_CLASS(Kestrum::Nimbo::ScrollPanel::ScrollDataSourceBase, RT_BASES(rt::DataAsset), RT_FIELD(itemSize),
-         RT_FIELD(templatePrefab));
-RT_CLASS(Kestrum::Nimbo::ScrollPanel::ScrollDataSource, RT_BASES(Kestrum::Nimbo::ScrollPanel::ScrollDataSourceBase));
-RT_CLASS(Kestrum::Nimbo::ScrollPanel::ScrollAdapter, RT_BASES(rt::Behaviour));
+}  // namespace Kestrum::Nimbo::ScrollPanel

@@ -251,10 +251,10 @@ void ScrollPanel::FireSelectEvent(rt::Ref<ScrollPanelItem> item) {
   if (item) OnItemSelect.Raise(item);
 }
 
-}  // namespace Kestrum::Nimbo::ScrollPanel
-
-RT_CLASS(Kestrum::Nimbo::ScrollPanel::ScrollPanelItem, RT_BASES(rt::Behaviour), RT_GETTER(DataIndex));
-RT_CLASS(Kestrum::Nimbo::ScrollPanel::ScrollPanel, RT_BASES(rt::Behaviour), RT_FIELD(container), RT_FIELD(scrollMode),
-         RT_FIELD(scrollPivotMode), RT_FIELD(dataArrangeMode), RT_FIELD(isInfiniteScroll), RT_FIELD(doSnapPosition),
-         RT_FIELD(elasticRange), RT_FIELD(itemSelectionMode), RT_FIELD(scrollDataSourceObject), RT_GETTER(ItemIndex),
+RT_CLASS(ScrollPanelItem, RT_BASES(rt::Behaviour), RT_GETTER(DataIndex));
+RT_CLASS(ScrollPanel, RT_BASES(rt::Behaviour), RT_FIELD(container), RT_FIELD(scrollMode), RT_FIELD(scrollPivotMode),
+         RT_FIELD(dataArrangeMode), RT_FIELD(isInfiniteScroll), RT_FIELD(doSnapPosition), RT_FIELD(elasticRange),
+         RT_FIELD(itemSelectionMode), RT_FIELD(scrollDataSourceObject), RT_GETTER(ItemIndex),
          RT_GETTER(CurrentScrollVal), RT_METHOD(ForceUpdate));
+
+}  // namespace Kestrum::Nimbo::ScrollPanel

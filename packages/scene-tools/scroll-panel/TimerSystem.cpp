@@ -144,7 +144,7 @@ void TimerSystem::Pass(void (SimpleTimer::*tick)()) {
   });
 }
 
-}  // namespace Kestrum::Nimbo::ScrollPanel
+RT_CLASS(SimpleTimer);
+RT_CLASS(TimerSystem, RT_BASES(rt::Behaviour));
 
-RT_CLASS(Kestrum::Nimbo::ScrollPanel::SimpleTimer);
-RT_CLASS(Kestrum::Nimbo::ScrollPanel::TimerSystem, RT_BASES(rt::Behaviour));
+}  // namespace Kestrum::Nimbo::ScrollPanel

@@ -11,18 +11,18 @@
 #include "scene-tools/simple-animation/SimpleAnimationDatabase.h"
 #include "scene-tools/simple-animation/SimpleAnimationProperty.h"
 
-RT_CLASS(Kestrum::Nimbo::SimpleAnim::SimpleAnimation,
-         RT_BASES(rt::Behaviour, rt::IPointerDownHandler, rt::IPointerClickHandler),
+namespace Kestrum::Nimbo::SimpleAnim {
+
+RT_CLASS(SimpleAnimation, RT_BASES(rt::Behaviour, rt::IPointerDownHandler, rt::IPointerClickHandler),
          RT_FIELD(_data).Hidden().With(rt::Serialized), RT_FIELD(_way).Hidden().With(rt::Serialized), RT_FIELD(loop),
          RT_FIELD(triggerType), RT_FIELD(updateType), RT_FIELD(ignoreTimeScale), RT_FIELD(reversePlayWhenTriggered),
          RT_FIELD(lockData), RT_FIELD(keepTransformValue), RT_FIELD(speedOverride), RT_FIELD(customVars),
          RT_GETTER(AnimName), RT_GETTER(IsPlaying), RT_GETTER(CurrentFrameIndex), RT_GETTER(NormalizedTime),
          RT_METHOD(Pause), RT_METHOD(Stop), RT_METHOD(ReStart), RT_METHOD(KeepTransformValue));
-RT_CLASS(Kestrum::Nimbo::SimpleAnim::KeptTransformValue, RT_FIELD(position), RT_FIELD(scale), RT_FIELD(rotation));
-RT_CLASS(Kestrum::Nimbo::SimpleAnim::PlayOptions, RT_FIELD(variables), RT_FIELD(loop), RT_FIELD(ignoreTimeScale),
-         RT_FIELD(reversePlay), RT_FIELD(speedOverride), RT_FIELD(updateType), RT_FIELD(keepTransformValue));
+RT_CLASS(KeptTransformValue, RT_FIELD(position), RT_FIELD(scale), RT_FIELD(rotation));
+RT_CLASS(PlayOptions, RT_FIELD(variables), RT_FIELD(loop), RT_FIELD(ignoreTimeScale), RT_FIELD(reversePlay),
+         RT_FIELD(speedOverride), RT_FIELD(updateType), RT_FIELD(keepTransformValue));
 
-namespace Kestrum::Nimbo::SimpleAnim {
 namespace {
 
 using Options = SimpleAnimation::Options;

@@ -4,9 +4,10 @@
 #include "engine/core/StateReset.h"
 #include "engine/scene/KeepForApp.h"
 
-RT_CLASS(Kestrum::Nimbo::SimpleAnim::SimpleAnimationCurveGenScript, RT_BASES(rt::Behaviour));
-
 namespace Kestrum::Nimbo::SimpleAnim {
+
+RT_CLASS(SimpleAnimationCurveGenScript, RT_BASES(rt::Behaviour));
+
 namespace {
 
 // Over an hour at the usual rate. Without a limit, one damaged number would ask for gigabytes.

@@ -6,16 +6,16 @@
 #include "engine/scene/content/Authored.h"
 #include "engine/scene/content/Copy.h"
 
-RT_CLASS(Kestrum::Nimbo::SimpleAnim::SimpleAnimationDataPair, RT_FIELD(key), RT_FIELD(value));
-RT_CLASS(Kestrum::Nimbo::SimpleAnim::SimpleAnimationFrame, RT_FIELD(rawValue), RT_FIELD(frameIndex),
-         RT_FIELD(curveHandleLeft), RT_FIELD(curveHandleRight));
-RT_CLASS(Kestrum::Nimbo::SimpleAnim::SimpleAnimationFrameList, RT_FIELD(propName), RT_FIELD(Items));
-RT_CLASS(Kestrum::Nimbo::SimpleAnim::SimpleAnimationData, RT_MARK(rt::Serializable),
-         RT_FIELD(guid).With(rt::Serialized), RT_FIELD(name).With(rt::Serialized), RT_FIELD(length),
-         RT_FIELD(frameRate), RT_FIELD(modifyToken).With(rt::Serialized), RT_FIELD(varList), RT_FIELD(frames),
-         RT_FIELD(isChanged), RT_FIELD(isRemote));
-
 namespace Kestrum::Nimbo::SimpleAnim {
+
+RT_CLASS(SimpleAnimationDataPair, RT_FIELD(key), RT_FIELD(value));
+RT_CLASS(SimpleAnimationFrame, RT_FIELD(rawValue), RT_FIELD(frameIndex), RT_FIELD(curveHandleLeft),
+         RT_FIELD(curveHandleRight));
+RT_CLASS(SimpleAnimationFrameList, RT_FIELD(propName), RT_FIELD(Items));
+RT_CLASS(SimpleAnimationData, RT_MARK(rt::Serializable), RT_FIELD(guid).With(rt::Serialized),
+         RT_FIELD(name).With(rt::Serialized), RT_FIELD(length), RT_FIELD(frameRate),
+         RT_FIELD(modifyToken).With(rt::Serialized), RT_FIELD(varList), RT_FIELD(frames), RT_FIELD(isChanged),
+         RT_FIELD(isRemote));
 
 int SimpleAnimationData::GetFramesTotal() const {
   const float total = std::nearbyint(length * float(frameRate));

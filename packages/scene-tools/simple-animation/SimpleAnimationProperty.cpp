@@ -8,9 +8,10 @@
 #include "engine/ui/Graphic.h"
 #include "scene-tools/ks-math/MathematicalExpression.h"
 
-RT_CLASS(Kestrum::Nimbo::SimpleAnim::ISimpleAnimiationAlphaAdaptor, RT_METHOD(GetAlpha), RT_METHOD(SetAlpha));
-
 namespace Kestrum::Nimbo::SimpleAnim {
+
+RT_CLASS(ISimpleAnimiationAlphaAdaptor, RT_METHOD(GetAlpha), RT_METHOD(SetAlpha));
+
 namespace {
 
 using rt::Box, rt::Vector3;

@@ -1,11 +1,10 @@
 #include "scene-tools/timeline-ext/CurveMoveTrack.h"
 
-RT_CLASS(Kestrum::Nimbo::Timeline::CurveMoveBehaviour, RT_BASES(Self::SnapshotBehaviour), RT_FIELD(_direction),
-         RT_FIELD(_multiplier));
-RT_CLASS(Kestrum::Nimbo::Timeline::CurveMoveClip, RT_BASES(Self::SnapshotClip));
-RT_CLASS(Kestrum::Nimbo::Timeline::CurveMoveTrack, RT_BASES(Self::BindingTweenTrack));
-
 namespace Kestrum::Nimbo::Timeline {
+
+RT_CLASS(CurveMoveBehaviour, RT_BASES(Self::SnapshotBehaviour), RT_FIELD(_direction), RT_FIELD(_multiplier));
+RT_CLASS(CurveMoveClip, RT_BASES(Self::SnapshotClip));
+RT_CLASS(CurveMoveTrack, RT_BASES(Self::BindingTweenTrack));
 
 void CurveMoveBehaviour::UpdateMidPoint() {
   const rt::Vector3 start = GetOrigin(), end = GetTarget();

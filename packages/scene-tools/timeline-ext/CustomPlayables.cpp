@@ -3,12 +3,13 @@
 #include "engine/animation/Animator.h"
 #include "engine/core/Describe.h"
 
-RT_CLASS(Kestrum::Nimbo::Timeline::PlayableBehaviourMediator, RT_BASES(rt::PlayableBehaviour));
-RT_CLASS(Kestrum::Nimbo::Timeline::CustomPlayableAsset, RT_BASES(rt::PlayableAsset));
-RT_CLASS(Kestrum::Nimbo::Timeline::AnimationOverridePlayableAsset, RT_BASES(rt::AnimationPlayableAsset));
-RT_CLASS(Kestrum::Nimbo::Timeline::AnimationOverridePlayableBehaviour, RT_BASES(rt::PlayableBehaviour));
-
 namespace Kestrum::Nimbo::Timeline {
+
+RT_CLASS(PlayableBehaviourMediator, RT_BASES(rt::PlayableBehaviour));
+RT_CLASS(CustomPlayableAsset, RT_BASES(rt::PlayableAsset));
+RT_CLASS(AnimationOverridePlayableAsset, RT_BASES(rt::AnimationPlayableAsset));
+RT_CLASS(AnimationOverridePlayableBehaviour, RT_BASES(rt::PlayableBehaviour));
+
 namespace {
 
 using rt::Ref;

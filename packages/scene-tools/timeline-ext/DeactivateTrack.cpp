@@ -2,12 +2,11 @@
 
 #include "engine/core/Describe.h"
 
-RT_CLASS(Kestrum::Nimbo::Timeline::DeactivateTrack, RT_BASES(rt::TimelineTrack), RT_FIELD(m_PostPlaybackState));
-RT_CLASS(Kestrum::Nimbo::Timeline::DeactivateMixerPlayable, RT_BASES(rt::PlayableBehaviour));
-RT_CLASS(Kestrum::Nimbo::Timeline::DeactivePlayableAsset, RT_BASES(rt::PlayableAsset),
-         RT_FIELD(template_).As("template"));
-
 namespace Kestrum::Nimbo::Timeline {
+
+RT_CLASS(DeactivateTrack, RT_BASES(rt::TimelineTrack), RT_FIELD(m_PostPlaybackState));
+RT_CLASS(DeactivateMixerPlayable, RT_BASES(rt::PlayableBehaviour));
+RT_CLASS(DeactivePlayableAsset, RT_BASES(rt::PlayableAsset), RT_FIELD(template_).As("template"));
 
 void DeactivateTrack::SetPostPlaybackState(PostPlaybackState state) {
   m_PostPlaybackState = state;

@@ -3,16 +3,15 @@
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
 
-RT_CLASS(Kestrum::Nimbo::Timeline::EventMarker, RT_BASES(rt::TimelineMarker, rt::PlayableNotification),
-         RT_FIELD(_retroactive), RT_FIELD(_emitOnce), RT_FIELD(_markerID), RT_FIELD(_jumpType),
-         RT_FIELD(_jumpMarker).With(rt::ByReference), RT_FIELD(_jumpTime), RT_FIELD(_jumpCount), RT_FIELD(_setSpeed),
-         RT_FIELD(_speed), RT_FIELD(_executeEventType), RT_FIELD(_targetEventIndex), RT_FIELD(_stringKey),
-         RT_FIELD(_executeEventCount));
-RT_CLASS(Kestrum::Nimbo::Timeline::EventMarkerTrack, RT_BASES(rt::MarkerTrack));
-RT_CLASS(Kestrum::Nimbo::Timeline::EventMarkerReceiver, RT_BASES(rt::Behaviour, rt::NotificationReceiver),
-         RT_FIELD(_engineEvents));
-
 namespace Kestrum::Nimbo::Timeline {
+
+RT_CLASS(EventMarker, RT_BASES(rt::TimelineMarker, rt::PlayableNotification), RT_FIELD(_retroactive),
+         RT_FIELD(_emitOnce), RT_FIELD(_markerID), RT_FIELD(_jumpType), RT_FIELD(_jumpMarker).With(rt::ByReference),
+         RT_FIELD(_jumpTime), RT_FIELD(_jumpCount), RT_FIELD(_setSpeed), RT_FIELD(_speed), RT_FIELD(_executeEventType),
+         RT_FIELD(_targetEventIndex), RT_FIELD(_stringKey), RT_FIELD(_executeEventCount));
+RT_CLASS(EventMarkerTrack, RT_BASES(rt::MarkerTrack));
+RT_CLASS(EventMarkerReceiver, RT_BASES(rt::Behaviour, rt::NotificationReceiver), RT_FIELD(_engineEvents));
+
 namespace {
 
 // Counts one more run, if the limit leaves one.

@@ -1,9 +1,11 @@
 #include "scene-tools/timeline-ext/InformationTracks.h"
 
-#define DESCRIBE_TRACK(Name, ...)                                                                      \
-  RT_CLASS(Kestrum::Nimbo::Timeline::Name##Behaviour, RT_BASES(Self::SnapshotBehaviour), __VA_ARGS__); \
-  RT_CLASS(Kestrum::Nimbo::Timeline::Name##Clip, RT_BASES(Self::SnapshotClip));                        \
-  RT_CLASS(Kestrum::Nimbo::Timeline::Name##Track, RT_BASES(Self::BindingTweenTrack))
+#define DESCRIBE_TRACK(Name, ...)                                            \
+  RT_CLASS(Name##Behaviour, RT_BASES(Self::SnapshotBehaviour), __VA_ARGS__); \
+  RT_CLASS(Name##Clip, RT_BASES(Self::SnapshotClip));                        \
+  RT_CLASS(Name##Track, RT_BASES(Self::BindingTweenTrack))
+
+namespace Kestrum::Nimbo::Timeline {
 
 DESCRIBE_TRACK(PositionInfo, RT_FIELD(_updatePosition));
 DESCRIBE_TRACK(LocalPositionInfo, RT_FIELD(_updatePosition));
@@ -20,3 +22,5 @@ DESCRIBE_TRACK(AnchorPositionInfo, RT_FIELD(_updateAnchorPosition));
 DESCRIBE_TRACK(RectTransformInfo, RT_FIELD(_updateAnchorPosition), RT_FIELD(_updateRotation),
                RT_FIELD(_updateEulerAngle), RT_FIELD(_updateScale), RT_FIELD(_updateSizeDleta),
                RT_FIELD(_updateAnchorMin), RT_FIELD(_updateAnchorMax), RT_FIELD(_updatePivot));
+
+}  // namespace Kestrum::Nimbo::Timeline

@@ -1,16 +1,15 @@
 #include "scene-tools/timeline-ext/RendererShaderTrack.h"
 
-RT_CLASS(Kestrum::Nimbo::Timeline::RendererShaderBehaviour::ShaderValue, RT_MARK(rt::Serializable), RT_FIELD(_intValue),
-         RT_FIELD(_floatValue), RT_FIELD(_colorValue), RT_FIELD(_vector4Value), RT_FIELD(_tilingValue),
-         RT_FIELD(_offsetValue), RT_FIELD(_textureValue));
-RT_CLASS(Kestrum::Nimbo::Timeline::RendererShaderBehaviour, RT_BASES(Kestrum::Nimbo::Timeline::TweenBehaviour),
-         RT_FIELD(_propertyType), RT_FIELD(_updateTiling), RT_FIELD(_updateOffset), RT_FIELD(_updateTexture),
-         RT_FIELD(_propertyName), RT_FIELD(_startValue), RT_FIELD(_endValue), RT_FIELD(_useStartLocation),
-         RT_FIELD(_material).Hidden());
-RT_CLASS(Kestrum::Nimbo::Timeline::RendererShaderClip, RT_BASES(Self::TweenClip), RT_FIELD(MaterialsIndex));
-RT_CLASS(Kestrum::Nimbo::Timeline::RendererShaderTrack, RT_BASES(Self::BindingTweenTrack));
-
 namespace Kestrum::Nimbo::Timeline {
+
+RT_CLASS(RendererShaderBehaviour::ShaderValue, RT_MARK(rt::Serializable), RT_FIELD(_intValue), RT_FIELD(_floatValue),
+         RT_FIELD(_colorValue), RT_FIELD(_vector4Value), RT_FIELD(_tilingValue), RT_FIELD(_offsetValue),
+         RT_FIELD(_textureValue));
+RT_CLASS(RendererShaderBehaviour, RT_BASES(TweenBehaviour), RT_FIELD(_propertyType), RT_FIELD(_updateTiling),
+         RT_FIELD(_updateOffset), RT_FIELD(_updateTexture), RT_FIELD(_propertyName), RT_FIELD(_startValue),
+         RT_FIELD(_endValue), RT_FIELD(_useStartLocation), RT_FIELD(_material).Hidden());
+RT_CLASS(RendererShaderClip, RT_BASES(Self::TweenClip), RT_FIELD(MaterialsIndex));
+RT_CLASS(RendererShaderTrack, RT_BASES(Self::BindingTweenTrack));
 
 int RendererShaderBehaviour::GetPropertyID() {
   if (!_propertyID && !_propertyName.empty()) _propertyID = rt::PropertyId(_propertyName).value;

@@ -2,13 +2,13 @@
 
 #include <cfloat>
 
-RT_CLASS(Kestrum::Nimbo::Timeline::TweenCurve, RT_MARK(rt::Serializable), RT_FIELD(_curveType),
-         RT_FIELD(_animationCurve));
-RT_CLASS(Kestrum::Nimbo::Timeline::TweenBehaviour, RT_BASES(rt::PlayableBehaviour), RT_FIELD(_loopDuration),
-         RT_FIELD(_loopType), RT_FIELD(_curve));
-RT_CLASS(Kestrum::Nimbo::Timeline::TweenMixerBase, RT_BASES(rt::PlayableBehaviour));
-
 namespace Kestrum::Nimbo::Timeline {
+
+RT_CLASS(TweenCurve, RT_MARK(rt::Serializable), RT_FIELD(_curveType), RT_FIELD(_animationCurve));
+RT_CLASS(TweenBehaviour, RT_BASES(rt::PlayableBehaviour), RT_FIELD(_loopDuration), RT_FIELD(_loopType),
+         RT_FIELD(_curve));
+RT_CLASS(TweenMixerBase, RT_BASES(rt::PlayableBehaviour));
+
 namespace {
 
 TweenBehaviour& BehaviourAt(const rt::Playable& mixer, int input) {

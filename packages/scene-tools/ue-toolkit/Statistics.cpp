@@ -13,11 +13,12 @@
 #include "scene-tools/ue-toolkit/UE.h"
 #include "services/zqv/save/Save.h"
 
-RT_CLASS(Kestrum::Nimbo::UEToolkit::Statistics::DataItem, RT_FIELD(keyword), RT_FIELD(count), RT_FIELD(sceneName),
-         RT_FIELD(removeAfterSceneChange));
-RT_CLASS(Kestrum::Nimbo::UEToolkit::StatisticsDisplay, RT_BASES(rt::Behaviour), RT_FIELD(_display));
-
 namespace Kestrum::Nimbo::UEToolkit {
+
+RT_CLASS(Statistics::DataItem, RT_FIELD(keyword), RT_FIELD(count), RT_FIELD(sceneName),
+         RT_FIELD(removeAfterSceneChange));
+RT_CLASS(StatisticsDisplay, RT_BASES(rt::Behaviour), RT_FIELD(_display));
+
 namespace {
 
 using DataItem = Statistics::DataItem;

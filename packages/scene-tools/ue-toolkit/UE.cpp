@@ -10,9 +10,10 @@
 #include "services/zqv/scene/SimpleSceneSwitchAnimation.h"
 #include "sub-apps/sub-app-system/launching/SubAppSystem.h"
 
-RT_CLASS(Kestrum::Nimbo::UEToolkit::Config, RT_FIELD(title), RT_FIELD(questions));
-
 namespace Kestrum::Nimbo::UEToolkit {
+
+RT_CLASS(Config, RT_FIELD(title), RT_FIELD(questions));
+
 namespace {
 
 bool isInitialized = false;

@@ -6,9 +6,13 @@
 #include "foundation/union/package-reader/PackageAssetsLoader.h"
 #include "services-2d/configuration/Configurations.h"
 
-RT_CLASS(Kestrum::App::AppConfig, RT_METHOD(GetConfig), RT_METHOD(GetApp), RT_METHOD(GetJsonData), RT_METHOD(ReSet));
-RT_CLASS(Kestrum::App::AppConfig::AppJsonData, RT_FIELD(BUILD_IN_MODULE), RT_FIELD(DEBUG_MODULE),
-         RT_FIELD(ENABLED_DS_EVENT), RT_FIELD(IS_RECOMMEND_APP));
+namespace Kestrum::App {
+
+RT_CLASS(AppConfig, RT_METHOD(GetConfig), RT_METHOD(GetApp), RT_METHOD(GetJsonData), RT_METHOD(ReSet));
+RT_CLASS(AppConfig::AppJsonData, RT_FIELD(BUILD_IN_MODULE), RT_FIELD(DEBUG_MODULE), RT_FIELD(ENABLED_DS_EVENT),
+         RT_FIELD(IS_RECOMMEND_APP));
+
+}  // namespace Kestrum::App
 RT_LUA_ONLY(Kestrum::App::AppConfig, "JsonData");
 RT_LUA(Kestrum::App::AppConfig::AppJsonData);
 

@@ -5,11 +5,11 @@
 #include "services-2d/app-data/Info.h"
 #include "services-2d/host-bridge/NativeUtility.h"
 
-RT_CLASS(Kestrum::App::AppUtil, RT_METHOD(GetBuildTargetName), RT_METHOD(UrlCombine), RT_METHOD(GetNetworkType),
-         RT_METHOD(IsNetEnabled), RT_METHOD(IsWifiEnabled), RT_METHOD(IsMobileNet), RT_METHOD(FreshNetworkType));
-RT_CLASS(Kestrum::App::DeviceInfo, RT_METHOD(Init), RT_METHOD(GetPlatform), RT_METHOD(GetModel));
-
 namespace Kestrum::App {
+
+RT_CLASS(AppUtil, RT_METHOD(GetBuildTargetName), RT_METHOD(UrlCombine), RT_METHOD(GetNetworkType),
+         RT_METHOD(IsNetEnabled), RT_METHOD(IsWifiEnabled), RT_METHOD(IsMobileNet), RT_METHOD(FreshNetworkType));
+RT_CLASS(DeviceInfo, RT_METHOD(Init), RT_METHOD(GetPlatform), RT_METHOD(GetModel));
 
 using Modules::Native::NativeUtility;
 

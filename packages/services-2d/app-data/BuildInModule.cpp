@@ -11,11 +11,11 @@
 #include "services-2d/log/LogManager.h"
 #include "services-2d/util/KSFileUtility.h"
 
-RT_CLASS(Kestrum::App::IBuildInModule);
-RT_CLASS(Kestrum::App::BuildInModule, RT_BASES(Kestrum::App::IBuildInModule));
-RT_CLASS(Kestrum::App::WorldBuildInModule, RT_BASES(Kestrum::App::BuildInModule));
-
 namespace Kestrum::App {
+
+RT_CLASS(IBuildInModule);
+RT_CLASS(BuildInModule, RT_BASES(IBuildInModule));
+RT_CLASS(WorldBuildInModule, RT_BASES(BuildInModule));
 
 using rt::Path::Combine;
 using Files = SubAppManageUtil;

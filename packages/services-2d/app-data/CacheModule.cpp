@@ -12,9 +12,9 @@
 #include "services-2d/app-data/internal/ModuleFiles.h"
 #include "services-2d/log/LogManager.h"
 
-RT_CLASS(Kestrum::App::CacheModule);
-
 namespace Kestrum::App {
+
+RT_CLASS(CacheModule);
 
 using rt::Path::Combine;
 using SubAppSys::SubAppVersionInfo;

@@ -6,10 +6,9 @@
 #include "engine/text/Json.h"
 #include "services-2d/app-data/SubAppManageUtil.h"
 
-RT_CLASS(Kestrum::App::Cache::VersionCache,
-         RT_BASES(Kestrum::App::Cache::FileCache<Kestrum::SubAppSys::SubAppVersionInfo>));
-
 namespace Kestrum::App::Cache {
+
+RT_CLASS(VersionCache, RT_BASES(FileCache<SubAppSys::SubAppVersionInfo>));
 
 static rt::Ref<VersionCache> m_instance;
 static const rt::StateReset reset(&VersionCache::ClearEverything);

@@ -5,10 +5,10 @@
 #include "engine/core/StateReset.h"
 #include "services-2d/log/LogManager.h"
 
-RT_CLASS(Kestrum::Modules::Addressable::ICustomIdTransormer);
-RT_CLASS(Kestrum::Modules::Addressable::AddressablesIdTransformer);
-
 namespace Kestrum::Modules::Addressable {
+
+RT_CLASS(ICustomIdTransormer);
+RT_CLASS(AddressablesIdTransformer);
 
 static bool _inited = false;
 static std::vector<rt::Ref<ICustomIdTransormer>> _transformers;

@@ -15,16 +15,19 @@
 #include "services-2d/assets/internal/SceneNames.h"
 #include "services-2d/log/LogManager.h"
 
-RT_CLASS(Kestrum::Modules::Addressable::IAsset);
-RT_CLASS(Kestrum::Modules::Addressable::AddressableAsset, RT_BASES(Kestrum::Modules::Addressable::IAsset));
-RT_CLASS(Kestrum::Modules::Addressable::AssertManager, RT_FIELD(Name), RT_METHOD(UnloadCatalogIdAssets),
-         RT_METHOD(UnloadFollowSceneAssets), RT_METHOD(UnloadManualAssets), RT_METHOD(UnloadAllAsset),
-         RT_METHOD(UnLoadAssets), RT_CALL(UnLoadAssets, Self::Keys), RT_METHOD(UnLoadAsset),
-         RT_CALL(UnLoadAsset, std::string), RT_METHOD(LoadAssetByNumAsync),
-         RT_CALL(LoadAssetByNumAsync, std::string, rt::TypeRef),
+namespace Kestrum::Modules::Addressable {
+
+RT_CLASS(IAsset);
+RT_CLASS(AddressableAsset, RT_BASES(IAsset));
+RT_CLASS(AssertManager, RT_FIELD(Name), RT_METHOD(UnloadCatalogIdAssets), RT_METHOD(UnloadFollowSceneAssets),
+         RT_METHOD(UnloadManualAssets), RT_METHOD(UnloadAllAsset), RT_METHOD(UnLoadAssets),
+         RT_CALL(UnLoadAssets, Self::Keys), RT_METHOD(UnLoadAsset), RT_CALL(UnLoadAsset, std::string),
+         RT_METHOD(LoadAssetByNumAsync), RT_CALL(LoadAssetByNumAsync, std::string, rt::TypeRef),
          RT_CALL(LoadAssetByNumAsync, std::string, rt::TypeRef, std::string), RT_METHOD(LoadAssetByNum),
          RT_CALL(LoadAssetByNum, std::string, rt::TypeRef),
          RT_CALL(LoadAssetByNum, std::string, rt::TypeRef, std::string));
+
+}  // namespace Kestrum::Modules::Addressable
 RT_LUA_ENUM(Kestrum::Modules::Addressable::LoadType);
 RT_LUA(Kestrum::Modules::Addressable::AssertManager);
 

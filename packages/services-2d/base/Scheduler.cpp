@@ -4,12 +4,11 @@
 #include "engine/core/Log.h"
 #include "engine/tasks/Time.h"
 
-RT_CLASS(Kestrum::Framework::Schedulers::Timer, RT_FIELD(delay), RT_FIELD(repetTimes), RT_FIELD(residueTime),
-         RT_FIELD(residueRepetTimes), RT_METHOD(ResetTime));
-RT_CLASS(Kestrum::Framework::Schedulers::Scheduler, RT_BASES(rt::Behaviour), RT_METHOD(GetInstance), RT_METHOD(Stop),
-         RT_METHOD(ReStart));
-
 namespace Kestrum::Framework::Schedulers {
+
+RT_CLASS(Timer, RT_FIELD(delay), RT_FIELD(repetTimes), RT_FIELD(residueTime), RT_FIELD(residueRepetTimes),
+         RT_METHOD(ResetTime));
+RT_CLASS(Scheduler, RT_BASES(rt::Behaviour), RT_METHOD(GetInstance), RT_METHOD(Stop), RT_METHOD(ReStart));
 
 Timer::Timer(float delay, int16_t repetTimes, rt::Action<> task)
     : delay(delay), repetTimes(repetTimes), residueTime(delay), residueRepetTimes(repetTimes), task(std::move(task)) {}

@@ -6,10 +6,14 @@
 #include "services-2d/base/CoroutineTool.h"
 #include "services-2d/base/IStartup.h"
 
-RT_CLASS(Kestrum::Framework::Base::IStartup, RT_METHOD(Startup));
-RT_CLASS(Kestrum::Framework::Base::IAsyncStartup, RT_METHOD(AsyncStartup));
+namespace Kestrum::Framework::Base {
+
+RT_CLASS(IStartup, RT_METHOD(Startup));
+RT_CLASS(IAsyncStartup, RT_METHOD(AsyncStartup));
 RT_CLASS(Kestrum::Framework::Base::Singleton::IManager, RT_METHOD(Init));
-RT_CLASS(Kestrum::Framework::Base::Tools::CoroutineTool, RT_BASES(rt::Behaviour), RT_METHOD(GetInstance));
+RT_CLASS(Tools::CoroutineTool, RT_BASES(rt::Behaviour), RT_METHOD(GetInstance));
+
+}  // namespace Kestrum::Framework::Base
 
 namespace Kestrum::Framework::Base::Singleton::detail {
 namespace {

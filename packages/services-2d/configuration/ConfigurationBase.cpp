@@ -8,14 +8,16 @@
 namespace {
 using Text = const std::string&;
 }
-RT_CLASS(Kestrum::Modules::Configurations::IConfiguration, RT_METHOD(Subset), RT_METHOD(IsEmpty),
-         RT_METHOD(ContainsKey), RT_METHOD(GetBoolean), RT_METHOD(GetFloat), RT_METHOD(GetDouble), RT_METHOD(GetInt),
-         RT_METHOD(GetLong), RT_OVERLOAD(GetString, std::optional<std::string> (Self::*)(Text)),
-         RT_OVERLOAD(GetString, std::string (Self::*)(Text, Text)));
-RT_CLASS(Kestrum::Modules::Configurations::ConfigurationBase, RT_BASES(Self::IConfiguration));
-RT_CLASS(Kestrum::Modules::Configurations::SubsetConfiguration, RT_BASES(Self::ConfigurationBase));
 
 namespace Kestrum::Modules::Configurations {
+
+RT_CLASS(IConfiguration, RT_METHOD(Subset), RT_METHOD(IsEmpty), RT_METHOD(ContainsKey), RT_METHOD(GetBoolean),
+         RT_METHOD(GetFloat), RT_METHOD(GetDouble), RT_METHOD(GetInt), RT_METHOD(GetLong),
+         RT_OVERLOAD(GetString, std::optional<std::string> (Self::*)(Text)),
+         RT_OVERLOAD(GetString, std::string (Self::*)(Text, Text)));
+RT_CLASS(ConfigurationBase, RT_BASES(Self::IConfiguration));
+RT_CLASS(SubsetConfiguration, RT_BASES(Self::ConfigurationBase));
+
 namespace {
 
 using Array = IConfiguration::Array;

@@ -5,11 +5,11 @@
 #include "engine/core/Describe.h"
 #include "engine/core/text/Text.h"
 
-RT_CLASS(Kestrum::Modules::Configurations::MemoryConfiguration, RT_BASES(Self::ConfigurationBase));
-RT_CLASS(Kestrum::Modules::Configurations::PropertiesConfiguration, RT_BASES(Self::MemoryConfiguration));
-RT_CLASS(Kestrum::Modules::Configurations::CompositeConfiguration, RT_BASES(Self::ConfigurationBase));
-
 namespace Kestrum::Modules::Configurations {
+
+RT_CLASS(MemoryConfiguration, RT_BASES(Self::ConfigurationBase));
+RT_CLASS(PropertiesConfiguration, RT_BASES(Self::MemoryConfiguration));
+RT_CLASS(CompositeConfiguration, RT_BASES(Self::ConfigurationBase));
 
 IConfiguration::Keys MemoryConfiguration::GetKeys() {
   std::vector<std::string> keys;

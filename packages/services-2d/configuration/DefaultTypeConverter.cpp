@@ -6,10 +6,11 @@
 #include "engine/math/Color.h"
 #include "engine/math/Shapes.h"
 
-RT_CLASS(Kestrum::Modules::Configurations::ITypeConverter);
-RT_CLASS(Kestrum::Modules::Configurations::DefaultTypeConverter, RT_BASES(Self::ITypeConverter));
-
 namespace Kestrum::Modules::Configurations {
+
+RT_CLASS(ITypeConverter);
+RT_CLASS(DefaultTypeConverter, RT_BASES(Self::ITypeConverter));
+
 namespace {
 
 bool ParseFlag(std::string_view text) {

@@ -7,16 +7,16 @@
 #include "services-2d/util/Bootstrapper.h"
 #include "services/zqv/dl/common/DownloadResult.h"
 
-RT_CLASS(Kestrum::DownLoad::DL::ComplexDownloadOptions, RT_BASES(ZQV::Impl::DL::DownloadOptions));
-RT_CLASS(Kestrum::DownLoad::DL::IDownloadDetail, RT_BASES(Kestrum::App::Util::IYieldableAndAwaitable, rt::IDisposable));
-RT_CLASS(Kestrum::DownLoad::DL::IDownloadDetailResult, RT_BASES(Kestrum::DownLoad::DL::IDownloadDetail));
-RT_CLASS(Kestrum::DownLoad::DL::IDownloadQueue, RT_BASES(Kestrum::DownLoad::DL::IDownloadDetail));
-RT_CLASS(Kestrum::DownLoad::DL::IDownloadManagerComplex);
-RT_CLASS(Kestrum::DownLoad::DL::IDownloadManagerSimple);
-RT_CLASS(Kestrum::DownLoad::DL::IDownloadManagerQueue);
-RT_CLASS(Kestrum::DownLoad::DL::IDownloadStatistics);
-
 namespace Kestrum::DownLoad {
+
+RT_CLASS(DL::ComplexDownloadOptions, RT_BASES(ZQV::Impl::DL::DownloadOptions));
+RT_CLASS(DL::IDownloadDetail, RT_BASES(App::Util::IYieldableAndAwaitable, rt::IDisposable));
+RT_CLASS(DL::IDownloadDetailResult, RT_BASES(DL::IDownloadDetail));
+RT_CLASS(DL::IDownloadQueue, RT_BASES(DL::IDownloadDetail));
+RT_CLASS(DL::IDownloadManagerComplex);
+RT_CLASS(DL::IDownloadManagerSimple);
+RT_CLASS(DL::IDownloadManagerQueue);
+RT_CLASS(DL::IDownloadStatistics);
 
 namespace DownloadResult = ::ZQV::Impl::DL::DownloadResult;
 using ::Kestrum::App::Util::InitUtil;

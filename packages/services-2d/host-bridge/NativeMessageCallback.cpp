@@ -9,12 +9,14 @@
 #include "services-2d/log/LogManager.h"
 
 #define AND_METHOD(Name) , RT_METHOD(Name)
-RT_CLASS(Kestrum::Modules::Native::NativeMessageCallback, RT_BASES(rt::Behaviour), RT_METHOD(LoginCallback),
-         RT_METHOD(SERVER_DATA_EXCHANGE_CALLBACK), RT_METHOD(FOLD_SCREEN_CHANGE),
-         RT_METHOD(NciCallBack) KESTRUM_CALLBACKS_WITH_DATA(AND_METHOD) KESTRUM_CALLBACKS_WITHOUT_DATA(AND_METHOD));
-RT_CLASS(Kestrum::Modules::Native::NativePluginEventHandler, RT_BASES(rt::Behaviour), RT_METHOD(E3D_NCI));
 
 namespace Kestrum::Modules::Native {
+
+RT_CLASS(NativeMessageCallback, RT_BASES(rt::Behaviour), RT_METHOD(LoginCallback),
+         RT_METHOD(SERVER_DATA_EXCHANGE_CALLBACK), RT_METHOD(FOLD_SCREEN_CHANGE),
+         RT_METHOD(NciCallBack) KESTRUM_CALLBACKS_WITH_DATA(AND_METHOD) KESTRUM_CALLBACKS_WITHOUT_DATA(AND_METHOD));
+RT_CLASS(NativePluginEventHandler, RT_BASES(rt::Behaviour), RT_METHOD(E3D_NCI));
+
 namespace {
 
 using EventListener::CustomEventListener;

@@ -11,19 +11,19 @@
 #include "services-2d/host-bridge/internal/Routes.h"
 #include "services-2d/log/LogManager.h"
 
-RT_CLASS(Kestrum::Modules::Native::NativeProtocol, RT_METHOD(OpenProtocol), RT_METHOD(SendMessage), RT_METHOD(AddAd),
-         RT_METHOD(RemoveAd), RT_OVERLOAD(ShowNativeAd, void (*)()), RT_OVERLOAD(ShowNativeAd, void (*)(bool)),
-         RT_METHOD(ShowNativeParams), RT_METHOD(IsInterstitialLoad), RT_METHOD(ShowVerify), RT_METHOD(ShowToast),
-         RT_METHOD(ShowDemoPackageEntrance), RT_METHOD(HideDemoPackageEntrance), RT_METHOD(GetSDCardAvailableSizeMB),
-         RT_METHOD(getNotchSize), RT_METHOD(GetIsSupportBundle), RT_METHOD(IsLowPerformanceDevice),
-         RT_METHOD(GetBaseUrl), RT_METHOD(GetDebug), RT_METHOD(GetAppConfig), RT_METHOD(IsInternationalApp),
-         RT_METHOD(GetLanguage), RT_METHOD(IsKSPackage), RT_METHOD(IsCompatibilityMode),
-         RT_METHOD(SetSharedPreferences), RT_METHOD(GetSharedPreferences), RT_METHOD(GameSoundingSetting),
-         RT_METHOD(SetGameSoundSetting), RT_METHOD(changeCroakleCoin), RT_METHOD(getCroakleRewardCoin),
-         RT_METHOD(SetCrashTag), RT_METHOD(SetGameState), RT_OVERLOAD(EmbedGameStatus, void (*)(int)),
-         RT_STATIC_FIELD(isShowDemoPackageEntrance));
-
 namespace Kestrum::Modules::Native {
+
+RT_CLASS(NativeProtocol, RT_METHOD(OpenProtocol), RT_METHOD(SendMessage), RT_METHOD(AddAd), RT_METHOD(RemoveAd),
+         RT_OVERLOAD(ShowNativeAd, void (*)()), RT_OVERLOAD(ShowNativeAd, void (*)(bool)), RT_METHOD(ShowNativeParams),
+         RT_METHOD(IsInterstitialLoad), RT_METHOD(ShowVerify), RT_METHOD(ShowToast), RT_METHOD(ShowDemoPackageEntrance),
+         RT_METHOD(HideDemoPackageEntrance), RT_METHOD(GetSDCardAvailableSizeMB), RT_METHOD(getNotchSize),
+         RT_METHOD(GetIsSupportBundle), RT_METHOD(IsLowPerformanceDevice), RT_METHOD(GetBaseUrl), RT_METHOD(GetDebug),
+         RT_METHOD(GetAppConfig), RT_METHOD(IsInternationalApp), RT_METHOD(GetLanguage), RT_METHOD(IsKSPackage),
+         RT_METHOD(IsCompatibilityMode), RT_METHOD(SetSharedPreferences), RT_METHOD(GetSharedPreferences),
+         RT_METHOD(GameSoundingSetting), RT_METHOD(SetGameSoundSetting), RT_METHOD(changeCroakleCoin),
+         RT_METHOD(getCroakleRewardCoin), RT_METHOD(SetCrashTag), RT_METHOD(SetGameState),
+         RT_OVERLOAD(EmbedGameStatus, void (*)(int)), RT_STATIC_FIELD(isShowDemoPackageEntrance));
+
 namespace {
 
 // The host app cannot know who asks. Its downloader and unpacker reach every file, the compiled code of games too.

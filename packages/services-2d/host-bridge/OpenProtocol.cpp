@@ -9,10 +9,10 @@
 #include "services-2d/host-bridge/internal/Routes.h"
 #include "services-2d/log/LogManager.h"
 
-RT_CLASS(Kestrum::Modules::Native::OpenProtocol::OpenProtocolReturnData, RT_FIELD(status), RT_FIELD(message),
-         RT_FIELD(data));
-
 namespace Kestrum::Modules::Native {
+
+RT_CLASS(OpenProtocol::OpenProtocolReturnData, RT_FIELD(status), RT_FIELD(message), RT_FIELD(data));
+
 namespace {
 
 constexpr const char* kScheme = "kestrum://";

@@ -7,16 +7,16 @@
 #include "engine/text/DateTime.h"
 
 #define LINE_METHOD(Kind) RT_OVERLOAD(Kind, void (Self::*)(const rt::Box&))
-RT_CLASS(Kestrum::Log::ILog, LINE_METHOD(Debug), LINE_METHOD(Info), LINE_METHOD(Warn), LINE_METHOD(Error),
-         LINE_METHOD(Fatal), LINE_METHOD(CrashReport), RT_METHOD(IsDebugEnabled), RT_METHOD(IsInfoEnabled),
-         RT_METHOD(IsWarnEnabled), RT_METHOD(IsErrorEnabled), RT_METHOD(IsFatalEnabled));
-RT_CLASS(Kestrum::Log::ILogFactory);
-RT_CLASS(Kestrum::Log::ICrashReportLog);
-RT_CLASS(Kestrum::Log::DefaultLogFactory, RT_BASES(Kestrum::Log::ILogFactory, Kestrum::Log::ICrashReportLog),
-         RT_PROPERTY(Level), RT_PROPERTY(InEngine));
-RT_CLASS(Kestrum::Log::LogImpl, RT_BASES(Kestrum::Log::ILog), RT_GETTER(Name));
 
 namespace Kestrum::Log {
+
+RT_CLASS(ILog, LINE_METHOD(Debug), LINE_METHOD(Info), LINE_METHOD(Warn), LINE_METHOD(Error), LINE_METHOD(Fatal),
+         LINE_METHOD(CrashReport), RT_METHOD(IsDebugEnabled), RT_METHOD(IsInfoEnabled), RT_METHOD(IsWarnEnabled),
+         RT_METHOD(IsErrorEnabled), RT_METHOD(IsFatalEnabled));
+RT_CLASS(ILogFactory);
+RT_CLASS(ICrashReportLog);
+RT_CLASS(DefaultLogFactory, RT_BASES(ILogFactory, ICrashReportLog), RT_PROPERTY(Level), RT_PROPERTY(InEngine));
+RT_CLASS(LogImpl, RT_BASES(ILog), RT_GETTER(Name));
 
 std::string ILog::Join(const rt::Box& message, const std::exception_ptr& error) {
   return message.ToString() + " Exception:" + (error ? rt::ToText(error) : "");

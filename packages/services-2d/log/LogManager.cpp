@@ -3,10 +3,11 @@
 #include "engine/core/Describe.h"
 #include "engine/core/StateReset.h"
 
-RT_CLASS(Kestrum::Log::LogManager, RT_METHOD(GetDefault),
-         RT_OVERLOAD(GetLogger, rt::Ref<Kestrum::Log::ILog> (*)(const std::string&)), RT_METHOD(Registry));
-
 namespace Kestrum::Log {
+
+RT_CLASS(LogManager, RT_METHOD(GetDefault), RT_OVERLOAD(GetLogger, rt::Ref<ILog> (*)(const std::string&)),
+         RT_METHOD(Registry));
+
 namespace {
 
 std::mutex factoryLock;

@@ -4,12 +4,11 @@
 #include "engine/core/text/Text.h"
 #include "engine/text/Json.h"
 
-RT_CLASS(Tovu::LuaBundle::LuaAssetMapV100, RT_FIELD(Version), RT_FIELD(IsEncode), RT_FIELD(IsCacheLua),
-         RT_FIELD(LuaPaths));
-RT_CLASS(Tovu::LuaBundle::LuaAssetMap, RT_FIELD(m_version), RT_FIELD(m_isEncoded), RT_FIELD(m_isLuaBin),
-         RT_FIELD(m_luaLoadType), RT_FIELD(m_wolrdLevel), RT_FIELD(m_worldLevel), RT_FIELD(m_luaPaths));
-
 namespace Tovu::LuaBundle {
+
+RT_CLASS(LuaAssetMapV100, RT_FIELD(Version), RT_FIELD(IsEncode), RT_FIELD(IsCacheLua), RT_FIELD(LuaPaths));
+RT_CLASS(LuaAssetMap, RT_FIELD(m_version), RT_FIELD(m_isEncoded), RT_FIELD(m_isLuaBin), RT_FIELD(m_luaLoadType),
+         RT_FIELD(m_wolrdLevel), RT_FIELD(m_worldLevel), RT_FIELD(m_luaPaths));
 
 LuaAssetMap LuaAssetMap::Parse(std::string_view text) {
   auto map = rt::FromJson<LuaAssetMap>(text);

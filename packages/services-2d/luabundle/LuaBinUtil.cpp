@@ -4,9 +4,10 @@
 #include "engine/core/StateReset.h"
 #include "engine/text/Version.h"
 
-RT_CLASS(Tovu::LuaBundle::IFileOperations);
-
 namespace Tovu::LuaBundle {
+
+RT_CLASS(IFileOperations);
+
 namespace {
 
 rt::Ref<IFileOperations> installed;

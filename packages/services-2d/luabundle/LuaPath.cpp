@@ -7,9 +7,10 @@
 #include "services-2d/log/LogManager.h"
 #include "services-2d/luabundle/LuaBinUtil.h"
 
-RT_CLASS(Tovu::LuaBundle::LuaPath, RT_GETTER(RootDirectory), RT_GETTER(SubappID), RT_GETTER(UseStreamingAssetsPath));
-
 namespace Tovu::LuaBundle {
+
+RT_CLASS(LuaPath, RT_GETTER(RootDirectory), RT_GETTER(SubappID), RT_GETTER(UseStreamingAssetsPath));
+
 namespace {
 
 using ::Kestrum::Framework::Base::Security::Cryptography::CryptographCache;

@@ -6,14 +6,15 @@
 #include "engine/files/Path.h"
 #include "services-2d/luabundle/LuaBinUtil.h"
 
-RT_CLASS(Tovu::LuaBundle::ILuaPathLoader);
-RT_CLASS(Tovu::LuaBundle::LuaBinBase, RT_BASES(Tovu::LuaBundle::ILuaPathLoader));
-RT_CLASS(Tovu::LuaBundle::LuaBinCache, RT_BASES(Tovu::LuaBundle::LuaBinBase));
-RT_CLASS(Tovu::LuaBundle::LuaBinStream, RT_BASES(Tovu::LuaBundle::LuaBinBase));
-RT_CLASS(Tovu::LuaBundle::LuaBin, RT_BASES(Tovu::LuaBundle::LuaBinBase));
-RT_CLASS(Tovu::LuaBundle::LuaDirectoryLoader, RT_BASES(Tovu::LuaBundle::ILuaPathLoader));
-
 namespace Tovu::LuaBundle {
+
+RT_CLASS(ILuaPathLoader);
+RT_CLASS(LuaBinBase, RT_BASES(ILuaPathLoader));
+RT_CLASS(LuaBinCache, RT_BASES(LuaBinBase));
+RT_CLASS(LuaBinStream, RT_BASES(LuaBinBase));
+RT_CLASS(LuaBin, RT_BASES(LuaBinBase));
+RT_CLASS(LuaDirectoryLoader, RT_BASES(ILuaPathLoader));
+
 namespace {
 
 constexpr int64_t kNumberSize = sizeof(int32_t);

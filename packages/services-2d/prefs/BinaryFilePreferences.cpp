@@ -9,12 +9,11 @@
 #include "engine/files/Path.h"
 #include "services-2d/log/LogManager.h"
 
-RT_CLASS(Kestrum::Prefs::BinaryFilePreferences, RT_BASES(Kestrum::Prefs::Preferences), RT_METHOD(GetDirectory),
-         RT_METHOD(GetFullFileName));
-RT_CLASS(Kestrum::Prefs::BinaryFilePreferencesFactory, RT_BASES(Kestrum::Prefs::AbstractFactory),
-         RT_PROPERTY(Root).As("root"));
-
 namespace Kestrum::Prefs {
+
+RT_CLASS(BinaryFilePreferences, RT_BASES(Preferences), RT_METHOD(GetDirectory), RT_METHOD(GetFullFileName));
+RT_CLASS(BinaryFilePreferencesFactory, RT_BASES(AbstractFactory), RT_PROPERTY(Root).As("root"));
+
 namespace {
 
 void AppendText(rt::Bytes& bytes, const std::string& text) {

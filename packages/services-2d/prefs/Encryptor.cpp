@@ -4,11 +4,12 @@
 #include "engine/core/StateReset.h"
 #include "engine/crypto/Cipher.h"
 
-RT_CLASS(Kestrum::Prefs::IEncryptor);
-RT_CLASS(Kestrum::Prefs::DefaultEncryptor, RT_BASES(Kestrum::Prefs::IEncryptor));
-RT_CLASS(Kestrum::Prefs::LowLevelEncryptor, RT_BASES(Kestrum::Prefs::IEncryptor));
-
 namespace Kestrum::Prefs {
+
+RT_CLASS(IEncryptor);
+RT_CLASS(DefaultEncryptor, RT_BASES(IEncryptor));
+RT_CLASS(LowLevelEncryptor, RT_BASES(IEncryptor));
+
 namespace {
 
 constexpr const char* kIv = "Pq3vLk8sWz2mRt6y";

@@ -5,10 +5,10 @@
 #include "engine/device/Preferences.h"
 #include "services-2d/prefs/internal/JoinedText.h"
 
-RT_CLASS(Kestrum::Prefs::EngineStorePreferences, RT_BASES(Kestrum::Prefs::Preferences));
-RT_CLASS(Kestrum::Prefs::EngineStorePreferencesFactory, RT_BASES(Kestrum::Prefs::AbstractFactory));
-
 namespace Kestrum::Prefs {
+
+RT_CLASS(EngineStorePreferences, RT_BASES(Preferences));
+RT_CLASS(EngineStorePreferencesFactory, RT_BASES(AbstractFactory));
 
 EngineStorePreferences::EngineStorePreferences(const std::string& name, rt::Ref<ISerializer> serializer,
                                                rt::Ref<IEncryptor> encryptor)

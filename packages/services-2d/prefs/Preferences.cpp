@@ -11,14 +11,18 @@
 namespace {
 using Text = const std::string&;
 }
-RT_CLASS(Kestrum::Prefs::IFactory, RT_METHOD(Create));
-RT_CLASS(Kestrum::Prefs::AbstractFactory, RT_BASES(Kestrum::Prefs::IFactory));
-RT_CLASS(Kestrum::Prefs::Preferences, RT_PROPERTY(Name), RT_METHOD(GetPreferences), RT_METHOD(GetGlobalPreferences),
-         RT_METHOD(SaveAll), RT_METHOD(ContainsKey), RT_METHOD(Remove), RT_METHOD(RemoveAll), RT_METHOD(Save),
-         RT_METHOD(Delete), RT_OVERLOAD(GetString, std::optional<std::string> (Self::*)(Text)),
+namespace Kestrum::Prefs {
+
+RT_CLASS(IFactory, RT_METHOD(Create));
+RT_CLASS(AbstractFactory, RT_BASES(IFactory));
+RT_CLASS(Preferences, RT_PROPERTY(Name), RT_METHOD(GetPreferences), RT_METHOD(GetGlobalPreferences), RT_METHOD(SaveAll),
+         RT_METHOD(ContainsKey), RT_METHOD(Remove), RT_METHOD(RemoveAll), RT_METHOD(Save), RT_METHOD(Delete),
+         RT_OVERLOAD(GetString, std::optional<std::string> (Self::*)(Text)),
          RT_OVERLOAD(GetString, std::string (Self::*)(Text, Text)), RT_METHOD(GetFloat), RT_METHOD(GetDouble),
          RT_METHOD(GetBool), RT_METHOD(GetInt), RT_METHOD(GetLong), RT_METHOD(SetString), RT_METHOD(SetFloat),
          RT_METHOD(SetDouble), RT_METHOD(SetBool), RT_METHOD(SetInt), RT_METHOD(SetLong));
+
+}  // namespace Kestrum::Prefs
 RT_LUA(Kestrum::Prefs::Preferences);
 
 namespace Kestrum::Prefs {

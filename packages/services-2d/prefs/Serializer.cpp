@@ -7,15 +7,15 @@
 #include "engine/text/Version.h"
 #include "services-2d/util/ChangeType.h"
 
-RT_CLASS(Kestrum::Prefs::ITypeEncoder, RT_PROPERTY(Priority));
-RT_CLASS(Kestrum::Prefs::ISerializer);
-RT_CLASS(Kestrum::Prefs::DefaultSerializer, RT_BASES(Kestrum::Prefs::ISerializer));
-RT_CLASS(Kestrum::Prefs::TypeEncoder, RT_BASES(Kestrum::Prefs::ITypeEncoder));
-RT_CLASS(Kestrum::Prefs::PrimitiveTypeEncoder, RT_BASES(Kestrum::Prefs::TypeEncoder));
-RT_CLASS(Kestrum::Prefs::VersionTypeEncoder, RT_BASES(Kestrum::Prefs::TypeEncoder));
-RT_CLASS(Kestrum::Prefs::JsonTypeEncoder, RT_BASES(Kestrum::Prefs::TypeEncoder));
-
 namespace Kestrum::Prefs {
+
+RT_CLASS(ITypeEncoder, RT_PROPERTY(Priority));
+RT_CLASS(ISerializer);
+RT_CLASS(DefaultSerializer, RT_BASES(ISerializer));
+RT_CLASS(TypeEncoder, RT_BASES(ITypeEncoder));
+RT_CLASS(PrimitiveTypeEncoder, RT_BASES(TypeEncoder));
+RT_CLASS(VersionTypeEncoder, RT_BASES(TypeEncoder));
+RT_CLASS(JsonTypeEncoder, RT_BASES(TypeEncoder));
 
 DefaultSerializer::DefaultSerializer()
     : encoders{rt::New<PrimitiveTypeEncoder>(), rt::New<VersionTypeEncoder>(), rt::New<JsonTypeEncoder>()} {}

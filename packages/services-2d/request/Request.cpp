@@ -4,9 +4,9 @@
 #include "foundation/ksjson/KSJsonObject.h"
 #include "services-2d/util/Bootstrapper.h"
 
-RT_CLASS(Kestrum::Net::Request::IOpenProtocolRequestManager);
-
 namespace Kestrum::Net {
+
+RT_CLASS(Request::IOpenProtocolRequestManager);
 
 using ::Kestrum::App::Util::InitUtil;
 

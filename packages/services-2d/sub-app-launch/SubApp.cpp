@@ -4,14 +4,14 @@
 #include "engine/core/text/Text.h"
 #include "services-2d/sub-app-launch/SubAppSystem.h"
 
-RT_CLASS(Kestrum::SubAppSys::SubAppEntryData, RT_FIELD(label), RT_FIELD(resKey), RT_FIELD(options));
-RT_CLASS(Kestrum::SubAppSys::SubAppLaunchArgs, RT_PROPERTY(EntryResKey), RT_PROPERTY(NoSceneSwitching),
-         RT_PROPERTY(ResourceRoot), RT_PROPERTY(Entries), RT_PROPERTY(Options));
-RT_CLASS(Kestrum::SubAppSys::SubApp, RT_GETTER(Id), RT_PROPERTY(State), RT_GETTER(LaunchMode), RT_GETTER(LaunchArgs),
+namespace Kestrum::SubAppSys {
+
+RT_CLASS(SubAppEntryData, RT_FIELD(label), RT_FIELD(resKey), RT_FIELD(options));
+RT_CLASS(SubAppLaunchArgs, RT_PROPERTY(EntryResKey), RT_PROPERTY(NoSceneSwitching), RT_PROPERTY(ResourceRoot),
+         RT_PROPERTY(Entries), RT_PROPERTY(Options));
+RT_CLASS(SubApp, RT_GETTER(Id), RT_PROPERTY(State), RT_GETTER(LaunchMode), RT_GETTER(LaunchArgs),
          RT_GETTER(VersionInfo), RT_FIELD(entry), RT_METHOD(IsRunning), RT_METHOD(GetEntry), RT_METHOD(InitEntry),
          RT_METHOD(StartupAsync), RT_METHOD(UnloadAsync));
-
-namespace Kestrum::SubAppSys {
 
 SubApp::SubApp(std::string id, SubAppLaunchMode launchMode, rt::Ref<SubAppLaunchArgs> launchArgs,
                rt::Ref<SubAppVersionInfo> versionInfo)

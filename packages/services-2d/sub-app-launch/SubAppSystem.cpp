@@ -4,16 +4,16 @@
 #include "engine/core/StateReset.h"
 #include "services-2d/log/LogManager.h"
 
-RT_CLASS(Kestrum::SubAppSys::ISubAppLoader);
-RT_CLASS(Kestrum::SubAppSys::ISubAppResPreloader);
-RT_CLASS(Kestrum::SubAppSys::ISubAppManager);
-RT_CLASS(Kestrum::SubAppSys::ISubAppDownloadDetail,
-         RT_BASES(Kestrum::App::Util::IYieldableAndAwaitable, rt::IDisposable), RT_GETTER(SubAppId),
+namespace Kestrum::SubAppSys {
+
+RT_CLASS(ISubAppLoader);
+RT_CLASS(ISubAppResPreloader);
+RT_CLASS(ISubAppManager);
+RT_CLASS(ISubAppDownloadDetail, RT_BASES(App::Util::IYieldableAndAwaitable, rt::IDisposable), RT_GETTER(SubAppId),
          RT_GETTER(Progress), RT_PROPERTY(PercentStep), RT_PROPERTY(TimeStep), RT_METHOD(StartDownload),
          RT_METHOD(Stop), RT_METHOD(SetCallbacks), RT_METHOD(SetSetpCallbacks), RT_METHOD(SetCustomCallBack));
-RT_CLASS(Kestrum::SubAppSys::SubAppSystem);
+RT_CLASS(SubAppSystem);
 
-namespace Kestrum::SubAppSys {
 namespace {
 
 SubAppSystem::IOCShell iocShell;

@@ -3,13 +3,13 @@
 #include "engine/core/Describe.h"
 #include "engine/text/Json.h"
 
-RT_CLASS(Kestrum::SubAppSys::SubAppVersionInfo::KeyHash, RT_FIELD(Key), RT_FIELD(FileHash));
-RT_CLASS(Kestrum::SubAppSys::SubAppVersionInfo, RT_FIELD(VersionCode), RT_FIELD(LowestMainVersion),
-         RT_FIELD(DimensionID), RT_FIELD(Revision), RT_FIELD(IsBuildInModule), RT_FIELD(IsDownloadDone),
-         RT_FIELD(KeyHashs), RT_FIELD(ForceValid), RT_METHOD(GetMD5), RT_METHOD(IsForceUpdate),
-         RT_METHOD(IsForceValid));
-
 namespace Kestrum::SubAppSys {
+
+RT_CLASS(SubAppVersionInfo::KeyHash, RT_FIELD(Key), RT_FIELD(FileHash));
+RT_CLASS(SubAppVersionInfo, RT_FIELD(VersionCode), RT_FIELD(LowestMainVersion), RT_FIELD(DimensionID),
+         RT_FIELD(Revision), RT_FIELD(IsBuildInModule), RT_FIELD(IsDownloadDone), RT_FIELD(KeyHashs),
+         RT_FIELD(ForceValid), RT_METHOD(GetMD5), RT_METHOD(IsForceUpdate), RT_METHOD(IsForceValid));
+
 namespace {
 
 // The keys of both layouts.

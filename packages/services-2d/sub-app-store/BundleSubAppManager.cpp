@@ -16,9 +16,9 @@
 #include "services-2d/sub-app-store/data/MissingArchives.h"
 #include "services-2d/sub-app-store/downloaders/BundleSubAppDownloader.h"
 
-RT_CLASS(Kestrum::App::BundleSubAppManager, RT_BASES(Kestrum::SubAppSys::ISubAppManager));
-
 namespace Kestrum::App {
+
+RT_CLASS(BundleSubAppManager, RT_BASES(SubAppSys::ISubAppManager));
 
 using Files = SubAppManageUtil;
 

@@ -6,9 +6,10 @@
 #include "engine/core/Log.h"
 #include "engine/core/StateReset.h"
 
-RT_CLASS(Kestrum::App::Util::IBootstrapper, RT_METHOD(Execute));
-
 namespace Kestrum::App::Util {
+
+RT_CLASS(IBootstrapper, RT_METHOD(Execute));
+
 namespace {
 
 std::unordered_map<std::string, rt::Ref<IBootstrapper>> _dict;

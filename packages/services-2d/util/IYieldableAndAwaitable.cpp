@@ -2,11 +2,10 @@
 
 #include "engine/core/DescribeCalls.h"
 
-RT_CLASS(Kestrum::App::Util::IYieldableAndAwaitable, RT_METHOD(AddComplete), RT_METHOD(RemoveComplete),
-         RT_METHOD(IsDone));
-RT_CLASS(Kestrum::App::Util::GeneralYielder, RT_BASES(rt::CustomWait));
-
 namespace Kestrum::App::Util {
+
+RT_CLASS(IYieldableAndAwaitable, RT_METHOD(AddComplete), RT_METHOD(RemoveComplete), RT_METHOD(IsDone));
+RT_CLASS(GeneralYielder, RT_BASES(rt::CustomWait));
 
 void GeneralAwaiter::OnCompleted(rt::Action<> continuation) const {
   if (!IsCompleted()) return _yaa->AddComplete(std::move(continuation));

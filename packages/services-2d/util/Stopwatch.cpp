@@ -7,9 +7,9 @@
 #include "engine/core/text/Format.h"
 #include "engine/tasks/Time.h"
 
-RT_CLASS(Kestrum::App::Util::StopwatchReporter, RT_GETTER(Name));
-
 namespace Kestrum::App::Util {
+
+RT_CLASS(StopwatchReporter, RT_GETTER(Name));
 
 void StopwatchReporter::Report() { rt::Log(ReportString()); }
 

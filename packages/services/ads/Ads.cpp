@@ -280,10 +280,10 @@ void Ads::ClearEverything() {
   RoutingProtocol::Invoke("kestrum://ad/removeBanner");
 }
 
-}  // namespace Kestrum::Nimbo::Product
+RT_CLASS(ADController);
+RT_CLASS(BannerAD);
+RT_CLASS(InsertAD);
+RT_CLASS(NativeAD);
+RT_CLASS(RewardVideo);
 
-RT_CLASS(Kestrum::Nimbo::Product::ADController);
-RT_CLASS(Kestrum::Nimbo::Product::BannerAD);
-RT_CLASS(Kestrum::Nimbo::Product::InsertAD);
-RT_CLASS(Kestrum::Nimbo::Product::NativeAD);
-RT_CLASS(Kestrum::Nimbo::Product::RewardVideo);
+}  // namespace Kestrum::Nimbo::Product

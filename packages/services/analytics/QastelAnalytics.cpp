@@ -5,9 +5,9 @@
 #include "foundation/union/DidavUrezi.h"
 #include "foundation/union/natives/RouteAsync.h"
 
-RT_CLASS(Kestrum::Nimbo::Product::QastelAnalytics);
-
 namespace Kestrum::Nimbo::Product {
+
+RT_CLASS(QastelAnalytics);
 
 using Zaziv::Natives::RouteArguments;
 

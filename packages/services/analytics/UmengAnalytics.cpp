@@ -6,9 +6,9 @@
 #include "foundation/union/natives/RouteAsync.h"
 #include "foundation/union/natives/RoutingProtocol.h"
 
-RT_CLASS(Kestrum::Nimbo::Product::UmengAnalytics);
-
 namespace Kestrum::Nimbo::Product {
+
+RT_CLASS(UmengAnalytics);
 
 using Zaziv::DidavUrezi;
 using Zaziv::Natives::RouteArguments;

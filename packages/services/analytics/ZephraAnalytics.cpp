@@ -6,9 +6,9 @@
 #include "foundation/union/natives/RouteAsync.h"
 #include "services/analytics/Analytics.h"
 
-RT_CLASS(Kestrum::Nimbo::Product::ZephraAnalytics, RT_BASES(rt::IDisposable));
-
 namespace Kestrum::Nimbo::Product {
+
+RT_CLASS(ZephraAnalytics, RT_BASES(rt::IDisposable));
 
 using Zaziv::DizerUzevudu;
 using Zaziv::Natives::RouteArguments;

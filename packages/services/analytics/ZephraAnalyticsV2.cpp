@@ -3,9 +3,9 @@
 #include "engine/core/Describe.h"
 #include "foundation/union/natives/RouteAsync.h"
 
-RT_CLASS(Kestrum::Nimbo::Product::ZephraAnalyticsV2);
-
 namespace Kestrum::Nimbo::Product {
+
+RT_CLASS(ZephraAnalyticsV2);
 
 using Zaziv::Natives::RouteArguments;
 using Zaziv::Natives::RouteAsync;

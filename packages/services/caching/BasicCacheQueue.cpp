@@ -42,6 +42,6 @@ void BasicCacheQueue::CheckQueue() {
   }
 }
 
-}  // namespace Kestrum::Nimbo::Caching
+RT_CLASS(BasicCacheQueue, RT_BASES(INimboCacheQueue));
 
-RT_CLASS(Kestrum::Nimbo::Caching::BasicCacheQueue, RT_BASES(Kestrum::Nimbo::Caching::INimboCacheQueue));
+}  // namespace Kestrum::Nimbo::Caching

@@ -145,9 +145,9 @@ rt::Ref<NimboCacheItem> DefaultCacheItemFactory::Create(const rt::Ref<NimboCache
   return rt::New<LocalFileItem>(pool, url, filePath, expireDuration, externalChecksum);
 }
 
-}  // namespace Kestrum::Nimbo::Caching
+RT_CLASS(HttpCacheItem, RT_BASES(NimboCacheItem));
+RT_CLASS(StreamingAssetsFileItem, RT_BASES(NimboCacheItem));
+RT_CLASS(LocalFileItem, RT_BASES(NimboCacheItem));
+RT_CLASS(DefaultCacheItemFactory, RT_BASES(INimboCacheItemFactory));
 
-RT_CLASS(Kestrum::Nimbo::Caching::HttpCacheItem, RT_BASES(Kestrum::Nimbo::Caching::NimboCacheItem));
-RT_CLASS(Kestrum::Nimbo::Caching::StreamingAssetsFileItem, RT_BASES(Kestrum::Nimbo::Caching::NimboCacheItem));
-RT_CLASS(Kestrum::Nimbo::Caching::LocalFileItem, RT_BASES(Kestrum::Nimbo::Caching::NimboCacheItem));
-RT_CLASS(Kestrum::Nimbo::Caching::DefaultCacheItemFactory, RT_BASES(Kestrum::Nimbo::Caching::INimboCacheItemFactory));
+}  // namespace Kestrum::Nimbo::Caching

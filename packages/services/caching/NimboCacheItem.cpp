@@ -188,8 +188,8 @@ void NimboCacheItem::ThrowIfDestroyed() const {
   if (_destroyed) throw rt::ObjectDisposedException(_url);
 }
 
-}  // namespace Kestrum::Nimbo::Caching
+RT_CLASS(INimboCacheQueue);
+RT_CLASS(NimboCacheOperation, RT_BASES(ZQV::IYieldableAndAwaitable));
+RT_CLASS(NimboCacheItem, RT_BASES(rt::IDisposable));
 
-RT_CLASS(Kestrum::Nimbo::Caching::INimboCacheQueue);
-RT_CLASS(Kestrum::Nimbo::Caching::NimboCacheOperation, RT_BASES(ZQV::IYieldableAndAwaitable));
-RT_CLASS(Kestrum::Nimbo::Caching::NimboCacheItem, RT_BASES(rt::IDisposable));
+}  // namespace Kestrum::Nimbo::Caching

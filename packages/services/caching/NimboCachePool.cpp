@@ -150,6 +150,6 @@ rt::Task<> NimboCachePool::RemoveAsync(bool clearAll) {
   }
 }
 
-}  // namespace Kestrum::Nimbo::Caching
+RT_CLASS(NimboCachePool);
 
-RT_CLASS(Kestrum::Nimbo::Caching::NimboCachePool);
+}  // namespace Kestrum::Nimbo::Caching

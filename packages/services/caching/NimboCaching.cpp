@@ -102,6 +102,6 @@ void NimboCaching::ClearEverything() {
   for (const auto& pool : ending->_pools) rt::Guarded([&] { pool->CleanPool(false); });
 }
 
-}  // namespace Kestrum::Nimbo::Caching
+RT_CLASS(INimboCacheItemFactory);
 
-RT_CLASS(Kestrum::Nimbo::Caching::INimboCacheItemFactory);
+}  // namespace Kestrum::Nimbo::Caching

@@ -45,6 +45,6 @@ rt::Ref<UrlCachingDetail> UrlCaching::GetFile(const std::string& url, rt::Cancel
 
 std::string UrlCaching::GetCachePath(const std::string& url) { return NimboCaching::GetCachePath(url); }
 
-}  // namespace Kestrum::Nimbo::Caching
+RT_CLASS(UrlCachingDetail, RT_BASES(NimboCacheOperation));
 
-RT_CLASS(Kestrum::Nimbo::Caching::UrlCachingDetail, RT_BASES(Kestrum::Nimbo::Caching::NimboCacheOperation));
+}  // namespace Kestrum::Nimbo::Caching

@@ -7,9 +7,9 @@
 #include "engine/core/ModuleRelease.h"
 #include "engine/core/StateReset.h"
 
-RT_CLASS(ZQV::IEaseEvaluator);
-
 namespace ZQV {
+
+RT_CLASS(IEaseEvaluator);
 
 namespace {
 std::vector<rt::Ref<IEaseEvaluator>> _easeEvals;

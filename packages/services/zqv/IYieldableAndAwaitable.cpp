@@ -2,13 +2,13 @@
 
 #include "engine/core/Describe.h"
 
-RT_CLASS(ZQV::IYieldableAndAwaitable);
-RT_CLASS(ZQV::IYieldableAndAwaitableVoidResult);
-RT_CLASS(ZQV::IYieldableAndAwaitableResult);
-RT_CLASS(ZQV::GeneralYielder, RT_BASES(rt::CustomWait));
-RT_CLASS(ZQV::TaskYielder, RT_BASES(rt::CustomWait));
-
 namespace ZQV {
+
+RT_CLASS(IYieldableAndAwaitable);
+RT_CLASS(IYieldableAndAwaitableVoidResult);
+RT_CLASS(IYieldableAndAwaitableResult);
+RT_CLASS(GeneralYielder, RT_BASES(rt::CustomWait));
+RT_CLASS(TaskYielder, RT_BASES(rt::CustomWait));
 
 void GeneralAwaiter::OnCompleted(rt::Action<> continuation) {
   if (!IsCompleted()) return _yaa->AddComplete(std::move(continuation));

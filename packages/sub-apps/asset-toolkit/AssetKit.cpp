@@ -10,9 +10,9 @@
 #include "services/zqv/log/Log.h"
 #include "sub-apps/asset-toolkit/AssetKitTelemetry.h"
 
-RT_CLASS(Kestrum::Nimbo::AssetToolkit::AssetKit, RT_BASES(Kestrum::Nimbo::AssetToolkit::IAssetKit));
-
 namespace Kestrum::Nimbo::AssetToolkit {
+
+RT_CLASS(AssetKit, RT_BASES(IAssetKit));
 
 using rt::Assets;
 using rt::New;

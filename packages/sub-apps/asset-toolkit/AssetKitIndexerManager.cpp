@@ -5,12 +5,11 @@
 #include "sub-apps/asset-toolkit/CatalogKit.h"
 #include "sub-apps/asset-toolkit/CatalogLoaderInfo.h"
 
-RT_CLASS(Kestrum::Nimbo::AssetToolkit::CatalogLoaderInfo, RT_FIELD(id), RT_FIELD(catalogPath), RT_FIELD(language),
-         RT_FIELD(resPaths));
-RT_CLASS(Kestrum::Nimbo::AssetToolkit::ResourceLocatorWrapper, RT_BASES(ZQV::Res::IResIndexer));
-RT_CLASS(Kestrum::Nimbo::AssetToolkit::AssetKitIndexerManager, RT_BASES(ZQV::Res::IIndexerManager));
-
 namespace Kestrum::Nimbo::AssetToolkit {
+
+RT_CLASS(CatalogLoaderInfo, RT_FIELD(id), RT_FIELD(catalogPath), RT_FIELD(language), RT_FIELD(resPaths));
+RT_CLASS(ResourceLocatorWrapper, RT_BASES(ZQV::Res::IResIndexer));
+RT_CLASS(AssetKitIndexerManager, RT_BASES(ZQV::Res::IIndexerManager));
 
 AssetKitIndexerManager::Indexer AssetKitIndexerManager::AddIndexer(const rt::Box&) {
   throw rt::NotSupportedException("请使用AddIndexerAsync方法！");

@@ -3,10 +3,10 @@
 #include "engine/core/Describe.h"
 #include "sub-apps/asset-toolkit/AssetKit.h"
 
-RT_CLASS(Kestrum::Nimbo::AssetToolkit::AssetKitResManager, RT_BASES(ZQV::Res::IResourceManager));
-RT_CLASS(Kestrum::Nimbo::AssetToolkit::AssetKitResManagerFactory, RT_BASES(ZQV::Res::IResourceManagerFactory));
-
 namespace Kestrum::Nimbo::AssetToolkit {
+
+RT_CLASS(AssetKitResManager, RT_BASES(ZQV::Res::IResourceManager));
+RT_CLASS(AssetKitResManagerFactory, RT_BASES(ZQV::Res::IResourceManagerFactory));
 
 using rt::Ref;
 

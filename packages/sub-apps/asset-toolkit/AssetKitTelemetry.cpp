@@ -4,9 +4,9 @@
 #include "engine/core/Exception.h"
 #include "engine/core/StateReset.h"
 
-RT_CLASS(Kestrum::Nimbo::AssetToolkit::IAssetKitTelemetryReporter);
-
 namespace Kestrum::Nimbo::AssetToolkit {
+
+RT_CLASS(IAssetKitTelemetryReporter);
 
 namespace {
 IAssetKitTelemetryReporter::Data _data;

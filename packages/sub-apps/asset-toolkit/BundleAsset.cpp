@@ -3,12 +3,11 @@
 #include "engine/core/Describe.h"
 #include "sub-apps/asset-toolkit/AssetKit.h"
 
-RT_CLASS(Kestrum::Nimbo::AssetToolkit::IAsset);
-RT_CLASS(Kestrum::Nimbo::AssetToolkit::IAssetKit);
-RT_CLASS(Kestrum::Nimbo::AssetToolkit::BundleAsset,
-         RT_BASES(Kestrum::Nimbo::AssetToolkit::IAsset, ZQV::Res::IRes, rt::IDisposable));
-
 namespace Kestrum::Nimbo::AssetToolkit {
+
+RT_CLASS(IAsset);
+RT_CLASS(IAssetKit);
+RT_CLASS(BundleAsset, RT_BASES(IAsset, ZQV::Res::IRes, rt::IDisposable));
 
 rt::Ref<BundleAsset> BundleAsset::Empty(const rt::Ref<IAssetKit>& assetKit, std::string fullName, std::string appId,
                                         std::exception_ptr ex) {

@@ -3,10 +3,9 @@
 #include "engine/core/Describe.h"
 #include "sub-apps/asset-toolkit/AssetKit.h"
 
-RT_CLASS(Kestrum::Nimbo::AssetToolkit::SceneAsset,
-         RT_BASES(Kestrum::Nimbo::AssetToolkit::IAsset, ZQV::Res::ISceneRes, ZQV::Res::IRes, rt::IDisposable));
-
 namespace Kestrum::Nimbo::AssetToolkit {
+
+RT_CLASS(SceneAsset, RT_BASES(IAsset, ZQV::Res::ISceneRes, ZQV::Res::IRes, rt::IDisposable));
 
 SceneAsset::SceneAsset(std::string fullName, std::string appId, const rt::Ref<rt::SceneHandle>& handle,
                        bool activateOnLoad, bool additive, LoadType loadType)

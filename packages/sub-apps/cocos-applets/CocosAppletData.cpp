@@ -170,9 +170,8 @@ bool CocosAppletData::SaveManifest() const {
   }
 }
 
-}  // namespace Kestrum::Nimbo::CocosApplets
+RT_CLASS(CocosAppletManifest::LangFileHash, RT_FIELD(lang), RT_FIELD(hash));
+RT_CLASS(CocosAppletManifest, RT_FIELD(id), RT_FIELD(appletVersion), RT_FIELD(mainFileHash), RT_FIELD(langFileHashes));
+RT_CLASS(CocosAppletData);
 
-RT_CLASS(Kestrum::Nimbo::CocosApplets::CocosAppletManifest::LangFileHash, RT_FIELD(lang), RT_FIELD(hash));
-RT_CLASS(Kestrum::Nimbo::CocosApplets::CocosAppletManifest, RT_FIELD(id), RT_FIELD(appletVersion),
-         RT_FIELD(mainFileHash), RT_FIELD(langFileHashes));
-RT_CLASS(Kestrum::Nimbo::CocosApplets::CocosAppletData);
+}  // namespace Kestrum::Nimbo::CocosApplets

@@ -141,6 +141,6 @@ rt::Task<AppletDownloadPackageInfoResponse> CocosAppletDataService::GetDownloadI
   co_return *info;
 }
 
-}  // namespace Kestrum::Nimbo::CocosApplets
+RT_CLASS(CocosAppletDataService, RT_BASES(rt::IDisposable));
 
-RT_CLASS(Kestrum::Nimbo::CocosApplets::CocosAppletDataService, RT_BASES(rt::IDisposable));
+}  // namespace Kestrum::Nimbo::CocosApplets

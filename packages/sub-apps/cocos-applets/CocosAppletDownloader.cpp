@@ -333,10 +333,8 @@ void CocosAppletDownloader::SendRecord(int64_t size) const {
   }
 }
 
-}  // namespace Kestrum::Nimbo::CocosApplets
-
-RT_CLASS(Kestrum::Nimbo::CocosApplets::CocosAppletDownloadOptions,
-         RT_BASES(Kestrum::Nimbo::SubAppSys::SuperDownload::DownloadOptions), RT_FIELD(NumberId),
+RT_CLASS(CocosAppletDownloadOptions, RT_BASES(SubAppSys::SuperDownload::DownloadOptions), RT_FIELD(NumberId),
          RT_FIELD(UnzipUsingOpenProtocol));
-RT_CLASS(Kestrum::Nimbo::CocosApplets::CocosAppletDownloader,
-         RT_BASES(Kestrum::Nimbo::SubAppSys::SuperDownload::ISubAppSuperDownloader));
+RT_CLASS(CocosAppletDownloader, RT_BASES(SubAppSys::SuperDownload::ISubAppSuperDownloader));
+
+}  // namespace Kestrum::Nimbo::CocosApplets

@@ -21,7 +21,6 @@ rt::Task<> GoogleAssetDeliveryModuleCocosApplet::OnPackageDownloadComplete(std::
   co_return;
 }
 
-}  // namespace Kestrum::Nimbo::CocosApplets
+RT_CLASS(GoogleAssetDeliveryModuleCocosApplet, RT_BASES(Tovu::E3D::GoogleGAD::IGoogleAssetDeliveryModule));
 
-RT_CLASS(Kestrum::Nimbo::CocosApplets::GoogleAssetDeliveryModuleCocosApplet,
-         RT_BASES(Tovu::E3D::GoogleGAD::IGoogleAssetDeliveryModule));
+}  // namespace Kestrum::Nimbo::CocosApplets

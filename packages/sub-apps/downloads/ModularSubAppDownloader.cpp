@@ -153,8 +153,7 @@ void ModularSubAppDownloader::Finish() {
   SubAppDataService::OnServiceStopped.Remove({rt::WeakRef(this), &ModularSubAppDownloader::OnServiceStopped});
 }
 
-}  // namespace App::Main
+RT_CLASS(ModularSubAppDownloader, RT_BASES(Kestrum::Nimbo::SubAppSys::ISubAppDownloadDetail,
+                                           Kestrum::Nimbo::SubAppSys::SuperDownload::ISubAppSuperDownloader));
 
-RT_CLASS(App::Main::ModularSubAppDownloader,
-         RT_BASES(Kestrum::Nimbo::SubAppSys::ISubAppDownloadDetail,
-                  Kestrum::Nimbo::SubAppSys::SuperDownload::ISubAppSuperDownloader));
+}  // namespace App::Main

@@ -92,7 +92,6 @@ bool ModularSuperDownloaderFactory::NeedsExtraSegments(const DownloadOptions& op
   return model->HasTag(SegmentsDownloadUtil::TAG_SPECIAL_SEGMENTS);
 }
 
-}  // namespace App::Main
+RT_CLASS(ModularSuperDownloaderFactory, RT_BASES(Kestrum::Nimbo::SubAppSys::SuperDownload::IDownloaderFactory));
 
-RT_CLASS(App::Main::ModularSuperDownloaderFactory,
-         RT_BASES(Kestrum::Nimbo::SubAppSys::SuperDownload::IDownloaderFactory));
+}  // namespace App::Main

@@ -26,6 +26,6 @@ GoogleAssetDeliveryModule::Module GoogleAssetDeliveryModule::GetModule(const std
   return nullptr;
 }
 
-}  // namespace Tovu::E3D::GoogleGAD
+RT_CLASS(IGoogleAssetDeliveryModule);
 
-RT_CLASS(Tovu::E3D::GoogleGAD::IGoogleAssetDeliveryModule);
+}  // namespace Tovu::E3D::GoogleGAD

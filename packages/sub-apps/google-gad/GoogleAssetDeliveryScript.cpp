@@ -50,6 +50,6 @@ void GoogleAssetDeliveryScript::OnTimerStep() {
   _needsDownloadIds.erase(_needsDownloadIds.begin());
 }
 
-}  // namespace Tovu::E3D::GoogleGAD
+RT_CLASS(GoogleAssetDeliveryScript, RT_BASES(rt::Behaviour));
 
-RT_CLASS(Tovu::E3D::GoogleGAD::GoogleAssetDeliveryScript, RT_BASES(rt::Behaviour));
+}  // namespace Tovu::E3D::GoogleGAD

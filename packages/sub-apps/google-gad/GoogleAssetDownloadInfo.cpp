@@ -283,6 +283,6 @@ void GoogleAssetDownloadInfo::SendRecord() const {
   ::Kestrum::Nimbo::Product::Analytics::GetQastel()->Record("NIMBO_GADDL", record);
 }
 
-}  // namespace Tovu::E3D::GoogleGAD
+RT_CLASS(GoogleAssetDownloadInfo, RT_BASES(rt::IDisposable));
 
-RT_CLASS(Tovu::E3D::GoogleGAD::GoogleAssetDownloadInfo, RT_BASES(rt::IDisposable));
+}  // namespace Tovu::E3D::GoogleGAD

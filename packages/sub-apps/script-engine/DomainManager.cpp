@@ -6,10 +6,10 @@
 #include "engine/core/text/Format.h"
 #include "engine/tasks/GuardedAsync.h"
 
-RT_CLASS(Kestrum::Nimbo::ScriptEngine::IScriptEngineAgent);
-RT_CLASS(Kestrum::Nimbo::ScriptEngine::IScriptEngine);
-
 namespace Kestrum::Nimbo::ScriptEngine {
+
+RT_CLASS(IScriptEngineAgent);
+RT_CLASS(IScriptEngine);
 
 namespace {
 // Answers what the scene runtime asks.

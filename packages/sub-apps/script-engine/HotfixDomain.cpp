@@ -7,9 +7,9 @@
 #include "engine/tween/Tweens.h"
 #include "foundation/core3d/AppCfg3D.h"
 
-RT_CLASS(Kestrum::Nimbo::ScriptEngine::HotfixDomain, RT_BASES(Kestrum::Nimbo::ScriptEngine::IHotfixDomain));
-
 namespace Kestrum::Nimbo::ScriptEngine {
+
+RT_CLASS(HotfixDomain, RT_BASES(IHotfixDomain));
 
 namespace {
 

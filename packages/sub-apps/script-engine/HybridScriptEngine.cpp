@@ -12,9 +12,9 @@
 #include "foundation/union/crash-report/CrashReportHelper.h"
 #include "sub-apps/script-engine/DomainManager.h"
 
-RT_CLASS(Kestrum::Nimbo::ScriptEngine::HybridScriptEngine, RT_BASES(Kestrum::Nimbo::ScriptEngine::IScriptEngine));
-
 namespace Kestrum::Nimbo::ScriptEngine {
+
+RT_CLASS(HybridScriptEngine, RT_BASES(IScriptEngine));
 
 namespace {
 void Report(const std::string& message) {

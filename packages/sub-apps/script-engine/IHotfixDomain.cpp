@@ -6,7 +6,7 @@ namespace Kestrum::Nimbo::ScriptEngine {
 
 rt::Ref<IHotfixDomains> IHotfixDomains::Current;
 
-}  // namespace Kestrum::Nimbo::ScriptEngine
+RT_CLASS(IHotfixDomain);
+RT_CLASS(IHotfixDomains);
 
-RT_CLASS(Kestrum::Nimbo::ScriptEngine::IHotfixDomain);
-RT_CLASS(Kestrum::Nimbo::ScriptEngine::IHotfixDomains);
+}  // namespace Kestrum::Nimbo::ScriptEngine

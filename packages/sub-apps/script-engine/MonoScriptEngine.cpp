@@ -5,9 +5,9 @@
 #include "engine/core/text/Text.h"
 #include "sub-apps/script-engine/DomainManager.h"
 
-RT_CLASS(Kestrum::Nimbo::ScriptEngine::MonoScriptEngine, RT_BASES(Kestrum::Nimbo::ScriptEngine::IScriptEngine));
-
 namespace Kestrum::Nimbo::ScriptEngine {
+
+RT_CLASS(MonoScriptEngine, RT_BASES(IScriptEngine));
 
 rt::Task<rt::Ref<HotfixDomain>> MonoScriptEngine::LoadDomainAsync(std::string appId, std::string alias) {
   if (alias.empty()) throw rt::ArgumentNullException("alias");

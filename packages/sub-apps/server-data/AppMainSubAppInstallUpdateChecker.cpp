@@ -144,7 +144,6 @@ void AppMainSubAppInstallUpdateChecker::NeedsUpdate(std::span<const std::string>
   }
 }
 
-}  // namespace App::Main
+RT_CLASS(AppMainSubAppInstallUpdateChecker, RT_BASES(Kestrum::Nimbo::SubAppSys::ISubAppInstallUpdateChecker));
 
-RT_CLASS(App::Main::AppMainSubAppInstallUpdateChecker,
-         RT_BASES(Kestrum::Nimbo::SubAppSys::ISubAppInstallUpdateChecker));
+}  // namespace App::Main

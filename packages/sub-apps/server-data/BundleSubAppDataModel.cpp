@@ -180,10 +180,10 @@ const rt::Ref<ZQV::ILogger>& BundleSubAppDataModel::GetLogger() {
   return _logger;
 }
 
-}  // namespace App::Main
-
-RT_CLASS(App::Main::SubAppModel, RT_FIELD(Guid), RT_FIELD(Id), RT_FIELD(Name), RT_FIELD(CoverImageUrl), RT_FIELD(Entry),
+RT_CLASS(SubAppModel, RT_FIELD(Guid), RT_FIELD(Id), RT_FIELD(Name), RT_FIELD(CoverImageUrl), RT_FIELD(Entry),
          RT_FIELD(VersionCode), RT_FIELD(LowestMainVersion), RT_FIELD(DefaultResource), RT_FIELD(CodeResource),
          RT_FIELD(StructFileUrls), RT_FIELD(LangResources), RT_FIELD(SegmentResources), RT_FIELD(SegmentResMD5),
          RT_FIELD(ExtraData), RT_FIELD(Tags));
-RT_CLASS(App::Main::BundleSubAppDataModel, RT_FIELD(SubApps), RT_FIELD(MainVersion));
+RT_CLASS(BundleSubAppDataModel, RT_FIELD(SubApps), RT_FIELD(MainVersion));
+
+}  // namespace App::Main

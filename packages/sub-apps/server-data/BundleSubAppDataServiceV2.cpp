@@ -125,6 +125,6 @@ void BundleSubAppDataServiceV2::Terminate() {
   _hasServerData = true;
 }
 
-}  // namespace App::Main
+RT_CLASS(BundleSubAppDataServiceV2, RT_BASES(ISubAppDataService));
 
-RT_CLASS(App::Main::BundleSubAppDataServiceV2, RT_BASES(App::Main::ISubAppDataService));
+}  // namespace App::Main

@@ -83,26 +83,24 @@ rt::Ref<SubAppModel> VersionedBundleSubAppResponseData::ToDataModel() const {
   return packageData.Resolve(picDomainList, MapFileDomains(fileDomainList)).ToSubAppModel();
 }
 
-}  // namespace App::Main
-
-RT_CLASS(App::Main::FileDomainUrl, RT_FIELD(cloudID), RT_FIELD(domainPathUrl));
-RT_CLASS(App::Main::FileUrl, RT_FIELD(cloudID), RT_FIELD(fileUrl));
-RT_CLASS(App::Main::LangFileData, RT_FIELD(lang), RT_FIELD(fileMD5), RT_FIELD(fileSize), RT_FIELD(fileUrlData));
-RT_CLASS(App::Main::SegmentFileData, RT_FIELD(ancillaryCode), RT_FIELD(fileMD5), RT_FIELD(fileSize),
-         RT_FIELD(fileUrlData));
-RT_CLASS(App::Main::SubPackageFileData, RT_FIELD(dataID), RT_FIELD(subPackageFileDataID), RT_FIELD(subPackageVerCode),
+RT_CLASS(FileDomainUrl, RT_FIELD(cloudID), RT_FIELD(domainPathUrl));
+RT_CLASS(FileUrl, RT_FIELD(cloudID), RT_FIELD(fileUrl));
+RT_CLASS(LangFileData, RT_FIELD(lang), RT_FIELD(fileMD5), RT_FIELD(fileSize), RT_FIELD(fileUrlData));
+RT_CLASS(SegmentFileData, RT_FIELD(ancillaryCode), RT_FIELD(fileMD5), RT_FIELD(fileSize), RT_FIELD(fileUrlData));
+RT_CLASS(SubPackageFileData, RT_FIELD(dataID), RT_FIELD(subPackageFileDataID), RT_FIELD(subPackageVerCode),
          RT_FIELD(minGEVerCode), RT_FIELD(fileMD5), RT_FIELD(fileSize), RT_FIELD(fileUrlData), RT_FIELD(codeFileMD5),
          RT_FIELD(codeFileSize), RT_FIELD(codeFileUrlData), RT_FIELD(configFileData), RT_FIELD(ancillaryFileCount),
          RT_FIELD(ancillaryFileMd5Value), RT_FIELD(ancillaryFileData));
-RT_CLASS(App::Main::SubPackageExtraData, RT_FIELD(configID), RT_FIELD(funData));
-RT_CLASS(App::Main::SubPackageData, RT_FIELD(subPackageID), RT_FIELD(packageIdent), RT_FIELD(packageScence),
-         RT_FIELD(name), RT_FIELD(coverUrl), RT_FIELD(clientTag), RT_FIELD(subPackageFileInfo),
-         RT_FIELD(subPackageLangFileData), RT_FIELD(subPackageAncillaryFileData), RT_FIELD(subPackageFunInfo));
-RT_CLASS(App::Main::BundleSubAppResponseData, RT_FIELD(packageID), RT_FIELD(packageName), RT_FIELD(subPackageData),
+RT_CLASS(SubPackageExtraData, RT_FIELD(configID), RT_FIELD(funData));
+RT_CLASS(SubPackageData, RT_FIELD(subPackageID), RT_FIELD(packageIdent), RT_FIELD(packageScence), RT_FIELD(name),
+         RT_FIELD(coverUrl), RT_FIELD(clientTag), RT_FIELD(subPackageFileInfo), RT_FIELD(subPackageLangFileData),
+         RT_FIELD(subPackageAncillaryFileData), RT_FIELD(subPackageFunInfo));
+RT_CLASS(BundleSubAppResponseData, RT_FIELD(packageID), RT_FIELD(packageName), RT_FIELD(subPackageData),
          RT_FIELD(picDomainList), RT_FIELD(fileDomainList));
-RT_CLASS(App::Main::VersionedBundleSubAppResponseData, RT_FIELD(picDomainList), RT_FIELD(fileDomainList),
-         RT_FIELD(packageData));
-RT_CLASS(App::Main::BundleSegmentFilesResponseDataV2, RT_FIELD(dataID), RT_FIELD(ancillaryFileCount),
+RT_CLASS(VersionedBundleSubAppResponseData, RT_FIELD(picDomainList), RT_FIELD(fileDomainList), RT_FIELD(packageData));
+RT_CLASS(BundleSegmentFilesResponseDataV2, RT_FIELD(dataID), RT_FIELD(ancillaryFileCount),
          RT_FIELD(subPackageAncillaryFileData));
-RT_CLASS(App::Main::BundleSegmentFilesResponseData, RT_FIELD(fileDomainList), RT_FIELD(dataID),
-         RT_FIELD(ancillaryFileCount), RT_FIELD(ancillaryFileMd5Value), RT_FIELD(subPackageAncillaryFileData));
+RT_CLASS(BundleSegmentFilesResponseData, RT_FIELD(fileDomainList), RT_FIELD(dataID), RT_FIELD(ancillaryFileCount),
+         RT_FIELD(ancillaryFileMd5Value), RT_FIELD(subPackageAncillaryFileData));
+
+}  // namespace App::Main

@@ -19,7 +19,7 @@ KeyResourceModel::KeyResourceModel(std::string key, std::string fileHash, int64_
 std::string KeyResourceModel::GetSegmentName() const { return std::string(SubAppManUtil::GetSectionName(Key, "s")); }
 SegmentKeyInfo KeyResourceModel::GetKeyInfo() const { return SubAppManUtil::GetSegmentInfo(Key); }
 
-}  // namespace App::Main
+RT_CLASS(ResourceModel, RT_FIELD(FileHash), RT_FIELD(FileSize), RT_FIELD(DownloadUrls));
+RT_CLASS(KeyResourceModel, RT_BASES(ResourceModel), RT_FIELD(Key));
 
-RT_CLASS(App::Main::ResourceModel, RT_FIELD(FileHash), RT_FIELD(FileSize), RT_FIELD(DownloadUrls));
-RT_CLASS(App::Main::KeyResourceModel, RT_BASES(App::Main::ResourceModel), RT_FIELD(Key));
+}  // namespace App::Main

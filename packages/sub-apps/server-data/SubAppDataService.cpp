@@ -112,6 +112,6 @@ static const rt::StateReset reset([] {
   SubAppDataService::IsRootSubApp = nullptr;
 });
 
-}  // namespace App::Main
+RT_CLASS(ISubAppDataService);
 
-RT_CLASS(App::Main::ISubAppDataService);
+}  // namespace App::Main

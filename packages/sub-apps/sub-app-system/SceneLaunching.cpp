@@ -6,7 +6,7 @@ namespace Kestrum::Nimbo::SubAppSys {
 
 rt::Ref<ISceneLauncher> ISceneLauncher::Current;
 
-}  // namespace Kestrum::Nimbo::SubAppSys
+RT_CLASS(ILaunchedScene);
+RT_CLASS(ISceneLauncher);
 
-RT_CLASS(Kestrum::Nimbo::SubAppSys::ILaunchedScene);
-RT_CLASS(Kestrum::Nimbo::SubAppSys::ISceneLauncher);
+}  // namespace Kestrum::Nimbo::SubAppSys

@@ -65,6 +65,6 @@ rt::Task<> GoogleAssetDeliveryModuleSubApp::OnPackageDownloadComplete(std::strin
   co_return;
 }
 
-}  // namespace App::Main
+RT_CLASS(GoogleAssetDeliveryModuleSubApp, RT_BASES(Tovu::E3D::GoogleGAD::IGoogleAssetDeliveryModule));
 
-RT_CLASS(App::Main::GoogleAssetDeliveryModuleSubApp, RT_BASES(Tovu::E3D::GoogleGAD::IGoogleAssetDeliveryModule));
+}  // namespace App::Main

@@ -32,6 +32,6 @@ rt::Task<> MainSubAppUpgrader::WriteIntegrityFiles(rt::CancelToken) {
   co_return;
 }
 
-}  // namespace App::Main
+RT_CLASS(MainSubAppUpgrader, RT_BASES(SubAppMainPartDownloader));
 
-RT_CLASS(App::Main::MainSubAppUpgrader, RT_BASES(App::Main::SubAppMainPartDownloader));
+}  // namespace App::Main

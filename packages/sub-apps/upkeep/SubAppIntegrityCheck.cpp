@@ -301,8 +301,7 @@ SubAppIntegrityCheckProvider::SubAppIntegrityCheckProvider() {
     group->AddCheat(Cheat::Entry::Button("检查当前子包完整性", check));
 }
 
-}  // namespace App::Main
+RT_CLASS(SubAppIntegrityCheckProcess, RT_BASES(Kestrum::Nimbo::SubAppSys::IntegiryChecking::ICheckProcess));
+RT_CLASS(SubAppIntegrityCheckProvider, RT_BASES(Kestrum::Nimbo::SubAppSys::IntegiryChecking::ICheckProvider));
 
-RT_CLASS(App::Main::SubAppIntegrityCheckProcess, RT_BASES(Kestrum::Nimbo::SubAppSys::IntegiryChecking::ICheckProcess));
-RT_CLASS(App::Main::SubAppIntegrityCheckProvider,
-         RT_BASES(Kestrum::Nimbo::SubAppSys::IntegiryChecking::ICheckProvider));
+}  // namespace App::Main

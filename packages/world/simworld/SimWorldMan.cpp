@@ -25,10 +25,11 @@
 #include "world/simworld/swmp/Library.h"
 #include "world/simworld/time-zone/TimeZoneMan.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::SetupOptions);
-RT_CLASS(Kestrum::Nimbo::SimWorld::ISimworldStarter);
-
 namespace Kestrum::Nimbo::SimWorld {
+
+RT_CLASS(SetupOptions);
+RT_CLASS(ISimworldStarter);
+
 namespace {
 
 struct World {

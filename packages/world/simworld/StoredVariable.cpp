@@ -60,7 +60,7 @@ rt::Ref<::Quillfox::VariableReferenceBase> StoredVariable::Read() const {
   return variable;
 }
 
-}  // namespace Kestrum::Nimbo::SimWorld
+RT_CLASS(StoredVariable, STOWBIN_RECORD, STOWBIN_FIELD(0, text), STOWBIN_FIELD(1, objects));
+RT_CLASS(VariableHolder, RT_BASES(rt::DataAsset), RT_FIELD(variable).With(rt::ByReference));
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::StoredVariable, STOWBIN_RECORD, STOWBIN_FIELD(0, text), STOWBIN_FIELD(1, objects));
-RT_CLASS(Kestrum::Nimbo::SimWorld::VariableHolder, RT_BASES(rt::DataAsset), RT_FIELD(variable).With(rt::ByReference));
+}  // namespace Kestrum::Nimbo::SimWorld

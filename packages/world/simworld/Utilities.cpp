@@ -1,12 +1,12 @@
 #include "world/simworld/Utilities.h"
 
-#include "engine/core/text/Text.h"
+#include "world/simworld/automations/internal/RecordTexts.h"
 #include "world/simworld/entity/SWEntity.h"
 
 namespace Kestrum::Nimbo::SimWorld {
 
 bool StringOrdinalIgnoreCaseComparer::operator()(const RecordText& x, const RecordText& y) const {
-  return x && y ? rt::EqualsIgnoringCase(*x, *y) : x.has_value() == y.has_value();
+  return SameIgnoringCase(x, y);
 }
 
 size_t StringOrdinalIgnoreCaseComparer::operator()(const RecordText& text) const {

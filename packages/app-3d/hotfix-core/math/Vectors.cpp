@@ -3,12 +3,12 @@
 #include "engine/core/Describe.h"
 #include "engine/core/text/Format.h"
 
-RT_CLASS(Hotfix::Core::Vec2, RT_FIELD(x), RT_FIELD(y));
-RT_CLASS(Hotfix::Core::Vec2i, RT_FIELD(x), RT_FIELD(y));
-RT_CLASS(Hotfix::Core::Vec3, RT_FIELD(x), RT_FIELD(y), RT_FIELD(z));
-RT_CLASS(Hotfix::Core::Vec3i, RT_FIELD(x), RT_FIELD(y), RT_FIELD(z));
-
 namespace Hotfix::Core {
+
+RT_CLASS(Vec2, RT_FIELD(x), RT_FIELD(y));
+RT_CLASS(Vec2i, RT_FIELD(x), RT_FIELD(y));
+RT_CLASS(Vec3, RT_FIELD(x), RT_FIELD(y), RT_FIELD(z));
+RT_CLASS(Vec3i, RT_FIELD(x), RT_FIELD(y), RT_FIELD(z));
 
 std::string Vec2::ToString() const { return rt::Format("Vec2({0:F3}, {1:F3})", x, y); }
 std::string Vec2i::ToString() const { return rt::Format("Vec2i({0}, {1})", x, y); }

@@ -2,9 +2,9 @@
 
 #include "engine/core/Describe.h"
 
-RT_CLASS(Hotfix::Core::BaseCommand, RT_BASES(rt::mvc::Command));
-
 namespace Hotfix::Core {
+
+RT_CLASS(BaseCommand, RT_BASES(rt::mvc::Command));
 
 Args ArgsOf(const rt::mvc::Notification& notification) { return notification.body.GetOr(Args()); }
 

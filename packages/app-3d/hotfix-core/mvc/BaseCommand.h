@@ -1,5 +1,5 @@
 #pragma once
-#include "engine/mvc/Notifier.h"
+#include "app-3d/hotfix-core/mvc/Notifier.h"
 
 namespace Hotfix::Core {
 

@@ -7,9 +7,9 @@
 #include "engine/core/text/Format.h"
 #include "engine/text/Guid.h"
 
-RT_CLASS(Hotfix::Core::BaseMediator, RT_BASES(rt::mvc::Mediator));
-
 namespace Hotfix::Core {
+
+RT_CLASS(BaseMediator, RT_BASES(rt::mvc::Mediator));
 
 rt::CancelToken BaseMediator::GetToken() {
   return _token.Get(IsDisposed(), "Mediator has been destroyed, TokenSource is null.");

@@ -2,9 +2,9 @@
 
 #include "engine/core/Describe.h"
 
-RT_CLASS(Hotfix::Core::BaseProxy, RT_BASES(rt::mvc::Proxy));
-
 namespace Hotfix::Core {
+
+RT_CLASS(BaseProxy, RT_BASES(rt::mvc::Proxy));
 
 rt::CancelToken BaseProxy::GetToken() {
   return _token.Get(IsDisposed(), GetName() + " 已经被销毁，TokenSource为null", true);

@@ -1,6 +1,6 @@
 #pragma once
 #include "app-3d/hotfix-core/mvc/LazyToken.h"
-#include "engine/mvc/Notifier.h"
+#include "app-3d/hotfix-core/mvc/Notifier.h"
 
 namespace Hotfix::Core {
 

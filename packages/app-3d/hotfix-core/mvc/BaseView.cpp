@@ -3,9 +3,9 @@
 #include "engine/core/Describe.h"
 #include "engine/scene/SceneManager.h"
 
-RT_CLASS(Hotfix::Core::BaseView);
-
 namespace Hotfix::Core {
+
+RT_CLASS(BaseView);
 
 void BaseView::Bind(const rt::Ref<rt::SceneObject>& object) {
   sceneObject = object;

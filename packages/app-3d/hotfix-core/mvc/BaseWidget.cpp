@@ -3,10 +3,10 @@
 #include "app-3d/hotfix-core/mvc/BaseMediator.h"
 #include "engine/core/Describe.h"
 
-RT_CLASS(Hotfix::Core::ISubDisposable);
-RT_CLASS(Hotfix::Core::BaseWidget, RT_BASES(Hotfix::Core::BaseView, Hotfix::Core::ISubDisposable));
-
 namespace Hotfix::Core {
+
+RT_CLASS(ISubDisposable);
+RT_CLASS(BaseWidget, RT_BASES(BaseView, ISubDisposable));
 
 using App::Main::Effects::EffectPlayer;
 

@@ -7,10 +7,10 @@
 #include "engine/core/TakeOut.h"
 #include "services/zqv/log/Log.h"
 
-RT_CLASS(Hotfix::Core::ICoreFacade);
-RT_CLASS(Hotfix::Core::CoreFacade, RT_BASES(rt::mvc::Facade));
-
 namespace Hotfix::Core {
+
+RT_CLASS(ICoreFacade);
+RT_CLASS(CoreFacade, RT_BASES(rt::mvc::Facade));
 
 using rt::Cast;
 using rt::Ref;

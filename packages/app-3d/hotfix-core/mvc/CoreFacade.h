@@ -1,6 +1,6 @@
 #pragma once
+#include "app-3d/hotfix-core/mvc/Facade.h"
 #include "engine/core/OrderedMap.h"
-#include "engine/mvc/Facade.h"
 
 namespace Hotfix::Core {
 

@@ -4,9 +4,9 @@
 #include "app-3d/hotfix-core/mvc/MvcUtil.h"
 #include "engine/core/Describe.h"
 
-RT_CLASS(Hotfix::Core::GlobalMediator, RT_BASES(Hotfix::Core::BaseMediator));
-
 namespace Hotfix::Core {
+
+RT_CLASS(GlobalMediator, RT_BASES(BaseMediator));
 
 void GlobalMediator::OnRegister() {
   OnInit();

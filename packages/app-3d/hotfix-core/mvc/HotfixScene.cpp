@@ -3,10 +3,10 @@
 #include "app-3d/hotfix-core/AppCore.h"
 #include "engine/core/Describe.h"
 
-RT_CLASS(Hotfix::Core::HotfixScene, RT_BASES(Ferrowick::SScene));
-RT_CLASS(Hotfix::Core::SceneView, RT_BASES(Hotfix::Core::BaseView));
-
 namespace Hotfix::Core {
+
+RT_CLASS(HotfixScene, RT_BASES(Ferrowick::SScene));
+RT_CLASS(SceneView, RT_BASES(BaseView));
 
 rt::CancelToken HotfixScene::GetToken() {
   return _token.Get(GetDestroyed(), "Mediator已经被销毁，TokenSource为null", true);

@@ -2,9 +2,9 @@
 
 #include "engine/core/Describe.h"
 
-RT_CLASS(Hotfix::Core::SceneMediator, RT_BASES(Hotfix::Core::BaseMediator));
-
 namespace Hotfix::Core {
+
+RT_CLASS(SceneMediator, RT_BASES(BaseMediator));
 
 void SceneMediator::OnRegister() {
   OnInitData();

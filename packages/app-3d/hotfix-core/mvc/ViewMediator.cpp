@@ -3,9 +3,9 @@
 #include "app-3d/hotfix-core/mvc/WindowView.h"
 #include "engine/core/Describe.h"
 
-RT_CLASS(Hotfix::Core::ViewMediator, RT_BASES(Hotfix::Core::BaseMediator));
-
 namespace Hotfix::Core {
+
+RT_CLASS(ViewMediator, RT_BASES(BaseMediator));
 
 ViewMediator::ViewMediator(std::string name, const rt::Ref<rt::Object>& view) : BaseMediator(std::move(name), view) {
   if (auto window = rt::Cast<WindowView>(view)) window->mediator = this;

@@ -3,9 +3,9 @@
 #include "app-3d/hotfix-core/mvc/ViewMediator.h"
 #include "engine/core/Describe.h"
 
-RT_CLASS(Hotfix::Core::WindowView, RT_BASES(Hotfix::Core::BaseView));
-
 namespace Hotfix::Core {
+
+RT_CLASS(WindowView, RT_BASES(BaseView));
 
 void WindowView::Setup() {
   InitFinder();

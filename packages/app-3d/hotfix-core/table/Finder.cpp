@@ -8,10 +8,10 @@
 #include "engine/core/text/Number.h"
 #include "engine/core/text/Text.h"
 
-RT_CLASS(Hotfix::Table::ISheetLoader);
-RT_CLASS(Hotfix::Table::DefaultSheetLoader, RT_BASES(Hotfix::Table::ISheetLoader));
-
 namespace Hotfix::Table {
+
+RT_CLASS(ISheetLoader);
+RT_CLASS(DefaultSheetLoader, RT_BASES(ISheetLoader));
 
 namespace {
 

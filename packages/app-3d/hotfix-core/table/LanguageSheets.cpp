@@ -3,15 +3,14 @@
 #include "app-3d/hotfix-core/table/Finder.h"
 #include "engine/core/Describe.h"
 
-RT_CLASS(Hotfix::Table::LanguageRow, RT_BASES(Hotfix::Table::BaseSheet), RT_FIELD(ZH), RT_FIELD(ZHT), RT_FIELD(EN),
-         RT_FIELD(JA), RT_FIELD(FR), RT_FIELD(RU), RT_FIELD(KO), RT_FIELD(AR), RT_FIELD(PT), RT_FIELD(ES), RT_FIELD(VI),
-         RT_FIELD(ID), RT_FIELD(TH), RT_FIELD(DE), RT_FIELD(HI), RT_FIELD(IT), RT_FIELD(MS), RT_FIELD(PL),
-         RT_FIELD(TR));
-RT_CLASS(Hotfix::Table::BaseLocalization, RT_BASES(Hotfix::Table::LanguageRow), RT_FIELD(KEY));
-RT_CLASS(Hotfix::Table::BaseVoice, RT_BASES(Hotfix::Table::LanguageRow), RT_FIELD(KEY));
-RT_CLASS(Hotfix::Table::BaseSound, RT_BASES(Hotfix::Table::BaseSheet), RT_FIELD(KEY));
-
 namespace Hotfix::Table {
+
+RT_CLASS(LanguageRow, RT_BASES(BaseSheet), RT_FIELD(ZH), RT_FIELD(ZHT), RT_FIELD(EN), RT_FIELD(JA), RT_FIELD(FR),
+         RT_FIELD(RU), RT_FIELD(KO), RT_FIELD(AR), RT_FIELD(PT), RT_FIELD(ES), RT_FIELD(VI), RT_FIELD(ID), RT_FIELD(TH),
+         RT_FIELD(DE), RT_FIELD(HI), RT_FIELD(IT), RT_FIELD(MS), RT_FIELD(PL), RT_FIELD(TR));
+RT_CLASS(BaseLocalization, RT_BASES(LanguageRow), RT_FIELD(KEY));
+RT_CLASS(BaseVoice, RT_BASES(LanguageRow), RT_FIELD(KEY));
+RT_CLASS(BaseSound, RT_BASES(BaseSheet), RT_FIELD(KEY));
 
 namespace {
 

@@ -5,10 +5,10 @@
 #include "engine/core/text/Text.h"
 #include "services/zqv/log/Log.h"
 
-RT_CLASS(Hotfix::Table::BaseSheet);
-RT_CLASS(Hotfix::Table::Sheet);
-
 namespace Hotfix::Table {
+
+RT_CLASS(BaseSheet);
+RT_CLASS(Sheet);
 
 namespace {
 

@@ -15,9 +15,9 @@
 #include "engine/ui/UIImage.h"
 #include "engine/ui/events/EventSystem.h"
 
-RT_CLASS(Hotfix::Core::UIManager);
-
 namespace Hotfix::Core {
+
+RT_CLASS(UIManager);
 
 using rt::Ref;
 using ZQV::Log;

@@ -2,9 +2,9 @@
 
 #include "engine/core/Describe.h"
 
-RT_CLASS(Hotfix::Core::UIProfile);
-
 namespace Hotfix::Core {
+
+RT_CLASS(UIProfile);
 
 void UIProfile::Forget() {
   view = nullptr;

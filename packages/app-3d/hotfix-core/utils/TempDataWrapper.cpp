@@ -2,9 +2,9 @@
 
 #include "engine/core/Describe.h"
 
-RT_CLASS(Hotfix::Core::TempDataWrapper);
-
 namespace Hotfix::Core {
+
+RT_CLASS(TempDataWrapper);
 
 void TempDataWrapper::Clear() {
   TempData::Clear([prefix = _prefix](const std::string& key) { return key.starts_with(prefix); });

@@ -37,7 +37,7 @@ void BackgroundJobWaiter::SetComplete() {
   _tcs.TrySetResult(true);
 }
 
-}  // namespace Kestrum::Zaziv::Core3D
+RT_CLASS(IBackgroundJobWaiter);
+RT_CLASS(BackgroundJobWaiter, RT_BASES(IBackgroundJobWaiter));
 
-RT_CLASS(Kestrum::Zaziv::Core3D::IBackgroundJobWaiter);
-RT_CLASS(Kestrum::Zaziv::Core3D::BackgroundJobWaiter, RT_BASES(Kestrum::Zaziv::Core3D::IBackgroundJobWaiter));
+}  // namespace Kestrum::Zaziv::Core3D

@@ -78,6 +78,6 @@ void DebugConsoleHelper::RemoveSystemInfo(const std::string& category, const std
 
 static const rt::StateReset reset([] { console.Unload(); });
 
-}  // namespace Kestrum::Zaziv::Core3D
+RT_CLASS(DebugOption);
 
-RT_CLASS(Kestrum::Zaziv::Core3D::DebugOption);
+}  // namespace Kestrum::Zaziv::Core3D

@@ -87,20 +87,16 @@ struct Medals {
   rt::Version version;
 };
 
-}  // namespace ksjson_test
-
-RT_CLASS(ksjson_test::Pet, RT_FIELD(name), RT_FIELD(born), RT_FIELD(home), RT_FIELD(path));
-RT_CLASS(ksjson_test::Zoo, RT_FIELD(id), RT_FIELD(scale), RT_FIELD(pets), RT_FIELD(grid), RT_FIELD(byName),
-         RT_FIELD(open), RT_FIELD(mood), RT_FIELD(note), RT_FIELD(price));
-RT_CLASS(ksjson_test::Box2, RT_PROPERTY(Width), RT_PROPERTY(Label), RT_GETTER(Area), RT_FIELD(count), RT_FIELD(Height),
+RT_CLASS(Pet, RT_FIELD(name), RT_FIELD(born), RT_FIELD(home), RT_FIELD(path));
+RT_CLASS(Zoo, RT_FIELD(id), RT_FIELD(scale), RT_FIELD(pets), RT_FIELD(grid), RT_FIELD(byName), RT_FIELD(open),
+         RT_FIELD(mood), RT_FIELD(note), RT_FIELD(price));
+RT_CLASS(Box2, RT_PROPERTY(Width), RT_PROPERTY(Label), RT_GETTER(Area), RT_FIELD(count), RT_FIELD(Height),
          RT_FIELD(LOUD).With(Kestrum::Brio::KSJsonIgnoreCase), RT_FIELD(secret).With(Kestrum::Brio::KSJsonIgnore),
          RT_FIELD(inner));
-RT_CLASS(ksjson_test::Badge, RT_FIELD(metal));
-RT_CLASS(ksjson_test::Medals, RT_FIELD(first), RT_FIELD(all), RT_PROPERTY(Best), RT_FIELD(notes), RT_FIELD(version));
-RT_CLASS(ksjson_test::Failing, RT_PROPERTY(Value));
-RT_CLASS(ksjson_test::IntKeys, RT_FIELD(ages));
-
-namespace ksjson_test {
+RT_CLASS(Badge, RT_FIELD(metal));
+RT_CLASS(Medals, RT_FIELD(first), RT_FIELD(all), RT_PROPERTY(Best), RT_FIELD(notes), RT_FIELD(version));
+RT_CLASS(Failing, RT_PROPERTY(Value));
+RT_CLASS(IntKeys, RT_FIELD(ages));
 
 // What the text becomes, or the message of the error that it raises.
 static std::string Read(std::string_view text) {

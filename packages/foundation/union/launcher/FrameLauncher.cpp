@@ -392,10 +392,10 @@ rt::Task<> FrameLauncher3D::OnLoadGame(NativeMessage message, std::optional<Worl
   GameStatusSender::SendGameStatus(GameStatus::GameLoaded);
 }
 
-}  // namespace Kestrum::Zaziv::Launcher
+RT_CLASS(IFrameworkLauncher);
+RT_CLASS(FrameLauncher);
+RT_CLASS(FrameLauncherDozari, RT_BASES(FrameLauncher));
+RT_CLASS(FrameLauncher2D, RT_BASES(FrameLauncher));
+RT_CLASS(FrameLauncher3D, RT_BASES(FrameLauncher));
 
-RT_CLASS(Kestrum::Zaziv::Launcher::IFrameworkLauncher);
-RT_CLASS(Kestrum::Zaziv::Launcher::FrameLauncher);
-RT_CLASS(Kestrum::Zaziv::Launcher::FrameLauncherDozari, RT_BASES(Kestrum::Zaziv::Launcher::FrameLauncher));
-RT_CLASS(Kestrum::Zaziv::Launcher::FrameLauncher2D, RT_BASES(Kestrum::Zaziv::Launcher::FrameLauncher));
-RT_CLASS(Kestrum::Zaziv::Launcher::FrameLauncher3D, RT_BASES(Kestrum::Zaziv::Launcher::FrameLauncher));
+}  // namespace Kestrum::Zaziv::Launcher

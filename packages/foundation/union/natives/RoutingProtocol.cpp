@@ -117,6 +117,6 @@ void RoutingProtocol::ClearEverything() {
 
 static const rt::StateReset reset(&RoutingProtocol::ClearEverything);
 
-}  // namespace Kestrum::Zaziv::Natives
+RT_CLASS(RoutingResult, RT_FIELD(status), RT_FIELD(message), RT_FIELD(data));
 
-RT_CLASS(Kestrum::Zaziv::Natives::RoutingResult, RT_FIELD(status), RT_FIELD(message), RT_FIELD(data));
+}  // namespace Kestrum::Zaziv::Natives

@@ -345,9 +345,8 @@ void PackageAssetsLoader::ClearEverything() {
 
 static const rt::StateReset reset(&PackageAssetsLoader::ClearEverything);
 
-}  // namespace Kestrum::Zaziv::PackageReader
+RT_CLASS(EntryInfo, RT_FIELD(fullName), RT_FIELD(zipIndex), RT_FIELD(entryIndex), RT_FIELD(size));
+RT_CLASS(CacheInfo, RT_FIELD(version), RT_FIELD(language), RT_FIELD(dataPath), RT_FIELD(lastPackTime),
+         RT_FIELD(zipPaths), RT_FIELD(entryInfos));
 
-RT_CLASS(Kestrum::Zaziv::PackageReader::EntryInfo, RT_FIELD(fullName), RT_FIELD(zipIndex), RT_FIELD(entryIndex),
-         RT_FIELD(size));
-RT_CLASS(Kestrum::Zaziv::PackageReader::CacheInfo, RT_FIELD(version), RT_FIELD(language), RT_FIELD(dataPath),
-         RT_FIELD(lastPackTime), RT_FIELD(zipPaths), RT_FIELD(entryInfos));
+}  // namespace Kestrum::Zaziv::PackageReader

@@ -6,13 +6,13 @@
 #include "engine/files/AppFolders.h"
 #include "engine/files/File.h"
 #include "engine/files/FileAddress.h"
-#include "engine/files/ZipWriter.h"
 #include "foundation/union/DidavUrezi.h"
 #include "foundation/union/package-reader/PackageAssetsLoader.h"
 #include "foundation/union/package-reader/PathHelper.h"
 #include "tests/support/LogCapture.h"
 #include "tests/support/TempFolder.h"
 #include "tests/support/TestLoop.h"
+#include "tests/support/Zip.h"
 
 namespace Kestrum::Zaziv::PackageReader {
 namespace {
@@ -60,11 +60,7 @@ class Package : public testing::Test {
     PackageAssetsLoader::Initialize();
   }
   void Write(const std::string& name, std::initializer_list<std::pair<std::string, std::string>> files) {
-    folder.Write("app/" + name, "");
-    rt::ZipWriter zip(rt::New<rt::FileStream>(folder / ("app/" + name), rt::FileMode::Create, rt::FileAccess::Write));
-    for (auto& [path, text] : files)
-      zip.Add(path, std::span(reinterpret_cast<const uint8_t*>(text.data()), text.size()));
-    zip.Finish();
+    folder.Write("app/" + name, test::Zip(files));
   }
   // How a later start finds things.
   void Restart() {

@@ -249,11 +249,13 @@ class Dog : public Animal {
  private:
   std::string name;
 };
-}  // namespace events_test
-RT_CLASS(events_test::Animal, RT_FIELD(legs), RT_FIELD(size), RT_STATIC_FIELD(count), RT_METHOD(Speak),
+
+RT_CLASS(Animal, RT_FIELD(legs), RT_FIELD(size), RT_STATIC_FIELD(count), RT_METHOD(Speak),
          RT_OVERLOAD(Eat, std::string (Self::*)(const std::string&)), RT_OVERLOAD(Eat, std::string (Self::*)(int)));
-RT_CLASS(events_test::Dog, RT_BASES(events_test::Animal), RT_FIELD(name).Hidden(), RT_PROPERTY(Name), RT_METHOD(Bark),
+RT_CLASS(Dog, RT_BASES(Animal), RT_FIELD(name).Hidden(), RT_PROPERTY(Name), RT_METHOD(Bark),
          RT_CONSTRUCTOR(std::string));
+
+}  // namespace events_test
 
 namespace Kestrum::Framework {
 namespace {

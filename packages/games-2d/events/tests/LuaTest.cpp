@@ -104,6 +104,13 @@ TEST_F(LuaTest, ScriptsUseTheExtensions) {
     return b.transform:GetPath(), b.transform.position.x, b.transform.position.y, b.transform.position.z,
       access.GetPropertyValue(b, 'layer'), access.GetFieldValue(b, 'nothing') == nil)"),
             "a/b 3 9 5 0 True");
+  // What a class keeps from scripts stays out of reach.
+  EXPECT_EQ(Run(R"(
+    local access = Kestrum.Framework.ExtensionMethods.AccessExtensions
+    local host = Kestrum.Modules.Native.NativeProtocol()
+    return pcall(access.Invoke, host, 'OpenProtocol', {'kestrum://file/unZip?{}'}),
+      pcall(access.GetMethod, host, 'OpenProtocol'), (pcall(access.Invoke, host, 'IsKSPackage', {})))"),
+            "False False True");
 
   // A ball falls on the ground, and the script hears of it until it no longer listens.
   auto add = [](const char* name, float y) {

@@ -15,12 +15,13 @@
 #include "services-2d/app-data/Info.h"
 #include "services-2d/event-listener/CustomEventListener.h"
 
-RT_CLASS(Kestrum::Others::DILongPress, RT_BASES(rt::Behaviour), RT_FIELD(LongPressDuration), RT_FIELD(onLongPress));
-RT_CLASS(Kestrum::Others::DLFlashGraphic, RT_BASES(rt::Behaviour), RT_FIELD(DecayTime), RT_FIELD(DefaultColor),
-         RT_FIELD(FlashColor), RT_FIELD(Target), RT_METHOD(Flash), RT_METHOD(FlashAndHoldUntilNextPress));
-RT_CLASS(Kestrum::Others::DebugInfo, RT_BASES(rt::Behaviour), RT_FIELD(m_updateTime).Hidden().With(rt::Serialized));
-
 namespace Kestrum::Others {
+
+RT_CLASS(DILongPress, RT_BASES(rt::Behaviour), RT_FIELD(LongPressDuration), RT_FIELD(onLongPress));
+RT_CLASS(DLFlashGraphic, RT_BASES(rt::Behaviour), RT_FIELD(DecayTime), RT_FIELD(DefaultColor), RT_FIELD(FlashColor),
+         RT_FIELD(Target), RT_METHOD(Flash), RT_METHOD(FlashAndHoldUntilNextPress));
+RT_CLASS(DebugInfo, RT_BASES(rt::Behaviour), RT_FIELD(m_updateTime).Hidden().With(rt::Serialized));
+
 namespace {
 
 using Modules::EventListener::CustomEventListener;

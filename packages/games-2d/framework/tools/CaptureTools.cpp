@@ -23,9 +23,11 @@
 RT_CLASS(Kestrum::Framework::Tools::Screenshot, RT_METHOD(ShotFullScene), RT_METHOD(ShotGo), RT_METHOD(GetBoundsRect),
          RT_METHOD(SavePngToFile));
 RT_LUA(Kestrum::Framework::Tools::Screenshot);
-RT_CLASS(Kestrum::Framework::Tools::RenderCameraTool);
 
 namespace Kestrum::Framework::Tools {
+
+RT_CLASS(RenderCameraTool);
+
 namespace {
 
 using Base::Tools::CoroutineTool;

@@ -13,10 +13,11 @@
 #include "engine/ui/UIImage.h"
 #include "games-2d/framework/GameUtility.h"
 
-RT_CLASS(Kestrum::Framework::Tools::PhysicsTool, RT_BASES(rt::Behaviour));
-RT_CLASS(Kestrum::Framework::Tools::WebCamTool, RT_BASES(rt::Behaviour), RT_FIELD(Scale));
-
 namespace Kestrum::Framework::Tools {
+
+RT_CLASS(PhysicsTool, RT_BASES(rt::Behaviour));
+RT_CLASS(WebCamTool, RT_BASES(rt::Behaviour), RT_FIELD(Scale));
+
 namespace {
 
 uint32_t BitOf(int layer) { return 1u << (uint32_t(layer) % 32); }

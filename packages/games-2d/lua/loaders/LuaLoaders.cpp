@@ -8,17 +8,15 @@
 #include "services-2d/assets/async-loader/AysncLoaderManger.h"
 #include "services-2d/luabundle/LuaScriptPathManager.h"
 
-RT_CLASS(Kestrum::Framework::Luas::Loaders::LoaderBase);
-RT_CLASS(Kestrum::Framework::Luas::Loaders::PathLoaderBase, RT_BASES(Kestrum::Framework::Luas::Loaders::LoaderBase));
-RT_CLASS(Kestrum::Framework::Luas::Loaders::FileLoader, RT_BASES(Kestrum::Framework::Luas::Loaders::PathLoaderBase));
-RT_CLASS(Kestrum::Framework::Luas::Loaders::CacheLoader, RT_BASES(Kestrum::Framework::Luas::Loaders::PathLoaderBase));
-RT_CLASS(Kestrum::Framework::Luas::Loaders::AddressableLoader,
-         RT_BASES(Kestrum::Framework::Luas::Loaders::PathLoaderBase));
-RT_CLASS(Kestrum::Framework::Luas::Loaders::DirectoryLoader,
-         RT_BASES(Kestrum::Framework::Luas::Loaders::PathLoaderBase));
-RT_CLASS(Kestrum::Framework::Luas::Loaders::DecodableLoader, RT_BASES(Kestrum::Framework::Luas::Loaders::LoaderBase));
-
 namespace Kestrum::Framework::Luas::Loaders {
+
+RT_CLASS(LoaderBase);
+RT_CLASS(PathLoaderBase, RT_BASES(LoaderBase));
+RT_CLASS(FileLoader, RT_BASES(PathLoaderBase));
+RT_CLASS(CacheLoader, RT_BASES(PathLoaderBase));
+RT_CLASS(AddressableLoader, RT_BASES(PathLoaderBase));
+RT_CLASS(DirectoryLoader, RT_BASES(PathLoaderBase));
+RT_CLASS(DecodableLoader, RT_BASES(LoaderBase));
 
 using ::Kestrum::Modules::Addressable::AddressablesManager;
 using ::Kestrum::Modules::Addressable::AysncLoaderManger;

@@ -7,13 +7,16 @@
 
 using rt::Serializable;
 using rt::Serialized;
-RT_CLASS(Kestrum::Framework::Luas::ILuaExtendable);
-RT_CLASS(Kestrum::Framework::Luas::Views::ScriptReference, RT_BASES(rt::ISaveCallbacks), RT_MARK(Serializable),
-         RT_FIELD(text), RT_FIELD(filename).With(Serialized), RT_FIELD(path).With(Serialized), RT_FIELD(type));
-RT_CLASS(Kestrum::Framework::Luas::Views::LuaBehaviour,
-         RT_BASES(Kestrum::Framework::Luas::TLuaBehaviour<rt::Ref<rt::LuaTable>>), RT_FIELD(script),
-         RT_FIELD(variables), RT_FIELD(ksVariableses), RT_METHOD(Initialize), RT_METHOD(ReSetLua),
-         RT_METHOD(GetLuaPath), RT_METHOD(GetFileName));
+namespace Kestrum::Framework::Luas {
+
+RT_CLASS(ILuaExtendable);
+RT_CLASS(Views::ScriptReference, RT_BASES(rt::ISaveCallbacks), RT_MARK(rt::Serializable), RT_FIELD(text),
+         RT_FIELD(filename).With(rt::Serialized), RT_FIELD(path).With(rt::Serialized), RT_FIELD(type));
+RT_CLASS(Views::LuaBehaviour, RT_BASES(TLuaBehaviour<rt::Ref<rt::LuaTable>>), RT_FIELD(script), RT_FIELD(variables),
+         RT_FIELD(ksVariableses), RT_METHOD(Initialize), RT_METHOD(ReSetLua), RT_METHOD(GetLuaPath),
+         RT_METHOD(GetFileName));
+
+}  // namespace Kestrum::Framework::Luas
 RT_LUA(Kestrum::Framework::Luas::Views::LuaBehaviour);
 
 namespace Kestrum::Framework::Luas::Views {

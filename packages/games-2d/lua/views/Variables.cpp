@@ -7,15 +7,17 @@
 
 using rt::Serializable;
 using rt::Serialized;
-RT_CLASS(Kestrum::Framework::Luas::Views::Variables::AssetReference, RT_MARK(Serializable), RT_FIELD(m_AssetGUID));
-RT_CLASS(Kestrum::Framework::Luas::Views::Variables::Variable, RT_MARK(Serializable), RT_FIELD(name),
-         RT_FIELD(objectValue), RT_FIELD(dataValue), RT_FIELD(r), RT_FIELD(variableType));
-RT_CLASS(Kestrum::Framework::Luas::Views::Variables::KSVariables, RT_MARK(Serializable), RT_FIELD(name),
-         RT_FIELD(objectValues).With(Serialized), RT_FIELD(dataValues).With(Serialized), RT_FIELD(variableType));
-RT_CLASS(Kestrum::Framework::Luas::Views::Variables::VariableArray, RT_MARK(Serializable), RT_FIELD(variables));
-RT_CLASS(Kestrum::Framework::Luas::Views::Variables::KSVariableses, RT_MARK(Serializable), RT_FIELD(kSVariableses));
 
 namespace Kestrum::Framework::Luas::Views::Variables {
+
+RT_CLASS(AssetReference, RT_MARK(rt::Serializable), RT_FIELD(m_AssetGUID));
+RT_CLASS(Variable, RT_MARK(rt::Serializable), RT_FIELD(name), RT_FIELD(objectValue), RT_FIELD(dataValue), RT_FIELD(r),
+         RT_FIELD(variableType));
+RT_CLASS(KSVariables, RT_MARK(rt::Serializable), RT_FIELD(name), RT_FIELD(objectValues).With(rt::Serialized),
+         RT_FIELD(dataValues).With(rt::Serialized), RT_FIELD(variableType));
+RT_CLASS(VariableArray, RT_MARK(rt::Serializable), RT_FIELD(variables));
+RT_CLASS(KSVariableses, RT_MARK(rt::Serializable), RT_FIELD(kSVariableses));
+
 namespace {
 
 // A kind of value that is kept as text.

@@ -26,13 +26,15 @@
 
 using Kestrum::Modules::SubAppSys::SubAppDownloadManager;
 
-RT_CLASS(Kestrum::Modules::SubAppSys::DownLoadState, RT_METHOD(Reset), RT_FIELD(actionId), RT_FIELD(message),
-         RT_FIELD(moduleId), RT_FIELD(errorCode), RT_FIELD(progress), RT_FIELD(success), RT_FIELD(downloadArray));
-RT_CLASS(Kestrum::Modules::SubAppSys::SubAppDownloadRequest, RT_FIELD(PackageName), RT_FIELD(ResourceType),
-         RT_FIELD(Version), RT_FIELD(RequestType), RT_METHOD(Clear), RT_METHOD(IsValid));
+namespace Kestrum::Modules::SubAppSys {
+
+RT_CLASS(DownLoadState, RT_METHOD(Reset), RT_FIELD(actionId), RT_FIELD(message), RT_FIELD(moduleId),
+         RT_FIELD(errorCode), RT_FIELD(progress), RT_FIELD(success), RT_FIELD(downloadArray));
+RT_CLASS(SubAppDownloadRequest, RT_FIELD(PackageName), RT_FIELD(ResourceType), RT_FIELD(Version), RT_FIELD(RequestType),
+         RT_METHOD(Clear), RT_METHOD(IsValid));
 // What scripts may do.
-RT_CLASS(Kestrum::Modules::SubAppSys::SubAppDownloadManager, RT_METHOD(GetInstance), RT_STATIC_FIELD(IsPausedEnable),
-         RT_METHOD(Init), RT_METHOD(RegisterCallback), RT_METHOD(LogoutCallback), RT_METHOD(SetDownloadRequest),
+RT_CLASS(SubAppDownloadManager, RT_METHOD(GetInstance), RT_STATIC_FIELD(IsPausedEnable), RT_METHOD(Init),
+         RT_METHOD(RegisterCallback), RT_METHOD(LogoutCallback), RT_METHOD(SetDownloadRequest),
          RT_METHOD(RequestAsyncForLua), RT_METHOD(ClearDownloadRequest), RT_METHOD(DownloadVertify),
          RT_METHOD(DownloadDetail), RT_METHOD(AddToDownloadQueue), RT_METHOD(RemoveDownloadItem),
          RT_METHOD(RemoveDownloadQueue), RT_METHOD(GetQueueLength), RT_GETTER(DownloadQueue), RT_METHOD(IsDownloading),
@@ -47,6 +49,8 @@ RT_CLASS(Kestrum::Modules::SubAppSys::SubAppDownloadManager, RT_METHOD(GetInstan
          RT_METHOD(CheckCopyFromCacheAssetsAsync), RT_METHOD(EnableAutoSyncCacheModules), RT_FIELD(SubAppDownloadTips),
          RT_FIELD(IsReportCancelDownLoad), RT_FIELD(IsSilentMode), RT_FIELD(IsRequestAsync), RT_FIELD(LastIntertStatus),
          RT_FIELD(downloadDetail), RT_FIELD(currentResKey), RT_FIELD(IsWifiVertify));
+
+}  // namespace Kestrum::Modules::SubAppSys
 RT_LUA_ENUM(Kestrum::Modules::SubAppSys::DownLoadAction);
 RT_LUA(Kestrum::Modules::SubAppSys::DownLoadState);
 RT_LUA(Kestrum::Modules::SubAppSys::SubAppDownloadManager);

@@ -22,9 +22,9 @@
 #include "services-2d/log/LogManager.h"
 #include "services-2d/prefs/BinaryFilePreferences.h"
 
-RT_CLASS(Kestrum::Modules::SubAppSys::Products::IProduct);
-
 namespace Kestrum::Modules::SubAppSys::Products {
+
+RT_CLASS(IProduct);
 
 using App::BuildInModulesCtrl;
 using App::Info;

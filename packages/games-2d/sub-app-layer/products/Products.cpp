@@ -15,21 +15,16 @@
 #include "services-2d/log/LogManager.h"
 #include "services-2d/prefs/Preferences.h"
 
-RT_CLASS(Kestrum::Modules::SubAppSys::Products::PxtProduct, RT_BASES(Kestrum::Modules::SubAppSys::Products::IProduct));
-RT_CLASS(Kestrum::Modules::SubAppSys::Products::VyrProduct, RT_BASES(Kestrum::Modules::SubAppSys::Products::IProduct));
-RT_CLASS(Kestrum::Modules::SubAppSys::Products::DlmProduct, RT_BASES(Kestrum::Modules::SubAppSys::Products::IProduct));
-RT_CLASS(Kestrum::Modules::SubAppSys::Products::DlmTestProduct,
-         RT_BASES(Kestrum::Modules::SubAppSys::Products::IProduct));
-RT_CLASS(Kestrum::Modules::SubAppSys::Products::DlmTestOldProduct,
-         RT_BASES(Kestrum::Modules::SubAppSys::Products::DlmTestProduct));
-RT_CLASS(Kestrum::Modules::SubAppSys::Products::WorldProduct,
-         RT_BASES(Kestrum::Modules::SubAppSys::Products::IProduct));
-RT_CLASS(Kestrum::Modules::SubAppSys::Products::WorldVyrProduct,
-         RT_BASES(Kestrum::Modules::SubAppSys::Products::IProduct));
-RT_CLASS(Kestrum::Modules::SubAppSys::Products::Recommends::VyrRecommend,
-         RT_BASES(Kestrum::Modules::SubAppSys::Products::IProduct));
-
 namespace Kestrum::Modules::SubAppSys::Products {
+
+RT_CLASS(PxtProduct, RT_BASES(IProduct));
+RT_CLASS(VyrProduct, RT_BASES(IProduct));
+RT_CLASS(DlmProduct, RT_BASES(IProduct));
+RT_CLASS(DlmTestProduct, RT_BASES(IProduct));
+RT_CLASS(DlmTestOldProduct, RT_BASES(DlmTestProduct));
+RT_CLASS(WorldProduct, RT_BASES(IProduct));
+RT_CLASS(WorldVyrProduct, RT_BASES(IProduct));
+RT_CLASS(Kestrum::Modules::SubAppSys::Products::Recommends::VyrRecommend, RT_BASES(IProduct));
 
 using App::BuildInModulesCtrl;
 using App::EGameType;

@@ -14,12 +14,11 @@
 #include "services-2d/event-listener/CustomEventListener.h"
 #include "services-2d/log/LogManager.h"
 
-RT_CLASS(Kestrum::Modules::SubAppSys::World::WorldButtonTest, RT_BASES(rt::Behaviour), RT_FIELD(TitleText),
-         RT_METHOD(OnButtonClick));
-RT_CLASS(Kestrum::Modules::SubAppSys::World::WorldPanelTest, RT_BASES(rt::Behaviour), RT_FIELD(ButtonSceneObject),
-         RT_FIELD(Infos).With(rt::NotSerialized), RT_METHOD(OnButtonCopys));
-
 namespace Kestrum::Modules::SubAppSys::World {
+
+RT_CLASS(WorldButtonTest, RT_BASES(rt::Behaviour), RT_FIELD(TitleText), RT_METHOD(OnButtonClick));
+RT_CLASS(WorldPanelTest, RT_BASES(rt::Behaviour), RT_FIELD(ButtonSceneObject), RT_FIELD(Infos).With(rt::NotSerialized),
+         RT_METHOD(OnButtonCopys));
 
 using EventListener::CustomEventListener;
 using EventListener::EventCategory;

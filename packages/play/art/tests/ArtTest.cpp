@@ -227,6 +227,10 @@ TEST_F(Art, LightMapsJoinThoseOfTheScene) {
   EXPECT_EQ(place({maps[0], maps[1]}), (std::vector{0, 1, 2}));
   EXPECT_EQ(place({maps[2], maps[0], maps[3]}), (std::vector{2, 0, 3}));
   EXPECT_EQ(place({}), (std::vector{2, 0, 3}));
+  std::vector<int> copied;
+  for (const auto& renderer : rt::Copy(last)->GetComponents<rt::MeshRenderer>())
+    copied.push_back(renderer->lightmapIndex);
+  EXPECT_EQ(copied, (std::vector{2, 0, 3}));
   EXPECT_TRUE(
       std::ranges::equal(rt::SceneLighting::OfActiveScene()->lightmaps, maps, {}, &rt::LightmapData::lightmapColor));
   EXPECT_EQ(last->GetComponent<rt::MeshRenderer>()->lightmapScaleOffset, (rt::Vector4{2, 2, 1, 1}));

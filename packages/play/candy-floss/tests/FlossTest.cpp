@@ -12,20 +12,24 @@ using rt::Vector3;
 class FlossTest : public test::Scenery {
  protected:
   FlossTest() {
-    ball->m_UnitMesh = rt::MakeSphere();
-    ball->m_UnitMaterial = rt::New<rt::Material>(rt::Resources::Load<rt::Shader>("CandyFloss/Layer"));
-    ball->m_StartColor = ball->m_EndColor = {1, 0, 0, 1};
+    ball->SetUnitMesh(rt::MakeSphere());
+    ball->SetUnitMaterial(rt::New<rt::Material>(rt::Resources::Load<rt::Shader>("CandyFloss/Layer")));
+    ball->SetStartColor({1, 0, 0, 1});
+    ball->SetEndColor({1, 0, 0, 1});
     ball->SetEntadSpeed(360);
     ball->OnBindFreeUnit = [this](const auto&) { ++caught; };
     machine->GetTransform()->SetPositionAndRotation({-1, 0.02f, 0}, rt::Quaternion::Euler(0, 90, 90));
-    machine->m_Colors = {{0, 1, 0, 1}};
-    machine->m_FreeFlossMesh = rt::MakeQuad();
-    std::vector<Vector3> corners = machine->m_FreeFlossMesh->GetVertices();
+    machine->GetColors() = {{0, 1, 0, 1}};
+    const rt::Ref<rt::Mesh> strand = rt::MakeQuad();
+    std::vector<Vector3> corners = strand->GetVertices();
     for (Vector3& corner : corners) corner = {corner.x, 0, corner.y - 0.5f};
-    machine->m_FreeFlossMesh->SetVertices(corners);
-    machine->m_FreeFlossMaterial = rt::New<rt::Material>(rt::Resources::Load<rt::Shader>("CandyFloss/Strand"));
-    machine->m_MinSpawningInterval = machine->m_MaxSpawningInterval = 3;
-    machine->m_MinMoveSpeed = machine->m_MaxMoveSpeed = 2;
+    strand->SetVertices(corners);
+    machine->SetFreeFlossMesh(strand);
+    machine->SetFreeFlossMaterial(rt::New<rt::Material>(rt::Resources::Load<rt::Shader>("CandyFloss/Strand")));
+    machine->SetMinSpawningInterval(3);
+    machine->SetMaxSpawningInterval(3);
+    machine->SetMinMoveSpeed(2);
+    machine->SetMaxMoveSpeed(2);
     machine->Initialize();
   }
   ~FlossTest() override { rt::Resources::Clear(); }
@@ -74,7 +78,8 @@ TEST_F(FlossTest, NoStrandIsLeftHangingWhenTheBallOrTheMachineGoes) {
   loop.Pass(0.1);
   EXPECT_EQ(machine->GetTransform()->GetChildCount(), 0);
 
-  machine->m_MinSpawningInterval = machine->m_MaxSpawningInterval = 0;
+  machine->SetMinSpawningInterval(0);
+  machine->SetMaxSpawningInterval(0);
   machine->Initialize();
   machine->OnCreateUnit = [this](const auto&) { machine->SetEnabled(false); };
   loop.Pass(0.1);
@@ -105,7 +110,8 @@ TEST_F(FlossTest, WithoutLayersStrandsDriftByAndWithoutColoursNoneIsMade) {
   ball->Initialize();
   ball->Clear();
   machine->GetSceneObject()->AddComponent<CandyFlossSpawingBoxArea>()->SetSpawningAreaSize({0.1f, -1, 0.1f});
-  machine->m_MinLifeTime = machine->m_MaxLifeTime = 2;
+  machine->SetMinLifeTime(2);
+  machine->SetMaxLifeTime(2);
   loop.Pass(4.9);
   EXPECT_NEAR(machine->GetTransform()->GetChild(0)->GetLocalPosition().y, 0, 1e-4f);
   loop.Pass(0.2);

@@ -45,8 +45,11 @@ TEST_F(JellyTest, TheTopLagsBehindAndReturnsExactlyToRest) {
     const auto copy = rt::Copy(object);
     EXPECT_EQ(copy->GetTransform()->GetChild(1)->GetLocalPosition(), Vector3(0, 0.5f, 0));
     copy->DestroyImmediate();
-    for (bool shown : {false, true}) object->SetActive(shown);
     jelly->StartSimulation();
+    for (bool shown : {false, true}) {
+      object->SetActive(shown);
+      jelly->UpdateSoftbody();
+    }
     loop.Pass(2);
     EXPECT_EQ(top->GetLocalPosition(), Vector3(0, 0.5f, 0));
     object->DestroyImmediate();

@@ -130,6 +130,7 @@ TEST_F(ShatterToolTest, ASmallThingBreaksAndWhatCannotBreakStays) {
 }
 
 }  // namespace
-}  // namespace Kestrum::Nimbo::ShatterToolkit
 
-RT_CLASS(Kestrum::Nimbo::ShatterToolkit::Witness, RT_BASES(rt::Behaviour), RT_METHOD(PreSplit), RT_METHOD(PostSplit));
+RT_CLASS(Witness, RT_BASES(rt::Behaviour), RT_METHOD(PreSplit), RT_METHOD(PostSplit));
+
+}  // namespace Kestrum::Nimbo::ShatterToolkit

@@ -197,14 +197,14 @@ void Self::Land() {
   ExitJumpPrefab();
 }
 
-}  // namespace Kestrum::Nimbo::StoryPlus
-
-RT_CLASS(Kestrum::Nimbo::StoryPlus::JumpPrefabBase, RT_BASES(rt::Behaviour), RT_FIELD(StoryLessonsProgress),
-         RT_FIELD(xue), RT_FIELD(xi), RT_FIELD(shi), RT_FIELD(jian), RT_FIELD(xueEndpos), RT_FIELD(xiEndpos),
-         RT_FIELD(shiEndpos), RT_FIELD(jianEndpos), RT_FIELD(naozhongwai), RT_FIELD(Pointer), RT_FIELD(naozhongEndPOS),
+RT_CLASS(JumpPrefabBase, RT_BASES(rt::Behaviour), RT_FIELD(StoryLessonsProgress), RT_FIELD(xue), RT_FIELD(xi),
+         RT_FIELD(shi), RT_FIELD(jian), RT_FIELD(xueEndpos), RT_FIELD(xiEndpos), RT_FIELD(shiEndpos),
+         RT_FIELD(jianEndpos), RT_FIELD(naozhongwai), RT_FIELD(Pointer), RT_FIELD(naozhongEndPOS),
          RT_FIELD(naozhongInitPos), RT_FIELD(naozhongDropPos), RT_FIELD(yellow), RT_FIELD(UIpos), RT_FIELD(AllUI),
          RT_FIELD(learnChooseInitPos), RT_FIELD(LearnChoose), RT_FIELD(CanvasGroup), RT_FIELD(yuyin),
          RT_FIELD(quxianPosY), RT_FIELD(huangchongjiange), RT_FIELD(DianliangEff), RT_FIELD(Uiwai),
          RT_FIELD(_internationalShowingLabel), RT_FIELD(_internationalEffectLabel1));
-RT_CLASS(Kestrum::Nimbo::StoryPlus::LearnJumpPrefab, RT_BASES(Kestrum::Nimbo::StoryPlus::JumpPrefabBase));
-RT_CLASS(Kestrum::Nimbo::StoryPlus::PrecticeJumpPrefab, RT_BASES(Kestrum::Nimbo::StoryPlus::JumpPrefabBase));
+RT_CLASS(LearnJumpPrefab, RT_BASES(JumpPrefabBase));
+RT_CLASS(PrecticeJumpPrefab, RT_BASES(JumpPrefabBase));
+
+}  // namespace Kestrum::Nimbo::StoryPlus

@@ -19,7 +19,7 @@ void MaskSlideUIShowImage::ShowOnly(const Objects& shown) {
   for (const auto& object : shown) object->SetActive(true);
 }
 
-}  // namespace Kestrum::Nimbo::StoryPlus
+RT_CLASS(MaskSlideUIShowImage, RT_BASES(rt::Behaviour), RT_FIELD(ListenseOnClick), RT_FIELD(audioSource),
+         RT_FIELD(ShowObj), RT_FIELD(HideObj), RT_FIELD(Ongoing));
 
-RT_CLASS(Kestrum::Nimbo::StoryPlus::MaskSlideUIShowImage, RT_BASES(rt::Behaviour), RT_FIELD(ListenseOnClick),
-         RT_FIELD(audioSource), RT_FIELD(ShowObj), RT_FIELD(HideObj), RT_FIELD(Ongoing));
+}  // namespace Kestrum::Nimbo::StoryPlus

@@ -266,13 +266,13 @@ void Self::EnterMaskInteractive(rt::Action<> complete) {
   SetActiveIfAny(MaskVideo, true);
 }
 
-}  // namespace Kestrum::Nimbo::StoryPlus
+RT_CLASS(MaskUIStoryManager, RT_BASES(rt::Behaviour), RT_FIELD(MaskVideo), RT_FIELD(BackButton), RT_FIELD(PauseButton),
+         RT_FIELD(PlayButton), RT_FIELD(PausePanel), RT_FIELD(VideoPlayAllTime), RT_FIELD(ShowAlltime),
+         RT_FIELD(ShowPlaytime), RT_FIELD(Slide), RT_FIELD(LessonsProgress), RT_FIELD(InteractImageParent),
+         RT_FIELD(SlideLeftPoint), RT_FIELD(SlideRightPoint), RT_FIELD(SlideBg), RT_FIELD(UICamera),
+         RT_FIELD(SlideHandle), RT_FIELD(CanvasGroupNormal), RT_FIELD(CanvasGroupForward),
+         RT_FIELD(CanvasGroupForWardThree), RT_FIELD(NumberImage), RT_FIELD(NumberTen), RT_FIELD(NumberOne),
+         RT_FIELD(NumberPercent), RT_FIELD(SlideDownValue), RT_FIELD(IndexLearn), RT_FIELD(IndexPratice),
+         RT_FIELD(CanDratSldie));
 
-RT_CLASS(Kestrum::Nimbo::StoryPlus::MaskUIStoryManager, RT_BASES(rt::Behaviour), RT_FIELD(MaskVideo),
-         RT_FIELD(BackButton), RT_FIELD(PauseButton), RT_FIELD(PlayButton), RT_FIELD(PausePanel),
-         RT_FIELD(VideoPlayAllTime), RT_FIELD(ShowAlltime), RT_FIELD(ShowPlaytime), RT_FIELD(Slide),
-         RT_FIELD(LessonsProgress), RT_FIELD(InteractImageParent), RT_FIELD(SlideLeftPoint), RT_FIELD(SlideRightPoint),
-         RT_FIELD(SlideBg), RT_FIELD(UICamera), RT_FIELD(SlideHandle), RT_FIELD(CanvasGroupNormal),
-         RT_FIELD(CanvasGroupForward), RT_FIELD(CanvasGroupForWardThree), RT_FIELD(NumberImage), RT_FIELD(NumberTen),
-         RT_FIELD(NumberOne), RT_FIELD(NumberPercent), RT_FIELD(SlideDownValue), RT_FIELD(IndexLearn),
-         RT_FIELD(IndexPratice), RT_FIELD(CanDratSldie));
+}  // namespace Kestrum::Nimbo::StoryPlus

@@ -192,11 +192,11 @@ rt::Ref<rt::Tween> Self::PlayScale(const rt::Ref<rt::Transform>& tf, rt::Action<
   return bounce->OnComplete(std::move(complete));
 }
 
-}  // namespace Kestrum::Nimbo::StoryPlus
-
-RT_CLASS(Kestrum::Nimbo::StoryPlus::StoryLessonsProgress, RT_BASES(rt::Behaviour), RT_FIELD(practiceUI),
-         RT_FIELD(practicelockUI), RT_FIELD(learnUI), RT_FIELD(learnlockUI), RT_FIELD(practiceChoose),
-         RT_FIELD(learnChoose), RT_FIELD(LearnSceneObject), RT_FIELD(PracticeSceneobject), RT_FIELD(LearnSmallerText),
+RT_CLASS(StoryLessonsProgress, RT_BASES(rt::Behaviour), RT_FIELD(practiceUI), RT_FIELD(practicelockUI),
+         RT_FIELD(learnUI), RT_FIELD(learnlockUI), RT_FIELD(practiceChoose), RT_FIELD(learnChoose),
+         RT_FIELD(LearnSceneObject), RT_FIELD(PracticeSceneobject), RT_FIELD(LearnSmallerText),
          RT_FIELD(PraticeSmallerText), RT_FIELD(LearnSmallerText_en), RT_FIELD(PraticeSmallerText_en), RT_FIELD(RootGa),
          RT_FIELD(DisableClick), RT_FIELD(LearnLabels), RT_FIELD(PraticeLabels), RT_FIELD(CompleteValue),
          RT_FIELD(CompletePractiveEventID), RT_FIELD(CompletePractiveEvent));
+
+}  // namespace Kestrum::Nimbo::StoryPlus

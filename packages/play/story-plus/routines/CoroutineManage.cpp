@@ -81,10 +81,9 @@ void SingleSceneCorotineManage::OnDestroyed() {
   if (SingleSceneCorotineData::_ins.empty()) SingleSceneCorotineData::Release();
 }
 
-}  // namespace Kestrum::Nimbo::StoryPlus
+RT_CLASS(CoroutineManage, RT_BASES(rt::Behaviour));
+RT_CLASS(CrossSceneCorotineManage, RT_BASES(CoroutineManage));
+RT_CLASS(DontDestorySceneCorotineManage, RT_BASES(CoroutineManage));
+RT_CLASS(SingleSceneCorotineManage, RT_BASES(CoroutineManage));
 
-RT_CLASS(Kestrum::Nimbo::StoryPlus::CoroutineManage, RT_BASES(rt::Behaviour));
-RT_CLASS(Kestrum::Nimbo::StoryPlus::CrossSceneCorotineManage, RT_BASES(Kestrum::Nimbo::StoryPlus::CoroutineManage));
-RT_CLASS(Kestrum::Nimbo::StoryPlus::DontDestorySceneCorotineManage,
-         RT_BASES(Kestrum::Nimbo::StoryPlus::CoroutineManage));
-RT_CLASS(Kestrum::Nimbo::StoryPlus::SingleSceneCorotineManage, RT_BASES(Kestrum::Nimbo::StoryPlus::CoroutineManage));
+}  // namespace Kestrum::Nimbo::StoryPlus

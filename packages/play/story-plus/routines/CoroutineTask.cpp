@@ -112,8 +112,8 @@ CorotineTaskData::Tasks CorotineTaskData::GetCoroutineTaskList(const rt::Ref<rt:
   return {};
 }
 
-}  // namespace Kestrum::Nimbo::StoryPlus
+RT_CLASS(TaskState);
+RT_CLASS(CoroutineTask);
+RT_CLASS(CorotineTaskLife, RT_BASES(rt::Component));
 
-RT_CLASS(Kestrum::Nimbo::StoryPlus::TaskState);
-RT_CLASS(Kestrum::Nimbo::StoryPlus::CoroutineTask);
-RT_CLASS(Kestrum::Nimbo::StoryPlus::CorotineTaskLife, RT_BASES(rt::Component));
+}  // namespace Kestrum::Nimbo::StoryPlus

@@ -113,6 +113,6 @@ void MaskTwixtExtension::KillTween(const Holder& delayInvoketTween) {
   delayInvoketTween->Kill = true;
 }
 
-}  // namespace Kestrum::Nimbo::StoryPlus
+RT_CLASS(MaskTwixtExtension::DelayInvoketTween);
 
-RT_CLASS(Kestrum::Nimbo::StoryPlus::MaskTwixtExtension::DelayInvoketTween);
+}  // namespace Kestrum::Nimbo::StoryPlus

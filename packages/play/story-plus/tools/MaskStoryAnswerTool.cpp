@@ -39,6 +39,6 @@ void Self::QuestionFreamShow(const Card& QuestionFream, rt::Action<> complete) {
   Tweens::Scale(QuestionFream, Vector3::One(), 1)->OnComplete(std::move(complete));
 }
 
-}  // namespace Kestrum::Nimbo::StoryPlus
+RT_CLASS(MaskStoryAnswerTool, RT_BASES(rt::Component));
 
-RT_CLASS(Kestrum::Nimbo::StoryPlus::MaskStoryAnswerTool, RT_BASES(rt::Component));
+}  // namespace Kestrum::Nimbo::StoryPlus

@@ -67,13 +67,12 @@ void MaskStoryMicophone::Complete() {
   if (MicCompleteEvent) MicCompleteEvent->Invoke();
 }
 
-}  // namespace Kestrum::Nimbo::StoryPlus
+RT_CLASS(ShowMicophoneData, RT_FIELD(Mic), RT_FIELD(MicVolume), RT_FIELD(MicAnimator), RT_FIELD(MicEndUiPosY),
+         RT_FIELD(MicStartUiPosY));
+RT_CLASS(MaskStoryMicFunctionBase, RT_BASES(rt::Behaviour));
+RT_CLASS(MaskStoryMicUnRealFunction, RT_BASES(MaskStoryMicFunctionBase), RT_FIELD(waitTime), RT_FIELD(timeFrequency));
+RT_CLASS(MaskStoryMicophone, RT_BASES(rt::Behaviour), RT_FIELD(_showMicophoneData), RT_FIELD(maskStoryMicFunctionBase),
+         RT_FIELD(MicStartEvent), RT_FIELD(MicCompleteEvent), RT_METHOD(MicStarFun), RT_METHOD(MicCompleteFun),
+         RT_METHOD(Complete));
 
-RT_CLASS(Kestrum::Nimbo::StoryPlus::ShowMicophoneData, RT_FIELD(Mic), RT_FIELD(MicVolume), RT_FIELD(MicAnimator),
-         RT_FIELD(MicEndUiPosY), RT_FIELD(MicStartUiPosY));
-RT_CLASS(Kestrum::Nimbo::StoryPlus::MaskStoryMicFunctionBase, RT_BASES(rt::Behaviour));
-RT_CLASS(Kestrum::Nimbo::StoryPlus::MaskStoryMicUnRealFunction,
-         RT_BASES(Kestrum::Nimbo::StoryPlus::MaskStoryMicFunctionBase), RT_FIELD(waitTime), RT_FIELD(timeFrequency));
-RT_CLASS(Kestrum::Nimbo::StoryPlus::MaskStoryMicophone, RT_BASES(rt::Behaviour), RT_FIELD(_showMicophoneData),
-         RT_FIELD(maskStoryMicFunctionBase), RT_FIELD(MicStartEvent), RT_FIELD(MicCompleteEvent), RT_METHOD(MicStarFun),
-         RT_METHOD(MicCompleteFun), RT_METHOD(Complete));
+}  // namespace Kestrum::Nimbo::StoryPlus

@@ -124,13 +124,12 @@ void Self::OnImmediateGui() {
     PageChangeNext();
 }
 
-}  // namespace Kestrum::Nimbo::StoryPlus
+RT_CLASS(PictureBookInteract, RT_MARK(rt::Serializable), RT_FIELD(index), RT_FIELD(NeedLoadAddressable),
+         RT_FIELD(NeedLoadAddressableName), RT_FIELD(NeedInstantiate), RT_FIELD(InteractTexture), RT_FIELD(Interact));
+RT_CLASS(MaskStoryPictureBookTool, RT_BASES(rt::Behaviour), RT_FIELD(pictureCamera), RT_FIELD(pictureBookMeshRender),
+         RT_FIELD(PictureWaterEff), RT_FIELD(PictureAnimator), RT_FIELD(bookChunse), RT_FIELD(InteractIndex),
+         RT_FIELD(PageTime), RT_FIELD(InteractParent), RT_FIELD(LeftPoint), RT_FIELD(RightPoint),
+         RT_FIELD(pictureBookInteracts), RT_FIELD(CurpageAngleValue), RT_FIELD(PageOneName), RT_FIELD(PageTwoName),
+         RT_FIELD(CurpageAngle), RT_FIELD(InteractParentNewSceneobject));
 
-RT_CLASS(Kestrum::Nimbo::StoryPlus::PictureBookInteract, RT_MARK(Serializable), RT_FIELD(index),
-         RT_FIELD(NeedLoadAddressable), RT_FIELD(NeedLoadAddressableName), RT_FIELD(NeedInstantiate),
-         RT_FIELD(InteractTexture), RT_FIELD(Interact));
-RT_CLASS(Kestrum::Nimbo::StoryPlus::MaskStoryPictureBookTool, RT_BASES(rt::Behaviour), RT_FIELD(pictureCamera),
-         RT_FIELD(pictureBookMeshRender), RT_FIELD(PictureWaterEff), RT_FIELD(PictureAnimator), RT_FIELD(bookChunse),
-         RT_FIELD(InteractIndex), RT_FIELD(PageTime), RT_FIELD(InteractParent), RT_FIELD(LeftPoint),
-         RT_FIELD(RightPoint), RT_FIELD(pictureBookInteracts), RT_FIELD(CurpageAngleValue), RT_FIELD(PageOneName),
-         RT_FIELD(PageTwoName), RT_FIELD(CurpageAngle), RT_FIELD(InteractParentNewSceneobject));
+}  // namespace Kestrum::Nimbo::StoryPlus

@@ -27,7 +27,7 @@ void MaskStoryCheat::OnImmediateGui() {
   }
 }
 
-}  // namespace Kestrum::Nimbo::StoryPlus
+RT_CLASS(MaskAudioListence, RT_BASES(rt::Behaviour));
+RT_CLASS(MaskStoryCheat, RT_BASES(rt::Behaviour));
 
-RT_CLASS(Kestrum::Nimbo::StoryPlus::MaskAudioListence, RT_BASES(rt::Behaviour));
-RT_CLASS(Kestrum::Nimbo::StoryPlus::MaskStoryCheat, RT_BASES(rt::Behaviour));
+}  // namespace Kestrum::Nimbo::StoryPlus

@@ -88,18 +88,17 @@ void Self::ClearnAllSceneObjects() {
 
 void Self::OnDestroyed() { RaiseOnce(DestoryAc); }
 
-}  // namespace Kestrum::Nimbo::StoryPlus
-
-#define VN_DESCRIBE(Kind, name, T) \
-  RT_CLASS(Kestrum::Nimbo::StoryPlus::VnAutoSetMonoData::Vn##Kind##Data, RT_FIELD(Value));
+#define VN_DESCRIBE(Kind, name, T) RT_CLASS(VnAutoSetMonoData::Vn##Kind##Data, RT_FIELD(Value));
 VN_HOLDERS(VN_DESCRIBE)
 #define VN_FIELD(Kind, name, T) , RT_FIELD(vn##Kind##Data)
 #define VN_ENTRY_MEMBERS RT_FIELD(tips), RT_FIELD(vnAutoSetMonoDataEnum) VN_ENTRY_HOLDERS(VN_FIELD)
-RT_CLASS(Kestrum::Nimbo::StoryPlus::VnAutoSetMonoData::VnObjectDataTwo, VN_ENTRY_MEMBERS);
-RT_CLASS(Kestrum::Nimbo::StoryPlus::VnAutoSetMonoData::VnObjectData, RT_FIELD(Key), VN_ENTRY_MEMBERS);
-RT_CLASS(Kestrum::Nimbo::StoryPlus::VnAutoSetMonoData::AutoListData, RT_FIELD(ListName), RT_FIELD(Tips),
-         RT_FIELD(VnAutoDataType), RT_FIELD(VnObjectDataList));
-RT_CLASS(Kestrum::Nimbo::StoryPlus::VnAutoSetMonoData, RT_BASES(rt::Component), RT_FIELD(LabelAllSceneObjects),
+RT_CLASS(VnAutoSetMonoData::VnObjectDataTwo, VN_ENTRY_MEMBERS);
+RT_CLASS(VnAutoSetMonoData::VnObjectData, RT_FIELD(Key), VN_ENTRY_MEMBERS);
+RT_CLASS(VnAutoSetMonoData::AutoListData, RT_FIELD(ListName), RT_FIELD(Tips), RT_FIELD(VnAutoDataType),
+         RT_FIELD(VnObjectDataList));
+RT_CLASS(VnAutoSetMonoData, RT_BASES(rt::Component), RT_FIELD(LabelAllSceneObjects),
          RT_FIELD(LabellAllSceneObjectSList), RT_FIELD(LabelName), RT_FIELD(LabelNameList), RT_FIELD(AutoPaths),
          RT_FIELD(AutoClassName), RT_FIELD(AutoClassID), RT_FIELD(VnAutoDataType), RT_FIELD(ShowTips),
          RT_FIELD(VnAutoSetMonoDataEnumListSet));
+
+}  // namespace Kestrum::Nimbo::StoryPlus

@@ -182,8 +182,8 @@ void Self::OnDestroyed() {
   borrowed->targetTexture = nullptr;
 }
 
-}  // namespace Kestrum::Nimbo::StoryPlus
+RT_CLASS(MaskInteractiveVideoLoad, RT_BASES(rt::Behaviour), RT_FIELD(VideoName));
+RT_CLASS(MaskVideoLoadActive, RT_BASES(rt::Behaviour), RT_FIELD(VideoName), RT_FIELD(UseStoryVideo),
+         RT_FIELD(VoiceClip));
 
-RT_CLASS(Kestrum::Nimbo::StoryPlus::MaskInteractiveVideoLoad, RT_BASES(rt::Behaviour), RT_FIELD(VideoName));
-RT_CLASS(Kestrum::Nimbo::StoryPlus::MaskVideoLoadActive, RT_BASES(rt::Behaviour), RT_FIELD(VideoName),
-         RT_FIELD(UseStoryVideo), RT_FIELD(VoiceClip));
+}  // namespace Kestrum::Nimbo::StoryPlus

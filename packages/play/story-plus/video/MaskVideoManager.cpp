@@ -320,8 +320,8 @@ void Self::OnFocused(bool focused) {
 }
 
 void Self::ForceCompleteVideo() {
-  if (!std::exchange(_isAppBackgrounded, false) || !_isEndAwaited || currentVideoData->MaskVideoParameter.IsLoop)
-    return;
+  if (!std::exchange(_isAppBackgrounded, false) || !_isEndAwaited || _isVideoPause) return;
+  if (currentVideoData->MaskVideoParameter.IsLoop) return;
   if (MaskStoryManager::HasIns() && MaskStoryManager::GetIns()->Ininteraction) return;
   const Player player = currentVideoData->VideoPlayer;
   if (player->GetFrame() < 1 || player->GetFrame() >= player->GetFrameCount() - 1) return;
@@ -330,6 +330,6 @@ void Self::ForceCompleteVideo() {
   LoopPointReached(player);
 }
 
-}  // namespace Kestrum::Nimbo::StoryPlus
+RT_CLASS(MaskVideoManager, RT_BASES(rt::Behaviour), RT_FIELD(VideoPlayerCamera));
 
-RT_CLASS(Kestrum::Nimbo::StoryPlus::MaskVideoManager, RT_BASES(rt::Behaviour), RT_FIELD(VideoPlayerCamera));
+}  // namespace Kestrum::Nimbo::StoryPlus

@@ -15,6 +15,6 @@ void VideoData::Init(StoryPlus::MaskVideoParameter maskVideoParameter,
     interactiveVideoDataList.emplace_back(name, Story::StoryModel::GetVideoPath(name));
 }
 
-}  // namespace Kestrum::Nimbo::StoryPlus
+RT_CLASS(VideoData, RT_BASES(rt::Component));
 
-RT_CLASS(Kestrum::Nimbo::StoryPlus::VideoData, RT_BASES(rt::Component));
+}  // namespace Kestrum::Nimbo::StoryPlus

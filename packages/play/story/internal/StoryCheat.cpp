@@ -27,6 +27,6 @@ void StoryCheat::OnImmediateGui() {
   controls->GetStoryProgressBar()->GetSceneObject()->SetActive(true);
 }
 
-}  // namespace Kestrum::Nimbo::Story
+RT_CLASS(StoryCheat, RT_BASES(rt::Behaviour));
 
-RT_CLASS(Kestrum::Nimbo::Story::StoryCheat, RT_BASES(rt::Behaviour));
+}  // namespace Kestrum::Nimbo::Story

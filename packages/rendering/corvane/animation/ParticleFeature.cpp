@@ -3,9 +3,9 @@
 #include "engine/core/Describe.h"
 #include "rendering/corvane/animation/internal/ParticleRenderPass.h"
 
-RT_CLASS(Corvane::Particles::ParticleFeature, RT_BASES(Corvane::Rendering::CorvaneRenderFeature));
-
 namespace Corvane::Particles {
+
+RT_CLASS(ParticleFeature, RT_BASES(Rendering::CorvaneRenderFeature));
 
 void ParticleFeature::OnEnabled() {
   m_Passes = {rt::New<ParticleRenderPass>(Rendering::CorvanePassEvent::BeforeRenderingOpaques + 1)};

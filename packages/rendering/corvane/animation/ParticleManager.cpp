@@ -9,15 +9,15 @@
 #include "rendering/corvane/core/Core.h"
 #include "rendering/corvane/debug/GizmosHelper.h"
 
-RT_CLASS(Corvane::Particles::ParticleManager, RT_BASES(rt::Behaviour, rt::IEditorHooks), RT_FIELD(m_Duration),
-         RT_FIELD(m_Looping), RT_FIELD(m_MinimumLifeTime), RT_FIELD(m_MaximumLiftTime), RT_FIELD(m_RateOverTime),
-         RT_FIELD(m_RateCurve), RT_FIELD(m_Speed), RT_FIELD(m_SpeedCurve), RT_FIELD(m_MinimumSize),
-         RT_FIELD(m_MaximumSize), RT_FIELD(m_MinimumEulerAngles), RT_FIELD(m_MaximumEulerAngles), RT_FIELD(m_SizeCurve),
+namespace Corvane::Particles {
+
+RT_CLASS(ParticleManager, RT_BASES(rt::Behaviour, rt::IEditorHooks), RT_FIELD(m_Duration), RT_FIELD(m_Looping),
+         RT_FIELD(m_MinimumLifeTime), RT_FIELD(m_MaximumLiftTime), RT_FIELD(m_RateOverTime), RT_FIELD(m_RateCurve),
+         RT_FIELD(m_Speed), RT_FIELD(m_SpeedCurve), RT_FIELD(m_MinimumSize), RT_FIELD(m_MaximumSize),
+         RT_FIELD(m_MinimumEulerAngles), RT_FIELD(m_MaximumEulerAngles), RT_FIELD(m_SizeCurve),
          RT_FIELD(m_AxisAngleSpeed), RT_FIELD(m_DensityCurve), RT_FIELD(m_BaseGradient).With(rt::ByReference),
          RT_FIELD(m_MaximumParticles), RT_FIELD(m_Alignment), RT_FIELD(m_Shape), RT_FIELD(m_Ellipse),
          RT_FIELD(m_Track));
-
-namespace Corvane::Particles {
 
 void ParticleManager::Play() {
   if (!GetEnabled()) return;

@@ -6,10 +6,11 @@
 #include "engine/scene/Transform.h"
 #include "rendering/corvane/core/Core.h"
 
-RT_CLASS(Corvane::Particles::ParticleRenderer, RT_BASES(rt::Behaviour), RT_FIELD(m_PassEvent),
-         RT_FIELD(m_PassEventOffset), RT_FIELD(m_Materials), RT_FIELD(m_Meshes));
-
 namespace Corvane::Particles {
+
+RT_CLASS(ParticleRenderer, RT_BASES(rt::Behaviour), RT_FIELD(m_PassEvent), RT_FIELD(m_PassEventOffset),
+         RT_FIELD(m_Materials), RT_FIELD(m_Meshes));
+
 namespace {
 
 std::vector<rt::Ref<ParticleRenderer>> rendererList;

@@ -4,10 +4,10 @@
 #include "engine/tasks/Time.h"
 #include "rendering/corvane/core/Core.h"
 
-RT_CLASS(Corvane::Animation::ParticleSystemAnimationPlayer, RT_BASES(rt::Behaviour), RT_FIELD(m_Speed),
-         RT_FIELD(m_Stream), RT_FIELD(m_Channel));
-
 namespace Corvane::Animation {
+
+RT_CLASS(ParticleSystemAnimationPlayer, RT_BASES(rt::Behaviour), RT_FIELD(m_Speed), RT_FIELD(m_Stream),
+         RT_FIELD(m_Channel));
 
 void ParticleSystemAnimationPlayer::OnFrame() {
   constexpr float rt::Vector4::*kChannels[] = {&rt::Vector4::x, &rt::Vector4::y, &rt::Vector4::z, &rt::Vector4::w};

@@ -5,10 +5,11 @@
 #include "engine/scene/Transform.h"
 #include "rendering/corvane/core/Core.h"
 
-RT_CLASS(Corvane::Particles::ParticleTrackPoint, RT_BASES(rt::Behaviour), RT_FIELD(m_Angle));
-RT_CLASS(Corvane::Particles::ParticleTrack, RT_BASES(rt::Behaviour, rt::IEditorHooks), RT_FIELD(m_IsDynamic));
-
 namespace Corvane::Particles {
+
+RT_CLASS(ParticleTrackPoint, RT_BASES(rt::Behaviour), RT_FIELD(m_Angle));
+RT_CLASS(ParticleTrack, RT_BASES(rt::Behaviour, rt::IEditorHooks), RT_FIELD(m_IsDynamic));
+
 namespace {
 
 rt::Vector3 GetTangent(const rt::Ref<rt::Transform>& point, const std::vector<rt::Vector3>& positions, int index) {

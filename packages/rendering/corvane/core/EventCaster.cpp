@@ -3,9 +3,9 @@
 #include "engine/core/Describe.h"
 #include "rendering/corvane/core/Core.h"
 
-RT_CLASS(Corvane::EventCaster::IReceiver);
-
 namespace Corvane {
+
+RT_CLASS(EventCaster::IReceiver);
 
 void EventCaster::Register(rt::Ref<IReceiver> receiver) {
   if (m_Messages.contains(receiver)) return;

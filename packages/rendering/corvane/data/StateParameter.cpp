@@ -1,14 +1,13 @@
 #include "rendering/corvane/data/StateParameter.h"
 
-RT_CLASS(Corvane::Data::StateParameter, RT_FIELD(m_State));
-RT_CLASS(Corvane::Data::BooleanStateParameter, RT_BASES(Corvane::Data::StateParameterOf<bool>));
-RT_CLASS(Corvane::Data::MinimumFloatStateParameter, RT_BASES(Corvane::Data::FloatStateParameter));
-RT_CLASS(Corvane::Data::ClampedFloatStateParameter, RT_BASES(Corvane::Data::FloatStateParameter));
-RT_CLASS(Corvane::Data::ClampedIntStateParameter, RT_BASES(Corvane::Data::IntStateParameter));
-RT_CLASS(Corvane::Data::TextureCurveStateParameter,
-         RT_BASES(Corvane::Data::StateParameterOf<rt::Ref<rt::TextureCurve>>));
-
 namespace Corvane::Data {
+
+RT_CLASS(StateParameter, RT_FIELD(m_State));
+RT_CLASS(BooleanStateParameter, RT_BASES(StateParameterOf<bool>));
+RT_CLASS(MinimumFloatStateParameter, RT_BASES(FloatStateParameter));
+RT_CLASS(ClampedFloatStateParameter, RT_BASES(FloatStateParameter));
+RT_CLASS(ClampedIntStateParameter, RT_BASES(IntStateParameter));
+RT_CLASS(TextureCurveStateParameter, RT_BASES(StateParameterOf<rt::Ref<rt::TextureCurve>>));
 
 TextureCurveStateParameter::TextureCurveStateParameter(const std::vector<rt::Keyframe>& keys, float zeroValue,
                                                        bool loop, rt::Vector2 bounds, bool state)

@@ -4,9 +4,10 @@
 #include "rendering/corvane/core/Core.h"
 #include "rendering/corvane/image-processing/ImageProcessorGroup.h"
 
-RT_CLASS(Corvane::Rendering::CorvanePostProcessingPass, RT_BASES(Corvane::Rendering::CorvaneBaseRenderPass));
-
 namespace Corvane::Rendering {
+
+RT_CLASS(CorvanePostProcessingPass, RT_BASES(CorvaneBaseRenderPass));
+
 namespace {
 const rt::PropertyId TempId("_PostProcessingTemp");
 }

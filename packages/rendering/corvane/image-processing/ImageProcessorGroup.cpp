@@ -8,9 +8,10 @@
 #include "rendering/corvane/image-processing/effects/ColorTone.h"
 #include "rendering/corvane/image-processing/effects/LensEffects.h"
 
-RT_CLASS(Corvane::Rendering::ImageProcessorGroup, RT_BASES(rt::DataAsset), RT_FIELD(m_Processors));
-
 namespace Corvane::Rendering {
+
+RT_CLASS(ImageProcessorGroup, RT_BASES(rt::DataAsset), RT_FIELD(m_Processors));
+
 namespace {
 
 // The full names of the kinds that others have registered.

@@ -37,7 +37,7 @@ rt::Vector2 Sprial::Next() {
   return m_Direction * (m_Radius - 1);
 }
 
-}  // namespace Corvane::Math
+RT_CLASS(Coordinates, RT_FIELD(x), RT_FIELD(y), RT_FIELD(z));
+RT_CLASS(Ellipse, RT_FIELD(radius), RT_FIELD(rad));
 
-RT_CLASS(Corvane::Math::Coordinates, RT_FIELD(x), RT_FIELD(y), RT_FIELD(z));
-RT_CLASS(Corvane::Math::Ellipse, RT_FIELD(radius), RT_FIELD(rad));
+}  // namespace Corvane::Math

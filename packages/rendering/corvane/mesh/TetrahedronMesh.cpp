@@ -8,14 +8,15 @@
 #include "rendering/corvane/mesh/BaseMesh.h"
 #include "rendering/corvane/mesh/GeometricMesh.h"
 
-RT_CLASS(Corvane::Shape::TetrahedronMeshAsset, RT_BASES(rt::EngineObject),
+namespace Corvane::Shape {
+
+RT_CLASS(TetrahedronMeshAsset, RT_BASES(rt::EngineObject),
          RT_FIELD(m_TetrahedronEdgeIndices).Hidden().With(rt::Serialized),
          RT_FIELD(m_IndexMap).Hidden().With(rt::Serialized),
          RT_FIELD(m_TetrahedronIndices).Hidden().With(rt::Serialized),
          RT_FIELD(m_TetrahedronVertices).Hidden().With(rt::Serialized),
          RT_FIELD(m_NumOriginVertices).Hidden().With(rt::Serialized));
 
-namespace Corvane::Shape {
 namespace {
 
 constexpr float kJitter = 1e-4f;

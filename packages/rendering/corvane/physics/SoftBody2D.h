@@ -7,7 +7,8 @@ namespace Corvane::Physics {
 
 // Triangles that try to keep their places, edges and areas. A step is a chain of jobs, into which the caller can put
 // its own. Copies share the arrays, and exactly one of them is disposed. A body that is too fine and stiff for the
-// length of a step becomes a little softer than its settings say; otherwise it would fly apart.
+// length of a step becomes a little softer than its settings say; otherwise it would fly apart. It still can where a
+// step is more than twice as long as the next.
 //
 //   body.Apply(dt, ScheduleCollisions(body.velocities, body.Solve(dt))).Complete();
 class SoftBody2D {

@@ -4,10 +4,10 @@
 #include "rendering/corvane/image-processing/effects/Blurs.h"
 #include "rendering/corvane/rendering/pipeline/CorvaneBaseRenderer.h"
 
-RT_CLASS(Marpin::Rendering::FrameBlur, RT_BASES(rt::Behaviour, Corvane::Rendering::ICorvaneCustomPass),
-         RT_FIELD(m_CoreShader), RT_FIELD(m_Iterations), RT_FIELD(m_BlurSize));
-
 namespace Marpin::Rendering {
+
+RT_CLASS(FrameBlur, RT_BASES(rt::Behaviour, Corvane::Rendering::ICorvaneCustomPass), RT_FIELD(m_CoreShader),
+         RT_FIELD(m_Iterations), RT_FIELD(m_BlurSize));
 
 namespace Base = ::Corvane::Rendering;
 

@@ -3,11 +3,11 @@
 #include "engine/core/Describe.h"
 #include "engine/core/text/Text.h"
 
-RT_CLASS(Marpin::Rendering::CustomDrawObjectFeature, RT_BASES(Corvane::Rendering::CorvaneRenderFeature),
-         RT_FIELD(m_LightMode), RT_FIELD(m_LoopCount), RT_FIELD(m_IsOpaque), RT_FIELD(m_QueueRange),
-         RT_FIELD(m_PassEvent), RT_FIELD(m_PassEventOffset));
-
 namespace Marpin::Rendering {
+
+RT_CLASS(CustomDrawObjectFeature, RT_BASES(Corvane::Rendering::CorvaneRenderFeature), RT_FIELD(m_LightMode),
+         RT_FIELD(m_LoopCount), RT_FIELD(m_IsOpaque), RT_FIELD(m_QueueRange), RT_FIELD(m_PassEvent),
+         RT_FIELD(m_PassEventOffset));
 
 void CustomDrawObjectFeature::OnEnabled() {
   m_CurrentLightMode.clear();

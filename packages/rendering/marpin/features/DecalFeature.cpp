@@ -4,9 +4,10 @@
 #include "rendering/corvane/rendering/graphics/CameraExtension.h"
 #include "rendering/marpin/features/DecalProjector.h"
 
-RT_CLASS(Marpin::Rendering::DecalFeature, RT_BASES(Corvane::Rendering::CorvaneRenderFeature));
-
 namespace Marpin::Rendering {
+
+RT_CLASS(DecalFeature, RT_BASES(Corvane::Rendering::CorvaneRenderFeature));
+
 namespace {
 
 namespace Base = ::Corvane::Rendering;

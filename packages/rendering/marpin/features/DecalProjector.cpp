@@ -5,11 +5,12 @@
 #include "engine/scene/Transform.h"
 #include "rendering/corvane/debug/GizmosHelper.h"
 
-RT_CLASS(Marpin::Rendering::DecalProjector, RT_BASES(rt::Behaviour, rt::IEditorHooks), RT_FIELD(m_Width),
-         RT_FIELD(m_Height), RT_FIELD(m_Distance), RT_FIELD(m_FadeOff), RT_FIELD(m_NormalFade),
-         RT_FIELD(m_NormalCutOff), RT_FIELD(m_NormalFadeOff), RT_FIELD(m_Pivot), RT_FIELD(m_Material));
-
 namespace Marpin::Rendering {
+
+RT_CLASS(DecalProjector, RT_BASES(rt::Behaviour, rt::IEditorHooks), RT_FIELD(m_Width), RT_FIELD(m_Height),
+         RT_FIELD(m_Distance), RT_FIELD(m_FadeOff), RT_FIELD(m_NormalFade), RT_FIELD(m_NormalCutOff),
+         RT_FIELD(m_NormalFadeOff), RT_FIELD(m_Pivot), RT_FIELD(m_Material));
+
 namespace {
 
 std::vector<rt::Ref<DecalProjector>> Projectors;

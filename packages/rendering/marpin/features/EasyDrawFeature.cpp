@@ -4,13 +4,13 @@
 #include "engine/core/text/Text.h"
 #include "engine/graphics/Texture2D.h"
 
-RT_CLASS(Marpin::Rendering::EasyDrawFeature::EasyDrawPass, RT_BASES(Corvane::Rendering::CorvaneBaseRenderPass));
-RT_CLASS(Marpin::Rendering::EasyDrawFeature, RT_BASES(Corvane::Rendering::CorvaneRenderFeature), RT_FIELD(m_LightMode),
+namespace Marpin::Rendering {
+
+RT_CLASS(EasyDrawFeature::EasyDrawPass, RT_BASES(Corvane::Rendering::CorvaneBaseRenderPass));
+RT_CLASS(EasyDrawFeature, RT_BASES(Corvane::Rendering::CorvaneRenderFeature), RT_FIELD(m_LightMode),
          RT_FIELD(m_ColorPropertyName), RT_FIELD(m_ColorFormat), RT_FIELD(m_ColorFilter), RT_FIELD(m_DepthPropertyName),
          RT_FIELD(m_DepthFormat), RT_FIELD(m_RenderScale), RT_FIELD(m_QueueRange), RT_FIELD(m_ObjectData),
          RT_FIELD(m_Criteria), RT_FIELD(m_PassEvent), RT_FIELD(m_PassEventOffset));
-
-namespace Marpin::Rendering {
 
 // Looks the name's id up when the name has changed. Returns false for a blank one.
 static bool PushName(const std::string& name, std::string& current, rt::PropertyId& id) {

@@ -3,10 +3,10 @@
 #include "engine/core/Describe.h"
 #include "engine/core/text/Text.h"
 
-RT_CLASS(Marpin::Rendering::MarpinOverDrawer, RT_BASES(rt::Behaviour, Corvane::Rendering::ICorvaneCustomPass),
-         RT_FIELD(m_LightModes));
-
 namespace Marpin::Rendering {
+
+RT_CLASS(MarpinOverDrawer, RT_BASES(rt::Behaviour, Corvane::Rendering::ICorvaneCustomPass), RT_FIELD(m_LightModes));
+
 namespace {
 
 namespace Base = ::Corvane::Rendering;

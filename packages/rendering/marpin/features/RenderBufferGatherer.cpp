@@ -3,10 +3,11 @@
 #include "engine/core/Describe.h"
 #include "rendering/corvane/core/Core.h"
 
-RT_CLASS(Marpin::Rendering::RenderBufferGatherer, RT_BASES(rt::Behaviour, Corvane::Rendering::ICorvaneCustomPass),
-         RT_FIELD(m_Container), RT_FIELD(m_PassEvent), RT_FIELD(m_PassOffset));
-
 namespace Marpin::Rendering {
+
+RT_CLASS(RenderBufferGatherer, RT_BASES(rt::Behaviour, Corvane::Rendering::ICorvaneCustomPass), RT_FIELD(m_Container),
+         RT_FIELD(m_PassEvent), RT_FIELD(m_PassOffset));
+
 namespace {
 
 namespace Base = ::Corvane::Rendering;

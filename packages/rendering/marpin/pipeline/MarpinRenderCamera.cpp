@@ -2,11 +2,12 @@
 
 #include "engine/core/Describe.h"
 
-RT_CLASS(Marpin::Rendering::MarpinRenderCamera, RT_BASES(Corvane::Rendering::EngineCamera), RT_FIELD(m_RenderType),
+namespace Marpin::Rendering {
+
+RT_CLASS(MarpinRenderCamera, RT_BASES(Corvane::Rendering::EngineCamera), RT_FIELD(m_RenderType),
          RT_FIELD(m_MaximumResolution), RT_FIELD(m_MinimumResolution), RT_FIELD(m_ShadowClipPlane),
          RT_FIELD(m_Overlays), RT_FIELD(m_OverrideShader), RT_FIELD(m_AmbientType), RT_FIELD(m_SSAO));
 
-namespace Marpin::Rendering {
 namespace {
 
 // Returns the component of a camera that is active and an overlay, else none.

@@ -5,12 +5,12 @@
 #include "rendering/marpin/pipeline/MarpinRenderPipelineGlobalSettings.h"
 #include "rendering/marpin/pipeline/MarpinUniversalRenderer.h"
 
-RT_CLASS(Marpin::Rendering::MarpinRenderPipelineAsset, RT_BASES(Corvane::Rendering::CorvaneBaseRenderPipelineAsset));
-RT_CLASS(Marpin::Rendering::MarpinRenderPipeline, RT_BASES(Corvane::Rendering::CorvaneBaseRenderPipeline));
-RT_CLASS(Marpin::Rendering::MarpinRenderLight, RT_BASES(Corvane::Rendering::CorvaneLightComponet));
-RT_CLASS(Marpin::Rendering::MarpinRenderContext, RT_BASES(Corvane::Rendering::CorvaneRenderContext));
-
 namespace Marpin::Rendering {
+
+RT_CLASS(MarpinRenderPipelineAsset, RT_BASES(Corvane::Rendering::CorvaneBaseRenderPipelineAsset));
+RT_CLASS(MarpinRenderPipeline, RT_BASES(Corvane::Rendering::CorvaneBaseRenderPipeline));
+RT_CLASS(MarpinRenderLight, RT_BASES(Corvane::Rendering::CorvaneLightComponet));
+RT_CLASS(MarpinRenderContext, RT_BASES(Corvane::Rendering::CorvaneRenderContext));
 
 rt::Ref<rt::RenderPipeline> MarpinRenderPipelineAsset::CreatePipeline() { return rt::New<MarpinRenderPipeline>(this); }
 

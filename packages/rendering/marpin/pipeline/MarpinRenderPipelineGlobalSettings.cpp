@@ -4,13 +4,12 @@
 #include "engine/core/Describe.h"
 #include "engine/graphics/ComputeShader.h"
 
-RT_CLASS(Marpin::Rendering::MarpinRenderPipelineGlobalSettings,
-         RT_BASES(Corvane::Rendering::CorvaneRenderPipelineGlobalSettings), RT_FIELD(m_LightCulling),
-         RT_FIELD(m_LightsTilesResolution), RT_FIELD(m_LightTilesCullingShader), RT_FIELD(m_ShadowClipPlane),
-         RT_FIELD(m_ShadowmapResolution), RT_FIELD(m_SoftShadow), RT_FIELD(m_LightCookiesResolution),
-         RT_FIELD(m_Stripping), RT_FIELD(m_RetainLightMode));
-
 namespace Marpin::Rendering {
+
+RT_CLASS(MarpinRenderPipelineGlobalSettings, RT_BASES(Corvane::Rendering::CorvaneRenderPipelineGlobalSettings),
+         RT_FIELD(m_LightCulling), RT_FIELD(m_LightsTilesResolution), RT_FIELD(m_LightTilesCullingShader),
+         RT_FIELD(m_ShadowClipPlane), RT_FIELD(m_ShadowmapResolution), RT_FIELD(m_SoftShadow),
+         RT_FIELD(m_LightCookiesResolution), RT_FIELD(m_Stripping), RT_FIELD(m_RetainLightMode));
 
 void MarpinRenderPipelineGlobalSettings::OnEnabled() {
   CorvaneRenderPipelineGlobalSettings::OnEnabled();

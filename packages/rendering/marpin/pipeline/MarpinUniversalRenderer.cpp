@@ -5,9 +5,9 @@
 #include "rendering/marpin/pipeline/MarpinRenderPipeline.h"
 #include "rendering/marpin/pipeline/MarpinRenderPipelineGlobalSettings.h"
 
-RT_CLASS(Marpin::Rendering::MarpinUniversalRenderer, RT_BASES(Corvane::Rendering::CorvaneBaseRenderer));
-
 namespace Marpin::Rendering {
+
+RT_CLASS(MarpinUniversalRenderer, RT_BASES(Corvane::Rendering::CorvaneBaseRenderer));
 
 namespace Base = ::Corvane::Rendering;
 

@@ -2,14 +2,13 @@
 
 #include "engine/core/Describe.h"
 
-RT_CLASS(Marpin::Rendering::CameraQuailitySetting, RT_BASES(rt::DataAsset), RT_FIELD(m_MaximumResolution),
-         RT_FIELD(m_MinimumResolution), RT_FIELD(m_ShadowClipPlane), RT_FIELD(m_ReadableBuffer), RT_FIELD(m_HDR),
-         RT_FIELD(m_ForceAlpha), RT_FIELD(m_MultiSampleAntiAliasing), RT_FIELD(m_CreateColorTexture),
-         RT_FIELD(m_ColorTextureMips), RT_FIELD(m_CreateDepthTexture), RT_FIELD(m_CreateMotionTexture),
-         RT_FIELD(m_IsStoreColorTexture), RT_FIELD(m_IsStoreDepthTexture), RT_FIELD(m_PreRenderedDepth),
-         RT_FIELD(m_PostProcessing));
-
 namespace Marpin::Rendering {
+
+RT_CLASS(CameraQuailitySetting, RT_BASES(rt::DataAsset), RT_FIELD(m_MaximumResolution), RT_FIELD(m_MinimumResolution),
+         RT_FIELD(m_ShadowClipPlane), RT_FIELD(m_ReadableBuffer), RT_FIELD(m_HDR), RT_FIELD(m_ForceAlpha),
+         RT_FIELD(m_MultiSampleAntiAliasing), RT_FIELD(m_CreateColorTexture), RT_FIELD(m_ColorTextureMips),
+         RT_FIELD(m_CreateDepthTexture), RT_FIELD(m_CreateMotionTexture), RT_FIELD(m_IsStoreColorTexture),
+         RT_FIELD(m_IsStoreDepthTexture), RT_FIELD(m_PreRenderedDepth), RT_FIELD(m_PostProcessing));
 
 void CameraQuailitySetting::Write(MarpinRenderCamera& camera) const {
   camera.SetMaximumResolution(m_MaximumResolution);

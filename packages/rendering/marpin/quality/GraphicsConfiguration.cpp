@@ -3,12 +3,12 @@
 #include "engine/core/Describe.h"
 #include "rendering/marpin/pipeline/MarpinRenderPipeline.h"
 
-RT_CLASS(Marpin::CameraGraphicsConfiguration, RT_BASES(rt::Behaviour, rt::IEditorHooks), RT_FIELD(m_LowSetting),
-         RT_FIELD(m_MiddleSetting), RT_FIELD(m_HighSetting), RT_FIELD(m_Quality), RT_FIELD(m_Current));
-RT_CLASS(Marpin::SceneGraphicsConfiguration, RT_BASES(rt::Behaviour, rt::IEditorHooks), RT_FIELD(m_LowSetting),
-         RT_FIELD(m_MiddleSetting), RT_FIELD(m_HighSetting), RT_FIELD(m_Quality), RT_FIELD(m_Current));
-
 namespace Marpin {
+
+RT_CLASS(CameraGraphicsConfiguration, RT_BASES(rt::Behaviour, rt::IEditorHooks), RT_FIELD(m_LowSetting),
+         RT_FIELD(m_MiddleSetting), RT_FIELD(m_HighSetting), RT_FIELD(m_Quality), RT_FIELD(m_Current));
+RT_CLASS(SceneGraphicsConfiguration, RT_BASES(rt::Behaviour, rt::IEditorHooks), RT_FIELD(m_LowSetting),
+         RT_FIELD(m_MiddleSetting), RT_FIELD(m_HighSetting), RT_FIELD(m_Quality), RT_FIELD(m_Current));
 
 template <class Setting>
 ::ZQV::Sys::PerfLevel GraphicsConfigurationOf<Setting>::GetQuality() const {

@@ -5,12 +5,12 @@
 #include "engine/scene/SceneObject.h"
 #include "rendering/corvane/math/Algorithm.h"
 
-RT_CLASS(Marpin::Rendering::VolumeLight, RT_BASES(rt::Behaviour), RT_FIELD(m_Alpha), RT_FIELD(m_NearRadius),
-         RT_FIELD(m_Scatter), RT_FIELD(m_Density), RT_FIELD(m_DensityNoise2D), RT_FIELD(m_DensityNoiseTilling),
+namespace Marpin::Rendering {
+
+RT_CLASS(VolumeLight, RT_BASES(rt::Behaviour), RT_FIELD(m_Alpha), RT_FIELD(m_NearRadius), RT_FIELD(m_Scatter),
+         RT_FIELD(m_Density), RT_FIELD(m_DensityNoise2D), RT_FIELD(m_DensityNoiseTilling),
          RT_FIELD(m_DensityNoiseVelocity), RT_FIELD(m_DensityNoiseStrength), RT_FIELD(m_AngleFade),
          RT_FIELD(m_DistanceFade), RT_FIELD(m_IgnoreInside));
-
-namespace Marpin::Rendering {
 
 void VolumeLight::OnEnabled() {
   m_Mesh = rt::New<rt::Mesh>();

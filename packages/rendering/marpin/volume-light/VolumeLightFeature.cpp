@@ -8,11 +8,11 @@
 #include "rendering/corvane/rendering/lighting/CorvaneLightingPass.h"
 #include "rendering/corvane/rendering/pipeline/CorvaneBaseRenderer.h"
 
-RT_CLASS(Marpin::Rendering::VolumeLightFeature, RT_BASES(Corvane::Rendering::CorvaneRenderFeature),
-         RT_FIELD(m_LowQuality));
-RT_CLASS(Marpin::Rendering::VolumeLightFeature::VolumeLightPass, RT_BASES(Corvane::Rendering::CorvaneBaseRenderPass));
-
 namespace Marpin::Rendering {
+
+RT_CLASS(VolumeLightFeature, RT_BASES(Corvane::Rendering::CorvaneRenderFeature), RT_FIELD(m_LowQuality));
+RT_CLASS(VolumeLightFeature::VolumeLightPass, RT_BASES(Corvane::Rendering::CorvaneBaseRenderPass));
+
 namespace {
 
 namespace Base = ::Corvane::Rendering;

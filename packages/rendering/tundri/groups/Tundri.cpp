@@ -3,15 +3,15 @@
 #include "engine/core/Describe.h"
 #include "engine/tasks/Time.h"
 
-RT_CLASS(Kestrum::Tundri::BaseTundri, RT_BASES(rt::Behaviour), RT_FIELD(Mixer), RT_FIELD(Strength));
-RT_CLASS(Kestrum::Tundri::Tundri, RT_BASES(Kestrum::Tundri::BaseTundri), RT_FIELD(Offset), RT_FIELD(Mat),
-         RT_FIELD(AttachIndex), RT_FIELD(AttachPosition));
-RT_CLASS(Kestrum::Tundri::TundriAttacher, RT_BASES(rt::Component));
-RT_CLASS(Kestrum::Tundri::TundriSway, RT_BASES(rt::Behaviour), RT_FIELD(m_Speed), RT_FIELD(m_Strength),
-         RT_FIELD(m_PressStrength), RT_FIELD(m_PressSpeed), RT_PROPERTY(Speed), RT_PROPERTY(Strength),
-         RT_PROPERTY(PressStrength), RT_PROPERTY(PressSpeed));
-
 namespace Kestrum::Tundri {
+
+RT_CLASS(BaseTundri, RT_BASES(rt::Behaviour), RT_FIELD(Mixer), RT_FIELD(Strength));
+RT_CLASS(Tundri, RT_BASES(BaseTundri), RT_FIELD(Offset), RT_FIELD(Mat), RT_FIELD(AttachIndex),
+         RT_FIELD(AttachPosition));
+RT_CLASS(TundriAttacher, RT_BASES(rt::Component));
+RT_CLASS(TundriSway, RT_BASES(rt::Behaviour), RT_FIELD(m_Speed), RT_FIELD(m_Strength), RT_FIELD(m_PressStrength),
+         RT_FIELD(m_PressSpeed), RT_PROPERTY(Speed), RT_PROPERTY(Strength), RT_PROPERTY(PressStrength),
+         RT_PROPERTY(PressSpeed));
 
 void Tundri::OnStarted() {
   if (const auto filter = GetComponent<rt::MeshFilter>(); filter && filter->mesh)

@@ -2,14 +2,16 @@
 
 #include "engine/core/Describe.h"
 #include "engine/math/Random.h"
+#include "engine/scene/content/Authored.h"
 #include "engine/tasks/Time.h"
 #include "rendering/corvane/core/Core.h"
 
-RT_CLASS(Kestrum::Tundri::TundriBoneGroup, RT_BASES(Kestrum::Tundri::TundriSway), RT_FIELD(m_Power),
-         RT_FIELD(m_PressReduceSpeed), RT_FIELD(m_RandomSpeed), RT_PROPERTY(PressReduceSpeed),
-         RT_PROPERTY(RandomSpeed));
-
 namespace Kestrum::Tundri {
+
+RT_CLASS(BoneRest, RT_FIELD(bone), RT_FIELD(position), RT_FIELD(rotation));
+RT_CLASS(TundriBoneGroup, RT_BASES(TundriSway), RT_FIELD(m_Power), RT_FIELD(m_PressReduceSpeed),
+         RT_FIELD(m_RandomSpeed), RT_FIELD(m_Rests).Hidden().With(rt::Serialized), RT_PROPERTY(PressReduceSpeed),
+         RT_PROPERTY(RandomSpeed));
 
 void TundriBoneGroup::TundriData::ChooseDirection() {
   direction = {};
@@ -18,6 +20,7 @@ void TundriBoneGroup::TundriData::ChooseDirection() {
 }
 
 void TundriBoneGroup::OnEnabled() {
+  Relax();
   std::vector<rt::Ref<rt::Transform>> roots, bones;
   for (const auto& strand : GetComponentsInChildren<BaseTundri>()) {
     const int index = int(roots.size());
@@ -37,12 +40,16 @@ void TundriBoneGroup::OnEnabled() {
   m_BoneTransforms.emplace(bones);
 }
 
-void TundriBoneGroup::OnDisabled() {
-  for (const Rest& rest : std::exchange(m_Rests, {})) {
+void TundriBoneGroup::Relax() {
+  for (const BoneRest& rest : std::exchange(m_Rests, {})) {
     if (!rest.bone) continue;
     rest.bone->SetLocalPosition(rest.position);
     rest.bone->SetLocalRotation(rest.rotation);
   }
+}
+
+void TundriBoneGroup::OnDisabled() {
+  Relax();
   m_Datas.clear();
   m_Bones.clear();
   m_RootTransforms.reset();

@@ -5,6 +5,14 @@
 
 namespace Kestrum::Tundri {
 
+// Where a bone is at rest, below its parent.
+struct BoneRest {
+  RT_RECORD(BoneRest)
+  rt::Ref<rt::Transform> bone;
+  rt::Vector3 position;
+  rt::Quaternion rotation;
+};
+
 // Bends chains of bones. Every BaseTundri below it is a root, whose first child, that one's first child and so on lie
 // along its +x. They swing in a direction of chance, and away from colliders. Roots and bones are taken as they are
 // when the group is enabled, and get that pose back when it is disabled.
@@ -37,19 +45,15 @@ class TundriBoneGroup : public TundriSway {
     rt::Vector3 restPosition;  // It is in the root's space, the other two in the world's.
     rt::Vector3 restForward, position;
   };
-  struct Rest {
-    rt::Ref<rt::Transform> bone;
-    rt::Vector3 position;  // Both are below the bone's parent.
-    rt::Quaternion rotation;
-  };
   void Swing(TundriData& root, rt::Vector3 position, float seconds) const;
   void Bend(Bone& bone) const;
+  void Relax();
 
   float m_Power = 4, m_PressReduceSpeed = 1, m_RandomSpeed = 0;
   float m_Timer = 0, m_RandomTimer = 0;
   std::vector<TundriData> m_Datas;
   std::vector<Bone> m_Bones;
-  std::vector<Rest> m_Rests;
+  std::vector<BoneRest> m_Rests;  // A copy comes with them, and with bent bones.
   std::optional<rt::TransformAccessArray> m_RootTransforms, m_BoneTransforms;
 };
 

@@ -3,10 +3,10 @@
 #include "engine/core/Describe.h"
 #include "engine/tasks/Time.h"
 
-RT_CLASS(Kestrum::Tundri::TundriGroup, RT_BASES(Kestrum::Tundri::TundriSway), RT_FIELD(m_PeriodOffset),
-         RT_FIELD(m_Difference), RT_FIELD(m_Attacher), RT_PROPERTY(PeriodOffset), RT_PROPERTY(Difference));
-
 namespace Kestrum::Tundri {
+
+RT_CLASS(TundriGroup, RT_BASES(TundriSway), RT_FIELD(m_PeriodOffset), RT_FIELD(m_Difference), RT_FIELD(m_Attacher),
+         RT_PROPERTY(PeriodOffset), RT_PROPERTY(Difference));
 
 struct TundriGroup::ComputeJob {
   TundriGroup& group;

@@ -1,4 +1,5 @@
 #include "engine/render/SceneLighting.h"
+#include "engine/scene/content/Copy.h"
 #include "rendering/tundri/tests/FurFixture.h"
 
 namespace {
@@ -244,6 +245,13 @@ TEST_F(Attachment, ElementsFollowTheirSceneElementsAndShareColoursWithThem) {
   fur->GetElements()[0].color.z = 1;
   fur->WriteElementToScene();
   EXPECT_EQ(first->GetBaseColor(), (rt::Color{0, 1, 1, 1}));
+
+  const auto copy = rt::Copy(fur);
+  copy->GetTransform()->SetPosition({8, 0, 0});
+  loop.Step();
+  EXPECT_EQ(GetXs(*copy), (std::vector<float>{8, 9}));
+  EXPECT_EQ(copy->GetTransform()->GetChildCount(), 2);
+
   fur->ClearSceneElements();
   loop.Step();
   EXPECT_EQ(fur->GetTransform()->GetChildCount(), 0);

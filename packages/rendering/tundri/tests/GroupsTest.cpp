@@ -1,3 +1,4 @@
+#include "engine/scene/content/Copy.h"
 #include "engine/tasks/Time.h"
 #include "rendering/tundri/groups/TundriBoneGroup.h"
 #include "rendering/tundri/groups/TundriGroup.h"
@@ -134,6 +135,9 @@ TEST_F(BoneGroup, BendsAwayFromAColliderMostAtTheTipAndRecovers) {
     group->GetColliders().push_back({0, 5.5f, 0, 1});
     Step();
   }
+  const auto copy = rt::Copy(object);
+  copy->SetActive(false);
+  EXPECT_EQ(copy->GetComponentsInChildren<rt::Transform>(true).back()->GetLocalPosition(), Vector3::Right());
   // Half of the press strength of 2, times x to the fourth.
   EXPECT_LT(Distance(middle->GetPosition() - root->GetPosition(), Vector3{1, -1, 0}.Normalized()), 0.02);
   EXPECT_LT(Distance(tip->GetPosition() - root->GetPosition(), Vector3{2, -16, 0}.Normalized() * 2), 0.02);

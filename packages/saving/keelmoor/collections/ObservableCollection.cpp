@@ -4,9 +4,9 @@
 #include "saving/keelmoor/KmHelper.h"
 #include "saving/keelmoor/Serializer.h"
 
-RT_CLASS(Keelmoor::ObservableCollection, RT_BASES(Keelmoor::ISavable));
-
 namespace Keelmoor {
+
+RT_CLASS(ObservableCollection, RT_BASES(ISavable));
 
 ObservableCollection::ObservableCollection(std::string kmid, bool saveSeparately)
     : _kmid(std::move(kmid)), _saveSeparately(saveSeparately) {

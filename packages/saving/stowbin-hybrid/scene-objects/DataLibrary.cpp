@@ -53,11 +53,9 @@ void LibrarySerializeContext::TryRetrieveDataMap(rt::Object& root) {
   _dataMap = library ? library->GetData(_key) : DataMap();
 }
 
-}  // namespace Stowbin::SceneObjectFormatting
+RT_CLASS(IStowbinDataLibrary);
+RT_CLASS(ILibraryStowbinable);
+RT_CLASS(EmptyStowbinDataLibrary, RT_BASES(IStowbinDataLibrary));
+RT_CLASS(LibrarySerializeContext, RT_BASES(SerializeContextBase), RT_FIELD(_key).Hidden().With(rt::Serialized));
 
-RT_CLASS(Stowbin::SceneObjectFormatting::IStowbinDataLibrary);
-RT_CLASS(Stowbin::SceneObjectFormatting::ILibraryStowbinable);
-RT_CLASS(Stowbin::SceneObjectFormatting::EmptyStowbinDataLibrary,
-         RT_BASES(Stowbin::SceneObjectFormatting::IStowbinDataLibrary));
-RT_CLASS(Stowbin::SceneObjectFormatting::LibrarySerializeContext,
-         RT_BASES(Stowbin::SceneObjectFormatting::SerializeContextBase), RT_FIELD(_key).Hidden().With(rt::Serialized));
+}  // namespace Stowbin::SceneObjectFormatting

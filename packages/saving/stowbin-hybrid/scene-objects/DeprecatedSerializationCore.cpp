@@ -114,9 +114,9 @@ void DeprecatedSerializationCore::ReadObject(const Data& data, FieldValue refere
   ops.set(reference.address, TargetOf(data->objectRefs[index], ops.element()).Get());
 }
 
-}  // namespace Stowbin::SceneObjectFormatting
+RT_CLASS(ObjectRefCounted, RT_FIELD(target), RT_FIELD(count).With(rt::NotSerialized));
+RT_CLASS(SerializedFieldEntry, RT_FIELD(mpBytes));
+RT_CLASS(DeprecatedSerializeContextData, RT_MARK(rt::Serializable), RT_FIELD(objectRefs), RT_FIELD(fieldObjMappings),
+         RT_FIELD(props));
 
-RT_CLASS(Stowbin::SceneObjectFormatting::ObjectRefCounted, RT_FIELD(target), RT_FIELD(count).With(rt::NotSerialized));
-RT_CLASS(Stowbin::SceneObjectFormatting::SerializedFieldEntry, RT_FIELD(mpBytes));
-RT_CLASS(Stowbin::SceneObjectFormatting::DeprecatedSerializeContextData, RT_MARK(rt::Serializable),
-         RT_FIELD(objectRefs), RT_FIELD(fieldObjMappings), RT_FIELD(props));
+}  // namespace Stowbin::SceneObjectFormatting

@@ -120,12 +120,11 @@ rt::Ref<rt::EngineObject> SerializeServiceProvider::TakeNextReference(bool prese
   return present ? Context->GetObjectRefMapping(_propName, index, type) : nullptr;
 }
 
-}  // namespace Stowbin::SceneObjectFormatting
-
-RT_CLASS(Stowbin::SceneObjectFormatting::PropObjRefData, RT_FIELD(propName), RT_FIELD(refDataList));
-RT_CLASS(Stowbin::SceneObjectFormatting::SerializeContextBase, RT_BASES(rt::ISaveCallbacks), RT_MARK(rt::Serializable),
+RT_CLASS(PropObjRefData, RT_FIELD(propName), RT_FIELD(refDataList));
+RT_CLASS(SerializeContextBase, RT_BASES(rt::ISaveCallbacks), RT_MARK(rt::Serializable),
          RT_FIELD(_objectRefs).Hidden().With(rt::Serialized),
          RT_FIELD(_objectRefMappings).Hidden().With(rt::Serialized));
-RT_CLASS(Stowbin::SceneObjectFormatting::SelfSerializeContext::SerializedData, RT_FIELD(propName), RT_FIELD(data));
-RT_CLASS(Stowbin::SceneObjectFormatting::SelfSerializeContext,
-         RT_BASES(Stowbin::SceneObjectFormatting::SerializeContextBase), RT_FIELD(serializedData));
+RT_CLASS(SelfSerializeContext::SerializedData, RT_FIELD(propName), RT_FIELD(data));
+RT_CLASS(SelfSerializeContext, RT_BASES(SerializeContextBase), RT_FIELD(serializedData));
+
+}  // namespace Stowbin::SceneObjectFormatting

@@ -38,11 +38,8 @@ class Stove : public rt::Component, public rt::ISaveCallbacks {
   Ref<rt::Transform> lid;
 };
 
-}  // namespace Sample
+RT_CLASS(Stove, RT_BASES(rt::Component, rt::ISaveCallbacks), RT_FIELD(context));
 
-RT_CLASS(Sample::Stove, RT_BASES(rt::Component, rt::ISaveCallbacks), RT_FIELD(context));
-
-namespace Sample {
 namespace {
 
 using Ints = std::vector<int32_t>;

@@ -2,33 +2,33 @@
 
 #include "engine/core/text/Text.h"
 
-RT_CLASS(Sample::IPart, RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute));
-RT_CLASS(Sample::SelfSlotIOConf, RT_BASES(Sample::IPart), STOWBIN_RECORD, STOWBIN_TAG(Sample::IPart, 4));
-RT_CLASS(Sample::SlotConf, STOWBIN_RECORD, STOWBIN_FIELD(2, index), STOWBIN_FIELD(0, ioConf), STOWBIN_FIELD(1, popper),
-         RT_FIELD(notSaved));
-RT_CLASS(Sample::SlotGroupConf, RT_BASES(Sample::IPart), STOWBIN_RECORD, STOWBIN_TAG(Sample::IPart, 6),
-         STOWBIN_FIELD(0, slots).With(Stowbin::Array));
-RT_CLASS(Sample::Property, RT_BASES(Sample::IPart), STOWBIN_FIELD(0, name));
-RT_CLASS(Sample::FloatProperty, RT_BASES(Sample::ValueProperty<float>), STOWBIN_RECORD, STOWBIN_TAG(Sample::IPart, 1));
-RT_CLASS(Sample::BoolProperty, RT_BASES(Sample::ValueProperty<bool>), STOWBIN_RECORD, STOWBIN_TAG(Sample::IPart, 0),
-         STOWBIN_FIELD(30, onActions), STOWBIN_FIELD(31, offActions));
-RT_CLASS(Sample::TriggerProperty, RT_BASES(Sample::Property), STOWBIN_RECORD, STOWBIN_TAG(Sample::IPart, 5),
-         STOWBIN_FIELD(30, actionsOnTrigger));
-RT_CLASS(Sample::ToggleProperty, RT_BASES(Sample::BoolProperty), STOWBIN_TAG(Sample::IPart, 3));
-RT_CLASS(Sample::Planes, RT_BASES(Sample::IPart), STOWBIN_RECORD, STOWBIN_TAG(Sample::IPart, 7),
-         STOWBIN_FIELD(0, planes), STOWBIN_FIELD(1, target));
-RT_CLASS(Sample::ParentData, RT_FIELD(slot), RT_FIELD(kind));
-RT_CLASS(Sample::BagPointer, RT_MARK(Stowbin::ObjectForm), STOWBIN_FIELD(0, id), STOWBIN_FIELD(1, unique),
-         STOWBIN_FIELD(2, hash));
-RT_CLASS(Sample::Identity, STOWBIN_RECORD, STOWBIN_FIELD(0, id), STOWBIN_FIELD(1, variant));
-RT_CLASS(Sample::Numbers, RT_MARK(Stowbin::SharedCollection), STOWBIN_FIELD(0, items));
-RT_CLASS(Sample::Everything, RT_BASES(Sample::IPart), STOWBIN_RECORD, STOWBIN_TAG(Sample::IPart, 1000),
-         STOWBIN_FIELD(0, flag), STOWBIN_FIELD(1, small), STOWBIN_FIELD(2, large), STOWBIN_FIELD(4, real),
-         STOWBIN_FIELD(5, position), STOWBIN_FIELD(6, moment), STOWBIN_FIELD(7, parent), STOWBIN_FIELD(8, text),
-         STOWBIN_FIELD(9, bag), STOWBIN_FIELD(10, identities), STOWBIN_FIELD(11, switches), STOWBIN_FIELD(12, others),
-         STOWBIN_FIELD(13, rows), STOWBIN_FIELD(14, pair), STOWBIN_FIELD(15, shared), STOWBIN_FIELD(17, parts));
-
 namespace Sample {
+
+RT_CLASS(IPart, RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute));
+RT_CLASS(SelfSlotIOConf, RT_BASES(IPart), STOWBIN_RECORD, STOWBIN_TAG(IPart, 4));
+RT_CLASS(SlotConf, STOWBIN_RECORD, STOWBIN_FIELD(2, index), STOWBIN_FIELD(0, ioConf), STOWBIN_FIELD(1, popper),
+         RT_FIELD(notSaved));
+RT_CLASS(SlotGroupConf, RT_BASES(IPart), STOWBIN_RECORD, STOWBIN_TAG(IPart, 6),
+         STOWBIN_FIELD(0, slots).With(Stowbin::Array));
+RT_CLASS(Property, RT_BASES(IPart), STOWBIN_FIELD(0, name));
+RT_CLASS(FloatProperty, RT_BASES(ValueProperty<float>), STOWBIN_RECORD, STOWBIN_TAG(IPart, 1));
+RT_CLASS(BoolProperty, RT_BASES(ValueProperty<bool>), STOWBIN_RECORD, STOWBIN_TAG(IPart, 0),
+         STOWBIN_FIELD(30, onActions), STOWBIN_FIELD(31, offActions));
+RT_CLASS(TriggerProperty, RT_BASES(Property), STOWBIN_RECORD, STOWBIN_TAG(IPart, 5),
+         STOWBIN_FIELD(30, actionsOnTrigger));
+RT_CLASS(ToggleProperty, RT_BASES(BoolProperty), STOWBIN_TAG(IPart, 3));
+RT_CLASS(Planes, RT_BASES(IPart), STOWBIN_RECORD, STOWBIN_TAG(IPart, 7), STOWBIN_FIELD(0, planes),
+         STOWBIN_FIELD(1, target));
+RT_CLASS(ParentData, RT_FIELD(slot), RT_FIELD(kind));
+RT_CLASS(BagPointer, RT_MARK(Stowbin::ObjectForm), STOWBIN_FIELD(0, id), STOWBIN_FIELD(1, unique),
+         STOWBIN_FIELD(2, hash));
+RT_CLASS(Identity, STOWBIN_RECORD, STOWBIN_FIELD(0, id), STOWBIN_FIELD(1, variant));
+RT_CLASS(Numbers, RT_MARK(Stowbin::SharedCollection), STOWBIN_FIELD(0, items));
+RT_CLASS(Everything, RT_BASES(IPart), STOWBIN_RECORD, STOWBIN_TAG(IPart, 1000), STOWBIN_FIELD(0, flag),
+         STOWBIN_FIELD(1, small), STOWBIN_FIELD(2, large), STOWBIN_FIELD(4, real), STOWBIN_FIELD(5, position),
+         STOWBIN_FIELD(6, moment), STOWBIN_FIELD(7, parent), STOWBIN_FIELD(8, text), STOWBIN_FIELD(9, bag),
+         STOWBIN_FIELD(10, identities), STOWBIN_FIELD(11, switches), STOWBIN_FIELD(12, others), STOWBIN_FIELD(13, rows),
+         STOWBIN_FIELD(14, pair), STOWBIN_FIELD(15, shared), STOWBIN_FIELD(17, parts));
 
 rt::Ref<Everything> Everything::Filled() {
   auto all = rt::New<Everything>();

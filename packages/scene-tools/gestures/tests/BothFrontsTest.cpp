@@ -408,8 +408,11 @@ BOTH_FRONTS(WhatMissesAReleaseBeginsAnew) {
   Press({800, 250}, 0), Tap({250, 250}, 1), Lift(0);
   Stroke({250, 250}, {400, 250});
   EXPECT_EQ(Take(), "turned");
-  Tap({250, 250}, 0), Press({800, 250}, 0), Press({250, 250}, 1), Move({400, 250}, 1), Lift(1), Lift(0);
-  EXPECT_EQ(Take(), "turned") << "while the finger of the tap rests elsewhere";
+  for (bool hides : {false, true}) {
+    Press({250, 250}, 0), page->SetActive(!hides), Lift(0), Press({800, 250}, 0), page->SetActive(true);
+    Press({250, 250}, 1), Move({400, 250}, 1), Lift(1), Lift(0);
+    EXPECT_EQ(Take(), "turned") << "while the first finger rests elsewhere";
+  }
   rt::DestroyImmediate(page);
 
   auto pad = rt::New<rt::SceneObject>("pad");

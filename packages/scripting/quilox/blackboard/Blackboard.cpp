@@ -9,15 +9,16 @@
 #include "scripting/quilox/core/errors/ErrorCollectors.h"
 #include "scripting/quilox/signal-system/SignalBus.h"
 
-RT_CLASS(Quillfox::BlackboardVariableChangedSignal, RT_FIELD(VariableName));
-RT_CLASS(Quillfox::BlackboardError, RT_BASES(Quillfox::Error));
-RT_CLASS(Quillfox::BlackboardScope, RT_BASES(Quillfox::BlackboardBase));
-RT_CLASS(Quillfox::Blackboard, RT_BASES(Quillfox::BlackboardBase), RT_FIELD(_useRandomId), RT_FIELD(_allowDuplicateId),
-         RT_FIELD(_scopes).With(rt::ByReference), RT_FIELD(forceSerializeDomainName));
-RT_CLASS(Quillfox::IBlackboardContainer, RT_BASES(Quillfox::IErrorCollectorOwner));
-RT_CLASS(Quillfox::TempBlackboard, RT_BASES(Quillfox::IBlackboardContainer));
-
 namespace Quillfox {
+
+RT_CLASS(BlackboardVariableChangedSignal, RT_FIELD(VariableName));
+RT_CLASS(BlackboardError, RT_BASES(Error));
+RT_CLASS(BlackboardScope, RT_BASES(BlackboardBase));
+RT_CLASS(Blackboard, RT_BASES(BlackboardBase), RT_FIELD(_useRandomId), RT_FIELD(_allowDuplicateId),
+         RT_FIELD(_scopes).With(rt::ByReference), RT_FIELD(forceSerializeDomainName));
+RT_CLASS(IBlackboardContainer, RT_BASES(IErrorCollectorOwner));
+RT_CLASS(TempBlackboard, RT_BASES(IBlackboardContainer));
+
 namespace {
 
 bool HasScope(std::string_view key) { return key.find('/') != key.npos; }

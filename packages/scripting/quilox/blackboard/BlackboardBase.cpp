@@ -6,15 +6,14 @@
 #include "scripting/quilox/core/DLog.h"
 #include "scripting/quilox/core/Util.h"
 
-RT_CLASS(Quillfox::IBlackboard, RT_BASES(Plainkit::IDestroyable, Quillfox::IIdObject, Quillfox::IPossibleErrorSource,
-                                         Quillfox::IRequireInitialize));
-RT_CLASS(Quillfox::BlackboardBase::NamedVariable, RT_FIELD(id), RT_FIELD(name), RT_FIELD(desc),
+namespace Quillfox {
+
+RT_CLASS(IBlackboard, RT_BASES(Plainkit::IDestroyable, IIdObject, IPossibleErrorSource, IRequireInitialize));
+RT_CLASS(BlackboardBase::NamedVariable, RT_FIELD(id), RT_FIELD(name), RT_FIELD(desc),
          RT_FIELD(variable).With(rt::ByReference));
-RT_CLASS(Quillfox::BlackboardBase,
-         RT_BASES(Quillfox::PossibleErrorSource<Quillfox::BlackboardError>, Quillfox::IBlackboard, rt::ISaveCallbacks),
+RT_CLASS(BlackboardBase, RT_BASES(PossibleErrorSource<BlackboardError>, IBlackboard, rt::ISaveCallbacks),
          RT_MARK(rt::Serializable), RT_FIELD(_id), RT_FIELD(_name), RT_FIELD(_variables));
 
-namespace Quillfox {
 namespace {
 
 // True for objects, texts and none. Numbers, vectors and the like are copied into each box, so no two are the same one.

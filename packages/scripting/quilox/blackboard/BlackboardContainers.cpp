@@ -5,16 +5,16 @@
 #include "scripting/quilox/core/Util.h"
 #include "scripting/quilox/core/errors/ErrorCollectors.h"
 
-RT_CLASS(Quillfox::BlackboardComponent, RT_BASES(Quillfox::ErrorCollectorOwner, Quillfox::IBlackboardContainer),
-         RT_FIELD(_val));
-RT_CLASS(Quillfox::SimplyBlackboard, RT_BASES(Quillfox::BlackboardComponent), RT_MARK(rt::ExecutionOrder, "-10"));
-RT_CLASS(Quillfox::SceneBlackboard, RT_BASES(Quillfox::BlackboardComponent), RT_MARK(rt::ExecutionOrder, "-100"));
-RT_CLASS(Quillfox::SceneBlackboardLoader, RT_BASES(Quillfox::ISceneBlackboardLoader));
-RT_CLASS(Quillfox::SharedBlackboard, RT_BASES(rt::DataAsset, Quillfox::IBlackboardContainer), RT_FIELD(_val));
-RT_CLASS(Quillfox::SharedBlackboardRef, RT_BASES(rt::Component, Quillfox::IBlackboardContainer),
-         RT_MARK(rt::ExecutionOrder, "-10"), RT_FIELD(_sharedBlackboard));
-
 namespace Quillfox {
+
+RT_CLASS(BlackboardComponent, RT_BASES(ErrorCollectorOwner, IBlackboardContainer), RT_FIELD(_val));
+RT_CLASS(SimplyBlackboard, RT_BASES(BlackboardComponent), RT_MARK(rt::ExecutionOrder, "-10"));
+RT_CLASS(SceneBlackboard, RT_BASES(BlackboardComponent), RT_MARK(rt::ExecutionOrder, "-100"));
+RT_CLASS(SceneBlackboardLoader, RT_BASES(ISceneBlackboardLoader));
+RT_CLASS(SharedBlackboard, RT_BASES(rt::DataAsset, IBlackboardContainer), RT_FIELD(_val));
+RT_CLASS(SharedBlackboardRef, RT_BASES(rt::Component, IBlackboardContainer), RT_MARK(rt::ExecutionOrder, "-10"),
+         RT_FIELD(_sharedBlackboard));
+
 namespace {
 
 std::unordered_map<rt::Ref<rt::Scene>, rt::Ref<SceneBlackboard>> instances;

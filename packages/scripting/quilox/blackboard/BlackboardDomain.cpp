@@ -4,12 +4,13 @@
 #include "engine/core/StateReset.h"
 #include "scripting/quilox/blackboard/VariablesConfig.h"
 
-RT_CLASS(Quillfox::ILongTermBlackboardLoader);
-RT_CLASS(Quillfox::ISceneBlackboardLoader);
-RT_CLASS(Quillfox::DefaultLongTermBlackboardLoader, RT_BASES(Quillfox::ILongTermBlackboardLoader));
-RT_CLASS(Quillfox::BlackboardDomain);
-
 namespace Quillfox {
+
+RT_CLASS(ILongTermBlackboardLoader);
+RT_CLASS(ISceneBlackboardLoader);
+RT_CLASS(DefaultLongTermBlackboardLoader, RT_BASES(ILongTermBlackboardLoader));
+RT_CLASS(BlackboardDomain);
+
 namespace {
 
 rt::Ref<BlackboardDomain> current;

@@ -66,11 +66,10 @@ bool BasicBlackboardRefType::SetValue(const rt::Ref<Blackboard>& blackboard) {
   return true;
 }
 
-}  // namespace Quillfox
-
-RT_CLASS(Quillfox::BlackboardRefInfo, RT_FIELD(place), RT_FIELD(targetObject), RT_FIELD(blackboardId), RT_FIELD(key),
+RT_CLASS(BlackboardRefInfo, RT_FIELD(place), RT_FIELD(targetObject), RT_FIELD(blackboardId), RT_FIELD(key),
          RT_FIELD(byId));
-RT_CLASS(Quillfox::IBlackboardReferencingSolver);
-RT_CLASS(Quillfox::BlackboardGUIRefSolver, RT_BASES(Quillfox::IBlackboardReferencingSolver));
-RT_CLASS(Quillfox::BasicBlackboardRefType, RT_BASES(Quillfox::IReferenceTypeOf<rt::Ref<Quillfox::Blackboard>>),
-         RT_FIELD(targetObject));
+RT_CLASS(IBlackboardReferencingSolver);
+RT_CLASS(BlackboardGUIRefSolver, RT_BASES(IBlackboardReferencingSolver));
+RT_CLASS(BasicBlackboardRefType, RT_BASES(IReferenceTypeOf<rt::Ref<Blackboard>>), RT_FIELD(targetObject));
+
+}  // namespace Quillfox

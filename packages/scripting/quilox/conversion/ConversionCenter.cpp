@@ -5,9 +5,10 @@
 #include "engine/core/ModuleRelease.h"
 #include "engine/core/StateReset.h"
 
-RT_CLASS(Quillfox::ITypeConverter);
-
 namespace Quillfox {
+
+RT_CLASS(ITypeConverter);
+
 namespace {
 
 std::vector<rt::WeakRef<ITypeConverter>> converters;

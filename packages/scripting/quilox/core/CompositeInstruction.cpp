@@ -3,10 +3,11 @@
 #include "engine/core/Describe.h"
 #include "scripting/quilox/core/TickMemory.h"
 
-RT_CLASS(Quillfox::CompositeInstruction, RT_BASES(Quillfox::Instruction));
-RT_CLASS(Quillfox::NestingInstruction, RT_BASES(Quillfox::Instruction));
-
 namespace Quillfox {
+
+RT_CLASS(CompositeInstruction, RT_BASES(Instruction));
+RT_CLASS(NestingInstruction, RT_BASES(Instruction));
+
 namespace {
 
 bool Has(StageFlag flags, StageFlag stage) { return (flags & stage) != StageFlag::None; }

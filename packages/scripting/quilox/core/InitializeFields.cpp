@@ -6,9 +6,10 @@
 #include "scripting/quilox/core/Instruction.h"
 #include "scripting/quilox/core/TickMemory.h"
 
-RT_CLASS(Quillfox::FieldInitializer, RT_BASES(Quillfox::IRequireInitialize), RT_MARK(rt::Serializable));
-
 namespace Quillfox {
+
+RT_CLASS(FieldInitializer, RT_BASES(IRequireInitialize), RT_MARK(rt::Serializable));
+
 namespace {
 
 bool IsLeftToTheClass(const rt::Type& type) {

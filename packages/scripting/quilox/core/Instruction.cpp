@@ -10,18 +10,16 @@
 #include "scripting/quilox/core/TickMemory.h"
 #include "scripting/quilox/core/errors/Exceptions.h"
 
-RT_CLASS(Quillfox::Instruction,
-         RT_BASES(Quillfox::PossibleErrorSource<Quillfox::InstructionError>, Quillfox::IRequireInitialize,
-                  Quillfox::IReInitialize),
+namespace Quillfox {
+
+RT_CLASS(Instruction, RT_BASES(PossibleErrorSource<InstructionError>, IRequireInitialize, IReInitialize),
          RT_MARK(rt::Serializable), RT_FIELD(_resultOnInterrupt).Hidden().With(rt::Serialized),
          RT_FIELD(_name).Hidden().With(rt::Serialized));
-RT_CLASS(Quillfox::BasicInstruction, RT_BASES(Quillfox::Instruction));
-RT_CLASS(Quillfox::IReevaluable);
-RT_CLASS(Quillfox::ConditionBehavior, RT_BASES(Quillfox::BasicInstruction, Quillfox::IReevaluable));
-RT_CLASS(Quillfox::ITimebasedInstruction);
-RT_CLASS(Quillfox::IStepMemory);
-
-namespace Quillfox {
+RT_CLASS(BasicInstruction, RT_BASES(Instruction));
+RT_CLASS(IReevaluable);
+RT_CLASS(ConditionBehavior, RT_BASES(BasicInstruction, IReevaluable));
+RT_CLASS(ITimebasedInstruction);
+RT_CLASS(IStepMemory);
 
 using enum InstructionState;
 

@@ -17,8 +17,7 @@
 //       return EvalResult::Success;
 //     }
 //   };
-//   RT_CLASS(Quillfox::Lib::IN_Add, RT_BASES(Quillfox::BasicInstruction), RT_FIELD(amount),
-//            RT_FIELD(sum).With(Quillfox::WritableAttribute));
+//   RT_CLASS(IN_Add, RT_BASES(BasicInstruction), RT_FIELD(amount), RT_FIELD(sum).With(WritableAttribute));
 //
 // A variable's field is always filled once loaded, unless it is marked rt::ByReference. What a hook throws, and what a
 // variable cannot do, becomes an error record and puts the instruction and all above it into their error state.

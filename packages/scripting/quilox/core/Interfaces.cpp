@@ -3,23 +3,22 @@
 #include "scripting/quilox/core/Fwd.h"
 #include "scripting/quilox/core/ILogicUnit.h"
 
-RT_CLASS(Quillfox::IErrorCollector, RT_BASES(Plainkit::IDestroyable));
-RT_CLASS(Quillfox::IErrorCollectorOwner);
-RT_CLASS(Quillfox::IPossibleErrorSource);
-RT_CLASS(Quillfox::IRequireInitialize);
-RT_CLASS(Quillfox::IReInitialize);
-RT_CLASS(Quillfox::IIdObject);
-RT_CLASS(Quillfox::IVariableReference);
-RT_CLASS(Quillfox::ITrigger, RT_BASES(Quillfox::IRequireInitialize));
-RT_CLASS(Quillfox::IDrawGizmosSelected);
-RT_CLASS(Quillfox::IBasicLogicUnit,
-         RT_BASES(Quillfox::IIdObject, Plainkit::IDestroyable, Quillfox::IPossibleErrorSource,
-                  Quillfox::IRequireInitialize, Quillfox::IReInitialize));
-RT_CLASS(Quillfox::ILogicUnit, RT_BASES(Quillfox::IBasicLogicUnit));
-RT_CLASS(Quillfox::ITimebasedLogicUnit);
-RT_CLASS(Quillfox::ILogicUnitContainer);
-
 namespace Quillfox {
+
+RT_CLASS(IErrorCollector, RT_BASES(Plainkit::IDestroyable));
+RT_CLASS(IErrorCollectorOwner);
+RT_CLASS(IPossibleErrorSource);
+RT_CLASS(IRequireInitialize);
+RT_CLASS(IReInitialize);
+RT_CLASS(IIdObject);
+RT_CLASS(IVariableReference);
+RT_CLASS(ITrigger, RT_BASES(IRequireInitialize));
+RT_CLASS(IDrawGizmosSelected);
+RT_CLASS(IBasicLogicUnit,
+         RT_BASES(IIdObject, Plainkit::IDestroyable, IPossibleErrorSource, IRequireInitialize, IReInitialize));
+RT_CLASS(ILogicUnit, RT_BASES(IBasicLogicUnit));
+RT_CLASS(ITimebasedLogicUnit);
+RT_CLASS(ILogicUnitContainer);
 
 bool InitializeContext::TryGetSceneObject(rt::Ref<rt::SceneObject>& sceneObject) const {
   auto component = rt::Cast<rt::Component>(EngineObject);

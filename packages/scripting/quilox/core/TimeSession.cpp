@@ -8,11 +8,12 @@
 #include "engine/core/text/Text.h"
 #include "engine/tasks/Time.h"
 
-RT_CLASS(Quillfox::TimeWatch);
-RT_CLASS(Quillfox::TimeGroup);
-RT_CLASS(Quillfox::ITimeSettings);
-
 namespace Quillfox {
+
+RT_CLASS(TimeWatch);
+RT_CLASS(TimeGroup);
+RT_CLASS(ITimeSettings);
+
 namespace {
 
 std::vector<rt::Ref<TimeGroup>> _groups;

@@ -10,9 +10,10 @@
 #include "engine/scene/KeepForApp.h"
 #include "engine/text/DateTime.h"
 
-RT_CLASS(Quillfox::EngineDestroyable, RT_BASES(Plainkit::IDestroyable));
-
 namespace Quillfox {
+
+RT_CLASS(EngineDestroyable, RT_BASES(Plainkit::IDestroyable));
+
 namespace {
 
 constexpr size_t kLongestPrefix = 248;

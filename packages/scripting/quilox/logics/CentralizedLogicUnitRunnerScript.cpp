@@ -8,9 +8,10 @@
 #include "scripting/quilox/logics/LogicUnitBase.h"
 #include "scripting/quilox/logics/LogicUnitMaster.h"
 
-RT_CLASS(Quillfox::CentralizedLogicUnitRunnerScript, RT_BASES(rt::Behaviour));
-
 namespace Quillfox {
+
+RT_CLASS(CentralizedLogicUnitRunnerScript, RT_BASES(rt::Behaviour));
+
 namespace {
 
 using Runner = CentralizedLogicUnitRunnerScript;

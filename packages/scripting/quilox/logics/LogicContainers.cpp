@@ -6,18 +6,17 @@
 #include "scripting/quilox/core/DLog.h"
 #include "scripting/quilox/logics/LogicUnitMaster.h"
 
-RT_CLASS(Quillfox::BaseLogicContainer, RT_BASES(Quillfox::ErrorCollectorOwner, Quillfox::ILogicUnitContainer),
-         RT_FIELD(playOnEnable), RT_FIELD(playOnStart), RT_FIELD(pauseOnDisable), RT_FIELD(stopOnDisable),
-         RT_FIELD(restartOnPlay), RT_FIELD(resetOnDisable), RT_METHOD(Run), RT_METHOD(Pause), RT_METHOD(Stop));
-RT_CLASS(Quillfox::SimpleLogicContainer, RT_BASES(Quillfox::SimpleLogicContainerOf<Quillfox::SimpleLogicUnit>),
-         RT_FIELD(_logicUnit).Hidden().With(rt::Serialized));
-RT_CLASS(Quillfox::OneLineLogicContainer, RT_BASES(Quillfox::BaseLogicContainer),
-         RT_FIELD(_logicUnit).Hidden().With(rt::Serialized), RT_METHOD(Goto));
-RT_CLASS(Quillfox::NonStandardLogicUnitContainer,
-         RT_BASES(Quillfox::ErrorCollectorOwner, Quillfox::ILogicUnitContainer));
-RT_CLASS(Quillfox::QuiloxBehaviour, RT_BASES(rt::Behaviour));
-
 namespace Quillfox {
+
+RT_CLASS(BaseLogicContainer, RT_BASES(ErrorCollectorOwner, ILogicUnitContainer), RT_FIELD(playOnEnable),
+         RT_FIELD(playOnStart), RT_FIELD(pauseOnDisable), RT_FIELD(stopOnDisable), RT_FIELD(restartOnPlay),
+         RT_FIELD(resetOnDisable), RT_METHOD(Run), RT_METHOD(Pause), RT_METHOD(Stop));
+RT_CLASS(SimpleLogicContainer, RT_BASES(SimpleLogicContainerOf<SimpleLogicUnit>),
+         RT_FIELD(_logicUnit).Hidden().With(rt::Serialized));
+RT_CLASS(OneLineLogicContainer, RT_BASES(BaseLogicContainer), RT_FIELD(_logicUnit).Hidden().With(rt::Serialized),
+         RT_METHOD(Goto));
+RT_CLASS(NonStandardLogicUnitContainer, RT_BASES(ErrorCollectorOwner, ILogicUnitContainer));
+RT_CLASS(QuiloxBehaviour, RT_BASES(rt::Behaviour));
 
 void BaseLogicContainer::OnInitialize(const InitializeContext& ctx, bool onlyEssentials) {
   rt::Ref<IBasicLogicUnit> unit = GetLogicUnit();

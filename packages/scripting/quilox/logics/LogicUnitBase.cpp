@@ -7,21 +7,20 @@
 #include "scripting/quilox/core/TickMemory.h"
 #include "scripting/quilox/signal-system/SignalBus.h"
 
-RT_CLASS(Quillfox::LogicUnitStateChangeSignal, RT_FIELD(Id), RT_FIELD(State));
-RT_CLASS(Quillfox::LogicUnitBase,
-         RT_BASES(Quillfox::PossibleErrorSource<Quillfox::LogicUnitError>, Quillfox::ILogicUnit),
-         RT_MARK(rt::Serializable),
-         RT_FIELD(_useRandomId).Hidden().With(rt::Serialized).With(Quillfox::DescriptionAttribute, "使用随机Id"),
-         RT_FIELD(_id).Hidden().With(rt::Serialized).With(Quillfox::DescriptionAttribute, "逻辑单元ID"),
+namespace Quillfox {
+
+RT_CLASS(LogicUnitStateChangeSignal, RT_FIELD(Id), RT_FIELD(State));
+RT_CLASS(LogicUnitBase, RT_BASES(PossibleErrorSource<LogicUnitError>, ILogicUnit), RT_MARK(rt::Serializable),
+         RT_FIELD(_useRandomId).Hidden().With(rt::Serialized).With(DescriptionAttribute, "使用随机Id"),
+         RT_FIELD(_id).Hidden().With(rt::Serialized).With(DescriptionAttribute, "逻辑单元ID"),
          RT_FIELD(_allowDuplicateId)
              .Hidden()
              .With(rt::Serialized)
-             .With(Quillfox::DescriptionAttribute, "允许重复id")
+             .With(DescriptionAttribute, "允许重复id")
              .Formerly("allowDuplicateId"),
-         RT_FIELD(_name).Hidden().With(rt::Serialized).With(Quillfox::DescriptionAttribute, "逻辑单元名称"),
+         RT_FIELD(_name).Hidden().With(rt::Serialized).With(DescriptionAttribute, "逻辑单元名称"),
          RT_FIELD(_tickMode).Hidden().With(rt::Serialized));
 
-namespace Quillfox {
 namespace {
 
 bool IsOfInstruction(const Error* error) {

@@ -4,14 +4,15 @@
 #include "engine/scene/content/Authored.h"
 #include "scripting/quilox/core/TickMemory.h"
 
-RT_CLASS(Quillfox::SimpleLogicUnit, RT_BASES(Quillfox::LogicUnitBase, Quillfox::IDrawGizmosSelected), RT_FIELD(loop),
-         RT_FIELD(playMode), RT_FIELD(stopOnFailed), RT_FIELD(_instructions).Hidden().With(rt::ByReference));
-RT_CLASS(Quillfox::OneLineInstrLogicUnit, RT_BASES(Quillfox::LogicUnitBase, Quillfox::IDrawGizmosSelected),
-         RT_FIELD(loop), RT_FIELD(instruction).With(rt::ByReference));
-RT_CLASS(Quillfox::PassiveLogicUnit, RT_BASES(Quillfox::LogicUnitBase, Quillfox::IDrawGizmosSelected),
+namespace Quillfox {
+
+RT_CLASS(SimpleLogicUnit, RT_BASES(LogicUnitBase, IDrawGizmosSelected), RT_FIELD(loop), RT_FIELD(playMode),
+         RT_FIELD(stopOnFailed), RT_FIELD(_instructions).Hidden().With(rt::ByReference));
+RT_CLASS(OneLineInstrLogicUnit, RT_BASES(LogicUnitBase, IDrawGizmosSelected), RT_FIELD(loop),
+         RT_FIELD(instruction).With(rt::ByReference));
+RT_CLASS(PassiveLogicUnit, RT_BASES(LogicUnitBase, IDrawGizmosSelected),
          RT_FIELD(_instructions).Hidden().With(rt::ByReference));
 
-namespace Quillfox {
 namespace {
 
 // By index, and each held for its call, which may change the list.

@@ -3,9 +3,10 @@
 #include "engine/core/Describe.h"
 #include "scripting/quilox/signal-system/SignalBus.h"
 
-RT_CLASS(Quillfox::LowLevelRadioReceiver);
-
 namespace Quillfox {
+
+RT_CLASS(LowLevelRadioReceiver);
+
 namespace {
 
 bool IsWithin(rt::Vector3 place, rt::Vector3 axes, const RangedRadioSignal& signal) {
@@ -84,7 +85,7 @@ void LowLevelRadioReceiver::OnReceiveDataBasic(const SignalTopicInfo&, const Rad
 }
 
 void LowLevelRadioReceiver::OnReceiveDataRanged(const SignalTopicInfo&, const RangedRadioSignal& sig) {
-  if (Accepts(sig, "RangedRadioSignal") && (_trans || _dataType) && IsInRange(sig)) InvokeAction(sig.RawData);
+  if (hearsRanged && Accepts(sig, "RangedRadioSignal") && (_trans || _dataType) && IsInRange(sig)) InvokeAction(sig.RawData);
 }
 
 void LowLevelRadioReceiver::InvokeAction(const rt::Box& data) {

@@ -49,6 +49,9 @@ class LowLevelRadioReceiver : public rt::Object {
 
   bool IsInRange(const RangedRadioSignal& rrs) const;
 
+  // Without it, it hears only what is sent to all.
+  bool hearsRanged = true;
+
  private:
   void OnReceiveDataBasic(const SignalTopicInfo& topic, const RadioSignal& sig);
   void OnReceiveDataRanged(const SignalTopicInfo& topic, const RangedRadioSignal& sig);

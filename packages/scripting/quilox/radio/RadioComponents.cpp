@@ -7,28 +7,25 @@
 #include "scripting/quilox/logics/LogicUnitMaster.h"
 #include "scripting/quilox/variables/LogicUnitRef.h"
 
-RT_CLASS(Quillfox::Lib::MonoRadioEmitterBase, RT_BASES(rt::Behaviour, Quillfox::IDrawGizmosSelected), RT_FIELD(range),
+namespace Quillfox::Lib {
+
+RT_CLASS(MonoRadioEmitterBase, RT_BASES(rt::Behaviour, IDrawGizmosSelected), RT_FIELD(range),
          RT_FIELD(isRangedByCanvas), RT_FIELD(channelName), RT_FIELD(affectAxisX), RT_FIELD(affectAxisY),
          RT_FIELD(affectAxisZ));
-RT_CLASS(Quillfox::Lib::MonoRadioEmitter, RT_BASES(Quillfox::Lib::MonoRadioEmitterBase), RT_FIELD(dataString),
-         RT_FIELD(dataFloat), RT_FIELD(dataInt), RT_FIELD(dataBool), RT_METHOD(EmitArgument).As("Emit"),
-         RT_METHOD(EmitNoData), RT_METHOD(EmitDataString), RT_METHOD(EmitDataFloat), RT_METHOD(EmitDataInt),
-         RT_METHOD(EmitDataBool));
-RT_CLASS(Quillfox::Lib::MonoRadioReceiver, RT_BASES(rt::Behaviour), RT_FIELD(channelName), RT_FIELD(isRangedReceiver),
+RT_CLASS(MonoRadioEmitter, RT_BASES(MonoRadioEmitterBase), RT_FIELD(dataString), RT_FIELD(dataFloat), RT_FIELD(dataInt),
+         RT_FIELD(dataBool), RT_METHOD(EmitArgument).As("Emit"), RT_METHOD(EmitNoData), RT_METHOD(EmitDataString),
+         RT_METHOD(EmitDataFloat), RT_METHOD(EmitDataInt), RT_METHOD(EmitDataBool));
+RT_CLASS(MonoRadioReceiver, RT_BASES(rt::Behaviour), RT_FIELD(channelName), RT_FIELD(isRangedReceiver),
          RT_FIELD(isRangedByCanvas), RT_FIELD(_dataReceivedEvent).Hidden().With(rt::Serialized));
-RT_CLASS(Quillfox::Lib::MonoRadioEmitterPropSync,
-         RT_BASES(Quillfox::ErrorCollectorOwner, Quillfox::IDrawGizmosSelected), RT_FIELD(radioEmitter),
+RT_CLASS(MonoRadioEmitterPropSync, RT_BASES(ErrorCollectorOwner, IDrawGizmosSelected), RT_FIELD(radioEmitter),
          RT_FIELD(setUpOnStart), RT_METHOD(SetUp), RT_METHOD(Emit));
-RT_CLASS(Quillfox::Lib::MonoRadioPropSync, RT_BASES(Quillfox::ErrorCollectorOwner), RT_FIELD(receiver),
-         RT_FIELD(setUpOnStart), RT_METHOD(SetUp), RT_METHOD(TearDown));
-RT_CLASS(Quillfox::Lib::MonoRadioPropSyncAdvance,
-         RT_BASES(Quillfox::Lib::MonoRadioPropSync, Quillfox::IBlackboardContainer, rt::ISaveCallbacks),
+RT_CLASS(MonoRadioPropSync, RT_BASES(ErrorCollectorOwner), RT_FIELD(receiver), RT_FIELD(setUpOnStart), RT_METHOD(SetUp),
+         RT_METHOD(TearDown));
+RT_CLASS(MonoRadioPropSyncAdvance, RT_BASES(MonoRadioPropSync, IBlackboardContainer, rt::ISaveCallbacks),
          RT_FIELD(_blackboard).Hidden().With(rt::Serialized), RT_FIELD(instructions).With(rt::ByReference),
          RT_METHOD(UpdateInitValue));
-RT_CLASS(Quillfox::Lib::MonoRadioLogicUnitTrigger, RT_BASES(Quillfox::ErrorCollectorOwner), RT_FIELD(receiver),
-         RT_FIELD(triggerSelfLogicUnits));
+RT_CLASS(MonoRadioLogicUnitTrigger, RT_BASES(ErrorCollectorOwner), RT_FIELD(receiver), RT_FIELD(triggerSelfLogicUnits));
 
-namespace Quillfox::Lib {
 namespace {
 
 void CheckChannelName(std::string_view channelName) {

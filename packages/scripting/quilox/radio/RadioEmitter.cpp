@@ -5,15 +5,14 @@
 #include "scripting/quilox/radio/internal/RadioPlace.h"
 #include "scripting/quilox/variables/VariablesUtil.h"
 
-RT_CLASS(Quillfox::Lib::RadioEmitterBase, RT_BASES(Quillfox::FieldInitializer), RT_FIELD(channel), RT_FIELD(range),
-         RT_FIELD(isRangedByCanvas), RT_FIELD(affectAxisX), RT_FIELD(affectAxisY), RT_FIELD(affectAxisZ),
-         RT_FIELD(transform));
-RT_CLASS(Quillfox::Lib::RadioEmitter, RT_BASES(Quillfox::Lib::RadioEmitterBase));
-RT_CLASS(Quillfox::Lib::RadioEmitterPropSync, RT_BASES(Quillfox::Lib::RadioEmitterBase),
-         RT_FIELD(property).With(rt::ByReference), RT_FIELD(emitOnPropertyChanged));
-RT_CLASS(Quillfox::Lib::RadioEmitterLogicUnitTrigger, RT_BASES(Quillfox::Lib::RadioEmitterBase));
-
 namespace Quillfox::Lib {
+
+RT_CLASS(RadioEmitterBase, RT_BASES(FieldInitializer), RT_FIELD(channel), RT_FIELD(range), RT_FIELD(isRangedByCanvas),
+         RT_FIELD(affectAxisX), RT_FIELD(affectAxisY), RT_FIELD(affectAxisZ), RT_FIELD(transform));
+RT_CLASS(RadioEmitter, RT_BASES(RadioEmitterBase));
+RT_CLASS(RadioEmitterPropSync, RT_BASES(RadioEmitterBase), RT_FIELD(property).With(rt::ByReference),
+         RT_FIELD(emitOnPropertyChanged));
+RT_CLASS(RadioEmitterLogicUnitTrigger, RT_BASES(RadioEmitterBase));
 
 void RadioEmitterBase::Initialize(const InitializeContext& ctx, bool onlyEssentials) {
   _engineObject = ctx.EngineObject;

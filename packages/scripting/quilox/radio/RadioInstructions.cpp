@@ -2,15 +2,14 @@
 
 #include "engine/core/Describe.h"
 
-RT_CLASS(Quillfox::Lib::IN_RadioEmitterBase, RT_BASES(Quillfox::BasicInstruction), RT_FIELD(emitter));
-RT_CLASS(Quillfox::Lib::IN_RadioEmitter, RT_BASES(Quillfox::Lib::IN_RadioEmitterBase));
-RT_CLASS(Quillfox::Lib::IN_RadioEmitterData, RT_BASES(Quillfox::Lib::IN_RadioEmitterBase),
-         RT_FIELD(data).With(rt::ByReference).With(Quillfox::WritableAttribute));
-RT_CLASS(Quillfox::Lib::RadioDataArray, RT_FIELD(items));
-RT_CLASS(Quillfox::Lib::IN_RadioEmitterList, RT_BASES(Quillfox::Lib::IN_RadioEmitterBase),
-         RT_FIELD(datas).With(rt::ByReference));
-
 namespace Quillfox::Lib {
+
+RT_CLASS(IN_RadioEmitterBase, RT_BASES(BasicInstruction), RT_FIELD(emitter));
+RT_CLASS(IN_RadioEmitter, RT_BASES(IN_RadioEmitterBase));
+RT_CLASS(IN_RadioEmitterData, RT_BASES(IN_RadioEmitterBase),
+         RT_FIELD(data).With(rt::ByReference).With(WritableAttribute));
+RT_CLASS(RadioDataArray, RT_FIELD(items));
+RT_CLASS(IN_RadioEmitterList, RT_BASES(IN_RadioEmitterBase), RT_FIELD(datas).With(rt::ByReference));
 
 EvalResult IN_RadioEmitterBase::OnEvaluate(const TimeSession& time) {
   Execute();

@@ -6,19 +6,17 @@
 #include "scripting/quilox/radio/internal/RadioPlace.h"
 #include "scripting/quilox/variables/VariablesUtil.h"
 
-RT_CLASS(Quillfox::Lib::RadioReceiverBase, RT_BASES(Quillfox::FieldInitializer), RT_FIELD(channelName),
-         RT_FIELD(isRangedReceiver), RT_FIELD(isRangedByCanvas), RT_FIELD(transform));
-RT_CLASS(Quillfox::Lib::RadioReceiver, RT_BASES(Quillfox::Lib::RadioReceiverBase));
-RT_CLASS(Quillfox::Lib::RadioReceiverPropSync, RT_BASES(Quillfox::Lib::RadioReceiverBase),
-         RT_FIELD(property).With(rt::ByReference));
-RT_CLASS(Quillfox::Lib::RadioReceiverLogicUnitTrigger, RT_BASES(Quillfox::Lib::RadioReceiverBase),
-         RT_FIELD(logicUnits));
-#define DEFINE(Kind, T)                                                \
-  Quillfox::Lib::RadioReceiver##Kind::RadioReceiver##Kind() = default; \
-  RT_CLASS(Quillfox::Lib::RadioReceiver##Kind, RT_BASES(Quillfox::Lib::RadioReceiverBaseOf<T>));
-QUILLFOX_COMMON_KINDS(DEFINE)
-
 namespace Quillfox::Lib {
+
+RT_CLASS(RadioReceiverBase, RT_BASES(FieldInitializer), RT_FIELD(channelName), RT_FIELD(isRangedReceiver),
+         RT_FIELD(isRangedByCanvas), RT_FIELD(transform));
+RT_CLASS(RadioReceiver, RT_BASES(RadioReceiverBase));
+RT_CLASS(RadioReceiverPropSync, RT_BASES(RadioReceiverBase), RT_FIELD(property).With(rt::ByReference));
+RT_CLASS(RadioReceiverLogicUnitTrigger, RT_BASES(RadioReceiverBase), RT_FIELD(logicUnits));
+#define DEFINE(Kind, T)                                 \
+  RadioReceiver##Kind::RadioReceiver##Kind() = default; \
+  RT_CLASS(RadioReceiver##Kind, RT_BASES(RadioReceiverBaseOf<T>));
+QUILLFOX_COMMON_KINDS(DEFINE)
 
 void RadioReceiverBase::Initialize(const InitializeContext& ctx, bool onlyEssentials) {
   rt::Ref<rt::SceneObject> owner;

@@ -6,11 +6,11 @@
 #include "engine/ui/Canvas.h"
 #include "engine/ui/ScreenPoint.h"
 
-RT_CLASS(Quillfox::RadioSignal, RT_FIELD(RawData));
-RT_CLASS(Quillfox::RangedRadioSignal, RT_BASES(Quillfox::RadioSignal), RT_FIELD(Origin), RT_FIELD(RangeAffectAxes),
-         RT_FIELD(Range), RT_FIELD(UICanvas));
-
 namespace Quillfox {
+
+RT_CLASS(RadioSignal, RT_FIELD(RawData));
+RT_CLASS(RangedRadioSignal, RT_BASES(RadioSignal), RT_FIELD(Origin), RT_FIELD(RangeAffectAxes), RT_FIELD(Range),
+         RT_FIELD(UICanvas));
 
 RangedRadioSignal::RangedRadioSignal(const rt::Ref<rt::Transform>& trans, float range, rt::Vector3 rangeAffectAxes,
                                      const rt::Ref<rt::Canvas>& uiCanvas, RadioSignal signal)

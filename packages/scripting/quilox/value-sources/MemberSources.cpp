@@ -2,13 +2,14 @@
 
 #include "engine/scene/Transform.h"
 
-RT_CLASS(Quillfox::VariablePropValVector2RefType, RT_BASES(Quillfox::VariablePropValRefType<rt::Vector2>));
-RT_CLASS(Quillfox::VariablePropValVector3RefType, RT_BASES(Quillfox::VariablePropValRefType<rt::Vector3>));
-RT_CLASS(Quillfox::VariablePropValQuaternionRefType, RT_BASES(Quillfox::VariablePropValRefType<rt::Quaternion>));
-RT_CLASS(Quillfox::CompValFloatRefType, RT_BASES(Quillfox::CompValRefType<float>));
-RT_CLASS(Quillfox::CompValVector3RefType, RT_BASES(Quillfox::CompValRefType<rt::Vector3>));
-
 namespace Quillfox {
+
+RT_CLASS(VariablePropValVector2RefType, RT_BASES(VariablePropValRefType<rt::Vector2>));
+RT_CLASS(VariablePropValVector3RefType, RT_BASES(VariablePropValRefType<rt::Vector3>));
+RT_CLASS(VariablePropValQuaternionRefType, RT_BASES(VariablePropValRefType<rt::Quaternion>));
+RT_CLASS(CompValFloatRefType, RT_BASES(CompValRefType<float>));
+RT_CLASS(CompValVector3RefType, RT_BASES(CompValRefType<rt::Vector3>));
+
 namespace {
 
 rt::Type::Found RequireMember(const rt::Ref<rt::Object>& object, const std::string& name) {

@@ -3,10 +3,9 @@
 #include "engine/core/Describe.h"
 #include "scripting/quilox/logics/LogicUnitMaster.h"
 
-RT_CLASS(Quillfox::WeakLogicUnitReferenceRefType,
-         RT_BASES(Quillfox::IReferenceTypeOf<rt::Ref<Quillfox::IBasicLogicUnit>>), RT_FIELD(idRef));
-
 namespace Quillfox {
+
+RT_CLASS(WeakLogicUnitReferenceRefType, RT_BASES(IReferenceTypeOf<rt::Ref<IBasicLogicUnit>>), RT_FIELD(idRef));
 
 rt::Ref<IBasicLogicUnit> WeakLogicUnitReferenceRefType::GetValue() {
   return idRef.empty() ? nullptr : LogicUnitMaster::Get(idRef);

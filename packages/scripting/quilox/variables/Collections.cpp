@@ -2,9 +2,9 @@
 #include "scripting/quilox/variables/Definitions.h"
 #include "scripting/quilox/variables/Map.h"
 
-RT_CLASS(Quillfox::IMap, RT_BASES(Quillfox::Collection));
-
 namespace Quillfox {
+
+RT_CLASS(IMap, RT_BASES(Collection));
 
 template <class T>
 const rt::Type& List<T>::StaticType() {

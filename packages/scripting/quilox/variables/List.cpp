@@ -3,11 +3,11 @@
 #include "engine/core/Describe.h"
 #include "engine/scene/content/Authored.h"
 
-RT_CLASS(Quillfox::IEaseEvaluator);
-RT_CLASS(Quillfox::Collection, RT_MARK(rt::Serializable));
-RT_CLASS(Quillfox::UntypedList, RT_BASES(Quillfox::Collection));
-
 namespace Quillfox {
+
+RT_CLASS(IEaseEvaluator);
+RT_CLASS(Collection, RT_MARK(rt::Serializable));
+RT_CLASS(UntypedList, RT_BASES(Collection));
 
 void* ItemsView::GetAddress(int index) const {
   if (index < 0 || index >= GetCount()) throw rt::ArgumentOutOfRangeException("index");

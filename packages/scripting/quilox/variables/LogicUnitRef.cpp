@@ -37,7 +37,6 @@ bool BasicLogicUnitRefType::SetTarget(rt::Ref<rt::EngineObject> target) {
   return true;
 }
 
-}  // namespace Quillfox
+RT_CLASS(BasicLogicUnitRefType, RT_BASES(IReferenceTypeOf<rt::Ref<IBasicLogicUnit>>), RT_FIELD(targetObject));
 
-RT_CLASS(Quillfox::BasicLogicUnitRefType, RT_BASES(Quillfox::IReferenceTypeOf<rt::Ref<Quillfox::IBasicLogicUnit>>),
-         RT_FIELD(targetObject));
+}  // namespace Quillfox

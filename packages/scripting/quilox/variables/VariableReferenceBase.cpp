@@ -4,13 +4,12 @@
 #include "scripting/quilox/core/TickMemory.h"
 #include "scripting/quilox/variables/List.h"
 
-RT_CLASS(Quillfox::IReferenceType, RT_BASES(Quillfox::IRequireInitialize), RT_MARK(rt::Serializable));
-RT_CLASS(Quillfox::VariableReferenceBase,
-         RT_BASES(Quillfox::PossibleErrorSource<Quillfox::VarRefError>, Quillfox::IRequireInitialize,
-                  Quillfox::IVariableReference, rt::ISaveCallbacks),
-         RT_MARK(rt::Serializable), RT_FIELD(_referenceType).Hidden().With(rt::ByReference));
-
 namespace Quillfox {
+
+RT_CLASS(IReferenceType, RT_BASES(IRequireInitialize), RT_MARK(rt::Serializable));
+RT_CLASS(VariableReferenceBase,
+         RT_BASES(PossibleErrorSource<VarRefError>, IRequireInitialize, IVariableReference, rt::ISaveCallbacks),
+         RT_MARK(rt::Serializable), RT_FIELD(_referenceType).Hidden().With(rt::ByReference));
 
 void IReferenceType::AddOnValueChanged(rt::Action<> listener) {
   if (!_onValueChanged) _onValueChanged = std::make_unique<rt::Event<>>();

@@ -14,24 +14,22 @@
 #include "engine/lua/LuaExport.h"
 #include "engine/scene/SceneObject.h"
 
-RT_CLASS(Kestrum::Modules::Addressable::ResourceAsyncOperation, RT_BASES(rt::CustomWait), RT_METHOD(Update),
-         RT_METHOD(IsDone), RT_METHOD(Progress), RT_METHOD(Dispose), RT_GETTER(IsDone).As("isDone"),
-         RT_GETTER(Progress).As("progress"));
-RT_CLASS(Kestrum::Modules::Addressable::BaseAssetAsyncLoader,
-         RT_BASES(Kestrum::Modules::Addressable::ResourceAsyncOperation), RT_FIELD(asset));
-RT_CLASS(Kestrum::Modules::Addressable::BaseAssetBundleAsyncLoader,
-         RT_BASES(Kestrum::Modules::Addressable::ResourceAsyncOperation), RT_FIELD(assetbundleName),
+namespace Kestrum::Modules::Addressable {
+
+RT_CLASS(ResourceAsyncOperation, RT_BASES(rt::CustomWait), RT_METHOD(Update), RT_METHOD(IsDone), RT_METHOD(Progress),
+         RT_METHOD(Dispose), RT_GETTER(IsDone).As("isDone"), RT_GETTER(Progress).As("progress"));
+RT_CLASS(BaseAssetAsyncLoader, RT_BASES(ResourceAsyncOperation), RT_FIELD(asset));
+RT_CLASS(BaseAssetBundleAsyncLoader, RT_BASES(ResourceAsyncOperation), RT_FIELD(assetbundleName),
          RT_FIELD(assetbundle));
-RT_CLASS(Kestrum::Modules::Addressable::AddressablesAsyncLoader,
-         RT_BASES(Kestrum::Modules::Addressable::BaseAssetAsyncLoader), RT_METHOD(ClearEverything), RT_METHOD(Get),
+RT_CLASS(AddressablesAsyncLoader, RT_BASES(BaseAssetAsyncLoader), RT_METHOD(ClearEverything), RT_METHOD(Get),
          RT_METHOD(Recycle), RT_METHOD(Init), RT_FIELD(Sequence), RT_FIELD(AssetType), RT_FIELD(AddressPath));
-RT_CLASS(Kestrum::Modules::Addressable::LuaAsyncLoader, RT_BASES(Kestrum::Modules::Addressable::BaseAssetAsyncLoader));
-RT_CLASS(Kestrum::Modules::Addressable::ResourceWebRequester,
-         RT_BASES(Kestrum::Modules::Addressable::ResourceAsyncOperation), RT_METHOD(Get), RT_METHOD(Recycle),
-         RT_METHOD(Init), RT_CALL(Init, std::string, std::string, rt::Ref<rt::DownloadHandler>), RT_METHOD(Start),
-         RT_FIELD(Sequence), RT_FIELD(noCache), RT_FIELD(assetbundleName), RT_FIELD(url),
-         RT_GETTER(Assetbundle).As("assetbundle"), RT_GETTER(Bytes).As("bytes"), RT_GETTER(Text).As("text"),
-         RT_GETTER(Error).As("error"));
+RT_CLASS(LuaAsyncLoader, RT_BASES(BaseAssetAsyncLoader));
+RT_CLASS(ResourceWebRequester, RT_BASES(ResourceAsyncOperation), RT_METHOD(Get), RT_METHOD(Recycle), RT_METHOD(Init),
+         RT_CALL(Init, std::string, std::string, rt::Ref<rt::DownloadHandler>), RT_METHOD(Start), RT_FIELD(Sequence),
+         RT_FIELD(noCache), RT_FIELD(assetbundleName), RT_FIELD(url), RT_GETTER(Assetbundle).As("assetbundle"),
+         RT_GETTER(Bytes).As("bytes"), RT_GETTER(Text).As("text"), RT_GETTER(Error).As("error"));
+
+}  // namespace Kestrum::Modules::Addressable
 RT_LUA(Kestrum::Modules::Addressable::ResourceAsyncOperation);
 RT_LUA(Kestrum::Modules::Addressable::BaseAssetAsyncLoader);
 RT_LUA(Kestrum::Modules::Addressable::BaseAssetBundleAsyncLoader);

@@ -3,11 +3,11 @@
 #include "engine/math/Random.h"
 #include "engine/tasks/Waits.h"
 
-RT_CLASS(Kestrum::Pool::Example::ParticleFactory, RT_BASES(Self::FactoryObject));
-RT_CLASS(Kestrum::Pool::Example::ParticlePool, RT_BASES(Self::ComponentPool));
-RT_CLASS(Kestrum::Pool::Example::PoolTester, RT_BASES(rt::Behaviour));
-
 namespace Kestrum::Pool::Example {
+
+RT_CLASS(ParticleFactory, RT_BASES(Self::FactoryObject));
+RT_CLASS(ParticlePool, RT_BASES(Self::ComponentPool));
+RT_CLASS(PoolTester, RT_BASES(rt::Behaviour));
 
 rt::Ref<rt::ParticleSystem> ParticleFactory::Create() {
   return rt::New<rt::SceneObject>()->AddComponent<rt::ParticleSystem>();

@@ -3,10 +3,13 @@
 #include "engine/core/Log.h"
 #include "engine/scene/content/Copy.h"
 
-RT_CLASS(Kestrum::Factory::SceneObjectFactory, RT_BASES(Self::FactoryObject), RT_FIELD(template_).As("template"),
+namespace Kestrum {
+
+RT_CLASS(Factory::SceneObjectFactory, RT_BASES(Self::FactoryObject), RT_FIELD(template_).As("template"),
          RT_FIELD(parent), RT_METHOD(Create));
-RT_CLASS(Kestrum::Pool::SceneObjectPool, RT_BASES(Self::PoolObject), RT_FIELD(IsRest), RT_METHOD(Rest),
-         RT_METHOD(Destroy));
+RT_CLASS(Pool::SceneObjectPool, RT_BASES(Self::PoolObject), RT_FIELD(IsRest), RT_METHOD(Rest), RT_METHOD(Destroy));
+
+}  // namespace Kestrum
 
 rt::Ref<rt::SceneObject> Kestrum::Factory::SceneObjectFactory::Create() { return rt::Copy(template_, parent); }
 

@@ -9,14 +9,13 @@
 #include "engine/crypto/Xxtea.h"
 #include "engine/host/NativeCipher.h"
 
-RT_CLASS(Kestrum::Framework::Base::Security::Cryptography::IEncryptor, RT_GETTER(AlgorithmName));
-RT_CLASS(Kestrum::Framework::Base::Security::Cryptography::IDecryptor, RT_GETTER(AlgorithmName));
-RT_CLASS(Kestrum::Framework::Base::Security::Cryptography::LowLevelCryptograph,
-         RT_BASES(Self::IDecryptor, Self::IEncryptor));
-RT_CLASS(Kestrum::Framework::Base::Security::Cryptography::XxteaCryptograph,
-         RT_BASES(Self::IDecryptor, Self::IEncryptor));
-
 namespace Kestrum::Framework::Base::Security::Cryptography {
+
+RT_CLASS(IEncryptor, RT_GETTER(AlgorithmName));
+RT_CLASS(IDecryptor, RT_GETTER(AlgorithmName));
+RT_CLASS(LowLevelCryptograph, RT_BASES(Self::IDecryptor, Self::IEncryptor));
+RT_CLASS(XxteaCryptograph, RT_BASES(Self::IDecryptor, Self::IEncryptor));
+
 namespace {
 
 constexpr const char* kDefaultKey = "qazj";

@@ -5,12 +5,12 @@
 #include "services-2d/download/default/ChecksumVerifyRegistry.h"
 #include "services-2d/download/default/DownloadQueue.h"
 
-RT_CLASS(Kestrum::DownLoad::Default::Bootstrapper, RT_BASES(Kestrum::App::Util::IBootstrapper));
-RT_CLASS(Kestrum::DownLoad::Default::DownloadManagerComplex, RT_BASES(Kestrum::DownLoad::DL::IDownloadManagerComplex));
-RT_CLASS(Kestrum::DownLoad::Default::DownloadManagerQueue, RT_BASES(Kestrum::DownLoad::DL::IDownloadManagerQueue));
-RT_CLASS(Kestrum::DownLoad::Default::DownloadStatistics, RT_BASES(Kestrum::DownLoad::DL::IDownloadStatistics));
-
 namespace Kestrum::DownLoad::Default {
+
+RT_CLASS(Bootstrapper, RT_BASES(App::Util::IBootstrapper));
+RT_CLASS(DownloadManagerComplex, RT_BASES(DL::IDownloadManagerComplex));
+RT_CLASS(DownloadManagerQueue, RT_BASES(DL::IDownloadManagerQueue));
+RT_CLASS(DownloadStatistics, RT_BASES(DL::IDownloadStatistics));
 
 void Bootstrapper::Execute() {
   DL::SetInstance(DownloadStatistics::GetIns());

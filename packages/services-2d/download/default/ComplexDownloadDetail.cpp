@@ -5,9 +5,9 @@
 #include "services-2d/download/default/ChecksumVerifyRegistry.h"
 #include "services/zqv/dl/http/DownloadRun.h"
 
-RT_CLASS(Kestrum::DownLoad::Default::ComplexDownloadDetail, RT_BASES(Kestrum::DownLoad::Default::DownloadDetailBase));
-
 namespace Kestrum::DownLoad::Default {
+
+RT_CLASS(ComplexDownloadDetail, RT_BASES(DownloadDetailBase));
 
 namespace {
 

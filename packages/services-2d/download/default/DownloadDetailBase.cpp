@@ -2,9 +2,9 @@
 
 #include "engine/core/Describe.h"
 
-RT_CLASS(Kestrum::DownLoad::Default::DownloadDetailBase, RT_BASES(Kestrum::DownLoad::DL::IDownloadDetail));
-
 namespace Kestrum::DownLoad::Default {
+
+RT_CLASS(DownloadDetailBase, RT_BASES(DL::IDownloadDetail));
 
 void DownloadDetailBase::SetCallbacks(rt::Action<float> onProgress, rt::Action<bool> onComplete) {
   _onProgress = std::move(onProgress);

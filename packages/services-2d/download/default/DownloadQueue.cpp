@@ -5,10 +5,9 @@
 #include "services-2d/download/default/HttpDownloader.h"
 #include "services/zqv/dl/common/QueueSteps.h"
 
-RT_CLASS(Kestrum::DownLoad::Default::DownloadQueue,
-         RT_BASES(Kestrum::DownLoad::Default::DownloadDetailBase, Kestrum::DownLoad::DL::IDownloadQueue));
-
 namespace Kestrum::DownLoad::Default {
+
+RT_CLASS(DownloadQueue, RT_BASES(DownloadDetailBase, DL::IDownloadQueue));
 
 using ErrorType = DL::ErrorType;
 

@@ -12,9 +12,9 @@
 #include "services-2d/log/LogManager.h"
 #include "services/zqv/request/KSServerDataRequest.h"
 
-RT_CLASS(Kestrum::Net::Default::KSServerDataRequest);
-
 namespace Kestrum::Net::Default {
+
+RT_CLASS(KSServerDataRequest);
 
 using Brio::KSJson;
 using Modules::EventListener::CustomEventListener;

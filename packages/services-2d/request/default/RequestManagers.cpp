@@ -6,10 +6,10 @@
 #include "services/zqv/request/HttpRequestManager.h"
 #include "services/zqv/request/KSServerRequestManager.h"
 
-RT_CLASS(Kestrum::Net::Default::HttpRequestManager, RT_BASES(Kestrum::Net::Request::IHttpRequestManager));
-RT_CLASS(Kestrum::Net::Default::KSServerRequestManager, RT_BASES(Kestrum::Net::Request::IKSServerRequestManager));
-
 namespace Kestrum::Net::Default {
+
+RT_CLASS(HttpRequestManager, RT_BASES(Request::IHttpRequestManager));
+RT_CLASS(KSServerRequestManager, RT_BASES(Request::IKSServerRequestManager));
 
 using ::ZQV::Impl::Request::ServerAddress;
 using Json = KSServerDataRequest::Json;

@@ -2,16 +2,16 @@
 
 #include "engine/core/Describe.h"
 
-RT_CLASS(Kestrum::App::ResourceModel, RT_FIELD(FileHash), RT_FIELD(FileSize), RT_FIELD(DownloadUrls));
-RT_CLASS(Kestrum::App::KeyResourceModel, RT_BASES(Kestrum::App::ResourceModel), RT_FIELD(Key));
-RT_CLASS(Kestrum::App::BundleSubAppDataModel::SubPackageFunInfo, RT_FIELD(configID), RT_FIELD(funData));
-RT_CLASS(Kestrum::App::BundleSubAppDataModel::SubAppModel, RT_FIELD(Id), RT_FIELD(DimensionID), RT_FIELD(Scene),
-         RT_FIELD(Name), RT_FIELD(CoverImageUrl), RT_FIELD(VersionCode), RT_FIELD(LowestMainVersion),
-         RT_FIELD(DefaultResource), RT_FIELD(CodeResource), RT_FIELD(SubPackageFunInfo), RT_FIELD(LangResources),
-         RT_FIELD(SegmentResources), RT_METHOD(GetDownloadFiles));
-RT_CLASS(Kestrum::App::BundleSubAppDataModel, RT_FIELD(SubApps));
-
 namespace Kestrum::App {
+
+RT_CLASS(ResourceModel, RT_FIELD(FileHash), RT_FIELD(FileSize), RT_FIELD(DownloadUrls));
+RT_CLASS(KeyResourceModel, RT_BASES(ResourceModel), RT_FIELD(Key));
+RT_CLASS(BundleSubAppDataModel::SubPackageFunInfo, RT_FIELD(configID), RT_FIELD(funData));
+RT_CLASS(BundleSubAppDataModel::SubAppModel, RT_FIELD(Id), RT_FIELD(DimensionID), RT_FIELD(Scene), RT_FIELD(Name),
+         RT_FIELD(CoverImageUrl), RT_FIELD(VersionCode), RT_FIELD(LowestMainVersion), RT_FIELD(DefaultResource),
+         RT_FIELD(CodeResource), RT_FIELD(SubPackageFunInfo), RT_FIELD(LangResources), RT_FIELD(SegmentResources),
+         RT_METHOD(GetDownloadFiles));
+RT_CLASS(BundleSubAppDataModel, RT_FIELD(SubApps));
 
 rt::Ref<KeyResourceModel> SubAppModel::ResourceModel2KeyResourceModel(const rt::Ref<ResourceModel>& resourceModel,
                                                                       const std::string& key) {

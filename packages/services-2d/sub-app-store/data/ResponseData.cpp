@@ -6,22 +6,24 @@
 #include "engine/core/text/Number.h"
 
 #define FILE_FIELDS RT_FIELD(fileMD5), RT_FIELD(fileSize), RT_FIELD(fileUrlData)
-RT_CLASS(Kestrum::App::FileUrl, RT_FIELD(fileUrl));
-RT_CLASS(Kestrum::App::LangFileData, RT_FIELD(lang), FILE_FIELDS);
-RT_CLASS(Kestrum::App::SegmentFileData, RT_FIELD(ancillaryCode), FILE_FIELDS);
-RT_CLASS(Kestrum::App::SubPackageFileData, RT_FIELD(subPackageVerCode), RT_FIELD(minGEVerCode), RT_FIELD(dimensionID),
-         FILE_FIELDS, RT_FIELD(codeFileMD5), RT_FIELD(codeFileSize), RT_FIELD(codeFileUrlData));
-RT_CLASS(Kestrum::App::SubPackageData, RT_FIELD(packageIdent), RT_FIELD(packageScence), RT_FIELD(name),
-         RT_FIELD(coverUrl), RT_FIELD(subPackageFileInfo), RT_FIELD(subPackageLangFileData),
-         RT_FIELD(subPackageAncillaryFileData), RT_FIELD(subPackageFunInfo));
-RT_CLASS(Kestrum::App::BundleSubAppResponseData, RT_FIELD(packageName), RT_FIELD(subPackageData));
+
+namespace Kestrum::App {
+
+RT_CLASS(FileUrl, RT_FIELD(fileUrl));
+RT_CLASS(LangFileData, RT_FIELD(lang), FILE_FIELDS);
+RT_CLASS(SegmentFileData, RT_FIELD(ancillaryCode), FILE_FIELDS);
+RT_CLASS(SubPackageFileData, RT_FIELD(subPackageVerCode), RT_FIELD(minGEVerCode), RT_FIELD(dimensionID), FILE_FIELDS,
+         RT_FIELD(codeFileMD5), RT_FIELD(codeFileSize), RT_FIELD(codeFileUrlData));
+RT_CLASS(SubPackageData, RT_FIELD(packageIdent), RT_FIELD(packageScence), RT_FIELD(name), RT_FIELD(coverUrl),
+         RT_FIELD(subPackageFileInfo), RT_FIELD(subPackageLangFileData), RT_FIELD(subPackageAncillaryFileData),
+         RT_FIELD(subPackageFunInfo));
+RT_CLASS(BundleSubAppResponseData, RT_FIELD(packageName), RT_FIELD(subPackageData));
 RT_CLASS(Kestrum::App::General::PypackageFileInfo, RT_FIELD(verID), RT_FIELD(dimensionID), FILE_FIELDS);
-RT_CLASS(Kestrum::App::General::PyFileData, RT_FIELD(langFileInfo), RT_FIELD(packageFileInfo));
-RT_CLASS(Kestrum::App::General::PySubPackageData, RT_FIELD(packageIdent), RT_FIELD(packageScence), RT_FIELD(title),
+RT_CLASS(General::PyFileData, RT_FIELD(langFileInfo), RT_FIELD(packageFileInfo));
+RT_CLASS(General::PySubPackageData, RT_FIELD(packageIdent), RT_FIELD(packageScence), RT_FIELD(title),
          RT_FIELD(appIconDefaultUrl), RT_FIELD(fileData), RT_FIELD(subPackageFunInfo));
 RT_CLASS(Kestrum::App::General::GeneralBundleSubAppResponseData, RT_FIELD(packageDataList));
 
-namespace Kestrum::App {
 namespace {
 
 rt::Ref<ResourceModel> ToResource(const std::string& hash, int64_t size, const FileUrls& urls) {

@@ -5,9 +5,9 @@
 #include "services-2d/app-data/SubAppManageUtil.h"
 #include "services-2d/sub-app-store/data/MissingArchives.h"
 
-RT_CLASS(Kestrum::App::BundleSubAppDownloader, RT_BASES(Kestrum::App::SubAppDownloadRun));
-
 namespace Kestrum::App {
+
+RT_CLASS(BundleSubAppDownloader, RT_BASES(SubAppDownloadRun));
 
 static constexpr double kPause = 0.1;
 

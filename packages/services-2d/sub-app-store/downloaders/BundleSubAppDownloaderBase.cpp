@@ -5,10 +5,10 @@
 #include "services-2d/app-data/AppUtil.h"
 #include "services-2d/app-data/SubAppManageUtil.h"
 
-RT_CLASS(Kestrum::App::BundleSubAppDownloaderBase, RT_BASES(Kestrum::App::SubAppDownloadRun));
-RT_CLASS(Kestrum::App::BundleSubAppDownloaderSingle, RT_BASES(Kestrum::App::BundleSubAppDownloaderBase));
-
 namespace Kestrum::App {
+
+RT_CLASS(BundleSubAppDownloaderBase, RT_BASES(SubAppDownloadRun));
+RT_CLASS(BundleSubAppDownloaderSingle, RT_BASES(BundleSubAppDownloaderBase));
 
 static void Tell(SubAppDownloadRun::KeyCallback callback, const std::string& key) {
   if (callback) rt::Guarded([&] { callback(key); });

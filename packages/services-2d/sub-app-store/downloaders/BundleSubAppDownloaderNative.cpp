@@ -12,12 +12,12 @@
 #include "services-2d/sub-app-store/downloaders/internal/Address.h"
 #include "services/zqv/fidi/FiDi.h"
 
-RT_CLASS(Kestrum::App::NativeDownloadInfo, RT_FIELD(id), RT_FIELD(filePath), RT_FIELD(url), RT_FIELD(progress),
-         RT_FIELD(soFarBytes), RT_FIELD(totalBytes), RT_FIELD(downloadState), RT_FIELD(errorCode));
-RT_CLASS(Kestrum::App::BundleSubAppDownloaderNative, RT_BASES(Kestrum::App::BundleSubAppDownloaderBase));
-RT_CLASS(Kestrum::App::BundleSubAppDownloaderCommon, RT_BASES(Kestrum::App::BundleSubAppDownloaderNative));
-
 namespace Kestrum::App {
+
+RT_CLASS(NativeDownloadInfo, RT_FIELD(id), RT_FIELD(filePath), RT_FIELD(url), RT_FIELD(progress), RT_FIELD(soFarBytes),
+         RT_FIELD(totalBytes), RT_FIELD(downloadState), RT_FIELD(errorCode));
+RT_CLASS(BundleSubAppDownloaderNative, RT_BASES(BundleSubAppDownloaderBase));
+RT_CLASS(BundleSubAppDownloaderCommon, RT_BASES(BundleSubAppDownloaderNative));
 
 using Modules::Native::NativeUtility;
 using Native = BundleSubAppDownloaderNative;

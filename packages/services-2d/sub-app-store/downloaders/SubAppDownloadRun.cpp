@@ -17,9 +17,9 @@
 #include "services-2d/sub-app-store/data/MissingArchives.h"
 #include "services-2d/sub-app-store/downloaders/internal/Address.h"
 
-RT_CLASS(Kestrum::App::SubAppDownloadRun, RT_BASES(Kestrum::SubAppSys::ISubAppDownloadDetail));
-
 namespace Kestrum::App {
+
+RT_CLASS(SubAppDownloadRun, RT_BASES(SubAppSys::ISubAppDownloadDetail));
 
 using DownLoad::DL;
 using SubAppSys::SubAppVersionInfo;

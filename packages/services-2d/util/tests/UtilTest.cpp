@@ -50,14 +50,14 @@ class Lion : public Cat {
   explicit Lion(int years) : Cat(years) {}
 };
 
-}  // namespace Zoo
-
-RT_CLASS(Zoo::Animal, RT_FIELD(age).Hidden(), RT_PROPERTY(Age), RT_GETTER(Secret).Hidden(), RT_METHOD(Feed),
+RT_CLASS(Animal, RT_FIELD(age).Hidden(), RT_PROPERTY(Age), RT_GETTER(Secret).Hidden(), RT_METHOD(Feed),
          RT_METHOD(Greet).Hidden());
-RT_CLASS(Zoo::Cat, RT_BASES(Zoo::Animal), RT_CONSTRUCTOR(int).Hidden(), RT_OVERLOAD(Eat, std::string (Self::*)(int)),
-         RT_OVERLOAD(Eat, std::string (Self::*)(rt::Ref<Zoo::Cat>)), RT_METHOD(Ask), RT_METHOD(GetCount),
+RT_CLASS(Cat, RT_BASES(Animal), RT_CONSTRUCTOR(int).Hidden(), RT_OVERLOAD(Eat, std::string (Self::*)(int)),
+         RT_OVERLOAD(Eat, std::string (Self::*)(rt::Ref<Cat>)), RT_METHOD(Ask), RT_METHOD(GetCount),
          RT_METHOD(SetCount), RT_STATIC_FIELD(count).Hidden());
-RT_CLASS(Zoo::Lion, RT_BASES(Zoo::Cat));
+RT_CLASS(Lion, RT_BASES(Cat));
+
+}  // namespace Zoo
 
 namespace Kestrum::App::Util {
 namespace {

@@ -82,7 +82,6 @@ void LogInfo(const std::string& text) {
   if (const auto logger = GetLogger()) logger->Info(text);
 }
 
-}  // namespace Kestrum::Nimbo::Caching
+RT_CLASS(MetaData, RT_FIELD(checksum), RT_FIELD(externalChecksum), RT_FIELD(capacity), RT_FIELD(expire));
 
-RT_CLASS(Kestrum::Nimbo::Caching::MetaData, RT_FIELD(checksum), RT_FIELD(externalChecksum), RT_FIELD(capacity),
-         RT_FIELD(expire));
+}  // namespace Kestrum::Nimbo::Caching

@@ -101,28 +101,27 @@ void Aud::ClearEverything() {
   GlobalEvents::OnAudioPlaysAction = nullptr;
 }
 
-}  // namespace ZQV
-
-RT_CLASS(ZQV::Aud::FadeOptions, RT_FIELD(FadeInTime), RT_FIELD(FadeInOption), RT_FIELD(FadeInVolume),
-         RT_FIELD(FadeOutTime), RT_FIELD(FadeOutOption));
-RT_CLASS(ZQV::Aud::SpatialSettings, RT_FIELD(Target), RT_FIELD(SpatialBlend), RT_FIELD(DopplerLevel), RT_FIELD(Spread),
+RT_CLASS(Aud::FadeOptions, RT_FIELD(FadeInTime), RT_FIELD(FadeInOption), RT_FIELD(FadeInVolume), RT_FIELD(FadeOutTime),
+         RT_FIELD(FadeOutOption));
+RT_CLASS(Aud::SpatialSettings, RT_FIELD(Target), RT_FIELD(SpatialBlend), RT_FIELD(DopplerLevel), RT_FIELD(Spread),
          RT_FIELD(RollOffMode), RT_FIELD(MinDistance), RT_FIELD(MaxDistance));
-RT_CLASS(ZQV::Aud::PlayOptions, RT_FIELD(Loop), RT_FIELD(PlayPolicy), RT_FIELD(SpacialSettings), RT_FIELD(Priority),
+RT_CLASS(Aud::PlayOptions, RT_FIELD(Loop), RT_FIELD(PlayPolicy), RT_FIELD(SpacialSettings), RT_FIELD(Priority),
          RT_FIELD(Delay), RT_FIELD(MaxNumAllowed), RT_FIELD(MaxNumPlayStrategy), RT_FIELD(FadeOptions),
          RT_FIELD(CrossScene), RT_FIELD(ReleasePolicy));
-RT_CLASS(ZQV::Aud::MultiTrackOptions, RT_FIELD(targetVolume), RT_FIELD(initTrackIndex), RT_FIELD(fadeDuration),
+RT_CLASS(Aud::MultiTrackOptions, RT_FIELD(targetVolume), RT_FIELD(initTrackIndex), RT_FIELD(fadeDuration),
          RT_FIELD(fadeOption));
-RT_CLASS(ZQV::Aud::IAudioKey);
-RT_CLASS(ZQV::Aud::IAudioLoadInfo, RT_BASES(rt::IDisposable));
-RT_CLASS(ZQV::Aud::IAudioControl);
-RT_CLASS(ZQV::Aud::IAudioPlaybackInfo,
-         RT_BASES(ZQV::Aud::IAudioKey, ZQV::Aud::IAudioLoadInfo, ZQV::Aud::IAudioControl));
-RT_CLASS(ZQV::Aud::IPreloadAudioInfo, RT_BASES(ZQV::Aud::IAudioKey, ZQV::Aud::IAudioLoadInfo));
-RT_CLASS(ZQV::Aud::IAudioMultiTrack, RT_BASES(ZQV::Aud::IAudioLoadInfo, ZQV::Aud::IAudioControl));
-RT_CLASS(ZQV::Aud::ISequencePlaybackInfo, RT_BASES(ZQV::Aud::IAudioLoadInfo, ZQV::Aud::IAudioControl));
-RT_CLASS(ZQV::Aud::ITempoAudioPlaybackInfo, RT_BASES(ZQV::Aud::IAudioPlaybackInfo));
-RT_CLASS(ZQV::Aud::IAudioLoader);
-RT_CLASS(ZQV::Aud::IAudioCrossSceneMarker);
-RT_CLASS(ZQV::Aud::IAudioObjectPool);
-RT_CLASS(ZQV::Aud::IAudioChannel);
-RT_CLASS(ZQV::Aud::IAudioChannelManager, RT_BASES(rt::IDisposable));
+RT_CLASS(Aud::IAudioKey);
+RT_CLASS(Aud::IAudioLoadInfo, RT_BASES(rt::IDisposable));
+RT_CLASS(Aud::IAudioControl);
+RT_CLASS(Aud::IAudioPlaybackInfo, RT_BASES(Aud::IAudioKey, Aud::IAudioLoadInfo, Aud::IAudioControl));
+RT_CLASS(Aud::IPreloadAudioInfo, RT_BASES(Aud::IAudioKey, Aud::IAudioLoadInfo));
+RT_CLASS(Aud::IAudioMultiTrack, RT_BASES(Aud::IAudioLoadInfo, Aud::IAudioControl));
+RT_CLASS(Aud::ISequencePlaybackInfo, RT_BASES(Aud::IAudioLoadInfo, Aud::IAudioControl));
+RT_CLASS(Aud::ITempoAudioPlaybackInfo, RT_BASES(Aud::IAudioPlaybackInfo));
+RT_CLASS(Aud::IAudioLoader);
+RT_CLASS(Aud::IAudioCrossSceneMarker);
+RT_CLASS(Aud::IAudioObjectPool);
+RT_CLASS(Aud::IAudioChannel);
+RT_CLASS(Aud::IAudioChannelManager, RT_BASES(rt::IDisposable));
+
+}  // namespace ZQV

@@ -87,9 +87,8 @@ void SmartAudioLoader::HandleReleasePolicy(const std::string& key, Aud::ReleaseP
   Unload(oldest);
 }
 
-}  // namespace ZQV::Impl::Aud::Default
+RT_CLASS(ResourceAudioLoader, RT_BASES(ZQV::Aud::IAudioLoader, ZQV::Aud::IAudioCrossSceneMarker));
+RT_CLASS(DefaultAudioLoader, RT_BASES(ResourceAudioLoader));
+RT_CLASS(SmartAudioLoader, RT_BASES(ResourceAudioLoader));
 
-RT_CLASS(ZQV::Impl::Aud::Default::ResourceAudioLoader,
-         RT_BASES(ZQV::Aud::IAudioLoader, ZQV::Aud::IAudioCrossSceneMarker));
-RT_CLASS(ZQV::Impl::Aud::Default::DefaultAudioLoader, RT_BASES(ZQV::Impl::Aud::Default::ResourceAudioLoader));
-RT_CLASS(ZQV::Impl::Aud::Default::SmartAudioLoader, RT_BASES(ZQV::Impl::Aud::Default::ResourceAudioLoader));
+}  // namespace ZQV::Impl::Aud::Default

@@ -7,13 +7,13 @@
 #include "foundation/ksjson/KSJson.h"
 #include "services/zqv/InitUtil.h"
 
-RT_CLASS(ZQV::Cast::AnswerResult);
-RT_CLASS(ZQV::Cast::Answer, RT_BASES(ZQV::IYieldableAndAwaitable));
-RT_CLASS(ZQV::Cast::IQueryProcessor);
-RT_CLASS(ZQV::Cast::ICaster);
-RT_CLASS(ZQV::Cast::ICasterFactory);
-
 namespace ZQV {
+
+RT_CLASS(Cast::AnswerResult);
+RT_CLASS(Cast::Answer, RT_BASES(IYieldableAndAwaitable));
+RT_CLASS(Cast::IQueryProcessor);
+RT_CLASS(Cast::ICaster);
+RT_CLASS(Cast::ICasterFactory);
 
 using ::Kestrum::Brio::KSJson;
 using ::Kestrum::Brio::KSJsonObject;

@@ -6,12 +6,12 @@
 #include "engine/core/StateReset.h"
 #include "services/zqv/InitUtil.h"
 
-RT_CLASS(ZQV::Cheat::FunctionRange, RT_FIELD(Min), RT_FIELD(Max));
-RT_CLASS(ZQV::Cheat::Entry);
-RT_CLASS(ZQV::Cheat::ICheatGroup);
-RT_CLASS(ZQV::Cheat::ICheatProvider);
-
 namespace ZQV {
+
+RT_CLASS(Cheat::FunctionRange, RT_FIELD(Min), RT_FIELD(Max));
+RT_CLASS(Cheat::Entry);
+RT_CLASS(Cheat::ICheatGroup);
+RT_CLASS(Cheat::ICheatProvider);
 
 using ::Kestrum::Zaziv::Core3D::SecureAction;
 

@@ -7,18 +7,18 @@
 #include "services/zqv/InitUtil.h"
 #include "services/zqv/dl/common/DownloadResult.h"
 
-RT_CLASS(ZQV::Impl::DL::DownloadOptions);
-RT_CLASS(ZQV::DL::ComplexDownloadOptions, RT_BASES(ZQV::Impl::DL::DownloadOptions));
-RT_CLASS(ZQV::DL::IDownloadDetail, RT_BASES(ZQV::IYieldableAndAwaitable, rt::IDisposable));
-RT_CLASS(ZQV::DL::IDownloadDetailResult, RT_BASES(ZQV::DL::IDownloadDetail));
-RT_CLASS(ZQV::DL::IDownloadQueue, RT_BASES(ZQV::DL::IDownloadDetail));
-RT_CLASS(ZQV::DL::IDownloadManager);
-RT_CLASS(ZQV::DL::IDownloadProviderComplex);
-RT_CLASS(ZQV::DL::IDownloadProviderSimple);
-RT_CLASS(ZQV::DL::IDownloadProviderQueue);
-RT_CLASS(ZQV::DL::IDownloadStatistics);
-
 namespace ZQV {
+
+RT_CLASS(Impl::DL::DownloadOptions);
+RT_CLASS(DL::ComplexDownloadOptions, RT_BASES(Impl::DL::DownloadOptions));
+RT_CLASS(DL::IDownloadDetail, RT_BASES(IYieldableAndAwaitable, rt::IDisposable));
+RT_CLASS(DL::IDownloadDetailResult, RT_BASES(DL::IDownloadDetail));
+RT_CLASS(DL::IDownloadQueue, RT_BASES(DL::IDownloadDetail));
+RT_CLASS(DL::IDownloadManager);
+RT_CLASS(DL::IDownloadProviderComplex);
+RT_CLASS(DL::IDownloadProviderSimple);
+RT_CLASS(DL::IDownloadProviderQueue);
+RT_CLASS(DL::IDownloadStatistics);
 
 namespace DownloadResult = Impl::DL::DownloadResult;
 

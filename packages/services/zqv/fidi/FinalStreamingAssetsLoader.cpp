@@ -14,9 +14,9 @@
 #include "foundation/union/package-reader/PathHelper.h"
 #include "services/zqv/fidi/WebRequestCacheStep.h"
 
-RT_CLASS(ZQV::Defaults::FinalStreamingAssetsLoader, RT_BASES(rt::IDisposable));
-
 namespace ZQV::Defaults {
+
+RT_CLASS(FinalStreamingAssetsLoader, RT_BASES(rt::IDisposable));
 
 using ::Kestrum::Zaziv::Core3D::CoreToken;
 using ::Kestrum::Zaziv::PackageReader::PackageAssetsLoader;

@@ -2,9 +2,9 @@
 
 #include "engine/core/Describe.h"
 
-RT_CLASS(ZQV::Defaults::ILoaderStep);
-
 namespace ZQV::Defaults {
+
+RT_CLASS(ILoaderStep);
 
 LoaderStep::LoaderStep(rt::CancelToken token, std::string relativePath, std::string cachePath)
     : _token(std::move(token)), _fromPath(std::move(relativePath)), _toPath(std::move(cachePath)) {

@@ -4,13 +4,13 @@
 #include "engine/core/StateReset.h"
 #include "services/zqv/InitUtil.h"
 
-RT_CLASS(ZQV::LoggedError);
-RT_CLASS(ZQV::PrintScreenOptions, RT_FIELD(content), RT_FIELD(type), RT_FIELD(filter), RT_FIELD(timeout));
-RT_CLASS(ZQV::ILogger);
-RT_CLASS(ZQV::ILoggerFactory);
-RT_CLASS(ZQV::IScreenPrinter);
-
 namespace ZQV {
+
+RT_CLASS(LoggedError);
+RT_CLASS(PrintScreenOptions, RT_FIELD(content), RT_FIELD(type), RT_FIELD(filter), RT_FIELD(timeout));
+RT_CLASS(ILogger);
+RT_CLASS(ILoggerFactory);
+RT_CLASS(IScreenPrinter);
 
 namespace {
 bool _initialized = false;

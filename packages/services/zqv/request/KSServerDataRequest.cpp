@@ -21,9 +21,9 @@
 #include "services/zqv/save/Save.h"
 #include "services/zqv/sys/Sys.h"
 
-RT_CLASS(Kestrum::Nimbo::Product::KSServerDataRequest);
-
 namespace Kestrum::Nimbo::Product {
+
+RT_CLASS(KSServerDataRequest);
 
 using Brio::KSJson;
 using Zaziv::Core3D::CoreTimer;

@@ -6,9 +6,9 @@
 #include "services/zqv/request/KSServerDataRequest.h"
 #include "services/zqv/request/Response.h"
 
-RT_CLASS(ZQV::Impl::Request::KSServerRequestManager, RT_BASES(ZQV::Request::IKSServerRequestManager));
-
 namespace ZQV::Impl::Request {
+
+RT_CLASS(KSServerRequestManager, RT_BASES(ZQV::Request::IKSServerRequestManager));
 
 using ::Kestrum::Brio::KSJson;
 using ::Kestrum::Brio::KSJsonObject;

@@ -10,9 +10,9 @@
 #include "services/zqv/InitUtil.h"
 #include "services/zqv/request/HttpRequestManager.h"
 
-RT_CLASS(ZQV::Request::IKSServerRequestManager);
-
 namespace ZQV {
+
+RT_CLASS(Request::IKSServerRequestManager);
 
 using ::Kestrum::Brio::KSJson;
 using ::Kestrum::Zaziv::Natives::RoutingProtocol;

@@ -7,14 +7,14 @@
 #include "engine/core/StateReset.h"
 #include "services/zqv/InitUtil.h"
 
-RT_CLASS(ZQV::Res::IRes);
-RT_CLASS(ZQV::ISceneRes);
-RT_CLASS(ZQV::Res::IResourceManager, RT_BASES(rt::IDisposable));
-RT_CLASS(ZQV::Res::IResourceManagerFactory);
-RT_CLASS(ZQV::Res::IResIndexer);
-RT_CLASS(ZQV::Res::IIndexerManager);
-
 namespace ZQV {
+
+RT_CLASS(Res::IRes);
+RT_CLASS(ISceneRes);
+RT_CLASS(Res::IResourceManager, RT_BASES(rt::IDisposable));
+RT_CLASS(Res::IResourceManagerFactory);
+RT_CLASS(Res::IResIndexer);
+RT_CLASS(Res::IIndexerManager);
 
 namespace {
 bool _initialized = false;

@@ -4,12 +4,12 @@
 #include "engine/core/StateReset.h"
 #include "services/zqv/InitUtil.h"
 
-RT_CLASS(ZQV::Save::IEncryptionProvider);
-RT_CLASS(ZQV::Save::IRegion);
-RT_CLASS(ZQV::Save::IRegionCollection);
-RT_CLASS(ZQV::Save::IRegionProvider, RT_BASES(ZQV::Save::IRegionCollection));
-
 namespace ZQV {
+
+RT_CLASS(Save::IEncryptionProvider);
+RT_CLASS(Save::IRegion);
+RT_CLASS(Save::IRegionCollection);
+RT_CLASS(Save::IRegionProvider, RT_BASES(Save::IRegionCollection));
 
 namespace {
 bool _initialized = false;

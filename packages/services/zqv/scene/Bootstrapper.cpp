@@ -55,7 +55,7 @@ struct Cleaner {
 
 static const ModuleSteps steps("Scene", Bootstrapper::Execute, Cleaner::Execute);
 
-}  // namespace ZQV::Impl::Scene
+RT_CLASS(Nimbo::SessionFactory, RT_BASES(ZQV::Scene::ISwitchSessionFactory));
+RT_CLASS(Nimbo::SimpleSceneLoader, RT_BASES(ZQV::Scene::ISceneLoader));
 
-RT_CLASS(ZQV::Impl::Scene::Nimbo::SessionFactory, RT_BASES(ZQV::Scene::ISwitchSessionFactory));
-RT_CLASS(ZQV::Impl::Scene::Nimbo::SimpleSceneLoader, RT_BASES(ZQV::Scene::ISceneLoader));
+}  // namespace ZQV::Impl::Scene

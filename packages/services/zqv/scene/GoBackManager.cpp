@@ -6,10 +6,10 @@
 #include "services/zqv/scene/ISubApps.h"
 #include "services/zqv/scene/internal/SubAppStartupSceneSwitchSession.h"
 
-RT_CLASS(ZQV::Impl::Scene::Nimbo::SceneGoBackInfo, RT_BASES(ZQV::Scene::IGoBackInfo));
-RT_CLASS(ZQV::Impl::Scene::Nimbo::GoBackManager, RT_BASES(ZQV::Scene::ISceneGoBackManager));
-
 namespace ZQV::Impl::Scene::Nimbo {
+
+RT_CLASS(SceneGoBackInfo, RT_BASES(ZQV::Scene::IGoBackInfo));
+RT_CLASS(GoBackManager, RT_BASES(ZQV::Scene::ISceneGoBackManager));
 
 namespace {
 rt::Ref<ISubApp> GetCurrentSubApp() { return ISubApps::Current ? ISubApps::Current->GetCurrentSubApp() : nullptr; }

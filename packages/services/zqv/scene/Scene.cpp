@@ -9,18 +9,18 @@
 #include "services/zqv/scene/DisposeOnFailure.h"
 #include "services/zqv/scene/internal/MiddlewareSet.h"
 
-RT_CLASS(ZQV::Scene::ISwitchSceneMiddleware);
-RT_CLASS(ZQV::Scene::ISwitchSceneAnimation);
-RT_CLASS(ZQV::Scene::ISceneActivator);
-RT_CLASS(ZQV::Scene::ISceneLoader);
-RT_CLASS(ZQV::Scene::ISwitchSession, RT_BASES(rt::IDisposable));
-RT_CLASS(ZQV::Scene::ISwitchSessionFactory);
-RT_CLASS(ZQV::Scene::IGoBackInfo);
-RT_CLASS(ZQV::Scene::ISceneGoBackManager);
-RT_CLASS(ZQV::Scene::ActionMiddleware, RT_BASES(ZQV::Scene::ISwitchSceneMiddleware));
-RT_CLASS(ZQV::Scene::AsyncActionMiddleware, RT_BASES(ZQV::Scene::ISwitchSceneMiddleware));
-
 namespace ZQV {
+
+RT_CLASS(Scene::ISwitchSceneMiddleware);
+RT_CLASS(Scene::ISwitchSceneAnimation);
+RT_CLASS(Scene::ISceneActivator);
+RT_CLASS(Scene::ISceneLoader);
+RT_CLASS(Scene::ISwitchSession, RT_BASES(rt::IDisposable));
+RT_CLASS(Scene::ISwitchSessionFactory);
+RT_CLASS(Scene::IGoBackInfo);
+RT_CLASS(Scene::ISceneGoBackManager);
+RT_CLASS(Scene::ActionMiddleware, RT_BASES(Scene::ISwitchSceneMiddleware));
+RT_CLASS(Scene::AsyncActionMiddleware, RT_BASES(Scene::ISwitchSceneMiddleware));
 
 namespace {
 bool _initialized = false;

@@ -7,9 +7,9 @@
 #include "engine/ui/Canvas.h"
 #include "engine/ui/UIImage.h"
 
-RT_CLASS(ZQV::Impl::Scene::Nimbo::SimpleSceneSwitchAnimation, RT_BASES(ZQV::Scene::ISwitchSceneAnimation));
-
 namespace ZQV::Impl::Scene::Nimbo {
+
+RT_CLASS(SimpleSceneSwitchAnimation, RT_BASES(ZQV::Scene::ISwitchSceneAnimation));
 
 rt::Task<> SimpleSceneSwitchAnimation::CurrentToLoadingPhase() {
   ShowOverlay();

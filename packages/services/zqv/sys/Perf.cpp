@@ -13,15 +13,15 @@
 #include "foundation/union/natives/RoutingProtocol.h"
 #include "services/zqv/log/Log.h"
 
-RT_CLASS(ZQV::Impl::Sys::Perf::Nimbo::Whitelist, RT_FIELD(Poors), RT_FIELD(Averages), RT_FIELD(Goods),
-         RT_FIELD(PoorRegexs), RT_FIELD(AverageRegexs), RT_FIELD(GoodRegexs));
-RT_CLASS(ZQV::Impl::Sys::Perf::Nimbo::BasePerf, RT_BASES(ZQV::Sys::IPerf));
-RT_CLASS(ZQV::Impl::Sys::Perf::Nimbo::AndroidPerf, RT_BASES(ZQV::Impl::Sys::Perf::Nimbo::BasePerf));
-RT_CLASS(ZQV::Impl::Sys::Perf::Nimbo::IPhonePerf, RT_BASES(ZQV::Impl::Sys::Perf::Nimbo::BasePerf));
-RT_CLASS(ZQV::Impl::Sys::Perf::Nimbo::DefaultPerf, RT_BASES(ZQV::Impl::Sys::Perf::Nimbo::BasePerf));
-RT_CLASS(ZQV::Impl::Sys::Perf::Nimbo::EditorPerf, RT_BASES(ZQV::Impl::Sys::Perf::Nimbo::DefaultPerf));
-
 namespace ZQV::Impl::Sys::Perf::Nimbo {
+
+RT_CLASS(Whitelist, RT_FIELD(Poors), RT_FIELD(Averages), RT_FIELD(Goods), RT_FIELD(PoorRegexs), RT_FIELD(AverageRegexs),
+         RT_FIELD(GoodRegexs));
+RT_CLASS(BasePerf, RT_BASES(ZQV::Sys::IPerf));
+RT_CLASS(AndroidPerf, RT_BASES(BasePerf));
+RT_CLASS(IPhonePerf, RT_BASES(BasePerf));
+RT_CLASS(DefaultPerf, RT_BASES(BasePerf));
+RT_CLASS(EditorPerf, RT_BASES(DefaultPerf));
 
 using PerfLevel = Sys::PerfLevel;
 

@@ -4,12 +4,12 @@
 #include "engine/core/StateReset.h"
 #include "services/zqv/InitUtil.h"
 
-RT_CLASS(ZQV::Sys::IChannelInfo);
-RT_CLASS(ZQV::Sys::IInfo);
-RT_CLASS(ZQV::Sys::IPerf);
-RT_CLASS(ZQV::Sys::IMisc);
-
 namespace ZQV {
+
+RT_CLASS(Sys::IChannelInfo);
+RT_CLASS(Sys::IInfo);
+RT_CLASS(Sys::IPerf);
+RT_CLASS(Sys::IMisc);
 
 namespace {
 bool _initialized = false;

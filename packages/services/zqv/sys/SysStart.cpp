@@ -25,6 +25,6 @@ struct Bootstrapper {
 };
 static const ModuleSteps steps("Sys", Bootstrapper::Execute, ::ZQV::Sys::ClearEverything);
 
-}  // namespace ZQV::Impl::Sys
+RT_CLASS(Misc::DefaultMisc, RT_BASES(ZQV::Sys::IMisc));
 
-RT_CLASS(ZQV::Impl::Sys::Misc::DefaultMisc, RT_BASES(ZQV::Sys::IMisc));
+}  // namespace ZQV::Impl::Sys

@@ -4,9 +4,9 @@
 #include "engine/core/StateReset.h"
 #include "services/zqv/InitUtil.h"
 
-RT_CLASS(ZQV::TempData::ITempDataProvider);
-
 namespace ZQV {
+
+RT_CLASS(TempData::ITempDataProvider);
 
 namespace {
 bool _initialized = false;

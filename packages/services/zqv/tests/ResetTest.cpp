@@ -21,7 +21,8 @@ using namespace ZQV;
 
 TEST(Reset, TellsOfAServiceWithoutAPlaceInItsOrder) {
   rt::LogCapture log;
-  const Impl::ModuleSteps steps("Toys", [] {}, [] {});
+  const Impl::ModuleSteps steps(
+      "Toys", [] {}, [] {});
   Impl::ModuleSteps::AddStarts();
   Impl::Cleaner::Execute();
   const auto errors = log.Lines(rt::LogType::Error);

@@ -101,6 +101,6 @@ rt::Task<> GADSubAppDownloadWrapper::DownloadByGAD(rt::CancelToken token, Progre
   _isFromStore = true;
 }
 
-}  // namespace App::Main
+RT_CLASS(GADSubAppDownloadWrapper, RT_BASES(ISubAppDownloadModule));
 
-RT_CLASS(App::Main::GADSubAppDownloadWrapper, RT_BASES(App::Main::ISubAppDownloadModule));
+}  // namespace App::Main

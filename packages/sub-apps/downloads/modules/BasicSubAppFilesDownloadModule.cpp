@@ -133,6 +133,6 @@ rt::Task<> BasicSubAppFilesDownloadModule::UnzipFile(rt::Ref<rt::Archive> archiv
   work.GetResult();
 }
 
-}  // namespace App::Main
+RT_CLASS(BasicSubAppFilesDownloadModule, RT_BASES(ISubAppDownloadModule));
 
-RT_CLASS(App::Main::BasicSubAppFilesDownloadModule, RT_BASES(App::Main::ISubAppDownloadModule));
+}  // namespace App::Main

@@ -274,7 +274,7 @@ rt::Task<std::exception_ptr> BasicSubAppFilesDownloadModuleV2::DownloadUrl(std::
       co_await rt::NextFrame(token);
       if (!HasNetwork()) throw DL::DownloadErrorException(DL::ErrorType::NetworkError, "网络被关闭");
       if (detail->GetException()) continue;
-      if (detail->GetOptions()->OutputInfo.ContentLength > GetSizeLimit(*file))
+      if (double(detail->GetOptions()->OutputInfo.ContentLength) > GetSizeLimit(*file))
         throw DL::DownloadErrorException(DL::ErrorType::ContentIncomplete, "服务器上的文件远大于列表中的大小");
       _curDownSize = detail->GetProgress() * float(file->FileSize);
       Report(progress, GetProgress());
@@ -326,7 +326,7 @@ rt::Task<> BasicSubAppFilesDownloadModuleV2::UnzipFile(rt::Ref<rt::Archive> arch
   _unzippedFileNames = unpacker->GetFiles();
 }
 
-}  // namespace App::Main
+RT_CLASS(ISubAppDownloadModule);
+RT_CLASS(BasicSubAppFilesDownloadModuleV2, RT_BASES(ISubAppDownloadModule));
 
-RT_CLASS(App::Main::ISubAppDownloadModule);
-RT_CLASS(App::Main::BasicSubAppFilesDownloadModuleV2, RT_BASES(App::Main::ISubAppDownloadModule));
+}  // namespace App::Main

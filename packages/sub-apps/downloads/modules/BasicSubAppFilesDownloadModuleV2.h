@@ -45,7 +45,7 @@ class BasicSubAppFilesDownloadModuleV2 : public rt::Object, public ISubAppDownlo
   virtual rt::Task<> DownloadFile(rt::Ref<KeyResourceModel> file, Progress progress, rt::CancelToken token);
   // Returns the most bytes that a server may announce for an archive. The size in the list serves the progress, and the
   // hash decides. But what is far larger is something else.
-  virtual int64_t GetSizeLimit(const KeyResourceModel& file) const { return 2 * file.FileSize + 10'000'000; }
+  virtual double GetSizeLimit(const KeyResourceModel& file) const { return 2.0 * double(file.FileSize) + 1e7; }
   // Gives the error, if any.
   virtual rt::Task<std::exception_ptr> DownloadUrl(std::string url, std::string saveFolder,
                                                    rt::Ref<KeyResourceModel> file, Progress progress,

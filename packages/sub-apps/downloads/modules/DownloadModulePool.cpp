@@ -139,6 +139,6 @@ void DownloadModulePool::EnterUnsafeMode(const std::string& appId) {
   _unsafeSubApps[appId] = rt::DateTime::Now() + rt::TimeSpan::FromMinutes(1);
 }
 
-}  // namespace App::Main
+RT_CLASS(DownloadModulePool);
 
-RT_CLASS(App::Main::DownloadModulePool);
+}  // namespace App::Main

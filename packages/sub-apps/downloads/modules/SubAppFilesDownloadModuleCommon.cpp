@@ -189,6 +189,6 @@ void SubAppFilesDownloadModuleCommon::RemoveUnsafeMark(const KeyFilePair&) {
   _change.reset();
 }
 
-}  // namespace App::Main
+RT_CLASS(SubAppFilesDownloadModuleCommon, RT_BASES(BasicSubAppFilesDownloadModuleV2));
 
-RT_CLASS(App::Main::SubAppFilesDownloadModuleCommon, RT_BASES(App::Main::BasicSubAppFilesDownloadModuleV2));
+}  // namespace App::Main

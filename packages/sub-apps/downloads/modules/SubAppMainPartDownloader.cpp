@@ -112,6 +112,7 @@ bool SubAppMainPartDownloader::HasRoomBeside(const std::vector<OpenedArchive>& a
 rt::Task<> SubAppMainPartDownloader::UnpackAll(std::vector<OpenedArchive> archives, Resources files, Progress progress,
                                                rt::CancelToken token) {
   co_await WaitForOthers(token);
+  const FileHashes before = ReadRecord();
   auto update = rt::New<PreparedUpdate>(_targetDir);
   rt::Task<> preparation = Prepare(update, archives, progress, token);
   co_await preparation.End();
@@ -119,7 +120,7 @@ rt::Task<> SubAppMainPartDownloader::UnpackAll(std::vector<OpenedArchive> archiv
     co_await update->Drop();
     preparation.GetResult();
   }
-  const bool isReady = update->SetReady(GetChanges(*update, files));
+  const bool isReady = update->SetReady(GetChanges(before, *update, files));
   MarkUnfinished(baseKey);
   if (!isReady || !co_await update->Finish()) {
     co_await update->Drop();
@@ -153,8 +154,10 @@ rt::Task<> SubAppMainPartDownloader::Prepare(rt::Ref<PreparedUpdate> update, std
 }
 
 rt::Task<> SubAppMainPartDownloader::UnpackInPlace(OpenedArchive opened, Progress progress, rt::CancelToken token) {
-  MarkUnfinished(baseKey);
-  MarkUnfinished(opened.file.key);
+  const std::string& key = opened.file.key;
+  MarkUnfinished(key);
+  // A further language leaves it playable.
+  if (key == "code") MarkUnfinished(baseKey);
   CreateUnsafeMark(opened.file);
   rt::Task<> unpacking = UnpackTo(_targetDir, opened, progress, token);
   co_await unpacking.End();
@@ -162,10 +165,13 @@ rt::Task<> SubAppMainPartDownloader::UnpackInPlace(OpenedArchive opened, Progres
   unpacking.GetResult();
 }
 
-SubAppFilesDownloadModuleCommon::FileHashes SubAppMainPartDownloader::GetChanges(const PreparedUpdate& update,
+SubAppFilesDownloadModuleCommon::FileHashes SubAppMainPartDownloader::GetChanges(const FileHashes& original,
+                                                                                 const PreparedUpdate& update,
                                                                                  const Resources& files) const {
   const FileHashes before = ReadRecord();
   FileHashes after = ReadOffered();
+  // New code that was unpacked in place has marked it, and may have come alone.
+  if (original.contains(baseKey)) after[baseKey] = original.at(baseKey);
   for (const KeyFilePair& file : GetDownloadedFiles()) {
     after[file.key] = file.hash;
     // Parts with the same hash have come with it.
@@ -222,6 +228,6 @@ bool SubAppMainPartDownloader::IsDelivered() const {
          _managementData->CheckIsInstalled(CheckAccuracy::Medium, SegmentsDownloadPolicy::None);
 }
 
-}  // namespace App::Main
+RT_CLASS(SubAppMainPartDownloader, RT_BASES(SubAppFilesDownloadModuleCommon));
 
-RT_CLASS(App::Main::SubAppMainPartDownloader, RT_BASES(App::Main::SubAppFilesDownloadModuleCommon));
+}  // namespace App::Main

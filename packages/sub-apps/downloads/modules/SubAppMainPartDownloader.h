@@ -7,8 +7,8 @@ namespace App::Main {
 // Fetches what a sub-app cannot do without: its base content, its code and one language, with all segments if wanted.
 //
 // All is fetched, checked and unpacked before the first file is replaced: an update that is interrupted costs nothing.
-// Only where there is no room for two versions are the archives unpacked in place. From then on the record calls the
-// sub-app unfinished, until the next download has unpacked them all.
+// Only where there is no room for two versions are the archives unpacked in place. Until the last one is there, the
+// record calls each part unfinished that one of them has begun to replace.
 class SubAppMainPartDownloader : public SubAppFilesDownloadModuleCommon {
   RT_OBJECT(SubAppMainPartDownloader)
   SubAppMainPartDownloader(std::string appId, bool includeAllSegments, std::string lang)
@@ -38,8 +38,8 @@ class SubAppMainPartDownloader : public SubAppFilesDownloadModuleCommon {
   rt::Task<> Prepare(rt::Ref<PreparedUpdate> update, std::vector<OpenedArchive> archives, Progress progress,
                      rt::CancelToken token);
   rt::Task<> UnpackInPlace(OpenedArchive opened, Progress progress, rt::CancelToken token);
-  // What the update changes in the record.
-  FileHashes GetChanges(const PreparedUpdate& update, const Resources& files) const;
+  // What the update changes in the record. `original` is that from before it began.
+  FileHashes GetChanges(const FileHashes& original, const PreparedUpdate& update, const Resources& files) const;
   rt::Task<> DownloadStructFile(rt::CancelToken token);
   // Whether the installed structure will do for the archives that came, or one of them brings another.
   bool CanDoWithoutStructFile(const std::vector<OpenedArchive>& archives) const;

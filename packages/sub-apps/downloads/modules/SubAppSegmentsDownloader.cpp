@@ -76,8 +76,8 @@ bool SubAppExtraSegmentsDownloader::IsDelivered() const {
   return !_segments || AreInstalled(_managementData, *_segments);
 }
 
-}  // namespace App::Main
+RT_CLASS(SubAppSegmentsDownloader, RT_BASES(SubAppFilesDownloadModuleCommon));
+RT_CLASS(SubAppResServerSegmentsDownloader, RT_BASES(SubAppSegmentsDownloader));
+RT_CLASS(SubAppExtraSegmentsDownloader, RT_BASES(SubAppFilesDownloadModuleCommon));
 
-RT_CLASS(App::Main::SubAppSegmentsDownloader, RT_BASES(App::Main::SubAppFilesDownloadModuleCommon));
-RT_CLASS(App::Main::SubAppResServerSegmentsDownloader, RT_BASES(App::Main::SubAppSegmentsDownloader));
-RT_CLASS(App::Main::SubAppExtraSegmentsDownloader, RT_BASES(App::Main::SubAppFilesDownloadModuleCommon));
+}  // namespace App::Main

@@ -34,7 +34,7 @@ class SubAppResServerSegmentsDownloader : public SubAppSegmentsDownloader {
   rt::Task<bool> CheckNoServerData(rt::CancelToken token) override;
   rt::Task<Resources> GetDownloadFiles(rt::CancelToken token) override;
   // Nothing there tells the sizes.
-  int64_t GetSizeLimit(const KeyResourceModel&) const override { return std::numeric_limits<int64_t>::max(); }
+  double GetSizeLimit(const KeyResourceModel&) const override { return std::numeric_limits<double>::infinity(); }
   // Its hashes come from the server that has the archives.
   bool IsVouchedFor(const KeyFilePair&) const override { return false; }
 };

@@ -21,7 +21,6 @@ rt::Task<std::exception_ptr> BasicDownloadableMiddleware::DownloadableAsync(Entr
   throw rt::NotSupportedException("DownloadableAsync");
 }
 
-}  // namespace App::Main
+RT_CLASS(BasicDownloadableMiddleware, RT_BASES(Kestrum::Nimbo::SubAppSys::SuperDownload::IDownloadableMiddleware));
 
-RT_CLASS(App::Main::BasicDownloadableMiddleware,
-         RT_BASES(Kestrum::Nimbo::SubAppSys::SuperDownload::IDownloadableMiddleware));
+}  // namespace App::Main

@@ -246,7 +246,7 @@ std::string SubAppSuperDownloadEntry::ToString() const {
       {"Exception", _exception ? rt::Box(rt::TypeNameOf(_exception)) : rt::Box()}});
 }
 
-}  // namespace App::Main
-
-RT_CLASS(App::Main::SubAppSuperDownloadEntry,
+RT_CLASS(SubAppSuperDownloadEntry,
          RT_BASES(Kestrum::Brio::Destroyable, Kestrum::Nimbo::SubAppSys::SuperDownload::IDownloadEntry));
+
+}  // namespace App::Main

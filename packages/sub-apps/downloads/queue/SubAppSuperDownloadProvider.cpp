@@ -248,7 +248,6 @@ void SubAppSuperDownloadProvider::ClearRefObj(const rt::Ref<::Kestrum::Brio::IDe
   for (const Entry& entry : _queue.GetAll()) entry->ClearCallbacks(refObj);
 }
 
-}  // namespace App::Main
+RT_CLASS(SubAppSuperDownloadProvider, RT_BASES(Kestrum::Nimbo::SubAppSys::SuperDownload::ISubAppSuperDownloadProvider));
 
-RT_CLASS(App::Main::SubAppSuperDownloadProvider,
-         RT_BASES(Kestrum::Nimbo::SubAppSys::SuperDownload::ISubAppSuperDownloadProvider));
+}  // namespace App::Main

@@ -88,6 +88,29 @@ TEST_F(InstallTest, AFileThatIsFarLongerThanTheListSaysIsNotFetched) {
   EXPECT_LT(received, length);
 }
 
+TEST_F(InstallTest, WithoutRoomForTwoEachPartIsReplacedInPlace) {
+  Publish({"hall"}, "1.0.0");
+  StartApp();
+  ASSERT_TRUE(Finish(Add("hall")));
+  const auto whole = *SubAppManUtil::ReadIntegrityHashData(Data("subapp/hall"));
+  for (const char* part : {"default", "code", "en"}) {
+    SCOPED_TRACE(part);
+    auto hashes = whole;
+    hashes.erase(part);
+    SubAppManUtil::SaveIntegrityHashData(hashes, Data("subapp/hall"));
+    StartApp();
+    files.ForgetRequests();
+    const auto entry = Add("hall");
+    phone->freeMegabytes = 0;
+    EXPECT_TRUE(Finish(entry)) << rt::ToText(entry->GetException());
+    phone->freeMegabytes = 1000;
+    EXPECT_FALSE(files.GetRequests(std::string("/hall/") + part + ".zip").empty());
+    EXPECT_TRUE(IsPlayable("hall"));
+    for (const auto& [key, hash] : whole)
+      EXPECT_EQ(SubAppManUtil::ReadIntegrityHashData(Data("subapp/hall"))->at(key), hash) << key;
+  }
+}
+
 TEST_F(InstallTest, AnUpdateThatCouldNotBeFinishedGivesWayToTheNext) {
   Publish({"hall"}, "1.0.0");
   StartApp();

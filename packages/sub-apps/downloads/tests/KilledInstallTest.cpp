@@ -120,4 +120,22 @@ TEST_F(KilledInstallTest, LeavesTheGameAsItWasOrFinished) {
   }
 }
 
+TEST_F(KilledInstallTest, OfALanguageWithoutRoomForItLeavesTheRest) {
+  Publish({"hall"}, "1.0.0");
+  StartApp();
+  ASSERT_TRUE(Finish(Add("hall")));
+  SubAppManUtil::SaveIntegrityHashData({{"default", Md5(Zip("default", "1.0.0"))}, {"code", Md5(Zip("code", "1.0.0"))}},
+                                       Data("subapp/hall"));
+  StartApp();
+  InstallAndKeepMoments(false);
+  for (int moment = 0; moment < moments; ++moment) {
+    SCOPED_TRACE(moment);
+    ReturnTo(moment);
+    StartApp();
+    const auto hall = SubAppMan::GetData("hall", true);
+    EXPECT_TRUE(hall->GetExists() && !hall->IsUnfinished());
+  }
+  EXPECT_GT(moments, 0);
+}
+
 }  // namespace downloads_test

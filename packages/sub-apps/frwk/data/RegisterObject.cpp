@@ -69,8 +69,8 @@ void RegisterObject::OnDestroyed() {
   }
 }
 
-}  // namespace Ferrowick
-
-RT_CLASS(Ferrowick::RegisterObject, RT_BASES(rt::Component), RT_FIELD(_goNameAsId).Hidden().With(rt::Serialized),
+RT_CLASS(RegisterObject, RT_BASES(rt::Component), RT_FIELD(_goNameAsId).Hidden().With(rt::Serialized),
          RT_FIELD(_id).Hidden().With(rt::Serialized), RT_FIELD(_goNameAsName).Hidden().With(rt::Serialized),
          RT_FIELD(_name).Hidden().With(rt::Serialized));
+
+}  // namespace Ferrowick

@@ -95,7 +95,7 @@ void SECSData::Rest(bool forGood) {
   for (SECSDataItem& entry : entries) entry.FieldCache.clear();
 }
 
-}  // namespace Ferrowick
+RT_CLASS(SECSDataItem, RT_FIELD(typeName), RT_FIELD(compName), RT_FIELD(fields));
+RT_CLASS(SECSData, RT_BASES(rt::Component), RT_FIELD(entries));
 
-RT_CLASS(Ferrowick::SECSDataItem, RT_FIELD(typeName), RT_FIELD(compName), RT_FIELD(fields));
-RT_CLASS(Ferrowick::SECSData, RT_BASES(rt::Component), RT_FIELD(entries));
+}  // namespace Ferrowick

@@ -142,7 +142,7 @@ rt::OrderedMap<std::string, rt::Box> SECSDataItemField::ConvertAll(const std::ve
   return values;
 }
 
-}  // namespace Ferrowick
+RT_CLASS(SECSDataItemField, RT_FIELD(fieldName), RT_FIELD(type), RT_FIELD(value), RT_FIELD(valueArr), RT_FIELD(objRef),
+         RT_FIELD(objRefArr));
 
-RT_CLASS(Ferrowick::SECSDataItemField, RT_FIELD(fieldName), RT_FIELD(type), RT_FIELD(value), RT_FIELD(valueArr),
-         RT_FIELD(objRef), RT_FIELD(objRefArr));
+}  // namespace Ferrowick

@@ -24,6 +24,6 @@ void SSimpleData::Rest(bool forGood) {
   if (forGood) _cache.clear();
 }
 
-}  // namespace Ferrowick
+RT_CLASS(SSimpleData, RT_BASES(rt::Component), RT_FIELD(fields));
 
-RT_CLASS(Ferrowick::SSimpleData, RT_BASES(rt::Component), RT_FIELD(fields));
+}  // namespace Ferrowick

@@ -2,39 +2,39 @@
 
 #include "engine/core/Describe.h"
 
-#define FRWK_HANDLER(Name, ...) \
-  RT_CLASS(Ferrowick::MonoEvents::Name, RT_BASES(Ferrowick::MonoEvents::MonoEventHandler __VA_OPT__(, ) __VA_ARGS__))
+namespace Ferrowick::MonoEvents {
 
-RT_CLASS(Ferrowick::MonoEvents::MonoEventHandler, RT_BASES(rt::Behaviour));
-FRWK_HANDLER(MonoEventStart);
-FRWK_HANDLER(MonoEventUpdate);
-FRWK_HANDLER(MonoEventFixedUpdate);
-FRWK_HANDLER(MonoEventLateUpdate);
-FRWK_HANDLER(MonoEventOnDestroy);
-FRWK_HANDLER(MonoEventOnEnableDisable);
-FRWK_HANDLER(MonoEventOnPause);
-FRWK_HANDLER(MonoEventOnGUI);
-RT_CLASS(Ferrowick::MonoEvents::MonoEventOnDrawGizmos, RT_BASES(Ferrowick::MonoEvents::MonoEventHandler),
-         RT_METHOD(OnDrawGizmos), RT_METHOD(OnDrawGizmosSelected));
-FRWK_HANDLER(MonoEventOnBecameVisibleInvisible, rt::IRendererListener);
-FRWK_HANDLER(MonoEventOnWillRenderObject, rt::IRendererListener);
-FRWK_HANDLER(MonoEventOnPreCull, rt::ICameraListener);
-FRWK_HANDLER(MonoEventOnPreRender, rt::ICameraListener);
-FRWK_HANDLER(MonoEventDrag, rt::IBeginDragHandler, rt::IDragHandler, rt::IEndDragHandler);
-FRWK_HANDLER(MonoEventParticleCollisionEvent, rt::IParticleListener);
-FRWK_HANDLER(MonoEventPhysicsCollisionEnter, rt::CollisionReceiver);
-FRWK_HANDLER(MonoEventPhysicsCollisionStay, rt::CollisionReceiver);
-FRWK_HANDLER(MonoEventPhysicsCollisionExit, rt::CollisionReceiver);
-FRWK_HANDLER(MonoEventPhysicsCollision, rt::CollisionReceiver);
-FRWK_HANDLER(MonoEventPhysicsTriggerEnter, rt::TriggerReceiver);
-FRWK_HANDLER(MonoEventPhysicsTriggerStay, rt::TriggerReceiver);
-FRWK_HANDLER(MonoEventPhysicsTriggerExit, rt::TriggerReceiver);
-FRWK_HANDLER(MonoEventPhysicsTrigger, rt::TriggerReceiver);
-FRWK_HANDLER(MonoEventPhysicsCollisionEnter2D, rt::CollisionReceiver2D);
-FRWK_HANDLER(MonoEventPhysicsCollisionStay2D, rt::CollisionReceiver2D);
-FRWK_HANDLER(MonoEventPhysicsCollisionExit2D, rt::CollisionReceiver2D);
-FRWK_HANDLER(MonoEventPhysicsCollision2D, rt::CollisionReceiver2D);
-FRWK_HANDLER(MonoEventPhysicsTriggerEnter2D, rt::TriggerReceiver2D);
-FRWK_HANDLER(MonoEventPhysicsTriggerStay2D, rt::TriggerReceiver2D);
-FRWK_HANDLER(MonoEventPhysicsTriggerExit2D, rt::TriggerReceiver2D);
-FRWK_HANDLER(MonoEventPhysicsTrigger2D, rt::TriggerReceiver2D);
+RT_CLASS(MonoEventHandler, RT_BASES(rt::Behaviour));
+RT_CLASS(MonoEventStart, RT_BASES(MonoEventHandler));
+RT_CLASS(MonoEventUpdate, RT_BASES(MonoEventHandler));
+RT_CLASS(MonoEventFixedUpdate, RT_BASES(MonoEventHandler));
+RT_CLASS(MonoEventLateUpdate, RT_BASES(MonoEventHandler));
+RT_CLASS(MonoEventOnDestroy, RT_BASES(MonoEventHandler));
+RT_CLASS(MonoEventOnEnableDisable, RT_BASES(MonoEventHandler));
+RT_CLASS(MonoEventOnPause, RT_BASES(MonoEventHandler));
+RT_CLASS(MonoEventOnGUI, RT_BASES(MonoEventHandler));
+RT_CLASS(MonoEventOnDrawGizmos, RT_BASES(MonoEventHandler), RT_METHOD(OnDrawGizmos), RT_METHOD(OnDrawGizmosSelected));
+RT_CLASS(MonoEventOnBecameVisibleInvisible, RT_BASES(MonoEventHandler, rt::IRendererListener));
+RT_CLASS(MonoEventOnWillRenderObject, RT_BASES(MonoEventHandler, rt::IRendererListener));
+RT_CLASS(MonoEventOnPreCull, RT_BASES(MonoEventHandler, rt::ICameraListener));
+RT_CLASS(MonoEventOnPreRender, RT_BASES(MonoEventHandler, rt::ICameraListener));
+RT_CLASS(MonoEventDrag, RT_BASES(MonoEventHandler, rt::IBeginDragHandler, rt::IDragHandler, rt::IEndDragHandler));
+RT_CLASS(MonoEventParticleCollisionEvent, RT_BASES(MonoEventHandler, rt::IParticleListener));
+RT_CLASS(MonoEventPhysicsCollisionEnter, RT_BASES(MonoEventHandler, rt::CollisionReceiver));
+RT_CLASS(MonoEventPhysicsCollisionStay, RT_BASES(MonoEventHandler, rt::CollisionReceiver));
+RT_CLASS(MonoEventPhysicsCollisionExit, RT_BASES(MonoEventHandler, rt::CollisionReceiver));
+RT_CLASS(MonoEventPhysicsCollision, RT_BASES(MonoEventHandler, rt::CollisionReceiver));
+RT_CLASS(MonoEventPhysicsTriggerEnter, RT_BASES(MonoEventHandler, rt::TriggerReceiver));
+RT_CLASS(MonoEventPhysicsTriggerStay, RT_BASES(MonoEventHandler, rt::TriggerReceiver));
+RT_CLASS(MonoEventPhysicsTriggerExit, RT_BASES(MonoEventHandler, rt::TriggerReceiver));
+RT_CLASS(MonoEventPhysicsTrigger, RT_BASES(MonoEventHandler, rt::TriggerReceiver));
+RT_CLASS(MonoEventPhysicsCollisionEnter2D, RT_BASES(MonoEventHandler, rt::CollisionReceiver2D));
+RT_CLASS(MonoEventPhysicsCollisionStay2D, RT_BASES(MonoEventHandler, rt::CollisionReceiver2D));
+RT_CLASS(MonoEventPhysicsCollisionExit2D, RT_BASES(MonoEventHandler, rt::CollisionReceiver2D));
+RT_CLASS(MonoEventPhysicsCollision2D, RT_BASES(MonoEventHandler, rt::CollisionReceiver2D));
+RT_CLASS(MonoEventPhysicsTriggerEnter2D, RT_BASES(MonoEventHandler, rt::TriggerReceiver2D));
+RT_CLASS(MonoEventPhysicsTriggerStay2D, RT_BASES(MonoEventHandler, rt::TriggerReceiver2D));
+RT_CLASS(MonoEventPhysicsTriggerExit2D, RT_BASES(MonoEventHandler, rt::TriggerReceiver2D));
+RT_CLASS(MonoEventPhysicsTrigger2D, RT_BASES(MonoEventHandler, rt::TriggerReceiver2D));
+
+}  // namespace Ferrowick::MonoEvents

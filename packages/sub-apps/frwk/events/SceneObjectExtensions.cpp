@@ -89,6 +89,6 @@ void SceneObjectExtensions::EntityRef(const rt::Ref<rt::SceneObject>& sceneObjec
   if (link) link->__SetInstance__(entity);
 }
 
-}  // namespace Ferrowick
+RT_CLASS(VisualInspector, RT_BASES(rt::Component));
 
-RT_CLASS(Ferrowick::VisualInspector, RT_BASES(rt::Component));
+}  // namespace Ferrowick

@@ -123,13 +123,9 @@ void UIProxyBase::Trigger(rt::Box eventData) {
   if (auto manager = _manager.Lock()) manager->Trigger(GetEventName(), std::span(&eventData, 1));
 }
 
-}  // namespace Ferrowick::UIProxies
-
-#define FRWK_UI_PROXY(Event) \
-  RT_CLASS(Ferrowick::UIProxies::UIProxy##Event, RT_BASES(Ferrowick::UIProxies::UIProxyBase, rt::I##Event##Handler))
-
-RT_CLASS(Ferrowick::UIProxies::UIEventHandleManager, RT_BASES(rt::Component));
-RT_CLASS(Ferrowick::UIProxies::UIProxyBase, RT_BASES(rt::Component));
+#define FRWK_UI_PROXY(Event) RT_CLASS(UIProxy##Event, RT_BASES(UIProxyBase, rt::I##Event##Handler))
+RT_CLASS(UIEventHandleManager, RT_BASES(rt::Component));
+RT_CLASS(UIProxyBase, RT_BASES(rt::Component));
 FRWK_UI_PROXY(BeginDrag);
 FRWK_UI_PROXY(Cancel);
 FRWK_UI_PROXY(Deselect);
@@ -147,3 +143,5 @@ FRWK_UI_PROXY(Scroll);
 FRWK_UI_PROXY(Select);
 FRWK_UI_PROXY(Submit);
 FRWK_UI_PROXY(UpdateSelected);
+
+}  // namespace Ferrowick::UIProxies

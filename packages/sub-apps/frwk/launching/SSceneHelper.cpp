@@ -57,6 +57,6 @@ rt::Task<rt::Ref<EasySubSceneInfo>> SSceneHelper::Launch(std::string sceneResKey
   co_return info;
 }
 
-}  // namespace Ferrowick
+RT_CLASS(EasySubSceneInfo);
 
-RT_CLASS(Ferrowick::EasySubSceneInfo);
+}  // namespace Ferrowick

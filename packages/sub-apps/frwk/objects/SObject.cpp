@@ -46,8 +46,8 @@ void SObjectInternal::Dispose() {
   rt::Guarded([&] { OnDispose(); });
 }
 
-}  // namespace Ferrowick
+RT_CLASS(ISObject, RT_BASES(rt::IDisposable));
+RT_CLASS(SObject, RT_BASES(ISObject));
+RT_CLASS(SObjectInternal, RT_BASES(ISObject));
 
-RT_CLASS(Ferrowick::ISObject, RT_BASES(rt::IDisposable));
-RT_CLASS(Ferrowick::SObject, RT_BASES(Ferrowick::ISObject));
-RT_CLASS(Ferrowick::SObjectInternal, RT_BASES(Ferrowick::ISObject));
+}  // namespace Ferrowick

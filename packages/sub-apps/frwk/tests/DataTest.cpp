@@ -204,8 +204,7 @@ TEST_F(Registry, ForgetsOnlyWhatIsGone) {
   EXPECT_EQ(ByName(room, {"cup"}), cup);
 }
 
-}  // namespace frwk_tests
+RT_CLASS(Lamp, RT_BASES(Ferrowick::SComp), RT_FIELD(speed), RT_FIELD(steps), RT_FIELD(bulb), RT_FIELD(_glow).Hidden());
+RT_CLASS(RedLamp, RT_BASES(Lamp));
 
-RT_CLASS(frwk_tests::Lamp, RT_BASES(Ferrowick::SComp), RT_FIELD(speed), RT_FIELD(steps), RT_FIELD(bulb),
-         RT_FIELD(_glow).Hidden());
-RT_CLASS(frwk_tests::RedLamp, RT_BASES(frwk_tests::Lamp));
+}  // namespace frwk_tests

@@ -2,7 +2,11 @@
 
 #include "engine/core/Describe.h"
 
-RT_CLASS(frwk_tests::Probe, RT_BASES(Ferrowick::SGComp<std::string>), RT_FIELD(strength).Hidden());
-RT_CLASS(frwk_tests::Hall, RT_BASES(Ferrowick::SScene));
-RT_CLASS(frwk_tests::Garden, RT_BASES(frwk_tests::Hall));
-RT_CLASS(frwk_tests::Attic, RT_BASES(frwk_tests::Hall));
+namespace frwk_tests {
+
+RT_CLASS(Probe, RT_BASES(Ferrowick::SGComp<std::string>), RT_FIELD(strength).Hidden());
+RT_CLASS(Hall, RT_BASES(Ferrowick::SScene));
+RT_CLASS(Garden, RT_BASES(Hall));
+RT_CLASS(Attic, RT_BASES(Hall));
+
+}  // namespace frwk_tests

@@ -65,6 +65,6 @@ void FRWKCoroutine::OnDispose() {
   if (auto time = std::exchange(_time, nullptr)) time->RemoveAll(this);
 }
 
-}  // namespace Ferrowick
+RT_CLASS(FRWKCoroutine, RT_BASES(SObjectInternal));
 
-RT_CLASS(Ferrowick::FRWKCoroutine, RT_BASES(Ferrowick::SObjectInternal));
+}  // namespace Ferrowick

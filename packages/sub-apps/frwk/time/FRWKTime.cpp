@@ -165,6 +165,6 @@ void FRWKTime::LetGo() {
   _handlers.Clear();
 }
 
-}  // namespace Ferrowick
+RT_CLASS(FRWKTime, RT_BASES(SObjectInternal), RT_PROPERTY(TimeScale), RT_GETTER(DeltaTime));
 
-RT_CLASS(Ferrowick::FRWKTime, RT_BASES(Ferrowick::SObjectInternal), RT_PROPERTY(TimeScale), RT_GETTER(DeltaTime));
+}  // namespace Ferrowick

@@ -15,6 +15,6 @@ void FRWKTimeInstruct::OnLateFrame() {
   if (_time->GetLateUpdateEnabled()) _time->Operate(OperateType::LateFrame, rt::Time::GetDeltaTime());
 }
 
-}  // namespace Ferrowick
+RT_CLASS(FRWKTimeInstruct, RT_BASES(rt::Behaviour));
 
-RT_CLASS(Ferrowick::FRWKTimeInstruct, RT_BASES(rt::Behaviour));
+}  // namespace Ferrowick

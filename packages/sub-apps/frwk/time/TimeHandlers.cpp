@@ -108,9 +108,13 @@ void CheckTimeHandler::DropCallbacks() {
 
 }  // namespace Ferrowick::TimeSystem
 
-RT_CLASS(Ferrowick::ITimeHandler);
-RT_CLASS(Ferrowick::TimeSystem::FRWKTimeHandlerBase, RT_BASES(Ferrowick::ITimeHandler));
-RT_CLASS(Ferrowick::TimeSystem::TimeoutHandler, RT_BASES(Ferrowick::TimeSystem::FRWKTimeHandlerBase));
-RT_CLASS(Ferrowick::TimeSystem::IntervalHandler, RT_BASES(Ferrowick::TimeSystem::FRWKTimeHandlerBase));
-RT_CLASS(Ferrowick::TimeSystem::FrameLoopHandler, RT_BASES(Ferrowick::TimeSystem::FRWKTimeHandlerBase));
-RT_CLASS(Ferrowick::TimeSystem::CheckTimeHandler, RT_BASES(Ferrowick::TimeSystem::TimeoutHandler));
+namespace Ferrowick {
+
+RT_CLASS(ITimeHandler);
+RT_CLASS(TimeSystem::FRWKTimeHandlerBase, RT_BASES(ITimeHandler));
+RT_CLASS(TimeSystem::TimeoutHandler, RT_BASES(TimeSystem::FRWKTimeHandlerBase));
+RT_CLASS(TimeSystem::IntervalHandler, RT_BASES(TimeSystem::FRWKTimeHandlerBase));
+RT_CLASS(TimeSystem::FrameLoopHandler, RT_BASES(TimeSystem::FRWKTimeHandlerBase));
+RT_CLASS(TimeSystem::CheckTimeHandler, RT_BASES(TimeSystem::TimeoutHandler));
+
+}  // namespace Ferrowick

@@ -145,9 +145,9 @@ rt::Ref<IYielder> CustomYieldInstructionConverter::Convert(const rt::Box& result
   return wait.IsNull() ? nullptr : rt::New<CustomWaitYielder>(std::move(wait));
 }
 
-}  // namespace Ferrowick
+RT_CLASS(IYielder);
+RT_CLASS(ICoroutineResultConverter);
+RT_CLASS(CustomYieldInstructionConverter, RT_BASES(ICoroutineResultConverter));
+RT_CLASS(Coro::CoroWaiter, RT_FIELD(WaitTime), RT_FIELD(UseEngineTime), RT_FIELD(EngineUnscaledTime));
 
-RT_CLASS(Ferrowick::IYielder);
-RT_CLASS(Ferrowick::ICoroutineResultConverter);
-RT_CLASS(Ferrowick::CustomYieldInstructionConverter, RT_BASES(Ferrowick::ICoroutineResultConverter));
-RT_CLASS(Ferrowick::Coro::CoroWaiter, RT_FIELD(WaitTime), RT_FIELD(UseEngineTime), RT_FIELD(EngineUnscaledTime));
+}  // namespace Ferrowick

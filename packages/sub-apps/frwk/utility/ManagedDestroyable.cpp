@@ -13,6 +13,6 @@ void ManagedDestroyablePool::Dispose() {
   _objs.clear();
 }
 
-}  // namespace Ferrowick
+RT_CLASS(ManagedDestroyableObject, RT_BASES(Kestrum::Brio::Destroyable));
 
-RT_CLASS(Ferrowick::ManagedDestroyableObject, RT_BASES(Kestrum::Brio::Destroyable));
+}  // namespace Ferrowick

@@ -102,6 +102,6 @@ void SArea::OnDispose() {
   _scene = nullptr;
 }
 
-}  // namespace Ferrowick
+RT_CLASS(SArea, RT_BASES(SObject), RT_GETTER(Name));
 
-RT_CLASS(Ferrowick::SArea, RT_BASES(Ferrowick::SObject), RT_GETTER(Name));
+}  // namespace Ferrowick

@@ -95,7 +95,7 @@ void SComp::Assemble(std::vector<rt::Box> args) {
   if (PreAssemble()) Awaken(std::move(args));
 }
 
-}  // namespace Ferrowick
+RT_CLASS(SCompBase, RT_BASES(SObject), RT_FIELD(name), RT_FIELD(updateEnabled));
+RT_CLASS(SComp, RT_BASES(SCompBase));
 
-RT_CLASS(Ferrowick::SCompBase, RT_BASES(Ferrowick::SObject), RT_FIELD(name), RT_FIELD(updateEnabled));
-RT_CLASS(Ferrowick::SComp, RT_BASES(Ferrowick::SCompBase));
+}  // namespace Ferrowick

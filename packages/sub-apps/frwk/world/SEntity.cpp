@@ -346,6 +346,6 @@ rt::Ref<SCompBase> SEntity::AddComp(const rt::Type& t, rt::Action<const rt::Ref<
   return comp;
 }
 
-}  // namespace Ferrowick
+RT_CLASS(SEntity, RT_BASES(SObject), RT_FIELD(id));
 
-RT_CLASS(Ferrowick::SEntity, RT_BASES(Ferrowick::SObject), RT_FIELD(id));
+}  // namespace Ferrowick

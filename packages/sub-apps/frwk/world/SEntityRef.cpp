@@ -18,6 +18,6 @@ void SEntityRef::OnDestroyed() {
   if (!target.IsNull() && !target->GetDestroyed()) target->Dispose();
 }
 
-}  // namespace Ferrowick
+RT_CLASS(SEntityRef, RT_BASES(rt::Component));
 
-RT_CLASS(Ferrowick::SEntityRef, RT_BASES(rt::Component));
+}  // namespace Ferrowick

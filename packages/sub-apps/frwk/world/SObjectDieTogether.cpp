@@ -22,6 +22,6 @@ void SObjectDieTogether::OnDispose() {
   _list.clear();
 }
 
-}  // namespace Ferrowick
+RT_CLASS(SObjectDieTogether, RT_BASES(SComp));
 
-RT_CLASS(Ferrowick::SObjectDieTogether, RT_BASES(Ferrowick::SComp));
+}  // namespace Ferrowick

@@ -133,6 +133,6 @@ void SScene::AfterOnDispose() {
   InjectCache::Purge();
 }
 
-}  // namespace Ferrowick
+RT_CLASS(SScene, RT_BASES(SObject, Kestrum::Nimbo::SubAppSys::ILaunchedScene));
 
-RT_CLASS(Ferrowick::SScene, RT_BASES(Ferrowick::SObject, Kestrum::Nimbo::SubAppSys::ILaunchedScene));
+}  // namespace Ferrowick

@@ -60,7 +60,7 @@ void SignalMan::OnDispose() {
   if (Global.Get() == this) Global = nullptr;
 }
 
-}  // namespace Ferrowick
+RT_CLASS(Signal);
+RT_CLASS(SignalMan, RT_BASES(SObject));
 
-RT_CLASS(Ferrowick::Signal);
-RT_CLASS(Ferrowick::SignalMan, RT_BASES(Ferrowick::SObject));
+}  // namespace Ferrowick

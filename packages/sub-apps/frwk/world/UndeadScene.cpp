@@ -19,6 +19,6 @@ void UndeadScene::Awaken() {
 
 void UndeadScene::OnDispose() { _singleton = nullptr; }
 
-}  // namespace Ferrowick
+RT_CLASS(UndeadScene, RT_BASES(SScene));
 
-RT_CLASS(Ferrowick::UndeadScene, RT_BASES(Ferrowick::SScene));
+}  // namespace Ferrowick

@@ -204,9 +204,9 @@ rt::Task<bool> DataLoadingStep3GetVerData::Run(rt::Ref<rt::Object> lastStepState
   co_return true;
 }
 
-}  // namespace App::Main
+RT_CLASS(IDataLoadingStep);
+RT_CLASS(DataLoadingStep1GetDataList, RT_BASES(IDataLoadingStep));
+RT_CLASS(DataLoadingStep2V2GetSegmentData, RT_BASES(IDataLoadingStep));
+RT_CLASS(DataLoadingStep3GetVerData, RT_BASES(IDataLoadingStep));
 
-RT_CLASS(App::Main::IDataLoadingStep);
-RT_CLASS(App::Main::DataLoadingStep1GetDataList, RT_BASES(App::Main::IDataLoadingStep));
-RT_CLASS(App::Main::DataLoadingStep2V2GetSegmentData, RT_BASES(App::Main::IDataLoadingStep));
-RT_CLASS(App::Main::DataLoadingStep3GetVerData, RT_BASES(App::Main::IDataLoadingStep));
+}  // namespace App::Main

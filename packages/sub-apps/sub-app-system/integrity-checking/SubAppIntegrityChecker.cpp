@@ -53,7 +53,7 @@ void SubAppIntegrityChecker::ClearEverything() {
 
 static const rt::StateReset reset(&SubAppIntegrityChecker::ClearEverything);
 
-}  // namespace Kestrum::Nimbo::SubAppSys::IntegiryChecking
+RT_CLASS(ICheckProcess);
+RT_CLASS(ICheckProvider);
 
-RT_CLASS(Kestrum::Nimbo::SubAppSys::IntegiryChecking::ICheckProcess);
-RT_CLASS(Kestrum::Nimbo::SubAppSys::IntegiryChecking::ICheckProvider);
+}  // namespace Kestrum::Nimbo::SubAppSys::IntegiryChecking

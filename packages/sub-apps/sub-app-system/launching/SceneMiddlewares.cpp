@@ -12,12 +12,11 @@
 #include "sub-apps/sub-app-system/SceneLaunching.h"
 #include "sub-apps/sub-app-system/launching/SubAppSystem.h"
 
-RT_CLASS(Kestrum::Nimbo::SubAppSys::FRWKPrepareDisposeCurrentSceneMiddleware,
-         RT_BASES(ZQV::Scene::ISwitchSceneMiddleware));
-RT_CLASS(Kestrum::Nimbo::SubAppSys::FRWKDisposeCurrentSceneMiddleware, RT_BASES(ZQV::Scene::ISwitchSceneMiddleware));
-RT_CLASS(Kestrum::Nimbo::SubAppSys::FRWKSceneSwitchingMiddleware, RT_BASES(ZQV::Scene::ISwitchSceneMiddleware));
-
 namespace Kestrum::Nimbo::SubAppSys {
+
+RT_CLASS(FRWKPrepareDisposeCurrentSceneMiddleware, RT_BASES(ZQV::Scene::ISwitchSceneMiddleware));
+RT_CLASS(FRWKDisposeCurrentSceneMiddleware, RT_BASES(ZQV::Scene::ISwitchSceneMiddleware));
+RT_CLASS(FRWKSceneSwitchingMiddleware, RT_BASES(ZQV::Scene::ISwitchSceneMiddleware));
 
 using Phase = ZQV::Scene::MiddlewareProcessPhase;
 using Session = rt::Ref<ZQV::Scene::ISwitchSession>;

@@ -16,12 +16,13 @@
 #include "services/zqv/log/Log.h"
 #include "sub-apps/script-engine/DomainManager.h"
 #include "sub-apps/sub-app-system/SceneLaunching.h"
+#include "sub-apps/sub-app-system/internal/WatchLaunch.h"
 #include "sub-apps/sub-app-system/launching/SubAppSystem.h"
 #include "sub-apps/sub-app-system/registry/SubAppMan.h"
 
-RT_CLASS(Kestrum::Nimbo::SubAppSys::SubApp, RT_BASES(ZQV::Impl::Scene::ISubApp));
-
 namespace Kestrum::Nimbo::SubAppSys {
+
+RT_CLASS(SubApp, RT_BASES(ZQV::Impl::Scene::ISubApp));
 
 using ScriptEngine::DomainManager;
 using Zaziv::DidavUrezi;
@@ -107,7 +108,8 @@ std::optional<SubApp::Entry> SubApp::TryGetEntry(const std::string& key) const {
 
 rt::Task<> SubApp::StartupAsync(std::string entryResKey, rt::CancelToken token, Animation animation) {
   _launchArgs->EntryResKey = std::move(entryResKey);
-  return StartupAsync(std::move(token), std::move(animation));
+  // On the way back nobody else would see a failure.
+  return WatchLaunch(StartupAsync(std::move(token), std::move(animation)));
 }
 rt::Task<> SubApp::StartupAsync(Animation animation) {
   return StartupAsync(DidavUrezi::GetGameExitToken(), std::move(animation));

@@ -3,10 +3,10 @@
 #include "engine/core/Describe.h"
 #include "engine/core/text/Format.h"
 
-RT_CLASS(Kestrum::Nimbo::SubAppSys::SubAppEntryData, RT_FIELD(label), RT_FIELD(resKey));
-RT_CLASS(Kestrum::Nimbo::SubAppSys::SubAppLaunchArgs);
-
 namespace Kestrum::Nimbo::SubAppSys {
+
+RT_CLASS(SubAppEntryData, RT_FIELD(label), RT_FIELD(resKey));
+RT_CLASS(SubAppLaunchArgs);
 
 std::string SubAppLaunchArgs::ToString() const {
   std::string text = rt::Format("AppId: {0}, EntryResKey: {1}, NoSceneSwitching: {2},", AppId,

@@ -10,17 +10,18 @@
 #include "foundation/core3d/SubAppInfo.h"
 #include "foundation/union/DidavUrezi.h"
 #include "services/zqv/log/Log.h"
+#include "sub-apps/sub-app-system/internal/WatchLaunch.h"
 #include "sub-apps/sub-app-system/launching/SceneMiddlewares.h"
 #include "sub-apps/sub-app-system/registry/SubAppMan.h"
 
-RT_CLASS(Kestrum::Nimbo::SubAppSys::ISubAppStageHandler);
-RT_CLASS(Kestrum::Nimbo::SubAppSys::ISubAppLoader);
-RT_CLASS(Kestrum::Nimbo::SubAppSys::ISubAppResPreloader);
-RT_CLASS(Kestrum::Nimbo::SubAppSys::ISubAppCastingHandler);
-RT_CLASS(Kestrum::Nimbo::SubAppSys::ISubAppManager);
-RT_CLASS(Kestrum::Nimbo::SubAppSys::ISubAppInfoCaching);
-
 namespace Kestrum::Nimbo::SubAppSys {
+
+RT_CLASS(ISubAppStageHandler);
+RT_CLASS(ISubAppLoader);
+RT_CLASS(ISubAppResPreloader);
+RT_CLASS(ISubAppCastingHandler);
+RT_CLASS(ISubAppManager);
+RT_CLASS(ISubAppInfoCaching);
 
 using Zaziv::Core3D::SubAppInfo;
 
@@ -67,15 +68,6 @@ bool IsAnyLaunchUnderWay() {
 rt::Task<> LogErrors(rt::Task<> task) {
   co_await task.End();
   if (task.GetStatus() == rt::TaskStatus::Faulted) rt::LogException(task.GetError());
-}
-
-// A failure is reported only when it leaves the child without a game.
-rt::Task<> Watch(rt::Task<> launch) {
-  co_await LogErrors(launch);
-  if (launch.GetStatus() != rt::TaskStatus::Faulted || IsAnyLaunchUnderWay()) co_return;
-  const rt::Ref<SubApp>& current = SubAppSystem::GetCurrentSubApp();
-  const bool isRunning = current && current->GetState() == SubApp::StateValue::Running;
-  if (SubAppSystem::OnLaunchFailed && !isRunning) SubAppSystem::OnLaunchFailed();
 }
 
 // A start that went on would read from the new folders, and unload the sub-app that replaces it.
@@ -129,6 +121,15 @@ rt::Task<> LaunchFromFolder(std::string appId, std::string customPath, SubAppSys
 
 }  // namespace
 
+rt::Task<> WatchLaunch(rt::Task<> launch) {
+  co_await launch.End();
+  const rt::Ref<SubApp> current = SubAppSystem::GetCurrentSubApp();
+  const bool isRunning = current && current->GetState() == SubApp::StateValue::Running;
+  const rt::Action<> tell = SubAppSystem::OnLaunchFailed;
+  if (launch.GetStatus() == rt::TaskStatus::Faulted && !IsAnyLaunchUnderWay() && !isRunning && tell) rt::Guarded(tell);
+  launch.GetResult();
+}
+
 void SubAppSystem::AddGlobalStageHandler(const rt::Ref<ISubAppStageHandler>& handler) {
   if (!handler) throw rt::ArgumentNullException("handler");
   if (std::ranges::find(StageHandlers, handler) == StageHandlers.end()) StageHandlers.push_back(handler);
@@ -174,15 +175,17 @@ bool SubAppSystem::IsSubAppValid(const rt::Ref<SubApp>& subApp) {
 }
 
 void SubAppSystem::Launch(const std::string& appId, Animation animation, SubAppLaunchMode mode, int entryIndex) {
-  Watch(LaunchByIndex(appId, std::move(animation), mode, entryIndex)).Forget();
+  LogErrors(WatchLaunch(LaunchByIndex(appId, std::move(animation), mode, entryIndex))).Forget();
 }
 void SubAppSystem::Launch(const std::string& appId, const std::string& resKey, Animation animation,
                           SubAppLaunchMode mode) {
-  Watch(LaunchByKey(appId, resKey, std::move(animation), mode)).Forget();
+  LogErrors(WatchLaunch(LaunchByKey(appId, resKey, std::move(animation), mode))).Forget();
 }
 void SubAppSystem::LaunchCustom(const std::string& appId, const std::string& customPath, RelationPaths relationPaths,
                                 Animation animation, int entryIndex) {
-  Watch(LaunchFromFolder(appId, customPath, std::move(relationPaths), std::move(animation), entryIndex)).Forget();
+  const rt::Task<> launch =
+      LaunchFromFolder(appId, customPath, std::move(relationPaths), std::move(animation), entryIndex);
+  LogErrors(WatchLaunch(launch)).Forget();
 }
 
 rt::Ref<SubApp> SubAppSystem::CreateSubApp(const std::string& appId, SubAppLaunchMode launchMode) {

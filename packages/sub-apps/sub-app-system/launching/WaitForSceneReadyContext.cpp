@@ -5,9 +5,9 @@
 #include "engine/tasks/Time.h"
 #include "services/zqv/log/Log.h"
 
-RT_CLASS(Kestrum::Nimbo::SubAppSys::WaitForSceneReadyContext);
-
 namespace Kestrum::Nimbo::SubAppSys {
+
+RT_CLASS(WaitForSceneReadyContext);
 
 rt::Task<> WaitForSceneReadyContext::WaitForCompletion() {
   _caster->Add("SceneReady", {this, &WaitForSceneReadyContext::OnSceneReady});

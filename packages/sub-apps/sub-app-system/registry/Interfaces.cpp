@@ -2,6 +2,10 @@
 #include "sub-apps/sub-app-system/registry/ISubAppFileLoadingService.h"
 #include "sub-apps/sub-app-system/registry/ISubAppInstallUpdateChecker.h"
 
-RT_CLASS(Kestrum::Nimbo::SubAppSys::ISubAppInstallUpdateChecker);
-RT_CLASS(Kestrum::Nimbo::SubAppSys::ISubAppFileLoadingService);
-RT_CLASS(Kestrum::Nimbo::SubAppSys::IEmbededSubAppCopyHandler);
+namespace Kestrum::Nimbo::SubAppSys {
+
+RT_CLASS(ISubAppInstallUpdateChecker);
+RT_CLASS(ISubAppFileLoadingService);
+RT_CLASS(IEmbededSubAppCopyHandler);
+
+}  // namespace Kestrum::Nimbo::SubAppSys

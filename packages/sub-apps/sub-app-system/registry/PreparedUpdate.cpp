@@ -1,5 +1,6 @@
 #include "sub-apps/sub-app-system/registry/PreparedUpdate.h"
 
+#include <algorithm>
 #include <set>
 
 #include "engine/core/Log.h"
@@ -27,6 +28,13 @@ bool IsReady(const std::string& folder) { return rt::File::Exists(rt::Path::Comb
 bool IsMarkedUnfinished(const std::string& folder) {
   const auto record = IntegrityRecord::Read(folder, SubAppManUtil::HASH_FILE);
   return record && record->contains("default") && record->at("default") == SubAppManUtil::UNFINISHED_HASH;
+}
+
+// Without room for both versions the new files go to their place, under the folder's mark.
+bool IsUnpackedInPlace(const std::string& folder) {
+  const auto record = IntegrityRecord::Read(folder, SubAppManUtil::HASH_FILE);
+  return record &&
+         std::ranges::any_of(*record, [](const auto& part) { return part.second == SubAppManUtil::UNFINISHED_HASH; });
 }
 
 // What an earlier pass has moved is not there any more.
@@ -100,8 +108,8 @@ void PreparedUpdate::FinishInterrupted(const std::string& folder) {
   rt::Guarded([&] {
     auto markUnfinished = [](SubAppManUtil::FileHashes& hashes) { hashes["default"] = SubAppManUtil::UNFINISHED_HASH; };
     if (!IsReady(folder)) {
-      // Without room for it the files went to their place. The mark is then not that of a deletion.
-      if (IsMarkedUnfinished(folder)) SubAppManUtil::RemoveUnsafeMark(folder);
+      // With its mark the whole sub-app would go. That of a deletion stays.
+      if (IsUnpackedInPlace(folder)) SubAppManUtil::RemoveUnsafeMark(folder);
       rt::Directory::Delete(PlaceIn(folder));
     } else if (IntegrityRecord::Change(folder, markUnfinished)) {
       MoveFiles(folder);

@@ -340,6 +340,6 @@ bool SubAppManagementData::HasLanguageCatalog(const std::string& language, std::
   return false;
 }
 
-}  // namespace Kestrum::Nimbo::SubAppSys
+RT_CLASS(SubAppManagementData);
 
-RT_CLASS(Kestrum::Nimbo::SubAppSys::SubAppManagementData);
+}  // namespace Kestrum::Nimbo::SubAppSys

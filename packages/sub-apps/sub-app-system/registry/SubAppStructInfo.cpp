@@ -97,8 +97,8 @@ std::optional<int32_t> SubAppStructInfo::TryGetSegmentLanguageValue(const std::s
   return Find(langSegmentKeys, langSegmentValues, segment);
 }
 
-}  // namespace Kestrum::Nimbo::SubAppSys
+RT_CLASS(SubAppStructInfo, RT_FIELD(appId), RT_FIELD(fileVersion), RT_FIELD(languages), RT_FIELD(langSegmentKeys),
+         RT_FIELD(langSegmentValues), RT_FIELD(embededSegments), RT_FIELD(resourceType), RT_FIELD(embededType),
+         RT_FIELD(presetFileHashKeys), RT_FIELD(presetFileHashValues));
 
-RT_CLASS(Kestrum::Nimbo::SubAppSys::SubAppStructInfo, RT_FIELD(appId), RT_FIELD(fileVersion), RT_FIELD(languages),
-         RT_FIELD(langSegmentKeys), RT_FIELD(langSegmentValues), RT_FIELD(embededSegments), RT_FIELD(resourceType),
-         RT_FIELD(embededType), RT_FIELD(presetFileHashKeys), RT_FIELD(presetFileHashValues));
+}  // namespace Kestrum::Nimbo::SubAppSys

@@ -26,8 +26,7 @@ std::string SubAppVersionInfo::ToString() const {
   return version + " (" + revision + ")" + (branch.empty() ? "" : "@" + branch);
 }
 
-}  // namespace Kestrum::Nimbo::SubAppSys
+RT_CLASS(SubAppVersionInfo, RT_FIELD(version), RT_FIELD(revision), RT_FIELD(branch));
+RT_CLASS(SubAppVersion, RT_FIELD(Major), RT_FIELD(Minor), RT_FIELD(Build), RT_FIELD(Revision));
 
-RT_CLASS(Kestrum::Nimbo::SubAppSys::SubAppVersionInfo, RT_FIELD(version), RT_FIELD(revision), RT_FIELD(branch));
-RT_CLASS(Kestrum::Nimbo::SubAppSys::SubAppVersion, RT_FIELD(Major), RT_FIELD(Minor), RT_FIELD(Build),
-         RT_FIELD(Revision));
+}  // namespace Kestrum::Nimbo::SubAppSys

@@ -21,15 +21,11 @@ std::exception_ptr ActionStageHandler::OnStage(const rt::Ref<IDownloadEntry>& en
   return _func ? _func(entry) : nullptr;
 }
 
-}  // namespace Kestrum::Nimbo::SubAppSys::SuperDownload
+RT_CLASS(IDownloadEntry, RT_BASES(Brio::IDestroyable, ZQV::IYieldableAndAwaitable));
+RT_CLASS(IDownloadableMiddleware);
+RT_CLASS(IDownloadStageHandler);
+RT_CLASS(FuncDownloadableMiddleware, RT_BASES(IDownloadableMiddleware));
+RT_CLASS(AsyncFuncDownloadableMiddleware, RT_BASES(IDownloadableMiddleware));
+RT_CLASS(ActionStageHandler, RT_BASES(IDownloadStageHandler));
 
-RT_CLASS(Kestrum::Nimbo::SubAppSys::SuperDownload::IDownloadEntry,
-         RT_BASES(Kestrum::Brio::IDestroyable, ZQV::IYieldableAndAwaitable));
-RT_CLASS(Kestrum::Nimbo::SubAppSys::SuperDownload::IDownloadableMiddleware);
-RT_CLASS(Kestrum::Nimbo::SubAppSys::SuperDownload::IDownloadStageHandler);
-RT_CLASS(Kestrum::Nimbo::SubAppSys::SuperDownload::FuncDownloadableMiddleware,
-         RT_BASES(Kestrum::Nimbo::SubAppSys::SuperDownload::IDownloadableMiddleware));
-RT_CLASS(Kestrum::Nimbo::SubAppSys::SuperDownload::AsyncFuncDownloadableMiddleware,
-         RT_BASES(Kestrum::Nimbo::SubAppSys::SuperDownload::IDownloadableMiddleware));
-RT_CLASS(Kestrum::Nimbo::SubAppSys::SuperDownload::ActionStageHandler,
-         RT_BASES(Kestrum::Nimbo::SubAppSys::SuperDownload::IDownloadStageHandler));
+}  // namespace Kestrum::Nimbo::SubAppSys::SuperDownload

@@ -86,7 +86,7 @@ std::string DownloadOptions::ToString() const {
       {"SegmentsDownloadPolicy", int32_t(_segmentsDownloadPolicy)}});
 }
 
-}  // namespace Kestrum::Nimbo::SubAppSys::SuperDownload
+RT_CLASS(DownloadOptions);
+RT_CLASS(DownloadOptions::AnalyticsDataModel, RT_FIELD(groupName));
 
-RT_CLASS(Kestrum::Nimbo::SubAppSys::SuperDownload::DownloadOptions);
-RT_CLASS(Kestrum::Nimbo::SubAppSys::SuperDownload::DownloadOptions::AnalyticsDataModel, RT_FIELD(groupName));
+}  // namespace Kestrum::Nimbo::SubAppSys::SuperDownload

@@ -24,8 +24,11 @@ static const rt::StateReset reset(&SubAppSuperDownloadMan::ClearEverything);
 
 }  // namespace Kestrum::Nimbo::SubAppSys::SuperDownload
 
-RT_CLASS(Kestrum::Nimbo::SubAppSys::SuperDownload::ISubAppSuperDownloader,
-         RT_BASES(rt::IDisposable, ZQV::IYieldableAndAwaitable));
-RT_CLASS(Kestrum::Nimbo::SubAppSys::SuperDownload::IDownloaderFactory);
-RT_CLASS(Kestrum::Nimbo::SubAppSys::SuperDownload::ISubAppSuperDownloadProvider);
-RT_CLASS(Kestrum::Nimbo::SubAppSys::ISubAppDownloadDetail, RT_BASES(rt::IDisposable, ZQV::IYieldableAndAwaitable));
+namespace Kestrum::Nimbo::SubAppSys {
+
+RT_CLASS(SuperDownload::ISubAppSuperDownloader, RT_BASES(rt::IDisposable, ZQV::IYieldableAndAwaitable));
+RT_CLASS(SuperDownload::IDownloaderFactory);
+RT_CLASS(SuperDownload::ISubAppSuperDownloadProvider);
+RT_CLASS(ISubAppDownloadDetail, RT_BASES(rt::IDisposable, ZQV::IYieldableAndAwaitable));
+
+}  // namespace Kestrum::Nimbo::SubAppSys

@@ -189,6 +189,9 @@ TEST_F(Launches, ThatOverlapEndWithOneGameAndNoFailure) {
   HybridScriptEngine::SetUnloadValidation(true);
   SubAppSystem::Launch("lost");
   EXPECT_TRUE(loop.RunUntil([&] { return failures == 1; }));
+  const auto back = ZQV::Impl::Scene::ISubApps::Current->CreateSubApp("lost");
+  EXPECT_ANY_THROW(loop.Run(back->StartupAsync("", {}, nullptr)));
+  EXPECT_EQ(failures, 2);
 }
 
 // Holds an unload up for half a second.

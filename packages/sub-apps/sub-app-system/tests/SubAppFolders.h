@@ -7,7 +7,6 @@
 #include "engine/files/File.h"
 #include "engine/files/FileStream.h"
 #include "engine/files/Path.h"
-#include "engine/files/ZipWriter.h"
 #include "foundation/core3d/AppCfg3D.h"
 #include "foundation/core3d/CoreToken.h"
 #include "foundation/union/DidavUrezi.h"
@@ -20,6 +19,7 @@
 #include "tests/support/LogCapture.h"
 #include "tests/support/TempFolder.h"
 #include "tests/support/TestLoop.h"
+#include "tests/support/Zip.h"
 
 namespace test {
 
@@ -112,11 +112,7 @@ class SubAppFolders : public testing::Test {
   static void PackageFiles(const Files& files) {
     using Kestrum::Zaziv::PackageReader::PackageAssetsLoader;
     PackageAssetsLoader::ClearEverything();
-    Folder().Write("app/base.apk", "");
-    rt::ZipWriter zip(rt::New<rt::FileStream>(Folder() / "app/base.apk", rt::FileMode::Create, rt::FileAccess::Write));
-    for (auto& [path, text] : files)
-      zip.Add("assets/" + path, std::span(reinterpret_cast<const uint8_t*>(text.data()), text.size()));
-    zip.Finish();
+    Folder().Write("app/base.apk", test::Zip(files, true, "assets/"));
     rt::File::Delete(Folder() / "data/_pkr.cache");
     PackageAssetsLoader::Initialize();
     ZQV::FiDi::Initialize();

@@ -111,7 +111,7 @@ rt::Ref<rt::BundleRequest> AppMainSubAppFileLoadingService::LoadBundleAsync(cons
 
 static const rt::StateReset reset(&AppMainSubAppFileLoadingService::ClearEverything);
 
-}  // namespace App::Main
-
-RT_CLASS(App::Main::AppMainSubAppFileLoadingService,
+RT_CLASS(AppMainSubAppFileLoadingService,
          RT_BASES(Kestrum::Nimbo::SubAppSys::ISubAppFileLoadingService, rt::BundleLoader));
+
+}  // namespace App::Main

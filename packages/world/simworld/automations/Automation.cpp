@@ -2,17 +2,19 @@
 
 #include "world/simworld/internal/WorldLog.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::Automations::IAutomation);
-RT_CLASS(Kestrum::Nimbo::SimWorld::Automations::ITrigger);
-RT_CLASS(Kestrum::Nimbo::SimWorld::Automations::ICondition);
-RT_CLASS(Kestrum::Nimbo::SimWorld::Automations::IJobRunner);
-RT_CLASS(Kestrum::Nimbo::SimWorld::IEntityActionConf, RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute));
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityReactions::IEntityTrigger,
-         RT_BASES(Kestrum::Nimbo::SimWorld::Automations::ITriggerOf<Kestrum::Nimbo::SimWorld::SWEntity>),
+namespace Kestrum::Nimbo::SimWorld {
+
+RT_CLASS(Automations::IAutomation);
+RT_CLASS(Automations::ITrigger);
+RT_CLASS(Automations::ICondition);
+RT_CLASS(Automations::IJobRunner);
+RT_CLASS(IEntityActionConf, RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute));
+RT_CLASS(EntityReactions::IEntityTrigger, RT_BASES(Automations::ITriggerOf<SWEntity>),
          RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute));
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityConditions::IEntityCondition,
-         RT_BASES(Kestrum::Nimbo::SimWorld::Automations::IConditionOf<Kestrum::Nimbo::SimWorld::SWEntity>),
+RT_CLASS(EntityConditions::IEntityCondition, RT_BASES(Automations::IConditionOf<SWEntity>),
          RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute));
+
+}  // namespace Kestrum::Nimbo::SimWorld
 
 namespace Kestrum::Nimbo::SimWorld::Automations {
 

@@ -18,13 +18,11 @@
 #include "world/simworld/entity/SWEntity.h"
 #include "world/simworld/entity/data/EntityData.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::IEntityActionProcessUnit, RT_BASES(Plainkit::IDestroyable));
-RT_CLASS(
-    Kestrum::Nimbo::SimWorld::EntityActionProcessor,
-    RT_BASES(Kestrum::Nimbo::SimWorld::BaseCentralProcessorModdable<
-             Kestrum::Nimbo::SimWorld::EntityActionProcessor, Kestrum::Nimbo::SimWorld::IEntityActionProcessUnit>));
-
 namespace Kestrum::Nimbo::SimWorld {
+
+RT_CLASS(IEntityActionProcessUnit, RT_BASES(Plainkit::IDestroyable));
+RT_CLASS(EntityActionProcessor,
+         RT_BASES(BaseCentralProcessorModdable<EntityActionProcessor, IEntityActionProcessUnit>));
 
 namespace {
 

@@ -5,11 +5,14 @@
 #include "world/simworld/entity/SWEntity.h"
 
 // The action union with its tags. 4, 5 and 7 stay free.
-#define ACTION(Name, tag, ...)                                                                                    \
-  RT_CLASS(Kestrum::Nimbo::SimWorld::Name, RT_BASES(Kestrum::Nimbo::SimWorld::IEntityActionConf), STOWBIN_RECORD, \
-           STOWBIN_TAG(Kestrum::Nimbo::SimWorld::IEntityActionConf, tag) __VA_OPT__(, ) __VA_ARGS__)
+#define ACTION(Name, tag, ...)                                \
+  RT_CLASS(Name, RT_BASES(IEntityActionConf), STOWBIN_RECORD, \
+           STOWBIN_TAG(IEntityActionConf, tag) __VA_OPT__(, ) __VA_ARGS__)
 #define PROPERTY_NAME \
-  STOWBIN_FIELD(0, propertyName).With(Kestrum::Nimbo::SimWorld::EntityProps::EntityPropertyAttribute)
+  STOWBIN_FIELD(0, propertyName).With(EntityProps::EntityPropertyAttribute)
+
+namespace Kestrum::Nimbo::SimWorld {
+
 ACTION(CancelCraftActionConf, 0, STOWBIN_FIELD(0, cancelAll), STOWBIN_FIELD(1, workflowName));
 ACTION(ControlLogicUnitActionConf, 1, STOWBIN_FIELD(0, logicUnit), STOWBIN_FIELD(1, action),
        STOWBIN_FIELD(2, useNormalizedTime), STOWBIN_FIELD(3, normalizedTime), STOWBIN_FIELD(4, time));
@@ -32,13 +35,10 @@ ACTION(TriggerSpawnerActionConf, 18, STOWBIN_FIELD(0, random), STOWBIN_FIELD(1, 
 ACTION(SetStringPropertyActionConf, 19, PROPERTY_NAME, STOWBIN_FIELD(1, targetValue));
 ACTION(TriggerUnwrapActionConf, 20, STOWBIN_FIELD(0, changeUnwrapState), STOWBIN_FIELD(1, unwrapState));
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::ActionsOnReadyConf::Operation, STOWBIN_RECORD, STOWBIN_FIELD(0, condition),
+RT_CLASS(ActionsOnReadyConf::Operation, STOWBIN_RECORD, STOWBIN_FIELD(0, condition),
          STOWBIN_FIELD(1, actions).With(Stowbin::Array));
-RT_CLASS(Kestrum::Nimbo::SimWorld::ActionsOnReadyConf, RT_BASES(Kestrum::Nimbo::SimWorld::IEntityConfSection),
-         STOWBIN_RECORD, STOWBIN_TAG(Kestrum::Nimbo::SimWorld::IEntityConfSection, 0),
+RT_CLASS(ActionsOnReadyConf, RT_BASES(IEntityConfSection), STOWBIN_RECORD, STOWBIN_TAG(IEntityConfSection, 0),
          STOWBIN_FIELD(0, operations).With(Stowbin::Array));
-
-namespace Kestrum::Nimbo::SimWorld {
 
 void ActionsOnReadyConf::Run(rt::Ref<SWEntity> entity) const {
   RecordList<rt::Ref<Operation>> all = operations;  // the actions may destroy the entity, and this record with it

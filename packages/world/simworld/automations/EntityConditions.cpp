@@ -15,16 +15,12 @@ using AndOfEntity = Automations::AndBase<SWEntity, IEntityCondition>;
 using OrOfEntity = Automations::OrBase<SWEntity, IEntityCondition>;
 using NotOfEntity = Automations::NotBase<SWEntity, IEntityCondition>;
 using ConditionOfEntity = Automations::ConditionBase<SWEntity>;
-}  // namespace Kestrum::Nimbo::SimWorld::EntityConditions
 
 // The union with its tags.
-#define CONDITION(Name, Base, tag, ...)                                            \
-  RT_CLASS(Kestrum::Nimbo::SimWorld::EntityConditions::Name,                       \
-           RT_BASES(Kestrum::Nimbo::SimWorld::EntityConditions::Base,              \
-                    Kestrum::Nimbo::SimWorld::EntityConditions::IEntityCondition), \
-           STOWBIN_RECORD, STOWBIN_TAG(Kestrum::Nimbo::SimWorld::IEntityCondition, tag) __VA_OPT__(, ) __VA_ARGS__)
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityConditions::EntityCondition,
-         RT_BASES(Kestrum::Nimbo::SimWorld::EntityConditions::ConditionOfEntity));
+#define CONDITION(Name, Base, tag, ...)                            \
+  RT_CLASS(Name, RT_BASES(Base, IEntityCondition), STOWBIN_RECORD, \
+           STOWBIN_TAG(IEntityCondition, tag) __VA_OPT__(, ) __VA_ARGS__)
+RT_CLASS(EntityCondition, RT_BASES(ConditionOfEntity));
 CONDITION(And, AndOfEntity, 0);
 CONDITION(Or, OrOfEntity, 1);
 CONDITION(Not, NotOfEntity, 2);
@@ -43,8 +39,6 @@ CONDITION(CheckSlotChildrenCount, EntityCondition, 10, STOWBIN_FIELD(0, filter),
           STOWBIN_FIELD(2, mode), STOWBIN_FIELD(3, targetValue));
 CONDITION(FilterCondition, EntityCondition, 11, STOWBIN_FIELD(0, filter));
 CONDITION(MatterFilterCondition, EntityCondition, 12, STOWBIN_FIELD(0, containerIndex), STOWBIN_FIELD(1, filter));
-
-namespace Kestrum::Nimbo::SimWorld::EntityConditions {
 
 namespace {
 

@@ -7,12 +7,10 @@
 #include "world/simworld/entity/EntityRegistry.h"
 #include "world/simworld/entity/EntitySignals.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityEventProcessor,
-         RT_BASES(Plainkit::Destroyable, Kestrum::Nimbo::SimWorld::IProcessor));
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityMessageProcessor,
-         RT_BASES(Kestrum::Nimbo::SimWorld::SingletonProcessor<Kestrum::Nimbo::SimWorld::EntityMessageProcessor>));
-
 namespace Kestrum::Nimbo::SimWorld {
+
+RT_CLASS(EntityEventProcessor, RT_BASES(Plainkit::Destroyable, IProcessor));
+RT_CLASS(EntityMessageProcessor, RT_BASES(SingletonProcessor<EntityMessageProcessor>));
 
 namespace {
 

@@ -6,27 +6,25 @@
 #include "world/simworld/entity/SWEntity.h"
 #include "world/simworld/entity/data/EntityData.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::IEntityFilterRule, RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute));
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityFilterConf, STOWBIN_RECORD, STOWBIN_FIELD(0, rules).With(Stowbin::Array),
-         STOWBIN_FIELD(1, mode), STOWBIN_FIELD(2, invertResult));
-RT_CLASS(Kestrum::Nimbo::SimWorld::IncludeExcludeFilterString,
-         RT_BASES(Kestrum::Nimbo::SimWorld::IncludeExcludeFilterBase<Kestrum::Nimbo::SimWorld::RecordText>));
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityFilterIdPair, STOWBIN_RECORD, STOWBIN_FIELD(0, id), STOWBIN_FIELD(1, variant));
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityFilterState, STOWBIN_RECORD, STOWBIN_FIELD(0, state));
+namespace Kestrum::Nimbo::SimWorld {
+
+RT_CLASS(IEntityFilterRule, RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute));
+RT_CLASS(EntityFilterConf, STOWBIN_RECORD, STOWBIN_FIELD(0, rules).With(Stowbin::Array), STOWBIN_FIELD(1, mode),
+         STOWBIN_FIELD(2, invertResult));
+RT_CLASS(IncludeExcludeFilterString, RT_BASES(IncludeExcludeFilterBase<RecordText>));
+RT_CLASS(EntityFilterIdPair, STOWBIN_RECORD, STOWBIN_FIELD(0, id), STOWBIN_FIELD(1, variant));
+RT_CLASS(EntityFilterState, STOWBIN_RECORD, STOWBIN_FIELD(0, state));
 
 // The rule union with its tags.
-#define RULE(Name, tag, Base, ...)                                                                   \
-  RT_CLASS(Kestrum::Nimbo::SimWorld::Name, RT_BASES(Kestrum::Nimbo::SimWorld::Base), STOWBIN_RECORD, \
-           STOWBIN_TAG(Kestrum::Nimbo::SimWorld::IEntityFilterRule, tag) __VA_OPT__(, ) __VA_ARGS__)
+#define RULE(Name, tag, Base, ...) \
+  RT_CLASS(Name, RT_BASES(Base), STOWBIN_RECORD, STOWBIN_TAG(IEntityFilterRule, tag) __VA_OPT__(, ) __VA_ARGS__)
 RULE(FilterByEntityIds, 0, IncludeExcludeFilterString);
 RULE(FilterByEntityCategories, 1, IncludeExcludeFilterString);
 RULE(FilterByEntityTypes, 2, IncludeExcludeFilterString);
 RULE(FilterByEntityTags, 3, IEntityFilterRule, STOWBIN_FIELD(0, toInclude).With(Stowbin::Array),
      STOWBIN_FIELD(1, toExclude).With(Stowbin::Array));
-RULE(FilterByEntityIdAdvance, 4, IncludeExcludeFilterBase<Kestrum::Nimbo::SimWorld::EntityFilterIdPair>);
-RULE(FilterByEntityStates, 5, IncludeExcludeFilterBase<Kestrum::Nimbo::SimWorld::EntityFilterState>);
-
-namespace Kestrum::Nimbo::SimWorld {
+RULE(FilterByEntityIdAdvance, 4, IncludeExcludeFilterBase<EntityFilterIdPair>);
+RULE(FilterByEntityStates, 5, IncludeExcludeFilterBase<EntityFilterState>);
 
 namespace {
 

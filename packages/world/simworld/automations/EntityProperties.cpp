@@ -11,47 +11,33 @@
 #include "world/simworld/entity/data/EntityData.h"
 #include "world/simworld/internal/WorldLog.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityProps::IEntityProperty, RT_BASES(Kestrum::Nimbo::SimWorld::IEntityMember),
-         RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute));
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityProps::ITriggerProperty,
-         RT_BASES(Kestrum::Nimbo::SimWorld::EntityProps::IEntityProperty));
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityProps::IEntityValueProperty);
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityProps::ISilentlyChangeValue);
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityProps::IEntityPropertyValidate);
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityProps::EntityProperty,
-         RT_BASES(Kestrum::Nimbo::SimWorld::EntityProps::IEntityProperty), STOWBIN_FIELD(0, _name));
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityProps::BoolProperty,
-         RT_BASES(Kestrum::Nimbo::SimWorld::EntityProps::ValuePropertyWithActions<bool>,
-                  Kestrum::Nimbo::SimWorld::EntityProps::ITriggerProperty),
-         STOWBIN_RECORD, STOWBIN_TAG(Kestrum::Nimbo::SimWorld::EntityProps::IEntityProperty, 0),
-         STOWBIN_FIELD(30, onActions), STOWBIN_FIELD(31, offActions));
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityProps::FloatProperty,
-         RT_BASES(Kestrum::Nimbo::SimWorld::EntityProps::ValuePropertyWithActions<float>), STOWBIN_RECORD,
-         STOWBIN_TAG(Kestrum::Nimbo::SimWorld::EntityProps::IEntityProperty, 1));
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityProps::IntProperty,
-         RT_BASES(Kestrum::Nimbo::SimWorld::EntityProps::ValuePropertyWithActions<int>), STOWBIN_RECORD,
-         STOWBIN_TAG(Kestrum::Nimbo::SimWorld::EntityProps::IEntityProperty, 2));
-RT_CLASS(
-    Kestrum::Nimbo::SimWorld::EntityProps::StringProperty,
-    RT_BASES(Kestrum::Nimbo::SimWorld::EntityProps::ValuePropertyWithActions<Kestrum::Nimbo::SimWorld::RecordText>),
-    STOWBIN_RECORD, STOWBIN_TAG(Kestrum::Nimbo::SimWorld::EntityProps::IEntityProperty, 3));
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityProps::ToggleProperty,
-         RT_BASES(Kestrum::Nimbo::SimWorld::EntityProps::ValueProperty<bool>,
-                  Kestrum::Nimbo::SimWorld::EntityProps::ITriggerProperty),
-         STOWBIN_RECORD, STOWBIN_TAG(Kestrum::Nimbo::SimWorld::EntityProps::IEntityProperty, 4),
-         STOWBIN_FIELD(30, onActions), STOWBIN_FIELD(31, offActions));
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityProps::TriggerProperty,
-         RT_BASES(Kestrum::Nimbo::SimWorld::EntityProps::EntityProperty,
-                  Kestrum::Nimbo::SimWorld::EntityProps::ITriggerProperty),
-         STOWBIN_RECORD, STOWBIN_TAG(Kestrum::Nimbo::SimWorld::EntityProps::IEntityProperty, 5),
-         STOWBIN_FIELD(30, actionsOnTrigger));
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityProperties,
-         RT_BASES(Kestrum::Nimbo::SimWorld::IPackedRecords, rt::IDisposable, rt::ISaveCallbacks,
+namespace Kestrum::Nimbo::SimWorld {
+
+RT_CLASS(EntityProps::IEntityProperty, RT_BASES(IEntityMember), RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute));
+RT_CLASS(EntityProps::ITriggerProperty, RT_BASES(EntityProps::IEntityProperty));
+RT_CLASS(EntityProps::IEntityValueProperty);
+RT_CLASS(EntityProps::ISilentlyChangeValue);
+RT_CLASS(EntityProps::IEntityPropertyValidate);
+RT_CLASS(EntityProps::EntityProperty, RT_BASES(EntityProps::IEntityProperty), STOWBIN_FIELD(0, _name));
+RT_CLASS(EntityProps::BoolProperty,
+         RT_BASES(EntityProps::ValuePropertyWithActions<bool>, EntityProps::ITriggerProperty), STOWBIN_RECORD,
+         STOWBIN_TAG(EntityProps::IEntityProperty, 0), STOWBIN_FIELD(30, onActions), STOWBIN_FIELD(31, offActions));
+RT_CLASS(EntityProps::FloatProperty, RT_BASES(EntityProps::ValuePropertyWithActions<float>), STOWBIN_RECORD,
+         STOWBIN_TAG(EntityProps::IEntityProperty, 1));
+RT_CLASS(EntityProps::IntProperty, RT_BASES(EntityProps::ValuePropertyWithActions<int>), STOWBIN_RECORD,
+         STOWBIN_TAG(EntityProps::IEntityProperty, 2));
+RT_CLASS(EntityProps::StringProperty, RT_BASES(EntityProps::ValuePropertyWithActions<RecordText>), STOWBIN_RECORD,
+         STOWBIN_TAG(EntityProps::IEntityProperty, 3));
+RT_CLASS(EntityProps::ToggleProperty, RT_BASES(EntityProps::ValueProperty<bool>, EntityProps::ITriggerProperty),
+         STOWBIN_RECORD, STOWBIN_TAG(EntityProps::IEntityProperty, 4), STOWBIN_FIELD(30, onActions),
+         STOWBIN_FIELD(31, offActions));
+RT_CLASS(EntityProps::TriggerProperty, RT_BASES(EntityProps::EntityProperty, EntityProps::ITriggerProperty),
+         STOWBIN_RECORD, STOWBIN_TAG(EntityProps::IEntityProperty, 5), STOWBIN_FIELD(30, actionsOnTrigger));
+RT_CLASS(EntityProperties,
+         RT_BASES(IPackedRecords, rt::IDisposable, rt::ISaveCallbacks,
                   Stowbin::SceneObjectFormatting::ILibraryStowbinable),
          RT_MARK(rt::Serializable), RT_FIELD(_properties).With(rt::Serialized).With(rt::ByReference),
          RT_FIELD(_blackboard), RT_FIELD(_serializeCtx).Hidden().With(rt::ByReference));
-
-namespace Kestrum::Nimbo::SimWorld {
 
 namespace Fields = Stowbin::SceneObjectFormatting;
 using Quillfox::Blackboard;
@@ -109,7 +95,9 @@ template <class T>
 void ValueProperty<T>::InitVariable(rt::Ref<Variable> variable) {
   Dispose();
   _var = variable;
-  _var->GetOnValueChanged()->AddListener({rt::WeakRef(this), &ValueProperty::OnVariableChanged});
+  // The variable's own event tells no change that one of its listeners makes; its source tells all.
+  if (const auto source = _var->GetRefType())
+    source->AddOnValueChanged({rt::WeakRef(this), &ValueProperty::OnVariableChanged});
 }
 
 template <class T>
@@ -147,25 +135,31 @@ void ValueProperty<T>::SetRawValue(const rt::Box& value) {
 
 template <class T>
 void ValueProperty<T>::Dispose() {
-  if (rt::Ref<Variable> variable = std::exchange(_var, nullptr))
-    variable->GetOnValueChanged()->RemoveListener({rt::WeakRef(this), &ValueProperty::OnVariableChanged});
+  rt::Ref<Variable> variable = std::exchange(_var, nullptr);
+  if (const auto source = variable ? variable->GetRefType() : nullptr)
+    source->RemoveOnValueChanged({rt::WeakRef(this), &ValueProperty::OnVariableChanged});
 }
 
 template <class T>
-void ValueProperty<T>::OnVariableChanged(T value) {
-  // The variable is silent about a change that is made while it reports another, as by an action that switches a lamp
-  // off again: what it holds afterwards is handled here.
+void ValueProperty<T>::OnVariableChanged() {
+  // One that its own actions make, as by switching a lamp off again, is handled when they are through.
+  if (_isHandlingChange || _isSilent || !_var) return;
+  const rt::Ref self(this);
+  _isHandlingChange = true;
   constexpr int kMaxRounds = 100;
-  for (int round = 0; !_isSilent; ++round) {
-    if (round == kMaxRounds)
-      return GetWorldLogger()->Error(GetEntity(), "the property {0} is changed by its own actions without end",
-                                     OrEmpty(GetName()));
-    DoValueChanged(value);
-    rt::Ref<Variable> variable = _var;
-    T now = variable ? variable->GetValue() : value;
-    if (Quillfox::SameValue(now, value)) return;
-    value = now;
-  }
+  int round = 0;
+  T value = _var->GetValue();
+  LogFailure([&] {
+    for (bool isOther = true; isOther && !_isSilent && round < kMaxRounds; ++round) {
+      DoValueChanged(value);
+      const T handled = std::exchange(value, _var ? _var->GetValue() : value);
+      isOther = !Quillfox::SameValue(value, handled);
+    }
+  });
+  _isHandlingChange = false;
+  if (round == kMaxRounds)
+    GetWorldLogger()->Error(GetEntity(), "the property {0} is changed by its own actions without end",
+                            OrEmpty(GetName()));
 }
 
 template <class T>

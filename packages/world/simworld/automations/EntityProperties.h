@@ -101,10 +101,11 @@ class ValueProperty : public EntityProperty,
  private:
   void InitVariable(rt::Ref<Variable> variable);
   rt::Ref<Variable> RecreateVariable(const std::string& name);
-  void OnVariableChanged(T value);
+  void OnVariableChanged();
 
   RecordText _variableId;
   bool _isSilent = false;
+  bool _isHandlingChange = false;
   rt::Ref<Variable> _var;
 
   RT_TEMPLATE_OBJECT(ValueProperty,

@@ -8,26 +8,20 @@
 #include "world/simworld/automations/internal/RecordTexts.h"
 #include "world/simworld/entity/SWEntity.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityReactions::EntityReactionConf,
-         RT_BASES(Kestrum::Nimbo::SimWorld::Automations::AutomationBase<Kestrum::Nimbo::SimWorld::SWEntity>),
-         STOWBIN_RECORD, STOWBIN_FIELD(0, name), STOWBIN_FIELD(1, triggers).With(Stowbin::Array),
-         STOWBIN_FIELD(2, condition), STOWBIN_FIELD(3, actions).With(Stowbin::Array));
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityReactions::EntityTrigger,
-         RT_BASES(Kestrum::Nimbo::SimWorld::Automations::TriggerBase<Kestrum::Nimbo::SimWorld::SWEntity>,
-                  Kestrum::Nimbo::SimWorld::IEntityTrigger));
-RT_CLASS(Kestrum::Nimbo::SimWorld::ArgMatchingTrigger,
-         RT_BASES(Kestrum::Nimbo::SimWorld::EntityReactions::EntityTrigger), STOWBIN_FIELD(0, eventName),
+namespace Kestrum::Nimbo::SimWorld {
+
+RT_CLASS(EntityReactions::EntityReactionConf, RT_BASES(Automations::AutomationBase<SWEntity>), STOWBIN_RECORD,
+         STOWBIN_FIELD(0, name), STOWBIN_FIELD(1, triggers).With(Stowbin::Array), STOWBIN_FIELD(2, condition),
+         STOWBIN_FIELD(3, actions).With(Stowbin::Array));
+RT_CLASS(EntityReactions::EntityTrigger, RT_BASES(Automations::TriggerBase<SWEntity>, IEntityTrigger));
+RT_CLASS(ArgMatchingTrigger, RT_BASES(EntityReactions::EntityTrigger), STOWBIN_FIELD(0, eventName),
          STOWBIN_FIELD(1, arg), STOWBIN_FIELD(2, matchMode), STOWBIN_FIELD(3, invertMatchResult));
 
 // The trigger union with its tags.
-#define TRIGGER(Name, tag, ...)                                                                                        \
-  RT_CLASS(Kestrum::Nimbo::SimWorld::Name, STOWBIN_RECORD, STOWBIN_TAG(Kestrum::Nimbo::SimWorld::IEntityTrigger, tag), \
-           __VA_ARGS__)
-#define PLAIN RT_BASES(Kestrum::Nimbo::SimWorld::EntityReactions::EntityTrigger)
-#define WITH_CONTROLLER                                              \
-  RT_BASES(Kestrum::Nimbo::SimWorld::EntityReactions::EntityTrigger, \
-           Kestrum::Nimbo::SimWorld::ICreateEntityControllerSimple)
-#define WITH_ARGUMENT RT_BASES(Kestrum::Nimbo::SimWorld::ArgMatchingTrigger)
+#define TRIGGER(Name, tag, ...) RT_CLASS(Name, STOWBIN_RECORD, STOWBIN_TAG(IEntityTrigger, tag), __VA_ARGS__)
+#define PLAIN RT_BASES(EntityReactions::EntityTrigger)
+#define WITH_CONTROLLER RT_BASES(EntityReactions::EntityTrigger, ICreateEntityControllerSimple)
+#define WITH_ARGUMENT RT_BASES(ArgMatchingTrigger)
 TRIGGER(EntityReactions::DebugKeyDownTrigger, 0, WITH_CONTROLLER, STOWBIN_FIELD(0, keyCode));
 TRIGGER(EntityReactions::EntityCustomEventTrigger, 1, PLAIN, STOWBIN_FIELD(0, eventName), STOWBIN_FIELD(1, argument));
 TRIGGER(EntityReactions::EntityDragHoverTrigger, 2, WITH_CONTROLLER);
@@ -40,7 +34,6 @@ TRIGGER(EntityReactions::RadioTrigger, 7, WITH_CONTROLLER, STOWBIN_FIELD(0, chan
 TRIGGER(EntityReactions::EntityEventTriggerWithArg, 8, WITH_ARGUMENT);
 TRIGGER(EntityCustomEventTriggerWithArg, 9, WITH_ARGUMENT);
 
-namespace Kestrum::Nimbo::SimWorld {
 namespace EntityReactions {
 
 std::vector<rt::Ref<Automations::ITriggerOf<SWEntity>>> EntityReactionConf::GetTypedTriggers() const {

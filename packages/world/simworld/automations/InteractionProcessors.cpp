@@ -7,13 +7,14 @@
 #include "world/simworld/internal/WorldLog.h"
 #include "world/simworld/time-zone/TimeZoneMember.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::InteractorsProcessor, RT_BASES(Kestrum::Nimbo::SimWorld::IProcessor));
-RT_CLASS(Kestrum::Nimbo::SimWorld::IInteractorSelectProcessorUnit);
-RT_CLASS(Kestrum::Nimbo::SimWorld::InteractorSelectProcessor, RT_BASES(Kestrum::Nimbo::SimWorld::IProcessor));
-RT_CLASS(Kestrum::Nimbo::SimWorld::IInteractionDisplayProcessUnit, RT_BASES(rt::IDisposable));
-RT_CLASS(Kestrum::Nimbo::SimWorld::InteractionsDisplayProcessor, RT_BASES(Kestrum::Nimbo::SimWorld::IProcessor));
-
 namespace Kestrum::Nimbo::SimWorld {
+
+RT_CLASS(InteractorsProcessor, RT_BASES(IProcessor));
+RT_CLASS(IInteractorSelectProcessorUnit);
+RT_CLASS(InteractorSelectProcessor, RT_BASES(IProcessor));
+RT_CLASS(IInteractionDisplayProcessUnit, RT_BASES(rt::IDisposable));
+RT_CLASS(InteractionsDisplayProcessor, RT_BASES(IProcessor));
+
 namespace {
 
 rt::Ref<InteractorStore> StoreOf(const rt::Ref<SWEntity>& entity) {

@@ -7,12 +7,12 @@
 #include "world/simworld/entity/SWEntity.h"
 #include "world/simworld/time-zone/TimeZoneMember.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::InteractionUI::Config, RT_FIELD(matchName), RT_FIELD(targetName),
-         RT_FIELD(matchMetadata), RT_FIELD(targetMetadata), RT_FIELD(selfName), RT_FIELD(button));
-RT_CLASS(Kestrum::Nimbo::SimWorld::InteractionUI, RT_BASES(rt::Behaviour),
-         RT_FIELD(_configs).Hidden().With(rt::Serialized));
-
 namespace Kestrum::Nimbo::SimWorld {
+
+RT_CLASS(InteractionUI::Config, RT_FIELD(matchName), RT_FIELD(targetName), RT_FIELD(matchMetadata),
+         RT_FIELD(targetMetadata), RT_FIELD(selfName), RT_FIELD(button));
+RT_CLASS(InteractionUI, RT_BASES(rt::Behaviour), RT_FIELD(_configs).Hidden().With(rt::Serialized));
+
 namespace {
 
 rt::Ref<SWEntity> GetMainInteractor() {

@@ -6,34 +6,29 @@
 #include "world/simworld/entity/SWEntity.h"
 #include "world/simworld/internal/WorldLog.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::InteractorStore, RT_BASES(Kestrum::Nimbo::SimWorld::IEntityConfSection),
-         STOWBIN_RECORD, STOWBIN_TAG(Kestrum::Nimbo::SimWorld::IEntityConfSection, 7), STOWBIN_FIELD(0, isPlayer),
-         STOWBIN_FIELD(1, _useDynamicId), STOWBIN_FIELD(2, _id));
-RT_CLASS(Kestrum::Nimbo::SimWorld::IInteractorSelector, RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute));
-RT_CLASS(Kestrum::Nimbo::SimWorld::PlayerSelector, RT_BASES(Kestrum::Nimbo::SimWorld::IInteractorSelector),
-         STOWBIN_RECORD, STOWBIN_TAG(Kestrum::Nimbo::SimWorld::IInteractorSelector, 0), STOWBIN_FIELD(0, anyPlayer));
-RT_CLASS(Kestrum::Nimbo::SimWorld::AdvanceInteractorSelector, RT_BASES(Kestrum::Nimbo::SimWorld::IInteractorSelector),
-         STOWBIN_RECORD, STOWBIN_TAG(Kestrum::Nimbo::SimWorld::IInteractorSelector, 1), STOWBIN_FIELD(0, playerOnly),
-         STOWBIN_FIELD(1, selectMode), STOWBIN_FIELD(2, specifyId));
-RT_CLASS(Kestrum::Nimbo::SimWorld::InteractionDisplayBase, RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute),
-         STOWBIN_FIELD(0, onActions).With(Stowbin::Array), STOWBIN_FIELD(1, offActions).With(Stowbin::Array));
-RT_CLASS(Kestrum::Nimbo::SimWorld::AlwaysOnInteractionDisplay,
-         RT_BASES(Kestrum::Nimbo::SimWorld::InteractionDisplayBase), STOWBIN_RECORD,
-         STOWBIN_TAG(Kestrum::Nimbo::SimWorld::InteractionDisplayBase, 0));
-RT_CLASS(Kestrum::Nimbo::SimWorld::RangeInteractionDisplay, RT_BASES(Kestrum::Nimbo::SimWorld::InteractionDisplayBase),
-         STOWBIN_RECORD, STOWBIN_TAG(Kestrum::Nimbo::SimWorld::InteractionDisplayBase, 1), STOWBIN_FIELD(11, selector),
-         STOWBIN_FIELD(12, radius));
-RT_CLASS(Kestrum::Nimbo::SimWorld::PossibleInteraction, STOWBIN_RECORD, STOWBIN_FIELD(0, name),
-         STOWBIN_FIELD(1, metadata), STOWBIN_FIELD(2, selfCondition), STOWBIN_FIELD(3, interactorCondition),
-         STOWBIN_FIELD(4, actions).With(Stowbin::Array));
-RT_CLASS(Kestrum::Nimbo::SimWorld::PossibleInteractionsController,
-         RT_BASES(Kestrum::Nimbo::SimWorld::EntityControllerBase));
-RT_CLASS(Kestrum::Nimbo::SimWorld::PossibleInteractionsGroupConf,
-         RT_BASES(Kestrum::Nimbo::SimWorld::IEntityConfSection, Kestrum::Nimbo::SimWorld::ICreateEntityController),
-         STOWBIN_RECORD, STOWBIN_TAG(Kestrum::Nimbo::SimWorld::IEntityConfSection, 10),
-         STOWBIN_FIELD(0, interactions).With(Stowbin::Array), STOWBIN_FIELD(1, display));
-
 namespace Kestrum::Nimbo::SimWorld {
+
+RT_CLASS(InteractorStore, RT_BASES(IEntityConfSection), STOWBIN_RECORD, STOWBIN_TAG(IEntityConfSection, 7),
+         STOWBIN_FIELD(0, isPlayer), STOWBIN_FIELD(1, _useDynamicId), STOWBIN_FIELD(2, _id));
+RT_CLASS(IInteractorSelector, RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute));
+RT_CLASS(PlayerSelector, RT_BASES(IInteractorSelector), STOWBIN_RECORD, STOWBIN_TAG(IInteractorSelector, 0),
+         STOWBIN_FIELD(0, anyPlayer));
+RT_CLASS(AdvanceInteractorSelector, RT_BASES(IInteractorSelector), STOWBIN_RECORD, STOWBIN_TAG(IInteractorSelector, 1),
+         STOWBIN_FIELD(0, playerOnly), STOWBIN_FIELD(1, selectMode), STOWBIN_FIELD(2, specifyId));
+RT_CLASS(InteractionDisplayBase, RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute),
+         STOWBIN_FIELD(0, onActions).With(Stowbin::Array), STOWBIN_FIELD(1, offActions).With(Stowbin::Array));
+RT_CLASS(AlwaysOnInteractionDisplay, RT_BASES(InteractionDisplayBase), STOWBIN_RECORD,
+         STOWBIN_TAG(InteractionDisplayBase, 0));
+RT_CLASS(RangeInteractionDisplay, RT_BASES(InteractionDisplayBase), STOWBIN_RECORD,
+         STOWBIN_TAG(InteractionDisplayBase, 1), STOWBIN_FIELD(11, selector), STOWBIN_FIELD(12, radius));
+RT_CLASS(PossibleInteraction, STOWBIN_RECORD, STOWBIN_FIELD(0, name), STOWBIN_FIELD(1, metadata),
+         STOWBIN_FIELD(2, selfCondition), STOWBIN_FIELD(3, interactorCondition),
+         STOWBIN_FIELD(4, actions).With(Stowbin::Array));
+RT_CLASS(PossibleInteractionsController, RT_BASES(EntityControllerBase));
+RT_CLASS(PossibleInteractionsGroupConf, RT_BASES(IEntityConfSection, ICreateEntityController), STOWBIN_RECORD,
+         STOWBIN_TAG(IEntityConfSection, 10), STOWBIN_FIELD(0, interactions).With(Stowbin::Array),
+         STOWBIN_FIELD(1, display));
+
 namespace {
 
 int32_t dynamicIdSeed = InteractorStore::kMaxFixedId;

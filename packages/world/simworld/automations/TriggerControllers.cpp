@@ -6,14 +6,11 @@
 #include "world/simworld/SimWorldMan.h"
 #include "world/simworld/automations/internal/ReactionWalk.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityReactions::EntityRadioReceiverController,
-         RT_BASES(Kestrum::Nimbo::SimWorld::EntityControllerBase));
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityReactions::EntityDragHoverTriggerController,
-         RT_BASES(Kestrum::Nimbo::SimWorld::EntityControllerBase));
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityReactions::DebugKeyDownTriggerController,
-         RT_BASES(Kestrum::Nimbo::SimWorld::EntityControllerBase));
-
 namespace Kestrum::Nimbo::SimWorld::EntityReactions {
+
+RT_CLASS(EntityRadioReceiverController, RT_BASES(EntityControllerBase));
+RT_CLASS(EntityDragHoverTriggerController, RT_BASES(EntityControllerBase));
+RT_CLASS(DebugKeyDownTriggerController, RT_BASES(EntityControllerBase));
 
 void EntityRadioReceiverController::OnSelfInitialized() {
   rt::Ref<SWEntity> entity = GetOwnerEntity();
@@ -41,6 +38,7 @@ void EntityRadioReceiverController::RadioInfo::Setup() {
       if (!canvas) SimWorldMan::GetLogger()->Error(ent, "当前entity: {0}, 不是Canvas中的子物体", ent);
     }
   }
+  _receiver->hearsRanged = _trigger->isRangedReceiver;
   _receiver->SetUp(*_trigger->channel, ent, place, canvas,
                    rt::Action<std::string>(rt::WeakRef(this), &RadioInfo::OnDataReceived));
 }

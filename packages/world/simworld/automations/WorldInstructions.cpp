@@ -6,13 +6,11 @@
 #include "world/simworld/entity/EntityStates.h"
 #include "world/simworld/entity/SWEntity.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::IN_EmitSignal, RT_BASES(Quillfox::BasicInstruction), RT_FIELD(entity),
-         RT_FIELD(eventName));
-RT_CLASS(Kestrum::Nimbo::SimWorld::IN_SwitchState, RT_BASES(Quillfox::BasicInstruction), RT_FIELD(entity),
-         RT_FIELD(targetState));
-RT_CLASS(Kestrum::Nimbo::SimWorld::Instructions::IN_TryCraft, RT_BASES(Quillfox::BasicInstruction), RT_FIELD(entity));
-
 namespace Kestrum::Nimbo::SimWorld {
+
+RT_CLASS(IN_EmitSignal, RT_BASES(Quillfox::BasicInstruction), RT_FIELD(entity), RT_FIELD(eventName));
+RT_CLASS(IN_SwitchState, RT_BASES(Quillfox::BasicInstruction), RT_FIELD(entity), RT_FIELD(targetState));
+RT_CLASS(Instructions::IN_TryCraft, RT_BASES(Quillfox::BasicInstruction), RT_FIELD(entity));
 
 using ::Quillfox::EvalResult;
 

@@ -3,11 +3,10 @@
 #include "engine/core/Describe.h"
 #include "world/simworld/internal/WorldLog.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::CameraManProcessor, RT_BASES(Kestrum::Nimbo::SimWorld::IProcessor));
-RT_CLASS(Kestrum::Nimbo::SimWorld::RegisterCamera, RT_BASES(rt::Component), RT_FIELD(cameraTag),
-         RT_FIELD(setupOnAwake));
-
 namespace Kestrum::Nimbo::SimWorld {
+
+RT_CLASS(CameraManProcessor, RT_BASES(IProcessor));
+RT_CLASS(RegisterCamera, RT_BASES(rt::Component), RT_FIELD(cameraTag), RT_FIELD(setupOnAwake));
 
 void CameraManProcessor::Register(const std::string& tag, const rt::Ref<rt::Camera>& cam) {
   if (!cam) throw rt::ArgumentNullException("cam");

@@ -6,15 +6,13 @@
 #include "scripting/quilox/signal-system/SignalBus.h"
 #include "world/simworld/camera/PlaneUtil.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::BaseCameraMover,
-         RT_BASES(rt::Behaviour, Kestrum::Nimbo::SimWorld::IFallbackInputHandler), RT_FIELD(inputModule));
-RT_CLASS(Kestrum::Nimbo::SimWorld::FloorBasedCameraMover, RT_BASES(Kestrum::Nimbo::SimWorld::BaseCameraMover),
-         RT_FIELD(movableAxes), RT_FIELD(tweenMethod), RT_FIELD(followMode), RT_FIELD(lerpIntensity),
-         RT_FIELD(attenuation), RT_FIELD(floor));
-RT_CLASS(Kestrum::Nimbo::SimWorld::CameraMovingSignal, RT_FIELD(PointerId), RT_FIELD(IsMoving));
-RT_CLASS(Kestrum::Nimbo::SimWorld::CameraMovingProcessor, RT_BASES(Kestrum::Nimbo::SimWorld::IProcessor));
-
 namespace Kestrum::Nimbo::SimWorld {
+
+RT_CLASS(BaseCameraMover, RT_BASES(rt::Behaviour, IFallbackInputHandler), RT_FIELD(inputModule));
+RT_CLASS(FloorBasedCameraMover, RT_BASES(BaseCameraMover), RT_FIELD(movableAxes), RT_FIELD(tweenMethod),
+         RT_FIELD(followMode), RT_FIELD(lerpIntensity), RT_FIELD(attenuation), RT_FIELD(floor));
+RT_CLASS(CameraMovingSignal, RT_FIELD(PointerId), RT_FIELD(IsMoving));
+RT_CLASS(CameraMovingProcessor, RT_BASES(IProcessor));
 
 CameraMovingProcessor::CameraMovingProcessor() {
   Quillfox::SignalBus::Constraint(CameraMovingSignal::TOPIC, rt::TypeOf<CameraMovingSignal>(), true);
@@ -32,25 +30,32 @@ void FloorBasedCameraMover::OnCreated() {
   BaseCameraMover::OnCreated();
 }
 
-rt::Vector3 FloorBasedCameraMover::FindFloorPoint(const Data& eventData) const {
+std::optional<rt::Vector3> FloorBasedCameraMover::FindFloorPoint(const Data& eventData) const {
   const rt::Ray ray = _cam->ScreenPointToRay({eventData->position.x, eventData->position.y, 0});
-  return PlaneUtil::GetPointToPlane(ray, floor);
+  // Just below the horizon a finger's width is hundreds of units of floor.
+  constexpr float kFlattest = 0.1f;
+  const float distance = PlaneUtil::GetDistanceToPlane(ray, floor);
+  if (distance < 0 || std::abs(rt::Dot(ray.direction, floor->GetUp())) < kFlattest) return {};
+  return ray.GetPoint(distance);
 }
 
-rt::Vector3 FloorBasedCameraMover::MeasureDrag(const Data& eventData) const {
-  const rt::Vector3 way = _dragStart - FindFloorPoint(eventData);
+rt::Vector3 FloorBasedCameraMover::MeasureDrag(const Data& eventData) {
+  const std::optional<rt::Vector3> point = FindFloorPoint(eventData);
+  if (!point) return {};
+  if (!_dragStart) _dragStart = point;
+  const rt::Vector3 way = *_dragStart - *point;
   return {movableAxes.x * way.x, movableAxes.y * way.y, movableAxes.z * way.z};
 }
 
 void FloorBasedCameraMover::OnPointerDown(const Data& eventData) {
   _dragStart = FindFloorPoint(eventData);
-  rt::Log(rt::Format("{0}", _dragStart), this);
+  rt::Log(rt::Format("{0}", _dragStart.value_or(rt::Vector3())), this);
 }
 
 void FloorBasedCameraMover::BeginDrag(const Data& eventData) {
   _dragging = true;
   _pointerId = eventData->pointerId;
-  rt::Log(rt::Format("{0}", _dragStart), this);
+  rt::Log(rt::Format("{0}", _dragStart.value_or(rt::Vector3())), this);
 }
 
 void FloorBasedCameraMover::OnDrag(const Data& eventData) {

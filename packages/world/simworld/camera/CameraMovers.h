@@ -63,13 +63,14 @@ class FloorBasedCameraMover : public BaseCameraMover {
   void OnFrame() override;
 
  private:
-  rt::Vector3 FindFloorPoint(const Data& eventData) const;
-  rt::Vector3 MeasureDrag(const Data& eventData) const;
+  // Returns none for a pointer at the horizon or above it.
+  std::optional<rt::Vector3> FindFloorPoint(const Data& eventData) const;
+  rt::Vector3 MeasureDrag(const Data& eventData);
   rt::Vector3 GetNextStep() const;
   bool Glide();
 
   rt::Ref<rt::Camera> _cam;
-  rt::Vector3 _dragStart;  // on the floor
+  std::optional<rt::Vector3> _dragStart;  // on the floor
   rt::Vector3 _dragDelta;
   rt::Vector3 _inertia;  // the way of the next frame of a glide
   rt::Vector3 _camTargetPos;

@@ -4,22 +4,19 @@
 #include "engine/scene/Transform.h"
 #include "saving/stowbin-hybrid/Marks.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::IPhysicsCaster, RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute));
-RT_CLASS(Kestrum::Nimbo::SimWorld::IPhysicsCasterRequirePrepare);
-RT_CLASS(Kestrum::Nimbo::SimWorld::SweepingCasterBase, RT_BASES(Kestrum::Nimbo::SimWorld::IPhysicsCaster));
-RT_CLASS(Kestrum::Nimbo::SimWorld::RayCaster, RT_BASES(Kestrum::Nimbo::SimWorld::IPhysicsCaster), STOWBIN_RECORD,
-         STOWBIN_TAG(Kestrum::Nimbo::SimWorld::IPhysicsCaster, 0));
-RT_CLASS(Kestrum::Nimbo::SimWorld::BoxCaster,
-         RT_BASES(Kestrum::Nimbo::SimWorld::SweepingCasterBase, Kestrum::Nimbo::SimWorld::IPhysicsCasterRequirePrepare),
-         STOWBIN_RECORD, STOWBIN_TAG(Kestrum::Nimbo::SimWorld::IPhysicsCaster, 1), STOWBIN_FIELD(0, halfExtent),
-         STOWBIN_FIELD(1, orientation));
-RT_CLASS(Kestrum::Nimbo::SimWorld::SphereCaster, RT_BASES(Kestrum::Nimbo::SimWorld::SweepingCasterBase), STOWBIN_RECORD,
-         STOWBIN_TAG(Kestrum::Nimbo::SimWorld::IPhysicsCaster, 2), STOWBIN_FIELD(0, radius));
-RT_CLASS(Kestrum::Nimbo::SimWorld::CapsuleCaster, RT_BASES(Kestrum::Nimbo::SimWorld::SweepingCasterBase),
-         STOWBIN_RECORD, STOWBIN_TAG(Kestrum::Nimbo::SimWorld::IPhysicsCaster, 3), STOWBIN_FIELD(0, pt1Offset),
-         STOWBIN_FIELD(1, pt2Offset), STOWBIN_FIELD(2, radius));
-
 namespace Kestrum::Nimbo::SimWorld {
+
+RT_CLASS(IPhysicsCaster, RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute));
+RT_CLASS(IPhysicsCasterRequirePrepare);
+RT_CLASS(SweepingCasterBase, RT_BASES(IPhysicsCaster));
+RT_CLASS(RayCaster, RT_BASES(IPhysicsCaster), STOWBIN_RECORD, STOWBIN_TAG(IPhysicsCaster, 0));
+RT_CLASS(BoxCaster, RT_BASES(SweepingCasterBase, IPhysicsCasterRequirePrepare), STOWBIN_RECORD,
+         STOWBIN_TAG(IPhysicsCaster, 1), STOWBIN_FIELD(0, halfExtent), STOWBIN_FIELD(1, orientation));
+RT_CLASS(SphereCaster, RT_BASES(SweepingCasterBase), STOWBIN_RECORD, STOWBIN_TAG(IPhysicsCaster, 2),
+         STOWBIN_FIELD(0, radius));
+RT_CLASS(CapsuleCaster, RT_BASES(SweepingCasterBase), STOWBIN_RECORD, STOWBIN_TAG(IPhysicsCaster, 3),
+         STOWBIN_FIELD(0, pt1Offset), STOWBIN_FIELD(1, pt2Offset), STOWBIN_FIELD(2, radius));
+
 namespace {
 
 bool Give(std::optional<rt::RayHit> found, rt::RayHit& hitInfo) {

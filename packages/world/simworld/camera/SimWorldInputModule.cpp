@@ -4,10 +4,10 @@
 #include "engine/core/Exception.h"
 #include "engine/ui/events/EventSystem.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::IFallbackInputHandler);
-RT_CLASS(Kestrum::Nimbo::SimWorld::SimWorldInputModule, RT_BASES(rt::StandaloneInputModule));
-
 namespace Kestrum::Nimbo::SimWorld {
+
+RT_CLASS(IFallbackInputHandler);
+RT_CLASS(SimWorldInputModule, RT_BASES(rt::StandaloneInputModule));
 
 void SimWorldInputModule::RegisterFallbackIputHandler(const rt::Ref<IFallbackInputHandler>& handler) {
   if (handler.IsNull()) throw rt::ArgumentNullException("handler");

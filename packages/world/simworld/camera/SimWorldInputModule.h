@@ -16,7 +16,8 @@ class IFallbackInputHandler : public virtual rt::Interface {
 };
 
 // The world's touches, mouse and navigation keys. It stands beside the event system, and also tells fallback handlers,
-// such as the camera's movers, of the presses that no object takes. They follow one pointer at a time.
+// such as the camera's movers, of the presses that no object takes. They follow one pointer at a time. While the app
+// lacks the user's attention, nothing is processed.
 class SimWorldInputModule : public rt::StandaloneInputModule {
   RT_OBJECT(SimWorldInputModule)
   // ArgumentNullException for none, and an Exception for one that is there already.
@@ -24,9 +25,6 @@ class SimWorldInputModule : public rt::StandaloneInputModule {
   void RemoveFallbackIputHandler(const rt::Ref<IFallbackInputHandler>& handler);
   // Returns what the mouse pointed at last, or none.
   rt::Ref<rt::SceneObject> GetCurrentFocusedSceneObject() const;
-  // While the app lacks the user's attention, nothing is processed; and nothing is selected without having been asked.
-  bool ShouldIgnoreEventsOnNoFocus() const { return true; }
-  bool ForceAutoSelect() const { return false; }
 
   void UpdateModule() override;
   void DeactivateModule() override;

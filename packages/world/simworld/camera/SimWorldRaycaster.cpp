@@ -7,12 +7,13 @@
 #include "engine/tasks/Pools.h"
 #include "world/simworld/SimWorldMan.h"
 #include "world/simworld/camera/RaycastUtil.h"
+#include "world/simworld/entity/EntityExtensions.h"
 #include "world/simworld/entity/SWEntity.h"
 #include "world/simworld/settings/PhysicsSettings.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::SimWorldRaycaster, RT_BASES(rt::BaseRaycaster));
-
 namespace Kestrum::Nimbo::SimWorld {
+
+RT_CLASS(SimWorldRaycaster, RT_BASES(rt::BaseRaycaster));
 
 rt::Ref<rt::Camera> SimWorldRaycaster::GetEventCamera() const {
   if (!_cam) _cam = GetComponent<rt::Camera>();
@@ -73,8 +74,15 @@ void SimWorldRaycaster::Raycast(const rt::Ref<rt::PointerEventData>& eventData,
   rt::PooledList<RaycastUtil::RaycastResult> found;
   RaycastUtil::CastByPriorityAll(aim->ray, *found);
   if (!found->empty()) {
-    result.object = found->front().Entity->GetSceneObject();
-    hit = found->front().HitInfo;
+    // Who stands on a mat is touched before it, though the mat's region reaches up around him.
+    const rt::Ref<SWEntity> first = found->front().Entity;
+    const auto stander = std::ranges::find_if(*found, [&](const RaycastUtil::RaycastResult& other) {
+      return EntityExtensions::GetParentId(other.Entity) == first->GetInstanceId() &&
+             !other.Entity->GetTransform()->IsChildOf(first->GetTransform());
+    });
+    const RaycastUtil::RaycastResult& touched = stander == found->end() ? found->front() : *stander;
+    result.object = touched.Entity->GetSceneObject();
+    hit = touched.HitInfo;
   } else if (auto other = rt::Physics::Raycast(aim->ray)) {
     result.object = other->collider->GetSceneObject();
     hit = *other;

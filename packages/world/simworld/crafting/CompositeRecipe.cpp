@@ -10,29 +10,21 @@
 #include "world/simworld/entity/SWEntity.h"
 #include "world/simworld/internal/PackedList.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::CompositeRecipe,
-         RT_BASES(Kestrum::Nimbo::SimWorld::Crafting::ICommonRecipe), STOWBIN_RECORD,
-         STOWBIN_FIELD(0, _inputEntires).With(Stowbin::Array), STOWBIN_FIELD(1, _outputEntries).With(Stowbin::Array),
-         STOWBIN_FIELD(2, _craftTime));
-RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::ICompositeInputConverter);
+namespace Kestrum::Nimbo::SimWorld::Crafting {
+
+RT_CLASS(CompositeRecipe, RT_BASES(ICommonRecipe), STOWBIN_RECORD, STOWBIN_FIELD(0, _inputEntires).With(Stowbin::Array),
+         STOWBIN_FIELD(1, _outputEntries).With(Stowbin::Array), STOWBIN_FIELD(2, _craftTime));
+RT_CLASS(ICompositeInputConverter);
 // The tags: 0 CompositeRecipeGroup, 1 CompositeRecipeGroupAssetRef.
-RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::ICompositeRecipeGroup,
-         RT_BASES(Kestrum::Nimbo::SimWorld::Crafting::ICommonRecipeGroup),
-         RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute));
-RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::CompositeRecipeGroup,
-         RT_BASES(Kestrum::Nimbo::SimWorld::Crafting::ICompositeRecipeGroup), STOWBIN_RECORD,
-         STOWBIN_TAG(Kestrum::Nimbo::SimWorld::Crafting::ICompositeRecipeGroup, 0),
+RT_CLASS(ICompositeRecipeGroup, RT_BASES(ICommonRecipeGroup), RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute));
+RT_CLASS(CompositeRecipeGroup, RT_BASES(ICompositeRecipeGroup), STOWBIN_RECORD, STOWBIN_TAG(ICompositeRecipeGroup, 0),
          STOWBIN_FIELD(0, _recipes).With(Stowbin::Array));
-RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::CompositeRecipeGroupAssetRef,
-         RT_BASES(Kestrum::Nimbo::SimWorld::Crafting::ICompositeRecipeGroup), STOWBIN_RECORD,
-         STOWBIN_TAG(Kestrum::Nimbo::SimWorld::Crafting::ICompositeRecipeGroup, 1), STOWBIN_FIELD(0, _asset));
-RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::CompositeRecipeGroupAsset,
-         RT_BASES(rt::DataAsset, Kestrum::Nimbo::SimWorld::Crafting::ICommonRecipeGroup,
-                  Kestrum::Nimbo::SimWorld::IPackedRecords, rt::ISaveCallbacks),
+RT_CLASS(CompositeRecipeGroupAssetRef, RT_BASES(ICompositeRecipeGroup), STOWBIN_RECORD,
+         STOWBIN_TAG(ICompositeRecipeGroup, 1), STOWBIN_FIELD(0, _asset));
+RT_CLASS(CompositeRecipeGroupAsset, RT_BASES(rt::DataAsset, ICommonRecipeGroup, IPackedRecords, rt::ISaveCallbacks),
          RT_FIELD(_recipes).Hidden().With(rt::Serialized).With(rt::ByReference),
          RT_FIELD(_serializeCtx).Hidden().With(rt::Serialized).With(rt::ByReference));
 
-namespace Kestrum::Nimbo::SimWorld::Crafting {
 namespace {
 
 // Entity entries look at the entities themselves.

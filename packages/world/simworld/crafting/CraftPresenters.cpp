@@ -15,40 +15,28 @@
 #include "world/simworld/serializing/EntityPersistenceController.h"
 #include "world/simworld/slots/EntityPlacementController.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::ICraftResultPresentConf,
-         RT_BASES(Kestrum::Nimbo::SimWorld::ICreateEntityController));
-RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::CraftResultPresentController,
-         RT_BASES(Kestrum::Nimbo::SimWorld::EntityControllerBase));
-// The tags: 0 GeneralEntityCraftResultPresenterConf, 1 GeneralMatterCraftResultPresenterConf.
-RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::ICompositeResultPresentConf,
-         RT_BASES(Kestrum::Nimbo::SimWorld::ICreateEntityControllerAndMap),
-         RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute));
-RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::CompositeCraftResultPresentControllerBase,
-         RT_BASES(Kestrum::Nimbo::SimWorld::EntityControllerBase));
-RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::CompositeCraftResultPresentController,
-         RT_BASES(Kestrum::Nimbo::SimWorld::Crafting::CraftResultPresentController));
-// Slot 0 is free.
-RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::CompositeCraftResultPresenterConf,
-         RT_BASES(Kestrum::Nimbo::SimWorld::Crafting::CraftResultPresenterConfBase<
-                      Kestrum::Nimbo::SimWorld::Crafting::CompositeCraftResultPresentController>,
-                  Kestrum::Nimbo::SimWorld::IDataDriven),
-         STOWBIN_RECORD, STOWBIN_FIELD(1, presentConfs).With(Stowbin::Array),
-         STOWBIN_FIELD(2, actionsOnPresent).With(Stowbin::Array));
-RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::GeneralEntityCraftResultPresentController,
-         RT_BASES(Kestrum::Nimbo::SimWorld::Crafting::CompositeCraftResultPresentControllerBase));
-RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::GeneralEntityCraftResultPresenterConf,
-         RT_BASES(Kestrum::Nimbo::SimWorld::Crafting::CompositeResultPresentConf<
-                  Kestrum::Nimbo::SimWorld::Crafting::GeneralEntityCraftResultPresentController>),
-         STOWBIN_RECORD, STOWBIN_TAG(Kestrum::Nimbo::SimWorld::Crafting::ICompositeResultPresentConf, 0),
-         STOWBIN_FIELD(1, syncInputParent));
-RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::GeneralMatterCraftResultPresentController,
-         RT_BASES(Kestrum::Nimbo::SimWorld::Crafting::CompositeCraftResultPresentControllerBase));
-RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::GeneralMatterCraftResultPresenterConf,
-         RT_BASES(Kestrum::Nimbo::SimWorld::Crafting::CompositeResultPresentConf<
-                  Kestrum::Nimbo::SimWorld::Crafting::GeneralMatterCraftResultPresentController>),
-         STOWBIN_RECORD, STOWBIN_TAG(Kestrum::Nimbo::SimWorld::Crafting::ICompositeResultPresentConf, 1));
-
 namespace Kestrum::Nimbo::SimWorld::Crafting {
+
+RT_CLASS(ICraftResultPresentConf, RT_BASES(ICreateEntityController));
+RT_CLASS(CraftResultPresentController, RT_BASES(EntityControllerBase));
+// The tags: 0 GeneralEntityCraftResultPresenterConf, 1 GeneralMatterCraftResultPresenterConf.
+RT_CLASS(ICompositeResultPresentConf, RT_BASES(ICreateEntityControllerAndMap),
+         RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute));
+RT_CLASS(CompositeCraftResultPresentControllerBase, RT_BASES(EntityControllerBase));
+RT_CLASS(CompositeCraftResultPresentController, RT_BASES(CraftResultPresentController));
+// Slot 0 is free.
+RT_CLASS(CompositeCraftResultPresenterConf,
+         RT_BASES(CraftResultPresenterConfBase<CompositeCraftResultPresentController>, IDataDriven), STOWBIN_RECORD,
+         STOWBIN_FIELD(1, presentConfs).With(Stowbin::Array), STOWBIN_FIELD(2, actionsOnPresent).With(Stowbin::Array));
+RT_CLASS(GeneralEntityCraftResultPresentController, RT_BASES(CompositeCraftResultPresentControllerBase));
+RT_CLASS(GeneralEntityCraftResultPresenterConf,
+         RT_BASES(CompositeResultPresentConf<GeneralEntityCraftResultPresentController>), STOWBIN_RECORD,
+         STOWBIN_TAG(ICompositeResultPresentConf, 0), STOWBIN_FIELD(1, syncInputParent));
+RT_CLASS(GeneralMatterCraftResultPresentController, RT_BASES(CompositeCraftResultPresentControllerBase));
+RT_CLASS(GeneralMatterCraftResultPresenterConf,
+         RT_BASES(CompositeResultPresentConf<GeneralMatterCraftResultPresentController>), STOWBIN_RECORD,
+         STOWBIN_TAG(ICompositeResultPresentConf, 1));
+
 namespace {
 
 using Infos = CommonRecipeCraftResult;

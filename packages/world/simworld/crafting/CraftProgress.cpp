@@ -6,39 +6,24 @@
 #include "world/simworld/crafting/internal/CraftActions.h"
 #include "world/simworld/entity/mono-events/MonoEventsExtensions.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::ICraftProgressConf,
-         RT_BASES(Kestrum::Nimbo::SimWorld::ICreateEntityController),
-         RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute));
+namespace Kestrum::Nimbo::SimWorld::Crafting {
+
+RT_CLASS(ICraftProgressConf, RT_BASES(ICreateEntityController), RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute));
 // The tags of both unions: 0 CommonActionsCraftProgressConf, 1 LogicUnitCraftProgressConf.
-RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::ICompositeCraftProgressConf,
-         RT_BASES(Kestrum::Nimbo::SimWorld::Crafting::ICraftProgressConf),
-         RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute));
-RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::CraftProgressControllerBase,
-         RT_BASES(Kestrum::Nimbo::SimWorld::EntityControllerBase));
-RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::CommonActionsCraftProgressController,
-         RT_BASES(Kestrum::Nimbo::SimWorld::Crafting::CraftProgressControllerBase));
-RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::LogicUnitCraftProgressController,
-         RT_BASES(Kestrum::Nimbo::SimWorld::Crafting::CraftProgressControllerBase));
-RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::CommonActionsCraftProgressConf,
-         RT_BASES(Kestrum::Nimbo::SimWorld::Crafting::CraftProgressConfBase<
-                  Kestrum::Nimbo::SimWorld::Crafting::CommonActionsCraftProgressController>),
-         STOWBIN_RECORD, STOWBIN_TAG(Kestrum::Nimbo::SimWorld::Crafting::ICraftProgressConf, 0),
-         STOWBIN_TAG(Kestrum::Nimbo::SimWorld::Crafting::ICompositeCraftProgressConf, 0),
+RT_CLASS(ICompositeCraftProgressConf, RT_BASES(ICraftProgressConf), RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute));
+RT_CLASS(CraftProgressControllerBase, RT_BASES(EntityControllerBase));
+RT_CLASS(CommonActionsCraftProgressController, RT_BASES(CraftProgressControllerBase));
+RT_CLASS(LogicUnitCraftProgressController, RT_BASES(CraftProgressControllerBase));
+RT_CLASS(CommonActionsCraftProgressConf, RT_BASES(CraftProgressConfBase<CommonActionsCraftProgressController>),
+         STOWBIN_RECORD, STOWBIN_TAG(ICraftProgressConf, 0), STOWBIN_TAG(ICompositeCraftProgressConf, 0),
          STOWBIN_FIELD(2, actionsOnStart).With(Stowbin::Array), STOWBIN_FIELD(3, actionsOnEnd).With(Stowbin::Array),
          STOWBIN_FIELD(4, customCancelActions), STOWBIN_FIELD(5, actionsOnCancelled).With(Stowbin::Array));
-RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::LogicUnitCraftProgressConf,
-         RT_BASES(Kestrum::Nimbo::SimWorld::Crafting::CraftProgressConfBase<
-                  Kestrum::Nimbo::SimWorld::Crafting::LogicUnitCraftProgressController>),
-         STOWBIN_RECORD, STOWBIN_TAG(Kestrum::Nimbo::SimWorld::Crafting::ICraftProgressConf, 1),
-         STOWBIN_TAG(Kestrum::Nimbo::SimWorld::Crafting::ICompositeCraftProgressConf, 1),
+RT_CLASS(LogicUnitCraftProgressConf, RT_BASES(CraftProgressConfBase<LogicUnitCraftProgressController>), STOWBIN_RECORD,
+         STOWBIN_TAG(ICraftProgressConf, 1), STOWBIN_TAG(ICompositeCraftProgressConf, 1),
          STOWBIN_FIELD(2, logicContainer), STOWBIN_FIELD(3, craftTimeProperty), STOWBIN_FIELD(4, craftStateProperty),
          STOWBIN_FIELD(5, craftProgressProperty));
-RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::CraftLogicUnitContainer,
-         RT_BASES(Quillfox::NonStandardLogicUnitContainer, Quillfox::IBlackboardContainer),
-         RT_FIELD(_blackboard).Hidden().With(rt::Serialized),
-         RT_FIELD(_logicUnit).Hidden().With(rt::Serialized));
-
-namespace Kestrum::Nimbo::SimWorld::Crafting {
+RT_CLASS(CraftLogicUnitContainer, RT_BASES(Quillfox::NonStandardLogicUnitContainer, Quillfox::IBlackboardContainer),
+         RT_FIELD(_blackboard).Hidden().With(rt::Serialized), RT_FIELD(_logicUnit).Hidden().With(rt::Serialized));
 
 using Reason = RunningTask::FinishReason;
 using Policy = RunningTask::CallbackPolicy;
@@ -124,13 +109,13 @@ rt::Ref<RunningTask> LogicUnitCraftProgressController::CreateTask(const Conf& co
   if (!unit) throw rt::ArgumentException("logicContainer");
   // A cancelled craft has left its unit running. Its stop must not count as the end of this one.
   if (container->restartOnPlay) container->Stop();
-  // A container that was hidden has paused its unit, and no one else lets it go on.
+  // A container that was hidden has paused or stopped its unit, and need not let it go on by itself.
   const rt::Action<> onShown(rt::WeakRef(this), &LogicUnitCraftProgressController::OnShown);
   MonoEventsExtensions::UnHandleOnEnableEvent(container->GetSceneObject(), onShown);
   MonoEventsExtensions::HandleOnEnableEvent(container->GetSceneObject(), onShown);
   const std::string id = unit->GetId();
   const auto task = rt::New<RunningTaskManual>("craftProgress#" + id);
-  _tasks.push_back({id, unit, task});
+  _tasks.push_back({id, container, task});
   task->AddFinishCallback(
       [weak = rt::WeakRef(this), key = &*task] {
         if (const auto controller = weak.Lock())
@@ -152,7 +137,7 @@ void LogicUnitCraftProgressController::Start(const Conf& conf) {
 
 void LogicUnitCraftProgressController::OnShown() {
   for (const UnitTask& entry : std::vector(_tasks))
-    if (entry.unit->GetState() == Quillfox::LogicUnitState::Paused) entry.unit->Run();
+    if (entry.isHidden && !entry.container->playOnEnable) entry.container->GetLogicUnit()->Run();
 }
 
 void LogicUnitCraftProgressController::OnStateChange(const Quillfox::SignalTopicInfo&,
@@ -163,7 +148,10 @@ void LogicUnitCraftProgressController::OnStateChange(const Quillfox::SignalTopic
   std::vector<UnitTask> ended;
   for (UnitTask& entry : _tasks) {
     if (entry.unitId != id) continue;
-    if (signal.State == State::Stopped) entry.hasUnitStopped = true;
+    if (signal.State == State::Running) entry.isHidden = false;
+    if (signal.State == State::Paused) entry.isHidden = !entry.container->GetSceneObject()->GetActiveInHierarchy();
+    // One that is put back to its start while nobody sees it has not come to its end.
+    if (signal.State == State::Stopped) entry.hasUnitStopped = !entry.isHidden;
     // The end may set off the next craft, and a unit can be run again only when it has come to rest.
     if (hasFailed || (signal.State == State::Ready && entry.hasUnitStopped)) ended.push_back(entry);
   }

@@ -120,9 +120,10 @@ class LogicUnitCraftProgressController : public CraftProgressControllerBase {
  private:
   struct UnitTask {
     std::string unitId;
-    rt::Ref<Quillfox::IBasicLogicUnit> unit;
+    rt::Ref<Quillfox::BaseLogicContainer> container;
     rt::Ref<RunningTaskManual> task;
     bool hasUnitStopped = false;
+    bool isHidden = false;  // its container was hidden while the unit ran, and has paused it
   };
   void OnShown();
   void OnStateChange(const Quillfox::SignalTopicInfo& topic, const Quillfox::LogicUnitStateChangeSignal& signal);

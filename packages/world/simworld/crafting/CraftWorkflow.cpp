@@ -5,26 +5,21 @@
 #include "world/simworld/entity/SWEntity.h"
 #include "world/simworld/slots/SlotIOControllerBase.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::ICraftInputSource);
+namespace Kestrum::Nimbo::SimWorld::Crafting {
+
+RT_CLASS(ICraftInputSource);
 // The tag: 0 CompositeRecipeCraftLogic.
-RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::ICraftCoreLogicData, RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute));
-RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::CompositeRecipeCraftLogic,
-         RT_BASES(Kestrum::Nimbo::SimWorld::Crafting::ICraftCoreLogicData), STOWBIN_RECORD,
-         STOWBIN_TAG(Kestrum::Nimbo::SimWorld::Crafting::ICraftCoreLogicData, 0), STOWBIN_FIELD(0, options),
-         STOWBIN_FIELD(1, _recipeGroup));
+RT_CLASS(ICraftCoreLogicData, RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute));
+RT_CLASS(CompositeRecipeCraftLogic, RT_BASES(ICraftCoreLogicData), STOWBIN_RECORD, STOWBIN_TAG(ICraftCoreLogicData, 0),
+         STOWBIN_FIELD(0, options), STOWBIN_FIELD(1, _recipeGroup));
 // The tag: 0 CompositeRecipeCraftWorkflowConf.
-RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::ICraftWorkflowData, RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute));
-RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::CompositeRecipeCraftWorkflowConf,
-         RT_BASES(Kestrum::Nimbo::SimWorld::Crafting::ICraftWorkflowData), STOWBIN_RECORD,
-         STOWBIN_TAG(Kestrum::Nimbo::SimWorld::Crafting::ICraftWorkflowData, 0), STOWBIN_FIELD(0, _name),
-         STOWBIN_FIELD(1, _coreLogic), STOWBIN_FIELD(2, _condition), STOWBIN_FIELD(3, _progress),
-         STOWBIN_FIELD(4, _resultPresentConf));
-RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::EntityCraftingConf,
-         RT_BASES(Kestrum::Nimbo::SimWorld::IAfterSectionDataDriven), STOWBIN_RECORD,
-         STOWBIN_TAG(Kestrum::Nimbo::SimWorld::IEntityConfSection, 3),
+RT_CLASS(ICraftWorkflowData, RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute));
+RT_CLASS(CompositeRecipeCraftWorkflowConf, RT_BASES(ICraftWorkflowData), STOWBIN_RECORD,
+         STOWBIN_TAG(ICraftWorkflowData, 0), STOWBIN_FIELD(0, _name), STOWBIN_FIELD(1, _coreLogic),
+         STOWBIN_FIELD(2, _condition), STOWBIN_FIELD(3, _progress), STOWBIN_FIELD(4, _resultPresentConf));
+RT_CLASS(EntityCraftingConf, RT_BASES(IAfterSectionDataDriven), STOWBIN_RECORD, STOWBIN_TAG(IEntityConfSection, 3),
          STOWBIN_FIELD(0, workflows).With(Stowbin::Array));
 
-namespace Kestrum::Nimbo::SimWorld::Crafting {
 namespace {
 
 // Returns what lies in each slot of the entity, without what another craft is about to use up.

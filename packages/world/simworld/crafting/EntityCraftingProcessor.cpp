@@ -3,14 +3,15 @@
 #include "world/simworld/SimWorldMan.h"
 #include "world/simworld/entity/SWEntity.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::IEntityCraftingProcessUnit);
-RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::EntityCraftingProcessor,
-         RT_BASES(Kestrum::Nimbo::SimWorld::BaseCentralProcessor<
-                      Kestrum::Nimbo::SimWorld::Crafting::EntityCraftingProcessor,
-                      Kestrum::Nimbo::SimWorld::IEntityCraftingProcessUnit>,
-                  Kestrum::Nimbo::SimWorld::Crafting::ICraftingProcessor));
-RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::CompositeRecipeCraftingPU,
-         RT_BASES(Kestrum::Nimbo::SimWorld::IEntityCraftingProcessUnit));
+namespace Kestrum::Nimbo::SimWorld {
+
+RT_CLASS(IEntityCraftingProcessUnit);
+RT_CLASS(Crafting::EntityCraftingProcessor,
+         RT_BASES(BaseCentralProcessor<Crafting::EntityCraftingProcessor, IEntityCraftingProcessUnit>,
+                  Crafting::ICraftingProcessor));
+RT_CLASS(Crafting::CompositeRecipeCraftingPU, RT_BASES(IEntityCraftingProcessUnit));
+
+}  // namespace Kestrum::Nimbo::SimWorld
 
 namespace Kestrum::Nimbo::SimWorld::Crafting {
 namespace {

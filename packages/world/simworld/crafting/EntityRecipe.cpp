@@ -9,36 +9,26 @@
 #include "world/simworld/entity/EntityRegistry.h"
 #include "world/simworld/entity/SWEntity.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::EntityRecipe,
-         RT_BASES(Kestrum::Nimbo::SimWorld::Crafting::EntityRecipe::CommonRecipeBaseOf), STOWBIN_RECORD);
-RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::EntityRecipe::InputMatchSetting, STOWBIN_RECORD,
-         STOWBIN_FIELD(0, variantPolicy), STOWBIN_FIELD(1, variantId));
-RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::EntityRecipe::InputInfo, STOWBIN_RECORD, STOWBIN_FIELD(0, instanceId),
-         STOWBIN_FIELD(1, consume), STOWBIN_FIELD(2, slotIndex));
-RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::EntityRecipe::OutputInfo, STOWBIN_RECORD, STOWBIN_FIELD(0, slotIndex),
-         STOWBIN_FIELD(1, entityId), STOWBIN_FIELD(2, variantId));
-RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::EntityRecipeCraftResult,
-         RT_BASES(Kestrum::Nimbo::SimWorld::Crafting::EntityRecipeCraftResult::CommonRecipeCraftResultOf));
-RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::EntityRecipeSlot,
-         RT_BASES(Kestrum::Nimbo::SimWorld::Crafting::ICommonRecipeSlot), STOWBIN_FIELD(0, exactSlotIndexMatch));
-RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::EntityRecipeInput,
-         RT_BASES(Kestrum::Nimbo::SimWorld::Crafting::EntityRecipeSlot,
-                  Kestrum::Nimbo::SimWorld::Crafting::ICommonRecipeInput),
-         STOWBIN_RECORD, STOWBIN_TAG(Kestrum::Nimbo::SimWorld::Crafting::ICommonRecipeInput, 0),
-         STOWBIN_FIELD(1, required), STOWBIN_FIELD(2, successOnEmpty), STOWBIN_FIELD(3, failOnMany),
-         STOWBIN_FIELD(4, entityId), STOWBIN_FIELD(5, matchSetting), STOWBIN_FIELD(6, keepItem));
-RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::EntityRecipeOutput,
-         RT_BASES(Kestrum::Nimbo::SimWorld::Crafting::EntityRecipeSlot,
-                  Kestrum::Nimbo::SimWorld::Crafting::ICommonRecipeOutput),
-         STOWBIN_RECORD, STOWBIN_TAG(Kestrum::Nimbo::SimWorld::Crafting::ICommonRecipeOutput, 0),
-         STOWBIN_FIELD(1, outputEntityId), STOWBIN_FIELD(2, matchInputVariantId), STOWBIN_FIELD(3, outputVariantId),
-         STOWBIN_FIELD(4, inputSlotIndexToMatch), STOWBIN_FIELD(5, forceSpawn), STOWBIN_FIELD(6, count));
-RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::IEntityRecipeGroup,
-         RT_BASES(Kestrum::Nimbo::SimWorld::Crafting::ICommonRecipeGroup));
-RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::EntityRecipeGroupAssetRef,
-         RT_BASES(Kestrum::Nimbo::SimWorld::Crafting::EntityRecipeGroupAssetRef::RecipeGroupAssetRef));
-
 namespace Kestrum::Nimbo::SimWorld::Crafting {
+
+RT_CLASS(EntityRecipe, RT_BASES(EntityRecipe::CommonRecipeBaseOf), STOWBIN_RECORD);
+RT_CLASS(EntityRecipe::InputMatchSetting, STOWBIN_RECORD, STOWBIN_FIELD(0, variantPolicy), STOWBIN_FIELD(1, variantId));
+RT_CLASS(EntityRecipe::InputInfo, STOWBIN_RECORD, STOWBIN_FIELD(0, instanceId), STOWBIN_FIELD(1, consume),
+         STOWBIN_FIELD(2, slotIndex));
+RT_CLASS(EntityRecipe::OutputInfo, STOWBIN_RECORD, STOWBIN_FIELD(0, slotIndex), STOWBIN_FIELD(1, entityId),
+         STOWBIN_FIELD(2, variantId));
+RT_CLASS(EntityRecipeCraftResult, RT_BASES(EntityRecipeCraftResult::CommonRecipeCraftResultOf));
+RT_CLASS(EntityRecipeSlot, RT_BASES(ICommonRecipeSlot), STOWBIN_FIELD(0, exactSlotIndexMatch));
+RT_CLASS(EntityRecipeInput, RT_BASES(EntityRecipeSlot, ICommonRecipeInput), STOWBIN_RECORD,
+         STOWBIN_TAG(ICommonRecipeInput, 0), STOWBIN_FIELD(1, required), STOWBIN_FIELD(2, successOnEmpty),
+         STOWBIN_FIELD(3, failOnMany), STOWBIN_FIELD(4, entityId), STOWBIN_FIELD(5, matchSetting),
+         STOWBIN_FIELD(6, keepItem));
+RT_CLASS(EntityRecipeOutput, RT_BASES(EntityRecipeSlot, ICommonRecipeOutput), STOWBIN_RECORD,
+         STOWBIN_TAG(ICommonRecipeOutput, 0), STOWBIN_FIELD(1, outputEntityId), STOWBIN_FIELD(2, matchInputVariantId),
+         STOWBIN_FIELD(3, outputVariantId), STOWBIN_FIELD(4, inputSlotIndexToMatch), STOWBIN_FIELD(5, forceSpawn),
+         STOWBIN_FIELD(6, count));
+RT_CLASS(IEntityRecipeGroup, RT_BASES(ICommonRecipeGroup));
+RT_CLASS(EntityRecipeGroupAssetRef, RT_BASES(EntityRecipeGroupAssetRef::RecipeGroupAssetRef));
 
 bool EntityRecipe::InputMatchSetting::CheckMatches(const rt::Ref<SWEntity>& entity) const {
   if (!Plainkit::IsValid(entity) || !entity->entityConf) return false;

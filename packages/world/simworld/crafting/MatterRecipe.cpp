@@ -6,38 +6,27 @@
 #include "engine/core/Log.h"
 #include "world/simworld/entity/SWEntity.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::MatterRecipeCraftInfo, RT_FIELD(entity), RT_FIELD(ctrl),
-         RT_FIELD(containers));
-RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::MatterRecipe,
-         RT_BASES(Kestrum::Nimbo::SimWorld::Crafting::MatterRecipe::CommonRecipeBaseOf), STOWBIN_RECORD);
-RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::MatterRecipe::MatchSetting, STOWBIN_RECORD, STOWBIN_FIELD(0, matchMethod),
-         STOWBIN_FIELD(1, containerIndex));
-RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::MatterRecipe::InputInfo, STOWBIN_RECORD, STOWBIN_FIELD(0, instanceId),
-         STOWBIN_FIELD(1, containerIndex), STOWBIN_FIELD(2, dumpAmount));
-RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::MatterRecipe::OutputInfo, STOWBIN_RECORD, STOWBIN_FIELD(0, instanceId),
-         STOWBIN_FIELD(1, matterId), STOWBIN_FIELD(2, containerIndex), STOWBIN_FIELD(3, fillAmount));
-RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::MatterRecipeCraftResult,
-         RT_BASES(Kestrum::Nimbo::SimWorld::Crafting::MatterRecipeCraftResult::CommonRecipeCraftResultOf));
-RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::MatterRecipeSlot,
-         RT_BASES(Kestrum::Nimbo::SimWorld::Crafting::ICommonRecipeSlot), STOWBIN_FIELD(0, exactSlotIndexMatch));
-RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::MatterRecipeInput,
-         RT_BASES(Kestrum::Nimbo::SimWorld::Crafting::MatterRecipeSlot,
-                  Kestrum::Nimbo::SimWorld::Crafting::ICommonRecipeInput),
-         STOWBIN_RECORD, STOWBIN_TAG(Kestrum::Nimbo::SimWorld::Crafting::ICommonRecipeInput, 1),
-         STOWBIN_FIELD(1, required), STOWBIN_FIELD(2, successOnContainerEmpty), STOWBIN_FIELD(3, matterId),
-         STOWBIN_FIELD(4, matchSetting), STOWBIN_FIELD(5, fullAmountDump), STOWBIN_FIELD(6, dumpAmount));
-RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::MatterRecipeOutput,
-         RT_BASES(Kestrum::Nimbo::SimWorld::Crafting::MatterRecipeSlot,
-                  Kestrum::Nimbo::SimWorld::Crafting::ICommonRecipeOutput),
-         STOWBIN_RECORD, STOWBIN_TAG(Kestrum::Nimbo::SimWorld::Crafting::ICommonRecipeOutput, 1),
-         STOWBIN_FIELD(1, matterId), STOWBIN_FIELD(2, matchSetting), STOWBIN_FIELD(3, fullAmountFill),
-         STOWBIN_FIELD(4, fillAmount));
-RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::IMatterRecipeGroup,
-         RT_BASES(Kestrum::Nimbo::SimWorld::Crafting::ICommonRecipeGroup));
-RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::MatterRecipeGroupAssetRef,
-         RT_BASES(Kestrum::Nimbo::SimWorld::Crafting::MatterRecipeGroupAssetRef::RecipeGroupAssetRef));
-
 namespace Kestrum::Nimbo::SimWorld::Crafting {
+
+RT_CLASS(MatterRecipeCraftInfo, RT_FIELD(entity), RT_FIELD(ctrl), RT_FIELD(containers));
+RT_CLASS(MatterRecipe, RT_BASES(MatterRecipe::CommonRecipeBaseOf), STOWBIN_RECORD);
+RT_CLASS(MatterRecipe::MatchSetting, STOWBIN_RECORD, STOWBIN_FIELD(0, matchMethod), STOWBIN_FIELD(1, containerIndex));
+RT_CLASS(MatterRecipe::InputInfo, STOWBIN_RECORD, STOWBIN_FIELD(0, instanceId), STOWBIN_FIELD(1, containerIndex),
+         STOWBIN_FIELD(2, dumpAmount));
+RT_CLASS(MatterRecipe::OutputInfo, STOWBIN_RECORD, STOWBIN_FIELD(0, instanceId), STOWBIN_FIELD(1, matterId),
+         STOWBIN_FIELD(2, containerIndex), STOWBIN_FIELD(3, fillAmount));
+RT_CLASS(MatterRecipeCraftResult, RT_BASES(MatterRecipeCraftResult::CommonRecipeCraftResultOf));
+RT_CLASS(MatterRecipeSlot, RT_BASES(ICommonRecipeSlot), STOWBIN_FIELD(0, exactSlotIndexMatch));
+RT_CLASS(MatterRecipeInput, RT_BASES(MatterRecipeSlot, ICommonRecipeInput), STOWBIN_RECORD,
+         STOWBIN_TAG(ICommonRecipeInput, 1), STOWBIN_FIELD(1, required), STOWBIN_FIELD(2, successOnContainerEmpty),
+         STOWBIN_FIELD(3, matterId), STOWBIN_FIELD(4, matchSetting), STOWBIN_FIELD(5, fullAmountDump),
+         STOWBIN_FIELD(6, dumpAmount));
+RT_CLASS(MatterRecipeOutput, RT_BASES(MatterRecipeSlot, ICommonRecipeOutput), STOWBIN_RECORD,
+         STOWBIN_TAG(ICommonRecipeOutput, 1), STOWBIN_FIELD(1, matterId), STOWBIN_FIELD(2, matchSetting),
+         STOWBIN_FIELD(3, fullAmountFill), STOWBIN_FIELD(4, fillAmount));
+RT_CLASS(IMatterRecipeGroup, RT_BASES(ICommonRecipeGroup));
+RT_CLASS(MatterRecipeGroupAssetRef, RT_BASES(MatterRecipeGroupAssetRef::RecipeGroupAssetRef));
+
 namespace {
 
 // Asks the containers that the setting names. Returns none where no container decides.

@@ -4,27 +4,20 @@
 
 #include "engine/core/Describe.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::ICommonRecipeSlot);
-RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::ICommonRecipeInput,
-         RT_BASES(Kestrum::Nimbo::SimWorld::Crafting::ICommonRecipeSlot),
-         RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute));
-RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::ICommonRecipeOutput,
-         RT_BASES(Kestrum::Nimbo::SimWorld::Crafting::ICommonRecipeSlot),
-         RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute));
-RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::RecipeOptions::SlotMapping, STOWBIN_RECORD,
-         STOWBIN_FIELD(0, entitySlotIndex), STOWBIN_FIELD(1, recipeSlotIndex));
-RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::RecipeOptions, STOWBIN_RECORD,
-         STOWBIN_FIELD(0, inputSlotMappings).With(Stowbin::Array),
-         STOWBIN_FIELD(1, outputSlotMappings).With(Stowbin::Array));
-RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::ICommonRecipeCraftResult);
-RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::ICraftTimeProvider);
-RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::CommonRecipeCraftResult,
-         RT_BASES(Kestrum::Nimbo::SimWorld::Crafting::ICommonRecipeCraftResult,
-                  Kestrum::Nimbo::SimWorld::Crafting::ICraftTimeProvider));
-RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::ICommonRecipe);
-RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::ICommonRecipeGroup);
-
 namespace Kestrum::Nimbo::SimWorld::Crafting {
+
+RT_CLASS(ICommonRecipeSlot);
+RT_CLASS(ICommonRecipeInput, RT_BASES(ICommonRecipeSlot), RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute));
+RT_CLASS(ICommonRecipeOutput, RT_BASES(ICommonRecipeSlot), RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute));
+RT_CLASS(RecipeOptions::SlotMapping, STOWBIN_RECORD, STOWBIN_FIELD(0, entitySlotIndex),
+         STOWBIN_FIELD(1, recipeSlotIndex));
+RT_CLASS(RecipeOptions, STOWBIN_RECORD, STOWBIN_FIELD(0, inputSlotMappings).With(Stowbin::Array),
+         STOWBIN_FIELD(1, outputSlotMappings).With(Stowbin::Array));
+RT_CLASS(ICommonRecipeCraftResult);
+RT_CLASS(ICraftTimeProvider);
+RT_CLASS(CommonRecipeCraftResult, RT_BASES(ICommonRecipeCraftResult, ICraftTimeProvider));
+RT_CLASS(ICommonRecipe);
+RT_CLASS(ICommonRecipeGroup);
 
 int32_t RecipeOptions::GetSlotIndex(int32_t i, const SlotMappings& mappings) {
   for (const rt::Ref<SlotMapping>& mapping : OrEmpty(mappings))

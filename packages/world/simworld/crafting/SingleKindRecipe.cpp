@@ -4,10 +4,9 @@
 #include "world/simworld/crafting/internal/MatchEntries.h"
 #include "world/simworld/internal/WorldLog.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::Crafting::CommonRecipeBase,
-         RT_BASES(Kestrum::Nimbo::SimWorld::Crafting::ICommonRecipe));
-
 namespace Kestrum::Nimbo::SimWorld::Crafting {
+
+RT_CLASS(CommonRecipeBase, RT_BASES(ICommonRecipe));
 
 rt::Ref<ICommonRecipeCraftResult> CommonRecipeBase::GetResult(const rt::Ref<rt::Object>& source,
                                                               const std::vector<rt::Box>& slots,

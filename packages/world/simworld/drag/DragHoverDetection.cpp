@@ -8,20 +8,19 @@
 #include "world/simworld/drag/EntityDragConf.h"
 #include "world/simworld/drag/EntityHoverSignalHelper.h"
 #include "world/simworld/drag/internal/DragHelpers.h"
+#include "world/simworld/entity/EntityEventNames.h"
 #include "world/simworld/entity/EntityRegistry.h"
 #include "world/simworld/entity/EntityStates.h"
 #include "world/simworld/time-zone/TimeZoneMember.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::DragHoverDetectionController,
-         RT_BASES(Kestrum::Nimbo::SimWorld::HoveringEntitySource));
-RT_CLASS(Kestrum::Nimbo::SimWorld::DragHoverDetectionConf,
-         RT_BASES(Kestrum::Nimbo::SimWorld::IEntityConfSection,
-                  Kestrum::Nimbo::SimWorld::ICreateEntityControllerSimple),
-         STOWBIN_RECORD, STOWBIN_TAG(Kestrum::Nimbo::SimWorld::IEntityConfSection, 1), STOWBIN_FIELD(0, hoverStayDelay),
-         STOWBIN_FIELD(1, customHoverRaycaster), STOWBIN_FIELD(2, customCameraTag), STOWBIN_FIELD(3, caster));
-RT_CLASS(Kestrum::Nimbo::SimWorld::DefaultDragHoverDetectionProcessor, RT_BASES(Kestrum::Nimbo::SimWorld::IProcessor));
-
 namespace Kestrum::Nimbo::SimWorld {
+
+RT_CLASS(DragHoverDetectionController, RT_BASES(HoveringEntitySource));
+RT_CLASS(DragHoverDetectionConf, RT_BASES(IEntityConfSection, ICreateEntityControllerSimple), STOWBIN_RECORD,
+         STOWBIN_TAG(IEntityConfSection, 1), STOWBIN_FIELD(0, hoverStayDelay), STOWBIN_FIELD(1, customHoverRaycaster),
+         STOWBIN_FIELD(2, customCameraTag), STOWBIN_FIELD(3, caster));
+RT_CLASS(DefaultDragHoverDetectionProcessor, RT_BASES(IProcessor));
+
 namespace {
 
 using Quillfox::SignalBus;
@@ -85,7 +84,7 @@ DragHoverDetectionController::DragHoverDetectionController(const rt::Ref<SWEntit
         entity, "当前entity: {0} 未进行的EntityTouchConf未配置，或其moveConf不是基于EntityDragConfBase的实现", entity);
     return;
   }
-  SignalBus::Probe<EntityStateTransitionSignal>(EntitySignalHelper::BuildTopic(_selfId, "StateTransition"), this,
+  SignalBus::Probe<EntityStateTransitionSignal>(EntitySignalHelper::BuildTopic(_selfId, CommonEventNames::StateTransition), this,
                                                 {rt::WeakRef(this), &DragHoverDetectionController::OnStateTransition});
 }
 
@@ -148,7 +147,7 @@ rt::Ray DragHoverDetectionController::BuildRay(const Data& data) const {
 
 DefaultDragHoverDetectionProcessor::DefaultDragHoverDetectionProcessor() {
   SignalBus::Probe<EntityStateTransitionSignal>(
-      EntitySignalHelper::BuildTopic("", "StateTransition"), this,
+      EntitySignalHelper::BuildTopic("", CommonEventNames::StateTransition), this,
       {rt::WeakRef(this), &DefaultDragHoverDetectionProcessor::OnStateTransition});
 }
 

@@ -18,26 +18,21 @@
 #include "world/simworld/settings/PhysicsSettings.h"
 #include "world/simworld/slots/SlotConf.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::DefaultDragCalculator, RT_BASES(Kestrum::Nimbo::SimWorld::IDragPositionCalculator),
-         STOWBIN_RECORD, STOWBIN_TAG(Kestrum::Nimbo::SimWorld::IDragPositionCalculator, 0),
-         STOWBIN_FIELD(0, cameraTag));
-RT_CLASS(Kestrum::Nimbo::SimWorld::PlanesDragCalculator, RT_BASES(Kestrum::Nimbo::SimWorld::IDragPositionCalculator),
-         STOWBIN_RECORD, STOWBIN_TAG(Kestrum::Nimbo::SimWorld::IDragPositionCalculator, 1),
-         STOWBIN_FIELD(0, dragPlanes).With(Stowbin::Array));
-RT_CLASS(Kestrum::Nimbo::SimWorld::AreaDragLimit, RT_BASES(Kestrum::Nimbo::SimWorld::IDragPositionLimit),
-         STOWBIN_RECORD, STOWBIN_TAG(Kestrum::Nimbo::SimWorld::IDragPositionLimit, 0), STOWBIN_FIELD(0, cameraTag),
-         STOWBIN_FIELD(1, areaLimitBoxCollider));
-RT_CLASS(Kestrum::Nimbo::SimWorld::ScreenDragLimit, RT_BASES(Kestrum::Nimbo::SimWorld::IDragPositionLimit),
-         STOWBIN_RECORD, STOWBIN_TAG(Kestrum::Nimbo::SimWorld::IDragPositionLimit, 1), STOWBIN_FIELD(0, cameraTag),
-         STOWBIN_FIELD(1, left), STOWBIN_FIELD(2, right), STOWBIN_FIELD(3, up), STOWBIN_FIELD(4, down),
-         STOWBIN_FIELD(5, screenAdapterType), STOWBIN_FIELD(6, bannerLimitAreaScale));
-RT_CLASS(Kestrum::Nimbo::SimWorld::DefaultDragReleaseHandler, RT_BASES(Kestrum::Nimbo::SimWorld::IDragReleaseHandler),
-         STOWBIN_RECORD, STOWBIN_TAG(Kestrum::Nimbo::SimWorld::IDragReleaseHandler, 0));
-RT_CLASS(Kestrum::Nimbo::SimWorld::LifeLikeDragResultHandler, RT_BASES(Kestrum::Nimbo::SimWorld::IDragResultHandler),
-         STOWBIN_RECORD, STOWBIN_TAG(Kestrum::Nimbo::SimWorld::IDragResultHandler, 0),
+namespace Kestrum::Nimbo::SimWorld {
+
+RT_CLASS(DefaultDragCalculator, RT_BASES(IDragPositionCalculator), STOWBIN_RECORD,
+         STOWBIN_TAG(IDragPositionCalculator, 0), STOWBIN_FIELD(0, cameraTag));
+RT_CLASS(PlanesDragCalculator, RT_BASES(IDragPositionCalculator), STOWBIN_RECORD,
+         STOWBIN_TAG(IDragPositionCalculator, 1), STOWBIN_FIELD(0, dragPlanes).With(Stowbin::Array));
+RT_CLASS(AreaDragLimit, RT_BASES(IDragPositionLimit), STOWBIN_RECORD, STOWBIN_TAG(IDragPositionLimit, 0),
+         STOWBIN_FIELD(0, cameraTag), STOWBIN_FIELD(1, areaLimitBoxCollider));
+RT_CLASS(ScreenDragLimit, RT_BASES(IDragPositionLimit), STOWBIN_RECORD, STOWBIN_TAG(IDragPositionLimit, 1),
+         STOWBIN_FIELD(0, cameraTag), STOWBIN_FIELD(1, left), STOWBIN_FIELD(2, right), STOWBIN_FIELD(3, up),
+         STOWBIN_FIELD(4, down), STOWBIN_FIELD(5, screenAdapterType), STOWBIN_FIELD(6, bannerLimitAreaScale));
+RT_CLASS(DefaultDragReleaseHandler, RT_BASES(IDragReleaseHandler), STOWBIN_RECORD, STOWBIN_TAG(IDragReleaseHandler, 0));
+RT_CLASS(LifeLikeDragResultHandler, RT_BASES(IDragResultHandler), STOWBIN_RECORD, STOWBIN_TAG(IDragResultHandler, 0),
          STOWBIN_FIELD(0, customDropDistance), STOWBIN_FIELD(1, dropDistance));
 
-namespace Kestrum::Nimbo::SimWorld {
 namespace {
 
 rt::Vector3 At(rt::Vector2 screenPosition) { return {screenPosition.x, screenPosition.y, 0}; }
@@ -80,23 +75,11 @@ void ReturnTo(const rt::Ref<SWEntity>& ent, const EntityParentRefInfo& place) {
                                           slot->ioConf->GetResetPolicyOnPlaced(), false);
 }
 
-bool HasGround(const rt::Ref<SWEntity>& ent) {
-  constexpr float kGap = 0.1f;
-  const auto collider = ent->GetComponent<rt::Collider>();
-  if (!collider) return true;
-  const rt::Bounds bounds = collider->GetBounds();
-  // A ray does not meet the thing that it begins in.
-  const auto down = rt::Ray::Towards(bounds.center, PhysicsSettings::GetCurrent()->gravity);
-  const rt::Vector3 steepness{std::abs(down.direction.x), std::abs(down.direction.y), std::abs(down.direction.z)};
-  rt::RayHit ground;
-  return RaycastUtil::NormalCast(down, ground, rt::Dot(steepness, bounds.extents) + kGap);
-}
-
 }  // namespace
 
 void LayDown(const rt::Ref<SWEntity>& entity) {
-  const bool falls = entity->GetController<LifeLikeRigidbodyController>() && !HasGround(entity);
-  EntityStateExtensions::GotoState(entity, falls ? EntityStates::Drop : EntityStates::Settle);
+  const auto body = entity->GetComponent<LifeLikeEntityRigidbodyComponent>();
+  EntityStateExtensions::GotoState(entity, body && !body->HasGround() ? EntityStates::Drop : EntityStates::Settle);
 }
 
 rt::Ref<rt::Camera> FindCamera(const RecordText& tag) {

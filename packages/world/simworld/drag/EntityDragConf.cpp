@@ -6,28 +6,26 @@
 #include "world/simworld/entity/EntityExtensions.h"
 #include "world/simworld/entity/SWEntity.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::IDragPositionCalculator, RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute));
-RT_CLASS(Kestrum::Nimbo::SimWorld::IDragPositionLimit, RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute));
-RT_CLASS(Kestrum::Nimbo::SimWorld::IDragReleaseHandler, RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute));
-RT_CLASS(Kestrum::Nimbo::SimWorld::IDragResultHandler, RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute));
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityDragConfBase, RT_BASES(Kestrum::Nimbo::SimWorld::EntityMoveConf),
-         STOWBIN_FIELD(0, dragPosCalcaulator), STOWBIN_FIELD(1, dragPosLimiter), STOWBIN_FIELD(2, pivotOffset),
-         STOWBIN_FIELD(3, keepMouseOffset), STOWBIN_FIELD(4, onDragStart), STOWBIN_FIELD(5, onDragEnd),
-         STOWBIN_FIELD(6, releasable), STOWBIN_FIELD(7, dragReleaseHandler), STOWBIN_FIELD(8, dragResultHandler));
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityDragConf, RT_BASES(Kestrum::Nimbo::SimWorld::EntityDragConfBase),
-         STOWBIN_RECORD, STOWBIN_TAG(Kestrum::Nimbo::SimWorld::EntityMoveConf, 0),
+namespace Kestrum::Nimbo::SimWorld {
+
+RT_CLASS(IDragPositionCalculator, RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute));
+RT_CLASS(IDragPositionLimit, RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute));
+RT_CLASS(IDragReleaseHandler, RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute));
+RT_CLASS(IDragResultHandler, RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute));
+RT_CLASS(EntityDragConfBase, RT_BASES(EntityMoveConf), STOWBIN_FIELD(0, dragPosCalcaulator),
+         STOWBIN_FIELD(1, dragPosLimiter), STOWBIN_FIELD(2, pivotOffset), STOWBIN_FIELD(3, keepMouseOffset),
+         STOWBIN_FIELD(4, onDragStart), STOWBIN_FIELD(5, onDragEnd), STOWBIN_FIELD(6, releasable),
+         STOWBIN_FIELD(7, dragReleaseHandler), STOWBIN_FIELD(8, dragResultHandler));
+RT_CLASS(EntityDragConf, RT_BASES(EntityDragConfBase), STOWBIN_RECORD, STOWBIN_TAG(EntityMoveConf, 0),
          RT_FIELD(resetPolicyOnDrag).With(rt::Serialized));
 
 #define PIECES                                                                                                         \
   STOWBIN_FIELD(0, dragReleaseHandler), STOWBIN_FIELD(1, dragResultHandler), STOWBIN_FIELD(2, dragPositionCalculator), \
       STOWBIN_FIELD(3, dragPositionLimiter)
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityDragSettingsConf, RT_BASES(Kestrum::Nimbo::SimWorld::IStageModuleConf),
-         STOWBIN_RECORD, STOWBIN_TAG(Kestrum::Nimbo::SimWorld::IStageModuleConf, 0), PIECES);
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityDragDefaultSettings,
-         RT_BASES(Kestrum::Nimbo::SimWorld::Settings::ISettingsSection), STOWBIN_RECORD,
-         STOWBIN_TAG(Kestrum::Nimbo::SimWorld::Settings::ISettingsSection, 1), PIECES);
+RT_CLASS(EntityDragSettingsConf, RT_BASES(IStageModuleConf), STOWBIN_RECORD, STOWBIN_TAG(IStageModuleConf, 0), PIECES);
+RT_CLASS(EntityDragDefaultSettings, RT_BASES(Settings::ISettingsSection), STOWBIN_RECORD,
+         STOWBIN_TAG(Settings::ISettingsSection, 1), PIECES);
 
-namespace Kestrum::Nimbo::SimWorld {
 namespace {
 
 template <class T>

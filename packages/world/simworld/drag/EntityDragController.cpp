@@ -15,18 +15,14 @@
 #include "world/simworld/internal/WorldLog.h"
 #include "world/simworld/slots/EntityPlacementController.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::IEntityDropProcessor, RT_BASES(Kestrum::Nimbo::SimWorld::IProcessor));
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityDragControllerBase,
-         RT_BASES(Kestrum::Nimbo::SimWorld::EntityMoveControllerBase));
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityDragControllerBase::Settings,
-         RT_BASES(Kestrum::Nimbo::SimWorld::Settings::ISettingsSection), STOWBIN_RECORD,
-         STOWBIN_TAG(Kestrum::Nimbo::SimWorld::Settings::ISettingsSection, 2), STOWBIN_FIELD(0, lerpIntensity));
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityDragController, RT_BASES(Kestrum::Nimbo::SimWorld::EntityDragControllerBase));
-RT_CLASS(
-    Kestrum::Nimbo::SimWorld::StopDraggingActionPU,
-    RT_BASES(Kestrum::Nimbo::SimWorld::EntityActionProcessUnitBase<Kestrum::Nimbo::SimWorld::StopDraggingActionConf>));
-
 namespace Kestrum::Nimbo::SimWorld {
+
+RT_CLASS(IEntityDropProcessor, RT_BASES(IProcessor));
+RT_CLASS(EntityDragControllerBase, RT_BASES(EntityMoveControllerBase));
+RT_CLASS(EntityDragControllerBase::Settings, RT_BASES(Settings::ISettingsSection), STOWBIN_RECORD,
+         STOWBIN_TAG(Settings::ISettingsSection, 2), STOWBIN_FIELD(0, lerpIntensity));
+RT_CLASS(EntityDragController, RT_BASES(EntityDragControllerBase));
+RT_CLASS(StopDraggingActionPU, RT_BASES(EntityActionProcessUnitBase<StopDraggingActionConf>));
 
 using Quillfox::SignalBus;
 

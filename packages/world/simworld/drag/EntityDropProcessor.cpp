@@ -9,9 +9,10 @@
 #include "world/simworld/entity/data/EntityData.h"
 #include "world/simworld/slots/EntityPlacementController.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityDropProcessorV1, RT_BASES(Kestrum::Nimbo::SimWorld::IEntityDropProcessor));
-
 namespace Kestrum::Nimbo::SimWorld {
+
+RT_CLASS(EntityDropProcessorV1, RT_BASES(IEntityDropProcessor));
+
 namespace {
 
 using Slots::EntityPlacementController;

@@ -2,8 +2,9 @@
 
 #include "saving/stowbin-hybrid/Marks.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityMoveControllerBase,
-         RT_BASES(Kestrum::Nimbo::SimWorld::EntityControllerBase));
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityMoveConf,
-         RT_BASES(Kestrum::Nimbo::SimWorld::ICreateEntityControllerSimple),
-         RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute));
+namespace Kestrum::Nimbo::SimWorld {
+
+RT_CLASS(EntityMoveControllerBase, RT_BASES(EntityControllerBase));
+RT_CLASS(EntityMoveConf, RT_BASES(ICreateEntityControllerSimple), RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute));
+
+}  // namespace Kestrum::Nimbo::SimWorld

@@ -6,15 +6,14 @@
 #include "world/simworld/camera/PlaneUtil.h"
 #include "world/simworld/drag/internal/DragHelpers.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntitySlideController, RT_BASES(Kestrum::Nimbo::SimWorld::EntityMoveControllerBase));
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntitySlideConf, RT_BASES(Kestrum::Nimbo::SimWorld::EntityMoveConf), STOWBIN_RECORD,
-         STOWBIN_TAG(Kestrum::Nimbo::SimWorld::EntityMoveConf, 1), STOWBIN_FIELD(0, useCameraPlane),
-         STOWBIN_FIELD(1, planeOrigin), STOWBIN_FIELD(2, planeTransform),
-         STOWBIN_FIELD(3, directions).With(Stowbin::Array));
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntitySlideConf::DirectionData, STOWBIN_RECORD, STOWBIN_FIELD(0, direction),
-         STOWBIN_FIELD(1, toleranceAngle), STOWBIN_FIELD(2, actions));
-
 namespace Kestrum::Nimbo::SimWorld {
+
+RT_CLASS(EntitySlideController, RT_BASES(EntityMoveControllerBase));
+RT_CLASS(EntitySlideConf, RT_BASES(EntityMoveConf), STOWBIN_RECORD, STOWBIN_TAG(EntityMoveConf, 1),
+         STOWBIN_FIELD(0, useCameraPlane), STOWBIN_FIELD(1, planeOrigin), STOWBIN_FIELD(2, planeTransform),
+         STOWBIN_FIELD(3, directions).With(Stowbin::Array));
+RT_CLASS(EntitySlideConf::DirectionData, STOWBIN_RECORD, STOWBIN_FIELD(0, direction), STOWBIN_FIELD(1, toleranceAngle),
+         STOWBIN_FIELD(2, actions));
 
 EntitySlideController::EntitySlideController(const rt::Ref<SWEntity>& entity)
     : EntityMoveControllerBase(entity), _slideData(FindMoveConf<EntitySlideConf>(entity)) {

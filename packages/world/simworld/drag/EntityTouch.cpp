@@ -5,11 +5,10 @@
 #include "world/simworld/internal/WorldLog.h"
 #include "world/simworld/time-zone/TimeZoneMember.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityTouch,
-         RT_BASES(Kestrum::Nimbo::SimWorld::SWBehavior, rt::IPointerDownHandler, rt::IPointerUpHandler,
-                  rt::IBeginDragHandler, rt::IDragHandler, rt::IEndDragHandler));
-
 namespace Kestrum::Nimbo::SimWorld {
+
+RT_CLASS(EntityTouch, RT_BASES(SWBehavior, rt::IPointerDownHandler, rt::IPointerUpHandler, rt::IBeginDragHandler,
+                               rt::IDragHandler, rt::IEndDragHandler));
 
 using TapData = EntityTouchConf::TapData;
 using TouchType = EntityTouchProcessor::TouchType;

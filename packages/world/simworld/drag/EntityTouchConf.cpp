@@ -3,16 +3,14 @@
 #include "engine/core/text/Format.h"
 #include "world/simworld/drag/EntityTouch.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityTouchConf::TapData, STOWBIN_RECORD, STOWBIN_FIELD(0, onDown),
-         STOWBIN_FIELD(1, onTap), STOWBIN_FIELD(2, onUp), STOWBIN_FIELD(3, doubleTappable),
-         STOWBIN_FIELD(4, onDoubleTap), STOWBIN_FIELD(6, onHoldStart), STOWBIN_FIELD(7, onHoldEnd),
-         STOWBIN_FIELD(8, holdMode));
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityTouchConf,
-         RT_BASES(Kestrum::Nimbo::SimWorld::IAfterSectionDataDriven, Kestrum::Nimbo::SimWorld::IDataDriven),
-         STOWBIN_RECORD, STOWBIN_TAG(Kestrum::Nimbo::SimWorld::IEntityConfSection, 5), STOWBIN_FIELD(1, tapConf),
-         STOWBIN_FIELD(3, moveConf), STOWBIN_FIELD(4, touchMode));
-
 namespace Kestrum::Nimbo::SimWorld {
+
+RT_CLASS(EntityTouchConf::TapData, STOWBIN_RECORD, STOWBIN_FIELD(0, onDown), STOWBIN_FIELD(1, onTap),
+         STOWBIN_FIELD(2, onUp), STOWBIN_FIELD(3, doubleTappable), STOWBIN_FIELD(4, onDoubleTap),
+         STOWBIN_FIELD(6, onHoldStart), STOWBIN_FIELD(7, onHoldEnd), STOWBIN_FIELD(8, holdMode));
+RT_CLASS(EntityTouchConf, RT_BASES(IAfterSectionDataDriven, IDataDriven), STOWBIN_RECORD,
+         STOWBIN_TAG(IEntityConfSection, 5), STOWBIN_FIELD(1, tapConf), STOWBIN_FIELD(3, moveConf),
+         STOWBIN_FIELD(4, touchMode));
 
 void EntityTouchConf::MembersToDrive(DrivenMembers& members) {
   members.Add(tapConf);

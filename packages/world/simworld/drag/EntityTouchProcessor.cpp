@@ -3,10 +3,10 @@
 #include "engine/core/Describe.h"
 #include "world/simworld/entity/SWEntity.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityTouchProcessor, RT_BASES(Kestrum::Nimbo::SimWorld::IProcessor));
-RT_CLASS(Kestrum::Nimbo::SimWorld::IEntityTouchProcessUnit);
-
 namespace Kestrum::Nimbo::SimWorld {
+
+RT_CLASS(EntityTouchProcessor, RT_BASES(IProcessor));
+RT_CLASS(IEntityTouchProcessUnit);
 
 void EntityTouchProcessor::AddProcessUnit(const rt::Ref<IEntityTouchProcessUnit>& pu) {
   if (!std::ranges::count(_units, pu)) _units.push_back(pu);

@@ -5,24 +5,22 @@
 #include "engine/tasks/Time.h"
 #include "saving/stowbin-hybrid/Marks.h"
 #include "world/simworld/camera/RaycastUtil.h"
+#include "world/simworld/entity/EntityEventNames.h"
 #include "world/simworld/entity/EntityStates.h"
 #include "world/simworld/entity/SWEntity.h"
 #include "world/simworld/entity/controllers/EntityTransformController.h"
 #include "world/simworld/entity/data/EntityData.h"
 #include "world/simworld/settings/PhysicsSettings.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::LifeLikeEntityRigidbodyComponent, RT_BASES(rt::Behaviour, rt::CollisionReceiver));
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityRigidbodyControllerBase,
-         RT_BASES(Kestrum::Nimbo::SimWorld::EntityControllerBase));
-RT_CLASS(Kestrum::Nimbo::SimWorld::LifeLikeRigidbodyController,
-         RT_BASES(Kestrum::Nimbo::SimWorld::EntityRigidbodyControllerBase));
-RT_CLASS(Kestrum::Nimbo::SimWorld::LifeLikeRigidbodyConf,
-         RT_BASES(Kestrum::Nimbo::SimWorld::IEntityConfSection,
-                  Kestrum::Nimbo::SimWorld::ICreateEntityControllerSimple),
-         STOWBIN_RECORD, STOWBIN_TAG(Kestrum::Nimbo::SimWorld::IEntityConfSection, 8));
-RT_CLASS(Kestrum::Nimbo::SimWorld::RigidbodySleeperProcessor, RT_BASES(Kestrum::Nimbo::SimWorld::IProcessor));
-
 namespace Kestrum::Nimbo::SimWorld {
+
+RT_CLASS(LifeLikeEntityRigidbodyComponent, RT_BASES(rt::Behaviour, rt::CollisionReceiver));
+RT_CLASS(EntityRigidbodyControllerBase, RT_BASES(EntityControllerBase));
+RT_CLASS(LifeLikeRigidbodyController, RT_BASES(EntityRigidbodyControllerBase));
+RT_CLASS(LifeLikeRigidbodyConf, RT_BASES(IEntityConfSection, ICreateEntityControllerSimple), STOWBIN_RECORD,
+         STOWBIN_TAG(IEntityConfSection, 8));
+RT_CLASS(RigidbodySleeperProcessor, RT_BASES(IProcessor));
+
 namespace {
 
 // Who was woken in this frame: a pile wakes once, and a very large one not all in one frame.
@@ -116,8 +114,25 @@ bool LifeLikeEntityRigidbodyComponent::TryForceToSleep() {
   const bool liesOnRest = std::ranges::any_of(_contacts, [](const Contact& other) {
     return other.object && (other.body.IsNull() || other.body->isKinematic);
   });
-  if (liesOnRest) ForceToSleep();
-  return liesOnRest;
+  // One that is tipping over an edge goes on.
+  constexpr float kStill = 0.1f;
+  const bool isTipping = _rig->velocity.Magnitude() + _rig->angularVelocity.Magnitude() > kStill && !HasGround();
+  if (!liesOnRest || isTipping) return false;
+  ForceToSleep();
+  return true;
+}
+
+bool LifeLikeEntityRigidbodyComponent::HasGround() const {
+  constexpr float kGap = 0.1f;
+  if (!_col) return true;
+  const rt::Bounds bounds = _col->GetBounds();
+  // A ray does not meet the thing that it begins in.
+  const auto down = rt::Ray::Towards(bounds.center, PhysicsSettings::GetCurrent()->gravity);
+  const rt::Vector3 steepness{std::abs(down.direction.x), std::abs(down.direction.y), std::abs(down.direction.z)};
+  // It may lie on one that fingers don't find.
+  return std::ranges::any_of(
+      rt::Physics::RaycastAll(down, rt::Dot(steepness, bounds.extents) + kGap, ~0u),
+      [](const rt::RayHit& hit) { return !hit.collider->GetIsTrigger() && !IsCarried(hit.collider->GetSceneObject()); });
 }
 
 void LifeLikeEntityRigidbodyComponent::OnCollisionEnter(const rt::Ref<rt::Collision>& collision) {
@@ -180,7 +195,7 @@ void LifeLikeRigidbodyController::OnSelfInitialized() {
   _stateCtrl = entity->GetController<EntityStateController>();
   if (!_stateCtrl) throw rt::NullReferenceException("EntityStateController");
   Quillfox::SignalBus::Probe<EntityStateTransitionSignal>(
-      EntitySignalHelper::BuildTopic(entity->GetInstanceId(), "StateTransition"), this,
+      EntitySignalHelper::BuildTopic(entity->GetInstanceId(), CommonEventNames::StateTransition), this,
       {rt::WeakRef(this), &LifeLikeRigidbodyController::OnStateTransition});
   // The entity has its state already, a saved one or its first: what sat in a slot must not fall out of it.
   Enter(entity, OrEmpty(_entData->GetCurrentState()));

@@ -31,6 +31,8 @@ class LifeLikeEntityRigidbodyComponent : public rt::Behaviour, public rt::Collis
   void WakeUpNearBys() { WakeUpWhatLiesOn(GetTransform()); }
   // The same for a thing that need not have a body.
   static void WakeUpWhatLiesOn(const rt::Ref<rt::Transform>& thing);
+  // Tells whether something holds it up: it lies close below its middle.
+  bool HasGround() const;
   // The body is not put to sleep until it has touched something again.
   void ResetForceSleepTimeout();
 

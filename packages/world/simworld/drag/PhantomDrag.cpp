@@ -7,11 +7,10 @@
 #include "world/simworld/entity/running-tasks/RunningTaskMan.h"
 #include "world/simworld/settings/PhysicsSettings.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::PhantomDragController, RT_BASES(Kestrum::Nimbo::SimWorld::EntityDragControllerBase));
-RT_CLASS(Kestrum::Nimbo::SimWorld::PhantomDragConf, RT_BASES(Kestrum::Nimbo::SimWorld::EntityDragConfBase),
-         STOWBIN_RECORD, STOWBIN_TAG(Kestrum::Nimbo::SimWorld::EntityMoveConf, 2));
-
 namespace Kestrum::Nimbo::SimWorld {
+
+RT_CLASS(PhantomDragController, RT_BASES(EntityDragControllerBase));
+RT_CLASS(PhantomDragConf, RT_BASES(EntityDragConfBase), STOWBIN_RECORD, STOWBIN_TAG(EntityMoveConf, 2));
 
 void PhantomDragController::OnSelfInitialized() {
   EntityDragControllerBase::OnSelfInitialized();

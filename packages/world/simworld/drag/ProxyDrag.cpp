@@ -5,21 +5,22 @@
 #include "scripting/quilox/signal-system/SignalBus.h"
 #include "world/simworld/SimWorldMan.h"
 #include "world/simworld/drag/internal/DragHelpers.h"
+#include "world/simworld/entity/EntityEventNames.h"
 #include "world/simworld/entity/EntitySpawningGroup.h"
 #include "world/simworld/entity/data/EntityData.h"
 #include "world/simworld/serializing/EntityPersistenceController.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::IProxyDragSelector, RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute));
-RT_CLASS(Kestrum::Nimbo::SimWorld::SpawnerProxyDragSelector, RT_BASES(Kestrum::Nimbo::SimWorld::IProxyDragSelector),
-         STOWBIN_RECORD, STOWBIN_TAG(Kestrum::Nimbo::SimWorld::IProxyDragSelector, 0), STOWBIN_FIELD(0, trigger));
-RT_CLASS(Kestrum::Nimbo::SimWorld::IProxyDragSelectProcessor);
-RT_CLASS(Kestrum::Nimbo::SimWorld::SpawnerProxyDragSelectProcessor,
-         RT_BASES(Kestrum::Nimbo::SimWorld::IProxyDragSelectProcessor));
-RT_CLASS(Kestrum::Nimbo::SimWorld::ProxyDragController, RT_BASES(Kestrum::Nimbo::SimWorld::EntityMoveControllerBase));
-RT_CLASS(Kestrum::Nimbo::SimWorld::ProxyDragConf, RT_BASES(Kestrum::Nimbo::SimWorld::EntityMoveConf), STOWBIN_RECORD,
-         STOWBIN_TAG(Kestrum::Nimbo::SimWorld::EntityMoveConf, 3), STOWBIN_FIELD(0, proxySelector));
-
 namespace Kestrum::Nimbo::SimWorld {
+
+RT_CLASS(IProxyDragSelector, RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute));
+RT_CLASS(SpawnerProxyDragSelector, RT_BASES(IProxyDragSelector), STOWBIN_RECORD, STOWBIN_TAG(IProxyDragSelector, 0),
+         STOWBIN_FIELD(0, trigger));
+RT_CLASS(IProxyDragSelectProcessor);
+RT_CLASS(SpawnerProxyDragSelectProcessor, RT_BASES(IProxyDragSelectProcessor));
+RT_CLASS(ProxyDragController, RT_BASES(EntityMoveControllerBase));
+RT_CLASS(ProxyDragConf, RT_BASES(EntityMoveConf), STOWBIN_RECORD, STOWBIN_TAG(EntityMoveConf, 3),
+         STOWBIN_FIELD(0, proxySelector));
+
 namespace {
 
 using Quillfox::SignalBus;
@@ -72,7 +73,7 @@ void SpawnerProxyDragSelectProcessor::AcceptDrag(const rt::Ref<SWEntity>& proxy)
 void SpawnerProxyDragSelectProcessor::ResetDrag(const rt::Ref<SWEntity>& proxy) {
   if (proxy->GetEntityData()->GetCurrentState() != EntityStates::Drag) return proxy->GetSceneObject()->SetActive(false);
   SignalBus::Probe<EntityStateTransitionSignal>(
-      EntitySignalHelper::BuildTopic(proxy->GetInstanceId(), "StateTransition"), proxy,
+      EntitySignalHelper::BuildTopic(proxy->GetInstanceId(), CommonEventNames::StateTransition), proxy,
       {this, &SpawnerProxyDragSelectProcessor::OnStateTransition});
 }
 
@@ -80,7 +81,7 @@ void SpawnerProxyDragSelectProcessor::OnStateTransition(const ::Quillfox::Signal
                                                         const EntityStateTransitionSignal& signal) {
   if (!signal.IsOutState(EntityStates::Drag)) return;
   const uint32_t id = EntitySignalHelper::GetInstanceId(topic);
-  SignalBus::UnProbe<EntityStateTransitionSignal>(EntitySignalHelper::BuildTopic(id, "StateTransition"),
+  SignalBus::UnProbe<EntityStateTransitionSignal>(EntitySignalHelper::BuildTopic(id, CommonEventNames::StateTransition),
                                                   {this, &SpawnerProxyDragSelectProcessor::OnStateTransition});
   for (const Unused& unused : std::vector(_lastUnusedEnt))
     if (const rt::Ref<SWEntity> proxy = unused.proxy.Lock(); proxy && proxy->GetInstanceId() == id)

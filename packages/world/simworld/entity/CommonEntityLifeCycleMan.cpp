@@ -23,10 +23,11 @@
 #include "world/simworld/internal/WorldLog.h"
 #include "world/simworld/serializing/EntityPersistenceController.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::IEntityLifeCycleMan);
-RT_CLASS(Kestrum::Nimbo::SimWorld::CommonEntityLifeCycleMan, RT_BASES(Kestrum::Nimbo::SimWorld::IEntityLifeCycleMan));
-
 namespace Kestrum::Nimbo::SimWorld {
+
+RT_CLASS(IEntityLifeCycleMan);
+RT_CLASS(CommonEntityLifeCycleMan, RT_BASES(IEntityLifeCycleMan));
+
 namespace {
 
 template <class T>
@@ -48,6 +49,7 @@ const rt::Tag RequireConfAttribute{"RequireConf"};
 void CommonEntityLifeCycleMan::Assemble(rt::Ref<SWEntity> entity) {
   GetWorldLogger()->Debug(entity, "building entity: {0}", entity);
   if (!EntityRelationship::LoadData(entity)) return;
+  EntityMoves::DropPartsThatLeft(entity);
   const rt::Ref<EntityRegistry> registry = SimWorldMan::GetEntityRegistry();
   // Where a stage is loaded again in the frame that ends it, its former entities are still there.
   if (const auto former = registry->GetEntity(entity->GetInstanceId()); former && former->GetDestroyed())

@@ -6,15 +6,14 @@
 #include "engine/core/StateReset.h"
 #include "saving/stowbin-hybrid/Marks.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::IDataDriven);
-RT_CLASS(Kestrum::Nimbo::SimWorld::IEntityMember);
-RT_CLASS(Kestrum::Nimbo::SimWorld::ICreateEntityControllerSimple);
-RT_CLASS(Kestrum::Nimbo::SimWorld::ICreateEntityController,
-         RT_BASES(Kestrum::Nimbo::SimWorld::ICreateEntityControllerSimple));
-RT_CLASS(Kestrum::Nimbo::SimWorld::ICreateEntityControllerAndMap,
-         RT_BASES(Kestrum::Nimbo::SimWorld::ICreateEntityController));
-
 namespace Kestrum::Nimbo::SimWorld {
+
+RT_CLASS(IDataDriven);
+RT_CLASS(IEntityMember);
+RT_CLASS(ICreateEntityControllerSimple);
+RT_CLASS(ICreateEntityController, RT_BASES(ICreateEntityControllerSimple));
+RT_CLASS(ICreateEntityControllerAndMap, RT_BASES(ICreateEntityController));
+
 namespace {
 
 rt::Ref<rt::Module> ModuleToWatch(const rt::Type& type) { return type.IsUnloadable() ? &type.GetModule() : nullptr; }

@@ -3,6 +3,8 @@
 #include "saving/stowbin-hybrid/Marks.h"
 #include "world/simworld/automations/EntityReactions.h"
 
+namespace Kestrum::Nimbo::SimWorld {
+
 // The tags of the sections, which stand beside the records:
 //   0 ActionsOnReadyConf       5 EntityTouchConf        10 PossibleInteractionsGroupConf
 //   1 DragHoverDetectionConf   6 EntityWrapperConf      11 SlotGroupConf
@@ -10,21 +12,17 @@
 //   3 EntityCraftingConf       8 LifeLikeRigidbodyConf  13 EntityLayerConf
 //   4 EntitySpawningGroupConf  9 MatterContainerGroupConf
 // What is marked as serializable lets go of its entity when that is destroyed.
-RT_CLASS(Kestrum::Nimbo::SimWorld::IEntityConfSection, RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute),
-         RT_MARK(rt::Serializable));
-RT_CLASS(Kestrum::Nimbo::SimWorld::IAfterSectionDataDriven, RT_BASES(Kestrum::Nimbo::SimWorld::IEntityConfSection));
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityMetadata, STOWBIN_RECORD, STOWBIN_FIELD(0, _dict));
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityConf, RT_BASES(Kestrum::Nimbo::SimWorld::IDataDriven), STOWBIN_RECORD,
-         RT_MARK(rt::Serializable), STOWBIN_FIELD(0, category), STOWBIN_FIELD(1, type), STOWBIN_FIELD(2, tags),
-         STOWBIN_FIELD(3, metadata), STOWBIN_FIELD(4, initState), STOWBIN_FIELD(5, _sections),
-         STOWBIN_FIELD(6, reactions).With(Stowbin::Array), STOWBIN_FIELD(7, persistenceConf),
-         STOWBIN_FIELD(8, raycastPriority), STOWBIN_FIELD(9, priorityOffset));
-RT_CLASS(Kestrum::Nimbo::SimWorld::SaveToDataBagConf, STOWBIN_RECORD, STOWBIN_FIELD(0, dataBagId),
-         STOWBIN_FIELD(1, useCustomShareCode), STOWBIN_FIELD(2, customShareCode), STOWBIN_FIELD(3, ensureUniqueness));
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityPersistenceConf, STOWBIN_RECORD, STOWBIN_FIELD(0, mode),
-         STOWBIN_FIELD(3, dataBagConf), STOWBIN_FIELD(4, policyOnThinStage));
-
-namespace Kestrum::Nimbo::SimWorld {
+RT_CLASS(IEntityConfSection, RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute), RT_MARK(rt::Serializable));
+RT_CLASS(IAfterSectionDataDriven, RT_BASES(IEntityConfSection));
+RT_CLASS(EntityMetadata, STOWBIN_RECORD, STOWBIN_FIELD(0, _dict));
+RT_CLASS(EntityConf, RT_BASES(IDataDriven), STOWBIN_RECORD, RT_MARK(rt::Serializable), STOWBIN_FIELD(0, category),
+         STOWBIN_FIELD(1, type), STOWBIN_FIELD(2, tags), STOWBIN_FIELD(3, metadata), STOWBIN_FIELD(4, initState),
+         STOWBIN_FIELD(5, _sections), STOWBIN_FIELD(6, reactions).With(Stowbin::Array),
+         STOWBIN_FIELD(7, persistenceConf), STOWBIN_FIELD(8, raycastPriority), STOWBIN_FIELD(9, priorityOffset));
+RT_CLASS(SaveToDataBagConf, STOWBIN_RECORD, STOWBIN_FIELD(0, dataBagId), STOWBIN_FIELD(1, useCustomShareCode),
+         STOWBIN_FIELD(2, customShareCode), STOWBIN_FIELD(3, ensureUniqueness));
+RT_CLASS(EntityPersistenceConf, STOWBIN_RECORD, STOWBIN_FIELD(0, mode), STOWBIN_FIELD(3, dataBagConf),
+         STOWBIN_FIELD(4, policyOnThinStage));
 
 RecordText EntityMetadata::Get(const std::string& key) const {
   RecordText value;

@@ -3,12 +3,12 @@
 #include "engine/core/Describe.h"
 #include "world/simworld/entity/SWEntity.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityControllerBase, RT_BASES(Plainkit::Destroyable));
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityDataController, RT_BASES(Kestrum::Nimbo::SimWorld::EntityControllerBase));
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityMiscController, RT_BASES(Kestrum::Nimbo::SimWorld::EntityControllerBase));
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityPopController, RT_BASES(Kestrum::Nimbo::SimWorld::EntityControllerBase));
-
 namespace Kestrum::Nimbo::SimWorld {
+
+RT_CLASS(EntityControllerBase, RT_BASES(Plainkit::Destroyable));
+RT_CLASS(EntityDataController, RT_BASES(EntityControllerBase));
+RT_CLASS(EntityMiscController, RT_BASES(EntityControllerBase));
+RT_CLASS(EntityPopController, RT_BASES(EntityControllerBase));
 
 EntityControllerBase::EntityControllerBase(rt::Ref<SWEntity> entity) : _ent(entity) {
   if (!entity) throw rt::ArgumentNullException("entity");

@@ -3,10 +3,9 @@
 #include "engine/core/Describe.h"
 #include "world/simworld/entity/SWEntity.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::IN_DestroySWEntity, RT_BASES(Quillfox::BasicInstruction), RT_FIELD(target),
-         RT_FIELD(alsoWipeData));
-
 namespace Kestrum::Nimbo::SimWorld {
+
+RT_CLASS(IN_DestroySWEntity, RT_BASES(Quillfox::BasicInstruction), RT_FIELD(target), RT_FIELD(alsoWipeData));
 
 ::Quillfox::EvalResult IN_DestroySWEntity::OnEvaluate(const ::Quillfox::TimeSession&) {
   const rt::Ref<rt::EngineObject> value = target ? target->GetValue() : nullptr;

@@ -7,17 +7,15 @@
 #include "world/simworld/internal/PackedList.h"
 #include "world/simworld/internal/WorldLog.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::IEntityProvider);
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntitProviderInfo, STOWBIN_RECORD, STOWBIN_FIELD(0, entityId),
-         STOWBIN_FIELD(1, variantId), STOWBIN_FIELD(2, entityPrefab));
-RT_CLASS(Kestrum::Nimbo::SimWorld::SimpleEntityProvider,
-         RT_BASES(rt::DataAsset, Kestrum::Nimbo::SimWorld::IEntityProvider, Kestrum::Nimbo::SimWorld::IPackedRecords,
-                  rt::ISaveCallbacks),
+namespace Kestrum::Nimbo::SimWorld {
+
+RT_CLASS(IEntityProvider);
+RT_CLASS(EntitProviderInfo, STOWBIN_RECORD, STOWBIN_FIELD(0, entityId), STOWBIN_FIELD(1, variantId),
+         STOWBIN_FIELD(2, entityPrefab));
+RT_CLASS(SimpleEntityProvider, RT_BASES(rt::DataAsset, IEntityProvider, IPackedRecords, rt::ISaveCallbacks),
          RT_FIELD(_entities).Hidden().With(rt::Serialized).With(rt::ByReference),
          RT_FIELD(_serializeCtx).Hidden().With(rt::Serialized).With(rt::ByReference));
-RT_CLASS(Kestrum::Nimbo::SimWorld::SimpleEntityProviderLoader, RT_BASES(rt::Behaviour), RT_FIELD(provider));
-
-namespace Kestrum::Nimbo::SimWorld {
+RT_CLASS(SimpleEntityProviderLoader, RT_BASES(rt::Behaviour), RT_FIELD(provider));
 
 namespace {
 

@@ -7,10 +7,10 @@
 #include "world/simworld/internal/WorldLog.h"
 #include "world/simworld/time-zone/IdGenerator.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityRegistry, RT_BASES(rt::IDisposable));
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityRegistry::IGroupSet, RT_BASES(rt::IDisposable));
-
 namespace Kestrum::Nimbo::SimWorld {
+
+RT_CLASS(EntityRegistry, RT_BASES(rt::IDisposable));
+RT_CLASS(EntityRegistry::IGroupSet, RT_BASES(rt::IDisposable));
 
 uint32_t EntityRegistry::GenerateId() {
   static IdGenerator generator;

@@ -5,10 +5,9 @@
 #include "world/simworld/entity/EntityRegistry.h"
 #include "world/simworld/time-zone/TimeZoneMan.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityRegistryDebugProcessor,
-         RT_BASES(Plainkit::Destroyable, Kestrum::Nimbo::SimWorld::IProcessor));
-
 namespace Kestrum::Nimbo::SimWorld {
+
+RT_CLASS(EntityRegistryDebugProcessor, RT_BASES(Plainkit::Destroyable, IProcessor));
 
 EntityRegistryDebugProcessor::EntityRegistryDebugProcessor() {
   TimeZoneMemberExtensions::SwitchTimeZone(_tz, TimeZoneNames::RealWorld);

@@ -3,6 +3,7 @@
 #include "engine/core/text/Text.h"
 #include "world/simworld/SimWorldMan.h"
 #include "world/simworld/SimWorldUtil.h"
+#include "world/simworld/drag/LifeLikeRigidbody.h"
 #include "world/simworld/drag/internal/DragHelpers.h"
 #include "world/simworld/entity/EntityExtensions.h"
 #include "world/simworld/entity/EntityRegistry.h"
@@ -204,6 +205,7 @@ bool EntityRelationship::DirectlySetParent(const rt::Ref<SWEntity>& entity, cons
     return slots.CanAddChild(entity, slotIndex, checkCondition);
   });
   if (!move) return answer;
+  if (policy != ResetTransformPolicy::Dont) LifeLikeEntityRigidbodyComponent::WakeUpWhatLiesOn(entity->GetTransform());
   const bool isPlaced = PlaceOrTurnBack(*move, [&] {
     return newParent->GetController<EntityPlacementController>()->DirectlyAddChildBySlotIndex(entity, slotIndex, policy,
                                                                                               checkCondition);
@@ -261,8 +263,8 @@ void EntityRelationship::DestroyEntity(const rt::Ref<SWEntity>& entity, bool als
     const rt::Ref<SimWorldStage> stage = EntityExtensions::GetStage(child);
     if (stage && !RemoveFromParentInternal(child, stage, true)) EntityMoves::EnterStage(child, stage, true);
   }
-  if (RemoveFromParentInternal(entity, nullptr, true)) return;
   // A parent that does not let it go can't keep it either.
+  if (EntityPlacementController::CanRemoveFromParent(entity) && RemoveFromParentInternal(entity, nullptr, true)) return;
   entity->GetTransform()->SetParent(nullptr);
   EntityMoves::EnterStage(entity, nullptr, EntityExtensions::GetParentId(entity) != 0);
 }

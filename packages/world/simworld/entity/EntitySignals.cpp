@@ -3,11 +3,11 @@
 #include "world/simworld/SimWorldUtil.h"
 #include "world/simworld/entity/SWEntity.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityParentChangeSignal, RT_FIELD(From), RT_FIELD(To));
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityStageChangeSignal, RT_FIELD(From), RT_FIELD(To));
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityStateTransitionSignal, RT_FIELD(InStateName), RT_FIELD(OutStateName));
-
 namespace Kestrum::Nimbo::SimWorld {
+
+RT_CLASS(EntityParentChangeSignal, RT_FIELD(From), RT_FIELD(To));
+RT_CLASS(EntityStageChangeSignal, RT_FIELD(From), RT_FIELD(To));
+RT_CLASS(EntityStateTransitionSignal, RT_FIELD(InStateName), RT_FIELD(OutStateName));
 
 using Quillfox::SignalBus;
 using Quillfox::SignalHelper;

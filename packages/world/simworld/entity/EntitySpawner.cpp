@@ -11,9 +11,9 @@
 #include "world/simworld/entity/SWEntity.h"
 #include "world/simworld/internal/WorldLog.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntitySpawner);
-
 namespace Kestrum::Nimbo::SimWorld {
+
+RT_CLASS(EntitySpawner);
 
 EntitySpawnOptions EntitySpawnOptions::ChangeParent(EntityParentData newData, rt::Ref<SWEntity> newParent,
                                                     uint32_t newParentId) const {

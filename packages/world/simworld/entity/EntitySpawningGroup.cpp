@@ -11,23 +11,21 @@
 #include "world/simworld/entity/SWEntity.h"
 #include "world/simworld/internal/WorldLog.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::IEntitySpawnArea, RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute));
-RT_CLASS(Kestrum::Nimbo::SimWorld::SpawnAreaSinglePoint, RT_BASES(Kestrum::Nimbo::SimWorld::IEntitySpawnArea),
-         STOWBIN_RECORD, STOWBIN_TAG(Kestrum::Nimbo::SimWorld::IEntitySpawnArea, 0), STOWBIN_FIELD(0, targetPoint));
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntitySpawningConf, STOWBIN_RECORD, STOWBIN_FIELD(0, name),
-         STOWBIN_FIELD(2, entityId), STOWBIN_FIELD(3, variantId), STOWBIN_FIELD(5, spawnArea),
-         STOWBIN_FIELD(6, condition), STOWBIN_FIELD(7, actionsOnEntitySpawn).With(Stowbin::Array),
-         STOWBIN_FIELD(8, setRotationMode), STOWBIN_FIELD(9, rotationEuler), STOWBIN_FIELD(10, minRotationEuler),
-         STOWBIN_FIELD(11, maxRotationEuler), STOWBIN_FIELD(12, setScaleMode), STOWBIN_FIELD(13, scale),
-         STOWBIN_FIELD(14, minScale), STOWBIN_FIELD(15, maxScale));
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntitySpawningController, RT_BASES(Kestrum::Nimbo::SimWorld::EntityControllerBase));
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntitySpawningGroupConf,
-         RT_BASES(Kestrum::Nimbo::SimWorld::IEntityConfSection,
-                  Kestrum::Nimbo::SimWorld::ICreateEntityControllerSimple),
-         STOWBIN_RECORD, STOWBIN_TAG(Kestrum::Nimbo::SimWorld::IEntityConfSection, 4),
-         STOWBIN_FIELD(0, confs).With(Stowbin::Array));
-
 namespace Kestrum::Nimbo::SimWorld {
+
+RT_CLASS(IEntitySpawnArea, RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute));
+RT_CLASS(SpawnAreaSinglePoint, RT_BASES(IEntitySpawnArea), STOWBIN_RECORD, STOWBIN_TAG(IEntitySpawnArea, 0),
+         STOWBIN_FIELD(0, targetPoint));
+RT_CLASS(EntitySpawningConf, STOWBIN_RECORD, STOWBIN_FIELD(0, name), STOWBIN_FIELD(2, entityId),
+         STOWBIN_FIELD(3, variantId), STOWBIN_FIELD(5, spawnArea), STOWBIN_FIELD(6, condition),
+         STOWBIN_FIELD(7, actionsOnEntitySpawn).With(Stowbin::Array), STOWBIN_FIELD(8, setRotationMode),
+         STOWBIN_FIELD(9, rotationEuler), STOWBIN_FIELD(10, minRotationEuler), STOWBIN_FIELD(11, maxRotationEuler),
+         STOWBIN_FIELD(12, setScaleMode), STOWBIN_FIELD(13, scale), STOWBIN_FIELD(14, minScale),
+         STOWBIN_FIELD(15, maxScale));
+RT_CLASS(EntitySpawningController, RT_BASES(EntityControllerBase));
+RT_CLASS(EntitySpawningGroupConf, RT_BASES(IEntityConfSection, ICreateEntityControllerSimple), STOWBIN_RECORD,
+         STOWBIN_TAG(IEntityConfSection, 4), STOWBIN_FIELD(0, confs).With(Stowbin::Array));
+
 namespace {
 
 rt::Vector3 Choose(EntitySpawningConf::ValueMode mode, rt::Vector3 fixed, rt::Vector3 min, rt::Vector3 max,

@@ -10,9 +10,10 @@
 #include "world/simworld/entity/data/EntityData.h"
 #include "world/simworld/internal/KnownNames.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityStateController, RT_BASES(Kestrum::Nimbo::SimWorld::EntityControllerBase));
-
 namespace Kestrum::Nimbo::SimWorld {
+
+RT_CLASS(EntityStateController, RT_BASES(EntityControllerBase));
+
 namespace {
 
 KnownNames& Names() {

@@ -9,12 +9,12 @@
 #include "world/simworld/entity/SWEntity.h"
 #include "world/simworld/internal/WorldLog.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityTimer, RT_BASES(Kestrum::Nimbo::SimWorld::IEntityMember), STOWBIN_RECORD,
-         STOWBIN_FIELD(0, name), STOWBIN_FIELD(1, timeout), STOWBIN_FIELD(2, loopTimes),
-         STOWBIN_FIELD(3, enableOnStart), STOWBIN_FIELD(4, actionsOnCycle).With(Stowbin::Array));
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityTimers, STOWBIN_RECORD, STOWBIN_FIELD(0, _timers).With(Stowbin::Array));
-
 namespace Kestrum::Nimbo::SimWorld {
+
+RT_CLASS(EntityTimer, RT_BASES(IEntityMember), STOWBIN_RECORD, STOWBIN_FIELD(0, name), STOWBIN_FIELD(1, timeout),
+         STOWBIN_FIELD(2, loopTimes), STOWBIN_FIELD(3, enableOnStart),
+         STOWBIN_FIELD(4, actionsOnCycle).With(Stowbin::Array));
+RT_CLASS(EntityTimers, STOWBIN_RECORD, STOWBIN_FIELD(0, _timers).With(Stowbin::Array));
 
 void EntityTimer::Reset() {
   _loopTimesLeft = loopTimes;

@@ -14,14 +14,13 @@
 #include "world/simworld/internal/WorldLog.h"
 #include "world/simworld/slots/EntityPlacementController.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityWrapperController, RT_BASES(Kestrum::Nimbo::SimWorld::EntityControllerBase));
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityWrapperConf,
-         RT_BASES(Kestrum::Nimbo::SimWorld::IEntityConfSection, Kestrum::Nimbo::SimWorld::ICreateEntityController),
-         STOWBIN_RECORD, STOWBIN_TAG(Kestrum::Nimbo::SimWorld::IEntityConfSection, 6),
-         STOWBIN_FIELD(0, unwrapOnInitialize), STOWBIN_FIELD(1, ignoreRequestsBeforeInitialized),
-         STOWBIN_FIELD(2, syncParent), STOWBIN_FIELD(3, stateOnUnwrap), STOWBIN_FIELD(4, childContainer));
-
 namespace Kestrum::Nimbo::SimWorld {
+
+RT_CLASS(EntityWrapperController, RT_BASES(EntityControllerBase));
+RT_CLASS(EntityWrapperConf, RT_BASES(IEntityConfSection, ICreateEntityController), STOWBIN_RECORD,
+         STOWBIN_TAG(IEntityConfSection, 6), STOWBIN_FIELD(0, unwrapOnInitialize),
+         STOWBIN_FIELD(1, ignoreRequestsBeforeInitialized), STOWBIN_FIELD(2, syncParent),
+         STOWBIN_FIELD(3, stateOnUnwrap), STOWBIN_FIELD(4, childContainer));
 
 namespace Lib = ::Quillfox::Lib;
 

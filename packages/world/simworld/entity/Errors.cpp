@@ -2,11 +2,11 @@
 
 #include "engine/core/Describe.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::IError);
-RT_CLASS(Kestrum::Nimbo::SimWorld::ExceptionError, RT_BASES(Kestrum::Nimbo::SimWorld::IError));
-RT_CLASS(Kestrum::Nimbo::SimWorld::StringError, RT_BASES(Kestrum::Nimbo::SimWorld::IError));
-
 namespace Kestrum::Nimbo::SimWorld {
+
+RT_CLASS(IError);
+RT_CLASS(ExceptionError, RT_BASES(IError));
+RT_CLASS(StringError, RT_BASES(IError));
 
 std::string ExceptionError::ToString() const { return rt::ToText(_ex); }
 

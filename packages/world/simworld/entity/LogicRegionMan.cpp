@@ -7,9 +7,10 @@
 #include "world/simworld/internal/KnownNames.h"
 #include "world/simworld/internal/WorldLog.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::LogicRegionMan, RT_BASES(rt::IDisposable));
-
 namespace Kestrum::Nimbo::SimWorld {
+
+RT_CLASS(LogicRegionMan, RT_BASES(rt::IDisposable));
+
 namespace {
 
 KnownNames& Names() {

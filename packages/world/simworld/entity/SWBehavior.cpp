@@ -3,9 +3,9 @@
 #include "engine/core/Describe.h"
 #include "world/simworld/time-zone/TimeZoneMember.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::SWBehavior, RT_BASES(rt::Behaviour, Kestrum::Nimbo::SimWorld::ISWBehavior));
-
 namespace Kestrum::Nimbo::SimWorld {
+
+RT_CLASS(SWBehavior, RT_BASES(rt::Behaviour, ISWBehavior));
 
 rt::Ref<SWEntity> SWBehavior::GetEntity() {
   if (!std::exchange(_initialized, true)) _entity = GetComponent<SWEntity>();

@@ -12,21 +12,20 @@
 
 #define AUTHORED(field) RT_FIELD(field).Hidden().With(rt::Serialized)
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::IPackedRecords);
-RT_CLASS(Kestrum::Nimbo::SimWorld::ISWBehavior);
-RT_CLASS(Kestrum::Nimbo::SimWorld::SWEntity,
-         RT_BASES(Quillfox::ErrorCollectorOwner, Quillfox::IBlackboardContainer, Plainkit::IDestroyable,
-                  Kestrum::Nimbo::SimWorld::ISWBehavior, Kestrum::Nimbo::SimWorld::IPackedRecords,
-                  Kestrum::Nimbo::SimWorld::Crafting::ICraftInputSource, rt::ISaveCallbacks,
+namespace Kestrum::Nimbo::SimWorld {
+
+RT_CLASS(IPackedRecords);
+RT_CLASS(ISWBehavior);
+RT_CLASS(SWEntity,
+         RT_BASES(Quillfox::ErrorCollectorOwner, Quillfox::IBlackboardContainer, Plainkit::IDestroyable, ISWBehavior,
+                  IPackedRecords, Crafting::ICraftInputSource, rt::ISaveCallbacks,
                   Stowbin::SceneObjectFormatting::ILibraryStowbinable),
          AUTHORED(_instanceId), AUTHORED(_entityId), AUTHORED(_variantId), AUTHORED(_isStatic),
          AUTHORED(_customTimeZone), AUTHORED(_timeZoneMode), AUTHORED(_customLogicRegion), AUTHORED(_logicRegionMode),
          AUTHORED(_sceneEntityBits), AUTHORED(_stageLinkingMode), AUTHORED(_presetStageName),
          RT_FIELD(entityConf).With(rt::ByReference), RT_FIELD(timers).With(rt::ByReference),
          RT_FIELD(properties).With(rt::ByReference), RT_FIELD(_serializeCtx).Hidden().With(rt::ByReference));
-RT_CLASS(Kestrum::Nimbo::SimWorld::SWEntityRef, RT_BASES(rt::Component), RT_FIELD(refEntity));
-
-namespace Kestrum::Nimbo::SimWorld {
+RT_CLASS(SWEntityRef, RT_BASES(rt::Component), RT_FIELD(refEntity));
 
 namespace Fields = Stowbin::SceneObjectFormatting;
 

@@ -53,12 +53,8 @@ void SyncClockAndRegion(const rt::Ref<SWEntity>& entity, const rt::Ref<SWEntity>
   for (const rt::Ref<SWEntity>& content : ContentsOf(entity)) SyncClockAndRegion(content, entity);
 }
 
-// What comes with the template of another entity comes with it again at the next start.
-bool IsPartOfTemplate(const rt::Ref<SWEntity>& entity) {
-  const rt::Ref<rt::Transform> above = entity->GetTransform()->GetParent();
-  const rt::Ref<SWEntity> whole = above ? above->GetComponentInParent<SWEntity>(true) : nullptr;
-  return whole && !whole->GetIsSceneEntity() && EntityExtensions::IsPersistenceOn(whole);
-}
+// Under this name the properties of a saved entity count which of its parts have left. No property has such a name.
+std::string CounterOf(const rt::Ref<SWEntity>& part) { return "left: " + part->GetEntityId(); }
 
 void RemoveFromStage(const rt::Ref<SWEntity>& entity, const rt::Ref<SimWorldStage>& stage) {
   if (stage && stage->GetSerializer()) stage->GetSerializer()->RemoveEntity(entity);
@@ -70,6 +66,37 @@ void EntityMoves::FillLink(EntityChildData& link, const rt::Ref<SWEntity>& entit
   const std::optional<DataBagPointerData> pointer = EntityBags::GetPointer(entity);
   link.SetEntityData(pointer ? nullptr : entity->GetEntityData());
   link.SetDataBagPointer(pointer.value_or(DataBagPointerData()));
+}
+
+rt::Ref<SWEntity> EntityMoves::FindWhole(const rt::Ref<SWEntity>& part) {
+  const rt::Ref<rt::Transform> above = part->GetTransform()->GetParent();
+  const rt::Ref<SWEntity> whole = above ? above->GetComponentInParent<SWEntity>(true) : nullptr;
+  return whole && !whole->GetIsSceneEntity() && EntityExtensions::IsPersistenceOn(whole) ? whole : nullptr;
+}
+
+void EntityMoves::LeaveWhole(const rt::Ref<SWEntity>& part) {
+  const rt::Ref<SWEntity> whole = FindWhole(part);
+  const rt::Ref<EntityData> data = whole ? whole->GetEntityData() : nullptr;
+  if (!data || !EntityExtensions::IsPersistenceOn(part)) return;
+  if (!data->GetPropertyData()) data->SetPropertyData(rt::New<EntityPropertyData>());
+  const rt::Ref<EntityPropertyData> counters = data->GetPropertyData();
+  if (!counters->GetIntProps()) counters->SetIntProps(rt::New<Keelmoor::Dictionary<std::string, int32_t>>());
+  int32_t count = 0;
+  counters->GetIntProps()->TryGetValue(CounterOf(part), count);
+  counters->GetIntProps()->Set(CounterOf(part), count + 1);
+}
+
+void EntityMoves::DropPartsThatLeft(const rt::Ref<SWEntity>& whole) {
+  const rt::Ref<EntityPropertyData> saved = whole->GetEntityData()->GetPropertyData();
+  const auto counters = saved ? saved->GetIntProps() : nullptr;
+  if (!counters) return;
+  std::map<std::string, int32_t> dropped;
+  for (const rt::Ref<SWEntity>& part : whole->GetComponentsInChildren<SWEntity>(true)) {
+    int32_t count = 0;
+    if (part == whole || !counters->TryGetValue(CounterOf(part), count) || dropped[CounterOf(part)] >= count) continue;
+    ++dropped[CounterOf(part)];
+    part->SelfDestruct();
+  }
 }
 
 rt::Ref<SWEntity> EntityMoves::FindEntity(uint32_t instanceId) {
@@ -114,7 +141,7 @@ void EntityMoves::RecordBelowParent(const rt::Ref<SWEntity>& entity, const rt::R
 }
 
 void EntityMoves::RecordOnStage(const rt::Ref<SWEntity>& entity, const rt::Ref<SimWorldStage>& stage) {
-  if (!stage || !stage->GetSerializer() || !EntityExtensions::IsPersistenceOn(entity) || IsPartOfTemplate(entity))
+  if (!stage || !stage->GetSerializer() || !EntityExtensions::IsPersistenceOn(entity) || FindWhole(entity))
     return;
   // The record of one that is there already may have gone into a data bag since.
   const bool isThere = stage->GetSerializer()->GetEntityData(entity) && !EntityExtensions::IsRootOfDataBag(entity);

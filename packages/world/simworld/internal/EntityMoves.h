@@ -19,6 +19,13 @@ void SetStage(const rt::Ref<SWEntity>& entity, const RecordText& stageName);
 // Gives the link what it leads to: the entity's data, or the bag that has it.
 void FillLink(EntityChildData& link, const rt::Ref<SWEntity>& entity);
 
+// Returns the entity with whose template this one came, or none. It comes with that again at the next start.
+rt::Ref<SWEntity> FindWhole(const rt::Ref<SWEntity>& part);
+// Notes that the part has left its whole: the next copy of that comes without it.
+void LeaveWhole(const rt::Ref<SWEntity>& part);
+// Removes from a fresh copy of a template what had left the last one.
+void DropPartsThatLeft(const rt::Ref<SWEntity>& whole);
+
 // Returns a fresh record for the entity.
 rt::Ref<EntityData> NewDataOf(const rt::Ref<SWEntity>& entity);
 // Returns none for 0, for an unknown id and without a world.

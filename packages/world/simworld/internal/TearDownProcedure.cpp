@@ -7,9 +7,10 @@
 #include "world/simworld/entity/EntityRegistry.h"
 #include "world/simworld/entity/mono-events/MonoEventsExtensions.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::SimWorldTearDownProcedure);
-
 namespace Kestrum::Nimbo::SimWorld {
+
+RT_CLASS(SimWorldTearDownProcedure);
+
 namespace {
 
 rt::Ref<SimWorldTearDownProcedure> _ins;

@@ -6,25 +6,23 @@
 #include "world/simworld/SimWorldMan.h"
 #include "world/simworld/internal/PackedList.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::Matters::MatterMetadata, STOWBIN_RECORD, STOWBIN_FIELD(0, key),
-         STOWBIN_FIELD(1, value));
+namespace Kestrum::Nimbo::SimWorld {
+
+RT_CLASS(Matters::MatterMetadata, STOWBIN_RECORD, STOWBIN_FIELD(0, key), STOWBIN_FIELD(1, value));
 // The tags: 0 MatterAppearance.
-RT_CLASS(Kestrum::Nimbo::SimWorld::Matters::IMatterConfSection, RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute));
+RT_CLASS(Matters::IMatterConfSection, RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute));
 // Order 4 is free.
-RT_CLASS(Kestrum::Nimbo::SimWorld::Matters::MatterConf, STOWBIN_RECORD, STOWBIN_FIELD(0, matterId),
-         STOWBIN_FIELD(1, category), STOWBIN_FIELD(2, type), STOWBIN_FIELD(3, tags).With(Stowbin::Array),
-         STOWBIN_FIELD(5, _sections), RT_FIELD(_metadata).Hidden().With(rt::Serialized));
-RT_CLASS(Kestrum::Nimbo::SimWorld::MatterAppearance, RT_BASES(Kestrum::Nimbo::SimWorld::Matters::IMatterConfSection),
-         STOWBIN_RECORD, STOWBIN_TAG(Kestrum::Nimbo::SimWorld::Matters::IMatterConfSection, 0), STOWBIN_FIELD(0, type),
-         STOWBIN_FIELD(1, color), STOWBIN_FIELD(2, texture));
-RT_CLASS(Kestrum::Nimbo::SimWorld::Matters::SimpleMatterProvider,
-         RT_BASES(rt::DataAsset, Kestrum::Nimbo::SimWorld::Matters::IMatterProvider,
-                  Kestrum::Nimbo::SimWorld::IPackedRecords, rt::ISaveCallbacks),
+RT_CLASS(Matters::MatterConf, STOWBIN_RECORD, STOWBIN_FIELD(0, matterId), STOWBIN_FIELD(1, category),
+         STOWBIN_FIELD(2, type), STOWBIN_FIELD(3, tags).With(Stowbin::Array), STOWBIN_FIELD(5, _sections),
+         RT_FIELD(_metadata).Hidden().With(rt::Serialized));
+RT_CLASS(MatterAppearance, RT_BASES(Matters::IMatterConfSection), STOWBIN_RECORD,
+         STOWBIN_TAG(Matters::IMatterConfSection, 0), STOWBIN_FIELD(0, type), STOWBIN_FIELD(1, color),
+         STOWBIN_FIELD(2, texture));
+RT_CLASS(Matters::SimpleMatterProvider,
+         RT_BASES(rt::DataAsset, Matters::IMatterProvider, IPackedRecords, rt::ISaveCallbacks),
          RT_FIELD(_matters).Hidden().With(rt::Serialized).With(rt::ByReference),
          RT_FIELD(_serializeCtx).Hidden().With(rt::Serialized).With(rt::ByReference));
-RT_CLASS(Kestrum::Nimbo::SimWorld::SimpleMatterProviderLoader, RT_BASES(rt::Behaviour), RT_FIELD(provider));
-
-namespace Kestrum::Nimbo::SimWorld {
+RT_CLASS(SimpleMatterProviderLoader, RT_BASES(rt::Behaviour), RT_FIELD(provider));
 
 namespace Matters {
 

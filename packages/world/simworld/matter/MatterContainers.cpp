@@ -10,25 +10,20 @@
 #include "world/simworld/matter/MatterContainerData.h"
 #include "world/simworld/matter/MatterPresenters.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::Matters::MatterContainerConf, STOWBIN_RECORD, RT_MARK(rt::Serializable),
-         STOWBIN_FIELD(0, filter), STOWBIN_FIELD(1, capacity), STOWBIN_FIELD(2, predefinedMatterId),
-         STOWBIN_FIELD(3, predefinedAmount), STOWBIN_FIELD(4, mixIdFillBehavior),
-         STOWBIN_FIELD(5, presenters).With(Stowbin::Array),
+namespace Kestrum::Nimbo::SimWorld::Matters {
+
+RT_CLASS(MatterContainerConf, STOWBIN_RECORD, RT_MARK(rt::Serializable), STOWBIN_FIELD(0, filter),
+         STOWBIN_FIELD(1, capacity), STOWBIN_FIELD(2, predefinedMatterId), STOWBIN_FIELD(3, predefinedAmount),
+         STOWBIN_FIELD(4, mixIdFillBehavior), STOWBIN_FIELD(5, presenters).With(Stowbin::Array),
          STOWBIN_FIELD(6, actionsOnMatterChange).With(Stowbin::Array),
          STOWBIN_FIELD(7, actionsOnAmountChange).With(Stowbin::Array));
-RT_CLASS(Kestrum::Nimbo::SimWorld::Matters::MatterContainerGroupConf,
-         RT_BASES(Kestrum::Nimbo::SimWorld::IAfterSectionDataDriven, Kestrum::Nimbo::SimWorld::ICreateEntityController),
-         STOWBIN_RECORD, STOWBIN_TAG(Kestrum::Nimbo::SimWorld::IEntityConfSection, 9),
-         STOWBIN_FIELD(0, containers).With(Stowbin::Array));
-RT_CLASS(Kestrum::Nimbo::SimWorld::Matters::MatterContainerInfo, RT_FIELD(entityInstanceId), RT_FIELD(matterId),
-         RT_FIELD(amount), RT_FIELD(capacity), RT_FIELD(containerIndex));
-RT_CLASS(Kestrum::Nimbo::SimWorld::Matters::EntityMatterChangedSignal, RT_FIELD(slot), RT_FIELD(type),
-         RT_FIELD(idValue), RT_FIELD(amountValue));
-RT_CLASS(Kestrum::Nimbo::SimWorld::Matters::EntityMattersController,
-         RT_BASES(Kestrum::Nimbo::SimWorld::EntityControllerBase,
-                  Kestrum::Nimbo::SimWorld::Matters::IMatterContainers));
+RT_CLASS(MatterContainerGroupConf, RT_BASES(IAfterSectionDataDriven, ICreateEntityController), STOWBIN_RECORD,
+         STOWBIN_TAG(IEntityConfSection, 9), STOWBIN_FIELD(0, containers).With(Stowbin::Array));
+RT_CLASS(MatterContainerInfo, RT_FIELD(entityInstanceId), RT_FIELD(matterId), RT_FIELD(amount), RT_FIELD(capacity),
+         RT_FIELD(containerIndex));
+RT_CLASS(EntityMatterChangedSignal, RT_FIELD(slot), RT_FIELD(type), RT_FIELD(idValue), RT_FIELD(amountValue));
+RT_CLASS(EntityMattersController, RT_BASES(EntityControllerBase, IMatterContainers));
 
-namespace Kestrum::Nimbo::SimWorld::Matters {
 namespace {
 
 // Makes the second change also when whoever hears of the first one fails: an id without an amount would be saved, and

@@ -6,21 +6,16 @@
 #include "world/simworld/Utilities.h"
 #include "world/simworld/matter/MatterConf.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::Matters::IMatterProvider);
-RT_CLASS(Kestrum::Nimbo::SimWorld::Matters::IMatterContainers);
-RT_CLASS(Kestrum::Nimbo::SimWorld::Matters::IMatterFilterRule, RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute));
-RT_CLASS(Kestrum::Nimbo::SimWorld::Matters::MatterFilterConf, STOWBIN_RECORD,
-         STOWBIN_FIELD(0, rules).With(Stowbin::Array), STOWBIN_FIELD(1, mode), STOWBIN_FIELD(2, invertResult));
-RT_CLASS(Kestrum::Nimbo::SimWorld::Matters::IncludeExcludeFilterString,
-         RT_BASES(Kestrum::Nimbo::SimWorld::Matters::IncludeExcludeFilterBase<Kestrum::Nimbo::SimWorld::RecordText>));
-RT_CLASS(Kestrum::Nimbo::SimWorld::Matters::FilterByMatterId,
-         RT_BASES(Kestrum::Nimbo::SimWorld::Matters::IncludeExcludeFilterString), STOWBIN_RECORD,
-         STOWBIN_TAG(Kestrum::Nimbo::SimWorld::Matters::IMatterFilterRule, 0));
-RT_CLASS(Kestrum::Nimbo::SimWorld::Matters::FilterByMatterType,
-         RT_BASES(Kestrum::Nimbo::SimWorld::Matters::IncludeExcludeFilterString), STOWBIN_RECORD,
-         STOWBIN_TAG(Kestrum::Nimbo::SimWorld::Matters::IMatterFilterRule, 1));
-
 namespace Kestrum::Nimbo::SimWorld::Matters {
+
+RT_CLASS(IMatterProvider);
+RT_CLASS(IMatterContainers);
+RT_CLASS(IMatterFilterRule, RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute));
+RT_CLASS(MatterFilterConf, STOWBIN_RECORD, STOWBIN_FIELD(0, rules).With(Stowbin::Array), STOWBIN_FIELD(1, mode),
+         STOWBIN_FIELD(2, invertResult));
+RT_CLASS(IncludeExcludeFilterString, RT_BASES(IncludeExcludeFilterBase<RecordText>));
+RT_CLASS(FilterByMatterId, RT_BASES(IncludeExcludeFilterString), STOWBIN_RECORD, STOWBIN_TAG(IMatterFilterRule, 0));
+RT_CLASS(FilterByMatterType, RT_BASES(IncludeExcludeFilterString), STOWBIN_RECORD, STOWBIN_TAG(IMatterFilterRule, 1));
 
 bool MatterFilterConf::Filter(const RecordText& matterId) const {
   rt::Ref<MatterConf> info = SimWorldMan::GetMatterProvider()->GetInfo(matterId);

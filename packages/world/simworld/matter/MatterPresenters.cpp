@@ -7,27 +7,21 @@
 #include "world/simworld/internal/WorldLog.h"
 #include "world/simworld/matter/MatterConf.h"
 
-// The tags: 0 ChangeAppearanceBBVariablePresenter, 1 SyncWithPropertyPresenter.
-RT_CLASS(Kestrum::Nimbo::SimWorld::Matters::IMatterContainerPresenter,
-         RT_BASES(Kestrum::Nimbo::SimWorld::ICreateEntityControllerAndMap),
-         RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute), RT_MARK(rt::Serializable));
-RT_CLASS(Kestrum::Nimbo::SimWorld::Matters::EntityMatterPresenterControllerBase,
-         RT_BASES(Kestrum::Nimbo::SimWorld::EntityControllerBase));
-RT_CLASS(Kestrum::Nimbo::SimWorld::Matters::ChangeAppearanceBBVariablePresenterController,
-         RT_BASES(Kestrum::Nimbo::SimWorld::Matters::EntityMatterPresenterControllerBase));
-RT_CLASS(Kestrum::Nimbo::SimWorld::Matters::ChangeAppearanceBBVariablePresenter,
-         RT_BASES(Kestrum::Nimbo::SimWorld::Matters::IMatterContainerPresenter, rt::ISaveCallbacks), STOWBIN_RECORD,
-         STOWBIN_TAG(Kestrum::Nimbo::SimWorld::Matters::IMatterContainerPresenter, 0), STOWBIN_FIELD(0, _storedColor),
-         STOWBIN_FIELD(1, _storedTexture), RT_FIELD(colorVariable).With(rt::Serialized).With(rt::ByReference),
-         RT_FIELD(texVariable).With(rt::Serialized).With(rt::ByReference));
-RT_CLASS(Kestrum::Nimbo::SimWorld::Matters::SyncWithPropertyPresenterController,
-         RT_BASES(Kestrum::Nimbo::SimWorld::Matters::EntityMatterPresenterControllerBase));
-RT_CLASS(Kestrum::Nimbo::SimWorld::Matters::SyncWithPropertyPresenter,
-         RT_BASES(Kestrum::Nimbo::SimWorld::Matters::IMatterContainerPresenter), STOWBIN_RECORD,
-         STOWBIN_TAG(Kestrum::Nimbo::SimWorld::Matters::IMatterContainerPresenter, 1), STOWBIN_FIELD(0, idPropName),
-         STOWBIN_FIELD(1, amountPropName));
-
 namespace Kestrum::Nimbo::SimWorld::Matters {
+
+// The tags: 0 ChangeAppearanceBBVariablePresenter, 1 SyncWithPropertyPresenter.
+RT_CLASS(IMatterContainerPresenter, RT_BASES(ICreateEntityControllerAndMap),
+         RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute), RT_MARK(rt::Serializable));
+RT_CLASS(EntityMatterPresenterControllerBase, RT_BASES(EntityControllerBase));
+RT_CLASS(ChangeAppearanceBBVariablePresenterController, RT_BASES(EntityMatterPresenterControllerBase));
+RT_CLASS(ChangeAppearanceBBVariablePresenter, RT_BASES(IMatterContainerPresenter, rt::ISaveCallbacks), STOWBIN_RECORD,
+         STOWBIN_TAG(IMatterContainerPresenter, 0), STOWBIN_FIELD(0, _storedColor), STOWBIN_FIELD(1, _storedTexture),
+         RT_FIELD(colorVariable).With(rt::Serialized).With(rt::ByReference),
+         RT_FIELD(texVariable).With(rt::Serialized).With(rt::ByReference));
+RT_CLASS(SyncWithPropertyPresenterController, RT_BASES(EntityMatterPresenterControllerBase));
+RT_CLASS(SyncWithPropertyPresenter, RT_BASES(IMatterContainerPresenter), STOWBIN_RECORD,
+         STOWBIN_TAG(IMatterContainerPresenter, 1), STOWBIN_FIELD(0, idPropName), STOWBIN_FIELD(1, amountPropName));
+
 namespace {
 
 template <class T>

@@ -3,11 +3,10 @@
 #include "world/simworld/SimWorldMan.h"
 #include "world/simworld/entity/EntitySignals.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::Quests::CentralQuestProcessor, RT_BASES(Kestrum::Nimbo::SimWorld::IProcessor));
-RT_CLASS(Kestrum::Nimbo::SimWorld::Quests::SimpleQuestLoader, RT_BASES(rt::Behaviour),
-         RT_FIELD(questGraph).With(rt::ByReference));
-
 namespace Kestrum::Nimbo::SimWorld::Quests {
+
+RT_CLASS(CentralQuestProcessor, RT_BASES(IProcessor));
+RT_CLASS(SimpleQuestLoader, RT_BASES(rt::Behaviour), RT_FIELD(questGraph).With(rt::ByReference));
 
 CentralQuestProcessor::CentralQuestProcessor()
     : _logger(Plainkit::LoggerMan::GetOrCreateLogger("CentralQuestProcessor")),

@@ -1,16 +1,13 @@
 #include "world/simworld/quests/QuestSerializer.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::Quests::QuestGraphData, RT_BASES(Kestrum::Nimbo::SimWorld::ObservableRecord),
-         STOWBIN_RECORD, RT_MARK(Keelmoor::SavableAttribute),
-         STOWBIN_FIELD(0, _completedQuests.source).As("_completedQuests"));
-RT_CLASS(Kestrum::Nimbo::SimWorld::Quests::QuestData,
-         RT_BASES(Kestrum::Nimbo::SimWorld::ObservableRecord, Keelmoor::DefaultImpl::SerializeRoot), STOWBIN_RECORD,
-         RT_MARK(Keelmoor::SavableAttribute), RT_MARK(Keelmoor::IsRootObject));
-RT_CLASS(Kestrum::Nimbo::SimWorld::Quests::IQuestSerializer, RT_BASES(rt::IDisposable));
-RT_CLASS(Kestrum::Nimbo::SimWorld::Quests::QuestSerializer,
-         RT_BASES(Kestrum::Nimbo::SimWorld::ISimWorldKeelmoor, Kestrum::Nimbo::SimWorld::Quests::IQuestSerializer));
-
 namespace Kestrum::Nimbo::SimWorld::Quests {
+
+RT_CLASS(QuestGraphData, RT_BASES(ObservableRecord), STOWBIN_RECORD, RT_MARK(Keelmoor::SavableAttribute),
+         STOWBIN_FIELD(0, _completedQuests.source).As("_completedQuests"));
+RT_CLASS(QuestData, RT_BASES(ObservableRecord, Keelmoor::DefaultImpl::SerializeRoot), STOWBIN_RECORD,
+         RT_MARK(Keelmoor::SavableAttribute), RT_MARK(Keelmoor::IsRootObject));
+RT_CLASS(IQuestSerializer, RT_BASES(rt::IDisposable));
+RT_CLASS(QuestSerializer, RT_BASES(ISimWorldKeelmoor, IQuestSerializer));
 
 rt::Ref<IQuestSerializer> IQuestSerializer::Open(const std::string& id) {
   auto store = rt::New<QuestSerializer>(id);

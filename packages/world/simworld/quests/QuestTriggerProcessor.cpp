@@ -9,14 +9,12 @@
 #include "world/simworld/internal/WorldLog.h"
 #include "world/simworld/quests/Quests.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::Quests::IQuestTriggerProcessUnit, RT_BASES(Plainkit::IDestroyable));
-RT_CLASS(Kestrum::Nimbo::SimWorld::Quests::QuestEntityEventPU,
-         RT_BASES(Kestrum::Nimbo::SimWorld::Quests::IQuestTriggerProcessUnit));
-RT_CLASS(Kestrum::Nimbo::SimWorld::Quests::QuestEntityCustomEventPU,
-         RT_BASES(Kestrum::Nimbo::SimWorld::Quests::IQuestTriggerProcessUnit));
-RT_CLASS(Kestrum::Nimbo::SimWorld::Quests::QuestTriggerProcessor, RT_BASES(Kestrum::Nimbo::SimWorld::IProcessor));
-
 namespace Kestrum::Nimbo::SimWorld::Quests {
+
+RT_CLASS(IQuestTriggerProcessUnit, RT_BASES(Plainkit::IDestroyable));
+RT_CLASS(QuestEntityEventPU, RT_BASES(IQuestTriggerProcessUnit));
+RT_CLASS(QuestEntityCustomEventPU, RT_BASES(IQuestTriggerProcessUnit));
+RT_CLASS(QuestTriggerProcessor, RT_BASES(IProcessor));
 
 using Automations::ITrigger;
 using EntityReactions::EntityCustomEventTrigger;

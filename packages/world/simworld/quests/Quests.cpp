@@ -4,27 +4,20 @@
 #include "world/simworld/quests/CentralQuestProcessor.h"
 #include "world/simworld/quests/QuestTriggerProcessor.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::Quests::IQuestConf);
-RT_CLASS(Kestrum::Nimbo::SimWorld::Quests::IQuest);
-RT_CLASS(Kestrum::Nimbo::SimWorld::Quests::IQuestGraph);
-RT_CLASS(Kestrum::Nimbo::SimWorld::Quests::IQuestConfHandler);
-RT_CLASS(Kestrum::Nimbo::SimWorld::Quests::SimpleQuest, RT_BASES(Kestrum::Nimbo::SimWorld::Quests::IQuest),
-         RT_MARK(rt::Serializable), RT_FIELD(id), RT_FIELD(title), RT_FIELD(desc),
-         RT_FIELD(conf).With(rt::ByReference));
-RT_CLASS(Kestrum::Nimbo::SimWorld::Quests::SimpleQuestGraph, RT_BASES(Kestrum::Nimbo::SimWorld::Quests::IQuestGraph),
-         RT_MARK(rt::Serializable), RT_FIELD(id), RT_FIELD(quests));
-RT_CLASS(Kestrum::Nimbo::SimWorld::Quests::SimpleQuestGraphAsset,
-         RT_BASES(rt::DataAsset, Kestrum::Nimbo::SimWorld::Quests::IQuestGraph), RT_FIELD(graph));
-RT_CLASS(Kestrum::Nimbo::SimWorld::Quests::SimpleQuestGraphRef, RT_BASES(Kestrum::Nimbo::SimWorld::Quests::IQuestGraph),
-         RT_FIELD(asset));
-RT_CLASS(Kestrum::Nimbo::SimWorld::Quests::EntityQuestConf,
-         RT_BASES(Kestrum::Nimbo::SimWorld::Automations::AutomationBase<Kestrum::Nimbo::SimWorld::SWEntity>,
-                  Kestrum::Nimbo::SimWorld::Quests::IQuestConf),
-         RT_FIELD(triggers).With(rt::ByReference), RT_FIELD(condition).With(rt::ByReference));
-RT_CLASS(Kestrum::Nimbo::SimWorld::Quests::AutomationQuestConf,
-         RT_BASES(Kestrum::Nimbo::SimWorld::Quests::IQuestConfHandler));
-
 namespace Kestrum::Nimbo::SimWorld::Quests {
+
+RT_CLASS(IQuestConf);
+RT_CLASS(IQuest);
+RT_CLASS(IQuestGraph);
+RT_CLASS(IQuestConfHandler);
+RT_CLASS(SimpleQuest, RT_BASES(IQuest), RT_MARK(rt::Serializable), RT_FIELD(id), RT_FIELD(title), RT_FIELD(desc),
+         RT_FIELD(conf).With(rt::ByReference));
+RT_CLASS(SimpleQuestGraph, RT_BASES(IQuestGraph), RT_MARK(rt::Serializable), RT_FIELD(id), RT_FIELD(quests));
+RT_CLASS(SimpleQuestGraphAsset, RT_BASES(rt::DataAsset, IQuestGraph), RT_FIELD(graph));
+RT_CLASS(SimpleQuestGraphRef, RT_BASES(IQuestGraph), RT_FIELD(asset));
+RT_CLASS(EntityQuestConf, RT_BASES(Automations::AutomationBase<SWEntity>, IQuestConf),
+         RT_FIELD(triggers).With(rt::ByReference), RT_FIELD(condition).With(rt::ByReference));
+RT_CLASS(AutomationQuestConf, RT_BASES(IQuestConfHandler));
 
 using Automations::IAutomation;
 

@@ -6,10 +6,9 @@
 #include "world/simworld/serializing/internal/ContainerFolder.h"
 #include "world/simworld/time-zone/TimeZoneMan.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::CentralSaveProcessor,
-         RT_BASES(Plainkit::Destroyable, Kestrum::Nimbo::SimWorld::IProcessor));
-
 namespace Kestrum::Nimbo::SimWorld {
+
+RT_CLASS(CentralSaveProcessor, RT_BASES(Plainkit::Destroyable, IProcessor));
 
 constexpr float kSecondsBetweenBackups = 5;
 

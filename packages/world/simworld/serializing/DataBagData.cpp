@@ -6,15 +6,12 @@
 #include "scripting/quilox/core/Util.h"
 #include "world/simworld/entity/EntityPersistenceConf.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::DataBagData,
-         RT_BASES(Kestrum::Nimbo::SimWorld::ObservableRecord, Kestrum::Nimbo::SimWorld::ISavePausable,
-                  Keelmoor::DefaultImpl::SerializeRoot),
-         STOWBIN_RECORD,
+namespace Kestrum::Nimbo::SimWorld {
+
+RT_CLASS(DataBagData, RT_BASES(ObservableRecord, ISavePausable, Keelmoor::DefaultImpl::SerializeRoot), STOWBIN_RECORD,
          RT_MARK(Keelmoor::SavableAttribute), RT_MARK(Keelmoor::IsRootObject), STOWBIN_FIELD(1, _rootEntityData),
          STOWBIN_FIELD(2, _hashCode), STOWBIN_FIELD(3, _shareCode));
-RT_CLASS(Kestrum::Nimbo::SimWorld::DataBag);
-
-namespace Kestrum::Nimbo::SimWorld {
+RT_CLASS(DataBag);
 
 void DataBagData::UpdateHashCode() { SetHashCode(rt::Random::Range(INT32_MIN, INT32_MAX)); }
 

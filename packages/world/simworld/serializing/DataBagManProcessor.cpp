@@ -9,10 +9,9 @@
 #include "world/simworld/serializing/EntityPersistenceController.h"
 #include "world/simworld/time-zone/TimeZoneMan.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::DataBagManProcessor,
-         RT_BASES(Plainkit::Destroyable, Kestrum::Nimbo::SimWorld::IProcessor));
-
 namespace Kestrum::Nimbo::SimWorld {
+
+RT_CLASS(DataBagManProcessor, RT_BASES(Plainkit::Destroyable, IProcessor));
 
 // ---- References
 

@@ -8,10 +8,10 @@
 #include "world/simworld/serializing/CentralSaveProcessor.h"
 #include "world/simworld/serializing/DataBagManProcessor.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityPersistenceController,
-         RT_BASES(Kestrum::Nimbo::SimWorld::EntityControllerBase, Kestrum::Nimbo::SimWorld::ISavePausable));
-
 namespace Kestrum::Nimbo::SimWorld {
+
+RT_CLASS(EntityPersistenceController, RT_BASES(EntityControllerBase, ISavePausable));
+
 namespace {
 
 // Has the controller live as long as the data: what the entity changed last may be written when it has gone already.

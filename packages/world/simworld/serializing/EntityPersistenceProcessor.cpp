@@ -3,6 +3,10 @@
 #include "engine/core/Describe.h"
 #include "saving/stowbin-hybrid/Marks.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::ICustomPersistenceConf, RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute));
-RT_CLASS(Kestrum::Nimbo::SimWorld::IEntityPersistencePU);
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityPersistenceProcessor, RT_BASES(Kestrum::Nimbo::SimWorld::IProcessor));
+namespace Kestrum::Nimbo::SimWorld {
+
+RT_CLASS(ICustomPersistenceConf, RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute));
+RT_CLASS(IEntityPersistencePU);
+RT_CLASS(EntityPersistenceProcessor, RT_BASES(IProcessor));
+
+}  // namespace Kestrum::Nimbo::SimWorld

@@ -207,7 +207,7 @@ bool SimWorldKmSerializer::TryLoadBackup() {
     if (next != BackupState::Irreparable && CanLoadFile(next)) {
       SetBrokenAside();
       // Nothing may reach the new file that was meant for the old one.
-      _folder->FinishJournal();
+      _folder->Abandon(_fileName);
       if (next == BackupState::Recreate) {
         _logger->Error("当前存档备份状态已不可挽回，现重建全新存档。");
         rt::File::Delete(_filePath);

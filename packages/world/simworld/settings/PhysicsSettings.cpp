@@ -6,20 +6,18 @@
 #include "engine/physics/Physics.h"
 #include "saving/stowbin-hybrid/Marks.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::PhysicsSettings,
-         RT_BASES(Kestrum::Nimbo::SimWorld::Settings::ISettingsSection,
-                  Kestrum::Nimbo::SimWorld::Settings::IRequireSetup),
-         STOWBIN_RECORD, STOWBIN_TAG(Kestrum::Nimbo::SimWorld::Settings::ISettingsSection, 0),
-         STOWBIN_FIELD(0, gravity), STOWBIN_FIELD(1, commonDropDistance), STOWBIN_FIELD(2, startLayerInteractable),
-         STOWBIN_FIELD(3, layerIgnoreRaycast), STOWBIN_FIELD(4, depthOfSetLayer), STOWBIN_FIELD(5, limitVelocity),
-         STOWBIN_FIELD(6, maxVelocity), STOWBIN_FIELD(7, popVelocity), STOWBIN_FIELD(8, fallDetectionDistance),
-         STOWBIN_FIELD(9, fallDetectTimeSpan), STOWBIN_FIELD(10, landTolerantAngles),
-         STOWBIN_FIELD(11, rigidbodyForceSleepTime), STOWBIN_FIELD(12, maxRaycastDistance),
-         STOWBIN_FIELD(13, useComplexInteractiveLayers), STOWBIN_FIELD(14, priorityLowLayers),
-         STOWBIN_FIELD(15, priorityNormalLayers), STOWBIN_FIELD(16, priorityHighLayers),
-         STOWBIN_FIELD(17, additionalIgnoreLayers));
-
 namespace Kestrum::Nimbo::SimWorld {
+
+RT_CLASS(PhysicsSettings, RT_BASES(Settings::ISettingsSection, Settings::IRequireSetup), STOWBIN_RECORD,
+         STOWBIN_TAG(Settings::ISettingsSection, 0), STOWBIN_FIELD(0, gravity), STOWBIN_FIELD(1, commonDropDistance),
+         STOWBIN_FIELD(2, startLayerInteractable), STOWBIN_FIELD(3, layerIgnoreRaycast),
+         STOWBIN_FIELD(4, depthOfSetLayer), STOWBIN_FIELD(5, limitVelocity), STOWBIN_FIELD(6, maxVelocity),
+         STOWBIN_FIELD(7, popVelocity), STOWBIN_FIELD(8, fallDetectionDistance), STOWBIN_FIELD(9, fallDetectTimeSpan),
+         STOWBIN_FIELD(10, landTolerantAngles), STOWBIN_FIELD(11, rigidbodyForceSleepTime),
+         STOWBIN_FIELD(12, maxRaycastDistance), STOWBIN_FIELD(13, useComplexInteractiveLayers),
+         STOWBIN_FIELD(14, priorityLowLayers), STOWBIN_FIELD(15, priorityNormalLayers),
+         STOWBIN_FIELD(16, priorityHighLayers), STOWBIN_FIELD(17, additionalIgnoreLayers));
+
 namespace {
 
 int BitOf(int layer) { return int(1u << (uint32_t(layer) % PhysicsSettings::LAYER_COUNT)); }

@@ -8,14 +8,14 @@
 #include "saving/stowbin-hybrid/Marks.h"
 #include "world/simworld/internal/PackedList.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::Settings::ISettingsSection, RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute));
-RT_CLASS(Kestrum::Nimbo::SimWorld::Settings::IRequireSetup);
-RT_CLASS(Kestrum::Nimbo::SimWorld::Settings::SimWorldSettings,
-         RT_BASES(rt::DataAsset, Kestrum::Nimbo::SimWorld::IPackedRecords, rt::ISaveCallbacks),
+namespace Kestrum::Nimbo::SimWorld::Settings {
+
+RT_CLASS(ISettingsSection, RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute));
+RT_CLASS(IRequireSetup);
+RT_CLASS(SimWorldSettings, RT_BASES(rt::DataAsset, IPackedRecords, rt::ISaveCallbacks),
          RT_FIELD(_sections).Hidden().With(rt::Serialized).With(rt::ByReference),
          RT_FIELD(_serializeCtx).Hidden().With(rt::Serialized).With(rt::ByReference));
 
-namespace Kestrum::Nimbo::SimWorld::Settings {
 namespace {
 
 rt::Ref<SimWorldSettings> current;

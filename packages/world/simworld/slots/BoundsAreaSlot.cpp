@@ -5,19 +5,15 @@
 #include "world/simworld/entity/EntityExtensions.h"
 #include "world/simworld/entity/SWEntity.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::Slots::BoundsAreaIOController,
-         RT_BASES(Kestrum::Nimbo::SimWorld::Slots::SlotIOControllerBase));
-RT_CLASS(Kestrum::Nimbo::SimWorld::Slots::BoundsAreaIOConf,
-         RT_BASES(Kestrum::Nimbo::SimWorld::Slots::SlotIOConfBase<
-                      Kestrum::Nimbo::SimWorld::Slots::BoundsAreaIOController>,
-                  Kestrum::Nimbo::SimWorld::Slots::ISlotIOConfTransform,
-                  Kestrum::Nimbo::SimWorld::Slots::ISlotIOMaxChildCount),
-         STOWBIN_RECORD, STOWBIN_TAG(Kestrum::Nimbo::SimWorld::Slots::ISlotIOConf, 1),
-         STOWBIN_FIELD(20, maxChildCount), STOWBIN_FIELD(21, transform), STOWBIN_FIELD(22, boundsCollider),
-         STOWBIN_FIELD(23, customRandomBounds), STOWBIN_FIELD(24, randomBounds), STOWBIN_FIELD(25, placementOffsetPct),
-         STOWBIN_FIELD(26, useChildColliderToAttach), STOWBIN_FIELD(222, method));
-
 namespace Kestrum::Nimbo::SimWorld::Slots {
+
+RT_CLASS(BoundsAreaIOController, RT_BASES(SlotIOControllerBase));
+RT_CLASS(BoundsAreaIOConf, RT_BASES(SlotIOConfBase<BoundsAreaIOController>, ISlotIOConfTransform, ISlotIOMaxChildCount),
+         STOWBIN_RECORD, STOWBIN_TAG(ISlotIOConf, 1), STOWBIN_FIELD(20, maxChildCount), STOWBIN_FIELD(21, transform),
+         STOWBIN_FIELD(22, boundsCollider), STOWBIN_FIELD(23, customRandomBounds), STOWBIN_FIELD(24, randomBounds),
+         STOWBIN_FIELD(25, placementOffsetPct), STOWBIN_FIELD(26, useChildColliderToAttach),
+         STOWBIN_FIELD(222, method));
+
 namespace {
 
 using Method = BoundsAreaIOConf::Method;

@@ -7,13 +7,14 @@
 #include "world/simworld/entity/SWEntity.h"
 #include "world/simworld/entity/EntityRelationship.h"
 #include "world/simworld/entity/data/EntityData.h"
+#include "world/simworld/internal/EntityMoves.h"
 #include "world/simworld/slots/EntityPoppers.h"
 #include "world/simworld/stage/StageRegistry.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::Slots::EntityPlacementController,
-         RT_BASES(Kestrum::Nimbo::SimWorld::EntityControllerBase));
-
 namespace Kestrum::Nimbo::SimWorld::Slots {
+
+RT_CLASS(EntityPlacementController, RT_BASES(EntityControllerBase));
+
 namespace {
 
 Plainkit::Logger& Log() { return *SimWorldMan::GetLogger(); }
@@ -241,7 +242,9 @@ bool EntityPlacementController::OperationalRemoveFromParent(const Entity& ent, b
   if (!Plainkit::IsValid(ent)) return false;
   uint32_t parentId = EntityExtensions::GetParentId(ent);
   if (parentId == 0) {
-    if (ent->GetTransform()->GetParent()) ent->GetTransform()->SetParent(nullptr);
+    if (!ent->GetTransform()->GetParent()) return true;
+    EntityMoves::LeaveWhole(ent);
+    ent->GetTransform()->SetParent(nullptr);
     return true;
   }
   const EntityParentData link = ent->GetEntityData()->parentInfo.parentData;

@@ -1,25 +1,20 @@
 #include "world/simworld/slots/EntityPoppers.h"
 
 #include "engine/physics/RigidBody.h"
+#include "world/simworld/drag/LifeLikeRigidbody.h"
 #include "world/simworld/entity/EntityStates.h"
 #include "world/simworld/entity/SWEntity.h"
 #include "world/simworld/entity/controllers/EntityTransformController.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::Slots::IEntityPopperConf,
-         RT_BASES(Kestrum::Nimbo::SimWorld::ICreateEntityControllerAndMap),
-         RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute));
-RT_CLASS(Kestrum::Nimbo::SimWorld::Slots::EntityPopperControllerBase,
-         RT_BASES(Kestrum::Nimbo::SimWorld::EntityControllerBase));
-RT_CLASS(Kestrum::Nimbo::SimWorld::Slots::BasicEntityPopperController,
-         RT_BASES(Kestrum::Nimbo::SimWorld::Slots::EntityPopperControllerBase));
-RT_CLASS(Kestrum::Nimbo::SimWorld::Slots::BasicEntityPopperConf,
-         RT_BASES(Kestrum::Nimbo::SimWorld::Slots::EntityPopperConfBase<
-                  Kestrum::Nimbo::SimWorld::Slots::BasicEntityPopperController>),
-         STOWBIN_RECORD, STOWBIN_TAG(Kestrum::Nimbo::SimWorld::Slots::IEntityPopperConf, 0),
-         STOWBIN_FIELD(1, dontRelocate), STOWBIN_FIELD(2, shootPoint), STOWBIN_FIELD(3, shootDirection),
-         STOWBIN_FIELD(4, customDirection));
-
 namespace Kestrum::Nimbo::SimWorld::Slots {
+
+RT_CLASS(IEntityPopperConf, RT_BASES(ICreateEntityControllerAndMap),
+         RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute));
+RT_CLASS(EntityPopperControllerBase, RT_BASES(EntityControllerBase));
+RT_CLASS(BasicEntityPopperController, RT_BASES(EntityPopperControllerBase));
+RT_CLASS(BasicEntityPopperConf, RT_BASES(EntityPopperConfBase<BasicEntityPopperController>), STOWBIN_RECORD,
+         STOWBIN_TAG(IEntityPopperConf, 0), STOWBIN_FIELD(1, dontRelocate), STOWBIN_FIELD(2, shootPoint),
+         STOWBIN_FIELD(3, shootDirection), STOWBIN_FIELD(4, customDirection));
 
 const rt::Type& IEntityPopperConf::GetBaseControllerType() const { return EntityPopperControllerBase::StaticType(); }
 
@@ -55,6 +50,7 @@ bool BasicEntityPopperController::Pop(const rt::Ref<IEntityPopperConf>& conf, co
     rt::Vector3 position = popper->shootPoint->GetPosition();
     if (auto regulation = entity->entityConf->GetSection<TransformRegulationConf>())
       position = regulation->GetPosition(position);
+    LifeLikeEntityRigidbodyComponent::WakeUpWhatLiesOn(entity->GetTransform());
     entity->GetTransform()->SetPosition(position);
   }
   rt::Vector3 direction = popper->GetDirection();

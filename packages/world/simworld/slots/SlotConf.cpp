@@ -6,20 +6,16 @@
 #include "world/simworld/slots/EntityPlacementController.h"
 #include "world/simworld/slots/EntityPoppers.h"
 
+namespace Kestrum::Nimbo::SimWorld::Slots {
+
 // The tags: 0 BasicSlotIOConf, 1 BoundsAreaIOConf, 2 HoveringEntityIOConf, 3 OnTriggerEnterIOConf, 4 SelfSlotIOConf,
 // 5 StackingSlotIOConf.
-RT_CLASS(Kestrum::Nimbo::SimWorld::Slots::ISlotIOConf,
-         RT_BASES(Kestrum::Nimbo::SimWorld::ICreateEntityControllerAndMap),
-         RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute));
-RT_CLASS(Kestrum::Nimbo::SimWorld::Slots::ISlotIOConfTransform);
-RT_CLASS(Kestrum::Nimbo::SimWorld::Slots::ISlotIOMaxChildCount);
-RT_CLASS(Kestrum::Nimbo::SimWorld::Slots::SlotConf, STOWBIN_RECORD, STOWBIN_FIELD(0, ioConf), STOWBIN_FIELD(1, popper),
-         STOWBIN_FIELD(2, index));
-RT_CLASS(Kestrum::Nimbo::SimWorld::Slots::SlotGroupConf, RT_BASES(Kestrum::Nimbo::SimWorld::IAfterSectionDataDriven),
-         STOWBIN_RECORD, STOWBIN_TAG(Kestrum::Nimbo::SimWorld::IEntityConfSection, 11),
+RT_CLASS(ISlotIOConf, RT_BASES(ICreateEntityControllerAndMap), RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute));
+RT_CLASS(ISlotIOConfTransform);
+RT_CLASS(ISlotIOMaxChildCount);
+RT_CLASS(SlotConf, STOWBIN_RECORD, STOWBIN_FIELD(0, ioConf), STOWBIN_FIELD(1, popper), STOWBIN_FIELD(2, index));
+RT_CLASS(SlotGroupConf, RT_BASES(IAfterSectionDataDriven), STOWBIN_RECORD, STOWBIN_TAG(IEntityConfSection, 11),
          STOWBIN_FIELD(0, slots).With(Stowbin::Array));
-
-namespace Kestrum::Nimbo::SimWorld::Slots {
 
 void SlotGroupConf::AfterDataDriven(const rt::Ref<SWEntity>& entity) {
   entity->RegisterController(rt::New<EntityPlacementController>(entity));

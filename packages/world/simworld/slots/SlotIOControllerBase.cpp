@@ -3,15 +3,15 @@
 #include "engine/core/text/Text.h"
 #include "world/simworld/SimWorldMan.h"
 #include "world/simworld/Utilities.h"
+#include "world/simworld/drag/LifeLikeRigidbody.h"
 #include "world/simworld/entity/EntityExtensions.h"
 #include "world/simworld/entity/EntityStates.h"
 #include "world/simworld/entity/SWEntity.h"
 #include "world/simworld/entity/data/EntityData.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::Slots::SlotIOControllerBase,
-         RT_BASES(Kestrum::Nimbo::SimWorld::EntityControllerBase));
-
 namespace Kestrum::Nimbo::SimWorld::Slots {
+
+RT_CLASS(SlotIOControllerBase, RT_BASES(EntityControllerBase));
 
 const rt::Type& ISlotIOConf::GetBaseControllerType() const { return SlotIOControllerBase::StaticType(); }
 
@@ -78,6 +78,7 @@ bool SlotIOControllerBase::TryRemoveChild(const Conf& conf, const Entity& childE
 rt::Ref<RunningTask> SlotIOControllerBase::MoveToPositionAndAddChild(const Conf& conf, const Entity& childEnt,
                                                                      rt::Vector3 desirePosition) {
   ResetTransformPolicy policy = conf->GetResetPolicyOnPlaced();
+  LifeLikeEntityRigidbodyComponent::WakeUpWhatLiesOn(childEnt->GetTransform());
   auto task = EntityExtensions::GotoPosition(childEnt, desirePosition, 0.15f,
                                              Has(policy, ResetTransformPolicy::Position));
   std::erase_if(_arrivals, [](const Arrival& arrival) { return arrival.task->GetIsFinished(); });

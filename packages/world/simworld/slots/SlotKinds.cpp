@@ -1,43 +1,39 @@
 #include "world/simworld/slots/SlotKinds.h"
 
 #include "world/simworld/SimWorldMan.h"
+#include "world/simworld/drag/LifeLikeRigidbody.h"
 #include "world/simworld/entity/EntityRegistry.h"
 #include "world/simworld/entity/SWEntity.h"
 #include "world/simworld/entity/controllers/EntityTransformController.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::HoveringEntitySource, RT_BASES(Kestrum::Nimbo::SimWorld::EntityControllerBase));
+namespace Kestrum::Nimbo::SimWorld {
 
-#define CONTROLLER(Name)                              \
-  RT_CLASS(Kestrum::Nimbo::SimWorld::Slots::Name,     \
-           RT_BASES(Kestrum::Nimbo::SimWorld::Slots::SlotIOControllerBase))
+RT_CLASS(HoveringEntitySource, RT_BASES(EntityControllerBase));
+
+#define CONTROLLER(Name) RT_CLASS(Slots::Name, RT_BASES(Slots::SlotIOControllerBase))
 CONTROLLER(BasicSlotIOController);
 CONTROLLER(StackingSlotIOController);
 CONTROLLER(HoveringEntityIOController);
 CONTROLLER(SelfSlotIOController);
 #undef CONTROLLER
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::Slots::BasicSlotIOConf,
-         RT_BASES(Kestrum::Nimbo::SimWorld::Slots::SlotIOConfBase<
-                      Kestrum::Nimbo::SimWorld::Slots::BasicSlotIOController>,
-                  Kestrum::Nimbo::SimWorld::Slots::ISlotIOConfTransform,
-                  Kestrum::Nimbo::SimWorld::Slots::ISlotIOMaxChildCount),
-         STOWBIN_RECORD, STOWBIN_TAG(Kestrum::Nimbo::SimWorld::Slots::ISlotIOConf, 0),
-         STOWBIN_FIELD(20, maxChildCount), STOWBIN_FIELD(21, transform), STOWBIN_FIELD(22, disableCollision),
-         STOWBIN_FIELD(23, customCollider), STOWBIN_FIELD(24, useChildColliderToAttach));
-RT_CLASS(Kestrum::Nimbo::SimWorld::Slots::StackingSlotIOConf,
-         RT_BASES(Kestrum::Nimbo::SimWorld::Slots::SlotIOConfBase<
-                      Kestrum::Nimbo::SimWorld::Slots::StackingSlotIOController>,
-                  Kestrum::Nimbo::SimWorld::Slots::ISlotIOConfTransform,
-                  Kestrum::Nimbo::SimWorld::Slots::ISlotIOMaxChildCount),
-         STOWBIN_RECORD, STOWBIN_TAG(Kestrum::Nimbo::SimWorld::Slots::ISlotIOConf, 5),
-         STOWBIN_FIELD(20, maxChildCount), STOWBIN_FIELD(21, transform), STOWBIN_FIELD(22, customCollider),
-         STOWBIN_FIELD(23, stackDirection), STOWBIN_FIELD(24, customStackDirection));
-RT_CLASS(Kestrum::Nimbo::SimWorld::Slots::HoveringEntityIOConf,
-         RT_BASES(Kestrum::Nimbo::SimWorld::Slots::SlotIOConfBase<
-                  Kestrum::Nimbo::SimWorld::Slots::HoveringEntityIOController>),
-         STOWBIN_RECORD, STOWBIN_TAG(Kestrum::Nimbo::SimWorld::Slots::ISlotIOConf, 2));
-RT_CLASS(Kestrum::Nimbo::SimWorld::Slots::SelfSlotIOConf, RT_BASES(Kestrum::Nimbo::SimWorld::Slots::ISlotIOConf),
-         STOWBIN_RECORD, STOWBIN_TAG(Kestrum::Nimbo::SimWorld::Slots::ISlotIOConf, 4));
+RT_CLASS(Slots::BasicSlotIOConf,
+         RT_BASES(Slots::SlotIOConfBase<Slots::BasicSlotIOController>, Slots::ISlotIOConfTransform,
+                  Slots::ISlotIOMaxChildCount),
+         STOWBIN_RECORD, STOWBIN_TAG(Slots::ISlotIOConf, 0), STOWBIN_FIELD(20, maxChildCount),
+         STOWBIN_FIELD(21, transform), STOWBIN_FIELD(22, disableCollision), STOWBIN_FIELD(23, customCollider),
+         STOWBIN_FIELD(24, useChildColliderToAttach));
+RT_CLASS(Slots::StackingSlotIOConf,
+         RT_BASES(Slots::SlotIOConfBase<Slots::StackingSlotIOController>, Slots::ISlotIOConfTransform,
+                  Slots::ISlotIOMaxChildCount),
+         STOWBIN_RECORD, STOWBIN_TAG(Slots::ISlotIOConf, 5), STOWBIN_FIELD(20, maxChildCount),
+         STOWBIN_FIELD(21, transform), STOWBIN_FIELD(22, customCollider), STOWBIN_FIELD(23, stackDirection),
+         STOWBIN_FIELD(24, customStackDirection));
+RT_CLASS(Slots::HoveringEntityIOConf, RT_BASES(Slots::SlotIOConfBase<Slots::HoveringEntityIOController>),
+         STOWBIN_RECORD, STOWBIN_TAG(Slots::ISlotIOConf, 2));
+RT_CLASS(Slots::SelfSlotIOConf, RT_BASES(Slots::ISlotIOConf), STOWBIN_RECORD, STOWBIN_TAG(Slots::ISlotIOConf, 4));
+
+}  // namespace Kestrum::Nimbo::SimWorld
 
 namespace Kestrum::Nimbo::SimWorld::Slots {
 namespace {
@@ -173,6 +169,7 @@ void StackingSlotIOController::OnRemoveChildWithTransform(const rt::Ref<ISlotIOC
   for (size_t i = index; i < children.size(); ++i) {
     rt::Ref<SWEntity> above = SWEntityExtensions::GetSWEntity(children[i]);
     if (!Plainkit::IsValid(above)) continue;
+    LifeLikeEntityRigidbodyComponent::WakeUpWhatLiesOn(above->GetTransform());
     above->GetTransform()->SetPosition(above->GetTransform()->GetPosition() - gap);
     EntityTransformExtensions::SaveTransform(above);
   }

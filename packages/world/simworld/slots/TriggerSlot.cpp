@@ -6,19 +6,17 @@
 #include "world/simworld/entity/SWEntity.h"
 #include "world/simworld/entity/data/EntityData.h"
 #include "world/simworld/entity/mono-events/MonoEventsExtensions.h"
+#include "world/simworld/internal/EntityMoves.h"
 #include "world/simworld/settings/PhysicsSettings.h"
 #include "world/simworld/slots/EntityPlacementController.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::Slots::OnTriggerEnterIOController,
-         RT_BASES(Kestrum::Nimbo::SimWorld::Slots::SlotIOControllerBase));
-RT_CLASS(Kestrum::Nimbo::SimWorld::Slots::OnTriggerEnterIOConf,
-         RT_BASES(Kestrum::Nimbo::SimWorld::Slots::SlotIOConfBase<
-                      Kestrum::Nimbo::SimWorld::Slots::OnTriggerEnterIOController>,
-                  Kestrum::Nimbo::SimWorld::Slots::ISlotIOMaxChildCount),
-         STOWBIN_RECORD, STOWBIN_TAG(Kestrum::Nimbo::SimWorld::Slots::ISlotIOConf, 3),
-         STOWBIN_FIELD(20, maxChildCount), STOWBIN_FIELD(21, triggerCollider));
-
 namespace Kestrum::Nimbo::SimWorld::Slots {
+
+RT_CLASS(OnTriggerEnterIOController, RT_BASES(SlotIOControllerBase));
+RT_CLASS(OnTriggerEnterIOConf, RT_BASES(SlotIOConfBase<OnTriggerEnterIOController>, ISlotIOMaxChildCount),
+         STOWBIN_RECORD, STOWBIN_TAG(ISlotIOConf, 3), STOWBIN_FIELD(20, maxChildCount),
+         STOWBIN_FIELD(21, triggerCollider));
+
 namespace {
 
 // An entity may hang in another slot by now, or below another parent.
@@ -114,6 +112,8 @@ bool OnTriggerEnterIOController::Accepts(const TriggerListener& listener, const 
   if (std::ranges::count(listener.entities, entity) &&
       (EntityExtensions::GetParentId(entity) != 0 || CheckIsFull(listener.conf, entity)))
     return false;
+  // What is in a closed present stays there.
+  if (EntityExtensions::GetParentId(entity) == 0 && EntityMoves::FindWhole(entity)) return false;
   // Of two mats that lie on each other, one holds the other.
   if (EntityRelationship::LiesIn(GetOwnerEntity(), entity)) return false;
   rt::Ref<EntityFilterConf> filter = listener.conf->GetFilter();

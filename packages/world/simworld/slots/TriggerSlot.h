@@ -39,8 +39,6 @@ class OnTriggerEnterIOController : public SlotIOControllerBase {
 class OnTriggerEnterIOConf : public SlotIOConfBase<OnTriggerEnterIOController>, public virtual ISlotIOMaxChildCount {
   RT_OBJECT(OnTriggerEnterIOConf)
   int32_t maxChildCount = -1;
-  // Fingers meet it as the entity itself. One that reaches above what stands in it needs an entity with a lower
-  // raycastPriority, or nobody can take that.
   rt::Ref<rt::Collider> triggerCollider;
 
   int32_t GetMaxChildCount() const override { return maxChildCount; }

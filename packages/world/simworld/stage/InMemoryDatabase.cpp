@@ -4,9 +4,9 @@
 
 #include "engine/core/Exception.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::InMemoryDatabase);
-
 namespace Kestrum::Nimbo::SimWorld {
+
+RT_CLASS(InMemoryDatabase);
 
 void InMemoryDatabase::CheckTypes(const std::string& name, const Entry& entry, const rt::Type& key,
                                   const rt::Type& value) {

@@ -3,9 +3,9 @@
 #include "engine/core/Describe.h"
 #include "world/simworld/SimWorldUtil.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::InstanceIdConverter);
-
 namespace Kestrum::Nimbo::SimWorld {
+
+RT_CLASS(InstanceIdConverter);
 
 std::string InstanceIdConverter::ConvertTo(const uint32_t& value) const {
   // A buffer of its own: the save worker calls this too.

@@ -13,20 +13,21 @@
 #include "world/simworld/stage/StageRegistry.h"
 #include "world/simworld/stage/StageSerializers.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::IStageModule, RT_BASES(rt::IDisposable));
-RT_CLASS(Kestrum::Nimbo::SimWorld::IStageModuleConf, RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute));
-RT_CLASS(Kestrum::Nimbo::SimWorld::ICreateStageModuleSimple);
-RT_CLASS(Kestrum::Nimbo::SimWorld::ICreateStageModule, RT_BASES(Kestrum::Nimbo::SimWorld::ICreateStageModuleSimple));
-RT_CLASS(Kestrum::Nimbo::SimWorld::SimWorldStageTemplate, RT_BASES(rt::Component));
+namespace Kestrum::Nimbo::SimWorld {
+
+RT_CLASS(IStageModule, RT_BASES(rt::IDisposable));
+RT_CLASS(IStageModuleConf, RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute));
+RT_CLASS(ICreateStageModuleSimple);
+RT_CLASS(ICreateStageModule, RT_BASES(ICreateStageModuleSimple));
+RT_CLASS(SimWorldStageTemplate, RT_BASES(rt::Component));
 // The entities of the scene ask their stage for what it has stored of them when they wake.
-RT_CLASS(Kestrum::Nimbo::SimWorld::SimWorldStage,
-         RT_BASES(rt::Behaviour, Kestrum::Nimbo::SimWorld::IPackedRecords, rt::ISaveCallbacks,
+RT_CLASS(SimWorldStage,
+         RT_BASES(rt::Behaviour, IPackedRecords, rt::ISaveCallbacks,
                   Stowbin::SceneObjectFormatting::ILibraryStowbinable),
-         RT_MARK(rt::ExecutionOrder, "-100"), RT_FIELD(_stageName).Hidden().With(rt::Serialized), RT_FIELD(_setAsActive).Hidden().With(rt::Serialized),
+         RT_MARK(rt::ExecutionOrder, "-100"), RT_FIELD(_stageName).Hidden().With(rt::Serialized),
+         RT_FIELD(_setAsActive).Hidden().With(rt::Serialized),
          RT_FIELD(_persistenceMethod).Hidden().With(rt::Serialized),
          RT_FIELD(_stageConfs).Hidden().With(rt::ByReference), RT_FIELD(_serializeCtx).Hidden().With(rt::ByReference));
-
-namespace Kestrum::Nimbo::SimWorld {
 
 namespace Fields = Stowbin::SceneObjectFormatting;
 

@@ -2,12 +2,11 @@
 
 #include <unordered_set>
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::StageData,
-         RT_BASES(Kestrum::Nimbo::SimWorld::ObservableRecord, Keelmoor::DefaultImpl::SerializeRoot), STOWBIN_RECORD,
+namespace Kestrum::Nimbo::SimWorld {
+
+RT_CLASS(StageData, RT_BASES(ObservableRecord, Keelmoor::DefaultImpl::SerializeRoot), STOWBIN_RECORD,
          RT_MARK(Keelmoor::SavableAttribute), RT_MARK(Keelmoor::IsRootObject),
          STOWBIN_FIELD(0, _deletedPresetEntities.source).As("_deletedPresetEntities"));
-
-namespace Kestrum::Nimbo::SimWorld {
 
 void StageData::VisitMembers(Pass& pass) {
   pass.Collection(_presetEntities);

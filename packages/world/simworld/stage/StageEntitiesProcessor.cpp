@@ -5,10 +5,10 @@
 #include "world/simworld/entity/SWEntity.h"
 #include "world/simworld/entity/data/EntityData.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::StageEntitiesProcessor,
-         RT_BASES(Plainkit::Destroyable, Kestrum::Nimbo::SimWorld::IProcessor));
-
 namespace Kestrum::Nimbo::SimWorld {
+
+RT_CLASS(StageEntitiesProcessor, RT_BASES(Plainkit::Destroyable, IProcessor));
+
 namespace {
 
 std::optional<std::string> GetStageName(const rt::Ref<SWEntity>& ent) {

@@ -7,9 +7,9 @@
 #include "world/simworld/entity/data/EntityData.h"
 #include "world/simworld/internal/WorldLog.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::StageRegistry, RT_BASES(rt::IDisposable));
-
 namespace Kestrum::Nimbo::SimWorld {
+
+RT_CLASS(StageRegistry, RT_BASES(rt::IDisposable));
 
 rt::Ref<SimWorldStage> StageRegistry::GetStage(const std::string& name) const {
   const auto found = _stages.find(name);

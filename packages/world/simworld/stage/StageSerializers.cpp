@@ -8,12 +8,13 @@
 #include "world/simworld/internal/EntityMoves.h"
 #include "world/simworld/stage/InMemoryDatabase.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::IStageSerializer, RT_BASES(rt::IDisposable));
-RT_CLASS(Kestrum::Nimbo::SimWorld::StageSerializerBase, RT_BASES(Kestrum::Nimbo::SimWorld::IStageSerializer));
-RT_CLASS(Kestrum::Nimbo::SimWorld::StageSerializerInMemory, RT_BASES(Kestrum::Nimbo::SimWorld::StageSerializerBase));
-RT_CLASS(Kestrum::Nimbo::SimWorld::StageSerializerToFile, RT_BASES(Kestrum::Nimbo::SimWorld::StageSerializerBase));
-
 namespace Kestrum::Nimbo::SimWorld {
+
+RT_CLASS(IStageSerializer, RT_BASES(rt::IDisposable));
+RT_CLASS(StageSerializerBase, RT_BASES(IStageSerializer));
+RT_CLASS(StageSerializerInMemory, RT_BASES(StageSerializerBase));
+RT_CLASS(StageSerializerToFile, RT_BASES(StageSerializerBase));
+
 namespace {
 
 template <class Range>

@@ -6,14 +6,12 @@
 #include "engine/files/Path.h"
 #include "world/simworld/swmp/LibrarySettings.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::SWMP::ILibraryKeyGenerator);
-RT_CLASS(Kestrum::Nimbo::SimWorld::SWMP::Library,
-         RT_BASES(Stowbin::SceneObjectFormatting::IStowbinDataLibrary, rt::IDisposable));
-RT_CLASS(Kestrum::Nimbo::SimWorld::SWMP::ILibrarySettings);
-RT_CLASS(Kestrum::Nimbo::SimWorld::SWMP::EmptyLibrarySettings,
-         RT_BASES(Kestrum::Nimbo::SimWorld::SWMP::ILibrarySettings));
-
 namespace Kestrum::Nimbo::SimWorld::SWMP {
+
+RT_CLASS(ILibraryKeyGenerator);
+RT_CLASS(Library, RT_BASES(Stowbin::SceneObjectFormatting::IStowbinDataLibrary, rt::IDisposable));
+RT_CLASS(ILibrarySettings);
+RT_CLASS(EmptyLibrarySettings, RT_BASES(ILibrarySettings));
 
 rt::Ref<ILibrarySettings> LibrarySettings::_instance;
 const rt::StateReset LibrarySettings::_reset([] { _instance = nullptr; });

@@ -3,12 +3,12 @@
 #include "engine/core/Describe.h"
 #include "saving/stowbin-hybrid/StowbinSerializer.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::SWMP::ILibraryArchive, RT_BASES(rt::IDisposable));
-RT_CLASS(Kestrum::Nimbo::SimWorld::SWMP::LibraryArchiveVer0,
-         RT_BASES(Kestrum::Nimbo::SimWorld::SWMP::ILibraryArchive));
-RT_CLASS(Kestrum::Nimbo::SimWorld::SWMP::LibraryArchiveVer0::EntryHeader, RT_FIELD(offset), RT_FIELD(length));
-
 namespace Kestrum::Nimbo::SimWorld::SWMP {
+
+RT_CLASS(ILibraryArchive, RT_BASES(rt::IDisposable));
+RT_CLASS(LibraryArchiveVer0, RT_BASES(ILibraryArchive));
+RT_CLASS(LibraryArchiveVer0::EntryHeader, RT_FIELD(offset), RT_FIELD(length));
+
 namespace {
 
 constexpr int kStart = ILibraryArchive::HEADER_SIZE_POS, kHeaderAt = kStart + 4;

@@ -7,9 +7,12 @@
 #include "services/zqv/log/Log.h"
 #include "sub-apps/sub-app-system/registry/SubAppMan.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::SWMP::NimboLibraryManifest, RT_FIELD(groups));
-RT_CLASS(Kestrum::Nimbo::SimWorld::Nimbo::NimboLibrarySettings,
-         RT_BASES(Kestrum::Nimbo::SimWorld::SWMP::ILibrarySettings));
+namespace Kestrum::Nimbo::SimWorld {
+
+RT_CLASS(SWMP::NimboLibraryManifest, RT_FIELD(groups));
+RT_CLASS(Nimbo::NimboLibrarySettings, RT_BASES(SWMP::ILibrarySettings));
+
+}  // namespace Kestrum::Nimbo::SimWorld
 
 namespace Kestrum::Nimbo::SimWorld::Nimbo {
 namespace {

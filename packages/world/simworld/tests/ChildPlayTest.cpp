@@ -12,6 +12,7 @@
 #include "world/simworld/drag/EntityDropProcessor.h"
 #include "world/simworld/entity/EntityRegistry.h"
 #include "world/simworld/entity/EntityRelationship.h"
+#include "world/simworld/entity/EntityStates.h"
 #include "world/simworld/entity/data/EntityData.h"
 #include "world/simworld/settings/PhysicsSettings.h"
 #include "world/simworld/stage/StageRegistry.h"
@@ -87,7 +88,8 @@ const Furniture kRoom[] = {
     {"Mat", {-6, 0, -5}, Slots(Slot("OnTriggerEnterIOConf", "triggerCollider: &RegionBox")),
      Area("Region", 0, 3, kRegion)},
     {"Oven", {6, 0, -5},
-     Slots(Slot("BasicSlotIOConf", "transform: &In maxChildCount: 1") +
+     Slots(Slot("BasicSlotIOConf", "transform: &In maxChildCount: 1 _dettachCondition: "
+                                   "!Kestrum.Nimbo.SimWorld.EntityConditions.CheckEntityState {targetState: Settle}") +
            Slot("BasicSlotIOConf", "transform: &Out maxChildCount: 1")) + kBakes,
      Area("In", -1, 1.8f) + Area("Out", 1, 1.8f)},
 };
@@ -128,6 +130,8 @@ class Child : public LivingWorld {
     if (what == 3) return HideFor(Find(kFirstFurniture + Below(std::size(kRoom))), Below(5) * 0.1);
     if (what == 4 && !_isDown[0] && !_isDown[1]) return toy->Destroy(true);
     if (what == 5) return Bake();
+    if (what == 6) return ToggleUse(toy);
+    if (what == 7) return ToggleDoor();
     if (!_isDown[finger]) return Touch(finger, true, toy->GetTransform()->GetPosition());
     if (what < 18) return Touch(finger, false, _at[finger]);
     const Vector3 target = what < 30 ? kRoom[Below(std::size(kRoom))].place + Vector3(Below(3) - 1.f, 0, 0)
@@ -156,11 +160,13 @@ class Child : public LivingWorld {
     for (const Ref<SWEntity>& toy : GetToys()) {
       auto note = [&](const char* what) { wrong.push_back(Describe(toy) + what); };
       const Vector3 at = toy->GetTransform()->GetPosition();
-      if (!(touched >> toy->GetSceneObject()->GetLayer() & 1)) note(" can't be touched");
+      const bool isInUse = IsInUse(toy);
+      if ((touched >> toy->GetSceneObject()->GetLayer() & 1) != isInUse) note(isInUse ? " can't be touched" : " can be touched");
       if (std::abs(at.x) > 11 || std::abs(at.z) > 11 || at.y < -0.5f) note(" has left the room");
       if ((StateOf(toy) == "Parented") != bool(toy->GetTransform()->GetParent())) note(" has a state of another place");
       if (CountRecords(toy->GetInstanceId()) != 1) note(" is not recorded once");
-      if (!toy->GetTransform()->GetParent() && toy->GetComponent<rt::RigidBody>() && !HasGround(toy)) note(" hangs in the air");
+      if (isInUse && !toy->GetTransform()->GetParent() && toy->GetComponent<rt::RigidBody>() && !HasGround(toy))
+        note(" hangs in the air");
     }
     if (Crafting::EntityCraftingExtensions::IsCrafting(Find(kOven))) wrong.push_back("the oven does not end");
     return wrong;
@@ -180,6 +186,12 @@ class Child : public LivingWorld {
   int Below(size_t count) { return int(_random() % count); }
   static rt::Vector2 PixelOf(Vector3 at) { return {200 + at.x * 20, 200 + at.z * 20}; }
   static std::string StateOf(const Ref<SWEntity>& toy) { return OrEmpty(toy->GetEntityData()->GetCurrentState()); }
+  // Nobody can touch what lies in a disabled bag.
+  static bool IsInUse(const Ref<SWEntity>& toy) {
+    const Ref<rt::Transform> above = toy->GetTransform()->GetParent();
+    const Ref<SWEntity> holder = above ? above->GetComponentInParent<SWEntity>(true) : nullptr;
+    return StateOf(toy) != EntityStates::Disabled && (!holder || holder->GetIsSceneEntity() || IsInUse(holder));
+  }
   static std::string Describe(const Ref<SWEntity>& toy) {
     const Vector3 at = toy->GetTransform()->GetPosition() + Vector3(0.01f, 0.01f, 0.01f);
     const EntityParentRefInfo& parent = toy->GetEntityData()->parentInfo;
@@ -203,7 +215,7 @@ class Child : public LivingWorld {
   }
   static bool HasGround(const Ref<SWEntity>& toy) {
     const rt::Bounds bounds = toy->GetComponent<rt::Collider>()->GetBounds();
-    return std::ranges::any_of(rt::Physics::RaycastAll({bounds.center, {0, -1, 0}}), [&](const rt::RayHit& hit) {
+    return std::ranges::any_of(rt::Physics::RaycastAll({bounds.center, {0, -1, 0}}, 3, ~0u), [&](const rt::RayHit& hit) {
       return hit.transform != toy->GetTransform() && hit.distance < bounds.extents.y + 0.3f;
     });
   }
@@ -264,6 +276,17 @@ class Child : public LivingWorld {
     loop.Pass(seconds);
     thing->GetSceneObject()->SetActive(true);
   }
+  static void ToggleUse(const Ref<SWEntity>& toy) {
+    if (StateOf(toy) == EntityStates::Disabled)
+      EntityStateExtensions::GotoState(toy, toy->GetComponent<rt::RigidBody>() ? EntityStates::Drop : EntityStates::Settle);
+    else if (StateOf(toy) == EntityStates::Settle)
+      EntityStateExtensions::GotoState(toy, EntityStates::Disabled);
+  }
+  // Behind its door the oven keeps what is in it.
+  void ToggleDoor() {
+    const bool isOpen = StateOf(Find(kOven)) == EntityStates::Settle;
+    EntityStateExtensions::GotoState(Find(kOven), isOpen ? EntityStates::Disabled : EntityStates::Settle);
+  }
   // Chance alone hardly ever puts a ball into the oven.
   void Bake() {
     for (const Ref<SWEntity>& toy : GetToys()) {
@@ -323,9 +346,12 @@ TEST(ChildPlayTest, APresentHoldsOneToyUntilThatIsTakenOut) {
   const Ref<SWEntity> ball = world.Find(present)->GetComponentsInChildren<SWEntity>(true).at(1);
   const uint32_t id = ball->GetInstanceId();
   EXPECT_TRUE(EntityRelationship::RemoveFromParent(ball, true));
-  world.Restart();
-  enterRoom();
-  EXPECT_TRUE(world.Find(id));
+  for (int day = 0; day < 2; ++day) {
+    world.Restart();
+    enterRoom();
+    EXPECT_TRUE(world.Find(id));
+    EXPECT_EQ(count(), 2u) << "the present is empty now";
+  }
 }
 
 }  // namespace

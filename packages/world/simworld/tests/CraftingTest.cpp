@@ -4,9 +4,10 @@
 #include <regex>
 
 #include "engine/files/AppFolders.h"
-#include "scripting/quilox/lib/motions/MotionBase.h"
+#include "scripting/quilox/lib/motions/TypedMotions.h"
 #include "scripting/quilox/logics/LogicContainers.h"
 #include "scripting/quilox/signal-system/SignalBus.h"
+#include "scripting/quilox/variables/VRef.h"
 #include "tests/support/OtherProcess.h"
 #include "world/simworld/automations/EntityActions.h"
 #include "world/simworld/automations/EntityConditions.h"
@@ -298,6 +299,44 @@ TEST_F(CraftingTest, ALogicUnitTellsWhenTheCraftIsOver) {
   EXPECT_FALSE(EntityCraftingExtensions::IsCrafting(oven, spin));
   EXPECT_THROW(Craft("spin"), rt::ArgumentException);
   EXPECT_EQ(GetFood(), "dough in Left");
+}
+
+TEST_F(CraftingTest, AnOvenThatIsHiddenGoesOnWhenItIsSeenAgain) {
+  auto spin =
+      rt::Cast<CompositeRecipeCraftWorkflowConf>(oven->entityConf->GetSection<EntityCraftingConf>()->workflows->at(2));
+  Ref<Quillfox::BaseLogicContainer>& motor = rt::Cast<LogicUnitCraftProgressConf>(spin->_progress)->logicContainer;
+  // This one puts its unit back to the start when it is hidden.
+  const Ref<rt::SceneObject> wheel = New<rt::SceneObject>("wheel");
+  wheel->SetActive(false);
+  wheel->GetTransform()->SetParent(oven->GetTransform());
+  auto line = wheel->AddComponent<Quillfox::OneLineLogicContainer>();
+  auto turn = New<Quillfox::Lib::IN_MotionVector>();
+  turn->duration = Quillfox::VRef::Basic::Float(0.2f);
+  turn->from = Quillfox::VRef::Basic::Vector3({});
+  turn->to = turn->result = Quillfox::VRef::Basic::Vector3({0, 1, 0});
+  rt::Cast<Quillfox::OneLineInstrLogicUnit>(line->GetLogicUnit())->instruction = turn;
+  line->playOnEnable = false;
+  wheel->SetActive(true);
+
+  for (const Ref<Quillfox::BaseLogicContainer>& kind : {motor, Ref<Quillfox::BaseLogicContainer>(line)}) {
+    motor = kind;
+    for (bool plays : {false, true}) {
+      SCOPED_TRACE(fmt::format("{} {}", kind->GetName(), plays));
+      kind->playOnEnable = kind->restartOnPlay = plays;
+      AddDough();
+      Craft("spin");
+      world.loop.Pass(0.1);
+      oven->GetSceneObject()->SetActive(false);
+      world.loop.Pass(0.5);
+      oven->GetSceneObject()->SetActive(true);
+      world.loop.Pass(0.05);
+      EXPECT_EQ(GetFood(), "dough in Left");
+      world.loop.Pass(0.5);
+      EXPECT_EQ(GetFood(), "bread in Right");
+      GetBread()->Destroy(true);
+      world.loop.Step();
+    }
+  }
 }
 
 TEST_F(CraftingTest, AProductCanTakeThePlaceOfItsIngredient) {

@@ -2,12 +2,10 @@
 
 #include "engine/core/Describe.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::Test::Page, RT_BASES(Kestrum::Nimbo::SimWorld::ObservableRecord), STOWBIN_RECORD,
-         STOWBIN_FIELD(0, _text));
-RT_CLASS(Kestrum::Nimbo::SimWorld::Test::Diary,
-         RT_BASES(Kestrum::Nimbo::SimWorld::Test::Page, Keelmoor::DefaultImpl::SerializeRoot), STOWBIN_RECORD);
-
 namespace Kestrum::Nimbo::SimWorld::Test {
+
+RT_CLASS(Page, RT_BASES(ObservableRecord), STOWBIN_RECORD, STOWBIN_FIELD(0, _text));
+RT_CLASS(Diary, RT_BASES(Page, Keelmoor::DefaultImpl::SerializeRoot), STOWBIN_RECORD);
 
 rt::Ref<Page> Page::NoteAt(int key) {
   rt::Ref<Page> note;

@@ -55,20 +55,15 @@ class Pack : public rt::Object, public Fields::IStowbinDataLibrary {
   PackEntries entries;
 };
 
-}  // namespace Kestrum::Nimbo::SimWorld::Test
-
-#define TEST_CLASS(Name, ...) RT_CLASS(Kestrum::Nimbo::SimWorld::Test::Name, __VA_ARGS__)
-TEST_CLASS(BellController, RT_BASES(Kestrum::Nimbo::SimWorld::EntityControllerBase));
-TEST_CLASS(LoudBellController, RT_BASES(Kestrum::Nimbo::SimWorld::Test::BellController));
-TEST_CLASS(
-    BellConf,
-    RT_BASES(Kestrum::Nimbo::SimWorld::EntityConfCreateController<Kestrum::Nimbo::SimWorld::Test::BellController>,
-             Kestrum::Nimbo::SimWorld::ICreateEntityControllerAndMap, Kestrum::Nimbo::SimWorld::IEntityMember,
-             Kestrum::Nimbo::SimWorld::IDataDriven),
-    STOWBIN_RECORD, STOWBIN_FIELD(0, sound), STOWBIN_FIELD(1, clapper), STOWBIN_FIELD(2, inner));
+#define TEST_CLASS(Name, ...) RT_CLASS(Name, __VA_ARGS__)
+TEST_CLASS(BellController, RT_BASES(EntityControllerBase));
+TEST_CLASS(LoudBellController, RT_BASES(BellController));
+TEST_CLASS(BellConf,
+           RT_BASES(EntityConfCreateController<BellController>, ICreateEntityControllerAndMap, IEntityMember,
+                    IDataDriven),
+           STOWBIN_RECORD, STOWBIN_FIELD(0, sound), STOWBIN_FIELD(1, clapper), STOWBIN_FIELD(2, inner));
 TEST_CLASS(FirmConf, STOWBIN_RECORD);
 
-namespace Kestrum::Nimbo::SimWorld::Test {
 namespace {
 
 // "Type: message" of what the call throws, or "".

@@ -23,13 +23,8 @@ class AnyProperty : public EntityProps::EntityProperty, public virtual EntityPro
   rt::Box _value;
 };
 
-}  // namespace Kestrum::Nimbo::SimWorld::Test
+RT_CLASS(AnyProperty, RT_BASES(EntityProps::EntityProperty, EntityProps::IEntityValueProperty));
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::Test::AnyProperty,
-         RT_BASES(Kestrum::Nimbo::SimWorld::EntityProps::EntityProperty,
-                  Kestrum::Nimbo::SimWorld::EntityProps::IEntityValueProperty));
-
-namespace Kestrum::Nimbo::SimWorld::Test {
 namespace {
 
 using EntityProps::ITriggerProperty;
@@ -138,6 +133,26 @@ TEST_F(EntityPropertiesTest, APropertyThatSwitchesItselfOffIsSavedAsOff) {
   Fire(lamp, "Flash");
   EXPECT_EQ(notes, (Lines{"flash", "dark"}));
   EXPECT_FALSE(data->GetPropertyData()->GetBoolProps()->Get("Flash"));
+}
+
+TEST_F(EntityPropertiesTest, AValueThatAnotherListenerCorrectsIsSavedAsCorrected) {
+  for (bool isTyped : {true, false}) {
+    rt::Ref<SWEntity> lamp = MakeLamp(data);
+    auto score = lamp->properties->GetBlackboard()->GetVariable<Quillfox::VariableReferenceBaseOf<int>>("Score");
+    auto correct = [&] {
+      if (score->GetValue() > 10) score->SetValue(10);
+    };
+    if (isTyped)
+      score->GetOnValueChanged()->AddListener([&](int) { correct(); });
+    else
+      score->VariableReferenceBase::GetOnValueChanged()->AddListener([&] { correct(); });
+    notes.clear();
+    Get<int>(lamp, "Score")->SetValue(12);
+    EXPECT_EQ(data->GetPropertyData()->GetIntProps()->Get("Score"), 10);
+    EXPECT_EQ(notes, (Lines{"scored", "scored"}));
+    Get<int>(lamp, "Score")->SetValue(0);
+    rt::DestroyImmediate(lamp->GetSceneObject());
+  }
 }
 
 TEST_F(EntityPropertiesTest, ListenersMayEndTheEntity) {

@@ -1,8 +1,10 @@
 #include "engine/physics/RigidBody.h"
 #include "world/simworld/drag/LifeLikeRigidbody.h"
+#include "world/simworld/entity/EntityRelationship.h"
 #include "world/simworld/entity/EntityStates.h"
 #include "world/simworld/entity/data/EntityData.h"
 #include "world/simworld/settings/PhysicsSettings.h"
+#include "world/simworld/slots/SlotKinds.h"
 #include "world/simworld/tests/EntityWorld.h"
 
 namespace Kestrum::Nimbo::SimWorld {
@@ -89,6 +91,40 @@ TEST_F(FallingToys, APileFallsWhenItsLowestIsTaken) {
   }
   EXPECT_EQ(HeightOf(held), 4);
   EXPECT_EQ(HeightOf(pile[0]), 5);
+}
+
+TEST_F(FallingToys, OneThatTipsOverAnEdgeDoesNotStopHalfWay) {
+  MakeToy("lower", {0, 0, 0});
+  auto toy = MakeToy("toy", {0.52f, 1, 0});
+  EntityStateExtensions::GotoState(toy, EntityStates::Drop);
+  loop.Pass(8);
+  EXPECT_FALSE(IsAwake(toy));
+  EXPECT_NEAR(toy->GetComponent<rt::Collider>()->GetBounds().center.y, 0.5f, 0.05f);
+
+  // A bridge has nothing below its middle either, and rests.
+  for (float x : {8.f, 10.f}) MakeToy("pillar", {x, 0, 0});
+  auto bridge = MakeToy("bridge", {9, 1.2f, 0});
+  bridge->GetComponent<rt::BoxCollider>()->SetSize({2.4f, 1, 1});
+  EntityStateExtensions::GotoState(bridge, EntityStates::Drop);
+  loop.Pass(5);
+  EXPECT_EQ(StateOf(bridge), EntityStates::Settle);
+  EXPECT_NEAR(HeightOf(bridge), 1, 0.05f);
+}
+
+TEST_F(FallingToys, WhoLiesOnAToyThatGoesIntoABasketFalls) {
+  auto basket = MakeAsleep("basket", {9, 0, 0});
+  auto conf = New<Slots::BasicSlotIOConf>();
+  conf->transform = New<rt::SceneObject>("nest")->GetTransform();
+  conf->transform->SetParent(basket->GetTransform(), false);
+  auto group = New<Slots::SlotGroupConf>();
+  group->slots = {New<Slots::SlotConf>()};
+  group->slots->front()->ioConf = conf;
+  basket->entityConf->AddSection(group);
+  Wake(basket);
+  auto lower = MakeToy("lower", {0, 0, 0}), upper = MakeToy("upper", {0, 1, 0});
+  ASSERT_TRUE(EntityRelationship::DirectlySetParent(lower, basket, 0, ResetTransformPolicy::All, true));
+  loop.Pass(4);
+  EXPECT_NEAR(HeightOf(upper), 0, 0.05f);
 }
 
 TEST_F(FallingToys, WhatASlopeCatchesHasNotLanded) {

@@ -1,9 +1,8 @@
 #include "world/simworld/tests/NoteAction.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::Test::NoteActionConf, RT_BASES(Kestrum::Nimbo::SimWorld::IEntityActionConf),
-         RT_FIELD(note));
-
 namespace Kestrum::Nimbo::SimWorld::Test {
+
+RT_CLASS(NoteActionConf, RT_BASES(IEntityActionConf), RT_FIELD(note));
 
 std::string Notes(const std::string& field, const std::vector<std::string>& notes, int indent) {
   const std::string space(indent, ' ');

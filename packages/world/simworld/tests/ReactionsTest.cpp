@@ -242,6 +242,7 @@ TEST_F(Reactions, RadioAndHoverReachThemThroughControllers) {
     return TakeSaid();
   };
   EXPECT_EQ(emit("OPEN", -1), "ab");
+  EXPECT_EQ(emit("open", 20), "b");
   EXPECT_EQ(emit("shut", 20), "c");
   EXPECT_EQ(emit("shut", 5), "");
   EntitySignalHelper::EmitWithArg(42, "OnHoverStay", "7");

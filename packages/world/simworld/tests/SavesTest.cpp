@@ -113,6 +113,19 @@ TEST_F(SavesTest, AFullDiskIsToldAndMadeUpFor) {
   EXPECT_NE(copy.find("bee"), copy.npos);
 }
 
+TEST_F(SavesTest, WhatClosesWhileTheDiskIsFullIsThereLater) {
+  auto root = Load();
+  Drain();
+  {
+    FullDisk full;
+    root->GetData()->SetText("spring");
+    root->Dispose();
+    EXPECT_EQ(Load()->GetData()->GetText(), "spring");
+  }
+  Restart();
+  EXPECT_EQ(Load()->GetData()->GetText(), "spring");
+}
+
 // A process can be killed after each byte that it writes. What belongs together lies in two containers.
 TEST(ContainerFolderTest, AnInterruptedStoreHasHappenedOrNot) {
   constexpr int64_t kFar = 100'000;
@@ -215,12 +228,12 @@ TEST_F(SavesTest, AContainerGrowsWithItsRecords) {
 
 // A note goes from one container to another that has no room for it yet.
 TEST_F(SavesTest, WhatIsMovedIntoAContainerThatGrowsIsInOneOfTheTwo) {
-  const std::string large(500'000, 'x');
+  const std::string large(200'000, 'x');
   Load("from")->GetData()->NoteAt(1)->SetText(large);
   Restart();
   auto from = Load("from"), to = Load("to");
   Drain();
-  const auto ends = FileOperations::CopiesDuring(PathOf(""), app / "ends", 400, [&] {
+  const auto ends = FileOperations::CopiesDuring(PathOf(""), app / "ends", 700, [&] {
     to->GetData()->NoteAt(1)->SetText(large);
     from->GetData()->GetNotes()->Remove(1);
     loop.Pass(1);

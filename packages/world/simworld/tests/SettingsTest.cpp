@@ -15,13 +15,8 @@ class WindSettings : public Settings::SettingsSectionBase<WindSettings>, public 
   void Teardown() override {}
 };
 
-}  // namespace Kestrum::Nimbo::SimWorld::Test
+RT_CLASS(WindSettings, RT_BASES(Settings::ISettingsSection, Settings::IRequireSetup));
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::Test::WindSettings,
-         RT_BASES(Kestrum::Nimbo::SimWorld::Settings::ISettingsSection,
-                  Kestrum::Nimbo::SimWorld::Settings::IRequireSetup));
-
-namespace Kestrum::Nimbo::SimWorld::Test {
 namespace {
 
 using Settings::SimWorldSettings;

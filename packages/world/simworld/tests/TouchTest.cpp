@@ -1,5 +1,6 @@
 #include "world/simworld/camera/CameraMovers.h"
 #include "world/simworld/drag/EntityTouch.h"
+#include "world/simworld/slots/TriggerSlot.h"
 #include "world/simworld/tests/NoteAction.h"
 #include "world/simworld/tests/TouchedWorld.h"
 #include "world/simworld/time-zone/TimeZoneMember.h"
@@ -300,6 +301,30 @@ TEST_F(TouchesOfTheWorld, WhatNobodyTakesGoesToTheFallbackHandlers) {
   EXPECT_EQ(Take(), Notes());
 }
 
+TEST_F(TouchesOfTheWorld, WhoStandsOnAMatIsTouchedBeforeIt) {
+  // Its region reaches up around the toy.
+  auto region = New<rt::SceneObject>("region")->AddComponent<rt::BoxCollider>();
+  region->SetIsTrigger(true);
+  region->SetSize({6, 3, 6});
+  auto conf = New<Slots::OnTriggerEnterIOConf>();
+  conf->triggerCollider = region;
+  auto group = New<Slots::SlotGroupConf>();
+  group->slots = {New<Slots::SlotConf>()};
+  group->slots->front()->ioConf = conf;
+  auto mat = MakeToy("mat", {0, -1, 0}, Mode::TapOnly);
+  region->GetTransform()->SetParent(mat->GetTransform());
+  mat->entityConf->AddSection(group);
+  Wake(mat);
+  Wake(MakeToy("toy", {}, Mode::TapOnly));
+  loop.Step();
+  for (const auto& [x, name] : {std::pair(0.f, "toy down"), {2.f, "mat down"}}) {
+    Down(x, 0);
+    EXPECT_EQ(Take(), Notes{name});
+    Up();
+    Take();
+  }
+}
+
 struct CameraMoverTest : TouchesOfTheWorld {
   using Mover = FloorBasedCameraMover;
   Ref<Mover> AddMover(Mover::TweenMethod tween, Mover::FollowMode follow) {
@@ -340,6 +365,25 @@ TEST_F(CameraMoverTest, TheFloorStaysUnderTheFinger) {
   Up();
   EXPECT_LT(Distance(Place(), {-2, 10, 1}), 1e-4f);
   EXPECT_EQ(log.Lines(rt::LogType::Exception), Notes());
+}
+
+TEST_F(CameraMoverTest, AFingerAtTheHorizonLeavesTheCameraWhereItIs) {
+  auto mover = AddMover(Mover::TweenMethod::Inertia, Mover::FollowMode::Immediate);
+  camera->SetIsOrthographic(false);
+  camera->GetTransform()->SetRotation(rt::Quaternion::Euler(20, 0, 0));
+  Down(0, -4);
+  for (float z = -4; z < 5; z += 0.1f) {
+    const rt::Vector3 before = Place();
+    Move(0, z);
+    EXPECT_LT(Distance(Place(), before), 15) << z;
+  }
+  EXPECT_LT(Distance(Place(), {0, 10, 0}), 100);
+  Up();
+  loop.Pass(3);
+  EXPECT_LT(Distance(Place(), {0, 10, 0}), 100);
+  Down(0, 4.9f);
+  Move(0, -4);
+  EXPECT_LT(Distance(Place(), {0, 10, 0}), 100) << "it begins where the finger comes to the floor";
 }
 
 TEST_F(CameraMoverTest, ItFollowsSmoothlyAndGlidesOn) {

@@ -387,12 +387,10 @@ TEST(EntitySignalTopics, AreReadByTheirListeners) {
 }
 
 }  // namespace
-}  // namespace Kestrum::Nimbo::SimWorld
-
-#define PROCESSOR(Name, ...)               \
-  RT_CLASS(Kestrum::Nimbo::SimWorld::Name, \
-           RT_BASES(Plainkit::Destroyable, Kestrum::Nimbo::SimWorld::IProcessor __VA_OPT__(, ) __VA_ARGS__))
-RT_CLASS(Kestrum::Nimbo::SimWorld::IBell, RT_BASES(Kestrum::Nimbo::SimWorld::IProcessor));
-PROCESSOR(BellProcessor, Kestrum::Nimbo::SimWorld::IBell);
+#define PROCESSOR(Name, ...) RT_CLASS(Name, RT_BASES(Plainkit::Destroyable, IProcessor __VA_OPT__(, ) __VA_ARGS__))
+RT_CLASS(IBell, RT_BASES(IProcessor));
+PROCESSOR(BellProcessor, IBell);
 PROCESSOR(FailingProcessor);
 PROCESSOR(LastProcessor);
+
+}  // namespace Kestrum::Nimbo::SimWorld

@@ -5,9 +5,10 @@
 #include "engine/tasks/ObjectPool.h"
 #include "world/simworld/internal/WorldLog.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::CodeTimer);
-
 namespace Kestrum::Nimbo::SimWorld {
+
+RT_CLASS(CodeTimer);
+
 namespace {
 
 // Whether a timer waits there already is told by its id; a search would cost too much with thousands of them. Clocks

@@ -7,10 +7,10 @@
 #include "engine/core/Describe.h"
 #include "world/simworld/time-zone/TimeZoneMember.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::TimeZoneCore, RT_GETTER(Name), RT_GETTER(Paused), RT_PROPERTY(TimeScale));
-RT_CLASS(Kestrum::Nimbo::SimWorld::TimeZone, RT_BASES(Kestrum::Nimbo::SimWorld::TimeZoneCore));
-
 namespace Kestrum::Nimbo::SimWorld {
+
+RT_CLASS(TimeZoneCore, RT_GETTER(Name), RT_GETTER(Paused), RT_PROPERTY(TimeScale));
+RT_CLASS(TimeZone, RT_BASES(TimeZoneCore));
 
 struct TimeZoneCore::Members {
   // Who leaves makes a gap here, which the next tidying closes.

@@ -8,9 +8,10 @@
 #include "world/simworld/entity/mono-events/MonoEventsExtensions.h"
 #include "world/simworld/internal/WorldLog.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::TimeZoneMan, RT_BASES(rt::IDisposable));
-
 namespace Kestrum::Nimbo::SimWorld {
+
+RT_CLASS(TimeZoneMan, RT_BASES(rt::IDisposable));
+
 namespace {
 
 [[noreturn]] void ThrowNotFound(const std::string& name) { throw rt::ArgumentException("Area " + name + " not found"); }

@@ -4,10 +4,10 @@
 #include "world/simworld/internal/WorldLog.h"
 #include "world/simworld/time-zone/IdGenerator.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::TimeZoneMember,
-         RT_BASES(Kestrum::Nimbo::SimWorld::TimeZoneCore, Plainkit::IDestroyable));
-
 namespace Kestrum::Nimbo::SimWorld {
+
+RT_CLASS(TimeZoneMember, RT_BASES(TimeZoneCore, Plainkit::IDestroyable));
+
 namespace {
 
 uint32_t GenerateId() {

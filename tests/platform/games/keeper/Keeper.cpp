@@ -1,5 +1,5 @@
+#include "app-3d/hotfix-core/localization/LocalizationManager.h"
 #include "app-3d/hotfix-core/table/Finder.h"
-#include "app-3d/localization/LocalizationManager.h"
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
 #include "engine/render/RenderContext.h"
@@ -235,25 +235,25 @@ class AppBehaviour : public rt::Object {
   }
 };
 
-}  // namespace Hotfix_keeper
+RT_CLASS(Player, RT_FIELD(stars));
+RT_CLASS(Room, RT_BASES(Ferrowick::SScene));
+RT_CLASS(Listener);
+RT_CLASS(Ghost, RT_BASES(rt::Behaviour));
+RT_CLASS(Ease, RT_BASES(ZQV::IEaseEvaluator));
+RT_CLASS(Converter, RT_BASES(Kestrum::Brio::IKSJsonValueConverter));
+RT_CLASS(Writer, RT_BASES(Kestrum::Brio::IKSJsonSerializerHandler));
+RT_CLASS(Texts, RT_BASES(App::Main::ILocalizable));
+RT_CLASS(Sheets, RT_BASES(Hotfix::Table::ISheetLoader));
+RT_CLASS(Library, RT_BASES(Stowbin::SceneObjectFormatting::IStowbinDataLibrary));
+RT_CLASS(Reporter, RT_BASES(Kestrum::Nimbo::AssetToolkit::IAssetKitTelemetryReporter));
+RT_CLASS(Printer, RT_BASES(ZQV::IScreenPrinter));
+RT_CLASS(Stage, RT_BASES(Kestrum::Nimbo::SubAppSys::ISubAppStageHandler));
+RT_CLASS(Writing, RT_BASES(rt::LogHandler));
+RT_CLASS(Processor, RT_BASES(ZQV::Cast::IQueryProcessor));
+RT_CLASS(Effect, RT_BASES(Corvane::Rendering::ImageProcessor));
+RT_CLASS(Curtain, RT_BASES(ZQV::Scene::ISwitchSceneAnimation));
+RT_CLASS(Songs, RT_BASES(ZQV::Aud::IAudioLoader));
+RT_CLASS(Cipher, RT_BASES(ZQV::Save::IEncryptionProvider));
+RT_CLASS(AppBehaviour, RT_METHOD(Start).Hidden(), RT_METHOD(Destory).Hidden());
 
-RT_CLASS(Hotfix_keeper::Player, RT_FIELD(stars));
-RT_CLASS(Hotfix_keeper::Room, RT_BASES(Ferrowick::SScene));
-RT_CLASS(Hotfix_keeper::Listener);
-RT_CLASS(Hotfix_keeper::Ghost, RT_BASES(rt::Behaviour));
-RT_CLASS(Hotfix_keeper::Ease, RT_BASES(ZQV::IEaseEvaluator));
-RT_CLASS(Hotfix_keeper::Converter, RT_BASES(Kestrum::Brio::IKSJsonValueConverter));
-RT_CLASS(Hotfix_keeper::Writer, RT_BASES(Kestrum::Brio::IKSJsonSerializerHandler));
-RT_CLASS(Hotfix_keeper::Texts, RT_BASES(App::Main::ILocalizable));
-RT_CLASS(Hotfix_keeper::Sheets, RT_BASES(Hotfix::Table::ISheetLoader));
-RT_CLASS(Hotfix_keeper::Library, RT_BASES(Stowbin::SceneObjectFormatting::IStowbinDataLibrary));
-RT_CLASS(Hotfix_keeper::Reporter, RT_BASES(Kestrum::Nimbo::AssetToolkit::IAssetKitTelemetryReporter));
-RT_CLASS(Hotfix_keeper::Printer, RT_BASES(ZQV::IScreenPrinter));
-RT_CLASS(Hotfix_keeper::Stage, RT_BASES(Kestrum::Nimbo::SubAppSys::ISubAppStageHandler));
-RT_CLASS(Hotfix_keeper::Writing, RT_BASES(rt::LogHandler));
-RT_CLASS(Hotfix_keeper::Processor, RT_BASES(ZQV::Cast::IQueryProcessor));
-RT_CLASS(Hotfix_keeper::Effect, RT_BASES(Corvane::Rendering::ImageProcessor));
-RT_CLASS(Hotfix_keeper::Curtain, RT_BASES(ZQV::Scene::ISwitchSceneAnimation));
-RT_CLASS(Hotfix_keeper::Songs, RT_BASES(ZQV::Aud::IAudioLoader));
-RT_CLASS(Hotfix_keeper::Cipher, RT_BASES(ZQV::Save::IEncryptionProvider));
-RT_CLASS(Hotfix_keeper::AppBehaviour, RT_METHOD(Start).Hidden(), RT_METHOD(Destory).Hidden());
+}  // namespace Hotfix_keeper

@@ -54,9 +54,9 @@ class AppBehaviour : public Hotfix::Core::HotfixAssemblyBehaviour {
   void OnCleanup() override {}
 };
 
-}  // namespace Hotfix_fable
+RT_CLASS(PlainScene, RT_BASES(Hotfix::Core::HotfixScene));
+RT_CLASS(Puddle, RT_BASES(PlainScene));
+RT_CLASS(MainScene, RT_BASES(PlainScene));
+RT_CLASS(AppBehaviour, RT_BASES(Hotfix::Core::HotfixAssemblyBehaviour));
 
-RT_CLASS(Hotfix_fable::PlainScene, RT_BASES(Hotfix::Core::HotfixScene));
-RT_CLASS(Hotfix_fable::Puddle, RT_BASES(Hotfix_fable::PlainScene));
-RT_CLASS(Hotfix_fable::MainScene, RT_BASES(Hotfix_fable::PlainScene));
-RT_CLASS(Hotfix_fable::AppBehaviour, RT_BASES(Hotfix::Core::HotfixAssemblyBehaviour));
+}  // namespace Hotfix_fable

@@ -27,8 +27,8 @@ class AppBehaviour : public Hotfix::Core::HotfixAssemblyBehaviour {
   void OnCleanup() override {}
 };
 
-}  // namespace Hotfix_tale
+RT_CLASS(MainScene, RT_BASES(Storybook::StoryScene));
+RT_CLASS(AppBehaviour, RT_BASES(Hotfix::Core::HotfixAssemblyBehaviour));
+RT_CLASS(Puzzle, RT_BASES(Ferrowick::SScene));
 
-RT_CLASS(Hotfix_tale::MainScene, RT_BASES(Storybook::StoryScene));
-RT_CLASS(Hotfix_tale::AppBehaviour, RT_BASES(Hotfix::Core::HotfixAssemblyBehaviour));
-RT_CLASS(Hotfix_tale::Puzzle, RT_BASES(Ferrowick::SScene));
+}  // namespace Hotfix_tale

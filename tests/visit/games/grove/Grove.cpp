@@ -97,10 +97,10 @@ class AppBehaviour : public rt::Object {
   void Destory() {}
 };
 
-}  // namespace Hotfix_grove
+RT_CLASS(IN_Plant, RT_BASES(Quillfox::BasicInstruction), RT_FIELD(trees).With(Quillfox::WritableAttribute),
+         RT_FIELD(most));
+RT_CLASS(IN_Rustle, RT_BASES(Quillfox::BasicInstruction));
+RT_CLASS(Glade, RT_BASES(Ferrowick::SScene));
+RT_CLASS(AppBehaviour, RT_METHOD(Start).Hidden(), RT_METHOD(Destory).Hidden());
 
-RT_CLASS(Hotfix_grove::IN_Plant, RT_BASES(Quillfox::BasicInstruction),
-         RT_FIELD(trees).With(Quillfox::WritableAttribute), RT_FIELD(most));
-RT_CLASS(Hotfix_grove::IN_Rustle, RT_BASES(Quillfox::BasicInstruction));
-RT_CLASS(Hotfix_grove::Glade, RT_BASES(Ferrowick::SScene));
-RT_CLASS(Hotfix_grove::AppBehaviour, RT_METHOD(Start).Hidden(), RT_METHOD(Destory).Hidden());
+}  // namespace Hotfix_grove

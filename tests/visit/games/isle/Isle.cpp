@@ -52,7 +52,7 @@ class AppBehaviour : public rt::Object {
   void Destory() { rt::Log("the isle sinks"); }
 };
 
-}  // namespace Hotfix_isle
+RT_CLASS(Beach, RT_BASES(Ferrowick::SScene));
+RT_CLASS(AppBehaviour, RT_METHOD(Start).Hidden(), RT_METHOD(Destory).Hidden());
 
-RT_CLASS(Hotfix_isle::Beach, RT_BASES(Ferrowick::SScene));
-RT_CLASS(Hotfix_isle::AppBehaviour, RT_METHOD(Start).Hidden(), RT_METHOD(Destory).Hidden());
+}  // namespace Hotfix_isle

@@ -12,6 +12,6 @@ class AppBehaviour : public rt::Object {
   void Destory() {}
 };
 
-}  // namespace Hotfix
+RT_CLASS(AppBehaviour, RT_METHOD(Start).Hidden(), RT_METHOD(Destory).Hidden());
 
-RT_CLASS(Hotfix::AppBehaviour, RT_METHOD(Start).Hidden(), RT_METHOD(Destory).Hidden());
+}  // namespace Hotfix

@@ -22,7 +22,7 @@ class AppBehaviour : public rt::Object {
   void Destory() {}
 };
 
-}  // namespace Hotfix_reef
+RT_CLASS(Cave, RT_BASES(Ferrowick::SScene));
+RT_CLASS(AppBehaviour, RT_METHOD(Start).Hidden(), RT_METHOD(Destory).Hidden());
 
-RT_CLASS(Hotfix_reef::Cave, RT_BASES(Ferrowick::SScene));
-RT_CLASS(Hotfix_reef::AppBehaviour, RT_METHOD(Start).Hidden(), RT_METHOD(Destory).Hidden());
+}  // namespace Hotfix_reef

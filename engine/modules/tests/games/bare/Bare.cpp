@@ -5,6 +5,7 @@ class Helper : public rt::Object {
   RT_OBJECT(Helper)
 };
 static const rt::Ref<Helper> helper = rt::New<Helper>();
-}  // namespace Hotfix_bare
 
-RT_CLASS(Hotfix_bare::Helper);
+RT_CLASS(Helper);
+
+}  // namespace Hotfix_bare

@@ -92,9 +92,9 @@ class AppBehaviour : public rt::Object {
   static inline rt::Routine routine;
 };
 
-}  // namespace Hotfix_lodge
+RT_CLASS(Score, RT_FIELD(points));
+RT_CLASS(Door, RT_FIELD(heard));
+RT_CLASS(AppBehaviour, RT_METHOD(Start).Hidden(), RT_METHOD(Leave), RT_METHOD(GetNumbers), RT_METHOD(Fail),
+         RT_METHOD(Follow), RT_METHOD(Tick));
 
-RT_CLASS(Hotfix_lodge::Score, RT_FIELD(points));
-RT_CLASS(Hotfix_lodge::Door, RT_FIELD(heard));
-RT_CLASS(Hotfix_lodge::AppBehaviour, RT_METHOD(Start).Hidden(), RT_METHOD(Leave), RT_METHOD(GetNumbers),
-         RT_METHOD(Fail), RT_METHOD(Follow), RT_METHOD(Tick));
+}  // namespace Hotfix_lodge

@@ -6,6 +6,7 @@ class AppBehaviour : public rt::Object {
   RT_OBJECT(AppBehaviour)
   void Start() { NobodyWroteThis(); }
 };
-}  // namespace Hotfix_lost
 
-RT_CLASS(Hotfix_lost::AppBehaviour, RT_METHOD(Start));
+RT_CLASS(AppBehaviour, RT_METHOD(Start));
+
+}  // namespace Hotfix_lost

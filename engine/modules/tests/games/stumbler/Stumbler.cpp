@@ -7,9 +7,10 @@ class AppBehaviour : public rt::Object {
 };
 using rt::Exception;
 RT_EXCEPTION(StumbleException, Exception);
-}  // namespace Hotfix_stumbler
 
-RT_CLASS(Hotfix_stumbler::AppBehaviour);
+RT_CLASS(AppBehaviour);
+
+}  // namespace Hotfix_stumbler
 
 static const auto made = rt::New<Hotfix_stumbler::AppBehaviour>();
 static const int neverMade = []() -> int { throw Hotfix_stumbler::StumbleException("over the doorstep"); }();

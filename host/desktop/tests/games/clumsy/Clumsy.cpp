@@ -36,8 +36,8 @@ class AppBehaviour : public Hotfix::Core::HotfixAssemblyBehaviour {
   void OnCleanup() override {}
 };
 
-}  // namespace Hotfix_clumsy
+RT_CLASS(Stumbler, RT_BASES(rt::Behaviour));
+RT_CLASS(Yard, RT_BASES(Hotfix::Core::HotfixScene));
+RT_CLASS(AppBehaviour, RT_BASES(Hotfix::Core::HotfixAssemblyBehaviour));
 
-RT_CLASS(Hotfix_clumsy::Stumbler, RT_BASES(rt::Behaviour));
-RT_CLASS(Hotfix_clumsy::Yard, RT_BASES(Hotfix::Core::HotfixScene));
-RT_CLASS(Hotfix_clumsy::AppBehaviour, RT_BASES(Hotfix::Core::HotfixAssemblyBehaviour));
+}  // namespace Hotfix_clumsy

@@ -6,6 +6,7 @@ class AppBehaviour : public rt::Object {
   RT_OBJECT(AppBehaviour)
   void ShowCount();
 };
-}  // namespace Hotfix_hollow
 
-RT_CLASS(Hotfix_hollow::AppBehaviour, RT_METHOD(ShowCount));
+RT_CLASS(AppBehaviour, RT_METHOD(ShowCount));
+
+}  // namespace Hotfix_hollow

@@ -6,9 +6,10 @@
 #include "rendering/corvane/core/ShapeExtensions.h"
 #include "rendering/corvane/rendering/graphics/CameraExtension.h"
 
-RT_CLASS(Corvane::Particles::ParticleRenderPass, RT_BASES(Corvane::Rendering::CorvaneBaseRenderPass));
-
 namespace Corvane::Particles {
+
+RT_CLASS(ParticleRenderPass, RT_BASES(Rendering::CorvaneBaseRenderPass));
+
 namespace {
 
 const rt::PropertyId ID_PARTICLES_BUFFER("CORVANE_PARTICLES"), kLegacyValuesId("_ParticleValues"),

@@ -2,13 +2,14 @@
 
 #include "engine/core/Log.h"
 
+namespace Corvane::Rendering {
+
 CORVANE_EFFECT(FastApproximateAntiAliasing, RT_FIELD(m_FixedThreshold), RT_FIELD(m_RelativeThreshold),
                RT_FIELD(m_SubpixelBlending), RT_FIELD(m_EdgeBlending));
 CORVANE_EFFECT(SubpixelMorphologicalAntialiasing, RT_FIELD(m_AreaTexture), RT_FIELD(m_SearchTexture),
                RT_FIELD(m_Quality));
 CORVANE_EFFECT(TemporaryAntiAliasing);
 
-namespace Corvane::Rendering {
 namespace {
 
 const rt::PropertyId DisableEdgeBlending("FXAA_DISABLE_EDGE_BLENDING"), kFxaaTemp("_FastApproximateAntiAliasing"),

@@ -2,11 +2,12 @@
 
 #include <bit>
 
+namespace Corvane::Rendering {
+
 CORVANE_EFFECT(Bloom, RT_FIELD(m_Interations), RT_FIELD(m_Loops), RT_FIELD(m_Radius), RT_FIELD(m_Threshold),
                RT_FIELD(m_ThresholdKnee), RT_FIELD(m_Intensity), RT_FIELD(m_Scatter), RT_FIELD(m_FadeFireFiles),
                RT_FIELD(m_Realistic), RT_FIELD(m_DirtTexture), RT_FIELD(m_DirtIntensity), RT_FIELD(m_Opacity));
 
-namespace Corvane::Rendering {
 namespace {
 
 using Data::Limited;

@@ -1,10 +1,11 @@
 #include "rendering/corvane/image-processing/effects/Blurs.h"
 
+namespace Corvane::Rendering {
+
 CORVANE_EFFECT(GaussianBlur, RT_FIELD(m_BaseSampleFactor), RT_FIELD(m_Iterations), RT_FIELD(m_BlurSize));
 CORVANE_EFFECT(MotionBlur, RT_FIELD(m_Intensity), RT_FIELD(m_Clamp));
 CORVANE_EFFECT(RadialBlur, RT_FIELD(m_CenterInScreen), RT_FIELD(m_Intensity), RT_FIELD(m_IntensityCurve));
 
-namespace Corvane::Rendering {
 namespace {
 
 using Data::Limited;

@@ -4,11 +4,12 @@
 #include "engine/render/ColorGrading.h"
 #include "engine/scene/content/Authored.h"
 
-RT_CLASS(Corvane::Rendering::ColorTone, RT_BASES(Corvane::Rendering::ImageProcessor), RT_FIELD(m_CoreShader),
-         RT_FIELD(m_Quality), RT_FIELD(m_ToneMapping), RT_FIELD(m_ColorAdjustments), RT_FIELD(m_WhiteBalance),
-         RT_FIELD(m_SplitToning), RT_FIELD(m_ChannelMixer), RT_FIELD(m_ColorCurves), RT_FIELD(m_LiftGammaGain));
-#define TONE_GROUP(Name, ...) \
-  RT_CLASS(Corvane::Rendering::ColorTone::Name, RT_BASES(Corvane::Rendering::ImageProcessor::SubConfig), __VA_ARGS__)
+namespace Corvane::Rendering {
+
+RT_CLASS(ColorTone, RT_BASES(ImageProcessor), RT_FIELD(m_CoreShader), RT_FIELD(m_Quality), RT_FIELD(m_ToneMapping),
+         RT_FIELD(m_ColorAdjustments), RT_FIELD(m_WhiteBalance), RT_FIELD(m_SplitToning), RT_FIELD(m_ChannelMixer),
+         RT_FIELD(m_ColorCurves), RT_FIELD(m_LiftGammaGain));
+#define TONE_GROUP(Name, ...) RT_CLASS(ColorTone::Name, RT_BASES(ImageProcessor::SubConfig), __VA_ARGS__)
 TONE_GROUP(ToneMapping, RT_FIELD(type));
 TONE_GROUP(ColorAdjustments, RT_FIELD(exposure), RT_FIELD(contrast), RT_FIELD(saturation), RT_FIELD(hueShift),
            RT_FIELD(colorFilter));
@@ -20,18 +21,16 @@ TONE_GROUP(ChannelMixer, RT_FIELD(redChannelR), RT_FIELD(redChannelG), RT_FIELD(
 TONE_GROUP(ColorCurves, RT_FIELD(luminance), RT_FIELD(red), RT_FIELD(green), RT_FIELD(blue), RT_FIELD(hue),
            RT_FIELD(saturation));
 TONE_GROUP(LiftGammaGain, RT_FIELD(lift), RT_FIELD(gamma), RT_FIELD(gain));
-RT_CLASS(Corvane::Rendering::ColorToneProcessing, RT_BASES(Corvane::Rendering::ImageProcessing), RT_FIELD(m_CoreShader),
-         RT_FIELD(m_Quality), RT_FIELD(m_Tone), RT_FIELD(m_Exposure), RT_FIELD(m_Contrast), RT_FIELD(m_Saturation),
-         RT_FIELD(m_HueShift), RT_FIELD(m_ColorFilter), RT_FIELD(m_Temperature), RT_FIELD(m_Tint), RT_FIELD(m_Shadow),
-         RT_FIELD(m_HighLight), RT_FIELD(m_Balance), RT_FIELD(m_RedChannelR), RT_FIELD(m_RedChannelG),
-         RT_FIELD(m_RedChannelB), RT_FIELD(m_GreenChannelR), RT_FIELD(m_GreenChannelG), RT_FIELD(m_GreenChannelB),
-         RT_FIELD(m_BlueChannelR), RT_FIELD(m_BlueChannelG), RT_FIELD(m_BlueChannelB),
-         RT_FIELD(m_LuminanceCurve).With(rt::ByReference), RT_FIELD(m_RedCurve).With(rt::ByReference),
-         RT_FIELD(m_GreenCurve).With(rt::ByReference), RT_FIELD(m_BlueCurve).With(rt::ByReference),
-         RT_FIELD(m_HueCurve).With(rt::ByReference), RT_FIELD(m_SatCurve).With(rt::ByReference), RT_FIELD(m_Lift),
-         RT_FIELD(m_Gamma), RT_FIELD(m_Gain));
+RT_CLASS(ColorToneProcessing, RT_BASES(ImageProcessing), RT_FIELD(m_CoreShader), RT_FIELD(m_Quality), RT_FIELD(m_Tone),
+         RT_FIELD(m_Exposure), RT_FIELD(m_Contrast), RT_FIELD(m_Saturation), RT_FIELD(m_HueShift),
+         RT_FIELD(m_ColorFilter), RT_FIELD(m_Temperature), RT_FIELD(m_Tint), RT_FIELD(m_Shadow), RT_FIELD(m_HighLight),
+         RT_FIELD(m_Balance), RT_FIELD(m_RedChannelR), RT_FIELD(m_RedChannelG), RT_FIELD(m_RedChannelB),
+         RT_FIELD(m_GreenChannelR), RT_FIELD(m_GreenChannelG), RT_FIELD(m_GreenChannelB), RT_FIELD(m_BlueChannelR),
+         RT_FIELD(m_BlueChannelG), RT_FIELD(m_BlueChannelB), RT_FIELD(m_LuminanceCurve).With(rt::ByReference),
+         RT_FIELD(m_RedCurve).With(rt::ByReference), RT_FIELD(m_GreenCurve).With(rt::ByReference),
+         RT_FIELD(m_BlueCurve).With(rt::ByReference), RT_FIELD(m_HueCurve).With(rt::ByReference),
+         RT_FIELD(m_SatCurve).With(rt::ByReference), RT_FIELD(m_Lift), RT_FIELD(m_Gamma), RT_FIELD(m_Gain));
 
-namespace Corvane::Rendering {
 namespace {
 
 const rt::PropertyId LUTId("_ToneMappingLUT"), LUTParamsId("_LUTParams"), ColorParamsId("_ColorParams"),

@@ -118,10 +118,8 @@ class EffectComponent : public EffectOwner<ImageProcessing, Implement>, public V
 };
 
 // Describes an effect's asset and its component, whose settings have the same names.
-#define CORVANE_EFFECT(Name, ...)                                                               \
-  RT_CLASS(Corvane::Rendering::Name, RT_BASES(Corvane::Rendering::ImageProcessor),              \
-           RT_FIELD(m_CoreShader) __VA_OPT__(, ) __VA_ARGS__);                                  \
-  RT_CLASS(Corvane::Rendering::Name##Processing, RT_BASES(Corvane::Rendering::ImageProcessing), \
-           RT_FIELD(m_CoreShader) __VA_OPT__(, ) __VA_ARGS__)
+#define CORVANE_EFFECT(Name, ...)                                                              \
+  RT_CLASS(Name, RT_BASES(ImageProcessor), RT_FIELD(m_CoreShader) __VA_OPT__(, ) __VA_ARGS__); \
+  RT_CLASS(Name##Processing, RT_BASES(ImageProcessing), RT_FIELD(m_CoreShader) __VA_OPT__(, ) __VA_ARGS__)
 
 }  // namespace Corvane::Rendering

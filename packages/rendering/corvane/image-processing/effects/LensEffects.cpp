@@ -2,19 +2,20 @@
 
 #include "engine/graphics/GraphicsCapabilities.h"
 
-RT_CLASS(Corvane::Rendering::DepthOfField, RT_BASES(Corvane::Rendering::ImageProcessor), RT_FIELD(m_CoreShader),
-         RT_FIELD(m_FocusDistance), RT_FIELD(m_FocusRange), RT_FIELD(m_SmoothnessRange), RT_FIELD(m_MaxRadius),
-         RT_FIELD(m_Iterations), RT_FIELD(m_ClipedValues));
-RT_CLASS(Corvane::Rendering::DepthOfFieldProcessing, RT_BASES(Corvane::Rendering::ImageProcessing),
-         RT_FIELD(m_CoreShader), RT_FIELD(m_FocusDistance), RT_FIELD(m_FocusRange), RT_FIELD(m_SmoothnessRange),
-         RT_FIELD(m_MaxRadius), RT_FIELD(m_Iterations), RT_FIELD(m_ClipedValue));
-RT_CLASS(Corvane::Rendering::Vignette, RT_BASES(Corvane::Rendering::ImageProcessor), RT_FIELD(m_CoreShader),
-         RT_FIELD(m_Color), RT_FIELD(m_Center), RT_FIELD(m_Intensity), RT_FIELD(m_Smoothness), RT_FIELD(m_Rounded));
-RT_CLASS(Corvane::Rendering::VignetteProcessing, RT_BASES(Corvane::Rendering::ImageProcessing), RT_FIELD(m_CoreShader),
-         RT_FIELD(m_BaseColor), RT_FIELD(m_Center), RT_FIELD(m_Intensity), RT_FIELD(m_Smoothness), RT_FIELD(m_Rounded));
+namespace Corvane::Rendering {
+
+RT_CLASS(DepthOfField, RT_BASES(ImageProcessor), RT_FIELD(m_CoreShader), RT_FIELD(m_FocusDistance),
+         RT_FIELD(m_FocusRange), RT_FIELD(m_SmoothnessRange), RT_FIELD(m_MaxRadius), RT_FIELD(m_Iterations),
+         RT_FIELD(m_ClipedValues));
+RT_CLASS(DepthOfFieldProcessing, RT_BASES(ImageProcessing), RT_FIELD(m_CoreShader), RT_FIELD(m_FocusDistance),
+         RT_FIELD(m_FocusRange), RT_FIELD(m_SmoothnessRange), RT_FIELD(m_MaxRadius), RT_FIELD(m_Iterations),
+         RT_FIELD(m_ClipedValue));
+RT_CLASS(Vignette, RT_BASES(ImageProcessor), RT_FIELD(m_CoreShader), RT_FIELD(m_Color), RT_FIELD(m_Center),
+         RT_FIELD(m_Intensity), RT_FIELD(m_Smoothness), RT_FIELD(m_Rounded));
+RT_CLASS(VignetteProcessing, RT_BASES(ImageProcessing), RT_FIELD(m_CoreShader), RT_FIELD(m_BaseColor),
+         RT_FIELD(m_Center), RT_FIELD(m_Intensity), RT_FIELD(m_Smoothness), RT_FIELD(m_Rounded));
 CORVANE_EFFECT(ChromaticAberration, RT_FIELD(m_Intensity), RT_FIELD(m_Red), RT_FIELD(m_Green), RT_FIELD(m_Blue));
 
-namespace Corvane::Rendering {
 namespace {
 
 using Data::Limited;

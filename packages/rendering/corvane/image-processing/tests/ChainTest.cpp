@@ -170,6 +170,7 @@ TEST_F(EffectChain, AuthoredValuesApplyUnderTheirFlagsAndWithinTheLimits) {
 }
 
 }  // namespace
-}  // namespace Corvane::Rendering
 
-RT_CLASS(Corvane::Rendering::OwnEffect, RT_BASES(Corvane::Rendering::ImageProcessor));
+RT_CLASS(OwnEffect, RT_BASES(ImageProcessor));
+
+}  // namespace Corvane::Rendering

@@ -5,11 +5,11 @@
 #include "engine/render/ObjectLights.h"
 #include "rendering/corvane/core/Core.h"
 
-RT_CLASS(Corvane::Rendering::IRSRenderPass, RT_BASES(Corvane::Rendering::CorvaneBaseRenderPass));
-RT_CLASS(Corvane::Rendering::IRSBaseFeature, RT_BASES(Corvane::Rendering::CorvaneRenderFeature),
-         RT_FIELD(m_CoreShader));
-
 namespace Corvane::Rendering {
+
+RT_CLASS(IRSRenderPass, RT_BASES(CorvaneBaseRenderPass));
+RT_CLASS(IRSBaseFeature, RT_BASES(CorvaneRenderFeature), RT_FIELD(m_CoreShader));
+
 namespace {
 
 using Load = rt::LoadAction;

@@ -5,9 +5,10 @@
 #include "rendering/corvane/core/Core.h"
 #include "rendering/corvane/core/ShapeExtensions.h"
 
-RT_CLASS(Corvane::Rendering::IRSBaseRenderer, RT_BASES(rt::Behaviour), RT_FIELD(m_CombinerShader), RT_FIELD(m_Layer));
-
 namespace Corvane::Rendering {
+
+RT_CLASS(IRSBaseRenderer, RT_BASES(rt::Behaviour), RT_FIELD(m_CombinerShader), RT_FIELD(m_Layer));
+
 namespace {
 
 rt::WeakRef<IRSBaseRenderer> m_Current;

@@ -3,10 +3,10 @@
 #include "engine/core/Describe.h"
 #include "engine/scene/SceneObject.h"
 
-RT_CLASS(Corvane::Rendering::CascadeConfig, RT_FIELD(m_CascadeCount), RT_FIELD(m_CascadeSplits));
-RT_CLASS(Corvane::Rendering::CorvaneLightComponet, RT_BASES(rt::Component), RT_FIELD(m_Cascade), RT_FIELD(m_Light));
-
 namespace Corvane::Rendering {
+
+RT_CLASS(CascadeConfig, RT_FIELD(m_CascadeCount), RT_FIELD(m_CascadeSplits));
+RT_CLASS(CorvaneLightComponet, RT_BASES(rt::Component), RT_FIELD(m_Cascade), RT_FIELD(m_Light));
 
 void CascadeConfig::SetCascadeSplits(rt::Vector3 splits) {
   float left = 1;

@@ -6,9 +6,10 @@
 #include "rendering/corvane/core/GraphicsInfo.h"
 #include "rendering/corvane/rendering/lighting/LightingHelper.h"
 
-RT_CLASS(Corvane::Rendering::CorvaneLightingPass, RT_BASES(Corvane::Rendering::CorvaneBaseRenderPass));
-
 namespace Corvane::Rendering {
+
+RT_CLASS(CorvaneLightingPass, RT_BASES(CorvaneBaseRenderPass));
+
 namespace {
 
 using LightData = CorvaneLightingPass::LightData;

@@ -5,14 +5,15 @@
 #include "engine/device/Screen.h"
 #include "rendering/corvane/core/Core.h"
 
-RT_CLASS(Corvane::Rendering::CorvaneStartPass, RT_BASES(Corvane::Rendering::CorvaneBaseRenderPass));
-RT_CLASS(Corvane::Rendering::CorvaneCopyColorPass, RT_BASES(Corvane::Rendering::CorvaneBaseRenderPass));
-RT_CLASS(Corvane::Rendering::CorvaneCopyDepthPass, RT_BASES(Corvane::Rendering::CorvaneBaseRenderPass));
-RT_CLASS(Corvane::Rendering::CorvaneStorePass, RT_BASES(Corvane::Rendering::CorvaneBaseRenderPass));
-RT_CLASS(Corvane::Rendering::CorvaneFinalPass, RT_BASES(Corvane::Rendering::CorvaneBaseRenderPass));
-RT_CLASS(Corvane::Rendering::ISuperResolution);
-
 namespace Corvane::Rendering {
+
+RT_CLASS(CorvaneStartPass, RT_BASES(CorvaneBaseRenderPass));
+RT_CLASS(CorvaneCopyColorPass, RT_BASES(CorvaneBaseRenderPass));
+RT_CLASS(CorvaneCopyDepthPass, RT_BASES(CorvaneBaseRenderPass));
+RT_CLASS(CorvaneStorePass, RT_BASES(CorvaneBaseRenderPass));
+RT_CLASS(CorvaneFinalPass, RT_BASES(CorvaneBaseRenderPass));
+RT_CLASS(ISuperResolution);
+
 namespace {
 
 using Shaders = CorvaneRenderContext::Constants;

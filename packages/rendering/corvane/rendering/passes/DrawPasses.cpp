@@ -3,12 +3,13 @@
 #include "engine/core/Describe.h"
 #include "rendering/corvane/core/Core.h"
 
-RT_CLASS(Corvane::Rendering::CorvaneDrawObjectPass, RT_BASES(Corvane::Rendering::CorvaneBaseRenderPass));
-RT_CLASS(Corvane::Rendering::CorvaneDrawSkyboxPass, RT_BASES(Corvane::Rendering::CorvaneBaseRenderPass));
-RT_CLASS(Corvane::Rendering::CorvaneMotionPass, RT_BASES(Corvane::Rendering::CorvaneBaseRenderPass));
-RT_CLASS(Corvane::Rendering::CorvanePreRenderingPass, RT_BASES(Corvane::Rendering::CorvaneBaseRenderPass));
-
 namespace Corvane::Rendering {
+
+RT_CLASS(CorvaneDrawObjectPass, RT_BASES(CorvaneBaseRenderPass));
+RT_CLASS(CorvaneDrawSkyboxPass, RT_BASES(CorvaneBaseRenderPass));
+RT_CLASS(CorvaneMotionPass, RT_BASES(CorvaneBaseRenderPass));
+RT_CLASS(CorvanePreRenderingPass, RT_BASES(CorvaneBaseRenderPass));
+
 namespace {
 
 const rt::PropertyId DrawPassParamId("_DrawPassParam");

@@ -4,12 +4,12 @@
 #include "engine/scene/content/Authored.h"
 #include "rendering/corvane/core/Core.h"
 
-RT_CLASS(Corvane::Rendering::ScreenSpaceAmbientOcclusionPass, RT_BASES(Corvane::Rendering::CorvaneBaseRenderPass),
-         RT_MARK(rt::Serializable), RT_FIELD(m_CoreShader), RT_FIELD(m_Intensity), RT_FIELD(m_Density),
-         RT_FIELD(m_Radius), RT_FIELD(m_FadeStart), RT_FIELD(m_FadeDistance), RT_FIELD(m_FadeIntensity),
-         RT_FIELD(m_FadeRadius), RT_FIELD(m_NormalFilter));
-
 namespace Corvane::Rendering {
+
+RT_CLASS(ScreenSpaceAmbientOcclusionPass, RT_BASES(CorvaneBaseRenderPass), RT_MARK(rt::Serializable),
+         RT_FIELD(m_CoreShader), RT_FIELD(m_Intensity), RT_FIELD(m_Density), RT_FIELD(m_Radius), RT_FIELD(m_FadeStart),
+         RT_FIELD(m_FadeDistance), RT_FIELD(m_FadeIntensity), RT_FIELD(m_FadeRadius), RT_FIELD(m_NormalFilter));
+
 namespace {
 
 const rt::PropertyId ID_SSAO_TEMP0("_SSAOTemp0"), ID_SSAO_TEMP1("_SSAOTemp1"), ID_SSAO_PARAMS0("_SSAOParams0"),

@@ -5,9 +5,9 @@
 #include "engine/core/text/Text.h"
 #include "rendering/corvane/core/GraphicsInfo.h"
 
-RT_CLASS(Corvane::Rendering::CorvaneBaseRenderPass);
-
 namespace Corvane::Rendering {
+
+RT_CLASS(CorvaneBaseRenderPass);
 
 static bool IsNone(const rt::TargetId& target) { return target == BuiltinRenderTexture::None(); }
 

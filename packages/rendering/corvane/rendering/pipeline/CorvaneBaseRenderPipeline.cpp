@@ -7,10 +7,10 @@
 #include "rendering/corvane/core/Core.h"
 #include "rendering/corvane/core/EventCaster.h"
 
-RT_CLASS(Corvane::Rendering::CorvaneBaseRenderPipelineAsset, RT_BASES(rt::RenderPipelineAsset), RT_FIELD(m_Features));
-RT_CLASS(Corvane::Rendering::CorvaneBaseRenderPipeline, RT_BASES(rt::RenderPipeline));
-
 namespace Corvane::Rendering {
+
+RT_CLASS(CorvaneBaseRenderPipelineAsset, RT_BASES(rt::RenderPipelineAsset), RT_FIELD(m_Features));
+RT_CLASS(CorvaneBaseRenderPipeline, RT_BASES(rt::RenderPipeline));
 
 static void TellOfChange() {
   rt::Guarded([] { Core::GetCaster().Dispatch(Core::Events::RENDER_PIPELINE_CHANGE()); });

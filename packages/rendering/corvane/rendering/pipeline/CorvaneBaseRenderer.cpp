@@ -7,11 +7,11 @@
 #include "rendering/corvane/rendering/passes/CopyPasses.h"
 #include "rendering/corvane/rendering/passes/DrawPasses.h"
 
-RT_CLASS(Corvane::Rendering::CorvaneRenderFeature, RT_BASES(rt::DataAsset));
-RT_CLASS(Corvane::Rendering::ICorvaneCustomPass);
-RT_CLASS(Corvane::Rendering::CorvaneBaseRenderer);
-
 namespace Corvane::Rendering {
+
+RT_CLASS(CorvaneRenderFeature, RT_BASES(rt::DataAsset));
+RT_CLASS(ICorvaneCustomPass);
+RT_CLASS(CorvaneBaseRenderer);
 
 CorvaneBaseRenderer::CorvaneBaseRenderer()
     : m_StartPass(NewPass<CorvaneStartPass>("Start")),

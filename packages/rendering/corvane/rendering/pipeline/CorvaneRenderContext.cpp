@@ -4,10 +4,11 @@
 #include "rendering/corvane/core/Core.h"
 #include "rendering/corvane/core/GraphicsInfo.h"
 
-RT_CLASS(Corvane::Rendering::CorvaneRenderContext);
-RT_CLASS(Corvane::Rendering::PassEventDescriptor, RT_FIELD(passEvent), RT_FIELD(offset));
-
 namespace Corvane::Rendering {
+
+RT_CLASS(CorvaneRenderContext);
+RT_CLASS(PassEventDescriptor, RT_FIELD(passEvent), RT_FIELD(offset));
+
 namespace {
 
 const rt::PropertyId kLegacyKeyword("ENGINE_LEGACY_PROPERTY"), kBoxProjectionKeyword("_REFLECTION_BOX_PROJECTION");

@@ -2,12 +2,11 @@
 
 #include "engine/core/Describe.h"
 
-RT_CLASS(Corvane::Rendering::CorvaneRenderPipelineGlobalSettings, RT_BASES(rt::RenderPipelineGlobalSettings),
-         RT_FIELD(m_CopyColorShader), RT_FIELD(m_CopyDepthShader), RT_FIELD(m_MotionVectorShader),
-         RT_FIELD(m_DepthOnlyShader), RT_FIELD(m_UseLightProbe), RT_FIELD(m_UseReflectionProbes),
-         RT_FIELD(m_ReflectionBoxProjection));
-
 namespace Corvane::Rendering {
+
+RT_CLASS(CorvaneRenderPipelineGlobalSettings, RT_BASES(rt::RenderPipelineGlobalSettings), RT_FIELD(m_CopyColorShader),
+         RT_FIELD(m_CopyDepthShader), RT_FIELD(m_MotionVectorShader), RT_FIELD(m_DepthOnlyShader),
+         RT_FIELD(m_UseLightProbe), RT_FIELD(m_UseReflectionProbes), RT_FIELD(m_ReflectionBoxProjection));
 
 bool CorvaneRenderPipelineGlobalSettings::LoadAssets() {
   const std::pair<rt::Ref<rt::Shader>&, const char*> shaders[] = {

@@ -4,11 +4,11 @@
 #include "engine/core/Log.h"
 #include "rendering/corvane/core/Core.h"
 
-RT_CLASS(Corvane::Rendering::SnapdragonGameSuperResolution,
-         RT_BASES(rt::Behaviour, Corvane::Rendering::ISuperResolution), RT_FIELD(m_CoreShader),
+namespace Corvane::Rendering {
+
+RT_CLASS(SnapdragonGameSuperResolution, RT_BASES(rt::Behaviour, ISuperResolution), RT_FIELD(m_CoreShader),
          RT_FIELD(m_FullSamples));
 
-namespace Corvane::Rendering {
 namespace {
 
 namespace Constants {

@@ -7,13 +7,14 @@
 #include "scripting/quilox/core/Instruction.h"
 #include "scripting/quilox/core/Util.h"
 
-RT_CLASS(Quillfox::Error);
-RT_CLASS(Quillfox::InstructionError, RT_BASES(Quillfox::Error));
-RT_CLASS(Quillfox::LogicUnitError, RT_BASES(Quillfox::Error));
-RT_CLASS(Quillfox::VarRefError, RT_BASES(Quillfox::Error));
-RT_CLASS(Quillfox::ComponentError, RT_BASES(Quillfox::Error));
-
 namespace Quillfox {
+
+RT_CLASS(Error);
+RT_CLASS(InstructionError, RT_BASES(Error));
+RT_CLASS(LogicUnitError, RT_BASES(Error));
+RT_CLASS(VarRefError, RT_BASES(Error));
+RT_CLASS(ComponentError, RT_BASES(Error));
+
 namespace {
 
 const std::type_info* TypeOfException(const std::exception_ptr& ex) {

@@ -3,9 +3,9 @@
 #include "engine/core/Describe.h"
 #include "scripting/quilox/core/errors/ErrorCollectors.h"
 
-RT_CLASS(Quillfox::ErrorCollectorOwner, RT_BASES(rt::Behaviour, Quillfox::IErrorCollectorOwner));
-
 namespace Quillfox {
+
+RT_CLASS(ErrorCollectorOwner, RT_BASES(rt::Behaviour, IErrorCollectorOwner));
 
 void ErrorCollectorOwner::OnCreated() {
   if (!_errorCollector) _errorCollector = CreateErrorCollector();

@@ -6,15 +6,15 @@
 #include "engine/core/StateReset.h"
 #include "scripting/quilox/core/DLog.h"
 
-RT_CLASS(Quillfox::IErrorCollectorWithRootObject, RT_BASES(Quillfox::IErrorCollector));
-RT_CLASS(Quillfox::BasicErrorCollector, RT_BASES(Plainkit::Destroyable, Quillfox::IErrorCollector));
-RT_CLASS(Quillfox::ErrorBubbler, RT_BASES(Quillfox::BasicErrorCollector));
-RT_CLASS(Quillfox::ErrorCollectorAgent,
-         RT_BASES(Quillfox::BasicErrorCollector, Quillfox::IErrorCollectorWithRootObject));
-RT_CLASS(Quillfox::ErrorCollectorLink, RT_BASES(Plainkit::Destroyable, Quillfox::IErrorCollectorWithRootObject));
-RT_CLASS(Quillfox::FaultedErrorCollector, RT_BASES(Quillfox::IErrorCollector));
-
 namespace Quillfox {
+
+RT_CLASS(IErrorCollectorWithRootObject, RT_BASES(IErrorCollector));
+RT_CLASS(BasicErrorCollector, RT_BASES(Plainkit::Destroyable, IErrorCollector));
+RT_CLASS(ErrorBubbler, RT_BASES(BasicErrorCollector));
+RT_CLASS(ErrorCollectorAgent, RT_BASES(BasicErrorCollector, IErrorCollectorWithRootObject));
+RT_CLASS(ErrorCollectorLink, RT_BASES(Plainkit::Destroyable, IErrorCollectorWithRootObject));
+RT_CLASS(FaultedErrorCollector, RT_BASES(IErrorCollector));
+
 namespace {
 
 // By the instance id of the root object.

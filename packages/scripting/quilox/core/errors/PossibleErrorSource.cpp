@@ -4,9 +4,9 @@
 #include "scripting/quilox/core/DLog.h"
 #include "scripting/quilox/core/errors/ErrorCollectors.h"
 
-RT_CLASS(Quillfox::PossibleErrorSourceBase, RT_BASES(Plainkit::Destroyable, Quillfox::IPossibleErrorSource));
-
 namespace Quillfox {
+
+RT_CLASS(PossibleErrorSourceBase, RT_BASES(Plainkit::Destroyable, IPossibleErrorSource));
 
 void PossibleErrorSourceBase::SetErrorCollector(rt::Ref<IErrorCollector> errorCollector, bool createBubbler) {
   rt::WeakRef self(this);

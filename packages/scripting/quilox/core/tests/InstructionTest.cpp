@@ -312,13 +312,13 @@ TEST(TickMemoryTest, ItsNumbersDoNotLookLikeAddresses) {
   for (uint64_t word : words) EXPECT_NE(word >> 40, 0x7fu);
 }
 
-}  // namespace script
-
-RT_CLASS(script::Options, RT_BASES(Quillfox::FieldInitializer), RT_FIELD(volume));
-RT_CLASS(script::IN_Family, RT_BASES(Quillfox::BasicInstruction), RT_FIELD(duration));
+RT_CLASS(Options, RT_BASES(Quillfox::FieldInitializer), RT_FIELD(volume));
+RT_CLASS(IN_Family, RT_BASES(Quillfox::BasicInstruction), RT_FIELD(duration));
 RT_CLASS(
-    script::IN_Member, RT_BASES(script::IN_Family), RT_MARK(Quillfox::HideChildFieldAttribute, "child; from"),
+    IN_Member, RT_BASES(IN_Family), RT_MARK(Quillfox::HideChildFieldAttribute, "child; from"),
     RT_MARK(Quillfox::HideChildFieldAttribute, "child; to"),
     RT_FIELD(result).With(Quillfox::WritableAttribute).With(Quillfox::LinkValueTypeAttribute, "list; LinkElementType"),
     RT_FIELD(absent), RT_FIELD(byHand).With(Quillfox::IgnoreCodeGenerationAttribute), RT_FIELD(options),
     RT_FIELD(child));
+
+}  // namespace script

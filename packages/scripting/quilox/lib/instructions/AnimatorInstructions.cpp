@@ -2,20 +2,21 @@
 
 #include "scripting/quilox/lib/instructions/internal/Fields.h"
 
-LIB_CLASS(IN_AnimatorBase, IN_ComponentBase);
-LIB_CLASS(IN_AnimatorPlay, IN_AnimatorBase, RT_FIELD(stateName), RT_FIELD(layer), RT_FIELD(normalizedTime));
-LIB_CLASS(IN_AnimatorCrossFade, IN_AnimatorBase, RT_FIELD(stateName), RT_FIELD(normalizedTransitionDuration),
-          RT_FIELD(layer), RT_FIELD(normalizedTimeOffset));
-LIB_CLASS(IN_AnimatorSetTrigger, IN_AnimatorBase, RT_FIELD(parameterName));
-LIB_CLASS(IN_AnimatorResetTrigger, IN_AnimatorBase, RT_FIELD(parameterName));
-LIB_CLASS(IN_AnimatorSetParameters, IN_AnimatorBase, RT_FIELD(parameterName), OUTPUT_BY_REFERENCE(parameterValue));
-LIB_CLASS(IN_AnimatorGetParameters, IN_AnimatorBase, RT_FIELD(parameterName), OUTPUT_BY_REFERENCE(result));
-LIB_CLASS(IN_AnimatorIsInTransition, IN_AnimatorBase, RT_FIELD(layer), RT_FIELD(result));
-LIB_CLASS(IN_AnimatorSetLookAtPosition, IN_AnimatorBase, RT_FIELD(lookAtPosition));
-LIB_CLASS(IN_AnimatorSetLookAtWeight, IN_AnimatorBase, RT_FIELD(weight), RT_FIELD(bodyWeight), RT_FIELD(headWeight),
-          RT_FIELD(eyesWeight), RT_FIELD(clampWeight));
-
 namespace Quillfox::Lib {
+
+RT_CLASS(IN_AnimatorBase, RT_BASES(IN_ComponentBase));
+RT_CLASS(IN_AnimatorPlay, RT_BASES(IN_AnimatorBase), RT_FIELD(stateName), RT_FIELD(layer), RT_FIELD(normalizedTime));
+RT_CLASS(IN_AnimatorCrossFade, RT_BASES(IN_AnimatorBase), RT_FIELD(stateName), RT_FIELD(normalizedTransitionDuration),
+         RT_FIELD(layer), RT_FIELD(normalizedTimeOffset));
+RT_CLASS(IN_AnimatorSetTrigger, RT_BASES(IN_AnimatorBase), RT_FIELD(parameterName));
+RT_CLASS(IN_AnimatorResetTrigger, RT_BASES(IN_AnimatorBase), RT_FIELD(parameterName));
+RT_CLASS(IN_AnimatorSetParameters, RT_BASES(IN_AnimatorBase), RT_FIELD(parameterName),
+         OUTPUT_BY_REFERENCE(parameterValue));
+RT_CLASS(IN_AnimatorGetParameters, RT_BASES(IN_AnimatorBase), RT_FIELD(parameterName), OUTPUT_BY_REFERENCE(result));
+RT_CLASS(IN_AnimatorIsInTransition, RT_BASES(IN_AnimatorBase), RT_FIELD(layer), RT_FIELD(result));
+RT_CLASS(IN_AnimatorSetLookAtPosition, RT_BASES(IN_AnimatorBase), RT_FIELD(lookAtPosition));
+RT_CLASS(IN_AnimatorSetLookAtWeight, RT_BASES(IN_AnimatorBase), RT_FIELD(weight), RT_FIELD(bodyWeight),
+         RT_FIELD(headWeight), RT_FIELD(eyesWeight), RT_FIELD(clampWeight));
 
 using Fields::Finite;
 using Fields::TextOf;

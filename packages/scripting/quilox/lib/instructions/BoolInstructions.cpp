@@ -2,16 +2,15 @@
 
 #include "scripting/quilox/lib/instructions/internal/Fields.h"
 
-LIB_CLASS(IN_Bool1Operation, ConditionBehavior, RT_FIELD(method), RT_FIELD(boolVal), BY_REFERENCE(result),
-          RT_FIELD(alwaysSuccess));
-LIB_CLASS(IN_Bool2Operation, ConditionBehavior, RT_FIELD(method), RT_FIELD(a), RT_FIELD(b), BY_REFERENCE(resultRef),
-          RT_FIELD(alwaysSuccess));
-LIB_CLASS(IN_BoolComparison, ConditionBehavior, RT_FIELD(a), RT_FIELD(method), RT_FIELD(b), OUTPUT(result));
-LIB_CLASS(IN_MultiBoolComparison, ConditionBehavior, BY_REFERENCE(bools), RT_FIELD(method), OUTPUT(result),
-          BY_REFERENCE(randomizer)
-              .With(Quillfox::Lib::RandomizerFilterAttribute, "BaseTypes=Quillfox.Lib.ItemFromListRandomizer<>"));
-
 namespace Quillfox::Lib {
+
+RT_CLASS(IN_Bool1Operation, RT_BASES(ConditionBehavior), RT_FIELD(method), RT_FIELD(boolVal), BY_REFERENCE(result),
+         RT_FIELD(alwaysSuccess));
+RT_CLASS(IN_Bool2Operation, RT_BASES(ConditionBehavior), RT_FIELD(method), RT_FIELD(a), RT_FIELD(b),
+         BY_REFERENCE(resultRef), RT_FIELD(alwaysSuccess));
+RT_CLASS(IN_BoolComparison, RT_BASES(ConditionBehavior), RT_FIELD(a), RT_FIELD(method), RT_FIELD(b), OUTPUT(result));
+RT_CLASS(IN_MultiBoolComparison, RT_BASES(ConditionBehavior), BY_REFERENCE(bools), RT_FIELD(method), OUTPUT(result),
+         BY_REFERENCE(randomizer).With(RandomizerFilterAttribute, "BaseTypes=Quillfox.Lib.ItemFromListRandomizer<>"));
 
 void IN_Bool1Operation::OnInitialize(const InitializeContext&, bool) {
   if (!result) result = boolVal;

@@ -2,12 +2,12 @@
 
 #include "scripting/quilox/lib/instructions/internal/Fields.h"
 
-LIB_CLASS(IN_CameraBase, IN_ComponentBase);
-LIB_CLASS(IN_CameraScreenToWorldPoint, IN_CameraBase, RT_FIELD(position), RT_FIELD(eye), RT_FIELD(result));
-LIB_CLASS(IN_CameraWorldToScreenPoint, IN_CameraBase, RT_FIELD(position), RT_FIELD(eye), RT_FIELD(result));
-LIB_CLASS(IN_SetMainCamera, BasicInstruction, RT_FIELD(result));
-
 namespace Quillfox::Lib {
+
+RT_CLASS(IN_CameraBase, RT_BASES(IN_ComponentBase));
+RT_CLASS(IN_CameraScreenToWorldPoint, RT_BASES(IN_CameraBase), RT_FIELD(position), RT_FIELD(eye), RT_FIELD(result));
+RT_CLASS(IN_CameraWorldToScreenPoint, RT_BASES(IN_CameraBase), RT_FIELD(position), RT_FIELD(eye), RT_FIELD(result));
+RT_CLASS(IN_SetMainCamera, RT_BASES(BasicInstruction), RT_FIELD(result));
 
 EvalResult IN_CameraScreenToWorldPoint::OnExecute(rt::Camera& camera) {
   result->SetValue(camera.ScreenToWorldPoint(position->GetValue(), eye));

@@ -2,12 +2,13 @@
 
 #include "scripting/quilox/lib/instructions/internal/Fields.h"
 
-LIB_CLASS(IN_ColorSetValue, BasicInstruction, RT_FIELD(val), OUTPUT(target));
-LIB_CLASS(IN_ColorFromGradient, BasicInstruction, RT_FIELD(gradient), RT_FIELD(t), OUTPUT(result));
-LIB_CLASS(IN_ColorLerp, BasicInstruction, RT_FIELD(method), RT_FIELD(from), RT_FIELD(to), RT_FIELD(percent),
-          OUTPUT(result));
-
 namespace Quillfox::Lib {
+
+RT_CLASS(IN_ColorSetValue, RT_BASES(BasicInstruction), RT_FIELD(val), OUTPUT(target));
+RT_CLASS(IN_ColorFromGradient, RT_BASES(BasicInstruction), RT_FIELD(gradient), RT_FIELD(t), OUTPUT(result));
+RT_CLASS(IN_ColorLerp, RT_BASES(BasicInstruction), RT_FIELD(method), RT_FIELD(from), RT_FIELD(to), RT_FIELD(percent),
+         OUTPUT(result));
+
 namespace {
 
 using Rows = rt::Vector3[3];

@@ -2,16 +2,18 @@
 
 #include "scripting/quilox/lib/instructions/internal/Fields.h"
 
-LIB_CLASS(Effect::IN_EffectBase, BasicInstruction, RT_FIELD(effectPlayer),
-          RT_FIELD(effectKey).With(Quillfox::Lib::Effect::EffectPlayerKeySelectorAttribute));
-LIB_CLASS(Effect::IN_PlayEffect, IN_EffectBase);
-LIB_CLASS(Effect::IN_HideEffect, IN_EffectBase);
-LIB_CLASS(Effect::IN_DestroyEffect, IN_EffectBase);
-LIB_CLASS(Effect::IN_StopEffect, IN_EffectBase, RT_FIELD(withChildren), RT_FIELD(particleSystemStopBehavior));
-LIB_CLASS(Effect::IN_EffectHolderOperation, BasicInstruction, RT_FIELD(effectHolder), RT_FIELD(operation));
-LIB_CLASS(IN_EffectHolderOperation, BasicInstruction, RT_FIELD(effectHolder), RT_FIELD(operation));
-
 namespace Quillfox::Lib {
+
+RT_CLASS(Effect::IN_EffectBase, RT_BASES(BasicInstruction), RT_FIELD(effectPlayer),
+         RT_FIELD(effectKey).With(Effect::EffectPlayerKeySelectorAttribute));
+RT_CLASS(Effect::IN_PlayEffect, RT_BASES(IN_EffectBase));
+RT_CLASS(Effect::IN_HideEffect, RT_BASES(IN_EffectBase));
+RT_CLASS(Effect::IN_DestroyEffect, RT_BASES(IN_EffectBase));
+RT_CLASS(Effect::IN_StopEffect, RT_BASES(IN_EffectBase), RT_FIELD(withChildren), RT_FIELD(particleSystemStopBehavior));
+RT_CLASS(Effect::IN_EffectHolderOperation, RT_BASES(BasicInstruction), RT_FIELD(effectHolder), RT_FIELD(operation));
+
+RT_CLASS(IN_EffectHolderOperation, RT_BASES(BasicInstruction), RT_FIELD(effectHolder), RT_FIELD(operation));
+
 namespace {
 
 using App::Main::EffectHolder;

@@ -4,14 +4,15 @@
 #include "scripting/quilox/lib/instructions/internal/Fields.h"
 #include "scripting/quilox/lib/instructions/internal/NestingLimit.h"
 
-LIB_CLASS(IN_DebugLog, BasicInstruction, RT_FIELD(logLevel), RT_FIELD(strContent));
-LIB_CLASS(IN_DebugLogFormat, BasicInstruction, RT_FIELD(logLevel), RT_FIELD(format), RT_FIELD(var1), BY_REFERENCE(var2),
-          BY_REFERENCE(var3), BY_REFERENCE(var4));
-LIB_CLASS(IN_EngineEventBase, BasicInstruction);
-LIB_CLASS(IN_EngineEvent, IN_EngineEventBase, RT_FIELD(engineEvent));
-LIB_CLASS(CustomEngineEvent, Behaviour, RT_FIELD(customEvent), RT_METHOD(Trigger));
-
 namespace Quillfox::Lib {
+
+RT_CLASS(IN_DebugLog, RT_BASES(BasicInstruction), RT_FIELD(logLevel), RT_FIELD(strContent));
+RT_CLASS(IN_DebugLogFormat, RT_BASES(BasicInstruction), RT_FIELD(logLevel), RT_FIELD(format), RT_FIELD(var1),
+         BY_REFERENCE(var2), BY_REFERENCE(var3), BY_REFERENCE(var4));
+RT_CLASS(IN_EngineEventBase, RT_BASES(BasicInstruction));
+RT_CLASS(IN_EngineEvent, RT_BASES(IN_EngineEventBase), RT_FIELD(engineEvent));
+RT_CLASS(CustomEngineEvent, RT_BASES(Behaviour), RT_FIELD(customEvent), RT_METHOD(Trigger));
+
 namespace {
 
 EvalResult Log(rt::LogType level, std::string_view format, std::span<const rt::Box> arguments) {

@@ -2,11 +2,11 @@
 
 #include "scripting/quilox/lib/instructions/internal/Fields.h"
 
-LIB_CLASS(ComponentInstruction, BasicInstruction, RT_MARK(Quillfox::IgnoreCodeGenerationAttribute),
-          RT_FIELD(useContainer), RT_FIELD(componentHolder).With(Quillfox::ComponentRefSpecifierAttribute),
-          RT_FIELD(container), RT_FIELD(containerTrans), RT_FIELD(componentIndex));
-
 namespace Quillfox::Lib {
+
+RT_CLASS(ComponentInstruction, RT_BASES(BasicInstruction), RT_MARK(IgnoreCodeGenerationAttribute),
+         RT_FIELD(useContainer), RT_FIELD(componentHolder).With(ComponentRefSpecifierAttribute), RT_FIELD(container),
+         RT_FIELD(containerTrans), RT_FIELD(componentIndex));
 
 void ComponentInstruction::OnInitialize(const InitializeContext& ctx, bool onlyEssentials) {
   auto initialize = [&](const rt::Ref<VariableReferenceBase>& variable, const char* name) {

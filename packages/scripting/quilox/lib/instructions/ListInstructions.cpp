@@ -2,28 +2,30 @@
 
 #include "scripting/quilox/lib/instructions/internal/Fields.h"
 
-LIB_CLASS(IN_ListAdd, BasicInstruction, BY_REFERENCE(list), BY_REFERENCE(item), BY_REFERENCE(insertIndex));
-LIB_CLASS(IN_ListClear, BasicInstruction, BY_REFERENCE(list));
-LIB_CLASS(IN_ListIndexOf, BasicInstruction, BY_REFERENCE(list), BY_REFERENCE(item), OUTPUT(result),
-          BY_REFERENCE(successAnyway));
-LIB_CLASS(IN_ListContains, CompositeInstruction, RT_BASES(Quillfox::IReevaluable), BY_REFERENCE(list),
-          BY_REFERENCE(item), OUTPUT(result), RT_FIELD(successAnyway));
-LIB_CLASS(IN_ListRemove, CompositeInstruction, BY_REFERENCE(list), BY_REFERENCE(item), BY_REFERENCE(successAnyway));
-LIB_CLASS(IN_ListRemoveAt, BasicInstruction, BY_REFERENCE(list), RT_FIELD(index), RT_FIELD(clampIndex),
-          RT_FIELD(successAnyway));
-LIB_CLASS(IN_ListCopy, BasicInstruction, BY_REFERENCE(list), OUTPUT_BY_REFERENCE(result));
-LIB_CLASS(IN_ListGetFirstItem, BasicInstruction, BY_REFERENCE(list), OUTPUT_BY_REFERENCE(result),
-          BY_REFERENCE(setNullIfEmpty));
-LIB_CLASS(IN_ListGetItem, BasicInstruction, BY_REFERENCE(list), OUTPUT_BY_REFERENCE(result), RT_FIELD(index),
-          RT_FIELD(randomize), BY_REFERENCE(randomizer), BY_REFERENCE(successAnyway), BY_REFERENCE(setNullIfEmpty));
-LIB_CLASS(IN_ListGetSize, BasicInstruction, BY_REFERENCE(list), OUTPUT(result));
-LIB_CLASS(IN_ListReverse, BasicInstruction, BY_REFERENCE(list));
-LIB_CLASS(IN_ListSetItem, BasicInstruction, BY_REFERENCE(list), OUTPUT_BY_REFERENCE(value), RT_FIELD(index),
-          BY_REFERENCE(randomizer), RT_FIELD(successAnyway));
-LIB_CLASS(IN_ListShuffle, BasicInstruction, BY_REFERENCE(list));
-LIB_CLASS(IN_ListSort, CompositeInstruction, BY_REFERENCE(list), RT_FIELD(reverseAfterSort));
-
 namespace Quillfox::Lib {
+
+RT_CLASS(IN_ListAdd, RT_BASES(BasicInstruction), BY_REFERENCE(list), BY_REFERENCE(item), BY_REFERENCE(insertIndex));
+RT_CLASS(IN_ListClear, RT_BASES(BasicInstruction), BY_REFERENCE(list));
+RT_CLASS(IN_ListIndexOf, RT_BASES(BasicInstruction), BY_REFERENCE(list), BY_REFERENCE(item), OUTPUT(result),
+         BY_REFERENCE(successAnyway));
+RT_CLASS(IN_ListContains, RT_BASES(CompositeInstruction), RT_BASES(IReevaluable), BY_REFERENCE(list),
+         BY_REFERENCE(item), OUTPUT(result), RT_FIELD(successAnyway));
+RT_CLASS(IN_ListRemove, RT_BASES(CompositeInstruction), BY_REFERENCE(list), BY_REFERENCE(item),
+         BY_REFERENCE(successAnyway));
+RT_CLASS(IN_ListRemoveAt, RT_BASES(BasicInstruction), BY_REFERENCE(list), RT_FIELD(index), RT_FIELD(clampIndex),
+         RT_FIELD(successAnyway));
+RT_CLASS(IN_ListCopy, RT_BASES(BasicInstruction), BY_REFERENCE(list), OUTPUT_BY_REFERENCE(result));
+RT_CLASS(IN_ListGetFirstItem, RT_BASES(BasicInstruction), BY_REFERENCE(list), OUTPUT_BY_REFERENCE(result),
+         BY_REFERENCE(setNullIfEmpty));
+RT_CLASS(IN_ListGetItem, RT_BASES(BasicInstruction), BY_REFERENCE(list), OUTPUT_BY_REFERENCE(result), RT_FIELD(index),
+         RT_FIELD(randomize), BY_REFERENCE(randomizer), BY_REFERENCE(successAnyway), BY_REFERENCE(setNullIfEmpty));
+RT_CLASS(IN_ListGetSize, RT_BASES(BasicInstruction), BY_REFERENCE(list), OUTPUT(result));
+RT_CLASS(IN_ListReverse, RT_BASES(BasicInstruction), BY_REFERENCE(list));
+RT_CLASS(IN_ListSetItem, RT_BASES(BasicInstruction), BY_REFERENCE(list), OUTPUT_BY_REFERENCE(value), RT_FIELD(index),
+         BY_REFERENCE(randomizer), RT_FIELD(successAnyway));
+RT_CLASS(IN_ListShuffle, RT_BASES(BasicInstruction), BY_REFERENCE(list));
+RT_CLASS(IN_ListSort, RT_BASES(CompositeInstruction), BY_REFERENCE(list), RT_FIELD(reverseAfterSort));
+
 namespace {
 
 using Fields::ListIn;

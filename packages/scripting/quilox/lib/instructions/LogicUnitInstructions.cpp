@@ -3,17 +3,17 @@
 #include "engine/core/text/Text.h"
 #include "scripting/quilox/lib/instructions/internal/Fields.h"
 
-LIB_CLASS(IN_CheckLogicState, ConditionBehavior, RT_FIELD(logicUnit), RT_FIELD(targetState), OUTPUT(result));
-LIB_CLASS(IN_ForeverRunning, BasicInstruction);
-LIB_CLASS(IN_LogicUnitAction, BasicInstruction, RT_FIELD(logicUnit), RT_FIELD(action), BY_REFERENCE(restartIfRunning),
-          BY_REFERENCE(successIfSo));
-LIB_CLASS(IN_LogicUnitActionObject, CompositeInstruction, RT_FIELD(source), RT_FIELD(useFirst), RT_FIELD(targetName),
-          RT_FIELD(action), BY_REFERENCE(restartIfRunning), RT_FIELD(successIfSo));
-LIB_CLASS(IN_LogicUnitRun, BasicInstruction, RT_FIELD(logicUnit), BY_REFERENCE(restartIfIsRunning),
-          BY_REFERENCE(successIfNotRunable));
-LIB_CLASS(IN_WaitLogicUnitComplete, BasicInstruction, RT_FIELD(logicUnit));
-
 namespace Quillfox::Lib {
+
+RT_CLASS(IN_CheckLogicState, RT_BASES(ConditionBehavior), RT_FIELD(logicUnit), RT_FIELD(targetState), OUTPUT(result));
+RT_CLASS(IN_ForeverRunning, RT_BASES(BasicInstruction));
+RT_CLASS(IN_LogicUnitAction, RT_BASES(BasicInstruction), RT_FIELD(logicUnit), RT_FIELD(action),
+         BY_REFERENCE(restartIfRunning), BY_REFERENCE(successIfSo));
+RT_CLASS(IN_LogicUnitActionObject, RT_BASES(CompositeInstruction), RT_FIELD(source), RT_FIELD(useFirst),
+         RT_FIELD(targetName), RT_FIELD(action), BY_REFERENCE(restartIfRunning), RT_FIELD(successIfSo));
+RT_CLASS(IN_LogicUnitRun, RT_BASES(BasicInstruction), RT_FIELD(logicUnit), BY_REFERENCE(restartIfIsRunning),
+         BY_REFERENCE(successIfNotRunable));
+RT_CLASS(IN_WaitLogicUnitComplete, RT_BASES(BasicInstruction), RT_FIELD(logicUnit));
 
 EvalResult IN_CheckLogicState::OnEvaluate(const TimeSession&) {
   rt::Ref<IBasicLogicUnit> unit = logicUnit->GetValue();

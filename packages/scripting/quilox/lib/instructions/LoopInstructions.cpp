@@ -2,12 +2,13 @@
 
 #include "scripting/quilox/lib/instructions/internal/Fields.h"
 
-LIB_CLASS(BasicLoopInstruction, CompositeInstruction, RT_BASES(Quillfox::ITimebasedInstruction), RT_FIELD(loopIndex),
-          RT_FIELD(_core).Hidden().With(rt::Serialized));
-LIB_CLASS(IN_ListForLoop, BasicLoopInstruction);
-LIB_CLASS(IN_ListForeachLoop, BasicLoopInstruction, BY_REFERENCE(list), BY_REFERENCE(item));
-
 namespace Quillfox::Lib {
+
+RT_CLASS(BasicLoopInstruction, RT_BASES(CompositeInstruction), RT_BASES(ITimebasedInstruction), RT_FIELD(loopIndex),
+         RT_FIELD(_core).Hidden().With(rt::Serialized));
+RT_CLASS(IN_ListForLoop, RT_BASES(BasicLoopInstruction));
+RT_CLASS(IN_ListForeachLoop, RT_BASES(BasicLoopInstruction), BY_REFERENCE(list), BY_REFERENCE(item));
+
 namespace {
 
 rt::Ref<rt::Object> CopyOf(rt::Object& original);

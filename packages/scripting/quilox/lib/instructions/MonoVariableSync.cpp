@@ -2,10 +2,10 @@
 
 #include "scripting/quilox/lib/instructions/internal/Fields.h"
 
-LIB_CLASS(MonoVariableSync, ErrorCollectorOwner, BY_REFERENCE(sourceVar),
-          BY_REFERENCE(targetVar).With(Quillfox::LinkValueTypeAttribute, "sourceVar"), BY_REFERENCE(syncOnAwake));
-
 namespace Quillfox::Lib {
+
+RT_CLASS(MonoVariableSync, RT_BASES(ErrorCollectorOwner), BY_REFERENCE(sourceVar),
+         BY_REFERENCE(targetVar).With(LinkValueTypeAttribute, "sourceVar"), BY_REFERENCE(syncOnAwake));
 
 void MonoVariableSync::OnInitialize(const InitializeContext& ctx, bool onlyEssentials) {
   if (!sourceVar) throw rt::NullReferenceException("sourceVar");

@@ -4,20 +4,20 @@
 #include "scripting/quilox/lib/instructions/internal/Fields.h"
 #include "scripting/quilox/lib/randomizers/ListRandomizers.h"
 
-LIB_CLASS(IN_Number1Operation, BasicInstruction, RT_FIELD(method), BY_REFERENCE(number), BY_REFERENCE(result));
-LIB_CLASS(IN_Number2Operation, BasicInstruction, RT_FIELD(method), BY_REFERENCE(a), BY_REFERENCE(b),
-          BY_REFERENCE(result), RT_FIELD(minMaxEnabled), RT_FIELD(min), RT_FIELD(max));
-LIB_CLASS(IN_NumberComparison, ConditionBehavior, RT_FIELD(method), BY_REFERENCE(a), BY_REFERENCE(b), RT_FIELD(result),
-          RT_FIELD(tolerance));
-LIB_CLASS(IN_NumberLerp, BasicInstruction, RT_FIELD(method), RT_FIELD(from), RT_FIELD(to), OUTPUT(percent),
-          OUTPUT(result));
-LIB_CLASS(IN_NumberMinMaxOperation, BasicInstruction, RT_FIELD(updateInitValueEverytime), RT_FIELD(method),
-          BY_REFERENCE(origin), BY_REFERENCE(min), BY_REFERENCE(max), OUTPUT_BY_REFERENCE(result));
-LIB_CLASS(IN_MultiNumberOperation, BasicInstruction, BY_REFERENCE(numbers), RT_FIELD(method), OUTPUT(result),
-          BY_REFERENCE(randomizer)
-              .With(Quillfox::Lib::RandomizerFilterAttribute, "BaseTypes=Quillfox.Lib.ItemFromListRandomizer<>"));
-
 namespace Quillfox::Lib {
+
+RT_CLASS(IN_Number1Operation, RT_BASES(BasicInstruction), RT_FIELD(method), BY_REFERENCE(number), BY_REFERENCE(result));
+RT_CLASS(IN_Number2Operation, RT_BASES(BasicInstruction), RT_FIELD(method), BY_REFERENCE(a), BY_REFERENCE(b),
+         BY_REFERENCE(result), RT_FIELD(minMaxEnabled), RT_FIELD(min), RT_FIELD(max));
+RT_CLASS(IN_NumberComparison, RT_BASES(ConditionBehavior), RT_FIELD(method), BY_REFERENCE(a), BY_REFERENCE(b),
+         RT_FIELD(result), RT_FIELD(tolerance));
+RT_CLASS(IN_NumberLerp, RT_BASES(BasicInstruction), RT_FIELD(method), RT_FIELD(from), RT_FIELD(to), OUTPUT(percent),
+         OUTPUT(result));
+RT_CLASS(IN_NumberMinMaxOperation, RT_BASES(BasicInstruction), RT_FIELD(updateInitValueEverytime), RT_FIELD(method),
+         BY_REFERENCE(origin), BY_REFERENCE(min), BY_REFERENCE(max), OUTPUT_BY_REFERENCE(result));
+RT_CLASS(IN_MultiNumberOperation, RT_BASES(BasicInstruction), BY_REFERENCE(numbers), RT_FIELD(method), OUTPUT(result),
+         BY_REFERENCE(randomizer).With(RandomizerFilterAttribute, "BaseTypes=Quillfox.Lib.ItemFromListRandomizer<>"));
+
 namespace {
 
 using Variable = rt::Ref<VariableReferenceBase>;

@@ -2,22 +2,24 @@
 
 #include "scripting/quilox/lib/instructions/internal/Fields.h"
 
-LIB_CLASS(RaycastInstruction, BasicInstruction, RT_FIELD(origin), RT_FIELD(direction), BY_REFERENCE(maxDistance),
-          BY_REFERENCE(layerMasks), BY_REFERENCE(inverseLayerMask));
-LIB_CLASS(IN_PhysicsRaycast, RaycastInstruction, OUTPUT(resultHit), OUTPUT(resultTransform), BY_REFERENCE(resultPoint),
-          BY_REFERENCE(resultDistance), BY_REFERENCE(resultNormal), BY_REFERENCE(resultTexCoord),
-          BY_REFERENCE(resultTexCoord2), BY_REFERENCE(resultTriIndex), BY_REFERENCE(resultLmCoord));
-LIB_CLASS(IN_PhysicsRaycastAll, RaycastInstruction, BY_REFERENCE(maxHitsCount), OUTPUT(hitsCount),
-          OUTPUT(resultTransforms), BY_REFERENCE(resultPoints), BY_REFERENCE(resultDistances),
-          BY_REFERENCE(resultNormals), BY_REFERENCE(resultTexCoords), BY_REFERENCE(resultTexCoord2s),
-          BY_REFERENCE(resultTriIndcies), BY_REFERENCE(resultLmCoords));
-LIB_CLASS(IN_PhysicsRaycastHit, CompositeInstruction, RT_BASES(Quillfox::IReevaluable), RT_FIELD(raycastAll),
-          RT_FIELD(origin), RT_FIELD(direction), RT_FIELD(target), OUTPUT(result), BY_REFERENCE(maxDistance),
-          BY_REFERENCE(layerMasks), BY_REFERENCE(inverseLayerMask));
-LIB_CLASS(IN_RigidbodyBase, IN_ComponentBase);
-LIB_CLASS(IN_RigidbodyAddForce, IN_RigidbodyBase, RT_FIELD(force), RT_FIELD(mode));
-
 namespace Quillfox::Lib {
+
+RT_CLASS(RaycastInstruction, RT_BASES(BasicInstruction), RT_FIELD(origin), RT_FIELD(direction),
+         BY_REFERENCE(maxDistance), BY_REFERENCE(layerMasks), BY_REFERENCE(inverseLayerMask));
+RT_CLASS(IN_PhysicsRaycast, RT_BASES(RaycastInstruction), OUTPUT(resultHit), OUTPUT(resultTransform),
+         BY_REFERENCE(resultPoint), BY_REFERENCE(resultDistance), BY_REFERENCE(resultNormal),
+         BY_REFERENCE(resultTexCoord), BY_REFERENCE(resultTexCoord2), BY_REFERENCE(resultTriIndex),
+         BY_REFERENCE(resultLmCoord));
+RT_CLASS(IN_PhysicsRaycastAll, RT_BASES(RaycastInstruction), BY_REFERENCE(maxHitsCount), OUTPUT(hitsCount),
+         OUTPUT(resultTransforms), BY_REFERENCE(resultPoints), BY_REFERENCE(resultDistances),
+         BY_REFERENCE(resultNormals), BY_REFERENCE(resultTexCoords), BY_REFERENCE(resultTexCoord2s),
+         BY_REFERENCE(resultTriIndcies), BY_REFERENCE(resultLmCoords));
+RT_CLASS(IN_PhysicsRaycastHit, RT_BASES(CompositeInstruction), RT_BASES(IReevaluable), RT_FIELD(raycastAll),
+         RT_FIELD(origin), RT_FIELD(direction), RT_FIELD(target), OUTPUT(result), BY_REFERENCE(maxDistance),
+         BY_REFERENCE(layerMasks), BY_REFERENCE(inverseLayerMask));
+RT_CLASS(IN_RigidbodyBase, RT_BASES(IN_ComponentBase));
+RT_CLASS(IN_RigidbodyAddForce, RT_BASES(IN_RigidbodyBase), RT_FIELD(force), RT_FIELD(mode));
+
 namespace {
 
 using rt::RayHit;

@@ -3,12 +3,13 @@
 #include "engine/render/ParticleSystem.h"
 #include "scripting/quilox/lib/instructions/internal/Fields.h"
 
-LIB_CLASS(IN_RendererSetMaterials, BasicInstruction, RT_FIELD(renderer), RT_FIELD(materials),
-          RT_FIELD(setSharedMaterials));
-LIB_CLASS(IN_ParticleSystemOperation, BasicInstruction, RT_FIELD(particleSystem), RT_FIELD(method));
-LIB_CLASS(IN_VideoPlayerAction, IN_ComponentBase, RT_FIELD(action));
-
 namespace Quillfox::Lib {
+
+RT_CLASS(IN_RendererSetMaterials, RT_BASES(BasicInstruction), RT_FIELD(renderer), RT_FIELD(materials),
+         RT_FIELD(setSharedMaterials));
+RT_CLASS(IN_ParticleSystemOperation, RT_BASES(BasicInstruction), RT_FIELD(particleSystem), RT_FIELD(method));
+RT_CLASS(IN_VideoPlayerAction, RT_BASES(IN_ComponentBase), RT_FIELD(action));
+
 namespace {
 
 rt::Ref<rt::Renderer> FindRenderer(const rt::Ref<rt::EngineObject>& target) {

@@ -11,23 +11,25 @@
 #include "scripting/quilox/lib/instructions/internal/Fields.h"
 #include "scripting/quilox/lib/instructions/internal/NestingLimit.h"
 
-#define RANDOMIZER(x) BY_REFERENCE(x).With(Quillfox::Lib::RandomizerFilterAttribute, "ValueTypes=Single,rt.Vector3")
-
-LIB_CLASS(IN_ComponentSetEnable, BasicInstruction, RT_FIELD(target), RT_FIELD(toggleActive), RT_FIELD(active));
-LIB_CLASS(IN_DestroyObject, BasicInstruction, RT_FIELD(target), RT_FIELD(alsoDestroyParentGO));
-LIB_CLASS(IN_DestroyRoot, BasicInstruction);
-LIB_CLASS(IN_SceneObjectFind, BasicInstruction, RT_FIELD(parent), RT_FIELD(query), OUTPUT(result),
-          RT_FIELD(alwaysSuccess));
-LIB_CLASS(IN_SceneObjectSendMessage, BasicInstruction, RT_FIELD(target), RT_FIELD(methodName), BY_REFERENCE(data),
-          RT_FIELD(requireReceiver), RT_FIELD(sendUpwards));
-LIB_CLASS(IN_SceneObjectSetActive, BasicInstruction, RT_FIELD(target), RT_FIELD(toggleActive), RT_FIELD(active));
-LIB_CLASS(IN_InstantiateSceneObject, BasicInstruction, RT_FIELD(source), BY_REFERENCE(parent),
-          OUTPUT_BY_REFERENCE(result), RT_FIELD(setPosition), RT_FIELD(position), RANDOMIZER(positionRandomizer),
-          RT_FIELD(setPositionMode), RT_FIELD(setRotation), RT_FIELD(rotation), RANDOMIZER(rotationRandomizer),
-          RT_FIELD(setRotationMode), RT_FIELD(setScale), RT_FIELD(scale), RANDOMIZER(scaleRandomizer));
-LIB_CLASS(IN_KeyboardEvent, ConditionBehavior, RT_FIELD(key), RT_FIELD(eventType), OUTPUT(result));
+#define RANDOMIZER(x) BY_REFERENCE(x).With(RandomizerFilterAttribute, "ValueTypes=Single,rt.Vector3")
 
 namespace Quillfox::Lib {
+
+RT_CLASS(IN_ComponentSetEnable, RT_BASES(BasicInstruction), RT_FIELD(target), RT_FIELD(toggleActive), RT_FIELD(active));
+RT_CLASS(IN_DestroyObject, RT_BASES(BasicInstruction), RT_FIELD(target), RT_FIELD(alsoDestroyParentGO));
+RT_CLASS(IN_DestroyRoot, RT_BASES(BasicInstruction));
+RT_CLASS(IN_SceneObjectFind, RT_BASES(BasicInstruction), RT_FIELD(parent), RT_FIELD(query), OUTPUT(result),
+         RT_FIELD(alwaysSuccess));
+RT_CLASS(IN_SceneObjectSendMessage, RT_BASES(BasicInstruction), RT_FIELD(target), RT_FIELD(methodName),
+         BY_REFERENCE(data), RT_FIELD(requireReceiver), RT_FIELD(sendUpwards));
+RT_CLASS(IN_SceneObjectSetActive, RT_BASES(BasicInstruction), RT_FIELD(target), RT_FIELD(toggleActive),
+         RT_FIELD(active));
+RT_CLASS(IN_InstantiateSceneObject, RT_BASES(BasicInstruction), RT_FIELD(source), BY_REFERENCE(parent),
+         OUTPUT_BY_REFERENCE(result), RT_FIELD(setPosition), RT_FIELD(position), RANDOMIZER(positionRandomizer),
+         RT_FIELD(setPositionMode), RT_FIELD(setRotation), RT_FIELD(rotation), RANDOMIZER(rotationRandomizer),
+         RT_FIELD(setRotationMode), RT_FIELD(setScale), RT_FIELD(scale), RANDOMIZER(scaleRandomizer));
+RT_CLASS(IN_KeyboardEvent, RT_BASES(ConditionBehavior), RT_FIELD(key), RT_FIELD(eventType), OUTPUT(result));
+
 namespace {
 
 using Fields::SuccessIf;

@@ -6,22 +6,23 @@
 #include "engine/text/Regex.h"
 #include "scripting/quilox/lib/instructions/internal/Fields.h"
 
-LIB_CLASS(IN_FloatToString, BasicInstruction, RT_FIELD(number), RT_FIELD(precision), OUTPUT(target));
-LIB_CLASS(IN_StringConcat, BasicInstruction, RT_FIELD(str), BY_REFERENCE(target), OUTPUT(result),
-          RT_FIELD(targetAsPrefix));
-LIB_CLASS(IN_StringFormat, BasicInstruction, RT_FIELD(format), BY_REFERENCE(list), OUTPUT(result),
-          RT_FIELD(successAnyway));
-LIB_CLASS(IN_StringGetLength, BasicInstruction, RT_FIELD(str), OUTPUT(result));
-LIB_CLASS(IN_StringIsEmpty, ConditionBehavior, RT_FIELD(str), OUTPUT(result));
-LIB_CLASS(IN_StringJoin, BasicInstruction, BY_REFERENCE(list), RT_FIELD(separator), OUTPUT(result),
-          RT_FIELD(successAnyway));
-LIB_CLASS(IN_StringReplace, BasicInstruction, OUTPUT(str), RT_FIELD(from), RT_FIELD(fromIsRegex),
-          RT_FIELD(replacement));
-LIB_CLASS(IN_StringSplit, BasicInstruction, RT_FIELD(source), RT_FIELD(separator), OUTPUT(result));
-LIB_CLASS(IN_StringSubStr, BasicInstruction, RT_FIELD(str), RT_FIELD(startIndex), RT_FIELD(length), OUTPUT(result),
-          RT_FIELD(clampLength), RT_FIELD(successAnyway));
-
 namespace Quillfox::Lib {
+
+RT_CLASS(IN_FloatToString, RT_BASES(BasicInstruction), RT_FIELD(number), RT_FIELD(precision), OUTPUT(target));
+RT_CLASS(IN_StringConcat, RT_BASES(BasicInstruction), RT_FIELD(str), BY_REFERENCE(target), OUTPUT(result),
+         RT_FIELD(targetAsPrefix));
+RT_CLASS(IN_StringFormat, RT_BASES(BasicInstruction), RT_FIELD(format), BY_REFERENCE(list), OUTPUT(result),
+         RT_FIELD(successAnyway));
+RT_CLASS(IN_StringGetLength, RT_BASES(BasicInstruction), RT_FIELD(str), OUTPUT(result));
+RT_CLASS(IN_StringIsEmpty, RT_BASES(ConditionBehavior), RT_FIELD(str), OUTPUT(result));
+RT_CLASS(IN_StringJoin, RT_BASES(BasicInstruction), BY_REFERENCE(list), RT_FIELD(separator), OUTPUT(result),
+         RT_FIELD(successAnyway));
+RT_CLASS(IN_StringReplace, RT_BASES(BasicInstruction), OUTPUT(str), RT_FIELD(from), RT_FIELD(fromIsRegex),
+         RT_FIELD(replacement));
+RT_CLASS(IN_StringSplit, RT_BASES(BasicInstruction), RT_FIELD(source), RT_FIELD(separator), OUTPUT(result));
+RT_CLASS(IN_StringSubStr, RT_BASES(BasicInstruction), RT_FIELD(str), RT_FIELD(startIndex), RT_FIELD(length),
+         OUTPUT(result), RT_FIELD(clampLength), RT_FIELD(successAnyway));
+
 namespace {
 
 using Fields::TextOf;

@@ -2,32 +2,32 @@
 
 #include "scripting/quilox/lib/instructions/internal/Fields.h"
 
-LIB_CLASS(IN_Orbit, BasicInstruction, RT_BASES(Quillfox::IDrawGizmosSelected), RT_FIELD(transform),
-          RT_FIELD(additiveOrbitRotation), RT_FIELD(orbitCenterTransform), RT_FIELD(orbitCenterOffset),
-          RT_FIELD(orbitRotationAxis), RT_FIELD(orbitRotationSpeed), RT_FIELD(orbitRadius),
-          RT_FIELD(orbitCorrectionSpeed));
-LIB_CLASS(IN_Spin, BasicInstruction, RT_FIELD(transform), RT_FIELD(rotationSpace), RT_FIELD(rotationSpeed));
-LIB_CLASS(IN_TransformBase, BasicInstruction, RT_FIELD(transformHolder));
-LIB_CLASS(IN_TransformGetChild, IN_TransformBase, RT_FIELD(index), OUTPUT(result), RT_FIELD(clampIndex),
-          BY_REFERENCE(randomizer));
-LIB_CLASS(IN_TransformGetRotation, IN_TransformBase, RT_FIELD(useAngles), BY_REFERENCE(targetRotation),
-          BY_REFERENCE(targetAngles), RT_FIELD(space));
-LIB_CLASS(IN_TransformInverseTransformDirection, IN_TransformBase, RT_FIELD(direction), RT_FIELD(result));
-LIB_CLASS(IN_TransformInverseTransformPoint, IN_TransformBase, RT_FIELD(position), RT_FIELD(result));
-LIB_CLASS(IN_TransformTransformDirection, IN_TransformBase, RT_FIELD(direction), RT_FIELD(result));
-LIB_CLASS(IN_TransformTransformPoint, IN_TransformBase, RT_FIELD(position), RT_FIELD(result));
-LIB_CLASS(IN_TransformLookAt, IN_TransformBase, RT_FIELD(worldPosition), RT_FIELD(worldUp));
-LIB_CLASS(IN_TransformRotateAngles, IN_TransformBase, RT_FIELD(axis), RT_FIELD(angles), RT_FIELD(space));
-LIB_CLASS(IN_TransformRotateEuler, IN_TransformBase, RT_FIELD(euler), RT_FIELD(space));
-LIB_CLASS(IN_TransformRotateXYZ, IN_TransformBase, RT_FIELD(x), RT_FIELD(y), RT_FIELD(z), RT_FIELD(space));
-LIB_CLASS(IN_TransformSetParent, IN_TransformBase, OUTPUT(target), RT_FIELD(worldPositionStays));
-LIB_CLASS(IN_TransformSetSiblingIndex, IN_TransformBase, RT_FIELD(index));
-LIB_CLASS(IN_TransformTranslate, IN_TransformBase, RT_FIELD(useTranslationVector), RT_FIELD(useSelfDirection),
-          RT_FIELD(direction), RT_FIELD(selfDirection), RT_FIELD(distance), RT_FIELD(translation),
-          RT_FIELD(isUseTranslateSpace), RT_FIELD(space), RT_FIELD(relativeTransform), RT_FIELD(useDeltaTime));
-LIB_CLASS(IN_TransfromFind, IN_TransformBase, RT_FIELD(path), OUTPUT(result));
-
 namespace Quillfox::Lib {
+
+RT_CLASS(IN_Orbit, RT_BASES(BasicInstruction), RT_BASES(IDrawGizmosSelected), RT_FIELD(transform),
+         RT_FIELD(additiveOrbitRotation), RT_FIELD(orbitCenterTransform), RT_FIELD(orbitCenterOffset),
+         RT_FIELD(orbitRotationAxis), RT_FIELD(orbitRotationSpeed), RT_FIELD(orbitRadius),
+         RT_FIELD(orbitCorrectionSpeed));
+RT_CLASS(IN_Spin, RT_BASES(BasicInstruction), RT_FIELD(transform), RT_FIELD(rotationSpace), RT_FIELD(rotationSpeed));
+RT_CLASS(IN_TransformBase, RT_BASES(BasicInstruction), RT_FIELD(transformHolder));
+RT_CLASS(IN_TransformGetChild, RT_BASES(IN_TransformBase), RT_FIELD(index), OUTPUT(result), RT_FIELD(clampIndex),
+         BY_REFERENCE(randomizer));
+RT_CLASS(IN_TransformGetRotation, RT_BASES(IN_TransformBase), RT_FIELD(useAngles), BY_REFERENCE(targetRotation),
+         BY_REFERENCE(targetAngles), RT_FIELD(space));
+RT_CLASS(IN_TransformInverseTransformDirection, RT_BASES(IN_TransformBase), RT_FIELD(direction), RT_FIELD(result));
+RT_CLASS(IN_TransformInverseTransformPoint, RT_BASES(IN_TransformBase), RT_FIELD(position), RT_FIELD(result));
+RT_CLASS(IN_TransformTransformDirection, RT_BASES(IN_TransformBase), RT_FIELD(direction), RT_FIELD(result));
+RT_CLASS(IN_TransformTransformPoint, RT_BASES(IN_TransformBase), RT_FIELD(position), RT_FIELD(result));
+RT_CLASS(IN_TransformLookAt, RT_BASES(IN_TransformBase), RT_FIELD(worldPosition), RT_FIELD(worldUp));
+RT_CLASS(IN_TransformRotateAngles, RT_BASES(IN_TransformBase), RT_FIELD(axis), RT_FIELD(angles), RT_FIELD(space));
+RT_CLASS(IN_TransformRotateEuler, RT_BASES(IN_TransformBase), RT_FIELD(euler), RT_FIELD(space));
+RT_CLASS(IN_TransformRotateXYZ, RT_BASES(IN_TransformBase), RT_FIELD(x), RT_FIELD(y), RT_FIELD(z), RT_FIELD(space));
+RT_CLASS(IN_TransformSetParent, RT_BASES(IN_TransformBase), OUTPUT(target), RT_FIELD(worldPositionStays));
+RT_CLASS(IN_TransformSetSiblingIndex, RT_BASES(IN_TransformBase), RT_FIELD(index));
+RT_CLASS(IN_TransformTranslate, RT_BASES(IN_TransformBase), RT_FIELD(useTranslationVector), RT_FIELD(useSelfDirection),
+         RT_FIELD(direction), RT_FIELD(selfDirection), RT_FIELD(distance), RT_FIELD(translation),
+         RT_FIELD(isUseTranslateSpace), RT_FIELD(space), RT_FIELD(relativeTransform), RT_FIELD(useDeltaTime));
+RT_CLASS(IN_TransfromFind, RT_BASES(IN_TransformBase), RT_FIELD(path), OUTPUT(result));
 
 using Fields::Finite;
 using rt::Transform;

@@ -4,23 +4,25 @@
 #include "scripting/quilox/core/DLog.h"
 #include "scripting/quilox/lib/instructions/internal/Fields.h"
 
-LIB_CLASS(IN_BlackboardSetVariable, BasicInstruction, BY_REFERENCE(source), RT_FIELD(target), RT_FIELD(variableName));
-LIB_CLASS(IN_BlackboardSetVariableIfAny, BasicInstruction, BY_REFERENCE(source), RT_FIELD(target),
-          RT_FIELD(variableName));
-LIB_CLASS(IN_SendVariable, BasicInstruction, RT_FIELD(source), RT_FIELD(variableName), RT_FIELD(target),
-          RT_FIELD(overwrite));
-LIB_CLASS(IN_SendVariableIfAny, BasicInstruction, RT_FIELD(source), RT_FIELD(variableName), RT_FIELD(target),
-          RT_FIELD(overwrite));
-LIB_CLASS(IN_SetVariableValue, BasicInstruction, BY_REFERENCE(from), OUTPUT_BY_REFERENCE(to),
-          RT_FIELD(allowExplicitConversion));
-LIB_CLASS(IN_VariableEquals, ConditionBehavior, BY_REFERENCE(a), BY_REFERENCE(b), OUTPUT(result));
-LIB_CLASS(IN_VariableNotEquals, ConditionBehavior, BY_REFERENCE(a), BY_REFERENCE(b), OUTPUT(result));
-LIB_CLASS(IN_RandomValue, BasicInstruction, OUTPUT_BY_REFERENCE(result), BY_REFERENCE(randomizer));
-LIB_CLASS(IN_GetMapKeys, BasicInstruction, BY_REFERENCE(map), OUTPUT(result));
-LIB_CLASS(IN_GetMapSize, BasicInstruction, BY_REFERENCE(map), OUTPUT(result));
-LIB_CLASS(IN_MapToList, BasicInstruction, BY_REFERENCE(map), OUTPUT_BY_REFERENCE(result));
-
 namespace Quillfox::Lib {
+
+RT_CLASS(IN_BlackboardSetVariable, RT_BASES(BasicInstruction), BY_REFERENCE(source), RT_FIELD(target),
+         RT_FIELD(variableName));
+RT_CLASS(IN_BlackboardSetVariableIfAny, RT_BASES(BasicInstruction), BY_REFERENCE(source), RT_FIELD(target),
+         RT_FIELD(variableName));
+RT_CLASS(IN_SendVariable, RT_BASES(BasicInstruction), RT_FIELD(source), RT_FIELD(variableName), RT_FIELD(target),
+         RT_FIELD(overwrite));
+RT_CLASS(IN_SendVariableIfAny, RT_BASES(BasicInstruction), RT_FIELD(source), RT_FIELD(variableName), RT_FIELD(target),
+         RT_FIELD(overwrite));
+RT_CLASS(IN_SetVariableValue, RT_BASES(BasicInstruction), BY_REFERENCE(from), OUTPUT_BY_REFERENCE(to),
+         RT_FIELD(allowExplicitConversion));
+RT_CLASS(IN_VariableEquals, RT_BASES(ConditionBehavior), BY_REFERENCE(a), BY_REFERENCE(b), OUTPUT(result));
+RT_CLASS(IN_VariableNotEquals, RT_BASES(ConditionBehavior), BY_REFERENCE(a), BY_REFERENCE(b), OUTPUT(result));
+RT_CLASS(IN_RandomValue, RT_BASES(BasicInstruction), OUTPUT_BY_REFERENCE(result), BY_REFERENCE(randomizer));
+RT_CLASS(IN_GetMapKeys, RT_BASES(BasicInstruction), BY_REFERENCE(map), OUTPUT(result));
+RT_CLASS(IN_GetMapSize, RT_BASES(BasicInstruction), BY_REFERENCE(map), OUTPUT(result));
+RT_CLASS(IN_MapToList, RT_BASES(BasicInstruction), BY_REFERENCE(map), OUTPUT_BY_REFERENCE(result));
+
 namespace {
 
 using Fields::TextOf;

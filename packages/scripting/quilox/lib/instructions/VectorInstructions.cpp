@@ -3,31 +3,34 @@
 #include "engine/math/Unclamped.h"
 #include "scripting/quilox/lib/instructions/internal/Fields.h"
 
-LIB_CLASS(IN_Vector1Operation, BasicInstruction, RT_FIELD(method), BY_REFERENCE(vec), RT_FIELD(resultFloat),
-          BY_REFERENCE(resultVec));
-LIB_CLASS(IN_Vector2FloatOperation, BasicInstruction, BY_REFERENCE(a), BY_REFERENCE(b), RT_FIELD(method),
-          OUTPUT(resultFloat));
-LIB_CLASS(IN_Vector2Operation, BasicInstruction, BY_REFERENCE(a), BY_REFERENCE(b), RT_FIELD(method),
-          OUTPUT_BY_REFERENCE(resultVec));
-LIB_CLASS(IN_VectorLerp, BasicInstruction, RT_FIELD(method), RT_FIELD(from), RT_FIELD(to), RT_FIELD(percent),
-          OUTPUT(result));
-LIB_CLASS(IN_VectorMinMaxOperation, CompositeInstruction, RT_FIELD(method), RT_FIELD(origin), RT_FIELD(min),
-          RT_FIELD(max), OUTPUT(result), RT_FIELD(isOperateX), RT_FIELD(isOperateY), RT_FIELD(isOperateZ),
-          RT_FIELD(isOperateW));
-LIB_CLASS(IN_VectorSetValue, BasicInstruction, BY_REFERENCE(val), OUTPUT_BY_REFERENCE(target));
-LIB_CLASS(IN_VectorSetXYZW, BasicInstruction, BY_REFERENCE(x), BY_REFERENCE(y), BY_REFERENCE(z), BY_REFERENCE(w),
-          OUTPUT_BY_REFERENCE(target));
-LIB_CLASS(IN_Quaternion1Operation, BasicInstruction, RT_FIELD(quat), RT_FIELD(method), OUTPUT_BY_REFERENCE(result));
-LIB_CLASS(IN_Quaternion2Operation, BasicInstruction, RT_FIELD(method), RT_FIELD(a), RT_FIELD(b), RT_FIELD(maxDeg),
-          RT_FIELD(result), RT_FIELD(resultQuat));
-LIB_CLASS(IN_Quaternion2Vec3Operation, BasicInstruction, RT_FIELD(a), RT_FIELD(b), RT_FIELD(method), OUTPUT(result));
-LIB_CLASS(IN_QuaternionFromEuler, BasicInstruction, RT_FIELD(eulerAngle), OUTPUT(target));
-LIB_CLASS(IN_QuaternionLerp, BasicInstruction, RT_FIELD(method), RT_FIELD(from), RT_FIELD(to), RT_FIELD(percent),
-          OUTPUT(result));
-LIB_CLASS(IN_QuaternionVecOperation, BasicInstruction, RT_FIELD(left), BY_REFERENCE(right),
-          OUTPUT_BY_REFERENCE(result));
-
 namespace Quillfox::Lib {
+
+RT_CLASS(IN_Vector1Operation, RT_BASES(BasicInstruction), RT_FIELD(method), BY_REFERENCE(vec), RT_FIELD(resultFloat),
+         BY_REFERENCE(resultVec));
+RT_CLASS(IN_Vector2FloatOperation, RT_BASES(BasicInstruction), BY_REFERENCE(a), BY_REFERENCE(b), RT_FIELD(method),
+         OUTPUT(resultFloat));
+RT_CLASS(IN_Vector2Operation, RT_BASES(BasicInstruction), BY_REFERENCE(a), BY_REFERENCE(b), RT_FIELD(method),
+         OUTPUT_BY_REFERENCE(resultVec));
+RT_CLASS(IN_VectorLerp, RT_BASES(BasicInstruction), RT_FIELD(method), RT_FIELD(from), RT_FIELD(to), RT_FIELD(percent),
+         OUTPUT(result));
+RT_CLASS(IN_VectorMinMaxOperation, RT_BASES(CompositeInstruction), RT_FIELD(method), RT_FIELD(origin), RT_FIELD(min),
+         RT_FIELD(max), OUTPUT(result), RT_FIELD(isOperateX), RT_FIELD(isOperateY), RT_FIELD(isOperateZ),
+         RT_FIELD(isOperateW));
+RT_CLASS(IN_VectorSetValue, RT_BASES(BasicInstruction), BY_REFERENCE(val), OUTPUT_BY_REFERENCE(target));
+RT_CLASS(IN_VectorSetXYZW, RT_BASES(BasicInstruction), BY_REFERENCE(x), BY_REFERENCE(y), BY_REFERENCE(z),
+         BY_REFERENCE(w), OUTPUT_BY_REFERENCE(target));
+RT_CLASS(IN_Quaternion1Operation, RT_BASES(BasicInstruction), RT_FIELD(quat), RT_FIELD(method),
+         OUTPUT_BY_REFERENCE(result));
+RT_CLASS(IN_Quaternion2Operation, RT_BASES(BasicInstruction), RT_FIELD(method), RT_FIELD(a), RT_FIELD(b),
+         RT_FIELD(maxDeg), RT_FIELD(result), RT_FIELD(resultQuat));
+RT_CLASS(IN_Quaternion2Vec3Operation, RT_BASES(BasicInstruction), RT_FIELD(a), RT_FIELD(b), RT_FIELD(method),
+         OUTPUT(result));
+RT_CLASS(IN_QuaternionFromEuler, RT_BASES(BasicInstruction), RT_FIELD(eulerAngle), OUTPUT(target));
+RT_CLASS(IN_QuaternionLerp, RT_BASES(BasicInstruction), RT_FIELD(method), RT_FIELD(from), RT_FIELD(to),
+         RT_FIELD(percent), OUTPUT(result));
+RT_CLASS(IN_QuaternionVecOperation, RT_BASES(BasicInstruction), RT_FIELD(left), BY_REFERENCE(right),
+         OUTPUT_BY_REFERENCE(result));
+
 namespace {
 
 using rt::Quaternion;

@@ -6,26 +6,21 @@
 #include "scripting/quilox/core/DLog.h"
 #include "scripting/quilox/logics/LogicUnitMaster.h"
 
-RT_CLASS(Quillfox::Lib::ConditionalRunLogicUnit::ICondition, RT_BASES(Quillfox::IRequireInitialize));
-RT_CLASS(Quillfox::Lib::ConditionalRunLogicUnit::IAction, RT_BASES(Quillfox::IRequireInitialize));
-RT_CLASS(Quillfox::Lib::ConditionalRunLogicUnit, RT_BASES(Quillfox::LogicUnitBase),
-         RT_FIELD(condition).With(rt::ByReference), RT_FIELD(cancelOther), RT_FIELD(inverseResult),
-         RT_FIELD(actionAfterCheck).With(rt::ByReference), RT_FIELD(actionOnSuccess).With(rt::ByReference),
-         RT_FIELD(actionOnFailure).With(rt::ByReference));
-RT_CLASS(Quillfox::Lib::ConditionalRunLogicContainer, RT_BASES(Quillfox::BaseLogicContainer),
-         RT_FIELD(_logicUnit).Hidden().With(rt::Serialized));
-RT_CLASS(Quillfox::Lib::VarRefCondition, RT_BASES(Quillfox::Lib::ConditionalRunLogicUnit::ICondition),
-         RT_FIELD(variable).With(rt::ByReference));
-RT_CLASS(Quillfox::Lib::InstructionInOwnUnit, RT_BASES(Quillfox::IRequireInitialize),
-         RT_FIELD(_instruction).Hidden().With(rt::ByReference));
-RT_CLASS(Quillfox::Lib::RunInstrCondition,
-         RT_BASES(Quillfox::Lib::InstructionInOwnUnit, Quillfox::Lib::ConditionalRunLogicUnit::ICondition));
-RT_CLASS(Quillfox::Lib::RunInstrAction,
-         RT_BASES(Quillfox::Lib::InstructionInOwnUnit, Quillfox::Lib::ConditionalRunLogicUnit::IAction));
-RT_CLASS(Quillfox::Lib::RunLogicUnitAction, RT_BASES(Quillfox::Lib::ConditionalRunLogicUnit::IAction),
-         RT_FIELD(_logicUnit).Hidden().With(rt::Serialized));
-
 namespace Quillfox::Lib {
+
+RT_CLASS(ConditionalRunLogicUnit::ICondition, RT_BASES(IRequireInitialize));
+RT_CLASS(ConditionalRunLogicUnit::IAction, RT_BASES(IRequireInitialize));
+RT_CLASS(ConditionalRunLogicUnit, RT_BASES(LogicUnitBase), RT_FIELD(condition).With(rt::ByReference),
+         RT_FIELD(cancelOther), RT_FIELD(inverseResult), RT_FIELD(actionAfterCheck).With(rt::ByReference),
+         RT_FIELD(actionOnSuccess).With(rt::ByReference), RT_FIELD(actionOnFailure).With(rt::ByReference));
+RT_CLASS(ConditionalRunLogicContainer, RT_BASES(BaseLogicContainer),
+         RT_FIELD(_logicUnit).Hidden().With(rt::Serialized));
+RT_CLASS(VarRefCondition, RT_BASES(ConditionalRunLogicUnit::ICondition), RT_FIELD(variable).With(rt::ByReference));
+RT_CLASS(InstructionInOwnUnit, RT_BASES(IRequireInitialize), RT_FIELD(_instruction).Hidden().With(rt::ByReference));
+RT_CLASS(RunInstrCondition, RT_BASES(InstructionInOwnUnit, ConditionalRunLogicUnit::ICondition));
+RT_CLASS(RunInstrAction, RT_BASES(InstructionInOwnUnit, ConditionalRunLogicUnit::IAction));
+RT_CLASS(RunLogicUnitAction, RT_BASES(ConditionalRunLogicUnit::IAction),
+         RT_FIELD(_logicUnit).Hidden().With(rt::Serialized));
 
 void ConditionalRunLogicUnit::OnInitialize(const InitializeContext& ctx, bool onlyEssentials) {
   auto initialize = [&](rt::Ref<IRequireInitialize> field, const char* name) {

@@ -5,21 +5,23 @@
 #include "engine/core/text/Text.h"
 #include "engine/scene/content/Authored.h"
 
-RT_CLASS(Quillfox::Lib::CSM::ICondition, RT_BASES(Quillfox::IRequireInitialize));
-RT_CLASS(Quillfox::Lib::CSM::State, RT_BASES(Quillfox::IRequireInitialize), RT_MARK(rt::Serializable),
+namespace Quillfox::Lib {
+
+RT_CLASS(CSM::ICondition, RT_BASES(IRequireInitialize));
+RT_CLASS(CSM::State, RT_BASES(IRequireInitialize), RT_MARK(rt::Serializable),
          RT_FIELD(_id).Hidden().With(rt::Serialized), RT_FIELD(_name).Hidden().With(rt::Serialized),
          RT_FIELD(_onEnter).Hidden().With(rt::ByReference), RT_FIELD(_onExit).Hidden().With(rt::ByReference));
-RT_CLASS(Quillfox::Lib::CSM::ConditionInfo, RT_FIELD(fromStateId), RT_FIELD(toStateId), RT_FIELD(anyIncludeSelf),
+RT_CLASS(CSM::ConditionInfo, RT_FIELD(fromStateId), RT_FIELD(toStateId), RT_FIELD(anyIncludeSelf),
          RT_FIELD(condition).With(rt::ByReference), RT_FIELD(transitionMethod));
-RT_CLASS(Quillfox::Lib::CSM::CrudeStateMachineLU, RT_BASES(Quillfox::LogicUnitBase),
-         RT_FIELD(_states).Hidden().With(rt::Serialized), RT_FIELD(_defaultStateId).Hidden().With(rt::Serialized),
-         RT_FIELD(_conditions).Hidden().With(rt::Serialized));
-RT_CLASS(Quillfox::Lib::CSM::CrudeStateMachine, RT_BASES(Quillfox::NonStandardLogicUnitContainer),
+RT_CLASS(CSM::CrudeStateMachineLU, RT_BASES(LogicUnitBase), RT_FIELD(_states).Hidden().With(rt::Serialized),
+         RT_FIELD(_defaultStateId).Hidden().With(rt::Serialized), RT_FIELD(_conditions).Hidden().With(rt::Serialized));
+RT_CLASS(CSM::CrudeStateMachine, RT_BASES(NonStandardLogicUnitContainer),
          RT_FIELD(_stateMachine).Hidden().With(rt::Serialized));
-RT_CLASS(Quillfox::Lib::CSM::CrudeStateMachineTrigger, RT_BASES(Quillfox::ITrigger), RT_MARK(rt::Serializable),
+RT_CLASS(CSM::CrudeStateMachineTrigger, RT_BASES(ITrigger), RT_MARK(rt::Serializable),
          RT_FIELD(_stateId).Hidden().With(rt::Serialized), RT_FIELD(stateName));
-RT_CLASS(Quillfox::Lib::IN_CSM_TransitionTo, RT_BASES(Quillfox::BasicInstruction),
-         RT_FIELD(trigger).With(rt::ByReference));
+RT_CLASS(IN_CSM_TransitionTo, RT_BASES(BasicInstruction), RT_FIELD(trigger).With(rt::ByReference));
+
+}  // namespace Quillfox::Lib
 
 namespace Quillfox::Lib::CSM {
 

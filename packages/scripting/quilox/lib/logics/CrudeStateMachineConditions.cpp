@@ -2,18 +2,15 @@
 
 #include "engine/scene/content/Authored.h"
 
-RT_CLASS(Quillfox::Lib::CSM::BoolCheckCondition, RT_BASES(Quillfox::Lib::CSM::ValueCheckCondition<Quillfox::BoolRef>),
-         RT_FIELD(reverseResult));
-RT_CLASS(Quillfox::Lib::CSM::FloatCheckCondition, RT_BASES(Quillfox::Lib::CSM::ValueCheckCondition<Quillfox::FloatRef>),
-         RT_FIELD(operator_).As("operator"), RT_FIELD(other));
-RT_CLASS(Quillfox::Lib::CSM::IntCheckCondition, RT_BASES(Quillfox::Lib::CSM::ValueCheckCondition<Quillfox::IntRef>),
-         RT_FIELD(operator_).As("operator"), RT_FIELD(other));
-RT_CLASS(Quillfox::Lib::CSM::RunInstrCondition, RT_BASES(Quillfox::Lib::CSM::ICondition),
-         RT_FIELD(_instruction).Hidden().With(rt::ByReference));
-RT_CLASS(Quillfox::Lib::CSM::TriggerCheckCondition, RT_BASES(Quillfox::Lib::CSM::ICondition),
-         RT_FIELD(trigger).With(rt::ByReference));
-
 namespace Quillfox::Lib::CSM {
+
+RT_CLASS(BoolCheckCondition, RT_BASES(ValueCheckCondition<BoolRef>), RT_FIELD(reverseResult));
+RT_CLASS(FloatCheckCondition, RT_BASES(ValueCheckCondition<FloatRef>), RT_FIELD(operator_).As("operator"),
+         RT_FIELD(other));
+RT_CLASS(IntCheckCondition, RT_BASES(ValueCheckCondition<IntRef>), RT_FIELD(operator_).As("operator"), RT_FIELD(other));
+RT_CLASS(RunInstrCondition, RT_BASES(ICondition), RT_FIELD(_instruction).Hidden().With(rt::ByReference));
+RT_CLASS(TriggerCheckCondition, RT_BASES(ICondition), RT_FIELD(trigger).With(rt::ByReference));
+
 namespace {
 
 template <class Operator>

@@ -6,13 +6,14 @@
 #include "engine/scene/content/Authored.h"
 #include "scripting/quilox/lib/logics/TimebasedCore.h"
 
-RT_CLASS(Quillfox::Lib::InstructionStackClip, RT_MARK(rt::Serializable), RT_FIELD(addMode), RT_FIELD(startTime),
-         RT_FIELD(insertTime), RT_FIELD(ignore), RT_FIELD(instruction).With(rt::ByReference));
-RT_CLASS(Quillfox::Lib::InstructionStackCore, RT_MARK(rt::Serializable), RT_FIELD(duration), RT_FIELD(fullDuration),
+namespace Quillfox::Lib {
+
+RT_CLASS(InstructionStackClip, RT_MARK(rt::Serializable), RT_FIELD(addMode), RT_FIELD(startTime), RT_FIELD(insertTime),
+         RT_FIELD(ignore), RT_FIELD(instruction).With(rt::ByReference));
+RT_CLASS(InstructionStackCore, RT_MARK(rt::Serializable), RT_FIELD(duration), RT_FIELD(fullDuration),
          RT_FIELD(useUnscaledTime), RT_FIELD(reversePlay), RT_FIELD(loopMode), RT_FIELD(stopPolicy),
          RT_FIELD(failHandlePolicy), RT_FIELD(loops), RT_FIELD(stopTime), RT_FIELD(clips));
 
-namespace Quillfox::Lib {
 namespace {
 
 // Returns where a clip stands when its time line is at that time: at its start before it, and at its end behind it. The

@@ -4,12 +4,13 @@
 #include "engine/scene/content/Authored.h"
 #include "scripting/quilox/core/DLog.h"
 
-RT_CLASS(Quillfox::Lib::InstructionRunTracker);
-RT_CLASS(Quillfox::Lib::InstructionsRunnerUnit, RT_BASES(Quillfox::LogicUnitBase), RT_FIELD(runningMode));
-RT_CLASS(Quillfox::Lib::InstructionsRunner, RT_BASES(Quillfox::NonStandardLogicUnitContainer),
+namespace Quillfox::Lib {
+
+RT_CLASS(InstructionRunTracker);
+RT_CLASS(InstructionsRunnerUnit, RT_BASES(LogicUnitBase), RT_FIELD(runningMode));
+RT_CLASS(InstructionsRunner, RT_BASES(NonStandardLogicUnitContainer),
          RT_FIELD(_runnerUnit).Hidden().With(rt::Serialized));
 
-namespace Quillfox::Lib {
 namespace {
 
 using Tracker = InstructionRunTracker;

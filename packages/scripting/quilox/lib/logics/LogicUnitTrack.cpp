@@ -5,17 +5,17 @@
 #include "scripting/quilox/core/Attributes.h"
 #include "scripting/quilox/lib/logics/StackLogicUnit.h"
 
-RT_CLASS(Quillfox::Lib::LogicUnitBehaviour, RT_BASES(rt::PlayableBehaviour), RT_FIELD(container), RT_FIELD(runOnEnter),
-         RT_FIELD(pauseOnExit), RT_FIELD(stopOnExit), RT_FIELD(manualTick));
-RT_CLASS(Quillfox::Lib::LogicUnitClip, RT_BASES(rt::PlayableAsset),
-         RT_FIELD(container).With(Quillfox::DescriptionAttribute, "逻辑单元容器"),
-         RT_FIELD(runOnEnter).With(Quillfox::DescriptionAttribute, "进入Clip时播放"),
-         RT_FIELD(pauseOnExit).With(Quillfox::DescriptionAttribute, "离开Clip时暂停"),
-         RT_FIELD(stopOnExit).With(Quillfox::DescriptionAttribute, "离开Clip时停止"),
-         RT_FIELD(manualTick).With(Quillfox::DescriptionAttribute, "利用Timeline生命周期来运行该逻辑单元"));
-RT_CLASS(Quillfox::Lib::LogicUnitTrack, RT_BASES(rt::TimelineTrack));
-
 namespace Quillfox::Lib {
+
+RT_CLASS(LogicUnitBehaviour, RT_BASES(rt::PlayableBehaviour), RT_FIELD(container), RT_FIELD(runOnEnter),
+         RT_FIELD(pauseOnExit), RT_FIELD(stopOnExit), RT_FIELD(manualTick));
+RT_CLASS(LogicUnitClip, RT_BASES(rt::PlayableAsset), RT_FIELD(container).With(DescriptionAttribute, "逻辑单元容器"),
+         RT_FIELD(runOnEnter).With(DescriptionAttribute, "进入Clip时播放"),
+         RT_FIELD(pauseOnExit).With(DescriptionAttribute, "离开Clip时暂停"),
+         RT_FIELD(stopOnExit).With(DescriptionAttribute, "离开Clip时停止"),
+         RT_FIELD(manualTick).With(DescriptionAttribute, "利用Timeline生命周期来运行该逻辑单元"));
+RT_CLASS(LogicUnitTrack, RT_BASES(rt::TimelineTrack));
+
 namespace {
 
 void TakeOverTicking(const BaseLogicContainer& container) {

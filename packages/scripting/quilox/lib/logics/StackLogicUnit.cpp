@@ -6,16 +6,13 @@
 #include "engine/scene/content/Authored.h"
 #include "scripting/quilox/core/DLog.h"
 
-RT_CLASS(Quillfox::Lib::StackLogicUnit,
-         RT_BASES(Quillfox::LogicUnitBase, Quillfox::IDrawGizmosSelected, Quillfox::ITimebasedLogicUnit),
-         RT_FIELD(_core).Hidden().With(rt::Serialized));
-RT_CLASS(Quillfox::Lib::StackLogicContainer, RT_BASES(Quillfox::BaseLogicContainer),
-         RT_FIELD(_source).Hidden().With(rt::Serialized));
-RT_CLASS(Quillfox::Lib::IN_NestedInstructionStack,
-         RT_BASES(Quillfox::BasicInstruction, Quillfox::ITimebasedInstruction), RT_FIELD(retrospect),
-         RT_FIELD(_core).Hidden().With(rt::Serialized));
-
 namespace Quillfox::Lib {
+
+RT_CLASS(StackLogicUnit, RT_BASES(LogicUnitBase, IDrawGizmosSelected, ITimebasedLogicUnit),
+         RT_FIELD(_core).Hidden().With(rt::Serialized));
+RT_CLASS(StackLogicContainer, RT_BASES(BaseLogicContainer), RT_FIELD(_source).Hidden().With(rt::Serialized));
+RT_CLASS(IN_NestedInstructionStack, RT_BASES(BasicInstruction, ITimebasedInstruction), RT_FIELD(retrospect),
+         RT_FIELD(_core).Hidden().With(rt::Serialized));
 
 float StackLogicUnit::GetNormalizedTime() const {
   return GetFullDuration() == 0 ? 0 : GetFullCurrentTime() / GetFullDuration();

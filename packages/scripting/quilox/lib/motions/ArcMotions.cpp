@@ -3,21 +3,19 @@
 #include "scripting/quilox/lib/motions/internal/MotionValues.h"
 #include "scripting/quilox/lib/motions/internal/Placement.h"
 
-RT_CLASS(Quillfox::Lib::IN_MotionTransformParabolaMove, RT_BASES(Quillfox::Lib::IN_MotionBase), RT_FIELD(method),
-         RT_FIELD(updateInitValueEverytime), RT_FIELD(transform), RT_FIELD(useTransform), RT_FIELD(space),
-         RT_FIELD(from).With(Quillfox::IgnoreCodeGenerationAttribute),
-         RT_FIELD(fromTransform).With(Quillfox::IgnoreCodeGenerationAttribute),
-         RT_FIELD(to).With(Quillfox::IgnoreCodeGenerationAttribute),
-         RT_FIELD(toTransform).With(Quillfox::IgnoreCodeGenerationAttribute), RT_FIELD(moveDir),
-         RT_FIELD(dirMultiplier), RT_FIELD(ease));
-RT_CLASS(Quillfox::Lib::IN_MotionArcTraveler, RT_BASES(Quillfox::Lib::IN_MotionBase),
-         RT_FIELD(obj).Formerly("objPoint"), RT_FIELD(midPoint), RT_FIELD(endPoint), RT_FIELD(travelFactor),
-         RT_FIELD(distanceFactor), RT_FIELD(randomizeMidPoint), RT_FIELD(midRangeRandomizer),
-         RT_FIELD(midDirectionRandomizer));
-RT_CLASS(Quillfox::Lib::ArcTraveler, RT_BASES(Quillfox::NonStandardLogicUnitContainer),
-         RT_FIELD(_logic).Hidden().With(rt::Serialized), RT_FIELD(arcTraveler), RT_FIELD(playOnStart));
-
 namespace Quillfox::Lib {
+
+RT_CLASS(IN_MotionTransformParabolaMove, RT_BASES(IN_MotionBase), RT_FIELD(method), RT_FIELD(updateInitValueEverytime),
+         RT_FIELD(transform), RT_FIELD(useTransform), RT_FIELD(space),
+         RT_FIELD(from).With(IgnoreCodeGenerationAttribute),
+         RT_FIELD(fromTransform).With(IgnoreCodeGenerationAttribute), RT_FIELD(to).With(IgnoreCodeGenerationAttribute),
+         RT_FIELD(toTransform).With(IgnoreCodeGenerationAttribute), RT_FIELD(moveDir), RT_FIELD(dirMultiplier),
+         RT_FIELD(ease));
+RT_CLASS(IN_MotionArcTraveler, RT_BASES(IN_MotionBase), RT_FIELD(obj).Formerly("objPoint"), RT_FIELD(midPoint),
+         RT_FIELD(endPoint), RT_FIELD(travelFactor), RT_FIELD(distanceFactor), RT_FIELD(randomizeMidPoint),
+         RT_FIELD(midRangeRandomizer), RT_FIELD(midDirectionRandomizer));
+RT_CLASS(ArcTraveler, RT_BASES(NonStandardLogicUnitContainer), RT_FIELD(_logic).Hidden().With(rt::Serialized),
+         RT_FIELD(arcTraveler), RT_FIELD(playOnStart));
 
 rt::Vector3 IN_MotionTransformParabolaMove::BezierCurve(rt::Vector3 start, rt::Vector3 mid, rt::Vector3 end, float t) {
   return start * ((1 - t) * (1 - t)) + mid * (2 * (1 - t) * t) + end * (t * t);

@@ -11,37 +11,36 @@
 #include "scripting/quilox/lib/motions/internal/MemberVariable.h"
 #include "scripting/quilox/lib/motions/internal/MotionValues.h"
 
-#define COMPONENT(field, Class) RT_FIELD(field).With(Quillfox::ComponentRefSpecifierAttribute, "rt." #Class)
+#define COMPONENT(field, Class) RT_FIELD(field).With(ComponentRefSpecifierAttribute, "rt." #Class)
 #define DESCRIBE_PROPERTY_MOTION(Name, Kind, field, Class, ...) \
-  RT_CLASS(Quillfox::Lib::Name, RT_BASES(Self::IN_PropertyMotion), COMPONENT(field, Class));
+  RT_CLASS(Name, RT_BASES(Self::IN_PropertyMotion), COMPONENT(field, Class));
 #define DESCRIBE_MEMBER_MOTION(Name, field, member) \
-  RT_CLASS(Quillfox::Lib::Name, RT_BASES(Self::IN_ConvMotionVectorOf), RT_FIELD(field));
+  RT_CLASS(Name, RT_BASES(Self::IN_ConvMotionVectorOf), RT_FIELD(field));
+
+namespace Quillfox::Lib {
+
 QUILLFOX_PROPERTY_MOTIONS(DESCRIBE_PROPERTY_MOTION)
 QUILLFOX_MEMBER_MOTIONS(DESCRIBE_MEMBER_MOTION)
 DESCRIBE_PROPERTY_MOTION(IN_MotionCameraOrthoSize, Float, camera, Camera)
 
-RT_CLASS(Quillfox::Lib::IN_MotionImageGradient, RT_BASES(Quillfox::Lib::IN_ConvMotionGradient),
-         COMPONENT(image, UIImage));
-RT_CLASS(Quillfox::Lib::IN_MotionSpriteRendererGradient, RT_BASES(Quillfox::Lib::IN_ConvMotionGradient),
-         COMPONENT(spriteRenderer, SpriteRenderer));
-RT_CLASS(Quillfox::Lib::IN_MotionRectTransformAnchorPos, RT_BASES(Quillfox::Lib::IN_ConvMotionVector3),
-         COMPONENT(rectTransform, RectTransform), RT_FIELD(useTransform),
-         COMPONENT(fromTransform, RectTransform).With(Quillfox::IgnoreCodeGenerationAttribute),
-         COMPONENT(toTransform, RectTransform).With(Quillfox::IgnoreCodeGenerationAttribute));
-RT_CLASS(Quillfox::Lib::IN_MotionRectTransformAnchorPosXYZ, RT_BASES(Quillfox::Lib::IN_AxisMotion),
-         COMPONENT(rectTransform, RectTransform), RT_FIELD(axis));
-RT_CLASS(Quillfox::Lib::IN_MotionRectTransformPivotXY, RT_BASES(Quillfox::Lib::IN_AxisMotion),
-         COMPONENT(rectTransform, RectTransform), RT_FIELD(axis));
-RT_CLASS(Quillfox::Lib::IN_MotionScrollRectNormalizedPosHV, RT_BASES(Self::IN_PropertyMotion),
-         COMPONENT(scrollRect, ScrollView), RT_FIELD(axis2D));
-RT_CLASS(Quillfox::Lib::IN_MotionTxtMeshCounter, RT_BASES(Self::IN_PropertyMotion), COMPONENT(currentTxtMesh, Text),
-         RT_FIELD(prefix), RT_FIELD(isInt));
-RT_CLASS(Quillfox::Lib::IN_ScreenAdaptedMotion, RT_BASES(Self::IN_PropertyMotion), COMPONENT(camera, Camera),
+RT_CLASS(IN_MotionImageGradient, RT_BASES(IN_ConvMotionGradient), COMPONENT(image, UIImage));
+RT_CLASS(IN_MotionSpriteRendererGradient, RT_BASES(IN_ConvMotionGradient), COMPONENT(spriteRenderer, SpriteRenderer));
+RT_CLASS(IN_MotionRectTransformAnchorPos, RT_BASES(IN_ConvMotionVector3), COMPONENT(rectTransform, RectTransform),
+         RT_FIELD(useTransform), COMPONENT(fromTransform, RectTransform).With(IgnoreCodeGenerationAttribute),
+         COMPONENT(toTransform, RectTransform).With(IgnoreCodeGenerationAttribute));
+RT_CLASS(IN_MotionRectTransformAnchorPosXYZ, RT_BASES(IN_AxisMotion), COMPONENT(rectTransform, RectTransform),
+         RT_FIELD(axis));
+RT_CLASS(IN_MotionRectTransformPivotXY, RT_BASES(IN_AxisMotion), COMPONENT(rectTransform, RectTransform),
+         RT_FIELD(axis));
+RT_CLASS(IN_MotionScrollRectNormalizedPosHV, RT_BASES(Self::IN_PropertyMotion), COMPONENT(scrollRect, ScrollView),
+         RT_FIELD(axis2D));
+RT_CLASS(IN_MotionTxtMeshCounter, RT_BASES(Self::IN_PropertyMotion), COMPONENT(currentTxtMesh, Text), RT_FIELD(prefix),
+         RT_FIELD(isInt));
+RT_CLASS(IN_ScreenAdaptedMotion, RT_BASES(Self::IN_PropertyMotion), COMPONENT(camera, Camera),
          RT_FIELD(screenAdapterType));
-RT_CLASS(Quillfox::Lib::IN_MotionCameraOrthoSizeScreenAdapter, RT_BASES(Quillfox::Lib::IN_ScreenAdaptedMotion));
-RT_CLASS(Quillfox::Lib::IN_MotionCameraFieldOfViewScreenAdapter, RT_BASES(Quillfox::Lib::IN_ScreenAdaptedMotion));
+RT_CLASS(IN_MotionCameraOrthoSizeScreenAdapter, RT_BASES(IN_ScreenAdaptedMotion));
+RT_CLASS(IN_MotionCameraFieldOfViewScreenAdapter, RT_BASES(IN_ScreenAdaptedMotion));
 
-namespace Quillfox::Lib {
 namespace {
 
 namespace Adapters = ::Kestrum::Nimbo::ScreenAdapter;

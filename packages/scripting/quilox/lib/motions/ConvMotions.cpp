@@ -2,17 +2,16 @@
 
 #include "scripting/quilox/lib/motions/internal/MotionValues.h"
 
-RT_CLASS(Quillfox::Lib::IN_TimedComposite, RT_BASES(Quillfox::Lib::IN_MotionBaseComposite), RT_FIELD(duration),
-         RT_FIELD(ease));
-// The child initialises these.
-RT_CLASS(Quillfox::Lib::IN_ConvMotionVectorAdvance, RT_BASES(Quillfox::Lib::IN_TimedComposite),
-         RT_MARK(Quillfox::IgnoreCodeGenerationAttribute), RT_FIELD(method), RT_FIELD(relativeVector),
-         RT_FIELD(animateX), RT_FIELD(easeX), RT_FIELD(animateY), RT_FIELD(easeY), RT_FIELD(animateZ), RT_FIELD(easeZ),
-         RT_FIELD(animateAll));
-RT_CLASS(Quillfox::Lib::IN_ConvMotionGradient, RT_BASES(Quillfox::Lib::IN_TimedComposite), RT_FIELD(gradient));
-RT_CLASS(Quillfox::Lib::IN_MotionBool, RT_BASES(Self::IN_PropertyMotion), RT_FIELD(resultValue));
-
 namespace Quillfox::Lib {
+
+RT_CLASS(IN_TimedComposite, RT_BASES(IN_MotionBaseComposite), RT_FIELD(duration), RT_FIELD(ease));
+// The child initialises these.
+RT_CLASS(IN_ConvMotionVectorAdvance, RT_BASES(IN_TimedComposite), RT_MARK(IgnoreCodeGenerationAttribute),
+         RT_FIELD(method), RT_FIELD(relativeVector), RT_FIELD(animateX), RT_FIELD(easeX), RT_FIELD(animateY),
+         RT_FIELD(easeY), RT_FIELD(animateZ), RT_FIELD(easeZ), RT_FIELD(animateAll));
+RT_CLASS(IN_ConvMotionGradient, RT_BASES(IN_TimedComposite), RT_FIELD(gradient));
+RT_CLASS(IN_MotionBool, RT_BASES(Self::IN_PropertyMotion), RT_FIELD(resultValue));
+
 namespace {
 
 // Returns the variable's source if that is a constant of this type.

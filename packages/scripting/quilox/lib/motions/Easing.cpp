@@ -6,13 +6,13 @@
 #include "foundation/ks-brio/Ease.h"
 #include "scripting/quilox/variables/VRef.h"
 
-RT_CLASS(Quillfox::Lib::Tweener, RT_BASES(Quillfox::IEaseEvaluator));
-RT_CLASS(Quillfox::Lib::TweenEaseEvaluator, RT_BASES(Quillfox::IEaseEvaluator), RT_MARK(rt::Serializable),
-         RT_FIELD(ease), RT_FIELD(reverse));
-RT_CLASS(Quillfox::Lib::AnimationCurveEaseEvaluator, RT_BASES(Quillfox::IEaseEvaluator), RT_MARK(rt::Serializable),
+namespace Quillfox::Lib {
+
+RT_CLASS(Tweener, RT_BASES(IEaseEvaluator));
+RT_CLASS(TweenEaseEvaluator, RT_BASES(IEaseEvaluator), RT_MARK(rt::Serializable), RT_FIELD(ease), RT_FIELD(reverse));
+RT_CLASS(AnimationCurveEaseEvaluator, RT_BASES(IEaseEvaluator), RT_MARK(rt::Serializable),
          RT_FIELD(curve).With(rt::Serialized));
 
-namespace Quillfox::Lib {
 namespace {
 
 constexpr size_t kEaseCount = size_t(Ease::InOutBounce) + 1;

@@ -3,12 +3,12 @@
 #include "engine/core/Describe.h"
 #include "scripting/quilox/lib/motions/internal/MotionValues.h"
 
-RT_CLASS(Quillfox::Lib::IN_MotionJellyEffect, RT_BASES(Quillfox::Lib::Motion<Quillfox::BasicInstruction>),
-         RT_FIELD(updateInitValueEverytime), RT_FIELD(target).With(rt::ByReference).With(Quillfox::WritableAttribute),
-         RT_FIELD(mode), RT_FIELD(changeVal), RT_FIELD(effectCurve), RT_FIELD(cycleTime), RT_FIELD(damping),
-         RT_FIELD(stopThreashold), RT_FIELD(rigidity));
-
 namespace Quillfox::Lib {
+
+RT_CLASS(IN_MotionJellyEffect, RT_BASES(Motion<BasicInstruction>), RT_FIELD(updateInitValueEverytime),
+         RT_FIELD(target).With(rt::ByReference).With(WritableAttribute), RT_FIELD(mode), RT_FIELD(changeVal),
+         RT_FIELD(effectCurve), RT_FIELD(cycleTime), RT_FIELD(damping), RT_FIELD(stopThreashold), RT_FIELD(rigidity));
+
 namespace {
 
 enum Role { Still, Primary, Other };

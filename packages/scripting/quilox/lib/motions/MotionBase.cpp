@@ -4,12 +4,12 @@
 #include "scripting/quilox/core/InitializeFields.h"
 #include "scripting/quilox/lib/motions/internal/MotionValues.h"
 
-RT_CLASS(Quillfox::Lib::IN_MotionBase, RT_BASES(Quillfox::Lib::Motion<Quillfox::BasicInstruction>), RT_FIELD(duration));
-RT_CLASS(Quillfox::Lib::IN_Wait, RT_BASES(Quillfox::Lib::IN_MotionBase));
-RT_CLASS(Quillfox::Lib::IN_MotionBaseComposite, RT_BASES(Quillfox::Lib::Motion<Quillfox::CompositeInstruction>),
-         RT_FIELD(updateInitValueEverytime));
-
 namespace Quillfox::Lib {
+
+RT_CLASS(IN_MotionBase, RT_BASES(Motion<BasicInstruction>), RT_FIELD(duration));
+RT_CLASS(IN_Wait, RT_BASES(IN_MotionBase));
+RT_CLASS(IN_MotionBaseComposite, RT_BASES(Motion<CompositeInstruction>), RT_FIELD(updateInitValueEverytime));
+
 namespace {
 
 // A child that took the tick's time itself would end before its parent's last step, and begin again in it.

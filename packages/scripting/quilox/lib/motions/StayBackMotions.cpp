@@ -1,12 +1,12 @@
 #include "scripting/quilox/lib/motions/StayBackMotions.h"
 
-RT_CLASS(Quillfox::Lib::IN_MotionMoveStayBackBase, RT_BASES(Quillfox::Lib::IN_MotionBaseComposite), RT_FIELD(method),
-         RT_FIELD(moveDuration), RT_FIELD(stayDuration));
-RT_CLASS(Quillfox::Lib::IN_MotionMoveStayBackFloat, RT_BASES(Self::IN_MotionMoveStayBackBaseOf));
-RT_CLASS(Quillfox::Lib::IN_MotionMoveStayBackColor, RT_BASES(Self::IN_MotionMoveStayBackBaseOf));
-RT_CLASS(Quillfox::Lib::IN_MotionMoveStayBackVector, RT_BASES(Self::IN_MotionMoveStayBackBaseOf));
-
 namespace Quillfox::Lib {
+
+RT_CLASS(IN_MotionMoveStayBackBase, RT_BASES(IN_MotionBaseComposite), RT_FIELD(method), RT_FIELD(moveDuration),
+         RT_FIELD(stayDuration));
+RT_CLASS(IN_MotionMoveStayBackFloat, RT_BASES(Self::IN_MotionMoveStayBackBaseOf));
+RT_CLASS(IN_MotionMoveStayBackColor, RT_BASES(Self::IN_MotionMoveStayBackBaseOf));
+RT_CLASS(IN_MotionMoveStayBackVector, RT_BASES(Self::IN_MotionMoveStayBackBaseOf));
 
 float IN_MotionMoveStayBackBase::GetDuration() const {
   float move = moveDuration ? moveDuration->GetValue() : 0;

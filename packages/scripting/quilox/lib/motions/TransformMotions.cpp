@@ -3,24 +3,21 @@
 #include "scripting/quilox/lib/motions/internal/MotionValues.h"
 #include "scripting/quilox/lib/motions/internal/Placement.h"
 
-RT_CLASS(Quillfox::Lib::IN_MotionTransformMove, RT_BASES(Quillfox::Lib::IN_ConvMotionVector3), RT_FIELD(transform),
-         RT_FIELD(space), RT_FIELD(useTransform), RT_FIELD(fromTransform).With(Quillfox::IgnoreCodeGenerationAttribute),
-         RT_FIELD(toTransform).With(Quillfox::IgnoreCodeGenerationAttribute));
-RT_CLASS(Quillfox::Lib::IN_MotionTransformRotate, RT_BASES(Self::IN_ConvMotionBase), RT_FIELD(transform),
-         RT_FIELD(space));
-RT_CLASS(Quillfox::Lib::IN_MotionTransformRotateAngles, RT_BASES(Quillfox::Lib::IN_ConvMotionVector3),
-         RT_FIELD(transform), RT_FIELD(space));
-RT_CLASS(Quillfox::Lib::IN_MotionTransformScale, RT_BASES(Quillfox::Lib::IN_ConvMotionVector3), RT_FIELD(transform));
-RT_CLASS(Quillfox::Lib::IN_AxisMotion, RT_BASES(Self::IN_PropertyMotion));
-RT_CLASS(Quillfox::Lib::IN_TransformAxisMotion, RT_BASES(Quillfox::Lib::IN_AxisMotion), RT_FIELD(transform),
-         RT_FIELD(axis));
-RT_CLASS(Quillfox::Lib::IN_MotionTransformMoveXYZ, RT_BASES(Quillfox::Lib::IN_TransformAxisMotion), RT_FIELD(space));
-RT_CLASS(Quillfox::Lib::IN_MotionTransformRotateAnglesXYZ, RT_BASES(Quillfox::Lib::IN_TransformAxisMotion),
-         RT_FIELD(space));
-RT_CLASS(Quillfox::Lib::IN_MotionTransformScaleXYZ, RT_BASES(Quillfox::Lib::IN_TransformAxisMotion));
-RT_CLASS(Quillfox::Lib::IN_MotionTransformTo, RT_BASES(Self::IN_MotionBaseOf));
-
 namespace Quillfox::Lib {
+
+RT_CLASS(IN_MotionTransformMove, RT_BASES(IN_ConvMotionVector3), RT_FIELD(transform), RT_FIELD(space),
+         RT_FIELD(useTransform), RT_FIELD(fromTransform).With(IgnoreCodeGenerationAttribute),
+         RT_FIELD(toTransform).With(IgnoreCodeGenerationAttribute));
+RT_CLASS(IN_MotionTransformRotate, RT_BASES(Self::IN_ConvMotionBase), RT_FIELD(transform), RT_FIELD(space));
+RT_CLASS(IN_MotionTransformRotateAngles, RT_BASES(IN_ConvMotionVector3), RT_FIELD(transform), RT_FIELD(space));
+RT_CLASS(IN_MotionTransformScale, RT_BASES(IN_ConvMotionVector3), RT_FIELD(transform));
+RT_CLASS(IN_AxisMotion, RT_BASES(Self::IN_PropertyMotion));
+RT_CLASS(IN_TransformAxisMotion, RT_BASES(IN_AxisMotion), RT_FIELD(transform), RT_FIELD(axis));
+RT_CLASS(IN_MotionTransformMoveXYZ, RT_BASES(IN_TransformAxisMotion), RT_FIELD(space));
+RT_CLASS(IN_MotionTransformRotateAnglesXYZ, RT_BASES(IN_TransformAxisMotion), RT_FIELD(space));
+RT_CLASS(IN_MotionTransformScaleXYZ, RT_BASES(IN_TransformAxisMotion));
+RT_CLASS(IN_MotionTransformTo, RT_BASES(Self::IN_MotionBaseOf));
+
 namespace {
 
 // A property of the transform that a variable holds at the moment. It does what a member source does, without looking

@@ -4,17 +4,16 @@
 #include "scripting/quilox/lib/motions/internal/MotionValues.h"
 #include "scripting/quilox/lib/motions/internal/Placement.h"
 
-RT_CLASS(Quillfox::Lib::IN_TweenedMotion, RT_BASES(Quillfox::Lib::IN_TimedComposite));
-RT_CLASS(Quillfox::Lib::IN_MotionTxtMeshText, RT_BASES(Quillfox::Lib::IN_TweenedMotion), RT_FIELD(currentTxtMesh),
-         RT_FIELD(outText));
-RT_CLASS(Quillfox::Lib::IN_MotionTransformPathBase, RT_BASES(Quillfox::Lib::IN_TweenedMotion), RT_FIELD(transform),
-         RT_FIELD(space), RT_FIELD(useTransform), RT_FIELD(pathsNodePre).With(Quillfox::IgnoreCodeGenerationAttribute),
-         RT_FIELD(pathsNodesList).With(Quillfox::IgnoreCodeGenerationAttribute), RT_FIELD(pathType));
-RT_CLASS(Quillfox::Lib::IN_MotionTransformMovePath, RT_BASES(Quillfox::Lib::IN_MotionTransformPathBase));
-RT_CLASS(Quillfox::Lib::IN_MotionTransformRotatePath, RT_BASES(Quillfox::Lib::IN_MotionTransformPathBase));
-RT_CLASS(Quillfox::Lib::IN_MotionTransformScalePath, RT_BASES(Quillfox::Lib::IN_MotionTransformPathBase));
-
 namespace Quillfox::Lib {
+
+RT_CLASS(IN_TweenedMotion, RT_BASES(IN_TimedComposite));
+RT_CLASS(IN_MotionTxtMeshText, RT_BASES(IN_TweenedMotion), RT_FIELD(currentTxtMesh), RT_FIELD(outText));
+RT_CLASS(IN_MotionTransformPathBase, RT_BASES(IN_TweenedMotion), RT_FIELD(transform), RT_FIELD(space),
+         RT_FIELD(useTransform), RT_FIELD(pathsNodePre).With(IgnoreCodeGenerationAttribute),
+         RT_FIELD(pathsNodesList).With(IgnoreCodeGenerationAttribute), RT_FIELD(pathType));
+RT_CLASS(IN_MotionTransformMovePath, RT_BASES(IN_MotionTransformPathBase));
+RT_CLASS(IN_MotionTransformRotatePath, RT_BASES(IN_MotionTransformPathBase));
+RT_CLASS(IN_MotionTransformScalePath, RT_BASES(IN_MotionTransformPathBase));
 
 void IN_TweenedMotion::DropTween() {
   rt::Ref<rt::Tween> last = std::exchange(_tween, nullptr);

@@ -3,23 +3,22 @@
 #include "engine/scene/Transform.h"
 #include "scripting/quilox/lib/motions/internal/MotionValues.h"
 
-RT_CLASS(Quillfox::Lib::IN_MotionFloat, RT_BASES(Quillfox::Lib::IN_MotionBaseOf<float>));
-RT_CLASS(Quillfox::Lib::IN_MotionInt, RT_BASES(Quillfox::Lib::IN_MotionBaseOf<int>));
-RT_CLASS(Quillfox::Lib::IN_MotionQuaternion, RT_BASES(Quillfox::Lib::IN_MotionBaseOf<rt::Quaternion>));
-RT_CLASS(Quillfox::Lib::IN_MotionColor, RT_BASES(Quillfox::Lib::IN_MotionBaseOf<rt::Color>), RT_FIELD(animateR),
-         RT_FIELD(animateG), RT_FIELD(animateB), RT_FIELD(animateA), RT_FIELD(easeR), RT_FIELD(easeG), RT_FIELD(easeB),
-         RT_FIELD(easeA), RT_FIELD(animateAll));
-RT_CLASS(Quillfox::Lib::IN_MotionGradient, RT_BASES(Quillfox::Lib::IN_MotionBase), RT_FIELD(from), RT_FIELD(result),
-         RT_FIELD(ease));
-RT_CLASS(Quillfox::Lib::IN_MotionVector, RT_BASES(Quillfox::Lib::IN_MotionBase), RT_FIELD(method),
-         RT_FIELD(updateInitValueEverytime), RT_FIELD(relativeVector).With(Quillfox::IgnoreCodeGenerationAttribute),
-         RT_FIELD(from).With(rt::ByReference).With(Quillfox::IgnoreCodeGenerationAttribute),
-         RT_FIELD(to).With(rt::ByReference).With(Quillfox::IgnoreCodeGenerationAttribute),
-         RT_FIELD(result).With(rt::ByReference), RT_FIELD(animateX), RT_FIELD(animateY), RT_FIELD(animateZ),
-         RT_FIELD(animateW), RT_FIELD(easeX), RT_FIELD(easeY), RT_FIELD(easeZ), RT_FIELD(easeW), RT_FIELD(animateAll),
-         RT_FIELD(ease));
-
 namespace Quillfox::Lib {
+
+RT_CLASS(IN_MotionFloat, RT_BASES(IN_MotionBaseOf<float>));
+RT_CLASS(IN_MotionInt, RT_BASES(IN_MotionBaseOf<int>));
+RT_CLASS(IN_MotionQuaternion, RT_BASES(IN_MotionBaseOf<rt::Quaternion>));
+RT_CLASS(IN_MotionColor, RT_BASES(IN_MotionBaseOf<rt::Color>), RT_FIELD(animateR), RT_FIELD(animateG),
+         RT_FIELD(animateB), RT_FIELD(animateA), RT_FIELD(easeR), RT_FIELD(easeG), RT_FIELD(easeB), RT_FIELD(easeA),
+         RT_FIELD(animateAll));
+RT_CLASS(IN_MotionGradient, RT_BASES(IN_MotionBase), RT_FIELD(from), RT_FIELD(result), RT_FIELD(ease));
+RT_CLASS(IN_MotionVector, RT_BASES(IN_MotionBase), RT_FIELD(method), RT_FIELD(updateInitValueEverytime),
+         RT_FIELD(relativeVector).With(IgnoreCodeGenerationAttribute),
+         RT_FIELD(from).With(rt::ByReference).With(IgnoreCodeGenerationAttribute),
+         RT_FIELD(to).With(rt::ByReference).With(IgnoreCodeGenerationAttribute), RT_FIELD(result).With(rt::ByReference),
+         RT_FIELD(animateX), RT_FIELD(animateY), RT_FIELD(animateZ), RT_FIELD(animateW), RT_FIELD(easeX),
+         RT_FIELD(easeY), RT_FIELD(easeZ), RT_FIELD(easeW), RT_FIELD(animateAll), RT_FIELD(ease));
+
 namespace {
 
 using enum IN_MotionBase::Method;

@@ -4,18 +4,17 @@
 #include "engine/tasks/Time.h"
 #include "scripting/quilox/lib/motions/internal/MotionValues.h"
 
-RT_CLASS(Quillfox::Lib::IN_MotionWaveMoverBase, RT_BASES(Quillfox::Lib::IN_MotionBase), RT_FIELD(masterAmplitude),
-         RT_FIELD(masterFrequency), RT_FIELD(masterOffset), RT_FIELD(gotoInitValOnEnd), RT_FIELD(alwaysStartFrom0),
-         RT_FIELD(useAttenuation), RT_FIELD(attenuation));
-RT_CLASS(Quillfox::Lib::IN_MotionWaveMoverFloat, RT_BASES(Quillfox::Lib::IN_MotionWaveMoverBase), RT_FIELD(target),
-         RT_FIELD(waveGenerator).With(rt::ByReference));
-RT_CLASS(Quillfox::Lib::IN_MotionWaveMoverVector, RT_BASES(Quillfox::Lib::IN_MotionWaveMoverBase),
-         RT_FIELD(target).With(rt::ByReference), RT_FIELD(moveX), RT_FIELD(moveY), RT_FIELD(moveZ), RT_FIELD(moveW),
-         RT_FIELD(useSameWave), RT_FIELD(xWaveGenerator).With(rt::ByReference),
-         RT_FIELD(yWaveGenerator).With(rt::ByReference), RT_FIELD(zWaveGenerator).With(rt::ByReference),
-         RT_FIELD(wWaveGenerator).With(rt::ByReference));
-
 namespace Quillfox::Lib {
+
+RT_CLASS(IN_MotionWaveMoverBase, RT_BASES(IN_MotionBase), RT_FIELD(masterAmplitude), RT_FIELD(masterFrequency),
+         RT_FIELD(masterOffset), RT_FIELD(gotoInitValOnEnd), RT_FIELD(alwaysStartFrom0), RT_FIELD(useAttenuation),
+         RT_FIELD(attenuation));
+RT_CLASS(IN_MotionWaveMoverFloat, RT_BASES(IN_MotionWaveMoverBase), RT_FIELD(target),
+         RT_FIELD(waveGenerator).With(rt::ByReference));
+RT_CLASS(IN_MotionWaveMoverVector, RT_BASES(IN_MotionWaveMoverBase), RT_FIELD(target).With(rt::ByReference),
+         RT_FIELD(moveX), RT_FIELD(moveY), RT_FIELD(moveZ), RT_FIELD(moveW), RT_FIELD(useSameWave),
+         RT_FIELD(xWaveGenerator).With(rt::ByReference), RT_FIELD(yWaveGenerator).With(rt::ByReference),
+         RT_FIELD(zWaveGenerator).With(rt::ByReference), RT_FIELD(wWaveGenerator).With(rt::ByReference));
 
 void IN_MotionWaveMoverBase::OnBegin() {
   IN_MotionBase::OnBegin();

@@ -1,8 +1,9 @@
 #include "scripting/quilox/lib/randomizers/IValueRandomizer.h"
 
-RT_CLASS(Quillfox::Lib::IValueRandomizer, RT_BASES(Quillfox::IRequireInitialize));
-
 namespace Quillfox::Lib {
+
+RT_CLASS(IValueRandomizer, RT_BASES(IRequireInitialize));
+
 namespace {
 
 // Returns null for a class that is no typed randomizer.

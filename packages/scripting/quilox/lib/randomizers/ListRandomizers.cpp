@@ -3,10 +3,10 @@
 #include "scripting/quilox/lib/randomizers/PickAlgorithms.h"
 #include "scripting/quilox/variables/VRef.h"
 
-RT_CLASS(Quillfox::Lib::ItemFromListRandomizer, RT_BASES(Quillfox::Lib::IValueRandomizer), RT_MARK(rt::Serializable),
-         RT_FIELD(mode));
-
 namespace Quillfox::Lib {
+
+RT_CLASS(ItemFromListRandomizer, RT_BASES(IValueRandomizer), RT_MARK(rt::Serializable), RT_FIELD(mode));
+
 namespace {
 
 template <class T>
@@ -90,9 +90,9 @@ void ItemFromListRandomizerOf<T>::Reset() {
   CheckInit().Init(items);
 }
 
-}  // namespace Quillfox::Lib
-
-#define DEFINE(Kind, T)                                      \
-  template class Quillfox::Lib::ItemFromListRandomizerOf<T>; \
-  RT_CLASS(Quillfox::Lib::ItemFromListRandomizer##Kind, RT_BASES(Quillfox::Lib::ItemFromListRandomizerOf<T>));
+#define DEFINE(Kind, T)                       \
+  template class ItemFromListRandomizerOf<T>; \
+  RT_CLASS(ItemFromListRandomizer##Kind, RT_BASES(ItemFromListRandomizerOf<T>));
 QUILLFOX_COMMON_KINDS(DEFINE)
+
+}  // namespace Quillfox::Lib

@@ -4,21 +4,21 @@
 #include "engine/device/Application.h"
 #include "scripting/quilox/core/Attributes.h"
 
-#define ENTRY(TResult, TEnd)                                                                                         \
-  RT_BASES(Quillfox::Lib::ValueMapEntryOf<Quillfox::TResult, Quillfox::TEnd>),                                       \
-      RT_FIELD(result).With(rt::ByReference).With(Quillfox::WritableAttribute), RT_FIELD(min).With(rt::ByReference), \
-      RT_FIELD(max).With(rt::ByReference)
-RT_CLASS(Quillfox::Lib::ValueMapEntry, RT_BASES(Quillfox::IRequireInitialize), RT_MARK(rt::Serializable),
-         RT_FIELD(source).With(rt::ByReference), RT_FIELD(customRange), RT_FIELD(rangeMin), RT_FIELD(rangeMax),
-         RT_FIELD(activePolling));
-RT_CLASS(Quillfox::Lib::ValueMapEntryBasic, ENTRY(VariableReferenceBase, VariableReferenceBase));
-RT_CLASS(Quillfox::Lib::ValueMapEntryEase, ENTRY(FloatRef, EaseEvalRef));
-RT_CLASS(Quillfox::Lib::ValueMapEntryGradient, ENTRY(ColorRef, GradientRef));
-RT_CLASS(Quillfox::Lib::ValueMapper, RT_BASES(Quillfox::ErrorCollectorOwner),
-         RT_FIELD(_entries).Hidden().With(rt::Serialized), RT_FIELD(_easeEntries).Hidden().With(rt::Serialized),
-         RT_FIELD(_gradientEntries).Hidden().With(rt::Serialized));
+#define ENTRY(TResult, TEnd)                                                                                \
+  RT_BASES(ValueMapEntryOf<TResult, TEnd>), RT_FIELD(result).With(rt::ByReference).With(WritableAttribute), \
+      RT_FIELD(min).With(rt::ByReference), RT_FIELD(max).With(rt::ByReference)
 
 namespace Quillfox::Lib {
+
+RT_CLASS(ValueMapEntry, RT_BASES(IRequireInitialize), RT_MARK(rt::Serializable), RT_FIELD(source).With(rt::ByReference),
+         RT_FIELD(customRange), RT_FIELD(rangeMin), RT_FIELD(rangeMax), RT_FIELD(activePolling));
+RT_CLASS(ValueMapEntryBasic, ENTRY(VariableReferenceBase, VariableReferenceBase));
+RT_CLASS(ValueMapEntryEase, ENTRY(FloatRef, EaseEvalRef));
+RT_CLASS(ValueMapEntryGradient, ENTRY(ColorRef, GradientRef));
+RT_CLASS(ValueMapper, RT_BASES(ErrorCollectorOwner), RT_FIELD(_entries).Hidden().With(rt::Serialized),
+         RT_FIELD(_easeEntries).Hidden().With(rt::Serialized),
+         RT_FIELD(_gradientEntries).Hidden().With(rt::Serialized));
+
 namespace {
 
 std::exception_ptr Invalid(std::string message) {

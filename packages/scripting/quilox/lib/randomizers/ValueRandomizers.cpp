@@ -2,22 +2,22 @@
 
 #include "engine/math/RandomValues.h"
 
-#define DESCRIBE_RANGE(Kind, T) \
-  RT_CLASS(Quillfox::Lib::Kind##RangeRandomizer, RT_BASES(Quillfox::Lib::RangeRandomizer<T>));
-#define RANGE(field) RT_FIELD(field).With(Quillfox::WritableAttribute)
-QUILLFOX_RANGE_KINDS(DESCRIBE_RANGE)
-RT_CLASS(Quillfox::Lib::IntRangeRandomizer, RT_BASES(Quillfox::Lib::ValueRandomizer<int>), RT_FIELD(minInclusive),
-         RT_FIELD(maxExclusive));
-RT_CLASS(Quillfox::Lib::ColorRandomizer, RT_BASES(Quillfox::Lib::ValueRandomizer<rt::Color>));
-RT_CLASS(Quillfox::Lib::ColorHSVRandomizer, RT_BASES(Quillfox::Lib::ColorRandomizer), RANGE(hueRange),
-         RANGE(saturationRange), RANGE(valueRange), RANGE(alphaRange));
-RT_CLASS(Quillfox::Lib::ColorRGBRandomizer, RT_BASES(Quillfox::Lib::ColorRandomizer), RANGE(redRange),
-         RANGE(greenRange), RANGE(blueRange), RANGE(alphaRange));
-RT_CLASS(Quillfox::Lib::QuaternionRandomizer, RT_BASES(Quillfox::Lib::ValueRandomizer<rt::Quaternion>));
-RT_CLASS(Quillfox::Lib::SimplePossibility, RT_BASES(Quillfox::Lib::ValueRandomizer<bool>), RT_FIELD(possibility));
-RT_CLASS(Quillfox::Lib::AdvancedPossibility, RT_BASES(Quillfox::Lib::ValueRandomizer<bool>), RT_FIELD(possibility));
+#define DESCRIBE_RANGE(Kind, T) RT_CLASS(Kind##RangeRandomizer, RT_BASES(RangeRandomizer<T>));
+#define RANGE(field) RT_FIELD(field).With(WritableAttribute)
 
 namespace Quillfox::Lib {
+
+QUILLFOX_RANGE_KINDS(DESCRIBE_RANGE)
+RT_CLASS(IntRangeRandomizer, RT_BASES(ValueRandomizer<int>), RT_FIELD(minInclusive), RT_FIELD(maxExclusive));
+RT_CLASS(ColorRandomizer, RT_BASES(ValueRandomizer<rt::Color>));
+RT_CLASS(ColorHSVRandomizer, RT_BASES(ColorRandomizer), RANGE(hueRange), RANGE(saturationRange), RANGE(valueRange),
+         RANGE(alphaRange));
+RT_CLASS(ColorRGBRandomizer, RT_BASES(ColorRandomizer), RANGE(redRange), RANGE(greenRange), RANGE(blueRange),
+         RANGE(alphaRange));
+RT_CLASS(QuaternionRandomizer, RT_BASES(ValueRandomizer<rt::Quaternion>));
+RT_CLASS(SimplePossibility, RT_BASES(ValueRandomizer<bool>), RT_FIELD(possibility));
+RT_CLASS(AdvancedPossibility, RT_BASES(ValueRandomizer<bool>), RT_FIELD(possibility));
+
 namespace {
 
 rt::Vector2 RangeOf(const rt::Ref<Vector2Ref>& range, rt::Vector2 missing = {0, 1}) {

@@ -6,42 +6,41 @@
 #include "engine/scene/content/Copy.h"
 #include "scripting/quilox/core/Attributes.h"
 
-#define WAVE RT_BASES(Quillfox::Lib::IWaveGenerator), RT_MARK(rt::Serializable)
-#define HINTED(field, hint) RT_FIELD(field).With(Quillfox::DescriptionAttribute, "Tooltip=" hint)
-#define SLIDER(field, hint, range) HINTED(field, hint).With(Quillfox::VarRefRangeAttribute, range)
-RT_CLASS(Quillfox::Lib::IWaveGenerator);
-RT_CLASS(Quillfox::Lib::ICommonWaveGenerator, RT_BASES(Quillfox::Lib::IWaveGenerator));
-RT_CLASS(Quillfox::Lib::CommonWaveGenerator, RT_BASES(Quillfox::Lib::ICommonWaveGenerator), RT_MARK(rt::Serializable),
+#define WAVE RT_BASES(IWaveGenerator), RT_MARK(rt::Serializable)
+#define HINTED(field, hint) RT_FIELD(field).With(DescriptionAttribute, "Tooltip=" hint)
+#define SLIDER(field, hint, range) HINTED(field, hint).With(VarRefRangeAttribute, range)
+
+namespace Quillfox::Lib {
+
+RT_CLASS(IWaveGenerator);
+RT_CLASS(ICommonWaveGenerator, RT_BASES(IWaveGenerator));
+RT_CLASS(CommonWaveGenerator, RT_BASES(ICommonWaveGenerator), RT_MARK(rt::Serializable),
          HINTED(_amplitude, "波形的振幅"), HINTED(_frequency, "波形的频率"), HINTED(_offset, "波形的偏移量"));
-RT_CLASS(Quillfox::Lib::ConstantNumberGenerator, WAVE, HINTED(number, "常量数字"));
-RT_CLASS(Quillfox::Lib::SineWaveGenerator, RT_BASES(Quillfox::Lib::CommonWaveGenerator));
-RT_CLASS(Quillfox::Lib::OverdriveSineWaveGenerator, RT_BASES(Quillfox::Lib::SineWaveGenerator),
-         HINTED(_overDrive, "过载倍数"));
-RT_CLASS(Quillfox::Lib::SquareWaveGenerator, RT_BASES(Quillfox::Lib::CommonWaveGenerator),
+RT_CLASS(ConstantNumberGenerator, WAVE, HINTED(number, "常量数字"));
+RT_CLASS(SineWaveGenerator, RT_BASES(CommonWaveGenerator));
+RT_CLASS(OverdriveSineWaveGenerator, RT_BASES(SineWaveGenerator), HINTED(_overDrive, "过载倍数"));
+RT_CLASS(SquareWaveGenerator, RT_BASES(CommonWaveGenerator),
          SLIDER(_squareCycle, "方形波的占空比\n取值范围为 0 到 1，表示方波中高电平所占的时间比例。", "0; 1"));
-RT_CLASS(Quillfox::Lib::TriangleWaveGenerator, RT_BASES(Quillfox::Lib::CommonWaveGenerator),
-         SLIDER(_triCycle, "三角形波形的周期", "0; 1"));
-RT_CLASS(Quillfox::Lib::RandomNoiseGenerator, WAVE, HINTED(_amplitude, "波形的振幅"));
-RT_CLASS(Quillfox::Lib::SimplexNoiseGenerator, RT_BASES(Quillfox::Lib::CommonWaveGenerator), HINTED(seed, "种子值"));
-RT_CLASS(Quillfox::Lib::OctaveSum, WAVE, HINTED(baseWave, "基础波形生成器").With(rt::ByReference));
+RT_CLASS(TriangleWaveGenerator, RT_BASES(CommonWaveGenerator), SLIDER(_triCycle, "三角形波形的周期", "0; 1"));
+RT_CLASS(RandomNoiseGenerator, WAVE, HINTED(_amplitude, "波形的振幅"));
+RT_CLASS(SimplexNoiseGenerator, RT_BASES(CommonWaveGenerator), HINTED(seed, "种子值"));
+RT_CLASS(OctaveSum, WAVE, HINTED(baseWave, "基础波形生成器").With(rt::ByReference));
 RT_CLASS(
-    Quillfox::Lib::OctaveWaveGenerator, RT_BASES(Quillfox::Lib::OctaveSum),
+    OctaveWaveGenerator, RT_BASES(OctaveSum),
     SLIDER(octaves, "生成的八度的数量\n通过增加或减少 octaves 的值，可以控制生成波形的复杂度和变化程度。", "1; 6"),
     SLIDER(persistence,
            "持续性，用于控制每个八度波形的振幅衰减\n通过调整 persistence 的值，可以控制每个八度之间振幅的变化幅度。",
            "0; 1"),
     HINTED(overAllAmplitude, "总振幅"), HINTED(overAllFrequency, "总频率"));
-RT_CLASS(Quillfox::Lib::RandomOctaveWaveGenerator, RT_BASES(Quillfox::Lib::OctaveSum),
-         SLIDER(octaves, "生成的八度的数量", "1; 6"), HINTED(amplitudeMultiplierMin, "振幅倍数最小值"),
-         HINTED(amplitudeMultiplierMax, "振幅倍数最大值"), HINTED(frequencyMultiplierMin, "频率倍数最小值"),
-         HINTED(frequencyMultiplierMax, "频率倍数最大值"), HINTED(overAllAmplitude, "总体振幅"),
-         HINTED(overAllFrequency, "总体频率"), RT_FIELD(_savedAmpMultipliers).Hidden().With(rt::Serialized),
+RT_CLASS(RandomOctaveWaveGenerator, RT_BASES(OctaveSum), SLIDER(octaves, "生成的八度的数量", "1; 6"),
+         HINTED(amplitudeMultiplierMin, "振幅倍数最小值"), HINTED(amplitudeMultiplierMax, "振幅倍数最大值"),
+         HINTED(frequencyMultiplierMin, "频率倍数最小值"), HINTED(frequencyMultiplierMax, "频率倍数最大值"),
+         HINTED(overAllAmplitude, "总体振幅"), HINTED(overAllFrequency, "总体频率"),
+         RT_FIELD(_savedAmpMultipliers).Hidden().With(rt::Serialized),
          RT_FIELD(_savedFreqMultipliers).Hidden().With(rt::Serialized));
-RT_CLASS(Quillfox::Lib::WaveCombiner::CombineEntry, RT_MARK(rt::Serializable), HINTED(mode, "组合模式"),
+RT_CLASS(WaveCombiner::CombineEntry, RT_MARK(rt::Serializable), HINTED(mode, "组合模式"),
          HINTED(generator, "波形生成器").With(rt::ByReference));
-RT_CLASS(Quillfox::Lib::WaveCombiner, WAVE, HINTED(waveGenerators, "波形生成器列表").With(rt::ByReference));
-
-namespace Quillfox::Lib {
+RT_CLASS(WaveCombiner, WAVE, HINTED(waveGenerators, "波形生成器列表").With(rt::ByReference));
 
 rt::Ref<ICommonWaveGenerator> CommonWaveGenerator::Clone() const {
   rt::Ref<rt::Object> copy = GetType().Make();

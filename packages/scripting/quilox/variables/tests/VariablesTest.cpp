@@ -307,6 +307,7 @@ TEST(Map, KeepsKeysAndValuesTogetherWhenTheStoredListsDifferInLength) {
 }
 
 }  // namespace
-}  // namespace Quillfox
 
-RT_CLASS(Quillfox::Holder, RT_BASES(rt::Component), RT_FIELD(speed), RT_FIELD(any).With(rt::ByReference));
+RT_CLASS(Holder, RT_BASES(rt::Component), RT_FIELD(speed), RT_FIELD(any).With(rt::ByReference));
+
+}  // namespace Quillfox

@@ -7,10 +7,10 @@
 #include "services/zqv/ModuleSteps.h"
 #include "services/zqv/log/Log.h"
 
-RT_CLASS(ZQV::Impl::Cast::Default::Caster, RT_BASES(ZQV::Cast::ICaster));
-RT_CLASS(ZQV::Impl::Cast::Default::CasterFactory, RT_BASES(ZQV::Cast::ICasterFactory));
-
 namespace ZQV::Impl::Cast {
+
+RT_CLASS(Default::Caster, RT_BASES(ZQV::Cast::ICaster));
+RT_CLASS(Default::CasterFactory, RT_BASES(ZQV::Cast::ICasterFactory));
 
 struct Bootstrapper {
   static void Execute() { ::ZQV::Cast::TrySetCasterFactory(rt::New<Default::CasterFactory>()); }

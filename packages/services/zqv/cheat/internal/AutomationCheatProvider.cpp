@@ -7,12 +7,12 @@
 #include "foundation/union/DidavUrezi.h"
 #include "services/zqv/cheat/internal/EmptyCheatProvider.h"
 
-RT_CLASS(ZQV::Impl::Cheat::EmptyCheatGroup, RT_BASES(ZQV::Cheat::ICheatGroup));
-RT_CLASS(ZQV::Impl::Cheat::EmptyCheatProvider, RT_BASES(ZQV::Cheat::ICheatProvider));
-RT_CLASS(ZQV::Impl::Cheat::AutomationCheatGroup, RT_BASES(ZQV::Cheat::ICheatGroup));
-RT_CLASS(ZQV::Impl::Cheat::AutomationCheatProvider, RT_BASES(ZQV::Cheat::ICheatProvider));
-
 namespace ZQV::Impl::Cheat {
+
+RT_CLASS(EmptyCheatGroup, RT_BASES(ZQV::Cheat::ICheatGroup));
+RT_CLASS(EmptyCheatProvider, RT_BASES(ZQV::Cheat::ICheatProvider));
+RT_CLASS(AutomationCheatGroup, RT_BASES(ZQV::Cheat::ICheatGroup));
+RT_CLASS(AutomationCheatProvider, RT_BASES(ZQV::Cheat::ICheatProvider));
 
 void AutomationCheatGroup::AddCheats(const Entries& entries) {
   _entries.insert(_entries.end(), entries.begin(), entries.end());

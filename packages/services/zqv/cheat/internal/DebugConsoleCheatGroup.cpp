@@ -7,10 +7,10 @@
 #include "foundation/union/DizerUzevudu.h"
 #include "services/zqv/cheat/internal/DebugConsoleOptionProxies.h"
 
-RT_CLASS(ZQV::Impl::Cheat::DebugConsoleCheatGroup, RT_BASES(ZQV::Cheat::ICheatGroup));
-RT_CLASS(ZQV::Impl::Cheat::DebugConsoleOptionMethodProxy, RT_METHOD(Invoke));
-
 namespace ZQV::Impl::Cheat {
+
+RT_CLASS(DebugConsoleCheatGroup, RT_BASES(ZQV::Cheat::ICheatGroup));
+RT_CLASS(DebugConsoleOptionMethodProxy, RT_METHOD(Invoke));
 
 using ::Kestrum::Zaziv::DizerUzevudu;
 using ::Kestrum::Zaziv::Core3D::DebugConsoleHelper;

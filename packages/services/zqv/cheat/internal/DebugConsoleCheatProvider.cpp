@@ -4,9 +4,9 @@
 
 #include "engine/core/Describe.h"
 
-RT_CLASS(ZQV::Impl::Cheat::DebugConsoleCheatProvider, RT_BASES(ZQV::Cheat::ICheatProvider));
-
 namespace ZQV::Impl::Cheat {
+
+RT_CLASS(DebugConsoleCheatProvider, RT_BASES(ZQV::Cheat::ICheatProvider));
 
 using ::Kestrum::Zaziv::Core3D::DebugConsoleHelper;
 

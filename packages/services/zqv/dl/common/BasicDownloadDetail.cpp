@@ -2,9 +2,9 @@
 
 #include "engine/core/Describe.h"
 
-RT_CLASS(ZQV::Impl::DL::BasicDownloadDetail, RT_BASES(ZQV::DL::IDownloadDetail));
-
 namespace ZQV::Impl::DL {
+
+RT_CLASS(BasicDownloadDetail, RT_BASES(ZQV::DL::IDownloadDetail));
 
 ::ZQV::DL::DownloadStatus BasicDownloadDetail::GetStatus() const {
   using Status = ::ZQV::DL::DownloadStatus;

@@ -4,9 +4,9 @@
 #include "foundation/core3d/CoreToken.h"
 #include "services/zqv/dl/DL.h"
 
-RT_CLASS(ZQV::Impl::DL::ITransferTokens, RT_BASES(rt::IDisposable));
-
 namespace ZQV::Impl::DL {
+
+RT_CLASS(ITransferTokens, RT_BASES(rt::IDisposable));
 
 using ::Kestrum::Zaziv::Core3D::CoreToken;
 

@@ -5,9 +5,9 @@
 #include "services/zqv/dl/http/DownloadRun.h"
 #include "services/zqv/dl/internal/HttpDownloader.h"
 
-RT_CLASS(ZQV::Impl::DL::ComplexDownloadDetail, RT_BASES(ZQV::Impl::DL::BasicDownloadDetail));
-
 namespace ZQV::Impl::DL {
+
+RT_CLASS(ComplexDownloadDetail, RT_BASES(BasicDownloadDetail));
 
 using ErrorType = ::ZQV::DL::ErrorType;
 

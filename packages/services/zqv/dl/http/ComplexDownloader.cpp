@@ -9,9 +9,9 @@
 #include "services/zqv/dl/common/RemoteFile.h"
 #include "services/zqv/dl/streams/WorkFile.h"
 
-RT_CLASS(ZQV::Impl::DL::IComplexDownloader, RT_BASES(rt::IDisposable));
-
 namespace ZQV::Impl::DL {
+
+RT_CLASS(IComplexDownloader, RT_BASES(rt::IDisposable));
 
 rt::Task<> ComplexDownloader::Start(std::string eTag, int64_t contentLength, rt::Ref<ITransferTokens> tokens) {
   _eTag = std::move(eTag);

@@ -2,10 +2,10 @@
 
 #include "engine/core/Describe.h"
 
-RT_CLASS(ZQV::Impl::DL::DownloadStatistics, RT_BASES(ZQV::DL::IDownloadStatistics));
-RT_CLASS(ZQV::Impl::DL::DownloadManager, RT_BASES(ZQV::DL::IDownloadManager));
-
 namespace ZQV::Impl::DL {
+
+RT_CLASS(DownloadStatistics, RT_BASES(ZQV::DL::IDownloadStatistics));
+RT_CLASS(DownloadManager, RT_BASES(ZQV::DL::IDownloadManager));
 
 const rt::Ref<DownloadStatistics>& DownloadStatistics::GetIns() {
   static const auto ins = rt::New<DownloadStatistics>();

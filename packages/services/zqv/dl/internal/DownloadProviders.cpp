@@ -10,11 +10,11 @@
 #include "services/zqv/dl/internal/WebRequestDownloader.h"
 #include "services/zqv/dl/streams/ChecksumVerifiers.h"
 
-RT_CLASS(ZQV::Impl::DL::DownloadProviderComplex, RT_BASES(ZQV::DL::IDownloadProviderComplex));
-RT_CLASS(ZQV::Impl::DL::DownloadProviderSimple, RT_BASES(ZQV::DL::IDownloadProviderSimple));
-RT_CLASS(ZQV::Impl::DL::DownloadProviderQueue, RT_BASES(ZQV::DL::IDownloadProviderQueue));
-
 namespace ZQV::Impl::DL {
+
+RT_CLASS(DownloadProviderComplex, RT_BASES(ZQV::DL::IDownloadProviderComplex));
+RT_CLASS(DownloadProviderSimple, RT_BASES(ZQV::DL::IDownloadProviderSimple));
+RT_CLASS(DownloadProviderQueue, RT_BASES(ZQV::DL::IDownloadProviderQueue));
 
 struct Bootstrapper {
   static void Execute() {

@@ -8,9 +8,9 @@
 #include "services/zqv/dl/internal/HttpDownloader.h"
 #include "services/zqv/dl/internal/WebRequestDownloadDetail.h"
 
-RT_CLASS(ZQV::Impl::DL::DownloadQueue, RT_BASES(ZQV::Impl::DL::BasicDownloadDetail, ZQV::DL::IDownloadQueue));
-
 namespace ZQV::Impl::DL {
+
+RT_CLASS(DownloadQueue, RT_BASES(BasicDownloadDetail, ZQV::DL::IDownloadQueue));
 
 using ErrorType = ::ZQV::DL::ErrorType;
 

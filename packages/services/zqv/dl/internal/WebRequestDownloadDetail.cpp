@@ -13,9 +13,9 @@
 #include "services/zqv/log/Log.h"
 #include "services/zqv/request/Request.h"
 
-RT_CLASS(ZQV::Impl::DL::WebRequestDownloadDetail, RT_BASES(ZQV::Impl::DL::BasicDownloadDetail));
-
 namespace ZQV::Impl::DL {
+
+RT_CLASS(WebRequestDownloadDetail, RT_BASES(BasicDownloadDetail));
 
 using ::Kestrum::Nimbo::Product::Analytics;
 using DownloadErrorException = ::ZQV::DL::DownloadErrorException;

@@ -5,10 +5,9 @@
 #include "engine/graphics/Texture2D.h"
 #include "engine/net/DownloadTexture.h"
 
-RT_CLASS(ZQV::Impl::DL::WebRequestDownloader,
-         RT_BASES(ZQV::Impl::DL::BasicDownloadDetail, ZQV::DL::IDownloadDetailResult));
-
 namespace ZQV::Impl::DL {
+
+RT_CLASS(WebRequestDownloader, RT_BASES(BasicDownloadDetail, ZQV::DL::IDownloadDetailResult));
 
 using ErrorType = ::ZQV::DL::ErrorType;
 

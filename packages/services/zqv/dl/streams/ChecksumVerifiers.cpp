@@ -8,9 +8,9 @@
 #include "engine/core/text/Number.h"
 #include "engine/core/text/Text.h"
 
-RT_CLASS(ZQV::Impl::DL::IChecksumVerifier);
-
 namespace ZQV::Impl::DL {
+
+RT_CLASS(IChecksumVerifier);
 
 static std::map<std::string, ChecksumVerifierFactory::Maker> _funcs;
 

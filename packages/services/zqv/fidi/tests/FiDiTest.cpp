@@ -7,13 +7,13 @@
 #include "engine/files/AppFolders.h"
 #include "engine/files/File.h"
 #include "engine/files/FileStream.h"
-#include "engine/files/ZipWriter.h"
 #include "foundation/core3d/CoreToken.h"
 #include "foundation/union/package-reader/PackageAssetsLoader.h"
 #include "services/zqv/fidi/FinalStreamingAssetsLoader.h"
 #include "tests/support/LogCapture.h"
 #include "tests/support/TempFolder.h"
 #include "tests/support/TestLoop.h"
+#include "tests/support/Zip.h"
 
 namespace fidi_test {
 using namespace ZQV;
@@ -46,11 +46,7 @@ class FilesTest : public testing::Test {
   }
   void WritePackage(std::initializer_list<std::pair<std::string, std::string>> files) {
     PackageAssetsLoader::ClearEverything();
-    Folder().Write("app/base.apk", "");
-    rt::ZipWriter zip(rt::New<rt::FileStream>(Package(), rt::FileMode::Create, rt::FileAccess::Write));
-    for (auto& [path, text] : files)
-      zip.Add("assets/" + path, std::span(reinterpret_cast<const uint8_t*>(text.data()), text.size()));
-    zip.Finish();
+    Folder().Write("app/base.apk", test::Zip(files, true, "assets/"));
     rt::File::Delete(Folder() / "data/_pkr.cache");
     PackageAssetsLoader::Initialize();
   }

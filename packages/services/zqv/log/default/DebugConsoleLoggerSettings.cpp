@@ -68,8 +68,8 @@ void DebugConsoleLoggerSettings::ClearAllSettings() {
   ::ZQV::Log::Info("重置完毕");
 }
 
-}  // namespace ZQV::Impl::Log::Default
+RT_CLASS(DebugConsoleLoggerSettings, RT_METHOD(ClearAllSettings));
+RT_CLASS(LoggerWrapper, RT_PROPERTY(LogLevel));
+RT_CLASS(StoredSettingBoolWrapper, RT_PROPERTY(Value));
 
-RT_CLASS(ZQV::Impl::Log::Default::DebugConsoleLoggerSettings, RT_METHOD(ClearAllSettings));
-RT_CLASS(ZQV::Impl::Log::Default::LoggerWrapper, RT_PROPERTY(LogLevel));
-RT_CLASS(ZQV::Impl::Log::Default::StoredSettingBoolWrapper, RT_PROPERTY(Value));
+}  // namespace ZQV::Impl::Log::Default

@@ -6,9 +6,9 @@
 #include "foundation/union/DidavUrezi.h"
 #include "services/zqv/log/default/LogUploader.h"
 
-RT_CLASS(ZQV::Impl::Log::Default::DefaultLogger, RT_BASES(ZQV::ILogger));
-
 namespace ZQV::Impl::Log::Default {
+
+RT_CLASS(DefaultLogger, RT_BASES(ILogger));
 
 using ::Kestrum::Zaziv::DidavUrezi;
 using ::Kestrum::Zaziv::Core3D::AppCfg3D;

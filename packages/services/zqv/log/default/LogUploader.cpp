@@ -261,10 +261,8 @@ void LogUploaderScript::TryUpload() {
   _upload = rt::GuardedAsync(&LogUploader::UploadEntriesAsync);
 }
 
-}  // namespace ZQV::Impl::Log::Default
+RT_CLASS(LogEntry, RT_FIELD(Level), RT_FIELD(Tag), RT_FIELD(Time), RT_FIELD(Content), RT_FIELD(StackTrace));
+RT_CLASS(BatchLogInfo, RT_FIELD(AppId), RT_FIELD(Id), RT_FIELD(DeviceName), RT_FIELD(LogEntries));
+RT_CLASS(LogUploaderScript, RT_BASES(rt::Behaviour));
 
-RT_CLASS(ZQV::Impl::Log::Default::LogEntry, RT_FIELD(Level), RT_FIELD(Tag), RT_FIELD(Time), RT_FIELD(Content),
-         RT_FIELD(StackTrace));
-RT_CLASS(ZQV::Impl::Log::Default::BatchLogInfo, RT_FIELD(AppId), RT_FIELD(Id), RT_FIELD(DeviceName),
-         RT_FIELD(LogEntries));
-RT_CLASS(ZQV::Impl::Log::Default::LogUploaderScript, RT_BASES(rt::Behaviour));
+}  // namespace ZQV::Impl::Log::Default

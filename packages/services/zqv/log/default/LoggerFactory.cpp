@@ -10,9 +10,9 @@
 #include "services/zqv/log/default/DefaultLogger.h"
 #include "services/zqv/log/default/LogUploader.h"
 
-RT_CLASS(ZQV::Impl::Log::Default::LoggerFactory, RT_BASES(ZQV::ILoggerFactory));
-
 namespace ZQV::Impl::Log {
+
+RT_CLASS(Default::LoggerFactory, RT_BASES(ILoggerFactory));
 
 struct Bootstrapper {
   static void Execute() {

@@ -128,8 +128,8 @@ void DebugConsoleLogFilterSettings::ShowSettings(PrintScreenType screenType) {
   ::Kestrum::Zaziv::Core3D::DebugConsoleHelper::ShowSubOptions(options, true);
 }
 
-}  // namespace ZQV::Impl::Log::Default
+RT_CLASS(NimboScreenPrinter, RT_BASES(IScreenPrinter));
+RT_CLASS(EmptyScrenPrinter, RT_BASES(IScreenPrinter));
+RT_CLASS(LogFilterWrapper, RT_PROPERTY(Enabled));
 
-RT_CLASS(ZQV::Impl::Log::Default::NimboScreenPrinter, RT_BASES(ZQV::IScreenPrinter));
-RT_CLASS(ZQV::Impl::Log::Default::EmptyScrenPrinter, RT_BASES(ZQV::IScreenPrinter));
-RT_CLASS(ZQV::Impl::Log::Default::LogFilterWrapper, RT_PROPERTY(Enabled));
+}  // namespace ZQV::Impl::Log::Default

@@ -6,9 +6,9 @@
 #include "engine/crypto/Hash.h"
 #include "engine/device/AndroidDevice.h"
 
-RT_CLASS(ZQV::Impl::Save::AESEncryptionProvider, RT_BASES(ZQV::Save::IEncryptionProvider));
-
 namespace ZQV::Impl::Save {
+
+RT_CLASS(AESEncryptionProvider, RT_BASES(ZQV::Save::IEncryptionProvider));
 
 namespace {
 

@@ -6,9 +6,9 @@
 #include "foundation/core3d/CoreObject.h"
 #include "services/zqv/save/Save.h"
 
-RT_CLASS(ZQV::Impl::Save::CachedDataSaver, RT_BASES(rt::Behaviour));
-
 namespace ZQV::Impl::Save {
+
+RT_CLASS(CachedDataSaver, RT_BASES(rt::Behaviour));
 
 constexpr double kInterval = 10;
 

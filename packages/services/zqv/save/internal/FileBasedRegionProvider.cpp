@@ -17,10 +17,10 @@
 #include "services/zqv/cheat/Cheat.h"
 #include "services/zqv/sys/Sys.h"
 
-RT_CLASS(ZQV::Impl::Save::IFileBasedRegion, RT_BASES(ZQV::Save::IRegion));
-RT_CLASS(ZQV::Impl::Save::FileBasedRegionProvider, RT_BASES(ZQV::Save::IRegionProvider));
-
 namespace ZQV::Impl::Save {
+
+RT_CLASS(IFileBasedRegion, RT_BASES(ZQV::Save::IRegion));
+RT_CLASS(FileBasedRegionProvider, RT_BASES(ZQV::Save::IRegionProvider));
 
 using ::Kestrum::Nimbo::Product::Analytics;
 using ::Kestrum::Zaziv::DidavUrezi;
@@ -315,7 +315,7 @@ void FileBasedRegionProvider::LetGoOf(const rt::Module& module) {
   for (auto next = _openedRegions.begin(); next != _openedRegions.end();) {
     const auto at = next++;
     auto& [id, open] = *at;
-    open.region->MakePlain();
+    open.region->MakePlain(module);
     if (!rt::IsOf(module)(open.region->GetCustomEncryptionProvider())) continue;
     if (open.region->GetChanged() && !SaveRegion(id, open)) KeepUnwritten(GetPath(GetFolderPath(), id), open);
     _openedRegions.erase(at);

@@ -46,7 +46,8 @@ class FileBasedRegionProvider : public rt::Object, public virtual ::ZQV::Save::I
 
   // A region that could not be written stays open and is tried again with the next Save().
   void DisposeRegion(const rt::Ref<IFileBasedRegion>& region);
-  // Keeps nothing of a game's module, which is about to go. Regions whose own encryption is of it are written and closed.
+  // Keeps nothing of a game's module, which is about to go. Regions whose own encryption is of it are written and
+  // closed.
   void LetGoOf(const rt::Module& module);
   // Waits for the files that are being read on worker threads.
   void FinishWarmUps();

@@ -15,9 +15,9 @@ class IFileBasedRegion : public virtual ::ZQV::Save::IRegion {
   virtual void Clear() = 0;
   // Takes over what another region has read, under what was changed here since the last read or write.
   virtual void LayOver(const rt::Ref<IFileBasedRegion>& stored) = 0;
-  // Makes all values as they would come from the file. Those of a game's own types would hold its code, and mean nothing
-  // to the game's next life.
-  virtual void MakePlain() = 0;
+  // Makes plain JSON of the values whose types are of a game's module. They would hold its code, and mean nothing to
+  // the game's next life.
+  virtual void MakePlain(const rt::Module& module) = 0;
   virtual bool GetChanged() const = 0;
   virtual void SetChanged(bool value) = 0;
   // It has been written.

@@ -1,14 +1,15 @@
 #include "services/zqv/save/internal/KSJsonRegion.h"
 
 #include "engine/core/Describe.h"
+#include "engine/core/Module.h"
 #include "engine/core/text/Text.h"
 #include "engine/crypto/Bytes.h"
 #include "foundation/ksjson/KSJson.h"
 #include "services/zqv/save/internal/KSJsonRegionProvider.h"
 
-RT_CLASS(ZQV::Impl::Save::KSJson::KSJsonRegion, RT_BASES(ZQV::Impl::Save::IFileBasedRegion));
-
 namespace ZQV::Impl::Save::KSJson {
+
+RT_CLASS(KSJsonRegion, RT_BASES(IFileBasedRegion));
 
 using ::Kestrum::Brio::KSJsonDictionary;
 using ::Kestrum::Brio::KSJsonList;
@@ -57,6 +58,21 @@ Ref<KSJsonObject> Wrap(const Box& value) {
   return rt::New<KSJsonObject>(dictionary);
 }
 
+// The lists and dictionaries themselves stay: other code of the game may still change them.
+// A tree may hold itself, as long as nobody saves it.
+void MakeValuePlain(Ref<KSJsonObject>& value, const rt::Module& module, int levels = 100) {
+  if (!value || levels == 0) return;
+  if (const auto list = value->AsList()) {
+    for (auto& item : *list) MakeValuePlain(item, module, levels - 1);
+  } else if (const auto dictionary = value->AsDictionary()) {
+    for (auto& [key, item] : *dictionary) MakeValuePlain(item, module, levels - 1);
+  } else {
+    const rt::Object* object = value->GetRaw().GetObject();
+    const rt::Type* type = object ? &object->GetType() : value->GetRaw().GetType();
+    if (type && &type->GetModule() == &module) value = Json::Deserialize(Json::Serialize(value, Options()), Options());
+  }
+}
+
 }  // namespace
 
 KSJsonRegion::KSJsonRegion(std::string appId, std::string key, rt::WeakRef<FileBasedRegionProvider> provider)
@@ -76,9 +92,8 @@ void KSJsonRegion::LayOver(const Ref<IFileBasedRegion>& stored) {
   _encrypt = _encrypt || other->_encrypt;
 }
 
-void KSJsonRegion::MakePlain() {
-  for (auto& [key, value] : *_doc)
-    rt::Guarded([&] { value = Json::Deserialize(Json::Serialize(value, Options()), Options()); });
+void KSJsonRegion::MakePlain(const rt::Module& module) {
+  for (auto& [key, value] : *_doc) rt::Guarded([&] { MakeValuePlain(value, module); });
 }
 
 void KSJsonRegion::ResetChangeState() {

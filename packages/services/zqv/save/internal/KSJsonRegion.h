@@ -39,7 +39,7 @@ class KSJsonRegion : public rt::Object, public virtual IFileBasedRegion {
   void ReadFrom(const rt::Ref<rt::Stream>& stream) override;
   void Clear() override;
   void LayOver(const rt::Ref<IFileBasedRegion>& stored) override;
-  void MakePlain() override;
+  void MakePlain(const rt::Module& module) override;
   bool GetChanged() const override { return _changed; }
   void SetChanged(bool value) override;
   void ResetChangeState() override;

@@ -9,10 +9,10 @@
 #include "foundation/union/DidavUrezi.h"
 #include "services/zqv/save/internal/KSJsonRegion.h"
 
-RT_CLASS(ZQV::Impl::Save::KSJson::KSJsonRegionProvider, RT_BASES(ZQV::Impl::Save::FileBasedRegionProvider));
-RT_CLASS(ZQV::Impl::Save::KSJson::VuvovoVARavuZovoriZirivodu, RT_BASES(ZQV::Impl::Save::KSJson::KSJsonRegionProvider));
-
 namespace ZQV::Impl::Save::KSJson {
+
+RT_CLASS(KSJsonRegionProvider, RT_BASES(FileBasedRegionProvider));
+RT_CLASS(VuvovoVARavuZovoriZirivodu, RT_BASES(KSJsonRegionProvider));
 
 using ::Kestrum::Zaziv::DidavUrezi;
 

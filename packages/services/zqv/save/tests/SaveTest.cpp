@@ -48,11 +48,7 @@ struct Player {
   bool operator==(const Player&) const = default;
 };
 
-}  // namespace save_test
-
-RT_CLASS(save_test::Player, RT_FIELD(name), RT_FIELD(stars), RT_FIELD(seed));
-
-namespace save_test {
+RT_CLASS(Player, RT_FIELD(name), RT_FIELD(stars), RT_FIELD(seed));
 
 using namespace ZQV;
 using Impl::Save::AESEncryptionProvider;

@@ -10,9 +10,9 @@
 #include "foundation/union/crash-report/CrashReportHelper.h"
 #include "services/zqv/res/Res.h"
 
-RT_CLASS(ZQV::Impl::Scene::Nimbo::SceneSwitchSession, RT_BASES(ZQV::Impl::Scene::Nimbo::SceneSwitchSessionBase));
-
 namespace ZQV::Impl::Scene::Nimbo {
+
+RT_CLASS(SceneSwitchSession, RT_BASES(SceneSwitchSessionBase));
 
 using ::Kestrum::Zaziv::DidavUrezi;
 using ::Kestrum::Zaziv::CrashReport::CrashReportHelper;

@@ -4,9 +4,9 @@
 #include "engine/core/text/Format.h"
 #include "services/zqv/log/Log.h"
 
-RT_CLASS(ZQV::Impl::Scene::Nimbo::SceneSwitchSessionBase, RT_BASES(ZQV::Scene::ISwitchSession));
-
 namespace ZQV::Impl::Scene::Nimbo {
+
+RT_CLASS(SceneSwitchSessionBase, RT_BASES(ZQV::Scene::ISwitchSession));
 
 void SceneSwitchSessionBase::RemoveMiddleware(const rt::Type& t, bool) {
   if (!MiddlewareSet::IsMiddleware(t)) {

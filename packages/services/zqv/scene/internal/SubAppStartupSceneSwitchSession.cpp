@@ -4,12 +4,11 @@
 #include "engine/core/StateReset.h"
 #include "engine/tasks/Delay.h"
 
-RT_CLASS(ZQV::Impl::Scene::ISubApp);
-RT_CLASS(ZQV::Impl::Scene::ISubApps);
-RT_CLASS(ZQV::Impl::Scene::Nimbo::SubAppStartupSceneSwitchSession,
-         RT_BASES(ZQV::Impl::Scene::Nimbo::SceneSwitchSessionBase));
-
 namespace ZQV::Impl::Scene {
+
+RT_CLASS(ISubApp);
+RT_CLASS(ISubApps);
+RT_CLASS(Nimbo::SubAppStartupSceneSwitchSession, RT_BASES(Nimbo::SceneSwitchSessionBase));
 
 rt::Ref<ISubApps> ISubApps::Current;
 

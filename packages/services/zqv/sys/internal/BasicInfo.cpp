@@ -18,10 +18,10 @@
 #include "foundation/union/natives/RoutingProtocol.h"
 #include "services/zqv/sys/internal/ApplicationMetadata.h"
 
-RT_CLASS(ZQV::Impl::Sys::Info::Basic::BasicChannelInfo, RT_BASES(ZQV::Sys::IChannelInfo));
-RT_CLASS(ZQV::Impl::Sys::Info::Basic::BasicInfo, RT_BASES(ZQV::Sys::IInfo));
-
 namespace ZQV::Impl::Sys::Info::Basic {
+
+RT_CLASS(BasicChannelInfo, RT_BASES(ZQV::Sys::IChannelInfo));
+RT_CLASS(BasicInfo, RT_BASES(ZQV::Sys::IInfo));
 
 using ::Kestrum::Zaziv::DidavUrezi;
 using ::Kestrum::Zaziv::Core3D::AppCfg3D;

@@ -4,9 +4,9 @@
 #include "foundation/ksjson/KSJson.h"
 #include "services/zqv/ModuleSteps.h"
 
-RT_CLASS(ZQV::Impl::TempData::Default::TempDataProvider, RT_BASES(ZQV::TempData::ITempDataProvider));
-
 namespace ZQV::Impl::TempData {
+
+RT_CLASS(Default::TempDataProvider, RT_BASES(ZQV::TempData::ITempDataProvider));
 
 struct Bootstrapper {
   static void Execute() { ::ZQV::TempData::TrySetTempDataProvider(rt::New<Default::TempDataProvider>()); }

@@ -4,13 +4,12 @@
 #include "world/simworld/entity/SWEntity.h"
 #include "world/simworld/settings/PhysicsSettings.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityLayerConf, RT_BASES(Kestrum::Nimbo::SimWorld::IEntityConfSection),
-         STOWBIN_RECORD, STOWBIN_TAG(Kestrum::Nimbo::SimWorld::IEntityConfSection, 13),
+namespace Kestrum::Nimbo::SimWorld {
+
+RT_CLASS(EntityLayerConf, RT_BASES(IEntityConfSection), STOWBIN_RECORD, STOWBIN_TAG(IEntityConfSection, 13),
          STOWBIN_FIELD(0, useCustomLayer), STOWBIN_FIELD(1, useCustomIgnoreLayer), STOWBIN_FIELD(2, raycastPriority),
          STOWBIN_FIELD(3, customLayer), STOWBIN_FIELD(4, customIgnoreLayer), STOWBIN_FIELD(5, priorityOffset));
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityLayerController, RT_BASES(Kestrum::Nimbo::SimWorld::EntityControllerBase));
-
-namespace Kestrum::Nimbo::SimWorld {
+RT_CLASS(EntityLayerController, RT_BASES(EntityControllerBase));
 
 namespace {
 

@@ -4,18 +4,13 @@
 #include "saving/stowbin-hybrid/Marks.h"
 #include "world/simworld/entity/SWEntity.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityPhantomControllerBase,
-         RT_BASES(Kestrum::Nimbo::SimWorld::EntityControllerBase));
-RT_CLASS(Kestrum::Nimbo::SimWorld::Entity3DPhantomController,
-         RT_BASES(Kestrum::Nimbo::SimWorld::EntityPhantomControllerBase));
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityPhantomConfBase, RT_BASES(Kestrum::Nimbo::SimWorld::IEntityConfSection),
-         STOWBIN_FIELD(0, prefab));
-RT_CLASS(Kestrum::Nimbo::SimWorld::Entity3DPhantomConf,
-         RT_BASES(Kestrum::Nimbo::SimWorld::EntityPhantomConfBase,
-                  Kestrum::Nimbo::SimWorld::ICreateEntityControllerSimple),
-         STOWBIN_RECORD, STOWBIN_TAG(Kestrum::Nimbo::SimWorld::IEntityConfSection, 2), STOWBIN_FIELD(1, offset));
-
 namespace Kestrum::Nimbo::SimWorld {
+
+RT_CLASS(EntityPhantomControllerBase, RT_BASES(EntityControllerBase));
+RT_CLASS(Entity3DPhantomController, RT_BASES(EntityPhantomControllerBase));
+RT_CLASS(EntityPhantomConfBase, RT_BASES(IEntityConfSection), STOWBIN_FIELD(0, prefab));
+RT_CLASS(Entity3DPhantomConf, RT_BASES(EntityPhantomConfBase, ICreateEntityControllerSimple), STOWBIN_RECORD,
+         STOWBIN_TAG(IEntityConfSection, 2), STOWBIN_FIELD(1, offset));
 
 Entity3DPhantomController::Entity3DPhantomController(const rt::Ref<SWEntity>& entity, rt::Ref<Entity3DPhantomConf> conf)
     : EntityPhantomControllerBase(entity), _conf(std::move(conf)) {}

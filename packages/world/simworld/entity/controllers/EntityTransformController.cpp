@@ -12,15 +12,12 @@
 #include "world/simworld/internal/WorldLog.h"
 #include "world/simworld/stage/SimWorldStage.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityTransformController,
-         RT_BASES(Kestrum::Nimbo::SimWorld::EntityControllerBase));
-RT_CLASS(Kestrum::Nimbo::SimWorld::TransformRegulationConf,
-         RT_BASES(Kestrum::Nimbo::SimWorld::EntityConfCreateController<
-                  Kestrum::Nimbo::SimWorld::EntityTransformController>),
-         STOWBIN_RECORD, STOWBIN_TAG(Kestrum::Nimbo::SimWorld::IEntityConfSection, 12), STOWBIN_FIELD(0, initRotation),
-         STOWBIN_FIELD(1, initScale), STOWBIN_FIELD(2, pivotOffset));
-
 namespace Kestrum::Nimbo::SimWorld {
+
+RT_CLASS(EntityTransformController, RT_BASES(EntityControllerBase));
+RT_CLASS(TransformRegulationConf, RT_BASES(EntityConfCreateController<EntityTransformController>), STOWBIN_RECORD,
+         STOWBIN_TAG(IEntityConfSection, 12), STOWBIN_FIELD(0, initRotation), STOWBIN_FIELD(1, initScale),
+         STOWBIN_FIELD(2, pivotOffset));
 
 using ::Quillfox::SignalBus;
 
@@ -46,7 +43,9 @@ void EntityTransformController::OnSelfInitialized() {
 
 void EntityTransformController::OnStateTransition(const ::Quillfox::SignalTopicInfo&,
                                                   const EntityStateTransitionSignal& signal) {
-  if (signal.IsInState(EntityStates::Drop) || signal.IsInState(EntityStates::Settle)) SaveTransform();
+  if (signal.IsInState(EntityStates::Drop) || signal.IsInState(EntityStates::Settle) ||
+      signal.IsInState(EntityStates::Disabled))
+    SaveTransform();
 }
 
 void EntityTransformController::OnAttach(const ::Quillfox::SignalTopicInfo&) { SaveTransform(); }

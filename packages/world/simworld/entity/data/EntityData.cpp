@@ -1,20 +1,17 @@
 #include "world/simworld/entity/data/EntityData.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::ISavePausable);
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityChildData,
-         RT_BASES(Kestrum::Nimbo::SimWorld::ObservableRecord, Kestrum::Nimbo::SimWorld::ISavePausable), STOWBIN_RECORD,
+namespace Kestrum::Nimbo::SimWorld {
+
+RT_CLASS(ISavePausable);
+RT_CLASS(EntityChildData, RT_BASES(ObservableRecord, ISavePausable), STOWBIN_RECORD,
          RT_MARK(Keelmoor::SavableAttribute), STOWBIN_FIELD(0, _parent), STOWBIN_FIELD(1, _transform),
          STOWBIN_FIELD(2, _dataBagPointer), RT_FIELD(_entityData).With(Keelmoor::SaveSeparatelyAttribute));
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityCraftingData, STOWBIN_RECORD, STOWBIN_FIELD(0, workflowName));
-RT_CLASS(Kestrum::Nimbo::SimWorld::IEntityDataSection, RT_BASES(Keelmoor::ISavable),
-         RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute));
-RT_CLASS(Kestrum::Nimbo::SimWorld::IEntityDataSectionNonSave);
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityData,
-         RT_BASES(Kestrum::Nimbo::SimWorld::ObservableRecord, Kestrum::Nimbo::SimWorld::ISavePausable), STOWBIN_RECORD,
-         RT_MARK(Keelmoor::SavableAttribute), STOWBIN_FIELD(0, _identity), STOWBIN_FIELD(1, _currentState),
-         STOWBIN_FIELD(5, _propertyData), STOWBIN_FIELD(6, _dataBagPointer), STOWBIN_FIELD(7, _instanceId));
-
-namespace Kestrum::Nimbo::SimWorld {
+RT_CLASS(EntityCraftingData, STOWBIN_RECORD, STOWBIN_FIELD(0, workflowName));
+RT_CLASS(IEntityDataSection, RT_BASES(Keelmoor::ISavable), RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute));
+RT_CLASS(IEntityDataSectionNonSave);
+RT_CLASS(EntityData, RT_BASES(ObservableRecord, ISavePausable), STOWBIN_RECORD, RT_MARK(Keelmoor::SavableAttribute),
+         STOWBIN_FIELD(0, _identity), STOWBIN_FIELD(1, _currentState), STOWBIN_FIELD(5, _propertyData),
+         STOWBIN_FIELD(6, _dataBagPointer), STOWBIN_FIELD(7, _instanceId));
 
 rt::Ref<EntityData> EntityChildData::GetEntityData() {
   const rt::Ref<EntityData> data = GetRecord(_entityData, "EntityData", Saved::Separately);

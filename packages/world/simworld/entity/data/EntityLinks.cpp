@@ -4,15 +4,14 @@
 #include "world/simworld/SimWorldUtil.h"
 #include "world/simworld/entity/SWEntity.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityParentData, RT_FIELD(SlotIndex), RT_FIELD(ChildKind));
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityIdentityData, STOWBIN_RECORD, STOWBIN_FIELD(0, EntityId),
-         STOWBIN_FIELD(1, VariantId));
-RT_CLASS(Kestrum::Nimbo::SimWorld::DataBagPointerData, RT_MARK(Stowbin::ObjectForm), STOWBIN_FIELD(0, DataBagId),
-         STOWBIN_FIELD(1, EnsureUniqueness), STOWBIN_FIELD(2, HashCode));
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityParentRefInfo, RT_FIELD(parentId), RT_FIELD(parentData));
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityStageRefInfo, RT_FIELD(stageName));
-
 namespace Kestrum::Nimbo::SimWorld {
+
+RT_CLASS(EntityParentData, RT_FIELD(SlotIndex), RT_FIELD(ChildKind));
+RT_CLASS(EntityIdentityData, STOWBIN_RECORD, STOWBIN_FIELD(0, EntityId), STOWBIN_FIELD(1, VariantId));
+RT_CLASS(DataBagPointerData, RT_MARK(Stowbin::ObjectForm), STOWBIN_FIELD(0, DataBagId),
+         STOWBIN_FIELD(1, EnsureUniqueness), STOWBIN_FIELD(2, HashCode));
+RT_CLASS(EntityParentRefInfo, RT_FIELD(parentId), RT_FIELD(parentData));
+RT_CLASS(EntityStageRefInfo, RT_FIELD(stageName));
 
 bool EntityIdentityData::Matches(const rt::Ref<SWEntity>& entity) const {
   return entity && !entity->GetDestroyed() && entity->GetEntityId() == OrEmpty(EntityId) &&

@@ -2,11 +2,11 @@
 
 #include "engine/scene/Transform.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::EntityTransformData, RT_BASES(Kestrum::Nimbo::SimWorld::ObservableRecord),
-         STOWBIN_RECORD, RT_MARK(Keelmoor::SavableAttribute), STOWBIN_FIELD(0, _position), STOWBIN_FIELD(1, _rotation),
-         STOWBIN_FIELD(2, _scale));
-
 namespace Kestrum::Nimbo::SimWorld {
+
+RT_CLASS(EntityTransformData, RT_BASES(ObservableRecord), STOWBIN_RECORD, RT_MARK(Keelmoor::SavableAttribute),
+         STOWBIN_FIELD(0, _position), STOWBIN_FIELD(1, _rotation), STOWBIN_FIELD(2, _scale));
+
 namespace {
 
 // A distance that is not a number counts as one.

@@ -2,9 +2,9 @@
 
 #include "engine/core/Describe.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::ObservableRecord, RT_BASES(Keelmoor::ISavable));
-
 namespace Kestrum::Nimbo::SimWorld {
+
+RT_CLASS(ObservableRecord, RT_BASES(Keelmoor::ISavable));
 
 using Keelmoor::KmHelper;
 

@@ -2,22 +2,18 @@
 
 #include "engine/core/Describe.h"
 
-#define SW_HANDLER(Name, ...)                          \
-  RT_CLASS(Kestrum::Nimbo::SimWorld::MonoEvents::Name, \
-           RT_BASES(Kestrum::Nimbo::SimWorld::MonoEvents::MonoEventHandler __VA_OPT__(, ) __VA_ARGS__))
-
-RT_CLASS(Kestrum::Nimbo::SimWorld::MonoEvents::MonoEventHandler, RT_BASES(rt::Behaviour));
-SW_HANDLER(MonoEventUpdate);
-SW_HANDLER(MonoEventFixedUpdate);
-SW_HANDLER(MonoEventLateUpdate);
-SW_HANDLER(MonoEventOnEnableDisable);
-SW_HANDLER(MonoEventOnPause);
-SW_HANDLER(MonoEventPhysicsCollision, rt::CollisionReceiver);
-SW_HANDLER(MonoEventPhysicsCollision2D, rt::CollisionReceiver2D);
-SW_HANDLER(MonoEventPhysicsTrigger, rt::TriggerReceiver);
-SW_HANDLER(MonoEventPhysicsTrigger2D, rt::TriggerReceiver2D);
-
 namespace Kestrum::Nimbo::SimWorld::MonoEvents {
+
+RT_CLASS(MonoEventHandler, RT_BASES(rt::Behaviour));
+RT_CLASS(MonoEventUpdate, RT_BASES(MonoEventHandler));
+RT_CLASS(MonoEventFixedUpdate, RT_BASES(MonoEventHandler));
+RT_CLASS(MonoEventLateUpdate, RT_BASES(MonoEventHandler));
+RT_CLASS(MonoEventOnEnableDisable, RT_BASES(MonoEventHandler));
+RT_CLASS(MonoEventOnPause, RT_BASES(MonoEventHandler));
+RT_CLASS(MonoEventPhysicsCollision, RT_BASES(MonoEventHandler, rt::CollisionReceiver));
+RT_CLASS(MonoEventPhysicsCollision2D, RT_BASES(MonoEventHandler, rt::CollisionReceiver2D));
+RT_CLASS(MonoEventPhysicsTrigger, RT_BASES(MonoEventHandler, rt::TriggerReceiver));
+RT_CLASS(MonoEventPhysicsTrigger2D, RT_BASES(MonoEventHandler, rt::TriggerReceiver2D));
 
 void MonoEventHandler::OnCreated() {
   using enum rt::HideFlags;

@@ -6,13 +6,13 @@
 #include "world/simworld/internal/WorldLog.h"
 #include "world/simworld/time-zone/TimeZoneMember.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::RunningTask);
-RT_CLASS(Kestrum::Nimbo::SimWorld::RunningTaskAsync, RT_BASES(Kestrum::Nimbo::SimWorld::RunningTask));
-RT_CLASS(Kestrum::Nimbo::SimWorld::RunningTaskCodeTimer, RT_BASES(Kestrum::Nimbo::SimWorld::RunningTask));
-RT_CLASS(Kestrum::Nimbo::SimWorld::RunningTaskQuilox, RT_BASES(Kestrum::Nimbo::SimWorld::RunningTask));
-RT_CLASS(Kestrum::Nimbo::SimWorld::RunningTaskManual, RT_BASES(Kestrum::Nimbo::SimWorld::RunningTask));
-
 namespace Kestrum::Nimbo::SimWorld {
+
+RT_CLASS(RunningTask);
+RT_CLASS(RunningTaskAsync, RT_BASES(RunningTask));
+RT_CLASS(RunningTaskCodeTimer, RT_BASES(RunningTask));
+RT_CLASS(RunningTaskQuilox, RT_BASES(RunningTask));
+RT_CLASS(RunningTaskManual, RT_BASES(RunningTask));
 
 void RunningTask::AddFinishCallback(rt::Action<> action, CallbackPolicy policy) {
   if (!action) return;

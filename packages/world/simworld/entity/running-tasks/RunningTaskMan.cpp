@@ -6,9 +6,9 @@
 #include "world/simworld/entity/SWEntity.h"
 #include "world/simworld/internal/WorldLog.h"
 
-RT_CLASS(Kestrum::Nimbo::SimWorld::RunningTaskMan, RT_BASES(rt::Behaviour));
-
 namespace Kestrum::Nimbo::SimWorld {
+
+RT_CLASS(RunningTaskMan, RT_BASES(rt::Behaviour));
 
 void RunningTaskMan::AddTask(const rt::Ref<RunningTask>& task, RunningTask::AddPolicy addPolicy) {
   if (task.IsNull()) throw rt::ArgumentNullException("task");

@@ -84,6 +84,7 @@ ContainerFolder::ContainerFolder(std::string path, rt::Ref<::Keelmoor::AsyncIO> 
 }
 
 void ContainerFolder::Dispose() {
+  for (const OpenFile& open : std::exchange(_open, {})) open.file->GetFile().Close();
   _journal->Close();
   // A complete journal must survive: the files under it may be half written.
   if (_unfinished.empty()) rt::Guarded([this] { rt::File::Delete(_journal->GetPath()); });
@@ -126,10 +127,10 @@ void ContainerFolder::ReadOwnJournal(const std::string& name) {
 
 void ContainerFolder::FinishJournal() {
   for (const Entry& entry : _unfinished) {
-    auto open = std::ranges::find(_open, entry.name, [](const auto& each) { return each.first; });
+    auto open = std::ranges::find(_open, entry.name, &OpenFile::name);
     const std::string path = PathOf(entry.name);
     if (open != _open.end())
-      ContainerFile::Put(entry.changes, open->second->GetFile());
+      ContainerFile::Put(entry.changes, open->file->GetFile());
     else if (entry.changes.lengthBefore == 0 || rt::File::Exists(path))
       ContainerFile::Put(entry.changes, *rt::New<rt::FileStream>(path, rt::FileMode::OpenOrCreate,
                                                                  rt::FileAccess::ReadWrite, rt::FileSharing::Exclusive));
@@ -140,6 +141,11 @@ void ContainerFolder::FinishJournal() {
 }
 
 rt::Ref<ContainerFile> ContainerFolder::Open(const std::string& name) {
+  auto waiting = std::ranges::find_if(_open, [&](const OpenFile& open) { return !open.isInUse && open.name == name; });
+  if (waiting != _open.end()) {
+    waiting->isInUse = true;
+    return waiting->file;
+  }
   rt::Directory::Create(rt::Path::GetDirectoryName(PathOf(name)));
   if (!rt::File::Exists(_journal->GetPath())) _journal = OpenJournal(_path);  // somebody has cleared the folder
   // Another process may have written here since all was closed.
@@ -154,13 +160,32 @@ rt::Ref<ContainerFile> ContainerFolder::Open(const std::string& name) {
   auto file = rt::New<ContainerFile>(PathOf(name));
   for (const Entry& entry : _unfinished)
     if (entry.name == name) file->TakeChanges(entry.changes);
-  _open.emplace_back(name, file);
+  _open.push_back({name, file});
   return file;
 }
 
 void ContainerFolder::Close(const rt::Ref<ContainerFile>& file) {
-  std::erase_if(_open, [&](const auto& each) { return each.second == file; });
-  file->GetFile().Close();
+  file->Drop();
+  for (OpenFile& open : _open)
+    if (open.file == file) open.isInUse = false;
+  CloseUnused();
+}
+
+void ContainerFolder::CloseUnused() {
+  std::erase_if(_open, [](const OpenFile& open) {
+    const bool isDone = !open.isInUse && !open.file->HasChanges();
+    if (isDone) open.file->GetFile().Close();
+    return isDone;
+  });
+}
+
+void ContainerFolder::Abandon(const std::string& name) {
+  FinishJournal();
+  std::erase_if(_open, [&](const OpenFile& open) {
+    const bool isAbandoned = !open.isInUse && open.name == name;
+    if (isAbandoned) open.file->GetFile().Close();
+    return isAbandoned;
+  });
 }
 
 void ContainerFolder::WriteJournal() {
@@ -184,8 +209,8 @@ void ContainerFolder::WriteJournal() {
 void ContainerFolder::StoreNow() {
   // What stopped half-way is finished first: until then its journal is all that makes the files whole.
   if (!_unfinished.empty()) FinishJournal();
-  for (const auto& [name, file] : _open)
-    if (file->HasChanges()) _unfinished.push_back({name, file->GetChanges()});
+  for (const OpenFile& open : _open)
+    if (open.file->HasChanges()) _unfinished.push_back({open.name, open.file->GetChanges()});
   if (_unfinished.empty()) return;
   try {
     WriteJournal();
@@ -195,7 +220,8 @@ void ContainerFolder::StoreNow() {
     throw;
   }
   FinishJournal();
-  for (const auto& [name, file] : _open) file->OnStored();
+  for (const OpenFile& open : _open) open.file->OnStored();
+  CloseUnused();
 }
 
 bool ContainerFolder::Store() {

@@ -27,8 +27,10 @@ class ContainerFolder : public rt::Object, public virtual rt::IDisposable {
 
   // Opens a container's file, with what the journal of a killed process has for it. The name may lead through folders.
   rt::Ref<ContainerFile> Open(const std::string& name);
-  // What was not stored is lost.
+  // What could not be stored yet goes on waiting, and is there when the container is opened again.
   void Close(const rt::Ref<ContainerFile>& file);
+  // Returns once nothing waits for the closed file any more, so that it can be replaced; else throws what the disk says.
+  void Abandon(const std::string& name);
   // Has all changes stored at the end of the frame.
   void QueueStoring();
   // Between these two, what is stored stays as it was, because one container lacks what others may have given up for it.
@@ -43,10 +45,7 @@ class ContainerFolder : public rt::Object, public virtual rt::IDisposable {
   void StoreAtLast();
   // Tries again what has failed.
   void RetryStoring();
-  // Returns once nothing in the journal waits for a file any more, so that one can be replaced; else throws what the disk
-  // says.
-  void FinishJournal();
-  // Ends the use of the folder, once all its containers are closed.
+  // Ends the use of the folder, once all its containers are closed. What was not stored by then is lost.
   void Dispose() override;
 
   // Raised on the thread that tried to store.
@@ -58,7 +57,14 @@ class ContainerFolder : public rt::Object, public virtual rt::IDisposable {
     ContainerFile::Changes changes;
     std::string ownJournal = {};  // that of an earlier version, which had one for each container
   };
+  struct OpenFile {
+    std::string name;
+    rt::Ref<ContainerFile> file;
+    bool isInUse = true;
+  };
   std::string PathOf(const std::string& name) const { return _path + '/' + name; }
+  void CloseUnused();
+  void FinishJournal();
   void StoreNow();
   void WriteJournal();
   void ReadJournal();
@@ -67,7 +73,7 @@ class ContainerFolder : public rt::Object, public virtual rt::IDisposable {
   const std::string _path;
   const rt::Ref<::Keelmoor::AsyncIO> _asyncIO;
   rt::Ref<rt::FileStream> _journal;
-  std::vector<std::pair<std::string, rt::Ref<ContainerFile>>> _open;
+  std::vector<OpenFile> _open;
   std::vector<Entry> _unfinished;  // what the journals on the disk hold and the files may lack
   std::atomic<bool> _isStoringQueued{false}, _hasFailed{false};
   std::atomic<int> _holders{0};

@@ -17,8 +17,9 @@ function GameBase.Start(id)
   game = require('MainGame.' .. id .. '.LuaScripts.ModuleInit')
 end
 
-function GameBase.OnSceneLoaded()
-  if isLoaded then return end
+function GameBase.OnSceneLoaded(scene)
+  -- An exit brings the empty scene, which may be the first one.
+  if isLoaded or scene.name == '__Empty__' then return end
   isLoaded = true
   host:setStartGameCallback(function() call('begin') end)
   host:noticeStartGame()

@@ -132,15 +132,15 @@ class AppBehaviour : public HotfixAssemblyBehaviour {
   }
 };
 
-}  // namespace Hotfix_meadow
+RT_CLASS(Purse, RT_BASES(Hotfix::Core::BaseProxy));
+RT_CLASS(Pick, RT_BASES(Hotfix::Core::BaseCommand));
+RT_CLASS(Flower, RT_BASES(Hotfix::Core::BaseWidget));
+RT_CLASS(BasketMediator, RT_BASES(Hotfix::Core::ViewMediator));
+RT_CLASS(BasketView, RT_BASES(Hotfix::Core::WindowView));
+RT_CLASS(TipView, RT_BASES(Hotfix::Core::WindowView));
+RT_CLASS(FieldMediator, RT_BASES(Hotfix::Core::SceneMediator));
+RT_CLASS(Field, RT_BASES(Hotfix::Core::HotfixScene));
+RT_CLASS(Brook, RT_BASES(Hotfix::Core::HotfixScene));
+RT_CLASS(AppBehaviour, RT_BASES(Hotfix::Core::HotfixAssemblyBehaviour));
 
-RT_CLASS(Hotfix_meadow::Purse, RT_BASES(Hotfix::Core::BaseProxy));
-RT_CLASS(Hotfix_meadow::Pick, RT_BASES(Hotfix::Core::BaseCommand));
-RT_CLASS(Hotfix_meadow::Flower, RT_BASES(Hotfix::Core::BaseWidget));
-RT_CLASS(Hotfix_meadow::BasketMediator, RT_BASES(Hotfix::Core::ViewMediator));
-RT_CLASS(Hotfix_meadow::BasketView, RT_BASES(Hotfix::Core::WindowView));
-RT_CLASS(Hotfix_meadow::TipView, RT_BASES(Hotfix::Core::WindowView));
-RT_CLASS(Hotfix_meadow::FieldMediator, RT_BASES(Hotfix::Core::SceneMediator));
-RT_CLASS(Hotfix_meadow::Field, RT_BASES(Hotfix::Core::HotfixScene));
-RT_CLASS(Hotfix_meadow::Brook, RT_BASES(Hotfix::Core::HotfixScene));
-RT_CLASS(Hotfix_meadow::AppBehaviour, RT_BASES(Hotfix::Core::HotfixAssemblyBehaviour));
+}  // namespace Hotfix_meadow

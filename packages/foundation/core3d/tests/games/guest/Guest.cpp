@@ -15,6 +15,6 @@ class AppBehaviour : public rt::Object {
   void OnTap(const Kestrum::Zaziv::NativeMessage& message) { rt::Log("guest: " + message.params); }
 };
 
-}  // namespace Guest
+RT_CLASS(AppBehaviour, RT_METHOD(Start).Hidden());
 
-RT_CLASS(Guest::AppBehaviour, RT_METHOD(Start).Hidden());
+}  // namespace Guest

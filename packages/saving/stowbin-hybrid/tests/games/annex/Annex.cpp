@@ -33,9 +33,8 @@ class AppBehaviour : public rt::Object {
   void AddWithoutLoader() { rt::New<Loader>()->RegisterTypes(); }
 };
 
-}  // namespace Hotfix_annex
+RT_CLASS(Prop, RT_MARK(Stowbin::ClosedUnion), STOWBIN_RECORD, STOWBIN_TAG(Prop, 9), STOWBIN_FIELD(0, weight));
+RT_CLASS(Juggle, RT_BASES(Sample::IPart), STOWBIN_RECORD, STOWBIN_FIELD(0, props));
+RT_CLASS(AppBehaviour, RT_METHOD(AddLoader), RT_METHOD(AddWithoutLoader));
 
-RT_CLASS(Hotfix_annex::Prop, RT_MARK(Stowbin::ClosedUnion), STOWBIN_RECORD, STOWBIN_TAG(Hotfix_annex::Prop, 9),
-         STOWBIN_FIELD(0, weight));
-RT_CLASS(Hotfix_annex::Juggle, RT_BASES(Sample::IPart), STOWBIN_RECORD, STOWBIN_FIELD(0, props));
-RT_CLASS(Hotfix_annex::AppBehaviour, RT_METHOD(AddLoader), RT_METHOD(AddWithoutLoader));
+}  // namespace Hotfix_annex

@@ -4,28 +4,26 @@
 #include "scripting/quilox/lib/instructions/audio/ChannelMediator.h"
 #include "scripting/quilox/lib/instructions/internal/Fields.h"
 
-LIB_CLASS(Audio::IN_AudioBase, BasicInstruction,
-          RT_FIELD(channelName).With(Quillfox::Lib::Audio::AudioChannelSelectorAttribute));
-LIB_CLASS(Audio::AudioKeyInstruction, IN_AudioBase,
-          RT_FIELD(audioKey).With(Quillfox::Lib::Audio::AudioKeySelectorAttribute));
-LIB_CLASS(Audio::IN_PlayAudio, AudioKeyInstruction, RT_FIELD(isAsync), RT_FIELD(isCompleteOnPlay),
-          BY_REFERENCE(playOptions), BY_REFERENCE(audioClip));
-LIB_CLASS(Audio::IN_PauseAudio, AudioKeyInstruction, RT_FIELD(immediate), RT_FIELD(isPauseAll));
-LIB_CLASS(Audio::IN_UnPauseAudio, AudioKeyInstruction, RT_FIELD(isUnPauseAll));
-LIB_CLASS(Audio::IN_StopAudio, AudioKeyInstruction, RT_FIELD(force), RT_FIELD(invokeCompleteEvent),
-          RT_FIELD(isStopAll));
-LIB_CLASS(Audio::IN_RestartAudio, AudioKeyInstruction, RT_FIELD(delay));
-LIB_CLASS(Audio::IN_GetAudioData, AudioKeyInstruction, BY_REFERENCE(mute), BY_REFERENCE(loop), BY_REFERENCE(volume),
-          BY_REFERENCE(length), BY_REFERENCE(isPlaying));
-LIB_CLASS(Audio::IN_SetAudioData, AudioKeyInstruction, BY_REFERENCE(mute), BY_REFERENCE(loop), BY_REFERENCE(volume),
-          BY_REFERENCE(releasePolicy));
-LIB_CLASS(Audio::IN_PurgeAudio, IN_AudioBase);
-LIB_CLASS(Audio::IN_GetAudioChannelData, IN_AudioBase, BY_REFERENCE(mute), BY_REFERENCE(volume), BY_REFERENCE(isPaused),
-          BY_REFERENCE(defaultPlayPolicy));
-LIB_CLASS(Audio::IN_SetAudioChannelData, IN_AudioBase, BY_REFERENCE(mute), BY_REFERENCE(volume),
-          BY_REFERENCE(defaultPlayPolicy));
-
 namespace Quillfox::Lib::Audio {
+
+RT_CLASS(IN_AudioBase, RT_BASES(BasicInstruction), RT_FIELD(channelName).With(AudioChannelSelectorAttribute));
+RT_CLASS(AudioKeyInstruction, RT_BASES(IN_AudioBase), RT_FIELD(audioKey).With(AudioKeySelectorAttribute));
+RT_CLASS(IN_PlayAudio, RT_BASES(AudioKeyInstruction), RT_FIELD(isAsync), RT_FIELD(isCompleteOnPlay),
+         BY_REFERENCE(playOptions), BY_REFERENCE(audioClip));
+RT_CLASS(IN_PauseAudio, RT_BASES(AudioKeyInstruction), RT_FIELD(immediate), RT_FIELD(isPauseAll));
+RT_CLASS(IN_UnPauseAudio, RT_BASES(AudioKeyInstruction), RT_FIELD(isUnPauseAll));
+RT_CLASS(IN_StopAudio, RT_BASES(AudioKeyInstruction), RT_FIELD(force), RT_FIELD(invokeCompleteEvent),
+         RT_FIELD(isStopAll));
+RT_CLASS(IN_RestartAudio, RT_BASES(AudioKeyInstruction), RT_FIELD(delay));
+RT_CLASS(IN_GetAudioData, RT_BASES(AudioKeyInstruction), BY_REFERENCE(mute), BY_REFERENCE(loop), BY_REFERENCE(volume),
+         BY_REFERENCE(length), BY_REFERENCE(isPlaying));
+RT_CLASS(IN_SetAudioData, RT_BASES(AudioKeyInstruction), BY_REFERENCE(mute), BY_REFERENCE(loop), BY_REFERENCE(volume),
+         BY_REFERENCE(releasePolicy));
+RT_CLASS(IN_PurgeAudio, RT_BASES(IN_AudioBase));
+RT_CLASS(IN_GetAudioChannelData, RT_BASES(IN_AudioBase), BY_REFERENCE(mute), BY_REFERENCE(volume),
+         BY_REFERENCE(isPaused), BY_REFERENCE(defaultPlayPolicy));
+RT_CLASS(IN_SetAudioChannelData, RT_BASES(IN_AudioBase), BY_REFERENCE(mute), BY_REFERENCE(volume),
+         BY_REFERENCE(defaultPlayPolicy));
 
 using Fields::IsBound;
 using Fields::SetIfBound;

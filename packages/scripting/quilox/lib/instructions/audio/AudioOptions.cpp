@@ -3,16 +3,16 @@
 #include "foundation/ks-brio/IEaseEvaluator.h"
 #include "scripting/quilox/lib/instructions/internal/Fields.h"
 
-LIB_CLASS(Audio::SpatialSettingsProxy, FieldInitializer, RT_FIELD(target), RT_FIELD(spatialBlend),
-          RT_FIELD(dopplerLevel), RT_FIELD(spread), RT_FIELD(rollOffMode), RT_FIELD(minDistance), RT_FIELD(maxDistance),
-          BY_REFERENCE(audioSourceRef));
-LIB_CLASS(Audio::FadeOptionsProxy, FieldInitializer, RT_FIELD(fadeInTime), RT_FIELD(fadeInOption),
-          RT_FIELD(fadeInVolume), RT_FIELD(fadeOutTime), RT_FIELD(fadeOutOption));
-LIB_CLASS(Audio::PlayOptionsProxy, FieldInitializer, RT_FIELD(loop), RT_FIELD(playPolicy),
-          BY_REFERENCE(spatialSettings), RT_FIELD(delay), RT_FIELD(maxNumAllowed), RT_FIELD(maxNumPlayStrategy),
-          BY_REFERENCE(fadeOptions), RT_FIELD(crossScene), RT_FIELD(releasePolicy));
-
 namespace Quillfox::Lib::Audio {
+
+RT_CLASS(SpatialSettingsProxy, RT_BASES(FieldInitializer), RT_FIELD(target), RT_FIELD(spatialBlend),
+         RT_FIELD(dopplerLevel), RT_FIELD(spread), RT_FIELD(rollOffMode), RT_FIELD(minDistance), RT_FIELD(maxDistance),
+         BY_REFERENCE(audioSourceRef));
+RT_CLASS(FadeOptionsProxy, RT_BASES(FieldInitializer), RT_FIELD(fadeInTime), RT_FIELD(fadeInOption),
+         RT_FIELD(fadeInVolume), RT_FIELD(fadeOutTime), RT_FIELD(fadeOutOption));
+RT_CLASS(PlayOptionsProxy, RT_BASES(FieldInitializer), RT_FIELD(loop), RT_FIELD(playPolicy),
+         BY_REFERENCE(spatialSettings), RT_FIELD(delay), RT_FIELD(maxNumAllowed), RT_FIELD(maxNumPlayStrategy),
+         BY_REFERENCE(fadeOptions), RT_FIELD(crossScene), RT_FIELD(releasePolicy));
 
 using Fields::ValidOr;
 using ZQV::Aud;

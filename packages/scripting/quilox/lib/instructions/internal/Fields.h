@@ -5,8 +5,6 @@
 #include "scripting/quilox/core/Instruction.h"
 #include "scripting/quilox/variables/VRef.h"
 
-// Short forms for the descriptions of this package. The class is named from Quillfox::Lib on, its base by itself.
-#define LIB_CLASS(Name, Base, ...) RT_CLASS(Quillfox::Lib::Name, RT_BASES(Self::Base) __VA_OPT__(, ) __VA_ARGS__)
 // A variable that must be writable.
 #define OUTPUT(x) RT_FIELD(x).With(Quillfox::WritableAttribute)
 // A field that content may leave empty, or fill with any class that fits.

@@ -32,11 +32,9 @@ class Bell : public rt::Behaviour {
 class Plaque : public rt::Component {
   RT_OBJECT(Plaque)
 };
-}  // namespace instructions_test
-RT_CLASS(instructions_test::Plaque, RT_BASES(rt::Component));
-RT_CLASS(instructions_test::Bell, RT_BASES(rt::Behaviour), RT_METHOD(Ring));
 
-namespace instructions_test {
+RT_CLASS(Plaque, RT_BASES(rt::Component));
+RT_CLASS(Bell, RT_BASES(rt::Behaviour), RT_METHOD(Ring));
 
 namespace Lib = Quillfox::Lib;
 using Basic = Quillfox::VRef::Basic;

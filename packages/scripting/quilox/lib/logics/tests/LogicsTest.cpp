@@ -694,11 +694,11 @@ TEST_F(MachineTest, ConditionsCompareAndAsk) {
   EXPECT_EQ(machine->GetState(), LogicUnitState::ErrorEncountered);
 }
 
-}  // namespace script
-
-RT_CLASS(script::IN_Span, RT_BASES(Quillfox::BasicInstruction, Quillfox::ITimebasedInstruction), RT_FIELD(label),
+RT_CLASS(IN_Span, RT_BASES(Quillfox::BasicInstruction, Quillfox::ITimebasedInstruction), RT_FIELD(label),
          RT_FIELD(length));
-RT_CLASS(script::IN_BreakLater, RT_BASES(Quillfox::BasicInstruction));
-RT_CLASS(script::Button, RT_BASES(Quillfox::ITrigger));
-RT_CLASS(script::IN_Read, RT_BASES(Quillfox::BasicInstruction), RT_FIELD(coins));
-RT_CLASS(script::IN_ReadAfterwards, RT_BASES(Quillfox::CompositeInstruction));
+RT_CLASS(IN_BreakLater, RT_BASES(Quillfox::BasicInstruction));
+RT_CLASS(Button, RT_BASES(Quillfox::ITrigger));
+RT_CLASS(IN_Read, RT_BASES(Quillfox::BasicInstruction), RT_FIELD(coins));
+RT_CLASS(IN_ReadAfterwards, RT_BASES(Quillfox::CompositeInstruction));
+
+}  // namespace script

@@ -4,15 +4,16 @@
 #include "scripting/quilox/logics/LogicUnitMaster.h"
 
 #define AUTHORED(field) RT_FIELD(field).Hidden().With(rt::Serialized)
-RT_CLASS(Quillfox::Lib::CameraShaker, RT_BASES(Self::CameraListener), AUTHORED(_shakeType), AUTHORED(_shaker),
-         AUTHORED(_shakingLogic));
-RT_CLASS(Quillfox::Lib::CameraZoomer, RT_BASES(Self::CameraListener), AUTHORED(_zoomLogic));
-RT_CLASS(Quillfox::Lib::CameraZoomerFOV, RT_BASES(Quillfox::Lib::CameraZoomer), RT_FIELD(changeValue),
-         AUTHORED(_zoomer));
-RT_CLASS(Quillfox::Lib::CameraZoomerPosition, RT_BASES(Quillfox::Lib::CameraZoomer), AUTHORED(_directionMode),
-         AUTHORED(_space), RT_FIELD(distance), AUTHORED(_direction), AUTHORED(_zoomer));
 
 namespace Quillfox::Lib {
+
+RT_CLASS(CameraShaker, RT_BASES(Self::CameraListener), AUTHORED(_shakeType), AUTHORED(_shaker),
+         AUTHORED(_shakingLogic));
+RT_CLASS(CameraZoomer, RT_BASES(Self::CameraListener), AUTHORED(_zoomLogic));
+RT_CLASS(CameraZoomerFOV, RT_BASES(CameraZoomer), RT_FIELD(changeValue), AUTHORED(_zoomer));
+RT_CLASS(CameraZoomerPosition, RT_BASES(CameraZoomer), AUTHORED(_directionMode), AUTHORED(_space), RT_FIELD(distance),
+         AUTHORED(_direction), AUTHORED(_zoomer));
+
 namespace {
 
 template <class T, class TRef>

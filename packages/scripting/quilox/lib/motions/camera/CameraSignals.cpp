@@ -2,19 +2,20 @@
 
 #include "scripting/quilox/core/DLog.h"
 
-RT_CLASS(Quillfox::Lib::CameraShakeModulation, RT_FIELD(ampMultiplier), RT_FIELD(freqMultiplier),
-         RT_FIELD(forceRestart), RT_FIELD(duration));
-RT_CLASS(Quillfox::Lib::CameraZoomModulation, RT_FIELD(changeMethod), RT_FIELD(targetMethod), RT_FIELD(intensity));
-RT_CLASS(Quillfox::Lib::CameraShakerRadioEmitter, RT_BASES(Quillfox::Lib::RadioEmitterBase), RT_FIELD(ampMultiplier),
-         RT_FIELD(freqMultiplier), RT_FIELD(durationOverride), RT_FIELD(forceRestart));
-RT_CLASS(Quillfox::Lib::CameraZoomerRadioEmitter, RT_BASES(Quillfox::Lib::RadioEmitterBase), RT_FIELD(intensity),
-         RT_FIELD(changeMethod), RT_FIELD(moveMethod));
-RT_CLASS(Quillfox::Lib::CameraShakerRadioReceiver, RT_BASES(Self::RadioReceiverBaseOf));
-RT_CLASS(Quillfox::Lib::CameraZoomerRadioReceiver, RT_BASES(Self::RadioReceiverBaseOf));
-RT_CLASS(Quillfox::Lib::IN_CameraShaker, RT_BASES(Self::IN_CameraSignal));
-RT_CLASS(Quillfox::Lib::IN_CameraZoomer, RT_BASES(Self::IN_CameraSignal));
-
 namespace Quillfox::Lib {
+
+RT_CLASS(CameraShakeModulation, RT_FIELD(ampMultiplier), RT_FIELD(freqMultiplier), RT_FIELD(forceRestart),
+         RT_FIELD(duration));
+RT_CLASS(CameraZoomModulation, RT_FIELD(changeMethod), RT_FIELD(targetMethod), RT_FIELD(intensity));
+RT_CLASS(CameraShakerRadioEmitter, RT_BASES(RadioEmitterBase), RT_FIELD(ampMultiplier), RT_FIELD(freqMultiplier),
+         RT_FIELD(durationOverride), RT_FIELD(forceRestart));
+RT_CLASS(CameraZoomerRadioEmitter, RT_BASES(RadioEmitterBase), RT_FIELD(intensity), RT_FIELD(changeMethod),
+         RT_FIELD(moveMethod));
+RT_CLASS(CameraShakerRadioReceiver, RT_BASES(Self::RadioReceiverBaseOf));
+RT_CLASS(CameraZoomerRadioReceiver, RT_BASES(Self::RadioReceiverBaseOf));
+RT_CLASS(IN_CameraShaker, RT_BASES(Self::IN_CameraSignal));
+RT_CLASS(IN_CameraZoomer, RT_BASES(Self::IN_CameraSignal));
+
 namespace {
 
 float Required(const rt::Ref<FloatRef>& variable, const char* name) {

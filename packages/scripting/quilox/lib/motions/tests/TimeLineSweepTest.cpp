@@ -274,6 +274,6 @@ TEST_F(TimeLineSweep, APauseInOneItemCostsTheOthersNothing) {
   EXPECT_EQ(Frames(4), "b m( a b m(||m)1 m)1|");
 }
 
-}  // namespace script
+RT_CLASS(IN_Noted, RT_BASES(Quillfox::Lib::IN_MotionBase), RT_FIELD(label));
 
-RT_CLASS(script::IN_Noted, RT_BASES(Quillfox::Lib::IN_MotionBase), RT_FIELD(label));
+}  // namespace script

@@ -373,7 +373,8 @@ TEST_F(RandomizersTest, AnAuthoredMapperListensOrPolls) {
 }
 
 }  // namespace
-}  // namespace Quillfox::Lib
 
-RT_CLASS(Quillfox::Lib::Authored, RT_BASES(rt::Component), RT_FIELD(wave).With(rt::ByReference),
+RT_CLASS(Authored, RT_BASES(rt::Component), RT_FIELD(wave).With(rt::ByReference),
          RT_FIELD(randomizer).With(rt::ByReference), RT_FIELD(variables).With(rt::ByReference));
+
+}  // namespace Quillfox::Lib

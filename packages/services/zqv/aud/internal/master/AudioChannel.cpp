@@ -287,6 +287,6 @@ void AudioChannel::DisposeAudio(Playback playback) {
     rt::Destroy(source->GetSceneObject());
 }
 
-}  // namespace ZQV::Impl::Aud::Master
+RT_CLASS(AudioChannel, RT_BASES(ZQV::Aud::IAudioChannel));
 
-RT_CLASS(ZQV::Impl::Aud::Master::AudioChannel, RT_BASES(ZQV::Aud::IAudioChannel));
+}  // namespace ZQV::Impl::Aud::Master

@@ -101,6 +101,6 @@ void AudioMaster::Dispose() {
   rt::DestroyImmediate(std::exchange(mGlobalMixer, nullptr));
 }
 
-}  // namespace ZQV::Impl::Aud::Master
+RT_CLASS(AudioMaster, RT_BASES(ZQV::Aud::IAudioChannelManager));
 
-RT_CLASS(ZQV::Impl::Aud::Master::AudioMaster, RT_BASES(ZQV::Aud::IAudioChannelManager));
+}  // namespace ZQV::Impl::Aud::Master

@@ -160,6 +160,6 @@ void AudioMonitor::OnDestroyed() {
   DisposePlayback();
 }
 
-}  // namespace ZQV::Impl::Aud::Master
+RT_CLASS(AudioMonitor, RT_BASES(rt::Behaviour));
 
-RT_CLASS(ZQV::Impl::Aud::Master::AudioMonitor, RT_BASES(rt::Behaviour));
+}  // namespace ZQV::Impl::Aud::Master

@@ -95,6 +95,6 @@ void AudioPlaybackInfo::SetAsDisposed() {
   if (auto marker = std::exchange(_marker, nullptr)) marker->UnmarkCrossScene(_key);
 }
 
-}  // namespace ZQV::Impl::Aud::Master
+RT_CLASS(AudioPlaybackInfo, RT_BASES(ZQV::Aud::IAudioPlaybackInfo));
 
-RT_CLASS(ZQV::Impl::Aud::Master::AudioPlaybackInfo, RT_BASES(ZQV::Aud::IAudioPlaybackInfo));
+}  // namespace ZQV::Impl::Aud::Master

@@ -155,6 +155,6 @@ void MultiTrackAudio::Dispose() {
   rt::Destroy(GetSceneObject());
 }
 
-}  // namespace ZQV::Impl::Aud::Master
+RT_CLASS(MultiTrackAudio, RT_BASES(rt::Behaviour, ZQV::Aud::IAudioMultiTrack));
 
-RT_CLASS(ZQV::Impl::Aud::Master::MultiTrackAudio, RT_BASES(rt::Behaviour, ZQV::Aud::IAudioMultiTrack));
+}  // namespace ZQV::Impl::Aud::Master

@@ -65,6 +65,6 @@ void SequenceAudio::Restart(float delay) {
   if (_current) _current->Restart(delay);
 }
 
-}  // namespace ZQV::Impl::Aud::Master
+RT_CLASS(SequenceAudio, RT_BASES(rt::Behaviour, ZQV::Aud::ISequencePlaybackInfo));
 
-RT_CLASS(ZQV::Impl::Aud::Master::SequenceAudio, RT_BASES(rt::Behaviour, ZQV::Aud::ISequencePlaybackInfo));
+}  // namespace ZQV::Impl::Aud::Master

@@ -113,7 +113,7 @@ void PoolScript::OnDestroyed() {
   if (auto pool = std::exchange(objPool, nullptr)) pool->DestroyPending();
 }
 
-}  // namespace ZQV::Impl::Aud::Master
+RT_CLASS(SimpleAudioObjectPool, RT_BASES(ZQV::Aud::IAudioObjectPool));
+RT_CLASS(PoolScript, RT_BASES(rt::Behaviour));
 
-RT_CLASS(ZQV::Impl::Aud::Master::SimpleAudioObjectPool, RT_BASES(ZQV::Aud::IAudioObjectPool));
-RT_CLASS(ZQV::Impl::Aud::Master::PoolScript, RT_BASES(rt::Behaviour));
+}  // namespace ZQV::Impl::Aud::Master

@@ -48,6 +48,6 @@ void TempoAudio::Dispose() {
   rt::Destroy(GetSceneObject());
 }
 
-}  // namespace ZQV::Impl::Aud::Master
+RT_CLASS(TempoAudio, RT_BASES(rt::Behaviour, ZQV::Aud::ITempoAudioPlaybackInfo));
 
-RT_CLASS(ZQV::Impl::Aud::Master::TempoAudio, RT_BASES(rt::Behaviour, ZQV::Aud::ITempoAudioPlaybackInfo));
+}  // namespace ZQV::Impl::Aud::Master

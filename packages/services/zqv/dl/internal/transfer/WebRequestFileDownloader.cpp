@@ -5,9 +5,9 @@
 #include "engine/files/File.h"
 #include "services/zqv/dl/streams/WorkFile.h"
 
-RT_CLASS(ZQV::Impl::DL::IWebRequestDownloader, RT_BASES(rt::IDisposable));
-
 namespace ZQV::Impl::DL {
+
+RT_CLASS(IWebRequestDownloader, RT_BASES(rt::IDisposable));
 
 float WebRequestFileDownloader::GetProgress() const {
   if (_finishing) return 1;

@@ -94,12 +94,9 @@ void SubtitlePrinter::Clear() {
   if (_script) _script->HideSoon();
 }
 
-}  // namespace ZQV::Impl::Log::Default
+RT_CLASS(ContentLabel, RT_BASES(rt::Component), RT_FIELD(_label).Hidden().With(rt::Serialized));
+RT_CLASS(LogPrinterScript, RT_BASES(rt::Behaviour), RT_FIELD(_container).Hidden().With(rt::Serialized),
+         RT_FIELD(_labelPrefab).Hidden().With(rt::Serialized), RT_FIELD(maxLines));
+RT_CLASS(SubtitlePrinterScript, RT_BASES(rt::Behaviour), RT_FIELD(_label).Hidden().With(rt::Serialized));
 
-RT_CLASS(ZQV::Impl::Log::Default::ContentLabel, RT_BASES(rt::Component),
-         RT_FIELD(_label).Hidden().With(rt::Serialized));
-RT_CLASS(ZQV::Impl::Log::Default::LogPrinterScript, RT_BASES(rt::Behaviour),
-         RT_FIELD(_container).Hidden().With(rt::Serialized), RT_FIELD(_labelPrefab).Hidden().With(rt::Serialized),
-         RT_FIELD(maxLines));
-RT_CLASS(ZQV::Impl::Log::Default::SubtitlePrinterScript, RT_BASES(rt::Behaviour),
-         RT_FIELD(_label).Hidden().With(rt::Serialized));
+}  // namespace ZQV::Impl::Log::Default

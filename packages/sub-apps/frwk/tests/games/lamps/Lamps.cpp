@@ -64,9 +64,9 @@ class AppBehaviour : public rt::Object {
   RT_OBJECT(AppBehaviour)
 };
 
-}  // namespace Hotfix_lamps
+RT_CLASS(LampLit, RT_BASES(Ferrowick::Signal));
+RT_CLASS(Lamp, RT_BASES(Ferrowick::SGComp<std::string>), RT_FIELD(patience));
+RT_CLASS(Street, RT_BASES(Ferrowick::SScene));
+RT_CLASS(AppBehaviour);
 
-RT_CLASS(Hotfix_lamps::LampLit, RT_BASES(Ferrowick::Signal));
-RT_CLASS(Hotfix_lamps::Lamp, RT_BASES(Ferrowick::SGComp<std::string>), RT_FIELD(patience));
-RT_CLASS(Hotfix_lamps::Street, RT_BASES(Ferrowick::SScene));
-RT_CLASS(Hotfix_lamps::AppBehaviour);
+}  // namespace Hotfix_lamps

@@ -6,6 +6,7 @@ class AppBehaviour : public rt::Object {
   RT_OBJECT(AppBehaviour)
   void Destory() { rt::Log("pier ends"); }
 };
-}  // namespace Hotfix_quay_pier
 
-RT_CLASS(Hotfix_quay_pier::AppBehaviour, RT_METHOD(Destory));
+RT_CLASS(AppBehaviour, RT_METHOD(Destory));
+
+}  // namespace Hotfix_quay_pier

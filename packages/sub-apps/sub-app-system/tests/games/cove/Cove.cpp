@@ -28,8 +28,8 @@ class AppBehaviour : public rt::Object {
   void Destory() { rt::Log("cove ends"); }
 };
 
-}  // namespace Hotfix_cove
+RT_CLASS(Beach, RT_BASES(Ferrowick::SScene));
+RT_CLASS(Cave, RT_BASES(Ferrowick::SScene));
+RT_CLASS(AppBehaviour, RT_METHOD(Start).Hidden(), RT_METHOD(Destory).Hidden());
 
-RT_CLASS(Hotfix_cove::Beach, RT_BASES(Ferrowick::SScene));
-RT_CLASS(Hotfix_cove::Cave, RT_BASES(Ferrowick::SScene));
-RT_CLASS(Hotfix_cove::AppBehaviour, RT_METHOD(Start).Hidden(), RT_METHOD(Destory).Hidden());
+}  // namespace Hotfix_cove

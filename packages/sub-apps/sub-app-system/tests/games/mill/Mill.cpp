@@ -50,7 +50,7 @@ class AppBehaviour : public rt::Object {
   void Destory() { rt::Log("mill ends"); }
 };
 
-}  // namespace Hotfix_mill
+RT_CLASS(Wheel, RT_BASES(Ferrowick::SScene));
+RT_CLASS(AppBehaviour, RT_METHOD(Start).Hidden(), RT_METHOD(Destory).Hidden());
 
-RT_CLASS(Hotfix_mill::Wheel, RT_BASES(Ferrowick::SScene));
-RT_CLASS(Hotfix_mill::AppBehaviour, RT_METHOD(Start).Hidden(), RT_METHOD(Destory).Hidden());
+}  // namespace Hotfix_mill

@@ -29,7 +29,7 @@ class AppBehaviour : public rt::Object {
   static void OnMailToo(const rt::Box& data) { Report("function " + data.ToString()); }
 };
 
-}  // namespace Hotfix_postman
+RT_CLASS(Answerer, RT_BASES(ZQV::Cast::IQueryProcessor));
+RT_CLASS(AppBehaviour, RT_METHOD(Start));
 
-RT_CLASS(Hotfix_postman::Answerer, RT_BASES(ZQV::Cast::IQueryProcessor));
-RT_CLASS(Hotfix_postman::AppBehaviour, RT_METHOD(Start));
+}  // namespace Hotfix_postman

@@ -121,12 +121,12 @@ struct DebugConsoleUtils {
     return text + "]";
   }
 };
-}  // namespace Kestrum::E3D::DebugConsole
 
-RT_CLASS(Kestrum::E3D::DebugConsole::DebugConsoleUtils, RT_METHOD(Initialize), RT_METHOD(ClearEverything),
-         RT_METHOD(IsTabMode), RT_METHOD(IsDebugPanelVisible), RT_METHOD(SetDebugPanelVisible),
-         RT_METHOD(OpenTabOptions), RT_METHOD(TryAddCheatTab), RT_METHOD(SortTabs), RT_METHOD(RemoveTab),
-         RT_METHOD(GetControlCount), RT_METHOD(AddOptions), RT_METHOD(RemoveOptions), RT_METHOD(GetOptions),
-         RT_METHOD(ClearOptions), RT_METHOD(AddContainer), RT_METHOD(RemoveContainer), RT_METHOD(PinOptions),
-         RT_METHOD(UnPinOptions), RT_METHOD(ShowSubOptions), RT_METHOD(AddSystemInfo),
-         RT_OVERLOAD(Describe, std::string (*)()), RT_METHOD(Use));
+RT_CLASS(DebugConsoleUtils, RT_METHOD(Initialize), RT_METHOD(ClearEverything), RT_METHOD(IsTabMode),
+         RT_METHOD(IsDebugPanelVisible), RT_METHOD(SetDebugPanelVisible), RT_METHOD(OpenTabOptions),
+         RT_METHOD(TryAddCheatTab), RT_METHOD(SortTabs), RT_METHOD(RemoveTab), RT_METHOD(GetControlCount),
+         RT_METHOD(AddOptions), RT_METHOD(RemoveOptions), RT_METHOD(GetOptions), RT_METHOD(ClearOptions),
+         RT_METHOD(AddContainer), RT_METHOD(RemoveContainer), RT_METHOD(PinOptions), RT_METHOD(UnPinOptions),
+         RT_METHOD(ShowSubOptions), RT_METHOD(AddSystemInfo), RT_OVERLOAD(Describe, std::string (*)()), RT_METHOD(Use));
+
+}  // namespace Kestrum::E3D::DebugConsole

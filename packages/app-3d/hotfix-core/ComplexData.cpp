@@ -1,16 +1,16 @@
-#include "app-3d/complex-data/ComplexData.h"
+#include "app-3d/hotfix-core/ComplexData.h"
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
 #include "engine/core/text/Text.h"
 #include "engine/scene/content/Authored.h"
 
-RT_CLASS(App::Main::ColorItem, RT_FIELD(key), RT_FIELD(value));
-RT_CLASS(App::Main::CurveItem, RT_FIELD(key), RT_FIELD(value));
-RT_CLASS(App::Main::ComplexData, RT_BASES(rt::DataAsset), RT_FIELD(_colors).As("colors").Hidden().With(rt::Serialized),
-         RT_FIELD(_curves).As("curves").Hidden().With(rt::Serialized));
-
 namespace App::Main {
+
+RT_CLASS(ColorItem, RT_FIELD(key), RT_FIELD(value));
+RT_CLASS(CurveItem, RT_FIELD(key), RT_FIELD(value));
+RT_CLASS(ComplexData, RT_BASES(rt::DataAsset), RT_FIELD(_colors).As("colors").Hidden().With(rt::Serialized),
+         RT_FIELD(_curves).As("curves").Hidden().With(rt::Serialized));
 
 namespace {
 template <class Item>

@@ -2,7 +2,7 @@
 #include "engine/lua/LuaEnvironment.h"
 #include "foundation/union/DidavUrezi.h"
 #include "foundation/union/package-reader/PackageAssetsLoader.h"
-#include "games-2d/localization/LocalizationHelper.h"
+#include "games-2d/framework/localization/LocalizationHelper.h"
 #include "services-2d/app-data/Info.h"
 #include "tests/support/TempAppFolders.h"
 #include "tests/support/TestLoop.h"

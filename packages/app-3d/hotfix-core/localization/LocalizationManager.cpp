@@ -1,11 +1,11 @@
-#include "app-3d/localization/LocalizationManager.h"
+#include "app-3d/hotfix-core/localization/LocalizationManager.h"
 
 #include "engine/core/Describe.h"
 #include "engine/core/StateReset.h"
 
-RT_CLASS(App::Main::ILocalizable, RT_BASES(rt::IDisposable));
-
 namespace App::Main {
+
+RT_CLASS(ILocalizable, RT_BASES(rt::IDisposable));
 
 namespace {
 rt::Ref<ILocalizable> _current;

@@ -1,4 +1,4 @@
-#include "foundation/sweeper/Sweeper.h"
+#include "app-3d/launcher/Sweeper.h"
 
 #include "engine/core/Log.h"
 #include "engine/tasks/Delay.h"

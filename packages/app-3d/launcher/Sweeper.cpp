@@ -1,4 +1,4 @@
-#include "foundation/sweeper/Sweeper.h"
+#include "app-3d/launcher/Sweeper.h"
 
 #include <algorithm>
 
@@ -62,6 +62,6 @@ rt::Task<int64_t> Sweeper::RunStageAsync(Phase phase, std::vector<SweeperInfo> s
   co_return total;
 }
 
-}  // namespace Tovu::E3D::Sweepers
+RT_CLASS(Sweeper);
 
-RT_CLASS(Tovu::E3D::Sweepers::Sweeper);
+}  // namespace Tovu::E3D::Sweepers

@@ -1,17 +1,18 @@
-#include "engine/mvc/Facade.h"
+#include "app-3d/hotfix-core/mvc/Facade.h"
 
 #include "engine/core/Describe.h"
 #include "engine/core/Exception.h"
 #include "engine/core/Log.h"
 #include "engine/core/StateReset.h"
 
-RT_CLASS(rt::mvc::Notifier);
-RT_CLASS(rt::mvc::Proxy, RT_BASES(rt::mvc::Notifier));
-RT_CLASS(rt::mvc::Mediator, RT_BASES(rt::mvc::Notifier));
-RT_CLASS(rt::mvc::Command, RT_BASES(rt::mvc::Notifier));
-RT_CLASS(rt::mvc::Facade);
-
 namespace rt::mvc {
+
+RT_CLASS(Notifier);
+RT_CLASS(Proxy, RT_BASES(Notifier));
+RT_CLASS(Mediator, RT_BASES(Notifier));
+RT_CLASS(Command, RT_BASES(Notifier));
+RT_CLASS(Facade);
+
 namespace {
 
 std::unordered_map<std::string, Ref<Facade>>& Cores() {

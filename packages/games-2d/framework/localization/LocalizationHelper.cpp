@@ -1,4 +1,4 @@
-#include "games-2d/localization/LocalizationHelper.h"
+#include "games-2d/framework/localization/LocalizationHelper.h"
 
 #include <unicode/uloc.h>
 

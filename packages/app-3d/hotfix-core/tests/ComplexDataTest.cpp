@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "app-3d/complex-data/ComplexData.h"
+#include "app-3d/hotfix-core/ComplexData.h"
 #include "engine/core/Describe.h"
 #include "tests/support/LogCapture.h"
 

@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "app-3d/localization/LocalizationManager.h"
+#include "app-3d/hotfix-core/localization/LocalizationManager.h"
 #include "engine/core/Type.h"
 
 namespace App::Main {

@@ -1,7 +1,7 @@
 #pragma once
 #include <unordered_map>
 
-#include "engine/mvc/Notifier.h"
+#include "app-3d/hotfix-core/mvc/Notifier.h"
 
 namespace rt::mvc {
 

@@ -1,7 +1,7 @@
+#include "app-3d/hotfix-core/mvc/Facade.h"
 #include "engine/core/Describe.h"
 #include "engine/core/Exception.h"
 #include "engine/core/Log.h"
-#include "engine/mvc/Facade.h"
 #include "tests/support/LogCapture.h"
 
 namespace rt::mvc {
@@ -49,10 +49,7 @@ class Steps : public Facade {
   void InitializeView() override { calls.push_back("view"); }
 };
 
-}  // namespace rt::mvc
-RT_CLASS(rt::mvc::Count, RT_BASES(rt::mvc::Command));
-
-namespace rt::mvc {
+RT_CLASS(Count, RT_BASES(Command));
 
 struct MvcTest : testing::Test {
   Ref<Steps> core = New<Steps>("Test");

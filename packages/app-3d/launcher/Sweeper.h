@@ -1,7 +1,7 @@
 #pragma once
 #include <map>
 
-#include "foundation/sweeper/SweeperInfo.h"
+#include "app-3d/launcher/SweeperInfo.h"
 
 namespace Tovu::E3D::Sweepers {
 
