@@ -32,7 +32,8 @@ const Ref<Font>& Font::GetBuiltIn() {
     Ref<Font> latin = FromFile("/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf");
     // Not the "full" one of the same package, which lacks Korean.
     latin->fallbacks = {FromFile("/usr/share/fonts-droid-fallback/truetype/DroidSansFallback.ttf"),
-                        FromFile("/usr/share/fonts/truetype/tlwg/Loma.ttf")};
+                        FromFile("/usr/share/fonts/truetype/tlwg/Loma.ttf"),
+                        FromFile("/usr/share/fonts/truetype/lohit-devanagari/Lohit-Devanagari.ttf")};
     return latin;
   }();
   return font;

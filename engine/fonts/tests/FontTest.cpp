@@ -50,6 +50,7 @@ TEST(FontTest, EveryScriptHasItsLetters) {
       {"こんにちは、カタカナ", {"DroidSansFallback.ttf"}},
       {"안녕하세요", {"DroidSansFallback.ttf"}},
       {"สวัสดีชาวโลก", {"Loma.ttf"}},
+      {"फिर से खेलें", {"Lohit-Devanagari.ttf"}},
       {"OK 好 ดี", {"DejaVuSans.ttf", "DroidSansFallback.ttf", "Loma.ttf"}},
   };
   for (const Case& c : cases) EXPECT_EQ(GetFaces(LayOut(c.text)), c.faces) << c.text;

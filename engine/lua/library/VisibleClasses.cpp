@@ -174,6 +174,12 @@ Ref<Tween> TweenRotation(Ref<Transform> target, Vector3 degrees, float duration,
   return Tweens::Rotate(target, degrees, duration, mode, space);
 }
 
+Ref<Tween> ShakeValue(Delegate<Vector3()> get, Delegate<void(Vector3)> set, float duration, Vector3 strength,
+                      int vibrato, float randomness) {
+  NeedBoth(bool(get), bool(set));
+  return Tweens::Shake(get, set, duration, {.strength = strength, .vibrato = vibrato, .randomness = randomness});
+}
+
 using Shake = Ref<Tween> (*)(const Ref<Transform>&, float, ShakeSettings);
 template <Shake Start>
 Ref<Tween> ShakeBy(Ref<Transform> target, float duration, Vector3 strength, int vibrato, float randomness) {
@@ -194,10 +200,10 @@ Ref<Tween> ShakeBy(Ref<Transform> target, float duration, Vector3 strength, int 
     NeedBoth(bool(get), bool(set));                                                              \
     return Self::To<Type>(get, set, end, duration);                                              \
   })
-RT_LUA_FUNCTIONS(rt::Tweens, TWEEN_TO(float), TWEEN_TO(Vector2), TWEEN_TO(Vector3), TWEEN_TO(Vector4), TWEEN_TO(Color),
+RT_LUA_FUNCTIONS(rt::Tweens, TWEEN_TO(double), TWEEN_TO(Vector2), TWEEN_TO(Vector3), TWEEN_TO(Vector4), TWEEN_TO(Color),
                  RT_FUNCTION(To, &ToRect), RT_FUNCTION(To, &ToQuaternion), RT_FUNCTION(Path, &TweenPath),
                  RT_FUNCTION(Text, &TweenText), RT_FUNCTION(Rotate, &TweenRotation),
-                 RT_FUNCTION(ShakePosition, &ShakeBy<&Self::ShakePosition>),
+                 RT_FUNCTION(Shake, &ShakeValue), RT_FUNCTION(ShakePosition, &ShakeBy<&Self::ShakePosition>),
                  RT_FUNCTION(ShakeRotation, &ShakeBy<&Self::ShakeRotation>), TWEEN(Move, Transform, Vector3),
                  TWEEN(LocalMove, Transform, Vector3), TWEEN(Scale, Transform, Vector3),
                  TWEEN(Rotate, Transform, Vector3), TWEEN(AnchoredMove, RectTransform, Vector2),
@@ -222,6 +228,7 @@ RT_LUA_FUNCTIONS(rt::Tweens, TWEEN_TO(float), TWEEN_TO(Vector2), TWEEN_TO(Vector
                  RT_FUNCTION(KillId, [](Box id) { Self::Kill(TweenId::Of(id)); }),
                  RT_FUNCTION(IsTweening, &Self::IsTweening), RT_FUNCTION(Kill, &Self::Kill),
                  RT_FUNCTION(Kill, [](Ref<Object> target) { Self::Kill(target); }), RT_FUNCTION(Pause, &Self::Pause),
-                 RT_FUNCTION(Play, &Self::Play));
+                 RT_FUNCTION(Play, &Self::Play),
+                 RT_FUNCTION(KillAll, [](std::optional<bool> complete) { Self::KillAll(complete.value_or(false)); }));
 
 }  // namespace rt

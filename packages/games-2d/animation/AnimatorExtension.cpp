@@ -329,7 +329,9 @@ bool AnimEventListener::Add(const std::string& clipName, float time, Callback ca
   event->arg0 = std::move(argument);
   event->animName = clipName;
   event->animEventname = key;
-  clip->AddEvent({time, "OnAnimEvent", key});
+  // Other figures have the same clip, and it keeps the moments of removed callbacks.
+  const rt::AnimationEvent moment{time, "OnAnimEvent", key};
+  if (std::ranges::count(clip->events, moment) == 0) clip->AddEvent(moment);
   eventsMap[key] = event;
   return true;
 }

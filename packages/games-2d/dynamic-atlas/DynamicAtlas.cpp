@@ -16,7 +16,8 @@ RT_CLASS(DynamicAtlasMgr);
 struct AtlasReset {
   static void Run() { DynamicAtlasMgr::_instance = nullptr; }
 };
-static const rt::StateReset reset(&AtlasReset::Run);
+// Textures are known by their names, and the next game has others of the same names.
+static const rt::StateReset reset(&AtlasReset::Run, rt::Until::GameEnds);
 
 namespace {
 
@@ -199,6 +200,17 @@ IntegerRectangle DynamicAtlas::InsertArea(int width, int height, int& page) {
   const IntegerRectangle area{free.x, free.y, width, height};
   target.Occupy(area, kPadding);
   return area;
+}
+
+std::optional<std::string> DynamicAtlas::Join(const rt::Ref<rt::Texture2D>& page, const rt::Rect& part) {
+  const auto found = std::ranges::find(m_PageList, page, &DynamicAtlasPage::GetTexture);
+  if (found == m_PageList.end()) return {};
+  for (auto& [name, place] : m_UsingTexture) {
+    if (place.texIndex != found->GetIndex() || !place.rect.Overlaps(part)) continue;
+    ++place.referenceCount;
+    return name;
+  }
+  return "";
 }
 
 void DynamicAtlas::RemoveTexture(const std::string& name, bool clearRange) {

@@ -101,6 +101,9 @@ class DynamicAtlas : public rt::Object {
   void SetTexture(const rt::Ref<rt::Texture>& texture, const OnCallBackTexRect& callBack);
   // Does the same for a texture of the app's resources, which is loaded when it has no place.
   void GetTeture(const std::string& name, const OnCallBackTexRect& callback);
+  // Counts one user more of what lies in that part of a page, and returns its texture's name, which is empty once that
+  // is forgotten. None for a texture that is no page of this atlas.
+  std::optional<std::string> Join(const rt::Ref<rt::Texture2D>& page, const rt::Rect& part);
   // Counts one user less. After the last one the name is forgotten, and with `clearRange` the place made transparent.
   // The place itself stays used.
   void RemoveTexture(const std::string& name, bool clearRange);

@@ -45,6 +45,11 @@ void AtlasPicture::RemoveImage(bool clearRange) {
 void AtlasPicture::Place(rt::Ref<rt::Sprite> sprite) {
   m_DefaultSprite = sprite;
   const rt::Ref<rt::Texture2D> texture = sprite ? sprite->GetTexture() : nullptr;
+  // The copy of a picture comes with a part of the atlas.
+  if (const auto name = texture ? GetAtlas()->Join(texture, sprite->GetRect()) : std::nullopt) {
+    m_SpriteName = *name;
+    return Show(sprite);
+  }
   m_SpriteName = texture ? texture->GetName() : "";
   GetAtlas()->SetTexture(texture, [&](const rt::Ref<rt::Texture2D>& page, const rt::Rect& rect) {
     // Another texture of that name may lie there, of another size.

@@ -27,6 +27,8 @@ Box Call(std::string method, A... args) {
 }  // namespace
 
 RT_LUA(Kestrum::Modules::Network::WebSocket);
+RT_LUA(rt::WebSocketClient, RT_METHOD(IsOpen), RT_METHOD(Abort));
+RT_LUA(rt::CancelSource, RT_METHOD(IsCancelled), RT_METHOD(Cancel), RT_METHOD(CancelAfter));
 RT_LUA_FUNCTIONS(Kestrum::Modules::Data::GamePersistHelper, RT_FUNCTION(GetplatformSystemClass, &GetHostClass),
                  RT_FUNCTION(SetplatformSystemClass, &SetHostClass), RT_FUNCTION(CallStatic, &Call<>),
                  RT_FUNCTION(CallStatic, &Call<Box>), RT_FUNCTION(CallStatic, (&Call<Box, Box>)),

@@ -10,7 +10,7 @@ using Headers = rt::OrderedMap<std::string, std::string>;
 namespace Kestrum::Modules::Network {
 
 RT_CLASS(WebSocket, RT_CONSTRUCTOR(), RT_FIELD(terminated), RT_FIELD(OnOpen), RT_FIELD(OnMessage), RT_FIELD(OnClose),
-         RT_FIELD(OnError),
+         RT_FIELD(OnError), RT_FIELD(ws), RT_FIELD(cts),
          RT_EXTENSION(Open,
                       [](Self& self, std::string url, std::optional<Headers> headInfo) {
                         self.Open(std::move(url), headInfo.value_or(Headers()));
@@ -49,6 +49,8 @@ void WebSocket::Open(std::string url, const rt::OrderedMap<std::string, std::str
 rt::Task<> WebSocket::OpenAsync(std::string url, rt::HttpHeaders headers) {
   const auto socket = rt::New<rt::WebSocketClient>();
   ws = socket;
+  cts = rt::New<rt::CancelSource>();
+  cts->GetToken().Register({rt::WeakRef(socket), &rt::WebSocketClient::Abort});
   std::exception_ptr error;
   try {
     co_await socket->Connect(std::move(url), std::move(headers));
@@ -122,14 +124,15 @@ rt::Task<> WebSocket::CloseAsync() {
   // From here on nothing more is received or sent, and a second call does nothing.
   isConnected = false;
   messageQueue.clear();
+  cts = nullptr;
   const rt::Ref<rt::WebSocketClient> socket = std::exchange(ws, nullptr);
   std::exception_ptr error;
   try {
-    if (socket->IsOpen()) co_await socket->Close(1000, "客户端主动关闭");
+    if (socket && socket->IsOpen()) co_await socket->Close(1000, "客户端主动关闭");
   } catch (...) {
     error = std::current_exception();
   }
-  socket->Abort();
+  if (socket) socket->Abort();
   if (error) Report(error);
   if (OnClose) rt::Guarded([&] { OnClose(); });
 }
@@ -148,6 +151,7 @@ void WebSocket::EndWithScripts() {
 void WebSocket::Leave() {
   isConnected = false;
   messageQueue.clear();
+  cts = nullptr;
   if (const auto socket = std::exchange(ws, nullptr)) socket->Abort();
 }
 

@@ -17,6 +17,9 @@ class WebSocket : public rt::Object {
   rt::Action<> OnClose;
   rt::Action<std::string> OnError;
 
+  rt::Ref<rt::WebSocketClient> ws;  // the present connection, or the attempt at one; none before Open and after Close
+  rt::Ref<rt::CancelSource> cts;    // gives it up, also while Close would do nothing yet
+
   // Does nothing while there is a connection. One that is still being made is given up.
   void Open(std::string url, const rt::OrderedMap<std::string, std::string>& headInfo);
   // A message for which there is no connection is dropped. One that could not be sent stays first in the queue.
@@ -32,7 +35,6 @@ class WebSocket : public rt::Object {
   void Leave();
   void Report(const std::exception_ptr& error);
 
-  rt::Ref<rt::WebSocketClient> ws;
   bool isConnected = false;
   bool sendIng = false;
   std::deque<std::string> messageQueue;

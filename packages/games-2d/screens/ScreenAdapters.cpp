@@ -35,6 +35,8 @@ void BaseScreenAdapter::OnCreated() {
 void BaseScreenAdapter::OnEnabled() {
   CustomEventListener::AddEventListener(kFoldScreenChange, {rt::WeakRef(this), &BaseScreenAdapter::OnFoldScreenChange},
                                         false);
+  // The phone may have been folded while this was hidden.
+  if (_fitted != Info::GetScreenSize()) CheckScreen();
 }
 
 void BaseScreenAdapter::OnDisabled() {
@@ -43,8 +45,8 @@ void BaseScreenAdapter::OnDisabled() {
 }
 
 void BaseScreenAdapter::CheckScreen() {
-  const rt::Vector2 size = Info::GetScreenSize();
-  CheckScale(size.x, size.y);
+  _fitted = Info::GetScreenSize();
+  CheckScale(_fitted.x, _fitted.y);
 }
 
 void BaseScreenAdapter::PreCheckScreen(int width, int height) {

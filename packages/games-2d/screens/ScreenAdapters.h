@@ -13,7 +13,7 @@ namespace Kestrum::Modules::ScreenAdapter {
 enum class ScreenAdapterType : int32_t { Adapter16x9, Adapter4x3 };
 RT_ENUM(ScreenAdapterType, Adapter16x9, Adapter4x3)
 
-// Fits when it is created, and at each "FOLD_SCREEN_CHANGE" on the bus while it is enabled.
+// Fits when it is created and at each "FOLD_SCREEN_CHANGE" on the bus; one that it has missed counts when it is shown.
 class BaseScreenAdapter : public rt::Behaviour {
   RT_OBJECT(BaseScreenAdapter)
   // Fits to the size that Info keeps.
@@ -31,6 +31,9 @@ class BaseScreenAdapter : public rt::Behaviour {
   void OnCreated() override;
   void OnEnabled() override;
   void OnDisabled() override;
+
+ private:
+  rt::Vector2 _fitted;  // the size of the screen that counts now
 };
 
 // Widens the camera on its object where the screen is narrower than the design, so that all of its width is in view.

@@ -61,10 +61,15 @@ void TopTipsText::OnFrame() {
 
 // ---- TopTipsNode
 
-void TopTipsNode::OnEnabled() { TopTipsManager::AddTopTipsNode(this); }
+void TopTipsNode::OnEnabled() {
+  TopTipsManager::AddTopTipsNode(this);
+  // The label may be one that another has left.
+  SetText(_text);
+}
 void TopTipsNode::OnDisabled() { TopTipsManager::RemoveTopTipsNode(this); }
 
 void TopTipsNode::SetText(const std::string& value) {
+  _text = value;
   if (Target) Target->SetTextValue(value);
 }
 

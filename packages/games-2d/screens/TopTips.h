@@ -36,6 +36,7 @@ class TopTipsNode : public rt::Behaviour {
   static constexpr float UpdateInterval = 0.1f;
   rt::Ref<TopTipsText> Target;  // the label
 
+  // The label has the text again when the node is hidden and shown.
   void SetText(const std::string& value);
   void UpdateTargetPosition();
 
@@ -45,6 +46,7 @@ class TopTipsNode : public rt::Behaviour {
   void OnLateFrame() override;
 
  private:
+  std::string _text;
   float timer = 0;
 };
 

@@ -11,12 +11,10 @@ RT_CLASS(MeshSprite, RT_BASES(rt::Component), RT_FIELD(texture), RT_FIELD(meshSp
 
 rt::Ref<rt::Mesh> MeshSprite::GetMesh() {
   if (m_mesh) return m_mesh;
-  const auto filter = GetSceneObject()->GetOrAddComponent<rt::MeshFilter>();
-  if (!filter->mesh) {
-    filter->mesh = rt::New<rt::Mesh>();
-    filter->mesh->SetName("MeshSprite");
-  }
-  return m_mesh = filter->mesh;
+  m_mesh = rt::New<rt::Mesh>();
+  m_mesh->SetName("MeshSprite");
+  GetSceneObject()->GetOrAddComponent<rt::MeshFilter>()->mesh = m_mesh;
+  return m_mesh;
 }
 
 rt::Ref<rt::Material> MeshSprite::GetMaterial() {
@@ -24,7 +22,7 @@ rt::Ref<rt::Material> MeshSprite::GetMaterial() {
   const auto renderer = GetSceneObject()->GetOrAddComponent<rt::MeshRenderer>();
   if (!renderer->GetSharedMaterial())
     renderer->SetSharedMaterial(rt::New<rt::Material>(rt::Shader::Find("Sprites/Default")));
-  return m_material = renderer->GetSharedMaterial();
+  return m_material = renderer->GetMaterial();
 }
 
 void MeshSprite::SetTexture(const rt::Ref<rt::Texture>& value) {

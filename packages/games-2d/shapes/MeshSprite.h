@@ -27,7 +27,8 @@ class MeshSprite : public rt::Component {
   std::vector<rt::Vector2> uvs;
   std::vector<int> triangles;
 
-  // The filter's mesh and the renderer's material, made where there is none. They stay the same from then on.
+  // These return its own mesh, and its own copy of the renderer's material. A copy of the object has others: it bends
+  // and is painted by itself.
   rt::Ref<rt::Mesh> GetMesh();
   rt::Ref<rt::Material> GetMaterial();
 

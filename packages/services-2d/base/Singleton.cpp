@@ -31,9 +31,11 @@ void RememberRelease(rt::Action<> release) {
 }
 
 void PlaceUnderBoot(const rt::Ref<rt::SceneObject>& object) {
-  rt::Ref<rt::SceneObject> boot = rt::SceneObject::Find("Boot");
-  if (!boot) {
-    boot = rt::New<rt::SceneObject>("Boot");
+  // Not looked up by its name: a game may call one of its own things "Boot", and that goes with its scene.
+  static rt::WeakRef<rt::SceneObject> made;
+  rt::Ref<rt::SceneObject> boot = made.Lock();
+  if (!boot || !boot->GetActiveInHierarchy()) {
+    made = boot = rt::New<rt::SceneObject>("Boot");
     rt::KeepForApp(boot);
   }
   if (object) object->GetTransform()->SetParent(boot->GetTransform());

@@ -38,7 +38,7 @@ TEST_F(LuaLibrary, ScriptsBuildAndMoveAScene) {
 
   Run(R"(
     rt.Tweens.Move(card.transform, rt.Vector3(10, 0, 0), 0.5):SetEase(rt.Ease.Linear):OnComplete(function() arrived = true end)
-    rt.Tweens.To(function() return shown or 0 end, function(v) shown = v end, 8, 0.5)
+    rt.Tweens.To(function() return shown or 0 end, function(v) shown = v end, 16777217, 0.5)
     value = {rt.Rect(0, 0, 1, 1), rt.Quaternion.Euler(0, 0, 0), rt.Vector3(), ''}
     local function get(i) return function() return value[i] end end
     local function set(i) return function(v) value[i] = v end end
@@ -52,7 +52,8 @@ TEST_F(LuaLibrary, ScriptsBuildAndMoveAScene) {
   EXPECT_EQ(
       Run("return card.transform.position.x, arrived, shown, value[1].height, value[3].y, value[4], "
           "math.floor((value[2] * rt.Vector3(1, 0, 0)).y + 0.5), math.abs(wheel.eulerAngles.z - 180) < 20"),
-      "10 True 8 6 5 hello 1 True");
+      "10 True 16777217 6 5 hello 1 True");
+  EXPECT_EQ(Run("rt.Tweens.KillAll() return rt.Tweens.IsTweening(wheel)"), "False");
 
   Run("rt.EngineObject.Destroy(card)");
   loop.Step();

@@ -292,6 +292,10 @@ std::vector<uint8_t> PackageAssetsLoader::ReadAllBytes(const std::string& path) 
   return bytes;
 }
 
+std::istringstream PackageAssetsLoader::OpenText(const std::string& path) {
+  return std::istringstream(ReadAllText(path));
+}
+
 std::string PackageAssetsLoader::ReadAllText(const std::string& path) {
   return rt::DecodeText(ReadAllBytes(path));
 }

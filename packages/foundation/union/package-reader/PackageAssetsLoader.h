@@ -1,5 +1,6 @@
 #pragma once
 #include <optional>
+#include <sstream>
 #include <string>
 #include <vector>
 
@@ -55,6 +56,8 @@ class PackageAssetsLoader {
   static rt::Ref<rt::AssetBundle> LoadAssetBundle(const std::string& path, uint32_t crc);
   static rt::Ref<rt::BundleRequest> LoadAssetBundleAsync(const std::string& path, uint32_t crc);
   static rt::Ref<rt::Stream> OpenRead(const std::string& path);
+  // For std::getline and the like. The text is decoded as ReadAllText does it.
+  static std::istringstream OpenText(const std::string& path);
   static std::string ReadAllText(const std::string& path);
   static std::vector<std::string> ReadAllLines(const std::string& path);
   static std::vector<uint8_t> ReadAllBytes(const std::string& path);

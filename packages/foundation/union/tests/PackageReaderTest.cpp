@@ -94,6 +94,9 @@ TEST_F(Package, ReadsAndListsFilesOfAllArchives) {
     EXPECT_FALSE(PackageAssetsLoader::FileExists("classes.dex"));
     EXPECT_EQ(PackageAssetsLoader::ReadAllLines("subapp/list.json"), Strings{"[]"});
     EXPECT_EQ(PackageAssetsLoader::ReadAllText("app-launch/version.json"), "7");
+    int version = 0;
+    PackageAssetsLoader::OpenText("app-launch/version.json") >> version;
+    EXPECT_EQ(version, 7);
     EXPECT_TRUE(PackageAssetsLoader::DirectoryExists("subapp/hall"));
     EXPECT_FALSE(PackageAssetsLoader::DirectoryExists("SubApp/hall"));
     EXPECT_FALSE(PackageAssetsLoader::DirectoryExists("subapp/list.json"));

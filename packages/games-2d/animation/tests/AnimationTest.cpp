@@ -285,6 +285,8 @@ TEST_F(AnimationTest, MomentsAreKeptByClipTimeAndArgument) {
   EXPECT_EQ(play(), "c") << "0.55 begins with 0.5";
   listener->RemoveEvent("walk");
   EXPECT_EQ(play(), "");
+  EXPECT_TRUE(listener->AddEvent1("walk", 0.5f, hear("d")));
+  EXPECT_EQ(play(), "d") << "the clip has kept the moment";
 }
 
 TEST_F(AnimationTest, LabelsTellWhatASkeletonPlays) {

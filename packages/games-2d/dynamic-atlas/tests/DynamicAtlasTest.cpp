@@ -1,6 +1,8 @@
+#include "engine/core/StateReset.h"
 #include "engine/graphics/GraphicsCapabilities.h"
 #include "engine/graphics/GraphicsDevice.h"
 #include "engine/scene/SceneManager.h"
+#include "engine/scene/content/Copy.h"
 #include "engine/ui/Canvas.h"
 #include "games-2d/dynamic-atlas/DynamicPictures.h"
 #include "tests/support/ColorPictures.h"
@@ -96,6 +98,13 @@ TEST_F(DynamicAtlasTest, TheLastUserTakesThePictureAway) {
   EXPECT_TRUE(log.Contains("Failed To load Texture:no such texture"));
 }
 
+TEST_F(DynamicAtlasTest, TheNextGameHasItsOwnPictures) {
+  Place(Make("icon", 16, 16));
+  rt::StateReset::RunAll(rt::Until::GameEnds);
+  atlas = DynamicAtlasMgr::GetS()->GetDynamicAtlas(DynamicAtlasGroup::Size_256);
+  EXPECT_FALSE(atlas->Find("icon"));
+}
+
 TEST_F(DynamicAtlasTest, ImagesAndSpritesMoveIn) {
   const auto canvas = rt::New<rt::SceneObject>("canvas")->AddComponent<rt::Canvas>();
   const auto object = rt::New<rt::SceneObject>("image");
@@ -108,6 +117,11 @@ TEST_F(DynamicAtlasTest, ImagesAndSpritesMoveIn) {
   EXPECT_EQ(image->GetSprite()->GetTexture(), atlas->GetPageList()[0].GetTexture());
   EXPECT_EQ(image->GetSprite()->GetRect(), (rt::Rect{0, 0, 10, 20}));
   EXPECT_EQ(image->GetSprite()->GetPixelsPerUnit(), 50);
+  EXPECT_EQ(atlas->Find("green")->referenceCount, 1);
+  const auto copy = rt::Copy(object, canvas->GetTransform())->GetComponent<DynamicImage>();
+  EXPECT_EQ(copy->GetSprite(), image->GetSprite());
+  EXPECT_EQ(atlas->Find("green")->referenceCount, 2);
+  copy->RemoveImage(true);
   EXPECT_EQ(atlas->Find("green")->referenceCount, 1);
 
   // A part of a sheet stays that part.

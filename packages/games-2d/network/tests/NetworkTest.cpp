@@ -195,6 +195,16 @@ TEST_F(NetworkTest, SocketsReportWhatTheyMeet) {
     socket->Open(url, {});
     EXPECT_TRUE(Await([&] { return !error.empty(); })) << url;
   }
+  // A script gives up an attempt, which Close does not end yet.
+  server.Misbehave("/deaf", {.delay = 100}, 1);
+  const auto lua = rt::New<rt::LuaEnvironment>();
+  lua->DoString(
+      "local socket = Kestrum.Modules.Network.WebSocket() assert(not socket.ws and not socket.cts) "
+      "socket.OnError = function(text) problem = text end "
+      "socket:Open(...) assert(not socket.ws:IsOpen()) socket:Close() socket.cts:Cancel() assert(not problem)",
+      "game", nullptr, {"ws" + server.GetUrl("/deaf").substr(4)});
+  EXPECT_TRUE(Await([&] { return !lua->GetGlobals()->Get<std::string>("problem").empty(); }));
+  lua->Dispose();
   // Nobody waits for a server that says nothing.
   const auto socket = rt::New<rt::WebSocketClient>();
   const rt::Task<> connected = socket->Connect("ws" + server.GetUrl("/silent").substr(4), {});

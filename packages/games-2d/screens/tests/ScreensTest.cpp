@@ -215,6 +215,11 @@ TEST_F(ScreensTest, TipsFollowTheirObjects) {
   loop.Pass(0.1);
   EXPECT_EQ(cow->Target->GetTransform()->GetPosition(), rt::Vector3());
 
+  for (bool isOn : {false, true}) {
+    for (const auto& node : {cow, duck}) node->SetEnabled(isOn);
+  }
+  EXPECT_EQ(cow->Target->GetTextValue(), "Ani: walk") << "the labels have changed places";
+
   const auto label = cow->Target;
   TopTipsManager::AddTopTipsNode(cow);
   EXPECT_EQ(cow->Target, label);
@@ -290,6 +295,10 @@ TEST_F(ScreensTest, ScenesFitTheScreen) {
   }
   EXPECT_GE(changes, 4);
   log.Clear();  // "no size" is an error
+  panel->SetActive(false);
+  CustomEventListener::DispatchEvent("FOLD_SCREEN_CHANGE", R"({"x":1068,"y":600})");
+  panel->SetActive(true);
+  EXPECT_EQ(rt::RectTransform::Of(*panel).GetSizeDelta(), rt::Vector2(1068, 600)) << "folded while it was hidden";
 
   // In games of the Vyr line the panel is the whole canvas, and 16:9 matches the width.
   Info::LoadGameData = rt::New<App::LoadGameData>();

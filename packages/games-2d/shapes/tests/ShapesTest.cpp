@@ -2,6 +2,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/scene/Layers.h"
+#include "engine/scene/content/Copy.h"
 #include "games-2d/shapes/MeshSprite.h"
 #include "games-2d/shapes/ScreenEffects.h"
 #include "games-2d/shapes/Slicer2D.h"
@@ -204,6 +205,13 @@ TEST_F(ShapesTest, MeshSpritesAreGridsThatScriptsBend) {
     EXPECT_THROW(flag->SetMeshData(row, col), rt::ArgumentOutOfRangeException);
   }
   EXPECT_EQ(flag->row, 3);
+
+  flag->SetTexture(dots);
+  flag->SetVertices(std::vector<Vector3>(6, {7, 0, 0}));
+  const auto copy = rt::Copy(object)->GetComponent<MeshSprite>();
+  copy->SetTexture(rt::New<rt::Texture2D>(1, 1));
+  EXPECT_EQ(flag->GetMesh()->GetVertices()[0].x, 7);
+  EXPECT_EQ(object->GetComponent<rt::MeshRenderer>()->GetSharedMaterial()->GetMainTexture(), dots);
 }
 
 TEST_F(ShapesTest, SpritesAreStampedOntoASurface) {

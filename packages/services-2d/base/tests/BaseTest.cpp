@@ -40,6 +40,7 @@ struct Base2D : testing::Test {
 
 TEST_F(Base2D, SingletonsLiveUnderBootAndAreMadeAfreshAfterTheirEnd) {
   EXPECT_FALSE(Hub::HasInstance());
+  rt::New<rt::SceneObject>("Boot");  // a game's, which goes with its scene
   auto hub = Hub::GetInstance();
   auto tool = Tools::CoroutineTool::GetInstance();
   rt::SceneManager::LoadScene("__Empty__");
