@@ -2,6 +2,7 @@
 
 #include "engine/core/Log.h"
 #include "engine/core/StateReset.h"
+#include "engine/core/TakeOut.h"
 #include "engine/core/text/Format.h"
 #include "engine/lua/LuaExport.h"
 #include "engine/scene/SceneManager.h"
@@ -53,10 +54,19 @@ using AnimationPlayable::MainAnimationPlayableController;
 
 constexpr float kLastProgress = 0.999f;
 
-// Runs when a scene goes: the clips may be used again without the scripts that listened.
+// Runs when a scene goes: the clips may be used again without the scripts that listened. Those of figures in the scenes
+// that stay keep their moments.
 void ForgetClips(const rt::Ref<rt::Scene>&) {
-  rt::SceneManager::SceneUnloaded.Remove(&ForgetClips);
-  for (const auto& clip : std::exchange(AnimationEventListener::clips, {})) AnimatorExtension::UnSubscription(clip);
+  std::vector<rt::Ref<rt::AnimationClip>> used;
+  for (const auto& listener : rt::SceneManager::FindComponents<AnimationEventListener>(true)) {
+    const auto animator = listener->GetComponent<rt::Animator>();
+    if (animator && (listener->Action || listener->StringAction))
+      std::ranges::copy(AnimatorExtension::GetClips(animator), std::back_inserter(used));
+  }
+  auto& clips = AnimationEventListener::clips;
+  for (const auto& clip : rt::TakeOut(clips, [&](const auto& clip) { return std::ranges::count(used, clip) == 0; }))
+    AnimatorExtension::UnSubscription(clip);
+  if (clips.empty()) rt::SceneManager::SceneUnloaded.Remove(&ForgetClips);
 }
 
 const rt::StateReset reset([] {

@@ -16,7 +16,8 @@ class AnimationEventListener : public rt::Behaviour {
   rt::Action<std::string> StringAction;
   int Times = 0;                       // how many calls are left before the listener goes; below 1 it stays
   std::vector<std::string> ClipNames;  // for scripts alone
-  // The clips that moments were added to. They lose all their events when the next scene is unloaded.
+  // The clips that moments were added to. When a scene is unloaded, those that no listener needs any more lose all their
+  // events.
   static std::vector<rt::Ref<rt::AnimationClip>> clips;
 
   void Once() { Times = 1; }

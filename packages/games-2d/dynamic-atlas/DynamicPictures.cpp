@@ -39,7 +39,9 @@ void AtlasPicture::SetImage(const std::string& name) {
 }
 
 void AtlasPicture::RemoveImage(bool clearRange) {
-  if (m_Group && !m_SpriteName.empty()) GetAtlas()->RemoveTexture(m_SpriteName, clearRange);
+  // Only once, and whoever shows the same picture later asks for it anew.
+  const std::string name = std::exchange(m_SpriteName, "");
+  if (m_Group && !name.empty()) GetAtlas()->RemoveTexture(name, clearRange);
 }
 
 void AtlasPicture::Place(rt::Ref<rt::Sprite> sprite) {
@@ -78,8 +80,9 @@ void DynamicImage::OnCreated() {
 }
 
 void DynamicImage::SetImage() {
-  if (GetSprite() && GetSprite() == _placed) return;  // it shows a part of the atlas already
-  Place(GetSprite());
+  const bool isPlaced = GetSprite() && GetSprite() == _placed;
+  if (isPlaced && !m_SpriteName.empty()) return;  // it shows a part of the atlas already
+  Place(isPlaced ? m_DefaultSprite : GetSprite());
 }
 
 void DynamicImage::Show(const rt::Ref<rt::Sprite>& sprite) {
@@ -92,14 +95,19 @@ void DynamicSprite::OnCreated() {
   spriteRenderer = GetComponent<rt::SpriteRenderer>();
   m_DefaultSprite = spriteRenderer ? spriteRenderer->sprite : nullptr;
   if (!Atlas::SupportCopyTexture()) return;
+  _living.push_back(this);
   // The handler outlives the component, which goes before its scene.
   rt::SceneManager::SceneUnloaded.Add({this, &DynamicSprite::OnSceneUnloaded});
   SetImage();
 }
 
+void DynamicSprite::OnDestroyed() { std::erase(_living, this); }
+
 void DynamicSprite::OnSceneUnloaded(const rt::Ref<rt::Scene>&) {
-  DynamicAtlasMgr::GetS()->Dispose(atlasGroup);
+  if (!IsDestroyed()) return;
   rt::SceneManager::SceneUnloaded.Remove({this, &DynamicSprite::OnSceneUnloaded});
+  if (std::ranges::count(_living, atlasGroup, &DynamicSprite::atlasGroup) == 0)
+    DynamicAtlasMgr::GetS()->Dispose(atlasGroup);
 }
 
 void DynamicSprite::SetImage() {

@@ -60,8 +60,8 @@ class DynamicImage : public rt::UIImage, public AtlasPicture {
   rt::Ref<rt::Sprite> _placed;
 };
 
-// Does the same for the sprite renderer on its object, where the device can copy between textures. When any scene is
-// unloaded, the atlas of its group goes with all pages.
+// Does the same for the sprite renderer on its object, where the device can copy between textures. The atlas of a group
+// goes, with all pages, when a scene is unloaded and no such sprite of the group is left.
 class DynamicSprite : public rt::Behaviour, public AtlasPicture {
   RT_OBJECT(DynamicSprite)
   DynamicSprite() : AtlasPicture(DynamicAtlasGroup::Size_2048) {}
@@ -75,11 +75,13 @@ class DynamicSprite : public rt::Behaviour, public AtlasPicture {
 
  protected:
   void OnCreated() override;
+  void OnDestroyed() override;
   void Show(const rt::Ref<rt::Sprite>& sprite) override;
 
  private:
   void OnSceneUnloaded(const rt::Ref<rt::Scene>& scene);
 
+  static inline std::vector<DynamicSprite*> _living;
   rt::Ref<rt::SpriteRenderer> spriteRenderer;
 };
 

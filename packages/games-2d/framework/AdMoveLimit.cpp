@@ -23,6 +23,8 @@ using App::ShownBanner;
 static constexpr float kBannerHeight = 84;
 static constexpr float kBannerWidthToHeight = 7.64f;
 
+static rt::Vector2 GetScreenSize() { return {float(rt::Screen::Get().width), float(rt::Screen::Get().height)}; }
+
 void AdMoveLimit::Init(bool ignoreCollider) {
   if (GetSceneObject()->GetActiveInHierarchy()) StartRoutine(InitRectDelay(ignoreCollider));
 }
@@ -54,7 +56,8 @@ void AdMoveLimit::InitRect(bool ignoreCollider) {
     const rt::Vector3 point = camera->ScreenToWorldPoint({x, y, 0});
     return rt::Vector2{point.x, point.y};
   };
-  const auto width = float(rt::Screen::Get().width), height = float(rt::Screen::Get().height);
+  _screen = GetScreenSize();
+  const auto [width, height] = _screen;
   const float scale = height / 600;
   const float right = width - scale * marginRight;
   // From the edges of a free area to where the object's position may lie.
@@ -104,7 +107,8 @@ void AdMoveLimit::SetLocalPosition(float x, float y) {
 
 void AdMoveLimit::LimitInRect() {
   if (!_hasInit) return;
-  if (isAddAD != ShownBanner::hasAd) InitRect(isIgnoreCollider);
+  // The banner comes and goes, and phones are folded.
+  if (isAddAD != ShownBanner::hasAd || _screen != GetScreenSize()) InitRect(isIgnoreCollider);
   const rt::Vector3 position = GetTransform()->GetPosition();
   const rt::Vector3 point{position.x, position.y, 0};
   std::optional<rt::Vector3> nearest;

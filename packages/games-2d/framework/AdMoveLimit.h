@@ -39,6 +39,7 @@ class AdMoveLimit : public rt::Behaviour, public rt::IEditorHooks {
   rt::Rect boundingRect;
   std::vector<rt::Bounds> limitArea;
   rt::Bounds _bannerBounds;
+  rt::Vector2 _screen;  // the size that the limits are for
   bool isAddAD = false;  // the limits leave room for the banner
   bool isIgnoreCollider = false;
   bool _hasInit = false;

@@ -115,6 +115,12 @@ void TouchManager::UnbindTouch(const rt::Ref<rt::SceneObject>& obj) {
 void TouchMerge::ColliderMerge() {
   std::vector<rt::Ref<rt::Collider2D>> colliders = GetComponentsInChildren<rt::Collider2D>();
   if (colliders.empty()) return;
+  // The box turns and grows with its object, so the colliders are measured while that is upright and in full size.
+  rt::Transform& transform = *GetTransform();
+  const rt::Quaternion rotation = transform.GetLocalRotation();
+  const rt::Vector3 scale = transform.GetLocalScale();
+  transform.SetRotation(rt::Quaternion::Identity());
+  transform.SetLocalScale(rt::Vector3::One());
   rt::Ref<rt::BoxCollider2D> merged = GetComponent<rt::BoxCollider2D>();
   rt::Bounds all = merged ? merged->GetBounds() : colliders.front()->GetBounds();
   if (!merged) merged = GetSceneObject()->AddComponent<rt::BoxCollider2D>();
@@ -123,9 +129,12 @@ void TouchMerge::ColliderMerge() {
     all.Encapsulate(collider->GetBounds());
     rt::DestroyImmediate(collider);
   }
-  const rt::Vector3 center = all.center - GetTransform()->GetPosition();
-  merged->offset = {center.x, center.y};
-  merged->size = {all.extents.x * 2, all.extents.y * 2};
+  const rt::Vector2 low = transform.InverseTransformPoint(all.Min()).XY();
+  const rt::Vector2 high = transform.InverseTransformPoint(all.Max()).XY();
+  merged->offset = (low + high) / 2;
+  merged->size = {std::abs(high.x - low.x), std::abs(high.y - low.y)};
+  transform.SetLocalScale(scale);
+  transform.SetLocalRotation(rotation);
 }
 
 }  // namespace Kestrum::Modules::Touch

@@ -84,8 +84,7 @@ class TouchManager {
   static void UnbindTouch(const rt::Ref<rt::SceneObject>& obj);
 };
 
-// Makes one box of all 2D colliders on its object and below it, so that a touch anywhere hits the object itself. The
-// box ignores how the object is turned and scaled.
+// Makes one box of all 2D colliders on its object and below it, so that a touch anywhere hits the object itself.
 class TouchMerge : public rt::Behaviour {
   RT_OBJECT(TouchMerge)
   // Happens once by itself, when the component starts.

@@ -133,7 +133,7 @@ class DL {
 
   // Downloads that start from now on give up after so many seconds without any data.
   static inline float defaultRequestTimeout = 30.0f;
-  // Each reading thread has a buffer of so many bytes.
+  // Changes nothing: the network decides in how large pieces bytes come.
   static inline int downloadBufferSize = 100'000;
 
   // These give 0 or none until somebody has installed a simple manager.

@@ -250,6 +250,9 @@ TEST_F(AnimationTest, ScriptsGoToStatesAndHearOfMoments) {
     return heard .. listener.Times)",
                                   "test", nullptr, {rt::Box(hero)});
   EXPECT_EQ(seen.at(0).ToString(), "xz1");
+  rt::SceneManager::UnloadSceneAsync(rt::SceneManager::CreateScene("popup"));
+  loop.Pass(0.1);
+  EXPECT_FALSE(walk->events.empty()) << "the hero is still there";
   rt::SceneManager::LoadScene("__Empty__");
   EXPECT_TRUE(walk->events.empty());
   EXPECT_TRUE(AnimationEventListener::clips.empty());

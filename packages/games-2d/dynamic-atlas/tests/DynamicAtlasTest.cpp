@@ -122,7 +122,12 @@ TEST_F(DynamicAtlasTest, ImagesAndSpritesMoveIn) {
   EXPECT_EQ(copy->GetSprite(), image->GetSprite());
   EXPECT_EQ(atlas->Find("green")->referenceCount, 2);
   copy->RemoveImage(true);
+  copy->RemoveImage(true);
   EXPECT_EQ(atlas->Find("green")->referenceCount, 1);
+  image->RemoveImage(true);
+  EXPECT_FALSE(atlas->Find("green"));
+  image->SetImage();
+  EXPECT_TRUE(atlas->Find("green"));
 
   // A part of a sheet stays that part.
   image->SetSprite(rt::New<rt::Sprite>(Make("sheet", 30, 10), rt::Rect{20, 4, 10, 6}, rt::Vector2()));
@@ -147,8 +152,10 @@ TEST_F(DynamicAtlasTest, ImagesAndSpritesMoveIn) {
   EXPECT_TRUE(log.Contains("Texture saved to: " + app / "app/base.apk/assets/red.png"));
   EXPECT_THROW(DynamicSprite::SaveTextureToFile(Make("red", 3, 2), "../red.png"), rt::IOException);
 
-  // The atlas of the sprite's group goes with any scene, and the next one is new.
+  // The atlas of the sprite's group stays while other scenes go. It goes with the last sprite, and the next one is new.
   const auto mine = DynamicAtlasMgr::GetS()->GetDynamicAtlas(DynamicAtlasGroup::Size_2048);
+  rt::SceneManager::UnloadSceneAsync(rt::SceneManager::CreateScene("popup"));
+  loop.Pass(0.1);
   EXPECT_EQ(mine->GetPageList().size(), 1u);
   rt::SceneManager::LoadScene("__Empty__");
   EXPECT_EQ(mine->GetPageList().size(), 0u);

@@ -128,6 +128,9 @@ TEST_F(BannerTest, ObjectsStayClearOfIt) {
   for (int i = 0; i < 3; ++i) loop.Step();
   EXPECT_EQ(place(9, 9), P(3.5f, 2.5f));
   EXPECT_EQ(place(0, -9), P(0, -2));
+  rt::Screen::Get().SetResolution(1200, 600);
+  EXPECT_EQ(place(9, 9), P(5.5f, 2.5f)) << "unfolded";
+  rt::Screen::Get().SetResolution(800, 600);
 
   App::ShownBanner::hasAd = true;
   EXPECT_EQ(place(0, 9), P(0, 1.66f));

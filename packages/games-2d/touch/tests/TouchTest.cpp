@@ -379,6 +379,9 @@ TEST_F(TouchTest, MergedCollidersAreOneBox) {
   part->GetTransform()->SetParent(object->GetTransform());
   part->GetTransform()->SetPosition({4, 0, 0});
   part->AddComponent<rt::BoxCollider2D>()->size = {2, 2};
+  // A card that pops up starts small and turned.
+  object->GetTransform()->SetLocalScale({});
+  object->GetTransform()->SetLocalEulerAngles({0, 0, 90});
   const auto merge = object->AddComponent<TouchMerge>();
   loop.Step();
   for (int i = 0; i < 2; ++i, merge->ColliderMerge()) {

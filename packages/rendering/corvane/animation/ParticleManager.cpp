@@ -92,14 +92,18 @@ void ParticleManager::DisposeCurves() {
   m_ColorEvaluator.Dispose();
 }
 
-// The emit timer carries the unspent part of a particle into the next frame.
+// The emit timer carries the unspent part of a particle into the next frame. What a silent time or the maximum has held
+// back is not made up for.
 int ParticleManager::ComputeEmitCount(int alive) {
-  if (!(m_TotalTimer < m_Duration) || m_MinimumLifeTime < 0.001f) return 0;
-  const float rate = m_RateOverTime * m_RateCurve.Evaluate(m_TotalTimer / m_Duration);
-  if (!(rate >= 0.001f)) return 0;
+  const bool emits = m_TotalTimer < m_Duration && m_MinimumLifeTime >= 0.001f;
+  const float rate = emits ? m_RateOverTime * m_RateCurve.Evaluate(m_TotalTimer / m_Duration) : 0;
+  if (!(rate >= 0.001f)) {
+    m_EmitTimer = 0;
+    return 0;
+  }
   const int count =
       std::clamp(rt::ToInt(std::floor(rate * m_EmitTimer)), 0, std::max(m_MaximumParticles, alive) - alive);
-  m_EmitTimer -= count / rate;
+  m_EmitTimer = std::min(m_EmitTimer - count / rate, 1 / rate);
   return count;
 }
 

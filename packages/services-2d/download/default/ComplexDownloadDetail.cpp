@@ -42,8 +42,7 @@ rt::Task<> ComplexDownloadDetail::Start(rt::Ref<DownloadTokens> tokens, bool out
   if (_run) return nullptr;
   // The service's start registers the verifiers.
   DL::GetStatistics();
-  ::ZQV::Impl::DL::DownloadOrder order{&kGeneration,    _url, _destPath, _options, DL::downloadBufferSize,
-                                       rt::HttpClient()};
+  ::ZQV::Impl::DL::DownloadOrder order{_url, _destPath, _options, &kGeneration};
   _run = rt::New<DownloadRun>(std::move(order), std::move(tokens), outerTokens);
   _isDone = _hasTimedOut = false;
   _exception = nullptr;
@@ -56,7 +55,7 @@ rt::Task<> ComplexDownloadDetail::Run(rt::Ref<DownloadRun> run, int number) {
     auto answer = co_await run->Probe();
     auto file = run->Describe(*answer);
     // A file without a tag is never taken for the one of an earlier attempt.
-    if (file.eTag.empty()) file.eTag = '"' + rt::Guid::New().ToText("N") + '"';
+    if (answer->GetResponseHeader("ETag").value_or("").empty()) file.eTag = '"' + rt::Guid::New().ToText("N") + '"';
     co_await run->Transfer(file, {this, &ComplexDownloadDetail::ReportProgress});
   } catch (...) {
     failure = std::current_exception();
@@ -72,7 +71,6 @@ rt::Task<> ComplexDownloadDetail::Run(rt::Ref<DownloadRun> run, int number) {
   } else {
     Done(ToDownloadError(failure));
   }
-  run->DropDownloader();
 }
 
 void ComplexDownloadDetail::Stop() {

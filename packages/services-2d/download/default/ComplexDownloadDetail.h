@@ -8,7 +8,7 @@ class DownloadRun;
 
 namespace Kestrum::DownLoad::Default {
 
-// The download of one file to disk, by the HTTP-client downloaders of the newer service. It completes once for each
+// The download of one file to disk, by the mechanism of the newer service. It completes once for each
 // run, and can be run again.
 class ComplexDownloadDetail : public DownloadDetailBase {
   RT_OBJECT(ComplexDownloadDetail)
@@ -29,7 +29,7 @@ class ComplexDownloadDetail : public DownloadDetailBase {
   rt::Task<> RestartAsync(rt::Ref<DownloadTokens> tokens, bool outerTokens = true);
 
   float GetProgress() const override;
-  // Returns the status of a probe that has failed, or 0. That of a failed transfer is there while its end is told.
+  // Returns the status with which the server has refused, or 0.
   int GetHttpCode() const override;
   // Whether the server's silence has ended the last run. Its error says Cancelled all the same.
   bool HasTimedOut() const { return _hasTimedOut; }

@@ -33,7 +33,10 @@ class DownloadTokens : public rt::Object, public ::ZQV::Impl::DL::ITransferToken
   rt::Ref<DownloadTokens> GetChild();
 
  private:
-  void ResetTimeout(int milliseconds) override { ResetRequestTimeout(milliseconds); }
+  // News of a transfer may come after its end.
+  void ResetTimeout(int milliseconds) override {
+    if (!_disposed) ResetRequestTimeout(milliseconds);
+  }
 
   const int _requestTimeout;
   const rt::Ref<rt::CancelSource> _operatorTokenSrc;

@@ -53,8 +53,8 @@ class OlderDownloadTest : public test::ServedFile {
 TEST_F(OlderDownloadTest, StopRestartSuccess) {
   auto detail = StartStalling();
   detail->Stop();
-  EXPECT_EQ(rt::OutsideWork::GetCount(), 0) << "its thread has ended";
   EXPECT_EQ(Outcome(detail), "[Cancelled] 下载被主动取消");
+  EXPECT_TRUE(loop.RunUntil([] { return rt::OutsideWork::GetCount() == 0; }));
   loop.Pass(0.2);
   EXPECT_EQ(Outcome(detail), kCancelled);
   EXPECT_EQ(GetNames(), (Texts{"big", "big.head"}));
@@ -175,7 +175,7 @@ TEST_F(OlderDownloadTest, AStoppedQueueStopsItsItemAndStartsNoOther) {
   ASSERT_TRUE(RunUntil([&] { return queue->GetProgress() > 0; }));
   queue->Stop();
   EXPECT_EQ(Outcome(queue), "[Cancelled] 下载被主动取消");
-  EXPECT_EQ(rt::OutsideWork::GetCount(), 0);
+  EXPECT_TRUE(loop.RunUntil([] { return rt::OutsideWork::GetCount() == 0; }));
   loop.Pass(0.3);
   EXPECT_EQ(Outcome(queue), "[Cancelled] 下载被取消");
   EXPECT_EQ(queue->GetCurrentIndex(), -1);

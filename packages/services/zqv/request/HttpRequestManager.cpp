@@ -1,7 +1,7 @@
 #include "services/zqv/request/HttpRequestManager.h"
 
 #include "engine/core/text/Text.h"
-#include "engine/net/HttpClient.h"
+#include "engine/net/HttpRequestException.h"
 #include "engine/net/WebRequest.h"
 #include "foundation/ksjson/KSJson.h"
 #include "services/zqv/request/Response.h"

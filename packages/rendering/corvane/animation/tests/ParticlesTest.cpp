@@ -92,6 +92,17 @@ TEST_F(Particles, EmissionFollowsRateDurationAndState) {
   EXPECT_EQ(manager->GetElementCount(), 0);
 }
 
+TEST_F(Particles, WhatWasHeldBackIsNotMadeUpFor) {
+  manager->SetMinimumLiftTime(100);
+  manager->SetRateOverTime(0);
+  Steps(8);
+  manager->SetRateOverTime(4);
+  manager->SetMaximumParticles(2);
+  EXPECT_EQ(Steps(8), (std::vector{1, 2, 2, 2, 2, 2, 2, 2}));
+  manager->SetMaximumParticles(100);
+  EXPECT_EQ(Steps(2), (std::vector{4, 5}));
+}
+
 TEST_F(Particles, EachIsBornWithinItsRangesAndAgesByTheCurves) {
   manager->SetShape(ParticleManager::SHAPES::ELLIPSE);
   Author(*manager, "m_Ellipse", Math::Ellipse{{3, 1}, 0});

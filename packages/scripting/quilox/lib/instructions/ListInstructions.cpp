@@ -163,7 +163,7 @@ EvalResult IN_ListGetItem::OnEvaluate(const TimeSession&) {
   if (!items) return SuccessIf(IsOn(successAnyway));
   if (items->GetCount() == 0) return IsOn(setNullIfEmpty) ? WriteDefault(result) : SuccessIf(IsOn(successAnyway));
   if (randomize->GetValue()) {
-    randomizer->Generate();
+    Fields::DrawItem(*randomizer);
     result->SetRawValue(randomizer->GetLastRawValue());
     return EvalResult::Success;
   }

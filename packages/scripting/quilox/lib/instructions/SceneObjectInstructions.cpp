@@ -51,12 +51,15 @@ rt::Vector3 GetVector3(const rt::Ref<Vector3Ref>& fixedValue, const rt::Ref<IVal
   return drawn.Is<rt::Vector3>() ? drawn.Get<rt::Vector3>() : fixedValue->GetValue();
 }
 
-// A copy's scripts start inside the copying, so one that copies its own object would never return.
-rt::Ref<rt::SceneObject> CopyWithinLimit(const rt::Ref<rt::SceneObject>& original,
-                                         const rt::Ref<rt::Transform>& parent) {
-  static NestingLimit limit(16);
-  NestingLimit::Level level(limit, "an object is copied by its own copies without end");
-  return rt::Copy(original, parent);
+// Returns a copy that is switched off, so that its scripts have not started.
+rt::Ref<rt::SceneObject> CopyAsleep(const rt::Ref<rt::SceneObject>& original, const rt::Ref<rt::Transform>& parent) {
+  auto bed = rt::New<rt::SceneObject>("bed");
+  bed->SetActive(false);
+  rt::Ref<rt::SceneObject> copy = rt::Copy(original, bed->GetTransform());
+  copy->SetActive(false);
+  copy->GetTransform()->SetParent(parent, false);
+  rt::DestroyImmediate(bed);
+  return copy;
 }
 
 }  // namespace
@@ -127,13 +130,30 @@ void IN_InstantiateSceneObject::Place(rt::Transform& copy) {
   if (IsOn(setScale)) copy.SetLocalScale(Fields::Finite(GetVector3(scale, scaleRandomizer), "scale"));
 }
 
+rt::Ref<rt::SceneObject> IN_InstantiateSceneObject::MakeCopy(const rt::Ref<rt::SceneObject>& original) {
+  // A copy's scripts start in here, so one that copies its own object would never return.
+  static NestingLimit limit(16);
+  NestingLimit::Level level(limit, "an object is copied by its own copies without end");
+  rt::Ref<rt::Transform> above = parent ? parent->GetValue() : nullptr;
+  if (!above) above = nullptr;
+  if (!IsOn(setPosition) && !IsOn(setRotation) && !IsOn(setScale)) return rt::Copy(original, above);
+  // It is placed first: a motion of its own would else set out from where the template stands.
+  rt::Ref<rt::SceneObject> copy = CopyAsleep(original, above);
+  try {
+    Place(*copy->GetTransform());
+  } catch (...) {
+    rt::DestroyImmediate(copy);
+    throw;
+  }
+  copy->SetActive(original->GetActiveSelf());
+  return copy;
+}
+
 EvalResult IN_InstantiateSceneObject::OnEvaluate(const TimeSession&) {
   rt::Ref<rt::SceneObject> original = source->GetValue();
   if (!original) return EvalResult::Failed;
-  rt::Ref<rt::Transform> above = parent ? parent->GetValue() : nullptr;
-  rt::Ref<rt::SceneObject> copy = CopyWithinLimit(original, above ? above : nullptr);
   // Its own scripts may have destroyed it already.
-  if (copy) Place(*rt::Ref(copy->GetTransform()));
+  rt::Ref<rt::SceneObject> copy = MakeCopy(original);
   if (result && !result->GetIsReadOnly()) result->SetValue(copy);
   return EvalResult::Success;
 }

@@ -68,8 +68,8 @@ class IN_SceneObjectSetActive : public BasicInstruction {
   EvalResult OnEvaluate(const TimeSession&) override;
 };
 
-// Copies a template and places the copy. A randomizer of floats or of 3-vectors stands in for its fixed value. Copies
-// that copy again while they are made are an error from a depth of 16 on.
+// Copies a template and places the copy, whose own scripts start after that. A randomizer of floats or of 3-vectors
+// stands in for its fixed value. Copies that copy again while they are made are an error from a depth of 16 on.
 class IN_InstantiateSceneObject : public BasicInstruction {
   RT_OBJECT(IN_InstantiateSceneObject)
   enum class SetPositionMode { LocalPosition, WorldPoition, AnchorPosition };
@@ -90,6 +90,7 @@ class IN_InstantiateSceneObject : public BasicInstruction {
   EvalResult OnEvaluate(const TimeSession&) override;
 
  private:
+  rt::Ref<rt::SceneObject> MakeCopy(const rt::Ref<rt::SceneObject>& original);
   void Place(rt::Transform& copy);
 };
 

@@ -80,11 +80,11 @@ void IN_TransformGetRotation::OnInitialize(const InitializeContext&, bool) {
 }
 
 EvalResult IN_TransformGetRotation::Execute(const TimeSession&, Transform& transform) {
-  rt::Quaternion rotation = space == rt::Space::Self ? transform.GetLocalRotation() : transform.GetRotation();
+  bool isLocal = space == rt::Space::Self;
   if (useAngles)
-    targetAngles->SetValue(rotation.GetEulerAngles());
+    targetAngles->SetValue(isLocal ? transform.GetLocalEulerAngles() : transform.GetEulerAngles());
   else
-    targetRotation->SetValue(rotation);
+    targetRotation->SetValue(isLocal ? transform.GetLocalRotation() : transform.GetRotation());
   return EvalResult::Success;
 }
 

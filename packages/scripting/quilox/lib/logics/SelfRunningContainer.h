@@ -12,8 +12,9 @@ class SelfRunningContainer : public NonStandardLogicUnitContainer {
 
   void OnInitializeContent(const InitializeContext&, bool) override {}
   void OnStarted() override {
-    GetLogicUnit()->Run();
+    // First, because what runs now may switch the object off and on.
     _started = true;
+    GetLogicUnit()->Run();
   }
   void OnEnabled() override {
     rt::Ref<IBasicLogicUnit> unit = GetLogicUnit();

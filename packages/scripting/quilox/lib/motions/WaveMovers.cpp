@@ -29,12 +29,20 @@ float IN_MotionWaveMoverBase::GetWave(IWaveGenerator& generator, float normalize
   return fading * (masterAmplitude->GetValue() * generator.Evaluate(time));
 }
 
+void IN_MotionWaveMoverBase::FindInitValue(const Channels& present) {
+  // Colours of whole bytes, and places under a turned parent, are read a little off what was written.
+  auto isSame = [](float a, float b) { return std::abs(a - b) < 0.002f; };
+  if (!_leftover || !std::ranges::equal(present, *_leftover, isSame)) _initValue = present;
+}
+
 void IN_MotionWaveMoverFloat::OnInitialize(const InitializeContext&, bool) {
   if (!waveGenerator) throw rt::NullReferenceException("waveGenerator");
 }
 
 void IN_MotionWaveMoverFloat::DoGoto(float normalizedTime) {
-  Write(target, IsReturning() ? _initValue : GetWave(*waveGenerator, normalizedTime));
+  float value = IsReturning() ? _initValue[0] : GetWave(*waveGenerator, normalizedTime);
+  Write(target, value);
+  NoteWritten({value});
 }
 
 bool IN_MotionWaveMoverVector::Moves(int component) const {
@@ -50,7 +58,7 @@ IWaveGenerator& IN_MotionWaveMoverVector::GetGenerator(int component) const {
 }
 
 void IN_MotionWaveMoverVector::InitValues() {
-  _initValue = ReadChannels(target);
+  FindInitValue(ReadChannels(target));
   _vecSize = rt::Is<ColorRef>(target) ? 4 : VectorSizeOf(target);
 }
 
@@ -69,7 +77,9 @@ void IN_MotionWaveMoverVector::DoGoto(float normalizedTime) {
       if (Moves(c)) values[c] += GetWave(GetGenerator(c), normalizedTime);
     }
   }
-  if (!HasFailed()) WriteChannels(target, values);
+  if (HasFailed()) return;
+  WriteChannels(target, values);
+  NoteWritten(values);
 }
 
 }  // namespace Quillfox::Lib

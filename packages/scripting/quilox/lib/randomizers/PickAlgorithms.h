@@ -16,20 +16,20 @@ class IItemFromListRandomAlgorithm {
   virtual T GetValue() = 0;
 };
 
-// Picks any item of the list as it was at Init, and the default value from an empty one.
+// Picks any item of the list as it was at Init, and the default value for as long as the list is empty.
 template <class T>
 class SimpleItemFromListAlgorithm : public IItemFromListRandomAlgorithm<T> {
  public:
-  bool CheckInit() const override { return !_items; }
+  bool CheckInit() const override { return _items.empty(); }
   void Init(const rt::Ref<List<T>>& items) override { _items = items ? items->ToVector() : std::vector<T>(); }
   T GetValue() override {
-    int count = _items ? int(_items->size()) : 0;
+    int count = int(_items.size());
     if (count == 0) return T();
-    return (*_items)[count == 1 ? 0 : rt::Random::Range(0, count)];
+    return _items[count == 1 ? 0 : rt::Random::Range(0, count)];
   }
 
  private:
-  std::optional<std::vector<T>> _items;
+  std::vector<T> _items;
 };
 
 // Picks the items in their order, from the list itself and not from a copy. A pick from an absent or empty list throws.

@@ -6,15 +6,12 @@
 namespace ZQV::Impl::DL {
 
 RemoteFile RemoteFile::Read(const rt::WebRequest& request) {
-  return Read(request.GetResponseCode(), request.GetResponseHeaders());
-}
-
-RemoteFile RemoteFile::Read(int status, const rt::HttpHeaders& headers) {
+  const rt::HttpHeaders headers = request.GetResponseHeaders();
   auto header = [&](const char* name) { return headers.Get(name).value_or(""); };
   RemoteFile file;
   file.takesRanges = header("Accept-Ranges").find("bytes") != std::string::npos;
   file.isWebPage = rt::ToLower(header("Content-Type")).starts_with("text/html");
-  file.isPart = status == 206;
+  file.isPart = request.GetResponseCode() == 206;
   if (file.isPart) {
     // "bytes 300-999/1000"
     std::string range = header("Content-Range");

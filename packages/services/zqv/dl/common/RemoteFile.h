@@ -15,7 +15,6 @@ struct RemoteFile {
 
   bool IsResumable() const { return takesRanges && size >= 1; }
   static RemoteFile Read(const rt::WebRequest& request);
-  static RemoteFile Read(int status, const rt::HttpHeaders& headers);
   // An answer without tag and date is judged by the size alone.
   bool IsVersion(const std::string& otherTag, int64_t otherSize) const {
     return (eTag == otherTag || eTag == std::to_string(size)) && (size < 0 || size == otherSize);

@@ -3,7 +3,6 @@
 #include "engine/core/Describe.h"
 #include "engine/text/DateTime.h"
 #include "services/zqv/dl/http/DownloadRun.h"
-#include "services/zqv/dl/internal/HttpDownloader.h"
 
 namespace ZQV::Impl::DL {
 
@@ -17,15 +16,12 @@ std::exception_ptr MakeError(ErrorType type, const std::string& message, std::ex
   return std::make_exception_ptr(::ZQV::DL::DownloadErrorException(type, message, std::move(inner)));
 }
 
-constexpr DownloadGeneration kGeneration{.makeError = MakeError,
-                                         .makeVerifier = ChecksumVerifierFactory::Create,
-                                         .reportTraffic = ReportTraffic,
-                                         .takesFileInPlace = true,
-                                         .tellsOfBrokenConnection = true};
-
-// Tells versions apart where the server has no tag: the time of the last change in seconds, else the size.
-std::string MakeValidator(const rt::HttpResponse& answer, int64_t size) {
-  auto changed = rt::DateTime::TryParse(answer.GetHeaders().Get("Last-Modified").value_or(""), true);
+// Tells versions apart: the server's tag without its weak marker, else the time of the last change in seconds, else the
+// size.
+std::string MakeValidator(const rt::WebRequest& answer, int64_t size) {
+  std::string tag = answer.GetResponseHeader("ETag").value_or("");
+  if (!tag.empty()) return tag.starts_with("W/") ? tag.substr(2) : tag;
+  auto changed = rt::DateTime::TryParse(answer.GetResponseHeader("Last-Modified").value_or(""), true);
   return std::to_string(changed ? changed->ToUnixSeconds() : size);
 }
 
@@ -56,30 +52,26 @@ rt::Task<> ComplexDownloadDetail::Start(rt::Ref<DownloadTokens> tokens, bool out
   if (_run) return nullptr;
   // The service's start registers the verifiers.
   ::ZQV::DL::CheckInit();
-  DownloadOrder order{
-      &kGeneration, _url, _destPath, _options, ::ZQV::DL::downloadBufferSize, HttpDownloader::HttpFactory()};
-  _run = rt::New<DownloadRun>(std::move(order), std::move(tokens), outerTokens);
+  _run = rt::New<DownloadRun>(DownloadOrder{_url, _destPath, _options}, std::move(tokens), outerTokens);
   _isDone = _stopped = false;
   _exception = nullptr;
   return Run(_run);
 }
 
 rt::Task<> ComplexDownloadDetail::Run(rt::Ref<DownloadRun> run) {
-  rt::Ref<rt::HttpResponse> answer;
+  rt::Ref<rt::WebRequest> answer;
   std::exception_ptr failure;
   try {
     answer = co_await run->Probe();
     TriggerProgress(rt::Ref(this));
     RemoteFile file = run->Describe(*answer);
-    if (file.eTag.empty()) file.eTag = MakeValidator(*answer, file.size);
-    _options->OutputInfo = {file.eTag, file.size};
+    _options->OutputInfo = {MakeValidator(*answer, file.size), file.size};
     co_await run->Transfer(file, {this, &ComplexDownloadDetail::Poll});
   } catch (...) {
     failure = Explain(std::current_exception(), run->GetTokens(), !answer.IsNull());
   }
   run->Dispose();
   if (_run == run) Done(failure);
-  run->DropDownloader();
 }
 
 void ComplexDownloadDetail::Poll() {

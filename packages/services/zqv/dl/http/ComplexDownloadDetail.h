@@ -6,8 +6,8 @@ namespace ZQV::Impl::DL {
 
 class DownloadRun;
 
-// The download of one file to disk over the HTTP client, read by threads of its own. DL::DownloadFile makes another
-// kind; whoever wants this one makes and starts it. The first outcome stays.
+// The download of one file to disk that refuses what the server cannot do. DL::DownloadFile makes another kind; whoever
+// wants this one makes and starts it. The first outcome stays.
 //
 //   auto detail = rt::New<ComplexDownloadDetail>(url, path, options);
 //   co_await detail->Start();
@@ -27,7 +27,7 @@ class ComplexDownloadDetail : public BasicDownloadDetail {
   std::string GetDestinationPath() const override { return _destPath; }
   rt::Ref<::ZQV::DL::ComplexDownloadOptions> GetOptions() const override { return _options; }
   float GetProgress() const override;
-  // Returns the status of a probe that has failed, or 0. That of a failed transfer is there while its end is told.
+  // Returns the status with which the server has refused, or 0.
   int GetHttpCode() const override;
 
  private:

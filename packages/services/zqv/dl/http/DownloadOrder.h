@@ -1,11 +1,11 @@
 #pragma once
-#include "engine/net/HttpClient.h"
 #include "services/zqv/dl/DL.h"
 #include "services/zqv/dl/streams/ChecksumVerifiers.h"
 
 namespace ZQV::Impl::DL {
 
-// The downloaders of this folder serve this service and the older one of the 2D games. This is where the two differ.
+// One mechanism brings all files to disk, for this service and for the older one of the 2D games. This is where the two
+// differ.
 struct DownloadGeneration {
   // Makes the error that its callers know. The older types have the same numbers, as far as downloaders raise them.
   std::exception_ptr (*makeError)(::ZQV::DL::ErrorType type, const std::string& message, std::exception_ptr inner);
@@ -16,16 +16,16 @@ struct DownloadGeneration {
   bool takesFileInPlace;
   // Whether a single connection that breaks is an HttpError. Otherwise the file counts as incomplete.
   bool tellsOfBrokenConnection;
+
+  static const DownloadGeneration current;
 };
 
 // One file that is to be downloaded.
 struct DownloadOrder {
-  const DownloadGeneration* generation;
   std::string url;
   std::string destPath;
   rt::Ref<DownloadOptions> options;
-  int bufferSize;
-  rt::HttpClient http;
+  const DownloadGeneration* generation = &DownloadGeneration::current;
 };
 
 }  // namespace ZQV::Impl::DL

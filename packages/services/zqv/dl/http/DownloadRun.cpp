@@ -3,10 +3,13 @@
 #include <set>
 
 #include "engine/files/Path.h"
+#include "engine/net/HttpRequestException.h"
 #include "engine/tasks/Delay.h"
 #include "engine/tasks/WhenAll.h"
-#include "services/zqv/dl/http/ComplexDownloaderMultiThread.h"
-#include "services/zqv/dl/http/ComplexDownloaderSingleThread.h"
+#include "services/zqv/dl/DownloadErrors.h"
+#include "services/zqv/dl/http/Fetch.h"
+#include "services/zqv/dl/internal/transfer/WebRequestDownloaderMultiThread.h"
+#include "services/zqv/dl/internal/transfer/WebRequestDownloaderSingleThread.h"
 
 namespace ZQV::Impl::DL {
 
@@ -37,25 +40,25 @@ DownloadRun::DownloadRun(DownloadOrder order, rt::Ref<ITransferTokens> tokens, b
   if (!_tokens) throw rt::ArgumentNullException("tokens");
 }
 
-rt::Task<rt::Ref<rt::HttpResponse>> DownloadRun::Probe() {
+DownloadRun::~DownloadRun() = default;
+
+rt::Task<rt::Ref<rt::WebRequest>> DownloadRun::Probe() {
   auto either = rt::CancelSource::Linked({_tokens->GetOperatorToken(), _tokens->GetTimeoutToken()});
-  rt::TransferRequest request{
-      .url = _order.url, .method = "HEAD", .silenceTimeout = _tokens->GetRequestTimeout() / 1000.0};
+  auto request = rt::WebRequest::Head(_order.url);
   try {
-    co_return co_await _order.http.SendAsync(std::move(request), either->GetToken());
+    co_await Fetch::Send(request, _tokens->GetRequestTimeout() / 1000.0, either->GetToken());
   } catch (const rt::HttpRequestException& error) {
     Fail(ErrorType::NetworkError, error.GetMessage(), std::current_exception());
   }
+  co_return request;
 }
 
-RemoteFile DownloadRun::Describe(const rt::HttpResponse& answer) {
-  if (!answer.IsSuccess()) {
-    _httpCode = answer.GetStatus();
+RemoteFile DownloadRun::Describe(const rt::WebRequest& answer) {
+  if (answer.GetResult() != rt::WebResult::Success) {
+    _httpCode = answer.GetResponseCode();
     Fail(ErrorType::HttpError, "无法从服务器获取到正确的资源");
   }
-  RemoteFile file = RemoteFile::Read(answer.GetStatus(), answer.GetHeaders());
-  file.eTag = answer.GetHeaders().Get("ETag").value_or("");
-  if (file.eTag.starts_with("W/")) file.eTag.erase(0, 2);
+  RemoteFile file = RemoteFile::Read(answer);
   if (!file.IsResumable() && (_order.options->Resumable || _order.options->ThreadCount >= 2))
     Fail(ErrorType::OptionNotSupported, "服务端不支持断点续传和多线程下载功能");
   return file;
@@ -70,20 +73,42 @@ rt::Task<> DownloadRun::Transfer(RemoteFile file, rt::Action<> onPoll) {
     CheckStopped();
   }
   if (_order.options->ThreadCount >= 2)
-    _downloader = rt::New<ComplexDownloaderMultiThread>(_order);
+    _downloader = rt::New<WebRequestDownloaderMultiThread>(_order);
   else
-    _downloader = rt::New<ComplexDownloaderSingleThread>(_order, file.IsResumable());
-  const rt::Ref<IComplexDownloader> downloader = _downloader;
+    _downloader = rt::New<WebRequestDownloaderSingleThread>(_order);
 
   // The turn is kept until the downloader has let go of the files, also after a stop.
-  rt::Task<> work = downloader->Start(file.eTag, file.size, _tokens);
+  rt::Task<> work = _downloader->Start(file.eTag, file.size, file.IsResumable(), _tokens);
   while (!work.IsCompleted()) {
     co_await rt::WhenAny(work, rt::Delay(0.1, rt::Clock::Real));
-    if (!downloader->IsDone()) rt::Guarded(onPoll);
+    if (!_downloader->IsDone()) rt::Guarded(onPoll);
   }
-  co_await downloader->TryFinishDownload();
-  CheckStopped();
-  if (downloader->GetException()) std::rethrow_exception(downloader->GetException());
+  work.GetResult();
+  if (_downloader->GetException()) FailLike(*_downloader);
+}
+
+void DownloadRun::FailLike(const WebRequestFileDownloader& downloader) {
+  std::exception_ptr cause;
+  rt::WithError<rt::Exception>(downloader.GetException(), [&](const auto& error) { cause = error.GetInner(); });
+  const ErrorType type = ::ZQV::GetDownloadErrorType(downloader.GetException()).value();
+  const int status = downloader.GetHttpCode();
+  switch (type) {
+    case ErrorType::HttpError:
+      _httpCode = status;
+      Fail(type, "无法获取到目标资源");
+    case ErrorType::ChecksumMismatch:
+      Fail(type, "校验码验证失败");
+    case ErrorType::Timeout:
+      Fail(type, "请求超时");
+    case ErrorType::NetworkError:
+      if (status == 0) Fail(type, "网络不稳定: " + rt::MessageOf(cause));
+      if (_order.generation->tellsOfBrokenConnection && _order.options->ThreadCount < 2)
+        Fail(ErrorType::HttpError, "无法读取目标资源");
+      break;
+    default:
+      if (cause) Fail(type, rt::MessageOf(cause));
+  }
+  Fail(ErrorType::InternalError, "下载的文件不完整");
 }
 
 void DownloadRun::Stop() {

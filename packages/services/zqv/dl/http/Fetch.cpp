@@ -2,8 +2,7 @@
 
 #include "engine/core/text/Number.h"
 #include "engine/device/Application.h"
-#include "engine/net/HttpClient.h"
-#include "engine/net/WebRequest.h"
+#include "engine/net/HttpRequestException.h"
 
 namespace ZQV::Impl::DL::Fetch {
 
@@ -11,7 +10,24 @@ namespace {
 
 constexpr double kLongest = 100;
 
-// Ends with the request, which the token ends.
+void ThrowIfUnanswered(const rt::WebRequest& request) {
+  if (request.HasTimedOut()) throw rt::OperationCanceledException(request.GetError());
+  if (request.GetResult() != rt::WebResult::Success && request.GetResult() != rt::WebResult::ProtocolError)
+    throw rt::HttpRequestException(request.GetError());
+}
+
+// Sleeps until the answer is there. Returns its length, -1 when that is not stated, and none for a status other than
+// 200.
+std::optional<int64_t> SendAndSleep(rt::WebRequest& request, double silence) {
+  request.SetSilenceTimeout(silence);
+  request.Send()->SleepUntilDone();
+  ThrowIfUnanswered(request);
+  if (request.GetResponseCode() != 200) return {};
+  return rt::TryParse<int64_t>(request.GetResponseHeader("Content-Length").value_or("")).value_or(-1);
+}
+
+}  // namespace
+
 rt::Task<> Send(rt::Ref<rt::WebRequest> request, double silence, rt::CancelToken token) {
   token.ThrowIfCancelled();
   request->SetSilenceTimeout(silence);
@@ -19,23 +35,19 @@ rt::Task<> Send(rt::Ref<rt::WebRequest> request, double silence, rt::CancelToken
   co_await request->Send();
   cancelled.Unregister();
   token.ThrowIfCancelled();
-  if (request->HasTimedOut()) throw rt::OperationCanceledException(request->GetError());
-  if (request->GetResult() != rt::WebResult::Success && request->GetResult() != rt::WebResult::ProtocolError)
-    throw rt::HttpRequestException(request->GetError());
+  ThrowIfUnanswered(*request);
 }
 
-}  // namespace
-
 std::optional<std::vector<uint8_t>> Body(const std::string& url, double silence) {
-  auto response = rt::HttpClient().Send({.url = url, .silenceTimeout = silence});
-  if (response->GetStatus() != 200) return {};
-  if (response->GetLength() < 0) throw rt::NotSupportedException("The answer does not state its length: " + url);
-  return response->ReadToEnd();
+  auto request = rt::WebRequest::Get(url);
+  auto length = SendAndSleep(*request, silence);
+  if (!length) return {};
+  if (*length < 0) throw rt::NotSupportedException("The answer does not state its length: " + url);
+  return rt::Cast<rt::DownloadBuffer>(request->GetHandler())->TakeBytes();
 }
 
 int64_t Size(const std::string& url, double silence) {
-  auto response = rt::HttpClient().Send({.url = url, .method = "HEAD", .silenceTimeout = silence});
-  return response->GetStatus() == 200 ? response->GetLength() : -1;
+  return SendAndSleep(*rt::WebRequest::Head(url), silence).value_or(-1);
 }
 
 rt::Task<std::vector<uint8_t>> BodyAsync(std::string url, double silence, rt::CancelToken token) {

@@ -3,8 +3,8 @@
 #include <string>
 #include <vector>
 
+#include "engine/net/WebRequest.h"
 #include "engine/tasks/CancelToken.h"
-#include "engine/tasks/Task.h"
 
 // Small files into memory, and the sizes of files. These throw when no whole answer comes, also after `silence` seconds
 // in which nothing arrives.
@@ -19,6 +19,9 @@ int64_t Size(const std::string& url, double silence);
 rt::Task<std::vector<uint8_t>> BodyAsync(std::string url, double silence, rt::CancelToken token);
 // Gives 0 for the status of a failure, and when no size is stated.
 rt::Task<int64_t> SizeAsync(std::string url, double silence, rt::CancelToken token);
+
+// Sends the request and waits for its end. An answer with the status of a failure is an answer too.
+rt::Task<> Send(rt::Ref<rt::WebRequest> request, double silence, rt::CancelToken token);
 
 // Writes the failure of a fetch to the log, unless the app has ended.
 void LogWhilePlaying(const std::exception_ptr& error);

@@ -1,5 +1,4 @@
 #pragma once
-#include "engine/net/HttpClient.h"
 #include "engine/tasks/CancelToken.h"
 #include "services/zqv/dl/DL.h"
 
@@ -9,9 +8,6 @@ namespace ZQV::Impl::DL {
 class HttpDownloader {
  public:
   using Bytes = ::ZQV::DL::Bytes;
-
-  // Returns the client for downloads. One serves all hosts, since the network keeps each host's connections.
-  static rt::HttpClient HttpFactory() { return rt::HttpClient(100); }
 
   // These two block the calling thread.
   static std::optional<Bytes> Get(const std::string& url);

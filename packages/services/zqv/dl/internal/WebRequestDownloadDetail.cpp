@@ -82,13 +82,14 @@ rt::Task<> WebRequestDownloadDetail::Download(rt::Ref<DownloadTokens> tokens) {
 rt::Task<std::optional<RemoteFile>> WebRequestDownloadDetail::Fetch(RemoteFile file, rt::Ref<DownloadTokens> tokens) {
   _options->OutputInfo = {file.eTag, file.size};
   _infoContentLength = file.size;
+  const DownloadOrder order{_url, _destinationPath, _options};
   if (file.IsResumable() && _options->ThreadCount >= 2) {
-    auto parts = rt::New<WebRequestDownloaderMultiThread>(_url, _destinationPath, _options);
+    auto parts = rt::New<WebRequestDownloaderMultiThread>(order);
     co_await Transfer(parts, file, tokens);
     // Where ranges are not what they seem, the file still can be had as a whole.
     if (!parts->IsRefused()) co_return parts->GetOtherFile();
   }
-  auto whole = rt::New<WebRequestDownloaderSingleThread>(_url, _destinationPath, _options);
+  auto whole = rt::New<WebRequestDownloaderSingleThread>(order);
   co_await Transfer(whole, file, tokens);
   co_return whole->GetOtherFile();
 }

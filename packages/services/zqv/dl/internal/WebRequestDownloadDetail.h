@@ -2,6 +2,7 @@
 #include "engine/core/OrderedMap.h"
 #include "engine/text/DateTime.h"
 #include "services/zqv/dl/common/BasicDownloadDetail.h"
+#include "services/zqv/dl/common/DownloadTokens.h"
 #include "services/zqv/dl/common/RemoteFile.h"
 #include "services/zqv/dl/internal/transfer/IWebRequestDownloader.h"
 

@@ -71,7 +71,7 @@ TEST_F(HttpClientDownloadTest, AStoppedDownloadIsResumedAndCheckedWhole) {
   ASSERT_TRUE(RunUntil([&] { return progress == 0.3f; }));
   detail->Stop();
   EXPECT_EQ(detail->GetStatus(), DL::DownloadStatus::Stopped);
-  EXPECT_EQ(rt::OutsideWork::GetCount(), 0) << "its thread has ended";
+  EXPECT_TRUE(loop.RunUntil([] { return rt::OutsideWork::GetCount() == 0; }));
 
   Serve();
   EXPECT_EQ(Download(Checked()), "done");
@@ -157,7 +157,7 @@ TEST_F(HttpClientDownloadTest, NoBadServerIsTakenForSuccessOrSpoilsTheNextAttemp
   }
 }
 
-TEST_F(HttpClientDownloadTest, SilenceAndTheAppsExitEndAllThreads) {
+TEST_F(HttpClientDownloadTest, SilenceAndTheAppsExitEndAllRequests) {
   Serve({.stallAfter = 1000});
   auto silent = Start(Checked(3));
   ASSERT_TRUE(RunUntil([&] { return silent->GetProgress() > 0.0029f; }));
@@ -168,7 +168,7 @@ TEST_F(HttpClientDownloadTest, SilenceAndTheAppsExitEndAllThreads) {
   auto running = Start(Checked(3));
   ASSERT_TRUE(RunUntil([&] { return running->GetProgress() > 0.0059f; }));
   CoreToken::ClearEverything();
-  EXPECT_EQ(rt::OutsideWork::GetCount(), 0);
+  EXPECT_TRUE(loop.RunUntil([] { return rt::OutsideWork::GetCount() == 0; }));
   EXPECT_NE(Finish(running), "done");
 }
 

@@ -69,6 +69,14 @@ inline bool SameRawValue(const rt::Box& a, const rt::Box& b) {
   return a.Is<float>() && b.Is<float>() ? SameValue(a.Get<float>(), b.Get<float>()) : a == b;
 }
 
+// Draws an item of the list as it is now. A simple pick by itself keeps to the items that it found at first, among them
+// those that the script has removed since.
+template <class ItemFromListRandomizer>
+void DrawItem(ItemFromListRandomizer& randomizer) {
+  if (randomizer.mode == ItemFromListRandomizer::Mode::Simple) randomizer.Reset();
+  randomizer.Generate();
+}
+
 // Draws a number from 0 to below `count`, which become the randomizer's bounds.
 template <class IntRangeRandomizer>
 int DrawIndex(IntRangeRandomizer& randomizer, int count) {

@@ -71,6 +71,7 @@ class Scene : public InstructionTest {
 
 TEST_F(Scene, TransformsAreAsked) {
   LoadHouse();
+  Find("window")->SetLocalEulerAngles({120, 0, 0});
   Check({
       {"TransformGetChild transformHolder=@house index=99", "Success result=@window"},
       {"TransformGetChild transformHolder=@house index=2 clampIndex=false", "Failed"},
@@ -81,6 +82,8 @@ TEST_F(Scene, TransformsAreAsked) {
        "Success targetAngles=(0,90,0)"},
       {"TransformGetRotation transformHolder=@door space=Self targetRotation=(1,0,0,0)",
        "Success targetRotation=(0,0,0,1)"},
+      {"TransformGetRotation transformHolder=@window space=Self useAngles=true targetAngles=(9,9,9)",
+       "Success targetAngles=(120,0,0)"},
       {"TransformGetRotation transformHolder=@door useAngles=true", "Error NullReference targetAngles"},
       {"TransformTransformPoint transformHolder=@house position=(0,0,1)", "Success result=(12,0,0)"},
       {"TransformTransformDirection transformHolder=@house direction=(0,0,1)", "Success result=(1,0,0)"},
@@ -191,6 +194,17 @@ TEST_F(Scene, CopiesArePlaced) {
   three->minInclusive = three->maxInclusive = Basic::Float(3);
   EXPECT_EQ(place("source=@knob setPosition=true position=(4,5,6) setPositionMode=AnchorPosition setScale=true", three),
             "(0,0,0)(0,0,0)(3,3,3)");
+  // Its own script starts from where the copy is put.
+  Load(R"(object hopper
+  Transform &hopper
+  Quillfox.SimpleLogicContainer
+    _logicUnit:
+      _instructions:
+        - !Quillfox.Lib.IN_TransformTranslate
+          transformHolder: {_referenceType: !Quillfox.BasicTransformRefType {val: &hopper}}
+          translation: {_referenceType: !Quillfox.BasicVector3RefType {val: (0 1 0)}}
+)");
+  EXPECT_EQ(place("source=@hopper setPosition=true position=(4,5,6)"), "(4,6,6)(0,0,0)(1,1,1)");
   EXPECT_EQ(Run("InstantiateSceneObject"), "Failed");
 }
 

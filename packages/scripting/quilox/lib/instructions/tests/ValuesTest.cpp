@@ -273,9 +273,10 @@ TEST_F(Values, ContainsAsAConditionForgetsWhatItFound) {
 }
 
 TEST_F(Values, RandomizersPickFromTheInstructionsOwnList) {
-  auto ordered = [] {
+  using Mode = Lib::ItemFromListRandomizer::Mode;
+  auto ordered = [](Mode mode = Mode::RevereseOrdered) {
     auto picker = rt::New<Lib::ItemFromListRandomizerInt>();
-    picker->mode = Lib::ItemFromListRandomizer::Mode::RevereseOrdered;
+    picker->mode = mode;
     picker->source = Basic::IntList(Quillfox::NewList<int>());
     return picker;
   };
@@ -289,6 +290,19 @@ TEST_F(Values, RandomizersPickFromTheInstructionsOwnList) {
   pick = Make<Lib::IN_MultiNumberOperation>("MultiNumberOperation numbers=[4.0] method=Random");
   pick->randomizer = rt::New<Lib::IntRangeRandomizer>();
   EXPECT_TRUE(Step(pick).starts_with("Error InvalidCast"));
+
+  // What has left the list is not picked any more.
+  auto simple = Make<Lib::IN_ListGetItem>("ListGetItem list=[4,5] result=0 randomize=true");
+  simple->randomizer = ordered(Mode::Simple);
+  pick = Make<Lib::IN_MultiNumberOperation>("MultiNumberOperation method=Random");
+  pick->numbers = simple->list;
+  pick->randomizer = ordered(Mode::Simple);
+  Step(simple), Step(pick);
+  rt::Cast<Quillfox::UntypedList>(simple->list->GetRawValue().GetObject())->RemoveAt(0);
+  for (int i = 0; i < 20; ++i) {
+    Step(simple), Step(pick);
+    EXPECT_EQ(Show(simple->result->GetRawValue()) + Show(pick->result->GetRawValue()), "55");
+  }
 
   auto set = Make<Lib::IN_ListSetItem>("ListSetItem list=[0,0,0] value=1 index=99");
   set->randomizer = rt::New<Lib::IntRangeRandomizer>();

@@ -167,6 +167,13 @@ TEST_F(RunnerTest, AnInactiveObjectsInstructionsWaitForIt) {
   EXPECT_EQ(Frames(2), "x xFailure|");
 }
 
+TEST_F(RunnerTest, AnInstructionMaySwitchItsObjectOffAndOnAtTheStart) {
+  auto blink = New<IN_Say>("a", 3);
+  blink->onEvaluate = [this] { object->SetActive(false), object->SetActive(true); };
+  Track(blink);
+  EXPECT_EQ(Frames(4), "a|a|a|a aSuccess");
+}
+
 TEST_F(RunnerTest, ASequenceWaitsForItsHeadAndAStopCancelsAll) {
   unit->runningMode = InstructionsRunnerUnit::RunningMode::Sequence;
   Track(New<IN_Say>("a"))->AddCompleteCallback([&] { Track(New<IN_Say>("d")); }, Success);

@@ -35,11 +35,7 @@ void CameraShaker::ReadStartValues() {
 }
 
 void CameraShaker::OnReceive(CameraShakeModulation modulation) {
-  if (modulation.forceRestart && _shakingLogic->GetState() == LogicUnitState::Running) {
-    // The next shake would take a camera that is off its place for one at rest, and leave it there.
-    if (_shaker->gotoInitValOnEnd->GetValue()) _shaker->Evaluate(_shaker->GetDuration());
-    _shakingLogic->Stop();
-  }
+  if (modulation.forceRestart) _shakingLogic->Stop();
   _shaker->masterAmplitude->SetValue(_initAmp * modulation.ampMultiplier);
   _shaker->masterFrequency->SetValue(_initFreq * modulation.freqMultiplier);
   if (modulation.duration > 0) _shaker->duration->SetValue(modulation.duration);
@@ -93,7 +89,8 @@ void CameraZoomerPosition::ReadStartValues() {
 void CameraZoomerPosition::SetEnds(float intensity) {
   rt::Vector3 direction = _direction->GetValue();
   if (_directionMode == DirectionMode::Backward) direction = -direction;
-  if (_space == rt::Space::Self) direction = GetTransform()->TransformDirection(direction);
+  // Turned by the object itself only: the parent of a local position turns it once more.
+  if (_space == rt::Space::Self) direction = GetTransform()->GetLocalRotation() * direction;
   _zoomer->from->SetRawValue(_initFrom);
   _zoomer->to->SetRawValue(_initFrom + direction * (distance * intensity));
 }

@@ -134,6 +134,10 @@ TEST_F(CameraRadioTest, AZoomGoesFromTheStartValueAndBack) {
   Send<IN_CameraZoomer>(oneWay);
   EXPECT_EQ(Angles(3), "60 47.5 40 40");
 
+  // Backwards is where the eye's back is, however the rig stands that carries it.
+  auto rig = Place();
+  rig->SetEulerAngles({0, 180, 0});
+  eye->GetTransform()->SetParent(rig, false);
   eye->GetTransform()->SetLocalEulerAngles({0, 90, 0});
   Send<IN_CameraZoomer>(Zoomer("step", 0.5f));
   EXPECT_EQ(Places(1), "10 8");

@@ -293,6 +293,9 @@ TEST_F(WaveMoverTest, VectorsAndColoursSwingAroundTheirStart) {
   mover->xWaveGenerator = rt::New<Ramp>();
   mover->moveZ->SetValue(false);
   EXPECT_EQ(Play(mover, ValueOf(color)), "(1 6 0 2) (1.25 6.25 0 2.25) (0 5 0 1)");
+  // The start is still the same when a run was broken off.
+  unit->Run(), unit->Stop();
+  EXPECT_EQ(Play(ValueOf(color)), "(1 6 0 2) (1.25 6.25 0 2.25) (0 5 0 1)");
 
   auto flat = Basic::Vector2({0, 5});
   mover->target = flat;

@@ -243,7 +243,10 @@ TEST_F(RandomizersTest, PicksFromNothingAndFromWrongSources) {
   EXPECT_THROW(Picker(Mode::Ordered, nullptr)->Generate(), rt::NullReferenceException);
   EXPECT_THROW(Picker(Mode::RevereseOrdered, NewList<int>())->Generate(), rt::ArgumentOutOfRangeException);
   EXPECT_THROW(Picker(Mode(4), NewList<int>({1}))->Generate(), rt::IndexOutOfRangeException);
-  auto picker = Picker(Mode::Simple, NewList<int>({7}));
+  auto filledLater = NewList<int>();
+  auto picker = Picker(Mode::Simple, filledLater);
+  picker->Generate();
+  filledLater->Add(7);
   EXPECT_THROW(picker->SetSource(Basic::FloatList(NewList<float>())), rt::NotSupportedException);
   EXPECT_EQ(Draw<int>(*picker, 1)[0], 7);
   EXPECT_EQ(rt::New<ItemFromListRandomizerQuaternion>()->GetLastValue()->GetValue(), rt::Quaternion());

@@ -1,6 +1,6 @@
 #pragma once
 #include "services/zqv/dl/DL.h"
-#include "services/zqv/dl/common/DownloadTokens.h"
+#include "services/zqv/dl/common/ITransferTokens.h"
 
 namespace ZQV::Impl::DL {
 
@@ -15,7 +15,7 @@ class IWebRequestDownloader : public virtual rt::IDisposable {
   virtual bool IsDone() const = 0;
   // The task fails only when it was cancelled; other failures are its exception.
   virtual rt::Task<> Start(std::string eTag, int64_t contentLength, bool resumable,
-                           rt::Ref<DownloadTokens> downloadToken) = 0;
+                           rt::Ref<ITransferTokens> downloadToken) = 0;
   virtual void Stop() = 0;
 };
 

@@ -1,7 +1,7 @@
 #include "services/zqv/dl/internal/transfer/WebRequestDownloadHandlers.h"
 
 #include "engine/tasks/Threads.h"
-#include "services/zqv/dl/common/DownloadCallbacks.h"
+#include "services/zqv/dl/DL.h"
 
 namespace ZQV::Impl::DL {
 
@@ -20,7 +20,7 @@ rt::Ref<T> Checked(rt::Ref<T> stream) {
 }  // namespace
 
 WebRequestDownloadHandler::WebRequestDownloadHandler(int64_t downloaded, int64_t length,
-                                                     rt::Ref<DownloadTokens> downloadToken)
+                                                     rt::Ref<ITransferTokens> downloadToken)
     : _bytesDownloaded(downloaded), _length(length), _downloadToken(std::move(downloadToken)) {
   if (length < 1) throw rt::IndexOutOfRangeException("length");
   if (downloaded < 0) throw rt::IndexOutOfRangeException("downloaded");
@@ -63,12 +63,12 @@ bool WebRequestDownloadHandler::Receive(std::span<const uint8_t> bytes) {
 void WebRequestDownloadHandler::ReportTraffic() {
   int count = _unreported.exchange(0);
   _downloadToken->ResetTimeout();
-  ::ZQV::Impl::DL::ReportTraffic(count);
+  _reportTraffic(count);
 }
 
 WebRequestSingleThreadDownloadHandler::WebRequestSingleThreadDownloadHandler(rt::Ref<NormalDownloadStream> dlStream,
                                                                              int64_t downloaded, int64_t length,
-                                                                             rt::Ref<DownloadTokens> downloadToken)
+                                                                             rt::Ref<ITransferTokens> downloadToken)
     : WebRequestDownloadHandler(downloaded, length, std::move(downloadToken)),
       _dlStream(Checked(std::move(dlStream))) {}
 
@@ -87,7 +87,7 @@ bool WebRequestSingleThreadDownloadHandler::Accept(const RemoteFile& answer) {
 WebRequestMultiThreadDownloadHandler::WebRequestMultiThreadDownloadHandler(rt::Ref<MultiFileStream> dlStream,
                                                                            int64_t start, int64_t downloaded,
                                                                            int64_t length,
-                                                                           rt::Ref<DownloadTokens> downloadToken)
+                                                                           rt::Ref<ITransferTokens> downloadToken)
     : WebRequestDownloadHandler(downloaded, length, std::move(downloadToken)),
       _dlStream(Checked(std::move(dlStream))),
       _start(start),

@@ -1,6 +1,6 @@
 #pragma once
 #include "engine/net/DownloadHandler.h"
-#include "services/zqv/dl/common/DownloadTokens.h"
+#include "services/zqv/dl/common/ITransferTokens.h"
 #include "services/zqv/dl/common/RemoteFile.h"
 #include "services/zqv/dl/streams/MultiFileStream.h"
 #include "services/zqv/dl/streams/NormalDownloadStream.h"
@@ -12,8 +12,11 @@ namespace ZQV::Impl::DL {
 class WebRequestDownloadHandler : public rt::DownloadHandler {
   RT_LOCAL_OBJECT(WebRequestDownloadHandler, rt::DownloadHandler)
 
-  // The request that it serves, to be told before that is sent.
-  void SetRequest(const rt::Ref<rt::WebRequest>& request) { _request = request; }
+  // The request that it serves, and who is told on the main thread of the bytes; to be set before that is sent.
+  void Serve(const rt::Ref<rt::WebRequest>& request, void (*reportTraffic)(int count)) {
+    _request = request;
+    _reportTraffic = reportTraffic;
+  }
   // The answer was not the one that was asked for, and nothing of it has been written.
   bool IsRefused() const { return _refused; }
   // What the server has sent in place of the file, when that is of another size. Nothing of it has been written.
@@ -26,7 +29,7 @@ class WebRequestDownloadHandler : public rt::DownloadHandler {
   bool Receive(std::span<const uint8_t> bytes) override;
 
  protected:
-  WebRequestDownloadHandler(int64_t downloaded, int64_t length, rt::Ref<DownloadTokens> downloadToken);
+  WebRequestDownloadHandler(int64_t downloaded, int64_t length, rt::Ref<ITransferTokens> downloadToken);
   virtual int64_t GetFileSize() const = 0;
   // Whether its bytes are those that come next.
   virtual bool Accept(const RemoteFile& answer) = 0;
@@ -39,7 +42,8 @@ class WebRequestDownloadHandler : public rt::DownloadHandler {
   void ReportTraffic();
 
   rt::WeakRef<rt::WebRequest> _request;
-  const rt::Ref<DownloadTokens> _downloadToken;
+  void (*_reportTraffic)(int count) = nullptr;
+  const rt::Ref<ITransferTokens> _downloadToken;
   std::atomic<int> _unreported{0};
   bool _refused = false;
   std::optional<RemoteFile> _otherFile;
@@ -49,7 +53,7 @@ class WebRequestDownloadHandler : public rt::DownloadHandler {
 class WebRequestSingleThreadDownloadHandler : public WebRequestDownloadHandler {
   RT_LOCAL_OBJECT(WebRequestSingleThreadDownloadHandler, WebRequestDownloadHandler)
   WebRequestSingleThreadDownloadHandler(rt::Ref<NormalDownloadStream> dlStream, int64_t downloaded, int64_t length,
-                                        rt::Ref<DownloadTokens> downloadToken);
+                                        rt::Ref<ITransferTokens> downloadToken);
 
  protected:
   int64_t GetFileSize() const override { return _length; }
@@ -64,7 +68,7 @@ class WebRequestMultiThreadDownloadHandler : public WebRequestDownloadHandler {
   RT_LOCAL_OBJECT(WebRequestMultiThreadDownloadHandler, WebRequestDownloadHandler)
   // The start is that of the part in the file, the other numbers count its own bytes.
   WebRequestMultiThreadDownloadHandler(rt::Ref<MultiFileStream> dlStream, int64_t start, int64_t downloaded,
-                                       int64_t length, rt::Ref<DownloadTokens> downloadToken);
+                                       int64_t length, rt::Ref<ITransferTokens> downloadToken);
 
  protected:
   int64_t GetFileSize() const override { return _head.Size; }

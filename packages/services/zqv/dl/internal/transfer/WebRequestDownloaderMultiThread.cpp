@@ -4,19 +4,18 @@
 
 namespace ZQV::Impl::DL {
 
-rt::Task<> WebRequestDownloaderMultiThread::Run(std::string eTag, int64_t contentLength, bool,
-                                                rt::Ref<DownloadTokens> downloadToken) {
-  MFSHeadData head{_options->ThreadCount, contentLength, std::move(eTag)};
+rt::Task<> WebRequestDownloaderMultiThread::Run(std::string eTag, int64_t contentLength, bool) {
+  MFSHeadData head{_order.options->ThreadCount, contentLength, std::move(eTag)};
   _fileStream = rt::New<MultiFileStream>(_workPath, head, true);
-  _fileStream->SetChecksumVerifier(ChecksumVerifierFactory::Create(_options->ChecksumType));
+  _fileStream->SetChecksumVerifier(MakeVerifier());
   int count = _fileStream->GetSectionCount();
   _threads.resize(static_cast<size_t>(count));
   std::vector<rt::Task<>> parts;
-  for (int i = 0; i < count; ++i) parts.push_back(FetchPart(i, downloadToken));
+  for (int i = 0; i < count; ++i) parts.push_back(FetchPart(i));
   BeginTransfer(MeasureProgress());
   // The first failure has ended the other parts too.
   co_await rt::WhenAll(std::move(parts)).End();
-  ThrowIfDone(*downloadToken);
+  ThrowIfDone();
   if (_firstFailure) std::rethrow_exception(_firstFailure);
 
   for (int i = 0; i < count; ++i) {
@@ -25,20 +24,19 @@ rt::Task<> WebRequestDownloaderMultiThread::Run(std::string eTag, int64_t conten
     MultiFileStream::DeleteParts(_workPath);
     throw DownloadErrorException(ErrorType::InternalError, "下载的文件不完整");
   }
-  co_await Finish(_fileStream, downloadToken);
+  co_await Finish(_fileStream);
 }
 
-rt::Task<> WebRequestDownloaderMultiThread::FetchPart(int index, rt::Ref<DownloadTokens> downloadToken) {
+rt::Task<> WebRequestDownloaderMultiThread::FetchPart(int index) {
   MFSPartData part = _fileStream->GetSectionHeadData(index);
   MFSHeadData head = _fileStream->GetHeadData().value();
   int64_t written = _fileStream->GetSectionPosition(index, true);
   if (written >= part.Length) co_return;
-  auto handler =
-      rt::New<WebRequestMultiThreadDownloadHandler>(_fileStream, part.Start, written, part.Length, downloadToken);
-  auto request = _threads[static_cast<size_t>(index)] = rt::New<rt::WebRequest>(_url, "GET", handler);
+  auto handler = rt::New<WebRequestMultiThreadDownloadHandler>(_fileStream, part.Start, written, part.Length, _tokens);
+  auto request = _threads[static_cast<size_t>(index)] = rt::New<rt::WebRequest>(_order.url, "GET", handler);
   AskForRange(*request, head.ETag, head.Size, part.Start + written, part.Start + part.Length - 1);
   try {
-    co_await Transfer(request, handler, downloadToken);
+    co_await Transfer(request, handler);
   } catch (...) {
     if (_firstFailure) co_return;
     _firstFailure = std::current_exception();

@@ -6,21 +6,18 @@ namespace ZQV::Impl::DL {
 // One request for each part of the file, all at the same time.
 class WebRequestDownloaderMultiThread : public WebRequestFileDownloader {
   RT_LOCAL_OBJECT(WebRequestDownloaderMultiThread, WebRequestFileDownloader)
-  WebRequestDownloaderMultiThread(std::string url, std::string destPath,
-                                  rt::Ref<::ZQV::DL::ComplexDownloadOptions> options)
-      : WebRequestFileDownloader(std::move(url), std::move(destPath), std::move(options)) {}
+  explicit WebRequestDownloaderMultiThread(DownloadOrder order) : WebRequestFileDownloader(std::move(order)) {}
 
   // The server has sent something else than the parts that it had promised.
   bool IsRefused() const { return _refused; }
 
  protected:
-  rt::Task<> Run(std::string eTag, int64_t contentLength, bool resumable,
-                 rt::Ref<DownloadTokens> downloadToken) override;
+  rt::Task<> Run(std::string eTag, int64_t contentLength, bool resumable) override;
   float MeasureProgress() const override;
   void Release() override;
 
  private:
-  rt::Task<> FetchPart(int index, rt::Ref<DownloadTokens> downloadToken);
+  rt::Task<> FetchPart(int index);
   void Abort();
 
   rt::Ref<MultiFileStream> _fileStream;

@@ -4,22 +4,21 @@
 
 namespace ZQV::Impl::DL {
 
-rt::Task<> WebRequestDownloaderSingleThread::Run(std::string eTag, int64_t contentLength, bool resumable,
-                                                 rt::Ref<DownloadTokens> downloadToken) {
+rt::Task<> WebRequestDownloaderSingleThread::Run(std::string eTag, int64_t contentLength, bool resumable) {
   if (contentLength < 0) throw DownloadErrorException(ErrorType::ContentIncomplete, "下载的文件不完整");
   DropOldFile(contentLength, resumable);
-  co_await OpenFile(eTag, contentLength, downloadToken);
-  if (!co_await FetchRest(resumable, downloadToken)) {
+  co_await OpenFile(eTag, contentLength);
+  if (!co_await FetchRest(resumable)) {
     DeleteFile();
-    co_await OpenFile(eTag, contentLength, downloadToken);
-    if (!co_await FetchRest(resumable, downloadToken))
+    co_await OpenFile(eTag, contentLength);
+    if (!co_await FetchRest(resumable))
       throw DownloadErrorException(ErrorType::HttpError, "The server does not send the file from its start");
   }
   if (_fileStream->GetLength() != _fileStream->GetHead().Size) {
     DeleteFile();
     throw DownloadErrorException(ErrorType::ContentIncomplete, "下载的文件不完整");
   }
-  co_await Finish(_fileStream, downloadToken);
+  co_await Finish(_fileStream);
 }
 
 void WebRequestDownloaderSingleThread::DropOldFile(int64_t contentLength, bool resumable) {
@@ -29,26 +28,24 @@ void WebRequestDownloaderSingleThread::DropOldFile(int64_t contentLength, bool r
   if (!resumable || isUnchecked) rt::File::Delete(_workPath);
 }
 
-rt::Task<> WebRequestDownloaderSingleThread::OpenFile(std::string eTag, int64_t contentLength,
-                                                      rt::Ref<DownloadTokens> downloadToken) {
+rt::Task<> WebRequestDownloaderSingleThread::OpenFile(std::string eTag, int64_t contentLength) {
   _fileStream = rt::New<NormalDownloadStream>(_workPath, std::move(eTag), contentLength);
-  auto verifier = ChecksumVerifierFactory::Create(_options->ChecksumType);
+  auto verifier = MakeVerifier();
   if (!verifier) co_return;
   // What an earlier attempt has left is read for it.
-  co_await RunLong([stream = _fileStream, verifier] { return stream->SetChecksumVerifier(verifier), true; },
-                   downloadToken);
+  co_await RunLong([stream = _fileStream, verifier] { return stream->SetChecksumVerifier(verifier), true; });
 }
 
-rt::Task<bool> WebRequestDownloaderSingleThread::FetchRest(bool resumable, rt::Ref<DownloadTokens> downloadToken) {
+rt::Task<bool> WebRequestDownloaderSingleThread::FetchRest(bool resumable) {
   const MFSHeadData head = _fileStream->GetHead();
   int64_t downloaded = _fileStream->GetLength();
   if (downloaded >= head.Size) co_return true;
-  auto handler = rt::New<WebRequestSingleThreadDownloadHandler>(_fileStream, downloaded, head.Size, downloadToken);
-  _request = rt::New<rt::WebRequest>(_url, "GET", handler);
+  auto handler = rt::New<WebRequestSingleThreadDownloadHandler>(_fileStream, downloaded, head.Size, _tokens);
+  _request = rt::New<rt::WebRequest>(_order.url, "GET", handler);
   if (resumable) AskForRange(*_request, head.ETag, head.Size, downloaded, head.Size - 1);
   BeginTransfer(static_cast<double>(downloaded) / static_cast<double>(head.Size));
   try {
-    co_await Transfer(_request, handler, downloadToken);
+    co_await Transfer(_request, handler);
   } catch (const DownloadErrorException& error) {
     // Of a body that is too long, the beginning cannot be trusted either.
     if (error.GetErrorType() == ErrorType::ContentIncomplete && !GetOtherFile()) DeleteFile();

@@ -3,6 +3,7 @@
 #include "engine/core/Describe.h"
 #include "engine/core/text/Text.h"
 #include "engine/files/File.h"
+#include "engine/net/HttpRequestException.h"
 #include "services/zqv/dl/streams/WorkFile.h"
 
 namespace ZQV::Impl::DL {
@@ -15,26 +16,32 @@ float WebRequestFileDownloader::GetProgress() const {
 }
 
 rt::Task<> WebRequestFileDownloader::Start(std::string eTag, int64_t contentLength, bool resumable,
-                                           rt::Ref<DownloadTokens> downloadToken) {
+                                           rt::Ref<ITransferTokens> downloadToken) {
   if (_isDownloading) co_return;
   _isDownloading = true;
   _isDone = false;
+  _tokens = std::move(downloadToken);
+  const rt::Action<> stop{this, &WebRequestFileDownloader::Stop};
+  rt::CancelRegistration cancelled = _tokens->GetOperatorToken().Register(stop);
+  rt::CancelRegistration timedOut = _tokens->GetTimeoutToken().Register(stop);
   std::exception_ptr failure;
   try {
-    _workPath = WorkFile::Choose(_destPath, _options->ThreadCount);
-    if (!co_await IsThereAlready(contentLength, downloadToken))
-      co_await Run(std::move(eTag), contentLength, resumable, downloadToken);
+    ThrowIfDone();
+    _workPath = WorkFile::Choose(_order.destPath, _order.options->ThreadCount);
+    if (!co_await IsThereAlready(contentLength)) co_await Run(std::move(eTag), contentLength, resumable);
   } catch (...) {
     failure = std::current_exception();
   }
-  if (rt::IsError<rt::OperationCanceledException>(failure)) std::rethrow_exception(failure);
-  if (failure && !_exception) {
-    auto type = rt::IsError<rt::IOException>(failure) ? ErrorType::StorageIOError : ErrorType::InternalError;
-    _exception = rt::IsError<DownloadErrorException>(failure)
-                     ? failure
-                     : std::make_exception_ptr(DownloadErrorException(type, rt::MessageOf(failure), failure));
-  }
+  cancelled.Unregister();
+  timedOut.Unregister();
   Stop();
+  if (rt::IsError<rt::OperationCanceledException>(failure)) std::rethrow_exception(failure);
+  if (!failure || rt::IsError<DownloadErrorException>(failure)) {
+    _exception = failure;
+  } else {
+    auto type = rt::IsError<rt::IOException>(failure) ? ErrorType::StorageIOError : ErrorType::InternalError;
+    _exception = std::make_exception_ptr(DownloadErrorException(type, rt::MessageOf(failure), failure));
+  }
 }
 
 void WebRequestFileDownloader::Stop() {
@@ -45,38 +52,36 @@ void WebRequestFileDownloader::Stop() {
   _finishing = false;
 }
 
-void WebRequestFileDownloader::ThrowIfDone(const DownloadTokens& downloadToken) const {
-  downloadToken.ThrowIfCancellationRequested();
+void WebRequestFileDownloader::ThrowIfDone() const {
+  _tokens->ThrowIfCancellationRequested();
   if (_isDone) throw rt::OperationCanceledException("下载已提前结束");
 }
 
-rt::Task<bool> WebRequestFileDownloader::IsThereAlready(int64_t contentLength, rt::Ref<DownloadTokens> downloadToken) {
-  auto verifier = ChecksumVerifierFactory::Create(_options->ChecksumType);
-  if (!verifier || !rt::File::Exists(_destPath) || rt::File::GetSize(_destPath) < contentLength) co_return false;
-  auto check = [path = _destPath, options = _options, verifier] {
-    return WorkFile::IsInPlace(path, *options, *verifier);
-  };
-  if (!co_await RunLong(check, downloadToken)) co_return false;
-  WorkFile::Abandon(_workPath, _destPath);
+rt::Task<bool> WebRequestFileDownloader::IsThereAlready(int64_t contentLength) {
+  auto verifier = _order.generation->takesFileInPlace ? MakeVerifier() : nullptr;
+  if (!verifier || !rt::File::Exists(_order.destPath) || rt::File::GetSize(_order.destPath) < contentLength)
+    co_return false;
+  if (!co_await RunLong(
+          [order = _order, verifier] { return WorkFile::IsInPlace(order.destPath, *order.options, *verifier); }))
+    co_return false;
+  WorkFile::Abandon(_workPath, _order.destPath);
   BeginTransfer(1);
   _finishing = true;
   co_return true;
 }
 
 rt::Task<> WebRequestFileDownloader::Transfer(rt::Ref<rt::WebRequest> request,
-                                              rt::Ref<WebRequestDownloadHandler> handler,
-                                              rt::Ref<DownloadTokens> downloadToken) {
-  ThrowIfDone(*downloadToken);
-  handler->SetRequest(request);
-  request->SetTakesPacked(!rt::IsBlank(_options->ChecksumType));
+                                              rt::Ref<WebRequestDownloadHandler> handler) {
+  ThrowIfDone();
+  handler->Serve(request, _order.generation->reportTraffic);
+  request->SetTakesPacked(!rt::IsBlank(_order.options->ChecksumType));
   // The tokens count the silence, for all parts together; this ends one part that is silent alone for much longer.
-  request->SetSilenceTimeout(::ZQV::DL::defaultRequestTimeout * 4);
-  rt::CancelRegistration cancelled = downloadToken->GetToken().Register({request, &rt::WebRequest::Abort});
+  request->SetSilenceTimeout(_tokens->GetRequestTimeout() / 1000.0 * 4);
   co_await request->Send();
-  cancelled.Unregister();
-  ThrowIfDone(*downloadToken);
+  ThrowIfDone();
   rt::WebResult result = request->GetResult();
   if (result == rt::WebResult::Success) co_return;
+  if (!_httpCode) _httpCode = request->GetResponseCode();
   if (!_otherFile) _otherFile = handler->GetOtherFile();
   std::exception_ptr failure = handler->GetException();
   if (rt::IsError<DownloadErrorException>(failure)) std::rethrow_exception(failure);
@@ -86,14 +91,17 @@ rt::Task<> WebRequestFileDownloader::Transfer(rt::Ref<rt::WebRequest> request,
   throw DownloadErrorException(isTimeout  ? ErrorType::Timeout
                                : isStatus ? ErrorType::HttpError
                                           : ErrorType::NetworkError,
-                               request->GetError());
+                               request->GetError(),
+                               std::make_exception_ptr(rt::HttpRequestException(request->GetError())));
 }
 
-rt::Task<> WebRequestFileDownloader::Finish(rt::Ref<DownloadStream> stream, rt::Ref<DownloadTokens> downloadToken) {
+rt::Task<> WebRequestFileDownloader::Finish(rt::Ref<DownloadStream> stream) {
   _finishing = true;
-  std::optional<std::string> result = co_await RunLong([stream] { return stream->Finish(); }, downloadToken);
-  if (!WorkFile::Accept(_workPath, _destPath, *_options, result))
-    throw DownloadErrorException(ErrorType::ChecksumMismatch, "校验码验证失败");
+  // In one go, so that no stop can leave a file that looks complete and was never checked.
+  bool isGood = co_await RunLong([order = _order, workPath = _workPath, stream] {
+    return WorkFile::Accept(workPath, order.destPath, *order.options, stream->Finish());
+  });
+  if (!isGood) throw DownloadErrorException(ErrorType::ChecksumMismatch, "校验码验证失败");
 }
 
 }  // namespace ZQV::Impl::DL

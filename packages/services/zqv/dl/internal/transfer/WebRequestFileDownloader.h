@@ -1,8 +1,8 @@
 #pragma once
 #include "engine/tasks/Threads.h"
+#include "services/zqv/dl/http/DownloadOrder.h"
 #include "services/zqv/dl/internal/transfer/IWebRequestDownloader.h"
 #include "services/zqv/dl/internal/transfer/WebRequestDownloadHandlers.h"
-#include "services/zqv/dl/streams/ChecksumVerifiers.h"
 
 namespace ZQV::Impl::DL {
 
@@ -15,22 +15,22 @@ class WebRequestFileDownloader : public rt::Object, public IWebRequestDownloader
   std::exception_ptr GetException() const override { return _exception; }
   bool IsDone() const override { return _isDone; }
   rt::Task<> Start(std::string eTag, int64_t contentLength, bool resumable,
-                   rt::Ref<DownloadTokens> downloadToken) override;
+                   rt::Ref<ITransferTokens> downloadToken) override;
   void Stop() override;
   void Dispose() override { Stop(); }
   // What the server has sent in place of the file, when the download has failed for its size.
   const std::optional<RemoteFile>& GetOtherFile() const { return _otherFile; }
+  // Returns the status of the answer that has failed first, or 0.
+  int GetHttpCode() const { return _httpCode; }
 
  protected:
   using ErrorType = ::ZQV::DL::ErrorType;
   using DownloadErrorException = ::ZQV::DL::DownloadErrorException;
 
-  WebRequestFileDownloader(std::string url, std::string destPath, rt::Ref<::ZQV::DL::ComplexDownloadOptions> options)
-      : _url(std::move(url)), _options(std::move(options)), _destPath(std::move(destPath)) {}
+  explicit WebRequestFileDownloader(DownloadOrder order) : _order(std::move(order)) {}
 
   // Brings the file to the work path, and ends with Finish().
-  virtual rt::Task<> Run(std::string eTag, int64_t contentLength, bool resumable,
-                         rt::Ref<DownloadTokens> downloadToken) = 0;
+  virtual rt::Task<> Run(std::string eTag, int64_t contentLength, bool resumable) = 0;
   // Returns the progress of the running transfer.
   virtual float MeasureProgress() const = 0;
   // Ends the requests and closes the file.
@@ -38,34 +38,37 @@ class WebRequestFileDownloader : public rt::Object, public IWebRequestDownloader
 
   // Runs `work` on a worker thread. However long it takes, it is not mistaken for a silent server.
   template <class F>
-  auto RunLong(F work, rt::Ref<DownloadTokens> downloadToken) -> rt::Task<std::invoke_result_t<F&>> {
-    downloadToken->SuspendTimeout();
-    auto result = co_await rt::RunOnWorker(std::move(work), downloadToken->GetToken());
-    ThrowIfDone(*downloadToken);
-    downloadToken->ResetTimeout();
-    co_return result;
+  auto RunLong(F work) -> rt::Task<std::invoke_result_t<F&>> {
+    _tokens->SuspendTimeout();
+    auto job = rt::RunOnWorker(std::move(work));
+    co_await job.End();
+    ThrowIfDone();
+    _tokens->ResetTimeout();
+    co_return job.GetResult();
   }
   // Sends it and waits for its end. Throws what went wrong.
-  rt::Task<> Transfer(rt::Ref<rt::WebRequest> request, rt::Ref<WebRequestDownloadHandler> handler,
-                      rt::Ref<DownloadTokens> downloadToken);
+  rt::Task<> Transfer(rt::Ref<rt::WebRequest> request, rt::Ref<WebRequestDownloadHandler> handler);
   // Completes the file on a worker and checks it. A good one takes the destination's place. A wrong one is deleted:
   // nobody could tell it from a good one later.
-  rt::Task<> Finish(rt::Ref<DownloadStream> stream, rt::Ref<DownloadTokens> downloadToken);
+  rt::Task<> Finish(rt::Ref<DownloadStream> stream);
   void BeginTransfer(double originProgress) { _originProgress = static_cast<float>(originProgress); }
   // Throws when it was cancelled or stopped meanwhile.
-  void ThrowIfDone(const DownloadTokens& downloadToken) const;
+  void ThrowIfDone() const;
+  rt::Ref<IChecksumVerifier> MakeVerifier() const {
+    return _order.generation->makeVerifier(_order.options->ChecksumType);
+  }
 
-  const std::string _url;
+  const DownloadOrder _order;
   // The download is written to this path: the destination itself, unless that would cost a file that is there.
   std::string _workPath;
-  const rt::Ref<::ZQV::DL::ComplexDownloadOptions> _options;
+  rt::Ref<ITransferTokens> _tokens;
 
  private:
   // Whether the destination holds the wanted file, as only its checksum can tell.
-  rt::Task<bool> IsThereAlready(int64_t contentLength, rt::Ref<DownloadTokens> downloadToken);
+  rt::Task<bool> IsThereAlready(int64_t contentLength);
 
-  const std::string _destPath;
   std::optional<RemoteFile> _otherFile;
+  int _httpCode = 0;
   bool _isDownloading = false;
   bool _isDone = false;
   bool _finishing = false;
