@@ -53,7 +53,7 @@ struct State {
   rt::Ref<ZQV::Cheat::ICheatGroup> cheatGroup;
   rt::Ref<ZQV::ILogger> logger;
   rt::Ref<TempDataWrapper> tempData;
-  std::shared_ptr<Ferrowick::ManagedDestroyablePool> managedDestroyablePool;
+  rt::Ref<Ferrowick::ManagedDestroyablePool> managedDestroyablePool;
 };
 State core;
 
@@ -98,7 +98,7 @@ const rt::Ref<App::Main::ComplexData>& AppCore::GetComplexData() { return core.c
 const rt::Ref<ZQV::Cheat::ICheatGroup>& AppCore::GetCheatGroup() { return core.cheatGroup; }
 const rt::Ref<ZQV::ILogger>& AppCore::GetLogger() { return core.logger; }
 const rt::Ref<TempDataWrapper>& AppCore::GetTempData() { return core.tempData; }
-const std::shared_ptr<Ferrowick::ManagedDestroyablePool>& AppCore::GetManagedDestroyablePool() {
+const rt::Ref<Ferrowick::ManagedDestroyablePool>& AppCore::GetManagedDestroyablePool() {
   return core.managedDestroyablePool;
 }
 bool AppCore::GetStandaloneMode() { return Kestrum::Zaziv::Core3D::AppCfg3D::Default->IsStandalone(); }
@@ -137,7 +137,7 @@ void AppCore::InitCore(const std::string& appId, rt::Ref<ICoreFacade> facade, co
   core.res = Res::GetOrNewManager("Core", appId);
   core.dataSave = initOptions.customDataSave ? initOptions.customDataSave : ZQV::Save::GetRegions()->Get(appId, appId);
   core.tempData = rt::New<TempDataWrapper>(appId);
-  core.managedDestroyablePool = std::make_shared<Ferrowick::ManagedDestroyablePool>();
+  core.managedDestroyablePool = rt::New<Ferrowick::ManagedDestroyablePool>();
   core.logger = Log::GetLogger(appId);
   Report("20.060.0612 AppCore.2 | ");
   core.facade = rt::New<CoreFacade>(std::move(facade));
@@ -175,13 +175,7 @@ void AppCore::PrepareClearUp() {
 void AppCore::ClearUp() {
   core.isInited = false;
   for (auto& [sceneName, manager] : std::exchange(core.uiMap, {})) manager->CloseAll();
-  std::exception_ptr error;
-  try {
-    rt::mvc::Facade::RemoveCore(CoreFacade::CORE_KEY);
-    if (core.facade) core.facade->Dispose();
-  } catch (...) {
-    error = std::current_exception();
-  }
+  if (core.facade) core.facade->Dispose();
   core.facade = nullptr;
   core.complexData = nullptr;
   rt::Guarded([] {
@@ -207,7 +201,6 @@ void AppCore::ClearUp() {
   core.logger = nullptr;
   core.tempData = nullptr;
   core.managedDestroyablePool = nullptr;
-  if (error) std::rethrow_exception(error);
 }
 
 void AppCore::RegisterUIManger(const std::string& sceneName) {

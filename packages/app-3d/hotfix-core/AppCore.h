@@ -51,7 +51,7 @@ class AppCore {
   static const rt::Ref<ZQV::Cheat::ICheatGroup>& GetCheatGroup();
   static const rt::Ref<ZQV::ILogger>& GetLogger();
   static const rt::Ref<TempDataWrapper>& GetTempData();
-  static const std::shared_ptr<Ferrowick::ManagedDestroyablePool>& GetManagedDestroyablePool();
+  static const rt::Ref<Ferrowick::ManagedDestroyablePool>& GetManagedDestroyablePool();
   static bool GetStandaloneMode();
 
   // Returns a token that is cancelled when the game ends.

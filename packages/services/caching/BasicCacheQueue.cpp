@@ -15,7 +15,7 @@ void BasicCacheQueue::SetMaxConcurrentCount(int32_t value) {
 rt::Task<> BasicCacheQueue::Wait(rt::Ref<NimboCacheItem> item, rt::CancelToken token) {
   const auto entry = _waitingQueue.emplace_back(std::make_shared<WaitData>(WaitData{item, item->GetUrl(), token}));
   CheckQueue();
-  while (!entry->waitComplete) co_await rt::Delay(0.05, rt::Clock::Scaled, token);
+  while (!entry->waitComplete) co_await rt::Delay(0.05, rt::Clock::Unscaled, token);
 }
 
 void BasicCacheQueue::Complete(const rt::Ref<NimboCacheItem>& item) {

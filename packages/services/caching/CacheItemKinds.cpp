@@ -23,7 +23,7 @@ using ::ZQV::FiDi;
 
 template <class T>
 rt::Task<> PollUntilDone(rt::Ref<T> work, rt::CancelToken token) {
-  while (!work->IsDone()) co_await rt::Delay(0.05, rt::Clock::Scaled, token);
+  while (!work->IsDone()) co_await rt::Delay(0.05, rt::Clock::Unscaled, token);
 }
 
 bool IsPage(const std::string& body) {

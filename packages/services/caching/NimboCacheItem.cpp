@@ -153,7 +153,7 @@ rt::Task<rt::Ref<rt::Stream>> NimboCacheItem::OpenRead(bool autoCache, rt::Cance
     ThrowIfDestroyed();
     if (IsCached()) {
       if (auto stream = TryOpen()) co_return stream;
-      co_await rt::Delay(0.1, rt::Clock::Scaled, token);
+      co_await rt::Delay(0.1, rt::Clock::Unscaled, token);
       continue;
     }
     if (!autoCache) throw rt::InvalidOperationException("文件并未缓存");

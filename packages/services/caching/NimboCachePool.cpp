@@ -145,7 +145,7 @@ rt::Task<> NimboCachePool::RemoveAsync(bool clearAll) {
   const auto paths =
       co_await rt::RunOnWorker([folder = _poolPath, limit = GetLimit(clearAll)] { return FindExcess(folder, limit); });
   for (size_t i = 0; i < paths.size(); ++i) {
-    if (i > 0 && i % NimboCaching::BATCH_PROCESS_FILE_NUM == 0) co_await rt::Delay(0.1);
+    if (i > 0 && i % NimboCaching::BATCH_PROCESS_FILE_NUM == 0) co_await rt::Delay(0.1, rt::Clock::Unscaled);
     DeleteWithMetaData(paths[i]);
   }
 }

@@ -4,8 +4,8 @@
 
 namespace Hotfix::Core {
 
-RT_CLASS(BaseCommand, RT_BASES(rt::mvc::Command));
+RT_CLASS(BaseCommand, RT_BASES(Command));
 
-Args ArgsOf(const rt::mvc::Notification& notification) { return notification.body.GetOr(Args()); }
+Args ArgsOf(const Notification& notification) { return notification.body.GetOr(Args()); }
 
 }  // namespace Hotfix::Core

@@ -6,14 +6,12 @@ namespace Hotfix::Core {
 // What a notification carries: SendNotification("Buy", Args{7, "pear"}).
 using Args = std::vector<rt::Box>;
 // Returns the arguments in the notification's body, or none when the body is of another kind.
-Args ArgsOf(const rt::mvc::Notification& notification);
+Args ArgsOf(const Notification& notification);
 
-class BaseCommand : public rt::mvc::Command {
+class BaseCommand : public Command {
   RT_OBJECT(BaseCommand)
  public:
-  void Execute(const rt::mvc::Notification& notification) override {
-    OnExecute(notification.name, ArgsOf(notification));
-  }
+  void Execute(const Notification& notification) override { OnExecute(notification.name, ArgsOf(notification)); }
   virtual void OnExecute(const std::string& name, const Args& args) {}
 };
 

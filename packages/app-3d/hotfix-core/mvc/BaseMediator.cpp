@@ -9,7 +9,7 @@
 
 namespace Hotfix::Core {
 
-RT_CLASS(BaseMediator, RT_BASES(rt::mvc::Mediator));
+RT_CLASS(BaseMediator, RT_BASES(Mediator));
 
 rt::CancelToken BaseMediator::GetToken() {
   return _token.Get(IsDisposed(), "Mediator has been destroyed, TokenSource is null.");

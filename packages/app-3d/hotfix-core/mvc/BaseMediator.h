@@ -8,7 +8,7 @@ class BlockMediator;
 
 // Speaks for a scene, a view or a part of the game's logic. Removed, it takes its widgets, blocks and started work
 // along.
-class BaseMediator : public rt::mvc::Mediator {
+class BaseMediator : public Mediator {
   RT_OBJECT(BaseMediator)
  public:
   using Mediator::Mediator;
@@ -47,7 +47,7 @@ class BaseMediator : public rt::mvc::Mediator {
   void ClearAllBlocks();
 
   std::vector<std::string> ListNotificationInterests() override { return ListenNotices(); }
-  void HandleNotification(const rt::mvc::Notification& notification) override {
+  void HandleNotification(const Notification& notification) override {
     HandleNotices(notification.name, ArgsOf(notification));
   }
   void OnRegister() override { OnRegistered(); }

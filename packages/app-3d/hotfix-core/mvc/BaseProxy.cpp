@@ -4,7 +4,7 @@
 
 namespace Hotfix::Core {
 
-RT_CLASS(BaseProxy, RT_BASES(rt::mvc::Proxy));
+RT_CLASS(BaseProxy, RT_BASES(Proxy));
 
 rt::CancelToken BaseProxy::GetToken() {
   return _token.Get(IsDisposed(), GetName() + " 已经被销毁，TokenSource为null", true);

@@ -5,7 +5,7 @@
 namespace Hotfix::Core {
 
 // Keeps data of a game, or of one of its scenes.
-class BaseProxy : public rt::mvc::Proxy {
+class BaseProxy : public Proxy {
   RT_OBJECT(BaseProxy)
  public:
   explicit BaseProxy(std::string proxyName) : Proxy(std::move(proxyName)) {}

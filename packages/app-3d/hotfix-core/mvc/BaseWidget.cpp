@@ -45,7 +45,8 @@ void BaseWidget::DisposeInternal() {
   _isDisposed = true;
   _token.Cancel();
   RemoveAllWidget();
-  OnDispose();
+  // One that fails keeps neither its owner nor the owner's other widgets from their end.
+  rt::Guarded([&] { OnDispose(); });
   _token.Dispose();
 }
 

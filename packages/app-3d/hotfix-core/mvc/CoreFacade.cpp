@@ -10,24 +10,24 @@
 namespace Hotfix::Core {
 
 RT_CLASS(ICoreFacade);
-RT_CLASS(CoreFacade, RT_BASES(rt::mvc::Facade));
+RT_CLASS(CoreFacade);
 
 using rt::Cast;
 using rt::Ref;
-using rt::mvc::Mediator;
-using rt::mvc::Proxy;
 using ZQV::Log;
 
+void CoreFacade::InitializeFacade() {
+  InitializeModel();
+  InitializeController();
+  InitializeView();
+}
 void CoreFacade::InitializeModel() {
-  Facade::InitializeModel();
   if (m_Facade) m_Facade->InitRegisterProxy(this);
 }
 void CoreFacade::InitializeController() {
-  Facade::InitializeController();
   if (m_Facade) m_Facade->InitRegisterCommand(this);
 }
 void CoreFacade::InitializeView() {
-  Facade::InitializeView();
   if (m_Facade) m_Facade->InitRegisterMediator(this);
 }
 
@@ -36,55 +36,62 @@ void CoreFacade::EnterScene(const std::string& scene) {
   sceneName = scene;
 }
 
-bool CoreFacade::TryRegisterProxy(const Ref<Proxy>& proxy) {
-  if (HasProxy(proxy->GetName())) {
+bool CoreFacade::RegisterProxy(const Ref<Proxy>& proxy) {
+  if (!_proxies.try_emplace(proxy->GetName(), proxy).second) {
     Log::Error("Register proxy repeated: " + proxy->GetName());
     return false;
   }
-  Facade::RegisterProxy(proxy);
+  proxy->_facade = this;
+  proxy->OnRegister();
   return true;
 }
 void CoreFacade::RegisterSceneProxy(const Ref<Proxy>& proxy) {
-  // One that was refused belongs to whoever registered the first of its name.
-  if (TryRegisterProxy(proxy)) m_SceneProxyMap[sceneName][proxy->GetName()] = proxy;
+  // One that is refused belongs to whoever registered the first of its name; one that fails goes with the scene too.
+  if (!HasProxy(proxy->GetName())) m_SceneProxyMap[sceneName][proxy->GetName()] = proxy;
+  RegisterProxy(proxy);
 }
 void CoreFacade::RegisterSceneProxy(const Proxies& proxies) {
   for (const Ref<Proxy>& proxy : proxies) RegisterSceneProxy(proxy);
 }
-Ref<Proxy> CoreFacade::RemoveProxy(const std::string& name) {
-  Ref<Proxy> removed = Facade::RemoveProxy(name);
-  if (m_SceneProxyMap.contains(sceneName)) m_SceneProxyMap[sceneName].erase(name);
+Ref<Proxy> CoreFacade::RemoveProxy(std::string name) {
+  for (auto& [scene, proxies] : m_SceneProxyMap) proxies.erase(name);
+  Ref<Proxy> removed = rt::TakeOutKey(_proxies, name);
+  if (!removed.IsNull()) removed->OnRemove();
   return removed;
 }
 
-bool CoreFacade::TryRegisterCommand(const std::string& name, const rt::Type& type) {
+bool CoreFacade::RegisterCommand(const std::string& notification, const rt::Type& type) {
   if (WarnIfDisposed()) return false;
-  if (HasCommand(name)) {
-    Log::Error("Register command repeated: " + name);
-    return false;
-  }
-  Facade::RegisterCommand(name, type);
-  return true;
+  if (!type.IsSubclassOf(Command::StaticType()))
+    throw rt::ArgumentException(std::string(type.GetFullName()) + " is no command", "type");
+  if (_commands.try_emplace(notification, &type).second) return true;
+  Log::Error("Register command repeated: " + notification);
+  return false;
 }
 void CoreFacade::RegisterSceneCommand(const std::string& name, const rt::Type& type) {
-  if (TryRegisterCommand(name, type)) m_SceneCmdMap[sceneName][name] = &type;
+  if (RegisterCommand(name, type)) m_SceneCmdMap[sceneName][name] = &type;
 }
 void CoreFacade::RegisterSceneCommand(const CommandTypes& commands) {
   for (const auto& [name, type] : commands) RegisterSceneCommand(name, *type);
 }
-void CoreFacade::RemoveCommand(const std::string& name) {
+void CoreFacade::RemoveCommand(std::string name) {
   if (WarnIfDisposed()) return;
-  Facade::RemoveCommand(name);
-  if (m_SceneCmdMap.contains(sceneName)) m_SceneCmdMap[sceneName].erase(name);
+  for (auto& [scene, commands] : m_SceneCmdMap) commands.erase(name);
+  _commands.erase(name);
 }
 
-bool CoreFacade::RegisterMediator(Ref<Mediator> mediator) {
+bool CoreFacade::RegisterMediator(const Ref<Mediator>& mediator) {
   if (WarnIfDisposed()) return false;
-  if (HasMediator(mediator->GetName())) {
+  if (!_mediators.try_emplace(mediator->GetName(), mediator).second) {
     Log::Error("Register mediator repeated: " + mediator->GetName());
     return false;
   }
-  return Facade::RegisterMediator(mediator);
+  mediator->_facade = this;
+  for (const std::string& notification : mediator->ListNotificationInterests()) {
+    auto& listeners = _interested[notification];
+    if (std::ranges::find(listeners, mediator) == listeners.end()) listeners.push_back(mediator);
+  }
+  return true;
 }
 void CoreFacade::RegisterGlobalMediator(const Ref<Mediator>& mediator) {
   if (RegisterMediator(mediator)) mediator->OnRegister();
@@ -98,13 +105,17 @@ void CoreFacade::RegisterSceneMediator(const Ref<Mediator>& mediator) {
     scene->OnFinalCall();
   }
 }
-Ref<Mediator> CoreFacade::RemoveMediator(const std::string& name) {
+Ref<Mediator> CoreFacade::RemoveMediator(std::string name) {
   if (name.empty() || WarnIfDisposed()) return nullptr;
+  Ref<Mediator> removed = rt::TakeOutKey(_mediators, name);
+  if (removed.IsNull()) return removed;
   for (auto& [scene, bundle] : m_MediatorBundles) {
     bundle.mediators.erase(name);
     bundle.blocks.erase(name);
   }
-  return Facade::RemoveMediator(name);
+  for (auto& [notification, listeners] : _interested) std::erase(listeners, removed);
+  removed->OnRemove();
+  return removed;
 }
 
 void CoreFacade::RegisterBlockMediator(const Ref<BlockMediator>& block) {
@@ -131,17 +142,38 @@ void CoreFacade::RegisterComBlock(const Ref<BlockMediator>& block) {
 // What another block or scene has registered already stays theirs.
 CoreFacade::BlockParts CoreFacade::RegisterParts(BlockMediator& block) {
   BlockParts parts{block.RegisterProxies(), {}};
-  std::erase_if(parts.proxies, [this](const Ref<Proxy>& proxy) { return !TryRegisterProxy(proxy); });
+  std::erase_if(parts.proxies, [this](const Ref<Proxy>& proxy) { return !RegisterProxy(proxy); });
   for (const auto& [name, type] : block.RegisterCommandTypes()) {
-    if (TryRegisterCommand(name, *type)) parts.commands[name] = type;
+    if (RegisterCommand(name, *type)) parts.commands[name] = type;
   }
   return parts;
 }
-void CoreFacade::RemoveBlockMediator(const std::string& name) {
-  if (!Cast<BlockMediator>(RemoveMediator(name))) return;
+void CoreFacade::RemoveBlockMediator(std::string name) {
+  RemoveMediator(name);
   BlockParts parts = rt::TakeOutKey(m_BlockParts, name);
   for (const Ref<Proxy>& proxy : parts.proxies) RemoveProxy(proxy->GetName());
   for (const auto& [notification, type] : parts.commands) RemoveCommand(notification);
+}
+
+void CoreFacade::SendNotification(const std::string& name, rt::Box body, const std::string& type) {
+  if (WarnIfDisposed()) return;
+  const Ref<CoreFacade> self(this);  // a listener may end the game
+  const Notification notification{name, std::move(body), type};
+  if (auto found = _commands.find(name); found != _commands.end()) {
+    rt::Guarded([&] {
+      Ref<Command> command = Cast<Command>(found->second->Make());
+      command->_facade = this;
+      command->Execute(notification);
+    });
+  }
+  auto found = _interested.find(notification.name);
+  if (found == _interested.end()) return;
+  for (const Ref<Mediator>& mediator : std::vector(found->second)) {
+    // One that was removed meanwhile hears nothing more.
+    auto present = _mediators.find(mediator->GetName());
+    if (present != _mediators.end() && present->second == mediator)
+      rt::Guarded([&] { mediator->HandleNotification(notification); });
+  }
 }
 
 void CoreFacade::OnViewMediatorPrepareDispose(const std::string& mediatorName) {
@@ -165,22 +197,31 @@ void CoreFacade::BeforeCleanupScene(const std::string& scene) {
 }
 void CoreFacade::CleanupScene(const std::string& scene) {
   if (WarnIfDisposed()) return;
-  for (const auto& [name, type] : rt::TakeOutKey(m_SceneCmdMap, scene)) Facade::RemoveCommand(name);
+  for (const auto& [name, type] : rt::TakeOutKey(m_SceneCmdMap, scene)) RemoveCommand(name);
   for (const auto& [name, mediator] : rt::TakeOutKey(m_MediatorBundles, scene).mediators)
-    rt::Guarded([&] { Facade::RemoveMediator(name); });
-  for (const auto& [name, proxy] : rt::TakeOutKey(m_SceneProxyMap, scene))
-    rt::Guarded([&] { Facade::RemoveProxy(name); });
+    rt::Guarded([&] { RemoveMediator(name); });
+  for (const auto& [name, proxy] : rt::TakeOutKey(m_SceneProxyMap, scene)) rt::Guarded([&] { RemoveProxy(name); });
   std::erase(m_Scenes, scene);
   if (sceneName == scene && !m_Scenes.empty()) sceneName = m_Scenes.back();
 }
+
 void CoreFacade::Dispose() {
   if (WarnIfDisposed()) return;
+  _isDisposed = true;
   m_Facade = nullptr;
+  _commands.clear();
   m_SceneCmdMap.clear();
-  m_SceneProxyMap.clear();
-  m_MediatorBundles.clear();
-  m_BlockParts.clear();
-  Facade::Dispose();
+  // They die when the lists are whole again: proxies and mediators may use the facade to the last.
+  std::exchange(m_MediatorBundles, {});
+  std::exchange(m_BlockParts, {});
+  std::exchange(m_SceneProxyMap, {});
+  std::exchange(_interested, {});
+  std::exchange(_proxies, {});
+  std::exchange(_mediators, {});
+}
+bool CoreFacade::WarnIfDisposed() const {
+  if (_isDisposed) rt::LogWarning("CoreFacade is already disposed");
+  return _isDisposed;
 }
 
 }  // namespace Hotfix::Core

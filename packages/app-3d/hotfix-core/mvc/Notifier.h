@@ -4,38 +4,38 @@
 
 #include "engine/core/Box.h"
 
-namespace rt::mvc {
+namespace Hotfix::Core {
 
-class Facade;
+class CoreFacade;
 
 // A message by name. `type` tells messages of one name apart where that is wanted.
 struct Notification {
   std::string name;
-  Box body;
+  rt::Box body;
   std::string type;
 };
 
 // What proxies, mediators and commands share: they belong to a facade and send through it.
-class Notifier : public Object {
+class Notifier : public rt::Object {
   RT_OBJECT(Notifier)
 
   // Does nothing while it belongs to no facade.
-  void SendNotification(const std::string& name, Box body = {}, const std::string& type = {});
-  Ref<Facade> GetFacade() const { return _facade.Lock(); }
+  void SendNotification(const std::string& name, rt::Box body = {}, const std::string& type = {});
+  rt::Ref<CoreFacade> GetFacade() const { return _facade.Lock(); }
 
  private:
-  friend class Facade;
-  WeakRef<Facade> _facade;
+  friend class CoreFacade;
+  rt::WeakRef<CoreFacade> _facade;
 };
 
 // Keeps data for the rest of the app.
 class Proxy : public Notifier {
   RT_OBJECT(Proxy)
-  explicit Proxy(std::string name = {}, Box data = {}) : _name(std::move(name)), _data(std::move(data)) {}
+  explicit Proxy(std::string name = {}, rt::Box data = {}) : _name(std::move(name)), _data(std::move(data)) {}
 
   const std::string& GetName() const { return _name; }
-  const Box& GetData() const { return _data; }
-  void SetData(Box data) { _data = std::move(data); }
+  const rt::Box& GetData() const { return _data; }
+  void SetData(rt::Box data) { _data = std::move(data); }
   bool IsDisposed() const { return _isDisposed; }
 
   virtual void OnRegister() {}
@@ -46,19 +46,19 @@ class Proxy : public Notifier {
 
  private:
   std::string _name;
-  Box _data;
+  rt::Box _data;
 };
 
 // Speaks for one part of the view, and hears the notifications that it names.
 class Mediator : public Notifier {
   RT_OBJECT(Mediator)
-  explicit Mediator(std::string name = {}, Ref<Object> viewComponent = {})
+  explicit Mediator(std::string name = {}, rt::Ref<rt::Object> viewComponent = {})
       : _name(std::move(name)), _viewComponent(std::move(viewComponent)) {}
 
   const std::string& GetName() const { return _name; }
   void SetName(std::string name) { _name = std::move(name); }
-  const Ref<Object>& GetViewComponent() const { return _viewComponent; }
-  void SetViewComponent(Ref<Object> view) { _viewComponent = std::move(view); }
+  const rt::Ref<rt::Object>& GetViewComponent() const { return _viewComponent; }
+  void SetViewComponent(rt::Ref<rt::Object> view) { _viewComponent = std::move(view); }
   bool IsDisposed() const { return _isDisposed; }
 
   // Asked once, at the registration.
@@ -72,7 +72,7 @@ class Mediator : public Notifier {
 
  private:
   std::string _name;
-  Ref<Object> _viewComponent;
+  rt::Ref<rt::Object> _viewComponent;
 };
 
 // One step of the app's logic; a new one is made for each notification.
@@ -81,4 +81,4 @@ class Command : public Notifier {
   virtual void Execute(const Notification& notification) = 0;
 };
 
-}  // namespace rt::mvc
+}  // namespace Hotfix::Core

@@ -1,17 +1,21 @@
-#include "app-3d/hotfix-core/mvc/Facade.h"
+#include "app-3d/hotfix-core/mvc/CoreFacade.h"
 #include "engine/core/Describe.h"
 #include "engine/core/Exception.h"
 #include "engine/core/Log.h"
 #include "tests/support/LogCapture.h"
 
-namespace rt::mvc {
+namespace Hotfix::Core {
+
+using rt::Box;
+using rt::New;
+using rt::Ref;
 
 static std::vector<std::string> calls;
 
 class Count : public Command {
   RT_OBJECT(Count)
   void Execute(const Notification& note) override {
-    if (note.type == "bad") throw InvalidOperationException("count");
+    if (note.type == "bad") throw rt::InvalidOperationException("count");
     calls.push_back(note.name + " " + note.body.ToString());
     SendNotification("Counted", note.body);
   }
@@ -34,46 +38,39 @@ class Store : public Proxy {
   RT_LOCAL_OBJECT(Store, Proxy)
   using Proxy::Proxy;
   ~Store() override {
-    Ref<Facade> core = GetFacade();
+    Ref<CoreFacade> core = GetFacade();
     if (core && !core->HasProxy(GetName())) core->SendNotification("Add");
   }
   void OnRegister() override { calls.push_back(GetName() + " in"); }
   void OnRemove() override { calls.push_back(GetName() + " out"); }
 };
 
-class Steps : public Facade {
-  RT_LOCAL_OBJECT(Steps, Facade)
-  using Facade::Facade;
-  void InitializeModel() override { calls.push_back("model"); }
-  void InitializeController() override { calls.push_back("controller"); }
-  void InitializeView() override { calls.push_back("view"); }
+class Steps : public rt::Object, public ICoreFacade {
+  RT_LOCAL_OBJECT(Steps, ICoreFacade)
+  void InitRegisterProxy(const Ref<CoreFacade>&) override { calls.push_back("model"); }
+  void InitRegisterCommand(const Ref<CoreFacade>&) override { calls.push_back("controller"); }
+  void InitRegisterMediator(const Ref<CoreFacade>&) override { calls.push_back("view"); }
 };
 
 RT_CLASS(Count, RT_BASES(Command));
 
 struct MvcTest : testing::Test {
-  Ref<Steps> core = New<Steps>("Test");
+  Ref<CoreFacade> core = New<CoreFacade>(New<Steps>());
+  rt::LogCapture log;
   MvcTest() {
     calls.clear();
     core->InitializeFacade();
   }
-  ~MvcTest() { Facade::RemoveCore("Test"); }
   static std::vector<std::string> Take() { return std::exchange(calls, {}); }
   using Calls = std::vector<std::string>;
 };
 
-TEST_F(MvcTest, OneCoreAKeyInitialisedInOrder) {
-  EXPECT_EQ(Take(), (Calls{"model", "controller", "view"}));
-  EXPECT_EQ(Facade::GetCore("Test"), core);
-  EXPECT_THROW(New<Steps>("Test")->InitializeFacade(), InvalidOperationException);
-  Facade::RemoveCore("Test");
-  EXPECT_TRUE(Facade::GetCore("Test").IsNull());
-  New<Steps>("Test")->InitializeFacade();
-}
+TEST_F(MvcTest, TheGameRegistersItsPartsInOrder) { EXPECT_EQ(Take(), (Calls{"model", "controller", "view"})); }
 
 TEST_F(MvcTest, ANotificationReachesItsCommandAndEveryInterestedMediator) {
   core->RegisterCommand("Add", Count::StaticType());
-  EXPECT_THROW(core->RegisterCommand("Add", Ear::StaticType()), ArgumentException);
+  EXPECT_THROW(core->RegisterCommand("Add", Ear::StaticType()), rt::ArgumentException);
+  EXPECT_FALSE(core->RegisterCommand("Add", Count::StaticType()));
   EXPECT_TRUE(core->RegisterMediator(New<Ear>("a")));
   EXPECT_TRUE(core->RegisterMediator(New<Ear>("b")));
   EXPECT_FALSE(core->RegisterMediator(New<Ear>("a")));
@@ -83,9 +80,9 @@ TEST_F(MvcTest, ANotificationReachesItsCommandAndEveryInterestedMediator) {
   core->SendNotification("Other");
   EXPECT_EQ(Take(), Calls());
 
-  LogCapture log;
+  log.Clear();
   core->SendNotification("Add", 5, "bad");
-  EXPECT_EQ(log.Lines(LogType::Exception).size(), 1u);
+  EXPECT_EQ(log.Lines(rt::LogType::Exception).size(), 1u);
   EXPECT_EQ(Take(), (Calls{"a hears Add", "b hears Add"}));
   core->RemoveCommand("Add");
   EXPECT_FALSE(core->HasCommand("Add"));
@@ -104,29 +101,36 @@ TEST_F(MvcTest, AMediatorRemovedWhileSendingHearsNothing) {
 TEST_F(MvcTest, ProxiesAreToldOfBothEnds) {
   Take();
   core->RegisterProxy(New<Store>("user", Box(7)));
-  EXPECT_EQ(core->RetrieveProxy("user")->GetData(), Box(7));
+  EXPECT_EQ(core->GetProxy<Proxy>("user")->GetData(), Box(7));
+  EXPECT_FALSE(core->RegisterProxy(New<Store>("user")));
   EXPECT_EQ(core->RemoveProxy("user")->GetName(), "user");
   EXPECT_TRUE(core->RemoveProxy("user").IsNull());
   EXPECT_EQ(Take(), (Calls{"user in", "user out"}));
 }
 
-TEST_F(MvcTest, ProxiesMayUseTheCoreToTheLast) {
-  for (int i = 0; i < 20; ++i) core->RegisterProxy(New<Store>("store" + std::to_string(i)));
-  core->RegisterMediator(New<Ear>("a"));
-  Take();
-  Facade::RemoveCore("Test");
-  EXPECT_EQ(Take(), Calls(20, "a hears Add"));
-}
-
 TEST_F(MvcTest, ADisposedFacadeOnlyWarns) {
   core->RegisterMediator(New<Ear>("a"));
-  core->Dispose();
+  for (int i = 0; i < 20; ++i) core->RegisterProxy(New<Store>("store" + std::to_string(i)));
   Take();
-  LogCapture log;
+  log.Clear();
+  core->Dispose();  // proxies use it to the last
   core->SendNotification("Add");
   EXPECT_FALSE(core->RegisterMediator(New<Ear>("b")));
-  EXPECT_EQ(log.Lines(LogType::Warning), (Calls{"Steps is already disposed", "Steps is already disposed"}));
+  EXPECT_EQ(log.Lines(rt::LogType::Warning), Calls(22, "CoreFacade is already disposed"));
   EXPECT_EQ(Take(), Calls());
 }
 
-}  // namespace rt::mvc
+// A proxy that fails at its start would otherwise stand in the way when the child comes back to the scene.
+TEST_F(MvcTest, WhatFailsAtItsStartGoesWithItsSceneToo) {
+  struct Stuck : Proxy {
+    RT_LOCAL_OBJECT(Stuck, Proxy)
+    Stuck() : Proxy("stuck") {}
+    void OnRegister() override { throw rt::InvalidOperationException("stuck"); }
+  };
+  core->EnterScene("hall");
+  EXPECT_THROW(core->RegisterSceneProxy(New<Stuck>()), rt::InvalidOperationException);
+  core->CleanupScene("hall");
+  EXPECT_FALSE(core->HasProxy("stuck"));
+}
+
+}  // namespace Hotfix::Core

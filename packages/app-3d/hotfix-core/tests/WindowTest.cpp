@@ -343,7 +343,10 @@ TEST_F(Windows, ProxiesHearOfTheirEndAndStartNothingAfterIt) {
 
 struct Part : BaseWidget {
   RT_LOCAL_OBJECT(Part, BaseWidget)
-  void OnDispose() override { calls.push_back("end of " + sceneObject->GetName()); }
+  void OnDispose() override {
+    calls.push_back("end of " + sceneObject->GetName());
+    throw rt::Exception("stuck");
+  }
 };
 
 TEST_F(Windows, WidgetsEndWithTheirObjectOrOwner) {
@@ -364,6 +367,9 @@ TEST_F(Windows, WidgetsEndWithTheirObjectOrOwner) {
   loop.Step();
   EXPECT_TRUE(inner && !other);
   EXPECT_THROW(speaker->AddWidget(SceneView::StaticType(), inner->GetTransform()), rt::InvalidOperationException);
+  for (const char* name : {"a", "b"}) speaker->AddWidget<Part>(New<rt::SceneObject>(name)->GetTransform());
+  speaker->RemoveAllWidget();
+  EXPECT_EQ(Take(), Lines({"end of a", "end of b"}));
 }
 
 }  // namespace hotfix_core_test

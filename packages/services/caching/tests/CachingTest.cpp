@@ -3,6 +3,7 @@
 #include "engine/device/Device.h"
 #include "engine/files/AppFolders.h"
 #include "engine/files/File.h"
+#include "engine/tasks/Time.h"
 #include "services/caching/BasicCacheQueue.h"
 #include "services/caching/UrlCaching.h"
 #include "services/caching/tests/RunningCache.h"
@@ -304,7 +305,8 @@ TEST_F(Cache, ServesLocalFilesAndThoseOfThePackage) {
   EXPECT_THROW(Read(packed + "x"), rt::FileNotFoundException);
 }
 
-TEST_F(Cache, TheQueueGivesSlotsInTurn) {
+TEST_F(Cache, TheQueueGivesSlotsInTurnAlsoWhileTheGameRests) {
+  rt::Time::SetTimeScale(0);
   const auto queue = rt::New<BasicCacheQueue>();
   EXPECT_THROW(queue->SetMaxConcurrentCount(0), rt::IndexOutOfRangeException);
   queue->SetMaxConcurrentCount(2);

@@ -7,7 +7,7 @@
 #include "foundation/union/DidavUrezi.h"
 #include "services/zqv/InitUtil.h"
 #include "services/zqv/scene/DisposeOnFailure.h"
-#include "services/zqv/scene/internal/MiddlewareSet.h"
+#include "services/zqv/scene/internal/SceneSwitchSessionBase.h"
 
 namespace ZQV {
 
@@ -224,6 +224,11 @@ void Scene::ClearEverything() {
   if (auto session = std::exchange(_currentSession, nullptr)) session->Dispose();
 }
 
+static const rt::ModuleRelease release([](const rt::Module& module) {
+  _middlewares.LetGoOf(module);
+  // The switch in which the game ends has them too.
+  if (auto own = rt::Cast<Impl::Scene::Nimbo::SceneSwitchSessionBase>(_currentSession)) own->LetGoOf(module);
+});
 static const rt::StateReset reset([] {
   Scene::ClearEverything();
   _wasUsed = false;

@@ -16,8 +16,8 @@ TEST(CallbackHolders, CallWhatTheyHold) {
 
 TEST(ManagedDestroyables, LiveAsLongAsTheirObject) {
   auto object = New<SObjectInternal>();
-  ManagedDestroyablePool pool;
-  auto early = pool.CreateDestoryable(object), late = pool.CreateDestoryable(New<SObjectInternal>());
+  auto pool = New<ManagedDestroyablePool>();
+  auto early = pool->CreateDestoryable(object), late = pool->CreateDestoryable(New<SObjectInternal>());
   int ended = 0, heard = 0;
   early->GetOnDestroy()->AddListener([&] { ++ended; });
   late->GetOnDestroy()->AddListener([&] { ++ended; });
@@ -30,10 +30,10 @@ TEST(ManagedDestroyables, LiveAsLongAsTheirObject) {
   EXPECT_TRUE(early->GetDestroyed());
   EXPECT_FALSE(late->GetDestroyed());
   EXPECT_EQ(ended, 0);
-  pool.Dispose();
+  pool->Dispose();
   EXPECT_TRUE(late->GetDestroyed());
   EXPECT_EQ(ended, 2);
-  EXPECT_TRUE(pool.CreateDestoryable(nullptr)->GetDestroyed());
+  EXPECT_TRUE(pool->CreateDestoryable(nullptr)->GetDestroyed());
 }
 
 TEST(Dictionaries, KeepWhatWasAskedFor) {

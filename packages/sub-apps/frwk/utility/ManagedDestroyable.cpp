@@ -14,5 +14,6 @@ void ManagedDestroyablePool::Dispose() {
 }
 
 RT_CLASS(ManagedDestroyableObject, RT_BASES(Kestrum::Brio::Destroyable));
+RT_CLASS(ManagedDestroyablePool);
 
 }  // namespace Ferrowick

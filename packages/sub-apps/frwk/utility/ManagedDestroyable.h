@@ -20,7 +20,8 @@ class ManagedDestroyableObject : public Kestrum::Brio::Destroyable {
 };
 
 // Ends together what it has made.
-class ManagedDestroyablePool {
+class ManagedDestroyablePool : public rt::Object {
+  RT_OBJECT(ManagedDestroyablePool)
  public:
   rt::Ref<Kestrum::Brio::IDestroyable> CreateDestoryable(const rt::Ref<ISObject>& refObj);
   void Dispose();

@@ -88,6 +88,17 @@ TEST_F(Launches, ThatFailMakeRoomForTheNext) {
   EXPECT_TRUE(log.Contains("[3D] 当前subapp: bare 没有找到入口场景!"));
 }
 
+TEST_F(Launches, FailWithTheGameThatFailsToStart) {
+  Ref<SubApp> mill = SubAppSystem::CreateSubApp("mill", SubAppLaunchMode::Single);
+  mill->GetLaunchArgs()->Options->erase("level");  // it cannot do without
+  rt::Task<> start = mill->StartupAsync(nullptr);
+  EXPECT_TRUE(loop.RunUntil([&] { return start.IsCompleted() && !ZQV::Scene::HasSession(); }));
+  EXPECT_TRUE(start.GetError());
+  EXPECT_NE(mill->GetState(), SubApp::StateValue::Running);
+  Launch("cove");
+  EXPECT_EQ(GetLoaded(), Lines{"cove"});
+}
+
 // At every moment of a start: whether it is cancelled or the game unloaded, the way is free for the next one.
 TEST_F(Launches, CanBeBrokenOffAtAnyTime) {
   int64_t before = 0;

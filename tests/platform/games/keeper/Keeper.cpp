@@ -141,6 +141,15 @@ class Curtain : public rt::Object, public ZQV::Scene::ISwitchSceneAnimation {
   rt::Task<> LoadingToTargetPhase() override { co_return; }
   rt::Task<> TargetPhaseComplete() override { co_return; }
 };
+class Step : public rt::Object, public ZQV::Scene::ISwitchSceneMiddleware {
+  RT_OBJECT(Step)
+  ZQV::Scene::MiddlewareProcessPhase GetProcessPhase() const override {
+    return ZQV::Scene::MiddlewareProcessPhase::BeforeLoadTarget;
+  }
+  bool IsAsyncProcess() const override { return false; }
+  void Process(const rt::Ref<ZQV::Scene::ISwitchSession>&) override {}
+  rt::Task<> ProcessAsync(rt::Ref<ZQV::Scene::ISwitchSession>, rt::CancelToken) override { co_return; }
+};
 class Songs : public rt::Object, public ZQV::Aud::IAudioLoader {
   RT_OBJECT(Songs)
   rt::Ref<rt::AudioClip> Load(const std::string&, const std::string&, bool) override { return nullptr; }
@@ -206,6 +215,7 @@ class AppBehaviour : public rt::Object {
     Brio::KSJsonSerializer::SerializeHandlers.push_back(New<Writer>());
     Brio::KSJsonSerializer::GetDefaultValue(Player::StaticType());
     EaseEvaluatorManager::Add(New<Ease>());
+    Scene::AddDefaultMiddleware(New<Step>());
     Nimbo::SubAppSys::SubAppSystem::AddGlobalStageHandler(New<Stage>());
     Nimbo::SubAppSys::SubAppSystem::GetCurrentSubApp()->AddStageHandler(New<Stage>());
     Keelmoor::KmIdConverter::RegisterConverter<Colour>(New<ColourIds>());
@@ -252,6 +262,7 @@ RT_CLASS(Writing, RT_BASES(rt::LogHandler));
 RT_CLASS(Processor, RT_BASES(ZQV::Cast::IQueryProcessor));
 RT_CLASS(Effect, RT_BASES(Corvane::Rendering::ImageProcessor));
 RT_CLASS(Curtain, RT_BASES(ZQV::Scene::ISwitchSceneAnimation));
+RT_CLASS(Step, RT_BASES(ZQV::Scene::ISwitchSceneMiddleware));
 RT_CLASS(Songs, RT_BASES(ZQV::Aud::IAudioLoader));
 RT_CLASS(Cipher, RT_BASES(ZQV::Save::IEncryptionProvider));
 RT_CLASS(AppBehaviour, RT_METHOD(Start).Hidden(), RT_METHOD(Destory).Hidden());

@@ -153,6 +153,18 @@ TEST_F(Sound, FadesInAndOutAndReturnsToThePool) {
   EXPECT_NEAR(After(0.01, 700), 1, 1e-3);
 }
 
+TEST_F(Sound, AFadeFollowsTheHostAndHaltsInAPause) {
+  const Aud::Playback playback = channel->Play("500 2", Fades(0.4f, 0.5f));
+  Listen(0.2);
+  DidavUrezi::SoundVolume = 0.5f;
+  EXPECT_NEAR(After(0.3, 500), 0.5, 1e-3);
+  EXPECT_NEAR(After(1.2, 500), 0.3, 0.02);
+  playback->Pause(true);
+  Listen(1);
+  playback->UnPause();
+  EXPECT_NEAR(After(0.05, 500), 0.27, 0.03);
+}
+
 struct Square : rt::Object, ZQV::IEaseEvaluator {
   RT_LOCAL_OBJECT(Square, ZQV::IEaseEvaluator)
   bool CanEvaluate(const rt::Box& ease) const override { return ease == rt::Box("square"); }

@@ -138,9 +138,10 @@ Box KSJsonRegion::GetValue(const std::string& key, const rt::Type& type) const {
 
 void KSJsonRegion::SetValue(const std::string& key, const Box& value) {
   CheckKey(key);
-  _edited.Add(key);
   auto* bytes = value.TryGet<std::vector<uint8_t>>();
-  (*_doc)[key] = bytes ? Wrap(rt::ToBase64(*bytes)) : Wrap(value);
+  const Ref<KSJsonObject> saved = bytes ? Wrap(rt::ToBase64(*bytes)) : Wrap(value);
+  _edited.Add(key);
+  (*_doc)[key] = saved;
   SetChanged(true);
 }
 

@@ -1,4 +1,5 @@
 #pragma once
+#include "engine/core/ModuleRelease.h"
 #include "services/zqv/scene/Scene.h"
 
 namespace ZQV::Impl::Scene {
@@ -18,6 +19,7 @@ class MiddlewareSet {
   void Remove(const rt::Type& type) {
     std::erase_if(_items, [&](const Middleware& item) { return item->AsObject().GetType().IsSubclassOf(type); });
   }
+  void LetGoOf(const rt::Module& module) { rt::TakeOut(_items, rt::IsOf(module)); }
   void Clear() { _items.clear(); }
   const std::vector<Middleware>& GetItems() const { return _items; }
 

@@ -187,11 +187,12 @@ rt::Task<> SceneSwitchSession::RunPhase(Phase phase, rt::CancelToken token) {
                                            moment, rt::EnumName(phase), int(phase), _appId, OrNull(_targetScene)));
   };
   report("Begin");
-  std::vector<Middleware> middlewares = _middlewares.GetItems();
-  std::erase_if(middlewares, [&](const Middleware& item) { return item->GetProcessPhase() != phase; });
+  _ofPhase = _middlewares.GetItems();
+  std::erase_if(_ofPhase, [&](const Middleware& item) { return item->GetProcessPhase() != phase; });
   for (bool isAsync : {false, true}) {
-    for (const Middleware& middleware : middlewares) {
-      if (middleware->IsAsyncProcess() != isAsync) continue;
+    for (size_t i = 0; i < _ofPhase.size(); ++i) {
+      const Middleware middleware = _ofPhase[i];
+      if (!middleware || middleware->IsAsyncProcess() != isAsync) continue;
       token.ThrowIfCancelled();
       try {
         if (isAsync)

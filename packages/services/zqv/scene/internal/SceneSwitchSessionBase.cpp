@@ -17,6 +17,11 @@ void SceneSwitchSessionBase::RemoveMiddleware(const rt::Type& t, bool) {
   _middlewares.Remove(t);
 }
 
+void SceneSwitchSessionBase::LetGoOf(const rt::Module& module) {
+  _middlewares.LetGoOf(module);
+  std::ranges::replace_if(_ofPhase, rt::IsOf(module), nullptr);
+}
+
 void SceneSwitchSessionBase::LogError(const std::string& str) { ::ZQV::Log::Error(str); }
 
 }  // namespace ZQV::Impl::Scene::Nimbo

@@ -26,6 +26,8 @@ class SceneSwitchSessionBase : public rt::Object, public ::ZQV::Scene::ISwitchSe
     for (const Middleware& middleware : middlewares) AddMiddleware(middleware);
   }
   void RemoveMiddleware(const rt::Type& t, bool exactMatch = false) final;
+  // Those of its classes do not run any more, not even in the present phase.
+  void LetGoOf(const rt::Module& module);
 
   // Another target, as long as that can still be.
   virtual void Redirect(const std::string& appId, const std::string& sceneName, Facade::Tag tag) = 0;
@@ -41,6 +43,7 @@ class SceneSwitchSessionBase : public rt::Object, public ::ZQV::Scene::ISwitchSe
   rt::LoadSceneMode _loadSceneMode = rt::LoadSceneMode::Single;
   Facade::SwitchSessionState _state = Facade::SwitchSessionState::Ready;
   MiddlewareSet _middlewares;
+  std::vector<Middleware> _ofPhase;  // those there were when the present phase began
 
  private:
   float _minLoadingSceneStayTime = 0;

@@ -65,7 +65,7 @@ BasicInfo::BasicInfo() : _ch(DidavUrezi::GetAppConfig()->channel) {
   if (!isSupported(_lang)) _lang = isSupported("en") ? "en" : "zh";
   _lastLang = rt::Preferences::GetString("_lastLang");
   if (_lastLang.empty()) _lastLang = _lang;
-  if (AppCfg3D::IsDozari()) _lang = DidavUrezi::Language;
+  if (AppCfg3D::IsDozari() && !rt::IsBlank(DidavUrezi::Language)) _lang = DidavUrezi::Language;
   rt::Preferences::SetString("_lastLang", _lang);
   SubAppInfo::Language = _lang;
   rt::Log("[3D] ZQV. Updated Language: " + _lang);

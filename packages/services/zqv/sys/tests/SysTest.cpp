@@ -72,6 +72,11 @@ TEST_F(SysTest, RemembersTheLanguageOfThePreviousRun) {
   DidavUrezi::Language = "zh";
   EXPECT_EQ(Sys::GetInfo()->GetLanguage(), "zh");
   EXPECT_EQ(Sys::GetInfo()->GetLastLanguage(), "fr");
+  // The host's own language counts where a game is asked for without one.
+  ZQV::Impl::Cleaner::Execute();
+  config->language = "de";
+  DidavUrezi::Language.clear();
+  EXPECT_EQ(Sys::GetInfo()->GetLanguage(), "de");
 }
 
 TEST_F(SysTest, DiskSpaceIsAskedOfTheHostEveryTwoSeconds) {

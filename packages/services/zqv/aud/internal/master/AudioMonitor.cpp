@@ -84,16 +84,19 @@ void AudioMonitor::SetMute(bool value) {
 
 void AudioMonitor::MarkAsCrossSceneAudio() { rt::SceneManager::KeepAcrossLoads(GetSceneObject()); }
 
+float AudioMonitor::GetHostVolume() const {
+  return PlaybackInfo ? PlaybackInfo->GetHostVolume() : ::Kestrum::Zaziv::DidavUrezi::SoundVolume;
+}
+
 void AudioMonitor::InitFadeIn() {
   if (!FadeOptions) return;
-  const float target = PlaybackInfo ? PlaybackInfo->GetHostVolume() : ::Kestrum::Zaziv::DidavUrezi::SoundVolume;
   if (FadeOptions->FadeInTime > 0) {
-    _fadeData = {FadeMode::FadeIn, FadeOptions->FadeInTime, 0, target, FadeOptions->FadeInOption, nullptr};
+    _fadeData = {FadeMode::FadeIn, FadeOptions->FadeInTime, 0, 0, FadeOptions->FadeInOption, nullptr};
     return;
   }
   // A fade-out that still runs would pause or stop it after all.
   if (_fadeData) _fadeData->currentMode = FadeMode::None;
-  _aud->volume = target;
+  _aud->volume = GetHostVolume();
 }
 
 void AudioMonitor::InitFadeOut(Completion onComplete) {
@@ -108,10 +111,10 @@ void AudioMonitor::StepFade() {
   _fadeData->currentFadeTime += rt::Time::GetDeltaTime();
   const FadeData fade = *_fadeData;
   const float progress = rt::Clamp01(fade.currentFadeTime / fade.fadeTime);
-  const auto [from, to] =
-      IsFading(FadeMode::FadeIn) ? std::pair(0.0f, fade.targetVolume) : std::pair(fade.targetVolume, 0.0f);
+  // The host may change its volume on the way.
+  const float to = IsFading(FadeMode::FadeIn) ? GetHostVolume() : 0;
   if (progress >= 1) _fadeData->currentMode = FadeMode::None;
-  _aud->volume = Aud::EvaluteEase(fade.currentFadeOption, from, to, progress);
+  _aud->volume = Aud::EvaluteEase(fade.currentFadeOption, fade.startVolume, to, progress);
   if (progress >= 1 && fade.onComplete) (this->*fade.onComplete)();
 }
 
@@ -119,10 +122,13 @@ void AudioMonitor::UpdateImmediately() {
   if (!PlaybackInfo || !PlaybackInfo->IsLoaded() || !_aud) return;
   const float length = _aud->GetClip() ? _aud->GetClip()->GetLength() : 0;
   auto endsWithin = [&](float seconds) { return !_aud->GetLoop() && length - _aud->GetTime() <= seconds; };
-  if (FadeOptions && FadeOptions->FadeOutTime > 0 && !IsFading(FadeMode::FadeOut) &&
-      endsWithin(FadeOptions->FadeOutTime))
-    InitFadeOut(nullptr);
-  StepFade();
+  // While it is paused only a stop fades: the rest is still to be heard.
+  if (!_isPause || IsStopping()) {
+    if (FadeOptions && FadeOptions->FadeOutTime > 0 && !IsFading(FadeMode::FadeOut) &&
+        endsWithin(FadeOptions->FadeOutTime))
+      InitFadeOut(nullptr);
+    StepFade();
+  }
 
   const bool isPlaying = _aud->IsPlaying();
   const float time = _aud->GetTime();

@@ -50,11 +50,12 @@ class AudioMonitor : public rt::Behaviour {
     FadeMode currentMode = FadeMode::None;
     float fadeTime = 0;
     float currentFadeTime = 0;
-    float targetVolume = 0;
+    float startVolume = 0;
     rt::Box currentFadeOption;
     Completion onComplete = nullptr;
   };
 
+  float GetHostVolume() const;
   void InitFadeIn();
   void InitFadeOut(Completion onComplete);
   void StepFade();
