@@ -1,5 +1,7 @@
 #include "host/stage/Stage.h"
 
+#include <thread>
+
 #include <algorithm>
 #include <cstdlib>
 
@@ -52,6 +54,17 @@ std::string MakeTemporaryFolder() {
   std::string path = "/tmp/kestrum-XXXXXX";
   if (!mkdtemp(path.data())) throw rt::IOException("cannot make a folder in /tmp");
   return path;
+}
+
+// A worker may still write a file that it had begun. What stays after a second lies in /tmp.
+void DeleteTemporaryFolder(const std::string& folder) {
+  for (int tries = 0; tries < 100; ++tries) {
+    try {
+      return rt::Directory::Delete(folder);
+    } catch (const rt::IOException&) {
+      std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    }
+  }
 }
 
 // A debug build has the console's code among its resources.
@@ -162,7 +175,7 @@ Stage::~Stage() {
   rt::HostApp::Set(nullptr);
   rt::AdNetwork::Set(nullptr);
   GoogleAssetDelivery::SwitchOff();
-  if (_isTemporary) rt::Directory::Delete(_storage);
+  if (_isTemporary) DeleteTemporaryFolder(_storage);
 }
 
 std::string Stage::GetInstalledGames() const { return rt::Path::Combine(_storage, "games"); }
