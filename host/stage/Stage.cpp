@@ -1,9 +1,8 @@
 #include "host/stage/Stage.h"
 
-#include <thread>
-
 #include <algorithm>
 #include <cstdlib>
+#include <thread>
 
 #include "app-3d/app-services/SystemStat.h"
 #include "engine/assets/Resources.h"
