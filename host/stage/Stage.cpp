@@ -59,7 +59,8 @@ std::string MakeTemporaryFolder() {
 void DeleteTemporaryFolder(const std::string& folder) {
   for (int tries = 0; tries < 100; ++tries) {
     try {
-      return rt::Directory::Delete(folder);
+      rt::Directory::Delete(folder);
+      return;
     } catch (const rt::IOException&) {
       std::this_thread::sleep_for(std::chrono::milliseconds(10));
     }
