@@ -367,6 +367,9 @@ TEST_F(PipelineFrame, AScenesSettingsReplaceTheGamesAsSoonAsTheyAreThere) {
   settings->SetShadowClipPlane(9);
   Draw();
   EXPECT_EQ(distance, 5);
+  rt::DestroyImmediate(configuration->m_HighSetting);
+  Draw();
+  EXPECT_EQ(distance, 9);
 }
 
 }  // namespace
