@@ -89,7 +89,7 @@ constexpr KnownLine kLines[] = {
     {"的propertyName为空", "the property's name is missing"},
     {"无法找到对应的property", "the toy has no property of this name and type"},
     {"】属性", "the toy has no property of this name and type"},
-    {"的int属性", "the toy has no whole number of this name among its properties"},
+    {"的int属性", "the toy has no property of this name and type"},
     {".timerName为空", "the timer's name is missing"},
     {"无法找到名为:", "the toy has no timer of this name"},
     {"的logicUnit为空", "the action names no logic unit"},
